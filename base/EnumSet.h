@@ -20,7 +20,9 @@ public:
     constexpr bool HasAny(EnumSet others) const { return (bits & others.bits) != 0; }
     constexpr bool Empty() const { return bits == 0; }
     constexpr Bits ToBits() const { return bits; }
-    constexpr EnumSet Without(EnumSet others) const { return FromBits(static_cast<Bits>(bits & ~others.bits)); }
+    constexpr EnumSet Without(EnumSet others) const {
+        return FromBits(static_cast<Bits>(bits & ~others.bits));
+    }
 
     constexpr EnumSet& operator+=(EnumSet others) {
         bits |= others.bits;
@@ -30,10 +32,14 @@ public:
         bits &= static_cast<Bits>(~others.bits);
         return *this;
     }
-    constexpr EnumSet operator+(EnumSet others) const { return FromBits(static_cast<Bits>(bits | others.bits)); }
+    constexpr EnumSet operator+(EnumSet others) const {
+        return FromBits(static_cast<Bits>(bits | others.bits));
+    }
     constexpr bool operator==(const EnumSet&) const = default;
 
 private:
-    static constexpr Bits Bit(Enum member) { return static_cast<Bits>(Bits{1} << static_cast<int>(member)); }
+    static constexpr Bits Bit(Enum member) {
+        return static_cast<Bits>(Bits{1} << static_cast<int>(member));
+    }
     Bits bits = 0;
 };

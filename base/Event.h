@@ -4,8 +4,8 @@
 #include <memory>
 #include <vector>
 
-// The newest subscriber is called first. A subscription ends with its handle; subscribers may come and go
-// while the event is being fired.
+// The newest subscriber is called first. A subscription ends with its handle; subscribers may come
+// and go while the event is being fired.
 class Subscription {
 public:
     Subscription() = default;
@@ -26,7 +26,8 @@ public:
     }
 
     void Fire(Args... args) {
-        for (const auto& entry : std::vector(subscribers)) // a copy: the list may change, and the event itself may end
+        for (const auto& entry :
+             std::vector(subscribers)) // a copy: the list may change, and the event itself may end
             if (auto subscriber = entry.lock()) (*subscriber)(args...);
     }
 

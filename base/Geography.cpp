@@ -25,7 +25,8 @@ double LatitudeDistanceKm(const SIM_LatLon& point, double otherLatitude) {
 }
 
 double LongitudeDistanceKm(const SIM_LatLon& point, const SIM_LatLon& other) {
-    return ArcKm(std::pow(std::cos(DegToRad(point.Latitude)), 2) * SquaredSine(other.Longitude - point.Longitude));
+    return ArcKm(std::pow(std::cos(DegToRad(point.Latitude)), 2) *
+                 SquaredSine(other.Longitude - point.Longitude));
 }
 
 SIM_LatLon MergeLatLonBounds(const SIM_LatLon* a, const SIM_LatLon* b) {
@@ -33,7 +34,8 @@ SIM_LatLon MergeLatLonBounds(const SIM_LatLon* a, const SIM_LatLon* b) {
     if (!a || !b) return a ? *a : *b;
     const double d = a->Longitude - b->Longitude;
     const bool bIsWestern = (d >= 0 && d <= 180) || d < -180;
-    return {a->Latitude > b->Latitude ? a->Latitude : b->Latitude, bIsWestern ? b->Longitude : a->Longitude};
+    return {a->Latitude > b->Latitude ? a->Latitude : b->Latitude,
+            bIsWestern ? b->Longitude : a->Longitude};
 }
 
 LatLonOffset LatLonOffsetKm(const SIM_LatLon& point, const SIM_LatLon& reference) {
@@ -50,6 +52,7 @@ LatLonOffset LatLonOffsetKm(const SIM_LatLon& point, const SIM_LatLon& reference
         dLon += 360;
         sign = -1;
     }
-    const double west = ArcKm(std::cos(DegToRad(point.Latitude)) * std::cos(DegToRad(latitude)) * SquaredSine(dLon));
+    const double west = ArcKm(std::cos(DegToRad(point.Latitude)) * std::cos(DegToRad(latitude)) *
+                              SquaredSine(dLon));
     return {dLat < 0 ? -north : north, sign * west};
 }

@@ -25,23 +25,27 @@ struct DeviceRect {
 
 enum class PenStyle : uint8_t { Clear, Solid, Dash };
 
-// How drawn pixels join those that are there. Drawing twice with Invert, Xor or NotXor restores the picture.
+// How drawn pixels join those that are there. Drawing twice with Invert, Xor or NotXor restores the
+// picture.
 enum class RasterOp : uint8_t { Copy, Invert, Xor, NotXor };
 
 struct PaintPen {
     Colour colour = 0;
     int32_t width = 1; // 0 and 1 both draw the thinnest line
     PenStyle style = PenStyle::Solid;
-    RasterOp operation = RasterOp::Copy; // holds for the brush of the same figure too, never for texts and pictures
-    float cover = 1; // the share of a pixel that a line covers which is finer than the thinnest; a screen may draw it paler
+    RasterOp operation =
+        RasterOp::Copy; // holds for the brush of the same figure too, never for texts and pictures
+    float cover = 1; // the share of a pixel that a line covers which is finer than the thinnest; a
+                     // screen may draw it paler
     bool operator==(const PaintPen&) const = default;
 };
 
 struct PaintFont {
     std::string face; // code page 1252; empty for the device's own
     int32_t height = 13;
-    bool heightIsLine = false; // height is that of the whole line (ascent and descent), not of the characters
-    int32_t weight = 400;      // 400 regular, 600 semibold, 700 bold
+    bool heightIsLine =
+        false; // height is that of the whole line (ascent and descent), not of the characters
+    int32_t weight = 400; // 400 regular, 600 semibold, 700 bold
     bool italic = false;
     int32_t angle = 0; // whole degrees, counter-clockwise
     bool operator==(const PaintFont&) const = default;
@@ -70,7 +74,9 @@ public:
     virtual ~PaintDevice() = default;
 
     void SetPen(const PaintPen& value) { Set(pen, value, &PaintDevice::PenChanged); }
-    void SetBrush(Colour fill) { Set(brush, fill, &PaintDevice::BrushChanged); } // NoColour leaves figures unfilled
+    void SetBrush(Colour fill) {
+        Set(brush, fill, &PaintDevice::BrushChanged);
+    } // NoColour leaves figures unfilled
     void SetFont(const PaintFont& value) { Set(font, value, &PaintDevice::FontChanged); }
     void SetTextLook(const TextLook& value) { look = value; }
     const PaintPen& Pen() const { return pen; }
@@ -100,7 +106,8 @@ protected:
     virtual void FontChanged() {}
 
 private:
-    template <typename Value> void Set(Value& current, const Value& value, void (PaintDevice::*changed)()) {
+    template <typename Value>
+    void Set(Value& current, const Value& value, void (PaintDevice::*changed)()) {
         if (current == value) return;
         current = value;
         (this->*changed)();

@@ -5,7 +5,8 @@
 
 bool StreetNameMatches(std::string_view name, std::string_view pattern) {
     if (pattern.empty()) return false;
-    if (pattern.front() == '#') return UpperCase(name).find(UpperCase(pattern)) != std::string::npos;
+    if (pattern.front() == '#')
+        return UpperCase(name).find(UpperCase(pattern)) != std::string::npos;
     return SameText(name, pattern);
 }
 
@@ -15,18 +16,24 @@ void Assert(bool condition, const std::string& message) {
 
 char DelayToLOS(double seconds) {
     if (seconds < 0 || seconds > 80) return 'F';
-    return seconds <= 10 ? 'A' : seconds <= 20 ? 'B' : seconds <= 35 ? 'C' : seconds <= 55 ? 'D' : 'E';
+    return seconds <= 10   ? 'A'
+           : seconds <= 20 ? 'B'
+           : seconds <= 35 ? 'C'
+           : seconds <= 55 ? 'D'
+                           : 'E';
 }
 
 bool BlockDiffers(const void* start, const void* end, const void* buffer) {
-    return std::memcmp(start, buffer, static_cast<const char*>(end) - static_cast<const char*>(start)) != 0;
+    return std::memcmp(start, buffer,
+                       static_cast<const char*>(end) - static_cast<const char*>(start)) != 0;
 }
 
 int32_t BlockCheckSum(const void* start, const void* end) {
     const auto* first = static_cast<const uint8_t*>(start);
     const auto count = static_cast<const uint8_t*>(end) - first;
     uint32_t sum = 2;
-    int shift = static_cast<int>((count + 14) % 15); // of the first byte; the last one is not shifted
+    int shift =
+        static_cast<int>((count + 14) % 15); // of the first byte; the last one is not shifted
     for (const uint8_t* at = first; at != end; ++at) {
         sum += uint32_t{*at} << shift;
         shift = shift == 0 ? 14 : shift - 1;

@@ -1,11 +1,13 @@
 #pragma once
 #include <cstdint>
 
-// Points as the suite's files hold them: part of packed records, so neither order nor width may change.
+// Points as the suite's files hold them: part of packed records, so neither order nor width may
+// change.
 
 struct PointInfo {
-    int32_t x = 0, y = 0; // network units, or ten times those in the drawn network; y grows northward
-    int32_t z = 0;        // elevation in the same unit
+    int32_t x = 0,
+            y = 0; // network units, or ten times those in the drawn network; y grows northward
+    int32_t z = 0; // elevation in the same unit
     bool operator==(const PointInfo&) const = default;
 };
 

@@ -1,4 +1,5 @@
-// Panning over an aerial picture of 100 million pixels: a whole view in under 30 ms, close by and from afar.
+// Panning over an aerial picture of 100 million pixels: a whole view in under 30 ms, close by and
+// from afar.
 #include "Backgrounds.h"
 #include "PonBackObj.h"
 #include "TemporaryFolder.h"
@@ -19,7 +20,8 @@ static void PanOverLargePicture(benchmark::State& state) {
     int left = 0;
     const auto pan = [&] {
         left = (left + 13) % 1000;
-        const WorldInfo view{left, kSide, left + kWidth * scale / 4, kSide - kHeight * scale / 4, 4, scale};
+        const WorldInfo view{left, kSide, left + kWidth * scale / 4, kSide - kHeight * scale / 4,
+                             4,    scale};
         QPainter painter(&screen);
         backgrounds.Prepare(list, view, folder.path, false, [](const std::string&) {});
         backgrounds.Paint(list, view, painter);
@@ -27,4 +29,9 @@ static void PanOverLargePicture(benchmark::State& state) {
     pan(); // reads it
     for (auto _ : state) pan();
 }
-BENCHMARK(PanOverLargePicture)->Arg(3)->Arg(7)->Arg(22)->Unit(benchmark::kMillisecond)->Iterations(40);
+BENCHMARK(PanOverLargePicture)
+    ->Arg(3)
+    ->Arg(7)
+    ->Arg(22)
+    ->Unit(benchmark::kMillisecond)
+    ->Iterations(40);

@@ -14,11 +14,13 @@ struct CountedYear {
         NetworkBuilder town(net);
         for (int id = 1; id <= kIntersections; ++id) town.Stop(id, 1000 * id, 0);
         std::string text =
-            "Turning Movement Count\r\n15 Minute Counts\r\nDATE,TIME,INTID,NBL,NBT,NBR,SBL,SBT,SBR,EBL,EBT,EBR,WBL,WBT,WBR\r\n";
+            "Turning Movement Count\r\n15 Minute "
+            "Counts\r\nDATE,TIME,INTID,NBL,NBT,NBR,SBL,SBT,SBR,EBL,EBT,EBR,WBL,WBT,WBR\r\n";
         for (int day = 42370; day < 42370 + 365; ++day)
             for (int quarter = 0; quarter < 96; ++quarter)
                 for (int id = 1; id <= kIntersections; ++id) {
-                    text += DateToFileText(day) + "," + std::to_string(quarter / 4 * 100 + quarter % 4 * 15) + "," +
+                    text += DateToFileText(day) + "," +
+                            std::to_string(quarter / 4 * 100 + quarter % 4 * 15) + "," +
                             std::to_string(id);
                     for (int column = 1; column <= 12; ++column)
                         text += "," + std::to_string((day + quarter * column + id) % 170);

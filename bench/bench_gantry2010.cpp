@@ -6,7 +6,8 @@ static void TwelveLaneGroups(benchmark::State& state) {
     TestIntersection i;
     i->maxIterations = int(state.range(0));
     for (const int through : {2, 4, 6, 8})
-        i.ProtectedLeft(through, "Pr/Pm"), i.Lanes(through, 1, 2, 1), i.Volumes(through, 150, 800, 120);
+        i.ProtectedLeft(through, "Pr/Pm"), i.Lanes(through, 1, 2, 1),
+            i.Volumes(through, 150, 800, 120);
     i->IntInitialQueN[1][2] = 5; // brings the saturated pass too
     const T_HCM_SIGNAL_IN input = *i;
     for (auto _ : state) {

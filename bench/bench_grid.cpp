@@ -3,7 +3,8 @@
 #include <benchmark/benchmark.h>
 #include <QApplication>
 
-// What a user feels while scrolling through 2,000 x 200 cells: a step and the painting that follows. 16 ms is one frame.
+// What a user feels while scrolling through 2,000 x 200 cells: a step and the painting that
+// follows. 16 ms is one frame.
 
 namespace {
 

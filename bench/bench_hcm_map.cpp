@@ -21,9 +21,14 @@ void LabelsAfterOneEdit(benchmark::State& state, eGridInfo labels) {
         state.ResumeTiming();
         net.MakeDiagramScene(0);
     }
-    state.counters["analyses"] = benchmark::Counter(host.Figures()->AnalysesSoFar() - before, benchmark::Counter::kAvgIterations);
+    state.counters["analyses"] = benchmark::Counter(host.Figures()->AnalysesSoFar() - before,
+                                                    benchmark::Counter::kAvgIterations);
 }
-BENCHMARK_CAPTURE(LabelsAfterOneEdit, Hcm2010, giHCM2010IntDelay)->Iterations(10)->Unit(benchmark::kMillisecond);
-BENCHMARK_CAPTURE(LabelsAfterOneEdit, Hcm6th, giHCM6thIntDelay)->Iterations(10)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(LabelsAfterOneEdit, Hcm2010, giHCM2010IntDelay)
+    ->Iterations(10)
+    ->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(LabelsAfterOneEdit, Hcm6th, giHCM6thIntDelay)
+    ->Iterations(10)
+    ->Unit(benchmark::kMillisecond);
 
 } // namespace

@@ -1,4 +1,5 @@
-// A signal in a coordinated town, from its node to its results: under 2 ms by HCM 2010, under 4 ms by the 6th edition.
+// A signal in a coordinated town, from its node to its results: under 2 ms by HCM 2010, under 4 ms
+// by the 6th edition.
 #include "HcmSignalAnalysis.h"
 #include "modelHCM6th.h"
 #include "NetworkGenerator.h"
@@ -12,7 +13,8 @@ template <typename Analysis> static void Measure(benchmark::State& state, Analys
     TSNetwork net(host);
     MakeGridNetwork(net, 3, 3);
     for (auto _ : state)
-        if (const std::string message = analyse(AsSignal(net.NetNode(kMiddleSignal))); !message.empty())
+        if (const std::string message = analyse(AsSignal(net.NetNode(kMiddleSignal)));
+            !message.empty())
             state.SkipWithError(message.c_str());
 }
 

@@ -1,4 +1,5 @@
-// The map of 2,000 signals: a repaint is to take less than 16 ms with a hundred of them in view, less than 50 ms with all.
+// The map of 2,000 signals: a repaint is to take less than 16 ms with a hundred of them in view,
+// less than 50 ms with all.
 #include "MapMainWindow.h"
 #include "NetworkGenerator.h"
 #include "StartWindows.h"
@@ -72,10 +73,12 @@ void Display(TSNetwork& net, eTextType diagram, eGridInfo information) {
 void MovedNode(benchmark::State& state) { // the edit, its recalculation and the refreshed map
     MapMainWindow& main = Town();
     Show(*main.map->MapPanel1, 12);
-    Display(main.net, static_cast<eTextType>(state.range(0)), static_cast<eGridInfo>(state.range(1)));
+    Display(main.net, static_cast<eTextType>(state.range(0)),
+            static_cast<eGridInfo>(state.range(1)));
     const int node = main.net.NodeInPoint({kBlock * 15, kBlock * 15, 0});
     int moves = 0;
-    for (auto _ : state) main.net.MoveNetworkNode(node, {kBlock * 15 + (++moves & 1) * 30, kBlock * 15, 0});
+    for (auto _ : state)
+        main.net.MoveNetworkNode(node, {kBlock * 15 + (++moves & 1) * 30, kBlock * 15, 0});
 }
 BENCHMARK(MovedNode)
     ->ArgNames({"diagram", "information"})

@@ -3,8 +3,8 @@
 #include <benchmark/benchmark.h>
 #include <malloc.h>
 
-// 2,000 signals with four full legs each: opens and saves in less than 250 ms, and takes less than four times the file's
-// size in memory.
+// 2,000 signals with four full legs each: opens and saves in less than 250 ms, and takes less than
+// four times the file's size in memory.
 
 namespace {
 
@@ -31,8 +31,8 @@ BENCHMARK_F(NetworkFile, Open)(benchmark::State& state) {
     const auto before = ::mallinfo2();
     for (auto _ : state) read.LoadFile(file);
     const auto after = ::mallinfo2();
-    const double bytes =
-        static_cast<double>(after.uordblks + after.hblkhd) - static_cast<double>(before.uordblks + before.hblkhd);
+    const double bytes = static_cast<double>(after.uordblks + after.hblkhd) -
+                         static_cast<double>(before.uordblks + before.hblkhd);
     state.counters["file MB"] = static_cast<double>(fs::file_size(file)) / 1e6;
     state.counters["memory / file"] = bytes / static_cast<double>(fs::file_size(file));
 }

@@ -1,5 +1,6 @@
-// The offset optimisation as its dialog proposes it (three passes, with lead and lag) on signals of eight phases: 20 within
-// 3 s, 100 within 20 s, and at 1,000 at most twice as long a signal as at 100.
+// The offset optimisation as its dialog proposes it (three passes, with lead and lag) on signals of
+// eight phases: 20 within 3 s, 100 within 20 s, and at 1,000 at most twice as long a signal as at
+// 100.
 #include "NetworkGenerator.h"
 #include "OffsetPasses.h"
 #include "PonErrorCheck.h"

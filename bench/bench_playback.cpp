@@ -16,14 +16,16 @@ using namespace orvik;
 // The sample with its town and shadows, from where its settings look
 struct Sample {
     Sample() {
-        const std::filesystem::path programs = ProgramFolder() / "../bin", stem = programs / "Sample Files/Harbor Rush Hour";
+        const std::filesystem::path programs = ProgramFolder() / "../bin",
+                                    stem = programs / "Sample Files/Harbor Rush Hour";
         surface->MakeCurrent(kSize);
         scene.Create();
         scene.Resize(kSize);
         scene.SetUnits(false);
         scene.models.ReadCatalogueFile(programs / "models/standard.mod");
         history.Open(stem.string() + ".s3d");
-        (*history.GetBackground())[Background::Ground].Add(std::make_unique<Terrain>(history.GetExtents()));
+        (*history.GetBackground())[Background::Ground].Add(
+            std::make_unique<Terrain>(history.GetExtents()));
         for (const std::string& line : Lines(ReadWholeFile(stem.string() + ".s3x"))) Apply(line);
         painter.show.shadows = true;
         Show(history.GetStartTime());
@@ -32,9 +34,11 @@ struct Sample {
         StringTable keys;
         keys.Parse(line);
         if (keys.HasKey("xlookat"))
-            scene.camera.SetView(GLVector::FromWorld(keys.GetVector("position")), GLVector::FromWorld(keys.GetVector("lookat")));
+            scene.camera.SetView(GLVector::FromWorld(keys.GetVector("position")),
+                                 GLVector::FromWorld(keys.GetVector("lookat")));
         if (!keys.HasKey("file")) return;
-        auto& object = static_cast<Scenery&>(scenery.Add(std::make_unique<Scenery>(keys.GetString("file"), false)));
+        auto& object = static_cast<Scenery&>(
+            scenery.Add(std::make_unique<Scenery>(keys.GetString("file"), false)));
         object.mPosition = GLVector::FromWorld(keys.GetVector("trans"));
     }
     void Show(int time) {
@@ -57,14 +61,16 @@ struct Sample {
 void PlayingTheSample(benchmark::State& state) { // within 40 ms
     Sample sample;
     int played = 0;
-    for (auto _ : state) sample.Show(sample.history.GetStartTime() + (played += 40) % sample.Duration());
+    for (auto _ : state)
+        sample.Show(sample.history.GetStartTime() + (played += 40) % sample.Duration());
 }
 BENCHMARK(PlayingTheSample)->Unit(benchmark::kMillisecond)->UseRealTime()->MinTime(3);
 
 void Jumping(benchmark::State& state) { // within 100 ms
     Sample sample;
     std::minstd_rand random(1);
-    for (auto _ : state) sample.Show(sample.history.GetStartTime() + int(random() % sample.Duration()));
+    for (auto _ : state)
+        sample.Show(sample.history.GetStartTime() + int(random() % sample.Duration()));
 }
 BENCHMARK(Jumping)->Unit(benchmark::kMillisecond)->UseRealTime()->MinTime(2);
 
@@ -74,7 +80,8 @@ double ResidentMegabytes() {
     return pages * 4 / 1024;
 }
 
-void ReadingBeyondTwoGiB(benchmark::State& state) { // the memory at the end is that of the beginning
+void ReadingBeyondTwoGiB(
+    benchmark::State& state) { // the memory at the end is that of the beginning
     constexpr int kVehicles = 2000, kSlices = 8800;
     const TemporaryFolder folder;
     std::string traffic;
@@ -87,7 +94,8 @@ void ReadingBeyondTwoGiB(benchmark::State& state) { // the memory at the end is 
     for (auto _ : state)
         for (int slice = 0; slice < kSlices; ++slice) {
             history.SetSliceTime(slice, 0);
-            if (history.AcquireCurrentSlice()->ObjectCount() != kVehicles) return state.SkipWithError("A slice is not whole");
+            if (history.AcquireCurrentSlice()->ObjectCount() != kVehicles)
+                return state.SkipWithError("A slice is not whole");
             for (int step = 0; step < 5; ++step) history.PrefetchStep();
             if (slice == 200) state.counters["MB early"] = ResidentMegabytes();
         }

@@ -1,4 +1,5 @@
-// "Lanes, Volumes, Timings" of 500 signals: as a PDF file within 10 s; a page of its preview within 200 ms, also near the end.
+// "Lanes, Volumes, Timings" of 500 signals: as a PDF file within 10 s; a page of its preview within
+// 200 ms, also near the end.
 #include "NetworkGenerator.h"
 #include "PonNetworkSUnit.h"
 #include "PonReportUnit.h"

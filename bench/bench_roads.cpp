@@ -36,7 +36,8 @@ void RedrawAfterAnEdit(benchmark::State& state) { // of one intersection among 2
 }
 BENCHMARK(RedrawAfterAnEdit)->Unit(benchmark::kMillisecond);
 
-void PaintView(benchmark::State& state) { // 100 intersections in full detail at 1600 x 1000: under 16 ms
+void PaintView(
+    benchmark::State& state) { // 100 intersections in full detail at 1600 x 1000: under 16 ms
     StartWindows();
     TCNetwork net;
     MakeGridNetwork(net, 10, 10);
@@ -47,7 +48,8 @@ void PaintView(benchmark::State& state) { // 100 intersections in full detail at
     terrain.MakeNetworkScene(scene, false);
     net.FindExts();
     QImage image(1600, 1000, QImage::Format_RGB32);
-    const int width = (net.mNetMaxX - net.mNetMinX) * 10, height = (net.mNetMaxY - net.mNetMinY) * 10;
+    const int width = (net.mNetMaxX - net.mNetMinX) * 10,
+              height = (net.mNetMaxY - net.mNetMinY) * 10;
     for (auto _ : state) {
         QPainter painter(&image);
         painter.setRenderHint(QPainter::Antialiasing);

@@ -1,4 +1,5 @@
-// A split in the timing sheet, or a volume in an HCM sheet, of one among 2,000 signals is answered in sheet and map within 60 ms.
+// A split in the timing sheet, or a volume in an HCM sheet, of one among 2,000 signals is answered
+// in sheet and map within 60 ms.
 #include "NetworkGenerator.h"
 #include "PonMainFrm.h"
 #include "PonTimingFrm.h"
@@ -17,7 +18,8 @@ struct MapShows {
     eGridInfo labels;
 };
 constexpr MapShows kVolumes{ttVolumes, giNone}, kDelays{ttDelay, giLOS};
-constexpr MapShows k2010Delays{ttHCM2010Delay, giHCM2010LOSNode}, k6thDelays{ttHCM6thDelay, giHCM6thLOSNode};
+constexpr MapShows k2010Delays{ttHCM2010Delay, giHCM2010LOSNode},
+    k6thDelays{ttHCM6thDelay, giHCM6thLOSNode};
 
 // "CPU" is that of the main thread, which others help with painting and with reading all nodes.
 void Edits(benchmark::internal::Benchmark* run) {
@@ -27,7 +29,8 @@ void Edits(benchmark::internal::Benchmark* run) {
 // The main window on the grid, with a sheet of the signal in the middle beside the map.
 std::unique_ptr<TfrmPontaraMain> WindowWith(eChildWindow sheet, MapShows shown) {
     static const QTemporaryDir home;
-    for (const char* variable : {"HOME", "XDG_CONFIG_HOME", "XDG_DATA_HOME"}) qputenv(variable, home.path().toUtf8());
+    for (const char* variable : {"HOME", "XDG_CONFIG_HOME", "XDG_DATA_HOME"})
+        qputenv(variable, home.path().toUtf8());
     StartWindows();
     auto window = std::make_unique<TfrmPontaraMain>();
     window->Start();
@@ -64,20 +67,25 @@ BENCHMARK_CAPTURE(EditSplit, DelaysOnTheMap, kDelays)->Apply(Edits);
 void EditHcmVolume(benchmark::State& state, eChildWindow kind, MapShows shown) {
     const auto window = WindowWith(kind, shown);
     auto* screen = dynamic_cast<TviewHCM6thForm*>(window->GetCurrentChildForm());
-    TPropSheet& sheet = screen ? screen->Grid() : dynamic_cast<TPropForm&>(*window->GetCurrentChildForm()).GetPropSheet();
+    TPropSheet& sheet =
+        screen ? screen->Grid()
+               : dynamic_cast<TPropForm&>(*window->GetCurrentChildForm()).GetPropSheet();
     int volume = 500;
     for (auto _ : state) {
         volume = volume == 500 ? 560 : 500;
         sheet.OnPostChange(2, kVolumeRow, volume, std::to_string(volume));
         QApplication::processEvents();
-        if (sheet.GetCells(2, kVolumeRow) != std::to_string(volume)) state.SkipWithError("the volume was not taken");
+        if (sheet.GetCells(2, kVolumeRow) != std::to_string(volume))
+            state.SkipWithError("the volume was not taken");
     }
 }
 BENCHMARK_CAPTURE(EditHcmVolume, In2010, cwHCM2010AutoForm, kVolumes)->Apply(Edits);
 BENCHMARK_CAPTURE(EditHcmVolume, In2010WithDelays, cwHCM2010AutoForm, kDelays)->Apply(Edits);
-BENCHMARK_CAPTURE(EditHcmVolume, In2010WithItsOwnDelays, cwHCM2010AutoForm, k2010Delays)->Apply(Edits);
+BENCHMARK_CAPTURE(EditHcmVolume, In2010WithItsOwnDelays, cwHCM2010AutoForm, k2010Delays)
+    ->Apply(Edits);
 BENCHMARK_CAPTURE(EditHcmVolume, In6thEdition, cwDXHCM6thAuto, kVolumes)->Apply(Edits);
 BENCHMARK_CAPTURE(EditHcmVolume, In6thEditionWithDelays, cwDXHCM6thAuto, kDelays)->Apply(Edits);
-BENCHMARK_CAPTURE(EditHcmVolume, In6thEditionWithItsOwnDelays, cwDXHCM6thAuto, k6thDelays)->Apply(Edits);
+BENCHMARK_CAPTURE(EditHcmVolume, In6thEditionWithItsOwnDelays, cwDXHCM6thAuto, k6thDelays)
+    ->Apply(Edits);
 
 } // namespace

@@ -1,5 +1,5 @@
-// A town of 2,000 coordinated signals: everything anew in under 4 s, one changed volume in under 50 ms, delays and stops
-// included.
+// A town of 2,000 coordinated signals: everything anew in under 4 s, one changed volume in under 50
+// ms, delays and stops included.
 #include "NetworkGenerator.h"
 #include "PonCalcNetworkUnit.h"
 #include "PonNodeSUnit.h"
@@ -23,7 +23,8 @@ void RecalculateEverything(benchmark::State& state) {
     for (auto _ : state) {
         NetTrans trans(net, false);
         for (int id = 1; id <= net.mMaxNodeId; ++id)
-            if (TCNode* node = net.NetNode(id)) node->AddToNodeCurrentChanges({dirVol, dirLane, dirTiming});
+            if (TCNode* node = net.NetNode(id))
+                node->AddToNodeCurrentChanges({dirVol, dirLane, dirTiming});
         trans.end();
         net.CalcNetMOEs(0);
     }

@@ -8,11 +8,12 @@ namespace {
 
 using namespace quillon;
 
-// Recording on a square grid of signals. 100 signals, 3,000 vehicles: 2.5 million updates a second. 60,000 vehicles: more
-// than ten ticks a second in under 500 MB, at half that rate or more.
+// Recording on a square grid of signals. 100 signals, 3,000 vehicles: 2.5 million updates a second.
+// 60,000 vehicles: more than ten ticks a second in under 500 MB, at half that rate or more.
 void RecordGrid(benchmark::State& state) {
     const auto side = static_cast<int>(state.range(0));
-    static const std::filesystem::path programs = ProgramFolder().parent_path() / "bin"; // with the data files
+    static const std::filesystem::path programs =
+        ProgramFolder().parent_path() / "bin"; // with the data files
     SetProgramFolder(programs);
     SimulationRig run;
     run.Build([&](NetworkBuilder&, TCNetwork& net) {
@@ -20,7 +21,8 @@ void RecordGrid(benchmark::State& state) {
         for (const auto& node : net.nodes)
             for (int leg = 1; node && node->IsSignal() && leg <= 9; ++leg)
                 if (TCApproach* approach = node->GetApproach(leg)) {
-                    approach->PercMidBlock = 25; // from its edges a large grid would take long to fill
+                    approach->PercMidBlock =
+                        25; // from its edges a large grid would take long to fill
                     approach->GetLaneGroup(LN_THRU)->mLaneGroupVolume = 650;
                 }
     });
@@ -41,7 +43,8 @@ void RecordGrid(benchmark::State& state) {
         ticks += kTicksPerSlice;
         state.ResumeTiming();
     }
-    if (scheduler.mSchedMode != SCHEDULER_RECORD) state.SkipWithError(run.log.empty() ? "stopped" : run.log.back().c_str());
+    if (scheduler.mSchedMode != SCHEDULER_RECORD)
+        state.SkipWithError(run.log.empty() ? "stopped" : run.log.back().c_str());
     rusage usage{};
     ::getrusage(RUSAGE_SELF, &usage);
     state.counters = {{"vehicles", updates / ticks},

@@ -28,7 +28,8 @@ public:
         panel.show();
         net.FindExts();
         const RectInfo range = net.Range();
-        panel.SetPos({range.L * 10, range.t * 10}, (range.t - range.b) * 10 * 4 / panel.height() + 1);
+        panel.SetPos({range.L * 10, range.t * 10},
+                     (range.t - range.b) * 10 * 4 / panel.height() + 1);
         map.RenewStreets();
         map.RedrawBackground();
         shows = true;
@@ -67,7 +68,9 @@ void SeekInAnHour(benchmark::State& state) {
     StartProgram();
     ShownRun run(5, 3600);
     int32_t offset = 0;
-    for (auto _ : state) run.scheduler.SeekSchedulerTime(OFFSET_FROM_START_TIME, offset = (offset + 13'755) % 36'000);
+    for (auto _ : state)
+        run.scheduler.SeekSchedulerTime(OFFSET_FROM_START_TIME,
+                                        offset = (offset + 13'755) % 36'000);
     state.counters["vehicles"] = run.scheduler.GetCountInfo().active;
 }
 BENCHMARK(SeekInAnHour)->Iterations(100)->MeasureProcessCPUTime()->Unit(benchmark::kMillisecond);

@@ -1,5 +1,5 @@
-// One step of dragging an offset in the time-space diagram of 20 signals, with its repainting: within 16 ms. Beside it, the
-// whole picture, as after the release.
+// One step of dragging an offset in the time-space diagram of 20 signals, with its repainting:
+// within 16 ms. Beside it, the whole picture, as after the release.
 #include "FakeMainWindow.h"
 #include "NetworkGenerator.h"
 #include "PonNetworkSUnit.h"
@@ -16,9 +16,10 @@ struct Diagram {
     explicit Diagram(bool ofBands) {
         MakeGridNetwork(net, 1, 20);
         net.mTimeSpaceVertScale = 1200; // all rows are seen
-        net.TSShowOptions = (sTSSetOpts{ShowUp, ShowDown, showLinksUp, showLinksDown, ShowBlock, ShowDelays} +
-                             (ofBands ? ShowBand : sTSSetOpts()))
-                                .ToBits();
+        net.TSShowOptions =
+            (sTSSetOpts{ShowUp, ShowDown, showLinksUp, showLinksDown, ShowBlock, ShowDelays} +
+             (ofBands ? ShowBand : sTSSetOpts()))
+                .ToBits();
         main.panel.resize(1920, 1040);
         main.panel.show();
         window.SetAlign(alClient);
@@ -27,8 +28,8 @@ struct Diagram {
         QApplication::processEvents();
     }
     void Mouse(QEvent::Type type, int x) {
-        const QPointF point =
-            window.View().Layout().diagram.topLeft() + QPoint(x, window.Rows().mTSRowInfoArray.at(10).mRowY + 4);
+        const QPointF point = window.View().Layout().diagram.topLeft() +
+                              QPoint(x, window.Rows().mTSRowInfoArray.at(10).mRowY + 4);
         QMouseEvent event(type, point, point, Qt::LeftButton, Qt::LeftButton, {});
         QApplication::sendEvent(&window.View(), &event);
         QApplication::processEvents();

@@ -1,5 +1,5 @@
-// A route across 15 x 15 equal blocks within 0.1 s; the window on 500 intersections within 1 s; the check after an edit
-// costs nothing without developments.
+// A route across 15 x 15 equal blocks within 0.1 s; the window on 500 intersections within 1 s; the
+// check after an edit costs nothing without developments.
 #include "FakeMainWindow.h"
 #include "NetworkGenerator.h"
 #include "PonMainDM.h"
@@ -23,7 +23,8 @@ struct Town {
     void Develop() { // ten origins along the southern edge, two driveways in the far corner
         study.dmTIA.PossMove = DoBuildMovementTable(net);
         study.dmTIA.dmTIADevelopment.DoDevelopmentInsert({});
-        DevelopmentTrips trips(study.dmTIA, net, study.dmTIA.dmTIADevelopment.FCurrentDevelopment.ID);
+        DevelopmentTrips trips(study.dmTIA, net,
+                               study.dmTIA.dmTIADevelopment.FCurrentDevelopment.ID);
         for (int node = 1; node <= 10; ++node) trips.AddSitePoint(SiteKind::Origin, node);
         for (const int back : {0, 1}) trips.AddSitePoint(SiteKind::Driveway, net.mMaxNodeId - back);
         IProgress silent;
@@ -42,7 +43,8 @@ void RouteAcrossTheGrid(benchmark::State& state) {
     Town town(15, 15);
     const MovementTable table = DoBuildMovementTable(town.net);
     for (auto _ : state)
-        state.counters["nodes"] = double(FindRoutePath(table, town.net, 1, town.net.mMaxNodeId, true, state.range(0)).size());
+        state.counters["nodes"] = double(
+            FindRoutePath(table, town.net, 1, town.net.mMaxNodeId, true, state.range(0)).size());
 }
 BENCHMARK(RouteAcrossTheGrid)->ArgName("byTime")->Arg(0)->Arg(1)->Unit(benchmark::kMillisecond);
 

@@ -1,5 +1,5 @@
-// One edit with its undo step in a network of 2,000 signals: under 1 ms without recalculation. A hundred steps take less
-// memory than the network.
+// One edit with its undo step in a network of 2,000 signals: under 1 ms without recalculation. A
+// hundred steps take less memory than the network.
 #include "NetworkGenerator.h"
 #include "PonNetworkSUnit.h"
 #include "PonNodeSUnit.h"
@@ -36,9 +36,15 @@ void EditWithUndo(benchmark::State& state) {
     int steps = 0;
     for (auto _ : state) {
         edit();
-        if (++steps == 100) state.counters["steps/network"] = (MemoryInUse() - before) / (before - empty);
+        if (++steps == 100)
+            state.counters["steps/network"] = (MemoryInUse() - before) / (before - empty);
     }
 }
-BENCHMARK(EditWithUndo)->ArgName("recalculated")->Arg(0)->Arg(1)->Unit(benchmark::kMicrosecond)->Iterations(100);
+BENCHMARK(EditWithUndo)
+    ->ArgName("recalculated")
+    ->Arg(0)
+    ->Arg(1)
+    ->Unit(benchmark::kMicrosecond)
+    ->Iterations(100);
 
 } // namespace

@@ -16,7 +16,8 @@ static std::shared_ptr<Intersection> BusyDay(int32_t perQuarter) {
             CountQuarters(approach.vehicleVolumes, 0, day, movement);
             CountQuarters(approach.weekendVehicleVolumes, 0, day, movement);
         }
-        for (auto* list : {&approach.pedVolumes, &approach.bicycleVolumes, &approach.trainVolumes}) CountQuarters(*list, 0, few);
+        for (auto* list : {&approach.pedVolumes, &approach.bicycleVolumes, &approach.trainVolumes})
+            CountQuarters(*list, 0, few);
         for (Time begin = 0; begin < kDay; begin += kQuarterHour) {
             approach.delays.Add(std::make_shared<Delay>(begin, begin + kQuarterHour, 0.4), false);
             approach.gaps1.Add(std::make_shared<Gap>(begin, begin + kQuarterHour, 9), false);
@@ -25,7 +26,8 @@ static std::shared_ptr<Intersection> BusyDay(int32_t perQuarter) {
     return site;
 }
 
-// Within 20 ms. Light traffic costs the most: no hour counts, and the all-way stop has to try every other warrant.
+// Within 20 ms. Light traffic costs the most: no hour counts, and the all-way stop has to try every
+// other warrant.
 static void AllWarrantsOfADay(benchmark::State& state) {
     const auto site = BusyDay(static_cast<int32_t>(state.range(1)));
     const auto rules = MakeRuleSet(static_cast<int32_t>(state.range(0)));

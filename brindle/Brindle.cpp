@@ -27,7 +27,8 @@ QWidget* MainWindow() {
 class CReportViewerWnd : public BandedPreview {
 public:
     CReportViewerWnd(ReportRun pages, const fs::path& file, QSize size)
-        : BandedPreview(MainWindow(), std::move(pages), QString::fromStdString(file.stem().string())) {
+        : BandedPreview(MainWindow(), std::move(pages),
+                        QString::fromStdString(file.stem().string())) {
         setWindowTitle("Report Viewer");
         setAttribute(Qt::WA_DeleteOnClose);
         setModal(false);
@@ -42,7 +43,8 @@ protected:
         BandedPreview::showEvent(event);
         if (!event->spontaneous()) ShowEnd(1, false);
     }
-    void resizeEvent(QResizeEvent* event) override { // the window opens small, and the page grows with it
+    void resizeEvent(
+        QResizeEvent* event) override { // the window opens small, and the page grows with it
         BandedPreview::resizeEvent(event);
         if (isVisible() && (Zoom() == ZOOM_TO_WIDTH || Zoom() == ZOOM_TO_HEIGHT)) SetZoom(Zoom());
     }
@@ -52,8 +54,10 @@ QPointer<CReportViewerWnd> viewer;
 
 ReportRun PageOfFailure(const std::string& why) {
     ReportRun run;
-    run.Prepare(ReportLayout::Parse("summary\nrow bold size=16 | The report can't be shown.\ngap 8\nrow size=13 | [Why]"),
-                {.variables = {{"Why", ShownText(why)}}});
+    run.Prepare(
+        ReportLayout::Parse(
+            "summary\nrow bold size=16 | The report can't be shown.\ngap 8\nrow size=13 | [Why]"),
+        {.variables = {{"Why", ShownText(why)}}});
     return run;
 }
 
@@ -74,8 +78,11 @@ ReportRun Pages(std::initializer_list<fs::path> templates) {
 void SetUpServices() {
     static WindowPrompts prompts;
     SetPrompts(&prompts);
-    SetExceptionWindow([](const TPontaraException& e, TExceptionLevel) { Prompts().Message({e.sExceptionMessage, mtError}); });
-    SetThisProgram({.title = QApplication::applicationName().toStdString(), .settingsFile = "brindle.ini"});
+    SetExceptionWindow([](const TPontaraException& e, TExceptionLevel) {
+        Prompts().Message({e.sExceptionMessage, mtError});
+    });
+    SetThisProgram(
+        {.title = QApplication::applicationName().toStdString(), .settingsFile = "brindle.ini"});
     AdoptSystemRegion();
 }
 

@@ -1,9 +1,11 @@
 #pragma once
 
-// The report viewer: shows a template (".rpt") with the data files that lie beside it, to read, print or save as PDF. There is
-// one window at a time; while it is open, another call does nothing. No error leaves these functions: the window tells of it.
+// The report viewer: shows a template (".rpt") with the data files that lie beside it, to read,
+// print or save as PDF. There is one window at a time; while it is open, another call does nothing.
+// No error leaves these functions: the window tells of it.
 extern "C" {
-void CreateBrindle(char* path);             // shows "Error_Report.rpt" for a template that can't be read
-void OpenBrindle(char* path, bool several); // the same whether the report is about one intersection or several
+void CreateBrindle(char* path); // shows "Error_Report.rpt" for a template that can't be read
+void OpenBrindle(char* path,
+                 bool several); // the same whether the report is about one intersection or several
 void CloseBrindle();
 }

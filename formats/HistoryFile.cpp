@@ -37,8 +37,10 @@ THistoryInfo ReadHistoryHeader(std::istream& file) {
 
 std::vector<int64_t> ReadSliceOffsets(std::istream& file, const THistoryInfo& header) {
     const bool sound = header.slicesStored >= 0 && header.slicesStored <= kMaxHistorySlices &&
-                       header.mHistInfoStartTime >= -kFarthestTime && header.mHistInfoStartTime <= kFarthestTime &&
-                       header.mHistoryBytesUsed >= kHistoryRecordsOffset && header.mHistoryBytesUsed <= SizeOf(file);
+                       header.mHistInfoStartTime >= -kFarthestTime &&
+                       header.mHistInfoStartTime <= kFarthestTime &&
+                       header.mHistoryBytesUsed >= kHistoryRecordsOffset &&
+                       header.mHistoryBytesUsed <= SizeOf(file);
     if (!sound) throw EInOutError("The header of the history file is damaged");
     std::vector<int64_t> offsets(static_cast<std::size_t>(header.slicesStored));
     ReadAt(file, sizeof header, offsets.data(), offsets.size() * sizeof(int64_t));
@@ -61,7 +63,8 @@ std::optional<HistoryRecord> TakeHistoryRecord(std::span<const uint8_t>& slice) 
     if (slice.empty()) throw EInOutError("Read past end of buffer");
     const uint8_t tag = slice.front();
     if (tag == SIM_UNDEFINED_RECORD || tag > SIM_TOLL_PLAZA_RECORD)
-        throw EInOutError("Unrecognized History Record " + std::to_string(tag) + "(" + static_cast<char>(tag ? tag : ' ') + ")");
+        throw EInOutError("Unrecognized History Record " + std::to_string(tag) + "(" +
+                          static_cast<char>(tag ? tag : ' ') + ")");
     const auto bytes = Take(slice, kHistoryRecordLengths[tag]);
     if (tag == SIM_END_SLICE_RECORD) return std::nullopt;
     return HistoryRecord{static_cast<SIM_HistoryRecordType>(tag), bytes[1] | bytes[2] << 8, bytes};
@@ -72,7 +75,8 @@ std::optional<GraphicsRecord> TakeGraphicsRecord(std::span<const uint8_t>& slice
     if (!TakeRecord(slice, head) || head.size < 0) throw EInOutError("Read Past End of Data");
     const auto type = static_cast<int16_t>(head.objectType);
     const bool pedestrian = type == TPedInfo{}.mPedInfoTag;
-    const auto bytes = Take(slice, pedestrian ? sizeof(TPedInfo) : sizeof head + static_cast<std::size_t>(head.size));
+    const auto bytes = Take(slice, pedestrian ? sizeof(TPedInfo)
+                                              : sizeof head + static_cast<std::size_t>(head.size));
     if (head.objectType == SceneRecordType::End) return std::nullopt;
     return GraphicsRecord{type, bytes};
 }

@@ -4,8 +4,9 @@
 #include <optional>
 #include <vector>
 
-// The frame of a history (.hst) and of a 3D graphics file (.s3d), see docs/history-files.md: a header, a table of where the
-// slices begin, the slices, and extras. Whatever is damaged throws EInOutError.
+// The frame of a history (.hst) and of a 3D graphics file (.s3d), see docs/history-files.md: a
+// header, a table of where the slices begin, the slices, and extras. Whatever is damaged throws
+// EInOutError.
 
 constexpr int32_t kHistoryVersion = 73; // one more when recorded with a controller interface
 constexpr int32_t kInvalidHistoryVersion = -1;
@@ -33,14 +34,17 @@ struct THistoryInfo {
 
 #pragma pack(pop)
 
-static_assert(sizeof(THistoryInfo) == 64 && offsetof(THistoryInfo, histState) == 40 && offsetof(THistoryInfo, metric) == 60);
+static_assert(sizeof(THistoryInfo) == 64 && offsetof(THistoryInfo, histState) == 40 &&
+              offsetof(THistoryInfo, metric) == 60);
 
-THistoryInfo ReadHistoryHeader(std::istream& file); // as it stands: the caller knows its version and its network
+THistoryInfo
+ReadHistoryHeader(std::istream& file); // as it stands: the caller knows its version and its network
 // Where each slice begins: in rising order, and all within the file.
 std::vector<int64_t> ReadSliceOffsets(std::istream& file, const THistoryInfo& header);
 void ReadHistoryBytes(std::istream& file, int64_t from, int64_t to, std::vector<uint8_t>& bytes);
 
-// Each takes the next record off the front of a slice's bytes, and answers none at the record that ends the slice.
+// Each takes the next record off the front of a slice's bytes, and answers none at the record that
+// ends the slice.
 struct HistoryRecord {
     SIM_HistoryRecordType tag;
     int id; // of its vehicle or node
@@ -52,4 +56,5 @@ struct GraphicsRecord {
     int16_t type;                   // 'V', 'D' or a SceneRecordType
     std::span<const uint8_t> bytes; // with its head
 };
-std::optional<GraphicsRecord> TakeGraphicsRecord(std::span<const uint8_t>& slice); // also of the streets
+std::optional<GraphicsRecord>
+TakeGraphicsRecord(std::span<const uint8_t>& slice); // also of the streets

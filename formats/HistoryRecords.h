@@ -4,8 +4,8 @@
 #include <cstring>
 #include <span>
 
-// What a recorded run holds for every half second. A record begins with its type, which fixes its length, and (but for the
-// end of a slice) the id of its vehicle or node.
+// What a recorded run holds for every half second. A record begins with its type, which fixes its
+// length, and (but for the end of a slice) the id of its vehicle or node.
 enum SIM_HistoryRecordType : uint8_t {
     SIM_UNDEFINED_RECORD,
     SIM_VEH_START_RECORD,
@@ -21,9 +21,11 @@ enum SIM_HistoryRecordType : uint8_t {
     SIM_TOLL_PLAZA_RECORD,
 };
 
-constexpr std::size_t kHistoryRecordLengths[] = {2, 3, 46, 24, 3, 1, 44, 256, 4, 16, 75, 31}; // by type
+constexpr std::size_t kHistoryRecordLengths[] = {2,  3,   46, 24, 3,  1,
+                                                 44, 256, 4,  16, 75, 31}; // by type
 
-// Times are tenths of a second, distances tenths of a foot or centimetres. What stands by ring or phase begins with the first.
+// Times are tenths of a second, distances tenths of a foot or centimetres. What stands by ring or
+// phase begins with the first.
 #pragma pack(push, 1)
 
 struct SIM_VehIdRecord { // SIM_VEH_START_RECORD, SIM_VEH_REMOVE_RECORD
@@ -70,7 +72,8 @@ struct SIM_PretimedNodeRecord {
 
 struct SIM_DynamicPhaseRecord {
     uint8_t mPhaseState = 0;
-    int16_t GapTimer10 = 0, mPhaseExtendTicks = 0, mPhaseDelayTicks = 0, nGreenTime10 = 0, nMaxTimer10 = 0, nPedTimer10 = 0;
+    int16_t GapTimer10 = 0, mPhaseExtendTicks = 0, mPhaseDelayTicks = 0, nGreenTime10 = 0,
+            nMaxTimer10 = 0, nPedTimer10 = 0;
     uint8_t mSignalIndication = 0;
 };
 
@@ -102,8 +105,9 @@ struct SIM_UnsigNodeRecord {
 struct SIM_PedestrianRecord {
     SIM_HistoryRecordType mLinkPedNodeTag = SIM_PED_LINK_RECORD;
     int16_t node = 0;
-    uint8_t link = 0;             // the leg that is crossed, or 5 for the pedestrians' own place at the node
-    uint16_t pedPosns[3][2] = {}; // tenths of a second that the first, the last and the ready one still need; by direction
+    uint8_t link = 0; // the leg that is crossed, or 5 for the pedestrians' own place at the node
+    uint16_t pedPosns[3][2] = {}; // tenths of a second that the first, the last and the ready one
+                                  // still need; by direction
 };
 
 struct SIM_CIControllerRecord {
@@ -140,19 +144,27 @@ struct TPedInfo {
     int16_t speed = 0; // world units a second; 0 while standing
     int16_t frame = 0; // of six steps
     int16_t reserved = 0;
-    double pts[2][3] = {}; // where the pedestrian was half a second ago, and is now; one who stands faces the second point
+    double pts[2][3] = {}; // where the pedestrian was half a second ago, and is now; one who stands
+                           // faces the second point
 };
 
 #pragma pack(pop)
 
-static_assert(sizeof(SIM_VehIdRecord) == 3 && sizeof(SIM_VehLinkRecord) == 24 && sizeof(SIM_VehPositionRecord) == 46);
-static_assert(offsetof(SIM_VehLinkRecord, directions) == 14 && offsetof(SIM_VehPositionRecord, laneChangeTime) == 34);
-static_assert(sizeof(SIM_PretimedNodeRecord) == 44 && offsetof(SIM_PretimedNodeRecord, mSignalControllerCycle) == 25);
-static_assert(sizeof(SIM_ActuatedNodeRecord) == 256 && offsetof(SIM_ActuatedNodeRecord, activePhases) == 21);
-static_assert(offsetof(SIM_ActuatedNodeRecord, vehCalls) == 77 && offsetof(SIM_ActuatedNodeRecord, mRecallType) == 221);
+static_assert(sizeof(SIM_VehIdRecord) == 3 && sizeof(SIM_VehLinkRecord) == 24 &&
+              sizeof(SIM_VehPositionRecord) == 46);
+static_assert(offsetof(SIM_VehLinkRecord, directions) == 14 &&
+              offsetof(SIM_VehPositionRecord, laneChangeTime) == 34);
+static_assert(sizeof(SIM_PretimedNodeRecord) == 44 &&
+              offsetof(SIM_PretimedNodeRecord, mSignalControllerCycle) == 25);
+static_assert(sizeof(SIM_ActuatedNodeRecord) == 256 &&
+              offsetof(SIM_ActuatedNodeRecord, activePhases) == 21);
+static_assert(offsetof(SIM_ActuatedNodeRecord, vehCalls) == 77 &&
+              offsetof(SIM_ActuatedNodeRecord, mRecallType) == 221);
 static_assert(sizeof(TVehicle3D) == 127 && offsetof(TVehicle3D, mVehFrontRearAxles) == 31);
-static_assert(sizeof(SIM_UnsigNodeRecord) == 4 && sizeof(SIM_PedestrianRecord) == 16 && sizeof(SIM_CIControllerRecord) == 75);
-static_assert(offsetof(SIM_PedestrianRecord, pedPosns) == 4 && offsetof(SIM_CIControllerRecord, phaseClocks) == 43);
+static_assert(sizeof(SIM_UnsigNodeRecord) == 4 && sizeof(SIM_PedestrianRecord) == 16 &&
+              sizeof(SIM_CIControllerRecord) == 75);
+static_assert(offsetof(SIM_PedestrianRecord, pedPosns) == 4 &&
+              offsetof(SIM_CIControllerRecord, phaseClocks) == 43);
 static_assert(sizeof(TPedInfo) == 64 && offsetof(TPedInfo, pts) == 16);
 
 // False where the file breaks off inside the record.

@@ -2,8 +2,9 @@
 #include "PonPoints.h"
 #include <cstddef>
 
-// A drawing as a stream of records, in history files and in files of the 3D viewer. Each is a header and `size` bytes;
-// 'X' ends the drawing. Layers and text styles are numbered in the order in which their records come.
+// A drawing as a stream of records, in history files and in files of the 3D viewer. Each is a
+// header and `size` bytes; 'X' ends the drawing. Layers and text styles are numbered in the order
+// in which their records come.
 
 enum class SceneRecordType : int16_t {
     Layer = 'L',
@@ -78,7 +79,10 @@ struct ScenePointsRecord {
 
 #pragma pack(pop)
 
-static_assert(sizeof(TImageData) == 4 && sizeof(SceneLayerRecord) == 6 && sizeof(SceneStyleRecord) == 6);
-static_assert(sizeof(SceneTextRecord) == 40 && sizeof(SceneCircleRecord) == 40 && sizeof(SceneLineRecord) == 36);
-static_assert(sizeof(SceneArcRecord) == 52 && sizeof(SceneQuadRecord) == 60 && sizeof(SceneBezierRecord) == 60);
+static_assert(sizeof(TImageData) == 4 && sizeof(SceneLayerRecord) == 6 &&
+              sizeof(SceneStyleRecord) == 6);
+static_assert(sizeof(SceneTextRecord) == 40 && sizeof(SceneCircleRecord) == 40 &&
+              sizeof(SceneLineRecord) == 36);
+static_assert(sizeof(SceneArcRecord) == 52 && sizeof(SceneQuadRecord) == 60 &&
+              sizeof(SceneBezierRecord) == 60);
 static_assert(sizeof(ScenePointsRecord) == 17 && offsetof(ScenePointsRecord, closed) == 16);

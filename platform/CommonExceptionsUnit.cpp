@@ -68,7 +68,8 @@ bool AppendToLog(const fs::path& file, const std::string& line) {
     if (!lock.WaitFor(file, 2s)) return false;
     std::string text = ReadWholeFile(file) + line;
     if (text.size() > kLongestLog) { // the oldest lines go, as many as must
-        const auto lineEnd = text.find("\r\n", text.size() - std::min(text.size(), kLongestLog + 2));
+        const auto lineEnd =
+            text.find("\r\n", text.size() - std::min(text.size(), kLongestLog + 2));
         text.erase(0, lineEnd == std::string::npos ? lineEnd : lineEnd + 2);
     }
     return ReplaceFile(file, text).empty();
@@ -87,8 +88,9 @@ TExceptionLevel ExceptionLevelNamed(std::string_view name) {
 }
 
 std::string PackException(const PreparedException& e) {
-    return std::string(kPrefix) + kItemEnd + Pair("Module", e.Module) + Pair("ObjectMethod", e.ObjectMethod) +
-           Pair("Level", ExceptionLevelName(e.Level)) + Pair("Message", e.Message);
+    return std::string(kPrefix) + kItemEnd + Pair("Module", e.Module) +
+           Pair("ObjectMethod", e.ObjectMethod) + Pair("Level", ExceptionLevelName(e.Level)) +
+           Pair("Message", e.Message);
 }
 
 bool IsPreparedException(std::string_view message) {
@@ -99,19 +101,24 @@ PreparedException UnpackException(std::string_view message) {
     PreparedException e;
     std::string level;
     const std::array<std::pair<std::string_view, std::string*>, 4> fields = {
-        {{"Module", &e.Module}, {"ObjectMethod", &e.ObjectMethod}, {"Level", &level}, {"Message", &e.Message}}};
-    for (std::size_t at = message.find(kQuote); at < message.size(); at = message.find(kQuote, at)) {
+        {{"Module", &e.Module},
+         {"ObjectMethod", &e.ObjectMethod},
+         {"Level", &level},
+         {"Message", &e.Message}}};
+    for (std::size_t at = message.find(kQuote); at < message.size();
+         at = message.find(kQuote, at)) {
         const std::string item = QuotedItem(message, at);
         const auto nameEnd = item.find(kNameEnd);
         for (const auto& [name, value] : fields)
-            if (nameEnd != std::string::npos && item.compare(0, nameEnd, name) == 0) *value = item.substr(nameEnd + 1);
+            if (nameEnd != std::string::npos && item.compare(0, nameEnd, name) == 0)
+                *value = item.substr(nameEnd + 1);
     }
     e.Level = ExceptionLevelNamed(level);
     return e;
 }
 
-void RaisePreparedException(std::exception& e, const std::string& objectMethod, TExceptionLevel level,
-                            const std::string& module) {
+void RaisePreparedException(std::exception& e, const std::string& objectMethod,
+                            TExceptionLevel level, const std::string& module) {
     if (IsPreparedException(e.what())) throw;
     const std::string packed = PackException({module, objectMethod, e.what(), level});
     auto* own = dynamic_cast<TPonError*>(&e);
@@ -122,9 +129,10 @@ void RaisePreparedException(std::exception& e, const std::string& objectMethod, 
 
 void HandlePreparedException(const std::exception& e) {
     const std::string message = e.what();
-    PreparedException prepared = IsPreparedException(message)
-                                     ? UnpackException(message)
-                                     : PreparedException{"Main", PlaceOfUnprepared(e), message, elTerminate};
+    PreparedException prepared =
+        IsPreparedException(message)
+            ? UnpackException(message)
+            : PreparedException{"Main", PlaceOfUnprepared(e), message, elTerminate};
     if (prepared.Message.starts_with("Error:")) prepared.Level = elError;
     ProcessPreparedException(prepared);
 }
@@ -144,18 +152,22 @@ void TExceptionHandler::DoAddExceptionToLog(const TPontaraException& e) {
     const fs::path folder = ProgramDataPath("Logs");
     std::error_code ignored;
     fs::create_directory(folder, ignored);
-    const std::string line = FormatDateTime("MM/DD/YYYY HH:NN:SS", e.dtExceptionDateTime) + "\t" + e.sExceptionMessage + "\t" +
-                             e.sObjectMethod + "\t\t\r\n";
+    const std::string line = FormatDateTime("MM/DD/YYYY HH:NN:SS", e.dtExceptionDateTime) + "\t" +
+                             e.sExceptionMessage + "\t" + e.sObjectMethod + "\t\t\r\n";
     if (!AppendToLog(folder / "ErrorLog.txt", line))
-        Prompts().Message({.text = "Unable to save exception log, please check that file is not in use.", .type = mtError});
+        Prompts().Message(
+            {.text = "Unable to save exception log, please check that file is not in use.",
+             .type = mtError});
 }
 
-void TExceptionHandler::DoShowExceptionWindow(const TPontaraException& exception, TExceptionLevel level) {
+void TExceptionHandler::DoShowExceptionWindow(const TPontaraException& exception,
+                                              TExceptionLevel level) {
     if (level > elCritical) return;
     if (Installed().window)
         Installed().window(exception, level);
     else
-        AddToActivityLog("Unexpected Error", exception.sExceptionMessage + " (" + exception.sObjectMethod + ")");
+        AddToActivityLog("Unexpected Error",
+                         exception.sExceptionMessage + " (" + exception.sObjectMethod + ")");
 }
 
 void SetExceptionWindow(ExceptionWindow window) {

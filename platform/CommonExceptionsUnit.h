@@ -7,8 +7,8 @@
 #include <string>
 #include <string_view>
 
-// What happens to an exception that a command did not deal with: it is logged, counted and shown by its level, and the
-// program goes on. On its way up it may be packed with the place where it arose.
+// What happens to an exception that a command did not deal with: it is logged, counted and shown by
+// its level, and the program goes on. On its way up it may be packed with the place where it arose.
 
 enum TExceptionLevel : uint8_t {
     elTerminate, // the user should save and start again
@@ -17,7 +17,8 @@ enum TExceptionLevel : uint8_t {
     elLogOnly
 };
 const char* ExceptionLevelName(TExceptionLevel level);
-TExceptionLevel ExceptionLevelNamed(std::string_view name); // elTerminate for a name that there isn't
+TExceptionLevel
+ExceptionLevelNamed(std::string_view name); // elTerminate for a name that there isn't
 
 struct PreparedException {
     std::string Module, ObjectMethod, Message;
@@ -27,9 +28,10 @@ std::string PackException(const PreparedException& exception);
 bool IsPreparedException(std::string_view message);
 PreparedException UnpackException(std::string_view message);
 
-// Inside a catch block: sends the exception on with its place. One that was packed further down keeps the place and the
-// level that it has.
-[[noreturn]] void RaisePreparedException(std::exception& e, const std::string& objectMethod, TExceptionLevel level = elCritical,
+// Inside a catch block: sends the exception on with its place. One that was packed further down
+// keeps the place and the level that it has.
+[[noreturn]] void RaisePreparedException(std::exception& e, const std::string& objectMethod,
+                                         TExceptionLevel level = elCritical,
                                          const std::string& module = "Main");
 
 void HandlePreparedException(const std::exception& e);
@@ -43,17 +45,20 @@ struct TPontaraException {
 class TExceptionHandler {
 public:
     void DoAddExceptionToLog(const TPontaraException& exception);
-    void DoShowExceptionWindow(const TPontaraException& exception, TExceptionLevel level); // the two gravest levels only
+    void DoShowExceptionWindow(const TPontaraException& exception,
+                               TExceptionLevel level); // the two gravest levels only
 };
 
-// The program with windows installs how an exception is shown, and what has to follow every one (ending an open edit).
+// The program with windows installs how an exception is shown, and what has to follow every one
+// (ending an open edit).
 using ExceptionWindow = std::function<void(const TPontaraException&, TExceptionLevel)>;
 void SetExceptionWindow(ExceptionWindow window);
 void SetAfterException(std::function<void()> hook);
 
 void HandleCurrentException() noexcept; // inside a catch block
 
-// Runs a command. No exception leaves it, since none may pass through the event loop; false when one was handled.
+// Runs a command. No exception leaves it, since none may pass through the event loop; false when
+// one was handled.
 template <typename Command> bool Guarded(Command&& command) noexcept {
     try {
         command();

@@ -46,7 +46,8 @@ std::string Base64Lines(const std::string& text) {
     constexpr std::size_t kLineLength = 76;
     const std::string code = QByteArray::fromStdString(text).toBase64().toStdString();
     std::string lines;
-    for (std::size_t at = 0; at < code.size(); at += kLineLength) lines += code.substr(at, kLineLength) + "\r\n";
+    for (std::size_t at = 0; at < code.size(); at += kLineLength)
+        lines += code.substr(at, kLineLength) + "\r\n";
     return lines;
 }
 
@@ -63,18 +64,24 @@ void SetUsageLogging(bool on) {
 
 std::string MetricDocument(const TMetric& m) {
     char zone[16];
-    std::snprintf(zone, sizeof zone, "%c%02d:00", m.zoneHours < 0 ? '-' : '+', std::abs(m.zoneHours) % 100);
-    const std::string host = QUrl::toPercentEncoding(QString::fromStdString(m.Hostname)).replace("%20", "+").toStdString();
-    return "<?xml version=\"1.0\" encoding=\"UTF-8\"?><MetricEntity>" + Element("ProductName", Escaped(m.ProductName)) +
+    std::snprintf(zone, sizeof zone, "%c%02d:00", m.zoneHours < 0 ? '-' : '+',
+                  std::abs(m.zoneHours) % 100);
+    const std::string host = QUrl::toPercentEncoding(QString::fromStdString(m.Hostname))
+                                 .replace("%20", "+")
+                                 .toStdString();
+    return "<?xml version=\"1.0\" encoding=\"UTF-8\"?><MetricEntity>" +
+           Element("ProductName", Escaped(m.ProductName)) +
            Element("MetricType", Quoted(m.MetricType)) +
-           Element("MetricDate",
-                   FormatDateTime("yyyy-mm-dd", m.MetricDate) + "T" + FormatDateTime("hh:nn:ss.zzz", m.MetricDate) + zone) +
-           Element("MetricName", Quoted(m.MetricName)) + Element("MetricData", Quoted(m.MetricData)) +
-           Element("LicenseInfo", "") + Element("HostName", host) + Element("Build", Escaped(m.Build)) +
+           Element("MetricDate", FormatDateTime("yyyy-mm-dd", m.MetricDate) + "T" +
+                                     FormatDateTime("hh:nn:ss.zzz", m.MetricDate) + zone) +
+           Element("MetricName", Quoted(m.MetricName)) +
+           Element("MetricData", Quoted(m.MetricData)) + Element("LicenseInfo", "") +
+           Element("HostName", host) + Element("Build", Escaped(m.Build)) +
            Element("DialogType", Escaped(m.DialogType)) + "</MetricEntity>";
 }
 
-void LogUsageMetric(int metricType, const std::string& dialogType, const std::string& metricName, const std::string& metricData) {
+void LogUsageMetric(int metricType, const std::string& dialogType, const std::string& metricName,
+                    const std::string& metricData) {
     if (!logging) return;
     TMetric metric;
     metric.MetricType = metricType == 0 || metricType == 1 ? std::to_string(metricType) : "";
@@ -84,7 +91,8 @@ void LogUsageMetric(int metricType, const std::string& dialogType, const std::st
     metric.DialogType = dialogType;
     metric.Hostname = QSysInfo::machineHostName().toStdString() + "\\" + UserName();
     metric.Build = kProgramBuild;
-    metric.zoneHours = QTimeZone::systemTimeZone().standardTimeOffset(QDateTime::currentDateTime()) / 3600;
+    metric.zoneHours =
+        QTimeZone::systemTimeZone().standardTimeOffset(QDateTime::currentDateTime()) / 3600;
 
     const fs::path folder = SuiteDataFolder() / "LogCache";
     std::error_code ignored;

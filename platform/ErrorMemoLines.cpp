@@ -5,7 +5,8 @@
 #include <tuple>
 
 namespace {
-constexpr std::array<const char*, 6> kTypes = {"Fatal", "Error", "Warning", "Volumes", "Info", "Tip"};
+constexpr std::array<const char*, 6> kTypes = {"Fatal",   "Error", "Warning",
+                                               "Volumes", "Info",  "Tip"};
 constexpr int kInfo = 4, kTip = 5, kOther = 100;
 } // namespace
 
@@ -25,11 +26,15 @@ void ErrorMemoLines::Add(const std::string& type, int node, const std::string& t
 }
 
 void ErrorMemoLines::SortByType() {
-    std::stable_sort(lines.begin(), lines.end(),
-                     [](const Line& a, const Line& b) { return std::tie(a.order, a.number) < std::tie(b.order, b.number); });
+    std::stable_sort(lines.begin(), lines.end(), [](const Line& a, const Line& b) {
+        return std::tie(a.order, a.number) < std::tie(b.order, b.number);
+    });
 }
 
 void ErrorMemoLines::SortByNode() {
-    const auto place = [](const Line& line) { return line.node != 0 ? line.node : std::numeric_limits<int>::max(); };
-    std::stable_sort(lines.begin(), lines.end(), [&](const Line& a, const Line& b) { return place(a) < place(b); });
+    const auto place = [](const Line& line) {
+        return line.node != 0 ? line.node : std::numeric_limits<int>::max();
+    };
+    std::stable_sort(lines.begin(), lines.end(),
+                     [&](const Line& a, const Line& b) { return place(a) < place(b); });
 }

@@ -2,13 +2,15 @@
 #include <string>
 #include <vector>
 
-// What a check of the network has found, as the lines of the error window: "Error<tab>Nd. 12<tab> text". Tips and infos
-// are numbered since the last Clear.
+// What a check of the network has found, as the lines of the error window: "Error<tab>Nd. 12<tab>
+// text". Tips and infos are numbered since the last Clear.
 class ErrorMemoLines {
 public:
     void Clear();
-    void Add(const std::string& type, int node, const std::string& text); // node 0: the whole network
-    void SortByType(); // Fatal, Error, Warning, Volumes, Info, Tip, others; equal ones keep their order
+    void Add(const std::string& type, int node,
+             const std::string& text); // node 0: the whole network
+    void
+    SortByType(); // Fatal, Error, Warning, Volumes, Info, Tip, others; equal ones keep their order
     void SortByNode(); // lines without a node come last
     int Count() const { return static_cast<int>(lines.size()); }
     std::string Text(int line) const { return lines.at(line).text; }

@@ -41,8 +41,10 @@ fs::path FindIgnoringCase(const fs::path& path) {
         }
         std::error_code problem;
         fs::path match;
-        for (fs::directory_iterator at(found, problem), end; !problem && at != end; at.increment(problem))
-            if (SameText(FromDisplay(at->path().filename().string()), FromDisplay(part.string()))) match = at->path();
+        for (fs::directory_iterator at(found, problem), end; !problem && at != end;
+             at.increment(problem))
+            if (SameText(FromDisplay(at->path().filename().string()), FromDisplay(part.string())))
+                match = at->path();
         if (match.empty()) return {};
         found = match;
     }
@@ -88,7 +90,8 @@ fs::path SuiteDataFolder() {
 
 fs::path ProgramDataPath(std::string_view name) {
     const fs::path beside = ProgramFolder() / name;
-    if (::access((Exists(beside) ? beside : beside.parent_path()).c_str(), W_OK) == 0) return beside;
+    if (::access((Exists(beside) ? beside : beside.parent_path()).c_str(), W_OK) == 0)
+        return beside;
     std::error_code ignored;
     fs::create_directories(SuiteDataFolder(), ignored);
     return SuiteDataFolder() / name;

@@ -19,21 +19,22 @@ inline std::filesystem::path GetShellFolderPath(int folder) {
     return GetSpecialFolderPath(folder);
 }
 
-// Where the main programs' file dialogs start: the suite's folder in the user's documents, made when missing; else the
-// one in the profile; else empty.
+// Where the main programs' file dialogs start: the suite's folder in the user's documents, made
+// when missing; else the one in the profile; else empty.
 std::filesystem::path GetDefaultDocumentsFolder();
 
 std::filesystem::path ProgramFolder();               // of the running executable
 void SetProgramFolder(std::filesystem::path folder); // another one, for a test
-std::filesystem::path SuiteDataFolder();             // the suite's folder in the user's application data
+std::filesystem::path SuiteDataFolder(); // the suite's folder in the user's application data
 
-// A file or folder that a program keeps beside its executable ("Logs", "nofile.sim"); in the user's data folder when the
-// program's own can't be written.
+// A file or folder that a program keeps beside its executable ("Logs", "nofile.sim"); in the user's
+// data folder when the program's own can't be written.
 std::filesystem::path ProgramDataPath(std::string_view name);
 
 // The settings that last beyond a run, one file for each name in the user's configuration folder.
 IniFile& Settings(const std::string& name = "pontara10.ini");
 
-// A path out of a stored file, as "C:\maps\Brick.BMP": as it is written, with either slash; then without regard to case;
-// then its name alone in `folder`. Empty when none of these exists.
-std::filesystem::path ResolveStoredPath(std::string_view stored, const std::filesystem::path& folder);
+// A path out of a stored file, as "C:\maps\Brick.BMP": as it is written, with either slash; then
+// without regard to case; then its name alone in `folder`. Empty when none of these exists.
+std::filesystem::path ResolveStoredPath(std::string_view stored,
+                                        const std::filesystem::path& folder);

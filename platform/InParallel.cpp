@@ -25,7 +25,8 @@ void InParallel(int pieces, std::function<void(int)> piece) {
             }
         }
     };
-    const auto job = std::make_shared<Job>(std::move(piece), pieces); // a thread that comes late finds nothing left
+    const auto job = std::make_shared<Job>(std::move(piece),
+                                           pieces); // a thread that comes late finds nothing left
     for (int i = 1; i < pieces; ++i)
         if (!QThreadPool::globalInstance()->tryStart([job] { job->Work(); })) break;
     job->Work();
@@ -37,6 +38,7 @@ void ForNumbersInParallel(int first, int last, const std::function<void(int)>& a
     constexpr int kInOnePiece = 128; // fewer are done before another thread is awake
     InParallel((last - first + kInOnePiece) / kInOnePiece, [&](int piece) {
         const int from = first + piece * kInOnePiece;
-        for (int number = from; number <= std::min(from + kInOnePiece - 1, last); ++number) action(number);
+        for (int number = from; number <= std::min(from + kInOnePiece - 1, last); ++number)
+            action(number);
     });
 }

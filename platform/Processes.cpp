@@ -41,11 +41,13 @@ std::vector<int> FindProcessesByName(std::string_view program) {
     const std::string wanted = PlainName(program);
     std::vector<int> found;
     std::error_code problem;
-    for (fs::directory_iterator at("/proc", problem), end; !problem && at != end; at.increment(problem)) {
+    for (fs::directory_iterator at("/proc", problem), end; !problem && at != end;
+         at.increment(problem)) {
         const std::string id = at->path().filename().string();
         if (id.find_first_not_of("0123456789") != std::string::npos) continue;
         const fs::path file = ProgramOf(at->path());
-        if (PlainName(file.filename().string()) == wanted || PlainName(file.string()) == wanted) found.push_back(std::stoi(id));
+        if (PlainName(file.filename().string()) == wanted || PlainName(file.string()) == wanted)
+            found.push_back(std::stoi(id));
     }
     return found;
 }
@@ -58,17 +60,20 @@ fs::path FindSuiteProgram(std::string_view name) {
     // Installed programs lie side by side; those of a build in folders called like them.
     const fs::path here = ProgramFolder();
     const std::string wanted = PlainName(name);
-    for (const fs::path& folder : {here, here.parent_path() / wanted, here.parent_path().parent_path() / wanted}) {
+    for (const fs::path& folder :
+         {here, here.parent_path() / wanted, here.parent_path().parent_path() / wanted}) {
         std::error_code problem;
-        for (fs::directory_iterator at(folder, problem), end; !problem && at != end; at.increment(problem))
-            if (PlainName(at->path().filename().string()) == wanted && at->is_regular_file(problem) &&
-                ::access(at->path().c_str(), X_OK) == 0)
+        for (fs::directory_iterator at(folder, problem), end; !problem && at != end;
+             at.increment(problem))
+            if (PlainName(at->path().filename().string()) == wanted &&
+                at->is_regular_file(problem) && ::access(at->path().c_str(), X_OK) == 0)
                 return at->path();
     }
     return {};
 }
 
-int StartProgram(const fs::path& program, const std::vector<std::string>& arguments, const fs::path& workingFolder) {
+int StartProgram(const fs::path& program, const std::vector<std::string>& arguments,
+                 const fs::path& workingFolder) {
     const fs::path file = program.has_parent_path() ? program : FindSuiteProgram(program.string());
     if (file.empty()) return 0;
     QProcess process;
@@ -76,13 +81,15 @@ int StartProgram(const fs::path& program, const std::vector<std::string>& argume
     QStringList list;
     for (const std::string& argument : arguments) list += QString::fromStdString(argument);
     process.setArguments(list);
-    if (!workingFolder.empty()) process.setWorkingDirectory(QString::fromStdString(workingFolder.string()));
+    if (!workingFolder.empty())
+        process.setWorkingDirectory(QString::fromStdString(workingFolder.string()));
     qint64 id = 0;
     return process.startDetached(&id) ? static_cast<int>(id) : 0;
 }
 
 bool OpenWithSystem(const std::string& pathOrAddress) {
-    const bool isAddress = pathOrAddress.starts_with("https://") || pathOrAddress.starts_with("http://");
+    const bool isAddress =
+        pathOrAddress.starts_with("https://") || pathOrAddress.starts_with("http://");
     std::error_code problem;
     if (!isAddress && !fs::exists(pathOrAddress, problem)) return false;
     const std::string target = isAddress ? pathOrAddress : fs::absolute(pathOrAddress).string();

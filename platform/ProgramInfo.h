@@ -4,6 +4,6 @@
 constexpr int kMajorVersion = 10, kMinorVersion = 2;
 constexpr const char* kProgramBuild = "10.2.0.42";
 
-// The page of the user guide for this version; empty until the setting "Address" of the section "UserGuide" says where
-// the guide stands.
+// The page of the user guide for this version; empty until the setting "Address" of the section
+// "UserGuide" says where the guide stands.
 std::string GetUserGuideUrl();

@@ -26,10 +26,11 @@ struct Header {
 constexpr uint32_t kLongestText = 1u << 28;
 constexpr int32_t kRaiseRequest = -1, kCloseRequest = -2;
 
-// Every window has a file that holds its title, and a socket of the same name, both in a folder that only their user can
-// enter. So a title is found although its program is busy.
+// Every window has a file that holds its title, and a socket of the same name, both in a folder
+// that only their user can enter. So a title is found although its program is busy.
 fs::path MeetingPlace() {
-    const fs::path runtime = QStandardPaths::writableLocation(QStandardPaths::RuntimeLocation).toStdString();
+    const fs::path runtime =
+        QStandardPaths::writableLocation(QStandardPaths::RuntimeLocation).toStdString();
     const fs::path folder = runtime.empty() ? SuiteDataFolder() / "Windows" : runtime / "kestrova";
     std::error_code ignored;
     fs::create_directories(folder, ignored);
@@ -48,10 +49,12 @@ bool IsListening(const std::string& endpoint) {
     return socket.waitForConnected(200);
 }
 
-std::optional<WindowAddress> FindWindow(const std::function<bool(const std::string& title)>& matches) {
+std::optional<WindowAddress>
+FindWindow(const std::function<bool(const std::string& title)>& matches) {
     std::vector<std::pair<fs::file_time_type, WindowAddress>> found;
     std::error_code problem;
-    for (fs::directory_iterator at(MeetingPlace(), problem), end; !problem && at != end; at.increment(problem)) {
+    for (fs::directory_iterator at(MeetingPlace(), problem), end; !problem && at != end;
+         at.increment(problem)) {
         if (at->path().extension() != kTitleExtension) continue;
         WindowAddress window;
         window.endpoint = (at->path().parent_path() / at->path().stem()).string();
@@ -65,7 +68,8 @@ std::optional<WindowAddress> FindWindow(const std::function<bool(const std::stri
             found.emplace_back(fs::last_write_time(at->path(), gone), window);
         }
     }
-    std::sort(found.begin(), found.end(), [](const auto& a, const auto& b) { return a.first > b.first; });
+    std::sort(found.begin(), found.end(),
+              [](const auto& a, const auto& b) { return a.first > b.first; });
     for (const auto& [time, window] : found)
         if (IsListening(window.endpoint)) return window;
     return std::nullopt;
@@ -84,7 +88,8 @@ struct ProgramWindow::Impl {
 
     void Accept() {
         while (QLocalSocket* socket = server.nextPendingConnection()) {
-            QObject::connect(socket, &QLocalSocket::readyRead, &server, [this, socket] { Read(socket); });
+            QObject::connect(socket, &QLocalSocket::readyRead, &server,
+                             [this, socket] { Read(socket); });
             QObject::connect(socket, &QLocalSocket::disconnected, &server, [this, socket] {
                 received.erase(socket);
                 socket->deleteLater();
@@ -107,18 +112,21 @@ struct ProgramWindow::Impl {
         message.number = header.number;
         message.text.assign(bytes.constData() + sizeof header, header.length);
         bytes.clear();
-        message.answer = [sender = QPointer(socket), answered = std::make_shared<bool>()](int32_t result) {
+        message.answer = [sender = QPointer(socket),
+                          answered = std::make_shared<bool>()](int32_t result) {
             if (std::exchange(*answered, true) || !sender) return;
             sender->write(reinterpret_cast<const char*>(&result), sizeof result);
             sender->flush();
         };
-        int result = 0; // the handler may take this window away: nothing of it is touched afterwards
+        int result =
+            0; // the handler may take this window away: nothing of it is touched afterwards
         Guarded([&] { result = Handle(message); });
         message.Answer(result);
     }
 
     int Handle(const ProgramMessage& message) {
-        if (message.number != kRaiseRequest && message.number != kCloseRequest) return handler ? handler(message) : 0;
+        if (message.number != kRaiseRequest && message.number != kCloseRequest)
+            return handler ? handler(message) : 0;
         const auto request = message.number == kRaiseRequest ? owner.onRaise : owner.onClose;
         message.Answer(request ? 1 : 0); // closing may ask the user first
         if (request) request();
@@ -126,10 +134,12 @@ struct ProgramWindow::Impl {
     }
 };
 
-ProgramWindow::ProgramWindow(std::string title, Handler handler) : impl(std::make_unique<Impl>(*this)) {
+ProgramWindow::ProgramWindow(std::string title, Handler handler)
+    : impl(std::make_unique<Impl>(*this)) {
     static int count = 0;
     impl->handler = std::move(handler);
-    impl->endpoint = (MeetingPlace() / (std::to_string(ProcessId()) + "-" + std::to_string(++count))).string();
+    impl->endpoint =
+        (MeetingPlace() / (std::to_string(ProcessId()) + "-" + std::to_string(++count))).string();
     impl->server.setSocketOptions(QLocalServer::UserAccessOption);
     QObject::connect(&impl->server, &QLocalServer::newConnection, [this] { impl->Accept(); });
     QLocalServer::removeServer(QString::fromStdString(impl->endpoint));
@@ -175,10 +185,12 @@ std::optional<int> SendMessageTo(const WindowAddress& window, int number, std::s
     });
     QObject::connect(&socket, &QLocalSocket::disconnected, &loop, &QEventLoop::quit);
     QTimer::singleShot(patience, &loop, &QEventLoop::quit);
-    if (socket.state() == QLocalSocket::ConnectedState) loop.exec(QEventLoop::ExcludeUserInputEvents);
+    if (socket.state() == QLocalSocket::ConnectedState)
+        loop.exec(QEventLoop::ExcludeUserInputEvents);
 
     int32_t answer = 0;
-    if (socket.read(reinterpret_cast<char*>(&answer), sizeof answer) != sizeof answer) return std::nullopt;
+    if (socket.read(reinterpret_cast<char*>(&answer), sizeof answer) != sizeof answer)
+        return std::nullopt;
     return answer;
 }
 

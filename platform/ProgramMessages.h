@@ -6,8 +6,9 @@
 #include <string>
 #include <string_view>
 
-// Programs of the suite hand each other files by messages: a number and a text to a window, which answers a number. A
-// window is found by its title. Only programs of the same user find one another.
+// Programs of the suite hand each other files by messages: a number and a text to a window, which
+// answers a number. A window is found by its title. Only programs of the same user find one
+// another.
 constexpr int kOpenNetworkMessage = 1123;   // the text is a network file
 constexpr int kImportNetworkMessage = 1124; // the text is a combined CSV file
 constexpr int kCheckExchangeMessage = 1126; // look for new files of the central system
@@ -16,7 +17,8 @@ class ProgramMessage {
 public:
     int number = 0;
     std::string text;
-    // Lets the sender go on before the handler ends, so that this one may ask its user; what it returns later is dropped.
+    // Lets the sender go on before the handler ends, so that this one may ask its user; what it
+    // returns later is dropped.
     void Answer(int result) const { answer(result); }
     std::function<void(int)> answer;
 };
@@ -29,7 +31,8 @@ public:
     ~ProgramWindow();
 
     void SetTitle(std::string title);
-    std::function<void()> onRaise, onClose; // another program asks it to come to the front, or to close
+    std::function<void()> onRaise,
+        onClose; // another program asks it to come to the front, or to close
 
 private:
     struct Impl;
@@ -45,13 +48,14 @@ struct WindowAddress {
 std::optional<WindowAddress> FindWindowByTitle(std::string_view title);
 std::optional<WindowAddress> FindWindowByTitlePrefix(std::string_view beginning);
 
-// The answer, or nothing when the window vanished or kept silent. Meanwhile this program answers messages and repaints,
-// but takes no input.
+// The answer, or nothing when the window vanished or kept silent. Meanwhile this program answers
+// messages and repaints, but takes no input.
 std::optional<int> SendMessageTo(const WindowAddress& window, int number, std::string_view text,
                                  std::chrono::milliseconds patience = std::chrono::seconds(60));
 bool RaiseWindow(const WindowAddress& window);
 bool CloseWindow(const WindowAddress& window);
 
-// For a program that has just been started: looks for its window for some seconds without blocking, then calls `found`.
+// For a program that has just been started: looks for its window for some seconds without blocking,
+// then calls `found`.
 void WhenWindowAppears(std::string beginning, std::chrono::milliseconds patience,
                        std::function<void(std::optional<WindowAddress>)> found);

@@ -9,7 +9,8 @@ struct TProgressInfo {
     int CurrentPosition = 0, MaxPosition = 100;
 };
 
-// To whom long work reports, and whom it asks whether to go on. This one shows nothing and never cancels.
+// To whom long work reports, and whom it asks whether to go on. This one shows nothing and never
+// cancels.
 class IProgress {
 public:
     virtual ~IProgress() = default;
@@ -18,7 +19,8 @@ public:
     virtual void SetLabel(int, const std::string&) {} // lines 1 to 4
     virtual void SetTopProgressBar(const TProgressInfo&) {}
     virtual void SetBottomProgressBar(const TProgressInfo&) {}
-    virtual void SetPercent(int, int) {} // top and bottom bar, -1 for a bottom bar that stays as it is
+    virtual void SetPercent(int, int) {
+    } // top and bottom bar, -1 for a bottom bar that stays as it is
     virtual void SetNumberOfProgressBarsShown(int) {}
     virtual void HideCancelButton() {}
     virtual bool CheckForCancel() { return false; }

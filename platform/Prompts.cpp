@@ -14,7 +14,8 @@ public:
     bool Input(const std::string&, const std::string&, std::string&) override { return false; }
     std::vector<std::filesystem::path> OpenFiles(FilePrompt&) override { return {}; }
     std::optional<std::filesystem::path> SaveFile(FilePrompt&) override { return std::nullopt; }
-    std::optional<std::filesystem::path> ChooseFolder(const std::string&, const std::filesystem::path&) override {
+    std::optional<std::filesystem::path> ChooseFolder(const std::string&,
+                                                      const std::filesystem::path&) override {
         return std::nullopt;
     }
 };
@@ -45,16 +46,22 @@ int DefaultResult(unsigned buttons) {
     return buttons & mbOK ? mrOk : buttons & mbYes ? mrYes : buttons & mbRetry ? mrRetry : mrNone;
 }
 
-int DontAskMessageDlg(const std::string& text, MessageType type, unsigned buttons, const std::string& askKey) {
+int DontAskMessageDlg(const std::string& text, MessageType type, unsigned buttons,
+                      const std::string& askKey) {
     return DontAskMessageDlgPos(text, type, buttons, askKey, -1, -1);
 }
 
-int DontAskMessageDlgPos(const std::string& text, MessageType type, unsigned buttons, const std::string& askKey, int top,
-                         int left) {
+int DontAskMessageDlgPos(const std::string& text, MessageType type, unsigned buttons,
+                         const std::string& askKey, int top, int left) {
     if (const int remembered = Settings().ReadInteger(kAnswersSection, askKey)) return remembered;
     bool dontAskAgain = false;
-    const int result = Prompts().Message(
-        {.text = text, .type = type, .buttons = buttons, .dontAskAgain = &dontAskAgain, .top = top, .left = left});
-    if (dontAskAgain && result != mrCancel) Settings().WriteInteger(kAnswersSection, askKey, result);
+    const int result = Prompts().Message({.text = text,
+                                          .type = type,
+                                          .buttons = buttons,
+                                          .dontAskAgain = &dontAskAgain,
+                                          .top = top,
+                                          .left = left});
+    if (dontAskAgain && result != mrCancel)
+        Settings().WriteInteger(kAnswersSection, askKey, result);
     return result;
 }

@@ -4,8 +4,8 @@
 #include <string>
 #include <vector>
 
-// What the programs ask their user. Windows answer it when there are any; a test answers from a list. Texts are in the
-// files' code page.
+// What the programs ask their user. Windows answer it when there are any; a test answers from a
+// list. Texts are in the files' code page.
 
 enum MessageType { mtWarning, mtError, mtInformation, mtConfirmation, mtCustom };
 
@@ -78,20 +78,25 @@ struct FilePrompt {
     int filter = 0;               // chosen at first; afterwards the one that the user chose
     std::string defaultExtension; // "pon", added to a name without one
     bool several = false;
-    bool keepsContent = false; // SaveFile: what is written goes into an existing file, so nothing asks before replacing it
+    bool keepsContent = false; // SaveFile: what is written goes into an existing file, so nothing
+                               // asks before replacing it
 };
 
 class IPrompts {
 public:
     virtual ~IPrompts() = default;
-    virtual int Message(const MessagePrompt& prompt) = 0;                                                // a ModalResult
-    virtual bool Input(const std::string& caption, const std::string& question, std::string& value) = 0; // false: cancelled
-    virtual std::vector<std::filesystem::path> OpenFiles(FilePrompt& prompt) = 0;                        // none: cancelled
-    virtual std::optional<std::filesystem::path> SaveFile(FilePrompt& prompt) = 0;                       // asks before replacing
-    virtual std::optional<std::filesystem::path> ChooseFolder(const std::string& caption, const std::filesystem::path& start) = 0;
+    virtual int Message(const MessagePrompt& prompt) = 0; // a ModalResult
+    virtual bool Input(const std::string& caption, const std::string& question,
+                       std::string& value) = 0; // false: cancelled
+    virtual std::vector<std::filesystem::path> OpenFiles(FilePrompt& prompt) = 0; // none: cancelled
+    virtual std::optional<std::filesystem::path>
+    SaveFile(FilePrompt& prompt) = 0; // asks before replacing
+    virtual std::optional<std::filesystem::path>
+    ChooseFolder(const std::string& caption, const std::filesystem::path& start) = 0;
 };
 
-// Without windows nobody can answer: messages go to the activity log, and everything counts as cancelled.
+// Without windows nobody can answer: messages go to the activity log, and everything counts as
+// cancelled.
 IPrompts& Prompts();
 IPrompts* SetPrompts(IPrompts* prompts); // not owned; answers the former ones, null for none
 
@@ -99,8 +104,9 @@ IPrompts* SetPrompts(IPrompts* prompts); // not owned; answers the former ones, 
 int CancelResult(unsigned buttons);
 int DefaultResult(unsigned buttons);
 
-// A message that its user may stop: an answer given with "Do not ask again." ticked is stored under the key and returned
-// from then on without a question. Cancel is never stored.
-int DontAskMessageDlg(const std::string& text, MessageType type, unsigned buttons, const std::string& askKey);
-int DontAskMessageDlgPos(const std::string& text, MessageType type, unsigned buttons, const std::string& askKey, int top,
-                         int left);
+// A message that its user may stop: an answer given with "Do not ask again." ticked is stored under
+// the key and returned from then on without a question. Cancel is never stored.
+int DontAskMessageDlg(const std::string& text, MessageType type, unsigned buttons,
+                      const std::string& askKey);
+int DontAskMessageDlgPos(const std::string& text, MessageType type, unsigned buttons,
+                         const std::string& askKey, int top, int left);

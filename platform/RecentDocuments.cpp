@@ -15,8 +15,10 @@ std::string FolderOf(const std::string& path) {
 
 RecentItem ItemFor(const std::string& path) {
     RecentItem item{path.substr(path.find_last_of("/\\") + 1), path, "", false};
-    for (const char c : path) item.description += c == '/' || c == '\\' ? std::string(kArrow) : std::string(1, c);
-    if (item.description.starts_with(kArrow)) item.description.erase(0, kArrow.size()); // the root needs no arrow
+    for (const char c : path)
+        item.description += c == '/' || c == '\\' ? std::string(kArrow) : std::string(1, c);
+    if (item.description.starts_with(kArrow))
+        item.description.erase(0, kArrow.size()); // the root needs no arrow
     return item;
 }
 
@@ -24,7 +26,8 @@ RecentItem ItemFor(const std::string& path) {
 
 void RecentList::PutOnTop(const std::string& path) {
     if (path.empty()) return;
-    auto found = std::find_if(items.begin(), items.end(), [&](const RecentItem& i) { return SameText(i.hint, path); });
+    auto found = std::find_if(items.begin(), items.end(),
+                              [&](const RecentItem& i) { return SameText(i.hint, path); });
     if (found == items.end()) found = items.insert(items.end(), ItemFor(path));
     std::rotate(items.begin(), found, found + 1);
     Changed.Fire();
@@ -43,7 +46,8 @@ void RecentList::Clear() {
 
 void RecentList::Load(const IniFile& file, const std::string& section) {
     items.clear();
-    const int count = std::min<int>(file.ReadInteger(section, "Count"), static_cast<int>(file.ReadSection(section).size()));
+    const int count = std::min<int>(file.ReadInteger(section, "Count"),
+                                    static_cast<int>(file.ReadSection(section).size()));
     for (int i = 0; i < count; ++i) {
         const std::string path = file.ReadString(section, std::to_string(i));
         if (path.empty()) continue;

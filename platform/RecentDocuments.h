@@ -4,8 +4,9 @@
 #include <string>
 #include <vector>
 
-// One entry of the lists "recent documents", "recent folders" and "current folder". Two entries are the same when their
-// paths differ in case only. Paths and texts are UTF-8, as the disk and the galleries have them.
+// One entry of the lists "recent documents", "recent folders" and "current folder". Two entries are
+// the same when their paths differ in case only. Paths and texts are UTF-8, as the disk and the
+// galleries have them.
 struct RecentItem {
     std::string caption;     // the name without its path
     std::string hint;        // the whole path
@@ -27,7 +28,8 @@ private:
     std::vector<RecentItem> items;
 };
 
-// Keeps the three lists of the page "Open" in step. The galleries show them and listen to their changes.
+// Keeps the three lists of the page "Open" in step. The galleries show them and listen to their
+// changes.
 class TRecentDocumentsController {
 public:
     RecentList RecentDocuments, RecentPaths, CurrentFolder;

@@ -30,5 +30,6 @@ void RecentFileList::Remove(const std::string& file) {
 void RecentFileList::Write(std::vector<std::string> files) {
     files.resize(length);
     IniFile::Batch batch(settings);
-    for (int i = 0; i < length; ++i) settings.WriteString(section, prefix + std::to_string(i + 1), files[i]);
+    for (int i = 0; i < length; ++i)
+        settings.WriteString(section, prefix + std::to_string(i + 1), files[i]);
 }

@@ -1,4 +1,5 @@
 #pragma once
 
-// Takes over how the user's region writes dates and times; programs call it once, right after their start.
+// Takes over how the user's region writes dates and times; programs call it once, right after their
+// start.
 void AdoptSystemRegion();

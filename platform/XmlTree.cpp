@@ -15,7 +15,8 @@ QString FromUtf8(std::string_view text) {
 
 void Write(QXmlStreamWriter& writer, const XmlElement& element) {
     writer.writeStartElement(FromUtf8(element.name));
-    for (const auto& [name, value] : element.attributes) writer.writeAttribute(FromUtf8(name), FromUtf8(value));
+    for (const auto& [name, value] : element.attributes)
+        writer.writeAttribute(FromUtf8(name), FromUtf8(value));
     if (!element.text.empty()) writer.writeCharacters(FromUtf8(element.text));
     for (const auto& child : element.children) Write(writer, *child);
     writer.writeEndElement();
@@ -24,7 +25,8 @@ void Write(QXmlStreamWriter& writer, const XmlElement& element) {
 } // namespace
 
 const XmlElement* XmlElement::Find(std::string_view child) const {
-    const auto found = std::find_if(children.begin(), children.end(), [&](const auto& c) { return c->name == child; });
+    const auto found = std::find_if(children.begin(), children.end(),
+                                    [&](const auto& c) { return c->name == child; });
     return found == children.end() ? nullptr : found->get();
 }
 
@@ -47,7 +49,8 @@ std::string XmlElement::Attribute(std::string_view attribute) const {
 }
 
 XmlElement& XmlElement::Add(std::string child, std::string childText) {
-    return *children.emplace_back(std::make_unique<XmlElement>(std::move(child), std::move(childText)));
+    return *children.emplace_back(
+        std::make_unique<XmlElement>(std::move(child), std::move(childText)));
 }
 
 void XmlElement::SetAttribute(std::string_view attribute, std::string value) {
@@ -66,7 +69,9 @@ std::unique_ptr<XmlElement> ParseXml(std::string_view document) {
     while (!reader.atEnd()) {
         reader.readNext();
         if (reader.isStartElement()) {
-            if (open.size() >= kDeepest) throw XmlError("Line " + std::to_string(reader.lineNumber()) + ": nested too deeply");
+            if (open.size() >= kDeepest)
+                throw XmlError("Line " + std::to_string(reader.lineNumber()) +
+                               ": nested too deeply");
             const std::string name = reader.qualifiedName().toString().toStdString();
             if (!root) root = std::make_unique<XmlElement>(name);
             XmlElement& element = open.empty() ? *root : open.back()->Add(name);
@@ -81,7 +86,8 @@ std::unique_ptr<XmlElement> ParseXml(std::string_view document) {
         }
     }
     if (reader.hasError())
-        throw XmlError("Line " + std::to_string(reader.lineNumber()) + ": " + reader.errorString().toStdString());
+        throw XmlError("Line " + std::to_string(reader.lineNumber()) + ": " +
+                       reader.errorString().toStdString());
     return root;
 }
 

@@ -2,8 +2,9 @@
 #include "SuiteApplication.h"
 
 int main(int argc, char** argv) {
-    SuiteApplication application(argc, argv,
-                                 {.name = "Ostrel", .title = "Ostrel 10", .settingsFile = "ostrel10.ini", .icon = "ostrel"});
+    SuiteApplication application(
+        argc, argv,
+        {.name = "Ostrel", .title = "Ostrel 10", .settingsFile = "ostrel10.ini", .icon = "ostrel"});
     ostrel::TfrmSplashMain splash;
     splash.onFadedOut = [] { QApplication::exit(); };
     splash.show();

@@ -1,4 +1,5 @@
-// For when the main program's ribbon has become unusable: it starts the next time with its built-in layout.
+// For when the main program's ribbon has become unusable: it starts the next time with its built-in
+// layout.
 #include "Errors.h"
 #include "Folders.h"
 #include <iostream>
@@ -6,7 +7,8 @@
 int main() {
     try {
         for (const char* section : {"Ribbon", "Toolbar"})
-            if (Settings().Exists()) Settings().DeleteTree(section); // what can't be deleted is passed over
+            if (Settings().Exists())
+                Settings().DeleteTree(section); // what can't be deleted is passed over
     } catch (const TPonError& error) {
         std::cout << error.ClassName() << ": " << error.Message << '\n';
     } catch (const std::exception& error) { std::cout << "Exception: " << error.what() << '\n'; }

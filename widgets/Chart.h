@@ -5,7 +5,11 @@
 #include <QWidget>
 
 struct ChartSeries {
-    enum class Kind { Line, Points, Bars }; // bars stand side by side, each in its own colour, and are named by the legend
+    enum class Kind {
+        Line,
+        Points,
+        Bars
+    }; // bars stand side by side, each in its own colour, and are named by the legend
     enum class Mark { None, Circle, Square, Triangle };
 
     Kind kind = Kind::Line;
@@ -40,7 +44,8 @@ struct ChartContent {
 
     ChartSeries& Add(ChartSeries one) { return series.emplace_back(std::move(one)); }
     void Paint(QPainter& painter, const QRectF& area) const;
-    QImage ToImage(int width, int height, double density = 1) const; // density: pixels for each of its points, for print
+    QImage ToImage(int width, int height,
+                   double density = 1) const; // density: pixels for each of its points, for print
 };
 
 // A chart in a window. Change its content, then call update().

@@ -10,7 +10,9 @@ enum State { Normal, Minimized, Maximized };
 } // namespace
 
 void SaveFormPosition(const QWidget& window, const std::string& section) {
-    const State state = window.isMinimized() ? Minimized : window.isMaximized() ? Maximized : Normal;
+    const State state = window.isMinimized()   ? Minimized
+                        : window.isMaximized() ? Maximized
+                                               : Normal;
     IniFile& settings = ProgramSettings();
     IniFile::Batch batch(settings);
     settings.WriteInteger(section, "State", state);
@@ -24,13 +26,16 @@ void SaveFormPosition(const QWidget& window, const std::string& section) {
 
 void LoadFormPosition(QWidget& window, const std::string& section, FirstSize first) {
     const IniFile& settings = ProgramSettings();
-    const int state = settings.ReadInteger(section, "State", first == FirstSize::Maximized ? Maximized : Normal);
+    const int state =
+        settings.ReadInteger(section, "State", first == FirstSize::Maximized ? Maximized : Normal);
     if (state == Maximized) window.setWindowState(Qt::WindowMaximized);
     if (state == Minimized) window.setWindowState(Qt::WindowMinimized);
     if (state != Normal) return;
     const QRect made = window.geometry();
-    QRect place(settings.ReadInteger(section, "X", made.x()), settings.ReadInteger(section, "Y", made.y()),
-                settings.ReadInteger(section, "W", made.width()), settings.ReadInteger(section, "H", made.height()));
+    QRect place(settings.ReadInteger(section, "X", made.x()),
+                settings.ReadInteger(section, "Y", made.y()),
+                settings.ReadInteger(section, "W", made.width()),
+                settings.ReadInteger(section, "H", made.height()));
     const bool neverPlaced = place == made && !window.testAttribute(Qt::WA_Moved);
     if (neverPlaced) place.moveCenter(window.screen()->availableGeometry().center());
     PlaceOnDesktop(window, place);

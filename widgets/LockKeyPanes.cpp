@@ -11,7 +11,9 @@ struct Lock {
     Qt::Key key;
     quint32 modifier; // the window system's; it has none for Scroll Lock
 };
-constexpr Lock kLocks[] = {{"CAP", Qt::Key_CapsLock, 0x02}, {"NUM", Qt::Key_NumLock, 0x10}, {"SCRL", Qt::Key_ScrollLock, 0}};
+constexpr Lock kLocks[] = {{"CAP", Qt::Key_CapsLock, 0x02},
+                           {"NUM", Qt::Key_NumLock, 0x10},
+                           {"SCRL", Qt::Key_ScrollLock, 0}};
 
 } // namespace
 

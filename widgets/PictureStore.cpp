@@ -27,7 +27,8 @@ class ToneIcon : public QIconEngine {
 public:
     ToneIcon(QString name, const IconTones& tones) : name(std::move(name)), tones(tones) {}
 
-    void paint(QPainter* painter, const QRect& rect, QIcon::Mode mode, QIcon::State state) override {
+    void paint(QPainter* painter, const QRect& rect, QIcon::Mode mode,
+               QIcon::State state) override {
         const qreal ratio = painter->device()->devicePixelRatioF();
         painter->drawPixmap(rect, scaledPixmap(rect.size() * ratio, mode, state, ratio));
     }
@@ -50,7 +51,8 @@ public:
         if (!file.open(QIODevice::ReadOnly)) return {};
         QByteArray drawing = file.readAll();
         drawing.replace(kInk, tones.ink.name().toLatin1());
-        drawing.replace(kAccent, (mode == QIcon::Disabled ? tones.ink : tones.accent).name().toLatin1());
+        drawing.replace(kAccent,
+                        (mode == QIcon::Disabled ? tones.ink : tones.accent).name().toLatin1());
         drawing.replace(kSoft, tones.soft.name().toLatin1());
 
         pixmap = QPixmap(size);

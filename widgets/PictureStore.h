@@ -12,8 +12,10 @@ struct IconTones {
     bool operator==(const IconTones&) const = default;
 };
 
-constexpr IconTones kPlainTones{QColor(0x3f, 0x4d, 0x5a), QColor(0x17, 0x8f, 0x58), QColor(0xda, 0xe6, 0xe2)};
+constexpr IconTones kPlainTones{QColor(0x3f, 0x4d, 0x5a), QColor(0x17, 0x8f, 0x58),
+                                QColor(0xda, 0xe6, 0xe2)};
 
-// The icon of that name (resources/icons/NAME.svg), sharp at every size; an empty icon when there is none.
+// The icon of that name (resources/icons/NAME.svg), sharp at every size; an empty icon when there
+// is none.
 QIcon Picture(const QString& name, const IconTones& tones = kPlainTones);
 bool HasPicture(const QString& name);

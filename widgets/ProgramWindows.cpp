@@ -24,16 +24,17 @@ ProgramWindows::ProgramWindows(QWidget* mainWindow) : impl(std::make_unique<Impl
     TErrorMemoWnd::SetOwner(mainWindow);
     SetBeep([] { QApplication::beep(); });
 
-    impl->formerSink = SetActivityLogSink([this](const std::string& category, const std::string& text) {
-        const auto add = [this, category, text] {
-            ActivityLog().show();
-            ActivityLog().AddErr(category, text);
-        };
-        if (QThread::currentThread() == impl->thread.thread())
-            add();
-        else
-            QMetaObject::invokeMethod(&impl->thread, add, Qt::QueuedConnection);
-    });
+    impl->formerSink =
+        SetActivityLogSink([this](const std::string& category, const std::string& text) {
+            const auto add = [this, category, text] {
+                ActivityLog().show();
+                ActivityLog().AddErr(category, text);
+            };
+            if (QThread::currentThread() == impl->thread.thread())
+                add();
+            else
+                QMetaObject::invokeMethod(&impl->thread, add, Qt::QueuedConnection);
+        });
     SetExceptionWindow([this](const TPontaraException& exception, TExceptionLevel level) {
         if (std::exchange(impl->showingException, true)) return;
         bool leave = false;

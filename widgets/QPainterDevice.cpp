@@ -32,8 +32,8 @@ QPainter::CompositionMode Mode(RasterOp operation) {
 } // namespace
 
 QPainterDevice::QPainterDevice(QPainter& painter)
-    : painter(painter), antialiased(painter.testRenderHint(QPainter::Antialiasing)), softened(antialiased), qfont(painter.font()),
-      metrics(qfont) {}
+    : painter(painter), antialiased(painter.testRenderHint(QPainter::Antialiasing)),
+      softened(antialiased), qfont(painter.font()), metrics(qfont) {}
 
 void QPainterDevice::UseOperation(RasterOp operation) {
     if (operation == operationInUse) return;
@@ -56,7 +56,8 @@ void QPainterDevice::UsePenAndBrush() {
                                    : pen.style == PenStyle::Dash ? Qt::DashLine
                                                                  : Qt::SolidLine;
         QColor colour = ToColor(pen.colour);
-        if (fading && pen.cover < 1) colour.setAlphaF(std::pow(pen.cover, 0.6f)); // stronger than true, to stay legible
+        if (fading && pen.cover < 1)
+            colour.setAlphaF(std::pow(pen.cover, 0.6f)); // stronger than true, to stay legible
         painter.setPen(QPen(colour, std::max(pen.width, 1), style, Qt::RoundCap, Qt::RoundJoin));
         penIsStale = false;
     }
@@ -67,14 +68,17 @@ void QPainterDevice::UsePenAndBrush() {
     UseOperation(pen.operation);
 }
 
-// Smoothed lines of odd width are sharp when they run through the middle of the pixels, not along their edges.
+// Smoothed lines of odd width are sharp when they run through the middle of the pixels, not along
+// their edges.
 bool QPainterDevice::LinesNeedCentring() const {
-    return antialiased && operationInUse == RasterOp::Copy && Pen().style != PenStyle::Clear && std::max(Pen().width, 1) % 2 == 1;
+    return antialiased && operationInUse == RasterOp::Copy && Pen().style != PenStyle::Clear &&
+           std::max(Pen().width, 1) % 2 == 1;
 }
 
 std::span<const QPointF> QPainterDevice::Centred(std::span<const DevicePoint> points) {
     centredPoints.clear();
-    for (const DevicePoint& point : points) centredPoints.emplace_back(point.x + 0.5, point.y + 0.5);
+    for (const DevicePoint& point : points)
+        centredPoints.emplace_back(point.x + 0.5, point.y + 0.5);
     return centredPoints;
 }
 
@@ -82,7 +86,8 @@ void QPainterDevice::Polyline(std::span<const DevicePoint> points) {
     UsePenAndBrush();
     Soften(true);
     const int count = static_cast<int>(points.size());
-    LinesNeedCentring() ? painter.drawPolyline(Centred(points).data(), count) : painter.drawPolyline(AsQPoints(points), count);
+    LinesNeedCentring() ? painter.drawPolyline(Centred(points).data(), count)
+                        : painter.drawPolyline(AsQPoints(points), count);
 }
 
 void QPainterDevice::Polygon(std::span<const DevicePoint> points) {
@@ -90,7 +95,8 @@ void QPainterDevice::Polygon(std::span<const DevicePoint> points) {
     const int count = static_cast<int>(points.size());
     // Surfaces come as triangles. Softened edges would leave a seam between two of them.
     Soften(count != 3 || Pen().style != PenStyle::Clear);
-    LinesNeedCentring() ? painter.drawPolygon(Centred(points).data(), count) : painter.drawPolygon(AsQPoints(points), count);
+    LinesNeedCentring() ? painter.drawPolygon(Centred(points).data(), count)
+                        : painter.drawPolygon(AsQPoints(points), count);
 }
 
 void QPainterDevice::Bezier(const std::array<DevicePoint, 4>& points) {
@@ -107,7 +113,8 @@ void QPainterDevice::Ellipse(const DeviceRect& box) {
     UsePenAndBrush();
     Soften(true);
     const QRect rect = AsQRect(box);
-    LinesNeedCentring() ? painter.drawEllipse(QRectF(rect).translated(0.5, 0.5)) : painter.drawEllipse(rect);
+    LinesNeedCentring() ? painter.drawEllipse(QRectF(rect).translated(0.5, 0.5))
+                        : painter.drawEllipse(rect);
 }
 
 void QPainterDevice::Pixel(DevicePoint point, Colour colour) {
@@ -184,8 +191,11 @@ bool QPainterDevice::TextAsLine(DevicePoint anchor, int characters) {
     penIsStale = true;
     Soften(true);
     const double length = characters * qfont.pixelSize() * 0.5, angle = Font().angle * M_PI / 180;
-    const double before = Look().across == TextAcross::Left ? 0 : Look().across == TextAcross::Right ? length : length / 2;
-    const QPointF along(std::cos(angle), -std::sin(angle)), start = QPointF(anchor.x, anchor.y) - before * along;
+    const double before = Look().across == TextAcross::Left    ? 0
+                          : Look().across == TextAcross::Right ? length
+                                                               : length / 2;
+    const QPointF along(std::cos(angle), -std::sin(angle)),
+        start = QPointF(anchor.x, anchor.y) - before * along;
     painter.drawLine(start, start + length * along);
     return true;
 }
@@ -200,7 +210,7 @@ void QPainterDevice::ResetClip() {
 
 void QPainterDevice::StretchPicture(const DeviceRect& target, const PictureView& picture) {
     UseOperation(RasterOp::Copy);
-    const QImage image(reinterpret_cast<const uchar*>(picture.pixels), picture.width, picture.height, picture.bytesPerLine,
-                       QImage::Format_RGB32);
+    const QImage image(reinterpret_cast<const uchar*>(picture.pixels), picture.width,
+                       picture.height, picture.bytesPerLine, QImage::Format_RGB32);
     painter.drawImage(AsQRect(target), image);
 }

@@ -6,12 +6,14 @@
 #include <vector>
 
 // Draws on whatever a QPainter paints: a picture, a printer's page, a window.
-// Figures follow the painter's antialiasing, except those of a raster operation: they need plain pixels, on a picture
-// of format RGB32, to restore what they drew over.
+// Figures follow the painter's antialiasing, except those of a raster operation: they need plain
+// pixels, on a picture of format RGB32, to restore what they drew over.
 class QPainterDevice : public PaintDevice {
 public:
     explicit QPainterDevice(QPainter& painter);
-    void FadeFineLines() { fading = antialiased; } // so that the markings of a distant street do not drown it
+    void FadeFineLines() {
+        fading = antialiased;
+    } // so that the markings of a distant street do not drown it
 
     void Polyline(std::span<const DevicePoint> points) override;
     void Polygon(std::span<const DevicePoint> points) override;
@@ -29,7 +31,9 @@ public:
     void ResetClip() override;
     void StretchPicture(const DeviceRect& target, const PictureView& picture) override;
 
-    static QColor ToColor(Colour colour) { return QColor(colour & 0xFF, colour >> 8 & 0xFF, colour >> 16 & 0xFF); }
+    static QColor ToColor(Colour colour) {
+        return QColor(colour & 0xFF, colour >> 8 & 0xFF, colour >> 16 & 0xFF);
+    }
 
 protected:
     void PenChanged() override { penIsStale = true; }

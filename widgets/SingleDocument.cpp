@@ -33,7 +33,8 @@ FilePrompt SingleDocument::InDocumentsFolder(FilePrompt prompt) const {
 
 bool SingleDocument::SaveModified() {
     if (!document.IsChanged()) return true;
-    const int answer = Prompts().Message({Filled(texts.saveQuestion, Title()), mtConfirmation, mbYes | mbNo | mbCancel});
+    const int answer = Prompts().Message(
+        {Filled(texts.saveQuestion, Title()), mtConfirmation, mbYes | mbNo | mbCancel});
     return answer == mrYes ? Save() : answer == mrNo;
 }
 

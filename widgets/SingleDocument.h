@@ -4,8 +4,9 @@
 #include "RecentFileList.h"
 #include <QStringList>
 
-// The one document of a program. New, Open and Save answer false when the user cancelled or when they failed and have
-// said why; an exception of theirs is shown for them. In both cases the document must be as it was before.
+// The one document of a program. New, Open and Save answer false when the user cancelled or when
+// they failed and have said why; an exception of theirs is shown for them. In both cases the
+// document must be as it was before.
 class IDocument {
 public:
     virtual ~IDocument() = default;
@@ -13,19 +14,23 @@ public:
     virtual bool OpenDocument(const std::filesystem::path& file) = 0;
     virtual bool SaveDocument(const std::filesystem::path& file) = 0; // clears the changed mark
     virtual bool IsChanged() const = 0;
-    virtual std::filesystem::path NameToOffer(const std::filesystem::path& file) const { return file.filename(); } // by Save As
+    virtual std::filesystem::path NameToOffer(const std::filesystem::path& file) const {
+        return file.filename();
+    } // by Save As
 };
 
 // The program's own words. Texts are UTF-8.
 struct DocumentTexts {
     std::string untitled = "Untitled";
-    std::string saveQuestion = "Save changes to %1?"; // %1: the title. Answered by Yes, No or Cancel
-    std::string missingFile = "%1 was not found.";    // %1: the path
-    FilePrompt open, save;                            // their folder serves while the document has no file
+    std::string saveQuestion =
+        "Save changes to %1?";                     // %1: the title. Answered by Yes, No or Cancel
+    std::string missingFile = "%1 was not found."; // %1: the path
+    FilePrompt open, save; // their folder serves while the document has no file
 };
 
-// The file commands of a program with one document. Whatever replaces the document first offers to save it, and a
-// cancelled or failed save keeps it. The name changes only after the command has succeeded. All answer whether they did.
+// The file commands of a program with one document. Whatever replaces the document first offers to
+// save it, and a cancelled or failed save keeps it. The name changes only after the command has
+// succeeded. All answer whether they did.
 class SingleDocument {
 public:
     SingleDocument(IDocument& document, DocumentTexts texts, RecentFileList recent);

@@ -3,10 +3,12 @@
 #include <QHBoxLayout>
 
 StatusPanel::StatusPanel(const RibbonScheme& scheme, QWidget* parent)
-    : QFrame(parent), Status(new QLabel), pnlWarning(new QLabel), XCoord(new QLabel), YCoord(new QLabel) {
+    : QFrame(parent), Status(new QLabel), pnlWarning(new QLabel), XCoord(new QLabel),
+      YCoord(new QLabel) {
     setObjectName("BottomPanel");
     setFixedHeight(24);
-    setStyleSheet(QString("#BottomPanel{background:%1;border-top:1px solid %2}").arg(scheme.page.name(), scheme.line.name()));
+    setStyleSheet(QString("#BottomPanel{background:%1;border-top:1px solid %2}")
+                      .arg(scheme.page.name(), scheme.line.name()));
     auto* row = new QHBoxLayout(this);
     row->setContentsMargins(10, 1, 10, 0);
     row->setSpacing(8);
@@ -39,6 +41,7 @@ void StatusPanel::Show(QLabel& label, const QString& text, const QColor& colour)
 }
 
 bool StatusPanel::eventFilter(QObject* watched, QEvent* event) {
-    if (watched == pnlWarning && event->type() == QEvent::MouseButtonDblClick) Q_EMIT WarningDoubleClicked();
+    if (watched == pnlWarning && event->type() == QEvent::MouseButtonDblClick)
+        Q_EMIT WarningDoubleClicked();
     return QFrame::eventFilter(watched, event);
 }

@@ -3,7 +3,8 @@
 #include <QFrame>
 #include <QLabel>
 
-// The strip at the foot of a main window: a message on the left, a warning, two coordinates on the right.
+// The strip at the foot of a main window: a message on the left, a warning, two coordinates on the
+// right.
 class StatusPanel : public QFrame {
     Q_OBJECT
 public:

@@ -22,7 +22,8 @@ IniFile& ProgramSettings() {
     return Settings(ThisProgram().settingsFile);
 }
 
-SuiteApplication::SuiteApplication(int& argc, char** argv, ProgramIdentity program) : QApplication(argc, argv) {
+SuiteApplication::SuiteApplication(int& argc, char** argv, ProgramIdentity program)
+    : QApplication(argc, argv) {
     SetThisProgram(std::move(program));
     setApplicationDisplayName("");
     setApplicationName(QString::fromStdString(ThisProgram().title));

@@ -6,8 +6,8 @@ class IniFile;
 
 // What tells one of the suite's programs from another in the windows that they share.
 struct ProgramIdentity {
-    std::string name = "Pontara";               // in sentences: "Exit Pontara"
-    std::string title = "Pontara 10";           // of message boxes, and the creator of its documents
+    std::string name = "Pontara";     // in sentences: "Exit Pontara"
+    std::string title = "Pontara 10"; // of message boxes, and the creator of its documents
     std::string settingsFile = "pontara10.ini"; // where its windows keep their places
     std::string icon = "pontara";               // in resources/icons
 };
@@ -15,8 +15,9 @@ const ProgramIdentity& ThisProgram(); // the main program's until a SuiteApplica
 void SetThisProgram(ProgramIdentity program);
 IniFile& ProgramSettings();
 
-// The application object of every program with windows: it takes on the system's region and the suite's look, and lets no
-// exception pass through the event loop. Commands guard themselves; this is the net below them.
+// The application object of every program with windows: it takes on the system's region and the
+// suite's look, and lets no exception pass through the event loop. Commands guard themselves; this
+// is the net below them.
 class SuiteApplication : public QApplication {
 public:
     SuiteApplication(int& argc, char** argv, ProgramIdentity program);

@@ -75,7 +75,8 @@ QCursor SuiteCursor(int number) {
     picture.fill(Qt::transparent);
     QPainter painter(&picture);
     painter.setRenderHint(QPainter::Antialiasing);
-    for (const auto& [colour, width] : {std::pair{Qt::white, 4.5}, {Qt::black, 1.6}}) // seen on any ground
+    for (const auto& [colour, width] :
+         {std::pair{Qt::white, 4.5}, {Qt::black, 1.6}}) // seen on any ground
         painter.strokePath(shape, QPen(colour, width, Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin));
     painter.end();
     return QCursor(picture, 15, number == crLocation ? 28 : 15);

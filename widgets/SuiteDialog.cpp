@@ -12,7 +12,8 @@ SuiteDialog::SuiteDialog(QWidget* owner, const QString& title) : QDialog(owner) 
 void SuiteDialog::setVisible(bool visible) {
     if (visible)
         for (QPushButton* button : findChildren<QPushButton*>())
-            if (!qobject_cast<QDialogButtonBox*>(button->parentWidget())) button->setAutoDefault(false);
+            if (!qobject_cast<QDialogButtonBox*>(button->parentWidget()))
+                button->setAutoDefault(false);
     QDialog::setVisible(visible);
 }
 
@@ -26,10 +27,12 @@ QDialogButtonBox* SuiteDialog::OkCancelButtons(const QString& ok, const QString&
     return buttons;
 }
 
-QPushButton* SuiteDialog::CommandButton(const QString& caption, const QString& tip, std::function<void()> command) {
+QPushButton* SuiteDialog::CommandButton(const QString& caption, const QString& tip,
+                                        std::function<void()> command) {
     auto* button = new QPushButton(caption, this);
     button->setToolTip(tip);
     button->setAutoDefault(false);
-    connect(button, &QPushButton::clicked, this, [command = std::move(command)] { Guarded(command); });
+    connect(button, &QPushButton::clicked, this,
+            [command = std::move(command)] { Guarded(command); });
     return button;
 }

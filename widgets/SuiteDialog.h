@@ -7,8 +7,9 @@ class QPushButton;
 
 // The base of every dialog of the suite.
 //
-// Enter presses the default button, whichever other button was clicked last; only a button of the closing row takes
-// Enter while it has the focus. Layouts get the suite's margins and spacing from its style: set none of your own.
+// Enter presses the default button, whichever other button was clicked last; only a button of the
+// closing row takes Enter while it has the focus. Layouts get the suite's margins and spacing from
+// its style: set none of your own.
 //
 //     auto* rows = new QVBoxLayout(this);
 //     rows->addWidget(...);
@@ -21,11 +22,12 @@ public:
     void setVisible(bool visible) override;
 
 protected:
-    // The closing row: the first button is the default and calls accept(), the second reject(). An empty caption leaves
-    // its button out. To check the entries first, override accept().
+    // The closing row: the first button is the default and calls accept(), the second reject(). An
+    // empty caption leaves its button out. To check the entries first, override accept().
     QDialogButtonBox* OkCancelButtons(const QString& ok = "&OK", const QString& cancel = "&Cancel");
     // A button for the caller's layout. Its command runs guarded.
-    QPushButton* CommandButton(const QString& caption, const QString& tip, std::function<void()> command);
+    QPushButton* CommandButton(const QString& caption, const QString& tip,
+                               std::function<void()> command);
 
     QPushButton *okButton = nullptr, *cancelButton = nullptr; // of OkCancelButtons
 };

@@ -11,18 +11,24 @@ namespace {
 class SuiteLook : public QProxyStyle {
 public:
     SuiteLook() : QProxyStyle("Fusion") {}
-    int styleHint(StyleHint hint, const QStyleOption* option, const QWidget* widget, QStyleHintReturn* result) const override {
-        constexpr int kTooltipPause = 800;                                     // milliseconds
-        if (hint == SH_DialogButtonLayout) return QDialogButtonBox::WinLayout; // OK before Cancel on every desktop
-        return hint == SH_ToolTip_WakeUpDelay ? kTooltipPause : QProxyStyle::styleHint(hint, option, widget, result);
+    int styleHint(StyleHint hint, const QStyleOption* option, const QWidget* widget,
+                  QStyleHintReturn* result) const override {
+        constexpr int kTooltipPause = 800; // milliseconds
+        if (hint == SH_DialogButtonLayout)
+            return QDialogButtonBox::WinLayout; // OK before Cancel on every desktop
+        return hint == SH_ToolTip_WakeUpDelay
+                   ? kTooltipPause
+                   : QProxyStyle::styleHint(hint, option, widget, result);
     }
-    int pixelMetric(PixelMetric metric, const QStyleOption* option, const QWidget* widget) const override {
+    int pixelMetric(PixelMetric metric, const QStyleOption* option,
+                    const QWidget* widget) const override {
         constexpr int kWindowMargin = 14, kInnerMargin = 10, kSpacing = 8;
         switch (metric) {
         case PM_LayoutLeftMargin:
         case PM_LayoutTopMargin:
         case PM_LayoutRightMargin:
-        case PM_LayoutBottomMargin: return widget && widget->isWindow() ? kWindowMargin : kInnerMargin;
+        case PM_LayoutBottomMargin:
+            return widget && widget->isWindow() ? kWindowMargin : kInnerMargin;
         case PM_LayoutHorizontalSpacing:
         case PM_LayoutVerticalSpacing: return kSpacing;
         default: return QProxyStyle::pixelMetric(metric, option, widget);
@@ -43,20 +49,22 @@ void ApplySuiteStyle(QApplication& application) {
     QPalette palette = QApplication::palette();
     palette.setColor(QPalette::Window, scheme.page);
     for (const QPalette::ColorGroup group : {QPalette::Active, QPalette::Inactive})
-        for (const QPalette::ColorRole role : {QPalette::WindowText, QPalette::Text, QPalette::ButtonText})
+        for (const QPalette::ColorRole role :
+             {QPalette::WindowText, QPalette::Text, QPalette::ButtonText})
             palette.setColor(group, role, scheme.text);
     palette.setColor(QPalette::Highlight, scheme.icons.accent);
     palette.setColor(QPalette::HighlightedText, Qt::white);
     QApplication::setPalette(palette);
-    application.setStyleSheet(QString("QDialogButtonBox{dialogbuttonbox-buttons-have-icons:0}"
-                                      "QToolTip{background:#e6f7f7;color:%1;border:1px solid %2;padding:4px 6px}"
-                                      "QMenu{background:white;border:1px solid %2;padding:3px}"
-                                      "QMenu::item{padding:5px 26px 5px 8px;color:%1}"
-                                      "QMenu::item:selected{background:%3}"
-                                      "QMenu::item:disabled{color:%4}"
-                                      "QMenu::icon{padding-left:6px}"
-                                      "QMenu::icon:checked{background:%5;border:1px solid %6;border-radius:2px}"
-                                      "QMenu::separator{height:1px;background:%2;margin:4px 8px}")
-                                  .arg(scheme.text.name(), scheme.line.darker(112).name(), scheme.hover.name(),
-                                       scheme.muted.lighter(140).name(), scheme.down.name(), scheme.downLine.name()));
+    application.setStyleSheet(
+        QString("QDialogButtonBox{dialogbuttonbox-buttons-have-icons:0}"
+                "QToolTip{background:#e6f7f7;color:%1;border:1px solid %2;padding:4px 6px}"
+                "QMenu{background:white;border:1px solid %2;padding:3px}"
+                "QMenu::item{padding:5px 26px 5px 8px;color:%1}"
+                "QMenu::item:selected{background:%3}"
+                "QMenu::item:disabled{color:%4}"
+                "QMenu::icon{padding-left:6px}"
+                "QMenu::icon:checked{background:%5;border:1px solid %6;border-radius:2px}"
+                "QMenu::separator{height:1px;background:%2;margin:4px 8px}")
+            .arg(scheme.text.name(), scheme.line.darker(112).name(), scheme.hover.name(),
+                 scheme.muted.lighter(140).name(), scheme.down.name(), scheme.downLine.name()));
 }

@@ -2,5 +2,6 @@
 
 class QApplication;
 
-// The look that the suite's programs share: font, margins and spacing, colours of menus and tooltips.
+// The look that the suite's programs share: font, margins and spacing, colours of menus and
+// tooltips.
 void ApplySuiteStyle(QApplication& application);

@@ -10,12 +10,13 @@
 using namespace std::chrono_literals;
 
 namespace {
-// The file may have been replaced between opening and locking it; then the lock lies on one that nobody sees any more.
+// The file may have been replaced between opening and locking it; then the lock lies on one that
+// nobody sees any more.
 bool StillNamed(int handle, const std::filesystem::path& file) {
     struct stat held {
     }, named{};
-    return ::fstat(handle, &held) == 0 && ::stat(file.c_str(), &named) == 0 && held.st_ino == named.st_ino &&
-           held.st_dev == named.st_dev;
+    return ::fstat(handle, &held) == 0 && ::stat(file.c_str(), &named) == 0 &&
+           held.st_ino == named.st_ino && held.st_dev == named.st_dev;
 }
 } // namespace
 
@@ -31,13 +32,15 @@ void FileLock::Release() {
     handle = -1;
 }
 
-bool FileLock::Take(const std::filesystem::path& file, bool create, std::chrono::milliseconds patience) {
+bool FileLock::Take(const std::filesystem::path& file, bool create,
+                    std::chrono::milliseconds patience) {
     Release();
     const auto deadline = std::chrono::steady_clock::now() + patience;
     for (;;) {
         handle = ::open(file.c_str(), O_RDWR | O_CLOEXEC | (create ? O_CREAT : 0), 0666);
         if (handle < 0) return false;
-        const bool locked = ::flock(handle, LOCK_EX | LOCK_NB) == 0 || errno == EOPNOTSUPP || errno == ENOLCK;
+        const bool locked =
+            ::flock(handle, LOCK_EX | LOCK_NB) == 0 || errno == EOPNOTSUPP || errno == ENOLCK;
         if (locked && StillNamed(handle, file)) return true;
         Release();
         if (!locked && std::chrono::steady_clock::now() >= deadline) return false;

@@ -2,9 +2,10 @@
 #include <chrono>
 #include <filesystem>
 
-// A hold on a file that nobody else gets meanwhile, neither another program nor another lock of this one. It ends with
-// its object or with the program, however that ends. Reading the file stays free. A file that is replaced (as every safe
-// save does) is a new file: take the lock again afterwards.
+// A hold on a file that nobody else gets meanwhile, neither another program nor another lock of
+// this one. It ends with its object or with the program, however that ends. Reading the file stays
+// free. A file that is replaced (as every safe save does) is a new file: take the lock again
+// afterwards.
 class FileLock {
 public:
     FileLock() = default;
@@ -15,7 +16,9 @@ public:
     // False when somebody holds the file or it can't be opened for writing; it is not created.
     bool TryLock(const std::filesystem::path& file) { return Take(file, false, {}); }
     // Waits for others to let go, and creates the file when it is missing.
-    bool WaitFor(const std::filesystem::path& file, std::chrono::milliseconds patience) { return Take(file, true, patience); }
+    bool WaitFor(const std::filesystem::path& file, std::chrono::milliseconds patience) {
+        return Take(file, true, patience);
+    }
     void Release();
 
     bool IsHeld() const { return handle >= 0; }

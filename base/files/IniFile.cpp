@@ -23,7 +23,8 @@ std::string Name(std::string_view name, bool isKey) {
     return out;
 }
 
-// A line end inside a value is kept as a vertical tab or a form feed, which no line-based reader trips over.
+// A line end inside a value is kept as a vertical tab or a form feed, which no line-based reader
+// trips over.
 std::string SwapCharacters(std::string_view text, std::string_view from, std::string_view to) {
     std::string out(text);
     for (char& c : out)
@@ -60,7 +61,8 @@ IniFile::Content IniFile::Parse(std::string_view text) {
             content.back().entries.push_back({"", std::string(line)});
         else
             content.back().entries.push_back(
-                {Trim(line.substr(0, equals)), SwapCharacters(line.substr(equals + 1), kStandIns, kLineEnds)});
+                {Trim(line.substr(0, equals)),
+                 SwapCharacters(line.substr(equals + 1), kStandIns, kLineEnds)});
     }
     return content;
 }
@@ -82,7 +84,8 @@ std::string IniFile::ToText(const Content& content) {
 
 const IniFile::Section* IniFile::Find(const Content& content, std::string_view section) {
     const std::string name = Name(section, false);
-    const auto found = std::find_if(content.begin() + 1, content.end(), [&](const Section& s) { return SameText(s.name, name); });
+    const auto found = std::find_if(content.begin() + 1, content.end(),
+                                    [&](const Section& s) { return SameText(s.name, name); });
     return found == content.end() ? nullptr : &*found;
 }
 
@@ -111,21 +114,25 @@ const IniFile::Entry* IniFile::Find(std::string_view section, std::string_view k
     const Section* found = Find(Current(), section);
     if (!found) return nullptr;
     const std::string name = Name(key, true);
-    const auto entry = std::find_if(found->entries.begin(), found->entries.end(),
-                                    [&](const Entry& e) { return !e.key.empty() && SameText(e.key, name); });
+    const auto entry =
+        std::find_if(found->entries.begin(), found->entries.end(),
+                     [&](const Entry& e) { return !e.key.empty() && SameText(e.key, name); });
     return entry == found->entries.end() ? nullptr : &*entry;
 }
 
-std::string IniFile::ReadString(std::string_view section, std::string_view key, std::string_view otherwise) const {
+std::string IniFile::ReadString(std::string_view section, std::string_view key,
+                                std::string_view otherwise) const {
     const Entry* entry = Find(section, key);
     return entry ? entry->value : std::string(otherwise);
 }
 
-int32_t IniFile::ReadInteger(std::string_view section, std::string_view key, int32_t otherwise) const {
+int32_t IniFile::ReadInteger(std::string_view section, std::string_view key,
+                             int32_t otherwise) const {
     const std::string text = Trim(ReadString(section, key));
     int32_t value = 0;
     const auto [end, problem] = std::from_chars(text.data(), text.data() + text.size(), value);
-    return !text.empty() && problem == std::errc() && end == text.data() + text.size() ? value : otherwise;
+    return !text.empty() && problem == std::errc() && end == text.data() + text.size() ? value
+                                                                                       : otherwise;
 }
 
 double IniFile::ReadFloat(std::string_view section, std::string_view key, double otherwise) const {
@@ -133,7 +140,8 @@ double IniFile::ReadFloat(std::string_view section, std::string_view key, double
     std::replace(text.begin(), text.end(), ',', '.');
     double value = 0;
     const auto [end, problem] = std::from_chars(text.data(), text.data() + text.size(), value);
-    return !text.empty() && problem == std::errc() && end == text.data() + text.size() ? value : otherwise;
+    return !text.empty() && problem == std::errc() && end == text.data() + text.size() ? value
+                                                                                       : otherwise;
 }
 
 bool IniFile::ReadBool(std::string_view section, std::string_view key, bool otherwise) const {
@@ -150,7 +158,8 @@ bool IniFile::SectionExists(std::string_view section) const {
 std::vector<std::string> IniFile::ReadSections() const {
     const Content& now = Current();
     std::vector<std::string> names;
-    for (auto section = now.begin() + 1; section != now.end(); ++section) names.push_back(section->name);
+    for (auto section = now.begin() + 1; section != now.end(); ++section)
+        names.push_back(section->name);
     return names;
 }
 
@@ -166,27 +175,34 @@ std::vector<std::string> IniFile::ReadSubkeys(std::string_view parent) const {
     const std::string prefix = parent.empty() ? "" : Name(parent, false) + "\\";
     std::vector<std::string> names;
     for (const std::string& section : ReadSections()) {
-        if (section.size() <= prefix.size() || !SameText(section.substr(0, prefix.size()), prefix)) continue;
-        const std::string child = section.substr(prefix.size(), section.find('\\', prefix.size()) - prefix.size());
-        if (std::none_of(names.begin(), names.end(), [&](const std::string& n) { return SameText(n, child); }))
+        if (section.size() <= prefix.size() || !SameText(section.substr(0, prefix.size()), prefix))
+            continue;
+        const std::string child =
+            section.substr(prefix.size(), section.find('\\', prefix.size()) - prefix.size());
+        if (std::none_of(names.begin(), names.end(),
+                         [&](const std::string& n) { return SameText(n, child); }))
             names.push_back(child);
     }
     return names;
 }
 
 bool IniFile::WriteString(std::string_view section, std::string_view key, std::string_view value) {
-    return Apply([section = Name(section, false), key = Name(key, true), value = std::string(value)](Content& c) {
+    return Apply([section = Name(section, false), key = Name(key, true),
+                  value = std::string(value)](Content& c) {
         Section* found = Find(c, section);
         if (!found) found = &c.emplace_back(Section{section, {}});
         auto& entries = found->entries;
-        const auto entry = std::find_if(entries.begin(), entries.end(), [&](const Entry& e) { return SameText(e.key, key); });
+        const auto entry = std::find_if(entries.begin(), entries.end(),
+                                        [&](const Entry& e) { return SameText(e.key, key); });
         if (entry != entries.end()) {
             entry->value = value;
             return;
         }
         // Before the empty lines that part this section from the next.
         auto place = entries.end();
-        while (place != entries.begin() && (place - 1)->key.empty() && Trim((place - 1)->value).empty()) --place;
+        while (place != entries.begin() && (place - 1)->key.empty() &&
+               Trim((place - 1)->value).empty())
+            --place;
         entries.insert(place, {key, value});
     });
 }
@@ -197,7 +213,9 @@ bool IniFile::WriteInteger(std::string_view section, std::string_view key, int32
 
 bool IniFile::WriteFloat(std::string_view section, std::string_view key, double value) {
     char text[40]; // the shortest text that reads back as the same number
-    return WriteString(section, key, std::string_view(text, std::to_chars(text, text + sizeof text, value).ptr - text));
+    return WriteString(
+        section, key,
+        std::string_view(text, std::to_chars(text, text + sizeof text, value).ptr - text));
 }
 
 bool IniFile::WriteBool(std::string_view section, std::string_view key, bool value) {
@@ -207,20 +225,24 @@ bool IniFile::WriteBool(std::string_view section, std::string_view key, bool val
 bool IniFile::DeleteKey(std::string_view section, std::string_view key) {
     return Apply([section = std::string(section), key = Name(key, true)](Content& c) {
         if (Section* found = Find(c, section))
-            std::erase_if(found->entries, [&](const Entry& e) { return !e.key.empty() && SameText(e.key, key); });
+            std::erase_if(found->entries,
+                          [&](const Entry& e) { return !e.key.empty() && SameText(e.key, key); });
     });
 }
 
 bool IniFile::EraseSection(std::string_view section) {
     return Apply([name = Name(section, false)](Content& c) {
-        c.erase(std::remove_if(c.begin() + 1, c.end(), [&](const Section& s) { return SameText(s.name, name); }), c.end());
+        c.erase(std::remove_if(c.begin() + 1, c.end(),
+                               [&](const Section& s) { return SameText(s.name, name); }),
+                c.end());
     });
 }
 
 bool IniFile::DeleteTree(std::string_view section) {
     return Apply([name = Name(section, false)](Content& c) {
         const auto below = [&](const Section& s) {
-            return SameText(s.name, name) || SameText(s.name.substr(0, name.size() + 1), name + "\\");
+            return SameText(s.name, name) ||
+                   SameText(s.name.substr(0, name.size() + 1), name + "\\");
         };
         c.erase(std::remove_if(c.begin() + 1, c.end(), below), c.end());
     });

@@ -6,11 +6,13 @@
 #include <string_view>
 #include <vector>
 
-// Settings in sections of keys and values. Names are compared without regard to case; a section may be called
-// "Back70:", a value may hold "[", "=" and line ends and be of any length. Texts are kept byte by byte.
+// Settings in sections of keys and values. Names are compared without regard to case; a section may
+// be called "Back70:", a value may hold "[", "=" and line ends and be of any length. Texts are kept
+// byte by byte.
 //
-// Several programs may hold one file open: a read sees what the others have written, and a write re-reads the file under
-// a lock, changes its own values and replaces the file as a whole. Reading never creates anything.
+// Several programs may hold one file open: a read sees what the others have written, and a write
+// re-reads the file under a lock, changes its own values and replaces the file as a whole. Reading
+// never creates anything.
 class IniFile {
 public:
     IniFile() = default; // in memory only
@@ -19,9 +21,12 @@ public:
     const std::filesystem::path& FileName() const { return file; }
     bool Exists() const;
 
-    std::string ReadString(std::string_view section, std::string_view key, std::string_view otherwise = "") const;
-    int32_t ReadInteger(std::string_view section, std::string_view key, int32_t otherwise = 0) const;
-    double ReadFloat(std::string_view section, std::string_view key, double otherwise = 0) const; // "." and "," are understood
+    std::string ReadString(std::string_view section, std::string_view key,
+                           std::string_view otherwise = "") const;
+    int32_t ReadInteger(std::string_view section, std::string_view key,
+                        int32_t otherwise = 0) const;
+    double ReadFloat(std::string_view section, std::string_view key,
+                     double otherwise = 0) const; // "." and "," are understood
     bool ReadBool(std::string_view section, std::string_view key, bool otherwise = false) const;
     bool ValueExists(std::string_view section, std::string_view key) const;
     bool SectionExists(std::string_view section) const;
@@ -63,7 +68,8 @@ private:
         std::string name;
         std::vector<Entry> entries;
     };
-    using Content = std::vector<Section>; // the first section is what stands before the first header
+    using Content =
+        std::vector<Section>; // the first section is what stands before the first header
     using Change = std::function<void(Content&)>;
 
     static Content Parse(std::string_view text);

@@ -7,11 +7,12 @@
 #include <string_view>
 #include <vector>
 
-// One binary file, either read or written, through a buffer. Besides plain bytes it knows the encodings of the network
-// file, all little-endian: signed 16-bit integers, texts with a 16-bit length, lines ended by CR LF.
+// One binary file, either read or written, through a buffer. Besides plain bytes it knows the
+// encodings of the network file, all little-endian: signed 16-bit integers, texts with a 16-bit
+// length, lines ended by CR LF.
 //
-// What is written replaces the file only in Close, and only when every byte has reached the disk. A file object that
-// ends without Close (an exception on the way, say) leaves the old file as it was.
+// What is written replaces the file only in Close, and only when every byte has reached the disk. A
+// file object that ends without Close (an exception on the way, say) leaves the old file as it was.
 class DBufferedFile {
 public:
     DBufferedFile();
@@ -19,10 +20,11 @@ public:
     DBufferedFile(const DBufferedFile&) = delete;
     DBufferedFile& operator=(const DBufferedFile&) = delete;
 
-    int OpenRead(const std::filesystem::path& name);             // 0, or -1 when it can't be opened
-    int OpenWrite(const std::filesystem::path& name);            // 0, or -1 when it can't be created
-    bool Close(const std::filesystem::path& formerVersion = {}); // false when something failed; the old file stands then
-    void Abandon();                                              // closes; nothing is replaced
+    int OpenRead(const std::filesystem::path& name);  // 0, or -1 when it can't be opened
+    int OpenWrite(const std::filesystem::path& name); // 0, or -1 when it can't be created
+    bool Close(const std::filesystem::path& formerVersion =
+                   {}); // false when something failed; the old file stands then
+    void Abandon();     // closes; nothing is replaced
 
     bool Failed() const { return failed; } // a read, a write or the close went wrong
     const std::string& Error() const { return error; }
@@ -38,7 +40,7 @@ public:
     int WriteSmallInt(int32_t value); // limited to -32000..32000
     int ReadString(std::string& s);   // cut at its first zero byte; answers the stored length
     int WriteStr(std::string_view s); // at most 32000 bytes
-    int ReadLine(std::string& s);     // of any length, ended by CR, LF, CR LF or the end of the file
+    int ReadLine(std::string& s); // of any length, ended by CR, LF, CR LF or the end of the file
     int WriteLineStr(std::string_view s);
 
 private:

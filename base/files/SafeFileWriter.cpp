@@ -16,11 +16,12 @@ namespace {
 bool LockUnderName(int file, const fs::path& name) {
     struct stat opened {
     }, named{};
-    return ::flock(file, LOCK_EX | LOCK_NB) == 0 && ::fstat(file, &opened) == 0 && ::lstat(name.c_str(), &named) == 0 &&
-           opened.st_ino == named.st_ino;
+    return ::flock(file, LOCK_EX | LOCK_NB) == 0 && ::fstat(file, &opened) == 0 &&
+           ::lstat(name.c_str(), &named) == 0 && opened.st_ino == named.st_ino;
 }
 
-// A writer holds its temporary file locked, so one that can be locked was left by a program that was killed.
+// A writer holds its temporary file locked, so one that can be locked was left by a program that
+// was killed.
 void RemoveWhenAbandoned(const fs::path& name) {
     const int file = ::open(name.c_str(), O_RDONLY | O_NOFOLLOW | O_NONBLOCK | O_CLOEXEC);
     if (file < 0) return;
@@ -33,7 +34,8 @@ void RemoveWhenAbandoned(const fs::path& name) {
 
 int CreateTemporary(const fs::path& target, mode_t mode, fs::path& name) {
     for (int number = 1;; ++number) {
-        name = target.parent_path() / ("." + target.filename().string() + ".saving" + std::to_string(number));
+        name = target.parent_path() /
+               ("." + target.filename().string() + ".saving" + std::to_string(number));
         RemoveWhenAbandoned(name);
         const int file = ::open(name.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, mode);
         if (file < 0 && errno == EEXIST) continue;
@@ -78,7 +80,8 @@ SafeFileWriter::~SafeFileWriter() {
 }
 
 bool SafeFileWriter::Fail(const std::string& step) {
-    if (error.empty()) error = "Can't " + step + " " + target.string() + ": " + std::strerror(errno);
+    if (error.empty())
+        error = "Can't " + step + " " + target.string() + ": " + std::strerror(errno);
     return false;
 }
 
@@ -95,7 +98,8 @@ bool SafeFileWriter::Write(const void* bytes, std::size_t count) {
     return true;
 }
 
-// A second name for the old file rather than a new one: at no moment is there no file under its own name.
+// A second name for the old file rather than a new one: at no moment is there no file under its own
+// name.
 bool SafeFileWriter::KeepFormerVersion(const fs::path& name) {
     std::error_code problem;
     if (!fs::exists(target, problem)) return true;
@@ -113,7 +117,8 @@ bool SafeFileWriter::KeepFormerVersion(const fs::path& name) {
 bool SafeFileWriter::Commit(const fs::path& formerVersion) {
     if (Failed() || file < 0) return false;
     if (::fsync(file) != 0) return Fail("write");
-    const int locked = ::fcntl(file, F_DUPFD_CLOEXEC, 0); // keeps the lock beyond the close, whose result counts
+    const int locked =
+        ::fcntl(file, F_DUPFD_CLOEXEC, 0); // keeps the lock beyond the close, whose result counts
     if (::close(std::exchange(file, locked)) != 0) return Fail("write");
     if (!formerVersion.empty() && !KeepFormerVersion(formerVersion)) return false;
     if (::rename(temporary.c_str(), target.c_str()) != 0) return Fail("replace");

@@ -5,8 +5,9 @@
 #include <string>
 #include <string_view>
 
-// Replaces a file that its user owns only when everything is on the disk: writes a temporary file beside it, checks
-// every write and the close, then renames. Whatever goes wrong leaves the old file as it was; Error() says what.
+// Replaces a file that its user owns only when everything is on the disk: writes a temporary file
+// beside it, checks every write and the close, then renames. Whatever goes wrong leaves the old
+// file as it was; Error() says what.
 class SafeFileWriter {
 public:
     explicit SafeFileWriter(std::filesystem::path target);
@@ -16,7 +17,8 @@ public:
 
     bool Write(const void* bytes, std::size_t count);
     bool Write(std::string_view text) { return Write(text.data(), text.size()); }
-    bool Commit(const std::filesystem::path& formerVersion = {}); // under this name the replaced file lives on
+    bool Commit(const std::filesystem::path& formerVersion =
+                    {}); // under this name the replaced file lives on
 
     bool Failed() const { return !error.empty(); }
     const std::string& Error() const { return error; }

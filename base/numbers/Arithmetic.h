@@ -24,7 +24,9 @@ constexpr int32_t MulDiv(int32_t a, int32_t b, int32_t c) {
     }
     const int64_t half = divisor / 2;
     const int64_t result = (product >= 0 ? product + half : product - half) / divisor;
-    if (result > std::numeric_limits<int32_t>::max() || result < std::numeric_limits<int32_t>::min()) return -1;
+    if (result > std::numeric_limits<int32_t>::max() ||
+        result < std::numeric_limits<int32_t>::min())
+        return -1;
     return static_cast<int32_t>(result);
 }
 

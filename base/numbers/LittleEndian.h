@@ -3,8 +3,10 @@
 #include <cstring>
 #include <type_traits>
 
-// Numbers at any place in a block of bytes, lowest byte first as the suite's files and messages hold them.
-static_assert(std::endian::native == std::endian::little, "packed records are read and written as they lie in memory");
+// Numbers at any place in a block of bytes, lowest byte first as the suite's files and messages
+// hold them.
+static_assert(std::endian::native == std::endian::little,
+              "packed records are read and written as they lie in memory");
 
 template <class T> T LoadLittleEndian(const void* bytes) {
     static_assert(std::is_arithmetic_v<T> || std::is_enum_v<T>);

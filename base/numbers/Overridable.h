@@ -1,8 +1,9 @@
 #pragma once
 #include <cstdint>
 
-// A value that the program computes until its user enters one: the low 26 bits hold the value, bit 26 marks the entry.
-// Packed, since it stands unaligned in stored records and is passed by reference.
+// A value that the program computes until its user enters one: the low 26 bits hold the value, bit
+// 26 marks the entry. Packed, since it stands unaligned in stored records and is passed by
+// reference.
 #pragma pack(push, 1)
 struct SIM_Overridable {
     uint32_t mDataAndFlag;

@@ -8,7 +8,8 @@ namespace {
 
 constexpr int kMinutesPerDay = 1440;
 
-// Removes the designator where its first letter stands, so that "5p" is understood as well as "5 pm".
+// Removes the designator where its first letter stands, so that "5p" is understood as well as "5
+// pm".
 bool RemoveDesignator(std::string& text, const std::string& designator) {
     const auto at = text.find(UpperCase(designator).front());
     if (at == std::string::npos) return false;
@@ -20,8 +21,8 @@ bool RemoveDesignator(std::string& text, const std::string& designator) {
 
 std::string MinutesToTimeStr(int32_t minutes) {
     const int32_t time = ModCycle(minutes, kMinutesPerDay);
-    return std::to_string(ModCycleNonZero(time / 60, 12)) + Regional().timeSeparator + IntToStrZeroPad(time % 60, 2) +
-           (time < kMinutesPerDay / 2 ? " am" : " pm");
+    return std::to_string(ModCycleNonZero(time / 60, 12)) + Regional().timeSeparator +
+           IntToStrZeroPad(time % 60, 2) + (time < kMinutesPerDay / 2 ? " am" : " pm");
 }
 
 std::string MinutesToHHMMStr(int32_t minutes) {
@@ -36,7 +37,8 @@ int32_t HHMMStrToMinutes(std::string_view text) {
 int32_t StrToMinutes(std::string_view text) {
     if (text.empty()) return -1;
     std::string time = UpperCase(text);
-    bool am = RemoveDesignator(time, Regional().amText), pm = RemoveDesignator(time, Regional().pmText);
+    bool am = RemoveDesignator(time, Regional().amText),
+         pm = RemoveDesignator(time, Regional().pmText);
     if (!am && !pm) { // MinutesToTimeStr writes these in every region
         am = RemoveDesignator(time, "am");
         pm = RemoveDesignator(time, "pm");
@@ -47,7 +49,8 @@ int32_t StrToMinutes(std::string_view text) {
     int64_t hours = number / 100, minutes = number % 100;
     if (separator != std::string::npos) {
         hours = StrToIntLoose(std::string_view(time).substr(0, separator));
-        minutes = StrToIntLoose(std::string_view(time).substr(separator + Regional().timeSeparator.size()));
+        minutes = StrToIntLoose(
+            std::string_view(time).substr(separator + Regional().timeSeparator.size()));
     }
     if (hours == 12 && (am || pm)) hours = 0;
     if (pm && hours < 12) hours += 12; // "13:05 pm" is five past one in the afternoon

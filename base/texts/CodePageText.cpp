@@ -6,8 +6,9 @@ namespace {
 
 // Code points of the bytes 0x80 to 0x9F; the five unassigned bytes keep their own value.
 constexpr std::array<char16_t, 32> kUpperControls = {
-    0x20AC, 0x81,   0x201A, 0x0192, 0x201E, 0x2026, 0x2020, 0x2021, 0x02C6, 0x2030, 0x0160, 0x2039, 0x0152, 0x8D, 0x017D, 0x8F,
-    0x90,   0x2018, 0x2019, 0x201C, 0x201D, 0x2022, 0x2013, 0x2014, 0x02DC, 0x2122, 0x0161, 0x203A, 0x0153, 0x9D, 0x017E, 0x0178};
+    0x20AC, 0x81,   0x201A, 0x0192, 0x201E, 0x2026, 0x2020, 0x2021, 0x02C6, 0x2030, 0x0160,
+    0x2039, 0x0152, 0x8D,   0x017D, 0x8F,   0x90,   0x2018, 0x2019, 0x201C, 0x201D, 0x2022,
+    0x2013, 0x2014, 0x02DC, 0x2122, 0x0161, 0x203A, 0x0153, 0x9D,   0x017E, 0x0178};
 
 char32_t CodePoint(unsigned char byte) {
     return byte >= 0x80 && byte < 0xA0 ? kUpperControls[byte - 0x80] : byte;
@@ -16,7 +17,9 @@ char32_t CodePoint(unsigned char byte) {
 unsigned char ByteOf(char32_t point) {
     if (point < 0x80 || (point >= 0xA0 && point < 0x100)) return static_cast<unsigned char>(point);
     const auto found = std::find(kUpperControls.begin(), kUpperControls.end(), point);
-    return found == kUpperControls.end() ? '?' : static_cast<unsigned char>(0x80 + (found - kUpperControls.begin()));
+    return found == kUpperControls.end()
+               ? '?'
+               : static_cast<unsigned char>(0x80 + (found - kUpperControls.begin()));
 }
 
 void AppendUtf8(std::string& out, char32_t point) {
@@ -32,7 +35,8 @@ void AppendUtf8(std::string& out, char32_t point) {
     }
 }
 
-// The code point at `at`, moving past it; a damaged sequence counts as one unknown character a byte.
+// The code point at `at`, moving past it; a damaged sequence counts as one unknown character a
+// byte.
 char32_t NextCodePoint(std::string_view text, std::size_t& at) {
     const auto lead = static_cast<unsigned char>(text[at++]);
     if (lead < 0x80) return lead;
@@ -84,7 +88,8 @@ std::string ToDisplay(std::string_view stored) {
 std::string FromDisplay(std::string_view utf8) {
     std::string out;
     out.reserve(utf8.size());
-    for (std::size_t at = 0; at < utf8.size();) out += static_cast<char>(ByteOf(NextCodePoint(utf8, at)));
+    for (std::size_t at = 0; at < utf8.size();)
+        out += static_cast<char>(ByteOf(NextCodePoint(utf8, at)));
     return out;
 }
 

@@ -3,7 +3,8 @@
 #include <string>
 #include <string_view>
 
-// Stored texts are bytes of code page 1252. They become UTF-8 where a window, a Qt type or an XML file begins.
+// Stored texts are bytes of code page 1252. They become UTF-8 where a window, a Qt type or an XML
+// file begins.
 std::string ToDisplay(std::string_view stored);
 std::string FromDisplay(std::string_view utf8); // what the code page lacks becomes "?"
 

@@ -14,11 +14,14 @@ namespace {
 
 constexpr sys_days kDayZero = year{1899} / December / 30;
 constexpr double kMillisecondsPerDay = 86400000;
-constexpr std::array<const char*, 12> kMonths = {"January", "February", "March",     "April",   "May",      "June",
-                                                 "July",    "August",   "September", "October", "November", "December"};
+constexpr std::array<const char*, 12> kMonths = {"January",   "February", "March",    "April",
+                                                 "May",       "June",     "July",     "August",
+                                                 "September", "October",  "November", "December"};
 
 int Number(std::string_view text) {
-    if (text.empty() || text.size() > 4 || text.find_first_not_of("0123456789") != std::string_view::npos) return -1;
+    if (text.empty() || text.size() > 4 ||
+        text.find_first_not_of("0123456789") != std::string_view::npos)
+        return -1;
     return std::stoi(std::string(text));
 }
 
@@ -54,8 +57,8 @@ bool ReadTime(std::string text, DateFields& fields) { // "", "14:05", "2:05:30 p
         text.erase(0, colon + 1);
     }
     if (am || pm) fields.hour = fields.hour % 12 + (pm ? 12 : 0);
-    return text.empty() && fields.hour >= 0 && fields.hour < 24 && fields.minute >= 0 && fields.minute < 60 &&
-           fields.second >= 0 && fields.second < 60;
+    return text.empty() && fields.hour >= 0 && fields.hour < 24 && fields.minute >= 0 &&
+           fields.minute < 60 && fields.second >= 0 && fields.second < 60;
 }
 
 // `order` names the three fields: Y, M, D, or N for a month by its name.
@@ -82,11 +85,14 @@ std::optional<TDateTime> ReadDate(std::string_view text, char separator, std::st
 } // namespace
 
 TDateTime EncodeDateTime(const DateFields& f) {
-    const year_month_day date{year{f.year}, month{static_cast<unsigned>(f.month)}, day{static_cast<unsigned>(f.day)}};
+    const year_month_day date{year{f.year}, month{static_cast<unsigned>(f.month)},
+                              day{static_cast<unsigned>(f.day)}};
     if (!date.ok()) ThrowRangeError("date");
     const double days = static_cast<double>((sys_days(date) - kDayZero).count());
-    const double time = (((f.hour * 60.0 + f.minute) * 60 + f.second) * 1000 + f.millisecond) / kMillisecondsPerDay;
-    return days < 0 ? days - time : days + time; // the fraction is the time of day on either side of day zero
+    const double time =
+        (((f.hour * 60.0 + f.minute) * 60 + f.second) * 1000 + f.millisecond) / kMillisecondsPerDay;
+    return days < 0 ? days - time
+                    : days + time; // the fraction is the time of day on either side of day zero
 }
 
 DateFields DecodeDateTime(TDateTime when) {
@@ -136,7 +142,9 @@ std::string FormatDateTime(std::string_view format, TDateTime when) {
         switch (letter) {
         case 'y': out += count > 2 ? padded(f.year, 4) : padded(f.year % 100, 2); break;
         case 'm':
-            out += count > 3 ? kMonths[f.month - 1] : count == 3 ? std::string(kMonths[f.month - 1], 3) : padded(f.month, count);
+            out += count > 3    ? kMonths[f.month - 1]
+                   : count == 3 ? std::string(kMonths[f.month - 1], 3)
+                                : padded(f.month, count);
             break;
         case 'd': out += padded(f.day, std::min<std::size_t>(count, 2)); break;
         case 'h': out += padded(f.hour, count); break;

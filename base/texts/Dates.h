@@ -3,7 +3,8 @@
 #include <string>
 #include <string_view>
 
-// A date with its time as stored files hold it: days since 30 December 1899, the time of day as their fraction; local time.
+// A date with its time as stored files hold it: days since 30 December 1899, the time of day as
+// their fraction; local time.
 using TDateTime = double;
 
 struct DateFields {
@@ -15,9 +16,11 @@ DateFields DecodeDateTime(TDateTime when);
 TDateTime Now();
 TDateTime UtcToLocalTime(TDateTime utc); // as it is when the system can't convert it
 
-// y m d h n s z by their count ("yyyy-mm-dd hh:nn:ss.zzz", "mmm" a month's name); anything else stands for itself.
+// y m d h n s z by their count ("yyyy-mm-dd hh:nn:ss.zzz", "mmm" a month's name); anything else
+// stands for itself.
 std::string FormatDateTime(std::string_view format, TDateTime when);
 
-std::string DateToDisplayText(bool useLocale, TDateTime date); // in the region's short format, or MM/DD/YYYY
-std::optional<TDateTime> ReadDateText(std::string_view text);  // in any usual order
-TDateTime TextToDate(std::string_view text);                   // the same; the present moment for what is no date
+std::string DateToDisplayText(bool useLocale,
+                              TDateTime date); // in the region's short format, or MM/DD/YYYY
+std::optional<TDateTime> ReadDateText(std::string_view text); // in any usual order
+TDateTime TextToDate(std::string_view text); // the same; the present moment for what is no date

@@ -12,13 +12,15 @@ std::function<void()>& Beep() {
     return beep;
 }
 
-constexpr double kPowersOfTen[] = {1e-3, 1e-2, 1e-1, 1, 1e1, 1e2, 1e3, 1e4, 1e5, 1e6, 1e7, 1e8, 1e9};
+constexpr double kPowersOfTen[] = {1e-3, 1e-2, 1e-1, 1,   1e1, 1e2, 1e3,
+                                   1e4,  1e5,  1e6,  1e7, 1e8, 1e9};
 double PowerOfTen(int n) {
     return kPowersOfTen[std::clamp(n, -3, 9) + 3];
 }
 
 int32_t Saturated(int64_t v) {
-    return static_cast<int32_t>(std::clamp<int64_t>(v, std::numeric_limits<int32_t>::min(), std::numeric_limits<int32_t>::max()));
+    return static_cast<int32_t>(std::clamp<int64_t>(v, std::numeric_limits<int32_t>::min(),
+                                                    std::numeric_limits<int32_t>::max()));
 }
 
 } // namespace
@@ -46,7 +48,8 @@ bool ReadOverriddenStr(std::string_view text, int decimals, int32_t& value) {
 
 std::string FixedToStr(int32_t v, int decimals) {
     std::string digits = std::to_string(v < 0 ? -int64_t{v} : int64_t{v});
-    if (static_cast<int>(digits.size()) <= decimals) digits.insert(0, decimals + 1 - digits.size(), '0');
+    if (static_cast<int>(digits.size()) <= decimals)
+        digits.insert(0, decimals + 1 - digits.size(), '0');
     if (decimals > 0) digits.insert(digits.size() - decimals, ".");
     return v < 0 ? "-" + digits : digits;
 }
@@ -55,7 +58,8 @@ double LeadingNumber(std::string_view text) {
     while (!text.empty() && static_cast<unsigned char>(text.front()) <= ' ') text.remove_prefix(1);
     if (text.size() > 1 && text.front() == '+' && text[1] != '-') text.remove_prefix(1);
     const std::size_t digit = text.starts_with('-') ? 1 : 0;
-    if (digit >= text.size() || !(text[digit] == '.' || (text[digit] >= '0' && text[digit] <= '9'))) return 0;
+    if (digit >= text.size() || !(text[digit] == '.' || (text[digit] >= '0' && text[digit] <= '9')))
+        return 0;
     double value = 0;
     const auto [end, problem] = std::from_chars(text.data(), text.data() + text.size(), value);
     if (problem == std::errc::result_out_of_range) return digit ? -1e300 : 1e300;
@@ -137,7 +141,8 @@ double StrToFloatLoose(std::string_view text) {
 
 std::string FloatToStrFixed(int decimals, double x) {
     char text[400];
-    const auto [end, problem] = std::to_chars(text, text + sizeof text, x, std::chars_format::fixed, std::clamp(decimals, 0, 60));
+    const auto [end, problem] = std::to_chars(text, text + sizeof text, x, std::chars_format::fixed,
+                                              std::clamp(decimals, 0, 60));
     return problem == std::errc() ? std::string(text, end) : std::string();
 }
 

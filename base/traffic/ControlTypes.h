@@ -16,7 +16,8 @@ enum SIM_ControlTypeEnum : uint8_t {
 };
 
 constexpr bool IsUnsignalizedControlType(int type) {
-    return type == UNSIGNALLED_CONTROLLER_TYPE || type == CIRCLE_CONTROLLER_TYPE || type == BEND_CONTROLLER_TYPE;
+    return type == UNSIGNALLED_CONTROLLER_TYPE || type == CIRCLE_CONTROLLER_TYPE ||
+           type == BEND_CONTROLLER_TYPE;
 }
 // Lists of control types begin with the newest one.
 constexpr int ControlTypeToListIndex(int type) {

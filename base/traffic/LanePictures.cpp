@@ -7,8 +7,8 @@ struct MovementSymbols {
 };
 
 const MovementSymbols* SymbolsOf(DirectionEnum movement) {
-    static constexpr MovementSymbols kUTurn = {12, 12, 12, 12, 12}, kLeft = {13, 10, 9, 0, 6}, kThrough = {5, 3, 4, 1, 7},
-                                     kRight = {14, 15, 11, 2, 8};
+    static constexpr MovementSymbols kUTurn = {12, 12, 12, 12, 12}, kLeft = {13, 10, 9, 0, 6},
+                                     kThrough = {5, 3, 4, 1, 7}, kRight = {14, 15, 11, 2, 8};
     switch (movement) {
     case LN_U_TURN: return &kUTurn;
     case LN_LEFT_TURN_2:
@@ -20,11 +20,13 @@ const MovementSymbols* SymbolsOf(DirectionEnum movement) {
     }
 }
 
-constexpr int kFirstCountSymbol = 16, kFewestCounted = 6, kMostCounted = 8; // one picture for six, seven or eight lanes
+constexpr int kFirstCountSymbol = 16, kFewestCounted = 6,
+              kMostCounted = 8; // one picture for six, seven or eight lanes
 
 } // namespace
 
-std::vector<int> LaneSymbolsOf(DirectionEnum movement, int lanes, bool sharedRight, bool sharedLeft) {
+std::vector<int> LaneSymbolsOf(DirectionEnum movement, int lanes, bool sharedRight,
+                               bool sharedLeft) {
     std::vector<int> chosen;
     const MovementSymbols* symbols = SymbolsOf(movement);
     if (!symbols) return chosen;
@@ -36,7 +38,8 @@ std::vector<int> LaneSymbolsOf(DirectionEnum movement, int lanes, bool sharedRig
                      : rightmost           ? symbols->rightShared
                      : lanes <= 3          ? symbols->plain
                                            : symbols->narrow;
-        if (lanes >= kFewestCounted && lanes <= kMostCounted && !leftmost && !rightmost && movement != LN_U_TURN) {
+        if (lanes >= kFewestCounted && lanes <= kMostCounted && !leftmost && !rightmost &&
+            movement != LN_U_TURN) {
             if (counted) continue;
             counted = true;
             symbol = kFirstCountSymbol + lanes - kFewestCounted;
@@ -46,14 +49,16 @@ std::vector<int> LaneSymbolsOf(DirectionEnum movement, int lanes, bool sharedRig
     return chosen;
 }
 
-void DrawLanePictureCell(PaintDevice& canvas, int right, int top, const PictureView& strip, bool secondRow,
-                         DirectionEnum movement, int lanes, bool sharedRight, bool sharedLeft) {
+void DrawLanePictureCell(PaintDevice& canvas, int right, int top, const PictureView& strip,
+                         bool secondRow, DirectionEnum movement, int lanes, bool sharedRight,
+                         bool sharedLeft) {
     if (!strip.pixels) return;
     for (const int symbol : LaneSymbolsOf(movement, lanes, sharedRight, sharedLeft)) {
         const auto [left, width] = kLaneSymbols[symbol];
-        const auto* row =
-            reinterpret_cast<const std::byte*>(strip.pixels) + (secondRow ? kLaneSymbolHeight : 0) * strip.bytesPerLine;
-        const PictureView picture = {reinterpret_cast<const uint32_t*>(row) + left, width, kLaneSymbolHeight, strip.bytesPerLine};
+        const auto* row = reinterpret_cast<const std::byte*>(strip.pixels) +
+                          (secondRow ? kLaneSymbolHeight : 0) * strip.bytesPerLine;
+        const PictureView picture = {reinterpret_cast<const uint32_t*>(row) + left, width,
+                                     kLaneSymbolHeight, strip.bytesPerLine};
         canvas.StretchPicture({right - width, top, right, top + kLaneSymbolHeight}, picture);
         right -= width + 1;
     }

@@ -4,8 +4,8 @@
 #include <array>
 #include <vector>
 
-// The lanes of a movement as arrows in a grid's cell. The arrows lie side by side in one strip, 16 pixels high, with a
-// second row of the same arrows in another style below.
+// The lanes of a movement as arrows in a grid's cell. The arrows lie side by side in one strip, 16
+// pixels high, with a second row of the same arrows in another style below.
 struct LaneSymbol {
     int left, width;
 };
@@ -30,7 +30,10 @@ constexpr std::array<LaneSymbol, 19> kLaneSymbols = {{{0, 8},
                                                       {165, 9},
                                                       {174, 10}}};
 
-// From the cell's right edge leftward. "Shared" says whether the outermost lane also serves the next movement.
-std::vector<int> LaneSymbolsOf(DirectionEnum movement, int lanes, bool sharedRight, bool sharedLeft); // places in the strip
-void DrawLanePictureCell(PaintDevice& canvas, int right, int top, const PictureView& strip, bool secondRow,
-                         DirectionEnum movement, int lanes, bool sharedRight, bool sharedLeft);
+// From the cell's right edge leftward. "Shared" says whether the outermost lane also serves the
+// next movement.
+std::vector<int> LaneSymbolsOf(DirectionEnum movement, int lanes, bool sharedRight,
+                               bool sharedLeft); // places in the strip
+void DrawLanePictureCell(PaintDevice& canvas, int right, int top, const PictureView& strip,
+                         bool secondRow, DirectionEnum movement, int lanes, bool sharedRight,
+                         bool sharedLeft);

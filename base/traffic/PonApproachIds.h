@@ -4,15 +4,16 @@
 #include <cstdint>
 #include <string>
 
-// A leg of a node is named by its place on a numeric keypad with north up; its text is the direction in which the
-// traffic that arrives on it travels.
+// A leg of a node is named by its place on a numeric keypad with north up; its text is the
+// direction in which the traffic that arrives on it travels.
 //
 //      7 SE   8 SB   9 SW          compass positions:   4  5  6
 //      4 EB   5 PED  6 WB                               3     7
 //      1 NE   2 NB   3 NW                               2  1  0
 
 constexpr int kPedApproach = 5; // the centre, never a link
-constexpr std::array<const char*, 10> kApproachNames = {"", "NE", "NB", "NW", "EB", "PED", "WB", "SE", "SB", "SW"};
+constexpr std::array<const char*, 10> kApproachNames = {"",    "NE", "NB", "NW", "EB",
+                                                        "PED", "WB", "SE", "SB", "SW"};
 constexpr std::array<const char*, 7> kMovementSuffixes = {"", "U", "L2", "L", "T", "R", "R2"};
 
 constexpr bool IsApproachId(int id) {
@@ -35,7 +36,9 @@ constexpr int RotateApproach(int id, int steps) { // clockwise
 }
 
 constexpr int ApproachStepsBetween(int from, int to) {
-    return IsApproachId(from) && IsApproachId(to) ? (ApproachCompassIndex(to) - ApproachCompassIndex(from) + 8) % 8 : 0;
+    return IsApproachId(from) && IsApproachId(to)
+               ? (ApproachCompassIndex(to) - ApproachCompassIndex(from) + 8) % 8
+               : 0;
 }
 
 // The order of columns 1 to 9 in grids and reports.
@@ -58,8 +61,9 @@ constexpr int TurnId(int from, int to, const std::array<int, 8>& offsets) {
 }
 } // namespace approach_ids_detail
 
-// From the leg of entry to the leg of exit: the entry's id plus U-turn 70, sharp left 60, left 50, bear left 40, through 0,
-// bear right 100, right 90, sharp right 80; in the numbers of the turn pictures the rights are 10, 20, 30.
+// From the leg of entry to the leg of exit: the entry's id plus U-turn 70, sharp left 60, left 50,
+// bear left 40, through 0, bear right 100, right 90, sharp right 80; in the numbers of the turn
+// pictures the rights are 10, 20, 30.
 constexpr int TurnMovementId(int from, int to) {
     return approach_ids_detail::TurnId(from, to, {70, 60, 50, 40, 0, 100, 90, 80});
 }

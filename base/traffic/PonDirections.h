@@ -1,8 +1,8 @@
 #pragma once
 #include <cstdint>
 
-// The movements of an approach, from left to right: a lower number lies further to the left. The last four say where a
-// vehicle goes that makes no turn at a node.
+// The movements of an approach, from left to right: a lower number lies further to the left. The
+// last four say where a vehicle goes that makes no turn at a node.
 enum DirectionEnum : uint8_t {
     LN_NONE = 0,
     LN_U_TURN = 1,

@@ -19,7 +19,8 @@ void TModelBase::NotifyObservers() {
     // Each of those who stood in the list at the start hears it once, unless it has left by then.
     const std::vector<IModelObserver*> atStart = FObserverList;
     for (IModelObserver* observer : atStart)
-        if (observer && std::find(FObserverList.begin(), FObserverList.end(), observer) != FObserverList.end())
+        if (observer &&
+            std::find(FObserverList.begin(), FObserverList.end(), observer) != FObserverList.end())
             observer->ModelChanged();
 }
 

@@ -9,8 +9,9 @@ public:
     virtual void ModelChanged() = 0;
 };
 
-// A model that others watch and that may need other models. Observers are not owned and may come and go while they are
-// being notified; a required model is owned unless it was added by reference (the one network of the editor, say).
+// A model that others watch and that may need other models. Observers are not owned and may come
+// and go while they are being notified; a required model is owned unless it was added by reference
+// (the one network of the editor, say).
 class TModelBase {
 public:
     TModelBase() = default;

@@ -26,7 +26,8 @@ void SIM_ReportRows::SkipRows(int n) {
 }
 
 void SIM_ReportRows::AddToSection(char c) {
-    for (int row = mSectionTopRows[mCurSection]; row < mSectionBottomRows[mCurSection]; ++row) mRowStrings[row] += c;
+    for (int row = mSectionTopRows[mCurSection]; row < mSectionBottomRows[mCurSection]; ++row)
+        mRowStrings[row] += c;
 }
 
 void SIM_ReportRows::AddRowString(std::string_view text) {

@@ -19,9 +19,9 @@ enum TLineFormat : uint8_t {
     lfNoShade
 };
 
-// One block of a report, put together before it is drawn: rows of text, filled column by column. To fill a column, walk
-// down the rows of a section and add one cell to each; StartColumn then ends the column in every row. A row number beyond
-// 199 or a section beyond 6 is a RangeError.
+// One block of a report, put together before it is drawn: rows of text, filled column by column. To
+// fill a column, walk down the rows of a section and add one cell to each; StartColumn then ends
+// the column in every row. A row number beyond 199 or a section beyond 6 is a RangeError.
 class SIM_ReportRows {
 public:
     static constexpr int kRows = 200;
@@ -35,7 +35,9 @@ public:
     int CurRow() const { return mCurRow; }
     const std::string& Row(int row) const { return mRowStrings[row]; }
     int SectionTop(int section) const { return mSectionTopRows[section]; }
-    int SectionBottom(int section) const { return mSectionBottomRows[section]; } // the row after its last
+    int SectionBottom(int section) const {
+        return mSectionBottomRows[section];
+    } // the row after its last
 
     void SetCurFirstRow() { mCurRow = 0; }
     void SetCurAfterLastRow() { mCurRow = mUsedRows; }
@@ -58,7 +60,9 @@ public:
     void AddRowFloatErr(int decimals, double x); // "Err" for 9999
     void AddRowFloat1Decimal(int32_t tenths);
 
-    void AddCurRowFormat(TLineFormat format) { mLineFormat[mCurRow] = format; } // just before the row's first cell
+    void AddCurRowFormat(TLineFormat format) {
+        mLineFormat[mCurRow] = format;
+    } // just before the row's first cell
     void SetRowFormat(int row, TLineFormat format) { mLineFormat[row] = format; }
     TLineFormat RowFormat(int row) const { return mLineFormat[row]; }
 

@@ -25,7 +25,9 @@ BuiltInCommunities BuiltInCommunities::Read() {
 BuiltInPanelCodes BuiltInPanelCodes::Read() {
     const IniFile settings = ControllerSettings();
     const auto code = [&](const char* key, const char* builtIn) {
-        return uint16_t(std::clamp(std::strtol(settings.ReadString("Panel", key, builtIn).c_str(), nullptr, 10), 0L, 9999L));
+        return uint16_t(
+            std::clamp(std::strtol(settings.ReadString("Panel", key, builtIn).c_str(), nullptr, 10),
+                       0L, 9999L));
     };
     return {code("RemovalCode", "6483"), {code("User1Code", "0"), code("User2Code", "0")}};
 }

@@ -30,18 +30,22 @@ enum HostDataCode {
     kCodePanelKey = 106,
 };
 
-// Ten operations whose order is part of the libraries' binary interface, so there is no virtual destructor: an object is
-// deleted as what it is. Any thread may call. Before vcInitControl a call does nothing and answers -1.
+// Ten operations whose order is part of the libraries' binary interface, so there is no virtual
+// destructor: an object is deleted as what it is. Any thread may call. Before vcInitControl a call
+// does nothing and answers -1.
 class EmulatorHost {
 public:
-    virtual void vcInitControl(char* name, uint8_t ioType) = 0; // the name is that of the unit's database file
+    virtual void vcInitControl(char* name,
+                               uint8_t ioType) = 0; // the name is that of the unit's database file
     virtual void vcGetScreen(BRENIX_SCREEN* screen) = 0;
     virtual void vcGetUdpioTx(BRENIX_UDPIO* datagram) = 0;
     virtual void vcReset() = 0;
     virtual void vcRunAll() = 0; // a thirtieth of a second
     virtual void vcSetUdpioRx(BRENIX_UDPIO* datagram) = 0;
-    virtual int TOLVARgetData(int id, int code, int index1, int index2, int spare1, int spare2, unsigned value) = 0;
-    virtual int TOLVARsetData(int id, int code, int index1, int index2, int spare1, int spare2, unsigned value) = 0;
+    virtual int TOLVARgetData(int id, int code, int index1, int index2, int spare1, int spare2,
+                              unsigned value) = 0;
+    virtual int TOLVARsetData(int id, int code, int index1, int index2, int spare1, int spare2,
+                              unsigned value) = 0;
     virtual int TOLVARgetStruct(int id, int code, void* buffer, int length) = 0;
     virtual int TOLVARsetStruct(int id, int code, void* buffer, int length) = 0;
 

@@ -10,15 +10,21 @@
 struct BitPlace {
     uint8_t byte, mask;
 
-    static constexpr BitPlace Plain(int bit) { return {uint8_t(bit / 8), uint8_t(1 << bit % 8)}; } // counted from 0
-    constexpr bool IsSetIn(std::span<const uint8_t> image) const { return byte < image.size() && (image[byte] & mask); }
+    static constexpr BitPlace Plain(int bit) {
+        return {uint8_t(bit / 8), uint8_t(1 << bit % 8)};
+    } // counted from 0
+    constexpr bool IsSetIn(std::span<const uint8_t> image) const {
+        return byte < image.size() && (image[byte] & mask);
+    }
     constexpr void SetIn(std::span<uint8_t> image) const {
         if (byte < image.size()) image[byte] |= mask;
     }
 };
 
-// Input functions: detectors 1 to 64, then pedestrian calls 1 to 8. Output functions: the 16 reds, yellows, greens.
-constexpr int kDetectorFunctions = 64, kPedFunctions = 8, kInputFunctions = kDetectorFunctions + kPedFunctions;
+// Input functions: detectors 1 to 64, then pedestrian calls 1 to 8. Output functions: the 16 reds,
+// yellows, greens.
+constexpr int kDetectorFunctions = 64, kPedFunctions = 8,
+              kInputFunctions = kDetectorFunctions + kPedFunctions;
 constexpr int kLampsOfAColour = 16, kOutputFunctions = 3 * kLampsOfAColour;
 enum class Lamp { Red, Yellow, Green };
 
@@ -54,7 +60,8 @@ struct IoMap {
 constexpr const char* kIoMapFileName = "CIDIOMAP";
 constexpr int kMappedTypes = 2, kMapsOfAType = 11;
 using IoMapFile = std::array<std::array<IoMap, kMapsOfAType>, kMappedTypes>;
-static_assert(sizeof(MapEntry) == 6 && offsetof(IoMap, description) == 2304 && sizeof(IoMapFile) == 52096);
+static_assert(sizeof(MapEntry) == 6 && offsetof(IoMap, description) == 2304 &&
+              sizeof(IoMapFile) == 52096);
 
 // The card of an intersection's malfunction monitor.
 using MmuCard = std::array<uint8_t, 18>;

@@ -15,7 +15,8 @@ std::filesystem::path SerialDevice(int portIndex) {
                                            "/dev/ttyS" + std::to_string(portIndex));
 }
 
-SerialPort::SerialPort(std::filesystem::path device, unsigned baud) : device(std::move(device)), baud(baud) {
+SerialPort::SerialPort(std::filesystem::path device, unsigned baud)
+    : device(std::move(device)), baud(baud) {
     Open();
 }
 
@@ -26,7 +27,8 @@ void SerialPort::Open() {
     line.c_cflag = BOTHER | CS8 | CREAD | CLOCAL;
     line.c_ispeed = line.c_ospeed = baud;
     line.c_cc[VMIN] = 1;
-    if (::ioctl(handle, TCSETS2, &line) != 0) return Close(); // no serial device: nothing is ever written to it
+    if (::ioctl(handle, TCSETS2, &line) != 0)
+        return Close(); // no serial device: nothing is ever written to it
     ::ioctl(handle, TIOCEXCL);
     ::ioctl(handle, TCFLSH, TCIOFLUSH);
 }
@@ -38,12 +40,14 @@ void SerialPort::Close() {
 }
 
 // Without a handle `poll` only lets the time pass.
-template <class Move> size_t SerialPort::Transfer(short event, size_t count, milliseconds timeout, Move move) {
+template <class Move>
+size_t SerialPort::Transfer(short event, size_t count, milliseconds timeout, Move move) {
     const auto deadline = steady_clock::now() + timeout;
     size_t done = 0;
     while (done < count) {
         pollfd wait{handle, event, 0};
-        const milliseconds left = std::max(std::chrono::ceil<milliseconds>(deadline - steady_clock::now()), milliseconds(0));
+        const milliseconds left = std::max(
+            std::chrono::ceil<milliseconds>(deadline - steady_clock::now()), milliseconds(0));
         const int ready = ::poll(&wait, 1, int(left.count()));
         if (const ssize_t moved = ready > 0 ? move(done) : 0; moved > 0)
             done += size_t(moved);
@@ -58,11 +62,13 @@ template <class Move> size_t SerialPort::Transfer(short event, size_t count, mil
 size_t SerialPort::Write(std::span<const uint8_t> bytes, milliseconds timeout) {
     if (handle < 0) Open();
     if (handle < 0) return 0;
-    return Transfer(POLLOUT, bytes.size(), timeout, [&](size_t at) { return ::write(handle, &bytes[at], bytes.size() - at); });
+    return Transfer(POLLOUT, bytes.size(), timeout,
+                    [&](size_t at) { return ::write(handle, &bytes[at], bytes.size() - at); });
 }
 
 size_t SerialPort::Read(std::span<uint8_t> bytes, milliseconds timeout) {
-    return Transfer(POLLIN, bytes.size(), timeout, [&](size_t at) { return ::read(handle, &bytes[at], bytes.size() - at); });
+    return Transfer(POLLIN, bytes.size(), timeout,
+                    [&](size_t at) { return ::read(handle, &bytes[at], bytes.size() - at); });
 }
 
 void SerialPort::DiscardReceived() {

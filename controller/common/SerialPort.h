@@ -4,11 +4,12 @@
 #include <filesystem>
 #include <span>
 
-// "controllers.ini" may name it: section "SerialPorts", key "Port1" for index 0. Else it is /dev/ttyS0 and so on.
+// "controllers.ini" may name it: section "SerialPorts", key "Port1" for index 0. Else it is
+// /dev/ttyS0 and so on.
 std::filesystem::path SerialDevice(int portIndex);
 
-// A raw line of 8 data bits, 1 stop bit, no parity and no flow control, which nobody else can open meanwhile. While the
-// device is missing the line is silent; each Write tries for it again.
+// A raw line of 8 data bits, 1 stop bit, no parity and no flow control, which nobody else can open
+// meanwhile. While the device is missing the line is silent; each Write tries for it again.
 class SerialPort {
 public:
     SerialPort(std::filesystem::path device, unsigned baud);
@@ -24,7 +25,8 @@ public:
 private:
     void Open();
     void Close();
-    template <class Move> size_t Transfer(short event, size_t count, std::chrono::milliseconds timeout, Move move);
+    template <class Move>
+    size_t Transfer(short event, size_t count, std::chrono::milliseconds timeout, Move move);
 
     const std::filesystem::path device;
     const unsigned baud;

@@ -9,7 +9,8 @@
 
 namespace {
 
-// The file outlives its programs. So each holds a shared lock, and who can have it alone wipes what the last ones left.
+// The file outlives its programs. So each holds a shared lock, and who can have it alone wipes what
+// the last ones left.
 bool Hold(int handle, size_t bytes) {
     struct stat status;
     if (::fstat(handle, &status) != 0 || status.st_uid != ::geteuid()) return false;
@@ -31,7 +32,9 @@ bool SharedMemoryBlock::Open(size_t bytes) {
     if (view) return true;
     handle = OpenMapping();
     if (handle < 0) return false;
-    void* mapped = Hold(handle, bytes) ? ::mmap(nullptr, bytes, PROT_READ | PROT_WRITE, MAP_SHARED, handle, 0) : MAP_FAILED;
+    void* mapped = Hold(handle, bytes)
+                       ? ::mmap(nullptr, bytes, PROT_READ | PROT_WRITE, MAP_SHARED, handle, 0)
+                       : MAP_FAILED;
     if (mapped == MAP_FAILED) {
         ::close(handle);
         return false;

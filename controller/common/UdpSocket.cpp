@@ -16,7 +16,9 @@ struct SocketAddress {
         internet.sin_addr.s_addr = htonl(endpoint.address);
     }
     sockaddr* Generic() { return reinterpret_cast<sockaddr*>(&internet); }
-    UdpEndpoint Endpoint() const { return {ntohl(internet.sin_addr.s_addr), ntohs(internet.sin_port)}; }
+    UdpEndpoint Endpoint() const {
+        return {ntohl(internet.sin_addr.s_addr), ntohs(internet.sin_port)};
+    }
 };
 
 } // namespace
@@ -44,13 +46,15 @@ uint16_t UdpSocket::Port() const {
 
 bool UdpSocket::Send(UdpEndpoint to, std::span<const uint8_t> data) const {
     SocketAddress address(to);
-    return IsOpen() && sendto(descriptor, data.data(), data.size(), 0, address.Generic(), address.size) >= 0;
+    return IsOpen() &&
+           sendto(descriptor, data.data(), data.size(), 0, address.Generic(), address.size) >= 0;
 }
 
 std::optional<UdpSocket::Received> UdpSocket::Receive(std::span<uint8_t> buffer) const {
     if (!IsOpen()) return {};
     SocketAddress sender;
-    const ssize_t length = recvfrom(descriptor, buffer.data(), buffer.size(), 0, sender.Generic(), &sender.size);
+    const ssize_t length =
+        recvfrom(descriptor, buffer.data(), buffer.size(), 0, sender.Generic(), &sender.size);
     if (length < 0) return {};
     return Received{size_t(length), sender.Endpoint()};
 }

@@ -11,7 +11,8 @@ struct UdpEndpoint {
     bool operator==(const UdpEndpoint&) const = default;
 };
 
-// An IPv4 datagram socket that never waits. Closed until Open succeeds; a closed one sends and receives nothing.
+// An IPv4 datagram socket that never waits. Closed until Open succeeds; a closed one sends and
+// receives nothing.
 class UdpSocket {
 public:
     struct Received {

@@ -4,7 +4,8 @@
 
 namespace {
 
-// The bytes of the character that `text` begins with; 0 when that is no UTF-8 or no character of XML.
+// The bytes of the character that `text` begins with; 0 when that is no UTF-8 or no character of
+// XML.
 size_t CharacterLength(std::string_view text) {
     const auto first = uint8_t(text[0]);
     if (first < 0x80) return first >= ' ' || first == '\t' || first == '\n' || first == '\r';
@@ -17,7 +18,8 @@ size_t CharacterLength(std::string_view text) {
         code = code << 6 | (next & 0x3F);
     }
     constexpr char32_t kLeastOfLength[] = {0, 0, 0x80, 0x800, 0x10000};
-    const bool allowed = code <= 0xD7FF || (code >= 0xE000 && code <= 0xFFFD) || (code >= 0x10000 && code <= 0x10FFFF);
+    const bool allowed = code <= 0xD7FF || (code >= 0xE000 && code <= 0xFFFD) ||
+                         (code >= 0x10000 && code <= 0x10FFFF);
     return allowed && code >= kLeastOfLength[length] ? length : 0;
 }
 

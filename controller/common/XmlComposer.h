@@ -5,9 +5,10 @@
 #include <string_view>
 #include <vector>
 
-// Composes a document in canonical form behind the line <?xml version="1.0" encoding="UTF-8"?>: attributes sorted by
-// name, the standard escapes, a start and an end tag even when empty. Line ends and indentation are the caller's texts.
-// Values are UTF-8; a byte that XML can't carry becomes "?", so the document can always be read.
+// Composes a document in canonical form behind the line <?xml version="1.0" encoding="UTF-8"?>:
+// attributes sorted by name, the standard escapes, a start and an end tag even when empty. Line
+// ends and indentation are the caller's texts. Values are UTF-8; a byte that XML can't carry
+// becomes "?", so the document can always be read.
 class XmlComposer {
 public:
     XmlComposer();

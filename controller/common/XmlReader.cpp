@@ -23,7 +23,9 @@ struct Listener {
         for (; *pairs; pairs += 2) listener.attributes.push_back({pairs[0], pairs[1]});
         listener.handler.OnStartElement(name, listener.attributes);
     }
-    static void Text(void* self, const char* piece, int length) { static_cast<Listener*>(self)->text.append(piece, length); }
+    static void Text(void* self, const char* piece, int length) {
+        static_cast<Listener*>(self)->text.append(piece, length);
+    }
     static void End(void* self, const char* name) {
         auto& listener = *static_cast<Listener*>(self);
         listener.handler.OnEndElement(name, listener.text);
@@ -35,9 +37,11 @@ struct Listener {
 
 XmlReading ReadXmlFile(const std::filesystem::path& file, XmlHandler& handler) {
     std::error_code ignored;
-    if (!is_regular_file(file, ignored)) return XmlReading::NotOpened; // opening a pipe would wait for its writer
+    if (!is_regular_file(file, ignored))
+        return XmlReading::NotOpened; // opening a pipe would wait for its writer
     std::ifstream input(file, std::ios::binary);
-    const std::unique_ptr<XML_ParserStruct, decltype(&XML_ParserFree)> parser(XML_ParserCreate(nullptr), XML_ParserFree);
+    const std::unique_ptr<XML_ParserStruct, decltype(&XML_ParserFree)> parser(
+        XML_ParserCreate(nullptr), XML_ParserFree);
     if (!input || !parser) return XmlReading::NotOpened;
 
     Listener listener{handler};
@@ -49,7 +53,8 @@ XmlReading ReadXmlFile(const std::filesystem::path& file, XmlHandler& handler) {
     for (bool last = false; !last;) {
         last = input.read(block.data(), kBlockSize).gcount() < kBlockSize;
         if (XML_Parse(parser.get(), block.data(), int(input.gcount()), last) == XML_STATUS_ERROR) {
-            std::fprintf(stderr, "XMP_Parse: %s at line %d\n", XML_ErrorString(XML_GetErrorCode(parser.get())),
+            std::fprintf(stderr, "XMP_Parse: %s at line %d\n",
+                         XML_ErrorString(XML_GetErrorCode(parser.get())),
                          int(XML_GetCurrentLineNumber(parser.get())));
             return XmlReading::Malformed;
         }
@@ -64,6 +69,7 @@ std::optional<int32_t> LeadingInteger(std::string_view text) {
     const std::string_view digits = text.substr(0, text.find_first_not_of("0123456789"));
     if (digits.empty()) return {};
     int64_t number = 0;
-    for (const char digit : digits) number = std::min<int64_t>(number * 10 + (digit - '0'), INT32_MAX);
+    for (const char digit : digits)
+        number = std::min<int64_t>(number * 10 + (digit - '0'), INT32_MAX);
     return int32_t(negative ? -number : number);
 }

@@ -39,7 +39,8 @@ bool Write(const fs::path& file, ConstBytes image, const fs::path& formerVersion
 fs::path UnusedNameBeside(const fs::path& file) {
     std::error_code ignored;
     fs::path name = file.string() + ".unknown";
-    for (int number = 2; fs::exists(name, ignored); ++number) name = file.string() + ".unknown" + std::to_string(number);
+    for (int number = 2; fs::exists(name, ignored); ++number)
+        name = file.string() + ".unknown" + std::to_string(number);
     return name;
 }
 
@@ -47,7 +48,8 @@ fs::path UnusedNameBeside(const fs::path& file) {
 
 DatabaseFile::DatabaseFile(fs::path file, DatabaseState& state, Bytes working, Bytes transaction,
                            std::span<const ByteRange> moved)
-    : state(state), file(std::move(file)), working(working), transaction(transaction), moved(moved) {}
+    : state(state), file(std::move(file)), working(working), transaction(transaction),
+      moved(moved) {}
 
 void DatabaseFile::DatabaseClear() {
     std::ranges::fill(working, 0);
@@ -57,7 +59,8 @@ void DatabaseFile::DatabaseClear() {
 uint16_t DatabaseFile::DatabaseChecksum(DatabaseCopy copy) const {
     const Bytes image = copy == DatabaseCopy::Transaction ? transaction : working;
     uint16_t sum = 0;
-    for (size_t at = kHeaderSize; at + 1 < image.size(); at += 2) sum += LoadLittleEndian<uint16_t>(&image[at]);
+    for (size_t at = kHeaderSize; at + 1 < image.size(); at += 2)
+        sum += LoadLittleEndian<uint16_t>(&image[at]);
     return sum;
 }
 
@@ -65,7 +68,8 @@ bool DatabaseFile::TakeOwnFile() {
     const auto content = ReadUpTo(file, working.size());
     const uint16_t signature = content ? SignatureOf(*content) : 0;
     const bool savedAnew = std::ranges::count(kSignaturesSavedAnew, signature);
-    const bool known = signature == kDatabaseSignature || signature == kFormerSignature || savedAnew;
+    const bool known =
+        signature == kDatabaseSignature || signature == kFormerSignature || savedAnew;
     std::error_code ignored;
     fileIsUnknown = !known && fs::exists(file, ignored) && !(content && content->empty());
     if (!known) return false;
@@ -97,7 +101,8 @@ int DatabaseFile::DatabaseBackupWrite() {
 }
 
 int DatabaseFile::DatabaseBackupRead() {
-    const auto content = ReadUpTo(kBackupFile, working.size() + 1); // a longer one is another kind of unit's
+    const auto content =
+        ReadUpTo(kBackupFile, working.size() + 1); // a longer one is another kind of unit's
     if (!content) return 2;
     if (content->size() != working.size() || SignatureOf(*content) != kDatabaseSignature) {
         TakeOwnFile();
@@ -113,8 +118,10 @@ bool DatabaseFile::DatabaseTransfer(TransferDirection direction) {
         StoreLittleEndian<uint16_t>(&working[kChecksumAt], DatabaseChecksum(DatabaseCopy::Working));
         return MediumWrite(working) == 0;
     }
-    const bool whole = MediumRead(transaction) == 0 && SignatureOf(transaction) == kDatabaseSignature &&
-                       LoadLittleEndian<uint16_t>(&transaction[kChecksumAt]) == DatabaseChecksum(DatabaseCopy::Transaction);
+    const bool whole = MediumRead(transaction) == 0 &&
+                       SignatureOf(transaction) == kDatabaseSignature &&
+                       LoadLittleEndian<uint16_t>(&transaction[kChecksumAt]) ==
+                           DatabaseChecksum(DatabaseCopy::Transaction);
     if (!whole) {
         BeginTransaction();
         return false;
@@ -135,11 +142,13 @@ void DatabaseFile::CommitTransaction() {
 }
 
 uint8_t* DatabaseFile::Redirected(uint8_t* address, DatabaseCopy copy) const {
-    if (copy == DatabaseCopy::Working || (copy == DatabaseCopy::ByTransaction && state.dbCreateTransaction != kTransactionOpen))
+    if (copy == DatabaseCopy::Working ||
+        (copy == DatabaseCopy::ByTransaction && state.dbCreateTransaction != kTransactionOpen))
         return address;
     const uintptr_t offset = uintptr_t(address) - uintptr_t(working.data());
     const bool covered =
-        offset < working.size() && std::ranges::any_of(moved, [&](ByteRange range) { return range.Holds(uint32_t(offset)); });
+        offset < working.size() &&
+        std::ranges::any_of(moved, [&](ByteRange range) { return range.Holds(uint32_t(offset)); });
     return covered ? &transaction[offset] : address;
 }
 

@@ -16,7 +16,12 @@ enum ChangeClass : uint32_t {
     kWholeDatabaseChanged = 0xFFFFFFFD,
 };
 
-enum TransactionMode : uint8_t { kNoTransaction = 1, kTransactionOpen = 2, kTransactionVerifying = 3, kTransactionDone = 6 };
+enum TransactionMode : uint8_t {
+    kNoTransaction = 1,
+    kTransactionOpen = 2,
+    kTransactionVerifying = 3,
+    kTransactionDone = 6
+};
 
 struct DatabaseState {
     uint32_t dbChangeMask; // ChangeClass bits not yet saved
@@ -32,14 +37,16 @@ enum class TransferDirection { ToMedium, FromMedium };
 // A unit's database and its file, which is the same bytes: a signature, a checksum, the data.
 class DatabaseFile {
 public:
-    // `moved` are the parts that a transaction covers. Everything but the name must outlive this object.
+    // `moved` are the parts that a transaction covers. Everything but the name must outlive this
+    // object.
     DatabaseFile(std::filesystem::path file, DatabaseState& state, Bytes working, Bytes transaction,
                  std::span<const ByteRange> moved);
 
     void DatabaseClear();
     uint16_t DatabaseChecksum(DatabaseCopy copy) const;
 
-    // A missing or unknown file gives a cleared database; an unknown one is kept as NAME.unknown when the first save replaces it.
+    // A missing or unknown file gives a cleared database; an unknown one is kept as NAME.unknown
+    // when the first save replaces it.
     void DatabaseLoad();
     bool Save(); // the file is the old or the new one, whole
 
@@ -51,14 +58,17 @@ public:
     bool SaveIsDue(); // once a second: counts the delay down
 
     int DatabaseBackupWrite(); // "dbback.dat": 0 written, 2 not
-    int DatabaseBackupRead();  // 0 restored; 1 unusable, the unit's own file was loaded if there is one; 2 no backup
+    int DatabaseBackupRead();  // 0 restored; 1 unusable, the unit's own file was loaded if there is
+                               // one; 2 no backup
 
-    // False: no medium, or what it holds is no whole database; the unit keeps its own. Taking in uses the transaction copy.
+    // False: no medium, or what it holds is no whole database; the unit keeps its own. Taking in
+    // uses the transaction copy.
     bool DatabaseTransfer(TransferDirection direction);
 
     void BeginTransaction();  // the copy becomes what the database is
     void CommitTransaction(); // its covered parts replace the database's
-    // Where a byte of the database is read and written in that copy; any other address is returned as it is.
+    // Where a byte of the database is read and written in that copy; any other address is returned
+    // as it is.
     uint8_t* Redirected(uint8_t* address, DatabaseCopy copy) const;
     void CopyValueBytes(uint8_t* to, uint8_t* from, uint16_t length, DatabaseCopy copy) const {
         std::memmove(Redirected(to, copy), Redirected(from, copy), length);

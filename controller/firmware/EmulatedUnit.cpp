@@ -5,7 +5,8 @@
 namespace firmware {
 namespace {
 
-constexpr uint8_t kFrameMark = 0xC0; // a request that begins with it gets it back in front of the answer
+constexpr uint8_t kFrameMark =
+    0xC0; // a request that begins with it gets it back in front of the answer
 
 void CountSent(ChannelCounters& counters, size_t bytes) {
     if (!bytes) return; // a message to the channel itself
@@ -22,16 +23,18 @@ bool CountReceived(ChannelCounters& counters, size_t bytes, bool taken) {
 } // namespace
 
 EmulatedUnit::EmulatedUnit(std::string_view name, const UnitLayout& layout)
-    : frame(layout.frame), instance(layout.instance), display(layout.display), queues(layout.queues),
-      tasks(frame.scheduler, layout.tasks, layout.repeatGroup, *this),
+    : frame(layout.frame), instance(layout.instance), display(layout.display),
+      queues(layout.queues), tasks(frame.scheduler, layout.tasks, layout.repeatGroup, *this),
       clock(frame.clock, instance.systemSeconds, layout.clockSettings),
-      database(name.substr(0, 255), frame.database, layout.database, layout.transaction, layout.transactionRanges),
+      database(name.substr(0, 255), frame.database, layout.database, layout.transaction,
+               layout.transactionRanges),
       transparentPort{frame.transparentPort, layout.portSettings, queues} {}
 
 int EmulatedUnit::SetData(int code, int, int, uint32_t value) {
     switch (code) {
     case kCodeRunTenths:
-        for (uint64_t steps = uint64_t(value) * TaskScheduler::kStepsPerTick; steps > 0; --steps) Run();
+        for (uint64_t steps = uint64_t(value) * TaskScheduler::kStepsPerTick; steps > 0; --steps)
+            Run();
         return 0;
     case kCodeSystemTime: clock.SetSystemSeconds(value); return 0;
     case kCodePanelKey: display.pendingKey = uint8_t(value); return 0;
@@ -57,16 +60,20 @@ void EmulatedUnit::GetUdpTx(BRENIX_UDPIO& datagram) {
 
 void EmulatedUnit::SetUdpRx(const BRENIX_UDPIO& datagram) {
     instance.udpRxPending = 1;
-    instance.udpRxBuffer.SetContent({datagram.data, std::min<size_t>(datagram.length, sizeof datagram.data)});
+    instance.udpRxBuffer.SetContent(
+        {datagram.data, std::min<size_t>(datagram.length, sizeof datagram.data)});
     std::memcpy(BytesOf(instance.udpRxBuffer.peer).data(), datagram.peer, sizeof datagram.peer);
 }
 
-uint32_t EmulatedUnit::LogEvent(int module, int severity, int code, uint32_t value, int information) {
-    if (MessageBuffer* buffer = queues.Port(kLogPort).present ? queues.QueueGet(SysFreeQueue) : nullptr) {
+uint32_t EmulatedUnit::LogEvent(int module, int severity, int code, uint32_t value,
+                                int information) {
+    if (MessageBuffer* buffer =
+            queues.Port(kLogPort).present ? queues.QueueGet(SysFreeQueue) : nullptr) {
         const DateTime now = clock.GetSystemDateTime();
         char line[101];
-        std::snprintf(line, sizeof line, "%02d/%02d/%02d %02d:%02d:%02d %d [%d,%d] 0x%08x %d\n", now.month, now.day, now.year,
-                      now.hour, now.minute, now.second, code, module, severity, value, information);
+        std::snprintf(line, sizeof line, "%02d/%02d/%02d %02d:%02d:%02d %d [%d,%d] 0x%08x %d\n",
+                      now.month, now.day, now.year, now.hour, now.minute, now.second, code, module,
+                      severity, value, information);
         buffer->messageKind = kLogLineMessage;
         buffer->SetText(line);
         if (!queues.QueuePut(PortQueue(kLogPort), buffer)) queues.QueuePut(SysFreeQueue, buffer);
@@ -107,7 +114,8 @@ void EmulatedUnit::WriteQueuedFile() {
     const uint32_t changes = request->savedChanges;
     queues.Free(request);
     if (database.Save()) return;
-    // What the changes set off has happened; setting it off again each second would never let a schedule search end.
+    // What the changes set off has happened; setting it off again each second would never let a
+    // schedule search end.
     frame.database.dbChangeMask |= changes & ~(kConfigurationChanged | kIoMapChanged);
     frame.database.dbSaveRequest = 1;
 }
@@ -118,7 +126,8 @@ void EmulatedUnit::ExchangeParallelIo() {
             std::memcpy(instance.ioOutputBytes, output->data, sizeof instance.ioOutputBytes);
         queues.Free(output);
     }
-    MessageBuffer* const waiting = queues.QueueGetLocked(INPUTQUEUE); // one message at most, with the latest inputs
+    MessageBuffer* const waiting =
+        queues.QueueGetLocked(INPUTQUEUE); // one message at most, with the latest inputs
     MessageBuffer* const input = waiting ? waiting : queues.Take();
     if (!input) return;
     input->inputMark = kParallelInputMark;
@@ -136,19 +145,22 @@ void EmulatedUnit::ServeAsyncLines() {
         }
 }
 
-bool EmulatedUnit::ReceiveOnLine(int asyncLine, QueueId to, ConstBytes data, uint16_t stationAddress) {
+bool EmulatedUnit::ReceiveOnLine(int asyncLine, QueueId to, ConstBytes data,
+                                 uint16_t stationAddress) {
     MessageBuffer* message = queues.Take();
     if (!message) return false;
     message->replyQueue = AsyncLineQueue(asyncLine);
     message->stationAddress = stationAddress;
     message->SetContent(data);
-    return CountReceived(instance.channelCounters[asyncLine - 1], data.size(), queues.Send(to, message));
+    return CountReceived(instance.channelCounters[asyncLine - 1], data.size(),
+                         queues.Send(to, message));
 }
 
 bool EmulatedUnit::HandOutDatagram(QueueId from) {
     MessageBuffer* message = queues.QueueGet(from);
     if (!message) return false;
-    if (message->messageKind == kReconfigureMessage) { // the host owns the socket: there is nothing to open anew
+    if (message->messageKind ==
+        kReconfigureMessage) { // the host owns the socket: there is nothing to open anew
         queues.Free(message);
         return true;
     }
@@ -175,7 +187,8 @@ void EmulatedUnit::TakeInDatagram(QueueId to, QueueId replyQueue) {
     message->replyQueue = replyQueue;
     message->firstOctet = content.empty() ? 0 : content[0];
     message->SetContent(content.subspan(message->firstOctet == kFrameMark));
-    const bool taken = CountReceived(instance.channelCounters[kEthernetChannel], content.size(), queues.Send(to, message));
+    const bool taken = CountReceived(instance.channelCounters[kEthernetChannel], content.size(),
+                                     queues.Send(to, message));
     ++(taken ? instance.datagramsIn : instance.datagramsDropped);
 }
 

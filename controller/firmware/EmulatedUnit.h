@@ -52,10 +52,12 @@ struct UnitLayout {
     RepeatGroup repeatGroup;
 };
 
-// The far end of an async line: is given every message sent on it. It answers with EmulatedUnit::ReceiveOnLine.
+// The far end of an async line: is given every message sent on it. It answers with
+// EmulatedUnit::ReceiveOnLine.
 using SerialLine = std::function<void(const MessageBuffer&)>;
 
-// What the signal controller and the field station have in common. Nothing here is shared between units.
+// What the signal controller and the field station have in common. Nothing here is shared between
+// units.
 class EmulatedUnit : protected TaskRunner {
 public:
     static constexpr int kStepsPerSecond = 30;
@@ -68,7 +70,8 @@ public:
     virtual void Run() = 0;
     virtual void Reset() = 0;
     virtual int GetData(int /*code*/, int /*index*/) { return -1; }
-    virtual int SetData(int code, int index1, int index2, uint32_t value); // here: tenths, time and key
+    virtual int SetData(int code, int index1, int index2,
+                        uint32_t value); // here: tenths, time and key
     virtual void GetUdpTx(BRENIX_UDPIO& datagram);
     virtual void SetUdpRx(const BRENIX_UDPIO& datagram);
     void GetScreen(BRENIX_SCREEN& screen) const;
@@ -76,9 +79,11 @@ public:
     virtual Bytes State() = 0; // what a Place counts in
 
     // Reports an internal fault, or with `information` 1 a mere observation. Answers the value.
-    uint32_t LogEvent(int module, int severity, int code, uint32_t value = kNoValue, int information = 0);
+    uint32_t LogEvent(int module, int severity, int code, uint32_t value = kNoValue,
+                      int information = 0);
 
-    bool ReceiveOnLine(int asyncLine, QueueId to, ConstBytes data, uint16_t stationAddress = 0); // false: no room
+    bool ReceiveOnLine(int asyncLine, QueueId to, ConstBytes data,
+                       uint16_t stationAddress = 0); // false: no room
 
     std::mutex lock;
     FrameState& frame;
@@ -108,7 +113,8 @@ protected:
     void TakeInDatagram(QueueId to, QueueId replyQueue);
 };
 
-// One operation of an exported class: under the unit's lock, and no exception gets out. -1 without a unit or an answer.
+// One operation of an exported class: under the unit's lock, and no exception gets out. -1 without
+// a unit or an answer.
 template <class Unit, class Operation> int HostCall(Unit* unit, Operation operation) noexcept {
     if (!unit) return -1;
     try {
@@ -117,7 +123,8 @@ template <class Unit, class Operation> int HostCall(Unit* unit, Operation operat
             operation(*unit);
         else
             return operation(*unit);
-    } catch (const std::exception&) { // no memory for a file's name or content: the next call goes on
+    } catch (
+        const std::exception&) { // no memory for a file's name or content: the next call goes on
     }
     return -1;
 }

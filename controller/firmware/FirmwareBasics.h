@@ -3,7 +3,8 @@
 #include <cstring>
 #include <span>
 
-// A unit's state is plain data without pointers: whatever refers to a part of it does so by number or by Place.
+// A unit's state is plain data without pointers: whatever refers to a part of it does so by number
+// or by Place.
 namespace firmware {
 
 using Place = uint32_t; // an offset in the unit's state

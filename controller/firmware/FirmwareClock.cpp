@@ -19,7 +19,9 @@ calendar::year_month_day DateOf(uint32_t seconds) {
 bool InUnitedStatesSummer(uint32_t time) {
     const int year = int(DateOf(time).year()) - 2000;
     if (year < 6 || year > 37) return false;
-    if (year == 6) return time >= DstTransitionTime(4, year, 0) && time < DstTransitionTime(10, year, kLastWeek);
+    if (year == 6)
+        return time >= DstTransitionTime(4, year, 0) &&
+               time < DstTransitionTime(10, year, kLastWeek);
     return time >= DstTransitionTime(3, year, 1) && time < DstTransitionTime(11, year, 0);
 }
 
@@ -28,7 +30,8 @@ bool InUnitedStatesSummer(uint32_t time) {
 uint32_t BcdDateToDays(uint8_t day, uint8_t month, uint8_t year) {
     const int twoDigits = FromBcd(year), monthNumber = std::clamp<int>(FromBcd(month), 1, 12);
     const int dayNumber = std::clamp<int>(FromBcd(day), 1, monthNumber == 2 ? 29 : 99);
-    const calendar::sys_days first = calendar::year(twoDigits + (twoDigits >= 70 ? 1900 : 2000)) / monthNumber / 1;
+    const calendar::sys_days first =
+        calendar::year(twoDigits + (twoDigits >= 70 ? 1900 : 2000)) / monthNumber / 1;
     return uint32_t(first.time_since_epoch().count() + dayNumber - 1);
 }
 
@@ -73,8 +76,9 @@ int YearIndexOf(uint32_t seconds) {
 uint32_t DstTransitionTime(int month, int yearIndex, int week) {
     if (month < 1 || month > 12 || week > kLastWeek) return 0;
     const calendar::year_month inMonth = calendar::year(2000 + yearIndex) / month;
-    const calendar::sys_days sunday = week == kLastWeek ? calendar::sys_days(inMonth / calendar::Sunday[calendar::last])
-                                                        : calendar::sys_days(inMonth / calendar::Sunday[week + 1]);
+    const calendar::sys_days sunday =
+        week == kLastWeek ? calendar::sys_days(inMonth / calendar::Sunday[calendar::last])
+                          : calendar::sys_days(inMonth / calendar::Sunday[week + 1]);
     return uint32_t(sunday.time_since_epoch().count()) * kDay + 2 * kHour;
 }
 
@@ -92,7 +96,8 @@ int32_t FirmwareClock::ZoneOffset() const {
 
 uint32_t FirmwareClock::DaylightSaving(uint32_t standardTime) const {
     if (settings.globalDaylightSaving != kAutomaticDaylightSaving) return 0;
-    if (!settings.dstSpringMonth || !settings.dstFallMonth) return InUnitedStatesSummer(standardTime) ? kHour : 0;
+    if (!settings.dstSpringMonth || !settings.dstFallMonth)
+        return InUnitedStatesSummer(standardTime) ? kHour : 0;
     const int year = YearIndexOf(standardTime);
     const uint32_t start = DstTransitionTime(settings.dstSpringMonth, year, settings.dstSpringWeek);
     const uint32_t end = DstTransitionTime(settings.dstFallMonth, year, settings.dstFallWeek);
@@ -111,7 +116,8 @@ bool FirmwareClock::UpdateClock() {
     state.clockBcd = state.localDateTime.bcd;
     state.reportedLocalSeconds = state.localSeconds;
     state.clockUpdated = kOn;
-    if (std::exchange(state.lastHourSeen, state.clockBcd.hour) != state.clockBcd.hour) state.hourChangePending = kOn;
+    if (std::exchange(state.lastHourSeen, state.clockBcd.hour) != state.clockBcd.hour)
+        state.hourChangePending = kOn;
     return std::exchange(state.lastSecondSeen, state.clockBcd.second) != state.clockBcd.second;
 }
 

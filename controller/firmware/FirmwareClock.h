@@ -1,7 +1,8 @@
 #pragma once
 #include "StoredRecords.h"
 
-// Times are seconds since 1970-01-01 00:00. Years have two digits: 70-99, then 00-69. Day of week 1 is Sunday.
+// Times are seconds since 1970-01-01 00:00. Years have two digits: 70-99, then 00-69. Day of week 1
+// is Sunday.
 namespace firmware {
 
 constexpr uint8_t ToBcd(unsigned value) {
@@ -22,15 +23,23 @@ struct DateTime {
 };
 
 // Which part of a DateTime sets the clock, and whether it is local time.
-enum class ClockForm : uint8_t { LocalBcd, LocalSeconds, LocalPlain, SystemBcd, SystemSeconds, SystemPlain };
+enum class ClockForm : uint8_t {
+    LocalBcd,
+    LocalSeconds,
+    LocalPlain,
+    SystemBcd,
+    SystemSeconds,
+    SystemPlain
+};
 
 uint32_t BcdDateToDays(uint8_t day, uint8_t month, uint8_t year);
 BcdTime DaysToBcdDate(uint32_t days); // at midnight
 uint32_t BcdTimeToSeconds(const BcdTime& time);
 DateTime SecondsToDateTime(uint32_t seconds);
 BcdTime SecondsToBcdTime(uint32_t seconds);
-int YearIndexOf(uint32_t seconds);                              // 0 for 2000 and before, 36 from 2036 on
-uint32_t DstTransitionTime(int month, int yearIndex, int week); // 02:00 standard time of that Sunday; 0: no such
+int YearIndexOf(uint32_t seconds); // 0 for 2000 and before, 36 from 2036 on
+uint32_t DstTransitionTime(int month, int yearIndex,
+                           int week); // 02:00 standard time of that Sunday; 0: no such
 
 struct ClockState {
     uint32_t localSeconds, reportedLocalSeconds;
@@ -38,7 +47,8 @@ struct ClockState {
     BcdTime clockBcd;
     uint8_t clockUpdated, hourChangePending, lastSecondSeen, lastHourSeen;
     uint8_t tenthCounter, secondCounter;
-    uint8_t secondTick, minuteTick, flashPhase; // hold for one tick; counted from power-up, not from the clock
+    uint8_t secondTick, minuteTick,
+        flashPhase; // hold for one tick; counted from power-up, not from the clock
 };
 
 class FirmwareClock {

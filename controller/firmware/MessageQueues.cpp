@@ -80,7 +80,8 @@ bool MessageQueues::Link(QueueId queue, MessageBuffer* buffer) {
     if (!buffer || !Exists(queue)) return false;
     QueueRecord& record = queues[queue];
     if (rule == PutRule::RefuseAboveLimit && record.count > record.limit) return false;
-    if (rule == PutRule::RefuseAboveLimit && queue == FreeQueue) // a header that is used after its release shows
+    if (rule == PutRule::RefuseAboveLimit &&
+        queue == FreeQueue) // a header that is used after its release shows
         std::memset(BytesOf(*buffer).data() + offsetof(MessageBuffer, peer), 0xCD,
                     offsetof(MessageBuffer, fromOwnUnit) - offsetof(MessageBuffer, peer));
     const auto number = uint16_t(buffer - buffers.data() + 1);

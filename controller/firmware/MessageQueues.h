@@ -1,7 +1,8 @@
 #pragma once
 #include "StoredRecords.h"
 
-// Tasks exchange fixed buffers through named first-in-first-out queues. A buffer comes from a pool and must go back there.
+// Tasks exchange fixed buffers through named first-in-first-out queues. A buffer comes from a pool
+// and must go back there.
 namespace firmware {
 
 enum QueueId : uint8_t {
@@ -24,7 +25,13 @@ enum QueueId : uint8_t {
     FirstOwnQueue = FirstPortQueue + 10, // a unit numbers further queues from here
 };
 
-enum PortNumber : uint8_t { kLogPort = 0, kParallelIoPort = 1, kFilePort = 3, kUdpPort = 4, kMainProcessPort = 6 };
+enum PortNumber : uint8_t {
+    kLogPort = 0,
+    kParallelIoPort = 1,
+    kFilePort = 3,
+    kUdpPort = 4,
+    kMainProcessPort = 6
+};
 constexpr int kPorts = 10;
 constexpr uint8_t kAsyncPort[4] = {5, 2, 8, 9}; // of async lines 1-4
 
@@ -66,11 +73,14 @@ struct MessageBuffer {
     uint8_t inputMark, ioType;  // of a parallel input message
     uint32_t savedChanges;      // of a file-write request
     uint8_t firstOctet;         // as received; 0xC0 has been taken off the data
-    bool fromOwnUnit;           // a request of this unit's own manager, which no outside sender can claim to be
+    bool fromOwnUnit; // a request of this unit's own manager, which no outside sender can claim to
+                      // be
     uint16_t dataLength;
     uint8_t data[1024];
 
-    ConstBytes Content() const { return {data, dataLength < sizeof data ? dataLength : sizeof data}; }
+    ConstBytes Content() const {
+        return {data, dataLength < sizeof data ? dataLength : sizeof data};
+    }
     void SetContent(ConstBytes content); // cut to the data area
     void SetText(std::string_view text);
 };
@@ -101,15 +111,19 @@ class MessageQueues {
 public:
     static constexpr int kSystemPoolSize = 8; // the last of the buffers
 
-    MessageQueues(std::span<QueueRecord> queues, std::span<MessageBuffer> buffers, std::span<PortRecord> ports, PutRule rule)
+    MessageQueues(std::span<QueueRecord> queues, std::span<MessageBuffer> buffers,
+                  std::span<PortRecord> ports, PutRule rule)
         : queues(queues), buffers(buffers), ports(ports), rule(rule) {}
 
-    void InitQueues(std::span<const QueueDefinition> named); // fills both pools and empties these queues
+    void
+    InitQueues(std::span<const QueueDefinition> named); // fills both pools and empties these queues
     void QueueInit(const QueueDefinition& definition);
 
-    MessageBuffer* QueueGet(QueueId queue);              // null: empty
-    bool QueuePut(QueueId queue, MessageBuffer* buffer); // false: none, or refused and still the caller's
-    MessageBuffer* QueueGetLocked(QueueId queue);        // these two change a waiting buffer as one operation
+    MessageBuffer* QueueGet(QueueId queue); // null: empty
+    bool QueuePut(QueueId queue,
+                  MessageBuffer* buffer); // false: none, or refused and still the caller's
+    MessageBuffer*
+    QueueGetLocked(QueueId queue); // these two change a waiting buffer as one operation
     bool QueuePutLocked(QueueId queue, MessageBuffer* buffer);
     void QueueMoveAll(QueueId from, QueueId to);
     void QueueSetMode(QueueId queue, uint16_t mode) { queues[queue].mode = mode; }
@@ -117,19 +131,28 @@ public:
 
     MessageBuffer* Take(); // a free buffer with an empty header; null when the pool is exhausted
     void Free(MessageBuffer* buffer) { QueuePut(FreeQueue, buffer); }
-    bool HasRoom(QueueId queue) const { return Exists(queue) && queues[queue].count < queues[queue].limit; }
-    bool Send(QueueId queue, MessageBuffer* buffer); // a queue without room: the buffer is freed, and false
+    bool HasRoom(QueueId queue) const {
+        return Exists(queue) && queues[queue].count < queues[queue].limit;
+    }
+    bool Send(QueueId queue,
+              MessageBuffer* buffer); // a queue without room: the buffer is freed, and false
 
     PortRecord& Port(int port) { return ports[port]; }
     void OpenPort(int port, uint32_t process = 1) { ports[port] = {uint8_t(port), true, process}; }
-    bool LineOpen(int asyncLine) const { return asyncLine >= 1 && asyncLine <= 4 && ports[kAsyncPort[asyncLine - 1]].present; }
+    bool LineOpen(int asyncLine) const {
+        return asyncLine >= 1 && asyncLine <= 4 && ports[kAsyncPort[asyncLine - 1]].present;
+    }
     bool SendOnLine(int asyncLine, MessageBuffer* buffer); // as Send; a closed line has no room
 
 private:
     bool Exists(QueueId queue) const { return queue != NoQueue && queue < queues.size(); }
     bool Link(QueueId queue, MessageBuffer* buffer);
-    void InitFreePool() { FillPool(FreeQueue, "FreeQueue", buffers.first(buffers.size() - kSystemPoolSize)); }
-    void InitSysFreePool() { FillPool(SysFreeQueue, "SysFreeQueue", buffers.last(kSystemPoolSize)); }
+    void InitFreePool() {
+        FillPool(FreeQueue, "FreeQueue", buffers.first(buffers.size() - kSystemPoolSize));
+    }
+    void InitSysFreePool() {
+        FillPool(SysFreeQueue, "SysFreeQueue", buffers.last(kSystemPoolSize));
+    }
     void FillPool(QueueId queue, std::string_view name, std::span<MessageBuffer> pool);
 
     std::span<QueueRecord> queues;

@@ -2,7 +2,8 @@
 #include "FirmwareBasics.h"
 #include <string_view>
 
-// Where a real unit turns to its hardware or its operating system. The emulation has neither: the answers are fixed.
+// Where a real unit turns to its hardware or its operating system. The emulation has neither: the
+// answers are fixed.
 namespace firmware {
 
 inline int RtcInit(int) {

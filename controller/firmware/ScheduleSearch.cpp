@@ -4,17 +4,21 @@
 
 namespace firmware {
 
-bool ScheduleSearch::ScheduleSearchSlice(std::span<const ScheduleRecord> schedule, const BcdTime& today, int entries) {
+bool ScheduleSearch::ScheduleSearchSlice(std::span<const ScheduleRecord> schedule,
+                                         const BcdTime& today, int entries) {
     const auto bit = [](unsigned number) { return number < 32 ? 1u << number : 0; };
-    const uint32_t scheduleMonthBit = bit(FromBcd(today.month)), scheduleDayBit = bit(today.dayOfWeek),
-                   scheduleDateBit = bit(FromBcd(today.day));
+    const uint32_t scheduleMonthBit = bit(FromBcd(today.month)),
+                   scheduleDayBit = bit(today.dayOfWeek), scheduleDateBit = bit(FromBcd(today.day));
     const auto count = [](uint32_t bits) { return uint8_t(std::popcount(bits >> 1)); };
     for (; entries > 0 && scheduleScanIndex < schedule.size(); --entries, ++scheduleScanIndex) {
         const ScheduleRecord& record = schedule[scheduleScanIndex];
-        const uint32_t months = record.timeBaseScheduleMonth ? uint32_t(record.timeBaseScheduleMonth) : 0xFFFE;
-        const uint32_t dates = record.timeBaseScheduleDate ? uint32_t(record.timeBaseScheduleDate) : 0xFFFFFFFE;
+        const uint32_t months =
+            record.timeBaseScheduleMonth ? uint32_t(record.timeBaseScheduleMonth) : 0xFFFE;
+        const uint32_t dates =
+            record.timeBaseScheduleDate ? uint32_t(record.timeBaseScheduleDate) : 0xFFFFFFFE;
         const uint32_t days = record.timeBaseScheduleDay;
-        if (!(months & scheduleMonthBit) || !(days & scheduleDayBit) || !(dates & scheduleDateBit)) continue;
+        if (!(months & scheduleMonthBit) || !(days & scheduleDayBit) || !(dates & scheduleDateBit))
+            continue;
         const std::tuple breadth(count(months), count(days), count(dates));
         if (breadth >= std::tuple(bestMonthCount, bestDayCount, bestDateCount)) continue;
         std::tie(bestMonthCount, bestDayCount, bestDateCount) = breadth;
@@ -27,7 +31,8 @@ bool ScheduleSearch::ScheduleSearchSlice(std::span<const ScheduleRecord> schedul
     return scheduleScanWrapped;
 }
 
-std::optional<DayPlanChoice> EventInForce(std::span<const DayPlan> plans, ConstBytes links, unsigned plan, const BcdTime& now) {
+std::optional<DayPlanChoice> EventInForce(std::span<const DayPlan> plans, ConstBytes links,
+                                          unsigned plan, const BcdTime& now) {
     if (plan >= plans.size()) return {};
     const int minuteOfDay = FromBcd(now.hour) * 60 + FromBcd(now.minute);
     std::optional<DayPlanChoice> choice;

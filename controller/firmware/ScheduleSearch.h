@@ -6,10 +6,15 @@
 namespace firmware {
 
 // What a time-base task does at its next turn; it keeps this in its task record's parameter.
-enum TimeBaseStep : uint8_t { kTimeBaseIdle = 0, kLookUpEvent = 1, kStartSearch = 2, kSearching = 3 };
+enum TimeBaseStep : uint8_t {
+    kTimeBaseIdle = 0,
+    kLookUpEvent = 1,
+    kStartSearch = 2,
+    kSearching = 3
+};
 
-// The entry that names the fewest months wins, then the fewest days of the week, then the fewest dates, then the first.
-// Plain data, so that a search can be spread over turns.
+// The entry that names the fewest months wins, then the fewest days of the week, then the fewest
+// dates, then the first. Plain data, so that a search can be spread over turns.
 struct ScheduleSearch {
     uint8_t scheduleScanIndex, scheduleFound;
     uint8_t scheduleEntryIndex, activeDayPlanIndex; // from 0; the plan is 255 while none is found
@@ -29,6 +34,7 @@ struct DayPlanChoice {
 };
 
 // The latest event up to now of a plan (from 0) and of the one that it links to (from 1).
-std::optional<DayPlanChoice> EventInForce(std::span<const DayPlan> plans, ConstBytes links, unsigned plan, const BcdTime& now);
+std::optional<DayPlanChoice> EventInForce(std::span<const DayPlan> plans, ConstBytes links,
+                                          unsigned plan, const BcdTime& now);
 
 } // namespace firmware

@@ -15,7 +15,8 @@ struct ClockSettings {
     uint8_t globalDaylightSaving; // 3: automatic
     uint8_t gmtOffsetWest, gmtOffsetHours, reserved;
     Le<int32_t> controllerStandardTimeZone; // seconds; only stored
-    uint8_t dstSpringMonth, dstSpringWeek;  // month 0: the rule of the United States; week 0 first .. 4 last Sunday
+    uint8_t dstSpringMonth,
+        dstSpringWeek; // month 0: the rule of the United States; week 0 first .. 4 last Sunday
     uint8_t dstFallMonth, dstFallWeek;
 };
 
@@ -58,7 +59,7 @@ struct PortSettings {
     AsyncChannelRecord asyncChannel[4];
     SyncChannelRecord syncChannel[4];
     PortFunctionRecord portFunction[8]; // by PortFunction
-    IpRecord ip[4];                     // the unit's own, then the two hosts that may send it requests
+    IpRecord ip[4]; // the unit's own, then the two hosts that may send it requests
 };
 
 // An instance of a managed object, by its row in the unit's object table; row 0: none.
@@ -68,7 +69,11 @@ struct ObjectReference {
 };
 
 constexpr int kDynamicObjects = 13, kDynamicVariables = 127;
-enum DynamicObjectStatus : uint8_t { kDynamicInUse = 1, kDynamicBeingDefined = 2, kDynamicEmpty = 3 };
+enum DynamicObjectStatus : uint8_t {
+    kDynamicInUse = 1,
+    kDynamicBeingDefined = 2,
+    kDynamicEmpty = 3
+};
 struct DynamicObjectConfig {
     uint8_t dynObjConfigStatus;
     uint8_t dynObjConfigOwner[41]; // a length, then the text
@@ -90,16 +95,19 @@ struct CommunityLengths {
     uint8_t admin, reserved[3], user[4]; // 0: no such community
 };
 // Names are cut to their fields; the access masks stay.
-void SetCommunityNames(Communities& communities, CommunityLengths& lengths, std::string_view admin, std::string_view user);
+void SetCommunityNames(Communities& communities, CommunityLengths& lengths, std::string_view admin,
+                       std::string_view user);
 
 struct LinkTimers {
-    Le32 lapbAdmnT1AckTimer, lapbAdmnT2AckDelayTimer, lapbAdmnT3DisconnectTimer, lapbAdmnT4IdleTimer;
+    Le32 lapbAdmnT1AckTimer, lapbAdmnT2AckDelayTimer, lapbAdmnT3DisconnectTimer,
+        lapbAdmnT4IdleTimer;
 };
 struct AccessCodeRecord {
     Le16 code;
     uint8_t level, spare;
 };
 
-static_assert(sizeof(ClockSettings) == 12 && sizeof(PortSettings) == 336 && sizeof(DynamicObjects) == 7150);
+static_assert(sizeof(ClockSettings) == 12 && sizeof(PortSettings) == 336 &&
+              sizeof(DynamicObjects) == 7150);
 
 } // namespace firmware

@@ -1,11 +1,18 @@
 #pragma once
 #include "FirmwareBasics.h"
 
-// Cooperative tasks in three tables. A pass walks level 2 once; slots of it run all of level 1 or the next of level 3.
+// Cooperative tasks in three tables. A pass walks level 2 once; slots of it run all of level 1 or
+// the next of level 3.
 namespace firmware {
 
 // Bodies that the scheduler has itself; a unit numbers its own from kFirstUnitTask.
-enum SchedulerTask : uint8_t { kNoTask, kEmptyTask, kRunLevel1Tasks, kRunLevel3Task, kFirstUnitTask };
+enum SchedulerTask : uint8_t {
+    kNoTask,
+    kEmptyTask,
+    kRunLevel1Tasks,
+    kRunLevel3Task,
+    kFirstUnitTask
+};
 
 struct TaskRecord {
     uint8_t enabled, ready; // a task runs while both are set
@@ -43,14 +50,16 @@ class TaskScheduler {
 public:
     static constexpr int kStepsPerTick = 3;
 
-    TaskScheduler(SchedulerState& state, const TaskTables& defaults, RepeatGroup repeat, TaskRunner& runner)
+    TaskScheduler(SchedulerState& state, const TaskTables& defaults, RepeatGroup repeat,
+                  TaskRunner& runner)
         : state(state), defaults(defaults), repeat(repeat), runner(runner) {}
 
     void LoadTaskTables();
     bool ArmTickTask(); // level-2 slot 0, when three run steps have gathered
     void SchedulerPass();
 
-    // A task works on a copy of its record. Without TaskComplete the slot stays as it was: ready again in the next pass.
+    // A task works on a copy of its record. Without TaskComplete the slot stays as it was: ready
+    // again in the next pass.
     TaskRecord& Current() { return state.currentTask; }
     void TaskComplete();
     void Finish() { // not ready until it is armed again
@@ -64,7 +73,9 @@ public:
     void Arm(int level, int slot) { Slot(level, slot).enabled = Slot(level, slot).ready = 1; }
 
 private:
-    bool Visit(uint8_t level, const TaskRecord& slot) { return slot.enabled && slot.ready && Run(level, slot); }
+    bool Visit(uint8_t level, const TaskRecord& slot) {
+        return slot.enabled && slot.ready && Run(level, slot);
+    }
     bool Run(uint8_t level, const TaskRecord& slot);
     void EmptyTask() { Finish(); }
     void RunLevel1Tasks();

@@ -8,14 +8,17 @@ struct TransparentPortState {
     uint16_t portRequestDelay; // tenths until the line is given back
 };
 
-// Plain text over an async line, for one user at a time: modem, time receiver or terminal. Replies arrive on TRANSQUEUE.
+// Plain text over an async line, for one user at a time: modem, time receiver or terminal. Replies
+// arrive on TRANSQUEUE.
 struct TransparentPort {
     TransparentPortState& state;
     const PortSettings& settings;
     MessageQueues& queues;
 
     bool Held() const { return state.portRequest != 0; }
-    int LineOf(unsigned function) const { return function < 8 ? settings.portFunction[function].asyncLine : 0; }
+    int LineOf(unsigned function) const {
+        return function < 8 ? settings.portFunction[function].asyncLine : 0;
+    }
 
     void Claim(uint8_t function, uint16_t tenths) { // old replies are dropped
         state = {function, tenths};

@@ -4,7 +4,8 @@
 
 namespace tessel {
 
-// Keeps a simulation's steps at least a tenth of a second apart. Times are milliseconds and wrap round.
+// Keeps a simulation's steps at least a tenth of a second apart. Times are milliseconds and wrap
+// round.
 class PacingClock {
 public:
     void Restart() { last = UINT32_MAX; }

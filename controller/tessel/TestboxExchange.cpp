@@ -4,7 +4,8 @@ namespace tessel {
 namespace {
 
 constexpr unsigned kBaud = 28800;
-constexpr std::chrono::milliseconds kWriteTimeout(500), kReadTimeout(100); // frame and answer take 16 ms
+constexpr std::chrono::milliseconds kWriteTimeout(500),
+    kReadTimeout(100); // frame and answer take 16 ms
 constexpr int kFramesBeforePause = 50, kFailuresBorne = 50;
 
 constexpr uint8_t kFrameStart = 0xFF;
@@ -36,8 +37,11 @@ const IoMap* MapOf(const IoMapFile& maps, int typ, int number) {
 } // namespace
 
 TestboxExchange::TestboxExchange(TestboxSlot& slot, const IoMapFile& maps)
-    : shared(slot.shared), link(slot.link), map(MapOf(maps, shared.typ, shared.map)), port(SerialDevice(shared.port - 1), kBaud) {
-    link = {.mPortIndex = uint8_t(shared.port - 1), .mMmuCard = ReadMmuCard(shared.id), .mCardType = uint8_t(shared.typ)};
+    : shared(slot.shared), link(slot.link), map(MapOf(maps, shared.typ, shared.map)),
+      port(SerialDevice(shared.port - 1), kBaud) {
+    link = {.mPortIndex = uint8_t(shared.port - 1),
+            .mMmuCard = ReadMmuCard(shared.id),
+            .mCardType = uint8_t(shared.typ)};
 }
 
 void TestboxExchange::SendTestboxFrame() {
@@ -55,7 +59,8 @@ void TestboxExchange::SendTestboxFrame() {
 
 void TestboxExchange::ReceiveTestboxFrame() {
     InputFrame frame{};
-    if (port.Read(BytesOf(frame), kReadTimeout) < sizeof frame || frame.start != kFrameStart) return CountFailure();
+    if (port.Read(BytesOf(frame), kReadTimeout) < sizeof frame || frame.start != kFrameStart)
+        return CountFailure();
     link.mInputImage = MapInputImage(frame.pins);
     DecodeChannelStates();
     link.mFailCount = 0;
@@ -68,7 +73,8 @@ void TestboxExchange::SendCard() {
     port.Write(BytesOf(frame), kWriteTimeout);
 }
 
-// Detectors 25 to 40 too stand in plain order, though the map has them elsewhere: users' maps may allow for that.
+// Detectors 25 to 40 too stand in plain order, though the map has them elsewhere: users' maps may
+// allow for that.
 CallImage TestboxExchange::BuildCallImage() const {
     CallImage image{};
     for (int detector = 0; detector < kDetectorFunctions; ++detector)
@@ -97,7 +103,9 @@ LampImage TestboxExchange::MapInputImage(const LampImage& pins) const {
 // A dark channel stays what it was.
 void TestboxExchange::DecodeChannelStates() {
     for (int channel = 1; channel <= kBoxChannels; ++channel) {
-        const auto lit = [&](Lamp lamp) { return LampBit(channel, lamp).IsSetIn(link.mInputImage); };
+        const auto lit = [&](Lamp lamp) {
+            return LampBit(channel, lamp).IsSetIn(link.mInputImage);
+        };
         uint8_t& state = shared.mChannelsState[channel - 1];
         if (lit(Lamp::Red))
             WriteShared(state, kChannelRed);
@@ -109,7 +117,8 @@ void TestboxExchange::DecodeChannelStates() {
 }
 
 void TestboxExchange::CountFailure() {
-    port.DiscardReceived(); // frames have no checksum: the rest of a broken one must not begin the next
+    port.DiscardReceived(); // frames have no checksum: the rest of a broken one must not begin the
+                            // next
     WriteShared(shared.active, 0);
     if (++link.mFailCount <= kFailuresBorne) return;
     link.mFailCount = 0;

@@ -30,10 +30,12 @@ struct TestboxSlot {
     } link;
 };
 static_assert(sizeof(TestboxSlot) == 560 && offsetof(TestboxSlot, link) == 232 &&
-              offsetof(TestboxSlot, link.mLinkCounter) == 251 && offsetof(TestboxSlot, link.mInputImage) == 452 &&
+              offsetof(TestboxSlot, link.mLinkCounter) == 251 &&
+              offsetof(TestboxSlot, link.mInputImage) == 452 &&
               offsetof(TestboxSlot, link.mCardType) == 552);
 
-// The talk with one test box: the monitor's card until the box answers, then the calls. Each answer sets the channels.
+// The talk with one test box: the monitor's card until the box answers, then the calls. Each answer
+// sets the channels.
 class TestboxExchange {
 public:
     // Reads the node's card and opens the slot's port. Slot and maps outlive it.

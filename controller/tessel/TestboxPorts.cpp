@@ -3,7 +3,8 @@
 namespace tessel {
 namespace {
 
-void TestboxThread(std::stop_token stop, TActuatedCIData* shared, std::unique_ptr<TestboxExchange> exchange) {
+void TestboxThread(std::stop_token stop, TActuatedCIData* shared,
+                   std::unique_ptr<TestboxExchange> exchange) {
     while (ReadShared(shared->thread_Active) && !stop.stop_requested()) {
         std::this_thread::sleep_for(std::chrono::milliseconds(10));
         exchange->SendTestboxFrame();
@@ -29,13 +30,15 @@ TActuatedCIData& TestboxPorts::Start(int port, int node, int typ, int map) {
 
     try {
         if (!maps) ReadIoMapFile(maps.emplace());
-        threads[port] = std::jthread(TestboxThread, &shared, std::make_unique<TestboxExchange>(slot, *maps));
+        threads[port] =
+            std::jthread(TestboxThread, &shared, std::make_unique<TestboxExchange>(slot, *maps));
     } catch (const std::exception&) { shared.active = shared.thread_Active = 0; }
     return shared;
 }
 
 TestboxSlot& TestboxPorts::Slot(int port) {
-    if (HasSlot(port) && block.Open(kSlots * sizeof(TestboxSlot))) return static_cast<TestboxSlot*>(block.View())[port];
+    if (HasSlot(port) && block.Open(kSlots * sizeof(TestboxSlot)))
+        return static_cast<TestboxSlot*>(block.View())[port];
     return privateSlots[port];
 }
 

@@ -8,7 +8,8 @@
 
 namespace tessel {
 
-// The slots of a process's test boxes, each with the thread that serves it. Its end waits for them all.
+// The slots of a process's test boxes, each with the thread that serves it. Its end waits for them
+// all.
 class TestboxPorts {
 public:
     TActuatedCIData& Start(int port, int node, int typ, int map); // see start_tessel_interface

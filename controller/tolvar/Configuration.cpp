@@ -29,7 +29,8 @@ int TypeIndex(std::string_view name) {
 // What a device leaves out it has from the one before.
 class DeviceReader : public XmlHandler {
 public:
-    DeviceReader(const std::filesystem::path& file, ControllerTable& table) : file(file), table(table) {}
+    DeviceReader(const std::filesystem::path& file, ControllerTable& table)
+        : file(file), table(table) {}
 
     void OnStartElement(std::string_view name, std::span<const XmlAttribute> attributes) override {
         if (name == "transportation") {
@@ -90,14 +91,16 @@ void WriteDevice(XmlComposer& xml, int id, const Device& device) {
 
 void XMP_Parse(const std::filesystem::path& file, ControllerTable& table) {
     DeviceReader reader(file, table);
-    if (ReadXmlFile(file, reader) == XmlReading::NotOpened) std::printf("Could not open %s\n", file.c_str());
+    if (ReadXmlFile(file, reader) == XmlReading::NotOpened)
+        std::printf("Could not open %s\n", file.c_str());
 }
 
 void ExportConfiguration(const std::filesystem::path& file, const ControllerTable& table) {
     XmlComposer xml;
     xml.StartElement("transportation");
     xml.AddText("\n");
-    xml.AddComment("type can be:\n    asc,ramp,dms,tss,ess,cctv,cctvSwitch,ccm,ssm,scp,networkCamera,elms");
+    xml.AddComment(
+        "type can be:\n    asc,ramp,dms,tss,ess,cctv,cctvSwitch,ccm,ssm,scp,networkCamera,elms");
     xml.AddText("\n");
     for (const auto& [id, device] : table.Devices()) {
         std::printf("exporting %s\n", device.mName.c_str());

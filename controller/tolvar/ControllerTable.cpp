@@ -29,7 +29,8 @@ void ControllerTable::AddConfigured(int id, const Device& device) {
 
 int ControllerTable::Remove(int id) {
     const std::lock_guard hold(lock);
-    if (std::erase_if(entries, [id](const ControllerEntry& entry) { return entry.id == id; })) return 0;
+    if (std::erase_if(entries, [id](const ControllerEntry& entry) { return entry.id == id; }))
+        return 0;
     std::printf("Element %d not found", id);
     return -1;
 }
@@ -49,7 +50,8 @@ int ControllerTable::InitControl(int id, int type, uint32_t address, int udpPort
 
     char file[32];
     std::snprintf(file, sizeof file, kind->fileFormat, id);
-    const Device device{kind->typeIndex, kind->name, file, address ? address : DefaultAddress(id), udpPort};
+    const Device device{kind->typeIndex, kind->name, file, address ? address : DefaultAddress(id),
+                        udpPort};
     Insert(id, device, Origin::Host).mNeedsReset = true;
     return 0;
 }
@@ -59,14 +61,16 @@ int ControllerTable::GetData(int id, const DataCall& call) {
     if (call.code == kCodeNextId) return NextId(id);
     EmulatorHost* controller = Controller(id);
     if (!controller) return -1;
-    return controller->TOLVARgetData(id, call.code, call.index, call.subIndex, call.spare1, call.spare2, call.value);
+    return controller->TOLVARgetData(id, call.code, call.index, call.subIndex, call.spare1,
+                                     call.spare2, call.value);
 }
 
 int ControllerTable::SetData(int id, const DataCall& call) {
     const std::lock_guard hold(lock);
     ControllerEntry* entry = Find(id);
     if (!entry || !entry->wrapper.mController) return -1;
-    if (id == firstId && (call.code == kCodeRunTenths || call.code == kCodeSystemTime)) Broadcast(*entry, call);
+    if (id == firstId && (call.code == kCodeRunTenths || call.code == kCodeSystemTime))
+        Broadcast(*entry, call);
     if (call.code >= kFirstConfigurationCode && !entry->mRunning) return -1;
     if (entry->mNeedsReset && !entry->mActive) {
         entry->wrapper.mController->vcReset();
@@ -111,7 +115,8 @@ std::vector<std::pair<int, Device>> ControllerTable::Devices() const {
     return devices;
 }
 
-ControllerTable::ControllerEntry& ControllerTable::Insert(int id, const Device& device, Origin origin) {
+ControllerTable::ControllerEntry& ControllerTable::Insert(int id, const Device& device,
+                                                          Origin origin) {
     ControllerEntry* entry = Find(id);
     if (entry) {
         entry->wrapper.mController.reset(); // the new one may want its file or its socket
@@ -155,8 +160,8 @@ void ControllerTable::Broadcast(const ControllerEntry& first, const DataCall& ca
 
 int ControllerTable::Write(const ControllerEntry& entry, const DataCall& call) {
     EmulatorHost& controller = *entry.wrapper.mController;
-    const int answer =
-        controller.TOLVARsetData(entry.id, call.code, call.index, call.subIndex, call.spare1, call.spare2, call.value);
+    const int answer = controller.TOLVARsetData(entry.id, call.code, call.index, call.subIndex,
+                                                call.spare1, call.spare2, call.value);
     if (call.code == kCodeRunTenths) RouteDatagram(entry);
     return answer;
 }

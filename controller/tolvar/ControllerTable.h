@@ -10,13 +10,15 @@ struct DataCall {
     unsigned value = 0;
 };
 
-// The controllers of a host by their ids, in the order of their making, and the network between them. One lock covers each
-// whole call, so any thread may call. What has no controller answers -1.
+// The controllers of a host by their ids, in the order of their making, and the network between
+// them. One lock covers each whole call, so any thread may call. What has no controller answers -1.
 class ControllerTable {
 public:
     explicit ControllerTable(ControllerFactory make = MakeController) : make(std::move(make)) {}
 
-    void AddConfigured(int id, const Device& device); // it is stepped along with the host's first controller
+    void
+    AddConfigured(int id,
+                  const Device& device); // it is stepped along with the host's first controller
     int Remove(int id);
 
     // See Tolvar.h

@@ -28,8 +28,8 @@ std::string AddressText(uint32_t address) {
 ControllerWrapper::ControllerWrapper(const Device& device, const ControllerFactory& make)
     : Device(device), mController(make(mTypeIndex)) {
     constexpr uint8_t kIoType = 2;
-    std::printf("We have a %s named %s, db %s, port %d adr %08x\n", DeviceTypeNames[mTypeIndex], mName.c_str(), mDatabase.c_str(),
-                mUdpPort, mAddress);
+    std::printf("We have a %s named %s, db %s, port %d adr %08x\n", DeviceTypeNames[mTypeIndex],
+                mName.c_str(), mDatabase.c_str(), mUdpPort, mAddress);
     if (mController) mController->vcInitControl(mDatabase.data(), kIoType);
 }
 

@@ -7,10 +7,15 @@
 
 namespace tolvar {
 
-constexpr std::array<const char*, 16> DeviceTypeNames = {"unknown",       "asc",  "ramp",       "dms",    "tss", "ess",
-                                                         "global",        "cctv", "cctvSwitch", "dcm",    "ssm", "scp",
-                                                         "networkCamera", "elms", "null",       "unknown"};
-enum DeviceType { kAscDevice = 1, kSsmDevice = 10, kNullDevice = 14, kUnknownDevice = 15 }; // places in that table
+constexpr std::array<const char*, 16> DeviceTypeNames = {
+    "unknown",    "asc", "ramp", "dms", "tss",           "ess",  "global", "cctv",
+    "cctvSwitch", "dcm", "ssm",  "scp", "networkCamera", "elms", "null",   "unknown"};
+enum DeviceType {
+    kAscDevice = 1,
+    kSsmDevice = 10,
+    kNullDevice = 14,
+    kUnknownDevice = 15
+}; // places in that table
 
 // Addresses are IPv4, in network byte order.
 constexpr uint32_t kNoAddress = 0xFFFFFFFF;
@@ -24,13 +29,15 @@ struct Device {
     int mUdpPort = 0; // only kept: datagrams find their way by the address alone
 };
 
-// Null for a type without an emulator. Unlike unique_ptr, shared_ptr deletes the object as what it is.
+// Null for a type without an emulator. Unlike unique_ptr, shared_ptr deletes the object as what it
+// is.
 std::shared_ptr<EmulatorHost> MakeController(int typeIndex);
 using ControllerFactory = std::function<decltype(MakeController)>;
 
 // A device with its emulated controller, if its type has one.
 struct ControllerWrapper : Device {
-    ControllerWrapper(const Device& device, const ControllerFactory& make); // says so on standard output
+    ControllerWrapper(const Device& device,
+                      const ControllerFactory& make); // says so on standard output
 
     std::shared_ptr<EmulatorHost> mController;
 };

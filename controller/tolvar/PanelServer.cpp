@@ -6,7 +6,8 @@ namespace tolvar {
 
 PanelServer::PanelServer(ControllerTable& table) : table(table) {
     try {
-        if (block.Open(sizeof(PanelExchange))) thread = std::thread(&PanelServer::PollSharedMemory, this);
+        if (block.Open(sizeof(PanelExchange)))
+            thread = std::thread(&PanelServer::PollSharedMemory, this);
     } catch (const std::system_error&) { // no panel
     }
 }
@@ -35,7 +36,8 @@ void PanelServer::PollSharedMemory() {
     }
 }
 
-// The command is cleared last: a viewer that sees it gone also sees the controller that it has asked for.
+// The command is cleared last: a viewer that sees it gone also sees the controller that it has
+// asked for.
 void PanelServer::Serve(PanelExchange& exchange) {
     const std::atomic_ref sharedCommand(exchange.mCommand);
     const int32_t command = sharedCommand;
@@ -45,7 +47,8 @@ void PanelServer::Serve(PanelExchange& exchange) {
         table.SetData(currentId, {.code = kCodePanelKey, .value = unsigned(command)});
 
     table.GetStruct(currentId, kCodeScreen, &exchange.mScreen, sizeof exchange.mScreen);
-    std::snprintf(exchange.mAddressText, sizeof exchange.mAddressText, "%s", AddressText(table.Address(currentId)).c_str());
+    std::snprintf(exchange.mAddressText, sizeof exchange.mAddressText, "%s",
+                  AddressText(table.Address(currentId)).c_str());
     std::atomic_ref(exchange.mCurrentId).store(currentId);
     if (command != 0) sharedCommand = 0;
 }

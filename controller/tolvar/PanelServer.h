@@ -7,8 +7,8 @@
 
 namespace tolvar {
 
-// A thread that shows one controller's front panel in the shared PanelExchange and takes a viewer's keys. When the block or
-// the thread can't be had, there is no panel and all else works.
+// A thread that shows one controller's front panel in the shared PanelExchange and takes a viewer's
+// keys. When the block or the thread can't be had, there is no panel and all else works.
 class PanelServer {
 public:
     explicit PanelServer(ControllerTable& table); // which outlives it

@@ -4,7 +4,10 @@
 
 int main(int argc, char** argv) {
     SuiteApplication application(argc, argv,
-                                 {.name = "Vantor", .title = "Vantor", .settingsFile = "vantor.ini", .icon = "central-system"});
+                                 {.name = "Vantor",
+                                  .title = "Vantor",
+                                  .settingsFile = "vantor.ini",
+                                  .icon = "central-system"});
     vantor::VantorWindow window;
     const ProgramWindows windows(&window);
     window.ioPage->Load();

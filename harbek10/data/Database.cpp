@@ -7,7 +7,9 @@ namespace harbek {
 
 SqlStatement& Database::Prepared(std::string_view sql) {
     const auto found = statements.find(sql);
-    return found != statements.end() ? found->second : statements.emplace(sql, conSqlite.Prepare(sql)).first->second;
+    return found != statements.end()
+               ? found->second
+               : statements.emplace(sql, conSqlite.Prepare(sql)).first->second;
 }
 
 SqlValue Database::FirstValue(SqlStatement& statement) {
@@ -73,7 +75,8 @@ std::string DoMakeNewCleanGUID() {
     return digits;
 }
 
-WorkingTable::WorkingTable(SqlConnection& connection, const std::string& prefix, const std::string& columns)
+WorkingTable::WorkingTable(SqlConnection& connection, const std::string& prefix,
+                           const std::string& columns)
     : name(prefix + DoMakeNewCleanGUID()), database(connection) {
     database.Execute("CREATE TABLE " + name + " (" + columns + ")");
 }

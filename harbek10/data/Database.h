@@ -6,8 +6,9 @@ class IPrompts;
 
 namespace harbek {
 
-// The data module's way to its connection: statements that are prepared once, transactions that nest, and the mark of unsaved
-// changes. Rows come by value, so no query disturbs another. Connection and prompts must outlive it.
+// The data module's way to its connection: statements that are prepared once, transactions that
+// nest, and the mark of unsaved changes. Rows come by value, so no query disturbs another.
+// Connection and prompts must outlive it.
 class Database {
 public:
     Database(SqlConnection& connection, IPrompts& user) : conSqlite(connection), prompts(user) {}
@@ -25,11 +26,14 @@ public:
     template <typename... Args> SqlValue Value(std::string_view sql, const Args&... args) {
         return FirstValue(Prepared(sql).Bind(args...));
     }
-    template <typename... Args> Id Int(std::string_view sql, const Args&... args) { return SqlRow::ToInt(Value(sql, args...)); }
+    template <typename... Args> Id Int(std::string_view sql, const Args&... args) {
+        return SqlRow::ToInt(Value(sql, args...));
+    }
     template <typename... Args> std::string Text(std::string_view sql, const Args&... args) {
         return SqlRow::ToText(Value(sql, args...));
     }
-    template <typename... Args> NamedList List(std::string_view sql, const Args&... args) { // of "SELECT id, name"
+    template <typename... Args>
+    NamedList List(std::string_view sql, const Args&... args) { // of "SELECT id, name"
         return NamesIn(Query(sql, args...));
     }
 
@@ -45,7 +49,8 @@ public:
     }
     Id GetLastID() const { return conSqlite.LastInsertId(); }
 
-    // All of the work or, when it throws, nothing of it and of the work around it; the mark of changes goes back too.
+    // All of the work or, when it throws, nothing of it and of the work around it; the mark of
+    // changes goes back too.
     void Transacted(const std::function<void()>& work);
 
     // As Transacted; a failure is shown behind `preface` and answered with false.

@@ -3,7 +3,8 @@
 
 namespace harbek {
 
-// The data module's plain questions, one statement each. What finds nothing answers 0, false or the empty text.
+// The data module's plain questions, one statement each. What finds nothing answers 0, false or the
+// empty text.
 class Lookups : public Database {
 public:
     using Database::Database;

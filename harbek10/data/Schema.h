@@ -3,8 +3,8 @@
 #include <string>
 #include <vector>
 
-// The database of the trip-generation program. It lives in memory and is built at every start: tables and indexes, then the
-// catalogue's rows, then triggers and views.
+// The database of the trip-generation program. It lives in memory and is built at every start:
+// tables and indexes, then the catalogue's rows, then triggers and views.
 namespace harbek {
 
 enum class ColumnKind { Integer, Bit, Real, Text, Date };

@@ -7,8 +7,9 @@ namespace harbek {
 namespace {
 
 constexpr std::string_view kPrefix = "HarbekData_";
-constexpr const char *kAlternative = "HarbekData_Alternative", *kPhase = "HarbekData_Phase", *kLandUse = "HarbekData_LandUse",
-                     *kPassBy = "HarbekData_PassBy", *kCapture = "HarbekData_InternalCapture";
+constexpr const char *kAlternative = "HarbekData_Alternative", *kPhase = "HarbekData_Phase",
+                     *kLandUse = "HarbekData_LandUse", *kPassBy = "HarbekData_PassBy",
+                     *kCapture = "HarbekData_InternalCapture";
 
 enum class OnDelete { Restrict, Cascade };
 struct Key {
@@ -16,7 +17,8 @@ struct Key {
     OnDelete onDelete = OnDelete::Restrict;
 };
 
-// A table's triggers fire newest first: an alternative loses its driveways before its phases, which they would hold back.
+// A table's triggers fire newest first: an alternative loses its driveways before its phases, which
+// they would hold back.
 constexpr Key kKeys[] = {{"rlVersionTitle", "VersionID", "luVersion"},
                          {"rlVersionTitle", "TitleID", "luTitle"},
                          {"rlRate", "RateID", "Rate"},
@@ -95,14 +97,17 @@ const Index kIndexes[] = {
     {"luCategory_IX_luCategory", "luCategory", {"CategoryName"}},
     {"Rate_IX_Rate",
      "Rate",
-     {"VersionID", "TitleID", "SubTitleID", "CategoryID", "ICGroupID", "DOWID", "PeriodID", "UnitID", "LandUseID"}},
+     {"VersionID", "TitleID", "SubTitleID", "CategoryID", "ICGroupID", "DOWID", "PeriodID",
+      "UnitID", "LandUseID"}},
     {"Proximity_IX_Proximity", "Proximity", {"SrcICGroupID", "DestICGroupID"}, false},
     {"Project_IX_Project_1", "Project", {"VersionID", "ProjectName"}},
     {"Phase_IX_Phase", kPhase, {"AlternativeID", "PhaseName"}, false},
     {"PassBy_IX_PassBy", kPassBy, {"VersionID", "TitleID", "DOWID", "PeriodID"}, false},
     {"Note_IX_Note", "Note", {"ProjectID", "LandUseID"}, false},
     {"LandUse_IX_LandUse", kLandUse, {"PhaseID", "LandUseName"}},
-    {"InternalCapture_IX_InternalCapture_1", kCapture, {"SourceID", "SrcICGroupID", "DestICGroupID", "ICTimeID"}},
+    {"InternalCapture_IX_InternalCapture_1",
+     kCapture,
+     {"SourceID", "SrcICGroupID", "DestICGroupID", "ICTimeID"}},
     {"Driveway_IX_Driveway", "Driveway", {"AlternativeID", "DrivewayName"}},
     {"Alternative_IX_Alternative", kAlternative, {"ProjectID", "AlternativeName"}},
     {"rlLandUsePassBy_IX_LandUse", "rlLandUsePassBy", {"LandUseID"}, false}};
@@ -126,22 +131,25 @@ std::string TypeOf(const Column& column) {
 }
 
 std::string CreateTable(const Table& table) {
-    std::string sql =
-        std::string("CREATE TABLE ") + table.name + " (" + table.key + " integer PRIMARY KEY AUTOINCREMENT NOT NULL";
+    std::string sql = std::string("CREATE TABLE ") + table.name + " (" + table.key +
+                      " integer PRIMARY KEY AUTOINCREMENT NOT NULL";
     for (const Column& column : table.columns) {
-        sql += std::string(", ") + column.name + " " + TypeOf(column) + (column.nullable ? "" : " NOT NULL");
+        sql += std::string(", ") + column.name + " " + TypeOf(column) +
+               (column.nullable ? "" : " NOT NULL");
         if (column.byDefault) sql += std::string(" DEFAULT ") + column.byDefault;
         for (const Key& key : kKeys)
-            if (key.child == table.name && key.column == column.name) sql += " REFERENCES " + std::string(key.parent);
+            if (key.child == table.name && key.column == column.name)
+                sql += " REFERENCES " + std::string(key.parent);
     }
     return sql + ");\n";
 }
 
 std::string CreateIndex(const Index& index) {
     std::string columns;
-    for (const char* column : index.columns) columns += std::string(columns.empty() ? "" : ", ") + column + " DESC";
-    return std::string("CREATE ") + (index.unique ? "UNIQUE " : "") + "INDEX " + index.name + " ON " + index.table + " (" +
-           columns + ");\n";
+    for (const char* column : index.columns)
+        columns += std::string(columns.empty() ? "" : ", ") + column + " DESC";
+    return std::string("CREATE ") + (index.unique ? "UNIQUE " : "") + "INDEX " + index.name +
+           " ON " + index.table + " (" + columns + ");\n";
 }
 
 std::string ShortName(std::string_view table) {
@@ -149,12 +157,16 @@ std::string ShortName(std::string_view table) {
 }
 
 ForeignKey Described(const Key& key) {
-    ForeignKey described{std::string(key.child), std::string(key.column), std::string(key.parent), TableNamed(key.parent).key};
+    ForeignKey described{std::string(key.child), std::string(key.column), std::string(key.parent),
+                         TableNamed(key.parent).key};
     described.cascade = key.onDelete == OnDelete::Cascade;
-    described.nullable = std::ranges::any_of(TableNamed(key.child).columns,
-                                             [&](const Column& column) { return column.name == key.column && column.nullable; });
+    described.nullable =
+        std::ranges::any_of(TableNamed(key.child).columns, [&](const Column& column) {
+            return column.name == key.column && column.nullable;
+        });
     const auto name = [&](const std::string& parent) {
-        return ShortName(key.child) + "_" + described.column + "_" + parent + "_" + described.parentColumn;
+        return ShortName(key.child) + "_" + described.column + "_" + parent + "_" +
+               described.parentColumn;
     };
     described.messageName = name(ShortName(key.parent));
     described.insertName = key.parent == kAlternative ? name(kAlternative) : described.messageName;

@@ -3,8 +3,8 @@
 namespace harbek {
 namespace {
 
-// What vw_Rate and vw_ProjectRate share. The second joins the tables itself: an outer join to a view would have the whole
-// catalogue worked out for every query.
+// What vw_Rate and vw_ProjectRate share. The second joins the tables itself: an outer join to a
+// view would have the whole catalogue worked out for every query.
 const std::string kRateLookups = R"(
     LEFT JOIN luTitle t ON t.TitleID = r.TitleID
     LEFT JOIN luCategory c ON c.CategoryID = r.CategoryID
@@ -15,10 +15,11 @@ const std::string kRateLookups = R"(
     LEFT JOIN luPeriod p ON p.PeriodID = r.PeriodID
     LEFT JOIN luEqType e ON e.EqTypeID = r.EqTypeID
     LEFT JOIN luICGroup g ON g.ICGroupID = r.ICGroupID)";
-const std::string kRateIds = "r.TitleID, r.SubTitleID, r.CategoryID, r.ICGroupID, r.DOWID, r.PeriodID, r.UnitID, e.EqTypeID";
+const std::string kRateIds =
+    "r.TitleID, r.SubTitleID, r.CategoryID, r.ICGroupID, r.DOWID, r.PeriodID, r.UnitID, e.EqTypeID";
 const std::string kSortOrders = "d.SortOrder AS DOWSortOrder, p.SortOrder AS PeriodSortOrder";
-const std::string kStatistics =
-    "r.NoOfStudies, r.AvgSize, r.DistIn, r.DistOut, r.AvgRate, r.RateMin, r.RateMax, r.StdDev, r.XMin, r.XMax, r.TMin, r.TMax";
+const std::string kStatistics = "r.NoOfStudies, r.AvgSize, r.DistIn, r.DistOut, r.AvgRate, "
+                                "r.RateMin, r.RateMax, r.StdDev, r.XMin, r.XMax, r.TMin, r.TMax";
 const std::string kEquation = R"(r.R2, e.EqType, r.Coefficient, r.Intercept,
     CASE WHEN e.EqType IS NOT NULL THEN
         IFNULL(e.EqPrefix || '(T) = ', 'T = ') || r.Coefficient || IFNULL(' ' || e.EqPrefix, '') || '(X)' ||
@@ -31,20 +32,23 @@ const std::string kProjectTree = R"( FROM Project pr
     LEFT JOIN HarbekData_LandUse l ON l.PhaseID = ph.PhaseID
     LEFT JOIN rlRate rl ON rl.LandUseID = l.LandUseID)";
 
-const std::string kRateView = "CREATE VIEW vw_Rate AS SELECT r.RateID, r.VersionID, " + kRateIds + ", r.LandUseID, " +
-                              kSortOrders + R"(,
+const std::string kRateView = "CREATE VIEW vw_Rate AS SELECT r.RateID, r.VersionID, " + kRateIds +
+                              ", r.LandUseID, " + kSortOrders + R"(,
     v.VersionName, v.VersionSource, v.VersionStd, t.Code, t.TitleName, t.ShortName, s.SubTitleName, c.CategoryName,
     g.ICGroupName, d.DOWName, p.PeriodName, u.UnitName, u.SizePrecision, )" +
-                              kStatistics + ", r.HasEquation, " + kEquation + " FROM Rate r" + kRateLookups + ";";
+                              kStatistics + ", r.HasEquation, " + kEquation + " FROM Rate r" +
+                              kRateLookups + ";";
 
 const std::string kProjectRateView =
-    "CREATE VIEW vw_ProjectRate AS SELECT pr.ProjectID, r.VersionID, a.AlternativeID, ph.PhaseID, r.RateID, rl.ProjectRateID, " +
+    "CREATE VIEW vw_ProjectRate AS SELECT pr.ProjectID, r.VersionID, a.AlternativeID, ph.PhaseID, "
+    "r.RateID, rl.ProjectRateID, " +
     kRateIds + ", rl.LandUseID, " + kSortOrders + R"(,
     pr.ProjectName, pr.ProjectDescription, a.AlternativeName, ph.PhaseName, ph.CompDate, rl.UseEquation, l.UnitSize,
     l.LandUseName, rl.AdjFactor, v.VersionName, v.VersionSource, v.VersionStd, t.Code, t.TitleName, s.SubTitleName, t.ShortName,
     c.CategoryName, g.ICGroupName, d.DOWName, p.PeriodName, u.UnitName, )" +
-    kStatistics + ", u.SizePrecision, CASE WHEN r.HasEquation = 1 THEN 'Yes' ELSE 'No' END AS HasEquation, " + kEquation +
-    kProjectTree + " LEFT JOIN Rate r ON r.RateID = rl.RateID" + kRateLookups + ";";
+    kStatistics +
+    ", u.SizePrecision, CASE WHEN r.HasEquation = 1 THEN 'Yes' ELSE 'No' END AS HasEquation, " +
+    kEquation + kProjectTree + " LEFT JOIN Rate r ON r.RateID = rl.RateID" + kRateLookups + ";";
 
 const std::string kProjectView = R"(CREATE VIEW vw_Project AS
     SELECT pr.ProjectID, pr.VersionID, l.LandUseID, a.AlternativeID, ph.PhaseID, pr.ProjectName, pr.ProjectDescription,

@@ -7,7 +7,8 @@ namespace {
 
 int TotalTrips(const SqlRow& rate) {
     const double size = rate.Real("UnitSize"), factor = rate.Real("AdjFactor");
-    if (rate.Int("UseEquation") != 1 || rate.Text("HasEquation") != "Yes") return RoundAway(rate.Real("AvgRate") * size * factor);
+    if (rate.Int("UseEquation") != 1 || rate.Text("HasEquation") != "Yes")
+        return RoundAway(rate.Real("AvgRate") * size * factor);
     const double coefficient = rate.Real("Coefficient"), intercept = rate.Real("Intercept");
     if (rate.Text("EqType") == "LIN") return RoundAway((coefficient * size + intercept) * factor);
     return LogarithmicTrips(coefficient, size, intercept, factor);
@@ -30,17 +31,21 @@ TripCount TripsOfRate(const SqlRow& rate) {
         const int enter = RoundAway(rate.Real("DistIn") / 100.0 * total);
         return {total, enter, SubChk(total, enter)};
     } catch (const ArithmeticError&) {
-        throw RangeError("The size and rates of [" + rate.Text("LandUseName") + "] give more trips than can be counted.");
+        throw RangeError("The size and rates of [" + rate.Text("LandUseName") +
+                         "] give more trips than can be counted.");
     }
 }
 
-void BalanceInternalCapture(CaptureGroups& groups, const std::function<CaptureLink(GroupPair)>& link) {
+void BalanceInternalCapture(CaptureGroups& groups,
+                            const std::function<CaptureLink(GroupPair)>& link) {
     for (Id src = 1; src <= kLastGroup; ++src)
         for (Id dest = 1; dest <= kLastGroup; ++dest) {
             CaptureGroup &from = groups[src], &to = groups[dest];
             if (src == dest || from.trips.total <= 0 || to.trips.total <= 0) continue;
             const auto [rates, proximity] = link({src, dest});
-            const double drawing = dest == kResidential ? rates.enter : rates.enter * proximity; // people come home anyway
+            const double drawing = dest == kResidential
+                                       ? rates.enter
+                                       : rates.enter * proximity; // people come home anyway
             const int sent = Round(from.trips.exit * (rates.exit * proximity) * from.occupancy);
             const int drawn = Round(to.trips.enter * drawing * to.occupancy);
             const int persons = std::min(sent, drawn);

@@ -3,8 +3,9 @@
 #include <array>
 #include <functional>
 
-// The arithmetic of trip generation. Trips by a rate or a linear equation and their split round halves away from zero, as the
-// database does; everything else rounds them to even. A result beyond 32 bits is an ArithmeticError.
+// The arithmetic of trip generation. Trips by a rate or a linear equation and their split round
+// halves away from zero, as the database does; everything else rounds them to even. A result beyond
+// 32 bits is an ArithmeticError.
 namespace harbek {
 
 int RoundAway(double value);
@@ -12,7 +13,8 @@ int RoundAway(double value);
 // ln(T) = coefficient ln(size) + intercept. No size, no trips.
 int LogarithmicTrips(double coefficient, double size, double intercept, double factor);
 
-TripCount TripsOfRate(const SqlRow& projectRate); // a row of vw_ProjectRate; without a split none enter and none exit
+TripCount TripsOfRate(
+    const SqlRow& projectRate); // a row of vw_ProjectRate; without a split none enter and none exit
 
 // ---- internal capture ----
 constexpr Id kResidential = 1, kLastGroup = 6;
@@ -22,15 +24,17 @@ struct CaptureGroup {
     double occupancy = 1; // persons a vehicle
     int intEnter = 0, intExit = 0;
 };
-using CaptureGroups = std::array<CaptureGroup, kLastGroup + 1>; // by id; 0 holds the land uses without a group
+using CaptureGroups =
+    std::array<CaptureGroup, kLastGroup + 1>; // by id; 0 holds the land uses without a group
 
 struct CaptureLink {
     CaptureRates rates;
     double proximity = 1;
 };
 
-// Gives each group its internal trips. What flows from one group to another is the smaller of the persons that the first
-// sends and those that the second draws.
-void BalanceInternalCapture(CaptureGroups& groups, const std::function<CaptureLink(GroupPair)>& link);
+// Gives each group its internal trips. What flows from one group to another is the smaller of the
+// persons that the first sends and those that the second draws.
+void BalanceInternalCapture(CaptureGroups& groups,
+                            const std::function<CaptureLink(GroupPair)>& link);
 
 } // namespace harbek

@@ -43,7 +43,8 @@ TDateTime DateIn(std::string_view column) {
 }
 
 double RoundTo(double value, int decimals) {
-    const long double scale = std::pow(10.0L, decimals); // wider, so that the product makes no half where there was none
+    const long double scale =
+        std::pow(10.0L, decimals); // wider, so that the product makes no half where there was none
     return static_cast<double>(std::nearbyint(value * scale) / scale);
 }
 
@@ -52,7 +53,8 @@ std::string TimeName(const std::string& day, const std::string& period) {
 }
 
 TripCount& operator+=(TripCount& sum, const TripCount& more) {
-    return sum = {AddChk(sum.total, more.total), AddChk(sum.enter, more.enter), AddChk(sum.exit, more.exit)};
+    return sum = {AddChk(sum.total, more.total), AddChk(sum.enter, more.enter),
+                  AddChk(sum.exit, more.exit)};
 }
 
 TripCount operator-(const TripCount& a, const TripCount& b) {

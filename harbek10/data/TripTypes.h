@@ -16,7 +16,8 @@ constexpr Id kNinthEdition = 2, kUserVersion = 3; // luVersion
 constexpr Id kNchrpSource = 2, kCustomSource = 3; // luSource
 constexpr Id kLinear = 1, kLogarithmic = 2;       // luEqType
 constexpr Id kSaturday = 2, kWeekday = 3, kSunday = 5;
-constexpr Id kWholeDay = 0, kAmGenerator = 1, kPmGenerator = 3, kAmStreet = 4, kPmStreet = 6, kPeakGenerator = 8;
+constexpr Id kWholeDay = 0, kAmGenerator = 1, kPmGenerator = 3, kAmStreet = 4, kPmStreet = 6,
+             kPeakGenerator = 8;
 constexpr const char* kDailyName = "Average Daily Trips";
 
 struct Named {
@@ -35,7 +36,8 @@ struct TimePeriod : TimeSlot {
 
 enum class ResultLevel { Alternative, Phase, ThroughPhase };
 
-// The land uses that a result covers. Through a phase: those of all phases completed on its day or before.
+// The land uses that a result covers. Through a phase: those of all phases completed on its day or
+// before.
 struct Scope {
     ResultLevel level = ResultLevel::Alternative;
     Id alt = 0, phs = 0;
@@ -56,10 +58,11 @@ struct CaptureRates {
 
 // A rate of the catalogue, as the editor and the file readers hand it in.
 struct Rate {
-    Id VersionID = 0, TitleID = 0, SubTitleID = 0, CategoryID = 0, ICGroupID = 0, DOWID = 0, PeriodID = 0, UnitID = 0,
-       EqTypeID = 0;
+    Id VersionID = 0, TitleID = 0, SubTitleID = 0, CategoryID = 0, ICGroupID = 0, DOWID = 0,
+       PeriodID = 0, UnitID = 0, EqTypeID = 0;
     int NoOfStudies = 0, AvgSize = 0, DistIn = 0, DistOut = 0, TMin = 0, TMax = 0;
-    double AvgRate = 0, RateMin = 0, RateMax = 0, StdDev = 0, XMin = 0, Xmax = 0, R2 = 0, Coefficient = 0, Intercept = 0;
+    double AvgRate = 0, RateMin = 0, RateMax = 0, StdDev = 0, XMin = 0, Xmax = 0, R2 = 0,
+           Coefficient = 0, Intercept = 0;
 
     bool HasEquation() const { return EqTypeID != 0 && Coefficient != 0; }
 };
@@ -123,8 +126,9 @@ SqlValue OrNull(Id id); // also a period: the whole day is NULL
 TDateTime Today();
 std::string IsoDate(TDateTime date); // as every column holds it
 TDateTime DateIn(std::string_view column);
-double RoundTo(double value, int decimals);                              // halves to even
-std::string TimeName(const std::string& day, const std::string& period); // the whole day for an empty period
+double RoundTo(double value, int decimals); // halves to even
+std::string TimeName(const std::string& day,
+                     const std::string& period); // the whole day for an empty period
 
 TripCount& operator+=(TripCount& sum, const TripCount& more); // OverflowError
 TripCount operator-(const TripCount& a, const TripCount& b);

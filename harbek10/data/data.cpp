@@ -17,7 +17,8 @@ std::string FaultsText(const std::vector<std::string>& faults) {
     constexpr std::size_t kMostShown = 12;
     std::string text = "These lines of the catalogue were left out:\n";
     for (std::size_t i = 0; i < std::min(faults.size(), kMostShown); ++i) text += "\n" + faults[i];
-    if (faults.size() > kMostShown) text += "\n... and " + std::to_string(faults.size() - kMostShown) + " more.";
+    if (faults.size() > kMostShown)
+        text += "\n... and " + std::to_string(faults.size() - kMostShown) + " more.";
     return text;
 }
 
@@ -33,7 +34,8 @@ struct Arguments {
 
 } // namespace
 
-TdmData::TdmData(SqlConnection& emptyDatabase, IPrompts& user, const std::filesystem::path& catalogue)
+TdmData::TdmData(SqlConnection& emptyDatabase, IPrompts& user,
+                 const std::filesystem::path& catalogue)
     : Lookups(emptyDatabase, user) {
     RegisterFunctions();
     CreateSQLiteDatabaseTables(catalogue);
@@ -43,45 +45,56 @@ TdmData::TdmData(SqlConnection& emptyDatabase, IPrompts& user, const std::filesy
 
 void TdmData::CreateSQLiteDatabaseTables(const std::filesystem::path& catalogue) {
     std::vector<std::string> faults;
-    conSqlite.Execute("PRAGMA locking_mode = EXCLUSIVE; PRAGMA synchronous = OFF; PRAGMA cache_size = 10000;");
+    conSqlite.Execute(
+        "PRAGMA locking_mode = EXCLUSIVE; PRAGMA synchronous = OFF; PRAGMA cache_size = 10000;");
     Transacted([&] {
         conSqlite.Execute(DBSchema::TablesAndIndexes());
         faults = LoadCatalogue(conSqlite, catalogue);
         conSqlite.Execute(DBSchema::Triggers() + DBSchema::Views() + kWorkingTables);
-        if (!Int("SELECT 1 FROM HarbekData_InternalCapture WHERE SourceID = ?", kCustomSource)) CopyStandardCaptureRates(1);
+        if (!Int("SELECT 1 FROM HarbekData_InternalCapture WHERE SourceID = ?", kCustomSource))
+            CopyStandardCaptureRates(1);
     });
     if (!faults.empty()) Tell(FaultsText(faults));
 }
 
 void TdmData::RegisterFunctions() {
     const auto define = [this](const char* name, int count, auto function) {
-        conSqlite.CreateFunction(name, count, [function](auto values) { return SqlValue(function(Arguments{values})); });
+        conSqlite.CreateFunction(
+            name, count, [function](auto values) { return SqlValue(function(Arguments{values})); });
     };
-    define("ufn_TripCalc", 4, [](Arguments a) { return Id{LogarithmicTrips(a.Real(0), a.Real(1), a.Real(2), a.Real(3))}; });
-    define("ufn_GetTripVolume", 3,
-           [this](Arguments a) { return Id{GetTripValuesFromTempTripsTable(a.Int(0), a.Time(1)).total}; });
+    define("ufn_TripCalc", 4, [](Arguments a) {
+        return Id{LogarithmicTrips(a.Real(0), a.Real(1), a.Real(2), a.Real(3))};
+    });
+    define("ufn_GetTripVolume", 3, [this](Arguments a) {
+        return Id{GetTripValuesFromTempTripsTable(a.Int(0), a.Time(1)).total};
+    });
     define("ufn_GetTripDistribution", 4, [this](Arguments a) -> SqlValue {
         const CachedTrips* found = FindTrips(a.Int(0), a.Time(1));
         if (!found || !found->hasSplit) return {};
         return Id{a.Int(3) == 0 ? found->trips.enter : found->trips.exit};
     });
     define("ufn_GetPassByValue", 3, [this](Arguments a) {
-        return SqlRow::ToReal(Value("SELECT PassBy FROM rlLandUsePassBy JOIN HarbekData_PassBy USING (PassByID) "
-                                    "WHERE TitleID = ? AND DOWID = ? AND PeriodID IS ?",
-                                    a.Int(0), a.Int(1), OrNull(a.Int(2))));
+        return SqlRow::ToReal(
+            Value("SELECT PassBy FROM rlLandUsePassBy JOIN HarbekData_PassBy USING (PassByID) "
+                  "WHERE TitleID = ? AND DOWID = ? AND PeriodID IS ?",
+                  a.Int(0), a.Int(1), OrNull(a.Int(2))));
     });
     define("ufn_CalcProximityFactor", 4, [this](Arguments a) {
         return DoGetProxFactor(a.Int(0), {a.Int(1), a.Int(2)}, a.Int(3));
     });
-    define("ufn_GetVehicleOccupancy", 2, [this](Arguments a) { return DoGetOccupancy(a.Int(0), a.Int(1)); });
+    define("ufn_GetVehicleOccupancy", 2,
+           [this](Arguments a) { return DoGetOccupancy(a.Int(0), a.Int(1)); });
     define("ufn_RateVersion", 3, [this](Arguments a) {
         const CachedTrips* found = FindTrips(a.Int(0), a.Time(1));
         return std::string(found && found->custom ? "\u00FC" : " ");
     });
-    define("ufn_ConcatTime", 3,
-           [](Arguments a) { return a.Text(1).empty() ? TimeName(a.Text(0), "") : a.Text(0) + a.Text(2) + a.Text(1); });
-    define("ufn_ConcatVersion", 3, [](Arguments a) { return a.Int(2) ? a.Text(0) : a.Text(1) + " - " + a.Text(0); });
-    define("ufn_ConcatVersion2", 3, [](Arguments a) { return a.Int(2) ? a.Text(1) : a.Text(1) + " - " + a.Text(0); });
+    define("ufn_ConcatTime", 3, [](Arguments a) {
+        return a.Text(1).empty() ? TimeName(a.Text(0), "") : a.Text(0) + a.Text(2) + a.Text(1);
+    });
+    define("ufn_ConcatVersion", 3,
+           [](Arguments a) { return a.Int(2) ? a.Text(0) : a.Text(1) + " - " + a.Text(0); });
+    define("ufn_ConcatVersion2", 3,
+           [](Arguments a) { return a.Int(2) ? a.Text(1) : a.Text(1) + " - " + a.Text(0); });
 }
 
 // ---- the working tables ----
@@ -103,17 +116,20 @@ void TdmData::UpdateTempVWProjectRateTable() {
 void TdmData::UpdateTempTripsTable() {
     Run("DELETE FROM temp_trips");
     tempTrips.clear();
-    for (const SqlRow& rate : Query("SELECT LandUseID, DOWID, PeriodID, UnitSize, AdjFactor, UseEquation, HasEquation, AvgRate, "
-                                    "DistIn, EqType, Coefficient, Intercept, VersionStd, LandUseName FROM temp_vw_ProjectRate "
+    for (const SqlRow& rate : Query("SELECT LandUseID, DOWID, PeriodID, UnitSize, AdjFactor, "
+                                    "UseEquation, HasEquation, AvgRate, "
+                                    "DistIn, EqType, Coefficient, Intercept, VersionStd, "
+                                    "LandUseName FROM temp_vw_ProjectRate "
                                     "WHERE LandUseID IS NOT NULL ORDER BY ProjectRateID")) {
         const Id landUse = rate.Int("LandUseID");
         const TimeSlot time{rate.Int("DOWID"), rate.Int("PeriodID")};
-        const CachedTrips row{TripsOfRate(rate), !rate.IsNull("DistIn"), rate.Int("VersionStd") != 1};
+        const CachedTrips row{TripsOfRate(rate), !rate.IsNull("DistIn"),
+                              rate.Int("VersionStd") != 1};
         const auto [stored, isNew] = tempTrips.try_emplace({landUse, time}, row);
         if (!isNew && stored->second.trips == row.trips) continue;
         const auto side = [&](Id trips) { return row.hasSplit ? SqlValue(trips) : SqlValue(); };
-        Run("INSERT INTO temp_trips VALUES (?, ?, ?, ?, ?, ?)", time.dow, landUse, OrNull(time.period), row.trips.total,
-            side(row.trips.enter), side(row.trips.exit));
+        Run("INSERT INTO temp_trips VALUES (?, ?, ?, ?, ?, ?)", time.dow, landUse,
+            OrNull(time.period), row.trips.total, side(row.trips.enter), side(row.trips.exit));
     }
 }
 
@@ -129,7 +145,8 @@ TripCount TdmData::GetTripValuesFromTempTripsTable(Id landUse, TimeSlot time) co
 
 TripCount TdmData::DoCalcTrips(Id landUse, TimeSlot time) {
     const Rows rates =
-        Query("SELECT UnitSize, AdjFactor, UseEquation, HasEquation, AvgRate, DistIn, EqType, Coefficient, Intercept, "
+        Query("SELECT UnitSize, AdjFactor, UseEquation, HasEquation, AvgRate, DistIn, EqType, "
+              "Coefficient, Intercept, "
               "LandUseName FROM vw_ProjectRate WHERE LandUseID = ? AND DOWID = ? AND PeriodID IS ? "
               "ORDER BY ProjectRateID",
               landUse, time.dow, OrNull(time.period));

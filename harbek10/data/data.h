@@ -7,20 +7,24 @@ namespace harbek {
 
 // The data module: the catalogue, the one open project, and the trips that follow from them.
 //
-//   project -< alternative -< phase (by date) -< land use -< chosen rate (one a day and period), chosen pass-by
+//   project -< alternative -< phase (by date) -< land use -< chosen rate (one a day and period),
+//   chosen pass-by
 //
-// Operations throw SqlError with the engine's or a trigger's text, unless they are said to show their failure. Those that
-// change the project set FHasChanged.
+// Operations throw SqlError with the engine's or a trigger's text, unless they are said to show
+// their failure. Those that change the project set FHasChanged.
 class TdmData : public Lookups {
 public:
-    TdmData(SqlConnection& emptyDatabase, IPrompts& user, const std::filesystem::path& catalogue); // shows its faulty lines
+    TdmData(SqlConnection& emptyDatabase, IPrompts& user,
+            const std::filesystem::path& catalogue); // shows its faulty lines
 
     TProject FProject;
 
     // ---- the project as a whole ----
-    // Puts another project in the open one's place. When `fill` throws, the former one stays as it was.
+    // Puts another project in the open one's place. When `fill` throws, the former one stays as it
+    // was.
     void ReplaceProject(const std::function<void()>& fill);
-    bool DoAddProjectFile(const TProject& values); // with its first alternative and phase; shows its failure
+    bool DoAddProjectFile(
+        const TProject& values); // with its first alternative and phase; shows its failure
     void DoDeleteProjectFiles();
     void DoUpdateProjectInfo();   // from FProject
     void DoInsertProjectRecord(); // of FProject, which learns its id and version
@@ -49,12 +53,17 @@ public:
 
     // The times for which rates are chosen: days by their order descending, then periods.
     std::vector<TimePeriod> TimePeriodsOf(const Scope& scope);
-    std::vector<TimePeriod> DoSetupTimePeriodList(Id phase) { return TimePeriodsOf({ResultLevel::Phase, 0, phase}); }
-    std::vector<TimePeriod> DoSetupTimePeriodListAlt(Id alt) { return TimePeriodsOf({ResultLevel::Alternative, alt}); }
+    std::vector<TimePeriod> DoSetupTimePeriodList(Id phase) {
+        return TimePeriodsOf({ResultLevel::Phase, 0, phase});
+    }
+    std::vector<TimePeriod> DoSetupTimePeriodListAlt(Id alt) {
+        return TimePeriodsOf({ResultLevel::Alternative, alt});
+    }
     std::string NameOf(TimeSlot time);
 
     // ---- rates ----
-    Id StoreCustomRate(const Rate& rate);     // in the place of the one of that title, category, time, unit and version
+    Id StoreCustomRate(const Rate& rate); // in the place of the one of that title, category, time,
+                                          // unit and version
     Id DoUpdateCustomRate(const Rate& arate); // the same; shows its failure and answers 0
     void DoDeleteRate(Id rate);
     void DoCreateNewVersionSource(Name source);
@@ -64,11 +73,15 @@ public:
     void DoInsertRlRateRecord(Id landUse, const RateChoice& choice);
     void DoUpdateRLRate(Id projectRate, Id landUse, const RateChoice& choice);
     void DoDeleteProjectRateID(Id id);
-    void ChooseRates(Id landUse, const std::vector<RateChoice>& choices); // in the place of its former ones
+    void ChooseRates(Id landUse,
+                     const std::vector<RateChoice>& choices); // in the place of its former ones
 
-    // A selection table offers the rates of a title and unit; at most one of a day and period is marked `Selected`.
+    // A selection table offers the rates of a title and unit; at most one of a day and period is
+    // marked `Selected`.
     std::unique_ptr<WorkingTable> DoMakeTmpTable(Id title, Id unit);
-    void DoUpdateSelectedRates(Id landUse, const WorkingTable& table); // as stored; the standard ones for land use 0
+    void
+    DoUpdateSelectedRates(Id landUse,
+                          const WorkingTable& table); // as stored; the standard ones for land use 0
     void DoDeselectRatesWithSameTime(const WorkingTable& table, Id rate);
     void DoSelectAllRates(const WorkingTable& table);
     void DoClearAllRates(const WorkingTable& table);
@@ -77,8 +90,9 @@ public:
     void DoCreateDefaultPassByValues(Id landUse, Id title, Id version);
     void DoClearLandUsePassByValues(Id landUse);
     Id DoInsertLandUsePassByRecord(Id landUse, Id passBy);
-    Id DoCheckForExistingPassByRate(const PassByRate& rate); // -1 without one of that title, version and time
-    void DoAddCustomPassByRate(const PassByRate& rate);      // says how it went
+    Id DoCheckForExistingPassByRate(
+        const PassByRate& rate); // -1 without one of that title, version and time
+    void DoAddCustomPassByRate(const PassByRate& rate); // says how it went
     void DoUpdateCustomPassByRate(Id id, const PassByRate& rate);
     Id DoInsertPassByRecord(const PassByRate& rate); // or updates it
     double DoGetPassByAmount(Id landUse, TimeSlot time);
@@ -89,18 +103,21 @@ public:
     void DoSaveSelectedPassBy(Id landUse, const WorkingTable& table);
 
     // ---- internal capture ----
-    std::vector<ICGroupRow> DoCalcICTrip(const Scope& scope, TimeSlot time); // the groups, all others, the totals
+    std::vector<ICGroupRow> DoCalcICTrip(const Scope& scope,
+                                         TimeSlot time); // the groups, all others, the totals
     CaptureRates DoGetICRates(Id source, Id icTime, GroupPair pair);
     void DoInsertCustomICRate(GroupPair pair, Id icTime, CaptureRates rates);
     void DeleteCustomICRates();
     void DoResetInternalCaptureCustomRates();
     void DoClearInternalCaptureCustomRates();
-    bool LacksCaptureRates(Id source); // a standard source whose figures the catalogue does not hold
+    bool
+    LacksCaptureRates(Id source); // a standard source whose figures the catalogue does not hold
     std::string CaptureSourceLabel(Id source);
     NamedList CaptureSources(); // under their labels
     NamedList CaptureTimesOf(Id source);
-    // A row for each group (ICGroupID, Col0: its name) and a column for each (Col1 ...), both by name. Exiting: the shares of
-    // the row's exits that go to the column; entering: of the row's entries that come from it. NULL where the source lacks all.
+    // A row for each group (ICGroupID, Col0: its name) and a column for each (Col1 ...), both by
+    // name. Exiting: the shares of the row's exits that go to the column; entering: of the row's
+    // entries that come from it. NULL where the source lacks all.
     enum class CaptureSide { Exiting, Entering };
     Rows CaptureMatrix(Id source, Id icTime, CaptureSide side);
 
@@ -119,13 +136,16 @@ public:
     void DoEditDriveway(Id id, Id alt, Id phase, Name name, Name description);
     void DoDeleteDriveway(Id id);
     std::string DoGetUniqueDrivewayName(Id alt);
-    Id DoInsertDrivewayPctRecord(Id alt, Id phase, Id driveway, TimeSlot time, int pctIn, int pctOut);
+    Id DoInsertDrivewayPctRecord(Id alt, Id phase, Id driveway, TimeSlot time, int pctIn,
+                                 int pctOut);
     void AddMissingDrivewayShares(Id alt, Id phase, TimeSlot time, int percent);
     void SetDrivewayShare(Id drivewayPct, int pctIn, int pctOut);
-    Rows qryDriveways(Id alt, Id phase, TimeSlot time, const TripCount& added); // with the trips that their shares give
+    Rows qryDriveways(Id alt, Id phase, TimeSlot time,
+                      const TripCount& added); // with the trips that their shares give
 
     void DoInsertNote(NotePlace place, Name text, Name author, TDateTime date, Name recType);
-    void DoUpdateNote(Id note, NotePlace place, Name text, Name author, TDateTime date, Name recType);
+    void DoUpdateNote(Id note, NotePlace place, Name text, Name author, TDateTime date,
+                      Name recType);
     void DoDeleteNote(Id landUse); // all of that land use
     void DeleteOneNote(Id note);
     Rows qryNote(NotePlace within = {});
@@ -139,7 +159,9 @@ public:
     LandUseDetail DoLandUseQuery(Id landUse);
     Rows DoLandUseSummary(Id phase);
     Rows DoLUDetailReportQry1(Id landUse);
-    Rows DoCustReportQry(const Scope& scope, const std::vector<TimeSlot>& columns); // CustN, TotalN, EnterN, ExitN for each
+    Rows
+    DoCustReportQry(const Scope& scope,
+                    const std::vector<TimeSlot>& columns); // CustN, TotalN, EnterN, ExitN for each
     Rows DoBuildCSV(Id alt, TimeSlot time);
     TripCount DoCalcTrips(Id landUse, TimeSlot time); // without the working tables
 
@@ -163,7 +185,8 @@ private:
     Id CopyLandUse(Id source, Id phase, Name name);
     void CopyStandardCaptureRates(double share);
     std::vector<LandUseResult> LandUsesOf(const Scope& scope, TimeSlot time);
-    std::vector<ICGroupRow> CaptureAmong(const std::vector<LandUseResult>& landUses, Id alt, TimeSlot time);
+    std::vector<ICGroupRow> CaptureAmong(const std::vector<LandUseResult>& landUses, Id alt,
+                                         TimeSlot time);
     int PassByEachWay(const PhaseResult& result, TimeSlot time);
 
     // The condition on a project-rate row, with the alternative as ?1 and the phase as ?2.

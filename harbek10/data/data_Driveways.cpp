@@ -3,13 +3,15 @@
 namespace harbek {
 
 Id TdmData::DoAddDriveway(Id alt, Id phase, Name name, Name description) {
-    return Change("INSERT INTO Driveway (AlternativeID, PhaseID, DrivewayName, Description) VALUES (?, ?, ?, NULLIF(?, ''))", alt,
-                  phase, name, description);
+    return Change("INSERT INTO Driveway (AlternativeID, PhaseID, DrivewayName, Description) VALUES "
+                  "(?, ?, ?, NULLIF(?, ''))",
+                  alt, phase, name, description);
 }
 
 void TdmData::DoEditDriveway(Id id, Id alt, Id phase, Name name, Name description) {
-    Change("UPDATE Driveway SET AlternativeID = ?, PhaseID = ?, DrivewayName = ?, Description = ? WHERE DrivewayID = ?", alt,
-           phase, name, description, id);
+    Change("UPDATE Driveway SET AlternativeID = ?, PhaseID = ?, DrivewayName = ?, Description = ? "
+           "WHERE DrivewayID = ?",
+           alt, phase, name, description, id);
 }
 
 void TdmData::DoDeleteDriveway(Id id) {
@@ -21,12 +23,15 @@ void TdmData::DoDeleteDriveway(Id id) {
 
 std::string TdmData::DoGetUniqueDrivewayName(Id alt) {
     return FreeName("Driveway ", DoNumberDrivewaysInAlternative(alt), [&](Name name) {
-        return Int("SELECT 1 FROM Driveway WHERE AlternativeID = ? AND DrivewayName = ?", alt, name) != 0;
+        return Int("SELECT 1 FROM Driveway WHERE AlternativeID = ? AND DrivewayName = ?", alt,
+                   name) != 0;
     });
 }
 
-Id TdmData::DoInsertDrivewayPctRecord(Id alt, Id phase, Id driveway, TimeSlot time, int pctIn, int pctOut) {
-    return Change("INSERT INTO DrivewayPct (AlternativeID, PhaseID, DrivewayID, DOWID, PeriodID, PctIn, PctOut) "
+Id TdmData::DoInsertDrivewayPctRecord(Id alt, Id phase, Id driveway, TimeSlot time, int pctIn,
+                                      int pctOut) {
+    return Change("INSERT INTO DrivewayPct (AlternativeID, PhaseID, DrivewayID, DOWID, PeriodID, "
+                  "PctIn, PctOut) "
                   "VALUES (?, ?, ?, ?, ?, ?, ?)",
                   alt, phase, driveway, time.dow, OrNull(time.period), pctIn, pctOut);
 }
@@ -34,37 +39,45 @@ Id TdmData::DoInsertDrivewayPctRecord(Id alt, Id phase, Id driveway, TimeSlot ti
 void TdmData::AddMissingDrivewayShares(Id alt, Id phase, TimeSlot time, int percent) {
     for (const SqlRow& driveway : DoGetDrivewayList(alt, phase)) {
         const Id id = driveway.Int("DrivewayID");
-        if (!Int("SELECT 1 FROM DrivewayPct WHERE DrivewayID = ? AND PhaseID = ? AND DOWID = ? AND PeriodID IS ?", id, phase,
-                 time.dow, OrNull(time.period)))
+        if (!Int("SELECT 1 FROM DrivewayPct WHERE DrivewayID = ? AND PhaseID = ? AND DOWID = ? AND "
+                 "PeriodID IS ?",
+                 id, phase, time.dow, OrNull(time.period)))
             DoInsertDrivewayPctRecord(alt, phase, id, time, percent, percent);
     }
 }
 
 void TdmData::SetDrivewayShare(Id drivewayPct, int pctIn, int pctOut) {
-    Change("UPDATE DrivewayPct SET PctIn = ?, PctOut = ? WHERE DrivewayPctID = ?", pctIn, pctOut, drivewayPct);
+    Change("UPDATE DrivewayPct SET PctIn = ?, PctOut = ? WHERE DrivewayPctID = ?", pctIn, pctOut,
+           drivewayPct);
 }
 
 Rows TdmData::qryDriveways(Id alt, Id phase, TimeSlot time, const TripCount& added) {
     return Query(
-        "SELECT d.DrivewayName, d.Description, p.PctIn, p.PctOut, p.PctIn * ? / 100 AS Enter, p.PctOut * ? / 100 AS Exit, "
+        "SELECT d.DrivewayName, d.Description, p.PctIn, p.PctOut, p.PctIn * ? / 100 AS Enter, "
+        "p.PctOut * ? / 100 AS Exit, "
         "DrivewayID, p.DrivewayPctID FROM DrivewayPct p JOIN Driveway d USING (DrivewayID) "
-        "WHERE p.AlternativeID = ? AND p.PhaseID = ? AND p.DOWID = ? AND p.PeriodID IS ? ORDER BY DrivewayID",
+        "WHERE p.AlternativeID = ? AND p.PhaseID = ? AND p.DOWID = ? AND p.PeriodID IS ? ORDER BY "
+        "DrivewayID",
         added.enter, added.exit, alt, phase, time.dow, OrNull(time.period));
 }
 
 // ---- notes ----
 
 void TdmData::DoInsertNote(NotePlace place, Name text, Name author, TDateTime date, Name recType) {
-    Change("INSERT INTO Note (ProjectID, AlternativeID, PhaseID, LandUseID, NoteText, Author, ModifiedDate, RecType) "
+    Change("INSERT INTO Note (ProjectID, AlternativeID, PhaseID, LandUseID, NoteText, Author, "
+           "ModifiedDate, RecType) "
            "VALUES (?, ?, ?, ?, ?, ?, ?, ?)",
-           FProject.ProjectID, OrNull(place.alt), OrNull(place.phs), OrNull(place.landUse), text, author, IsoDate(date), recType);
+           FProject.ProjectID, OrNull(place.alt), OrNull(place.phs), OrNull(place.landUse), text,
+           author, IsoDate(date), recType);
 }
 
-void TdmData::DoUpdateNote(Id note, NotePlace place, Name text, Name author, TDateTime date, Name recType) {
-    Change(
-        "UPDATE Note SET AlternativeID = ?, PhaseID = ?, LandUseID = ?, NoteText = ?, Author = ?, ModifiedDate = ?, RecType = ? "
-        "WHERE NoteID = ?",
-        OrNull(place.alt), OrNull(place.phs), OrNull(place.landUse), text, author, IsoDate(date), recType, note);
+void TdmData::DoUpdateNote(Id note, NotePlace place, Name text, Name author, TDateTime date,
+                           Name recType) {
+    Change("UPDATE Note SET AlternativeID = ?, PhaseID = ?, LandUseID = ?, NoteText = ?, Author = "
+           "?, ModifiedDate = ?, RecType = ? "
+           "WHERE NoteID = ?",
+           OrNull(place.alt), OrNull(place.phs), OrNull(place.landUse), text, author, IsoDate(date),
+           recType, note);
 }
 
 void TdmData::DoDeleteNote(Id landUse) {
@@ -76,9 +89,9 @@ void TdmData::DeleteOneNote(Id note) {
 }
 
 Rows TdmData::qryNote(NotePlace within) {
-    return Query(
-        "SELECT * FROM vw_Note WHERE ? IN (0, AlternativeID) AND ? IN (0, PhaseID) AND ? IN (0, LandUseID) ORDER BY NoteID",
-        within.alt, within.phs, within.landUse);
+    return Query("SELECT * FROM vw_Note WHERE ? IN (0, AlternativeID) AND ? IN (0, PhaseID) AND ? "
+                 "IN (0, LandUseID) ORDER BY NoteID",
+                 within.alt, within.phs, within.landUse);
 }
 
 } // namespace harbek

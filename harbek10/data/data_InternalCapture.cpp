@@ -21,10 +21,12 @@ std::vector<ICGroupRow> TdmData::DoCalcICTrip(const Scope& scope, TimeSlot time)
     return CaptureAmong(LandUsesOf(scope, time), scope.alt, time);
 }
 
-std::vector<ICGroupRow> TdmData::CaptureAmong(const std::vector<LandUseResult>& landUses, Id alt, TimeSlot time) {
+std::vector<ICGroupRow> TdmData::CaptureAmong(const std::vector<LandUseResult>& landUses, Id alt,
+                                              TimeSlot time) {
     CaptureGroups groups;
     for (const LandUseResult& landUse : landUses) groups[landUse.group].trips += landUse.trips;
-    for (Id group = 1; group <= kLastGroup; ++group) groups[group].occupancy = DoGetOccupancy(group, alt);
+    for (Id group = 1; group <= kLastGroup; ++group)
+        groups[group].occupancy = DoGetOccupancy(group, alt);
     const Id source = FProject.IcID, icTime = DoGetInternalCaptureTimeID(time);
     BalanceInternalCapture(groups, [&](GroupPair pair) {
         return CaptureLink{DoGetICRates(source, icTime, pair), DoGetProxFactor(source, pair, alt)};
@@ -37,7 +39,8 @@ std::vector<ICGroupRow> TdmData::CaptureAmong(const std::vector<LandUseResult>& 
     for (const auto& [id, name] : names) {
         const CaptureGroup group = id <= kLastGroup ? groups[id] : CaptureGroup{};
         rows.push_back({name, group.intEnter, group.trips.enter, group.intExit, group.trips.exit});
-        for (const auto field : {&ICGroupRow::IntEnter, &ICGroupRow::TotEnter, &ICGroupRow::IntExit, &ICGroupRow::TotExit})
+        for (const auto field : {&ICGroupRow::IntEnter, &ICGroupRow::TotEnter, &ICGroupRow::IntExit,
+                                 &ICGroupRow::TotExit})
             totals.*field = AddChk(totals.*field, rows.back().*field);
     }
     rows.push_back(totals);
@@ -47,16 +50,20 @@ std::vector<ICGroupRow> TdmData::CaptureAmong(const std::vector<LandUseResult>& 
 // ---- rates ----
 
 CaptureRates TdmData::DoGetICRates(Id source, Id icTime, GroupPair pair) {
-    const Rows rows = Query("SELECT ICEnter, ICExit FROM HarbekData_InternalCapture "
-                            "WHERE SourceID = ? AND SrcICGroupID = ? AND DestICGroupID = ? AND ICTimeID = ?",
-                            source, pair.src, pair.dest, icTime);
+    const Rows rows =
+        Query("SELECT ICEnter, ICExit FROM HarbekData_InternalCapture "
+              "WHERE SourceID = ? AND SrcICGroupID = ? AND DestICGroupID = ? AND ICTimeID = ?",
+              source, pair.src, pair.dest, icTime);
     return rows.empty() ? CaptureRates{} : CaptureRates{rows.front().Real(0), rows.front().Real(1)};
 }
 
 void TdmData::DoInsertCustomICRate(GroupPair pair, Id icTime, CaptureRates rates) {
-    Change("INSERT INTO HarbekData_InternalCapture (SourceID, SrcICGroupID, DestICGroupID, ICTimeID, ICEnter, ICExit) "
-           "VALUES (?, ?, ?, ?, ?, ?) ON CONFLICT DO UPDATE SET ICEnter = excluded.ICEnter, ICExit = excluded.ICExit",
-           kCustomSource, pair.src, pair.dest, icTime, RoundTo(rates.enter, 2), RoundTo(rates.exit, 2));
+    Change("INSERT INTO HarbekData_InternalCapture (SourceID, SrcICGroupID, DestICGroupID, "
+           "ICTimeID, ICEnter, ICExit) "
+           "VALUES (?, ?, ?, ?, ?, ?) ON CONFLICT DO UPDATE SET ICEnter = excluded.ICEnter, ICExit "
+           "= excluded.ICExit",
+           kCustomSource, pair.src, pair.dest, icTime, RoundTo(rates.enter, 2),
+           RoundTo(rates.exit, 2));
 }
 
 void TdmData::DeleteCustomICRates() {
@@ -66,8 +73,11 @@ void TdmData::DeleteCustomICRates() {
 void TdmData::CopyStandardCaptureRates(double share) {
     Transacted([&] {
         DeleteCustomICRates();
-        for (const SqlRow& row : Query("SELECT * FROM HarbekData_InternalCapture WHERE SourceID = ? ORDER BY ICID", kNchrpSource))
-            DoInsertCustomICRate({row.Int("SrcICGroupID"), row.Int("DestICGroupID")}, row.Int("ICTimeID"),
+        for (const SqlRow& row :
+             Query("SELECT * FROM HarbekData_InternalCapture WHERE SourceID = ? ORDER BY ICID",
+                   kNchrpSource))
+            DoInsertCustomICRate({row.Int("SrcICGroupID"), row.Int("DestICGroupID")},
+                                 row.Int("ICTimeID"),
                                  {row.Real("ICEnter") * share, row.Real("ICExit") * share});
     });
 }
@@ -81,7 +91,8 @@ void TdmData::DoClearInternalCaptureCustomRates() {
 }
 
 bool TdmData::LacksCaptureRates(Id source) {
-    return source != kCustomSource && !Int("SELECT 1 FROM HarbekData_InternalCapture WHERE SourceID = ?", source);
+    return source != kCustomSource &&
+           !Int("SELECT 1 FROM HarbekData_InternalCapture WHERE SourceID = ?", source);
 }
 
 std::string TdmData::CaptureSourceLabel(Id source) {
@@ -96,7 +107,9 @@ NamedList TdmData::CaptureSources() {
 
 NamedList TdmData::CaptureTimesOf(Id source) {
     NamedList times = DoGetICTimeList();
-    if (source == kNchrpSource) std::erase_if(times, [](const Named& t) { return t.id != kAmPeakTime && t.id != kPmPeakTime; });
+    if (source == kNchrpSource)
+        std::erase_if(times,
+                      [](const Named& t) { return t.id != kAmPeakTime && t.id != kPmPeakTime; });
     return times;
 }
 
@@ -104,13 +117,15 @@ Rows TdmData::CaptureMatrix(Id source, Id icTime, CaptureSide side) {
     const NamedList groups = DoGetICGroupList();
     const bool lacking = LacksCaptureRates(source);
     const auto columns = std::make_shared<std::vector<std::string>>(1, "ICGroupID");
-    for (std::size_t column = 0; column <= groups.size(); ++column) columns->push_back("Col" + std::to_string(column));
+    for (std::size_t column = 0; column <= groups.size(); ++column)
+        columns->push_back("Col" + std::to_string(column));
     Rows rows;
     for (const Named& own : groups) {
         std::vector<SqlValue> cells{own.id, own.name};
         for (const Named& other : groups) {
-            const double share = side == CaptureSide::Exiting ? DoGetICRates(source, icTime, {own.id, other.id}).exit
-                                                              : DoGetICRates(source, icTime, {other.id, own.id}).enter;
+            const double share = side == CaptureSide::Exiting
+                                     ? DoGetICRates(source, icTime, {own.id, other.id}).exit
+                                     : DoGetICRates(source, icTime, {other.id, own.id}).enter;
             cells.push_back(lacking ? SqlValue() : SqlValue(share));
         }
         rows.emplace_back(columns, cells);
@@ -121,16 +136,17 @@ Rows TdmData::CaptureMatrix(Id source, Id icTime, CaptureSide side) {
 // ---- distances ----
 
 double TdmData::DoGetProxFactor(Id source, GroupPair pair, Id alt) {
-    const SqlValue given =
-        Value("SELECT Distance FROM Distance WHERE AlternativeID = ? AND SrcICGroupID = ? AND DestICGroupID = ?", alt, pair.src,
-              pair.dest);
+    const SqlValue given = Value("SELECT Distance FROM Distance WHERE AlternativeID = ? AND "
+                                 "SrcICGroupID = ? AND DestICGroupID = ?",
+                                 alt, pair.src, pair.dest);
     if (given == SqlValue()) return 1;
     if (!Int("SELECT 1 FROM Proximity WHERE SourceID = ?", source)) source = kNchrpSource;
-    const Rows bands =
-        Query("SELECT Factor1, Factor2 FROM Proximity WHERE SourceID = ? AND SrcICGroupID = ? AND DestICGroupID = ? "
-              "AND LessRange >= ? ORDER BY LessRange",
-              source, pair.src, pair.dest, given);
-    return bands.empty() ? kBeyondWalking : bands.front().Real(0) - bands.front().Real(1) * SqlRow::ToReal(given);
+    const Rows bands = Query("SELECT Factor1, Factor2 FROM Proximity WHERE SourceID = ? AND "
+                             "SrcICGroupID = ? AND DestICGroupID = ? "
+                             "AND LessRange >= ? ORDER BY LessRange",
+                             source, pair.src, pair.dest, given);
+    return bands.empty() ? kBeyondWalking
+                         : bands.front().Real(0) - bands.front().Real(1) * SqlRow::ToReal(given);
 }
 
 Rows TdmData::qryProx(Id alt) {
@@ -144,14 +160,16 @@ Rows TdmData::qryProx(Id alt) {
 }
 
 void TdmData::DoInsertDistanceRecord(Id alt, GroupPair pair, double distance) {
-    Change("INSERT INTO Distance (AlternativeID, SrcICGroupID, DestICGroupID, Distance) VALUES (?, ?, ?, ?)", alt, pair.src,
-           pair.dest, distance);
+    Change("INSERT INTO Distance (AlternativeID, SrcICGroupID, DestICGroupID, Distance) VALUES (?, "
+           "?, ?, ?)",
+           alt, pair.src, pair.dest, distance);
 }
 
 void TdmData::DoICConfigHandleProximityAfterPost(Id alt, GroupPair pair, double distance) {
     Transacted([&] {
-        Change("DELETE FROM Distance WHERE AlternativeID = ? AND SrcICGroupID = ? AND DestICGroupID = ?", alt, pair.src,
-               pair.dest);
+        Change("DELETE FROM Distance WHERE AlternativeID = ? AND SrcICGroupID = ? AND "
+               "DestICGroupID = ?",
+               alt, pair.src, pair.dest);
         if (DoAreDiff(distance, 0)) DoInsertDistanceRecord(alt, pair, RoundTo(distance, 0));
     });
 }
@@ -159,21 +177,24 @@ void TdmData::DoICConfigHandleProximityAfterPost(Id alt, GroupPair pair, double 
 // ---- occupancies ----
 
 double TdmData::DoGetOccupancy(Id group, Id alt) {
-    const SqlValue given = Value("SELECT Occupancy FROM Occupancy WHERE AlternativeID = ? AND ICGroupID = ?", alt, group);
+    const SqlValue given = Value(
+        "SELECT Occupancy FROM Occupancy WHERE AlternativeID = ? AND ICGroupID = ?", alt, group);
     return given == SqlValue() ? 1 : SqlRow::ToReal(given);
 }
 
 Rows TdmData::qryOcc(Id alt) {
-    return Query(
-        "SELECT ICGroupName || ' Connected Trips' AS Name, ufn_GetVehicleOccupancy(ICGroupID, ?) AS Occupancy, ICGroupID "
-        "FROM luICGroup ORDER BY Name",
-        alt);
+    return Query("SELECT ICGroupName || ' Connected Trips' AS Name, "
+                 "ufn_GetVehicleOccupancy(ICGroupID, ?) AS Occupancy, ICGroupID "
+                 "FROM luICGroup ORDER BY Name",
+                 alt);
 }
 
 void TdmData::DoInsertOccupancyRecord(Id alt, Id group, double occupancy) {
     if (!DoAreDiff(occupancy, 0)) return;
-    if (occupancy < kLeastOccupancy) throw RangeError("The vehicle occupancy must be at least 0.01.");
-    Change("INSERT INTO Occupancy (AlternativeID, ICGroupID, Occupancy) VALUES (?, ?, ?)", alt, group, RoundTo(occupancy, 2));
+    if (occupancy < kLeastOccupancy)
+        throw RangeError("The vehicle occupancy must be at least 0.01.");
+    Change("INSERT INTO Occupancy (AlternativeID, ICGroupID, Occupancy) VALUES (?, ?, ?)", alt,
+           group, RoundTo(occupancy, 2));
 }
 
 void TdmData::DoICConfigHandleOccupancyAfterPost(Id alt, Id group, double occupancy) {

@@ -3,8 +3,8 @@
 namespace harbek {
 namespace {
 
-constexpr const char* kInsertPassBy =
-    "INSERT INTO HarbekData_PassBy (TitleID, VersionID, DOWID, PeriodID, PassBy, Studies) VALUES (?, ?, ?, ?, ?, ?)";
+constexpr const char* kInsertPassBy = "INSERT INTO HarbekData_PassBy (TitleID, VersionID, DOWID, "
+                                      "PeriodID, PassBy, Studies) VALUES (?, ?, ?, ?, ?, ?)";
 
 constexpr const char* kPassByTableColumns = R"(
     TmpID INTEGER PRIMARY KEY, Selected bit NOT NULL, VersionID int NOT NULL, VersionName nvarchar(50) NOT NULL,
@@ -24,7 +24,8 @@ constexpr const char* kOfferedPassBy = R"(
 void TdmData::DoCreateDefaultPassByValues(Id landUse, Id title, Id version) {
     DoClearLandUsePassByValues(landUse);
     Change("INSERT INTO rlLandUsePassBy (LandUseID, PassByID) "
-           "SELECT ?, PassByID FROM HarbekData_PassBy WHERE VersionID = ? AND TitleID = ? ORDER BY PassByID",
+           "SELECT ?, PassByID FROM HarbekData_PassBy WHERE VersionID = ? AND TitleID = ? ORDER BY "
+           "PassByID",
            landUse, version, title);
 }
 
@@ -33,40 +34,47 @@ void TdmData::DoClearLandUsePassByValues(Id landUse) {
 }
 
 Id TdmData::DoInsertLandUsePassByRecord(Id landUse, Id passBy) {
-    return Change("INSERT INTO rlLandUsePassBy (LandUseID, PassByID) VALUES (?, ?)", landUse, passBy);
+    return Change("INSERT INTO rlLandUsePassBy (LandUseID, PassByID) VALUES (?, ?)", landUse,
+                  passBy);
 }
 
 double TdmData::DoGetPassByAmount(Id landUse, TimeSlot time) {
-    return SqlRow::ToReal(Value("SELECT PassBy FROM rlLandUsePassBy JOIN HarbekData_PassBy USING (PassByID) "
-                                "WHERE LandUseID = ? AND DOWID = ? AND PeriodID IS ? ORDER BY LandUsePassByID DESC",
-                                landUse, time.dow, OrNull(time.period)));
+    return SqlRow::ToReal(
+        Value("SELECT PassBy FROM rlLandUsePassBy JOIN HarbekData_PassBy USING (PassByID) "
+              "WHERE LandUseID = ? AND DOWID = ? AND PeriodID IS ? ORDER BY LandUsePassByID DESC",
+              landUse, time.dow, OrNull(time.period)));
 }
 
 // ---- custom rates ----
 
 Id TdmData::DoCheckForExistingPassByRate(const PassByRate& rate) {
-    const Id id =
-        Int("SELECT PassByID FROM HarbekData_PassBy WHERE TitleID = ? AND VersionID = ? AND DOWID = ? AND PeriodID IS ?",
-            rate.TitleID, rate.VersionID, rate.time.dow, OrNull(rate.time.period));
+    const Id id = Int("SELECT PassByID FROM HarbekData_PassBy WHERE TitleID = ? AND VersionID = ? "
+                      "AND DOWID = ? AND PeriodID IS ?",
+                      rate.TitleID, rate.VersionID, rate.time.dow, OrNull(rate.time.period));
     return id != 0 ? id : -1;
 }
 
 void TdmData::DoAddCustomPassByRate(const PassByRate& rate) {
-    if (Attempt("Creation of custom rate was unsuccesful! ", [&] { DoInsertPassByRecord(rate); })) Tell("Custom rate created!");
+    if (Attempt("Creation of custom rate was unsuccesful! ", [&] { DoInsertPassByRecord(rate); }))
+        Tell("Custom rate created!");
 }
 
 void TdmData::DoUpdateCustomPassByRate(Id id, const PassByRate& rate) {
-    Change("UPDATE HarbekData_PassBy SET TitleID = ?, VersionID = ?, DOWID = ?, PeriodID = ?, PassBy = ?, Studies = ? "
+    Change("UPDATE HarbekData_PassBy SET TitleID = ?, VersionID = ?, DOWID = ?, PeriodID = ?, "
+           "PassBy = ?, Studies = ? "
            "WHERE PassByID = ?",
-           rate.TitleID, rate.VersionID, rate.time.dow, OrNull(rate.time.period), rate.PassBy, rate.Studies, id);
+           rate.TitleID, rate.VersionID, rate.time.dow, OrNull(rate.time.period), rate.PassBy,
+           rate.Studies, id);
 }
 
 Id TdmData::DoInsertPassByRecord(const PassByRate& rate) {
-    if (DoIsITE(rate.VersionID)) throw TPonError("A custom rate can't belong to [" + DoGetVersionSource(rate.VersionID) + "].");
+    if (DoIsITE(rate.VersionID))
+        throw TPonError("A custom rate can't belong to [" + DoGetVersionSource(rate.VersionID) +
+                        "].");
     const Id id = DoCheckForExistingPassByRate(rate);
     if (id < 0)
-        return Change(kInsertPassBy, rate.TitleID, rate.VersionID, rate.time.dow, OrNull(rate.time.period), rate.PassBy,
-                      rate.Studies);
+        return Change(kInsertPassBy, rate.TitleID, rate.VersionID, rate.time.dow,
+                      OrNull(rate.time.period), rate.PassBy, rate.Studies);
     DoUpdateCustomPassByRate(id, rate);
     return id;
 }
@@ -76,7 +84,9 @@ Id TdmData::DoInsertPassByRecord(const PassByRate& rate) {
 std::unique_ptr<WorkingTable> TdmData::MakePassByTable() {
     try {
         return std::make_unique<WorkingTable>(conSqlite, "TP", kPassByTableColumns);
-    } catch (const SqlError& error) { throw SqlError("Cannot create PassBy Temp table. " + error.Message); }
+    } catch (const SqlError& error) {
+        throw SqlError("Cannot create PassBy Temp table. " + error.Message);
+    }
 }
 
 void TdmData::DoClearTempPassByTable(const WorkingTable& table) {
@@ -86,11 +96,14 @@ void TdmData::DoClearTempPassByTable(const WorkingTable& table) {
 void TdmData::DoPopulatePassByTable(Id title, Id version, const WorkingTable& table) {
     try {
         conSqlite.Run("INSERT INTO " + table.name + kOfferedPassBy, title, version);
-    } catch (const SqlError& error) { throw SqlError("Cannot Insert into PassBy Temp table." + error.Message); }
+    } catch (const SqlError& error) {
+        throw SqlError("Cannot Insert into PassBy Temp table." + error.Message);
+    }
 }
 
 void TdmData::DoSaveSelectedPassBy(Id landUse, const WorkingTable& table) {
-    for (const SqlRow& row : conSqlite.Query("SELECT PassByID FROM " + table.name + " WHERE Selected ORDER BY TmpID"))
+    for (const SqlRow& row :
+         conSqlite.Query("SELECT PassByID FROM " + table.name + " WHERE Selected ORDER BY TmpID"))
         DoInsertLandUsePassByRecord(landUse, row.Int(0));
 }
 

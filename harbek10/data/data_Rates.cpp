@@ -28,22 +28,28 @@ constexpr const char* kOfferedRates = R"(
 // ---- custom rates and their sources ----
 
 Id TdmData::StoreCustomRate(const Rate& r) {
-    if (DoIsITE(r.VersionID)) throw TPonError("A custom rate can't belong to [" + DoGetVersionSource(r.VersionID) + "].");
-    Id id = Int("SELECT RateID FROM Rate WHERE VersionID = ? AND TitleID = ? AND CategoryID = ? AND DOWID = ? AND PeriodID IS ? "
+    if (DoIsITE(r.VersionID))
+        throw TPonError("A custom rate can't belong to [" + DoGetVersionSource(r.VersionID) + "].");
+    Id id = Int("SELECT RateID FROM Rate WHERE VersionID = ? AND TitleID = ? AND CategoryID = ? "
+                "AND DOWID = ? AND PeriodID IS ? "
                 "AND UnitID = ?",
                 r.VersionID, r.TitleID, r.CategoryID, r.DOWID, OrNull(r.PeriodID), r.UnitID);
     Transacted([&] {
         if (id == 0)
-            id = Run("INSERT INTO Rate (VersionID, TitleID, SubTitleID, CategoryID, ICGroupID, DOWID, PeriodID, UnitID, "
+            id = Run("INSERT INTO Rate (VersionID, TitleID, SubTitleID, CategoryID, ICGroupID, "
+                     "DOWID, PeriodID, UnitID, "
                      "NoOfStudies, AvgRate, HasEquation) VALUES (?, ?, ?, ?, ?, ?, ?, ?, 0, 0, 0)",
-                     r.VersionID, r.TitleID, OrNull(r.SubTitleID), r.CategoryID, OrNull(r.ICGroupID), r.DOWID, OrNull(r.PeriodID),
-                     r.UnitID);
-        Run("UPDATE Rate SET NoOfStudies = ?, AvgSize = ?, DistIn = ?, DistOut = ?, TMin = ?, TMax = ?, AvgRate = ?, RateMin = "
+                     r.VersionID, r.TitleID, OrNull(r.SubTitleID), r.CategoryID,
+                     OrNull(r.ICGroupID), r.DOWID, OrNull(r.PeriodID), r.UnitID);
+        Run("UPDATE Rate SET NoOfStudies = ?, AvgSize = ?, DistIn = ?, DistOut = ?, TMin = ?, TMax "
+            "= ?, AvgRate = ?, RateMin = "
             "?, "
-            "RateMax = ?, StdDev = ?, XMin = ?, XMax = ?, R2 = ?, Coefficient = ?, Intercept = ?, EqTypeID = ?, HasEquation = ? "
+            "RateMax = ?, StdDev = ?, XMin = ?, XMax = ?, R2 = ?, Coefficient = ?, Intercept = ?, "
+            "EqTypeID = ?, HasEquation = ? "
             "WHERE RateID = ?",
-            r.NoOfStudies, r.AvgSize, r.DistIn, r.DistOut, r.TMin, r.TMax, r.AvgRate, r.RateMin, r.RateMax, r.StdDev, r.XMin,
-            r.Xmax, r.R2, r.Coefficient, r.Intercept, OrNull(r.EqTypeID), r.HasEquation(), id);
+            r.NoOfStudies, r.AvgSize, r.DistIn, r.DistOut, r.TMin, r.TMax, r.AvgRate, r.RateMin,
+            r.RateMax, r.StdDev, r.XMin, r.Xmax, r.R2, r.Coefficient, r.Intercept,
+            OrNull(r.EqTypeID), r.HasEquation(), id);
     });
     if (DoIsRateUsed(id)) FHasChanged = true; // the project's file holds a copy
     return id;
@@ -60,9 +66,12 @@ void TdmData::DoDeleteRate(Id rate) {
 }
 
 Id TdmData::DoInsertVersionRecord(Name name, Name source, bool standard) {
-    const Id found = Int("SELECT VersionID FROM luVersion WHERE VersionName = ? AND VersionSource = ?", name, source);
+    const Id found =
+        Int("SELECT VersionID FROM luVersion WHERE VersionName = ? AND VersionSource = ?", name,
+            source);
     if (found != 0) return found;
-    return Change("INSERT INTO luVersion (VersionName, VersionSource, VersionStd) VALUES (?, ?, ?)", name, source, standard);
+    return Change("INSERT INTO luVersion (VersionName, VersionSource, VersionStd) VALUES (?, ?, ?)",
+                  name, source, standard);
 }
 
 void TdmData::DoCreateNewVersionSource(Name source) {
@@ -76,13 +85,14 @@ void TdmData::DoDeleteVersionSourceItem(Id id) {
 // ---- the rates of a land use ----
 
 void TdmData::DoInsertRlRateRecord(Id landUse, const RateChoice& choice) {
-    Change("INSERT INTO rlRate (LandUseID, RateID, AdjFactor, UseEquation) VALUES (?, ?, ?, ?)", landUse, choice.RateID,
-           RoundTo(choice.AdjFactor, 2), choice.UseEquation);
+    Change("INSERT INTO rlRate (LandUseID, RateID, AdjFactor, UseEquation) VALUES (?, ?, ?, ?)",
+           landUse, choice.RateID, RoundTo(choice.AdjFactor, 2), choice.UseEquation);
 }
 
 void TdmData::DoUpdateRLRate(Id projectRate, Id landUse, const RateChoice& choice) {
-    Change("UPDATE rlRate SET LandUseID = ?, RateID = ?, AdjFactor = ?, UseEquation = ? WHERE ProjectRateID = ?", landUse,
-           choice.RateID, RoundTo(choice.AdjFactor, 2), choice.UseEquation, projectRate);
+    Change("UPDATE rlRate SET LandUseID = ?, RateID = ?, AdjFactor = ?, UseEquation = ? WHERE "
+           "ProjectRateID = ?",
+           landUse, choice.RateID, RoundTo(choice.AdjFactor, 2), choice.UseEquation, projectRate);
 }
 
 void TdmData::DoDeleteProjectRateID(Id id) {
@@ -108,9 +118,11 @@ std::unique_ptr<WorkingTable> TdmData::DoMakeTmpTable(Id title, Id unit) {
     std::unique_ptr<WorkingTable> table;
     try {
         table = std::make_unique<WorkingTable>(conSqlite, "TL", kRateTableColumns);
-        conSqlite.Run("INSERT INTO " + table->name + kOfferedRates, title, unit, FProject.DataVersion);
+        conSqlite.Run("INSERT INTO " + table->name + kOfferedRates, title, unit,
+                      FProject.DataVersion);
     } catch (const SqlError& error) {
-        throw SqlError((table ? "Cannot Insert into LandUse Temp table. " : "Cannot create LandUse Temp table. ") +
+        throw SqlError((table ? "Cannot Insert into LandUse Temp table. "
+                              : "Cannot create LandUse Temp table. ") +
                        error.Message);
     }
     return table;
@@ -121,23 +133,30 @@ void TdmData::DoUpdateSelectedRates(Id landUse, const WorkingTable& table) {
     DoClearAllRates(table);
     for (const SqlRow& link : DoCreateProjectRateIdList(landUse)) {
         conSqlite.Run("UPDATE " + table.name +
-                          " SET Selected = 1, ProjectRateID = ?, AdjFactor = ?, UseEquation = ? WHERE RateID = ?",
-                      link["ProjectRateID"], link["AdjFactor"], link["UseEquation"], link["RateID"]);
+                          " SET Selected = 1, ProjectRateID = ?, AdjFactor = ?, UseEquation = ? "
+                          "WHERE RateID = ?",
+                      link["ProjectRateID"], link["AdjFactor"], link["UseEquation"],
+                      link["RateID"]);
         DoDeselectRatesWithSameTime(table, link.Int("RateID"));
     }
 }
 
 void TdmData::DoDeselectRatesWithSameTime(const WorkingTable& table, Id rate) {
-    conSqlite.Run("UPDATE " + table.name + " AS other SET Selected = 0 WHERE RateID <> ?1 AND EXISTS (SELECT 1 FROM " +
-                      table.name + " own WHERE own.RateID = ?1 AND own.DOWID = other.DOWID AND own.PeriodID IS other.PeriodID)",
+    conSqlite.Run("UPDATE " + table.name +
+                      " AS other SET Selected = 0 WHERE RateID <> ?1 AND EXISTS (SELECT 1 FROM " +
+                      table.name +
+                      " own WHERE own.RateID = ?1 AND own.DOWID = other.DOWID AND own.PeriodID IS "
+                      "other.PeriodID)",
                   rate);
 }
 
 // Of every time that has no marked rate yet, the first standard one.
 void TdmData::DoSelectAllRates(const WorkingTable& table) {
-    conSqlite.Run("UPDATE " + table.name +
-                  " SET Selected = 1 WHERE RecID IN (SELECT min(CASE WHEN VersionStd THEN RecID END) FROM " + table.name +
-                  " JOIN luVersion USING (VersionID) GROUP BY DOWID, PeriodID HAVING NOT max(Selected))");
+    conSqlite.Run(
+        "UPDATE " + table.name +
+        " SET Selected = 1 WHERE RecID IN (SELECT min(CASE WHEN VersionStd THEN RecID END) FROM " +
+        table.name +
+        " JOIN luVersion USING (VersionID) GROUP BY DOWID, PeriodID HAVING NOT max(Selected))");
 }
 
 void TdmData::DoClearAllRates(const WorkingTable& table) {

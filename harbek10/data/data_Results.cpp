@@ -20,13 +20,17 @@ double ExternalShare(int trips, int groupExternal, int groupTotal) {
 std::vector<LandUseResult> TdmData::LandUsesOf(const Scope& scope, TimeSlot time) {
     UpdateWorkingTables();
     std::vector<LandUseResult> landUses;
-    for (const SqlRow& row : Query("SELECT LandUseID, Code, LandUseName, UnitSize, UnitName, ICGroupID, min(ProjectRateID) "
+    for (const SqlRow& row : Query("SELECT LandUseID, Code, LandUseName, UnitSize, UnitName, "
+                                   "ICGroupID, min(ProjectRateID) "
                                    "FROM temp_vw_ProjectRate WHERE " +
-                                       InScope(scope.level) + " GROUP BY LandUseID ORDER BY CompDate, PhaseID, LandUseID",
+                                       InScope(scope.level) +
+                                       " GROUP BY LandUseID ORDER BY CompDate, PhaseID, LandUseID",
                                    scope.alt, scope.phs)) {
         const Id id = row.Int("LandUseID"), group = row.Int("ICGroupID");
-        landUses.push_back({id, static_cast<int>(row.Int("Code")), row.Text("LandUseName"), row.Real("UnitSize"),
-                            row.Text("UnitName"), group <= kLastGroup ? group : 0, GetTripValuesFromTempTripsTable(id, time)});
+        landUses.push_back({id, static_cast<int>(row.Int("Code")), row.Text("LandUseName"),
+                            row.Real("UnitSize"), row.Text("UnitName"),
+                            group <= kLastGroup ? group : 0,
+                            GetTripValuesFromTempTripsTable(id, time)});
     }
     return landUses;
 }
@@ -41,8 +45,10 @@ int TdmData::PassByEachWay(const PhaseResult& result, TimeSlot time) {
         if (fraction == 0) continue;
         double trips = landUse.trips.total;
         if (captured) {
-            const std::string name = landUse.group > 0 ? DoGetICGroupNameFromID(landUse.group) : "All Other Land Uses";
-            const ICGroupRow& group = *std::ranges::find(result.ICgroupDS, name, &ICGroupRow::Category);
+            const std::string name =
+                landUse.group > 0 ? DoGetICGroupNameFromID(landUse.group) : "All Other Land Uses";
+            const ICGroupRow& group =
+                *std::ranges::find(result.ICgroupDS, name, &ICGroupRow::Category);
             trips = ExternalShare(landUse.trips.enter, group.ExtEnter(), group.TotEnter) +
                     ExternalShare(landUse.trips.exit, group.ExtExit(), group.TotExit);
         }
@@ -71,7 +77,9 @@ std::vector<TimePeriodResult> TdmData::DoTimePeriodResultQuery(const Scope& scop
         TimePeriodResult& result = results.emplace_back(TimePeriodResult{time.name});
         for (const LandUseResult& landUse : LandUsesOf(scope, time)) {
             result.trips += landUse.trips;
-            result.PassBy = AddChk(result.PassBy, Round(landUse.trips.total * DoGetPassByAmount(landUse.LandUseID, time)));
+            result.PassBy =
+                AddChk(result.PassBy,
+                       Round(landUse.trips.total * DoGetPassByAmount(landUse.LandUseID, time)));
         }
     }
     return results;
@@ -79,7 +87,8 @@ std::vector<TimePeriodResult> TdmData::DoTimePeriodResultQuery(const Scope& scop
 
 TdmData::LandUseDetail TdmData::DoLandUseQuery(Id landUse) {
     UpdateWorkingTables();
-    return {Query("SELECT DISTINCT Code AS ITE, CategoryName AS Category, TitleName AS Title, LandUseName AS Name, "
+    return {Query("SELECT DISTINCT Code AS ITE, CategoryName AS Category, TitleName AS Title, "
+                  "LandUseName AS Name, "
                   "UnitSize AS Size, UnitName AS Units FROM vw_ProjectRate WHERE LandUseID = ?",
                   landUse),
             Query(R"(SELECT DOWName AS Day, IFNULL(PeriodName, 'Average Daily Trips') AS Period,
@@ -95,12 +104,15 @@ TdmData::LandUseDetail TdmData::DoLandUseQuery(Id landUse) {
 }
 
 Rows TdmData::DoLandUseSummary(Id phase) {
-    return Query("SELECT DISTINCT Code, CategoryName AS Category, TitleName AS Title, LandUseName, UnitSize, UnitName, LandUseID "
-                 "FROM vw_ProjectRate WHERE PhaseID = ? AND LandUseID IS NOT NULL ORDER BY LandUseID",
-                 phase);
+    return Query(
+        "SELECT DISTINCT Code, CategoryName AS Category, TitleName AS Title, LandUseName, "
+        "UnitSize, UnitName, LandUseID "
+        "FROM vw_ProjectRate WHERE PhaseID = ? AND LandUseID IS NOT NULL ORDER BY LandUseID",
+        phase);
 }
 
-// The pass-by share is the land use's own: another one of the same title may have chosen differently.
+// The pass-by share is the land use's own: another one of the same title may have chosen
+// differently.
 Rows TdmData::DoLUDetailReportQry1(Id landUse) {
     UpdateWorkingTables();
     return Query(R"(SELECT ufn_ConcatTime(DOWName, PeriodName, ' ') AS NAME,
@@ -120,14 +132,15 @@ Rows TdmData::DoCustReportQry(const Scope& scope, const std::vector<TimeSlot>& c
     std::string sql = "SELECT Code, LandUseName, LandUseID, ";
     for (std::size_t column = 1; column <= columns.size(); ++column) {
         const std::string n = std::to_string(column), time = "(LandUseID, :D" + n + ", :T" + n;
-        sql += "ufn_RateVersion" + time + ") AS Cust" + n + ", ufn_GetTripVolume" + time + ") AS Total" + n +
-               ", ufn_GetTripDistribution" + time + ", 0) AS Enter" + n + ", ufn_GetTripDistribution" + time + ", 1) AS Exit" +
-               n + ", ";
+        sql += "ufn_RateVersion" + time + ") AS Cust" + n + ", ufn_GetTripVolume" + time +
+               ") AS Total" + n + ", ufn_GetTripDistribution" + time + ", 0) AS Enter" + n +
+               ", ufn_GetTripDistribution" + time + ", 1) AS Exit" + n + ", ";
     }
     const std::string byDate = scope.level == ResultLevel::ThroughPhase ? "CompDate, " : "";
-    SqlStatement query = conSqlite.Prepare("WITH uses AS (SELECT * FROM temp_vw_ProjectRate WHERE " + InScope(scope.level) +
-                                           " GROUP BY LandUseID) " + sql + "UnitSize, UnitName, PhaseID FROM uses ORDER BY " +
-                                           byDate + "PhaseID, Code, LandUseID");
+    SqlStatement query = conSqlite.Prepare(
+        "WITH uses AS (SELECT * FROM temp_vw_ProjectRate WHERE " + InScope(scope.level) +
+        " GROUP BY LandUseID) " + sql + "UnitSize, UnitName, PhaseID FROM uses ORDER BY " + byDate +
+        "PhaseID, Code, LandUseID");
     query.Bind(scope.alt, scope.phs);
     for (int column = 1; const TimeSlot& time : columns) {
         const std::string n = std::to_string(column++);
@@ -138,12 +151,13 @@ Rows TdmData::DoCustReportQry(const Scope& scope, const std::vector<TimeSlot>& c
 
 Rows TdmData::DoBuildCSV(Id alt, TimeSlot time) {
     UpdateWorkingTables();
-    return Query(R"(SELECT Code, LandUseName, LandUseID, AvgRate, Equation, UseEquation, HasEquation, UnitSize, UnitName,
+    return Query(
+        R"(SELECT Code, LandUseName, LandUseID, AvgRate, Equation, UseEquation, HasEquation, UnitSize, UnitName,
             ufn_GetTripVolume(LandUseID, DOWID, PeriodID) AS Total, ufn_GetTripDistribution(LandUseID, DOWID, PeriodID, 0) AS Tenter,
             ufn_GetTripDistribution(LandUseID, DOWID, PeriodID, 1) AS Texit
         FROM temp_vw_ProjectRate WHERE AlternativeID = ? AND DOWID = ? AND PeriodID IS ?
         GROUP BY LandUseID ORDER BY CompDate, PhaseID, LandUseID)",
-                 alt, time.dow, OrNull(time.period));
+        alt, time.dow, OrNull(time.period));
 }
 
 } // namespace harbek

@@ -4,8 +4,8 @@
 namespace harbek {
 
 TfrmAddDrive::TfrmAddDrive(QWidget* owner, TdmData& module, Id alternative, Id phase, Id driveway)
-    : TBaseForm(owner, module, "frmAddDrive", driveway != 0 ? "Edit Driveway" : "Add Driveway"), DriveID(driveway),
-      curAlt(alternative) {
+    : TBaseForm(owner, module, "frmAddDrive", driveway != 0 ? "Edit Driveway" : "Add Driveway"),
+      DriveID(driveway), curAlt(alternative) {
     for (const SqlRow& stored : dmData.DoGetDrivewayInfo(DriveID)) {
         OldName = stored.Text("DrivewayName");
         edDesc->setText(Shown(stored.Text("Description")));
@@ -25,7 +25,8 @@ TfrmAddDrive::TfrmAddDrive(QWidget* owner, TdmData& module, Id alternative, Id p
 }
 
 void TfrmAddDrive::accept() {
-    const std::string name = edName->text().trimmed().toStdString(), description = edDesc->text().trimmed().toStdString();
+    const std::string name = edName->text().trimmed().toStdString(),
+                      description = edDesc->text().trimmed().toStdString();
     if (name.empty()) return Inform("Driveway name is a required field.");
     if (name != OldName && dmData.DoCheckDrivewayName(name))
         return Inform("This driveway name already exists. Please enter a unique name.");

@@ -3,7 +3,8 @@
 
 namespace harbek {
 
-TfrmConfigAlt::TfrmConfigAlt(QWidget* owner, TdmData& module) : TBaseForm(owner, module, "frmConfigAlt", "Project Alternatives") {
+TfrmConfigAlt::TfrmConfigAlt(QWidget* owner, TdmData& module)
+    : TBaseForm(owner, module, "frmConfigAlt", "Project Alternatives") {
     const Id project = dmData.FProject.ProjectID;
     edtName->setToolTip("Edit name of selected Alternative.");
     dtpComp->setToolTip("Edit  completion date of selected Alternative.");
@@ -12,10 +13,13 @@ TfrmConfigAlt::TfrmConfigAlt(QWidget* owner, TdmData& module) : TBaseForm(owner,
         ShowNewest();
     });
     btnRemove = Button("Remove", "Delete selected Alternative from project.", [this] { Remove(); });
-    btnCopy = Button("Copy", "Copy selected Alternative into a new Alternative within same project.", [this, project] {
-        dmData.DoCopyAlternative(dmData.DoGetUniqueAlternativeName(project), project, dmData.FProject.CurrentAlt);
-        ShowNewest();
-    });
+    btnCopy =
+        Button("Copy", "Copy selected Alternative into a new Alternative within same project.",
+               [this, project] {
+                   dmData.DoCopyAlternative(dmData.DoGetUniqueAlternativeName(project), project,
+                                            dmData.FProject.CurrentAlt);
+                   ShowNewest();
+               });
     auto* rows = new QVBoxLayout(this);
     rows->addWidget(dbgAlt);
     rows->addLayout(InRow({new QLabel("Name"), edtName, new QLabel("Date"), dtpComp}));
@@ -26,7 +30,8 @@ TfrmConfigAlt::TfrmConfigAlt(QWidget* owner, TdmData& module) : TBaseForm(owner,
     On(dbgAlt->CurrentRowChanged, [this] { ShowRow(); });
     On(edtName, &QLineEdit::editingFinished, [this] { Rename(); });
     On(edtName, &QLineEdit::textChanged, [this] {
-        for (QPushButton* button : {okButton, btnAdd, btnCopy, btnRemove}) button->setEnabled(!edtName->text().isEmpty());
+        for (QPushButton* button : {okButton, btnAdd, btnCopy, btnRemove})
+            button->setEnabled(!edtName->text().isEmpty());
     });
     On(dtpComp, &QDateEdit::dateChanged, [this] {
         dmData.DoChangeAlternativeCompDate(dtpComp->Day(), dmData.FProject.CurrentAlt);
@@ -34,7 +39,9 @@ TfrmConfigAlt::TfrmConfigAlt(QWidget* owner, TdmData& module) : TBaseForm(owner,
     });
 
     SqlColumn date = Figure("Date", "Completion Date", 4);
-    date.text = [](const SqlRow& row) { return Shown(FormatDateTime("MM/DD/YY", DateIn(row.Text("Date")))); };
+    date.text = [](const SqlRow& row) {
+        return Shown(FormatDateTime("MM/DD/YY", DateIn(row.Text("Date"))));
+    };
     dbgAlt->SetColumns({Words("Name", "Alternative Name", 6), date});
     dbgAlt->SetQuery([this, project] { return dmData.DoCreateAlternativeList(project); }, "ID");
 }
@@ -50,7 +57,9 @@ void TfrmConfigAlt::ShowRow() {
 void TfrmConfigAlt::Rename() {
     if (!edtName->isModified() || edtName->text().isEmpty()) return;
     edtName->setModified(false);
-    Perform([this] { dmData.DoChangeAlternativeName(edtName->text().toStdString(), dmData.FProject.CurrentAlt); });
+    Perform([this] {
+        dmData.DoChangeAlternativeName(edtName->text().toStdString(), dmData.FProject.CurrentAlt);
+    });
     dbgAlt->Reload();
     ShowRow();
 }
@@ -63,8 +72,11 @@ void TfrmConfigAlt::ShowNewest() {
 void TfrmConfigAlt::Remove() {
     const Id id = dmData.FProject.CurrentAlt;
     if (dmData.DoGetNumberofAlternatives(dmData.FProject.ProjectID) <= 1)
-        return Inform("Removal of this alternative is not allowed!\n\rOne alternative is required in a project.");
-    if (!Confirm("Are you sure you want to remove the Alternative\n\r[ " + dmData.DoGetAlternativeName(id) + " ]?")) return;
+        return Inform("Removal of this alternative is not allowed!\n\rOne alternative is required "
+                      "in a project.");
+    if (!Confirm("Are you sure you want to remove the Alternative\n\r[ " +
+                 dmData.DoGetAlternativeName(id) + " ]?"))
+        return;
     dmData.DoRemoveAlternative(id);
     dbgAlt->Reload();
     dbgAlt->setFocus();

@@ -3,7 +3,8 @@
 
 namespace harbek {
 
-// "Project Alternatives". Every change is stored at once; the project's current alternative follows the grid.
+// "Project Alternatives". Every change is stored at once; the project's current alternative follows
+// the grid.
 class TfrmConfigAlt : public TBaseForm {
 public:
     TfrmConfigAlt(QWidget* owner, TdmData& module);

@@ -11,7 +11,8 @@ TfrmConfigPhase::TfrmConfigPhase(QWidget* owner, TdmData& module)
     auto* rows = new QVBoxLayout(this);
     rows->addWidget(dbgPhase);
     rows->addLayout(InRow({new QLabel("Name"), edName, new QLabel("Comp. Date"), dtpComplete}));
-    rows->addWidget(PlainLabel(Shown("Current Alternative : " + dmData.DoGetAlternativeName(alternative))));
+    rows->addWidget(
+        PlainLabel(Shown("Current Alternative : " + dmData.DoGetAlternativeName(alternative))));
     rows->addLayout(InRow({btnAdd, btnRemove, nullptr, OkCancelButtons("OK", "")}));
     setMinimumSize(382, 240);
     resize(540, 340);
@@ -55,8 +56,10 @@ void TfrmConfigPhase::Add() {
 void TfrmConfigPhase::Remove() {
     const auto row = dbgPhase->Current();
     if (!row || dmData.DoGetNumberofPhases(alternative) <= 1)
-        return Inform("Removal of this phase is not allowed!\n\rOne phase is required in each Alternative.");
-    if (!Confirm("Are you sure you want to remove the Phase\n\r[ " + row->Text("Name") + " ]?")) return;
+        return Inform(
+            "Removal of this phase is not allowed!\n\rOne phase is required in each Alternative.");
+    if (!Confirm("Are you sure you want to remove the Phase\n\r[ " + row->Text("Name") + " ]?"))
+        return;
     dmData.DoRemovePhase(row->Int("ID"));
     dbgPhase->Reload();
     dbgPhase->setFocus();

@@ -3,8 +3,8 @@
 
 namespace harbek {
 
-// "Configure Phases", of the project's current alternative. Every change is stored at once; the edited phase stays the current
-// row when its date moves it in the list.
+// "Configure Phases", of the project's current alternative. Every change is stored at once; the
+// edited phase stays the current row when its date moves it in the list.
 class TfrmConfigPhase : public TBaseForm {
 public:
     TfrmConfigPhase(QWidget* owner, TdmData& module);

@@ -14,10 +14,14 @@ SqlColumn Percent(const char* field, const char* title) {
 
 } // namespace
 
-TfrmDriveEdit::TfrmDriveEdit(QWidget* owner, TdmData& module, Id alternative, Id phase, TimeSlot time)
-    : TBaseForm(owner, module, "frmDriveEdit", "Edit Enter/Exit Percentages"), FcurAlt(alternative), FcurPhs(phase) {
-    btnRefresh = Button("Refresh Totals", "Refresh percentage totals.", [this] { dbgDrive->PostEdit(); });
-    btnDefault = Button("Default", "Set driveways to default percentages.", [this] { ShareEqually(); });
+TfrmDriveEdit::TfrmDriveEdit(QWidget* owner, TdmData& module, Id alternative, Id phase,
+                             TimeSlot time)
+    : TBaseForm(owner, module, "frmDriveEdit", "Edit Enter/Exit Percentages"), FcurAlt(alternative),
+      FcurPhs(phase) {
+    btnRefresh =
+        Button("Refresh Totals", "Refresh percentage totals.", [this] { dbgDrive->PostEdit(); });
+    btnDefault =
+        Button("Default", "Set driveways to default percentages.", [this] { ShareEqually(); });
     auto* rows = new QVBoxLayout(this);
     rows->addWidget(new QLabel("Time Period"));
     rows->addWidget(cbTime);
@@ -32,12 +36,14 @@ TfrmDriveEdit::TfrmDriveEdit(QWidget* owner, TdmData& module, Id alternative, Id
         };
         dmData.SetDrivewayShare(row.Int("DrivewayPctID"), share("PctIn"), share("PctOut"));
     };
-    dbgDrive->OnFooterCell = [](const SqlColumn& column, double sum, QString& text, SqlCellLook& look) {
+    dbgDrive->OnFooterCell = [](const SqlColumn& column, double sum, QString& text,
+                                SqlCellLook& look) {
         text = column.summed ? text + "%" : "Totals :";
         if (column.summed && sum != kWhole) look.ink = Qt::red;
     };
     dbgDrive->ShowFooter(true);
-    dbgDrive->SetColumns({Words("DrivewayName", "Driveway Name", 3), Percent("PctIn", "% Enter"), Percent("PctOut", "% Exit")});
+    dbgDrive->SetColumns({Words("DrivewayName", "Driveway Name", 3), Percent("PctIn", "% Enter"),
+                          Percent("PctOut", "% Exit")});
     cbTime->Fill(dmData.DoSetupTimePeriodListAlt(FcurAlt), time);
     On(cbTime, &QComboBox::activated, [this] { BuildGrid(); });
     BuildGrid();
@@ -45,9 +51,11 @@ TfrmDriveEdit::TfrmDriveEdit(QWidget* owner, TdmData& module, Id alternative, Id
 
 void TfrmDriveEdit::BuildGrid() {
     const TimeSlot time = cbTime->Chosen();
-    if (const auto count = std::ssize(dmData.DoGetDrivewayList(FcurAlt, FcurPhs)); count > 0 && cbTime->count() > 0)
+    if (const auto count = std::ssize(dmData.DoGetDrivewayList(FcurAlt, FcurPhs));
+        count > 0 && cbTime->count() > 0)
         dmData.AddMissingDrivewayShares(FcurAlt, FcurPhs, time, static_cast<int>(kWhole / count));
-    dbgDrive->SetQuery([this, time] { return dmData.qryDriveways(FcurAlt, FcurPhs, time, {}); }, "DrivewayID");
+    dbgDrive->SetQuery([this, time] { return dmData.qryDriveways(FcurAlt, FcurPhs, time, {}); },
+                       "DrivewayID");
 }
 
 void TfrmDriveEdit::ShareEqually() {
@@ -61,8 +69,10 @@ void TfrmDriveEdit::ShareEqually() {
 
 void TfrmDriveEdit::accept() {
     dbgDrive->PostEdit();
-    const bool whole = dbgDrive->Sum(kEnterColumn) == kWhole && dbgDrive->Sum(kExitColumn) == kWhole;
-    if (whole || Confirm("The Enter/Exit percentages do not add up to 100%. Accept and exit?")) TBaseForm::accept();
+    const bool whole =
+        dbgDrive->Sum(kEnterColumn) == kWhole && dbgDrive->Sum(kExitColumn) == kWhole;
+    if (whole || Confirm("The Enter/Exit percentages do not add up to 100%. Accept and exit?"))
+        TBaseForm::accept();
 }
 
 } // namespace harbek

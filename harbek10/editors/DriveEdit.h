@@ -3,8 +3,8 @@
 
 namespace harbek {
 
-// "Edit Enter/Exit Percentages", of all driveways in one phase. Every change is stored at once; leaving warns of totals that
-// are not 100.
+// "Edit Enter/Exit Percentages", of all driveways in one phase. Every change is stored at once;
+// leaving warns of totals that are not 100.
 class TfrmDriveEdit : public TBaseForm {
 public:
     TfrmDriveEdit(QWidget* owner, TdmData& module, Id alternative, Id phase, TimeSlot time);

@@ -9,13 +9,16 @@ namespace harbek {
 TfrmDriveway::TfrmDriveway(QWidget* owner, TdmData& module)
     : TBaseForm(owner, module, "frmDriveway", "Driveway Volume Distribution") {
     btnAdd = Button("Add", "Add a driveway to this alternative.", [this] { EditDriveway(0); });
-    btnEdit =
-        Button("Edit", "Edit the selected driveway.", [this] { EditDriveway(dbgDriveway->Current().value().Int("DrivewayID")); });
+    btnEdit = Button("Edit", "Edit the selected driveway.",
+                     [this] { EditDriveway(dbgDriveway->Current().value().Int("DrivewayID")); });
     btnDelete = Button("Delete", "Delete the selected driveway.", [this] { Delete(); });
-    btnPercent = Button("Edit Percentages", "Share the trips among the driveways.", [this] { EditPercentages(); });
+    btnPercent = Button("Edit Percentages", "Share the trips among the driveways.",
+                        [this] { EditPercentages(); });
     auto* choices = new QGridLayout;
-    for (int column = 0; const auto& [label, list] :
-                         {std::pair<const char*, QWidget*>{"Alternative", cbAlt}, {"Phase", cbPhase}, {"Time Period", cbTime}}) {
+    for (int column = 0;
+         const auto& [label, list] : {std::pair<const char*, QWidget*>{"Alternative", cbAlt},
+                                      {"Phase", cbPhase},
+                                      {"Time Period", cbTime}}) {
         choices->addWidget(new QLabel(label), 0, column);
         choices->addWidget(list, 1, column);
         choices->setColumnStretch(column++, list == cbTime ? 2 : 1);
@@ -23,17 +26,21 @@ TfrmDriveway::TfrmDriveway(QWidget* owner, TdmData& module)
     auto* rows = new QVBoxLayout(this);
     rows->addLayout(choices);
     rows->addWidget(dbgDriveway);
-    rows->addLayout(InRow({btnAdd, btnEdit, btnDelete, btnPercent, nullptr, OkCancelButtons("OK", "")}));
+    rows->addLayout(
+        InRow({btnAdd, btnEdit, btnDelete, btnPercent, nullptr, OkCancelButtons("OK", "")}));
     setMinimumSize(560, 360);
     resize(800, 380);
 
-    dbgDriveway->SetColumns({Words("DrivewayName", "Driveway Name", 8), Words("Description", "Description", 12),
-                             Figure("PctIn", "% Enter", 5), Figure("PctOut", "% Exit", 5), Figure("Enter", "Trips In", 5),
+    dbgDriveway->SetColumns({Words("DrivewayName", "Driveway Name", 8),
+                             Words("Description", "Description", 12), Figure("PctIn", "% Enter", 5),
+                             Figure("PctOut", "% Exit", 5), Figure("Enter", "Trips In", 5),
                              Figure("Exit", "Trips Out", 5)});
-    On(cbAlt, &QComboBox::activated, [this] { ShowAlternative(dmData.DoGetFirstPhaseInAlt(cbAlt->Chosen())); });
+    On(cbAlt, &QComboBox::activated,
+       [this] { ShowAlternative(dmData.DoGetFirstPhaseInAlt(cbAlt->Chosen())); });
     On(cbPhase, &QComboBox::activated, [this] { ShowGrid(); });
     On(cbTime, &QComboBox::activated, [this] { ShowGrid(); });
-    cbAlt->Fill(NamesOf(dmData.DoCreateAlternativeList(dmData.FProject.ProjectID)), dmData.FProject.CurrentAlt);
+    cbAlt->Fill(NamesOf(dmData.DoCreateAlternativeList(dmData.FProject.ProjectID)),
+                dmData.FProject.CurrentAlt);
     CreateMissingShares();
     ShowAlternative(dmData.FProject.CurrentPhase);
 }
@@ -46,7 +53,8 @@ void TfrmDriveway::ShowAlternative(Id phase) {
 
 void TfrmDriveway::CreateMissingShares() {
     dmData.Transacted([this] {
-        for (const Named& alternative : NamesOf(dmData.DoCreateAlternativeList(dmData.FProject.ProjectID)))
+        for (const Named& alternative :
+             NamesOf(dmData.DoCreateAlternativeList(dmData.FProject.ProjectID)))
             for (const TimePeriod& time : dmData.DoSetupTimePeriodListAlt(alternative.id))
                 for (const Named& phase : NamesOf(dmData.DoCreatePhaseList(alternative.id)))
                     dmData.AddMissingDrivewayShares(alternative.id, phase.id, time, 0);
@@ -57,10 +65,13 @@ void TfrmDriveway::ShowGrid() {
     const WaitCursor waiting;
     const Id alt = cbAlt->Chosen(), phase = cbPhase->Chosen();
     const TripCount added =
-        dmData.DoResultPhaseQuery({ResultLevel::ThroughPhase, alt, phase}, cbTime->Chosen()).PhaseTotDataSet.added;
+        dmData.DoResultPhaseQuery({ResultLevel::ThroughPhase, alt, phase}, cbTime->Chosen())
+            .PhaseTotDataSet.added;
     dbgDriveway->SetRows(dmData.qryDriveways(alt, phase, cbTime->Chosen(), added), "DrivewayID");
-    dbgDriveway->SetEmptyText(cbTime->count() == 0 ? "Driveways are listed once the alternative has a land use." : "");
-    for (QPushButton* button : {btnEdit, btnDelete, btnPercent}) button->setEnabled(!dbgDriveway->Rows().empty());
+    dbgDriveway->SetEmptyText(
+        cbTime->count() == 0 ? "Driveways are listed once the alternative has a land use." : "");
+    for (QPushButton* button : {btnEdit, btnDelete, btnPercent})
+        button->setEnabled(!dbgDriveway->Rows().empty());
 }
 
 void TfrmDriveway::EditDriveway(Id driveway) {
@@ -80,7 +91,8 @@ void TfrmDriveway::Delete() {
 }
 
 void TfrmDriveway::EditPercentages() {
-    if (cbPhase->Chosen() < dmData.DoGetDrivewayPhaseID(dbgDriveway->Current().value().Int("DrivewayID")))
+    if (cbPhase->Chosen() <
+        dmData.DoGetDrivewayPhaseID(dbgDriveway->Current().value().Int("DrivewayID")))
         return Inform("Driveway selected is not available in the current phase.");
     TfrmDriveEdit(this, dmData, cbAlt->Chosen(), cbPhase->Chosen(), cbTime->Chosen()).exec();
     ShowGrid();

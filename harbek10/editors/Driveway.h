@@ -3,7 +3,8 @@
 
 namespace harbek {
 
-// "Driveway Volume Distribution": the driveways' shares of the volume that an alternative, through a phase, adds to the streets.
+// "Driveway Volume Distribution": the driveways' shares of the volume that an alternative, through
+// a phase, adds to the streets.
 class TfrmDriveway : public TBaseForm {
 public:
     TfrmDriveway(QWidget* owner, TdmData& module);

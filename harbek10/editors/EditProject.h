@@ -9,9 +9,11 @@ public:
     TfrmEditProject(QWidget* owner, TdmData& module);
     void accept() override;
 
-    QLineEdit *edName = TextBox(50, dmData.FProject.Name), *edAnalyst = TextBox(50, dmData.FProject.Analyst),
+    QLineEdit *edName = TextBox(50, dmData.FProject.Name),
+              *edAnalyst = TextBox(50, dmData.FProject.Analyst),
               *edDescription = TextBox(100, dmData.FProject.Description);
-    DateBox *dtpOpen = new DateBox(dmData.FProject.OpenDate), *dtpAnalysis = new DateBox(dmData.FProject.AnalDate);
+    DateBox *dtpOpen = new DateBox(dmData.FProject.OpenDate),
+            *dtpAnalysis = new DateBox(dmData.FProject.AnalDate);
     NameBox* cbICS = new NameBox;
 
 private:

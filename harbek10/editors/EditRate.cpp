@@ -18,7 +18,8 @@ struct NumberField {
 };
 
 const NumberField kFields[] = {
-    {&TfrmEditRate::edAvgRate, "Average Rate", 2, -9999.9, kMost, &Rate::AvgRate, "Rate used in trip generation calculations."},
+    {&TfrmEditRate::edAvgRate, "Average Rate", 2, -9999.9, kMost, &Rate::AvgRate,
+     "Rate used in trip generation calculations."},
     {&TfrmEditRate::edMinRate, "Minimum Rate", 2, kLeast, kMost, &Rate::RateMin},
     {&TfrmEditRate::edMaxRate, "Maximum Rate", 2, kLeast, kMost, &Rate::RateMax},
     {&TfrmEditRate::edStudies, "Number Of Studies", 0, -100000, kMost, &Rate::NoOfStudies},
@@ -67,7 +68,8 @@ Rate RateOfRow(const SqlRow& row) {
 
 // ---- what both editors share ----
 
-CustomRateForm::CustomRateForm(QWidget* owner, TdmData& module, const std::string& name, const QString& title)
+CustomRateForm::CustomRateForm(QWidget* owner, TdmData& module, const std::string& name,
+                               const QString& title)
     : TBaseForm(owner, module, name, title) {
     cbDOW->Fill(dmData.DoCreateDowList());
     cbPeriod->Fill(Headed({kWholeDay, kDailyName}, dmData.DoCreatePeriodList()), kWholeDay);
@@ -78,13 +80,15 @@ CustomRateForm::CustomRateForm(QWidget* owner, TdmData& module, const std::strin
         list->setMaxVisibleItems(12);
         On(list, &QComboBox::activated, [this] { Modified(); });
     }
-    btnVerSource = Button("...", "Select to create or modify custom data version source groups.", [this] {
-        TfrmVerSource sources(this, dmData);
-        sources.exec();
-        const Id before = cbVersion->Chosen();
-        cbVersion->Fill(dmData.DoCreateVersionList(), sources.FSelectedVersion != 0 ? sources.FSelectedVersion : before);
-        if (cbVersion->Chosen() != before) Modified();
-    });
+    btnVerSource =
+        Button("...", "Select to create or modify custom data version source groups.", [this] {
+            TfrmVerSource sources(this, dmData);
+            sources.exec();
+            const Id before = cbVersion->Chosen();
+            cbVersion->Fill(dmData.DoCreateVersionList(),
+                            sources.FSelectedVersion != 0 ? sources.FSelectedVersion : before);
+            if (cbVersion->Chosen() != before) Modified();
+        });
     btnVerSource->setFixedWidth(36);
 }
 
@@ -97,7 +101,8 @@ QFormLayout* CustomRateForm::FilingRows() {
 }
 
 QHBoxLayout* CustomRateForm::ClosingRow(const QString& saveCaption) {
-    btnCreate = Button(saveCaption, "Select to save current rate settings.", [this] { modified = !SaveRate(); });
+    btnCreate = Button(saveCaption, "Select to save current rate settings.",
+                       [this] { modified = !SaveRate(); });
     btnCreate->setEnabled(CanSave());
     QHBoxLayout* row = InRow({btnCreate, nullptr, OkCancelButtons("", "&Close")});
     cancelButton->setToolTip("Close this screen, does not save current rate.");
@@ -117,7 +122,9 @@ void CustomRateForm::Modified() {
 }
 
 void CustomRateForm::reject() {
-    if (modified && Confirm("Modifications have been made to this rate, do you want to save the rate as you leave?") &&
+    if (modified &&
+        Confirm("Modifications have been made to this rate, do you want to save the rate as you "
+                "leave?") &&
         !SaveRate())
         return;
     TBaseForm::reject();
@@ -126,7 +133,8 @@ void CustomRateForm::reject() {
 // ---- the trip rate ----
 
 TfrmEditRate::TfrmEditRate(QWidget* owner, TdmData& module, const Rate& start)
-    : CustomRateForm(owner, module, "frmEditRate", "Create Custom Rate"), rgType(new QButtonGroup(this)), rate(start) {
+    : CustomRateForm(owner, module, "frmEditRate", "Create Custom Rate"),
+      rgType(new QButtonGroup(this)), rate(start) {
     if (!cbDOW->Select(rate.DOWID)) cbDOW->setCurrentIndex(0);
     cbPeriod->Select(rate.PeriodID);
     cbVersion->Fill(dmData.DoCreateVersionList(), rate.VersionID);
@@ -146,14 +154,16 @@ QLayout* TfrmEditRate::FigureRows() {
     constexpr int kRows = 8;
     auto* grid = new QGridLayout;
     for (int i = 0; const NumberField& field : kFields) {
-        const double value = std::visit([this](auto member) { return static_cast<double>(rate.*member); }, field.value);
+        const double value = std::visit(
+            [this](auto member) { return static_cast<double>(rate.*member); }, field.value);
         TFloatEdit* box = this->*field.box = NumberBox(field.decimals, field.min, field.max, value);
         box->setToolTip(field.hint);
         grid->addWidget(new QLabel(field.label), i % kRows, i / kRows * 3);
         grid->addWidget(box, i % kRows, i / kRows * 3 + 1);
         ++i;
     }
-    grid->setColumnMinimumWidth(0, fontMetrics().horizontalAdvance("Data Version Source")); // in line with the lists above
+    grid->setColumnMinimumWidth(
+        0, fontMetrics().horizontalAdvance("Data Version Source")); // in line with the lists above
     grid->setColumnMinimumWidth(2, 8);
     return grid;
 }
@@ -173,7 +183,8 @@ QWidget* TfrmEditRate::EquationTypes() {
 
 bool TfrmEditRate::SaveRate() {
     for (TFloatEdit* share : {edDistIn, edDistOut})
-        if (share == focusWidget()) share->OnExit.Fire(); // closing by key or by the frame does not leave it
+        if (share == focusWidget())
+            share->OnExit.Fire(); // closing by key or by the frame does not leave it
     rate.DOWID = cbDOW->Chosen();
     rate.PeriodID = cbPeriod->Chosen();
     rate.VersionID = cbVersion->Chosen();

@@ -9,8 +9,8 @@ namespace harbek {
 
 Rate RateOfRow(const SqlRow& row); // of the catalogue or of a selection table
 
-// What the editors of a custom trip rate and a custom pass-by rate share: the day, the period and the source under which it is
-// filed, and the offer to save it on leaving.
+// What the editors of a custom trip rate and a custom pass-by rate share: the day, the period and
+// the source under which it is filed, and the offer to save it on leaving.
 class CustomRateForm : public TBaseForm {
 public:
     void reject() override;
@@ -22,7 +22,8 @@ protected:
     CustomRateForm(QWidget* owner, TdmData& module, const std::string& name, const QString& title);
     QFormLayout* FilingRows();
     QHBoxLayout* ClosingRow(const QString& saveCaption);
-    TFloatEdit* NumberBox(int decimals, double min, double max, double value); // its changes count as modifications
+    TFloatEdit* NumberBox(int decimals, double min, double max,
+                          double value); // its changes count as modifications
     void Modified();
 
     virtual bool SaveRate() = 0; // false: it failed, and has said so
@@ -36,8 +37,8 @@ class TfrmEditRate : public CustomRateForm {
 public:
     TfrmEditRate(QWidget* owner, TdmData& module, const Rate& start);
 
-    TFloatEdit *edAvgRate, *edMinRate, *edMaxRate, *edStudies, *edStdDev, *edAvgSize, *edDistIn, *edDistOut, *edXmin, *edXmax,
-        *edTmin, *edTmax, *edCoeff, *edInter, *edR2;
+    TFloatEdit *edAvgRate, *edMinRate, *edMaxRate, *edStudies, *edStdDev, *edAvgSize, *edDistIn,
+        *edDistOut, *edXmin, *edXmax, *edTmin, *edTmax, *edCoeff, *edInter, *edR2;
     QButtonGroup* rgType; // the buttons' ids are the equation types'
 
 private:

@@ -18,9 +18,11 @@ QWidget* PageOf(QWidget* content) {
 } // namespace
 
 TfrmICConfig::TfrmICConfig(QWidget* owner, TdmData& module, Id alternative)
-    : TBaseForm(owner, module, "frmICConfig", "Internal Capture Configuration"), pages(new QTabWidget), FCurrentAlt(alternative) {
+    : TBaseForm(owner, module, "frmICConfig", "Internal Capture Configuration"),
+      pages(new QTabWidget), FCurrentAlt(alternative) {
     btnReset = Button("Reset Custom Rates", "Copy the NCHRP rates to the custom ones.", [this] {
-        if (Confirm("Harbek will reset all custom internal capture rates to original values.   Are you sure?"))
+        if (Confirm("Harbek will reset all custom internal capture rates to original values.   Are "
+                    "you sure?"))
             dmData.DoResetInternalCaptureCustomRates();
         ShowRates();
     });
@@ -53,7 +55,8 @@ TfrmICConfig::TfrmICConfig(QWidget* owner, TdmData& module, Id alternative)
 
 QWidget* TfrmICConfig::RatesPage() {
     auto* matrices = new QGridLayout;
-    for (int row = 0; const auto& [left, above, grid] : {std::tuple{"FROM", "TO", sgFrom}, {"TO", "FROM", sgTo}}) {
+    for (int row = 0; const auto& [left, above, grid] :
+                      {std::tuple{"FROM", "TO", sgFrom}, {"TO", "FROM", sgTo}}) {
         matrices->addWidget(Heading(above), row, 1, Qt::AlignHCenter);
         matrices->addWidget(Heading(left), row + 1, 0);
         matrices->addWidget(grid, row + 1, 1);
@@ -61,7 +64,8 @@ QWidget* TfrmICConfig::RatesPage() {
     }
     auto* page = new QWidget;
     auto* rows = new QVBoxLayout(page);
-    rows->addLayout(InRow({new QLabel("Time"), cbTime, new QLabel("Source"), cbICS, nullptr, btnReset, btnClear}));
+    rows->addLayout(InRow(
+        {new QLabel("Time"), cbTime, new QLabel("Source"), cbICS, nullptr, btnReset, btnClear}));
     rows->addLayout(matrices);
     rows->addStretch();
     cbTime->setMinimumWidth(120);
@@ -72,7 +76,8 @@ void TfrmICConfig::SetUpMatrix(SqlGrid& grid, Side side) {
     std::vector columns{Words("Col0", "", 1)};
     std::map<std::string, Id> groupOfColumn;
     for (const Named& group : dmData.DoGetICGroupList()) {
-        columns.push_back(Entry("Col" + std::to_string(columns.size()), Shown(group.name), 1, 2, 0, kGreatestEntry));
+        columns.push_back(Entry("Col" + std::to_string(columns.size()), Shown(group.name), 1, 2, 0,
+                                kGreatestEntry));
         groupOfColumn[columns.back().field] = group.id;
     }
     grid.setSelectionBehavior(QAbstractItemView::SelectItems);
@@ -87,11 +92,14 @@ void TfrmICConfig::SetUpMatrix(SqlGrid& grid, Side side) {
         edInPlace->setStyleSheet("background:#cfe6f7");
         return edInPlace;
     };
-    grid.OnPost = [this, side, groupOfColumn](const SqlRow& row, const SqlColumn& column, const SqlValue& value) {
+    grid.OnPost = [this, side, groupOfColumn](const SqlRow& row, const SqlColumn& column,
+                                              const SqlValue& value) {
         PostRate(side, row.Int("ICGroupID"), groupOfColumn.at(column.field), SqlRow::ToReal(value));
     };
     grid.SetColumns(columns);
-    grid.SetQuery([this, side] { return dmData.CaptureMatrix(dmData.FProject.IcID, cbTime->Chosen(), side); }, "ICGroupID");
+    grid.SetQuery(
+        [this, side] { return dmData.CaptureMatrix(dmData.FProject.IcID, cbTime->Chosen(), side); },
+        "ICGroupID");
     grid.setFixedHeight(grid.HeightFor(static_cast<int>(groupOfColumn.size())));
 }
 
@@ -101,21 +109,25 @@ void TfrmICConfig::PostRate(Side side, Id own, Id other, double value) {
     (side == Side::Exiting ? rates.exit : rates.enter) = std::min(value, kGreatestRate);
     dmData.DoInsertCustomICRate(pair, cbTime->Chosen(), rates);
     if (value > kGreatestRate)
-        Inform("The value entered was too large and has been reduced to 0.99. The acceptable range is from 0.00 to 0.99.");
+        Inform("The value entered was too large and has been reduced to 0.99. The acceptable range "
+               "is from 0.00 to 0.99.");
 }
 
 void TfrmICConfig::SetUpLists() {
     dbgProx->OnPost = [this](const SqlRow& row, const SqlColumn&, const SqlValue& feet) {
-        dmData.DoICConfigHandleProximityAfterPost(FCurrentAlt, {row.Int("SrcID"), row.Int("DestID")}, SqlRow::ToReal(feet));
+        dmData.DoICConfigHandleProximityAfterPost(
+            FCurrentAlt, {row.Int("SrcID"), row.Int("DestID")}, SqlRow::ToReal(feet));
     };
-    dbgProx->SetColumns({Words("Name", "Group Connections", 45), Entry("Distance", "Distance", 24, 0, 0, 9999999),
+    dbgProx->SetColumns({Words("Name", "Group Connections", 45),
+                         Entry("Distance", "Distance", 24, 0, 0, 9999999),
                          Figure("Factor", "Factor", 24)});
     dbgProx->SetQuery([this] { return dmData.qryProx(FCurrentAlt); }, "ID");
 
     SqlColumn persons = Entry("Occupancy", "Persons Per Vehicle", 1, 2, 0, 999);
     persons.text = [](const SqlRow& row) { return NumberText(row.Real("Occupancy")); };
     dbgOcc->OnPost = [this](const SqlRow& row, const SqlColumn&, const SqlValue& value) {
-        dmData.DoICConfigHandleOccupancyAfterPost(FCurrentAlt, row.Int("ICGroupID"), SqlRow::ToReal(value));
+        dmData.DoICConfigHandleOccupancyAfterPost(FCurrentAlt, row.Int("ICGroupID"),
+                                                  SqlRow::ToReal(value));
     };
     dbgOcc->SetColumns({Words("Name", "Description", 1), persons});
     dbgOcc->SetQuery([this] { return dmData.qryOcc(FCurrentAlt); }, "ICGroupID");
@@ -123,7 +135,8 @@ void TfrmICConfig::SetUpLists() {
 
 void TfrmICConfig::ShowSource() {
     cbTime->Fill(dmData.CaptureTimesOf(dmData.FProject.IcID), 0);
-    for (QPushButton* button : {btnReset, btnClear}) button->setEnabled(dmData.FProject.IcID == kCustomSource);
+    for (QPushButton* button : {btnReset, btnClear})
+        button->setEnabled(dmData.FProject.IcID == kCustomSource);
     ShowRates();
 }
 

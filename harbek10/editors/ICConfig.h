@@ -5,8 +5,9 @@ class QTabWidget;
 
 namespace harbek {
 
-// "Internal Capture Configuration": the project's source of rates, and an alternative's distances and occupancies. Every change
-// is stored at once; only the rates of the source "Custom" can be edited.
+// "Internal Capture Configuration": the project's source of rates, and an alternative's distances
+// and occupancies. Every change is stored at once; only the rates of the source "Custom" can be
+// edited.
 class TfrmICConfig : public TBaseForm {
 public:
     TfrmICConfig(QWidget* owner, TdmData& module, Id alternative);
@@ -14,7 +15,8 @@ public:
 
     QTabWidget* pages;
     NameBox *cbTime = new NameBox, *cbICS = new NameBox;
-    SqlGrid *sgFrom = new SqlGrid, *sgTo = new SqlGrid, *dbgProx = new SqlGrid, *dbgOcc = new SqlGrid;
+    SqlGrid *sgFrom = new SqlGrid, *sgTo = new SqlGrid, *dbgProx = new SqlGrid,
+            *dbgOcc = new SqlGrid;
     QPushButton *btnReset, *btnClear;
 
 private:

@@ -33,19 +33,26 @@ TfrmLandUse::TfrmLandUse(QWidget* owner, TdmData& module, Id landUse)
     };
     dbGrid->SetColumns(RateGridColumns());
     dbGrid->SetQuery(
-        [this] { return table ? dmData.conSqlite.Query("SELECT * FROM " + table->name + " ORDER BY RecID") : Rows(); }, "RateID");
+        [this] {
+            return table
+                       ? dmData.conSqlite.Query("SELECT * FROM " + table->name + " ORDER BY RecID")
+                       : Rows();
+        },
+        "RateID");
     LoadLandUse();
     DoUpdateForm();
 }
 
 void TfrmLandUse::MakeButtons() {
-    btnRates = Button("Get Rates", "List the rates of this title and unit.", [this] { DoGetRates(); });
+    btnRates =
+        Button("Get Rates", "List the rates of this title and unit.", [this] { DoGetRates(); });
     btnColumns = Button("Set Grid Columns", "Select columns to display in Rate grid.", [this] {
         if (TfrmLuGridValues(this, dmData).exec()) dbGrid->SetColumns(RateGridColumns());
     });
     btnStudy = Button("Studies Graph", "Compare the numbers of studies by unit.",
                       [this] { TfrmStudyChart(this, dmData, FTitleID).exec(); });
-    btnChart = Button("Rate Graph", "Plot the selected rate and its equation.", [this] { ShowRateGraph(); });
+    btnChart = Button("Rate Graph", "Plot the selected rate and its equation.",
+                      [this] { ShowRateGraph(); });
     btnCheck = Button("", "Select all rates listed.", [this] {
         dmData.DoSelectAllRates(*table);
         dbGrid->Reload();
@@ -56,11 +63,15 @@ void TfrmLandUse::MakeButtons() {
     });
     btnCreate = Button("Create / Edit Rate", "Create a new custom rate.", [this] { EditRate(); });
     btnView = Button("View Rate", "View properties of selected rate.", [this] {
-        if (const auto row = dbGrid->Current()) TfrmViewRate(this, dmData, row->Int("RateID")).exec();
+        if (const auto row = dbGrid->Current())
+            TfrmViewRate(this, dmData, row->Int("RateID")).exec();
     });
-    btnDelete = Button("Delete Rate", "Delete a custom rate from rate table.", [this] { DeleteRate(); });
+    btnDelete =
+        Button("Delete Rate", "Delete a custom rate from rate table.", [this] { DeleteRate(); });
     btnNote = Button("", "Edit Project Note", [this] {
-        TfrmNote(this, dmData, {dmData.FProject.CurrentAlt, dmData.FProject.CurrentPhase, FLandUseID}).exec();
+        TfrmNote(this, dmData,
+                 {dmData.FProject.CurrentAlt, dmData.FProject.CurrentPhase, FLandUseID})
+            .exec();
     });
     btnCheck->setIcon(Picture("check-all"));
     btnUncheck->setIcon(Picture("check-none"));
@@ -82,8 +93,8 @@ void TfrmLandUse::Arrange() {
     rows->addLayout(top);
     rows->addLayout(InRow({btnRates, nullptr, btnChart, btnStudy, btnColumns}));
     rows->addWidget(dbGrid, 1);
-    rows->addLayout(
-        InRow({btnCheck, btnUncheck, btnCreate, btnView, btnDelete, btnNote, nullptr, OkCancelButtons("Accept", "Cancel")}));
+    rows->addLayout(InRow({btnCheck, btnUncheck, btnCreate, btnView, btnDelete, btnNote, nullptr,
+                           OkCancelButtons("Accept", "Cancel")}));
     setMinimumSize(std::max(600, rows->minimumSize().width()), 375);
     resize(1120, 520);
 }
@@ -98,8 +109,10 @@ void TfrmLandUse::LoadLandUse() {
         SetUnit(stored.front().Int("UnitID"));
         DoGetRates();
     }
-    const double size = SqlRow::ToReal(dmData.Value("SELECT UnitSize FROM HarbekData_LandUse WHERE LandUseID = ?", FLandUseID));
-    if (size != RoundTo(size, edSize->Digits())) edSize->SetDigits(2); // Accept would round it unasked
+    const double size = SqlRow::ToReal(
+        dmData.Value("SELECT UnitSize FROM HarbekData_LandUse WHERE LandUseID = ?", FLandUseID));
+    if (size != RoundTo(size, edSize->Digits()))
+        edSize->SetDigits(2); // Accept would round it unasked
     edSize->SetValue(size);
     edLUName->setText(Shown(dmData.DoGetLandUseName(FLandUseID)));
 }
@@ -108,8 +121,8 @@ void TfrmLandUse::LoadLandUse() {
 
 bool TfrmLandUse::eventFilter(QObject* watched, QEvent* event) {
     auto* list = qobject_cast<QComboBox*>(watched);
-    const bool entered =
-        event->type() == QEvent::FocusIn && static_cast<QFocusEvent*>(event)->reason() != Qt::ActiveWindowFocusReason;
+    const bool entered = event->type() == QEvent::FocusIn &&
+                         static_cast<QFocusEvent*>(event)->reason() != Qt::ActiveWindowFocusReason;
     if (entered && list && list->currentIndex() < 0 && list->count() > 0) {
         list->setCurrentIndex(0);
         Q_EMIT list->activated(0);
@@ -120,7 +133,8 @@ bool TfrmLandUse::eventFilter(QObject* watched, QEvent* event) {
 void TfrmLandUse::DoSetITE() {
     const NamedList titles = dmData.DoGetTitleFromIteCode(cbITE->currentText().toInt());
     if (!titles.empty() && titles.front().id != FTitleID) {
-        cbCategory->Select(dmData.DoGetCategoryFromTitle(titles.front().id, dmData.FProject.DataVersion));
+        cbCategory->Select(
+            dmData.DoGetCategoryFromTitle(titles.front().id, dmData.FProject.DataVersion));
         cbTitle->Fill(dmData.DoCreateTitleList(cbCategory->Chosen()));
         SetTitle(titles.front().id);
     }
@@ -156,8 +170,10 @@ void TfrmLandUse::DoUpdateForm() {
     cbUnits->setEnabled(FTitleID > 0);
     btnStudy->setEnabled(FTitleID > 0);
     for (QWidget* control : QWidgetList{edSize, btnRates, btnCreate}) control->setEnabled(chosen);
-    for (QPushButton* button : {btnChart, btnView, btnDelete, btnCheck, btnUncheck, okButton}) button->setEnabled(listed);
-    dbGrid->SetEmptyText(table ? "There are no rates for this title and unit yet. Enter your own with \"Create / Edit Rate\"."
+    for (QPushButton* button : {btnChart, btnView, btnDelete, btnCheck, btnUncheck, okButton})
+        button->setEnabled(listed);
+    dbGrid->SetEmptyText(table ? "There are no rates for this title and unit yet. Enter your own "
+                                 "with \"Create / Edit Rate\"."
                                : "");
 }
 
@@ -184,7 +200,8 @@ void TfrmLandUse::RefetchRates() {
     DoGetRates();
     for (const SqlRow& row : before)
         dmData.conSqlite.Run("UPDATE " + table->name +
-                                 " SET Selected = ?, AdjFactor = ?, UseEquation = ? AND HasEquation WHERE RateID = ?",
+                                 " SET Selected = ?, AdjFactor = ?, UseEquation = ? AND "
+                                 "HasEquation WHERE RateID = ?",
                              row["Selected"], row["AdjFactor"], row["UseEquation"], row["RateID"]);
     dbGrid->Reload();
     if (current) dbGrid->Locate((*current)["RateID"]);
@@ -192,14 +209,19 @@ void TfrmLandUse::RefetchRates() {
 
 void TfrmLandUse::PostCell(const SqlRow& row, const std::string& field, const SqlValue& value) {
     if (field == "UseEquation" && !row.Int("HasEquation") && SqlRow::ToInt(value)) return;
-    dmData.conSqlite.Run("UPDATE " + table->name + " SET " + SqlName(field) + " = ? WHERE RateID = ?", value, row["RateID"]);
-    if (field == "Selected" && SqlRow::ToInt(value)) dmData.DoDeselectRatesWithSameTime(*table, row.Int("RateID"));
+    dmData.conSqlite.Run("UPDATE " + table->name + " SET " + SqlName(field) +
+                             " = ? WHERE RateID = ?",
+                         value, row["RateID"]);
+    if (field == "Selected" && SqlRow::ToInt(value))
+        dmData.DoDeselectRatesWithSameTime(*table, row.Int("RateID"));
 }
 
 std::vector<RateChoice> TfrmLandUse::SelectedRates() const {
     std::vector<RateChoice> choices;
     for (const SqlRow& row : dbGrid->Rows())
-        if (row.Int("Selected")) choices.push_back({row.Int("RateID"), row.Real("AdjFactor"), row.Int("UseEquation") != 0});
+        if (row.Int("Selected"))
+            choices.push_back(
+                {row.Int("RateID"), row.Real("AdjFactor"), row.Int("UseEquation") != 0});
     return choices;
 }
 
@@ -223,8 +245,9 @@ void TfrmLandUse::DeleteRate() {
     if (dmData.DoGetRateVersionSTD(rate)) return Inform("ITE rates cannot be deleted.");
     if (dmData.DoIsRateUsed(rate)) {
         const SqlRow used = dmData.DoGetWhereRateUsed(rate);
-        return Inform("This rate is currently used in " + used.Text("nProj") + " projects,\n\r" + used.Text("nPhase") +
-                      " phases, and " + used.Text("nLU") + (used.Int("nLU") < 2 ? " land use " : " land uses ") +
+        return Inform("This rate is currently used in " + used.Text("nProj") + " projects,\n\r" +
+                      used.Text("nPhase") + " phases, and " + used.Text("nLU") +
+                      (used.Int("nLU") < 2 ? " land use " : " land uses ") +
                       "and cannot be deleted.");
     }
     if (!Confirm("Deleting rate. Are you sure?")) return;
@@ -235,7 +258,8 @@ void TfrmLandUse::DeleteRate() {
 void TfrmLandUse::ShowRateGraph() {
     const auto row = dbGrid->Current();
     if (!row)
-        return Inform("A rate row must be selected in the rate grid and\n\rand a valid unit size must be entered prior to\n\r"
+        return Inform("A rate row must be selected in the rate grid and\n\rand a valid unit size "
+                      "must be entered prior to\n\r"
                       "viewing the rate / equation graph.");
     TfrmChart(this, dmData, RateOfRow(*row), edSize->GetValue()).exec();
 }
@@ -244,16 +268,19 @@ void TfrmLandUse::accept() {
     dbGrid->PostEdit();
     const std::vector<RateChoice> choices = SelectedRates();
     if (choices.empty())
-        return Inform("At least one of the listed rates must be selected before\n\raccepting this land use into the project. "
+        return Inform("At least one of the listed rates must be selected before\n\raccepting this "
+                      "land use into the project. "
                       "If no rates are\n\rselected, you must hit Cancel to exit this screen.");
     const std::string name = edLUName->text().toStdString();
     Id id = FLandUseID;
     const bool stored = dmData.Attempt("", [&] {
         if (id > 0)
             dmData.DoUpdateLandUse(id, edSize->GetValue(), name);
-        else if ((id = dmData.DoAddLandUse(dmData.FProject.CurrentPhase, name, edSize->GetValue())) < 0)
+        else if ((id = dmData.DoAddLandUse(dmData.FProject.CurrentPhase, name,
+                                           edSize->GetValue())) < 0)
             return;
-        if (FTitleID != storedTitle) dmData.DoCreateDefaultPassByValues(id, FTitleID, dmData.FProject.DataVersion);
+        if (FTitleID != storedTitle)
+            dmData.DoCreateDefaultPassByValues(id, FTitleID, dmData.FProject.DataVersion);
         dmData.ChooseRates(id, choices);
     });
     if (!stored || id < 0) return;

@@ -4,19 +4,22 @@
 
 namespace harbek {
 
-// "Land Use Properties": category, title, unit and size, then the rates to use. Only Accept stores the land use; custom rates
-// that were made meanwhile stay in any case.
+// "Land Use Properties": category, title, unit and size, then the rates to use. Only Accept stores
+// the land use; custom rates that were made meanwhile stay in any case.
 class TfrmLandUse : public TBaseForm {
 public:
-    TfrmLandUse(QWidget* owner, TdmData& module, Id landUse); // 0: a new one, for the project's current phase
+    TfrmLandUse(QWidget* owner, TdmData& module,
+                Id landUse); // 0: a new one, for the project's current phase
     void accept() override;
 
     Id FLandUseID;
-    NameBox *cbITE = new NameBox, *cbCategory = new NameBox, *cbTitle = new NameBox, *cbUnits = new NameBox;
+    NameBox *cbITE = new NameBox, *cbCategory = new NameBox, *cbTitle = new NameBox,
+            *cbUnits = new NameBox;
     TFloatEdit* edSize = new TFloatEdit(1, 0, 99999999.9);
     QLineEdit* edLUName = TextBox(50);
     SqlGrid* dbGrid = new SqlGrid;
-    QPushButton *btnRates, *btnColumns, *btnStudy, *btnChart, *btnCheck, *btnUncheck, *btnCreate, *btnView, *btnDelete, *btnNote;
+    QPushButton *btnRates, *btnColumns, *btnStudy, *btnChart, *btnCheck, *btnUncheck, *btnCreate,
+        *btnView, *btnDelete, *btnNote;
 
 protected:
     bool eventFilter(QObject* watched, QEvent* event) override;

@@ -12,31 +12,32 @@ struct RateColumn {
     bool shownAtFirst = false;
 };
 
-constexpr RateColumn kColumns[] = {{"Selected", "Selected", "", Cell::Ticked, true},
-                                   {"VersionName", "Version", "Data Version", Cell::Figured, true},
-                                   {"Code", "ITE", "ITE Number", Cell::Figured},
-                                   {"CategoryName", "Category", "Land Use Category", Cell::Worded},
-                                   {"TitleName", "Title", "Title Name", Cell::Worded},
-                                   {"DOWName", "Day", "Day", Cell::Worded, true},
-                                   {"PeriodName", "Period", "Period", Cell::Worded, true},
-                                   {"AdjFactor", "Adj Factor", "Adjustment Factor", Cell::Factor, true},
-                                   {"AvgRate", "Avg Rate", "Average Rate", Cell::Figured, true},
-                                   {"RateMin", "Rate Min", "Minimum Rate", Cell::Figured},
-                                   {"RateMax", "Rate Max", "Maximum Rate", Cell::Figured},
-                                   {"NoOfStudies", "Studies", "Number of Studies", Cell::Figured, true},
-                                   {"StdDev", "Std Dev", "Std. Deviation", Cell::Figured},
-                                   {"AvgSize", "Avg Size", "Average Size", Cell::Figured},
-                                   {"DistIn", "% Enter", "Distribution IN", Cell::Figured, true},
-                                   {"DistOut", "% Exit", "Distribution Out", Cell::Figured, true},
-                                   {"UseEquation", "UseEquation", "Use Equation", Cell::Ticked, true},
-                                   {"Equation", "Equation", "Equation", Cell::Worded, true},
-                                   {"Coefficient", "Coefficient", "Coefficient", Cell::Figured},
-                                   {"Intercept", "Intercept", "Intercept", Cell::Figured},
-                                   {"R2", "R2", "R2", Cell::Figured},
-                                   {"XMin", "XMin", "Chart Domain (Min)", Cell::Figured},
-                                   {"XMax", "XMax", "Chart Domain (Max)", Cell::Figured},
-                                   {"TMin", "TMin", "Chart Range (Min)", Cell::Figured},
-                                   {"TMax", "TMax", "Chart Range (Max)", Cell::Figured}};
+constexpr RateColumn kColumns[] = {
+    {"Selected", "Selected", "", Cell::Ticked, true},
+    {"VersionName", "Version", "Data Version", Cell::Figured, true},
+    {"Code", "ITE", "ITE Number", Cell::Figured},
+    {"CategoryName", "Category", "Land Use Category", Cell::Worded},
+    {"TitleName", "Title", "Title Name", Cell::Worded},
+    {"DOWName", "Day", "Day", Cell::Worded, true},
+    {"PeriodName", "Period", "Period", Cell::Worded, true},
+    {"AdjFactor", "Adj Factor", "Adjustment Factor", Cell::Factor, true},
+    {"AvgRate", "Avg Rate", "Average Rate", Cell::Figured, true},
+    {"RateMin", "Rate Min", "Minimum Rate", Cell::Figured},
+    {"RateMax", "Rate Max", "Maximum Rate", Cell::Figured},
+    {"NoOfStudies", "Studies", "Number of Studies", Cell::Figured, true},
+    {"StdDev", "Std Dev", "Std. Deviation", Cell::Figured},
+    {"AvgSize", "Avg Size", "Average Size", Cell::Figured},
+    {"DistIn", "% Enter", "Distribution IN", Cell::Figured, true},
+    {"DistOut", "% Exit", "Distribution Out", Cell::Figured, true},
+    {"UseEquation", "UseEquation", "Use Equation", Cell::Ticked, true},
+    {"Equation", "Equation", "Equation", Cell::Worded, true},
+    {"Coefficient", "Coefficient", "Coefficient", Cell::Figured},
+    {"Intercept", "Intercept", "Intercept", Cell::Figured},
+    {"R2", "R2", "R2", Cell::Figured},
+    {"XMin", "XMin", "Chart Domain (Min)", Cell::Figured},
+    {"XMax", "XMax", "Chart Domain (Max)", Cell::Figured},
+    {"TMin", "TMin", "Chart Range (Min)", Cell::Figured},
+    {"TMax", "TMax", "Chart Range (Max)", Cell::Figured}};
 
 constexpr const char* kSection = "Settings\\Settings";
 
@@ -45,7 +46,8 @@ std::string Key(std::size_t column) {
 }
 
 bool DoGetGridControl(std::size_t column) {
-    return column == 0 || HarbekSettings().ReadBool(kSection, Key(column), kColumns[column].shownAtFirst);
+    return column == 0 ||
+           HarbekSettings().ReadBool(kSection, Key(column), kColumns[column].shownAtFirst);
 }
 
 SqlColumn GridColumn(const RateColumn& column) {
@@ -80,7 +82,8 @@ TfrmLuGridValues::TfrmLuGridValues(QWidget* owner, TdmData& module)
     }
     const auto tick = [this](std::optional<bool> all) {
         return [this, all] {
-            for (const auto& [column, box] : boxes) box->setChecked(all.value_or(kColumns[column].shownAtFirst));
+            for (const auto& [column, box] : boxes)
+                box->setChecked(all.value_or(kColumns[column].shownAtFirst));
         };
     };
     auto* rows = new QVBoxLayout(this);
@@ -88,14 +91,16 @@ TfrmLuGridValues::TfrmLuGridValues(QWidget* owner, TdmData& module)
     rows->addLayout(choices);
     rows->addLayout(InRow({Button("Default", "Reset to default selection.", tick({})),
                            Button("Select All", "Select all choices.", tick(true)),
-                           Button("Clear All", "Clear all choices.", tick(false)), nullptr, OkCancelButtons("OK", "")}));
+                           Button("Clear All", "Clear all choices.", tick(false)), nullptr,
+                           OkCancelButtons("OK", "")}));
     setWindowFlags(Qt::Dialog | Qt::CustomizeWindowHint | Qt::WindowTitleHint); // no close box
 }
 
 void TfrmLuGridValues::accept() {
     const IniFile::Batch batch(HarbekSettings());
     HarbekSettings().WriteBool(kSection, Key(0), true);
-    for (const auto& [column, box] : boxes) HarbekSettings().WriteBool(kSection, Key(column), box->isChecked());
+    for (const auto& [column, box] : boxes)
+        HarbekSettings().WriteBool(kSection, Key(column), box->isChecked());
     TBaseForm::accept();
 }
 

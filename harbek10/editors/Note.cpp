@@ -4,7 +4,10 @@
 namespace harbek {
 
 std::string DoGetRecType(NotePlace place) {
-    return place.alt == 0 ? "Project" : place.phs == 0 ? "Alternative" : place.landUse == 0 ? "Phase" : "Land Use";
+    return place.alt == 0       ? "Project"
+           : place.phs == 0     ? "Alternative"
+           : place.landUse == 0 ? "Phase"
+                                : "Land Use";
 }
 
 TfrmNote::TfrmNote(QWidget* owner, TdmData& module, NotePlace about)
@@ -30,7 +33,9 @@ TfrmNote::TfrmNote(QWidget* owner, TdmData& module, NotePlace about)
 
 void TfrmNote::Arrange() {
     auto* choices = new QGridLayout;
-    for (int column = 0; const auto& [label, list] : {std::pair{"Alternative", cbAlt}, {"Phase", cbPhase}, {"Land Use", cbLU}}) {
+    for (int column = 0;
+         const auto& [label, list] :
+         {std::pair{"Alternative", cbAlt}, {"Phase", cbPhase}, {"Land Use", cbLU}}) {
         choices->addWidget(new QLabel(label), 0, column);
         choices->addWidget(list, 1, column);
         choices->setColumnStretch(column++, 1);
@@ -45,12 +50,13 @@ void TfrmNote::Arrange() {
 }
 
 void TfrmNote::SetUpGrid() {
-    SqlColumn date = Figure("ModifiedDate", "Modified Date", 1), text = Words("NoteText", "Note", 2.6);
+    SqlColumn date = Figure("ModifiedDate", "Modified Date", 1),
+              text = Words("NoteText", "Note", 2.6);
     date.text = [](const SqlRow& row) { return DateText(DateIn(row.Text("ModifiedDate"))); };
     text.text = [](const SqlRow& row) { return Shown(row.Text("NoteText")).simplified(); };
     dbgNote->SetColumns({Words("RecType", "Type", 1), Words("AlternativeName", "Alternative", 1.2),
-                         Words("PhaseName", "Phase", 1), Words("LandUseName", "Land Use", 1.2), Words("Author", "Author", 1),
-                         date, text});
+                         Words("PhaseName", "Phase", 1), Words("LandUseName", "Land Use", 1.2),
+                         Words("Author", "Author", 1), date, text});
     dbgNote->SetSortable(true);
     On(dbgNote->CellClicked, [this](const SqlRow&, int) { ShowNote(); });
     On(dbgNote->CurrentRowChanged, [this] {
@@ -95,7 +101,8 @@ void TfrmNote::Enter(State next) {
     const bool writing = state != State::Browsing;
     MemoNoteText->setReadOnly(!writing);
     if (writing) MemoNoteText->setFocus();
-    for (QWidget* control : QWidgetList{lblAuthor, edAuthor}) control->setVisible(state == State::Adding);
+    for (QWidget* control : QWidgetList{lblAuthor, edAuthor})
+        control->setVisible(state == State::Adding);
     for (QWidget* control : QWidgetList{okButton, btnAdd, dbgNote}) control->setEnabled(!writing);
     for (QPushButton* button : {btnEdit, btnDelete}) button->setEnabled(!writing && FSelected > 0);
     for (QPushButton* button : {btnPost, btnCancel}) button->setEnabled(writing);
@@ -108,14 +115,16 @@ void TfrmNote::Post() {
     } else if (state == State::Editing) {
         dmData.DoUpdateNote(FSelected, place, text, selectedAuthor, Today(), DoGetRecType(place));
     } else {
-        dmData.DoInsertNote(place, text, edAuthor->text().toStdString(), Today(), DoGetRecType(place));
+        dmData.DoInsertNote(place, text, edAuthor->text().toStdString(), Today(),
+                            DoGetRecType(place));
         FSelected = dmData.GetLastID();
     }
     dbgNote->Reload();
     EndWriting();
 }
 
-// The lists may have filtered the selected note away meanwhile: "Delete" must not hit one that is out of sight.
+// The lists may have filtered the selected note away meanwhile: "Delete" must not hit one that is
+// out of sight.
 void TfrmNote::EndWriting() {
     if (!dbgNote->Locate(FSelected)) {
         FSelected = 0;

@@ -7,7 +7,8 @@ namespace harbek {
 TfrmPassBy::TfrmPassBy(QWidget* owner, TdmData& module, Id landUse)
     : TBaseForm(owner, module, "frmPassBy", "Selected Pass-By Values"), FLandUseID(landUse),
       FTitleID(dmData.DoGetLUTitleID(landUse)) {
-    btnCreate = Button("Edit/Create Custom Pass By Rate", "Enter a pass-by rate of your own.", [this] { EditRate(); });
+    btnCreate = Button("Edit/Create Custom Pass By Rate", "Enter a pass-by rate of your own.",
+                       [this] { EditRate(); });
     auto* rows = new QVBoxLayout(this);
     rows->addWidget(dbgPass);
     rows->addLayout(InRow({btnCreate, nullptr, OkCancelButtons("OK", "")}));
@@ -16,14 +17,20 @@ TfrmPassBy::TfrmPassBy(QWidget* owner, TdmData& module, Id landUse)
 
     dbgPass->OnCellLook = RedWhenTicked;
     dbgPass->OnPost = [this](const SqlRow& row, const SqlColumn&, const SqlValue& ticked) {
-        dmData.conSqlite.Run("UPDATE " + table->name + " SET Selected = (? AND PassByID = ?) WHERE DOWID = ? AND PeriodID IS ?",
-                             ticked, row["PassByID"], row["DOWID"], row["PeriodID"]);
+        dmData.conSqlite.Run(
+            "UPDATE " + table->name +
+                " SET Selected = (? AND PassByID = ?) WHERE DOWID = ? AND PeriodID IS ?",
+            ticked, row["PassByID"], row["DOWID"], row["PeriodID"]);
     };
     dbgPass->SetEmptyText("There are no pass-by rates for this title yet.");
-    dbgPass->SetColumns({Tick("Selected", "Use", 7), Words("VersionName", "Version", 17), Words("DOWName", "Day of Week", 16),
-                         Words("PeriodName", "Period", 36), Figure("Passby", "PassBy Value", 13),
-                         Figure("Studies", "Studies", 11)});
-    dbgPass->SetQuery([this] { return dmData.conSqlite.Query("SELECT * FROM " + table->name + " ORDER BY TmpID"); }, "PassByID");
+    dbgPass->SetColumns({Tick("Selected", "Use", 7), Words("VersionName", "Version", 17),
+                         Words("DOWName", "Day of Week", 16), Words("PeriodName", "Period", 36),
+                         Figure("Passby", "PassBy Value", 13), Figure("Studies", "Studies", 11)});
+    dbgPass->SetQuery(
+        [this] {
+            return dmData.conSqlite.Query("SELECT * FROM " + table->name + " ORDER BY TmpID");
+        },
+        "PassByID");
     Fill(dmData.DoSelectLandUsePassBy(FLandUseID));
 }
 
@@ -31,7 +38,8 @@ void TfrmPassBy::Fill(const Rows& ticked) {
     dmData.DoClearTempPassByTable(*table);
     dmData.DoPopulatePassByTable(FTitleID, dmData.FProject.DataVersion, *table);
     for (const SqlRow& row : ticked)
-        dmData.conSqlite.Run("UPDATE " + table->name + " SET Selected = 1 WHERE PassByID = ?", row[0]);
+        dmData.conSqlite.Run("UPDATE " + table->name + " SET Selected = 1 WHERE PassByID = ?",
+                             row[0]);
     dbgPass->Reload();
 }
 
@@ -58,7 +66,8 @@ void TfrmPassBy::accept() {
 
 TfrmEditPassBy::TfrmEditPassBy(QWidget* owner, TdmData& module, const PassByRate& start)
     : CustomRateForm(owner, module, "frmEditPassBy", "Create / Modify Custom Pass By Rate"),
-      edRate(NumberBox(2, 0, 1, start.PassBy)), edStudies(NumberBox(0, 0, 99999999.9, start.Studies)), FTitleID(start.TitleID) {
+      edRate(NumberBox(2, 0, 1, start.PassBy)),
+      edStudies(NumberBox(0, 0, 99999999.9, start.Studies)), FTitleID(start.TitleID) {
     cbDOW->Select(start.time.dow);
     cbPeriod->Select(start.time.period);
     cbVersion->Fill(dmData.DoCreateVersionList(), start.VersionID);
@@ -75,7 +84,8 @@ TfrmEditPassBy::TfrmEditPassBy(QWidget* owner, TdmData& module, const PassByRate
 
 bool TfrmEditPassBy::CanSave() {
     const double typed = QLocale().toDouble(edRate->text());
-    return FTitleID > 0 && cbDOW->Chosen() != 0 && cbVersion->Chosen() != 0 && typed >= 0.01 && typed <= 1;
+    return FTitleID > 0 && cbDOW->Chosen() != 0 && cbVersion->Chosen() != 0 && typed >= 0.01 &&
+           typed <= 1;
 }
 
 bool TfrmEditPassBy::SaveRate() {
@@ -83,10 +93,14 @@ bool TfrmEditPassBy::SaveRate() {
         Inform("A pass by rate needs a day of week and a value from 0.01 to 1.");
         return false;
     }
-    const PassByRate rate{
-        FTitleID, cbVersion->Chosen(), {cbDOW->Chosen(), cbPeriod->Chosen()}, edRate->GetValue(), Round(edStudies->GetValue())};
+    const PassByRate rate{FTitleID,
+                          cbVersion->Chosen(),
+                          {cbDOW->Chosen(), cbPeriod->Chosen()},
+                          edRate->GetValue(),
+                          Round(edStudies->GetValue())};
     const Id existing = dmData.DoCheckForExistingPassByRate(rate);
-    existing < 0 ? dmData.DoAddCustomPassByRate(rate) : dmData.DoUpdateCustomPassByRate(existing, rate);
+    existing < 0 ? dmData.DoAddCustomPassByRate(rate)
+                 : dmData.DoUpdateCustomPassByRate(existing, rate);
     return true;
 }
 

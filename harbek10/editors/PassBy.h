@@ -3,7 +3,8 @@
 
 namespace harbek {
 
-// "Selected Pass-By Values": at most one for a day and period. OK replaces the land use's choice as a whole.
+// "Selected Pass-By Values": at most one for a day and period. OK replaces the land use's choice as
+// a whole.
 class TfrmPassBy : public TBaseForm {
 public:
     TfrmPassBy(QWidget* owner, TdmData& module, Id landUse);

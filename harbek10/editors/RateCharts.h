@@ -5,7 +5,8 @@
 
 namespace harbek {
 
-// "Rate / Equation Graph": the trips of a rate and of its equation over sizes around that of the land use.
+// "Rate / Equation Graph": the trips of a rate and of its equation over sizes around that of the
+// land use.
 class TfrmChart : public TBaseForm {
 public:
     TfrmChart(QWidget* owner, TdmData& module, const Rate& shown, double size);
@@ -20,7 +21,8 @@ private:
     const Rate rate;
 };
 
-// "Number of Studies Comparison": how many studies stand behind a title's rates in each unit, in the project's version.
+// "Number of Studies Comparison": how many studies stand behind a title's rates in each unit, in
+// the project's version.
 class TfrmStudyChart : public TBaseForm {
 public:
     TfrmStudyChart(QWidget* owner, TdmData& module, Id title);

@@ -5,7 +5,8 @@ class QListWidget;
 
 namespace harbek {
 
-// "Custom Rate Version Sources": the names under which the user files rates. Every change is stored at once.
+// "Custom Rate Version Sources": the names under which the user files rates. Every change is stored
+// at once.
 class TfrmVerSource : public TBaseForm {
 public:
     TfrmVerSource(QWidget* owner, TdmData& module);

@@ -34,11 +34,13 @@ constexpr Property kProperties[] = {{"Title", "TitleName"},
 
 } // namespace
 
-TfrmViewRate::TfrmViewRate(QWidget* owner, TdmData& module, Id rate) : TBaseForm(owner, module, "frmViewRate", "View Rate") {
+TfrmViewRate::TfrmViewRate(QWidget* owner, TdmData& module, Id rate)
+    : TBaseForm(owner, module, "frmViewRate", "View Rate") {
     std::vector<std::vector<SqlValue>> values;
     for (const SqlRow& row : dmData.DoCreateRateList(rate))
         for (const auto& [key, field, decimals] : kProperties)
-            values.push_back({key, decimals ? FixedText(row.Real(field), *decimals).toStdString() : row.Text(field)});
+            values.push_back({key, decimals ? FixedText(row.Real(field), *decimals).toStdString()
+                                            : row.Text(field)});
     vleMain->SetColumns({Words("Property", "Property", 35), Words("Value", "Value", 65)});
     vleMain->SetRows(MakeSqlRows({"Property", "Value"}, values));
     auto* rows = new QVBoxLayout(this);

@@ -24,7 +24,8 @@ std::optional<TDateTime> DateOf(const std::vector<int>& numbers, std::string ord
     DateFields date{.year = DecodeDateTime(Today()).year};
     for (std::size_t i = 0; i < order.size(); ++i)
         (order[i] == 'y' ? date.year : order[i] == 'm' ? date.month : date.day) = numbers[i];
-    if (date.year < 0 || date.year > 9999 || date.month < 1 || date.month > 12 || date.day < 1 || date.day > 31)
+    if (date.year < 0 || date.year > 9999 || date.month < 1 || date.month > 12 || date.day < 1 ||
+        date.day > 31)
         return std::nullopt;
     if (date.year < 100) date.year += 2000;
     try {
@@ -59,7 +60,8 @@ TDateTime DoGetDate(const std::string& text) {
     const std::string trimmed = Trim(text), date = trimmed.substr(0, trimmed.find(' '));
     const RegionalOrder region;
     const bool iso = date.size() == 10 && date[4] == '-';
-    if (const auto read = iso ? DateOf(Numbers(date, '-'), "ymd") : DateOf(Numbers(date, region.separator), region.order))
+    if (const auto read = iso ? DateOf(Numbers(date, '-'), "ymd")
+                              : DateOf(Numbers(date, region.separator), region.order))
         return *read;
     return DoGuessDate(date, region).value_or(Today());
 }

@@ -27,40 +27,45 @@ public:
 
     void Version(const XmlRecord& r) {
         versions.emplace(r.Id("VersionID"),
-                         data.DoInsertVersionRecord(r.Text("VersionName"), r.Text("VersionSource"), r.Truth("VersionStd")));
+                         data.DoInsertVersionRecord(r.Text("VersionName"), r.Text("VersionSource"),
+                                                    r.Truth("VersionStd")));
     }
 
     void Rate(const XmlRecord& r) {
-        const harbek::Rate rate{.VersionID = VersionOf(r),
-                                .TitleID = Known(r, "TitleID", &TdmData::DoGetTitleIDfromTitle),
-                                .SubTitleID = data.DoGetTitleIDfromTitle(r.Text("SubTitleID")),
-                                .CategoryID = Known(r, "CategoryID", &TdmData::DoGetCategoryID),
-                                .ICGroupID = KnownOrNone(r, "ICGroupID", &TdmData::DoGetICGroupIDfromName),
-                                .DOWID = Known(r, "DOWID", &TdmData::DoGetDowIDFromName),
-                                .PeriodID = KnownOrNone(r, "PeriodID", &TdmData::DoGetPeriodIdFromName),
-                                .UnitID = Known(r, "UnitID", &TdmData::DoGetUnitID),
-                                .EqTypeID = r.Id("EqTypeID"),
-                                .NoOfStudies = r.Int("NoOfStudies"),
-                                .AvgSize = r.Int("AvgSize"),
-                                .DistIn = r.Int("DistIn"),
-                                .DistOut = r.Int("DistOut"),
-                                .TMin = r.Int("TMin"),
-                                .TMax = r.Int("TMax"),
-                                .AvgRate = r.Real("AvgRate"),
-                                .RateMin = r.Real("RateMin"),
-                                .RateMax = r.Real("RateMax"),
-                                .StdDev = r.Real("StdDev"),
-                                .XMin = r.Real("XMin"),
-                                .Xmax = r.Real("XMax"),
-                                .R2 = r.Real("R2"),
-                                .Coefficient = r.Real("Coefficient"),
-                                .Intercept = r.Real("Intercept")};
+        const harbek::Rate rate{
+            .VersionID = VersionOf(r),
+            .TitleID = Known(r, "TitleID", &TdmData::DoGetTitleIDfromTitle),
+            .SubTitleID = data.DoGetTitleIDfromTitle(r.Text("SubTitleID")),
+            .CategoryID = Known(r, "CategoryID", &TdmData::DoGetCategoryID),
+            .ICGroupID = KnownOrNone(r, "ICGroupID", &TdmData::DoGetICGroupIDfromName),
+            .DOWID = Known(r, "DOWID", &TdmData::DoGetDowIDFromName),
+            .PeriodID = KnownOrNone(r, "PeriodID", &TdmData::DoGetPeriodIdFromName),
+            .UnitID = Known(r, "UnitID", &TdmData::DoGetUnitID),
+            .EqTypeID = r.Id("EqTypeID"),
+            .NoOfStudies = r.Int("NoOfStudies"),
+            .AvgSize = r.Int("AvgSize"),
+            .DistIn = r.Int("DistIn"),
+            .DistOut = r.Int("DistOut"),
+            .TMin = r.Int("TMin"),
+            .TMax = r.Int("TMax"),
+            .AvgRate = r.Real("AvgRate"),
+            .RateMin = r.Real("RateMin"),
+            .RateMax = r.Real("RateMax"),
+            .StdDev = r.Real("StdDev"),
+            .XMin = r.Real("XMin"),
+            .Xmax = r.Real("XMax"),
+            .R2 = r.Real("R2"),
+            .Coefficient = r.Real("Coefficient"),
+            .Intercept = r.Real("Intercept")};
         rates.emplace(r.Id("RateID"), data.StoreCustomRate(rate));
     }
 
     void PassBy(const XmlRecord& r) {
-        const PassByRate rate{
-            r.Id("TitleID"), VersionOf(r), {r.Id("DOWID"), r.Id("PeriodID")}, r.Real("PassBy"), r.Int("Studies")};
+        const PassByRate rate{r.Id("TitleID"),
+                              VersionOf(r),
+                              {r.Id("DOWID"), r.Id("PeriodID")},
+                              r.Real("PassBy"),
+                              r.Int("Studies")};
         passBys.emplace(r.Id("PassByID"), data.DoInsertPassByRecord(rate));
     }
 
@@ -69,15 +74,20 @@ protected:
 
     Id Known(const XmlRecord& record, const char* value, NameLookup lookup) {
         const Id id = (data.*lookup)(record.Text(value));
-        if (id == 0) record.Refuse(value, "names [" + record.Text(value) + "], which the catalogue does not hold.");
+        if (id == 0)
+            record.Refuse(value,
+                          "names [" + record.Text(value) + "], which the catalogue does not hold.");
         return id;
     }
     Id KnownOrNone(const XmlRecord& record, const char* value, NameLookup lookup) {
-        return record.Text(value) == "NULL" || record.Text(value) == "0" ? 0 : Known(record, value, lookup);
+        return record.Text(value) == "NULL" || record.Text(value) == "0"
+                   ? 0
+                   : Known(record, value, lookup);
     }
     Id VersionOf(const XmlRecord& record) const {
         const Id old = record.Id("VersionID");
-        return old == kUserVersion ? DoFindNewID(old, versions) : Own(record, "VersionID", versions);
+        return old == kUserVersion ? DoFindNewID(old, versions)
+                                   : Own(record, "VersionID", versions);
     }
 
     TdmData& data;
@@ -89,22 +99,29 @@ public:
     using CustomRatesReader::CustomRatesReader;
 
     void Read(const XmlRecord& root) {
-        const auto section = [&](const char* name, const char* count, const char* stem, Handler handler) {
+        const auto section = [&](const char* name, const char* count, const char* stem,
+                                 Handler handler) {
             if (const auto found = root.Find(name))
-                for (const XmlRecord& record : found->Numbered(stem, count)) (this->*handler)(record);
+                for (const XmlRecord& record : found->Numbered(stem, count))
+                    (this->*handler)(record);
         };
         const XmlRecord project = root.Child("Project");
         section("VersionTable", "VersionNumber", "VersionRecord", &ProjectReader::Version);
         Project(project);
         const int count = project.Int("NumberAlternatives");
-        for (int position = 1; position <= count; ++position) Alternative(root.Child("Alternative", position));
+        for (int position = 1; position <= count; ++position)
+            Alternative(root.Child("Alternative", position));
         section("RateTable", "NumberRates", "RateRecord", &ProjectReader::Rate);
-        section("DistanceTable", "DistanceRecordNumber", "DistanceRecord", &ProjectReader::Distance);
-        section("DrivewayTable", "DrivewayRecordNumber", "DrivewayRecord", &ProjectReader::Driveway);
-        section("DrivewayPctTable", "DrivewayPctRecordNumber", "DrivewayPctRecord", &ProjectReader::DrivewayShare);
+        section("DistanceTable", "DistanceRecordNumber", "DistanceRecord",
+                &ProjectReader::Distance);
+        section("DrivewayTable", "DrivewayRecordNumber", "DrivewayRecord",
+                &ProjectReader::Driveway);
+        section("DrivewayPctTable", "DrivewayPctRecordNumber", "DrivewayPctRecord",
+                &ProjectReader::DrivewayShare);
         section("OccupancyTable", "OccupancyNumber", "OccupancyRecord", &ProjectReader::Occupancy);
         section("PassByTable", "PassByNumber", "PassByRecord", &ProjectReader::PassBy);
-        section("rlLandUsePassByTable", "LandUsePassByNumber", "LandUsePassByRecord", &ProjectReader::ChosenPassBy);
+        section("rlLandUsePassByTable", "LandUsePassByNumber", "LandUsePassByRecord",
+                &ProjectReader::ChosenPassBy);
         if (root.Find("InternalCapture")) data.DeleteCustomICRates(); // those of the project before
         section("InternalCapture", "NumberRecords", "ICRateRecord", &ProjectReader::CaptureRate);
         section("RLRateTable", "NumberRecords", "RLRateRecord", &ProjectReader::ChosenRate);
@@ -126,31 +143,39 @@ private:
     }
 
     void Alternative(const XmlRecord& r) {
-        const Id id =
-            data.DoInsertAlternativeRecord(data.FProject.ProjectID, r.Text("AlternativeName"), DoGetDate(r.Text("CompDate")));
+        const Id id = data.DoInsertAlternativeRecord(
+            data.FProject.ProjectID, r.Text("AlternativeName"), DoGetDate(r.Text("CompDate")));
         alternatives.emplace(r.Id("AlternativeID"), id);
         for (const XmlRecord& phase : r.Numbered("Phase", "NumberPhases")) Phase(phase, id);
     }
 
     void Phase(const XmlRecord& r, Id alternative) {
-        const Id id = data.DoInsertPhaseRecord(alternative, r.Text("PhaseName"), DoGetDate(r.Text("CompDate")));
+        const Id id = data.DoInsertPhaseRecord(alternative, r.Text("PhaseName"),
+                                               DoGetDate(r.Text("CompDate")));
         phases.emplace(r.Id("PhaseID"), id);
         for (const XmlRecord& use : r.Numbered("LandUse", "NumberLandUses"))
-            landUses.emplace(use.Id("LandUseID"), data.DoInsertLandUseRecord(id, use.Text("LandUseName"), use.Real("UnitSize")));
+            landUses.emplace(
+                use.Id("LandUseID"),
+                data.DoInsertLandUseRecord(id, use.Text("LandUseName"), use.Real("UnitSize")));
     }
 
     void Distance(const XmlRecord& r) {
-        data.DoInsertDistanceRecord(AlternativeOf(r), {Group(r, "SrcICGroup"), Group(r, "DestICGroup")}, r.Real("Distance"));
+        data.DoInsertDistanceRecord(AlternativeOf(r),
+                                    {Group(r, "SrcICGroup"), Group(r, "DestICGroup")},
+                                    r.Real("Distance"));
     }
 
     void Driveway(const XmlRecord& r) {
         driveways.emplace(r.Id("DrivewayID"),
-                          data.DoAddDriveway(AlternativeOf(r), PhaseOf(r), r.Text("DrivewayName"), r.Optional("Description")));
+                          data.DoAddDriveway(AlternativeOf(r), PhaseOf(r), r.Text("DrivewayName"),
+                                             r.Optional("Description")));
     }
 
     void DrivewayShare(const XmlRecord& r) {
-        const TimeSlot time{r.Id("DowID"), r.Optional("PeriodID").empty() ? kWholeDay : r.Id("PeriodID")};
-        data.DoInsertDrivewayPctRecord(AlternativeOf(r), PhaseOf(r), Own(r, "DrivewayID", driveways), time, r.Int("PctIN"),
+        const TimeSlot time{r.Id("DowID"),
+                            r.Optional("PeriodID").empty() ? kWholeDay : r.Id("PeriodID")};
+        data.DoInsertDrivewayPctRecord(AlternativeOf(r), PhaseOf(r),
+                                       Own(r, "DrivewayID", driveways), time, r.Int("PctIN"),
                                        r.Int("PctOUT"));
     }
 
@@ -159,7 +184,8 @@ private:
     }
 
     void ChosenPassBy(const XmlRecord& r) {
-        const Id id = Chosen(r, "PassByID", passBys, "SELECT 1 FROM HarbekData_PassBy WHERE PassByID = ?");
+        const Id id =
+            Chosen(r, "PassByID", passBys, "SELECT 1 FROM HarbekData_PassBy WHERE PassByID = ?");
         data.DoInsertLandUsePassByRecord(LandUseOf(r), id);
     }
 
@@ -174,23 +200,31 @@ private:
     }
 
     void Note(const XmlRecord& r) {
-        const std::string date = r.Text("ModifiedDate"); // older files have the month first in every region
-        data.DoInsertNote({AlternativeOf(r), PhaseOf(r), LandUseOf(r)}, r.Text("NoteText"), r.Optional("Author"),
-                          ReadDateText(date).value_or(DoGetDate(date)), r.Text("RecType"));
+        const std::string date =
+            r.Text("ModifiedDate"); // older files have the month first in every region
+        data.DoInsertNote({AlternativeOf(r), PhaseOf(r), LandUseOf(r)}, r.Text("NoteText"),
+                          r.Optional("Author"), ReadDateText(date).value_or(DoGetDate(date)),
+                          r.Text("RecType"));
     }
 
     // A custom row of the file, or a standard row of the catalogue, which keeps its id.
-    Id Chosen(const XmlRecord& record, const char* value, const IdMap& custom, const char* inCatalogue) {
+    Id Chosen(const XmlRecord& record, const char* value, const IdMap& custom,
+              const char* inCatalogue) {
         const Id old = record.Id(value);
         if (custom.contains(old) || old >= kFirstCustomId) return Own(record, value, custom);
         if (!data.Int(inCatalogue, old))
-            record.Refuse(value, "names the standard rate " + std::to_string(old) + ", which the catalogue does not hold.");
+            record.Refuse(value, "names the standard rate " + std::to_string(old) +
+                                     ", which the catalogue does not hold.");
         return old;
     }
-    Id AlternativeOf(const XmlRecord& record) const { return Own(record, "AlternativeID", alternatives); }
+    Id AlternativeOf(const XmlRecord& record) const {
+        return Own(record, "AlternativeID", alternatives);
+    }
     Id PhaseOf(const XmlRecord& record) const { return Own(record, "PhaseID", phases); }
     Id LandUseOf(const XmlRecord& record) const { return Own(record, "LandUseID", landUses); }
-    Id Group(const XmlRecord& record, const char* value) { return Known(record, value, &TdmData::DoGetICGroupIDfromName); }
+    Id Group(const XmlRecord& record, const char* value) {
+        return Known(record, value, &TdmData::DoGetICGroupIDfromName);
+    }
 
     IdMap alternatives, phases, landUses, driveways;
 };
@@ -208,7 +242,8 @@ void DoXMLReadProject(TdmData& data, const std::filesystem::path& file) {
 void DoXMLImportCustomRates(TdmData& data, const std::filesystem::path& file) {
     const auto root = ReadXmlFile(file);
     CustomRatesReader reader(data);
-    const auto section = [&](const char* name, const char* record, void (CustomRatesReader::*handler)(const XmlRecord&)) {
+    const auto section = [&](const char* name, const char* record,
+                             void (CustomRatesReader::*handler)(const XmlRecord&)) {
         if (const auto found = XmlRecord(*root).Find(name))
             for (const XmlRecord& each : found->From(record)) (reader.*handler)(each);
     };

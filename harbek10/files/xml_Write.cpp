@@ -7,17 +7,20 @@ namespace harbek {
 namespace {
 
 // A query's columns are its record's elements, by name and in their order.
-const std::string kVersions = R"(SELECT VersionID, VersionName, VersionSource, 'false' AS VersionStd FROM luVersion
+const std::string kVersions =
+    R"(SELECT VersionID, VersionName, VersionSource, 'false' AS VersionStd FROM luVersion
     WHERE NOT VersionStd AND VersionSource <> 'USER' ORDER BY VersionID)";
 
-const std::string kCustomPassBy = R"(SELECT PassByID, VersionID, TitleID, DOWID, PeriodID, PassBy, Studies
+const std::string kCustomPassBy =
+    R"(SELECT PassByID, VersionID, TitleID, DOWID, PeriodID, PassBy, Studies
     FROM HarbekData_PassBy JOIN luVersion USING (VersionID) WHERE NOT VersionStd ORDER BY PassByID)";
 
 std::string CustomRates(const std::string& view, const std::string& none) {
     return "SELECT RateID, VersionID, TitleName AS TitleID, "
            "IFNULL((SELECT t.TitleName FROM luTitle t WHERE t.TitleID = r.SubTitleID), " +
            none + ") AS SubTitleID, CategoryName AS CategoryID, IFNULL(ICGroupName, " + none +
-           ") AS ICGroupID, DOWName AS DOWID, IFNULL(PeriodName, " + none + R"() AS PeriodID, UnitName AS UnitID, LandUseID,
+           ") AS ICGroupID, DOWName AS DOWID, IFNULL(PeriodName, " + none +
+           R"() AS PeriodID, UnitName AS UnitID, LandUseID,
         NoOfStudies, AvgSize, DistIn, DistOut, AvgRate, RateMin, RateMax, StdDev, XMin, XMax, TMin, TMax,
         IIF(HasEquation IN (1, 'Yes'), 'true', 'false') AS HasEquation, R2, EqTypeID, Coefficient, Intercept FROM )" +
            view + " r WHERE NOT VersionStd ORDER BY RateID, LandUseID";
@@ -35,12 +38,14 @@ const Section kProjectSections[] = {
      R"(SELECT AlternativeID, a.ICGroupName AS SrcICGroup, b.ICGroupName AS DestICGroup, Distance FROM Distance
         JOIN luICGroup a ON a.ICGroupID = SrcICGroupID JOIN luICGroup b ON b.ICGroupID = DestICGroupID ORDER BY DistanceID)"},
     {"DrivewayTable", "DrivewayRecordNumber", "DrivewayRecord",
-     "SELECT DrivewayID, AlternativeID, PhaseID, DrivewayName, IFNULL(Description, '') AS Description FROM Driveway ORDER BY 1"},
+     "SELECT DrivewayID, AlternativeID, PhaseID, DrivewayName, IFNULL(Description, '') AS "
+     "Description FROM Driveway ORDER BY 1"},
     {"DrivewayPctTable", "DrivewayPctRecordNumber", "DrivewayPctRecord",
      R"(SELECT AlternativeID, PhaseID, DrivewayID, DOWID AS DowID, PeriodID, PctIn AS PctIN, PctOut AS PctOUT FROM DrivewayPct
         ORDER BY DrivewayPctID)"},
     {"OccupancyTable", "OccupancyNumber", "OccupancyRecord",
-     "SELECT AlternativeID, ICGroupName AS ICGroup, Occupancy FROM Occupancy JOIN luICGroup USING (ICGroupID) ORDER BY "
+     "SELECT AlternativeID, ICGroupName AS ICGroup, Occupancy FROM Occupancy JOIN luICGroup USING "
+     "(ICGroupID) ORDER BY "
      "OccupancyID"},
     {"PassByTable", "PassByNumber", "PassByRecord", kCustomPassBy},
     {"rlLandUsePassByTable", "LandUsePassByNumber", "LandUsePassByRecord",
@@ -49,7 +54,8 @@ const Section kProjectSections[] = {
      R"(SELECT SourceID, SrcICGroupID, DestICGroupID, ICTimeID, ICEnter, ICExit FROM HarbekData_InternalCapture
         WHERE SourceID = 3 ORDER BY ICID)"},
     {"RLRateTable", "NumberRecords", "RLRateRecord",
-     "SELECT LandUseID, RateID, AdjFactor, IIF(UseEquation, 'true', 'false') AS UseEquation FROM rlRate ORDER BY ProjectRateID"},
+     "SELECT LandUseID, RateID, AdjFactor, IIF(UseEquation, 'true', 'false') AS UseEquation FROM "
+     "rlRate ORDER BY ProjectRateID"},
     {"Notes", "NumberNotes", "NoteRecord",
      R"(SELECT ProjectID, AlternativeID, PhaseID, LandUseID, NoteText, IFNULL(Author, '') AS Author, ModifiedDate, RecType
         FROM Note ORDER BY NoteID)"}};
@@ -65,23 +71,26 @@ XmlElement& AddRecord(XmlElement& parent, const std::string& name, const SqlRow&
 
 using RecordFiller = std::function<void(XmlElement&, const SqlRow&)>;
 
-void AddNumbered(XmlElement& parent, const std::string& stem, const Rows& rows, const RecordFiller& more = {}) {
+void AddNumbered(XmlElement& parent, const std::string& stem, const Rows& rows,
+                 const RecordFiller& more = {}) {
     for (int position = 1; const SqlRow& row : rows) {
         XmlElement& record = AddRecord(parent, stem + std::to_string(position++), row);
         if (more) more(record, row);
     }
 }
 
-void AddCounted(XmlElement& parent, const char* count, const char* stem, const Rows& rows, const RecordFiller& more = {}) {
+void AddCounted(XmlElement& parent, const char* count, const char* stem, const Rows& rows,
+                const RecordFiller& more = {}) {
     parent.Add(count, std::to_string(rows.size()));
     AddNumbered(parent, stem, rows, more);
 }
 
 void AddProjectTree(TdmData& data, XmlElement& root) {
     const TProject& project = data.FProject;
-    const Rows alternatives = data.Query("SELECT AlternativeID, AlternativeName, CompDate FROM HarbekData_Alternative "
-                                         "WHERE ProjectID = ? ORDER BY AlternativeID",
-                                         project.ProjectID);
+    const Rows alternatives =
+        data.Query("SELECT AlternativeID, AlternativeName, CompDate FROM HarbekData_Alternative "
+                   "WHERE ProjectID = ? ORDER BY AlternativeID",
+                   project.ProjectID);
     XmlElement& head = root.Add("Project");
     head.Add("Name", project.Name);
     head.Add("Description", project.Description);
@@ -94,18 +103,19 @@ void AddProjectTree(TdmData& data, XmlElement& root) {
     head.Add("NumberAlternatives", std::to_string(alternatives.size()));
 
     const auto addLandUses = [&](XmlElement& element, const SqlRow& phase) {
-        AddCounted(
-            element, "NumberLandUses", "LandUse",
-            data.Query("SELECT LandUseName, LandUseID, UnitSize FROM HarbekData_LandUse WHERE PhaseID = ? ORDER BY LandUseID",
-                       phase["PhaseID"]));
+        AddCounted(element, "NumberLandUses", "LandUse",
+                   data.Query("SELECT LandUseName, LandUseID, UnitSize FROM HarbekData_LandUse "
+                              "WHERE PhaseID = ? ORDER BY LandUseID",
+                              phase["PhaseID"]));
     };
-    AddNumbered(root, "Alternative", alternatives, [&](XmlElement& element, const SqlRow& alternative) {
-        AddCounted(
-            element, "NumberPhases", "Phase",
-            data.Query("SELECT PhaseID, PhaseName, CompDate FROM HarbekData_Phase WHERE AlternativeID = ? ORDER BY PhaseID",
-                       alternative["AlternativeID"]),
-            addLandUses);
-    });
+    AddNumbered(
+        root, "Alternative", alternatives, [&](XmlElement& element, const SqlRow& alternative) {
+            AddCounted(element, "NumberPhases", "Phase",
+                       data.Query("SELECT PhaseID, PhaseName, CompDate FROM HarbekData_Phase WHERE "
+                                  "AlternativeID = ? ORDER BY PhaseID",
+                                  alternative["AlternativeID"]),
+                       addLandUses);
+        });
 }
 
 void Save(const XmlElement& root, const std::filesystem::path& file) {
@@ -119,7 +129,8 @@ void DoXMLWriteProject(TdmData& data, const std::filesystem::path& file) {
     XmlElement root("HARBEK9.0");
     AddProjectTree(data, root);
     for (const Section& section : kProjectSections)
-        AddCounted(root.Add(section.name), section.count, section.record, data.Query(section.query));
+        AddCounted(root.Add(section.name), section.count, section.record,
+                   data.Query(section.query));
     std::string uncounted;
     try {
         WriteTripResults(CollectTripResults(data), root);

@@ -48,7 +48,8 @@ void ShowHints(bool shown) {
     HarbekSettings().WriteBool("Settings", "Hints", shown);
 }
 
-FormHabits::FormHabits(QWidget& form, const std::string& name) : window(form), section("Forms\\" + name) {
+FormHabits::FormHabits(QWidget& form, const std::string& name)
+    : window(form), section("Forms\\" + name) {
     window.setObjectName(name);
     qApp->installEventFilter(this);
 }
@@ -64,8 +65,10 @@ void FormHabits::RestoreSize() {
     const QSize stored(HarbekSettings().ReadInteger(section, "Width", window.width()),
                        HarbekSettings().ReadInteger(section, "Height", window.height()));
     if (stored == window.size()) return;
-    const QSize size = stored.boundedTo(window.screen()->availableSize()).expandedTo(window.minimumSize());
-    window.setGeometry(QStyle::alignedRect(Qt::LeftToRight, Qt::AlignCenter, size, window.geometry()));
+    const QSize size =
+        stored.boundedTo(window.screen()->availableSize()).expandedTo(window.minimumSize());
+    window.setGeometry(
+        QStyle::alignedRect(Qt::LeftToRight, Qt::AlignCenter, size, window.geometry()));
 }
 
 bool FormHabits::eventFilter(QObject* watched, QEvent* event) {
@@ -74,7 +77,8 @@ bool FormHabits::eventFilter(QObject* watched, QEvent* event) {
     if (type != QEvent::KeyPress && type != QEvent::ToolTip) return false;
     auto* control = qobject_cast<QWidget*>(watched);
     if (!control || control->window() != &window) return false;
-    if (type == QEvent::ToolTip) return !HintsShown() && !InsideGrid(control); // a cut cell is always shown whole
+    if (type == QEvent::ToolTip)
+        return !HintsShown() && !InsideGrid(control); // a cut cell is always shown whole
     return KeyPress(*control, *static_cast<QKeyEvent*>(event));
 }
 
@@ -84,7 +88,9 @@ bool FormHabits::KeyPress(QWidget& control, const QKeyEvent& key) {
         QApplication::sendEvent(&control, &backQuote);
         return true;
     }
-    if ((key.key() != Qt::Key_Return && key.key() != Qt::Key_Enter) || !qobject_cast<QDialog*>(&window)) return false;
+    if ((key.key() != Qt::Key_Return && key.key() != Qt::Key_Enter) ||
+        !qobject_cast<QDialog*>(&window))
+        return false;
     const QWidget* focused = window.focusWidget();
     if (qobject_cast<QPlainTextEdit*>(&control) || (focused && InsideGrid(focused))) return false;
     if (auto* button = qobject_cast<QPushButton*>(&control)) {
@@ -100,7 +106,8 @@ TBaseForm::TBaseForm(QWidget* owner, TdmData& module, const std::string& name, c
     : SuiteDialog(owner, title), dmData(module), habits(*this, name) {}
 
 TBaseForm::~TBaseForm() {
-    for (QObject* control : findChildren<QObject*>()) control->disconnect(this); // they lose the focus after their handlers' end
+    for (QObject* control : findChildren<QObject*>())
+        control->disconnect(this); // they lose the focus after their handlers' end
 }
 
 void TBaseForm::setVisible(bool visible) {
@@ -113,7 +120,8 @@ void TBaseForm::setVisible(bool visible) {
     SuiteDialog::setVisible(visible);
 }
 
-QPushButton* TBaseForm::Button(const QString& caption, const QString& hint, std::function<void()> command) {
+QPushButton* TBaseForm::Button(const QString& caption, const QString& hint,
+                               std::function<void()> command) {
     return CommandButton(caption, hint, [command = std::move(command)] { Perform(command); });
 }
 

@@ -101,7 +101,8 @@ NamedList Headed(const Named& first, NamedList rest) {
 
 QLineEdit* TextBox(int length, const std::string& text) {
     auto* box = new QLineEdit;
-    box->setMaxLength(std::max<int>(length, Shown(text).size())); // what a file brought is never cut
+    box->setMaxLength(
+        std::max<int>(length, Shown(text).size())); // what a file brought is never cut
     box->setText(Shown(text));
     return box;
 }
@@ -133,14 +134,28 @@ SqlColumn Words(const std::string& field, const QString& title, double share) {
 }
 
 SqlColumn Figure(const std::string& field, const QString& title, double share) {
-    return {.field = field, .title = title, .share = share, .alignment = Qt::AlignHCenter, .text = [field](const SqlRow& row) {
-                return std::holds_alternative<double>(row[field]) ? NumberText(row.Real(field)) : Shown(row.Text(field));
+    return {.field = field,
+            .title = title,
+            .share = share,
+            .alignment = Qt::AlignHCenter,
+            .text = [field](const SqlRow& row) {
+                return std::holds_alternative<double>(row[field]) ? NumberText(row.Real(field))
+                                                                  : Shown(row.Text(field));
             }};
 }
 
-SqlColumn Entry(const std::string& field, const QString& title, double share, int decimals, double min, double max) {
-    return {field,    title, share, Qt::AlignHCenter, decimals > 0 ? SqlColumn::Kind::Real : SqlColumn::Kind::Whole, true, false,
-            decimals, min,   max};
+SqlColumn Entry(const std::string& field, const QString& title, double share, int decimals,
+                double min, double max) {
+    return {field,
+            title,
+            share,
+            Qt::AlignHCenter,
+            decimals > 0 ? SqlColumn::Kind::Real : SqlColumn::Kind::Whole,
+            true,
+            false,
+            decimals,
+            min,
+            max};
 }
 
 SqlColumn Tick(const std::string& field, const QString& title, double share) {
@@ -148,7 +163,8 @@ SqlColumn Tick(const std::string& field, const QString& title, double share) {
 }
 
 SqlCellLook RedWhenTicked(const SqlRow& row, const SqlColumn& column) {
-    return column.kind == SqlColumn::Kind::Check && row.Int(column.field) ? SqlCellLook{Qt::red} : SqlCellLook{};
+    return column.kind == SqlColumn::Kind::Check && row.Int(column.field) ? SqlCellLook{Qt::red}
+                                                                          : SqlCellLook{};
 }
 
 } // namespace harbek

@@ -21,7 +21,8 @@ void Inform(const std::string& text);
 void Refuse(const std::string& text);
 bool Confirm(const std::string& question); // Yes or No
 
-// Runs a command; an error of the database, a file or the arithmetic is shown with its text. False when it failed.
+// Runs a command; an error of the database, a file or the arithmetic is shown with its text. False
+// when it failed.
 bool Perform(const std::function<void()>& command) noexcept;
 
 // A drop-down list whose items carry ids.
@@ -40,8 +41,11 @@ class TimeBox : public QComboBox {
 public:
     using QComboBox::QComboBox;
 
-    void Fill(std::vector<TimePeriod> periods, TimeSlot wanted = {}); // selects that one, else the first
-    TimeSlot Chosen() const { return currentIndex() >= 0 ? TimeSlot(FTime[currentIndex()]) : TimeSlot{}; }
+    void Fill(std::vector<TimePeriod> periods,
+              TimeSlot wanted = {}); // selects that one, else the first
+    TimeSlot Chosen() const {
+        return currentIndex() >= 0 ? TimeSlot(FTime[currentIndex()]) : TimeSlot{};
+    }
 
 private:
     std::vector<TimePeriod> FTime;
@@ -60,12 +64,14 @@ NamedList Headed(const Named& first, NamedList rest);
 QLineEdit* TextBox(int length, const std::string& text = "");
 QLabel* PlainLabel(const QString& text = {}); // never reads its text as markup
 QLabel* Heading(const QString& text = {});
-QHBoxLayout* InRow(std::initializer_list<QWidget*> controls); // a null stands for the room that is left
+QHBoxLayout*
+InRow(std::initializer_list<QWidget*> controls); // a null stands for the room that is left
 
 // ---- columns of a grid; without a share they fit their texts ----
 SqlColumn Words(const std::string& field, const QString& title, double share = 0);
 SqlColumn Figure(const std::string& field, const QString& title, double share = 0); // centred
-SqlColumn Entry(const std::string& field, const QString& title, double share, int decimals, double min, double max);
+SqlColumn Entry(const std::string& field, const QString& title, double share, int decimals,
+                double min, double max);
 SqlColumn Tick(const std::string& field, const QString& title, double share = 0);
 SqlCellLook RedWhenTicked(const SqlRow& row, const SqlColumn& column);
 

@@ -6,8 +6,8 @@
 namespace harbek {
 
 TfrmMain::TfrmMain(TdmData& module)
-    : files(module, this), Tree(new ProjectTree(module)), results(new ResultView(module)), dmData(module),
-      habits(*this, "frmMain") {
+    : files(module, this), Tree(new ProjectTree(module)), results(new ResultView(module)),
+      dmData(module), habits(*this, "frmMain") {
     results->setToolTip("Result Panel - Display of results based on selected information.");
     auto* splitter = new QSplitter;
     splitter->setChildrenCollapsible(false);
@@ -26,9 +26,11 @@ TfrmMain::TfrmMain(TdmData& module)
     MakeHelpMenu();
     setWindowTitle("Harbek 10");
     setMinimumSize(750, 600);
-    setGeometry(QStyle::alignedRect(Qt::LeftToRight, Qt::AlignCenter, {995, 630}, screen()->availableGeometry()));
+    setGeometry(QStyle::alignedRect(Qt::LeftToRight, Qt::AlignCenter, {995, 630},
+                                    screen()->availableGeometry()));
 
-    connect(Tree, &QTreeWidget::currentItemChanged, this, [this] { Perform([this] { TreeChange(); }); });
+    connect(Tree, &QTreeWidget::currentItemChanged, this,
+            [this] { Perform([this] { TreeChange(); }); });
     Tree->setContextMenuPolicy(Qt::CustomContextMenu);
     connect(Tree, &QWidget::customContextMenuRequested, this, [this](QPoint at) {
         if (QTreeWidgetItem* item = Tree->itemAt(at)) Tree->setCurrentItem(item);
@@ -53,10 +55,11 @@ QWidget* TfrmMain::ProjectPanel() {
     panel->setFrameShape(QFrame::StyledPanel);
     panel->setToolTip("Project Panel - Display of current project information.");
     auto* grid = new QGridLayout(panel);
-    for (int i = 0;
-         const char* caption : {"Project Name:", "Description:", "Analyst:", "Open Date:", "Analysis Date:", "Data Version:"}) {
+    for (int i = 0; const char* caption : {"Project Name:", "Description:", "Analyst:",
+                                           "Open Date:", "Analysis Date:", "Data Version:"}) {
         particulars[i] = i == 0 ? Heading() : PlainLabel();
-        particulars[i]->setSizePolicy(i < 3 ? QSizePolicy::Ignored : QSizePolicy::Preferred, QSizePolicy::Preferred);
+        particulars[i]->setSizePolicy(i < 3 ? QSizePolicy::Ignored : QSizePolicy::Preferred,
+                                      QSizePolicy::Preferred);
         auto* label = new QLabel(caption);
         label->setForegroundRole(QPalette::PlaceholderText);
         grid->addWidget(label, i % 3, i / 3 * 2);
@@ -72,8 +75,9 @@ QWidget* TfrmMain::ProjectPanel() {
                                   if (TfrmEditProject(this, dmData).exec()) Recompute();
                               }),
                        0, 1);
-    buttons->addWidget(Button("Add Land Use", "Add Land Use to current Alternative and Phase", [this] { AddLandUse(); }), 1, 0, 1,
-                       2);
+    buttons->addWidget(Button("Add Land Use", "Add Land Use to current Alternative and Phase",
+                              [this] { AddLandUse(); }),
+                       1, 0, 1, 2);
     grid->addLayout(buttons, 0, 5, 3, 1);
     grid->setColumnStretch(1, 1);
     grid->setColumnMinimumWidth(4, 12);
@@ -84,10 +88,12 @@ QWidget* TfrmMain::TreePanel() {
     auto* levels = new QHBoxLayout;
     levels->setSpacing(2);
     for (int level = 0; const char* caption : {"Alternative", "Phase", "Land Use", "All"}) {
-        QPushButton* button = Button(caption, QString("Adjust tree view to level %1.").arg(level + 1), [this, level] {
-            if (level == 0) Tree->DoFindItem({NodeKind::Alternative, dmData.FProject.CurrentAlt});
-            Tree->OpenLevels(level);
-        });
+        QPushButton* button =
+            Button(caption, QString("Adjust tree view to level %1.").arg(level + 1), [this, level] {
+                if (level == 0)
+                    Tree->DoFindItem({NodeKind::Alternative, dmData.FProject.CurrentAlt});
+                Tree->OpenLevels(level);
+            });
         button->setStyleSheet("padding:4px 2px;min-width:0");
         levels->addWidget(button, 1);
         ++level;
@@ -148,7 +154,9 @@ void TfrmMain::DoSetupForm() {
 
 void TfrmMain::DoUpdateForm() {
     const TProject& project = dmData.FProject;
-    setWindowTitle(project.FileName.empty() ? "Harbek 10" : "Harbek 10 - " + Shown(project.FileName.string()).toLower());
+    setWindowTitle(project.FileName.empty()
+                       ? "Harbek 10"
+                       : "Harbek 10 - " + Shown(project.FileName.string()).toLower());
     DoUpdateProject();
     statusAlternative->setText(Shown(dmData.DoGetAlternativeName(project.CurrentAlt)));
     statusPhase->setText(Shown(dmData.DoGetPhaseName(project.CurrentPhase)));
@@ -156,9 +164,10 @@ void TfrmMain::DoUpdateForm() {
 
 void TfrmMain::DoUpdateProject() {
     const TProject& project = dmData.FProject;
-    const QStringList texts{Shown(project.Name),        Shown(project.Description),
-                            Shown(project.Analyst),     DateText(project.OpenDate),
-                            DateText(project.AnalDate), Shown(dmData.DoGetVersionName(project.DataVersion))};
+    const QStringList texts{
+        Shown(project.Name),        Shown(project.Description),
+        Shown(project.Analyst),     DateText(project.OpenDate),
+        DateText(project.AnalDate), Shown(dmData.DoGetVersionName(project.DataVersion))};
     for (int i = 0; i < texts.size(); ++i) particulars[i]->setText(texts[i]);
 }
 
@@ -167,7 +176,8 @@ void TfrmMain::TreeChange() {
     if (!node) return;
     TProject& project = dmData.FProject;
     project.CurrentAlt = node->alternative;
-    project.CurrentPhase = node->phase != 0 ? node->phase : dmData.DoGetInitialPhase(node->alternative);
+    project.CurrentPhase =
+        node->phase != 0 ? node->phase : dmData.DoGetInitialPhase(node->alternative);
     project.CurrentLand = node->landUse;
     DoUpdateForm();
     results->Show(*node);
@@ -176,7 +186,8 @@ void TfrmMain::TreeChange() {
 void TfrmMain::Rebuild(int openLevels, std::initializer_list<TreeNode> wanted) {
     results->Clear();
     Tree->DoBuildTree(openLevels);
-    if (std::ranges::none_of(wanted, [this](const TreeNode& node) { return Tree->DoFindItem(node); }))
+    if (std::ranges::none_of(wanted,
+                             [this](const TreeNode& node) { return Tree->DoFindItem(node); }))
         Tree->setCurrentItem(Tree->topLevelItem(0));
 }
 

@@ -7,14 +7,16 @@
 
 namespace harbek {
 
-// The program's one window: the project's particulars above its tree and the results of the selected node.
+// The program's one window: the project's particulars above its tree and the results of the
+// selected node.
 class TfrmMain : public QMainWindow {
 public:
     explicit TfrmMain(TdmData& module); // which must outlive it
     ~TfrmMain() override;
 
-    void Start(const std::vector<std::string>& arguments); // of the command line, without the program's name
-    std::unique_ptr<QMenu> MenuOf(const TreeNode& node);   // the tree's pop-up menu
+    void Start(const std::vector<std::string>&
+                   arguments); // of the command line, without the program's name
+    std::unique_ptr<QMenu> MenuOf(const TreeNode& node); // the tree's pop-up menu
 
     ProjectFiles files;
     ProjectTree* Tree;
@@ -35,7 +37,9 @@ private:
     void DoUpdateForm();
     void DoUpdateProject();
     void TreeChange();
-    void Rebuild(int openLevels, std::initializer_list<TreeNode> wanted); // selects the first of these that is there
+    void
+    Rebuild(int openLevels,
+            std::initializer_list<TreeNode> wanted); // selects the first of these that is there
     void Recompute();
 
     // ---- Main_Commands.cpp ----
@@ -43,7 +47,8 @@ private:
     void MakeOptionsMenu();
     void MakeReportsMenu();
     void MakeHelpMenu();
-    QAction* AddItem(QMenu* menu, const QString& caption, const Command& command, const QString& hint = {});
+    QAction* AddItem(QMenu* menu, const QString& caption, const Command& command,
+                     const QString& hint = {});
     void ListRecentFiles(QMenu* menu, QAction* before);
 
     void ConfigureAlternatives();
@@ -55,12 +60,16 @@ private:
     void EditPassBy(Id landUse);
     void EditNotes(NotePlace about);
 
-    void Report(const std::function<TripReport(TfrmReports&)>& prepare) { ShowReport(this, dmData, prepare); }
+    void Report(const std::function<TripReport(TfrmReports&)>& prepare) {
+        ShowReport(this, dmData, prepare);
+    }
     void SummaryReports();
     void CaptureReport(const Scope& scope);
     void DrivewayReport(Scope scope);
     void TimeReport(const TreeNode& node);
-    Scope CurrentAlternative() const { return {ResultLevel::Alternative, dmData.FProject.CurrentAlt}; }
+    Scope CurrentAlternative() const {
+        return {ResultLevel::Alternative, dmData.FProject.CurrentAlt};
+    }
 
     TdmData& dmData;
     FormHabits habits;

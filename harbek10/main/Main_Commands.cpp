@@ -21,8 +21,11 @@ constexpr int kToPhases = 1, kToLandUseLists = 2, kWholeTree = 3; // levels that
 
 void OpenUserGuide() {
     std::error_code ignored;
-    for (const std::filesystem::path& folder : {std::filesystem::current_path(ignored), ProgramFolder()})
-        if (std::filesystem::exists(folder / kHelpFile, ignored) && OpenWithSystem((folder / kHelpFile).string())) return;
+    for (const std::filesystem::path& folder :
+         {std::filesystem::current_path(ignored), ProgramFolder()})
+        if (std::filesystem::exists(folder / kHelpFile, ignored) &&
+            OpenWithSystem((folder / kHelpFile).string()))
+            return;
     Inform(std::string("File [ ") + kHelpFile + " ] could not be located.");
 }
 
@@ -30,7 +33,8 @@ void OpenUserGuide() {
 
 // ---- menus ----
 
-QAction* TfrmMain::AddItem(QMenu* menu, const QString& caption, const Command& command, const QString& hint) {
+QAction* TfrmMain::AddItem(QMenu* menu, const QString& caption, const Command& command,
+                           const QString& hint) {
     QAction* item = menu->addAction(caption, this, [command] { Perform(command); });
     item->setToolTip(hint);
     return item;
@@ -38,7 +42,9 @@ QAction* TfrmMain::AddItem(QMenu* menu, const QString& caption, const Command& c
 
 void TfrmMain::MakeFileMenu() {
     const auto thenSetUp = [this](std::function<bool()> replace) {
-        return [this, replace] { replace() ? DoSetupForm() : DoUpdateForm(); }; // a save on the way may have named the file
+        return [this, replace] {
+            replace() ? DoSetupForm() : DoUpdateForm();
+        }; // a save on the way may have named the file
     };
     const auto thenUpdate = [this](bool (SingleDocument::*save)()) {
         return [this, save] {
@@ -51,16 +57,20 @@ void TfrmMain::MakeFileMenu() {
         return made;
     };
     QMenu* menu = menuBar()->addMenu("&File");
-    AddItem(menu, "&New", thenSetUp(newProject), "Create a new project.")->setShortcut(QKeySequence::New);
-    AddItem(menu, "&Open", thenSetUp([this] { return files.document.Open(); }), "Open an existing project from file.")
+    AddItem(menu, "&New", thenSetUp(newProject), "Create a new project.")
+        ->setShortcut(QKeySequence::New);
+    AddItem(menu, "&Open", thenSetUp([this] { return files.document.Open(); }),
+            "Open an existing project from file.")
         ->setShortcut(QKeySequence::Open);
-    projectItems << AddItem(menu, "&Save", thenUpdate(&SingleDocument::Save), "Save current project to file.");
+    projectItems << AddItem(menu, "&Save", thenUpdate(&SingleDocument::Save),
+                            "Save current project to file.");
     projectItems.back()->setShortcut(QKeySequence::Save);
     projectItems << AddItem(menu, "Save &As ....", thenUpdate(&SingleDocument::SaveAs),
                             "Save current project into a new filename.");
     QAction* afterRecent = menu->addSeparator();
     AddItem(menu, "E&xit", [this] { close(); });
-    connect(menu, &QMenu::aboutToShow, this, [this, menu, afterRecent] { ListRecentFiles(menu, afterRecent); });
+    connect(menu, &QMenu::aboutToShow, this,
+            [this, menu, afterRecent] { ListRecentFiles(menu, afterRecent); });
 }
 
 void TfrmMain::ListRecentFiles(QMenu* menu, QAction* before) {
@@ -68,8 +78,9 @@ void TfrmMain::ListRecentFiles(QMenu* menu, QAction* before) {
     qDeleteAll(std::exchange(recentItems, {}));
     for (const std::string& file : files.document.Recent().Files()) {
         if (recentItems.isEmpty()) recentItems << menu->addSeparator();
-        recentItems << AddItem(menu, Shown(file).replace("&", "&&"),
-                               [this, file] { files.document.Open(file) ? DoSetupForm() : DoUpdateForm(); });
+        recentItems << AddItem(menu, Shown(file).replace("&", "&&"), [this, file] {
+            files.document.Open(file) ? DoSetupForm() : DoUpdateForm();
+        });
     }
     menu->insertActions(before, recentItems);
 }
@@ -83,7 +94,9 @@ void TfrmMain::MakeOptionsMenu() {
         TfrmICConfig(this, dmData, dmData.FProject.CurrentAlt).exec();
         Recompute();
     });
-    AddItem(menu, "Pass-By Settings", [this] { EditPassBy(dmData.FProject.CurrentLand); })->setVisible(false);
+    AddItem(menu, "Pass-By Settings", [this] {
+        EditPassBy(dmData.FProject.CurrentLand);
+    })->setVisible(false);
     AddItem(menu, "Driveway Distribution", [this] { TfrmDriveway(this, dmData).exec(); });
     menu->addSeparator();
     AddItem(menu, "Custom Rate Version Source", [this] { TfrmVerSource(this, dmData).exec(); });
@@ -103,17 +116,23 @@ void TfrmMain::MakeReportsMenu() {
     AddItem(menu, "Land Use Detail Report", [this] {
         if (dmData.DoNumberLUinAlternative(dmData.FProject.CurrentAlt) == 0)
             return Inform("No Land Uses are in current alternative for report.");
-        Report([this](TfrmReports& reports) { return reports.DoLUDetailReport(dmData.DoCreateProjectLandUseList()); });
+        Report([this](TfrmReports& reports) {
+            return reports.DoLUDetailReport(dmData.DoCreateProjectLandUseList());
+        });
     });
     AddItem(menu, "Internal Capture Report", [this] { CaptureReport(CurrentAlternative()); });
     AddItem(menu, "Driveway Report", [this] { DrivewayReport(CurrentAlternative()); });
     AddItem(menu, "Project Note Report", [this] {
-        if (dmData.DoNumberNotesInProject() == 0) return Inform("There are currently no notes in this project.");
+        if (dmData.DoNumberNotesInProject() == 0)
+            return Inform("There are currently no notes in this project.");
         Report(&TfrmReports::DoNoteReport);
     });
     AddItem(menu, "Internal Capture Settings Report", [this] { Report(&TfrmReports::DoICReport); });
-    AddItem(menu, "IC Proximity/Occupancy Report",
-            [this] { Report([this](TfrmReports& reports) { return reports.DoProxOccReport(dmData.FProject.CurrentAlt); }); });
+    AddItem(menu, "IC Proximity/Occupancy Report", [this] {
+        Report([this](TfrmReports& reports) {
+            return reports.DoProxOccReport(dmData.FProject.CurrentAlt);
+        });
+    });
 }
 
 void TfrmMain::MakeHelpMenu() {
@@ -127,7 +146,9 @@ void TfrmMain::MakeHelpMenu() {
 
 std::unique_ptr<QMenu> TfrmMain::MenuOf(const TreeNode& node) {
     auto menu = std::make_unique<QMenu>(this);
-    const auto add = [&](const QString& caption, const Command& command) { AddItem(menu.get(), caption, command); };
+    const auto add = [&](const QString& caption, const Command& command) {
+        AddItem(menu.get(), caption, command);
+    };
     const Command notes = [this, node] { EditNotes({node.alternative, node.phase, node.landUse}); };
     const Command capture = [this, node] { CaptureReport(node.Covered()); };
     const Command driveways = [this, node] { DrivewayReport(node.Covered()); };
@@ -155,13 +176,17 @@ std::unique_ptr<QMenu> TfrmMain::MenuOf(const TreeNode& node) {
         add("Delete Land Use", [this, node] { DeleteLandUse(node); });
         add("Notes", notes);
         add("Land Use Detail Report", [this, id = node.landUse] {
-            Report([&](TfrmReports& reports) { return reports.DoLUDetailReport({{id, dmData.DoGetLandUseName(id)}}); });
+            Report([&](TfrmReports& reports) {
+                return reports.DoLUDetailReport({{id, dmData.DoGetLandUseName(id)}});
+            });
         });
         break;
     case NodeKind::PhaseCapture:
     case NodeKind::AlternativeCapture: add("Internal Capture Report", capture); break;
     case NodeKind::PhaseTime:
-    case NodeKind::PhaseTimes: add("Time Specific Land Use Report (Phase)", [this, node] { TimeReport(node); }); break;
+    case NodeKind::PhaseTimes:
+        add("Time Specific Land Use Report (Phase)", [this, node] { TimeReport(node); });
+        break;
     case NodeKind::AlternativeTime:
     case NodeKind::AlternativeTimes:
         add("Time Specific Land Use Report (Alternative)", [this, node] { TimeReport(node); });
@@ -181,7 +206,8 @@ void TfrmMain::ConfigureAlternatives() {
 void TfrmMain::ConfigurePhases() {
     const Id alt = dmData.FProject.CurrentAlt;
     TfrmConfigPhase(this, dmData).exec();
-    Rebuild(kToPhases, {{NodeKind::Phase, alt, dmData.FProject.CurrentPhase}, {NodeKind::Alternative, alt}});
+    Rebuild(kToPhases,
+            {{NodeKind::Phase, alt, dmData.FProject.CurrentPhase}, {NodeKind::Alternative, alt}});
 }
 
 void TfrmMain::AddLandUse() {
@@ -204,8 +230,8 @@ void TfrmMain::CopyLandUse(TreeNode node) {
 
 void TfrmMain::DeleteLandUse(const TreeNode& node) {
     if (Confirm("Deleting Land Use .... Are you sure?")) dmData.DoDeleteLandUse(node.landUse);
-    Rebuild(kToLandUseLists,
-            {{NodeKind::LandUses, node.alternative, node.phase}, {NodeKind::Phase, node.alternative, node.phase}});
+    Rebuild(kToLandUseLists, {{NodeKind::LandUses, node.alternative, node.phase},
+                              {NodeKind::Phase, node.alternative, node.phase}});
 }
 
 void TfrmMain::EditPassBy(Id landUse) {
@@ -241,7 +267,8 @@ void TfrmMain::DrivewayReport(Scope scope) {
 
 void TfrmMain::TimeReport(const TreeNode& node) {
     Report([&](TfrmReports& reports) {
-        return node.time.dow != 0 ? reports.DoCustReport(node.Covered(), {node.time}) : reports.DoMultiTime(node.Covered());
+        return node.time.dow != 0 ? reports.DoCustReport(node.Covered(), {node.time})
+                                  : reports.DoMultiTime(node.Covered());
     });
 }
 

@@ -53,13 +53,15 @@ bool WithFile(const fs::path& file, const char* failure, const std::function<voi
 
 std::string StartArgument(const std::vector<std::string>& arguments) {
     std::string path = arguments.empty() ? "" : arguments.front();
-    for (std::size_t i = 1; arguments.size() > 2 && arguments.front() != "NEW" && i < arguments.size(); ++i)
+    for (std::size_t i = 1;
+         arguments.size() > 2 && arguments.front() != "NEW" && i < arguments.size(); ++i)
         path += " " + arguments[i];
     return path;
 }
 
 ProjectFiles::ProjectFiles(TdmData& module, QWidget* window)
-    : document(*this, ProjectTexts(), RecentFileList(HarbekSettings(), "MRU", "MRU", 5)), dmData(module), owner(window),
+    : document(*this, ProjectTexts(), RecentFileList(HarbekSettings(), "MRU", "MRU", 5)),
+      dmData(module), owner(window),
       renamed(document.Renamed.Subscribe([this] { dmData.FProject.FileName = document.Path(); })) {}
 
 // ---- the project ----
@@ -69,18 +71,21 @@ void ProjectFiles::Start(const std::string& argument) {
     const std::vector<std::string> recent = document.Recent().Files();
     const fs::path file = !argument.empty() ? argument : recent.empty() ? "" : recent.front();
     if (argument != "NEW") {
-        if (!Exists(file) && !argument.empty()) Inform("File [ " + argument + " ] could not be located.");
+        if (!Exists(file) && !argument.empty())
+            Inform("File [ " + argument + " ] could not be located.");
         if (Exists(file) && OpenDocument(file)) return document.SetPath(fs::absolute(file));
     }
     DoOpenNewProject();
 }
 
 void ProjectFiles::DoOpenNewProject() {
-    dmData.DoAddProjectFile({.DataVersionName = dmData.DoGetVersionSource(kNinthEdition), .Name = "New Project"});
+    dmData.DoAddProjectFile(
+        {.DataVersionName = dmData.DoGetVersionSource(kNinthEdition), .Name = "New Project"});
 }
 
 bool ProjectFiles::New() {
-    const QScopedValueRollback<std::string> shorter(document.Texts().saveQuestion, "Do you want to save your changes?");
+    const QScopedValueRollback<std::string> shorter(document.Texts().saveQuestion,
+                                                    "Do you want to save your changes?");
     return document.New();
 }
 
@@ -89,7 +94,8 @@ bool ProjectFiles::NewDocument() {
 }
 
 bool ProjectFiles::OpenDocument(const fs::path& file) {
-    if (Exists(file)) return WithFile(file, "could not be opened.", [&] { DoXMLReadProject(dmData, file); });
+    if (Exists(file))
+        return WithFile(file, "could not be opened.", [&] { DoXMLReadProject(dmData, file); });
     Refuse("File does not exist.");
     return false;
 }
@@ -102,12 +108,17 @@ bool ProjectFiles::SaveDocument(const fs::path& file) {
 // ---- custom rates ----
 
 void ProjectFiles::LoadCustomRates() {
-    const fs::path store = ProgramDataPath(kRatesStore), file = Exists(store) ? store : ProgramFolder() / kRatesStore;
+    const fs::path store = ProgramDataPath(kRatesStore),
+                   file = Exists(store) ? store : ProgramFolder() / kRatesStore;
     mayStoreRates = true;
-    if (!Exists(file) || WithFile(file, "could not be read.", [&] { DoXMLImportCustomRates(dmData, file); }) || file != store)
+    if (!Exists(file) ||
+        WithFile(file, "could not be read.", [&] { DoXMLImportCustomRates(dmData, file); }) ||
+        file != store)
         return;
     fs::path aside;
-    for (int n = 1; Exists(aside = store.parent_path() / ("CustRates.unread" + std::to_string(n) + ".hbx"));) ++n;
+    for (int n = 1;
+         Exists(aside = store.parent_path() / ("CustRates.unread" + std::to_string(n) + ".hbx"));)
+        ++n;
     std::error_code error;
     fs::rename(store, aside, error);
     mayStoreRates = !error;
@@ -116,19 +127,22 @@ void ProjectFiles::LoadCustomRates() {
 
 void ProjectFiles::StoreCustomRates() {
     const fs::path store = ProgramDataPath(kRatesStore);
-    if (mayStoreRates) WithFile(store, "could not be saved.", [&] { DoXMLExportCustomRates(dmData, store); });
+    if (mayStoreRates)
+        WithFile(store, "could not be saved.", [&] { DoXMLExportCustomRates(dmData, store); });
 }
 
 void ProjectFiles::ImportCustomRates() {
     FilePrompt prompt = RatesPrompt();
     for (const fs::path& file : Prompts().OpenFiles(prompt))
-        if (Exists(file)) WithFile(file, "could not be read.", [&] { DoXMLImportCustomRates(dmData, file); });
+        if (Exists(file))
+            WithFile(file, "could not be read.", [&] { DoXMLImportCustomRates(dmData, file); });
 }
 
 void ProjectFiles::ExportCustomRates() {
     FilePrompt prompt = RatesPrompt();
     const auto file = Prompts().SaveFile(prompt);
-    if (file && MayWrite(*file)) WithFile(*file, "could not be saved.", [&] { DoXMLExportCustomRates(dmData, *file); });
+    if (file && MayWrite(*file))
+        WithFile(*file, "could not be saved.", [&] { DoXMLExportCustomRates(dmData, *file); });
 }
 
 } // namespace harbek

@@ -6,16 +6,18 @@ class QWidget;
 
 namespace harbek {
 
-// What a command line asks for: its first argument, or with three and more all of them as one path with blanks.
+// What a command line asks for: its first argument, or with three and more all of them as one path
+// with blanks.
 std::string StartArgument(const std::vector<std::string>& arguments);
 
-// The program's files: the project with its commands, and the user's custom rates. Every failure is shown.
+// The program's files: the project with its commands, and the user's custom rates. Every failure is
+// shown.
 class ProjectFiles : private IDocument {
 public:
     ProjectFiles(TdmData& module, QWidget* window);
 
-    // Takes in the stored custom rates, then opens the named project or the latest one; a new one when there is none, or for
-    // "NEW". A store that can't be read is set aside, never overwritten.
+    // Takes in the stored custom rates, then opens the named project or the latest one; a new one
+    // when there is none, or for "NEW". A store that can't be read is set aside, never overwritten.
     void Start(const std::string& argument);
     bool New();
     void StoreCustomRates(); // at the program's end

@@ -9,9 +9,11 @@ using Cells = std::vector<std::vector<SqlValue>>;
 
 // A grid is as high as its rows, as far as there is room.
 void Fill(SqlGrid* grid, Rows rows, int leastRows = 1) {
-    const int scrollBar =
-        grid->horizontalScrollBarPolicy() == Qt::ScrollBarAlwaysOff ? 0 : grid->horizontalScrollBar()->sizeHint().height();
-    grid->setMaximumHeight(grid->HeightFor(std::max(static_cast<int>(rows.size()), leastRows)) + scrollBar);
+    const int scrollBar = grid->horizontalScrollBarPolicy() == Qt::ScrollBarAlwaysOff
+                              ? 0
+                              : grid->horizontalScrollBar()->sizeHint().height();
+    grid->setMaximumHeight(grid->HeightFor(std::max(static_cast<int>(rows.size()), leastRows)) +
+                           scrollBar);
     grid->SetRows(std::move(rows));
     grid->clearSelection();
 }
@@ -66,26 +68,32 @@ ResultView::ResultView(TdmData& module) : dmData(module), panels(new QStackedWid
 }
 
 void ResultView::SetColumns() {
-    tripsGrid->SetColumns({Figure("ITE", "ITE", 6), Words("Description", "Description", 24), Figure("Size", "Size", 10),
-                           Words("Units", "Units", 30), Figure("Enter", "Enter", 10), Figure("Exit", "Exit", 10),
+    tripsGrid->SetColumns({Figure("ITE", "ITE", 6), Words("Description", "Description", 24),
+                           Figure("Size", "Size", 10), Words("Units", "Units", 30),
+                           Figure("Enter", "Enter", 10), Figure("Exit", "Exit", 10),
                            Figure("Total", "Total", 10)});
-    totalsGrid->SetColumns(
-        {Words("Name", "Name", 40), Figure("Enter", "Enter", 10), Figure("Exit", "Exit", 10), Figure("Total", "Total", 10)});
-    summaryGrid->SetColumns({Figure("Code", "ITE"), Words("Category", "Category"), Words("Title", "Title"),
-                             Words("LandUseName", "Description"), Figure("UnitSize", "Size"), Words("UnitName", "Units")});
-    landUseGrid->SetColumns({Figure("ITE", "ITE", 7), Words("Category", "Category", 12), Words("Title", "Title", 30),
-                             Words("Name", "Description", 20), Figure("Size", "Size", 8), Words("Units", "Units", 23)});
-    ratesGrid->SetColumns({Words("Day", "Day"), Words("Period", "Period"), Words("Source", "Source"), Figure("Rate", "Rate"),
-                           Figure("Min", "Min"), Figure("Max", "Max"), Figure("STD DEV", "Std Dev"), Figure("% Enter", "% Enter"),
-                           Figure("% Exit", "% Exit"), Words("Equation", "Equation"), Words("Method", "Method"),
-                           Figure("Adj Enter", "Enter"), Figure("Adj Exit", "Exit"), Figure("Total Trips", "Trips"),
-                           Figure("AdjFactor", "Adj.")});
-    timeGrid->SetColumns({Words("Name", "Time Period", 6), Figure("Enter", "Enter", 1), Figure("Exit", "Exit", 1),
-                          Figure("Total", "Total", 1), Figure("PassBy", "PassBy", 1)});
-    captureGrid->SetColumns(
-        {Words("Category", "Category", 20), Figure("IntEnter", "Internal", 10), Figure("ExtEnter", "External", 10),
-         Figure("TotEnter", "Total", 10), Figure("PerEnter", "Percent", 10), Figure("IntExit", "Internal", 10),
-         Figure("ExtExit", "External", 10), Figure("TotExit", "Total", 10), Figure("PerExit", "Percent", 10)});
+    totalsGrid->SetColumns({Words("Name", "Name", 40), Figure("Enter", "Enter", 10),
+                            Figure("Exit", "Exit", 10), Figure("Total", "Total", 10)});
+    summaryGrid->SetColumns({Figure("Code", "ITE"), Words("Category", "Category"),
+                             Words("Title", "Title"), Words("LandUseName", "Description"),
+                             Figure("UnitSize", "Size"), Words("UnitName", "Units")});
+    landUseGrid->SetColumns({Figure("ITE", "ITE", 7), Words("Category", "Category", 12),
+                             Words("Title", "Title", 30), Words("Name", "Description", 20),
+                             Figure("Size", "Size", 8), Words("Units", "Units", 23)});
+    ratesGrid->SetColumns(
+        {Words("Day", "Day"), Words("Period", "Period"), Words("Source", "Source"),
+         Figure("Rate", "Rate"), Figure("Min", "Min"), Figure("Max", "Max"),
+         Figure("STD DEV", "Std Dev"), Figure("% Enter", "% Enter"), Figure("% Exit", "% Exit"),
+         Words("Equation", "Equation"), Words("Method", "Method"), Figure("Adj Enter", "Enter"),
+         Figure("Adj Exit", "Exit"), Figure("Total Trips", "Trips"), Figure("AdjFactor", "Adj.")});
+    timeGrid->SetColumns({Words("Name", "Time Period", 6), Figure("Enter", "Enter", 1),
+                          Figure("Exit", "Exit", 1), Figure("Total", "Total", 1),
+                          Figure("PassBy", "PassBy", 1)});
+    captureGrid->SetColumns({Words("Category", "Category", 20), Figure("IntEnter", "Internal", 10),
+                             Figure("ExtEnter", "External", 10), Figure("TotEnter", "Total", 10),
+                             Figure("PerEnter", "Percent", 10), Figure("IntExit", "Internal", 10),
+                             Figure("ExtExit", "External", 10), Figure("TotExit", "Total", 10),
+                             Figure("PerExit", "Percent", 10)});
     for (SqlGrid* grid : {totalsGrid, captureGrid})
         grid->OnCellLook = [grid](const SqlRow& row, const SqlColumn&) {
             return SqlCellLook{.bold = row[0] == grid->Rows().back()[0]};
@@ -131,7 +139,8 @@ void ResultView::MakePanels() {
     table->setSpacing(0);
     table->addLayout(boxes);
     EndWith(table, captureGrid);
-    capture->addLayout(InRow({new QLabel("Time"), cbICTime, new QLabel("Source"), cbICSource, nullptr}));
+    capture->addLayout(
+        InRow({new QLabel("Time"), cbICTime, new QLabel("Source"), cbICSource, nullptr}));
     capture->addLayout(table, 1);
 }
 
@@ -153,7 +162,8 @@ void ResultView::Show(const TreeNode& shown) {
     const WaitCursor waiting;
     Clear();
     node = shown;
-    const std::string alternative = dmData.DoGetAlternativeName(node.alternative), phase = dmData.DoGetPhaseName(node.phase);
+    const std::string alternative = dmData.DoGetAlternativeName(node.alternative),
+                      phase = dmData.DoGetPhaseName(node.phase);
     const std::string& own = node.phase != 0 ? phase : alternative;
     switch (node.kind) {
     case NodeKind::Alternative:
@@ -167,15 +177,18 @@ void ResultView::Show(const TreeNode& shown) {
     case NodeKind::AlternativeTimes:
     case NodeKind::PhaseTimes: return ShowTimes("Time Periods : " + own);
     case NodeKind::PhaseCapture: return ShowCapture(phase + " Internal Capture Summary");
-    case NodeKind::AlternativeCapture: return ShowCapture("Internal Capture for Alternative [" + alternative + "]");
+    case NodeKind::AlternativeCapture:
+        return ShowCapture("Internal Capture for Alternative [" + alternative + "]");
     case NodeKind::CaptureThroughPhase:
-        return ShowCapture("Internal Capture for Alternative [" + alternative + "] through Phase [" + phase + "]");
+        return ShowCapture("Internal Capture for Alternative [" + alternative +
+                           "] through Phase [" + phase + "]");
     }
 }
 
 void ResultView::ShowTrips(const std::string& caption) {
     cbPeriod->Fill(dmData.TimePeriodsOf(node.Covered()), node.time);
-    if (cbPeriod->count() == 0) return Present(NoPanel, caption + "    ( No Land Uses Currently Defined )");
+    if (cbPeriod->count() == 0)
+        return Present(NoPanel, caption + "    ( No Land Uses Currently Defined )");
     periodRow->setVisible(node.time.dow == 0);
     ShowTripsAt(cbPeriod->Chosen());
     Present(TripsPanel, caption);
@@ -192,12 +205,15 @@ void ResultView::ShowTripsAt(TimeSlot time) {
     const PhaseResult result = dmData.DoResultPhaseQuery(node.Covered(), time);
     Cells landUses, totals;
     for (const LandUseResult& use : result.PhaseDataSet)
-        landUses.push_back({use.ITE, use.Description, use.Size, use.Units, use.trips.enter, use.trips.exit, use.trips.total});
+        landUses.push_back({use.ITE, use.Description, use.Size, use.Units, use.trips.enter,
+                            use.trips.exit, use.trips.total});
     for (const auto& [name, line] : kTotalsLines) {
         const TripCount& trips = result.PhaseTotDataSet.*line;
         totals.push_back({name, trips.enter, trips.exit, trips.total});
     }
-    Fill(tripsGrid, MakeSqlRows({"ITE", "Description", "Size", "Units", "Enter", "Exit", "Total"}, landUses), 4);
+    Fill(tripsGrid,
+         MakeSqlRows({"ITE", "Description", "Size", "Units", "Enter", "Exit", "Total"}, landUses),
+         4);
     Fill(totalsGrid, MakeSqlRows({"Name", "Enter", "Exit", "Total"}, totals));
 }
 
@@ -223,14 +239,15 @@ void ResultView::ShowCapture(const std::string& caption) {
 
 void ResultView::ComputeCapture() {
     const Id FICTimeID = cbICTime->Chosen();
-    const TimeSlot time{dmData.DoGetInternalCaptureDOWID(FICTimeID), dmData.DoGetInternalCapturePeriod(FICTimeID)};
+    const TimeSlot time{dmData.DoGetInternalCaptureDOWID(FICTimeID),
+                        dmData.DoGetInternalCapturePeriod(FICTimeID)};
     Cells groups;
     for (const ICGroupRow& g : dmData.DoCalcICTrip(node.Covered(), time))
-        groups.push_back(
-            {g.Category, g.IntEnter, g.ExtEnter(), g.TotEnter, g.PerEnter(), g.IntExit, g.ExtExit(), g.TotExit, g.PerExit()});
-    Fill(captureGrid,
-         MakeSqlRows({"Category", "IntEnter", "ExtEnter", "TotEnter", "PerEnter", "IntExit", "ExtExit", "TotExit", "PerExit"},
-                     groups));
+        groups.push_back({g.Category, g.IntEnter, g.ExtEnter(), g.TotEnter, g.PerEnter(), g.IntExit,
+                          g.ExtExit(), g.TotExit, g.PerExit()});
+    Fill(captureGrid, MakeSqlRows({"Category", "IntEnter", "ExtEnter", "TotEnter", "PerEnter",
+                                   "IntExit", "ExtExit", "TotExit", "PerExit"},
+                                  groups));
 }
 
 } // namespace harbek

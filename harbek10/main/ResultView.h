@@ -19,8 +19,9 @@ public:
     QLabel* pnlLabel = Heading();
     TimeBox* cbPeriod = new TimeBox;
     NameBox *cbICTime = new NameBox, *cbICSource = new NameBox;
-    SqlGrid *tripsGrid = new SqlGrid, *totalsGrid = new SqlGrid, *summaryGrid = new SqlGrid, *landUseGrid = new SqlGrid,
-            *ratesGrid = new SqlGrid, *timeGrid = new SqlGrid, *captureGrid = new SqlGrid;
+    SqlGrid *tripsGrid = new SqlGrid, *totalsGrid = new SqlGrid, *summaryGrid = new SqlGrid,
+            *landUseGrid = new SqlGrid, *ratesGrid = new SqlGrid, *timeGrid = new SqlGrid,
+            *captureGrid = new SqlGrid;
 
 private:
     enum Panel { NoPanel, TripsPanel, SummaryPanel, DetailPanel, TimesPanel, CapturePanel };

@@ -5,7 +5,8 @@
 
 namespace harbek {
 
-TfrmSplash::TfrmSplash() : QWidget(nullptr, Qt::SplashScreen | Qt::FramelessWindowHint | Qt::WindowStaysOnTopHint) {
+TfrmSplash::TfrmSplash()
+    : QWidget(nullptr, Qt::SplashScreen | Qt::FramelessWindowHint | Qt::WindowStaysOnTopHint) {
     setAttribute(Qt::WA_QuitOnClose, false);
     setFixedSize(643, 328);
     move(screen()->availableGeometry().center() - rect().center());

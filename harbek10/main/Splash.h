@@ -3,7 +3,8 @@
 
 namespace harbek {
 
-// Greets for two seconds, then closes itself. It gives way to the first message, which it would cover.
+// Greets for two seconds, then closes itself. It gives way to the first message, which it would
+// cover.
 class TfrmSplash : public QWidget {
 public:
     TfrmSplash();

@@ -15,7 +15,8 @@ int main(int argc, char** argv) {
 
     SqlConnection database;
     std::optional<TdmData> dmData;
-    if (!Perform([&] { dmData.emplace(database, Prompts(), ProgramFolder() / "Catalogue"); })) return 1;
+    if (!Perform([&] { dmData.emplace(database, Prompts(), ProgramFolder() / "Catalogue"); }))
+        return 1;
     TfrmMain window(*dmData);
     windows.onSaveAs = [&window] { window.files.document.SaveAs(); };
     windows.onQuit = windows.onExit = [&window] { window.close(); };

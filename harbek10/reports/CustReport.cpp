@@ -39,15 +39,18 @@ std::vector<TimeSlot> DoBottomTimeSet(const ReportDefinition& definition) { // t
 } // namespace
 
 TfrmCustReport::TfrmCustReport(QWidget* owner, TdmData& module)
-    : TBaseForm(owner, module, "frmCustReport", "Report Configuration"), lbStd(new QListWidget), lbCust(new QListWidget),
-      scopes(new QButtonGroup(this)) {
+    : TBaseForm(owner, module, "frmCustReport", "Report Configuration"), lbStd(new QListWidget),
+      lbCust(new QListWidget), scopes(new QButtonGroup(this)) {
     btnClear = Button("Clear", "Start with empty rows.", [this] {
         for (QListWidget* list : {lbStd, lbCust}) list->clearSelection();
         ShowDefinition({});
     });
-    btnSave = Button("Save Report", "Keep these rows under the report name.", [this] { btnSaveClick(); });
-    btnRemove = Button("Remove Report", "Remove the selected custom report.", [this] { btnRemoveClick(); });
-    btnReport = Button("Create Report", "Show the summary of the ticked rows.", [this] { btnReportClick(); });
+    btnSave =
+        Button("Save Report", "Keep these rows under the report name.", [this] { btnSaveClick(); });
+    btnRemove =
+        Button("Remove Report", "Remove the selected custom report.", [this] { btnRemoveClick(); });
+    btnReport = Button("Create Report", "Show the summary of the ticked rows.",
+                       [this] { btnReportClick(); });
     auto* panes = new QHBoxLayout;
     panes->addWidget(ListsPane(), 2);
     panes->addWidget(ChoicePane(), 3);
@@ -58,9 +61,11 @@ TfrmCustReport::TfrmCustReport(QWidget* owner, TdmData& module)
     resize(940, 460);
 
     On(cbAlternative, &QComboBox::activated, [this] { DoPopulatePhases(); });
-    for (const auto& [list, load] : {std::pair{lbStd, &TfrmCustReport::lbStdClick}, {lbCust, &TfrmCustReport::lbCustClick}}) {
+    for (const auto& [list, load] :
+         {std::pair{lbStd, &TfrmCustReport::lbStdClick}, {lbCust, &TfrmCustReport::lbCustClick}}) {
         On(list, &QListWidget::itemSelectionChanged, std::bind_front(load, this));
-        On(list, &QListWidget::itemClicked, std::bind_front(load, this)); // the selected one again, over what was changed
+        On(list, &QListWidget::itemClicked,
+           std::bind_front(load, this)); // the selected one again, over what was changed
     }
     cbAlternative->Fill(NamesOf(dmData.DoCreateAlternativeList(dmData.FProject.ProjectID)), 0);
     DoPopulatePhases();
@@ -78,7 +83,8 @@ QWidget* TfrmCustReport::ListsPane() {
 
 QWidget* TfrmCustReport::ChoicePane() {
     auto* levels = new QHBoxLayout;
-    for (int level = 0; const char* caption : {"Alternative Report", "Phase Report", "Alternative Up To Phase"}) {
+    for (int level = 0;
+         const char* caption : {"Alternative Report", "Phase Report", "Alternative Up To Phase"}) {
         scopes->addButton(new QRadioButton(caption), level);
         levels->addWidget(scopes->button(level++));
     }
@@ -163,7 +169,8 @@ ReportDefinition TfrmCustReport::DoFillArrays() const {
     };
     ReportDefinition definition{edName->text().toStdString()};
     for (std::size_t i = 0; i < timeRows.size(); ++i)
-        definition.rows[i] = {timeRows[i].use->isChecked(), {chosenOrFirst(timeRows[i].day), chosenOrFirst(timeRows[i].period)}};
+        definition.rows[i] = {timeRows[i].use->isChecked(),
+                              {chosenOrFirst(timeRows[i].day), chosenOrFirst(timeRows[i].period)}};
     return definition;
 }
 
@@ -172,8 +179,11 @@ void TfrmCustReport::btnSaveClick() {
     const auto custom = RowNamed(*lbCust, name);
     if (name.trimmed().isEmpty()) return Inform("A Report Name is required.");
     if (custom && !Confirm("Overwrite existing report settings with current settings?")) return;
-    if (!custom && RowNamed(*lbStd, name) && !Confirm("Save as custom report with same name as standard report?")) return;
-    stored.DoSaveReport(custom ? customNames.at(*custom).id : stored.DoFindReportID(), DoFillArrays());
+    if (!custom && RowNamed(*lbStd, name) &&
+        !Confirm("Save as custom report with same name as standard report?"))
+        return;
+    stored.DoSaveReport(custom ? customNames.at(*custom).id : stored.DoFindReportID(),
+                        DoFillArrays());
     DoPopulateList();
 }
 
@@ -188,9 +198,12 @@ void TfrmCustReport::btnRemoveClick() {
 
 void TfrmCustReport::btnReportClick() {
     const std::vector<TimeSlot> columns = DoBottomTimeSet(DoFillArrays());
-    if (columns.empty()) return Inform("At least one day of week and time period must be selected.");
-    const Scope scope{static_cast<ResultLevel>(scopes->checkedId()), cbAlternative->Chosen(), cbPhase->Chosen()};
-    ShowReport(this, dmData, [&](TfrmReports& reports) { return reports.DoCustReport(scope, columns); });
+    if (columns.empty())
+        return Inform("At least one day of week and time period must be selected.");
+    const Scope scope{static_cast<ResultLevel>(scopes->checkedId()), cbAlternative->Chosen(),
+                      cbPhase->Chosen()};
+    ShowReport(this, dmData,
+               [&](TfrmReports& reports) { return reports.DoCustReport(scope, columns); });
 }
 
 } // namespace harbek

@@ -8,7 +8,8 @@ class QListWidget;
 
 namespace harbek {
 
-// "Report Configuration": composes a trip generation summary of up to four times, and keeps such choices under names.
+// "Report Configuration": composes a trip generation summary of up to four times, and keeps such
+// choices under names.
 class TfrmCustReport : public TBaseForm {
 public:
     TfrmCustReport(QWidget* owner, TdmData& module);

@@ -25,15 +25,18 @@ void TfrmProgress::Line::SetPosition(int step) {
 }
 
 TfrmProgress::TfrmProgress(QWidget* owner)
-    : QWidget(owner, Qt::Tool | Qt::CustomizeWindowHint | Qt::WindowTitleHint | Qt::WindowStaysOnTopHint) {
+    : QWidget(owner,
+              Qt::Tool | Qt::CustomizeWindowHint | Qt::WindowTitleHint | Qt::WindowStaysOnTopHint) {
     setWindowTitle("Pontara Processing");
     setAttribute(Qt::WA_ShowWithoutActivating);
     setPalette(QPalette(palette().color(QPalette::Button), Qt::white));
-    main.bar->setStyleSheet("QProgressBar{text-align:center}QProgressBar::chunk{background:#22b259}");
+    main.bar->setStyleSheet(
+        "QProgressBar{text-align:center}QProgressBar::chunk{background:#22b259}");
     auto* rows = new QVBoxLayout(this);
     rows->setContentsMargins(10, 10, 10, 10);
     rows->setSizeConstraint(QLayout::SetFixedSize);
-    for (QWidget* part : QWidgetList{main.label, main.bar, detail.label, detail.bar}) rows->addWidget(part);
+    for (QWidget* part : QWidgetList{main.label, main.bar, detail.label, detail.bar})
+        rows->addWidget(part);
 }
 
 void TfrmProgress::SetDetailIsMarquee(bool endless) {
@@ -46,7 +49,8 @@ void TfrmProgress::SetDetailVisible(bool visible) {
     detail.label->setVisible(visible);
     detail.bar->setVisible(visible);
     adjustSize();
-    move(screen()->availableGeometry().bottomRight() - QPoint(frameSize().width() + 20, frameSize().height() + 10));
+    move(screen()->availableGeometry().bottomRight() -
+         QPoint(frameSize().width() + 20, frameSize().height() + 10));
     raise();
 }
 

@@ -6,8 +6,8 @@ class QProgressBar;
 
 namespace harbek {
 
-// Says in the screen's lower right corner how far a report has got: a title above a bar, and the same again for the details.
-// It paints at once, without the event loop.
+// Says in the screen's lower right corner how far a report has got: a title above a bar, and the
+// same again for the details. It paints at once, without the event loop.
 class TfrmProgress : public QWidget {
 public:
     explicit TfrmProgress(QWidget* owner);

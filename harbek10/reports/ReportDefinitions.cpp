@@ -12,7 +12,9 @@ std::string SubkeyOf(Id id) {
 
 ReportDefinition Defined(const char* name, std::initializer_list<TimeSlot> times) {
     ReportDefinition definition{name};
-    std::ranges::transform(times, definition.rows.begin(), [](TimeSlot time) { return ReportDefinition::Row{true, time}; });
+    std::ranges::transform(times, definition.rows.begin(), [](TimeSlot time) {
+        return ReportDefinition::Row{true, time};
+    });
     return definition;
 }
 
@@ -21,7 +23,8 @@ ReportDefinition Defined(const char* name, std::initializer_list<TimeSlot> times
 std::span<const ReportDefinition> StandardReports() {
     constexpr TimeSlot kAm{kWeekday, kAmGenerator}, kPm{kWeekday, kPmGenerator};
     static const ReportDefinition reports[] = {
-        Defined("Weekday Peak Hour of Adjacent Street Traffic", {{kWeekday}, {kWeekday, kAmStreet}, {kWeekday, kPmStreet}}),
+        Defined("Weekday Peak Hour of Adjacent Street Traffic",
+                {{kWeekday}, {kWeekday, kAmStreet}, {kWeekday, kPmStreet}}),
         Defined("Weekday Peak Hour of Generator", {{kWeekday}, kAm, kPm}),
         Defined("Saturday Average Daily / Peak Hour of Generator", {{kSaturday}, kAm, kPm}),
         Defined("Sunday Average Daily / Peak Hour of Generator", {{kSunday}, kAm, kPm})};
@@ -33,14 +36,17 @@ CustomReports::CustomReports(IniFile& file) : settings(file) {
 }
 
 void CustomReports::DoCreateGeneralReport() {
-    DoSaveReport(0, Defined("General Summary Report",
-                            {{kWeekday}, {kWeekday, kAmStreet}, {kWeekday, kPmStreet}, {kWeekday, kAmGenerator}}));
+    DoSaveReport(0, Defined("General Summary Report", {{kWeekday},
+                                                       {kWeekday, kAmStreet},
+                                                       {kWeekday, kPmStreet},
+                                                       {kWeekday, kAmGenerator}}));
 }
 
 NamedList CustomReports::DoPopulateList() const {
     NamedList list;
     for (const std::string& subkey : settings.ReadSubkeys(kKey))
-        list.push_back({settings.ReadInteger(kKey + "\\" + subkey, "ID"), settings.ReadString(kKey + "\\" + subkey, "Name")});
+        list.push_back({settings.ReadInteger(kKey + "\\" + subkey, "ID"),
+                        settings.ReadString(kKey + "\\" + subkey, "Name")});
     return list;
 }
 
@@ -48,7 +54,9 @@ ReportDefinition CustomReports::DoLoadReport(Id id) const {
     const std::string subkey = SubkeyOf(id);
     ReportDefinition definition{settings.ReadString(subkey, "Name")};
     for (int i = 0; ReportDefinition::Row & row : definition.rows) {
-        const auto value = [&](const char* stem) { return settings.ReadInteger(subkey, stem + std::to_string(i)); };
+        const auto value = [&](const char* stem) {
+            return settings.ReadInteger(subkey, stem + std::to_string(i));
+        };
         row = {value("Use") != 0, {value("DOW"), value("Time")}};
         ++i;
     }
@@ -68,7 +76,8 @@ void CustomReports::DoSaveReport(Id id, const ReportDefinition& definition) {
     settings.WriteString(subkey, "Name", definition.name);
     settings.WriteString(subkey, "ID", std::to_string(id));
     for (int i = 0; const auto& [use, time] : definition.rows) {
-        for (const auto& [stem, value] : {std::pair{"Use", Id{use}}, {"DOW", time.dow}, {"Time", time.period}})
+        for (const auto& [stem, value] :
+             {std::pair{"Use", Id{use}}, {"DOW", time.dow}, {"Time", time.period}})
             settings.WriteString(subkey, stem + std::to_string(i), std::to_string(value));
         ++i;
     }

@@ -17,7 +17,8 @@ struct ReportDefinition {
 
 std::span<const ReportDefinition> StandardReports();
 
-// The user's own definitions, kept in the settings for all projects. While there is none, a general one is made.
+// The user's own definitions, kept in the settings for all projects. While there is none, a general
+// one is made.
 class CustomReports {
 public:
     explicit CustomReports(IniFile& file);

@@ -18,11 +18,13 @@ ReportSource SourceOf(const Rows& rows) {
     ReportSource source = ReportSource::Of(rows);
     for (std::size_t row = 0; row < rows.size(); ++row)
         for (int column = 0; column < rows[row].Count(); ++column)
-            if (const auto* real = std::get_if<double>(&rows[row][column])) source.rows[row][column] = NumberText(*real);
+            if (const auto* real = std::get_if<double>(&rows[row][column]))
+                source.rows[row][column] = NumberText(*real);
     return source;
 }
 
-void Rewrite(ReportSource& source, const QString& column, const std::function<QString(const QString&)>& text) {
+void Rewrite(ReportSource& source, const QString& column,
+             const std::function<QString(const QString&)>& text) {
     for (QStringList& row : source.rows) {
         QString& cell = row[source.columns.indexOf(column)];
         cell = text(cell);
@@ -30,35 +32,43 @@ void Rewrite(ReportSource& source, const QString& column, const std::function<QS
 }
 
 ReportSource SourceOf(const std::vector<ICGroupRow>& groups) {
-    ReportSource source{{"Category", "IntEnter", "ExtEnter", "TotEnter", "PerEnter", "IntExit", "ExtExit", "TotExit", "PerExit"}};
+    ReportSource source{{"Category", "IntEnter", "ExtEnter", "TotEnter", "PerEnter", "IntExit",
+                         "ExtExit", "TotExit", "PerExit"}};
     for (const ICGroupRow& g : groups)
-        source.rows.push_back({Shown(g.Category), Number(g.IntEnter), Number(g.ExtEnter()), Number(g.TotEnter),
-                               Shown(g.PerEnter()), Number(g.IntExit), Number(g.ExtExit()), Number(g.TotExit),
-                               Shown(g.PerExit())});
+        source.rows.push_back({Shown(g.Category), Number(g.IntEnter), Number(g.ExtEnter()),
+                               Number(g.TotEnter), Shown(g.PerEnter()), Number(g.IntExit),
+                               Number(g.ExtExit()), Number(g.TotExit), Shown(g.PerExit())});
     return source;
 }
 
-void SetTotals(ReportData& content, int column, const std::string& time, const PhaseTotals& totals) {
-    const std::pair<const char*, TripCount> lines[] = {
-        {"v", totals.unadjusted}, {"ic", totals.internalCapture}, {"apb", totals.passBy}, {"avt", totals.added}};
+void SetTotals(ReportData& content, int column, const std::string& time,
+               const PhaseTotals& totals) {
+    const std::pair<const char*, TripCount> lines[] = {{"v", totals.unadjusted},
+                                                       {"ic", totals.internalCapture},
+                                                       {"apb", totals.passBy},
+                                                       {"avt", totals.added}};
     for (const auto& [stem, trips] : lines)
         for (int figure = 3 * column - 2; const int value : {trips.enter, trips.exit, trips.total})
             content.variables[stem + Number(figure++)] = Number(value);
-    const int percent = totals.unadjusted.total < 1 ? 0 : Round(totals.internalCapture.total * 100.0 / totals.unadjusted.total);
+    const int percent = totals.unadjusted.total < 1
+                            ? 0
+                            : Round(totals.internalCapture.total * 100.0 / totals.unadjusted.total);
     content.variables["ICPercent" + Number(column)] =
         "Total " + Shown(time) + " Internal Capture = " + Number(percent) + " Percent";
 }
 
 } // namespace
 
-void ShowReport(QWidget* owner, TdmData& data, const std::function<TripReport(TfrmReports&)>& prepare) {
+void ShowReport(QWidget* owner, TdmData& data,
+                const std::function<TripReport(TfrmReports&)>& prepare) {
     TripReport report = [&] {
         const WaitCursor waiting;
         TfrmReports reports(data, owner);
         return prepare(reports);
     }();
     const std::filesystem::path& file = data.FProject.FileName;
-    BandedPreview(owner, std::move(report.pages), report.title, file.empty() ? GetDefaultDocumentsFolder() : file.parent_path())
+    BandedPreview(owner, std::move(report.pages), report.title,
+                  file.empty() ? GetDefaultDocumentsFolder() : file.parent_path())
         .exec();
 }
 
@@ -67,19 +77,22 @@ void ShowReport(QWidget* owner, TdmData& data, const std::function<TripReport(Tf
 std::string TfrmReports::DataVersionLine() {
     const Id version = dmData.FProject.DataVersion;
     if (dmData.Int("SELECT 1 FROM vw_ProjectRate WHERE VersionID = ? AND VersionStd", version))
-        return "Source: Institute of Transportation Engineers,  " + dmData.DoGetVersionSource(version) +
+        return "Source: Institute of Transportation Engineers,  " +
+               dmData.DoGetVersionSource(version) +
                (version == 1               ? ", 2008"
                 : version == kNinthEdition ? ", 2012"
                                            : "");
     std::string sources;
-    for (const SqlRow& row :
-         dmData.Query("SELECT DISTINCT VersionSource FROM vw_ProjectRate WHERE RateID IS NOT NULL ORDER BY 1"))
+    for (const SqlRow& row : dmData.Query("SELECT DISTINCT VersionSource FROM vw_ProjectRate WHERE "
+                                          "RateID IS NOT NULL ORDER BY 1"))
         sources += (sources.empty() ? "Source: " : ", ") + row.Text(0);
     return sources;
 }
 
 ReportData TfrmReports::Variables(Dates dates) {
-    const auto text = [dates](TDateTime date) { return dates == Dates::Iso ? Shown(IsoDate(date)) : DateText(date); };
+    const auto text = [dates](TDateTime date) {
+        return dates == Dates::Iso ? Shown(IsoDate(date)) : DateText(date);
+    };
     return {{{"ProjectName", Shown(dmData.FProject.Name)},
              {"OpenDate", text(dmData.FProject.OpenDate)},
              {"AnalysisDate", text(dmData.FProject.AnalDate)},
@@ -97,10 +110,13 @@ TripReport TfrmReports::DoLUDetailReport(const NamedList& landUses) {
         const auto field = [&](const char* column) {
             return described.empty() ? "" : Figure(column, "").text(described.front());
         };
-        content.variables["LandUse"] = "For " + field("UnitSize") + " " + field("UnitName") + " of " + Shown(name);
+        content.variables["LandUse"] =
+            "For " + field("UnitSize") + " " + field("UnitName") + " of " + Shown(name);
         content.variables["Title3"] = "( " + field("Code") + " ) " + field("TitleName");
-        ReportSource& rates = content.sources["frxDetLUDataSet"] = SourceOf(dmData.DoLUDetailReportQry1(id));
-        Rewrite(rates, "UseEquation", [](const QString& flag) { return flag == "1" ? "True" : "False"; });
+        ReportSource& rates = content.sources["frxDetLUDataSet"] =
+            SourceOf(dmData.DoLUDetailReportQry1(id));
+        Rewrite(rates, "UseEquation",
+                [](const QString& flag) { return flag == "1" ? "True" : "False"; });
         report.pages.Prepare(layout, content);
     }
     return report;
@@ -122,11 +138,15 @@ TripReport TfrmReports::DoIntCaptureReport(const Scope& scope) {
     ReportData content = Variables(Dates::Regional);
     const Id source = dmData.FProject.IcID;
     content.variables["Title"] =
-        Shown("AM & PM Peak Hour" + (dmData.LacksCaptureRates(source) ? " - " + dmData.CaptureSourceLabel(source) : ""));
+        Shown("AM & PM Peak Hour" +
+              (dmData.LacksCaptureRates(source) ? " - " + dmData.CaptureSourceLabel(source) : ""));
     content.variables["ReportName"] =
-        Shown(scope.level == ResultLevel::Phase ? dmData.DoGetPhaseName(scope.phs) : dmData.DoGetAlternativeName(scope.alt));
-    content.sources["frxIntCaptureDS1"] = SourceOf(dmData.DoCalcICTrip(scope, {kWeekday, kAmStreet}));
-    content.sources["frxIntCaptureDS2"] = SourceOf(dmData.DoCalcICTrip(scope, {kWeekday, kPmStreet}));
+        Shown(scope.level == ResultLevel::Phase ? dmData.DoGetPhaseName(scope.phs)
+                                                : dmData.DoGetAlternativeName(scope.alt));
+    content.sources["frxIntCaptureDS1"] =
+        SourceOf(dmData.DoCalcICTrip(scope, {kWeekday, kAmStreet}));
+    content.sources["frxIntCaptureDS2"] =
+        SourceOf(dmData.DoCalcICTrip(scope, {kWeekday, kPmStreet}));
     report.pages.Prepare(frxIntCapture(), content);
     return report;
 }
@@ -148,7 +168,8 @@ TripReport TfrmReports::DoICReport() {
     TripReport report{"Internal Trip Capture Rates"};
     ReportData content = Variables(Dates::Iso);
     for (const Named& time : dmData.CaptureTimesOf(dmData.FProject.IcID)) {
-        content.variables["Source"] = Shown("Source : " + dmData.CaptureSourceLabel(dmData.FProject.IcID) + " - " + time.name);
+        content.variables["Source"] = Shown(
+            "Source : " + dmData.CaptureSourceLabel(dmData.FProject.IcID) + " - " + time.name);
         content.sources["frxDBDataset1"] = MatrixSource(time.id, TdmData::CaptureSide::Exiting);
         content.sources["frxDBDataset2"] = MatrixSource(time.id, TdmData::CaptureSide::Entering);
         report.pages.Prepare(frxICReport(), content);
@@ -175,7 +196,8 @@ TripReport TfrmReports::DoDrive1Report(const Scope& scope) {
 
     const Rows times =
         dmData.Query("SELECT DISTINCT DOWID, PeriodID FROM DrivewayPct JOIN luDOW d USING (DOWID) "
-                     "LEFT JOIN luPeriod p USING (PeriodID) WHERE PhaseID = ? ORDER BY d.SortOrder DESC, p.SortOrder",
+                     "LEFT JOIN luPeriod p USING (PeriodID) WHERE PhaseID = ? ORDER BY d.SortOrder "
+                     "DESC, p.SortOrder",
                      scope.phs);
     progress.SetMaxCount(static_cast<int>(times.size()) + 1);
     ReportSource shares{{"DrivewayID", "Name", "PctIn", "PctOut", "TripsIn", "TripsOut"}};
@@ -184,12 +206,14 @@ TripReport TfrmReports::DoDrive1Report(const Scope& scope) {
         const TimeSlot time{row.Int(0), row.Int(1)};
         const TripCount added = dmData.DoResultPhaseQuery(scope, time).PhaseTotDataSet.added;
         for (const SqlRow& share : dmData.qryDriveways(scope.alt, scope.phs, time, added))
-            shares.rows.push_back({Number(share.Int("DrivewayID")), Shown(dmData.NameOf(time)), Number(share.Int("PctIn")),
-                                   Number(share.Int("PctOut")), Number(share.Int("Enter")), Number(share.Int("Exit"))});
+            shares.rows.push_back({Number(share.Int("DrivewayID")), Shown(dmData.NameOf(time)),
+                                   Number(share.Int("PctIn")), Number(share.Int("PctOut")),
+                                   Number(share.Int("Enter")), Number(share.Int("Exit"))});
     }
 
     const std::string alternative = dmData.DoGetAlternativeName(scope.alt);
-    const std::string phase = scope.level == ResultLevel::Phase ? " / " + dmData.DoGetPhaseName(scope.phs) : "";
+    const std::string phase =
+        scope.level == ResultLevel::Phase ? " / " + dmData.DoGetPhaseName(scope.phs) : "";
     ReportData content = Variables(Dates::Iso);
     content.variables["Title1"] = Shown("Driveway Report : " + alternative + phase);
     content.variables["Alternative"] = Shown(alternative);
@@ -203,17 +227,23 @@ TripReport TfrmReports::DoDrive1Report(const Scope& scope) {
 
 // ---- summaries ----
 
-void TfrmReports::AddSummary(TripReport& report, const Scope& scope, const std::vector<TimeSlot>& columns) {
+void TfrmReports::AddSummary(TripReport& report, const Scope& scope,
+                             const std::vector<TimeSlot>& columns) {
     ReportData content = Variables(Dates::Regional);
     content.variables["AlternativeName"] = Shown(dmData.DoGetAlternativeName(scope.alt));
     if (scope.level != ResultLevel::Alternative)
         content.variables["PhaseName"] =
-            Shown((scope.level == ResultLevel::ThroughPhase ? "(Through) " : "") + dmData.DoGetPhaseName(scope.phs));
-    ReportSource& landUses = content.sources["frxCustDataSet"] = SourceOf(dmData.DoCustReportQry(scope, columns));
+            Shown((scope.level == ResultLevel::ThroughPhase ? "(Through) " : "") +
+                  dmData.DoGetPhaseName(scope.phs));
+    ReportSource& landUses = content.sources["frxCustDataSet"] =
+        SourceOf(dmData.DoCustReportQry(scope, columns));
     for (int column = 1; const TimeSlot& time : columns) {
-        content.variables[columns.size() == 1 ? "Title" : "Head" + Number(column)] = Shown(dmData.NameOf(time));
-        Rewrite(landUses, "Cust" + Number(column), [](const QString& mark) { return mark == " " ? "" : "\u2713"; });
-        SetTotals(content, column++, dmData.NameOf(time), dmData.DoResultPhaseQuery(scope, time).PhaseTotDataSet);
+        content.variables[columns.size() == 1 ? "Title" : "Head" + Number(column)] =
+            Shown(dmData.NameOf(time));
+        Rewrite(landUses, "Cust" + Number(column),
+                [](const QString& mark) { return mark == " " ? "" : "\u2713"; });
+        SetTotals(content, column++, dmData.NameOf(time),
+                  dmData.DoResultPhaseQuery(scope, time).PhaseTotDataSet);
     }
     report.pages.Prepare(frxCustom(static_cast<int>(columns.size())), content);
 }

@@ -14,7 +14,8 @@ struct TripReport {
 // Prepares the program's reports. Nothing of the project changes.
 class TfrmReports {
 public:
-    explicit TfrmReports(TdmData& module, QWidget* window = nullptr) : dmData(module), owner(window) {}
+    explicit TfrmReports(TdmData& module, QWidget* window = nullptr)
+        : dmData(module), owner(window) {}
 
     TripReport DoLUDetailReport(const NamedList& landUses);
     TripReport DoNoteReport();
@@ -22,8 +23,10 @@ public:
     TripReport DoICReport();
     TripReport DoDrive1Report(const Scope& scope); // with the shares of the scope's phase
     TripReport DoProxOccReport(Id alternative);
-    TripReport DoCustReport(const Scope& scope, const std::vector<TimeSlot>& columns); // the summary, of one to four times
-    TripReport DoMultiTime(const Scope& scope);                                        // one for each time in use
+    TripReport
+    DoCustReport(const Scope& scope,
+                 const std::vector<TimeSlot>& columns); // the summary, of one to four times
+    TripReport DoMultiTime(const Scope& scope);         // one for each time in use
 
     std::string DataVersionLine(); // names an edition only when the project uses one of its rates
 
@@ -38,6 +41,7 @@ private:
 };
 
 // Prepares a report under the wait cursor, then shows its pages modally.
-void ShowReport(QWidget* owner, TdmData& data, const std::function<TripReport(TfrmReports&)>& prepare);
+void ShowReport(QWidget* owner, TdmData& data,
+                const std::function<TripReport(TfrmReports&)>& prepare);
 
 } // namespace harbek

@@ -20,7 +20,8 @@ QString Title(const QString& title, const QStringList& subtitles = {}) {
 }
 
 QString Footer(const QString& pageNumber = "", const QString& above = "") {
-    return "pagefooter\n" + above + "rule\nrow center size=8 | [DataVersion]\ncolumns 15l 70c 15r\n" +
+    return "pagefooter\n" + above +
+           "rule\nrow center size=8 | [DataVersion]\ncolumns 15l 70c 15r\n" +
            "row size=8 | | {bold} HARBEK 10 - KESTROVA | " + pageNumber + "\n";
 }
 
@@ -55,20 +56,30 @@ class Summary {
 public:
     explicit Summary(int times) : columns(times), before(times == 1 ? 4 : 2) {}
 
-    QString Text() const { return (columns > 2 ? kLandscape : kPortrait) + Head() + Rows() + Totals() + Foot(); }
+    QString Text() const {
+        return (columns > 2 ? kLandscape : kPortrait) + Head() + Rows() + Totals() + Foot();
+    }
 
 private:
-    QString ForEachTime(const QString& cells) const { // # is the time's number, @ counts its figures on
+    QString
+    ForEachTime(const QString& cells) const { // # is the time's number, @ counts its figures on
         QString all;
         for (int time = 1, figure = 1; time <= columns; ++time)
             for (const QChar c : cells)
-                all += c == '#' ? QString::number(time) : c == '@' ? QString::number(figure++) : QString(c);
+                all += c == '#'   ? QString::number(time)
+                       : c == '@' ? QString::number(figure++)
+                                  : QString(c);
         return all + "\n";
     }
-    QString Columns() const { return (columns == 1 ? "columns 7c 33l 10c 24l" : "columns 7c 40l") + ForEachTime(" 3c 9c 9c 9c"); }
+    QString Columns() const {
+        return (columns == 1 ? "columns 7c 33l 10c 24l" : "columns 7c 40l") +
+               ForEachTime(" 3c 9c 9c 9c");
+    }
 
     QString Head() const {
-        const QString band = Title("Trip Generation Summary", columns == 1 ? QStringList{"[Title]"} : QStringList{}) + R"(
+        const QString band = Title("Trip Generation Summary",
+                                   columns == 1 ? QStringList{"[Title]"} : QStringList{}) +
+                             R"(
             gap 4
             columns 12l 58l 18r 12r
             row | Alternative: | [AlternativeName] | |
@@ -78,15 +89,19 @@ private:
             columnheader
         )" + Columns();
         const QString captions = ForEachTime(" | {size=11} * | Enter | Exit | Total") + "gap 3\n";
-        if (columns == 1) return band + "row bold underline | ITE | Land Use | Size | Units" + captions;
-        return band + "row bold | |" + ForEachTime(" | {span=4} [Head#]") + "row bold underline | ITE | Land Use" + captions;
+        if (columns == 1)
+            return band + "row bold underline | ITE | Land Use | Size | Units" + captions;
+        return band + "row bold | |" + ForEachTime(" | {span=4} [Head#]") +
+               "row bold underline | ITE | Land Use" + captions;
     }
 
     QString Rows() const {
         const QString band = "master frxCustDataSet\nrow | [Code] | [LandUseName]";
         const QString trips = ForEachTime(" | [Cust#] | [Enter#] | [Exit#] | [Total#]");
         if (columns == 1) return band + " | [UnitSize] | [UnitName]" + trips;
-        return band + trips + QString("row size=8 ink=#505050 | | {span=%1} [UnitSize] [UnitName]\ngap 3\n").arg(1 + 4 * columns);
+        return band + trips +
+               QString("row size=8 ink=#505050 | | {span=%1} [UnitSize] [UnitName]\ngap 3\n")
+                   .arg(1 + 4 * columns);
     }
 
     QString Totals() const {
@@ -94,12 +109,16 @@ private:
             return QString("row %1 | {left span=%2} %3").arg(style).arg(before).arg(name) +
                    ForEachTime(QString(" | | [%1@] | [%1@] | [%1@]").arg(stem));
         };
-        return "summary\nrule\n" + line("", "Unadjusted Volume", "v") + line("", "Internal Capture Trips", "ic") +
-               line("", "Pass-By Trips", "apb") + line("bold", "Volume Added to Adjacent Streets", "avt") + "rule\n" +
+        return "summary\nrule\n" + line("", "Unadjusted Volume", "v") +
+               line("", "Internal Capture Trips", "ic") + line("", "Pass-By Trips", "apb") +
+               line("bold", "Volume Added to Adjacent Streets", "avt") + "rule\n" +
                ForEachTime("row left | [ICPercent#]\n");
     }
 
-    static QString Foot() { return Footer("P. [Page#]", "row left size=8 | * - Custom rate used for selected time period.\n"); }
+    static QString Foot() {
+        return Footer("P. [Page#]",
+                      "row left size=8 | * - Custom rate used for selected time period.\n");
+    }
 
     const int columns, before; // cells before those of the first time
 };
@@ -107,8 +126,9 @@ private:
 } // namespace
 
 ReportLayout frxDetLU() {
-    return ReportLayout::Parse(kLandscape + Title("Detailed Land Use Data", {"[LandUse]", "[Title3]"}) + kProjectLines +
-                               R"(
+    return ReportLayout::Parse(
+        kLandscape + Title("Detailed Land Use Data", {"[LandUse]", "[Title3]"}) + kProjectLines +
+        R"(
         columnheader
           style size=8
           columns 30l 6c 7c 6c 6c 6c 5c 5c 5c 5c 5c 20l 5c
@@ -141,13 +161,15 @@ ReportLayout frxNote() {
 }
 
 ReportLayout frxIntCapture() {
-    return ReportLayout::Parse(kPortrait + Title("Internal Capture Report - [ReportName]", {"[Title]"}) + kProjectLines +
-                               CaptureBlock("AM", "frxIntCaptureDS1") + CaptureBlock("PM", "frxIntCaptureDS2") + Footer());
+    return ReportLayout::Parse(
+        kPortrait + Title("Internal Capture Report - [ReportName]", {"[Title]"}) + kProjectLines +
+        CaptureBlock("AM", "frxIntCaptureDS1") + CaptureBlock("PM", "frxIntCaptureDS2") + Footer());
 }
 
 ReportLayout frxICReport() {
-    return ReportLayout::Parse(kPortrait + Title("Internal Trip Capture Rates", {"[Source]"}) + kProjectLines +
-                               Matrix("FROM", "TO", "frxDBDataset1") + Matrix("TO", "FROM", "frxDBDataset2") + Footer("[Page#]"));
+    return ReportLayout::Parse(kPortrait + Title("Internal Trip Capture Rates", {"[Source]"}) +
+                               kProjectLines + Matrix("FROM", "TO", "frxDBDataset1") +
+                               Matrix("TO", "FROM", "frxDBDataset2") + Footer("[Page#]"));
 }
 
 ReportLayout frxDrive1() {
@@ -172,7 +194,9 @@ ReportLayout frxDrive1() {
 }
 
 ReportLayout frxProxOccReport() {
-    return ReportLayout::Parse(kPortrait + Title("Internal Capture Proximity & Vehicle Occupancy Report") + kProjectLines + R"(
+    return ReportLayout::Parse(kPortrait +
+                               Title("Internal Capture Proximity & Vehicle Occupancy Report") +
+                               kProjectLines + R"(
         header
           gap 12
           row bold center size=10 | Proximity

@@ -9,7 +9,8 @@ class Loader {
 public:
     explicit Loader(const std::filesystem::path& folder) : mFolder(folder) {}
 
-    template <typename Function> void bind(const char* library, const char* name, Function*& function) {
+    template <typename Function>
+    void bind(const char* library, const char* name, Function*& function) {
         const std::filesystem::path file = mFolder / ("lib" + std::string(library) + ".so");
         void* const handle = dlopen(file.c_str(), RTLD_NOW | RTLD_LOCAL);
         function = handle ? reinterpret_cast<Function*>(dlsym(handle, name)) : nullptr;
@@ -17,7 +18,9 @@ public:
     }
 
     void finish() const {
-        if (!mFaults.empty()) throw EFileOpenError("These libraries of the program are missing or damaged:" + mFaults);
+        if (!mFaults.empty())
+            throw EFileOpenError("These libraries of the program are missing or damaged:" +
+                                 mFaults);
     }
 
 private:
@@ -40,6 +43,7 @@ HcmEngines LoadHcmEngines(const std::filesystem::path& folder) {
 }
 
 const HcmEngines& ProgramHcmEngines() {
-    static const HcmEngines engines = LoadHcmEngines(std::filesystem::read_symlink("/proc/self/exe").parent_path());
+    static const HcmEngines engines =
+        LoadHcmEngines(std::filesystem::read_symlink("/proc/self/exe").parent_path());
     return engines;
 }

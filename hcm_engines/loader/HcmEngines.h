@@ -4,8 +4,8 @@
 #include "TwoWayStopRecord.h"
 #include <filesystem>
 
-// The engines of the Highway Capacity Manual analyses. Each computes in place on the caller's record and may run in
-// several threads at once.
+// The engines of the Highway Capacity Manual analyses. Each computes in place on the caller's
+// record and may run in several threads at once.
 struct HcmEngines {
     // 2: failed
     int (*signalized2010)(T_HCM_SIGNAL_IN*);
@@ -17,9 +17,11 @@ struct HcmEngines {
     int (*allWayStop6th)(HCM6th_AWSC_IN*);
 };
 
-// Loads the five libraries from a folder. Both editions export the same names, so each library is opened on its own and
-// never linked. They stay loaded. Throws EFileOpenError that names every library that is missing or broken.
+// Loads the five libraries from a folder. Both editions export the same names, so each library is
+// opened on its own and never linked. They stay loaded. Throws EFileOpenError that names every
+// library that is missing or broken.
 HcmEngines LoadHcmEngines(const std::filesystem::path& folder);
 
-// The engines beside the running program, loaded at the first call. The program makes that call when it starts.
+// The engines beside the running program, loaded at the first call. The program makes that call
+// when it starts.
 const HcmEngines& ProgramHcmEngines();

@@ -13,7 +13,8 @@ static bool approachDelayExceeds300(const Approach& slot, bool major) {
     if (!approachPresent(slot)) return false;
     if (slot.controlDelay_approach > longestDelay) return true;
     if (major) {
-        for (const Movement* m : {&slot.movementU, &slot.movementLeft, &slot.movementThru, &slot.movementRight})
+        for (const Movement* m :
+             {&slot.movementU, &slot.movementLeft, &slot.movementThru, &slot.movementRight})
             if (movementExists(slot, *m) && m->delay_Movement > longestDelay) return true;
         return false;
     }
@@ -33,7 +34,8 @@ int computeTwoWayStop(HCM6th_TWSC_IN& record, const RefusalTexts& texts) {
     Approach &major1 = node.majorApproach1, &major2 = node.majorApproach2;
     Approach &minor1 = node.minorApproach1, &minor2 = node.minorApproach2;
 
-    // Nothing of an earlier call may stay in a slot: the record can be used again after a leg was taken away.
+    // Nothing of an earlier call may stay in a slot: the record can be used again after a leg was
+    // taken away.
     for (Approach* slot : {&major1, &major2, &minor1, &minor2}) {
         *slot = Approach{};
         resetRoleSlot(*slot);
@@ -57,9 +59,10 @@ int computeTwoWayStop(HCM6th_TWSC_IN& record, const RefusalTexts& texts) {
     computeQueuesAndRatios(minor1, true, hours);
     computeQueuesAndRatios(minor2, true, hours);
 
-    const bool exceeds = node.controlDelay_intersection > longestDelay || approachDelayExceeds300(major1, true) ||
-                         approachDelayExceeds300(major2, true) || approachDelayExceeds300(minor1, false) ||
-                         approachDelayExceeds300(minor2, false);
+    const bool exceeds =
+        node.controlDelay_intersection > longestDelay || approachDelayExceeds300(major1, true) ||
+        approachDelayExceeds300(major2, true) || approachDelayExceeds300(minor1, false) ||
+        approachDelayExceeds300(minor2, false);
     return exceeds ? 2 : 0;
 }
 

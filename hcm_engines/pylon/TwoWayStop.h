@@ -2,8 +2,8 @@
 #include "TwoWayStopRecord.h"
 #include <string_view>
 
-// The two-way-stop method of the Highway Capacity Manual on one intersection, in place. Both editions compute alike and
-// differ in the wording of their refusals.
+// The two-way-stop method of the Highway Capacity Manual on one intersection, in place. Both
+// editions compute alike and differ in the wording of their refusals.
 
 namespace pylon {
 

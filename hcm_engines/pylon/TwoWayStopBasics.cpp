@@ -30,7 +30,8 @@ bool approachPresent(const Approach& approach) {
 static bool servedBySharedLane(const Approach& approach, const Movement& movement) {
     const Movement* const first = approach.movementsAtIntersection;
     const Movement* const end = first + 8;
-    const Movement* const own = std::find_if(first, end, [&](const Movement& m) { return m.recordName == movement.recordName; });
+    const Movement* const own = std::find_if(
+        first, end, [&](const Movement& m) { return m.recordName == movement.recordName; });
     if (own == end) return false;
 
     const auto hasLanes = [](const Movement& m) { return m.numberOfLanes > 0; };
@@ -44,8 +45,8 @@ static bool servedBySharedLane(const Approach& approach, const Movement& movemen
 }
 
 bool movementExists(const Approach& approach, const Movement& movement) {
-    return hasName(movement.recordName) &&
-           (movement.volume != 0 || movement.numberOfLanes != 0 || servedBySharedLane(approach, movement));
+    return hasName(movement.recordName) && (movement.volume != 0 || movement.numberOfLanes != 0 ||
+                                            servedBySharedLane(approach, movement));
 }
 
 ControlCounts countFreeAndStopApproaches(const Intersection& node) {
@@ -63,7 +64,8 @@ Occupancy directionOccupancy(const Intersection& node) {
     for (int i = 0; i < listedApproaches(node); ++i) {
         const Approach& approach = node.approachesAtIntersection[i];
         if (!approachNamed(approach)) continue;
-        const auto at = std::find(std::begin(compassNames), std::end(compassNames), approach.recordName.view());
+        const auto at =
+            std::find(std::begin(compassNames), std::end(compassNames), approach.recordName.view());
         if (at == std::end(compassNames)) continue;
         const auto k = at - compassNames;
         if (approach.signControl == freeControl) occupancy.free[k] = true;
@@ -74,8 +76,10 @@ Occupancy directionOccupancy(const Intersection& node) {
 
 static void resetMovement(Movement& m) {
     m._flowRate = notComputed;
-    m._conflictingFlowRate = m._conflictingFlowRate_stage1 = m._conflictingFlowRate_stage2 = notComputed;
-    m._criticalHeadway = m._criticalHeadway_stage1 = m._criticalHeadway_stage2 = m._followUpHeadway = notComputed;
+    m._conflictingFlowRate = m._conflictingFlowRate_stage1 = m._conflictingFlowRate_stage2 =
+        notComputed;
+    m._criticalHeadway = m._criticalHeadway_stage1 = m._criticalHeadway_stage2 =
+        m._followUpHeadway = notComputed;
     m._potentialCapacity = m._potentialCapacity_stage1 = m._potentialCapacity_stage2 = notComputed;
     m.proportionTimeBlockedByPlatoon = m.proportionTimeBlockedByPlatoon_stage1 = notComputed;
     m.proportionTimeBlockedByPlatoon_stage2 = notComputed;
@@ -88,7 +92,8 @@ static void resetMovement(Movement& m) {
 
 void resetRoleSlot(Approach& slot) {
     slot.numberOfLanes = slot.numberOfMovements = -1;
-    slot.isUpstreamSignalPresent = slot.isDownstreamSignalPresent = slot.doesUpstreamRefPhasePointToNode = false;
+    slot.isUpstreamSignalPresent = slot.isDownstreamSignalPresent =
+        slot.doesUpstreamRefPhasePointToNode = false;
     slot.lengthOfUpstreamSignalSegment = notComputed;
     slot.controlDelay_approach = notComputed;
     slot.levelOfService_approach = ' ';
@@ -97,7 +102,8 @@ void resetRoleSlot(Approach& slot) {
         slot.queueLength_Lane[lane] = slot.volumeToCapacityRatio[lane] = notComputed;
         slot.levelOfService_lane[lane] = ' ';
     }
-    for (Movement* movement : {&slot.movementU, &slot.movementLeft, &slot.movementThru, &slot.movementRight})
+    for (Movement* movement :
+         {&slot.movementU, &slot.movementLeft, &slot.movementThru, &slot.movementRight})
         resetMovement(*movement);
 }
 

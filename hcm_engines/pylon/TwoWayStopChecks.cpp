@@ -9,13 +9,15 @@ const RefusalTexts hcm6thTexts{
     "HCM 6th Edition needs intersection node type to be 'Unsignalized'",
     "HCM 6th Edition does not support more than four approaches.",
     "HCM 6th Edition does not support more than two 'Free' approaches at the intersection.",
-    "HCM 6th Edition does not support more than two 'Stop' controlled approaches at the intersection.",
+    "HCM 6th Edition does not support more than two 'Stop' controlled approaches at the "
+    "intersection.",
     "HCM 6th Edition expects at least one 'Stop' controlled approach at the intersection.",
     "HCM 6th Edition expects at least one 'Free' controlled approach at the intersection.",
     "HCM 6th Edition does not support more than three lanes on the minor-street approach.",
     "HCM 6th Edition does not support more than three 'through' lanes on major-street approach.",
     "HCM 6th Edition does not support more than one exclusive lane on turning movements.",
-    "HCM 6th Edition does not support the intersection geometry. Minor approaches are expected on either side of major street.",
+    "HCM 6th Edition does not support the intersection geometry. Minor approaches are expected on "
+    "either side of major street.",
     "Not compliant per HCM 6th methodology: Please adjust approach orientation.",
 };
 
@@ -29,24 +31,28 @@ const RefusalTexts hcm2010Texts{
     "HCM 2010 does not support more than three lanes on the minor-street approach.",
     "HCM 2010 does not support more than three 'through' lanes on major-street approach.",
     "HCM 2010 does not support more than one exclusive lane on turning movements.",
-    "HCM 2010 does not support the intersection geometry. Minor approaches are expected on either side of major street.",
+    "HCM 2010 does not support the intersection geometry. Minor approaches are expected on either "
+    "side of major street.",
     "Not compliant per HCM 2010 methodology: Please adjust approach orientation.",
 };
 
-// Some movement of an approach under this control has one of these suffix letters and more lanes than allowed.
-static bool anyMovementExceeds(std::span<const Approach> listed, int control, std::string_view letters, int lanes) {
+// Some movement of an approach under this control has one of these suffix letters and more lanes
+// than allowed.
+static bool anyMovementExceeds(std::span<const Approach> listed, int control,
+                               std::string_view letters, int lanes) {
     return std::any_of(listed.begin(), listed.end(), [&](const Approach& approach) {
-        return approach.signControl == control && std::any_of(std::begin(approach.movementsAtIntersection),
-                                                              std::end(approach.movementsAtIntersection), [&](const Movement& m) {
-                                                                  return hasName(m.recordName) && suffixLetter(m) != '\0' &&
-                                                                         letters.find(suffixLetter(m)) != letters.npos &&
-                                                                         m.numberOfLanes > lanes;
-                                                              });
+        return approach.signControl == control &&
+               std::any_of(std::begin(approach.movementsAtIntersection),
+                           std::end(approach.movementsAtIntersection), [&](const Movement& m) {
+                               return hasName(m.recordName) && suffixLetter(m) != '\0' &&
+                                      letters.find(suffixLetter(m)) != letters.npos &&
+                                      m.numberOfLanes > lanes;
+                           });
     });
 }
 
-// Two approaches of one kind lie between two neighbouring ones of the other kind. The compass is walked twice, since a
-// gap may span its start.
+// Two approaches of one kind lie between two neighbouring ones of the other kind. The compass is
+// walked twice, since a gap may span its start.
 static bool sameSide(const bool (&border)[8], const bool (&inner)[8]) {
     int between = 0;
     for (int p = 0; p < 16; ++p) {
@@ -61,11 +67,13 @@ static bool sameSide(const bool (&border)[8], const bool (&inner)[8]) {
 
 static bool minorsOnOneSide(const Intersection& node) {
     const Occupancy at = directionOccupancy(node);
-    return std::count(at.free, at.free + 8, true) >= 2 && std::count(at.stop, at.stop + 8, true) >= 2 &&
+    return std::count(at.free, at.free + 8, true) >= 2 &&
+           std::count(at.stop, at.stop + 8, true) >= 2 &&
            (sameSide(at.free, at.stop) || sameSide(at.stop, at.free));
 }
 
-// Positions around the node as on a keypad, 7 8 9 on top: two approaches face each other when theirs add up to 10.
+// Positions around the node as on a keypad, 7 8 9 on top: two approaches face each other when
+// theirs add up to 10.
 static int keypadPosition(const CompassName& name) {
     constexpr std::string_view names[] = {"", "NE", "NB", "NW", "EB", "", "WB", "SE", "SB", "SW"};
     const auto at = std::find(std::begin(names), std::end(names), name.view());
@@ -94,12 +102,15 @@ static std::string_view firstRefusal(const Intersection& node, const RefusalText
     if (counts.stop == 0) return texts.noStop;
     if (counts.free == 0) return texts.noFree;
 
-    const std::span listed(node.approachesAtIntersection, static_cast<std::size_t>(listedApproaches(node)));
-    if (std::any_of(listed.begin(), listed.end(),
-                    [](const Approach& a) { return a.signControl == stopControl && a.numberOfLanes > 3; }))
+    const std::span listed(node.approachesAtIntersection,
+                           static_cast<std::size_t>(listedApproaches(node)));
+    if (std::any_of(listed.begin(), listed.end(), [](const Approach& a) {
+            return a.signControl == stopControl && a.numberOfLanes > 3;
+        }))
         return texts.tooManyMinorLanes;
     if (anyMovementExceeds(listed, freeControl, "T", 3)) return texts.tooManyThroughLanes;
-    if (anyMovementExceeds(listed, freeControl, "L", 1) || anyMovementExceeds(listed, stopControl, "LR", 1))
+    if (anyMovementExceeds(listed, freeControl, "L", 1) ||
+        anyMovementExceeds(listed, stopControl, "LR", 1))
         return texts.tooManyTurnLanes;
     if (minorsOnOneSide(node)) return texts.minorsOnOneSide;
     if (stemIsFree(listed)) return texts.stemIsFree;

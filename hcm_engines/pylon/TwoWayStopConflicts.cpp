@@ -1,6 +1,7 @@
 #include "TwoWayStopMovements.h"
 
-// Conflicting flow rates. Every term becomes a whole number of vehicles before it is weighted and added.
+// Conflicting flow rates. Every term becomes a whole number of vehicles before it is weighted and
+// added.
 
 namespace pylon {
 
@@ -22,14 +23,16 @@ static double pedestrians(const Approach& leg) {
 
 // A channelised right turn meets nobody who turns into its road ...
 static double unchannelizedRight(const Approach& from) {
-    return from.movementRight.rightChannelized != 0 ? 0 : roundHalfUp(flow(from, from.movementRight));
+    return from.movementRight.rightChannelized != 0 ? 0
+                                                    : roundHalfUp(flow(from, from.movementRight));
 }
 // ... and one in a lane of its own is out of the way of those who wait to cross behind it.
 static double rightFromSharedLane(const Approach& from) {
     return from.movementRight.numberOfLanes > 0 ? 0 : roundHalfUp(flow(from, from.movementRight));
 }
 
-static void setConflicts(Movement& movement, double total, double stage1 = notComputed, double stage2 = notComputed) {
+static void setConflicts(Movement& movement, double total, double stage1 = notComputed,
+                         double stage2 = notComputed) {
     movement._conflictingFlowRate = total;
     movement._conflictingFlowRate_stage1 = stage1;
     movement._conflictingFlowRate_stage2 = stage2;
@@ -41,17 +44,20 @@ static void setStagedConflicts(Movement& movement, double stage1, double stage2)
 static double uTurnConflict(const Approach& opposing) {
     if (!approachPresent(opposing)) return notComputed;
     const double straight = flow(opposing, opposing.movementThru);
-    const double right = opposing.movementRight.numberOfLanes > 0 ? 0 : flow(opposing, opposing.movementRight);
+    const double right =
+        opposing.movementRight.numberOfLanes > 0 ? 0 : flow(opposing, opposing.movementRight);
     if (opposing.numberOfLanes == 2) return roundHalfUp(straight + right);
     if (opposing.numberOfLanes == 3) return roundHalfUp(0.73 * straight + 0.73 * right);
     return notComputed;
 }
 
 // exists: whether the U-turn, left, through and right movements take part.
-static void setMajorConflicts(Approach& own, const Approach& opposing, const Approach& crossedMinor, const RecordBool* exists) {
+static void setMajorConflicts(Approach& own, const Approach& opposing, const Approach& crossedMinor,
+                              const RecordBool* exists) {
     setConflicts(own.movementU, exists[0] ? uTurnConflict(opposing) : notComputed);
-    setConflicts(own.movementLeft,
-                 exists[1] ? through(opposing) + unchannelizedRight(opposing) + pedestrians(crossedMinor) : notComputed);
+    setConflicts(own.movementLeft, exists[1] ? through(opposing) + unchannelizedRight(opposing) +
+                                                   pedestrians(crossedMinor)
+                                             : notComputed);
     setConflicts(own.movementThru, exists[2] ? 0 : notComputed);
     setConflicts(own.movementRight, exists[3] ? 0 : notComputed);
 }
@@ -68,17 +74,19 @@ static double rightTurnConflict(const MinorView& view) {
     const double crossing = pedestrians(view.own) + pedestrians(view.far);
     const int lanes = view.near.movementThru.numberOfLanes;
     if (lanes == 0) return roundHalfUp(uTurn(view.far) + crossing);
-    const double share = lanes == 1 ? 1 : 0.5; // of the through traffic that keeps to the lane entered
-    return roundHalfUp(share * through(view.near) + 0.5 * rightFromSharedLane(view.near) + crossing);
+    const double share =
+        lanes == 1 ? 1 : 0.5; // of the through traffic that keeps to the lane entered
+    return roundHalfUp(share * through(view.near) + 0.5 * rightFromSharedLane(view.near) +
+                       crossing);
 }
 
 static double throughStage1(const MinorView& view) {
-    return roundHalfUp(2 * (left(view.near) + uTurn(view.near)) + through(view.near) + 0.5 * rightFromSharedLane(view.near) +
-                       pedestrians(view.own));
+    return roundHalfUp(2 * (left(view.near) + uTurn(view.near)) + through(view.near) +
+                       0.5 * rightFromSharedLane(view.near) + pedestrians(view.own));
 }
 static double throughStage2(const MinorView& view) {
-    return roundHalfUp(2 * (left(view.far) + uTurn(view.far)) + through(view.far) + unchannelizedRight(view.far) +
-                       pedestrians(view.opposite));
+    return roundHalfUp(2 * (left(view.far) + uTurn(view.far)) + through(view.far) +
+                       unchannelizedRight(view.far) + pedestrians(view.opposite));
 }
 
 static double leftStage1(const MinorView& view) {
@@ -86,25 +94,28 @@ static double leftStage1(const MinorView& view) {
     if (lanes < 0) return 0;
     if (lanes == 0) return pedestrians(view.own);
     const double uTurns = lanes == 1 ? 0 : uTurn(view.near);
-    return roundHalfUp(2 * (left(view.near) + uTurns) + through(view.near) + 0.5 * rightFromSharedLane(view.near) +
-                       pedestrians(view.own));
+    return roundHalfUp(2 * (left(view.near) + uTurns) + through(view.near) +
+                       0.5 * rightFromSharedLane(view.near) + pedestrians(view.own));
 }
 static double leftStage2(const MinorView& view) {
     const int lanes = view.far.movementThru.numberOfLanes;
     if (lanes < 0) return 0;
-    const double opposite = 0.5 * through(view.opposite), oppositeRight = 0.5 * unchannelizedRight(view.opposite);
+    const double opposite = 0.5 * through(view.opposite),
+                 oppositeRight = 0.5 * unchannelizedRight(view.opposite);
     const double crossing = pedestrians(view.near);
     if (lanes == 0) return roundHalfUp(opposite + oppositeRight + crossing);
     if (lanes == 1)
-        return roundHalfUp(2 * left(view.far) + through(view.far) + 0.5 * unchannelizedRight(view.far) + opposite +
-                           oppositeRight + crossing);
+        return roundHalfUp(2 * left(view.far) + through(view.far) +
+                           0.5 * unchannelizedRight(view.far) + opposite + oppositeRight +
+                           crossing);
     const double share = lanes == 2 ? 0.5 : 0.4;
-    return roundHalfUp(2 * (left(view.far) + uTurn(view.far)) + share * through(view.far) + opposite + crossing);
+    return roundHalfUp(2 * (left(view.far) + uTurn(view.far)) + share * through(view.far) +
+                       opposite + crossing);
 }
 
 // exists: whether the left, through and right movements take part.
-static void setMinorConflicts(Approach& own, const Approach& opposite, const Approach& near, const Approach& far,
-                              const RecordBool* exists) {
+static void setMinorConflicts(Approach& own, const Approach& opposite, const Approach& near,
+                              const Approach& far, const RecordBool* exists) {
     const MinorView view{own, opposite, near, far};
     setConflicts(own.movementU, notComputed);
     if (exists[0])

@@ -4,7 +4,8 @@
 
 namespace pylon {
 
-// From here on a period is taken for minutes. An analysis may last three hours, and none is shorter than five minutes.
+// From here on a period is taken for minutes. An analysis may last three hours, and none is shorter
+// than five minutes.
 constexpr double shortestMinutes = 5;
 
 double controlDelay(double flow, double capacity, double period) {
@@ -24,7 +25,9 @@ char levelOfServiceLetter(double delay) {
     if (delay == notComputed || delay == overCapacity) return '-';
     if (!(delay >= 0)) return 'N';
     constexpr double upperBounds[] = {10, 15, 25, 35, 50};
-    return static_cast<char>('A' + (std::upper_bound(std::begin(upperBounds), std::end(upperBounds), delay) - upperBounds));
+    return static_cast<char>(
+        'A' +
+        (std::upper_bound(std::begin(upperBounds), std::end(upperBounds), delay) - upperBounds));
 }
 
 namespace {
@@ -39,7 +42,8 @@ double sharedTurnCapacity(const Movement& uTurn, const Movement& left) {
     double load = 0;
     for (const Movement* turn : {&uTurn, &left}) {
         if (turn->_flowRate == 0) continue;
-        if (!(turn->_movementCapacity > 0)) return turn->_movementCapacity == overCapacity ? overCapacity : notComputed;
+        if (!(turn->_movementCapacity > 0))
+            return turn->_movementCapacity == overCapacity ? overCapacity : notComputed;
         load += turn->_flowRate / turn->_movementCapacity;
     }
     return (uTurn._flowRate + left._flowRate) / load;
@@ -53,8 +57,10 @@ void majorLeftUTurnDelays(Approach& major, double period) {
         setDelay(turn, controlDelay(turn._flowRate, turn._movementCapacity, period));
     };
 
-    const bool onlyUTurnsInLane = uTurn.numberOfLanes > 0 && left.numberOfLanes == 0 && left.volume == 0;
-    const bool oneLane = uTurn.numberOfLanes == 0 || double(uTurn.numberOfLanes) + left.numberOfLanes == 1;
+    const bool onlyUTurnsInLane =
+        uTurn.numberOfLanes > 0 && left.numberOfLanes == 0 && left.volume == 0;
+    const bool oneLane =
+        uTurn.numberOfLanes == 0 || double(uTurn.numberOfLanes) + left.numberOfLanes == 1;
     if (!hasUTurn || !hasLeft || !(onlyUTurnsInLane || oneLane)) {
         if (hasUTurn) setOwnDelay(uTurn);
         if (hasLeft) setOwnDelay(left);
@@ -74,12 +80,14 @@ void majorLeftUTurnDelays(Approach& major, double period) {
 
 void minorLaneDelays(Approach& minor, double period) {
     if (!approachPresent(minor)) return;
-    for (Movement* movement : {&minor.movementU, &minor.movementLeft, &minor.movementThru, &minor.movementRight}) {
+    for (Movement* movement :
+         {&minor.movementU, &minor.movementLeft, &minor.movementThru, &minor.movementRight}) {
         movement->delay_Movement = notComputed; // minor results are given by lane
         movement->LOS_Movement = ' ';
     }
     for (int lane = 0; lane < laneCount(minor); ++lane) {
-        const double delay = round1(controlDelay(laneFlow(lane, minor), minor.actualCapacity_Lane[lane], period));
+        const double delay =
+            round1(controlDelay(laneFlow(lane, minor), minor.actualCapacity_Lane[lane], period));
         minor.delayMinorApproach_Lane[lane] = delay;
         minor.levelOfService_lane[lane] = levelOfServiceLetter(delay);
     }
@@ -101,14 +109,17 @@ bool sharesWithRight(int sharedCode) {
 
 bool throughSharesLeftLane(const Approach& major) {
     const Movement& through = major.movementThru;
-    return movementExists(major, through) && through.numberOfLanes > 0 && sharesWithLeft(through.sharedCode) &&
-           (major.movementLeft._flowRate > 0 || (major.movementU._flowRate > 0 && major.movementU.numberOfLanes == 0));
+    return movementExists(major, through) && through.numberOfLanes > 0 &&
+           sharesWithLeft(through.sharedCode) &&
+           (major.movementLeft._flowRate > 0 ||
+            (major.movementU._flowRate > 0 && major.movementU.numberOfLanes == 0));
 }
 
 bool rightTurnSharesLeftLane(const Approach& major) {
     const Movement &through = major.movementThru, &right = major.movementRight;
-    return movementExists(major, right) && ((through.numberOfLanes == 0 && sharesWithRight(right.sharedCode)) ||
-                                            (right.numberOfLanes > 0 && through.numberOfLanes == 1 && through.sharedCode == 3));
+    return movementExists(major, right) &&
+           ((through.numberOfLanes == 0 && sharesWithRight(right.sharedCode)) ||
+            (right.numberOfLanes > 0 && through.numberOfLanes == 1 && through.sharedCode == 3));
 }
 
 // What through traffic waits behind turning traffic in its lane.
@@ -117,7 +128,8 @@ double throughDelay(const Approach& major, double turnDelay, double queueFree) {
     if (major.movementThru.numberOfLanes == 1) return round1(queued * turnDelay);
     const double lanes = major.numberOfLanes, through = major.movementThru._flowRate;
     const double besideTurns = through / lanes + major.movementLeft._flowRate;
-    return besideTurns > 0 ? round1(queued * turnDelay * (through / (lanes * lanes)) / besideTurns) : 0;
+    return besideTurns > 0 ? round1(queued * turnDelay * (through / (lanes * lanes)) / besideTurns)
+                           : 0;
 }
 
 void majorThroughRightDelays(Approach& major, double queueFree) {
@@ -125,8 +137,10 @@ void majorThroughRightDelays(Approach& major, double queueFree) {
     if (!(major.movementU.delay_Movement > 0 || major.movementLeft.delay_Movement > 0)) return;
     const double turnDelay = leftUTurnDelaySum(major);
     Movement &through = major.movementThru, &right = major.movementRight;
-    if (rightTurnSharesLeftLane(major)) right.delay_Movement = right.numberOfLanes > 0 && right._flowRate != 0 ? turnDelay : 0;
-    if (throughSharesLeftLane(major)) through.delay_Movement = throughDelay(major, turnDelay, queueFree);
+    if (rightTurnSharesLeftLane(major))
+        right.delay_Movement = right.numberOfLanes > 0 && right._flowRate != 0 ? turnDelay : 0;
+    if (throughSharesLeftLane(major))
+        through.delay_Movement = throughDelay(major, turnDelay, queueFree);
     setDelay(through, through.delay_Movement);
     setDelay(right, right.delay_Movement);
 }
@@ -134,13 +148,17 @@ void majorThroughRightDelays(Approach& major, double queueFree) {
 // Through and right movements that nothing holds up count with their flow and no delay.
 double majorApproachDelay(const Approach& major) {
     const Movement* const turns[] = {&major.movementU, &major.movementLeft};
-    const Movement* const movements[] = {&major.movementU, &major.movementLeft, &major.movementThru, &major.movementRight};
+    const Movement* const movements[] = {&major.movementU, &major.movementLeft, &major.movementThru,
+                                         &major.movementRight};
     const auto fails = [&](const Movement* m, double as) {
         return movementExists(major, *m) && m->_flowRate > 0 && m->delay_Movement == as;
     };
-    if (std::any_of(std::begin(movements), std::end(movements), [&](auto m) { return fails(m, overCapacity); }))
+    if (std::any_of(std::begin(movements), std::end(movements),
+                    [&](auto m) { return fails(m, overCapacity); }))
         return overCapacity;
-    if (std::any_of(std::begin(turns), std::end(turns), [&](auto m) { return fails(m, notComputed); })) return notComputed;
+    if (std::any_of(std::begin(turns), std::end(turns),
+                    [&](auto m) { return fails(m, notComputed); }))
+        return notComputed;
 
     double delays = 0, flows = 0;
     for (const Movement* m : movements) {
@@ -165,20 +183,23 @@ double minorApproachDelay(const Approach& minor) {
 void setApproachDelay(Approach& approach, bool major) {
     approach.controlDelay_approach = notComputed;
     if (approachPresent(approach))
-        approach.controlDelay_approach = round1(major ? majorApproachDelay(approach) : minorApproachDelay(approach));
+        approach.controlDelay_approach =
+            round1(major ? majorApproachDelay(approach) : minorApproachDelay(approach));
     approach.levelOfService_approach = levelOfServiceLetter(approach.controlDelay_approach);
 }
 
 double approachFlow(const Approach& approach) {
     double flow = 0;
-    for (const Movement* m : {&approach.movementU, &approach.movementLeft, &approach.movementThru, &approach.movementRight})
+    for (const Movement* m : {&approach.movementU, &approach.movementLeft, &approach.movementThru,
+                              &approach.movementRight})
         if (movementExists(approach, *m)) flow += m->_flowRate;
     return flow;
 }
 
 double intersectionDelay(const Intersection& node) {
     double delays = 0, flows = 0;
-    for (const Approach* approach : {&node.majorApproach1, &node.majorApproach2, &node.minorApproach1, &node.minorApproach2}) {
+    for (const Approach* approach :
+         {&node.majorApproach1, &node.majorApproach2, &node.minorApproach1, &node.minorApproach2}) {
         if (!approachPresent(*approach)) continue;
         const double delay = approach->controlDelay_approach, flow = approachFlow(*approach);
         if (delay == overCapacity) return notComputed;
@@ -195,7 +216,8 @@ void computeDelaysAndLevelsOfService(Intersection& node, const QueueFree& queueF
     Approach &major1 = node.majorApproach1, &major2 = node.majorApproach2;
     for (Approach* major : {&major1, &major2}) {
         if (!approachPresent(*major)) continue;
-        for (Movement* m : {&major->movementU, &major->movementLeft, &major->movementThru, &major->movementRight})
+        for (Movement* m :
+             {&major->movementU, &major->movementLeft, &major->movementThru, &major->movementRight})
             setDelay(*m, notComputed);
         majorLeftUTurnDelays(*major, period);
     }

@@ -23,9 +23,10 @@ constexpr ByLanes minorRight{6.2, 6.9, 7.1}, minorRightFollowUp{3.3, 3.3, 3.9};
 constexpr ByLanes heavyCritical{1.0, 2.0, 2.0}, heavyFollowUp{0.9, 1.0, 1.0};
 
 constexpr double minorLeftThroughGrade = 0.2, minorRightGrade = 0.1; // seconds a percent
-constexpr double threeLegRelief = 0.7;                               // seconds less for a left turn without opposing traffic
+constexpr double threeLegRelief = 0.7; // seconds less for a left turn without opposing traffic
 
-// Through lanes of the two major approaches: first is met first by a minor movement and opposes a major one.
+// Through lanes of the two major approaches: first is met first by a minor movement and opposes a
+// major one.
 struct MajorLanes {
     int first, other;
 };
@@ -47,18 +48,21 @@ double ofBoth(const ByLanes& table, MajorLanes lanes) {
 }
 
 double heavyVehicleFactor(const ByLanes& table, MajorLanes lanes) {
-    if (lanes.first == 0 || lanes.other == 0) return orNotComputed(table(lanes.first + lanes.other));
+    if (lanes.first == 0 || lanes.other == 0)
+        return orNotComputed(table(lanes.first + lanes.other));
     const double factor = ofBoth(table, lanes);
     return factor == notComputed ? 0 : factor;
 }
 
 struct BaseHeadways {
-    double critical = notComputed, stage1 = notComputed, stage2 = notComputed, followUp = notComputed;
+    double critical = notComputed, stage1 = notComputed, stage2 = notComputed,
+           followUp = notComputed;
     double gradeFactor = 0;
     double relief = 0;
 };
 
-void setHeadways(const Approach& approach, Movement& movement, const BaseHeadways& base, MajorLanes lanes) {
+void setHeadways(const Approach& approach, Movement& movement, const BaseHeadways& base,
+                 MajorLanes lanes) {
     if (!movementExists(approach, movement)) return;
     const double heavyVehicles = movement.proportionOfHeavyVehicles / 100;
     const double criticalFactor = heavyVehicleFactor(heavyCritical, lanes);
@@ -66,11 +70,14 @@ void setHeadways(const Approach& approach, Movement& movement, const BaseHeadway
 
     const auto critical = [&](double headway) {
         if (headway == notComputed || criticalFactor == notComputed) return notComputed;
-        return headway + criticalFactor * heavyVehicles + base.gradeFactor * movement.grade - base.relief;
+        return headway + criticalFactor * heavyVehicles + base.gradeFactor * movement.grade -
+               base.relief;
     };
     if (!movement.didUserChangeCriticalHeadway) movement._criticalHeadway = critical(base.critical);
-    if (!movement.didUserChangeCriticalHeadwayStage1) movement._criticalHeadway_stage1 = critical(base.stage1);
-    if (!movement.didUserChangeCriticalHeadwayStage2) movement._criticalHeadway_stage2 = critical(base.stage2);
+    if (!movement.didUserChangeCriticalHeadwayStage1)
+        movement._criticalHeadway_stage1 = critical(base.stage1);
+    if (!movement.didUserChangeCriticalHeadwayStage2)
+        movement._criticalHeadway_stage2 = critical(base.stage2);
     if (!movement.didUserChangeFollowUpHeadway)
         movement._followUpHeadway = base.followUp == notComputed || followUpFactor == notComputed
                                         ? notComputed
@@ -80,13 +87,16 @@ void setHeadways(const Approach& approach, Movement& movement, const BaseHeadway
 void setMajorHeadways(Approach& approach, MajorLanes lanes) {
     if (!approachPresent(approach)) return;
     const Movement& through = approach.movementThru;
-    const bool wide = double(through.numberOfLanes) * through.width >= 22; // feet, room to turn round at once
+    const bool wide =
+        double(through.numberOfLanes) * through.width >= 22; // feet, room to turn round at once
     setHeadways(approach, approach.movementU,
                 {.critical = ofOpposing(wide ? wideMajorUTurn : majorUTurn, lanes),
                  .followUp = ofOpposing(wide ? wideMajorUTurnFollowUp : majorUTurnFollowUp, lanes)},
                 lanes);
     setHeadways(approach, approach.movementLeft,
-                {.critical = ofOpposing(majorLeft, lanes), .followUp = ofOpposing(majorLeftFollowUp, lanes)}, lanes);
+                {.critical = ofOpposing(majorLeft, lanes),
+                 .followUp = ofOpposing(majorLeftFollowUp, lanes)},
+                lanes);
     setHeadways(approach, approach.movementThru, {}, lanes);
     setHeadways(approach, approach.movementRight, {}, lanes);
 }
@@ -117,14 +127,17 @@ void setMinorHeadways(Approach& approach, MajorLanes lanes, bool threeLegs) {
 }
 
 int throughLanes(const Approach& major) {
-    return approachPresent(major) && movementExists(major, major.movementThru) ? major.movementThru.numberOfLanes : 0;
+    return approachPresent(major) && movementExists(major, major.movementThru)
+               ? major.movementThru.numberOfLanes
+               : 0;
 }
 
 } // namespace
 
 void computeHeadways(Intersection& node) {
     const bool threeLegs = countFreeAndStopApproaches(node).stop == 1;
-    const int lanes1 = throughLanes(node.majorApproach1), lanes2 = throughLanes(node.majorApproach2);
+    const int lanes1 = throughLanes(node.majorApproach1),
+              lanes2 = throughLanes(node.majorApproach2);
     setMajorHeadways(node.majorApproach1, {lanes2, lanes1});
     setMajorHeadways(node.majorApproach2, {lanes1, lanes2});
     setMinorHeadways(node.minorApproach1, {lanes1, lanes2}, threeLegs);

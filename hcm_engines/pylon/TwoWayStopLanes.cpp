@@ -19,7 +19,8 @@ struct LaneUser {
 using LaneUsers = std::array<LaneUser, 3>;
 
 LaneUsers laneUsers(const Approach& minor) {
-    const Movement &left = minor.movementLeft, &thru = minor.movementThru, &right = minor.movementRight;
+    const Movement &left = minor.movementLeft, &thru = minor.movementThru,
+                   &right = minor.movementRight;
     return {{{movementExists(minor, left), left._movementCapacity_TwoStage, left._flowRate},
              {movementExists(minor, thru), thru._movementCapacity_TwoStage, thru._flowRate},
              {movementExists(minor, right), right._movementCapacity, right._flowRate}}};
@@ -46,7 +47,8 @@ bool laneHasFailedMovement(const Approach& minor, int lane) {
            (present[rightTurn] && minor.movementRight._movementCapacity < 0);
 }
 
-// The capacity of a lane that its movements share, each by its part of the flow; a movement that has none is left out.
+// The capacity of a lane that its movements share, each by its part of the flow; a movement that
+// has none is left out.
 double capacityOfFlows(const Approach& minor, const LaneUsers& users, int lane) {
     double flow = 0, saturation = 0;
     for (int turn = leftTurn; turn <= rightTurn; ++turn) {
@@ -60,7 +62,8 @@ double capacityOfFlows(const Approach& minor, const LaneUsers& users, int lane) 
 }
 
 bool anyHasCapacity(const LaneUsers& users, double capacity) {
-    return std::any_of(users.begin(), users.end(), [&](const LaneUser& u) { return u.exists && u.capacity == capacity; });
+    return std::any_of(users.begin(), users.end(),
+                       [&](const LaneUser& u) { return u.exists && u.capacity == capacity; });
 }
 
 double sharedLaneCapacity(int lane, const Approach& minor, const LaneUsers& users) {
@@ -69,14 +72,18 @@ double sharedLaneCapacity(int lane, const Approach& minor, const LaneUsers& user
 
 double lastLaneSharedCapacity(const Approach& minor, const LaneUsers& users) {
     for (const LaneUser& user : users)
-        if (user.exists && (user.capacity == overCapacity || user.capacity == notComputed)) return user.capacity;
+        if (user.exists && (user.capacity == overCapacity || user.capacity == notComputed))
+            return user.capacity;
     return capacityOfFlows(minor, users, laneCount(minor) - 1);
 }
 
 // The capacity if right turns had a lane of their own: the lane that fills up first limits both.
 double separateLaneCapacity(const LaneUsers& users) {
-    const auto or1 = [](const LaneUser& user) { return user.exists ? user : LaneUser{false, 1, 0}; };
-    const LaneUser left = or1(users[leftTurn]), thru = or1(users[through]), right = or1(users[rightTurn]);
+    const auto or1 = [](const LaneUser& user) {
+        return user.exists ? user : LaneUser{false, 1, 0};
+    };
+    const LaneUser left = or1(users[leftTurn]), thru = or1(users[through]),
+                   right = or1(users[rightTurn]);
     const double otherFlow = left.flow + thru.flow;
     if (right.flow == 0 && otherFlow == 0) return notComputed;
 
@@ -87,7 +94,8 @@ double separateLaneCapacity(const LaneUsers& users) {
     }
     const bool rightWorks = right.capacity >= 0, otherWorks = other >= 0;
     if (!rightWorks && !otherWorks) return notComputed;
-    const double byRight = (1 + otherFlow / right.flow) * right.capacity, byOther = (1 + right.flow / otherFlow) * other;
+    const double byRight = (1 + otherFlow / right.flow) * right.capacity,
+                 byOther = (1 + right.flow / otherFlow) * other;
     if (!rightWorks) return otherFlow != 0 ? byOther : right.capacity;
     if (right.flow == 0) return other;
     if (!otherWorks || otherFlow == 0) return byRight;
@@ -100,7 +108,8 @@ double flareRequiredStorage(const LaneUsers& users, double hours) {
     for (const LaneUser& user : users) {
         if (!user.exists) continue;
         const double delay = controlDelay(user.flow, user.capacity, hours);
-        const double queue = delay == notComputed || delay == overCapacity ? 0 : user.flow * delay / 3600;
+        const double queue =
+            delay == notComputed || delay == overCapacity ? 0 : user.flow * delay / 3600;
         needed = std::max(needed, roundHalfUp(queue + 1));
     }
     return needed;
@@ -108,12 +117,14 @@ double flareRequiredStorage(const LaneUsers& users, double hours) {
 
 // Vehicles that fit beside the lane along the curve of a channelised right turn.
 double flareStorage(const Approach& minor, const LaneUsers& users, double vehicleLength) {
-    constexpr double pathOffset = 8;                 // feet, from the curb to the middle of the turning vehicle
+    constexpr double pathOffset = 8; // feet, from the curb to the middle of the turning vehicle
     constexpr double degree = 1 / 57.29577957855229; // radians
 
     const Movement& right = minor.movementRight;
     const double radius = std::max(14.0, double(right.rightRadius));
-    const double width = users[rightTurn].exists ? right.width : users[through].exists ? minor.movementThru.width : -1;
+    const double width = users[rightTurn].exists ? right.width
+                         : users[through].exists ? minor.movementThru.width
+                                                 : -1;
     if (width == -1 || !(vehicleLength > 0)) return 0;
 
     const double path = radius + pathOffset;
@@ -123,8 +134,10 @@ double flareStorage(const Approach& minor, const LaneUsers& users, double vehicl
     return roundHalfUp(std::abs(from - to) / 360 * 2 * 3.14159265 * path / vehicleLength);
 }
 
-double flaredLaneCapacity(const Approach& minor, const LaneUsers& users, double hours, double vehicleLength) {
-    const double needed = flareRequiredStorage(users, hours), stored = flareStorage(minor, users, vehicleLength);
+double flaredLaneCapacity(const Approach& minor, const LaneUsers& users, double hours,
+                          double vehicleLength) {
+    const double needed = flareRequiredStorage(users, hours),
+                 stored = flareStorage(minor, users, vehicleLength);
     const double separate = separateLaneCapacity(users);
     if (stored > needed) return roundHalfUp(separate);
     const double shared = lastLaneSharedCapacity(minor, users);
@@ -138,14 +151,17 @@ void buildLaneTables(Approach& minor) {
     auto& present = minor.table_MovementsPresentInLane;
     auto& own = minor.table_PrimaryMovementInLane;
     for (int lane = 0; lane < tableLanes; ++lane)
-        for (int turn = leftTurn; turn <= rightTurn; ++turn) present[lane][turn] = own[lane][turn] = false;
+        for (int turn = leftTurn; turn <= rightTurn; ++turn)
+            present[lane][turn] = own[lane][turn] = false;
 
     const LaneUsers users = laneUsers(minor);
     int next = 0;
     // The movement's own lanes, from the left; lanes past the end of the tables don't count.
     const auto takeLanes = [&](const Movement& movement, Turn turn) {
-        const int lanes = users[turn].exists ? std::clamp(int{movement.numberOfLanes}, 0, tableLanes - next) : 0;
-        for (int lane = next; lane < next + lanes; ++lane) present[lane][turn] = own[lane][turn] = true;
+        const int lanes =
+            users[turn].exists ? std::clamp(int{movement.numberOfLanes}, 0, tableLanes - next) : 0;
+        for (int lane = next; lane < next + lanes; ++lane)
+            present[lane][turn] = own[lane][turn] = true;
         next += lanes;
         return lanes;
     };
@@ -153,15 +169,20 @@ void buildLaneTables(Approach& minor) {
     const int throughLanes = takeLanes(minor.movementThru, through);
     if (throughLanes > 0) {
         const int shared = minor.movementThru.sharedCode;
-        if (users[leftTurn].exists && (shared == 1 || shared == 3)) present[leftLanes][leftTurn] = true;
-        if (users[rightTurn].exists && (shared == 2 || shared == 3)) present[next - 1][rightTurn] = true;
+        if (users[leftTurn].exists && (shared == 1 || shared == 3))
+            present[leftLanes][leftTurn] = true;
+        if (users[rightTurn].exists && (shared == 2 || shared == 3))
+            present[next - 1][rightTurn] = true;
     }
     const int rightLanes = takeLanes(minor.movementRight, rightTurn);
 
-    // A movement without a lane uses the nearest one, whoever owns it: none of the traffic gets lost.
+    // A movement without a lane uses the nearest one, whoever owns it: none of the traffic gets
+    // lost.
     if (users[leftTurn].exists && leftLanes == 0) present[0][leftTurn] = true;
-    if (users[through].exists && throughLanes == 0) present[std::max(leftLanes - 1, 0)][through] = true;
-    if (users[rightTurn].exists && rightLanes == 0) present[std::max(laneCount(minor) - 1, 0)][rightTurn] = true;
+    if (users[through].exists && throughLanes == 0)
+        present[std::max(leftLanes - 1, 0)][through] = true;
+    if (users[rightTurn].exists && rightLanes == 0)
+        present[std::max(laneCount(minor) - 1, 0)][rightTurn] = true;
 
     setProportions(minor);
 }
@@ -171,12 +192,14 @@ void computeMinorLaneCapacities(Approach& minor, double hours, double vehicleLen
     const LaneUsers users = laneUsers(minor);
     for (int lane = 0; lane < laneCount(minor); ++lane) {
         const auto& present = minor.table_MovementsPresentInLane[lane];
-        const bool flared = present[rightTurn] && lane == laneCount(minor) - 1 && minor.movementRight.rightChannelized != 0 &&
+        const bool flared = present[rightTurn] && lane == laneCount(minor) - 1 &&
+                            minor.movementRight.rightChannelized != 0 &&
                             (present[leftTurn] || present[through]);
         if (laneHasFailedMovement(minor, lane))
             minor.actualCapacity_Lane[lane] = notComputed;
         else if (flared)
-            minor.actualCapacity_Lane[lane] = flaredLaneCapacity(minor, users, hours, vehicleLength);
+            minor.actualCapacity_Lane[lane] =
+                flaredLaneCapacity(minor, users, hours, vehicleLength);
         else
             minor.actualCapacity_Lane[lane] = sharedLaneCapacity(lane, minor, users);
     }
@@ -186,7 +209,8 @@ double laneFlow(int lane, const Approach& minor) {
     const LaneUsers users = laneUsers(minor);
     double flow = 0;
     for (int turn = leftTurn; turn <= rightTurn; ++turn)
-        if (users[turn].exists) flow += minor.table_ProportionMovementInLane[lane][turn] * users[turn].flow;
+        if (users[turn].exists)
+            flow += minor.table_ProportionMovementInLane[lane][turn] * users[turn].flow;
     return flow;
 }
 

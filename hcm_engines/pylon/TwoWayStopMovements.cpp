@@ -18,7 +18,8 @@ static bool isFirstMajor(int direction, const bool (&free)[8]) {
 // Where several approaches have the name, the last one stays.
 static void copyApproachNamed(const Intersection& node, std::string_view name, Approach& target) {
     for (int i = 0; i < listedApproaches(node); ++i)
-        if (node.approachesAtIntersection[i].recordName == name) target = node.approachesAtIntersection[i];
+        if (node.approachesAtIntersection[i].recordName == name)
+            target = node.approachesAtIntersection[i];
 }
 
 void assignApproachRoles(Intersection& node) {
@@ -41,17 +42,20 @@ void assignApproachRoles(Intersection& node) {
 
     for (int k = 0; k < 8; ++k)
         if (at.stop[k])
-            copyApproachNamed(node, compassNames[k], major1 < k && k < major2 ? node.minorApproach1 : node.minorApproach2);
+            copyApproachNamed(node, compassNames[k],
+                              major1 < k && k < major2 ? node.minorApproach1 : node.minorApproach2);
 }
 
 double flowRate(const Movement& movement) {
-    const double peakHourFactor = movement.peakHourFactor / 100, growth = movement.growthFactor / 100;
+    const double peakHourFactor = movement.peakHourFactor / 100,
+                 growth = movement.growthFactor / 100;
     if (!(peakHourFactor > 0 && growth > 0)) return movement.volume;
     return std::max(double(movement.volume), 0.0) / std::min(1.0, peakHourFactor) * growth;
 }
 
-// The list is taken in order, at most one entry a slot. With two left turns the second one takes the through slot and
-// the through movement the right one; with two right turns it is the other way round.
+// The list is taken in order, at most one entry a slot. With two left turns the second one takes
+// the through slot and the through movement the right one; with two right turns it is the other way
+// round.
 void assignMovementSlots(Approach& slot) {
     if (!approachNamed(slot)) return;
     const Movement* next = slot.movementsAtIntersection;
@@ -70,7 +74,8 @@ void assignMovementSlots(Approach& slot) {
 
     if (nextIs('U')) place(slot.movementU);
     if (nextIs('L') || (nextIs('T') && rights == 2)) place(slot.movementLeft);
-    if (nextIs('T') || (nextIs('L') && lefts == 2) || (nextIs('R') && rights == 2)) place(slot.movementThru);
+    if (nextIs('T') || (nextIs('L') && lefts == 2) || (nextIs('R') && rights == 2))
+        place(slot.movementThru);
     if (nextIs('R') || (nextIs('T') && lefts == 2)) place(slot.movementRight);
 }
 
@@ -79,24 +84,36 @@ static int movementPedestrians(const Approach& approach, const Movement& movemen
 }
 
 void setCrossingPedestrianVolumes(Intersection& node) {
-    const auto rightTurn = [](const Approach& from) { return movementPedestrians(from, from.movementRight); };
-    const auto leftTurn = [](const Approach& from) { return movementPedestrians(from, from.movementLeft); };
-    node.majorApproach1.pedVolume = std::max(leftTurn(node.minorApproach1), rightTurn(node.minorApproach2));
-    node.majorApproach2.pedVolume = std::max(rightTurn(node.minorApproach1), leftTurn(node.minorApproach2));
-    node.minorApproach1.pedVolume = std::max(rightTurn(node.majorApproach1), leftTurn(node.majorApproach2));
-    node.minorApproach2.pedVolume = std::max(leftTurn(node.majorApproach1), rightTurn(node.majorApproach2));
+    const auto rightTurn = [](const Approach& from) {
+        return movementPedestrians(from, from.movementRight);
+    };
+    const auto leftTurn = [](const Approach& from) {
+        return movementPedestrians(from, from.movementLeft);
+    };
+    node.majorApproach1.pedVolume =
+        std::max(leftTurn(node.minorApproach1), rightTurn(node.minorApproach2));
+    node.majorApproach2.pedVolume =
+        std::max(rightTurn(node.minorApproach1), leftTurn(node.minorApproach2));
+    node.minorApproach1.pedVolume =
+        std::max(rightTurn(node.majorApproach1), leftTurn(node.majorApproach2));
+    node.minorApproach2.pedVolume =
+        std::max(leftTurn(node.majorApproach1), rightTurn(node.majorApproach2));
 }
 
 void setMovementExistence(Intersection& node) {
-    std::fill(std::begin(node.doesMovementExist), std::end(node.doesMovementExist), RecordBool{false});
+    std::fill(std::begin(node.doesMovementExist), std::end(node.doesMovementExist),
+              RecordBool{false});
     RecordBool* flag = node.doesMovementExist;
     for (const Approach* major : {&node.majorApproach1, &node.majorApproach2})
-        for (const Movement* m : {&major->movementU, &major->movementLeft, &major->movementThru, &major->movementRight})
+        for (const Movement* m :
+             {&major->movementU, &major->movementLeft, &major->movementThru, &major->movementRight})
             *flag++ = approachPresent(*major) && movementExists(*major, *m);
     for (const Approach* minor : {&node.minorApproach1, &node.minorApproach2})
-        for (const Movement* m : {&minor->movementLeft, &minor->movementThru, &minor->movementRight})
+        for (const Movement* m :
+             {&minor->movementLeft, &minor->movementThru, &minor->movementRight})
             *flag++ = approachPresent(*minor) && movementExists(*minor, *m);
-    for (const Approach* leg : {&node.majorApproach1, &node.majorApproach2, &node.minorApproach1, &node.minorApproach2})
+    for (const Approach* leg :
+         {&node.majorApproach1, &node.majorApproach2, &node.minorApproach1, &node.minorApproach2})
         *flag++ = leg->pedVolume != -1;
 }
 

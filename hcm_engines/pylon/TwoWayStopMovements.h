@@ -3,8 +3,9 @@
 
 // From the list of approaches to the movements of the method and their demand.
 //
-// majorApproach1 holds movements 1 to 3, majorApproach2 4 to 6, minorApproach1 7 to 9, minorApproach2 10 to 12 (left,
-// through, right). minorApproach1 lies to the right of the traffic on majorApproach1:
+// majorApproach1 holds movements 1 to 3, majorApproach2 4 to 6, minorApproach1 7 to 9,
+// minorApproach2 10 to 12 (left, through, right). minorApproach1 lies to the right of the traffic
+// on majorApproach1:
 //
 //                    | minor 2
 //                    v

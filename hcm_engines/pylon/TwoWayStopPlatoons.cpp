@@ -11,16 +11,19 @@ static double platoonHeadway(double speed) {
     struct Point {
         double speed, headway;
     };
-    constexpr Point points[] = {{0, 0.5}, {9, 0.86}, {10, 0.9}, {15, 1.03}, {25, 1.35}, {30, 1.4}, {40, 1.5}, {50, 1.6}};
-    const Point* const to =
-        std::find_if(std::begin(points) + 1, std::end(points), [&](const Point& p) { return speed <= p.speed; });
+    constexpr Point points[] = {{0, 0.5},   {9, 0.86}, {10, 0.9}, {15, 1.03},
+                                {25, 1.35}, {30, 1.4}, {40, 1.5}, {50, 1.6}};
+    const Point* const to = std::find_if(std::begin(points) + 1, std::end(points),
+                                         [&](const Point& p) { return speed <= p.speed; });
     if (to == std::end(points)) return std::end(points)[-1].headway;
     const Point* const from = to - 1;
-    return from->headway + (to->headway - from->headway) * (speed - from->speed) / (to->speed - from->speed);
+    return from->headway +
+           (to->headway - from->headway) * (speed - from->speed) / (to->speed - from->speed);
 }
 
 static double platoonSpacing(const Approach& major) {
-    const double reached = std::sqrt(2 * 3.5 * major.lengthOfUpstreamSignalSegment); // from a stop at 3.5 ft/s2
+    const double reached =
+        std::sqrt(2 * 3.5 * major.lengthOfUpstreamSignalSegment); // from a stop at 3.5 ft/s2
     const double speed = std::min(double{major.speedOfUpstreamSignalSegment}, reached);
     return speed * 1.46666666666667 * platoonHeadway(speed);
 }
@@ -30,12 +33,15 @@ static double platoonLength(const Approach& major, double vehicleLength) {
     return platoonSpacing(major) * std::max(vehicles - 1, 0.0) + vehicles * vehicleLength;
 }
 
-// Feet divided by miles per hour, as in all results filed so far: the time comes out 1.47 times too long.
+// Feet divided by miles per hour, as in all results filed so far: the time comes out 1.47 times too
+// long.
 double platoonPassageTime(const Approach& major, double vehicleLength) {
     const double distance = major.lengthOfUpstreamSignalSegment;
-    const bool usable = approachPresent(major) && major.isUpstreamSignalPresent && major.doesUpstreamRefPhasePointToNode &&
-                        distance >= 0 && distance <= platoonReach && major.speedOfUpstreamSignalSegment > 0;
-    return usable ? platoonLength(major, vehicleLength) / major.speedOfUpstreamSignalSegment : notComputed;
+    const bool usable = approachPresent(major) && major.isUpstreamSignalPresent &&
+                        major.doesUpstreamRefPhasePointToNode && distance >= 0 &&
+                        distance <= platoonReach && major.speedOfUpstreamSignalSegment > 0;
+    return usable ? platoonLength(major, vehicleLength) / major.speedOfUpstreamSignalSegment
+                  : notComputed;
 }
 
 double combinedPlatoonTime(const Intersection& node, double time1, double time2) {
@@ -46,15 +52,18 @@ double combinedPlatoonTime(const Intersection& node, double time1, double time2)
     if (cycle != major2.cycleLengthOfUpstreamSignal) return (time1 + time2) / 2;
 
     const auto start = [](const Approach& major) {
-        return major.lengthOfUpstreamSignalSegment / major.speedOfUpstreamSignalSegment + major.offsetCoordinatedUpstreamPhase;
+        return major.lengthOfUpstreamSignalSegment / major.speedOfUpstreamSignalSegment +
+               major.offsetCoordinatedUpstreamPhase;
     };
     const double start1 = start(major1), start2 = start(major2);
     // How long the first platoon still passes when the second one, not earlier, arrives.
     const auto overlap = [](double first, double duration, double second) {
         return second >= first ? std::max(first + duration - second, 0.0) : 0.0;
     };
-    const double inThisCycle = start2 >= start1 ? overlap(start1, time1, start2) : overlap(start2, time2, start1);
-    const double intoNextCycle = overlap(start1, time1, start2 + cycle) + overlap(start2, time2, start1 + cycle);
+    const double inThisCycle =
+        start2 >= start1 ? overlap(start1, time1, start2) : overlap(start2, time2, start1);
+    const double intoNextCycle =
+        overlap(start1, time1, start2 + cycle) + overlap(start2, time2, start1 + cycle);
     return time1 + time2 - inThisCycle - intoNextCycle;
 }
 

@@ -5,10 +5,13 @@
 namespace pylon {
 
 double potentialCapacity(double conflictingFlow, double criticalHeadway, double followUpHeadway) {
-    if (conflictingFlow == notComputed || criticalHeadway == notComputed || followUpHeadway == notComputed) return notComputed;
+    if (conflictingFlow == notComputed || criticalHeadway == notComputed ||
+        followUpHeadway == notComputed)
+        return notComputed;
     const double used = 1 - std::exp(-conflictingFlow * followUpHeadway / 3600);
     if (used == 0) return notComputed;
-    return roundHalfUp(conflictingFlow * std::exp(-conflictingFlow * criticalHeadway / 3600) / used);
+    return roundHalfUp(conflictingFlow * std::exp(-conflictingFlow * criticalHeadway / 3600) /
+                       used);
 }
 
 namespace {
@@ -16,7 +19,8 @@ namespace {
 enum Turn { uTurn, leftTurn, through, rightTurn };
 enum Stage { singleStage, stage1, stage2 };
 
-// Seconds a cycle; near is the major approach on the movement's own side, for a major movement its own approach.
+// Seconds a cycle; near is the major approach on the movement's own side, for a major movement its
+// own approach.
 struct Platoons {
     double near, far, both;
     double nearCycle, farCycle;
@@ -41,17 +45,22 @@ struct PlatoonBlocking {
         if (turn == uTurn) return false;
         if (stage == stage1) return platoons.near > 0;
         if (stage == stage2) return platoons.far > 0;
-        const bool comparable = platoons.nearCycle <= 0 || platoons.farCycle <= 0 || platoons.nearCycle == platoons.farCycle;
+        const bool comparable = platoons.nearCycle <= 0 || platoons.farCycle <= 0 ||
+                                platoons.nearCycle == platoons.farCycle;
         return platoons.both > 0 && comparable;
     }
 
     double blockedProportion(Turn turn, Stage stage, const double* entered) const {
-        const auto share = [&](double time, double cycle) { return entered ? *entered : shareOfCycle(time, cycle); };
+        const auto share = [&](double time, double cycle) {
+            return entered ? *entered : shareOfCycle(time, cycle);
+        };
         if (major) {
             const bool yields = turn == uTurn || turn == leftTurn;
-            return yields && stage == singleStage ? share(platoons.far, platoons.farCycle) : notComputed;
+            return yields && stage == singleStage ? share(platoons.far, platoons.farCycle)
+                                                  : notComputed;
         }
-        if (turn == rightTurn) return stage == singleStage ? share(platoons.near, platoons.nearCycle) : notComputed;
+        if (turn == rightTurn)
+            return stage == singleStage ? share(platoons.near, platoons.nearCycle) : notComputed;
         if (turn == uTurn) return notComputed;
         if (stage == stage1) return share(platoons.near, platoons.nearCycle);
         if (stage == stage2) return share(platoons.far, platoons.farCycle);
@@ -66,11 +75,13 @@ struct StageValues {
     bool allInPlatoon = false;
 };
 
-StageValues computeStage(const PlatoonBlocking& blocking, const Movement& movement, Turn turn, Stage stage,
-                         double conflictingFlow, double criticalHeadway, double blocked) {
+StageValues computeStage(const PlatoonBlocking& blocking, const Movement& movement, Turn turn,
+                         Stage stage, double conflictingFlow, double criticalHeadway,
+                         double blocked) {
     StageValues result{.blocked = blocked};
     const double followUp = movement._followUpHeadway;
-    if (conflictingFlow == notComputed || criticalHeadway == notComputed || followUp == notComputed) return result;
+    if (conflictingFlow == notComputed || criticalHeadway == notComputed || followUp == notComputed)
+        return result;
 
     const bool entered = movement.hasPropTimeBlockedBeenOverWritten;
     if (!blocking.applies(turn, stage, entered ? blocked : notComputed)) {
@@ -85,32 +96,39 @@ StageValues computeStage(const PlatoonBlocking& blocking, const Movement& moveme
     // What arrives outside the platoons is spread over the time that they leave.
     const double inPlatoons = 1.5 * 1000 * blocking.maxMajorThroughLanes * proportion;
     result.allInPlatoon = !(conflictingFlow > inPlatoons);
-    const double unblockedFlow = result.allInPlatoon ? 1.0 : (conflictingFlow - inPlatoons) / (1 - proportion);
+    const double unblockedFlow =
+        result.allInPlatoon ? 1.0 : (conflictingFlow - inPlatoons) / (1 - proportion);
     const double capacity = potentialCapacity(unblockedFlow, criticalHeadway, followUp);
     if (capacity != notComputed) result.capacity = (1 - proportion) * capacity;
     return result;
 }
 
-void computeMovement(const PlatoonBlocking& blocking, const Approach& approach, Movement& m, Turn turn) {
+void computeMovement(const PlatoonBlocking& blocking, const Approach& approach, Movement& m,
+                     Turn turn) {
     if (!movementExists(approach, m)) return;
     if (!m.hasPropTimeBlockedBeenOverWritten) {
-        const double unblocked = blocking.major && (turn == through || turn == rightTurn) ? notComputed : 0;
+        const double unblocked =
+            blocking.major && (turn == through || turn == rightTurn) ? notComputed : 0;
         m.proportionTimeBlockedByPlatoon = unblocked;
-        m.proportionTimeBlockedByPlatoon_stage1 = m.proportionTimeBlockedByPlatoon_stage2 = unblocked;
+        m.proportionTimeBlockedByPlatoon_stage1 = m.proportionTimeBlockedByPlatoon_stage2 =
+            unblocked;
     }
-    const StageValues single = computeStage(blocking, m, turn, singleStage, m._conflictingFlowRate, m._criticalHeadway,
-                                            m.proportionTimeBlockedByPlatoon);
-    const StageValues first = computeStage(blocking, m, turn, stage1, m._conflictingFlowRate_stage1, m._criticalHeadway_stage1,
-                                           m.proportionTimeBlockedByPlatoon_stage1);
-    const StageValues second = computeStage(blocking, m, turn, stage2, m._conflictingFlowRate_stage2, m._criticalHeadway_stage2,
-                                            m.proportionTimeBlockedByPlatoon_stage2);
+    const StageValues single = computeStage(blocking, m, turn, singleStage, m._conflictingFlowRate,
+                                            m._criticalHeadway, m.proportionTimeBlockedByPlatoon);
+    const StageValues first =
+        computeStage(blocking, m, turn, stage1, m._conflictingFlowRate_stage1,
+                     m._criticalHeadway_stage1, m.proportionTimeBlockedByPlatoon_stage1);
+    const StageValues second =
+        computeStage(blocking, m, turn, stage2, m._conflictingFlowRate_stage2,
+                     m._criticalHeadway_stage2, m.proportionTimeBlockedByPlatoon_stage2);
     m._potentialCapacity = single.capacity;
     m._potentialCapacity_stage1 = first.capacity;
     m._potentialCapacity_stage2 = second.capacity;
     m.proportionTimeBlockedByPlatoon = single.blocked;
     m.proportionTimeBlockedByPlatoon_stage1 = first.blocked;
     m.proportionTimeBlockedByPlatoon_stage2 = second.blocked;
-    if (single.allInPlatoon || first.allInPlatoon || second.allInPlatoon) m.isAllConflictingVolumeInPlatoon = true;
+    if (single.allInPlatoon || first.allInPlatoon || second.allInPlatoon)
+        m.isAllConflictingVolumeInPlatoon = true;
 }
 
 double throughLanes(const Approach& major) {
@@ -121,15 +139,20 @@ double throughLanes(const Approach& major) {
 
 void computePotentialCapacities(Intersection& node) {
     Approach &major1 = node.majorApproach1, &major2 = node.majorApproach2;
-    const double time1 = platoonPassageTime(major1, node.vehicleLength), time2 = platoonPassageTime(major2, node.vehicleLength);
+    const double time1 = platoonPassageTime(major1, node.vehicleLength),
+                 time2 = platoonPassageTime(major2, node.vehicleLength);
     const double both = combinedPlatoonTime(node, time1, time2);
-    const double cycle1 = major1.cycleLengthOfUpstreamSignal, cycle2 = major2.cycleLengthOfUpstreamSignal;
-    const Platoons seenFrom1{time1, time2, both, cycle1, cycle2}, seenFrom2{time2, time1, both, cycle2, cycle1};
+    const double cycle1 = major1.cycleLengthOfUpstreamSignal,
+                 cycle2 = major2.cycleLengthOfUpstreamSignal;
+    const Platoons seenFrom1{time1, time2, both, cycle1, cycle2},
+        seenFrom2{time2, time1, both, cycle2, cycle1};
     const double maxMajorThroughLanes = std::max(throughLanes(major1), throughLanes(major2));
 
-    const auto prepareApproachMovements = [&](Approach& approach, bool major, const Platoons& platoons) {
+    const auto prepareApproachMovements = [&](Approach& approach, bool major,
+                                              const Platoons& platoons) {
         if (!approachPresent(approach)) return;
-        const PlatoonBlocking blocking{major, platoons, node.isUpstreamSignalIncludedInAnalysis != 0, maxMajorThroughLanes};
+        const PlatoonBlocking blocking{
+            major, platoons, node.isUpstreamSignalIncludedInAnalysis != 0, maxMajorThroughLanes};
         if (major) computeMovement(blocking, approach, approach.movementU, uTurn);
         computeMovement(blocking, approach, approach.movementLeft, leftTurn);
         computeMovement(blocking, approach, approach.movementThru, through);

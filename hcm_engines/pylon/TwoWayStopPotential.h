@@ -1,8 +1,8 @@
 #pragma once
 #include "TwoWayStopBasics.h"
 
-// Potential capacities: what a movement could serve if only its conflicting flow stood in its way, and how long platoons
-// from upstream signals block it.
+// Potential capacities: what a movement could serve if only its conflicting flow stood in its way,
+// and how long platoons from upstream signals block it.
 
 namespace pylon {
 

@@ -34,15 +34,17 @@ void setQueueAndRatio(Movement& movement, const QueueAndRatio& values) {
 
 void movementQueueAndRatio(Movement& movement, const Approach& approach, double hours) {
     if (movementExists(approach, movement))
-        setQueueAndRatio(movement, queueAndRatio(movement._flowRate, movement._movementCapacity, hours));
+        setQueueAndRatio(movement,
+                         queueAndRatio(movement._flowRate, movement._movementCapacity, hours));
 }
 
 void computeMajorQueues(Approach& major, double hours) {
     Movement &uTurn = major.movementU, &left = major.movementLeft;
-    const bool uTurnsInLeftLane =
-        movementExists(major, uTurn) && movementExists(major, left) && uTurn.numberOfLanes == 0 && left.numberOfLanes != 0;
+    const bool uTurnsInLeftLane = movementExists(major, uTurn) && movementExists(major, left) &&
+                                  uTurn.numberOfLanes == 0 && left.numberOfLanes != 0;
     if (uTurnsInLeftLane) {
-        setQueueAndRatio(left, queueAndRatio(left._flowRate + uTurn._flowRate, left._movementCapacity, hours));
+        setQueueAndRatio(
+            left, queueAndRatio(left._flowRate + uTurn._flowRate, left._movementCapacity, hours));
         return;
     }
     movementQueueAndRatio(uTurn, major, hours);
@@ -53,14 +55,16 @@ void computeMajorQueues(Approach& major, double hours) {
 
 void computeQueuesAndRatios(Approach& slot, bool minor, double hours) {
     if (!approachPresent(slot)) return;
-    for (Movement* movement : {&slot.movementU, &slot.movementLeft, &slot.movementThru, &slot.movementRight})
+    for (Movement* movement :
+         {&slot.movementU, &slot.movementLeft, &slot.movementThru, &slot.movementRight})
         setQueueAndRatio(*movement, {});
     if (!minor) {
         computeMajorQueues(slot, hours);
         return;
     }
     for (int lane = 0; lane < laneCount(slot); ++lane) {
-        const QueueAndRatio values = queueAndRatio(laneFlow(lane, slot), slot.actualCapacity_Lane[lane], hours);
+        const QueueAndRatio values =
+            queueAndRatio(laneFlow(lane, slot), slot.actualCapacity_Lane[lane], hours);
         slot.queueLength_Lane[lane] = values.queue;
         slot.volumeToCapacityRatio[lane] = values.ratio;
     }

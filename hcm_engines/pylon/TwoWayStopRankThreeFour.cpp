@@ -24,7 +24,8 @@ static double leftByQueues(double queueFree) {
     return queueFree == overCapacity ? 0 : queueFree;
 }
 
-// A two-way left-turn lane of the major street that nobody there turns from has room for one vehicle.
+// A two-way left-turn lane of the major street that nobody there turns from has room for one
+// vehicle.
 static int medianStorageVehicles(const Intersection& node, const Approach& minor) {
     if (!approachPresent(minor)) return 0;
     const auto freeTurnLane = [](const Approach& major, const RecordBool* exists) {
@@ -36,7 +37,8 @@ static int medianStorageVehicles(const Intersection& node, const Approach& minor
            freeTurnLane(node.majorApproach2, node.doesMovementExist + 4);
 }
 
-double twoStageCapacity(int storage, double stage1, double stage2, double majorLeft, double oneStage) {
+double twoStageCapacity(int storage, double stage1, double stage2, double majorLeft,
+                        double oneStage) {
     if (stage1 == overCapacity || stage2 == overCapacity) return overCapacity;
     const double factor = round3(1 - 0.32 * std::exp(-1.3 * std::sqrt(storage)));
     const double second = stage2 - majorLeft;
@@ -44,17 +46,22 @@ double twoStageCapacity(int storage, double stage1, double stage2, double majorL
     const double y = round3((stage1 - oneStage) / (second - oneStage));
     const double divisor = std::pow(y, storage + 1.0) - 1;
     if (y != 1 && divisor == 0) return notComputed;
-    const double total = y == 1 ? factor / (storage + 1.0) * (storage * second + oneStage)
-                                : factor / divisor * (y * (std::pow(y, storage) - 1) * second + (y - 1) * oneStage);
-    return total < 0 ? overCapacity : total; // the major left turns alone take more than the second stage holds
+    const double total =
+        y == 1 ? factor / (storage + 1.0) * (storage * second + oneStage)
+               : factor / divisor * (y * (std::pow(y, storage) - 1) * second + (y - 1) * oneStage);
+    return total < 0 ? overCapacity
+                     : total; // the major left turns alone take more than the second stage holds
 }
 
 static void setTwoStageCapacity(Movement& movement, int storage, double majorLeft) {
     const double oneStage = movement._movementCapacity;
-    const double stage1 = movement._movementCapacity_stage1, stage2 = movement._movementcapacity_stage2;
-    const bool staged = storage > 0 && oneStage != notComputed && stage1 != notComputed && stage2 != notComputed;
+    const double stage1 = movement._movementCapacity_stage1,
+                 stage2 = movement._movementcapacity_stage2;
+    const bool staged =
+        storage > 0 && oneStage != notComputed && stage1 != notComputed && stage2 != notComputed;
     movement._movementCapacity_TwoStage =
-        staged ? roundHalfUp(twoStageCapacity(storage, stage1, stage2, majorLeft, oneStage)) : oneStage;
+        staged ? roundHalfUp(twoStageCapacity(storage, stage1, stage2, majorLeft, oneStage))
+               : oneStage;
 }
 
 static void rankThreeCapacity(const Intersection& node, const MinorSide& side, bool threeLegs) {
@@ -65,19 +72,23 @@ static void rankThreeCapacity(const Intersection& node, const MinorSide& side, b
     const Approach& entered = threeLegs ? side.near : side.opposite;
     const double ownCrosswalk = round3(pedestrianImpedance(side.own, node.pedSpeed));
     const double farCrosswalk = round3(pedestrianImpedance(entered, node.pedSpeed));
-    const double queues1 = round3(leftByQueues(side.queueFree.major1)), queues2 = round3(leftByQueues(side.queueFree.major2));
+    const double queues1 = round3(leftByQueues(side.queueFree.major1)),
+                 queues2 = round3(leftByQueues(side.queueFree.major2));
     const double near = side.first ? queues1 : queues2, far = side.first ? queues2 : queues1;
 
-    movement._movementCapacity = reduced(movement._potentialCapacity, round3(farCrosswalk * ownCrosswalk * queues1 * queues2));
+    movement._movementCapacity = reduced(movement._potentialCapacity,
+                                         round3(farCrosswalk * ownCrosswalk * queues1 * queues2));
     movement._movementCapacity_stage1 =
-        reduced(movement._potentialCapacity_stage1, round3(threeLegs ? ownCrosswalk * queues1 * queues2 : ownCrosswalk * near));
-    movement._movementcapacity_stage2 =
-        reduced(movement._potentialCapacity_stage2, threeLegs ? farCrosswalk : round3(farCrosswalk * far));
-    setTwoStageCapacity(movement, medianStorageVehicles(node, side.own), leftUTurnFlow(threeLegs ? side.far : side.near));
+        reduced(movement._potentialCapacity_stage1,
+                round3(threeLegs ? ownCrosswalk * queues1 * queues2 : ownCrosswalk * near));
+    movement._movementcapacity_stage2 = reduced(
+        movement._potentialCapacity_stage2, threeLegs ? farCrosswalk : round3(farCrosswalk * far));
+    setTwoStageCapacity(movement, medianStorageVehicles(node, side.own),
+                        leftUTurnFlow(threeLegs ? side.far : side.near));
 }
 
-static void computeRankThreeCapacities(const Intersection& node, const MinorSide& first, const MinorSide& second,
-                                       bool threeLegs) {
+static void computeRankThreeCapacities(const Intersection& node, const MinorSide& first,
+                                       const MinorSide& second, bool threeLegs) {
     rankThreeCapacity(node, first, threeLegs);
     rankThreeCapacity(node, second, threeLegs);
 }
@@ -99,12 +110,16 @@ static double rankFourImpedance(const MinorSide& side, double pedSpeed) {
     if (right < 0) return overCapacity;
     // Queues of major left turns and of the minor through movement depend on one another.
     const double adjusted = 0.65 * free - free / (free + 3) + 0.6 * std::sqrt(free);
-    return adjusted * right * pedestrianImpedance(side.own, pedSpeed) * pedestrianImpedance(side.near, pedSpeed);
+    return adjusted * right * pedestrianImpedance(side.own, pedSpeed) *
+           pedestrianImpedance(side.near, pedSpeed);
 }
 
-// What the traffic of an opposing minor movement leaves of a stage; one without a capacity takes nothing.
+// What the traffic of an opposing minor movement leaves of a stage; one without a capacity takes
+// nothing.
 static double leftBy(const Approach& minor, const Movement& movement, double capacity) {
-    return movementExists(minor, movement) && capacity > 0 ? std::max(1 - movement._flowRate / capacity, 0.0) : 1;
+    return movementExists(minor, movement) && capacity > 0
+               ? std::max(1 - movement._flowRate / capacity, 0.0)
+               : 1;
 }
 
 static void rankFourCapacity(const Intersection& node, const MinorSide& side) {
@@ -120,12 +135,14 @@ static void rankFourCapacity(const Intersection& node, const MinorSide& side) {
     if (impedance > 0) left._movementCapacity = reduced(left._potentialCapacity, round3(impedance));
 
     const double stage1 = crosswalk(side.own) * leftByQueues(side.nearQueueFree());
-    if (stage1 > 0) left._movementCapacity_stage1 = reduced(left._potentialCapacity_stage1, round3(stage1));
+    if (stage1 > 0)
+        left._movementCapacity_stage1 = reduced(left._potentialCapacity_stage1, round3(stage1));
 
     const Approach& opposite = side.opposite;
-    const double stage2 = crosswalk(side.near) * leftByQueues(side.farQueueFree()) *
-                          leftBy(opposite, opposite.movementThru, opposite.movementThru._movementCapacity_stage1) *
-                          leftBy(opposite, opposite.movementRight, opposite.movementRight._movementCapacity);
+    const double stage2 =
+        crosswalk(side.near) * leftByQueues(side.farQueueFree()) *
+        leftBy(opposite, opposite.movementThru, opposite.movementThru._movementCapacity_stage1) *
+        leftBy(opposite, opposite.movementRight, opposite.movementRight._movementCapacity);
     if (stage2 > 0) left._movementcapacity_stage2 = reduced(left._potentialCapacity_stage2, stage2);
 
     setTwoStageCapacity(left, medianStorageVehicles(node, side.own), leftUTurnFlow(side.near));
@@ -139,8 +156,10 @@ QueueFree computeMovementCapacities(Intersection& node) {
     const QueueFree queueFree = computeRankTwoCapacities(node);
 
     Approach &major1 = node.majorApproach1, &major2 = node.majorApproach2;
-    const MinorSide first{node.minorApproach1, node.minorApproach2, major1, major2, queueFree, true};
-    const MinorSide second{node.minorApproach2, node.minorApproach1, major2, major1, queueFree, false};
+    const MinorSide first{
+        node.minorApproach1, node.minorApproach2, major1, major2, queueFree, true};
+    const MinorSide second{
+        node.minorApproach2, node.minorApproach1, major2, major1, queueFree, false};
     const bool threeLegs = countFreeAndStopApproaches(node).stop == 1;
     computeRankThreeCapacities(node, first, second, threeLegs);
     if (!threeLegs) {

@@ -7,7 +7,8 @@
 namespace pylon {
 
 void clearCapacities(Movement& movement) {
-    movement._movementCapacity = movement._movementCapacity_stage1 = movement._movementcapacity_stage2 = notComputed;
+    movement._movementCapacity = movement._movementCapacity_stage1 =
+        movement._movementcapacity_stage2 = notComputed;
     movement._movementCapacity_TwoStage = notComputed;
 }
 
@@ -21,7 +22,8 @@ static double crossingWidth(const Approach& leg) {
     return 0;
 }
 
-// The share of time in which nobody is on the crosswalk. So many pedestrians that they never leave it make it 0.
+// The share of time in which nobody is on the crosswalk. So many pedestrians that they never leave
+// it make it 0.
 double pedestrianImpedance(const Approach& leg, double pedSpeed) {
     if (!approachPresent(leg) || !(pedSpeed > 0)) return 1;
     return std::max(1 - approachPedestrians(leg) * (crossingWidth(leg) / pedSpeed) / 3600, 0.0);
@@ -42,30 +44,40 @@ static double leftUTurnCapacity(bool withUTurn, bool withLeft, const Approach& m
         if (uCapacity == notComputed || uCapacity == overCapacity) return uCapacity;
     }
     if (withLeft) {
-        leftCapacity = major.movementLeft._movementCapacity, leftFlow = major.movementLeft._flowRate;
+        leftCapacity = major.movementLeft._movementCapacity,
+        leftFlow = major.movementLeft._flowRate;
         if (leftCapacity == notComputed || leftCapacity == overCapacity) return leftCapacity;
     }
-    const double capacity = uCapacity * leftCapacity * (uFlow + leftFlow) / (uCapacity * leftFlow + leftCapacity * uFlow);
+    const double capacity = uCapacity * leftCapacity * (uFlow + leftFlow) /
+                            (uCapacity * leftFlow + leftCapacity * uFlow);
     return capacity > 0 ? capacity : notComputed;
 }
 
 static double leftUTurnLanes(bool withUTurn, bool withLeft, const Approach& major) {
-    return (withUTurn ? double(major.movementU.numberOfLanes) : 0) + (withLeft ? double(major.movementLeft.numberOfLanes) : 0);
+    return (withUTurn ? double(major.movementU.numberOfLanes) : 0) +
+           (withLeft ? double(major.movementLeft.numberOfLanes) : 0);
 }
 
-// The turns wait in the through lane: how much traffic arrives behind them decides how far their queue reaches.
-static double sharedLaneQueueFree(const Approach& major, double ownQueueFree, double vehicleLength) {
-    const double throughLoad = major.movementThru._flowRate / 1800 + major.movementRight._flowRate / 1500;
-    const double bay = vehicleLength > 0 ? std::max(roundHalfUp(major.movementLeft.storage / vehicleLength), 0.0) : 0;
+// The turns wait in the through lane: how much traffic arrives behind them decides how far their
+// queue reaches.
+static double sharedLaneQueueFree(const Approach& major, double ownQueueFree,
+                                  double vehicleLength) {
+    const double throughLoad =
+        major.movementThru._flowRate / 1800 + major.movementRight._flowRate / 1500;
+    const double bay = vehicleLength > 0
+                           ? std::max(roundHalfUp(major.movementLeft.storage / vehicleLength), 0.0)
+                           : 0;
     if (throughLoad >= 1) return 0;
     const double queued = 1 - ownQueueFree;
     const double probability =
-        bay == 0 ? 1 - queued / (1 - throughLoad) : 1 - (bay + 1) * std::sqrt(1 / (1 - std::pow(throughLoad, bay + 1))) * queued;
+        bay == 0 ? 1 - queued / (1 - throughLoad)
+                 : 1 - (bay + 1) * std::sqrt(1 / (1 - std::pow(throughLoad, bay + 1))) * queued;
     return std::clamp(round3(probability), 0.0, 1.0);
 }
 
 double majorQueueFreeProbability(const Approach& major, double vehicleLength) {
-    const bool withUTurn = movementExists(major, major.movementU), withLeft = movementExists(major, major.movementLeft);
+    const bool withUTurn = movementExists(major, major.movementU),
+               withLeft = movementExists(major, major.movementLeft);
     if (!withUTurn && !withLeft) return notComputed;
     const double flow = leftUTurnFlow(major);
     if (flow == 0) return 1;
@@ -74,14 +86,17 @@ double majorQueueFreeProbability(const Approach& major, double vehicleLength) {
     const double queueFree = 1 - flow / capacity;
     if (queueFree < 0) return overCapacity;
 
-    return leftUTurnLanes(withUTurn, withLeft, major) > 0 ? queueFree : sharedLaneQueueFree(major, queueFree, vehicleLength);
+    return leftUTurnLanes(withUTurn, withLeft, major) > 0
+               ? queueFree
+               : sharedLaneQueueFree(major, queueFree, vehicleLength);
 }
 
 static void majorLeftCapacity(Approach& major, const Approach& crossed, double pedSpeed) {
     Movement& left = major.movementLeft;
     clearCapacities(left);
     if (movementExists(major, left))
-        left._movementCapacity = reduced(left._potentialCapacity, pedestrianImpedance(crossed, pedSpeed));
+        left._movementCapacity =
+            reduced(left._potentialCapacity, pedestrianImpedance(crossed, pedSpeed));
 }
 
 static void minorRightCapacity(Approach& minor, const Approach& entered, double pedSpeed) {
@@ -89,7 +104,8 @@ static void minorRightCapacity(Approach& minor, const Approach& entered, double 
     clearCapacities(right);
     if (movementExists(minor, right))
         right._movementCapacity =
-            reduced(right._potentialCapacity, pedestrianImpedance(minor, pedSpeed) * pedestrianImpedance(entered, pedSpeed));
+            reduced(right._potentialCapacity,
+                    pedestrianImpedance(minor, pedSpeed) * pedestrianImpedance(entered, pedSpeed));
 }
 
 // Minor right turns into the same road go before the U-turn.
@@ -99,7 +115,8 @@ static void majorUTurnCapacity(Approach& major, const Approach& minor) {
     if (!movementExists(major, uTurn)) return;
     double free = 1;
     const Movement& right = minor.movementRight;
-    if (movementExists(minor, right) && right._movementCapacity != notComputed && right.volume > 0) {
+    if (movementExists(minor, right) && right._movementCapacity != notComputed &&
+        right.volume > 0) {
         if (right.volume > right._movementCapacity) {
             uTurn._movementCapacity = overCapacity;
             return;

@@ -1,7 +1,8 @@
 #pragma once
 #include "TwoWayStopCapacities.h"
 
-// Lane capacities of the minor approaches, then delays, levels of service, queues and volume-to-capacity ratios.
+// Lane capacities of the minor approaches, then delays, levels of service, queues and
+// volume-to-capacity ratios.
 
 namespace pylon {
 

@@ -2,11 +2,13 @@
 #include "RecordBool.h"
 #include "RecordText.h"
 
-// The record of HCM_AllWayStopControl. The main program fills approaches and movements, the engine computes in place.
-// Volumes in vehicles per hour, times in seconds, the analysis period in minutes, peak-hour factors as 0.92.
+// The record of HCM_AllWayStopControl. The main program fills approaches and movements, the engine
+// computes in place. Volumes in vehicles per hour, times in seconds, the analysis period in
+// minutes, peak-hour factors as 0.92.
 //
-// The tables of an approach are indexed by direction: the position of a leg in the clockwise list that starts with the
-// approach's own leg. 0 is the U-turn, 2 the left turn, 4 through, 6 the right turn; odd numbers are diagonal legs.
+// The tables of an approach are indexed by direction: the position of a leg in the clockwise list
+// that starts with the approach's own leg. 0 is the U-turn, 2 the left turn, 4 through, 6 the right
+// turn; odd numbers are diagonal legs.
 
 #pragma pack(push, 1)
 
@@ -84,7 +86,8 @@ struct HCM6thApproachInformation {
 };
 
 struct HCM6thIntersectionInformation {
-    double threshold; // seconds by which a departure headway may still change when it counts as converged
+    double threshold; // seconds by which a departure headway may still change when it counts as
+                      // converged
     double alpha;
     double lenghtOfAnalysisPeriod; // minutes
     std::int32_t numberOfApproaches;

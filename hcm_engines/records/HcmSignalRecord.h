@@ -3,13 +3,13 @@
 #include <cstddef>
 #include <cstdint>
 
-// One signalised intersection as the HCM 2010 engine takes it and gives it back. Foreign programs fill it too, so every
-// field keeps its place and width.
+// One signalised intersection as the HCM 2010 engine takes it and gives it back. Foreign programs
+// fill it too, so every field keeps its place and width.
 //
 // [2]   the engine knows row 1 only
-// [19]  movements: 1 to 8 left turns (odd) and through movements (even), 12, 14, 16, 18 the right turns; 0 is none
-// [9]   phases, timers or approaches 1 to 8; timers 1 to 4 are ring 1, 5 to 8 ring 2
-// [4]   lane groups of a timer: 1 left, 2 through, 3 right
+// [19]  movements: 1 to 8 left turns (odd) and through movements (even), 12, 14, 16, 18 the right
+// turns; 0 is none [9]   phases, timers or approaches 1 to 8; timers 1 to 4 are ring 1, 5 to 8 ring
+// 2 [4]   lane groups of a timer: 1 left, 2 through, 3 right
 struct T_HCM_SIGNAL_IN {
     // The intersection
     RecordText AreaType[2];        // "CBD" or "Other"
@@ -36,7 +36,8 @@ struct T_HCM_SIGNAL_IN {
     int32_t PhaseDallasN[2][9];      // 1: Dallas left-turn phasing
 
     // Timers: what runs in each ring position
-    int32_t TimerProtPermWithShared[2][9]; // timer that holds the protected part of a left turn in a shared lane
+    int32_t TimerProtPermWithShared[2][9]; // timer that holds the protected part of a left turn in
+                                           // a shared lane
     int32_t TimerPhaseAssign[2][9][4];     // phase, then left, through and right movement
 
     // Movements: demand

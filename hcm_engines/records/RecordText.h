@@ -4,11 +4,14 @@
 #include <cstring>
 #include <string_view>
 
-// A text field of the engines' records. A foreign caller may fill every byte and leave out the closing zero.
+// A text field of the engines' records. A foreign caller may fill every byte and leave out the
+// closing zero.
 template <std::size_t N> struct FixedText {
     char bytes[N];
 
-    std::string_view view() const { return {bytes, static_cast<std::size_t>(std::find(bytes, bytes + N, '\0') - bytes)}; }
+    std::string_view view() const {
+        return {bytes, static_cast<std::size_t>(std::find(bytes, bytes + N, '\0') - bytes)};
+    }
     // Keeps at most N - 1 characters; the rest of the field becomes zero.
     void set(std::string_view text) { fill(text.substr(0, N - 1)); }
     // Keeps N characters, and then there is no closing zero.

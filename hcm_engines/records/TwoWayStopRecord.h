@@ -2,11 +2,13 @@
 #include "RecordBool.h"
 #include "RecordText.h"
 
-// The record of HCM_TwoWayStopControl. The main program fills the list of approaches, the engine copies them into the
-// four role slots and leaves its results there. Lengths in feet, flows in vehicles per hour, times in seconds, the
-// analysis period in hours, peak-hour and growth factors in percent.
+// The record of HCM_TwoWayStopControl. The main program fills the list of approaches, the engine
+// copies them into the four role slots and leaves its results there. Lengths in feet, flows in
+// vehicles per hour, times in seconds, the analysis period in hours, peak-hour and growth factors
+// in percent.
 //
-// Results: -1.0 not computed, -2.0 a volume above its capacity; a level of service never set is a space.
+// Results: -1.0 not computed, -2.0 a volume above its capacity; a level of service never set is a
+// space.
 
 #pragma pack(push, 1)
 
@@ -20,7 +22,7 @@ struct HCM6thMovementInformationT {
     double peakHourFactor;
     double growthFactor;
     double proportionOfHeavyVehicles; // percent
-    std::int32_t sharedCode;          // shares lanes with the movement on its left 1, right 2, both 3
+    std::int32_t sharedCode; // shares lanes with the movement on its left 1, right 2, both 3
     std::int32_t width;
     double storage;
     std::int32_t grade; // percent
@@ -35,7 +37,8 @@ struct HCM6thMovementInformationT {
     double _conflictingFlowRate;
     double _conflictingFlowRate_stage1;
     double _conflictingFlowRate_stage2;
-    double _criticalHeadway; // the user's where the flag behind it is set, else computed; so are the next three
+    double _criticalHeadway; // the user's where the flag behind it is set, else computed; so are
+                             // the next three
     RecordBool didUserChangeCriticalHeadway;
     std::uint8_t alignBytesCriticalHeadway[7];
     double _criticalHeadway_stage1;
@@ -115,7 +118,8 @@ struct HCM6thIntersectionInformationT {
     std::int32_t nodeType; // 3 is unsignalised
     double vehicleLength;
     double pedSpeed;                  // feet per second
-    RecordBool doesMovementExist[18]; // U, L, T, R of both major slots; L, T, R of both minor ones; four crosswalks
+    RecordBool doesMovementExist[18]; // U, L, T, R of both major slots; L, T, R of both minor ones;
+                                      // four crosswalks
     RecordBool isUpstreamSignalIncludedInAnalysis;
     std::uint8_t _alignBytes2[5];
     double controlDelay_intersection;

@@ -6,8 +6,10 @@ namespace stilt {
 const RefusalTexts hcm6thTexts{
     "HCM 6th Edition unsignalized methodology does not support signalized intersections.",
     "HCM 6th Edition methodology does not support more than four approaches.",
-    "HCM 6th Edition all-way stop-controlled intersection methodology requires all approaches to be stop-controlled.",
-    "HCM 6th Edition all-way stop-controlled intersection methodology supports maximum of three lanes.",
+    "HCM 6th Edition all-way stop-controlled intersection methodology requires all approaches to "
+    "be stop-controlled.",
+    "HCM 6th Edition all-way stop-controlled intersection methodology supports maximum of three "
+    "lanes.",
 };
 const RefusalTexts hcm2010Texts{
     "ERROR: Intersection is not unsignalized.",
@@ -20,8 +22,11 @@ static std::string_view firstRefusal(Intersection& node, const RefusalTexts& tex
     if (node.nodeType != 3) return texts.notUnsignalized;
     if (node.numberOfApproaches > 4) return texts.tooManyApproaches;
     const std::span approaches = approachesOf(node);
-    const auto any = [&](auto test) { return std::any_of(approaches.begin(), approaches.end(), test); };
-    if (any([](const Approach& a) { return a.numberOfLanes > 0 && a.signControl != 1; })) return texts.notAllStop;
+    const auto any = [&](auto test) {
+        return std::any_of(approaches.begin(), approaches.end(), test);
+    };
+    if (any([](const Approach& a) { return a.numberOfLanes > 0 && a.signControl != 1; }))
+        return texts.notAllStop;
     if (any([](const Approach& a) { return a.numberOfLanes > 3; })) return texts.tooManyLanes;
     return {};
 }

@@ -2,8 +2,8 @@
 #include "AllWayStopRecord.h"
 #include <string_view>
 
-// The all-way-stop method of the Highway Capacity Manual on one intersection, in place. Both editions compute alike and
-// differ in the wording of their refusals.
+// The all-way-stop method of the Highway Capacity Manual on one intersection, in place. Both
+// editions compute alike and differ in the wording of their refusals.
 
 namespace stilt {
 
@@ -17,7 +17,8 @@ struct RefusalTexts {
 extern const RefusalTexts hcm6thTexts;
 extern const RefusalTexts hcm2010Texts;
 
-// 0 computed; 1 computed, and errorMessage warns of a diagonal leg; 2 refused, with the reason in errorMessage.
+// 0 computed; 1 computed, and errorMessage warns of a diagonal leg; 2 refused, with the reason in
+// errorMessage.
 int computeAllWayStop(HCM6th_AWSC_IN& record, const RefusalTexts& texts);
 
 } // namespace stilt

@@ -15,7 +15,8 @@ using Lane = AWSCLaneRecord;
 constexpr std::array<std::string_view, 8> ring = {"NB", "NE", "EB", "SE", "SB", "SW", "WB", "NW"};
 
 inline std::span<Approach> approachesOf(Intersection& node) {
-    return {node.approachesAtIntersection, static_cast<std::size_t>(std::clamp(int{node.numberOfApproaches}, 0, 10))};
+    return {node.approachesAtIntersection,
+            static_cast<std::size_t>(std::clamp(int{node.numberOfApproaches}, 0, 10))};
 }
 inline int laneCount(const Approach& approach) {
     return std::clamp(int{approach.numberOfLanes}, 0, 10);
@@ -31,11 +32,12 @@ inline Approach* FindApproachByName(Intersection& node, std::string_view name) {
     return nullptr;
 }
 
-// The demand of every lane, the approaches it meets and how its turns and heavy vehicles slow it down.
-// Answers whether some movement leads to a diagonal leg, which the method doesn't know.
+// The demand of every lane, the approaches it meets and how its turns and heavy vehicles slow it
+// down. Answers whether some movement leads to a diagonal leg, which the method doesn't know.
 bool prepareLanes(Intersection& node);
 
-// Departure headways, then capacity, delay, level of service and queue of lanes, approaches and intersection.
+// Departure headways, then capacity, delay, level of service and queue of lanes, approaches and
+// intersection.
 void iterateHeadways(Intersection& node);
 void computeResults(Intersection& node);
 

@@ -2,9 +2,10 @@
 #include "HcmRounding.h"
 #include <cmath>
 
-// The departure headway of a lane depends on which lanes of the other approaches have a vehicle waiting. With up to
-// three lanes on each of three approaches there are 512 such states. Their saturation headway depends only on which
-// approaches are occupied (the case) and on the number of occupied lanes, so states that agree in that are taken together.
+// The departure headway of a lane depends on which lanes of the other approaches have a vehicle
+// waiting. With up to three lanes on each of three approaches there are 512 such states. Their
+// saturation headway depends only on which approaches are occupied (the case) and on the number of
+// occupied lanes, so states that agree in that are taken together.
 
 namespace stilt {
 
@@ -13,8 +14,8 @@ namespace {
 constexpr int mostPasses = 1000; // the method settles within ten; some records never do
 constexpr double probabilityAdjustment = 0.01;
 
-// Degree of conflict: nobody waits; somebody on the opposing approach, on one conflicting approach, on two of the three
-// approaches, on all three.
+// Degree of conflict: nobody waits; somebody on the opposing approach, on one conflicting approach,
+// on two of the three approaches, on all three.
 enum Case { nobody, opposingOnly, oneConflicting, twoApproaches, allApproaches, caseCount };
 constexpr int fewestLanes[caseCount] = {0, 1, 1, 2, 3};
 
@@ -35,14 +36,24 @@ constexpr double baseHeadways[7][caseCount] = {
     {4.0, 4.8, 5.9, 7.1, 9.7},
     {4.5, 5.3, 6.4, 7.6, 10.2},
 };
-// Groups 7 and 8, by the number of occupied lanes from the fewest that the case can have; the last value holds for more.
+// Groups 7 and 8, by the number of occupied lanes from the fewest that the case can have; the last
+// value holds for more.
 constexpr double multilaneHeadways[2][caseCount][4] = {
-    {{4.5, 4.5, 4.5, 4.5}, {5.0, 6.2, 6.2, 6.2}, {6.4, 7.2, 7.2, 7.2}, {7.6, 7.8, 9.0, 9.0}, {9.7, 9.7, 10.0, 11.5}},
-    {{4.5, 4.5, 4.5, 4.5}, {6.0, 6.8, 7.4, 7.4}, {6.6, 7.3, 7.8, 7.8}, {8.1, 8.7, 9.6, 12.3}, {10.0, 11.1, 11.4, 13.3}},
+    {{4.5, 4.5, 4.5, 4.5},
+     {5.0, 6.2, 6.2, 6.2},
+     {6.4, 7.2, 7.2, 7.2},
+     {7.6, 7.8, 9.0, 9.0},
+     {9.7, 9.7, 10.0, 11.5}},
+    {{4.5, 4.5, 4.5, 4.5},
+     {6.0, 6.8, 7.4, 7.4},
+     {6.6, 7.3, 7.8, 7.8},
+     {8.1, 8.7, 9.6, 12.3},
+     {10.0, 11.1, 11.4, 13.3}},
 };
 double saturationHeadway(int group, Case conflict, int occupiedLanes) {
     if (group < 7) return baseHeadways[group][conflict];
-    return multilaneHeadways[group - 7][conflict][std::min(occupiedLanes - fewestLanes[conflict], 3)];
+    return multilaneHeadways[group - 7][conflict]
+                            [std::min(occupiedLanes - fewestLanes[conflict], 3)];
 }
 
 struct OtherApproaches {
@@ -60,7 +71,9 @@ OtherApproaches othersOf(Intersection& node, const Approach& own) {
     std::array<std::size_t, 3> steps{}; // clockwise from the own leg
     std::size_t count = 0;
     for (std::size_t k = 1; k < ring.size() && count < others.size(); ++k)
-        if (Approach* const other = FindApproachByName(node, own.sortedApproachesRecordNames[k].view()); other && other != &own) {
+        if (Approach* const other =
+                FindApproachByName(node, own.sortedApproachesRecordNames[k].view());
+            other && other != &own) {
             others[count] = other;
             steps[count++] = k;
         }
@@ -73,7 +86,8 @@ OtherApproaches othersOf(Intersection& node, const Approach& own) {
     return steps[0] < 4 ? OtherApproaches{.left = others[0]} : OtherApproaches{.right = others[0]};
 }
 
-// By the number of occupied lanes of an approach: the probability, and how many states can occur at all.
+// By the number of occupied lanes of an approach: the probability, and how many states can occur at
+// all.
 struct Occupancy {
     double probability[4] = {1, 0, 0, 0};
     int states[4] = {1, 0, 0, 0};
@@ -84,24 +98,28 @@ Occupancy occupancyOf(Approach* approach) {
     if (!approach) return result;
     for (const Lane& lane : lanesOf(*approach)) {
         if (!(lane.laneFlowRate > 0)) continue;
-        const double occupied = lane.degreeOfUtilization, empty = 1 - occupied; // in the final pass it may exceed 1
+        const double occupied = lane.degreeOfUtilization,
+                     empty = 1 - occupied; // in the final pass it may exceed 1
         for (int n = 3; n >= 0; --n) {
             const double before = n > 0 ? result.probability[n - 1] : 0;
             const int statesBefore = n > 0 ? result.states[n - 1] : 0;
             result.probability[n] = result.probability[n] * empty + before * occupied;
-            result.states[n] = (empty != 0 ? result.states[n] : 0) + (occupied != 0 ? statesBefore : 0);
+            result.states[n] =
+                (empty != 0 ? result.states[n] : 0) + (occupied != 0 ? statesBefore : 0);
         }
     }
     return result;
 }
 
 double departureHeadway(const OtherApproaches& others, int group, double adjustment) {
-    const Occupancy opposing = occupancyOf(others.opposing), left = occupancyOf(others.left), right = occupancyOf(others.right);
+    const Occupancy opposing = occupancyOf(others.opposing), left = occupancyOf(others.left),
+                    right = occupancyOf(others.right);
     const auto forEachGroupOfStates = [&](auto visit) {
         for (int o = 0; o <= 3; ++o)
             for (int l = 0; l <= 3; ++l)
                 for (int r = 0; r <= 3; ++r)
-                    if (const int states = opposing.states[o] * left.states[l] * right.states[r]; states > 0)
+                    if (const int states = opposing.states[o] * left.states[l] * right.states[r];
+                        states > 0)
                         visit(caseOf(o > 0, l > 0, r > 0), o + l + r, states,
                               opposing.probability[o] * left.probability[l] * right.probability[r]);
     };
@@ -109,16 +127,19 @@ double departureHeadway(const OtherApproaches& others, int group, double adjustm
     double sum[caseCount]{};
     forEachGroupOfStates([&](Case c, int, int, double probability) { sum[c] += probability; });
 
-    // Waiting vehicles of several approaches come more often than independent arrivals would: each state that can occur
-    // gets its part, counted over all states of its case.
-    const double s2 = sum[opposingOnly], s3 = sum[oneConflicting], s4 = sum[twoApproaches], s5 = sum[allApproaches];
+    // Waiting vehicles of several approaches come more often than independent arrivals would: each
+    // state that can occur gets its part, counted over all states of its case.
+    const double s2 = sum[opposingOnly], s3 = sum[oneConflicting], s4 = sum[twoApproaches],
+                 s5 = sum[allApproaches];
     const double a = probabilityAdjustment;
-    const double perState[caseCount] = {a * (s2 + 2 * s3 + 3 * s4 + 4 * s5), a * (s3 + 2 * s4 + 3 * s5 - s2) / 7,
-                                        a * (s4 + 2 * s5 - 3 * s3) / 14, a * (s5 - 6 * s4) / 147, -10 * a * s5 / 343};
+    const double perState[caseCount] = {
+        a * (s2 + 2 * s3 + 3 * s4 + 4 * s5), a * (s3 + 2 * s4 + 3 * s5 - s2) / 7,
+        a * (s4 + 2 * s5 - 3 * s3) / 14, a * (s5 - 6 * s4) / 147, -10 * a * s5 / 343};
 
     double headway = 0;
     forEachGroupOfStates([&](Case c, int occupiedLanes, int states, double probability) {
-        headway += (probability + states * perState[c]) * (saturationHeadway(group, c, occupiedLanes) + adjustment);
+        headway += (probability + states * perState[c]) *
+                   (saturationHeadway(group, c, occupiedLanes) + adjustment);
     });
     return round3(headway);
 }
@@ -133,7 +154,8 @@ bool HeadwayPass(Intersection& node, std::span<const OtherApproaches> others, bo
         }
     for (std::size_t i = 0; i < approaches.size(); ++i)
         for (Lane& lane : lanesOf(approaches[i]))
-            lane.departureHeadway = departureHeadway(others[i], approaches[i].GeometryGroupCode, lane.headwayAdjustment);
+            lane.departureHeadway = departureHeadway(others[i], approaches[i].GeometryGroupCode,
+                                                     lane.headwayAdjustment);
 
     bool converged = true;
     for (Approach& approach : approaches)

@@ -23,7 +23,8 @@ void clearTables(Approach& a) {
     }
     for (int lane = 0; lane < tableLanes; ++lane)
         for (int k = 0; k < directions; ++k) {
-            a.table_Relationship_Movement_Lane[lane][k] = a.table_PrimaryMovement_Lane[lane][k] = false;
+            a.table_Relationship_Movement_Lane[lane][k] = a.table_PrimaryMovement_Lane[lane][k] =
+                false;
             a.table_Volumes_Movement_Lane[lane][k] = 0;
         }
 }
@@ -31,17 +32,20 @@ void clearTables(Approach& a) {
 void SortLegNames(Approach& a) {
     const auto own = std::find(ring.begin(), ring.end(), a.recordName.view());
     const std::size_t first = own == ring.end() ? 0 : static_cast<std::size_t>(own - ring.begin());
-    for (std::size_t k = 0; k < directions; ++k) a.sortedApproachesRecordNames[k] = ring[(first + k) % directions];
+    for (std::size_t k = 0; k < directions; ++k)
+        a.sortedApproachesRecordNames[k] = ring[(first + k) % directions];
 }
 
 std::span<const Movement> movementsOf(const Approach& a) {
-    return {a.movementsAtIntersection, static_cast<std::size_t>(std::clamp(int{a.numberOfMovements}, 0, 8))};
+    return {a.movementsAtIntersection,
+            static_cast<std::size_t>(std::clamp(int{a.numberOfMovements}, 0, 8))};
 }
 
 void FillDirectionTables(Approach& a) {
     for (const Movement& movement : movementsOf(a))
         for (int k = 0; k < directions; ++k) {
-            if (!(movement.destinationApproachRecordName == a.sortedApproachesRecordNames[k])) continue;
+            if (!(movement.destinationApproachRecordName == a.sortedApproachesRecordNames[k]))
+                continue;
             a.table_DoMovementsExistAtApproach[k] = true;
             a.table_PeakHourFactor[k] = movement.peakHourFactor;
             a.table_GrowthRate[k] = movement.growthFactor / 100;
@@ -52,7 +56,8 @@ void FillDirectionTables(Approach& a) {
         }
 }
 
-// Own lanes from the left, in the order of the legs; the outer ones also carry the neighbours that share them.
+// Own lanes from the left, in the order of the legs; the outer ones also carry the neighbours that
+// share them.
 void AssignLanesToMovements(Approach& a) {
     const auto firstExisting = [&](int from, int to) {
         while (from < to && !a.table_DoMovementsExistAtApproach[from]) ++from;
@@ -60,18 +65,21 @@ void AssignLanesToMovements(Approach& a) {
     };
     int next = 0;
     for (int k = 0; k < directions; ++k) {
-        const int first = next, last = first + std::min(int{a.table_NumberOfLanes[k]}, tableLanes - first) - 1;
+        const int first = next,
+                  last = first + std::min(int{a.table_NumberOfLanes[k]}, tableLanes - first) - 1;
         if (last < first) continue;
         next = last + 1;
         for (int lane = first; lane <= last; ++lane)
-            a.table_Relationship_Movement_Lane[lane][k] = a.table_PrimaryMovement_Lane[lane][k] = true;
+            a.table_Relationship_Movement_Lane[lane][k] = a.table_PrimaryMovement_Lane[lane][k] =
+                true;
 
         const int shared = a.table_SharedCode[k];
         if (shared == 1 || shared == 3) {
             const bool uTurns = a.table_DoMovementsExistAtApproach[ownLeg] && first == 0;
             if (uTurns) a.table_Relationship_Movement_Lane[0][ownLeg] = true;
             const int left = firstExisting(1, k);
-            if (left < k && !(uTurns && shared == 3)) a.table_Relationship_Movement_Lane[first][left] = true;
+            if (left < k && !(uTurns && shared == 3))
+                a.table_Relationship_Movement_Lane[first][left] = true;
         }
         if (shared == 2 || shared == 3) {
             const int right = firstExisting(k + 1, directions);
@@ -82,15 +90,19 @@ void AssignLanesToMovements(Approach& a) {
 
 int lanesCarrying(const Approach& a, int direction) {
     int lanes = 0;
-    for (int lane = 0; lane < tableLanes; ++lane) lanes += a.table_Relationship_Movement_Lane[lane][direction] != 0;
+    for (int lane = 0; lane < tableLanes; ++lane)
+        lanes += a.table_Relationship_Movement_Lane[lane][direction] != 0;
     return lanes;
 }
 
-// What no lane carries yet joins the nearest lane of the next movement on its right, else on its left.
+// What no lane carries yet joins the nearest lane of the next movement on its right, else on its
+// left.
 void AssignMovementsWithoutLanes(Approach& a) {
     for (int k = 0; k < directions; ++k) {
         if (!a.table_DoMovementsExistAtApproach[k] || lanesCarrying(a, k) > 0) continue;
-        const auto usable = [&](int d) { return a.table_DoMovementsExistAtApproach[d] && a.table_NumberOfLanes[d] > 0; };
+        const auto usable = [&](int d) {
+            return a.table_DoMovementsExistAtApproach[d] && a.table_NumberOfLanes[d] > 0;
+        };
         int host = k;
         while (host < directions && !usable(host)) ++host;
         const bool onRight = host < directions;
@@ -119,7 +131,8 @@ double LaneShareOfMovement(const Approach& a, int lane, int direction) {
     for (int l = 0; l < tableLanes; ++l) own += a.table_PrimaryMovement_Lane[l][direction] != 0;
     const double inJoined = a.table_TrafficInSharedLane[direction] / 100;
     if (inJoined != 0 && own > 0 && own < carrying)
-        return a.table_PrimaryMovement_Lane[lane][direction] ? (1 - inJoined) / own : inJoined / (carrying - own);
+        return a.table_PrimaryMovement_Lane[lane][direction] ? (1 - inJoined) / own
+                                                             : inJoined / (carrying - own);
 
     // A lane that carries nothing else takes twice what a shared one does.
     const auto weight = [&](int l) { return carriesOthers(a, l, direction) ? 1.0 : 2.0; };
@@ -131,7 +144,8 @@ double LaneShareOfMovement(const Approach& a, int lane, int direction) {
 
 double volumeTo(const Approach& a, int direction) {
     for (const Movement& movement : movementsOf(a))
-        if (movement.destinationApproachRecordName == a.sortedApproachesRecordNames[direction]) return movement.volume;
+        if (movement.destinationApproachRecordName == a.sortedApproachesRecordNames[direction])
+            return movement.volume;
     return 0;
 }
 
@@ -139,7 +153,8 @@ void MovementVolumeToDirection(Approach& a) {
     for (int lane = 0; lane < laneCount(a); ++lane)
         for (int k = 0; k < directions; ++k)
             if (a.table_Relationship_Movement_Lane[lane][k])
-                a.table_Volumes_Movement_Lane[lane][k] = volumeTo(a, k) * LaneShareOfMovement(a, lane, k);
+                a.table_Volumes_Movement_Lane[lane][k] =
+                    volumeTo(a, k) * LaneShareOfMovement(a, lane, k);
 }
 
 void ComputeLaneFlowRates(Approach& a) {
@@ -148,7 +163,8 @@ void ComputeLaneFlowRates(Approach& a) {
         for (int k = 0; k < directions; ++k) {
             if (a.table_PeakHourFactor[k] == 0) continue;
             volume += a.table_Volumes_Movement_Lane[lane][k];
-            flow += a.table_Volumes_Movement_Lane[lane][k] / a.table_PeakHourFactor[k] * a.table_GrowthRate[k];
+            flow += a.table_Volumes_Movement_Lane[lane][k] / a.table_PeakHourFactor[k] *
+                    a.table_GrowthRate[k];
         }
         constexpr double most = std::numeric_limits<std::int32_t>::max();
         a.lanesAtIntersection[lane].laneFlowRate = flow;
@@ -161,7 +177,8 @@ void ComputeLaneFlowRates(Approach& a) {
 const Approach* widest(Intersection& node, const Approach& a, int from, int to) {
     const Approach* found = nullptr;
     for (int k = from; k <= to; ++k) {
-        const Approach* const other = FindApproachByName(node, a.sortedApproachesRecordNames[k].view());
+        const Approach* const other =
+            FindApproachByName(node, a.sortedApproachesRecordNames[k].view());
         if (other && other->numberOfLanes > (found ? int{found->numberOfLanes} : 0)) found = other;
     }
     return found;
@@ -175,7 +192,8 @@ int GeometryGroupOf(int approaches, int own, int opposing, int conflicting) {
         {{0, 7, 7, 7}, {0, 7, 7, 7}, {0, 7, 8, 8}, {0, 7, 8, 8}},
     };
     if (own == 0) return 0;
-    if (own == 1 && opposing == 2 && conflicting == 2 && approaches != 4) return approaches == 3 ? 4 : 0;
+    if (own == 1 && opposing == 2 && conflicting == 2 && approaches != 4)
+        return approaches == 3 ? 4 : 0;
     return groups[own - 1][opposing][conflicting];
 }
 
@@ -190,8 +208,9 @@ void FindConflictingApproaches(Intersection& node, Approach& a) {
     a.numberOfLanes_ConflictingLeft = lanesOfNamed(left, a.ApproachRecordName_conflictingLeft);
     a.numberOfLanes_Opposing = lanesOfNamed(opposing, a.ApproachRecordName_Opposing);
     a.numberOfLanes_ConflictingRight = lanesOfNamed(right, a.ApproachRecordName_conflictingRight);
-    a.GeometryGroupCode = GeometryGroupOf(node.numberOfApproaches, laneCount(a), a.numberOfLanes_Opposing,
-                                          std::max(int{a.numberOfLanes_ConflictingLeft}, int{a.numberOfLanes_ConflictingRight}));
+    a.GeometryGroupCode = GeometryGroupOf(
+        node.numberOfApproaches, laneCount(a), a.numberOfLanes_Opposing,
+        std::max(int{a.numberOfLanes_ConflictingLeft}, int{a.numberOfLanes_ConflictingRight}));
 }
 
 // Seconds that left turns, right turns and heavy vehicles add to the saturation headway.
@@ -200,10 +219,15 @@ void ComputeHeadwayAdjustments(Approach& a) {
         double left, right, heavyVehicles;
     };
     const int group = a.GeometryGroupCode;
-    const Adjustment by = group == 0 ? Adjustment{0, 0, 0} : group < 7 ? Adjustment{0.2, -0.6, 1.7} : Adjustment{0.5, -0.7, 1.7};
+    const Adjustment by = group == 0  ? Adjustment{0, 0, 0}
+                          : group < 7 ? Adjustment{0.2, -0.6, 1.7}
+                                      : Adjustment{0.5, -0.7, 1.7};
     for (int i = 0; i < laneCount(a); ++i) {
-        const auto volume = [&](int direction) { return double{a.table_Volumes_Movement_Lane[i][direction]}; };
-        const double left = volume(1) + volume(2) + volume(3), right = volume(5) + volume(6) + volume(7);
+        const auto volume = [&](int direction) {
+            return double{a.table_Volumes_Movement_Lane[i][direction]};
+        };
+        const double left = volume(1) + volume(2) + volume(3),
+                     right = volume(5) + volume(6) + volume(7);
         const double total = left + volume(oppositeLeg) + right;
         Lane& lane = a.lanesAtIntersection[i];
         lane.proportionLeft = total > 0 ? left / total : 0;
@@ -211,8 +235,8 @@ void ComputeHeadwayAdjustments(Approach& a) {
         lane.proportionThrough = 1 - lane.proportionLeft - lane.proportionRight;
         // A share that nobody filled in is negative.
         const double heavyVehicles = std::max(double{lane.proportionHeavyVehicles}, 0.0);
-        lane.headwayAdjustment =
-            by.left * lane.proportionLeft + by.right * lane.proportionRight + by.heavyVehicles * heavyVehicles;
+        lane.headwayAdjustment = by.left * lane.proportionLeft + by.right * lane.proportionRight +
+                                 by.heavyVehicles * heavyVehicles;
     }
 }
 
@@ -229,7 +253,8 @@ bool prepareLanes(Intersection& node) {
         AssignMovementsWithoutLanes(a);
         MovementVolumeToDirection(a);
         ComputeLaneFlowRates(a);
-        for (int k = 0; k < directions; ++k) hasDiagonalLeg |= isDiagonal(k) && a.table_DoMovementsExistAtApproach[k];
+        for (int k = 0; k < directions; ++k)
+            hasDiagonalLeg |= isDiagonal(k) && a.table_DoMovementsExistAtApproach[k];
     }
     for (Approach& a : approaches) {
         FindConflictingApproaches(node, a);

@@ -10,11 +10,13 @@ double moveUpTime(int group) {
     return group == 0 ? 0 : group < 7 ? 2.0 : 2.3;
 }
 
-// The flow at which the lane's headway uses up the hour, found in steps of a hundredth of its own flow.
+// The flow at which the lane's headway uses up the hour, found in steps of a hundredth of its own
+// flow.
 double laneCapacity(double flow, double headway) {
     if (!(flow > 0 && headway > 0)) return 0;
     const double step = flow / 100, limit = 3600 / headway;
-    if (limit / step > 400000) return roundHalfUp((std::ceil(limit / step) + 1) * step); // less than one vehicle an hour
+    if (limit / step > 400000)
+        return roundHalfUp((std::ceil(limit / step) + 1) * step); // less than one vehicle an hour
     double capacity = 0, used = 0;
     do {
         used = headway * capacity / 3600;
@@ -43,16 +45,19 @@ double queueLength(const Lane& lane, double hours) {
 char levelOfService(double delay) {
     if (!(delay > 0)) return '-';
     constexpr double upperBounds[] = {10, 15, 25, 35, 50};
-    return static_cast<char>('A' + (std::lower_bound(std::begin(upperBounds), std::end(upperBounds), delay) - upperBounds));
+    return static_cast<char>(
+        'A' +
+        (std::lower_bound(std::begin(upperBounds), std::end(upperBounds), delay) - upperBounds));
 }
 
 void computeLane(Lane& lane, int group, double hours) {
     lane.laneCapacity = laneCapacity(lane.laneFlowRate, lane.departureHeadway);
     lane.serviceTime = round3(lane.departureHeadway - moveUpTime(group));
     lane.laneControlDelay = controlDelay(lane, hours);
-    lane.laneLevelOfService = lane.laneCapacity == 0         ? 'N'
-                              : lane.degreeOfUtilization > 1 ? 'F'
-                                                             : levelOfService(lane.laneControlDelay);
+    lane.laneLevelOfService = lane.laneCapacity == 0 ? 'N'
+                              : lane.degreeOfUtilization > 1
+                                  ? 'F'
+                                  : levelOfService(lane.laneControlDelay);
     lane.queueLength95th = queueLength(lane, hours);
 }
 
@@ -67,7 +72,8 @@ void AggregateApproachAndIntersection(Intersection& node) {
     DelayAverage intersection;
     for (Approach& approach : approachesOf(node)) {
         DelayAverage average;
-        for (const Lane& lane : lanesOf(approach)) average.add(lane.laneControlDelay, lane.laneFlowRate);
+        for (const Lane& lane : lanesOf(approach))
+            average.add(lane.laneControlDelay, lane.laneFlowRate);
         approach.controlDelay_approach = average.value();
         approach.levelOfService_approach = levelOfService(approach.controlDelay_approach);
         intersection.add(approach.controlDelay_approach, average.flows);
@@ -80,7 +86,8 @@ void AggregateApproachAndIntersection(Intersection& node) {
 
 void computeResults(Intersection& node) {
     for (Approach& approach : approachesOf(node))
-        for (Lane& lane : lanesOf(approach)) computeLane(lane, approach.GeometryGroupCode, node.lenghtOfAnalysisPeriod / 60);
+        for (Lane& lane : lanesOf(approach))
+            computeLane(lane, approach.GeometryGroupCode, node.lenghtOfAnalysisPeriod / 60);
     AggregateApproachAndIntersection(node);
 }
 

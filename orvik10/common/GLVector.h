@@ -5,7 +5,8 @@
 
 namespace orvik {
 
-// The point of the open recording that lies at the scene's origin, in file coordinates; 0 without a recording.
+// The point of the open recording that lies at the scene's origin, in file coordinates; 0 without a
+// recording.
 inline int32_t gSceneCenterX = 0, gSceneCenterY = 0;
 
 constexpr double kDegreesPerRadian = 180 / std::numbers::pi;
@@ -36,7 +37,9 @@ struct GLVector {
     double operator[](int axis) const { return axis == 0 ? x : axis == 1 ? y : z; }
 
     double Dot(const GLVector& v) const { return x * v.x + y * v.y + z * v.z; }
-    GLVector Cross(const GLVector& v) const { return {y * v.z - z * v.y, z * v.x - x * v.z, x * v.y - y * v.x}; }
+    GLVector Cross(const GLVector& v) const {
+        return {y * v.z - z * v.y, z * v.x - x * v.z, x * v.y - y * v.x};
+    }
     double Length() const { return std::sqrt(Dot(*this)); }
     GLVector Normalized() const { return Length() > 0 ? *this / Length() : *this; }
     GLVector Level() const { return {x, 0, z}; }
@@ -46,22 +49,32 @@ struct GLVector {
     static GLVector Towards(double heading) {
         return {std::sin(heading / kDegreesPerRadian), 0, std::cos(heading / kDegreesPerRadian)};
     }
-    static GLVector FromFilePosition(double x, double y, double z) { return {x - gSceneCenterX, z, gSceneCenterY - y}; }
+    static GLVector FromFilePosition(double x, double y, double z) {
+        return {x - gSceneCenterX, z, gSceneCenterY - y};
+    }
     static GLVector FromFilePosition(const PointInfo& p) { return FromFilePosition(p.x, p.y, p.z); }
-    static GLVector FromWorld(const GLVector& v) { return {v.x - gSceneCenterX, v.y, gSceneCenterY - v.z}; }
-    static GLVector ToWorld(const GLVector& v) { return {v.x + gSceneCenterX, v.y, gSceneCenterY - v.z}; }
+    static GLVector FromWorld(const GLVector& v) {
+        return {v.x - gSceneCenterX, v.y, gSceneCenterY - v.z};
+    }
+    static GLVector ToWorld(const GLVector& v) {
+        return {v.x + gSceneCenterX, v.y, gSceneCenterY - v.z};
+    }
     static GLVector FromFileRotation(const GLVector& v) { return {v.x, 0 - v.y, v.z}; }
     static GLVector ToFileRotation(const GLVector& v) { return FromFileRotation(v); }
-    static GLVector FromHistoryPoint(const PointInfo& p) { return {double(p.x), double(p.z), double(p.y)}; }
+    static GLVector FromHistoryPoint(const PointInfo& p) {
+        return {double(p.x), double(p.z), double(p.y)};
+    }
 };
 
-// A rectangle in file coordinates. Who hands one out says whether its top is the northern or the southern edge.
+// A rectangle in file coordinates. Who hands one out says whether its top is the northern or the
+// southern edge.
 struct Extents {
     int32_t left = 0, top = 0, right = 0, bottom = 0;
 
     bool operator==(const Extents&) const = default;
     PointInfo Middle() const {
-        return {int32_t((int64_t{right} - left) / 2 + left), int32_t((int64_t{top} - bottom) / 2 + bottom), 0};
+        return {int32_t((int64_t{right} - left) / 2 + left),
+                int32_t((int64_t{top} - bottom) / 2 + bottom), 0};
     }
 };
 
@@ -69,7 +82,9 @@ struct Rgb {
     uint8_t red = 0, green = 0, blue = 0;
 
     auto operator<=>(const Rgb&) const = default;
-    static Rgb FromRecord(int32_t colour) { return {uint8_t(colour), uint8_t(colour >> 8), uint8_t(colour >> 16)}; }
+    static Rgb FromRecord(int32_t colour) {
+        return {uint8_t(colour), uint8_t(colour >> 8), uint8_t(colour >> 16)};
+    }
 };
 
 } // namespace orvik

@@ -13,7 +13,8 @@ std::string ReadProfileText(const std::string& name) {
 }
 
 bool WriteProfileText(const std::string& name, const std::string& text) {
-    return text.size() <= kLongestText && Settings(kSettingsFile).WriteString(kProfileName, name, text);
+    return text.size() <= kLongestText &&
+           Settings(kSettingsFile).WriteString(kProfileName, name, text);
 }
 
 int ReadProfileNumber(const std::string& name) {

@@ -1,7 +1,8 @@
 #pragma once
 #include <string>
 
-// What the viewer remembers for its user. A text has 127 characters at most: a longer one is not written, and reads as empty.
+// What the viewer remembers for its user. A text has 127 characters at most: a longer one is not
+// written, and reads as empty.
 namespace orvik {
 
 constexpr char kSettingsFile[] = "orvik10.ini";

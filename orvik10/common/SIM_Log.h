@@ -4,11 +4,13 @@
 
 namespace orvik {
 
-// The switches of "Orvik7.ini" beside the program, as they stood when this object was made. The file is optional.
+// The switches of "Orvik7.ini" beside the program, as they stood when this object was made. The
+// file is optional.
 class SIM_Log {
 public:
     SIM_Log();
-    bool GetFlag(const std::string& name, bool otherwise) const; // on when the first line of that name says 1
+    bool GetFlag(const std::string& name,
+                 bool otherwise) const; // on when the first line of that name says 1
 
 private:
     std::map<std::string, int> mValues;

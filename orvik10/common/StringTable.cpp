@@ -47,7 +47,8 @@ GLVector StringTable::GetVector(const std::string& name) const {
 
 int LeadingInteger(std::string_view text) {
     using Limits = std::numeric_limits<int>;
-    return int(std::clamp<long long>(std::strtoll(std::string(text).c_str(), nullptr, 10), Limits::min(), Limits::max()));
+    return int(std::clamp<long long>(std::strtoll(std::string(text).c_str(), nullptr, 10),
+                                     Limits::min(), Limits::max()));
 }
 
 std::vector<std::string> Lines(std::string_view text) {

@@ -20,7 +20,8 @@ private:
     std::size_t cursor = 0;
 };
 
-// A line such as "file=oak.3ds,xsize=12.5". Keys and values count as they are written, blanks too; a missing value is "" or 0.
+// A line such as "file=oak.3ds,xsize=12.5". Keys and values count as they are written, blanks too;
+// a missing value is "" or 0.
 class StringTable {
 public:
     void Parse(std::string_view line);

@@ -38,18 +38,23 @@ std::string Chunk(uint16_t id, const std::string& data) {
 }
 
 void Write(const std::filesystem::path& file, const std::string& content) {
-    if (const std::string error = ReplaceFile(file, content); !error.empty()) throw std::runtime_error(error);
+    if (const std::string error = ReplaceFile(file, content); !error.empty())
+        throw std::runtime_error(error);
 }
 
 } // namespace
 
 Colour Shaded(Colour colour, double factor) {
-    const auto part = [&](int shift) { return Colour(std::min(255.0, (colour >> shift & 255) * factor)) << shift; };
+    const auto part = [&](int shift) {
+        return Colour(std::min(255.0, (colour >> shift & 255) * factor)) << shift;
+    };
     return part(16) | part(8) | part(0);
 }
 
 Ring Polygon(const GLVector& centre, const GLVector& axis, double radius, int sides) {
-    const GLVector across = axis.Cross(std::abs(axis.Normalized().y) < 0.7 ? GLVector{0, 1, 0} : GLVector{1, 0, 0}).Normalized();
+    const GLVector across =
+        axis.Cross(std::abs(axis.Normalized().y) < 0.7 ? GLVector{0, 1, 0} : GLVector{1, 0, 0})
+            .Normalized();
     Ring ring;
     for (int side = 0; side < sides; ++side) {
         const double angle = 2 * std::numbers::pi * side / sides;
@@ -69,7 +74,8 @@ void Mesh::Face(const Ring& corners, Colour colour, const GLVector& behind) {
             std::swap(triangle.corners[1], triangle.corners[2]);
             normal = normal * -1;
         }
-        triangle.colour = PaletteIndex(Shaded(colour, 0.96 + std::round(4 * normal.Normalized().y) / 100));
+        triangle.colour =
+            PaletteIndex(Shaded(colour, 0.96 + std::round(4 * normal.Normalized().y) / 100));
         triangles.push_back(triangle);
     }
 }
@@ -87,12 +93,16 @@ void Mesh::Solid(const Ring& a, const Ring& b, Colour sides, Colour ends) {
 }
 
 void Mesh::Box(const GLVector& from, const GLVector& to, Colour colour) {
-    const auto floor = [&](double y) { return Ring{{from.x, y, from.z}, {to.x, y, from.z}, {to.x, y, to.z}, {from.x, y, to.z}}; };
+    const auto floor = [&](double y) {
+        return Ring{{from.x, y, from.z}, {to.x, y, from.z}, {to.x, y, to.z}, {from.x, y, to.z}};
+    };
     Solid(floor(from.y), floor(to.y), colour, colour);
 }
 
-void Mesh::Limb(const GLVector& from, const GLVector& to, double fromRadius, double toRadius, Colour colour, int sides) {
-    Solid(Polygon(from, to - from, fromRadius, sides), Polygon(to, to - from, toRadius, sides), colour, colour);
+void Mesh::Limb(const GLVector& from, const GLVector& to, double fromRadius, double toRadius,
+                Colour colour, int sides) {
+    Solid(Polygon(from, to - from, fromRadius, sides), Polygon(to, to - from, toRadius, sides),
+          colour, colour);
 }
 
 void Mesh::Ball(const GLVector& centre, const GLVector& radii, Colour colour, double roughness) {
@@ -102,24 +112,30 @@ void Mesh::Ball(const GLVector& centre, const GLVector& radii, Colour colour, do
     Ring below(kSides, centre - GLVector{0, radii.y, 0});
     for (int band = 1; band <= kBands; ++band) {
         const double angle = std::numbers::pi * band / kBands;
-        Ring ring = Polygon({0, -std::cos(angle), 0}, {0, 1, 0}, band == kBands ? 0 : std::sin(angle), kSides);
+        Ring ring = Polygon({0, -std::cos(angle), 0}, {0, 1, 0},
+                            band == kBands ? 0 : std::sin(angle), kSides);
         for (GLVector& corner : ring)
-            corner =
-                centre + GLVector{corner.x * radii.x, corner.y * radii.y, corner.z * radii.z} * (band == kBands ? 1 : jitter());
+            corner = centre + GLVector{corner.x * radii.x, corner.y * radii.y, corner.z * radii.z} *
+                                  (band == kBands ? 1 : jitter());
         for (int i = 0, next = 1; i < kSides; ++i, next = (i + 1) % kSides) {
-            Face({below[i], below[next], ring[next]}, Shaded(colour, 1 + std::round(8 * (jitter() - 1)) / 12), centre);
+            Face({below[i], below[next], ring[next]},
+                 Shaded(colour, 1 + std::round(8 * (jitter() - 1)) / 12), centre);
             Face({below[i], ring[next], ring[i]}, colour, centre);
         }
         below = ring;
     }
 }
 
-void Mesh::PatchAcross(double z, double left, double right, double bottom, double top, Colour colour) {
-    Face({{left, bottom, z}, {right, bottom, z}, {right, top, z}, {left, top, z}}, colour, {left, bottom, 0});
+void Mesh::PatchAcross(double z, double left, double right, double bottom, double top,
+                       Colour colour) {
+    Face({{left, bottom, z}, {right, bottom, z}, {right, top, z}, {left, top, z}}, colour,
+         {left, bottom, 0});
 }
 
-void Mesh::PatchAlong(double x, double back, double front, double bottom, double top, Colour colour) {
-    Face({{x, bottom, back}, {x, bottom, front}, {x, top, front}, {x, top, back}}, colour, {0, bottom, back});
+void Mesh::PatchAlong(double x, double back, double front, double bottom, double top,
+                      Colour colour) {
+    Face({{x, bottom, back}, {x, bottom, front}, {x, top, front}, {x, top, back}}, colour,
+         {0, bottom, back});
 }
 
 std::string Mesh::As3ds() const {
@@ -134,12 +150,14 @@ std::string Mesh::As3ds() const {
             coordinates += Bytes((float(triangle.colour % kPaletteSide) + 0.5f) / kPaletteSide,
                                  (float(triangle.colour / kPaletteSide) + 0.5f) / kPaletteSide);
         }
-        faces += Bytes(uint16_t(3 * face), uint16_t(3 * face + 1), uint16_t(3 * face + 2), uint16_t(0));
+        faces +=
+            Bytes(uint16_t(3 * face), uint16_t(3 * face + 1), uint16_t(3 * face + 2), uint16_t(0));
         group += Bytes(face);
     }
-    const std::string material = Chunk(0xAFFF, Chunk(0xA000, Text("paint")) + Chunk(0xA200, Chunk(0xA300, Text("palette.bmp"))));
-    const std::string mesh =
-        Chunk(0x4100, Chunk(0x4110, vertices) + Chunk(0x4140, coordinates) + Chunk(0x4120, faces + Chunk(0x4130, group)));
+    const std::string material = Chunk(
+        0xAFFF, Chunk(0xA000, Text("paint")) + Chunk(0xA200, Chunk(0xA300, Text("palette.bmp"))));
+    const std::string mesh = Chunk(0x4100, Chunk(0x4110, vertices) + Chunk(0x4140, coordinates) +
+                                               Chunk(0x4120, faces + Chunk(0x4130, group)));
     return Chunk(0x4D4D, Chunk(0x3D3D, material + Chunk(0x4000, Text("model") + mesh)));
 }
 
@@ -149,12 +167,15 @@ void Catalogue::Add(const std::string& name, const Mesh& mesh, const std::string
 }
 
 void Catalogue::Finish() const {
-    if (palette.size() > kPaletteSide * kPaletteSide) throw std::runtime_error("The palette is full");
+    if (palette.size() > kPaletteSide * kPaletteSide)
+        throw std::runtime_error("The palette is full");
     QImage picture(kPaletteSide, kPaletteSide, QImage::Format_RGB32);
     picture.fill(Qt::gray);
     for (int i = 0; i < std::ssize(palette); ++i)
-        picture.setPixel(i % kPaletteSide, kPaletteSide - 1 - i / kPaletteSide, 0xFF000000 | palette[i]);
-    if (!picture.save(QString::fromStdString(folder / "palette.bmp"))) throw std::runtime_error("The palette can't be written");
+        picture.setPixel(i % kPaletteSide, kPaletteSide - 1 - i / kPaletteSide,
+                         0xFF000000 | palette[i]);
+    if (!picture.save(QString::fromStdString(folder / "palette.bmp")))
+        throw std::runtime_error("The palette can't be written");
     Write(folder / "standard.mod", lines);
 }
 

@@ -8,14 +8,17 @@ namespace orvik::content {
 using Colour = uint32_t; // 0xRRGGBB
 using Ring = std::vector<GLVector>;
 
-// A model of flat faces, in feet with y up. All its colours stand in one palette, so that it is drawn in one go.
+// A model of flat faces, in feet with y up. All its colours stand in one palette, so that it is
+// drawn in one go.
 class Mesh {
 public:
-    void Face(const Ring& corners, Colour colour, const GLVector& behind); // convex; it looks away from that point
-    void Skin(const Ring& a, const Ring& b, Colour colour);                // the sides between two rings
+    void Face(const Ring& corners, Colour colour,
+              const GLVector& behind);                      // convex; it looks away from that point
+    void Skin(const Ring& a, const Ring& b, Colour colour); // the sides between two rings
     void Solid(const Ring& a, const Ring& b, Colour sides, Colour ends);
     void Box(const GLVector& from, const GLVector& to, Colour colour);
-    void Limb(const GLVector& from, const GLVector& to, double fromRadius, double toRadius, Colour colour, int sides = 6);
+    void Limb(const GLVector& from, const GLVector& to, double fromRadius, double toRadius,
+              Colour colour, int sides = 6);
     void Ball(const GLVector& centre, const GLVector& radii, Colour colour, double roughness = 0);
     // Flat patches, seen from outside: across the model at z, or along it at x
     void PatchAcross(double z, double left, double right, double bottom, double top, Colour colour);

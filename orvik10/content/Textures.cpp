@@ -11,14 +11,18 @@ constexpr int kSide = 256;
 // Smooth noise between -1 and 1 that repeats with the picture.
 class Mottle {
 public:
-    Mottle(int cellsAcross, std::minstd_rand& random) : cells(cellsAcross), values(std::size_t(cells * cells)) {
+    Mottle(int cellsAcross, std::minstd_rand& random)
+        : cells(cellsAcross), values(std::size_t(cells * cells)) {
         for (double& value : values) value = double(random() % 2001) / 1000 - 1;
     }
     double At(int x, int y) const {
         const int cell = kSide / cells, column = x / cell, row = y / cell;
-        const auto value = [&](int right, int down) { return values[(row + down) % cells * cells + (column + right) % cells]; };
+        const auto value = [&](int right, int down) {
+            return values[(row + down) % cells * cells + (column + right) % cells];
+        };
         const double u = double(x % cell) / cell, v = double(y % cell) / cell;
-        return std::lerp(std::lerp(value(0, 0), value(1, 0), u), std::lerp(value(0, 1), value(1, 1), u), v);
+        return std::lerp(std::lerp(value(0, 0), value(1, 0), u),
+                         std::lerp(value(0, 1), value(1, 1), u), v);
     }
 
 private:
@@ -42,8 +46,8 @@ QImage Painted(const Surface& surface) {
     QImage picture(kSide, kSide, QImage::Format_RGB32);
     for (int y = 0; y < kSide; ++y)
         for (int x = 0; x < kSide; ++x) {
-            const double light =
-                1 + surface.patches * patches.At(x, y) + surface.clumps * clumps.At(x, y) + surface.grain * grain.At(x, y);
+            const double light = 1 + surface.patches * patches.At(x, y) +
+                                 surface.clumps * clumps.At(x, y) + surface.grain * grain.At(x, y);
             picture.setPixel(x, y, 0xFF000000 | Shaded(surface.colour, light));
         }
     return picture;

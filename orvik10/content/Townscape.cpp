@@ -22,7 +22,8 @@ Mesh Pine() {
     Mesh mesh;
     mesh.Limb({}, {0, 8, 0}, 0.8, 0.7, kBark, 5);
     for (int tier = 0; tier < 4; ++tier)
-        mesh.Limb({0, 5.0 + 7 * tier, 0}, {0, 18.0 + 6 * tier, 0}, 9.0 - 1.8 * tier, 0, Shaded(0x2F6544, 1 + 0.07 * tier), 8);
+        mesh.Limb({0, 5.0 + 7 * tier, 0}, {0, 18.0 + 6 * tier, 0}, 9.0 - 1.8 * tier, 0,
+                  Shaded(0x2F6544, 1 + 0.07 * tier), 8);
     return mesh;
 }
 
@@ -38,7 +39,8 @@ void Storeys(Mesh& mesh, double width, double depth, int storeys, Colour wall, d
     const double x = width / 2, z = depth / 2;
     mesh.Box({-x, 0, -z}, {x, storeys * kStorey, z}, wall);
     for (int storey = 0; storey < storeys; ++storey) {
-        const double sill = storey * kStorey + 3.5, lintel = sill + 5, half = kBay * windowShare / 2;
+        const double sill = storey * kStorey + 3.5, lintel = sill + 5,
+                     half = kBay * windowShare / 2;
         for (const double side : {-1, 1}) {
             for (double at = kBay / 2 - x; at < x; at += kBay)
                 mesh.PatchAcross(side * (z + kProud), at - half, at + half, sill, lintel, kWindow);
@@ -51,7 +53,9 @@ void Storeys(Mesh& mesh, double width, double depth, int storeys, Colour wall, d
 
 Mesh House(int storeys, Colour wall, Colour roof) {
     const double eaves = 11.0 * storeys;
-    const auto gable = [&](double x) { return Ring{{x, eaves, -16.5}, {x, eaves, 16.5}, {x, eaves + 9, 0}}; };
+    const auto gable = [&](double x) {
+        return Ring{{x, eaves, -16.5}, {x, eaves, 16.5}, {x, eaves + 9, 0}};
+    };
     Mesh mesh;
     Storeys(mesh, 40, 30, storeys, wall, 0.4);
     mesh.Solid(gable(-21), gable(21), roof, wall);
@@ -63,7 +67,8 @@ Mesh Block(double width, double depth, int storeys, Colour wall, double windowSh
     const double top = 11.0 * storeys;
     Mesh mesh;
     Storeys(mesh, width, depth, storeys, wall, windowShare);
-    mesh.Box({-width / 2 - 0.6, top, -depth / 2 - 0.6}, {width / 2 + 0.6, top + 1.6, depth / 2 + 0.6}, 0x9A9C9E);
+    mesh.Box({-width / 2 - 0.6, top, -depth / 2 - 0.6},
+             {width / 2 + 0.6, top + 1.6, depth / 2 + 0.6}, 0x9A9C9E);
     mesh.Box({-10, top + 1.6, -8}, {2, top + 5, 1}, 0xC3C6C8);
     return mesh;
 }
@@ -118,14 +123,15 @@ Mesh RoadSign(int corners, double turn, Colour rim, Colour field, double fieldSh
 }
 
 Mesh StopSign() {
-    constexpr const char* kLettering[] = {"### ### ### ###", "#    #  # # # #", "###  #  # # ###", "  #  #  # # #  ",
-                                          "###  #  ### #  "};
+    constexpr const char* kLettering[] = {"### ### ### ###", "#    #  # # # #", "###  #  # # ###",
+                                          "  #  #  # # #  ", "###  #  ### #  "};
     constexpr double kDot = 0.15;
     Mesh mesh = RoadSign(8, 22.5, kWhite, 0xC41E26, 0.92);
     for (int row = 0; row < 5; ++row)
         for (int column = 0; kLettering[row][column]; ++column) {
             const double left = (column - 7.5) * kDot, top = 8 + (2.5 - row) * kDot;
-            if (kLettering[row][column] == '#') mesh.PatchAcross(0.28, left, left + kDot, top - kDot, top, kWhite);
+            if (kLettering[row][column] == '#')
+                mesh.PatchAcross(0.28, left, left + kDot, top - kDot, top, kWhite);
         }
     return mesh;
 }
@@ -133,8 +139,10 @@ Mesh StopSign() {
 } // namespace
 
 void AddTownscape(Catalogue& catalogue) {
-    const std::string plant = "type=scenery,category=Trees and Plants", building = "type=building,category=Buildings",
-                      furniture = "type=scenery,category=Street Furniture", sign = "type=sign,category=Signs";
+    const std::string plant = "type=scenery,category=Trees and Plants",
+                      building = "type=building,category=Buildings",
+                      furniture = "type=scenery,category=Street Furniture",
+                      sign = "type=sign,category=Signs";
     catalogue.Add("Oak", LeafyTree(32, 14, 0x4F8A3C), plant);
     catalogue.Add("Maple", LeafyTree(26, 10, 0x76A23E), plant);
     catalogue.Add("Autumn Maple", LeafyTree(26, 11, 0xCC7A2E), plant);

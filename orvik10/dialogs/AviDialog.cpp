@@ -22,8 +22,9 @@ FilePrompt TourFilePrompt(const std::filesystem::path& folder) {
 }
 
 AviDialog::AviDialog(QWidget* owner, std::filesystem::path startFolder)
-    : SuiteDialog(owner, "Generate digital video"), tours(new QTreeWidget), screenSize(new QSlider(Qt::Horizontal)),
-      output(new QLineEdit), folder(std::move(startFolder)), sizeText(new QLabel) {
+    : SuiteDialog(owner, "Generate digital video"), tours(new QTreeWidget),
+      screenSize(new QSlider(Qt::Horizontal)), output(new QLineEdit),
+      folder(std::move(startFolder)), sizeText(new QLabel) {
     tours->setHeaderLabels({"Tour File Name", "File Path", "3D File Name"});
     tours->setRootIsDecorated(false);
     tours->hideColumn(FilePath);
@@ -31,36 +32,41 @@ AviDialog::AviDialog(QWidget* owner, std::filesystem::path startFolder)
     QPushButton *up = CommandButton("Up", "Plays the tour earlier", [this] { MoveTour(-1); }),
                 *down = CommandButton("Down", "Plays the tour later", [this] { MoveTour(1); }),
                 *add = CommandButton("Add...", "Adds a tour file", [this] { AddTour(); }),
-                *remove = CommandButton("Remove", "Takes the tour off the list", [this] { RemoveTour(); });
+                *remove = CommandButton("Remove", "Takes the tour off the list",
+                                        [this] { RemoveTour(); });
     auto* commands = new QVBoxLayout;
     for (QPushButton* button : {up, down, add, remove}) commands->addWidget(button);
     commands->addStretch();
     const auto followSelection = [=, this] {
-        for (QPushButton* button : {up, down, remove}) button->setEnabled(!tours->selectedItems().isEmpty());
+        for (QPushButton* button : {up, down, remove})
+            button->setEnabled(!tours->selectedItems().isEmpty());
     };
     connect(tours, &QTreeWidget::itemSelectionChanged, up, followSelection);
     followSelection();
 
-    parameters = new VideoParametersBox({"Predefined settings",
-                                         {"Larger file size", "Medium file size", "Smaller file size"},
-                                         "Screen size",
-                                         "Frames per second",
-                                         "Video quality"},
-                                        ScreenSizeRow());
+    parameters =
+        new VideoParametersBox({"Predefined settings",
+                                {"Larger file size", "Medium file size", "Smaller file size"},
+                                "Screen size",
+                                "Frames per second",
+                                "Video quality"},
+                               ScreenSizeRow());
     auto* list = new QHBoxLayout;
     list->addWidget(tours, 1);
     list->addLayout(commands);
     auto* file = new QHBoxLayout;
     file->addWidget(new QLabel("Output File:"));
     file->addWidget(output, 1);
-    file->addWidget(CommandButton("Select...", "Chooses the video file", [this] { SelectOutput(); }));
+    file->addWidget(
+        CommandButton("Select...", "Chooses the video file", [this] { SelectOutput(); }));
     auto* rows = new QVBoxLayout(this);
     rows->addLayout(list, 1);
     rows->addWidget(parameters);
     rows->addLayout(file);
     rows->addWidget(OkCancelButtons("Generate", "Cancel"));
     okButton->setEnabled(false);
-    connect(output, &QLineEdit::textChanged, okButton, [this](const QString& name) { okButton->setEnabled(!name.isEmpty()); });
+    connect(output, &QLineEdit::textChanged, okButton,
+            [this](const QString& name) { okButton->setEnabled(!name.isEmpty()); });
     ConnectParameters();
     ApplySettings();
     resize(600, 500);
@@ -114,8 +120,11 @@ void AviDialog::ApplySettings() {
     sizeText->setText(QString::asprintf("%d x %d", settings.mFrameWidth, settings.mFrameHeight));
     parameters->frames->SetValue(settings.mFramesPerSecond);
     parameters->quality->SetValue(settings.mVbrQuality);
-    (settings.mIsConstantBitRate ? parameters->forWeb : parameters->forLocalMachine)->setChecked(true);
-    parameters->findChild<QFormLayout*>()->labelForField(parameters->quality)->setEnabled(!settings.mIsConstantBitRate);
+    (settings.mIsConstantBitRate ? parameters->forWeb : parameters->forLocalMachine)
+        ->setChecked(true);
+    parameters->findChild<QFormLayout*>()
+        ->labelForField(parameters->quality)
+        ->setEnabled(!settings.mIsConstantBitRate);
     applying = false;
 }
 
@@ -126,8 +135,9 @@ void AviDialog::AddTour() {
     last3DFileName = ReadHeaderValue(files.front());
     const QString name = QString::fromStdString(files.front().filename());
     if (!tours->findItems(name, Qt::MatchExactly, TourFileName).isEmpty()) return;
-    tours->setCurrentItem(new QTreeWidgetItem(
-        tours, {name, QString::fromStdString(files.front().parent_path()), QString::fromStdString(last3DFileName)}));
+    tours->setCurrentItem(
+        new QTreeWidgetItem(tours, {name, QString::fromStdString(files.front().parent_path()),
+                                    QString::fromStdString(last3DFileName)}));
     tours->setFocus();
 }
 
@@ -139,23 +149,29 @@ void AviDialog::RemoveTour() {
 void AviDialog::MoveTour(int rows) {
     QTreeWidgetItem* tour = tours->selectedItems().value(0);
     if (!tour) return;
-    const int from = tours->indexOfTopLevelItem(tour), to = std::clamp(from + rows, 0, tours->topLevelItemCount() - 1);
+    const int from = tours->indexOfTopLevelItem(tour),
+              to = std::clamp(from + rows, 0, tours->topLevelItemCount() - 1);
     tours->insertTopLevelItem(to, tours->takeTopLevelItem(from));
     tours->setCurrentItem(tour);
     tours->setFocus();
 }
 
 void AviDialog::SelectOutput() {
-    FilePrompt prompt{
-        .folder = folder, .filters = {{"Windows Media Files (*.wmv)", {"*.wmv"}}, kAllFiles}, .defaultExtension = "wmv"};
-    if (HasExtension(last3DFileName, ".s3d")) prompt.name = WithExtension(last3DFileName, ".wmv").filename();
-    if (const auto file = Prompts().SaveFile(prompt)) output->setText(QString::fromStdString(*file));
+    FilePrompt prompt{.folder = folder,
+                      .filters = {{"Windows Media Files (*.wmv)", {"*.wmv"}}, kAllFiles},
+                      .defaultExtension = "wmv"};
+    if (HasExtension(last3DFileName, ".s3d"))
+        prompt.name = WithExtension(last3DFileName, ".wmv").filename();
+    if (const auto file = Prompts().SaveFile(prompt))
+        output->setText(QString::fromStdString(*file));
 }
 
 VideoJob AviDialog::Job() const {
     VideoJob job{.output = folder / output->text().toStdString(), .settings = settings};
     for (int row = 0; row < tours->topLevelItemCount(); ++row) {
-        const auto text = [&](Column column) { return tours->topLevelItem(row)->text(column).toStdString(); };
+        const auto text = [&](Column column) {
+            return tours->topLevelItem(row)->text(column).toStdString();
+        };
         job.tours.push_back({text(FilePath), text(TourFileName), text(GraphicsFileName)});
     }
     return job;

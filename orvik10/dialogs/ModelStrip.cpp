@@ -5,12 +5,16 @@ namespace orvik {
 // Through one degree of view, a cell at this depth just fills the height of the panel.
 constexpr double kCell = 20, kDepth = -1150, kModelSize = 15, kFloor = -7;
 
-// Of a catalogue's model only the part above the ground has to fit; a custom one has been stood on the ground.
+// Of a catalogue's model only the part above the ground has to fit; a custom one has been stood on
+// the ground.
 static double FactorToFit(const Model& model) {
-    const auto fitting = [](double size) { return kModelSize / GetDisplayUnitFactor() / (size > 0 ? size : 1); };
+    const auto fitting = [](double size) {
+        return kModelSize / GetDisplayUnitFactor() / (size > 0 ? size : 1);
+    };
     const double top = model.bounds.GetExtents().maximum.y, height = model.bounds.GetSize().y;
     const double wholeToShown = !model.isCustom && top > 0 && height > 0 ? height / top : 1;
-    return std::min({fitting(model.size.x), fitting(model.size.y) * wholeToShown, fitting(model.size.z)});
+    return std::min(
+        {fitting(model.size.x), fitting(model.size.y) * wholeToShown, fitting(model.size.z)});
 }
 
 ModelStrip::ModelStrip() {
@@ -25,15 +29,18 @@ const std::vector<ModelStrip::Entry>& ModelStrip::EntriesOf(const std::string& n
 
 void ModelStrip::Add(const Model& model) {
     Entry& entry = categories[model.category].emplace_back(
-        Entry{std::make_unique<SceneryRenderer>(scene), std::make_unique<Scenery>(model.file, model.isCustom)});
+        Entry{std::make_unique<SceneryRenderer>(scene),
+              std::make_unique<Scenery>(model.file, model.isCustom)});
     entry.object->renderer = entry.renderer.get();
-    if (model.isCustom) entry.renderer->Bind(entry.object.get()); // it holds on to this very model from now on
+    if (model.isCustom)
+        entry.renderer->Bind(entry.object.get()); // it holds on to this very model from now on
 }
 
 void ModelStrip::ListModels() {
     scene.models.EnsureLoaded();
     for (int index = 0; const Model* model = scene.models.GetModel(index); ++index)
-        if (model->kind != MK_VEHICLE && model->kind != MK_PEDESTRIAN && !model->file.empty()) Add(*model);
+        if (model->kind != MK_VEHICLE && model->kind != MK_PEDESTRIAN && !model->file.empty())
+            Add(*model);
     if (!categories.empty()) ChooseCategory(Categories().front());
 }
 
@@ -42,7 +49,8 @@ bool ModelStrip::SyncCustomModels() {
     if (!scene.models.SyncCustomModels()) return false;
     if (const auto custom = categories.find(kCustomCategory); custom != categories.end())
         std::erase_if(custom->second, [this](const Entry& entry) {
-            return entry.renderer->GetModel() != scene.models.FindModel(entry.object->mModelName, true).get();
+            return entry.renderer->GetModel() !=
+                   scene.models.FindModel(entry.object->mModelName, true).get();
         });
     SelectIndex(selected);
     for (const auto& model : scene.models.CustomModels())
@@ -62,7 +70,8 @@ bool ModelStrip::AddCustomModel(const std::string& file) {
 
 std::optional<int> ModelStrip::IndexOfCustom(const std::string& file) const {
     const std::vector<Entry>& custom = EntriesOf(kCustomCategory);
-    const auto found = std::ranges::find(custom, file, [](const Entry& entry) { return entry.object->mModelName; });
+    const auto found = std::ranges::find(
+        custom, file, [](const Entry& entry) { return entry.object->mModelName; });
     return found == custom.end() ? std::nullopt : std::optional(int(found - custom.begin()));
 }
 
@@ -75,7 +84,8 @@ void ModelStrip::ShowCustom(const Model& model) {
 std::vector<std::string> ModelStrip::Categories() const {
     std::vector<std::string> names;
     for (const auto& [name, entries] : categories) names.push_back(name);
-    std::ranges::stable_sort(names, {}, [](const std::string& name) { return QString::fromStdString(name).toLower(); });
+    std::ranges::stable_sort(
+        names, {}, [](const std::string& name) { return QString::fromStdString(name).toLower(); });
     return names;
 }
 
@@ -148,8 +158,10 @@ void ModelStrip::DrawModels(DrawPass pass) const {
 
 bool ModelStrip::Pick(QSize size, QPoint point) {
     SetUpCamera(size);
-    const PickColor colour = scene.PickColorAt(point.x(), point.y(), [this] { DrawModels(DrawPass::Picking); });
-    const auto hit = std::ranges::find_if(Shown(), [&](const Entry& entry) { return entry.renderer->IsPickColor(colour); });
+    const PickColor colour =
+        scene.PickColorAt(point.x(), point.y(), [this] { DrawModels(DrawPass::Picking); });
+    const auto hit = std::ranges::find_if(
+        Shown(), [&](const Entry& entry) { return entry.renderer->IsPickColor(colour); });
     if (hit != Shown().end()) SelectIndex(int(hit - Shown().begin()));
     return hit != Shown().end();
 }

@@ -3,15 +3,16 @@
 
 namespace orvik {
 
-// The models that can be placed, by category, and one category's picture: a row of square cells. It has a scene and a
-// catalogue of its own.
+// The models that can be placed, by category, and one category's picture: a row of square cells. It
+// has a scene and a catalogue of its own.
 class ModelStrip {
 public:
     ModelStrip();
 
     void ListModels();
-    bool SyncCustomModels();                      // true when the document's have changed
-    bool AddCustomModel(const std::string& file); // shows and selects it; false when it can't be read
+    bool SyncCustomModels(); // true when the document's have changed
+    bool
+    AddCustomModel(const std::string& file); // shows and selects it; false when it can't be read
 
     std::vector<std::string> Categories() const; // sorted
     const std::string& Category() const { return category; }

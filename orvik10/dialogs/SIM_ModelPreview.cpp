@@ -9,8 +9,9 @@
 namespace orvik {
 
 SIM_ModelPreview::SIM_ModelPreview(QWidget* owner, AddToScene add)
-    : SuiteDialog(owner, Qt::Tool), categories(new QComboBox), addToScene(std::move(add)), panel(new RenderLoop(*this)),
-      labelBand(new QWidget), notice(new QLabel("Loading models ...")), scrollBar(new QScrollBar(Qt::Horizontal)) {
+    : SuiteDialog(owner, Qt::Tool), categories(new QComboBox), addToScene(std::move(add)),
+      panel(new RenderLoop(*this)), labelBand(new QWidget),
+      notice(new QLabel("Loading models ...")), scrollBar(new QScrollBar(Qt::Horizontal)) {
     setWindowTitle("Models Preview");
     setMinimumSize(250, 200);
     labelBand->setFixedHeight(fontMetrics().height() + 2);
@@ -25,7 +26,8 @@ SIM_ModelPreview::SIM_ModelPreview(QWidget* owner, AddToScene add)
     auto* head = new QHBoxLayout;
     head->addWidget(new QLabel("Category:"));
     head->addWidget(categories, 1);
-    head->addWidget(CommandButton("Import model", "Adds a model from a 3DS file", [this] { ImportModel(); }));
+    head->addWidget(
+        CommandButton("Import model", "Adds a model from a 3DS file", [this] { ImportModel(); }));
     auto* rows = new QVBoxLayout(this);
     rows->addLayout(head);
     rows->addWidget(createWindowContainer(panel), 1);
@@ -37,10 +39,12 @@ SIM_ModelPreview::SIM_ModelPreview(QWidget* owner, AddToScene add)
     rows->addLayout(foot);
 
     panel->installEventFilter(this);
-    connect(categories, &QComboBox::textActivated, this,
-            [this](const QString& name) { Change([&] { strip.ChooseCategory(name.toStdString()); }); });
-    connect(scrollBar, &QScrollBar::actionTriggered, this,
-            [this] { Change([this] { strip.fraction = double(scrollBar->sliderPosition()) / kScrollRange; }); });
+    connect(categories, &QComboBox::textActivated, this, [this](const QString& name) {
+        Change([&] { strip.ChooseCategory(name.toStdString()); });
+    });
+    connect(scrollBar, &QScrollBar::actionTriggered, this, [this] {
+        Change([this] { strip.fraction = double(scrollBar->sliderPosition()) / kScrollRange; });
+    });
 }
 
 void SIM_ModelPreview::ShowPreview() {
@@ -69,7 +73,8 @@ void SIM_ModelPreview::Change(const std::function<void()>& change) {
 
 void SIM_ModelPreview::FillCategories() {
     categories->clear();
-    for (const std::string& name : strip.Categories()) categories->addItem(QString::fromStdString(name));
+    for (const std::string& name : strip.Categories())
+        categories->addItem(QString::fromStdString(name));
     categories->setCurrentText(QString::fromStdString(strip.Category()));
 }
 
@@ -78,7 +83,8 @@ void SIM_ModelPreview::LayoutLabels() {
     if (listed) notice->setText(count == 0 ? "No models" : "");
     scrollBar->setSingleStep(kScrollRange / std::max(count, 1));
     scrollBar->setPageStep(scrollBar->singleStep() * std::max(panel->width() / cell, 1));
-    if (!scrollBar->isSliderDown()) scrollBar->setValue(int(std::lround(strip.fraction * kScrollRange)));
+    if (!scrollBar->isSliderDown())
+        scrollBar->setValue(int(std::lround(strip.fraction * kScrollRange)));
 
     const int firstLeft = int(panel->width() / 2 - cell / 2 - cell * strip.fraction * count);
     int index = std::max(-firstLeft / cell, 0);
@@ -119,7 +125,8 @@ bool SIM_ModelPreview::eventFilter(QObject* watched, QEvent* event) {
         const bool left = mouse.button() == Qt::LeftButton;
         lastMouse = mouse.pos();
         panel->setCursor(left ? Qt::ClosedHandCursor : Qt::SizeAllCursor);
-        const Click wanted{lastMouse * panel->devicePixelRatio(), left && event->type() == QEvent::MouseButtonDblClick};
+        const Click wanted{lastMouse * panel->devicePixelRatio(),
+                           left && event->type() == QEvent::MouseButtonDblClick};
         panel->Post([this, wanted] { click = wanted; });
         break;
     }
@@ -134,7 +141,8 @@ void SIM_ModelPreview::MouseMoved(const QMouseEvent& mouse) {
     const QPoint way = mouse.pos() - std::exchange(lastMouse, mouse.pos());
     if (mouse.buttons() & Qt::RightButton)
         Change([&] {
-            if (Scenery* turned = strip.Selected()) turned->mRotation += {double(way.y()), double(way.x()), 0};
+            if (Scenery* turned = strip.Selected())
+                turned->mRotation += {double(way.y()), double(way.x()), 0};
         });
     else if (mouse.buttons() & Qt::LeftButton)
         Change([&] { strip.ScrollBy(-double(way.x()) / std::max(panel->height(), 1)); });
@@ -145,7 +153,8 @@ void SIM_ModelPreview::PrepareContext() {
 }
 
 IFrameSource::Rest SIM_ModelPreview::RenderFrame(QSize size) {
-    if (const auto wanted = std::exchange(click, std::nullopt); wanted && strip.Pick(size, wanted->point) && wanted->adds)
+    if (const auto wanted = std::exchange(click, std::nullopt);
+        wanted && strip.Pick(size, wanted->point) && wanted->adds)
         QMetaObject::invokeMethod(
             this, [this] { AddSelectedToScene(); }, Qt::QueuedConnection);
     smooth.Bind(size, 4);

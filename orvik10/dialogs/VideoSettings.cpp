@@ -6,8 +6,9 @@ namespace orvik {
 
 namespace {
 
-constexpr char kPreset[] = "WMV video quality", kCustom[] = "WMV is custom video quality", kWidth[] = "WMV frame width",
-               kFrames[] = "WMV frames per second", kQuality[] = "WMV variable bit rate quality",
+constexpr char kPreset[] = "WMV video quality", kCustom[] = "WMV is custom video quality",
+               kWidth[] = "WMV frame width", kFrames[] = "WMV frames per second",
+               kQuality[] = "WMV variable bit rate quality",
                kConstant[] = "WMV is constant bit rate";
 
 struct Preset {
@@ -20,7 +21,8 @@ constexpr int kLargest = 2;
 } // namespace
 
 int VideoSettings::WidthIndex() const {
-    return int(std::ranges::lower_bound(kFrameWidths, std::min(mFrameWidth, kFrameWidths.back())) - kFrameWidths.begin());
+    return int(std::ranges::lower_bound(kFrameWidths, std::min(mFrameWidth, kFrameWidths.back())) -
+               kFrameWidths.begin());
 }
 
 VideoSettings VideoSettings::Settled() const {

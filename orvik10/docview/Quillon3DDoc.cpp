@@ -18,9 +18,11 @@ constexpr int kBitmapBackground = 2;
 
 // A model's name may hold commas and equals signs: it runs to the next key.
 StringTable KeysOf(const std::string& line) {
-    static const QRegularExpression named("^(path|file)=(.*?)(,(?:[xyz](?:size|rot|trans|scale)|path|file)=.*)?$");
+    static const QRegularExpression named(
+        "^(path|file)=(.*?)(,(?:[xyz](?:size|rot|trans|scale)|path|file)=.*)?$");
     StringTable keys;
-    const QRegularExpressionMatch match = named.match(QString::fromLatin1(line.data(), qsizetype(line.size())));
+    const QRegularExpressionMatch match =
+        named.match(QString::fromLatin1(line.data(), qsizetype(line.size())));
     const auto part = [&](int number) { return match.captured(number).toLatin1().toStdString(); };
     if (match.hasMatch()) keys.Set(part(1), part(2));
     if (!line.starts_with('#')) keys.Parse(match.hasMatch() ? part(3) : line);
@@ -31,7 +33,8 @@ StringTable KeysOf(const std::string& line) {
 std::string VectorKeys(const std::string& name, const GLVector& value) {
     std::string text;
     for (int axis = 0; axis < 3; ++axis)
-        text += std::string{',', "xyz"[axis]} + name + '=' + QString::number(value[axis], 'g', 10).toStdString();
+        text += std::string{',', "xyz"[axis]} + name + '=' +
+                QString::number(value[axis], 'g', 10).toStdString();
     return text;
 }
 
@@ -50,8 +53,11 @@ GLVector SizeOfModelFile(Scenery& object) {
 // Map tiles have a name without extension, and corners in degrees.
 bool IsMapTile(const std::vector<std::string>& fields, const fs::path& file) {
     constexpr double kNotSet = 1000;
-    const auto isSet = [](const std::string& degrees) { return !degrees.empty() && StrToFloatLoose(degrees) != kNotSet; };
-    return file.extension().string().size() < 2 && std::any_of(fields.begin() + BackInfo::Lat1, fields.end(), isSet);
+    const auto isSet = [](const std::string& degrees) {
+        return !degrees.empty() && StrToFloatLoose(degrees) != kNotSet;
+    };
+    return file.extension().string().size() < 2 &&
+           std::any_of(fields.begin() + BackInfo::Lat1, fields.end(), isSet);
 }
 
 } // namespace
@@ -91,7 +97,8 @@ bool Quillon3DDoc::OpenDocument(const fs::path& file) {
 
 std::string Quillon3DDoc::Load(const fs::path& file) {
     const std::string cannotLoad = "Cannot load file.\n\n";
-    if (!HasExtension(file, ".s3d") && !HasExtension(file, ".s3x")) return cannotLoad + file.string();
+    if (!HasExtension(file, ".s3d") && !HasExtension(file, ".s3x"))
+        return cannotLoad + file.string();
     const auto hold = mView.PauseAndWait();
     mSettingsPath = HasExtension(file, ".s3x") ? file : WithExtension(file, ".s3x");
     const bool hasSettings = FileExists(mSettingsPath);
@@ -100,8 +107,10 @@ std::string Quillon3DDoc::Load(const fs::path& file) {
         return cannotLoad + mSettingsPath.string();
     mHistoryPath = hasSettings ? HistoryNamedBy(lines.front()) : file;
 
-    const IniFile sideSettings = ReadSideSettings(); // first: positions are converted while they are read
-    if (!OpenHistory(mHistoryPath)) return cannotLoad + mHistoryPath.string() + '\n' + mHistory.Error();
+    const IniFile sideSettings =
+        ReadSideSettings(); // first: positions are converted while they are read
+    if (!OpenHistory(mHistoryPath))
+        return cannotLoad + mHistoryPath.string() + '\n' + mHistory.Error();
     if (hasSettings) ReadSettingsBody(std::span(lines).subspan(1));
     LoadBackground(sideSettings);
 
@@ -125,7 +134,9 @@ IniFile Quillon3DDoc::ReadSideSettings() const {
 fs::path Quillon3DDoc::HistoryNamedBy(const std::string& line) const {
     const std::string rest = line.substr(line.find('=') + 1);
     for (const std::string& name : {rest, rest.substr(0, rest.find(','))})
-        if (const fs::path found = ResolveStoredPath(MakeAbsolutePath(name).string(), GetDocumentFolder()); FileExists(found))
+        if (const fs::path found =
+                ResolveStoredPath(MakeAbsolutePath(name).string(), GetDocumentFolder());
+            FileExists(found))
             return found.lexically_normal();
     return MakeAbsolutePath(rest);
 }
@@ -148,7 +159,8 @@ void Quillon3DDoc::ReadSettingsBody(std::span<const std::string> lines) {
     for (const std::string& line : lines) {
         const StringTable keys = KeysOf(line);
         if (AddSceneryFromKeys(keys)) continue;
-        if (keys.HasKey("history_major_version")) mHistoryMajorVersion = keys.GetInt("history_major_version");
+        if (keys.HasKey("history_major_version"))
+            mHistoryMajorVersion = keys.GetInt("history_major_version");
         if (keys.HasKey("xlookat")) {
             mLookAt = keys.GetVector("lookat");
             mPosition = keys.GetVector("position");
@@ -161,8 +173,10 @@ bool Quillon3DDoc::AddSceneryFromKeys(const StringTable& keys) {
     const std::string file = keys.GetString("file"), path = keys.GetString("path");
     if (file.empty() && path.empty()) return false;
     const bool isModelFile = file.empty();
-    auto object = std::make_unique<Scenery>(isModelFile ? MakeAbsolutePath(path).string() : file, isModelFile);
-    if (isModelFile) gModelManagerMap.AddCustomModelInfo(object->mModelName, keys.GetVector("size"));
+    auto object = std::make_unique<Scenery>(isModelFile ? MakeAbsolutePath(path).string() : file,
+                                            isModelFile);
+    if (isModelFile)
+        gModelManagerMap.AddCustomModelInfo(object->mModelName, keys.GetVector("size"));
     object->mRotation = GLVector::FromFileRotation(keys.GetVector("rot"));
     object->mPosition = GLVector::FromWorld(keys.GetVector("trans"));
     object->mScale = keys.GetVector("scale") / 100;
@@ -178,12 +192,16 @@ bool Quillon3DDoc::LoadBackgroundImages(const IniFile& sideSettings) {
     using namespace BackInfo;
     const Extents streets = mHistory.GetBackground()->GetExtents().value_or(mExtentsRect);
     bool any = false;
-    for (int number = 0; number < sideSettings.ReadInteger(kBackgroundSection, "Number"); ++number) {
-        const std::string entry = sideSettings.ReadString(kBackgroundSection, "BackInfo" + std::to_string(number));
+    for (int number = 0; number < sideSettings.ReadInteger(kBackgroundSection, "Number");
+         ++number) {
+        const std::string entry =
+            sideSettings.ReadString(kBackgroundSection, "BackInfo" + std::to_string(number));
         if (entry.empty()) break;
         const std::vector<std::string> fields = SplitEntry(entry);
-        const fs::path file = ResolveStoredPath(fields[File], sideSettings.FileName().parent_path());
-        if (LeadingInteger(fields[Kind]) != kBitmapBackground || LeadingInteger(fields[Hidden]) == 1 || !FileExists(file))
+        const fs::path file =
+            ResolveStoredPath(fields[File], sideSettings.FileName().parent_path());
+        if (LeadingInteger(fields[Kind]) != kBitmapBackground ||
+            LeadingInteger(fields[Hidden]) == 1 || !FileExists(file))
             continue;
 
         constexpr int kFarthestEdge = 200'000'000;
@@ -194,7 +212,8 @@ bool Quillon3DDoc::LoadBackgroundImages(const IniFile& sideSettings) {
                            std::max(edge(Left), edge(Right)), std::min(edge(Top), edge(Bottom))};
         AddTerrain(std::make_unique<Terrain>(area, file));
         mGroundIsMapTiles = mGroundIsMapTiles || IsMapTile(fields, file);
-        mExtent = std::abs(double(std::min(streets.bottom, area.bottom)) - std::max(streets.top, area.top));
+        mExtent = std::abs(double(std::min(streets.bottom, area.bottom)) -
+                           std::max(streets.top, area.top));
         any = true;
     }
     return any;
@@ -216,10 +235,12 @@ bool Quillon3DDoc::SaveDocument(const fs::path& file) {
         Tell("Cannot save file.\n\nNo recording is open.");
         return false;
     }
-    const fs::path target = absolute(HasExtension(file, ".s3x")   ? file
-                                     : HasExtension(file, ".s3d") ? WithExtension(file, ".s3x")
-                                                                  : fs::path(file.string() + ".s3x"));
-    if (const std::string error = ReplaceFile(target, WriteSettings(target.parent_path())); !error.empty()) {
+    const fs::path target =
+        absolute(HasExtension(file, ".s3x")   ? file
+                 : HasExtension(file, ".s3d") ? WithExtension(file, ".s3x")
+                                              : fs::path(file.string() + ".s3x"));
+    if (const std::string error = ReplaceFile(target, WriteSettings(target.parent_path()));
+        !error.empty()) {
         Tell("Cannot save file.\n\n" + error);
         return false;
     }
@@ -230,14 +251,17 @@ bool Quillon3DDoc::SaveDocument(const fs::path& file) {
 
 std::string Quillon3DDoc::WriteSettings(const fs::path& folder) const {
     const auto hold = mView.PauseAndWait();
-    std::string text = "historyfile=" + mHistoryPath.lexically_proximate(folder).string() + "\nhistory_major_version=1\n";
+    std::string text = "historyfile=" + mHistoryPath.lexically_proximate(folder).string() +
+                       "\nhistory_major_version=1\n";
     for (const auto& entry : mScenery) {
         auto& object = static_cast<Scenery&>(*entry);
         text += object.mIsModelFile
-                    ? "path=" + MakeRelativePath(object.mModelName, folder).string() + VectorKeys("size", SizeOfModelFile(object))
+                    ? "path=" + MakeRelativePath(object.mModelName, folder).string() +
+                          VectorKeys("size", SizeOfModelFile(object))
                     : "file=" + object.mModelName;
         text += VectorKeys("rot", GLVector::ToFileRotation(object.mRotation)) +
-                VectorKeys("trans", GLVector::ToWorld(object.mPosition)) + VectorKeys("scale", object.mScale * 100) + '\n';
+                VectorKeys("trans", GLVector::ToWorld(object.mPosition)) +
+                VectorKeys("scale", object.mScale * 100) + '\n';
     }
     const Camera& camera = mView.GetCamera();
     return text + VectorKeys("lookat", GLVector::ToWorld(camera.lookAt)).substr(1) +
@@ -245,7 +269,8 @@ std::string Quillon3DDoc::WriteSettings(const fs::path& folder) const {
 }
 
 bool Quillon3DDoc::IsBaseOfTour(const std::string& baseName) const {
-    return baseName == HistoryFileName() || baseName == WithExtension(HistoryFileName(), ".s3x").string();
+    return baseName == HistoryFileName() ||
+           baseName == WithExtension(HistoryFileName(), ".s3x").string();
 }
 
 Scenery& Quillon3DDoc::AddSceneryCopy(const std::string& modelName, bool isModelFile) {

@@ -20,16 +20,21 @@ public:
     virtual const Camera& GetCamera() const = 0;
 };
 
-// A recording with its ground, and what the settings file beside it keeps: the placed scenery and the camera
-// (docs/viewer-files.md). For the main thread; it holds the view's frames back while it changes what they read.
+// A recording with its ground, and what the settings file beside it keeps: the placed scenery and
+// the camera (docs/viewer-files.md). For the main thread; it holds the view's frames back while it
+// changes what they read.
 class Quillon3DDoc : public IDocument {
 public:
-    Quillon3DDoc(IDocumentView& view, IRendererSource& renderers) : mHistory(&renderers), mScenery(&renderers), mView(view) {}
+    Quillon3DDoc(IDocumentView& view, IRendererSource& renderers)
+        : mHistory(&renderers), mScenery(&renderers), mView(view) {}
 
     bool NewDocument() override;
-    bool OpenDocument(const std::filesystem::path& file) override; // .s3d or .s3x. A failure may leave the document empty
+    bool OpenDocument(const std::filesystem::path& file)
+        override; // .s3d or .s3x. A failure may leave the document empty
     bool SaveDocument(const std::filesystem::path& file) override; // always as a settings file
-    std::filesystem::path NameToOffer(const std::filesystem::path&) const override { return mSettingsPath.filename(); }
+    std::filesystem::path NameToOffer(const std::filesystem::path&) const override {
+        return mSettingsPath.filename();
+    }
     bool IsChanged() const override { return modified; }
     void SetModifiedFlag() { modified = true; } // for any thread
 
@@ -53,7 +58,9 @@ public:
 private:
     void CloseHistory();
     std::string Load(const std::filesystem::path& file); // empty, or what to tell the user
-    std::filesystem::path MakeAbsolutePath(const std::string& name) const { return GetDocumentFolder() / name; }
+    std::filesystem::path MakeAbsolutePath(const std::string& name) const {
+        return GetDocumentFolder() / name;
+    }
     IniFile ReadSideSettings() const; // and sets the scene's centre
     std::filesystem::path HistoryNamedBy(const std::string& line) const;
     bool OpenHistory(const std::filesystem::path& file);

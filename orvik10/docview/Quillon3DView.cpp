@@ -8,11 +8,13 @@ namespace orvik {
 constexpr char kShowShadows[] = "Show shadows";
 
 Quillon3DView::Quillon3DView(const Panels& panels, QWidget* parent)
-    : QWidget(parent), mNavPanel(panels.navigation), mVcrPanel(panels.playback), mTourPanel(panels.tours),
-      mModelPanel(panels.models), mVehicleInfoPanel(panels.vehicle), mScenePanel(new RenderLoop(*this)),
-      panelHolder(createWindowContainer(mScenePanel, this)), mProgressDialog(new ProgressDialog(this)),
-      mModelPreview(
-          new SIM_ModelPreview(this, [this](const std::string& name, bool isFile) { AddSceneryCopyAtLookAt(name, isFile); })) {
+    : QWidget(parent), mNavPanel(panels.navigation), mVcrPanel(panels.playback),
+      mTourPanel(panels.tours), mModelPanel(panels.models), mVehicleInfoPanel(panels.vehicle),
+      mScenePanel(new RenderLoop(*this)), panelHolder(createWindowContainer(mScenePanel, this)),
+      mProgressDialog(new ProgressDialog(this)),
+      mModelPreview(new SIM_ModelPreview(this, [this](const std::string& name, bool isFile) {
+          AddSceneryCopyAtLookAt(name, isFile);
+      })) {
     setFocusPolicy(Qt::StrongFocus);
     setMinimumSize(160, 120);
     mScenePanel->installEventFilter(this);
@@ -65,7 +67,8 @@ void Quillon3DView::ResumeRendering() {
 
 void Quillon3DView::EnablePanels(bool enabled) {
     mNavPanel.setEnabled(enabled && !shown.tourPlaying);
-    for (QWidget* panel : std::initializer_list<QWidget*>{&mVcrPanel, &mTourPanel, &mModelPanel}) panel->setEnabled(enabled);
+    for (QWidget* panel : std::initializer_list<QWidget*>{&mVcrPanel, &mTourPanel, &mModelPanel})
+        panel->setEnabled(enabled);
 }
 
 void Quillon3DView::StopActivities() {
@@ -108,8 +111,10 @@ void Quillon3DView::ApplyDocumentCamera() {
     gMetricRecording = mDocument.mHistory.IsMetric();
     mScene.SetUnits(gMetricRecording);
     Camera& camera = mScene.camera;
-    camera.SetView(GLVector::FromWorld(mDocument.mPosition), GLVector::FromWorld(mDocument.mLookAt));
-    if (mDocument.mHistoryMajorVersion == 0) mScene.SetViewDistance(mDocument.mExtent, mDocument.mZoom);
+    camera.SetView(GLVector::FromWorld(mDocument.mPosition),
+                   GLVector::FromWorld(mDocument.mLookAt));
+    if (mDocument.mHistoryMajorVersion == 0)
+        mScene.SetViewDistance(mDocument.mExtent, mDocument.mZoom);
     if (camera.eye == camera.lookAt) camera.eye += {0, mScene.DefaultViewHeight(), 1};
     mScene.Initialize(mDocument.mExtentsRect, camera.lookAt, camera.eye);
 }
@@ -126,7 +131,8 @@ void Quillon3DView::JumpToTime(int time) {
             const auto timeOf = [&](TourPosition at) {
                 return std::clamp(history.TimeOfSlice(at.slice, at.offset), earliest, latest);
             };
-            std::tie(earliest, latest) = std::pair(timeOf(mTourPlayer.First()), timeOf(mTourPlayer.Last()));
+            std::tie(earliest, latest) =
+                std::pair(timeOf(mTourPlayer.First()), timeOf(mTourPlayer.Last()));
         }
         mPendingTime = std::clamp(time, earliest, std::max(earliest, latest));
     });

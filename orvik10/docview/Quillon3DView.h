@@ -35,9 +35,13 @@ struct PlaybackStatus {
     QString text;        // for the status bar, when there is news
 };
 
-// Shows the document and plays it. The render thread runs the clock and draws; the main thread posts it commands, or holds
-// it back while it changes something itself. Everything public is for the main thread.
-class Quillon3DView : public QWidget, private IDocumentView, private IFrameSource, private Listener {
+// Shows the document and plays it. The render thread runs the clock and draws; the main thread
+// posts it commands, or holds it back while it changes something itself. Everything public is for
+// the main thread.
+class Quillon3DView : public QWidget,
+                      private IDocumentView,
+                      private IFrameSource,
+                      private Listener {
 public:
     explicit Quillon3DView(const Panels& panels, QWidget* parent = nullptr);
     ~Quillon3DView() override;
@@ -121,7 +125,8 @@ private:
     void UpdatePanels();
     void UpdateObjectSizes(const PlaybackStatus& former);
     void UpdateVehicleInfo(const PlaybackStatus& former);
-    void Navigate(Moved moved, std::optional<NavigationStep> ofCamera, std::optional<NavigationStep> ofObject);
+    void Navigate(Moved moved, std::optional<NavigationStep> ofCamera,
+                  std::optional<NavigationStep> ofObject);
     void OnSceneKeyDown(const QKeyEvent& key);
     bool SetSpeedByKey(const QKeyEvent& key);
     void OnSceneMouseDown(const QMouseEvent& mouse);

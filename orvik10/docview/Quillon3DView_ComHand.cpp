@@ -59,22 +59,25 @@ void Quillon3DView::ConnectPlayback() {
     TourPanel& tours = mTourPanel;
     Listen(tours.PlayToggled, [this](int on) { on ? OnPlayTour() : OnEndPlayTour(); });
     Listen(tours.RecordToggled, [this](int on) { on ? OnRecordTour() : OnEndRecordTour(); });
-    Listen(tours.PauseToggled, [this](int on) { on ? ResumeTourRecording() : PauseTourRecording(); });
+    Listen(tours.PauseToggled,
+           [this](int on) { on ? ResumeTourRecording() : PauseTourRecording(); });
     Listen(tours.VideoRequested, [this](int) { OnGenerateVideo(); });
 }
 
 void Quillon3DView::ConnectNavigation(NavPanel& panel, Moved moved) {
-    Listen(panel.ZoomAllRequested, [this] { mScenePanel->Post([this] { mSceneNavigator.ZoomAll(); }); });
-    for (const auto& [event, step] : {std::pair{&panel.PanForwardRequested, kPanForward},
-                                      {&panel.PanBackwardRequested, kPanBackward},
-                                      {&panel.PanLeftRequested, kPanLeft},
-                                      {&panel.PanRightRequested, kPanRight},
-                                      {&panel.RotateClockwiseRequested, kRotateClockwise},
-                                      {&panel.RotateCounterClockwiseRequested, kRotateCounterClockwise},
-                                      {&panel.TiltUpRequested, kTiltUp},
-                                      {&panel.TiltDownRequested, kTiltDown},
-                                      {&panel.ZoomInRequested, kZoomIn},
-                                      {&panel.ZoomOutRequested, kZoomOut}})
+    Listen(panel.ZoomAllRequested,
+           [this] { mScenePanel->Post([this] { mSceneNavigator.ZoomAll(); }); });
+    for (const auto& [event, step] :
+         {std::pair{&panel.PanForwardRequested, kPanForward},
+          {&panel.PanBackwardRequested, kPanBackward},
+          {&panel.PanLeftRequested, kPanLeft},
+          {&panel.PanRightRequested, kPanRight},
+          {&panel.RotateClockwiseRequested, kRotateClockwise},
+          {&panel.RotateCounterClockwiseRequested, kRotateCounterClockwise},
+          {&panel.TiltUpRequested, kTiltUp},
+          {&panel.TiltDownRequested, kTiltDown},
+          {&panel.ZoomInRequested, kZoomIn},
+          {&panel.ZoomOutRequested, kZoomOut}})
         Listen(*event, [this, moved, step] {
             modifiers = QGuiApplication::queryKeyboardModifiers();
             Navigate(moved, step, step);
@@ -85,17 +88,20 @@ void Quillon3DView::ConnectModels() {
     ModelPanel& models = mModelPanel;
     Listen(models.SizeEdited, [this, &models] {
         const auto hold = PauseAndWait();
-        const bool edited = models.length->isModified() || models.width->isModified() || models.height->isModified();
+        const bool edited = models.length->isModified() || models.width->isModified() ||
+                            models.height->isModified();
         if (edited && mObjectNavigator.SetSize(models.GetObjectSize())) mDocument.SetModifiedFlag();
     });
     Listen(models.AltitudeEdited, [this, &models] {
         const auto hold = PauseAndWait();
-        if (models.altitude->isModified() && mObjectNavigator.SetAltitude(models.GetAltitude())) mDocument.SetModifiedFlag();
+        if (models.altitude->isModified() && mObjectNavigator.SetAltitude(models.GetAltitude()))
+            mDocument.SetModifiedFlag();
     });
     Listen(models.AddModelClicked, [this] {
         constexpr int kHeight = 300;
         if (!mModelPreview->testAttribute(Qt::WA_Resized))
-            mModelPreview->setGeometry({mapToGlobal(QPoint(0, std::max(0, height() - kHeight))), QSize(width(), kHeight)});
+            mModelPreview->setGeometry(
+                {mapToGlobal(QPoint(0, std::max(0, height() - kHeight))), QSize(width(), kHeight)});
         mModelPreview->ShowPreview();
     });
     Listen(models.RemoveModelClicked, [this] {
@@ -105,10 +111,12 @@ void Quillon3DView::ConnectModels() {
         mDocument.RemoveScenery(object);
     });
     Listen(models.ImportModelsClicked, [this] { OnImportScenery(); });
-    Listen(models.HazeToggled,
-           [this, &models] { mScenePanel->Post([this, on = models.haze->isChecked()] { mScene.fogWanted = on; }); });
-    Listen(models.ShadowsToggled,
-           [this, &models] { mScenePanel->Post([this, on = models.shadows->isChecked()] { painter.show.shadows = on; }); });
+    Listen(models.HazeToggled, [this, &models] {
+        mScenePanel->Post([this, on = models.haze->isChecked()] { mScene.fogWanted = on; });
+    });
+    Listen(models.ShadowsToggled, [this, &models] {
+        mScenePanel->Post([this, on = models.shadows->isChecked()] { painter.show.shadows = on; });
+    });
 }
 
 // Only what has changed is touched: the user may be typing, or have a list open.
@@ -129,28 +137,35 @@ void Quillon3DView::UpdatePanels() {
     mModelPanel.objectNavigation->EnableControls(shown.objectSelected);
     UpdateObjectSizes(former);
     UpdateVehicleInfo(former);
-    if (activity == Activity::MakingVideo) mProgressDialog->Advance(shown.videoMillis - former.videoMillis);
+    if (activity == Activity::MakingVideo)
+        mProgressDialog->Advance(shown.videoMillis - former.videoMillis);
     if (!shown.text.isEmpty()) SetStatusText(shown.text);
     FrameShown.Fire();
 }
 
 void Quillon3DView::UpdateObjectSizes(const PlaybackStatus& former) {
     const bool selectionChanged = shown.objectSelected != former.objectSelected;
-    if (selectionChanged || shown.objectSize != former.objectSize) mModelPanel.SetObjectSize(shown.objectSize);
-    if (selectionChanged || shown.objectAltitude != former.objectAltitude) mModelPanel.SetAltitude(shown.objectAltitude);
+    if (selectionChanged || shown.objectSize != former.objectSize)
+        mModelPanel.SetObjectSize(shown.objectSize);
+    if (selectionChanged || shown.objectAltitude != former.objectAltitude)
+        mModelPanel.SetAltitude(shown.objectAltitude);
 }
 
 void Quillon3DView::UpdateVehicleInfo(const PlaybackStatus& former) {
     if (shown.vehicle) mVehicleInfoPanel.SetVehicleInfo(*shown.vehicle);
-    if (shown.vehicle.has_value() != former.vehicle.has_value()) mVehicleInfoPanel.setVisible(shown.vehicle.has_value());
+    if (shown.vehicle.has_value() != former.vehicle.has_value())
+        mVehicleInfoPanel.setVisible(shown.vehicle.has_value());
 }
 
-void Quillon3DView::Navigate(Moved moved, std::optional<NavigationStep> ofCamera, std::optional<NavigationStep> ofObject) {
+void Quillon3DView::Navigate(Moved moved, std::optional<NavigationStep> ofCamera,
+                             std::optional<NavigationStep> ofObject) {
     mScenePanel->Post([=, this, fine = modifiers.testFlag(Qt::ControlModifier)] {
-        const bool object = moved == Moved::Object || (moved == Moved::ObjectIfSelected && mScene.SelectedObject());
+        const bool object =
+            moved == Moved::Object || (moved == Moved::ObjectIfSelected && mScene.SelectedObject());
         const std::optional<NavigationStep> step = object ? ofObject : ofCamera;
         if (!step) return;
-        NavigatorHelper& navigator = object ? static_cast<NavigatorHelper&>(mObjectNavigator) : mSceneNavigator;
+        NavigatorHelper& navigator =
+            object ? static_cast<NavigatorHelper&>(mObjectNavigator) : mSceneNavigator;
         (navigator.*step->move)(fine ? 1 : step->units);
         if (object && mScene.SelectedObject()) mDocument.SetModifiedFlag();
     });
@@ -166,7 +181,8 @@ bool Quillon3DView::eventFilter(QObject* watched, QEvent* event) {
     case QEvent::MouseButtonRelease: OnSceneMouseUp(); break;
     case QEvent::MouseMove: OnSceneMouseMove(static_cast<const QMouseEvent&>(*event)); break;
     case QEvent::Wheel: {
-        const auto step = BySign(static_cast<const QWheelEvent*>(event)->angleDelta().y(), kZoomIn, kZoomOut);
+        const auto step =
+            BySign(static_cast<const QWheelEvent*>(event)->angleDelta().y(), kZoomIn, kZoomOut);
         if (CanRender()) Navigate(moved, step, step);
         break;
     }
@@ -183,13 +199,16 @@ void Quillon3DView::keyPressEvent(QKeyEvent* event) {
 void Quillon3DView::OnSceneKeyDown(const QKeyEvent& key) {
     if (!CanRender()) return;
     if (activity == Activity::MakingVideo) {
-        if (key.key() == Qt::Key_Escape || key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter) mProgressDialog->Cancel();
+        if (key.key() == Qt::Key_Escape || key.key() == Qt::Key_Return ||
+            key.key() == Qt::Key_Enter)
+            mProgressDialog->Cancel();
         return;
     }
     const bool control = modifiers & Qt::ControlModifier, shift = modifiers & Qt::ShiftModifier;
     for (const NavigationKey& row : kNavigationKeys)
         if (row.key == key.key())
-            return Navigate(shift && row.object ? Moved::ObjectIfSelected : Moved::Camera, row.camera, row.object);
+            return Navigate(shift && row.object ? Moved::ObjectIfSelected : Moved::Camera,
+                            row.camera, row.object);
     if (SetSpeedByKey(key)) return;
     switch (key.key()) {
     case Qt::Key_F: return OnPauseRecord();
@@ -200,7 +219,8 @@ void Quillon3DView::OnSceneKeyDown(const QKeyEvent& key) {
     case Qt::Key_H:
     case Qt::Key_7: // of the number pad
         return mScenePanel->Post([this, control] {
-            if (!mScene.SelectedObject()) control ? mSceneNavigator.SaveView() : mSceneNavigator.RestoreView();
+            if (!mScene.SelectedObject())
+                control ? mSceneNavigator.SaveView() : mSceneNavigator.RestoreView();
         });
     default: break;
     }
@@ -225,7 +245,8 @@ void Quillon3DView::OnSceneMouseDown(const QMouseEvent& mouse) {
     setFocus(); // a size that was being typed takes effect, and the keys come here
     lastMouse = mouse.pos();
     mScenePanel->setCursor(Qt::ClosedHandCursor);
-    const PendingPick pick{lastMouse * mScenePanel->devicePixelRatio(), modifiers & Qt::ShiftModifier ? 'O' : 'V'};
+    const PendingPick pick{lastMouse * mScenePanel->devicePixelRatio(),
+                           modifiers & Qt::ShiftModifier ? 'O' : 'V'};
     if (CanRender()) mScenePanel->Post([this, pick] { pendingPick = pick; });
 }
 
@@ -236,12 +257,14 @@ void Quillon3DView::OnSceneMouseMove(const QMouseEvent& mouse) {
     if (mouse.buttons() & Qt::RightButton) {
         const bool lower = mouse.pos().y() > mScenePanel->height() / 2;
         const int objectTurn = way.x() < 0 || way.y() > 0 ? -1 : !way.isNull();
-        Navigate(moved, BySign(lower ? way.x() : -way.x(), kRotateClockwise, kRotateCounterClockwise),
+        Navigate(moved,
+                 BySign(lower ? way.x() : -way.x(), kRotateClockwise, kRotateCounterClockwise),
                  BySign(objectTurn, kRotateCounterClockwise, kRotateClockwise));
         Navigate(moved, BySign(way.y(), kTiltUp, kTiltDown), std::nullopt);
     } else if (mouse.buttons() & Qt::LeftButton) {
         Navigate(moved, BySign(way.x(), kPanRight, kPanLeft), BySign(way.x(), kPanLeft, kPanRight));
-        Navigate(moved, BySign(way.y(), kPanBackward, kPanForward), BySign(way.y(), kPanForward, kPanBackward));
+        Navigate(moved, BySign(way.y(), kPanBackward, kPanForward),
+                 BySign(way.y(), kPanForward, kPanBackward));
     }
 }
 

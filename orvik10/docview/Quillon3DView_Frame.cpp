@@ -16,7 +16,8 @@ VehicleInfo InfoOf(const Vehicle& vehicle) {
     const double perHour = gMetricRecording ? 0.036 : 360.0 / 5280; // kilometres or miles
     const Model* model = static_cast<const VehicleRenderer*>(vehicle.renderer)->GetModel();
     return {QString::number(vehicle.info.id),
-            model ? QString::fromStdString(std::filesystem::path(model->file).stem()) : QString::number(vehicle.VehicleClass()),
+            model ? QString::fromStdString(std::filesystem::path(model->file).stem())
+                  : QString::number(vehicle.VehicleClass()),
             QString::asprintf("%3.1f", vehicle.info.speed3d * perHour),
             QString::asprintf("%3.1f", vehicle.info.accel10 * perHour)};
 }
@@ -33,7 +34,8 @@ IFrameSource::Rest Quillon3DView::RenderFrame(QSize size) {
     if (slice.IsDamaged()) news = "The recording is damaged at " + FormatTime(gPlaybackTime);
     SteerCamera(slice);
 
-    // Without a graphics card edges are smoothed only where time is no matter: in a video, and once the picture has come to rest.
+    // Without a graphics card edges are smoothed only where time is no matter: in a video, and once
+    // the picture has come to rest.
     const bool settled = settlesAt && Clock::now() >= *settlesAt;
     const bool smoothly = videoRunning || settled || !IsSoftwareRenderer();
     Paint(size, slice, smoothly);
@@ -55,10 +57,12 @@ IFrameSource::Rest Quillon3DView::RenderIdle() {
 void Quillon3DView::Pick(QSize size) {
     const auto pick = std::exchange(pendingPick, std::nullopt);
     if (!pick || mTourPlayer.IsPlaying()) return;
-    gPlaybackTime = mDocument.mHistory.GetCurrentTime(); // the click may come before the first frame
+    gPlaybackTime =
+        mDocument.mHistory.GetCurrentTime(); // the click may come before the first frame
     mScene.Resize(size);
     mScene.BeginFrame();
-    const TimeSlice& list = pick->kind == 'V' ? *mDocument.mHistory.AcquireCurrentSlice() : mDocument.mScenery;
+    const TimeSlice& list =
+        pick->kind == 'V' ? *mDocument.mHistory.AcquireCurrentSlice() : mDocument.mScenery;
     mScene.PickObject(list, pick->kind, pick->point.x(), pick->point.y());
 }
 
@@ -71,11 +75,14 @@ void Quillon3DView::AdvanceClock() {
     HistoryManager& history = mDocument.mHistory;
     const int speed = mSpeed;
     const Clock::time_point now = Clock::now();
-    const double elapsed = lastTick && !mPendingTime ? std::chrono::duration<double, std::milli>(now - *lastTick).count() : 0;
+    const double elapsed = lastTick && !mPendingTime
+                               ? std::chrono::duration<double, std::milli>(now - *lastTick).count()
+                               : 0;
     lastTick = speed != 0 ? std::optional(now) : std::nullopt;
     if (speed != 0 && !mPaused && elapsed > 0) ShowFrameRate(1000 / elapsed);
 
-    int time = std::clamp(mPendingTime.value_or(history.GetCurrentTime()), history.GetStartTime(), history.GetEndTime());
+    int time = std::clamp(mPendingTime.value_or(history.GetCurrentTime()), history.GetStartTime(),
+                          history.GetEndTime());
     mPendingTime.reset();
     if (videoRunning) {
         time += vr_frame_period_millis();
@@ -83,7 +90,8 @@ void Quillon3DView::AdvanceClock() {
     } else {
         constexpr double kLongestStep = 1e8;
         double whole = 0;
-        carriedMillis = std::modf(std::clamp(elapsed * speed + carriedMillis, -kLongestStep, kLongestStep), &whole);
+        carriedMillis = std::modf(
+            std::clamp(elapsed * speed + carriedMillis, -kLongestStep, kLongestStep), &whole);
         time += int(whole);
     }
     history.SetTime(time);
@@ -115,8 +123,10 @@ void Quillon3DView::KeepWithinTour(int time) {
 void Quillon3DView::KeepWithinRecording(int time) {
     HistoryManager& history = mDocument.mHistory;
     if (time > history.GetEndTime() && mRepeat && !videoRunning) return history.Rewind();
-    const auto written = mRecorder.LastWritten(); // a tour that is being recorded never runs back behind it
-    const int earliest = written ? history.TimeOfSlice(written->slice, written->offset) : history.GetStartTime();
+    const auto written =
+        mRecorder.LastWritten(); // a tour that is being recorded never runs back behind it
+    const int earliest =
+        written ? history.TimeOfSlice(written->slice, written->offset) : history.GetStartTime();
     if (time >= earliest && time <= history.GetEndTime()) return;
     history.SetTime(std::clamp(time, earliest, history.GetEndTime()));
     mSpeed = 0;
@@ -193,7 +203,8 @@ void Quillon3DView::Publish() {
                           .mode = mScene.Mode(),
                           .tourPlaying = touring,
                           .objectSelected = !touring && mScene.SelectedObject(),
-                          .objectSize = touring ? GLVector{} : mScene.GetObjectSize().value_or(GLVector{}),
+                          .objectSize =
+                              touring ? GLVector{} : mScene.GetObjectSize().value_or(GLVector{}),
                           .objectAltitude = touring ? 0 : mScene.GetObjectAltitude(),
                           .vehicle = vehicle ? std::optional(InfoOf(*vehicle)) : std::nullopt,
                           .videoMillis = videoMillis,

@@ -72,7 +72,8 @@ void Quillon3DView::OnPlayTour() {
 
 bool Quillon3DView::StartTourPlaying() {
     FilePrompt prompt = TourFilePrompt(mDocument.GetDocumentFolder());
-    if (const fs::path usual = WithExtension(mDocument.HistoryFileName(), ".s3t"); FileExists(prompt.folder / usual))
+    if (const fs::path usual = WithExtension(mDocument.HistoryFileName(), ".s3t");
+        FileExists(prompt.folder / usual))
         prompt.name = usual;
     const auto files = Prompts().OpenFiles(prompt);
     if (files.empty()) return false;
@@ -131,8 +132,8 @@ bool Quillon3DView::StartVideoRecording(const VideoJob& job) {
     std::vector<fs::path> files;
     for (const SIM_VideoListItem& tour : job.tours) {
         if (!mDocument.IsBaseOfTour(tour.m3DFileName)) {
-            Tell("To play the tour file \"" + tour.mTourFileName + "\" \nyou have to load the history file \"" +
-                 tour.m3DFileName + '"');
+            Tell("To play the tour file \"" + tour.mTourFileName +
+                 "\" \nyou have to load the history file \"" + tour.m3DFileName + '"');
             return false;
         }
         files.push_back(tour.mFilePath / tour.mTourFileName);
@@ -142,9 +143,11 @@ bool Quillon3DView::StartVideoRecording(const VideoJob& job) {
     {
         const auto hold = PauseAndWait();
         if (!StartTours(files))
-            problem = "Video recording: failure to read the first record from the first record file";
-        else if (!vr_open_wmv_file(job.output.c_str(), settings.mFramesPerSecond, settings.mQualityPreset > 0,
-                                   settings.mFrameWidth, settings.mFrameHeight,
+            problem =
+                "Video recording: failure to read the first record from the first record file";
+        else if (!vr_open_wmv_file(job.output.c_str(), settings.mFramesPerSecond,
+                                   settings.mQualityPreset > 0, settings.mFrameWidth,
+                                   settings.mFrameHeight,
                                    settings.mIsConstantBitRate ? 0 : settings.mVbrQuality, 24))
             problem = "Cannot write the video file\n\n" + job.output.string();
         else {
@@ -186,7 +189,8 @@ void Quillon3DView::StopVideoRecording() {
 void Quillon3DView::FitScenePanelToVideo() {
     QRect place = rect();
     if (videoSize.isValid()) {
-        place.setSize(videoSize.scaled(size().boundedTo(videoSize / devicePixelRatioF()), Qt::KeepAspectRatio));
+        place.setSize(videoSize.scaled(size().boundedTo(videoSize / devicePixelRatioF()),
+                                       Qt::KeepAspectRatio));
         place.moveCenter(rect().center());
     }
     panelHolder->setGeometry(place);

@@ -32,7 +32,8 @@ std::optional<TourRecord> ReadHead(const std::string& line) {
                             .vehicleId = LeadingInteger(next()),
                             .mode = TourModeToPlayMode(LeadingInteger(next()))};
     const auto [slice, offset] = record.at;
-    if (slice < 0 || slice > kMaxHistorySlices || offset < 0 || offset > kLongestOffset) return std::nullopt;
+    if (slice < 0 || slice > kMaxHistorySlices || offset < 0 || offset > kLongestOffset)
+        return std::nullopt;
     return record;
 }
 
@@ -46,16 +47,19 @@ bool DazUzorRecorder::Open(const std::filesystem::path& path, const std::string&
 
 void DazUzorRecorder::Record(const TourRecord& view) {
     if (!IsOpen() || (written && view.at <= *written)) return;
-    const bool changed = !seen || view.mode != seen->mode || (view.vehicleId != seen->vehicleId && view.mode != SceneMode) ||
-                         (view.mode != RideMode && (view.lookAt != seen->lookAt || view.eye != seen->eye));
+    const bool changed =
+        !seen || view.mode != seen->mode ||
+        (view.vehicleId != seen->vehicleId && view.mode != SceneMode) ||
+        (view.mode != RideMode && (view.lookAt != seen->lookAt || view.eye != seen->eye));
     if (std::exchange(force, false) || (recording && changed)) Write(view);
     seen = view;
 }
 
 void DazUzorRecorder::Write(const TourRecord& record) {
-    const std::string head = QString::asprintf("%d:%d:%f:%d:%d\n", record.at.slice, record.at.offset, 1.0, record.vehicleId,
-                                               PlayModeToTourMode(record.mode))
-                                 .toStdString();
+    const std::string head =
+        QString::asprintf("%d:%d:%f:%d:%d\n", record.at.slice, record.at.offset, 1.0,
+                          record.vehicleId, PlayModeToTourMode(record.mode))
+            .toStdString();
     if (!written || written->slice != record.at.slice) file->Write(head);
     file->Write(head + PointLine(record.lookAt) + PointLine(record.eye));
     written = record.at;
@@ -88,14 +92,16 @@ bool TourPlayer::LoadTourFile(const std::filesystem::path& path) {
     std::vector<TourRecord> read;
     for (std::size_t line = 1; line + 2 < lines.size(); line += 3) {
         auto record = ReadHead(lines[line]);
-        if (record && (read.empty() || read.back().at.slice != record->at.slice)) record = ReadHead(lines[++line]);
+        if (record && (read.empty() || read.back().at.slice != record->at.slice))
+            record = ReadHead(lines[++line]);
         if (line + 2 >= lines.size()) break;
         const auto lookAt = ReadPoint(lines[line + 1]), eye = ReadPoint(lines[line + 2]);
         if (!record || !lookAt || !eye) break;
         if (!read.empty() && record->at <= read.back().at) {
-            qDebug(
-                "The current record with time=%d offset=%d is less than or equal to the previous record with time=%d offset=%d ",
-                record->at.slice, record->at.offset, read.back().at.slice, read.back().at.offset);
+            qDebug("The current record with time=%d offset=%d is less than or equal to the "
+                   "previous record with time=%d offset=%d ",
+                   record->at.slice, record->at.offset, read.back().at.slice,
+                   read.back().at.offset);
             return false;
         }
         record->lookAt = *lookAt;
@@ -143,13 +149,14 @@ std::optional<TourRecord> TourPlayer::Interpolate(TourPosition at) const {
     if (next == records.end()) return record;
     const int span = next->at - found->at, part = at - found->at;
     if (span <= 0) {
-        qDebug("The next record with time=%d offset=%d is less than the previous record with time=%d offset=%d ", next->at.slice,
-               next->at.offset, found->at.slice, found->at.offset);
+        qDebug("The next record with time=%d offset=%d is less than the previous record with "
+               "time=%d offset=%d ",
+               next->at.slice, next->at.offset, found->at.slice, found->at.offset);
         return std::nullopt;
     }
     if (part < 0) {
-        qDebug("time=%d offset=%d is less than the previous record with time=%d offset=%d ", at.slice, at.offset, found->at.slice,
-               found->at.offset);
+        qDebug("time=%d offset=%d is less than the previous record with time=%d offset=%d ",
+               at.slice, at.offset, found->at.slice, found->at.offset);
         return std::nullopt;
     }
     const double share = double(part) / span;

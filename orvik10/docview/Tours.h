@@ -9,7 +9,9 @@ struct TourPosition {
     int slice = -1, offset = -1; // the offset in milliseconds
 
     auto operator<=>(const TourPosition&) const = default;
-    int operator-(const TourPosition& earlier) const { return kSliceMillis * (slice - earlier.slice) + offset - earlier.offset; }
+    int operator-(const TourPosition& earlier) const {
+        return kSliceMillis * (slice - earlier.slice) + offset - earlier.offset;
+    }
 };
 
 struct TourRecord {
@@ -20,7 +22,8 @@ struct TourRecord {
     PlayMode mode = SceneMode;
 };
 
-// Writes a record whenever the time has advanced and the view has changed. An older file of the name stays until Close.
+// Writes a record whenever the time has advanced and the view has changed. An older file of the
+// name stays until Close.
 class DazUzorRecorder {
 public:
     bool Open(const std::filesystem::path& path, const std::string& baseName);
@@ -50,7 +53,7 @@ public:
     void Reset() { SetFiles({}); }
     bool OpenFirst() { return OpenFrom(0); }
     bool NextFile(bool repeat); // false: the loaded one stays
-    int TotalDuration();        // milliseconds; -1 when a file can't be read. None is loaded afterwards
+    int TotalDuration(); // milliseconds; -1 when a file can't be read. None is loaded afterwards
 
     bool IsPlaying() const { return !records.empty(); }
     int Version() const { return version; }

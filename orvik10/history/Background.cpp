@@ -9,11 +9,13 @@ namespace {
 
 constexpr int kSlabThickness = 25, kWallTolerance = 3;
 constexpr int32_t kConcrete = int32_t(0xFFB4C8C8);
-constexpr int32_t kLeast = std::numeric_limits<int32_t>::min(), kMost = std::numeric_limits<int32_t>::max();
+constexpr int32_t kLeast = std::numeric_limits<int32_t>::min(),
+                  kMost = std::numeric_limits<int32_t>::max();
 
 Background::List ListFor(const SimObjectBase& object) {
     using enum Background::List;
-    const bool flat = std::ranges::all_of(object.Outline(), [](const PointInfo& point) { return point.z == 0 || point.z == 1; });
+    const bool flat = std::ranges::all_of(
+        object.Outline(), [](const PointInfo& point) { return point.z == 0 || point.z == 1; });
     switch (object.type) {
     case 'P':
         switch (static_cast<const PolyBase&>(object).info.layer) {
@@ -23,8 +25,13 @@ Background::List ListFor(const SimObjectBase& object) {
         case kGroundLayer: return GroundAreas;
         default: return flat ? FlatMarkings : Other;
         }
-    case 'l': return flat ? FlatMarkings : static_cast<const Line&>(object).info.layer == kPoleLayer ? Poles : Other;
-    case 'C': return static_cast<const Circle&>(object).info.centre.z == 0 ? GroundCircles : RaisedCircles;
+    case 'l':
+        return flat                                                        ? FlatMarkings
+               : static_cast<const Line&>(object).info.layer == kPoleLayer ? Poles
+                                                                           : Other;
+    case 'C':
+        return static_cast<const Circle&>(object).info.centre.z == 0 ? GroundCircles
+                                                                     : RaisedCircles;
     default: return Other;
     }
 }
@@ -76,11 +83,13 @@ void Background::BuildSlabs() {
         lists[SlabFaces].Add(SlabFace(road, kSlabBottomLayer, std::move(underside)));
 
         for (std::size_t corner = 0; corner < road.points.size(); ++corner) {
-            const PointInfo from = road.points[corner], to = road.points[(corner + 1) % road.points.size()];
+            const PointInfo from = road.points[corner],
+                            to = road.points[(corner + 1) % road.points.size()];
             auto wall = SlabFace(road, kSlabWallLayer, {to, from, Lowered(from), Lowered(to)});
             const auto last = walls.upper_bound(int64_t{from.x} + kWallTolerance);
-            const auto twin = std::find_if(walls.lower_bound(int64_t{from.x} - kWallTolerance), last,
-                                           [&](const auto& other) { return Opposite(*other.second, *wall); });
+            const auto twin =
+                std::find_if(walls.lower_bound(int64_t{from.x} - kWallTolerance), last,
+                             [&](const auto& other) { return Opposite(*other.second, *wall); });
             if (twin != last)
                 walls.erase(twin);
             else
@@ -92,12 +101,13 @@ void Background::BuildSlabs() {
 
 std::optional<Extents> Background::Measure(bool withLines) const {
     Extents bounds{kMost, kMost, kLeast, kLeast};
-    for (const List list : {FlatRoads, RaisedRoads, FlatIslands, RaisedIslands, FlatMarkings, Other, GroundAreas})
+    for (const List list :
+         {FlatRoads, RaisedRoads, FlatIslands, RaisedIslands, FlatMarkings, Other, GroundAreas})
         for (const auto& object : lists[list]) {
             if (object->type == 'l' && !withLines) continue;
             for (const PointInfo& point : object->Outline())
-                bounds = {std::min(bounds.left, point.x), std::min(bounds.top, point.y), std::max(bounds.right, point.x),
-                          std::max(bounds.bottom, point.y)};
+                bounds = {std::min(bounds.left, point.x), std::min(bounds.top, point.y),
+                          std::max(bounds.right, point.x), std::max(bounds.bottom, point.y)};
         }
     return bounds.left <= bounds.right ? std::optional(bounds) : std::nullopt;
 }
@@ -106,8 +116,8 @@ Extents Background::GetTerrainBounds() const {
     Extents bounds{kMost, kLeast, kLeast, kMost};
     for (const auto& object : lists[Ground]) {
         const Extents& piece = static_cast<const Terrain&>(*object).info.rectangle;
-        bounds = {std::min(bounds.left, piece.left), std::max(bounds.top, piece.top), std::max(bounds.right, piece.right),
-                  std::min(bounds.bottom, piece.bottom)};
+        bounds = {std::min(bounds.left, piece.left), std::max(bounds.top, piece.top),
+                  std::max(bounds.right, piece.right), std::min(bounds.bottom, piece.bottom)};
     }
     return bounds;
 }

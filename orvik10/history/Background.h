@@ -34,7 +34,7 @@ public:
     // The top is the southern edge; none when there is nothing to measure.
     std::optional<Extents> GetBounds() const { return Measure(true); }
     std::optional<Extents> GetExtents() const { return Measure(false); } // without single lines
-    Extents GetTerrainBounds() const;                                    // the top is the northern edge
+    Extents GetTerrainBounds() const; // the top is the northern edge
 
 private:
     std::optional<Extents> Measure(bool withLines) const;

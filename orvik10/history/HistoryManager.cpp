@@ -26,18 +26,22 @@ bool HistoryManager::Open(const fs::path& path, const CopyProgress& progress) {
     return true;
 }
 
-// The first number whose copy no other viewer holds. Where the recording's folder can't be written, the system's serves.
+// The first number whose copy no other viewer holds. Where the recording's folder can't be written,
+// the system's serves.
 void HistoryManager::MakePrivateCopy(const fs::path& path, const CopyProgress& progress) {
     constexpr int kMostViewers = 100;
     for (const fs::path& stem : {path, fs::temp_directory_path() / path.filename()})
         for (int number = 1; number <= kMostViewers && !copyLock.IsHeld(); ++number) {
             const fs::path candidate = stem.string() + '.' + std::to_string(number) + ".tmp";
             std::error_code ignored;
-            if (!is_symlink(candidate, ignored) && copyLock.WaitFor(candidate, 0ms)) copyPath = candidate;
+            if (!is_symlink(candidate, ignored) && copyLock.WaitFor(candidate, 0ms))
+                copyPath = candidate;
         }
     if (!copyLock.IsHeld()) throw EInOutError("No working copy can be made.");
 
-    auto copying = std::async(std::launch::async, [&] { copy_file(path, copyPath, fs::copy_options::overwrite_existing); });
+    auto copying = std::async(std::launch::async, [&] {
+        copy_file(path, copyPath, fs::copy_options::overwrite_existing);
+    });
     while (copying.wait_for(200ms) != std::future_status::ready)
         if (progress) progress(double(file_size(copyPath)) / double(file_size(path) + 1));
     copying.get();
@@ -47,12 +51,14 @@ void HistoryManager::MakePrivateCopy(const fs::path& path, const CopyProgress& p
 
 void HistoryManager::ReadHeader() {
     header = ReadHistoryHeader(file);
-    if (header.QLVersion == kInvalidHistoryVersion) throw EInOutError("The recording was never finished.");
+    if (header.QLVersion == kInvalidHistoryVersion)
+        throw EInOutError("The recording was never finished.");
 }
 
 void HistoryManager::ReadBackground() {
     const auto size = int64_t(file_size(copyPath));
-    if (header.StatOffset < kHistoryRecordsOffset || header.StatOffset > size) throw EInOutError("The recording has no streets.");
+    if (header.StatOffset < kHistoryRecordsOffset || header.StatOffset > size)
+        throw EInOutError("The recording has no streets.");
     RecordStream streets(file, header.StatOffset, size);
     background = std::make_unique<Background>(renderers);
     background->Read(streets);
@@ -62,7 +68,8 @@ void HistoryManager::ReadBackground() {
 void HistoryManager::ReadSliceIndex() {
     const std::vector<int64_t> offsets = ReadSliceOffsets(file, header);
     for (std::size_t i = 0; i < offsets.size(); ++i) {
-        const int64_t end = i + 1 < offsets.size() ? offsets[i + 1] : int64_t{header.mHistoryBytesUsed};
+        const int64_t end =
+            i + 1 < offsets.size() ? offsets[i + 1] : int64_t{header.mHistoryBytesUsed};
         slices.emplace_back(renderers).Locate(int(i), TimeOfSlice(int(i), 0), offsets[i], end);
     }
 }
@@ -77,7 +84,8 @@ void HistoryManager::Close() {
 }
 
 Extents HistoryManager::GetExtents() const {
-    const Extents stated{header.extents.left, header.extents.top, header.extents.right, header.extents.bottom};
+    const Extents stated{header.extents.left, header.extents.top, header.extents.right,
+                         header.extents.bottom};
     return background ? background->GetBounds().value_or(stated) : stated;
 }
 
@@ -93,16 +101,19 @@ void HistoryManager::SetTime(int time) {
 }
 
 int HistoryManager::SliceIndexOfTime(int time) const {
-    return std::min((std::max(time, GetStartTime()) - GetStartTime()) / kSliceMillis, GetSliceCount() - 1);
+    return std::min((std::max(time, GetStartTime()) - GetStartTime()) / kSliceMillis,
+                    GetSliceCount() - 1);
 }
 
 bool HistoryManager::LoadWindowStep(int index) {
     if (!GetSlice(index)) return false;
-    const int formerFirst = windowCenter - kWindowLead, first = index - kWindowLead, last = first + kWindowSize - 1;
+    const int formerFirst = windowCenter - kWindowLead, first = index - kWindowLead,
+              last = first + kWindowSize - 1;
     const int direction = index < windowCenter ? -1 : 1;
     windowCenter = index;
     for (int former = formerFirst; former < formerFirst + kWindowSize; ++former)
-        if (TimeSlice* slice = GetSlice(former); slice && (former < first || former > last)) slice->Clear();
+        if (TimeSlice* slice = GetSlice(former); slice && (former < first || former > last))
+            slice->Clear();
 
     for (int next = index; next >= first && next <= last && GetSlice(next); next += direction)
         if (!slices[next].IsLoaded()) {

@@ -8,12 +8,14 @@
 
 namespace orvik {
 
-// Reads a 3D graphics file and keeps the playback clock (milliseconds after midnight). It works on a copy of its own, so
-// that the simulation can record anew. Only a window of slices round the current one is in memory; it is read ahead in small
-// steps between the drawing passes. One thread at a time.
+// Reads a 3D graphics file and keeps the playback clock (milliseconds after midnight). It works on
+// a copy of its own, so that the simulation can record anew. Only a window of slices round the
+// current one is in memory; it is read ahead in small steps between the drawing passes. One thread
+// at a time.
 class HistoryManager {
 public:
-    using CopyProgress = std::function<void(double part)>; // called on the opening thread while a long copy runs
+    using CopyProgress =
+        std::function<void(double part)>; // called on the opening thread while a long copy runs
 
     explicit HistoryManager(IRendererSource* source = nullptr) : renderers(source) {}
     ~HistoryManager() { Close(); }
@@ -37,10 +39,14 @@ public:
     int GetSliceCount() const { return int(slices.size()); }
     int SliceIndexOfTime(int time) const; // the nearest; -1 when there are none
     int OffsetInSlice(int index, int time) const { return time - TimeOfSlice(index, 0); }
-    int TimeOfSlice(int index, int offset) const { return GetStartTime() + kSliceMillis * index + offset; }
+    int TimeOfSlice(int index, int offset) const {
+        return GetStartTime() + kSliceMillis * index + offset;
+    }
 
     // Slices stay until Close, their objects while they are in the window.
-    TimeSlice* GetSlice(int index) { return index >= 0 && index < GetSliceCount() ? &slices[index] : nullptr; }
+    TimeSlice* GetSlice(int index) {
+        return index >= 0 && index < GetSliceCount() ? &slices[index] : nullptr;
+    }
     TimeSlice* AcquireCurrentSlice(); // read to its end
     void PrefetchStep();
     bool LoadWindowStep(int index); // false when there was nothing left to read

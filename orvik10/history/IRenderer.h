@@ -17,8 +17,9 @@ public:
     virtual void Bind(SimObjectBase* object) { bound = object; }
     virtual void LoadModel() {}
     virtual void Draw(DrawPass pass) = 0;
-    virtual SimObjectBase* HitTest(int x, int y) = 0; // the bound object, if it covers that point of the window
-    virtual void Prepare(SimObjectBase&) {}           // once, when the renderer is given to the object
+    virtual SimObjectBase*
+    HitTest(int x, int y) = 0; // the bound object, if it covers that point of the window
+    virtual void Prepare(SimObjectBase&) {} // once, when the renderer is given to the object
 
     void SetSelected(bool value) { selected = value; }
     bool IsSelected() const { return selected; }
@@ -28,7 +29,8 @@ public:
     }
 
     PickColor GetPickColor() const {
-        return {uint8_t(pickId & 15), uint8_t(pickId >> 4 & 15), uint8_t(pickId >> 8 & 15), uint8_t(pickId >> 12 & 15)};
+        return {uint8_t(pickId & 15), uint8_t(pickId >> 4 & 15), uint8_t(pickId >> 8 & 15),
+                uint8_t(pickId >> 12 & 15)};
     }
     bool IsPickColor(const PickColor& colour) const { return colour == GetPickColor(); }
 

@@ -7,13 +7,16 @@ namespace {
 
 // These records are declared with their heads, which have been read already.
 template <typename Record> void ReadBody(RecordStream& stream, Record& record) {
-    stream.Read(reinterpret_cast<char*>(&record) + sizeof(TImageData), sizeof record - sizeof(TImageData));
+    stream.Read(reinterpret_cast<char*>(&record) + sizeof(TImageData),
+                sizeof record - sizeof(TImageData));
 }
 
 GLVector PointAt(const void* record, std::size_t offset, int index) {
     double point[3];
-    std::memcpy(point, static_cast<const char*>(record) + offset + index * sizeof point, sizeof point);
-    return GLVector::FromFilePosition(Plausible(point[0]), Plausible(point[1]), Plausible(point[2]));
+    std::memcpy(point, static_cast<const char*>(record) + offset + index * sizeof point,
+                sizeof point);
+    return GLVector::FromFilePosition(Plausible(point[0]), Plausible(point[1]),
+                                      Plausible(point[2]));
 }
 
 double PartOfSlice(const SimObjectBase& object) {
@@ -40,7 +43,9 @@ GLVector Pedestrian::GetPosition() const {
 
 void Vehicle::Read(RecordStream& stream) {
     ReadBody(stream, info);
-    const auto axles = [&](std::size_t offset) { return Axles{PointAt(&info, offset, 0), PointAt(&info, offset, 1)}; };
+    const auto axles = [&](std::size_t offset) {
+        return Axles{PointAt(&info, offset, 0), PointAt(&info, offset, 1)};
+    };
     before = axles(offsetof(TVehicle3D, mPrevFrontRearAxles));
     now = axles(offsetof(TVehicle3D, mVehFrontRearAxles));
     startPosition = before.Middle();
@@ -49,7 +54,8 @@ void Vehicle::Read(RecordStream& stream) {
     turn = HeadingDifference(startHeading, now.Direction().Heading());
     startPitch = before.Direction().Elevation();
     endPitch = now.Direction().Elevation();
-    if (turn > 1) control = ComputeTurnControlPoint(); // to the right it runs straight through the slice
+    if (turn > 1)
+        control = ComputeTurnControlPoint(); // to the right it runs straight through the slice
 }
 
 // Where the old and the new line of travel cross, moved along the chord to its middle.
@@ -58,8 +64,10 @@ std::optional<GLVector> Vehicle::ComputeTurnControlPoint() const {
     const double crossing = from.Cross(to).y;
     if (crossing == 0) return std::nullopt;
     const GLVector corner = before.rear + from * ((now.rear - before.rear).Cross(to).y / crossing);
-    if ((corner - startPosition).Dot(from) <= 0 || (endPosition - corner).Dot(to) <= 0) return std::nullopt;
-    const GLVector along = GetDisplacement().Level().Normalized(), middle = (startPosition + endPosition) / 2;
+    if ((corner - startPosition).Dot(from) <= 0 || (endPosition - corner).Dot(to) <= 0)
+        return std::nullopt;
+    const GLVector along = GetDisplacement().Level().Normalized(),
+                   middle = (startPosition + endPosition) / 2;
     const GLVector aside = (corner - middle).Level();
     return middle + aside - along * aside.Dot(along);
 }
@@ -67,7 +75,8 @@ std::optional<GLVector> Vehicle::ComputeTurnControlPoint() const {
 GLVector Vehicle::GetPosition() const {
     const double u = PartOfSlice(*this);
     if (!control) return startPosition + GetDisplacement() * u;
-    return startPosition * ((1 - u) * (1 - u)) + *control * (2 * u * (1 - u)) + endPosition * (u * u);
+    return startPosition * ((1 - u) * (1 - u)) + *control * (2 * u * (1 - u)) +
+           endPosition * (u * u);
 }
 
 void Vehicle::SetSelected(bool value) {
@@ -83,10 +92,12 @@ double Vehicle::GetPitchAt() const {
 }
 
 std::optional<std::array<GLVector, 3>> Vehicle::GetBodyFrame() const {
-    if (before.front.y == 0 && before.rear.y == 0 && now.front.y == 0 && now.rear.y == 0) return std::nullopt;
+    if (before.front.y == 0 && before.rear.y == 0 && now.front.y == 0 && now.rear.y == 0)
+        return std::nullopt;
     const GLVector at = GetPosition(), ahead = GLVector::Towards(GetHeadingAt());
     const double pitch = GetPitchAt() / kDegreesPerRadian;
-    return std::array{at, at + GLVector{-ahead.z, 0, ahead.x}, at + ahead * std::cos(pitch) + GLVector{0, std::sin(pitch), 0}};
+    return std::array{at, at + GLVector{-ahead.z, 0, ahead.x},
+                      at + ahead * std::cos(pitch) + GLVector{0, std::sin(pitch), 0}};
 }
 
 } // namespace orvik

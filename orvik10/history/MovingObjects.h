@@ -3,7 +3,8 @@
 #include "SimObjects.h"
 #include <optional>
 
-// A slice says where these were at its start and are at its end; in between they follow the playback time.
+// A slice says where these were at its start and are at its end; in between they follow the
+// playback time.
 namespace orvik {
 
 using PEDINFO = TPedInfo;
@@ -16,7 +17,9 @@ public:
     void Read(RecordStream& stream) override;
     void MakeName() override { name = "D-" + std::to_string(info.id); }
     GLVector GetPosition() const override;
-    double GetHeading() const { return (start - end).Heading(); } // of the back: their models look along -z
+    double GetHeading() const {
+        return (start - end).Heading();
+    } // of the back: their models look along -z
 
 private:
     GLVector start, end;

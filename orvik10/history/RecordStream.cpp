@@ -4,7 +4,8 @@
 
 namespace orvik {
 
-RecordStream::RecordStream(std::istream& source, int64_t from, int64_t to) : file(source), position(from), end(to) {
+RecordStream::RecordStream(std::istream& source, int64_t from, int64_t to)
+    : file(source), position(from), end(to) {
     file.clear();
     if (file.tellg() != from) file.seekg(from); // a seek would drop what has been read ahead
 }

@@ -5,7 +5,8 @@
 
 namespace orvik {
 
-// A stretch of a recording. What lies beyond its end reads as zeros, and the stream has failed from then on.
+// A stretch of a recording. What lies beyond its end reads as zeros, and the stream has failed from
+// then on.
 class RecordStream {
 public:
     RecordStream(std::istream& file, int64_t from, int64_t to);

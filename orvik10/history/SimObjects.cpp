@@ -8,15 +8,18 @@ namespace {
 std::array<Layer*, 100> gLayerTable{};
 std::atomic<unsigned> terrainCount = 0;
 
-template <typename Number> std::string Numbers(std::initializer_list<Number> numbers, std::string_view between) {
+template <typename Number>
+std::string Numbers(std::initializer_list<Number> numbers, std::string_view between) {
     std::string text;
-    for (const Number number : numbers) text.append(text.empty() ? "" : between).append(std::to_string(number));
+    for (const Number number : numbers)
+        text.append(text.empty() ? "" : between).append(std::to_string(number));
     return text;
 }
 
 std::string ColourAndPlace(int32_t colour, int64_t x, int64_t y, int64_t z) {
     const Rgb rgb = Rgb::FromRecord(colour);
-    return '{' + Numbers<int>({rgb.red, rgb.green, rgb.blue}, ", ") + " },{" + Numbers({x, y, z}, ", ") + '}';
+    return '{' + Numbers<int>({rgb.red, rgb.green, rgb.blue}, ", ") + " },{" +
+           Numbers({x, y, z}, ", ") + '}';
 }
 
 PointInfo Average(std::span<const PointInfo> points) {
@@ -114,7 +117,8 @@ Layer::~Layer() {
 void Layer::Read(RecordStream& stream) {
     stream.Read(info);
     layerName = stream.ReadString();
-    if (!stream.Failed() && info.number >= 0 && info.number < int(gLayerTable.size())) gLayerTable[info.number] = this;
+    if (!stream.Failed() && info.number >= 0 && info.number < int(gLayerTable.size()))
+        gLayerTable[info.number] = this;
 }
 
 Layer* GetLayer(int index) {
@@ -137,7 +141,8 @@ void Sign::MakeName() {
 
 Terrain::Terrain(const Extents& rectangle, std::string image)
     : SimObjectBase('t'), info{{}, rectangle}, imageFile(std::move(image)) {
-    if (const Layer* ground = GetLayer(kGroundLayer); ground && !IsImage()) info.colour = Rgb::FromRecord(ground->info.colour);
+    if (const Layer* ground = GetLayer(kGroundLayer); ground && !IsImage())
+        info.colour = Rgb::FromRecord(ground->info.colour);
 }
 
 void Terrain::MakeName() {

@@ -21,8 +21,9 @@ using LAYERINFO = SceneLayerRecord;
 using STYLEINFO = SceneStyleRecord;
 
 // Layers with a meaning of their own
-constexpr int kGroundLayer = 0, kRoadLayer = 1, kEdgeLineLayer = 3, kArrowLayer = 8, kIslandLayer = 11, kPoleLayer = 12,
-              kSignalLayer = 13, kSlabBottomLayer = 101, kSlabWallLayer = 102;
+constexpr int kGroundLayer = 0, kRoadLayer = 1, kEdgeLineLayer = 3, kArrowLayer = 8,
+              kIslandLayer = 11, kPoleLayer = 12, kSignalLayer = 13, kSlabBottomLayer = 101,
+              kSlabWallLayer = 102;
 
 class KeyStore {
 public:
@@ -44,7 +45,9 @@ public:
     virtual void MakeName() = 0;
     void AssignKey() { key = gKeyStore.NewKey(); }
 
-    virtual std::span<const PointInfo> Outline() const { return {}; } // what counts for the extents of a scene
+    virtual std::span<const PointInfo> Outline() const {
+        return {};
+    } // what counts for the extents of a scene
     virtual GLVector GetPosition() const { return position; }
     virtual double GetRadius() const { return radius; }
     virtual void SetSelected(bool value) { selected = value; }

@@ -9,11 +9,12 @@ inline int gPlaybackTime = 0; // milliseconds after midnight; the view sets it f
 
 enum class RecordPlace { Slice, Streets };
 
-// The object of the next record, read and named; records of other kinds are passed over. None at the end of the list, and
-// where the data end too early: the stream has failed then.
+// The object of the next record, read and named; records of other kinds are passed over. None at
+// the end of the list, and where the data end too early: the stream has failed then.
 std::unique_ptr<SimObjectBase> ReadNextObject(RecordStream& stream, RecordPlace place);
 
-// Half a second of a recording, and the shape of every other list of objects that the scene draws. It owns its objects.
+// Half a second of a recording, and the shape of every other list of objects that the scene draws.
+// It owns its objects.
 class TimeSlice {
 public:
     using Objects = std::vector<std::unique_ptr<SimObjectBase>>;
@@ -22,8 +23,9 @@ public:
     explicit TimeSlice(IRendererSource* source = nullptr) : renderers(source) {}
     TimeSlice(const TimeSlice&) = delete;
 
-    void Locate(int number, int start, int64_t from, int64_t to); // in the recording and in its file
-    void Read(std::istream& file, int mostObjects);               // goes on where the last step ended
+    void Locate(int number, int start, int64_t from,
+                int64_t to);                        // in the recording and in its file
+    void Read(std::istream& file, int mostObjects); // goes on where the last step ended
     void Clear();
 
     SimObjectBase& Add(std::unique_ptr<SimObjectBase> object);

@@ -16,18 +16,23 @@ QImage ReadTarga(const std::filesystem::path& file) {
     const std::string content = ReadWholeFile(file);
     if (content.size() < kHeaderSize || !content.starts_with(kSignature)) return {};
     const auto* bytes = reinterpret_cast<const uint8_t*>(content.data());
-    const int width = bytes[12] | bytes[13] << 8, height = bytes[14] | bytes[15] << 8, bits = bytes[16];
+    const int width = bytes[12] | bytes[13] << 8, height = bytes[14] | bytes[15] << 8,
+              bits = bytes[16];
     const qsizetype row = width * bits / 8;
-    if ((bits != 24 && bits != 32) || content.size() - kHeaderSize < std::size_t(row * height)) return {};
+    if ((bits != 24 && bits != 32) || content.size() - kHeaderSize < std::size_t(row * height))
+        return {};
     const std::vector<uint8_t> pixels(bytes + kHeaderSize, bytes + content.size());
-    return QImage(pixels.data(), width, height, row, bits == 24 ? QImage::Format_BGR888 : QImage::Format_ARGB32).copy();
+    return QImage(pixels.data(), width, height, row,
+                  bits == 24 ? QImage::Format_BGR888 : QImage::Format_ARGB32)
+        .copy();
 }
 
 int NearestPowerOfTwo(int length) {
     return std::min(1 << std::lround(std::log2(length)), kLargestSide);
 }
 
-// An aerial photo may have the 300 million pixels that the map takes; it is reduced while it is read.
+// An aerial photo may have the 300 million pixels that the map takes; it is reduced while it is
+// read.
 QImage ReadPicture(const std::filesystem::path& file) {
     constexpr int kMostMegabytes = 1200;
     QImageReader::setAllocationLimit(kMostMegabytes);
@@ -74,11 +79,13 @@ void GLTexture::Upload(Wrap wrap) {
     glBindTexture(GL_TEXTURE_2D, name);
     const bool plain = size.width() <= 2 && size.height() <= 2;
     glTexParameteri(GL_TEXTURE_2D, GL_GENERATE_MIPMAP, !plain);
-    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, plain ? GL_NEAREST : GL_LINEAR_MIPMAP_NEAREST);
+    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER,
+                    plain ? GL_NEAREST : GL_LINEAR_MIPMAP_NEAREST);
     glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, plain ? GL_NEAREST : GL_LINEAR);
     for (const GLenum axis : {GL_TEXTURE_WRAP_S, GL_TEXTURE_WRAP_T})
         glTexParameteri(GL_TEXTURE_2D, axis, wrap == Wrap::Repeat ? GL_REPEAT : GL_CLAMP_TO_EDGE);
-    glTexImage2D(GL_TEXTURE_2D, 0, GL_RGBA, size.width(), size.height(), 0, GL_BGRA, GL_UNSIGNED_BYTE, pixels.constBits());
+    glTexImage2D(GL_TEXTURE_2D, 0, GL_RGBA, size.width(), size.height(), 0, GL_BGRA,
+                 GL_UNSIGNED_BYTE, pixels.constBits());
 }
 
 GLTexture& GLTextureFactory::GetFileTexture(const std::filesystem::path& file) {

@@ -6,12 +6,14 @@
 
 namespace orvik {
 
-// A picture or a plain colour to draw with. Loading needs no context: the picture goes to the one in which it is first bound.
+// A picture or a plain colour to draw with. Loading needs no context: the picture goes to the one
+// in which it is first bound.
 class GLTexture {
 public:
     enum class Wrap { Repeat, Clamp };
 
-    bool LoadFile(const std::filesystem::path& file); // false: whatever uses it is drawn without a picture
+    bool LoadFile(
+        const std::filesystem::path& file); // false: whatever uses it is drawn without a picture
     void MakeColour(Rgb colour);
     void Bind(Wrap wrap = Wrap::Repeat); // the first call settles the wrap
 
@@ -25,7 +27,8 @@ private:
     GlName name;
 };
 
-// The textures of one context. Each is made once and stays; a file that can't be read is not tried again.
+// The textures of one context. Each is made once and stays; a file that can't be read is not tried
+// again.
 class GLTextureFactory {
 public:
     GLTexture& GetFileTexture(const std::filesystem::path& file);

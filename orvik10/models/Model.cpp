@@ -11,7 +11,8 @@ GLVector ModelBounds::MiddleOfBottom() const {
 
 GLVector ModelBounds::Corner(int number) const {
     GLVector corner;
-    for (int axis = 0; axis < 3; ++axis) corner[axis] = (number >> axis & 1 ? box.maximum : box.minimum)[axis];
+    for (int axis = 0; axis < 3; ++axis)
+        corner[axis] = (number >> axis & 1 ? box.maximum : box.minimum)[axis];
     return corner;
 }
 
@@ -27,7 +28,8 @@ void ModelBounds::DrawBox() {
                 if (corner >> axis & 1) continue;
                 const bool onGround = axis != kUpAxis && !(corner >> kUpAxis & 1);
                 const GLVector lift{0, onGround ? radius : 0, 0};
-                DrawCylinder(Corner(corner) + lift, Corner(corner | 1 << axis) + lift, radius, kSides);
+                DrawCylinder(Corner(corner) + lift, Corner(corner | 1 << axis) + lift, radius,
+                             kSides);
             }
     });
 }
@@ -41,7 +43,8 @@ QRectF ModelBounds::ProjectToScreen(const QRect& viewport) const {
     for (int number = 0; number < 8; ++number) {
         const GLVector corner = Corner(number);
         GLVector seen;
-        gluProject(corner.x, corner.y, corner.z, modelview, projection, window, &seen.x, &seen.y, &seen.z);
+        gluProject(corner.x, corner.y, corner.z, modelview, projection, window, &seen.x, &seen.y,
+                   &seen.z);
         const double column = std::trunc(seen.x), row = std::trunc(viewport.height() - seen.y - 1);
         left = std::min(left, column);
         right = std::max(right, column);
@@ -56,13 +59,16 @@ bool ModelBounds::HitTest(int x, int y) const {
     glGetIntegerv(GL_VIEWPORT, window);
     const QRect viewport(window[0], window[1], window[2], window[3]);
     const QRectF seen = ProjectToScreen(viewport);
-    const bool fits = seen.width() <= viewport.width() - viewport.x() && seen.height() <= viewport.height() - viewport.y();
+    const bool fits = seen.width() <= viewport.width() - viewport.x() &&
+                      seen.height() <= viewport.height() - viewport.y();
     return fits && x >= seen.left() && x < seen.right() && y >= seen.top() && y < seen.bottom();
 }
 
 static MODELKIND KindOf(const std::string& type) {
-    constexpr std::pair<const char*, MODELKIND> kKinds[] = {
-        {"sign", MK_SIGN}, {"signal", MK_SIGNAL}, {"building", MK_BUILDING}, {"scenery", MK_SCENERY}};
+    constexpr std::pair<const char*, MODELKIND> kKinds[] = {{"sign", MK_SIGN},
+                                                            {"signal", MK_SIGNAL},
+                                                            {"building", MK_BUILDING},
+                                                            {"scenery", MK_SCENERY}};
     for (const auto& [name, kind] : kKinds)
         if (type == name) return kind;
     return MK_OTHER;
@@ -72,8 +78,10 @@ Model::Model(ModelManager& owner, const std::string& type) : kind(KindOf(type)),
 
 void Model::Load() {
     if (loadFailed) return;
-    const std::filesystem::path stated = isCustom ? std::filesystem::path(file) : catalogue.GetModelsFolder() / file;
-    const std::filesystem::path elsewhere = isCustom ? gModelManagerMap.GetDocumentFolder() : stated.parent_path();
+    const std::filesystem::path stated =
+        isCustom ? std::filesystem::path(file) : catalogue.GetModelsFolder() / file;
+    const std::filesystem::path elsewhere =
+        isCustom ? gModelManagerMap.GetDocumentFolder() : stated.parent_path();
     reader = std::make_unique<Obj3DS>(catalogue.textures);
     loadFailed = !reader->Load(ResolveStoredPath(stated.string(), elsewhere));
     if (loadFailed) {
@@ -148,7 +156,8 @@ void VehicleModel::Load() {
     Model::Load();
     const double length = bounds.GetSize().z;
     if (!IsLoaded() || length <= 0) return;
-    const double factor = kVehicleClasses[vehicleClass].defaultLength * GetDisplayUnitFactor() / length;
+    const double factor =
+        kVehicleClasses[vehicleClass].defaultLength * GetDisplayUnitFactor() / length;
     scale = {factor, factor, factor};
 }
 

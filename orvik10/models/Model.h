@@ -14,7 +14,11 @@ inline double GetDisplayUnitFactor() {
 
 enum MODELKIND { MK_VEHICLE, MK_BUILDING, MK_SIGNAL, MK_SIGN, MK_SCENERY, MK_PEDESTRIAN, MK_OTHER };
 
-enum class ModelLook { Normal, Selected, Plain }; // selected: in a red box; plain: in the current colour
+enum class ModelLook {
+    Normal,
+    Selected,
+    Plain
+}; // selected: in a red box; plain: in the current colour
 
 class ModelBounds {
 public:
@@ -36,7 +40,8 @@ private:
     DisplayList edges;
 };
 
-// An entry of a catalogue: a 3DS file, and how it is sized, turned and moved. Its file is read when it is first needed.
+// An entry of a catalogue: a 3DS file, and how it is sized, turned and moved. Its file is read when
+// it is first needed.
 class Model {
 public:
     Model(ModelManager& owner, const std::string& type);
@@ -51,7 +56,8 @@ public:
     bool HitTest(int x, int y); // a point of the window, from its top left corner
 
     MODELKIND kind;
-    std::string file, texture, category; // the file: in the models folder; of a custom model its whole path
+    std::string file, texture,
+        category; // the file: in the models folder; of a custom model its whole path
     bool isCustom = false;
     GLVector size; // 0 on an axis keeps the file's own; once loaded, what it is drawn with
     GLVector rotation, offset, scale{1, 1, 1};

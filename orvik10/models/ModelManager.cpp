@@ -17,7 +17,8 @@ int VehicleClassNamed(const std::string& vehtype) {
 
 int ModelManagerMap::AddCustomModelInfo(const std::string& file, const GLVector& size) {
     const std::lock_guard guard(lock);
-    const auto index = std::ranges::find(custom.models, file, &SIM_CustomModelInfo::file) - custom.models.begin();
+    const auto index =
+        std::ranges::find(custom.models, file, &SIM_CustomModelInfo::file) - custom.models.begin();
     if (index == std::ssize(custom.models)) custom.models.push_back({file, size});
     return int(index);
 }
@@ -62,7 +63,8 @@ void ModelManager::EnsureLoaded() {
 
 void ModelManager::LoadCatalogue() {
     std::error_code ignored;
-    for (const fs::path& folder : {fs::current_path(ignored), ProgramFolder() / "models", ProgramFolder() / "../../models"}) {
+    for (const fs::path& folder : {fs::current_path(ignored), ProgramFolder() / "models",
+                                   ProgramFolder() / "../../models"}) {
         std::set<fs::path> files;
         for (const auto& entry : fs::directory_iterator(folder, ignored))
             if (HasExtension(entry.path(), ".mod")) files.insert(entry.path());
@@ -96,7 +98,8 @@ void ModelManager::ParseCatalogueLine(const std::string& line) {
     };
     const std::string type = keys.GetString("type");
     if (type == "vehicle") {
-        VehicleModel* vehicle = enter(std::make_shared<VehicleModel>(*this, keys.GetString("vehtype")));
+        VehicleModel* vehicle =
+            enter(std::make_shared<VehicleModel>(*this, keys.GetString("vehtype")));
         if (vehicle->EnsureLoaded()) vehicles[vehicle->vehicleClass].models.push_back(vehicle);
     } else if (type == "ped") {
         pedestrians.models.push_back(enter(std::make_shared<PedModel>(*this)));

@@ -13,8 +13,11 @@ struct VehicleClassInfo {
 };
 constexpr int kOtherVehicleClass = 9;
 constexpr VehicleClassInfo kVehicleClasses[] = {
-    {"car1", 0x1, 160},      {"car2", 0x2, 140}, {"truck_suv", 0x44, 170}, {"semi_truck1", 0x18, 530}, {"semi_truck2", 0x18, 530},
-    {"truck_db", 0x38, 640}, {"bus", 0x78, 350}, {"carpool1", 0x80, 160},  {"carpool2", 0x100, 140},   {"", 0x200, 160}};
+    {"car1", 0x1, 160},         {"car2", 0x2, 140},
+    {"truck_suv", 0x44, 170},   {"semi_truck1", 0x18, 530},
+    {"semi_truck2", 0x18, 530}, {"truck_db", 0x38, 640},
+    {"bus", 0x78, 350},         {"carpool1", 0x80, 160},
+    {"carpool2", 0x100, 140},   {"", 0x200, 160}};
 int VehicleClassNamed(const std::string& vehtype);
 
 struct SIM_CustomModelInfo {
@@ -31,7 +34,8 @@ public:
     };
     enum class Refresh { KeepModels, ClearModels };
 
-    int AddCustomModelInfo(const std::string& file, const GLVector& size); // a file that is there keeps its size
+    int AddCustomModelInfo(const std::string& file,
+                           const GLVector& size); // a file that is there keeps its size
     void ClearCustomModelInfos();
     void RequestCustomRefresh(Refresh how); // each catalogue follows with its next SyncCustomModels
     Snapshot Custom() const;
@@ -46,7 +50,8 @@ private:
 };
 inline ModelManagerMap gModelManagerMap;
 
-// The models and textures of one OpenGL context: those that the "*.mod" files list (docs/viewer-files.md), and the custom ones.
+// The models and textures of one OpenGL context: those that the "*.mod" files list
+// (docs/viewer-files.md), and the custom ones.
 class ModelManager {
 public:
     ModelManager();
@@ -58,7 +63,9 @@ public:
     GLTexture& StockTexture(const char* name); // of the models folder's "Textures"
 
     int GetModelCount() const { return int(catalogue.size()); }
-    Model* GetModel(int index) const { return index >= 0 && index < GetModelCount() ? catalogue[index].get() : nullptr; }
+    Model* GetModel(int index) const {
+        return index >= 0 && index < GetModelCount() ? catalogue[index].get() : nullptr;
+    }
     std::shared_ptr<Model> FindModel(const std::string& file, bool custom) const;
 
     // Each call gives the next in turn, so that neighbours look different; null when there is none.

@@ -86,10 +86,13 @@ private:
             break;
         case FaceList:
             mesh.faces.clear();
-            for (const auto& [a, b, c, flags] : data.TakeList<std::array<uint16_t, 4>>()) mesh.faces.push_back({a, b, c});
+            for (const auto& [a, b, c, flags] : data.TakeList<std::array<uint16_t, 4>>())
+                mesh.faces.push_back({a, b, c});
             return true;
         case FaceGroup: mesh.groups.push_back({data.TakeText(), data.TakeList<uint16_t>()}); break;
-        case TextureCoordinates: mesh.textureCoordinates = data.TakeList<std::array<float, 2>>(); break;
+        case TextureCoordinates:
+            mesh.textureCoordinates = data.TakeList<std::array<float, 2>>();
+            break;
         }
         return false;
     }
@@ -98,7 +101,9 @@ private:
         if (id == Material) model.materials.emplace_back();
         if (model.materials.empty()) return false;
         Obj3DS_ObjMatl& material = model.materials.back();
-        const auto floatComponent = [&] { return uint8_t(int64_t(Plausible(data.Take<float>()) * 255)); };
+        const auto floatComponent = [&] {
+            return uint8_t(int64_t(Plausible(data.Take<float>()) * 255));
+        };
         switch (id) {
         case Diffuse: diffusePending = true; return true;
         case Material:
@@ -107,12 +112,14 @@ private:
         case MapFileName: material.mapFile = data.TakeText(); break;
         case FloatColour:
         case LinearFloatColour:
-            if (std::exchange(diffusePending, false)) material.diffuse = {floatComponent(), floatComponent(), floatComponent()};
+            if (std::exchange(diffusePending, false))
+                material.diffuse = {floatComponent(), floatComponent(), floatComponent()};
             break;
         case ByteColour:
         case LinearByteColour:
             if (std::exchange(diffusePending, false))
-                material.diffuse = {data.Take<uint8_t>(), data.Take<uint8_t>(), data.Take<uint8_t>()};
+                material.diffuse = {data.Take<uint8_t>(), data.Take<uint8_t>(),
+                                    data.Take<uint8_t>()};
             break;
         }
         return false;
@@ -126,7 +133,8 @@ bool ComputeNormals(Obj3DS_ObjMesh& mesh) {
     mesh.normals.assign(mesh.vertices.size(), {});
     for (const auto& face : mesh.faces) {
         if (std::ranges::max(face) >= mesh.vertices.size()) return false;
-        const GLVector &a = mesh.vertices[face[0]], &b = mesh.vertices[face[1]], &c = mesh.vertices[face[2]];
+        const GLVector &a = mesh.vertices[face[0]], &b = mesh.vertices[face[1]],
+                       &c = mesh.vertices[face[2]];
         const GLVector normal = (b - c).Cross(b - a).Normalized();
         for (const uint16_t corner : face) mesh.normals[corner] += normal;
     }
@@ -138,15 +146,18 @@ bool ComputeNormals(Obj3DS_ObjMesh& mesh) {
 bool Obj3DS::Load(const std::filesystem::path& file) {
     meshes.clear();
     materials.clear();
-    return FileExists(file) && ChunkWalk(*this).Parse(ReadWholeFile(file)) && Prepare(file.parent_path());
+    return FileExists(file) && ChunkWalk(*this).Parse(ReadWholeFile(file)) &&
+           Prepare(file.parent_path());
 }
 
 bool Obj3DS::Prepare(const std::filesystem::path& folder) {
-    if (std::ranges::all_of(meshes, [](const Obj3DS_ObjMesh& mesh) { return mesh.faces.empty(); })) return false;
+    if (std::ranges::all_of(meshes, [](const Obj3DS_ObjMesh& mesh) { return mesh.faces.empty(); }))
+        return false;
     for (Obj3DS_ObjMesh& mesh : meshes) {
         if (!ComputeNormals(mesh)) return false;
         for (Obj3DS_FaceGroup& group : mesh.groups) {
-            const auto named = std::ranges::find(materials, group.materialName, &Obj3DS_ObjMatl::name);
+            const auto named =
+                std::ranges::find(materials, group.materialName, &Obj3DS_ObjMatl::name);
             if (named != materials.end()) group.material = int(named - materials.begin());
             std::erase_if(group.faces, [&](uint16_t face) { return face >= mesh.faces.size(); });
         }
@@ -156,7 +167,8 @@ bool Obj3DS::Prepare(const std::filesystem::path& folder) {
             material.texture = &textures.GetColourTexture(material.diffuse);
             continue;
         }
-        const std::filesystem::path stated = folder / material.mapFile, found = ResolveStoredPath(stated.string(), folder);
+        const std::filesystem::path stated = folder / material.mapFile,
+                                    found = ResolveStoredPath(stated.string(), folder);
         material.texture = &textures.GetFileTexture(found.empty() ? stated : found);
     }
     return true;
@@ -191,8 +203,9 @@ void Obj3DS::DrawGroup(const Obj3DS_ObjMesh& mesh, const Obj3DS_FaceGroup& group
     for (const uint16_t face : group.faces)
         for (int corner = 0; corner < 3; ++corner) {
             const uint16_t vertex = mesh.faces[face][corner];
-            const auto& own =
-                vertex < coordinates.size() ? coordinates[vertex] : kWithoutCoordinates[coordinates.empty() ? corner : 0];
+            const auto& own = vertex < coordinates.size()
+                                  ? coordinates[vertex]
+                                  : kWithoutCoordinates[coordinates.empty() ? corner : 0];
             glTexCoord2fv(own.data());
             Normal(mesh.normals[vertex]);
             Vertex(mesh.vertices[vertex]);

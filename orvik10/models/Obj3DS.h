@@ -41,7 +41,8 @@ struct Obj3DS_ObjMatl {
 // A 3DS file. Where it breaks off, what was whole until then is kept; without a face it is refused.
 class Obj3DS : public Model3DSInterface {
 public:
-    explicit Obj3DS(GLTextureFactory& cache) : textures(cache) {} // the cache must outlive the model
+    explicit Obj3DS(GLTextureFactory& cache)
+        : textures(cache) {} // the cache must outlive the model
 
     bool Load(const std::filesystem::path& file) override;
     void Draw(bool plain) override;

@@ -67,7 +67,8 @@ RepeatedTexture::~RepeatedTexture() {
 // In the caller's coordinates, so that a display list can draw many of them in one go.
 void DrawCylinder(const GLVector& from, const GLVector& to, double radius, int sides) {
     const GLVector axis = (to - from).Normalized();
-    const GLVector across = axis.Cross(std::abs(axis.y) < 0.9 ? GLVector{0, 1, 0} : GLVector{1, 0, 0}).Normalized();
+    const GLVector across =
+        axis.Cross(std::abs(axis.y) < 0.9 ? GLVector{0, 1, 0} : GLVector{1, 0, 0}).Normalized();
     glBegin(GL_QUAD_STRIP);
     for (int side = 0; side <= sides; ++side) {
         const double angle = 2 * std::numbers::pi * side / sides;

@@ -6,8 +6,9 @@
 #include <GL/glu.h>
 #include <memory>
 
-// Owners and guards for OpenGL. A name belongs to the context that made it, but its owner may end on any thread: the name
-// is then given back with that context's next frame, or goes with the context.
+// Owners and guards for OpenGL. A name belongs to the context that made it, but its owner may end
+// on any thread: the name is then given back with that context's next frame, or goes with the
+// context.
 namespace orvik {
 
 // One for each context, living on its thread from when the context is current until it ends.
@@ -42,7 +43,8 @@ private:
 
 class DisplayList {
 public:
-    // The first call draws directly, so that the textures and lists that it needs are made outside this list.
+    // The first call draws directly, so that the textures and lists that it needs are made outside
+    // this list.
     void Call(const std::function<void()>& draw);
     void Delete() { name.Reset(); }
 
@@ -56,7 +58,8 @@ struct PushedMatrix {
     ~PushedMatrix() { glPopMatrix(); }
 };
 
-// Puts back the groups of state that the mask names, and the white in which textures show their own colours.
+// Puts back the groups of state that the mask names, and the white in which textures show their own
+// colours.
 struct PushedAttributes {
     explicit PushedAttributes(GLbitfield mask) { glPushAttrib(mask); }
     PushedAttributes(const PushedAttributes&) = delete;
@@ -66,7 +69,8 @@ struct PushedAttributes {
     }
 };
 
-// While it lives the bound texture repeats every 50 units: across along x, and upwards along the given direction.
+// While it lives the bound texture repeats every 50 units: across along x, and upwards along the
+// given direction.
 struct RepeatedTexture {
     explicit RepeatedTexture(const GLVector& upwards);
     RepeatedTexture(const RepeatedTexture&) = delete;
@@ -90,6 +94,7 @@ inline void Translate(const GLVector& v) {
 inline void Scale(const GLVector& v) {
     glScaled(v.x, v.y, v.z);
 }
-void DrawCylinder(const GLVector& from, const GLVector& to, double radius, int sides); // open at both ends
+void DrawCylinder(const GLVector& from, const GLVector& to, double radius,
+                  int sides); // open at both ends
 
 } // namespace orvik

@@ -28,7 +28,8 @@ QLabel* SIM_Panel::AddLabel(const QRect& place, Qt::Alignment alignment, const Q
     return label;
 }
 
-BitmapButton::BitmapButton(QWidget* panel, const QRect& place, const QString& tip, QString picture, QString pictureOfState1)
+BitmapButton::BitmapButton(QWidget* panel, const QRect& place, const QString& tip, QString picture,
+                           QString pictureOfState1)
     : QAbstractButton(panel), pictures{std::move(picture), std::move(pictureOfState1)} {
     setGeometry(place);
     setAttribute(Qt::WA_Hover);
@@ -65,7 +66,8 @@ void BitmapButton::paintEvent(QPaintEvent*) {
     }
     painter.setOpacity(isEnabled() ? 1 : 0.3);
     const int margin = height() / 10;
-    Picture(pictures[on], scheme.icons).paint(&painter, rect().adjusted(margin, margin, -margin, -margin));
+    Picture(pictures[on], scheme.icons)
+        .paint(&painter, rect().adjusted(margin, margin, -margin, -margin));
 }
 
 SIM_Edit::SIM_Edit(QWidget* panel, const QRect& place, const QString& tip) : QLineEdit(panel) {
@@ -96,7 +98,8 @@ void SIM_Edit::focusOutEvent(QFocusEvent* event) {
     Committed.Fire();
 }
 
-Slider::Slider(QWidget* panel, const QRect& place, const QString& tip) : QSlider(Qt::Horizontal, panel) {
+Slider::Slider(QWidget* panel, const QRect& place, const QString& tip)
+    : QSlider(Qt::Horizontal, panel) {
     setGeometry(place);
     setToolTip(tip);
     setTickPosition(TicksBelow);

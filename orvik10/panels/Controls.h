@@ -5,8 +5,8 @@
 #include <QLineEdit>
 #include <QSlider>
 
-// The panels of the ribbon and their controls. They tell their listeners by events, on the main thread, and only of what
-// the user does.
+// The panels of the ribbon and their controls. They tell their listeners by events, on the main
+// thread, and only of what the user does.
 namespace orvik {
 
 using Event0 = Event<>;
@@ -16,7 +16,8 @@ template <typename T, typename U> using Event2 = Event<T, U>;
 // Keeps its subscriptions as long as it lives.
 class Listener {
 public:
-    template <typename... Args, typename Handler> void Listen(Event<Args...>& event, Handler handler) {
+    template <typename... Args, typename Handler>
+    void Listen(Event<Args...>& event, Handler handler) {
         subscriptions.push_back(event.Subscribe(std::move(handler)));
     }
 
@@ -37,7 +38,8 @@ public:
     QSize sizeHint() const override { return designedSize; }
 
 protected:
-    QLabel* AddLabel(const QRect& place, Qt::Alignment alignment = Qt::AlignLeft, const QString& text = "");
+    QLabel* AddLabel(const QRect& place, Qt::Alignment alignment = Qt::AlignLeft,
+                     const QString& text = "");
 
 private:
     QSize designedSize;
@@ -46,7 +48,8 @@ private:
 // A picture to press. Every click flips its state; with a second picture, that one shows state 1.
 class BitmapButton : public QAbstractButton {
 public:
-    BitmapButton(QWidget* panel, const QRect& place, const QString& tip, QString picture, QString pictureOfState1 = "");
+    BitmapButton(QWidget* panel, const QRect& place, const QString& tip, QString picture,
+                 QString pictureOfState1 = "");
 
     int State() const { return state; }
     void SetState(int value);

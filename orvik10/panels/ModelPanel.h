@@ -17,7 +17,8 @@ public:
     void EnableObjectControls(bool enable);
     void EnableAddModel(bool enable) { add->setEnabled(enable); }
 
-    Event0 SizeEdited, AltitudeEdited, AddModelClicked, RemoveModelClicked, ImportModelsClicked, HazeToggled, ShadowsToggled;
+    Event0 SizeEdited, AltitudeEdited, AddModelClicked, RemoveModelClicked, ImportModelsClicked,
+        HazeToggled, ShadowsToggled;
 
     ObjectNavPanel* const objectNavigation;
     SIM_Edit *const length, *const width, *const height, *const altitude;
@@ -25,7 +26,8 @@ public:
     QCheckBox *const haze, *const shadows;
 
 private:
-    BitmapButton* CreateWithCaption(int left, const char* caption, const char* picture, Event0& clicked);
+    BitmapButton* CreateWithCaption(int left, const char* caption, const char* picture,
+                                    Event0& clicked);
     QCheckBox* AddCheckBox(int top, const char* caption, const char* tip, Event0& toggled);
 };
 

@@ -33,7 +33,8 @@ NavPanel::NavPanel(Subject subject, QWidget* parent) : SIM_Panel({150, 60}, pare
     for (const NavButton& row : kButtons) {
         const QPoint cell = subject == Subject::Camera ? row.cameraCell : row.objectCell;
         if (cell == kNotShown) continue;
-        buttons.emplace_back(new BitmapButton(this, {corner + cell * kCell, QSize(kCell, kCell)}, row.tip, row.picture),
+        buttons.emplace_back(new BitmapButton(this, {corner + cell * kCell, QSize(kCell, kCell)},
+                                              row.tip, row.picture),
                              &(this->*row.event));
     }
     startTimer(kRepeatMillis);

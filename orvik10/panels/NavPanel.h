@@ -10,8 +10,9 @@ public:
 
     void RepeatHeldButtons(); // what every tick of the timer does
 
-    Event0 ZoomAllRequested, PanForwardRequested, PanBackwardRequested, PanLeftRequested, PanRightRequested, ZoomInRequested,
-        ZoomOutRequested, RotateClockwiseRequested, RotateCounterClockwiseRequested, TiltUpRequested, TiltDownRequested;
+    Event0 ZoomAllRequested, PanForwardRequested, PanBackwardRequested, PanLeftRequested,
+        PanRightRequested, ZoomInRequested, ZoomOutRequested, RotateClockwiseRequested,
+        RotateCounterClockwiseRequested, TiltUpRequested, TiltDownRequested;
 
 protected:
     enum class Subject { Camera, Object };

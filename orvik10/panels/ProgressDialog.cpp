@@ -4,7 +4,8 @@
 
 namespace orvik {
 
-ProgressDialog::ProgressDialog(QWidget* owner) : SuiteDialog(owner, Qt::Tool | Qt::WindowStaysOnTopHint), bar(new QProgressBar) {
+ProgressDialog::ProgressDialog(QWidget* owner)
+    : SuiteDialog(owner, Qt::Tool | Qt::WindowStaysOnTopHint), bar(new QProgressBar) {
     setWindowTitle("Generating digital video");
     setAttribute(Qt::WA_ShowWithoutActivating);
     QPalette colours = bar->palette();
@@ -14,7 +15,8 @@ ProgressDialog::ProgressDialog(QWidget* owner) : SuiteDialog(owner, Qt::Tool | Q
     bar->setTextVisible(false);
     auto* rows = new QVBoxLayout(this);
     rows->addWidget(bar);
-    rows->addWidget(CommandButton("Stop", "Ends the video here", [this] { reject(); }), 0, Qt::AlignHCenter);
+    rows->addWidget(CommandButton("Stop", "Ends the video here", [this] { reject(); }), 0,
+                    Qt::AlignHCenter);
     move(0, 0);
 }
 

@@ -7,7 +7,8 @@ static QRect Place(int number) {
 }
 
 TourPanel::TourPanel(QWidget* parent)
-    : SIM_Panel({192, 65}, parent), record(new BitmapButton(this, Place(0), "", "tour-record", "tour-stop")),
+    : SIM_Panel({192, 65}, parent),
+      record(new BitmapButton(this, Place(0), "", "tour-record", "tour-stop")),
       play(new BitmapButton(this, Place(1), "", "tour-play", "tour-stop")),
       pause(new BitmapButton(this, Place(2), "", "tour-pause", "tour-pause")),
       video(new BitmapButton(this, Place(3), "Generate digital video", "record-video")) {
@@ -68,7 +69,8 @@ VehicleInfoPanel::VehicleInfoPanel(QWidget* parent) : SIM_Panel({150, 65}, paren
 }
 
 void VehicleInfoPanel::SetVehicleInfo(const VehicleInfo& info) {
-    for (int row = 0; const QString& text : {info.id, info.type, info.speed, info.acceleration}) values[row++]->setText(text);
+    for (int row = 0; const QString& text : {info.id, info.type, info.speed, info.acceleration})
+        values[row++]->setText(text);
 }
 
 } // namespace orvik

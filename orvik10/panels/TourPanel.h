@@ -13,7 +13,8 @@ public:
     void OnPlayStopped() { ResetButtons(); }
     void OnRecordStarted();
     void OnRecordStopped() { ResetButtons(); }
-    // The pause button is in state 1 while the camera runs; these are named after what it then offers.
+    // The pause button is in state 1 while the camera runs; these are named after what it then
+    // offers.
     void OnPaused() { ShowFilming(true); }
     void OnResumed() { ShowFilming(false); }
 

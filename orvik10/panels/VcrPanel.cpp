@@ -9,28 +9,36 @@ constexpr int kStopPosition = 8, kSkipMillis = 500, kTickMillis = 100;
 QString FormatTime(int milliseconds) {
     constexpr int kDay = 24 * 3600;
     const int seconds = (milliseconds / 1000 % kDay + kDay) % kDay, hours = seconds / 3600;
-    return QString::asprintf("%d:%02d:%02d%c", (hours + 11) % 12 + 1, seconds / 60 % 60, seconds % 60, hours > 11 ? 'P' : 'A');
+    return QString::asprintf("%d:%02d:%02d%c", (hours + 11) % 12 + 1, seconds / 60 % 60,
+                             seconds % 60, hours > 11 ? 'P' : 'A');
 }
 
 void PlayBackSlider::paintEvent(QPaintEvent* event) {
     Slider::paintEvent(event);
     QStyleOptionSlider option;
     initStyleOption(&option);
-    const QRectF thumb = style()->subControlRect(QStyle::CC_Slider, &option, QStyle::SC_SliderHandle, this);
+    const QRectF thumb =
+        style()->subControlRect(QStyle::CC_Slider, &option, QStyle::SC_SliderHandle, this);
     QPainter painter(this);
     painter.setRenderHint(QPainter::Antialiasing);
     painter.setPen(Qt::NoPen);
-    painter.setBrush(QColor(value() < kStopPosition ? 0xE08A1E : value() > kStopPosition ? 0x178F58 : 0x8A949E));
+    painter.setBrush(QColor(value() < kStopPosition   ? 0xE08A1E
+                            : value() > kStopPosition ? 0x178F58
+                                                      : 0x8A949E));
     painter.drawEllipse(thumb.center(), 4, 4);
 }
 
 VcrPanel::VcrPanel(QWidget* parent)
     : SIM_Panel({500, 60}, parent), timeSlider(new Slider(this, Edges(2, 2, 169, 37), "Time")),
-      speedSlider(new PlayBackSlider(this, Edges(199, 2, 337, 32), "Speed")), startTime(AddLabel(Edges(2, 37, 58, 55))),
-      currentTime(AddLabel(Edges(58, 37, 114, 55), Qt::AlignHCenter)), endTime(AddLabel(Edges(114, 37, 169, 55), Qt::AlignRight)),
+      speedSlider(new PlayBackSlider(this, Edges(199, 2, 337, 32), "Speed")),
+      startTime(AddLabel(Edges(2, 37, 58, 55))),
+      currentTime(AddLabel(Edges(58, 37, 114, 55), Qt::AlignHCenter)),
+      endTime(AddLabel(Edges(114, 37, 169, 55), Qt::AlignRight)),
       speedLabel(AddLabel(Edges(337, 4, 359, 24), Qt::AlignRight)),
-      play(new BitmapButton(this, Edges(256, 37, 280, 59), "Play", "playback-play", "playback-stop")),
-      repeat(new BitmapButton(this, Edges(172, 5, 194, 27), "Repeat", "playback-repeat", "playback-repeat")),
+      play(new BitmapButton(this, Edges(256, 37, 280, 59), "Play", "playback-play",
+                            "playback-stop")),
+      repeat(new BitmapButton(this, Edges(172, 5, 194, 27), "Repeat", "playback-repeat",
+                              "playback-repeat")),
       modes(new QComboBox(this)) {
     for (QLabel* limit : {startTime, endTime}) limit->setForegroundRole(QPalette::PlaceholderText);
     timeSlider->setSingleStep(kSkipMillis);
@@ -39,8 +47,10 @@ VcrPanel::VcrPanel(QWidget* parent)
     speedSlider->setTickInterval(2);
     speedSlider->setPageStep(1);
     AddSkipButton(208, "Skip to start", "playback-start", [this] { return timeSlider->minimum(); });
-    AddSkipButton(232, "Skip backward 500ms", "playback-back", [this] { return timeSlider->value() - kSkipMillis; });
-    AddSkipButton(280, "Skip forward 500ms", "playback-forward", [this] { return timeSlider->value() + kSkipMillis; });
+    AddSkipButton(232, "Skip backward 500ms", "playback-back",
+                  [this] { return timeSlider->value() - kSkipMillis; });
+    AddSkipButton(280, "Skip forward 500ms", "playback-forward",
+                  [this] { return timeSlider->value() + kSkipMillis; });
     AddSkipButton(304, "Skip to end", "playback-end", [this] { return timeSlider->maximum(); });
     AddLabel(Edges(377, 2, 427, 27), Qt::AlignLeft, "Mode");
     modes->setGeometry(Edges(377, 27, 477, 53));
@@ -50,7 +60,8 @@ VcrPanel::VcrPanel(QWidget* parent)
     SetPlayModes(7, 1);
 
     Listen(timeSlider->PositionChanged, [this](int time) { SelectTime(time); });
-    Listen(speedSlider->PositionChanged, [this](int position) { SetPlaySpeed(position - kStopPosition); });
+    Listen(speedSlider->PositionChanged,
+           [this](int position) { SetPlaySpeed(position - kStopPosition); });
     Listen(repeat->Clicked, [this] { RepeatToggled.Fire(); });
     Listen(play->Toggled, [this](int state) {
         SetPlaySpeed(state);
@@ -62,12 +73,16 @@ VcrPanel::VcrPanel(QWidget* parent)
 
 void VcrPanel::timerEvent(QTimerEvent*) {
     const int mode = std::exchange(pendingMode, 0);
-    if (mode != 0) (mode == 1 ? SceneModeSelected : mode == 2 ? RideModeSelected : TrackModeSelected).Fire();
+    if (mode != 0)
+        (mode == 1 ? SceneModeSelected : mode == 2 ? RideModeSelected : TrackModeSelected).Fire();
 }
 
-void VcrPanel::AddSkipButton(int left, const char* tip, const char* picture, std::function<int()> target) {
+void VcrPanel::AddSkipButton(int left, const char* tip, const char* picture,
+                             std::function<int()> target) {
     auto* button = new BitmapButton(this, Edges(left, 37, left + 24, 59), tip, picture);
-    Listen(button->Clicked, [this, target] { SelectTime(std::clamp(target(), timeSlider->minimum(), timeSlider->maximum())); });
+    Listen(button->Clicked, [this, target] {
+        SelectTime(std::clamp(target(), timeSlider->minimum(), timeSlider->maximum()));
+    });
 }
 
 void VcrPanel::SelectTime(int time) {

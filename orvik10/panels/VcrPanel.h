@@ -15,7 +15,8 @@ protected:
     void paintEvent(QPaintEvent* event) override;
 };
 
-// Time, speed and play mode. Times are milliseconds after midnight; a speed is a multiple of real time.
+// Time, speed and play mode. Times are milliseconds after midnight; a speed is a multiple of real
+// time.
 class VcrPanel : public SIM_Panel {
 public:
     enum PLAYMODE { Backward, Stopped, Forward };

@@ -3,7 +3,8 @@
 namespace orvik {
 
 static GLVector Inclined(const GLVector& level, double degrees) {
-    return level * std::cos(degrees / kDegreesPerRadian) + GLVector{0, std::sin(degrees / kDegreesPerRadian), 0};
+    return level * std::cos(degrees / kDegreesPerRadian) +
+           GLVector{0, std::sin(degrees / kDegreesPerRadian), 0};
 }
 
 void Camera::SetView(const GLVector& newEye, const GLVector& newLookAt) {
@@ -29,7 +30,8 @@ void Camera::SetHeading(double degrees) {
 
 void Camera::SetPitch(double degrees) {
     const GLVector level = (eye - lookAt).Level();
-    eye = lookAt + Inclined(level.Length() > 0 ? level.Normalized() : GLVector{1, 0, 0}, degrees) * Distance();
+    eye = lookAt + Inclined(level.Length() > 0 ? level.Normalized() : GLVector{1, 0, 0}, degrees) *
+                       Distance();
 }
 
 // Neither so near nor so far that the direction would be lost.

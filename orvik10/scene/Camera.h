@@ -3,7 +3,8 @@
 
 namespace orvik {
 
-// An eye and the point that it looks at, in scene coordinates. Heading and pitch say where the eye stands, seen from that point.
+// An eye and the point that it looks at, in scene coordinates. Heading and pitch say where the eye
+// stands, seen from that point.
 class Camera {
 public:
     GLVector eye{1000, 0, 0}, lookAt;

@@ -40,9 +40,15 @@ private:
 class MemorySurface : public GlSurface {
 public:
     MemorySurface() {
-        constexpr EGLint kWanted[] = {
-            EGL_SURFACE_TYPE, EGL_PBUFFER_BIT, EGL_RENDERABLE_TYPE, EGL_OPENGL_BIT, EGL_RED_SIZE, 8, EGL_DEPTH_SIZE, 24,
-            EGL_NONE};
+        constexpr EGLint kWanted[] = {EGL_SURFACE_TYPE,
+                                      EGL_PBUFFER_BIT,
+                                      EGL_RENDERABLE_TYPE,
+                                      EGL_OPENGL_BIT,
+                                      EGL_RED_SIZE,
+                                      8,
+                                      EGL_DEPTH_SIZE,
+                                      24,
+                                      EGL_NONE};
         EGLint found = 0;
         if (eglInitialize(display, nullptr, nullptr) && eglBindAPI(EGL_OPENGL_API) &&
             eglChooseConfig(display, kWanted, &config, 1, &found) && found)
@@ -59,7 +65,8 @@ public:
     bool MakeCurrent(QSize wanted) override {
         if (std::exchange(size, wanted) == wanted) return buffer;
         const EGLint attributes[] = {EGL_WIDTH, size.width(), EGL_HEIGHT, size.height(), EGL_NONE};
-        const EGLSurface former = std::exchange(buffer, eglCreatePbufferSurface(display, config, attributes));
+        const EGLSurface former =
+            std::exchange(buffer, eglCreatePbufferSurface(display, config, attributes));
         const bool current = buffer && eglMakeCurrent(display, buffer, buffer, context);
         if (former) eglDestroySurface(display, former);
         return current;
@@ -67,7 +74,8 @@ public:
     void Present() override { glFinish(); }
 
 private:
-    EGLDisplay display = eglGetPlatformDisplay(EGL_PLATFORM_SURFACELESS_MESA, EGL_DEFAULT_DISPLAY, nullptr);
+    EGLDisplay display =
+        eglGetPlatformDisplay(EGL_PLATFORM_SURFACELESS_MESA, EGL_DEFAULT_DISPLAY, nullptr);
     EGLConfig config = nullptr;
     EGLContext context = EGL_NO_CONTEXT;
     EGLSurface buffer = EGL_NO_SURFACE;
@@ -90,7 +98,8 @@ void Attach(GlName& buffer, GLenum attachment, GLenum format, QSize size, int sa
 void Copy(GLuint from, QSize fromSize, GLuint to, QSize toSize) {
     glBindFramebuffer(GL_READ_FRAMEBUFFER, from);
     glBindFramebuffer(GL_DRAW_FRAMEBUFFER, to);
-    glBlitFramebuffer(0, 0, fromSize.width(), fromSize.height(), 0, 0, toSize.width(), toSize.height(), GL_COLOR_BUFFER_BIT,
+    glBlitFramebuffer(0, 0, fromSize.width(), fromSize.height(), 0, 0, toSize.width(),
+                      toSize.height(), GL_COLOR_BUFFER_BIT,
                       fromSize == toSize ? GL_NEAREST : GL_LINEAR);
     glBindFramebuffer(GL_FRAMEBUFFER, to);
 }
@@ -111,7 +120,8 @@ bool IsSoftwareRenderer() {
 }
 
 void FrameBuffer::Bind(QSize wanted, int samples) {
-    if (name && wanted == size && samples == sampleCount) return glBindFramebuffer(GL_FRAMEBUFFER, name);
+    if (name && wanted == size && samples == sampleCount)
+        return glBindFramebuffer(GL_FRAMEBUFFER, name);
     size = wanted;
     sampleCount = samples;
     GLuint made = 0;

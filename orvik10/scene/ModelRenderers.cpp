@@ -12,7 +12,8 @@ double RadiusOf(const Model& model) {
 
 } // namespace
 
-PickableRenderer::PickableRenderer(Scene& drawnIn, std::atomic<unsigned>& madeSoFar) : Renderer(drawnIn) {
+PickableRenderer::PickableRenderer(Scene& drawnIn, std::atomic<unsigned>& madeSoFar)
+    : Renderer(drawnIn) {
     pickId = int(madeSoFar++ % 65535) + 1;
 }
 
@@ -21,7 +22,9 @@ void PickableRenderer::Draw(DrawPass pass) {
     const PushedMatrix matrix;
     const bool boxed = bound->IsSelected() && scene.selectionShown;
     if (Model* model = Place())
-        model->Draw(pass == DrawPass::Picking ? ModelLook::Plain : boxed ? ModelLook::Selected : ModelLook::Normal);
+        model->Draw(pass == DrawPass::Picking ? ModelLook::Plain
+                    : boxed                   ? ModelLook::Selected
+                                              : ModelLook::Normal);
 }
 
 SimObjectBase* PickableRenderer::HitTest(int x, int y) {
@@ -36,7 +39,8 @@ VehicleRenderer::VehicleRenderer(Scene& drawnIn) : PickableRenderer(drawnIn, veh
 void VehicleRenderer::LoadModel() {
     if (!bound) return;
     const int wanted = static_cast<const Vehicle&>(*bound).VehicleClass();
-    if (std::exchange(vehicleClass, wanted) != wanted || !model) model = scene.models.GetVehicleModel(wanted);
+    if (std::exchange(vehicleClass, wanted) != wanted || !model)
+        model = scene.models.GetVehicleModel(wanted);
 }
 
 Model* VehicleRenderer::Place() {
@@ -58,7 +62,8 @@ void SceneryRenderer::Bind(SimObjectBase* object) {
     if (!scenery) return;
     if (!model) model = scene.models.FindModel(scenery->mModelName, scenery->mIsModelFile);
     const GLVector& scale = scenery->mScale;
-    if (model && model->EnsureLoaded()) scenery->radius = RadiusOf(*model) * std::max({scale.x, scale.y, scale.z});
+    if (model && model->EnsureLoaded())
+        scenery->radius = RadiusOf(*model) * std::max({scale.x, scale.y, scale.z});
 }
 
 Model* SceneryRenderer::Place() {
@@ -75,7 +80,8 @@ Model* LoadedModelOf(Scenery& object) {
     auto* renderer = dynamic_cast<SceneryRenderer*>(object.renderer);
     if (!renderer) return nullptr;
     renderer->Bind(&object);
-    return renderer->GetModel() && renderer->GetModel()->IsLoaded() ? renderer->GetModel() : nullptr;
+    return renderer->GetModel() && renderer->GetModel()->IsLoaded() ? renderer->GetModel()
+                                                                    : nullptr;
 }
 
 void PedRenderer::Bind(SimObjectBase* object) {

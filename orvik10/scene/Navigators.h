@@ -3,7 +3,8 @@
 
 namespace orvik {
 
-// What the navigation buttons, the keys and the mouse move: the camera, or the selected scenery object.
+// What the navigation buttons, the keys and the mouse move: the camera, or the selected scenery
+// object.
 class NavigatorHelper {
 public:
     explicit NavigatorHelper(Scene& moved) : scene(moved) {}
@@ -70,10 +71,12 @@ struct NavigationStep {
     void (NavigatorHelper::*move)(double);
     double units;
 };
-constexpr NavigationStep kPanForward{&NavigatorHelper::PanForward, 10}, kPanBackward{&NavigatorHelper::PanBackward, 10},
-    kPanLeft{&NavigatorHelper::PanLeft, 10}, kPanRight{&NavigatorHelper::PanRight, 10},
+constexpr NavigationStep kPanForward{&NavigatorHelper::PanForward, 10},
+    kPanBackward{&NavigatorHelper::PanBackward, 10}, kPanLeft{&NavigatorHelper::PanLeft, 10},
+    kPanRight{&NavigatorHelper::PanRight, 10},
     kRotateClockwise{&NavigatorHelper::RotateClockwise, 20},
-    kRotateCounterClockwise{&NavigatorHelper::RotateCounterClockwise, 20}, kTiltUp{&NavigatorHelper::TiltUp, 10},
-    kTiltDown{&NavigatorHelper::TiltDown, 10}, kZoomIn{&NavigatorHelper::ZoomIn, 25}, kZoomOut{&NavigatorHelper::ZoomOut, 25};
+    kRotateCounterClockwise{&NavigatorHelper::RotateCounterClockwise, 20},
+    kTiltUp{&NavigatorHelper::TiltUp, 10}, kTiltDown{&NavigatorHelper::TiltDown, 10},
+    kZoomIn{&NavigatorHelper::ZoomIn, 25}, kZoomOut{&NavigatorHelper::ZoomOut, 25};
 
 } // namespace orvik

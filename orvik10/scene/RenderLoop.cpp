@@ -4,7 +4,8 @@
 
 namespace orvik {
 
-RenderLoop::RenderLoop(IFrameSource& source) : frames(source), hasScreen(QGuiApplication::platformName() != "offscreen") {
+RenderLoop::RenderLoop(IFrameSource& source)
+    : frames(source), hasScreen(QGuiApplication::platformName() != "offscreen") {
     if (!hasScreen) return;
     QSurfaceFormat format;
     format.setRenderableType(QSurfaceFormat::OpenGL);
@@ -61,9 +62,11 @@ RenderLoop::Hold::~Hold() {
 
 bool RenderLoop::event(QEvent* event) {
     if (event->type() == QEvent::PlatformSurface &&
-        static_cast<QPlatformSurfaceEvent*>(event)->surfaceEventType() == QPlatformSurfaceEvent::SurfaceAboutToBeDestroyed)
+        static_cast<QPlatformSurfaceEvent*>(event)->surfaceEventType() ==
+            QPlatformSurfaceEvent::SurfaceAboutToBeDestroyed)
         Stop();
-    if (event->type() == QEvent::Expose || event->type() == QEvent::Resize || event->type() == QEvent::Hide) {
+    if (event->type() == QEvent::Expose || event->type() == QEvent::Resize ||
+        event->type() == QEvent::Hide) {
         const std::lock_guard guard(lock);
         pixels = isExposed() && isVisible() ? size() * devicePixelRatio() : QSize();
         woken = true;
@@ -106,7 +109,8 @@ void RenderLoop::Run() {
     const auto draw = [&](QSize size) {
         const bool first = !surface;
         if (first) surface = hasScreen ? MakeWindowSurface(*this) : MakeSurfaceWithoutScreen();
-        if (!surface || !surface->MakeCurrent(size)) throw std::runtime_error("There is no OpenGL context");
+        if (!surface || !surface->MakeCurrent(size))
+            throw std::runtime_error("There is no OpenGL context");
         if (first) frames.PrepareContext();
         const IFrameSource::Rest rest = frames.RenderFrame(size);
         if (glGetError() != GL_NO_ERROR) throw std::runtime_error("OpenGL refused a call");

@@ -9,7 +9,8 @@
 
 namespace orvik {
 
-// What a render loop draws. All three are called on its thread, the first two with the context current.
+// What a render loop draws. All three are called on its thread, the first two with the context
+// current.
 class IFrameSource {
 public:
     // How long until the next frame; none: not before something wakes the loop.
@@ -30,10 +31,11 @@ public:
     void Start();
     void Stop(); // for good; the source's owner calls it before it ends
     void Wake();
-    void Post(std::function<void()> command); // runs between two frames, on either thread: it can't use OpenGL
+    void Post(std::function<void()>
+                  command); // runs between two frames, on either thread: it can't use OpenGL
 
-    // Waits for the end of the current frame and runs what was posted. No frame starts while a hold lives, so its thread may
-    // change whatever the frames read. Holds may nest.
+    // Waits for the end of the current frame and runs what was posted. No frame starts while a hold
+    // lives, so its thread may change whatever the frames read. Holds may nest.
     class Hold {
     public:
         explicit Hold(RenderLoop& held);

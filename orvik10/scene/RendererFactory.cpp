@@ -3,7 +3,8 @@
 
 namespace orvik {
 
-template <typename Kind, typename Key> Renderer& RendererFactory::Kept(Renderers<Key>& kept, const Key& key) {
+template <typename Kind, typename Key>
+Renderer& RendererFactory::Kept(Renderers<Key>& kept, const Key& key) {
     std::unique_ptr<Renderer>& renderer = kept[key];
     if (!renderer) renderer = std::make_unique<Kind>(scene);
     return *renderer;
@@ -12,8 +13,10 @@ template <typename Kind, typename Key> Renderer& RendererFactory::Kept(Renderers
 Renderer& RendererFactory::Choose(SimObjectBase& object) {
     switch (object.type) {
     case 'C': return Kept<CircleRenderer>(circles, object.name);
-    case 'D': return Kept<PedRenderer>(pedestrians, int{static_cast<const Pedestrian&>(object).info.id});
-    case 'V': return Kept<VehicleRenderer>(vehicles, int{static_cast<const Vehicle&>(object).info.id});
+    case 'D':
+        return Kept<PedRenderer>(pedestrians, int{static_cast<const Pedestrian&>(object).info.id});
+    case 'V':
+        return Kept<VehicleRenderer>(vehicles, int{static_cast<const Vehicle&>(object).info.id});
     case 'O': return *single.emplace_back(std::make_unique<SceneryRenderer>(scene));
     case 't': return *single.emplace_back(std::make_unique<TerrainRenderer>(scene));
     case 'Q': return quads;

@@ -4,8 +4,8 @@
 
 namespace orvik {
 
-// Chooses each object's renderer and owns them all. What has no state of its own is shared; vehicles and pedestrians keep
-// theirs by id, circles by name.
+// Chooses each object's renderer and owns them all. What has no state of its own is shared;
+// vehicles and pedestrians keep theirs by id, circles by name.
 class RendererFactory : public IRendererSource {
 public:
     explicit RendererFactory(Scene& drawnIn) : scene(drawnIn) {}

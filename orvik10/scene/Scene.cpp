@@ -23,7 +23,8 @@ std::array<double, 16> BuildShadowMatrix(const std::array<double, 4>& plane) {
     std::array<double, 16> matrix;
     for (int column = 0; column < 4; ++column)
         for (int row = 0; row < 4; ++row)
-            matrix[4 * column + row] = (row == column ? dot : 0) - kLightDirection[row] * plane[column];
+            matrix[4 * column + row] =
+                (row == column ? dot : 0) - kLightDirection[row] * plane[column];
     return matrix;
 }
 
@@ -46,8 +47,8 @@ struct ShadowPaint {
 
 void Scene::Create() {
     constexpr GLfloat kAmbient[] = {0.4f, 0.4f, 0.4f, 1}, kWhite[] = {1, 1, 1, 1};
-    for (const GLenum ability :
-         {GL_DEPTH_TEST, GL_CULL_FACE, GL_TEXTURE_2D, GL_LIGHTING, GL_LIGHT0, GL_COLOR_MATERIAL, GL_NORMALIZE})
+    for (const GLenum ability : {GL_DEPTH_TEST, GL_CULL_FACE, GL_TEXTURE_2D, GL_LIGHTING, GL_LIGHT0,
+                                 GL_COLOR_MATERIAL, GL_NORMALIZE})
         glEnable(ability);
     glDisable(GL_DITHER);
     glDepthFunc(GL_LEQUAL);
@@ -67,7 +68,8 @@ void Scene::InitFog() {
     glFogfv(GL_FOG_COLOR, kSky);
     glHint(GL_FOG_HINT, GL_NICEST);
     // Without its sign the distance is wrong all over a polygon that reaches behind the eye.
-    if (QByteArray(reinterpret_cast<const char*>(glGetString(GL_EXTENSIONS))).contains("GL_NV_fog_distance"))
+    if (QByteArray(reinterpret_cast<const char*>(glGetString(GL_EXTENSIONS)))
+            .contains("GL_NV_fog_distance"))
         glFogi(GL_FOG_DISTANCE_MODE_NV, GL_EYE_PLANE);
 }
 
@@ -80,7 +82,8 @@ void Scene::BeginFrame() {
     glViewport(0, 0, viewport.width(), viewport.height());
     glMatrixMode(GL_PROJECTION);
     glLoadIdentity();
-    gluPerspective(kFieldOfView, double(viewport.width()) / viewport.height(), kNearPlane, kFarPlane);
+    gluPerspective(kFieldOfView, double(viewport.width()) / viewport.height(), kNearPlane,
+                   kFarPlane);
     SetupModelview();
     ClearBuffers();
     glLightfv(GL_LIGHT0, GL_POSITION, kLightDirection);
@@ -99,17 +102,20 @@ void Scene::SetupModelview() {
 }
 
 void Scene::UpdateFrustum() {
-    const GLVector sight = (camera.lookAt - camera.eye).Normalized(), right = camera.Right(), up = right.Cross(sight);
+    const GLVector sight = (camera.lookAt - camera.eye).Normalized(), right = camera.Right(),
+                   up = right.Cross(sight);
     const double halfHeight = std::tan(kFieldOfView / 2 / kDegreesPerRadian);
     const double halfWidth = halfHeight * viewport.width() / viewport.height();
-    frustum = {right - sight * halfWidth, right * -1 - sight * halfWidth, up - sight * halfHeight, up * -1 - sight * halfHeight};
+    frustum = {right - sight * halfWidth, right * -1 - sight * halfWidth, up - sight * halfHeight,
+               up * -1 - sight * halfHeight};
     for (GLVector& normal : frustum) normal = normal.Normalized();
 }
 
 bool Scene::IsVisible(const GLVector& centre, double radius, double farFactor) const {
     const GLVector seen = centre - camera.eye;
     if (seen.x * seen.x + seen.z * seen.z > farFactor * 50000 * radius * radius) return false;
-    return std::ranges::none_of(frustum, [&](const GLVector& normal) { return normal.Dot(seen) > std::abs(radius); });
+    return std::ranges::none_of(
+        frustum, [&](const GLVector& normal) { return normal.Dot(seen) > std::abs(radius); });
 }
 
 void Scene::BindColour(Rgb colour) {
@@ -121,7 +127,8 @@ void Scene::DrawObjects(const TimeSlice& list) {
     for (const auto& object : list) {
         if (!object->renderer) continue;
         object->renderer->Bind(object.get());
-        if (IsVisible(object->GetPosition(), object->GetRadius(), IsModelled(*object) ? 1 : kFarObjectFactor))
+        if (IsVisible(object->GetPosition(), object->GetRadius(),
+                      IsModelled(*object) ? 1 : kFarObjectFactor))
             object->renderer->Draw(DrawPass::Picture);
     }
 }
@@ -138,8 +145,10 @@ void Scene::DrawShadows(const TimeSlice& list) {
         if (!object->renderer || !IsModelled(*object)) continue;
         object->renderer->Bind(object.get());
         if (!IsVisible(object->GetPosition(), object->GetRadius(), kShadowFactor)) continue;
-        const auto frame = object->type == 'V' ? static_cast<const Vehicle&>(*object).GetBodyFrame() : std::nullopt;
-        CastShadow(frame ? PlaneFromPoints(*frame) : kGroundPlane, [&] { object->renderer->Draw(DrawPass::Picture); });
+        const auto frame = object->type == 'V' ? static_cast<const Vehicle&>(*object).GetBodyFrame()
+                                               : std::nullopt;
+        CastShadow(frame ? PlaneFromPoints(*frame) : kGroundPlane,
+                   [&] { object->renderer->Draw(DrawPass::Picture); });
     }
 }
 
@@ -188,7 +197,9 @@ PickColor Scene::PickColorAt(int x, int y, const std::function<void()>& drawInPi
 }
 
 int Scene::PickObject(const TimeSlice& list, char kind, int x, int y) {
-    const auto candidate = [kind](const auto& object) { return object->type == kind && object->renderer; };
+    const auto candidate = [kind](const auto& object) {
+        return object->type == kind && object->renderer;
+    };
     const PickColor colour = PickColorAt(x, y, [&] {
         for (const auto& object : list) {
             if (!candidate(object)) continue;

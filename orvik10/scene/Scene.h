@@ -11,8 +11,9 @@ enum PlayMode { SceneMode = 1, RideMode = 2, TrackMode = 4 }; // bits of a set
 PlayMode TourModeToPlayMode(int code);
 int PlayModeToTourMode(PlayMode mode);
 
-// Turns lists of objects into a picture: the state of one OpenGL context, its models, the camera and the selection. It has
-// no lock: the render loop lets one thread at a time use it. What is selected is borrowed, and must be let go before it ends.
+// Turns lists of objects into a picture: the state of one OpenGL context, its models, the camera
+// and the selection. It has no lock: the render loop lets one thread at a time use it. What is
+// selected is borrowed, and must be let go before it ends.
 class Scene {
 public:
     // ---- drawing: with the context current ----
@@ -28,7 +29,8 @@ public:
     void BindColour(Rgb colour);
     bool IsVisible(const GLVector& centre, double radius, double farFactor) const;
 
-    // ---- picking: after BeginFrame. Points count from the top left corner; a miss selects nothing ----
+    // ---- picking: after BeginFrame. Points count from the top left corner; a miss selects nothing
+    // ----
     int PickObject(const TimeSlice& list, char kind, int x, int y); // its place in the list, or -1
     PickColor PickColorAt(int x, int y, const std::function<void()>& drawInPickColours);
     void PickVehicleAt(const TimeSlice& list, int x, int y); // these two by the models' boxes
@@ -60,13 +62,15 @@ public:
     void SetRideMode();
     void SetTrackMode();
     void UpdateFollowCamera(const TimeSlice& slice); // once a frame
-    void SetCameraState(const TimeSlice& slice, const GLVector& eye, const GLVector& lookAt, int vehicleId, PlayMode wanted);
+    void SetCameraState(const TimeSlice& slice, const GLVector& eye, const GLVector& lookAt,
+                        int vehicleId, PlayMode wanted);
 
     // ---- the selection: a vehicle, a scenery object, or nothing ----
     void SelectVehicle(IRenderer* renderer);
     void SelectVehicleById(const TimeSlice& slice, int id);
     void SelectObject(Scenery* object);
-    Vehicle* FollowedVehicle() const; // as the current slice has it; null once it has left the network
+    Vehicle*
+    FollowedVehicle() const; // as the current slice has it; null once it has left the network
     Scenery* SelectedObject() const { return selectedObject; }
 
     // ---- the selected scenery object. Sizes and altitudes are as the user reads them ----
@@ -78,7 +82,8 @@ public:
     void RotateObjectRight(double amount) { RotateObjectLeft(-amount); }
     void GrowObject(double amount);
     void ShrinkObject(double amount);
-    std::optional<GLVector> GetObjectSize() const; // none without an object, or when its model can't be read
+    std::optional<GLVector>
+    GetObjectSize() const; // none without an object, or when its model can't be read
     double GetObjectAltitude() const;
     bool SetObjectSize(const GLVector& size); // these two: whether it changed
     bool SetObjectAltitude(double altitude);

@@ -15,7 +15,8 @@ const ScenePainter::Group ScenePainter::kRaisedGroups[] = {{RaisedRoads, "road.j
                                                            {RaisedCircles},
                                                            {GroundAreas, nullptr, true}};
 
-void ScenePainter::Paint(HistoryManager& history, const TimeSlice& slice, const TimeSlice& scenery) {
+void ScenePainter::Paint(HistoryManager& history, const TimeSlice& slice,
+                         const TimeSlice& scenery) {
     const Background& streets = *history.GetBackground();
     scene.BeginFrame();
     history.PrefetchStep();
@@ -45,7 +46,8 @@ void ScenePainter::DrawGround(const Background& streets) {
     scene.DrawTextured(streets[Ground], nullptr);
     if (!groundIsMapTiles) return;
     if (noticeList.ObjectCount() == 0) {
-        SimObjectBase& notice = noticeList.Add(std::make_unique<SIM_BingCopyright>(streets.GetTerrainBounds()));
+        SimObjectBase& notice =
+            noticeList.Add(std::make_unique<SIM_BingCopyright>(streets.GetTerrainBounds()));
         notice.MakeName();
         notice.AssignKey();
     }
@@ -75,8 +77,10 @@ void ScenePainter::DrawRaisedStreets(const Background& streets) {
 
 void ScenePainter::DrawDisplayList(const Background& streets, const Group& group) {
     if (streets[group.list].ObjectCount() == 0) return;
-    lists[group.list].Call(
-        [&] { scene.DrawTextured(streets[group.list], group.texture ? &scene.models.StockTexture(group.texture) : nullptr); });
+    lists[group.list].Call([&] {
+        scene.DrawTextured(streets[group.list],
+                           group.texture ? &scene.models.StockTexture(group.texture) : nullptr);
+    });
 }
 
 void ScenePainter::DeleteDisplayLists() {

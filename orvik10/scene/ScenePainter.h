@@ -5,14 +5,16 @@
 namespace orvik {
 
 struct DisplayFlags {
-    bool vehicles = true, scenery = true, signs = true, terrain = true, roads = true, shadows = false;
+    bool vehicles = true, scenery = true, signs = true, terrain = true, roads = true,
+         shadows = false;
 };
 
-// The passes of one picture, in their order. What lies flat is painted layer over layer without a depth test, so that nothing
-// flickers; the streets are kept in display lists.
+// The passes of one picture, in their order. What lies flat is painted layer over layer without a
+// depth test, so that nothing flickers; the streets are kept in display lists.
 class ScenePainter {
 public:
-    ScenePainter(Scene& drawnIn, IRendererSource& renderers) : scene(drawnIn), noticeList(&renderers) {}
+    ScenePainter(Scene& drawnIn, IRendererSource& renderers)
+        : scene(drawnIn), noticeList(&renderers) {}
 
     // Between the passes the recording reads ahead.
     void Paint(HistoryManager& history, const TimeSlice& slice, const TimeSlice& scenery);

@@ -48,23 +48,24 @@ void Scene::TurnLeft(double amount) {
     if (mode == SceneMode) camera.SetHeading(camera.Heading() + kDegreesPerUnit * amount);
 }
 
-// Within two degrees of the ground and of the plumb line the steps are fine. The slack keeps an eye that was set to the very
-// limit from being taken as just short of it.
+// Within two degrees of the ground and of the plumb line the steps are fine. The slack keeps an eye
+// that was set to the very limit from being taken as just short of it.
 constexpr double kFineZone = 2, kSlack = 1e-6;
 
 void Scene::TiltUp(double amount) {
     if (mode == RideMode) return;
     const double pitch = camera.Pitch();
-    const double lowered =
-        pitch > kFineZone + kSlack ? std::max(pitch - kDegreesPerUnit * amount, kFineZone) : pitch - kFineDegreesPerUnit * amount;
+    const double lowered = pitch > kFineZone + kSlack
+                               ? std::max(pitch - kDegreesPerUnit * amount, kFineZone)
+                               : pitch - kFineDegreesPerUnit * amount;
     camera.SetPitch(std::clamp(lowered, 0.0, kSteepest));
 }
 
 void Scene::TiltDown(double amount) {
     if (mode == RideMode) return;
     const double pitch = camera.Pitch(), limit = 90 - kFineZone;
-    const double raised =
-        pitch < limit - kSlack ? std::min(pitch + kDegreesPerUnit * amount, limit) : pitch + kFineDegreesPerUnit * amount;
+    const double raised = pitch < limit - kSlack ? std::min(pitch + kDegreesPerUnit * amount, limit)
+                                                 : pitch + kFineDegreesPerUnit * amount;
     camera.SetPitch(std::clamp(raised, -kSteepest, kSteepest));
 }
 
@@ -119,7 +120,8 @@ void Scene::SetRideMode() {
 void Scene::PlaceRideCamera() {
     constexpr double kRideHeight = 150;
     if (const Vehicle* vehicle = FollowedVehicle())
-        camera.PlaceAbove(vehicle->GetPosition(), kRideHeight / unitsDivisor, vehicle->GetHeadingAt(), vehicle->GetPitchAt());
+        camera.PlaceAbove(vehicle->GetPosition(), kRideHeight / unitsDivisor,
+                          vehicle->GetHeadingAt(), vehicle->GetPitchAt());
 }
 
 void Scene::SetTrackMode() {
@@ -131,7 +133,8 @@ void Scene::SetTrackMode() {
 void Scene::PlaceTrackCamera() {
     if (const Vehicle* vehicle = FollowedVehicle()) {
         camera.lookAt = vehicle->GetPosition();
-        camera.eye = camera.lookAt - GLVector::Towards(vehicle->GetHeadingAt()) * trackDistance + GLVector{0, trackHeight, 0};
+        camera.eye = camera.lookAt - GLVector::Towards(vehicle->GetHeadingAt()) * trackDistance +
+                     GLVector{0, trackHeight, 0};
     }
 }
 
@@ -151,7 +154,8 @@ void Scene::UpdateTrackCamera() {
     }
 }
 
-void Scene::SetCameraState(const TimeSlice& slice, const GLVector& eye, const GLVector& lookAt, int vehicleId, PlayMode wanted) {
+void Scene::SetCameraState(const TimeSlice& slice, const GLVector& eye, const GLVector& lookAt,
+                           int vehicleId, PlayMode wanted) {
     mode = SceneMode; // or the selection would place the camera in the former mode
     if (vehicleId == -1) SelectVehicle(nullptr);
     SelectVehicleById(slice, vehicleId);
@@ -159,7 +163,8 @@ void Scene::SetCameraState(const TimeSlice& slice, const GLVector& eye, const GL
     camera.eye = eye;
     camera.lookAt = lookAt;
     if (wanted == RideMode) SetRideMode();
-    if (wanted == TrackMode && followed) mode = TrackMode; // at the distance and elevation that were filmed
+    if (wanted == TrackMode && followed)
+        mode = TrackMode; // at the distance and elevation that were filmed
     if (mode == SceneMode) SetSceneMode();
 }
 
@@ -180,7 +185,8 @@ void Scene::SelectVehicle(IRenderer* renderer) {
 
 void Scene::SelectVehicleById(const TimeSlice& slice, int id) {
     for (const auto& object : slice)
-        if (object->type == 'V' && object->renderer && static_cast<const Vehicle&>(*object).info.id == id) {
+        if (object->type == 'V' && object->renderer &&
+            static_cast<const Vehicle&>(*object).info.id == id) {
             object->renderer->Bind(object.get());
             return SelectVehicle(object->renderer);
         }
@@ -193,14 +199,16 @@ void Scene::SelectObject(Scenery* object) {
     if (object) object->SetSelected(true);
     if (object && camera.eye.y == camera.lookAt.y && camera.Distance() > 0)
         camera.lookAt =
-            camera.eye + (camera.lookAt - camera.eye) * ((object->mPosition - camera.eye).Length() / camera.Distance());
+            camera.eye + (camera.lookAt - camera.eye) *
+                             ((object->mPosition - camera.eye).Length() / camera.Distance());
     ResetFollowOffsets();
 }
 
 void Scene::MoveObject(double degreesFromSight, double amount) {
     if (!selectedObject) return;
     const GLVector sight = selectedObject->mPosition - camera.eye;
-    selectedObject->mPosition += GLVector::Towards(sight.Heading() + degreesFromSight) * Step(amount, sight.Length());
+    selectedObject->mPosition +=
+        GLVector::Towards(sight.Heading() + degreesFromSight) * Step(amount, sight.Length());
 }
 
 void Scene::RotateObjectLeft(double amount) {
@@ -227,7 +235,8 @@ std::optional<GLVector> Scene::GetObjectSize() const {
     const Model* model = SelectedModel();
     if (!model) return std::nullopt;
     const GLVector& scale = selectedObject->mScale;
-    return GLVector{model->size.x * scale.x, model->size.y * scale.y, model->size.z * scale.z} * ShownPerUnit();
+    return GLVector{model->size.x * scale.x, model->size.y * scale.y, model->size.z * scale.z} *
+           ShownPerUnit();
 }
 
 double Scene::GetObjectAltitude() const {
@@ -238,7 +247,8 @@ bool Scene::SetObjectSize(const GLVector& size) {
     const auto present = GetObjectSize();
     if (!present) return false;
     const GLVector change = size - *present;
-    if (std::max({std::abs(change.x), std::abs(change.y), std::abs(change.z)}) < kLeastChange) return false;
+    if (std::max({std::abs(change.x), std::abs(change.y), std::abs(change.z)}) < kLeastChange)
+        return false;
     for (int axis = 0; axis < 3; ++axis)
         if (const double own = SelectedModel()->size[axis]; own > 0)
             selectedObject->mScale[axis] = size[axis] / (ShownPerUnit() * own);

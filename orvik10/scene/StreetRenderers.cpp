@@ -9,7 +9,8 @@ constexpr GLVector kUp{0, 1, 0};
 
 std::vector<GLVector> InScene(std::span<const PointInfo> points, double lift = 0) {
     std::vector<GLVector> corners;
-    for (const PointInfo& point : points) corners.push_back(GLVector::FromFilePosition(point) + kUp * lift);
+    for (const PointInfo& point : points)
+        corners.push_back(GLVector::FromFilePosition(point) + kUp * lift);
     return corners;
 }
 
@@ -30,7 +31,8 @@ void DrawTriangles(std::span<const GLVector> corners, const GLVector& normal) {
     glEnd();
 }
 
-// The file's corners run clockwise. What lies on the street is seen from above, whichever way they run.
+// The file's corners run clockwise. What lies on the street is seen from above, whichever way they
+// run.
 void DrawArea(std::vector<GLVector> corners, bool mayFaceDown = false) {
     std::ranges::reverse(corners);
     const GLVector normal = AreaNormal(corners).Normalized();
@@ -74,7 +76,8 @@ void DrawRing(double inner, double outer) {
 }
 
 GLVector AxisOf(const Circle& circle) {
-    return GLVector::FromFilePosition(circle.info.centre) - GLVector::FromFilePosition(circle.info.second);
+    return GLVector::FromFilePosition(circle.info.centre) -
+           GLVector::FromFilePosition(circle.info.second);
 }
 
 double InnerRadius(const Circle& circle) {
@@ -99,10 +102,12 @@ void DrawHairlines(const TimeSlice& markings) {
     glBegin(GL_LINES);
     for (const auto& object : markings) {
         if (object->type != 'l' && object->type != 'p') continue;
-        const int layer =
-            object->type == 'l' ? static_cast<const Line&>(*object).info.layer : static_cast<const PolyBase&>(*object).info.layer;
+        const int layer = object->type == 'l' ? static_cast<const Line&>(*object).info.layer
+                                              : static_cast<const PolyBase&>(*object).info.layer;
         const std::vector<GLVector> points = InScene(object->Outline(), 1);
-        if (!GetLayer(layer) || std::ranges::any_of(points, [](const GLVector& point) { return point.y > 2; })) continue;
+        if (!GetLayer(layer) ||
+            std::ranges::any_of(points, [](const GLVector& point) { return point.y > 2; }))
+            continue;
         const Rgb colour = LayerColour(layer, 0);
         glColor4ub(colour.red, colour.green, colour.blue, kOpacity);
         for (std::size_t i = 1; i < points.size(); ++i) {
@@ -121,7 +126,8 @@ void QuadRenderer::DrawObject(Quad& quad) {
 void PolyRenderer::DrawObject(PolyBase& polygon) {
     const int layer = polygon.info.layer;
     const bool slab = layer == kSlabBottomLayer || layer == kSlabWallLayer;
-    if (!slab && layer != kRoadLayer && layer != kIslandLayer) scene.BindColour(OwnOrLayerColour(layer, polygon.info.colour));
+    if (!slab && layer != kRoadLayer && layer != kIslandLayer)
+        scene.BindColour(OwnOrLayerColour(layer, polygon.info.colour));
     DrawArea(InScene(polygon.points), slab || layer == kSignalLayer);
 }
 
@@ -137,11 +143,13 @@ void LineRenderer::DrawObject(Line& line) {
     const LINEINFO& info = line.info;
     if (info.layer == kPoleLayer) {
         scene.BindColour({64, 64, 64});
-        return DrawPole(GLVector::FromFilePosition(line.ends[0]), GLVector::FromFilePosition(line.ends[1]), info.width / 2.0);
+        return DrawPole(GLVector::FromFilePosition(line.ends[0]),
+                        GLVector::FromFilePosition(line.ends[1]), info.width / 2.0);
     }
     const std::vector<GLVector> ends = InScene(line.ends, 1);
     scene.BindColour(LayerColour(info.layer, info.colour));
-    DrawStripe(ends[0], ends[1], Aside(ends[0], ends[1], info.width != 0 ? info.width : kUsualWidth), info.layer);
+    DrawStripe(ends[0], ends[1],
+               Aside(ends[0], ends[1], info.width != 0 ? info.width : kUsualWidth), info.layer);
 }
 
 void PolyLineRenderer::DrawObject(PolyBase& line) {
@@ -149,7 +157,8 @@ void PolyLineRenderer::DrawObject(PolyBase& line) {
     scene.BindColour(LayerColour(line.info.layer, line.info.colour));
     GLVector before;
     for (std::size_t i = 1; i < points.size(); ++i) {
-        const GLVector &joint = points[i - 1], aside = Aside(joint, points[i], line.info.width != 0 ? line.info.width : 1);
+        const GLVector &joint = points[i - 1],
+                       aside = Aside(joint, points[i], line.info.width != 0 ? line.info.width : 1);
         DrawStripe(joint, points[i], aside, line.info.layer);
         const double outside = before.Cross(aside).y > 0 ? -1 : 1;
         if (i > 1) DrawArea({joint + aside * outside, joint, joint + before * outside});
@@ -164,8 +173,10 @@ void CircleRenderer::DrawObject(Circle& circle) {
 
     const PushedMatrix matrix;
     Translate(circle.position + kUp * (info.width > 0 ? 1 : 0));
-    if (const GLVector axis = AxisOf(circle); axis.Level().Length() > 0) glRotated(90 - axis.Elevation(), -axis.z, 0, axis.x);
-    scene.BindColour(info.width > 0 ? LayerColour(info.layer, info.fill) : Rgb::FromRecord(info.fill));
+    if (const GLVector axis = AxisOf(circle); axis.Level().Length() > 0)
+        glRotated(90 - axis.Elevation(), -axis.z, 0, axis.x);
+    scene.BindColour(info.width > 0 ? LayerColour(info.layer, info.fill)
+                                    : Rgb::FromRecord(info.fill));
     DrawRing(InnerRadius(circle), circle.radius);
 }
 
@@ -180,21 +191,25 @@ void CircleRenderer::DrawLens(const Circle& circle) {
     glDisable(GL_LIGHTING);
     glColor3ub(colour.red, colour.green, colour.blue);
     (far ? farLens : nearLens).Call([&] {
-        if (AxisOf(circle).Level().Length() == 0) return DrawRing(InnerRadius(circle), circle.radius);
+        if (AxisOf(circle).Level().Length() == 0)
+            return DrawRing(InnerRadius(circle), circle.radius);
         gluSphere(NewQuadric().get(), circle.radius, far ? 6 : 20, far ? 4 : 20);
     });
 }
 
 void TerrainRenderer::DrawObject(Terrain& terrain) {
     const Extents& area = terrain.info.rectangle;
-    const GLVector southWest = GLVector::FromFilePosition(area.left, std::min(area.top, area.bottom), terrain.IsImage() ? -1 : 0);
-    const double width = double(area.right) - area.left, depth = std::abs(double(area.top) - area.bottom);
+    const GLVector southWest = GLVector::FromFilePosition(
+        area.left, std::min(area.top, area.bottom), terrain.IsImage() ? -1 : 0);
+    const double width = double(area.right) - area.left,
+                 depth = std::abs(double(area.top) - area.bottom);
     if (!terrain.IsImage()) {
         scene.models.StockTexture("terrain.jpg").Bind();
         const RepeatedTexture repeated({0, 0, 1});
         return DrawPicture(southWest, width, depth);
     }
-    if (!picture && !picture.emplace().LoadFile(terrain.imageFile)) scene.models.ReportUnreadable(terrain.imageFile);
+    if (!picture && !picture.emplace().LoadFile(terrain.imageFile))
+        scene.models.ReportUnreadable(terrain.imageFile);
     picture->Bind(GLTexture::Wrap::Clamp);
     DrawPicture(southWest, width, depth);
 }
@@ -202,7 +217,8 @@ void TerrainRenderer::DrawObject(Terrain& terrain) {
 void BingCopyrightRenderer::DrawObject(SIM_BingCopyright& notice) {
     notice.distance = (scene.camera.eye - notice.position).Length();
     GLVector corner = notice.position;
-    for (const auto& [file, share] : {std::pair{"bing_logo.bmp", 0.1}, {"bing_copyrights.bmp", 0.4}}) {
+    for (const auto& [file, share] :
+         {std::pair{"bing_logo.bmp", 0.1}, {"bing_copyrights.bmp", 0.4}}) {
         GLTexture& texture = scene.models.StockTexture(file);
         if (texture.Size().isEmpty()) continue;
         const double width = notice.distance * share;

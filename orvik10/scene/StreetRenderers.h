@@ -4,7 +4,8 @@
 // Roads, markings, poles, lamps and the ground.
 namespace orvik {
 
-// A marking that is thinner than a pixel would come and go as the camera moves; a faint line along its middle keeps it there.
+// A marking that is thinner than a pixel would come and go as the camera moves; a faint line along
+// its middle keeps it there.
 void DrawHairlines(const TimeSlice& markings);
 
 class QuadRenderer : public RendererOf<Quad> {

@@ -19,19 +19,25 @@ namespace {
 constexpr char kTitle[] = "Orvik 10";
 
 DocumentTexts Texts() {
-    return {.untitled = "Scene",
-            .missingFile = "File is not found:\n%1",
-            .open = {.caption = "Orvik", .filters = {{"Orvik Files (*.s3d)", {"*.s3d"}}, {"Orvik Scenery File", {"*.s3x"}}}},
-            .save = {.filters = {{"Orvik 10 Scenes (*.s3x)", {"*.s3x"}}}, .defaultExtension = "s3x"}};
+    return {
+        .untitled = "Scene",
+        .missingFile = "File is not found:\n%1",
+        .open = {.caption = "Orvik",
+                 .filters = {{"Orvik Files (*.s3d)", {"*.s3d"}},
+                             {"Orvik Scenery File", {"*.s3x"}}}},
+        .save = {.filters = {{"Orvik 10 Scenes (*.s3x)", {"*.s3x"}}}, .defaultExtension = "s3x"}};
 }
 
 } // namespace
 
 MainFrame::MainFrame()
-    : panels{*new NavPanel(this), *new VcrPanel(this), *new TourPanel(this), *new ModelPanel(this), *new VehicleInfoPanel(this)},
+    : panels{*new NavPanel(this), *new VcrPanel(this), *new TourPanel(this), *new ModelPanel(this),
+             *new VehicleInfoPanel(this)},
       view(std::make_unique<Quillon3DView>(panels, this)),
-      files(view->GetDocument(), Texts(), RecentFileList(Settings(kSettingsFile), "Recent File List", "File", 16)),
-      address(kTitle, [this](const ProgramMessage& message) { return OnOpenFromSimulation(message); }),
+      files(view->GetDocument(), Texts(),
+            RecentFileList(Settings(kSettingsFile), "Recent File List", "File", 16)),
+      address(kTitle,
+              [this](const ProgramMessage& message) { return OnOpenFromSimulation(message); }),
       mRibbonBar(new Ribbon(RibbonSchemeOf(kColourSchemes[kStartScheme]))), status(new QLabel) {
     auto* rows = new QVBoxLayout(this);
     rows->setContentsMargins({});
@@ -89,18 +95,27 @@ RibbonItem* MainFrame::AddCommand(CommandInfo info) {
 }
 
 void MainFrame::CreateCommands() {
-    for (const auto& [name, rows] : {std::pair{"&File", FileCommands()}, {"&Animate", AnimateCommands()}}) {
+    for (const auto& [name, rows] :
+         {std::pair{"&File", FileCommands()}, {"&Animate", AnimateCommands()}}) {
         categories.push_back({name});
         for (const CommandInfo& row : rows) categories.back().commands.push_back(AddCommand(row));
     }
-    AddCommand({"new", "New", "new", [this] { files.New(); }, {}, {}, "Ctrl+N", "Create a new document"});
+    AddCommand(
+        {"new", "New", "new", [this] { files.New(); }, {}, {}, "Ctrl+N", "Create a new document"});
     AddCommand({"saveAs", "Save As", "save-as", [this] { files.SaveAs(); }});
     AddCommand({"print", "Print", "print-window", [this] { OnFilePrint(); }, {}, {}, "Ctrl+P"});
     AddCommand({"options", "&Customize Quick Access Toolbar...", "", [this] { ShowOptions(); }});
 }
 
 std::vector<MainFrame::CommandInfo> MainFrame::FileCommands() {
-    return {{"open", "&Open...", "open", [this] { OnFileOpen(); }, {}, {}, "Ctrl+O", "Open an existing document"},
+    return {{"open",
+             "&Open...",
+             "open",
+             [this] { OnFileOpen(); },
+             {},
+             {},
+             "Ctrl+O",
+             "Open an existing document"},
             {"save", "&Save", "save", [this] { files.Save(); }, {}, {}, "Ctrl+S"},
             {"close", "&Close", "close", [this] { files.New(); }},
             {"import", "Import Models", "model-import", [this] { view->OnImportScenery(); }},
@@ -114,21 +129,32 @@ std::vector<MainFrame::CommandInfo> MainFrame::AnimateCommands() {
     const auto recording = [this] { return view->CurrentActivity() == RecordingTour; };
     const auto touring = [this] { return view->CurrentActivity() == PlayingTour; };
     const auto standing = [this] { return view->Speed() == 0; };
-    const auto tick = [](const char* name, const char* caption, const char* picture, QCheckBox* box) {
-        return CommandInfo{name, caption, picture, [box] { box->toggle(); }, {}, [box] { return box->isChecked(); }};
+    const auto tick = [](const char* name, const char* caption, const char* picture,
+                         QCheckBox* box) {
+        return CommandInfo{name,    caption,
+                           picture, [box] { box->toggle(); },
+                           {},      [box] { return box->isChecked(); }};
     };
-    return {{"start", "Start                 F5", "playback-play", [this] { view->SetSpeed(1); }, standing},
-            {"pause", "Pause               F2", "playback-stop", [this] { view->SetSpeed(0); }, std::not_fn(standing)},
-            {"recordTour", "Record Tour", "tour-record", [this] { view->OnRecordTour(); }, idle},
-            {"pauseRecord", "Pause Record\tF", "tour-pause", [this] { view->OnPauseRecord(); }, recording},
-            {"endRecordTour", "End Record Tour   ", "tour-stop", [this] { view->OnEndRecordTour(); }, recording},
-            {"playTour", "Play Tour", "tour-play", [this] { view->OnPlayTour(); }, idle},
-            {"endPlayTour", "End Play Tour", "tour-stop", [this] { view->OnEndPlayTour(); }, touring},
-            {"video", "Generate AVI   Ctrl+G", "record-video", [this] { view->OnGenerateVideo(); }, idle},
-            {"repeat", "Repeat             Ctrl+T", "playback-repeat", [this] { panels.playback.ToggleRepeat(); }},
-            tick("haze", "Add Haze", "background", panels.models.haze),
-            tick("shadows", "Show shadows", "model-add", panels.models.shadows),
-            {"toolbar", "Toolbar", "view-ports", [this] { SetPanelsEnabled(!panels.playback.isEnabled()); }}};
+    return {
+        {"start", "Start                 F5", "playback-play", [this] { view->SetSpeed(1); },
+         standing},
+        {"pause", "Pause               F2", "playback-stop", [this] { view->SetSpeed(0); },
+         std::not_fn(standing)},
+        {"recordTour", "Record Tour", "tour-record", [this] { view->OnRecordTour(); }, idle},
+        {"pauseRecord", "Pause Record\tF", "tour-pause", [this] { view->OnPauseRecord(); },
+         recording},
+        {"endRecordTour", "End Record Tour   ", "tour-stop", [this] { view->OnEndRecordTour(); },
+         recording},
+        {"playTour", "Play Tour", "tour-play", [this] { view->OnPlayTour(); }, idle},
+        {"endPlayTour", "End Play Tour", "tour-stop", [this] { view->OnEndPlayTour(); }, touring},
+        {"video", "Generate AVI   Ctrl+G", "record-video", [this] { view->OnGenerateVideo(); },
+         idle},
+        {"repeat", "Repeat             Ctrl+T", "playback-repeat",
+         [this] { panels.playback.ToggleRepeat(); }},
+        tick("haze", "Add Haze", "background", panels.models.haze),
+        tick("shadows", "Show shadows", "model-add", panels.models.shadows),
+        {"toolbar", "Toolbar", "view-ports",
+         [this] { SetPanelsEnabled(!panels.playback.isEnabled()); }}};
 }
 
 void MainFrame::UpdateCommands() {
@@ -136,7 +162,8 @@ void MainFrame::UpdateCommands() {
         if (info.enabled) item->setEnabled(info.enabled());
         if (info.ticked) item->setChecked(info.ticked());
     }
-    const bool paused = view->CurrentActivity() == Quillon3DView::Activity::RecordingTour && !view->IsFilming();
+    const bool paused =
+        view->CurrentActivity() == Quillon3DView::Activity::RecordingTour && !view->IsFilming();
     Command("pauseRecord")->setText(paused ? "Resume record\tF" : "Pause record\tF");
 }
 
@@ -151,8 +178,10 @@ void MainFrame::CreateRibbonBar() {
     mRibbonBar->AddTab("Models")->AddGroup("Models")->AddWidget(&panels.models, true);
     RibbonGroup* help = mRibbonBar->AddTab("Help")->AddGroup("Help");
     help->Add(AddCommand({"help", "Help", "help", Quillon3DApp::OnHelpPage}), RibbonButton::Large);
-    help->Add(AddCommand({"guide", "User Guide", "user-guide", Quillon3DApp::OnUserGuidePage}), RibbonButton::Large);
-    help->Add(AddCommand({"videos", "JIT videos", "videos", Quillon3DApp::OnTrainingVideos}), RibbonButton::Large);
+    help->Add(AddCommand({"guide", "User Guide", "user-guide", Quillon3DApp::OnUserGuidePage}),
+              RibbonButton::Large);
+    help->Add(AddCommand({"videos", "JIT videos", "videos", Quillon3DApp::OnTrainingVideos}),
+              RibbonButton::Large);
 
     for (const CommandCategory& category : categories)
         for (RibbonItem* command : category.commands) mRibbonBar->QuickBar().Add(command, false);
@@ -162,11 +191,12 @@ void MainFrame::CreateRibbonBar() {
 
 void MainFrame::CreateBackstage() {
     backstage = new Backstage(mRibbonBar->Scheme(), this);
-    recentPage = new RecentPage(files.Recent(), mRibbonBar->Scheme(), [this](const std::string& file) {
-        if (!backstage->isVisible()) return; // the second click of a double one
-        backstage->hide();
-        OpenDocumentFile(file);
-    });
+    recentPage =
+        new RecentPage(files.Recent(), mRibbonBar->Scheme(), [this](const std::string& file) {
+            if (!backstage->isVisible()) return; // the second click of a double one
+            backstage->hide();
+            OpenDocumentFile(file);
+        });
     for (const char* name : {"save", "saveAs", "open"}) backstage->AddCommand(Command(name));
     backstage->AddPage("Recent", recentPage);
     backstage->AddSeparator();
@@ -178,7 +208,8 @@ void MainFrame::CreateClassicFileMenu() {
     classicMenu = new QMenu(this);
     connect(classicMenu, &QMenu::aboutToShow, this, [this] {
         classicMenu->clear();
-        for (const char* name : {"open", "save", "close", "import"}) classicMenu->addAction(Command(name));
+        for (const char* name : {"open", "save", "close", "import"})
+            classicMenu->addAction(Command(name));
         classicMenu->addSeparator();
         const std::vector<std::string> recent = recentPage->Files();
         for (const fs::path file : recent)
@@ -205,7 +236,8 @@ QWidget* MainFrame::CreateStatusBar() {
 
 // The scene is a window of its own, which would lie over the File view.
 bool MainFrame::eventFilter(QObject* watched, QEvent* event) {
-    if (watched == backstage && (event->type() == QEvent::ShowToParent || event->type() == QEvent::HideToParent)) {
+    if (watched == backstage &&
+        (event->type() == QEvent::ShowToParent || event->type() == QEvent::HideToParent)) {
         const bool covered = event->type() == QEvent::ShowToParent;
         view->setVisible(!covered);
         setMinimumSize(covered ? QSize(500, 400) : QSize(0, 0));
@@ -231,7 +263,8 @@ void MainFrame::closeEvent(QCloseEvent* event) {
 }
 
 void MainFrame::OnFileOpen() {
-    files.Texts().open.folder = files.Recent().Files().empty() ? ProgramFolder() / "Sample Files" : "";
+    files.Texts().open.folder =
+        files.Recent().Files().empty() ? ProgramFolder() / "Sample Files" : "";
     if (files.Open()) SetPanelsEnabled(true);
     FollowDocument();
 }
@@ -240,8 +273,11 @@ void MainFrame::OnFileOpen() {
 void MainFrame::OnFilePrint() {
     if (!ShowPrinterSetup(this)) return;
     try {
-        const fs::path folder = files.Path().empty() ? GetDefaultDocumentsFolder() : files.Path().parent_path();
-        if (const auto job = PrintJob::Begin(QString::fromStdString(WithExtension(files.Title(), "")), folder)) job->Finish();
+        const fs::path folder =
+            files.Path().empty() ? GetDefaultDocumentsFolder() : files.Path().parent_path();
+        if (const auto job =
+                PrintJob::Begin(QString::fromStdString(WithExtension(files.Title(), "")), folder))
+            job->Finish();
     } catch (const EPrinter& failure) { Prompts().Message({failure.Message, mtError}); }
 }
 
@@ -269,7 +305,8 @@ int MainFrame::OnOpenFromSimulation(const ProgramMessage& message) {
     if (message.number != kOpenNetworkMessage || QApplication::activeModalWidget()) return 0;
     message.Answer(1);
     const fs::path named = message.text;
-    const bool isNetwork = HasExtension(named, ".pon") || HasExtension(named, ".sim") || HasExtension(named, ".po7");
+    const bool isNetwork =
+        HasExtension(named, ".pon") || HasExtension(named, ".sim") || HasExtension(named, ".po7");
     backstage->hide();
     OpenDocumentFile(isNetwork ? WithExtension(named, ".s3d") : named);
     return 1;
@@ -309,7 +346,8 @@ void MainFrame::SetColorScheme(int index) {
         mRibbonBar->SetFileButton("File", classicMenu);
     else
         mRibbonBar->SetFileButton("File", [this] { backstage->Open(); });
-    mRibbonBar->BandButtons().front()->setToolTip("Click here to see everything you can do with your document");
+    mRibbonBar->BandButtons().front()->setToolTip(
+        "Click here to see everything you can do with your document");
 }
 
 } // namespace orvik

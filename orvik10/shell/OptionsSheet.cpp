@@ -27,22 +27,25 @@ static QWidget* Title(const QString& text, const char* picture = nullptr) {
 }
 
 CCustomizePageGeneral::CCustomizePageGeneral(const FrameOptions& options)
-    : mMiniToolbar(new QCheckBox("Show &Mini Toolbar on selection")), mKeyboardTips(new QCheckBox("Show Keyboard &Tips")),
-      mSchemeIndex(new QComboBox) {
+    : mMiniToolbar(new QCheckBox("Show &Mini Toolbar on selection")),
+      mKeyboardTips(new QCheckBox("Show Keyboard &Tips")), mSchemeIndex(new QComboBox) {
     auto* band = new QLabel("User Interface Options");
-    band->setStyleSheet("background:#f0f2f5;color:#3b3b3b;font-weight:bold;padding:4px 5px;border-bottom:1px solid #e2e4e7");
+    band->setStyleSheet("background:#f0f2f5;color:#3b3b3b;font-weight:bold;padding:4px "
+                        "5px;border-bottom:1px solid #e2e4e7");
     for (const ColourScheme& choice : kColourSchemes) mSchemeIndex->addItem(choice.name);
     mSchemeIndex->setCurrentIndex(options.mColorScheme);
     mMiniToolbar->setChecked(options.mShowMiniToolbar);
     mKeyboardTips->setChecked(options.mKeyboardTips);
     auto* rows = new QFormLayout(this);
     rows->setContentsMargins({});
-    for (QWidget* row : std::initializer_list<QWidget*>{Title("General Options", "orvik"), band, mMiniToolbar, mKeyboardTips})
+    for (QWidget* row : std::initializer_list<QWidget*>{Title("General Options", "orvik"), band,
+                                                        mMiniToolbar, mKeyboardTips})
         rows->addRow(row);
     rows->addRow("Color scheme:", mSchemeIndex);
 }
 
-CommandChoicePage::CommandChoicePage(const QString& title, const std::vector<CommandCategory>& categories,
+CommandChoicePage::CommandChoicePage(const QString& title,
+                                     const std::vector<CommandCategory>& categories,
                                      const QStringList& chosen)
     : tree(new QTreeWidget) {
     tree->setHeaderHidden(true);
@@ -51,7 +54,8 @@ CommandChoicePage::CommandChoicePage(const QString& title, const std::vector<Com
         for (const RibbonItem* command : category.commands) {
             auto* row = new QTreeWidgetItem(branch, {command->Caption()});
             row->setData(0, Qt::UserRole, command->objectName());
-            row->setCheckState(0, chosen.contains(command->objectName()) ? Qt::Checked : Qt::Unchecked);
+            row->setCheckState(0, chosen.contains(command->objectName()) ? Qt::Checked
+                                                                         : Qt::Unchecked);
         }
     }
     tree->expandAll();
@@ -76,16 +80,19 @@ QStringList CommandChoicePage::Chosen() const {
     return names;
 }
 
-OptionsSheet::OptionsSheet(QWidget* owner, const FrameOptions& options, const std::vector<CommandCategory>& categories)
+OptionsSheet::OptionsSheet(QWidget* owner, const FrameOptions& options,
+                           const std::vector<CommandCategory>& categories)
     : SuiteDialog(owner, "Options"), general(new CCustomizePageGeneral(options)),
       ribbon(new CCustomizePageRibbon("Customize Ribbon", categories, options.ribbonCommands)),
-      quickAccess(new CCustomizePageQuickAccessToolbar("Quick Access Toolbar", categories, options.quickCommands)) {
+      quickAccess(new CCustomizePageQuickAccessToolbar("Quick Access Toolbar", categories,
+                                                       options.quickCommands)) {
     auto* navigator = new QListWidget;
     navigator->addItems({"General", "Customize Ribbon", "Quick Access Toolbar"});
     navigator->setFixedWidth(170);
     navigator->setCurrentRow(0);
     auto* pages = new QStackedWidget;
-    for (QWidget* page : std::initializer_list<QWidget*>{general, ribbon, quickAccess}) pages->addWidget(page);
+    for (QWidget* page : std::initializer_list<QWidget*>{general, ribbon, quickAccess})
+        pages->addWidget(page);
     connect(navigator, &QListWidget::currentRowChanged, pages, &QStackedWidget::setCurrentIndex);
     auto* sides = new QHBoxLayout;
     sides->addWidget(navigator);
@@ -97,8 +104,8 @@ OptionsSheet::OptionsSheet(QWidget* owner, const FrameOptions& options, const st
 }
 
 FrameOptions OptionsSheet::Options() const {
-    return {general->mMiniToolbar->isChecked(), general->mKeyboardTips->isChecked(), general->mSchemeIndex->currentIndex(),
-            ribbon->Chosen(), quickAccess->Chosen()};
+    return {general->mMiniToolbar->isChecked(), general->mKeyboardTips->isChecked(),
+            general->mSchemeIndex->currentIndex(), ribbon->Chosen(), quickAccess->Chosen()};
 }
 
 } // namespace orvik

@@ -30,7 +30,8 @@ public:
 // The commands by category; those that are ticked are shown.
 class CommandChoicePage : public QWidget {
 public:
-    CommandChoicePage(const QString& title, const std::vector<CommandCategory>& categories, const QStringList& chosen);
+    CommandChoicePage(const QString& title, const std::vector<CommandCategory>& categories,
+                      const QStringList& chosen);
     QStringList Chosen() const;
 
     QTreeWidget* const tree;
@@ -40,7 +41,8 @@ using CCustomizePageQuickAccessToolbar = CommandChoicePage;
 
 class OptionsSheet : public SuiteDialog {
 public:
-    OptionsSheet(QWidget* owner, const FrameOptions& options, const std::vector<CommandCategory>& categories);
+    OptionsSheet(QWidget* owner, const FrameOptions& options,
+                 const std::vector<CommandCategory>& categories);
     FrameOptions Options() const;
 
     CCustomizePageGeneral* const general;

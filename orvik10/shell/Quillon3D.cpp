@@ -13,7 +13,8 @@ static void ShowWebPage(const char* section, const std::string& ending = "") {
     OpenWithSystem(address + ending);
 }
 
-Quillon3DApp::Quillon3DApp(int& argc, char** argv) : SuiteApplication(argc, argv, {"Orvik", "Orvik10", kSettingsFile, "orvik"}) {
+Quillon3DApp::Quillon3DApp(int& argc, char** argv)
+    : SuiteApplication(argc, argv, {"Orvik", "Orvik10", kSettingsFile, "orvik"}) {
     windows.onQuit = windows.onExit = [this] { frame.close(); };
 }
 

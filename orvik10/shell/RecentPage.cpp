@@ -6,7 +6,8 @@
 
 namespace orvik {
 
-RecentPage::RecentPage(RecentFileList& files, const RibbonScheme& scheme, std::function<void(const std::string&)> open)
+RecentPage::RecentPage(RecentFileList& files, const RibbonScheme& scheme,
+                       std::function<void(const std::string&)> open)
     : recent(files), pinned(Settings(kSettingsFile), "Pinned File List", "File", 16),
       gallery(new RecentGallery(shown, "orvik", scheme)) {
     auto* title = new QLabel("Recent");
@@ -17,7 +18,8 @@ RecentPage::RecentPage(RecentFileList& files, const RibbonScheme& scheme, std::f
     rows->addWidget(gallery, 1);
     gallery->setContextMenuPolicy(Qt::CustomContextMenu);
     connect(gallery, &QWidget::customContextMenuRequested, this, &RecentPage::OnRecentItemMenu);
-    connect(gallery, &RecentGallery::Chosen, this, [open](const QString& file) { open(file.toStdString()); });
+    connect(gallery, &RecentGallery::Chosen, this,
+            [open](const QString& file) { open(file.toStdString()); });
 }
 
 std::vector<std::string> RecentPage::Files() const {
@@ -41,7 +43,8 @@ void RecentPage::OnRecentItemMenu(QPoint at) {
     const std::string file = shown.Items()[row].hint;
     const bool isPinned = row < int(pinned.Files().size());
     QMenu menu;
-    menu.addAction(isPinned ? "&Unpin" : "&Pin", [&] { isPinned ? pinned.Remove(file) : pinned.PutOnTop(file); });
+    menu.addAction(isPinned ? "&Unpin" : "&Pin",
+                   [&] { isPinned ? pinned.Remove(file) : pinned.PutOnTop(file); });
     menu.addAction("&Remove", [&] {
         pinned.Remove(file);
         recent.Remove(file);

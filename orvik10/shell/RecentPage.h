@@ -4,10 +4,12 @@
 
 namespace orvik {
 
-// The File view's list of recent files. A right click pins one, so that it stays at the top, or removes it.
+// The File view's list of recent files. A right click pins one, so that it stays at the top, or
+// removes it.
 class RecentPage : public QWidget {
 public:
-    RecentPage(RecentFileList& files, const RibbonScheme& scheme, std::function<void(const std::string&)> open);
+    RecentPage(RecentFileList& files, const RibbonScheme& scheme,
+               std::function<void(const std::string&)> open);
     std::vector<std::string> Files() const; // the pinned ones first
 
 protected:

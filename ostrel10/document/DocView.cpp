@@ -3,7 +3,8 @@
 
 namespace ostrel {
 
-DocView::DocView(COstrelDoc& document, QWidget* parent) : QWidget(parent), document(document), documentAlive(&document) {
+DocView::DocView(COstrelDoc& document, QWidget* parent)
+    : QWidget(parent), document(document), documentAlive(&document) {
     document.AddView(*this);
 }
 

@@ -15,7 +15,8 @@ COstrelDoc::~COstrelDoc() {
 }
 
 void COstrelDoc::Adopt(std::shared_ptr<Study> opened) {
-    const std::shared_ptr<Study> former = std::exchange(study, std::move(opened)); // lives until no view shows it
+    const std::shared_ptr<Study> former =
+        std::exchange(study, std::move(opened)); // lives until no view shows it
     studyChanges = study->Subscribe([this] { OnModelChanged(); });
     currentIntersection = nullptr;
     dataErrorShown = false;
@@ -35,14 +36,17 @@ void COstrelDoc::SetCurrentIntersection(IDocView* sender, Intersection* intersec
     frame->OnDocumentStateChanged();
 }
 
-// Only a study file can leave a flag unset. Its user hears of it once, and can then set it in the approach grid.
+// Only a study file can leave a flag unset. Its user hears of it once, and can then set it in the
+// approach grid.
 void COstrelDoc::Evaluate(Warrant warrant) {
     if (!currentIntersection || !Includes(*currentIntersection, warrant)) return;
     try {
         GetWarrantRuleSet().Evaluate(warrant);
     } catch (const PropertyException& error) {
         if (!std::exchange(dataErrorShown, true))
-            QTimer::singleShot(0, this, [text = error.Message] { Prompts().Message({.text = text, .type = mtError}); });
+            QTimer::singleShot(0, this, [text = error.Message] {
+                Prompts().Message({.text = text, .type = mtError});
+            });
     }
 }
 
@@ -51,7 +55,8 @@ void COstrelDoc::UpdateAllViews(IDocView* sender, int hint) {
         if (view == sender || !std::ranges::count(views, view)) continue;
         try {
             view->OnUpdate(sender, hint);
-        } catch (const PropertyException&) {} // the evaluation has told of it; the other views still have to follow
+        } catch (const PropertyException&) {
+        } // the evaluation has told of it; the other views still have to follow
     }
 }
 
@@ -63,7 +68,8 @@ int32_t COstrelDoc::NextFreeIntersectionId() const {
 }
 
 bool COstrelDoc::HasCurrentIntersectionInStudy() const {
-    return study->intersections.FindIf([this](const Intersection& each) { return &each == currentIntersection; });
+    return study->intersections.FindIf(
+        [this](const Intersection& each) { return &each == currentIntersection; });
 }
 
 void COstrelDoc::OnModelChanged() {
@@ -73,7 +79,8 @@ void COstrelDoc::OnModelChanged() {
         SetWarrantRuleSetMode(study->MUTCDMode.value);
         frame->OnSyncStandard();
     }
-    Intersection* shown = HasCurrentIntersectionInStudy() ? currentIntersection : study->intersections.GetAt(0);
+    Intersection* shown =
+        HasCurrentIntersectionInStudy() ? currentIntersection : study->intersections.GetAt(0);
     if (otherStandard || shown != currentIntersection)
         SetCurrentIntersection(nullptr, shown);
     else

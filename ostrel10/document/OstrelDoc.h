@@ -6,24 +6,32 @@
 
 namespace ostrel {
 
-// The open study and its current intersection. Every change of the study asks for an analysis, which takes one warrant in each
-// idle turn of the window's thread and ends by updating the views. Its files are StudyFiles' business.
+// The open study and its current intersection. Every change of the study asks for an analysis,
+// which takes one warrant in each idle turn of the window's thread and ends by updating the views.
+// Its files are StudyFiles' business.
 class COstrelDoc : public QObject {
 public:
     COstrelDoc(); // with an empty study
     ~COstrelDoc() override;
 
     Study* GetStudy() const { return study.get(); } // never null
-    // Another study in place of this one, with its standard and its first intersection, and nothing to undo.
+    // Another study in place of this one, with its standard and its first intersection, and nothing
+    // to undo.
     void Adopt(std::shared_ptr<Study> opened);
 
-    Intersection* GetCurrentIntersection() const { return currentIntersection; } // one of the study's, or null
-    void SetCurrentIntersection(IDocView* sender, Intersection* intersection);   // evaluates it, updates the other views
+    Intersection* GetCurrentIntersection() const {
+        return currentIntersection;
+    } // one of the study's, or null
+    void
+    SetCurrentIntersection(IDocView* sender,
+                           Intersection* intersection); // evaluates it, updates the other views
     bool IntersectionIdExists(int32_t id) const { return study->FindIntersection(id) != nullptr; }
     int32_t NextFreeIntersectionId() const;
 
-    void OnModelChanged(); // runs by itself after every event of the study; call it after changes that fired none
-    // Both nest. While either is on, changes are not answered; the end of a batch answers them once.
+    void OnModelChanged(); // runs by itself after every event of the study; call it after changes
+                           // that fired none
+    // Both nest. While either is on, changes are not answered; the end of a batch answers them
+    // once.
     void SetBatchEdit(bool on);
     void SetUpdatesSuspended(bool on);
 

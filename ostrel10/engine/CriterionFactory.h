@@ -6,10 +6,11 @@ namespace ostrel {
 
 class RoadwayNetworkCriterion;
 
-// Makes the criteria of warrants 1 to 8 in the federal or the Californian form: for a rule set, and for the warrants that
-// ask whether others are met.
+// Makes the criteria of warrants 1 to 8 in the federal or the Californian form: for a rule set, and
+// for the warrants that ask whether others are met.
 class CriterionFactory {
-    template <typename Federal, typename Californian = California<Federal>> std::unique_ptr<Federal> Create() const {
+    template <typename Federal, typename Californian = California<Federal>>
+    std::unique_ptr<Federal> Create() const {
         if (forms == Forms::Californian) return std::make_unique<Californian>();
         return std::make_unique<Federal>();
     }
@@ -20,7 +21,9 @@ public:
 
     auto CreateWarrant1() const { return Create<Warrant1Criterion>(); }
     auto CreateWarrant1Combination() const { return Create<Warrant1CombinationCriterion>(); }
-    auto CreateWarrant2() const { return Create<FourHourVolumeCriterion, CaliforniaFourHourVolumeCriterion>(); }
+    auto CreateWarrant2() const {
+        return Create<FourHourVolumeCriterion, CaliforniaFourHourVolumeCriterion>();
+    }
     auto CreateWarrant3Delay() const { return Create<PeakHourDelayCriterion>(); }
     auto CreateWarrant3Volume() const { return Create<PeakHourVolumeCriterion>(); }
     auto CreatePedestrianVolume2003() const { return Create<PedestrianVolume2003Criterion>(); }

@@ -7,7 +7,8 @@ double RailTrafficFactor(int32_t trainsPerDay);
 double BusFactor(double percent);
 double TruckFactor(double percent, int32_t trackDistance);
 
-// Warrant 9. It tests one clock hour, the busiest with a train; statusText tells the result in words.
+// Warrant 9. It tests one clock hour, the busiest with a train; statusText tells the result in
+// words.
 class GradeCrossingCriterion : public VolumeCurveCriterion {
 public:
     GradeCrossingCriterion() : VolumeCurveCriterion(1) {}

@@ -19,21 +19,23 @@ bool MultiwayStopCriterion::Evaluate() {
     if (signalWarrantMet || crashesMet || volumesMet) return met = true;
 
     volumeFactor = kCombinationFactor;
-    const bool nearlyTheVolumes = CheckVolumeHours(kMajorVolume * volumeFactor, kMinorVolume * volumeFactor);
+    const bool nearlyTheVolumes =
+        CheckVolumeHours(kMajorVolume * volumeFactor, kMinorVolume * volumeFactor);
     return met = combinationMet = nearlyTheVolumes && HasCrashes(kCrashes * volumeFactor);
 }
 
 bool MultiwayStopCriterion::AnySignalWarrantMet() const {
     const Intersection& site = *intersection;
     const auto pedestriansMet = [&] { // California keeps the older form here
-        if (factory.forms == CriterionFactory::Forms::Californian) return IsMet(factory.CreatePedestrianVolume2003(), site);
+        if (factory.forms == CriterionFactory::Forms::Californian)
+            return IsMet(factory.CreatePedestrianVolume2003(), site);
         return IsMet(factory.CreatePedestrianWarrant(), site);
     };
-    return (site.includeWarrant1.IsSet() &&
-            (IsMet(factory.CreateWarrant1(), site) || IsMet(factory.CreateWarrant1Combination(), site))) ||
+    return (site.includeWarrant1.IsSet() && (IsMet(factory.CreateWarrant1(), site) ||
+                                             IsMet(factory.CreateWarrant1Combination(), site))) ||
            (site.includeWarrant2.IsSet() && IsMet(factory.CreateWarrant2(), site)) ||
-           (site.includeWarrant3.IsSet() &&
-            (IsMet(factory.CreateWarrant3Delay(), site) || IsMet(factory.CreateWarrant3Volume(), site))) ||
+           (site.includeWarrant3.IsSet() && (IsMet(factory.CreateWarrant3Delay(), site) ||
+                                             IsMet(factory.CreateWarrant3Volume(), site))) ||
            (site.includeWarrant4.IsSet() && pedestriansMet()) ||
            (site.includeWarrant5.IsSet() && IsMet(factory.CreateWarrant5(), site)) ||
            (site.includeWarrant6.IsSet() && IsMet(factory.CreateWarrant6(), site)) ||
@@ -46,9 +48,12 @@ bool MultiwayStopCriterion::CheckVolumeHours(double majorThreshold, double minor
     std::optional<double> delay; // costly, and often not needed
     HourCounter hours;
     for (const Time start : intersection->GetMajorVehicleVolumeTimes()) {
-        if (!hours.IsFree(start) || intersection->GetMajorVolumeInHour(start) < majorThreshold) continue;
+        if (!hours.IsFree(start) || intersection->GetMajorVolumeInHour(start) < majorThreshold)
+            continue;
         const double vehicles = intersection->GetMinorVolumeInHour(start);
-        if (vehicles + GetMinorPedVolumeInHour(start) + GetMinorBicycleVolumeInHour(start) < minorThreshold) continue;
+        if (vehicles + GetMinorPedVolumeInHour(start) + GetMinorBicycleVolumeInHour(start) <
+            minorThreshold)
+            continue;
         if (!delay) delay = intersection->GetMinorDelay();
         if (vehicles > 0 && *delay / vehicles >= kLeastDelay) delayMet = true;
         qualifyingHours.push_back(start);
@@ -60,13 +65,15 @@ bool MultiwayStopCriterion::CheckVolumeHours(double majorThreshold, double minor
 
 double MultiwayStopCriterion::GetMinorPedVolumeInHour(Time start) const {
     double sum = 0;
-    for (const Approach* approach : intersection->ApproachesOf(Street::Minor)) sum += approach->GetPedVolumeInHour(start);
+    for (const Approach* approach : intersection->ApproachesOf(Street::Minor))
+        sum += approach->GetPedVolumeInHour(start);
     return sum;
 }
 
 double MultiwayStopCriterion::GetMinorBicycleVolumeInHour(Time start) const {
     double sum = 0;
-    for (const Approach* approach : intersection->ApproachesOf(Street::Minor)) sum += approach->GetBicycleVolumeInHour(start);
+    for (const Approach* approach : intersection->ApproachesOf(Street::Minor))
+        sum += approach->GetBicycleVolumeInHour(start);
     return sum;
 }
 

@@ -3,20 +3,24 @@
 
 namespace ostrel {
 
-// The all-way stop: A a signal is warranted, B five crashes, C eight hours of volume with delay, D both B and C at 80 %.
+// The all-way stop: A a signal is warranted, B five crashes, C eight hours of volume with delay, D
+// both B and C at 80 %.
 class MultiwayStopCriterion : public WarrantCriterion {
 public:
     explicit MultiwayStopCriterion(CriterionFactory factory) : factory(factory) {}
     bool Evaluate() override;
 
     bool AnySignalWarrantMet() const; // of the included warrants 1 to 8
-    bool HasCrashes(double threshold) const { return intersection->siteInfo.accidents.value >= threshold; }
+    bool HasCrashes(double threshold) const {
+        return intersection->siteInfo.accidents.value >= threshold;
+    }
     bool CheckVolumeHours(double majorThreshold, double minorThreshold);
     double GetMinorPedVolumeInHour(Time start) const;
     double GetMinorBicycleVolumeInHour(Time start) const;
 
     bool signalWarrantMet = false, crashesMet = false, volumesMet = false, combinationMet = false;
-    bool volumeCheckMet = false, delayMet = false; // of the last check, like hoursMet: D's where it was needed
+    bool volumeCheckMet = false,
+         delayMet = false; // of the last check, like hoursMet: D's where it was needed
     bool highSpeed = false;
     double volumeFactor = 1; // 1, 0.7, or 0.8 once D was needed
     Times qualifyingHours;   // C's, then D's

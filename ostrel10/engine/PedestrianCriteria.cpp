@@ -11,11 +11,23 @@ struct PedestrianCurve {
 };
 // At 100 % and at 70 %.
 constexpr PedestrianCurve kFourHourCurves[] = {
-    {{0.000375, 1.0025, 756.0, 400, 1100, 107}, 300, 1400, 500, "Warrant 4, Pedestrian Four-Hour Volume"},
-    {{0.000539, 1.0, 526.53, 270, 775, 75}, 200, 1000, 400, "Warrant 4, Pedestrian Four-Hour Volume (70% Factor)"}};
+    {{0.000375, 1.0025, 756.0, 400, 1100, 107},
+     300,
+     1400,
+     500,
+     "Warrant 4, Pedestrian Four-Hour Volume"},
+    {{0.000539, 1.0, 526.53, 270, 775, 75},
+     200,
+     1000,
+     400,
+     "Warrant 4, Pedestrian Four-Hour Volume (70% Factor)"}};
 constexpr PedestrianCurve kPeakHourCurves[] = {
     {{0.00031, 1.059, 1024.0, 400, 1500, 133}, 300, 1800, 700, "Warrant 4, Pedestrian Peak Hour"},
-    {{0.000382222, 0.944, 662.8, 250, 1050, 93}, 200, 1200, 500, "Warrant 4, Pedestrian Peak Hour (70% Factor)"}};
+    {{0.000382222, 0.944, 662.8, 250, 1050, 93},
+     200,
+     1200,
+     500,
+     "Warrant 4, Pedestrian Peak Hour (70% Factor)"}};
 
 void Build(QuadraticWarrantCurve& curve, const PedestrianCurve& chosen) {
     curve.SetShape(chosen.shape);
@@ -40,7 +52,8 @@ bool PedestrianVolume2003Criterion::HasTooFewGaps(const Approach& approach, Time
 
 bool PedestrianVolume2003Criterion::Evaluate() {
     const bool slowWalkers = intersection->siteInfo.pedSpeed.value < 4;
-    const double fourHourThreshold = slowWalkers ? 50 : 100, peakHourThreshold = slowWalkers ? 95 : 190;
+    const double fourHourThreshold = slowWalkers ? 50 : 100,
+                 peakHourThreshold = slowWalkers ? 95 : 190;
     const Times starts = intersection->GetMinorPedVolumeTimes();
     Times fourHourStarts, peakHourStarts;
     for (const Approach* approach : intersection->ApproachesOf(Street::Minor))
@@ -86,7 +99,8 @@ void PedestrianPeakHourCriterion::FindPeakHour() {
     for (Time start = 0; start < kDay; start += kQuarterHour) {
         const int32_t pedestrians = Truncated(intersection->GetMajorPedVolumeInHour(start));
         if (pedestrians <= 0 || pedestrians < best.minorVolume) continue;
-        if (const int32_t major = Truncated(intersection->GetMajorVolumeInHour(start)); major > best.majorVolume)
+        if (const int32_t major = Truncated(intersection->GetMajorVolumeInHour(start));
+            major > best.majorVolume)
             peakHours = {best = {start, major, pedestrians}};
     }
 }

@@ -32,7 +32,8 @@ public:
     void BuildCurve() override;
 };
 
-// Tests an hour every 15 minutes, and needs four of them. Its lists are metHours2 and unmetHours2, so it reports 0 hours.
+// Tests an hour every 15 minutes, and needs four of them. Its lists are metHours2 and unmetHours2,
+// so it reports 0 hours.
 class PedestrianPeakHourCriterion : public PedestrianCurveCriterion {
 public:
     bool Evaluate() override { return TestHours(kQuarterHour, metHours2, unmetHours2); }
@@ -44,7 +45,9 @@ public:
 class PedestrianWarrant : public WarrantCriterion {
 public:
     bool IsReducedVolumeCase() const override { return GetActivePart().IsReducedVolumeCase(); }
-    bool HasEnoughHours(int32_t hours) const override { return GetActivePart().HasEnoughHours(hours); }
+    bool HasEnoughHours(int32_t hours) const override {
+        return GetActivePart().HasEnoughHours(hours);
+    }
     int32_t GetHoursRequired() const override { return GetActivePart().GetHoursRequired(); }
     int32_t GetHoursMet() const override { return GetActivePart().GetHoursMet(); }
     void SetIntersection(const Intersection* evaluated) override;
@@ -53,7 +56,9 @@ public:
     bool IsFourHourMet() const { return fourHourMet; }
     bool IsPeakHourMet() const { return peakHourMet; }
     void BuildCurves();
-    WarrantCurve& GetActiveCurve() { return peakHourPart.met ? peakHourPart.curve : fourHourPart.curve; }
+    WarrantCurve& GetActiveCurve() {
+        return peakHourPart.met ? peakHourPart.curve : fourHourPart.curve;
+    }
     PedestrianFourHourCriterion& GetFourHourPart() { return fourHourPart; }
     PedestrianPeakHourCriterion& GetPeakHourPart() { return peakHourPart; }
     const PedestrianCurveCriterion& GetActivePart() const; // the peak hour when it is met

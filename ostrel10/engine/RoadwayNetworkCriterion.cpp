@@ -31,18 +31,22 @@ bool RoadwayNetworkCriterion::EvaluateConditionA() {
 
     Intersection projected;
     BuildProjectedIntersection(projected);
-    warrant1Projected = IsMet(factory.CreateWarrant1(), projected) || IsMet(factory.CreateWarrant1Combination(), projected);
+    warrant1Projected = IsMet(factory.CreateWarrant1(), projected) ||
+                        IsMet(factory.CreateWarrant1Combination(), projected);
     warrant2Projected = IsMet(factory.CreateWarrant2(), projected);
-    warrant3Projected = IsMet(factory.CreateWarrant3Delay(), projected) || IsMet(factory.CreateWarrant3Volume(), projected);
+    warrant3Projected = IsMet(factory.CreateWarrant3Delay(), projected) ||
+                        IsMet(factory.CreateWarrant3Volume(), projected);
     return (peak >= kEnteringThreshold || projectedPeakEnteringVolume >= kEnteringThreshold) &&
            (warrant1Projected || warrant2Projected || warrant3Projected);
 }
 
-// The copy has a total of lanes but no lanes, so everything is stored directly: a Set would count them anew.
+// The copy has a total of lanes but no lanes, so everything is stored directly: a Set would count
+// them anew.
 void RoadwayNetworkCriterion::BuildProjectedIntersection(Intersection& projected) const {
     projected.siteInfo.lowPopulation.AssignFrom(intersection->siteInfo.lowPopulation);
-    for (BoolProperty* option : {&projected.includeLeftVolumeWarrant1, &projected.includeLeftVolumeWarrant2,
-                                 &projected.includeLeftVolumeWarrant3, &projected.includeLeftVolumeWarrant8})
+    for (BoolProperty* option :
+         {&projected.includeLeftVolumeWarrant1, &projected.includeLeftVolumeWarrant2,
+          &projected.includeLeftVolumeWarrant3, &projected.includeLeftVolumeWarrant8})
         option->AssignFrom(intersection->includeLeftVolumeWarrant8);
 
     for (const Approach& source : intersection->approaches) {
@@ -52,11 +56,15 @@ void RoadwayNetworkCriterion::BuildProjectedIntersection(Intersection& projected
         copy.include.AssignFrom(source.include);
         copy.totalLanes.AssignFrom(source.totalLanes);
         for (const UnitVolume& count : source.vehicleVolumes)
-            copy.vehicleVolumes.Add(std::make_shared<UnitVolume>(count.beginTime.value, count.endTime.value,
-                                                                 Truncated(ProjectVolume(source, count)), count.movement.value),
-                                    false);
+            copy.vehicleVolumes.Add(
+                std::make_shared<UnitVolume>(count.beginTime.value, count.endTime.value,
+                                             Truncated(ProjectVolume(source, count)),
+                                             count.movement.value),
+                false);
         for (const Delay& delay : source.delays)
-            copy.delays.Add(std::make_shared<Delay>(delay.beginTime.value, delay.endTime.value, delay.delayTime.value), false);
+            copy.delays.Add(std::make_shared<Delay>(delay.beginTime.value, delay.endTime.value,
+                                                    delay.delayTime.value),
+                            false);
     }
 }
 
@@ -81,7 +89,8 @@ bool RoadwayNetworkCriterion::EvaluateConditionB() {
     for (const Time start : intersection->GetWeekendVolumeTimes()) {
         if (!existing.IsFree(start) && !projected.IsFree(start)) continue;
         const double volume = intersection->GetWeekendVolumeInHour(start);
-        if (volume >= kEnteringThreshold && existing.Count(start)) weekendHourVolumes.push_back(volume);
+        if (volume >= kEnteringThreshold && existing.Count(start))
+            weekendHourVolumes.push_back(volume);
         if (volume * growth >= kEnteringThreshold && projected.Count(start))
             projectedWeekendHourVolumes.push_back(volume * growth);
     }

@@ -3,8 +3,8 @@
 
 namespace ostrel {
 
-// Warrant 8. Condition A: 1000 vehicles enter in some hour, now or with growth, and the volumes of five years on meet warrant
-// 1, 2 or 3. Condition B: 1000 enter in five hours of a weekend day.
+// Warrant 8. Condition A: 1000 vehicles enter in some hour, now or with growth, and the volumes of
+// five years on meet warrant 1, 2 or 3. Condition B: 1000 enter in five hours of a weekend day.
 class RoadwayNetworkCriterion : public WarrantCriterion {
 public:
     explicit RoadwayNetworkCriterion(CriterionFactory factory) : factory(factory) {}
@@ -15,7 +15,8 @@ public:
     double projectedPeakEnteringVolume = 0;
     bool warrant1Projected = false, warrant2Projected = false, warrant3Projected = false;
     bool conditionAMet = false, conditionBMet = false;
-    std::vector<double> weekendHourVolumes, projectedWeekendHourVolumes; // of the hours that count, in their order
+    std::vector<double> weekendHourVolumes,
+        projectedWeekendHourVolumes; // of the hours that count, in their order
 
 private:
     bool EvaluateConditionA();

@@ -14,15 +14,18 @@ bool HasSignalWithin(const Intersection& intersection, Street street, double fee
 bool SchoolCrossingCriterion::Evaluate() {
     const SiteInfo& site = intersection->siteInfo;
     const StudentInfo& students = intersection->studentInfo;
-    const bool hindersNeighbour = site.newSignalRestrictTraffic.IsSet() && HasSignalWithin(*intersection, Street::Major, 300);
-    return met = site.remMeasConsidered.IsSet() && !hindersNeighbour && students.studentPeds.value >= 20 &&
+    const bool hindersNeighbour =
+        site.newSignalRestrictTraffic.IsSet() && HasSignalWithin(*intersection, Street::Major, 300);
+    return met = site.remMeasConsidered.IsSet() && !hindersNeighbour &&
+                 students.studentPeds.value >= 20 &&
                  students.intervalGaps.value < students.studentXingInterval.value;
 }
 
 bool CoordinatedSystemCriterion::Evaluate() {
-    const bool poorPlatoons = std::ranges::any_of(intersection->ApproachesOf(Street::Both), [this](const Approach* approach) {
-        return !ReadFlag(approach->acceptablePlatooning, true);
-    });
+    const bool poorPlatoons = std::ranges::any_of(
+        intersection->ApproachesOf(Street::Both), [this](const Approach* approach) {
+            return !ReadFlag(approach->acceptablePlatooning, true);
+        });
     return met = poorPlatoons && !HasSignalWithin(*intersection, Street::Both, 1000);
 }
 
@@ -35,7 +38,8 @@ bool CrashExperienceCriterion::CountPedestrianHours() {
     Times starts;
     for (const Approach* approach : intersection->ApproachesOf(Street::Minor))
         for (const UnitVolume& count : approach->pedVolumes)
-            if (approach->GetPedVolumeInHour(count.beginTime.value) >= 80) starts.push_back(count.beginTime.value);
+            if (approach->GetPedVolumeInHour(count.beginTime.value) >= 80)
+                starts.push_back(count.beginTime.value);
     pedestrianHours = HourCounter::Of(starts);
     return pedestrianHours >= 8;
 }
@@ -45,7 +49,8 @@ bool CrashExperienceCriterion::Evaluate() {
     pedestrianMet = CountPedestrianHours();
     useLeftTurnVolumes7 = intersection->includeLeftVolumeWarrant7.IsSet();
     volumeMet = EightHourVolumeCriterion::Evaluate();
-    return met = site.failReduceCrashes.IsSet() && site.accidents.value >= 5 && (pedestrianMet || volumeMet);
+    return met = site.failReduceCrashes.IsSet() && site.accidents.value >= 5 &&
+                 (pedestrianMet || volumeMet);
 }
 
 bool BicycleVolumeCriterion::Evaluate() {
@@ -53,7 +58,8 @@ bool BicycleVolumeCriterion::Evaluate() {
     for (const Time start : intersection->GetVehicleVolumeTimes()) {
         if (!hours.IsFree(start)) continue;
         const double bicycles = intersection->GetBicycleVolumeInHour(start);
-        if (bicycles >= 50 && bicycles * intersection->GetTotalVolumeInHour(start) >= 50000) hours.Count(start);
+        if (bicycles >= 50 && bicycles * intersection->GetTotalVolumeInHour(start) >= 50000)
+            hours.Count(start);
     }
     hoursMet = hours.count;
     const SiteInfo& site = intersection->siteInfo;

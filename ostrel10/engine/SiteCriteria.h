@@ -14,7 +14,8 @@ public:
     bool Evaluate() override;
 };
 
-// Five crashes that other remedies failed to reduce, and 80 % of the vehicles of warrant 1 or of the pedestrians.
+// Five crashes that other remedies failed to reduce, and 80 % of the vehicles of warrant 1 or of
+// the pedestrians.
 class CrashExperienceCriterion : public EightHourVolumeCriterion {
 public:
     bool Evaluate() override;

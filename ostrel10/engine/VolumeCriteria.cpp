@@ -20,7 +20,8 @@ constexpr CurveTable kPeakHourCurves = {
     {{{0.00035, 0.80083, 529.17, 320, 1010, 75}, {0.00025, 0.73111, 586.099, 360, 1200, 100}},
      {{0.00025, 0.73111, 586.099, 360, 1200, 75}, {0.00033, 0.95887, 762.05, 420, 1170, 100}}}};
 
-void BuildVehicleCurve(QuadraticCurveCriterion& criterion, const CurveTable& table, double xMax, double yMax) {
+void BuildVehicleCurve(QuadraticCurveCriterion& criterion, const CurveTable& table, double xMax,
+                       double yMax) {
     const Intersection* intersection = criterion.intersection;
     const bool wideMajor = intersection && intersection->GetMajorLaneCategory() > 1;
     const bool wideMinor = intersection && intersection->GetMinorLaneCategory() > 1;
@@ -117,7 +118,8 @@ bool PeakHourDelayCriterion::Evaluate() {
         std::optional<double> delay; // vehicle-minutes; costly, and often not needed
         for (const Time start : approach->GetVehicleVolumeTimes()) {
             if (!hours.IsFree(start)) continue;
-            if ((useLeftTurnVolumes ? GetLeftTurnMinorVolume(start) : approach->GetVolumeInHour(start)) < (wide ? 150 : 100))
+            if ((useLeftTurnVolumes ? GetLeftTurnMinorVolume(start)
+                                    : approach->GetVolumeInHour(start)) < (wide ? 150 : 100))
                 continue;
             approachVolumeMet = true;
             if (!delay) delay = approach->GetTotalDelay();

@@ -5,18 +5,22 @@
 // Warrants 1 to 3, and the bases that they share with warrants 4, 7 and 9.
 namespace ostrel {
 
-// Condition A (minimum volume) and condition B (interruption of continuous traffic) against fixed thresholds.
+// Condition A (minimum volume) and condition B (interruption of continuous traffic) against fixed
+// thresholds.
 class EightHourVolumeCriterion : public WarrantCriterion {
 public:
     bool Evaluate() override;
     virtual bool DecideConditions(int32_t hoursA, int32_t hoursB) = 0;
     virtual double GetVolumeFactor() const = 0;
-    double GetReducedFactor(double factor) const { return IsReducedVolumeCase() ? 0.7 * factor : factor; }
+    double GetReducedFactor(double factor) const {
+        return IsReducedVolumeCase() ? 0.7 * factor : factor;
+    }
 
     int32_t hoursMetA = 0, hoursMetB = 0;
     double volumeFactor = 1;
     int32_t majorLanes = 0, minorLanes = 0;
-    double majorThresholdA = 0, majorThresholdB = 0, minorThresholdA = 0, minorThresholdB = 0; // vehicles per hour
+    double majorThresholdA = 0, majorThresholdB = 0, minorThresholdA = 0,
+           minorThresholdB = 0; // vehicles per hour
     bool useLeftTurnVolumes7 = false;
 
 protected:
@@ -71,7 +75,9 @@ public:
 
 class CaliforniaFourHourVolumeCriterion : public California<FourHourVolumeCriterion> {
 public:
-    bool Evaluate() override { return intersection->id.value >= 0 && FourHourVolumeCriterion::Evaluate(); }
+    bool Evaluate() override {
+        return intersection->id.value >= 0 && FourHourVolumeCriterion::Evaluate();
+    }
 };
 
 // Warrant 3, condition A.
@@ -80,7 +86,8 @@ public:
     PeakHourDelayCriterion() : WarrantCriterion(1) {}
     bool Evaluate() override;
 
-    bool approachVolumeMet = false, delayMet = false, enteringVolumeMet = false; // each only where those before it hold
+    bool approachVolumeMet = false, delayMet = false,
+         enteringVolumeMet = false; // each only where those before it hold
 };
 
 // Warrant 3, condition B.

@@ -14,16 +14,19 @@ bool WarrantCriterion::IsReducedVolumeCase() const {
 }
 
 bool WarrantCriterion::IsSmallOrFasterThan(double mph) const {
-    return intersection && (intersection->siteInfo.lowPopulation.IsSet() || intersection->GetMaxMajorSpeedLimit() > mph ||
+    return intersection && (intersection->siteInfo.lowPopulation.IsSet() ||
+                            intersection->GetMaxMajorSpeedLimit() > mph ||
                             intersection->GetMaxMajorPct85Speed() > mph);
 }
 
 double WarrantCriterion::MajorVolume(Time start) const {
-    return useLeftTurnVolumes ? GetLeftTurnMajorVolume(start) : intersection->GetMajorVolumeInHour(start);
+    return useLeftTurnVolumes ? GetLeftTurnMajorVolume(start)
+                              : intersection->GetMajorVolumeInHour(start);
 }
 
 double WarrantCriterion::MinorVolume(Time start) const {
-    return useLeftTurnVolumes ? GetLeftTurnMinorVolume(start) : intersection->GetMaxMinorVolumeInHour(start);
+    return useLeftTurnVolumes ? GetLeftTurnMinorVolume(start)
+                              : intersection->GetMaxMinorVolumeInHour(start);
 }
 
 bool WarrantCriterion::ReadFlag(const BoolProperty& flag, bool whenUnset) {

@@ -35,7 +35,8 @@ double PiecewiseWarrantCurve::Value(double x) const {
     int end = 1;
     while (end < pointCount - 1 && x >= xValues[end]) ++end;
     const int start = end - 1;
-    return yValues[start] + (yValues[end] - yValues[start]) * (x - xValues[start]) / (xValues[end] - xValues[start]);
+    return yValues[start] +
+           (yValues[end] - yValues[start]) * (x - xValues[start]) / (xValues[end] - xValues[start]);
 }
 
 } // namespace ostrel

@@ -13,12 +13,14 @@ public:
     virtual void Tabulate() {} // fills the points to draw
 
     double xMin = 0, xMax = 1500, yMin = 0, yMax = 500, xStep = 100, yStep = 100;
-    std::string title = "Warrant", subtitle, curveName = "Warrant Curve", xAxisTitle = "X axis", yAxisTitle = "Y axis";
+    std::string title = "Warrant", subtitle, curveName = "Warrant Curve", xAxisTitle = "X axis",
+                yAxisTitle = "Y axis";
     std::vector<double> xValues, yValues;
     int pointCount = 0;
 };
 
-// y = coefA x² - coefB x + coefC up to xLimit, yFloor beyond. It is drawn from xStart, but holds below it too.
+// y = coefA x² - coefB x + coefC up to xLimit, yFloor beyond. It is drawn from xStart, but holds
+// below it too.
 struct Quadratic {
     double coefA = 0, coefB = 0, coefC = 200, xStart = 0, xLimit = 500, yFloor = 100;
 };
@@ -26,7 +28,9 @@ struct Quadratic {
 class QuadraticWarrantCurve : public WarrantCurve, public Quadratic {
 public:
     void SetShape(const Quadratic& shape) { static_cast<Quadratic&>(*this) = shape; }
-    double Value(double x) const override { return x > xLimit ? yFloor : coefA * x * x - coefB * x + coefC; }
+    double Value(double x) const override {
+        return x > xLimit ? yFloor : coefA * x * x - coefB * x + coefC;
+    }
     void Tabulate() override;
 };
 

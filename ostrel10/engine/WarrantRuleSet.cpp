@@ -5,10 +5,12 @@ namespace ostrel {
 namespace {
 
 constexpr BoolProperty Intersection::*kIncludeFlags[] = {
-    &Intersection::includeWarrant1,       &Intersection::includeWarrant2,   &Intersection::includeWarrant3,
-    &Intersection::includeWarrant4,       &Intersection::includeWarrant5,   &Intersection::includeWarrant6,
-    &Intersection::includeWarrant7,       &Intersection::includeWarrant8,   &Intersection::includeWarrant9,
-    &Intersection::includebicycleWarrant, &Intersection::includeAWSCWarrant};
+    &Intersection::includeWarrant1,   &Intersection::includeWarrant2,
+    &Intersection::includeWarrant3,   &Intersection::includeWarrant4,
+    &Intersection::includeWarrant5,   &Intersection::includeWarrant6,
+    &Intersection::includeWarrant7,   &Intersection::includeWarrant8,
+    &Intersection::includeWarrant9,   &Intersection::includebicycleWarrant,
+    &Intersection::includeAWSCWarrant};
 
 } // namespace
 
@@ -46,23 +48,25 @@ Federal2009RuleSet::Federal2009RuleSet() : WarrantRuleSet(CriterionFactory::Form
     AddWarrantsOf2009();
 }
 
-California2012RuleSet::California2012RuleSet() : WarrantRuleSet(CriterionFactory::Forms::Californian) {
+California2012RuleSet::California2012RuleSet()
+    : WarrantRuleSet(CriterionFactory::Forms::Californian) {
     AddWarrantsOf2009();
     bicycleWarrant = std::make_unique<BicycleVolumeCriterion>();
 }
 
 std::vector<WarrantCriterion*> WarrantRuleSet::CriteriaOf(Warrant warrant) const {
-    const std::array<WarrantCriterion*, 2> ofEachWarrant[] = {{warrant1.get(), warrant1Combination.get()},
-                                                              {warrant2.get()},
-                                                              {warrant3Delay.get(), warrant3Volume.get()},
-                                                              {warrant4.get(), pedestrianWarrant.get()},
-                                                              {warrant5.get()},
-                                                              {warrant6.get()},
-                                                              {warrant7.get()},
-                                                              {warrant8.get()},
-                                                              {warrant9.get()},
-                                                              {bicycleWarrant.get()},
-                                                              {awscWarrant.get()}};
+    const std::array<WarrantCriterion*, 2> ofEachWarrant[] = {
+        {warrant1.get(), warrant1Combination.get()},
+        {warrant2.get()},
+        {warrant3Delay.get(), warrant3Volume.get()},
+        {warrant4.get(), pedestrianWarrant.get()},
+        {warrant5.get()},
+        {warrant6.get()},
+        {warrant7.get()},
+        {warrant8.get()},
+        {warrant9.get()},
+        {bicycleWarrant.get()},
+        {awscWarrant.get()}};
     std::vector<WarrantCriterion*> present;
     for (WarrantCriterion* criterion : ofEachWarrant[static_cast<int>(warrant)])
         if (criterion) present.push_back(criterion);
@@ -75,14 +79,16 @@ bool WarrantRuleSet::IsMet(Warrant warrant) const {
 
 void WarrantRuleSet::SetIntersection(const Intersection* intersection) {
     for (const Warrant warrant : kWarrants)
-        for (WarrantCriterion* criterion : CriteriaOf(warrant)) criterion->SetIntersection(intersection);
+        for (WarrantCriterion* criterion : CriteriaOf(warrant))
+            criterion->SetIntersection(intersection);
 }
 
 void WarrantRuleSet::Evaluate(Warrant warrant) {
     if (!Has(warrant)) return;
     for (WarrantCriterion* criterion : CriteriaOf(warrant)) {
         if (!criterion->intersection) return;
-        criterion->met = false; // should its data fail, the last intersection's result must not stand
+        criterion->met =
+            false; // should its data fail, the last intersection's result must not stand
     }
     for (WarrantCriterion* criterion : CriteriaOf(warrant)) criterion->Evaluate();
     changed.Fire();

@@ -8,13 +8,15 @@ namespace ostrel {
 
 // The warrants as the user knows them, in the order of their evaluation and their tabs.
 enum class Warrant { One, Two, Three, Four, Five, Six, Seven, Eight, Nine, Bicycle, AllWayStop };
-constexpr Warrant kWarrants[] = {Warrant::One,  Warrant::Two,     Warrant::Three,     Warrant::Four,
-                                 Warrant::Five, Warrant::Six,     Warrant::Seven,     Warrant::Eight,
-                                 Warrant::Nine, Warrant::Bicycle, Warrant::AllWayStop};
+constexpr Warrant kWarrants[] = {Warrant::One,     Warrant::Two,       Warrant::Three,
+                                 Warrant::Four,    Warrant::Five,      Warrant::Six,
+                                 Warrant::Seven,   Warrant::Eight,     Warrant::Nine,
+                                 Warrant::Bicycle, Warrant::AllWayStop};
 BoolProperty& IncludeFlag(Intersection& intersection, Warrant warrant);
 bool Includes(const Intersection& intersection, Warrant warrant);
 
-// A standard: its criteria, null where it has none, with the results of the intersection that was last evaluated.
+// A standard: its criteria, null where it has none, with the results of the intersection that was
+// last evaluated.
 class WarrantRuleSet {
 public:
     virtual ~WarrantRuleSet() = default;
@@ -26,7 +28,8 @@ public:
 
     bool Has(Warrant warrant) const { return !CriteriaOf(warrant).empty(); }
     bool IsMet(Warrant warrant) const; // by any of its criteria
-    void Evaluate(Warrant warrant);    // for the intersection that was set; fires `changed` if the standard has it
+    void Evaluate(Warrant warrant);    // for the intersection that was set; fires `changed` if the
+                                       // standard has it
 
     void EvaluateWarrant1() { Evaluate(Warrant::One); }
     void EvaluateWarrant2() { Evaluate(Warrant::Two); }
@@ -60,7 +63,8 @@ public:
     std::unique_ptr<MultiwayStopCriterion> awscWarrant;
 
 protected:
-    explicit WarrantRuleSet(CriterionFactory::Forms forms); // with the criteria that all standards have
+    explicit WarrantRuleSet(
+        CriterionFactory::Forms forms); // with the criteria that all standards have
     void AddWarrantsOf2009();
 
     CriterionFactory factory;
@@ -89,7 +93,8 @@ public:
 
 std::unique_ptr<WarrantRuleSet> MakeRuleSet(int32_t mode); // Federal 2003 for what is no standard
 
-// The program's current standard. Another mode ends the rule set with its criteria and subscriptions: keep no pointer.
+// The program's current standard. Another mode ends the rule set with its criteria and
+// subscriptions: keep no pointer.
 WarrantRuleSet& GetWarrantRuleSet();
 WarrantRuleSet& SetWarrantRuleSetMode(int32_t mode);
 int32_t GetWarrantRuleSetMode();

@@ -15,7 +15,8 @@ void DomainObject::AddProperty(const char* propertyName, PropertyBase& property)
     properties.push_back(&property);
 }
 
-void DomainObject::Register(const char* keyName, IntProperty& key, std::initializer_list<Named> others) {
+void DomainObject::Register(const char* keyName, IntProperty& key,
+                            std::initializer_list<Named> others) {
     key.isKey = true;
     key.value = NextUniqueId();
     AddProperty(keyName, key);
@@ -23,7 +24,8 @@ void DomainObject::Register(const char* keyName, IntProperty& key, std::initiali
 }
 
 PropertyBase* DomainObject::GetProperty(std::string_view propertyName) const {
-    const auto found = std::ranges::find_if(properties, [&](const PropertyBase* each) { return each->name == propertyName; });
+    const auto found = std::ranges::find_if(
+        properties, [&](const PropertyBase* each) { return each->name == propertyName; });
     return found == properties.end() ? nullptr : *found;
 }
 
@@ -49,16 +51,19 @@ std::string DomainObject::GetKeyPropertyName() const {
 std::string DomainObject::ToString() const {
     std::string listing;
     for (const PropertyBase* property : properties)
-        listing += std::string("<prop name=\"") + property->name + "\">" + property->ToString() + "</prop>\n";
+        listing += std::string("<prop name=\"") + property->name + "\">" + property->ToString() +
+                   "</prop>\n";
     return listing;
 }
 
 DomainObjectCollection::~DomainObjectCollection() {
-    for (const auto& object : objects) object->owner = nullptr; // the undo log may hold it a little longer
+    for (const auto& object : objects)
+        object->owner = nullptr; // the undo log may hold it a little longer
 }
 
 void DomainObjectCollection::Add(std::shared_ptr<DomainObject> object, bool notify) {
-    if (auto* key = static_cast<IntProperty*>(object->GetKeyProperty()); key && key->value == 0) key->value = GetCount() + 1;
+    if (auto* key = static_cast<IntProperty*>(object->GetKeyProperty()); key && key->value == 0)
+        key->value = GetCount() + 1;
     object->owner = this;
     objects.push_back(object);
     RecordChange(std::move(object), CollectionAddChange);
@@ -66,7 +71,8 @@ void DomainObjectCollection::Add(std::shared_ptr<DomainObject> object, bool noti
 }
 
 std::shared_ptr<DomainObject> DomainObjectCollection::TakeOut(const PropertyBase& object) {
-    const auto found = std::ranges::find_if(objects, [&](const auto& each) { return each.get() == &object; });
+    const auto found =
+        std::ranges::find_if(objects, [&](const auto& each) { return each.get() == &object; });
     if (found == objects.end()) return nullptr;
     std::shared_ptr<DomainObject> taken = std::move(*found);
     objects.erase(found);
@@ -92,7 +98,8 @@ void DomainObjectCollection::Restore(PropertyBase& saved, ChangeKind change, boo
 
 std::string DomainObjectCollection::ToString() const {
     std::string listing;
-    for (const auto& object : objects) listing += "<row type=\"" + object->GetName() + "\">\n" + object->ToString() + "</row>\n";
+    for (const auto& object : objects)
+        listing += "<row type=\"" + object->GetName() + "\">\n" + object->ToString() + "</row>\n";
     return listing;
 }
 

@@ -5,7 +5,8 @@
 
 namespace ostrel {
 
-// An object with named properties. The order of their registration is the order of the study file; "name" comes first.
+// An object with named properties. The order of their registration is the order of the study file;
+// "name" comes first.
 class DomainObject : public PropertyBase, public std::enable_shared_from_this<DomainObject> {
 public:
     void AddProperty(const char* propertyName, PropertyBase& property); // a member of this object
@@ -16,7 +17,9 @@ public:
     PropertyBase* GetKeyProperty() const;
     std::string GetKeyPropertyName() const;
 
-    [[nodiscard]] Subscription Subscribe(std::function<void()> handler) { return changed.Subscribe(std::move(handler)); }
+    [[nodiscard]] Subscription Subscribe(std::function<void()> handler) {
+        return changed.Subscribe(std::move(handler));
+    }
     void FireChanged() override { Announce(); }
     std::string ToString() const override; // a listing for people
 
@@ -37,18 +40,22 @@ private:
     std::vector<PropertyBase*> properties;
 };
 
-// Objects in the order of their addition. It owns them; one that is removed lives on in the undo log.
+// Objects in the order of their addition. It owns them; one that is removed lives on in the undo
+// log.
 class DomainObjectCollection : public PropertyBase {
 public:
     ~DomainObjectCollection() override;
 
     int GetCount() const { return static_cast<int>(objects.size()); }
-    DomainObject* GetAt(int index) const { return index >= 0 && index < GetCount() ? objects[index].get() : nullptr; }
+    DomainObject* GetAt(int index) const {
+        return index >= 0 && index < GetCount() ? objects[index].get() : nullptr;
+    }
     virtual bool Accepts(const DomainObject& object) const = 0; // it is of the collection's class
     void Add(std::shared_ptr<DomainObject> object, bool notify);
     void Remove(const DomainObject& object, bool notify);
 
-    void Restore(PropertyBase& saved, ChangeKind change, bool notify) override; // what was removed comes back at the end
+    void Restore(PropertyBase& saved, ChangeKind change,
+                 bool notify) override; // what was removed comes back at the end
     void FireChanged() override { Announce(); }
     std::string ToString() const override;
 
@@ -65,7 +72,9 @@ private:
 template <typename T> class CollectionOf : public DomainObjectCollection {
 public:
     T* GetAt(int index) const { return static_cast<T*>(DomainObjectCollection::GetAt(index)); }
-    bool Accepts(const DomainObject& object) const override { return dynamic_cast<const T*>(&object) != nullptr; }
+    bool Accepts(const DomainObject& object) const override {
+        return dynamic_cast<const T*>(&object) != nullptr;
+    }
     T& Add(std::shared_ptr<T> object, bool notify) {
         T& added = *object;
         DomainObjectCollection::Add(std::move(object), notify);

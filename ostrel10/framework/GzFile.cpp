@@ -19,7 +19,8 @@ std::string GzFile::Read(const std::filesystem::path& file) {
     }
     int error = Z_OK;
     gzerror(in.get(), &error);
-    if (error != Z_OK) throw EInOutError(error == Z_ERRNO ? std::strerror(errno) : "The file is damaged");
+    if (error != Z_OK)
+        throw EInOutError(error == Z_ERRNO ? std::strerror(errno) : "The file is damaged");
     return text;
 }
 
@@ -27,7 +28,8 @@ std::string GzFile::Write(const std::filesystem::path& file, std::string_view te
     constexpr int kGzipWindow = 15 + 16, kMemoryLevel = 8;
     if (text.size() > kLargestText) return "The study is too large";
     z_stream stream{};
-    if (deflateInit2(&stream, Z_DEFAULT_COMPRESSION, Z_DEFLATED, kGzipWindow, kMemoryLevel, Z_DEFAULT_STRATEGY) != Z_OK)
+    if (deflateInit2(&stream, Z_DEFAULT_COMPRESSION, Z_DEFLATED, kGzipWindow, kMemoryLevel,
+                     Z_DEFAULT_STRATEGY) != Z_OK)
         return "Out of memory";
     std::string packed(deflateBound(&stream, text.size()), '\0');
     stream.next_in = reinterpret_cast<Bytef*>(const_cast<char*>(text.data()));

@@ -10,7 +10,8 @@ class GzFile {
 public:
     static constexpr size_t kLargestText = size_t{512} << 20;
 
-    // EFileOpenError when it can't be opened; EInOutError when it is damaged, cut short or unpacks to more than kLargestText.
+    // EFileOpenError when it can't be opened; EInOutError when it is damaged, cut short or unpacks
+    // to more than kLargestText.
     static std::string Read(const std::filesystem::path& file);
     // Empty on success; else the reason, and the old file stands.
     static std::string Write(const std::filesystem::path& file, std::string_view text);

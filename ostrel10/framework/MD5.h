@@ -5,7 +5,8 @@
 
 namespace ostrel {
 
-// The digest of RFC 1321, as a key for names. A call out of turn does nothing but say so on the standard error stream.
+// The digest of RFC 1321, as a key for names. A call out of turn does nothing but say so on the
+// standard error stream.
 class MD5 {
 public:
     explicit MD5(std::string_view text); // finalized at once

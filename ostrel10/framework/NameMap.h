@@ -8,10 +8,11 @@
 
 namespace ostrel {
 
-uint64_t NameKey(std::string_view name); // the first eight bytes of its MD5 digest, the first the most significant
+uint64_t NameKey(std::string_view name); // the first eight bytes of its MD5 digest, the first the
+                                         // most significant
 
-// Values by name, in the order of their addition. Case counts. A name that is added again is listed again and keeps only
-// its new value.
+// Values by name, in the order of their addition. Case counts. A name that is added again is listed
+// again and keeps only its new value.
 template <typename T> class NameMap {
 public:
     void Add(std::string name, T value) {
@@ -20,7 +21,8 @@ public:
     }
     void Remove(std::string_view name) {
         values.erase(NameKey(name));
-        if (const auto listed = std::ranges::find(names, name); listed != names.end()) names.erase(listed);
+        if (const auto listed = std::ranges::find(names, name); listed != names.end())
+            names.erase(listed);
     }
     bool Contains(std::string_view name) const { return values.contains(NameKey(name)); }
     const T* Find(std::string_view name) const {

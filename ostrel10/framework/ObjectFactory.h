@@ -10,7 +10,9 @@ PON_ERROR_CLASS(FactoryCreateError, TPonError);
 class ObjectFactory {
 public:
     using Creator = std::shared_ptr<DomainObject> (*)();
-    void Register(std::string className, Creator create) { classes.Add(std::move(className), create); }
+    void Register(std::string className, Creator create) {
+        classes.Add(std::move(className), create);
+    }
     bool Knows(std::string_view className) const { return classes.Contains(className); }
     std::shared_ptr<DomainObject> Create(const std::string& className) const {
         if (const Creator* create = classes.Find(className)) return (*create)();

@@ -16,25 +16,27 @@ PON_ERROR_CLASS(PropertyException, TPonError);
 enum PropertyKind { ValueKind, CollectionKind, ObjectKind };
 enum ChangeKind { PropertySetChange = 1, CollectionAddChange = 2, CollectionRemoveChange = 4 };
 
-// Whatever an object holds under a name: a value, another object or a collection of objects. A change travels up from
-// owner to owner, so that one event on the study tells of every edit.
+// Whatever an object holds under a name: a value, another object or a collection of objects. A
+// change travels up from owner to owner, so that one event on the study tells of every edit.
 //
-// Changes are recorded for undo only below a root that keeps a history (a study). What is still being put together, a
-// working copy, and what has been removed record nothing.
+// Changes are recorded for undo only below a root that keeps a history (a study). What is still
+// being put together, a working copy, and what has been removed record nothing.
 class PropertyBase {
 public:
     virtual ~PropertyBase() = default;
     PropertyBase(const PropertyBase&) = delete;
     PropertyBase& operator=(const PropertyBase&) = delete;
 
-    virtual void AssignFrom(const PropertyBase&) {} // the value of a property of the same class; no event
+    virtual void AssignFrom(const PropertyBase&) {
+    } // the value of a property of the same class; no event
     virtual void Restore(PropertyBase& /*saved*/, ChangeKind, bool /*notify*/) {}
     virtual void FireChanged() {} // of objects and collections: something in them has changed
     virtual void FromString(std::string_view) {}
     virtual std::string ToString() const = 0;
 
-    virtual void UpdateDerivedValues() {} // a property of this object has changed, with or without an event
-    void Announce();                      // fires `changed`, here and in every owner above
+    virtual void UpdateDerivedValues() {
+    }                // a property of this object has changed, with or without an event
+    void Announce(); // fires `changed`, here and in every owner above
 
     PropertyKind kind;
     bool isKey = false, keepsHistory = false;
@@ -62,7 +64,9 @@ public:
         RecordChange(std::move(saved), PropertySetChange);
         if (owner) owner->UpdateDerivedValues();
     }
-    void AssignFrom(const PropertyBase& source) override { value = static_cast<const Property&>(source).value; }
+    void AssignFrom(const PropertyBase& source) override {
+        value = static_cast<const Property&>(source).value;
+    }
     void Restore(PropertyBase& saved, ChangeKind, bool notify) override {
         AssignFrom(saved);
         if (owner) owner->UpdateDerivedValues();
@@ -90,7 +94,8 @@ public:
 class BoolProperty : public Property<int32_t, BoolProperty> {
 public:
     static constexpr int32_t kUnset = -1;
-    explicit BoolProperty(int32_t initial = kUnset) : Property(initial, "BoolProperty", "System.Boolean") {}
+    explicit BoolProperty(int32_t initial = kUnset)
+        : Property(initial, "BoolProperty", "System.Boolean") {}
     bool Get() const { // PropertyException while unset, as from Equals and Differs
         if (value == kUnset) throw PropertyException("Unknown bool value");
         return value != 0;
@@ -105,7 +110,8 @@ public:
 // Stored with two decimals.
 class DoubleProperty : public Property<double, DoubleProperty> {
 public:
-    explicit DoubleProperty(double initial = 0) : Property(initial, "DoubleProperty", "System.Double") {}
+    explicit DoubleProperty(double initial = 0)
+        : Property(initial, "DoubleProperty", "System.Double") {}
     double Get() const { return value; }
     bool Differs(double other) const { return value != other; }
     void FromString(std::string_view text) override;
@@ -121,22 +127,26 @@ public:
     std::string ToString() const override { return value; }
 };
 
-// Seconds since 1970; counts hold seconds after midnight. The display forms are dates in local time: a time of day is
-// written by FormatTimeOfDay.
+// Seconds since 1970; counts hold seconds after midnight. The display forms are dates in local
+// time: a time of day is written by FormatTimeOfDay.
 class DateTimeProperty : public Property<int64_t, DateTimeProperty> {
 public:
     DateTimeProperty(); // the present moment
-    explicit DateTimeProperty(int64_t initial) : Property(initial, "DateTimeProperty", "System.DateTime") {}
+    explicit DateTimeProperty(int64_t initial)
+        : Property(initial, "DateTimeProperty", "System.DateTime") {}
     int64_t Get() const { return value; }
     void FromString(std::string_view text) override;
     std::string ToString() const override { return std::to_string(static_cast<int32_t>(value)); }
 
     std::string ToDisplayString(int style) const; // 0 the date, 1 the time, 2 both
     std::string Format(const char* pattern) const;
-    std::string ToRelativeString() const;          // "3 days ago"
-    void FromDisplayString(std::string_view text); // "07/04/2010 1:30:00 PM"; std::invalid_argument without a date
+    std::string ToRelativeString() const; // "3 days ago"
+    void FromDisplayString(
+        std::string_view text); // "07/04/2010 1:30:00 PM"; std::invalid_argument without a date
     static int To24Hour(int hour, std::string_view suffix);
-    static bool IsBetween(int64_t time, int64_t begin, int64_t end) { return begin <= time && time < end; }
+    static bool IsBetween(int64_t time, int64_t begin, int64_t end) {
+        return begin <= time && time < end;
+    }
 };
 
 } // namespace ostrel

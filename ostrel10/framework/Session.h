@@ -6,7 +6,8 @@ namespace ostrel {
 
 class WarrantRuleSet;
 
-// All that the program has only once. GetUndoManager, GetObjectFactory, NextUniqueId and GetWarrantRuleSet lead here.
+// All that the program has only once. GetUndoManager, GetObjectFactory, NextUniqueId and
+// GetWarrantRuleSet lead here.
 struct Session {
     int32_t nextUniqueId = 0;
     UndoManager undoManager;

@@ -14,12 +14,14 @@ namespace {
 using xercesc::DOMElement;
 using xercesc::DOMNode;
 
-// XML has no room for control characters, not even by number: they travel in this range for private use.
+// XML has no room for control characters, not even by number: they travel in this range for private
+// use.
 constexpr char16_t kControlCharacters = 0xE000;
 
 std::string Stored(const XMLCh* text) {
     const std::u16string_view wide = text ? text : u"";
-    if (std::ranges::all_of(wide, [](char16_t c) { return c < 0x80; })) return {wide.begin(), wide.end()};
+    if (std::ranges::all_of(wide, [](char16_t c) { return c < 0x80; }))
+        return {wide.begin(), wide.end()};
     std::u16string plain(wide);
     for (char16_t& c : plain)
         if (c >= kControlCharacters && c < kControlCharacters + ' ') c -= kControlCharacters;
@@ -28,7 +30,8 @@ std::string Stored(const XMLCh* text) {
 
 // The text names no encoding, so what is not UTF-8 is taken for the suite's code page.
 std::string AsUtf8(std::string_view text) {
-    return QByteArrayView(text.data(), std::ssize(text)).isValidUtf8() ? std::string(text) : ToDisplay(text);
+    return QByteArrayView(text.data(), std::ssize(text)).isValidUtf8() ? std::string(text)
+                                                                       : ToDisplay(text);
 }
 
 struct XmlLibrary {
@@ -47,18 +50,21 @@ public:
         setCreateCommentNodes(false);
         setErrorHandler(&errors);
     }
-    void doctypeDecl(const xercesc::DTDElementDecl&, const XMLCh*, const XMLCh*, bool, bool) override {
+    void doctypeDecl(const xercesc::DTDElementDecl&, const XMLCh*, const XMLCh*, bool,
+                     bool) override {
         throw XMLPersistLoadError("Parse Error");
     }
     const DOMElement& Root(const std::string& text) {
         try {
-            parse(xercesc::MemBufInputSource(reinterpret_cast<const XMLByte*>(text.data()), text.size(), "buffId"));
+            parse(xercesc::MemBufInputSource(reinterpret_cast<const XMLByte*>(text.data()),
+                                             text.size(), "buffId"));
         } catch (const xercesc::SAXParseException& error) {
             throw XMLParseError(Stored(error.getMessage()));
         } catch (const xercesc::XMLException& error) {
             throw XMLParseError(Stored(error.getMessage()));
         } catch (const xercesc::DOMException&) { throw XMLParseError("Unknown exception"); }
-        if (!getDocument() || !getDocument()->getDocumentElement()) throw XMLPersistLoadError("Null Root");
+        if (!getDocument() || !getDocument()->getDocumentElement())
+            throw XMLPersistLoadError("Null Root");
         return *getDocument()->getDocumentElement();
     }
 
@@ -71,9 +77,11 @@ bool IsNamed(const DOMElement& element, std::u16string_view tag) {
 }
 
 std::string GetAttribute(const DOMElement& element, const XMLCh* attribute) {
-    if (!element.hasAttribute(attribute)) throw XMLPersistLoadError("Missing attribute: \"" + Stored(attribute) + "\"");
+    if (!element.hasAttribute(attribute))
+        throw XMLPersistLoadError("Missing attribute: \"" + Stored(attribute) + "\"");
     const std::string value = Stored(element.getAttribute(attribute));
-    if (value.empty()) throw XMLPersistLoadError("No value for attribute: \"" + Stored(attribute) + "\"");
+    if (value.empty())
+        throw XMLPersistLoadError("No value for attribute: \"" + Stored(attribute) + "\"");
     return value;
 }
 
@@ -83,18 +91,23 @@ std::string TextOf(const DOMElement& element) {
 }
 
 // Between the elements only the indentation may stand.
-template <typename Visit> void ForEachChild(const DOMElement& parent, const char* complaint, Visit visit) {
+template <typename Visit>
+void ForEachChild(const DOMElement& parent, const char* complaint, Visit visit) {
     for (const DOMNode* node = parent.getFirstChild(); node; node = node->getNextSibling()) {
         if (node->getNodeType() == DOMNode::ELEMENT_NODE)
             visit(*static_cast<const DOMElement*>(node));
-        else if (node->getNodeType() != DOMNode::TEXT_NODE || !Trim(Stored(node->getNodeValue())).empty())
+        else if (node->getNodeType() != DOMNode::TEXT_NODE ||
+                 !Trim(Stored(node->getNodeValue())).empty())
             throw XMLPersistLoadError(complaint);
     }
 }
 
 std::string FindPropertyValue(const DOMElement& element, std::u16string_view name) {
-    for (const DOMElement* child = element.getFirstElementChild(); child; child = child->getNextElementSibling())
-        if (IsNamed(*child, u"property") && child->getAttribute(u"name") == name && child->hasChildNodes()) return TextOf(*child);
+    for (const DOMElement* child = element.getFirstElementChild(); child;
+         child = child->getNextElementSibling())
+        if (IsNamed(*child, u"property") && child->getAttribute(u"name") == name &&
+            child->hasChildNodes())
+            return TextOf(*child);
     return "";
 }
 
@@ -106,7 +119,8 @@ std::shared_ptr<DomainObject> CreateObject(const DOMElement& element) {
 
 PropertyBase& Member(DomainObject& object, const std::string& name, PropertyKind kind) {
     PropertyBase* member = object.GetProperty(name);
-    if (!member || member->kind != kind) throw XMLPersistLoadError(object.typeName + (" has no member \"" + name + "\""));
+    if (!member || member->kind != kind)
+        throw XMLPersistLoadError(object.typeName + (" has no member \"" + name + "\""));
     return *member;
 }
 
@@ -116,7 +130,8 @@ void LoadCollection(DomainObjectCollection& collection, const DOMElement& elemen
     ForEachChild(element, "Non-Element node", [&](const DOMElement& child) {
         std::shared_ptr<DomainObject> object = CreateObject(child);
         if (!collection.Accepts(*object))
-            throw XMLPersistLoadError(object->typeName + (" does not belong in \"" + std::string(collection.name) + "\""));
+            throw XMLPersistLoadError(object->typeName + (" does not belong in \"" +
+                                                          std::string(collection.name) + "\""));
         LoadObject(*object, child);
         collection.Add(std::move(object), false);
     });
@@ -127,19 +142,24 @@ void LoadObject(DomainObject& target, const DOMElement& element) {
     ForEachChild(element, "Non-element node", [&](const DOMElement& child) {
         if (IsNamed(child, u"property")) {
             PropertyBase& property = Member(target, GetAttribute(child, u"name"), ValueKind);
-            if (property.name != keyName) property.FromString(TextOf(child)); // an object keeps the number that it was given
+            if (property.name != keyName)
+                property.FromString(TextOf(child)); // an object keeps the number that it was given
         } else if (IsNamed(child, u"collection")) {
-            LoadCollection(static_cast<DomainObjectCollection&>(Member(target, GetAttribute(child, u"name"), CollectionKind)),
+            LoadCollection(static_cast<DomainObjectCollection&>(
+                               Member(target, GetAttribute(child, u"name"), CollectionKind)),
                            child);
         } else if (IsNamed(child, u"object")) {
-            LoadObject(static_cast<DomainObject&>(Member(target, FindPropertyValue(child, u"name"), ObjectKind)), child);
+            LoadObject(static_cast<DomainObject&>(
+                           Member(target, FindPropertyValue(child, u"name"), ObjectKind)),
+                       child);
         } else {
             throw XMLPersistLoadError("Bad child");
         }
     });
 }
 
-template <typename... Pieces> void WriteLine(std::string& output, int depth, const Pieces&... pieces) {
+template <typename... Pieces>
+void WriteLine(std::string& output, int depth, const Pieces&... pieces) {
     output.append(depth, '\t');
     (output.append(pieces), ...);
     output += "\r\n";
@@ -177,16 +197,19 @@ std::string XmlEscape(std::string_view text) {
 }
 
 void StudyXmlWriter::WriteObject(const DomainObject& object, std::string& output, int depth) {
-    WriteLine(output, depth, "<object class=\"", object.typeName, "\" ", "unique=\"", object.GetKeyPropertyName(), "\">");
+    WriteLine(output, depth, "<object class=\"", object.typeName, "\" ", "unique=\"",
+              object.GetKeyPropertyName(), "\">");
     for (int index = 0; const PropertyBase* member = object.GetPropertyAt(index); ++index) {
         if (member->kind == ValueKind) {
-            WriteLine(output, depth + 1, "<property name=\"", member->name, "\">", XmlEscape(member->ToString()), "</property>");
+            WriteLine(output, depth + 1, "<property name=\"", member->name, "\">",
+                      XmlEscape(member->ToString()), "</property>");
         } else if (member->kind == ObjectKind) {
             WriteObject(static_cast<const DomainObject&>(*member), output, depth + 1);
         } else {
             const auto& collection = static_cast<const DomainObjectCollection&>(*member);
             WriteLine(output, depth + 1, "<collection name=\"", member->name, "\">");
-            for (int at = 0; at < collection.GetCount(); ++at) WriteObject(*collection.GetAt(at), output, depth + 2);
+            for (int at = 0; at < collection.GetCount(); ++at)
+                WriteObject(*collection.GetAt(at), output, depth + 2);
             WriteLine(output, depth + 1, "</collection>");
         }
     }

@@ -7,12 +7,13 @@ namespace ostrel {
 PON_ERROR_CLASS(XMLPersistLoadError, TPonError);
 
 struct XMLParseError : XMLPersistLoadError {
-    explicit XMLParseError(std::string fromParser) : XMLPersistLoadError("Parse Error"), parserMessage(std::move(fromParser)) {}
+    explicit XMLParseError(std::string fromParser)
+        : XMLPersistLoadError("Parse Error"), parserMessage(std::move(fromParser)) {}
     std::string parserMessage;
 };
 
-// The result is ASCII. What an XML reader would not hand back as it stands (line ends, tabs, outer blanks, accents) is
-// written by its number.
+// The result is ASCII. What an XML reader would not hand back as it stands (line ends, tabs, outer
+// blanks, accents) is written by its number.
 std::string XmlEscape(std::string_view text);
 
 class StudyXmlWriter {
@@ -22,8 +23,8 @@ public:
 
 class StudyXmlReader {
 public:
-    // Makes the objects through the object factory and numbers them from 0. Never fetches anything from outside the text.
-    // XMLPersistLoadError for whatever is wrong with it.
+    // Makes the objects through the object factory and numbers them from 0. Never fetches anything
+    // from outside the text. XMLPersistLoadError for whatever is wrong with it.
     static std::shared_ptr<DomainObject> Load(std::string_view text);
 };
 

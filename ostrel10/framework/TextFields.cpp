@@ -18,11 +18,14 @@ double ReadNumber(std::string_view text, std::string_view characters) {
 
 } // namespace
 
-std::vector<std::string> SplitFields(std::string_view text, std::string_view delimiters, const SplitOptions& options) {
+std::vector<std::string> SplitFields(std::string_view text, std::string_view delimiters,
+                                     const SplitOptions& options) {
     std::vector<std::string> fields;
     if (delimiters.empty()) return fields;
     size_t at = 0;
-    const auto atDelimiter = [&] { return at < text.size() && delimiters.find(text[at]) != delimiters.npos; };
+    const auto atDelimiter = [&] {
+        return at < text.size() && delimiters.find(text[at]) != delimiters.npos;
+    };
     const auto append = [&](std::string field) {
         const bool full = options.maximum > 0 && std::ssize(fields) >= options.maximum;
         if (!full && (options.keepEmpty || !field.empty())) fields.push_back(std::move(field));
@@ -55,12 +58,15 @@ double ToReal(std::string_view text) {
 
 std::string Decimals(double value, int decimals) {
     char text[400]; // the largest double has 309 digits
-    return {text, std::to_chars(text, std::end(text), value, std::chars_format::fixed, decimals).ptr};
+    return {text,
+            std::to_chars(text, std::end(text), value, std::chars_format::fixed, decimals).ptr};
 }
 
 int32_t Truncated(double value) {
     using Limits = std::numeric_limits<int32_t>;
-    return std::isnan(value) ? 0 : static_cast<int32_t>(std::clamp<double>(value, Limits::min(), Limits::max()));
+    return std::isnan(value)
+               ? 0
+               : static_cast<int32_t>(std::clamp<double>(value, Limits::min(), Limits::max()));
 }
 
 } // namespace ostrel

@@ -16,12 +16,14 @@ struct SplitOptions {
 constexpr SplitOptions kCsvFields{.trim = true, .backslash = true, .keepEmpty = true};
 
 // Every character of `delimiters` ends a field.
-std::vector<std::string> SplitFields(std::string_view text, std::string_view delimiters, const SplitOptions& options = {});
+std::vector<std::string> SplitFields(std::string_view text, std::string_view delimiters,
+                                     const SplitOptions& options = {});
 
-// Numbers with "." whatever the locale. A text is read as far as it is a number; 0 when it begins with none.
+// Numbers with "." whatever the locale. A text is read as far as it is a number; 0 when it begins
+// with none.
 int32_t ToInteger(std::string_view text); // beyond 32 bits: the nearest that fits
 double ToReal(std::string_view text);
 std::string Decimals(double value, int decimals); // as "%.*f"
-int32_t Truncated(double value);                  // toward zero; beyond 32 bits the nearest that fits
+int32_t Truncated(double value); // toward zero; beyond 32 bits the nearest that fits
 
 } // namespace ostrel

@@ -6,7 +6,8 @@ void UndoManager::BeginGroup() {
     if (grouping++ == 0) ++groupCounter;
 }
 
-void UndoManager::Record(PropertyBase& target, std::shared_ptr<PropertyBase> saved, ChangeKind kind) {
+void UndoManager::Record(PropertyBase& target, std::shared_ptr<PropertyBase> saved,
+                         ChangeKind kind) {
     const PropertyBase* root = &target;
     while (root->owner) root = root->owner;
     if (!root->keepsHistory) return;

@@ -13,7 +13,8 @@ struct UndoChange {
     const PropertyBase* root;
 };
 
-// The log of a study's changes. Groups nest, and so does switching off: use the guards below. There is no redo.
+// The log of a study's changes. Groups nest, and so does switching off: use the guards below. There
+// is no redo.
 class UndoManager {
 public:
     void Enable() { disabled = std::max(0, disabled - 1); }
@@ -29,7 +30,8 @@ public:
 
 private:
     std::deque<UndoChange> log;
-    std::vector<std::shared_ptr<PropertyBase>> withdrawn; // by undoing their addition; a view may still point at them
+    std::vector<std::shared_ptr<PropertyBase>>
+        withdrawn; // by undoing their addition; a view may still point at them
     int disabled = 0, grouping = 0;
     int32_t groupCounter = 0;
 };

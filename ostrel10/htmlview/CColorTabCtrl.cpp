@@ -26,7 +26,8 @@ private:
     COwnerTabCtrl& owner;
 };
 
-COwnerTabCtrl::COwnerTabCtrl(QWidget* parent, int drawMode) : QTabWidget(parent), drawMode(drawMode) {
+COwnerTabCtrl::COwnerTabCtrl(QWidget* parent, int drawMode)
+    : QTabWidget(parent), drawMode(drawMode) {
     setTabBar(new Strip(this));
 }
 
@@ -66,7 +67,8 @@ void CColorTabCtrl::SetLookFlags(bool enable, unsigned flags) {
 
 QColor CColorTabCtrl::TabBackColor(bool selected) const {
     if (selected) return lookFlags & LOOK_SELECTION ? ScaleColorUp(Shade(), 1.4f) : Face();
-    return (lookFlags & (LOOK_FLAT | LOOK_BACKTABS)) == LOOK_FLAT ? Background() : ScaleColorDown(Shade(), 0.9f);
+    return (lookFlags & (LOOK_FLAT | LOOK_BACKTABS)) == LOOK_FLAT ? Background()
+                                                                  : ScaleColorDown(Shade(), 0.9f);
 }
 
 QColor CColorTabCtrl::TabTextColor(bool selected) const {
@@ -76,9 +78,11 @@ QColor CColorTabCtrl::TabTextColor(bool selected) const {
 
 void CColorTabCtrl::DrawItem(QPainter& painter, int tab, const QRect& box) {
     const bool selected = tab == currentIndex(), below = tabPosition() == South;
-    QLinearGradient fill(below ? box.bottomLeft() : box.topLeft(), below ? box.topLeft() : box.bottomLeft());
+    QLinearGradient fill(below ? box.bottomLeft() : box.topLeft(),
+                         below ? box.topLeft() : box.bottomLeft());
     fill.setColorAt(0, TabBackColor(selected));
-    if (lookFlags & LOOK_GRADIENT) fill.setColorAt(1, selected ? Face() : ScaleColorDown(Shade(), 0.6f));
+    if (lookFlags & LOOK_GRADIENT)
+        fill.setColorAt(1, selected ? Face() : ScaleColorDown(Shade(), 0.6f));
     painter.fillRect(box, fill);
     QRect text = box;
     if (!tabIcon(tab).isNull()) {
@@ -93,7 +97,8 @@ namespace {
 
 struct Edges {
     QColor light, dark;
-    explicit Edges(const QColor& face) : light(ScaleColorUp(face, 1.5f)), dark(ScaleColorDown(face, 0.75f)) {}
+    explicit Edges(const QColor& face)
+        : light(ScaleColorUp(face, 1.5f)), dark(ScaleColorDown(face, 0.75f)) {}
 };
 
 } // namespace
@@ -105,7 +110,8 @@ void CColorTabCtrl::PaintTabBorder(QPainter& painter, int tab, const QRect& box)
     painter.fillRect(box.right(), box.top(), 1, box.height(), edges.dark);
     if (!raised) return;
     const bool below = tabPosition() == South;
-    painter.fillRect(box.left(), below ? box.bottom() : box.top(), box.width(), 1, below ? edges.dark : edges.light);
+    painter.fillRect(box.left(), below ? box.bottom() : box.top(), box.width(), 1,
+                     below ? edges.dark : edges.light);
 }
 
 void CColorTabCtrl::PaintDisplayBorder(QPainter& painter, const QRect& box) {

@@ -3,14 +3,15 @@
 
 namespace ostrel {
 
-// Tabs whose drawing a subclass may take over: in draw mode 0 the style draws all, in 1 the subclass draws the tabs' faces,
-// in 2 their borders and that of the pages too.
+// Tabs whose drawing a subclass may take over: in draw mode 0 the style draws all, in 1 the
+// subclass draws the tabs' faces, in 2 their borders and that of the pages too.
 class COwnerTabCtrl : public QTabWidget {
 public:
     explicit COwnerTabCtrl(QWidget* parent = nullptr, int drawMode = 0);
 
-    bool SetDrawMode(int mode);               // false for a mode that there isn't
-    void SetBkgndColor(const QColor& colour); // of the band behind the tabs; invalid: the buttons' face
+    bool SetDrawMode(int mode); // false for a mode that there isn't
+    void
+    SetBkgndColor(const QColor& colour); // of the band behind the tabs; invalid: the buttons' face
     virtual QColor TabBackColor(bool selected) const;
     virtual QColor TabTextColor(bool selected) const;
 
@@ -29,7 +30,13 @@ private:
     int drawMode;
 };
 
-enum TabLook : unsigned { LOOK_FLAT = 1, LOOK_COLOR = 2, LOOK_SELECTION = 4, LOOK_GRADIENT = 8, LOOK_BACKTABS = 16 };
+enum TabLook : unsigned {
+    LOOK_FLAT = 1,
+    LOOK_COLOR = 2,
+    LOOK_SELECTION = 4,
+    LOOK_GRADIENT = 8,
+    LOOK_BACKTABS = 16
+};
 
 // Tabs in shades of their background colour.
 class CColorTabCtrl : public COwnerTabCtrl {

@@ -6,7 +6,8 @@
 
 namespace ostrel {
 
-CTabSDIFrameWnd::CTabSDIFrameWnd(QWidget* parent) : QWidget(parent), tabs(new QTabBar), views(new QStackedWidget) {
+CTabSDIFrameWnd::CTabSDIFrameWnd(QWidget* parent)
+    : QWidget(parent), tabs(new QTabBar), views(new QStackedWidget) {
     tabs->setShape(QTabBar::RoundedSouth);
     tabs->setExpanding(false);
     auto* rows = new QVBoxLayout(this);
@@ -14,7 +15,8 @@ CTabSDIFrameWnd::CTabSDIFrameWnd(QWidget* parent) : QWidget(parent), tabs(new QT
     rows->setSpacing(0);
     rows->addWidget(views, 1);
     rows->addWidget(tabs);
-    connect(tabs, &QTabBar::currentChanged, this, [this] { Guarded([this] { OnTabSelChange(); }); });
+    connect(tabs, &QTabBar::currentChanged, this,
+            [this] { Guarded([this] { OnTabSelChange(); }); });
 }
 
 bool CTabSDIFrameWnd::AddTab(const QString& label, const QString& tooltip, QWidget* view) {

@@ -7,13 +7,14 @@ class QTabBar;
 
 namespace ostrel {
 
-// Views of one document, one at a time, with a strip of tabs below them. The frame owns a view from its first AddTab on;
-// a view whose tab is removed lives on, hidden, and may get a tab again.
+// Views of one document, one at a time, with a strip of tabs below them. The frame owns a view from
+// its first AddTab on; a view whose tab is removed lives on, hidden, and may get a tab again.
 class CTabSDIFrameWnd : public QWidget {
 public:
     explicit CTabSDIFrameWnd(QWidget* parent = nullptr);
 
-    bool AddTab(const QString& label, const QString& tooltip, QWidget* view); // it becomes the current one
+    bool AddTab(const QString& label, const QString& tooltip,
+                QWidget* view); // it becomes the current one
     void RemoveTab(int index);
     bool SelectTab(int index); // false for a tab that there isn't
     void EnableTabStrip(bool enable);

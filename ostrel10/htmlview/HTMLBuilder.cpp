@@ -7,11 +7,13 @@ using Kind = HTMLItem::Kind;
 constexpr int kDeepestLevel = 40; // what lies deeper is left out
 
 bool IsKnownTag(std::string_view name) {
-    constexpr std::string_view paired[] = {"b",          "strong", "i",  "u",  "a",  "small", "big",    "font",    "sub", "sup",
-                                           "strike",     "center", "h1", "h2", "h3", "p",     "div",    "pre",     "ul",  "ol",
-                                           "blockquote", "table",  "tr", "td", "th", "form",  "select", "textarea"};
+    constexpr std::string_view paired[] = {
+        "b",          "strong", "i",  "u",  "a",  "small", "big",    "font",    "sub", "sup",
+        "strike",     "center", "h1", "h2", "h3", "p",     "div",    "pre",     "ul",  "ol",
+        "blockquote", "table",  "tr", "td", "th", "form",  "select", "textarea"};
     constexpr std::string_view single[] = {"br", "hr", "li", "img", "input", "option"};
-    return std::ranges::count(single, name) || std::ranges::count(paired, name.substr(name.starts_with('/')));
+    return std::ranges::count(single, name) ||
+           std::ranges::count(paired, name.substr(name.starts_with('/')));
 }
 
 HTMLAlign AlignmentOf(const HTMLTag& tag, HTMLAlign missing) {
@@ -24,7 +26,8 @@ HTMLAlign AlignmentOf(const HTMLTag& tag, HTMLAlign missing) {
 }
 
 HTMLBuilder::HTMLBuilder(HTMLDocument& document, HTMLItems& items, Start from)
-    : document(document), items(items), start(std::move(from)), face(start.face), size(start.size), colour(start.colour) {}
+    : document(document), items(items), start(std::move(from)), face(start.face), size(start.size),
+      colour(start.colour) {}
 
 void HTMLBuilder::Build(std::string_view text) {
     if (start.depth > kDeepestLevel) return;
@@ -37,7 +40,8 @@ void HTMLBuilder::Build(std::string_view text) {
             rest.remove_prefix(word.size());
         } else if (rest.front() == '<') {
             if (start.depth == 0)
-                document.viewer.ShowParseProgress(static_cast<int>(text.size() - rest.size()), static_cast<int>(text.size()));
+                document.viewer.ShowParseProgress(static_cast<int>(text.size() - rest.size()),
+                                                  static_cast<int>(text.size()));
             Tag(TakeTag());
         } else {
             Blank(rest.front());
@@ -62,7 +66,8 @@ std::string_view HTMLBuilder::TakeUpTo(Names ends, Names nesting) {
         const HTMLTag tag = ParseAttributes(rest.substr(at));
         if (depth == 0 && std::ranges::count(ends, tag.name)) break;
         const bool closing = tag.name.starts_with('/');
-        if (std::ranges::count(nesting, tag.name.substr(closing))) depth = std::max(depth + (closing ? -1 : 1), 0);
+        if (std::ranges::count(nesting, tag.name.substr(closing)))
+            depth = std::max(depth + (closing ? -1 : 1), 0);
         at = rest.find('<', at + tag.length);
     }
     const std::string_view taken = rest.substr(0, at);
@@ -84,7 +89,9 @@ void HTMLBuilder::Tag(const HTMLTag& tag) {
         return OneCell(TakeUpTo({"/pre"}, {"pre"}), 0, fixed);
     }
     if ((name == "p" || name == "div") && AlignedBlock(tag)) return;
-    if (StyleTag(tag) || name == "br" || name == "p" || name == "div" || name == "/div" || name == "hr") BreakStep(tag);
+    if (StyleTag(tag) || name == "br" || name == "p" || name == "div" || name == "/div" ||
+        name == "hr")
+        BreakStep(tag);
 }
 
 // Answers whether the tag ends the line too.
@@ -109,7 +116,9 @@ bool HTMLBuilder::StyleTag(const HTMLTag& tag) {
     else if (name == "big")
         resize(size / 3);
     else if (name == "a")
-        link = on && tag.Has("href") ? document.LinkIndex(ResolveUrl(tag.Text("href"), start.baseUrl)) : -1;
+        link = on && tag.Has("href")
+                   ? document.LinkIndex(ResolveUrl(tag.Text("href"), start.baseUrl))
+                   : -1;
     else if (name == "font" && !on)
         face = start.face, size = start.size, colour = start.colour;
     else if (name == "font") {
@@ -145,7 +154,8 @@ HTMLItem HTMLBuilder::MakeTextItem(QString text) const {
         text.replace('l', QChar(0x25CF)).replace('m', QChar(0x25CB));
     }
     const QSize extent = MeasureText(font, text);
-    if (superscript) font = PageFont(face, size * 2 / 3, bold, italic); // at the top of a box of full height
+    if (superscript)
+        font = PageFont(face, size * 2 / 3, bold, italic); // at the top of a box of full height
     font.setUnderline(underline || link >= 0);
     font.setStrikeOut(strike);
     return {.width = extent.width(),
@@ -174,7 +184,8 @@ void HTMLBuilder::AddBreak(bool clear) {
 void HTMLBuilder::Blank(char blank) {
     if (blank == '\t') {
         qsizetype column = 0;
-        for (auto item = items.rbegin(); item != items.rend() && item->kind == Kind::Text; ++item) column += item->text.size();
+        for (auto item = items.rbegin(); item != items.rend() && item->kind == Kind::Text; ++item)
+            column += item->text.size();
         Add(MakeTextItem(QString(5 - column % 5, ' ')));
         return;
     }
@@ -194,7 +205,11 @@ void HTMLBuilder::BreakStep(const HTMLTag& tag) {
     }
     if (afterWord || name == "br") Add(MakeTextItem(" "));
     if (name == "hr")
-        Add({.kind = Kind::Rule, .height = 2, .align = Alignment(), .borderWidth = 1, .edge = HTMLItem::Edge::Sunken});
+        Add({.kind = Kind::Rule,
+             .height = 2,
+             .align = Alignment(),
+             .borderWidth = 1,
+             .edge = HTMLItem::Edge::Sunken});
     else
         AddBreak(name == "br" && tag.Has("clear"));
     if ((name == "p" && afterWord) || name == "hr") blankLine();
@@ -209,22 +224,27 @@ bool HTMLBuilder::AlignedBlock(const HTMLTag& tag) {
     AddBreak();
     if (tag.name == "p") AddBreak();
     HTMLBuilder(document, items, inside)
-        .Build(tag.name == "p" ? TakeUpTo({"p", "hr", "/p"}, {"table"}) : TakeUpTo({"/div"}, {"div"}));
+        .Build(tag.name == "p" ? TakeUpTo({"p", "hr", "/p"}, {"table"})
+                               : TakeUpTo({"/div"}, {"div"}));
     AddBreak();
     afterWord = false;
     return true;
 }
 
 void HTMLBuilder::Image(const HTMLTag& tag) {
-    const auto pixels = [&](const char* side) { return tag.IsPercent(side) ? -1 : tag.Number(side, -1); };
+    const auto pixels = [&](const char* side) {
+        return tag.IsPercent(side) ? -1 : tag.Number(side, -1);
+    };
     if (pixels("width") == 0 || pixels("height") == 0) return;
     HTMLItem image = MakeImageItem(tag.Text("src"), {pixels("width"), pixels("height")}, link);
     image.borderWidth = tag.Number("border");
     image.borderColour = link >= 0 ? Qt::blue : Qt::black;
     const std::string side = tag.Word("align");
     if (side == "left" || side == "right") {
-        HTMLItem& table = Add(
-            {.kind = Kind::Table, .innerPadding = 4, .floats = side == "left" ? HTMLItem::Float::Left : HTMLItem::Float::Right});
+        HTMLItem& table =
+            Add({.kind = Kind::Table,
+                 .innerPadding = 4,
+                 .floats = side == "left" ? HTMLItem::Float::Left : HTMLItem::Float::Right});
         table.children.push_back({.kind = Kind::Cell, .children = {image}});
     } else {
         Add(image);

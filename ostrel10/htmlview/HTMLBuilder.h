@@ -8,7 +8,8 @@ namespace ostrel {
 constexpr const char* kFixedFace = "Courier New";
 bool IsKnownTag(std::string_view name);
 
-// Turns a stretch of a cleaned page into items, in one scan. What a cell or a list entry holds gets a builder of its own.
+// Turns a stretch of a cleaned page into items, in one scan. What a cell or a list entry holds gets
+// a builder of its own.
 class HTMLBuilder {
 public:
     struct Start { // what closing tags return to
@@ -55,7 +56,8 @@ private:
     void TextArea(const HTMLTag& tag);
     HTMLItem& AddControl(const HTMLInput& input);
 
-    // Takes the text up to the first of these tags that stands outside nested ones. The tag itself stays.
+    // Takes the text up to the first of these tags that stands outside nested ones. The tag itself
+    // stays.
     std::string_view TakeUpTo(Names ends, Names nesting = {});
     HTMLTag TakeTag(); // the next one, past any text; no name at the end
 
@@ -67,7 +69,8 @@ private:
     QString face;
     int size;
     QColor colour;
-    bool bold = false, italic = false, underline = false, strike = false, subscript = false, superscript = false;
+    bool bold = false, italic = false, underline = false, strike = false, subscript = false,
+         superscript = false;
     bool centred = false, afterWord = false;
     int link = -1;
 };

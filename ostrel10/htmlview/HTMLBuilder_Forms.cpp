@@ -14,8 +14,9 @@ static QFont ControlFont() {
 
 bool HTMLBuilder::FormTag(const HTMLTag& tag) {
     if (tag.name == "form")
-        document.currentForm = document.viewer.AddForm(ResolveUrl(tag.Text("action"), start.baseUrl),
-                                                       tag.Has("method") ? tag.Text("method") : "get");
+        document.currentForm =
+            document.viewer.AddForm(ResolveUrl(tag.Text("action"), start.baseUrl),
+                                    tag.Has("method") ? tag.Text("method") : "get");
     else if (tag.name == "/form")
         document.currentForm = -1;
     else if (tag.name == "input")
@@ -40,22 +41,30 @@ HTMLItem& HTMLBuilder::AddControl(const HTMLInput& input) {
 
 void HTMLBuilder::Input(const HTMLTag& tag) {
     const std::string type = tag.Word("type");
-    const QSize given = QSize(tag.IsPercent("width") ? 0 : tag.Number("width"), tag.Number("height")).expandedTo({0, 0});
-    HTMLInput input{Type::Text, tag.Text("name"), DecodeEntities(tag.Text("value")), document.currentForm, given, ControlFont()};
+    const QSize given =
+        QSize(tag.IsPercent("width") ? 0 : tag.Number("width"), tag.Number("height"))
+            .expandedTo({0, 0});
+    HTMLInput input{
+        Type::Text, tag.Text("name"), DecodeEntities(tag.Text("value")), document.currentForm,
+        given,      ControlFont()};
     if (type == "image") {
-        Add(MakeImageItem(tag.Text("src"), given, document.LinkIndex("Submit(" + std::to_string(input.form) + ")")));
+        Add(MakeImageItem(tag.Text("src"), given,
+                          document.LinkIndex("Submit(" + std::to_string(input.form) + ")")));
         return;
     }
     if (type == "text" || type == "password" || type.empty()) {
         input.type = type == "password" ? Type::Password : Type::Text;
-        input.size = MeasureText(input.font, QString(std::clamp(tag.Number("size", 10), 0, 1000), '0')) + kFrame;
+        input.size =
+            MeasureText(input.font, QString(std::clamp(tag.Number("size", 10), 0, 1000), '0')) +
+            kFrame;
         input.maxLength = tag.Number("size", 10) != 0 ? tag.Number("maxlength") : 0;
     } else if (type == "button" || type == "submit") {
         input.type = Type::Button;
         input.size = MeasureText(input.font, input.value) + kFrame;
     } else if (type == "radio" || type == "checkbox") {
         input.type = type == "radio" ? Type::Radio : Type::CheckBox;
-        const int side = std::max(13, QApplication::style()->pixelMetric(QStyle::PM_IndicatorWidth));
+        const int side =
+            std::max(13, QApplication::style()->pixelMetric(QStyle::PM_IndicatorWidth));
         input.size = {side, side};
         input.checked = tag.Has("checked");
     } else if (type == "hidden") {
@@ -81,18 +90,20 @@ void HTMLBuilder::Select(const HTMLTag& tag) {
     TakeUpTo({"option", "/select"});
     for (HTMLTag option = TakeTag(); option.name == "option"; option = TakeTag()) {
         if (option.Has("selected")) input.selected = static_cast<int>(input.options.size());
-        input.options.push_back(
-            {DecodeEntities(TakeUpTo({"option", "/select"})).trimmed(), DecodeEntities(option.Text("value"))});
+        input.options.push_back({DecodeEntities(TakeUpTo({"option", "/select"})).trimmed(),
+                                 DecodeEntities(option.Text("value"))});
         input.size = input.size.expandedTo(MeasureText(input.font, input.options.back().text));
     }
-    input.size += kFrame + QSize(QApplication::style()->pixelMetric(QStyle::PM_ScrollBarExtent) + 8, 0);
+    input.size +=
+        kFrame + QSize(QApplication::style()->pixelMetric(QStyle::PM_ScrollBarExtent) + 8, 0);
     AddControl(input);
 }
 
 void HTMLBuilder::TextArea(const HTMLTag& tag) {
     const QFont font = PageFont(kFixedFace, 15);
     const QSize letter = MeasureText(font, " ");
-    const QSize letters(std::clamp(tag.Number("cols", 15), 0, 1000), std::clamp(tag.Number("rows", 3), 0, 1000));
+    const QSize letters(std::clamp(tag.Number("cols", 15), 0, 1000),
+                        std::clamp(tag.Number("rows", 3), 0, 1000));
     AddControl({Type::TextArea,
                 tag.Text("name"),
                 DecodeEntities(TakeUpTo({"/textarea"})),

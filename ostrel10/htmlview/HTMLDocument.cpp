@@ -11,7 +11,8 @@ using Edge = HTMLItem::Edge;
 
 // ---- loading ----
 
-void HTMLDocument::Load(std::string_view text, const QString& face, int size, const QColor& colour, const std::string& baseUrl) {
+void HTMLDocument::Load(std::string_view text, const QString& face, int size, const QColor& colour,
+                        const std::string& baseUrl) {
     items.clear();
     linkTable.clear();
     pageColour = Qt::white;
@@ -19,12 +20,15 @@ void HTMLDocument::Load(std::string_view text, const QString& face, int size, co
     itemsCreated = deepestLevel = 0;
     const bool plain = QString::fromStdString(baseUrl).endsWith(".txt", Qt::CaseInsensitive);
     const std::string cleaned = Prepass(text, baseUrl, plain);
-    HTMLBuilder(*this, items, {plain ? kFixedFace : face, size, colour, baseUrl, HTMLAlign::Left, plain}).Build(cleaned);
+    HTMLBuilder(*this, items,
+                {plain ? kFixedFace : face, size, colour, baseUrl, HTMLAlign::Left, plain})
+        .Build(cleaned);
     viewer.ShowParseProgress(static_cast<int>(cleaned.size()), static_cast<int>(cleaned.size()));
 }
 
 // Leaves the known tags and the text, its blanks drawn together.
-std::string HTMLDocument::Prepass(std::string_view text, const std::string& baseUrl, bool preformatted) {
+std::string HTMLDocument::Prepass(std::string_view text, const std::string& baseUrl,
+                                  bool preformatted) {
     std::string cleaned;
     int pre = preformatted;
     const auto copy = [&](std::size_t count) {
@@ -36,7 +40,8 @@ std::string HTMLDocument::Prepass(std::string_view text, const std::string& base
     };
     const auto takeUpTo = [&](const char* closing) {
         const QLatin1String rest(text.data(), static_cast<qsizetype>(text.size()));
-        const auto end = static_cast<std::size_t>(rest.indexOf(QLatin1String(closing), 0, Qt::CaseInsensitive));
+        const auto end =
+            static_cast<std::size_t>(rest.indexOf(QLatin1String(closing), 0, Qt::CaseInsensitive));
         const std::string_view content = text.substr(0, end);
         text.remove_prefix(std::min(text.find('>', content.size()), text.size() - 1) + 1);
         return content;
@@ -58,13 +63,15 @@ std::string HTMLDocument::Prepass(std::string_view text, const std::string& base
             text.remove_prefix(tag.length);
         if (tag.name != "body") continue;
         pageColour = tag.Colour("bgcolor", pageColour);
-        if (!tag.Text("background").empty()) pageImage = imageCache.Add(ResolveUrl(tag.Text("background"), baseUrl), true);
+        if (!tag.Text("background").empty())
+            pageImage = imageCache.Add(ResolveUrl(tag.Text("background"), baseUrl), true);
     }
     return cleaned;
 }
 
 int HTMLDocument::LinkIndex(const std::string& address) {
-    auto found = std::ranges::find_if(linkTable, [&](const std::string& link) { return SameText(link, address); });
+    auto found = std::ranges::find_if(
+        linkTable, [&](const std::string& link) { return SameText(link, address); });
     if (found == linkTable.end()) found = linkTable.insert(found, address);
     return static_cast<int>(found - linkTable.begin());
 }
@@ -90,10 +97,15 @@ static void Tile(QPainter& painter, const QRect& box, const QImage& image, QPoin
 
 static void PaintBorder(QPainter& painter, const HTMLItem& item, bool hovered) {
     const QColor grey(128, 128, 128), own = hovered ? QColor(Qt::red) : item.borderColour;
-    const QColor upper = item.edge == Edge::Plain ? own : item.edge == Edge::Sunken ? grey : Qt::white;
-    const QColor lower = item.edge == Edge::Plain ? own : item.edge == Edge::Sunken ? Qt::white : grey;
+    const QColor upper = item.edge == Edge::Plain    ? own
+                         : item.edge == Edge::Sunken ? grey
+                                                     : Qt::white;
+    const QColor lower = item.edge == Edge::Plain    ? own
+                         : item.edge == Edge::Sunken ? Qt::white
+                                                     : grey;
     QRect box = item.Box();
-    for (int ring = 0; ring < item.borderWidth && !box.isEmpty(); ++ring, box.adjust(1, 1, -1, -1)) {
+    for (int ring = 0; ring < item.borderWidth && !box.isEmpty();
+         ++ring, box.adjust(1, 1, -1, -1)) {
         painter.fillRect(box.left(), box.top(), box.width(), 1, upper);
         painter.fillRect(box.left(), box.top(), 1, box.height(), upper);
         painter.fillRect(box.left(), box.bottom(), box.width(), 1, lower);
@@ -106,8 +118,11 @@ static void PaintText(QPainter& painter, const HTMLItem& item, const QColor& ink
     QFont font = item.font;
     font.setUnderline(false); // one line runs under words and blanks alike
     painter.setFont(font);
-    if (item.font.underline()) painter.fillRect(item.x, item.y + painter.fontMetrics().ascent() + 1, item.width, 1, ink);
-    painter.drawText(item.Box(), Qt::AlignLeft | Qt::AlignTop | Qt::TextDontClip | Qt::TextSingleLine, item.text);
+    if (item.font.underline())
+        painter.fillRect(item.x, item.y + painter.fontMetrics().ascent() + 1, item.width, 1, ink);
+    painter.drawText(item.Box(),
+                     Qt::AlignLeft | Qt::AlignTop | Qt::TextDontClip | Qt::TextSingleLine,
+                     item.text);
 }
 
 void HTMLDocument::Paint(QPainter& painter, const QRect& part) {
@@ -122,10 +137,15 @@ void HTMLDocument::PaintItems(QPainter& painter, const HTMLItems& list, const QR
         const bool hovered = item.linkIndex >= 0 && item.linkIndex == hoverLink;
         if (item.isSelected || item.backColour.isValid())
             painter.fillRect(item.Box(), item.isSelected ? QColor(0, 0, 128) : item.backColour);
-        if (item.backImageIndex >= 0) Tile(painter, item.Box(), imageCache.Decode(item.backImageIndex), {item.x, item.y});
+        if (item.backImageIndex >= 0)
+            Tile(painter, item.Box(), imageCache.Decode(item.backImageIndex), {item.x, item.y});
         if (item.imageIndex >= 0) painter.drawImage(item.Box(), imageCache.Decode(item.imageIndex));
         PaintItems(painter, item.children, part);
-        if (item.kind == Kind::Text) PaintText(painter, item, item.isSelected ? Qt::white : hovered ? Qt::red : item.textColour);
+        if (item.kind == Kind::Text)
+            PaintText(painter, item,
+                      item.isSelected ? Qt::white
+                      : hovered       ? Qt::red
+                                      : item.textColour);
         PaintBorder(painter, item, hovered);
     }
 }
@@ -142,11 +162,14 @@ std::optional<std::string> HTMLDocument::HoverTest(QPoint point) {
 
 void HTMLDocument::Select(const QRect& box) {
     bool afterSelected = false;
-    ForEachItem(items, [&](HTMLItem& item) { // a break has no extent: it goes with the word before it
-        item.isSelected = item.kind == Kind::Break ? afterSelected
-                                                   : item.kind == Kind::Text && !item.controlWindow && item.Box().intersects(box);
-        afterSelected = item.isSelected;
-    });
+    ForEachItem(items,
+                [&](HTMLItem& item) { // a break has no extent: it goes with the word before it
+                    item.isSelected = item.kind == Kind::Break
+                                          ? afterSelected
+                                          : item.kind == Kind::Text && !item.controlWindow &&
+                                                item.Box().intersects(box);
+                    afterSelected = item.isSelected;
+                });
 }
 
 static QString SelectedTextOf(const HTMLItems& items) {

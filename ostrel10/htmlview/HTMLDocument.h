@@ -6,7 +6,19 @@ namespace ostrel {
 
 // An input of a page, for which the viewer makes a control.
 struct HTMLInput {
-    enum class Type { Text, Password, Hidden, TextArea, Button, Radio, CheckBox, List, Grid, Chart, Literal };
+    enum class Type {
+        Text,
+        Password,
+        Hidden,
+        TextArea,
+        Button,
+        Radio,
+        CheckBox,
+        List,
+        Grid,
+        Chart,
+        Literal
+    };
     struct Option {
         QString text, value;
     };
@@ -40,18 +52,23 @@ public:
         int items, images, links, level;
     };
 
-    HTMLDocument(IDocumentHost& viewer, HTMLImageCache images) : viewer(viewer), imageCache(std::move(images)) {}
+    HTMLDocument(IDocumentHost& viewer, HTMLImageCache images)
+        : viewer(viewer), imageCache(std::move(images)) {}
 
-    void Load(std::string_view text, const QString& face, int size, const QColor& colour, const std::string& baseUrl);
+    void Load(std::string_view text, const QString& face, int size, const QColor& colour,
+              const std::string& baseUrl);
     QSize Layout(int areaWidth);                      // answers the content's extent
     void Paint(QPainter& painter, const QRect& part); // both in the page's coordinates
 
-    std::optional<std::string> HoverTest(QPoint point); // the link there, which is then painted as hovered
+    std::optional<std::string>
+    HoverTest(QPoint point); // the link there, which is then painted as hovered
     void Select(const QRect& box);
     QString SelectedText() const;
 
     const HTMLItems& Items() const { return items; }
-    Counts GetCounts() const { return {itemsCreated, imageCache.Count(), static_cast<int>(linkTable.size()), deepestLevel}; }
+    Counts GetCounts() const {
+        return {itemsCreated, imageCache.Count(), static_cast<int>(linkTable.size()), deepestLevel};
+    }
 
 private:
     friend class HTMLBuilder;

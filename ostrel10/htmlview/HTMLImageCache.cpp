@@ -17,7 +17,8 @@ static QImage Placeholder() {
 
 int HTMLImageCache::Add(const std::string& url, bool isBackground) {
     for (int index = 0; index < Count(); ++index)
-        if (imageList[index].url == url && imageList[index].isBackground == isBackground) return index;
+        if (imageList[index].url == url && imageList[index].isBackground == isBackground)
+            return index;
     imageList.push_back({url, isBackground});
     StartLoaders();
     return Count() - 1;
@@ -43,7 +44,8 @@ void HTMLImageCache::CountFinished() {
 
 const QImage& HTMLImageCache::Decode(int index) {
     HTMLImage& image = imageList.at(index);
-    if (image.loaderFinished && image.bitmap.isNull() && !image.bitmap.loadFromData(image.imageData))
+    if (image.loaderFinished && image.bitmap.isNull() &&
+        !image.bitmap.loadFromData(image.imageData))
         image.bitmap = Placeholder();
     return image.bitmap;
 }

@@ -8,9 +8,11 @@ namespace ostrel {
 // The pictures of a viewer's pages. Each address is fetched once, while the page is already shown.
 class HTMLImageCache {
 public:
-    using Fetch = std::function<void(const std::string& url, std::function<void(const PageFetcher::Reply&)> done)>;
+    using Fetch = std::function<void(const std::string& url,
+                                     std::function<void(const PageFetcher::Reply&)> done)>;
     using Progress = std::function<void(int loaded, int total)>;
-    HTMLImageCache(Fetch fetch, Progress progress) : fetch(std::move(fetch)), progress(std::move(progress)) {}
+    HTMLImageCache(Fetch fetch, Progress progress)
+        : fetch(std::move(fetch)), progress(std::move(progress)) {}
 
     int Add(const std::string& url, bool isBackground); // its index; the same for the same two
     int Count() const { return static_cast<int>(imageList.size()); }

@@ -57,7 +57,8 @@ private:
 
     void Place(std::size_t index) {
         HTMLItem& item = items[index];
-        if (item.widthPercent > 0) item.width = std::max(Right() - Left(), 0) * item.widthPercent / 100;
+        if (item.widthPercent > 0)
+            item.width = std::max(Right() - Left(), 0) * item.widthPercent / 100;
         if (!item.IsSpace() && !item.noWrap && pen + item.width > Right()) {
             EndLine(index, true);
             if (item.width > Right() - Left()) ClearFloats();
@@ -76,15 +77,16 @@ private:
         const int taken = pen - line.front().x - (line.back().IsSpace() ? line.back().width : 0);
         const int offset = Offset(line.front().align, taken);
         for (HTMLItem& item : line) item.x += offset, item.y = top + height - item.height;
-        if (full && line.front().align == HTMLAlign::Justify) Justify(line, Right() - Left() - taken);
+        if (full && line.front().align == HTMLAlign::Justify)
+            Justify(line, Right() - Left() - taken);
         Advance(height);
     }
 
     // The gaps take the free pixels in turn.
     static void Justify(std::span<HTMLItem> line, int free) {
         if (line.size() < 3 || free <= 0) return;
-        const auto gaps =
-            static_cast<int>(std::ranges::count_if(line.subspan(2), [](const HTMLItem& item) { return !item.IsSpace(); }));
+        const auto gaps = static_cast<int>(std::ranges::count_if(
+            line.subspan(2), [](const HTMLItem& item) { return !item.IsSpace(); }));
         int gap = 0, shift = 0;
         for (HTMLItem& item : line.subspan(2)) {
             if (!item.IsSpace()) shift += free / gaps + (gap++ < free % gaps);
@@ -99,12 +101,16 @@ private:
         item.y = top;
         if (item.kind != Kind::Rule) return;
         item.width = std::max(Right() - Left(), 1);
-        if (index + 1 < items.size()) item.y += items[index + 1].height / 2; // in the blank line that follows it
+        if (index + 1 < items.size())
+            item.y += items[index + 1].height / 2; // in the blank line that follows it
     }
 
     void PlaceTable(HTMLItem& table) {
         LayoutTable(table, std::max(Right(), 0));
-        ShiftItem(table, Left() + Offset(table.floats == Float::Right ? HTMLAlign::Right : table.align, table.width), top);
+        ShiftItem(table,
+                  Left() + Offset(table.floats == Float::Right ? HTMLAlign::Right : table.align,
+                                  table.width),
+                  top);
         const int bottom = std::min(top + table.height, kLargestPage);
         if (table.floats == Float::None)
             Advance(table.height);
@@ -136,7 +142,8 @@ void ShiftItem(HTMLItem& item, int dx, int dy) {
 QSize ExtentOf(const HTMLItems& items) {
     QSize extent(0, 0);
     for (const HTMLItem& item : items) {
-        const bool counts = (!item.IsSpace() || item.noWrap) && item.kind != Kind::Break && item.kind != Kind::Rule;
+        const bool counts =
+            (!item.IsSpace() || item.noWrap) && item.kind != Kind::Break && item.kind != Kind::Rule;
         extent = extent.expandedTo({counts ? item.x + item.width : 0, item.y + item.height});
     }
     return extent.boundedTo({kLargestPage, kLargestPage});
@@ -145,7 +152,8 @@ QSize ExtentOf(const HTMLItems& items) {
 QSize PictureSize(QSize given, QSize own) {
     if (!given.isEmpty() || own.isEmpty()) return given;
     if (given.isNull()) return own;
-    const double scale = given.width() > 0 ? 1.0 * given.width() / own.width() : 1.0 * given.height() / own.height();
+    const double scale =
+        given.width() > 0 ? 1.0 * given.width() / own.width() : 1.0 * given.height() / own.height();
     return (QSizeF(own) * scale).boundedTo({kLargestPage, kLargestPage}).toSize();
 }
 

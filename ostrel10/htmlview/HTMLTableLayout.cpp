@@ -32,12 +32,15 @@ bool IsFree(const Track& track) {
 
 class TableLayout {
 public:
-    explicit TableLayout(HTMLItem& table) : table(table), between(2 * table.innerPadding + table.cellSpacing) {}
+    explicit TableLayout(HTMLItem& table)
+        : table(table), between(2 * table.innerPadding + table.cellSpacing) {}
 
     void Run(int right) {
         AssignTracks();
         MeasureColumns(right != 0);
-        FitColumns(table.tableWidth > 0 ? table.tableWidth : table.tableWidth < 0 ? right * -table.tableWidth / 100 : right);
+        FitColumns(table.tableWidth > 0   ? table.tableWidth
+                   : table.tableWidth < 0 ? right * -table.tableWidth / 100
+                                          : right);
         MeasureRows();
         PlaceCells();
     }
@@ -49,8 +52,12 @@ private:
         int contentHeight = 0;
     };
 
-    Tracks ColumnsOf(const Place& place) { return Tracks(columns).subspan(place.column, place.colSpan); }
-    Tracks RowsOf(const Place& place) { return Tracks(rows).subspan(place.cell.row, place.rowSpan); }
+    Tracks ColumnsOf(const Place& place) {
+        return Tracks(columns).subspan(place.column, place.colSpan);
+    }
+    Tracks RowsOf(const Place& place) {
+        return Tracks(rows).subspan(place.cell.row, place.rowSpan);
+    }
 
     int Taken(Tracks tracks) const { // with padding and one spacing each
         int sum = 0;
@@ -58,7 +65,9 @@ private:
         return sum;
     }
     int Inside(Tracks tracks) const { return Taken(tracks) - between; }
-    int Whole(Tracks tracks) const { return Taken(tracks) + table.cellSpacing + 2 * table.borderWidth; }
+    int Whole(Tracks tracks) const {
+        return Taken(tracks) + table.cellSpacing + 2 * table.borderWidth;
+    }
 
     void AssignTracks() {
         rows.resize(table.children.empty() ? 0 : table.children.back().row + 1);
@@ -69,7 +78,8 @@ private:
             while (column < freeFromRow.size() && freeFromRow[column] > cell.row) ++column;
             column = std::min(column, kMostColumns - 1);
             const std::size_t span = std::min<std::size_t>(cell.colSpan, kMostColumns - column);
-            places.push_back({cell, column, span, std::min<std::size_t>(cell.rowSpan, rows.size() - cell.row)});
+            places.push_back(
+                {cell, column, span, std::min<std::size_t>(cell.rowSpan, rows.size() - cell.row)});
             freeFromRow.resize(std::max(freeFromRow.size(), column + span));
             std::fill_n(freeFromRow.data() + column, span, cell.row + cell.rowSpan);
             column += span;
@@ -101,19 +111,25 @@ private:
             column.size = std::max({column.size, column.minContent, cell.cellWidth});
             column.fixed |= cell.cellWidth > 0;
             column.maximum =
-                std::max({column.maximum, column.size, withNaturalWidths && cell.cellWidth == 0 ? Natural(cell) : 0});
+                std::max({column.maximum, column.size,
+                          withNaturalWidths && cell.cellWidth == 0 ? Natural(cell) : 0});
         }
         for (const Place& place : places) {
             if (place.colSpan == 1) continue;
             const Tracks spanned = ColumnsOf(place);
-            const int lacking = std::max(MinContent(place.cell), place.cell.cellWidth) - Inside(spanned);
-            GrowInTurn(spanned, GrowInTurn(spanned, lacking, [](const Track& t) { return !t.fixed && t.size > 0; }), IsFree);
+            const int lacking =
+                std::max(MinContent(place.cell), place.cell.cellWidth) - Inside(spanned);
+            GrowInTurn(
+                spanned,
+                GrowInTurn(spanned, lacking, [](const Track& t) { return !t.fixed && t.size > 0; }),
+                IsFree);
         }
     }
 
     void FitColumns(int target) {
         if (target == 0) return;
-        int free = GrowInTurn(columns, target - Whole(columns), [](const Track& t) { return !t.fixed && t.size < t.maximum; });
+        int free = GrowInTurn(columns, target - Whole(columns),
+                              [](const Track& t) { return !t.fixed && t.size < t.maximum; });
         if (table.tableWidth != 0) free = GrowInTurn(columns, free, IsFree);
         const auto shrinkable = [](const Track& t) {
             return t.fixed && t.size >= kLeastFixedWidth && t.size > t.minContent ? t.size : 0;
@@ -135,7 +151,8 @@ private:
             row.fixed |= place.cell.cellHeight > 0;
         }
         const auto sum = [this](Tracks tracks) {
-            return Taken(tracks) - between * static_cast<int>(std::min<std::size_t>(tracks.size(), 1000));
+            return Taken(tracks) -
+                   between * static_cast<int>(std::min<std::size_t>(tracks.size(), 1000));
         };
         const auto any = [](const Track&) { return true; };
         for (const Place& place : places) {
@@ -151,7 +168,8 @@ private:
 
     std::vector<int> Starts(Tracks tracks) const {
         std::vector starts{table.borderWidth + table.cellSpacing};
-        for (const Track& track : tracks) starts.push_back(std::min(starts.back() + track.size + between, kLargestPage));
+        for (const Track& track : tracks)
+            starts.push_back(std::min(starts.back() + track.size + between, kLargestPage));
         return starts;
     }
 
@@ -168,8 +186,11 @@ private:
             cell.width = Inside(ColumnsOf(place)) + 2 * padding;
             cell.height = Inside(RowsOf(place)) + 2 * padding;
             const int free = cell.height - 2 * padding - place.contentHeight;
-            const int offset = cell.valign == HTMLVAlign::Bottom ? free : cell.valign == HTMLVAlign::Middle ? free / 2 : 0;
-            for (HTMLItem& item : cell.children) ShiftItem(item, cell.x + padding, cell.y + padding + offset);
+            const int offset = cell.valign == HTMLVAlign::Bottom   ? free
+                               : cell.valign == HTMLVAlign::Middle ? free / 2
+                                                                   : 0;
+            for (HTMLItem& item : cell.children)
+                ShiftItem(item, cell.x + padding, cell.y + padding + offset);
         }
     }
 

@@ -21,18 +21,23 @@ std::string Lower(std::string_view text) {
 const std::map<std::string, int, std::less<>>& Entities() {
     static const auto entities = [] {
         std::map<std::string, int, std::less<>> all = {
-            {"quot", '"'},   {"amp", '&'},    {"lt", '<'},     {"gt", '>'},     {"OElig", 'E'}, {"oelig", 'e'},
-            {"Scaron", 'S'}, {"scaron", 's'}, {"Yuml", 255},   {"fnof", 'f'},   {"circ", '^'},  {"tilde", '~'},
-            {"ndash", '-'},  {"mdash", '-'},  {"lsquo", 145},  {"rsquo", 146},  {"sbquo", ','}, {"ldquo", '"'},
-            {"rdquo", '"'},  {"bdquo", 132},  {"dagger", 134}, {"Dagger", 135}, {"bull", 149},  {"hellip", 133},
-            {"permil", 137}, {"lsaquo", 139}, {"rsaquo", 155}, {"euro", 128},   {"trade", 153}};
-        const QByteArray from160 =
-            "nbsp iexcl cent pound curren yen brvbar sect uml copy ordf laquo not shy reg macr deg plusmn sup2 sup3 acute micro "
-            "para middot cedil sup1 ordm raquo frac14 frac12 frac34 iquest Agrave Aacute Acirc Atilde Auml Aring AElig Ccedil "
-            "Egrave Eacute Ecirc Euml Igrave Iacute Icirc Iuml ETH Ntilde Ograve Oacute Ocirc Otilde Ouml times Oslash Ugrave "
-            "Uacute Ucirc Uuml Yacute THORN szlig agrave aacute acirc atilde auml aring aelig ccedil egrave eacute ecirc euml "
-            "igrave iacute icirc iuml eth ntilde ograve oacute ocirc otilde ouml divide oslash ugrave uacute ucirc uuml yacute "
-            "thorn yuml";
+            {"quot", '"'},   {"amp", '&'},    {"lt", '<'},     {"gt", '>'},     {"OElig", 'E'},
+            {"oelig", 'e'},  {"Scaron", 'S'}, {"scaron", 's'}, {"Yuml", 255},   {"fnof", 'f'},
+            {"circ", '^'},   {"tilde", '~'},  {"ndash", '-'},  {"mdash", '-'},  {"lsquo", 145},
+            {"rsquo", 146},  {"sbquo", ','},  {"ldquo", '"'},  {"rdquo", '"'},  {"bdquo", 132},
+            {"dagger", 134}, {"Dagger", 135}, {"bull", 149},   {"hellip", 133}, {"permil", 137},
+            {"lsaquo", 139}, {"rsaquo", 155}, {"euro", 128},   {"trade", 153}};
+        const QByteArray from160 = "nbsp iexcl cent pound curren yen brvbar sect uml copy ordf "
+                                   "laquo not shy reg macr deg plusmn sup2 sup3 acute micro "
+                                   "para middot cedil sup1 ordm raquo frac14 frac12 frac34 iquest "
+                                   "Agrave Aacute Acirc Atilde Auml Aring AElig Ccedil "
+                                   "Egrave Eacute Ecirc Euml Igrave Iacute Icirc Iuml ETH Ntilde "
+                                   "Ograve Oacute Ocirc Otilde Ouml times Oslash Ugrave "
+                                   "Uacute Ucirc Uuml Yacute THORN szlig agrave aacute acirc "
+                                   "atilde auml aring aelig ccedil egrave eacute ecirc euml "
+                                   "igrave iacute icirc iuml eth ntilde ograve oacute ocirc otilde "
+                                   "ouml divide oslash ugrave uacute ucirc uuml yacute "
+                                   "thorn yuml";
         int code = 160;
         for (const QByteArray& name : from160.split(' ')) all[name.toStdString()] = code++;
         return all;
@@ -56,7 +61,8 @@ unsigned DecodeUtf8Latin1(std::string_view text) {
 } // namespace
 
 bool HTMLTag::Has(std::string_view attribute) const {
-    return std::ranges::any_of(attributes, [attribute](const auto& one) { return SameText(one.first, attribute); });
+    return std::ranges::any_of(
+        attributes, [attribute](const auto& one) { return SameText(one.first, attribute); });
 }
 
 std::string HTMLTag::Text(std::string_view attribute) const {
@@ -71,7 +77,8 @@ std::string HTMLTag::Word(std::string_view attribute) const {
 
 int HTMLTag::Number(std::string_view attribute, int missing) const {
     if (!Has(attribute)) return missing;
-    return static_cast<int>(std::clamp<long>(std::strtol(Text(attribute).c_str(), nullptr, 10), -kLargestNumber, kLargestNumber));
+    return static_cast<int>(std::clamp<long>(std::strtol(Text(attribute).c_str(), nullptr, 10),
+                                             -kLargestNumber, kLargestNumber));
 }
 
 QColor HTMLTag::Colour(std::string_view attribute, const QColor& missing) const {
@@ -87,7 +94,8 @@ HTMLTag ParseAttributes(std::string_view text) {
         return piece;
     };
     const auto skipBlanks = [&] { take(rest.find_first_not_of(kBlanks)); };
-    HTMLTag tag{.name = Lower(take(rest.find_first_of(kBlanks))), .length = std::min(end + 1, text.size())};
+    HTMLTag tag{.name = Lower(take(rest.find_first_of(kBlanks))),
+                .length = std::min(end + 1, text.size())};
     for (skipBlanks(); !rest.empty(); skipBlanks()) {
         auto& [name, value] = tag.attributes.emplace_back(take(rest.find_first_of("= \t\r\n")), "");
         skipBlanks();
@@ -105,7 +113,9 @@ HTMLTag ParseAttributes(std::string_view text) {
 QColor ParseColour(std::string_view text) {
     static const QStringList names = QColor::colorNames();
     const QString name = ShownText(Lower(text));
-    const bool otherSpelling = name == "lightgray" || (name.endsWith("grey") && name != "lightgrey") || name == "transparent";
+    const bool otherSpelling = name == "lightgray" ||
+                               (name.endsWith("grey") && name != "lightgrey") ||
+                               name == "transparent";
     if (names.contains(name) && !otherSpelling) return QColor(name);
     const auto channel = [digits = name.mid(name.startsWith('#'))](int pair) {
         return std::max(digits.mid(2 * pair, 2).toInt(nullptr, 16), 0);
@@ -126,8 +136,10 @@ QString DecodeEntities(std::string_view text) {
             std::from_chars(text.data() + 2, text.data() + text.size(), code);
             const std::size_t end = text.find_first_of("; ");
             used = end == npos ? text.size() : end + 1;
-        } else if (const std::size_t end = byte == '&' ? text.substr(0, 9).find(';') : npos; end != npos) {
-            if (const auto found = Entities().find(text.substr(1, end - 1)); found != Entities().end())
+        } else if (const std::size_t end = byte == '&' ? text.substr(0, 9).find(';') : npos;
+                   end != npos) {
+            if (const auto found = Entities().find(text.substr(1, end - 1));
+                found != Entities().end())
                 code = found->second, used = end + 1;
         }
         decoded += Character(code);
@@ -137,7 +149,8 @@ QString DecodeEntities(std::string_view text) {
 }
 
 std::string ResolveUrl(std::string_view address, std::string_view base) {
-    if (const std::size_t scheme = address.find("://"); scheme != npos && scheme < address.find('/'))
+    if (const std::size_t scheme = address.find("://");
+        scheme != npos && scheme < address.find('/'))
         return std::string(address.substr(0, kLongestAddress));
     std::string out(base.substr(0, base.find('?')));
     std::ranges::replace(out, '\\', '/');
@@ -156,8 +169,11 @@ std::string ResolveUrl(std::string_view address, std::string_view base) {
 std::string UrlEncode(std::string_view text) {
     std::string encoded;
     for (const char c : text) {
-        const bool plain = (c >= '0' && c <= '9') || (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z');
-        encoded += plain ? std::string(1, c) : c == ' ' ? "+" : "%" + QByteArray(1, c).toHex().toStdString();
+        const bool plain =
+            (c >= '0' && c <= '9') || (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z');
+        encoded += plain      ? std::string(1, c)
+                   : c == ' ' ? "+"
+                              : "%" + QByteArray(1, c).toHex().toStdString();
     }
     return encoded;
 }

@@ -5,7 +5,8 @@
 #include <string_view>
 #include <vector>
 
-// The texts of a page, below its structure. A page is in code page 1252; letters of Latin-1 may also be in UTF-8.
+// The texts of a page, below its structure. A page is in code page 1252; letters of Latin-1 may
+// also be in UTF-8.
 namespace ostrel {
 
 struct HTMLTag {
@@ -14,10 +15,13 @@ struct HTMLTag {
     std::size_t length = 0; // with both brackets
 
     bool Has(std::string_view attribute) const;
-    std::string Text(std::string_view attribute) const;            // empty when it is missing
-    std::string Word(std::string_view attribute) const;            // in lower case
-    int Number(std::string_view attribute, int missing = 0) const; // 0 when it is none; at most 20,000 either way
-    bool IsPercent(std::string_view attribute) const { return Text(attribute).find('%') != std::string::npos; }
+    std::string Text(std::string_view attribute) const; // empty when it is missing
+    std::string Word(std::string_view attribute) const; // in lower case
+    int Number(std::string_view attribute,
+               int missing = 0) const; // 0 when it is none; at most 20,000 either way
+    bool IsPercent(std::string_view attribute) const {
+        return Text(attribute).find('%') != std::string::npos;
+    }
     QColor Colour(std::string_view attribute, const QColor& missing = {}) const;
 };
 

@@ -26,7 +26,8 @@ HTMLViewer::HTMLViewer(QWidget* parent, IPageControls* controls, const QString& 
       fetcher(pages) {
     setFrameShape(NoFrame);
     viewport()->setMouseTracking(true);
-    for (QScrollBar* bar : {horizontalScrollBar(), verticalScrollBar()}) bar->setSingleStep(kLineStep);
+    for (QScrollBar* bar : {horizontalScrollBar(), verticalScrollBar()})
+        bar->setSingleStep(kLineStep);
 }
 
 HTMLViewer::~HTMLViewer() {
@@ -38,19 +39,22 @@ HTMLViewer::~HTMLViewer() {
 
 static void KeepCopy(const QByteArray& page) {
     const QDir folder(QStandardPaths::writableLocation(QStandardPaths::CacheLocation));
-    QFile copy(folder.filePath(QFileInfo(QCoreApplication::applicationFilePath()).completeBaseName() + ".txt"));
+    QFile copy(folder.filePath(
+        QFileInfo(QCoreApplication::applicationFilePath()).completeBaseName() + ".txt"));
     if (folder.mkpath(".") && copy.open(QIODevice::WriteOnly)) copy.write(page);
 }
 
 void HTMLViewer::Navigate(const std::string& wanted) {
     std::string url = wanted; // a link's text ends with its page
     const QString address = QString::fromStdString(url);
-    if (address.startsWith("Submit(", Qt::CaseInsensitive)) return SubmitForm(std::atoi(url.c_str() + 7));
+    if (address.startsWith("Submit(", Qt::CaseInsensitive))
+        return SubmitForm(std::atoi(url.c_str() + 7));
     if (!history.empty()) history.back().offset = Offset().y();
 
     if (QStringList{"jpg", "gif", "png"}.contains(address.section('.', -1), Qt::CaseInsensitive))
         return Show(url,
-                    "<body bgcolor=ffff00><img src=\"" + QByteArray::fromStdString(url).toPercentEncoding("%:/?&=+,;@") +
+                    "<body bgcolor=ffff00><img src=\"" +
+                        QByteArray::fromStdString(url).toPercentEncoding("%:/?&=+,;@") +
                         "\"></body>",
                     "");
     if (const std::size_t custom = url.find("custom://"); custom != std::string::npos) {
@@ -67,19 +71,22 @@ void HTMLViewer::Navigate(const std::string& wanted) {
 
 std::optional<QByteArray> HTMLViewer::Fetch(std::string& url) {
     const auto ShowReadProgress = [this](qint64 read, qint64 total) {
-        ShowStatus(total > 0 ? QString::asprintf("Reading %d of %d", static_cast<int>(read), static_cast<int>(total))
+        ShowStatus(total > 0 ? QString::asprintf("Reading %d of %d", static_cast<int>(read),
+                                                 static_cast<int>(total))
                              : QString::asprintf("Reading %d", static_cast<int>(read)));
     };
     std::string referer = currentUrl;
     for (int redirections = 0; redirections <= kMostRedirections; ++redirections) {
         PageFetcher::Reply reply = fetcher.Wait({url, referer, {}, ShowReadProgress});
-        if (reply.location.empty()) return reply.body ? std::optional(reply.body->replace('\0', ' ')) : std::nullopt;
+        if (reply.location.empty())
+            return reply.body ? std::optional(reply.body->replace('\0', ' ')) : std::nullopt;
         referer = std::exchange(url, ResolveUrl(reply.location, url));
     }
     return std::nullopt;
 }
 
-void HTMLViewer::Show(const std::string& address, const QByteArray& page, const std::string& baseUrl) {
+void HTMLViewer::Show(const std::string& address, const QByteArray& page,
+                      const std::string& baseUrl) {
     if (!baseUrl.empty()) currentUrl = baseUrl;
     history.push_back({address, page});
     LoadText({page.constData(), static_cast<std::size_t>(page.size())}, baseUrl);
@@ -108,9 +115,11 @@ void HTMLViewer::OnImageProgress(int loaded, int total) {
     while (step * 10 < total) step *= 10;
     QTimer::singleShot(0, this, [=, this] { // a resource arrives in the middle of a load
         loaded == total || loaded % step == 0 ? UpdateExtent() : viewport()->update();
-        if (loaded != total) return ShowStatus(QString::asprintf("Loaded Image %d of %d", loaded, total));
+        if (loaded != total)
+            return ShowStatus(QString::asprintf("Loaded Image %d of %d", loaded, total));
         const auto [items, images, links, level] = document.GetCounts();
-        readyText = QString::asprintf("Ready, items:%d, images:%d, links:%d, level:%d", items, images, links, level);
+        readyText = QString::asprintf("Ready, items:%d, images:%d, links:%d, level:%d", items,
+                                      images, links, level);
         ShowStatus(readyText);
     });
 }
@@ -122,7 +131,8 @@ QPoint HTMLViewer::Offset() const {
 }
 
 void HTMLViewer::UpdateExtent() {
-    const QSize shown = viewport()->size(), overflow = (document.Layout(shown.width()) - shown).expandedTo({0, 0});
+    const QSize shown = viewport()->size(),
+                overflow = (document.Layout(shown.width()) - shown).expandedTo({0, 0});
     horizontalScrollBar()->setPageStep(shown.width());
     verticalScrollBar()->setPageStep(shown.height());
     horizontalScrollBar()->setMaximum(overflow.width());
@@ -152,7 +162,8 @@ void HTMLViewer::SetHoverLink(const std::optional<std::string>& url) {
     if (std::exchange(hoverUrl, url) == url) return;
     viewport()->setCursor(url ? Qt::PointingHandCursor : Qt::ArrowCursor);
     for (const Control& control : controlTable) // they would take on the hand
-        if (control.window && !control.window->testAttribute(Qt::WA_SetCursor)) control.window->setCursor(Qt::ArrowCursor);
+        if (control.window && !control.window->testAttribute(Qt::WA_SetCursor))
+            control.window->setCursor(Qt::ArrowCursor);
     viewport()->update();
     ShowStatus(url ? QString::fromStdString(*url) : readyText);
 }
@@ -169,8 +180,11 @@ void HTMLViewer::mousePressEvent(QMouseEvent* event) {
 
 void HTMLViewer::mouseMoveEvent(QMouseEvent* event) {
     const QPoint mouse = event->pos();
-    if (!(event->buttons() & Qt::LeftButton) || !dragAnchor) return SetHoverLink(document.HoverTest(mouse + Offset()));
-    const auto follow = [](QScrollBar& bar, int at, int length) { bar.setValue(bar.value() + at - std::clamp(at, 0, length)); };
+    if (!(event->buttons() & Qt::LeftButton) || !dragAnchor)
+        return SetHoverLink(document.HoverTest(mouse + Offset()));
+    const auto follow = [](QScrollBar& bar, int at, int length) {
+        bar.setValue(bar.value() + at - std::clamp(at, 0, length));
+    };
     follow(*horizontalScrollBar(), mouse.x(), viewport()->width());
     follow(*verticalScrollBar(), mouse.y(), viewport()->height());
     document.Select(QRect::span(*dragAnchor, mouse + Offset()));

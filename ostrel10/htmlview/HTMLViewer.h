@@ -20,32 +20,39 @@ public:
 // Shows a page whose inputs are real controls, found by their names:
 //
 //     text, password, hidden: QLineEdit    <textarea>: QPlainTextEdit    <select>: QComboBox
-//     button, submit: QPushButton          checkbox, radio: QCheckBox, QRadioButton    literal: CTransparentStatic
+//     button, submit: QPushButton          checkbox, radio: QCheckBox, QRadioButton    literal:
+//     CTransparentStatic
 //
-// The page owns its controls, and each load ends those of the page before: hold them by QPointer. It is safe to load from
-// within a control's own event. Subscriptions go by name and outlast loads. A name that the page lacks is passed over.
+// The page owns its controls, and each load ends those of the page before: hold them by QPointer.
+// It is safe to load from within a control's own event. Subscriptions go by name and outlast loads.
+// A name that the page lacks is passed over.
 class HTMLViewer : public QAbstractScrollArea, private IDocumentHost {
 public:
     // "res://NAME" is the file of that name, in any case, in the folder of pages.
-    explicit HTMLViewer(QWidget* parent = nullptr, IPageControls* controls = nullptr, const QString& pages = ":/pages");
+    explicit HTMLViewer(QWidget* parent = nullptr, IPageControls* controls = nullptr,
+                        const QString& pages = ":/pages");
     ~HTMLViewer() override;
 
-    void Navigate(const std::string& url);                                 // when it fails, the page stays
-    void LoadText(std::string_view html, const std::string& baseUrl = ""); // keeps the scroll position
+    void Navigate(const std::string& url); // when it fails, the page stays
+    void LoadText(std::string_view html,
+                  const std::string& baseUrl = ""); // keeps the scroll position
 
     QWidget* FindControlWindow(std::string_view name) const; // the first of that name, or null
     template <typename Control> Control* FindControl(std::string_view name) const {
         return dynamic_cast<Control*>(FindControlWindow(name));
     }
     std::string GetControlName(const QWidget* control) const;
-    QString GetControlText(const QWidget* control) const; // of a radio button or a check box: its value
+    QString
+    GetControlText(const QWidget* control) const; // of a radio button or a check box: its value
     void SetControlText(std::string_view name, const QString& text);
     void SetCheck(std::string_view name, bool checked);
     void EnableControl(std::string_view name, bool enable); // all of that name
 
-    // Called when a button, a check box or a radio button is clicked, and when a text box loses the focus.
+    // Called when a button, a check box or a radio button is clicked, and when a text box loses the
+    // focus.
     void Subscribe(const std::string& name, std::function<void(QWidget* control)> handler);
-    void CommitFocusedEdit();      // as if it had lost the focus: before a save, a menu command or a reload
+    void
+    CommitFocusedEdit(); // as if it had lost the focus: before a save, a menu command or a reload
     Event<std::string> customLink; // what follows "custom://" in a link that was clicked
     [[nodiscard]] Subscription SubscribeCustomLink(std::function<void(std::string)> handler) {
         return customLink.Subscribe(std::move(handler));
@@ -83,7 +90,8 @@ private:
     // HTMLViewer.cpp
     void ShowParseProgress(int done, int total) override;
     void SetTitle(const QString& text) override { setWindowTitle(text); }
-    std::optional<QByteArray> Fetch(std::string& url); // follows redirections, and answers where it ended
+    std::optional<QByteArray>
+    Fetch(std::string& url); // follows redirections, and answers where it ended
     void Show(const std::string& address, const QByteArray& page, const std::string& baseUrl);
     void ShowStatus(const QString& text);
     void UpdateExtent();

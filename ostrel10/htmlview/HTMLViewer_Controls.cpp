@@ -34,13 +34,15 @@ QWidget* HTMLViewer::MakeWindow(const HTMLInput& input) {
     case Type::CheckBox: return new CColorCtrl<QCheckBox>(Qt::transparent, page);
     case Type::Radio: {
         auto* radio = new CColorCtrl<QRadioButton>(Qt::transparent, page);
-        if (std::exchange(lastRadioName, input.name) != input.name || !radioGroup) radioGroup = new QButtonGroup(radio);
+        if (std::exchange(lastRadioName, input.name) != input.name || !radioGroup)
+            radioGroup = new QButtonGroup(radio);
         radioGroup->addButton(radio);
         return radio;
     }
     case Type::List: {
         auto* list = new QComboBox(page);
-        for (const auto& [text, value] : input.options) list->addItem(text, value.isEmpty() ? text : value);
+        for (const auto& [text, value] : input.options)
+            list->addItem(text, value.isEmpty() ? text : value);
         list->setCurrentIndex(input.selected);
         return list;
     }
@@ -78,12 +80,15 @@ void HTMLViewer::PlaceControls() {
         QWidget* control = item.controlWindow;
         if (!control) return;
         control->move(QPoint(item.x, item.y) - offset);
-        if (item.isGrid) control->resize(item.maxWidth > 0 ? std::min(item.width, item.maxWidth) : item.width, control->height());
+        if (item.isGrid)
+            control->resize(item.maxWidth > 0 ? std::min(item.width, item.maxWidth) : item.width,
+                            control->height());
     });
 }
 
 void HTMLViewer::DestroyControls() {
-    for (const Control& control : std::exchange(controlTable, {})) { // they have no names any more, so they stay silent
+    for (const Control& control :
+         std::exchange(controlTable, {})) { // they have no names any more, so they stay silent
         if (!control.window) continue;
         control.window->setObjectName({});
         control.window->hide();
@@ -96,7 +101,8 @@ void HTMLViewer::DestroyControls() {
 // ---- by name ----
 
 QWidget* HTMLViewer::FindControlWindow(std::string_view name) const {
-    const auto found = std::ranges::find_if(controlTable, [name](const Control& control) { return control.input.name == name; });
+    const auto found = std::ranges::find_if(
+        controlTable, [name](const Control& control) { return control.input.name == name; });
     return found == controlTable.end() ? nullptr : found->window.data();
 }
 
@@ -108,9 +114,11 @@ std::string HTMLViewer::GetControlName(const QWidget* window) const {
 
 QString HTMLViewer::GetControlText(const QWidget* window) const {
     if (const auto* area = qobject_cast<const QPlainTextEdit*>(window)) return area->toPlainText();
-    if (const auto* list = qobject_cast<const QComboBox*>(window)) return list->currentData().toString();
+    if (const auto* list = qobject_cast<const QComboBox*>(window))
+        return list->currentData().toString();
     for (const Control& control : controlTable)
-        if (control.window == window && qobject_cast<const QAbstractButton*>(window)) return control.input.value;
+        if (control.window == window && qobject_cast<const QAbstractButton*>(window))
+            return control.input.value;
     return window ? window->property("text").toString() : QString();
 }
 
@@ -125,7 +133,8 @@ void HTMLViewer::SetCheck(std::string_view name, bool checked) {
 }
 
 void HTMLViewer::EnableControl(std::string_view name, bool enable) {
-    for (const auto& [window, input] : std::vector(controlTable)) // a copy: losing the focus may reload the page
+    for (const auto& [window, input] :
+         std::vector(controlTable)) // a copy: losing the focus may reload the page
         if (window && input.name == name) window->setEnabled(enable);
 }
 
@@ -137,26 +146,31 @@ void HTMLViewer::Subscribe(const std::string& name, std::function<void(QWidget*)
 
 void HTMLViewer::Notify(QWidget* control) {
     const auto found = inputEvents.find(GetControlName(control));
-    if (found != inputEvents.end()) Guarded([handler = found->second, control] { handler(control); });
+    if (found != inputEvents.end())
+        Guarded([handler = found->second, control] { handler(control); });
 }
 
 void HTMLViewer::CommitFocusedEdit() {
-    const auto focused =
-        std::ranges::find(controlTable, window()->focusWidget(), [](const Control& c) { return c.window.data(); });
-    if (focused != controlTable.end() && focused->window && IsTextBox(focused->input.type)) Notify(focused->window);
+    const auto focused = std::ranges::find(controlTable, window()->focusWidget(),
+                                           [](const Control& c) { return c.window.data(); });
+    if (focused != controlTable.end() && focused->window && IsTextBox(focused->input.type))
+        Notify(focused->window);
 }
 
 bool HTMLViewer::eventFilter(QObject* watched, QEvent* event) {
     if (event->type() != QEvent::FocusOut && event->type() != QEvent::FocusIn)
         return QAbstractScrollArea::eventFilter(watched, event);
-    const auto control = std::ranges::find(controlTable, watched, [](const Control& c) -> QObject* { return c.window.data(); });
+    const auto control = std::ranges::find(
+        controlTable, watched, [](const Control& c) -> QObject* { return c.window.data(); });
     if (control == controlTable.end()) return false;
     const Qt::FocusReason reason = static_cast<QFocusEvent*>(event)->reason();
     if (event->type() == QEvent::FocusOut) {
         if (IsTextBox(control->input.type)) Notify(control->window);
-    } else if (reason == Qt::TabFocusReason || reason == Qt::BacktabFocusReason) { // bring it into view
+    } else if (reason == Qt::TabFocusReason ||
+               reason == Qt::BacktabFocusReason) { // bring it into view
         const QRect box = control->window->geometry();
-        const int beyond = std::min(box.top(), std::max(box.bottom() + 1 - viewport()->height(), 0));
+        const int beyond =
+            std::min(box.top(), std::max(box.bottom() + 1 - viewport()->height(), 0));
         verticalScrollBar()->setValue(Offset().y() + beyond);
     }
     return false;
@@ -175,17 +189,21 @@ void HTMLViewer::SubmitForm(int form) {
     for (const auto& [window, input] : controlTable) {
         const auto* button = qobject_cast<QAbstractButton*>(window);
         if (!window || input.form != form || (button && !button->isChecked())) continue;
-        data += (data.empty() ? "" : "&") + input.name + "=" + UrlEncode(StoredText(GetControlText(window)));
+        data += (data.empty() ? "" : "&") + input.name + "=" +
+                UrlEncode(StoredText(GetControlText(window)));
     }
     const auto [action, method] = formTable[form];
     if (SameText(method, "get"))
-        return Navigate(data.empty() ? action : action + (action.find('?') == std::string::npos ? '?' : '&') + data);
+        return Navigate(data.empty()
+                            ? action
+                            : action + (action.find('?') == std::string::npos ? '?' : '&') + data);
     if (const auto reply = PostForm(action, data)) Show(action, *reply, action);
 }
 
 std::optional<QByteArray> HTMLViewer::PostForm(const std::string& url, const std::string& data) {
     const auto progress = [this](qint64 read, qint64 total) {
-        ShowStatus(QString::asprintf("Reading %d of %s", static_cast<int>(read), total < 0 ? "" : std::to_string(total).c_str()));
+        ShowStatus(QString::asprintf("Reading %d of %s", static_cast<int>(read),
+                                     total < 0 ? "" : std::to_string(total).c_str()));
     };
     return fetcher.Wait({url, {}, QByteArray::fromStdString(data), progress}).body;
 }

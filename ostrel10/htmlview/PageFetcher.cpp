@@ -20,7 +20,8 @@ PageFetcher::~PageFetcher() {
 std::optional<QByteArray> PageFetcher::Resource(const QString& name) const {
     for (const QFileInfo& entry : QDir(resourceFolder).entryInfoList(QDir::Files)) {
         QFile file(entry.filePath());
-        if (entry.fileName().compare(name.section('/', -1), Qt::CaseInsensitive) == 0 && file.open(QIODevice::ReadOnly))
+        if (entry.fileName().compare(name.section('/', -1), Qt::CaseInsensitive) == 0 &&
+            file.open(QIODevice::ReadOnly))
             return file.readAll();
     }
     return std::nullopt;
@@ -30,14 +31,18 @@ void PageFetcher::Start(const Request& wanted, std::function<void(const Reply&)>
     const QString address = QString::fromStdString(wanted.url);
     if (address.startsWith("res://", Qt::CaseInsensitive)) return done({Resource(address.mid(6))});
     const QUrl url(address);
-    const bool fromOutside = QString::fromStdString(wanted.referer).startsWith("http", Qt::CaseInsensitive);
-    const bool ownFile = url.isLocalFile() && !fromOutside && !wanted.post && QFileInfo(url.toLocalFile()).isFile();
+    const bool fromOutside =
+        QString::fromStdString(wanted.referer).startsWith("http", Qt::CaseInsensitive);
+    const bool ownFile =
+        url.isLocalFile() && !fromOutside && !wanted.post && QFileInfo(url.toLocalFile()).isFile();
     if (url.scheme() != "http" && url.scheme() != "https" && !ownFile) return done({});
 
     QNetworkRequest request(url);
     request.setHeader(QNetworkRequest::UserAgentHeader, "Ostrel page viewer");
-    request.setAttribute(QNetworkRequest::RedirectPolicyAttribute, QNetworkRequest::ManualRedirectPolicy);
-    for (const auto cookies : {QNetworkRequest::CookieLoadControlAttribute, QNetworkRequest::CookieSaveControlAttribute})
+    request.setAttribute(QNetworkRequest::RedirectPolicyAttribute,
+                         QNetworkRequest::ManualRedirectPolicy);
+    for (const auto cookies :
+         {QNetworkRequest::CookieLoadControlAttribute, QNetworkRequest::CookieSaveControlAttribute})
         request.setAttribute(cookies, QNetworkRequest::Manual);
     if (wanted.post) {
         request.setRawHeader("Accept", "*/*");
@@ -46,7 +51,8 @@ void PageFetcher::Start(const Request& wanted, std::function<void(const Reply&)>
         request.setRawHeader("Referer", QByteArray::fromStdString(wanted.referer).simplified());
     }
     if (!network) network = std::make_unique<QNetworkAccessManager>();
-    QNetworkReply* reply = wanted.post ? network->post(request, *wanted.post) : network->get(request);
+    QNetworkReply* reply =
+        wanted.post ? network->post(request, *wanted.post) : network->get(request);
     QTimer::singleShot(kLongestWait, reply, &QNetworkReply::abort);
     QObject::connect(reply, &QNetworkReply::downloadProgress, reply,
                      [reply, progress = wanted.progress](qint64 read, qint64 total) {
@@ -57,9 +63,13 @@ void PageFetcher::Start(const Request& wanted, std::function<void(const Reply&)>
                      });
     QObject::connect(reply, &QNetworkReply::finished, reply, [reply, done = std::move(done)] {
         reply->deleteLater();
-        const bool answered = reply->error() == QNetworkReply::NoError || reply->error() >= QNetworkReply::ContentAccessDenied;
-        const bool hasPage = reply->error() == QNetworkReply::NoError || reply->bytesAvailable() > 0; // an error page is a page
-        done(answered && hasPage ? Reply{reply->readAll(), reply->rawHeader("Location").toStdString()} : Reply{});
+        const bool answered = reply->error() == QNetworkReply::NoError ||
+                              reply->error() >= QNetworkReply::ContentAccessDenied;
+        const bool hasPage = reply->error() == QNetworkReply::NoError ||
+                             reply->bytesAvailable() > 0; // an error page is a page
+        done(answered && hasPage
+                 ? Reply{reply->readAll(), reply->rawHeader("Location").toStdString()}
+                 : Reply{});
     });
 }
 

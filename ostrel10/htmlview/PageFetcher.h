@@ -9,14 +9,15 @@ class QNetworkAccessManager;
 
 namespace ostrel {
 
-// Gets the bytes of an address: "res://NAME" from the program's own pages, others from the network, within limits of
-// size and time. When it is destroyed, nothing that is under way answers any more.
+// Gets the bytes of an address: "res://NAME" from the program's own pages, others from the network,
+// within limits of size and time. When it is destroyed, nothing that is under way answers any more.
 class PageFetcher {
 public:
     struct Request {
         std::string url, referer{};
         std::optional<QByteArray> post{};
-        std::function<void(qint64 read, qint64 total)> progress{}; // total is 0 or less when it is unknown
+        std::function<void(qint64 read, qint64 total)>
+            progress{}; // total is 0 or less when it is unknown
     };
     struct Reply {
         std::optional<QByteArray> body{}; // none: failed
@@ -26,8 +27,9 @@ public:
     explicit PageFetcher(QString resourceFolder);
     ~PageFetcher();
 
-    void Start(const Request& request, std::function<void(const Reply&)> done); // a resource is done at once
-    Reply Wait(const Request& request);                                         // windows repaint meanwhile, but take no input
+    void Start(const Request& request,
+               std::function<void(const Reply&)> done); // a resource is done at once
+    Reply Wait(const Request& request); // windows repaint meanwhile, but take no input
 
 private:
     std::optional<QByteArray> Resource(const QString& name) const;

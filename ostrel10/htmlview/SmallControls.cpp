@@ -3,7 +3,8 @@
 
 namespace ostrel {
 
-CTransparentStatic::CTransparentStatic(QWidget* parent, const QString& text) : QLabel(text, parent) {
+CTransparentStatic::CTransparentStatic(QWidget* parent, const QString& text)
+    : QLabel(text, parent) {
     setTextFormat(Qt::PlainText);
     setForegroundRole(QPalette::WindowText); // on a page it would take that of a text box
 }
@@ -14,7 +15,8 @@ void CTransparentStatic::SetTextColor(const QColor& colour) {
     setPalette(colours);
 }
 
-CThinSplitterWnd::CThinSplitterWnd(Qt::Orientation orientation, QWidget* parent) : QSplitter(orientation, parent) {
+CThinSplitterWnd::CThinSplitterWnd(Qt::Orientation orientation, QWidget* parent)
+    : QSplitter(orientation, parent) {
     setHandleWidth(5);
     setChildrenCollapsible(false);
 }
@@ -22,7 +24,8 @@ CThinSplitterWnd::CThinSplitterWnd(Qt::Orientation orientation, QWidget* parent)
 void ApplyControlColors(QWidget& control, const QColor& text, const QColor& background) {
     QPalette colours = QApplication::palette(&control);
     if (text.isValid())
-        for (const QPalette::ColorRole role : {QPalette::WindowText, QPalette::ButtonText, QPalette::Text})
+        for (const QPalette::ColorRole role :
+             {QPalette::WindowText, QPalette::ButtonText, QPalette::Text})
             colours.setColor(role, text);
     const bool filled = background.isValid() && background.alpha() > 0;
     if (filled) colours.setColor(control.backgroundRole(), background);
@@ -31,7 +34,9 @@ void ApplyControlColors(QWidget& control, const QColor& text, const QColor& back
 }
 
 static QColor Scaled(const QColor& colour, double factor) {
-    const auto channel = [factor](int value) { return static_cast<int>(std::min(value * factor, 255.0)); };
+    const auto channel = [factor](int value) {
+        return static_cast<int>(std::min(value * factor, 255.0));
+    };
     return {channel(colour.red()), channel(colour.green()), channel(colour.blue())};
 }
 

@@ -13,10 +13,12 @@ public:
 
 class CThinSplitterWnd : public QSplitter {
 public:
-    explicit CThinSplitterWnd(Qt::Orientation orientation = Qt::Horizontal, QWidget* parent = nullptr);
+    explicit CThinSplitterWnd(Qt::Orientation orientation = Qt::Horizontal,
+                              QWidget* parent = nullptr);
 };
 
-// Gives a button its owner's colours. An invalid colour is the usual one; a transparent background shows the page.
+// Gives a button its owner's colours. An invalid colour is the usual one; a transparent background
+// shows the page.
 void ApplyControlColors(QWidget& control, const QColor& text, const QColor& background);
 
 template <typename Control> class CColorCtrl : public Control {

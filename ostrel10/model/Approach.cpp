@@ -5,20 +5,26 @@
 namespace ostrel {
 namespace {
 
-template <typename Record> Record* FindInterval(const CollectionOf<Record>& records, Time begin, Time end) {
-    return records.FindIf([&](const Record& each) { return each.beginTime.value == begin && each.endTime.value == end; });
+template <typename Record>
+Record* FindInterval(const CollectionOf<Record>& records, Time begin, Time end) {
+    return records.FindIf([&](const Record& each) {
+        return each.beginTime.value == begin && each.endTime.value == end;
+    });
 }
 
 UnitVolume* FindMovement(const CollectionOf<UnitVolume>& records, Time begin, int32_t movement) {
-    return records.FindIf(
-        [&](const UnitVolume& each) { return each.beginTime.value == begin && each.movement.value == movement; });
+    return records.FindIf([&](const UnitVolume& each) {
+        return each.beginTime.value == begin && each.movement.value == movement;
+    });
 }
 
-template <typename Counts> double Sum(const CollectionOf<UnitVolume>& records, Time from, Time to, Counts counts) {
+template <typename Counts>
+double Sum(const CollectionOf<UnitVolume>& records, Time from, Time to, Counts counts) {
     double sum = 0;
     const bool withinTheDay = from >= 0 && to < kDay; // nearly every window, and much the quicker
     for (const UnitVolume& record : records) {
-        const double share = withinTheDay ? record.GetVolumeInWindow(from, to) : record.GetVolumeInTimeOfDayWindow(from, to);
+        const double share = withinTheDay ? record.GetVolumeInWindow(from, to)
+                                          : record.GetVolumeInTimeOfDayWindow(from, to);
         if (share != 0 && counts(record.movement.value)) sum += share;
     }
     return sum;
@@ -78,8 +84,11 @@ Approach::Approach() : DomainObject("Approach") {
 
 void Approach::UpdateDerivedValues() {
     const auto lanesOf = [this](int32_t movements) {
-        const auto lanes = [&](int32_t movement, const IntProperty& count) { return movements & movement ? count.value : 0.0; };
-        return Truncated(lanes(kLeft, leftLanes) + lanes(kThrough, thruLanes) + lanes(kRight, rightLanes));
+        const auto lanes = [&](int32_t movement, const IntProperty& count) {
+            return movements & movement ? count.value : 0.0;
+        };
+        return Truncated(lanes(kLeft, leftLanes) + lanes(kThrough, thruLanes) +
+                         lanes(kRight, rightLanes));
     };
     totalLanes.value = lanesOf(includedMovements.value);
     railCrossingLanes = lanesOf(includedMovements.value & crossingRailMovements.value);
@@ -164,13 +173,15 @@ int32_t Approach::GetTrainsPerDay() const {
 double Approach::GetTotalDelay() const {
     double total = 0;
     for (const Delay& delay : delays)
-        total += delay.delayTime.value * Sum(vehicleVolumes, delay.beginTime.value, delay.endTime.value, IncludedIn(*this));
+        total += delay.delayTime.value *
+                 Sum(vehicleVolumes, delay.beginTime.value, delay.endTime.value, IncludedIn(*this));
     return total;
 }
 
 int32_t Approach::GetGapCountInHour(Time start, bool secondList) const {
     const auto within = [](const Gap& gap, Time from, Time to) {
-        return DateTimeProperty::IsBetween(gap.beginTime.value, from, to) && gap.endTime.value <= to && gap.endTime.value > from;
+        return DateTimeProperty::IsBetween(gap.beginTime.value, from, to) &&
+               gap.endTime.value <= to && gap.endTime.value > from;
     };
     const Time end = start + kHour;
     std::optional<double> count;

@@ -4,7 +4,8 @@
 
 namespace ostrel {
 
-// One direction of an intersection with all that was counted on it. No query keeps anything: each walks the records.
+// One direction of an intersection with all that was counted on it. No query keeps anything: each
+// walks the records.
 class Approach : public DomainObject {
 public:
     Approach();
@@ -21,7 +22,8 @@ public:
     DoubleProperty adjIntDist; // feet
     BoolProperty major{0}, acceptablePlatooning{1}, medianRefuge{0};
     DoubleProperty lYearlyGrowthPct, tYearlyGrowthPct, rYearlyGrowthPct;
-    CollectionOf<UnitVolume> vehicleVolumes, weekendVehicleVolumes, pedVolumes, bicycleVolumes, trainVolumes;
+    CollectionOf<UnitVolume> vehicleVolumes, weekendVehicleVolumes, pedVolumes, bicycleVolumes,
+        trainVolumes;
     CollectionOf<Gap> gaps1, gaps2;
     CollectionOf<Delay> delays;
     IntProperty crossingRailMovements, trackDistance{130}; // feet
@@ -55,8 +57,9 @@ public:
     double GetBicycleVolumeInHour(Time start) const;
     double GetTrainVolumeInHour(Time start) const;
     int32_t GetTrainsPerDay() const;
-    double GetTotalDelay() const;                                 // vehicle-minutes, of all delay records of the day
-    int32_t GetGapCountInHour(Time start, bool secondList) const; // -1 when no record lies within the hour
+    double GetTotalDelay() const; // vehicle-minutes, of all delay records of the day
+    int32_t GetGapCountInHour(Time start,
+                              bool secondList) const; // -1 when no record lies within the hour
 
     // The times at which counts begin, ascending.
     Times GetVehicleVolumeTimes() const; // only of volumes above 0

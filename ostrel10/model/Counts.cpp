@@ -11,7 +11,11 @@ std::string FormatTimeOfDay(Time time) {
 
 UnitVolume::UnitVolume() : DomainObject("UnitVolume") {
     Register("unitVolumeID", unitVolumeID,
-             {{"type", type}, {"movement", movement}, {"beginTime", beginTime}, {"endTime", endTime}, {"volume", volume}});
+             {{"type", type},
+              {"movement", movement},
+              {"beginTime", beginTime},
+              {"endTime", endTime},
+              {"volume", volume}});
 }
 
 UnitVolume::UnitVolume(Time begin, Time end, int32_t counted, int32_t ofMovement) : UnitVolume() {
@@ -30,7 +34,8 @@ double UnitVolume::GetVolumeInTimeOfDayWindow(Time from, Time to) const {
 }
 
 Delay::Delay() : DomainObject("Delay") {
-    Register("delayID", delayID, {{"beginTime", beginTime}, {"endTime", endTime}, {"delayTime", delayTime}});
+    Register("delayID", delayID,
+             {{"beginTime", beginTime}, {"endTime", endTime}, {"delayTime", delayTime}});
 }
 
 Delay::Delay(Time begin, Time end, double minutes) : Delay() {
@@ -40,7 +45,9 @@ Delay::Delay(Time begin, Time end, double minutes) : Delay() {
 }
 
 Gap::Gap() : DomainObject("Gap") {
-    Register("gapID", gapID, {{"beginTime", beginTime}, {"endTime", endTime}, {"lo", lo}, {"hi", hi}, {"count", count}});
+    Register(
+        "gapID", gapID,
+        {{"beginTime", beginTime}, {"endTime", endTime}, {"lo", lo}, {"hi", hi}, {"count", count}});
 }
 
 Gap::Gap(Time begin, Time end, int32_t counted) : Gap() {

@@ -23,9 +23,11 @@ public:
         const Time end = endTime.value;
         if (end <= from || from >= to || begin >= end) return 0;
         if (begin >= from && end <= to) return volume.value;
-        return static_cast<double>(volume.value * (std::min(end, to) - std::max(begin, from)) / (end - begin));
+        return static_cast<double>(volume.value * (std::min(end, to) - std::max(begin, from)) /
+                                   (end - begin));
     }
-    double GetVolumeInTimeOfDayWindow(Time from, Time to) const; // goes on at the day's start after midnight
+    double GetVolumeInTimeOfDayWindow(Time from,
+                                      Time to) const; // goes on at the day's start after midnight
 
     IntProperty unitVolumeID, type, movement;
     DateTimeProperty beginTime{0}, endTime{0};

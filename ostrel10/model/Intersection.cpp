@@ -28,10 +28,12 @@ Intersection::Intersection() : DomainObject("Intersection") {
               {"includeLeftVolumeWarrant7", includeLeftVolumeWarrant7},
               {"includeLeftVolumeWarrant8", includeLeftVolumeWarrant8}});
     // The study file knows an embedded object only by the name that it holds itself.
-    for (DomainObject* embedded : std::initializer_list<DomainObject*>{&siteInfo, &studentInfo, &gisInfo})
+    for (DomainObject* embedded :
+         std::initializer_list<DomainObject*>{&siteInfo, &studentInfo, &gisInfo})
         embedded->nameProperty.value = embedded->name;
     for (int index = 0; PropertyBase* property = GetPropertyAt(index); ++index)
-        if (std::string_view(property->name).starts_with("include")) property->alias = property->name;
+        if (std::string_view(property->name).starts_with("include"))
+            property->alias = property->name;
 }
 
 void Intersection::CreateDefaultApproaches() {
@@ -43,11 +45,14 @@ void Intersection::CreateDefaultApproaches() {
 }
 
 Approach* Intersection::FindApproach(int32_t directionBit) const {
-    return approaches.FindIf([&](const Approach& approach) { return approach.direction.Equals(directionBit); });
+    return approaches.FindIf(
+        [&](const Approach& approach) { return approach.direction.Equals(directionBit); });
 }
 
 Approach* Intersection::FindGradeCrossingApproach() const {
-    return approaches.FindIf([](const Approach& approach) { return approach.IsMinor() && approach.railCrossingLanes > 0; });
+    return approaches.FindIf([](const Approach& approach) {
+        return approach.IsMinor() && approach.railCrossingLanes > 0;
+    });
 }
 
 void Intersection::ClearGradeCrossings() {
@@ -62,7 +67,8 @@ void Intersection::UpdateLaneTotals() {
 std::vector<const Approach*> Intersection::ApproachesOf(Street street) const {
     std::vector<const Approach*> chosen;
     for (const Approach& approach : approaches)
-        if (approach.include.Get() && (street == Street::Both || approach.major.Get() == (street == Street::Major)))
+        if (approach.include.Get() &&
+            (street == Street::Both || approach.major.Get() == (street == Street::Major)))
             chosen.push_back(&approach);
     return chosen;
 }

@@ -7,8 +7,8 @@ namespace ostrel {
 enum NodeType : int32_t { kTypeUnset = -1, kSignalized = 0, kUnsignalized = 3, kRoundabout = 4 };
 enum class Street { Major, Minor, Both };
 
-// An intersection under study. Only included approaches take part in its figures; a query throws PropertyException where an
-// approach's `include` or `major` is unset.
+// An intersection under study. Only included approaches take part in its figures; a query throws
+// PropertyException where an approach's `include` or `major` is unset.
 class Intersection : public DomainObject {
 public:
     Intersection(); // without approaches
@@ -21,12 +21,12 @@ public:
     SiteInfo siteInfo;
     StudentInfo studentInfo;
     GISInfo gisInfo;
-    BoolProperty includeWarrant1{1}, includeWarrant2{1}, includeWarrant3{1}, includeWarrant4{1}, includeWarrant5{1},
-        includeWarrant6{1}, includeWarrant7{1}, includeWarrant8{1}, includeWarrant9{1}, includebicycleWarrant{1},
-        includeAWSCWarrant{1};
+    BoolProperty includeWarrant1{1}, includeWarrant2{1}, includeWarrant3{1}, includeWarrant4{1},
+        includeWarrant5{1}, includeWarrant6{1}, includeWarrant7{1}, includeWarrant8{1},
+        includeWarrant9{1}, includebicycleWarrant{1}, includeAWSCWarrant{1};
     // The major street's left turns count as the minor street's traffic.
-    BoolProperty includeLeftVolumeWarrant1{0}, includeLeftVolumeWarrant2{0}, includeLeftVolumeWarrant3{0},
-        includeLeftVolumeWarrant7{0}, includeLeftVolumeWarrant8{0};
+    BoolProperty includeLeftVolumeWarrant1{0}, includeLeftVolumeWarrant2{0},
+        includeLeftVolumeWarrant3{0}, includeLeftVolumeWarrant7{0}, includeLeftVolumeWarrant8{0};
 
     void CreateDefaultApproaches(); // all eight, none of them included
     Approach* FindApproach(int32_t directionBit) const;
@@ -44,10 +44,12 @@ public:
     double GetBicycleVolumeInHour(Time start) const;
     double GetMinorDelay() const; // vehicle-minutes of the whole day
 
-    // The federal left-turn option: the heaviest left turn against the major approach that has the fewest.
+    // The federal left-turn option: the heaviest left turn against the major approach that has the
+    // fewest.
     double GetMaxMajorLeftVolumeInHour(Time start) const;
     double GetLeastLeftMajorVolumeInHour(Time start) const;
-    // California's: the heaviest left turn moves from the major street to the busiest minor approach.
+    // California's: the heaviest left turn moves from the major street to the busiest minor
+    // approach.
     double GetMajorVolumeLessLeftInHour(Time start) const;
     double GetMinorVolumePlusLeftInHour(Time start) const;
 

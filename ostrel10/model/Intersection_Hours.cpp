@@ -7,7 +7,8 @@ namespace {
 
 using Approaches = std::vector<const Approach*>;
 
-template <typename Query, typename... Arguments> double Sum(const Approaches& approaches, Query query, Arguments... arguments) {
+template <typename Query, typename... Arguments>
+double Sum(const Approaches& approaches, Query query, Arguments... arguments) {
     double sum = 0;
     for (const Approach* approach : approaches) sum += std::invoke(query, *approach, arguments...);
     return sum;
@@ -17,7 +18,8 @@ template <typename Query, typename... Arguments> double Sum(const Approaches& ap
 template <typename Query, typename... Arguments>
 double Largest(const Approaches& approaches, Query query, Arguments... arguments) {
     double largest = 0;
-    for (const Approach* approach : approaches) largest = std::max<double>(largest, std::invoke(query, *approach, arguments...));
+    for (const Approach* approach : approaches)
+        largest = std::max<double>(largest, std::invoke(query, *approach, arguments...));
     return largest;
 }
 
@@ -29,11 +31,15 @@ Times Union(const Approaches& approaches, Times (Approach::*times)() const) {
 }
 
 int32_t SpeedLimit(const Approaches& approaches) {
-    return Truncated(Largest(approaches, [](const Approach& approach) { return approach.speedLimit.value; }));
+    return Truncated(
+        Largest(approaches, [](const Approach& approach) { return approach.speedLimit.value; }));
 }
 
 int LaneCategory(const Approaches& approaches) {
-    return std::ranges::any_of(approaches, [](const Approach* approach) { return approach->totalLanes.value > 1; }) ? 2 : 1;
+    return std::ranges::any_of(
+               approaches, [](const Approach* approach) { return approach->totalLanes.value > 1; })
+               ? 2
+               : 1;
 }
 
 } // namespace
@@ -76,8 +82,9 @@ double Intersection::GetMaxMajorLeftVolumeInHour(Time start) const {
 
 double Intersection::GetLeastLeftMajorVolumeInHour(Time start) const {
     const Approaches major = ApproachesOf(Street::Major);
-    const auto least =
-        std::ranges::min_element(major, {}, [&](const Approach* each) { return each->GetMovementVolumeInHour(start, kLeft); });
+    const auto least = std::ranges::min_element(major, {}, [&](const Approach* each) {
+        return each->GetMovementVolumeInHour(start, kLeft);
+    });
     return least == major.end() ? 0 : (*least)->GetVolumeInHour(start);
 }
 
@@ -86,7 +93,9 @@ double Intersection::GetMajorVolumeLessLeftInHour(Time start) const {
 }
 
 double Intersection::GetMinorVolumePlusLeftInHour(Time start) const {
-    return ApproachesOf(Street::Major).empty() ? 0 : GetMaxMinorVolumeInHour(start) + GetMaxMajorLeftVolumeInHour(start);
+    return ApproachesOf(Street::Major).empty()
+               ? 0
+               : GetMaxMinorVolumeInHour(start) + GetMaxMajorLeftVolumeInHour(start);
 }
 
 int32_t Intersection::GetMajorSpeedLimit() const {
@@ -98,7 +107,8 @@ int32_t Intersection::GetMinorSpeedLimit() const {
 }
 
 double Intersection::GetMaxMajorPct85Speed() const {
-    return Largest(ApproachesOf(Street::Major), [](const Approach& approach) { return approach.pct85Speed.value; });
+    return Largest(ApproachesOf(Street::Major),
+                   [](const Approach& approach) { return approach.pct85Speed.value; });
 }
 
 int Intersection::GetMajorLaneCategory() const {

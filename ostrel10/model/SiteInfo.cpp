@@ -32,12 +32,20 @@ SiteInfo::SiteInfo() : DomainObject("SiteInfo") {
 
 StudentInfo::StudentInfo() : DomainObject("StudentInfo") {
     Register("studentInfoID", studentInfoID,
-             {{"studentXingInterval", studentXingInterval}, {"studentPeds", studentPeds}, {"intervalGaps", intervalGaps}});
+             {{"studentXingInterval", studentXingInterval},
+              {"studentPeds", studentPeds},
+              {"intervalGaps", intervalGaps}});
 }
 
 GISInfo::GISInfo() : DomainObject("GISInfo") {
     Register("gisInfoID", gisInfoID,
-             {{"x1", x1}, {"y1", y1}, {"x2", x2}, {"y2", y2}, {"lat", lat}, {"lon", lon}, {"zone", zone}});
+             {{"x1", x1},
+              {"y1", y1},
+              {"x2", x2},
+              {"y2", y2},
+              {"lat", lat},
+              {"lon", lon},
+              {"zone", zone}});
 }
 
 } // namespace ostrel

@@ -39,7 +39,8 @@ Study::~Study() {
 }
 
 Intersection* Study::FindIntersection(int32_t id) const {
-    return intersections.FindIf([&](const Intersection& intersection) { return intersection.id.Equals(id); });
+    return intersections.FindIf(
+        [&](const Intersection& intersection) { return intersection.id.Equals(id); });
 }
 
 std::vector<int32_t> Study::GetSortedIntersectionIds() const {

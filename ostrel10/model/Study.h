@@ -9,8 +9,9 @@ struct StandardName {
     SIM_OstrelModeEnum mode;
     const char* name;
 };
-constexpr StandardName kStandardNames[] = {
-    {kFederal2003, "Federal 2003"}, {kCalifornia2012, "California 2012"}, {kFederal2009, "Federal 2009"}};
+constexpr StandardName kStandardNames[] = {{kFederal2003, "Federal 2003"},
+                                           {kCalifornia2012, "California 2012"},
+                                           {kFederal2009, "Federal 2009"}};
 
 // The root of a study file. Changes below it are recorded for undo.
 class Study : public DomainObject {
@@ -31,8 +32,10 @@ public:
 };
 
 // The study file, ".swn".
-std::shared_ptr<Study> LoadStudy(const std::filesystem::path& file);          // EInOutError, XMLPersistLoadError
-std::string StudyText(const Study& study);                                    // what GzFile packs
-std::string SaveStudy(const Study& study, const std::filesystem::path& file); // empty, or why the old file still stands
+std::shared_ptr<Study>
+LoadStudy(const std::filesystem::path& file); // EInOutError, XMLPersistLoadError
+std::string StudyText(const Study& study);    // what GzFile packs
+std::string SaveStudy(const Study& study,
+                      const std::filesystem::path& file); // empty, or why the old file still stands
 
 } // namespace ostrel

@@ -6,18 +6,22 @@ class DBufferedFile;
 
 namespace ostrel {
 
-// The main program's combined CSV file as far as a study has use for it: nodes, street names, distances, speed limits, lanes and
-// one hour of turning volumes. What it refuses it tells the user through Prompts(); what was read before stays.
+// The main program's combined CSV file as far as a study has use for it: nodes, street names,
+// distances, speed limits, lanes and one hour of turning volumes. What it refuses it tells the user
+// through Prompts(); what was read before stays.
 class StudyCombinedFile {
 public:
-    StudyCombinedFile(DBufferedFile& archive, Study* study) : archive(archive), study(study) {} // owns neither
+    StudyCombinedFile(DBufferedFile& archive, Study* study)
+        : archive(archive), study(study) {} // owns neither
 
-    // Answers the number of intersections created. Those that the study has already take the file's links, lanes and volumes.
-    // Every change is recorded for undo, and none fires an event: put it in an undo group, and announce it afterwards.
+    // Answers the number of intersections created. Those that the study has already take the file's
+    // links, lanes and volumes. Every change is recorded for undo, and none fires an event: put it
+    // in an undo group, and announce it afterwards.
     int Read();
     bool ReadAnyNode() const { return nodesRead; } // created, or found in the study
 
-    // Answers the number of intersections. The volumes are those of the window, per hour. The caller closes the archive.
+    // Answers the number of intersections. The volumes are those of the window, per hour. The
+    // caller closes the archive.
     int Write(Time from, Time to);
 
     std::string scenarioDate, scenarioTime;
@@ -32,7 +36,8 @@ private:
     int ReadNodes();
     void ReadLinks();
     void ReadLanes();
-    void ApplyLaneField(const std::string& record, Approach& approach, int32_t movement, int32_t value) const;
+    void ApplyLaneField(const std::string& record, Approach& approach, int32_t movement,
+                        int32_t value) const;
 
     int WriteNodes();
     void WriteLinks();

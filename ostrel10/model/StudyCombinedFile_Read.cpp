@@ -14,8 +14,17 @@ using Fields = std::vector<std::string>;
 
 constexpr double kMetresPerFoot = 0.3048, kKilometresPerMile = 1.609344;
 constexpr const char* kMalformedLinks = "Link data malformed, aborting import.";
-constexpr std::string_view kNodeTitles[] = {
-    "INTID", "X", "Y", "Z", "DESCRIPTION", "CBD", "Inside Radius", "Outside Radius", "Roundabout Lanes", "Circle Speed", "TYPE"};
+constexpr std::string_view kNodeTitles[] = {"INTID",
+                                            "X",
+                                            "Y",
+                                            "Z",
+                                            "DESCRIPTION",
+                                            "CBD",
+                                            "Inside Radius",
+                                            "Outside Radius",
+                                            "Roundabout Lanes",
+                                            "Circle Speed",
+                                            "TYPE"};
 
 void Tell(const std::string& text) {
     if (!text.empty()) Prompts().Message({.text = text, .type = mtWarning});
@@ -25,10 +34,13 @@ void Tell(const std::string& text) {
 class Complaints {
 public:
     void Add(const std::string& line) {
-        if (said.insert(line).second && said.size() <= kMostLines) text += (text.empty() ? "" : "\n") + line;
+        if (said.insert(line).second && said.size() <= kMostLines)
+            text += (text.empty() ? "" : "\n") + line;
     }
     void Show() const {
-        Tell(said.size() > kMostLines ? text + "\n(and " + std::to_string(said.size() - kMostLines) + " more)" : text);
+        Tell(said.size() > kMostLines
+                 ? text + "\n(and " + std::to_string(said.size() - kMostLines) + " more)"
+                 : text);
     }
 
 private:
@@ -52,8 +64,12 @@ std::string_view Unmarked(std::string_view field) {
 
 // "07:30" and "7:30 am"; midnight for anything else.
 Time SecondsOfScenarioTime(std::string_view text) {
-    if (text.size() == 5) return (ToInteger(text.substr(0, 2)) * kHour + ToInteger(text.substr(3)) * Time{60} + kDay * 5) % kDay;
-    if (text.ends_with('m') || text.ends_with('M')) return std::max(0, StrToMinutes(text)) * Time{60} % kDay;
+    if (text.size() == 5)
+        return (ToInteger(text.substr(0, 2)) * kHour + ToInteger(text.substr(3)) * Time{60} +
+                kDay * 5) %
+               kDay;
+    if (text.ends_with('m') || text.ends_with('M'))
+        return std::max(0, StrToMinutes(text)) * Time{60} % kDay;
     return 0;
 }
 
@@ -68,7 +84,10 @@ bool IsLaneTitle(const std::string& title) {
 }
 
 int32_t MovementOfTitle(const std::string& title) {
-    return title.ends_with('L') ? kLeft : title.ends_with('T') ? kThrough : title.ends_with('R') ? kRight : 0;
+    return title.ends_with('L')   ? kLeft
+           : title.ends_with('T') ? kThrough
+           : title.ends_with('R') ? kRight
+                                  : 0;
 }
 
 // The distance to the next intersection of the study upstream, through the bends between.
@@ -87,7 +106,8 @@ public:
         double sum = 0;
         bool summing = true;
         for (std::set<int32_t> visited; visited.insert(node).second;) {
-            const std::string_view next = Field(upstream, node, column), distance = Field(distances, node, column);
+            const std::string_view next = Field(upstream, node, column),
+                                   distance = Field(distances, node, column);
             if (next.empty()) break;
             summing = summing && !distance.empty();
             if (summing) sum += ToInteger(Unmarked(distance));
@@ -109,7 +129,8 @@ private:
 
 // The first street of the line, and the first other one.
 std::string NameOfStreets(const std::vector<std::string>& streets) {
-    const auto other = std::ranges::find_if(streets, [&](const std::string& street) { return street != streets.front(); });
+    const auto other = std::ranges::find_if(
+        streets, [&](const std::string& street) { return street != streets.front(); });
     return other == streets.end() ? streets.front() : streets.front() + " & " + *other;
 }
 
@@ -141,7 +162,8 @@ std::optional<StudyCombinedFile::Section> StudyCombinedFile::ReadSection(const s
         }
     next(); // its title
     Section lines;
-    while (next() && !line.empty() && !line.starts_with('[')) lines.push_back(SplitFields(line, ",", kCsvFields));
+    while (next() && !line.empty() && !line.starts_with('['))
+        lines.push_back(SplitFields(line, ",", kCsvFields));
     heldLine = line;
     return lines.size() < 2 ? std::nullopt : std::optional(std::move(lines));
 }
@@ -153,7 +175,8 @@ void StudyCombinedFile::ReadNetwork() {
             return column < line.size() ? &line[column] : nullptr;
         };
         if (const std::string* date = after("ScenarioDate")) scenarioDate = *date;
-        if (const std::string* time = after("ScenarioTime")) scenarioSeconds = SecondsOfScenarioTime(scenarioTime = *time);
+        if (const std::string* time = after("ScenarioTime"))
+            scenarioSeconds = SecondsOfScenarioTime(scenarioTime = *time);
         if (const std::string* units = after("Metric")) metric = ToInteger(*units) == 1;
     }
 }
@@ -162,7 +185,9 @@ int StudyCombinedFile::ReadNodes() {
     const std::optional<Section> section = ReadSection("[Nodes]");
     if (!section) return 0;
     const Fields& titles = section->front();
-    if (!std::ranges::all_of(titles, [](const std::string& title) { return std::ranges::count(kNodeTitles, title); })) {
+    if (!std::ranges::all_of(titles, [](const std::string& title) {
+            return std::ranges::count(kNodeTitles, title);
+        })) {
         Tell("Bad node column title string, unable to import KTDF Nodes.");
         return 0;
     }
@@ -176,9 +201,13 @@ int StudyCombinedFile::ReadNodes() {
             nodesRead = false;
             return 0;
         }
-        const auto field = [&](std::string_view title) { return FieldAt(line, ColumnOf(titles, title)); };
+        const auto field = [&](std::string_view title) {
+            return FieldAt(line, ColumnOf(titles, title));
+        };
         const int32_t id = ToInteger(field("INTID")), type = ToInteger(field("TYPE"));
-        if (field("INTID").empty() || (type != kSignalized && type != kUnsignalized && type != kRoundabout)) continue;
+        if (field("INTID").empty() ||
+            (type != kSignalized && type != kUnsignalized && type != kRoundabout))
+            continue;
         nodesRead = true;
         if (study->FindIntersection(id)) {
             existing.Add("Intersection ID " + std::to_string(id) + " exists, skipping...");
@@ -202,7 +231,8 @@ void StudyCombinedFile::ReadLinks() {
     const std::optional<Section> section = ReadSection("[Links]");
     if (!section) return;
     const Fields& titles = section->front();
-    if (!std::ranges::all_of(titles, IsLinkTitle)) return Tell("Bad link column title string, unable to import KTDF Links.");
+    if (!std::ranges::all_of(titles, IsLinkTitle))
+        return Tell("Bad link column title string, unable to import KTDF Links.");
 
     const LinkDistances distances(*section, *study);
     for (const Fields& line : std::span(*section).subspan(1)) {
@@ -210,7 +240,8 @@ void StudyCombinedFile::ReadLinks() {
         const std::string_view record = FieldAt(line, ColumnOf(titles, "RECORDNAME")),
                                id = FieldAt(line, ColumnOf(titles, "INTID"));
         Intersection* intersection = id.empty() ? nullptr : study->FindIntersection(ToInteger(id));
-        if (!intersection || (record != "Name" && record != "Distance" && record != "Speed")) continue;
+        if (!intersection || (record != "Name" && record != "Distance" && record != "Speed"))
+            continue;
 
         std::vector<std::string> streets;
         for (size_t column = 0; column < line.size(); ++column) {
@@ -222,10 +253,12 @@ void StudyCombinedFile::ReadLinks() {
                 streets.push_back(line[column]);
             } else if (record == "Speed") {
                 const double speed = ToReal(Unmarked(line[column]));
-                approach->speedLimit.SetQuietly(Truncated(metric ? std::round(speed / kKilometresPerMile) : speed));
+                approach->speedLimit.SetQuietly(
+                    Truncated(metric ? std::round(speed / kKilometresPerMile) : speed));
             } else if (distances.Knows(intersection->id.value)) {
                 const double distance = distances.ChainDistance(intersection->id.value, column);
-                approach->adjIntDist.SetQuietly(metric ? std::round(distance / kMetresPerFoot) : distance);
+                approach->adjIntDist.SetQuietly(metric ? std::round(distance / kMetresPerFoot)
+                                                       : distance);
             }
         }
         if (!streets.empty()) intersection->nameProperty.SetQuietly(NameOfStreets(streets));
@@ -236,7 +269,8 @@ void StudyCombinedFile::ReadLanes() {
     const std::optional<Section> section = ReadSection("[Lanes]");
     if (!section) return;
     const Fields& titles = section->front();
-    if (!std::ranges::all_of(titles, IsLaneTitle)) return Tell("Bad lane column title string, unable to import KTDF Links.");
+    if (!std::ranges::all_of(titles, IsLaneTitle))
+        return Tell("Bad lane column title string, unable to import KTDF Links.");
 
     Complaints missing;
     for (const Fields& line : std::span(*section).subspan(1)) {
@@ -244,23 +278,29 @@ void StudyCombinedFile::ReadLanes() {
             Tell(kMalformedLinks);
             break;
         }
-        const std::string record(FieldAt(line, ColumnOf(titles, "RECORDNAME"))), id(FieldAt(line, ColumnOf(titles, "INTID")));
-        if (id.empty() || (record != "Lanes" && record != "Shared" && record != "Speed" && record != "Volume")) continue;
+        const std::string record(FieldAt(line, ColumnOf(titles, "RECORDNAME"))),
+            id(FieldAt(line, ColumnOf(titles, "INTID")));
+        if (id.empty() ||
+            (record != "Lanes" && record != "Shared" && record != "Speed" && record != "Volume"))
+            continue;
         const Intersection* intersection = study->FindIntersection(ToInteger(id));
         if (!intersection) {
             missing.Add("Intersection ID " + id + " does not exist, skipping...");
             continue;
         }
         for (size_t column = 0; column < line.size(); ++column) {
-            Approach* approach = intersection->FindApproach(DirectionNameToBit(titles[column].substr(0, 2)));
+            Approach* approach =
+                intersection->FindApproach(DirectionNameToBit(titles[column].substr(0, 2)));
             if (approach && !line[column].empty())
-                ApplyLaneField(record, *approach, MovementOfTitle(titles[column]), ToInteger(Unmarked(line[column])));
+                ApplyLaneField(record, *approach, MovementOfTitle(titles[column]),
+                               ToInteger(Unmarked(line[column])));
         }
     }
     missing.Show();
 }
 
-void StudyCombinedFile::ApplyLaneField(const std::string& record, Approach& approach, int32_t movement, int32_t value) const {
+void StudyCombinedFile::ApplyLaneField(const std::string& record, Approach& approach,
+                                       int32_t movement, int32_t value) const {
     const auto store = [&](IntProperty& left, IntProperty& through, IntProperty& right) {
         if (!movement) return;
         (movement == kLeft ? left : movement == kThrough ? through : right).SetQuietly(value);
@@ -277,7 +317,8 @@ void StudyCombinedFile::ApplyLaneField(const std::string& record, Approach& appr
         if (UnitVolume* counted = approach.FindVehicleVolume(begin, movement)) {
             counted->volume.SetQuietly(value / 4);
         } else {
-            auto count = std::make_shared<UnitVolume>(begin, begin + kQuarterHour, value / 4, movement);
+            auto count =
+                std::make_shared<UnitVolume>(begin, begin + kQuarterHour, value / 4, movement);
             count->type.value = 1;
             approach.vehicleVolumes.Add(std::move(count), false);
         }

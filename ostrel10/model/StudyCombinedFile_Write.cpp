@@ -12,7 +12,8 @@ std::string Cells(std::initializer_list<int32_t> numbers) {
 }
 
 // A line of the record's name, the intersection's number and the cells of each direction.
-template <typename CellsOf> std::string Line(const char* record, const Intersection& intersection, CellsOf cellsOf) {
+template <typename CellsOf>
+std::string Line(const char* record, const Intersection& intersection, CellsOf cellsOf) {
     const Approach absent;
     std::string line = record + Cells({intersection.id.value});
     for (const int32_t bit : kDirectionBits) {
@@ -41,24 +42,29 @@ int StudyCombinedFile::Write(Time from, Time to) {
 }
 
 int StudyCombinedFile::WriteNodes() {
-    for (const char* line : {"[Nodes]", "Node Data", "INTID,TYPE,X,Y,Z"}) archive.WriteLineStr(line);
+    for (const char* line : {"[Nodes]", "Node Data", "INTID,TYPE,X,Y,Z"})
+        archive.WriteLineStr(line);
     for (const Intersection& intersection : study->intersections) {
         const SiteInfo& site = intersection.siteInfo;
-        archive.WriteLineStr(intersection.id.ToString() +
-                             Cells({intersection.type.value, site.x.value, site.y.value, site.z.value}));
+        archive.WriteLineStr(
+            intersection.id.ToString() +
+            Cells({intersection.type.value, site.x.value, site.y.value, site.z.value}));
     }
     archive.WriteLineStr("");
     return study->intersections.GetCount();
 }
 
 void StudyCombinedFile::WriteLinks() {
-    for (const char* line : {"[Links]", "Link Data", "RECORDNAME,INTID,NB,SB,EB,WB,NE,NW,SE,SW"}) archive.WriteLineStr(line);
+    for (const char* line : {"[Links]", "Link Data", "RECORDNAME,INTID,NB,SB,EB,WB,NE,NW,SE,SW"})
+        archive.WriteLineStr(line);
     for (const Intersection& intersection : study->intersections) {
         if (intersection.id.Equals(0)) continue;
-        archive.WriteLineStr(
-            Line("Name", intersection, [](const Approach& each) { return ',' + WithoutCommas(each.GetName()); }));
-        archive.WriteLineStr(
-            Line("Distance", intersection, [](const Approach& each) { return ',' + each.adjIntDist.ToString(); }));
+        archive.WriteLineStr(Line("Name", intersection, [](const Approach& each) {
+            return ',' + WithoutCommas(each.GetName());
+        }));
+        archive.WriteLineStr(Line("Distance", intersection, [](const Approach& each) {
+            return ',' + each.adjIntDist.ToString();
+        }));
     }
     archive.WriteLineStr("");
 }
@@ -77,9 +83,9 @@ void StudyCombinedFile::WriteLaneGroups(Time from, Time to) {
         };
         return Cells({perHour(kLeft), perHour(kThrough), perHour(kRight)});
     };
-    for (const char* line :
-         {"[Lanes]", "Lane Group Data",
-          "RECORDNAME,INTID,NBL,NBT,NBR,SBL,SBT,SBR,EBL,EBT,EBR,WBL,WBT,WBR,NEL,NET,NER,NWL,NWT,NWR,SEL,SET,SER,SWL,SWT,SWR"})
+    for (const char* line : {"[Lanes]", "Lane Group Data",
+                             "RECORDNAME,INTID,NBL,NBT,NBR,SBL,SBT,SBR,EBL,EBT,EBR,WBL,WBT,WBR,NEL,"
+                             "NET,NER,NWL,NWT,NWR,SEL,SET,SER,SWL,SWT,SWR"})
         archive.WriteLineStr(line);
     for (const Intersection& intersection : study->intersections) {
         if (intersection.id.Equals(0)) continue;

@@ -41,26 +41,40 @@ Cells GapsAt(const Approach& approach, Time begin, int32_t) {
 }
 
 const CountListing& ListingOf(Listing listing) {
-    static const Columns kOfVehicles = {{"ID", [](S s) { return s.at.id.value; }}, "IntersectionName"};
+    static const Columns kOfVehicles = {{"ID", [](S s) { return s.at.id.value; }},
+                                        "IntersectionName"};
     static const Columns kNamed = {Column("IntersectionID"), Column("IntersectionName")};
     static const CountListing kListings[] = {
-        {"RawVolumes", "Volumes.txt", true, kOfVehicles, Numbered("Vol", 24), &Intersection::GetVehicleVolumeTimes,
-         [](const Approach& at, Time begin, int32_t movement) { return VolumeOf(at.FindVehicleVolume(begin, movement)); }},
-        {"WeekendVolumes", "Volumes.txt", true, kOfVehicles, Numbered("Vol", 24), &Intersection::GetWeekendVolumeTimes,
-         [](const Approach& at, Time begin, int32_t movement) { return VolumeOf(at.FindWeekendVehicleVolume(begin, movement)); }},
-        {"PedVolumes", "Volumes.txt", false, kNamed + Columns{"PedsDuringInterval"}, Numbered("Vol", 8),
-         &Intersection::GetPedVolumeTimes,
-         [](const Approach& at, Time begin, int32_t) { return VolumeOf(at.FindPedVolume(begin, begin + kQuarterHour)); }},
-        {"BicycleVolumes", "Volumes.txt", false, kNamed + Columns{Column("BicyclesDuringInterval", [](S) { return ""; })},
+        {"RawVolumes", "Volumes.txt", true, kOfVehicles, Numbered("Vol", 24),
+         &Intersection::GetVehicleVolumeTimes,
+         [](const Approach& at, Time begin, int32_t movement) {
+             return VolumeOf(at.FindVehicleVolume(begin, movement));
+         }},
+        {"WeekendVolumes", "Volumes.txt", true, kOfVehicles, Numbered("Vol", 24),
+         &Intersection::GetWeekendVolumeTimes,
+         [](const Approach& at, Time begin, int32_t movement) {
+             return VolumeOf(at.FindWeekendVehicleVolume(begin, movement));
+         }},
+        {"PedVolumes", "Volumes.txt", false, kNamed + Columns{"PedsDuringInterval"},
+         Numbered("Vol", 8), &Intersection::GetPedVolumeTimes,
+         [](const Approach& at, Time begin, int32_t) {
+             return VolumeOf(at.FindPedVolume(begin, begin + kQuarterHour));
+         }},
+        {"BicycleVolumes", "Volumes.txt", false,
+         kNamed + Columns{Column("BicyclesDuringInterval", [](S) { return ""; })},
          Numbered("Vol", 8), &Intersection::GetBicycleVolumeTimes,
-         [](const Approach& at, Time begin, int32_t) { return VolumeOf(at.FindBicycleVolume(begin, begin + kQuarterHour)); }},
-        {"Delays", "Amounts.txt", false, kNamed, Numbered("Delay", 8), &Intersection::GetDelayTimes, DelayAt},
+         [](const Approach& at, Time begin, int32_t) {
+             return VolumeOf(at.FindBicycleVolume(begin, begin + kQuarterHour));
+         }},
+        {"Delays", "Amounts.txt", false, kNamed, Numbered("Delay", 8), &Intersection::GetDelayTimes,
+         DelayAt},
         {"Gaps",
          "Amounts.txt",
          false,
-         kNamed + Columns{Column("AcceptableGaps", [](S s) { return s.at.studentInfo.intervalGaps.value; })},
-         {"Gap1-1", "Gap1-2", "Gap2-1", "Gap2-2", "Gap3-1", "Gap3-2", "Gap4-1", "Gap4-2", " Gap5-1", "Gap5-2", "Gap6-1", "Gap6-2",
-          "Gap7-1", "Gap7-2", "Gap8-1", "Gap8-2"},
+         kNamed + Columns{Column("AcceptableGaps",
+                                 [](S s) { return s.at.studentInfo.intervalGaps.value; })},
+         {"Gap1-1", "Gap1-2", "Gap2-1", "Gap2-2", "Gap3-1", "Gap3-2", "Gap4-1", "Gap4-2", " Gap5-1",
+          "Gap5-2", "Gap6-1", "Gap6-2", "Gap7-1", "Gap7-2", "Gap8-1", "Gap8-2"},
          &Intersection::GetGapTimes,
          GapsAt}};
     return kListings[static_cast<int>(listing)];
@@ -94,13 +108,15 @@ CountReport::CountReport(Listing listed) : Report(""), listing(ListingOf(listed)
 
 DataFiles CountReport::Begin(const Study& study) {
     if (listing.byMovement) {
-        const bool wide =
-            study.intersections.FindIf([](const Intersection& each) { return each.GetIncludedApproachCount() > 4; });
+        const bool wide = study.intersections.FindIf(
+            [](const Intersection& each) { return each.GetIncludedApproachCount() > 4; });
         stem = listing.name + (wide ? "8" : "4");
     }
-    return {{listing.name + "Intersections.txt", TitlesOf(listing.intersectionColumns)},
-            {listing.name + "Headers.txt", Cells{"IntersectionID"} + Numbered("Column", listing.byMovement ? 24 : 8)},
-            {listing.name + listing.valueFile, Cells{"IntersectionID", "Time"} + listing.valueTitles}};
+    return {
+        {listing.name + "Intersections.txt", TitlesOf(listing.intersectionColumns)},
+        {listing.name + "Headers.txt",
+         Cells{"IntersectionID"} + Numbered("Column", listing.byMovement ? 24 : 8)},
+        {listing.name + listing.valueFile, Cells{"IntersectionID", "Time"} + listing.valueTitles}};
 }
 
 void CountReport::Write(Intersection& intersection, WarrantRuleSet& rules, DataFiles& files) {
@@ -117,7 +133,8 @@ void CountReport::Write(Intersection& intersection, WarrantRuleSet& rules, DataF
     if (times.empty()) files[2].AddEmptyRow(intersection, listing.byMovement ? 1 : 0);
     for (const Time begin : times) {
         Cells row = {Text(intersection.id), FormatTimeOfDay(begin)};
-        for (const ListedColumn& column : columns) row = std::move(row) + listing.values(column.approach, begin, column.movement);
+        for (const ListedColumn& column : columns)
+            row = std::move(row) + listing.values(column.approach, begin, column.movement);
         files[2].AddRow(row + closingTab);
     }
 }

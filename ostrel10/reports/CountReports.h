@@ -5,7 +5,8 @@ namespace ostrel {
 
 enum class Listing { Vehicles, WeekendVehicles, Pedestrians, Bicycles, Delays, Gaps };
 
-// What was counted, quarter hour by quarter hour: a file of the intersections, one of their column labels, one of the values.
+// What was counted, quarter hour by quarter hour: a file of the intersections, one of their column
+// labels, one of the values.
 class CountReport : public Report {
 public:
     explicit CountReport(Listing listing);

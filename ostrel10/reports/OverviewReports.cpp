@@ -11,15 +11,16 @@ std::string SpeedOrDash(int32_t speed) {
 }
 
 Columns SummaryPrefix() {
-    return {"IntersectionName",
-            "MajorStreetName",
-            "MajorStreetDir",
-            "MajorStreetLanes",
-            {"MajorStreetApproachSpeed", [](S s) { return SpeedOrDash(s.at.GetMajorSpeedLimit()); }},
-            "MinorStreetName",
-            "MinorStreetDir",
-            "MinorStreetLanes",
-            {"MinorStreetApproachSpeed", [](S s) { return SpeedOrDash(s.at.GetMinorSpeedLimit()); }}};
+    return {
+        "IntersectionName",
+        "MajorStreetName",
+        "MajorStreetDir",
+        "MajorStreetLanes",
+        {"MajorStreetApproachSpeed", [](S s) { return SpeedOrDash(s.at.GetMajorSpeedLimit()); }},
+        "MinorStreetName",
+        "MinorStreetDir",
+        "MinorStreetLanes",
+        {"MinorStreetApproachSpeed", [](S s) { return SpeedOrDash(s.at.GetMinorSpeedLimit()); }}};
 }
 
 Cells Finding(const char* name, bool met, std::string notes = "") {
@@ -27,13 +28,16 @@ Cells Finding(const char* name, bool met, std::string notes = "") {
 }
 
 Cells Finding(const char* name, const WarrantCriterion& criterion) {
-    return Finding(name, criterion.met, HoursMet(criterion.GetHoursMet(), criterion.GetHoursRequired()));
+    return Finding(name, criterion.met,
+                   HoursMet(criterion.GetHoursMet(), criterion.GetHoursRequired()));
 }
 
 Cells PedestrianConditions(const WarrantRuleSet& rules) {
     if (const PedestrianVolume2003Criterion* older = rules.warrant4.get())
-        return Finding("Peds > 100 Condition Met?", older->fourHourCount > 3, HoursMet(older->fourHourCount, 4)) +
-               Finding("Peds > 190 Condition Met?", older->peakHourCount > 0, HoursMet(older->peakHourCount, 1));
+        return Finding("Peds > 100 Condition Met?", older->fourHourCount > 3,
+                       HoursMet(older->fourHourCount, 4)) +
+               Finding("Peds > 190 Condition Met?", older->peakHourCount > 0,
+                       HoursMet(older->peakHourCount, 1));
     const bool peakHour = rules.pedestrianWarrant->IsPeakHourMet();
     return Finding("Condition A Met?", rules.pedestrianWarrant->GetFourHourPart()) +
            Finding("Condition B Met?", peakHour, HoursMet(peakHour, 1));
@@ -44,19 +48,24 @@ Cells Findings(Warrant warrant, const WarrantRuleSet& rules) {
     const bool met = rules.IsMet(warrant);
     switch (warrant) {
     case Warrant::One:
-        return Finding("Warrant 1, Eight-Hour Vehicular Volume", met) + Finding("Condition A or B Met?", *rules.warrant1) +
+        return Finding("Warrant 1, Eight-Hour Vehicular Volume", met) +
+               Finding("Condition A or B Met?", *rules.warrant1) +
                Finding("Condition A and B Met?", *rules.warrant1Combination);
     case Warrant::Two: return Finding("Warrant 2, Four-Hour Vehicular Volume", *rules.warrant2);
     case Warrant::Three:
-        return Finding("Warrant 3, Peak  Hour", met) + Finding("Condition A Met?", *rules.warrant3Delay) +
+        return Finding("Warrant 3, Peak  Hour", met) +
+               Finding("Condition A Met?", *rules.warrant3Delay) +
                Finding("Condition B Met?", *rules.warrant3Volume);
-    case Warrant::Four: return Finding("Warrant 4, Pedestrian Volume", met) + PedestrianConditions(rules);
+    case Warrant::Four:
+        return Finding("Warrant 4, Pedestrian Volume", met) + PedestrianConditions(rules);
     case Warrant::Five: return Finding("Warrant 5, School Crossing", met);
     case Warrant::Six: return Finding("Warrant 6, Coordinated Signal System", met);
     case Warrant::Seven:
         return Finding("Warrant 7, Crash Experience", met) +
-               Finding("Traffic Volume Condition?", rules.warrant7->volumeMet, HoursMet(rules.warrant7->GetHoursMet(), 8)) +
-               Finding("Ped Condition?", rules.warrant7->pedestrianMet, HoursMet(rules.warrant7->pedestrianHours, 8));
+               Finding("Traffic Volume Condition?", rules.warrant7->volumeMet,
+                       HoursMet(rules.warrant7->GetHoursMet(), 8)) +
+               Finding("Ped Condition?", rules.warrant7->pedestrianMet,
+                       HoursMet(rules.warrant7->pedestrianHours, 8));
     case Warrant::Eight: return Finding("Warrant 8, Roadway Network", met);
     case Warrant::Nine: return Finding("Warrant 9, Intersection Near a Grade Crossing", met);
     case Warrant::Bicycle: return Finding("BicycleWarrant", *rules.bicycleWarrant);
@@ -69,8 +78,9 @@ Cells Findings(Warrant warrant, const WarrantRuleSet& rules) {
     return {};
 }
 
-const Cells kFindingTitles = {"WarrantName", "WarrantMet", "WarrantNotes", "ConditAName", "ConditAMet", "ConditANotes",
-                              "ConditBName", "ConditBMet", "ConditBNotes", "ConditCName", "ConditCMet", "ConditCNotes"};
+const Cells kFindingTitles = {"WarrantName",  "WarrantMet",   "WarrantNotes", "ConditAName",
+                              "ConditAMet",   "ConditANotes", "ConditBName",  "ConditBMet",
+                              "ConditBNotes", "ConditCName",  "ConditCMet",   "ConditCNotes"};
 constexpr std::span<const Warrant> kNumberedWarrants(kWarrants, 9);
 
 Columns SiteColumns() {
@@ -91,15 +101,18 @@ Columns SiteColumns() {
 
 DataFiles MatrixReport::Begin(const Study&) {
     return {{"Matrix.txt",
-             {"IntersectionID", "IntersectionName", "Warrant1Met", "Warrant2Met", "Warrant3Met", "Warrant4Met", "Warrant5Met",
-              "Warrant6Met", "Warrant7Met", "Warrant8Met", "Warrant9Met"}}};
+             {"IntersectionID", "IntersectionName", "Warrant1Met", "Warrant2Met", "Warrant3Met",
+              "Warrant4Met", "Warrant5Met", "Warrant6Met", "Warrant7Met", "Warrant8Met",
+              "Warrant9Met"}}};
 }
 
 void MatrixReport::Write(Intersection& intersection, WarrantRuleSet& rules, DataFiles& files) {
     rules.EvaluateIncluded(&intersection);
     Cells row = {Text(intersection.id), intersection.GetName()};
     for (const Warrant warrant : kNumberedWarrants)
-        row.push_back(!rules.Has(warrant) || !Includes(intersection, warrant) ? "N/A" : rules.IsMet(warrant) ? "Met" : "Not Met");
+        row.push_back(!rules.Has(warrant) || !Includes(intersection, warrant) ? "N/A"
+                      : rules.IsMet(warrant)                                  ? "Met"
+                                                                              : "Not Met");
     files[0].AddRow(row);
 }
 
@@ -124,8 +137,8 @@ void SummaryReport::Write(Intersection& intersection, WarrantRuleSet& rules, Dat
 DataFiles SiteInfoReport::Begin(const Study&) {
     return {{"SiteInfoIntersections.txt", TitlesOf(SiteColumns())},
             {"SiteInfoApproaches.txt",
-             {"IntersectionID", "Dir", "Include", "Name", "Major", "Platooning", "AdjCoordSig", "AdjIntDist", "Refuge",
-              "SpeedLimit", "Speed85th"}}};
+             {"IntersectionID", "Dir", "Include", "Name", "Major", "Platooning", "AdjCoordSig",
+              "AdjIntDist", "Refuge", "SpeedLimit", "Speed85th"}}};
 }
 
 void SiteInfoReport::Write(Intersection& intersection, WarrantRuleSet& rules, DataFiles& files) {
@@ -133,10 +146,11 @@ void SiteInfoReport::Write(Intersection& intersection, WarrantRuleSet& rules, Da
     files[0].AddRow(CellsOf(SiteColumns(), {intersection, rules}));
     for (const int32_t bit : kDirectionBits)
         if (const Approach* approach = intersection.FindApproach(bit))
-            files[1].AddRow({Text(intersection.id), approach->GetDirectionText(), Text(approach->include), approach->GetName(),
-                             Text(approach->major), Text(approach->acceptablePlatooning), Text(approach->adjCoordSignal),
-                             Text(approach->adjIntDist), Text(approach->medianRefuge), Text(approach->speedLimit),
-                             Text(approach->pct85Speed)});
+            files[1].AddRow({Text(intersection.id), approach->GetDirectionText(),
+                             Text(approach->include), approach->GetName(), Text(approach->major),
+                             Text(approach->acceptablePlatooning), Text(approach->adjCoordSignal),
+                             Text(approach->adjIntDist), Text(approach->medianRefuge),
+                             Text(approach->speedLimit), Text(approach->pct85Speed)});
 }
 
 } // namespace ostrel

@@ -17,14 +17,16 @@ std::string GetReportsFolder() {
     if (!fs::equivalent(installed, folder, failed))
         for (const fs::directory_entry& entry : fs::directory_iterator(installed, failed)) {
             const fs::path &source = entry.path(), copy = folder / source.filename();
-            if ((source.extension() == ".rpt" || source.extension() == ".inc") && ReadWholeFile(copy) != ReadWholeFile(source))
+            if ((source.extension() == ".rpt" || source.extension() == ".inc") &&
+                ReadWholeFile(copy) != ReadWholeFile(source))
                 ReplaceFile(copy, ReadWholeFile(source));
         }
     return fs::is_directory(folder, failed) ? (folder / "").string() : "";
 }
 
 std::string ChartFile(std::string_view stem, const Intersection& intersection, int chart) {
-    return GetReportsFolder().append(stem) + (chart ? "BSecondChart_" : "Chart_") + intersection.id.ToString() + ".bmp";
+    return GetReportsFolder().append(stem) + (chart ? "BSecondChart_" : "Chart_") +
+           intersection.id.ToString() + ".bmp";
 }
 
 DataFile::DataFile(std::string name, const Cells& titles) : name(std::move(name)) {
@@ -53,21 +55,25 @@ bool Report::WriteData(const Study* study, std::span<Intersection* const> inters
         error = GetWarrantRuleSet().GetName() + std::string("has no such warrant.");
     if (!error.empty() || !WriteHeaderFooter(*study)) return false;
     DataFiles files = Begin(*study);
-    for (Intersection* intersection : intersections) Write(*intersection, GetWarrantRuleSet(), files);
+    for (Intersection* intersection : intersections)
+        Write(*intersection, GetWarrantRuleSet(), files);
     return std::ranges::all_of(files, [this](const DataFile& file) { return Save(file); });
 }
 
 bool Report::WriteHeaderFooter(const Study& study) {
-    const auto standard = std::ranges::find(kStandardNames, study.MUTCDMode.value, &StandardName::mode);
+    const auto standard =
+        std::ranges::find(kStandardNames, study.MUTCDMode.value, &StandardName::mode);
     DataFile file("HeaderFooter.txt", {"Header", "Footer", "State", "PrintPageNumber"});
-    file.AddRow({study.reportHeader.value, study.reportFooter.value, standard == std::end(kStandardNames) ? "" : standard->name,
+    file.AddRow({study.reportHeader.value, study.reportFooter.value,
+                 standard == std::end(kStandardNames) ? "" : standard->name,
                  Text(study.printPageNumber)});
     return Save(file);
 }
 
 bool Report::Save(const DataFile& file) {
     const std::string folder = GetReportsFolder();
-    error = folder.empty() ? "The reports folder was not found." : FromDisplay(ReplaceFile(folder + file.name, file.text));
+    error = folder.empty() ? "The reports folder was not found."
+                           : FromDisplay(ReplaceFile(folder + file.name, file.text));
     return error.empty();
 }
 

@@ -4,8 +4,8 @@
 
 namespace ostrel {
 
-// Where templates, data files and charts lie side by side, with a closing slash; empty when there is none. If it is not the
-// one beside the program, the installed templates are copied into it.
+// Where templates, data files and charts lie side by side, with a closing slash; empty when there
+// is none. If it is not the one beside the program, the installed templates are copied into it.
 std::string GetReportsFolder();
 
 // The picture of a warrant's chart there; the pedestrian warrant has a second.
@@ -24,8 +24,9 @@ public:
 };
 using DataFiles = std::vector<DataFile>;
 
-// Writes the data files that a report's template reads; docs/warrant-study.md has their rules. It evaluates through the
-// program's rule set, which afterwards holds the results of the last intersection.
+// Writes the data files that a report's template reads; docs/warrant-study.md has their rules. It
+// evaluates through the program's rule set, which afterwards holds the results of the last
+// intersection.
 class Report {
 public:
     virtual ~Report() = default;
@@ -35,7 +36,8 @@ public:
     bool WriteHeaderFooter(const Study& study);
     bool IsOffered() const { return OfferedBy(GetWarrantRuleSet()); }
 
-    [[nodiscard]] Subscription SubscribeToRuleSet(std::function<void()> step); // called after each warrant or listing
+    [[nodiscard]] Subscription
+    SubscribeToRuleSet(std::function<void()> step); // called after each warrant or listing
     // The reports with charts call it with each intersection before they write it.
     [[nodiscard]] Subscription AddListener(std::function<void(Intersection*)> listener);
 
@@ -45,7 +47,8 @@ public:
     Event1<Intersection*> listeners;
 
 protected:
-    explicit Report(std::string stem, std::string key = "") : key(std::move(key)), stem(std::move(stem)) {}
+    explicit Report(std::string stem, std::string key = "")
+        : key(std::move(key)), stem(std::move(stem)) {}
 
     virtual bool OfferedBy(const WarrantRuleSet&) const { return true; }
     virtual DataFiles Begin(const Study& study) = 0; // with their header rows
@@ -55,7 +58,8 @@ private:
     bool Save(const DataFile& file);
 };
 
-// By its stem: "Matrix", "RawVolumes4", "Warrant4_2009". "Warrant4" is the current standard's form. Null for any other.
+// By its stem: "Matrix", "RawVolumes4", "Warrant4_2009". "Warrant4" is the current standard's form.
+// Null for any other.
 std::unique_ptr<Report> MakeReport(std::string_view stem);
 
 } // namespace ostrel

@@ -36,14 +36,16 @@ struct StreetDescription {
     StreetDescription(const Intersection& intersection, Street street);
 
     std::vector<const Approach*> approaches;
-    std::string name = "-", directions;                 // the last name that is given; "EB/WB"
-    const Approach *first = nullptr, *second = nullptr; // the second is the last of those after the first
+    std::string name = "-", directions; // the last name that is given; "EB/WB"
+    const Approach *first = nullptr,
+                   *second = nullptr; // the second is the last of those after the first
 };
 
 // An intersection that has just been evaluated.
 struct Subject {
     Subject(const Intersection& at, WarrantRuleSet& rules)
-        : at(at), site(at.siteInfo), rules(rules), major(at, Street::Major), minor(at, Street::Minor) {}
+        : at(at), site(at.siteInfo), rules(rules), major(at, Street::Major),
+          minor(at, Street::Minor) {}
 
     const Intersection& at;
     const SiteInfo& site;

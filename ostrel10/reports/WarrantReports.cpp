@@ -7,7 +7,8 @@ namespace {
 
 template <typename... Reports> std::unique_ptr<Report> MakeOneOf(std::string_view stem) {
     std::unique_ptr<Report> all[] = {std::make_unique<Reports>()...};
-    const auto named = std::ranges::find_if(all, [&](const auto& report) { return report->stem == stem; });
+    const auto named =
+        std::ranges::find_if(all, [&](const auto& report) { return report->stem == stem; });
     return named == std::end(all) ? nullptr : std::move(*named);
 }
 
@@ -15,15 +16,17 @@ template <typename... Reports> std::unique_ptr<Report> MakeOneOf(std::string_vie
 
 std::unique_ptr<Report> MakeReport(std::string_view stem) {
     if (stem == "Warrant4" && GetWarrantRuleSet().pedestrianWarrant) stem = "Warrant4_2009";
-    return MakeOneOf<MatrixReport, SummaryReport, RawVolumes4Report, WeekendVolumes4Report, PedVolumesReport,
-                     BicycleVolumesReport, DelaysReport, GapsReport, SiteInfoReport, Warrant1Report, Warrant2Report,
-                     Warrant3Report, Warrant4Report, Warrant4_2009Report, Warrant5Report, Warrant6Report, Warrant7Report,
+    return MakeOneOf<MatrixReport, SummaryReport, RawVolumes4Report, WeekendVolumes4Report,
+                     PedVolumesReport, BicycleVolumesReport, DelaysReport, GapsReport,
+                     SiteInfoReport, Warrant1Report, Warrant2Report, Warrant3Report, Warrant4Report,
+                     Warrant4_2009Report, Warrant5Report, Warrant6Report, Warrant7Report,
                      Warrant8Report, Warrant9Report, AWSCWarrantReport, BicycleWarrantReport>(stem);
 }
 
 DataFiles WarrantReport::Begin(const Study&) {
     DataFiles files = {{stem + "Intersections.txt", TitlesOf(plan.columns)}};
-    for (const DetailFile& detail : plan.details) files.emplace_back(stem + detail.suffix, detail.titles);
+    for (const DetailFile& detail : plan.details)
+        files.emplace_back(stem + detail.suffix, detail.titles);
     return files;
 }
 
@@ -33,13 +36,16 @@ void WarrantReport::Write(Intersection& intersection, WarrantRuleSet& rules, Dat
     for (const Warrant warrant : plan.evaluated) rules.Evaluate(warrant);
     const Subject subject(intersection, rules);
     files[0].AddRow(CellsOf(plan.columns, subject));
-    for (size_t detail = 0; detail < plan.details.size(); ++detail) plan.details[detail].write(subject, files[detail + 1]);
+    for (size_t detail = 0; detail < plan.details.size(); ++detail)
+        plan.details[detail].write(subject, files[detail + 1]);
 }
 
 void AddHourRows(DataFile& file, const Intersection& intersection, const Times& starts,
                  const std::function<DataFile::Cells(Time)>& cellsOf, int tabsOfEmptyRow) {
     if (starts.empty()) file.AddEmptyRow(intersection, tabsOfEmptyRow);
-    for (const Time start : starts) file.AddRow(DataFile::Cells{Text(intersection.id), FormatTimeOfDay(start)} + cellsOf(start));
+    for (const Time start : starts)
+        file.AddRow(DataFile::Cells{Text(intersection.id), FormatTimeOfDay(start)} +
+                    cellsOf(start));
 }
 
 Times Merged(Times first, const Times& second) {

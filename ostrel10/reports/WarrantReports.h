@@ -18,13 +18,17 @@ struct WarrantReportPlan {
     std::vector<DetailFile> details{};
 };
 
-// The report of one warrant: a row for each intersection in the stem's "Intersections.txt", and its detail files.
+// The report of one warrant: a row for each intersection in the stem's "Intersections.txt", and its
+// detail files.
 class WarrantReport : public Report {
 public:
-    explicit WarrantReport(WarrantReportPlan planned) : Report(planned.stem, planned.key), plan(std::move(planned)) {}
+    explicit WarrantReport(WarrantReportPlan planned)
+        : Report(planned.stem, planned.key), plan(std::move(planned)) {}
 
 protected:
-    bool OfferedBy(const WarrantRuleSet& rules) const override { return rules.Has(plan.evaluated.back()); }
+    bool OfferedBy(const WarrantRuleSet& rules) const override {
+        return rules.Has(plan.evaluated.back());
+    }
 
 private:
     DataFiles Begin(const Study&) override;
@@ -48,7 +52,9 @@ struct Warrant4Report : WarrantReport {
 };
 struct Warrant4_2009Report : WarrantReport {
     Warrant4_2009Report();
-    bool OfferedBy(const WarrantRuleSet& rules) const override { return rules.pedestrianWarrant != nullptr; }
+    bool OfferedBy(const WarrantRuleSet& rules) const override {
+        return rules.pedestrianWarrant != nullptr;
+    }
 };
 struct Warrant5Report : WarrantReport {
     Warrant5Report();
@@ -72,7 +78,8 @@ struct BicycleWarrantReport : WarrantReport {
     BicycleWarrantReport();
 };
 
-// A row of the intersection's number, the time and these cells for each hour; the empty row where there is none.
+// A row of the intersection's number, the time and these cells for each hour; the empty row where
+// there is none.
 void AddHourRows(DataFile& file, const Intersection& intersection, const Times& starts,
                  const std::function<DataFile::Cells(Time)>& cellsOf, int tabsOfEmptyRow = 5);
 Times Merged(Times first, const Times& second = {}); // ascending, each once

@@ -11,11 +11,14 @@ Columns MajorStreet() {
 }
 
 Columns FourApproaches() {
-    return MajorStreet() + Columns{"MinorStreetDir", "MajorAppr1Dir", "MajorAppr2Dir", "MinorAppr1Dir", "MinorAppr2Dir"};
+    return MajorStreet() + Columns{"MinorStreetDir", "MajorAppr1Dir", "MajorAppr2Dir",
+                                   "MinorAppr1Dir", "MinorAppr2Dir"};
 }
 
 Cells OfMinorApproaches(const Subject& s, double (Approach::*volume)(Time) const, Time start) {
-    const auto cell = [&](const Approach* approach) { return Whole(approach ? (approach->*volume)(start) : 0); };
+    const auto cell = [&](const Approach* approach) {
+        return Whole(approach ? (approach->*volume)(start) : 0);
+    };
     return {cell(s.minor.first), cell(s.minor.second)};
 }
 
@@ -39,17 +42,20 @@ std::string DistanceOf(const Approach* approach) {
 void WritePlatooning(const Subject& s, DataFile& file) {
     if (s.at.GetIncludedApproachCount() == 0) file.AddEmptyRow(s.at);
     for (const Approach* approach : s.at.ApproachesOf(Street::Both))
-        file.AddRow({Text(s.at.id), approach->GetName().empty() ? "-" : approach->GetName(), approach->GetDirectionText(),
-                     Text(approach->acceptablePlatooning), Text(approach->adjCoordSignal), Text(approach->adjIntDist)});
+        file.AddRow({Text(s.at.id), approach->GetName().empty() ? "-" : approach->GetName(),
+                     approach->GetDirectionText(), Text(approach->acceptablePlatooning),
+                     Text(approach->adjCoordSignal), Text(approach->adjIntDist)});
 }
 
 // ---- warrants 7 and 8 ----
 
 void WriteCrashHours(const Subject& s, DataFile& file) {
-    AddHourRows(file, s.at, Merged(s.at.GetVehicleVolumeTimes(), s.at.GetMinorPedVolumeTimes()), [&](Time start) {
-        return Cells{Whole(s.at.GetMajorVolumeInHour(start)), Whole(s.at.GetMaxMinorVolumeInHour(start))} +
-               OfMinorApproaches(s, &Approach::GetPedVolumeInHour, start);
-    });
+    AddHourRows(file, s.at, Merged(s.at.GetVehicleVolumeTimes(), s.at.GetMinorPedVolumeTimes()),
+                [&](Time start) {
+                    return Cells{Whole(s.at.GetMajorVolumeInHour(start)),
+                                 Whole(s.at.GetMaxMinorVolumeInHour(start))} +
+                           OfMinorApproaches(s, &Approach::GetPedVolumeInHour, start);
+                });
 }
 
 Columns FiveLargest(const std::string& title, std::vector<double> RoadwayNetworkCriterion::*list) {
@@ -80,10 +86,13 @@ Columns GrowthColumns() {
             const Approach* approach = s.at.FindApproach(kDirectionBits[position]);
             return approach && approach->include.Get() ? approach : nullptr;
         };
-        directions.emplace_back(title + "Dir", [=](S s) { return included(s) ? included(s)->GetDirectionText() : ""; });
+        directions.emplace_back(
+            title + "Dir", [=](S s) { return included(s) ? included(s)->GetDirectionText() : ""; });
         for (const Movement movement : kGrowing)
             growths.emplace_back(title + movement.letter, [=](S s) {
-                return included(s) && included(s)->Includes(movement.bit) ? Text(included(s)->*movement.growth) : "";
+                return included(s) && included(s)->Includes(movement.bit)
+                           ? Text(included(s)->*movement.growth)
+                           : "";
             });
     }
     return directions + growths;
@@ -94,7 +103,8 @@ Columns GrowthColumns() {
 void WriteStopHours(const Subject& s, DataFile& file) {
     const double delay = s.at.GetMinorDelay();
     AddHourRows(file, s.at, Merged(s.rules.awscWarrant->qualifyingHours), [&](Time start) {
-        return Cells{Whole(s.at.GetMajorVolumeInHour(start)), Whole(s.at.GetMinorVolumeInHour(start))} +
+        return Cells{Whole(s.at.GetMajorVolumeInHour(start)),
+                     Whole(s.at.GetMinorVolumeInHour(start))} +
                OfMinorApproaches(s, &Approach::GetPedVolumeInHour, start) +
                OfMinorApproaches(s, &Approach::GetBicycleVolumeInHour, start) +
                Cells{Whole(s.at.GetMaxMinorVolumeInHour(start) > 0 ? delay : 0)};
@@ -103,39 +113,49 @@ void WriteStopHours(const Subject& s, DataFile& file) {
 
 void WriteBicycleHours(const Subject& s, DataFile& file) {
     const Times starts = Merged(s.at.GetVehicleVolumeTimes(), s.at.GetMinorBicycleVolumeTimes());
-    const auto peak = std::ranges::max_element(starts, {}, [&](Time start) { return s.at.GetTotalVolumeInHour(start); });
+    const auto peak = std::ranges::max_element(
+        starts, {}, [&](Time start) { return s.at.GetTotalVolumeInHour(start); });
     AddHourRows(file, s.at, starts, [&](Time start) -> Cells {
-        const double vehicles = s.at.GetTotalVolumeInHour(start), bicycles = s.at.GetBicycleVolumeInHour(start);
-        return {Whole(vehicles), Whole(bicycles), Whole(vehicles * bicycles), start == *peak && vehicles > 0 ? "1" : "0"};
+        const double vehicles = s.at.GetTotalVolumeInHour(start),
+                     bicycles = s.at.GetBicycleVolumeInHour(start);
+        return {Whole(vehicles), Whole(bicycles), Whole(vehicles * bicycles),
+                start == *peak && vehicles > 0 ? "1" : "0"};
     });
 }
 
 } // namespace
 
 Warrant5Report::Warrant5Report()
-    : WarrantReport({.stem = "Warrant5",
-                     .evaluated = {Warrant::Five},
-                     .columns = MajorStreet() +
-                                Columns{"MajorApproach1Dir",
-                                        "MajorApproach2Dir",
-                                        {"XingTimeInterval", [](S s) { return s.at.studentInfo.studentXingInterval.value; }},
-                                        "PedsDuringInterval",
-                                        {"GapsDuringInterval", [](S s) { return s.at.studentInfo.intervalGaps.value; }},
-                                        {"RemedialAttempted", [](S s) { return s.site.remMeasConsidered.IsSet(); }},
-                                        {"Approach1AdjSignal", [](S s) { return FirstBySignal(s) != nullptr; }},
-                                        {"Approach2AdjSignal", [](S s) { return LastOtherBySignal(s) != nullptr; }},
-                                        {"Approach1Distance", [](S s) { return DistanceOf(FirstBySignal(s)); }},
-                                        {"Approach2Distance", [](S s) { return DistanceOf(LastOtherBySignal(s)); }},
-                                        {"NewSignalRestrictFlow", [](S s) { return s.site.newSignalRestrictTraffic.IsSet(); }},
-                                        {"Warrant5Met", [](S s) { return s.rules.warrant5->met; }}}}) {}
+    : WarrantReport(
+          {.stem = "Warrant5",
+           .evaluated = {Warrant::Five},
+           .columns =
+               MajorStreet() +
+               Columns{
+                   "MajorApproach1Dir",
+                   "MajorApproach2Dir",
+                   {"XingTimeInterval",
+                    [](S s) { return s.at.studentInfo.studentXingInterval.value; }},
+                   "PedsDuringInterval",
+                   {"GapsDuringInterval", [](S s) { return s.at.studentInfo.intervalGaps.value; }},
+                   {"RemedialAttempted", [](S s) { return s.site.remMeasConsidered.IsSet(); }},
+                   {"Approach1AdjSignal", [](S s) { return FirstBySignal(s) != nullptr; }},
+                   {"Approach2AdjSignal", [](S s) { return LastOtherBySignal(s) != nullptr; }},
+                   {"Approach1Distance", [](S s) { return DistanceOf(FirstBySignal(s)); }},
+                   {"Approach2Distance", [](S s) { return DistanceOf(LastOtherBySignal(s)); }},
+                   {"NewSignalRestrictFlow",
+                    [](S s) { return s.site.newSignalRestrictTraffic.IsSet(); }},
+                   {"Warrant5Met", [](S s) { return s.rules.warrant5->met; }}}}) {}
 
 Warrant6Report::Warrant6Report()
     : WarrantReport(
           {.stem = "Warrant6",
            .evaluated = {Warrant::Six},
-           .columns = MajorStreet() + Columns{Column("Warrant6Met", [](S s) { return s.rules.warrant6->met; })},
+           .columns = MajorStreet() +
+                      Columns{Column("Warrant6Met", [](S s) { return s.rules.warrant6->met; })},
            .details = {{"Approaches.txt",
-                        {"IntersectionID", "ApproachName", "ApproachDir", "AcceptablePlatooning", "AdjCoordSignal", "AdjIntDist"},
+                        {"IntersectionID", "ApproachName", "ApproachDir", "AcceptablePlatooning",
+                         "AdjCoordSignal", "AdjIntDist"},
                         WritePlatooning}}}) {}
 
 Warrant7Report::Warrant7Report()
@@ -143,76 +163,94 @@ Warrant7Report::Warrant7Report()
           {.stem = "Warrant7",
            .key = "warrant7",
            .evaluated = {Warrant::One, Warrant::Seven},
-           .columns = FourApproaches() +
-                      Columns{"LowPop",
-                              "SpeedLimit",
-                              "Speed85th",
-                              {"Trials", [](S s) { return s.site.failReduceCrashes.IsSet(); }},
-                              "Crashes",
-                              {"MajorACutoff", [](S s) { return Whole(s.rules.warrant1Combination->majorThresholdA); }},
-                              {"MajorBCutoff", [](S s) { return Whole(s.rules.warrant1Combination->majorThresholdB); }},
-                              {"MinorACutoff", [](S s) { return Whole(s.rules.warrant1Combination->minorThresholdA); }},
-                              {"MinorBCutoff", [](S s) { return Whole(s.rules.warrant1Combination->minorThresholdB); }},
-                              {"VehHoursMet", [](S s) { return s.rules.warrant7->GetHoursMet(); }},
-                              {"PedHoursMet", [](S s) { return s.rules.warrant7->pedestrianHours; }},
-                              {"Warrant7Met", [](S s) { return s.rules.warrant7->met; }}},
+           .columns =
+               FourApproaches() +
+               Columns{"LowPop",
+                       "SpeedLimit",
+                       "Speed85th",
+                       {"Trials", [](S s) { return s.site.failReduceCrashes.IsSet(); }},
+                       "Crashes",
+                       {"MajorACutoff",
+                        [](S s) { return Whole(s.rules.warrant1Combination->majorThresholdA); }},
+                       {"MajorBCutoff",
+                        [](S s) { return Whole(s.rules.warrant1Combination->majorThresholdB); }},
+                       {"MinorACutoff",
+                        [](S s) { return Whole(s.rules.warrant1Combination->minorThresholdA); }},
+                       {"MinorBCutoff",
+                        [](S s) { return Whole(s.rules.warrant1Combination->minorThresholdB); }},
+                       {"VehHoursMet", [](S s) { return s.rules.warrant7->GetHoursMet(); }},
+                       {"PedHoursMet", [](S s) { return s.rules.warrant7->pedestrianHours; }},
+                       {"Warrant7Met", [](S s) { return s.rules.warrant7->met; }}},
            .details = {{"Volumes.txt",
-                        {"IntersectionID", "Time", "MajorVehVolume", "MinorVehVolume", "Approach1Peds", "Approach2Peds"},
+                        {"IntersectionID", "Time", "MajorVehVolume", "MinorVehVolume",
+                         "Approach1Peds", "Approach2Peds"},
                         WriteCrashHours}}}) {}
 
 Warrant8Report::Warrant8Report()
     : WarrantReport(
           {.stem = "Warrant8",
            .evaluated = {Warrant::Eight},
-           .columns = MajorStreet() +
-                      Columns{"MinorStreetDir",
-                              {"TotalExistingVolume", [](S s) { return s.rules.warrant8->peakEnteringVolume; }},
-                              {"TotalProjectedVolume", [](S s) { return Whole(s.rules.warrant8->projectedPeakEnteringVolume); }},
-                              {"TimePeriod", [](S s) { return Text(s.site.projectedTimeInYears); }},
-                              {"Warrant1Met", [](S s) { return s.rules.warrant8->warrant1Projected; }},
-                              {"Warrant2Met", [](S s) { return s.rules.warrant8->warrant2Projected; }},
-                              {"Warrant3Met", [](S s) { return s.rules.warrant8->warrant3Projected; }}} +
-                      FiveLargest("WeekendExisting", &RoadwayNetworkCriterion::weekendHourVolumes) +
-                      Columns{Column("TotalGrowthRate", [](S s) { return Text(s.site.yearlyTotalGrowthFactor); })} +
-                      FiveLargest("WeekendProjected", &RoadwayNetworkCriterion::projectedWeekendHourVolumes) +
-                      Columns{{"CondAMet", [](S s) { return s.rules.warrant8->conditionAMet; }},
-                              {"CondBMet", [](S s) { return s.rules.warrant8->conditionBMet; }},
-                              {"Warrant8Met", [](S s) { return s.rules.warrant8->met; }}} +
-                      GrowthColumns()}) {}
+           .columns =
+               MajorStreet() +
+               Columns{"MinorStreetDir",
+                       {"TotalExistingVolume",
+                        [](S s) { return s.rules.warrant8->peakEnteringVolume; }},
+                       {"TotalProjectedVolume",
+                        [](S s) { return Whole(s.rules.warrant8->projectedPeakEnteringVolume); }},
+                       {"TimePeriod", [](S s) { return Text(s.site.projectedTimeInYears); }},
+                       {"Warrant1Met", [](S s) { return s.rules.warrant8->warrant1Projected; }},
+                       {"Warrant2Met", [](S s) { return s.rules.warrant8->warrant2Projected; }},
+                       {"Warrant3Met", [](S s) { return s.rules.warrant8->warrant3Projected; }}} +
+               FiveLargest("WeekendExisting", &RoadwayNetworkCriterion::weekendHourVolumes) +
+               Columns{Column("TotalGrowthRate",
+                              [](S s) { return Text(s.site.yearlyTotalGrowthFactor); })} +
+               FiveLargest("WeekendProjected",
+                           &RoadwayNetworkCriterion::projectedWeekendHourVolumes) +
+               Columns{{"CondAMet", [](S s) { return s.rules.warrant8->conditionAMet; }},
+                       {"CondBMet", [](S s) { return s.rules.warrant8->conditionBMet; }},
+                       {"Warrant8Met", [](S s) { return s.rules.warrant8->met; }}} +
+               GrowthColumns()}) {}
 
 AWSCWarrantReport::AWSCWarrantReport()
     : WarrantReport(
           {.stem = "AWSCWarrant",
            .key = "AWSCWarrant",
            .evaluated = {Warrant::AllWayStop},
-           .columns = FourApproaches() + Columns{"LowPop",
-                                                 "SpeedLimit",
-                                                 "Speed85th",
-                                                 {"Perc", [](S s) { return Whole(s.rules.awscWarrant->volumeFactor * 100); }},
-                                                 "Crashes",
-                                                 {"ConditionAMet", [](S s) { return s.rules.awscWarrant->signalWarrantMet; }},
-                                                 {"ConditionBMet", [](S s) { return s.rules.awscWarrant->crashesMet; }},
-                                                 {"ConditionCMet", [](S s) { return s.rules.awscWarrant->volumesMet; }},
-                                                 {"VehHoursMet", [](S s) { return s.rules.awscWarrant->GetHoursMet(); }},
-                                                 {"AWSCWarrantMet", [](S s) { return s.rules.awscWarrant->met; }}},
-           .details = {{"Volumes.txt",
-                        {"IntersectionID", "Time", "MajorVehVolume", "MinorVehVolume", "Approach1Peds", "Approach2Peds",
-                         "Approach1Bicycles", "Approach2Bicycless", "Delay"},
-                        WriteStopHours}}}) {}
+           .columns =
+               FourApproaches() +
+               Columns{"LowPop",
+                       "SpeedLimit",
+                       "Speed85th",
+                       {"Perc", [](S s) { return Whole(s.rules.awscWarrant->volumeFactor * 100); }},
+                       "Crashes",
+                       {"ConditionAMet", [](S s) { return s.rules.awscWarrant->signalWarrantMet; }},
+                       {"ConditionBMet", [](S s) { return s.rules.awscWarrant->crashesMet; }},
+                       {"ConditionCMet", [](S s) { return s.rules.awscWarrant->volumesMet; }},
+                       {"VehHoursMet", [](S s) { return s.rules.awscWarrant->GetHoursMet(); }},
+                       {"AWSCWarrantMet", [](S s) { return s.rules.awscWarrant->met; }}},
+           .details = {
+               {"Volumes.txt",
+                {"IntersectionID", "Time", "MajorVehVolume", "MinorVehVolume", "Approach1Peds",
+                 "Approach2Peds", "Approach1Bicycles", "Approach2Bicycless", "Delay"},
+                WriteStopHours}}}) {}
 
 BicycleWarrantReport::BicycleWarrantReport()
     : WarrantReport(
           {.stem = "BicycleWarrant",
            .key = "bicycleWarrant",
            .evaluated = {Warrant::One, Warrant::Bicycle},
-           .columns = FourApproaches() + Columns{{"Collusion", [](S s) { return s.site.bicycleCollusion.value; }},
-                                                 "SpeedLimit",
-                                                 "Speed85th",
-                                                 {"Path", [](S s) { return s.site.bicyclePath.IsSet(); }},
-                                                 "Crashes",
-                                                 {"BicycleHoursMet", [](S s) { return s.rules.bicycleWarrant->GetHoursMet(); }},
-                                                 {"BicycleWarrantMet", [](S s) { return s.rules.bicycleWarrant->met; }}},
-           .details = {
-               {"Volumes.txt", {"IntersectionID", "Time", "VehVolume", "BiclycleVolume", "W", "Met"}, WriteBicycleHours}}}) {}
+           .columns =
+               FourApproaches() +
+               Columns{
+                   {"Collusion", [](S s) { return s.site.bicycleCollusion.value; }},
+                   "SpeedLimit",
+                   "Speed85th",
+                   {"Path", [](S s) { return s.site.bicyclePath.IsSet(); }},
+                   "Crashes",
+                   {"BicycleHoursMet", [](S s) { return s.rules.bicycleWarrant->GetHoursMet(); }},
+                   {"BicycleWarrantMet", [](S s) { return s.rules.bicycleWarrant->met; }}},
+           .details = {{"Volumes.txt",
+                        {"IntersectionID", "Time", "VehVolume", "BiclycleVolume", "W", "Met"},
+                        WriteBicycleHours}}}) {}
 
 } // namespace ostrel

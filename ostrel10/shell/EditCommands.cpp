@@ -26,10 +26,13 @@ template <typename Box> void EditText(Box& box, EditCommand command) {
 
 bool CanEdit(QWidget* focused, EditCommand command) {
     const auto ofText = [command](bool selected) {
-        return command == EditCommand::Paste ? !QApplication::clipboard()->text().isEmpty() : selected;
+        return command == EditCommand::Paste ? !QApplication::clipboard()->text().isEmpty()
+                                             : selected;
     };
-    if (const auto* line = qobject_cast<QLineEdit*>(focused)) return ofText(line->hasSelectedText());
-    if (const auto* area = qobject_cast<QPlainTextEdit*>(focused)) return ofText(area->textCursor().hasSelection());
+    if (const auto* line = qobject_cast<QLineEdit*>(focused))
+        return ofText(line->hasSelectedText());
+    if (const auto* area = qobject_cast<QPlainTextEdit*>(focused))
+        return ofText(area->textCursor().hasSelection());
     const IEditTarget* target = TargetAround(focused);
     if (!target) return false;
     switch (command) {

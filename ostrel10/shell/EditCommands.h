@@ -2,7 +2,8 @@
 
 class QWidget;
 
-// The Edit menu's clipboard commands go to whatever has the focus: a text box, or a control that is an IEditTarget.
+// The Edit menu's clipboard commands go to whatever has the focus: a text box, or a control that is
+// an IEditTarget.
 namespace ostrel {
 
 enum class EditCommand { Cut, Copy, Paste };

@@ -22,7 +22,9 @@ constexpr const char *kCaption = "Ostrel 10", *kIdleText = "Ready", *kPlace = "M
 constexpr int kAutosaveMilliseconds = 120000;
 } // namespace
 
-CMainFrame::CMainFrame() : address(kCaption, [this](const ProgramMessage& message) { return OnProgramMessage(message); }) {
+CMainFrame::CMainFrame()
+    : address(kCaption,
+              [this](const ProgramMessage& message) { return OnProgramMessage(message); }) {
     OnCreateClient();
     CreateStatusBar();
     CreateCommands();
@@ -145,7 +147,8 @@ int CMainFrame::OnOpenCombinedFile(const std::string& file) {
     return opened;
 }
 
-// A box or a cell stores its text when it loses the focus, which a key or a toolbar button doesn't take from it.
+// A box or a cell stores its text when it loses the focus, which a key or a toolbar button doesn't
+// take from it.
 void CMainFrame::CommitPendingEdit() {
     const QPointer<QWidget> focused = focusWidget();
     if (!focused) return;
@@ -157,7 +160,9 @@ void CMainFrame::CommitPendingEdit() {
 }
 
 void CMainFrame::OnTimer() {
-    tabFrame->GetSummaryView()->statusView->viewer->CommitFocusedEdit(); // long notes are worth keeping before they are done
+    tabFrame->GetSummaryView()
+        ->statusView->viewer
+        ->CommitFocusedEdit(); // long notes are worth keeping before they are done
     files.AutosaveStudy();
 }
 

@@ -13,8 +13,8 @@ namespace ostrel {
 
 class TabFrame;
 
-// The main window: the list of intersections beside the tab frame. Other programs find it by "Ostrel 10", with which its
-// caption always begins.
+// The main window: the list of intersections beside the tab frame. Other programs find it by
+// "Ostrel 10", with which its caption always begins.
 class CMainFrame : public QMainWindow, public IMainFrame {
 public:
     CMainFrame();
@@ -25,8 +25,9 @@ public:
     TabFrame& Tabs() { return *tabFrame; }
     QAction* Command(const char* name) const; // by the name of its handler: "OnFileNew"
 
-    int OnOpenCombinedFile(const std::string& file); // the main program's network; 0 when it was not opened
-    void OnTimer();                                  // the autosave
+    int OnOpenCombinedFile(
+        const std::string& file); // the main program's network; 0 when it was not opened
+    void OnTimer();               // the autosave
 
     void PrintReport(std::string_view stem) override { printer->PrintReport(stem); }
     void ShowTabByLabel(std::string_view label) override;

@@ -28,7 +28,9 @@ std::vector<CMainFrame::CommandRow> CMainFrame::CommandRows() {
     const auto onDocument = [this](void (*command)(COstrelDoc&, QWidget*)) {
         return [this, command] { command(document, this); };
     };
-    const auto can = [this](EditCommand command) { return [this, command] { return CanEdit(focusWidget(), command); }; };
+    const auto can = [this](EditCommand command) {
+        return [this, command] { return CanEdit(focusWidget(), command); };
+    };
     const auto change = [this](EditCommand command) {
         return [this, command] {
             const BatchEdit edit(document);
@@ -36,46 +38,56 @@ std::vector<CMainFrame::CommandRow> CMainFrame::CommandRows() {
             CommitPendingEdit();
         };
     };
-    return {{"OnFileNew", "&New", "Ctrl+N", "new", "Create a new study", [this] { files.OnFileNew(); }},
-            {"OnFileOpen", "&Open...", "Ctrl+O", "open", "Open an existing study", [this] { files.OnFileOpen(); }},
-            {"OnFileSave", "&Save", "Ctrl+S", "save", "Save the study", [this] { files.OnFileSave(); },
-             [this] {
-                 return (document.IsModified() || IsBeingTypedIn(focusWidget())) &&
-                        (document.freshStudy || !files.GetPathName().empty());
-             }},
-            {"OnFileSaveAs", "Save &As...", "", "save-as", "Save the study with a new name", [this] { files.OnFileSaveAs(); }},
-            {"OnPrintAllReports", "Print All Reports..", "Ctrl+R", "create-report", "Print All Ostrel Reports",
-             [this] { printer->WriteCumulativeReports(); }, withIntersection},
-            {"OnFilePrint", "&Print...", "Ctrl+P", "print-window", "Print the report of the page in front",
-             [this] { tabFrame->ViewInFront()->OnFilePrint(); }, withIntersection},
-            {"OnExit", "E&xit", "", "", "Quit the program; offers to save the study", [this] { close(); }},
-            {"OnEditUndo", "&Undo", "Ctrl+Z; Alt+Backspace", "undo", "Undo the last change", [] { GetUndoManager().Undo(); },
-             [] { return GetUndoManager().CanUndo(); }},
-            {"OnEditCut", "Cu&t", "Ctrl+X; Shift+Del", "cut", "Cut the selection and put it on the clipboard",
-             change(EditCommand::Cut), can(EditCommand::Cut), true},
-            {"OnEditCopy", "&Copy", "Ctrl+C; Ctrl+Ins", "copy", "Copy the selection to the clipboard",
-             [this] { Edit(focusWidget(), EditCommand::Copy); }, can(EditCommand::Copy), true},
-            {"OnEditPaste", "&Paste", "Ctrl+V; Shift+Ins", "paste", "Insert the clipboard's contents", change(EditCommand::Paste),
-             can(EditCommand::Paste), true},
-            {"OnImportLayout", "Layout...", "", "", "Import intersections from a layout file", onDocument(OnImportLayout)},
-            {"OnImportVolumes", "Volumes...", "", "", "Import 15-minute turning counts", onDocument(OnImportVolumes)},
-            {"OnImportCombined", "Combined File...", "", "", "Import a network with one hour of volumes",
-             onDocument(OnImportCombined)},
-            {"OnImportVolFiles", "VOL file(s)...", "", "", "Import counts for the selected intersection",
-             onDocument(OnImportVolFiles)},
-            {"OnExportCombined", "KTDF Combined File...", "", "", "Export the intersections with the volumes of a period",
-             onDocument(OnExportCombined)},
-            {"OnMultipleReports", "Multiple-Intersection Reports...", "", "", "Print one report over several intersections",
-             [this] { OnMultipleReports(); }},
-            {"OnUserGuide", "User Guide\tF1", "", "user-guide", "Open the user guide", COstrelApp::OnUserGuide},
-            {"OnUserGuideKey", "", "F1", "", "", COstrelApp::OnUserGuideKey},
-            {"OnNextPane", "", "F6; Shift+F6", "", "", [this] { OnNextPane(); }},
-            {"OnAddIntersection", "Add Intersection", "", "intersection-add", "Add a new intersection",
-             onDocument(OnAddIntersection)},
-            {"OnDeleteIntersection", "Delete Intersection", "", "intersection-delete", "Delete selected intersection",
-             onDocument(OnDeleteIntersection), withIntersection},
-            {"OnEditIntersection", "Edit Intersection", "", "intersection-edit", "Edit selected intersection",
-             onDocument(OnEditIntersection), withIntersection}};
+    return {
+        {"OnFileNew", "&New", "Ctrl+N", "new", "Create a new study", [this] { files.OnFileNew(); }},
+        {"OnFileOpen", "&Open...", "Ctrl+O", "open", "Open an existing study",
+         [this] { files.OnFileOpen(); }},
+        {"OnFileSave", "&Save", "Ctrl+S", "save", "Save the study", [this] { files.OnFileSave(); },
+         [this] {
+             return (document.IsModified() || IsBeingTypedIn(focusWidget())) &&
+                    (document.freshStudy || !files.GetPathName().empty());
+         }},
+        {"OnFileSaveAs", "Save &As...", "", "save-as", "Save the study with a new name",
+         [this] { files.OnFileSaveAs(); }},
+        {"OnPrintAllReports", "Print All Reports..", "Ctrl+R", "create-report",
+         "Print All Ostrel Reports", [this] { printer->WriteCumulativeReports(); },
+         withIntersection},
+        {"OnFilePrint", "&Print...", "Ctrl+P", "print-window",
+         "Print the report of the page in front",
+         [this] { tabFrame->ViewInFront()->OnFilePrint(); }, withIntersection},
+        {"OnExit", "E&xit", "", "", "Quit the program; offers to save the study",
+         [this] { close(); }},
+        {"OnEditUndo", "&Undo", "Ctrl+Z; Alt+Backspace", "undo", "Undo the last change",
+         [] { GetUndoManager().Undo(); }, [] { return GetUndoManager().CanUndo(); }},
+        {"OnEditCut", "Cu&t", "Ctrl+X; Shift+Del", "cut",
+         "Cut the selection and put it on the clipboard", change(EditCommand::Cut),
+         can(EditCommand::Cut), true},
+        {"OnEditCopy", "&Copy", "Ctrl+C; Ctrl+Ins", "copy", "Copy the selection to the clipboard",
+         [this] { Edit(focusWidget(), EditCommand::Copy); }, can(EditCommand::Copy), true},
+        {"OnEditPaste", "&Paste", "Ctrl+V; Shift+Ins", "paste", "Insert the clipboard's contents",
+         change(EditCommand::Paste), can(EditCommand::Paste), true},
+        {"OnImportLayout", "Layout...", "", "", "Import intersections from a layout file",
+         onDocument(OnImportLayout)},
+        {"OnImportVolumes", "Volumes...", "", "", "Import 15-minute turning counts",
+         onDocument(OnImportVolumes)},
+        {"OnImportCombined", "Combined File...", "", "",
+         "Import a network with one hour of volumes", onDocument(OnImportCombined)},
+        {"OnImportVolFiles", "VOL file(s)...", "", "",
+         "Import counts for the selected intersection", onDocument(OnImportVolFiles)},
+        {"OnExportCombined", "KTDF Combined File...", "", "",
+         "Export the intersections with the volumes of a period", onDocument(OnExportCombined)},
+        {"OnMultipleReports", "Multiple-Intersection Reports...", "", "",
+         "Print one report over several intersections", [this] { OnMultipleReports(); }},
+        {"OnUserGuide", "User Guide\tF1", "", "user-guide", "Open the user guide",
+         COstrelApp::OnUserGuide},
+        {"OnUserGuideKey", "", "F1", "", "", COstrelApp::OnUserGuideKey},
+        {"OnNextPane", "", "F6; Shift+F6", "", "", [this] { OnNextPane(); }},
+        {"OnAddIntersection", "Add Intersection", "", "intersection-add", "Add a new intersection",
+         onDocument(OnAddIntersection)},
+        {"OnDeleteIntersection", "Delete Intersection", "", "intersection-delete",
+         "Delete selected intersection", onDocument(OnDeleteIntersection), withIntersection},
+        {"OnEditIntersection", "Edit Intersection", "", "intersection-edit",
+         "Edit selected intersection", onDocument(OnEditIntersection), withIntersection}};
 }
 
 QAction* CMainFrame::Command(const char* name) const {
@@ -89,7 +101,8 @@ void CMainFrame::CreateCommands() {
         action->setStatusTip(row.prompt);
         if (*row.keys) {
             action->setShortcuts(QKeySequence::listFromString(row.keys));
-            action->setToolTip(action->toolTip().remove("..") + " [" + action->shortcut().toString() + "]");
+            action->setToolTip(action->toolTip().remove("..") + " [" +
+                               action->shortcut().toString() + "]");
         }
         if (row.enabled) enablings.emplace_back(action, row.enabled);
         connect(action, &QAction::triggered, this, [this, row] {
@@ -99,7 +112,8 @@ void CMainFrame::CreateCommands() {
             });
         });
     }
-    // What can be cut and pasted follows the focus, the selection and the clipboard, and these tell nobody.
+    // What can be cut and pasted follows the focus, the selection and the clipboard, and these tell
+    // nobody.
     auto* watch = new QTimer(this);
     connect(watch, &QTimer::timeout, this, [this] {
         if (isActiveWindow()) UpdateCommands();
@@ -112,7 +126,9 @@ void CMainFrame::UpdateCommands() {
     for (const auto& [action, enabled] : enablings) action->setEnabled(enabled());
 }
 
-template <typename Bar> static void AddCommands(const CMainFrame& frame, Bar* bar, std::initializer_list<const char*> names) {
+template <typename Bar>
+static void AddCommands(const CMainFrame& frame, Bar* bar,
+                        std::initializer_list<const char*> names) {
     for (const char* name : names) {
         if (*name == '-')
             bar->addSeparator();
@@ -124,7 +140,8 @@ template <typename Bar> static void AddCommands(const CMainFrame& frame, Bar* ba
 void CMainFrame::CreateMenus() {
     QMenu* file = menuBar()->addMenu("&File");
     AddCommands(*this, file,
-                {"OnFileNew", "OnFileOpen", "OnFileSave", "OnFileSaveAs", "-", "OnPrintAllReports", "OnFilePrint", "-"});
+                {"OnFileNew", "OnFileOpen", "OnFileSave", "OnFileSaveAs", "-", "OnPrintAllReports",
+                 "OnFilePrint", "-"});
     for (int entry = 0; entry < StudyFiles::kRecentFiles; ++entry) {
         QAction* recent = recentFiles.emplace_back(file->addAction("Recent File"));
         connect(recent, &QAction::triggered, this,
@@ -133,17 +150,20 @@ void CMainFrame::CreateMenus() {
     AddCommands(*this, file, {"-", "OnExit"});
     connect(file, &QMenu::aboutToShow, this, [this] { UpdateRecentFiles(); });
 
-    AddCommands(*this, menuBar()->addMenu("&Edit"), {"OnEditUndo", "-", "OnEditCut", "OnEditCopy", "OnEditPaste"});
+    AddCommands(*this, menuBar()->addMenu("&Edit"),
+                {"OnEditUndo", "-", "OnEditCut", "OnEditCopy", "OnEditPaste"});
 
     QMenu* transfer = menuBar()->addMenu("&Transfer");
     QMenu* imports = transfer->addMenu("Import");
-    AddCommands(*this, imports->addMenu("KTDF"), {"OnImportLayout", "OnImportVolumes", "OnImportCombined"});
+    AddCommands(*this, imports->addMenu("KTDF"),
+                {"OnImportLayout", "OnImportVolumes", "OnImportCombined"});
     AddCommands(*this, imports, {"OnImportVolFiles"});
     AddCommands(*this, transfer->addMenu("Export"), {"OnExportCombined"});
 
     QMenu* view = menuBar()->addMenu("&View");
     AddCommands(*this, view, {"OnMultipleReports", "-"});
-    for (const auto& [text, bar] : {std::pair<const char*, QWidget*>{"&Toolbar", toolBar}, {"&Status Bar", statusBar()}}) {
+    for (const auto& [text, bar] :
+         {std::pair<const char*, QWidget*>{"&Toolbar", toolBar}, {"&Status Bar", statusBar()}}) {
         QAction* shown = view->addAction(text);
         shown->setCheckable(true);
         shown->setChecked(true);
@@ -158,7 +178,8 @@ void CMainFrame::UpdateRecentFiles() {
         const QString path = entry < paths.size() ? QString::fromStdString(paths[entry]) : "";
         QAction* recent = recentFiles[entry];
         recent->setText(path.isEmpty() ? "Recent File"
-                                       : QString("&%1 ").arg(entry + 1) + path.section('/', -1).replace("&", "&&"));
+                                       : QString("&%1 ").arg(entry + 1) +
+                                             path.section('/', -1).replace("&", "&&"));
         recent->setData(path);
         recent->setStatusTip(path);
         recent->setEnabled(!path.isEmpty());
@@ -171,14 +192,17 @@ void CMainFrame::CreateToolBar() {
     toolBar->setIconSize({20, 20});
     toolBar->toggleViewAction()->setVisible(false);
     AddCommands(*this, toolBar,
-                {"OnFileNew", "OnFileOpen", "OnFileSave", "-", "OnAddIntersection", "OnDeleteIntersection", "OnEditIntersection",
-                 "-", "OnEditCut", "OnEditCopy", "OnEditPaste", "-", "OnFilePrint", "OnPrintAllReports", "-"});
+                {"OnFileNew", "OnFileOpen", "OnFileSave", "-", "OnAddIntersection",
+                 "OnDeleteIntersection", "OnEditIntersection", "-", "OnEditCut", "OnEditCopy",
+                 "OnEditPaste", "-", "OnFilePrint", "OnPrintAllReports", "-"});
     standardCombo = new QComboBox;
     standardCombo->setToolTip("The standard by which the warrants are judged");
     standardCombo->setMinimumWidth(135);
-    for (const StandardName& standard : kStandardNames) standardCombo->addItem(standard.name, standard.mode);
+    for (const StandardName& standard : kStandardNames)
+        standardCombo->addItem(standard.name, standard.mode);
     toolBar->addWidget(standardCombo);
-    connect(standardCombo, &QComboBox::activated, this, [this] { Guarded([this] { OnStandardChanged(); }); });
+    connect(standardCombo, &QComboBox::activated, this,
+            [this] { Guarded([this] { OnStandardChanged(); }); });
 }
 
 // The document follows the study's standard, so that undoing this brings the old one back.
@@ -192,8 +216,8 @@ void CMainFrame::OnMultipleReports() {
     if (dialog.exec() != QDialog::Accepted) return;
     Report& report = *dialog.selectedReport;
     document.FinishAnalysis();
-    StartProgress("Creating Report",
-                  ReportPrinter::StepsOfAnIntersection(report) * static_cast<int>(dialog.selectedIntersections.size()));
+    StartProgress("Creating Report", ReportPrinter::StepsOfAnIntersection(report) *
+                                         static_cast<int>(dialog.selectedIntersections.size()));
     const Subscription steps = report.SubscribeToRuleSet([this] { OnAnalysisStep(); });
     printer->PrintReport(report, dialog.selectedIntersections);
     OnAnalysisFinished();

@@ -43,9 +43,11 @@ bool IsOffered(std::string_view stem) {
 } // namespace
 
 MultipleReportDlg::MultipleReportDlg(COstrelDoc& document, QWidget* owner)
-    : SuiteDialog(owner, "Multiple Intersection Report"), document(document), intersectionList(new QListWidget),
-      reportList(new QComboBox), header(new QLineEdit(ShownText(document.GetStudy()->reportHeader.value))),
-      footer(new QLineEdit(ShownText(document.GetStudy()->reportFooter.value))), pageNumber(new QCheckBox("Print page number")) {
+    : SuiteDialog(owner, "Multiple Intersection Report"), document(document),
+      intersectionList(new QListWidget), reportList(new QComboBox),
+      header(new QLineEdit(ShownText(document.GetStudy()->reportHeader.value))),
+      footer(new QLineEdit(ShownText(document.GetStudy()->reportFooter.value))),
+      pageNumber(new QCheckBox("Print page number")) {
     intersectionList->setSelectionMode(QAbstractItemView::ExtendedSelection);
     pageNumber->setChecked(document.GetStudy()->printPageNumber.IsSet());
     FillLists();
@@ -56,7 +58,8 @@ MultipleReportDlg::MultipleReportDlg(COstrelDoc& document, QWidget* owner)
     form->addRow("Footer", footer);
     auto* last = new QHBoxLayout;
     last->addWidget(pageNumber, 1);
-    last->addWidget(CommandButton("Save", "Keep these options in the study, for all reports", [this] { OnSave(); }));
+    last->addWidget(CommandButton("Save", "Keep these options in the study, for all reports",
+                                  [this] { OnSave(); }));
     form->addRow("", last);
 
     auto* rows = new QVBoxLayout(this);
@@ -71,7 +74,8 @@ MultipleReportDlg::MultipleReportDlg(COstrelDoc& document, QWidget* owner)
 
 void MultipleReportDlg::FillLists() {
     for (const Intersection& intersection : document.GetStudy()->intersections)
-        intersectionList->addItem(ShownText(intersection.id.ToString() + ": " + intersection.GetName()));
+        intersectionList->addItem(
+            ShownText(intersection.id.ToString() + ": " + intersection.GetName()));
     for (const auto& [text, stem] : kEntries)
         if (IsOffered(stem)) reportList->addItem(text, stem);
     reportList->setMaxVisibleItems(std::size(kEntries));
@@ -81,7 +85,9 @@ bool MultipleReportDlg::TextsFit() {
     for (QLineEdit* box : {header, footer})
         if (box->text().size() > kLongestText) {
             Prompts().Message(
-                {.text = StoredText(QString("Please enter no more than %1 characters.").arg(kLongestText)), .type = mtWarning});
+                {.text = StoredText(
+                     QString("Please enter no more than %1 characters.").arg(kLongestText)),
+                 .type = mtWarning});
             box->setFocus();
             return false;
         }
@@ -101,8 +107,10 @@ void MultipleReportDlg::accept() {
     if (!TextsFit()) return;
     const auto& intersections = document.GetStudy()->intersections;
     for (int row = 0; row < intersectionList->count(); ++row)
-        if (intersectionList->item(row)->isSelected()) selectedIntersections.push_back(intersections.GetAt(row));
-    if (selectedIntersections.empty() && intersections.GetCount() > 0) selectedIntersections.push_back(intersections.GetAt(0));
+        if (intersectionList->item(row)->isSelected())
+            selectedIntersections.push_back(intersections.GetAt(row));
+    if (selectedIntersections.empty() && intersections.GetCount() > 0)
+        selectedIntersections.push_back(intersections.GetAt(0));
     selectedReport = MakeReport(reportList->currentData().toString().toStdString());
     SuiteDialog::accept();
 }

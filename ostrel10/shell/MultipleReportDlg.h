@@ -10,8 +10,8 @@ class QListWidget;
 
 namespace ostrel {
 
-// Chooses one report and the intersections that it covers. "Save" stores the header, the footer and the page numbering in the
-// study.
+// Chooses one report and the intersections that it covers. "Save" stores the header, the footer and
+// the page numbering in the study.
 class MultipleReportDlg : public SuiteDialog {
 public:
     MultipleReportDlg(COstrelDoc& document, QWidget* owner);

@@ -14,7 +14,8 @@ constexpr int kSplashMilliseconds = 5000;
 bool OpenUserGuide() {
     std::error_code ignored;
     for (const std::filesystem::path& folder : {ProgramFolder(), ProgramFolder() / ".."})
-        if (const auto guide = folder / "Ostrel 10 User Guide.pdf"; exists(guide, ignored)) return OpenWithSystem(guide.string());
+        if (const auto guide = folder / "Ostrel 10 User Guide.pdf"; exists(guide, ignored))
+            return OpenWithSystem(guide.string());
     return false;
 }
 
@@ -25,12 +26,17 @@ void CloseSplash() {
 } // namespace
 
 COstrelApp::COstrelApp(int& argc, char** argv)
-    : SuiteApplication(argc, argv, {.name = "Ostrel", .title = "Ostrel 10", .settingsFile = "ostrel10.ini", .icon = "ostrel"}) {}
+    : SuiteApplication(argc, argv,
+                       {.name = "Ostrel",
+                        .title = "Ostrel 10",
+                        .settingsFile = "ostrel10.ini",
+                        .icon = "ostrel"}) {}
 
 int COstrelApp::Run() {
     StartProgram(ProgramFolder() / "OstrelSplash");
     QTimer::singleShot(kSplashMilliseconds, this, CloseSplash);
-    Settings().WriteString("Ostrel10", "ProgPath", applicationFilePath().toStdString()); // where the main program looks
+    Settings().WriteString("Ostrel10", "ProgPath",
+                           applicationFilePath().toStdString()); // where the main program looks
 
     CMainFrame frame;
     ProgramWindows windows(&frame);
@@ -53,7 +59,8 @@ int COstrelApp::Run() {
 }
 
 void COstrelApp::OnUserGuide() {
-    if (!OpenUserGuide()) Prompts().Message({.text = "Could not find Ostrel manual.", .type = mtWarning});
+    if (!OpenUserGuide())
+        Prompts().Message({.text = "Could not find Ostrel manual.", .type = mtWarning});
 }
 
 void COstrelApp::OnUserGuideKey() {

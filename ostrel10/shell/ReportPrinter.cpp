@@ -14,8 +14,10 @@ namespace {
 
 std::string WriteDibFile(const std::string& file, const QImage& picture) { // empty, or why not
     QBuffer bitmap;
-    if (!picture.convertToFormat(QImage::Format_RGB888).save(&bitmap, "BMP")) return "The chart could not be drawn.";
-    return FromDisplay(ReplaceFile(file, {bitmap.data().constData(), static_cast<size_t>(bitmap.size())}));
+    if (!picture.convertToFormat(QImage::Format_RGB888).save(&bitmap, "BMP"))
+        return "The chart could not be drawn.";
+    return FromDisplay(
+        ReplaceFile(file, {bitmap.data().constData(), static_cast<size_t>(bitmap.size())}));
 }
 
 const char* CumulativeStem(int32_t mode) {
@@ -64,21 +66,26 @@ bool ReportPrinter::Write(Report& report, std::span<Intersection* const> interse
         });
         if (!report.WriteData(document.GetStudy(), intersections)) error = report.error;
     } catch (const PropertyException& unset) { error = unset.Message; }
-    if (!error.empty()) Prompts().Message({.text = "The report could not be written.\n" + error, .type = mtError});
+    if (!error.empty())
+        Prompts().Message({.text = "The report could not be written.\n" + error, .type = mtError});
     return error.empty();
 }
 
 std::string ReportPrinter::SaveChartBitmaps(const std::string& stem, Intersection& intersection) {
-    if (document.GetCurrentIntersection() != &intersection) document.SetCurrentIntersection(nullptr, &intersection);
+    if (document.GetCurrentIntersection() != &intersection)
+        document.SetCurrentIntersection(nullptr, &intersection);
     DocView* page = pages.PageOf(stem);
     for (const WarrantTab& tab : kWarrantTabs)
-        if (StemOf(tab) == stem && !Includes(intersection, tab.warrant)) { // its page still shows whichever came last
+        if (StemOf(tab) == stem &&
+            !Includes(intersection, tab.warrant)) { // its page still shows whichever came last
             GetWarrantRuleSet().Evaluate(tab.warrant);
             document.UpdateAllViews(nullptr, kResultsReady);
         }
     int chart = 0;
     for (const QImage& picture : page->ChartImages())
-        if (std::string error = WriteDibFile(ChartFile(stem, intersection, chart++), picture); !error.empty()) return error;
+        if (std::string error = WriteDibFile(ChartFile(stem, intersection, chart++), picture);
+            !error.empty())
+            return error;
     return "";
 }
 

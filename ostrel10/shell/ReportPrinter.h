@@ -6,8 +6,8 @@ namespace ostrel {
 
 class TabFrame;
 
-// From a report to its window: writes the data files and the charts, and shows the template only when all of them stand.
-// Otherwise it tells the user why not.
+// From a report to its window: writes the data files and the charts, and shows the template only
+// when all of them stand. Otherwise it tells the user why not.
 class ReportPrinter {
 public:
     ReportPrinter(COstrelDoc& document, TabFrame& pages) : document(document), pages(pages) {}

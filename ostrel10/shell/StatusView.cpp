@@ -9,23 +9,29 @@
 namespace ostrel {
 namespace {
 
-constexpr const char* kEmptyPage = "<html><body><br><br><br><br><br><br><center><font color=#bbbbbb>"
-                                   "<b><i>No intersection selected</font></center></body></html>";
-constexpr const char* kPageHead = "<html><body><br><table align=left width=7><tr><td></td></tr></table>"
-                                  "<table border=0 align=left cellpadding=1 cellspacing=0 bgcolor=#e3fee0>"
-                                  "<tr><td colspan=5 background=res://green.bmp><font size=2 color=#ffffff>"
-                                  "<b>Warrant Status</b><br></font></td></tr>"
-                                  "<tr bgcolor=#e3fee0><td colspan=4></td></tr>";
+constexpr const char* kEmptyPage =
+    "<html><body><br><br><br><br><br><br><center><font color=#bbbbbb>"
+    "<b><i>No intersection selected</font></center></body></html>";
+constexpr const char* kPageHead =
+    "<html><body><br><table align=left width=7><tr><td></td></tr></table>"
+    "<table border=0 align=left cellpadding=1 cellspacing=0 bgcolor=#e3fee0>"
+    "<tr><td colspan=5 background=res://green.bmp><font size=2 color=#ffffff>"
+    "<b>Warrant Status</b><br></font></td></tr>"
+    "<tr bgcolor=#e3fee0><td colspan=4></td></tr>";
 // The notes go straight into their box, never through the page's text.
-constexpr const char* kNotesCells = "<td width=75 rowspan=18 height=10 align=right>Notes</td>"
-                                    "<td rowspan=18><textarea name=notes cols=40 rows=6></textarea></td>";
+constexpr const char* kNotesCells =
+    "<td width=75 rowspan=18 height=10 align=right>Notes</td>"
+    "<td rowspan=18><textarea name=notes cols=40 rows=6></textarea></td>";
 
 using Findings = std::vector<std::pair<const char*, bool>>;
 
 Findings FindingsOf(Warrant warrant, const WarrantRuleSet& rules) {
     if (warrant == Warrant::One)
-        return {{"Warrant 1 (A or B)", rules.warrant1->met}, {"Warrant 1 (A and B)", rules.warrant1Combination->met}};
-    if (warrant == Warrant::Three) return {{"Warrant 3A", rules.warrant3Delay->met}, {"Warrant 3B", rules.warrant3Volume->met}};
+        return {{"Warrant 1 (A or B)", rules.warrant1->met},
+                {"Warrant 1 (A and B)", rules.warrant1Combination->met}};
+    if (warrant == Warrant::Three)
+        return {{"Warrant 3A", rules.warrant3Delay->met},
+                {"Warrant 3B", rules.warrant3Volume->met}};
     return {{"Warrant", rules.IsMet(warrant)}};
 }
 
@@ -36,19 +42,26 @@ std::string Grey(const std::string& text) {
 // A row with box, title and result, and one below it for each finding.
 std::string Block(const WarrantTab& tab, const WarrantRuleSet& rules, bool included) {
     const Findings findings = included ? FindingsOf(tab.warrant, rules) : Findings();
-    const std::string tall = "<td rowspan=" + std::to_string(1 + std::max<size_t>(findings.size(), 1));
+    const std::string tall =
+        "<td rowspan=" + std::to_string(1 + std::max<size_t>(findings.size(), 1));
     const bool first = tab.warrant == Warrant::One;
-    const std::string link = std::string("<a href=\"custom://") + tab.link + "\">" + tab.heading + "</a>";
+    const std::string link =
+        std::string("<a href=\"custom://") + tab.link + "\">" + tab.heading + "</a>";
 
-    std::string block = "<tr>" + tall + (first ? " width=1 align=right" : "") + "><input name=" + tab.check + " type=checkbox" +
+    std::string block = "<tr>" + tall + (first ? " width=1 align=right" : "") +
+                        "><input name=" + tab.check + " type=checkbox" +
                         (included ? " checked" : "") + "></input></td>";
     block += "<td width=250>" + (included ? link : Grey(tab.heading)) + "</td>";
-    block += tall + ">" + (!included ? Grey("N/A") : rules.IsMet(tab.warrant) ? "Met" : "Not Met") + "</td>";
+    block += tall + ">" +
+             (!included                  ? Grey("N/A")
+              : rules.IsMet(tab.warrant) ? "Met"
+                                         : "Not Met") +
+             "</td>";
     block += std::string(first ? kNotesCells : "") + "</tr>";
     for (const auto& finding : findings)
         block += std::string(&finding == &findings.back() ? "<tr><td height=20>" : "<tr><td>") +
-                 "<font size=1>&nbsp;&nbsp;&nbsp;&nbsp;&nbsp;- " + finding.first + (finding.second ? " met" : " not met") +
-                 "</font></td></tr>";
+                 "<font size=1>&nbsp;&nbsp;&nbsp;&nbsp;&nbsp;- " + finding.first +
+                 (finding.second ? " met" : " not met") + "</font></td></tr>";
     return included ? block : block + "<tr><td></td></tr>";
 }
 
@@ -63,7 +76,8 @@ std::string PageOf(const Intersection* intersection) {
 
 } // namespace
 
-StatusView::StatusView(COstrelDoc& shown, QWidget* parent) : DocView(shown, parent), viewer(new HTMLViewer(this)) {
+StatusView::StatusView(COstrelDoc& shown, QWidget* parent)
+    : DocView(shown, parent), viewer(new HTMLViewer(this)) {
     auto* rows = new QVBoxLayout(this);
     rows->setContentsMargins({});
     rows->addWidget(viewer);
@@ -79,9 +93,12 @@ StatusView::StatusView(COstrelDoc& shown, QWidget* parent) : DocView(shown, pare
 void StatusView::OnNotesChanged() {
     const auto* box = viewer->FindControl<QPlainTextEdit>("notes");
     Intersection* intersection = document.GetCurrentIntersection();
-    if (!box || !box->document()->isModified() || !intersection || intersection != shownIntersection) return;
+    if (!box || !box->document()->isModified() || !intersection ||
+        intersection != shownIntersection)
+        return;
     box->document()->setModified(false);
-    if (const std::string text = StoredText(box->toPlainText()); text != intersection->notes.value) intersection->notes.Set(text);
+    if (const std::string text = StoredText(box->toPlainText()); text != intersection->notes.value)
+        intersection->notes.Set(text);
 }
 
 void StatusView::OnUpdate(IDocView*, int) {

@@ -20,7 +20,8 @@ namespace {
 constexpr const char* kAutosaveQuestion = "Do you wish to load autosaved file?";
 
 DocumentTexts Texts() {
-    const std::vector<FileFilter> filters = {{"Ostrel Study Files (*.swn)", {"*.swn"}}, {"All Files (*.*)", {"*"}}};
+    const std::vector<FileFilter> filters = {{"Ostrel Study Files (*.swn)", {"*.swn"}},
+                                             {"All Files (*.*)", {"*"}}};
     return {.open = {.caption = "Open", .filters = filters},
             .save = {.caption = "Save As", .filters = filters, .defaultExtension = "swn"}};
 }
@@ -31,7 +32,8 @@ bool Warn(const std::string& text, const std::string& caption = "") {
 }
 
 bool Ask(const std::string& question) {
-    return Prompts().Message({.text = question, .type = mtConfirmation, .buttons = mbYes | mbNo}) == mrYes;
+    return Prompts().Message({.text = question, .type = mtConfirmation, .buttons = mbYes | mbNo}) ==
+           mrYes;
 }
 
 bool FileExists(const fs::path& file) {
@@ -45,7 +47,8 @@ void DeleteFileIfExists(const fs::path& file) {
 
 bool IsNewer(const fs::path& file, const fs::path& other) {
     std::error_code ignored;
-    return FileExists(file) && (!FileExists(other) || fs::last_write_time(file, ignored) >= fs::last_write_time(other, ignored));
+    return FileExists(file) && (!FileExists(other) || fs::last_write_time(file, ignored) >=
+                                                          fs::last_write_time(other, ignored));
 }
 
 fs::path AutosaveOf(const fs::path& study) {
@@ -62,8 +65,10 @@ std::shared_ptr<Study> LoadOrTell(const fs::path& file) {
         const WaitCursor wait;
         return LoadStudy(file);
     } catch (const TPonError& error) {
-        if (const auto* unparsed = dynamic_cast<const XMLParseError*>(&error)) Warn(unparsed->parserMessage);
-        Warn("Unable to load file " + FromDisplay(file.string()) + ".\n" + "(" + error.Message + ")");
+        if (const auto* unparsed = dynamic_cast<const XMLParseError*>(&error))
+            Warn(unparsed->parserMessage);
+        Warn("Unable to load file " + FromDisplay(file.string()) + ".\n" + "(" + error.Message +
+             ")");
         return nullptr;
     }
 }
@@ -71,7 +76,8 @@ std::shared_ptr<Study> LoadOrTell(const fs::path& file) {
 } // namespace
 
 StudyFiles::StudyFiles(COstrelDoc& document)
-    : document(document), files(*this, Texts(), {Settings("ostrel10.ini"), "Recent File List", "File", kRecentFiles}) {}
+    : document(document),
+      files(*this, Texts(), {Settings("ostrel10.ini"), "Recent File List", "File", kRecentFiles}) {}
 
 void StudyFiles::SetPathName(const fs::path& name, const fs::path& savedAs) {
     pathName = name;
@@ -121,8 +127,8 @@ bool StudyFiles::OpenDocument(const fs::path& file) {
     if (SameText(extension, ".swn")) return OpenStudy(file);
     if (!SameText(extension, ".csv")) return Warn("This is an unrecognized file type");
     const fs::path study = fs::path(file).replace_extension(".swn");
-    if (FileExists(study) &&
-        Ask("A ostrel study for these intersections already appears to exist.  Would you like to use the existing study?"))
+    if (FileExists(study) && Ask("A ostrel study for these intersections already appears to exist. "
+                                 " Would you like to use the existing study?"))
         return OpenStudy(study);
     return ImportNetwork(file, study);
 }
@@ -130,14 +136,18 @@ bool StudyFiles::OpenDocument(const fs::path& file) {
 bool StudyFiles::OpenStudy(const fs::path& file) {
     AwaitAutosave();
     const fs::path autosave = AutosaveOf(file);
-    std::shared_ptr<Study> study = IsNewer(autosave, file) && Ask(kAutosaveQuestion) ? LoadOrTell(autosave) : nullptr;
+    std::shared_ptr<Study> study =
+        IsNewer(autosave, file) && Ask(kAutosaveQuestion) ? LoadOrTell(autosave) : nullptr;
     const bool recovered = study != nullptr;
-    if (!recovered && !FileExists(file)) return Warn("Unable to open file, please verify that the file exists.");
+    if (!recovered && !FileExists(file))
+        return Warn("Unable to open file, please verify that the file exists.");
     if (!recovered) study = LoadOrTell(file);
     if (!study) return false;
 
     if (AutosaveFile() != autosave) DeleteAutosave();
-    if (!recovered) DeleteFileIfExists(autosave); // otherwise it is all that holds this work until the next save
+    if (!recovered)
+        DeleteFileIfExists(
+            autosave); // otherwise it is all that holds this work until the next save
     document.Adopt(std::move(study));
     SetPathName(file, file);
     files.Recent().PutOnTop(file.string());
@@ -147,12 +157,14 @@ bool StudyFiles::OpenStudy(const fs::path& file) {
 
 bool StudyFiles::ImportNetwork(const fs::path& file, const fs::path& studyFile) {
     DBufferedFile archive;
-    if (archive.OpenRead(file) != 0) return Warn("Unable to open file, please verify that the file exists.");
+    if (archive.OpenRead(file) != 0)
+        return Warn("Unable to open file, please verify that the file exists.");
     auto study = std::make_shared<Study>();
     {
         const UndoDisabled noUndo;
         if (StudyCombinedFile(archive, study.get()).Read() == 0)
-            return Warn("Unable to load file " + FromDisplay(file.string()) + ".\n(No intersection could be read)");
+            return Warn("Unable to load file " + FromDisplay(file.string()) +
+                        ".\n(No intersection could be read)");
     }
     DeleteAutosave();
     document.Adopt(std::move(study));
@@ -179,7 +191,8 @@ bool StudyFiles::SaveDocument(const fs::path& file) {
 
 bool StudyFiles::Reported(bool saved, const char* caption) {
     const std::string reason = FromDisplay(std::exchange(saveError, ""));
-    return saved || Warn(DescribeFileAttributes(pathName) + (reason.empty() ? "" : "\n" + reason), caption);
+    return saved ||
+           Warn(DescribeFileAttributes(pathName) + (reason.empty() ? "" : "\n" + reason), caption);
 }
 
 bool StudyFiles::OnFileSave() {
@@ -210,18 +223,21 @@ std::string StudyFiles::DescribeFileAttributes(const fs::path& file) {
         {info.isHidden(), "The file is hidden.\n"},
         {!info.isWritable(), "The file is read-only.\n"},
         {info.isSymbolicLink(), "The file has an associated reparse point.\n"},
-        {info.isFile() && !compressed && facts.stx_blocks * kBlock < facts.stx_size, "The file is a sparse file.\n"}};
+        {info.isFile() && !compressed && facts.stx_blocks * kBlock < facts.stx_size,
+         "The file is a sparse file.\n"}};
     std::string lines;
     for (const auto& [present, line] : attributes)
         if (present) lines += line;
     if (lines.empty()) lines = "The file has no other attributes set.\n";
-    return "    File: \n\n" + FromDisplay(file.string()) + "\n\n    Atributes:\n\n" + (info.exists() ? lines : "");
+    return "    File: \n\n" + FromDisplay(file.string()) + "\n\n    Atributes:\n\n" +
+           (info.exists() ? lines : "");
 }
 
 // ---- autosave ----
 
 fs::path StudyFiles::AutosaveFile() const {
-    return files.Path().empty() ? RecoveryFolder() / (std::to_string(ProcessId()) + ".sav") : AutosaveOf(files.Path());
+    return files.Path().empty() ? RecoveryFolder() / (std::to_string(ProcessId()) + ".sav")
+                                : AutosaveOf(files.Path());
 }
 
 void StudyFiles::AutosaveStudy() {
@@ -229,9 +245,10 @@ void StudyFiles::AutosaveStudy() {
     AwaitAutosave();
     std::error_code ignored;
     if (files.Path().empty()) fs::create_directories(RecoveryFolder(), ignored);
-    autosaving = std::async(std::launch::async, [file = AutosaveFile(), text = StudyText(*document.GetStudy())] {
-        GzFile::Write(file, text); // after a failure the next time tries again
-    });
+    autosaving = std::async(
+        std::launch::async, [file = AutosaveFile(), text = StudyText(*document.GetStudy())] {
+            GzFile::Write(file, text); // after a failure the next time tries again
+        });
 }
 
 void StudyFiles::AwaitAutosave() {
@@ -248,12 +265,14 @@ void StudyFiles::OnCloseDocument() {
 }
 
 bool StudyFiles::OfferRecovery() {
-    if (!pathName.empty()) return false; // the main program was quicker; what was left keeps until the next start
+    if (!pathName.empty())
+        return false; // the main program was quicker; what was left keeps until the next start
     std::error_code ignored;
     for (const fs::directory_entry& entry : fs::directory_iterator(RecoveryFolder(), ignored)) {
         const fs::path& left = entry.path();
         const int keeper = ToInteger(left.stem().string());
-        if (left.extension() != ".sav" || (keeper != ProcessId() && IsProcessRunning(keeper))) continue;
+        if (left.extension() != ".sav" || (keeper != ProcessId() && IsProcessRunning(keeper)))
+            continue;
         const std::shared_ptr<Study> study = Ask(kAutosaveQuestion) ? LoadOrTell(left) : nullptr;
         if (!study) {
             DeleteFileIfExists(left);

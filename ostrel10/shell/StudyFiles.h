@@ -5,10 +5,12 @@
 
 namespace ostrel {
 
-// The document's files: new, open, save, and the autosave. Whatever replaces the study first offers to save it, and reads the
-// other apart, so that a failure leaves the open one alone. Each command tells its user of a failure and answers false.
+// The document's files: new, open, save, and the autosave. Whatever replaces the study first offers
+// to save it, and reads the other apart, so that a failure leaves the open one alone. Each command
+// tells its user of a failure and answers false.
 //
-// The autosave of STUDY.swn is STUDY.swn.sav. That of a study without a file lies in the user's data folder.
+// The autosave of STUDY.swn is STUDY.swn.sav. That of a study without a file lies in the user's
+// data folder.
 class StudyFiles : private IDocument {
 public:
     static constexpr int kRecentFiles = 4;
@@ -16,7 +18,8 @@ public:
 
     bool OnFileNew();
     bool OnFileOpen();
-    bool Open(const std::filesystem::path& file); // a study, or the main program's combined CSV file
+    bool
+    Open(const std::filesystem::path& file); // a study, or the main program's combined CSV file
     bool OnFileSave();
     bool OnFileSaveAs();
     bool SaveModified(); // true when nothing would be lost that the user wants
@@ -26,7 +29,9 @@ public:
     void AwaitAutosave();
     bool OfferRecovery(); // of a study without a file, left by a run that broke off
 
-    const std::filesystem::path& GetPathName() const { return pathName; } // after an import: the study that it would become
+    const std::filesystem::path& GetPathName() const {
+        return pathName;
+    } // after an import: the study that it would become
     std::vector<std::string> RecentFiles() { return files.Recent().Files(); }
     static std::string DescribeFileAttributes(const std::filesystem::path& file);
 

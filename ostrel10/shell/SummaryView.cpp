@@ -10,8 +10,8 @@
 namespace ostrel {
 
 SummaryView::SummaryView(COstrelDoc& shown, QWidget* parent)
-    : DocView(shown, parent), tabs(new CColorTabCtrl(this)), statusView(new StatusView(shown, tabs)),
-      heading(new TabHeading(this)) {
+    : DocView(shown, parent), tabs(new CColorTabCtrl(this)),
+      statusView(new StatusView(shown, tabs)), heading(new TabHeading(this)) {
     ApplyControlColors(*this, {}, TabHeading::kBackground);
     auto* rows = new QVBoxLayout(this);
     rows->setContentsMargins(5, 5, 10, 3);
@@ -29,7 +29,8 @@ SummaryView::SummaryView(COstrelDoc& shown, QWidget* parent)
     tabs->addTab(new GapsView(document, tabs), "Gaps");
     tabs->addTab(new DelaysView(document, tabs), "Delays");
     tabs->addTab(new BicycleVolumesView(document, tabs), "Bicycle Volumes");
-    links = statusView->viewer->SubscribeCustomLink([this](const std::string& link) { OnStatusLink(link); });
+    links = statusView->viewer->SubscribeCustomLink(
+        [this](const std::string& link) { OnStatusLink(link); });
     OnUpdate(nullptr, kNewIntersection);
 }
 

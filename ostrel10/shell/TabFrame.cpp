@@ -9,7 +9,8 @@ namespace ostrel {
 TabFrame::TabFrame(COstrelDoc& document, QWidget* parent)
     : CTabSDIFrameWnd(parent), document(document), summaryView(new SummaryView(document, this)) {
     AddTab("Summary", "Intersection Summary", summaryView);
-    for (const WarrantPage& page : WarrantPages()) (pages[page.report] = new WarrantPageView(document, page, this))->hide();
+    for (const WarrantPage& page : WarrantPages())
+        (pages[page.report] = new WarrantPageView(document, page, this))->hide();
     UpdateTabs();
 }
 

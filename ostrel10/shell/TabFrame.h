@@ -7,7 +7,8 @@ namespace ostrel {
 
 class SummaryView;
 
-// The right half of the main window: the summary, and a tab for each warrant that the standard has and the intersection includes.
+// The right half of the main window: the summary, and a tab for each warrant that the standard has
+// and the intersection includes.
 class TabFrame : public CTabSDIFrameWnd {
 public:
     explicit TabFrame(COstrelDoc& document, QWidget* parent = nullptr);
@@ -17,7 +18,9 @@ public:
     void ShowTabByLabel(const QString& label) { SelectTab(FindTab(label)); }
 
     SummaryView* GetSummaryView() const { return summaryView; }
-    DocView* PageOf(const std::string& stem) const { return pages.at(stem); } // also one that has no tab now
+    DocView* PageOf(const std::string& stem) const {
+        return pages.at(stem);
+    } // also one that has no tab now
     DocView* ViewInFront() const { return static_cast<DocView*>(GetActiveView()); }
 
 private:

@@ -31,17 +31,20 @@ constexpr Row kRows[] = {
     {"85th Percentile Speed", CellKind::Text, Of<&Approach::pct85Speed>},
     {"Include in Analyses", CellKind::Title, nullptr},
     {"", CellKind::Check, Of<&Approach::includedMovements>},
-    {"Lanes & Sharing", CellKind::PictureList, Of<&Approach::leftLanes, &Approach::thruLanes, &Approach::rightLanes>},
+    {"Lanes & Sharing", CellKind::PictureList,
+     Of<&Approach::leftLanes, &Approach::thruLanes, &Approach::rightLanes>},
     {"Yearly Growth Pct", CellKind::Text,
      Of<&Approach::lYearlyGrowthPct, &Approach::tYearlyGrowthPct, &Approach::rYearlyGrowthPct>},
     {"Rail Crossing", CellKind::Check, Of<&Approach::crossingRailMovements>}};
 constexpr int kRowCount = std::size(kRows);
 
 IntProperty& ShareOf(Approach& approach, int turn) {
-    return static_cast<IntProperty&>(Of<&Approach::leftShare, &Approach::thruShare, &Approach::rightShare>(approach, turn));
+    return static_cast<IntProperty&>(
+        Of<&Approach::leftShare, &Approach::thruShare, &Approach::rightShare>(approach, turn));
 }
 
-// The lane pictures by their numbers: the blank, then 16 for left turns, 32 for through lanes and 8 for right turns.
+// The lane pictures by their numbers: the blank, then 16 for left turns, 32 for through lanes and 8
+// for right turns.
 struct lanesSharingItem {
     int turn, lanes, sharing;
     bool operator==(const lanesSharingItem&) const = default;
@@ -52,7 +55,8 @@ const std::vector<lanesSharingItem>& LanePictures() {
         std::vector<lanesSharingItem> all{{-1, 0, 0}};
         for (const auto& [turn, forms] : {std::pair{0, 2}, {1, 4}, {2, 1}})
             for (int lanes = 1; lanes <= 8; ++lanes)
-                for (int sharing = 0; sharing < forms; ++sharing) all.push_back({turn, lanes, sharing});
+                for (int sharing = 0; sharing < forms; ++sharing)
+                    all.push_back({turn, lanes, sharing});
         return all;
     }();
     return pictures;
@@ -66,7 +70,10 @@ std::vector<int> LaneChoices(int turn) {
 }
 
 int LanePictureOf(int turn, int lanes, int sharing) {
-    const lanesSharingItem wanted{turn, std::min(lanes, 8), sharing & (turn == 0 ? 1 : turn == 1 ? 3 : 0)};
+    const lanesSharingItem wanted{turn, std::min(lanes, 8),
+                                  sharing & (turn == 0   ? 1
+                                             : turn == 1 ? 3
+                                                         : 0)};
     const auto found = std::ranges::find(LanePictures(), wanted);
     return found == LanePictures().end() ? 0 : static_cast<int>(found - LanePictures().begin());
 }
@@ -104,12 +111,14 @@ void ApproachInfoGrid::Setup() {
     for (int col = 1; col < kColumns; col += 3) {
         grid.SetCells(col, 0, DirectionName(col / 3));
         for (int row = 0; row < arMovementTitles; ++row) grid.MergeCells({col, row, col + 2, row});
-        for (int turn = 0; turn < 3; ++turn) grid.SetCells(col + turn, arMovementTitles, std::string(1, "LTR"[turn]));
+        for (int turn = 0; turn < 3; ++turn)
+            grid.SetCells(col + turn, arMovementTitles, std::string(1, "LTR"[turn]));
     }
 }
 
 void ApproachInfoGrid::ShowOnly(const std::vector<ApproachRow>& rows) {
-    for (int row = 1; row < kRowCount; ++row) grid.SetRowHeights(row, std::ranges::count(rows, row) ? kRowHeight : 0);
+    for (int row = 1; row < kRowCount; ++row)
+        grid.SetRowHeights(row, std::ranges::count(rows, row) ? kRowHeight : 0);
 }
 
 // The visible rows are plain and shaded in turn, and begin anew below the movements' titles.
@@ -117,7 +126,8 @@ void ApproachInfoGrid::ShadeRows(int col, int row, TCellLook& look) const {
     look.alignment = col == 0 ? Qt::AlignRight | Qt::AlignVCenter : Qt::Alignment(Qt::AlignCenter);
     if (col == 0 || row == 0) return;
     int shown = 0;
-    for (int above = row; above > 0 && (above != arMovementTitles || grid.GetRowHeights(above) == 0); --above)
+    for (int above = row;
+         above > 0 && (above != arMovementTitles || grid.GetRowHeights(above) == 0); --above)
         shown += grid.GetRowHeights(above) > 0;
     if (row == arMovementTitles)
         look.back = QColor(228, 231, 234);
@@ -129,7 +139,8 @@ void ApproachInfoGrid::ShadeRows(int col, int row, TCellLook& look) const {
 
 void ApproachInfoGrid::ClearCells() {
     for (int row = 1; row < kRowCount; ++row)
-        for (int col = 1; row != arMovementTitles && col < kColumns; ++col) grid.SetCells(col, row, "");
+        for (int col = 1; row != arMovementTitles && col < kColumns; ++col)
+            grid.SetCells(col, row, "");
 }
 
 std::string ApproachInfoGrid::TextOf(Approach& approach, int row, int turn) const {
@@ -165,7 +176,8 @@ int ApproachInfoGrid::SetValue(Intersection& intersection, int row, int col) {
         ShareOf(*approach, turn).Set(LanePictures()[number].sharing);
     } else if (row == arMovements || row == arRailCrossing) {
         auto& bits = static_cast<IntProperty&>(property);
-        if (row == arRailCrossing && number && bits.value == 0) intersection.ClearGradeCrossings(); // only one approach crosses
+        if (row == arRailCrossing && number && bits.value == 0)
+            intersection.ClearGradeCrossings(); // only one approach crosses
         bits.Set(number ? bits.value | kMovements[turn] : bits.value & ~kMovements[turn]);
     } else if (auto* flag = dynamic_cast<BoolProperty*>(&property)) {
         flag->Set(number > 0);

@@ -51,22 +51,32 @@ constexpr Input kInputs[] = {
     {"includeLeftVolumeWarrant3", Own<&Intersection::includeLeftVolumeWarrant3>},
     {"includeLeftVolumeWarrant7", Own<&Intersection::includeLeftVolumeWarrant7>},
     {"includeLeftVolumeWarrant8", Own<&Intersection::includeLeftVolumeWarrant8>},
-    {.name = "trackDistance", .property = Crossing<&Approach::trackDistance>, .least = 1, .instead = 130},
-    {.name = "busesPercentage", .property = Crossing<&Approach::busesPercentage>, .least = 0, .instead = 2},
-    {.name = "trucksPercentage", .property = Crossing<&Approach::trucksPercentage>, .least = 0, .instead = 10},
+    {.name = "trackDistance",
+     .property = Crossing<&Approach::trackDistance>,
+     .least = 1,
+     .instead = 130},
+    {.name = "busesPercentage",
+     .property = Crossing<&Approach::busesPercentage>,
+     .least = 0,
+     .instead = 2},
+    {.name = "trucksPercentage",
+     .property = Crossing<&Approach::trucksPercentage>,
+     .least = 0,
+     .instead = 10},
     {"unknownTrainArrivalTimes", Crossing<&Approach::unknownTrainArrivalTimes>}};
 
 struct CountsOnPage {
     const char *grid, *choice; // the radio buttons that choose between raw and hourly
     CountKind kind;
 };
-constexpr CountsOnPage kGrids[] = {{"vehVolumesGrid", "volChoice", CountKind::Vehicles},
-                                   {"weekendVolumesGrid", "weekendChoice", CountKind::WeekendVehicles},
-                                   {"pedVolumesGrid", "pedChoice", CountKind::Pedestrians},
-                                   {"bicycleVolumesGrid", "bicycleChoice", CountKind::Bicycles},
-                                   {"delaysGrid", "delayChoice", CountKind::Delays},
-                                   {"gapsGrid", "", CountKind::Gaps},
-                                   {"trainVolumesGrid", "", CountKind::Trains}};
+constexpr CountsOnPage kGrids[] = {
+    {"vehVolumesGrid", "volChoice", CountKind::Vehicles},
+    {"weekendVolumesGrid", "weekendChoice", CountKind::WeekendVehicles},
+    {"pedVolumesGrid", "pedChoice", CountKind::Pedestrians},
+    {"bicycleVolumesGrid", "bicycleChoice", CountKind::Bicycles},
+    {"delaysGrid", "delayChoice", CountKind::Delays},
+    {"gapsGrid", "", CountKind::Gaps},
+    {"trainVolumesGrid", "", CountKind::Trains}};
 constexpr const char* kApproachGrids[] = {"approachInfo", "approachInfoGrid"};
 
 double NumberOf(const PropertyBase& property) {
@@ -83,12 +93,15 @@ void StoreNumber(const Input& input, PropertyBase& property, double number) {
 
 QString TextOf(const Input& input, const PropertyBase* property) {
     const auto* real = dynamic_cast<const DoubleProperty*>(property);
-    return ShownText(real ? Decimals(real->value, input.decimals) : property ? property->ToString() : "");
+    return ShownText(real       ? Decimals(real->value, input.decimals)
+                     : property ? property->ToString()
+                                : "");
 }
 
 } // namespace
 
-BoundPage::BoundPage(COstrelDoc& document, const char* page, QWidget* parent) : HTMLViewer(parent, this), study(document) {
+BoundPage::BoundPage(COstrelDoc& document, const char* page, QWidget* parent)
+    : HTMLViewer(parent, this), study(document) {
     LoadPages();
     Navigate(std::string("res://") + page);
     BindInputs();
@@ -111,22 +124,27 @@ void BoundPage::BindInputs() {
             Intersection* intersection = study.GetCurrentIntersection();
             PropertyBase* property = intersection ? input.property(*intersection) : nullptr;
             if (!property) return;
-            if (auto* flag = dynamic_cast<BoolProperty*>(property)) return flag->Set(control->property("checked").toBool());
+            if (auto* flag = dynamic_cast<BoolProperty*>(property))
+                return flag->Set(control->property("checked").toBool());
             const QString typed = GetControlText(control);
-            if (std::exchange(shownTexts[input.name], typed) == typed) return; // its rounded text must not replace the value
+            if (std::exchange(shownTexts[input.name], typed) == typed)
+                return; // its rounded text must not replace the value
             const std::string text = StoredText(typed);
-            StoreNumber(input, *property, dynamic_cast<DoubleProperty*>(property) ? ToReal(text) : ToInteger(text));
+            StoreNumber(input, *property,
+                        dynamic_cast<DoubleProperty*>(property) ? ToReal(text) : ToInteger(text));
             SetControlText(input.name, shownTexts[input.name] = TextOf(input, property));
         });
 }
 
 void BoundPage::BindGrids() {
     for (const char* name : kApproachGrids)
-        if (auto* control = FindControl<CGridCtrl>(name)) approachGrid = std::make_unique<ApproachInfoGrid>(*control, study);
+        if (auto* control = FindControl<CGridCtrl>(name))
+            approachGrid = std::make_unique<ApproachInfoGrid>(*control, study);
     for (const auto& [name, choice, kind] : kGrids) {
         auto* control = FindControl<CGridCtrl>(name);
         if (!control) continue;
-        TimeGrid& grid = *timeGrids.emplace_back(std::make_unique<TimeGrid>(*control, study, kind, TimeGrid::Zero::IsACount));
+        TimeGrid& grid = *timeGrids.emplace_back(
+            std::make_unique<TimeGrid>(*control, study, kind, TimeGrid::Zero::IsACount));
         grid.SetShowIncludedOnly(true);
         if (!*choice) continue;
         Subscribe(choice, [this, &grid](QWidget* radio) {
@@ -146,8 +164,10 @@ void BoundPage::Refresh(int hint) {
         control->setEnabled(property != nullptr);
         if (qobject_cast<QAbstractButton*>(control)) {
             SetCheck(input.name, property && static_cast<BoolProperty*>(property)->IsSet());
-        } else if (hint == kNewIntersection || !control->hasFocus() || GetControlText(control) == shownTexts[input.name]) {
-            if (property && hint == kNewIntersection) StoreNumber(input, *property, NumberOf(*property)); // a file may hold less
+        } else if (hint == kNewIntersection || !control->hasFocus() ||
+                   GetControlText(control) == shownTexts[input.name]) {
+            if (property && hint == kNewIntersection)
+                StoreNumber(input, *property, NumberOf(*property)); // a file may hold less
             SetControlText(input.name, shownTexts[input.name] = TextOf(input, property));
         }
     }

@@ -5,8 +5,9 @@
 
 namespace ostrel {
 
-// One of the program's pages, its inputs and grids bound to the document's current intersection. What an input edits follows
-// from its name alone (BoundPage.cpp has the tables), so a page binds a property by having an input of that name.
+// One of the program's pages, its inputs and grids bound to the document's current intersection.
+// What an input edits follows from its name alone (BoundPage.cpp has the tables), so a page binds a
+// property by having an input of that name.
 class BoundPage : private IPageControls, public HTMLViewer {
 public:
     BoundPage(COstrelDoc& document, const char* page, QWidget* parent = nullptr);

@@ -18,7 +18,8 @@ namespace ostrel {
 constexpr QSize kPictureSize(38, 18);
 
 CGridCtrl::CGridCtrl(QWidget* parent) : TStringGrid2(parent), editor(new QLineEdit(viewport())) {
-    SetOptions({goFixedVertLine, goFixedHorzLine, goVertLine, goHorzLine, goRangeSelect, goThumbTracking});
+    SetOptions(
+        {goFixedVertLine, goFixedHorzLine, goVertLine, goHorzLine, goRangeSelect, goThumbTracking});
     SetDefaultRowHeight(18);
     setFocusPolicy(Qt::StrongFocus); // a wheel that passes by leaves the focus where it is
     SetLineColors(QColor(220, 224, 228), kTitleLines);
@@ -62,7 +63,8 @@ bool CGridCtrl::Enter(int row, int col, const std::string& text) {
 std::vector<int> CGridCtrl::ShownRows(int first, int last) const {
     std::vector<int> rows;
     for (int row = first; row <= last; ++row)
-        if (GetRowHeights(row) > 0 && KindOf(row, FixedCols()) != CellKind::Title) rows.push_back(row);
+        if (GetRowHeights(row) > 0 && KindOf(row, FixedCols()) != CellKind::Title)
+            rows.push_back(row);
     return rows;
 }
 
@@ -78,7 +80,8 @@ void CGridCtrl::DeleteSelection() {
     std::vector<TGridCoord> filled;
     for (const int row : ShownRows(block.Top, block.Bottom))
         for (const int col : ShownCols(row, block.Left, block.Right))
-            if (KindOf(row, col) == CellKind::Text && !GetCells(col, row).empty()) filled.push_back({col, row});
+            if (KindOf(row, col) == CellKind::Text && !GetCells(col, row).empty())
+                filled.push_back({col, row});
     if (!editable || filled.empty() || !InOneStep) return;
     InOneStep([&] {
         for (const auto [col, row] : filled) Clear(row, col);
@@ -97,7 +100,8 @@ void CGridCtrl::OnEditCopy() {
     QString text;
     for (const int row : ShownRows(block.Top, block.Bottom)) {
         QStringList fields;
-        for (const int col : ShownCols(row, block.Left, block.Right)) fields << ShownText(GetCells(col, row));
+        for (const int col : ShownCols(row, block.Left, block.Right))
+            fields << ShownText(GetCells(col, row));
         text += fields.join('\t') + '\n';
     }
     QApplication::clipboard()->setText(text);
@@ -111,7 +115,8 @@ void CGridCtrl::OnEditCut() {
 void CGridCtrl::OnEditPaste() {
     EndEdit();
     if (!CanPaste() || !InOneStep) return;
-    QStringList lines = QApplication::clipboard()->text().remove('\r').split('\n'); // an empty line keeps its row
+    QStringList lines =
+        QApplication::clipboard()->text().remove('\r').split('\n'); // an empty line keeps its row
     if (lines.back().isEmpty()) lines.removeLast();
     const TGridRect block = GetSelection();
     const std::vector<int> rows = ShownRows(block.Top, RowCount() - 1);
@@ -173,7 +178,8 @@ void CGridCtrl::ChoosePicture() {
     }
     std::optional<int> chosen;
     for (const auto picked : {&QListWidget::clicked, &QListWidget::activated})
-        connect(list, picked, &menu, [&](const QModelIndex& item) { chosen = choices[item.row()], menu.close(); });
+        connect(list, picked, &menu,
+                [&](const QModelIndex& item) { chosen = choices[item.row()], menu.close(); });
     auto* holder = new QWidgetAction(&menu);
     holder->setDefaultWidget(list);
     menu.addAction(holder);
@@ -190,7 +196,8 @@ void CGridCtrl::EndEdit() {
 }
 
 bool CGridCtrl::EditorKey(const QKeyEvent& event) {
-    const bool atStart = editor->cursorPosition() == 0, atEnd = editor->cursorPosition() == editor->text().size();
+    const bool atStart = editor->cursorPosition() == 0,
+               atEnd = editor->cursorPosition() == editor->text().size();
     uint16_t move = Key::None;
     switch (event.key()) {
     case Qt::Key_Escape: edited.reset(); break;
@@ -202,7 +209,8 @@ bool CGridCtrl::EditorKey(const QKeyEvent& event) {
     case Qt::Key_Backtab: move = Key::Left; break;
     case Qt::Key_Left:
     case Qt::Key_Right:
-        if (editor->hasSelectedText() || !(event.key() == Qt::Key_Left ? atStart : atEnd)) return false;
+        if (editor->hasSelectedText() || !(event.key() == Qt::Key_Left ? atStart : atEnd))
+            return false;
         move = KeyCodeOf(event);
         break;
     default: return false;
@@ -223,8 +231,10 @@ bool CGridCtrl::eventFilter(QObject* watched, QEvent* event) {
         if (event->type() == QEvent::FocusOut) EndEdit();
         if (event->type() == QEvent::KeyPress) used = EditorKey(*static_cast<QKeyEvent*>(event));
         if (event->type() != QEvent::ShortcutOverride) return;
-        const auto* pressed = static_cast<QKeyEvent*>(event); // a command that reads the study finds what was typed
-        if (pressed->matches(QKeySequence::Save) || pressed->matches(QKeySequence::Print)) EndEdit();
+        const auto* pressed =
+            static_cast<QKeyEvent*>(event); // a command that reads the study finds what was typed
+        if (pressed->matches(QKeySequence::Save) || pressed->matches(QKeySequence::Print))
+            EndEdit();
     });
     return used;
 }
@@ -235,9 +245,10 @@ bool CGridCtrl::KeyDown(uint16_t key, Shift shift) {
     if (key == Key::Delete && !shift) return DeleteSelection(), true;
     if (key == Key::F2 || key == Key::Enter) return Activate(), true;
     const int beyond = Row() + (key == Key::Down ? 1 : key == Key::Up ? -1 : 0);
-    if (beyond < FixedRows() || beyond >= RowCount() || beyond == Row() || shift) return TStringGrid2::KeyDown(key, shift);
-    const std::vector<int> rows =
-        key == Key::Down ? ShownRows(beyond, RowCount() - 1) : ShownRows(FixedRows(), beyond); // past titles
+    if (beyond < FixedRows() || beyond >= RowCount() || beyond == Row() || shift)
+        return TStringGrid2::KeyDown(key, shift);
+    const std::vector<int> rows = key == Key::Down ? ShownRows(beyond, RowCount() - 1)
+                                                   : ShownRows(FixedRows(), beyond); // past titles
     if (rows.empty()) return true;
     const int row = key == Key::Down ? rows.front() : rows.back();
     FocusCellAt(MergedCells(Col(), row).Left, row, true);
@@ -258,15 +269,20 @@ void CGridCtrl::MouseDown(QMouseEvent& event) {
     EndEdit();
     TStringGrid2::MouseDown(event);
     const auto [col, row] = MouseCoord(event.pos().x(), event.pos().y());
-    if (event.button() != Qt::LeftButton || event.modifiers() || col < FixedCols() || row < FixedRows()) return;
+    if (event.button() != Qt::LeftButton || event.modifiers() || col < FixedCols() ||
+        row < FixedRows())
+        return;
     const CellKind kind = KindOf(row, col);
-    if (kind == CellKind::Title || (kind == CellKind::Text && event.type() != QEvent::MouseButtonDblClick)) return;
+    if (kind == CellKind::Title ||
+        (kind == CellKind::Text && event.type() != QEvent::MouseButtonDblClick))
+        return;
     MouseUp(event); // it is no drag
     Activate();
 }
 
 void CGridCtrl::wheelEvent(QWheelEvent* event) {
-    const bool forThePage = wheelNeedsFocus && (!IsActiveGrid() || !verticalScrollBar()->isVisible());
+    const bool forThePage =
+        wheelNeedsFocus && (!IsActiveGrid() || !verticalScrollBar()->isVisible());
     forThePage ? event->ignore() : TStringGrid2::wheelEvent(event);
 }
 
@@ -276,16 +292,20 @@ void CGridCtrl::GetSelectedLook(TCellLook& look) const {
     if (IsActiveGrid()) look.back = QColor(0xc9, 0xe2, 0xf6);
 }
 
-void CGridCtrl::PaintCell(QPainter& canvas, int col, int row, const QRect& place, TGridDrawState state) {
+void CGridCtrl::PaintCell(QPainter& canvas, int col, int row, const QRect& place,
+                          TGridDrawState state) {
     const CellKind kind = state.Has(gdFixed) ? CellKind::Title : KindOf(row, col);
-    if (kind == CellKind::Text || kind == CellKind::Title) return TStringGrid2::PaintCell(canvas, col, row, place, state);
+    if (kind == CellKind::Text || kind == CellKind::Title)
+        return TStringGrid2::PaintCell(canvas, col, row, place, state);
     const int value = ToInteger(GetCells(col, row));
     QStyleOptionButton option;
     option.initFrom(this);
     option.state = QStyle::State_Enabled;
     if (kind == CellKind::Check) {
         option.rect = QStyle::alignedRect(Qt::LeftToRight, Qt::AlignCenter, {13, 13}, place);
-        option.state |= value < 0 ? QStyle::State_NoChange : value ? QStyle::State_On : QStyle::State_Off;
+        option.state |= value < 0 ? QStyle::State_NoChange
+                        : value   ? QStyle::State_On
+                                  : QStyle::State_Off;
         return style()->drawPrimitive(QStyle::PE_IndicatorCheckBox, &option, &canvas);
     }
     option.rect = QRect(place.right() - 10, place.top(), 10, place.height());

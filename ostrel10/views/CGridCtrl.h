@@ -7,19 +7,26 @@ class QLineEdit;
 
 namespace ostrel {
 
-// The grid in which counts and approaches are typed, pasted and cleared. Every cell's value is its text: a check box holds
-// "1", "0" or "-1" (unset), a picture list the number of its picture.
+// The grid in which counts and approaches are typed, pasted and cleared. Every cell's value is its
+// text: a check box holds "1", "0" or "-1" (unset), a picture list the number of its picture.
 class CGridCtrl : public TStringGrid2, public IEditTarget {
 public:
-    enum class CellKind { Text, Check, PictureList, Title }; // a title among the cells can't be selected
+    enum class CellKind {
+        Text,
+        Check,
+        PictureList,
+        Title
+    }; // a title among the cells can't be selected
 
     static constexpr QColor kTitleLines{200, 205, 210};
 
     explicit CGridCtrl(QWidget* parent = nullptr);
 
     void SetEditable(bool on);
-    void SetWheelNeedsFocus(bool on) { wheelNeedsFocus = on; } // on a page, which would otherwise stop scrolling under the mouse
-    bool Enter(int row, int col, const std::string& text);     // as the user does; false: refused
+    void SetWheelNeedsFocus(bool on) {
+        wheelNeedsFocus = on;
+    } // on a page, which would otherwise stop scrolling under the mouse
+    bool Enter(int row, int col, const std::string& text); // as the user does; false: refused
     void EndEdit();
     void DeleteSelection();
 
@@ -28,20 +35,24 @@ public:
     bool CanPaste() const override;
     void OnEditCut() override;
     void OnEditCopy() override;
-    void OnEditPaste() override; // lines of fields between tabs or commas, from the selection's corner on
+    void OnEditPaste()
+        override; // lines of fields between tabs or commas, from the selection's corner on
 
     std::function<CellKind(int row, int col)> KindOfCell;
     std::function<std::vector<int>(int row, int col)> Choices; // of a picture list
     std::function<void(QPainter&, const QRect&, int picture)> DrawPicture;
-    std::function<int(int row, int col)> OnEndEdit; // the new text is in the cell; below 0 puts the old one back
-    std::function<int(int row, int col)> OnDelete;  // 0 and above empties the cell
-    std::function<void(const std::function<void()>& changes)> InOneStep; // runs all changes of one command of the user's
+    std::function<int(int row, int col)>
+        OnEndEdit; // the new text is in the cell; below 0 puts the old one back
+    std::function<int(int row, int col)> OnDelete; // 0 and above empties the cell
+    std::function<void(const std::function<void()>& changes)>
+        InOneStep; // runs all changes of one command of the user's
 
     bool KeyDown(uint16_t key, Shift shift) override;
     void MouseDown(QMouseEvent& event) override;
 
 protected:
-    void PaintCell(QPainter& canvas, int col, int row, const QRect& place, TGridDrawState state) override;
+    void PaintCell(QPainter& canvas, int col, int row, const QRect& place,
+                   TGridDrawState state) override;
     void GetSelectedLook(TCellLook& look) const override;
     bool CanSelectCell(int col, int row) override { return KindOf(row, col) != CellKind::Title; }
     void TopLeftMovedNotify(const TGridLayout&) override { EndEdit(); }
@@ -50,7 +61,9 @@ protected:
     bool eventFilter(QObject* watched, QEvent* event) override;
 
 private:
-    CellKind KindOf(int row, int col) const { return KindOfCell ? KindOfCell(row, col) : CellKind::Text; }
+    CellKind KindOf(int row, int col) const {
+        return KindOfCell ? KindOfCell(row, col) : CellKind::Text;
+    }
     std::vector<int> ShownRows(int first, int last) const;
     std::vector<int> ShownCols(int row, int first, int last) const;
     bool Store(int row, int col, const std::string& text);

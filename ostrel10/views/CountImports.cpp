@@ -17,7 +17,8 @@ namespace {
 
 using Fields = std::vector<std::string>;
 constexpr const char* kMalformed = "Layout data malformed, aborting import.";
-constexpr const char* kSides[kDirectionCount] = {"N", "S", "E", "W", "NE", "NW", "SE", "SW"}; // as kDirectionBits
+constexpr const char* kSides[kDirectionCount] = {"N",  "S",  "E",  "W",
+                                                 "NE", "NW", "SE", "SW"}; // as kDirectionBits
 
 void Tell(const std::string& text) {
     Prompts().Message({text, mtWarning});
@@ -25,7 +26,8 @@ void Tell(const std::string& text) {
 
 Fields LinesOf(const fs::path& file) {
     Fields lines;
-    for (const QByteArray& line : QByteArray::fromStdString(ReadWholeFile(file)).replace("\r\n", "\n").split('\n'))
+    for (const QByteArray& line :
+         QByteArray::fromStdString(ReadWholeFile(file)).replace("\r\n", "\n").split('\n'))
         lines.push_back(line.toStdString());
     if (lines.back().empty()) lines.pop_back();
     return lines;
@@ -43,7 +45,8 @@ public:
         GetUndoManager().EndGroup();
         document.SetUpdatesSuspended(false);
         if (std::uncaught_exceptions()) return;
-        if (created) document.SetCurrentIntersection(nullptr, document.GetStudy()->intersections.GetAt(0));
+        if (created)
+            document.SetCurrentIntersection(nullptr, document.GetStudy()->intersections.GetAt(0));
         if (created || changed) document.OnModelChanged();
     }
     Import(const Import&) = delete;
@@ -64,7 +67,8 @@ struct Movement {
 std::optional<Movement> MovementTitled(const std::string& title) { // "NBL" to "SWBR"
     for (int side = 0; side < kDirectionCount; ++side)
         for (int turn = 0; turn < 3; ++turn)
-            if (title == std::string(kSides[side]) + 'B' + "LTR"[turn]) return Movement{kDirectionBits[side], kMovements[turn]};
+            if (title == std::string(kSides[side]) + 'B' + "LTR"[turn])
+                return Movement{kDirectionBits[side], kMovements[turn]};
     return std::nullopt;
 }
 
@@ -73,19 +77,23 @@ std::optional<Time> TimeOfDay(std::string_view hours, std::string_view minutes) 
     return time >= 0 && time < kDay ? std::optional(time) : std::nullopt;
 }
 
-void AddVehicleVolume(Import& step, const Intersection& intersection, Movement movement, Time begin, const std::string& text) {
+void AddVehicleVolume(Import& step, const Intersection& intersection, Movement movement, Time begin,
+                      const std::string& text) {
     Approach* approach = intersection.FindApproach(movement.direction);
     if (!approach) return;
     step.changed = true;
-    if (UnitVolume* count = approach->FindVehicleVolume(begin, movement.turn)) return count->volume.SetQuietly(ToInteger(text));
-    auto count = std::make_shared<UnitVolume>(begin, begin + kQuarterHour, ToInteger(text), movement.turn);
+    if (UnitVolume* count = approach->FindVehicleVolume(begin, movement.turn))
+        return count->volume.SetQuietly(ToInteger(text));
+    auto count =
+        std::make_shared<UnitVolume>(begin, begin + kQuarterHour, ToInteger(text), movement.turn);
     count->type.value = 1;
     approach->vehicleVolumes.Add(count, false);
 }
 
 class VolumeLines {
 public:
-    VolumeLines(COstrelDoc& document, Fields titles) : step(document), study(*document.GetStudy()), titles(std::move(titles)) {
+    VolumeLines(COstrelDoc& document, Fields titles)
+        : step(document), study(*document.GetStudy()), titles(std::move(titles)) {
         for (const std::string& title : this->titles) movements.push_back(MovementTitled(title));
     }
 
@@ -97,15 +105,18 @@ public:
             if (field.empty()) continue;
             if (titles[i] == "TIME" && field.size() >= 2)
                 time = TimeOfDay(field.substr(0, field.size() - 2), field.substr(field.size() - 2));
-            if (titles[i] == "INTID" && !(intersection = study.FindIntersection(ToInteger(field)))) {
-                if (missing.insert(ToInteger(field)).second) Tell("Intersection ID " + field + " does not exist, skipping...");
+            if (titles[i] == "INTID" &&
+                !(intersection = study.FindIntersection(ToInteger(field)))) {
+                if (missing.insert(ToInteger(field)).second)
+                    Tell("Intersection ID " + field + " does not exist, skipping...");
                 return;
             }
             if (!movements[i]) continue;
             if (intersection && time)
                 AddVehicleVolume(step, *intersection, *movements[i], *time, field);
             else if (!std::exchange(toldOfSkipping, true))
-                Tell("A line without a time of day or an intersection ID before its counts, skipping...");
+                Tell("A line without a time of day or an intersection ID before its counts, "
+                     "skipping...");
         }
     }
 
@@ -133,8 +144,10 @@ void ImportVolFile(Import& step, const Intersection& intersection, const fs::pat
         if (fields.empty()) continue;
         const std::string& clock = fields.front();
         const std::size_t minutes = std::max<std::size_t>(clock.size(), 2) - 2;
-        const auto time = TimeOfDay(clock.substr(0, std::min<std::size_t>(minutes, 2)), clock.substr(minutes));
-        if (!time || *time % kQuarterHour != 0) return Tell("Non 15-minute volume, unable to import.");
+        const auto time =
+            TimeOfDay(clock.substr(0, std::min<std::size_t>(minutes, 2)), clock.substr(minutes));
+        if (!time || *time % kQuarterHour != 0)
+            return Tell("Non 15-minute volume, unable to import.");
         for (std::size_t i = 0; i < std::min(movements.size(), fields.size() - 1); ++i)
             AddVehicleVolume(step, intersection, movements[i], *time, fields[i + 1]);
     }
@@ -156,7 +169,8 @@ PropertyBase* LayoutColumn(Intersection& intersection, const std::string& title)
                                        &site.neid, &site.nwid, &site.seid, &site.swid};
     for (int side = 0; side < kDirectionCount; ++side) {
         if (title == std::string(kSides[side]) + "ID") return neighbours[side];
-        if (title == std::string(kSides[side]) + "NAME") return &intersection.FindApproach(kDirectionBits[side])->nameProperty;
+        if (title == std::string(kSides[side]) + "NAME")
+            return &intersection.FindApproach(kDirectionBits[side])->nameProperty;
     }
     return nullptr;
 }
@@ -167,7 +181,8 @@ std::shared_ptr<Intersection> NewIntersection() {
     return intersection;
 }
 
-std::vector<fs::path> AskForFiles(const char* caption, const char* description, const char* pattern, bool several = false) {
+std::vector<fs::path> AskForFiles(const char* caption, const char* description, const char* pattern,
+                                  bool several = false) {
     FilePrompt prompt{.caption = caption,
                       .folder = {},
                       .name = {},
@@ -181,10 +196,12 @@ std::vector<fs::path> AskForFiles(const char* caption, const char* description, 
 
 void ImportLayoutFile(COstrelDoc& document, const fs::path& file) {
     const Fields lines = LinesOf(file);
-    if (lines.size() < 2 || lines[0] != "Layout Data") return Tell("Selected file is not a KTDF layout file.");
+    if (lines.size() < 2 || lines[0] != "Layout Data")
+        return Tell("Selected file is not a KTDF layout file.");
     const Fields titles = SplitFields(lines[1], ",");
-    if (!std::ranges::all_of(
-            titles, [blank = NewIntersection()](const std::string& title) { return LayoutColumn(*blank, title) != nullptr; }))
+    if (!std::ranges::all_of(titles, [blank = NewIntersection()](const std::string& title) {
+            return LayoutColumn(*blank, title) != nullptr;
+        }))
         return Tell("Bad layout column title string, unable to continue importing layout.");
     const std::size_t idColumn = std::ranges::find(titles, "INTID") - titles.begin();
     Import step(document);
@@ -208,11 +225,14 @@ void ImportLayoutFile(COstrelDoc& document, const fs::path& file) {
 void ImportVolumeFile(COstrelDoc& document, const fs::path& file) {
     Fields lines = LinesOf(file);
     lines.resize(std::max<std::size_t>(lines.size(), 4));
-    if (lines[0].find("Turning Movement Count") == std::string::npos) return Tell("Selected file is not a KTDF volume file.");
-    if (lines[2].find("15 Minute Counts") == std::string::npos) return Tell("Volumes are not in 15 minute counts.");
+    if (lines[0].find("Turning Movement Count") == std::string::npos)
+        return Tell("Selected file is not a KTDF volume file.");
+    if (lines[2].find("15 Minute Counts") == std::string::npos)
+        return Tell("Volumes are not in 15 minute counts.");
     const Fields titles = SplitFields(lines[3], ",", kCsvFields);
-    if (!std::ranges::all_of(
-            titles, [](const std::string& t) { return t == "DATE" || t == "TIME" || t == "INTID" || MovementTitled(t); }))
+    if (!std::ranges::all_of(titles, [](const std::string& t) {
+            return t == "DATE" || t == "TIME" || t == "INTID" || MovementTitled(t);
+        }))
         return Tell("Bad volume column title string, unable to continue importing KTDF volumes.");
     VolumeLines reader(document, titles);
     for (const std::string& line : std::span(lines).subspan(4)) {
@@ -225,17 +245,20 @@ void ImportVolumeFile(COstrelDoc& document, const fs::path& file) {
 void ImportVolFiles(COstrelDoc& document, const std::vector<fs::path>& files) {
     if (!document.GetCurrentIntersection() || files.empty()) return;
     Import step(document);
-    for (const fs::path& file : files) ImportVolFile(step, *document.GetCurrentIntersection(), file);
+    for (const fs::path& file : files)
+        ImportVolFile(step, *document.GetCurrentIntersection(), file);
 }
 
 void ImportCombinedFile(COstrelDoc& document, const fs::path& file) {
     DBufferedFile archive;
-    if (archive.OpenRead(file) != 0) return Tell(FromDisplay(file.string()) + " could not be opened.");
+    if (archive.OpenRead(file) != 0)
+        return Tell(FromDisplay(file.string()) + " could not be opened.");
     StudyCombinedFile reader(archive, document.GetStudy());
     Import step(document);
     const int before = document.GetStudy()->intersections.GetCount();
     reader.Read();
-    step.created = document.GetStudy()->intersections.GetCount() > before; // also those ahead of a malformed line
+    step.created = document.GetStudy()->intersections.GetCount() >
+                   before; // also those ahead of a malformed line
     step.changed = reader.ReadAnyNode();
 }
 
@@ -252,35 +275,42 @@ bool ExportCombinedFile(COstrelDoc& document, const fs::path& file, Time from, T
 }
 
 void OnImportLayout(COstrelDoc& document, QWidget*) {
-    for (const fs::path& file : AskForFiles("Import KTDF Layout (.csv) File", "CSV Layout Files (*.csv)", "*.csv"))
+    for (const fs::path& file :
+         AskForFiles("Import KTDF Layout (.csv) File", "CSV Layout Files (*.csv)", "*.csv"))
         ImportLayoutFile(document, file);
 }
 
 void OnImportVolumes(COstrelDoc& document, QWidget*) {
-    for (const fs::path& file : AskForFiles("Import KTDF Volume (.csv) File", "CSV Volume Files (*.csv)", "*.csv"))
+    for (const fs::path& file :
+         AskForFiles("Import KTDF Volume (.csv) File", "CSV Volume Files (*.csv)", "*.csv"))
         ImportVolumeFile(document, file);
 }
 
 void OnImportCombined(COstrelDoc& document, QWidget*) {
-    for (const fs::path& file : AskForFiles("Import KTDF Combined (.csv) File", "CSV Combined Files (*.csv)", "*.csv"))
+    for (const fs::path& file :
+         AskForFiles("Import KTDF Combined (.csv) File", "CSV Combined Files (*.csv)", "*.csv"))
         ImportCombinedFile(document, file);
 }
 
 void OnImportVolFiles(COstrelDoc& document, QWidget*) {
-    if (!document.GetCurrentIntersection()) return Tell("No intersection selected - choose an intersection before proceeding.");
-    ImportVolFiles(document, AskForFiles("Import .vol File(s)", "VOL Files (*.vol)", "*.vol", true));
+    if (!document.GetCurrentIntersection())
+        return Tell("No intersection selected - choose an intersection before proceeding.");
+    ImportVolFiles(document,
+                   AskForFiles("Import .vol File(s)", "VOL Files (*.vol)", "*.vol", true));
 }
 
 void OnExportCombined(COstrelDoc& document, QWidget* owner) {
-    FilePrompt prompt{.caption = "Export as KTDF Combined (.csv) File",
-                      .folder = {},
-                      .name = {},
-                      .filters = {{"CSV Combined Files (*.csv)", {"*.csv"}}, {"All Files (*.*)", {"*"}}},
-                      .defaultExtension = "csv"};
+    FilePrompt prompt{
+        .caption = "Export as KTDF Combined (.csv) File",
+        .folder = {},
+        .name = {},
+        .filters = {{"CSV Combined Files (*.csv)", {"*.csv"}}, {"All Files (*.*)", {"*"}}},
+        .defaultExtension = "csv"};
     const auto file = Prompts().SaveFile(prompt);
     if (!file) return;
     VolumeTimeDlg times(owner);
-    if (times.exec() == QDialog::Accepted) ExportCombinedFile(document, *file, times.GetBeginTime(), times.GetEndTime());
+    if (times.exec() == QDialog::Accepted)
+        ExportCombinedFile(document, *file, times.GetBeginTime(), times.GetEndTime());
 }
 
 } // namespace ostrel

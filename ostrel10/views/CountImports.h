@@ -1,15 +1,18 @@
 #pragma once
 #include "OstrelDoc.h"
 
-// Brings the text files of networks and counting devices into the study. An import is one step to undo and one analysis. What a
-// reader refuses it tells the user; what it had read before stays.
+// Brings the text files of networks and counting devices into the study. An import is one step to
+// undo and one analysis. What a reader refuses it tells the user; what it had read before stays.
 namespace ostrel {
 
 void ImportLayoutFile(COstrelDoc& document, const std::filesystem::path& file);
 void ImportVolumeFile(COstrelDoc& document, const std::filesystem::path& file);
-void ImportVolFiles(COstrelDoc& document, const std::vector<std::filesystem::path>& files); // into the current intersection
+void ImportVolFiles(
+    COstrelDoc& document,
+    const std::vector<std::filesystem::path>& files); // into the current intersection
 void ImportCombinedFile(COstrelDoc& document, const std::filesystem::path& file);
-bool ExportCombinedFile(COstrelDoc& document, const std::filesystem::path& file, Time from, Time to);
+bool ExportCombinedFile(COstrelDoc& document, const std::filesystem::path& file, Time from,
+                        Time to);
 
 // The commands of the Transfer menu: they ask for the files.
 void OnImportLayout(COstrelDoc& document, QWidget* owner);

@@ -9,15 +9,18 @@ namespace ostrel {
 
 constexpr QColor kBandColour(227, 254, 224);
 
-SiteInfoView::SiteInfoView(COstrelDoc& doc, QWidget* parent) : DocView(doc, parent), viewer(new BoundPage(doc, "siteinfo.htm")) {
+SiteInfoView::SiteInfoView(COstrelDoc& doc, QWidget* parent)
+    : DocView(doc, parent), viewer(new BoundPage(doc, "siteinfo.htm")) {
     auto* all = new QVBoxLayout(this);
     all->setContentsMargins({});
     all->addWidget(viewer);
 }
 
-CountsView::CountsView(COstrelDoc& doc, QWidget* parent, const QString& title, CountKind kind, const char* reportName)
-    : DocView(doc, parent), control(new CGridCtrl(this)), grid(*control, doc, kind, TimeGrid::Zero::RemovesTheRecord),
-      band(new QHBoxLayout), report(reportName) {
+CountsView::CountsView(COstrelDoc& doc, QWidget* parent, const QString& title, CountKind kind,
+                       const char* reportName)
+    : DocView(doc, parent), control(new CGridCtrl(this)),
+      grid(*control, doc, kind, TimeGrid::Zero::RemovesTheRecord), band(new QHBoxLayout),
+      report(reportName) {
     ApplyControlColors(*this, {}, Qt::white);
     auto* banner = new CTransparentStatic(this, title);
     ApplyControlColors(*banner, Qt::white, QColor(0x2b, 0x7a, 0x55));
@@ -49,7 +52,8 @@ void CountsView::AddNumber(const QString& label, IntProperty StudentInfo::*prope
         const int32_t typed = number->text().toInt();
         if (!intersection || !number->isModified()) return;
         number->setModified(false);
-        if (IntProperty& stored = intersection->studentInfo.*numberProperty; stored.Differs(typed)) stored.Set(typed);
+        if (IntProperty& stored = intersection->studentInfo.*numberProperty; stored.Differs(typed))
+            stored.Set(typed);
     });
 }
 
@@ -57,7 +61,9 @@ void CountsView::OnUpdate(IDocView*, int hint) {
     const Intersection* intersection = document.GetCurrentIntersection();
     grid.Update(intersection);
     if (number && (hint == kNewIntersection || !number->isModified()))
-        number->setText(intersection ? QString::number((intersection->studentInfo.*numberProperty).value) : QString());
+        number->setText(intersection
+                            ? QString::number((intersection->studentInfo.*numberProperty).value)
+                            : QString());
     if (hint != kNewIntersection) return;
     scrollWhenShown = !isVisible();
     grid.ScrollToFirstValue();
@@ -69,7 +75,8 @@ void CountsView::showEvent(QShowEvent*) {
 
 VehVolumesView::VehVolumesView(COstrelDoc& doc, QWidget* parent)
     : CountsView(doc, parent, "Vehicle Volumes", CountKind::Vehicles, "RawVolumes4") {
-    auto *normal = new CColorCtrl<QRadioButton>(kBandColour), *weekend = new CColorCtrl<QRadioButton>(kBandColour);
+    auto *normal = new CColorCtrl<QRadioButton>(kBandColour),
+         *weekend = new CColorCtrl<QRadioButton>(kBandColour);
     normal->setText("Normal");
     weekend->setText("Weekend");
     normal->setChecked(true);
@@ -89,7 +96,8 @@ PedVolumesView::PedVolumesView(COstrelDoc& doc, QWidget* parent)
     AddNumber("Student Pedestrians During Crossing Interval", &StudentInfo::studentPeds);
 }
 
-GapsView::GapsView(COstrelDoc& doc, QWidget* parent) : CountsView(doc, parent, "Gaps", CountKind::Gaps, "Gaps") {
+GapsView::GapsView(COstrelDoc& doc, QWidget* parent)
+    : CountsView(doc, parent, "Gaps", CountKind::Gaps, "Gaps") {
     AddNumber("Acceptable Gaps During Student Crossing Interval", &StudentInfo::intervalGaps);
 }
 

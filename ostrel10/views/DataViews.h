@@ -26,7 +26,8 @@ public:
     CGridCtrl& Grid() { return *control; }
 
 protected:
-    CountsView(COstrelDoc& document, QWidget* parent, const QString& title, CountKind kind, const char* report);
+    CountsView(COstrelDoc& document, QWidget* parent, const QString& title, CountKind kind,
+               const char* report);
     void AddNumber(const QString& label, IntProperty StudentInfo::*property);
     void showEvent(QShowEvent*) override;
 

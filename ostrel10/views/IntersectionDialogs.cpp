@@ -33,9 +33,10 @@ protected:
         int32_t id, type;
     };
 
-    IntersectionDlg(const COstrelDoc& document, QWidget* owner, const char* caption, const Proposal& proposed)
-        : SuiteDialog(owner, caption), nodeId(proposed.id), nodeType(proposed.type), document(document),
-          originalNodeId(proposed.id) {
+    IntersectionDlg(const COstrelDoc& document, QWidget* owner, const char* caption,
+                    const Proposal& proposed)
+        : SuiteDialog(owner, caption), nodeId(proposed.id), nodeType(proposed.type),
+          document(document), originalNodeId(proposed.id) {
         name->setText(ShownText(proposed.name));
         name->setMinimumWidth(260);
         id->setText(QString::number(proposed.id));
@@ -58,7 +59,8 @@ private:
     const char* Refusal() const {
         if (id->text().isEmpty() && name->text().isEmpty())
             return "Enter either a node ID or an intersection name, then press \"OK\".";
-        if (id->text().toDouble() > std::numeric_limits<int32_t>::max()) return "Please enter an integer.";
+        if (id->text().toDouble() > std::numeric_limits<int32_t>::max())
+            return "Please enter an integer.";
         const int32_t typed = id->text().toInt();
         if (typed <= 0) return "Enter a node ID greater than 0, then press \"OK\".";
         if (typed != originalNodeId && document.IntersectionIdExists(typed))
@@ -74,17 +76,19 @@ private:
 
 struct NewIntersectionDlg : IntersectionDlg {
     NewIntersectionDlg(const COstrelDoc& document, QWidget* owner)
-        : IntersectionDlg(document, owner, "New Intersection", {.id = document.NextFreeIntersectionId(), .type = kSignalized}) {}
+        : IntersectionDlg(document, owner, "New Intersection",
+                          {.id = document.NextFreeIntersectionId(), .type = kSignalized}) {}
 };
 
 struct EditIntersectionDlg : IntersectionDlg {
     EditIntersectionDlg(const COstrelDoc& document, QWidget* owner, const Intersection& edited)
-        : IntersectionDlg(document, owner, "Edit Intersection", {edited.GetName(), edited.id.value, edited.type.value}) {}
+        : IntersectionDlg(document, owner, "Edit Intersection",
+                          {edited.GetName(), edited.id.value, edited.type.value}) {}
 };
 
 bool ConfirmDeleteDlg() {
-    return Prompts().Message({"Are you sure you want to delete the intersection?", mtConfirmation, mbYes | mbCancel,
-                              "Confirm Delete"}) == mrYes;
+    return Prompts().Message({"Are you sure you want to delete the intersection?", mtConfirmation,
+                              mbYes | mbCancel, "Confirm Delete"}) == mrYes;
 }
 
 } // namespace
@@ -97,7 +101,8 @@ void OnAddIntersection(COstrelDoc& document, QWidget* owner) {
     intersection->id.value = dialog.nodeId;
     intersection->type.value = dialog.nodeType;
     intersection->CreateDefaultApproaches();
-    document.SetCurrentIntersection(nullptr, &document.GetStudy()->intersections.Add(intersection, false));
+    document.SetCurrentIntersection(nullptr,
+                                    &document.GetStudy()->intersections.Add(intersection, false));
     document.SetModifiedFlag();
 }
 
@@ -107,14 +112,16 @@ void OnEditIntersection(COstrelDoc& document, QWidget* owner) {
     EditIntersectionDlg dialog(document, owner, intersection);
     if (dialog.exec() != QDialog::Accepted) return;
     const BatchEdit edit(document);
-    if (dialog.intersectionName != intersection.GetName()) intersection.nameProperty.Set(dialog.intersectionName);
+    if (dialog.intersectionName != intersection.GetName())
+        intersection.nameProperty.Set(dialog.intersectionName);
     if (intersection.id.Differs(dialog.nodeId)) intersection.id.Set(dialog.nodeId);
     if (intersection.type.Differs(dialog.nodeType)) intersection.type.Set(dialog.nodeType);
 }
 
 void OnDeleteIntersection(COstrelDoc& document, QWidget*) {
     if (!ConfirmDeleteDlg()) return;
-    if (!document.GetCurrentIntersection()) return void(Prompts().Message({"No intersection selected", mtWarning}));
+    if (!document.GetCurrentIntersection())
+        return void(Prompts().Message({"No intersection selected", mtWarning}));
     CollectionOf<Intersection>& intersections = document.GetStudy()->intersections;
     intersections.Remove(*document.GetCurrentIntersection(), false);
     document.SetCurrentIntersection(nullptr, intersections.GetAt(0));

@@ -7,8 +7,9 @@ struct IntersectionType {
     NodeType type;
     const char *text, *picture;
 };
-constexpr IntersectionType kIntersectionTypes[] = {{kSignalized, "Signalized", "control-signal"},
-                                                   {kUnsignalized, "Unsignalized", "control-stop"},
-                                                   {kRoundabout, "Roundabout", "control-roundabout"}};
+constexpr IntersectionType kIntersectionTypes[] = {
+    {kSignalized, "Signalized", "control-signal"},
+    {kUnsignalized, "Unsignalized", "control-stop"},
+    {kRoundabout, "Roundabout", "control-roundabout"}};
 
 } // namespace ostrel

@@ -13,7 +13,8 @@ namespace {
 
 class Row : public QTreeWidgetItem {
 public:
-    explicit Row(const Intersection& shown) : intersection(shown.weak_from_this()), id(shown.id.value), name(shown.GetName()) {
+    explicit Row(const Intersection& shown)
+        : intersection(shown.weak_from_this()), id(shown.id.value), name(shown.GetName()) {
         for (const int column : {0, 1, 2}) setBackground(column, Qt::white);
         setText(0, QString::number(id));
         setText(1, ShownText(name));
@@ -26,7 +27,9 @@ public:
         }
     }
 
-    bool operator<(const QTreeWidgetItem& other) const override { return CompareRows(static_cast<const Row&>(other)) < 0; }
+    bool operator<(const QTreeWidgetItem& other) const override {
+        return CompareRows(static_cast<const Row&>(other)) < 0;
+    }
 
     const std::weak_ptr<const DomainObject> intersection;
 
@@ -46,7 +49,8 @@ private:
 
 } // namespace
 
-IntersectionView::IntersectionView(COstrelDoc& doc, QWidget* parent) : DocView(doc, parent), list(new QTreeWidget) {
+IntersectionView::IntersectionView(COstrelDoc& doc, QWidget* parent)
+    : DocView(doc, parent), list(new QTreeWidget) {
     list->setHeaderLabels({"ID", "Intersection", "Type"});
     list->setRootIsDecorated(false);
     list->setFrameShape(QFrame::NoFrame);

@@ -5,11 +5,14 @@ namespace ostrel {
 
 SIM_Grid::SIM_Grid(CGridCtrl& control, COstrelDoc& doc) : grid(control), document(doc) {
     grid.InOneStep = [this](const std::function<void()>& changes) {
-        if (!document.GetCurrentIntersection()) return void(Prompts().Message({"No intersection selected!", mtWarning}));
+        if (!document.GetCurrentIntersection())
+            return void(Prompts().Message({"No intersection selected!", mtWarning}));
         const BatchEdit edit(document);
         changes();
     };
-    grid.OnEndEdit = [this](int row, int col) { return SetValue(*document.GetCurrentIntersection(), row, col); };
+    grid.OnEndEdit = [this](int row, int col) {
+        return SetValue(*document.GetCurrentIntersection(), row, col);
+    };
 }
 
 void SIM_Grid::ClearCells() {

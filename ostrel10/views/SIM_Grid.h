@@ -4,17 +4,21 @@
 
 namespace ostrel {
 
-// Shows one side of the document's current intersection in a grid control, and writes the user's edits back, each command as
-// one step to undo. The control belongs to its window, and outlives this object.
+// Shows one side of the document's current intersection in a grid control, and writes the user's
+// edits back, each command as one step to undo. The control belongs to its window, and outlives
+// this object.
 class SIM_Grid {
 public:
-    virtual ~SIM_Grid() { grid.InOneStep = nullptr; } // a cell that is still being typed in ends unheard
+    virtual ~SIM_Grid() {
+        grid.InOneStep = nullptr;
+    } // a cell that is still being typed in ends unheard
     SIM_Grid(const SIM_Grid&) = delete;
     SIM_Grid& operator=(const SIM_Grid&) = delete;
 
     virtual void ClearCells();
-    virtual bool Update(const Intersection* intersection) = 0;              // false for none
-    virtual int SetValue(Intersection& intersection, int row, int col) = 0; // the cell's text; -1: refused
+    virtual bool Update(const Intersection* intersection) = 0; // false for none
+    virtual int SetValue(Intersection& intersection, int row,
+                         int col) = 0; // the cell's text; -1: refused
 
 protected:
     SIM_Grid(CGridCtrl& control, COstrelDoc& document);

@@ -13,12 +13,13 @@ static CTransparentStatic* Line(QWidget* parent, const QString& text, int lineHe
 }
 
 TabHeading::TabHeading(QWidget* parent)
-    : QWidget(parent), titleLine(Line(this, "Intersection Name", 18, 5)), descriptionLine(Line(this, "Description", 22, 20)),
-      statusLine(Line(this, "", 22, 0)) {
+    : QWidget(parent), titleLine(Line(this, "Intersection Name", 18, 5)),
+      descriptionLine(Line(this, "Description", 22, 20)), statusLine(Line(this, "", 22, 0)) {
     setFixedHeight(55);
     statusLine->setAlignment(Qt::AlignCenter);
     statusLine->setMinimumWidth(350);
-    for (QWidget* line : {titleLine, descriptionLine}) line->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);
+    for (QWidget* line : {titleLine, descriptionLine})
+        line->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);
     auto* places = new QGridLayout(this);
     places->setContentsMargins(0, 0, 0, 3);
     places->setSpacing(0);
@@ -29,7 +30,9 @@ TabHeading::TabHeading(QWidget* parent)
 }
 
 void TabHeading::Show(const Intersection* intersection, const char* description) {
-    titleLine->setText(intersection ? ShownText(intersection->id.ToString() + " - " + intersection->GetName()) : QString());
+    titleLine->setText(
+        intersection ? ShownText(intersection->id.ToString() + " - " + intersection->GetName())
+                     : QString());
     descriptionLine->setText(intersection ? description : "");
     if (!intersection) statusLine->clear();
 }

@@ -41,7 +41,9 @@ Time BeginOf(int row) {
 }
 
 std::string ClockText(Time time) {
-    return QString::asprintf("%d:%02d", static_cast<int>(time / kHour % 24), static_cast<int>(time / 60 % 60)).toStdString();
+    return QString::asprintf("%d:%02d", static_cast<int>(time / kHour % 24),
+                             static_cast<int>(time / 60 % 60))
+        .toStdString();
 }
 
 // The records behind one column.
@@ -77,9 +79,11 @@ struct Counts {
         for (int i = 0; i < records.GetCount(); ++i) {
             DomainObject& object = *records.GetAt(i);
             if (kind == CountKind::Delays) {
-                all.push_back({object, static_cast<Delay&>(object).beginTime.value, static_cast<Delay&>(object).delayTime});
+                all.push_back({object, static_cast<Delay&>(object).beginTime.value,
+                               static_cast<Delay&>(object).delayTime});
             } else if (kind == CountKind::Gaps) {
-                all.push_back({object, static_cast<Gap&>(object).beginTime.value, static_cast<Gap&>(object).count});
+                all.push_back({object, static_cast<Gap&>(object).beginTime.value,
+                               static_cast<Gap&>(object).count});
             } else {
                 auto& count = static_cast<UnitVolume&>(object);
                 if (movement == 0 || count.movement.Equals(movement))
@@ -89,8 +93,8 @@ struct Counts {
         return all;
     }
 
-    // U-turns and second turns of a network count for nothing. They show among the left turns, but never hide them or take
-    // what is typed there.
+    // U-turns and second turns of a network count for nothing. They show among the left turns, but
+    // never hide them or take what is typed there.
     std::vector<Record> WithoutMovement() const {
         std::vector<Record> strays;
         if (movement != kLeft) return strays;
@@ -103,7 +107,8 @@ struct Counts {
     std::optional<Record> RecordIn(int row) const { // of several, the last
         std::optional<Record> shown;
         for (const Record& record : All())
-            if (record.begin >= BeginOf(row) && record.begin < BeginOf(row + 1)) shown.emplace(record);
+            if (record.begin >= BeginOf(row) && record.begin < BeginOf(row + 1))
+                shown.emplace(record);
         return shown;
     }
 
@@ -121,7 +126,9 @@ struct Counts {
 
 TimeGrid::TimeGrid(CGridCtrl& control, COstrelDoc& doc, CountKind kind, Zero zero)
     : SIM_Grid(control, doc), kind(kind), zero(zero) {
-    grid.OnDelete = [this](int row, int col) { return DeleteValue(*document.GetCurrentIntersection(), row, col); };
+    grid.OnDelete = [this](int row, int col) {
+        return DeleteValue(*document.GetCurrentIntersection(), row, col);
+    };
     grid.OnCellLook = [this](int col, int row, TCellLook& look) {
         look.alignment = Qt::AlignCenter;
         if (col >= kFirst && row >= kFirst && row % 2) look.back = LayoutOf(this->kind).stripe;
@@ -130,7 +137,8 @@ TimeGrid::TimeGrid(CGridCtrl& control, COstrelDoc& doc, CountKind kind, Zero zer
 }
 
 void TimeGrid::Setup() {
-    const int each = ColumnsEach(kind), approaches = kind == CountKind::Trains ? 1 : kDirectionCount;
+    const int each = ColumnsEach(kind),
+              approaches = kind == CountKind::Trains ? 1 : kDirectionCount;
     grid.SetRowCount(kRows);
     grid.SetColCount(kFirst + approaches * each);
     grid.SetFixedRows(kFirst);
@@ -174,7 +182,8 @@ bool TimeGrid::Update(const Intersection* intersection) {
     if (!intersection) return false;
     if (showIncludedOnly && kind != CountKind::Trains) FitColumns(*intersection);
     for (int col = kFirst; col < grid.ColCount(); ++col)
-        if (Approach* approach = ApproachOf(*intersection, col); approach && grid.GetColWidths(col) > 0)
+        if (Approach* approach = ApproachOf(*intersection, col);
+            approach && grid.GetColWidths(col) > 0)
             quarterHourMode ? FillQuarterHours(*approach, col) : FillHours(*approach, col);
     return true;
 }
@@ -183,7 +192,8 @@ void TimeGrid::FitColumns(const Intersection& intersection) {
     for (int col = kFirst; col < grid.ColCount(); ++col) {
         const Approach* approach = ApproachOf(intersection, col);
         const bool shown =
-            approach && approach->include.IsSet() && (kind != CountKind::Gaps || col % 2 == 0 || approach->medianRefuge.IsSet());
+            approach && approach->include.IsSet() &&
+            (kind != CountKind::Gaps || col % 2 == 0 || approach->medianRefuge.IsSet());
         if (shown != (grid.GetColWidths(col) > 0)) grid.SetColWidths(col, shown ? kValueWidth : 0);
     }
 }
@@ -192,7 +202,9 @@ void TimeGrid::FillQuarterHours(Approach& approach, int col) {
     const Counts counts(kind, approach, col);
     for (const auto& records : {counts.WithoutMovement(), counts.All()})
         for (const auto& [object, begin, value] : records)
-            if (begin >= 0 && begin < kDay) grid.SetCells(col, static_cast<int>(begin / kQuarterHour) + kFirst, value.ToString());
+            if (begin >= 0 && begin < kDay)
+                grid.SetCells(col, static_cast<int>(begin / kQuarterHour) + kFirst,
+                              value.ToString());
 }
 
 void TimeGrid::FillHours(const Approach& approach, int col) {
@@ -200,14 +212,16 @@ void TimeGrid::FillHours(const Approach& approach, int col) {
     const auto inHour = [&](Time start) {
         switch (kind) {
         case CountKind::Vehicles: return approach.GetMovementVolumeInHour(start, movement);
-        case CountKind::WeekendVehicles: return approach.GetWeekendMovementVolumeInHour(start, movement);
+        case CountKind::WeekendVehicles:
+            return approach.GetWeekendMovementVolumeInHour(start, movement);
         case CountKind::Pedestrians: return approach.GetPedVolumeInHour(start);
         case CountKind::Bicycles: return approach.GetBicycleVolumeInHour(start);
         default: return 0.0;
         }
     };
     for (int row = kFirst; row < kRows; ++row)
-        if (const int32_t sum = Truncated(inHour(BeginOf(row))); sum > 0) grid.SetCells(col, row, std::to_string(sum));
+        if (const int32_t sum = Truncated(inHour(BeginOf(row))); sum > 0)
+            grid.SetCells(col, row, std::to_string(sum));
 }
 
 void TimeGrid::ScrollToFirstValue() {
@@ -219,7 +233,8 @@ void TimeGrid::ScrollToFirstValue() {
     int row = kFirst;
     while (row < kRows && !hasValue(row)) ++row;
     grid.SetLeftCol(kFirst);
-    grid.SetTopRow(row == kRows ? kFirst : std::min(row, grid.Layout().Rows.FurthestFirst(kRows - 1)));
+    grid.SetTopRow(row == kRows ? kFirst
+                                : std::min(row, grid.Layout().Rows.FurthestFirst(kRows - 1)));
 }
 
 // ---- editing ----
@@ -228,7 +243,8 @@ int TimeGrid::SetValue(Intersection& intersection, int row, int col) {
     Approach* approach = ApproachOf(intersection, col);
     if (!approach) {
         if (zero == Zero::RemovesTheRecord || kind == CountKind::Delays || kind == CountKind::Gaps)
-            Prompts().Message({"Approach does not exist. Add approach in Site Information tab.", mtWarning});
+            Prompts().Message(
+                {"Approach does not exist. Add approach in Site Information tab.", mtWarning});
         return -1;
     }
     const Counts counts(kind, *approach, col);

@@ -5,16 +5,21 @@ namespace ostrel {
 
 enum class CountKind { Vehicles, WeekendVehicles, Pedestrians, Bicycles, Delays, Gaps, Trains };
 
-// A day of quarter hours down, the approaches across: row r begins at (r - 2) x 900 s. Two rows and two columns are titles.
+// A day of quarter hours down, the approaches across: row r begins at (r - 2) x 900 s. Two rows and
+// two columns are titles.
 class TimeGrid : public SIM_Grid {
 public:
     enum class Zero { IsACount, RemovesTheRecord };
     TimeGrid(CGridCtrl& control, COstrelDoc& document, CountKind kind, Zero zero);
 
-    void SetWeekend(bool on) { kind = on ? CountKind::WeekendVehicles : CountKind::Vehicles; } // then Update
+    void SetWeekend(bool on) {
+        kind = on ? CountKind::WeekendVehicles : CountKind::Vehicles;
+    } // then Update
     void SetShowIncludedOnly(bool on) { showIncludedOnly = on; }
     void SetQuarterHourMode() { SetMode(true); }
-    void SetHourlyMode() { SetMode(false); } // sums of the hour from each row on, which can't be edited
+    void SetHourlyMode() {
+        SetMode(false);
+    } // sums of the hour from each row on, which can't be edited
     void ScrollToFirstValue();
 
     bool Update(const Intersection* intersection) override;

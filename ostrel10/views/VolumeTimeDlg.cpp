@@ -24,12 +24,14 @@ VolumeTimeDlg::VolumeTimeDlg(QWidget* owner) : SuiteDialog(owner, "Select Volume
     rows->addWidget(OkCancelButtons("OK", "Cancel"));
 }
 
-// A time is rounded up; one that becomes midnight so is the end of the day, although it reads 00:00.
+// A time is rounded up; one that becomes midnight so is the end of the day, although it reads
+// 00:00.
 QTimeEdit* VolumeTimeDlg::Picker(Time& chosen) {
     auto* picker = new QTimeEdit(QTime(0, 0));
     picker->setDisplayFormat("HH:mm");
     connect(picker, &QTimeEdit::timeChanged, this, [&chosen](QTime time) {
-        chosen = (time.msecsSinceStartOfDay() / 1000 + kQuarterHour - 1) / kQuarterHour * kQuarterHour;
+        chosen =
+            (time.msecsSinceStartOfDay() / 1000 + kQuarterHour - 1) / kQuarterHour * kQuarterHour;
     });
     connect(picker, &QTimeEdit::editingFinished, this, [picker, &chosen] {
         const QSignalBlocker quiet(picker);

@@ -2,7 +2,8 @@
 #include "Chart.h"
 #include "PedestrianCriteria.h"
 
-// The counted hours against a warrant's curves, from the criterion's last evaluation. They need no window.
+// The counted hours against a warrant's curves, from the criterion's last evaluation. They need no
+// window.
 namespace ostrel {
 
 // With the curves of all four lane configurations, the intersection's own in front.

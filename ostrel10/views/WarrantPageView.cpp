@@ -8,7 +8,8 @@
 namespace ostrel {
 
 WarrantPageView::WarrantPageView(COstrelDoc& doc, const WarrantPage& shown, QWidget* parent)
-    : DocView(doc, parent), page(shown), heading(new TabHeading(this)), htmlView(new BoundPage(doc, page.page, this)) {
+    : DocView(doc, parent), page(shown), heading(new TabHeading(this)),
+      htmlView(new BoundPage(doc, page.page, this)) {
     ApplyControlColors(*this, {}, TabHeading::kBackground);
     auto* rows = new QVBoxLayout(this);
     rows->setContentsMargins(5, 5, 0, 0);
@@ -18,7 +19,8 @@ WarrantPageView::WarrantPageView(COstrelDoc& doc, const WarrantPage& shown, QWid
 
     htmlView->Approaches().ShowOnly(page.approachRows);
     if (auto* chart = htmlView->FindControl<Chart>("volumesChart"))
-        chartMenu = chart->OnRightClick.Subscribe([this](QPoint place) { OnChartContextMenu(place); });
+        chartMenu =
+            chart->OnRightClick.Subscribe([this](QPoint place) { OnChartContextMenu(place); });
 }
 
 void WarrantPageView::OnChartContextMenu(QPoint place) {
@@ -39,12 +41,14 @@ void WarrantPageView::CatchUp() {
     const int hint = *std::exchange(waitingHint, std::nullopt);
     const bool met = rules.IsMet(page.warrant);
     heading->statusLine->SetTextColor(met ? kMetColour : kNotMetColour);
-    heading->statusLine->setText(rules.GetName() + QString(met ? "Warrant MET" : "Warrant NOT MET"));
+    heading->statusLine->setText(rules.GetName() +
+                                 QString(met ? "Warrant MET" : "Warrant NOT MET"));
     heading->Show(intersection, page.description);
     try {
         htmlView->Refresh(hint);
         if (intersection) page.showResults(*htmlView, rules, *intersection);
-    } catch (const PropertyException&) {} // a flag is unset: the evaluation has told the user, who can set it in the grid
+    } catch (const PropertyException&) {
+    } // a flag is unset: the evaluation has told the user, who can set it in the grid
 }
 
 std::vector<QImage> WarrantPageView::ChartImages() {
@@ -52,12 +56,14 @@ std::vector<QImage> WarrantPageView::ChartImages() {
     CatchUp();
     std::vector<QImage> images;
     for (const char* name : {"volumesChart", "volumesChart2"})
-        if (const auto* chart = htmlView->FindControl<Chart>(name)) images.push_back(chart->ToImage(800, 300, 2));
+        if (const auto* chart = htmlView->FindControl<Chart>(name))
+            images.push_back(chart->ToImage(800, 300, 2));
     return images;
 }
 
 void WarrantPageView::OnCopyChart() {
-    if (const std::vector<QImage> images = ChartImages(); !images.empty()) QApplication::clipboard()->setImage(images.front());
+    if (const std::vector<QImage> images = ChartImages(); !images.empty())
+        QApplication::clipboard()->setImage(images.front());
 }
 
 } // namespace ostrel

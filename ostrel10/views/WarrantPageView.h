@@ -4,7 +4,8 @@
 
 namespace ostrel {
 
-// A warrant's tab: intersection, warrant and result above its page. While it is hidden it only notes that it is out of date.
+// A warrant's tab: intersection, warrant and result above its page. While it is hidden it only
+// notes that it is out of date.
 class WarrantPageView : public DocView {
 public:
     WarrantPageView(COstrelDoc& document, const WarrantPage& page, QWidget* parent = nullptr);

@@ -9,10 +9,13 @@ struct WarrantPage {
     Warrant warrant;
     const char *report, *page, *description;
     std::vector<ApproachRow> approachRows;
-    void (*showResults)(HTMLViewer& page, WarrantRuleSet& rules, const Intersection& intersection); // status texts and charts
+    void (*showResults)(HTMLViewer& page, WarrantRuleSet& rules,
+                        const Intersection& intersection); // status texts and charts
     bool (*isForm)(const WarrantRuleSet& rules) = nullptr; // of a warrant that has two forms
 
-    bool IsIn(const WarrantRuleSet& rules) const { return rules.Has(warrant) && (!isForm || isForm(rules)); }
+    bool IsIn(const WarrantRuleSet& rules) const {
+        return rules.Has(warrant) && (!isForm || isForm(rules));
+    }
 };
 
 std::span<const WarrantPage> WarrantPages(); // in the order of their tabs

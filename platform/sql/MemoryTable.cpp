@@ -1,6 +1,7 @@
 #include "MemoryTable.h"
 
-MemoryTable::MemoryTable(SqlConnection& database, std::string name) : connection(database), table(SqlName(name)) {}
+MemoryTable::MemoryTable(SqlConnection& database, std::string name)
+    : connection(database), table(SqlName(name)) {}
 
 void MemoryTable::Recreate(const std::vector<Column>& columns) {
     std::string definitions;
@@ -8,7 +9,8 @@ void MemoryTable::Recreate(const std::vector<Column>& columns) {
         definitions += (definitions.empty() ? "" : ",") + SqlName(column.name) + " " + column.type;
     shown.clear();
     filter.clear();
-    connection.Execute("DROP TABLE IF EXISTS " + table + "; Create Table " + table + "(" + definitions + ")");
+    connection.Execute("DROP TABLE IF EXISTS " + table + "; Create Table " + table + "(" +
+                       definitions + ")");
     columnCount = columns.size();
 }
 
@@ -24,7 +26,8 @@ void MemoryTable::Fill(const std::vector<Record>& records) {
     SqlStatement insert = connection.Prepare("Insert into " + table + " VALUES (" + list + ")");
     for (const Record& record : records) {
         insert.Reset();
-        for (std::size_t column = 0; column < columnCount; ++column) insert.BindName(parameters[column], record.at(column));
+        for (std::size_t column = 0; column < columnCount; ++column)
+            insert.BindName(parameters[column], record.at(column));
         insert.Run();
     }
     whole.Commit();
@@ -37,6 +40,7 @@ void MemoryTable::SetFilter(std::string condition) {
 }
 
 void MemoryTable::Refresh() {
-    shown = connection.Query("Select * from " + table + (filter.empty() ? "" : " where " + filter) + " order by rowid");
+    shown = connection.Query("Select * from " + table + (filter.empty() ? "" : " where " + filter) +
+                             " order by rowid");
     if (OnChanged) OnChanged();
 }

@@ -1,8 +1,9 @@
 #pragma once
 #include "SqlConnection.h"
 
-// A table that a window shows: its owner defines and fills it, and the window reads the records that pass the filter, in the
-// order in which they came. Names of columns are compared without regard to case.
+// A table that a window shows: its owner defines and fills it, and the window reads the records
+// that pass the filter, in the order in which they came. Names of columns are compared without
+// regard to case.
 class MemoryTable {
 public:
     struct Column {
@@ -13,7 +14,8 @@ public:
     MemoryTable(SqlConnection& connection, std::string name); // the connection outlives the table
 
     void Recreate(const std::vector<Column>& columns); // empty and unfiltered
-    void Fill(const std::vector<Record>& records);     // in place of the former ones; all of them or none
+    void
+    Fill(const std::vector<Record>& records); // in place of the former ones; all of them or none
 
     const std::string& Filter() const { return filter; }
     void SetFilter(std::string condition); // SQL of the program's own; empty lets all pass

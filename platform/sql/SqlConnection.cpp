@@ -32,7 +32,8 @@ void Answer(sqlite3_context* context, const SqlValue& value) {
     else if (const auto* real = std::get_if<double>(&value))
         sqlite3_result_double(context, *real);
     else if (const auto* text = std::get_if<std::string>(&value))
-        sqlite3_result_text(context, text->data(), static_cast<int>(text->size()), SQLITE_TRANSIENT);
+        sqlite3_result_text(context, text->data(), static_cast<int>(text->size()),
+                            SQLITE_TRANSIENT);
     else
         sqlite3_result_null(context);
 }
@@ -41,7 +42,8 @@ void CallFunction(sqlite3_context* context, int count, sqlite3_value** values) {
     std::vector<SqlValue> arguments;
     for (int i = 0; i < count; ++i) arguments.push_back(ValueOf(values[i]));
     try {
-        Answer(context, (*static_cast<SqlConnection::Function*>(sqlite3_user_data(context)))(arguments));
+        Answer(context,
+               (*static_cast<SqlConnection::Function*>(sqlite3_user_data(context)))(arguments));
     } catch (const std::exception& e) { sqlite3_result_error(context, e.what(), -1); }
 }
 
@@ -68,7 +70,8 @@ double SqlRow::ToReal(const SqlValue& value) {
     if (const auto* whole = std::get_if<int64_t>(&value)) return static_cast<double>(*whole);
     if (const auto* real = std::get_if<double>(&value)) return *real;
     double number = 0;
-    if (const auto* text = std::get_if<std::string>(&value)) std::from_chars(text->data(), text->data() + text->size(), number);
+    if (const auto* text = std::get_if<std::string>(&value))
+        std::from_chars(text->data(), text->data() + text->size(), number);
     return number;
 }
 
@@ -76,18 +79,22 @@ std::string SqlRow::ToText(const SqlValue& value) {
     if (const auto* text = std::get_if<std::string>(&value)) return *text;
     char number[40];
     std::to_chars_result end{number, std::errc()};
-    if (const auto* whole = std::get_if<int64_t>(&value)) end = std::to_chars(number, number + sizeof number, *whole);
-    if (const auto* real = std::get_if<double>(&value)) end = std::to_chars(number, number + sizeof number, *real);
+    if (const auto* whole = std::get_if<int64_t>(&value))
+        end = std::to_chars(number, number + sizeof number, *whole);
+    if (const auto* real = std::get_if<double>(&value))
+        end = std::to_chars(number, number + sizeof number, *real);
     return std::string(number, end.ptr);
 }
 
 SqlStatement::SqlStatement(sqlite3* database, std::string_view sql) {
     sqlite3_stmt* prepared = nullptr;
     const char* rest = nullptr;
-    Check(database, sqlite3_prepare_v2(database, sql.data(), static_cast<int>(sql.size()), &prepared, &rest));
+    Check(database,
+          sqlite3_prepare_v2(database, sql.data(), static_cast<int>(sql.size()), &prepared, &rest));
     statement.reset(prepared);
     if (!prepared) throw SqlError("not a statement");
-    if (!Trim(std::string_view(rest, sql.data() + sql.size() - rest)).empty()) throw SqlError("more than one statement");
+    if (!Trim(std::string_view(rest, sql.data() + sql.size() - rest)).empty())
+        throw SqlError("more than one statement");
 }
 
 void SqlStatement::Finalize::operator()(sqlite3_stmt* s) const {
@@ -107,7 +114,8 @@ void SqlStatement::BindValue(int index, const SqlValue& value) {
     else if (const auto* real = std::get_if<double>(&value))
         result = sqlite3_bind_double(s, index, *real);
     else if (const auto* text = std::get_if<std::string>(&value))
-        result = sqlite3_bind_text64(s, index, text->data(), text->size(), SQLITE_TRANSIENT, SQLITE_UTF8);
+        result = sqlite3_bind_text64(s, index, text->data(), text->size(), SQLITE_TRANSIENT,
+                                     SQLITE_UTF8);
     else
         result = sqlite3_bind_null(s, index);
     Check(sqlite3_db_handle(s), result);
@@ -183,12 +191,14 @@ bool SqlConnection::InTransaction() const {
 
 void SqlConnection::CreateFunction(const std::string& name, int arguments, Function function) {
     const auto free = [](void* f) { delete static_cast<Function*>(f); };
-    Check(database.get(), sqlite3_create_function_v2(database.get(), name.c_str(), arguments, SQLITE_UTF8,
-                                                     new Function(std::move(function)), CallFunction, nullptr, nullptr, free));
+    Check(database.get(), sqlite3_create_function_v2(database.get(), name.c_str(), arguments,
+                                                     SQLITE_UTF8, new Function(std::move(function)),
+                                                     CallFunction, nullptr, nullptr, free));
 }
 
 SqlConnection::Transaction::~Transaction() {
-    if (!committed && connection.InTransaction()) sqlite3_exec(connection.database.get(), "ROLLBACK", nullptr, nullptr, nullptr);
+    if (!committed && connection.InTransaction())
+        sqlite3_exec(connection.database.get(), "ROLLBACK", nullptr, nullptr, nullptr);
 }
 
 void SqlConnection::Transaction::Commit() {

@@ -12,9 +12,12 @@
 struct sqlite3;
 struct sqlite3_stmt;
 
-PON_ERROR_CLASS(SqlError, TPonError); // its message is the engine's own text, or that of the trigger that refused
+PON_ERROR_CLASS(
+    SqlError,
+    TPonError); // its message is the engine's own text, or that of the trigger that refused
 
-// Null, whole number, real number or text. Texts reach the database byte by byte; its own text functions expect UTF-8.
+// Null, whole number, real number or text. Texts reach the database byte by byte; its own text
+// functions expect UTF-8.
 using SqlValue = std::variant<std::monostate, int64_t, double, std::string>;
 
 class SqlRow {
@@ -28,10 +31,14 @@ public:
     const SqlValue& operator[](std::string_view column) const;
 
     // The value as the type that is asked for; null is 0 or the empty text.
-    template <typename Column> bool IsNull(Column column) const { return (*this)[column].index() == 0; }
+    template <typename Column> bool IsNull(Column column) const {
+        return (*this)[column].index() == 0;
+    }
     template <typename Column> int64_t Int(Column column) const { return ToInt((*this)[column]); }
     template <typename Column> double Real(Column column) const { return ToReal((*this)[column]); }
-    template <typename Column> std::string Text(Column column) const { return ToText((*this)[column]); }
+    template <typename Column> std::string Text(Column column) const {
+        return ToText((*this)[column]);
+    }
 
     static int64_t ToInt(const SqlValue& value);
     static double ToReal(const SqlValue& value);
@@ -42,18 +49,21 @@ private:
     std::vector<SqlValue> fields;
 };
 
-// A statement that is prepared once and run many times. Others may run on the same connection between its rows.
+// A statement that is prepared once and run many times. Others may run on the same connection
+// between its rows.
 class SqlStatement {
 public:
     SqlStatement(sqlite3* database, std::string_view sql);
 
-    template <typename... Args> SqlStatement& Bind(const Args&... args) { // to ?1, ?2 ... in their order; ends a running query
+    template <typename... Args>
+    SqlStatement& Bind(const Args&... args) { // to ?1, ?2 ... in their order; ends a running query
         Reset();
         int index = 0;
         (BindValue(++index, Value(args)), ...);
         return *this;
     }
-    SqlStatement& BindName(std::string_view parameter, const SqlValue& value); // ":name"; call Reset before the first one
+    SqlStatement& BindName(std::string_view parameter,
+                           const SqlValue& value); // ":name"; call Reset before the first one
     void Reset();
 
     bool Next(); // false after the last row
@@ -86,18 +96,20 @@ private:
     mutable std::shared_ptr<const std::vector<std::string>> names;
 };
 
-// One database, in memory unless a file is named. Declared foreign keys are enforced. Values always travel as parameters,
-// never inside the statement's text.
+// One database, in memory unless a file is named. Declared foreign keys are enforced. Values always
+// travel as parameters, never inside the statement's text.
 class SqlConnection {
 public:
     explicit SqlConnection(const std::string& file = ":memory:");
 
     void Execute(const std::string& script); // any number of statements, in their order
     SqlStatement Prepare(std::string_view sql) { return SqlStatement(database.get(), sql); }
-    template <typename... Args> std::vector<SqlRow> Query(std::string_view sql, const Args&... args) {
+    template <typename... Args>
+    std::vector<SqlRow> Query(std::string_view sql, const Args&... args) {
         return Prepare(sql).Bind(args...).Rows();
     }
-    template <typename... Args> int Run(std::string_view sql, const Args&... args) { // the count of changed rows
+    template <typename... Args>
+    int Run(std::string_view sql, const Args&... args) { // the count of changed rows
         Prepare(sql).Bind(args...).Run();
         return Changes();
     }
@@ -106,7 +118,8 @@ public:
     int Changes() const;
     void EnforceForeignKeys(bool on); // has no effect inside a transaction
 
-    // A function for use in statements. It may run statements of its own; an exception makes the calling one fail.
+    // A function for use in statements. It may run statements of its own; an exception makes the
+    // calling one fail.
     using Function = std::function<SqlValue(std::span<const SqlValue>)>;
     void CreateFunction(const std::string& name, int arguments, Function function);
 

@@ -11,10 +11,11 @@ namespace {
 using Scope = TripResults::Scope;
 using Alternative = TripResults::Alternative;
 
-constexpr std::pair<const char*, TripCount PhaseTotals::*> kTotals[] = {{"Unadjusted", &PhaseTotals::unadjusted},
-                                                                        {"ICTrips", &PhaseTotals::internalCapture},
-                                                                        {"PassBy", &PhaseTotals::passBy},
-                                                                        {"Added", &PhaseTotals::added}};
+constexpr std::pair<const char*, TripCount PhaseTotals::*> kTotals[] = {
+    {"Unadjusted", &PhaseTotals::unadjusted},
+    {"ICTrips", &PhaseTotals::internalCapture},
+    {"PassBy", &PhaseTotals::passBy},
+    {"Added", &PhaseTotals::added}};
 constexpr int kFirstUpTo = 2; // through the first phase would be that phase
 
 // ---- writing ----
@@ -29,7 +30,8 @@ void SetTrips(XmlElement& element, const TripCount& trips) {
     SetNumber(element, "Total", trips.total);
 }
 
-XmlElement& AddScope(XmlElement& parent, const std::string& stem, int position, const Scope& scope) {
+XmlElement& AddScope(XmlElement& parent, const std::string& stem, int position,
+                     const Scope& scope) {
     XmlElement& element = parent.Add(stem + std::to_string(position));
     if (stem != "UpTo") SetNumber(element, "ID", scope.id);
     element.SetAttribute("Name", scope.name);
@@ -66,9 +68,11 @@ void WriteVolumes(XmlElement& element, const Scope& scope) {
     }
 }
 
-void WritePhases(XmlElement& element, const Alternative& alternative, void (*write)(XmlElement&, const Scope&)) {
+void WritePhases(XmlElement& element, const Alternative& alternative,
+                 void (*write)(XmlElement&, const Scope&)) {
     SetNumber(element, "NumberPhases", alternative.phases.size());
-    for (int position = 1; const Scope& phase : alternative.phases) write(AddScope(element, "Phase", position++, phase), phase);
+    for (int position = 1; const Scope& phase : alternative.phases)
+        write(AddScope(element, "Phase", position++, phase), phase);
     for (int position = kFirstUpTo; const Scope& through : alternative.throughPhases)
         write(AddScope(element, "UpTo", position++, through), through);
 }
@@ -92,7 +96,8 @@ void WriteLandUseTrips(XmlElement& element, const Alternative& alternative) {
 // ---- reading ----
 
 TripCount ReadTrips(const XmlRecord& record) {
-    return {.total = record.Int("@Total"), .enter = record.Int("@Enter"), .exit = record.Int("@Exit")};
+    return {
+        .total = record.Int("@Total"), .enter = record.Int("@Enter"), .exit = record.Int("@Exit")};
 }
 
 // Older files hold a time of day behind the date, or a count of days in its place.
@@ -107,10 +112,13 @@ TDateTime ReadDate(const XmlRecord& record) {
 }
 
 Scope ReadScope(const XmlRecord& record) {
-    Scope scope{.id = record.Has("@ID") ? record.Id("@ID") : 0, .name = record.Text("@Name"), .date = ReadDate(record)};
+    Scope scope{.id = record.Has("@ID") ? record.Id("@ID") : 0,
+                .name = record.Text("@Name"),
+                .date = ReadDate(record)};
     const int count = record.Int("@NumberTimes");
     for (int position = 1; position <= count; ++position) {
-        const std::string name = record.Child("TimePeriods").Text("@Time" + std::to_string(position));
+        const std::string name =
+            record.Child("TimePeriods").Text("@Time" + std::to_string(position));
         if (!Trim(name).empty()) scope.periods.push_back(name);
     }
     return scope;
@@ -120,7 +128,8 @@ Scope ReadPhase(const XmlRecord& record) {
     Scope scope = ReadScope(record);
     for (const XmlRecord& use : record.Numbered("LandUse", "@NumberLandUses"))
         if (!use.Text("@ITE").empty()) // older files say nothing of a land use without a rate
-            scope.landUses.push_back({use.Id("@ID"), use.Int("@ITE"), use.Text("@Name"), use.Real("@Size"), use.Text("@Units")});
+            scope.landUses.push_back({use.Id("@ID"), use.Int("@ITE"), use.Text("@Name"),
+                                      use.Real("@Size"), use.Text("@Units")});
     return scope;
 }
 
@@ -128,7 +137,8 @@ void ReadVolumes(const XmlRecord& record, Scope& scope) {
     for (const XmlRecord& time : record.Numbered("Time", "@NumberTimes")) {
         TripResults::Volume volume{time.Text("@Name")};
         for (const auto& [name, line] : kTotals) volume.totals.*line = ReadTrips(time.Child(name));
-        if (std::ranges::count(scope.periods, volume.period) == 0) scope.periods.push_back(volume.period); // older files
+        if (std::ranges::count(scope.periods, volume.period) == 0)
+            scope.periods.push_back(volume.period); // older files
         scope.volumes.push_back(volume);
     }
 }
@@ -136,7 +146,8 @@ void ReadVolumes(const XmlRecord& record, Scope& scope) {
 // Older files order the phases of the two halves differently.
 Scope& SameScope(const XmlRecord& record, std::vector<Scope>& scopes, std::size_t likely) {
     const auto same = [&](const Scope& scope) {
-        return record.Has("@ID") ? scope.id == record.Id("@ID") : scope.name == record.Text("@Name");
+        return record.Has("@ID") ? scope.id == record.Id("@ID")
+                                 : scope.name == record.Text("@Name");
     };
     if (likely < scopes.size() && same(scopes[likely])) return scopes[likely];
     const auto found = std::ranges::find_if(scopes, same);
@@ -157,7 +168,8 @@ void ReadLandUseTrips(const XmlRecord& record, Alternative& alternative) {
 
 Alternative ReadAlternative(const XmlRecord& structure, const XmlRecord& volume) {
     Alternative alternative{ReadScope(structure)};
-    for (const XmlRecord& phase : structure.Numbered("Phase", "@NumberPhases")) alternative.phases.push_back(ReadPhase(phase));
+    for (const XmlRecord& phase : structure.Numbered("Phase", "@NumberPhases"))
+        alternative.phases.push_back(ReadPhase(phase));
     const int phases = static_cast<int>(alternative.phases.size());
     for (int position = kFirstUpTo; position < phases; ++position)
         alternative.throughPhases.push_back(ReadPhase(structure.Child("UpTo", position)));
@@ -178,8 +190,10 @@ Alternative ReadAlternative(const XmlRecord& structure, const XmlRecord& volume)
 } // namespace
 
 bool IsDailyPeriod(std::string_view periodName) {
-    return periodName == "Weekday Average Daily Trips" || periodName == "Friday Average Daily Trips" ||
-           periodName == "Saturday Average Daily Trips" || periodName == "Sunday Average Daily Trips";
+    return periodName == "Weekday Average Daily Trips" ||
+           periodName == "Friday Average Daily Trips" ||
+           periodName == "Saturday Average Daily Trips" ||
+           periodName == "Sunday Average Daily Trips";
 }
 
 void WriteTripResults(const TripResults& results, XmlElement& root) {
@@ -193,7 +207,8 @@ void WriteTripResults(const TripResults& results, XmlElement& root) {
         XmlElement& structure = AddScope(project, "Alternative", position, alternative);
         WritePeriods(structure, alternative);
         WritePhases(structure, alternative, WriteContent);
-        if (!alternative.throughPhases.empty()) SetNumber(structure, "NumberUpTo", alternative.throughPhases.size());
+        if (!alternative.throughPhases.empty())
+            SetNumber(structure, "NumberUpTo", alternative.throughPhases.size());
 
         XmlElement& volume = AddScope(volumes, "Alternative", position++, alternative);
         WriteVolumes(volume, alternative);
@@ -207,8 +222,10 @@ std::optional<TripResults> ReadTripResults(const XmlElement& root) {
     if (!section) return std::nullopt;
     const XmlRecord project = section->Child("Project");
     TripResults results{project.Optional("@Name"), project.Optional("@Description")};
-    for (int position = 1; const XmlRecord& structure : project.Numbered("Alternative", "@NumberAlternatives"))
-        results.alternatives.push_back(ReadAlternative(structure, section->Child("Volume").Child("Alternative", position++)));
+    for (int position = 1;
+         const XmlRecord& structure : project.Numbered("Alternative", "@NumberAlternatives"))
+        results.alternatives.push_back(
+            ReadAlternative(structure, section->Child("Volume").Child("Alternative", position++)));
     return results;
 }
 

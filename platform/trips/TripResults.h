@@ -7,8 +7,9 @@
 
 class XmlElement;
 
-// The computed trips of a trip-generation project: the section "TIA" of its file (docs/trip-files.md). The trip-generation
-// program writes it, the traffic impact analysis reads it. Texts are UTF-8, trips whole vehicles.
+// The computed trips of a trip-generation project: the section "TIA" of its file
+// (docs/trip-files.md). The trip-generation program writes it, the traffic impact analysis reads
+// it. Texts are UTF-8, trips whole vehicles.
 namespace trips {
 
 struct TripCount {
@@ -70,7 +71,8 @@ struct TripResults {
 
 bool IsDailyPeriod(std::string_view periodName); // "Weekday Average Daily Trips"
 
-void WriteTripResults(const TripResults& results, XmlElement& root); // as the last child of the project file's root
+void WriteTripResults(const TripResults& results,
+                      XmlElement& root); // as the last child of the project file's root
 
 // Nothing for a file without the section; XmlError, naming the place, for a damaged one.
 std::optional<TripResults> ReadTripResults(const XmlElement& root);

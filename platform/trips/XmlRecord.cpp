@@ -22,7 +22,8 @@ XmlRecord XmlRecord::Child(const std::string& name) const {
     return *child;
 }
 
-std::vector<XmlRecord> XmlRecord::Numbered(const std::string& stem, std::string_view countValue) const {
+std::vector<XmlRecord> XmlRecord::Numbered(const std::string& stem,
+                                           std::string_view countValue) const {
     std::vector<XmlRecord> records;
     const int count = Int(countValue);
     for (int position = 1; position <= count; ++position) records.push_back(Child(stem, position));
@@ -55,12 +56,14 @@ std::string XmlRecord::Text(std::string_view value) const {
     return *Raw(value);
 }
 
-template <typename Number> Number XmlRecord::Converted(std::string_view value, const char* kind) const {
+template <typename Number>
+Number XmlRecord::Converted(std::string_view value, const char* kind) const {
     std::string text = Trim(Text(value));
     std::ranges::replace(text, ',', '.');
     Number number{};
     const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), number);
-    if (error != std::errc() || end != text.data() + text.size() || !std::isfinite(static_cast<double>(number)))
+    if (error != std::errc() || end != text.data() + text.size() ||
+        !std::isfinite(static_cast<double>(number)))
         Refuse(value, std::string("is not ") + kind + ": \"" + Text(value).substr(0, 40) + "\".");
     return number;
 }
@@ -79,7 +82,8 @@ double XmlRecord::Real(std::string_view value) const {
 
 bool XmlRecord::Truth(std::string_view value) const {
     const std::string text = Trim(Text(value));
-    if (!SameText(text, "true") && !SameText(text, "false")) Refuse(value, "is neither true nor false.");
+    if (!SameText(text, "true") && !SameText(text, "false"))
+        Refuse(value, "is neither true nor false.");
     return SameText(text, "true");
 }
 

@@ -6,17 +6,23 @@
 
 namespace trips {
 
-// An element whose values are required: what is missing or does not convert is an XmlError that names its path. A value is
-// the text of a child or, with "@" before its name, an attribute. The element must outlive the record.
+// An element whose values are required: what is missing or does not convert is an XmlError that
+// names its path. A value is the text of a child or, with "@" before its name, an attribute. The
+// element must outlive the record.
 class XmlRecord {
 public:
     explicit XmlRecord(const XmlElement& e) : element(&e), path(e.name) {}
 
     XmlRecord Child(const std::string& name) const;
-    XmlRecord Child(const std::string& stem, int position) const { return Child(stem + std::to_string(position)); }
+    XmlRecord Child(const std::string& stem, int position) const {
+        return Child(stem + std::to_string(position));
+    }
     std::optional<XmlRecord> Find(const std::string& name) const;
-    std::vector<XmlRecord> Numbered(const std::string& stem, std::string_view countValue) const; // Stem1 ... as many as it says
-    std::vector<XmlRecord> From(std::string_view name) const; // the first child of that name and all that follow it
+    std::vector<XmlRecord>
+    Numbered(const std::string& stem,
+             std::string_view countValue) const; // Stem1 ... as many as it says
+    std::vector<XmlRecord>
+    From(std::string_view name) const; // the first child of that name and all that follow it
 
     bool Has(std::string_view value) const { return Raw(value) != nullptr; }
     std::string Optional(std::string_view value) const; // empty when it is absent
@@ -29,7 +35,8 @@ public:
     [[noreturn]] void Refuse(std::string_view value, const std::string& reason) const;
 
 private:
-    XmlRecord(const XmlElement& e, const std::string& parent) : element(&e), path(parent + "/" + e.name) {}
+    XmlRecord(const XmlElement& e, const std::string& parent)
+        : element(&e), path(parent + "/" + e.name) {}
     const std::string* Raw(std::string_view value) const;
     template <typename Number> Number Converted(std::string_view value, const char* kind) const;
 

@@ -11,33 +11,34 @@ struct JsonField {
     JsonTypeCode type = jtInt32;
 };
 #define STAGED(name) #name, offsetof(TATMSStaging, name)
-constexpr JsonField kFields[] = {{STAGED(Coordination_Modes_Plus_ForceOffMode), ""},
-                                 {STAGED(Pattern_Tran_CoorPhs_Off_Ref), ""},
-                                 {STAGED(Phase_Times_And_Options_Enable_P), "32"},
-                                 {STAGED(Phase_Times_And_Options_Min_Recall), "32"},
-                                 {STAGED(Phase_Times_And_Options_Max_Recall), "32"},
-                                 {STAGED(Phase_Times_And_Options_Ped_Recall), "32"},
-                                 {STAGED(Phase_Times_And_Options_Dual_Entry), "32"},
-                                 {STAGED(Phase_Times_And_Options_Min_Grn), "32"},
-                                 {STAGED(Phase_Times_And_Options_Max_Grn), "32"},
-                                 {STAGED(Phase_Times_And_Options_Yel_Clr), "32", jtDouble},
-                                 {STAGED(Phase_Times_And_Options_Red_Clr), "32", jtDouble},
-                                 {STAGED(Phase_Times_And_Options_Gap_Ext), "32", jtDouble},
-                                 {STAGED(Phase_Times_And_Options_Gap_Reduce_Min_Gap), "32", jtDouble},
-                                 {STAGED(Phase_Times_And_Options_Gap_Reduce_Time_B4), "32"},
-                                 {STAGED(Phase_Times_And_Options_Gap_Reduce_Time_To), "32"},
-                                 {STAGED(Phase_Times_And_Options_Walk), "32"},
-                                 {STAGED(Phase_Times_And_Options_Ped_Clr), "32"},
-                                 {STAGED(Overlap_Programming_Inc), "32,32"},
-                                 {STAGED(Patterns_Number), ""},
-                                 {STAGED(Patterns_Cycle), ""},
-                                 {STAGED(Patterns_Offset), ""},
-                                 {STAGED(Patterns_Split), ""},
-                                 {STAGED(Patterns_Seqnc), ""},
-                                 {STAGED(Splits_Expanded_Coord_Phase), "32,32"},
-                                 {STAGED(Splits_Expanded_Mode), "32,32"},
-                                 {STAGED(Splits_Expanded_Time), "32,32"},
-                                 {STAGED(PontaraRingAndBarrier), "4,4,4", jtInt16}};
+constexpr JsonField kFields[] = {
+    {STAGED(Coordination_Modes_Plus_ForceOffMode), ""},
+    {STAGED(Pattern_Tran_CoorPhs_Off_Ref), ""},
+    {STAGED(Phase_Times_And_Options_Enable_P), "32"},
+    {STAGED(Phase_Times_And_Options_Min_Recall), "32"},
+    {STAGED(Phase_Times_And_Options_Max_Recall), "32"},
+    {STAGED(Phase_Times_And_Options_Ped_Recall), "32"},
+    {STAGED(Phase_Times_And_Options_Dual_Entry), "32"},
+    {STAGED(Phase_Times_And_Options_Min_Grn), "32"},
+    {STAGED(Phase_Times_And_Options_Max_Grn), "32"},
+    {STAGED(Phase_Times_And_Options_Yel_Clr), "32", jtDouble},
+    {STAGED(Phase_Times_And_Options_Red_Clr), "32", jtDouble},
+    {STAGED(Phase_Times_And_Options_Gap_Ext), "32", jtDouble},
+    {STAGED(Phase_Times_And_Options_Gap_Reduce_Min_Gap), "32", jtDouble},
+    {STAGED(Phase_Times_And_Options_Gap_Reduce_Time_B4), "32"},
+    {STAGED(Phase_Times_And_Options_Gap_Reduce_Time_To), "32"},
+    {STAGED(Phase_Times_And_Options_Walk), "32"},
+    {STAGED(Phase_Times_And_Options_Ped_Clr), "32"},
+    {STAGED(Overlap_Programming_Inc), "32,32"},
+    {STAGED(Patterns_Number), ""},
+    {STAGED(Patterns_Cycle), ""},
+    {STAGED(Patterns_Offset), ""},
+    {STAGED(Patterns_Split), ""},
+    {STAGED(Patterns_Seqnc), ""},
+    {STAGED(Splits_Expanded_Coord_Phase), "32,32"},
+    {STAGED(Splits_Expanded_Mode), "32,32"},
+    {STAGED(Splits_Expanded_Time), "32,32"},
+    {STAGED(PontaraRingAndBarrier), "4,4,4", jtInt16}};
 #undef STAGED
 
 int Seconds(int tenths) {
@@ -55,7 +56,8 @@ void TakePhase(TATMSStaging& to, const TCTimePlan& plan, const TCPhase& phase) {
     to.Phase_Times_And_Options_Gap_Reduce_Time_B4[n] = Seconds(phase.mTimeBeforeReduce);
     to.Phase_Times_And_Options_Gap_Reduce_Time_To[n] = Seconds(phase.mTimeToReduce);
     to.Phase_Times_And_Options_Walk[n] = phase.mIsPedestrianPhase ? Seconds(phase.mWalkTime) : 0;
-    to.Phase_Times_And_Options_Ped_Clr[n] = phase.mIsPedestrianPhase ? Seconds(phase.mFlashDontWalkTime) : 0;
+    to.Phase_Times_And_Options_Ped_Clr[n] =
+        phase.mIsPedestrianPhase ? Seconds(phase.mFlashDontWalkTime) : 0;
     to.Phase_Times_And_Options_Dual_Entry[n] = phase.mPhaseDualEntry != 0;
     to.Phase_Times_And_Options_Min_Recall[n] = recall == MIN_RECALL || recall == COORD_MIN_RECALL;
     to.Phase_Times_And_Options_Ped_Recall[n] = recall == PED_RECALL;
@@ -68,8 +70,10 @@ std::string TakeCoordination(TATMSStaging& to, const TCTimePlan& plan) {
     if (plan.RefPos != refFirstGreen && plan.RefPos != refYellow)
         return R"(Supported "Reference To" settings are "TS2 First Green" and "Begin of Yellow".)";
     if (to.Patterns_Split >= kMaxPhaseId) return "The controller's split number must be below 32.";
-    to.Coordination_Modes_Plus_ForceOffMode = mode == cmFixed ? TATMSStaging::foFixed : TATMSStaging::foFloat;
-    to.Pattern_Tran_CoorPhs_Off_Ref = plan.RefPos == refYellow ? TATMSStaging::orYellow : TATMSStaging::orFirstGreen;
+    to.Coordination_Modes_Plus_ForceOffMode =
+        mode == cmFixed ? TATMSStaging::foFixed : TATMSStaging::foFloat;
+    to.Pattern_Tran_CoorPhs_Off_Ref =
+        plan.RefPos == refYellow ? TATMSStaging::orYellow : TATMSStaging::orFirstGreen;
     to.Patterns_Number = std::max(to.Patterns_Number, 1);
     to.Patterns_Seqnc = 1;
     to.Patterns_Cycle = Seconds(plan.mTimePlanCycle);
@@ -83,8 +87,9 @@ std::string TATMSStaging::ToJSON() const {
     std::string json;
     for (const auto& [key, offset, dimensions, type] : kFields)
         if (offset != offsetof(TATMSStaging, Splits_Expanded_Mode))
-            json += (json.empty() ? "{\"" : ",\r\n\"") + std::string(key) +
-                    "\": " + ValueToJSON(reinterpret_cast<const std::byte*>(this) + offset, dimensions, type);
+            json +=
+                (json.empty() ? "{\"" : ",\r\n\"") + std::string(key) + "\": " +
+                ValueToJSON(reinterpret_cast<const std::byte*>(this) + offset, dimensions, type);
     return json + "\r\n}";
 }
 
@@ -97,9 +102,12 @@ bool TATMSStaging::FromJSON(std::string_view JsonString, std::string& errorMessa
             const JsonValue* value = document.object.Find(key);
             if (!value || (!value->IsNull() && value->IsArray() != (*dimensions != 0)))
                 throw JsonConversionError(std::string(key) + " is missing or of the wrong kind.");
-            JSONToValue(reinterpret_cast<std::byte*>(this) + offset, key, dimensions, document.object, type);
+            JSONToValue(reinterpret_cast<std::byte*>(this) + offset, key, dimensions,
+                        document.object, type);
         }
-    } catch (const JsonConversionError& e) { errorMessage = "Error importing Tellura timing. " + e.Message; }
+    } catch (const JsonConversionError& e) {
+        errorMessage = "Error importing Tellura timing. " + e.Message;
+    }
     return errorMessage.empty();
 }
 
@@ -108,8 +116,10 @@ std::vector<std::vector<int>> OverlapsOf(const TCNode& node) {
     ForEachLaneGroup(node, [&](const TCLaneGroup& group) {
         for (const SIM_PhaseIdsBlock block : {group.PermPhases(), group.ProtPhases()}) {
             std::vector<int> phases;
-            std::ranges::copy_if(block.ids, std::back_inserter(phases), [](int phase) { return phase > 0; });
-            if (phases.size() >= 2 && std::ranges::count(overlaps, phases) == 0) overlaps.push_back(phases);
+            std::ranges::copy_if(block.ids, std::back_inserter(phases),
+                                 [](int phase) { return phase > 0; });
+            if (phases.size() >= 2 && std::ranges::count(overlaps, phases) == 0)
+                overlaps.push_back(phases);
         }
     });
     return overlaps;
@@ -121,15 +131,18 @@ std::string TATMSStaging::PopulateFromPontara(const TCNetwork& aNet, int Interse
     const TCTimePlan& plan = *node->Plan();
     PontaraRingAndBarrier = plan.mTimePlaneBarRingPosPhases;
     const std::vector<std::vector<int>> overlaps = OverlapsOf(*node);
-    if (overlaps.size() > Overlap_Programming_Inc.size()) return "A controller has 32 overlaps at most.";
+    if (overlaps.size() > Overlap_Programming_Inc.size())
+        return "A controller has 32 overlaps at most.";
     for (std::size_t row = 0; row < overlaps.size(); ++row)
         std::ranges::copy(overlaps[row], Overlap_Programming_Inc[row].begin());
 
     Patterns_Number = node->mControllerPatternNumber;
     Patterns_Split = std::max<int>(node->mControllerSplitNumber, 1);
-    const bool coordinated =
-        plan.mTimePlanControlType == PRETIMED_CONTROLLER_TYPE || plan.mTimePlanControlType == ACT_COORDINATED_CONTROLLER_TYPE;
-    if (const std::string refusal = coordinated ? TakeCoordination(*this, plan) : ""; !refusal.empty()) return refusal;
+    const bool coordinated = plan.mTimePlanControlType == PRETIMED_CONTROLLER_TYPE ||
+                             plan.mTimePlanControlType == ACT_COORDINATED_CONTROLLER_TYPE;
+    if (const std::string refusal = coordinated ? TakeCoordination(*this, plan) : "";
+        !refusal.empty())
+        return refusal;
     for (int n = 1; n <= kMaxPhaseId; ++n) {
         const TCPhase* phase = plan.GetCPhaseObject(n);
         if (!phase) continue;
@@ -152,14 +165,20 @@ std::vector<int> TATMSStaging::EnabledPhases() const {
 }
 
 int TATMSStaging::StagedGreen(int phase) const {
-    return Patterns_Number != 0 && StagedSplit(phase) != 0 ? StagedSplit(phase) : Phase_Times_And_Options_Max_Grn[phase];
+    return Patterns_Number != 0 && StagedSplit(phase) != 0 ? StagedSplit(phase)
+                                                           : Phase_Times_And_Options_Max_Grn[phase];
 }
 
 SIM_RecallTypeEnum TATMSStaging::StagedRecall(int phase) const {
     enum SplitMode { ByFlags = 2, Minimum, Maximum, Pedestrian, MaximumAndPedestrian };
-    const int mode = Patterns_Number != 0 && Patterns_Split != 0 ? Splits_Expanded_Mode[0][phase] : ByFlags;
-    if (mode == Minimum || (mode == ByFlags && Phase_Times_And_Options_Min_Recall[phase] == 1)) return MIN_RECALL;
-    if (mode == Maximum || mode == MaximumAndPedestrian || (mode == ByFlags && Phase_Times_And_Options_Max_Recall[phase] == 1))
+    const int mode =
+        Patterns_Number != 0 && Patterns_Split != 0 ? Splits_Expanded_Mode[0][phase] : ByFlags;
+    if (mode == Minimum || (mode == ByFlags && Phase_Times_And_Options_Min_Recall[phase] == 1))
+        return MIN_RECALL;
+    if (mode == Maximum || mode == MaximumAndPedestrian ||
+        (mode == ByFlags && Phase_Times_And_Options_Max_Recall[phase] == 1))
         return MAX_RECALL;
-    return mode == Pedestrian || (mode == ByFlags && Phase_Times_And_Options_Ped_Recall[phase] == 1) ? PED_RECALL : NO_RECALL;
+    return mode == Pedestrian || (mode == ByFlags && Phase_Times_And_Options_Ped_Recall[phase] == 1)
+               ? PED_RECALL
+               : NO_RECALL;
 }

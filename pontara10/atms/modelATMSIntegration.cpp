@@ -8,10 +8,13 @@
 
 namespace {
 
-template <typename Call> auto Ask(const char* method, Call call, TExceptionLevel level = elCritical) {
+template <typename Call>
+auto Ask(const char* method, Call call, TExceptionLevel level = elCritical) {
     try {
         return call();
-    } catch (std::exception& e) { RaisePreparedException(e, std::string("TATMSIntegration.") + method, level); }
+    } catch (std::exception& e) {
+        RaisePreparedException(e, std::string("TATMSIntegration.") + method, level);
+    }
 }
 
 std::vector<std::string> Split(const std::string& text, char separator) {
@@ -29,7 +32,8 @@ public:
     }
     bool Has(const std::string& guid) const { return guids.contains(guid); }
     void Add(const std::string& guid) {
-        if (guids.insert(guid).second && !(std::ofstream(file, std::ios::app | std::ios::binary) << guid << "\r\n").flush())
+        if (guids.insert(guid).second &&
+            !(std::ofstream(file, std::ios::app | std::ios::binary) << guid << "\r\n").flush())
             throw EInOutError("Can't write " + FromDisplay(file.string()));
     }
 
@@ -42,8 +46,8 @@ constexpr const char *kViewed = "viewedguids.dat", *kImported = "importedguids.d
 std::optional<TDateTime> ReadLastModified(const std::string& text) {
     DateFields utc;
     try {
-        if (std::sscanf(text.c_str(), "%4d-%2d-%2dT%2d:%2d:%2d", &utc.year, &utc.month, &utc.day, &utc.hour, &utc.minute,
-                        &utc.second) == 6)
+        if (std::sscanf(text.c_str(), "%4d-%2d-%2dT%2d:%2d:%2d", &utc.year, &utc.month, &utc.day,
+                        &utc.hour, &utc.minute, &utc.second) == 6)
             return UtcToLocalTime(EncodeDateTime(utc));
     } catch (const RangeError&) {}
     return std::nullopt;
@@ -51,9 +55,12 @@ std::optional<TDateTime> ReadLastModified(const std::string& text) {
 
 ExchangeFile ReadFileRecord(const std::string& record, const std::string& bucket, bool showErrors) {
     const JsonValue object = ParseJsonObject(record).object;
-    const auto text = [&](const char* key) { return object.Find(key) ? object.Find(key)->text : ""; };
+    const auto text = [&](const char* key) {
+        return object.Find(key) ? object.Find(key)->text : "";
+    };
     const std::optional<TDateTime> uploadedOn = ReadLastModified(text("LastModified"));
-    if (!uploadedOn && showErrors) Prompts().Message({text("LastModified") + " is invalid as a date and time."});
+    if (!uploadedOn && showErrors)
+        Prompts().Message({text("LastModified") + " is invalid as a date and time."});
     return {text("Id"),
             bucket,
             text("ATMSControllerID"),
@@ -70,7 +77,8 @@ int ExchangeFile::ControllerNumber() const {
     return number > 0 && number <= UINT16_MAX ? static_cast<int>(number) : 0;
 }
 
-TATMSIntegration::TATMSIntegration(std::unique_ptr<IKvIntegration> service) : fIntegration(std::move(service)) {}
+TATMSIntegration::TATMSIntegration(std::unique_ptr<IKvIntegration> service)
+    : fIntegration(std::move(service)) {}
 
 bool TATMSIntegration::Init(bool aShowErrors) {
     fIntegration->Init((ProgramFolder() / "Pontara10.exe.config").string());
@@ -84,10 +92,12 @@ bool TATMSIntegration::Init(bool aShowErrors) {
 
 std::vector<ExchangeFolder> TATMSIntegration::GetBuckets() {
     std::vector<ExchangeFolder> folders;
-    for (const std::string& record : Split(FromDisplay(Ask("GetBuckets", [&] { return fIntegration->GetBuckets(); })), '`')) {
+    for (const std::string& record :
+         Split(FromDisplay(Ask("GetBuckets", [&] { return fIntegration->GetBuckets(); })), '`')) {
         const std::vector<std::string> fields = Split(record, '|');
         folders.push_back(
-            {fields.at(0), fields.at(1), fields.size() < 3 ? "" : fields[2] + " : " + (fields.size() > 3 ? fields[3] : "")});
+            {fields.at(0), fields.at(1),
+             fields.size() < 3 ? "" : fields[2] + " : " + (fields.size() > 3 ? fields[3] : "")});
     }
     return folders;
 }
@@ -95,7 +105,8 @@ std::vector<ExchangeFolder> TATMSIntegration::GetBuckets() {
 std::vector<ExchangeFile> TATMSIntegration::GetFiles(const std::string& bucketGuid) {
     const GuidList viewed(kViewed), imported(kImported);
     std::vector<ExchangeFile> files;
-    for (const std::string& record : Split(Ask("GetFiles", [&] { return fIntegration->GetFiles(bucketGuid); }), '`')) {
+    for (const std::string& record :
+         Split(Ask("GetFiles", [&] { return fIntegration->GetFiles(bucketGuid); }), '`')) {
         ExchangeFile& file = files.emplace_back(ReadFileRecord(record, bucketGuid, FShowErrors));
         if (viewed.Has(file.FileGUID) || file.IsOwn())
             file.status = imported.Has(file.FileGUID) ? ExchangeFile::Imported : ExchangeFile::Seen;
@@ -107,22 +118,28 @@ std::vector<ExchangeFile> TATMSIntegration::GetFiles(const std::string& bucketGu
 bool TATMSIntegration::SubscribeToBucket(const std::string& aSubscriptionKey) {
     const std::string name = ToDisplay(GetDefaultFullName());
     return Ask(
-        "SubscribeToBucket", [&] { return fIntegration->SubscribeToBucket(ToDisplay(aSubscriptionKey), name); }, elError);
+        "SubscribeToBucket",
+        [&] { return fIntegration->SubscribeToBucket(ToDisplay(aSubscriptionKey), name); },
+        elError);
 }
 
 bool TATMSIntegration::UnsubscribeFromBucket(const std::string& bucketGuid) {
-    return Ask("UnsubscribeFromBucket", [&] { return fIntegration->UnsubscribeFromBucket(bucketGuid); });
+    return Ask("UnsubscribeFromBucket",
+               [&] { return fIntegration->UnsubscribeFromBucket(bucketGuid); });
 }
 
 bool TATMSIntegration::GetNewFilesAvailable() {
     return std::ranges::any_of(GetBuckets(), [this](const ExchangeFolder& folder) {
-        return std::ranges::count(GetFiles(folder.BucketGUID), ExchangeFile::New, &ExchangeFile::status) > 0;
+        return std::ranges::count(GetFiles(folder.BucketGUID), ExchangeFile::New,
+                                  &ExchangeFile::status) > 0;
     });
 }
 
 void TATMSIntegration::SetFilesViewed(const std::string& bucket) {
-    const std::string guids = bucket.empty() ? fIntegration->GetAllFileGuids()
-                                             : Ask("GetFilesForBucket", [&] { return fIntegration->GetFilesForBucket(bucket); });
+    const std::string guids =
+        bucket.empty()
+            ? fIntegration->GetAllFileGuids()
+            : Ask("GetFilesForBucket", [&] { return fIntegration->GetFilesForBucket(bucket); });
     GuidList viewed(kViewed);
     for (const std::string& guid : Split(guids, ',')) viewed.Add(guid);
 }
@@ -130,7 +147,8 @@ void TATMSIntegration::SetFilesViewed(const std::string& bucket) {
 // ---- the user's choices ----
 
 std::string TATMSIntegration::GetDefaultFullName() {
-    std::string name = FromDisplay(Ask("GetDefaultFullName", [&] { return fIntegration->GetDefaultFullName(); }));
+    std::string name =
+        FromDisplay(Ask("GetDefaultFullName", [&] { return fIntegration->GetDefaultFullName(); }));
     if (name.empty()) SetDefaultFullName(name = Settings().ReadString("User", "FullName"));
     return name;
 }
@@ -148,7 +166,8 @@ void TATMSIntegration::SetNotificationsActive(bool Value) {
 }
 
 std::string TATMSIntegration::DefaultBucket() {
-    return Ask("GetLastBucketFromRegistry", [&] { return fIntegration->GetLastBucketFromRegistry(); });
+    return Ask("GetLastBucketFromRegistry",
+               [&] { return fIntegration->GetLastBucketFromRegistry(); });
 }
 
 void TATMSIntegration::SetDefaultBucket(const std::string& Value) {
@@ -166,18 +185,22 @@ std::string TATMSIntegration::GetPatternLabelFromNetwork() const {
     return FNetwork->dataTiming;
 }
 
-IntegrationResults TATMSIntegration::ValidateTimingData(const ExchangeFile& file, TDateTime dateTime, int aNodeId) {
+IntegrationResults TATMSIntegration::ValidateTimingData(const ExchangeFile& file,
+                                                        TDateTime dateTime, int aNodeId) {
     FATMSStaging.reset();
     if (file.ControllerNumber() == 0) return {{"Controller ID is required for import."}};
-    const IKvIntegration::Pattern pattern{file.FileGUID, file.BucketGUID, FormatDateTime("mm/dd/yyyy hh:nn:ss", dateTime)};
+    const IKvIntegration::Pattern pattern{file.FileGUID, file.BucketGUID,
+                                          FormatDateTime("mm/dd/yyyy hh:nn:ss", dateTime)};
     IntegrationResults refusals;
     for (const std::string& reason :
-         Split(Ask("ValidateTimingData", [&] { return fIntegration->ValidateTimingData(pattern); }), ','))
+         Split(Ask("ValidateTimingData", [&] { return fIntegration->ValidateTimingData(pattern); }),
+               ','))
         refusals.push_back({FromDisplay(reason)});
     if (!refusals.empty()) return refusals;
 
     TATMSStaging staging;
-    if (std::string error; !staging.FromJSON(Ask("GetStagingData", [&] { return fIntegration->GetStagingData(pattern); }), error))
+    if (std::string error; !staging.FromJSON(
+            Ask("GetStagingData", [&] { return fIntegration->GetStagingData(pattern); }), error))
         return {{error}};
     return CheckStagedTiming(FATMSStaging.emplace(staging), *FNetwork, aNodeId);
 }
@@ -186,8 +209,8 @@ std::string TATMSIntegration::ImportStagingData(const ExchangeFile& file, int aN
     const TCNode* node = FNetwork->NetNode(aNodeId);
     if (!node || !FATMSStaging) return "";
     if (node->Plan() && node->Plan()->mTimePlanIsLocked) return "Error - Timing plan is locked.";
-    for (const auto& [message, type] :
-         CheckStagedTiming(*FATMSStaging, *FNetwork, aNodeId)) // the node may have been edited since
+    for (const auto& [message, type] : CheckStagedTiming(
+             *FATMSStaging, *FNetwork, aNodeId)) // the node may have been edited since
         if (type == irmError) return message;
     ApplyStagedTiming(*FATMSStaging, *FNetwork, aNodeId, file.ControllerNumber());
     SetDefaultBucket(file.BucketGUID);
@@ -195,25 +218,32 @@ std::string TATMSIntegration::ImportStagingData(const ExchangeFile& file, int aN
     return "Imported timing data successfully.";
 }
 
-IntegrationResults TATMSIntegration::UploadIntersection(int aIntersectionNumber, const std::string& PontaraPatternLabel,
-                                                        const std::string& pontaraNotes, const std::string& aBucketGuid) {
+IntegrationResults TATMSIntegration::UploadIntersection(int aIntersectionNumber,
+                                                        const std::string& PontaraPatternLabel,
+                                                        const std::string& pontaraNotes,
+                                                        const std::string& aBucketGuid) {
     const TCNode* node = FNetwork->NetNode(aIntersectionNumber);
     if (!node) return {{kSignalsOnly}};
-    const auto isNamed = [](const auto& approach) { return approach && !Trim(approach->mApproachName).empty(); };
+    const auto isNamed = [](const auto& approach) {
+        return approach && !Trim(approach->mApproachName).empty();
+    };
     if (std::ranges::none_of(node->mApproachs, isNamed))
         return {{"Intersection name must not be blank. Enter Street Names in the Lane Settings."}};
     TATMSStaging staging;
-    if (const std::string refusal = staging.PopulateFromPontara(*FNetwork, aIntersectionNumber); !refusal.empty())
+    if (const std::string refusal = staging.PopulateFromPontara(*FNetwork, aIntersectionNumber);
+        !refusal.empty())
         return {{refusal}};
 
     const IKvIntegration::Upload upload{.staging = staging.ToJSON(),
-                                        .intersectionName = ToDisplay(TCNode::GetIntersectionName(*node)),
+                                        .intersectionName =
+                                            ToDisplay(TCNode::GetIntersectionName(*node)),
                                         .intersectionNumber = std::to_string(aIntersectionNumber),
                                         .patternLabel = ToDisplay(PontaraPatternLabel),
                                         .notes = ToDisplay(pontaraNotes),
                                         .bucket = aBucketGuid,
                                         .controllerId = std::to_string(node->mATMSControllerID)};
-    const std::string refusal = Ask("UploadIntersection", [&] { return fIntegration->UploadIntersection(upload); });
+    const std::string refusal =
+        Ask("UploadIntersection", [&] { return fIntegration->UploadIntersection(upload); });
     if (!refusal.empty()) return {{FromDisplay(refusal)}};
     SetDefaultBucket(aBucketGuid);
     return {};

@@ -22,14 +22,14 @@ struct ExchangeFolder {
     std::string BucketGUID, AgencyID, AgencyName;
 };
 
-// The editor's side of the timing exchange. An object serves one thread; only validation, import and upload need the network,
-// which is its required model.
+// The editor's side of the timing exchange. An object serves one thread; only validation, import
+// and upload need the network, which is its required model.
 class TATMSIntegration : public TModelBase {
 public:
     explicit TATMSIntegration(std::unique_ptr<IKvIntegration> service = OpenFolderExchange());
     bool Init(bool aShowErrors) override;
 
-    std::vector<ExchangeFolder> GetBuckets();                          // that the user has subscribed to
+    std::vector<ExchangeFolder> GetBuckets(); // that the user has subscribed to
     std::vector<ExchangeFile> GetFiles(const std::string& bucketGuid); // the newest first
     bool SubscribeToBucket(const std::string& aSubscriptionKey);
     bool UnsubscribeFromBucket(const std::string& bucketGuid);
@@ -47,10 +47,14 @@ public:
     std::string GetPatternLabelFromNetwork() const;
 
     // Stages the pattern that the file's controller runs at that time, and changes nothing.
-    IntegrationResults ValidateTimingData(const ExchangeFile& file, TDateTime dateTime, int aNodeId);
-    std::string ImportStagingData(const ExchangeFile& file, int aNodeId); // what is staged, in one step; tells how it went
-    IntegrationResults UploadIntersection(int aIntersectionNumber, const std::string& PontaraPatternLabel,
-                                          const std::string& pontaraNotes, const std::string& aBucketGuid);
+    IntegrationResults ValidateTimingData(const ExchangeFile& file, TDateTime dateTime,
+                                          int aNodeId);
+    std::string ImportStagingData(const ExchangeFile& file,
+                                  int aNodeId); // what is staged, in one step; tells how it went
+    IntegrationResults UploadIntersection(int aIntersectionNumber,
+                                          const std::string& PontaraPatternLabel,
+                                          const std::string& pontaraNotes,
+                                          const std::string& aBucketGuid);
 
     std::optional<TATMSStaging> FATMSStaging; // of the last validation, if that could read it
 

@@ -18,9 +18,10 @@ struct GeoReference {
 
 QSize PictureSize(const std::filesystem::path& file); // empty for what is no picture
 
-void PlaceTile(TBackObj& tile, QSize pixels, const SIM_LatLon& northWest, const SIM_LatLon& southEast,
-               const GeoReference& reference);
+void PlaceTile(TBackObj& tile, QSize pixels, const SIM_LatLon& northWest,
+               const SIM_LatLon& southEast, const GeoReference& reference);
 
-// Makes the object a picture with what its world file (".jgw") says. True when that fixes its place: the file gives two corners
-// in degrees, and the network has a reference point. Otherwise what it gives is a proposal.
+// Makes the object a picture with what its world file (".jgw") says. True when that fixes its
+// place: the file gives two corners in degrees, and the network has a reference point. Otherwise
+// what it gives is a proposal.
 bool GetBackObjBitmapLocation(TBackObj& picture, const GeoReference& reference);

@@ -25,8 +25,10 @@ QString InAddress(const QString& text) {
 std::string ErrorOf(const QNetworkReply& reply) {
     if (reply.error() == QNetworkReply::NoError) return "";
     const int status = reply.attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt();
-    if (status >= 400) return "The map service refused the request (status " + std::to_string(status) + ").";
-    if (reply.error() == QNetworkReply::OperationCanceledError) return "The map service did not answer in time.";
+    if (status >= 400)
+        return "The map service refused the request (status " + std::to_string(status) + ").";
+    if (reply.error() == QNetworkReply::OperationCanceledError)
+        return "The map service did not answer in time.";
     return "The map service can't be reached.";
 }
 
@@ -35,8 +37,9 @@ std::optional<SIM_LatLon> FirstPlace(const QByteArray& answer) {
     const QJsonDocument document = QJsonDocument::fromJson(answer);
     const QJsonValue point = document["resourceSets"][0]["resources"][0]["point"]["coordinates"];
     bool hasLatitude = false, hasLongitude = false;
-    const SIM_LatLon place{(point.isArray() ? point[0] : document[0]["lat"]).toVariant().toDouble(&hasLatitude),
-                           (point.isArray() ? point[1] : document[0]["lon"]).toVariant().toDouble(&hasLongitude)};
+    const SIM_LatLon place{
+        (point.isArray() ? point[0] : document[0]["lat"]).toVariant().toDouble(&hasLatitude),
+        (point.isArray() ? point[1] : document[0]["lon"]).toVariant().toDouble(&hasLongitude)};
     return hasLatitude && hasLongitude ? std::optional(place) : std::nullopt;
 }
 
@@ -49,13 +52,16 @@ bool MapService::HasTiles() {
 void MapService::Get(QString address, std::function<void(const Answer&)> done) {
     const QUrl url(address.replace("{key}", InAddress(Setting("Key"))));
     if (url.scheme() != "http" && url.scheme() != "https") {
-        QTimer::singleShot(0, &web, [done] { done({{}, "The map service's address must begin with https:// or http://."}); });
+        QTimer::singleShot(0, &web, [done] {
+            done({{}, "The map service's address must begin with https:// or http://."});
+        });
         return;
     }
     QNetworkRequest request(url);
     request.setHeader(QNetworkRequest::UserAgentHeader, "Pontara/10");
     QNetworkReply* reply = web.get(request);
-    QTimer::singleShot(Settings().ReadInteger(kSection, "Timeout", kUsualPatience), reply, &QNetworkReply::abort);
+    QTimer::singleShot(Settings().ReadInteger(kSection, "Timeout", kUsualPatience), reply,
+                       &QNetworkReply::abort);
     QObject::connect(reply, &QNetworkReply::downloadProgress, &web, [reply](qint64 bytes) {
         if (bytes > kLargestAnswer) reply->abort();
     });
@@ -74,7 +80,8 @@ void MapService::CancelAll() {
     }
 }
 
-void MapService::FetchTile(const MapTile& tile, Imagery kind, std::function<void(const Answer&)> done) {
+void MapService::FetchTile(const MapTile& tile, Imagery kind,
+                           std::function<void(const Answer&)> done) {
     QString address = Setting(kind == Imagery::Hybrid ? "HybridTileAddress" : "TileAddress");
     if (address.isEmpty()) address = Setting("TileAddress");
     address.replace("{quadkey}", tile.QuadKey()).replace("{z}", QString::number(tile.zoom));
@@ -85,9 +92,11 @@ void MapService::FetchTile(const MapTile& tile, Imagery kind, std::function<void
     });
 }
 
-void MapService::FindPlace(const QString& text, const SIM_LatLon& near, std::function<void(std::optional<SIM_LatLon>)> done) {
+void MapService::FindPlace(const QString& text, const SIM_LatLon& near,
+                           std::function<void(std::optional<SIM_LatLon>)> done) {
     QString address = Setting("SearchAddress");
-    address.replace("{lat}", QString::number(near.Latitude)).replace("{lon}", QString::number(near.Longitude));
+    address.replace("{lat}", QString::number(near.Latitude))
+        .replace("{lon}", QString::number(near.Longitude));
     address.replace("{ip}", InAddress(Setting("UserIP"))).replace("{query}", InAddress(text));
     Get(address, [done](const Answer& answer) { done(FirstPlace(answer.content)); });
 }
@@ -97,7 +106,9 @@ void MapService::FindOwnCity(std::function<void(const QString&)> done) {
     Get(host + "/city", [=, this](const Answer& city) {
         if (!city.error.empty()) return done({});
         Get(host + "/country", [=](const Answer& country) {
-            done(country.error.empty() ? QString(city.content.trimmed() + ", " + country.content.trimmed()) : QString());
+            done(country.error.empty()
+                     ? QString(city.content.trimmed() + ", " + country.content.trimmed())
+                     : QString());
         });
     });
 }

@@ -6,9 +6,10 @@
 
 enum class Imagery { Aerial, Hybrid }; // the second with names of places and streets
 
-// The services on the web that give map tiles, find places and tell where this computer is. Their addresses and the key are
-// settings (docs/map-services.md); there are none at first. Every request is answered later and once, within a time limit,
-// unless it is cancelled or the service ends. No message holds an address, since that holds the key.
+// The services on the web that give map tiles, find places and tell where this computer is. Their
+// addresses and the key are settings (docs/map-services.md); there are none at first. Every request
+// is answered later and once, within a time limit, unless it is cancelled or the service ends. No
+// message holds an address, since that holds the key.
 class MapService {
 public:
     struct Answer {
@@ -16,13 +17,16 @@ public:
         std::string error; // for the user; empty when it went well
     };
     static constexpr const char* kNoAddress =
-        "No address of a map tile service is set. Enter one as \"TileAddress\" in the section [MapService] of pontara10.ini.";
+        "No address of a map tile service is set. Enter one as \"TileAddress\" in the section "
+        "[MapService] of pontara10.ini.";
 
     ~MapService() { CancelAll(); }
 
     static bool HasTiles();
-    void FetchTile(const MapTile& tile, Imagery kind, std::function<void(const Answer&)> done); // what is no picture is an error
-    void FindPlace(const QString& text, const SIM_LatLon& near, std::function<void(std::optional<SIM_LatLon>)> done);
+    void FetchTile(const MapTile& tile, Imagery kind,
+                   std::function<void(const Answer&)> done); // what is no picture is an error
+    void FindPlace(const QString& text, const SIM_LatLon& near,
+                   std::function<void(std::optional<SIM_LatLon>)> done);
     void FindOwnCity(std::function<void(const QString& cityAndCountry)> done); // empty: not known
     void CancelAll();
 

@@ -18,8 +18,10 @@ TRangeEdit* NewCoordinateEdit(int decimals) {
     return edit;
 }
 
-PickingMap::PickingMap(TSNetwork& network) : MapPanel1(new TMapPanel6), net(network), Panel1(new QLabel) {
-    views[false] = {PointInfo{net.mNetworkScreenPoint.x, net.mNetworkScreenPoint.y}, std::max(net.mFeetPer4Points * 3, 1)};
+PickingMap::PickingMap(TSNetwork& network)
+    : MapPanel1(new TMapPanel6), net(network), Panel1(new QLabel) {
+    views[false] = {PointInfo{net.mNetworkScreenPoint.x, net.mNetworkScreenPoint.y},
+                    std::max(net.mFeetPer4Points * 3, 1)};
     setFocusPolicy(Qt::StrongFocus);
     MapPanel1->setMinimumSize(640, 380);
     MapPanel1->OnZoomMap = [this](const PointInfo&, int) { PaintBitmapScale(); };
@@ -27,7 +29,8 @@ PickingMap::PickingMap(TSNetwork& network) : MapPanel1(new TMapPanel6), net(netw
         range = Extents();
         smallestView = bShowBitmap ? 0 : net.mIsMetric ? 20000 : 8000;
     };
-    MapPanel1->OnMouseDown = [this](eLineStat mode, Qt::MouseButton button, Shift, const PointInfo& point, QPoint) {
+    MapPanel1->OnMouseDown = [this](eLineStat mode, Qt::MouseButton button, Shift,
+                                    const PointInfo& point, QPoint) {
         setFocus();
         if (button == Qt::LeftButton && (mode == lsReady || mode == lsGunshot)) Pick(point);
     };
@@ -57,11 +60,13 @@ QLayout* PickingMap::BuildTools() {
     };
     add("zoom-in", "Zoom In [Page Down]", [this] { MapPanel1->ZoomInClick(); });
     add("zoom-out", "Zoom Out [Page Up]", [this] { MapPanel1->ZoomOutClick(); });
-    zoomWindow = add("zoom-window", "Zoom Window (W)", [this] { MapPanel1->SetLineStat(lsZoomBox1); });
+    zoomWindow =
+        add("zoom-window", "Zoom Window (W)", [this] { MapPanel1->SetLineStat(lsZoomBox1); });
     add("zoom-all", "Zoom All [Home]", [this] { MapPanel1->ZoomAll(); });
     add("zoom-scale", "Zoom Scale [S]", [this] { AskForScale(*MapPanel1, net.mIsMetric); });
-    dragMap =
-        add("drag-map", "Drag Map [End]", [this] { MapPanel1->SetLineStat(MapPanel1->LineStat() == lsPan ? lsReady : lsPan); });
+    dragMap = add("drag-map", "Drag Map [End]", [this] {
+        MapPanel1->SetLineStat(MapPanel1->LineStat() == lsPan ? lsReady : lsPan);
+    });
     for (QToolButton* mode : {zoomWindow, dragMap}) mode->setCheckable(true);
     row->addSpacing(12);
     row->addWidget(Panel1, 1);
@@ -90,7 +95,8 @@ RectInfo PickingMap::Extents() const {
 }
 
 void PickingMap::ShowView(bool bitmap) {
-    if (isVisible() && MapPanel1->GetScle() > 0) views[bShowBitmap] = {MapPanel1->GetPoint(), MapPanel1->GetScle()};
+    if (isVisible() && MapPanel1->GetScle() > 0)
+        views[bShowBitmap] = {MapPanel1->GetPoint(), MapPanel1->GetScle()};
     bShowBitmap = bitmap;
     if (!isVisible()) return;
     const auto [corner, scale] = views[bitmap];
@@ -101,14 +107,16 @@ void PickingMap::ShowView(bool bitmap) {
 
 void PickingMap::showEvent(QShowEvent*) {
     for (QWidget* control : window()->findChildren<QWidget*>())
-        if (!isAncestorOf(control) && control->focusPolicy() != Qt::NoFocus) control->installEventFilter(this);
+        if (!isAncestorOf(control) && control->focusPolicy() != Qt::NoFocus)
+            control->installEventFilter(this);
     Guarded([this] { ShowView(bShowBitmap); });
 }
 
 void PickingMap::PaintBitmapScale() {
     if (MapPanel1->GetScle() <= 0) return;
     SIM_NetworkTerrain& terrain = net.Drawn().Terrain();
-    MapPanel1->mMapPanelImage.fill(QPainterDevice::ToColor(terrain.settings.colours[0][miBackground]));
+    MapPanel1->mMapPanelImage.fill(
+        QPainterDevice::ToColor(terrain.settings.colours[0][miBackground]));
     MapCanvas canvas(*MapPanel1, MapCanvas::Edges::Smooth);
     if (bShowBitmap) {
         pixels.Prepare(picture, canvas.world, {}, false, [](const std::string&) {});
@@ -125,7 +133,8 @@ void PickingMap::PaintBitmapScale() {
 // ---- mouse and keys ----
 
 void PickingMap::Pick(PointInfo point) const {
-    if (const TCNode* node = bShowBitmap ? nullptr : net.NetNode(net.NodeInPoint(point))) point = node->mCNodePoint;
+    if (const TCNode* node = bShowBitmap ? nullptr : net.NetNode(net.NodeInPoint(point)))
+        point = node->mCNodePoint;
     onPick(point);
 }
 
@@ -134,9 +143,10 @@ bool PickingMap::eventFilter(QObject* watched, QEvent* event) {
     if (event->type() != QEvent::KeyPress) return false;
     auto* press = static_cast<QKeyEvent*>(event);
     const uint16_t key = KeyCodeOf(*press);
-    const bool zooms =
-        key == 'W' || key == Key::PageUp || key == Key::PageDown || (key == 'S' && press->modifiers() == Qt::ControlModifier);
-    if (!zooms && (qobject_cast<QLineEdit*>(watched) || (key != Key::Home && key != Key::End))) return false;
+    const bool zooms = key == 'W' || key == Key::PageUp || key == Key::PageDown ||
+                       (key == 'S' && press->modifiers() == Qt::ControlModifier);
+    if (!zooms && (qobject_cast<QLineEdit*>(watched) || (key != Key::Home && key != Key::End)))
+        return false;
     keyPressEvent(press);
     press->accept();
     return true;
@@ -155,5 +165,7 @@ void PickingMap::keyPressEvent(QKeyEvent* event) {
 }
 
 void PickingMap::wheelEvent(QWheelEvent* event) {
-    Guarded([&] { event->angleDelta().y() < 0 ? MapPanel1->ZoomOutClick() : MapPanel1->ZoomInClick(); });
+    Guarded([&] {
+        event->angleDelta().y() < 0 ? MapPanel1->ZoomOutClick() : MapPanel1->ZoomInClick();
+    });
 }

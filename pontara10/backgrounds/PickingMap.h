@@ -9,11 +9,13 @@ class SIM_Scene;
 class TRangeEdit;
 class TSNetwork;
 
-// A map in a dialog, with its zoom buttons and keys, on which points are picked. It shows the network, where a click on a node
-// gives the node's own place; or a picture, a unit for each pixel, its upper left corner at 0, 0 and y growing upward.
+// A map in a dialog, with its zoom buttons and keys, on which points are picked. It shows the
+// network, where a click on a node gives the node's own place; or a picture, a unit for each pixel,
+// its upper left corner at 0, 0 and y growing upward.
 class PickingMap : public QWidget {
 public:
-    explicit PickingMap(TSNetwork& net); // begins with the network, three times as far away as its map
+    explicit PickingMap(
+        TSNetwork& net); // begins with the network, three times as far away as its map
     ~PickingMap() override;
 
     void SetPicture(const std::filesystem::path& file, QSize pixels);

@@ -20,7 +20,13 @@ namespace fs = std::filesystem;
 
 namespace {
 
-enum FileColumn { kFirstPlaceColumn = 2, kLastPlaceColumn = 7, kColourColumn, kHideColumn, kRemoveColumn };
+enum FileColumn {
+    kFirstPlaceColumn = 2,
+    kLastPlaceColumn = 7,
+    kColourColumn,
+    kHideColumn,
+    kRemoveColumn
+};
 constexpr const char* kKindNames[] = {"DXF", "SHP", "Bitmap"}; // as eBackType
 constexpr uint64_t kLargestFile = 250'000'000;
 constexpr Colour kNoColourGrey = 0xA0A0A0;
@@ -32,7 +38,8 @@ std::string Extension(const fs::path& file) {
 // What the network's file keeps of its map tiles.
 std::string TileSettings(const TCNetwork& net) {
     std::string bytes(reinterpret_cast<const char*>(&net.BingRegions), sizeof net.BingRegions);
-    return bytes.append(reinterpret_cast<const char*>(&net.saveBingAnchorLatLon), sizeof net.saveBingAnchorLatLon);
+    return bytes.append(reinterpret_cast<const char*>(&net.saveBingAnchorLatLon),
+                        sizeof net.saveBingAnchorLatLon);
 }
 
 } // namespace
@@ -41,9 +48,12 @@ std::string TileSettings(const TCNetwork& net) {
 
 TBackgroundWnd::TBackgroundWnd(QWidget* owner, TSNetwork& aNet)
     : SuiteDialog(owner, "Select Backgrounds"),
-      mBackFilesGrid(NewGrid({"Filename", "Type", "X", "Y", "X2", "Y2", "X Sc", "Y Sc", "Color", "Hide", "Remove"})),
-      mBingRegionGrid(NewGrid({"Region Name", "Pt 1 Lat", "Pt 1 Lon", "Pt 2 Lat", "Pt 2 Lon", "Hide", "Refresh", "Remove"})),
-      mBackgroundWndNet(aNet), objects(aNet.mNetBackObjList), pgcGridPage(new QTabWidget), stbBackObj(new QLabel) {
+      mBackFilesGrid(NewGrid(
+          {"Filename", "Type", "X", "Y", "X2", "Y2", "X Sc", "Y Sc", "Color", "Hide", "Remove"})),
+      mBingRegionGrid(NewGrid({"Region Name", "Pt 1 Lat", "Pt 1 Lon", "Pt 2 Lat", "Pt 2 Lon",
+                               "Hide", "Refresh", "Remove"})),
+      mBackgroundWndNet(aNet), objects(aNet.mNetBackObjList), pgcGridPage(new QTabWidget),
+      stbBackObj(new QLabel) {
     pgcGridPage->addTab(BuildFilesPage(), "Background File List");
     pgcGridPage->addTab(BuildRegionsPage(), "Bing Region List");
     connect(pgcGridPage, &QTabWidget::currentChanged, stbBackObj, &QLabel::clear);
@@ -132,7 +142,8 @@ void TBackgroundWnd::SetTexts(QTableWidget& grid, int row, const std::vector<std
     }
 }
 
-void TBackgroundWnd::SetCheckBox(QTableWidget& grid, int row, int column, bool checked, std::function<void()> toggle) {
+void TBackgroundWnd::SetCheckBox(QTableWidget& grid, int row, int column, bool checked,
+                                 std::function<void()> toggle) {
     auto* box = new QCheckBox;
     box->setChecked(checked);
     box->setToolTip("Keep it, but don't draw it");
@@ -150,11 +161,13 @@ QWidget* TBackgroundWnd::BuildFilesPage() {
     const auto add = [this] {
         ForChosenFiles({.caption = "Select Graphics File For Background",
                         .name = mBackgroundWndNet.BitmapFilename(),
-                        .filters = {{"DXF, GIS, Bitmap, or JPEG File", {"*.dxf", "*.bmp", "*.jpg", "*.jpeg", "*.shp"}}}},
+                        .filters = {{"DXF, GIS, Bitmap, or JPEG File",
+                                     {"*.dxf", "*.bmp", "*.jpg", "*.jpeg", "*.shp"}}}},
                        [this](const fs::path& file) { return AddBackgroundFile(file), true; });
     };
     const auto compress = [this] {
-        ForChosenFiles({.caption = "Select JPEG Files to compress", .filters = {{"JPEG File", {"*.jpg", "*.jpeg"}}}},
+        ForChosenFiles({.caption = "Select JPEG Files to compress",
+                        .filters = {{"JPEG File", {"*.jpg", "*.jpeg"}}}},
                        [](const fs::path& file) { return CompressJpeg(file), true; });
     };
     scale = new QLineEdit("0");
@@ -163,15 +176,21 @@ QWidget* TBackgroundWnd::BuildFilesPage() {
     auto* sid = new QGroupBox("Convert SID Files");
     auto* sidRow = new QHBoxLayout(sid);
     sidRow->addWidget(scale);
-    sidRow->addWidget(CommandButton("Convert", "Make JPEG files with world files of them", [this] { btnConvertClick(); }));
+    sidRow->addWidget(CommandButton("Convert", "Make JPEG files with world files of them",
+                                    [this] { btnConvertClick(); }));
 
     auto* buttons = new QVBoxLayout;
-    buttons->addWidget(CommandButton("Add Image File(s)", "A drawing, a shapefile or an aerial picture", add));
-    buttons->addWidget(CommandButton("Show All", "Draw all files", [this] { HideAllFiles(false); }));
-    buttons->addWidget(CommandButton("Hide All", "Draw none of the files", [this] { HideAllFiles(true); }));
-    buttons->addWidget(CommandButton("Remove All", "Take all files off the list", [this] { RemoveAllFiles(); }));
+    buttons->addWidget(
+        CommandButton("Add Image File(s)", "A drawing, a shapefile or an aerial picture", add));
+    buttons->addWidget(
+        CommandButton("Show All", "Draw all files", [this] { HideAllFiles(false); }));
+    buttons->addWidget(
+        CommandButton("Hide All", "Draw none of the files", [this] { HideAllFiles(true); }));
+    buttons->addWidget(
+        CommandButton("Remove All", "Take all files off the list", [this] { RemoveAllFiles(); }));
     buttons->addStretch();
-    buttons->addWidget(CommandButton("Compress JPEG Files", "Replace pictures by smaller ones of lower quality", compress));
+    buttons->addWidget(CommandButton(
+        "Compress JPEG Files", "Replace pictures by smaller ones of lower quality", compress));
     buttons->addWidget(sid);
 
     connect(mBackFilesGrid, &QTableWidget::cellClicked, this, [this](int row, int column) {
@@ -189,24 +208,31 @@ QWidget* TBackgroundWnd::BuildFilesPage() {
 
 void TBackgroundWnd::FillBackFilesGrid() {
     const double unit = mBackgroundWndNet.mIsMetric ? 10 : 1;
-    const auto length = [unit](double value, int decimals = 0) { return FloatToStrFixed(decimals, value / unit); };
+    const auto length = [unit](double value, int decimals = 0) {
+        return FloatToStrFixed(decimals, value / unit);
+    };
     mBackFilesGrid->setRowCount(0);
     for (int id = 0, row = 0; id < objects.Count(); ++id) {
         const TBackObj& object = objects.GetBackObj(id);
         if (object.IsBing()) continue;
         SetTexts(*mBackFilesGrid, row,
-                 {FromDisplay(object.mBackObjFilename.filename().string()), kKindNames[object.mBackObjType],
-                  length(object.mBackObjLeft), length(object.mBackObjTop), length(object.mBackObjRight),
-                  length(object.mBackObjBottom), length(object.mFeetPerPixelX, 4), length(object.mFeetPerPixelY, 4), ""});
+                 {FromDisplay(object.mBackObjFilename.filename().string()),
+                  kKindNames[object.mBackObjType], length(object.mBackObjLeft),
+                  length(object.mBackObjTop), length(object.mBackObjRight),
+                  length(object.mBackObjBottom), length(object.mFeetPerPixelX, 4),
+                  length(object.mFeetPerPixelY, 4), ""});
         mBackFilesGrid->item(row, 0)->setData(Qt::UserRole, id);
         QTableWidgetItem* swatch = mBackFilesGrid->item(row, kColourColumn);
-        swatch->setBackground(QPainterDevice::ToColor(object.mBackObjType == btSHP ? object.mBackObjColor : kNoColourGrey));
+        swatch->setBackground(QPainterDevice::ToColor(
+            object.mBackObjType == btSHP ? object.mBackObjColor : kNoColourGrey));
         swatch->setFlags(Qt::ItemIsEnabled);
-        SetCheckBox(*mBackFilesGrid, row, kHideColumn, object.mBackObjHide,
-                    [this, id] { ChangeFiles([&] { objects.GetBackObj(id).mBackObjHide ^= true; }); });
-        mBackFilesGrid->setCellWidget(row++, kRemoveColumn,
-                                      CommandButton("Remove", "Take it off the list; the file stays",
-                                                    [this, id] { ChangeFiles([&] { objects.Remove(id); }); }));
+        SetCheckBox(*mBackFilesGrid, row, kHideColumn, object.mBackObjHide, [this, id] {
+            ChangeFiles([&] { objects.GetBackObj(id).mBackObjHide ^= true; });
+        });
+        mBackFilesGrid->setCellWidget(
+            row++, kRemoveColumn,
+            CommandButton("Remove", "Take it off the list; the file stays",
+                          [this, id] { ChangeFiles([&] { objects.Remove(id); }); }));
     }
     SetStatus("");
 }
@@ -222,7 +248,8 @@ void TBackgroundWnd::ChangeFiles(const std::function<void()>& change) {
 }
 
 // The lists take no input meanwhile; Cancel ends the work.
-void TBackgroundWnd::ForChosenFiles(FilePrompt prompt, const std::function<bool(const fs::path&)>& work) {
+void TBackgroundWnd::ForChosenFiles(FilePrompt prompt,
+                                    const std::function<bool(const fs::path&)>& work) {
     prompt.folder = mBackgroundWndNet.NetworkFileName.parent_path();
     prompt.several = true;
     const std::vector<fs::path> files = Prompts().OpenFiles(prompt);
@@ -237,7 +264,8 @@ void TBackgroundWnd::ForChosenFiles(FilePrompt prompt, const std::function<bool(
         okButton->setFocus(); // it had fled to Cancel, where Enter would throw the new files away
     });
     for (std::size_t i = 0; i < files.size(); ++i) {
-        SetStatus("Processing file " + std::to_string(i + 1) + " of " + std::to_string(files.size()));
+        SetStatus("Processing file " + std::to_string(i + 1) + " of " +
+                  std::to_string(files.size()));
         QApplication::processEvents();
         if (bCancelled || !work(files[i])) return;
     }
@@ -247,18 +275,24 @@ void TBackgroundWnd::AddBackgroundFile(const fs::path& fileName) {
     TSNetwork& net = mBackgroundWndNet;
     const std::string name = FromDisplay(fileName.string());
     const uint64_t size = GetFileSize64(fileName);
-    if (size > kLargestFile) return AddToActivityLog("Back", "File size is more than 250 MB, skipped: " + name);
-    if (size == 0) return AddToActivityLog("Back", "File is empty or does not exist, skipped: " + name);
+    if (size > kLargestFile)
+        return AddToActivityLog("Back", "File size is more than 250 MB, skipped: " + name);
+    if (size == 0)
+        return AddToActivityLog("Back", "File is empty or does not exist, skipped: " + name);
 
     TBackObj added; // the list changes only when it is accepted
     added.mBackObjFilename = fileName;
-    if (const std::string extension = Extension(fileName); extension == ".dxf" || extension == ".shp") {
+    if (const std::string extension = Extension(fileName);
+        extension == ".dxf" || extension == ".shp") {
         const WaitCursor wait;
-        extension == ".dxf" ? added.ReadBackObjFromDXF(net.mIsMetric) : added.ReadBackObjFromSHP(net.mIsMetric);
+        extension == ".dxf" ? added.ReadBackObjFromDXF(net.mIsMetric)
+                            : added.ReadBackObjFromSHP(net.mIsMetric);
     } else {
         const MapSettings& settings = net.Drawn().AsLastDrawn().settings;
-        const GeoReference reference{settings.anchorLatLon, settings.anchorPoint, net.mIsMetric != 0};
-        if (!GetBackObjBitmapLocation(added, reference) && !TBitmapScale(this, net).Show(added)) return;
+        const GeoReference reference{settings.anchorLatLon, settings.anchorPoint,
+                                     net.mIsMetric != 0};
+        if (!GetBackObjBitmapLocation(added, reference) && !TBitmapScale(this, net).Show(added))
+            return;
     }
     ChangeFiles([&] { objects.GetOrAddBackObj(fileName) = added; });
 }
@@ -273,7 +307,8 @@ void TBackgroundWnd::ChooseColour(int row) {
     cell.moveTo(mBackFilesGrid->viewport()->mapToGlobal(cell.topLeft()));
     const bool fitsRight = cell.right() + picker.width() <= screen()->geometry().right();
     if (picker.Show2(colour, go25x48,
-                     {fitsRight ? cell.right() : cell.left() - picker.width(), cell.top() - picker.height() / 2}))
+                     {fitsRight ? cell.right() : cell.left() - picker.width(),
+                      cell.top() - picker.height() / 2}))
         ChangeFiles([&] { object.SetColor(colour); });
 }
 
@@ -290,12 +325,16 @@ void TBackgroundWnd::HideAllFiles(bool hide) {
 }
 
 void TBackgroundWnd::RemoveAllFiles() {
-    if (Confirmed("Removing all user images from map. Are you sure?")) ChangeFiles([this] { objects.Clear(); });
+    if (Confirmed("Removing all user images from map. Are you sure?"))
+        ChangeFiles([this] { objects.Clear(); });
 }
 
 void TBackgroundWnd::btnConvertClick() {
     const double unitsPerPixel = StrToFloatLoose(StoredText(scale->text()));
-    ForChosenFiles(
-        {.caption = "Select SID Files For Conversion to JPEG", .filters = {{"SID File", {"*.sid"}}}},
-        [&](const fs::path& file) { return Extension(file) != ".sid" || ConvertSidFile(file, unitsPerPixel, bCancelled); });
+    ForChosenFiles({.caption = "Select SID Files For Conversion to JPEG",
+                    .filters = {{"SID File", {"*.sid"}}}},
+                   [&](const fs::path& file) {
+                       return Extension(file) != ".sid" ||
+                              ConvertSidFile(file, unitsPerPixel, bCancelled);
+                   });
 }

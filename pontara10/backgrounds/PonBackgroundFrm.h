@@ -9,8 +9,8 @@ class QTableWidget;
 class QTabWidget;
 class TSNetwork;
 
-// "Select Backgrounds": the drawings, pictures and regions of map tiles under a network. It edits the network in place; Cancel
-// brings back the list of files, the close box keeps everything.
+// "Select Backgrounds": the drawings, pictures and regions of map tiles under a network. It edits
+// the network in place; Cancel brings back the list of files, the close box keeps everything.
 //   PonBackgroundFrm.cpp          the window and its files
 //   PonBackgroundFrm_Regions.cpp  the regions
 class TBackgroundWnd : public SuiteDialog {
@@ -31,13 +31,16 @@ private:
     void RefreshBingTiles();
     static QTableWidget* NewGrid(const QStringList& headers);
     static void SetTexts(QTableWidget& grid, int row, const std::vector<std::string>& texts);
-    void SetCheckBox(QTableWidget& grid, int row, int column, bool checked, std::function<void()> toggle);
+    void SetCheckBox(QTableWidget& grid, int row, int column, bool checked,
+                     std::function<void()> toggle);
     static bool Confirmed(const std::string& question, MessageType type = mtConfirmation);
 
     QWidget* BuildFilesPage();
     void FillBackFilesGrid();
     void ChangeFiles(const std::function<void()>& change);
-    void ForChosenFiles(FilePrompt prompt, const std::function<bool(const std::filesystem::path&)>& work); // until it says no
+    void ForChosenFiles(
+        FilePrompt prompt,
+        const std::function<bool(const std::filesystem::path&)>& work); // until it says no
     TBackObj& ObjectInRow(int row) const;
     void ChooseColour(int row);
     void RegisterPicture(int row, int column);

@@ -20,15 +20,20 @@ QWidget* TBackgroundWnd::BuildRegionsPage() {
         });
     };
     auto* buttons = new QVBoxLayout;
+    buttons->addWidget(CommandButton("Create Bing Region",
+                                     "Select map points that define a Bing area.",
+                                     [this] { GetMapButtonClick(); }));
     buttons->addWidget(
-        CommandButton("Create Bing Region", "Select map points that define a Bing area.", [this] { GetMapButtonClick(); }));
-    buttons->addWidget(CommandButton("Show All", "Draw all regions", [=] { setAll(&BingRegion::hidden, false); }));
-    buttons->addWidget(CommandButton("Hide All", "Draw none of the regions", [=] { setAll(&BingRegion::hidden, true); }));
+        CommandButton("Show All", "Draw all regions", [=] { setAll(&BingRegion::hidden, false); }));
+    buttons->addWidget(CommandButton("Hide All", "Draw none of the regions",
+                                     [=] { setAll(&BingRegion::hidden, true); }));
     buttons->addWidget(CommandButton("Remove All", "Take all regions off the list", [=] {
-        if (Confirmed("Deleting all defined regions. Are you sure?")) setAll(&BingRegion::used, false);
+        if (Confirmed("Deleting all defined regions. Are you sure?"))
+            setAll(&BingRegion::used, false);
     }));
-    buttons->addWidget(
-        CommandButton("Clear Cache", "Delete the tiles that are kept for all networks", [this] { btnClearClick(); }));
+    buttons->addWidget(CommandButton("Clear Cache",
+                                     "Delete the tiles that are kept for all networks",
+                                     [this] { btnClearClick(); }));
     buttons->addStretch();
 
     edName = new QLineEdit;
@@ -37,10 +42,12 @@ QWidget* TBackgroundWnd::BuildRegionsPage() {
     buttons->addWidget(new QLabel("Bing Region Name"));
     buttons->addWidget(edName);
     connect(edName, &QLineEdit::textEdited, this, [this] { StoreRegionName(); });
-    connect(qApp, &QApplication::focusChanged, this, [this](const QWidget* left, const QWidget* entered) {
-        if (left == edName || entered == edName)
-            SetStatus(entered == edName ? "Edit region name. (Maximum characters is 20)" : "");
-    });
+    connect(qApp, &QApplication::focusChanged, this,
+            [this](const QWidget* left, const QWidget* entered) {
+                if (left == edName || entered == edName)
+                    SetStatus(entered == edName ? "Edit region name. (Maximum characters is 20)"
+                                                : "");
+            });
     connect(mBingRegionGrid, &QTableWidget::currentCellChanged, this, [this] { ShowRegionName(); });
 
     auto* page = new QWidget;
@@ -58,20 +65,25 @@ void TBackgroundWnd::FillBingRegionGrid() {
         const BingRegion shown = regions[slot];
         if (!shown.used) continue;
         SetTexts(*mBingRegionGrid, row,
-                 {shown.name, FloatToStrFixed(4, shown.corner1.Latitude), FloatToStrFixed(4, shown.corner1.Longitude),
-                  FloatToStrFixed(4, shown.corner2.Latitude), FloatToStrFixed(4, shown.corner2.Longitude)});
+                 {shown.name, FloatToStrFixed(4, shown.corner1.Latitude),
+                  FloatToStrFixed(4, shown.corner1.Longitude),
+                  FloatToStrFixed(4, shown.corner2.Latitude),
+                  FloatToStrFixed(4, shown.corner2.Longitude)});
         mBingRegionGrid->item(row, 0)->setData(Qt::UserRole, slot);
 
         BingRegion* region = &regions[slot];
         const auto refresh = [=, this] { ChangeRegions([&] { EraseTiles(AreaOf(*region)); }); };
         const auto remove = [=, this] {
-            if (Confirmed("Are you sure you want to remove the Bing region named " + region->name.str() + "?"))
+            if (Confirmed("Are you sure you want to remove the Bing region named " +
+                          region->name.str() + "?"))
                 ChangeRegions([&] { region->used = false; });
         };
         SetCheckBox(*mBingRegionGrid, row, kHideColumn, shown.hidden,
                     [=, this] { ChangeRegions([&] { region->hidden = !region->hidden; }); });
-        mBingRegionGrid->setCellWidget(row, kRefreshColumn, CommandButton("Refresh", "Fetch its tiles again", refresh));
-        mBingRegionGrid->setCellWidget(row++, kRemoveColumn, CommandButton("Remove", "Take it off the list", remove));
+        mBingRegionGrid->setCellWidget(row, kRefreshColumn,
+                                       CommandButton("Refresh", "Fetch its tiles again", refresh));
+        mBingRegionGrid->setCellWidget(row++, kRemoveColumn,
+                                       CommandButton("Remove", "Take it off the list", remove));
     }
     mBingRegionGrid->setCurrentCell(current < mBingRegionGrid->rowCount() ? current : -1, 0);
     ShowRegionName();
@@ -91,7 +103,8 @@ int TBackgroundWnd::CurrentSlot() const {
 void TBackgroundWnd::ShowRegionName() {
     const int slot = CurrentSlot();
     edName->setEnabled(slot >= 0);
-    edName->setText(slot >= 0 ? ShownText(mBackgroundWndNet.BingRegions[slot].name.str()) : QString());
+    edName->setText(slot >= 0 ? ShownText(mBackgroundWndNet.BingRegions[slot].name.str())
+                              : QString());
 }
 
 void TBackgroundWnd::StoreRegionName() {
@@ -105,8 +118,8 @@ void TBackgroundWnd::GetMapButtonClick() {
 }
 
 void TBackgroundWnd::btnClearClick() {
-    const char* question =
-        "This will remove the cached Bing Aerials for all Pontara files. Required images will be automatically "
-        "downloaded as needed.    Are you sure?";
+    const char* question = "This will remove the cached Bing Aerials for all Pontara files. "
+                           "Required images will be automatically "
+                           "downloaded as needed.    Are you sure?";
     if (Confirmed(question, mtWarning)) ChangeRegions(ClearTileCache);
 }

@@ -25,7 +25,10 @@ TileArea AreaOf(const BingRegion& region) {
 }
 
 void SaveRegion(TCNetwork& net, int id, const TileArea& area, const std::string& mName) {
-    BingRegion region{.corner1 = area.Pin1, .corner2 = area.Pin2, .zoom = static_cast<int16_t>(area.zoom), .used = true};
+    BingRegion region{.corner1 = area.Pin1,
+                      .corner2 = area.Pin2,
+                      .zoom = static_cast<int16_t>(area.zoom),
+                      .used = true};
     region.name = mName;
     net.BingRegions[id] = region;
 }
@@ -38,15 +41,18 @@ void RemoveTileObjects(TCNetwork& net) {
 }
 
 TfrmBing::TfrmBing(QWidget* owner, TCNetwork& network)
-    : SuiteDialog(owner, "Downloading Bing Map Images"), net(network), lblHeading(new QLabel("Region")), ggBar(new QProgressBar) {
+    : SuiteDialog(owner, "Downloading Bing Map Images"), net(network),
+      lblHeading(new QLabel("Region")), ggBar(new QProgressBar) {
     setWindowModality(Qt::ApplicationModal);
     lblHeading->setTextFormat(Qt::PlainText);
     ggBar->setMinimumWidth(340);
     auto* rows = new QVBoxLayout(this);
     rows->addWidget(lblHeading);
     rows->addWidget(ggBar);
-    rows->addWidget(CommandButton("Abort Download", "Stop, and drop the regions that are being fetched", [this] { reject(); }), 0,
-                    Qt::AlignRight);
+    rows->addWidget(CommandButton("Abort Download",
+                                  "Stop, and drop the regions that are being fetched",
+                                  [this] { reject(); }),
+                    0, Qt::AlignRight);
 }
 
 void TfrmBing::reject() {
@@ -61,7 +67,8 @@ std::string TfrmBing::DownloadAllRegions() {
     lblHeading->setText("Evaluating Bing Regions");
     const auto missingAt = [&](int reduction) {
         int64_t missing = 0;
-        for (const int id : shown) missing += CountMissingTiles(Reduced(AreaOf(net.BingRegions[id]), reduction));
+        for (const int id : shown)
+            missing += CountMissingTiles(Reduced(AreaOf(net.BingRegions[id]), reduction));
         return missing;
     };
     int reduction = 0;
@@ -85,7 +92,8 @@ std::string TfrmBing::DownloadSingleRegion(int id) {
 std::string TfrmBing::DownloadRegions(const std::vector<int>& ids, int reduction) {
     bAborted = false;
     CurTile = NumTiles = 0;
-    for (const int id : ids) NumTiles += CountTiles(Reduced(AreaOf(net.BingRegions[id]), reduction));
+    for (const int id : ids)
+        NumTiles += CountTiles(Reduced(AreaOf(net.BingRegions[id]), reduction));
     lblHeading->setText("Checking connection to Bing Maps");
 
     std::string result;
@@ -117,7 +125,8 @@ std::string TfrmBing::DownloadRegionTiles(const TileArea& area, const std::strin
 
 void TfrmBing::RegisterBingTiles(const std::vector<ListedTile>& tiles, bool hidden) {
     lblHeading->setText("Registering Bing Tiles");
-    const GeoReference reference{net.saveBingAnchorLatLon, net.saveBingAnchorPoint, net.mIsMetric != 0};
+    const GeoReference reference{net.saveBingAnchorLatLon, net.saveBingAnchorPoint,
+                                 net.mIsMetric != 0};
     for (const auto& [tile, file, cached] : tiles) {
         const QSize pixels = cached ? PictureSize(file) : QSize();
         if (pixels.isEmpty()) continue;

@@ -8,20 +8,24 @@ class TCNetwork;
 struct BingRegion;
 
 TileArea AreaOf(const BingRegion& region);
-void SaveRegion(TCNetwork& net, int id, const TileArea& area, const std::string& mName); // shown and in use
-void RemoveTileObjects(TCNetwork& net);                                                  // and numbers the other backgrounds anew
+void SaveRegion(TCNetwork& net, int id, const TileArea& area,
+                const std::string& mName); // shown and in use
+void RemoveTileObjects(TCNetwork& net);    // and numbers the other backgrounds anew
 
-// Turns the regions of a network into background pictures: fetches the tiles that the cache lacks, and places all of them by the
-// network's reference point. It shows itself while it fetches, and nothing else takes input meanwhile.
+// Turns the regions of a network into background pictures: fetches the tiles that the cache lacks,
+// and places all of them by the network's reference point. It shows itself while it fetches, and
+// nothing else takes input meanwhile.
 //
-// Both runs answer the last error, which the user has seen, or "Aborted": then their regions are no longer in use.
+// Both runs answer the last error, which the user has seen, or "Aborted": then their regions are no
+// longer in use.
 class TfrmBing : public SuiteDialog {
 public:
     static constexpr const char* kAborted = "Aborted";
 
     TfrmBing(QWidget* owner, TCNetwork& net);
 
-    std::string DownloadAllRegions(); // those that are shown; more coarsely if very many tiles are missing
+    std::string
+    DownloadAllRegions(); // those that are shown; more coarsely if very many tiles are missing
     std::string DownloadSingleRegion(int id);
     void reject() override;
 

@@ -33,17 +33,20 @@ int ZoomForRegion(const SIM_LatLon& corner1, const SIM_LatLon& corner2) {
     constexpr double kFeetPerKm = 3280.84, kFeetPerTile = 217.74;
     constexpr int kMostTiles = 510;
     const auto tilesTo = [&](const SIM_LatLon& other) {
-        return static_cast<int64_t>(std::ceil(GreatCircleDistanceKm(corner1, other) * kFeetPerKm / kFeetPerTile));
+        return static_cast<int64_t>(
+            std::ceil(GreatCircleDistanceKm(corner1, other) * kFeetPerKm / kFeetPerTile));
     };
     int zoom = MapTile::kFinest;
-    for (int64_t tiles = tilesTo(corner2) * tilesTo({corner1.Latitude, corner2.Longitude}); tiles > kMostTiles; tiles /= 4)
+    for (int64_t tiles = tilesTo(corner2) * tilesTo({corner1.Latitude, corner2.Longitude});
+         tiles > kMostTiles; tiles /= 4)
         --zoom;
     return zoom;
 }
 
 TBingRegionForm::TBingRegionForm(QWidget* aOwner, TSNetwork& network)
     : SuiteDialog(aOwner, "Create Bing Region"), MapControl(new TileMapView),
-      net(network), reference{net.saveBingAnchorLatLon, net.saveBingAnchorPoint, net.mIsMetric != 0},
+      net(network), reference{net.saveBingAnchorLatLon, net.saveBingAnchorPoint,
+                              net.mIsMetric != 0},
       tmp_region_id(FreeSlot(net)), StatusBar(new QLabel) {
     StatusBar->setTextFormat(Qt::PlainText);
     StatusBar->setWordWrap(true);
@@ -52,17 +55,21 @@ TBingRegionForm::TBingRegionForm(QWidget* aOwner, TSNetwork& network)
     rows->addWidget(MapControl, 1);
     rows->addWidget(pnlNext = BuildSteps());
     rows->addWidget(StatusBar);
-    if (const QWidget* main = aOwner ? aOwner->parentWidget() : nullptr) resize(main->width() * 8 / 10, main->height() * 9 / 10);
+    if (const QWidget* main = aOwner ? aOwner->parentWidget() : nullptr)
+        resize(main->width() * 8 / 10, main->height() * 9 / 10);
 
     MapControl->onError = [this](const std::string& error) { StatusText(error); };
     MapControl->onMouse = [this](const QMouseEvent& event) {
         if (event.type() == QEvent::MouseButtonRelease) return MouseUp(event.button());
-        if (event.type() == QEvent::MouseButtonPress && event.button() == Qt::LeftButton) return MouseDown(event);
+        if (event.type() == QEvent::MouseButtonPress && event.button() == Qt::LeftButton)
+            return MouseDown(event);
         if (FDrawingBox && MapControl->rect().contains(event.pos()))
             MapControl->box->Point2 = MapControl->PlaceAt(event.position());
     };
     for (const BingRegion region : net.BingRegions)
-        if (region.used) MapControl->regions.push_back({region.corner1, region.corner2, ShownText(region.name.str())});
+        if (region.used)
+            MapControl->regions.push_back(
+                {region.corner1, region.corner2, ShownText(region.name.str())});
     if (MapControl->regions.empty())
         StartFromIPLocation();
     else if (reference.IsSet())
@@ -85,7 +92,9 @@ QLayout* TBingRegionForm::BuildTools() {
         row->addWidget(button);
         return button;
     };
-    const auto zoomBy = [this](int levels) { MapControl->SetView(MapControl->Centre(), MapControl->ZoomLevel() + levels); };
+    const auto zoomBy = [this](int levels) {
+        MapControl->SetView(MapControl->Centre(), MapControl->ZoomLevel() + levels);
+    };
     cxbPan = add("drag-map", "Drag Map", [this] { SetMapMode(mmDrag); });
     add("zoom-in", "Zoom In", [=] { zoomBy(1); });
     add("zoom-out", "Zoom Out", [=] { zoomBy(-1); });
@@ -97,7 +106,8 @@ QLayout* TBingRegionForm::BuildTools() {
     edSearch->setToolTip("A town or an address");
     row->addStretch(1);
     row->addWidget(edSearch, 1);
-    row->addWidget(CommandButton("Search", "Show this place [Enter]", [this] { SearchLocation(edSearch->text(), kPlaceZoom); }));
+    row->addWidget(CommandButton("Search", "Show this place [Enter]",
+                                 [this] { SearchLocation(edSearch->text(), kPlaceZoom); }));
     return row;
 }
 
@@ -114,7 +124,8 @@ QWidget* TBingRegionForm::BuildSteps() {
     edtRegionName = new QLineEdit("Region " + QString::number(tmp_region_id + 1));
     edtRegionName->setMaxLength(kLongestName);
     addPage({new QLabel("Region name: "), edtRegionName});
-    addPage({lblStatus1 = new QLabel, lblStatus2 = new QLabel("press Next to use the existing point.")});
+    addPage({lblStatus1 = new QLabel,
+             lblStatus2 = new QLabel("press Next to use the existing point.")});
     addPage({});
 
     auto* panel = new QWidget;
@@ -124,7 +135,8 @@ QWidget* TBingRegionForm::BuildSteps() {
     row->addWidget(Back = CommandButton("Back", "To the step before", [this] { BackClick(); }));
     row->addWidget(Next = CommandButton("Next  ", "To the next step", [this] { NextClick(); }));
     panel->setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Fixed);
-    QSizePolicy keepsItsRoom = panel->sizePolicy(); // the map must not move under a rectangle just drawn
+    QSizePolicy keepsItsRoom =
+        panel->sizePolicy(); // the map must not move under a rectangle just drawn
     keepsItsRoom.setRetainSizeWhenHidden(true);
     panel->setSizePolicy(keepsItsRoom);
     return panel;
@@ -137,7 +149,8 @@ void TBingRegionForm::showEvent(QShowEvent* event) {
 
 void TBingRegionForm::keyPressEvent(QKeyEvent* event) {
     const bool enter = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
-    enter && edSearch->hasFocus() ? SearchLocation(edSearch->text(), kPlaceZoom) : SuiteDialog::keyPressEvent(event);
+    enter && edSearch->hasFocus() ? SearchLocation(edSearch->text(), kPlaceZoom)
+                                  : SuiteDialog::keyPressEvent(event);
 }
 
 void TBingRegionForm::StatusText(const std::string& text) {
@@ -202,7 +215,8 @@ void TBingRegionForm::MouseUp(Qt::MouseButton button) {
         NextClick();
     } else if (button == Qt::RightButton && FMapMode == mmDrag && page != ts3SetPontaraAnchor) {
         SetMapMode(page == ts1RegionName ? mmDrawBox : mmDropPin);
-    } else if ((button == Qt::RightButton && FMapMode == mmDrawBox) || (button == Qt::MiddleButton && FMapMode == mmDropPin)) {
+    } else if ((button == Qt::RightButton && FMapMode == mmDrawBox) ||
+               (button == Qt::MiddleButton && FMapMode == mmDropPin)) {
         SetMapMode(mmDrag);
     }
 }
@@ -211,16 +225,20 @@ void TBingRegionForm::MouseUp(Qt::MouseButton button) {
 
 bool TBingRegionForm::IsRegionBoxValid() const {
     constexpr double kSmallest = 0.0002; // degrees
-    const auto apart = [](double a, double b) { return a != 0 && b != 0 && std::abs(a - b) > kSmallest; };
+    const auto apart = [](double a, double b) {
+        return a != 0 && b != 0 && std::abs(a - b) > kSmallest;
+    };
     const std::optional<TBingMapRegion>& box = MapControl->box;
-    return box && apart(box->Point1.Latitude, box->Point2.Latitude) && apart(box->Point1.Longitude, box->Point2.Longitude);
+    return box && apart(box->Point1.Latitude, box->Point2.Latitude) &&
+           apart(box->Point1.Longitude, box->Point2.Longitude);
 }
 
 void TBingRegionForm::ShowReferencePage() {
     const bool pinned = MapControl->pin.has_value();
     PageControl->setCurrentIndex(ts2ReferencePoint);
     SetMapMode(mmDropPin);
-    lblStatus1->setText(pinned ? "Click to change the reference point or" : "Set a reference point.");
+    lblStatus1->setText(pinned ? "Click to change the reference point or"
+                               : "Set a reference point.");
     lblStatus2->setVisible(pinned);
     Next->setEnabled(pinned);
     Back->setEnabled(true);
@@ -236,26 +254,33 @@ void TBingRegionForm::NextClick() {
         PageControl->setCurrentIndex(ts3SetPontaraAnchor);
         if (!MapControl->pin)
             Prompts().Message({"Click on the map to select a reference point."});
-        else if ((!FNewPin || TSIM_SetMapAnchorWnd(this, net).Show(reference.point)) && SaveSelectedRegion())
+        else if ((!FNewPin || TSIM_SetMapAnchorWnd(this, net).Show(reference.point)) &&
+                 SaveSelectedRegion())
             accept();
     }
 }
 
 void TBingRegionForm::BackClick() {
-    PageControl->currentIndex() == ts3SetPontaraAnchor ? ShowReferencePage() : SetMapMode(mmDrawBox);
+    PageControl->currentIndex() == ts3SetPontaraAnchor ? ShowReferencePage()
+                                                       : SetMapMode(mmDrawBox);
 }
 
 bool TBingRegionForm::SaveSelectedRegion() {
     if (!reference.IsSet()) {
-        Prompts().Message({"The Bing reference point must be set before you can save a Bing region."});
+        Prompts().Message(
+            {"The Bing reference point must be set before you can save a Bing region."});
         return true;
     }
     StatusText("Reviewing selected region area prior to saving.");
     const TBingMapRegion& box = *MapControl->box;
     const TileArea area{box.Point1, box.Point2, ZoomForRegion(box.Point1, box.Point2)};
-    const char* question = "Background image resolution must be reduced for area selected. Select [OK] to automatically reduce "
-                           "resolution and save selected area, or select [Cancel] to redefine area selected.";
-    if (area.zoom < MapTile::kFinest && Prompts().Message({question, mtConfirmation, mbOK | mbCancel}) != mrOk) return false;
+    const char* question =
+        "Background image resolution must be reduced for area selected. Select [OK] to "
+        "automatically reduce "
+        "resolution and save selected area, or select [Cancel] to redefine area selected.";
+    if (area.zoom < MapTile::kFinest &&
+        Prompts().Message({question, mtConfirmation, mbOK | mbCancel}) != mrOk)
+        return false;
 
     MapSettings& settings = net.Drawn().AsLastDrawn().settings;
     net.saveBingAnchorLatLon = settings.anchorLatLon = reference.place;

@@ -12,8 +12,8 @@ class TSNetwork;
 // The finest zoom at which a region needs no more than some 500 tiles.
 int ZoomForRegion(const SIM_LatLon& corner1, const SIM_LatLon& corner2);
 
-// "Create Bing Region": find a place on the world map, draw a rectangle, pin the point that ties it to the network. Accepted, the
-// region is stored and its tiles are fetched.
+// "Create Bing Region": find a place on the world map, draw a rectangle, pin the point that ties it
+// to the network. Accepted, the region is stored and its tiles are fetched.
 class TBingRegionForm : public SuiteDialog {
 public:
     TBingRegionForm(QWidget* aOwner, TSNetwork& net);

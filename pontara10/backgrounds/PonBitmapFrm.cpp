@@ -20,8 +20,9 @@ int InTenths(double length) {
 } // namespace
 
 TBitmapScale::TBitmapScale(QWidget* owner, TSNetwork& aNet)
-    : SuiteDialog(owner, "Set Bitmap Scale and Offset"), map(new PickingMap(aNet)), mWorldXEdit(map->NewLengthEdit()),
-      mWorldYEdit(map->NewLengthEdit()), mScaleFeetEdit(map->NewLengthEdit()), mBitmapXEdit(NewCoordinateEdit(0)),
+    : SuiteDialog(owner, "Set Bitmap Scale and Offset"), map(new PickingMap(aNet)),
+      mWorldXEdit(map->NewLengthEdit()), mWorldYEdit(map->NewLengthEdit()),
+      mScaleFeetEdit(map->NewLengthEdit()), mBitmapXEdit(NewCoordinateEdit(0)),
       mBitmapYEdit(NewCoordinateEdit(0)), mScalePixelsEdit(NewCoordinateEdit(0)), net(aNet) {
     map->onPick = [this](const PointInfo& point) { MapPanel1MouseDown(point); };
     auto* places = new QGridLayout(this);
@@ -33,7 +34,8 @@ TBitmapScale::TBitmapScale(QWidget* owner, TSNetwork& aNet)
     resize(900, 720);
 }
 
-QPushButton* TBitmapScale::ModeButton(const char* caption, const char* tip, eMode next, const char* prompt) {
+QPushButton* TBitmapScale::ModeButton(const char* caption, const char* tip, eMode next,
+                                      const char* prompt) {
     return CommandButton(caption, tip, [=, this] {
         map->SetPrompt("");
         next == mtBBase || next == mtBLength1 ? map->ShowBitmapView() : map->ShowNetworkView();
@@ -44,16 +46,20 @@ QPushButton* TBitmapScale::ModeButton(const char* caption, const char* tip, eMod
 QGroupBox* TBitmapScale::BuildBasePoint() {
     auto* group = new QGroupBox("&Base Point Offset");
     auto* places = new QGridLayout(group);
-    places->addWidget(new QLabel(net.mIsMetric ? "World Coordinates (m)" : "World Coordinates (ft)"), 0, 0);
+    places->addWidget(
+        new QLabel(net.mIsMetric ? "World Coordinates (m)" : "World Coordinates (ft)"), 0, 0);
     places->addWidget(mWorldXEdit, 0, 1);
     places->addWidget(mWorldYEdit, 0, 2);
-    places->addWidget(ModeButton("Find...", "Click the point in the network", mtWBase, "Select basepoint on Pontara network."), 0,
-                      3);
+    places->addWidget(ModeButton("Find...", "Click the point in the network", mtWBase,
+                                 "Select basepoint on Pontara network."),
+                      0, 3);
     places->addWidget(new QLabel("Equals..."), 1, 1);
     places->addWidget(new QLabel("Bitmap Coordinates (pixels)"), 2, 0);
     places->addWidget(mBitmapXEdit, 2, 1);
     places->addWidget(mBitmapYEdit, 2, 2);
-    places->addWidget(ModeButton("Find...", "Click the point in the picture", mtBBase, "Select basepoint on Bitmap."), 2, 3);
+    places->addWidget(ModeButton("Find...", "Click the point in the picture", mtBBase,
+                                 "Select basepoint on Bitmap."),
+                      2, 3);
     return group;
 }
 
@@ -62,11 +68,15 @@ QGroupBox* TBitmapScale::BuildScale() {
     auto* places = new QGridLayout(group);
     places->addWidget(new QLabel(net.mIsMetric ? "Meters:" : "Feet:"), 0, 0);
     places->addWidget(mScaleFeetEdit, 0, 1);
-    places->addWidget(ModeButton("Measure...", "Click both ends in the network", mtWLength1, "Select point 1 of 2."), 0, 2);
+    places->addWidget(ModeButton("Measure...", "Click both ends in the network", mtWLength1,
+                                 "Select point 1 of 2."),
+                      0, 2);
     places->addWidget(new QLabel("Equals..."), 1, 1);
     places->addWidget(new QLabel("Pixels:"), 2, 0);
     places->addWidget(mScalePixelsEdit, 2, 1);
-    places->addWidget(ModeButton("Measure...", "Click both ends in the picture", mtBLength1, "Select point 1 of 2."), 2, 2);
+    places->addWidget(ModeButton("Measure...", "Click both ends in the picture", mtBLength1,
+                                 "Select point 1 of 2."),
+                      2, 2);
     return group;
 }
 
@@ -86,10 +96,13 @@ bool TBitmapScale::Show(TBackObj& object) {
     mScaleFeetEdit->SetValue(InTenths(pixels.width() * object.mFeetPerPixelX));
     if (exec() != Accepted) return false;
 
-    const double perPixel = std::abs(mScaleFeetEdit->OutputValue() / (std::max(mScalePixelsEdit->OutputValue(), 1) * 10.0));
-    object.SetBackObjPosition(pixels.width(), pixels.height(),
-                              mWorldXEdit->OutputValue() / 10.0 - perPixel * mBitmapXEdit->OutputValue(),
-                              mWorldYEdit->OutputValue() / 10.0 - perPixel * mBitmapYEdit->OutputValue(), perPixel, perPixel);
+    const double perPixel = std::abs(mScaleFeetEdit->OutputValue() /
+                                     (std::max(mScalePixelsEdit->OutputValue(), 1) * 10.0));
+    object.SetBackObjPosition(
+        pixels.width(), pixels.height(),
+        mWorldXEdit->OutputValue() / 10.0 - perPixel * mBitmapXEdit->OutputValue(),
+        mWorldYEdit->OutputValue() / 10.0 - perPixel * mBitmapYEdit->OutputValue(), perPixel,
+        perPixel);
     return true;
 }
 

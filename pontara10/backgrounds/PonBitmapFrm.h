@@ -17,11 +17,20 @@ public:
     void accept() override;
 
     PickingMap* const map;
-    TRangeEdit *const mWorldXEdit, *const mWorldYEdit, *const mScaleFeetEdit; // tenths of the network's unit
+    TRangeEdit *const mWorldXEdit, *const mWorldYEdit,
+                                       *const mScaleFeetEdit; // tenths of the network's unit
     TRangeEdit *const mBitmapXEdit, *const mBitmapYEdit, *const mScalePixelsEdit;
 
 private:
-    enum eMode { mtNone, mtWBase, mtBBase, mtWLength1, mtWLength2, mtBLength1, mtBLength2 }; // what the next click means
+    enum eMode {
+        mtNone,
+        mtWBase,
+        mtBBase,
+        mtWLength1,
+        mtWLength2,
+        mtBLength1,
+        mtBLength2
+    }; // what the next click means
 
     QGroupBox* BuildBasePoint();
     QGroupBox* BuildScale();

@@ -7,7 +7,8 @@
 #include <QGroupBox>
 #include <QLabel>
 
-TSIM_SetMapAnchorWnd::TSIM_SetMapAnchorWnd(QWidget* owner, TSNetwork& aNet) : SuiteDialog(owner, "Set pontara reference point") {
+TSIM_SetMapAnchorWnd::TSIM_SetMapAnchorWnd(QWidget* owner, TSNetwork& aNet)
+    : SuiteDialog(owner, "Set pontara reference point") {
     auto* map = new PickingMap(aNet);
     map->onPick = [this](const PointInfo& point) { ShowPoint(point.x, point.y); };
     auto* group = new QGroupBox("Pontara reference point");
@@ -25,7 +26,9 @@ TSIM_SetMapAnchorWnd::TSIM_SetMapAnchorWnd(QWidget* owner, TSNetwork& aNet) : Su
 }
 
 void TSIM_SetMapAnchorWnd::ShowPoint(int x, int y) {
-    const auto fits = [this](int coordinate) { return std::abs(coordinate * 10.0) <= mWorldXEdit->Maximum(); };
+    const auto fits = [this](int coordinate) {
+        return std::abs(coordinate * 10.0) <= mWorldXEdit->Maximum();
+    };
     const bool known = fits(x) && fits(y);
     mWorldXEdit->SetValue(known ? x * 10 : 0);
     mWorldYEdit->SetValue(known ? y * 10 : 0);

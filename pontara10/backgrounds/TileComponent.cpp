@@ -47,14 +47,16 @@ void EraseTiles(const TileArea& area) {
 void ClearTileCache() {
     std::error_code ignored;
     for (const fs::directory_entry& entry : fs::directory_iterator(TileCacheFolder(), ignored))
-        if (entry.is_regular_file(ignored) && !entry.path().has_extension() && entry.path().filename() != kKeptInCache)
+        if (entry.is_regular_file(ignored) && !entry.path().has_extension() &&
+            entry.path().filename() != kKeptInCache)
             fs::remove(entry, ignored);
 }
 
 std::string TileDownload::StartDownload(const TileArea& area) {
     if (CountTiles(area) > kMostTiles) return "The region is too large for its zoom level.";
     missing = TileList(area);
-    done = static_cast<int>(std::erase_if(missing, [](const ListedTile& tile) { return tile.cached; }));
+    done = static_cast<int>(
+        std::erase_if(missing, [](const ListedTile& tile) { return tile.cached; }));
     if (missing.empty()) return "";
     if (!MapService::HasTiles()) return MapService::kNoAddress;
     std::error_code ignored; // the first tile tells
@@ -68,13 +70,15 @@ void TileDownload::FetchNext() {
     const ListedTile next = missing.back();
     missing.pop_back();
     ++underWay;
-    service.FetchTile(next.tile, Imagery::Aerial, [this, next](const MapService::Answer& answer) { Store(next, answer); });
+    service.FetchTile(next.tile, Imagery::Aerial,
+                      [this, next](const MapService::Answer& answer) { Store(next, answer); });
 }
 
 void TileDownload::Store(const ListedTile& tile, const MapService::Answer& answer) {
     if (!error.empty()) return;
     --underWay;
-    error = answer.error.empty() ? FromDisplay(ReplaceFile(tile.file, answer.content.toStdString())) : answer.error;
+    error = answer.error.empty() ? FromDisplay(ReplaceFile(tile.file, answer.content.toStdString()))
+                                 : answer.error;
     if (error.empty()) {
         ++done;
         FetchNext();

@@ -7,11 +7,15 @@
 namespace {
 
 constexpr int kMostTilesKept = 600;
-const QColor kRegionColour(0x13, 0x87, 0xB8), kPinColour(0xFE, 0xAC, 0x0D), kPaper(0xE6, 0xEB, 0xEE);
+const QColor kRegionColour(0x13, 0x87, 0xB8), kPinColour(0xFE, 0xAC, 0x0D),
+    kPaper(0xE6, 0xEB, 0xEE);
 
 QString DegreesAndMinutes(double degrees, char positive, char negative) {
     const int minutes = qRound(std::abs(degrees) * 60);
-    return QString("%1° %2′ %3").arg(minutes / 60).arg(minutes % 60, 2, 10, QChar('0')).arg(degrees < 0 ? negative : positive);
+    return QString("%1° %2′ %3")
+        .arg(minutes / 60)
+        .arg(minutes % 60, 2, 10, QChar('0'))
+        .arg(degrees < 0 ? negative : positive);
 }
 
 } // namespace
@@ -32,10 +36,12 @@ void TileMapView::SetView(const SIM_LatLon& middle, int level) {
 
 void TileMapView::ZoomTo(const std::vector<TBingMapRegion>& areas) {
     QRectF all;
-    for (const TBingMapRegion& area : areas) all |= QRectF(ToMercator(area.Point1), ToMercator(area.Point2)).normalized();
+    for (const TBingMapRegion& area : areas)
+        all |= QRectF(ToMercator(area.Point1), ToMercator(area.Point2)).normalized();
     if (all.isEmpty()) return;
     const double worldPixels = std::min(width() / all.width(), height() / all.height()) / 2;
-    SetView(FromMercator(all.center()), static_cast<int>(std::log2(worldPixels / MapTile::kPixels)));
+    SetView(FromMercator(all.center()),
+            static_cast<int>(std::log2(worldPixels / MapTile::kPixels)));
 }
 
 void TileMapView::SetImagery(Imagery kind) {
@@ -78,15 +84,17 @@ void TileMapView::PaintTiles(QPainter& painter) {
     painter.setPen(kPaper.darker(110));
     for (int y = numbers.top(); y <= numbers.bottom(); ++y)
         for (int x = numbers.left(); x <= numbers.right(); ++x) {
-            const QRect place(origin + QPoint(x, y) * MapTile::kPixels, QSize(MapTile::kPixels, MapTile::kPixels));
+            const QRect place(origin + QPoint(x, y) * MapTile::kPixels,
+                              QSize(MapTile::kPixels, MapTile::kPixels));
             const QImage& image = TileImage({x, y, zoom});
             image.isNull() ? painter.drawRect(place) : painter.drawImage(place, image);
         }
 }
 
-void TileMapView::PaintRegion(QPainter& painter, const TBingMapRegion& region, const QColor& colour) const {
-    const QRectF place =
-        QRectF(PixelOf(region.Point1), PixelOf(region.Point2)).normalized() & QRectF(rect()).adjusted(-4, -4, 4, 4);
+void TileMapView::PaintRegion(QPainter& painter, const TBingMapRegion& region,
+                              const QColor& colour) const {
+    const QRectF place = QRectF(PixelOf(region.Point1), PixelOf(region.Point2)).normalized() &
+                         QRectF(rect()).adjusted(-4, -4, 4, 4);
     painter.setPen(QPen(colour, 2));
     painter.setBrush(QColor(colour.red(), colour.green(), colour.blue(), 0x2C));
     painter.drawRect(place);
@@ -109,7 +117,8 @@ void TileMapView::PaintPin(QPainter& painter) const {
 
 void TileMapView::PaintCoordinates(QPainter& painter) const {
     const SIM_LatLon place = PlaceAt(underMouse() ? mouse : rect().center());
-    const QString text = DegreesAndMinutes(place.Latitude, 'N', 'S') + "   " + DegreesAndMinutes(place.Longitude, 'E', 'W');
+    const QString text = DegreesAndMinutes(place.Latitude, 'N', 'S') + "   " +
+                         DegreesAndMinutes(place.Longitude, 'E', 'W');
     QRect panel = fontMetrics().boundingRect(text).adjusted(-8, -4, 8, 4);
     panel.moveBottomRight(rect().bottomRight());
     painter.fillRect(panel, QColor(255, 255, 255, 210));

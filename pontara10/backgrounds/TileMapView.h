@@ -10,7 +10,8 @@ struct TBingMapRegion {
     QString RegionName;
 };
 
-// The world as the tile service shows it, with regions and a pin on it. Where there are no tiles it shows their grid.
+// The world as the tile service shows it, with regions and a pin on it. Where there are no tiles it
+// shows their grid.
 class TileMapView : public QWidget {
 public:
     TileMapView();
@@ -18,7 +19,8 @@ public:
     SIM_LatLon Centre() const { return FromMercator(centre); }
     int ZoomLevel() const { return zoom; }
     void SetView(const SIM_LatLon& middle, int level);
-    void ZoomTo(const std::vector<TBingMapRegion>& areas); // with as much room around them as they take
+    void
+    ZoomTo(const std::vector<TBingMapRegion>& areas); // with as much room around them as they take
     void SetImagery(Imagery kind);
     SIM_LatLon PlaceAt(QPointF pixel) const;
     QPointF PixelOf(const SIM_LatLon& place) const;

@@ -2,7 +2,8 @@
 #include <string>
 #include <string_view>
 
-// The text as one item of a line of comma-separated values: in double quotes when it holds one of these characters.
+// The text as one item of a line of comma-separated values: in double quotes when it holds one of
+// these characters.
 inline std::string QuotedIfItHolds(std::string_view text, std::string_view characters) {
     if (text.find_first_of(characters) == std::string_view::npos) return std::string(text);
     std::string quoted = "\"";

@@ -27,7 +27,8 @@ sDayWeek DaysOfWeek(const std::string& letters) {
     constexpr std::string_view kLetters = "SMTWHFA";
     sDayWeek days;
     for (const char letter : UpperCase(letters))
-        if (const std::size_t day = kLetters.find(letter); day != std::string_view::npos) days += static_cast<eDayWeek>(day);
+        if (const std::size_t day = kLetters.find(letter); day != std::string_view::npos)
+            days += static_cast<eDayWeek>(day);
     return days == sDayWeek{Sun, Mon, Tue, Wed, Thu, Fri, Sat} ? sDayWeek{} : days;
 }
 
@@ -35,7 +36,8 @@ sDayWeek DaysOfWeek(const std::string& letters) {
 
 CountReduction StoredReduction(const TCNetwork& net) {
     const int method = net.dataPercentile & kMethodBits;
-    return {method <= vm75thPeak ? static_cast<VolumeMethod>(method) : vmAllTimes, (net.dataPercentile & kSetPHF) != 0};
+    return {method <= vm75thPeak ? static_cast<VolumeMethod>(method) : vmAllTimes,
+            (net.dataPercentile & kSetPHF) != 0};
 }
 
 void StoreReduction(TCNetwork& net, CountReduction reduction) {
@@ -72,17 +74,20 @@ TTextFilter DataExchange::CountsToRead() const {
         filter.time2 = net.dataTimeTo >= 0 ? net.dataTimeTo : kOpenEnd;
     }
     filter.date1 = DayOf(net.dataDateFrom);
-    if (filter.date1 >= 0) filter.date2 = DayOf(net.dataDateTo) >= 0 ? DayOf(net.dataDateTo) : filter.date1;
+    if (filter.date1 >= 0)
+        filter.date2 = DayOf(net.dataDateTo) >= 0 ? DayOf(net.dataDateTo) : filter.date1;
     filter.dow = DaysOfWeek(StoredDays(net));
     return filter;
 }
 
-std::string DataExchange::ReadVolumes(const Path& fileOrMask, TVolumeStyle style, TErrorCheckBase& messages) {
+std::string DataExchange::ReadVolumes(const Path& fileOrMask, TVolumeStyle style,
+                                      TErrorCheckBase& messages) {
     TVolumeFile file(net);
     file.SetFilter(CountsToRead());
     const int records = file.ReadFiles(fileOrMask, style, [&](const Path& read, int count) {
         messages.AddLog("Info", 0,
-                        "Read Volumes, file:" + FromDisplay(read.string()) + "  " + std::to_string(count) + " Records read.");
+                        "Read Volumes, file:" + FromDisplay(read.string()) + "  " +
+                            std::to_string(count) + " Records read.");
     });
 
     NetTrans trans(net);
@@ -95,8 +100,9 @@ std::string DataExchange::ReadVolumes(const Path& fileOrMask, TVolumeStyle style
     }
     trans.end();
     if (records == 0) return "Read Volumes, No Intersections Read.";
-    return "Read Volumes, " + std::to_string(file.IntCounts.size()) + " of " + std::to_string(net.CountIntersections()) +
-           " Intersections's Read. " + std::to_string(records) + " Records.";
+    return "Read Volumes, " + std::to_string(file.IntCounts.size()) + " of " +
+           std::to_string(net.CountIntersections()) + " Intersections's Read. " +
+           std::to_string(records) + " Records.";
 }
 
 std::string DataExchange::WriteVolumes(const Path& path) {
@@ -116,7 +122,8 @@ std::string DataExchange::WriteVolumes(const Path& path) {
 
 std::string DataExchange::ReadTimings(const Path& path) {
     TTimingFile file(net);
-    file.SetFilter({.curI = scope.curI, .curZone = scope.curZone, .planID = UpperCase(net.dataTiming.str())});
+    file.SetFilter(
+        {.curI = scope.curI, .curZone = scope.curZone, .planID = UpperCase(net.dataTiming.str())});
     NetTrans trans(net);
     try {
         file.ReadData(path, 0, -1);
@@ -125,14 +132,18 @@ std::string DataExchange::ReadTimings(const Path& path) {
         throw;
     }
     trans.end();
-    return Outcome("Read Timings", file.recsDone, "No Intersections Read.", " Intersections's Timing Read.");
+    return Outcome("Read Timings", file.recsDone, "No Intersections Read.",
+                   " Intersections's Timing Read.");
 }
 
 std::string DataExchange::WriteTimings(const Path& path) {
-    if (net.dataTiming.empty()) return Refuse("Write Timing", "Must specify timing plan, try again.");
+    if (net.dataTiming.empty())
+        return Refuse("Write Timing", "Must specify timing plan, try again.");
     TTimingFile file(net);
-    file.SetFilter({.curI = scope.curI, .curZone = scope.curZone, .planID = UpperCase(net.dataTiming.str())});
-    return Outcome("Write Timings", Written(file, path), "No Intersections Written.", " Intersections's Timing Written.");
+    file.SetFilter(
+        {.curI = scope.curI, .curZone = scope.curZone, .planID = UpperCase(net.dataTiming.str())});
+    return Outcome("Write Timings", Written(file, path), "No Intersections Written.",
+                   " Intersections's Timing Written.");
 }
 
 // ---- phasings and lanes ----
@@ -149,7 +160,8 @@ std::string DataExchange::ReadPhasings(const Path& path) {
 std::string DataExchange::WritePhasings(const Path& path) {
     TPhasingFile file(net);
     file.SetRecordNames(scope.curI, scope.curZone);
-    return Outcome("Write Phasings", Written(file, path), "No Records Written.", " Phasing Records Written.");
+    return Outcome("Write Phasings", Written(file, path), "No Records Written.",
+                   " Phasing Records Written.");
 }
 
 std::string DataExchange::ReadLanes(const Path& path) {
@@ -168,17 +180,20 @@ std::string DataExchange::WriteLanes(const Path& path) {
     const auto unused = std::make_unique<TTempDatTable>();
     TLaneFile file(net, *unused);
     file.SetRecordNames(scope.curI, scope.curZone);
-    return Outcome("Write Lanes", Written(file, path), "No Records Written.", " Lane Records Written.");
+    return Outcome("Write Lanes", Written(file, path), "No Records Written.",
+                   " Lane Records Written.");
 }
 
 // ---- layout ----
 
 std::string DataExchange::ReadLayout(const Path& path) {
-    return Outcome("Read Layout", TLayoutFile(net).ReadLayout(path), "No Records Read.", " Records Read.");
+    return Outcome("Read Layout", TLayoutFile(net).ReadLayout(path), "No Records Read.",
+                   " Records Read.");
 }
 
 std::string DataExchange::WriteLayout(const Path& path) {
     TLayoutFile file(net);
     file.SetFilter(scope);
-    return Outcome("Write Layout", Written(file, path), "No Records Written.", " Layout Records Written.");
+    return Outcome("Write Layout", Written(file, path), "No Records Written.",
+                   " Layout Records Written.");
 }

@@ -11,13 +11,15 @@ void StoreReduction(TCNetwork& net, CountReduction reduction);
 std::string StoredDays(const TCNetwork& net); // letters of "SMTWHFA", from Sunday on
 void StoreDays(TCNetwork& net, const std::string& letters);
 
-// Reads and writes one kind of data for an intersection, a zone or the whole network. Plan name, dates, times and the way of
-// averaging are the network's own settings. A read is one step to undo; a write leaves what else its file holds. Each answers
-// a line for the user, or nothing after a refusal that stands in the log.
+// Reads and writes one kind of data for an intersection, a zone or the whole network. Plan name,
+// dates, times and the way of averaging are the network's own settings. A read is one step to undo;
+// a write leaves what else its file holds. Each answers a line for the user, or nothing after a
+// refusal that stands in the log.
 class DataExchange {
 public:
     using Path = std::filesystem::path;
-    DataExchange(TSNetwork& edited, int curI, std::string curZone); // node 0: those of the zone, which may be "%any%"
+    DataExchange(TSNetwork& edited, int curI,
+                 std::string curZone); // node 0: those of the zone, which may be "%any%"
 
     std::string ReadVolumes(const Path& fileOrMask, TVolumeStyle style, TErrorCheckBase& messages);
     std::string WriteVolumes(const Path& file);

@@ -12,14 +12,17 @@ constexpr TTableSet kPlans{ttTiming, ttTimofday};
 constexpr TTableSet kPlaces{ttLayout, ttNode};
 constexpr TTableSet kSettings{ttTimingPlan, ttNetwork};
 constexpr TTableSet kRecordNamed{ttLane, ttPhasing, ttLink, ttTimingPlan, ttNetwork};
-constexpr TTableSet kNodeKeyed{ttVolume, ttLane, ttTiming, ttPhasing, ttLayout, ttTimofday, ttNode, ttLink, ttTimingPlan};
+constexpr TTableSet kNodeKeyed{ttVolume,   ttLane, ttTiming, ttPhasing,   ttLayout,
+                               ttTimofday, ttNode, ttLink,   ttTimingPlan};
 constexpr TTableSet kAlwaysWithNode{ttLayout, ttTimofday, ttNode, ttLink, ttTimingPlan};
 constexpr TTableSet kTagged{ttVolume, ttLane, ttTiming, ttPhasing};
 
 } // namespace
 
-#define FIELD_ENTRY(member, name, used, required, length, right) {name, used, required, length, right, member >= faNote},
-const IndexedArray<TMasterFieldDefn, faComment, faWeight> MasterFields{{{DATA_FIELDS(FIELD_ENTRY)}}};
+#define FIELD_ENTRY(member, name, used, required, length, right)                                   \
+    {name, used, required, length, right, member >= faNote},
+const IndexedArray<TMasterFieldDefn, faComment, faWeight> MasterFields{
+    {{DATA_FIELDS(FIELD_ENTRY)}}};
 #undef FIELD_ENTRY
 
 const IndexedArray<TTagDef, 1, 10> TagDefs{{{
@@ -57,7 +60,8 @@ SIM_FieldEnum PhasingFieldOfPhase(int phase) {
 }
 
 SIM_FieldEnum MovementField(int approach, int movement) {
-    constexpr ApproachFields fields{{faNEU, faNBU, faNWU, faEBU, faSWU, faWBU, faSEU, faSBU, faSWU}};
+    constexpr ApproachFields fields{
+        {faNEU, faNBU, faNWU, faEBU, faSWU, faWBU, faSEU, faSBU, faSWU}};
     if (approach >= 10) return approach == 10 ? faPedMovement : faHoldMovement;
     return Field(ByApproach(approach, fields) + movement - 1);
 }
@@ -66,11 +70,13 @@ SIM_FieldEnum LinkField(int approach) {
     return ByApproach(approach, fields);
 }
 SIM_FieldEnum LegNameField(int approach) {
-    constexpr ApproachFields fields{{faSWName, faSName, faSEName, faWName, faSWName, faEName, faNWName, faNName, faNEName}};
+    constexpr ApproachFields fields{
+        {faSWName, faSName, faSEName, faWName, faSWName, faEName, faNWName, faNName, faNEName}};
     return approach < 1 || approach > 9 ? faSWName : fields[approach];
 }
 SIM_FieldEnum LegIdField(int approach) {
-    constexpr ApproachFields fields{{faSWInt, faSInt, faSEInt, faWInt, faSWInt, faEInt, faNWInt, faNInt, faNEInt}};
+    constexpr ApproachFields fields{
+        {faSWInt, faSInt, faSEInt, faWInt, faSWInt, faEInt, faNWInt, faNInt, faNEInt}};
     return approach < 1 || approach > 9 ? faSWInt : fields[approach];
 }
 
@@ -88,15 +94,18 @@ int AnsiTextToDateInt(std::string_view text) {
 std::string DateToFileText(int day) {
     const std::string& shortDate = Regional().shortDate;
     const std::size_t separator = shortDate.find_first_of("/.-");
-    const std::string between = separator == std::string::npos ? "/" : shortDate.substr(separator, 1);
+    const std::string between =
+        separator == std::string::npos ? "/" : shortDate.substr(separator, 1);
     return FormatDateTime("MM" + between + "DD" + between + "YYYY", day);
 }
 
 int DateFromFileName(const std::filesystem::path& file) {
     const std::string name = file.filename().string();
-    const int day = name.size() > 1 ? StrToIntLoose(std::string_view(name).substr(1, 6)) : 0; // YYMMDD
+    const int day =
+        name.size() > 1 ? StrToIntLoose(std::string_view(name).substr(1, 6)) : 0; // YYMMDD
     if (day <= 0) return -1;
-    return static_cast<int>(EncodeDateTime({(day < 500000 ? 2000 : 1900) + day / 10000, day / 100 % 100, day % 100}));
+    return static_cast<int>(
+        EncodeDateTime({(day < 500000 ? 2000 : 1900) + day / 10000, day / 100 % 100, day % 100}));
 }
 
 int NumberFromFileName(const std::filesystem::path& file) {

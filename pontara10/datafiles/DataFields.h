@@ -7,7 +7,8 @@
 #include <string>
 #include <string_view>
 
-// The columns and tag lines that data files know. Files find columns by their names, so a name never changes.
+// The columns and tag lines that data files know. Files find columns by their names, so a name
+// never changes.
 
 enum TTableType : uint8_t {
     ttVolume,
@@ -31,8 +32,8 @@ enum TTableType : uint8_t {
 };
 using TTableSet = EnumSet<TTableType>;
 
-// Every column: its member, its name, the tables that know it, the tables that always have it, its width in files of fixed
-// columns, and whether it stands on the right there.
+// Every column: its member, its name, the tables that know it, the tables that always have it, its
+// width in files of fixed columns, and whether it stands on the right there.
 // clang-format off
 #define MOVEMENT_FIELDS(_, to) \
     _(fa##to##U, #to "U", kCounts, kNone, 5, true) _(fa##to##L2, #to "L2", kCounts, kNone, 5, true) \
@@ -120,7 +121,8 @@ struct TMasterFieldDefn {
     TTableSet tReqd;  // the tables that are never written without it
     int length;       // characters, in files of fixed columns
     bool bRt;         // right-aligned there
-    bool ofRunsAlone; // NOTE to WEIGHT: a timing table has them only while an optimisation writes its runs
+    bool ofRunsAlone; // NOTE to WEIGHT: a timing table has them only while an optimisation writes
+                      // its runs
 };
 extern const IndexedArray<TMasterFieldDefn, faComment, faWeight> MasterFields;
 
@@ -135,16 +137,19 @@ struct TTagDef {
 };
 extern const IndexedArray<TTagDef, 1, 10> TagDefs;
 
-// The column of a phase, a movement, a leg. Legs are named by where their traffic goes: that of the north leg is southbound.
+// The column of a phase, a movement, a leg. Legs are named by where their traffic goes: that of the
+// north leg is southbound.
 SIM_FieldEnum SplitFieldOfPhase(int phase);
 SIM_FieldEnum PhasingFieldOfPhase(int phase);
-SIM_FieldEnum MovementField(int approach, int movement); // movements 7 and 8: pedestrians, bicycles; approaches 10, 11: PED, HOLD
+SIM_FieldEnum MovementField(
+    int approach,
+    int movement); // movements 7 and 8: pedestrians, bicycles; approaches 10, 11: PED, HOLD
 SIM_FieldEnum LinkField(int approach);
 SIM_FieldEnum LegNameField(int approach);
 SIM_FieldEnum LegIdField(int approach);
 
 std::optional<double> AnsiTextToDate(std::string_view text); // in any usual order
 int AnsiTextToDateInt(std::string_view text);                // its day, -1 for what is no date
-std::string DateToFileText(int day);                         // MM/DD/YYYY, with the region's separator
-int DateFromFileName(const std::filesystem::path& file);     // "V160315.csv"; -1 for none
-int NumberFromFileName(const std::filesystem::path& file);   // "TMC12.vol" is 12
+std::string DateToFileText(int day);                     // MM/DD/YYYY, with the region's separator
+int DateFromFileName(const std::filesystem::path& file); // "V160315.csv"; -1 for none
+int NumberFromFileName(const std::filesystem::path& file); // "TMC12.vol" is 12

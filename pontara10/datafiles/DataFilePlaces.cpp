@@ -14,7 +14,8 @@ const char* PatternOf(TVolumeStyle style) {
 }
 
 std::string InFolder(const std::string& folder, const std::string& name) {
-    return folder.empty() || folder.ends_with('/') || folder.ends_with('\\') ? folder + name : folder + '/' + name;
+    return folder.empty() || folder.ends_with('/') || folder.ends_with('\\') ? folder + name
+                                                                             : folder + '/' + name;
 }
 
 bool Matches(const std::string& name, const std::string& pattern) {
@@ -30,7 +31,9 @@ fs::path DataFilePath(const TCNetwork& net, const std::string& stored) {
     std::string text = ToDisplay(stored);
     std::ranges::replace(text, '\\', '/');
     const fs::path folder = net.NetworkFileName.parent_path();
-    const bool onDrive = text.size() > 1 && text[1] == ':'; // of another machine: what came along lies beside the network
+    const bool onDrive =
+        text.size() > 1 &&
+        text[1] == ':'; // of another machine: what came along lies beside the network
     const fs::path path = folder / (onDrive ? fs::path(text).filename() : fs::path(text));
     std::error_code ignored;
     if (fs::exists(path, ignored) || text.find('*') != std::string::npos) return path;
@@ -45,21 +48,24 @@ std::vector<fs::path> FilesMatching(const fs::path& mask) {
     fs::directory_iterator entry(mask.has_parent_path() ? mask.parent_path() : ".", problem);
     for (; !problem && entry != fs::directory_iterator(); entry.increment(problem)) {
         const std::string name = entry->path().filename().string();
-        if (!name.starts_with('.') && Matches(UpperCase(name), pattern) && entry->is_regular_file(ignored))
+        if (!name.starts_with('.') && Matches(UpperCase(name), pattern) &&
+            entry->is_regular_file(ignored))
             files.push_back(mask.parent_path() / name);
     }
     std::ranges::sort(files, {}, [](const fs::path& file) { return UpperCase(file.string()); });
     return files;
 }
 
-std::string ReadVolumeDataPath(const IniFile& settings, const std::string& section, TVolumeStyle style) {
+std::string ReadVolumeDataPath(const IniFile& settings, const std::string& section,
+                               TVolumeStyle style) {
     if (style != vsCSV) return InFolder(settings.ReadString(section, "VolDir"), PatternOf(style));
     fs::path file = settings.ReadString(section, "VolFile", "VOLUME.CSV");
     if (!SameText(file.extension().string(), ".CSV")) file.replace_extension(".CSV");
     return file.string();
 }
 
-void WriteVolumeDataPath(IniFile& settings, const std::string& section, TVolumeStyle style, const std::string& path) {
+void WriteVolumeDataPath(IniFile& settings, const std::string& section, TVolumeStyle style,
+                         const std::string& path) {
     if (style == vsCSV)
         settings.WriteString(section, "VolFile", path);
     else
@@ -69,7 +75,9 @@ void WriteVolumeDataPath(IniFile& settings, const std::string& section, TVolumeS
 bool BrowseVolumeDataPath(const TCNetwork& net, std::string& path, TVolumeStyle style) {
     const fs::path current = DataFilePath(net, path);
     std::error_code ignored;
-    const fs::path start = (fs::is_directory(current.parent_path(), ignored) ? current : net.NetworkFileName).parent_path();
+    const fs::path start =
+        (fs::is_directory(current.parent_path(), ignored) ? current : net.NetworkFileName)
+            .parent_path();
     if (style != vsCSV) {
         const auto folder = Prompts().ChooseFolder("Select Folder for Volume Data", start);
         if (folder) path = InFolder(FromDisplay(folder->string()), PatternOf(style));

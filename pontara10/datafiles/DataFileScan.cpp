@@ -16,7 +16,8 @@ bool DataFileScan::BeginTimings(TCNetwork& net, const std::filesystem::path& fil
     return BeginScanLists(std::make_unique<TTimingFile>(net), {{file}});
 }
 
-bool DataFileScan::BeginVolumes(TCNetwork& net, const std::filesystem::path& fileOrMask, TVolumeStyle style) {
+bool DataFileScan::BeginVolumes(TCNetwork& net, const std::filesystem::path& fileOrMask,
+                                TVolumeStyle style) {
     std::deque<Waiting> files;
     for (const auto& file : style == vsCSV ? std::vector{fileOrMask} : FilesMatching(fileOrMask)) {
         const int day = style == vsByDateCSV ? DayOfFile(file) : -1;
@@ -25,7 +26,8 @@ bool DataFileScan::BeginVolumes(TCNetwork& net, const std::filesystem::path& fil
     return BeginScanLists(std::make_unique<TVolumeFile>(net), std::move(files));
 }
 
-bool DataFileScan::BeginScanLists(std::unique_ptr<TSmartTextFile> reader, std::deque<Waiting> files) {
+bool DataFileScan::BeginScanLists(std::unique_ptr<TSmartTextFile> reader,
+                                  std::deque<Waiting> files) {
     for (TIntegerValuesSortedList* list : {&dateList, &timeList, &timeList2}) list->Clear();
     commentList.clear();
     bCombosDirty = true;
@@ -63,7 +65,8 @@ void DataFileScan::AddDate(int day) {
 
 void DataFileScan::AddTime(int minutes, int duration) {
     timeList.AddIntegerValueToSortedList(minutes, bCombosDirty);
-    timeList2.AddIntegerValueToSortedList(AddChk(minutes, duration != 0 ? duration : kQuarterHour), bCombosDirty);
+    timeList2.AddIntegerValueToSortedList(AddChk(minutes, duration != 0 ? duration : kQuarterHour),
+                                          bCombosDirty);
 }
 
 void DataFileScan::AddComment(const std::string& text) {

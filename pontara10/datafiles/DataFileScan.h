@@ -4,13 +4,16 @@
 #include "PonTextDataUnit.h"
 #include <deque>
 
-// Looks through data files, a slice at a time, for the plans, dates and times that a window can offer.
+// Looks through data files, a slice at a time, for the plans, dates and times that a window can
+// offer.
 class DataFileScan : public IScanSink {
 public:
-    // Each ends a running scan and empties the lists; false when there is no file that opens. The network outlives the scan.
+    // Each ends a running scan and empties the lists; false when there is no file that opens. The
+    // network outlives the scan.
     bool BeginTimings(TCNetwork& net, const std::filesystem::path& file);
     bool BeginVolumes(TCNetwork& net, const std::filesystem::path& fileOrMask, TVolumeStyle style);
-    void ScanStep(); // a tenth of a second at most; after the last line the scan has ended and its lists stand
+    void ScanStep(); // a tenth of a second at most; after the last line the scan has ended and its
+                     // lists stand
     void EndScan();
     bool InScan() const { return dataFile != nullptr; }
 
@@ -19,9 +22,10 @@ public:
     void AddComment(const std::string& text) override;
 
     TIntegerValuesSortedList dateList;
-    TIntegerValuesSortedList timeList, timeList2; // at which counts begin and end, minutes after midnight
-    std::set<std::string> commentList;            // plans of a timing file, comments of counts
-    bool bCombosDirty = false;                    // the lists have changed; whoever shows them resets it
+    TIntegerValuesSortedList timeList,
+        timeList2;                     // at which counts begin and end, minutes after midnight
+    std::set<std::string> commentList; // plans of a timing file, comments of counts
+    bool bCombosDirty = false;         // the lists have changed; whoever shows them resets it
 
 private:
     struct Waiting {

@@ -20,12 +20,15 @@ struct SectionLine {
     bool merges;
 };
 constexpr SectionLine kSectionLines[] = {
-    {"[NETWORK]", kNetwork, false},    {"[NODES]", kNodes, false},        {"[LINKS]", kLinks, true},
-    {"[LANES]", kLanes, true},         {"LANE GROUP DATA", kLanes, true}, // files of lanes alone
-    {"[TIMEPLANS]", kTimePlans, true}, {"[PHASES]", kPhases, true},       {"PHASING DATA", kPhases, true},
+    {"[NETWORK]", kNetwork, false},    {"[NODES]", kNodes, false},
+    {"[LINKS]", kLinks, true},         {"[LANES]", kLanes, true},
+    {"LANE GROUP DATA", kLanes, true}, // files of lanes alone
+    {"[TIMEPLANS]", kTimePlans, true}, {"[PHASES]", kPhases, true},
+    {"PHASING DATA", kPhases, true},
 };
 
-std::unique_ptr<TCombinedSection> MakeSection(int section, TSNetwork& network, TTempDatTable& staging) {
+std::unique_ptr<TCombinedSection> MakeSection(int section, TSNetwork& network,
+                                              TTempDatTable& staging) {
     switch (section) {
     case kNetwork: return std::make_unique<TNetworkFile>(network);
     case kNodes: return std::make_unique<TNodeFile>(network);
@@ -40,7 +43,8 @@ std::unique_ptr<TCombinedSection> MakeSection(int section, TSNetwork& network, T
 
 // ---- the file ----
 
-TCombinedFile::TCombinedFile(TSNetwork& edited) : TSmartTextFile(edited, ttVolume), network(edited) {}
+TCombinedFile::TCombinedFile(TSNetwork& edited)
+    : TSmartTextFile(edited, ttVolume), network(edited) {}
 
 bool TCombinedFile::writeFile(const std::filesystem::path& file) {
     if (!OpenWrite(file)) return false;
@@ -71,7 +75,8 @@ bool TCombinedFile::ReadFile(const std::filesystem::path& file, bool merge) {
         FinishReading(merge, *staging);
     } catch (std::exception& error) {
         if (merge && network.IsLoaded()) {
-            network.AddToNetworkCurChanges(NET_CHANGED_NEW_OR_OLD); // there is a step, however little it did
+            network.AddToNetworkCurChanges(
+                NET_CHANGED_NEW_OR_OLD); // there is a step, however little it did
             trans.end({efNoRecalc, efNoUpdate});
             network.undoMang.TakeBack();
         }
@@ -114,7 +119,8 @@ void TCombinedFile::FinishReading(bool merge, const TTempDatTable& staging) {
     // What stood further down in the file may have made room for phases.
     TLaneFile::DoTempDat(network, staging);
     TTimePlanFile::FinishPlans(network, staging);
-    if (RepairChangedNodes(network) || !merge) network.AddToNetworkCurChanges(NET_CHANGED_NEW_OR_OLD);
+    if (RepairChangedNodes(network) || !merge)
+        network.AddToNetworkCurChanges(NET_CHANGED_NEW_OR_OLD);
     if (merge) return;
     network.AddToNetworkCurChanges(NET_CHANGED_UNITS);
     TTimePlanFile::FindMainStreets(network);
@@ -134,7 +140,8 @@ void TCombinedFile::ReadCombinedSection(int section, bool merge, TTempDatTable& 
 
 // ---- what the sections share ----
 
-TCombinedSection::TCombinedSection(TSNetwork& edited, TTableType kind, std::vector<std::string> names)
+TCombinedSection::TCombinedSection(TSNetwork& edited, TTableType kind,
+                                   std::vector<std::string> names)
     : TSmartTextFile(edited, kind), network(edited), records(std::move(names)) {}
 
 void TCombinedSection::SetRecordNames(int node, const std::string& zone) {
@@ -185,15 +192,17 @@ struct Setting {
     std::string (*text)(const TSNetwork&); // empty for a line that is left out
     void (*read)(TSNetwork&, const std::string&);
 };
-#define FIXED_SETTING(name, field, decimals, least, most)                                                                        \
-    {                                                                                                                            \
-        name, [](const TSNetwork& n) { return FixedToStr(n.field, decimals); },                                                  \
-            [](TSNetwork& n, const std::string& t) { n.field = Fixed16(t, decimals, least, most); }                              \
+#define FIXED_SETTING(name, field, decimals, least, most)                                          \
+    {                                                                                              \
+        name, [](const TSNetwork& n) { return FixedToStr(n.field, decimals); },                    \
+            [](TSNetwork& n, const std::string& t) {                                               \
+                n.field = Fixed16(t, decimals, least, most);                                       \
+            }                                                                                      \
     }
-#define GAP_SETTING(name, item, least)                                                                                           \
-    {                                                                                                                            \
-        name, [](const TSNetwork& n) { return Tenths(n.Get##item()); },                                                          \
-            [](TSNetwork& n, const std::string& t) { n.Update##item(Tenths(t, least)); }                                         \
+#define GAP_SETTING(name, item, least)                                                             \
+    {                                                                                              \
+        name, [](const TSNetwork& n) { return Tenths(n.Get##item()); },                            \
+            [](TSNetwork& n, const std::string& t) { n.Update##item(Tenths(t, least)); }           \
     }
 constexpr Setting kSettings[] = {
     {"KTDFVERSION", [](const TSNetwork&) { return std::string("8"); },
@@ -209,23 +218,33 @@ constexpr Setting kSettings[] = {
     FIXED_SETTING("DefWidth", DefWidth, n.MetDec(), 9, 60),
     FIXED_SETTING("DefFlow", mBaseSaturationFlowRate, 0, 900, 2000),
     FIXED_SETTING("vehLength", mVehLength, n.MetDec(), 10, 120),
-    {"heavyvehlength", [](const TSNetwork& n) { return FixedToStr(n.GetStoredHeavyVehicleLength(), n.MetDec()); },
-     [](TSNetwork& n, const std::string& t) { n.UpdateStoredHeavyVehicleLength(Fixed(t, n.MetDec(), 10, 1000)); }},
+    {"heavyvehlength",
+     [](const TSNetwork& n) { return FixedToStr(n.GetStoredHeavyVehicleLength(), n.MetDec()); },
+     [](TSNetwork& n, const std::string& t) {
+         n.UpdateStoredHeavyVehicleLength(Fixed(t, n.MetDec(), 10, 1000));
+     }},
     GAP_SETTING("criticalgap", CriticalGap, -45),
     GAP_SETTING("followuptime", FollowUpTime, -25),
     // Shown in the network's units, kept in miles an hour.
     {"stopthresholdspeed", [](const TSNetwork& n) { return Tenths(n.GetStopThresholdSpeed()); },
      [](TSNetwork& n, const std::string& t) {
-         n.UpdateStopThresholdSpeed(static_cast<float>(Tenths(t, -50) * (n.mIsMetric ? kMphPerKmh : 1)));
+         n.UpdateStopThresholdSpeed(
+             static_cast<float>(Tenths(t, -50) * (n.mIsMetric ? kMphPerKmh : 1)));
      }},
     GAP_SETTING("criticalmergegap", CriticalMergeGap, -37),
     FIXED_SETTING("growth", defgrowth, 2, 50, 300),
     {"PedSpeed", [](const TSNetwork& n) { return FloatToStrErr(1, n.mPedSpeed); },
      [](TSNetwork& n, const std::string& t) { n.mPedSpeed = Fixed(t, 1, 5, 60) / 10.0; }},
     FIXED_SETTING("LostTimeAdjust", defLostTimeAdjust, 1, -40, 40),
-    {"ScenarioDate", [](const TSNetwork& n) { return n.dataDateDisp > 0 ? DateToFileText(n.dataDateDisp) : std::string(); },
+    {"ScenarioDate",
+     [](const TSNetwork& n) {
+         return n.dataDateDisp > 0 ? DateToFileText(n.dataDateDisp) : std::string();
+     },
      [](TSNetwork& n, const std::string& t) { n.dataDateDisp = AnsiTextToDateInt(t); }},
-    {"ScenarioTime", [](const TSNetwork& n) { return n.dataTimeDisp > 0 ? MinutesToTimeStr(n.dataTimeDisp) : std::string(); },
+    {"ScenarioTime",
+     [](const TSNetwork& n) {
+         return n.dataTimeDisp > 0 ? MinutesToTimeStr(n.dataTimeDisp) : std::string();
+     },
      [](TSNetwork& n, const std::string& t) { n.dataTimeDisp = StrToMinutes(t); }},
 };
 #undef FIXED_SETTING
@@ -239,12 +258,14 @@ void TNetworkFile::VAddFields(int /*node*/) {
 
 void TNetworkFile::AddGroup(int /*node*/, int /*only*/, int /*record*/) {
     for (const Setting& setting : kSettings)
-        if (const std::string text = setting.text(network); !text.empty()) WriteString(std::string(setting.name) + "," + text);
+        if (const std::string text = setting.text(network); !text.empty())
+            WriteString(std::string(setting.name) + "," + text);
 }
 
 void TNetworkFile::VProcessReadRecord(int /*node*/, const std::string& /*text*/) {
     for (const Setting& setting : kSettings)
-        if (SameText(setting.name, GetFieldFA(faRecordName))) TakeValue([&] { setting.read(network, GetFieldFA(faData0)); });
+        if (SameText(setting.name, GetFieldFA(faRecordName)))
+            TakeValue([&] { setting.read(network, GetFieldFA(faData0)); });
 }
 
 // ---- nodes ----
@@ -306,9 +327,11 @@ void TNodeFile::VAddRecord(int id, int /*record*/) {
 void TNodeFile::SetKind(int id, int type) {
     const TCTimePlan* plan = network.NetNode(id)->Plan();
     if (type == kSignal)
-        network.ChangeNodeControlType(id, plan ? plan->mTimePlanControlType : PRETIMED_CONTROLLER_TYPE);
+        network.ChangeNodeControlType(id,
+                                      plan ? plan->mTimePlanControlType : PRETIMED_CONTROLLER_TYPE);
     else if (type == kStop || type == kRoundabout)
-        network.ChangeNodeControlType(id, type == kStop ? UNSIGNALLED_CONTROLLER_TYPE : CIRCLE_CONTROLLER_TYPE);
+        network.ChangeNodeControlType(id, type == kStop ? UNSIGNALLED_CONTROLLER_TYPE
+                                                        : CIRCLE_CONTROLLER_TYPE);
 }
 
 void TNodeFile::VProcessReadRecord(int id, const std::string& /*text*/) {
@@ -321,7 +344,8 @@ void TNodeFile::VProcessReadRecord(int id, const std::string& /*text*/) {
     const int type = GetFieldIntFA(faNodeType);
     SetKind(id, type);
     TCNode& node = *network.NetNode(id);
-    node.mCNodePoint = {ReadDistance(GetFieldFA(faX)), ReadDistance(GetFieldFA(faY)), ReadDistance(GetFieldFA(faZ))};
+    node.mCNodePoint = {ReadDistance(GetFieldFA(faX)), ReadDistance(GetFieldFA(faY)),
+                        ReadDistance(GetFieldFA(faZ))};
     LimitToWorld(node.mCNodePoint);
     node.OldPnt = {node.mCNodePoint.x, node.mCNodePoint.y};
     node.description = OnItsLines(GetFieldFA(faDescription));

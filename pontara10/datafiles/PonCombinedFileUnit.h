@@ -7,17 +7,20 @@ class TSApproach;
 class TSNetwork;
 class TSTimePlan;
 
-// A whole network as one text file for spreadsheets and other programs: a section each for its settings, nodes, links, lane
-// groups, timing plans and phases. It holds less than the network's own file. "*" in front of a value marks it as the
-// user's; without it the program computes the value.
+// A whole network as one text file for spreadsheets and other programs: a section each for its
+// settings, nodes, links, lane groups, timing plans and phases. It holds less than the network's
+// own file. "*" in front of a value marks it as the user's; without it the program computes the
+// value.
 class TCombinedFile : public TSmartTextFile {
 public:
     explicit TCombinedFile(TSNetwork& network);
 
     bool writeFile(const std::filesystem::path& file); // false leaves the old file
-    // Merging takes only what belongs to nodes that are there; it is one step to undo. False changes nothing.
+    // Merging takes only what belongs to nodes that are there; it is one step to undo. False
+    // changes nothing.
     bool ReadFile(const std::filesystem::path& file, bool merge);
-    // Of the open transaction: a file may hold values that others would index or multiply with. False when there are none.
+    // Of the open transaction: a file may hold values that others would index or multiply with.
+    // False when there are none.
     static bool RepairChangedNodes(TSNetwork& network);
 
 private:
@@ -72,7 +75,8 @@ private:
 class TLinkFile : public TCombinedSection {
 public:
     explicit TLinkFile(TSNetwork& network);
-    void ReadLinkSection(bool merge);               // the links themselves first, then their data; merging the data alone
+    void ReadLinkSection(
+        bool merge); // the links themselves first, then their data; merging the data alone
     static void LogLonelyNodes(TSNetwork& network); // they are about to vanish
     std::string sectionName() const override { return "[Links]"; }
     std::string vGetDescription() const override { return "Link Data"; }
@@ -96,7 +100,8 @@ public:
     void VAddRecord(int node, int record) override;
     void VProcessReadRecord(int node, const std::string& text) override;
 
-    static void DoTempDat(TSNetwork& network, const TTempDatTable& staging); // gives the lane groups their phases
+    static void DoTempDat(TSNetwork& network,
+                          const TTempDatTable& staging); // gives the lane groups their phases
 
 private:
     TTempDatTable& staging;
@@ -104,7 +109,8 @@ private:
 
 class TTimePlanFile : public TCombinedSection {
 public:
-    TTimePlanFile(TSNetwork& network, TTempDatTable& table) : TCombinedSection(network, ttTimingPlan), staging(table) {}
+    TTimePlanFile(TSNetwork& network, TTempDatTable& table)
+        : TCombinedSection(network, ttTimingPlan), staging(table) {}
     std::string sectionName() const override { return "[Timeplans]"; }
     std::string vGetDescription() const override { return "Timing Plan Settings"; }
     bool VInScope(int node) const override;

@@ -1,4 +1,5 @@
-// Combined data files: the lane groups. Each line is one item of a node, with a column for each movement.
+// Combined data files: the lane groups. Each line is one item of a node, with a column for each
+// movement.
 #include "NumberTexts.h"
 #include "PonApproachsUnit.h"
 #include "PonCombinedFileUnit.h"
@@ -9,7 +10,8 @@ namespace {
 
 constexpr int kMostDetectors = 5, kPhasesOfGroup = 4;
 
-// A movement's place on a line. Items that belong to the whole approach or node stand in the column of one movement.
+// A movement's place on a line. Items that belong to the whole approach or node stand in the column
+// of one movement.
 struct LaneCell {
     TSLaneGroup& group;
     TSApproach& approach;
@@ -61,7 +63,9 @@ bool HasBay(Cell c) {
 Text SharedBy(Cell c) {
     int right = 0, left = 0;
     c.approach.GetShareDirections(c.movement, right, left);
-    const auto shares = [&](int movement) { return movement > 0 && c.approach.GetLaneGroup(movement)->mIsSharedBySettings != 0; };
+    const auto shares = [&](int movement) {
+        return movement > 0 && c.approach.GetLaneGroup(movement)->mIsSharedBySettings != 0;
+    };
     const int flags = 2 * shares(right) + shares(left);
     return If(flags != 0, Int(flags));
 }
@@ -72,7 +76,9 @@ Text PhaseOf(Cell c, SIM_ProtPermPhaseType type) {
 }
 
 const DetectorRecord* Detector(Cell c) {
-    return HasPhases(c) && c.number <= c.group.mDetectsNumber ? &c.group.mLaneGroupDetects[c.number - 1] : nullptr;
+    return HasPhases(c) && c.number <= c.group.mDetectsNumber
+               ? &c.group.mLaneGroupDetects[c.number - 1]
+               : nullptr;
 }
 
 Text BusinessDistrict(Cell c) {
@@ -114,7 +120,8 @@ void ReadDetectorCount(Cell c) {
     if (!c.text.empty() || HasPhases(c)) Number<itNumDetects>(c);
 }
 // A detector's number stands in front of its value.
-template <eLGItem Item, int Form> void OfDetector(Cell c) { // Form 0 a number, 1 tenths, 2 a distance
+template <eLGItem Item, int Form>
+void OfDetector(Cell c) { // Form 0 a number, 1 tenths, 2 a distance
     if (c.text.empty() && !Detector(c)) return;
     const int value = Form == 2 ? ReadDistance(c) : StrToFixed(c.text, Form);
     c.group.SetData(std::clamp(value, 0, 9999) + (c.number - 1) * 10000, Item);
@@ -124,7 +131,8 @@ void ReadShared(Cell c) {
     const int flags = StrToIntLoose(c.text);
     const auto share = [&](int step) {
         for (int m = c.movement + step; m >= 1 && m <= 6; m += step)
-            if (TSLaneGroup* neighbour = c.approach.GetLG(m)) return neighbour->SetData(1, IT_SHARED);
+            if (TSLaneGroup* neighbour = c.approach.GetLG(m))
+                return neighbour->SetData(1, IT_SHARED);
     };
     if (flags & 2) share(1);
     if (flags & 1) share(-1);
@@ -142,7 +150,8 @@ void ReadTaper(Cell c) {
 }
 void ReadStorageLanes(Cell c) {
     c.approach.UpdateAppMembers();
-    ReadBay<itStorageLanes, itStorageLanesRt>(c, c.text.empty() ? kBackToComputed : StrToIntLoose(c.text));
+    ReadBay<itStorageLanes, itStorageLanesRt>(c, c.text.empty() ? kBackToComputed
+                                                                : StrToIntLoose(c.text));
 }
 
 void ReadParking(Cell c) {
@@ -174,7 +183,8 @@ void StageExtendPhase(Cell c) {
     if (!c.text.empty()) StagePhase<&TTempDat::extendPhases>(c);
 }
 void StageSwitchPhase(Cell c) {
-    if (!c.text.empty()) c.staged->switchPhase[c.approach.mApproachId][c.movement] = std::max(ReadPhase(c.text), 0);
+    if (!c.text.empty())
+        c.staged->switchPhase[c.approach.mApproachId][c.movement] = std::max(ReadPhase(c.text), 0);
 }
 
 // ---- the lines, in the order of the file ----
@@ -187,35 +197,54 @@ struct LaneRecord {
 };
 constexpr LaneRecord kRecords[] = {
     {"Up Node", [](Cell c) { return Int(c.approach.mAppSourceNodeId); }, nullptr},
-    {"Dest Node", [](Cell c) { return Int(c.group.mDestinationNodeId); }, [](Cell c) { c.group.SetData(0, IT_SHARED); }},
-    {"Lanes", [](Cell c) { return Int(c.group.mLaneGroupLanesNumber); }, Number<IT_LANE_GROUP_LANES>},
+    {"Dest Node", [](Cell c) { return Int(c.group.mDestinationNodeId); },
+     [](Cell c) { c.group.SetData(0, IT_SHARED); }},
+    {"Lanes", [](Cell c) { return Int(c.group.mLaneGroupLanesNumber); },
+     Number<IT_LANE_GROUP_LANES>},
     {"Shared", SharedBy, ReadShared},
     {"Width", [](Cell c) { return Distance(c, c.group.mLaneWidth); }, GivenDistance<itLaneWidth>},
-    {"Storage", [](Cell c) { return If(HasBay(c), Distance(c, c.approach.mStorageLength[Bay(c) == 1])); }, ReadStorage},
-    {"Taper", [](Cell c) { return If(HasBay(c), Distance(c, c.approach.mTaper[Bay(c) == 1])); }, ReadTaper},
-    {"StLanes", [](Cell c) { return If(HasBay(c), Int(OverridableValue(c.approach.mFStorageLanes[Bay(c) == 1]))); },
+    {"Storage",
+     [](Cell c) { return If(HasBay(c), Distance(c, c.approach.mStorageLength[Bay(c) == 1])); },
+     ReadStorage},
+    {"Taper", [](Cell c) { return If(HasBay(c), Distance(c, c.approach.mTaper[Bay(c) == 1])); },
+     ReadTaper},
+    {"StLanes",
+     [](Cell c) {
+         return If(HasBay(c), Int(OverridableValue(c.approach.mFStorageLanes[Bay(c) == 1])));
+     },
      ReadStorageLanes},
-    {"Grade", [](Cell c) { return If(IsMain(c), Int(c.approach.mGrade)); }, ApproachNumber<itGrade>},
+    {"Grade", [](Cell c) { return If(IsMain(c), Int(c.approach.mGrade)); },
+     ApproachNumber<itGrade>},
     {"Speed", [](Cell c) { return If(IsMain(c), Int(c.approach.mApproachSpeed)); },
      [](Cell c) {
          if (!c.text.empty()) c.approach.SetData(TCombinedSection::ReadSpeed(c.text), itSpeed);
      }},
-    {"Phase", [](Cell c) { return PhaseOf(c, SIM_PROTECTED); }, StageProtectedPhase, kPhasesOfGroup},
-    {"PermPhase", [](Cell c) { return PhaseOf(c, SIM_PERMITTED); }, StagePhase<&TTempDat::permphases>, kPhasesOfGroup},
-    {"LostTime", [](Cell c) { return If(c.node.IsSignal(), Tenths(c.group.GetLostTime10())); }, nullptr},
-    {"Lost Time Adjust", [](Cell c) { return If(c.node.IsSignal(), Tenths(c.group.mLostTimeAdjust)); },
+    {"Phase", [](Cell c) { return PhaseOf(c, SIM_PROTECTED); }, StageProtectedPhase,
+     kPhasesOfGroup},
+    {"PermPhase", [](Cell c) { return PhaseOf(c, SIM_PERMITTED); },
+     StagePhase<&TTempDat::permphases>, kPhasesOfGroup},
+    {"LostTime", [](Cell c) { return If(c.node.IsSignal(), Tenths(c.group.GetLostTime10())); },
+     nullptr},
+    {"Lost Time Adjust",
+     [](Cell c) { return If(c.node.IsSignal(), Tenths(c.group.mLostTimeAdjust)); },
      [](Cell c) {
          if (!c.text.empty()) c.group.SetData(StrToFixed(c.text, 1, -40, false, 40), itLostAdjust);
      }},
-    {"SignControl", [](Cell c) { return If(!c.node.IsSignal() && IsMain(c), Int(c.approach.mApproachUnsigType)); },
+    {"SignControl",
+     [](Cell c) { return If(!c.node.IsSignal() && IsMain(c), Int(c.approach.mApproachUnsigType)); },
      [](Cell c) {
          if (!c.node.IsSignal()) ApproachNumber<itUnsig>(c);
      }},
     {"IdealFlow", [](Cell c) { return Int(c.group.mIdealFlow); }, GivenNumber<itIdealFlow>},
-    {"SatFlow", [](Cell c) -> Text { return OverridableFixedToStr(c.group.mSatFlowRateProt, 0); }, Entered<itProtSat>},
-    {"SatFlowPerm", [](Cell c) -> Text { return OverridableFixedToStr(c.group.mSatFlowRatePerm, 0); }, Entered<itPermSat>},
+    {"SatFlow", [](Cell c) -> Text { return OverridableFixedToStr(c.group.mSatFlowRateProt, 0); },
+     Entered<itProtSat>},
+    {"SatFlowPerm",
+     [](Cell c) -> Text { return OverridableFixedToStr(c.group.mSatFlowRatePerm, 0); },
+     Entered<itPermSat>},
     {"Allow RTOR", [](Cell c) { return Int(!c.group.mNoRTOR); }, GivenNumber<itRTOR>},
-    {"SatFlowRTOR", [](Cell c) -> Text { return OverridableFixedToStr(c.group.mSatFlowRateRTOR, 0); }, Entered<itRTORSat>},
+    {"SatFlowRTOR",
+     [](Cell c) -> Text { return OverridableFixedToStr(c.group.mSatFlowRateRTOR, 0); },
+     Entered<itRTORSat>},
     {"Volume", [](Cell c) { return Int(c.group.mLaneGroupVolume); }, Number<itVolume>},
     {"Peds", [](Cell c) { return Int(c.group.mLaneGroupConflictPeds); }, Number<itPeds>},
     {"Bicycles", [](Cell c) { return Int(c.group.mLGConflictingBicycles); }, Number<itBikes>},
@@ -224,57 +253,91 @@ constexpr LaneRecord kRecords[] = {
          if (!c.text.empty()) c.group.SetData(StrToFixed(c.text, 2), itPhf);
      }},
     {"Growth", [](Cell c) { return Int(c.group.growthFactor); }, GivenNumber<itGrowth>},
-    {"HeavyVehicles", [](Cell c) { return Int(c.group.mHeavyVehicles); }, GivenNumber<itHeavyVehicles>},
+    {"HeavyVehicles", [](Cell c) { return Int(c.group.mHeavyVehicles); },
+     GivenNumber<itHeavyVehicles>},
     {"BusStops", [](Cell c) { return Int(c.group.mBusStops); }, Number<itBusStops>},
-    {"Parking", [](Cell c) { return If(c.group.mIsParking, Int(c.group.mParkingNumber)); }, ReadParking},
-    {"Midblock", [](Cell c) { return If(IsMain(c), Int(c.approach.PercMidBlock)); }, ApproachNumber<itMidBlock>},
+    {"Parking", [](Cell c) { return If(c.group.mIsParking, Int(c.group.mParkingNumber)); },
+     ReadParking},
+    {"Midblock", [](Cell c) { return If(IsMain(c), Int(c.approach.PercMidBlock)); },
+     ApproachNumber<itMidBlock>},
     {"Distance",
-     [](Cell c) { return If(IsMain(c), OverridableFixedToStr(c.approach.mInputApproachLinkDistance, c.net().MetDec())); },
+     [](Cell c) {
+         return If(IsMain(c),
+                   OverridableFixedToStr(c.approach.mInputApproachLinkDistance, c.net().MetDec()));
+     },
      nullptr},
-    {"TravelTime", [](Cell c) { return If(IsMain(c), OverridableFixedToStr(c.approach.FTravelTime, 1)); }, nullptr},
+    {"TravelTime",
+     [](Cell c) { return If(IsMain(c), OverridableFixedToStr(c.approach.FTravelTime, 1)); },
+     nullptr},
     {"Right Channeled",
-     [](Cell c) { return If(c.movement == c.approach.FindRightestDirection(), Int(c.approach.mRightChannelType)); },
+     [](Cell c) {
+         return If(c.movement == c.approach.FindRightestDirection(),
+                   Int(c.approach.mRightChannelType));
+     },
      ApproachNumber<itChannel>},
-    {"Right Radius", [](Cell c) { return If(IsRightChannel(c), Distance(c, c.approach.RightRadius)); },
+    {"Right Radius",
+     [](Cell c) { return If(IsRightChannel(c), Distance(c, c.approach.RightRadius)); },
      [](Cell c) {
          if (!c.text.empty()) c.approach.SetData(ReadDistance(c), itCurbRadius);
      }},
-    {"Add Lanes", [](Cell c) { return If(IsRightChannel(c), Int(c.approach.mRightTurnAddedLanesNumber)); },
+    {"Add Lanes",
+     [](Cell c) { return If(IsRightChannel(c), Int(c.approach.mRightTurnAddedLanesNumber)); },
      ApproachNumber<itAddLane>},
-    {"Alignment", [](Cell c) { return Int(c.group.mLaneGroupAlignment); }, GivenNumber<itAlignment>},
-    {"Enter Blocked", [](Cell c) { return Int(c.group.mEnterBlockedIntersection); }, GivenNumber<itGridlock>},
-    {"HeadwayFact", [](Cell c) -> Text { return OverridableFixedToStr(c.group.mFheadwayFact, 2); }, Entered<itHeadwayFact, 2>},
+    {"Alignment", [](Cell c) { return Int(c.group.mLaneGroupAlignment); },
+     GivenNumber<itAlignment>},
+    {"Enter Blocked", [](Cell c) { return Int(c.group.mEnterBlockedIntersection); },
+     GivenNumber<itGridlock>},
+    {"HeadwayFact", [](Cell c) -> Text { return OverridableFixedToStr(c.group.mFheadwayFact, 2); },
+     Entered<itHeadwayFact, 2>},
     {"Turning Speed", [](Cell c) { return Int(c.group.mTurnSpeed); }, GivenNumber<itTurnSpeed>},
     {"FirstDetect",
-     [](Cell c) { return c.approach.IsPhaseable(c.movement) ? Distance(c, c.group.mLeadingDetectorPositionPlusSize) : Text(""); },
+     [](Cell c) {
+         return c.approach.IsPhaseable(c.movement)
+                    ? Distance(c, c.group.mLeadingDetectorPositionPlusSize)
+                    : Text("");
+     },
      GivenDistance<itDetectMax>},
     {"LastDetect",
-     [](Cell c) { return c.approach.IsPhaseable(c.movement) ? Distance(c, c.group.mTrailingDetectorPosition) : Text(""); },
+     [](Cell c) {
+         return c.approach.IsPhaseable(c.movement) ? Distance(c, c.group.mTrailingDetectorPosition)
+                                                   : Text("");
+     },
      GivenDistance<itDetectLast>},
-    {"DetectPhase", [](Cell c) { return If(HasPhases(c), Int(c.group.mExtendPhaseIdsBlock[c.number - 1])); }, StageExtendPhase,
-     kPhasesOfGroup},
+    {"DetectPhase",
+     [](Cell c) { return If(HasPhases(c), Int(c.group.mExtendPhaseIdsBlock[c.number - 1])); },
+     StageExtendPhase, kPhasesOfGroup},
     {"ExtendPhase", [](Cell) { return Text(); }, StageExtendPhase}, // older files
-    {"SwitchPhase", [](Cell c) { return If(HasPhases(c), Int(c.group.mLGSwitchPhase)); }, StageSwitchPhase},
-    {"numDetects", [](Cell c) { return If(HasPhases(c), Int(c.group.mDetectsNumber)); }, ReadDetectorCount},
-    {"DetectPos", [](Cell c) { return Detector(c) ? Distance(c, Detector(c)->mDetectorPosition) : Text(); },
+    {"SwitchPhase", [](Cell c) { return If(HasPhases(c), Int(c.group.mLGSwitchPhase)); },
+     StageSwitchPhase},
+    {"numDetects", [](Cell c) { return If(HasPhases(c), Int(c.group.mDetectsNumber)); },
+     ReadDetectorCount},
+    {"DetectPos",
+     [](Cell c) { return Detector(c) ? Distance(c, Detector(c)->mDetectorPosition) : Text(); },
      OfDetector<itDetectPosition, 2>, kMostDetectors},
-    {"DetectSize", [](Cell c) { return Detector(c) ? Distance(c, Detector(c)->mDetectorSize) : Text(); },
+    {"DetectSize",
+     [](Cell c) { return Detector(c) ? Distance(c, Detector(c)->mDetectorSize) : Text(); },
      OfDetector<itDetectSize, 2>, kMostDetectors},
-    {"DetectType", [](Cell c) { return Detector(c) ? Int(Detector(c)->mDetectorType) : Text(); }, OfDetector<itDetectFlags, 0>,
-     kMostDetectors},
-    {"DetectExtend", [](Cell c) { return Detector(c) ? Tenths(Detector(c)->mDetectorExtendTicks) : Text(); },
+    {"DetectType", [](Cell c) { return Detector(c) ? Int(Detector(c)->mDetectorType) : Text(); },
+     OfDetector<itDetectFlags, 0>, kMostDetectors},
+    {"DetectExtend",
+     [](Cell c) { return Detector(c) ? Tenths(Detector(c)->mDetectorExtendTicks) : Text(); },
      OfDetector<itExtend, 1>, kMostDetectors},
-    {"DetectQueue", [](Cell c) { return Detector(c) ? Tenths(Detector(c)->queue) : Text(); }, OfDetector<itQueue, 1>,
-     kMostDetectors},
-    {"DetectDelay", [](Cell c) { return Detector(c) ? Tenths(Detector(c)->Delay) : Text(); }, OfDetector<itDelay, 1>,
-     kMostDetectors},
-    {"Exit Lanes", [](Cell c) { return If(IsMain(c), Int(c.approach.mRoundaboutMaxExitLaneId)); }, ApproachNumber<itExitlanes>},
+    {"DetectQueue", [](Cell c) { return Detector(c) ? Tenths(Detector(c)->queue) : Text(); },
+     OfDetector<itQueue, 1>, kMostDetectors},
+    {"DetectDelay", [](Cell c) { return Detector(c) ? Tenths(Detector(c)->Delay) : Text(); },
+     OfDetector<itDelay, 1>, kMostDetectors},
+    {"Exit Lanes", [](Cell c) { return If(IsMain(c), Int(c.approach.mRoundaboutMaxExitLaneId)); },
+     ApproachNumber<itExitlanes>},
     {"CBD", BusinessDistrict, ReadBusinessDistrict},
     {"Traffic in shared lane",
-     [](Cell c) { return If(c.approach.LaneGroupIsSharedWithMain(c.movement), OverridableFixedToStr(c.group.FPercShared, 0)); },
+     [](Cell c) {
+         return If(c.approach.LaneGroupIsSharedWithMain(c.movement),
+                   OverridableFixedToStr(c.group.FPercShared, 0));
+     },
      [](Cell c) {
          int value = 0;
-         c.group.SetData(ReadOverriddenStr(c.text, 0, value) ? value : kBackToComputed, itPercShared);
+         c.group.SetData(ReadOverriddenStr(c.text, 0, value) ? value : kBackToComputed,
+                         itPercShared);
      }},
     {"Lane Group Flow", [](Cell c) { return Int(c.group.mLGTotalVolume); }, nullptr},
 };
@@ -288,12 +351,14 @@ struct NumberedRecord {
 std::vector<NumberedRecord> NumberRecords() {
     std::vector<NumberedRecord> all;
     const auto add = [&all](const LaneRecord& record, int number) {
-        all.push_back({&record, number, record.numbers > 1 ? record.name + std::to_string(number) : record.name});
+        all.push_back({&record, number,
+                       record.numbers > 1 ? record.name + std::to_string(number) : record.name});
     };
     const auto* const end = std::end(kRecords);
     for (const LaneRecord* record = kRecords; record != end;) {
         const LaneRecord* next = record + 1;
-        while (record->numbers == kMostDetectors && next != end && next->numbers == kMostDetectors) ++next;
+        while (record->numbers == kMostDetectors && next != end && next->numbers == kMostDetectors)
+            ++next;
         for (int number = 1; number <= record->numbers; ++number)
             for (const LaneRecord* item = record; item != next; ++item) add(*item, number);
         record = next;
@@ -314,7 +379,8 @@ bool IsProtectedPhase(const NumberedRecord& record) {
     return record.name.starts_with("Phase");
 }
 
-template <typename Action> void ForCells(TCNode& node, int number, TTempDat* staged, Action action) {
+template <typename Action>
+void ForCells(TCNode& node, int number, TTempDat* staged, Action action) {
     ForEachApproach(node, [&](TSApproach& approach) {
         if (approach.mAppSourceNodeId <= 0) return;
         ForEachLaneGroup(approach, [&](TSLaneGroup& group) {
@@ -325,7 +391,8 @@ template <typename Action> void ForCells(TCNode& node, int number, TTempDat* sta
 
 } // namespace
 
-TLaneFile::TLaneFile(TSNetwork& edited, TTempDatTable& table) : TCombinedSection(edited, ttLane, Names()), staging(table) {}
+TLaneFile::TLaneFile(TSNetwork& edited, TTempDatTable& table)
+    : TCombinedSection(edited, ttLane, Names()), staging(table) {}
 
 bool TLaneFile::VInScope(int node) const {
     const TCNode* found = network.NetNode(node);
@@ -343,9 +410,11 @@ void TLaneFile::VAddFields(int node) {
     Use(faPedMovement);
     Use(faHoldMovement);
     for (const int approach : {2, 4, 6, 8})
-        for (const int movement : {LN_LEFT_TURN, LN_THRU, LN_RIGHT_TURN}) Use(MovementField(approach, movement));
+        for (const int movement : {LN_LEFT_TURN, LN_THRU, LN_RIGHT_TURN})
+            Use(MovementField(approach, movement));
     ForCells(*network.NetNode(node), 0, nullptr, [this](Cell c) {
-        if (c.movement != LN_U_TURN || c.group.mLaneGroupLanesNumber > 0 || c.group.mLaneGroupVolume > 0)
+        if (c.movement != LN_U_TURN || c.group.mLaneGroupLanesNumber > 0 ||
+            c.group.mLaneGroupVolume > 0)
             Use(MovementField(c.approach.mApproachId, c.movement));
     });
 }
@@ -364,7 +433,8 @@ void TLaneFile::VAddRecord(int id, int number) {
     });
     if (const TCTimePlan* plan = node.Plan(); plan && IsProtectedPhase(record))
         for (const int list : {0, 1})
-            if (const int phase = plan->mTimePlanPedHoldPhases[list][record.number - 1]; phase != 0) {
+            if (const int phase = plan->mTimePlanPedHoldPhases[list][record.number - 1];
+                phase != 0) {
                 SetFieldIntFA(list == 0 ? faPedMovement : faHoldMovement, phase);
                 filled = true;
             }
@@ -393,19 +463,23 @@ void TLaneFile::VProcessReadRecord(int id, const std::string& /*text*/) {
     staged.bPedGiven = HasField(faPedMovement);
     staged.bHoldGiven = HasField(faHoldMovement);
     TakeValue([&] { staged.mPedPhases[record.number - 1] = ReadPhase(GetFieldFA(faPedMovement)); });
-    TakeValue([&] { staged.mHoldPhases[record.number - 1] = ReadPhase(GetFieldFA(faHoldMovement)); });
+    TakeValue(
+        [&] { staged.mHoldPhases[record.number - 1] = ReadPhase(GetFieldFA(faHoldMovement)); });
 }
 
 void TLaneFile::DoTempDat(TSNetwork& network, const TTempDatTable& staging) {
     for (int id = 1; id <= network.mMaxNodeId; ++id) {
         const TTempDat* staged = staging.Find(id);
         TSSignal* node = AsSignal(network.NetNode(id));
-        if (!staged || !staged->bDoPhases || !node || !node->Plan() || node->Plan()->mTimePlanIsLocked) continue;
+        if (!staged || !staged->bDoPhases || !node || !node->Plan() ||
+            node->Plan()->mTimePlanIsLocked)
+            continue;
         node->SaveForUndo();
         ForCells(*node, 0, nullptr, [staged](Cell c) {
             const int approach = c.approach.mApproachId;
             if (!staged->bGiven[approach][c.movement]) return;
-            c.group.SetPhases(staged->phases[approach][c.movement], staged->permphases[approach][c.movement],
+            c.group.SetPhases(staged->phases[approach][c.movement],
+                              staged->permphases[approach][c.movement],
                               c.group.mIsFlashingYellowArrow != 0);
             const SIM_PhaseIdsBlock& extends = staged->extendPhases[approach][c.movement];
             if (extends[0] == TTempDat::kNotGiven) return c.group.SetExtendPhases();

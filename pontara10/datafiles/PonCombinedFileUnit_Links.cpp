@@ -48,13 +48,18 @@ constexpr LinkRecord kRecords[] = {
     {"Name", Form::Name},
     {"Distance", Form::ComputedDistance, itDistance, 0,
      [](ApproachBlock& b) -> SIM_Overridable& { return b.mInputApproachLinkDistance; }},
-    {"Speed", Form::Number, itSpeed, 0, nullptr, [](const TSApproach& a) { return a.mApproachSpeed; }},
-    {"Time", Form::Computed, itTravelTime, 1, [](ApproachBlock& b) -> SIM_Overridable& { return b.FTravelTime; }},
+    {"Speed", Form::Number, itSpeed, 0, nullptr,
+     [](const TSApproach& a) { return a.mApproachSpeed; }},
+    {"Time", Form::Computed, itTravelTime, 1,
+     [](ApproachBlock& b) -> SIM_Overridable& { return b.FTravelTime; }},
     {"Grade", Form::Number, itGrade, 0, nullptr, [](const TSApproach& a) { return a.mGrade; }},
-    {"Median", Form::ComputedDistance, itMedian, 0, [](ApproachBlock& b) -> SIM_Overridable& { return b.FMedianWidth; }},
-    {"Offset", Form::Distance, itCLOffset, 0, nullptr, [](const TSApproach& a) { return a.mInputLinkOffset; }, -9999, 9999},
+    {"Median", Form::ComputedDistance, itMedian, 0,
+     [](ApproachBlock& b) -> SIM_Overridable& { return b.FMedianWidth; }},
+    {"Offset", Form::Distance, itCLOffset, 0, nullptr,
+     [](const TSApproach& a) { return a.mInputLinkOffset; }, -9999, 9999},
     {"TWLTL", Form::Number, itTWLTL, 0, nullptr, [](const TSApproach& a) { return a.TWLTL; }},
-    {"Crosswalk Width", Form::Distance, itCWWidth, 0, nullptr, [](const TSApproach& a) { return a.CWWidth; }, 0, 9999},
+    {"Crosswalk Width", Form::Distance, itCWWidth, 0, nullptr,
+     [](const TSApproach& a) { return a.CWWidth; }, 0, 9999},
     {"Mandatory Distance", Form::ComputedDistance, itLaneChange0, 0, LaneChange<0>},
     {"Mandatory Distance2", Form::ComputedDistance, itLaneChange1, 0, LaneChange<1>},
     {"Positioning Distance", Form::ComputedDistance, itLaneChange2, 0, LaneChange<2>},
@@ -83,8 +88,10 @@ void Change(TSApproach& approach, ChangeEnumsSet changes) {
     approach.Node().AddToNodeCurrentChanges(changes);
 }
 
-// The link's curve is that of both directions; each line brings the control point next to its own node.
-void SetCurve(TSApproach& approach, int32_t PointInfo::*coordinate, const std::string& text, int value) {
+// The link's curve is that of both directions; each line brings the control point next to its own
+// node.
+void SetCurve(TSApproach& approach, int32_t PointInfo::*coordinate, const std::string& text,
+              int value) {
     TCApproach* reverse = approach.ReverseApp();
     const auto bend = [&](bool curved) {
         for (TCApproach* side : {static_cast<TCApproach*>(&approach), reverse}) {
@@ -165,11 +172,21 @@ void TLinkFile::VAddRecord(int id, int number) {
         case Form::Name: text = approach.mApproachName; break;
         case Form::Number: text = std::to_string(record.value(approach)); break;
         case Form::Distance: text = Distance(record.value(approach)); break;
-        case Form::Computed: text = OverridableFixedToStr(record.field(approach), record.decimals); break;
-        case Form::ComputedDistance: text = OverridableFixedToStr(record.field(approach), distances); break;
-        case Form::CurveX: text = approach.mApproachIsCurved ? Distance(approach.mBezierPoint1.x) : ""; break;
-        case Form::CurveY: text = approach.mApproachIsCurved ? Distance(approach.mBezierPoint1.y) : ""; break;
-        case Form::CurveZ: text = approach.mApproachIsCurved ? Distance(approach.mBezierPoint1.z) : ""; break;
+        case Form::Computed:
+            text = OverridableFixedToStr(record.field(approach), record.decimals);
+            break;
+        case Form::ComputedDistance:
+            text = OverridableFixedToStr(record.field(approach), distances);
+            break;
+        case Form::CurveX:
+            text = approach.mApproachIsCurved ? Distance(approach.mBezierPoint1.x) : "";
+            break;
+        case Form::CurveY:
+            text = approach.mApproachIsCurved ? Distance(approach.mBezierPoint1.y) : "";
+            break;
+        case Form::CurveZ:
+            text = approach.mApproachIsCurved ? Distance(approach.mBezierPoint1.z) : "";
+            break;
         case Form::Flag: text = record.value(approach) ? "true" : "false"; break;
         }
         SetFieldFA(LinkField(approach.mApproachId), text);
@@ -197,7 +214,8 @@ void TLinkFile::ReadLinkSection(bool merge) {
 void TLinkFile::LogLonelyNodes(TSNetwork& network) {
     for (int id = 1; id <= network.mMaxNodeId; ++id)
         if (const TCNode* node = network.NetNode(id); node && node->NumberOfNotNilApproaches() == 0)
-            network.Host().Log("Data", "Node #" + std::to_string(id) + " has no link and is left out.");
+            network.Host().Log("Data",
+                               "Node #" + std::to_string(id) + " has no link and is left out.");
 }
 
 void TLinkFile::VProcessReadRecord(int id, const std::string& /*text*/) {
@@ -208,7 +226,8 @@ void TLinkFile::VProcessReadRecord(int id, const std::string& /*text*/) {
     node->SaveForUndo();
     ForEachApproach(*node, [&](TSApproach& approach) {
         const SIM_FieldEnum field = LinkField(approach.mApproachId);
-        if (approach.mAppSourceNodeId > 0 && HasField(field)) TakeValue([&] { ReadValue(approach, record, GetFieldFA(field)); });
+        if (approach.mAppSourceNodeId > 0 && HasField(field))
+            TakeValue([&] { ReadValue(approach, record, GetFieldFA(field)); });
     });
     node->AddToNodeCurrentChanges(dirLane);
 }
@@ -222,7 +241,8 @@ void TLinkFile::ReadValue(TSApproach& approach, int number, const std::string& t
         if (approach.Node().IsIntersection()) return; // these are its lane groups'
         if (!ReadOverriddenStr(text, 0, value)) return approach.SetData(0, record.item);
         Change(approach, dirLane);
-        approach.mInputApproachLanesNumberPlus1 = static_cast<int16_t>(std::clamp(value, 0, 100) + 1);
+        approach.mInputApproachLanesNumberPlus1 =
+            static_cast<int16_t>(std::clamp(value, 0, 100) + 1);
         return;
     case Form::Name:
         if (approach.mApproachName == text) return;
@@ -231,7 +251,8 @@ void TLinkFile::ReadValue(TSApproach& approach, int number, const std::string& t
         return;
     case Form::Computed:
     case Form::ComputedDistance:
-        if (ReadOverriddenStr(text, record.form == Form::Computed ? record.decimals : distances, value))
+        if (ReadOverriddenStr(text, record.form == Form::Computed ? record.decimals : distances,
+                              value))
             SetEntered(approach, record, value);
         else
             approach.SetData(kBackToComputed, record.item);
@@ -243,11 +264,16 @@ void TLinkFile::ReadValue(TSApproach& approach, int number, const std::string& t
     }
     if (text.empty()) return;
     switch (record.form) {
-    case Form::Number: return approach.SetData(record.item == itSpeed ? ReadSpeed(text) : StrToIntLoose(text), record.item);
-    case Form::Distance: return approach.SetData(StrToFixed(text, distances, record.least, false, record.most), record.item);
+    case Form::Number:
+        return approach.SetData(record.item == itSpeed ? ReadSpeed(text) : StrToIntLoose(text),
+                                record.item);
+    case Form::Distance:
+        return approach.SetData(StrToFixed(text, distances, record.least, false, record.most),
+                                record.item);
     case Form::Flag:
         Change(approach, dirLane);
-        return approach.SetApproachFlag(record.item == itLinkIsHidden ? AF_HIDE_LINK : AF_HIDE_STREET_NAME,
+        return approach.SetApproachFlag(record.item == itLinkIsHidden ? AF_HIDE_LINK
+                                                                      : AF_HIDE_STREET_NAME,
                                         SameText(text, "true"));
     default: return;
     }
@@ -255,7 +281,8 @@ void TLinkFile::ReadValue(TSApproach& approach, int number, const std::string& t
 
 // ---- who is linked to whom ----
 
-// The line names the neighbour in each direction. Legs that lead there already keep their lane groups.
+// The line names the neighbour in each direction. Legs that lead there already keep their lane
+// groups.
 void TLinkFile::ConnectNode(TCNode& node) {
     const int id = node.mNodeId;
     LegMatch::ByLeg wanted{};
@@ -270,7 +297,8 @@ void TLinkFile::ConnectNode(TCNode& node) {
     const auto connect = [&](int neighbour) {
         TCNode& far = *network.NetNode(neighbour);
         for (const auto& [to, from] : {std::pair{&node, neighbour}, {&far, id}})
-            if (to->FindApproachIdFromNode(from) == 0 && to->NumberOfNotNilApproaches() >= 8) ThrowRangeError("ninth link");
+            if (to->FindApproachIdFromNode(from) == 0 && to->NumberOfNotNilApproaches() >= 8)
+                ThrowRangeError("ninth link");
         node.AddApproachFromNode(neighbour, 0, false);
         far.AddApproachFromNode(id, 0, false);
     };

@@ -1,4 +1,5 @@
-// Combined data files: timing plans and their phases. A plan that several signals share stands at the first of them.
+// Combined data files: timing plans and their phases. A plan that several signals share stands at
+// the first of them.
 #include "CodePageText.h"
 #include "NumberTexts.h"
 #include "PonCombinedFileUnit.h"
@@ -29,7 +30,8 @@ int Fixed(const std::string& text, int decimals, int least, int most) {
 std::string ReferencePhases(const TSTimePlan& plan) {
     std::string text;
     for (const int phase : plan.mRingsRefPhaseIds)
-        if (phase > 0 && plan.GetPhaseObject(phase)) text += IntToStrZeroPad(phase, text.empty() ? 1 : 2);
+        if (phase > 0 && plan.GetPhaseObject(phase))
+            text += IntToStrZeroPad(phase, text.empty() ? 1 : 2);
     return text.empty() ? "0" : text;
 }
 void StageReferencePhases(const std::string& text, TTempDat& staged) {
@@ -57,13 +59,19 @@ constexpr PlanSetting kPlanSettings[] = {
          if (!staged.bLock) p.mTimePlanIsLocked = false;
      }},
     {"Referenced To", [](const TSTimePlan& p) { return std::to_string(p.RefPos); },
-     [](TSTimePlan& p, const std::string& t, TTempDat&) { p.RefPos = static_cast<eRefPos>(Fixed(t, 0, refGreen, ref170)); }},
+     [](TSTimePlan& p, const std::string& t, TTempDat&) {
+         p.RefPos = static_cast<eRefPos>(Fixed(t, 0, refGreen, ref170));
+     }},
     {"Reference Phase", ReferencePhases,
      [](TSTimePlan&, const std::string& t, TTempDat& staged) { StageReferencePhases(t, staged); }},
     {"Offset", [](const TSTimePlan& p) { return FixedToStr(p.GetTimePlanOffset(), 1); },
-     [](TSTimePlan& p, const std::string& t, TTempDat&) { p.mDesiredOffset = Fixed(t, 1, 0, 9999); }},
+     [](TSTimePlan& p, const std::string& t, TTempDat&) {
+         p.mDesiredOffset = Fixed(t, 1, 0, 9999);
+     }},
     {"Master", [](const TSTimePlan& p) { return std::to_string(p.mFirstNodeIsMaster != 0); },
-     [](TSTimePlan& p, const std::string& t, TTempDat&) { p.mFirstNodeIsMaster = Fixed(t, 0, 0, 1) != 0; }},
+     [](TSTimePlan& p, const std::string& t, TTempDat&) {
+         p.mFirstNodeIsMaster = Fixed(t, 0, 0, 1) != 0;
+     }},
     {"Yield", [](const TSTimePlan& p) { return std::to_string(p.YieldPoint); },
      [](TSTimePlan& p, const std::string& t, TTempDat&) {
          p.YieldPoint = static_cast<eYieldPoint>(Fixed(t, 0, ypSingle, ypLate));
@@ -102,12 +110,14 @@ void TTimePlanFile::VProcessReadRecord(int node, const std::string& /*text*/) {
     const std::string name = LowerCase(GetFieldFA(faRecordName));
     const std::string& value = GetFieldFA(faData0);
     const bool member = name.starts_with("node ");
-    const auto* setting = std::find_if(std::begin(kPlanSettings), std::end(kPlanSettings),
-                                       [&](const PlanSetting& known) { return SameText(known.name, name); });
+    const auto* setting =
+        std::find_if(std::begin(kPlanSettings), std::end(kPlanSettings),
+                     [&](const PlanSetting& known) { return SameText(known.name, name); });
     if (!member && (setting == std::end(kPlanSettings) || !setting->read)) return;
 
     // The plan of another node stays as it is.
-    if (plan->mTimePlanNodesIds[1] != node) plan = static_cast<TSTimePlan*>(plan->MakeUnique(node).get());
+    if (plan->mTimePlanNodesIds[1] != node)
+        plan = static_cast<TSTimePlan*>(plan->MakeUnique(node).get());
     plan->saveForUndo();
     plan->AddToTimePlanChanges(dirTiming);
     if (!member)
@@ -138,10 +148,12 @@ void TTimePlanFile::FindMainStreets(TSNetwork& network) {
                 const TSLaneGroup* through = approach.GetLG(LN_THRU);
                 const int phase = through ? through->PhaseId(SIM_PROTECTED, 0) : 0;
                 for (const int orientation : {0, 1})
-                    if (phase > 0 && signal->GetMovementPhaseId(orientation, approach.mApproachId, SIM_THRU_MOVEMENT) == phase)
+                    if (phase > 0 && signal->GetMovementPhaseId(orientation, approach.mApproachId,
+                                                                SIM_THRU_MOVEMENT) == phase)
                         ++matches[orientation];
             });
-        if (matches[0] != matches[1]) plan->mTimePlanMainStreetOrientation = matches[1] > matches[0];
+        if (matches[0] != matches[1])
+            plan->mTimePlanMainStreetOrientation = matches[1] > matches[0];
     }
 }
 
@@ -152,12 +164,14 @@ namespace {
 using Text = std::optional<std::string>;
 
 int End(const TSPhase& phase) { // of green, within the cycle
-    return ModCycle(phase.GetExtendedSplitFinishTime() - phase.PhaseYelPlusRedTime(), phase.SPlan()->mTimePlanCycle);
+    return ModCycle(phase.GetExtendedSplitFinishTime() - phase.PhaseYelPlusRedTime(),
+                    phase.SPlan()->mTimePlanCycle);
 }
 // Older controllers yield before the flashing don't walk.
 int End170(const TSPhase& phase) {
     const TSTimePlan& plan = *phase.SPlan();
-    const bool reference = plan.mTimePlanControlType == ACT_COORDINATED_CONTROLLER_TYPE && plan.IsRefPhase(phase.mPhaseId);
+    const bool reference = plan.mTimePlanControlType == ACT_COORDINATED_CONTROLLER_TYPE &&
+                           plan.IsRefPhase(phase.mPhaseId);
     const bool clears = phase.mIsPedestrianPhase && (reference || phase.mPhaseRecall > MIN_RECALL);
     return ModCycle(End(phase) - (clears ? phase.mFlashDontWalkTime : 0), plan.mTimePlanCycle);
 }
@@ -169,8 +183,11 @@ constexpr int kPedestriansCall = 4;
 int RecallCode(const TSPhase& phase) {
     const TSTimePlan& plan = *phase.SPlan();
     const int recall = plan.GetRecall(phase.mPhaseId);
-    if (recall == COORD_RECALL || recall == COORD_MIN_RECALL) return phase.mPhaseRecall == MIN_RECALL ? MIN_RECALL : MAX_RECALL;
-    return phase.mPhaseRecall == PED_RECALL && plan.TimePlanControlTypeIsActuated() ? kPedestriansCall : phase.mPhaseRecall;
+    if (recall == COORD_RECALL || recall == COORD_MIN_RECALL)
+        return phase.mPhaseRecall == MIN_RECALL ? MIN_RECALL : MAX_RECALL;
+    return phase.mPhaseRecall == PED_RECALL && plan.TimePlanControlTypeIsActuated()
+               ? kPedestriansCall
+               : phase.mPhaseRecall;
 }
 
 enum class Read { Rings, Value, Pedestrians, Calls, Flag, Start, Not };
@@ -184,23 +201,37 @@ struct PhaseRecord {
 };
 constexpr PhaseRecord kRecords[] = {
     {"BRP", nullptr, Read::Rings},
-    {"MinGreen", [](const TSPhase& p) -> int { return p.mPhaseMinGreen; }, Read::Value, itMinGreen, 1, 0, 500},
-    {"MaxGreen", [](const TSPhase& p) { return p.GetGreen(); }, Read::Value, itmaxGreen, 1, 0, 2000},
-    {"VehExt", [](const TSPhase& p) -> int { return p.mVehicleExtension10; }, Read::Value, itMaxExt10, 1, 2, 500},
-    {"TimeBeforeReduce", [](const TSPhase& p) -> int { return p.mTimeBeforeReduce; }, Read::Value, itTimeBeforeReduce, 1, 0,
-     1000},
-    {"TimeToReduce", [](const TSPhase& p) -> int { return p.mTimeToReduce; }, Read::Value, itTimeToReduce, 1, 0, 1000},
-    {"MinGap", [](const TSPhase& p) -> int { return p.mMinimumGap10; }, Read::Value, itMinExt10, 1, 2, 500},
-    {"Yellow", [](const TSPhase& p) -> int { return p.mPhaseYellowTime; }, Read::Value, ityellowTime, 1, 0, 500},
-    {"AllRed", [](const TSPhase& p) -> int { return p.mPhaseAllRedtime; }, Read::Value, itAllRedTime, 1, 0, 500},
+    {"MinGreen", [](const TSPhase& p) -> int { return p.mPhaseMinGreen; }, Read::Value, itMinGreen,
+     1, 0, 500},
+    {"MaxGreen", [](const TSPhase& p) { return p.GetGreen(); }, Read::Value, itmaxGreen, 1, 0,
+     2000},
+    {"VehExt", [](const TSPhase& p) -> int { return p.mVehicleExtension10; }, Read::Value,
+     itMaxExt10, 1, 2, 500},
+    {"TimeBeforeReduce", [](const TSPhase& p) -> int { return p.mTimeBeforeReduce; }, Read::Value,
+     itTimeBeforeReduce, 1, 0, 1000},
+    {"TimeToReduce", [](const TSPhase& p) -> int { return p.mTimeToReduce; }, Read::Value,
+     itTimeToReduce, 1, 0, 1000},
+    {"MinGap", [](const TSPhase& p) -> int { return p.mMinimumGap10; }, Read::Value, itMinExt10, 1,
+     2, 500},
+    {"Yellow", [](const TSPhase& p) -> int { return p.mPhaseYellowTime; }, Read::Value,
+     ityellowTime, 1, 0, 500},
+    {"AllRed", [](const TSPhase& p) -> int { return p.mPhaseAllRedtime; }, Read::Value,
+     itAllRedTime, 1, 0, 500},
     {"Recall", RecallCode, Read::Value, itRecall, 0, 0, 5},
-    {"Walk", [](const TSPhase& p) -> int { return p.mWalkTime; }, Read::Pedestrians, itWalkTime, 1, 0, 500},
-    {"DontWalk", [](const TSPhase& p) -> int { return p.mFlashDontWalkTime; }, Read::Pedestrians, itDontWalkTime, 1, 0, 500},
-    {"PedCalls", [](const TSPhase& p) -> int { return p.nNumPeds; }, Read::Calls, itNumPeds, 0, 0, 2000},
-    {"MinSplit", [](const TSPhase& p) -> int { return p.minSplit; }, Read::Value, itMinSplit, 1, 0, 2000},
-    {"DualEntry", [](const TSPhase& p) -> int { return p.mPhaseDualEntry != 0; }, Read::Flag, itDualEntry, 0, 0, 2000},
-    {"InhibitMax", [](const TSPhase& p) -> int { return p.mPhaseInhibitMax != 0; }, Read::Flag, itInhibitMax, 0, 0, 2000},
-    {"Start", [](const TSPhase& p) -> int { return p.mPhaseOffset; }, Read::Start, itMinGreen, 1, 0, 2000},
+    {"Walk", [](const TSPhase& p) -> int { return p.mWalkTime; }, Read::Pedestrians, itWalkTime, 1,
+     0, 500},
+    {"DontWalk", [](const TSPhase& p) -> int { return p.mFlashDontWalkTime; }, Read::Pedestrians,
+     itDontWalkTime, 1, 0, 500},
+    {"PedCalls", [](const TSPhase& p) -> int { return p.nNumPeds; }, Read::Calls, itNumPeds, 0, 0,
+     2000},
+    {"MinSplit", [](const TSPhase& p) -> int { return p.minSplit; }, Read::Value, itMinSplit, 1, 0,
+     2000},
+    {"DualEntry", [](const TSPhase& p) -> int { return p.mPhaseDualEntry != 0; }, Read::Flag,
+     itDualEntry, 0, 0, 2000},
+    {"InhibitMax", [](const TSPhase& p) -> int { return p.mPhaseInhibitMax != 0; }, Read::Flag,
+     itInhibitMax, 0, 0, 2000},
+    {"Start", [](const TSPhase& p) -> int { return p.mPhaseOffset; }, Read::Start, itMinGreen, 1, 0,
+     2000},
     {"End", [](const TSPhase& p) { return p.GetExtendedSplitFinishTime(); }, Read::Not},
     {"Yield", End, Read::Not},
     {"Yield170", End170, Read::Not},
@@ -239,7 +270,8 @@ void TPhasingFile::VAddFields(int node) {
     const TSTimePlan& plan = *PlanOf(network, node);
     const bool nonStandard = sSequencePlan::FromBits(plan.SequencePlan).Has(spNonStandard);
     for (int phase = 1; phase <= kMaxPhaseId; ++phase)
-        if (plan.mTimePlanRings[phase] > 0 && (phase <= 8 || nonStandard || plan.GetPhaseObject(phase)))
+        if (plan.mTimePlanRings[phase] > 0 &&
+            (phase <= 8 || nonStandard || plan.GetPhaseObject(phase)))
             Use(PhasingFieldOfPhase(phase));
 }
 
@@ -254,7 +286,8 @@ void TPhasingFile::VAddRecord(int node, int number) {
         const TSPhase* phase = plan->GetPhaseObject(id);
         if (record.read == Read::Rings) {
             if (const int ring = plan->mTimePlanRings[id]; ring > 0)
-                SetFieldIntFA(field, plan->mTimePlanBarriers[id] * 100 + ring * 10 + plan->mTimePlanPhasePosn[id]);
+                SetFieldIntFA(field, plan->mTimePlanBarriers[id] * 100 + ring * 10 +
+                                         plan->mTimePlanPhasePosn[id]);
         } else if (phase && (!IsOfPedestrians(record) || phase->mIsPedestrianPhase)) {
             if (record.decimals == 0)
                 SetFieldIntFA(field, record.value(*phase));
@@ -275,7 +308,8 @@ void TPhasingFile::VProcessReadRecord(int node, const std::string& /*text*/) {
     if (record.read == Read::Rings) ReadRings(*plan);
     for (int id = 1; id <= kMaxPhaseId; ++id) {
         const SIM_FieldEnum field = PhasingFieldOfPhase(id);
-        if (HasField(field)) TakeValue([&] { ReadPhaseValue(*plan, number, id, GetFieldFA(field)); });
+        if (HasField(field))
+            TakeValue([&] { ReadPhaseValue(*plan, number, id, GetFieldFA(field)); });
     }
     plan->AddToTimePlanChanges(DIR_READ_KTDF_PHASE);
     ++recsDone;
@@ -287,7 +321,8 @@ void TPhasingFile::ReadPhaseValue(TSTimePlan& plan, int number, int id, const st
     int value = Fixed(text, record.decimals, record.least, record.most);
     if (record.read == Read::Not || record.read == Read::Rings) return;
     const bool makesPhase = record.read == Read::Value || IsOfPedestrians(record);
-    if (makesPhase && given && plan.mTimePlanRings[id] > 0 && !plan.GetPhaseObject(id)) plan.CreateNewPhase(id);
+    if (makesPhase && given && plan.mTimePlanRings[id] > 0 && !plan.GetPhaseObject(id))
+        plan.CreateNewPhase(id);
     TSPhase* phase = plan.GetPhaseObject(id);
     if (!phase) return;
     switch (record.read) {
@@ -324,14 +359,17 @@ void TPhasingFile::ReadRings(TSTimePlan& plan) {
         const auto digit = [&](std::size_t at) { return cell.size() >= 3 ? cell[at] - '0' : 0; };
         const int barrier = digit(0), ring = digit(1), position = digit(2);
         const auto fits = [](int place) { return place >= 1 && place <= 4; };
-        if (fits(barrier) && fits(ring) && fits(position)) table[barrier][ring][position] = static_cast<int16_t>(id);
+        if (fits(barrier) && fits(ring) && fits(position))
+            table[barrier][ring][position] = static_cast<int16_t>(id);
     }
-    // A file without columns for the later phases says nothing against the standard places that they have.
+    // A file without columns for the later phases says nothing against the standard places that
+    // they have.
     BarRingPosPhases completed = table;
     for (int b = 1; b <= 4; ++b)
         for (int r = 1; r <= 4; ++r)
             for (int k = 1; k <= 4; ++k)
-                if (const int id = former[b][r][k]; id > 0 && !HasField(PhasingFieldOfPhase(id)) && completed[b][r][k] == 0)
+                if (const int id = former[b][r][k];
+                    id > 0 && !HasField(PhasingFieldOfPhase(id)) && completed[b][r][k] == 0)
                     completed[b][r][k] = static_cast<int16_t>(id);
     if (!TCTimePlan::ClassifyPhaseSequence(completed).Has(spNonStandard)) table = completed;
 

@@ -6,7 +6,8 @@ namespace {
 
 template <typename Action> void ForEachMovement(Action action) {
     for (int approach = 1; approach <= 9; ++approach)
-        for (int movement = LN_U_TURN; movement <= LN_RIGHT_TURN_2; ++movement) action(approach, movement);
+        for (int movement = LN_U_TURN; movement <= LN_RIGHT_TURN_2; ++movement)
+            action(approach, movement);
 }
 
 // To the nearest integer, as MulDiv does, for sums that may pass 32 bits.
@@ -16,7 +17,9 @@ int64_t Quotient(double dividend, double divisor) {
 
 TMovementCounts Scaled(const TMovementCounts& figures, double factor, double divisor) {
     TMovementCounts scaled;
-    ForEachMovement([&](int a, int m) { scaled.Set(a, m, Quotient(double(figures.counts[a][m]) * factor, divisor)); });
+    ForEachMovement([&](int a, int m) {
+        scaled.Set(a, m, Quotient(double(figures.counts[a][m]) * factor, divisor));
+    });
     return scaled;
 }
 
@@ -54,7 +57,8 @@ void TIntCount::EndInterval() {
     if (curDuration <= 0 || curDuration % kQuarterHour != 0) return;
     const TMovementCounts& current = curCounts[0];
     if (curDuration == kQuarterHour && ++nCounts >= 4) ConsiderLastFourQuarters();
-    if (curDuration == 4 * kQuarterHour && current.worst != cqBad && hours[current.worst].cntDayPeak.total < current.total) {
+    if (curDuration == 4 * kQuarterHour && current.worst != cqBad &&
+        hours[current.worst].cntDayPeak.total < current.total) {
         Hours& day = hours[current.worst];
         day.cntDayPeak = current;
         day.bDayPeak = true;
@@ -77,8 +81,12 @@ void TIntCount::ConsiderLastFourQuarters() {
     for (const TMovementCounts& quarter : curCounts) day.cntDayPeak.Add(quarter);
     ForEachMovement([&](int a, int m) {
         int64_t busiest = 0;
-        for (const TMovementCounts& quarter : curCounts) busiest = std::max(busiest, quarter.counts[a][m]);
-        day.cntDayPHF.Set(a, m, busiest > 0 ? Quotient(100.0 * double(day.cntDayPeak.counts[a][m]), 4.0 * double(busiest)) : 100);
+        for (const TMovementCounts& quarter : curCounts)
+            busiest = std::max(busiest, quarter.counts[a][m]);
+        day.cntDayPHF.Set(a, m,
+                          busiest > 0 ? Quotient(100.0 * double(day.cntDayPeak.counts[a][m]),
+                                                 4.0 * double(busiest))
+                                      : 100);
     });
     day.bDayPeak = day.bHavePHF = true;
 }
@@ -116,9 +124,12 @@ TMovementCounts TIntCount::Hours::Peak(VolumeMethod method) const {
     if (method == vmMaximumPeak) return cntMaxPeak;
     const TMovementCounts average = Scaled(cntPeak, 1, numPeak);
     if (method == vmAveragePeak || average.total == 0) return average;
-    const auto mean = static_cast<double>(average.total); // rounded, so the variance may fall just below 0
-    const double deviation = std::nearbyint(std::sqrt(std::max(0.0, sumPeakSquare / numPeak - mean * mean)));
-    return Scaled(average, std::nearbyint(mean + deviation * (method == vm95thPeak ? 1.64 : 0.67)), mean);
+    const auto mean =
+        static_cast<double>(average.total); // rounded, so the variance may fall just below 0
+    const double deviation =
+        std::nearbyint(std::sqrt(std::max(0.0, sumPeakSquare / numPeak - mean * mean)));
+    return Scaled(average, std::nearbyint(mean + deviation * (method == vm95thPeak ? 1.64 : 0.67)),
+                  mean);
 }
 
 // The lane groups of a node's legs, and the messages about it.
@@ -132,10 +143,12 @@ public:
         });
     }
     void SetVolume(int approach, int movement, int64_t volume) {
-        node.GetLG(approach, movement)->SetData(static_cast<int>(std::clamp<int64_t>(volume, 0, 32000)), itVolume);
+        node.GetLG(approach, movement)
+            ->SetData(static_cast<int>(std::clamp<int64_t>(volume, 0, 32000)), itVolume);
     }
     void SetFactor(int approach, int movement, int64_t percent) {
-        node.GetLG(approach, movement)->SetData(static_cast<int>(std::clamp<int64_t>(percent, 25, 100)), itPhf);
+        node.GetLG(approach, movement)
+            ->SetData(static_cast<int>(std::clamp<int64_t>(percent, 25, 100)), itPhf);
     }
     void Say(const std::string& text) { messages.AddLogI("Volumes", 0, node.mNodeId, text); }
 
@@ -167,14 +180,19 @@ void TIntCount::SetAverageOfAllTimes(NodeSetter& node) const {
         node.SetVolume(a, m, Quotient(4.0 * double(sum.counts[a][m]), sum.intervals[a][m]));
         questionable += !good;
     });
-    const std::string from = shortest >= 0 && shortest < longest ? std::to_string(shortest) + " to " : "";
+    const std::string from =
+        shortest >= 0 && shortest < longest ? std::to_string(shortest) + " to " : "";
     node.Say(from + std::to_string(longest) + " minutes of count data");
-    if (questionable > 0) node.Say("Only questionable data available for " + std::to_string(questionable) + " movements");
+    if (questionable > 0)
+        node.Say("Only questionable data available for " + std::to_string(questionable) +
+                 " movements");
     if (longest == 0) node.Say("No valid data");
 }
 
 void TIntCount::SetPeakHour(NodeSetter& node, VolumeMethod method) const {
-    const auto hasPeak = [method](const Hours& known) { return method == vmMaximumPeak ? known.bMaxPeak : known.numPeak > 0; };
+    const auto hasPeak = [method](const Hours& known) {
+        return method == vmMaximumPeak ? known.bMaxPeak : known.numPeak > 0;
+    };
     const bool good = hasPeak(hours[cqGood]);
     const Hours& used = hours[good ? cqGood : cqQuestionable];
     if (!hasPeak(used)) return node.Say("No peak hours");
@@ -183,7 +201,8 @@ void TIntCount::SetPeakHour(NodeSetter& node, VolumeMethod method) const {
     if (method == vmMaximumPeak)
         node.Say(good ? "Peak hour read" : "Questionable peak hour read");
     else
-        node.Say(std::to_string(used.numPeak) + (good ? " peak hours analyzed" : " questionable peak hours analyzed"));
+        node.Say(std::to_string(used.numPeak) +
+                 (good ? " peak hours analyzed" : " questionable peak hours analyzed"));
 }
 
 void TIntCount::SetPeakHourFactors(NodeSetter& node) const {

@@ -24,9 +24,11 @@ struct CountReduction {
 
 // A figure for each movement of an intersection: vehicles, or peak hour factors in percent.
 struct TMovementCounts {
-    template <typename T> using ByMovement = IndexedArray<IndexedArray<T, 1, 6>, 1, 9>; // [approach][movement]
+    template <typename T>
+    using ByMovement = IndexedArray<IndexedArray<T, 1, 6>, 1, 9>; // [approach][movement]
 
-    void Set(int approach, int movement, int64_t count, CountQuality quality = cqGood); // once for each movement
+    void Set(int approach, int movement, int64_t count,
+             CountQuality quality = cqGood); // once for each movement
     void Add(const TMovementCounts& other);
 
     ByMovement<int64_t> counts{};
@@ -36,11 +38,13 @@ struct TMovementCounts {
     CountQuality worst = cqGood;
 };
 
-// Collects the counts of one intersection in the order of their file, and reduces them to hourly volumes and peak hour
-// factors. Bad counts reach nothing; questionable ones are kept apart and serve where there are no good ones.
+// Collects the counts of one intersection in the order of their file, and reduces them to hourly
+// volumes and peak hour factors. Bad counts reach nothing; questionable ones are kept apart and
+// serve where there are no good ones.
 class TIntCount {
 public:
-    // Days since 30 December 1899, minutes after midnight, minutes. Between the two calls the record fills the answer.
+    // Days since 30 December 1899, minutes after midnight, minutes. Between the two calls the
+    // record fills the answer.
     TMovementCounts& NewInterval(int date, int time, int duration);
     void EndInterval();
 

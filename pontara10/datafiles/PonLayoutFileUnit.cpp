@@ -21,7 +21,8 @@ void TLayoutFile::VAddFields(int node) {
     if (!groupBy.Has(grpByInt)) Use(faIntID);
     if (bCSV) Use(faIntName);
     for (int id = 1; id <= net.mMaxNodeId; ++id) {
-        const TCNode* written = (node == 0 ? IsSelected(id) : id == node) ? net.NetNode(id) : nullptr;
+        const TCNode* written =
+            (node == 0 ? IsSelected(id) : id == node) ? net.NetNode(id) : nullptr;
         for (const int d : kDirections) {
             if (!written || written->GetAdjacentNodeId(d) <= 0) continue;
             Use(LegIdField(d));
@@ -63,7 +64,8 @@ int TLayoutFile::ReadLayout(const std::filesystem::path& file) {
     NetTrans trans(network);
     read(Placing);
     read(Linking);
-    MakeLinksTwoWay(); // before nodes take their kinds from their links, which would cost a signal its timing
+    MakeLinksTwoWay(); // before nodes take their kinds from their links, which would cost a signal
+                       // its timing
     network.SettleLinks();
     read(Directing);
     network.AddToNetworkCurChanges(NET_CHANGED_UNITS);
@@ -97,7 +99,8 @@ std::optional<PointInfo> TLayoutFile::RecordPoint() const {
 LegMatch::ByLeg TLayoutFile::RecordNeighbours(const TCNode& node) const {
     LegMatch::ByLeg neighbours{};
     for (const int d : kDirections)
-        if (const int id = GetFieldIntFA(LegIdField(d)); id != node.mNodeId && net.NetNode(id)) neighbours[d] = id;
+        if (const int id = GetFieldIntFA(LegIdField(d)); id != node.mNodeId && net.NetNode(id))
+            neighbours[d] = id;
     for (const int d : kDirections)
         if (const int present = node.GetAdjacentNodeId(d);
             !HasField(LegIdField(d)) && std::ranges::count(neighbours, present) == 0)
@@ -113,15 +116,17 @@ void TLayoutFile::Widen(const PointInfo& point) {
     maxY = first ? point.y : std::max(maxY, point.y);
 }
 
-// A file in another system of coordinates than the nodes that it leaves out would tear the network apart.
+// A file in another system of coordinates than the nodes that it leaves out would tear the network
+// apart.
 bool TLayoutFile::FitsOnOneMap() {
     constexpr int kWidest = 200'000;
     for (const auto& node : net.nodes)
         if (node && !placed.contains(node->mNodeId)) Widen(node->mCNodePoint);
     if (placed.empty() || (maxX - minX <= kWidest && maxY - minY <= kWidest)) return true;
-    for (const char* line :
-         {net.mIsMetric ? "Difference in coordinates exceeds 20 km" : "Difference in coordinates exceeds 200,000 ft",
-          "Operation aborted.", "To translate map, use translate map command", "or provide new coordinates for ALL nodes."})
+    for (const char* line : {net.mIsMetric ? "Difference in coordinates exceeds 20 km"
+                                           : "Difference in coordinates exceeds 200,000 ft",
+                             "Operation aborted.", "To translate map, use translate map command",
+                             "or provide new coordinates for ALL nodes."})
         net.Host().Log("Read Layout", line);
     return false;
 }
@@ -149,10 +154,12 @@ void TLayoutFile::LinkNode(TCNode& node) {
     const LegMatch::ByLeg wanted = RecordNeighbours(node);
     const LegMatch match(node, wanted);
     for (const int leg : kDirections)
-        if (const int present = node.GetAdjacentNodeId(leg); present > 0) node.ChangeAdjacentNode(present, match.neighbours[leg]);
+        if (const int present = node.GetAdjacentNodeId(leg); present > 0)
+            node.ChangeAdjacentNode(present, match.neighbours[leg]);
     for (const int neighbour : match.added) node.AddApproachFromNode(neighbour, 0, false);
     for (const int d : kDirections)
-        if (TCApproach* leg = wanted[d] > 0 ? node.GetApproach(node.FindApproachIdFromNode(wanted[d])) : nullptr;
+        if (TCApproach* leg =
+                wanted[d] > 0 ? node.GetApproach(node.FindApproachIdFromNode(wanted[d])) : nullptr;
             leg && HasField(LegNameField(d)))
             leg->mApproachName = GetFieldFA(LegNameField(d));
     node.AddToNodeCurrentChanges(dirSetLGs);
@@ -164,17 +171,19 @@ void TLayoutFile::SetKind(int id) {
     const int type = GetFieldIntFA(faNodeType);
     if (type == kStop) network.ChangeNodeControlType(id, UNSIGNALLED_CONTROLLER_TYPE);
     if (type == kRoundabout) network.ChangeNodeControlType(id, CIRCLE_CONTROLLER_TYPE);
-    if (type == kSignal && net.NetNode(id)->IsUnsig()) network.ChangeNodeControlType(id, net.mDefaultControl);
+    if (type == kSignal && net.NetNode(id)->IsUnsig())
+        network.ChangeNodeControlType(id, net.mDefaultControl);
 }
 
-// A link that only one end names gets its other end, unless it comes from the end of a street whose place at the far node
-// another has taken.
+// A link that only one end names gets its other end, unless it comes from the end of a street whose
+// place at the far node another has taken.
 void TLayoutFile::MakeLinksTwoWay() {
     for (const auto& node : net.nodes)
         for (const int leg : kDirections) {
             TCNode* far = node ? net.NetNode(node->GetAdjacentNodeId(leg)) : nullptr;
             if (!far || far->FindApproachIdFromNode(node->mNodeId) != 0) continue;
-            const bool replaced = node->NumberOfNotNilApproaches() == 1 && far->GetAdjacentNodeId(OppositeApproach(leg)) > 0;
+            const bool replaced = node->NumberOfNotNilApproaches() == 1 &&
+                                  far->GetAdjacentNodeId(OppositeApproach(leg)) > 0;
             if (replaced || !HasRoomForLeg(*far))
                 node->RemoveApproachFromNode(far->mNodeId);
             else

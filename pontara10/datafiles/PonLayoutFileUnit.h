@@ -4,14 +4,16 @@
 
 class TSNetwork;
 
-// The places of nodes and their links: a record for each node with its kind, its coordinates, and its neighbour and the
-// street's name in each direction. Reading creates, moves and links nodes; what the file has no column for stays.
+// The places of nodes and their links: a record for each node with its kind, its coordinates, and
+// its neighbour and the street's name in each direction. Reading creates, moves and links nodes;
+// what the file has no column for stays.
 class TLayoutFile : public TSmartTextFile {
 public:
     explicit TLayoutFile(TSNetwork& edited);
 
-    // Every record, whatever the scope, as one step to undo; answers their number. Where the file's coordinates and those of
-    // the other nodes lie too far apart, the log says so and nothing changes.
+    // Every record, whatever the scope, as one step to undo; answers their number. Where the file's
+    // coordinates and those of the other nodes lie too far apart, the log says so and nothing
+    // changes.
     int ReadLayout(const std::filesystem::path& file);
 
     std::string vGetDescription() const override { return "Layout Data"; }

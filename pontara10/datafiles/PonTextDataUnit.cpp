@@ -8,7 +8,8 @@
 #include "PonNetworkUnit.h"
 #include <chrono>
 
-TSmartTextFile::TSmartTextFile(TCNetwork& network, TTableType kind) : net(network), tableType(kind) {}
+TSmartTextFile::TSmartTextFile(TCNetwork& network, TTableType kind)
+    : net(network), tableType(kind) {}
 
 void TSmartTextFile::LogData(const std::string& text) const {
     net.Host().Log("Data", text);
@@ -48,7 +49,8 @@ void TSmartTextFile::ResetGroup(int node, int day) {
 void TSmartTextFile::ParseTagLine(const std::string& line) {
     const std::string upper = UpperCase(line);
     for (const TTagDef& tag : TagDefs) {
-        const std::size_t found = tag.tUsed.Has(tableType) ? upper.find(tag.mTagDefTagStr) : std::string::npos;
+        const std::size_t found =
+            tag.tUsed.Has(tableType) ? upper.find(tag.mTagDefTagStr) : std::string::npos;
         if (found == std::string::npos) continue;
         const auto length = static_cast<std::size_t>(tag.length);
         std::size_t from = found + tag.mTagDefTagStr.size(), to = from + length;
@@ -61,7 +63,8 @@ void TSmartTextFile::ParseTagLine(const std::string& line) {
             to = found;
             from = found > length ? found - length : 0;
         }
-        StoreTag(tag.ttype, Trim(std::string_view(line).substr(std::min(from, line.size()), to - from)));
+        StoreTag(tag.ttype,
+                 Trim(std::string_view(line).substr(std::min(from, line.size()), to - from)));
     }
 }
 
@@ -119,14 +122,18 @@ bool TSmartTextFile::DayPassesFilter(int day) const {
 }
 
 void TSmartTextFile::UpdateGroupScope() {
-    const bool otherPlan = !planIDCur.empty() && !filter.planID.empty() && planIDCur != filter.planID;
-    const bool otherTime = timeCur > 0 && filter.time1 >= 0 && !IsWithin(timeCur, filter.time1, filter.time2 - 1);
+    const bool otherPlan =
+        !planIDCur.empty() && !filter.planID.empty() && planIDCur != filter.planID;
+    const bool otherTime =
+        timeCur > 0 && filter.time1 >= 0 && !IsWithin(timeCur, filter.time1, filter.time2 - 1);
     const bool otherDay = dateCur > 0 && !DayPassesFilter(dateCur);
-    const bool otherDuration = durationCur > 0 && filter.duration > 0 && durationCur != filter.duration;
+    const bool otherDuration =
+        durationCur > 0 && filter.duration > 0 && durationCur != filter.duration;
     const bool otherComment = !filter.comment.empty() && filter.comment != commentCur;
     const bool otherNode = IntidCur != 0 && !IsSelected(IntidCur);
     const bool otherRecord = mSmartTextFileCurRecord == -1;
-    grpInScope = !(otherPlan || otherTime || otherDay || otherDuration || otherComment || otherNode || otherRecord);
+    grpInScope = !(otherPlan || otherTime || otherDay || otherDuration || otherComment ||
+                   otherNode || otherRecord);
 }
 
 // ---- the current line ----
@@ -213,7 +220,9 @@ void TSmartTextFile::ReadData(const std::filesystem::path& file, int node, int d
                 if (!grpInScope) break;
                 const int id = RecordNode();
                 if (id == 0 && HasField(faIntID)) { // this line alone lacks it
-                    if (nPass == 1) LogData("IntID not specified in line " + std::to_string(LineNumber()) + ": " + GetCurLine());
+                    if (nPass == 1)
+                        LogData("IntID not specified in line " + std::to_string(LineNumber()) +
+                                ": " + GetCurLine());
                     break;
                 }
                 if (id == 0) {
@@ -227,8 +236,9 @@ void TSmartTextFile::ReadData(const std::filesystem::path& file, int node, int d
         Close();
     } catch (std::exception& error) {
         Close();
-        RaisePreparedException(error, "TSmartTextFile.ReadData (" + name + ", " + std::to_string(node) + ", " +
-                                          std::to_string(day) + " ) ");
+        RaisePreparedException(error, "TSmartTextFile.ReadData (" + name + ", " +
+                                          std::to_string(node) + ", " + std::to_string(day) +
+                                          " ) ");
     }
 }
 

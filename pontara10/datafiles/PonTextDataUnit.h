@@ -14,7 +14,8 @@ using sGroupBy = EnumSet<eGroupBy, uint8_t>;
 enum eDayWeek { Sun, Mon, Tue, Wed, Thu, Fri, Sat };
 using sDayWeek = EnumSet<eDayWeek, uint8_t>;
 
-// What a read or a write concerns. Days are counted from 30 December 1899, times are minutes after midnight.
+// What a read or a write concerns. Days are counted from 30 December 1899, times are minutes after
+// midnight.
 struct TTextFilter {
     int curI = 0;                  // one intersection; 0 for those of the zone
     std::string curZone = "%any%"; // or names, separated by commas
@@ -40,9 +41,9 @@ public:
     virtual void AddComment(const std::string& text) = 0;
 };
 
-// A data file of the program: tables of records about intersections. Lines in front of a table may say to which date, time,
-// plan, intersection or record name all of its records belong: they form a group. Each kind of file is a subclass that knows
-// what its records mean.
+// A data file of the program: tables of records about intersections. Lines in front of a table may
+// say to which date, time, plan, intersection or record name all of its records belong: they form a
+// group. Each kind of file is a subclass that knows what its records mean.
 class TSmartTextFile : public TTextFile {
 public:
     TSmartTextFile(TCNetwork& network, TTableType kind);
@@ -51,8 +52,8 @@ public:
     // Where a group does not name its intersection and its day, these hold; 0 and -1 for none.
     void ReadData(const std::filesystem::path& file, int node, int day);
     void ReadSection(); // one table from where the file stands
-    // Puts the network's records in the place of those that the filter selects. Everything else in the file stays, columns
-    // and lines that nobody knows included.
+    // Puts the network's records in the place of those that the filter selects. Everything else in
+    // the file stays, columns and lines that nobody knows included.
     bool WriteData(const std::filesystem::path& file, int node = 0, sGroupBy groups = {});
     void WriteSection(); // one table, whole
     bool ScanData();     // a tenth of a second of it; true at the file's end
@@ -60,7 +61,8 @@ public:
     void AddHeader(int node, int record);
     void clearHeaderVars();
 
-    // The current line by column. Without that column texts are empty, numbers 0, and setting does nothing.
+    // The current line by column. Without that column texts are empty, numbers 0, and setting does
+    // nothing.
     bool HasField(SIM_FieldEnum field) const { return mFieldUseLevel[field] != 0; }
     const std::string& GetFieldFA(SIM_FieldEnum field) const;
     int GetFieldIntFA(SIM_FieldEnum field) const;
@@ -72,10 +74,11 @@ public:
     bool VFindFieldInfo(const std::string& name, int k) override;
     virtual std::string vGetDescription() const { return ""; }
     virtual bool VInScope(int /*node*/) const { return false; } // has data of this kind
-    virtual void AddGroup(int node, int only, int record);      // node and only: 0 for all; record: 0 for all
-    virtual void VAddFields(int /*node*/) {}                    // names further columns by Use; node 0 for all
-    virtual void VAddRecord(int /*node*/, int /*record*/) {}    // sets the values and writes the line
-    virtual void VGetSectionStyle() {}                          // how a new file is grouped
+    virtual void AddGroup(int node, int only,
+                          int record);       // node and only: 0 for all; record: 0 for all
+    virtual void VAddFields(int /*node*/) {} // names further columns by Use; node 0 for all
+    virtual void VAddRecord(int /*node*/, int /*record*/) {} // sets the values and writes the line
+    virtual void VGetSectionStyle() {}                       // how a new file is grouped
     virtual void VProcessReadRecord(int /*node*/, const std::string& /*text*/) {}
     virtual void VScanAddHeaders() {}
     virtual void VScanAddRecord() {}
@@ -83,13 +86,16 @@ public:
     int recsDone = 0;              // by the last operation
     IScanSink* scanSink = nullptr; // of VScanAdd...
     int nPass = 1;                 // where the same lines are read twice
-    bool mWriteTiming = false;     // an optimisation writes its runs: timing tables say more of each
+    bool mWriteTiming = false; // an optimisation writes its runs: timing tables say more of each
 
 protected:
     void Use(SIM_FieldEnum field) { mFieldUseLevel[field] = 1; }
-    bool IsSelected(int node) const { return node >= 1 && node <= kMaxNodeId && mNodeIsSelected[static_cast<size_t>(node)]; }
+    bool IsSelected(int node) const {
+        return node >= 1 && node <= kMaxNodeId && mNodeIsSelected[static_cast<size_t>(node)];
+    }
     bool DayPassesFilter(int day) const; // -1 never does
-    int CurrentRecord() const;           // the group's record name or the line's, from 1; 0 for one that is not in use
+    int CurrentRecord()
+        const; // the group's record name or the line's, from 1; 0 for one that is not in use
     void LogData(const std::string& text) const;
 
     // Stores one value of the record. What no field can hold is left out, and the line is reported.

@@ -14,7 +14,8 @@ bool TSmartTextFile::Knows(SIM_FieldEnum field) const {
 
 int TSmartTextFile::FieldNamed(const std::string& name) const {
     for (int field = faComment; field <= faWeight; ++field)
-        if (SameText(MasterFields[field].name, name)) return Knows(static_cast<SIM_FieldEnum>(field)) ? field : -1;
+        if (SameText(MasterFields[field].name, name))
+            return Knows(static_cast<SIM_FieldEnum>(field)) ? field : -1;
     return -1;
 }
 
@@ -39,7 +40,8 @@ void TSmartTextFile::AddColumn(const TTextField& column) {
     flds[++nFlds] = {column.name, start, column.length, column.bRightAlign, ""};
 }
 
-// The used fields in their order; columns that only the source's maker knows follow the intersection's number.
+// The used fields in their order; columns that only the source's maker knows follow the
+// intersection's number.
 void TSmartTextFile::AssignColumns(const TSmartTextFile* source) {
     ClearFieldList();
     for (int field = faComment; field <= faWeight; ++field) {
@@ -71,7 +73,8 @@ void TSmartTextFile::AddHeader(int node, int record) {
     if (groupBy.Has(grpByComment)) WriteString("Collected By: " + filter.comment);
     if (groupBy.Has(grpByDate)) WriteString("Date: " + DateToFileText(filter.date1));
     if (groupBy.Has(grpByDuration)) WriteString(std::to_string(filter.duration) + " Minute Counts");
-    if (groupBy.Has(grpByRec) && record > 0) WriteString("RecordName: " + recNames[static_cast<std::size_t>(record - 1)]);
+    if (groupBy.Has(grpByRec) && record > 0)
+        WriteString("RecordName: " + recNames[static_cast<std::size_t>(record - 1)]);
     if (groupBy.Has(grpByPlan)) WriteString("PlanID: " + filter.planID);
     if (groupBy.Has(grpByInt)) WriteString("IntID: " + std::to_string(node));
     mFieldUseLevel.fill(0);
@@ -89,11 +92,13 @@ void TSmartTextFile::AddGroup(int node, int only, int record) {
     }
     if (only > 0 && node != only) return;
     if (record == 0 && MasterFields[faRecordName].tUsed.Has(tableType)) {
-        for (int name = 1; name <= static_cast<int>(recNames.size()); ++name) AddGroup(node, only, name);
+        for (int name = 1; name <= static_cast<int>(recNames.size()); ++name)
+            AddGroup(node, only, name);
         recNamesDone[0] = true;
         return;
     }
-    if (recordDone.insert({node, record}).second) { // an earlier group of the file may hold it already
+    if (recordDone.insert({node, record})
+            .second) { // an earlier group of the file may hold it already
         ClearFields();
         VAddRecord(node, record);
     }
@@ -108,14 +113,17 @@ void TSmartTextFile::WriteSection() {
         AddHeader(0, 0);
         AddGroup(0, 0, 0);
         WriteString("");
-    } catch (std::exception& error) { RaisePreparedException(error, "TSmartTextFile.WriteSection"); }
+    } catch (std::exception& error) {
+        RaisePreparedException(error, "TSmartTextFile.WriteSection");
+    }
 }
 
 // ---- new records in an old file ----
 
 bool TSmartTextFile::WriteData(const std::filesystem::path& file, int node, sGroupBy groups) {
     const std::string name = FromDisplay(file.string());
-    const std::string temporary = FromDisplay(std::filesystem::path(file).replace_extension(".~dt").string());
+    const std::string temporary =
+        FromDisplay(std::filesystem::path(file).replace_extension(".~dt").string());
     TSmartTextFile old(net, tableType);
     old.mWriteTiming = mWriteTiming;
     std::error_code problem;
@@ -154,7 +162,9 @@ void TSmartTextFile::UpdateGroups(TSmartTextFile& old, int only, sGroupBy groups
             WriteString(old.GetCurLine());
             break;
         case lkSeparator: WriteString(old.GetCurLine()); break;
-        case lkHeader: CopyHeader(old, groups.Has(grpByDuration) && !groupBy.Has(grpByDuration)); break;
+        case lkHeader:
+            CopyHeader(old, groups.Has(grpByDuration) && !groupBy.Has(grpByDuration));
+            break;
         case lkRecord:
             ClearFields();
             old.CopyFieldsTo(*this);
@@ -195,15 +205,19 @@ bool TSmartTextFile::IsRenewed(int only) {
         return false;
     }
     if (!IsSelected(node) || (only > 0 && node != only)) return false;
-    if (!filter.planID.empty() && (HasField(faPlanID) ? GetFieldFA(faPlanID) : planIDCur) != filter.planID) return false;
+    if (!filter.planID.empty() &&
+        (HasField(faPlanID) ? GetFieldFA(faPlanID) : planIDCur) != filter.planID)
+        return false;
     const int day = HasField(faDATE) ? AnsiTextToDateInt(GetFieldFA(faDATE)) : dateCur;
     const int time = HasField(faTime) ? HHMMStrToMinutes(GetFieldFA(faTime)) : timeCur;
     const auto isOutside = [](int value, int first, int last) {
         return (first >= 0 && value < first) || (last >= 0 && value > last);
     };
-    if (isOutside(day, filter.date1, filter.date2) || isOutside(time, filter.time1, filter.time2)) return false;
-    return !HasField(faRecordName) || std::any_of(recNames.begin(), recNames.end(),
-                                                  [&](const auto& name) { return SameText(name, GetFieldFA(faRecordName)); });
+    if (isOutside(day, filter.date1, filter.date2) || isOutside(time, filter.time1, filter.time2))
+        return false;
+    return !HasField(faRecordName) ||
+           std::any_of(recNames.begin(), recNames.end(),
+                       [&](const auto& name) { return SameText(name, GetFieldFA(faRecordName)); });
 }
 
 void TSmartTextFile::EndGroup(int only) {
@@ -218,7 +232,9 @@ void TSmartTextFile::AddMissingGroups(int only) {
     };
     if (groupBy.Has(grpByInt)) {
         for (int id = 1; id <= kMaxNodeId; ++id)
-            if (IsSelected(id) && (only <= 0 || id == only) && !intBitmapDone[static_cast<std::size_t>(id)]) add(id, 0);
+            if (IsSelected(id) && (only <= 0 || id == only) &&
+                !intBitmapDone[static_cast<std::size_t>(id)])
+                add(id, 0);
     } else if (groupBy.Has(grpByRec)) {
         for (int record = 1; record <= static_cast<int>(recNames.size()); ++record)
             if (!recNamesDone[static_cast<std::size_t>(record)]) add(0, record);

@@ -39,7 +39,8 @@ bool TTextFile::OpenRead(const fs::path& name) {
     auto stream = std::make_shared<Stream>();
     if (!ReadWhole(name, stream->content)) return false;
     constexpr std::string_view kUtf8 = "\xEF\xBB\xBF"; // some spreadsheets save so, and say it
-    if (stream->content.starts_with(kUtf8)) stream->content = FromDisplay(stream->content.substr(kUtf8.size()));
+    if (stream->content.starts_with(kUtf8))
+        stream->content = FromDisplay(stream->content.substr(kUtf8.size()));
     strm = std::move(stream);
     bCSV = IsCSV(name);
     posStat = psHeader;
@@ -52,7 +53,8 @@ bool TTextFile::Open(const fs::path& finalName, bool append) {
     filename = finalName;
     auto stream = std::make_shared<Stream>();
     std::error_code ignored;
-    if (append && fs::exists(finalName, ignored) && !ReadWhole(finalName, stream->content)) return false;
+    if (append && fs::exists(finalName, ignored) && !ReadWhole(finalName, stream->content))
+        return false;
     stream->target = std::make_unique<SafeFileWriter>(finalName);
     if (stream->target->Failed()) return false;
     strm = std::move(stream);
@@ -65,7 +67,8 @@ bool TTextFile::Open(const fs::path& finalName, bool append) {
 bool TTextFile::Close() {
     const auto closed = std::exchange(strm, nullptr);
     mode = tmClosed;
-    return !closed || !closed->target || (closed->target->Write(closed->content) && closed->target->Commit());
+    return !closed || !closed->target ||
+           (closed->target->Write(closed->content) && closed->target->Commit());
 }
 
 void TTextFile::AdoptFile(const TTextFile& other) {
@@ -88,7 +91,8 @@ int TTextFile::LineNumber() const {
 
 namespace {
 
-// A cell in quotes may hold commas and, doubled, quotes. A quote anywhere else is a character: 5'6" clearance.
+// A cell in quotes may hold commas and, doubled, quotes. A quote anywhere else is a character: 5'6"
+// clearance.
 struct Cell {
     std::string text;
     bool quoted = false, open = false; // open: the closing quote is missing
@@ -140,11 +144,13 @@ std::string TTextFile::ReadRawLine() {
     ++strm->line;
     if (!bCSV || line.find('"') == std::string::npos || !EndsInsideCell(line)) return line;
 
-    // A text in quotes may have several lines. Where no quote closes it soon, the one in front is a character.
+    // A text in quotes may have several lines. Where no quote closes it soon, the one in front is a
+    // character.
     constexpr std::size_t kLongestText = 4096;
     std::string whole = line;
     std::size_t position = strm->position;
-    for (int lines = 1; position < strm->content.size() && whole.size() < line.size() + kLongestText; ++lines) {
+    for (int lines = 1;
+         position < strm->content.size() && whole.size() < line.size() + kLongestText; ++lines) {
         whole.append("\r\n").append(TakeLine(strm->content, position));
         if (EndsInsideCell(whole)) continue;
         strm->position = position;
@@ -191,7 +197,8 @@ int TTextFile::ReadFixedHeader() {
         if (begin == std::string::npos) break;
         end = std::min(curLine.find(' ', begin), curLine.size());
         TTextField& field = flds[++nFlds];
-        field = {UpperCase(std::string_view(curLine).substr(begin, end - begin)), 1, static_cast<int>(end - begin), true, ""};
+        field = {UpperCase(std::string_view(curLine).substr(begin, end - begin)), 1,
+                 static_cast<int>(end - begin), true, ""};
         known += VFindFieldInfo(field.name, nFlds);
         // A number ends below its name's end, a text begins below its begin.
         field.start = field.bRightAlign ? next : static_cast<int>(begin) + 1;
@@ -212,7 +219,8 @@ int TTextFile::ReadRecord() {
             field.curData = rest.empty() ? "" : TakeCell(rest).text;
         } else {
             const auto start = std::min(static_cast<std::size_t>(field.start - 1), curLine.size());
-            field.curData = Trim(std::string_view(curLine).substr(start, static_cast<std::size_t>(std::max(field.length, 0))));
+            field.curData = Trim(std::string_view(curLine).substr(
+                start, static_cast<std::size_t>(std::max(field.length, 0))));
         }
         filled = filled || !field.curData.empty();
     }
@@ -235,7 +243,8 @@ int TTextFile::GetFieldInt(int k) const {
 
 void TTextFile::CopyFieldsTo(TTextFile& other) const {
     for (int k = 1; k <= nFlds; ++k)
-        if (const int there = other.FindField(flds[k].name); there > 0) other.flds[there].curData = flds[k].curData;
+        if (const int there = other.FindField(flds[k].name); there > 0)
+            other.flds[there].curData = flds[k].curData;
 }
 
 void TTextFile::ClearFields() {

@@ -27,11 +27,12 @@ struct TTextField {
     std::string curData; // on the current line
 };
 
-// A text file of tables: a line that names the columns, then the records, until a blank line. Files named ".csv" separate
-// the values by commas, all others give each column its place on the line. Texts are bytes of code page 1252.
+// A text file of tables: a line that names the columns, then the records, until a blank line. Files
+// named ".csv" separate the values by commas, all others give each column its place on the line.
+// Texts are bytes of code page 1252.
 //
-// A file is read whole when it is opened and replaced whole when it is closed: nobody sees half of it, and what fails leaves
-// the old one.
+// A file is read whole when it is opened and replaced whole when it is closed: nobody sees half of
+// it, and what fails leaves the old one.
 class TTextFile {
 public:
     static constexpr int kMostFields = 99;
@@ -45,8 +46,9 @@ public:
     // The layout is that of the final name, under which the file appears when it is closed.
     bool OpenWrite(const std::filesystem::path& finalName) { return Open(finalName, false); }
     bool OpenAppend(const std::filesystem::path& finalName) { return Open(finalName, true); }
-    bool Close();                           // false when the file could not be written
-    void AdoptFile(const TTextFile& other); // goes on in the other's file, which stays the other's to close
+    bool Close(); // false when the file could not be written
+    void AdoptFile(
+        const TTextFile& other); // goes on in the other's file, which stays the other's to close
     bool Eof() const;
 
     int ReadLine(); // an eLineKind

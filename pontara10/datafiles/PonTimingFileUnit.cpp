@@ -30,16 +30,20 @@ eRefPos ReferencePoint(std::string_view text, const TimePlanInput& input, const 
     if (input.clearance == 0) return refRed;
     int longest = 0, withDontWalk = 0;
     for (const int id : input.refPhases)
-        if (const TCPhase* phase = PhaseOf(plan, id); phase && phase->PhaseYelPlusRedTime() > longest) {
+        if (const TCPhase* phase = PhaseOf(plan, id);
+            phase && phase->PhaseYelPlusRedTime() > longest) {
             longest = phase->PhaseYelPlusRedTime();
             withDontWalk = longest + phase->mFlashDontWalkTime;
         }
-    return input.clearance == longest ? refYellow : input.clearance == withDontWalk ? ref170 : refGreen;
+    return input.clearance == longest        ? refYellow
+           : input.clearance == withDontWalk ? ref170
+                                             : refGreen;
 }
 
 } // namespace
 
-TTimingFile::TTimingFile(TCNetwork& network, OptRunState state) : TSmartTextFile(network, ttTiming), run(std::move(state)) {
+TTimingFile::TTimingFile(TCNetwork& network, OptRunState state)
+    : TSmartTextFile(network, ttTiming), run(std::move(state)) {
     mWriteTiming = run.WriteTiming;
 }
 
@@ -58,7 +62,8 @@ void TTimingFile::VAddFields(int node) {
     if (!groupBy.Has(grpByInt)) Use(faIntID);
     if (!groupBy.Has(grpByPlan)) Use(faPlanID);
     for (int id = 1; id <= net.mMaxNodeId; ++id) {
-        const TCTimePlan* plan = (node == 0 ? IsSelected(id) : id == node) ? PlanUnder(id) : nullptr;
+        const TCTimePlan* plan =
+            (node == 0 ? IsSelected(id) : id == node) ? PlanUnder(id) : nullptr;
         for (int phase = 1; plan && phase <= kMaxPhaseId; ++phase)
             if (plan->GetCPhaseObject(phase)) Use(SplitFieldOfPhase(phase));
     }
@@ -78,7 +83,8 @@ void TTimingFile::VAddRecord(int node, int /*record*/) {
         const TCPhase* phase = plan->GetCPhaseObject(id);
         if (!phase) continue;
         SetFieldInt10FA(SplitFieldOfPhase(id), phase->maxSplit);
-        if (plan->SwappedPositionPhaseId(id) > 0 && !plan->GetLagging(id)) leads += PhaseCharacter(id);
+        if (plan->SwappedPositionPhaseId(id) > 0 && !plan->GetLagging(id))
+            leads += PhaseCharacter(id);
     }
     SetFieldFA(faLd, leads);
     if (mWriteTiming) SetRunFields(*plan);
@@ -93,12 +99,16 @@ void TTimingFile::SetCycleAndReference(const TCTimePlan& plan) {
     for (const int id : plan.mRingsRefPhaseIds)
         if (PhaseOf(plan, id)) phases += PhaseCharacter(id);
     if (phases.empty()) return SetFieldFA(faREF, "0");
-    SetFieldFA(faREF, phases + (plan.RefPos == refGreen ? "" : plan.RefPos == refFirstGreen ? "+" : "-"));
+    SetFieldFA(faREF, phases + (plan.RefPos == refGreen        ? ""
+                                : plan.RefPos == refFirstGreen ? "+"
+                                                               : "-"));
 
     const TCPhase* reference = PhaseOf(plan, plan.GetOffsetRefPhase());
     if (!reference || (plan.RefPos != refYellow && plan.RefPos != ref170)) return;
-    const bool withDontWalk = plan.RefPos == ref170 && reference->mIsPedestrianPhase && reference->mPhaseRecall != MIN_RECALL;
-    SetFieldInt10FA(faClr, reference->PhaseYelPlusRedTime() + (withDontWalk ? reference->mFlashDontWalkTime : 0));
+    const bool withDontWalk = plan.RefPos == ref170 && reference->mIsPedestrianPhase &&
+                              reference->mPhaseRecall != MIN_RECALL;
+    SetFieldInt10FA(faClr, reference->PhaseYelPlusRedTime() +
+                               (withDontWalk ? reference->mFlashDontWalkTime : 0));
 }
 
 void TTimingFile::SetRunFields(const TCTimePlan& plan) {
@@ -130,8 +140,11 @@ void TTimingFile::VProcessReadRecord(int node, const std::string& /*planId*/) {
     for (int id = 1; id <= kMaxPhaseId; ++id) {
         const SIM_FieldEnum split = SplitFieldOfPhase(id);
         const TCPhase* phase = plan->GetCPhaseObject(id);
-        // An empty cell leaves the split. The simulation's plan does so by itself, and tells its user.
-        input.splits[id] = phase && GetFieldFA(split).empty() && !net.IsQuillon() ? phase->maxSplit : GetTenths(split);
+        // An empty cell leaves the split. The simulation's plan does so by itself, and tells its
+        // user.
+        input.splits[id] = phase && GetFieldFA(split).empty() && !net.IsQuillon()
+                               ? phase->maxSplit
+                               : GetTenths(split);
         input.leads[id] = GetFieldFA(faLd).find(PhaseCharacter(id)) != std::string::npos;
     }
     input.refPhases = ReferencePhases(GetFieldFA(faREF));

@@ -4,8 +4,9 @@
 
 class TCTimePlan;
 
-// Timing plans by plan id and intersection: cycle, offset and its reference, splits, leading phases. A plan that several
-// signals share stands once, under its first node. Reading leaves locked plans alone.
+// Timing plans by plan id and intersection: cycle, offset and its reference, splits, leading
+// phases. A plan that several signals share stands once, under its first node. Reading leaves
+// locked plans alone.
 class TTimingFile : public TSmartTextFile {
 public:
     // With WriteTiming, written records say from which run they come, and with which weights.

@@ -8,8 +8,10 @@ namespace {
 
 template <typename Action> void ForEachGroupOfLegs(const TCNode& node, Action action) {
     for (int approach = 1; approach <= 9; ++approach)
-        for (int movement = LN_U_TURN; node.GetAdjacentNodeId(approach) > 0 && movement <= LN_RIGHT_TURN_2; ++movement)
-            if (const TCLaneGroup* group = node.GetLG(approach, movement)) action(*group, MovementField(approach, movement));
+        for (int movement = LN_U_TURN;
+             node.GetAdjacentNodeId(approach) > 0 && movement <= LN_RIGHT_TURN_2; ++movement)
+            if (const TCLaneGroup* group = node.GetLG(approach, movement))
+                action(*group, MovementField(approach, movement));
 }
 
 CountQuality TakeFlags(std::string& count) {
@@ -41,14 +43,18 @@ void TVolumeFile::VAddFields(int node) {
     if (!groupBy.Has(grpByDate)) Use(faDATE);
     if (!groupBy.Has(grpByTime)) Use(faTime);
     for (const int approach : {2, 4, 6, 8})
-        for (const int movement : {LN_LEFT_TURN, LN_THRU, LN_RIGHT_TURN}) Use(MovementField(approach, movement));
+        for (const int movement : {LN_LEFT_TURN, LN_THRU, LN_RIGHT_TURN})
+            Use(MovementField(approach, movement));
     for (int id = 1; id <= net.mMaxNodeId; ++id)
-        if (node == 0 ? IsSelected(id) : id == node && VInScope(id)) UseMovementsOf(*net.NetNode(id));
+        if (node == 0 ? IsSelected(id) : id == node && VInScope(id))
+            UseMovementsOf(*net.NetNode(id));
 }
 
 void TVolumeFile::UseMovementsOf(const TCNode& node) {
     ForEachGroupOfLegs(node, [this](const TCLaneGroup& group, SIM_FieldEnum column) {
-        if (group.mLaneGroupDirection != LN_U_TURN || group.mLaneGroupVolume > 0 || group.mLaneGroupLanesNumber > 0) Use(column);
+        if (group.mLaneGroupDirection != LN_U_TURN || group.mLaneGroupVolume > 0 ||
+            group.mLaneGroupLanesNumber > 0)
+            Use(column);
     });
 }
 
@@ -67,12 +73,15 @@ void TVolumeFile::VAddRecord(int node, int /*record*/) {
 
 // ---- reading ----
 
-int TVolumeFile::ReadFiles(const std::filesystem::path& fileOrMask, TVolumeStyle style, const FileDone& done) {
+int TVolumeFile::ReadFiles(const std::filesystem::path& fileOrMask, TVolumeStyle style,
+                           const FileDone& done) {
     int records = 0;
     for (const auto& file : style == vsCSV ? std::vector{fileOrMask} : FilesMatching(fileOrMask)) {
         const int day = style == vsByDateCSV ? DateFromFileName(file) : -1;
         const int node = style == vsTMC ? NumberFromFileName(file) : 0;
-        if ((style == vsByDateCSV && !DayPassesFilter(day)) || (style == vsTMC && !IsSelected(node))) continue;
+        if ((style == vsByDateCSV && !DayPassesFilter(day)) ||
+            (style == vsTMC && !IsSelected(node)))
+            continue;
         recsDone = 0;
         ReadData(file, node, day);
         records += recsDone;
@@ -93,13 +102,17 @@ void TVolumeFile::VProcessReadRecord(int node, const std::string& /*text*/) {
     if (!VInScope(node)) return;
     TakeValue([&] {
         const int date = dateCur > 0 ? dateCur : RecordDate();
-        if (date < 0 && !GetFieldFA(faDATE).empty()) ThrowRangeError("date"); // it would end the day of its neighbours
+        if (date < 0 && !GetFieldFA(faDATE).empty())
+            ThrowRangeError("date"); // it would end the day of its neighbours
         const int time = timeCur >= 0 ? timeCur : HHMMStrToMinutes(GetFieldFA(faTime));
         TIntCount& collector = IntCounts[node];
-        TMovementCounts& interval = collector.NewInterval(date, time, durationCur != 0 ? durationCur : kQuarterHour);
+        TMovementCounts& interval =
+            collector.NewInterval(date, time, durationCur != 0 ? durationCur : kQuarterHour);
         for (int approach = 1; approach <= 9; ++approach)
-            for (int movement = LN_U_TURN; approach != kPedApproach && movement <= LN_RIGHT_TURN_2; ++movement)
-                if (std::string count = GetFieldFA(MovementField(approach, movement)); !count.empty()) {
+            for (int movement = LN_U_TURN; approach != kPedApproach && movement <= LN_RIGHT_TURN_2;
+                 ++movement)
+                if (std::string count = GetFieldFA(MovementField(approach, movement));
+                    !count.empty()) {
                     const CountQuality quality = TakeFlags(count);
                     interval.Set(approach, movement, StrToIntLoose(count), quality);
                 }
@@ -118,6 +131,8 @@ void TVolumeFile::VScanAddHeaders() {
 
 void TVolumeFile::VScanAddRecord() {
     if (const int date = RecordDate(); date >= 0) scanSink->AddDate(date);
-    if (const std::string& time = GetFieldFA(faTime); !time.empty()) scanSink->AddTime(HHMMStrToMinutes(time), durationCur);
-    if (const std::string& comment = GetFieldFA(faComment); !comment.empty()) scanSink->AddComment(comment);
+    if (const std::string& time = GetFieldFA(faTime); !time.empty())
+        scanSink->AddTime(HHMMStrToMinutes(time), durationCur);
+    if (const std::string& comment = GetFieldFA(faComment); !comment.empty())
+        scanSink->AddComment(comment);
 }

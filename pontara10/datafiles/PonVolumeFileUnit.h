@@ -5,16 +5,17 @@
 #include <functional>
 #include <map>
 
-// Turning-movement counts: a record for each intersection and interval, a column for each movement. Reading collects the
-// counts and leaves the network alone, which may be the simulation's; writing stores the network's volumes as one hour at its
-// data date and time.
+// Turning-movement counts: a record for each intersection and interval, a column for each movement.
+// Reading collects the counts and leaves the network alone, which may be the simulation's; writing
+// stores the network's volumes as one hour at its data date and time.
 class TVolumeFile : public TSmartTextFile {
 public:
     explicit TVolumeFile(TCNetwork& network, TVolumeStyle writtenStyle = vsCSV);
 
     // The one file, or those of a set whose names pass the filter; answers the records of all.
     using FileDone = std::function<void(const std::filesystem::path& file, int records)>;
-    int ReadFiles(const std::filesystem::path& fileOrMask, TVolumeStyle style, const FileDone& done = {});
+    int ReadFiles(const std::filesystem::path& fileOrMask, TVolumeStyle style,
+                  const FileDone& done = {});
 
     std::string vGetDescription() const override { return "Turning Movement Count"; }
     bool VInScope(int node) const override;

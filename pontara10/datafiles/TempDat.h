@@ -2,10 +2,11 @@
 #include "PonModelTypes.h"
 #include <memory>
 
-// What a read keeps of one node until the whole file is known: phases can be given to lane groups only when the plan has a
-// place for them.
+// What a read keeps of one node until the whole file is known: phases can be given to lane groups
+// only when the plan has a place for them.
 struct TTempDat {
-    template <typename T> using ByLaneGroup = IndexedArray<IndexedArray<T, 1, 6>, 1, 9>; // [approach][movement]
+    template <typename T>
+    using ByLaneGroup = IndexedArray<IndexedArray<T, 1, 6>, 1, 9>; // [approach][movement]
 
     TTempDat() {
         for (auto& approach : extendPhases)
@@ -13,7 +14,8 @@ struct TTempDat {
     }
     static constexpr int kNotGiven = -1;
 
-    ByLaneGroup<SIM_PhaseIdsBlock> phases{}, permphases{}, extendPhases{}; // protected, permitted, extended by the detectors
+    ByLaneGroup<SIM_PhaseIdsBlock> phases{}, permphases{},
+        extendPhases{}; // protected, permitted, extended by the detectors
     ByLaneGroup<int> switchPhase{};
     ByLaneGroup<bool> bGiven{}; // the file has a column for the movement
     SIM_PhaseIdsBlock mPedPhases{}, mHoldPhases{};
@@ -22,8 +24,9 @@ struct TTempDat {
     bool bIncluded = false; // the file holds the node, where its layout is read
     int offset = 0;         // the plan's, from before the read
 
-    IndexedArray<int, 1, 4> refPhases{}; // of the plan that begins with this node; none when the first is 0
-    bool bLock = false;                  // the plan's timings will be locked
+    IndexedArray<int, 1, 4>
+        refPhases{};    // of the plan that begins with this node; none when the first is 0
+    bool bLock = false; // the plan's timings will be locked
 };
 
 class TTempDatTable {

@@ -5,7 +5,8 @@
 #include "Prompts.h"
 
 static void ShowWebPage(const std::string& what, const std::string& address) {
-    if (!OpenWithSystem(address)) Prompts().Message({"The address of the " + what + " has not been set on this computer."});
+    if (!OpenWithSystem(address))
+        Prompts().Message({"The address of the " + what + " has not been set on this computer."});
 }
 
 void OpenHelpPage() {
@@ -19,5 +20,6 @@ void OpenTrainingVideos() {
 void OpenUserGuide() {
     const std::string address = GetUserGuideUrl();
     if (!address.empty() && OpenWithSystem(address)) return;
-    if (!OpenWithSystem((ProgramFolder() / "Pontara 10 User Guide.pdf").string())) ShowWebPage("user guide", address);
+    if (!OpenWithSystem((ProgramFolder() / "Pontara 10 User Guide.pdf").string()))
+        ShowWebPage("user guide", address);
 }

@@ -22,7 +22,8 @@ void TChildForm::SetAlign(TAlign value) {
 }
 
 bool TChildForm::eventFilter(QObject* watched, QEvent* event) {
-    if (event->type() == QEvent::Resize && watched == parentWidget() && align == alClient && !isWindow())
+    if (event->type() == QEvent::Resize && watched == parentWidget() && align == alClient &&
+        !isWindow())
         setGeometry(parentWidget()->rect());
     return QWidget::eventFilter(watched, event);
 }

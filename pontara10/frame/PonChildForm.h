@@ -8,8 +8,8 @@ class IMainWindow;
 class TIntegerValuesList;
 class TSNetwork;
 
-// The working windows of the main window, one in front at a time. Their order is that of the property sheets' type
-// numbers, which settings and reports know too.
+// The working windows of the main window, one in front at a time. Their order is that of the
+// property sheets' type numbers, which settings and reports know too.
 enum eChildWindow : uint8_t {
     cwNone,
     cwMap,
@@ -56,25 +56,28 @@ enum eChildWindow : uint8_t {
 };
 static_assert(cwVolBalance == 41);
 
-// How a window is opened: as the one in front is now, beside the map for one approach, or over the whole panel.
+// How a window is opened: as the one in front is now, beside the map for one approach, or over the
+// whole panel.
 enum TFormView : uint8_t { fvUseCurrent, fvSidePanel, fvFullScreen };
 
 enum TAlign : uint8_t { alNone, alClient }; // placed by its own size, or filling the panel
 
-// A working window of the main window: a borderless part of its panel, made on first use, hidden until it is shown.
-// The main window drives it in this order: FormPrepare when it comes to the front, SetNodeApproachNetwork when it is in
-// front already and another node is chosen, UpdateUI after every change of the network, SaveData before anything that
-// leaves or stores it.
+// A working window of the main window: a borderless part of its panel, made on first use, hidden
+// until it is shown. The main window drives it in this order: FormPrepare when it comes to the
+// front, SetNodeApproachNetwork when it is in front already and another node is chosen, UpdateUI
+// after every change of the network, SaveData before anything that leaves or stores it.
 class TChildForm : public QWidget {
     Q_OBJECT
 public:
     explicit TChildForm(IMainWindow& main);
 
     virtual void UpdateUI() = 0;
-    virtual void FormPrepare(IMainWindow& main) = 0; // reports its own kind through DoSetCurFormType
+    virtual void
+    FormPrepare(IMainWindow& main) = 0; // reports its own kind through DoSetCurFormType
     // The answer is empty, or says why the node can't be shown.
     virtual std::string SetNodeApproachNetwork(int node, int approach, TSNetwork* network) = 0;
-    virtual void FormKeyDown(uint16_t& key, Shift shift); // a handler that uses up the key sets it to Key::None
+    virtual void FormKeyDown(uint16_t& key,
+                             Shift shift); // a handler that uses up the key sets it to Key::None
     virtual void FormKeyUp(uint16_t& key, Shift shift);
     virtual void FormKeyPress(char& character);
     virtual void SaveData(); // stores an edit that is still under way
@@ -99,7 +102,8 @@ public:
     virtual bool IsSettingUp() const = 0; // inside a bracket that fills the grid
     virtual int SetUpLevel() const = 0;   // how deep these brackets are nested
     virtual void SetSetUpLevel(int level) = 0;
-    virtual void SetActiveCellToCurrent() = 0; // the grid's selection follows the main window's current cell
+    virtual void
+    SetActiveCellToCurrent() = 0; // the grid's selection follows the main window's current cell
     virtual int GetPropFormNodeId() const = 0;
     virtual void SetPropFormNodeId(int node) = 0;
     virtual bool GetToAddUTurnsForGivenApproachID(int approach) const = 0;
@@ -112,8 +116,8 @@ public:
     virtual void SetIMulti(const TIntegerValuesList& nodes) = 0;
 };
 
-// Each library announces its windows when the main window is made; the last announcement of a kind holds. The panel owns
-// the windows.
+// Each library announces its windows when the main window is made; the last announcement of a kind
+// holds. The panel owns the windows.
 using TChildFormFactory = std::function<TChildForm*(IMainWindow&)>;
 void RegisterChildWindow(eChildWindow kind, TChildFormFactory factory);
 template <typename Form> void RegisterChildWindow(eChildWindow kind) {

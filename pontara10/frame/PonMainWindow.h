@@ -13,7 +13,8 @@ enum eGridInfo : uint8_t; // what the map writes at each node or link
 // Scene colours are 0x00BBGGRR.
 constexpr int32_t clBlack = 0x000000, clRed = 0x0000FF, clGreen = 0x008000, clBlue = 0xFF0000;
 
-// The cell of the property sheets that the user is in: the sheets share it, so that changing the sheet stays in place.
+// The cell of the property sheets that the user is in: the sheets share it, so that changing the
+// sheet stays in place.
 struct TGridCell {
     int approach = 1;
     int laneGroup = 4;
@@ -21,8 +22,9 @@ struct TGridCell {
     bool operator==(const TGridCell&) const = default;
 };
 
-// The main window as its working windows, the map and the sheets know it. The current approach is 0 while the node
-// itself is current; the current node is 0 while nothing or several nodes are selected.
+// The main window as its working windows, the map and the sheets know it. The current approach is 0
+// while the node itself is current; the current node is 0 while nothing or several nodes are
+// selected.
 class IMainWindow {
 public:
     virtual ~IMainWindow() = default;
@@ -30,11 +32,14 @@ public:
     virtual IShellServices& Services(); // what libraries above the caller's own do for it
 
     // Working windows. Node -1 stands for the current node and approach.
-    virtual void DoOpenPropertyForm(eChildWindow kind, int node, int approach, bool saveFrame, TFormView view) = 0;
-    virtual void DoShowPropForm(eChildWindow kind) = 0; // toggles side panel and full screen when it is in front
+    virtual void DoOpenPropertyForm(eChildWindow kind, int node, int approach, bool saveFrame,
+                                    TFormView view) = 0;
+    virtual void
+    DoShowPropForm(eChildWindow kind) = 0; // toggles side panel and full screen when it is in front
     virtual void DoSetCurFormType(eChildWindow kind) = 0;
     virtual eChildWindow DoGetCurFormType() const = 0;
-    virtual eChildWindow DoGetUserFormType() const = 0;         // the property sheet that the user chose last
+    virtual eChildWindow
+    DoGetUserFormType() const = 0; // the property sheet that the user chose last
     virtual TChildForm* ChildForm(eChildWindow kind) const = 0; // null until the window was made
     virtual void DoFrameSaveData() = 0;
 
@@ -48,8 +53,10 @@ public:
     virtual void DoGetCurrentArt(std::string& arterial, std::string& zone) const = 0;
     virtual void DoGotoArt(const std::string& arterial, const std::string& zone) = 0;
     virtual void DoToggleInt(int node) = 0;
-    virtual void DoSelectInts(const LineInfo& corners, bool add) = 0; // in any order, borders included
-    virtual void DoCopyIntList(TIntegerValuesList& nodes) const = 0;  // in the order of their selection
+    virtual void DoSelectInts(const LineInfo& corners,
+                              bool add) = 0; // in any order, borders included
+    virtual void
+    DoCopyIntList(TIntegerValuesList& nodes) const = 0; // in the order of their selection
 
     // Status bar
     virtual void DoSetStatus(const std::string& text, int32_t colour) = 0;
@@ -59,12 +66,14 @@ public:
     virtual void DoShowcapMin(bool overCapacity, bool belowMinimum, bool conflict) = 0;
 
     // The shared strip of 24 x 24 icons: tens of the number are the row, units the column from 1.
-    virtual void DoCopyPic(const QRect& place, QPainter& canvas, int icon, bool centre, QPainter::CompositionMode mode) = 0;
-    virtual void DoCopyPicColored(const QRect& place, QPainter& canvas, int icon, bool centre, int32_t colour,
-                                  QPainter::CompositionMode mode) = 0;
+    virtual void DoCopyPic(const QRect& place, QPainter& canvas, int icon, bool centre,
+                           QPainter::CompositionMode mode) = 0;
+    virtual void DoCopyPicColored(const QRect& place, QPainter& canvas, int icon, bool centre,
+                                  int32_t colour, QPainter::CompositionMode mode) = 0;
 
     // Commands and what the map shows beside the network
-    virtual RibbonItem* Item(const std::string& name) const = 0; // "dxbAddLink"; an unknown name is an error
+    virtual RibbonItem*
+    Item(const std::string& name) const = 0; // "dxbAddLink"; an unknown name is an error
     virtual void InfoBtnClick(RibbonItem* item) = 0;
     virtual void DiagramChange(RibbonItem* item) = 0;
     virtual void GridInfoBtn(eGridInfo info) = 0;
@@ -81,8 +90,9 @@ public:
     virtual void DoDisableTimeTrackerButtons(bool fileTracking, bool global) = 0;
     virtual void DoUpdateUI() = 0;
 
-    TSNetwork* FLoadedNetwork = nullptr; // the network being edited; never absent while the editor runs
-    int16_t FFileType = 1;               // the format in which the network is saved
+    TSNetwork* FLoadedNetwork =
+        nullptr;           // the network being edited; never absent while the editor runs
+    int16_t FFileType = 1; // the format in which the network is saved
     std::string FLastFolder;
     bool FChildFormIsFullScreen = false; // set by the window in front
     QWidget* ChildFormPanel = nullptr;   // holds the working windows

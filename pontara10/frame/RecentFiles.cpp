@@ -17,5 +17,7 @@ void PutOnTopOfRecentFiles(IniFile& settings, const std::string& file, const cha
 std::string ShortenedPath(const std::string& file, int limit) {
     constexpr int kHead = 9;
     const QString path = QString::fromStdString(file);
-    return path.size() <= limit ? file : (path.left(kHead) + "..." + path.right(limit - kHead)).toStdString();
+    return path.size() <= limit
+               ? file
+               : (path.left(kHead) + "..." + path.right(limit - kHead)).toStdString();
 }

@@ -1,7 +1,8 @@
 #pragma once
 #include "IntegerGeometry.h"
 
-// Curves are measured at eleven samples, t = 0, 0.1 ... 1, joined by trapezoids. Both kernels share the measure.
+// Curves are measured at eleven samples, t = 0, 0.1 ... 1, joined by trapezoids. Both kernels share
+// the measure.
 
 struct PlaneVector {
     double x, y;
@@ -10,7 +11,9 @@ struct PlaneVector {
 // The weights that the four control points have at t.
 struct BezierWeights {
     double p0, p1, p2, p3;
-    double Of(int32_t c0, int32_t c1, int32_t c2, int32_t c3) const { return p0 * c0 + p1 * c1 + p2 * c2 + p3 * c3; }
+    double Of(int32_t c0, int32_t c1, int32_t c2, int32_t c3) const {
+        return p0 * c0 + p1 * c1 + p2 * c2 + p3 * c3;
+    }
 };
 constexpr BezierWeights PointWeights(double t) {
     const double t2 = t * t, t3 = t2 * t;

@@ -5,14 +5,16 @@
 
 namespace {
 
-template <typename Line> bool PointAtStation(const Line& line, const StationInfoF& at, PointInfoF& point) {
+template <typename Line>
+bool PointAtStation(const Line& line, const StationInfoF& at, PointInfoF& point) {
     const double length = line.length;
     if (length == 0) {
         point = {double(line.p1.x), double(line.p1.y), double(line.p1.z)};
         return false;
     }
     point = {(line.delX * at.station + line.delY * at.offset) / length + line.x1,
-             (line.delY * at.station - line.delX * at.offset) / length + line.y1, line.delZ * at.station / length + line.z1};
+             (line.delY * at.station - line.delX * at.offset) / length + line.y1,
+             line.delZ * at.station / length + line.z1};
     return true;
 }
 
@@ -72,7 +74,8 @@ bool LineFStationToPointF(const LineInfoF& line, const StationInfoF& at, PointIn
 
 StationInfoF LineFPointToStation(const LineInfoF& line, const PointInfoF& point) {
     const double dx = point.x - line.x1, dy = point.y - line.y1;
-    return {DivChk(dx * line.delX + dy * line.delY, line.length), DivChk(dx * line.delY - dy * line.delX, line.length)};
+    return {DivChk(dx * line.delX + dy * line.delY, line.length),
+            DivChk(dx * line.delY - dy * line.delX, line.length)};
 }
 
 PointInfoF BezierPointAtDistanceF(const Bez& curve, double d) {
@@ -93,7 +96,8 @@ bool BezierStationToPointF(const Bez& curve, const StationInfoF& at, PointInfoF&
     return LineFStationToPointF(line, {0, at.offset}, point);
 }
 
-void AddBezierStretchPoints(std::span<PointInfo> points, int& index, const Bez& curve, StationInfo from, StationInfo to) {
+void AddBezierStretchPoints(std::span<PointInfo> points, int& index, const Bez& curve,
+                            StationInfo from, StationInfo to) {
     const int highest = static_cast<int>(points.size()) - 1;
     const auto store = [&](StationInfo at) {
         if (index >= highest) return false;
@@ -106,7 +110,9 @@ void AddBezierStretchPoints(std::span<PointInfo> points, int& index, const Bez& 
     const int along = SubChk(to.station, from.station), across = SubChk(to.offset, from.offset);
     const int steps = MulDiv(std::abs(along), 40, length);
     for (int k = 1; k < steps; ++k) {
-        if (!store({from.station + MulDiv(along, k, steps), from.offset + MulDiv(across, k, steps)})) return;
+        if (!store(
+                {from.station + MulDiv(along, k, steps), from.offset + MulDiv(across, k, steps)}))
+            return;
     }
     store(to);
 }

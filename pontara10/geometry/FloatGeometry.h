@@ -1,7 +1,8 @@
 #pragma once
 #include "IntegerGeometry.h"
 
-// The same geometry in fractions of a unit, for what moves along lane paths. Curves keep whole control points.
+// The same geometry in fractions of a unit, for what moves along lane paths. Curves keep whole
+// control points.
 
 struct PointInfoF {
     double x = 0, y = 0, z = 0;
@@ -39,10 +40,13 @@ void CalcLineInfoF(LineInfoF& line);
 // False, with the line's first point, for a line without length.
 bool StationToPointF(const LineInfo& line, const StationInfoF& at, PointInfoF& point);
 bool LineFStationToPointF(const LineInfoF& line, const StationInfoF& at, PointInfoF& point);
-StationInfoF LineFPointToStation(const LineInfoF& line, const PointInfoF& point); // FloatError without length
+StationInfoF LineFPointToStation(const LineInfoF& line,
+                                 const PointInfoF& point); // FloatError without length
 
 PointInfoF BezierPointAtDistanceF(const Bez& curve, double d);
 PointInfoF BezierDirectionAtDistanceF(const Bez& curve, double d);
 bool BezierStationToPointF(const Bez& curve, const StationInfoF& at, PointInfoF& point);
-// A stretch of the curve, forty steps to its whole length. The array's last element is never written.
-void AddBezierStretchPoints(std::span<PointInfo> points, int& index, const Bez& curve, StationInfo from, StationInfo to);
+// A stretch of the curve, forty steps to its whole length. The array's last element is never
+// written.
+void AddBezierStretchPoints(std::span<PointInfo> points, int& index, const Bez& curve,
+                            StationInfo from, StationInfo to);

@@ -81,10 +81,11 @@ struct Crossing {
         return delB == 0 ? b : AddChk(a, PartOf(delA, truncated));
     }
     PointInfo Point(const LineInfo& a, const LineInfo& b, bool truncated) const {
-        PointInfo point{Coordinate(a.x1, a.delX, b.x1, b.delX, truncated), Coordinate(a.y1, a.delY, b.y1, b.delY, truncated), 0};
+        PointInfo point{Coordinate(a.x1, a.delX, b.x1, b.delX, truncated),
+                        Coordinate(a.y1, a.delY, b.y1, b.delY, truncated), 0};
         const bool alongX = std::abs(int64_t{a.delX}) >= std::abs(int64_t{a.delY});
-        point.z =
-            AddChk(a.z1, alongX ? MulDiv(SubChk(point.x, a.x1), a.delZ, a.delX) : MulDiv(SubChk(point.y, a.y1), a.delZ, a.delY));
+        point.z = AddChk(a.z1, alongX ? MulDiv(SubChk(point.x, a.x1), a.delZ, a.delX)
+                                      : MulDiv(SubChk(point.y, a.y1), a.delZ, a.delY));
         return point;
     }
 };
@@ -98,7 +99,8 @@ int Bearing(double radians) {
 }
 
 void Store(std::span<PointInfo> points, int& index, const PointInfo& point) {
-    if (index < 0 || static_cast<std::size_t>(index) >= points.size()) ThrowRangeError("array index");
+    if (index < 0 || static_cast<std::size_t>(index) >= points.size())
+        ThrowRangeError("array index");
     points[index++] = point;
 }
 
@@ -109,11 +111,13 @@ bool RectsOverlap(const RectInfo& a, const RectInfo& b) {
 }
 
 Colour ContrastTextColor(Colour background) {
-    const int brightness = ((background & 0xFF) + (background >> 8 & 0xFF) + (background >> 16 & 0xFF)) / 3;
+    const int brightness =
+        ((background & 0xFF) + (background >> 8 & 0xFF) + (background >> 16 & 0xFF)) / 3;
     return brightness >= 128 ? 0 : 0xFFFFFF;
 }
 
-// To 90000 the root is exact, to 640000 that of the multiple of 8 below; what lies beyond 32000 is 32000.
+// To 90000 the root is exact, to 640000 that of the multiple of 8 below; what lies beyond 32000 is
+// 32000.
 int IntSqrt(int n) {
     if (n < 1) return 0;
     if (n > 90000 && n <= 640000) n -= n % 8;
@@ -146,8 +150,10 @@ LineInfo LineBetween(const PointInfo& from, const PointInfo& to) {
 }
 
 PointInfo StationToPoint(const LineInfo& line, StationInfo at) {
-    return {AddChk(AddChk(line.x1, MulDiv(at.station, line.delX, line.length)), MulDiv(at.offset, line.delY, line.length)),
-            SubChk(AddChk(line.y1, MulDiv(at.station, line.delY, line.length)), MulDiv(at.offset, line.delX, line.length)),
+    return {AddChk(AddChk(line.x1, MulDiv(at.station, line.delX, line.length)),
+                   MulDiv(at.offset, line.delY, line.length)),
+            SubChk(AddChk(line.y1, MulDiv(at.station, line.delY, line.length)),
+                   MulDiv(at.offset, line.delX, line.length)),
             AddChk(line.z1, MulDiv(at.station, line.delZ, line.length))};
 }
 
@@ -186,7 +192,8 @@ int LineAngleDeg(const LineInfo& line) {
 
 PointInfo PointAtDistanceAngle(const PointInfo& origin, double distance, double degrees) {
     const double angle = DegToRad(degrees);
-    return {AddChk(origin.x, Round(std::cos(angle) * distance)), AddChk(origin.y, Round(std::sin(angle) * distance)), 0};
+    return {AddChk(origin.x, Round(std::cos(angle) * distance)),
+            AddChk(origin.y, Round(std::sin(angle) * distance)), 0};
 }
 
 double LineAngle(const LineInfo& line) {
@@ -208,9 +215,11 @@ int SinDeg(int degrees) {
     return gSinTable[TableAngle(degrees)];
 }
 
-void AddArcPoints(std::span<PointInfo> points, int& index, const PointInfo& centre, const PointInfo& start, const PointInfo& end,
-                  bool forward, int maxSweep) {
-    const auto bearing = [&](const PointInfo& p) { return std::atan2(double(p.x) - centre.x, double(p.y) - centre.y); };
+void AddArcPoints(std::span<PointInfo> points, int& index, const PointInfo& centre,
+                  const PointInfo& start, const PointInfo& end, bool forward, int maxSweep) {
+    const auto bearing = [&](const PointInfo& p) {
+        return std::atan2(double(p.x) - centre.x, double(p.y) - centre.y);
+    };
     const double startBearing = bearing(start), endBearing = bearing(end);
     const double radius = std::hypot(double(end.x) - centre.x, double(end.y) - centre.y);
     double sweep = (endBearing - startBearing) * 180 / std::numbers::pi;
@@ -221,7 +230,8 @@ void AddArcPoints(std::span<PointInfo> points, int& index, const PointInfo& cent
     const int between = Round(sweep - 3) / 10;
     const auto storeBetween = [&](int k) {
         const double angle = endBearing - k * 10 * std::numbers::pi / 180;
-        const double x = centre.x + radius * std::sin(angle), y = centre.y + radius * std::cos(angle);
+        const double x = centre.x + radius * std::sin(angle),
+                     y = centre.y + radius * std::cos(angle);
         Store(points, index, {Round(x), Round(y), centre.z});
     };
     Store(points, index, forward ? start : end);
@@ -244,5 +254,6 @@ int GeomStrToInt(std::string_view text) {
 }
 
 int GeomStrToFixed(std::string_view text, int decimals, int minimum, int maximum, bool beep) {
-    return minimum == maximum ? StrToFixed(text, decimals) : StrToFixed(text, decimals, minimum, beep, maximum);
+    return minimum == maximum ? StrToFixed(text, decimals)
+                              : StrToFixed(text, decimals, minimum, beep, maximum);
 }

@@ -9,11 +9,13 @@
 #include <string>
 #include <string_view>
 
-// Geometry in whole world units. The drawn network is laid out with these roundings, stop bars and path lengths
-// included, so every operation keeps them to the unit; exact mathematics would give neighbouring numbers.
+// Geometry in whole world units. The drawn network is laid out with these roundings, stop bars and
+// path lengths included, so every operation keeps them to the unit; exact mathematics would give
+// neighbouring numbers.
 //
 // Bearings: 0 north, 90 east, clockwise. Offsets are positive to the right of a line's direction.
-// A line without length has the value -1 in every scaled term (see MulDiv). Sums beyond 32 bits throw OverflowError.
+// A line without length has the value -1 in every scaled term (see MulDiv). Sums beyond 32 bits
+// throw OverflowError.
 
 struct RectInfo {
     union {
@@ -78,17 +80,20 @@ Colour ContrastTextColor(Colour background);
 // --- lines
 int IntSqrt(int n); // rounded; never above 32000
 void CalcLineInfo(LineInfo& line);
-LineInfo LineBetween(const PointInfo& from, const PointInfo& to); // with its differences and lengths
+LineInfo LineBetween(const PointInfo& from,
+                     const PointInfo& to); // with its differences and lengths
 PointInfo StationToPoint(const LineInfo& line, StationInfo at);
 StationInfo PointToStation(const LineInfo& line, const PointInfo& point);
 void OffsetLine(LineInfo& line, int d);
 bool SegmentIntersection(const LineInfo& a, const LineInfo& b, PointInfo& meeting);
-bool LineIntersection(const LineInfo& a, const LineInfo& b, PointInfo& meeting);          // of the infinite lines
-int LineAngleDeg(const LineInfo& line);                                                   // bearing, 0 to 360
-double LineAngle(const LineInfo& line);                                                   // bearing in radians, -pi to pi
-PointInfo PointAtDistanceAngle(const PointInfo& origin, double distance, double degrees); // counter-clockwise from east
-int ArcTanDeg(int num, int den);                                                          // -45 to 45
-int CosDeg(int degrees);                                                                  // times 10000
+bool LineIntersection(const LineInfo& a, const LineInfo& b,
+                      PointInfo& meeting); // of the infinite lines
+int LineAngleDeg(const LineInfo& line);    // bearing, 0 to 360
+double LineAngle(const LineInfo& line);    // bearing in radians, -pi to pi
+PointInfo PointAtDistanceAngle(const PointInfo& origin, double distance,
+                               double degrees); // counter-clockwise from east
+int ArcTanDeg(int num, int den);                // -45 to 45
+int CosDeg(int degrees);                        // times 10000
 int SinDeg(int degrees);
 
 // --- Bezier curves of the third degree, sampled at ten steps
@@ -99,12 +104,13 @@ PointInfo BezierDirectionAtDistance(int d, const Bez& curve);
 PointInfo BezierStationToPoint(const Bez& curve, StationInfo at);
 // The next two store from the running index on and move it; RangeError when the points do not fit.
 void AddBezierPoints(std::span<PointInfo> points, int& index, const Bez& curve);
-void AddArcPoints(std::span<PointInfo> points, int& index, const PointInfo& centre, const PointInfo& start, const PointInfo& end,
-                  bool forward, int maxSweep);
+void AddArcPoints(std::span<PointInfo> points, int& index, const PointInfo& centre,
+                  const PointInfo& start, const PointInfo& end, bool forward, int maxSweep);
 // P0 and P3 are given. Line a runs through P0 into the join, line b through P3 back towards it.
 void MakeJoiningBezier(Bez& curve, const LineInfo& a, const LineInfo& b, int minHandle);
 
-// --- drawing on the device of a WorldInfo with its current pen and brush; false when nothing was drawn
+// --- drawing on the device of a WorldInfo with its current pen and brush; false when nothing was
+// drawn
 inline int WorldToDeviceX(const WorldInfo& world, int x) {
     return MulDiv(SubChk(x, world.mWorldLeft), world.mWorldToOutputMul, world.mWorldToOutputDiv);
 }
@@ -114,9 +120,11 @@ inline int WorldToDeviceY(const WorldInfo& world, int y) {
 bool DrawWorldLine(const WorldInfo& world, const LineInfo& line);
 bool DrawWorldBezier(const WorldInfo& world, const Bez& curve);
 bool DrawWorldEllipse(const WorldInfo& world, const RectInfo& box);
-bool DrawWorldText(const WorldInfo& world, const PointInfo& centre, std::string_view text, int height, Colour background);
+bool DrawWorldText(const WorldInfo& world, const PointInfo& centre, std::string_view text,
+                   int height, Colour background);
 // The picture's upper left corner lies at the point; scale is world units for each of its pixels.
-bool DrawWorldPicture(const WorldInfo& world, const PointInfo& corner, const PictureView& picture, double scale);
+bool DrawWorldPicture(const WorldInfo& world, const PointInfo& corner, const PictureView& picture,
+                      double scale);
 bool DrawWorldPolygon(const WorldInfo& world, std::span<const PointInfo> points); // at most 20
 
 // --- numbers and texts
@@ -124,5 +132,7 @@ inline std::string GeomIntToStr(int value) {
     return IntToAnsiStr(value);
 }
 int GeomStrToInt(std::string_view text); // blanks and commas skipped, a minus anywhere negates
-// The number times 10^decimals (-3 to 5). It is limited, with a beep if wanted, only when the limits differ.
-int GeomStrToFixed(std::string_view text, int decimals, int minimum = 0, int maximum = 0, bool beep = false);
+// The number times 10^decimals (-3 to 5). It is limited, with a beep if wanted, only when the
+// limits differ.
+int GeomStrToFixed(std::string_view text, int decimals, int minimum = 0, int maximum = 0,
+                   bool beep = false);

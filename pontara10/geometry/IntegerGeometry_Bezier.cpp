@@ -6,7 +6,8 @@ namespace {
 
 constexpr int steps = 10;
 
-template <BezierWeights (*weights)(double)> constexpr std::array<BezierWeights, steps + 1> SampleWeights() {
+template <BezierWeights (*weights)(double)>
+constexpr std::array<BezierWeights, steps + 1> SampleWeights() {
     std::array<BezierWeights, steps + 1> samples{};
     for (int i = 0; i <= steps; ++i) samples[i] = weights(i / 10.0);
     return samples;
@@ -27,7 +28,8 @@ PointInfo Difference(const PointInfo& to, const PointInfo& from) {
 PointInfo PointAt(const Bez& curve, int d, const CurvePosition& position) {
     switch (position.place) {
     case CurvePosition::Before: return StationToPoint(LineBetween(curve[0], curve[1]), {d, 0});
-    case CurvePosition::Past: return StationToPoint(LineBetween(curve[3], curve[2]), {Round(position.length - d), 0});
+    case CurvePosition::Past:
+        return StationToPoint(LineBetween(curve[3], curve[2]), {Round(position.length - d), 0});
     case CurvePosition::On: break;
     }
     return BezierPoint(curve, PointWeights(position.t));
@@ -47,7 +49,8 @@ PointInfo DirectionAt(const Bez& curve, const CurvePosition& position) {
 
 PointInfo BezierPoint(const Bez& curve, const BezierWeights& weights) {
     const auto& [a, b, c, d] = curve;
-    return {Round(weights.Of(a.x, b.x, c.x, d.x)), Round(weights.Of(a.y, b.y, c.y, d.y)), Round(weights.Of(a.z, b.z, c.z, d.z))};
+    return {Round(weights.Of(a.x, b.x, c.x, d.x)), Round(weights.Of(a.y, b.y, c.y, d.y)),
+            Round(weights.Of(a.z, b.z, c.z, d.z))};
 }
 
 PlaneVector BezierDerivative(const Bez& curve, const BezierWeights& weights) {
@@ -60,7 +63,8 @@ CurvePosition FindAtDistance(const Bez& curve, double d) {
     double length = 0, speed = Speed(curve, 0);
     for (int i = 1; i <= steps; ++i) {
         const double nextSpeed = Speed(curve, i), next = length + (speed + nextSpeed) / 20;
-        if (d <= next && next > length) return {CurvePosition::On, i / 10.0 - (next - d) / (next - length) * 0.1};
+        if (d <= next && next > length)
+            return {CurvePosition::On, i / 10.0 - (next - d) / (next - length) * 0.1};
         length = next;
         speed = nextSpeed;
     }
@@ -83,8 +87,10 @@ PointInfo BezierDirectionAtDistance(int d, const Bez& curve) {
 
 PointInfo BezierStationToPoint(const Bez& curve, StationInfo at) {
     const CurvePosition position = FindAtDistance(curve, at.station);
-    const PointInfo onCurve = PointAt(curve, at.station, position), direction = DirectionAt(curve, position);
-    const PointInfo ahead{AddChk(onCurve.x, direction.x), AddChk(onCurve.y, direction.y), AddChk(onCurve.z, direction.z)};
+    const PointInfo onCurve = PointAt(curve, at.station, position),
+                    direction = DirectionAt(curve, position);
+    const PointInfo ahead{AddChk(onCurve.x, direction.x), AddChk(onCurve.y, direction.y),
+                          AddChk(onCurve.z, direction.z)};
     PointInfo point = StationToPoint(LineBetween(onCurve, ahead), {0, at.offset});
     point.z = onCurve.z;
     return point;
@@ -92,7 +98,8 @@ PointInfo BezierStationToPoint(const Bez& curve, StationInfo at) {
 
 void AddBezierPoints(std::span<PointInfo> points, int& index, const Bez& curve) {
     for (const BezierWeights& weights : pointSamples) {
-        if (index < 0 || static_cast<std::size_t>(index) >= points.size()) ThrowRangeError("array index");
+        if (index < 0 || static_cast<std::size_t>(index) >= points.size())
+            ThrowRangeError("array index");
         points[index++] = BezierPoint(curve, weights);
     }
 }

@@ -5,12 +5,19 @@
 #include <numbers>
 
 PaintFont DFontDefn::DeviceFont() const {
-    return {.face = szFontName, .height = nHeight, .weight = bBold ? 700 : 400, .italic = bItal, .angle = nAngle};
+    return {.face = szFontName,
+            .height = nHeight,
+            .weight = bBold ? 700 : 400,
+            .italic = bItal,
+            .angle = nAngle};
 }
 
 TextLook DFontDefn::DeviceLook() const {
     const int across = nAlign % 16, up = nAlign / 16 % 16;
-    TextLook look{.colour = crColor, .background = crBkColor, .across = TextAcross::Left, .up = TextUp::Baseline};
+    TextLook look{.colour = crColor,
+                  .background = crBkColor,
+                  .across = TextAcross::Left,
+                  .up = TextUp::Baseline};
     if (up == 1) look.up = TextUp::Bottom;
     if (up == 3) look.up = across == 4 ? TextUp::Bottom : TextUp::Top;
     if (across == 1 || across == 4) look.across = TextAcross::Centre;
@@ -50,7 +57,8 @@ bool SIM_Canvas::BoxIsVisible(const PointInfo& centre, int64_t halfSide) const {
 
 std::span<const DevicePoint> SIM_Canvas::ToDevice(std::span<const PointInfo> points) {
     if (points.size() > devicePoints.size()) ThrowRangeError("polygon points");
-    std::ranges::transform(points, devicePoints.begin(), [this](const PointInfo& p) { return ToDevice(p); });
+    std::ranges::transform(points, devicePoints.begin(),
+                           [this](const PointInfo& p) { return ToDevice(p); });
     return std::span(devicePoints).first(points.size());
 }
 
@@ -61,10 +69,12 @@ bool SIM_Canvas::DrawPixel(const PointInfo& point, Colour color) {
 }
 
 void SIM_Canvas::SetPen(int width, Colour color) {
-    PaintPen pen{.colour = color, .width = std::max(WorldToDevLen(width), mCanvasWorldInfo.mWorldMinWidth), .operation = rop};
+    PaintPen pen{.colour = color,
+                 .width = std::max(WorldToDevLen(width), mCanvasWorldInfo.mWorldMinWidth),
+                 .operation = rop};
     if (width > 1 && pen.width <= 1) // widths of 0 and 1 ask for a hairline at every scale
-        pen.cover =
-            std::min(1.0f, float(width) * float(mCanvasWorldInfo.mWorldToOutputMul) / float(mCanvasWorldInfo.mWorldToOutputDiv));
+        pen.cover = std::min(1.0f, float(width) * float(mCanvasWorldInfo.mWorldToOutputMul) /
+                                       float(mCanvasWorldInfo.mWorldToOutputDiv));
     if (width == -1) pen.style = PenStyle::Clear;
     if (bkErase != NoColour) pen.colour = bkErase;
     mCanvas.SetPen(pen);
@@ -92,7 +102,8 @@ bool SIM_Canvas::Circle(const PointInfo& pt1, int nRadius, int width, Colour col
     return true;
 }
 
-bool SIM_Canvas::Arc(const PointInfo& pt1, int nRadius, int width, Colour color, std::span<const PointInfo, 2> pts) {
+bool SIM_Canvas::Arc(const PointInfo& pt1, int nRadius, int width, Colour color,
+                     std::span<const PointInfo, 2> pts) {
     const int64_t radius = std::abs(int64_t{WorldToDevLen(nRadius)});
     if (radius == 0) return DrawPixel(pt1, color);
     if (!BoxIsVisible(pt1, std::abs(int64_t{nRadius}))) return false;
@@ -106,13 +117,16 @@ bool SIM_Canvas::Arc(const PointInfo& pt1, int nRadius, int width, Colour color,
     if (LineAngleDeg(toStart) == LineAngleDeg(toEnd)) // rounded ends may have passed each other
         sweep = std::max(sweep, 0.0);
     if (sweep < 0) sweep += 2 * std::numbers::pi;
-    const int pieces = std::max(1, static_cast<int>(std::ceil(sweep * 4 / std::numbers::pi - 0.01)));
-    const double step = sweep / pieces, reach = static_cast<double>(radius), handle = reach * 4 / 3 * std::tan(step / 4);
+    const int pieces =
+        std::max(1, static_cast<int>(std::ceil(sweep * 4 / std::numbers::pi - 0.01)));
+    const double step = sweep / pieces, reach = static_cast<double>(radius),
+                 handle = reach * 4 / 3 * std::tan(step / 4);
 
     const DevicePoint centre = ToDevice(pt1);
     const auto at = [&](double bearing, double along) {
-        return DevicePoint{AddChk(centre.x, Round(reach * std::sin(bearing) + along * std::cos(bearing))),
-                           AddChk(centre.y, Round(along * std::sin(bearing) - reach * std::cos(bearing)))};
+        return DevicePoint{
+            AddChk(centre.x, Round(reach * std::sin(bearing) + along * std::cos(bearing))),
+            AddChk(centre.y, Round(along * std::sin(bearing) - reach * std::cos(bearing)))};
     };
     DevicePoint from = ToDevice(pts[0]);
     for (int i = 1; i <= pieces; ++i) {
@@ -127,7 +141,8 @@ bool SIM_Canvas::Arc(const PointInfo& pt1, int nRadius, int width, Colour color,
 bool SIM_Canvas::Bezier(const Bez& a_pts, int width, Colour color) {
     if (!IsVisible(a_pts)) return false;
     SetPen(width, color);
-    mCanvas.Bezier({ToDevice(a_pts[0]), ToDevice(a_pts[1]), ToDevice(a_pts[2]), ToDevice(a_pts[3])});
+    mCanvas.Bezier(
+        {ToDevice(a_pts[0]), ToDevice(a_pts[1]), ToDevice(a_pts[2]), ToDevice(a_pts[3])});
     return true;
 }
 
@@ -143,7 +158,8 @@ bool SIM_Canvas::Polygon(std::span<const PointInfo> pts, Colour color) {
     return true;
 }
 
-// Stretches outside the window break the line into runs, and long runs into pieces that share their end points.
+// Stretches outside the window break the line into runs, and long runs into pieces that share their
+// end points.
 bool SIM_Canvas::Polyline(std::span<const PointInfo> pts, int nWidth, Colour crFillColor) {
     if (!IsVisible(pts)) return false;
     SetPen(nWidth, crFillColor);
@@ -170,14 +186,16 @@ bool SIM_Canvas::Polyline(std::span<const PointInfo> pts, int nWidth, Colour crF
 }
 
 bool SIM_Canvas::Text(const PointInfo& pt1, std::string_view szText, DFontDefn& fontd) {
-    if (!BoxIsVisible(pt1, int64_t{fontd.nHeight} * static_cast<int64_t>(szText.size()))) return false;
+    if (!BoxIsVisible(pt1, int64_t{fontd.nHeight} * static_cast<int64_t>(szText.size())))
+        return false;
     fontd.nHeight = WorldToDevLen(fontd.nHeight);
     if (fontd.nHeight == 0) return DrawPixel(pt1, fontd.crColor);
     mCanvas.SetFont(fontd.DeviceFont());
     mCanvas.SetTextLook(fontd.DeviceLook());
 
     DevicePoint anchor = ToDevice(pt1);
-    if (fontd.nAlign / 16 % 16 == 2) { // half the height of a capital, down the text, brings its middle to the point
+    if (fontd.nAlign / 16 % 16 ==
+        2) { // half the height of a capital, down the text, brings its middle to the point
         const int capital = mCanvas.FontAscent() - mCanvas.FontLeading();
         anchor.x = AddChk(anchor.x, MulDiv(capital, SinDeg(fontd.nAngle), 20000));
         anchor.y = AddChk(anchor.y, MulDiv(capital, CosDeg(fontd.nAngle), 20000));

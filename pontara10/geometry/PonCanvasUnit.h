@@ -12,7 +12,8 @@ struct DFontDefn {
     std::string szFontName; // empty for the device's own face
     int32_t nHeight = 13;   // world units; SIM_Canvas::Text leaves its height on the device here
     int32_t nAngle = 0;     // whole degrees, counter-clockwise
-    int32_t nAlign = 0; // low 4 bits across: 1 centre, 2 right, 4 middle; next 4 bits: 1 bottom, 2 middle, 3 top, else baseline
+    int32_t nAlign = 0; // low 4 bits across: 1 centre, 2 right, 4 middle; next 4 bits: 1 bottom, 2
+                        // middle, 3 top, else baseline
     Colour crBkColor = NoColour;
     Colour crColor = 0;
 
@@ -20,8 +21,9 @@ struct DFontDefn {
     TextLook DeviceLook() const;
 };
 
-// The surface that scenes paint on, for one painting pass. It takes world units, leaves out every figure whose box misses
-// the world window, and draws the others on a device. Each figure answers whether it was drawn.
+// The surface that scenes paint on, for one painting pass. It takes world units, leaves out every
+// figure whose box misses the world window, and draws the others on a device. Each figure answers
+// whether it was drawn.
 class SIM_Canvas {
 public:
     static constexpr int maxPolygonPoints = 1001;
@@ -35,7 +37,8 @@ public:
     bool Line(std::span<const PointInfo, 2> pts, int width, Colour color);
     bool Circle(const PointInfo& pt1, int nRadius, int width, Colour color, Colour clFill);
     // From pts[0] to pts[1], counter-clockwise; clockwise for a negative radius.
-    bool Arc(const PointInfo& pt1, int nRadius, int width, Colour color, std::span<const PointInfo, 2> pts);
+    bool Arc(const PointInfo& pt1, int nRadius, int width, Colour color,
+             std::span<const PointInfo, 2> pts);
     bool Bezier(const Bez& a_pts, int width, Colour color);
     bool Quad(std::span<const PointInfo, 4> pts, Colour color); // a strip: ends 0-1 and 2-3
     bool Polygon(std::span<const PointInfo> pts, Colour color);
@@ -48,7 +51,8 @@ public:
     bool IsVisible(std::span<const PointInfo> points) const;
     const WorldInfo& World() const { return mCanvasWorldInfo; }
 
-    // A figure beyond the device's numbers does not keep the others from being drawn: it is noted, and thrown in the end.
+    // A figure beyond the device's numbers does not keep the others from being drawn: it is noted,
+    // and thrown in the end.
     void NoteFailure() { failure = std::current_exception(); }
     void ThrowFailure() const {
         if (failure) std::rethrow_exception(failure);
@@ -58,9 +62,12 @@ private:
     std::exception_ptr failure;
     static constexpr int runLength = 50; // points of one device polyline
 
-    int WorldToDevLen(int n) const { return MulDiv(n, mCanvasWorldInfo.mWorldToOutputMul, mCanvasWorldInfo.mWorldToOutputDiv); }
+    int WorldToDevLen(int n) const {
+        return MulDiv(n, mCanvasWorldInfo.mWorldToOutputMul, mCanvasWorldInfo.mWorldToOutputDiv);
+    }
     DevicePoint ToDevice(const PointInfo& point) const {
-        return {WorldToDeviceX(mCanvasWorldInfo, point.x), WorldToDeviceY(mCanvasWorldInfo, point.y)};
+        return {WorldToDeviceX(mCanvasWorldInfo, point.x),
+                WorldToDeviceY(mCanvasWorldInfo, point.y)};
     }
     std::span<const DevicePoint> ToDevice(std::span<const PointInfo> points);
     bool BoxIsVisible(const PointInfo& centre, int64_t halfSide) const;

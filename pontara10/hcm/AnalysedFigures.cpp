@@ -11,8 +11,11 @@ template <typename Analysis> NodeFigures FiguresOrNone(const TCNode& node, Analy
     try {
         return analyse();
     } catch (const std::exception& error) {
-        const std::string reason = IsPreparedException(error.what()) ? UnpackException(error.what()).Message : error.what();
-        node.GetNodeNet().Host().Log("HCM", "Node " + std::to_string(node.mNodeId) + " could not be analysed: " + reason);
+        const std::string reason = IsPreparedException(error.what())
+                                       ? UnpackException(error.what()).Message
+                                       : error.what();
+        node.GetNodeNet().Host().Log("HCM", "Node " + std::to_string(node.mNodeId) +
+                                                " could not be analysed: " + reason);
         return {};
     }
 }
@@ -77,11 +80,13 @@ void AnalysedFigures::Update(TSNetwork& network, Method method) {
         Analysed& entry = known[static_cast<std::size_t>(node->mNodeId)];
         NodeFigures figures = FiguresOrNone(*node, [&] { return analyse(*node); });
         ++analyses;
-        if (figures != entry.figures) entry = {.age = static_cast<unsigned>(analyses), .figures = std::move(figures)};
+        if (figures != entry.figures)
+            entry = {.age = static_cast<unsigned>(analyses), .figures = std::move(figures)};
         inputs.Reread(*node);
     }
     // What the analyses have stored is no change for the nodes around them.
-    for (const TCNode* node : intersections) known[static_cast<std::size_t>(node->mNodeId)].inputs = inputs.Of(*node);
+    for (const TCNode* node : intersections)
+        known[static_cast<std::size_t>(node->mNodeId)].inputs = inputs.Of(*node);
 }
 
 const AnalysedFigures::Analysed& AnalysedFigures::Find(Method method, const TCNode& node) const {

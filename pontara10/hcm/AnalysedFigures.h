@@ -3,8 +3,9 @@
 #include "NodeFigures.h"
 #include <array>
 
-// The map's figures, kept from one painting to the next: only intersections whose inputs have changed are analysed again. One
-// that fails is named in the network's log, once, and has no figures.
+// The map's figures, kept from one painting to the next: only intersections whose inputs have
+// changed are analysed again. One that fails is named in the network's log, once, and has no
+// figures.
 class AnalysedFigures : public IMapFigures {
 public:
     void PrepareLabels(TSNetwork& network) override;

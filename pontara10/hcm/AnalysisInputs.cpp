@@ -23,7 +23,8 @@ private:
 
 uint64_t OfSettings(NetworkBlock settings) {
     // How the network is looked at, and how large it is, changes no result.
-    settings.mMaxNodeId = settings.mNetMinX = settings.mNetMaxX = settings.mNetMinY = settings.mNetMaxY = 0;
+    settings.mMaxNodeId = settings.mNetMinX = settings.mNetMaxX = settings.mNetMinY =
+        settings.mNetMaxY = 0;
     settings.mNetworkScreenPoint = {};
     settings.mFeetPer4Points = 0;
     settings.mMapNodeInfoType = settings.mMapDiagramType = 0;
@@ -35,13 +36,15 @@ uint64_t OfSettings(NetworkBlock settings) {
 // With the greens as they run, which carry what happens further upstream.
 void MixTiming(Fingerprint& print, const TSTimePlan& plan) {
     print.MixBytes<TimePlanBlock>(plan);
-    for (int scenario = 1; scenario <= kScenarios; ++scenario) print.MixBytes(plan.actCycles[scenario]);
+    for (int scenario = 1; scenario <= kScenarios; ++scenario)
+        print.MixBytes(plan.actCycles[scenario]);
     for (int id = 1; id <= kMaxPhaseId; ++id) {
         const TSPhase* phase = plan.GetPhaseObject(id);
         if (!phase) continue;
         print.MixBytes<PhaseBlock>(*phase);
         for (int scenario = 1; scenario <= kScenarios; ++scenario)
-            print.MixBytes(std::array{phase->actinfo[scenario].mActInfoPhaseOffset, phase->actinfo[scenario].GetSplit()});
+            print.MixBytes(std::array{phase->actinfo[scenario].mActInfoPhaseOffset,
+                                      phase->actinfo[scenario].GetSplit()});
     }
 }
 
@@ -52,7 +55,8 @@ uint64_t OfNode(const TCNode& node) {
     ForEachApproach(node, [&](const ApproachBlock& approach) { print.MixBytes(approach); });
     ForEachLaneGroup(node, [&](const TSLaneGroup& group) {
         LaneGroupBlock inputs = group;
-        inputs.mLaneGroupDelay = inputs.blockDelay = inputs.stops = inputs.vehsCutoff = 0; // measures, which no analysis reads
+        inputs.mLaneGroupDelay = inputs.blockDelay = inputs.stops = inputs.vehsCutoff =
+            0; // measures, which no analysis reads
         print.MixBytes(inputs);
         print.MixBytes(group.mLGPhaseSatFlowRate);
     });
@@ -89,11 +93,14 @@ const AnalysisInputs::Streets& AnalysisInputs::StreetsTo(const TCNode& intersect
     known.nodes.push_back(intersection.mNodeId);
     Fingerprint travel;
     ForEachApproach(intersection, [&](const TCApproach& approach) {
-        for (const int id : NodesOnWayUpstream(intersection, approach.mApproachId)) known.nodes.push_back(id);
+        for (const int id : NodesOnWayUpstream(intersection, approach.mApproachId))
+            known.nodes.push_back(id);
         // The HCM 2000 follows a street straight on instead of by its signs.
         int entry = 0, distance = 0;
-        known.nodes.push_back(intersection.FindNextIntersection(approach.mApproachId, entry, false));
-        travel.MixBytes(std::array{intersection.GetTimeDistEx(approach.mApproachId, distance, false), distance});
+        known.nodes.push_back(
+            intersection.FindNextIntersection(approach.mApproachId, entry, false));
+        travel.MixBytes(std::array{
+            intersection.GetTimeDistEx(approach.mApproachId, distance, false), distance});
     });
     known.travel = travel.Value();
     return known;

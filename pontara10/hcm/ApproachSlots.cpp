@@ -12,12 +12,15 @@ constexpr SignalWording kTooManyMovements{
     "HCM 6th Edition methodology does not support the number of movements on approach.",
     "HCM 6th Edition methodology does not support the number of movements on current approach."};
 
-constexpr DirectionEnum kDirections[] = {LN_LEFT_TURN_2, LN_LEFT_TURN, LN_THRU, LN_RIGHT_TURN, LN_RIGHT_TURN_2};
+constexpr DirectionEnum kDirections[] = {LN_LEFT_TURN_2, LN_LEFT_TURN, LN_THRU, LN_RIGHT_TURN,
+                                         LN_RIGHT_TURN_2};
 
 TCLaneGroup* ActiveLaneGroup(const TCApproach& approach, int direction) {
     TCLaneGroup* group = approach.GetLaneGroup(direction);
-    return group && (group->mLaneGroupVolume > 0 || group->mLaneGroupLanesNumber > 0 || group->mIsSharedBySettings) ? group
-                                                                                                                    : nullptr;
+    return group && (group->mLaneGroupVolume > 0 || group->mLaneGroupLanesNumber > 0 ||
+                     group->mIsSharedBySettings)
+               ? group
+               : nullptr;
 }
 
 bool DoesApproachServePhase(const TCApproach& approach, int phase) {
@@ -37,7 +40,8 @@ std::vector<TCApproach*> ApproachesServingPhase(const TCSignal& node, int phase)
 int NextLanedApproach(const TCApproach& from, ApproachSlots::Turning turning) {
     const int step = turning == ApproachSlots::Turning::Clockwise ? 1 : -1;
     for (int steps = 1; steps <= 8; ++steps) {
-        const TCApproach* next = from.Node().GetApproach(RotateApproach(from.mApproachId, step * steps));
+        const TCApproach* next =
+            from.Node().GetApproach(RotateApproach(from.mApproachId, step * steps));
         if (next && TurningLanes(*next) > 0) return next->mApproachId;
     }
     return 0;
@@ -58,16 +62,21 @@ ApproachSlots::ApproachSlots(const TCSignal& node, const SlotIds& ids) {
 }
 
 SlotIds ApproachSlots::Ids() const {
-    const auto direction = [](const TCLaneGroup* group) { return group ? group->mLaneGroupDirection : LN_NONE; };
+    const auto direction = [](const TCLaneGroup* group) {
+        return group ? group->mLaneGroupDirection : LN_NONE;
+    };
     SlotIds ids{};
     for (const int k : kLocalApproaches)
         if (ColumnApproaches[k])
             ids[k] = {ColumnApproaches[k]->mApproachId, direction(ColumnLeftLaneGroups[k]),
-                      laneIsSplit[k] ? LN_NONE : direction(ColumnThruLaneGroups[k]), direction(ColumnRightLaneGroups[k])};
+                      laneIsSplit[k] ? LN_NONE : direction(ColumnThruLaneGroups[k]),
+                      direction(ColumnRightLaneGroups[k])};
     return ids;
 }
 
-std::string ApproachSlots::IdentifyApproachesAndLaneGroupsAtCurrentIntersection(const TCSignal& node, SignalMethod method) {
+std::string
+ApproachSlots::IdentifyApproachesAndLaneGroupsAtCurrentIntersection(const TCSignal& node,
+                                                                    SignalMethod method) {
     *this = {};
     for (const int k : kLocalApproaches) {
         std::vector<TCApproach*> serving = ApproachesServingPhase(node, ThruMovement(k));
@@ -75,8 +84,11 @@ std::string ApproachSlots::IdentifyApproachesAndLaneGroupsAtCurrentIntersection(
         if (serving.size() > 1) return kNonNema.For(method);
         if (!serving.empty()) ColumnApproaches[k] = serving.front();
     }
-    const auto hasLanes = [](const auto& approach) { return approach && approach->ApproachLanesNumber() > 0; };
-    if (CountLocalApproaches() != std::ranges::count_if(node.mApproachs, hasLanes)) return kNonNema.For(method);
+    const auto hasLanes = [](const auto& approach) {
+        return approach && approach->ApproachLanesNumber() > 0;
+    };
+    if (CountLocalApproaches() != std::ranges::count_if(node.mApproachs, hasLanes))
+        return kNonNema.For(method);
 
     std::string message;
     for (const int k : kLocalApproaches)
@@ -87,12 +99,14 @@ std::string ApproachSlots::IdentifyApproachesAndLaneGroupsAtCurrentIntersection(
 // The second of two left or two right turns stands in for a through movement.
 bool ApproachSlots::PlaceLaneGroups(int k) {
     const TCApproach& approach = *ColumnApproaches[k];
-    TCLaneGroup *&left = ColumnLeftLaneGroups[k], *&thru = ColumnThruLaneGroups[k], *&right = ColumnRightLaneGroups[k];
+    TCLaneGroup *&left = ColumnLeftLaneGroups[k], *&thru = ColumnThruLaneGroups[k],
+                *&right = ColumnRightLaneGroups[k];
     const auto active = [&](int direction) { return ActiveLaneGroup(approach, direction); };
     const auto count = std::ranges::count_if(kDirections, active);
     if (count == 3) {
         for (const int direction : kDirections)
-            if (TCLaneGroup* group = approach.GetLaneGroup(direction)) (!left ? left : !thru ? thru : right) = group;
+            if (TCLaneGroup* group = approach.GetLaneGroup(direction))
+                (!left ? left : !thru ? thru : right) = group;
     } else if (count < 3) {
         left = active(LN_LEFT_TURN_2);
         thru = active(LN_THRU);
@@ -133,7 +147,8 @@ int ApproachSlots::CountLocalApproaches() const {
 }
 
 bool ApproachSlots::IsStem(int k) const {
-    return IsCurrentApproachTerminating(k) && (IsCurrentNodeThreeLegged() || !ColumnThruLaneGroups[k] || laneIsSplit[k]);
+    return IsCurrentApproachTerminating(k) &&
+           (IsCurrentNodeThreeLegged() || !ColumnThruLaneGroups[k] || laneIsSplit[k]);
 }
 
 bool ApproachSlots::IsLocalApproachComplete(int k) const {
@@ -142,13 +157,15 @@ bool ApproachSlots::IsLocalApproachComplete(int k) const {
 
 bool ApproachSlots::FollowsInOrder(int k, Turning turning) const {
     for (int next = k + 1; next <= k + 3; ++next)
-        if (const int id = GetApproachIndex(next); id != -1) return id == NextLanedApproach(*ColumnApproaches[k], turning);
+        if (const int id = GetApproachIndex(next); id != -1)
+            return id == NextLanedApproach(*ColumnApproaches[k], turning);
     return true;
 }
 
 bool ApproachSlots::AreCurrentNodeApproachesCounterClockwise() const {
-    return std::ranges::any_of(kLocalApproaches,
-                               [this](int k) { return ColumnApproaches[k] && FollowsInOrder(k, Turning::CounterClockwise); });
+    return std::ranges::any_of(kLocalApproaches, [this](int k) {
+        return ColumnApproaches[k] && FollowsInOrder(k, Turning::CounterClockwise);
+    });
 }
 
 // ---- movements ----
@@ -177,7 +194,8 @@ bool ApproachSlots::DoesCurrentLaneGroupExist(int movement, bool flagPhaseSettin
     const int k = LookupLocalApproachIndex(movement);
     if (k < 0 || !IsStem(k) || IsLocalApproachComplete(k)) return LaneGroupOf(movement) != nullptr;
     if (IsRightMovement(movement)) return !flagPhaseSettings && ColumnRightLaneGroups[k];
-    return IsThruMovement(movement) == flagPhaseSettings && (ColumnLeftLaneGroups[k] || ColumnThruLaneGroups[k]);
+    return IsThruMovement(movement) == flagPhaseSettings &&
+           (ColumnLeftLaneGroups[k] || ColumnThruLaneGroups[k]);
 }
 
 TCLaneGroup* ApproachSlots::GetCurrentLaneGroup(int movement, bool flagPhaseSettings) const {
@@ -204,16 +222,18 @@ bool ApproachSlots::IsApproachSplitPhased(int k) const {
 }
 
 bool ApproachSlots::IsLocalApproachSplit(int k) const {
-    return ColumnApproaches[k] && (IsApproachSplitPhased(k) || IsCurrentApproachTerminating(k) ||
-                                   IsApproachSplitPhased(GetCorrespondingOppositeLocalApproachIndex(k)));
+    return ColumnApproaches[k] &&
+           (IsApproachSplitPhased(k) || IsCurrentApproachTerminating(k) ||
+            IsApproachSplitPhased(GetCorrespondingOppositeLocalApproachIndex(k)));
 }
 
 // ---- lane groups ----
 
 bool AreLaneGroupsEqual(const TCLaneGroup* a, const TCLaneGroup* b) {
     const auto identity = [](const TCLaneGroup& group) {
-        return std::array<int, 7>{group.mLaneGroupNodeId,     group.mLaneGroupApproachId,   group.mLaneGroupDirection,
-                                  group.mDestinationNodeId,   group.mDestinationApproachId, group.mLaneGroupVolume,
+        return std::array<int, 7>{group.mLaneGroupNodeId,       group.mLaneGroupApproachId,
+                                  group.mLaneGroupDirection,    group.mDestinationNodeId,
+                                  group.mDestinationApproachId, group.mLaneGroupVolume,
                                   group.mLaneGroupLanesNumber};
     };
     return a && b && identity(*a) == identity(*b);
@@ -226,13 +246,15 @@ int TurnTypeOf(const TCLaneGroup& group) {
 
 bool IsOverlapTurn(const TCLaneGroup& group) {
     const int type = TurnTypeOf(group);
-    return type == R_PERM_OVER_TURN_TYPE || type == R_PROT_OVER_TURN_TYPE || type == R_OVER_TURN_TYPE;
+    return type == R_PERM_OVER_TURN_TYPE || type == R_PROT_OVER_TURN_TYPE ||
+           type == R_OVER_TURN_TYPE;
 }
 
 int TurningLanes(const TCApproach& approach) {
     int lanes = 0;
     for (const int direction : kDirections)
-        if (const TCLaneGroup* group = approach.GetLaneGroup(direction)) lanes += group->mLaneGroupLanesNumber;
+        if (const TCLaneGroup* group = approach.GetLaneGroup(direction))
+            lanes += group->mLaneGroupLanesNumber;
     return lanes;
 }
 
@@ -249,10 +271,11 @@ TCLaneGroup* GetRightNeighbor(const TCApproach& approach, int direction) {
 }
 
 bool IsCurrentMovementSharedWithNeighbor(const TCLaneGroup* current, const TCLaneGroup* neighbour) {
-    return current && neighbour && current->mAssignedSharedVolumes[neighbour->mLaneGroupDirection] > 0;
+    return current && neighbour &&
+           current->mAssignedSharedVolumes[neighbour->mLaneGroupDirection] > 0;
 }
 
 bool IsCurrentLaneGroupRightTurningWithRTI(const TCApproach* approach, int direction) {
-    return approach && approach->HasRightChannel() && direction >= LN_RIGHT_TURN && approach->GetLaneGroup(direction) &&
-           !GetRightNeighbor(*approach, direction);
+    return approach && approach->HasRightChannel() && direction >= LN_RIGHT_TURN &&
+           approach->GetLaneGroup(direction) && !GetRightNeighbor(*approach, direction);
 }

@@ -3,33 +3,40 @@
 #include "PonNodeUnit.h"
 #include "SignalMethod.h"
 
-// A local approach in a form that outlives the network's objects: its leg, and the directions of its three lane groups.
+// A local approach in a form that outlives the network's objects: its leg, and the directions of
+// its three lane groups.
 struct ApproachSlotIds {
     int approach = 0; // 0: none
     DirectionEnum left = LN_NONE, thru = LN_NONE, right = LN_NONE;
 };
 using SlotIds = IndexedArray<ApproachSlotIds, 1, 4>;
 
-// The legs and lane groups of one signal as the four local approaches of NemaMovements.h. It points into the node, so it is
-// good until the next edit; what has to last is Ids(). The node itself is never changed.
+// The legs and lane groups of one signal as the four local approaches of NemaMovements.h. It points
+// into the node, so it is good until the next edit; what has to last is Ids(). The node itself is
+// never changed.
 class ApproachSlots {
 public:
     ApproachSlots() = default;
     ApproachSlots(const TCSignal& node, const SlotIds& ids); // what the node has lost since is none
 
     // Empty, or why the node's phasing or movements fit no such table.
-    std::string IdentifyApproachesAndLaneGroupsAtCurrentIntersection(const TCSignal& node, SignalMethod method);
+    std::string IdentifyApproachesAndLaneGroupsAtCurrentIntersection(const TCSignal& node,
+                                                                     SignalMethod method);
     SlotIds Ids() const;
 
     // By local approach; null for none
     IndexedArray<TCApproach*, 1, 4> ColumnApproaches{};
-    IndexedArray<TCLaneGroup*, 1, 4> ColumnLeftLaneGroups{}, ColumnThruLaneGroups{}, ColumnRightLaneGroups{};
+    IndexedArray<TCLaneGroup*, 1, 4> ColumnLeftLaneGroups{}, ColumnThruLaneGroups{},
+        ColumnRightLaneGroups{};
 
     int GetApproachIndex(int k) const; // the leg's id, -1 for none; k is counted round
     int CountLocalApproaches() const;
     bool IsCurrentNodeThreeLegged() const { return CountLocalApproaches() == 3; }
-    bool IsCurrentApproachTerminating(int k) const { return !ColumnApproaches[GetCorrespondingOppositeLocalApproachIndex(k)]; }
-    bool IsStem(int k) const; // of a T, also where the other street is one-way and so has only one approach
+    bool IsCurrentApproachTerminating(int k) const {
+        return !ColumnApproaches[GetCorrespondingOppositeLocalApproachIndex(k)];
+    }
+    bool IsStem(
+        int k) const; // of a T, also where the other street is one-way and so has only one approach
     bool IsLocalApproachComplete(int k) const;
 
     // The order of the local approaches round the node, looking from k to the next one that exists
@@ -41,7 +48,8 @@ public:
     TCLaneGroup* LaneGroupOf(int movement) const;
     int LookupCurrentNodeApproachID(int movement) const;      // -1 for none
     int GetCurrentLocalIndex(const TCLaneGroup* group) const; // its movement, -1 for none
-    // The stem of a T runs in one phase, that of its left turn: the phase settings ask for it as a through movement.
+    // The stem of a T runs in one phase, that of its left turn: the phase settings ask for it as a
+    // through movement.
     bool DoesCurrentLaneGroupExist(int movement, bool flagPhaseSettings) const;
     TCLaneGroup* GetCurrentLaneGroup(int movement, bool flagPhaseSettings) const;
 
@@ -53,8 +61,8 @@ public:
     bool IsApproachSplitPhased(int k) const;
     bool IsLocalApproachSplit(int k) const; // has no traffic against it
 
-    // The engine knows a single lane for left and right turns only as a through lane that both share. From here on this table
-    // shows approach k that way, with lane groups of its own.
+    // The engine knows a single lane for left and right turns only as a through lane that both
+    // share. From here on this table shows approach k that way, with lane groups of its own.
     void SplitSharedLeftRightLane(int k);
 
 private:
@@ -66,12 +74,14 @@ private:
 };
 
 bool AreLaneGroupsEqual(const TCLaneGroup* a, const TCLaneGroup* b); // false when one is null
-int TurnTypeOf(const TCLaneGroup& group);                            // of a signal's: a SIM_TurnTypeEnum
+int TurnTypeOf(const TCLaneGroup& group); // of a signal's: a SIM_TurnTypeEnum
 bool IsOverlapTurn(const TCLaneGroup& group);
 int TurningLanes(const TCApproach& approach); // all but those for U-turns
 
 // The next lane group of an approach to either side of a direction, U-turns aside; null for none
 TCLaneGroup* GetLeftNeighbor(const TCApproach& approach, int direction);
 TCLaneGroup* GetRightNeighbor(const TCApproach& approach, int direction);
-bool IsCurrentMovementSharedWithNeighbor(const TCLaneGroup* current, const TCLaneGroup* neighbour); // carries some of its traffic
-bool IsCurrentLaneGroupRightTurningWithRTI(const TCApproach* approach, int direction);              // round an island
+bool IsCurrentMovementSharedWithNeighbor(
+    const TCLaneGroup* current, const TCLaneGroup* neighbour); // carries some of its traffic
+bool IsCurrentLaneGroupRightTurningWithRTI(const TCApproach* approach,
+                                           int direction); // round an island

@@ -11,8 +11,10 @@ DataDirections::DataDirections(const TCNode& node) {
     ForEachLeg([&](Slot slot, const TSApproach& approach) {
         for (const SIM_MovementType turn : kTurns) {
             const int exit = dirs[Destination(slot, turn)];
-            for (int movement = LN_LEFT_TURN_2; movement <= LN_RIGHT_TURN_2 && exit != 0 && !lgMap[slot][turn]; ++movement)
-                if (TSLaneGroup* group = approach.GetLG(movement); group && group->mDestinationApproachId == exit)
+            for (int movement = LN_LEFT_TURN_2;
+                 movement <= LN_RIGHT_TURN_2 && exit != 0 && !lgMap[slot][turn]; ++movement)
+                if (TSLaneGroup* group = approach.GetLG(movement);
+                    group && group->mDestinationApproachId == exit)
                     lgMap[slot][turn] = group;
         }
     });
@@ -35,7 +37,8 @@ std::optional<NearSignal> NearSignal::Of(const TSApproach& approach) {
     constexpr int kQuarterMile = 1320;
     const TCNode& node = approach.Node();
     NearSignal found{};
-    found.signal = AsSignal(node.GetNodeNet().NetNode(node.FindNextIntersection(approach.mApproachId, found.entry, false)));
+    found.signal = AsSignal(node.GetNodeNet().NetNode(
+        node.FindNextIntersection(approach.mApproachId, found.entry, false)));
     if (!found.signal) return std::nullopt;
     found.travelTime = node.GetTimeDistEx(approach.mApproachId, found.feet, false);
     if (node.GetNodeNet().mIsMetric) found.feet = Round(found.feet * us_units::kFeetPerDecimetre);
@@ -56,7 +59,8 @@ std::vector<TSLaneGroup*> NearSignal::TurningGroups(int straightApproach) const 
     for (int steps = 1; steps <= 4; ++steps) {
         const int approach = RotateApproach(straightApproach, steps);
         if (approach == entry) break;
-        if (TSLaneGroup* group = GroupFrom(approach); group && group->mLGTotalVolume > 0) groups.push_back(group);
+        if (TSLaneGroup* group = GroupFrom(approach); group && group->mLGTotalVolume > 0)
+            groups.push_back(group);
     }
     return groups;
 }

@@ -3,8 +3,9 @@
 #include <array>
 #include <vector>
 
-// An intersection as the HCM 2000 methods and the HCS files see it: four legs, each with a left, a through and a right
-// movement (SIM_MovementType). Two-way stops number their movements 1 to 12 and their crosswalks 13 to 16 by the legs' positions:
+// An intersection as the HCM 2000 methods and the HCS files see it: four legs, each with a left, a
+// through and a right movement (SIM_MovementType). Two-way stops number their movements 1 to 12 and
+// their crosswalks 13 to 16 by the legs' positions:
 //
 //                  minor 2: 10, 11, 12; 16
 //      major 1: 1, 2, 3; 13      +      major 2: 4, 5, 6; 14
@@ -22,19 +23,25 @@ public:
     TSApproach* Approach(Slot slot) const { return approaches[slot]; }
     TSLaneGroup* Group(Slot slot, SIM_MovementType turn) const { return lgMap[slot][turn]; }
     bool HasFifthLeg() const { return hasFifthLeg; }
-    bool IsFree(Slot slot) const { return approaches[slot] && approaches[slot]->mApproachUnsigType == UNSIGNAL_FREE; }
+    bool IsFree(Slot slot) const {
+        return approaches[slot] && approaches[slot]->mApproachUnsigType == UNSIGNAL_FREE;
+    }
     bool IsNorthSouthFree() const { return IsFree(Northbound) || IsFree(Southbound); }
     bool IsEastWestFree() const { return IsFree(Eastbound) || IsFree(Westbound); }
 
-    static Slot Destination(Slot from, SIM_MovementType turn); // the leg by which the movement leaves
-    static int Position(Slot slot, MajorStreet major);         // 0 and 1 major, 2 and 3 minor
-    static int MovementNumber(int position, SIM_MovementType turn) { return 3 * position + turn + 1; }
+    static Slot Destination(Slot from,
+                            SIM_MovementType turn);    // the leg by which the movement leaves
+    static int Position(Slot slot, MajorStreet major); // 0 and 1 major, 2 and 3 minor
+    static int MovementNumber(int position, SIM_MovementType turn) {
+        return 3 * position + turn + 1;
+    }
 
     template <typename Action> void ForEachLeg(Action action) const { // (slot, approach)
         for (const Slot slot : kSlots)
             if (approaches[slot]) action(slot, *approaches[slot]);
     }
-    template <typename Action> void ForEachTurn(Slot slot, Action action) const { // (turn, lane group)
+    template <typename Action>
+    void ForEachTurn(Slot slot, Action action) const { // (turn, lane group)
         for (const SIM_MovementType turn : kTurns)
             if (lgMap[slot][turn]) action(turn, *lgMap[slot][turn]);
     }
@@ -51,7 +58,8 @@ struct NearSignal {
 
     TSLaneGroup* GroupFrom(int approach) const; // that enters the link; null for none
     int StraightApproach() const;               // 0 for none
-    // The lane groups with traffic that turn into the link, clockwise from this approach of the signal.
+    // The lane groups with traffic that turn into the link, clockwise from this approach of the
+    // signal.
     std::vector<TSLaneGroup*> TurningGroups(int straightApproach) const;
 
     TSSignal* signal;

@@ -1,8 +1,9 @@
 #pragma once
 #include "HcmEdition.h"
 
-// The two editions of the Highway Capacity Manual as types. An analysis, a sheet or a report section that exists in both is
-// one template over them; the few real differences are `if constexpr (E::is6th)`.
+// The two editions of the Highway Capacity Manual as types. An analysis, a sheet or a report
+// section that exists in both is one template over them; the few real differences are `if constexpr
+// (E::is6th)`.
 
 template <class E> class SignalResults;
 template <class E> class TwoWaySupport;
@@ -21,7 +22,8 @@ template <class E> struct HcmAnalyses {
 };
 
 struct Hcm2010 : HcmAnalyses<Hcm2010> {
-    static constexpr const HcmEdition& fields = kHcm2010; // its values in the stored blocks, "HCM 2010" and "HCM2010"
+    static constexpr const HcmEdition& fields =
+        kHcm2010; // its values in the stored blocks, "HCM 2010" and "HCM2010"
     static constexpr bool is6th = false;
     static constexpr int bit = 1;        // in masks of the editions that have a row
     static constexpr int kindOffset = 0; // of its child windows from those of HCM 2010

@@ -28,14 +28,16 @@ Figures Hcm2000StopRow(const TSLaneGroup& group) {
     const auto below = [](double limit, int decimals, double value) {
         return value < 0 || value >= limit ? kError : FloatToStrErr(decimals, value);
     };
-    return {.delay = below(1000, 1, group.UNS_Delay), .ratio = below(THCMUnsigAnalysis::kNoCapacity, 2, group.uns_volCap)};
+    return {.delay = below(1000, 1, group.UNS_Delay),
+            .ratio = below(THCMUnsigAnalysis::kNoCapacity, 2, group.uns_volCap)};
 }
 
 Figures Hcm2000RoundaboutRow(const TSLaneGroup& group) {
     constexpr double kMostCrossing = 1200; // vehicles per hour that the method covers
     const TSApproach& entry = group.SLaneGroupSApproach();
     if (group.mLaneGroupDirection != entry.FindPrimeDirection()) return {};
-    return {.ratio = FloatToStrErr(2, entry.UNS_Vc[1]) + (entry.UNS_VolCrossing > kMostCrossing ? "*" : "")};
+    return {.ratio = FloatToStrErr(2, entry.UNS_Vc[1]) +
+                     (entry.UNS_VolCrossing > kMostCrossing ? "*" : "")};
 }
 
 // ---- signals ----
@@ -44,11 +46,13 @@ template <class E> Figures SignalRow(const SignalResults<E>& results, const TSLa
     const int approach = group.mLaneGroupApproachId;
     const DirectionEnum movement = group.mLaneGroupDirection;
     const int through = results.ApproachMovementToNema(approach, LN_THRU);
-    const bool overflows = through < std::ssize(results.IntApproachDelay[1]) && results.IntApproachDelay[1][through] * 10 > 9999;
+    const bool overflows = through < std::ssize(results.IntApproachDelay[1]) &&
+                           results.IntApproachDelay[1][through] * 10 > 9999;
     const float delay = results.MovementControlDelay(approach, movement),
                 ratio = results.MovementVolumeToCapacity(approach, movement);
     const bool hasLevel =
-        E::is6th ? results.IntCapacityN[1][results.ApproachMovementToNema(approach, movement)] != 0 : overflows || delay != 0;
+        E::is6th ? results.IntCapacityN[1][results.ApproachMovementToNema(approach, movement)] != 0
+                 : overflows || delay != 0;
     return {.delay = overflows ? kError : FixedToStr(Round(delay * 10.0), 1),
             .level = !hasLevel   ? kNotAvailable
                      : overflows ? "F"
@@ -67,16 +71,21 @@ template <class E> NodeFigures SignalFigures(TSSignal& signal) {
 
 // ---- stop signs ----
 
-// Of the lanes that a movement uses, the one with the longest delay. Lanes are counted from 0, from the first movement on that
-// the engine gives lanes.
-template <typename Delay> std::optional<int> WorstLaneOf(const TSLaneGroup& group, DirectionEnum firstWithLanes, Delay delayOf) {
+// Of the lanes that a movement uses, the one with the longest delay. Lanes are counted from 0, from
+// the first movement on that the engine gives lanes.
+template <typename Delay>
+std::optional<int> WorstLaneOf(const TSLaneGroup& group, DirectionEnum firstWithLanes,
+                               Delay delayOf) {
     constexpr int kLanesOfRecord = 10;
     const TSApproach& approach = group.SLaneGroupSApproach();
     std::optional<int> worst;
     int lane = 0;
     for (int owner = firstWithLanes; owner <= LN_RIGHT_TURN_2; ++owner)
-        for (int own = 0; own < approach.Node().GetLanes(approach.mApproachId, owner) && lane < kLanesOfRecord; ++own, ++lane)
-            if (std::ranges::count(ServedMovements(approach, owner, own), group.mLaneGroupDirection) > 0 &&
+        for (int own = 0;
+             own < approach.Node().GetLanes(approach.mApproachId, owner) && lane < kLanesOfRecord;
+             ++own, ++lane)
+            if (std::ranges::count(ServedMovements(approach, owner, own),
+                                   group.mLaneGroupDirection) > 0 &&
                 (!worst || delayOf(lane) > delayOf(*worst)))
                 worst = lane;
     return worst;
@@ -87,27 +96,34 @@ template <typename Text> Figures AllThree(Text text) {
 }
 
 Figures AllWayRow(const HCM6th_AWSC_IN& record, const TSLaneGroup& group) {
-    const HCM6thApproachInformation* leg = AllWaySupport::GetCurrentApproach(group.mLaneGroupApproachId, record);
+    const HCM6thApproachInformation* leg =
+        AllWaySupport::GetCurrentApproach(group.mLaneGroupApproachId, record);
     if (!leg) return {};
-    const auto lane = WorstLaneOf(group, LN_U_TURN, [&](int index) { return leg->lanesAtIntersection[index].laneControlDelay; });
-    return AllThree(
-        [&](StopDataType type) { return AllWaySupport::LaneText(lane ? &leg->lanesAtIntersection[*lane] : nullptr, type); });
+    const auto lane = WorstLaneOf(group, LN_U_TURN, [&](int index) {
+        return leg->lanesAtIntersection[index].laneControlDelay;
+    });
+    return AllThree([&](StopDataType type) {
+        return AllWaySupport::LaneText(lane ? &leg->lanesAtIntersection[*lane] : nullptr, type);
+    });
 }
 
 Figures TwoWayRow(const HCM6th_TWSC_IN& record, const TSLaneGroup& group) {
-    const HCM6thApproachInformationT* leg = TwoWayResults::GetCorrespondingApproach(group.mLaneGroupApproachId, record);
+    const HCM6thApproachInformationT* leg =
+        TwoWayResults::GetCorrespondingApproach(group.mLaneGroupApproachId, record);
     if (!leg) return {kNotAvailable, kNotAvailable, kNotAvailable};
-    const auto lane = WorstLaneOf(group, LN_LEFT_TURN_2, [&](int index) { return leg->delayMinorApproach_Lane[index]; });
+    const auto lane = WorstLaneOf(group, LN_LEFT_TURN_2,
+                                  [&](int index) { return leg->delayMinorApproach_Lane[index]; });
     return AllThree([&](StopDataType type) {
-        return TwoWayResults::GetDataToBeDisplayedForCurrentLaneGroup(*leg, lane.value_or(-1), group.LaneGroupApproach(), type,
-                                                                      group.mLaneGroupDirection);
+        return TwoWayResults::GetDataToBeDisplayedForCurrentLaneGroup(
+            *leg, lane.value_or(-1), group.LaneGroupApproach(), type, group.mLaneGroupDirection);
     });
 }
 
 NodeFigures AllWayFigures(const TCNode& node, const HCM6th_AWSC_IN* record) {
     if (!record) return {};
     const HCM6thIntersectionInformation& results = record->IntersectionInformation;
-    return {{FloatToStrErr(1, results.controlDelay_intersection), {results.levelOfService_intersection}},
+    return {{FloatToStrErr(1, results.controlDelay_intersection),
+             {results.levelOfService_intersection}},
             RowsOf(node, [&](const TSLaneGroup& group) { return AllWayRow(*record, group); })};
 }
 
@@ -124,7 +140,8 @@ NodeFigures TwoWayFigures(const TCNode& node, const HCM6th_TWSC_IN* record) {
 // A leg's figures stand once: with its left turn, or the first movement that it has instead.
 bool CarriesFiguresOfLeg(const TSLaneGroup& group) {
     for (const int movement : {LN_LEFT_TURN, LN_THRU, LN_RIGHT_TURN})
-        if (group.LaneGroupApproach().IsLaned(movement)) return movement == group.mLaneGroupDirection;
+        if (group.LaneGroupApproach().IsLaned(movement))
+            return movement == group.mLaneGroupDirection;
     return false;
 }
 
@@ -148,7 +165,9 @@ NodeFigures Hcm2000Figures(TCUnsig& node) {
     PerformUnsigCalc(node);
     const Figures unsignalised{"U", "U"};
     switch (node.UNS_IntType) {
-    case uAllWay: return {{FloatToStrErr(1, node.mNodeDelay), {UnsigLOSByDelay(node.mNodeDelay)}}, RowsOf(node, Hcm2000StopRow)};
+    case uAllWay:
+        return {{FloatToStrErr(1, node.mNodeDelay), {UnsigLOSByDelay(node.mNodeDelay)}},
+                RowsOf(node, Hcm2000StopRow)};
     case u2WayNS:
     case u2WayEW: return {unsignalised, RowsOf(node, Hcm2000StopRow)};
     case uCircle: return {unsignalised, RowsOf(node, Hcm2000RoundaboutRow)};
@@ -159,8 +178,10 @@ NodeFigures Hcm2000Figures(TCUnsig& node) {
 template <class E> NodeFigures EditionFigures(TSNetwork& network, TCNode& node) {
     switch (HCM6thNodeKind(node)) {
     case HcmNodeKind::Signal: return SignalFigures<E>(*AsSignal(&node));
-    case HcmNodeKind::AllWayStop: return AllWayFigures(node, StopAnalysis<E>::RunAllWay(node).allWay.get());
-    case HcmNodeKind::TwoWayStop: return TwoWayFigures(node, StopAnalysis<E>::RunTwoWay(node).twoWay.get());
+    case HcmNodeKind::AllWayStop:
+        return AllWayFigures(node, StopAnalysis<E>::RunAllWay(node).allWay.get());
+    case HcmNodeKind::TwoWayStop:
+        return TwoWayFigures(node, StopAnalysis<E>::RunTwoWay(node).twoWay.get());
     case HcmNodeKind::Roundabout: return RoundaboutFigures<E>(network, node);
     case HcmNodeKind::None: break;
     }

@@ -9,7 +9,8 @@ class THCM6thModel;
 class TSNetwork;
 class TSSignal;
 
-// The results of one intersection as the map writes them. Nobody is asked anything; a node that its method refuses has none.
+// The results of one intersection as the map writes them. Nobody is asked anything; a node that its
+// method refuses has none.
 
 struct Figures {
     std::string delay, level, ratio;
@@ -31,4 +32,5 @@ struct NodeFigures {
 
 NodeFigures Hcm2000Figures(TCUnsig& node);
 template <class E> NodeFigures EditionFigures(TSNetwork& network, TCNode& node);
-NodeFigures Hcm6thLabelFigures(THCM6thModel& model, TSSignal& signal); // as its settings view has them, without rows
+NodeFigures Hcm6thLabelFigures(THCM6thModel& model,
+                               TSSignal& signal); // as its settings view has them, without rows

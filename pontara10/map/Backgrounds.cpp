@@ -27,8 +27,8 @@ fs::file_time_type WrittenAt(const fs::path& file) {
 
 bool IsInView(const TBackObj& object, const WorldInfo& world) {
     const RectInfo rect = object.GetBackObjRect();
-    return !object.mBackObjHide && rect.r >= world.mWorldLeft && rect.L <= world.mWorldRight && rect.t >= world.mWorldBottom &&
-           rect.b <= world.mWorldTop;
+    return !object.mBackObjHide && rect.r >= world.mWorldLeft && rect.L <= world.mWorldRight &&
+           rect.t >= world.mWorldBottom && rect.b <= world.mWorldTop;
 }
 
 double UnitsPerDot(const WorldInfo& world) {
@@ -36,7 +36,8 @@ double UnitsPerDot(const WorldInfo& world) {
 }
 
 int ReductionFor(const TBackObj& object, const WorldInfo& world) {
-    const double pixelsPerDot = object.mFeetPerPixelX > 0 ? UnitsPerDot(world) / object.mFeetPerPixelX : 0;
+    const double pixelsPerDot =
+        object.mFeetPerPixelX > 0 ? UnitsPerDot(world) / object.mFeetPerPixelX : 0;
     return pixelsPerDot >= 8 ? 8 : pixelsPerDot >= 4 ? 4 : pixelsPerDot >= 2 ? 2 : 1;
 }
 
@@ -49,19 +50,24 @@ void Hide(TBackObj& object, const char* category, const std::string& reason) {
 template <typename List, typename Action> void ForEachInPaintingOrder(List& list, Action action) {
     for (const bool picture : {true, false})
         for (int i = 0; i < list.Count(); ++i)
-            if (auto& object = list.GetBackObj(i); (object.mBackObjType == btJPEG) == picture) action(object);
+            if (auto& object = list.GetBackObj(i); (object.mBackObjType == btJPEG) == picture)
+                action(object);
 }
 
 } // namespace
 
 // ---- reading ----
 
-void Backgrounds::Prepare(SIM_BackObjList& list, const WorldInfo& world, const fs::path& folder, bool metric,
-                          const std::function<void(const std::string&)>& status) {
-    if (failed.exchange(false)) AddToActivityLog("Back", "A background drawing has numbers out of range and is not complete.");
+void Backgrounds::Prepare(SIM_BackObjList& list, const WorldInfo& world, const fs::path& folder,
+                          bool metric, const std::function<void(const std::string&)>& status) {
+    if (failed.exchange(false))
+        AddToActivityLog("Back",
+                         "A background drawing has numbers out of range and is not complete.");
     std::set<std::string_view> listed;
-    for (int i = 0; i < list.Count(); ++i) listed.insert(list.GetBackObj(i).mBackObjFilename.native());
-    std::erase_if(pictures, [&](const auto& entry) { return !listed.contains(entry.first.native()); });
+    for (int i = 0; i < list.Count(); ++i)
+        listed.insert(list.GetBackObj(i).mBackObjFilename.native());
+    std::erase_if(pictures,
+                  [&](const auto& entry) { return !listed.contains(entry.first.native()); });
     HideBeyondLimit(list, folder);
     const auto reading = [&](const char* what, const fs::path& file, auto read) {
         status(what + Name(file));
@@ -74,20 +80,24 @@ void Backgrounds::Prepare(SIM_BackObjList& list, const WorldInfo& world, const f
         if (object.mBackObjType == btJPEG) {
             const int reduction = ReductionFor(object, world);
             const fs::path found = ResolveStoredPath(name.string(), folder);
-            if (pictures[name].reduction == reduction && pictures[name].written == WrittenAt(found)) return;
-            reading("Loading bitmap ", name, [&] { ReadPicture(object, found.empty() ? name : found, reduction); });
+            if (pictures[name].reduction == reduction && pictures[name].written == WrittenAt(found))
+                return;
+            reading("Loading bitmap ", name,
+                    [&] { ReadPicture(object, found.empty() ? name : found, reduction); });
             return;
         }
         if (!object.mBackObjScene && object.mBackObjType == btDXF)
             reading("Loading DXF ", name, [&] { object.ReadBackObjFromDXF(metric); });
         if (!object.mBackObjScene && object.mBackObjType == btSHP)
             reading("Loading Shape ", name, [&] { object.ReadBackObjFromSHP(metric, "GIS"); });
-        // Painting measures items that it meets for the first time; from then on several threads may paint them.
+        // Painting measures items that it meets for the first time; from then on several threads
+        // may paint them.
         QImage nothing(1, 1, QImage::Format_RGB32);
         QPainter painter(&nothing);
         QPainterDevice device(painter);
         constexpr int far = 2'000'000'000;
-        object.mBackObjScene->PaintScene({far, far, far, far, 1, 1, &device, 0}, device, RasterOp::Copy, NoColour);
+        object.mBackObjScene->PaintScene({far, far, far, far, 1, 1, &device, 0}, device,
+                                         RasterOp::Copy, NoColour);
     });
 }
 
@@ -101,7 +111,8 @@ void Backgrounds::HideBeyondLimit(SIM_BackObjList& list, const fs::path& folder)
         }
         total += GetFileSize64(ResolveStoredPath(object.mBackObjFilename.string(), folder));
         if (total > kLargestTotal)
-            Hide(object, "Back", "Total size of back files exceeds 500 MB, remaining files will be hidden.");
+            Hide(object, "Back",
+                 "Total size of back files exceeds 500 MB, remaining files will be hidden.");
     });
 }
 
@@ -121,18 +132,20 @@ void Backgrounds::ReadPicture(TBackObj& object, const fs::path& file, int reduct
         return Hide(object, "JPG", "Image will be hidden. " + Name(file));
     }
     if (reduction > 1 && picture.fullSize.isValid())
-        reader.setScaledSize(
-            {std::max(picture.fullSize.width() / reduction, 1), std::max(picture.fullSize.height() / reduction, 1)});
+        reader.setScaledSize({std::max(picture.fullSize.width() / reduction, 1),
+                              std::max(picture.fullSize.height() / reduction, 1)});
     picture.image = reader.read().convertToFormat(QImage::Format_RGB32);
     if (picture.image.isNull())
-        AddToActivityLog("Warning", "File " + Name(file) + (fs::exists(file) ? " is no picture." : " not found."));
+        AddToActivityLog("Warning", "File " + Name(file) +
+                                        (fs::exists(file) ? " is no picture." : " not found."));
     else if (!picture.fullSize.isValid())
         picture.fullSize = picture.image.size();
 }
 
 // ---- painting ----
 
-void Backgrounds::Paint(const SIM_BackObjList& list, const WorldInfo& world, QPainter& painter) const {
+void Backgrounds::Paint(const SIM_BackObjList& list, const WorldInfo& world,
+                        QPainter& painter) const {
     ForEachInPaintingOrder(list, [&](const TBackObj& object) {
         if (!IsInView(object, world)) return;
         if (object.mBackObjType == btJPEG) return PaintPicture(object, world, painter);
@@ -149,22 +162,26 @@ void Backgrounds::Paint(const SIM_BackObjList& list, const WorldInfo& world, QPa
 }
 
 // Only the part in view, since a page would take in the whole of a large picture.
-void Backgrounds::PaintPicture(const TBackObj& object, const WorldInfo& world, QPainter& painter) const {
+void Backgrounds::PaintPicture(const TBackObj& object, const WorldInfo& world,
+                               QPainter& painter) const {
     const auto found = pictures.find(object.mBackObjFilename);
-    if (found == pictures.end() || found->second.image.isNull() || !(object.mFeetPerPixelX > 0)) return;
+    if (found == pictures.end() || found->second.image.isNull() || !(object.mFeetPerPixelX > 0))
+        return;
     const auto& [image, fullSize, reduction, written] = found->second;
-    const double across = object.mFeetPerPixelX * fullSize.width() / image.width(); // units of one pixel
+    const double across =
+        object.mFeetPerPixelX * fullSize.width() / image.width(); // units of one pixel
     const double down = object.mFeetPerPixelX * fullSize.height() / image.height();
     const double left = std::floor(object.mBackObjLeft), top = std::ceil(object.mBackObjTop);
 
-    const QRectF view(QPointF((world.mWorldLeft - left) / across, (top - world.mWorldTop) / down),
-                      QPointF((world.mWorldRight - left) / across, (top - world.mWorldBottom) / down));
+    const QRectF view(
+        QPointF((world.mWorldLeft - left) / across, (top - world.mWorldTop) / down),
+        QPointF((world.mWorldRight - left) / across, (top - world.mWorldBottom) / down));
     const QRect source = view.toAlignedRect().adjusted(-1, -1, 1, 1) & image.rect();
     if (source.isEmpty()) return;
     const double dots = 1 / UnitsPerDot(world);
     const QRectF target((left + source.x() * across - world.mWorldLeft) * dots,
-                        (world.mWorldTop - top + source.y() * down) * dots, source.width() * across * dots,
-                        source.height() * down * dots);
+                        (world.mWorldTop - top + source.y() * down) * dots,
+                        source.width() * across * dots, source.height() * down * dots);
     painter.setRenderHint(QPainter::SmoothPixmapTransform);
     painter.drawImage(target, image, source);
 }

@@ -12,9 +12,11 @@ struct Item {
     int largestSize = 0; // stored units; 0: it has no size
 };
 constexpr Item kItems[miCount] = {
-    {"Background"},     {"Traveled Way"},         {"Lane Dividers"},        {"Curb Line", 60},       {"Center Line", 60},
-    {"Stop &Bars", 60}, {"&Street Names", 10000}, {"Node &Numbers", 10000}, {"Lane &Markings"},      {"Intersection &Paths"},
-    {"&Detectors"},     {"Right Tn Islands"},     {"Signal Poles", 10000},  {"Signal Heads", 10000}, {"Arrow Diagrams", 10000}};
+    {"Background"},           {"Traveled Way"},         {"Lane Dividers"},
+    {"Curb Line", 60},        {"Center Line", 60},      {"Stop &Bars", 60},
+    {"&Street Names", 10000}, {"Node &Numbers", 10000}, {"Lane &Markings"},
+    {"Intersection &Paths"},  {"&Detectors"},           {"Right Tn Islands"},
+    {"Signal Poles", 10000},  {"Signal Heads", 10000},  {"Arrow Diagrams", 10000}};
 
 } // namespace
 
@@ -26,7 +28,8 @@ QLabel* MapItemRows::Heading(const char* text) {
     return label;
 }
 
-MapItemRows::MapItemRows(int items) : ShowBitmapCheckBox(new QCheckBox("Background Bitmap")), SizeLbl(Heading("Size (ft)")) {
+MapItemRows::MapItemRows(int items)
+    : ShowBitmapCheckBox(new QCheckBox("Background Bitmap")), SizeLbl(Heading("Size (ft)")) {
     auto* grid = new QGridLayout(this);
     grid->setContentsMargins({});
     grid->setHorizontalSpacing(16);

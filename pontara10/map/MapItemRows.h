@@ -9,7 +9,8 @@ class QCheckBox;
 class QLabel;
 class TRangeEdit;
 
-// For the dialogs of map settings: whether each item is drawn, its colours on the screen and on paper, its size.
+// For the dialogs of map settings: whether each item is drawn, its colours on the screen and on
+// paper, its size.
 class MapItemRows : public QWidget {
 public:
     explicit MapItemRows(int items); // the first so many of eMapItem

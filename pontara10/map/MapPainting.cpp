@@ -10,7 +10,8 @@ int Tenfold(double value) {
 void PaintWhatFits(const SIM_Scene& scene, const WorldInfo& world) {
     try {
         scene.PaintScene(world, *world.mWorldOutputHandle, RasterOp::Copy, NoColour);
-    } catch (const ArithmeticError&) {} // an item reaches beyond all pixels; the others were painted
+    } catch (const ArithmeticError&) {
+    } // an item reaches beyond all pixels; the others were painted
 }
 
 void MeasureScene(const SIM_Scene& scene, PaintDevice& device) {

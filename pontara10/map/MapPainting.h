@@ -9,5 +9,6 @@ int Tenfold(double value); // the drawn network counts in tenths of the network'
 
 void PaintWhatFits(const SIM_Scene& scene, const WorldInfo& world); // on the world's device
 
-// Painting measures the items of a scene that it meets for the first time; after this, several threads may paint it.
+// Painting measures the items of a scene that it meets for the first time; after this, several
+// threads may paint it.
 void MeasureScene(const SIM_Scene& scene, PaintDevice& device);

@@ -2,9 +2,12 @@
 #include "StoredText.h"
 #include <QListWidget>
 
-void FillNodeList(QListWidget& list, const TCNetwork& network, const NodeListKind& kind, const std::string& zones, int chosen) {
+void FillNodeList(QListWidget& list, const TCNetwork& network, const NodeListKind& kind,
+                  const std::string& zones, int chosen) {
     std::vector<NodeNameItem> items = network.NodeNamesList(false, kind.nodes, zones);
-    if (!kind.byNumber) std::ranges::stable_sort(items, {}, [](const NodeNameItem& item) { return LowerCase(item.text); });
+    if (!kind.byNumber)
+        std::ranges::stable_sort(items, {},
+                                 [](const NodeNameItem& item) { return LowerCase(item.text); });
     items.insert(items.begin(), {"(none)", 0});
     list.clear();
     for (const NodeNameItem& node : items) {

@@ -10,7 +10,8 @@
 TMapWnd* MapWnd = nullptr;
 
 TMapWnd::TMapWnd(IMainWindow& main)
-    : TChildForm(main), MapPanel1(new TMapPanel6(this)), gNetworkTerrain(main.FLoadedNetwork->Drawn().AsLastDrawn()) {
+    : TChildForm(main), MapPanel1(new TMapPanel6(this)),
+      gNetworkTerrain(main.FLoadedNetwork->Drawn().AsLastDrawn()) {
     MapWnd = this;
     MapPanel1->setGeometry(rect());
     ShowStoredView();
@@ -74,7 +75,8 @@ bool TMapWnd::ViewMissesNetwork() const {
     for (const auto& node : Net().nodes) {
         if (!node) continue;
         const PointInfo& at = node->mCNodePoint;
-        if (at.x >= view.mWorldLeft && at.x <= view.mWorldRight && at.y <= view.mWorldTop && at.y >= view.mWorldBottom)
+        if (at.x >= view.mWorldLeft && at.x <= view.mWorldRight && at.y <= view.mWorldTop &&
+            at.y >= view.mWorldBottom)
             return false;
         anyNode = true;
     }
@@ -96,29 +98,35 @@ void TMapWnd::UpdateUI() {
     const NetworkChangeEnumsSet changes = net.mNetworkChangedFlags;
     const bool replaced = changes.Has(NET_CHANGED_NEW_OR_OLD);
     const bool unitsChanged = changes.HasAny({NET_CHANGED_ATTACHED_DXF, NET_CHANGED_UNITS});
-    const bool wasRefreshing = std::exchange(refreshing, true); // one paint at the end, however often the view moves
+    const bool wasRefreshing =
+        std::exchange(refreshing, true); // one paint at the end, however often the view moves
     const auto refreshed = qScopeGuard([&] { refreshing = wasRefreshing; });
 
-    if (changes.HasAny({NET_CHANGED_DELETED_NODE, NET_CHANGED_NEW_OR_OLD, NET_CHANGED_ATTACHED_DXF, NET_CHANGED_UNITS})) {
+    if (changes.HasAny({NET_CHANGED_DELETED_NODE, NET_CHANGED_NEW_OR_OLD, NET_CHANGED_ATTACHED_DXF,
+                        NET_CHANGED_UNITS})) {
         mapSel = msNone;
         SelectNodeID(0);
         imultiSels.Clear();
         Main.DoOpenPropertyForm(cwMap, 0, 0, false, fvUseCurrent);
     }
-    if (changes.HasAny({NET_CHANGED_DELETED_NODE, NET_CHANGED_NEW_OR_OLD, NET_CHANGED_ATTACHED_DXF, NET_CHANGED_NET_SETTINGS,
-                        NET_CHANGED_MAP_SETTINGS, NET_CHANGED_UNITS, NET_CHANGED_BMP}))
+    if (changes.HasAny({NET_CHANGED_DELETED_NODE, NET_CHANGED_NEW_OR_OLD, NET_CHANGED_ATTACHED_DXF,
+                        NET_CHANGED_NET_SETTINGS, NET_CHANGED_MAP_SETTINGS, NET_CHANGED_UNITS,
+                        NET_CHANGED_BMP}))
         InvalidateMapScenes(true, true);
 
     constexpr ChangeEnumsSet reshapes{dirNewInt, dirLoad, dirLane, dirMapView, dirSetLGs};
     // What means nothing to the timing may be an input of an analysis.
-    const bool showsAnalyses = IsEditionLabel(net.mMapNodeInfoType) || IsEditionDiagram(net.mMapDiagramType);
+    const bool showsAnalyses =
+        IsEditionLabel(net.mMapNodeInfoType) || IsEditionDiagram(net.mMapDiagramType);
     bool extentsChanged = false, reshaped = changes.Has(NET_CHANGED_DELETED_NODE);
     for (int id = 1; id <= net.mMaxNodeId && !replaced; ++id) {
         const TCNode* node = net.NetNode(id);
         if (!node || node->mNodeChangedFlags.Empty()) continue;
-        if (node->mNodeChangedFlags.HasAny({dirNewInt, dirLoad, dirSetLGs})) extentsChanged |= WidenExtents(*node);
+        if (node->mNodeChangedFlags.HasAny({dirNewInt, dirLoad, dirSetLGs}))
+            extentsChanged |= WidenExtents(*node);
         reshaped |= node->mNodeChangedFlags.HasAny(reshapes);
-        if (showsAnalyses || !node->mNodeChangedFlags.Without(dirTrivial).Empty()) InvalidateMapScenes(false, true);
+        if (showsAnalyses || !node->mNodeChangedFlags.Without(dirTrivial).Empty())
+            InvalidateMapScenes(false, true);
     }
     if (extentsChanged) MapPanel1->SetRange(Net().Range());
 
@@ -127,8 +135,10 @@ void TMapWnd::UpdateUI() {
         ShowStoredView();
     }
     if (unitsChanged || (replaced && ViewMissesNetwork())) MapPanel1->ZoomAll();
-    const bool factorsShown = net.mMapNodeInfoType == giCFCurrent || net.mMapNodeInfoType == giCFNatural;
-    if (reshaped && factorsShown && changes.Has(NET_CHANGED_MAP_SETTINGS)) Main.GridInfoBtn(giNone); // they take long
+    const bool factorsShown =
+        net.mMapNodeInfoType == giCFCurrent || net.mMapNodeInfoType == giCFNatural;
+    if (reshaped && factorsShown && changes.Has(NET_CHANGED_MAP_SETTINGS))
+        Main.GridInfoBtn(giNone); // they take long
     if (!SelectionStands()) mapSel = msNone;
 
     refreshing = wasRefreshing;
@@ -171,7 +181,8 @@ static std::string Shown(int length, bool metric) {
 // What is being dragged belongs to the selected link.
 void TMapWnd::EndDragOfSelection() {
     const eLineStat mode = MapPanel1->LineStat();
-    if (mode == lsSetCurve1 || mode == lsSetCurve2 || mode == lsMoveStreetName || mode == lsMoveVolDiagram)
+    if (mode == lsSetCurve1 || mode == lsSetCurve2 || mode == lsMoveStreetName ||
+        mode == lsMoveVolDiagram)
         MapPanel1->SetLineStat(lsReady);
 }
 
@@ -195,14 +206,15 @@ std::string TMapWnd::SetNodeApproachNetwork(int id, int approach, TSNetwork*) {
         if (mapSel <= msMulti) mapSel = msLink; // what is marked beside the link stays so
         const TCApproach* link = node->GetApproach(approach);
         Main.DoSetStatus(node->GetApproachName(approach) + (metric ? " " : "") + " (length: " +
-                             Shown(link ? link->InputApproachLinkDistance() : 0, metric) + (metric ? " m.)" : " ft.)"),
+                             Shown(link ? link->InputApproachLinkDistance() : 0, metric) +
+                             (metric ? " m.)" : " ft.)"),
                          clBlack);
     } else {
         SelectNodeID(id);
         mSelectedApproachId = 0;
         mapSel = msNode;
-        Main.DoSetStatus(node->GetIntName(false) + " (" + Shown(node->mCNodePoint.x, metric) + "  " +
-                             Shown(node->mCNodePoint.y, metric) + ")",
+        Main.DoSetStatus(node->GetIntName(false) + " (" + Shown(node->mCNodePoint.x, metric) +
+                             "  " + Shown(node->mCNodePoint.y, metric) + ")",
                          clBlack);
     }
     ToggleSelectionHighlight();
@@ -248,11 +260,14 @@ void TMapWnd::DrawSelection(const WorldInfo& world) const {
         if (SelectedApproach()) DrawSelectedLink(world);
         break;
     case msDiagram:
-        if (const auto* link = static_cast<const TSApproach*>(SelectedApproach()); link && link->mApproachVolDiagram)
-            static_cast<const TVolDiagram&>(*link->mApproachVolDiagram).ShowHotSpot(static_cast<DirectionEnum>(fSel), world);
+        if (const auto* link = static_cast<const TSApproach*>(SelectedApproach());
+            link && link->mApproachVolDiagram)
+            static_cast<const TVolDiagram&>(*link->mApproachVolDiagram)
+                .ShowHotSpot(static_cast<DirectionEnum>(fSel), world);
         break;
     case msSignal:
-        if (const TNode* node = gNetworkTerrain.DrawnNode(FSelectedNodeId); node && node->kind == DrawnKind::Signalised)
+        if (const TNode* node = gNetworkTerrain.DrawnNode(FSelectedNodeId);
+            node && node->kind == DrawnKind::Signalised)
             static_cast<const TSignalized*>(node)->HighlightLinkSignal(mSelectedApproachId, world);
         break;
     case msDetector:
@@ -279,7 +294,8 @@ void TMapWnd::DrawNodeDisc(const WorldInfo& world, int id, int radius) const {
 Bez TMapWnd::SelectedLinkGeometry() const {
     const TCApproach& link = *SelectedApproach();
     const TCNode* neighbour = Net().NetNode(link.mAppSourceNodeId);
-    const PointInfo near = SelectedNode()->mCNodePoint, far = neighbour ? neighbour->mCNodePoint : near;
+    const PointInfo near = SelectedNode()->mCNodePoint,
+                    far = neighbour ? neighbour->mCNodePoint : near;
     return {near, link.mBezierPoint1, link.mBezierPoint2, far};
 }
 

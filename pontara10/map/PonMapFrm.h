@@ -12,8 +12,8 @@
 
 enum eMapSel : uint8_t { msNone, msNode, msMulti, msLink, msDiagram, msSignal, msDetector };
 
-// The map of the network that is being edited: it draws the network, keeps what is selected on it, and turns clicks, keys
-// and commands into edits. Its code is divided by topic:
+// The map of the network that is being edited: it draws the network, keeps what is selected on it,
+// and turns clicks, keys and commands into edits. Its code is divided by topic:
 //   PonMapFrm.cpp           life, refresh after an edit, selection and its highlight
 //   PonMapFrm_Paint.cpp     painting on the screen
 //   PonMapFrm_Print.cpp     painting on paper
@@ -43,7 +43,7 @@ public:
     // Painting
     void InvalidateMapScenes(bool network, bool diagrams);
     void PaintMap();
-    void PaintNetwork(TMapPanel6& panel);         // the drawn network alone, in another window's view
+    void PaintNetwork(TMapPanel6& panel); // the drawn network alone, in another window's view
     int TimesDrawn() const { return timesDrawn; } // tells whether the drawn network has changed
     Event<> OnPainted;
 
@@ -51,8 +51,10 @@ public:
     void PrintMapWindow() override; // asks how first
     void PrintMap(const TPrintInfo& settings);
     void PreviewMap(QImage& page, const TPrintInfo& settings);
-    WorldInfo SetPrintMapping(const QPaintDevice& device, const TPrinterObject& printer) const; // all but the device
-    void PaintMapForPrint(QPainter& painter, PaintDevice& canvas, const WorldInfo& world, const TPrinterObject& printer);
+    WorldInfo SetPrintMapping(const QPaintDevice& device,
+                              const TPrinterObject& printer) const; // all but the device
+    void PaintMapForPrint(QPainter& painter, PaintDevice& canvas, const WorldInfo& world,
+                          const TPrinterObject& printer);
     QString GetMapCaption() const;
     QString GetMapDescription() const;
 
@@ -103,7 +105,8 @@ private:
     // Selection
     void SelectNodeID(int node);
     void EndDragOfSelection();
-    void Select(eMapSel kind, int node, int approach, int movement = LN_NONE, int lane = 0, int row = 0);
+    void Select(eMapSel kind, int node, int approach, int movement = LN_NONE, int lane = 0,
+                int row = 0);
     void DrawSelection(const WorldInfo& world) const;
     void DrawNodeDisc(const WorldInfo& world, int node, int radius) const;
     void DrawSelectedLink(const WorldInfo& world) const;
@@ -119,7 +122,9 @@ private:
     };
     void RebuildScenes();
     void UpdateNetworkScene();
-    std::array<const SIM_Scene*, 2> Scenes() const { return {mNetworkScene.get(), Net().mDiagramScene.get()}; }
+    std::array<const SIM_Scene*, 2> Scenes() const {
+        return {mNetworkScene.get(), Net().mDiagramScene.get()};
+    }
     void MeasureScenes(PaintDevice& device) const;
     void PaintPart(const QRect& part);
     bool IsFar(double unitsPerPixel) const { return unitsPerPixel > (Net().mIsMetric ? 30 : 10); }
@@ -131,7 +136,8 @@ private:
 
     // Mouse
     void WirePanel();
-    void MapPanel1MouseDown(eLineStat mode, Qt::MouseButton button, Shift shift, PointInfo point, QPoint pixel);
+    void MapPanel1MouseDown(eLineStat mode, Qt::MouseButton button, Shift shift, PointInfo point,
+                            QPoint pixel);
     void SelectAt(Qt::MouseButton button, Shift shift, const PointInfo& point);
     bool GrabCurvePoint(const PointInfo& point);
     bool ClickDrawnObject(const PointInfo& point);
@@ -151,7 +157,8 @@ private:
     void MapPanel1CheckHotSpot(const PointInfo& point, eLineStat& mode, std::string& text) const;
     void MapPanel1LineStatus(eLineStat mode, LineInfo line) const;
     void MapPanel1SetStatus(eLineStat mode, const std::string& text, Colour colour, bool set);
-    int CurvePointAt(const PointInfo& point) const; // 0 none, 1 beside the selected node, 2 beside its neighbour
+    int CurvePointAt(
+        const PointInfo& point) const; // 0 none, 1 beside the selected node, 2 beside its neighbour
 
     // Menus and tools
     void Uncover();
@@ -177,7 +184,8 @@ private:
     int wheelTurned = 0;
 
     // A street name or a diagram being dragged; relative positions are those along its link
-    bool mInDragStreetNameMode = false, mStreetNameOnReverceLink = false, mInDragVolDiagramMode = false;
+    bool mInDragStreetNameMode = false, mStreetNameOnReverceLink = false,
+         mInDragVolDiagramMode = false;
     int mInitialMouseLinkStation = 0;
     double mNewNameRelStation = 0, mNewVolDiagramRelStation = 0;
 
@@ -193,5 +201,6 @@ private:
 
 extern TMapWnd* MapWnd; // there is one while the editor runs
 
-WorldInfo SceneWorld(const WorldInfo& world);     // the drawn network counts in tenths of the network's unit
+WorldInfo
+SceneWorld(const WorldInfo& world); // the drawn network counts in tenths of the network's unit
 void AskForScale(TMapPanel6& panel, bool metric); // as a length per inch

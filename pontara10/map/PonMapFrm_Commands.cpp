@@ -10,7 +10,8 @@
 
 // A tool works on the map, which a sheet may cover.
 void TMapWnd::Uncover() {
-    if (Main.FChildFormIsFullScreen && Main.DoGetCurFormType() != cwMap) Main.DoOpenPropertyForm(cwMap, -1, 0, true, fvSidePanel);
+    if (Main.FChildFormIsFullScreen && Main.DoGetCurFormType() != cwMap)
+        Main.DoOpenPropertyForm(cwMap, -1, 0, true, fvSidePanel);
 }
 
 void TMapWnd::AddLinkClick() {
@@ -70,9 +71,11 @@ void AskForScale(TMapPanel6& panel, bool metric) {
     const int perInch = panel.GetScle() * 25;
     std::string text = std::to_string(perInch);
     if (metric) text = std::to_string(perInch / 10) + '.' + std::to_string(perInch % 10);
-    const char* question = metric ? "Scale Map.  Enter Number of Meters per Inch" : "Scale Map.  Enter Number of Feet per Inch";
+    const char* question = metric ? "Scale Map.  Enter Number of Meters per Inch"
+                                  : "Scale Map.  Enter Number of Feet per Inch";
     if (!Prompts().Input("Pontara 10", question, text)) return;
-    const int value = metric ? GeomStrToFixed(text, 1, 150, 36000) : GeomStrToFixed(text, 0, 50, 12000);
+    const int value =
+        metric ? GeomStrToFixed(text, 1, 150, 36000) : GeomStrToFixed(text, 0, 50, 12000);
     panel.DoZoomScale(value / 25);
 }
 
@@ -113,7 +116,8 @@ bool TMapWnd::ShowCoordinatability() const {
     const TCNode* node = SelectedNode();
     if (!node || (info != giCFCurrent && info != giCFNatural)) return false;
     LinkPlace link{FSelectedNodeId, mSelectedApproachId};
-    if (!node->IsSignal()) link = {node->GetAdjacentNodeId(link.approach), node->GetReverseApproachId(link.approach)};
+    if (!node->IsSignal())
+        link = {node->GetAdjacentNodeId(link.approach), node->GetReverseApproachId(link.approach)};
     return Main.Services().ShowCoordinatability(link, info == giCFNatural);
 }
 
@@ -143,9 +147,10 @@ void TMapWnd::DiagramSelect() {
         eChildWindow kind;
         int row;
     };
-    constexpr Value kValues[] = {{ttVolumes, ttVolumes, cwVolume, 2}, {ttFlow, ttFlow, cwVolume, 2},
-                                 {ttSplit, ttDelay, cwTiming, 9},     {ttPhase, ttPhase, cwTiming, 4},
-                                 {ttLanes, ttLanes, cwLane, 1},       {ttLOS, ttLOS, cwTiming, 25}};
+    constexpr Value kValues[] = {
+        {ttVolumes, ttVolumes, cwVolume, 2}, {ttFlow, ttFlow, cwVolume, 2},
+        {ttSplit, ttDelay, cwTiming, 9},     {ttPhase, ttPhase, cwTiming, 4},
+        {ttLanes, ttLanes, cwLane, 1},       {ttLOS, ttLOS, cwTiming, 25}};
     const TCNode* node = SelectedNode();
     const int type = Net().mMapDiagramType;
     const auto open = [this](eChildWindow kind, int column, int row) {
@@ -177,7 +182,8 @@ void TMapWnd::mDeleteNodeButtonClick() {
 void TMapWnd::mDeleteLinkButtonClick() {
     if (mapSel < msLink) return;
     MessagePrompt question{"Delete Link, are you sure?", mtConfirmation, mbYes | mbNo};
-    if (Prompts().Message(question) == mrYes) Net().DeleteLink(FSelectedNodeId, mSelectedApproachId);
+    if (Prompts().Message(question) == mrYes)
+        Net().DeleteLink(FSelectedNodeId, mSelectedApproachId);
 }
 
 void TMapWnd::RemoveCurvature1Click() {
@@ -197,7 +203,8 @@ void TMapWnd::InTransaction(void (SIM_NetworkTerrain::*change)(int, int)) {
 
 void TMapWnd::MapSetting() {
     if (TMapSettings(gNetworkTerrain, this).Show()) return;
-    InvalidateMapScenes(true, true); // classic colours and defaults hold from the click on their button
+    InvalidateMapScenes(true,
+                        true); // classic colours and defaults hold from the click on their button
     PaintMap();
 }
 
@@ -208,11 +215,15 @@ void TMapWnd::OpenForNode(eChildWindow kind) {
 }
 
 void TMapWnd::BuildMenus() {
-    const auto add = [](QMenu& menu, const char* name, const char* caption, std::function<void()> command) {
-        QAction* item = menu.addAction(caption, [command = std::move(command)] { Guarded(command); });
+    const auto add = [](QMenu& menu, const char* name, const char* caption,
+                        std::function<void()> command) {
+        QAction* item =
+            menu.addAction(caption, [command = std::move(command)] { Guarded(command); });
         item->setObjectName(name);
     };
-    const auto line = [](QMenu& menu, const char* name) { menu.addSeparator()->setObjectName(name); };
+    const auto line = [](QMenu& menu, const char* name) {
+        menu.addSeparator()->setObjectName(name);
+    };
 
     struct Sheet {
         const char *name, *caption;
@@ -225,7 +236,8 @@ void TMapWnd::BuildMenus() {
                                  {"SimulationOptions1", "Simulation Settings\tF10", cwSimulate},
                                  {"DetectorOptions1", "Detector Settings\tF11", cwDetector},
                                  {"TimeSpace1", "Time-&Space Diagram\tF7", cwTimeSpace}};
-    for (const Sheet& sheet : kSheets) add(NodePopup, sheet.name, sheet.caption, [this, sheet] { OpenForNode(sheet.kind); });
+    for (const Sheet& sheet : kSheets)
+        add(NodePopup, sheet.name, sheet.caption, [this, sheet] { OpenForNode(sheet.kind); });
     line(NodePopup, "Seperator1");
     add(NodePopup, "Move1", "&Move\tM", [this] {
         mMoveNodeId = FSelectedNodeId;
@@ -237,13 +249,16 @@ void TMapWnd::BuildMenus() {
     add(LinkPopup, "Delete2", "&Delete\tDel", [this] { Delete1Click(); });
     add(LinkPopup, "RemoveCurvature1", "", [this] { RemoveCurvature1Click(); });
     line(LinkPopup, "N2");
-    add(LinkPopup, "mStreetNamePositionMenue", "", [this] { InTransaction(&SIM_NetworkTerrain::SwitchStreetNameOverLink); });
+    add(LinkPopup, "mStreetNamePositionMenue", "",
+        [this] { InTransaction(&SIM_NetworkTerrain::SwitchStreetNameOverLink); });
     add(LinkPopup, "mMoveStreetNameMenu", "Move Street Name", [this] { MoveStreetNameClick(); });
-    add(LinkPopup, "mHideStreetNameMenu", "", [this] { InTransaction(&SIM_NetworkTerrain::HideStreetName); });
+    add(LinkPopup, "mHideStreetNameMenu", "",
+        [this] { InTransaction(&SIM_NetworkTerrain::HideStreetName); });
     line(LinkPopup, "N1");
     add(LinkPopup, "mVolumeDiagramPositionMenu", "Switch Diagram Position",
         [this] { InTransaction(&SIM_NetworkTerrain::SwitchVolDiagramOverLink); });
-    add(LinkPopup, "mMoveVolumeDiagramMenu", "Move Volume Diagram", [this] { MoveVolumeDiagramClick(); });
+    add(LinkPopup, "mMoveVolumeDiagramMenu", "Move Volume Diagram",
+        [this] { MoveVolumeDiagramClick(); });
 }
 
 static QAction& MenuItem(const QMenu& menu, const char* name) {
@@ -253,8 +268,8 @@ static QAction& MenuItem(const QMenu& menu, const char* name) {
 void TMapWnd::PrepareNodePopup() {
     const TCNode* node = SelectedNode();
     const bool intersection = mapSel == msNode && node && node->IsIntersection();
-    for (const char* name :
-         {"Lanes1", "Volumes1", "Timings1", "Phases1", "SimulationOptions1", "DetectorOptions1", "TimeSpace1", "Seperator1"})
+    for (const char* name : {"Lanes1", "Volumes1", "Timings1", "Phases1", "SimulationOptions1",
+                             "DetectorOptions1", "TimeSpace1", "Seperator1"})
         MenuItem(NodePopup, name).setVisible(intersection);
     MenuItem(NodePopup, "Move1").setVisible(mapSel == msNode);
 }
@@ -262,10 +277,13 @@ void TMapWnd::PrepareNodePopup() {
 void TMapWnd::PrepareLinkPopup() {
     const TCApproach* link = SelectedApproach();
     if (!link) return;
-    MenuItem(LinkPopup, "RemoveCurvature1").setText(link->mApproachIsCurved ? "&Remove Curvature" : "&Add Curvature");
-    MenuItem(LinkPopup, "mStreetNamePositionMenue").setText(link->mStreetNameOverLink ? "&Street Name Down" : "&Street Name Up");
+    MenuItem(LinkPopup, "RemoveCurvature1")
+        .setText(link->mApproachIsCurved ? "&Remove Curvature" : "&Add Curvature");
+    MenuItem(LinkPopup, "mStreetNamePositionMenue")
+        .setText(link->mStreetNameOverLink ? "&Street Name Down" : "&Street Name Up");
     MenuItem(LinkPopup, "mHideStreetNameMenu")
-        .setText(link->GetApproachFlag(AF_HIDE_STREET_NAME) ? "&Show Street Name" : "&Hide Street Name");
+        .setText(link->GetApproachFlag(AF_HIDE_STREET_NAME) ? "&Show Street Name"
+                                                            : "&Hide Street Name");
 }
 
 void TMapWnd::ShowPopup(eLineStat mode, QPoint pixel) {
@@ -284,7 +302,8 @@ void TMapWnd::ShowPopup(eLineStat mode, QPoint pixel) {
 // ---- keys ----
 
 void TMapWnd::SideFormKeyDown(uint16_t& key, Shift shift) {
-    const bool pages = key == Key::PageUp || key == Key::PageDown, arrows = key >= Key::Left && key <= Key::Down;
+    const bool pages = key == Key::PageUp || key == Key::PageDown,
+               arrows = key >= Key::Left && key <= Key::Down;
     if (pages || (arrows && shift == Qt::ControlModifier)) MapPanel1->CheckKeyDown(key, shift);
 }
 
@@ -333,11 +352,21 @@ struct Letter {
     bool diagram; // beside the approaches, else information at the nodes
 };
 
-constexpr Letter kLetters[] = {{"#", "dxbNodeNumbers", false},    {"Cc", "dxbCyclesGI", false},  {"D", "dxbDelaysGI", false},
-                               {"d", "dxbDelayLG", true},         {"Gg", "dxbSOG", true},        {"Ii", "dxbShowICU", false},
-                               {"Ll", "dxbMovementArrows", true}, {"Nn", "dxbNCyclesGI", false}, {"Oo", "dxbLOSInfo", false},
-                               {"Pp", "dxbPhaseBtn", true},       {"s", "dxbShowSplits", true},  {"Tt", "dxbLinkDistance", true},
-                               {"Vv", "dxbVolDiagBtn", true},     {"Xx", "dxbShowVC", true},     {"Yy", "dxbSOY", true},
+constexpr Letter kLetters[] = {{"#", "dxbNodeNumbers", false},
+                               {"Cc", "dxbCyclesGI", false},
+                               {"D", "dxbDelaysGI", false},
+                               {"d", "dxbDelayLG", true},
+                               {"Gg", "dxbSOG", true},
+                               {"Ii", "dxbShowICU", false},
+                               {"Ll", "dxbMovementArrows", true},
+                               {"Nn", "dxbNCyclesGI", false},
+                               {"Oo", "dxbLOSInfo", false},
+                               {"Pp", "dxbPhaseBtn", true},
+                               {"s", "dxbShowSplits", true},
+                               {"Tt", "dxbLinkDistance", true},
+                               {"Vv", "dxbVolDiagBtn", true},
+                               {"Xx", "dxbShowVC", true},
+                               {"Yy", "dxbSOY", true},
                                {"Zz", "dxbZones", false}};
 
 } // namespace
@@ -353,7 +382,8 @@ void TMapWnd::FormKeyPress(char& character) {
             Main.DoOpenPropertyForm(Main.DoGetCurFormType(), neighbour, 0, true, fvUseCurrent);
         return;
     }
-    if ((character == 'V' || character == 'v') && Main.DoGetCurrentI() > 0 && Main.DoGetCurrentD() == 0)
+    if ((character == 'V' || character == 'v') && Main.DoGetCurrentI() > 0 &&
+        Main.DoGetCurrentD() == 0)
         return Main.DoShowPropForm(cwVolume);
     for (const Letter& letter : kLetters) {
         if (character == 0 || !std::strchr(letter.characters, character)) continue;

@@ -27,9 +27,11 @@ using Outline = std::array<PointInfo, 4>; // of something drawn, in its units
 
 bool Encloses(const Outline& outline, const PointInfo& point) { // by its box
     const auto [left, right] =
-        std::minmax_element(outline.begin(), outline.end(), [](const PointInfo& a, const PointInfo& b) { return a.x < b.x; });
+        std::minmax_element(outline.begin(), outline.end(),
+                            [](const PointInfo& a, const PointInfo& b) { return a.x < b.x; });
     const auto [bottom, top] =
-        std::minmax_element(outline.begin(), outline.end(), [](const PointInfo& a, const PointInfo& b) { return a.y < b.y; });
+        std::minmax_element(outline.begin(), outline.end(),
+                            [](const PointInfo& a, const PointInfo& b) { return a.y < b.y; });
     return point.x >= left->x && point.x <= right->x && point.y >= bottom->y && point.y <= top->y;
 }
 
@@ -57,13 +59,16 @@ void TMapWnd::WirePanel() {
         range = Net().Range();
         smallestView = Net().mIsMetric ? 20000 : 8000;
     };
-    panel.OnMouseDown = [this](eLineStat mode, Qt::MouseButton button, Shift shift, const PointInfo& point, QPoint pixel) {
+    panel.OnMouseDown = [this](eLineStat mode, Qt::MouseButton button, Shift shift,
+                               const PointInfo& point, QPoint pixel) {
         MapPanel1MouseDown(mode, button, shift, point, pixel);
     };
     panel.OnXORHighLights = [this](const WorldInfo& world, eLineStat mode, const LineInfo& line) {
         MapPanel1XORHighLights(world, mode, line);
     };
-    panel.OnLineStatus = [this](const WorldInfo&, eLineStat mode, const LineInfo& line) { MapPanel1LineStatus(mode, line); };
+    panel.OnLineStatus = [this](const WorldInfo&, eLineStat mode, const LineInfo& line) {
+        MapPanel1LineStatus(mode, line);
+    };
     panel.OnShowCoords = [this](const PointInfo& point) { Main.DoShowCoords(point); };
     panel.OnRubber = [this](const LineInfo& box, Shift shift) {
         if (std::exchange(bAddToViewport, false))
@@ -73,19 +78,22 @@ void TMapWnd::WirePanel() {
     };
     panel.OnDblClick = [this] {
         const eLineStat mode = MapPanel1->LineStat();
-        if (mode == lsReady || mode == lsCurvePoint) Image1DblClick(); // else a click of the tool at work
+        if (mode == lsReady || mode == lsCurvePoint)
+            Image1DblClick(); // else a click of the tool at work
     };
     panel.OnSetStatus = [this](eLineStat mode, const std::string& text, Colour colour, bool set) {
         MapPanel1SetStatus(mode, text, colour, set);
     };
-    panel.OnCheckHotSpot = [this](const PointInfo& point, eLineStat& mode, bool off, std::string& text) {
+    panel.OnCheckHotSpot = [this](const PointInfo& point, eLineStat& mode, bool off,
+                                  std::string& text) {
         if (!off) MapPanel1CheckHotSpot(point, mode, text);
     };
 }
 
 // ---- clicks ----
 
-void TMapWnd::MapPanel1MouseDown(eLineStat mode, Qt::MouseButton button, Shift shift, PointInfo point, QPoint pixel) {
+void TMapWnd::MapPanel1MouseDown(eLineStat mode, Qt::MouseButton button, Shift shift,
+                                 PointInfo point, QPoint pixel) {
     if (mode == lsReady || mode == lsCurvePoint) {
         const bool framesView = bAddToViewport;
         SelectAt(button, shift, point);
@@ -140,14 +148,17 @@ void TMapWnd::MapPanel1MouseDown(eLineStat mode, Qt::MouseButton button, Shift s
 
 // Without a drag the click leaves things where they are.
 void TMapWnd::FinishDragAlongLink(eLineStat mode, const PointInfo& point) {
-    const bool name = mode == lsMoveStreetName, dragged = name ? mInDragStreetNameMode : mInDragVolDiagramMode;
+    const bool name = mode == lsMoveStreetName,
+               dragged = name ? mInDragStreetNameMode : mInDragVolDiagramMode;
     MapPanel1->SetLineStat(lsReady, point);
     if (!dragged) return;
     NetTrans trans(Net());
     if (name)
-        gNetworkTerrain.SetLinkNameRelStation(FSelectedNodeId, mSelectedApproachId, mNewNameRelStation);
+        gNetworkTerrain.SetLinkNameRelStation(FSelectedNodeId, mSelectedApproachId,
+                                              mNewNameRelStation);
     else
-        gNetworkTerrain.SetVolDiagramRelStation(FSelectedNodeId, mSelectedApproachId, mNewVolDiagramRelStation);
+        gNetworkTerrain.SetVolDiagramRelStation(FSelectedNodeId, mSelectedApproachId,
+                                                mNewVolDiagramRelStation);
     trans.end();
 }
 
@@ -169,7 +180,8 @@ void TMapWnd::SelectAt(Qt::MouseButton button, Shift shift, const PointInfo& poi
         MapPanel1->SetLineStat(band, point);
 }
 
-// The main window leaves the map alone when the link is current already, though a diagram or detector of it may be marked.
+// The main window leaves the map alone when the link is current already, though a diagram or
+// detector of it may be marked.
 void TMapWnd::ClickLink(int node, int approach) {
     Main.DoOpenPropertyForm(Main.DoGetCurFormType(), node, approach, true, fvSidePanel);
     if (mapSel > msLink) Select(msLink, node, approach);
@@ -186,16 +198,20 @@ bool TMapWnd::ClickDrawnObject(const PointInfo& point) {
     const PointInfo drawn = TimesTen(point);
     const bool mapInFront = Main.DoGetCurFormType() == cwMap;
     // Commands and sheets work on the link of what is marked.
-    const auto select = [&](eMapSel kind, int node, int approach, int movement = LN_NONE, int lane = 0, int row = 0) {
+    const auto select = [&](eMapSel kind, int node, int approach, int movement = LN_NONE,
+                            int lane = 0, int row = 0) {
         if (mapInFront) Main.DoOpenPropertyForm(cwMap, node, approach, true, fvSidePanel);
         Select(kind, node, approach, movement, lane, row);
     };
     const bool details = !IsFar(MapPanel1->GetScle() / 4.0);
-    const auto isShown = [&](eMapItem item) { return details && gNetworkTerrain.settings.visible[item]; };
+    const auto isShown = [&](eMapItem item) {
+        return details && gNetworkTerrain.settings.visible[item];
+    };
     TVolDiagram* diagram = nullptr;
     DirectionEnum movement{};
     if (isShown(miArrowDiagrams) && Net().IsPointOnDiagram(point, diagram, movement)) {
-        select(msDiagram, diagram->GetApp().mAppDestinNodeId, diagram->GetApp().mApproachId, movement);
+        select(msDiagram, diagram->GetApp().mAppDestinNodeId, diagram->GetApp().mApproachId,
+               movement);
         if (!mapInFront) DiagramSelect();
         return true;
     }
@@ -225,7 +241,8 @@ bool TMapWnd::GrabCurvePoint(const PointInfo& point) {
     const int handle = CurvePointAt(point);
     if (handle == 0) return false;
     const TCApproach& link = *SelectedApproach();
-    MapPanel1->SetLineStat(handle == 1 ? lsSetCurve1 : lsSetCurve2, handle == 1 ? link.mBezierPoint1 : link.mBezierPoint2);
+    MapPanel1->SetLineStat(handle == 1 ? lsSetCurve1 : lsSetCurve2,
+                           handle == 1 ? link.mBezierPoint1 : link.mBezierPoint2);
     return true;
 }
 
@@ -241,7 +258,8 @@ void TMapWnd::FinishCurvePoint(const PointInfo& point, bool second) {
 
 void TMapWnd::OpenLinkAgain(int node, int neighbour) {
     if (const TCNode* owner = Net().NetNode(node))
-        Main.DoOpenPropertyForm(Main.DoGetCurFormType(), node, owner->FindApproachIdFromNode(neighbour), false, fvSidePanel);
+        Main.DoOpenPropertyForm(Main.DoGetCurFormType(), node,
+                                owner->FindApproachIdFromNode(neighbour), false, fvSidePanel);
 }
 
 // A street joins a node at its middle, and another street at a round place.
@@ -282,7 +300,8 @@ void TMapWnd::MapPanel1XORHighLights(const WorldInfo& world, eLineStat mode, con
 void TMapWnd::DrawXorLine(const WorldInfo& world, const LineInfo& line, bool thin) const {
     PaintDevice& device = *world.mWorldOutputHandle;
     const PaintPen former = device.Pen();
-    const int width = thin ? 1 : world.mWorldToOutputMul * 7 * Net().widLink / (world.mWorldToOutputDiv * 8);
+    const int width =
+        thin ? 1 : world.mWorldToOutputMul * 7 * Net().widLink / (world.mWorldToOutputDiv * 8);
     device.SetPen({0, width, PenStyle::Solid, RasterOp::Invert});
     DrawWorldLine(world, line);
     device.SetPen(former);
@@ -298,7 +317,8 @@ void TMapWnd::DrawMoveNodeLines(const WorldInfo& world, const PointInfo& mouse) 
         LineInfo line;
         line.p1 = mouse;
         line.p2 = neighbour->mCNodePoint;
-        if (!neighbour->IsIntersectionOrBend() && node->IsIntersection()) { // the ends of its streets move along
+        if (!neighbour->IsIntersectionOrBend() &&
+            node->IsIntersection()) { // the ends of its streets move along
             line.x2 += mouse.x - node->mCNodePoint.x;
             line.y2 += mouse.y - node->mCNodePoint.y;
         }
@@ -306,7 +326,8 @@ void TMapWnd::DrawMoveNodeLines(const WorldInfo& world, const PointInfo& mouse) 
     }
 }
 
-void TMapWnd::DrawCurvePointDrag(const WorldInfo& world, const PointInfo& mouse, bool second) const {
+void TMapWnd::DrawCurvePointDrag(const WorldInfo& world, const PointInfo& mouse,
+                                 bool second) const {
     if (!SelectedApproach()) return;
     PaintDevice& device = *world.mWorldOutputHandle;
     const PaintPen former = device.Pen();
@@ -343,8 +364,12 @@ void TMapWnd::DrawStreetNameDrag(const WorldInfo& world, const PointInfo& mouse)
         if (mStreetNameOnReverceLink) link = own->GetReverseLink();
         if (!link) return;
         const int length = link->GetStraightLinkLength();
-        const double change = length > 0 ? double(link->GetStraightLinkStation(drawn) - mInitialMouseLinkStation) / length : 0;
-        mNewNameRelStation = std::clamp(link->mLinkApproach->mStreetNameRelStation + change, -0.5, 0.5);
+        const double change =
+            length > 0
+                ? double(link->GetStraightLinkStation(drawn) - mInitialMouseLinkStation) / length
+                : 0;
+        mNewNameRelStation =
+            std::clamp(link->mLinkApproach->mStreetNameRelStation + change, -0.5, 0.5);
         if (!link->FindNameCoords(mNewNameRelStation, place)) return;
     }
     DrawDragged(world, place.box);
@@ -368,15 +393,16 @@ void TMapWnd::DrawVolDiagramDrag(const WorldInfo& world, const PointInfo& mouse)
     }
     bool reversed = false;
     const LineInfo line = link->FindVolDiagramLineInfo(mNewVolDiagramRelStation, reversed);
-    const Outline outline =
-        diagram.GetVolDiagramPolygon(line, diagram.GetVolDiagramOffsetDr(approach->mVolDiagramSwitchPosition));
+    const Outline outline = diagram.GetVolDiagramPolygon(
+        line, diagram.GetVolDiagramOffsetDr(approach->mVolDiagramSwitchPosition));
     if (!mInDragVolDiagramMode) mInDragVolDiagramMode = Encloses(outline, drawn);
     DrawDragged(world, outline);
 }
 
 // ---- status ----
 
-void TMapWnd::MapPanel1CheckHotSpot(const PointInfo& point, eLineStat& mode, std::string& text) const {
+void TMapWnd::MapPanel1CheckHotSpot(const PointInfo& point, eLineStat& mode,
+                                    std::string& text) const {
     if (CurvePointAt(point) == 0) return;
     text = "Click here to change line curvature.";
     mode = lsCurvePoint;
@@ -386,7 +412,9 @@ void TMapWnd::MapPanel1LineStatus(eLineStat mode, LineInfo line) const {
     if (mode != lsAddLink2) return;
     CalcLineInfo(line);
     const int length = Net().mIsMetric ? line.length / 10 : line.length;
-    Main.DoSetStatus("Add Link  Length:" + std::to_string(length) + "  Angle:" + std::to_string(LineAngleDeg(line)), clBlack);
+    Main.DoSetStatus("Add Link  Length:" + std::to_string(length) +
+                         "  Angle:" + std::to_string(LineAngleDeg(line)),
+                     clBlack);
 }
 
 void TMapWnd::MapPanel1SetStatus(eLineStat mode, const std::string& text, Colour colour, bool set) {
@@ -404,7 +432,8 @@ void TMapWnd::MapPanel1SetStatus(eLineStat mode, const std::string& text, Colour
                                      {"dxbHand", {lsPan, lsPanDrag}}};
     bool pressed = false;
     for (const Button& button : buttons) {
-        const bool down = std::find(button.modes.begin(), button.modes.end(), mode) != button.modes.end();
+        const bool down =
+            std::find(button.modes.begin(), button.modes.end(), mode) != button.modes.end();
         Main.Item(button.item)->SetDown(down);
         pressed |= down;
     }

@@ -13,13 +13,16 @@ constexpr Colour kBlue = 0xFF0000;
 // What was at `by` comes to the upper left corner.
 void ShiftPixels(QImage& picture, QPoint by) {
     const int height = picture.height();
-    const std::ptrdiff_t line = picture.bytesPerLine(), across = std::ptrdiff_t{std::abs(by.x())} * 4;
+    const std::ptrdiff_t line = picture.bytesPerLine(),
+                         across = std::ptrdiff_t{std::abs(by.x())} * 4;
     uchar* const bits = picture.bits();
     for (int i = 0; i < height; ++i) {
-        const int to = by.y() >= 0 ? i : height - 1 - i, from = to + by.y(); // away from the lines that are still needed
+        const int to = by.y() >= 0 ? i : height - 1 - i,
+                  from = to + by.y(); // away from the lines that are still needed
         if (from < 0 || from >= height) break;
         const std::ptrdiff_t target = by.x() < 0 ? across : 0, source = by.x() < 0 ? 0 : across;
-        std::memmove(bits + to * line + target, bits + from * line + source, static_cast<std::size_t>(line - across));
+        std::memmove(bits + to * line + target, bits + from * line + source,
+                     static_cast<std::size_t>(line - across));
     }
 }
 
@@ -27,7 +30,8 @@ void ShiftPixels(QImage& picture, QPoint by) {
 
 WorldInfo SceneWorld(const WorldInfo& world) {
     WorldInfo scene = world;
-    for (int* edge : {&scene.mWorldLeft, &scene.mWorldTop, &scene.mWorldRight, &scene.mWorldBottom}) *edge = Tenfold(*edge);
+    for (int* edge : {&scene.mWorldLeft, &scene.mWorldTop, &scene.mWorldRight, &scene.mWorldBottom})
+        *edge = Tenfold(*edge);
     scene.mWorldToOutputDiv = MulChk(world.mWorldToOutputDiv, 10);
     return scene;
 }
@@ -35,7 +39,8 @@ WorldInfo SceneWorld(const WorldInfo& world) {
 void TMapWnd::RebuildScenes() {
     if (mNetworkScene && Net().mDiagramScene) return;
     UpdateNetworkScene();
-    if (!Net().mDiagramScene) Net().MakeDiagramScene(gNetworkTerrain.settings.colours[0][miNodeNumbers]);
+    if (!Net().mDiagramScene)
+        Net().MakeDiagramScene(gNetworkTerrain.settings.colours[0][miNodeNumbers]);
 }
 
 void TMapWnd::UpdateNetworkScene() {
@@ -44,8 +49,10 @@ void TMapWnd::UpdateNetworkScene() {
     if (takesLong) Main.DoSetStatus("Generating Links", kBlue);
     drawn.Terrain();
     if (takesLong) Main.DoClearStatus();
-    if (std::exchange(sceneOfBuild, drawn.TimesBuilt()) != drawn.TimesBuilt()) mNetworkScene.reset();
-    if (!mNetworkScene || mNetworkScene->IsMostlyReplaced()) mNetworkScene = std::make_unique<PartedScene>();
+    if (std::exchange(sceneOfBuild, drawn.TimesBuilt()) != drawn.TimesBuilt())
+        mNetworkScene.reset();
+    if (!mNetworkScene || mNetworkScene->IsMostlyReplaced())
+        mNetworkScene = std::make_unique<PartedScene>();
     gNetworkTerrain.UpdateNetworkScene(*mNetworkScene);
     ++timesDrawn;
     painted.isCurrent = false;
@@ -63,10 +70,14 @@ void TMapWnd::PaintMap() {
 
     const QSize size = MapPanel1->mMapPanelImage.size();
     const PointInfo corner = MapPanel1->GetPoint();
-    const auto pixels = [&](int distance) { return Round(double(distance) * MapPanel1->Density() / scale); };
-    const QPoint moved = painted.scale == scale && painted.picture.size() == size
-                             ? QPoint(pixels(corner.x - painted.anchor.x), pixels(painted.anchor.y - corner.y)) - painted.moved
-                             : QPoint(size.width(), size.height());
+    const auto pixels = [&](int distance) {
+        return Round(double(distance) * MapPanel1->Density() / scale);
+    };
+    const QPoint moved =
+        painted.scale == scale && painted.picture.size() == size
+            ? QPoint(pixels(corner.x - painted.anchor.x), pixels(painted.anchor.y - corner.y)) -
+                  painted.moved
+            : QPoint(size.width(), size.height());
     if (std::abs(moved.x()) < size.width() && std::abs(moved.y()) < size.height()) {
         if (painted.isCurrent) {
             MovePicture(moved);
@@ -84,7 +95,8 @@ void TMapWnd::PaintMap() {
     painted.isCurrent = true;
 
     QImage& shown = MapPanel1->mMapPanelImage;
-    std::memcpy(shown.bits(), painted.picture.constBits(), static_cast<std::size_t>(shown.sizeInBytes()));
+    std::memcpy(shown.bits(), painted.picture.constBits(),
+                static_cast<std::size_t>(shown.sizeInBytes()));
     {
         MapCanvas canvas(*MapPanel1);
         DrawSelectionHighlight(canvas.world);
@@ -101,7 +113,8 @@ void TMapWnd::PaintNetwork(TMapPanel6& panel) {
     if (!mNetworkScene) UpdateNetworkScene();
     {
         MapCanvas canvas(panel, MapCanvas::Edges::Smooth);
-        panel.mMapPanelImage.fill(QPainterDevice::ToColor(gNetworkTerrain.settings.colours[0][miBackground]));
+        panel.mMapPanelImage.fill(
+            QPainterDevice::ToColor(gNetworkTerrain.settings.colours[0][miBackground]));
         gNetworkTerrain.SetFarLayers(*mNetworkScene, IsFar(panel.GetScle() / 4.0));
         canvas.device.FadeFineLines();
         PaintWhatFits(*mNetworkScene, SceneWorld(canvas.world));
@@ -110,7 +123,8 @@ void TMapWnd::PaintNetwork(TMapPanel6& panel) {
     panel.FInvalid = false;
 }
 
-// The view moved over the same map: most of the picture stays, only the strips that came into view are painted.
+// The view moved over the same map: most of the picture stays, only the strips that came into view
+// are painted.
 void TMapWnd::MovePicture(QPoint pixels) {
     if (pixels.isNull()) return;
     ShiftPixels(painted.picture, pixels);
@@ -120,8 +134,8 @@ void TMapWnd::MovePicture(QPoint pixels) {
     for (const QRect& strip : QRegion(all).subtracted(known)) PaintPart(strip);
 }
 
-// A large part is painted in bands, by as many threads as are free. They write straight into the picture: large
-// allocations would cost more than the painting.
+// A large part is painted in bands, by as many threads as are free. They write straight into the
+// picture: large allocations would cost more than the painting.
 void TMapWnd::PaintPart(const QRect& part) {
     constexpr int lowestBand = 64;
     gNetworkTerrain.SetFarLayers(*mNetworkScene, IsFar(painted.scale / 4.0));
@@ -131,7 +145,8 @@ void TMapWnd::PaintPart(const QRect& part) {
         MeasureScenes(device);
     }
     uchar* const pixels = painted.picture.bits();
-    const int bands = std::clamp(part.width() * part.height() / 50000, 1, std::max(part.height() / lowestBand, 1));
+    const int bands = std::clamp(part.width() * part.height() / 50000, 1,
+                                 std::max(part.height() / lowestBand, 1));
     InParallel(bands, [&](int i) {
         const int top = part.height() * i / bands, bottom = part.height() * (i + 1) / bands;
         PaintBand({part.left(), part.top() + top, part.width(), bottom - top}, pixels);
@@ -142,17 +157,22 @@ void TMapWnd::PrepareBackgrounds(Backgrounds& read, const WorldInfo& world) {
     TSNetwork& net = Net();
     if (!gNetworkTerrain.settings.bitmapVisible || net.mNetBackObjList.Empty()) return;
     read.Prepare(net.mNetBackObjList, world, net.NetworkFileName.parent_path(), net.mIsMetric,
-                 [this](const std::string& text) { text.empty() ? Main.DoClearStatus() : Main.DoSetStatus(text, kBlue); });
+                 [this](const std::string& text) {
+                     text.empty() ? Main.DoClearStatus() : Main.DoSetStatus(text, kBlue);
+                 });
 }
 
-// `corner`, counted from the anchor, is the painter's 0, 0. Whole units and whole pixels meet at every fourth pixel of the
-// window.
+// `corner`, counted from the anchor, is the painter's 0, 0. Whole units and whole pixels meet at
+// every fourth pixel of the window.
 void TMapWnd::PaintBackgrounds(QPainter& painter, QPoint corner, QSize size) const {
     if (!gNetworkTerrain.settings.bitmapVisible || Net().mNetBackObjList.Empty()) return;
     const int density = MapPanel1->Density(), scale = painted.scale;
-    const QPoint origin(corner.x() - ModCycle(corner.x(), density), corner.y() - ModCycle(corner.y(), density));
-    const int left = painted.anchor.x + origin.x() / density * scale, top = painted.anchor.y - origin.y() / density * scale;
-    const int right = left + (size.width() / density + 2) * scale, bottom = top - (size.height() / density + 2) * scale;
+    const QPoint origin(corner.x() - ModCycle(corner.x(), density),
+                        corner.y() - ModCycle(corner.y(), density));
+    const int left = painted.anchor.x + origin.x() / density * scale,
+              top = painted.anchor.y - origin.y() / density * scale;
+    const int right = left + (size.width() / density + 2) * scale,
+              bottom = top - (size.height() / density + 2) * scale;
     painter.save();
     painter.translate(origin - corner);
     backgrounds.Paint(Net().mNetBackObjList, {left, top, right, bottom, density, scale}, painter);
@@ -161,13 +181,15 @@ void TMapWnd::PaintBackgrounds(QPainter& painter, QPoint corner, QSize size) con
 
 void TMapWnd::PaintBand(const QRect& band, uchar* pixels) const {
     constexpr int pixelSize = 4;
-    // A wide line that runs just outside still shows. Every band begins on a whole unit, so that all of them round alike.
+    // A wide line that runs just outside still shows. Every band begins on a whole unit, so that
+    // all of them round alike.
     const int density = MapPanel1->Density();
     const auto margin = [density](int place) { return 4 * density + ModCycle(place, density); };
-    const QPoint margins(margin(band.left() + painted.moved.x()), margin(band.top() + painted.moved.y()));
+    const QPoint margins(margin(band.left() + painted.moved.x()),
+                         margin(band.top() + painted.moved.y()));
     const auto bytesPerLine = painted.picture.bytesPerLine();
-    QImage image(pixels + band.top() * bytesPerLine + band.left() * pixelSize, band.width(), band.height(), bytesPerLine,
-                 QImage::Format_RGB32);
+    QImage image(pixels + band.top() * bytesPerLine + band.left() * pixelSize, band.width(),
+                 band.height(), bytesPerLine, QImage::Format_RGB32);
     image.fill(QPainterDevice::ToColor(gNetworkTerrain.settings.colours[0][miBackground]));
     QPainter painter(&image);
     painter.setRenderHint(QPainter::Antialiasing);
@@ -178,7 +200,8 @@ void TMapWnd::PaintBand(const QRect& band, uchar* pixels) const {
     QPainterDevice device(painter);
     device.FadeFineLines();
     const double unitsPerPixel = double(painted.scale) / density;
-    const double left = painted.anchor.x + corner.x() * unitsPerPixel, top = painted.anchor.y - corner.y() * unitsPerPixel;
+    const double left = painted.anchor.x + corner.x() * unitsPerPixel,
+                 top = painted.anchor.y - corner.y() * unitsPerPixel;
     const WorldInfo world{Tenfold(left),
                           Tenfold(top),
                           Tenfold(left + drawn.width() * unitsPerPixel),

@@ -12,7 +12,8 @@
 // ---- what is printed, and how ----
 
 void TMapWnd::PrintMapWindow() {
-    const ShownMapScale scale{[this] { return Main.DoFrameScaleFactor() * 25; }, [this] { ZoomScaleClick(); }};
+    const ShownMapScale scale{[this] { return Main.DoFrameScaleFactor() * 25; },
+                              [this] { ZoomScaleClick(); }};
     for (;;) {
         TPrintInfo settings;
         IniFile network = Net().CreateNetIniFileObject();
@@ -32,16 +33,17 @@ void TMapWnd::PrintMapWindow() {
 void TMapWnd::PrintMap(const TPrintInfo& settings) {
     const QString name = QString::fromStdString(Main.DoGetNetworkFileName());
     try {
-        const auto job = PrintJob::Begin(name.isEmpty() ? "Map" : name + " - Map", Main.DoGetNetworkFilePath());
+        const auto job =
+            PrintJob::Begin(name.isEmpty() ? "Map" : name + " - Map", Main.DoGetNetworkFilePath());
         if (!job) return;
         const PrintingInProgress inProgress(Main, "Printing Map");
         TPrinterObject printer;
         printer.mPrintInfo.Assign(settings);
         PrintPage(job->Canvas(), printer);
         job->Finish();
-    } catch (const EPrinter& e) { Prompts().Message({e.Message, mtError}); } catch (std::exception& e) {
-        RaisePreparedException(e, "TMapWnd.PrintMapWindow");
-    }
+    } catch (const EPrinter& e) {
+        Prompts().Message({e.Message, mtError});
+    } catch (std::exception& e) { RaisePreparedException(e, "TMapWnd.PrintMapWindow"); }
 }
 
 void TMapWnd::PreviewMap(QImage& page, const TPrintInfo& settings) {
@@ -67,28 +69,35 @@ void TMapWnd::PrintPage(QPainter& canvas, TPrinterObject& printer) {
     WorldInfo world = SetPrintMapping(*canvas.device(), printer);
     world.mWorldOutputHandle = &device;
     // A preview's thinnest line is a pixel, which is several dots.
-    if (world.mWorldMinWidth == 0) world.mWorldMinWidth = static_cast<int>(1 / canvas.combinedTransform().m11());
+    if (world.mWorldMinWidth == 0)
+        world.mWorldMinWidth = static_cast<int>(1 / canvas.combinedTransform().m11());
     PaintMapForPrint(canvas, device, world, printer);
     canvas.restore();
     if (gNetworkTerrain.settings.bitmapVisible && IsUsingBing(Net().mNetBackObjList))
         DrawTileCredit(canvas, {image.left, image.bottom}, printer.mPrinterPixelsPerLogInch.x);
-    printer.PrintPageDecoration(canvas, GetMapCaption(), GetMapDescription()); // the frame covers the picture's edge
+    printer.PrintPageDecoration(canvas, GetMapCaption(),
+                                GetMapDescription()); // the frame covers the picture's edge
 }
 
 // ---- the picture ----
 
-WorldInfo TMapWnd::SetPrintMapping(const QPaintDevice& device, const TPrinterObject& printer) const {
-    return MapOnPaper({Net().mNetworkScreenPoint, Net().mFeetPer4Points, MapPanel1->size()}, device, printer);
+WorldInfo TMapWnd::SetPrintMapping(const QPaintDevice& device,
+                                   const TPrinterObject& printer) const {
+    return MapOnPaper({Net().mNetworkScreenPoint, Net().mFeetPer4Points, MapPanel1->size()}, device,
+                      printer);
 }
 
-void TMapWnd::PaintMapForPrint(QPainter& painter, PaintDevice& canvas, const WorldInfo& world, const TPrinterObject& printer) {
+void TMapWnd::PaintMapForPrint(QPainter& painter, PaintDevice& canvas, const WorldInfo& world,
+                               const TPrinterObject& printer) {
     constexpr Colour white = 0xFFFFFF;
     const auto& colours = gNetworkTerrain.settings.colours[1];
     if (colours[miBackground] != white) {
-        const int width = printer.mImagePrintRect.Width(), height = printer.mImagePrintRect.Height();
+        const int width = printer.mImagePrintRect.Width(),
+                  height = printer.mImagePrintRect.Height();
         canvas.SetPen({colours[miBackground], 1, PenStyle::Clear});
         canvas.SetBrush(colours[miBackground]);
-        canvas.Polygon(std::array<DevicePoint, 4>{{{0, 0}, {width, 0}, {width, height}, {0, height}}});
+        canvas.Polygon(
+            std::array<DevicePoint, 4>{{{0, 0}, {width, 0}, {width, height}, {0, height}}});
     }
     if (gNetworkTerrain.settings.bitmapVisible) {
         Backgrounds finer; // than the screen needs them
@@ -99,10 +108,13 @@ void TMapWnd::PaintMapForPrint(QPainter& painter, PaintDevice& canvas, const Wor
     SIM_Scene network;
     gNetworkTerrain.MakeNetworkScene(network, true);
     const double unitsPerDot = double(world.mWorldToOutputDiv) / world.mWorldToOutputMul;
-    const bool far = unitsPerDot > (Net().mIsMetric ? 4500.0 : 1500.0) / printer.mPrinterPixelsPerLogInch.y;
+    const bool far =
+        unitsPerDot > (Net().mIsMetric ? 4500.0 : 1500.0) / printer.mPrinterPixelsPerLogInch.y;
     gNetworkTerrain.SetFarLayers(network, far);
-    if (far && colours[miTraveledWay] == colours[miBackground]) // nothing would be left of the streets
-        network.GetLayer(std::to_string(miCurbLine))->mLayerIsHidden = !gNetworkTerrain.settings.visible[miCurbLine];
+    if (far &&
+        colours[miTraveledWay] == colours[miBackground]) // nothing would be left of the streets
+        network.GetLayer(std::to_string(miCurbLine))->mLayerIsHidden =
+            !gNetworkTerrain.settings.visible[miCurbLine];
     network.PaintScene(SceneWorld(world), canvas, RasterOp::Copy, NoColour);
 
     // The screen keeps its own, in its colours.
@@ -117,7 +129,8 @@ void TMapWnd::PaintMapForPrint(QPainter& painter, PaintDevice& canvas, const Wor
 QString TMapWnd::GetMapCaption() const {
     const TSNetwork& net = Net();
     if (!net.FileDesc.empty()) return "Map - " + ShownText(net.FileDesc);
-    if (!net.NetworkFileName.empty()) return "Map - " + QString::fromStdString(net.NetworkFileName.string());
+    if (!net.NetworkFileName.empty())
+        return "Map - " + QString::fromStdString(net.NetworkFileName.string());
     return "Pontara Map";
 }
 

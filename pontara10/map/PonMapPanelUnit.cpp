@@ -39,10 +39,12 @@ TMapPanel6::TMapPanel6(QWidget* parent) : QWidget(parent) {
 }
 
 void TMapPanel6::paintEvent(QPaintEvent*) {
-    if (density != ScreenDensity()) QTimer::singleShot(0, this, [this] { FitPicture(); }); // moved to another screen
+    if (density != ScreenDensity())
+        QTimer::singleShot(0, this, [this] { FitPicture(); }); // moved to another screen
     QPainter painter(this);
     painter.setRenderHint(QPainter::SmoothPixmapTransform, density != 4 * devicePixelRatioF());
-    painter.drawImage(QRectF(QPointF(), QSizeF(mMapPanelImage.size()) * 4 / density), mMapPanelImage);
+    painter.drawImage(QRectF(QPointF(), QSizeF(mMapPanelImage.size()) * 4 / density),
+                      mMapPanelImage);
 }
 
 void TMapPanel6::resizeEvent(QResizeEvent*) {
@@ -53,7 +55,8 @@ void TMapPanel6::FitPicture() {
     if (size().isEmpty() || (viewSize == size() && density == ScreenDensity())) return;
     viewSize = size();
     density = ScreenDensity();
-    mMapPanelImage = QImage((width() * density + 3) / 4, (height() * density + 3) / 4, QImage::Format_RGB32);
+    mMapPanelImage =
+        QImage((width() * density + 3) / 4, (height() * density + 3) / 4, QImage::Format_RGB32);
     mMapPanelImage.fill(Qt::white);
     SetScroll(0, 0, -1, false, false);
 }
@@ -71,7 +74,8 @@ void TMapPanel6::SetWorldInfoToScreen(WorldInfo& world) const {
 }
 
 PointInfo TMapPanel6::DPToLogPt(QPoint pixel) const {
-    return {ptScreen.x + MulDiv(pixel.x(), mMapPanelScale, 4), ptScreen.y - MulDiv(pixel.y(), mMapPanelScale, 4), 0};
+    return {ptScreen.x + MulDiv(pixel.x(), mMapPanelScale, 4),
+            ptScreen.y - MulDiv(pixel.y(), mMapPanelScale, 4), 0};
 }
 
 // ---- view ----
@@ -155,7 +159,8 @@ void TMapPanel6::ZoomInClick() {
 void TMapPanel6::ZoomOutClick() {
     if (mMapPanelScale >= 512) return;
     StoreView();
-    ZoomAroundCentre(TidyScale(mMapPanelScale > 8 ? Round(mMapPanelScale * 1.42) : mMapPanelScale * 2));
+    ZoomAroundCentre(
+        TidyScale(mMapPanelScale > 8 ? Round(mMapPanelScale * 1.42) : mMapPanelScale * 2));
 }
 
 void TMapPanel6::DoZoomIn() {
@@ -165,7 +170,8 @@ void TMapPanel6::DoZoomIn() {
 
 void TMapPanel6::DoZoomOut() {
     StoreView();
-    if (mMapPanelScale < 500) ZoomAroundCentre(mMapPanelScale > 8 ? Round(mMapPanelScale * 1.5) : mMapPanelScale * 2);
+    if (mMapPanelScale < 500)
+        ZoomAroundCentre(mMapPanelScale > 8 ? Round(mMapPanelScale * 1.5) : mMapPanelScale * 2);
 }
 
 void TMapPanel6::DoZoomScale(int scale) {
@@ -214,7 +220,8 @@ void TMapPanel6::CheckKeyDown(uint16_t& key, Shift shift) {
         uint16_t key;
         int east, north;
     };
-    constexpr Scroll kScrolls[] = {{Key::Left, -1, 0}, {Key::Right, 1, 0}, {Key::Up, 0, 1}, {Key::Down, 0, -1}};
+    constexpr Scroll kScrolls[] = {
+        {Key::Left, -1, 0}, {Key::Right, 1, 0}, {Key::Up, 0, 1}, {Key::Down, 0, -1}};
     const bool plain = shift == Qt::NoModifier, ctrl = shift == Qt::ControlModifier;
 
     if (key == Key::End) return SetLineStat(lsPan);
@@ -227,8 +234,8 @@ void TMapPanel6::CheckKeyDown(uint16_t& key, Shift shift) {
     else if (key == Key::Home && plain)
         ZoomAll();
     else {
-        const auto* scroll =
-            std::find_if(std::begin(kScrolls), std::end(kScrolls), [key](const Scroll& s) { return s.key == key; });
+        const auto* scroll = std::find_if(std::begin(kScrolls), std::end(kScrolls),
+                                          [key](const Scroll& s) { return s.key == key; });
         if (scroll == std::end(kScrolls) || (!plain && !ctrl)) return;
         const int percent = ctrl ? 75 : 25;
         SetScroll(scroll->east * percent, scroll->north * percent, mMapPanelScale, true, false);

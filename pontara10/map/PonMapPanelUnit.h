@@ -39,12 +39,14 @@ enum eLineStat : uint8_t {
     lsDevBox2
 };
 
-// The control on which every map is shown. It keeps the view, the world point at its upper left corner and a scale, and
-// runs the mouse modes; its owner paints the map into the picture and is told through the events when to.
+// The control on which every map is shown. It keeps the view, the world point at its upper left
+// corner and a scale, and runs the mouse modes; its owner paints the map into the picture and is
+// told through the events when to.
 //
-// World units are the network's; one pixel is scale / 4 of them. What moves with the mouse is drawn by inverting the
-// picture, so that drawing it again restores what was there. The picture has the screen's own resolution, which may be
-// finer than the window's pixels: draw through MapCanvas or SetWorldInfoToScreen.
+// World units are the network's; one pixel is scale / 4 of them. What moves with the mouse is drawn
+// by inverting the picture, so that drawing it again restores what was there. The picture has the
+// screen's own resolution, which may be finer than the window's pixels: draw through MapCanvas or
+// SetWorldInfoToScreen.
 class TMapPanel6 : public QWidget {
 public:
     explicit TMapPanel6(QWidget* parent = nullptr);
@@ -80,13 +82,15 @@ public:
 
     std::function<void(const PointInfo& topLeft, int scale)> OnZoomMap;
     std::function<void(RectInfo& range, int& smallestView)> OnFindExts;
-    std::function<void(eLineStat, Qt::MouseButton, Shift, const PointInfo&, QPoint pixel)> OnMouseDown;
+    std::function<void(eLineStat, Qt::MouseButton, Shift, const PointInfo&, QPoint pixel)>
+        OnMouseDown;
     std::function<void(const WorldInfo&, eLineStat, const LineInfo&)> OnXORHighLights, OnLineStatus;
     std::function<void(const PointInfo&)> OnShowCoords;
     std::function<void(const LineInfo&, Shift)> OnRubber, OnMove;
     std::function<void()> HotClick, OnDblClick;
     std::function<void(eLineStat, const std::string& text, Colour, bool set)> OnSetStatus;
-    std::function<void(const PointInfo&, eLineStat& mode, bool off, std::string& text)> OnCheckHotSpot;
+    std::function<void(const PointInfo&, eLineStat& mode, bool off, std::string& text)>
+        OnCheckHotSpot;
 
     RectInfo GridRect;        // of the map
     LineInfo mAddLineInfo;    // dragged in the current mode
@@ -105,7 +109,9 @@ protected:
 private:
     int ViewWidth() const { return viewSize.width() * mMapPanelScale / 4; }
     int ViewHeight() const { return viewSize.height() * mMapPanelScale / 4; }
-    int XScrollInc() const { return std::max(ViewWidth(), 100); } // what a scroll by 100 percent moves
+    int XScrollInc() const {
+        return std::max(ViewWidth(), 100);
+    } // what a scroll by 100 percent moves
     int YScrollInc() const { return std::max(ViewHeight(), 100); }
     int ScreenDensity() const { return std::max(qRound(4 * devicePixelRatioF()), 4); }
     void FitPicture();
@@ -149,7 +155,8 @@ public:
     WorldInfo world;
 
 private:
-    static QPainter& WithEdges(QPainter& painter, Edges edges) { // the device asks its painter only once
+    static QPainter& WithEdges(QPainter& painter,
+                               Edges edges) { // the device asks its painter only once
         painter.setRenderHint(QPainter::Antialiasing, edges == Edges::Smooth);
         return painter;
     }

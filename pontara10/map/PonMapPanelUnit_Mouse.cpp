@@ -14,7 +14,8 @@ enum Pointer : uint8_t { Arrow, Add, Move, Cross, Hand, Drag, AllWays, UpArrow }
 enum Follows : uint8_t { Nothing, Highlight, Box };
 
 constexpr bool LastsWhileButtonIsHeld(eLineStat mode) {
-    return mode == lsRubberBand || mode == lsRubberBand2 || mode == lsMoveDiagram || mode == lsMovingDiagram || mode == lsPanDrag;
+    return mode == lsRubberBand || mode == lsRubberBand2 || mode == lsMoveDiagram ||
+           mode == lsMovingDiagram || mode == lsPanDrag;
 }
 
 struct Mode {
@@ -71,8 +72,10 @@ QCursor DrawnCursor(bool adds) {
             painter.drawLine(24, 21, 24, 29);
         } else {
             for (const int side : {-1, 1}) {
-                painter.drawPolyline(QPolygon({{24 + side * 3, 23}, {24 + side * 5, 25}, {24 + side * 3, 27}}));
-                painter.drawPolyline(QPolygon({{22, 25 + side * 3}, {24, 25 + side * 5}, {26, 25 + side * 3}}));
+                painter.drawPolyline(
+                    QPolygon({{24 + side * 3, 23}, {24 + side * 5, 25}, {24 + side * 3, 27}}));
+                painter.drawPolyline(
+                    QPolygon({{22, 25 + side * 3}, {24, 25 + side * 5}, {26, 25 + side * 3}}));
             }
         }
     };
@@ -105,7 +108,8 @@ QCursor CursorFor(Pointer pointer) {
 } // namespace
 
 void TMapPanel6::ShowCursor() {
-    setCursor(FLinestat == lsPanDrag ? QCursor(Qt::ClosedHandCursor) : CursorFor(kModes[FLinestat].pointer));
+    setCursor(FLinestat == lsPanDrag ? QCursor(Qt::ClosedHandCursor)
+                                     : CursorFor(kModes[FLinestat].pointer));
 }
 
 void TMapPanel6::SetLineStat(eLineStat mode, const PointInfo& at) {
@@ -159,7 +163,8 @@ void TMapPanel6::PaintHighlights(const WorldInfo& world) {
 
 void TMapPanel6::DrawZoomBox(const WorldInfo& world) const {
     const LineInfo& box = mAddLineInfo;
-    const PointInfo corners[] = {{box.x1, box.y1}, {box.x2, box.y1}, {box.x2, box.y2}, {box.x1, box.y2}, {box.x1, box.y1}};
+    const PointInfo corners[] = {
+        {box.x1, box.y1}, {box.x2, box.y1}, {box.x2, box.y2}, {box.x1, box.y2}, {box.x1, box.y1}};
     LineInfo side;
     for (int i = 0; i < 4; ++i) {
         side.p1 = corners[i];
@@ -247,13 +252,16 @@ void TMapPanel6::mouseMoveEvent(QMouseEvent* event) {
         const PointInfo point = DPToLogPt(event->position().toPoint());
         shiftDown = event->modifiers().testFlag(Qt::ShiftModifier);
         // A window that opened in the middle of a drag got the release.
-        if (LastsWhileButtonIsHeld(FLinestat) && event->buttons() == Qt::NoButton) SetLineStat(lsReady, point);
+        if (LastsWhileButtonIsHeld(FLinestat) && event->buttons() == Qt::NoButton)
+            SetLineStat(lsReady, point);
         if (kModes[FLinestat].follows != Nothing) {
             FollowMouse(point);
             if (FLinestat == lsAddLink2) ReportLine();
         } else if (FLinestat == lsMoveDiagram) {
             CopyPointXY(mAddLineInfo.p2, point);
-            const auto moved = [this](int from, int to) { return std::abs(MulDiv(to - from, 4, mMapPanelScale)) > 2; };
+            const auto moved = [this](int from, int to) {
+                return std::abs(MulDiv(to - from, 4, mMapPanelScale)) > 2;
+            };
             if (moved(mAddLineInfo.x1, mAddLineInfo.x2) || moved(mAddLineInfo.y1, mAddLineInfo.y2))
                 SetLineStat(lsMovingDiagram, point);
         } else if (FLinestat == lsPanDrag) {
@@ -286,11 +294,15 @@ void TMapPanel6::mouseReleaseEvent(QMouseEvent* event) {
             SetLineStat(lsReady, point);
             break;
         case lsSetCurve1:
-        case lsSetCurve2: // whoever drags the handle drops it here; after a click it follows the mouse to the next one
-            if (OnMouseDown && (pixel - pressedAt).manhattanLength() >= QApplication::startDragDistance())
+        case lsSetCurve2: // whoever drags the handle drops it here; after a click it follows the
+                          // mouse to the next one
+            if (OnMouseDown &&
+                (pixel - pressedAt).manhattanLength() >= QApplication::startDragDistance())
                 OnMouseDown(FLinestat, event->button(), event->modifiers(), point, pixel);
             break;
-        case lsPanDrag: SetLineStat(event->button() == Qt::LeftButton ? lsPan : lsReady, point); break;
+        case lsPanDrag:
+            SetLineStat(event->button() == Qt::LeftButton ? lsPan : lsReady, point);
+            break;
         default: break;
         }
     });

@@ -28,8 +28,9 @@ constexpr Range UnsignalisedRadiusRange(bool metric) {
 } // namespace
 
 TMapSettings::TMapSettings(SIM_NetworkTerrain& terrain, QWidget* owner)
-    : SuiteDialog(owner), terrain(terrain), items(new MapItemRows(miCount)), mBingZoomComboBox(new QComboBox),
-      txtIntRadius(new TRangeEdit), txtUnsigIntRadius(new TRangeEdit) {
+    : SuiteDialog(owner), terrain(terrain), items(new MapItemRows(miCount)),
+      mBingZoomComboBox(new QComboBox), txtIntRadius(new TRangeEdit),
+      txtUnsigIntRadius(new TRangeEdit) {
     setWindowTitle("Map Settings");
     auto* page = new QVBoxLayout(this);
     page->addWidget(items);
@@ -54,7 +55,8 @@ TMapSettings::TMapSettings(SIM_NetworkTerrain& terrain, QWidget* owner)
     const auto button = [&](const char* caption, std::function<void()> command) {
         auto* added = new QPushButton(caption);
         added->setAutoDefault(false);
-        connect(added, &QPushButton::clicked, this, [command = std::move(command)] { Guarded(command); });
+        connect(added, &QPushButton::clicked, this,
+                [command = std::move(command)] { Guarded(command); });
         buttons->addWidget(added);
         return added;
     };
@@ -94,7 +96,8 @@ void TMapSettings::Apply() {
     MapSettings& settings = terrain.settings;
     settings.dirty = true;
     items->Take(settings);
-    settings.tileZoom = static_cast<SIM_BingMapZoomEnum>(std::max(mBingZoomComboBox->currentIndex(), 0));
+    settings.tileZoom =
+        static_cast<SIM_BingMapZoomEnum>(std::max(mBingZoomComboBox->currentIndex(), 0));
     settings.radius = static_cast<int16_t>(txtIntRadius->OutputValue());
     settings.radiusUnsignalised = static_cast<int16_t>(txtUnsigIntRadius->OutputValue());
     trans.end();

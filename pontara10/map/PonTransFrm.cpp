@@ -11,10 +11,13 @@
 #include <QPushButton>
 
 void MapTransformation::TransformPoint(PointInfo& point) const {
-    const double angle = rotation * std::numbers::pi / 180, c = std::cos(angle), s = std::sin(angle);
-    const double east = (double(point.x) - oldBase.x) * scale, north = (double(point.y) - oldBase.y) * scale;
+    const double angle = rotation * std::numbers::pi / 180, c = std::cos(angle),
+                 s = std::sin(angle);
+    const double east = (double(point.x) - oldBase.x) * scale,
+                 north = (double(point.y) - oldBase.y) * scale;
     const double x = east * c + north * s + newBase.x, y = north * c - east * s + newBase.y;
-    if (!(std::abs(x) <= kWorldLimit && std::abs(y) <= kWorldLimit)) ThrowRangeError("map coordinates");
+    if (!(std::abs(x) <= kWorldLimit && std::abs(y) <= kWorldLimit))
+        ThrowRangeError("map coordinates");
     point.x = Round(x);
     point.y = Round(y);
 }
@@ -39,7 +42,8 @@ template <typename Node, typename Action> void ForEachPoint(Node& node, Action a
 bool StaysInTheWorld(const TCNetwork& net, const MapTransformation& transformation) {
     try {
         for (const auto& node : net.nodes)
-            if (node) ForEachPoint(*node, [&](PointInfo point) { transformation.TransformPoint(point); });
+            if (node)
+                ForEachPoint(*node, [&](PointInfo point) { transformation.TransformPoint(point); });
         return true;
     } catch (const ArithmeticError&) { return false; }
 }
@@ -57,7 +61,8 @@ double ReadNumber(const QLineEdit& edit) {
 
 bool TransformNetwork(TCNetwork& net, const MapTransformation& transformation) {
     if (!StaysInTheWorld(net, transformation)) {
-        AddToActivityLog("Transform", "Transformation puts coordinates out of range, can't continue.");
+        AddToActivityLog("Transform",
+                         "Transformation puts coordinates out of range, can't continue.");
         return false;
     }
     NetTrans trans(net);
@@ -75,8 +80,8 @@ bool TransformNetwork(TCNetwork& net, const MapTransformation& transformation) {
 }
 
 Ttransfrm::Ttransfrm(TCNetwork& net, const PointInfo& base, QWidget* owner)
-    : SuiteDialog(owner), net(net), OldX(new QLineEdit), OldY(new QLineEdit), NewX(new QLineEdit), NewY(new QLineEdit),
-      ScaleEdt(new QLineEdit("1")), RotateEdt(new QLineEdit("0")) {
+    : SuiteDialog(owner), net(net), OldX(new QLineEdit), OldY(new QLineEdit), NewX(new QLineEdit),
+      NewY(new QLineEdit), ScaleEdt(new QLineEdit("1")), RotateEdt(new QLineEdit("0")) {
     setWindowTitle("Transform Map");
     auto* rows = new QVBoxLayout(this);
     auto* explanation = new QLabel("Use this function to change the map's coordinate system. "
@@ -84,7 +89,9 @@ Ttransfrm::Ttransfrm(TCNetwork& net, const PointInfo& base, QWidget* owner)
     explanation->setWordWrap(true);
     rows->addWidget(explanation);
 
-    const auto shown = [&net](int value) { return QString::number(value / (net.mIsMetric ? 10.0 : 1.0), 'f', net.MetDec()); };
+    const auto shown = [&net](int value) {
+        return QString::number(value / (net.mIsMetric ? 10.0 : 1.0), 'f', net.MetDec());
+    };
     const auto pair = [&](QLineEdit* x, QLineEdit* y) {
         x->setText(shown(base.x));
         y->setText(shown(base.y));
@@ -107,12 +114,13 @@ Ttransfrm::Ttransfrm(TCNetwork& net, const PointInfo& base, QWidget* owner)
 MapTransformation Ttransfrm::Read() const {
     const auto point = [this](const QLineEdit& x, const QLineEdit& y) {
         const auto read = [this](const QLineEdit& edit) {
-            return GeomStrToFixed(edit.text().toStdString(), net.MetDec(), -1'000'000'000, 1'000'000'000);
+            return GeomStrToFixed(edit.text().toStdString(), net.MetDec(), -1'000'000'000,
+                                  1'000'000'000);
         };
         return PointInfo{read(x), read(y), 0};
     };
-    MapTransformation read{point(*OldX, *OldY), point(*NewX, *NewY), std::fmod(ReadNumber(*RotateEdt), 360),
-                           ReadNumber(*ScaleEdt)};
+    MapTransformation read{point(*OldX, *OldY), point(*NewX, *NewY),
+                           std::fmod(ReadNumber(*RotateEdt), 360), ReadNumber(*ScaleEdt)};
     if (read.rotation < 0) read.rotation += 360;
     if (read.scale == 0) read.scale = 1;
     return read;

@@ -14,7 +14,8 @@ struct MapTransformation {
     void TransformPoint(PointInfo& point) const; // RangeError beyond the world's limits
 };
 
-// One step that can be undone; backgrounds are removed. False, and nothing has changed, when a point would leave the world.
+// One step that can be undone; backgrounds are removed. False, and nothing has changed, when a
+// point would leave the world.
 bool TransformNetwork(TCNetwork& net, const MapTransformation& transformation);
 
 class Ttransfrm : public SuiteDialog {

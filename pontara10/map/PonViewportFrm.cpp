@@ -5,7 +5,8 @@
 #include <QHBoxLayout>
 #include <QWheelEvent>
 
-TfrmViewport::TfrmViewport(IMainWindow& main, TMapWnd& map) : MapPanel(new TMapPanel6), map(map), _net(*main.FLoadedNetwork) {
+TfrmViewport::TfrmViewport(IMainWindow& main, TMapWnd& map)
+    : MapPanel(new TMapPanel6), map(map), _net(*main.FLoadedNetwork) {
     setAttribute(Qt::WA_DeleteOnClose);
     setAttribute(Qt::WA_QuitOnClose, false); // the program ends with its main window
     setMinimumSize(200, 225);
@@ -19,15 +20,20 @@ TfrmViewport::TfrmViewport(IMainWindow& main, TMapWnd& map) : MapPanel(new TMapP
     sbZoomAll = AddTool("zoom-all", "Zoom All", [this] { MapPanel->ZoomAll(); });
     sbZoomIn = AddTool("zoom-in", "Zoom In", [this] { MapPanel->ZoomInClick(); });
     sbZoomOut = AddTool("zoom-out", "Zoom Out", [this] { MapPanel->ZoomOutClick(); });
-    sbHand = AddTool("drag-map", "Drag", [this] { MapPanel->SetLineStat(MapPanel->LineStat() == lsPan ? lsReady : lsPan); });
-    sbZoomWin = AddTool("zoom-window", "Zoom Window", [this] { MapPanel->SetLineStat(lsZoomBox1); });
-    sbZoomScale = AddTool("zoom-scale", "Zoom Scale", [this] { AskForScale(*MapPanel, _net.mIsMetric); });
+    sbHand = AddTool("drag-map", "Drag", [this] {
+        MapPanel->SetLineStat(MapPanel->LineStat() == lsPan ? lsReady : lsPan);
+    });
+    sbZoomWin =
+        AddTool("zoom-window", "Zoom Window", [this] { MapPanel->SetLineStat(lsZoomBox1); });
+    sbZoomScale =
+        AddTool("zoom-scale", "Zoom Scale", [this] { AskForScale(*MapPanel, _net.mIsMetric); });
     sbPin = AddTool("pin", "Lock / Unlock viewport to stay on top.", [this] {
         setWindowFlag(Qt::WindowStaysOnTopHint, sbPin->isChecked());
         show(); // a change of its kind hides a window
     });
     for (QToolButton* button : {sbHand, sbZoomWin, sbPin}) button->setCheckable(true);
-    for (QToolButton* button : {sbZoomAll, sbZoomIn, sbZoomOut, sbHand, sbZoomWin, sbZoomScale}) tools->addWidget(button);
+    for (QToolButton* button : {sbZoomAll, sbZoomIn, sbZoomOut, sbHand, sbZoomWin, sbZoomScale})
+        tools->addWidget(button);
     tools->addStretch();
     tools->addWidget(sbPin);
 
@@ -49,7 +55,8 @@ TfrmViewport::TfrmViewport(IMainWindow& main, TMapWnd& map) : MapPanel(new TMapP
     });
 }
 
-QToolButton* TfrmViewport::AddTool(const char* picture, const QString& hint, const std::function<void()>& action) {
+QToolButton* TfrmViewport::AddTool(const char* picture, const QString& hint,
+                                   const std::function<void()>& action) {
     auto* button = new QToolButton;
     button->setIcon(Picture(picture));
     button->setToolTip(hint);
@@ -70,9 +77,12 @@ void TfrmViewport::ShowMode() {
 
 void TfrmViewport::AddToViewport(const LineInfo& corners) {
     const int margin = _net.mIsMetric ? 300 : 100;
-    const int left = std::min(corners.x1, corners.x2) - margin, right = std::max(corners.x1, corners.x2) + margin;
-    const int top = std::max(corners.y1, corners.y2) + margin, bottom = std::min(corners.y1, corners.y2) - margin;
-    const int scale = std::max(MulDiv(right - left, 4, MapPanel->width()), MulDiv(top - bottom, 4, MapPanel->height()));
+    const int left = std::min(corners.x1, corners.x2) - margin,
+              right = std::max(corners.x1, corners.x2) + margin;
+    const int top = std::max(corners.y1, corners.y2) + margin,
+              bottom = std::min(corners.y1, corners.y2) - margin;
+    const int scale = std::max(MulDiv(right - left, 4, MapPanel->width()),
+                               MulDiv(top - bottom, 4, MapPanel->height()));
     MapPanel->SetPos({left, top}, std::max(scale, 1));
     MapPanel->SetRange(_net.Range());
 }
@@ -85,5 +95,6 @@ void TfrmViewport::Redraw() {
 void TfrmViewport::wheelEvent(QWheelEvent* event) {
     event->accept();
     const int turned = event->angleDelta().y();
-    if (turned != 0) Guarded([&] { turned < 0 ? MapPanel->ZoomOutClick() : MapPanel->ZoomInClick(); });
+    if (turned != 0)
+        Guarded([&] { turned < 0 ? MapPanel->ZoomOutClick() : MapPanel->ZoomInClick(); });
 }

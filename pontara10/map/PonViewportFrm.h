@@ -2,8 +2,8 @@
 #include "PonMapFrm.h"
 #include <QToolButton>
 
-// A view port: the drawn network once more, in a window of its own with its own zoom. It follows every edit and selects
-// nothing.
+// A view port: the drawn network once more, in a window of its own with its own zoom. It follows
+// every edit and selects nothing.
 class TfrmViewport : public QWidget {
     Q_OBJECT
 public:
@@ -19,7 +19,8 @@ protected:
     void wheelEvent(QWheelEvent* event) override;
 
 private:
-    QToolButton* AddTool(const char* picture, const QString& hint, const std::function<void()>& action);
+    QToolButton* AddTool(const char* picture, const QString& hint,
+                         const std::function<void()>& action);
     void ShowMode();
 
     TMapWnd& map;

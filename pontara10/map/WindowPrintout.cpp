@@ -3,12 +3,14 @@
 #include "StoredText.h"
 
 HeaderVariables HeaderVariablesOf(const TCNetwork& network) {
-    return {network.NetworkFileName,    ShownText(network.FileDesc),         ShownText(network.altern),
-            ShownText(network.analyst), ShownText(network.dataTiming.str()), network.dataDateDisp,
-            network.dataTimeDisp};
+    return {
+        network.NetworkFileName,    ShownText(network.FileDesc),         ShownText(network.altern),
+        ShownText(network.analyst), ShownText(network.dataTiming.str()), network.dataDateDisp,
+        network.dataTimeDisp};
 }
 
-WorldInfo MapOnPaper(const MapOnScreen& view, const QPaintDevice& device, const TPrinterObject& printer) {
+WorldInfo MapOnPaper(const MapOnScreen& view, const QPaintDevice& device,
+                     const TPrinterObject& printer) {
     const int s = view.scale, width = view.size.width(), height = view.size.height();
     const DevicePoint& printed = printer.mImagePrintPixelSize;
     WorldInfo world;

@@ -18,11 +18,13 @@ struct MapOnScreen {
     int scale;
     QSize size;
 };
-// What the page shows of the world, without a device. The middle of the screen's view stays in the middle.
-WorldInfo MapOnPaper(const MapOnScreen& view, const QPaintDevice& device, const TPrinterObject& printer);
+// What the page shows of the world, without a device. The middle of the screen's view stays in the
+// middle.
+WorldInfo MapOnPaper(const MapOnScreen& view, const QPaintDevice& device,
+                     const TPrinterObject& printer);
 
-// Surfaces come in pieces. Whoever shows or prints the page later softens their edges, and what lies below would shine
-// through between two of them: a thin outline closes the gap.
+// Surfaces come in pieces. Whoever shows or prints the page later softens their edges, and what
+// lies below would shine through between two of them: a thin outline closes the gap.
 class PaperDevice : public QPainterDevice {
 public:
     using QPainterDevice::QPainterDevice;

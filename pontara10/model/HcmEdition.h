@@ -2,10 +2,12 @@
 #include "PonNetworkBlock.h"
 #include "PonNodeBlocks.h"
 
-// Both editions of the Highway Capacity Manual that the suite follows keep the same values of their own in the stored
-// blocks. Code that does the same for both takes the edition and finds its fields here.
+// Both editions of the Highway Capacity Manual that the suite follows keep the same values of their
+// own in the stored blocks. Code that does the same for both takes the edition and finds its fields
+// here.
 
-// A field that may lie unaligned in its block, where no reference to it may be taken: read and written by value.
+// A field that may lie unaligned in its block, where no reference to it may be taken: read and
+// written by value.
 template <typename Block, typename Value> struct PackedField {
     Value (*get)(const Block&);
     void (*set)(Block&, Value);
@@ -22,7 +24,8 @@ struct HeadwayFields {
 struct ApprovalFields {
     uint8_t NodeBlock::*reducedPedGreen;
     uint8_t NodeBlock::*volumeAdjustments;
-    uint8_t NodeBlock::*sharedLaneProtected; // a permitted and protected turn from a shared lane counts as protected
+    uint8_t NodeBlock::*sharedLaneProtected; // a permitted and protected turn from a shared lane
+                                             // counts as protected
     uint8_t NodeBlock::*ignoreUTurns;
     uint8_t NodeBlock::*overlapModification;
     uint8_t ApproachBlock::*thruOnSharedLR;
@@ -92,26 +95,28 @@ struct HcmEdition {
     eTextType delayText, losText, vcText;
 };
 
-#define PACKED_FIELD(Block, field)                                                                                               \
-    {                                                                                                                            \
-        [](const Block& block) { return block.field; }, [](Block& block, decltype(Block::field) value) { block.field = value; }  \
+#define PACKED_FIELD(Block, field)                                                                 \
+    {                                                                                              \
+        [](const Block& block) { return block.field; },                                            \
+            [](Block& block, decltype(Block::field) value) { block.field = value; }                \
     }
-#define HEADWAY_FIELDS(Edition, Which)                                                                                           \
-    {                                                                                                                            \
-        PACKED_FIELD(LaneGroupBlock, m##Edition##TWSC_##Which), &LaneGroupBlock::m##Edition##TWSC_UserChanged##Which,            \
-            it##Edition##Which                                                                                                   \
+#define HEADWAY_FIELDS(Edition, Which)                                                             \
+    {                                                                                              \
+        PACKED_FIELD(LaneGroupBlock, m##Edition##TWSC_##Which),                                    \
+            &LaneGroupBlock::m##Edition##TWSC_UserChanged##Which, it##Edition##Which               \
     }
-#define CROSSWALK_FIELDS(Edition, Which)                                                                                         \
-    {                                                                                                                            \
-        &ApproachBlock::i##Edition##TWSC##Which##CrossWalkLength,                                                                \
-            &ApproachBlock::b##Edition##TWSC##Which##CrossWalkLengthUserChanged,                                                 \
-            &ApproachBlock::i##Edition##TWSC##Which##CrosswalkThroughLanesCrossed,                                               \
-            &ApproachBlock::i##Edition##TWSC##Which##CrosswalkVehicularVolumeCrossed,                                            \
-            &ApproachBlock::i##Edition##TWSC##Which##PedestrianVolume,                                                           \
-            &ApproachBlock::b##Edition##TWSC##Which##PedestrianVolumeUserChanged,                                                \
-            &ApproachBlock::i##Edition##TWSC##Which##YieldRate, &ApproachBlock::b##Edition##TWSC##Which##YieldRateUserChanged,   \
-            &ApproachBlock::b##Edition##TWSC##Which##PedestrianPlatooning,                                                       \
-            &ApproachBlock::b##Edition##TWSC##Which##PedestrianPlatooningUserChanged                                             \
+#define CROSSWALK_FIELDS(Edition, Which)                                                           \
+    {                                                                                              \
+        &ApproachBlock::i##Edition##TWSC##Which##CrossWalkLength,                                  \
+            &ApproachBlock::b##Edition##TWSC##Which##CrossWalkLengthUserChanged,                   \
+            &ApproachBlock::i##Edition##TWSC##Which##CrosswalkThroughLanesCrossed,                 \
+            &ApproachBlock::i##Edition##TWSC##Which##CrosswalkVehicularVolumeCrossed,              \
+            &ApproachBlock::i##Edition##TWSC##Which##PedestrianVolume,                             \
+            &ApproachBlock::b##Edition##TWSC##Which##PedestrianVolumeUserChanged,                  \
+            &ApproachBlock::i##Edition##TWSC##Which##YieldRate,                                    \
+            &ApproachBlock::b##Edition##TWSC##Which##YieldRateUserChanged,                         \
+            &ApproachBlock::b##Edition##TWSC##Which##PedestrianPlatooning,                         \
+            &ApproachBlock::b##Edition##TWSC##Which##PedestrianPlatooningUserChanged               \
     }
 // clang-format off
 #define HCM_EDITION(Edition, place, text) { \

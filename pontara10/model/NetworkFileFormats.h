@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <array>
 
-// The formats in which a network can be written. An older one holds the same blocks: they only grow at their ends, and
-// a program takes the part that it knows. What differs is the version that the file names, and by it the records, texts
-// and lines that are left out.
+// The formats in which a network can be written. An older one holds the same blocks: they only grow
+// at their ends, and a program takes the part that it knows. What differs is the version that the
+// file names, and by it the records, texts and lines that are left out.
 struct FormatInfo {
     TCNetwork::FileFormat format;
     int16_t version;

@@ -15,21 +15,26 @@
 #include <tuple>
 
 bool TBackObj::IsBing() const {
-    const double corners[] = {mBackObjPoint1Lon, mBackObjPoint1Lat, mBackObjPoint2Lon, mBackObjPoint2Lat};
-    return !mBackObjFilename.has_extension() && std::ranges::any_of(corners, [](double value) { return value != kNoDegrees; });
+    const double corners[] = {mBackObjPoint1Lon, mBackObjPoint1Lat, mBackObjPoint2Lon,
+                              mBackObjPoint2Lat};
+    return !mBackObjFilename.has_extension() &&
+           std::ranges::any_of(corners, [](double value) { return value != kNoDegrees; });
 }
 
 bool TBackObj::IsBackObjDifferent(const TBackObj& other) const {
     const auto compared = [](const TBackObj& o) {
-        return std::tie(o.mBackObjType, o.mBackObjFilename, o.mBackObjLeft, o.mBackObjTop, o.mBackObjRight, o.mBackObjBottom,
-                        o.mFeetPerPixelX, o.mFeetPerPixelY, o.mBackObjColor, o.mBackObjHide);
+        return std::tie(o.mBackObjType, o.mBackObjFilename, o.mBackObjLeft, o.mBackObjTop,
+                        o.mBackObjRight, o.mBackObjBottom, o.mFeetPerPixelX, o.mFeetPerPixelY,
+                        o.mBackObjColor, o.mBackObjHide);
     };
     return compared(*this) != compared(other);
 }
 
 RectInfo TBackObj::GetBackObjRect() const {
     constexpr double kMost = 2147483647;
-    const auto whole = [kMost](double value) { return std::isfinite(value) ? Round(std::clamp(value, -kMost, kMost)) : 0; };
+    const auto whole = [kMost](double value) {
+        return std::isfinite(value) ? Round(std::clamp(value, -kMost, kMost)) : 0;
+    };
     RectInfo rect;
     rect.L = whole(mBackObjLeft);
     rect.t = whole(mBackObjTop);
@@ -38,7 +43,8 @@ RectInfo TBackObj::GetBackObjRect() const {
     return rect;
 }
 
-void TBackObj::SetBackObjBitmap(double left, double top, double right, double bottom, double feetPerPixelX, double feetPerPixelY,
+void TBackObj::SetBackObjBitmap(double left, double top, double right, double bottom,
+                                double feetPerPixelX, double feetPerPixelY,
                                 const SIM_LatLon& point1, const SIM_LatLon& point2) {
     mBackObjType = btJPEG;
     mBackObjLeft = left;
@@ -53,8 +59,8 @@ void TBackObj::SetBackObjBitmap(double left, double top, double right, double bo
     mBackObjPoint2Lon = point2.Longitude;
 }
 
-void TBackObj::SetBackObjPosition(int pixelsWide, int pixelsHigh, double left, double top, double feetPerPixelX,
-                                  double feetPerPixelY) {
+void TBackObj::SetBackObjPosition(int pixelsWide, int pixelsHigh, double left, double top,
+                                  double feetPerPixelX, double feetPerPixelY) {
     mFeetPerPixelX = std::abs(feetPerPixelX);
     mFeetPerPixelY = std::abs(feetPerPixelY);
     mBackObjLeft = left;
@@ -71,13 +77,17 @@ void TBackObj::SetColor(int32_t color) {
 namespace {
 
 // What could be read stays, even when the rest is damaged.
-template <typename Read> std::shared_ptr<SIM_BackScene> ReadBackScene(const TBackObj& object, const char* category, Read read) {
+template <typename Read>
+std::shared_ptr<SIM_BackScene> ReadBackScene(const TBackObj& object, const char* category,
+                                             Read read) {
     const auto scene = std::make_shared<SIM_BackScene>();
     bool whole = false;
     try {
         whole = read(*scene) == 0;
     } catch (const ArithmeticError&) {}
-    if (!whole) AddToActivityLog(category, "Error reading file " + FromDisplay(object.mBackObjFilename.string()));
+    if (!whole)
+        AddToActivityLog(category,
+                         "Error reading file " + FromDisplay(object.mBackObjFilename.string()));
     return scene;
 }
 
@@ -85,15 +95,17 @@ template <typename Read> std::shared_ptr<SIM_BackScene> ReadBackScene(const TBac
 
 void TBackObj::ReadBackObjFromDXF(bool metric) {
     mBackObjType = btDXF;
-    mBackObjScene =
-        ReadBackScene(*this, "DXF", [&](SIM_BackScene& scene) { return scene.DXFIn(mBackObjFilename, metric ? 1 : 0); });
+    mBackObjScene = ReadBackScene(*this, "DXF", [&](SIM_BackScene& scene) {
+        return scene.DXFIn(mBackObjFilename, metric ? 1 : 0);
+    });
     ExtendBackObjToBackScene();
 }
 
 void TBackObj::ReadBackObjFromSHP(bool metric, const char* logCategory) {
     mBackObjType = btSHP;
-    mBackObjScene = ReadBackScene(
-        *this, logCategory, [&](SIM_BackScene& scene) { return scene.GISIn(mBackObjFilename, metric ? 10 : 1, mBackObjColor); });
+    mBackObjScene = ReadBackScene(*this, logCategory, [&](SIM_BackScene& scene) {
+        return scene.GISIn(mBackObjFilename, metric ? 10 : 1, mBackObjColor);
+    });
     ExtendBackObjToBackScene();
 }
 
@@ -117,7 +129,8 @@ TBackObj& SIM_BackObjList::AddBackObj() {
 }
 
 TBackObj& SIM_BackObjList::GetOrAddBackObj(const std::filesystem::path& file) {
-    const auto found = std::ranges::find_if(objects, [&](const auto& object) { return object->mBackObjFilename == file; });
+    const auto found = std::ranges::find_if(
+        objects, [&](const auto& object) { return object->mBackObjFilename == file; });
     if (found != objects.end()) return **found;
     TBackObj& added = AddBackObj();
     added.mBackObjFilename = file;
@@ -135,7 +148,9 @@ void SIM_BackObjList::Assign(const SIM_BackObjList& other) {
 }
 
 bool SIM_BackObjList::IsChanged(const SIM_BackObjList& other) const {
-    return !std::ranges::equal(objects, other.objects, [](const auto& a, const auto& b) { return !a->IsBackObjDifferent(*b); });
+    return !std::ranges::equal(objects, other.objects, [](const auto& a, const auto& b) {
+        return !a->IsBackObjDifferent(*b);
+    });
 }
 
 bool SIM_BackObjList::FindExts(RectInfo& rect) const {
@@ -155,8 +170,9 @@ bool SIM_BackObjList::FindExts(RectInfo& rect) const {
 
 void SIM_BackObjList::ConvertUnits(double factor) {
     const auto convert = [factor](TBackObj& object) {
-        for (double* value : {&object.mBackObjLeft, &object.mBackObjTop, &object.mBackObjRight, &object.mBackObjBottom,
-                              &object.mFeetPerPixelX, &object.mFeetPerPixelY})
+        for (double* value :
+             {&object.mBackObjLeft, &object.mBackObjTop, &object.mBackObjRight,
+              &object.mBackObjBottom, &object.mFeetPerPixelX, &object.mFeetPerPixelY})
             *value *= factor;
     };
     for (const auto& object : objects) convert(*object);
@@ -175,7 +191,8 @@ std::string EntryKey(int index) {
 
 std::string GeneralText(double value) {
     char text[40];
-    const auto end = std::to_chars(text, text + sizeof text, value, std::chars_format::general, 15).ptr;
+    const auto end =
+        std::to_chars(text, text + sizeof text, value, std::chars_format::general, 15).ptr;
     return {text, end};
 }
 
@@ -186,13 +203,16 @@ std::string StoredFileName(const std::filesystem::path& file) {
 }
 
 std::string EntryText(const TBackObj& object) {
-    std::string text = IntToAnsiStr(object.mBackObjType) + ';' + StoredFileName(object.mBackObjFilename) + ';';
-    for (const double side : {object.mBackObjLeft, object.mBackObjTop, object.mBackObjRight, object.mBackObjBottom})
+    std::string text =
+        IntToAnsiStr(object.mBackObjType) + ';' + StoredFileName(object.mBackObjFilename) + ';';
+    for (const double side :
+         {object.mBackObjLeft, object.mBackObjTop, object.mBackObjRight, object.mBackObjBottom})
         text += FloatToStrFixed(2, side) + ';';
-    for (const double size : {object.mFeetPerPixelX, object.mFeetPerPixelY}) text += FloatToStrFixed(7, size) + ';';
+    for (const double size : {object.mFeetPerPixelX, object.mFeetPerPixelY})
+        text += FloatToStrFixed(7, size) + ';';
     text += IntToAnsiStr(object.mBackObjColor) + ';' + IntToAnsiStr(object.mBackObjHide) + ';';
-    for (const double degrees :
-         {object.mBackObjPoint1Lat, object.mBackObjPoint1Lon, object.mBackObjPoint2Lat, object.mBackObjPoint2Lon})
+    for (const double degrees : {object.mBackObjPoint1Lat, object.mBackObjPoint1Lon,
+                                 object.mBackObjPoint2Lat, object.mBackObjPoint2Lon})
         text += GeneralText(degrees) + ';';
     return text;
 }
@@ -203,7 +223,9 @@ double PixelSize(const std::string& text) {
 }
 
 TBackObj ParseEntry(const std::vector<std::string>& fields) {
-    const auto edge = [&](Field field) { return std::clamp<double>(StrToFloatLoose(fields[field]), -kWorldLimit, kWorldLimit); };
+    const auto edge = [&](Field field) {
+        return std::clamp<double>(StrToFloatLoose(fields[field]), -kWorldLimit, kWorldLimit);
+    };
     const auto number = [&](Field field) { return StrToFloatLoose(fields[field]); };
     TBackObj object;
     object.mBackObjType = static_cast<eBackType>(std::clamp(StrToIntLoose(fields[Kind]), 0, 2));
@@ -211,8 +233,10 @@ TBackObj ParseEntry(const std::vector<std::string>& fields) {
     object.mBackObjTop = edge(Top);
     object.mBackObjRight = edge(Right);
     object.mBackObjBottom = edge(Bottom);
-    if (object.mBackObjRight < object.mBackObjLeft) object.mBackObjRight = 2 * object.mBackObjLeft - object.mBackObjRight;
-    if (object.mBackObjBottom > object.mBackObjTop) object.mBackObjBottom = 2 * object.mBackObjTop - object.mBackObjBottom;
+    if (object.mBackObjRight < object.mBackObjLeft)
+        object.mBackObjRight = 2 * object.mBackObjLeft - object.mBackObjRight;
+    if (object.mBackObjBottom > object.mBackObjTop)
+        object.mBackObjBottom = 2 * object.mBackObjTop - object.mBackObjBottom;
     object.mFeetPerPixelX = PixelSize(fields[PixelX]);
     object.mFeetPerPixelY = PixelSize(fields[PixelY]);
     object.mBackObjColor = StrToIntLoose(fields[Color]);
@@ -228,18 +252,21 @@ TBackObj ParseEntry(const std::vector<std::string>& fields) {
 
 } // namespace
 
-void SIM_BackObjList::ReadFromSTX(const IniFile& settings, const std::string& section, INetworkHost& log, MapTiles tiles) {
+void SIM_BackObjList::ReadFromSTX(const IniFile& settings, const std::string& section,
+                                  INetworkHost& log, MapTiles tiles) {
     Clear();
     const std::filesystem::path folder = settings.FileName().parent_path();
     const int count = settings.ReadInteger(section, "Number");
     for (int i = 0; i < count && settings.ValueExists(section, EntryKey(i)); ++i) {
-        const std::vector<std::string> fields = SplitEntry(settings.ReadString(section, EntryKey(i)));
+        const std::vector<std::string> fields =
+            SplitEntry(settings.ReadString(section, EntryKey(i)));
         const std::string name = fields[File].substr(fields[File].find_last_of("/\\") + 1);
         const bool isTile = std::filesystem::path(name).extension().string().size() < 2;
         if (isTile && tiles == MapTiles::Skip) continue;
         TBackObj object = ParseEntry(fields);
         object.mBackObjFilename = ResolveStoredPath(fields[File], folder);
-        if (std::error_code ignored; !std::filesystem::is_regular_file(object.mBackObjFilename, ignored)) {
+        if (std::error_code ignored;
+            !std::filesystem::is_regular_file(object.mBackObjFilename, ignored)) {
             log.Log("Back", "Background file " + fields[File] + " not found.");
             object.mBackObjFilename = ToDisplay(fields[File]);
             away.push_back(object);
@@ -255,7 +282,9 @@ bool SIM_BackObjList::WriteToSTX(IniFile& settings, const std::string& section) 
     settings.EraseSection(section);
     settings.WriteInteger(section, "Number", Count() + static_cast<int>(away.size()));
     int index = 0;
-    for (const auto& object : objects) settings.WriteString(section, EntryKey(index++), EntryText(*object));
-    for (const TBackObj& object : away) settings.WriteString(section, EntryKey(index++), EntryText(object));
+    for (const auto& object : objects)
+        settings.WriteString(section, EntryKey(index++), EntryText(*object));
+    for (const TBackObj& object : away)
+        settings.WriteString(section, EntryKey(index++), EntryText(object));
     return batch.Finish();
 }

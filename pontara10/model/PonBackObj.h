@@ -14,12 +14,13 @@ enum eBackType { btDXF, btSHP, btJPEG };
 
 constexpr double kNoDegrees = 1000; // a geographic coordinate that is not set
 
-// What lies under a network: a drawing, a shapefile or a georeferenced picture. Its rectangle is in network units with
-// top above bottom. What was read of it for painting is shared by its copies.
+// What lies under a network: a drawing, a shapefile or a georeferenced picture. Its rectangle is in
+// network units with top above bottom. What was read of it for painting is shared by its copies.
 struct TBackObj {
     double mBackObjLeft = 0, mBackObjTop = 0, mBackObjRight = 0, mBackObjBottom = 0;
-    double mFeetPerPixelX = 0, mFeetPerPixelY = 0;                         // network units per picture pixel
-    double mBackObjPoint1Lon = kNoDegrees, mBackObjPoint1Lat = kNoDegrees; // two corners, in degrees
+    double mFeetPerPixelX = 0, mFeetPerPixelY = 0; // network units per picture pixel
+    double mBackObjPoint1Lon = kNoDegrees,
+           mBackObjPoint1Lat = kNoDegrees; // two corners, in degrees
     double mBackObjPoint2Lon = kNoDegrees, mBackObjPoint2Lat = kNoDegrees;
     int32_t mBackObjID = 0;
     int32_t mBackObjColor = 0;
@@ -33,10 +34,12 @@ struct TBackObj {
     RectInfo GetBackObjRect() const; // in whole network units
 
     // A picture, with its two geographic corners where they are known.
-    void SetBackObjBitmap(double left, double top, double right, double bottom, double feetPerPixelX, double feetPerPixelY,
+    void SetBackObjBitmap(double left, double top, double right, double bottom,
+                          double feetPerPixelX, double feetPerPixelY,
                           const SIM_LatLon& point1 = {kNoDegrees, kNoDegrees},
                           const SIM_LatLon& point2 = {kNoDegrees, kNoDegrees});
-    void SetBackObjPosition(int pixelsWide, int pixelsHigh, double left, double top, double feetPerPixelX, double feetPerPixelY);
+    void SetBackObjPosition(int pixelsWide, int pixelsHigh, double left, double top,
+                            double feetPerPixelX, double feetPerPixelY);
     void SetColor(int32_t color); // a shapefile is read again in its new colour
     void ReadBackObjFromDXF(bool metric);
     void ReadBackObjFromSHP(bool metric, const char* logCategory = "SHP");
@@ -52,17 +55,22 @@ public:
     void Clear();
     TBackObj& AddBackObj();
     TBackObj& GetBackObj(int index) { return *objects.at(static_cast<std::size_t>(index)); }
-    const TBackObj& GetBackObj(int index) const { return *objects.at(static_cast<std::size_t>(index)); }
+    const TBackObj& GetBackObj(int index) const {
+        return *objects.at(static_cast<std::size_t>(index));
+    }
     TBackObj& GetOrAddBackObj(const std::filesystem::path& file);
     void Remove(int index) { objects.erase(objects.begin() + index); }
     void Assign(const SIM_BackObjList& other);
     bool IsChanged(const SIM_BackObjList& other) const;
-    bool FindExts(RectInfo& rect) const; // of all that is visible; false and untouched when nothing is
+    bool
+    FindExts(RectInfo& rect) const; // of all that is visible; false and untouched when nothing is
 
     void ConvertUnits(double factor);
 
-    // An entry whose file is not found is logged and stays out of the list, but is written again: its disk may come back.
-    void ReadFromSTX(const IniFile& settings, const std::string& section, INetworkHost& log, MapTiles tiles = MapTiles::Skip);
+    // An entry whose file is not found is logged and stays out of the list, but is written again:
+    // its disk may come back.
+    void ReadFromSTX(const IniFile& settings, const std::string& section, INetworkHost& log,
+                     MapTiles tiles = MapTiles::Skip);
     bool WriteToSTX(IniFile& settings, const std::string& section) const;
 
 private:

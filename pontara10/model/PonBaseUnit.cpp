@@ -64,7 +64,8 @@ void TBaseClass::writeChildren(DBufferedFile& /*file*/) {}
 
 void TBaseClass::WriteToFile(DBufferedFile& file) {
     const std::span<const std::byte> block = Bytes();
-    const RecordHeader header{objectType(), Narrow<int16_t>(block.size()), Narrow<int16_t>(StringSizeOf())};
+    const RecordHeader header{objectType(), Narrow<int16_t>(block.size()),
+                              Narrow<int16_t>(StringSizeOf())};
     file.Write(&header, sizeof header);
     file.Write(block.data(), static_cast<int>(block.size()));
     writeChildren(file);

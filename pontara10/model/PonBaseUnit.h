@@ -12,7 +12,8 @@ class TCNetwork;
 class TCTimePlan;
 
 #pragma pack(push, 1)
-// In front of every object of the file. Readers go by the block's size; the size of the strings is for orientation.
+// In front of every object of the file. Readers go by the block's size; the size of the strings is
+// for orientation.
 struct RecordHeader {
     uint8_t type;
     int16_t size, stringSize;
@@ -20,8 +21,9 @@ struct RecordHeader {
 static_assert(sizeof(RecordHeader) == 5);
 #pragma pack(pop)
 
-// What a network is made of: the editor's calculation classes, the simulation's, or the plain stored ones. One constant
-// table for each kind of network; every object of a network comes from its own table.
+// What a network is made of: the editor's calculation classes, the simulation's, or the plain
+// stored ones. One constant table for each kind of network; every object of a network comes from
+// its own table.
 struct ObjClasses {
     using Factory = std::unique_ptr<TBaseClass> (*)();
     IndexedArray<Factory, OT_NET, OT_DETECT_TEMPLATE> make;
@@ -52,8 +54,9 @@ struct RecordReader {
 
 // An object whose fields lie in one stored block.
 //
-// Its record: type (1 byte), block size and string size (int16 each), the block, then strings and child records. Blocks
-// grow only at their end: a shorter one leaves the class's defaults, of a longer one the rest is skipped.
+// Its record: type (1 byte), block size and string size (int16 each), the block, then strings and
+// child records. Blocks grow only at their end: a shorter one leaves the class's defaults, of a
+// longer one the rest is skipped.
 class TBaseClass {
 public:
     TBaseClass() = default;
@@ -66,11 +69,13 @@ public:
     std::span<const std::byte> Bytes() const { return const_cast<TBaseClass*>(this)->Block(); }
     int CopyPartSize() const { return static_cast<int>(Bytes().size()); }
 
-    // Two-phase creation: the object exists, then takes its place. `owner` is a network, node, approach or plan.
+    // Two-phase creation: the object exists, then takes its place. `owner` is a network, node,
+    // approach or plan.
     virtual void CreateB(TBaseClass* owner, int id, TCNetwork& net);
     // Reads the rest of the record whose header has just been read.
     virtual void CreateFromFile(RecordReader& reader, int size);
-    // Puts a freshly read object into its network after checking every id that it brings. A damaged one is dropped.
+    // Puts a freshly read object into its network after checking every id that it brings. A damaged
+    // one is dropped.
     virtual void Install(std::unique_ptr<TBaseClass> self, RecordReader& reader);
 
     virtual int StringSizeOf() const { return 0; }

@@ -196,7 +196,14 @@ using sPhaseType = EnumSet<ePhaseType>;
 enum eUnsigType { u2WayNS, u2WayEW, uAllWay, uTooMany, uInvalidSign, uTooManyLanes, uCircle };
 
 // Kinds of nodes that a list of names takes in.
-enum SIM_StatTypeEnum { SIG_STAT_TYPE, UNSIG_STAT_TYPE, BEND_STAT_TYPE, EXT_STAT_TYPE, NODE_NUM_STAT_TYPE, MULTI_STAT_TYPE };
+enum SIM_StatTypeEnum {
+    SIG_STAT_TYPE,
+    UNSIG_STAT_TYPE,
+    BEND_STAT_TYPE,
+    EXT_STAT_TYPE,
+    NODE_NUM_STAT_TYPE,
+    MULTI_STAT_TYPE
+};
 using SIM_StatTypeEnumSet = EnumSet<SIM_StatTypeEnum>;
 
 // Items of TCNode::SetNodeData and the plan's setters.
@@ -348,7 +355,8 @@ enum eLGItem {
 
 #pragma pack(push, 1)
 
-// Up to four phases 1..32, packed from the first entry; 0 ends the list, -1 in front means "free of signal control".
+// Up to four phases 1..32, packed from the first entry; 0 ends the list, -1 in front means "free of
+// signal control".
 struct alignas(4) SIM_PhaseIdsBlock {
     IndexedArray<int32_t, 0, 3> ids;
 
@@ -380,10 +388,13 @@ static_assert(sizeof(DetectorRecord) == 16);
 
 constexpr int kMaxNodeId = 9999;
 constexpr int kMaxPhaseId = 32;
-constexpr int kWidestLane = 100; // feet or decimetres: far beyond what a sheet takes; wider ones overflow the flows
+constexpr int kWidestLane =
+    100; // feet or decimetres: far beyond what a sheet takes; wider ones overflow the flows
 
-// Network coordinates reach so far that ten times their differences, the drawn network's units, still fit 32 bits.
+// Network coordinates reach so far that ten times their differences, the drawn network's units,
+// still fit 32 bits.
 constexpr int kWorldLimit = 107'000'000;
 inline void LimitToWorld(PointInfo& point) {
-    for (int32_t* coordinate : {&point.x, &point.y, &point.z}) *coordinate = std::clamp(*coordinate, -kWorldLimit, kWorldLimit);
+    for (int32_t* coordinate : {&point.x, &point.y, &point.z})
+        *coordinate = std::clamp(*coordinate, -kWorldLimit, kWorldLimit);
 }

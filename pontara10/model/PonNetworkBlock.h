@@ -5,8 +5,9 @@
 #include <cstddef>
 
 // The stored settings of a network.
-// The fields lie in memory as they lie in the file, so a block is copied whole, never field by field, and grows only
-// at its end. Flags are bytes, since a file may hold any value. Doubles may lie unaligned: take no references to them.
+// The fields lie in memory as they lie in the file, so a block is copied whole, never field by
+// field, and grows only at its end. Flags are bytes, since a file may hold any value. Doubles may
+// lie unaligned: take no references to them.
 
 #pragma pack(push, 1)
 
@@ -21,8 +22,10 @@ struct BingRegion {
 };
 static_assert(sizeof(BingRegion) == 58);
 
-// The phases that a new signal gives its movements: [main street 0 north-south, 1 east-west][approach][left 0, through 1]
-using TemplateMovementPhaseIds = IndexedArray<IndexedArray<IndexedArray<int32_t, 0, 1>, 1, 9>, 0, 1>;
+// The phases that a new signal gives its movements: [main street 0 north-south, 1
+// east-west][approach][left 0, through 1]
+using TemplateMovementPhaseIds =
+    IndexedArray<IndexedArray<IndexedArray<int32_t, 0, 1>, 1, 9>, 0, 1>;
 
 struct alignas(4) NetworkBlock {
     int32_t dataStart;
@@ -119,12 +122,13 @@ struct alignas(4) NetworkBlock {
     uint8_t defSwappable;                 // phases swappable by default
     uint8_t bLoadRecalcNeeded40;          // written true
     uint8_t pad11[2];
-    int32_t mDefaultMainStreetOrientation;              // main street orientation: 0 north-south, 1 east-west
-    TemplateMovementPhaseIds mTemplateMovementPhaseIds; // [orientation][approach][left 0, through 1]
-    int32_t aclDiagOld;                                 // diagram colour as a DXF colour index (below version 62)
-    int16_t htDiagNames;                                // diagram text height
-    int16_t lenArrows;                                  // arrow length
-    uint8_t mMapNodeInfoType;                           // node information shown on the map
+    int32_t mDefaultMainStreetOrientation; // main street orientation: 0 north-south, 1 east-west
+    TemplateMovementPhaseIds
+        mTemplateMovementPhaseIds; // [orientation][approach][left 0, through 1]
+    int32_t aclDiagOld;            // diagram colour as a DXF colour index (below version 62)
+    int16_t htDiagNames;           // diagram text height
+    int16_t lenArrows;             // arrow length
+    uint8_t mMapNodeInfoType;      // node information shown on the map
     uint8_t notused;
     uint8_t mMapDiagramType; // diagram shown on the map
     uint8_t pad12[5];
@@ -188,17 +192,18 @@ struct alignas(4) NetworkBlock {
     uint8_t bImpacted;                          // report selection flag of traffic impact reports
     uint8_t bScenarioInclude;                   // report selection flag of traffic impact reports
     uint8_t pad17;
-    int16_t mHCM6thIterationNumberDiff;          // HCM 6th iteration count minus 35
-    float mHCM6thDecelerationRateDiff;           // HCM 6th deceleration rate minus 4.0 ft/s2
-    float mHCM6thAccelerationRateDiff;           // HCM 6th acceleration rate minus 3.5 ft/s2
-    float mHCM6thDistBetweenStoredVehDiff;       // HCM 6th distance between stored vehicles minus 8 ft
+    int16_t mHCM6thIterationNumberDiff;    // HCM 6th iteration count minus 35
+    float mHCM6thDecelerationRateDiff;     // HCM 6th deceleration rate minus 4.0 ft/s2
+    float mHCM6thAccelerationRateDiff;     // HCM 6th acceleration rate minus 3.5 ft/s2
+    float mHCM6thDistBetweenStoredVehDiff; // HCM 6th distance between stored vehicles minus 8 ft
     float mHCM6thLeftTurnEquivalencyFactorDiff;  // HCM 6th left-turn equivalency factor difference
     float mHCM6thRightTurnEquivalencyFactorDiff; // HCM 6th right-turn equivalency factor difference
-    float mHCM6thHeavyVehEquivalencyFactorDiff;  // HCM 6th heavy-vehicle equivalency factor difference
-    int16_t mHCM6thQueueLengthPercentileDiff;    // HCM 6th queue-length percentile difference
-    float FTIAFutureYears;                       // traffic impact: future years
-    float FTIAGrowthRate;                        // traffic impact: growth rate
-    uint8_t FutureUse[902];                      // reserved, written as zero
+    float
+        mHCM6thHeavyVehEquivalencyFactorDiff; // HCM 6th heavy-vehicle equivalency factor difference
+    int16_t mHCM6thQueueLengthPercentileDiff; // HCM 6th queue-length percentile difference
+    float FTIAFutureYears;                    // traffic impact: future years
+    float FTIAGrowthRate;                     // traffic impact: growth rate
+    uint8_t FutureUse[902];                   // reserved, written as zero
 };
 static_assert(sizeof(NetworkBlock) == 2504);
 static_assert(offsetof(NetworkBlock, maxCycle) == 12);

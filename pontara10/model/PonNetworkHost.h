@@ -7,14 +7,16 @@ class TCNetwork;
 
 // A leg of the major street at a two-way stop as pedestrians cross it, in the network's units.
 struct DrawnCrossing {
-    double medianWidth = 0;               // between the two directions at the node
-    double wholeLength = 0;               // in one go
-    double nearLength = 0, farLength = 0; // to the median and on: the traffic that arrives, then the traffic that departs
-    int farThroughLanes = 0;              // that depart and go straight on at the next node
+    double medianWidth = 0; // between the two directions at the node
+    double wholeLength = 0; // in one go
+    double nearLength = 0,
+           farLength =
+               0; // to the median and on: the traffic that arrives, then the traffic that departs
+    int farThroughLanes = 0; // that depart and go straight on at the next node
 };
 
-// What one network needs from above. Silent by default, so that a network can be read, copied and computed without a
-// window; the main program installs its own for the network that it shows.
+// What one network needs from above. Silent by default, so that a network can be read, copied and
+// computed without a window; the main program installs its own for the network that it shows.
 class INetworkHost {
 public:
     virtual ~INetworkHost() = default;
@@ -27,7 +29,8 @@ public:
     virtual bool Ask(const std::string& /*key*/, const std::string& /*text*/) { return true; }
     // Before a save in a format that can't hold the pedestrians of two-way stops.
     enum class Compatibility { PrintReports, Save, Cancel };
-    virtual Compatibility AskCompatibility(const std::string& /*title*/, const std::string& /*text*/) {
+    virtual Compatibility AskCompatibility(const std::string& /*title*/,
+                                           const std::string& /*text*/) {
         return Compatibility::Save;
     }
     virtual void PrintPedestrianReports() {}

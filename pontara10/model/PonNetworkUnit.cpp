@@ -79,7 +79,8 @@ void SetDisplayDefaults(NetworkBlock& net) {
     net.TSPercent = ts50;
     constexpr int32_t flowColours[] = {0x0000FF, 0x800080, 0x800080, 0xFF0000, 0x808000, 0x808000};
     std::ranges::copy(flowColours, net.crTSFlow.begin());
-    net.TSShowOptions = sTSSetOpts{ShowUp, ShowDown, showLinksUp, showLinksDown, tsPrintColor, ShowBlock}.ToBits();
+    net.TSShowOptions =
+        sTSSetOpts{ShowUp, ShowDown, showLinksUp, showLinksDown, tsPrintColor, ShowBlock}.ToBits();
     net.aclDiagOld = 7;
     net.mMapNodeInfoType = giNone;
     net.mMapDiagramType = ttVolumes;
@@ -123,7 +124,8 @@ void SetUnitDefaults(NetworkBlock& net) {
 
 } // namespace
 
-TCNetwork::TCNetwork(const ObjClasses& classes, INetworkHost& host) : NetworkBlock{}, mClasses(&classes), mHost(&host) {
+TCNetwork::TCNetwork(const ObjClasses& classes, INetworkHost& host)
+    : NetworkBlock{}, mClasses(&classes), mHost(&host) {
     TCNetwork::clear();
 }
 
@@ -243,19 +245,22 @@ void TCNetwork::ChangeNetNodeId(int newId, int oldId) {
         nodes[oldId]->mNodeId = static_cast<int16_t>(oldId);
         nodes[oldId]->AddToNodeCurrentChanges(dirLane);
     } else
-        AddToNetworkCurChanges(NET_CHANGED_DELETED_NODE); // nobody finds it under its old number any more
+        AddToNetworkCurChanges(
+            NET_CHANGED_DELETED_NODE); // nobody finds it under its old number any more
     for (const auto& node : nodes)
         if (node) node->ChangeNodeId(newId, oldId);
 }
 
 int TCNetwork::CountIntersections() const {
-    return static_cast<int>(std::ranges::count_if(nodes, [](const auto& node) { return node && node->IsIntersection(); }));
+    return static_cast<int>(std::ranges::count_if(
+        nodes, [](const auto& node) { return node && node->IsIntersection(); }));
 }
 
 void TCNetwork::RebuildTimePlansList() {
     mTimePlansList.clear();
     for (const auto& node : nodes)
-        if (TCTimePlan* plan = node ? node->Plan() : nullptr; plan && plan->mTimePlanNodesIds[1] == node->mNodeId)
+        if (TCTimePlan* plan = node ? node->Plan() : nullptr;
+            plan && plan->mTimePlanNodesIds[1] == node->mNodeId)
             mTimePlansList.push_back(plan);
 }
 
@@ -283,7 +288,8 @@ int TCNetwork::FindMaster(int cycle) {
         if (plan->mTimePlanIsLocked) return node->mNodeId;
         int volume = 0;
         for (const auto& approach : node->mApproachs)
-            if (approach && approach->mAppSourceNodeId > 0) volume += approach->ApproachExitVolume(true);
+            if (approach && approach->mAppSourceNodeId > 0)
+                volume += approach->ApproachExitVolume(true);
         if (volume > highest) {
             master = node->mNodeId;
             highest = volume;
@@ -305,7 +311,8 @@ TCDetectTemplate* TCNetwork::AddTemplate(const std::string& name, TCLaneGroup* f
     if (index < 0) {
         if (detectTemplates.size() >= kMostTemplates) return nullptr;
         index = static_cast<int>(detectTemplates.size());
-        detectTemplates.emplace_back(static_cast<TCDetectTemplate*>(Make(OT_DETECT_TEMPLATE).release()));
+        detectTemplates.emplace_back(
+            static_cast<TCDetectTemplate*>(Make(OT_DETECT_TEMPLATE).release()));
         detectTemplates.back()->CreateB(this, index, *this);
         detectTemplates.back()->name = name;
     }
@@ -344,7 +351,8 @@ void TCNetwork::copyData(const TCNetwork& source) {
     FileDesc = source.FileDesc;
     analyst = source.analyst;
     altern = source.altern;
-    if (mNetBackObjList.IsChanged(source.mNetBackObjList)) mNetBackObjList.Assign(source.mNetBackObjList);
+    if (mNetBackObjList.IsChanged(source.mNetBackObjList))
+        mNetBackObjList.Assign(source.mNetBackObjList);
     CopyTemplates(source);
 }
 

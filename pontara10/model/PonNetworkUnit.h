@@ -19,13 +19,16 @@ struct NodeNameItem {
     int nodeId;
 };
 
-// The network as it is stored: up to 9,999 nodes by id, up to 100 detector templates, the settings on which every node
-// falls back. Lengths are feet, or decimetres when metric; times tenths of a second; speeds mph or km/h.
+// The network as it is stored: up to 9,999 nodes by id, up to 100 detector templates, the settings
+// on which every node falls back. Lengths are feet, or decimetres when metric; times tenths of a
+// second; speeds mph or km/h.
 //
-// Several networks live at once, so nothing here is process-wide: objects come from the network's own class table.
+// Several networks live at once, so nothing here is process-wide: objects come from the network's
+// own class table.
 class TCNetwork : public TBaseClass, public NetworkBlock {
 public:
-    explicit TCNetwork(const ObjClasses& classes = StoredClasses(), INetworkHost& host = SilentHost());
+    explicit TCNetwork(const ObjClasses& classes = StoredClasses(),
+                       INetworkHost& host = SilentHost());
     ~TCNetwork() override;
 
     eObjType objectType() const override { return OT_NET; }
@@ -41,12 +44,16 @@ public:
     std::unique_ptr<TCNode> MakeNode(eObjType type) const;
 
     // Nodes
-    TCNode* NetNode(int id) const noexcept { return id >= 1 && id <= kMaxNodeId ? nodes.items[id - 1].get() : nullptr; }
-    TCApproach* GetApprch(int node, int approach) const; // an id outside its range throws RangeError
+    TCNode* NetNode(int id) const noexcept {
+        return id >= 1 && id <= kMaxNodeId ? nodes.items[id - 1].get() : nullptr;
+    }
+    TCApproach* GetApprch(int node,
+                          int approach) const; // an id outside its range throws RangeError
     void setNode(int id, std::unique_ptr<TCNode> node);
     std::unique_ptr<TCNode> TakeNode(int id); // leaves the place empty
     TCNode& Build(eObjType type, int id);
-    // Replaces a node by one of another kind under the same id; approaches and, between signals, the plan move over.
+    // Replaces a node by one of another kind under the same id; approaches and, between signals,
+    // the plan move over.
     TCNode& Rebuild(eObjType type, int id);
     int GetFirstUnusedNodeID() const;
     void ChangeNetNodeId(int newId, int oldId);
@@ -60,7 +67,8 @@ public:
     bool NodeInZone(int node, const std::string& zones) const;
     static bool ZoneInList(const std::string& zone, const std::string& zones);
     bool IsIntInScope(int node, const std::string& zones, int current) const;
-    std::vector<NodeNameItem> NodeNamesList(bool controllerNames, SIM_StatTypeEnumSet kinds, const std::string& zones) const;
+    std::vector<NodeNameItem> NodeNamesList(bool controllerNames, SIM_StatTypeEnumSet kinds,
+                                            const std::string& zones) const;
     std::vector<std::string> ListArterials() const;
 
     // Detector templates
@@ -70,7 +78,8 @@ public:
     void AddDefaultTemplates();
 
     // Copies
-    virtual void copyData(const TCNetwork& source); // settings, texts, backgrounds and templates, no nodes
+    virtual void
+    copyData(const TCNetwork& source); // settings, texts, backgrounds and templates, no nodes
     void Assign(const TCNetwork& source);
 
     // Units and settings
@@ -102,7 +111,8 @@ public:
     float GetHeavyVehEquivalencyFactor() const;
     void UpdateHeavyVehEquivalencyFactor(float value);
 
-    // Signals in either edition. Rates and distances are read in the network's units and written in feet.
+    // Signals in either edition. Rates and distances are read in the network's units and written in
+    // feet.
     int GetIterationNumber(const HcmEdition& edition) const;
     void UpdateIterationNumber(const HcmEdition& edition, int value);
     float GetDecelerationRate(const HcmEdition& edition) const;
@@ -118,7 +128,9 @@ public:
     float GetHCM2010AccelerationRate() const { return GetAccelerationRate(kHcm2010); }
     void UpdateHCM2010AccelerationRate(float value) { UpdateAccelerationRate(kHcm2010, value); }
     float GetHCM2010DistBetweenStoredVeh() const { return GetDistBetweenStoredVeh(kHcm2010); }
-    void UpdateHCM2010DistBetweenStoredVeh(float value) { UpdateDistBetweenStoredVeh(kHcm2010, value); }
+    void UpdateHCM2010DistBetweenStoredVeh(float value) {
+        UpdateDistBetweenStoredVeh(kHcm2010, value);
+    }
     int GetHCM6thIterationNumber() const { return GetIterationNumber(kHcm6th); }
     void UpdateHCM6thIterationNumber(int value) { UpdateIterationNumber(kHcm6th, value); }
     float GetHCM6thDecelerationRate() const { return GetDecelerationRate(kHcm6th); }
@@ -126,7 +138,9 @@ public:
     float GetHCM6thAccelerationRate() const { return GetAccelerationRate(kHcm6th); }
     void UpdateHCM6thAccelerationRate(float value) { UpdateAccelerationRate(kHcm6th, value); }
     float GetHCM6thDistBetweenStoredVeh() const { return GetDistBetweenStoredVeh(kHcm6th); }
-    void UpdateHCM6thDistBetweenStoredVeh(float value) { UpdateDistBetweenStoredVeh(kHcm6th, value); }
+    void UpdateHCM6thDistBetweenStoredVeh(float value) {
+        UpdateDistBetweenStoredVeh(kHcm6th, value);
+    }
 
     // Backgrounds, extents, time tracker
     virtual void clearBackground();
@@ -136,7 +150,8 @@ public:
     RectInfo Range() const;
     void DisableTimeTracker(bool disable);
 
-    // The side settings file (".sim") beside a network's file; "nofile.sim" for a network without a name
+    // The side settings file (".sim") beside a network's file; "nofile.sim" for a network without a
+    // name
     static std::filesystem::path SideSettingsPath(const std::filesystem::path& network);
     void SaveSideSettings(const std::filesystem::path& network);
     IniFile CreateNetIniFileObject() const; // on this network's
@@ -144,19 +159,33 @@ public:
 
     // The network's file. What went wrong has been shown or logged through the host.
     //
-    // A failed save leaves the old file and everything here as it was. A copy leaves the network's name, its "changed"
-    // and its backup alone, and has no side settings. A refused file leaves the network as it was, its name included.
+    // A failed save leaves the old file and everything here as it was. A copy leaves the network's
+    // name, its "changed" and its backup alone, and has no side settings. A refused file leaves the
+    // network as it was, its name included.
     enum class FileFormat { Current = 1, V91 = 2, V90 = 3, V72 = 4, V62 = 5 };
-    enum class SaveMode { Network, Copy, Recovery };   // the last one disturbs nobody: what goes wrong is only logged
-    enum class LoadResult { Failed, Loaded, Damaged }; // Damaged: what was whole is there, and saving over it must ask
-    bool SaveFile(const std::filesystem::path& name, SaveMode mode = SaveMode::Network, FileFormat format = FileFormat::Current);
+    enum class SaveMode {
+        Network,
+        Copy,
+        Recovery
+    }; // the last one disturbs nobody: what goes wrong is only logged
+    enum class LoadResult {
+        Failed,
+        Loaded,
+        Damaged
+    }; // Damaged: what was whole is there, and saving over it must ask
+    bool SaveFile(const std::filesystem::path& name, SaveMode mode = SaveMode::Network,
+                  FileFormat format = FileFormat::Current);
     LoadResult LoadFile(const std::filesystem::path& name);
 
-    // Transactions, undo and changes: nothing here, the calculation network's business (see NetTrans)
+    // Transactions, undo and changes: nothing here, the calculation network's business (see
+    // NetTrans)
     virtual void BeginTrans(bool /*undo*/) {}
     virtual void EndTrans(EFlags /*how*/) {}
-    virtual void AbandonTrans() {}                    // closes one level without recalculation, for an exception on its way
-    virtual unsigned TransEpoch() const { return 0; } // changes when every level was closed by force
+    virtual void AbandonTrans() {
+    } // closes one level without recalculation, for an exception on its way
+    virtual unsigned TransEpoch() const {
+        return 0;
+    } // changes when every level was closed by force
     virtual void AddToNetworkCurChanges(NetworkChangeEnumsSet) {}
     virtual void SaveForUndo(int /*node*/) {}
     virtual void UndoAddInt(int /*node*/, bool /*added*/) {}
@@ -165,14 +194,16 @@ public:
     virtual bool IsQuillon() const { return false; }
     // Where the network is drawn
     virtual int DrawnLinkLength(int /*node*/, int /*approach*/) { return -1; } // world units
-    virtual std::optional<DrawnCrossing> MeasureCrossing(int /*node*/, int /*approach*/) { return {}; }
+    virtual std::optional<DrawnCrossing> MeasureCrossing(int /*node*/, int /*approach*/) {
+        return {};
+    }
     virtual void NodeReplaced(int /*node*/) {} // by another object under its id
     // What follows the records in the file
     virtual void ReadTail(DBufferedFile& file);
 
     IndexedArray<std::unique_ptr<TCNode>, 1, kMaxNodeId> nodes;
     std::vector<std::unique_ptr<TCDetectTemplate>> detectTemplates; // at most 100
-    std::vector<TCTimePlan*> mTimePlansList;                        // each plan once, see RebuildTimePlansList
+    std::vector<TCTimePlan*> mTimePlansList; // each plan once, see RebuildTimePlansList
     SIM_BackObjList mNetBackObjList;
     std::string FileDesc, altern, analyst;
     std::filesystem::path NetworkFileName; // empty for a new network
@@ -207,7 +238,8 @@ private:
     INetworkHost* mHost;
 };
 
-// One level of a transaction. It ends with end(); an exception closes the level without recalculating.
+// One level of a transaction. It ends with end(); an exception closes the level without
+// recalculating.
 class NetTrans {
 public:
     explicit NetTrans(TCNetwork& net, bool undo = true);

@@ -20,7 +20,8 @@ constexpr std::array kControlTypeNames = {"Pretimed",
                                           "Reserved"};
 
 void AddNewText(std::vector<std::string>& list, const std::string& text) {
-    if (std::ranges::none_of(list, [&](const std::string& one) { return SameText(one, text); })) list.push_back(text);
+    if (std::ranges::none_of(list, [&](const std::string& one) { return SameText(one, text); }))
+        list.push_back(text);
 }
 
 SIM_StatTypeEnum KindOf(const TCNode& node) {
@@ -34,10 +35,11 @@ SIM_StatTypeEnum KindOf(const TCNode& node) {
 std::string RouteToken(const std::string& street) {
     const auto start = street.find('#');
     if (start == std::string::npos) return "";
-    const auto end = std::find_if(street.begin() + static_cast<std::ptrdiff_t>(start) + 1, street.end(), [](char c) {
-        const auto code = static_cast<unsigned char>(c);
-        return code <= 64 && !std::isdigit(code);
-    });
+    const auto end = std::find_if(street.begin() + static_cast<std::ptrdiff_t>(start) + 1,
+                                  street.end(), [](char c) {
+                                      const auto code = static_cast<unsigned char>(c);
+                                      return code <= 64 && !std::isdigit(code);
+                                  });
     return {street.begin() + static_cast<std::ptrdiff_t>(start), end};
 }
 
@@ -82,8 +84,10 @@ std::vector<NodeNameItem> TCNetwork::NodeNamesList(bool controllerNames, SIM_Sta
         const int id = node->mNodeId;
         std::string text = node->GetIntNameEx(kinds.Has(NODE_NUM_STAT_TYPE));
         if (controllerNames) {
-            const std::size_t type = node->Plan() ? node->Plan()->mTimePlanControlType : node->mUnsigNodeType;
-            text += std::string(" ") + (type < kControlTypeNames.size() ? kControlTypeNames[type] : "");
+            const std::size_t type =
+                node->Plan() ? node->Plan()->mTimePlanControlType : node->mUnsigNodeType;
+            text +=
+                std::string(" ") + (type < kControlTypeNames.size() ? kControlTypeNames[type] : "");
         } else if (node->GetIntName(false).empty())
             text = IntToAnsiStr(id) + ": No Name";
         items.push_back({text, id});
@@ -109,7 +113,8 @@ std::vector<std::string> TCNetwork::ListArterials() const {
             int entry = 0;
             if (street.empty() || node->FindNextIntersection(slot, entry, true) == 0) continue;
             AddNewText(arterials, street);
-            if (const std::string route = RouteToken(street); !route.empty()) AddNewText(arterials, route);
+            if (const std::string route = RouteToken(street); !route.empty())
+                AddNewText(arterials, route);
         }
     }
     return arterials;

@@ -12,9 +12,11 @@
 
 namespace {
 
-// The version that a file's header stands for, until the network's record says it; 0 for no network file.
+// The version that a file's header stands for, until the network's record says it; 0 for no network
+// file.
 int16_t HeaderVersion(const std::string& header) {
-    const auto* format = std::ranges::find_if(kFileFormats, [&](const FormatInfo& one) { return header == one.header; });
+    const auto* format = std::ranges::find_if(
+        kFileFormats, [&](const FormatInfo& one) { return header == one.header; });
     return format != kFileFormats.end() ? format->version : header == kOldestHeader ? 40 : 0;
 }
 
@@ -52,7 +54,9 @@ TCNetwork::LoadResult TCNetwork::LoadFile(const std::filesystem::path& name) {
         ReadTail(file);
         NetworkFileName = name;
         const auto tiles = IsQuillon() ? MapTiles::Keep : MapTiles::Skip;
-        if (mNetworkFileVersion >= 70) mNetBackObjList.ReadFromSTX(CreateNetIniFileObject(), kBackgroundSection, *mHost, tiles);
+        if (mNetworkFileVersion >= 70)
+            mNetBackObjList.ReadFromSTX(CreateNetIniFileObject(), kBackgroundSection, *mHost,
+                                        tiles);
         AttachOldBitmap();
         DetachOldDrawing(file, recordsEnd);
         UpgradeSettings();
@@ -96,7 +100,8 @@ void TCNetwork::ReadObjects(RecordReader& reader) {
             ReadNetworkRecord(reader, header.size);
             continue;
         }
-        if (header.type == OT_DETECT_TEMPLATE && !std::exchange(ownTemplates, true)) detectTemplates.clear();
+        if (header.type == OT_DETECT_TEMPLATE && !std::exchange(ownTemplates, true))
+            detectTemplates.clear();
         try {
             std::unique_ptr<TBaseClass> object = Make(static_cast<eObjType>(header.type));
             TBaseClass& created = *object;
@@ -105,17 +110,21 @@ void TCNetwork::ReadObjects(RecordReader& reader) {
                 reader.Drop("a record that the file's end cuts short");
             else
                 created.Install(std::move(object), reader);
-        } catch (const TPonError& problem) { reader.Drop("a record with a wrong value, " + problem.Message); }
+        } catch (const TPonError& problem) {
+            reader.Drop("a record with a wrong value, " + problem.Message);
+        }
     }
     reader.Drop("what should follow up to the end of the records");
 }
 
 // ---- what a damaged file may hold where others rely on it ----
 
-// Values that no window accepts, and with which nothing can be calculated, give way to the defaults.
+// Values that no window accepts, and with which nothing can be calculated, give way to the
+// defaults.
 static void RepairValues(NetworkBlock& net, const NetworkBlock& defaults) {
-#define KEEP_WITHIN(field, least, most)                                                                                          \
-    if (!(net.field >= (least) && net.field <= (most))) net.field = defaults.field // packed: no references
+#define KEEP_WITHIN(field, least, most)                                                            \
+    if (!(net.field >= (least) && net.field <= (most)))                                            \
+    net.field = defaults.field // packed: no references
 #define KEEP_DIFFERENCE(field) KEEP_WITHIN(field, -1000, 1000)
     constexpr int kLastDay = 2'958'465; // of the year 9999
     KEEP_WITHIN(refCycle, 1, 10000);
@@ -150,8 +159,8 @@ static void RepairValues(NetworkBlock& net, const NetworkBlock& defaults) {
     KEEP_DIFFERENCE(mHCM6thHeavyVehEquivalencyFactorDiff);
 #undef KEEP_DIFFERENCE
 #undef KEEP_WITHIN
-    for (int32_t* place :
-         {&net.mNetMinX, &net.mNetMaxX, &net.mNetMinY, &net.mNetMaxY, &net.mNetworkScreenPoint.x, &net.mNetworkScreenPoint.y})
+    for (int32_t* place : {&net.mNetMinX, &net.mNetMaxX, &net.mNetMinY, &net.mNetMaxY,
+                           &net.mNetworkScreenPoint.x, &net.mNetworkScreenPoint.y})
         *place = std::clamp(*place, -2 * kWorldLimit, 2 * kWorldLimit);
 }
 
@@ -159,15 +168,18 @@ void TCNetwork::RepairSettings() {
     const TCNetwork defaults(*mClasses, *mHost);
     RepairValues(*this, defaults);
     mMaxNodeId = std::clamp(mMaxNodeId, 0, kMaxNodeId);
-    if (mDefaultMainStreetOrientation < 0 || mDefaultMainStreetOrientation > 1) mDefaultMainStreetOrientation = 0;
+    if (mDefaultMainStreetOrientation < 0 || mDefaultMainStreetOrientation > 1)
+        mDefaultMainStreetOrientation = 0;
     if (mDefaultControl > NTCIP_CONTROLLER_TYPE) mDefaultControl = PRETIMED_CONTROLLER_TYPE;
     if (DefRefTo > ref170) DefRefTo = refGreen;
-    if (defRefPhase < 0 || defRefPhase % 100 > kMaxPhaseId || defRefPhase / 100 > kMaxPhaseId) defRefPhase = defaults.defRefPhase;
+    if (defRefPhase < 0 || defRefPhase % 100 > kMaxPhaseId || defRefPhase / 100 > kMaxPhaseId)
+        defRefPhase = defaults.defRefPhase;
     for (int orientation = 0; orientation <= 1; ++orientation)
         for (int approach = 1; approach <= 9; ++approach)
             for (int movement = 0; movement <= 1; ++movement) {
                 int32_t& phase = mTemplateMovementPhaseIds[orientation][approach][movement];
-                if (phase < 0 || phase > kMaxPhaseId) phase = defaults.mTemplateMovementPhaseIds[orientation][approach][movement];
+                if (phase < 0 || phase > kMaxPhaseId)
+                    phase = defaults.mTemplateMovementPhaseIds[orientation][approach][movement];
             }
 }
 
@@ -183,7 +195,8 @@ void TCNetwork::RepairNodes(RecordReader& reader) {
         try {
             if (mNetworkFileVersion <= 70) node->UpdatetoVer7();
         } catch (const ArithmeticError& problem) {
-            reader.Drop("what version 7 needs of node " + std::to_string(node->mNodeId) + ", " + problem.Message);
+            reader.Drop("what version 7 needs of node " + std::to_string(node->mNodeId) + ", " +
+                        problem.Message);
         }
     }
     mMaxNodeId = std::max(mMaxNodeId, highest);
@@ -195,7 +208,8 @@ namespace {
 int FindSource(const TCNetwork& net, const TCNode& node, int slot) {
     for (const auto& other : net.nodes)
         for (int d = 1; other && other.get() != &node && d <= 9; ++d)
-            if (other->GetAdjacentNodeId(d) == node.mNodeId && other->GetReverseApproachId(d) == slot &&
+            if (other->GetAdjacentNodeId(d) == node.mNodeId &&
+                other->GetReverseApproachId(d) == slot &&
                 node.FindApproachIdFromNode(other->mNodeId) == 0)
                 return other->mNodeId;
     return 0;
@@ -205,20 +219,24 @@ int FindSource(const TCNetwork& net, const TCNode& node, int slot) {
 int UnaskedNodeId(const TCNetwork& net) {
     std::vector<bool> asked(kMaxNodeId + 1);
     for (const auto& node : net.nodes)
-        for (int d = 1; node && d <= 9; ++d) asked[static_cast<std::size_t>(node->GetAdjacentNodeId(d))] = true;
+        for (int d = 1; node && d <= 9; ++d)
+            asked[static_cast<std::size_t>(node->GetAdjacentNodeId(d))] = true;
     for (int id = 1; id <= kMaxNodeId; ++id)
         if (!asked[static_cast<std::size_t>(id)] && !net.NetNode(id)) return id;
     return 0;
 }
 
-// Where the far node stood is lost with it; the leg still knows its length and, roughly, its direction.
+// Where the far node stood is lost with it; the leg still knows its length and, roughly, its
+// direction.
 void GiveEnd(TCNode& node, int slot, int endId) {
     TCApproach& leg = *node.GetApproach(slot);
     const int east = (slot - 1) % 3 - 1, north = (slot - 1) / 3 - 1; // slots lie as on a keypad
     const int shortest = 100 * node.GetNodeNet().MetricCoeff();
-    const double step = std::clamp(leg.InputApproachLinkDistance(), shortest, 500 * shortest) / std::hypot(east, north);
+    const double step = std::clamp(leg.InputApproachLinkDistance(), shortest, 500 * shortest) /
+                        std::hypot(east, north);
     TCNode& end = node.GetNodeNet().Build(OT_NODE, endId);
-    end.mCNodePoint = {node.mCNodePoint.x + Round(east * step), node.mCNodePoint.y + Round(north * step), node.mCNodePoint.z};
+    end.mCNodePoint = {node.mCNodePoint.x + Round(east * step),
+                       node.mCNodePoint.y + Round(north * step), node.mCNodePoint.z};
     LimitToWorld(end.mCNodePoint);
     leg.mApproachIsCurved = false;
     if (endId != leg.mAppSourceNodeId) node.ChangeAdjacentNode(leg.mAppSourceNodeId, endId);
@@ -226,7 +244,8 @@ void GiveEnd(TCNode& node, int slot, int endId) {
     end.GetApproach(end.FindApproachIdFromNode(node.mNodeId))->mApproachName = leg.mApproachName;
 }
 
-// A leg whose far node was lost keeps its lanes, volumes and phases, and with them its intersection stays what it was.
+// A leg whose far node was lost keeps its lanes, volumes and phases, and with them its intersection
+// stays what it was.
 void EndLooseLegs(TCNetwork& net, RecordReader& reader) {
     std::vector<std::pair<TCNode*, int>> loose;
     for (const auto& node : net.nodes)
@@ -236,7 +255,8 @@ void EndLooseLegs(TCNetwork& net, RecordReader& reader) {
                 loose.emplace_back(node.get(), d);
     for (const auto& [node, slot] : loose) {
         const int far = node->GetAdjacentNodeId(slot);
-        reader.Drop("an end of the street from node " + std::to_string(far) + " to node " + std::to_string(node->mNodeId));
+        reader.Drop("an end of the street from node " + std::to_string(far) + " to node " +
+                    std::to_string(node->mNodeId));
         if (const int source = FindSource(net, *node, slot))
             node->ChangeAdjacentNode(far, source);
         else if (const int endId = net.NetNode(far) ? UnaskedNodeId(net) : far)
@@ -246,7 +266,8 @@ void EndLooseLegs(TCNetwork& net, RecordReader& reader) {
 
 } // namespace
 
-// A street has two ends. One without the other, or one that leads nowhere, would break whoever follows it.
+// A street has two ends. One without the other, or one that leads nowhere, would break whoever
+// follows it.
 void TCNetwork::RepairLinks(RecordReader& reader) {
     constexpr int kMostLegs = 8;
     EndLooseLegs(*this, reader);
@@ -257,7 +278,8 @@ void TCNetwork::RepairLinks(RecordReader& reader) {
             TCNode* other = NetNode(far);
             const bool sound = other && far != id && node->FindApproachIdFromNode(far) == d;
             if (sound && other->FindApproachIdFromNode(id) != 0) continue;
-            reader.Drop("an end of the street from node " + std::to_string(far) + " to node " + std::to_string(id));
+            reader.Drop("an end of the street from node " + std::to_string(far) + " to node " +
+                        std::to_string(id));
             if (sound && other->NumberOfNotNilApproaches() < kMostLegs)
                 other->AddApproachFromNode(id, 0, false);
             else
@@ -265,7 +287,8 @@ void TCNetwork::RepairLinks(RecordReader& reader) {
         }
     // An intersection of no kind has no results of its own to give.
     for (int id = 1; id <= mMaxNodeId; ++id)
-        if (const TCNode* node = NetNode(id); node && node->IsIntersection() && !node->IsSignal() && !node->IsUnsig())
+        if (const TCNode* node = NetNode(id);
+            node && node->IsIntersection() && !node->IsSignal() && !node->IsUnsig())
             Rebuild(node->NumberOfNotNilApproaches() < 3 ? OT_NODE : OT_UNSIG, id);
 }
 
@@ -277,8 +300,9 @@ void TCNetwork::AttachOldBitmap() {
     if (bmpPixelScale == 0) return;
     const double scale = static_cast<double>(bmpWorldScale) / bmpPixelScale;
     mNetBackObjList.GetOrAddBackObj(ToDisplay(BitmapFilename()))
-        .SetBackObjBitmap(bmpPtWorld.x - bmpPtPixels.x * scale, bmpPtWorld.y - bmpPtPixels.y * scale, bmpPtWorld.x, bmpPtWorld.y,
-                          scale, -scale);
+        .SetBackObjBitmap(bmpPtWorld.x - bmpPtPixels.x * scale,
+                          bmpPtWorld.y - bmpPtPixels.y * scale, bmpPtWorld.x, bmpPtWorld.y, scale,
+                          -scale);
 }
 
 namespace {
@@ -299,7 +323,9 @@ void TCNetwork::DetachOldDrawing(DBufferedFile& file, int recordsEnd) {
     mAttachedDXF = mAttachedDXFOld = false;
     const std::filesystem::path name = FreeDrawingName(NetworkFileName);
     const std::string shownName = FromDisplay(name.string());
-    if (!mHost->Ask("dxfsave", "DXF Image embedded in Version 6 file will be written to file " + shownName)) return;
+    if (!mHost->Ask("dxfsave",
+                    "DXF Image embedded in Version 6 file will be written to file " + shownName))
+        return;
 
     // It stands behind the records; where lines of text or an empty one come first, behind those.
     const int textEnd = file.Tell();

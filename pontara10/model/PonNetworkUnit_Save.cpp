@@ -44,8 +44,10 @@ namespace {
 bool HasPedestrians(const ApproachBlock& approach, const HcmEdition& edition) {
     return std::ranges::any_of(std::array{edition.mainCrosswalk, edition.additionalCrosswalk},
                                [&](const CrosswalkFields& fields) {
-                                   return approach.*fields.lengthByUser || approach.*fields.pedestriansByUser ||
-                                          approach.*fields.yieldRateByUser || approach.*fields.platooningByUser;
+                                   return approach.*fields.lengthByUser ||
+                                          approach.*fields.pedestriansByUser ||
+                                          approach.*fields.yieldRateByUser ||
+                                          approach.*fields.platooningByUser;
                                });
 }
 
@@ -71,10 +73,11 @@ bool TCNetwork::ConfirmCompatibilitySave() {
     }
     if (!hcm2010 && !hcm6th) return true;
     const auto answer = mHost->AskCompatibility(
-        "Compatibility Mode",
-        "When using compatibility mode, Crosswalk Length, Yield Rate, Pedestrian Volume, Ped Platooning will not be saved for " +
-            HCMEditionsText(hcm2010, hcm6th) +
-            " TWSC Ped analysis. Kestrova recommends you print a report displaying the current values and results.");
+        "Compatibility Mode", "When using compatibility mode, Crosswalk Length, Yield Rate, "
+                              "Pedestrian Volume, Ped Platooning will not be saved for " +
+                                  HCMEditionsText(hcm2010, hcm6th) +
+                                  " TWSC Ped analysis. Kestrova recommends you print a report "
+                                  "displaying the current values and results.");
     if (answer == INetworkHost::Compatibility::PrintReports) mHost->PrintPedestrianReports();
     return answer != INetworkHost::Compatibility::Cancel;
 }
@@ -85,9 +88,11 @@ bool TCNetwork::ConfirmSave(const std::filesystem::path& name, FileFormat format
         mHost->Warn("Templates may not be comprised of more than one intersection.");
         return false;
     }
-    if (extension == ".po7" && !mHost->Ask("Save6", "Saving file in Pontara 6 format will lose some new data items.\n"
-                                                    "Items include linked backgrounds, detector settings, simulation settings.\n"
-                                                    "Do you still wish to save in version 6 format?"))
+    if (extension == ".po7" &&
+        !mHost->Ask("Save6",
+                    "Saving file in Pontara 6 format will lose some new data items.\n"
+                    "Items include linked backgrounds, detector settings, simulation settings.\n"
+                    "Do you still wish to save in version 6 format?"))
         return false;
     const bool version9 = format == FileFormat::V91 || format == FileFormat::V90;
     return !version9 || extension == ".sav" || ConfirmCompatibilitySave();
@@ -107,7 +112,8 @@ bool TCNetwork::SaveFile(const std::filesystem::path& name, SaveMode mode, FileF
     const BusyHost busy(*mHost, "Saving File");
     const std::string shownName = FromDisplay(name.string());
     DBufferedFile file;
-    if (file.OpenWrite(name) != 0) return complain("File '" + shownName + "' could not be opened or created.");
+    if (file.OpenWrite(name) != 0)
+        return complain("File '" + shownName + "' could not be opened or created.");
 
     mSampleFileFlag = 0;
     bMOEsCalced40 = bMOEsCalcedUnused = false;
@@ -141,5 +147,6 @@ void TCNetwork::SaveSideSettings(const std::filesystem::path& name) {
     mNetBackObjList.WriteToSTX(settings, kBackgroundSection);
     settings.WriteInteger(kBackgroundSection, "CenterX", mSceneCenter.x);
     settings.WriteInteger(kBackgroundSection, "CenterY", mSceneCenter.y);
-    if (!batch.Finish()) mHost->Warn("The backgrounds could not be saved. " + FromDisplay(settings.Error()));
+    if (!batch.Finish())
+        mHost->Warn("The backgrounds could not be saved. " + FromDisplay(settings.Error()));
 }

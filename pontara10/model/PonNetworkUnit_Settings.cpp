@@ -8,13 +8,17 @@
 #include <algorithm>
 #include <limits>
 
-// Calibration values lie in the block as differences from these, so that a zeroed block means the base.
+// Calibration values lie in the block as differences from these, so that a zeroed block means the
+// base.
 namespace {
 
 constexpr double kHeavyVehicleLength = 1.8; // of a car's
-constexpr float kCriticalGap = 4.5F, kFollowUpTime = 2.5F, kFollowUpTimeShared = 4.5F, kCriticalMergeGap = 3.7F;
-constexpr float kStopThresholdSpeed = 5, kDecelerationRate = 4, kAccelerationRate = 3.5F, kDistBetweenStoredVeh = 8;
-constexpr float kLeftTurnEquivalency = 1.05F, kRightTurnEquivalency = 1 / 0.85F, kHeavyVehEquivalency = 2;
+constexpr float kCriticalGap = 4.5F, kFollowUpTime = 2.5F, kFollowUpTimeShared = 4.5F,
+                kCriticalMergeGap = 3.7F;
+constexpr float kStopThresholdSpeed = 5, kDecelerationRate = 4, kAccelerationRate = 3.5F,
+                kDistBetweenStoredVeh = 8;
+constexpr float kLeftTurnEquivalency = 1.05F, kRightTurnEquivalency = 1 / 0.85F,
+                kHeavyVehEquivalency = 2;
 constexpr int kIterations = 35, kQueueLengthPercentile = 50;
 constexpr double kMphPerKmh = 0.62137, kFeetPerMetre = 3.28084;
 
@@ -42,7 +46,8 @@ int TCNetwork::GetStoredHeavyVehicleLength() const {
 }
 void TCNetwork::UpdateStoredHeavyVehicleLength(int length) {
     if (mVehLength != 0)
-        mHeavyVehLenCoeffAdd = static_cast<float>(static_cast<double>(length) / mVehLength - kHeavyVehicleLength);
+        mHeavyVehLenCoeffAdd =
+            static_cast<float>(static_cast<double>(length) / mVehLength - kHeavyVehicleLength);
 }
 
 float TCNetwork::GetCriticalGap() const {
@@ -83,10 +88,12 @@ void TCNetwork::UpdateCriticalMergeGap(float value) {
 
 int TCNetwork::GetQueueLengthPercentile() const {
     const int stored = mQueueLengthPercentileDiff;
-    return stored < -kQueueLengthPercentile ? kQueueLengthPercentile : stored + kQueueLengthPercentile;
+    return stored < -kQueueLengthPercentile ? kQueueLengthPercentile
+                                            : stored + kQueueLengthPercentile;
 }
 void TCNetwork::UpdateQueueLengthPercentile(int value) {
-    mQueueLengthPercentileDiff = static_cast<int16_t>(std::clamp(value, 0, 100) - kQueueLengthPercentile);
+    mQueueLengthPercentileDiff =
+        static_cast<int16_t>(std::clamp(value, 0, 100) - kQueueLengthPercentile);
 }
 
 float TCNetwork::GetLeftTurnEquivalencyFactor() const {
@@ -136,7 +143,8 @@ void TCNetwork::UpdateAccelerationRate(const HcmEdition& edition, float feet) {
 }
 
 float TCNetwork::GetDistBetweenStoredVeh(const HcmEdition& edition) const {
-    return InMetres(*this, edition.signalSettings.storedVehicleDistanceDiff.get(*this) + kDistBetweenStoredVeh);
+    return InMetres(*this, edition.signalSettings.storedVehicleDistanceDiff.get(*this) +
+                               kDistBetweenStoredVeh);
 }
 void TCNetwork::UpdateDistBetweenStoredVeh(const HcmEdition& edition, float feet) {
     edition.signalSettings.storedVehicleDistanceDiff.set(*this, feet - kDistBetweenStoredVeh);
@@ -145,7 +153,8 @@ void TCNetwork::UpdateDistBetweenStoredVeh(const HcmEdition& edition, float feet
 bool TCNetwork::AreMOEsValid() const {
     const double factors[] = {mEmissionsImperialCO, mEmissionsImperialNOX, mEmissionsImperialVOC,
                               mEmissionsMetricCO,   mEmissionsMetricNOX,   mEmissionsMetricVOC};
-    return std::ranges::all_of(factors, [](double factor) { return factor >= 0 && factor <= 9999.99; });
+    return std::ranges::all_of(factors,
+                               [](double factor) { return factor >= 0 && factor <= 9999.99; });
 }
 
 // ---- backgrounds and extents ----
@@ -213,8 +222,11 @@ void TCNetwork::DisableTimeTracker(bool disable) {
 std::filesystem::path TCNetwork::SideSettingsPath(const std::filesystem::path& network) {
     if (network.empty()) return ProgramDataPath("nofile.sim");
     const std::string extension = LowerCase(network.extension().string());
-    if (extension == ".sav" || extension == ".sa2") return network.string() + ".sim"; // the network's own may lie beside it
-    return std::filesystem::path(network).replace_extension(extension == ".po6" ? ".ql6" : extension == ".po7" ? ".ql7" : ".sim");
+    if (extension == ".sav" || extension == ".sa2")
+        return network.string() + ".sim"; // the network's own may lie beside it
+    return std::filesystem::path(network).replace_extension(extension == ".po6"   ? ".ql6"
+                                                            : extension == ".po7" ? ".ql7"
+                                                                                  : ".sim");
 }
 
 IniFile TCNetwork::CreateNetIniFileObject() const {
@@ -223,9 +235,11 @@ IniFile TCNetwork::CreateNetIniFileObject() const {
 
 IniFile TCNetwork::NetDefaultsIniFile() {
     const std::filesystem::path own = ProgramDataPath("defaults.sim");
-    std::error_code ignored; // where the program's folder can't be written, the user's copy begins as the one that came with it
+    std::error_code ignored; // where the program's folder can't be written, the user's copy begins
+                             // as the one that came with it
     if (!std::filesystem::exists(own, ignored))
-        if (const std::string shipped = ReadWholeFile(ProgramFolder() / "defaults.sim"); !shipped.empty())
+        if (const std::string shipped = ReadWholeFile(ProgramFolder() / "defaults.sim");
+            !shipped.empty())
             ReplaceFile(own, shipped);
     return IniFile(own);
 }

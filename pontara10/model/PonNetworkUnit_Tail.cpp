@@ -8,14 +8,15 @@
 #include <string_view>
 #include <unordered_map>
 
-// The lines of text behind the records: sections of version 9, the traffic-impact study, and lines that are carried
-// along for programs to come.
+// The lines of text behind the records: sections of version 9, the traffic-impact study, and lines
+// that are carried along for programs to come.
 
 namespace {
 
-constexpr std::array kLegacySections = {"Network",      "NetworkProperty",      "Alternative", "Point",
-                                        "Intersection", "IntersectionProperty", "Node",        "NodeProperty",
-                                        "Crosswalk",    "CrosswalkProperty",    "Approach",    "ApproachProperty"};
+constexpr std::array kLegacySections = {
+    "Network",      "NetworkProperty",      "Alternative", "Point",
+    "Intersection", "IntersectionProperty", "Node",        "NodeProperty",
+    "Crosswalk",    "CrosswalkProperty",    "Approach",    "ApproachProperty"};
 
 using Lines = std::vector<std::string>;
 
@@ -48,7 +49,8 @@ void TCNetwork::WriteTail(DBufferedFile& file, const std::filesystem::path& name
     }
     WriteSection(file, "TIA", mTIALines);
     const bool alwaysMarked = mHost->IsLoaded(*this) && SameText(name.extension().string(), ".pon");
-    WriteSection(file, "Reserved", alwaysMarked ? mReservedLines.value_or(Lines()) : mReservedLines);
+    WriteSection(file, "Reserved",
+                 alwaysMarked ? mReservedLines.value_or(Lines()) : mReservedLines);
 }
 
 void TCNetwork::ReadTail(DBufferedFile& file) {
@@ -62,12 +64,13 @@ void TCNetwork::ReadTail(DBufferedFile& file) {
     }
 }
 
-// ---- the sections of version 9: of them all, only the crosswalks of two-way stops are still of use ----
+// ---- the sections of version 9: of them all, only the crosswalks of two-way stops are still of
+// use ----
 
 namespace {
 
-// Lines are fields separated by "|". The first begins with a letter and, in a property line, a code of three digits; the
-// second is the value; the fields 4 to 8 say whose it is.
+// Lines are fields separated by "|". The first begins with a letter and, in a property line, a code
+// of three digits; the second is the value; the fields 4 to 8 say whose it is.
 std::vector<std::string_view> Fields(std::string_view line) {
     std::vector<std::string_view> fields;
     for (std::size_t start = 0;;) {
@@ -83,7 +86,8 @@ std::string_view Code(std::string_view line) {
 }
 
 // `count` fields from the place `first` on, as they stand in the line.
-std::string Joined(const std::vector<std::string_view>& fields, std::size_t first, std::size_t count) {
+std::string Joined(const std::vector<std::string_view>& fields, std::size_t first,
+                   std::size_t count) {
     if (first + count > fields.size()) return "";
     const char* end = fields[first + count - 1].data() + fields[first + count - 1].size();
     return {fields[first].data(), end};
@@ -120,7 +124,9 @@ public:
     }
     int ApproachOf(const std::string& owner) const {
         const std::string *forward = Find(owner, "591"), *backward = Find(owner, "590");
-        const std::string* line = forward && backward ? std::min(forward, backward) : forward ? forward : backward;
+        const std::string* line = forward && backward ? std::min(forward, backward)
+                                  : forward           ? forward
+                                                      : backward;
         return line ? Value(*line) : 0;
     }
     int16_t Value(const std::string& owner, const char* code) const {
@@ -141,13 +147,15 @@ private:
     }
 
     std::span<const std::string> properties;
-    std::unordered_map<std::string, const std::string*> values; // the first line of each owner and code
+    std::unordered_map<std::string, const std::string*>
+        values; // the first line of each owner and code
     std::unordered_map<std::string, int> nodes;
 };
 
-void SetCrosswalk(ApproachBlock& approach, const CrosswalkFields& fields, const LegacyCrosswalks& crosswalks,
-                  const std::string& owner) {
-    const int16_t yieldRate = crosswalks.Value(owner, "575"), pedestrians = crosswalks.Value(owner, "615");
+void SetCrosswalk(ApproachBlock& approach, const CrosswalkFields& fields,
+                  const LegacyCrosswalks& crosswalks, const std::string& owner) {
+    const int16_t yieldRate = crosswalks.Value(owner, "575"),
+                  pedestrians = crosswalks.Value(owner, "615");
     const bool platooning = crosswalks.Value(owner, "618") == 1;
     approach.*fields.length = crosswalks.Value(owner, "572");
     approach.*fields.lengthByUser = true;
@@ -174,10 +182,12 @@ void TCNetwork::ReadLegacyRecords(DBufferedFile& file) {
         const TCNode* node = NetNode(crosswalks.NodeOf(properties[i]));
         TCApproach* approach = node ? node->GetApproach(slot) : nullptr;
         if (!approach) continue;
-        const bool median = i + kSecondApproach < properties.size() && Code(properties[i + kSecondApproach]) == "590" &&
+        const bool median = i + kSecondApproach < properties.size() &&
+                            Code(properties[i + kSecondApproach]) == "590" &&
                             LegacyCrosswalks::Value(properties[i + kSecondApproach]) == slot;
         try {
-            for (const HcmEdition& edition : {kHcm2010, kHcm6th}) { // version 9 had one value for the two
+            for (const HcmEdition& edition :
+                 {kHcm2010, kHcm6th}) { // version 9 had one value for the two
                 SetCrosswalk(*approach, edition.mainCrosswalk, crosswalks, owner);
                 approach->*edition.medianPresent = median;
                 if (!median) continue;
@@ -185,6 +195,8 @@ void TCNetwork::ReadLegacyRecords(DBufferedFile& file) {
                              LegacyCrosswalks::Owner(properties[i + kSecondHalf]));
             }
             if (median) i += kSecondApproach;
-        } catch (const RangeError&) { mHost->Log("Load", "Left out: a crosswalk of node " + std::to_string(node->mNodeId)); }
+        } catch (const RangeError&) {
+            mHost->Log("Load", "Left out: a crosswalk of node " + std::to_string(node->mNodeId));
+        }
     }
 }

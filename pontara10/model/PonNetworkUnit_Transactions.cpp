@@ -8,7 +8,8 @@ NetTrans::NetTrans(TCNetwork& network, bool undo) : net(&network) {
     epoch = net->TransEpoch();
 }
 
-NetTrans::NetTrans(NetTrans&& other) noexcept : net(std::exchange(other.net, nullptr)), epoch(other.epoch) {}
+NetTrans::NetTrans(NetTrans&& other) noexcept
+    : net(std::exchange(other.net, nullptr)), epoch(other.epoch) {}
 
 NetTrans::~NetTrans() {
     cancel();
@@ -29,7 +30,8 @@ void NetTrans::cancel() {
 }
 
 NodeEdit::NodeEdit(TCNode& edited, ChangeEnumsSet flags)
-    : node(edited), changes(flags), trans(edited.GetNodeNet()), exceptions(std::uncaught_exceptions()) {
+    : node(edited), changes(flags), trans(edited.GetNodeNet()),
+      exceptions(std::uncaught_exceptions()) {
     node.SaveForUndo();
 }
 

@@ -27,7 +27,8 @@ constexpr int PresentSize(int type) {
 } // namespace
 
 RecordFinder::RecordFinder(RecordReader& records)
-    : reader(records), file(records.file), sizes{}, blockEnd(records.file.Tell()), textEnd(blockEnd) {}
+    : reader(records), file(records.file), sizes{}, blockEnd(records.file.Tell()),
+      textEnd(blockEnd) {}
 
 bool RecordFinder::ReadAt(int position, RecordHeader& header) {
     if (file.Tell() != position) file.Seek(position);
@@ -39,7 +40,8 @@ bool RecordFinder::Fits(const RecordHeader& header, int position) {
     if (!IsRecordType(header.type) || header.size < 4 || header.stringSize < 0) return false;
     if (header.type == OT_NET && !first) return false; // its settings stand before everything else
     if (sizes[header.type] != 0) return header.size == sizes[header.type];
-    // Blocks of other versions have other sizes: believe the first of its kind when another record follows.
+    // Blocks of other versions have other sizes: believe the first of its kind when another record
+    // follows.
     if (header.size == PresentSize(header.type)) return true;
     const int end = position + static_cast<int>(sizeof header) + header.size;
     const bool believed = IsFollowedByRecord(end + header.stringSize) || IsFollowedByRecord(end);
@@ -49,7 +51,8 @@ bool RecordFinder::Fits(const RecordHeader& header, int position) {
 
 bool RecordFinder::IsFollowedByRecord(int position) {
     RecordHeader next;
-    return ReadAt(position, next) && (next.type == OT_END_FILE || (IsRecordType(next.type) && next.size >= 4));
+    return ReadAt(position, next) &&
+           (next.type == OT_END_FILE || (IsRecordType(next.type) && next.size >= 4));
 }
 
 // The records end with the file or before its lines of text.
@@ -82,9 +85,12 @@ bool RecordFinder::Search(int position, RecordHeader& header) {
     if (!ReadAt(position, header)) return false;
     for (;; ++position) {
         const bool end = header.type == OT_END_FILE && header.size == 0 && header.stringSize == 0;
-        if (end && IsFollowedByText(position + static_cast<int>(sizeof header))) return Accept(header, position);
-        if (IsRecordType(header.type) && (header.type != OT_NET || first) && header.stringSize >= 0 &&
-            header.size == (sizes[header.type] != 0 ? sizes[header.type] : PresentSize(header.type)))
+        if (end && IsFollowedByText(position + static_cast<int>(sizeof header)))
+            return Accept(header, position);
+        if (IsRecordType(header.type) && (header.type != OT_NET || first) &&
+            header.stringSize >= 0 &&
+            header.size ==
+                (sizes[header.type] != 0 ? sizes[header.type] : PresentSize(header.type)))
             return Accept(header, position);
         auto* bytes = reinterpret_cast<char*>(&header);
         std::memmove(bytes, bytes + 1, sizeof header - 1);

@@ -2,8 +2,9 @@
 #include "PonBaseUnit.h"
 #include "PonBufferedFile.h"
 
-// Goes from record to record. Where a damaged one is in the way it finds the next whole one, by what the headers of a
-// file have in common: a known type with the size that all records of this type have.
+// Goes from record to record. Where a damaged one is in the way it finds the next whole one, by
+// what the headers of a file have in common: a known type with the size that all records of this
+// type have.
 class RecordFinder {
 public:
     explicit RecordFinder(RecordReader& records);

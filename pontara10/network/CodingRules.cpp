@@ -15,24 +15,28 @@ bool LeadingDetectorTrails(const TCLaneGroup& group) {
 }
 
 bool LeadingDetectorExceedsLink(const TCLaneGroup& group) {
-    return group.LaneGroupApproach().InputApproachLinkDistance() < group.mLeadingDetectorPositionPlusSize;
+    return group.LaneGroupApproach().InputApproachLinkDistance() <
+           group.mLeadingDetectorPositionPlusSize;
 }
 
 bool ReducesGapOverLongZone(const TCLaneGroup& group, const TCPhase& phase, int longZone) {
     return group.mTrailingDetectorPosition + longZone < group.mLeadingDetectorPositionPlusSize &&
-           (phase.mTimeBeforeReduce > 0 || phase.mTimeToReduce > 0) && phase.mMinimumGap10 < phase.mVehicleExtension10;
+           (phase.mTimeBeforeReduce > 0 || phase.mTimeToReduce > 0) &&
+           phase.mMinimumGap10 < phase.mVehicleExtension10;
 }
 
 bool HasFault(const TCPhase& phase, PhaseFault fault) {
     const int clearance = phase.PhaseYelPlusRedTime(); // tenths of a second, as all times
-    const int pedestrians = phase.mIsPedestrianPhase ? phase.mWalkTime + phase.mFlashDontWalkTime : 0;
+    const int pedestrians =
+        phase.mIsPedestrianPhase ? phase.mWalkTime + phase.mFlashDontWalkTime : 0;
     switch (fault) {
     case PhaseFault::BelowMinimumSplit: return phase.maxSplit < phase.minSplit;
     case PhaseFault::BelowMinimumInitial: return phase.GetGreen() < phase.mPhaseMinGreen;
     case PhaseFault::HardlyAnyGreen: return phase.GetGreen() < 30;
     case PhaseFault::ShortClearance: return clearance < 30;
     case PhaseFault::ShortAllRed: return phase.mPhaseAllRedtime < 5;
-    case PhaseFault::PedestriansExceedSplit: return pedestrians > 0 && phase.GetGreen() < pedestrians;
+    case PhaseFault::PedestriansExceedSplit:
+        return pedestrians > 0 && phase.GetGreen() < pedestrians;
     case PhaseFault::PedestriansExceedMinimumSplit:
         return pedestrians > 0 && phase.minSplit < pedestrians + phase.mPhaseYellowTime;
     case PhaseFault::GapAboveExtension: return phase.mVehicleExtension10 < phase.mMinimumGap10;

@@ -6,14 +6,16 @@ class TCPhase;
 class TCTimePlan;
 class TErrorCheckBase;
 
-// What the editor's check of a network and the simulation's both take for a fault. Each has its own words and numbers for it.
+// What the editor's check of a network and the simulation's both take for a fault. Each has its own
+// words and numbers for it.
 
 bool BayExceedsLink(const TCApproach& leg, int side); // 0 left, 1 right
 bool HasVolumeWithoutCapacity(const TCLaneGroup& group);
 
 bool LeadingDetectorTrails(const TCLaneGroup& group);
 bool LeadingDetectorExceedsLink(const TCLaneGroup& group);
-// Volume density on the phase that the movement's detectors extend, though they span more than this length
+// Volume density on the phase that the movement's detectors extend, though they span more than this
+// length
 bool ReducesGapOverLongZone(const TCLaneGroup& group, const TCPhase& phase, int longZone);
 
 enum class PhaseFault {
@@ -34,5 +36,6 @@ struct PhaseFinding {
     const char* text;
 };
 
-// Reports those that are not in use or stand in another barrier than the first; false when the plan has none in use.
+// Reports those that are not in use or stand in another barrier than the first; false when the plan
+// has none in use.
 bool ReportReferencePhases(const TCTimePlan& plan, int node, TErrorCheckBase& log);

@@ -43,13 +43,15 @@ void RenameDetectorTemplate(TCNetwork& net, int index, const std::string& name) 
     const TCDetectTemplate* namesake = NamedExactly(net, name.substr(0, kLongestName));
     if (name.empty()) return Refuse("Blank Template not allowed");
     if (IsDefault(renamed)) return Refuse("Can't rename default templates.");
-    if (namesake && namesake != &renamed) return Refuse("Can't rename to an existing template name.");
+    if (namesake && namesake != &renamed)
+        return Refuse("Can't rename to an existing template name.");
     renamed.name = name;
 }
 
 bool InsertDetectorTemplate(TCNetwork& net, int index) {
     if (!HasRoom(net)) return false;
-    std::unique_ptr<TCDetectTemplate> added(static_cast<TCDetectTemplate*>(net.Make(OT_DETECT_TEMPLATE).release()));
+    std::unique_ptr<TCDetectTemplate> added(
+        static_cast<TCDetectTemplate*>(net.Make(OT_DETECT_TEMPLATE).release()));
     added->CreateB(&net, index, net);
     Insert(net, index, std::move(added));
     return true;
@@ -72,8 +74,9 @@ void UpdateDetectorsFromTemplate(TCNetwork& net, const std::string& name) {
         if (!node || !node->IsSignal()) continue;
         ForEachLaneGroup(*node, [&](TSLaneGroup& group) {
             const std::string named = group.DetectTemplate;
-            const TCDetectTemplate* layout =
-                !named.empty() && (name.empty() || named == name) ? NamedExactly(net, named) : nullptr;
+            const TCDetectTemplate* layout = !named.empty() && (name.empty() || named == name)
+                                                 ? NamedExactly(net, named)
+                                                 : nullptr;
             if (!layout) return;
             const NodeEdit edit(*node, dirLane);
             group.SetDetectsFromTemplate(layout);

@@ -21,7 +21,8 @@ void DrawnNetwork::NoteChanges() {
         terrain.ForgetReports();
     }
     if (!terrain.leftOut.empty()) isStale = true;
-    if (changes.HasAny({NET_CHANGED_NEW_OR_OLD, NET_CHANGED_NET_SETTINGS, NET_CHANGED_UNITS})) isStale = true;
+    if (changes.HasAny({NET_CHANGED_NEW_OR_OLD, NET_CHANGED_NET_SETTINGS, NET_CHANGED_UNITS}))
+        isStale = true;
     terrain.NoteNodeChanges();
     isBehind = true;
 }

@@ -4,12 +4,13 @@
 
 class TCalcNetwork;
 
-// The roads of an edited network as they are drawn, with the settings of its map. The network owns it (TSNetwork::Drawn),
-// and map, analyses, reports and traffic impact share it. It needs no window: it notes what each transaction changes and
-// catches up when it is asked.
+// The roads of an edited network as they are drawn, with the settings of its map. The network owns
+// it (TSNetwork::Drawn), and map, analyses, reports and traffic impact share it. It needs no
+// window: it notes what each transaction changes and catches up when it is asked.
 //
-// A node whose values give no drawing is logged and left out, with the links that lead to it, until an edit mends it.
-// A drawn node or link lives until the next question after an edit: keep ids, not pointers.
+// A node whose values give no drawing is logged and left out, with the links that lead to it, until
+// an edit mends it. A drawn node or link lives until the next question after an edit: keep ids, not
+// pointers.
 class DrawnNetwork {
 public:
     explicit DrawnNetwork(TCalcNetwork& network);
@@ -17,9 +18,13 @@ public:
     SIM_NetworkTerrain& Terrain(); // with every transaction that has ended
     TNode* Node(int id) { return Terrain().DrawnNode(id); }
 
-    SIM_NetworkTerrain& AsLastDrawn() { return terrain; } // for its settings, and for those who keep it up to date themselves
-    bool NeedsBuilding() const { return isStale; }        // as a whole, which takes a while
-    int TimesBuilt() const { return timesBuilt; }         // as a whole: a scene made before shows other nodes
+    SIM_NetworkTerrain& AsLastDrawn() {
+        return terrain;
+    } // for its settings, and for those who keep it up to date themselves
+    bool NeedsBuilding() const { return isStale; } // as a whole, which takes a while
+    int TimesBuilt() const {
+        return timesBuilt;
+    } // as a whole: a scene made before shows other nodes
 
     void NoteChanges(); // at the end of a transaction, while the change flags stand
 

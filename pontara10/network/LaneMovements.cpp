@@ -6,14 +6,16 @@ std::vector<int> ServedMovements(const TSApproach& approach, int movement, int l
     std::vector<int> served{movement};
     const int main = approach.FindPrimeDirection();
     const auto addShared = [&](int step) {
-        for (int next = movement + step; next >= LN_U_TURN && next <= LN_RIGHT_TURN_2; next += step) {
+        for (int next = movement + step; next >= LN_U_TURN && next <= LN_RIGHT_TURN_2;
+             next += step) {
             const TSLaneGroup* group = approach.GetLG(next);
             if (group && group->mLaneGroupLanesNumber > 0) return;
             if (group && approach.LaneGroupIsSharedWithMain(next)) served.push_back(next);
         }
     };
     if (lane == 0 && movement <= main) addShared(-1);
-    if (lane == approach.GetLG(movement)->mLaneGroupLanesNumber - 1 && movement >= main) addShared(1);
+    if (lane == approach.GetLG(movement)->mLaneGroupLanesNumber - 1 && movement >= main)
+        addShared(1);
     std::sort(served.begin(), served.end());
     return served;
 }

@@ -12,8 +12,11 @@ double LinkStorageRatio(const TCNode& signal, int approach) {
     double fullest = 0;
     for (const TSApproach* end : {SApproach(signal, approach), SApproach(*next, entry)})
         ForEachLaneGroup(*end, [&](const TSLaneGroup& group) {
-            const int64_t queue = int64_t{net.mVehLength} * group.mLGTotalVolume * end->Node().Plan()->mTimePlanCycle / 36000;
-            fullest = std::max(fullest, double(queue) / (double(std::max<int>(group.mLaneGroupLanesNumber, 1)) * room));
+            const int64_t queue = int64_t{net.mVehLength} * group.mLGTotalVolume *
+                                  end->Node().Plan()->mTimePlanCycle / 36000;
+            fullest = std::max(fullest,
+                               double(queue) /
+                                   (double(std::max<int>(group.mLaneGroupLanesNumber, 1)) * room));
         });
     return fullest;
 }

@@ -6,7 +6,8 @@
 #include <algorithm>
 #include <utility>
 
-MapDiagrams::MapDiagrams(SIM_NetworkTerrain& terrain) : map(std::make_shared<SIM_NetworkTerrain* const>(&terrain)) {
+MapDiagrams::MapDiagrams(SIM_NetworkTerrain& terrain)
+    : map(std::make_shared<SIM_NetworkTerrain* const>(&terrain)) {
     terrain.hooks = this;
 }
 
@@ -17,15 +18,19 @@ MapDiagrams::~MapDiagrams() {
 void MapDiagrams::PlaceDiagram(TLink& link) {
     const SIM_NetworkTerrain& terrain = **map;
     auto& approach = static_cast<TSApproach&>(*link.mLinkApproach);
-    if (!approach.mApproachVolDiagram) approach.mApproachVolDiagram = std::make_unique<TVolDiagram>(approach, map);
+    if (!approach.mApproachVolDiagram)
+        approach.mApproachVolDiagram = std::make_unique<TVolDiagram>(approach, map);
     auto& diagram = static_cast<TVolDiagram&>(*approach.mApproachVolDiagram);
-    if (!terrain.settings.visible[miArrowDiagrams] || !diagram.IsShown() || !link.GetReverseLink()) return;
+    if (!terrain.settings.visible[miArrowDiagrams] || !diagram.IsShown() || !link.GetReverseLink())
+        return;
     bool reversed = false;
-    diagram.SetVolDiagramPosition(link.FindVolDiagramLineInfo(-1, reversed), approach.mVolDiagramSwitchPosition);
+    diagram.SetVolDiagramPosition(link.FindVolDiagramLineInfo(-1, reversed),
+                                  approach.mVolDiagramSwitchPosition);
     if (link.mBuiltOutgoingRTIsland)
         diagram.mVolDiagramSetBackDr = link.mLinkExitToNode - link.mDownRTIToNodeDist;
     else if (approach.Node().IsUnsig() && approach.mApproachUnsigType != UNSIGNAL_FREE)
-        diagram.mVolDiagramSetBackDr = -2 * terrain.Sizes().TurnCurveSize; // the sign stands beside the stop bar
+        diagram.mVolDiagramSetBackDr =
+            -2 * terrain.Sizes().TurnCurveSize; // the sign stands beside the stop bar
 }
 
 // Platoons carry an edit far beyond the nodes that it touches.
@@ -37,9 +42,13 @@ void MapDiagrams::RedrawChangedResults(TSNetwork& network) {
         TCNode* stored = network.NetNode(id);
         TNode* node = (*map)->DrawnNode(id);
         if (!stored || !node) continue;
-        const TSSignal* signal = IsEditionDiagram(network.mMapDiagramType) ? nullptr : AsSignal(stored);
-        const unsigned age = signal ? signal->mSignal_ResultsAge : figures ? figures->Age(*stored) : 0;
-        if (std::exchange(drawnResults[static_cast<std::size_t>(id)], age) != age) node->mNeedsRedrawing = true;
+        const TSSignal* signal =
+            IsEditionDiagram(network.mMapDiagramType) ? nullptr : AsSignal(stored);
+        const unsigned age = signal    ? signal->mSignal_ResultsAge
+                             : figures ? figures->Age(*stored)
+                                       : 0;
+        if (std::exchange(drawnResults[static_cast<std::size_t>(id)], age) != age)
+            node->mNeedsRedrawing = true;
     }
 }
 
@@ -60,7 +69,9 @@ void MapDiagrams::PrepareDiagrams(TCNetwork& network) {
 void MapDiagrams::DrawVolumeDiagram(TLink& link, SIM_Scene& scene) {
     const SIM_NetworkTerrain& terrain = **map;
     if (!terrain.settings.visible[miArrowDiagrams]) return;
-    static_cast<const TVolDiagram&>(*static_cast<TSApproach&>(*link.mLinkApproach).mApproachVolDiagram)
-        .DrawVolDiagram(scene, terrain.mLayers[miArrowDiagrams], terrain.settings.visible[miBackground],
-                        terrain.mLayers[miBackground], terrain.mDiagramTextStyle);
+    static_cast<const TVolDiagram&>(
+        *static_cast<TSApproach&>(*link.mLinkApproach).mApproachVolDiagram)
+        .DrawVolDiagram(scene, terrain.mLayers[miArrowDiagrams],
+                        terrain.settings.visible[miBackground], terrain.mLayers[miBackground],
+                        terrain.mDiagramTextStyle);
 }

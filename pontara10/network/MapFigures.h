@@ -7,9 +7,10 @@ class TCNetwork;
 class TCNode;
 class TSNetwork;
 
-// What the analyses of the Highway Capacity Manual give the map to write: everything of the 2010 and the 6th edition, and the
-// HCM 2000 results of unsignalised intersections. Which of them, the network says (`mMapNodeInfoType`, `mMapDiagramType`).
-// Texts are those of the last Prepare, and empty where there is nothing to say.
+// What the analyses of the Highway Capacity Manual give the map to write: everything of the 2010
+// and the 6th edition, and the HCM 2000 results of unsignalised intersections. Which of them, the
+// network says (`mMapNodeInfoType`, `mMapDiagramType`). Texts are those of the last Prepare, and
+// empty where there is nothing to say.
 class IMapFigures {
 public:
     virtual ~IMapFigures() = default;
@@ -24,7 +25,8 @@ public:
 };
 
 constexpr bool IsEditionLabel(int info) {
-    return info == giHCM2010IntDelay || info == giHCM2010LOSNode || info == giHCM6thIntDelay || info == giHCM6thLOSNode;
+    return info == giHCM2010IntDelay || info == giHCM2010LOSNode || info == giHCM6thIntDelay ||
+           info == giHCM6thLOSNode;
 }
 constexpr bool IsEditionDiagram(int type) {
     return type >= ttHCM2010Delay && type <= ttHCM6thVC;

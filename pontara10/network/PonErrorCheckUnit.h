@@ -13,15 +13,16 @@ enum eChkType : uint8_t {
 enum eErrorOption { eoTiming, eoVolume, eoCapacity, eoBlocking };
 using sErrorOptions = EnumSet<eErrorOption, uint8_t>;
 
-// Looks for data that make the results of a network wrong, or that an export can't carry. What it finds goes to the given
-// check, which shows or collects it.
+// Looks for data that make the results of a network wrong, or that an export can't carry. What it
+// finds goes to the given check, which shows or collects it.
 class TPontaraErrorCheck : public TErrorCheckBase {
 public:
     explicit TPontaraErrorCheck(TErrorCheckBase& receiver) : receiver(receiver) {}
 
     // Every node in scope: of these zones, or the one with this number when it is above 0.
     void CheckPontaraForErrors(const TCNetwork& Network, int CurI, const std::string& CurZone);
-    void CheckPontaraNodeForErrors(eChkType ChkType, sErrorOptions ChkOpts, const TCNetwork& Network, int NodeId, int CurI,
+    void CheckPontaraNodeForErrors(eChkType ChkType, sErrorOptions ChkOpts,
+                                   const TCNetwork& Network, int NodeId, int CurI,
                                    const std::string& CurZone);
 
 protected:

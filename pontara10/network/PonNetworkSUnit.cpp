@@ -8,7 +8,8 @@
 #include "PonTimePlansUnit.h"
 #include <set>
 
-TSNetwork::TSNetwork(IEditorHost& host, std::shared_ptr<TransDepth> depth) : TCalcNetwork(host, std::move(depth)) {
+TSNetwork::TSNetwork(IEditorHost& host, std::shared_ptr<TransDepth> depth)
+    : TCalcNetwork(host, std::move(depth)) {
     LoadCommonSettings();
 }
 
@@ -81,7 +82,8 @@ void TSNetwork::EndUndoRecord() {
     if (IsLoaded()) undoMang.EndUndoRecord();
 }
 
-// An undone step comes back as it was stored. From a damaged file that may be without a phase that every recalculation adds.
+// An undone step comes back as it was stored. From a damaged file that may be without a phase that
+// every recalculation adds.
 static void RestoreRunningPhases(TSTimePlan& plan) {
     for (int phase = 1; phase <= kMaxPhaseId; ++phase)
         if (plan.dynPhPosn[phase] != 0 && !plan.GetPhaseObject(phase)) return plan.setDynPhases();
@@ -91,7 +93,8 @@ void TSNetwork::Settled(bool anywhere) {
     const bool undone = undoMang.IsPerforming();
     undoMang.Settle(anywhere);
     for (int id = 1; undone && id <= mMaxNodeId; ++id)
-        if (const TSSignal* signal = AsSignal(NetNode(id)); signal && signal->SPlan()) RestoreRunningPhases(*signal->SPlan());
+        if (const TSSignal* signal = AsSignal(NetNode(id)); signal && signal->SPlan())
+            RestoreRunningPhases(*signal->SPlan());
     if (mDrawn) mDrawn->NoteChanges();
 }
 
@@ -127,7 +130,8 @@ void TSNetwork::ChangeNodeControlType(int id, SIM_ControlTypeEnum type) {
     if (IsUnsignalizedControlType(former) || IsUnsignalizedControlType(type)) {
         TCNode& node = Rebuild(IsUnsignalizedControlType(type) ? OT_UNSIG : OT_SIGNAL, id);
         node.AddToNodeCurrentChanges({dirTiming, dirSetPhases, dirMapView});
-        if (IsUnsignalizedControlType(former) != IsUnsignalizedControlType(type)) ForgetPlatoonEntries(node);
+        if (IsUnsignalizedControlType(former) != IsUnsignalizedControlType(type))
+            ForgetPlatoonEntries(node);
     }
     NetNode(id)->SetNodeData(type, itControlType);
     NetNode(id)->AddToNodeCurrentChanges({dirTiming, dirMapView});
@@ -178,16 +182,21 @@ void TSNetwork::SaveCommonSettings() {
     IniFile::Batch batch(settings);
     settings.WriteInteger(kTimeSpace, "TSHorz", mTimeSpaceHorzScale);
     settings.WriteInteger(kTimeSpace, "TSVert", mTimeSpaceVertScale);
-    for (int i = 0; i <= 5; ++i) settings.WriteInteger(kTimeSpace, "TSColor" + std::to_string(i), crTSFlow[i]);
+    for (int i = 0; i <= 5; ++i)
+        settings.WriteInteger(kTimeSpace, "TSColor" + std::to_string(i), crTSFlow[i]);
     settings.WriteInteger(kTimeSpace, "TSOptions", TSShowOptions);
 }
 
 void TSNetwork::LoadCommonSettings() {
     const IniFile& settings = Settings();
-    mTimeSpaceHorzScale = static_cast<int16_t>(settings.ReadInteger(kTimeSpace, "TSHorz", mTimeSpaceHorzScale));
-    mTimeSpaceVertScale = static_cast<int16_t>(settings.ReadInteger(kTimeSpace, "TSVert", mTimeSpaceVertScale));
-    for (int i = 0; i <= 5; ++i) crTSFlow[i] = settings.ReadInteger(kTimeSpace, "TSColor" + std::to_string(i), crTSFlow[i]);
-    TSShowOptions = static_cast<uint16_t>(settings.ReadInteger(kTimeSpace, "TSOptions", TSShowOptions));
+    mTimeSpaceHorzScale =
+        static_cast<int16_t>(settings.ReadInteger(kTimeSpace, "TSHorz", mTimeSpaceHorzScale));
+    mTimeSpaceVertScale =
+        static_cast<int16_t>(settings.ReadInteger(kTimeSpace, "TSVert", mTimeSpaceVertScale));
+    for (int i = 0; i <= 5; ++i)
+        crTSFlow[i] = settings.ReadInteger(kTimeSpace, "TSColor" + std::to_string(i), crTSFlow[i]);
+    TSShowOptions =
+        static_cast<uint16_t>(settings.ReadInteger(kTimeSpace, "TSOptions", TSShowOptions));
 }
 
 // ---- offsets measured from a master ----
@@ -204,7 +213,8 @@ void TSNetwork::AdjustOffsets2(int cycle, int master, bool inRecalculation) {
         plans.push_back(plan);
     }
     const TCNode* masterNode = NetNode(master);
-    const int offset = masterNode && masterNode->Plan() ? masterNode->Plan()->GetTimePlanOffset() : 0;
+    const int offset =
+        masterNode && masterNode->Plan() ? masterNode->Plan()->GetTimePlanOffset() : 0;
     if (offset <= 0) return;
     for (TSTimePlan* plan : plans) plan->IncreaseTimePlanOffset(-offset, inRecalculation);
 }
@@ -213,7 +223,8 @@ void TSNetwork::AdjustAllCycleOffsets(bool inRecalculation) {
     constexpr int kLongest = 5000; // tenths of a second
     std::set<int> cycles;
     for (int id = 1; id <= mMaxNodeId; ++id)
-        if (const TCNode* node = NetNode(id); node && node->Plan() && node->Plan()->mTimePlanCycle < kLongest)
+        if (const TCNode* node = NetNode(id);
+            node && node->Plan() && node->Plan()->mTimePlanCycle < kLongest)
             cycles.insert(node->Plan()->mTimePlanCycle);
     for (const int cycle : cycles) AdjustOffsets2(cycle, 0, inRecalculation);
 }

@@ -30,9 +30,10 @@ using sHereOrThere = EnumSet<eHereOrThere>;
 class ITrafficImpact {
 public:
     virtual ~ITrafficImpact() = default;
-    virtual bool ReadStudy(const std::optional<std::vector<std::string>>& lines) = 0; // whether there is one
-    virtual double GetFutureYears() const = 0;                                        // of the chosen scenario
-    virtual double GetGrowthRate() const = 0;                                         // percent a year
+    virtual bool
+    ReadStudy(const std::optional<std::vector<std::string>>& lines) = 0; // whether there is one
+    virtual double GetFutureYears() const = 0;                           // of the chosen scenario
+    virtual double GetGrowthRate() const = 0;                            // percent a year
     virtual bool HasVolumes(int node) const = 0;
     virtual int GetDevelopmentVolumeFromDatabase(const TCLaneGroup& group) const = 0;
 };
@@ -40,24 +41,37 @@ public:
 // What the editor's network asks of the main program beyond what every network may ask.
 class IEditorHost : public INetworkHost {
 public:
-    virtual void UpdateUI() {}                                         // while the change flags still stand
+    virtual void UpdateUI() {} // while the change flags still stand
     virtual bool Confirm(const std::string& /*text*/) { return true; } // "Yes" and "No"
     virtual void FileOpened(const std::filesystem::path& /*file*/, bool /*readOnly*/) {}
-    virtual ITrafficImpact* TrafficImpact() { return nullptr; } // null: the volumes that the file brought stay
-    virtual void RequestTiaCheck() {}                           // whether the study still fits; requests may be merged
+    virtual ITrafficImpact* TrafficImpact() {
+        return nullptr;
+    }                                 // null: the volumes that the file brought stay
+    virtual void RequestTiaCheck() {} // whether the study still fits; requests may be merged
     virtual int CurrentNode() const { return 0; }
-    // Combined data files (CSV): a whole network, or what there is for the nodes of this one. False changes nothing.
-    virtual bool ReadDataFile(TSNetwork& /*net*/, const std::filesystem::path& /*file*/, bool /*merge*/) { return false; }
-    virtual bool WriteDataFile(TSNetwork& /*net*/, const std::filesystem::path& /*file*/) { return false; }
-    // Brings the stop-control results of an unsignalised intersection up to date; false where there is no such analysis.
+    // Combined data files (CSV): a whole network, or what there is for the nodes of this one. False
+    // changes nothing.
+    virtual bool ReadDataFile(TSNetwork& /*net*/, const std::filesystem::path& /*file*/,
+                              bool /*merge*/) {
+        return false;
+    }
+    virtual bool WriteDataFile(TSNetwork& /*net*/, const std::filesystem::path& /*file*/) {
+        return false;
+    }
+    // Brings the stop-control results of an unsignalised intersection up to date; false where there
+    // is no such analysis.
     virtual bool PerformUnsigCalc(TCUnsig& /*intersection*/) { return false; }
-    virtual IMapFigures* Figures() { return nullptr; } // null: the map writes nothing of the analyses
+    virtual IMapFigures* Figures() {
+        return nullptr;
+    } // null: the map writes nothing of the analyses
 };
 
-// The network that is edited: transactions with undo, files with lock and recovery, edits from points of the map.
+// The network that is edited: transactions with undo, files with lock and recovery, edits from
+// points of the map.
 class TSNetwork : public TCalcNetwork, public TModelBase {
 public:
-    explicit TSNetwork(IEditorHost& host, std::shared_ptr<TransDepth> depth = std::make_shared<TransDepth>());
+    explicit TSNetwork(IEditorHost& host,
+                       std::shared_ptr<TransDepth> depth = std::make_shared<TransDepth>());
     ~TSNetwork() override;
 
     bool IsLoaded() const { return Host().IsLoaded(*this); }
@@ -74,11 +88,13 @@ public:
     void UndoAddInt(int node, bool added) override;
     TUndoManager undoMang{*this};
 
-    // Files; those named ".csv" are combined data files. A refused or failed one leaves the loaded network with its name, lock
-    // and recovery copy. A data file holds less than the network: a save as one is false, and the network stays unsaved.
+    // Files; those named ".csv" are combined data files. A refused or failed one leaves the loaded
+    // network with its name, lock and recovery copy. A data file holds less than the network: a
+    // save as one is false, and the network stays unsaved.
     enum class OpenResult { Refused, Opened, OpenedDamaged };
     OpenResult OpenFile(const std::filesystem::path& file, bool readOnly = false);
-    bool SaveFileEx(const std::filesystem::path& file, bool askWhenNotWritable, FileFormat format = FileFormat::Current);
+    bool SaveFileEx(const std::filesystem::path& file, bool askWhenNotWritable,
+                    FileFormat format = FileFormat::Current);
     bool SavePartFile(const std::filesystem::path& file, const TIntegerValuesList& selected,
                       FileFormat format = FileFormat::Current);
     bool MergeFile(const std::filesystem::path& file, sMergeOptions options);
@@ -121,20 +137,25 @@ public:
     void SetAllPhases(int value, ePhItem item, const std::string& zones, sSetAllOpts which);
 
     // Defaults and units
-    void DefaultNetSets(const std::filesystem::path& file, SIM_DefaultsCategorySet categories); // empty: the program's own
+    void DefaultNetSets(const std::filesystem::path& file,
+                        SIM_DefaultsCategorySet categories); // empty: the program's own
     void convertUnits(bool toMetric);
 
     // What the map writes beside nodes and links (PonNetworkSUnit_Diagrams.cpp)
-    bool IsPointOnDiagram(const PointInfo& point, TVolDiagram*& diagram, DirectionEnum& movement) const; // network units
+    bool IsPointOnDiagram(const PointInfo& point, TVolDiagram*& diagram,
+                          DirectionEnum& movement) const; // network units
     void MakeDiagramScene(Colour text);
-    const TCUnsig* UnsignalisedResults(TCNode& node) const; // null for other nodes, and where there is no such analysis
+    const TCUnsig* UnsignalisedResults(
+        TCNode& node) const; // null for other nodes, and where there is no such analysis
     IMapFigures* Figures() const { return Editor().Figures(); }
     void MakeNodeInfoLabels(SIM_Scene& scene, SceneRef layer, SceneRef style);
-    std::unique_ptr<SIM_Scene> mDiagramScene; // of the information labels; none until it is asked for
+    std::unique_ptr<SIM_Scene>
+        mDiagramScene; // of the information labels; none until it is asked for
 
-    // How much signals at the two ends of a link gain from a common timing (PonNetworkSUnit_CoordFactors.cpp). It is kept in
-    // both approaches of the link.
-    void UpdateApproachCoordFactor(int node, int approach, sHereOrThere natural, SIM_ReportRows* report = nullptr);
+    // How much signals at the two ends of a link gain from a common timing
+    // (PonNetworkSUnit_CoordFactors.cpp). It is kept in both approaches of the link.
+    void UpdateApproachCoordFactor(int node, int approach, sHereOrThere natural,
+                                   SIM_ReportRows* report = nullptr);
     void UpdateNodeApproachesCoordFactors(const std::string& zones);
 
     void SaveCommonSettings() override;
@@ -162,8 +183,10 @@ private:
     bool SaveRecoveryCopy(const std::filesystem::path& copy);
     void AnnounceSave(const std::filesystem::path& file); // empty: it came to nothing
     void ReadTrafficImpact();
-    void AddNodeInfoLabel(SIM_Scene& scene, SceneRef layer, SceneRef style, const TCNode& node, const std::string& text) const;
-    void AddLinkInfoLabel(SIM_Scene& scene, SceneRef layer, SceneRef style, const TSApproach& approach, const std::string& text,
+    void AddNodeInfoLabel(SIM_Scene& scene, SceneRef layer, SceneRef style, const TCNode& node,
+                          const std::string& text) const;
+    void AddLinkInfoLabel(SIM_Scene& scene, SceneRef layer, SceneRef style,
+                          const TSApproach& approach, const std::string& text,
                           bool alongLink) const;
     void AddCoordFactorLabels(SIM_Scene& scene, SceneRef layer, SceneRef style, bool natural);
     std::string NodeInfoText(TCNode& node);

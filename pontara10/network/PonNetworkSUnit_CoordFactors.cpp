@@ -1,5 +1,5 @@
-// Coordinatability: travel time or storage between two signals, how their traffic arrives, how much it is, and what a common
-// cycle would cost them.
+// Coordinatability: travel time or storage between two signals, how their traffic arrives, how much
+// it is, and what a common cycle would cost them.
 #include "LinkStorage.h"
 #include "NumberTexts.h"
 #include "PonNetworkSUnit.h"
@@ -34,13 +34,14 @@ private:
 
 class CoordFactor {
 public:
-    CoordFactor(SignalEnd first, SignalEnd second, SIM_ReportRows* rows) : here(first), there(second), report(rows) {}
+    CoordFactor(SignalEnd first, SignalEnd second, SIM_ReportRows* rows)
+        : here(first), there(second), report(rows) {}
 
     int Calculate() {
         if (report) {
             report->Clear();
-            report->title = "Link: " + here.signal.GetApproachName(here.approach.mApproachId) + ", " + here.CrossStreet() +
-                            " to " + there.CrossStreet();
+            report->title = "Link: " + here.signal.GetApproachName(here.approach.mApproachId) +
+                            ", " + here.CrossStreet() + " to " + there.CrossStreet();
             report->NoColumnHeader();
             report->AddCurRowFormat(lfNewSection);
         }
@@ -57,8 +58,10 @@ public:
     }
 
 private:
-    void Row(const std::string& name, const std::string& value, const std::string& comment = {}) const {
-        if (report) report->AddRowString(name + "\t" + value + (comment.empty() ? "" : "\t" + comment));
+    void Row(const std::string& name, const std::string& value,
+             const std::string& comment = {}) const {
+        if (report)
+            report->AddRowString(name + "\t" + value + (comment.empty() ? "" : "\t" + comment));
     }
     int Part(const char* name, int value) const {
         Row(name, IntToAnsiStr(value));
@@ -73,13 +76,16 @@ private:
             time <= kNear  ? "Distance small enough to require coordination"
             : time <= kFar ? "Travel Time okay For Coordination"
                            : "Travel Time too far for coordination");
-        return Part("CF1", time <= kNear ? 100 : time <= kFar ? 100 - MulDiv(time - kNear, 100, kFar - kNear) : 0);
+        return Part("CF1", time <= kNear  ? 100
+                           : time <= kFar ? 100 - MulDiv(time - kNear, 100, kFar - kNear)
+                                          : 0);
     }
 
     int StoragePart() const {
         const double fullest = LinkStorageRatio(here.signal, here.approach.mApproachId);
         Row("Traffic / Storage Space", FixedToStr(Round(100 * fullest), 2),
-            fullest > 0.8 ? "Traffic exceeds 80% of storage, coordination needed" : "Storage Space is adequate");
+            fullest > 0.8 ? "Traffic exceeds 80% of storage, coordination needed"
+                          : "Storage Space is adequate");
         return Part("CF2", fullest <= 1 ? Round(100 * fullest) : 100);
     }
 
@@ -92,9 +98,12 @@ private:
         inputs.FindInputs(net, 0, end.approach, 0, true, changed);
         const TSSignal* upstream = AsSignal(inputs.FindMax(net, actuated));
         if (!upstream || !upstream->SPlan()) return 1;
-        const int cycle = upstream->SPlan()->actCycles[SIM_50_TH_PERCENTILE]; // over any other, platoons would count as even
+        const int cycle =
+            upstream->SPlan()
+                ->actCycles[SIM_50_TH_PERCENTILE]; // over any other, platoons would count as even
         TFlowPattern arrivals;
-        inputs.GetArrivalFlow(volume, SIM_50_TH_PERCENTILE, cycle, arrivals, false, true, kFlowPasses);
+        inputs.GetArrivalFlow(volume, SIM_50_TH_PERCENTILE, cycle, arrivals, false, true,
+                              kFlowPasses);
         return arrivals.GetFlowPulseVariance();
     }
 
@@ -108,7 +117,8 @@ private:
     }
 
     int VolumePart() const {
-        const int volume = here.approach.ApproachExitVolume(true) + there.approach.ApproachExitVolume(true);
+        const int volume =
+            here.approach.ApproachExitVolume(true) + there.approach.ApproachExitVolume(true);
         Row("Main Street Volume (vph)", IntToAnsiStr(volume),
             volume < 500    ? "Low Volumes, coordination is lower priority"
             : volume < 1000 ? "Moderate Volumes"
@@ -131,7 +141,9 @@ private:
     int CyclePart() const {
         const int first = RunningCycle(here.Plan()), second = RunningCycle(there.Plan());
         const int common = std::max(here.Plan().mTimePlanCycle, there.Plan().mTimePlanCycle);
-        const auto increase = [common](int cycle) { return (cycle > common / 2 ? common : common / 2) - cycle; };
+        const auto increase = [common](int cycle) {
+            return (cycle > common / 2 ? common : common / 2) - cycle;
+        };
         const int both = increase(first) + increase(second);
         Row("Cycle Length", TenthsToStr(first), "at " + here.CrossStreet());
         Row("Cycle Length", TenthsToStr(second), "at " + there.CrossStreet());
@@ -149,18 +161,22 @@ private:
 
 } // namespace
 
-void TSNetwork::UpdateApproachCoordFactor(int node, int approach, sHereOrThere natural, SIM_ReportRows* report) {
+void TSNetwork::UpdateApproachCoordFactor(int node, int approach, sHereOrThere natural,
+                                          SIM_ReportRows* report) {
     TSSignal* signal = AsSignal(NetNode(node));
     int entry = 0;
-    TSSignal* next = signal ? AsSignal(NetNode(signal->FindNextIntersection(approach, entry, false))) : nullptr;
+    TSSignal* next =
+        signal ? AsSignal(NetNode(signal->FindNextIntersection(approach, entry, false))) : nullptr;
     if (!next || !signal->SPlan() || !next->SPlan()) return;
-    const SignalEnd here{*signal, *SApproach(*signal, approach)}, there{*next, *SApproach(*next, entry)};
+    const SignalEnd here{*signal, *SApproach(*signal, approach)},
+        there{*next, *SApproach(*next, entry)};
     NetTrans trans(*this, false);
     int factor = 0;
     {
         std::optional<NaturalTiming> naturalHere, naturalThere;
         if (natural.Has(SIM_USE_THIS_NODE)) naturalHere.emplace(here.Plan());
-        if (natural.Has(SIM_USE_NEXT_NODE) && &here.Plan() != &there.Plan()) naturalThere.emplace(there.Plan());
+        if (natural.Has(SIM_USE_NEXT_NODE) && &here.Plan() != &there.Plan())
+            naturalThere.emplace(there.Plan());
         factor = CoordFactor(here, there, report).Calculate();
     }
     here.approach.mApproachCoordFactor = there.approach.mApproachCoordFactor = factor;

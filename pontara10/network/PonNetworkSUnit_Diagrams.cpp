@@ -1,4 +1,5 @@
-// What the map writes beside nodes and links: the labels of one kind of information, and the volume diagrams under a point.
+// What the map writes beside nodes and links: the labels of one kind of information, and the volume
+// diagrams under a point.
 #include "DrawnNetwork.h"
 #include "IntegerGeometry.h"
 #include "MapFigures.h"
@@ -9,7 +10,8 @@
 #include "PonVolDiagramUnit.h"
 #include "Wrapping.h"
 
-bool TSNetwork::IsPointOnDiagram(const PointInfo& point, TVolDiagram*& diagram, DirectionEnum& movement) const {
+bool TSNetwork::IsPointOnDiagram(const PointInfo& point, TVolDiagram*& diagram,
+                                 DirectionEnum& movement) const {
     diagram = nullptr;
     movement = LN_NONE;
     const PointInfo drawn{MulChk(point.x, 10), MulChk(point.y, 10), 0};
@@ -18,7 +20,8 @@ bool TSNetwork::IsPointOnDiagram(const PointInfo& point, TVolDiagram*& diagram, 
         const TCNode* node = NetNode(id);
         for (int d = 1; node && d <= 9; ++d) {
             const TSApproach* approach = SApproach(*node, d);
-            auto* found = approach ? static_cast<TVolDiagram*>(approach->mApproachVolDiagram.get()) : nullptr;
+            auto* found =
+                approach ? static_cast<TVolDiagram*>(approach->mApproachVolDiagram.get()) : nullptr;
             if (found && found->HitTest(drawn, movement)) {
                 diagram = found;
                 return true;
@@ -40,7 +43,9 @@ void TSNetwork::MakeDiagramScene(Colour text) {
     const SceneRef style = mDiagramScene->CreateAddStyle("Names", 0, "Arial Narrow", false, false);
     try {
         if (mMapNodeInfoType != giNone) MakeNodeInfoLabels(*mDiagramScene, layer, style);
-    } catch (const ArithmeticError& problem) { ReportNotCalculated("The labels of the map", problem); }
+    } catch (const ArithmeticError& problem) {
+        ReportNotCalculated("The labels of the map", problem);
+    }
     Host().Status({});
 }
 
@@ -57,14 +62,15 @@ PointInfo Tenfold(const PointInfo& point) {
 
 } // namespace
 
-void TSNetwork::AddNodeInfoLabel(SIM_Scene& scene, SceneRef layer, SceneRef style, const TCNode& node,
-                                 const std::string& text) const {
-    scene.AddText(layer, style, LayerColour, Tenfold(node.mCNodePoint), 0, text, htNames * 10, kCentred,
-                  node.IsSignal() ? kWhite : kPaleBlue);
+void TSNetwork::AddNodeInfoLabel(SIM_Scene& scene, SceneRef layer, SceneRef style,
+                                 const TCNode& node, const std::string& text) const {
+    scene.AddText(layer, style, LayerColour, Tenfold(node.mCNodePoint), 0, text, htNames * 10,
+                  kCentred, node.IsSignal() ? kWhite : kPaleBlue);
 }
 
-void TSNetwork::AddLinkInfoLabel(SIM_Scene& scene, SceneRef layer, SceneRef style, const TSApproach& approach,
-                                 const std::string& text, bool alongLink) const {
+void TSNetwork::AddLinkInfoLabel(SIM_Scene& scene, SceneRef layer, SceneRef style,
+                                 const TSApproach& approach, const std::string& text,
+                                 bool alongLink) const {
     if (text.empty()) return;
     int height = htNames;
     TSApproach::LinkPoint place = approach.GetPointOnLink(alongLink ? 40 : 50, 0);
@@ -74,7 +80,8 @@ void TSNetwork::AddLinkInfoLabel(SIM_Scene& scene, SceneRef layer, SceneRef styl
     }
     int angle = ModCycle(90 - place.angle, 360);
     if (angle > 100 && angle <= 280) angle = ModCycle(angle + 180, 360); // never upside down
-    scene.AddText(layer, style, LayerColour, Tenfold(place.point), angle, text, height * 10, kCentred, kWhite);
+    scene.AddText(layer, style, LayerColour, Tenfold(place.point), angle, text, height * 10,
+                  kCentred, kWhite);
 }
 
 // ---- texts ----
@@ -82,7 +89,9 @@ void TSNetwork::AddLinkInfoLabel(SIM_Scene& scene, SceneRef layer, SceneRef styl
 namespace {
 
 std::string CycleText(const TCTimePlan& plan) {
-    const char* mark = plan.TimePlanControlTypeIsActuated() ? "A" : plan.mFirstNodeIsMaster ? "*" : "";
+    const char* mark = plan.TimePlanControlTypeIsActuated() ? "A"
+                       : plan.mFirstNodeIsMaster            ? "*"
+                                                            : "";
     return TenthsToStr(plan.mTimePlanCycle) + mark;
 }
 
@@ -102,7 +111,9 @@ std::string DelayText(TCNode& node, bool letter) {
 std::string ScoreText(TCNode& node) {
     if (node.IsUnsig()) return AnalysedText(node);
     const TSSignal* signal = AsSignal(&node);
-    return signal && !signal->SPlan()->TimePlanControlTypeIsActuated() ? IntToAnsiStr(signal->CalcSignalNodeDelay()) : "";
+    return signal && !signal->SPlan()->TimePlanControlTypeIsActuated()
+               ? IntToAnsiStr(signal->CalcSignalNodeDelay())
+               : "";
 }
 
 } // namespace
@@ -129,7 +140,8 @@ std::string TSNetwork::NodeInfoText(TCNode& node) {
 
 // ---- labels ----
 
-void TSNetwork::AddCoordFactorLabels(SIM_Scene& scene, SceneRef layer, SceneRef style, bool natural) {
+void TSNetwork::AddCoordFactorLabels(SIM_Scene& scene, SceneRef layer, SceneRef style,
+                                     bool natural) {
     CalcNetMOEs(0);
     CalcNatCycs(0);
     std::vector<TSApproach*> links; // a direct one from its lower end only
@@ -138,7 +150,8 @@ void TSNetwork::AddCoordFactorLabels(SIM_Scene& scene, SceneRef layer, SceneRef 
             ForEachApproach(*signal, [&](TSApproach& approach) {
                 int entry = 0;
                 const int adjacent = signal->GetAdjacentNodeId(approach.mApproachId);
-                if (AsSignal(NetNode(signal->FindNextIntersection(approach.mApproachId, entry, false))) &&
+                if (AsSignal(NetNode(
+                        signal->FindNextIntersection(approach.mApproachId, entry, false))) &&
                     (id < adjacent || !AsSignal(NetNode(adjacent))))
                     links.push_back(&approach);
             });
@@ -146,8 +159,10 @@ void TSNetwork::AddCoordFactorLabels(SIM_Scene& scene, SceneRef layer, SceneRef 
     for (TSApproach* approach : links) {
         Host().Status("Calculating CFs," + std::to_string(left--) + " Left");
         UpdateApproachCoordFactor(approach->Node().mNodeId, approach->mApproachId,
-                                  natural ? sHereOrThere{SIM_USE_THIS_NODE, SIM_USE_NEXT_NODE} : sHereOrThere{});
-        AddLinkInfoLabel(scene, layer, style, *approach, IntToAnsiStr(approach->mApproachCoordFactor), false);
+                                  natural ? sHereOrThere{SIM_USE_THIS_NODE, SIM_USE_NEXT_NODE}
+                                          : sHereOrThere{});
+        AddLinkInfoLabel(scene, layer, style, *approach,
+                         IntToAnsiStr(approach->mApproachCoordFactor), false);
     }
 }
 
@@ -157,7 +172,9 @@ void TSNetwork::MakeNodeInfoLabels(SIM_Scene& scene, SceneRef layer, SceneRef st
         for (int id = 1; id <= mMaxNodeId; ++id) {
             try {
                 if (TCNode* node = NetNode(id)) label(*node);
-            } catch (const ArithmeticError& problem) { Drawn().AsLastDrawn().ReportUndrawable(id, problem); }
+            } catch (const ArithmeticError& problem) {
+                Drawn().AsLastDrawn().ReportUndrawable(id, problem);
+            }
         }
     };
     switch (kind) {
@@ -167,9 +184,11 @@ void TSNetwork::MakeNodeInfoLabels(SIM_Scene& scene, SceneRef layer, SceneRef st
             ForEachApproach(node, [&](const TSApproach& approach) {
                 int entry = 0;
                 if (node.FindNextIntersection(approach.mApproachId, entry, true) == 0) return;
-                const int gained = MulDiv(approach.ApproachExitVolume(false), 100 - approach.PercMidBlock, 100) -
-                                   approach.ApproachEntryVolume(false);
-                AddLinkInfoLabel(scene, layer, style, approach, (gained > 0 ? "+" : "") + IntToAnsiStr(gained), true);
+                const int gained =
+                    MulDiv(approach.ApproachExitVolume(false), 100 - approach.PercMidBlock, 100) -
+                    approach.ApproachEntryVolume(false);
+                AddLinkInfoLabel(scene, layer, style, approach,
+                                 (gained > 0 ? "+" : "") + IntToAnsiStr(gained), true);
             });
         });
     case giLinkLength:
@@ -177,9 +196,11 @@ void TSNetwork::MakeNodeInfoLabels(SIM_Scene& scene, SceneRef layer, SceneRef st
         return forNodes([&](const TCNode& node) {
             if (!node.IsSignal()) return;
             ForEachApproach(node, [&](const TSApproach& approach) {
-                const int value =
-                    kind == giLinkSpeed ? approach.mApproachSpeed : OverridableValue(approach.mInputApproachLinkDistance);
-                AddLinkInfoLabel(scene, layer, style, approach, mIsMetric ? TenthsToStr(value) : IntToAnsiStr(value), false);
+                const int value = kind == giLinkSpeed
+                                      ? approach.mApproachSpeed
+                                      : OverridableValue(approach.mInputApproachLinkDistance);
+                AddLinkInfoLabel(scene, layer, style, approach,
+                                 mIsMetric ? TenthsToStr(value) : IntToAnsiStr(value), false);
             });
         });
     case giCFCurrent:
@@ -192,6 +213,7 @@ void TSNetwork::MakeNodeInfoLabels(SIM_Scene& scene, SceneRef layer, SceneRef st
     }
     if (Figures()) Figures()->PrepareLabels(*this);
     forNodes([&](TCNode& node) {
-        if (const std::string text = NodeInfoText(node); !text.empty()) AddNodeInfoLabel(scene, layer, style, node, text);
+        if (const std::string text = NodeInfoText(node); !text.empty())
+            AddNodeInfoLabel(scene, layer, style, node, text);
     });
 }

@@ -1,5 +1,5 @@
-// Nodes and links from points of the map. An edit removes and adds approaches; what their nodes become is settled when its
-// transaction ends.
+// Nodes and links from points of the map. An edit removes and adds approaches; what their nodes
+// become is settled when its transaction ends.
 #include "IntegerGeometry.h"
 #include "PonNetworkSUnit.h"
 
@@ -18,8 +18,8 @@ int XAt(const PointInfo& a, const PointInfo& b, int y) {
 }
 
 bool LiesOn(const PointInfo& a, const PointInfo& b, const PointInfo& point, int radius) {
-    if (point.x < std::min(a.x, b.x) - radius || point.x > std::max(a.x, b.x) + radius || point.y < std::min(a.y, b.y) - radius ||
-        point.y > std::max(a.y, b.y) + radius)
+    if (point.x < std::min(a.x, b.x) - radius || point.x > std::max(a.x, b.x) + radius ||
+        point.y < std::min(a.y, b.y) - radius || point.y > std::max(a.y, b.y) + radius)
         return false;
     const int64_t dx = int64_t{b.x} - a.x, dy = int64_t{b.y} - a.y;
     if (std::abs(dy) < std::abs(dx)) return Near(point.y, YAt(a, b, point.x), radius);
@@ -35,8 +35,8 @@ std::vector<Street> StraightStreets(const TCNetwork& net, int apartFrom) {
     for (int id = 1; id <= net.mMaxNodeId; ++id)
         if (const TCNode* node = net.NetNode(id); node && id != apartFrom)
             for (const auto& approach : node->mApproachs)
-                if (approach && approach->mAppSourceNodeId > id && approach->mAppSourceNodeId != apartFrom &&
-                    !approach->mApproachIsCurved)
+                if (approach && approach->mAppSourceNodeId > id &&
+                    approach->mAppSourceNodeId != apartFrom && !approach->mApproachIsCurved)
                     streets.push_back({id, approach->mAppSourceNodeId});
     return streets;
 }
@@ -69,7 +69,8 @@ int TSNetwork::CreateNodeInPoint(const PointInfo& point, bool noBreak) {
     node.AddToNodeCurrentChanges(dirNewInt);
     if (noBreak) return id;
     for (const Street& street : StraightStreets(*this, id))
-        if (NetNode(street.from)->FindApproachIdFromNode(street.to) != 0) InsertIfOnLink(id, street.from, point, street.to);
+        if (NetNode(street.from)->FindApproachIdFromNode(street.to) != 0)
+            InsertIfOnLink(id, street.from, point, street.to);
     return id;
 }
 
@@ -77,7 +78,8 @@ void TSNetwork::InsertIfOnLink(int newNode, int a, const PointInfo& point, int b
     TCNode &node = *NetNode(newNode), &from = *NetNode(a), &to = *NetNode(b);
     if (!LiesOn(from.mCNodePoint, to.mCNodePoint, point, mInrtersectionRadius)) return;
     if (node.NumberOfNotNilApproaches() > 6) {
-        Host().Log("Node Error", "Node #" + std::to_string(newNode) + " has no room for another street.");
+        Host().Log("Node Error",
+                   "Node #" + std::to_string(newNode) + " has no room for another street.");
         return;
     }
     node.AddApproachFromNode(a, b, true);
@@ -86,7 +88,8 @@ void TSNetwork::InsertIfOnLink(int newNode, int a, const PointInfo& point, int b
     to.ChangeAdjacentNode(a, newNode);
 }
 
-bool TSNetwork::IsPointOnLink(const PointInfo& point, int& nodeId, PointInfo& on, int& approachId) const {
+bool TSNetwork::IsPointOnLink(const PointInfo& point, int& nodeId, PointInfo& on,
+                              int& approachId) const {
     on = {point.x, point.y, on.z};
     const int radius = mInrtersectionRadius;
     for (int id = 1; id <= mMaxNodeId; ++id) {
@@ -100,16 +103,19 @@ bool TSNetwork::IsPointOnLink(const PointInfo& point, int& nodeId, PointInfo& on
             if (!approach->mApproachIsCurved) {
                 const LineInfo line = LineBetween(node->mCNodePoint, other->mCNodePoint);
                 const StationInfo at = PointToStation(line, point);
-                hit = std::abs(at.offset) < radius && at.station > radius && at.station <= line.length / 2;
+                hit = std::abs(at.offset) < radius && at.station > radius &&
+                      at.station <= line.length / 2;
             } else {
-                const Bez curve{node->mCNodePoint, approach->mBezierPoint1, approach->mBezierPoint2, other->mCNodePoint};
+                const Bez curve{node->mCNodePoint, approach->mBezierPoint1, approach->mBezierPoint2,
+                                other->mCNodePoint};
                 std::array<PointInfo, 16> points{};
                 int count = 0;
                 AddBezierPoints(points, count, curve);
                 for (int i = 0; i < 5 && !hit; ++i) {
                     const LineInfo piece = LineBetween(points[i], points[i + 1]);
                     const StationInfo at = PointToStation(piece, point);
-                    hit = at.station >= -radius && at.station <= piece.length + radius && std::abs(at.offset) <= radius;
+                    hit = at.station >= -radius && at.station <= piece.length + radius &&
+                          std::abs(at.offset) <= radius;
                 }
             }
             if (!hit) continue;
@@ -132,7 +138,8 @@ void TSNetwork::AddLine(const LineInfo& line, bool noBreak) {
     const int start = nodeAt(line.p1), end = nodeAt(line.p2);
     if (start != end && start != 0 && end != 0) ConnectNodes(start, end, noBreak);
     for (const int id : {start, end}) // one that got no street goes again
-        if (TCNode* node = NetNode(id); node && node->NumberOfNotNilApproaches() == 0) node->AddToNodeCurrentChanges(dirSetLGs);
+        if (TCNode* node = NetNode(id); node && node->NumberOfNotNilApproaches() == 0)
+            node->AddToNodeCurrentChanges(dirSetLGs);
     trans.end();
 }
 
@@ -141,7 +148,8 @@ void TSNetwork::SplitCrossedLinks(const LineInfo& line) {
         const TCNode *from = NetNode(street.from), *to = NetNode(street.to);
         PointInfo meeting{};
         if (from->FindApproachIdFromNode(street.to) != 0 &&
-            SegmentIntersection(line, LineBetween(from->mCNodePoint, to->mCNodePoint), meeting) && NodeInPoint(meeting) == 0)
+            SegmentIntersection(line, LineBetween(from->mCNodePoint, to->mCNodePoint), meeting) &&
+            NodeInPoint(meeting) == 0)
             CreateNodeInPoint(meeting, false);
     }
 }
@@ -150,7 +158,10 @@ void TSNetwork::SplitCrossedLinks(const LineInfo& line) {
 void TSNetwork::ConnectNodes(int start, int end, bool noBreak) {
     constexpr int kMostLinks = 50;
     const auto at = [this](int id) { return NetNode(id)->mCNodePoint; };
-    const auto flat = [&] { return std::abs(int64_t{at(end).y} - at(start).y) < std::abs(int64_t{at(end).x} - at(start).x); };
+    const auto flat = [&] {
+        return std::abs(int64_t{at(end).y} - at(start).y) <
+               std::abs(int64_t{at(end).x} - at(start).x);
+    };
     const bool horizontal = flat();
     if (horizontal ? at(end).x < at(start).x : at(end).y < at(start).y) std::swap(start, end);
     const PointInfo first = at(start), last = at(end);
@@ -163,17 +174,19 @@ void TSNetwork::ConnectNodes(int start, int end, bool noBreak) {
             const TCNode* node = NetNode(id);
             if (!node || id == current) continue;
             const PointInfo point = node->mCNodePoint, from = at(current), to = at(candidate);
-            const bool between = horizontal ? from.x + radius < point.x && point.x < to.x - radius &&
-                                                  Near(point.y, YAt(first, last, point.x), radius - 1)
-                                            : from.y + radius < point.y && point.y < to.y - radius &&
-                                                  Near(point.x, XAt(first, last, point.y), radius - 1);
+            const bool between = horizontal
+                                     ? from.x + radius < point.x && point.x < to.x - radius &&
+                                           Near(point.y, YAt(first, last, point.x), radius - 1)
+                                     : from.y + radius < point.y && point.y < to.y - radius &&
+                                           Near(point.x, XAt(first, last, point.y), radius - 1);
             if (between) candidate = id;
         }
         TCNode &from = *NetNode(current), &to = *NetNode(candidate);
         if (from.FindApproachIdFromNode(candidate) == 0) {
             if (!HasFreeLeg(from) || !HasFreeLeg(to)) {
-                Host().Log("Node Error", "Node #" + std::to_string(HasFreeLeg(from) ? candidate : current) +
-                                             " has no room for another street.");
+                Host().Log("Node Error",
+                           "Node #" + std::to_string(HasFreeLeg(from) ? candidate : current) +
+                               " has no room for another street.");
                 return;
             }
             from.AddApproachFromNode(candidate, 0, false);
@@ -193,8 +206,10 @@ void TSNetwork::DeleteNode(int id, bool ask) {
 
     // Streets that run straight through stay as one link.
     for (int d = 1; d <= 9; ++d) {
-        TCNode *a = NetNode(node.GetAdjacentNodeId(d)), *b = NetNode(node.GetAdjacentNodeId(node.FindClassicThruApproachId(d)));
-        if (!a || !b || a == b || !a->IsIntersectionOrBend() || !b->IsIntersectionOrBend()) continue;
+        TCNode *a = NetNode(node.GetAdjacentNodeId(d)),
+               *b = NetNode(node.GetAdjacentNodeId(node.FindClassicThruApproachId(d)));
+        if (!a || !b || a == b || !a->IsIntersectionOrBend() || !b->IsIntersectionOrBend())
+            continue;
         node.RemoveApproachFromNode(a->mNodeId);
         node.RemoveApproachFromNode(b->mNodeId);
         a->ChangeAdjacentNode(id, b->mNodeId);
@@ -205,7 +220,9 @@ void TSNetwork::DeleteNode(int id, bool ask) {
         TCNode* neighbour = NetNode(node.GetAdjacentNodeId(d));
         if (!neighbour || !neighbour->IsIntersection()) continue;
         const PointInfo a = node.mCNodePoint, b = neighbour->mCNodePoint;
-        const auto middle = [](int from, int to) { return static_cast<int>((int64_t{from} + to) / 2); };
+        const auto middle = [](int from, int to) {
+            return static_cast<int>((int64_t{from} + to) / 2);
+        };
         const int stub = CreateNodeInPoint({middle(a.x, b.x), middle(a.y, b.y), a.z}, true);
         if (stub == 0) continue;
         NetNode(stub)->AddApproachFromNode(neighbour->mNodeId, id, false);
@@ -248,7 +265,8 @@ void TSNetwork::MoveNetworkNode(int id, const PointInfo& to) {
             TCNode* neighbour = NetNode(node.GetAdjacentNodeId(d));
             if (!neighbour) continue;
             SaveForUndo(neighbour->mNodeId);
-            if (node.IsIntersection() && !neighbour->IsIntersectionOrBend()) neighbour->MoveBy(to, from);
+            if (node.IsIntersection() && !neighbour->IsIntersectionOrBend())
+                neighbour->MoveBy(to, from);
             neighbour->AddToNodeCurrentChanges(dirSetLGs);
         }
         SaveForUndo(id);
@@ -259,9 +277,11 @@ void TSNetwork::MoveNetworkNode(int id, const PointInfo& to) {
     }
     // The end of a street dropped onto another node joins that node.
     const auto refuse = [this](const char* text) { Host().Log("Move Node", text); };
-    if (node.IsIntersectionOrBend()) return refuse("Can't move an Intersection onto another intersection or external node!");
+    if (node.IsIntersectionOrBend())
+        return refuse("Can't move an Intersection onto another intersection or external node!");
     TCNode& target = *NetNode(targetId);
-    if (node.FindApproachIdFromNode(targetId) != 0) return refuse("Can't combine an external node with its intersection!");
+    if (node.FindApproachIdFromNode(targetId) != 0)
+        return refuse("Can't combine an external node with its intersection!");
     int neighbourId = 0;
     for (int d = 1; d <= 9; ++d)
         if (node.GetAdjacentNodeId(d) != 0) neighbourId = node.GetAdjacentNodeId(d);

@@ -14,9 +14,9 @@ TSNetwork::LockAnswer TSNetwork::SDWTry(const fs::path& file) {
     if (file.empty() || !fs::exists(file, ignored)) return LockAnswer::Open;
     FileLock probe;
     if (probe.TryLock(file)) return LockAnswer::Open;
-    return Host().Ask("OpenRead",
-                      "File can not be opened for exclusive use.\nIt may be in use by someone else or marked read-only.\n"
-                      "Do you want to open the file as read-only?")
+    return Host().Ask("OpenRead", "File can not be opened for exclusive use.\nIt may be in use by "
+                                  "someone else or marked read-only.\n"
+                                  "Do you want to open the file as read-only?")
                ? LockAnswer::ReadOnly
                : LockAnswer::DontOpen;
 }
@@ -27,8 +27,10 @@ void TSNetwork::SDWOpen() {
 }
 
 bool TSNetwork::SDWAskSave() {
-    return SDWIsLocked() || Host().Ask("SaveRead", "This file was not opened with write privileges.\n"
-                                                   "It may have been modified by another user.\nDo you want to save anyways?");
+    return SDWIsLocked() ||
+           Host().Ask("SaveRead",
+                      "This file was not opened with write privileges.\n"
+                      "It may have been modified by another user.\nDo you want to save anyways?");
 }
 
 // ---- opening ----
@@ -39,13 +41,18 @@ bool IsDataFile(const fs::path& file) {
     return SameText(file.extension().string(), ".csv");
 }
 
-// Passes on what a network has to say that nobody sees: one that is being read, or a part that is being saved.
+// Passes on what a network has to say that nobody sees: one that is being read, or a part that is
+// being saved.
 class RelayHost : public IEditorHost {
 public:
     explicit RelayHost(IEditorHost& shown) : editor(shown) {}
-    void Log(const std::string& category, const std::string& text) override { editor.Log(category, text); }
+    void Log(const std::string& category, const std::string& text) override {
+        editor.Log(category, text);
+    }
     void Warn(const std::string& text) override { editor.Warn(text); }
-    bool Ask(const std::string& key, const std::string& text) override { return editor.Ask(key, text); }
+    bool Ask(const std::string& key, const std::string& text) override {
+        return editor.Ask(key, text);
+    }
     Compatibility AskCompatibility(const std::string& title, const std::string& text) override {
         return editor.AskCompatibility(title, text);
     }
@@ -106,7 +113,8 @@ TSNetwork::OpenResult TSNetwork::OpenFile(const fs::path& file, bool readOnly) {
     NetTrans trans(*this, false);
     const LoadResult result = IsDataFile(file) ? LoadDataFile(file) : LoadFile(file);
     if (result == LoadResult::Failed) {
-        const bool emptied = mNetworkCurChanges.Has(NET_CHANGED_NEW_OR_OLD); // it broke off in the middle: views must know
+        const bool emptied = mNetworkCurChanges.Has(
+            NET_CHANGED_NEW_OR_OLD); // it broke off in the middle: views must know
         if (emptied) trans.end(efInUndo);
         trans.cancel();
         return refused();
@@ -125,7 +133,9 @@ TSNetwork::OpenResult TSNetwork::OpenFile(const fs::path& file, bool readOnly) {
     std::exception_ptr notShown;
     try {
         trans.end(efInUndo);
-    } catch (...) { notShown = std::current_exception(); } // nothing of the former network may stay for that
+    } catch (...) {
+        notShown = std::current_exception();
+    } // nothing of the former network may stay for that
     mNetworkIsChanged = false;
     if (IsLoaded()) {
         ClearAutoSave();
@@ -140,7 +150,8 @@ TSNetwork::OpenResult TSNetwork::OpenFile(const fs::path& file, bool readOnly) {
 void TSNetwork::ReadTrafficImpact() {
     if (!IsLoaded()) return;
     try {
-        if (ITrafficImpact* study = Editor().TrafficImpact()) WriteTIAVolumeStructure(study->ReadStudy(mTIALines));
+        if (ITrafficImpact* study = Editor().TrafficImpact())
+            WriteTIAVolumeStructure(study->ReadStudy(mTIALines));
     } catch (const std::exception& problem) { Host().Log("Load", problem.what()); }
 }
 
@@ -156,7 +167,8 @@ void TSNetwork::WriteTIAVolumeStructure(bool studied) {
         for (const auto& approach : node->mApproachs)
             for (int movement = LN_U_TURN; approach && movement <= LN_RIGHT_TURN_2; ++movement)
                 if (TCLaneGroup* group = approach->GetLaneGroup(movement))
-                    group->iTIADevelopmentVolume = hasVolumes ? study->GetDevelopmentVolumeFromDatabase(*group) : 0;
+                    group->iTIADevelopmentVolume =
+                        hasVolumes ? study->GetDevelopmentVolumeFromDatabase(*group) : 0;
         node->AddToNodeCurrentChanges(dirVol);
     }
 }
@@ -167,7 +179,8 @@ void TSNetwork::WriteTIAVolumeStructure(bool studied) {
 static bool RefuseWhenInUse(INetworkHost& host, const fs::path& file) {
     FileLock probe;
     if (::access(file.c_str(), W_OK) != 0 || probe.TryLock(file)) return false;
-    host.Warn("File '" + FromDisplay(file.string()) + "' could not be opened or created.\nAnother program is using it.");
+    host.Warn("File '" + FromDisplay(file.string()) +
+              "' could not be opened or created.\nAnother program is using it.");
     return true;
 }
 
@@ -190,8 +203,8 @@ bool TSNetwork::SaveFileEx(const fs::path& file, bool askWhenNotWritable, FileFo
     const bool wasLocked = SDWIsLocked();
     if (askWhenNotWritable && !SDWAskSave()) return false;
     if (mOpenedDamaged && NetworkFileName == file &&
-        !Editor().Confirm(
-            "This file was damaged when it was opened. What could not be read is missing.\nDo you want to replace it?"))
+        !Editor().Confirm("This file was damaged when it was opened. What could not be read is "
+                          "missing.\nDo you want to replace it?"))
         return false;
     SDWClose();
     if (RefuseWhenInUse(Host(), file)) {
@@ -209,7 +222,8 @@ bool TSNetwork::SaveFileEx(const fs::path& file, bool askWhenNotWritable, FileFo
     return saved;
 }
 
-bool TSNetwork::SavePartFile(const fs::path& file, const TIntegerValuesList& selected, FileFormat format) {
+bool TSNetwork::SavePartFile(const fs::path& file, const TIntegerValuesList& selected,
+                             FileFormat format) {
     const auto isSelected = [&](int id) { return selected.IntegerValueListIndex(id) >= 0; };
     if (RefuseWhenInUse(Host(), file)) return false;
     RelayHost host(Editor());

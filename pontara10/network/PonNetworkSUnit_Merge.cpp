@@ -1,4 +1,5 @@
-// Another network's data taken over: by node number into the nodes of the same number, or by place, where new streets join.
+// Another network's data taken over: by node number into the nodes of the same number, or by place,
+// where new streets join.
 #include "CodePageText.h"
 #include "NetworkFileFormats.h"
 #include "PonNetworkSUnit.h"
@@ -23,7 +24,8 @@ public:
     bool ByNumber() {
         if (options.Has(moTemplate)) {
             for (int id = 1; id <= other.mMaxNodeId; ++id)
-                if (const TCNode* node = other.NetNode(id); node && node->IsIntersection() && id != selected) {
+                if (const TCNode* node = other.NetNode(id);
+                    node && node->IsIntersection() && id != selected) {
                     other.ChangeNetNodeId(selected, id);
                     break;
                 }
@@ -46,7 +48,8 @@ public:
     bool ByPlace() {
         if (!FitsTogether() || !MatchNodes()) return false;
         JoinEdges();
-        for (TCNetwork* network : {static_cast<TCNetwork*>(&net), &other}) Renumber(*network, network == &other ? theirs : mine);
+        for (TCNetwork* network : {static_cast<TCNetwork*>(&net), &other})
+            Renumber(*network, network == &other ? theirs : mine);
         CopyNodes();
         RepairLinks();
         CopyPlans();
@@ -59,8 +62,10 @@ private:
 
     void MergeData(int id, const TCNode& from) {
         TCNode* to = net.NetNode(id);
-        if (options.Has(moTiming) && to->IsIntersection() && from.IsIntersection() && to->IsUnsig() != from.IsUnsig())
-            net.ChangeNodeControlType(id, from.IsUnsig() ? from.mUnsigNodeType : from.Plan()->mTimePlanControlType);
+        if (options.Has(moTiming) && to->IsIntersection() && from.IsIntersection() &&
+            to->IsUnsig() != from.IsUnsig())
+            net.ChangeNodeControlType(id, from.IsUnsig() ? from.mUnsigNodeType
+                                                         : from.Plan()->mTimePlanControlType);
         net.NetNode(id)->mergeInt(from, options);
     }
 
@@ -96,7 +101,8 @@ private:
     bool FitsTogether() {
         bool any = false;
         int left = 0, right = 0, bottom = 0, top = 0;
-        for (const TCNetwork* network : {static_cast<const TCNetwork*>(&net), static_cast<const TCNetwork*>(&other)})
+        for (const TCNetwork* network :
+             {static_cast<const TCNetwork*>(&net), static_cast<const TCNetwork*>(&other)})
             for (int id = 1; id <= network->mMaxNodeId; ++id)
                 if (const TCNode* node = network->NetNode(id)) {
                     const PointInfo at = node->mCNodePoint;
@@ -108,14 +114,17 @@ private:
                 }
         const int64_t most = net.mIsMetric ? 500000 : 200000;
         if (int64_t{right} - left <= most && int64_t{top} - bottom <= most) return true;
-        Log("Merge File", net.mIsMetric ? "Distance from merged to exsiting coordinates exceeds 50 km"
-                                        : "Distance from merged to exsiting coordinates exceeds 200,000 ft");
+        Log("Merge File", net.mIsMetric
+                              ? "Distance from merged to exsiting coordinates exceeds 50 km"
+                              : "Distance from merged to exsiting coordinates exceeds 200,000 ft");
         Log("Merge File", "Operation aborted.");
         Log("Merge File", "To change Pontara coordinates, use translate map command.");
         return false;
     }
 
-    bool IsTaken(int id) const { return copied[id] || (net.NetNode(id) && mine[id].id == id && !mine[id].replace); }
+    bool IsTaken(int id) const {
+        return copied[id] || (net.NetNode(id) && mine[id].id == id && !mine[id].replace);
+    }
     void Copy(int id, int place) {
         theirs[id] = {place, true};
         copied[place] = true;
@@ -139,7 +148,8 @@ private:
             if (there == 0) {
                 int free = id;
                 if (IsTaken(id))
-                    for (free = 1; free <= kMaxNodeId && (net.NetNode(free) || IsTaken(free));) ++free;
+                    for (free = 1; free <= kMaxNodeId && (net.NetNode(free) || IsTaken(free));)
+                        ++free;
                 if (free > kMaxNodeId) {
                     Log("Merge", "No node number is left, data not merged.");
                     return false;
@@ -157,7 +167,8 @@ private:
                 mine[there] = theirs[id];
             }
         }
-        for (const int id : sameJunctions) MergeData(theirs[id].id, *other.NetNode(id)); // once it is certain that all finds room
+        for (const int id : sameJunctions)
+            MergeData(theirs[id].id, *other.NetNode(id)); // once it is certain that all finds room
         return true;
     }
 
@@ -174,8 +185,8 @@ private:
                 const TCNode *ownEnd = net.NetNode(here->GetAdjacentNodeId(d)),
                              *otherEnd = other.NetNode(node->GetAdjacentNodeId(d));
                 if (!ownEnd || !otherEnd) continue;
-                if (!theirs[id].replace && !ownEnd->IsIntersectionOrBend() && otherEnd->IsIntersectionOrBend() &&
-                    mine[ownEnd->mNodeId].id == ownEnd->mNodeId)
+                if (!theirs[id].replace && !ownEnd->IsIntersectionOrBend() &&
+                    otherEnd->IsIntersectionOrBend() && mine[ownEnd->mNodeId].id == ownEnd->mNodeId)
                     mine[ownEnd->mNodeId] = {theirs[otherEnd->mNodeId].id, true};
                 if (!otherEnd->IsIntersectionOrBend() && ownEnd->IsIntersectionOrBend())
                     theirs[otherEnd->mNodeId] = {mine[ownEnd->mNodeId].id, false};
@@ -185,7 +196,8 @@ private:
 
     static void Renumber(TCNetwork& network, const Fates& fates) {
         TMergeRenumInfo renumber;
-        for (int id = 1; id <= kMaxNodeId; ++id) renumber.newNde[id] = static_cast<int16_t>(fates[id].id);
+        for (int id = 1; id <= kMaxNodeId; ++id)
+            renumber.newNde[id] = static_cast<int16_t>(fates[id].id);
         for (int id = 1; id <= network.mMaxNodeId; ++id)
             if (TCNode* node = network.NetNode(id))
                 for (const auto& approach : node->mApproachs)
@@ -223,14 +235,18 @@ private:
             for (int d = 1; d <= 9; ++d) {
                 const int adjacentId = node->GetAdjacentNodeId(d);
                 if (adjacentId == 0) continue;
-                if (node->FindApproachIdFromNode(adjacentId) != d) { // two streets that have become one
+                if (node->FindApproachIdFromNode(adjacentId) !=
+                    d) { // two streets that have become one
                     node->RemoveApproach(d);
                     continue;
                 }
                 TCNode* adjacent = net.NetNode(adjacentId);
-                if (adjacent && adjacentId != id && adjacent->FindApproachIdFromNode(id) != 0) continue;
-                const bool taken = !adjacent || adjacentId == id || adjacent->NumberOfNotNilApproaches() >= 8 ||
-                                   (!node->IsIntersectionOrBend() && adjacent->GetApproach(node->GetReverseApproachId(d)));
+                if (adjacent && adjacentId != id && adjacent->FindApproachIdFromNode(id) != 0)
+                    continue;
+                const bool taken = !adjacent || adjacentId == id ||
+                                   adjacent->NumberOfNotNilApproaches() >= 8 ||
+                                   (!node->IsIntersectionOrBend() &&
+                                    adjacent->GetApproach(node->GetReverseApproachId(d)));
                 if (taken)
                     node->RemoveApproachFromNode(adjacentId);
                 else
@@ -246,7 +262,8 @@ private:
         // A copied signal whose controller the other network did not list gets one of its own.
         for (int id = 1; id <= net.mMaxNodeId; ++id)
             if (TCNode* node = net.NetNode(id); node && node->IsSignal() && !node->Plan()) {
-                std::shared_ptr<TCTimePlan> plan(static_cast<TCTimePlan*>(net.Make(OT_TIME_PLAN).release()));
+                std::shared_ptr<TCTimePlan> plan(
+                    static_cast<TCTimePlan*>(net.Make(OT_TIME_PLAN).release()));
                 plan->CreateB(&net, id, net);
                 static_cast<TCSignal&>(*node).SetTimePlan(plan);
             }
@@ -285,12 +302,14 @@ bool TSNetwork::MergeFile(const std::filesystem::path& file, sMergeOptions optio
         Host().Log(category, text);
         return false;
     };
-    if ((mIsMetric != 0) != (other.mIsMetric != 0)) return refuse("Merge File", "Both files must use same units.");
+    if ((mIsMetric != 0) != (other.mIsMetric != 0))
+        return refuse("Merge File", "Both files must use same units.");
     const int selected = Editor().CurrentNode();
     if (options.Has(moTemplate)) {
         if (selected < 1) return refuse("Merge", "No node selected, data not merged.");
         if (other.CountIntersections() > 1)
-            return refuse("Merge", "Template should not contain more than one node, data not merged.");
+            return refuse("Merge",
+                          "Template should not contain more than one node, data not merged.");
     }
     NetTrans trans(*this);
     for (int id = 1; id <= mMaxNodeId; ++id)

@@ -7,7 +7,8 @@ namespace fs = std::filesystem;
 
 namespace {
 
-// Each running program records its recovery copy in a section of its own, which it holds until it ends, however it ends.
+// Each running program records its recovery copy in a section of its own, which it holds until it
+// ends, however it ends.
 constexpr int kMostPrograms = 20;
 
 std::string RecoverySection(int slot) {
@@ -22,7 +23,8 @@ fs::path CopyOf(int slot) {
 bool Hold(FileLock& lock, int slot) {
     std::error_code ignored;
     fs::create_directories(SuiteDataFolder(), ignored);
-    return lock.WaitFor(SuiteDataFolder() / (RecoverySection(slot) + ".lock"), std::chrono::milliseconds(0));
+    return lock.WaitFor(SuiteDataFolder() / (RecoverySection(slot) + ".lock"),
+                        std::chrono::milliseconds(0));
 }
 
 void RemoveCopy(const fs::path& copy) {
@@ -35,7 +37,8 @@ void RemoveCopy(const fs::path& copy) {
 std::string Stamp(const fs::path& file) {
     std::error_code missing;
     const auto written = fs::last_write_time(file, missing).time_since_epoch().count();
-    return missing ? "none" : std::to_string(written) + " " + std::to_string(fs::file_size(file, missing));
+    return missing ? "none"
+                   : std::to_string(written) + " " + std::to_string(fs::file_size(file, missing));
 }
 
 // A save that went well before its program ended has made the copy obsolete.
@@ -54,14 +57,16 @@ bool TSNetwork::HoldRecoverySlot() {
     return mRecoveryLock.IsHeld();
 }
 
-// Beside the network, or among the program's own data: for a new network, for one that somebody else may be working on, and
-// where the folder takes no file. No copy ever takes the place of another file.
+// Beside the network, or among the program's own data: for a new network, for one that somebody
+// else may be working on, and where the folder takes no file. No copy ever takes the place of
+// another file.
 std::vector<fs::path> TSNetwork::RecoveryPaths() const {
     const fs::path former = CopyOf(mRecoverySlot);
     const auto isFree = [&former](const fs::path& name) {
         const auto canTake = [own = name == former](const fs::path& file) {
             std::error_code ignored;
-            const fs::file_status found = fs::symlink_status(file, ignored); // a link would lead the copy into another file
+            const fs::file_status found =
+                fs::symlink_status(file, ignored); // a link would lead the copy into another file
             return !fs::exists(found) || (own && fs::is_regular_file(found));
         };
         return canTake(name) && canTake(SideSettingsPath(name));
@@ -69,12 +74,14 @@ std::vector<fs::path> TSNetwork::RecoveryPaths() const {
     std::vector<fs::path> paths;
     if (SDWIsLocked()) {
         fs::path beside = fs::absolute(NetworkFileName);
-        beside.replace_extension(LowerCase(beside.extension().string()) == ".sav" ? ".sa2" : ".sav");
+        beside.replace_extension(LowerCase(beside.extension().string()) == ".sav" ? ".sa2"
+                                                                                  : ".sav");
         if (isFree(beside)) paths.push_back(beside);
     }
     const std::string name = NetworkFileName.empty() ? "noname" : NetworkFileName.stem().string();
     fs::path own = SuiteDataFolder() / (name + ".sav");
-    for (int number = 2; !isFree(own); ++number) own = SuiteDataFolder() / (name + std::to_string(number) + ".sav");
+    for (int number = 2; !isFree(own); ++number)
+        own = SuiteDataFolder() / (name + std::to_string(number) + ".sav");
     paths.push_back(own);
     return paths;
 }
@@ -112,7 +119,8 @@ bool TSNetwork::Autosave() {
 void TSNetwork::AnnounceSave(const fs::path& file) {
     if (!mRecoveryLock.IsHeld() || !HasCopy(mRecoverySlot)) return;
     IniFile::Batch batch(Settings());
-    Settings().WriteString(RecoverySection(mRecoverySlot), "saving", file.empty() ? "" : fs::absolute(file).string());
+    Settings().WriteString(RecoverySection(mRecoverySlot), "saving",
+                           file.empty() ? "" : fs::absolute(file).string());
     Settings().WriteString(RecoverySection(mRecoverySlot), "savingstamp", Stamp(file));
 }
 
@@ -127,7 +135,8 @@ bool TSNetwork::CheckRecovery() {
     for (int slot = 1; slot <= kMostPrograms; ++slot) {
         FileLock lock;
         if (!HasCopy(slot) || !Hold(lock, slot)) continue; // a running program's work is its own
-        const std::string section = RecoverySection(slot), name = Settings().ReadString(section, "filename");
+        const std::string section = RecoverySection(slot),
+                          name = Settings().ReadString(section, "filename");
         const fs::path copy = CopyOf(slot);
         if (WasSavedSince(section)) {
             Settings().WriteInteger(section, "state", 0);

@@ -40,7 +40,8 @@ void TSNetwork::SetAllLnGrps(int value, eLGItem item, const std::string& zones, 
         for (const auto& approach : node.mApproachs)
             for (int movement = LN_U_TURN; approach && movement <= LN_RIGHT_TURN_2; ++movement) {
                 TCLaneGroup* group = approach->GetLaneGroup(movement);
-                if (!group || (which.Has(soLeft) && movement > LN_LEFT_TURN) || (which.Has(soRight) && movement < LN_RIGHT_TURN))
+                if (!group || (which.Has(soLeft) && movement > LN_LEFT_TURN) ||
+                    (which.Has(soRight) && movement < LN_RIGHT_TURN))
                     continue;
                 group->SetData(value, item);
             }

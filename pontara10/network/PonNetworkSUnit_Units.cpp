@@ -24,7 +24,9 @@ double LengthFactor(bool toMetric) {
 }
 
 void ConvertDetectorTemplates(TCNetwork& net, bool toMetric) {
-    const auto converted = [toMetric](int length) { return Narrow<int16_t>(Round(length * LengthFactor(toMetric))); };
+    const auto converted = [toMetric](int length) {
+        return Narrow<int16_t>(Round(length * LengthFactor(toMetric)));
+    };
     for (const auto& layout : net.detectTemplates)
         for (DetectorRecord& detector : layout->Detects) {
             detector.mDetectorPosition = converted(detector.mDetectorPosition);
@@ -36,7 +38,8 @@ void TakeDefaults(TCNetwork& net, const TCNetwork& defaults) {
 #define TAKE(field) net.field = defaults.field;
     SAME_IN_BOTH_UNITS(TAKE)
     if ((net.mIsMetric != 0) == (defaults.mIsMetric != 0)) {
-        TAKE(mTravelSpeed) TAKE(mVehLength) TAKE(DefWidth) TAKE(defCross) TAKE(defTaper) TAKE(defSpeed) TAKE(mPedSpeed)
+        TAKE(mTravelSpeed)
+        TAKE(mVehLength) TAKE(DefWidth) TAKE(defCross) TAKE(defTaper) TAKE(defSpeed) TAKE(mPedSpeed)
     }
 #undef TAKE
     net.UpdateHeavyVehEquivalencyFactor(2.0f);
@@ -56,7 +59,8 @@ void TakeDefaults(TCNetwork& net, const TCNetwork& defaults) {
 
 } // namespace
 
-void TSNetwork::DefaultNetSets(const std::filesystem::path& file, SIM_DefaultsCategorySet categories) {
+void TSNetwork::DefaultNetSets(const std::filesystem::path& file,
+                               SIM_DefaultsCategorySet categories) {
     const std::filesystem::path source = file.empty() ? ProgramFolder() / "defaults.pon" : file;
     if (!NetworkFileName.empty() && NetworkFileName == source) {
         Host().Warn("The current net file path is Defaults file path . Defaults are not loaded");
@@ -64,16 +68,20 @@ void TSNetwork::DefaultNetSets(const std::filesystem::path& file, SIM_DefaultsCa
     }
     TCNetwork defaults;
     std::error_code ignored;
-    const bool exists = std::filesystem::exists(source, ignored); // users need not have defaults of their own
+    const bool exists =
+        std::filesystem::exists(source, ignored); // users need not have defaults of their own
     const bool read = exists && defaults.LoadFile(source) != LoadResult::Failed;
-    if (!read && (exists || !file.empty()) && !Editor().Confirm("Continue with basic defaults?")) return;
-    if ((defaults.mIsMetric != 0) != (mIsMetric != 0)) ConvertDetectorTemplates(defaults, mIsMetric != 0);
+    if (!read && (exists || !file.empty()) && !Editor().Confirm("Continue with basic defaults?"))
+        return;
+    if ((defaults.mIsMetric != 0) != (mIsMetric != 0))
+        ConvertDetectorTemplates(defaults, mIsMetric != 0);
 
     NetTrans trans(*this);
     if (categories.Has(SIM_NET_DEFAULTS)) TakeDefaults(*this, defaults);
     if (categories.Has(SIM_DETECTOR_TEMPLATES)) {
         detectTemplates.clear();
-        for (const auto& entry : defaults.detectTemplates) detectTemplates.push_back(entry->Duplicate(*this));
+        for (const auto& entry : defaults.detectTemplates)
+            detectTemplates.push_back(entry->Duplicate(*this));
         mDetectorTemplatesAreLoded = true;
     }
     AddToNetworkCurChanges(NET_CHANGED_NET_SETTINGS);
@@ -91,11 +99,11 @@ void TSNetwork::convertUnits(bool toMetric) {
         value = Narrow<std::remove_reference_t<decltype(value)>>(Round(value * factor));
     };
     // Fields of the packed block may lie unaligned: read, convert, write back.
-#define SCALE(field, factor)                                                                                                     \
-    {                                                                                                                            \
-        auto value = field;                                                                                                      \
-        scale(value, factor);                                                                                                    \
-        field = value;                                                                                                           \
+#define SCALE(field, factor)                                                                       \
+    {                                                                                              \
+        auto value = field;                                                                        \
+        scale(value, factor);                                                                      \
+        field = value;                                                                             \
     }
     try {
         mPedSpeed = toMetric ? mPedSpeed * 0.3 : mPedSpeed / 0.3;

@@ -28,7 +28,8 @@ void NetworkState::Restore(TCNetwork& net, MapSettings* settings) const {
     if (net.mNetBackObjList.IsChanged(backgrounds)) net.mNetBackObjList.Assign(backgrounds);
     net.detectTemplates.clear();
     for (const DetectTemplateBlock& entry : templates) {
-        std::unique_ptr<TCDetectTemplate> restored(static_cast<TCDetectTemplate*>(net.Make(OT_DETECT_TEMPLATE).release()));
+        std::unique_ptr<TCDetectTemplate> restored(
+            static_cast<TCDetectTemplate*>(net.Make(OT_DETECT_TEMPLATE).release()));
         restored->CreateB(&net, 0, net);
         static_cast<DetectTemplateBlock&>(*restored) = entry;
         net.detectTemplates.push_back(std::move(restored));
@@ -39,8 +40,10 @@ void NetworkState::Restore(TCNetwork& net, MapSettings* settings) const {
 // ---- one step ----
 
 void TUndoTrans::RecordNode(int id, NodeImage before, ChangeEnumsSet changes) {
-    // The legs, their kinds and the splits are settled in what comes back; what follows from them is not.
-    constexpr ChangeEnumsSet kSettled{dirSetLGs, dirSetSplits, dirSetPhases, dirNewInt, dirLoad, DIR_READ_KTDF_PHASE};
+    // The legs, their kinds and the splits are settled in what comes back; what follows from them
+    // is not.
+    constexpr ChangeEnumsSet kSettled{dirSetLGs, dirSetSplits, dirSetPhases,
+                                      dirNewInt, dirLoad,      DIR_READ_KTDF_PHASE};
     if (changes.Empty() || changes.HasAny(kSettled)) changes += {dirLane, dirTiming};
     nodes.push_back({id, std::move(before), changes.Without(kSettled)});
 }
@@ -81,19 +84,24 @@ void TUndoManager::RecordNode(int id) {
     const TCNode* node = net.NetNode(id);
     if (image[id].Shows(node)) return;
     NodeImage before = image.Exchange(id, NodeImage(node, image[id]));
-    ended->RecordNode(id, std::move(before), node ? node->mNodeChangedFlags + node->mNodeCurChanges : ChangeEnumsSet());
+    ended->RecordNode(id, std::move(before),
+                      node ? node->mNodeChangedFlags + node->mNodeCurChanges : ChangeEnumsSet());
 }
 
 void TUndoManager::Settle(bool anywhere) {
     if (std::exchange(performing, false)) image.PutBack(net);
     if (!ended) return;
-    const auto isFlagged = [](const auto& node) { return node && !node->mNodeChangedFlags.Empty(); };
-    const bool edited = ended->HoldsChange() || !touched.empty() || std::ranges::any_of(net.nodes, isFlagged);
+    const auto isFlagged = [](const auto& node) {
+        return node && !node->mNodeChangedFlags.Empty();
+    };
+    const bool edited =
+        ended->HoldsChange() || !touched.empty() || std::ranges::any_of(net.nodes, isFlagged);
     if (anywhere && edited) touched = image.DifferingNodes(net);
     for (const int id : touched) RecordNode(id);
     auto step = std::exchange(ended, nullptr);
     if (!step->HoldsChange()) {
-        while (net.mMaxNodeId > step->HighestNode() && !net.NetNode(net.mMaxNodeId)) --net.mMaxNodeId; // they came and went
+        while (net.mMaxNodeId > step->HighestNode() && !net.NetNode(net.mMaxNodeId))
+            --net.mMaxNodeId; // they came and went
         return;
     }
     if (!net.mNetworkChangedFlags.Has(NET_DONT_SET_DIRTY)) net.mNetworkIsChanged = true;
@@ -113,7 +121,8 @@ void TUndoManager::Perform(Steps& from, Steps& to) {
     Push(to, std::move(from.front()));
     from.pop_front();
     to.front()->ApplyUndoRecord(net, image, map);
-    performing = true; // what the recalculation stores anew had not been up to date, and comes back as it was
+    performing = true; // what the recalculation stores anew had not been up to date, and comes back
+                       // as it was
     trans.end(efInUndo);
 }
 

@@ -25,7 +25,8 @@ private:
     std::optional<MapSettings> map;
 };
 
-// One step: what it has replaced in the network. To undo it is to exchange the two, and so is to redo it.
+// One step: what it has replaced in the network. To undo it is to exchange the two, and so is to
+// redo it.
 class TUndoTrans {
 public:
     TUndoTrans(const TCNetwork& net, const MapSettings* map) : other(net, map) {}
@@ -49,8 +50,9 @@ private:
 
 // Up to a hundred steps back and forth. Only the network that the editor shows has them.
 //
-// The manager holds an image of the network as the last step left it. What differs from it at the end of a transaction is
-// the next step, whoever changed it: an edit, or the recalculation that followed. So a step goes back to the byte.
+// The manager holds an image of the network as the last step left it. What differs from it at the
+// end of a transaction is the next step, whoever changed it: an edit, or the recalculation that
+// followed. So a step goes back to the byte.
 class TUndoManager {
 public:
     explicit TUndoManager(TSNetwork& network) : net(network) {}

@@ -22,7 +22,8 @@ void TVolDiagram::Assign(const IVolDiagram& source) {
 
 bool TVolDiagram::IsShown() const {
     const eTextType type = Type();
-    if (IsEditionDiagram(type)) return Net().Figures() && Net().Figures()->HasResults(mVolDiagramApproach.Node());
+    if (IsEditionDiagram(type))
+        return Net().Figures() && Net().Figures()->HasResults(mVolDiagramApproach.Node());
     if (type == ttNone || type > ttFlow) return false;
     return type == ttSpeed || type == ttLanes || mVolDiagramApproach.Node().IsIntersection();
 }
@@ -32,7 +33,8 @@ bool TVolDiagram::HasOwnPhases(int movement) const {
     const TSApproach& approach = mVolDiagramApproach;
     const TSLaneGroup& group = *approach.GetLG(movement);
     const int main = approach.FindPrimeDirection();
-    const bool isProtected = group.PhaseId(SIM_PROTECTED, 0) != 0, isPermitted = group.PhaseId(SIM_PERMITTED, 0) != 0;
+    const bool isProtected = group.PhaseId(SIM_PROTECTED, 0) != 0,
+               isPermitted = group.PhaseId(SIM_PERMITTED, 0) != 0;
     if (!approach.IsPhaseable(movement) || (!isProtected && !isPermitted)) return false;
     const TSLaneGroup* through = approach.GetLG(main);
     if (movement == main || !through) return true;
@@ -58,7 +60,9 @@ bool TVolDiagram::HasRow(int movement) const {
         return !node.IsUnsig() || movement == approach.FindPrimeDirection();
     case ttVC:
     case ttDelay:
-    case ttLOS: return node.IsIntersection() && (node.IsSignal() ? group->mLGTotalVolume : group->mLaneGroupVolume) != 0;
+    case ttLOS:
+        return node.IsIntersection() &&
+               (node.IsSignal() ? group->mLGTotalVolume : group->mLaneGroupVolume) != 0;
     default: return approach.IsLaned(movement);
     }
 }
@@ -77,7 +81,8 @@ int TVolDiagram::LongestText() const {
     default: break;
     }
     for (int movement = 1; movement <= 6; ++movement)
-        if (mDirVolDiagramHeight[movement] != kNoRow) longest = std::max(longest, RowText(movement).size());
+        if (mDirVolDiagramHeight[movement] != kNoRow)
+            longest = std::max(longest, RowText(movement).size());
     return static_cast<int>(longest);
 }
 
@@ -92,7 +97,8 @@ void TVolDiagram::LayOut(int sizeOfRows) {
         mMapDiagramLength = 2 * ArrowLength();
     } else {
         for (int movement = LN_U_TURN; movement <= LN_RIGHT_TURN_2; ++movement)
-            if (type == ttSpeed ? movement >= LN_LEFT_TURN && movement <= LN_RIGHT_TURN : HasRow(movement)) {
+            if (type == ttSpeed ? movement >= LN_LEFT_TURN && movement <= LN_RIGHT_TURN
+                                : HasRow(movement)) {
                 mDirVolDiagramHeight[movement] = height;
                 height += rowHeight;
             }
@@ -130,13 +136,17 @@ void TVolDiagram::FindSpaceAndScale() {
     LineInfo farEdge = mVolDiagramLineInfo;
     OffsetLine(farEdge, -mMapDiagramHeight);
     PointInfo meeting;
-    if (right.length > 0 && LineIntersection(farEdge, right, meeting) && PointToStation(right, meeting).station > 0)
+    if (right.length > 0 && LineIntersection(farEdge, right, meeting) &&
+        PointToStation(right, meeting).station > 0)
         setBack = PointToStation(farEdge, meeting).station;
-    if (node.IsUnsig() && approach.mApproachUnsigType != UNSIGNAL_FREE) setBack = 2 * (*terrain)->Sizes().TurnCurveSize;
+    if (node.IsUnsig() && approach.mApproachUnsigType != UNSIGNAL_FREE)
+        setBack = 2 * (*terrain)->Sizes().TurnCurveSize;
     setBack = std::clamp(setBack, 0, length / 2);
     const int neighbour = node.FindNeighborApproachId(d, true);
-    const TCNode* beside = neighbour != d ? node.GetNodeNet().NetNode(node.GetAdjacentNodeId(neighbour)) : nullptr;
-    if (beside && beside->IsIntersection() && freeOnRight < 2 * mMapDiagramLength) setBack = Round(setBack + 2.5 * rowHeight);
+    const TCNode* beside =
+        neighbour != d ? node.GetNodeNet().NetNode(node.GetAdjacentNodeId(neighbour)) : nullptr;
+    if (beside && beside->IsIntersection() && freeOnRight < 2 * mMapDiagramLength)
+        setBack = Round(setBack + 2.5 * rowHeight);
 
     mVolDiagramOffsetDr = 0;
     mVolDiagramSetBackDr = setBack;
@@ -145,19 +155,21 @@ void TVolDiagram::FindSpaceAndScale() {
     const TCNode* source = node.GetNodeNet().NetNode(approach.mAppSourceNodeId);
     if (!source || !source->IsIntersectionOrBend()) return;
     const int room = source->IsIntersection() ? length * 8 / 10 : length;
-    if (room < mMapDiagramLength) mVolDiagramScaleDr = std::max(MulDiv(std::max(room, 50), 1000, mMapDiagramLength), 700);
+    if (room < mMapDiagramLength)
+        mVolDiagramScaleDr = std::max(MulDiv(std::max(room, 50), 1000, mMapDiagramLength), 700);
 }
 
 // ---- places ----
 
 PointInfo TVolDiagram::At(const LineInfo& line, int offset, int u, int v) const {
-    return StationToPoint(
-        line, {MulDiv(u, mVolDiagramScaleDr, 1000) + mVolDiagramSetBackDr, offset - MulDiv(v, mVolDiagramScaleDr, 1000)});
+    return StationToPoint(line, {MulDiv(u, mVolDiagramScaleDr, 1000) + mVolDiagramSetBackDr,
+                                 offset - MulDiv(v, mVolDiagramScaleDr, 1000)});
 }
 
 std::array<PointInfo, 4> TVolDiagram::GetVolDiagramPolygon(const LineInfo& line, int offset) const {
     return {At(line, offset, 0, 0), At(line, offset, mMapDiagramLength, 0),
-            At(line, offset, mMapDiagramLength, mMapDiagramHeight), At(line, offset, 0, mMapDiagramHeight)};
+            At(line, offset, mMapDiagramLength, mMapDiagramHeight),
+            At(line, offset, 0, mMapDiagramHeight)};
 }
 
 bool TVolDiagram::HitTest(const PointInfo& point, DirectionEnum& movement) const {
@@ -169,13 +181,15 @@ bool TVolDiagram::HitTest(const PointInfo& point, DirectionEnum& movement) const
     if (u < 0 || u > mMapDiagramLength || v < 0 || v > mMapDiagramHeight) return false;
     for (int row = LN_U_TURN; row <= LN_RIGHT_TURN_2; ++row) {
         const int top = mDirVolDiagramHeight[row];
-        if (top >= 0 && std::abs(v - (top + rowHeight / 2)) <= rowHeight / 2 + 1) movement = static_cast<DirectionEnum>(row);
+        if (top >= 0 && std::abs(v - (top + rowHeight / 2)) <= rowHeight / 2 + 1)
+            movement = static_cast<DirectionEnum>(row);
     }
     return movement != LN_NONE;
 }
 
 void TVolDiagram::ShowHotSpot(DirectionEnum movement, WorldInfo world) const {
-    for (int32_t* side : {&world.mWorldLeft, &world.mWorldTop, &world.mWorldRight, &world.mWorldBottom, &world.mWorldToOutputDiv})
+    for (int32_t* side : {&world.mWorldLeft, &world.mWorldTop, &world.mWorldRight,
+                          &world.mWorldBottom, &world.mWorldToOutputDiv})
         *side = MulChk(*side, 10); // from the network's units to the drawing's
     const int edge = rowHeight / 12, row = std::max(mDirVolDiagramHeight[movement], 0);
     const std::array<PointInfo, 4> corners{At(-edge, row - edge), At(-edge, row + rowHeight + edge),
@@ -184,7 +198,8 @@ void TVolDiagram::ShowHotSpot(DirectionEnum movement, WorldInfo world) const {
     PaintDevice& device = *world.mWorldOutputHandle;
     const PaintPen formerPen = device.Pen();
     const Colour formerBrush = device.Brush();
-    device.SetPen({.colour = 0xFFFFFF, .width = 0, .style = PenStyle::Clear, .operation = RasterOp::Invert});
+    device.SetPen(
+        {.colour = 0xFFFFFF, .width = 0, .style = PenStyle::Clear, .operation = RasterOp::Invert});
     device.SetBrush(0xFFFFFF);
     DrawWorldPolygon(world, corners);
     device.SetPen(formerPen);

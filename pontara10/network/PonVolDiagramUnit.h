@@ -4,11 +4,13 @@
 #include "PonNetworkTerrain.h"
 #include <array>
 
-// The small diagram beside an approach: for each movement a row with its arrow and a value chosen by the network's
-// `mMapDiagramType`, or the arrows of its lanes.
+// The small diagram beside an approach: for each movement a row with its arrow and a value chosen
+// by the network's `mMapDiagramType`, or the arrows of its lanes.
 //
-//       base line ------------------------------> stop bar      u runs along the line, v across it to the right; a
-//                      12  <-\   row 0                          negative scale lets u run against the traffic
+//       base line ------------------------------> stop bar      u runs along the line, v across it
+//       to the right; a
+//                      12  <-\   row 0                          negative scale lets u run against
+//                      the traffic
 //                     480  <--   row 1
 //                      35  <-/   row 2
 //
@@ -17,7 +19,8 @@ class TVolDiagram : public IVolDiagram {
 public:
     // The drawn network may end before the approach does.
     using Map = std::weak_ptr<SIM_NetworkTerrain* const>;
-    TVolDiagram(TSApproach& approach, Map map) : mVolDiagramApproach(approach), map(std::move(map)) {}
+    TVolDiagram(TSApproach& approach, Map map)
+        : mVolDiagramApproach(approach), map(std::move(map)) {}
 
     void Assign(const IVolDiagram& source) override;
     void FindSpaceAndScale() override;
@@ -25,8 +28,11 @@ public:
     TSApproach& GetApp() const { return mVolDiagramApproach; }
     bool IsShown() const; // whether the approach gets a diagram of the present type
     void SetVolDiagramPosition(const LineInfo& line, bool is_switched);
-    int GetVolDiagramOffsetDr(bool is_switched) const { return is_switched ? -mMapDiagramHeight : 0; }
-    void DrawVolDiagram(SIM_Scene& scene, SceneRef layer, bool background, SceneRef backgroundLayer, SceneRef style) const;
+    int GetVolDiagramOffsetDr(bool is_switched) const {
+        return is_switched ? -mMapDiagramHeight : 0;
+    }
+    void DrawVolDiagram(SIM_Scene& scene, SceneRef layer, bool background, SceneRef backgroundLayer,
+                        SceneRef style) const;
 
     bool HitTest(const PointInfo& point, DirectionEnum& movement) const;
     std::array<PointInfo, 4> GetVolDiagramPolygon(const LineInfo& line, int offset) const;
@@ -37,7 +43,8 @@ public:
     int32_t mVolDiagramScaleDr = -1000; // thousandths
     int32_t mVolDiagramSetBackDr = 0;   // where the diagram starts along the base line
     static constexpr int kNoRow = -9999;
-    IndexedArray<int32_t, 1, 6> mDirVolDiagramHeight{kNoRow, kNoRow, kNoRow, kNoRow, kNoRow, kNoRow}; // the rows' first edges
+    IndexedArray<int32_t, 1, 6> mDirVolDiagramHeight{kNoRow, kNoRow, kNoRow, kNoRow,
+                                                     kNoRow, kNoRow}; // the rows' first edges
 
 private:
     struct DrawnLane {
@@ -48,7 +55,9 @@ private:
     TSNetwork& Net() const { return static_cast<TSNetwork&>(mVolDiagramApproach.GetApproachNet()); }
     eTextType Type() const { return static_cast<eTextType>(Net().mMapDiagramType); }
     int ArrowLength() const { return rowHeight * 3 / 4; }
-    int TextWidth(std::size_t characters) const { return MulDiv(static_cast<int>(characters) * rowHeight, 6, 10); }
+    int TextWidth(std::size_t characters) const {
+        return MulDiv(static_cast<int>(characters) * rowHeight, 6, 10);
+    }
     bool HasRow(int movement) const;
     bool HasOwnPhases(int movement) const;
     std::vector<DrawnLane> Lanes() const;

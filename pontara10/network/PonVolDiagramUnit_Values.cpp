@@ -28,7 +28,9 @@ std::string TVolDiagram::RowText(int movement) const {
         if (!isSignal) return {};
         DelayInfo delay;
         group.CalcLGDelays(delay);
-        return delay.mTotalDelay < 0 || delay.mTotalDelay >= 1000 ? kError : std::string(1, DelayToLOS(delay.mTotalDelay));
+        return delay.mTotalDelay < 0 || delay.mTotalDelay >= 1000
+                   ? kError
+                   : std::string(1, DelayToLOS(delay.mTotalDelay));
     }
     default: return AnalysedText(group);
     }
@@ -51,7 +53,9 @@ std::string TVolDiagram::SpeedText(int row) const {
     const TSApproach& approach = mVolDiagramApproach;
     if (approach.Node().GetLinkMainLanesNumber(approach.mApproachId, false) == 0) return {};
     const bool metric = Net().mIsMetric;
-    if (row == LN_LEFT_TURN) return FixedToStr(approach.InputApproachLinkDistance(), metric ? 1 : 0) + (metric ? " m" : "'");
+    if (row == LN_LEFT_TURN)
+        return FixedToStr(approach.InputApproachLinkDistance(), metric ? 1 : 0) +
+               (metric ? " m" : "'");
     if (row == LN_THRU) return FixedToStr(approach.mApproachSpeed, 0);
     return TenthsToStr(OverridableValue(approach.FTravelTime)) + " s";
 }
@@ -69,7 +73,8 @@ std::string TVolDiagram::PhaseText(const TSLaneGroup& group) const {
             if (phase < 0)
                 text += " Free";
             else if (phase > 0)
-                text += type == SIM_PROTECTED ? "," + IntToAnsiStr(phase) : ",(" + IntToAnsiStr(phase) + ")";
+                text += type == SIM_PROTECTED ? "," + IntToAnsiStr(phase)
+                                              : ",(" + IntToAnsiStr(phase) + ")";
         }
     return text.empty() ? text : text.substr(1);
 }
@@ -81,11 +86,14 @@ std::string TVolDiagram::RatioText(TSLaneGroup& group) const {
     if (delay.x < 0) return kError;
     bool left = false, right = false;
     const int turnLane = group.CheckForDefactoLane(left, right);
-    return left || right ? FixedToStr(turnLane, 2) + (left ? "dl" : "dr") : FixedToStr(Round(delay.x * 100), 2);
+    return left || right ? FixedToStr(turnLane, 2) + (left ? "dl" : "dr")
+                         : FixedToStr(Round(delay.x * 100), 2);
 }
 
 std::string TVolDiagram::DelayText(TSLaneGroup& group) const {
     DelayInfo delay;
     group.CalcLGDelays(delay);
-    return delay.mTotalDelay < 0 || delay.mTotalDelay >= 1000 ? kError : IntToAnsiStr(Round(delay.mTotalDelay));
+    return delay.mTotalDelay < 0 || delay.mTotalDelay >= 1000
+               ? kError
+               : IntToAnsiStr(Round(delay.mTotalDelay));
 }

@@ -52,7 +52,8 @@ void PropagateAlongArterial(TCNode& start, int approach) {
     NetTrans trans(start.GetNodeNet());
     for (int way : {start.FindClassicThruApproachId(approach), approach}) {
         TCNode* node = &start;
-        for (int link = 0; link < kMostLinks && way != 0 && GiveNameAndSpeed(node, way, name, speed); ++link) {}
+        for (int link = 0;
+             link < kMostLinks && way != 0 && GiveNameAndSpeed(node, way, name, speed); ++link) {}
     }
     trans.end();
 }

@@ -4,7 +4,8 @@
 
 namespace {
 
-constexpr int32_t ClusterColors[] = {0xFFFFFF, 0xAAAAFF, 0xAAFFFF, 0xAAFFAA, 0xFFFFAA, 0xFFAAAA, 0xFFAAFF, 0xD4AAFF};
+constexpr int32_t ClusterColors[] = {0xFFFFFF, 0xAAAAFF, 0xAAFFFF, 0xAAFFAA,
+                                     0xFFFFAA, 0xFFAAAA, 0xFFAAFF, 0xD4AAFF};
 
 bool IsListed(const TIntegerValuesList& list, int node) {
     return list.IntegerValueListIndex(node) >= 0;
@@ -15,7 +16,8 @@ std::shared_ptr<TCTimePlan> BasePlan(TCTimePlan& plan, const TIntegerValuesList&
     std::ptrdiff_t most = plan.mTimePlanNodeNumber;
     for (const int id : listed) {
         const std::shared_ptr<TCTimePlan> other = plan.GetTimePlanNet().NetNode(id)->GetTimePlan();
-        const auto members = std::ranges::count_if(other->NodeIds(), [&](int member) { return IsListed(listed, member); });
+        const auto members = std::ranges::count_if(
+            other->NodeIds(), [&](int member) { return IsListed(listed, member); });
         if (members <= most) continue;
         base = other;
         most = members;
@@ -34,7 +36,8 @@ void ReleaseUnlisted(TCTimePlan& plan, const TIntegerValuesList& listed) {
 
 bool SetTimingCluster(TSTimePlan& plan, const TIntegerValuesList& signalIds) {
     TCNetwork& net = plan.GetTimePlanNet();
-    if (std::ranges::any_of(signalIds, [&](int id) { return net.NetNode(id)->Plan()->mTimePlanIsLocked != 0; })) {
+    if (std::ranges::any_of(
+            signalIds, [&](int id) { return net.NetNode(id)->Plan()->mTimePlanIsLocked != 0; })) {
         AddToActivityLog("Cluster", "One of the timings is locked, cant continue.");
         return false;
     }
@@ -54,7 +57,9 @@ bool SetTimingCluster(TSTimePlan& plan, const TIntegerValuesList& signalIds) {
 
 void GiveClusterColour(TCNetwork& net, int id, const TIntegerValuesList& others) {
     const auto isFree = [&](int32_t colour) {
-        return std::ranges::none_of(others, [&](int other) { return other != id && net.NetNode(other)->reprColor == colour; });
+        return std::ranges::none_of(others, [&](int other) {
+            return other != id && net.NetNode(other)->reprColor == colour;
+        });
     };
     TCNode& node = *net.NetNode(id);
     const int32_t* colour = std::ranges::find_if(ClusterColors, isFree);

@@ -4,7 +4,8 @@
 #include <memory>
 #include <string>
 
-// A zone in the search for common cycle lengths: which neighbours it may be joined with, and the best that was found for it.
+// A zone in the search for common cycle lengths: which neighbours it may be joined with, and the
+// best that was found for it.
 struct TZoneInfo {
     TZoneInfo(std::string name, int index) : mZoneInfoIndex(index), mZoneName(std::move(name)) {}
 

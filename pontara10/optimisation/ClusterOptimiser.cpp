@@ -14,7 +14,8 @@ public:
         int minCF; // links with a lower factor are not crossed; 0 for all
     };
     // The walk does not leave the first node by `fromApproach`; 0 for none.
-    Cluster(const TCNetwork& network, int nodeId, int fromApproach, Walk how) : net(network), walk(how) {
+    Cluster(const TCNetwork& network, int nodeId, int fromApproach, Walk how)
+        : net(network), walk(how) {
         CollectCluster(nodeId, fromApproach, 0);
     }
 
@@ -22,7 +23,8 @@ public:
     bool Meets(const Cluster& other) const { return (members & other.members).any(); }
     bool IsFree(const std::string& zones) const {
         return std::ranges::none_of(nodes, [&](const TCNode* node) {
-            return node->Plan() && (node->Plan()->mTimePlanIsLocked || !net.NodeInZone(node->mNodeId, zones));
+            return node->Plan() &&
+                   (node->Plan()->mTimePlanIsLocked || !net.NodeInZone(node->mNodeId, zones));
         });
     }
 
@@ -39,8 +41,8 @@ public:
             }
     }
     int BorderSignals() const {
-        return static_cast<int>(
-            std::ranges::count_if(nodes, [&](const TCNode* node) { return node->IsSignal() && LeadsOut(*node); }));
+        return static_cast<int>(std::ranges::count_if(
+            nodes, [&](const TCNode* node) { return node->IsSignal() && LeadsOut(*node); }));
     }
 
     std::vector<TSTimePlan*> Plans() const {
@@ -64,15 +66,22 @@ private:
         });
     }
 
-    static int FactorOf(const TCApproach& link) { return static_cast<const TSApproach&>(link).mApproachCoordFactor; }
-    bool IsLoose(const TCApproach* link) const { return walk.minCF > 0 && link && FactorOf(*link) < walk.minCF; }
-    static bool IsControlled(const TCApproach* approach) { return approach && approach->mApproachUnsigType != UNSIGNAL_FREE; }
+    static int FactorOf(const TCApproach& link) {
+        return static_cast<const TSApproach&>(link).mApproachCoordFactor;
+    }
+    bool IsLoose(const TCApproach* link) const {
+        return walk.minCF > 0 && link && FactorOf(*link) < walk.minCF;
+    }
+    static bool IsControlled(const TCApproach* approach) {
+        return approach && approach->mApproachUnsigType != UNSIGNAL_FREE;
+    }
 
     bool Enters(const TCNode& node, const TCApproach* entry) const {
         if (Has(node) || !node.IsIntersectionOrBend()) return false;
         const TCTimePlan* plan = node.Plan();
         if (!plan) return entry || !node.IsUnsig();
-        return !plan->TimePlanControlTypeIsActuated() && CyclesCompatible(plan->mTimePlanCycle, walk.cycle) && !IsLoose(entry);
+        return !plan->TimePlanControlTypeIsActuated() &&
+               CyclesCompatible(plan->mTimePlanCycle, walk.cycle) && !IsLoose(entry);
     }
 
     bool Leaves(const TCNode& node, const TCApproach* entry, const TCApproach& exit) const {
@@ -105,10 +114,12 @@ private:
 class ClusterOptimiser {
 public:
     ClusterOptimiser(OffsetOptimiser& offsets, const std::string& curZone, int time_step)
-        : optimiser(offsets), net(offsets.net), zones(curZone), step(time_step), eligible(SignalsOf(net)) {
+        : optimiser(offsets), net(offsets.net), zones(curZone), step(time_step),
+          eligible(SignalsOf(net)) {
         std::erase_if(eligible, [&](const TSSignal* signal) {
             const TSTimePlan& plan = *signal->SPlan();
-            return plan.TimePlanControlTypeIsActuated() || plan.mTimePlanIsLocked || !net.NodeInZone(signal->mNodeId, zones);
+            return plan.TimePlanControlTypeIsActuated() || plan.mTimePlanIsLocked ||
+                   !net.NodeInZone(signal->mNodeId, zones);
         });
     }
 
@@ -122,7 +133,8 @@ private:
     int Expected() const { return static_cast<int>(eligible.size()) - 2; }
 
     void ShowProgress() {
-        optimiser.progress.SetLabel(1, "Clusters " + std::to_string(done) + " of " + std::to_string(Expected()) + " analyzed.");
+        optimiser.progress.SetLabel(1, "Clusters " + std::to_string(done) + " of " +
+                                           std::to_string(Expected()) + " analyzed.");
         optimiser.progress.SetPercent(MulDiv(done, 100, Expected()), -1);
     }
 
@@ -141,8 +153,11 @@ private:
                 const Cluster::Walk walk{signal->SPlan()->mTimePlanCycle, 0};
                 const Cluster near(net, signal->mNodeId, link->mApproachId, walk);
                 const Cluster far(net, adjacent->mNodeId, link->mReverseApproachId, walk);
-                if (near.Meets(far) || !near.HasSeveralSignals() || !far.HasSeveralSignals() || !near.IsFree(zones)) continue;
-                const bool hadItsTurn = adjacent->IsSignal() && adjacent->mNodeId < signal->mNodeId && far.IsFree(zones);
+                if (near.Meets(far) || !near.HasSeveralSignals() || !far.HasSeveralSignals() ||
+                    !near.IsFree(zones))
+                    continue;
+                const bool hadItsTurn = adjacent->IsSignal() &&
+                                        adjacent->mNodeId < signal->mNodeId && far.IsFree(zones);
                 if (!hadItsTurn && !Shift(near)) return false;
             }
         return true;
@@ -157,7 +172,8 @@ private:
             visited |= cluster.members;
             if (!cluster.IsFree(zones)) continue;
             cluster.Trim();
-            if (cluster.BorderSignals() >= 2 && !Shift(cluster)) return; // with one, it was a cut cluster
+            if (cluster.BorderSignals() >= 2 && !Shift(cluster))
+                return; // with one, it was a cut cluster
         }
     }
 
@@ -171,7 +187,8 @@ private:
 
 } // namespace
 
-void ClusterOptimize(OffsetOptimiser& optimiser, int mincf, const std::string& curZone, int time_step) {
+void ClusterOptimize(OffsetOptimiser& optimiser, int mincf, const std::string& curZone,
+                     int time_step) {
     try {
         optimiser.progress.minDelay = INT32_MAX;
         ClusterOptimiser(optimiser, curZone, time_step).Run(mincf);

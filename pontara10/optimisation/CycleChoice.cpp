@@ -11,12 +11,15 @@ TCNode* NextIntersection(const TCNode& node, int approach) {
 
 class ZoneJoining {
 public:
-    ZoneJoining(TSNetwork& network, const CycleCandidates& tried) : net(network), candidates(tried), all(SignalsOf(net)) {
+    ZoneJoining(TSNetwork& network, const CycleCandidates& tried)
+        : net(network), candidates(tried), all(SignalsOf(net)) {
         const TCicleOptimizationMOEInfo& first = *candidates.front().moe;
         for (int index = 0; index < first.mCicleOptimizeZonesNumber; ++index) {
             TZoneInfo& zone = zones.emplace_back(first.GetZoneMOEInfo(index)->mMOEZoneName, index);
             zone.mBestDelayScore = std::numeric_limits<double>::infinity();
-            Improve(zone, [&](const TCicleOptimizationMOEInfo& moe) { return moe.GetZoneMOEInfo(index)->MOEDelayScore(); });
+            Improve(zone, [&](const TCicleOptimizationMOEInfo& moe) {
+                return moe.GetZoneMOEInfo(index)->MOEDelayScore();
+            });
         }
     }
 
@@ -30,7 +33,8 @@ public:
     }
 
 private:
-    // Takes the first candidate with the lowest score below the zone's best; false when there is none.
+    // Takes the first candidate with the lowest score below the zone's best; false when there is
+    // none.
     template <typename Score> bool Improve(TZoneInfo& zone, Score scoreOf) const {
         const double before = zone.mBestDelayScore;
         for (size_t i = 0; i < candidates.size(); ++i)
@@ -46,9 +50,11 @@ private:
             if (signal->NodeZoneName() != zone.mZoneName) continue;
             ForEachApproach(*signal, [&](const TSApproach& link) {
                 const TCNode* next = NextIntersection(*signal, link.mApproachId);
-                const int other = next ? candidates.front().moe->OptimizeZoneIdByName(next->NodeZoneName()) : -1;
+                const int other =
+                    next ? candidates.front().moe->OptimizeZoneIdByName(next->NodeZoneName()) : -1;
                 if (other < 0 || other == zone.mZoneInfoIndex) return;
-                net.UpdateApproachCoordFactor(signal->mNodeId, link.mApproachId, {SIM_USE_THIS_NODE, SIM_USE_NEXT_NODE});
+                net.UpdateApproachCoordFactor(signal->mNodeId, link.mApproachId,
+                                              {SIM_USE_THIS_NODE, SIM_USE_NEXT_NODE});
                 TIntegerValuesList& factors = zone.mNeighborZonesCoordFactorList;
                 int place = zone.mNeighborZonesOptimizeIdList.IntegerValueListIndex(other);
                 if (place < 0) {
@@ -62,12 +68,15 @@ private:
 
     // From the strongest tie to the weakest; true when any zones were joined.
     bool Descend(const std::string& scope) {
-        const auto inScope = [&](const TZoneInfo& zone) { return TCNetwork::ZoneInList(zone.mZoneName, scope); };
+        const auto inScope = [&](const TZoneInfo& zone) {
+            return TCNetwork::ZoneInList(zone.mZoneName, scope);
+        };
         bool joined = false;
         for (int above = INT32_MAX;;) {
             int level = 0;
             for (const TZoneInfo& zone : zones)
-                if (inScope(zone)) level = std::max(level, zone.ZoneInfoBestNeighborCoordFactor(above));
+                if (inScope(zone))
+                    level = std::max(level, zone.ZoneInfoBestNeighborCoordFactor(above));
             if (level == 0) return joined;
             for (TZoneInfo& zone : zones)
                 if (inScope(zone)) joined |= TryJoinNeighborZones(zone, level);
@@ -83,7 +92,9 @@ private:
                 zone.mConnectedZonesIdsList.IntegerValueListIndex(neighbour.mZoneInfoIndex) >= 0)
                 continue;
             TZoneInfo both = Together(zone, neighbour);
-            if (!Improve(both, [&](const TCicleOptimizationMOEInfo& moe) { return ZoneDelayScore(moe, both.mZoneName); }))
+            if (!Improve(both, [&](const TCicleOptimizationMOEInfo& moe) {
+                    return ZoneDelayScore(moe, both.mZoneName);
+                }))
                 continue;
             JoinZones(both);
             joined = true;
@@ -91,15 +102,18 @@ private:
         return joined;
     }
 
-    // Two zones with all that they are joined to: named by the list of these, and scored as they are apart.
+    // Two zones with all that they are joined to: named by the list of these, and scored as they
+    // are apart.
     TZoneInfo Together(const TZoneInfo& one, const TZoneInfo& other) {
         TZoneInfo both(one.mZoneName, one.mZoneInfoIndex);
         for (const TZoneInfo* part : {&one, &other}) {
             both.mBestDelayScore += part->mBestDelayScore;
             both.mConnectedZonesIdsList.AddIfNew(part->mZoneInfoIndex);
-            for (const int connected : part->mConnectedZonesIdsList) both.mConnectedZonesIdsList.AddIfNew(connected);
+            for (const int connected : part->mConnectedZonesIdsList)
+                both.mConnectedZonesIdsList.AddIfNew(connected);
         }
-        for (const int member : both.mConnectedZonesIdsList) both.mZoneName += "," + At(member).mZoneName;
+        for (const int member : both.mConnectedZonesIdsList)
+            both.mZoneName += "," + At(member).mZoneName;
         return both;
     }
 
@@ -119,7 +133,8 @@ private:
             if (!store || !TCNetwork::ZoneInList(signal->NodeZoneName(), scope)) continue;
             ForEachApproach(*signal, [&](const TSApproach& link) {
                 const TCNode* next = NextIntersection(*signal, link.mApproachId);
-                const bool disconnected = next && !TCNetwork::ZoneInList(next->NodeZoneName(), scope);
+                const bool disconnected =
+                    next && !TCNetwork::ZoneInList(next->NodeZoneName(), scope);
                 score += store->perfIndexs[link.mApproachId][disconnected ? 1 : 0];
             });
         }
@@ -147,11 +162,13 @@ bool HasCoordinatedNeighbour(const TSTimePlan& plan) {
 
 } // namespace
 
-ZoneChoices findCycle2(TSNetwork& net, const CycleCandidates& optimize_infos, const std::string& zones_scope) {
+ZoneChoices findCycle2(TSNetwork& net, const CycleCandidates& optimize_infos,
+                       const std::string& zones_scope) {
     return ZoneJoining(net, optimize_infos).Run(zones_scope);
 }
 
-void UpdatePlans(TSNetwork& net, const ZoneChoices& bestCycs, const CycleCandidates& candidates, const std::string& curZone) {
+void UpdatePlans(TSNetwork& net, const ZoneChoices& bestCycs, const CycleCandidates& candidates,
+                 const std::string& curZone) {
     NetTrans trans(net);
     bool lockedAtOtherCycle = false;
     for (size_t z = 0; z < bestCycs.size(); ++z) {
@@ -161,7 +178,8 @@ void UpdatePlans(TSNetwork& net, const ZoneChoices& bestCycs, const CycleCandida
         lockedAtOtherCycle |= zone.numOtherLocked > 0;
     }
     for (TSTimePlan* plan : PlansOf(net))
-        if (net.NodeInZone(FirstNodeOf(*plan), curZone) && !plan->mTimePlanIsLocked && !HasCoordinatedNeighbour(*plan))
+        if (net.NodeInZone(FirstNodeOf(*plan), curZone) && !plan->mTimePlanIsLocked &&
+            !HasCoordinatedNeighbour(*plan))
             plan->UpdateTimePlanControllerType(false);
     if (lockedAtOtherCycle) {
         AddToActivityLog("Warning", "One or more timing plans are locked.");
@@ -173,7 +191,8 @@ void UpdatePlans(TSNetwork& net, const ZoneChoices& bestCycs, const CycleCandida
 TZoneMOEInfo CombinedMeasures(const CycleCandidates& candidates, const ZoneChoices& choices) {
     TZoneMOEInfo sum;
     for (size_t z = 0; z < choices.size(); ++z) {
-        const TZoneMOEInfo& zone = *candidates.at(static_cast<size_t>(choices[z])).moe->GetZoneMOEInfo(static_cast<int>(z));
+        const TZoneMOEInfo& zone = *candidates.at(static_cast<size_t>(choices[z]))
+                                        .moe->GetZoneMOEInfo(static_cast<int>(z));
         if (z == 0) sum.mMOECycleLength = zone.mMOECycleLength;
         sum.AddZ(zone);
     }

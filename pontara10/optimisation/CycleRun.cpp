@@ -32,7 +32,8 @@ private:
 class CycleRun {
 public:
     CycleRun(TSNetwork& network, TdmOpt& records, const CycleOptions& choices, IProgress& window)
-        : net(network), dmOpt(records), options(choices), progress(window), cycles(CyclesToTry(options)) {}
+        : net(network), dmOpt(records), options(choices), progress(window),
+          cycles(CyclesToTry(options)) {}
 
     CycleCandidates Run() {
         const bool wasChanged = net.mNetworkIsChanged;
@@ -57,10 +58,13 @@ public:
     }
 
 private:
-    bool Step(const std::string& first, const std::string& second, int tenthsDone) { // false after a cancel
+    bool Step(const std::string& first, const std::string& second,
+              int tenthsDone) { // false after a cancel
         progress.SetLabel(1, first);
         progress.SetLabel(2, second);
-        progress.SetPercent(static_cast<int>((10 * candidates.size() + tenthsDone) * 100 / (10 * cycles.size())), -1);
+        progress.SetPercent(
+            static_cast<int>((10 * candidates.size() + tenthsDone) * 100 / (10 * cycles.size())),
+            -1);
         return !progress.CheckForCancel();
     }
 
@@ -78,7 +82,9 @@ private:
 
         if (!Step("", "", 2)) return false;
         for (const OffsetPass& pass : PassesOfDetail(options.offsetDetail))
-            if (!RunOffsetPass(net, pass, {.zone = options.zone, .leadLag = options.phaseSequence}, progress)) return false;
+            if (!RunOffsetPass(net, pass, {.zone = options.zone, .leadLag = options.phaseSequence},
+                               progress))
+                return false;
         return Step("Calculating MOEs", "", 8);
     }
 
@@ -86,7 +92,8 @@ private:
         if (!options.preserveFiles) return true;
         const std::filesystem::path file = PreservedFileName(net.NetworkFileName, seconds);
         if (!net.SaveFile(file, TCNetwork::SaveMode::Copy)) {
-            AddToActivityLog("Save", "Could not save to " + FromDisplay(file.string()) + " temporary file.");
+            AddToActivityLog("Save", "Could not save to " + FromDisplay(file.string()) +
+                                         " temporary file.");
             return false;
         }
         ownFileReplaced |= file == net.NetworkFileName;
@@ -94,13 +101,17 @@ private:
     }
 
     void Record(int seconds) {
-        CycleCandidate candidate{std::make_unique<TCicleOptimizationMOEInfo>(), SaveNetNodesTimePlans(net)};
+        CycleCandidate candidate{std::make_unique<TCicleOptimizationMOEInfo>(),
+                                 SaveNetNodesTimePlans(net)};
         dmOpt.Cycle = 10 * seconds;
         int shown = -1;
-        net.CalculateMOENetInfo(*candidate.moe, dmOpt.Cycle, options.zone, dmOpt, [&](const TProgressInfo& done) {
-            const int percent = std::clamp(MulDiv(done.CurrentPosition, 100, done.MaxPosition), 0, 100);
-            if (std::exchange(shown, percent) != percent) progress.SetTopProgressBar({"", percent});
-        });
+        net.CalculateMOENetInfo(
+            *candidate.moe, dmOpt.Cycle, options.zone, dmOpt, [&](const TProgressInfo& done) {
+                const int percent =
+                    std::clamp(MulDiv(done.CurrentPosition, 100, done.MaxPosition), 0, 100);
+                if (std::exchange(shown, percent) != percent)
+                    progress.SetTopProgressBar({"", percent});
+            });
         candidates.push_back(std::move(candidate));
     }
 
@@ -110,7 +121,8 @@ private:
     IProgress& progress;
     const std::vector<CycleToTry> cycles;
     CycleCandidates candidates;
-    bool ownFileReplaced = false; // by a preserved one: what the user had saved is now only in memory
+    bool ownFileReplaced =
+        false; // by a preserved one: what the user had saved is now only in memory
 };
 
 } // namespace
@@ -138,12 +150,13 @@ std::filesystem::path PreservedFileName(const std::filesystem::path& network, in
     return network.parent_path() / (name + "-" + IntToStrZeroPad(cycle, 3) + ".pon");
 }
 
-CycleCandidates TryCycles(TSNetwork& net, TdmOpt& dmOpt, const CycleOptions& options, IProgress& progress) {
+CycleCandidates TryCycles(TSNetwork& net, TdmOpt& dmOpt, const CycleOptions& options,
+                          IProgress& progress) {
     return CycleRun(net, dmOpt, options, progress).Run();
 }
 
-bool ChooseCyclesAutomatically(TSNetwork& net, const CycleCandidates& candidates, const std::string& zone, IProgress& progress,
-                               TErrorCheckBase& log) {
+bool ChooseCyclesAutomatically(TSNetwork& net, const CycleCandidates& candidates,
+                               const std::string& zone, IProgress& progress, TErrorCheckBase& log) {
     bool told = false;
     OptimiseInOneStep(net, [&] {
         UpdatePlans(net, findCycle2(net, candidates, zone), candidates, zone);

@@ -24,12 +24,16 @@ struct CycleToTry {
     bool operator==(const CycleToTry&) const = default;
 };
 std::vector<CycleToTry> CyclesToTry(const CycleOptions& options);
-std::filesystem::path PreservedFileName(const std::filesystem::path& network, int cycle); // "grid-060.pon"
+std::filesystem::path PreservedFileName(const std::filesystem::path& network,
+                                        int cycle); // "grid-060.pon"
 
-// Tries one cycle after the other, each with its own splits and offsets, and records them in dmOpt. It answers those that were
-// complete when it ended, was cancelled or failed (the activity log says why). The network is as it was afterwards.
-CycleCandidates TryCycles(TSNetwork& net, TdmOpt& dmOpt, const CycleOptions& options, IProgress& progress);
+// Tries one cycle after the other, each with its own splits and offsets, and records them in dmOpt.
+// It answers those that were complete when it ended, was cancelled or failed (the activity log says
+// why). The network is as it was afterwards.
+CycleCandidates TryCycles(TSNetwork& net, TdmOpt& dmOpt, const CycleOptions& options,
+                          IProgress& progress);
 
-// Applies the best candidate of every zone, as one step to undo. True when it has left tips on phase orders in the log.
-bool ChooseCyclesAutomatically(TSNetwork& net, const CycleCandidates& candidates, const std::string& zone, IProgress& progress,
-                               TErrorCheckBase& log);
+// Applies the best candidate of every zone, as one step to undo. True when it has left tips on
+// phase orders in the log.
+bool ChooseCyclesAutomatically(TSNetwork& net, const CycleCandidates& candidates,
+                               const std::string& zone, IProgress& progress, TErrorCheckBase& log);

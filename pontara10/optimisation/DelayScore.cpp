@@ -11,11 +11,13 @@ int64_t TotalSignalDelay(const TCNetwork& net) {
 DelayScore::DelayScore(const TCNetwork& network) : net(network) {
     for (const TSSignal* signal : SignalsOf(net))
         ForEachLaneGroup(*signal, [&](TSLaneGroup& group) {
-            if (group.mLGTotalVolume != 0) groups.emplace(&group, Group{&group, OffsetDelayWeight(group)});
+            if (group.mLGTotalVolume != 0)
+                groups.emplace(&group, Group{&group, OffsetDelayWeight(group)});
         });
     for (auto& [group, entry] : groups)
         for (int input = 1; input < group->inpFlow.numFlows(); ++input)
-            if (const auto source = groups.find(group->inpFlow.GetLGInp(input)); source != groups.end())
+            if (const auto source = groups.find(group->inpFlow.GetLGInp(input));
+                source != groups.end())
                 source->second.fed.push_back(&entry);
     Reread();
 }
@@ -25,14 +27,17 @@ int64_t DelayScore::Reread() {
 }
 
 int64_t DelayScore::RecalcTotalSignalDelay(std::span<TSTimePlan* const> changed) {
-    // The mark tells a signal's lane groups that their own greens have changed, whatever their arrivals do.
+    // The mark tells a signal's lane groups that their own greens have changed, whatever their
+    // arrivals do.
     const auto mark = [&](bool greensChanged) {
         for (const TSTimePlan* plan : changed)
             for (const int id : plan->NodeIds())
-                if (TSSignal* signal = AsSignal(net.NetNode(id))) signal->mSignal_NeedsRecalc = greensChanged;
+                if (TSSignal* signal = AsSignal(net.NetNode(id)))
+                    signal->mSignal_NeedsRecalc = greensChanged;
     };
     mark(true);
-    for (const int scenario : {SIM_50_TH_PERCENTILE, SIM_90_TH_PERCENTILE}) Propagate(changed, scenario);
+    for (const int scenario : {SIM_50_TH_PERCENTILE, SIM_90_TH_PERCENTILE})
+        Propagate(changed, scenario);
     mark(false);
     return total;
 }
@@ -41,14 +46,16 @@ void DelayScore::List(Group& group) {
     if (std::exchange(group.listedIn, round) != round) listed.push_back(&group);
 }
 
-// Each pass carries the platoons one signal further. Who is on the list stays there, since a pass builds on the one before.
+// Each pass carries the platoons one signal further. Who is on the list stays there, since a pass
+// builds on the one before.
 void DelayScore::Propagate(std::span<TSTimePlan* const> changed, int scenario) {
     ++round;
     listed.clear();
     for (const TSTimePlan* plan : changed)
         for (const int id : plan->NodeIds())
             ForEachLaneGroup(*net.NetNode(id), [&](const TSLaneGroup& group) {
-                if (const auto found = groups.find(&group); found != groups.end()) List(found->second);
+                if (const auto found = groups.find(&group); found != groups.end())
+                    List(found->second);
             });
 
     const int kept = scenario == SIM_50_TH_PERCENTILE ? 0 : 1;
@@ -57,7 +64,8 @@ void DelayScore::Propagate(std::span<TSTimePlan* const> changed, int scenario) {
             const Group& entry = *listed[i];
             TSLaneGroup& group = *entry.group;
             const auto departures = [&] {
-                return std::pair(group.depFlowsVer[scenario][pass], group.bDepartsChanged[scenario][pass]);
+                return std::pair(group.depFlowsVer[scenario][pass],
+                                 group.bDepartsChanged[scenario][pass]);
             };
             const auto departuresBefore = departures();
             const int64_t delayBefore = group.mDelayLG[kept][kFlowPasses];

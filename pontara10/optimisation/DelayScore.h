@@ -8,14 +8,17 @@ class TCNetwork;
 class TSLaneGroup;
 class TSTimePlan;
 
-// The network's delay score, which the offset searches make small: see TSSignal::CalcSignalNodeDelay.
+// The network's delay score, which the offset searches make small: see
+// TSSignal::CalcSignalNodeDelay.
 int64_t TotalSignalDelay(const TCNetwork& net);
 
-// The same while timings are tried, thousands of times in a run. It recalculates the two scenarios that count, and only the
-// lane groups that a changed platoon reaches, so a trial costs the same in a network of any size. The other scenarios are out
-// of date afterwards: the plans that were tried must be marked as changed and recalculated in the end.
+// The same while timings are tried, thousands of times in a run. It recalculates the two scenarios
+// that count, and only the lane groups that a changed platoon reaches, so a trial costs the same in
+// a network of any size. The other scenarios are out of date afterwards: the plans that were tried
+// must be marked as changed and recalculated in the end.
 //
-// The network must be calculated when this is made, and keep its lanes and the inputs of its lane groups while it lives.
+// The network must be calculated when this is made, and keep its lanes and the inputs of its lane
+// groups while it lives.
 class DelayScore {
 public:
     explicit DelayScore(const TCNetwork& network);

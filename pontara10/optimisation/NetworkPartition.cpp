@@ -22,7 +22,8 @@ public:
             if (systemOf[signal->mNodeId] == 0) GrowSystem(*signal, threshold);
         progress.SetLabel(2, "Setting Zones");
         if (progress.CheckForCancel()) return;
-        for (const System& system : systems) SetZone(system, InheritedName(system).value_or(UnusedName()));
+        for (const System& system : systems)
+            SetZone(system, InheritedName(system).value_or(UnusedName()));
     }
 
 private:
@@ -34,7 +35,8 @@ private:
             ForEachApproach(*signal, [&](const TSApproach& link) {
                 int entry = 0;
                 if (signal->FindNextIntersection(link.mApproachId, entry, false) >= signal->mNodeId)
-                    net.UpdateApproachCoordFactor(signal->mNodeId, link.mApproachId, {SIM_USE_THIS_NODE, SIM_USE_NEXT_NODE});
+                    net.UpdateApproachCoordFactor(signal->mNodeId, link.mApproachId,
+                                                  {SIM_USE_THIS_NODE, SIM_USE_NEXT_NODE});
             });
             progress.SetPercent(MulDiv(signal->mNodeId, 100, net.mMaxNodeId), -1);
             if (progress.CheckForCancel()) return false;
@@ -57,9 +59,12 @@ private:
             waiting.pop_back();
             ForEachApproach(signal, [&](const TSApproach& link) {
                 int entry = 0;
-                const TSSignal* next = AsSignal(net.NetNode(signal.FindNextIntersection(link.mApproachId, entry, false)));
-                const bool tied = threshold == 0 || link.mApproachCoordFactor >= threshold; // factors may be negative
-                if (tied && next && next->SPlan() && systemOf[next->mNodeId] == 0) AssignPlanGroup(*next);
+                const TSSignal* next = AsSignal(
+                    net.NetNode(signal.FindNextIntersection(link.mApproachId, entry, false)));
+                const bool tied = threshold == 0 ||
+                                  link.mApproachCoordFactor >= threshold; // factors may be negative
+                if (tied && next && next->SPlan() && systemOf[next->mNodeId] == 0)
+                    AssignPlanGroup(*next);
             });
         }
     }
@@ -71,7 +76,8 @@ private:
         return counts;
     }
 
-    // The zone of most of its signals, when they are enough and no larger group has a claim to it. Nobody else gets it then.
+    // The zone of most of its signals, when they are enough and no larger group has a claim to it.
+    // Nobody else gets it then.
     std::optional<std::string> InheritedName(const System& system) {
         constexpr int kEnough = 40; // percent
         const int own = systemOf[*system.begin()], size = static_cast<int>(system.size());
@@ -84,7 +90,9 @@ private:
                 std::tie(name, most) = std::tie(zone->second, count);
         }
         if (MulDiv(most, 100, size) < kEnough) return std::nullopt;
-        if (std::ranges::any_of(NodesNamed(name), [&](const auto& group) { return group.second > size; })) return std::nullopt;
+        if (std::ranges::any_of(NodesNamed(name),
+                                [&](const auto& group) { return group.second > size; }))
+            return std::nullopt;
         std::erase_if(formerZones, [&](const auto& node) { return SameText(node.second, name); });
         return name;
     }
@@ -130,5 +138,7 @@ void PartitionNet(TSNetwork& net, int threshold, IProgress& progress) {
         NetTrans trans(net);
         Partition(net, progress).Run(threshold);
         trans.end();
-    } catch (std::exception& error) { RaisePreparedException(error, "TfrmPartitionNetwork.PartitionNet"); }
+    } catch (std::exception& error) {
+        RaisePreparedException(error, "TfrmPartitionNetwork.PartitionNet");
+    }
 }

@@ -18,8 +18,9 @@ std::string ChoicesText(int64_t choices) {
 
 } // namespace
 
-// Plans that move together. The group's offset is that of its first plan with a fixed cycle, counted over the longest cycle
-// among them: half a cycle later is another place for the others, even where that plan runs at half the cycle.
+// Plans that move together. The group's offset is that of its first plan with a fixed cycle,
+// counted over the longest cycle among them: half a cycle later is another place for the others,
+// even where that plan runs at half the cycle.
 class OffsetOptimiser::PlanGroup {
 public:
     explicit PlanGroup(const std::vector<TSTimePlan*>& members) {
@@ -51,7 +52,8 @@ OffsetChoice OffsetOptimiser::Search(PlanGroup& group, int step) {
 }
 
 void OffsetOptimiser::ShowDone(int done, int count) {
-    progress.SetLabel(1, "Intersection " + std::to_string(done) + " of " + std::to_string(count) + " done.");
+    progress.SetLabel(1, "Intersection " + std::to_string(done) + " of " + std::to_string(count) +
+                             " done.");
     progress.SetPercent(count > 0 ? MulDiv(done, 100, count) : 0, -1);
 }
 
@@ -69,7 +71,8 @@ void OffsetOptimiser::OptAllOffsets(PhaseOrder order, const std::string& curZone
         OptOffsetsSeq(*plans[static_cast<size_t>(done)], step, order);
 }
 
-OffsetOptimiser::Sequence OffsetOptimiser::OptOffsetsSeq(TSTimePlan& plan, int stepSize, PhaseOrder order,
+OffsetOptimiser::Sequence OffsetOptimiser::OptOffsetsSeq(TSTimePlan& plan, int stepSize,
+                                                         PhaseOrder order,
                                                          const std::function<void(int)>& advance) {
     try {
         plan.saveForUndo();
@@ -77,7 +80,9 @@ OffsetOptimiser::Sequence OffsetOptimiser::OptOffsetsSeq(TSTimePlan& plan, int s
         plan.BuildSwapPhaseRecord(pairs, order != PhaseOrder::Keep, order == PhaseOrder::All);
         const int combinations = 1 << pairs.mSwapPhaseNumber;
         const bool actuated = plan.TimePlanControlTypeIsActuated();
-        progress.SetLabel(2, ChoicesText(int64_t{combinations} * (actuated ? 1 : plan.mTimePlanCycle / std::max(stepSize, 1))));
+        progress.SetLabel(
+            2, ChoicesText(int64_t{combinations} *
+                           (actuated ? 1 : plan.mTimePlanCycle / std::max(stepSize, 1))));
 
         PlanGroup group({&plan});
         const OffsetChoice before{group.offset, Delay()};
@@ -96,13 +101,15 @@ OffsetOptimiser::Sequence OffsetOptimiser::OptOffsetsSeq(TSTimePlan& plan, int s
                 plan.RecalcIntFactors(3);
             }
             TSTimePlan* const changed[] = {&plan};
-            const OffsetChoice found =
-                actuated ? OffsetChoice{0, score.RecalcTotalSignalDelay(changed)} : Search(group, stepSize);
+            const OffsetChoice found = actuated
+                                           ? OffsetChoice{0, score.RecalcTotalSignalDelay(changed)}
+                                           : Search(group, stepSize);
             if (found.delay >= best.delay) continue;
             best = found;
             bestCombination = combination;
         }
-        if (best.delay == kNotMeasured || (best.delay >= before.delay && progress.CheckForCancel())) {
+        if (best.delay == kNotMeasured ||
+            (best.delay >= before.delay && progress.CheckForCancel())) {
             best = before;
             bestCombination = 0;
         }
@@ -125,11 +132,15 @@ void OffsetOptimiser::OptimizeClusterOffsets(const std::vector<TSTimePlan*>& pla
         PlanGroup group(plans);
         progress.SetLabel(2, ChoicesText(group.cycle / std::max(time_step, 1)));
         const OffsetChoice before{group.offset, Delay()};
-        const OffsetChoice best = progress.CheckForCancel() ? OffsetChoice() : Search(group, time_step);
-        const bool stays = best.delay == kNotMeasured || (best.delay >= before.delay && progress.CheckForCancel());
+        const OffsetChoice best =
+            progress.CheckForCancel() ? OffsetChoice() : Search(group, time_step);
+        const bool stays =
+            best.delay == kNotMeasured || (best.delay >= before.delay && progress.CheckForCancel());
         group.ShiftPlansOffsetTo(stays ? before.offset : best.offset);
         RecalculateNow(net);
-    } catch (std::exception& error) { RaisePreparedException(error, "TSNetwork.OptimizeClusterOffsets"); }
+    } catch (std::exception& error) {
+        RaisePreparedException(error, "TSNetwork.OptimizeClusterOffsets");
+    }
 }
 
 void OptimizeIntersectionOffset(TSNetwork& net, TSTimePlan& plan, IProgress& progress) {

@@ -6,9 +6,10 @@
 // Which lead/lag pairs of a plan a search may reverse.
 enum class PhaseOrder { Keep, Swappable, All };
 
-// Searches offsets by trying them on the network itself. Steps are tenths of a second. It works inside its caller's transaction
-// (see OptimiseInOneStep), and every operation leaves the network calculated. A search that is cancelled applies the best
-// timing that it has found, unless the one from before is better.
+// Searches offsets by trying them on the network itself. Steps are tenths of a second. It works
+// inside its caller's transaction (see OptimiseInOneStep), and every operation leaves the network
+// calculated. A search that is cancelled applies the best timing that it has found, unless the one
+// from before is better.
 class OffsetOptimiser {
 public:
     OffsetOptimiser(TSNetwork& network, IProgress& window);
@@ -20,8 +21,10 @@ public:
         int64_t delay = kNotMeasured;
         uint32_t bitPhases = 0; // that were swapped: bit n - 1 for phase n
     };
-    // Every phase order of one plan, each with its best offset. `advance` is told the percentage done.
-    Sequence OptOffsetsSeq(TSTimePlan& plan, int stepSize, PhaseOrder order, const std::function<void(int)>& advance = {});
+    // Every phase order of one plan, each with its best offset. `advance` is told the percentage
+    // done.
+    Sequence OptOffsetsSeq(TSTimePlan& plan, int stepSize, PhaseOrder order,
+                           const std::function<void(int)>& advance = {});
 
     // The best common shift of several plans.
     void OptimizeClusterOffsets(const std::vector<TSTimePlan*>& plans, int time_step);

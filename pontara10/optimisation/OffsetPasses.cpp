@@ -32,14 +32,18 @@ const std::vector<OffsetPass> kDetails[] = {
 
 const char* TitleOf(const OffsetPass& pass, const OffsetOptions& options) {
     if (pass.ShiftsClusters()) return "Optimize Cluster Offsets";
-    return pass.leadLag && options.leadLag ? "Optimize Offsets and Phase Order, Incremental" : "Optimize Offsets, Incremental";
+    return pass.leadLag && options.leadLag ? "Optimize Offsets and Phase Order, Incremental"
+                                           : "Optimize Offsets, Incremental";
 }
 
 void OptimizeZoneSplits(TSNetwork& net, const std::string& zone) {
     try {
         for (TSSignal* signal : SignalsOf(net))
-            if (net.NodeInZone(signal->mNodeId, zone) && !signal->SPlan()->mTimePlanIsLocked) signal->SetNodeData(0, itCycle);
-    } catch (std::exception& error) { RaisePreparedException(error, "TOptOffsetWnd.OptSpiltsClick"); }
+            if (net.NodeInZone(signal->mNodeId, zone) && !signal->SPlan()->mTimePlanIsLocked)
+                signal->SetNodeData(0, itCycle);
+    } catch (std::exception& error) {
+        RaisePreparedException(error, "TOptOffsetWnd.OptSpiltsClick");
+    }
 }
 
 // The calculation weights delays only while this lives.
@@ -58,8 +62,11 @@ private:
 } // namespace
 
 std::string OffsetPass::Description(int number) const {
-    const std::string name = "Pass " + std::to_string(number), seconds = ", step " + std::to_string(step);
-    if (ShiftsClusters()) return name + ", clustering offset optimization" + seconds + ", CF " + std::to_string(minCF);
+    const std::string name = "Pass " + std::to_string(number),
+                      seconds = ", step " + std::to_string(step);
+    if (ShiftsClusters())
+        return name + ", clustering offset optimization" + seconds + ", CF " +
+               std::to_string(minCF);
     return name + ", offset" + (leadLag ? " and l/l optimization" : "") + seconds;
 }
 
@@ -71,18 +78,21 @@ std::span<const OffsetPass> PassesOfDetail(int detail) {
     return kDetails[std::clamp<int>(detail, 0, std::size(kDetails) - 1)];
 }
 
-bool RunOffsetPass(TSNetwork& net, const OffsetPass& pass, const OffsetOptions& options, IProgress& progress) {
+bool RunOffsetPass(TSNetwork& net, const OffsetPass& pass, const OffsetOptions& options,
+                   IProgress& progress) {
     if (pass.renewsFactors) net.UpdateNodeApproachesCoordFactors("%any%");
     OffsetOptimiser optimiser(net, progress);
     if (pass.ShiftsClusters())
         ClusterOptimize(optimiser, pass.minCF, options.zone, 10 * pass.step);
     else
-        optimiser.OptAllOffsets(pass.leadLag && options.leadLag ? PhaseOrder::Swappable : PhaseOrder::Keep, options.zone,
-                                10 * pass.step);
+        optimiser.OptAllOffsets(pass.leadLag && options.leadLag ? PhaseOrder::Swappable
+                                                                : PhaseOrder::Keep,
+                                options.zone, 10 * pass.step);
     return !progress.CheckForCancel();
 }
 
-bool OptimizeNetworkOffsets(TSNetwork& net, const OffsetOptions& options, IProgress& progress, TErrorCheckBase& log) {
+bool OptimizeNetworkOffsets(TSNetwork& net, const OffsetOptions& options, IProgress& progress,
+                            TErrorCheckBase& log) {
     bool told = false;
     OptimiseInOneStep(net, [&] {
         const OffsetWeighting weighting(net.mOptRun, options.weightRefPhase);
@@ -92,7 +102,9 @@ bool OptimizeNetworkOffsets(TSNetwork& net, const OffsetOptions& options, IProgr
             if (!RunOffsetPass(net, pass, options, progress)) return;
         }
         progress.SetTitle("Optimize Offsets, Check Phase Orders");
-        told = ImprovementOpt(net, progress, options.zone, options.leadLag ? PhaseOrderWas::Optimised : PhaseOrderWas::Kept, log);
+        told =
+            ImprovementOpt(net, progress, options.zone,
+                           options.leadLag ? PhaseOrderWas::Optimised : PhaseOrderWas::Kept, log);
     });
     return told;
 }

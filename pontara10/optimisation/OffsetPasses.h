@@ -18,8 +18,10 @@ struct OffsetPass {
 };
 
 constexpr int kOffsetLevels = 5;
-std::span<const OffsetPass> PassesOfLevel(int level);   // of the offset optimisation: 0 the quickest, 4 the best
-std::span<const OffsetPass> PassesOfDetail(int detail); // of each cycle that is tried: 0 quick, 1 medium, 2 extensive
+std::span<const OffsetPass>
+PassesOfLevel(int level); // of the offset optimisation: 0 the quickest, 4 the best
+std::span<const OffsetPass>
+PassesOfDetail(int detail); // of each cycle that is tried: 0 quick, 1 medium, 2 extensive
 
 struct OffsetOptions {
     std::string zone = "%any%";
@@ -30,8 +32,10 @@ struct OffsetOptions {
 };
 
 // Inside the caller's transaction; false when it was cancelled.
-bool RunOffsetPass(TSNetwork& net, const OffsetPass& pass, const OffsetOptions& options, IProgress& progress);
+bool RunOffsetPass(TSNetwork& net, const OffsetPass& pass, const OffsetOptions& options,
+                   IProgress& progress);
 
-// The whole optimisation, as one step to undo. After a cancel, what was found until then stays; after an error nothing does.
-// True when it has left tips on phase orders in the log.
-bool OptimizeNetworkOffsets(TSNetwork& net, const OffsetOptions& options, IProgress& progress, TErrorCheckBase& log);
+// The whole optimisation, as one step to undo. After a cancel, what was found until then stays;
+// after an error nothing does. True when it has left tips on phase orders in the log.
+bool OptimizeNetworkOffsets(TSNetwork& net, const OffsetOptions& options, IProgress& progress,
+                            TErrorCheckBase& log);

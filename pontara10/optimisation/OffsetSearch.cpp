@@ -14,7 +14,8 @@ public:
     }
 
     OffsetChoice Run(int step) {
-        if (CoarsePass() && step < kCoarse && MediumPass() && step < kMedium) FinePass(step >= 2 ? 2 : 1);
+        if (CoarsePass() && step < kCoarse && MediumPass() && step < kMedium)
+            FinePass(step >= 2 ? 2 : 1);
         return best;
     }
 
@@ -31,8 +32,9 @@ private:
 
     bool MediumPass() {
         const auto [least, second, third] = ThreeSmallestDelays();
-        if (least == third) return false;                      // a flat curve
-        At((cycle + kCoarse - 1) / kCoarse * kCoarse) = At(0); // the last interval ends where the cycle begins
+        if (least == third) return false; // a flat curve
+        At((cycle + kCoarse - 1) / kCoarse * kCoarse) =
+            At(0); // the last interval ends where the cycle begins
         for (int from = 0; from + kMedium < cycle; from += kCoarse) {
             if (std::min(At(from), At(from + kCoarse)) > third) continue;
             Measure(from + kMedium);
@@ -46,7 +48,8 @@ private:
         if (least == third) return;
         for (int from = 0; from < cycle; from += kMedium) {
             if (std::min(At(from), At(from + kMedium)) >= third) continue;
-            for (int offset = from + step; offset < std::min(from + kMedium, cycle); offset += step) Measure(offset);
+            for (int offset = from + step; offset < std::min(from + kMedium, cycle); offset += step)
+                Measure(offset);
             if (progress.CheckForCancel()) return;
         }
     }
@@ -60,7 +63,8 @@ private:
 
     std::array<int64_t, 3> ThreeSmallestDelays() const {
         std::array<int64_t, 3> smallest{kNotMeasured, kNotMeasured, kNotMeasured};
-        std::partial_sort_copy(delays.begin(), delays.begin() + cycle, smallest.begin(), smallest.end());
+        std::partial_sort_copy(delays.begin(), delays.begin() + cycle, smallest.begin(),
+                               smallest.end());
         if (smallest[2] == kNotMeasured) smallest[2] = smallest[1];
         return smallest;
     }
@@ -76,6 +80,7 @@ private:
 
 } // namespace
 
-OffsetChoice FindMinDelayOffset(int cycle, int step, const std::function<int64_t(int)>& measure, IProgress& progress) {
+OffsetChoice FindMinDelayOffset(int cycle, int step, const std::function<int64_t(int)>& measure,
+                                IProgress& progress) {
     return OffsetSearch(cycle / 10, measure, progress).Run(step / 10);
 }

@@ -12,7 +12,9 @@ struct OffsetChoice {
     int64_t delay = kNotMeasured;
 };
 
-// The offset with the least delay, found without trying all: every 8 s, then every 4 s beside the three best, then every 2 s or
-// every second beside the best of those, as far as the step allows. Times are tenths; offsets lie below 360 s. After a cancel
-// it answers the best so far.
-OffsetChoice FindMinDelayOffset(int cycle, int step, const std::function<int64_t(int offset)>& measure, IProgress& progress);
+// The offset with the least delay, found without trying all: every 8 s, then every 4 s beside the
+// three best, then every 2 s or every second beside the best of those, as far as the step allows.
+// Times are tenths; offsets lie below 360 s. After a cancel it answers the best so far.
+OffsetChoice FindMinDelayOffset(int cycle, int step,
+                                const std::function<int64_t(int offset)>& measure,
+                                IProgress& progress);

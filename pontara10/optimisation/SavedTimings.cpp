@@ -3,7 +3,8 @@
 std::vector<TSSignal*> SignalsOf(const TCNetwork& net) {
     std::vector<TSSignal*> found;
     for (int id = 1; id <= net.mMaxNodeId; ++id)
-        if (TSSignal* signal = AsSignal(net.NetNode(id)); signal && signal->SPlan()) found.push_back(signal);
+        if (TSSignal* signal = AsSignal(net.NetNode(id)); signal && signal->SPlan())
+            found.push_back(signal);
     return found;
 }
 
@@ -37,7 +38,8 @@ void RestoreNetNodesTimePlans(TCNetwork& net, const TNetNodesTimePlans& time_pla
     for (TSTimePlan* plan : PlansOf(net)) RestoreNodeTimePlan(*plan, time_plans);
 }
 
-void RestoreZoneTimePlans(TCNetwork& net, const std::string& zones, const TNetNodesTimePlans& time_plans) {
+void RestoreZoneTimePlans(TCNetwork& net, const std::string& zones,
+                          const TNetNodesTimePlans& time_plans) {
     for (TSTimePlan* plan : PlansOf(net))
         if (net.NodeInZone(FirstNodeOf(*plan), zones)) RestoreNodeTimePlan(*plan, time_plans);
 }

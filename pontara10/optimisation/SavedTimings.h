@@ -14,10 +14,12 @@ inline int FirstNodeOf(const TCTimePlan& plan) {
 // Timings are put back inside the caller's transaction, whose end recalculates them.
 std::unique_ptr<TNetNodesTimePlans> SaveNetNodesTimePlans(TCNetwork& net);
 void RestoreNetNodesTimePlans(TCNetwork& net, const TNetNodesTimePlans& time_plans);
-void RestoreZoneTimePlans(TCNetwork& net, const std::string& zones, const TNetNodesTimePlans& time_plans);
+void RestoreZoneTimePlans(TCNetwork& net, const std::string& zones,
+                          const TNetNodesTimePlans& time_plans);
 void RestoreNodeTimePlan(TSTimePlan& plan, const TNetNodesTimePlans& time_plans);
 
-// Work that tries timings, as one step to undo. When it fails, the timings are those from before and the error goes on.
+// Work that tries timings, as one step to undo. When it fails, the timings are those from before
+// and the error goes on.
 void OptimiseInOneStep(TSNetwork& net, const std::function<void()>& work);
 
 // Calculates what has been changed so far in the open transaction.

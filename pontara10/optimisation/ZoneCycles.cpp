@@ -22,7 +22,8 @@ bool ZoneCycles::IsInScope(const TCNode& signal) const {
 
 void ZoneCycles::UpdateZoneNodesControlTypes() {
     for (const TSSignal* signal : SignalsOf(net))
-        if (IsInScope(*signal) && !signal->SPlan()->mTimePlanIsLocked) signal->SPlan()->UpdateTimePlanControllerType(true);
+        if (IsInScope(*signal) && !signal->SPlan()->mTimePlanIsLocked)
+            signal->SPlan()->UpdateTimePlanControllerType(true);
 }
 
 void ZoneCycles::MakeUncoordinated(TCNode& signal) {
@@ -43,9 +44,12 @@ void ZoneCycles::SetZoneNodesMoeTypes() {
                                                                                    : isLockedOther;
         } else if (plan.GetMinCycle() > cycle) {
             const std::string name = "Intersection #" + std::to_string(signal->mNodeId);
-            AddToActivityLog("OptCycles", name + " requires a cycle length of at least " + TenthsToStr(plan.GetMinCycle()) +
+            AddToActivityLog("OptCycles", name + " requires a cycle length of at least " +
+                                              TenthsToStr(plan.GetMinCycle()) +
                                               " for minimum requirements.");
-            AddToActivityLog("OptCycles", name + " will be set to uncoordinated for plan at cycle " + TenthsToStr(cycle) + ".");
+            AddToActivityLog("OptCycles", name +
+                                              " will be set to uncoordinated for plan at cycle " +
+                                              TenthsToStr(cycle) + ".");
             MakeUncoordinated(*signal);
         } else {
             plan.SetTimePlanData(cycle, itCycle);
@@ -61,31 +65,38 @@ bool ZoneCycles::SharesItsZone(const TCNode& signal) const {
 }
 
 bool ZoneCycles::GainsLittleFromCoordination(const TCNode& signal, int allowance) {
-    constexpr int kTooFull = 80, kWorthTrying = 30; // percent of the link; factors that its natural cycle may take away
-    std::vector<const TSApproach*> links;           // to signals that are coordinated
+    constexpr int kTooFull = 80,
+                  kWorthTrying =
+                      30; // percent of the link; factors that its natural cycle may take away
+    std::vector<const TSApproach*> links; // to signals that are coordinated
     for (const auto& approach : signal.mApproachs) {
         int entry = 0;
-        const int next = approach ? signal.FindNextIntersection(approach->mApproachId, entry, false) : 0;
+        const int next =
+            approach ? signal.FindNextIntersection(approach->mApproachId, entry, false) : 0;
         if (next == 0 || nodes_moe_type[next] == isUncoord) continue;
         if (LinkStoragePercent(signal, approach->mApproachId) > kTooFull) return false;
         links.push_back(SApproach(signal, approach->mApproachId));
     }
     const auto allAtMost = [&](int limit) {
-        return std::ranges::all_of(links, [&](const TSApproach* link) { return link->mApproachCoordFactor <= limit; });
+        return std::ranges::all_of(
+            links, [&](const TSApproach* link) { return link->mApproachCoordFactor <= limit; });
     };
     if (!allAtMost(allowance + kWorthTrying) || !SharesItsZone(signal)) return false;
-    for (const TSApproach* link : links) net.UpdateApproachCoordFactor(signal.mNodeId, link->mApproachId, SIM_USE_THIS_NODE);
+    for (const TSApproach* link : links)
+        net.UpdateApproachCoordFactor(signal.mNodeId, link->mApproachId, SIM_USE_THIS_NODE);
     return allAtMost(allowance);
 }
 
 bool ZoneCycles::FitsHalfCycle(const TCNode& signal) const {
     constexpr int kTooFull = 120; // percent of the link
-    return signal.Plan()->mNaturalCycle <= cycle / 2 && std::ranges::none_of(signal.mApproachs, [&](const auto& approach) {
+    return signal.Plan()->mNaturalCycle <= cycle / 2 &&
+           std::ranges::none_of(signal.mApproachs, [&](const auto& approach) {
                return approach && LinkStoragePercent(signal, approach->mApproachId) >= kTooFull;
            });
 }
 
-// A signal that goes free may leave its neighbour without a reason to stay coordinated: hence the passes.
+// A signal that goes free may leave its neighbour without a reason to stay coordinated: hence the
+// passes.
 void ZoneCycles::OptimizeZoneNodesCycles(int allow_un_coord_factor, bool half_cycle_checked) {
     constexpr int kPasses = 3;
     bool changed = true;
@@ -94,11 +105,14 @@ void ZoneCycles::OptimizeZoneNodesCycles(int allow_un_coord_factor, bool half_cy
         try {
             for (TSSignal* signal : SignalsOf(net)) {
                 SIM_NodeMOEType& kind = nodes_moe_type[signal->mNodeId];
-                if (!IsInScope(*signal) || signal->SPlan()->mTimePlanIsLocked || kind == isUncoord) continue;
-                if (allow_un_coord_factor > 0 && GainsLittleFromCoordination(*signal, allow_un_coord_factor)) {
+                if (!IsInScope(*signal) || signal->SPlan()->mTimePlanIsLocked || kind == isUncoord)
+                    continue;
+                if (allow_un_coord_factor > 0 &&
+                    GainsLittleFromCoordination(*signal, allow_un_coord_factor)) {
                     MakeUncoordinated(*signal);
                     changed = true;
-                } else if (pass == 1 && half_cycle_checked && kind == isNormal && FitsHalfCycle(*signal)) {
+                } else if (pass == 1 && half_cycle_checked && kind == isNormal &&
+                           FitsHalfCycle(*signal)) {
                     signal->SetNodeData(cycle / 2, itCycle);
                     kind = isHalf;
                 }
@@ -109,5 +123,7 @@ void ZoneCycles::OptimizeZoneNodesCycles(int allow_un_coord_factor, bool half_cy
 }
 
 void LogCycleFailure(const std::exception& error) {
-    AddToActivityLog("OptCycles", IsPreparedException(error.what()) ? UnpackException(error.what()).Message : error.what());
+    AddToActivityLog("OptCycles", IsPreparedException(error.what())
+                                      ? UnpackException(error.what()).Message
+                                      : error.what());
 }

@@ -6,16 +6,17 @@
 class TCNode;
 class TSNetwork;
 
-// Prepares the signals of some zones for a cycle length that is to be tried: which of them run at it, at half of it or on their
-// own, each with splits to match. Locked plans stay. The steps run in their order, inside the caller's transaction; natural
-// cycles must be up to date.
+// Prepares the signals of some zones for a cycle length that is to be tried: which of them run at
+// it, at half of it or on their own, each with splits to match. Locked plans stay. The steps run in
+// their order, inside the caller's transaction; natural cycles must be up to date.
 class ZoneCycles {
 public:
     ZoneCycles(TSNetwork& network, std::string zoneList, int seconds);
 
     void UpdateZoneNodesControlTypes(); // all coordinated
     void SetZoneNodesMoeTypes();        // all at the cycle that can be
-    // Signals whose links all have a coordinatability factor of at most the allowance go free; 0 frees none.
+    // Signals whose links all have a coordinatability factor of at most the allowance go free; 0
+    // frees none.
     void OptimizeZoneNodesCycles(int allow_un_coord_factor, bool half_cycle_checked);
 
 private:

@@ -9,13 +9,17 @@ HeaderMacros NetworkMacros(const HeaderVariables& network) {
             {"%description%", network.description},
             {"%alternative%", network.alternative},
             {"%analyst%", network.analyst},
-            {"%data_time%", network.dataTime < 0 ? QString() : ShownText(MinutesToTimeStr(network.dataTime))},
-            {"%data_date%", network.dataDate <= 0 ? QString() : ShownText(DateToDisplayText(false, network.dataDate))},
+            {"%data_time%",
+             network.dataTime < 0 ? QString() : ShownText(MinutesToTimeStr(network.dataTime))},
+            {"%data_date%", network.dataDate <= 0
+                                ? QString()
+                                : ShownText(DateToDisplayText(false, network.dataDate))},
             {"%planid%", network.planId},
             {"%short_filename%", QString::fromStdString(network.filename.filename().string())}};
 }
 
-QString ExpandMacros(QString text, const HeaderMacros& macros, Qt::CaseSensitivity letters, MacroPlaces places) {
+QString ExpandMacros(QString text, const HeaderMacros& macros, Qt::CaseSensitivity letters,
+                     MacroPlaces places) {
     for (const auto& [name, value] : macros) {
         const QLatin1String macro(name);
         if (places == MacroPlaces::All)

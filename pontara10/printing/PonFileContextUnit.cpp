@@ -7,7 +7,8 @@
 bool TFileContext::StartReport() {
     LayOutPage();
     if (!F.emplace(filename).Failed()) return true;
-    AddToActivityLog("Report", "Cant create report text file \"" + FromDisplay(filename.string()) + "\"!");
+    AddToActivityLog("Report",
+                     "Cant create report text file \"" + FromDisplay(filename.string()) + "\"!");
     return false;
 }
 
@@ -40,7 +41,8 @@ void TFileContext::PrintLine(std::string_view txt, eRptAlign, int) {
     if (!std::exchange(bPageStored, true)) PrintHeader();
     std::string line(txt);
     std::ranges::replace(line, SIM_ReportRows::kColumnEnd, '\t');
-    if (const std::size_t label = line.find('\t'); label < kLabelWidth) line.insert(label, kLabelWidth - label, ' ');
+    if (const std::size_t label = line.find('\t'); label < kLabelWidth)
+        line.insert(label, kLabelWidth - label, ' ');
     WriteLine(line);
 }
 

@@ -3,8 +3,8 @@
 #include "SafeFileWriter.h"
 #include <optional>
 
-// A report as a text file: cells apart by tabs, pages by a form feed, no pictures. Pages never break for lack of room.
-// An older file of the name stays until the report is finished.
+// A report as a text file: cells apart by tabs, pages by a form feed, no pictures. Pages never
+// break for lack of room. An older file of the name stays until the report is finished.
 class TFileContext : public TPrintContext {
 public:
     explicit TFileContext(std::filesystem::path a_fileName) : filename(std::move(a_fileName)) {}

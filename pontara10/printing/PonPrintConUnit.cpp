@@ -7,7 +7,8 @@
 #include "StoredText.h"
 #include <QLabel>
 
-TPrinterObject::TPrinterObject() : mIsBlackWhite(Settings().ReadInteger("report70", "Display", 1) != 0) {}
+TPrinterObject::TPrinterObject()
+    : mIsBlackWhite(Settings().ReadInteger("report70", "Display", 1) != 0) {}
 
 // ---- layout ----
 
@@ -30,10 +31,12 @@ void TPrinterObject::SetPrintLayout(DevicePoint screenPixelsPerInch, const Print
     mMappedPixelsPerLogInch = {perInch.y, perInch.y};
 
     const int side = perInch.x / 2;
-    mImagePrintRect = {side - page.offset.x, perInch.y - page.offset.y, mPrinterPixelsSize.x - side - page.offset.x,
+    mImagePrintRect = {side - page.offset.x, perInch.y - page.offset.y,
+                       mPrinterPixelsSize.x - side - page.offset.x,
                        mPrinterPixelsSize.y - perInch.y - page.offset.y};
     mImagePrintPixelSize = {mPrinterPixelsSize.x - 2 * side, mImagePrintRect.Height()};
-    if (perInch.x != perInch.y) mImagePrintPixelSize.x = MulDiv(mImagePrintPixelSize.x, perInch.y, perInch.x);
+    if (perInch.x != perInch.y)
+        mImagePrintPixelSize.x = MulDiv(mImagePrintPixelSize.x, perInch.y, perInch.x);
     mImagePrintScreenSize = {MulDiv(mImagePrintRect.Width(), screenPixelsPerInch.x, perInch.x),
                              MulDiv(mImagePrintRect.Height(), screenPixelsPerInch.y, perInch.y)};
 }
@@ -47,24 +50,28 @@ int TPrinterObject::YScreenToOutput(int y) const {
 
 DeviceRect TPrinterObject::LogToDevRect(const DeviceRect& rct) const {
     const int left = mImagePrintRect.left, top = mImagePrintRect.top;
-    return {XScreenToOutput(rct.left) + left, YScreenToOutput(rct.top) + top, XScreenToOutput(rct.right) + left,
-            YScreenToOutput(rct.bottom) + top};
+    return {XScreenToOutput(rct.left) + left, YScreenToOutput(rct.top) + top,
+            XScreenToOutput(rct.right) + left, YScreenToOutput(rct.bottom) + top};
 }
 
 // ---- pictures and panels of the screen ----
 
 void TPrinterObject::SetBmpSize(int width, int height) {
-    if (mPrintBitmap.size() != QSize(width, height)) mPrintBitmap = QImage(width, height, QImage::Format_RGB32);
+    if (mPrintBitmap.size() != QSize(width, height))
+        mPrintBitmap = QImage(width, height, QImage::Format_RGB32);
 }
 
 bool TPrinterObject::PrintBitmap(QPainter& canvOut, int x, int y, const QImage& bmp) const {
     if (bmp.isNull()) return false;
     const DevicePoint &mapped = mMappedPixelsPerLogInch, &screen = mScreenPixelsPerLogInch;
-    canvOut.drawImage(QRect(x, y, MulDiv(bmp.width(), mapped.x, screen.x), MulDiv(bmp.height(), mapped.y, screen.y)), bmp);
+    canvOut.drawImage(QRect(x, y, MulDiv(bmp.width(), mapped.x, screen.x),
+                            MulDiv(bmp.height(), mapped.y, screen.y)),
+                      bmp);
     return true;
 }
 
-void TPrinterObject::PrintPanelAndLabels(QPainter& output_canvas, const QWidget& pan, QPoint ptOffset) const {
+void TPrinterObject::PrintPanelAndLabels(QPainter& output_canvas, const QWidget& pan,
+                                         QPoint ptOffset) const {
     const QRect frame = pan.geometry().translated(-ptOffset);
     output_canvas.save();
     output_canvas.setPen(QPen(Qt::black, 1));
@@ -73,7 +80,8 @@ void TPrinterObject::PrintPanelAndLabels(QPainter& output_canvas, const QWidget&
     for (const QLabel* label : pan.findChildren<QLabel*>(Qt::FindDirectChildrenOnly)) {
         const QRect place = label->geometry().translated(frame.topLeft() + QPoint(1, 1));
         output_canvas.setClipRect(place);
-        output_canvas.drawText(place.adjusted(1, 1, -1, 0), Qt::AlignTop | (label->alignment() & Qt::AlignHorizontal_Mask),
+        output_canvas.drawText(place.adjusted(1, 1, -1, 0),
+                               Qt::AlignTop | (label->alignment() & Qt::AlignHorizontal_Mask),
                                label->text());
     }
     output_canvas.restore();
@@ -81,21 +89,25 @@ void TPrinterObject::PrintPanelAndLabels(QPainter& output_canvas, const QWidget&
 
 // ---- texts around the picture ----
 
-QString TPrinterObject::ExpandHeader(int header, const QString& caption, const QString& formDesc) const {
+QString TPrinterObject::ExpandHeader(int header, const QString& caption,
+                                     const QString& formDesc) const {
     HeaderMacros macros = NetworkMacros(variables);
     macros.insert(macros.begin() + 1, {{"%title%", caption}, {"%view%", formDesc}});
-    return ExpandMacros(ShownText(mPrintInfo.Header.at(static_cast<std::size_t>(header))), macros, Qt::CaseSensitive);
+    return ExpandMacros(ShownText(mPrintInfo.Header.at(static_cast<std::size_t>(header))), macros,
+                        Qt::CaseSensitive);
 }
 
-// Two texts at the ends of one line. Where they would run into one another they are printed smaller, and what is too long
-// even so is cut in its middle.
+// Two texts at the ends of one line. Where they would run into one another they are printed
+// smaller, and what is too long even so is cut in its middle.
 static void PrintLine(QPainter& canvas, const QRect& place, std::array<QString, 2> texts) {
     constexpr double smallest = 0.7;
     QFont font = canvas.font();
     const auto lengths = [&] {
         const QFontMetrics metrics(font);
-        const int between = texts[0].isEmpty() || texts[1].isEmpty() ? 0 : 3 * metrics.averageCharWidth();
-        return std::array{metrics.horizontalAdvance(texts[0]), metrics.horizontalAdvance(texts[1]), between};
+        const int between =
+            texts[0].isEmpty() || texts[1].isEmpty() ? 0 : 3 * metrics.averageCharWidth();
+        return std::array{metrics.horizontalAdvance(texts[0]), metrics.horizontalAdvance(texts[1]),
+                          between};
     };
     auto [left, right, between] = lengths();
     if (left + right + between > place.width()) {
@@ -107,8 +119,10 @@ static void PrintLine(QPainter& canvas, const QRect& place, std::array<QString, 
     if (const int room = place.width() - between; left + right > room) {
         const QFontMetrics metrics(font);
         const int shorter = std::min({left, right, room / 2});
-        texts[0] = metrics.elidedText(texts[0], Qt::ElideMiddle, left > right ? room - shorter : shorter);
-        texts[1] = metrics.elidedText(texts[1], Qt::ElideMiddle, left > right ? shorter : room - shorter);
+        texts[0] =
+            metrics.elidedText(texts[0], Qt::ElideMiddle, left > right ? room - shorter : shorter);
+        texts[1] =
+            metrics.elidedText(texts[1], Qt::ElideMiddle, left > right ? shorter : room - shorter);
     }
     const QFont usual = canvas.font();
     canvas.setFont(font);
@@ -118,7 +132,8 @@ static void PrintLine(QPainter& canvas, const QRect& place, std::array<QString, 
     canvas.setFont(usual);
 }
 
-void TPrinterObject::PrintPageDecoration(QPainter& canvas, const QString& caption, const QString& formDesc) const {
+void TPrinterObject::PrintPageDecoration(QPainter& canvas, const QString& caption,
+                                         const QString& formDesc) const {
     constexpr int dotsPerPoint = 8, outside = 2, gap = 4;
     QFont font = mPrintInfo.Font();
     font.setPixelSize(std::max(mPrintInfo.FontSize, 1) * dotsPerPoint);
@@ -127,12 +142,16 @@ void TPrinterObject::PrintPageDecoration(QPainter& canvas, const QString& captio
     canvas.setFont(font);
     canvas.setBrush(Qt::NoBrush);
     canvas.setPen(QPen(Qt::black, 3, Qt::SolidLine, Qt::SquareCap, Qt::MiterJoin));
-    canvas.drawRect(image.left - outside, image.top - outside, image.Width() + 2 * outside, image.Height() + 2 * outside);
+    canvas.drawRect(image.left - outside, image.top - outside, image.Width() + 2 * outside,
+                    image.Height() + 2 * outside);
 
-    const int line = QFontMetrics(font).height(), left = image.left + gap, width = image.Width() - 2 * gap;
-    const int tops[] = {image.top - 2 * line - 4, image.top - line - 2, image.bottom + 4, image.bottom + line + 6};
+    const int line = QFontMetrics(font).height(), left = image.left + gap,
+              width = image.Width() - 2 * gap;
+    const int tops[] = {image.top - 2 * line - 4, image.top - line - 2, image.bottom + 4,
+                        image.bottom + line + 6};
     for (int i = 0; i < 4; ++i)
         PrintLine(canvas, {left, tops[i], width, line},
-                  {ExpandHeader(2 * i, caption, formDesc).trimmed(), ExpandHeader(2 * i + 1, caption, formDesc).trimmed()});
+                  {ExpandHeader(2 * i, caption, formDesc).trimmed(),
+                   ExpandHeader(2 * i + 1, caption, formDesc).trimmed()});
     canvas.restore();
 }

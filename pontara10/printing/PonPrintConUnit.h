@@ -6,7 +6,8 @@
 #include <filesystem>
 #include <QPainter>
 
-// What a window prints: its picture in a frame, with eight texts around it. Its code is divided by topic:
+// What a window prints: its picture in a frame, with eight texts around it. Its code is divided by
+// topic:
 //   PonPrintConUnit.cpp           the printer's page, and what is drawn on it
 //   PonPrintConUnit_Settings.cpp  the user's settings and their files
 
@@ -14,9 +15,11 @@ enum eMapScale { msFixed, msFitHorz, msFitVert };
 
 struct TPrintInfo {
     std::string sect = "Printing60"; // of the settings files
-    // Lines above the picture, then below it; left and right in turn. %date% and the like stand for values.
-    std::array<std::string, 8> Header{"%title%",    "",          "%view%", "%date%", "%description% %alternative%",
-                                      "%filename%", "%analyst%", ""};
+    // Lines above the picture, then below it; left and right in turn. %date% and the like stand for
+    // values.
+    std::array<std::string, 8> Header{
+        "%title%",    "",          "%view%", "%date%", "%description% %alternative%",
+        "%filename%", "%analyst%", ""};
     std::string FontName = "Arial";
     int32_t FontSize = 10;
     int32_t FontStyle = 1; // bits: bold, italic, underlined, struck out
@@ -29,7 +32,8 @@ struct TPrintInfo {
     QFont Font() const;                        // in points
     void SetFont(const QFont& font);
 
-    // A network may have settings of its own in the file beside it; all others use those that were stored last.
+    // A network may have settings of its own in the file beside it; all others use those that were
+    // stored last.
     void ReadFromIni(const IniFile& network);
     void WriteToIni(IniFile& network) const;
 
@@ -41,7 +45,8 @@ private:
 // A printer's sheet, in its dots.
 struct PrinterPage {
     DevicePoint pixelsPerInch, size;
-    DevicePoint offset; // of the place where the printer counts from, beyond the edge that it can't print
+    DevicePoint
+        offset; // of the place where the printer counts from, beyond the edge that it can't print
 };
 
 // The page of a printout. All positions are dots of the printer, on paper as in a preview.
@@ -60,10 +65,12 @@ public:
 
     void SetBmpSize(int width, int height);
     QImage& GetImgTarget() { return mPrintBitmap; }
-    bool PrintBitmap(QPainter& canvOut, int x, int y, const QImage& bmp) const; // as large as on the screen
+    bool PrintBitmap(QPainter& canvOut, int x, int y,
+                     const QImage& bmp) const; // as large as on the screen
 
     // The frame and the texts around it
-    void PrintPageDecoration(QPainter& canvas, const QString& caption, const QString& formDesc) const;
+    void PrintPageDecoration(QPainter& canvas, const QString& caption,
+                             const QString& formDesc) const;
     QString ExpandHeader(int header, const QString& caption, const QString& formDesc) const;
     // A panel's frame and the labels on it
     void PrintPanelAndLabels(QPainter& output_canvas, const QWidget& pan, QPoint ptOffset) const;

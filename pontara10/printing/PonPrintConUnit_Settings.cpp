@@ -32,13 +32,15 @@ void TPrintInfo::WriteToIni(IniFile& network) const {
     if (!Write(network, true)) AddToActivityLog("Print Settings", network.Error());
 }
 
-static eMapScale ReadScale(const IniFile& file, const std::string& section, const char* key, eMapScale otherwise) {
+static eMapScale ReadScale(const IniFile& file, const std::string& section, const char* key,
+                           eMapScale otherwise) {
     const int32_t scale = file.ReadInteger(section, key, otherwise);
     return scale >= msFixed && scale <= msFitVert ? static_cast<eMapScale>(scale) : otherwise;
 }
 
 void TPrintInfo::Read(const IniFile& file) {
-    for (std::size_t i = 0; i < Header.size(); ++i) Header[i] = file.ReadString(sect, "Header" + std::to_string(i), Header[i]);
+    for (std::size_t i = 0; i < Header.size(); ++i)
+        Header[i] = file.ReadString(sect, "Header" + std::to_string(i), Header[i]);
     FontName = file.ReadString(sect, "FontName", FontName);
     FontSize = file.ReadInteger(sect, "FontSize", FontSize);
     FontStyle = file.ReadInteger(sect, "FontStyle", FontStyle);
@@ -51,7 +53,8 @@ bool TPrintInfo::Write(IniFile& file, bool ofNetwork) const {
     IniFile::Batch batch(file);
     file.EraseSection(sect);
     if (ofNetwork) file.WriteInteger(sect, "InUse", 1);
-    for (std::size_t i = 0; i < Header.size(); ++i) file.WriteString(sect, "Header" + std::to_string(i), Header[i]);
+    for (std::size_t i = 0; i < Header.size(); ++i)
+        file.WriteString(sect, "Header" + std::to_string(i), Header[i]);
     file.WriteString(sect, "FontName", FontName);
     file.WriteInteger(sect, "FontSize", FontSize);
     file.WriteInteger(sect, "FontStyle", FontStyle);

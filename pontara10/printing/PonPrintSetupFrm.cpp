@@ -20,9 +20,16 @@
 
 namespace {
 
-const QStringList kOfferedTexts = {
-    "%title%",       "%view%",        "%filename%", "%short_filename%",        "%date%",
-    "%description%", "%alternative%", "%analyst%",  "%data_time% %data_date%", "Timing Plan: %planid%"};
+const QStringList kOfferedTexts = {"%title%",
+                                   "%view%",
+                                   "%filename%",
+                                   "%short_filename%",
+                                   "%date%",
+                                   "%description%",
+                                   "%alternative%",
+                                   "%analyst%",
+                                   "%data_time% %data_date%",
+                                   "Timing Plan: %planid%"};
 
 QLabel* SunkenPanel(int width) {
     auto* panel = new QLabel;
@@ -36,7 +43,8 @@ QPushButton* Button(const char* caption, const QString& hint, std::function<void
     auto* button = new QPushButton(caption);
     button->setAutoDefault(false);
     button->setToolTip(hint);
-    QObject::connect(button, &QPushButton::clicked, [command = std::move(command)] { Guarded(command); });
+    QObject::connect(button, &QPushButton::clicked,
+                     [command = std::move(command)] { Guarded(command); });
     return button;
 }
 
@@ -49,7 +57,8 @@ TPrintingSetup::TPrintingSetup(QWidget* owner) : SuiteDialog(owner) {
     page->addWidget(above = new PageTextsBox("Header", kOfferedTexts), 0, 0, 1, 2);
     page->addWidget(below = new PageTextsBox("Footer", kOfferedTexts), 1, 0, 1, 2);
     auto* font = new QHBoxLayout;
-    font->addWidget(Button("Font", "The font of the header and the footer", [this] { FontButton(); }));
+    font->addWidget(
+        Button("Font", "The font of the header and the footer", [this] { FontButton(); }));
     font->addWidget(fontPanel = SunkenPanel(220), 1);
     page->addLayout(font, 2, 0, 1, 2);
     page->addWidget(colorPrinter = new QCheckBox("Color Printer"), 3, 0, 1, 2);
@@ -96,7 +105,8 @@ QGroupBox* TPrintingSetup::BuildTimeSpaceScale() {
 
 void TPrintingSetup::BuildButtons(QGridLayout& page) {
     auto* buttons = new QHBoxLayout;
-    buttons->addWidget(Button("Print Set&up", "Printer, paper and orientation", [this] { PrintSetup1_Click(); }));
+    buttons->addWidget(
+        Button("Print Set&up", "Printer, paper and orientation", [this] { PrintSetup1_Click(); }));
     buttons->addStretch();
     auto* preview = Button("Preview", "See the page before it is printed", [this] { done(mrYes); });
     buttons->addWidget(preview);
@@ -110,7 +120,8 @@ void TPrintingSetup::BuildButtons(QGridLayout& page) {
 
 // ---- life ----
 
-bool TPrintingSetup::ShowPrintingSetup(TPrintInfo& info, IniFile& network, bool metric, const ShownMapScale& map) {
+bool TPrintingSetup::ShowPrintingSetup(TPrintInfo& info, IniFile& network, bool metric,
+                                       const ShownMapScale& map) {
     edited = info;
     edited.ReadFromIni(network);
     isMetric = metric;
@@ -121,12 +132,15 @@ bool TPrintingSetup::ShowPrintingSetup(TPrintInfo& info, IniFile& network, bool 
     choices[edited.mMapScale]->setChecked(true);
     ShowScale();
     return Run(network, [&] {
-        edited.mMapScale = SHeight->isChecked() ? msFitVert : SWidth->isChecked() ? msFitHorz : msFixed;
+        edited.mMapScale = SHeight->isChecked()  ? msFitVert
+                           : SWidth->isChecked() ? msFitHorz
+                                                 : msFixed;
         info = edited;
     });
 }
 
-bool TPrintingSetup::ShowPrintingSetup(TPrintInfo& info, IniFile& network, bool metric, TimeSpacePrintOptions& options) {
+bool TPrintingSetup::ShowPrintingSetup(TPrintInfo& info, IniFile& network, bool metric,
+                                       TimeSpacePrintOptions& options) {
     edited = info;
     edited.ReadFromIni(network);
     mapGroup->hide();
@@ -140,7 +154,8 @@ bool TPrintingSetup::ShowPrintingSetup(TPrintInfo& info, IniFile& network, bool 
     return Run(network, [&] {
         edited.mTimeSpaceMapScale = fitOn->isChecked() ? msFitVert : msFixed;
         edited.mPagesFitOn = pages->OutputValue();
-        options = {colorPrinter->isChecked(), !expandShortBlocks->isChecked(), verticalScale->OutputValue()};
+        options = {colorPrinter->isChecked(), !expandShortBlocks->isChecked(),
+                   verticalScale->OutputValue()};
         info = edited;
     });
 }
@@ -184,6 +199,7 @@ void TPrintingSetup::ZoomScaleClick() {
 }
 
 void TPrintingSetup::ShowScale() {
-    scalePanel->setText(ShownText(FixedToStr(shownScale->unitsPerInch(), (isMetric ? 1 : 0) + shownScale->moreDecimals)) +
+    scalePanel->setText(ShownText(FixedToStr(shownScale->unitsPerInch(),
+                                             (isMetric ? 1 : 0) + shownScale->moreDecimals)) +
                         (isMetric ? " m / in" : " ft / in"));
 }

@@ -23,14 +23,18 @@ struct TimeSpacePrintOptions {
     int mTimeSpaceVertScale = 0; // feet or tenths of a metre per inch
 };
 
-// "Print Window": how a window is printed. Accepted settings are stored for the network and for all later ones.
+// "Print Window": how a window is printed. Accepted settings are stored for the network and for all
+// later ones.
 class TPrintingSetup : public SuiteDialog {
 public:
     explicit TPrintingSetup(QWidget* owner);
 
-    // False: cancelled, and nothing has changed. `network` is the settings file beside the network's.
-    bool ShowPrintingSetup(TPrintInfo& info, IniFile& network, bool metric, const ShownMapScale& map);
-    bool ShowPrintingSetup(TPrintInfo& info, IniFile& network, bool metric, TimeSpacePrintOptions& options);
+    // False: cancelled, and nothing has changed. `network` is the settings file beside the
+    // network's.
+    bool ShowPrintingSetup(TPrintInfo& info, IniFile& network, bool metric,
+                           const ShownMapScale& map);
+    bool ShowPrintingSetup(TPrintInfo& info, IniFile& network, bool metric,
+                           TimeSpacePrintOptions& options);
 
     bool mIsPrintPreview = false; // the user wants to see it first
 

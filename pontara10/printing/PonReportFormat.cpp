@@ -11,7 +11,8 @@ std::string Key(const char* name, std::size_t index) {
 } // namespace
 
 TReportFormat::TReportFormat(IniFile ofNetwork, IniFile ofDefaults, std::string a_sect)
-    : sect(std::move(a_sect)), networkFile(std::move(ofNetwork)), defaultsFile(std::move(ofDefaults)) {}
+    : sect(std::move(a_sect)), networkFile(std::move(ofNetwork)),
+      defaultsFile(std::move(ofDefaults)) {}
 
 void TReportFormat::clear() {
     static_cast<ReportLook&>(*this) = {};
@@ -24,15 +25,19 @@ bool TReportFormat::UsesDefaults(Source source) const {
 void TReportFormat::ReadFromIni(Source source) {
     clear();
     const IniFile& file = FileOf(source);
-    for (std::size_t i = 0; i < header.size(); ++i) header[i] = file.ReadString(sect, Key("Headers", i), header[i]);
+    for (std::size_t i = 0; i < header.size(); ++i)
+        header[i] = file.ReadString(sect, Key("Headers", i), header[i]);
     page1 = file.ReadInteger(sect, "Page1", page1);
-    if (const int display = file.ReadInteger(sect, "Display", Display); display >= rptColor && display <= rptNoPic)
+    if (const int display = file.ReadInteger(sect, "Display", Display);
+        display >= rptColor && display <= rptNoPic)
         Display = static_cast<eReportDisplay>(display);
     graphOptions = TGraphOptions::FromBits(file.ReadInteger(sect, "Lines", graphOptions.ToBits()));
     for (const ReportFont i : {kBodyFont, kTitleFont}) {
         shadeColors[i] = file.ReadInteger(sect, Key("Colors", i), shadeColors[i]);
         FontNames[i] = file.ReadString(sect, Key("FontName", i), FontNames[i]);
-        if (const int size = file.ReadInteger(sect, Key("FontSize", i)); size > 0 && size <= kLargestFont) FontSizes[i] = size;
+        if (const int size = file.ReadInteger(sect, Key("FontSize", i));
+            size > 0 && size <= kLargestFont)
+            FontSizes[i] = size;
         FontStyle[i] = file.ReadInteger(sect, Key("FontStyle", i), FontStyle[i]);
     }
 }
@@ -48,7 +53,8 @@ void TReportFormat::WriteToIni() {
 
 void TReportFormat::WriteKeys(IniFile& file) const {
     file.WriteInteger(sect, "InUse", 1);
-    for (std::size_t i = 0; i < header.size(); ++i) file.WriteString(sect, Key("Headers", i), header[i]);
+    for (std::size_t i = 0; i < header.size(); ++i)
+        file.WriteString(sect, Key("Headers", i), header[i]);
     file.WriteInteger(sect, "Page1", page1);
     file.WriteInteger(sect, "Display", Display);
     file.WriteInteger(sect, "Lines", graphOptions.ToBits());

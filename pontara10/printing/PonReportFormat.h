@@ -14,19 +14,25 @@ using PageTexts = std::array<std::string, 8>;
 
 // How reports look.
 struct ReportLook {
-    PageTexts header{
-        "%report_title%",    "",          "%report_title2%", "%date%", "%description% %data_date% %data_time% %alternative%",
-        "Pontara 10 Report", "%analyst%", "Page %page%"};
+    PageTexts header{"%report_title%",
+                     "",
+                     "%report_title2%",
+                     "%date%",
+                     "%description% %data_date% %data_time% %alternative%",
+                     "Pontara 10 Report",
+                     "%analyst%",
+                     "Page %page%"};
     int32_t page1 = 1; // the number on the first page
     eReportDisplay Display = rptColor;
     TGraphOptions graphOptions{goShading, goHLines};
-    std::array<Colour, 2> shadeColors{0xC9B380, 0xE5D5B1};         // of headings, and of every second row
+    std::array<Colour, 2> shadeColors{0xC9B380, 0xE5D5B1}; // of headings, and of every second row
     std::array<std::string, 2> FontNames{"Arial Narrow", "Arial"}; // by ReportFont
     std::array<int32_t, 2> FontSizes{10, 12};                      // points
     std::array<int32_t, 2> FontStyle{0, 0};                        // FontStyleBits
 };
 
-// The look as a network keeps it in the settings file beside its own. A network that has none yet takes the defaults file's.
+// The look as a network keeps it in the settings file beside its own. A network that has none yet
+// takes the defaults file's.
 class TReportFormat : public ReportLook {
 public:
     enum class Source { Network, Defaults };
@@ -40,9 +46,13 @@ public:
 
 protected:
     bool UsesDefaults(Source source) const;
-    const IniFile& FileOf(Source source) const { return UsesDefaults(source) ? defaultsFile : networkFile; }
+    const IniFile& FileOf(Source source) const {
+        return UsesDefaults(source) ? defaultsFile : networkFile;
+    }
     virtual void WriteKeys(IniFile& file) const;
-    virtual const char* WriteLabel() const { return "TReportFormat.WriteToIni"; } // for the error log
+    virtual const char* WriteLabel() const {
+        return "TReportFormat.WriteToIni";
+    } // for the error log
 
     const std::string sect;
 

@@ -40,12 +40,14 @@ void TReportImage::SelectFont(TPrintContext& pc, ReportFont font) const {
 }
 
 void TReportImage::PrintRule(TPrintContext& pc, int percentBelow) const {
-    if (rf->graphOptions.Has(goHLines)) pc.DrawLine(pc.mPageCurY, 0, pc.mPrintContextWidth, 1, percentBelow);
+    if (rf->graphOptions.Has(goHLines))
+        pc.DrawLine(pc.mPageCurY, 0, pc.mPrintContextWidth, 1, percentBelow);
 }
 
 void TReportImage::PrintReportLine(TPrintContext& pc, eRptAlign alignment, int r, int leftCol) {
     const TLineFormat format = RowFormat(r);
-    const bool heading = format == lfNewSection || format == lfNewSection1 || format == lfNewSection2;
+    const bool heading =
+        format == lfNewSection || format == lfNewSection1 || format == lfNewSection2;
     const bool setOff = format == lfNewSection || format == lfNewSection1;
     const int line = pc.mPrintContextTextHeight;
 
@@ -56,7 +58,8 @@ void TReportImage::PrintReportLine(TPrintContext& pc, eRptAlign alignment, int r
     if (format == lfLine) PrintRule(pc, 10);
 
     const bool striped = format != lfNoShade && r % 2 == 0 && alignment != eRptAlign::bottom;
-    if (rf->graphOptions.Has(goShading) && (heading || striped)) pc.ShadeLine(rf->shadeColors[heading ? 0 : 1]);
+    if (rf->graphOptions.Has(goShading) && (heading || striped))
+        pc.ShadeLine(rf->shadeColors[heading ? 0 : 1]);
     pc.PrintLine(Row(r), alignment, leftCol);
     if (heading && format != lfNewSection1) PrintRule(pc, 10);
 }

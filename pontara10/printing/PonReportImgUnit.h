@@ -11,8 +11,8 @@ struct ReportColumn {
     int mReportColumnParam = 0; // the section's own; mostly a phase
 };
 
-// One table of a report, and how it gets onto pages. A table that is too long goes on below its repeated heading; one that is
-// too wide prints its first section once for each group of columns.
+// One table of a report, and how it gets onto pages. A table that is too long goes on below its
+// repeated heading; one that is too wide prints its first section once for each group of columns.
 class TReportImage : public SIM_ReportRows {
 public:
     TReportImage() { TReportImage::clear(); }
@@ -21,7 +21,8 @@ public:
     void NoColumnHeader() override;
     void StartNewSection() override;
     void AddCol(int i, int d, DirectionEnum lg, int p) { columns.push_back({i, d, lg, p}); }
-    void AddLine(std::string_view text, TLineFormat format = lfNone); // a row of its own, after the last one
+    void AddLine(std::string_view text,
+                 TLineFormat format = lfNone); // a row of its own, after the last one
 
     void Render(TPrintContext& pc, const ReportLook& a_rf);
 

@@ -16,9 +16,9 @@ void PagedReportPreview::ShowPage(int page) {
         canvas.setWindow(QRect({0, 0}, ChosenPrinter().Dots()));
         canvas.setViewport(mReportPreviewImage.rect().adjusted(1, 1, -1, -1));
         reached = RunToPage(canvas, page);
-    } catch (const EPrinter& e) { Prompts().Message({e.Message, mtError}); } catch (std::exception& e) {
-        RaisePreparedException(e, "SIM_ReportPreview.ShowPage");
-    }
+    } catch (const EPrinter& e) {
+        Prompts().Message({e.Message, mtError});
+    } catch (std::exception& e) { RaisePreparedException(e, "SIM_ReportPreview.ShowPage"); }
     if (reached <= page) mPreviewMaxShowPage = reached;
     reached < page ? ShowPage(reached) : PageShown();
 }

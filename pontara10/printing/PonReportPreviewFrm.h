@@ -8,13 +8,16 @@ public:
     using TReportPreview::TReportPreview;
 
 protected:
-    // Runs the report at least to the end of the page, which it draws in the printer's dots. Answers the page it came to.
+    // Runs the report at least to the end of the page, which it draws in the printer's dots.
+    // Answers the page it came to.
     virtual int RunToPage(QPainter& canvas, int page) = 0;
     void ShowPage(int page) override;
 };
 
-// The preview of a window: the window itself draws the page, or prints itself when there is no image.
-using SIM_PrintWindowPreviewCallback = std::function<void(QImage* image, const TPrintInfo& settings)>;
+// The preview of a window: the window itself draws the page, or prints itself when there is no
+// image.
+using SIM_PrintWindowPreviewCallback =
+    std::function<void(QImage* image, const TPrintInfo& settings)>;
 
 class SIM_PrintWindowPreview : public TReportPreview {
 public:

@@ -7,7 +7,8 @@
 
 namespace {
 constexpr int kMostTabs = 51;
-constexpr int kScreenPixelsPerInch = 96; // of the pictures: the pages are the same whatever screen is attached
+constexpr int kScreenPixelsPerInch =
+    96; // of the pictures: the pages are the same whatever screen is attached
 } // namespace
 
 TPrintContext::TPrintContext() = default;
@@ -44,7 +45,8 @@ void TPrintContext::SetHeaderVarsST(bool bFirst, const HeaderVariables& network)
 void TPrintContext::LayOutPage() {
     constexpr int dots = PrinterChoice::dotsPerInch;
     const QSize sheet = ChosenPrinter().Dots();
-    SetPrintLayout({kScreenPixelsPerInch, kScreenPixelsPerInch}, {{dots, dots}, {sheet.width(), sheet.height()}, {0, 0}});
+    SetPrintLayout({kScreenPixelsPerInch, kScreenPixelsPerInch},
+                   {{dots, dots}, {sheet.width(), sheet.height()}, {0, 0}});
     mOutputPixelsPerLogInch = mPrinterPixelsPerLogInch;
 
     const bool portrait = mPrinterPixelsSize.x < 10 * dots;
@@ -58,11 +60,14 @@ void TPrintContext::LayOutPage() {
 
 bool TPrintContext::StartReport() {
     LayOutPage();
-    if (mPrintContextWidth < mOutputPixelsPerLogInch.x || mPrintContextHeight < mOutputPixelsPerLogInch.y / 2)
-        throw EPrinter("The paper is too small for a report. Choose another one with \"Print Setup\".");
+    if (mPrintContextWidth < mOutputPixelsPerLogInch.x ||
+        mPrintContextHeight < mOutputPixelsPerLogInch.y / 2)
+        throw EPrinter(
+            "The paper is too small for a report. Choose another one with \"Print Setup\".");
     if (!mIsPreview) {
         const std::filesystem::path& file = variables.filename;
-        job = PrintJob::Begin(QString::fromStdString(file.stem().string()) + " - Report", file.parent_path());
+        job = PrintJob::Begin(QString::fromStdString(file.stem().string()) + " - Report",
+                              file.parent_path());
         if (!job) return false;
         mOutputCanvas = &job->Canvas();
     }
@@ -79,7 +84,9 @@ void TPrintContext::FinishReport() {
 // ---- pages ----
 
 void TPrintContext::NewPageForLines(int linesNeeded) {
-    if (linesNeeded > 0 && (mPrintContextHeight - mPageCurY) / mPrintContextTextHeight >= linesNeeded) return;
+    if (linesNeeded > 0 &&
+        (mPrintContextHeight - mPageCurY) / mPrintContextTextHeight >= linesNeeded)
+        return;
     if (mPageCurY == 0) return;
     bNeedsHeader = true;
     ++mCurOutputPage;
@@ -111,8 +118,9 @@ QPainter* TPrintContext::Canvas() {
 
 QString TPrintContext::ExpandHeaderMacros(const std::string& head) const {
     HeaderMacros macros = networkMacros;
-    macros.insert(macros.begin(), {{"%report_title%", ShownText(reportTitle)},
-                                   {"%page%", QString::number(qint64{mCurOutputPage} + rptPage1 - 1)}});
+    macros.insert(macros.begin(),
+                  {{"%report_title%", ShownText(reportTitle)},
+                   {"%page%", QString::number(qint64{mCurOutputPage} + rptPage1 - 1)}});
     macros.push_back({"%report_title2%", ShownText(reportTitle2)});
     return ExpandMacros(ShownText(head), macros, Qt::CaseInsensitive);
 }
@@ -122,8 +130,10 @@ void TPrintContext::SelectFont(ReportFont n) {
 }
 
 // The texts `first` and the next at the two ends of a line; neither runs into the other.
-void TPrintContext::PrintHeaderLine(int y, std::size_t first, ReportFont leftFont, ReportFont rightFont) {
-    const QString left = ExpandHeaderMacros(headers[first]).trimmed(), right = ExpandHeaderMacros(headers[first + 1]).trimmed();
+void TPrintContext::PrintHeaderLine(int y, std::size_t first, ReportFont leftFont,
+                                    ReportFont rightFont) {
+    const QString left = ExpandHeaderMacros(headers[first]).trimmed(),
+                  right = ExpandHeaderMacros(headers[first + 1]).trimmed();
     SelectFont(leftFont);
     const Lettering& leftLetters = CurrentLettering();
     SelectFont(rightFont);
@@ -131,10 +141,12 @@ void TPrintContext::PrintHeaderLine(int y, std::size_t first, ReportFont leftFon
 
     const double between = left.isEmpty() || right.isEmpty() ? 0 : mOutputPixelsPerLogInch.x / 8.0;
     const double room = mPrintContextWidth - between;
-    const double rightRoom = std::min(rightLetters.Width(right), std::max(room / 2, room - leftLetters.Width(left)));
-    leftLetters.WriteWithin(*Canvas(), QPointF(leftMargin, topMargin + y), Lettering::Anchor::Left, left, room - rightRoom);
-    rightLetters.WriteWithin(*Canvas(), QPointF(leftMargin + mPrintContextWidth, topMargin + y), Lettering::Anchor::Right, right,
-                             rightRoom);
+    const double rightRoom =
+        std::min(rightLetters.Width(right), std::max(room / 2, room - leftLetters.Width(left)));
+    leftLetters.WriteWithin(*Canvas(), QPointF(leftMargin, topMargin + y), Lettering::Anchor::Left,
+                            left, room - rightRoom);
+    rightLetters.WriteWithin(*Canvas(), QPointF(leftMargin + mPrintContextWidth, topMargin + y),
+                             Lettering::Anchor::Right, right, rightRoom);
 }
 
 void TPrintContext::PrintHeader() {
@@ -149,7 +161,8 @@ void TPrintContext::PrintHeader() {
     PrintHeaderLine(twoLines ? Round(-titleHeight * 2.5) : lastLine, 0, kTitleFont, kTitleFont);
     if (twoLines) PrintHeaderLine(lastLine, 2, kTitleFont, kBodyFont);
     if (bHLines)
-        for (const int y : {lastLine + titleHeight, mPrintContextHeight}) DrawLine(y, 0, mPrintContextWidth, 2, 0);
+        for (const int y : {lastLine + titleHeight, mPrintContextHeight})
+            DrawLine(y, 0, mPrintContextWidth, 2, 0);
 
     const int footer = mPrintContextHeight + Round(0.1 * mOutputPixelsPerLogInch.y);
     PrintHeaderLine(footer, 4, kBodyFont, kBodyFont);
@@ -164,8 +177,8 @@ void TPrintContext::PrintLine(std::string_view txt, eRptAlign align, int firstCo
     if (bNeedsHeader) PrintHeader();
     if (QPainter* canvas = Canvas()) {
         const auto write = [&](int x, Lettering::Anchor anchor) {
-            CurrentLettering().WriteWithin(*canvas, QPointF(leftMargin + x, mPageCurY + topMargin), anchor, ShownText(txt),
-                                           mPrintContextWidth);
+            CurrentLettering().WriteWithin(*canvas, QPointF(leftMargin + x, mPageCurY + topMargin),
+                                           anchor, ShownText(txt), mPrintContextWidth);
         };
         switch (align) {
         case eRptAlign::left: write(0, Lettering::Anchor::Left); break;
@@ -196,7 +209,8 @@ void TPrintContext::PrintCells(std::string_view txt, int firstCol) {
                 lettering.WriteCondensed(*Canvas(), top, text, x - written - gap);
             else
                 lettering.Write(*Canvas(), top, anchor, text);
-            if (!text.empty()) written = anchor == Lettering::Anchor::Right ? x : x + lettering.Width(text);
+            if (!text.empty())
+                written = anchor == Lettering::Anchor::Right ? x : x + lettering.Width(text);
             if (stopsUsed == tabPos.size()) return;
             x = tabPos[stopsUsed++];
         }
@@ -212,7 +226,8 @@ void TPrintContext::PrintCells(std::string_view txt, int firstCol) {
 // The width is cut into equal parts; stops stand at the end of part `first` and of those after it.
 void TPrintContext::SetEvenTabs(int count, int first, int parts) {
     tabPos.clear();
-    for (int i = 0; i < std::min(count, kMostTabs); ++i) tabPos.push_back(MulDiv(mPrintContextWidth, first + i, parts));
+    for (int i = 0; i < std::min(count, kMostTabs); ++i)
+        tabPos.push_back(MulDiv(mPrintContextWidth, first + i, parts));
 }
 
 void TPrintContext::StdTabs(TabSet set) {
@@ -232,5 +247,6 @@ void TPrintContext::WideTabs() {
 
 void TPrintContext::SetTabs(std::span<const int> a_tabList) {
     tabPos.clear();
-    for (const int tenths : a_tabList) tabPos.push_back(MulDiv(tenths, mOutputPixelsPerLogInch.x, 10));
+    for (const int tenths : a_tabList)
+        tabPos.push_back(MulDiv(tenths, mOutputPixelsPerLogInch.x, 10));
 }

@@ -6,15 +6,23 @@
 
 class PrintJob;
 
-enum class eRptAlign { left, right, center, tabbed, bottom }; // bottom: an empty line that never breaks the page
+enum class eRptAlign {
+    left,
+    right,
+    center,
+    tabbed,
+    bottom
+}; // bottom: an empty line that never breaks the page
 
-// A picture as large as it would be on a screen. It is drawn with lines, in pixels of that screen, so it prints sharp.
+// A picture as large as it would be on a screen. It is drawn with lines, in pixels of that screen,
+// so it prints sharp.
 struct ReportPicture {
     QSize size;
     std::function<void(QPainter&)> draw;
 };
 
-// How far a report has got. A preview keeps it, to go on from there without laying out the pages before.
+// How far a report has got. A preview keeps it, to go on from there without laying out the pages
+// before.
 struct ReportPosition {
     int mCurOutputPage = 1;
     int mPageCurY = 0; // from the top of the body; negative in the header
@@ -26,8 +34,9 @@ struct ReportPosition {
     int mPrintContextTextHeight = 1;
 };
 
-// Lays the lines of a report out on pages: breaks, headers and footers, tab stops, rules and shading. Positions are dots of
-// the printer. A preview lays out the same pages and draws one of them.
+// Lays the lines of a report out on pages: breaks, headers and footers, tab stops, rules and
+// shading. Positions are dots of the printer. A preview lays out the same pages and draws one of
+// them.
 //
 //      +-----------------------------+
 //      |   title              text   |   the header is printed with a page's first line,
@@ -46,8 +55,10 @@ public:
     ~TPrintContext() override; // a report that was not finished is given up
 
     // ---- before the start ----
-    void SetPreview(QPainter& canvas, int page); // the canvas counts in dots and must outlive the report
-    void SetLook(const ReportLook& look);        // its page texts, their fonts, and whether there are pictures
+    void SetPreview(QPainter& canvas,
+                    int page); // the canvas counts in dots and must outlive the report
+    void
+    SetLook(const ReportLook& look); // its page texts, their fonts, and whether there are pictures
     void SetHeaderVars(const HeaderVariables& network, int page1, bool a_bHLines);
     // For a report on several networks: what differs from the first one's becomes "Multiple".
     void SetHeaderVarsST(bool bFirst, const HeaderVariables& network);
@@ -60,7 +71,9 @@ public:
     bool IsPastPreviewPage() const { return mIsPreview && mCurOutputPage > mCurPreviewPage; }
     virtual bool DoesBitmaps() const { return !bNoPic; }
     virtual bool TextOnly() const { return false; }
-    virtual bool NeedNewPage() const { return mPageCurY + mPrintContextTextHeight > mPrintContextHeight; }
+    virtual bool NeedNewPage() const {
+        return mPageCurY + mPrintContextTextHeight > mPrintContextHeight;
+    }
     virtual void NewPageForLines(int linesNeeded); // 0: in any case, unless the page is empty
     virtual void StartNewPage();
     virtual void SetTitle(const std::string& newTitle); // another title begins another page
@@ -68,10 +81,11 @@ public:
     QString ExpandHeaderMacros(const std::string& head) const;
 
     // ---- lines ----
-    // pts: twentieths of a point; negative for the height of the characters, positive for that of the line.
+    // pts: twentieths of a point; negative for the height of the characters, positive for that of
+    // the line.
     void SetCharFormat(const std::string& name, int pts, int style);
-    // In a tabbed line a tab begins a cell at the next stop, character 6 one that ends at it. The first `firstCol` data
-    // columns are left out.
+    // In a tabbed line a tab begins a cell at the next stop, character 6 one that ends at it. The
+    // first `firstCol` data columns are left out.
     virtual void PrintLine(std::string_view txt, eRptAlign align, int firstCol = 0);
     virtual int NumbColumns() const { return static_cast<int>(tabPos.size()) - 1; }
     void StdTabs(TabSet set = TabSet::Usual);
@@ -80,11 +94,13 @@ public:
     void SetTabs(std::span<const int> a_tabList); // tenths of an inch
 
     // ---- drawing; a text file has none of it ----
-    void DrawLine(int y, int l, int r, int wid, int hei); // wid: points; then down by hei percent of a line
-    void ShadeLine(Colour col, int wid = 0);              // behind the line that comes next
+    void DrawLine(int y, int l, int r, int wid,
+                  int hei);                  // wid: points; then down by hei percent of a line
+    void ShadeLine(Colour col, int wid = 0); // behind the line that comes next
     // Between two places in hundredths of an inch, `wid` dots high, above the current line.
     void DrawRect(int x1, int x2, int wid, Colour clr, Band yPos);
-    void DrawScale(int sclLeft, int sclWidth, int sclTime); // hundredths of an inch, tenths of a second
+    void DrawScale(int sclLeft, int sclWidth,
+                   int sclTime); // hundredths of an inch, tenths of a second
     // At the left margin for column 0, else at the end of that column.
     void PrintContextBitmap(int col, const ReportPicture& bmp, AfterPicture after);
 

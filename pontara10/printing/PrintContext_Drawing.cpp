@@ -30,14 +30,16 @@ static double LeftOfAnchor(int anchor, double width) {
     return width * anchor / 2;
 }
 
-void TPrintContext::Lettering::Write(QPainter& canvas, QPointF top, Anchor anchor, std::string_view text) {
+void TPrintContext::Lettering::Write(QPainter& canvas, QPointF top, Anchor anchor,
+                                     std::string_view text) {
     if (text.empty()) return;
     const Shaped& letters = Shape(text);
     top.rx() -= LeftOfAnchor(static_cast<int>(anchor), letters.width);
     for (const QGlyphRun& run : letters.runs) canvas.drawGlyphRun(top, run);
 }
 
-void TPrintContext::Lettering::WriteCondensed(QPainter& canvas, QPointF top, std::string_view text, double room) {
+void TPrintContext::Lettering::WriteCondensed(QPainter& canvas, QPointF top, std::string_view text,
+                                              double room) {
     if (text.empty() || Width(text) <= room) return Write(canvas, top, Anchor::Right, text);
     canvas.save();
     canvas.translate(top);
@@ -46,16 +48,20 @@ void TPrintContext::Lettering::WriteCondensed(QPainter& canvas, QPointF top, std
     canvas.restore();
 }
 
-void TPrintContext::Lettering::WriteWithin(QPainter& canvas, QPointF top, Anchor anchor, const QString& text, double room) const {
+void TPrintContext::Lettering::WriteWithin(QPainter& canvas, QPointF top, Anchor anchor,
+                                           const QString& text, double room) const {
     if (text.isEmpty()) return;
     QFont fitting = font;
     if (Width(text) > room)
-        fitting.setPixelSize(std::max(static_cast<int>(font.pixelSize() * std::max(room / Width(text), kSmallest)), 1));
+        fitting.setPixelSize(std::max(
+            static_cast<int>(font.pixelSize() * std::max(room / Width(text), kSmallest)), 1));
     const QFontMetricsF sizes(fitting);
     const QString shown = sizes.elidedText(text, Qt::ElideMiddle, room + 1);
     canvas.setFont(fitting);
-    canvas.drawText(top + QPointF(-LeftOfAnchor(static_cast<int>(anchor), sizes.horizontalAdvance(shown)), metrics.ascent()),
-                    shown);
+    canvas.drawText(
+        top + QPointF(-LeftOfAnchor(static_cast<int>(anchor), sizes.horizontalAdvance(shown)),
+                      metrics.ascent()),
+        shown);
 }
 
 void TPrintContext::SetCharFormat(const std::string& name, int pts, int style) {
@@ -72,7 +78,8 @@ TPrintContext::Lettering& TPrintContext::CurrentLettering() {
         QFont font = StoredFont(curName, 1, curstyle);
         const int dots = MulDiv(cursize, mOutputPixelsPerLogInch.y, kTwipsPerInch);
         font.setPixelSize(std::max(dots < 0 ? -dots : Round(dots / kLineSpacing), 1));
-        font.setHintingPreference(QFont::PreferNoHinting); // the same widths on paper and in a preview
+        font.setHintingPreference(
+            QFont::PreferNoHinting); // the same widths on paper and in a preview
         lettering = std::make_unique<Lettering>(font);
     }
     return *lettering;
@@ -83,7 +90,8 @@ TPrintContext::Lettering& TPrintContext::CurrentLettering() {
 void TPrintContext::DrawLine(int y, int l, int r, int wid, int hei) {
     if (QPainter* canvas = Canvas()) {
         const double thickness = MulDiv(wid, mOutputPixelsPerLogInch.y, kPointsPerInch);
-        canvas->fillRect(QRectF(l + leftMargin, y + topMargin - thickness / 2, r - l, thickness), Qt::black);
+        canvas->fillRect(QRectF(l + leftMargin, y + topMargin - thickness / 2, r - l, thickness),
+                         Qt::black);
     }
     mPageCurY += hei * mPrintContextTextHeight / 100;
 }
@@ -91,21 +99,22 @@ void TPrintContext::DrawLine(int y, int l, int r, int wid, int hei) {
 void TPrintContext::ShadeLine(Colour col, int wid) {
     if (NeedNewPage()) StartNewPage(); // with its line
     if (QPainter* canvas = Canvas())
-        canvas->fillRect(leftMargin, mPageCurY + topMargin, wid == 0 ? mPrintContextWidth : wid, mPrintContextTextHeight,
-                         QPainterDevice::ToColor(col));
+        canvas->fillRect(leftMargin, mPageCurY + topMargin, wid == 0 ? mPrintContextWidth : wid,
+                         mPrintContextTextHeight, QPainterDevice::ToColor(col));
 }
 
 void TPrintContext::DrawRect(int x1, int x2, int wid, Colour clr, Band yPos) {
     QPainter* canvas = Canvas();
     if (!canvas) return;
     if (x1 == x2) x2 = x1 + 2;
-    const int left = MulDiv(x1, mOutputPixelsPerLogInch.x, 100), right = MulDiv(x2, mOutputPixelsPerLogInch.x, 100);
+    const int left = MulDiv(x1, mOutputPixelsPerLogInch.x, 100),
+              right = MulDiv(x2, mOutputPixelsPerLogInch.x, 100);
     int top = mPageCurY + topMargin - wid, bottom = mPageCurY + topMargin;
     if (yPos == Band::Upper) bottom = top + wid / 2;
     if (yPos == Band::Lower) top = bottom - wid / 2;
     canvas->save();
-    canvas->setPen(
-        QPen(Qt::black, MulDiv(1, mOutputPixelsPerLogInch.y, kPointsPerInch), Qt::SolidLine, Qt::FlatCap, Qt::MiterJoin));
+    canvas->setPen(QPen(Qt::black, MulDiv(1, mOutputPixelsPerLogInch.y, kPointsPerInch),
+                        Qt::SolidLine, Qt::FlatCap, Qt::MiterJoin));
     canvas->setBrush(QPainterDevice::ToColor(clr));
     canvas->drawRect(left + leftMargin, top, right - left, bottom - top);
     canvas->restore();
@@ -113,10 +122,15 @@ void TPrintContext::DrawRect(int x1, int x2, int wid, Colour clr, Band yPos) {
 
 void TPrintContext::DrawScale(int sclLeft, int sclWidth, int sclTime) {
     const int density = MulDiv(sclTime, 10, sclWidth);
-    const int labelStep = density > 100 ? 500 : density > 40 ? 200 : 100, tickStep = density > 30 ? 20 : 10;
+    const int labelStep = density > 100  ? 500
+                          : density > 40 ? 200
+                                         : 100,
+              tickStep = density > 30 ? 20 : 10;
     const int tick = MulDiv(2, mOutputPixelsPerLogInch.y, kPointsPerInch);
     const int y = mPageCurY + mPrintContextTextHeight + topMargin - tick;
-    const auto xOf = [this](int hundredths) { return MulDiv(hundredths, mOutputPixelsPerLogInch.x, 100) + leftMargin; };
+    const auto xOf = [this](int hundredths) {
+        return MulDiv(hundredths, mOutputPixelsPerLogInch.x, 100) + leftMargin;
+    };
 
     const int formerSize = cursize;
     SetCharFormat("Arial", -160, 0);
@@ -127,8 +141,9 @@ void TPrintContext::DrawScale(int sclLeft, int sclWidth, int sclTime) {
             const int x = xOf(MulDiv(time, sclWidth, sclTime) + sclLeft);
             canvas->drawLine(x, y - 2 * tick, x, y);
             if (time % labelStep == 0 && time > 0 && time < sclTime - labelStep / 2)
-                CurrentLettering().Write(*canvas, QPointF(x, y - 2 * tick - mPrintContextTextHeight), Lettering::Anchor::Centre,
-                                         std::to_string(time / 10));
+                CurrentLettering().Write(*canvas,
+                                         QPointF(x, y - 2 * tick - mPrintContextTextHeight),
+                                         Lettering::Anchor::Centre, std::to_string(time / 10));
         }
     }
     SetCharFormat("Arial", formerSize, 0);

@@ -11,10 +11,12 @@ public:
     double Width(const QString& text) const { return metrics.horizontalAdvance(text); }
     double Width(std::string_view text) { return text.empty() ? 0 : Shape(text).width; }
     void Write(QPainter& canvas, QPointF top, Anchor anchor, std::string_view text);
-    // Ends at `top`. What is longer than the room is written in narrower letters, as far as those can be read.
+    // Ends at `top`. What is longer than the room is written in narrower letters, as far as those
+    // can be read.
     void WriteCondensed(QPainter& canvas, QPointF top, std::string_view text, double room);
     // What is longer than the room is written smaller, and cut in its middle if that is not enough.
-    void WriteWithin(QPainter& canvas, QPointF top, Anchor anchor, const QString& text, double room) const;
+    void WriteWithin(QPainter& canvas, QPointF top, Anchor anchor, const QString& text,
+                     double room) const;
 
 private:
     struct Shaped {
@@ -25,5 +27,6 @@ private:
 
     QFont font;
     QFontMetricsF metrics;
-    std::map<std::string, Shaped, std::less<>> shaped; // the same labels and figures come back on every page
+    std::map<std::string, Shaped, std::less<>>
+        shaped; // the same labels and figures come back on every page
 };

@@ -13,7 +13,8 @@ QFont StoredFont(const std::string& name, int points, int style) {
 }
 
 int StyleBitsOf(const QFont& font) {
-    return font.bold() * fsBold + font.italic() * fsItalic + font.underline() * fsUnderline + font.strikeOut() * fsStrikeOut;
+    return font.bold() * fsBold + font.italic() * fsItalic + font.underline() * fsUnderline +
+           font.strikeOut() * fsStrikeOut;
 }
 
 QString FontCaption(const QFont& font) {

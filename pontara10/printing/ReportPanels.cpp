@@ -57,7 +57,8 @@ CheckTree::CheckTree(QWidget* parent) : QTreeWidget(parent) {
 }
 
 void CheckTree::AddChoice(const QString& group, const QString& caption, int number) {
-    if (choices.empty() || choices.back()->parent()->text(0) != group) addTopLevelItem(CheckItem(group));
+    if (choices.empty() || choices.back()->parent()->text(0) != group)
+        addTopLevelItem(CheckItem(group));
     choices.push_back(CheckItem(caption));
     choices.back()->setData(0, Qt::UserRole, number);
     topLevelItem(topLevelItemCount() - 1)->addChild(choices.back());
@@ -89,7 +90,8 @@ void CheckTree::Check(const std::function<bool(const QTreeWidgetItem&)>& checked
 
 void CheckTree::SetChosen(const std::function<bool(int)>& chosen) {
     Check([&](const QTreeWidgetItem& choice) { return chosen(NumberOf(choice)); });
-    const auto first = std::ranges::find_if(choices, [](const QTreeWidgetItem* choice) { return IsChecked(*choice); });
+    const auto first = std::ranges::find_if(
+        choices, [](const QTreeWidgetItem* choice) { return IsChecked(*choice); });
     if (first != choices.end()) setCurrentItem(*first);
 }
 
@@ -108,11 +110,14 @@ void CheckTree::Pick(QTreeWidgetItem* item, Qt::KeyboardModifiers keys) {
     if (!keys.testFlag(Qt::ControlModifier))
         Check([item](const QTreeWidgetItem& choice) { return &choice == item; });
     else if (!Chosen().empty())
-        Check([item](const QTreeWidgetItem& choice) { return IsChecked(choice) != (&choice == item); });
+        Check([item](const QTreeWidgetItem& choice) {
+            return IsChecked(choice) != (&choice == item);
+        });
 }
 
 void CheckTree::mousePressEvent(QMouseEvent* event) {
-    QTreeWidgetItem* clicked = itemAt(event->position().toPoint()); // before a group opens and moves the rows
+    QTreeWidgetItem* clicked =
+        itemAt(event->position().toPoint()); // before a group opens and moves the rows
     QTreeWidget::mousePressEvent(event);
     if (event->button() == Qt::LeftButton) Guarded([&] { Pick(clicked, event->modifiers()); });
 }
@@ -126,13 +131,15 @@ void CheckTree::keyPressEvent(QKeyEvent* event) {
 
 // ---- header and footer ----
 
-PageTextsBox::PageTextsBox(const QString& caption, const QStringList& offered) : QGroupBox(caption) {
+PageTextsBox::PageTextsBox(const QString& caption, const QStringList& offered)
+    : QGroupBox(caption) {
     auto* places = new QGridLayout(this);
     for (int i = 0; i < 4; ++i) {
         QComboBox* text = boxes[i] = TypingBox();
         text->addItems(offered);
         text->setMinimumWidth(210);
-        text->setToolTip(QString(i < 2 ? "First" : "Second") + " line, " + (i % 2 ? "right" : "left") +
+        text->setToolTip(QString(i < 2 ? "First" : "Second") + " line, " +
+                         (i % 2 ? "right" : "left") +
                          ". A name between % signs is replaced by its value.");
         places->addWidget(text, i / 2, i % 2);
     }
@@ -150,7 +157,8 @@ void PageTextsBox::Take(std::span<std::string> texts) const {
 }
 
 ReportHeaderPanel::ReportHeaderPanel(const QStringList& offered)
-    : above(new PageTextsBox("Header", offered)), below(new PageTextsBox("Footer", offered)), firstPage(new QLineEdit) {
+    : above(new PageTextsBox("Header", offered)), below(new PageTextsBox("Footer", offered)),
+      firstPage(new QLineEdit) {
     firstPage->setMaxLength(6);
     firstPage->setFixedWidth(70);
     firstPage->setToolTip("The number that the first page carries");
@@ -182,7 +190,8 @@ void ReportHeaderPanel::Take(ReportLook& look) const {
 // ---- graphics ----
 
 ReportGraphicsPanel::ReportGraphicsPanel(Pictures inReports)
-    : shadeRows(new QCheckBox("Shade Rows")), horizontalLines(new QCheckBox("Horizontal Lines")), pictures(new QComboBox) {
+    : shadeRows(new QCheckBox("Shade Rows")), horizontalLines(new QCheckBox("Horizontal Lines")),
+      pictures(new QComboBox) {
     pictures->addItems({"Color ", "B/W ", "None"}); // as eReportDisplay
     pictures->setToolTip("Lane arrows and split diagrams");
     auto* places = new QGridLayout(this);
@@ -199,10 +208,14 @@ ReportGraphicsPanel::ReportGraphicsPanel(Pictures inReports)
         places->addWidget(sample, row, 1);
         return sample;
     };
-    swatches[0] = addRow("Section Color", "The colour behind headings", [this] { ColourButton(0); });
-    swatches[1] = addRow("Back Color", "The colour behind every second row", [this] { ColourButton(1); });
-    fontPanels[kBodyFont] = addRow("Font", "The font of the rows", [this] { FontButton(kBodyFont); });
-    fontPanels[kTitleFont] = addRow("Title", "The font of the titles", [this] { FontButton(kTitleFont); });
+    swatches[0] =
+        addRow("Section Color", "The colour behind headings", [this] { ColourButton(0); });
+    swatches[1] =
+        addRow("Back Color", "The colour behind every second row", [this] { ColourButton(1); });
+    fontPanels[kBodyFont] =
+        addRow("Font", "The font of the rows", [this] { FontButton(kBodyFont); });
+    fontPanels[kTitleFont] =
+        addRow("Title", "The font of the titles", [this] { FontButton(kTitleFont); });
     const int last = places->rowCount();
     if (inReports == Pictures::Offered) places->addWidget(new QLabel("Pictures:"), last, 0);
     places->addWidget(pictures, last, 1);
@@ -236,12 +249,14 @@ void ReportGraphicsPanel::ShowSamples() {
         QPalette colours = swatches[i]->palette();
         colours.setColor(QPalette::Window, QPainterDevice::ToColor(edited.shadeColors[i]));
         swatches[i]->setPalette(colours);
-        fontPanels[i]->setText(FontCaption(StoredFont(edited.FontNames[i], edited.FontSizes[i], edited.FontStyle[i])));
+        fontPanels[i]->setText(
+            FontCaption(StoredFont(edited.FontNames[i], edited.FontSizes[i], edited.FontStyle[i])));
     }
 }
 
 void ReportGraphicsPanel::FontButton(ReportFont which) {
-    QFont font = StoredFont(edited.FontNames[which], edited.FontSizes[which], edited.FontStyle[which]);
+    QFont font =
+        StoredFont(edited.FontNames[which], edited.FontSizes[which], edited.FontStyle[which]);
     if (!ChooseFont(this, font)) return;
     edited.FontNames[which] = StoredText(font.family());
     edited.FontSizes[which] = font.pointSize();
@@ -252,14 +267,17 @@ void ReportGraphicsPanel::FontButton(ReportFont which) {
 void ReportGraphicsPanel::ColourButton(std::size_t shade) {
     TColorSel FColorSelect(this);
     const QLabel& swatch = *swatches[shade];
-    if (FColorSelect.Show2(edited.shadeColors[shade], go13x24, swatch.mapToGlobal(swatch.rect().topRight()))) ShowSamples();
+    if (FColorSelect.Show2(edited.shadeColors[shade], go13x24,
+                           swatch.mapToGlobal(swatch.rect().topRight())))
+        ShowSamples();
 }
 
 // ---- scope ----
 
 ReportScopeBox::ReportScopeBox()
-    : QGroupBox("&Scope"), IntRad(new QRadioButton("Single &Intersection")), ZoneRad(new QRadioButton("&Zone")),
-      NetRad(new QRadioButton("Entire &Network")), IntList(new QComboBox), ZoneList(TypingBox()) {
+    : QGroupBox("&Scope"), IntRad(new QRadioButton("Single &Intersection")),
+      ZoneRad(new QRadioButton("&Zone")), NetRad(new QRadioButton("Entire &Network")),
+      IntList(new QComboBox), ZoneList(TypingBox()) {
     IntList->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
     IntList->setMinimumContentsLength(24);
     ZoneList->setToolTip("A zone, or several with commas between them");
@@ -272,10 +290,12 @@ ReportScopeBox::ReportScopeBox()
     places->setColumnStretch(1, 1);
     connect(IntList, &QComboBox::activated, this, [this] { IntRad->setChecked(true); });
     connect(ZoneList, &QComboBox::activated, this, [this] { ZoneRad->setChecked(true); });
-    connect(ZoneList->lineEdit(), &QLineEdit::textEdited, this, [this] { ZoneRad->setChecked(true); });
+    connect(ZoneList->lineEdit(), &QLineEdit::textEdited, this,
+            [this] { ZoneRad->setChecked(true); });
 }
 
-void ReportScopeBox::Show(const std::vector<Intersection>& intersections, const std::vector<std::string>& zones, int node,
+void ReportScopeBox::Show(const std::vector<Intersection>& intersections,
+                          const std::vector<std::string>& zones, int node,
                           const std::string& zone) {
     IntList->clear();
     for (const auto& [name, number] : intersections) IntList->addItem(ShownText(name), number);

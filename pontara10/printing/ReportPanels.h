@@ -12,16 +12,19 @@ class QRadioButton;
 
 // What the dialogs that set reports up are made of.
 
-// Choices in groups. A click or Space chooses one alone; with Ctrl it is added to the others, or taken from them.
+// Choices in groups. A click or Space chooses one alone; with Ctrl it is added to the others, or
+// taken from them.
 class CheckTree : public QTreeWidget {
 public:
     explicit CheckTree(QWidget* parent = nullptr);
 
-    void AddChoice(const QString& group, const QString& caption, int number); // a group's choices follow one another
-    void Offer(int number, bool offered);                                     // one that is not offered is not chosen either
-    std::vector<int> Chosen() const;                                          // from top to bottom
-    void SetChosen(const std::function<bool(int number)>& chosen);            // opens their groups
-    void ChooseCaption(const QString& caption); // of a choice, or of a group for its first; in any letter case
+    void AddChoice(const QString& group, const QString& caption,
+                   int number);           // a group's choices follow one another
+    void Offer(int number, bool offered); // one that is not offered is not chosen either
+    std::vector<int> Chosen() const;      // from top to bottom
+    void SetChosen(const std::function<bool(int number)>& chosen); // opens their groups
+    void ChooseCaption(
+        const QString& caption); // of a choice, or of a group for its first; in any letter case
 
     std::function<void()> onChange = [] {};
 
@@ -87,8 +90,8 @@ public:
 
     ReportScopeBox();
     // Begins with the node if it is one of them, else with the zone if there is one.
-    void Show(const std::vector<Intersection>& intersections, const std::vector<std::string>& zones, int node,
-              const std::string& zone);
+    void Show(const std::vector<Intersection>& intersections, const std::vector<std::string>& zones,
+              int node, const std::string& zone);
     int Node() const;             // 0 unless a single intersection is chosen
     std::string Zone() const;     // "%any%" unless a zone is chosen
     std::string ZoneText() const; // empty for the whole network

@@ -32,8 +32,9 @@ void TSReportImage::PicHeadings(TPrintContext& pc, int leftCol) {
     const int end = ColumnsEnd(pc, leftCol);
     for (int c = leftCol; c < end; ++c) {
         const auto [nodeId, approach, movement, phase] = columns[c];
-        const ReportPicture icon =
-            bPhaseReport ? PhasePicture(*tp, approach) : MovementPicture(*net.NetNode(nodeId), approach, movement);
+        const ReportPicture icon = bPhaseReport
+                                       ? PhasePicture(*tp, approach)
+                                       : MovementPicture(*net.NetNode(nodeId), approach, movement);
         pc.PrintContextBitmap(c - leftCol + 1, icon, c == end - 1 ? NextLine : SameLine);
     }
 }
@@ -48,13 +49,15 @@ void TSReportImage::PrintLanePictures(TPrintContext& pc, int leftCol) {
     for (int c = leftCol; c < ColumnsEnd(pc, leftCol); ++c) {
         const auto [nodeId, approach, movement, phase] = columns[c];
         if (const TCLaneGroup* group = net.NetNode(nodeId)->GetLG(approach, movement))
-            pc.PrintContextBitmap(c - leftCol + 1, LanesPicture(*group), TPrintContext::AfterPicture::SameLine);
+            pc.PrintContextBitmap(c - leftCol + 1, LanesPicture(*group),
+                                  TPrintContext::AfterPicture::SameLine);
     }
     pc.PrintLine("Lane Configurations", eRptAlign::left);
 }
 
 void TSReportImage::PrintSplitDiagram(TPrintContext& pc) {
-    const int width = MulDiv(pc.mPrintContextWidth, pc.mScreenPixelsPerLogInch.x, pc.mPrinterPixelsPerLogInch.x);
+    const int width =
+        MulDiv(pc.mPrintContextWidth, pc.mScreenPixelsPerLogInch.x, pc.mPrinterPixelsPerLogInch.x);
     const ReportPicture diagram = SplitsPicture(*tp, width, bColor ? rptColor : rptBW);
     pc.PrintLine("", eRptAlign::bottom);
     pc.NewPageForLines(pc.YScreenToOutput(diagram.size.height()) / pc.mPrintContextTextHeight + 2);

@@ -5,14 +5,15 @@ class TCNetwork;
 class TCNode;
 class TCTimePlan;
 
-// A table of an intersection with its pictures: arrows above the columns, lanes in place of one row, the split diagram.
-// Where the output has no pictures, the rows print as texts.
+// A table of an intersection with its pictures: arrows above the columns, lanes in place of one
+// row, the split diagram. Where the output has no pictures, the rows print as texts.
 class TSReportImage : public TReportImage {
 public:
     explicit TSReportImage(TCNetwork& a_net) : net(a_net) {}
 
     void clear() override;
-    void SetReportImageNode(TCNode& a_int, TCTimePlan* a_tp, bool a_bColor); // both must live until it is rendered
+    void SetReportImageNode(TCNode& a_int, TCTimePlan* a_tp,
+                            bool a_bColor); // both must live until it is rendered
 
     int laneConfigRow = -1;    // printed as lanes
     int nSplitPicRow = -1;     // the split diagram stands before this row

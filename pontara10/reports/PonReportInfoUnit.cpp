@@ -4,39 +4,40 @@
 
 namespace {
 
-constexpr IndexedArray<const char*, rptInt1, rptFile2> kTitles{{"Lanes, Volumes, Timings",
-                                                                "Lanes and Geometrics",
-                                                                "Volume",
-                                                                "Timings",
-                                                                "Phasings",
-                                                                "Queues",
-                                                                "Simulation Settings",
-                                                                "Intersection Capacity Utilization",
-                                                                "HCM Signalized Analysis",
-                                                                "HCM Unsignalized Analysis",
-                                                                "HCM 2010 Signalized",
-                                                                "HCM 2010 Roundabout",
-                                                                "HCM 2010 Signals-Pedestrians",
-                                                                "HCM 2010 Signals-Bicycles",
-                                                                "HCM 2010 AWSC",
-                                                                "HCM 2010 TWSC",
-                                                                "HCM 6th Signalized",
-                                                                "HCM 6th Detail",
-                                                                "HCM 6th Signals-Pedestrians",
-                                                                "HCM 6th Signals-Bicycles",
-                                                                "HCM 6th Roundabout",
-                                                                "HCM 6th AWSC",
-                                                                "HCM 6th TWSC",
-                                                                "HCM 6th Pedestrians",
-                                                                "",
-                                                                "Measures of Effectiveness",
-                                                                "Detailed Measures of Effectiveness",
-                                                                "Alternative Comparisons",
-                                                                "Detailed Alternative Comparisons"}};
+constexpr IndexedArray<const char*, rptInt1, rptFile2> kTitles{
+    {"Lanes, Volumes, Timings",
+     "Lanes and Geometrics",
+     "Volume",
+     "Timings",
+     "Phasings",
+     "Queues",
+     "Simulation Settings",
+     "Intersection Capacity Utilization",
+     "HCM Signalized Analysis",
+     "HCM Unsignalized Analysis",
+     "HCM 2010 Signalized",
+     "HCM 2010 Roundabout",
+     "HCM 2010 Signals-Pedestrians",
+     "HCM 2010 Signals-Bicycles",
+     "HCM 2010 AWSC",
+     "HCM 2010 TWSC",
+     "HCM 6th Signalized",
+     "HCM 6th Detail",
+     "HCM 6th Signals-Pedestrians",
+     "HCM 6th Signals-Bicycles",
+     "HCM 6th Roundabout",
+     "HCM 6th AWSC",
+     "HCM 6th TWSC",
+     "HCM 6th Pedestrians",
+     "",
+     "Measures of Effectiveness",
+     "Detailed Measures of Effectiveness",
+     "Alternative Comparisons",
+     "Detailed Alternative Comparisons"}};
 
 constexpr IndexedArray<TReportOptions, rptInt1, rptInt7> kUsualRows{
-    {TReportOptions{irLaneInputs, irLaneOutputs, irVolumeInputs, irVolumeOutputs, irSimulation, irDetectors, irLOS,
-                    irTimingInputs, irVCDelay, irActuatedInputs, irSkipUnused},
+    {TReportOptions{irLaneInputs, irLaneOutputs, irVolumeInputs, irVolumeOutputs, irSimulation,
+                    irDetectors, irLOS, irTimingInputs, irVCDelay, irActuatedInputs, irSkipUnused},
      {irLaneInputs, irLaneOutputs},
      {irVolumeInputs, irVolumeOutputs},
      {irTimingInputs, irVCDelay},
@@ -44,9 +45,11 @@ constexpr IndexedArray<TReportOptions, rptInt1, rptInt7> kUsualRows{
      {irQueues, irSkipUnused},
      {irSimulation, irDetectors, irSkipUnused}}};
 
-constexpr EnumSet<Moe> kMainMeasures{Moe::TotalDelay, Moe::TotalStops, Moe::Speed, Moe::Fuel, Moe::Unserved, Moe::DilemmaZone};
+constexpr EnumSet<Moe> kMainMeasures{Moe::TotalDelay, Moe::TotalStops, Moe::Speed,
+                                     Moe::Fuel,       Moe::Unserved,   Moe::DilemmaZone};
 constexpr EnumSet<Moe> kAllMeasures =
-    kMainMeasures + EnumSet<Moe>{Moe::ControlDelay, Moe::QueueDelay, Moe::DelayPerVehicle, Moe::StopsPerVehicle, Moe::Emissions};
+    kMainMeasures + EnumSet<Moe>{Moe::ControlDelay, Moe::QueueDelay, Moe::DelayPerVehicle,
+                                 Moe::StopsPerVehicle, Moe::Emissions};
 
 std::string Key(const std::string& name, std::size_t index) {
     return name + std::to_string(index);
@@ -56,13 +59,15 @@ std::string ArterialsKey(int type) {
     return Key("Arterial", type) + "a";
 }
 
-template <typename Set> void ReadSet(const IniFile& file, const std::string& section, const std::string& key, Set& set) {
+template <typename Set>
+void ReadSet(const IniFile& file, const std::string& section, const std::string& key, Set& set) {
     set = Set::FromBits(file.ReadInteger(section, key, set.ToBits()));
 }
 
 // A list ends at its first empty entry.
 template <typename Entry>
-std::vector<Entry> ReadList(const IniFile& file, const std::string& section, const std::string& name, std::size_t most) {
+std::vector<Entry> ReadList(const IniFile& file, const std::string& section,
+                            const std::string& name, std::size_t most) {
     std::vector<Entry> list;
     while (list.size() < most) {
         const std::string entry = file.ReadString(section, Key(name, list.size()));
@@ -73,8 +78,8 @@ std::vector<Entry> ReadList(const IniFile& file, const std::string& section, con
 }
 
 template <typename Entry>
-void WriteList(IniFile& file, const std::string& section, const std::string& name, const std::vector<Entry>& list,
-               std::size_t mostKeys) {
+void WriteList(IniFile& file, const std::string& section, const std::string& name,
+               const std::vector<Entry>& list, std::size_t mostKeys) {
     for (std::size_t i = 0; i <= list.size() && i < mostKeys; ++i)
         file.WriteString(section, Key(name, i), i < list.size() ? std::string(list[i]) : "");
 }
@@ -86,7 +91,8 @@ const char* ReportTitle(TReportType type) {
 }
 
 TReportInfo::TReportInfo(const TCNetwork& net, std::string a_sect)
-    : TReportFormat(net.CreateNetIniFileObject(), TCNetwork::NetDefaultsIniFile(), std::move(a_sect)) {
+    : TReportFormat(net.CreateNetIniFileObject(), TCNetwork::NetDefaultsIniFile(),
+                    std::move(a_sect)) {
     TReportInfo::clear();
 }
 
@@ -95,7 +101,8 @@ void TReportInfo::clear() {
     FReportTypeSet = rptInt1;
     FIntReportOptions = kUsualRows;
     for (const TReportType type : {rptNet1, rptNet2, rptFile1, rptFile2}) {
-        FMOEReportOptions[type] = type == rptNet1 || type == rptFile1 ? kMainMeasures : kAllMeasures;
+        FMOEReportOptions[type] =
+            type == rptNet1 || type == rptFile1 ? kMainMeasures : kAllMeasures;
         FMOEReportDetail[type] = {MoeDetail::Arterial, MoeDetail::Total};
         FArterials[type].clear();
     }
@@ -117,12 +124,15 @@ void TReportInfo::ReadFromIni(Source source) {
     TReportFormat::ReadFromIni(source);
     const IniFile& file = FileOf(source);
 
-    const std::string reports = Trim(file.ReadString(sect, "Reports", std::to_string(SetReportTypeSetAsInt64(FReportTypeSet))));
+    const std::string reports = Trim(
+        file.ReadString(sect, "Reports", std::to_string(SetReportTypeSetAsInt64(FReportTypeSet))));
     int64_t bits = 0;
     const char* end = reports.data() + reports.size();
-    FReportTypeSet = GetReportTypeSetAsInt64(std::from_chars(reports.data(), end, bits).ptr == end ? bits : 0);
+    FReportTypeSet =
+        GetReportTypeSetAsInt64(std::from_chars(reports.data(), end, bits).ptr == end ? bits : 0);
 
-    for (int type = rptInt1; type <= rptInt7; ++type) ReadSet(file, sect, Key("Int", type), FIntReportOptions[type]);
+    for (int type = rptInt1; type <= rptInt7; ++type)
+        ReadSet(file, sect, Key("Int", type), FIntReportOptions[type]);
     for (int type = rptNet1; type <= rptFile2; ++type) {
         ReadSet(file, sect, Key("MOE", type), FMOEReportOptions[type]);
         ReadSet(file, sect, Key("Detail2", type), FMOEReportDetail[type]);
@@ -137,7 +147,8 @@ void TReportInfo::ReadFromIni(Source source) {
 void TReportInfo::WriteKeys(IniFile& file) const {
     TReportFormat::WriteKeys(file);
     file.WriteString(sect, "Reports", std::to_string(SetReportTypeSetAsInt64(FReportTypeSet)));
-    for (int type = rptInt1; type <= rptInt7; ++type) file.WriteInteger(sect, Key("Int", type), FIntReportOptions[type].ToBits());
+    for (int type = rptInt1; type <= rptInt7; ++type)
+        file.WriteInteger(sect, Key("Int", type), FIntReportOptions[type].ToBits());
     for (int type = rptArt; type <= rptFile2; ++type) {
         if (type != rptArt) {
             file.WriteInteger(sect, Key("MOE", type), FMOEReportOptions[type].ToBits());

@@ -46,10 +46,12 @@ const ReportGroup kGroups[] = {
       {"Bicycles", rptHCM2010SignalizedBicycles}}},
     {"HCM 2010 Roundabout", {{"Detail", rptHCM2010RoundaboutDetail}}},
     {"HCM 2010 AWSC", {{"Detail", rptHCM2010AWSCDetail}}},
-    {"HCM 2010 TWSC", {{"Detail", rptHCM2010TWSCDetail}, {"Pedestrians", rptHCM2010TWSCPedestrians}}},
+    {"HCM 2010 TWSC",
+     {{"Detail", rptHCM2010TWSCDetail}, {"Pedestrians", rptHCM2010TWSCPedestrians}}},
     {"HCM 2000", {{"Signalized", rptHCMSig}, {"Unsignalized", rptHCMUnsig}}},
     {"Phases", {{"Timings", rptPhase}}},
-    {"Actuated", {{"Green Bars", rptACSplit}, {"Greens and Starts", rptACStart}, {"Details", rptACDetail}}},
+    {"Actuated",
+     {{"Green Bars", rptACSplit}, {"Greens and Starts", rptACStart}, {"Details", rptACDetail}}},
     {"Measures of Effectiveness", {{"Summary", rptNet1}, {"Detail", rptNet2}}},
     {"Multi File Comparisons", {{"Summary", rptFile1}, {"Detail", rptFile2}}},
     {"Other",
@@ -57,11 +59,13 @@ const ReportGroup kGroups[] = {
       {"Permitted Left Factors", rptLeft},
       {"Coordinatability Factors", rptCoordinatability},
       {"Time Tracker", rptTimeTracker}}},
-    {"Traffic Impact Analysis", {{"Distribution", kDistribution}, {"Impacted Intersections", kImpacted}}}};
+    {"Traffic Impact Analysis",
+     {{"Distribution", kDistribution}, {"Impacted Intersections", kImpacted}}}};
 
-const QStringList kOfferedTexts = {
-    "%report_title%", "%report_title2%", "%filename%", "%short_filename%",        "Page %page%",          "%date%",
-    "%description%",  "%alternative%",   "%analyst%",  "%data_time% %data_date%", "Timing Plan: %planid%"};
+const QStringList kOfferedTexts = {"%report_title%",          "%report_title2%",      "%filename%",
+                                   "%short_filename%",        "Page %page%",          "%date%",
+                                   "%description%",           "%alternative%",        "%analyst%",
+                                   "%data_time% %data_date%", "Timing Plan: %planid%"};
 
 struct CountedReport {
     TReportType type;
@@ -86,14 +90,17 @@ std::optional<std::filesystem::path> AskTextFile(const std::filesystem::path& ne
 } // namespace
 
 TfrmReportSetup::TfrmReportSetup(QWidget* owner, TSNetwork& net, IReportHost& reportHost)
-    : SuiteDialog(owner, "Create Report"), FReportWnNetwork(net), host(reportHost), FReportInfo(net), tvReport(new CheckTree),
-      panels(new QStackedWidget), options(new ReportOptionsPanel), HeaderPanel(new ReportHeaderPanel(kOfferedTexts)),
+    : SuiteDialog(owner, "Create Report"), FReportWnNetwork(net), host(reportHost),
+      FReportInfo(net), tvReport(new CheckTree), panels(new QStackedWidget),
+      options(new ReportOptionsPanel), HeaderPanel(new ReportHeaderPanel(kOfferedTexts)),
       GraphicsPanel(new ReportGraphicsPanel), scope(new ReportScopeBox) {
     for (const ReportGroup& group : kGroups)
-        for (const auto& [caption, number] : group.reports) tvReport->AddChoice(group.caption, caption, number);
+        for (const auto& [caption, number] : group.reports)
+            tvReport->AddChoice(group.caption, caption, number);
     tvReport->onChange = [this] { ShowOptionsOfChoice(); };
     tvReport->setMinimumSize(250, 440);
-    for (QWidget* panel : std::initializer_list<QWidget*>{options, HeaderPanel, GraphicsPanel}) panels->addWidget(panel);
+    for (QWidget* panel : std::initializer_list<QWidget*>{options, HeaderPanel, GraphicsPanel})
+        panels->addWidget(panel);
 
     auto* select = new QLabel("&Select Reports");
     select->setBuddy(tvReport);
@@ -123,8 +130,10 @@ QLayout* TfrmReportSetup::BuildButtons() {
         row->addWidget(button);
         return button;
     };
-    add("&Header...", "The texts above and below every page", [this] { panels->setCurrentWidget(HeaderPanel); });
-    add("&Graphics...", "Shading, lines, fonts and pictures", [this] { panels->setCurrentWidget(GraphicsPanel); });
+    add("&Header...", "The texts above and below every page",
+        [this] { panels->setCurrentWidget(HeaderPanel); });
+    add("&Graphics...", "Shading, lines, fonts and pictures",
+        [this] { panels->setCurrentWidget(GraphicsPanel); });
     add("Defaults", "Back to the program's own choices", [this] {
         FReportInfo.ReadFromIni(TReportFormat::Source::Defaults);
         LoadControls();
@@ -132,12 +141,17 @@ QLayout* TfrmReportSetup::BuildButtons() {
     add("Print Set&up", "Printer or PDF file, paper and orientation", [this] {
         try {
             ShowPrinterSetup(this);
-        } catch (std::exception& e) { RaisePreparedException(e, "TfrmReportSetup.PrintSetup1_Click"); }
+        } catch (std::exception& e) {
+            RaisePreparedException(e, "TfrmReportSetup.PrintSetup1_Click");
+        }
     });
     row->addStretch();
-    add("Save &Text", "A file with tabs between the columns, for a spreadsheet", [this] { Choose(Wanted::Text); });
+    add("Save &Text", "A file with tabs between the columns, for a spreadsheet",
+        [this] { Choose(Wanted::Text); });
     add("Previe&w", "See the pages first", [this] { Choose(Wanted::Preview); });
-    add("&Print", "Print the chosen reports [Enter]", [this] { Choose(Wanted::Print); })->setDefault(true);
+    add("&Print", "Print the chosen reports [Enter]", [this] {
+        Choose(Wanted::Print);
+    })->setDefault(true);
     add("&Cancel", "Close without a report [Esc]", [this] { reject(); });
     return row;
 }
@@ -147,15 +161,16 @@ QLayout* TfrmReportSetup::BuildButtons() {
 void TfrmReportSetup::LoadControls() {
     const TSNetwork& net = FReportWnNetwork;
     std::vector<ReportScopeBox::Intersection> intersections;
-    for (const auto& [name, node] :
-         net.NodeNamesList(false, {SIG_STAT_TYPE, UNSIG_STAT_TYPE, NODE_NUM_STAT_TYPE}, TReportInfo::kAnyZone))
+    for (const auto& [name, node] : net.NodeNamesList(
+             false, {SIG_STAT_TYPE, UNSIG_STAT_TYPE, NODE_NUM_STAT_TYPE}, TReportInfo::kAnyZone))
         intersections.push_back({name, node});
     scope->Show(intersections, net.ListZones(), FLocalI, net.mNetworkCurZone);
     HeaderPanel->Show(FReportInfo);
     GraphicsPanel->Show(FReportInfo);
     options->Show(FReportInfo, rpt25, {});
     tvReport->SetChosen([&](int number) {
-        if (number >= kReportTypes) return (number == kDistribution ? net.bDistReport : net.bImpacted) != 0;
+        if (number >= kReportTypes)
+            return (number == kDistribution ? net.bDistReport : net.bImpacted) != 0;
         return FReportInfo.FReportTypeSet.Has(static_cast<TReportType>(number));
     });
 }
@@ -164,7 +179,8 @@ void TfrmReportSetup::ShowOptionsOfChoice() {
     const std::vector<int> chosen = tvReport->Chosen();
     const bool one = chosen.size() == 1 && chosen.front() < kReportTypes;
     options->Take(FReportInfo);
-    options->Show(FReportInfo, one ? static_cast<TReportType>(chosen.front()) : rpt25, FReportWnNetwork.ListArterials());
+    options->Show(FReportInfo, one ? static_cast<TReportType>(chosen.front()) : rpt25,
+                  FReportWnNetwork.ListArterials());
     panels->setCurrentWidget(options);
 }
 
@@ -193,23 +209,29 @@ void TfrmReportSetup::Show(int node) {
     tvReport->ChooseCaption(FReportSelectionParameters);
     for (Wanted output; (output = static_cast<Wanted>(exec())) != Wanted::Nothing;) {
         LogUse();
-        Guarded([this] { FReportInfo.WriteToIni(); }); // a folder that can't be written does not cost the report
-        if (FReportInfo.FReportTypeSet.Empty() || (AskComparisonFiles() && MakeReport(output))) return;
+        Guarded([this] {
+            FReportInfo.WriteToIni();
+        }); // a folder that can't be written does not cost the report
+        if (FReportInfo.FReportTypeSet.Empty() || (AskComparisonFiles() && MakeReport(output)))
+            return;
     }
 }
 
 void TfrmReportSetup::Choose(Wanted output) {
     if (tvReport->Chosen().empty()) {
-        Prompts().Message(
-            {output == Wanted::Preview ? "Please select a report to preview." : "Please select a report to print."});
+        Prompts().Message({output == Wanted::Preview ? "Please select a report to preview."
+                                                     : "Please select a report to print."});
         return;
     }
     TakeControls();
     if (output != Wanted::Text) {
         using enum IReportHost::StudyReport;
-        const auto how = output == Wanted::Print ? IReportHost::Output::Print : IReportHost::Output::Preview;
-        if (FReportWnNetwork.bDistReport) host.ReportTrafficImpact(DrivewayDistribution, how, FReportInfo.header);
-        if (FReportWnNetwork.bImpacted) host.ReportTrafficImpact(ImpactedIntersections, how, FReportInfo.header);
+        const auto how =
+            output == Wanted::Print ? IReportHost::Output::Print : IReportHost::Output::Preview;
+        if (FReportWnNetwork.bDistReport)
+            host.ReportTrafficImpact(DrivewayDistribution, how, FReportInfo.header);
+        if (FReportWnNetwork.bImpacted)
+            host.ReportTrafficImpact(ImpactedIntersections, how, FReportInfo.header);
     }
     done(static_cast<int>(output));
 }
@@ -224,7 +246,8 @@ bool TfrmReportSetup::AskComparisonFiles() {
     if (!FReportInfo.FReportTypeSet.HasAny({rptFile1, rptFile2})) return true;
     const std::filesystem::path& network = FReportWnNetwork.NetworkFileName;
     std::vector<std::filesystem::path>& names = FReportInfo.FReportFileNames;
-    const std::string stem = network.stem().string(), pattern = stem.substr(0, stem.find_first_of(" -")) + "*.pon";
+    const std::string stem = network.stem().string(),
+                      pattern = stem.substr(0, stem.find_first_of(" -")) + "*.pon";
     FilePrompt prompt{.caption = "Select Files For Comparison Report",
                       .folder = (names.empty() ? network : names.front()).parent_path(),
                       .filters = {{FromDisplay(pattern), {pattern}}, {"Pontara Files", {"*.pon"}}},
@@ -239,8 +262,10 @@ bool TfrmReportSetup::AskComparisonFiles() {
 
 bool TfrmReportSetup::MakeReport(Wanted output) {
     if (output == Wanted::Preview)
-        return !SIM_ReportPreview(parentWidget()).ShowReportPreview(FReportInfo, FReportWnNetwork, host);
-    const auto textFile = output == Wanted::Text ? AskTextFile(FReportWnNetwork.NetworkFileName) : std::filesystem::path();
+        return !SIM_ReportPreview(parentWidget())
+                    .ShowReportPreview(FReportInfo, FReportWnNetwork, host);
+    const auto textFile = output == Wanted::Text ? AskTextFile(FReportWnNetwork.NetworkFileName)
+                                                 : std::filesystem::path();
     if (textFile) TReportWriter(FReportInfo, FReportWnNetwork, host).DoRunReport(*textFile);
     return textFile.has_value();
 }

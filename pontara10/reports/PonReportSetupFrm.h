@@ -11,15 +11,17 @@ class ReportOptionsPanel;
 class ReportScopeBox;
 class TSNetwork;
 
-// "Create Report": which reports, what in them, how they look, of which intersections, and where they go.
+// "Create Report": which reports, what in them, how they look, of which intersections, and where
+// they go.
 class TfrmReportSetup : public SuiteDialog {
 public:
     TfrmReportSetup(QWidget* owner, TSNetwork& net, IReportHost& host); // both must outlive it
 
-    void Show(int node);              // until a report is made or the user cancels; node 0: none is current
+    void Show(int node); // until a report is made or the user cancels; node 0: none is current
     void PrintHCMPedestrianReports(); // a preview of those of all two-way stops, without the dialog
 
-    QString FReportSelectionParameters; // the caption of the report or group that is chosen at first
+    QString
+        FReportSelectionParameters; // the caption of the report or group that is chosen at first
 
 private:
     enum class Wanted { Nothing = Rejected, Print, Preview, Text };

@@ -23,7 +23,8 @@ template <TReportType report> void Table(TReportWriter& writer, TCNode& node) {
 template <TReportType report> void Bars(TReportWriter& writer, TCNode& node) {
     writer.DoActuatedReport(node, report);
 }
-template <void (TReportWriter::*section)(TCNode&)> void Section(TReportWriter& writer, TCNode& node) {
+template <void (TReportWriter::*section)(TCNode&)>
+void Section(TReportWriter& writer, TCNode& node) {
     (writer.*section)(node);
 }
 
@@ -62,7 +63,8 @@ constexpr SectionRow kSections[] = {
     {rptHCM6thTWSCPedestrians, DoCreateReportTWSCPed<Hcm6th>},
 };
 
-constexpr TReportType kNetworkSections[] = {rptArt, rptNet1, rptNet2, rptFile1, rptTimeTracker, rptFile2};
+constexpr TReportType kNetworkSections[] = {rptArt,   rptNet1,        rptNet2,
+                                            rptFile1, rptTimeTracker, rptFile2};
 
 } // namespace
 
@@ -117,32 +119,41 @@ bool TReportWriter::StartContext(const std::filesystem::path& textFile, QPainter
 }
 
 void TReportWriter::SetNetworkHeaderVars() {
-    FPrintContext->SetHeaderVars(HeaderVariablesOf(Net()), FReportInfo.page1, FReportInfo.graphOptions.Has(goHLines));
+    FPrintContext->SetHeaderVars(HeaderVariablesOf(Net()), FReportInfo.page1,
+                                 FReportInfo.graphOptions.Has(goHLines));
 }
 
-// The report is a list of steps. A preview begins with the last one that is known to start before its page.
+// The report is a list of steps. A preview begins with the last one that is known to start before
+// its page.
 void TReportWriter::WriteSections() {
     const TReportSet chosen = FReportInfo.FReportTypeSet;
     std::vector<std::function<void()>> steps;
     if (FReportInfo.FReportNodeId < 1 || FReportInfo.FReportApproachId < 1) {
         for (const auto& node : Net().nodes)
-            if (node && node->IsIntersection() && InScope(node->mNodeId)) steps.push_back([&] { WriteIntersection(*node); });
+            if (node && node->IsIntersection() && InScope(node->mNodeId))
+                steps.push_back([&] { WriteIntersection(*node); });
         if (chosen.Has(rptCoordinatability)) {
             steps.push_back([&] { FPrintContext->StartNewPage(); });
             for (const auto& node : Net().nodes)
                 if (node && node->IsIntersection()) steps.push_back([&] { WriteLinksOf(*node); });
         }
     } else if (chosen.Has(rptCoordinatability)) {
-        steps.push_back([&] { WriteCoordinatability(FReportInfo.FReportNodeId, FReportInfo.FReportApproachId); });
-    } else if (TCNode* node = Net().NetNode(FReportInfo.FReportNodeId); node && node->IsIntersection()) {
-        steps.push_back([this, node] { WriteIntersection(*node); }); // a sheet that shows one approach prints itself
+        steps.push_back([&] {
+            WriteCoordinatability(FReportInfo.FReportNodeId, FReportInfo.FReportApproachId);
+        });
+    } else if (TCNode* node = Net().NetNode(FReportInfo.FReportNodeId);
+               node && node->IsIntersection()) {
+        steps.push_back([this, node] {
+            WriteIntersection(*node);
+        }); // a sheet that shows one approach prints itself
     }
     for (const TReportType type : kNetworkSections)
         if (chosen.Has(type)) steps.push_back([this, type] { WriteNetworkSection(type); });
 
     ReportPosition& position = *FPrintContext;
     std::size_t step = 0;
-    while (step + 1 < stepStarts.size() && stepStarts[step + 1].mCurOutputPage < FReportPreviewPage) ++step;
+    while (step + 1 < stepStarts.size() && stepStarts[step + 1].mCurOutputPage < FReportPreviewPage)
+        ++step;
     if (step > 0) position = stepStarts[step];
     for (; step < steps.size() && !FPrintContext->IsPastPreviewPage(); ++step) {
         if (FIsPreview && step == stepStarts.size()) stepStarts.push_back(position);
@@ -152,7 +163,9 @@ void TReportWriter::WriteSections() {
 
 void TReportWriter::WriteIntersection(TCNode& node) {
     for (const SectionRow& section : kSections)
-        if (FReportInfo.FReportTypeSet.Has(section.type) && (node.IsSignal() || !section.signalsOnly)) section.write(*this, node);
+        if (FReportInfo.FReportTypeSet.Has(section.type) &&
+            (node.IsSignal() || !section.signalsOnly))
+            section.write(*this, node);
 }
 
 // Each link once, from the side of its lower number.
@@ -160,7 +173,8 @@ void TReportWriter::WriteLinksOf(const TCNode& node) {
     ForEachApproach(node, [&](const TSApproach& approach) {
         int entry = 0;
         const int far = node.FindNextIntersection(approach.mApproachId, entry, false);
-        if (far > node.mNodeId && Net().NetNode(far)->IsIntersection() && (InScope(node.mNodeId) || InScope(far)))
+        if (far > node.mNodeId && Net().NetNode(far)->IsIntersection() &&
+            (InScope(node.mNodeId) || InScope(far)))
             WriteCoordinatability(node.mNodeId, approach.mApproachId);
     });
 }
@@ -171,8 +185,11 @@ void TReportWriter::WriteCoordinatability(int node, int approach) {
     FReportImage.clear();
     try {
         FReportWriterNet.UpdateApproachCoordFactor(
-            node, approach, natural ? sHereOrThere{SIM_USE_THIS_NODE, SIM_USE_NEXT_NODE} : sHereOrThere(), &FReportImage);
-    } catch (const ArithmeticError& error) { // a signal without a natural cycle costs only its own links
+            node, approach,
+            natural ? sHereOrThere{SIM_USE_THIS_NODE, SIM_USE_NEXT_NODE} : sHereOrThere(),
+            &FReportImage);
+    } catch (
+        const ArithmeticError& error) { // a signal without a natural cycle costs only its own links
         return ReportNotCalculated("The coordinatability at node #" + std::to_string(node), error);
     }
     if (FReportImage.UsedRows() == 0) return; // not a link between two signals
@@ -190,8 +207,9 @@ void TReportWriter::WriteNetworkSection(TReportType type) {
     FReportImage.clear();
     host.DoReportTimeTracker(FReportImage);
     FPrintContext->StartNewPage();
-    SetNetworkHeaderVars();      // a comparison has left those of its files
-    FPrintContext->SetTitle(""); // the table has its own; that of the section before is not about it
+    SetNetworkHeaderVars(); // a comparison has left those of its files
+    FPrintContext->SetTitle(
+        ""); // the table has its own; that of the section before is not about it
     FPrintContext->SetTitle2("");
     FPrintContext->StdTabs();
     Render();
@@ -230,15 +248,18 @@ void TReportWriter::DoNodeDescription(const TCNode& node) {
 
 std::string TReportWriter::BuildOffsetText(const TCTimePlan& plan) {
     constexpr IndexedArray<const char*, refGreen, ref170> kPoints{
-        {"Start of Green", "Start of Yellow", "Start of Red", "Start of 1st Green", "Start of FDW or yellow"}};
+        {"Start of Green", "Start of Yellow", "Start of Red", "Start of 1st Green",
+         "Start of FDW or yellow"}};
     const auto named = [&plan](int phase) {
         int node = 0;
-        return IntToAnsiStr(phase) + ":" + (phase >= 1 && phase <= kMaxPhaseId ? plan.PhaseStr(phase, node) : "");
+        return IntToAnsiStr(phase) + ":" +
+               (phase >= 1 && phase <= kMaxPhaseId ? plan.PhaseStr(phase, node) : "");
     };
     const int offset = plan.GetTimePlanOffset(), cycle = plan.mTimePlanCycle;
     const int phases = static_cast<const TSTimePlan&>(plan).GetRefPhaseOld(); // 206 for 2 and 6
-    return "Offset: " + TenthsToStr(offset) + " (" + IntToAnsiStr(cycle > 0 ? offset * 100 / cycle : 0) + "%)" +
-           ", Referenced to phase " +
-           (phases <= kMaxPhaseId ? named(phases) : named(phases / 100) + " and " + named(phases % 100)) + ", " +
-           kPoints[plan.RefPos] + (plan.mFirstNodeIsMaster ? ", Master Intersection" : "");
+    return "Offset: " + TenthsToStr(offset) + " (" +
+           IntToAnsiStr(cycle > 0 ? offset * 100 / cycle : 0) + "%)" + ", Referenced to phase " +
+           (phases <= kMaxPhaseId ? named(phases)
+                                  : named(phases / 100) + " and " + named(phases % 100)) +
+           ", " + kPoints[plan.RefPos] + (plan.mFirstNodeIsMaster ? ", Master Intersection" : "");
 }

@@ -6,8 +6,9 @@ class TSNetwork;
 
 // Writes the reports of a selection to the printer, to a page of a preview or to a text file.
 //
-// A section clears the image, sets the page's titles, fills the image and renders it; it decides itself whether the node
-// suits it. A new one is a function and a row of the table in PonReportUnit.cpp.
+// A section clears the image, sets the page's titles, fills the image and renders it; it decides
+// itself whether the node suits it. A new one is a function and a row of the table in
+// PonReportUnit.cpp.
 //   PonReportUnit.cpp                 the run
 //   PonReportUnit_Columns.cpp         the columns of each kind of table
 //   PonReportUnit_Intersection.cpp    lanes, volumes, timings, queues (rows: IntersectionRows.h)
@@ -16,13 +17,16 @@ class TSNetwork;
 //   HcmSections.h                     HCM 2010 and the 6th edition
 class TReportWriter {
 public:
-    // All three must outlive it. Files that are to be compared are read now, for which the network is saved.
+    // All three must outlive it. Files that are to be compared are read now, for which the network
+    // is saved.
     TReportWriter(TReportInfo& a_reportInfo, TSNetwork& a_net, IReportHost& a_host);
 
-    // One run: to the text file if one is named, to the canvas in a preview, else to the printer. A run that fails prints
-    // nothing and leaves an older file whole.
+    // One run: to the text file if one is named, to the canvas in a preview, else to the printer. A
+    // run that fails prints nothing and leaves an older file whole.
     void DoRunReport(const std::filesystem::path& textFile = {}, QPainter* canvas = nullptr);
-    void DoSetPreview(bool preview) { FIsPreview = preview; } // the network must not change between the pages of one preview
+    void DoSetPreview(bool preview) {
+        FIsPreview = preview;
+    } // the network must not change between the pages of one preview
     void DoSetPreviewPage(int page) { FReportPreviewPage = page; }
     int DoCurOutputPage() const { return lastPage; } // how far the last run got
 
@@ -30,7 +34,8 @@ public:
     void DoSetupColumns(TReportType type, TReportOptions options, const TCNode& node);
     void DoNodeDescription(const TCNode& node);
     static std::string BuildOffsetText(const TCTimePlan& plan);
-    // An empty image without a title of its own, no footnotes, and the pages headed with the title and the node's name.
+    // An empty image without a title of its own, no footnotes, and the pages headed with the title
+    // and the node's name.
     void BeginSection(const TCNode& node, const std::string& title);
     void RenderSection(TCNode& node); // with the standard tabs
     void Render() { FReportImage.Render(*FPrintContext, FReportInfo); }
@@ -70,7 +75,8 @@ private:
     void DoDiamondICUReport(TCNode& node);
     void PrintMOETable(TReportType report, MoeTable table);
     void DoMOEReport(TReportType report);
-    void PrintIntersectionMOEs(TReportType report, const TCNode& node, const std::vector<ApproachMeasures>& approaches);
+    void PrintIntersectionMOEs(TReportType report, const TCNode& node,
+                               const std::vector<ApproachMeasures>& approaches);
     void DoArterialLOSReport();
     void PrintScenarioInformation();
     void DoCreateReportAlternatives(TReportType report);
@@ -79,5 +85,6 @@ private:
     ComparedFiles compared;
     bool FIsPreview = false;
     int FReportPreviewPage = 1, lastPage = 1;
-    std::vector<ReportPosition> stepStarts; // where each step of the run began in the preview so far
+    std::vector<ReportPosition>
+        stepStarts; // where each step of the run began in the preview so far
 };

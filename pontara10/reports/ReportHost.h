@@ -3,7 +3,8 @@
 
 class SIM_ReportRows;
 
-// What reports ask of the main program. Left alone, nothing is saved and the reports that others write stay empty.
+// What reports ask of the main program. Left alone, nothing is saved and the reports that others
+// write stay empty.
 class IReportHost {
 public:
     enum class StudyReport { DrivewayDistribution, ImpactedIntersections };

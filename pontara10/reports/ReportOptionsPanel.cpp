@@ -8,10 +8,20 @@
 namespace {
 
 // In the order of their enumerations.
-const QStringList kRowGroups = {
-    "Lane Inputs",          "Lane Outputs",           "Volume Inputs", "Volume Outputs",     "Simulation Settings",
-    "Detector Settings",    "Level of Service Info",  "Timing Inputs", "V/C Ratios, Delays", "Actuated Inputs",
-    "Actuated Green Times", "Stops, Fuel, Emissions", "Queues",        "Skip Unused Items"};
+const QStringList kRowGroups = {"Lane Inputs",
+                                "Lane Outputs",
+                                "Volume Inputs",
+                                "Volume Outputs",
+                                "Simulation Settings",
+                                "Detector Settings",
+                                "Level of Service Info",
+                                "Timing Inputs",
+                                "V/C Ratios, Delays",
+                                "Actuated Inputs",
+                                "Actuated Green Times",
+                                "Stops, Fuel, Emissions",
+                                "Queues",
+                                "Skip Unused Items"};
 const QStringList kMeasures = {"Control Delay / Vehicles",
                                "Queue Delay / Vehicle",
                                "Delays / Vehicles",
@@ -23,7 +33,8 @@ const QStringList kMeasures = {"Control Delay / Vehicles",
                                "Emissions",
                                "Unserved Vehicles",
                                "Dilemma Zone Vehicles"};
-const QStringList kDetails = {"By Lane Group", "By Approach", "By Intersection", "By Arterial", "Network/Zone Total"};
+const QStringList kDetails = {"By Lane Group", "By Approach", "By Intersection", "By Arterial",
+                              "Network/Zone Total"};
 
 bool HasRows(TReportType type) {
     return type <= rptInt7;
@@ -38,7 +49,8 @@ int FirstDetail(TReportType type) { // files are compared by arterial and in tot
     return static_cast<int>(type >= rptFile1 ? MoeDetail::Arterial : MoeDetail::LaneGroup);
 }
 
-QListWidget* AddList(QBoxLayout& place, const char* caption, const QStringList& items, int stretch = 0) {
+QListWidget* AddList(QBoxLayout& place, const char* caption, const QStringList& items,
+                     int stretch = 0) {
     auto* list = new QListWidget;
     list->setSelectionMode(QAbstractItemView::MultiSelection);
     list->setToolTip("A click includes a line or leaves it out");
@@ -66,10 +78,12 @@ ReportOptionsPanel::ReportOptionsPanel() {
     ArtList->setSortingEnabled(true);
 }
 
-void ReportOptionsPanel::Show(const TReportInfo& info, TReportType type, const std::vector<std::string>& arterials) {
+void ReportOptionsPanel::Show(const TReportInfo& info, TReportType type,
+                              const std::vector<std::string>& arterials) {
     FCurPanelReportType = type;
     IntRptLst->parentWidget()->setVisible(HasRows(type));
-    for (QListWidget* list : {MOERptLst, DetailLst}) list->parentWidget()->setVisible(HasMeasures(type));
+    for (QListWidget* list : {MOERptLst, DetailLst})
+        list->parentWidget()->setVisible(HasMeasures(type));
     ArtList->parentWidget()->setVisible(HasArterials(type));
 
     if (HasRows(type)) SetListBoxSelectionMask(*IntRptLst, info.FIntReportOptions[type].ToBits());
@@ -77,26 +91,32 @@ void ReportOptionsPanel::Show(const TReportInfo& info, TReportType type, const s
         SetListBoxSelectionMask(*MOERptLst, info.FMOEReportOptions[type].ToBits());
         DetailLst->clear();
         DetailLst->addItems(kDetails.mid(FirstDetail(type)));
-        SetListBoxSelectionMask(*DetailLst, info.FMOEReportDetail[type].ToBits() >> FirstDetail(type));
+        SetListBoxSelectionMask(*DetailLst,
+                                info.FMOEReportDetail[type].ToBits() >> FirstDetail(type));
     }
     if (!HasArterials(type)) return;
     ArtList->clear();
     for (const std::string& name : arterials) {
         const auto isIt = [&](const std::string& chosen) { return SameText(chosen, name); };
-        (new QListWidgetItem(ShownText(name), ArtList))->setSelected(std::ranges::any_of(info.FArterials[type], isIt));
+        (new QListWidgetItem(ShownText(name), ArtList))
+            ->setSelected(std::ranges::any_of(info.FArterials[type], isIt));
     }
 }
 
 void ReportOptionsPanel::Take(TReportInfo& info) const {
     const TReportType type = FCurPanelReportType;
-    if (HasRows(type)) info.FIntReportOptions[type] = TReportOptions::FromBits(GetListBoxSelectionMask(*IntRptLst));
+    if (HasRows(type))
+        info.FIntReportOptions[type] =
+            TReportOptions::FromBits(GetListBoxSelectionMask(*IntRptLst));
     if (HasMeasures(type)) {
         info.FMOEReportOptions[type] = EnumSet<Moe>::FromBits(GetListBoxSelectionMask(*MOERptLst));
-        info.FMOEReportDetail[type] = EnumSet<MoeDetail>::FromBits(GetListBoxSelectionMask(*DetailLst) << FirstDetail(type));
+        info.FMOEReportDetail[type] =
+            EnumSet<MoeDetail>::FromBits(GetListBoxSelectionMask(*DetailLst) << FirstDetail(type));
     }
     if (!HasArterials(type)) return;
     std::vector<std::string>& names = info.FArterials[type];
     names.clear();
     for (int row = 0; row < ArtList->count() && names.size() < TReportInfo::kMostArterials; ++row)
-        if (ArtList->item(row)->isSelected()) names.push_back(StoredText(ArtList->item(row)->text()));
+        if (ArtList->item(row)->isSelected())
+            names.push_back(StoredText(ArtList->item(row)->text()));
 }

@@ -8,10 +8,11 @@ ReportPicture MovementPicture(const TCNode& node, int approach, int movement) {
     constexpr int kPhaseWithoutMovement = 35;
     const TCLaneGroup* group = node.GetLG(approach, movement);
     if (!group && approach != kPhaseOnlyColumn) return {{kStripIconSize, kStripIconSize}};
-    const int icon = group ? TurnPictureId(approach, group->mDestinationApproachId) : kPhaseWithoutMovement;
+    const int icon =
+        group ? TurnPictureId(approach, group->mDestinationApproachId) : kPhaseWithoutMovement;
     return {{kStripIconSize, kStripIconSize}, [icon](QPainter& canvas) {
-                DrawStripIcon(canvas, {0, 0, kStripIconSize, kStripIconSize}, icon, false, QPainter::CompositionMode_SourceOver,
-                              Qt::black);
+                DrawStripIcon(canvas, {0, 0, kStripIconSize, kStripIconSize}, icon, false,
+                              QPainter::CompositionMode_SourceOver, Qt::black);
             }};
 }
 
@@ -20,7 +21,8 @@ ReportPicture LanesPicture(const TCLaneGroup& group) {
     return {{kWidth, kLaneSymbolHeight}, [&group](QPainter& canvas) {
                 const SharedSides shared = SharedSidesOf(group);
                 DrawLaneArrows(canvas, {kWidth, 0},
-                               {group.mLaneGroupDirection, group.mLaneGroupLanesNumber, shared.right, shared.left});
+                               {group.mLaneGroupDirection, group.mLaneGroupLanesNumber,
+                                shared.right, shared.left});
             }};
 }
 
@@ -37,7 +39,9 @@ ReportPicture SplitsPicture(TCTimePlan& plan, int width, eReportDisplay display)
     TSplitPic diagram(font);
     diagram.SetTimePlan(static_cast<TSTimePlan*>(&plan));
     return {{width, diagram.Height()}, [=](QPainter& canvas) {
-                diagram.PaintSplitPic(canvas, width, display == rptColor ? TSplitPic::Greens::Coloured : TSplitPic::Greens::White,
+                diagram.PaintSplitPic(canvas, width,
+                                      display == rptColor ? TSplitPic::Greens::Coloured
+                                                          : TSplitPic::Greens::White,
                                       TSplitPic::Medium::Paper);
                 canvas.setPen(QPen(Qt::black, 1));
                 canvas.setBrush(Qt::NoBrush);

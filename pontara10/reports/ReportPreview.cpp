@@ -2,7 +2,8 @@
 #include "PonNetworkSUnit.h"
 #include "Prompts.h"
 
-bool SIM_ReportPreview::ShowReportPreview(TReportInfo& reportInfo, TSNetwork& net, IReportHost& host) {
+bool SIM_ReportPreview::ShowReportPreview(TReportInfo& reportInfo, TSNetwork& net,
+                                          IReportHost& host) {
     reportWriter = std::make_unique<TReportWriter>(reportInfo, net, host);
     reportWriter->DoSetPreview(true);
     const bool back = exec() == mrRetry;
@@ -11,7 +12,8 @@ bool SIM_ReportPreview::ShowReportPreview(TReportInfo& reportInfo, TSNetwork& ne
 }
 
 int SIM_ReportPreview::RunToPage(QPainter& canvas, int page) {
-    NetTrans looking(reportWriter->FReportWriterNet, false); // what an analysis rewrites is no step of the user's
+    NetTrans looking(reportWriter->FReportWriterNet,
+                     false); // what an analysis rewrites is no step of the user's
     reportWriter->DoSetPreviewPage(page);
     reportWriter->DoRunReport({}, &canvas);
     looking.end(efInUndo);

@@ -17,7 +17,8 @@ static TRowSkipOptions UsedByPlan(const TCTimePlan& plan) {
 static TRowSkipOptions UsedByLaneGroup(const TCLaneGroup& group) {
     const TCNetwork& net = group.LaneGroupNet();
     const bool turns = group.mLaneGroupDirection != LN_THRU;
-    const int usualSpeed = net.defSpeed[group.mLaneGroupDirection < LN_THRU ? SIM_LEFT_MOVEMENT : SIM_RIGHT_MOVEMENT];
+    const int usualSpeed =
+        net.defSpeed[group.mLaneGroupDirection < LN_THRU ? SIM_LEFT_MOVEMENT : SIM_RIGHT_MOVEMENT];
     TRowSkipOptions used;
     if (group.mIsParking) used += roParking;
     if (turns && group.mLaneGroupConflictPeds > 0) used += roPed;
@@ -34,12 +35,14 @@ TRowSkipOptions UsedRowOptions(const TCNode& node) {
     TRowSkipOptions used = node.Plan() ? UsedByPlan(*node.Plan()) : TRowSkipOptions();
     ForEachApproach(node, [&](const TSApproach& approach) {
         if (approach.mGrade != 0) used += roGrade;
-        if (approach.mStorageLength[SIM_LEFT] > 0 || approach.mStorageLength[SIM_RIGHT] > 0) used += roStorage;
+        if (approach.mStorageLength[SIM_LEFT] > 0 || approach.mStorageLength[SIM_RIGHT] > 0)
+            used += roStorage;
         if (approach.PercMidBlock > 0) used += roMidBlock;
         ForEachLaneGroup(approach, [&](const TSLaneGroup& group) {
             used += UsedByLaneGroup(group);
             if (!used.Has(roActuated) || !approach.IsPhaseable(group.mLaneGroupDirection)) return;
-            for (int row = roDetect1; row <= roDetect5 && row - roDetect1 < group.mDetectsNumber; ++row)
+            for (int row = roDetect1; row <= roDetect5 && row - roDetect1 < group.mDetectsNumber;
+                 ++row)
                 used += static_cast<eRowSkip>(row);
         });
     });
@@ -65,10 +68,12 @@ void AddLegend(TReportImage& image, TFootNotes notes) {
 
 // ---- a column ----
 
-MovementColumn::MovementColumn(const TCNetwork& net, const ReportColumn& column, TFootNotes& footNotes)
-    : node(*net.NetNode(column.mReportColumnNodeId)), approachId(column.mReportColumnAppId), movement(column.mReportColumnDir),
-      approach(SApproach(node, approachId)), group(SLaneGroup(node, approachId, movement)),
-      plan(static_cast<TSTimePlan*>(node.Plan())), notes(footNotes) {
+MovementColumn::MovementColumn(const TCNetwork& net, const ReportColumn& column,
+                               TFootNotes& footNotes)
+    : node(*net.NetNode(column.mReportColumnNodeId)), approachId(column.mReportColumnAppId),
+      movement(column.mReportColumnDir), approach(SApproach(node, approachId)),
+      group(SLaneGroup(node, approachId, movement)), plan(static_cast<TSTimePlan*>(node.Plan())),
+      notes(footNotes) {
     if (const int number = column.mReportColumnParam; plan && number >= 1 && number <= kMaxPhaseId)
         phase = plan->GetPhaseObject(number);
 }
@@ -77,13 +82,16 @@ SharedSides SharedSidesOf(const TCLaneGroup& group) {
     const TCApproach& approach = group.LaneGroupApproach();
     int right = 0, left = 0;
     approach.GetShareDirections(group.mLaneGroupDirection, right, left);
-    const auto shares = [&](int neighbour) { return neighbour > 0 && approach.GetLaneGroup(neighbour)->mIsSharedBySettings; };
+    const auto shares = [&](int neighbour) {
+        return neighbour > 0 && approach.GetLaneGroup(neighbour)->mIsSharedBySettings;
+    };
     return {shares(left), shares(right)};
 }
 
 std::string MovementColumn::Lanes() const {
     const SharedSides shared = SharedSidesOf(*group);
-    return (shared.left ? "<" : "") + IntToAnsiStr(group->mLaneGroupLanesNumber) + (shared.right ? ">" : "");
+    return (shared.left ? "<" : "") + IntToAnsiStr(group->mLaneGroupLanesNumber) +
+           (shared.right ? ">" : "");
 }
 
 std::string MovementColumn::ConflictingPeds() const {
@@ -99,13 +107,15 @@ std::string MovementColumn::Parking() const {
 }
 
 std::string MovementColumn::TurnType() const {
-    const std::string name = TCSignal::TurnTypeName(AsSignal(&node)->GetLaneGroupTurnType(approachId, movement));
+    const std::string name =
+        TCSignal::TurnTypeName(AsSignal(&node)->GetLaneGroupTurnType(approachId, movement));
     return name == "NA" && !HasVolume() ? "" : name;
 }
 
 std::string MovementColumn::Phases(SIM_ProtPermPhaseType use) const {
     const SIM_PhaseIdsBlock phases = group->mControlPhaseIds[use];
-    const bool conflict = AsSignal(&node)->PhaseBlockConflicts(phases.ids, use, approachId, movement);
+    const bool conflict =
+        AsSignal(&node)->PhaseBlockConflicts(phases.ids, use, approachId, movement);
     if (conflict) notes += fnConflict;
     return PhaseListToStr(phases.ids, " ") + (conflict ? "!" : "");
 }
@@ -122,7 +132,9 @@ std::string MovementColumn::DefactoRatio() const {
 
 std::string Rounded(double value, int decimals) {
     const double units = value * std::pow(10.0, decimals);
-    return std::abs(units) < std::numeric_limits<int32_t>::max() ? FixedToStr(Round(units), decimals) : "Err";
+    return std::abs(units) < std::numeric_limits<int32_t>::max()
+               ? FixedToStr(Round(units), decimals)
+               : "Err";
 }
 
 std::string ColumnEnds(int count) {
@@ -139,7 +151,8 @@ const char* ControlTypeName(const TCNode& node) {
 }
 
 bool RunsFree(const TCTimePlan& plan) {
-    return plan.mTimePlanControlType == ACTUATED_CONTROLLER_TYPE || plan.mTimePlanControlType == SEMI_CONTROLLER_TYPE;
+    return plan.mTimePlanControlType == ACTUATED_CONTROLLER_TYPE ||
+           plan.mTimePlanControlType == SEMI_CONTROLLER_TYPE;
 }
 
 std::string LeadOrLag(const TCTimePlan& plan, int phase) {
@@ -147,7 +160,8 @@ std::string LeadOrLag(const TCTimePlan& plan, int phase) {
 }
 
 std::string LeadLagOptimised(const TCTimePlan& plan, int phase) {
-    return plan.SwappedPositionPhaseId(phase) > 0 && plan.GetCPhaseObject(phase)->bSwappable ? "Yes" : "";
+    return plan.SwappedPositionPhaseId(phase) > 0 && plan.GetCPhaseObject(phase)->bSwappable ? "Yes"
+                                                                                             : "";
 }
 
 std::string RecallOf(const TCTimePlan& plan, int phase) {

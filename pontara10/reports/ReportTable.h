@@ -5,10 +5,11 @@
 #include "PonReportImgSUnit.h"
 #include "PonReportInfoUnit.h"
 
-// How a section says its table: one list of rows, each with its label and the way to its cell in any column.
+// How a section says its table: one list of rows, each with its label and the way to its cell in
+// any column.
 //
-//     const TableRow<MovementColumn> kRows[] = {{"Movement", [](MovementColumn& c) { return c.Name(); }}, ...};
-//     AddTable(image, kRows, columns);
+//     const TableRow<MovementColumn> kRows[] = {{"Movement", [](MovementColumn& c) { return
+//     c.Name(); }}, ...}; AddTable(image, kRows, columns);
 
 // Rows that only some intersections need.
 enum eRowSkip {
@@ -36,7 +37,16 @@ using TRowSkipOptions = EnumSet<eRowSkip>;
 TRowSkipOptions UsedRowOptions(const TCNode& node);
 
 // Signs in cells that are explained below the table.
-enum eFootNote { fnSuper50, fnSuper95, fnDefactoLeft, fnDefactoRight, fnOverride, fnMultiVC, fnConflict, fnMetered };
+enum eFootNote {
+    fnSuper50,
+    fnSuper95,
+    fnDefactoLeft,
+    fnDefactoRight,
+    fnOverride,
+    fnMultiVC,
+    fnConflict,
+    fnMetered
+};
 using TFootNotes = EnumSet<eFootNote>;
 void AddLegend(TReportImage& image, TFootNotes notes);
 
@@ -60,7 +70,9 @@ struct MovementColumn {
     std::string Name() const { return MovementName(approachId, movement); }
     bool HasGroup() const { return group; }
     bool HasVolume() const { return group && group->mLGTotalVolume > 0; }
-    bool IsPrime() const { return group && approach->FindPrimeDirection() == movement; } // carries the approach's figures
+    bool IsPrime() const {
+        return group && approach->FindPrimeDirection() == movement;
+    } // carries the approach's figures
     bool IsPhaseable() const { return group && approach->IsPhaseable(movement); }
     bool IsRightTurn() const { return movement >= LN_RIGHT_TURN; }
     std::string Distance(int length) const { return node.GetNodeNet().FormatDist(length); }
@@ -72,7 +84,8 @@ struct MovementColumn {
     std::string Parking() const;
     std::string TurnType() const;
     std::string Phases(SIM_ProtPermPhaseType use) const; // with "!" for a conflict
-    std::string DefactoRatio() const;                    // "0.95dl" where a shared lane works as a turn lane, else empty
+    std::string
+    DefactoRatio() const; // "0.95dl" where a shared lane works as a turn lane, else empty
 
     TCNode& node;
     int approachId;
@@ -84,7 +97,8 @@ struct MovementColumn {
     TFootNotes& notes;
 };
 
-template <typename Column> std::vector<Column> ColumnsOf(const TReportImage& image, const TCNetwork& net, TFootNotes& notes) {
+template <typename Column>
+std::vector<Column> ColumnsOf(const TReportImage& image, const TCNetwork& net, TFootNotes& notes) {
     std::vector<Column> columns;
     for (const ReportColumn& column : image.columns) columns.emplace_back(net, column, notes);
     return columns;
@@ -99,8 +113,10 @@ template <typename Column> struct TableRow {
     bool lanePictures = false; // they stand in place of its cells
 };
 
-// Fills the image's current section, and leaves the current row below it. `Rows` holds TableRow<Column>.
-template <typename Rows, typename Column> void AddTable(TSReportImage& image, const Rows& rows, std::vector<Column>& columns) {
+// Fills the image's current section, and leaves the current row below it. `Rows` holds
+// TableRow<Column>.
+template <typename Rows, typename Column>
+void AddTable(TSReportImage& image, const Rows& rows, std::vector<Column>& columns) {
     for (const TableRow<Column>& row : rows) {
         if (!row.shown) continue;
         if (row.lanePictures) image.laneConfigRow = image.CurRow();
@@ -113,7 +129,10 @@ template <typename Rows, typename Column> void AddTable(TSReportImage& image, co
         image.StartColumn();
         image.ToSectionTopRow();
         for (const TableRow<Column>& row : rows)
-            if (row.shown) image.AddRowString(row.cell && (!row.filledWhen || row.filledWhen(column)) ? row.cell(column) : "");
+            if (row.shown)
+                image.AddRowString(row.cell && (!row.filledWhen || row.filledWhen(column))
+                                       ? row.cell(column)
+                                       : "");
     }
     image.ToSectionBottomRow();
 }
@@ -134,8 +153,9 @@ inline std::string Positive(int value) {
 inline std::string YesNo(bool yes) {
     return yes ? "Yes" : "No";
 }
-std::string Rounded(double value, int decimals); // halves to even; "Err" for what is no number or too large
-std::string ColumnEnds(int count);               // carry a figure of a summary line to the end of a column
+std::string Rounded(double value,
+                    int decimals); // halves to even; "Err" for what is no number or too large
+std::string ColumnEnds(int count); // carry a figure of a summary line to the end of a column
 
 const char* ControlTypeName(const TCNode& node);
 bool RunsFree(const TCTimePlan& plan); // without a fixed cycle
@@ -143,6 +163,7 @@ std::string LeadOrLag(const TCTimePlan& plan, int phase);
 std::string LeadLagOptimised(const TCTimePlan& plan, int phase);
 std::string RecallOf(const TCTimePlan& plan, int phase);
 
-// A summary line with the node's capacity utilisation, computed now: `label` figure% tab `levelLabel` letter.
+// A summary line with the node's capacity utilisation, computed now: `label` figure% tab
+// `levelLabel` letter.
 std::string IcuLine(TCNode& node, const std::string& label, const std::string& levelLabel);
 std::string AnalysisPeriodLine(const TCNetwork& net);

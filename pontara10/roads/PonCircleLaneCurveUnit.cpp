@@ -8,14 +8,18 @@ namespace {
 
 // A stretch of the circle between two break points.
 struct Arc {
-    Arc(const CirclePathPoint& from, const CirclePathPoint& to) : start(from), end(to), length(to.station - from.station) {
+    Arc(const CirclePathPoint& from, const CirclePathPoint& to)
+        : start(from), end(to), length(to.station - from.station) {
         sweep = from.angle - to.angle;
         if (sweep < 0) sweep += 2 * std::numbers::pi;
         if (sweep >= 2 * std::numbers::pi) sweep -= 2 * std::numbers::pi;
     }
-    double Angle(double along) const { return length > 0 ? start.angle - along * sweep / length : start.angle; }
+    double Angle(double along) const {
+        return length > 0 ? start.angle - along * sweep / length : start.angle;
+    }
     double Radius(double along) const {
-        return length > 0 ? start.radius + (end.radius - start.radius) * along / length : start.radius;
+        return length > 0 ? start.radius + (end.radius - start.radius) * along / length
+                          : start.radius;
     }
 
     const CirclePathPoint &start, &end;
@@ -25,7 +29,8 @@ struct Arc {
 
 } // namespace
 
-void TCircleNodePathCurve::GetCurveUpPoint(double distance, PointInfoF& point, PointInfoF& direction) const {
+void TCircleNodePathCurve::GetCurveUpPoint(double distance, PointInfoF& point,
+                                           PointInfoF& direction) const {
     const double d = mNodePathExitToLaneEntry + distance + mCurveLength;
     if (d > 0 || mCircleDistance == 0) {
         point = BezierPointAtDistanceF(mLaneCurveBezPts, d);
@@ -42,15 +47,17 @@ void TCircleNodePathCurve::GetCurveUpPoint(double distance, PointInfoF& point, P
         int k = 0;
         while (k < 2 * nLaneChanges && mCirclePathPoints[k + 1].station < station) ++k;
         const Arc arc(mCirclePathPoints[k], mCirclePathPoints[k + 1]);
-        const double angle = arc.Angle(station - arc.start.station), radius = arc.Radius(station - arc.start.station);
+        const double angle = arc.Angle(station - arc.start.station),
+                     radius = arc.Radius(station - arc.start.station);
         const PointInfo& centre = theCircle.mNodePoint;
-        point = {double(Round(std::sin(angle) * radius + centre.x)), double(Round(std::cos(angle) * radius + centre.y)),
-                 double(centre.z)};
+        point = {double(Round(std::sin(angle) * radius + centre.x)),
+                 double(Round(std::cos(angle) * radius + centre.y)), double(centre.z)};
         direction = {-std::cos(angle), std::sin(angle), 0};
     }
 }
 
-void TCircleNodePathCurve::AddLaneCurveToScene(const SIM_NetworkTerrain& terrain, SIM_Scene& scene, int z) const {
+void TCircleNodePathCurve::AddLaneCurveToScene(const SIM_NetworkTerrain& terrain, SIM_Scene& scene,
+                                               int z) const {
     if (z != mElevation) return;
     const SceneRef layer = terrain.mLayers[miIntersectionPaths];
     if (mCircleEntryCurveDistance > 0) scene.AddBezier(layer, LayerColour, 0, mEntryBezPts);
@@ -60,7 +67,8 @@ void TCircleNodePathCurve::AddLaneCurveToScene(const SIM_NetworkTerrain& terrain
         if (arc.length <= 0) continue;
         const auto at = [&](double along) {
             const double angle = arc.Angle(along), radius = arc.Radius(along);
-            return PointInfo{Round(std::sin(angle) * radius + centre.x), Round(std::cos(angle) * radius + centre.y), 0};
+            return PointInfo{Round(std::sin(angle) * radius + centre.x),
+                             Round(std::cos(angle) * radius + centre.y), 0};
         };
         PointInfo last = at(0);
         for (int along = 10; along < arc.length + 10; along += 10) {
@@ -72,11 +80,13 @@ void TCircleNodePathCurve::AddLaneCurveToScene(const SIM_NetworkTerrain& terrain
     scene.AddBezier(layer, LayerColour, 0, mLaneCurveBezPts);
 }
 
-void TCircleNodePathCurve::SetCircleCurvePoint(int point, int lane, double distance, double refAngle) {
+void TCircleNodePathCurve::SetCircleCurvePoint(int point, int lane, double distance,
+                                               double refAngle) {
     const int width = theCircle.mOutsideRadius - theCircle.mInsideRadius;
     CirclePathPoint& set = mCirclePathPoints[point];
     set.lane = lane;
-    set.radius = Round(double(width) * (2 * lane + 1) / (2 * theCircle.mCircleLanesNumber) + theCircle.mInsideRadius);
+    set.radius = Round(double(width) * (2 * lane + 1) / (2 * theCircle.mCircleLanesNumber) +
+                       theCircle.mInsideRadius);
     set.angle = distance / set.radius + refAngle;
     ModPM(set.angle);
 }
@@ -87,10 +97,12 @@ int TCircleNodePathCurve::PointAhead(double station) const {
     return k;
 }
 
-void TCircleNodePathCurve::GetCirclePathVehInfo(double sta, double speed, int length, TVehInfo& vn) const {
+void TCircleNodePathCurve::GetCirclePathVehInfo(double sta, double speed, int length,
+                                                TVehInfo& vn) const {
     constexpr double lookAhead = 3; // seconds
     const double front = mSourceLaneEntryToDestLaneEntry + sta, tail = front - length;
-    const CirclePathPoint &entry = mCirclePathPoints[0], &exit = mCirclePathPoints[2 * nLaneChanges + 1];
+    const CirclePathPoint &entry = mCirclePathPoints[0],
+                          &exit = mCirclePathPoints[2 * nLaneChanges + 1];
     vn.mCircleEntryApproachId = mSourceApproachId;
     vn.mCircleExitApproachId = mExitApproachId;
     vn.bInEntry = front <= entry.station;
@@ -102,7 +114,8 @@ void TCircleNodePathCurve::GetCirclePathVehInfo(double sta, double speed, int le
     const CirclePathPoint& ahead = mCirclePathPoints[k];
     vn.angle = (ahead.station - front) / ahead.radius + ahead.angle;
     ModPM(vn.angle);
-    vn.mVehListItemLane = k > 0 && front < ahead.station ? mCirclePathPoints[k - 1].lane : ahead.lane;
+    vn.mVehListItemLane =
+        k > 0 && front < ahead.station ? mCirclePathPoints[k - 1].lane : ahead.lane;
     const int soon = mCirclePathPoints[PointAhead(front + Round(lookAhead * speed))].lane;
     vn.mVehLaneChange = vn.mVehListItemLane < ahead.lane || vn.mVehListItemLane < soon;
 }

@@ -11,14 +11,18 @@ struct CirclePathPoint {
     double angle = 0; // bearing, -pi to pi
 };
 
-// A path through a roundabout: an entry curve, the run along the circle with its lane changes outward, an exit curve.
+// A path through a roundabout: an entry curve, the run along the circle with its lane changes
+// outward, an exit curve.
 class TCircleNodePathCurve : public TNodePathCurve {
 public:
-    explicit TCircleNodePathCurve(const TCircle& circle) : TNodePathCurve(PathKind::Circle), theCircle(circle) {}
-    void AddLaneCurveToScene(const SIM_NetworkTerrain& terrain, SIM_Scene& scene, int z) const override;
+    explicit TCircleNodePathCurve(const TCircle& circle)
+        : TNodePathCurve(PathKind::Circle), theCircle(circle) {}
+    void AddLaneCurveToScene(const SIM_NetworkTerrain& terrain, SIM_Scene& scene,
+                             int z) const override;
     void GetCurveUpPoint(double distance, PointInfoF& point, PointInfoF& direction) const override;
     void SetCircleCurvePoint(int point, int lane, double distance, double refAngle);
-    // Where a vehicle is on the circle; `sta` is that of its front from the entry of the lane of destination.
+    // Where a vehicle is on the circle; `sta` is that of its front from the entry of the lane of
+    // destination.
     void GetCirclePathVehInfo(double sta, double speed, int length, TVehInfo& vn) const;
 
     Bez mEntryBezPts{};

@@ -53,7 +53,9 @@ int TCircle::CircularAdjustedFlowRate(int approach) const {
         if (!source) continue;
         for (const auto& group : source->lngrps)
             if (group && IsBetweenCcw(approach, source->mApproachId, group->mDestinationApproachId))
-                flow += Round(group->mPHFAdjustedVol / mTCNode->GetNodeNet().HeavyVehAdjustmentFactor(group->mHeavyVehicles));
+                flow +=
+                    Round(group->mPHFAdjustedVol /
+                          mTCNode->GetNodeNet().HeavyVehAdjustmentFactor(group->mHeavyVehicles));
     }
     return flow;
 }
@@ -65,7 +67,8 @@ int TCircle::FirstClockwise(int approach) const {
 }
 
 PointInfo TCircle::AtBearing(double bearing, double radius) const {
-    return {mNodePoint.x + Round(radius * std::sin(bearing)), mNodePoint.y + Round(radius * std::cos(bearing)), mNodePoint.z};
+    return {mNodePoint.x + Round(radius * std::sin(bearing)),
+            mNodePoint.y + Round(radius * std::cos(bearing)), mNodePoint.z};
 }
 
 // ---- where the legs meet the circle ----
@@ -99,8 +102,9 @@ void TCircle::Chamfer(int left, int right) {
     const auto onCircle = [&](const LineInfo& curb) {
         const StationInfo centre = PointToStation(curb, mNodePoint);
         const double rest = double(radius) * radius - double(centre.offset) * centre.offset;
-        PointInfo point =
-            StationToPoint(curb, {centre.station - (rest > 0 ? IntSqrt(static_cast<int>(std::min(rest, 1e9))) : 0), 0});
+        PointInfo point = StationToPoint(
+            curb,
+            {centre.station - (rest > 0 ? IntSqrt(static_cast<int>(std::min(rest, 1e9))) : 0), 0});
         point.z = mNodePoint.z;
         return point;
     };
@@ -110,26 +114,31 @@ void TCircle::Chamfer(int left, int right) {
                       PointToStation(line1, meeting).station >= FarthestCorner(line1) &&
                       PointToStation(line2, meeting).station >= FarthestCorner(line2);
     meeting.z = mNodePoint.z;
-    mIsRightDirect[left] = meet && PointToStation(line1, meeting).station < PointToStation(line1, P).station &&
-                           PointToStation(line2, meeting).station < PointToStation(line2, Q).station;
+    mIsRightDirect[left] =
+        meet && PointToStation(line1, meeting).station < PointToStation(line1, P).station &&
+        PointToStation(line2, meeting).station < PointToStation(line2, Q).station;
     if (mIsRightDirect[left]) P = Q = meeting;
     L.mRightJuncturePoint = P;
     R.mLeftJuncturePoint = Q;
 
-    const double atP = BearingOf(mNodePoint, P), atQ = BearingOf(mNodePoint, Q), bend = double(turn) / radius;
+    const double atP = BearingOf(mNodePoint, P), atQ = BearingOf(mNodePoint, Q),
+                 bend = double(turn) / radius;
     mEntryPointArcAngle[left] = Wrapped(atP - 1.5 * bend);
     mExitPointArcAngle[right] = Wrapped(atQ + 1.5 * bend);
     mRightCurbeArcPoint[left] = AtBearing(atP - bend, radius);
     mLeftCurbeArcPoint[right] = AtBearing(atQ + bend, radius);
-    if (left != right && turn * 2.1 >= (mInsideRadius + radius) * Wrapped(atP - atQ) / 2 && Wrapped(atP - atQ) >= 0)
+    if (left != right && turn * 2.1 >= (mInsideRadius + radius) * Wrapped(atP - atQ) / 2 &&
+        Wrapped(atP - atQ) >= 0)
         mIsRightDirect[left] = true;
     mRightDirectAppId[left] = mIsRightDirect[left] ? right : 0;
 
     const double width = mCircleLaneWidth;
     const int apart = Round(2 * width / 3);
     for (int lane = 0; lane < mCircleLanesNumber; ++lane) {
-        const double centre = CircleLaneCenterRadius(lane), q = 1 / (1 / centre + 1 / (width / 2 + turn));
-        mCircleWaitAngle[left][lane] = Wrapped(std::sqrt((q + apart) * (q + apart) - q * q) / centre + mEntryPointArcAngle[left]);
+        const double centre = CircleLaneCenterRadius(lane),
+                     q = 1 / (1 / centre + 1 / (width / 2 + turn));
+        mCircleWaitAngle[left][lane] = Wrapped(
+            std::sqrt((q + apart) * (q + apart) - q * q) / centre + mEntryPointArcAngle[left]);
         mEntryWaitAngle[left][mCircleLanesNumber - 1 - lane] =
             Wrapped(mTerrain.Sizes().EntryWaitOffset / q + mCircleWaitAngle[left][lane]);
     }
@@ -146,9 +155,11 @@ void TCircle::UpdateRTIsland(int left, int /*right*/) {
 void TCircle::AddNodeToScene(SIM_Scene& scene, bool back, int z) {
     if (z == mNodeElevation) {
         const SceneRef curb = mTerrain.mLayers[miCurbLine];
-        const int width = mTerrain.settings.sizes[miCurbLine], turn = mTerrain.Sizes().TurnCurveSize;
+        const int width = mTerrain.settings.sizes[miCurbLine],
+                  turn = mTerrain.Sizes().TurnCurveSize;
         std::vector<PointInfo> outline;
-        const auto curve = [&](const PointInfo& from, const LineInfo& in, const PointInfo& to, const LineInfo& out) {
+        const auto curve = [&](const PointInfo& from, const LineInfo& in, const PointInfo& to,
+                               const LineInfo& out) {
             Bez bezier{from, {}, {}, to};
             MakeJoiningBezier(bezier, in, out, mTerrain.Sizes().CornerCurveHandle / 3);
             for (PointInfo& point : bezier) point.z = mNodePoint.z;
@@ -192,8 +203,8 @@ void TCircle::AddNodeToScene(SIM_Scene& scene, bool back, int z) {
         if (back)
             AddRing(scene, outline);
         else
-            scene.AddCircle(mTerrain.mLayers[miCenterLine], mNodePoint, mInsideRadius, mTerrain.settings.sizes[miCenterLine],
-                            NoColour);
+            scene.AddCircle(mTerrain.mLayers[miCenterLine], mNodePoint, mInsideRadius,
+                            mTerrain.settings.sizes[miCenterLine], NoColour);
     }
     AddLinksToScene(scene, back, z);
     if (back) return;
@@ -206,18 +217,22 @@ void TCircle::AddRing(SIM_Scene& scene, std::vector<PointInfo>& outline) const {
     if (outline.size() >= 3 && scene.AsSceneFile()) {
         for (std::size_t i = 0; i < outline.size(); ++i) {
             const PointInfo &a = outline[i], &b = outline[(i + 1) % outline.size()];
-            const auto pulledIn = [&](const PointInfo& point) { return AtBearing(BearingOf(mNodePoint, point), mInsideRadius); };
+            const auto pulledIn = [&](const PointInfo& point) {
+                return AtBearing(BearingOf(mNodePoint, point), mInsideRadius);
+            };
             if (mInsideRadius < 1)
                 scene.AddPolygon(way, LayerColour, std::array{a, b, mNodePoint}, 3);
             else
                 scene.AddPolygon(way, LayerColour, std::array{a, b, pulledIn(b), pulledIn(a)}, 4);
         }
     } else if (outline.size() >= 3) {
-        // The surface with its hole as one ring: around the outside, in to the island, around it the other way.
+        // The surface with its hole as one ring: around the outside, in to the island, around it
+        // the other way.
         const PointInfo last = outline.back();
         const double from = BearingOf(mNodePoint, last);
         if (mInsideRadius > 0) {
-            for (double along = 0; along < 2 * kPi; along += kPi / 36) outline.push_back(AtBearing(from + along, mInsideRadius));
+            for (double along = 0; along < 2 * kPi; along += kPi / 36)
+                outline.push_back(AtBearing(from + along, mInsideRadius));
             outline.push_back(AtBearing(from, mInsideRadius));
             outline.push_back(last);
         }
@@ -267,7 +282,8 @@ TCircle::LaneEnd EnteredLane(const TLink& exit, int lane) {
 void TCircle::AddLaneLine(SIM_Scene& scene, const LaneEnd& from, const LaneEnd& to) const {
     Bez curve{from.point, {}, {}, to.point};
     MakeJoiningBezier(curve, from.line, to.line, mTerrain.Sizes().TurnCurveSize / 3);
-    scene.AddBezier(mTerrain.mLayers[miLaneDividers], LayerColour, mTerrain.settings.sizes[miLaneDividers], curve);
+    scene.AddBezier(mTerrain.mLayers[miLaneDividers], LayerColour,
+                    mTerrain.settings.sizes[miLaneDividers], curve);
 }
 
 void TCircle::AddLaneLines(SIM_Scene& scene) const {
@@ -277,7 +293,8 @@ void TCircle::AddLaneLines(SIM_Scene& scene) const {
         for (int m = 0; m < mCircleExitLanesNumber[a] - 1; ++m) {
             const int lane = exit->mLinkMainLanesNumber - 1 - mIdleExitRightLanes[a] - m;
             if (lane >= 0 && lane < exit->mLinkLanesNumberAtExit)
-                AddLaneLine(scene, ExitOfCircle(a, mCircleLanesNumber - m - 1), EnteredLane(*exit, lane));
+                AddLaneLine(scene, ExitOfCircle(a, mCircleLanesNumber - m - 1),
+                            EnteredLane(*exit, lane));
         }
         const int own = link->mNotRTOnlyLanesNumber, shift = mCircleLanesNumber - own;
         for (int m = 1; mBypassLaneIsShared[a] && m <= own && m < link->mLinkLanesNumberAtExit; ++m)
@@ -292,19 +309,25 @@ void TCircle::AddBypassLines(SIM_Scene& scene, int a, const TLink& exit) const {
     const TLink& source = *GetLink(b);
     const int lanes = source.mRTIslandLanesNumber;
     for (int h = 0; h < lanes; ++h) {
-        const int from = source.mLinkLanesNumberAtExit + h - lanes, to = exit.mLinkLanesNumberAtExit + h - lanes;
+        const int from = source.mLinkLanesNumberAtExit + h - lanes,
+                  to = exit.mLinkLanesNumberAtExit + h - lanes;
         const bool parted = h >= 1 || mBypassLaneIsShared[b]; // from the lane to its left
         const bool ownExitLane = lanes - h - 1 < mIdleExitRightLanes[a] && to >= 0;
         if (from < 0) continue;
         if (mIsRightDirect[b]) {
-            if (parted && ownExitLane) AddLaneLine(scene, LeavingLane(source, from), EnteredLane(exit, to));
+            if (parted && ownExitLane)
+                AddLaneLine(scene, LeavingLane(source, from), EnteredLane(exit, to));
             continue;
         }
-        const LaneEnd enter = EntryOfCircle(b, mCircleLanesNumber + h), leave = ExitOfCircle(a, mCircleLanesNumber + h);
+        const LaneEnd enter = EntryOfCircle(b, mCircleLanesNumber + h),
+                      leave = ExitOfCircle(a, mCircleLanesNumber + h);
         if (parted) AddLaneLine(scene, LeavingLane(source, from), enter);
         if (ownExitLane) AddLaneLine(scene, leave, EnteredLane(exit, to));
-        if (Wrapped(BearingOf(mNodePoint, enter.point) - BearingOf(mNodePoint, leave.point)) > 0) // else the lines cross
-            scene.AddArc(mTerrain.mLayers[miLaneDividers], LayerColour, mTerrain.settings.sizes[miLaneDividers],
-                         LineBetween(mNodePoint, enter.point).length, mNodePoint, enter.point, leave.point);
+        if (Wrapped(BearingOf(mNodePoint, enter.point) - BearingOf(mNodePoint, leave.point)) >
+            0) // else the lines cross
+            scene.AddArc(mTerrain.mLayers[miLaneDividers], LayerColour,
+                         mTerrain.settings.sizes[miLaneDividers],
+                         LineBetween(mNodePoint, enter.point).length, mNodePoint, enter.point,
+                         leave.point);
     }
 }

@@ -2,8 +2,8 @@
 #include "PonCircleLaneCurveUnit.h"
 #include "PonUnsignalUnit.h"
 
-// A roundabout. Traffic circulates counter-clockwise, towards smaller bearings; circulating lane 0 is the innermost.
-// Angles are bearings from its centre in radians.
+// A roundabout. Traffic circulates counter-clockwise, towards smaller bearings; circulating lane 0
+// is the innermost. Angles are bearings from its centre in radians.
 class TCircle : public TUnsig {
 public:
     TCircle(SIM_NetworkTerrain& terrain, int node);
@@ -13,11 +13,14 @@ public:
     void UpdateRTIsland(int left, int right) override;
     void AddNodeToScene(SIM_Scene& scene, bool back, int z) override;
 
-    int CircleLaneCenterRadius(int lane) const { return mInsideRadius + lane * mCircleLaneWidth + mCircleLaneWidth / 2; }
+    int CircleLaneCenterRadius(int lane) const {
+        return mInsideRadius + lane * mCircleLaneWidth + mCircleLaneWidth / 2;
+    }
     bool HasBypassLane(int approach) const;
     int CirculatingLanesNumber(int approach) const;
     bool IsBetweenCcw(int approach, int from, int to) const;
-    int CircularAdjustedFlowRate(int approach) const; // passenger cars that pass the approach, an hour
+    int
+    CircularAdjustedFlowRate(int approach) const; // passenger cars that pass the approach, an hour
 
     int32_t mInsideRadius, mOutsideRadius, mCircleLanesNumber, mCircleLaneWidth;
     int32_t speedLimit; // world units a second
@@ -29,7 +32,8 @@ public:
     ByApproach<IndexedArray<double, 0, 5>> mCircleWaitAngle{}, mEntryWaitAngle{};
     ByApproach<int32_t> mLinkOutRadius{}; // with the bypass lanes of the approach
     ByApproach<bool> mBypassLaneIsShared{};
-    ByApproach<int32_t> mIdleExitRightLanes{}; // of an exit, fed by the bypass of the approach before it only
+    ByApproach<int32_t>
+        mIdleExitRightLanes{}; // of an exit, fed by the bypass of the approach before it only
     ByApproach<int32_t> mCircleExitLanesNumber{};
 
     struct LaneEnd {
@@ -44,11 +48,13 @@ private:
     CirclePathPoint GetCircleExitLine(int approach, int lane, LineInfo& line, bool edge) const;
     void CountExitLanes(int approach, TLink& exit);
     bool ConnectApproach(int approach);
-    void AddCirclePathCurve(TLink& destination, int entryLane, int exitCircleLane, int circleLane, int movement, int sourceLane,
-                            TLink& source);
-    void MakeCirclePathCurve(TLink& destination, int lane, TCircleNodePathCurve& curve, int exitCircleLane, int circleLane,
-                             int movement, int sourceLane, TLink& source) const;
-    void PlaceLaneChanges(TCircleNodePathCurve& curve, int exitCircleLane, int source, int exit) const;
+    void AddCirclePathCurve(TLink& destination, int entryLane, int exitCircleLane, int circleLane,
+                            int movement, int sourceLane, TLink& source);
+    void MakeCirclePathCurve(TLink& destination, int lane, TCircleNodePathCurve& curve,
+                             int exitCircleLane, int circleLane, int movement, int sourceLane,
+                             TLink& source) const;
+    void PlaceLaneChanges(TCircleNodePathCurve& curve, int exitCircleLane, int source,
+                          int exit) const;
     void RecountLaneDirections();
     void AddRing(SIM_Scene& scene, std::vector<PointInfo>& outline) const;
     void AddLaneLines(SIM_Scene& scene) const;

@@ -28,7 +28,8 @@ void TCircle::CountExitLanes(int a, TLink& exit) {
     exit.ClearCurves();
     exit.mExitingCircle = true;
     const int lanes = exit.mLinkMainLanesNumber;
-    const int used = std::min({mTCNode->GetApproach(a)->mRoundaboutMaxExitLaneId + 1, mCircleLanesNumber, lanes});
+    const int used = std::min(
+        {mTCNode->GetApproach(a)->mRoundaboutMaxExitLaneId + 1, mCircleLanesNumber, lanes});
     mCircleExitLanesNumber[a] = used;
     if (used >= lanes) return;
     const int before = FirstClockwise(a);
@@ -41,7 +42,8 @@ void TCircle::CountExitLanes(int a, TLink& exit) {
 bool TCircle::ConnectApproach(int i) {
     TLink& source = *GetLink(i);
     const bool bypass = HasBypassLane(i);
-    const int lanes = source.mLinkLanesNumberAtExit, own = source.mNotRTOnlyLanesNumber, turning = source.mRTIslandLanesNumber;
+    const int lanes = source.mLinkLanesNumberAtExit, own = source.mNotRTOnlyLanesNumber,
+              turning = source.mRTIslandLanesNumber;
     int exits = 0;
     for (int k = 7; k >= 0; --k) { // from the first exit on the right around to the U-turn
         const int e = RotateApproach(i, k);
@@ -54,24 +56,27 @@ bool TCircle::ConnectApproach(int i) {
         if (exitLanes == 0 || movement == 0) continue;
         source.ClearDestLaneIds(movement);
         const TCLaneGroup& group = *source.mLinkApproach->GetLaneGroup(movement);
-        if (k == 0 && !source.mLinkApproach->LaneGroupIsSharedWithMain(movement) && group.mLaneGroupLanesNumber == 0 &&
-            group.mLaneGroupVolume == 0)
+        if (k == 0 && !source.mLinkApproach->LaneGroupIsSharedWithMain(movement) &&
+            group.mLaneGroupLanesNumber == 0 && group.mLaneGroupVolume == 0)
             continue;
 
-        // The path leaves right after its entry curve where the exit lies behind the next entry, or behind the path's own:
-        // it would go once around.
+        // The path leaves right after its entry curve where the exit lies behind the next entry, or
+        // behind the path's own: it would go once around.
         const double toExit = Wrapped(mEntryPointArcAngle[i] - mExitPointArcAngle[e]);
         const double toEntry = Wrapped(mEntryPointArcAngle[i] - mEntryPointArcAngle[e]);
         const bool straightOut = toEntry > 0 && (toExit > toEntry || toExit < 0);
         const auto connect = [&](int exitLane, int circleLane, int lane) {
-            AddCirclePathCurve(*exit, exitLane, straightOut ? -1 : circleLane, circleLane, movement, lane, source);
+            AddCirclePathCurve(*exit, exitLane, straightOut ? -1 : circleLane, circleLane, movement,
+                               lane, source);
         };
         if (exits == 0 && bypass) {
             for (int h = 0; h < turning; ++h) {
                 if (straightOut)
-                    connect(std::max(0, exitLanes - h - 1), mCircleLanesNumber + turning - h - 1, lanes - h - 1);
+                    connect(std::max(0, exitLanes - h - 1), mCircleLanesNumber + turning - h - 1,
+                            lanes - h - 1);
                 else
-                    connect(std::max(0, h + exitLanes - turning), h + mCircleLanesNumber, h + lanes - turning);
+                    connect(std::max(0, h + exitLanes - turning), h + mCircleLanesNumber,
+                            h + lanes - turning);
             }
         } else if (group.mLaneGroupAlignment == 1 || group.mLaneGroupAlignment == 3) {
             int exitLane = exitLanes - 1, circleLane = mCircleLanesNumber - 1;
@@ -79,7 +84,8 @@ bool TCircle::ConnectApproach(int i) {
                 if (source.mLanes[lane]->Serves(movement)) connect(exitLane--, circleLane--, lane);
         } else {
             int inner = 0;
-            for (int lane = 0; lane < own && inner < exitLanes && inner < mCircleLanesNumber; ++lane)
+            for (int lane = 0; lane < own && inner < exitLanes && inner < mCircleLanesNumber;
+                 ++lane)
                 if (source.mLanes[lane]->Serves(movement)) {
                     connect(inner, inner, lane);
                     ++inner;
@@ -112,15 +118,18 @@ CirclePathPoint TCircle::GetCircleEntryLine(int a, int lane, LineInfo& line, boo
     const int halves = edge ? 2 * lane : 2 * lane + 1;
     int radius = 0;
     if (lane < mCircleLanesNumber) {
-        radius = (mOutsideRadius - mInsideRadius) * halves / (2 * mCircleLanesNumber) + mInsideRadius;
+        radius =
+            (mOutsideRadius - mInsideRadius) * halves / (2 * mCircleLanesNumber) + mInsideRadius;
     } else {
         const int bypassLanes = std::max(GetLink(a)->mRTIslandLanesNumber, 1);
-        radius = mOutsideRadius + (halves - 2 * mCircleLanesNumber) * (mLinkOutRadius[a] - mOutsideRadius) / (2 * bypassLanes);
+        radius = mOutsideRadius + (halves - 2 * mCircleLanesNumber) *
+                                      (mLinkOutRadius[a] - mOutsideRadius) / (2 * bypassLanes);
     }
     const double angle = mEntryPointArcAngle[a];
     const PointInfo start = AtBearing(angle, radius);
     // Clockwise, against the traffic: the line along which a vehicle joins
-    line = LineBetween(start, {start.x + Round(radius * std::cos(angle)), start.y - Round(radius * std::sin(angle)), start.z});
+    line = LineBetween(start, {start.x + Round(radius * std::cos(angle)),
+                               start.y - Round(radius * std::sin(angle)), start.z});
     return {0, lane, radius, angle};
 }
 
@@ -128,29 +137,35 @@ CirclePathPoint TCircle::GetCircleExitLine(int a, int lane, LineInfo& line, bool
     const int halves = edge ? 2 * lane : 2 * lane + 1;
     int radius = 0;
     if (lane < mCircleLanesNumber) {
-        radius = (mOutsideRadius - mInsideRadius) * halves / (2 * mCircleLanesNumber) + mInsideRadius;
-    } else {
-        const int before = FirstClockwise(a), bypassLanes = std::max(GetLink(before)->mRTIslandLanesNumber, 1);
         radius =
-            mOutsideRadius + (halves - 2 * mCircleLanesNumber) * (mLinkOutRadius[before] - mOutsideRadius) / (2 * bypassLanes);
+            (mOutsideRadius - mInsideRadius) * halves / (2 * mCircleLanesNumber) + mInsideRadius;
+    } else {
+        const int before = FirstClockwise(a),
+                  bypassLanes = std::max(GetLink(before)->mRTIslandLanesNumber, 1);
+        radius = mOutsideRadius + (halves - 2 * mCircleLanesNumber) *
+                                      (mLinkOutRadius[before] - mOutsideRadius) / (2 * bypassLanes);
     }
     const double angle = mExitPointArcAngle[a];
     const PointInfo start = AtBearing(angle, radius);
     // Counter-clockwise, with the traffic
-    line = LineBetween(start, {start.x - Round(radius * std::cos(angle)), start.y + Round(radius * std::sin(angle)), start.z});
+    line = LineBetween(start, {start.x - Round(radius * std::cos(angle)),
+                               start.y + Round(radius * std::sin(angle)), start.z});
     return {0, lane, radius, angle};
 }
 
 // ---- paths ----
 
-void TCircle::AddCirclePathCurve(TLink& destination, int entryLane, int exitCircleLane, int circleLane, int movement,
-                                 int sourceLane, TLink& source) {
+void TCircle::AddCirclePathCurve(TLink& destination, int entryLane, int exitCircleLane,
+                                 int circleLane, int movement, int sourceLane, TLink& source) {
     const int l = destination.LaneIdFromEntryId(entryLane);
-    if (l < 0 || l >= destination.mLinkLanesNumberAtExit || sourceLane < 0 || sourceLane >= source.mLinkLanesNumberAtExit) return;
+    if (l < 0 || l >= destination.mLinkLanesNumberAtExit || sourceLane < 0 ||
+        sourceLane >= source.mLinkLanesNumberAtExit)
+        return;
     TLane &to = *destination.mLanes[l], &from = *source.mLanes[sourceLane];
     if (to.mLaneEntryCurvesNumber >= kMaxLaneEntryCurves) return;
     auto curve = std::make_unique<TCircleNodePathCurve>(*this);
-    MakeCirclePathCurve(destination, l, *curve, exitCircleLane, circleLane, movement, sourceLane, source);
+    MakeCirclePathCurve(destination, l, *curve, exitCircleLane, circleLane, movement, sourceLane,
+                        source);
     from.mDestCurveIds[movement][l] = to.mLaneEntryCurvesNumber;
     to.mLaneEntryNodePaths[to.mLaneEntryCurvesNumber++] = std::move(curve);
     int32_t &least = from.mMinDestLaneId[movement], &most = from.mMaxDestLaneId[movement];
@@ -158,8 +173,9 @@ void TCircle::AddCirclePathCurve(TLink& destination, int entryLane, int exitCirc
     most = std::max(most, l);
 }
 
-void TCircle::MakeCirclePathCurve(TLink& destination, int lane, TCircleNodePathCurve& curve, int exitCircleLane, int circleLane,
-                                  int movement, int sourceLane, TLink& source) const {
+void TCircle::MakeCirclePathCurve(TLink& destination, int lane, TCircleNodePathCurve& curve,
+                                  int exitCircleLane, int circleLane, int movement, int sourceLane,
+                                  TLink& source) const {
     const int exitApproach = destination.mLinkApproach->mReverseApproachId;
     if (exitApproach == 0) return;
     const int handle = mTerrain.Sizes().TurnCurveSize / 3;
@@ -173,7 +189,8 @@ void TCircle::MakeCirclePathCurve(TLink& destination, int lane, TCircleNodePathC
     curve.mElevation = mNodeElevation;
 
     LineInfo in, onto, off, out;
-    source.GetDestinCurveEntryPoint(sourceLane, false, false, in, curve.mEntryBezPts[0], curve.mLaneExitToNodePathEntry,
+    source.GetDestinCurveEntryPoint(sourceLane, false, false, in, curve.mEntryBezPts[0],
+                                    curve.mLaneExitToNodePathEntry,
                                     curve.mSourceLaneEntryToCurveEntry);
     source.mLanes[sourceLane]->mLaneExitToCurveEntryNegativeDist = -curve.mLaneExitToNodePathEntry;
     points[0] = GetCircleEntryLine(source.mLinkApproachId, circleLane, onto, false);
@@ -181,7 +198,8 @@ void TCircle::MakeCirclePathCurve(TLink& destination, int lane, TCircleNodePathC
     MakeJoiningBezier(curve.mEntryBezPts, in, onto, handle);
     curve.mCircleEntryCurveDistance = BezierLength(curve.mEntryBezPts);
     Bez& leaving = curve.mLaneCurveBezPts;
-    destination.GetSourceCurveExitPoint(lane, false, nullptr, out, leaving[3], curve.mNodePathExitToLaneEntry);
+    destination.GetSourceCurveExitPoint(lane, false, nullptr, out, leaving[3],
+                                        curve.mNodePathExitToLaneEntry);
 
     if (exitCircleLane < 0) {
         leaving[0] = curve.mEntryBezPts[0];
@@ -195,24 +213,26 @@ void TCircle::MakeCirclePathCurve(TLink& destination, int lane, TCircleNodePathC
         leaving[0] = off.p1;
         MakeJoiningBezier(leaving, off, out, handle);
         for (int i = 2; i <= 5; ++i) points[i] = points[1];
-        if (circleLane < exitCircleLane) PlaceLaneChanges(curve, exitCircleLane, source.mLinkApproachId, exitApproach);
+        if (circleLane < exitCircleLane)
+            PlaceLaneChanges(curve, exitCircleLane, source.mLinkApproachId, exitApproach);
         points[0].station = curve.mSourceLaneEntryToCurveEntry + curve.mCircleEntryCurveDistance;
         for (int j = 0; j <= 2 * curve.nLaneChanges; ++j) {
             const double sweep = Wrapped(points[j].angle - points[j + 1].angle);
-            const int arc =
-                Round((points[j].radius + points[j + 1].radius) * (sweep < 0 ? sweep + 2 * std::numbers::pi : sweep) / 2);
+            const int arc = Round((points[j].radius + points[j + 1].radius) *
+                                  (sweep < 0 ? sweep + 2 * std::numbers::pi : sweep) / 2);
             points[j + 1].station = points[j].station + arc;
             curve.mCircleDistance += arc;
         }
     }
     curve.mCurveLength = BezierLength(leaving);
-    const int inside =
-        curve.mCircleEntryCurveDistance + curve.mCircleDistance + curve.mCurveLength + curve.mNodePathExitToLaneEntry;
+    const int inside = curve.mCircleEntryCurveDistance + curve.mCircleDistance +
+                       curve.mCurveLength + curve.mNodePathExitToLaneEntry;
     curve.mSourceLaneEntryToDestLaneEntry = curve.mSourceLaneEntryToCurveEntry + inside;
     curve.mSourceLaneExitToDestLaneEntry = curve.mLaneExitToNodePathEntry + inside;
 }
 
-// Vehicles change lanes outward only, two points to a change, as late as the exits before theirs allow.
+// Vehicles change lanes outward only, two points to a change, as late as the exits before theirs
+// allow.
 void TCircle::PlaceLaneChanges(TCircleNodePathCurve& curve, int x, int source, int exit) const {
     auto& points = curve.mCirclePathPoints;
     const int n = curve.nLaneChanges = std::min(x - points[0].lane, 2);
@@ -221,13 +241,16 @@ void TCircle::PlaceLaneChanges(TCircleNodePathCurve& curve, int x, int source, i
     if (run < 0) run += 2 * std::numbers::pi;
     run *= points[0].radius;
     const double atExit = points[5].angle;
-    const auto set = [&](int point, int lane, double distance) { curve.SetCircleCurvePoint(point, lane, distance, atExit); };
+    const auto set = [&](int point, int lane, double distance) {
+        curve.SetCircleCurvePoint(point, lane, distance, atExit);
+    };
 
     double other = 100; // the bearing of an exit on the way that takes more than one lane
     for (int i = 1; i <= 8 && other == 100; ++i) {
         const int passed = RotateApproach(exit, i);
         if (passed == source) break;
-        if (GetLink(passed) && mCircleExitLanesNumber[passed] > 1) other = mExitPointArcAngle[passed];
+        if (GetLink(passed) && mCircleExitLanesNumber[passed] > 1)
+            other = mExitPointArcAngle[passed];
     }
     if (other == 100) {
         const bool tight = n * step * 6 > run;
@@ -240,7 +263,8 @@ void TCircle::PlaceLaneChanges(TCircleNodePathCurve& curve, int x, int source, i
         }
         return;
     }
-    if (Wrapped(other - points[0].angle) < std::numbers::pi / 4) other = points[0].angle - std::numbers::pi / 10;
+    if (Wrapped(other - points[0].angle) < std::numbers::pi / 4)
+        other = points[0].angle - std::numbers::pi / 10;
     const double s = Wrapped(other - atExit) * points[0].radius, rest = s - 3 * step;
     set(1, x - 1, s);
     set(2, x, std::max(rest, 0.0));

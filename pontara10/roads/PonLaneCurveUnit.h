@@ -9,14 +9,16 @@ enum class PathKind : uint8_t { Bezier, RightTurnArc, Circle };
 
 // The path of one movement from a lane that arrives at a node to a lane that leaves it.
 //
-// Distances are measured from the entry of the lane of destination, negative upstream: the curve runs from
+// Distances are measured from the entry of the lane of destination, negative upstream: the curve
+// runs from
 // -(mNodePathExitToLaneEntry + mCurveLength) to -mNodePathExitToLaneEntry.
 class TNodePathCurve {
 public:
     explicit TNodePathCurve(PathKind pathKind = PathKind::Bezier) : kind(pathKind) {}
     virtual ~TNodePathCurve() = default;
 
-    virtual void AddLaneCurveToScene(const SIM_NetworkTerrain& terrain, SIM_Scene& scene, int z) const;
+    virtual void AddLaneCurveToScene(const SIM_NetworkTerrain& terrain, SIM_Scene& scene,
+                                     int z) const;
     virtual void GetCurveUpPoint(double distance, PointInfoF& point, PointInfoF& direction) const;
 
     const PathKind kind;
@@ -36,11 +38,13 @@ public:
     int32_t mSourceLaneExitToDestLaneEntry = 0;
 };
 
-// A right turn on a roadway of its own: an arc that climbs or falls in three stretches. Angles are bearings in radians.
+// A right turn on a roadway of its own: an arc that climbs or falls in three stretches. Angles are
+// bearings in radians.
 class TNodeRTPathCurve : public TNodePathCurve {
 public:
     TNodeRTPathCurve() : TNodePathCurve(PathKind::RightTurnArc) {}
-    void AddLaneCurveToScene(const SIM_NetworkTerrain& terrain, SIM_Scene& scene, int z) const override;
+    void AddLaneCurveToScene(const SIM_NetworkTerrain& terrain, SIM_Scene& scene,
+                             int z) const override;
     void GetCurveUpPoint(double distance, PointInfoF& point, PointInfoF& direction) const override;
 
     PointInfo mRadiusCenter{}, mStartPoint{}, mEndPoint{};

@@ -29,13 +29,16 @@ constexpr ItemDefaults kItems[miCount] = {
 };
 
 // Indexes of the drawing colour table
-constexpr int kVehicles[2][12] = {{1, 12, 4, 0, 2, 10, 6, 3, 5, 24, 129, 6}, {9, 4, 12, 7, 10, 2, 14, 11, 13, 8, 194, 14}};
+constexpr int kVehicles[2][12] = {{1, 12, 4, 0, 2, 10, 6, 3, 5, 24, 129, 6},
+                                  {9, 4, 12, 7, 10, 2, 14, 11, 13, 8, 194, 14}};
 constexpr int kCongestion[2][7] = {{7, 12, 184, 195, 129, 1, 24}, {23, 75, 101, 140, 179, 205, 7}};
 
 void UseTrafficColours(MapSettings& settings) {
     for (const int row : {0, 1}) {
-        for (int i = 1; i <= 12; ++i) settings.vehicleColours[row][i] = DXFColorToRGB(kVehicles[row][i - 1]);
-        for (int i = 1; i <= 7; ++i) settings.congestionColours[row][i] = DXFColorToRGB(kCongestion[row][i - 1]);
+        for (int i = 1; i <= 12; ++i)
+            settings.vehicleColours[row][i] = DXFColorToRGB(kVehicles[row][i - 1]);
+        for (int i = 1; i <= 7; ++i)
+            settings.congestionColours[row][i] = DXFColorToRGB(kCongestion[row][i - 1]);
     }
 }
 

@@ -38,7 +38,8 @@ struct MapSettings {
     void CopyLook(const MapSettings& other); // all but tiles and reference point
     void ConvertUnits(double factor);
 
-    // The section "QLMap60", with sizes of their own for either unit. What is missing there takes its default.
+    // The section "QLMap60", with sizes of their own for either unit. What is missing there takes
+    // its default.
     void Read(const IniFile& file, bool metric);
     void Write(IniFile& file, bool metric) const;
 

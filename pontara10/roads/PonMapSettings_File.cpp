@@ -20,9 +20,11 @@ std::string SizeKey(int item, bool metric) {
 }
 
 // The colours of the file by their keys' names: (name, first number, colours of one row)
-template <typename Settings, typename Action> void ForEachColour(Settings& settings, Action action) {
+template <typename Settings, typename Action>
+void ForEachColour(Settings& settings, Action action) {
     const auto row = [&](const char* name, int j, auto& colours) {
-        for (int i = colours.first; i <= colours.last; ++i) action(ColourKey(name, j, i), colours[i]);
+        for (int i = colours.first; i <= colours.last; ++i)
+            action(ColourKey(name, j, i), colours[i]);
     };
     for (const int j : {0, 1}) {
         row("Color6_", j, settings.colours[j]);
@@ -36,7 +38,8 @@ template <typename Settings, typename Action> void ForEachColour(Settings& setti
 void MapSettings::Read(const IniFile& file, bool metric) {
     UseBuiltIn(metric);
     const auto integer = [&](const std::string& key, auto& value) {
-        value = static_cast<std::remove_reference_t<decltype(value)>>(file.ReadInteger(kSection, key, value));
+        value = static_cast<std::remove_reference_t<decltype(value)>>(
+            file.ReadInteger(kSection, key, value));
     };
     const auto radiusOr = [&](const char* key, int16_t otherwise) {
         const int value = file.ReadInteger(kSection, key, otherwise);
@@ -48,10 +51,12 @@ void MapSettings::Read(const IniFile& file, bool metric) {
         return std::abs(value) <= kNoPoint ? Round(value) : otherwise;
     };
     bitmapVisible = file.ReadBool(kSection, "ShownBitmap", bitmapVisible);
-    tileZoom = static_cast<SIM_BingMapZoomEnum>(std::clamp(file.ReadInteger(kSection, "BingZoom"), 0, int{BING_ZOOM_LOW}));
+    tileZoom = static_cast<SIM_BingMapZoomEnum>(
+        std::clamp(file.ReadInteger(kSection, "BingZoom"), 0, int{BING_ZOOM_LOW}));
     integer("SaveMapZoom", saveMapZoom);
     integer("ShowMapZoom", showMapZoom);
-    anchorLatLon = {file.ReadFloat(kSection, "BingAnchorLatitude", 1000), file.ReadFloat(kSection, "BingAnchorLongitude", 1000)};
+    anchorLatLon = {file.ReadFloat(kSection, "BingAnchorLatitude", 1000),
+                    file.ReadFloat(kSection, "BingAnchorLongitude", 1000)};
     anchorPoint = {coordinate("BingAnchorX", kNoPoint), coordinate("BingAnchorY", kNoPoint)};
     for (int i = 0; i < miCount; ++i) {
         visible[i] = file.ReadBool(kSection, Key("Shown", i), visible[i]);
@@ -88,7 +93,9 @@ void MapSettings::Write(IniFile& file, bool metric) const {
         file.WriteBool(kSection, Key("Shown", i), visible[i]);
         file.WriteInteger(kSection, SizeKey(i, metric), sizes[i]);
     }
-    ForEachColour(*this, [&](const std::string& key, const Colour& colour) { file.WriteInteger(kSection, key, colour); });
+    ForEachColour(*this, [&](const std::string& key, const Colour& colour) {
+        file.WriteInteger(kSection, key, colour);
+    });
     file.WriteInteger(kSection, "VehVol", vehicleColourScheme);
     file.WriteInteger(kSection, "VehSignal", turnSignals);
     file.WriteInteger(kSection, "IntRad", radius);
@@ -118,5 +125,7 @@ void SIM_NetworkTerrain::SaveMapSettings(const std::filesystem::path& network) {
         settings.Write(file, NetIsMetric());
         if (!batch.Finish()) throw std::runtime_error(file.Error());
         settings.dirty = false;
-    } catch (std::exception& e) { RaisePreparedException(e, "SIM_NetworkTerrain.SaveMapSettings", elCritical, "Main"); }
+    } catch (std::exception& e) {
+        RaisePreparedException(e, "SIM_NetworkTerrain.SaveMapSettings", elCritical, "Main");
+    }
 }

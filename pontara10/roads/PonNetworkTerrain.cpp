@@ -5,8 +5,8 @@
 #include <ranges>
 
 SIM_NetworkTerrain::SIM_NetworkTerrain(TCNetwork& network)
-    : settings(network.mIsMetric), adjust(network.MetricCoeff()), influenceCircle(network.mIsMetric ? 6000 : 2000),
-      mNetwork(&network) {}
+    : settings(network.mIsMetric), adjust(network.MetricCoeff()),
+      influenceCircle(network.mIsMetric ? 6000 : 2000), mNetwork(&network) {}
 
 SIM_NetworkTerrain::~SIM_NetworkTerrain() = default;
 
@@ -37,13 +37,15 @@ template <typename Step> void SIM_NetworkTerrain::ForEachDrawn(Step step) const 
     });
 }
 
-template <typename Step> void SIM_NetworkTerrain::ForDrawn(const std::vector<int>& ids, Step step) const {
+template <typename Step>
+void SIM_NetworkTerrain::ForDrawn(const std::vector<int>& ids, Step step) const {
     ForEachId(ids, [&](int id) { step(*mNodes[id]); });
 }
 
 void SIM_NetworkTerrain::ReportUndrawable(int node, const std::exception& problem) {
     if (mReported.insert(node).second)
-        mNetwork->Host().Log("Map", "Node #" + std::to_string(node) + " could not be drawn: " + problem.what());
+        mNetwork->Host().Log("Map", "Node #" + std::to_string(node) +
+                                        " could not be drawn: " + problem.what());
 }
 
 namespace {
@@ -52,7 +54,8 @@ DrawnKind KindOf(const TCNode& node) {
     if (!node.IsIntersectionOrBend()) return DrawnKind::Plain;
     if (node.IsBend()) return DrawnKind::Bend;
     if (node.IsSignal()) return DrawnKind::Signalised;
-    return node.mUnsigNodeType == CIRCLE_CONTROLLER_TYPE ? DrawnKind::Circle : DrawnKind::Unsignalised;
+    return node.mUnsigNodeType == CIRCLE_CONTROLLER_TYPE ? DrawnKind::Circle
+                                                         : DrawnKind::Unsignalised;
 }
 
 } // namespace
@@ -106,7 +109,8 @@ void SIM_NetworkTerrain::MakeTerrainFromNetwork(bool checkErrors) {
         node.CalcOutlinePts(true);
     });
     ForEachDrawn([](TNode& node) {
-        if (node.kind == DrawnKind::Signalised) static_cast<TSignalized&>(node).UpdateNodeSignalsBoxes();
+        if (node.kind == DrawnKind::Signalised)
+            static_cast<TSignalized&>(node).UpdateNodeSignalsBoxes();
     });
     formerHeadData.clear();
 }
@@ -117,17 +121,20 @@ const TSignalController* VirtualControllerOf(const TNode& node) {
     if (node.kind != DrawnKind::Signalised) return nullptr;
     const auto& signal = static_cast<const TSignalized&>(node);
     const VirtualControllerHeads* heads = signal.VirtualHeads();
-    return heads && heads->mVirtualControllerNodeId == node.mNodeId ? signal.mSignalController.get() : nullptr;
+    return heads && heads->mVirtualControllerNodeId == node.mNodeId ? signal.mSignalController.get()
+                                                                    : nullptr;
 }
 
 } // namespace
 
-// Entries stand only in the controller until the network is saved. In a network that was loaded anew every plan is another.
+// Entries stand only in the controller until the network is saved. In a network that was loaded
+// anew every plan is another.
 void SIM_NetworkTerrain::KeepHeadData(bool samePlans) {
     for (const auto& node : mNodes) {
         const TSignalController* controller = node ? VirtualControllerOf(*node) : nullptr;
         const TCNode* stored = controller ? mNetwork->NetNode(node->mNodeId) : nullptr;
-        if (stored && (!samePlans || controller->mControllerTimePlan.lock() == stored->GetTimePlan()))
+        if (stored &&
+            (!samePlans || controller->mControllerTimePlan.lock() == stored->GetTimePlan()))
             formerHeadData[node->mNodeId] = controller->mVirtualHeads->mVirtualControllerData;
     }
 }
@@ -135,9 +142,11 @@ void SIM_NetworkTerrain::KeepHeadData(bool samePlans) {
 void SIM_NetworkTerrain::WriteVirtualControllers(const std::filesystem::path& network) const {
     ForEachDrawn([&](const TNode& node) {
         const TSignalController* controller = VirtualControllerOf(node);
-        const std::string problem = controller ? controller->mVirtualHeads->WriteVirtualController(network) : "";
+        const std::string problem =
+            controller ? controller->mVirtualHeads->WriteVirtualController(network) : "";
         if (!problem.empty())
-            mNetwork->Host().Warn("The signal heads of node " + std::to_string(node.mNodeId) + " could not be saved. " + problem);
+            mNetwork->Host().Warn("The signal heads of node " + std::to_string(node.mNodeId) +
+                                  " could not be saved. " + problem);
     });
 }
 
@@ -145,15 +154,18 @@ namespace {
 
 constexpr ChangeEnumsSet kReshapes{dirVol, dirLane, dirSetPhases, dirNewInt, dirLoad, dirSetLGs};
 
-// Where nothing is controlled, a street has the lanes that reach it, by however many bends they come.
+// Where nothing is controlled, a street has the lanes that reach it, by however many bends they
+// come.
 bool HasOtherLanes(const TNode& drawn, const TCNode& node) {
     for (int d = 1; d <= 9 && !node.IsIntersection(); ++d)
-        if (const TLink* link = drawn.GetLink(d); link && link->mLinkMainLanesNumber != node.GetLinkMainLanesNumber(d, false))
+        if (const TLink* link = drawn.GetLink(d);
+            link && link->mLinkMainLanesNumber != node.GetLinkMainLanesNumber(d, false))
             return true;
     return false;
 }
 
-// Nodes whose drawing a transaction's changes touch: their own, their neighbours', and those that share a plan with them.
+// Nodes whose drawing a transaction's changes touch: their own, their neighbours', and those that
+// share a plan with them.
 std::vector<bool> NodesToRedraw(const TCNetwork& network, const SIM_NetworkTerrain& terrain,
                                 const std::vector<ChangeEnumsSet>& changes) {
     std::vector<bool> redraw(static_cast<std::size_t>(network.mMaxNodeId) + 1);
@@ -163,8 +175,8 @@ std::vector<bool> NodesToRedraw(const TCNetwork& network, const SIM_NetworkTerra
         const TCNode* node = network.NetNode(id);
         const TNode* drawn = terrain.DrawnNode(id);
         reshapedNodes[static_cast<std::size_t>(id)] =
-            node && (changes[static_cast<std::size_t>(id)].HasAny(kReshapes) || !drawn || drawn->kind != KindOf(*node) ||
-                     HasOtherLanes(*drawn, *node));
+            node && (changes[static_cast<std::size_t>(id)].HasAny(kReshapes) || !drawn ||
+                     drawn->kind != KindOf(*node) || HasOtherLanes(*drawn, *node));
     }
     const auto reshaped = [&](int id) {
         return id >= 1 && id <= network.mMaxNodeId && reshapedNodes[static_cast<std::size_t>(id)];
@@ -174,7 +186,8 @@ std::vector<bool> NodesToRedraw(const TCNetwork& network, const SIM_NetworkTerra
         if (!node) continue;
         bool touched = reshaped(id);
         for (int d = 1; d <= 9 && !touched; ++d) touched = reshaped(node->GetAdjacentNodeId(d));
-        if (touched && node->Plan() && node->Plan()->mTimePlanNodeNumber > 1) plans.push_back(node->Plan());
+        if (touched && node->Plan() && node->Plan()->mTimePlanNodeNumber > 1)
+            plans.push_back(node->Plan());
         redraw[static_cast<std::size_t>(id)] = touched;
     }
     for (const TCTimePlan* plan : plans)
@@ -187,7 +200,8 @@ std::vector<bool> NodesToRedraw(const TCNetwork& network, const SIM_NetworkTerra
 void SIM_NetworkTerrain::NoteNodeChanges() {
     mNotedChanges.resize(static_cast<std::size_t>(mNetwork->mMaxNodeId) + 1);
     for (int id = 1; id <= mNetwork->mMaxNodeId; ++id)
-        if (const TCNode* node = mNetwork->NetNode(id)) mNotedChanges[static_cast<std::size_t>(id)] += node->mNodeChangedFlags;
+        if (const TCNode* node = mNetwork->NetNode(id))
+            mNotedChanges[static_cast<std::size_t>(id)] += node->mNodeChangedFlags;
 }
 
 void SIM_NetworkTerrain::MakePartialNetwork() {
@@ -231,12 +245,14 @@ void SIM_NetworkTerrain::MakePartialNetwork() {
             if (approach) approach->UpdateSourceNodeAppReceivingLanes();
     });
     ForDrawn(touched, [](TNode& node) { // lanes lead to the heads, so a neighbour's shape counts
-        if (node.kind == DrawnKind::Signalised) static_cast<TSignalized&>(node).UpdateNodeSignalsBoxes();
+        if (node.kind == DrawnKind::Signalised)
+            static_cast<TSignalized&>(node).UpdateNodeSignalsBoxes();
     });
     formerHeadData.clear();
 }
 
-// A street that moves away from below another one, or under it, changes the height at which that one is drawn.
+// A street that moves away from below another one, or under it, changes the height at which that
+// one is drawn.
 void SIM_NetworkTerrain::UpdateElevations() {
     for (int id = 1; id <= mNetwork->mMaxNodeId; ++id) {
         if (!mNodes[id]) continue;
@@ -278,12 +294,15 @@ void SIM_NetworkTerrain::MarkForRedrawing() {
         edge.push_back(&node);
     };
     ForEachDrawn([&](TNode& node) {
-        if (node.bDirty || !mNotedChanges[static_cast<std::size_t>(node.mNodeId)].Without(dirTrivial).Empty()) mark(node);
+        if (node.bDirty ||
+            !mNotedChanges[static_cast<std::size_t>(node.mNodeId)].Without(dirTrivial).Empty())
+            mark(node);
     });
     for (int ring = 0; ring < 2; ++ring)
         for (const TNode* node : std::exchange(edge, {}))
             for (int d = 1; d <= 9; ++d)
-                if (TNode* adjacent = DrawnNode(node->mTCNode->GetAdjacentNodeId(d))) mark(*adjacent);
+                if (TNode* adjacent = DrawnNode(node->mTCNode->GetAdjacentNodeId(d)))
+                    mark(*adjacent);
 }
 
 void SIM_NetworkTerrain::UpdateReferences(int node) {
@@ -300,7 +319,8 @@ void SIM_NetworkTerrain::SetupLayers(SIM_Scene& scene, bool print) {
     adjust = mNetwork->MetricCoeff();
     for (int item = 0; item < miCount; ++item) {
         const bool shown = item == miBackground || settings.visible[item];
-        mLayers[item] = scene.CreateAddLayer(std::to_string(item), shown ? settings.colours[print ? 1 : 0][item] : NoColour);
+        mLayers[item] = scene.CreateAddLayer(
+            std::to_string(item), shown ? settings.colours[print ? 1 : 0][item] : NoColour);
     }
     mStreetNameTextStyle = scene.CreateAddStyle("Names", 40, "Arial", false, false);
     mDiagramTextStyle = scene.CreateAddStyle("Names", 0, "Arial Narrow", false, false);
@@ -325,9 +345,12 @@ void SIM_NetworkTerrain::ClearLayers() {
 void SIM_NetworkTerrain::MakeNetworkScene(SIM_Scene& scene, bool print) {
     SetupLayers(scene, print);
     if (!print)
-        ForEachDrawn([](TNode& node) { node.mNeedsRedrawing = true; }); // on paper diagrams stay where the screen has them
+        ForEachDrawn([](TNode& node) {
+            node.mNeedsRedrawing = true;
+        }); // on paper diagrams stay where the screen has them
     if (hooks) hooks->PrepareDiagrams(*mNetwork);
-    for (const int elevation : mElevationsList) MakeNetworkSceneAtElevation(scene, elevation, print);
+    for (const int elevation : mElevationsList)
+        MakeNetworkSceneAtElevation(scene, elevation, print);
     MarkLeftOut(scene);
     ClearLayers();
     NoteSceneCentre(scene);
@@ -347,7 +370,8 @@ void SIM_NetworkTerrain::UpdateNetworkScene(PartedScene& scene) {
             if (!back || HasSurfaces(false))
                 ForEachDrawn([&](TNode& node) {
                     if (node.mNeedsRedrawing)
-                        scene.DrawPart({elevation, !back, node.mNodeId}, [&] { DrawNode(node, scene, back, elevation); });
+                        scene.DrawPart({elevation, !back, node.mNodeId},
+                                       [&] { DrawNode(node, scene, back, elevation); });
                 });
     ForEachDrawn([](TNode& node) { node.mNeedsRedrawing = false; });
     if (!leftOut.empty()) scene.DrawPart({kNoElevation, true, 0}, [&] { MarkLeftOut(scene); });
@@ -365,7 +389,9 @@ void SIM_NetworkTerrain::DrawNode(TNode& node, SIM_Scene& scene, bool back, int 
 void SIM_NetworkTerrain::MarkLeftOut(SIM_Scene& scene) const {
     constexpr Colour kRed = 0x3030D0;
     const auto place = [](const TCNode& node) {
-        const auto drawn = [](int value) { return std::clamp(value, -kWorldLimit, kWorldLimit) * 10; };
+        const auto drawn = [](int value) {
+            return std::clamp(value, -kWorldLimit, kWorldLimit) * 10;
+        };
         return PointInfo{drawn(node.mCNodePoint.x), drawn(node.mCNodePoint.y), 0};
     };
     const int r = 300 * adjust;
@@ -376,8 +402,10 @@ void SIM_NetworkTerrain::MarkLeftOut(SIM_Scene& scene) const {
         for (int d = 1; d <= 9; ++d)
             if (const TCNode* neighbour = mNetwork->NetNode(node->GetAdjacentNodeId(d)))
                 scene.AddLine(mLayers[miTraveledWay], kRed, 0, at, place(*neighbour));
-        const std::array<PointInfo, 4> square{
-            {{at.x - r, at.y - r}, {at.x + r, at.y - r}, {at.x + r, at.y + r}, {at.x - r, at.y + r}}};
+        const std::array<PointInfo, 4> square{{{at.x - r, at.y - r},
+                                               {at.x + r, at.y - r},
+                                               {at.x + r, at.y + r},
+                                               {at.x - r, at.y + r}}};
         scene.AddPolygon(mLayers[miTraveledWay], kRed, square, 4);
     }
 }
@@ -385,11 +413,13 @@ void SIM_NetworkTerrain::MarkLeftOut(SIM_Scene& scene) const {
 void SIM_NetworkTerrain::NoteSceneCentre(const SIM_Scene& scene) {
     RectInfo extent;
     if (scene.FindSceneExtent(extent))
-        mNetwork->mSceneCenter = {extent.L / 2 + extent.r / 2, extent.b / 2 + extent.t / 2, mNetwork->mSceneCenter.z};
+        mNetwork->mSceneCenter = {extent.L / 2 + extent.r / 2, extent.b / 2 + extent.t / 2,
+                                  mNetwork->mSceneCenter.z};
 }
 
 void SIM_NetworkTerrain::MakeNetworkSceneAtElevation(SIM_Scene& scene, int elevation, bool print) {
-    if (HasSurfaces(print)) ForEachDrawn([&](TNode& node) { DrawNode(node, scene, true, elevation); });
+    if (HasSurfaces(print))
+        ForEachDrawn([&](TNode& node) { DrawNode(node, scene, true, elevation); });
     ForEachDrawn([&](TNode& node) { DrawNode(node, scene, false, elevation); });
 }
 
@@ -399,8 +429,9 @@ bool SIM_NetworkTerrain::HasSurfaces(bool print) const {
 }
 
 void SIM_NetworkTerrain::SetFarLayers(SIM_Scene& scene, bool far) const {
-    for (const eMapItem item : {miLaneDividers, miCurbLine, miCenterLine, miStopBars, miLaneMarkings, miIntersectionPaths,
-                                miDetectors, miSignalPoles, miSignalHeads, miArrowDiagrams})
+    for (const eMapItem item :
+         {miLaneDividers, miCurbLine, miCenterLine, miStopBars, miLaneMarkings, miIntersectionPaths,
+          miDetectors, miSignalPoles, miSignalHeads, miArrowDiagrams})
         scene.GetLayer(std::to_string(item))->mLayerIsHidden = far || !settings.visible[item];
 }
 
@@ -416,15 +447,20 @@ void SIM_NetworkTerrain::FindLowest() {
     });
 }
 
-bool SIM_NetworkTerrain::checkBoundingRect(const RectInfo& rect, int node1, int node2, int elevation) const {
+bool SIM_NetworkTerrain::checkBoundingRect(const RectInfo& rect, int node1, int node2,
+                                           int elevation) const {
     if (elevation <= mLowest) return false;
     for (int id = 1; id <= mNetwork->mMaxNodeId; ++id) {
         const TNode* node = mNodes[id].get();
         if (!node) continue;
-        if (id != node1 && id != node2 && node->mNodePoint.z < elevation && RectsOverlap(rect, node->boundingRect)) return true;
+        if (id != node1 && id != node2 && node->mNodePoint.z < elevation &&
+            RectsOverlap(rect, node->boundingRect))
+            return true;
         for (const auto& link : node->mNodeLinks) {
-            if (!link || link->zCoord >= elevation || !RectsOverlap(rect, link->boundingRect)) continue;
-            const bool ownLink = node2 == 0 && (id == node1 || link->mLinkApproach->mAppSourceNodeId == node1);
+            if (!link || link->zCoord >= elevation || !RectsOverlap(rect, link->boundingRect))
+                continue;
+            const bool ownLink =
+                node2 == 0 && (id == node1 || link->mLinkApproach->mAppSourceNodeId == node1);
             if (!ownLink) return true;
         }
     }
@@ -451,7 +487,8 @@ bool SIM_NetworkTerrain::PointOnSignal(const PointInfo& point, int& node, int& a
         const TNode* drawn = mNodes[id].get();
         if (!drawn || drawn->kind != DrawnKind::Signalised) continue;
         for (int d = 1; d <= 9; ++d)
-            if (drawn->GetLink(d) && static_cast<const TSignalized*>(drawn)->PointOnSignal(point, d)) {
+            if (drawn->GetLink(d) &&
+                static_cast<const TSignalized*>(drawn)->PointOnSignal(point, d)) {
                 node = id;
                 approach = d;
                 return true;
@@ -473,7 +510,8 @@ template <typename Change> void ChangeApproach(TCNode* node, int approach, Chang
 }
 
 // Both directions of a street agree.
-template <typename Change> void ChangeStreet(const SIM_NetworkTerrain& terrain, int node, int approach, Change change) {
+template <typename Change>
+void ChangeStreet(const SIM_NetworkTerrain& terrain, int node, int approach, Change change) {
     const TNode* drawn = terrain.DrawnNode(node);
     if (!drawn || !drawn->GetLink(approach)) return;
     ChangeApproach(drawn->mTCNode, approach, change);
@@ -484,23 +522,28 @@ template <typename Change> void ChangeStreet(const SIM_NetworkTerrain& terrain, 
 } // namespace
 
 void SIM_NetworkTerrain::SwitchStreetNameOverLink(int node, int approach) {
-    ChangeStreet(*this, node, approach, [](TCApproach& a) { a.mStreetNameOverLink = !a.mStreetNameOverLink; });
+    ChangeStreet(*this, node, approach,
+                 [](TCApproach& a) { a.mStreetNameOverLink = !a.mStreetNameOverLink; });
 }
 void SIM_NetworkTerrain::HideStreetName(int node, int approach) {
-    ChangeStreet(*this, node, approach,
-                 [](TCApproach& a) { a.SetApproachFlag(AF_HIDE_STREET_NAME, !a.GetApproachFlag(AF_HIDE_STREET_NAME)); });
+    ChangeStreet(*this, node, approach, [](TCApproach& a) {
+        a.SetApproachFlag(AF_HIDE_STREET_NAME, !a.GetApproachFlag(AF_HIDE_STREET_NAME));
+    });
 }
 void SIM_NetworkTerrain::SetLinkNameRelStation(int node, int approach, double station) {
-    ChangeStreet(*this, node, approach, [station](TCApproach& a) { a.mStreetNameRelStation = station; });
+    ChangeStreet(*this, node, approach,
+                 [station](TCApproach& a) { a.mStreetNameRelStation = station; });
 }
 void SIM_NetworkTerrain::SwitchVolDiagramOverLink(int node, int approach) {
     if (const TNode* drawn = DrawnNode(node))
-        ChangeApproach(drawn->mTCNode, approach,
-                       [](TCApproach& a) { a.mVolDiagramSwitchPosition = !a.mVolDiagramSwitchPosition; });
+        ChangeApproach(drawn->mTCNode, approach, [](TCApproach& a) {
+            a.mVolDiagramSwitchPosition = !a.mVolDiagramSwitchPosition;
+        });
 }
 void SIM_NetworkTerrain::SetVolDiagramRelStation(int node, int approach, double station) {
     if (const TNode* drawn = DrawnNode(node))
-        ChangeApproach(drawn->mTCNode, approach, [station](TCApproach& a) { a.mVolDiagramRelStation = station; });
+        ChangeApproach(drawn->mTCNode, approach,
+                       [station](TCApproach& a) { a.mVolDiagramRelStation = station; });
 }
 
 // ---- crossings on foot ----
@@ -510,8 +553,12 @@ std::optional<DrawnCrossing> SIM_NetworkTerrain::MeasureCrossing(int node, int a
     const TLink* link = drawn ? drawn->GetLink(approach) : nullptr;
     if (!link) return {};
     const auto distance = [](const PointInfo& a, const PointInfo& b) {
-        const double run = std::hypot(a.x / 10.0 - b.x / 10.0, a.y / 10.0 - b.y / 10.0), rise = a.z / 10.0 - b.z / 10.0;
-        return std::abs(rise) > run ? run : std::hypot(run, rise); // nobody walks up a wall: the node is far above its neighbours
+        const double run = std::hypot(a.x / 10.0 - b.x / 10.0, a.y / 10.0 - b.y / 10.0),
+                     rise = a.z / 10.0 - b.z / 10.0;
+        return std::abs(rise) > run
+                   ? run
+                   : std::hypot(
+                         run, rise); // nobody walks up a wall: the node is far above its neighbours
     };
     const PointInfo &left = link->mPedestrianPnts[0], &right = link->mPedestrianPnts[1];
     DrawnCrossing crossing{.wholeLength = distance(left, right)};
@@ -521,7 +568,7 @@ std::optional<DrawnCrossing> SIM_NetworkTerrain::MeasureCrossing(int node, int a
     crossing.medianWidth = distance(nearEdge, farEdge);
     crossing.nearLength = distance(nearEdge, right);
     crossing.farLength = distance(left, farEdge);
-    crossing.farThroughLanes =
-        static_cast<int>(std::ranges::count_if(reverse->mLanes, [](const auto& lane) { return lane && lane->Serves(LN_THRU); }));
+    crossing.farThroughLanes = static_cast<int>(std::ranges::count_if(
+        reverse->mLanes, [](const auto& lane) { return lane && lane->Serves(LN_THRU); }));
     return crossing;
 }

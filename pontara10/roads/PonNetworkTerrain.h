@@ -16,25 +16,30 @@ class TSignalized;
 
 constexpr int kNoElevation = -600000; // of what is not raised above anything
 
-// A build broke off, since the values of these nodes give no drawing. The drawn network is of no use until it is built again,
-// with them mended or left out.
+// A build broke off, since the values of these nodes give no drawing. The drawn network is of no
+// use until it is built again, with them mended or left out.
 class UndrawableNodes : public ArithmeticError {
 public:
-    UndrawableNodes(const std::string& why, std::vector<int> ids) : ArithmeticError(why), nodes(std::move(ids)) {}
+    UndrawableNodes(const std::string& why, std::vector<int> ids)
+        : ArithmeticError(why), nodes(std::move(ids)) {}
     std::vector<int> nodes;
 };
 
-// What the drawn network asks of those who build on it. The editor's map and the simulation install their own.
+// What the drawn network asks of those who build on it. The editor's map and the simulation install
+// their own.
 class ITerrainHooks {
 public:
     virtual ~ITerrainHooks() = default;
-    virtual std::shared_ptr<TSignalController> MakeController(TCNode&) { return nullptr; } // none: the editor's
+    virtual std::shared_ptr<TSignalController> MakeController(TCNode&) {
+        return nullptr;
+    }                                           // none: the editor's
     virtual void PrepareDiagrams(TCNetwork&) {} // of the nodes that are about to be drawn
     virtual void DrawVolumeDiagram(TLink&, SIM_Scene&) {}
 };
 
-// The drawn network: a drawn node for every stored one, with its streets, lanes and paths. World units are ten times the
-// network's. It needs no window, and several live side by side, each with its own network and units.
+// The drawn network: a drawn node for every stored one, with its streets, lanes and paths. World
+// units are ten times the network's. It needs no window, and several live side by side, each with
+// its own network and units.
 class SIM_NetworkTerrain {
 public:
     explicit SIM_NetworkTerrain(TCNetwork& network);
@@ -45,21 +50,26 @@ public:
     TCNetwork& GetNet() const { return *mNetwork; }
     bool NetIsMetric() const { return mNetwork->mIsMetric; }
     const UnitDependentSizes& Sizes() const { return SizesFor(NetIsMetric()); }
-    TNode* DrawnNode(int id) const { return id >= 1 && id <= kMaxNodeId ? mNodes[id].get() : nullptr; }
+    TNode* DrawnNode(int id) const {
+        return id >= 1 && id <= kMaxNodeId ? mNodes[id].get() : nullptr;
+    }
 
     // Building: each step finishes for all nodes before the next begins. Throws UndrawableNodes.
     void MakeTerrainFromNetwork(bool checkErrors);
-    void MakePartialNetwork(); // what the open transaction's changes touch, and those noted since the last build
+    void MakePartialNetwork(); // what the open transaction's changes touch, and those noted since
+                               // the last build
     void NoteNodeChanges();    // keeps the change flags that stand now for a later partial build
     void UpdateReferences(int node);
     std::set<int> leftOut; // of a whole build, with their streets; the scenes mark where they are
-    void ReportUndrawable(int node, const std::exception& problem); // in the log, once for each node
+    void ReportUndrawable(int node,
+                          const std::exception& problem); // in the log, once for each node
     void ForgetReports() { mReported.clear(); }
 
     // How the map looks and what it keeps beside the network's file
     void LoadMapSettingsFromINI(bool bDefault); // of the network, or the program-wide defaults
     void UpdateToMapDefaults();
-    void SaveMapSettings(const std::filesystem::path& network); // what has changed, and all of it into a new file
+    void SaveMapSettings(
+        const std::filesystem::path& network); // what has changed, and all of it into a new file
     void WriteVirtualControllers(const std::filesystem::path& network) const;
 
     // Scenes
@@ -67,7 +77,8 @@ public:
     void ClearLayers();
     void MakeNetworkScene(SIM_Scene& scene, bool print);
     void MakeNetworkSceneAtElevation(SIM_Scene& scene, int elevation, bool print);
-    // For the screen: a scene that already shows the network gets only those nodes anew that have changed since.
+    // For the screen: a scene that already shows the network gets only those nodes anew that have
+    // changed since.
     void UpdateNetworkScene(PartedScene& scene);
     void SetFarLayers(SIM_Scene& scene, bool far) const;
 
@@ -104,7 +115,8 @@ public:
     IndexedArray<SceneRef, 0, miCount - 1> mLayers;
     SceneRef mStreetNameTextStyle, mDiagramTextStyle;
 
-    // Only while the drawn network is being built: what the user entered for controllers outside the program, by node
+    // Only while the drawn network is being built: what the user entered for controllers outside
+    // the program, by node
     std::map<int, SIM_VirtualControllerData> formerHeadData;
 
 private:

@@ -6,7 +6,8 @@
 
 namespace {
 
-// Legs counter-clockwise, twice, so that a scan can run on past the end; the pedestrians' slot comes last.
+// Legs counter-clockwise, twice, so that a scan can run on past the end; the pedestrians' slot
+// comes last.
 constexpr int kCounterClockwise[18] = {1, 2, 3, 6, 9, 8, 7, 4, 5, 1, 2, 3, 6, 9, 8, 7, 4, 5};
 constexpr int kNextCcwApproach[10] = {0, 2, 3, 6, 1, 5, 9, 4, 7, 8};
 constexpr int kNextCwApproach[10] = {0, 4, 1, 2, 7, 5, 3, 8, 9, 6};
@@ -36,11 +37,14 @@ TNode::TNode(SIM_NetworkTerrain& terrain, int node, DrawnKind drawnKind)
         if (reverse && curved != (reverse->mApproachIsCurved != 0)) {
             // A street bends in both directions or in none.
             if (!curved)
-                terrain.GetNet().Host().Log("Node Error", "Approach " + std::to_string(d) + " of node " + std::to_string(node) +
-                                                              " is not a curved link. Removed curve from the reverse approach.");
+                terrain.GetNet().Host().Log(
+                    "Node Error",
+                    "Approach " + std::to_string(d) + " of node " + std::to_string(node) +
+                        " is not a curved link. Removed curve from the reverse approach.");
             approach->mApproachIsCurved = reverse->mApproachIsCurved = curved = false;
         }
-        mNodeLinks[d] = curved ? std::make_unique<TCurvedLink>(*this, d) : std::make_unique<TLink>(*this, d);
+        mNodeLinks[d] =
+            curved ? std::make_unique<TCurvedLink>(*this, d) : std::make_unique<TLink>(*this, d);
         mNodeLinks[d]->Create();
     }
 }
@@ -68,7 +72,9 @@ void TNode::SetLinkPedestrians() {
         if (!approach || approach->mAppSourceNodeId <= 0) continue;
         for (const int movement : {LN_LEFT_TURN_2, LN_LEFT_TURN, LN_RIGHT_TURN, LN_RIGHT_TURN_2}) {
             const TCLaneGroup* group = approach->GetLaneGroup(movement);
-            TLink* crossed = group && group->mLaneGroupConflictPeds > 0 ? GetLink(group->mDestinationApproachId) : nullptr;
+            TLink* crossed = group && group->mLaneGroupConflictPeds > 0
+                                 ? GetLink(group->mDestinationApproachId)
+                                 : nullptr;
             if (crossed) crossed->InreaseLinkPedestrianNumber(group->mLaneGroupConflictPeds);
         }
     }
@@ -121,14 +127,16 @@ LineInfo TNode::GetApproachDraftExitLine(int d) const {
     const TLink* link = GetLink(d);
     if (link && link->mLinkLanesNumberAtExit > 0) return link->GetLinkDraftExitLine();
     const TLink* reverse = GetReverseLink(d);
-    if (reverse && reverse->mLinkLanesNumberAtExit > 0) return Swapped(reverse->GetLinkDraftEntryLine());
+    if (reverse && reverse->mLinkLanesNumberAtExit > 0)
+        return Swapped(reverse->GetLinkDraftEntryLine());
     const TNode* adjacent = mTerrain.DrawnNode(mTCNode->GetAdjacentNodeId(d));
     return LineBetween(adjacent ? adjacent->mNodePoint : mNodePoint, mNodePoint);
 }
 
 LineInfo TNode::GetReverceApproachDraftEntryBaseline(int d) const {
     const TLink* reverse = GetReverseLink(d);
-    if (reverse && reverse->mLinkLanesNumberAtExit > 0) return Swapped(reverse->GetLinkDraftEntryLine());
+    if (reverse && reverse->mLinkLanesNumberAtExit > 0)
+        return Swapped(reverse->GetLinkDraftEntryLine());
     const TLink* link = GetLink(d);
     if (link && link->mLinkLanesNumberAtExit > 0) return link->GetLinkDraftExitLine();
     const TNode* adjacent = mTerrain.DrawnNode(mTCNode->GetAdjacentNodeId(d));
@@ -189,8 +197,8 @@ bool TNode::StreetsHaveShifted() {
         TLink* link = GetLink(d);
         if (!link || !NeedsPass(d, false)) continue;
         const auto place = [link] {
-            return std::tuple(link->GetLinkDraftEntryLine(), link->GetLinkDraftExitLine(), link->mLinkExitRightCurbeOffset,
-                              link->mLinkEntryRightCurbeOffset);
+            return std::tuple(link->GetLinkDraftEntryLine(), link->GetLinkDraftExitLine(),
+                              link->mLinkExitRightCurbeOffset, link->mLinkEntryRightCurbeOffset);
         };
         const auto before = place();
         link->SetMedian3();
@@ -231,8 +239,8 @@ void TNode::AddElevation() {
         TLink* link = GetLink(d);
         if (!link) continue;
         link->mLinkElevation = link->zCoord;
-        link->bOverpass =
-            mTerrain.checkBoundingRect(link->boundingRect, mNodeId, mTCNode->GetAdjacentNodeId(d), link->mLinkElevation);
+        link->bOverpass = mTerrain.checkBoundingRect(
+            link->boundingRect, mNodeId, mTCNode->GetAdjacentNodeId(d), link->mLinkElevation);
         if (link->bOverpass) {
             heights.AddIntegerValueToSortedList(link->mLinkElevation, changed);
             mNodeElevation = std::max(mNodeElevation, link->mLinkElevation);
@@ -257,7 +265,8 @@ Bez TNode::CornerCurve(int d, int neighbour) const {
     Bez curve{};
     curve[0] = GetLink(d)->mStopR;
     curve[3] = GetLink(neighbour)->mStopL;
-    MakeJoiningBezier(curve, RightCurbLine(d), DepartingCurbLine(neighbour), mTerrain.Sizes().CornerCurveHandle / 3);
+    MakeJoiningBezier(curve, RightCurbLine(d), DepartingCurbLine(neighbour),
+                      mTerrain.Sizes().CornerCurveHandle / 3);
     for (PointInfo& point : curve) point.z = mNodePoint.z;
     return curve;
 }
@@ -287,8 +296,10 @@ void TNode::AddNodeToScene(SIM_Scene& scene, bool back, int z) {
                 const int width = mTerrain.settings.sizes[miCurbLine];
                 if (link.rightPt) {
                     if (link.mBuiltOutgoingRTIsland) continue;
-                    scene.AddLine(curb, LayerColour, width, neighbour.mLeftJuncturePoint, link.mStopR);
-                    scene.AddLine(curb, LayerColour, width, neighbour.mStopL, neighbour.mLeftJuncturePoint);
+                    scene.AddLine(curb, LayerColour, width, neighbour.mLeftJuncturePoint,
+                                  link.mStopR);
+                    scene.AddLine(curb, LayerColour, width, neighbour.mStopL,
+                                  neighbour.mLeftJuncturePoint);
                 } else if (next != d) {
                     scene.AddBezier(curb, LayerColour, width, CornerCurve(d, next));
                 }
@@ -314,7 +325,9 @@ void TNode::AddLinksToScene(SIM_Scene& scene, bool back, int z) {
             link->AddLinkToScene(scene, back, z);
             link->AddLinkDetailsToScene(scene, back, z);
             if (!back && z == mNodeElevation) link->DrawLinkSigns(scene);
-        } catch (const ArithmeticError& problem) { mTerrain.ReportUndrawable(mNodeId, problem); } // the other legs are drawn
+        } catch (const ArithmeticError& problem) {
+            mTerrain.ReportUndrawable(mNodeId, problem);
+        } // the other legs are drawn
     }
 }
 
@@ -322,6 +335,6 @@ void TNode::AddNodeNumberToScene(SIM_Scene& scene, int z) const {
     if (z != mNodeElevation || !mTerrain.settings.visible[miNodeNumbers]) return;
     const int height = mTerrain.settings.sizes[miNodeNumbers];
     const PointInfo at{mNodePoint.x, mNodePoint.y - height / 2, mNodePoint.z};
-    scene.AddText(mTerrain.mLayers[miNodeNumbers], mTerrain.mStreetNameTextStyle, LayerColour, at, 0,
-                  std::to_string(mTCNode->mNodeId), height, 1, NoColour);
+    scene.AddText(mTerrain.mLayers[miNodeNumbers], mTerrain.mStreetNameTextStyle, LayerColour, at,
+                  0, std::to_string(mTCNode->mNodeId), height, 1, NoColour);
 }

@@ -4,15 +4,17 @@
 
 enum class DrawnKind : uint8_t { Plain, Bend, Unsignalised, Signalised, Circle };
 
-// Streets that run almost side by side meet far away; the last quarter of a street belongs to its other end.
+// Streets that run almost side by side meet far away; the last quarter of a street belongs to its
+// other end.
 inline int FarthestCorner(const LineInfo& street) {
     return street.length / 4;
 }
 
-// A node as it is drawn: its legs, the corners between them, the lane paths through it. It looks its stored node up again
-// after every rebuild and never keeps what the stored node computes.
+// A node as it is drawn: its legs, the corners between them, the lane paths through it. It looks
+// its stored node up again after every rebuild and never keeps what the stored node computes.
 //
-// Legs in the order 1, 2, 3, 6, 9, 8, 7, 4 go counter-clockwise. The leg after one in this order is its right neighbour.
+// Legs in the order 1, 2, 3, 6, 9, 8, 7, 4 go counter-clockwise. The leg after one in this order is
+// its right neighbour.
 class TNode {
 public:
     TNode(SIM_NetworkTerrain& terrain, int node, DrawnKind kind = DrawnKind::Plain);
@@ -27,7 +29,9 @@ public:
     void UpdateReferences();
     virtual void SetLinkPedestrians();
 
-    TLink* GetLink(int d) const noexcept { return d >= 1 && d <= 9 ? mNodeLinks.items[d - 1].get() : nullptr; }
+    TLink* GetLink(int d) const noexcept {
+        return d >= 1 && d <= 9 ? mNodeLinks.items[d - 1].get() : nullptr;
+    }
     TLink* GetReverseLink(int d) const; // that carries traffic from here to the node adjacent on d
     int FindNeighborLinkId(int d, SIM_SideEnum side) const;
     int NextCcwApproachId(int d) const;
@@ -42,7 +46,7 @@ public:
     // The steps of a build, in the terrain's order
     virtual void AddElevation();
     IndexedArray<int32_t, 0, 9> DrawnHeights() const; // of the node and of its links
-    void SetMedian2(bool force);                      // not forced: of the links that have a dirty node at either end
+    void SetMedian2(bool force); // not forced: of the links that have a dirty node at either end
     void SetMedian3();
     bool StreetsHaveShifted(); // since the corners were made, by what dirty neighbours have
     void CalcAnglePoints();
@@ -58,7 +62,9 @@ public:
     virtual void UpdateRTIsland(int left, int right);
 
     virtual void AddNodeToScene(SIM_Scene& scene, bool back, int z);
-    virtual bool PtOnSomething(const PointInfo&, int& /*objType*/, int& /*id*/) const { return false; }
+    virtual bool PtOnSomething(const PointInfo&, int& /*objType*/, int& /*id*/) const {
+        return false;
+    }
     virtual void SetNodeTime(int32_t) {}
     virtual bool LinkPedestrianWalkSignal(int /*approach*/) const { return true; }
 
@@ -68,7 +74,8 @@ public:
     int32_t mNodeElevation = 0;
     TCNode* mTCNode = nullptr;
     IndexedArray<std::unique_ptr<TLink>, 1, 9> mNodeLinks;
-    IndexedArray<int32_t, 1, 9> mRightLinkAngles{}; // corner with the right neighbour, whole degrees
+    IndexedArray<int32_t, 1, 9>
+        mRightLinkAngles{}; // corner with the right neighbour, whole degrees
     RectInfo boundingRect;
     bool bOverpass = false;
     bool bDirty = false;
@@ -80,11 +87,12 @@ protected:
     bool NeedsPass(int d, bool force) const;
     bool TakesPart(int d) const; // has a link of some width
     void CalcApproachCurves(int d);
-    int AddLanePathCurve(TLink& destination, int lane, bool rightTurnIsland, int sourceLane, TLink& source, int movement);
-    void MakeLanePathCurve(TLink& destination, int lane, TNodePathCurve& curve, bool rightTurnIsland, int movement,
-                           int sourceLane, TLink& source) const;
-    void MakeRTLanePathCurve(TLink& destination, int lane, TNodeRTPathCurve& curve, int movement, int sourceLane,
-                             TLink& source) const;
+    int AddLanePathCurve(TLink& destination, int lane, bool rightTurnIsland, int sourceLane,
+                         TLink& source, int movement);
+    void MakeLanePathCurve(TLink& destination, int lane, TNodePathCurve& curve,
+                           bool rightTurnIsland, int movement, int sourceLane, TLink& source) const;
+    void MakeRTLanePathCurve(TLink& destination, int lane, TNodeRTPathCurve& curve, int movement,
+                             int sourceLane, TLink& source) const;
     bool BuildRTIsland(int left, int right);
     Bez CornerCurve(int d, int neighbour) const;
 

@@ -1,4 +1,5 @@
-// Lanes that arrive at a node are connected with the lanes that they turn into, each connection by a path.
+// Lanes that arrive at a node are connected with the lanes that they turn into, each connection by
+// a path.
 #include "PonApproachIds.h"
 #include "PonGrapHelpUnit.h"
 #include "PonNodestUnit.h"
@@ -15,7 +16,8 @@ void TNode::CalcCurves(bool force) {
 
 namespace {
 
-// The lanes of the street of destination that one movement may enter, and how its lanes spread over them.
+// The lanes of the street of destination that one movement may enter, and how its lanes spread over
+// them.
 struct Receiving {
     int lo, hi;
     int Lanes() const { return hi - lo + 1; }
@@ -26,14 +28,17 @@ Receiving ReceivingLanes(const TLink& source, const TLink& destination, int move
     Receiving range{0, destination.mLinkMainLanesNumber - 1};
     const bool fromRightest = source.mLinkApproachId == destination.mRightestSourceApproachId;
     const int added = destination.mMergeRightAddedLanesNumber;
-    if (fromRightest && source.mBuiltOutgoingRTIsland && movement == approach.FindRightestDirection())
+    if (fromRightest && source.mBuiltOutgoingRTIsland &&
+        movement == approach.FindRightestDirection())
         range.lo = destination.mLinkMainLanesNumber - lanes;
     else if (fromRightest && added > 0)
-        range.lo = std::max(0, destination.mLinkMainLanesNumber - destination.mRightestSourceLanesNumber);
+        range.lo =
+            std::max(0, destination.mLinkMainLanesNumber - destination.mRightestSourceLanesNumber);
     else if (added > 0)
         range.hi -= added;
     const int surplus = range.Lanes() - lanes;
-    const int alignment = approach.GetLaneGroup(movement) ? approach.GetLaneGroup(movement)->mLaneGroupAlignment : 0;
+    const int alignment =
+        approach.GetLaneGroup(movement) ? approach.GetLaneGroup(movement)->mLaneGroupAlignment : 0;
     if (surplus > 0 && alignment == 2) range.hi -= surplus; // "L-NA"
     if (surplus > 0 && alignment == 3) range.lo += surplus; // "R-NA"
     return range;
@@ -49,7 +54,9 @@ void TNode::CalcApproachCurves(int d) {
 
     for (int movement = LN_U_TURN; movement <= LN_RIGHT_TURN_2; ++movement) {
         const TCLaneGroup* group = approach.GetLaneGroup(movement);
-        const int to = mTCNode->IsBend() ? source.mDestinationApproachIds[movement] : group ? group->mDestinationApproachId : 0;
+        const int to = mTCNode->IsBend() ? source.mDestinationApproachIds[movement]
+                       : group           ? group->mDestinationApproachId
+                                         : 0;
         if (to <= 0) continue;
         TLink* destination = GetReverseLink(to);
         if (!destination) return;
@@ -63,10 +70,11 @@ void TNode::CalcApproachCurves(int d) {
         const Receiving range = ReceivingLanes(source, *destination, movement, count);
         const int available = range.Lanes();
         const int alignment = group ? group->mLaneGroupAlignment : 0;
-        const bool leftLaneSpreads =
-            mTCNode->IsBend() ? count < available && approach.bDropLeft : alignment == 1 || alignment == 3;
+        const bool leftLaneSpreads = mTCNode->IsBend() ? count < available && approach.bDropLeft
+                                                       : alignment == 1 || alignment == 3;
         const int extra = leftLaneSpreads ? std::max(0, available - count) : 0;
-        const bool island = source.mBuiltOutgoingRTIsland && movement == approach.FindRightestDirection();
+        const bool island =
+            source.mBuiltOutgoingRTIsland && movement == approach.FindRightestDirection();
 
         int current = range.lo;
         for (int k = first; k < lanes && source.mLanes[k]->Serves(movement); ++k) {
@@ -78,24 +86,28 @@ void TNode::CalcApproachCurves(int d) {
             const int entered = destination->LaneIdFromEntryId(current);
             const bool exists = entered >= 0 && entered < destination->mLinkLanesNumberAtExit;
             lane.mMinDestLaneId[movement] = exists ? entered : -1;
-            lane.mMaxDestLaneId[movement] = exists ? std::min(entered + span - 1, kMaxLanes - 1) : -1;
+            lane.mMaxDestLaneId[movement] =
+                exists ? std::min(entered + span - 1, kMaxLanes - 1) : -1;
             if (exists)
                 for (int l = entered; l <= lane.mMaxDestLaneId[movement]; ++l)
-                    lane.mDestCurveIds[movement][l] = AddLanePathCurve(*destination, l, island, k, source, movement);
+                    lane.mDestCurveIds[movement][l] =
+                        AddLanePathCurve(*destination, l, island, k, source, movement);
 
             current = std::min(current + span, destination->mLinkMainLanesNumber - 1);
             if (current < 0) {
                 if (mTerrain.errorCheck)
-                    mTerrain.GetNet().Host().Log("Fatal Error",
-                                                 "No receiving lanes.  Node: " + std::to_string(destination->mLinkNodeId) + " " +
-                                                     kApproachNames[destination->mLinkApproachId]);
+                    mTerrain.GetNet().Host().Log(
+                        "Fatal Error",
+                        "No receiving lanes.  Node: " + std::to_string(destination->mLinkNodeId) +
+                            " " + kApproachNames[destination->mLinkApproachId]);
                 current = 0;
             }
         }
     }
 }
 
-int TNode::AddLanePathCurve(TLink& destination, int lane, bool rightTurnIsland, int sourceLane, TLink& source, int movement) {
+int TNode::AddLanePathCurve(TLink& destination, int lane, bool rightTurnIsland, int sourceLane,
+                            TLink& source, int movement) {
     if (lane < 0 || lane >= destination.mLinkLanesNumberAtExit) return -1;
     TLane& entered = *destination.mLanes[lane];
     if (entered.mLaneEntryCurvesNumber >= kMaxLaneEntryCurves) return -1;
@@ -117,14 +129,16 @@ namespace {
 void SumLengths(TNodePathCurve& curve) {
     curve.mSourceLaneEntryToDestLaneEntry =
         curve.mSourceLaneEntryToCurveEntry + curve.mCurveLength + curve.mNodePathExitToLaneEntry;
-    curve.mSourceLaneExitToDestLaneEntry =
-        curve.mCurveLength + std::max(0, curve.mLaneExitToNodePathEntry) + std::max(0, curve.mNodePathExitToLaneEntry);
+    curve.mSourceLaneExitToDestLaneEntry = curve.mCurveLength +
+                                           std::max(0, curve.mLaneExitToNodePathEntry) +
+                                           std::max(0, curve.mNodePathExitToLaneEntry);
 }
 
 } // namespace
 
-void TNode::MakeLanePathCurve(TLink& destination, int lane, TNodePathCurve& curve, bool rightTurnIsland, int movement,
-                              int sourceLane, TLink& source) const {
+void TNode::MakeLanePathCurve(TLink& destination, int lane, TNodePathCurve& curve,
+                              bool rightTurnIsland, int movement, int sourceLane,
+                              TLink& source) const {
     curve.mPathNodeId = source.mLinkNodeId;
     curve.mSourceApproachId = source.mLinkApproachId;
     curve.mSourceLaneId = sourceLane;
@@ -132,10 +146,11 @@ void TNode::MakeLanePathCurve(TLink& destination, int lane, TNodePathCurve& curv
     curve.mDestinLaneId = lane;
     LineInfo in, out;
     Bez& points = curve.mLaneCurveBezPts;
-    source.GetDestinCurveEntryPoint(sourceLane, false, rightTurnIsland, in, points[0], curve.mLaneExitToNodePathEntry,
+    source.GetDestinCurveEntryPoint(sourceLane, false, rightTurnIsland, in, points[0],
+                                    curve.mLaneExitToNodePathEntry,
                                     curve.mSourceLaneEntryToCurveEntry);
-    destination.GetSourceCurveExitPoint(lane, false, rightTurnIsland ? &source : nullptr, out, points[3],
-                                        curve.mNodePathExitToLaneEntry);
+    destination.GetSourceCurveExitPoint(lane, false, rightTurnIsland ? &source : nullptr, out,
+                                        points[3], curve.mNodePathExitToLaneEntry);
     curve.mRTLaneStopFromLaneEntry = -curve.mNodePathExitToLaneEntry;
     MakeJoiningBezier(points, in, out, mTerrain.Sizes().TurnCurveSize / 3);
     curve.mCurveLength = BezierLength(points);
@@ -143,11 +158,12 @@ void TNode::MakeLanePathCurve(TLink& destination, int lane, TNodePathCurve& curv
     (rightTurnIsland ? from.mLaneExitToRTICurveEntryDist : from.mLaneExitToCurveEntryNegativeDist) =
         -curve.mLaneExitToNodePathEntry;
     SumLengths(curve);
-    curve.mElevation = std::max({source.mLinkElevation, destination.mLinkElevation, mNodeElevation});
+    curve.mElevation =
+        std::max({source.mLinkElevation, destination.mLinkElevation, mNodeElevation});
 }
 
-void TNode::MakeRTLanePathCurve(TLink& destination, int lane, TNodeRTPathCurve& curve, int movement, int sourceLane,
-                                TLink& source) const {
+void TNode::MakeRTLanePathCurve(TLink& destination, int lane, TNodeRTPathCurve& curve, int movement,
+                                int sourceLane, TLink& source) const {
     MakeLanePathCurve(destination, lane, curve, true, movement, sourceLane, source);
     const PointInfo centre = source.mRTRadiusCenterPoint;
     const auto ray = [&](const PointInfo& to) { return LineBetween(centre, to); };
@@ -157,7 +173,9 @@ void TNode::MakeRTLanePathCurve(TLink& destination, int lane, TNodeRTPathCurve& 
         return angle;
     };
     const auto stretch = [](double angle) { return angle < std::numbers::pi / 2 ? angle : 0; };
-    const auto slope = [](int to, int from, double angle) { return angle == 0 ? 0 : (to - from) / angle; };
+    const auto slope = [](int to, int from, double angle) {
+        return angle == 0 ? 0 : (to - from) / angle;
+    };
 
     const int lanesToTheRight = source.mLinkLanesNumberAtExit - sourceLane - 1;
     const int width = source.mLanes[sourceLane]->mWidth;
@@ -173,22 +191,26 @@ void TNode::MakeRTLanePathCurve(TLink& destination, int lane, TNodeRTPathCurve& 
     curve.mStartPoint = onArc(source.mRTOutStartRightPoint, curve.mStartAngle);
     curve.mEndPoint = onArc(source.mRTOutFinishRightPoint, curve.mEndAngle);
     double sweep = difference(curve.mEndAngle, curve.mStartAngle);
-    if (sweep < 0) sweep += 2 * std::numbers::pi; // right around, back along a street beside the first one
+    if (sweep < 0)
+        sweep += 2 * std::numbers::pi; // right around, back along a street beside the first one
     curve.mEndAngle = curve.mStartAngle + sweep;
     curve.mCurveLength = Round(curve.mRadius * sweep);
     SumLengths(curve);
 
-    curve.mStartStretchAngle = stretch(difference(LineAngle(ray(source.mRTOutStartLeftPoint)), curve.mStartAngle));
+    curve.mStartStretchAngle =
+        stretch(difference(LineAngle(ray(source.mRTOutStartLeftPoint)), curve.mStartAngle));
     curve.mMiddleStartAngle = curve.mStartAngle + curve.mStartStretchAngle;
     curve.mMiddleStartZ = source.mRTOutStartLeftPoint.z;
     curve.mZStartCoef = slope(curve.mMiddleStartZ, curve.mStartPoint.z, curve.mStartStretchAngle);
-    curve.mEndStretchAngle = stretch(difference(curve.mEndAngle, LineAngle(ray(source.mRTOutFinishLeftPoint))));
+    curve.mEndStretchAngle =
+        stretch(difference(curve.mEndAngle, LineAngle(ray(source.mRTOutFinishLeftPoint))));
     curve.mMiddleEndAngle = curve.mEndAngle - curve.mEndStretchAngle;
     curve.mMiddleEndZ = source.mRTOutFinishLeftPoint.z;
     curve.mZEndCoef = slope(curve.mEndPoint.z, curve.mMiddleEndZ, curve.mEndStretchAngle);
     curve.mMiddleStretchAngle = difference(curve.mMiddleEndAngle, curve.mMiddleStartAngle);
     curve.mZMiddleCoef = slope(curve.mMiddleEndZ, curve.mMiddleStartZ, curve.mMiddleStretchAngle);
-    curve.mRTLaneStopFromLaneEntry = -curve.mNodePathExitToLaneEntry - Round(curve.mRadius * curve.mEndStretchAngle);
+    curve.mRTLaneStopFromLaneEntry =
+        -curve.mNodePathExitToLaneEntry - Round(curve.mRadius * curve.mEndStretchAngle);
 
     destination.mRTICurveLength = curve.mCurveLength;
     destination.mRTINodePathExitToLaneEntry = curve.mNodePathExitToLaneEntry;

@@ -1,4 +1,5 @@
-// Where two neighbouring legs meet: a plain corner, a chamfer, a rounded one, or the island of a channelised right turn.
+// Where two neighbouring legs meet: a plain corner, a chamfer, a rounded one, or the island of a
+// channelised right turn.
 #include "PonGrapHelpUnit.h"
 #include "PonNodestUnit.h"
 #include <numbers>
@@ -43,20 +44,22 @@ void TNode::CheckRTIslands() {
     for (const int d : {1, 2, 3, 6, 9, 8, 7, 4})
         if (GetLink(d)) legs.push_back(d);
     if (mTCNode->NumberOfNotNilApproaches() == 0)
-        mTerrain.GetNet().Host().Log("TNode.CheckRTIslands Error", "Node #" + std::to_string(mNodeId) + " has no links");
-    for (std::size_t i = 0; i < legs.size(); ++i) UpdateRTIsland(legs[i], legs[(i + 1) % legs.size()]);
+        mTerrain.GetNet().Host().Log("TNode.CheckRTIslands Error",
+                                     "Node #" + std::to_string(mNodeId) + " has no links");
+    for (std::size_t i = 0; i < legs.size(); ++i)
+        UpdateRTIsland(legs[i], legs[(i + 1) % legs.size()]);
 }
 
 namespace {
 
-// One corner between a leg and its right neighbour. Line 1 is the left leg's right curb, line 2 the curb of the traffic
-// that departs on the right leg; both run towards the node.
+// One corner between a leg and its right neighbour. Line 1 is the left leg's right curb, line 2 the
+// curb of the traffic that departs on the right leg; both run towards the node.
 class Corner {
 public:
     Corner(const TNode& atNode, int left, int right)
-        : node(atNode), sizes(atNode.Terrain().Sizes()), dLeft(left), dRight(right), L(*atNode.GetLink(left)),
-          R(*atNode.GetLink(right)), line1(atNode.RightCurbLine(left)), line2(atNode.DepartingCurbLine(right)),
-          angle(Between(line1, line2)) {}
+        : node(atNode), sizes(atNode.Terrain().Sizes()), dLeft(left), dRight(right),
+          L(*atNode.GetLink(left)), R(*atNode.GetLink(right)), line1(atNode.RightCurbLine(left)),
+          line2(atNode.DepartingCurbLine(right)), angle(Between(line1, line2)) {}
 
     int Angle() const { return angle; }
 
@@ -78,8 +81,10 @@ public:
             R.mLeftJuncturePoint = PointOn(line2, StationOn(line2, meeting) - cut);
             L.mRightJuncturePoint = PointOn(line1, StationOn(line1, meeting) - cut);
         }
-        if (StationOn(line2, R.mLeftJuncturePoint) >= line2.length) R.mLeftJuncturePoint = PointOn(line2, line2.length - 1);
-        if (StationOn(line1, L.mRightJuncturePoint) >= line1.length) L.mRightJuncturePoint = PointOn(line1, line1.length - 1);
+        if (StationOn(line2, R.mLeftJuncturePoint) >= line2.length)
+            R.mLeftJuncturePoint = PointOn(line2, line2.length - 1);
+        if (StationOn(line1, L.mRightJuncturePoint) >= line1.length)
+            L.mRightJuncturePoint = PointOn(line1, line1.length - 1);
         KeepBeforeRightNeighbour();
         KeepBeforeLeftNeighbour();
         KeepOnStreets();
@@ -103,7 +108,9 @@ private:
     bool IsSharp() const {
         if (angle >= 80) return false;
         const int turn = L.mLinkApproach->FindDirectionToApproach(dRight);
-        if (turn != 0 && L.mLinkLanesNumberAtExit > 0 && L.mLanes[L.mLinkLanesNumberAtExit - 1]->Serves(turn)) return false;
+        if (turn != 0 && L.mLinkLanesNumberAtExit > 0 &&
+            L.mLanes[L.mLinkLanesNumberAtExit - 1]->Serves(turn))
+            return false;
         const int back = R.mLinkApproach->FindDirectionToApproach(dLeft);
         if (back == 0 || R.mLinkLanesNumberAtExit == 0 || !R.mLanes[0]->Serves(back)) return true;
         int room = sizes.TurnCurveSize - R.mLinkEntryRightCurbeOffset;
@@ -126,17 +133,20 @@ private:
     // The next legs on either side may cut the corner earlier.
     void KeepBeforeRightNeighbour() {
         const LineInfo line3 = node.DepartingCurbLine(node.FindNeighborLinkId(dRight, SIM_RIGHT));
-        if (const int b = Between(line1, line3); angle < b && b < 160) PullBackLeft(Meeting(line1, line3), true);
+        if (const int b = Between(line1, line3); angle < b && b < 160)
+            PullBackLeft(Meeting(line1, line3), true);
         if (Between(line2, line3) < 85) PullBackRight(Meeting(line2, line3), false);
     }
     void KeepBeforeLeftNeighbour() {
         const LineInfo line4 = node.RightCurbLine(node.FindNeighborLinkId(dLeft, SIM_LEFT));
-        if (const int d = Between(line4, line2); angle < d && d < 160) PullBackRight(Meeting(line4, line2), true);
+        if (const int d = Between(line4, line2); angle < d && d < 160)
+            PullBackRight(Meeting(line4, line2), true);
         if (Between(line4, line1) < 85) PullBackLeft(Meeting(line4, line1), false);
     }
 
     void KeepOnStreets() {
-        for (const auto& [line, point] : {std::pair{&line1, &L.mRightJuncturePoint}, {&line2, &R.mLeftJuncturePoint}}) {
+        for (const auto& [line, point] :
+             {std::pair{&line1, &L.mRightJuncturePoint}, {&line2, &R.mLeftJuncturePoint}}) {
             if (StationOn(*line, *point) >= FarthestCorner(*line)) continue;
             *point = PointOn(*line, FarthestCorner(*line));
             ShareNoPoint();
@@ -221,7 +231,9 @@ bool TNode::BuildRTIsland(int left, int right) {
 
     // Where the arc of the outer edge has come `width` nearer to the curb
     const auto along = [&](int width) {
-        return laneWidth < outer ? Round(std::sqrt(double(outer) * outer - double(outer - width) * (outer - width))) : 0;
+        return laneWidth < outer ? Round(std::sqrt(double(outer) * outer -
+                                                   double(outer - width) * (outer - width)))
+                                 : 0;
     };
     int startLeft = start, offset1 = inner - outer;
     if (shared) {
@@ -236,16 +248,19 @@ bool TNode::BuildRTIsland(int left, int right) {
         offset2 -= merging;
     }
     L.mRTOutFinishLeftPoint = atCentreHeight(StationToPoint(line2, {finishLeft, offset2}));
-    const PointInfo junction = atCentreHeight(Meeting(moved(line1, offset1), moved(line2, offset2)));
+    const PointInfo junction =
+        atCentreHeight(Meeting(moved(line1, offset1), moved(line2, offset2)));
     L.mRTOutRoadJuncturePoint = R.mRTInRoadJuncturePoint = junction;
 
     const LineInfo ray = LineBetween(junction, centre);
     const auto isNear = [&](const LineInfo& line, int station) {
-        return station >= FarthestCorner(line) && StationOn(line, junction) <= line.length + FarthestCorner(line);
+        return station >= FarthestCorner(line) &&
+               StationOn(line, junction) <= line.length + FarthestCorner(line);
     };
     const bool onStreets = isNear(line1, start) && isNear(line2, finish);
     if (outer >= ray.length || !onStreets) return false; // no room for an island
-    if (PointToStation(ray, L.mRTOutFinishLeftPoint).offset >= PointToStation(ray, L.mRTOutStartLeftPoint).offset)
+    if (PointToStation(ray, L.mRTOutFinishLeftPoint).offset >=
+        PointToStation(ray, L.mRTOutStartLeftPoint).offset)
         L.mRTOutFinishLeftPoint = L.mRTOutStartLeftPoint;
     R.mRTInRightPoint = L.mRTOutFinishRightPoint;
     R.mRTInLeftPoint = L.mRTOutFinishLeftPoint;
@@ -262,7 +277,9 @@ void TNode::UpdateRTIsland(int left, int right) {
     TLink &L = *GetLink(left), &R = *GetLink(right);
     if (!L.mBuiltOutgoingRTIsland || !R.mReverseLinkHasIncomingRTI) return;
     const LineInfo exit = L.GetLinkExitLine(), entry = R.GetLinkEntryLine();
-    const auto heightOn = [](const LineInfo& line, PointInfo& point) { point.z = PointOn(line, StationOn(line, point)).z; };
+    const auto heightOn = [](const LineInfo& line, PointInfo& point) {
+        point.z = PointOn(line, StationOn(line, point)).z;
+    };
     heightOn(exit, L.mRTOutStartRightPoint);
     heightOn(exit, L.mRTOutStartLeftPoint);
     heightOn(entry, L.mRTOutFinishRightPoint);

@@ -3,7 +3,8 @@
 
 class TIntersection : public TNode {
 public:
-    TIntersection(SIM_NetworkTerrain& terrain, int node, DrawnKind kind) : TNode(terrain, node, kind) {}
+    TIntersection(SIM_NetworkTerrain& terrain, int node, DrawnKind kind)
+        : TNode(terrain, node, kind) {}
     void UpdateNode() override;
 
     bool mAllWaysStop = false; // every approach stops or yields
@@ -24,4 +25,5 @@ public:
 };
 
 // A simple polygon, closed by itself, as the triangles that scenes store.
-void AddPolygonAsTriangles(SIM_Scene& scene, std::span<const PointInfo> polygon, SceneRef layer, Colour colour = LayerColour);
+void AddPolygonAsTriangles(SIM_Scene& scene, std::span<const PointInfo> polygon, SceneRef layer,
+                           Colour colour = LayerColour);

@@ -4,8 +4,11 @@
 #include <utility>
 
 void PartedScene::KeepAs(const PartKey& key) {
-    Part drawn{
-        key, MeasuredList(std::exchange(mSceneBackgroundList, {})), MeasuredList(std::exchange(mSceneItemsList, {})), {}, false};
+    Part drawn{key,
+               MeasuredList(std::exchange(mSceneBackgroundList, {})),
+               MeasuredList(std::exchange(mSceneItemsList, {})),
+               {},
+               false};
     drawn.hasExtent = FindListExtent(drawn.items.list, drawn.extent);
     const auto place = std::ranges::lower_bound(parts, key, {}, &Part::key);
     if (place != parts.end() && place->key == key) {
@@ -30,10 +33,12 @@ bool PartedScene::FindSceneExtent(RectInfo& ri) const {
 }
 
 void PartedScene::MeasuredList::Paint(SIM_Canvas& canvas) const {
-    if (list.mFirstListItem && canvas.IsVisible(std::array{box.p1, box.p2})) stretches.Paint(list, canvas);
+    if (list.mFirstListItem && canvas.IsVisible(std::array{box.p1, box.p2}))
+        stretches.Paint(list, canvas);
 }
 
-void PartedScene::PaintScene(const WorldInfo& wi, PaintDevice& tcan, RasterOp rop, Colour bkErase) const {
+void PartedScene::PaintScene(const WorldInfo& wi, PaintDevice& tcan, RasterOp rop,
+                             Colour bkErase) const {
     SIM_Canvas canvas(wi, tcan);
     canvas.SetROP2(rop, bkErase);
     for (const Part& part : parts) part.background.Paint(canvas);

@@ -20,7 +20,8 @@ public:
     }
 
     bool FindSceneExtent(RectInfo& ri) const override;
-    void PaintScene(const WorldInfo& wi, PaintDevice& tcan, RasterOp rop, Colour bkErase) const override;
+    void PaintScene(const WorldInfo& wi, PaintDevice& tcan, RasterOp rop,
+                    Colour bkErase) const override;
 
     // Memory of replaced items is only released with the scene.
     bool IsMostlyReplaced() const { return replaced > parts.size(); }

@@ -6,8 +6,8 @@
 #include <new>
 #include <utility>
 
-// Scenes come and go with every edit, and fresh memory costs more than all that is done with it: what one scene gives
-// back the next one takes.
+// Scenes come and go with every edit, and fresh memory costs more than all that is done with it:
+// what one scene gives back the next one takes.
 class TDisposalHeap::SpareBlocks {
 public:
     Block* Take() {
@@ -45,7 +45,8 @@ TDisposalHeap::~TDisposalHeap() {
 void* TDisposalHeap::AllocInNewBlock(std::size_t nSize) {
     const std::size_t needed = sizeof(Block) + nSize;
     const bool isLarger = needed > blockSize;
-    Block* const block = isLarger ? static_cast<Block*>(::operator new(needed)) : spareBlocks.Take();
+    Block* const block =
+        isLarger ? static_cast<Block*>(::operator new(needed)) : spareBlocks.Take();
     *block = {nullptr, isLarger};
     (pLastBlock ? pLastBlock->next : pFirstBlock) = block;
     pLastBlock = block;

@@ -3,8 +3,9 @@
 #include <cstdint>
 #include <string_view>
 
-// Scene items are many, small and die together with their scene. Their memory is handed out by a moving cursor and
-// released as a whole; no item is ever destructed, so no item may own anything outside its heap.
+// Scene items are many, small and die together with their scene. Their memory is handed out by a
+// moving cursor and released as a whole; no item is ever destructed, so no item may own anything
+// outside its heap.
 class TDisposalHeap {
 public:
     TDisposalHeap() = default;
@@ -41,7 +42,9 @@ inline constinit thread_local TDisposalHeap* CurrentDisposalHeap = nullptr;
 
 class DisposalHeapUse {
 public:
-    explicit DisposalHeapUse(TDisposalHeap& heap) : former(CurrentDisposalHeap) { CurrentDisposalHeap = &heap; }
+    explicit DisposalHeapUse(TDisposalHeap& heap) : former(CurrentDisposalHeap) {
+        CurrentDisposalHeap = &heap;
+    }
     ~DisposalHeapUse() { CurrentDisposalHeap = former; }
     DisposalHeapUse(const DisposalHeapUse&) = delete;
     DisposalHeapUse& operator=(const DisposalHeapUse&) = delete;

@@ -12,9 +12,10 @@ struct Channels {
 };
 
 constexpr Channels fixedColours[] = {
-    {255, 255, 255}, {255, 0, 0},   {255, 255, 0}, {0, 255, 0},   {0, 255, 255},  {0, 0, 255}, {255, 0, 255}, {0, 0, 0},
-    {128, 128, 128}, {128, 0, 0},   {128, 128, 0}, {0, 128, 0},   {0, 128, 128},  {0, 0, 128}, {128, 0, 128}, {192, 192, 192},
-    {0, 0, 0},       {0, 255, 255}, {0, 224, 0},   {224, 224, 0}, {255, 128, 64}, {255, 0, 0}, {160, 0, 0},
+    {255, 255, 255}, {255, 0, 0},   {255, 255, 0},   {0, 255, 0},     {0, 255, 255}, {0, 0, 255},
+    {255, 0, 255},   {0, 0, 0},     {128, 128, 128}, {128, 0, 0},     {128, 128, 0}, {0, 128, 0},
+    {0, 128, 128},   {0, 0, 128},   {128, 0, 128},   {192, 192, 192}, {0, 0, 0},     {0, 255, 255},
+    {0, 224, 0},     {224, 224, 0}, {255, 128, 64},  {255, 0, 0},     {160, 0, 0},
 };
 constexpr Channels hues[] = {
     {255, 0, 0},   {255, 191, 0}, {255, 255, 0}, {191, 255, 0}, {0, 255, 0},   {0, 255, 191},
@@ -39,25 +40,30 @@ constexpr auto DXFColorTable = [] {
         const int grey = MulDiv(255, gradedRows - 1 - row, gradedRows - 1);
         table[index++] = Channels{grey, grey, grey}.Packed();
         for (const Channels& hue : hues)
-            table[index++] = Channels{Graded(hue.red, row), Graded(hue.green, row), Graded(hue.blue, row)}.Packed();
+            table[index++] =
+                Channels{Graded(hue.red, row), Graded(hue.green, row), Graded(hue.blue, row)}
+                    .Packed();
     }
     return table;
 }();
 
 int Distance(Colour a, Colour b) {
     int sum = 0;
-    for (int shift = 0; shift <= 16; shift += 8) sum += std::abs((a >> shift & 0xFF) - (b >> shift & 0xFF));
+    for (int shift = 0; shift <= 16; shift += 8)
+        sum += std::abs((a >> shift & 0xFF) - (b >> shift & 0xFF));
     return sum;
 }
 
 } // namespace
 
 Colour DXFColorToRGB(int index) {
-    return index >= 0 && index < std::ssize(DXFColorTable) ? DXFColorTable[index] : Channels{192, 192, 192}.Packed();
+    return index >= 0 && index < std::ssize(DXFColorTable) ? DXFColorTable[index]
+                                                           : Channels{192, 192, 192}.Packed();
 }
 
 int RGBToDXFColor(Colour colour) {
     if (colour < 0) ThrowRangeError("colour");
-    const auto nearest = std::ranges::min_element(DXFColorTable, {}, [&](Colour entry) { return Distance(entry, colour); });
+    const auto nearest = std::ranges::min_element(
+        DXFColorTable, {}, [&](Colour entry) { return Distance(entry, colour); });
     return static_cast<int>(nearest - DXFColorTable.begin());
 }

@@ -66,7 +66,8 @@ DLayer::DLayer(std::string_view szName, Colour a_nColor) {
     strName.SetStr(*CurrentDisposalHeap, szName);
 }
 
-DTextStyle::DTextStyle(std::string_view szName, int nHeight, std::string_view szFont, bool a_bItal, bool a_bBold)
+DTextStyle::DTextStyle(std::string_view szName, int nHeight, std::string_view szFont, bool a_bItal,
+                       bool a_bBold)
     : nSize(nHeight), bItal(a_bItal), bBold(a_bBold) {
     strName.SetStr(*CurrentDisposalHeap, szName);
     strFont.SetStr(*CurrentDisposalHeap, szFont);
@@ -79,7 +80,8 @@ void DTextStyle::GetFontDefn(DFontDefn& font) const {
     font.bBold = bBold;
 }
 
-DLine::DLine(DLayer* pLay, int a_nWidth, const PointInfo& pt1, const PointInfo& pt2) : nWidth(a_nWidth), pts{pt1, pt2} {
+DLine::DLine(DLayer* pLay, int a_nWidth, const PointInfo& pt1, const PointInfo& pt2)
+    : nWidth(a_nWidth), pts{pt1, pt2} {
     pLayer = pLay;
 }
 bool DLine::Paint(SIM_Canvas& canv) const {
@@ -103,7 +105,8 @@ bool DCircle::Paint(SIM_Canvas& canv) const {
     return canv.Circle(ptCenter, nRadius, nWidth, GetColor(), crFillColor);
 }
 bool DCircle::PaintTrans(SIM_Canvas& canv, const DTranslator& rTrans) const {
-    return canv.Circle(Translated(ptCenter, rTrans), rTrans.TranslateRadius(nRadius), 0, GetColor(), crFillColor);
+    return canv.Circle(Translated(ptCenter, rTrans), rTrans.TranslateRadius(nRadius), 0, GetColor(),
+                       crFillColor);
 }
 void DCircle::FindExtents(RectInfo& rri) const {
     WidenBox(rri, ptCenter, nRadius);
@@ -112,14 +115,15 @@ void DCircle::Translate(const PointInfo& pi) {
     Shift(ptCenter, pi);
 }
 
-DArc::DArc(DLayer* pLay, int rad, int wid, const PointInfo& ptCent, const PointInfo& pt1, const PointInfo& pt2)
+DArc::DArc(DLayer* pLay, int rad, int wid, const PointInfo& ptCent, const PointInfo& pt1,
+           const PointInfo& pt2)
     : DCircle(pLay, ptCent, rad, wid, NoColour), pts{pt1, pt2} {}
 bool DArc::Paint(SIM_Canvas& canv) const {
     return canv.Arc(ptCenter, nRadius, nWidth, GetColor(), pts);
 }
 bool DArc::PaintTrans(SIM_Canvas& canv, const DTranslator& rTrans) const {
-    return canv.Arc(Translated(ptCenter, rTrans), rTrans.TranslateRadius(nRadius), rTrans.TranslateRadius(nWidth), GetColor(),
-                    Translated(pts, rTrans));
+    return canv.Arc(Translated(ptCenter, rTrans), rTrans.TranslateRadius(nRadius),
+                    rTrans.TranslateRadius(nWidth), GetColor(), Translated(pts, rTrans));
 }
 void DArc::Translate(const PointInfo& pi) {
     DCircle::Translate(pi);
@@ -142,7 +146,8 @@ void DBezier::Translate(const PointInfo& pi) {
     Shift(pts, pi);
 }
 
-DSolid::DSolid(DLayer* pLay, std::span<const PointInfo, 4> a_pts) : ptVerts{a_pts[0], a_pts[1], a_pts[2], a_pts[3]} {
+DSolid::DSolid(DLayer* pLay, std::span<const PointInfo, 4> a_pts)
+    : ptVerts{a_pts[0], a_pts[1], a_pts[2], a_pts[3]} {
     pLayer = pLay;
 }
 bool DSolid::Paint(SIM_Canvas& canv) const {
@@ -159,9 +164,10 @@ void DSolid::Translate(const PointInfo& pi) {
 }
 
 DText::DText(SIM_Scene& img) : pStyle(img.GetTextStyle("STANDARD")) {}
-DText::DText(DLayer* a_pLay, std::string_view a_szText, DTextStyle* a_pStyle, const PointInfo& a_rpi, int a_nHeight, int a_nAngle,
-             int a_nAlign, Colour a_crBack)
-    : ptStart(a_rpi), nAlign(a_nAlign), nHeight(a_nHeight), nAngle(a_nAngle), pStyle(a_pStyle), crBack(a_crBack) {
+DText::DText(DLayer* a_pLay, std::string_view a_szText, DTextStyle* a_pStyle,
+             const PointInfo& a_rpi, int a_nHeight, int a_nAngle, int a_nAlign, Colour a_crBack)
+    : ptStart(a_rpi), nAlign(a_nAlign), nHeight(a_nHeight), nAngle(a_nAngle), pStyle(a_pStyle),
+      crBack(a_crBack) {
     pLayer = a_pLay;
     strText.SetStr(*CurrentDisposalHeap, a_szText);
 }
@@ -201,8 +207,8 @@ void DText::Translate(const PointInfo& pi) {
     Shift(ptStart, pi);
 }
 
-DAttrib::DAttrib(DLayer* a_pLay, std::string_view a_szText, DTextStyle* a_pStyle, const PointInfo& a_rpi, int a_nHeight,
-                 int a_nAngle, std::string_view a_strTag)
+DAttrib::DAttrib(DLayer* a_pLay, std::string_view a_szText, DTextStyle* a_pStyle,
+                 const PointInfo& a_rpi, int a_nHeight, int a_nAngle, std::string_view a_strTag)
     : DText(a_pLay, a_szText, a_pStyle, a_rpi, a_nHeight, a_nAngle, 0, NoColour) {
     strTag.SetStr(*CurrentDisposalHeap, a_strTag);
 }

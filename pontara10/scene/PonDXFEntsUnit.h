@@ -21,7 +21,8 @@ void WidenToAll(RectInfo& rri);
 // Where the items of a block land: scaled, turned, moved, then the same by the enclosing insert.
 class DTranslator {
 public:
-    DTranslator(int a_nScale100, const PointInfo& a_rPt, int a_nAngle, const DTranslator* a_pTransNext);
+    DTranslator(int a_nScale100, const PointInfo& a_rPt, int a_nAngle,
+                const DTranslator* a_pTransNext);
     void TranslatePoints(std::span<PointInfo> pts) const;
     int TranslateRadius(int nDist) const; // widths and heights too
     int TranslateAngle(int a_nAngle) const;
@@ -35,11 +36,13 @@ private:
     const DTranslator* pTransNext;
 };
 
-// Items belong to a heap and are never destructed, so their destructors are neither virtual nor needed.
+// Items belong to a heap and are never destructed, so their destructors are neither virtual nor
+// needed.
 #pragma GCC diagnostic push
 #pragma GCC diagnostic ignored "-Wnon-virtual-dtor"
 
-// What a scene is made of. Coordinates, widths and heights are world units, angles whole degrees counter-clockwise.
+// What a scene is made of. Coordinates, widths and heights are world units, angles whole degrees
+// counter-clockwise.
 class SIM_SceneListItem : public SIM_ListItem {
 public:
     virtual bool Paint(SIM_Canvas&) const { return false; } // false: nothing drawn
@@ -48,11 +51,14 @@ public:
     virtual char GetEntType() const { return 'e'; }
     virtual void ProcessData(SIM_BackScene&, DDXFFile&, int /*nGroup*/, DVariant&) {}
     virtual void ProcessZeroGroup(SIM_BackScene&, DDXFFile& dfile, std::string_view name);
-    virtual void FindExtents(RectInfo&) const {}                         // widens
-    virtual void FindDrawnBox(RectInfo& rri) const { FindExtents(rri); } // what lies outside need not be painted
+    virtual void FindExtents(RectInfo&) const {} // widens
+    virtual void FindDrawnBox(RectInfo& rri) const {
+        FindExtents(rri);
+    } // what lies outside need not be painted
     virtual void Translate(const PointInfo&) {}
     virtual bool IsVisible() const;
-    virtual bool ReadDXF(SIM_BackScene& img, DDXFFile& dfile); // true when the file ended inside the item
+    virtual bool ReadDXF(SIM_BackScene& img,
+                         DDXFFile& dfile); // true when the file ended inside the item
     virtual bool DXFWrite(SIM_BackScene&, DDXFFile&) const { return false; }
     virtual void ReadBinary(SIM_Scene& img, DBufferedFile& pFile);
 
@@ -86,7 +92,8 @@ public:
 class DTextStyle : public SIM_SceneListItem {
 public:
     DTextStyle() = default;
-    DTextStyle(std::string_view szName, int nHeight, std::string_view szFont, bool a_bItal, bool a_bBold);
+    DTextStyle(std::string_view szName, int nHeight, std::string_view szFont, bool a_bItal,
+               bool a_bBold);
     const char* GetClass() const override { return "STYLE"; }
     char GetEntType() const override { return 'y'; }
     void ProcessData(SIM_BackScene& img, DDXFFile& dfile, int nGroup, DVariant& varnt) override;
@@ -142,7 +149,8 @@ public:
 class DArc : public DCircle { // counter-clockwise
 public:
     DArc() = default;
-    DArc(DLayer* pLay, int rad, int wid, const PointInfo& ptCent, const PointInfo& pt1, const PointInfo& pt2);
+    DArc(DLayer* pLay, int rad, int wid, const PointInfo& ptCent, const PointInfo& pt1,
+         const PointInfo& pt2);
     bool Paint(SIM_Canvas& canv) const override;
     bool PaintTrans(SIM_Canvas& canv, const DTranslator& rTrans) const override;
     const char* GetClass() const override { return "ARC"; }
@@ -193,8 +201,8 @@ public:
 class DText : public SIM_SceneListItem {
 public:
     explicit DText(SIM_Scene& img); // in the scene's style "STANDARD"
-    DText(DLayer* a_pLay, std::string_view a_szText, DTextStyle* a_pStyle, const PointInfo& a_rpi, int a_nHeight, int a_nAngle,
-          int a_nAlign, Colour a_crBack);
+    DText(DLayer* a_pLay, std::string_view a_szText, DTextStyle* a_pStyle, const PointInfo& a_rpi,
+          int a_nHeight, int a_nAngle, int a_nAlign, Colour a_crBack);
     bool Paint(SIM_Canvas& canv) const override;
     bool PaintTrans(SIM_Canvas& canv, const DTranslator& rTrans) const override;
     const char* GetClass() const override { return "TEXT"; }
@@ -227,8 +235,8 @@ protected:
 class DAttrib : public DText {
 public:
     using DText::DText;
-    DAttrib(DLayer* a_pLay, std::string_view a_szText, DTextStyle* a_pStyle, const PointInfo& a_rpi, int a_nHeight, int a_nAngle,
-            std::string_view a_strTag);
+    DAttrib(DLayer* a_pLay, std::string_view a_szText, DTextStyle* a_pStyle, const PointInfo& a_rpi,
+            int a_nHeight, int a_nAngle, std::string_view a_strTag);
     const char* GetClass() const override { return "ATTRIB"; }
     char GetEntType() const override { return '@'; }
     void ProcessData(SIM_BackScene& img, DDXFFile& dfile, int nGroup, DVariant& varnt) override;
@@ -272,7 +280,8 @@ public:
 
     PointInfo ptVert;
     int32_t nWidth = 0;      // 0: the polyline's
-    int32_t nBulge10000 = 0; // tangent of a quarter of the arc's angle to the next vertex; 0 straight, above 0 counter-clockwise
+    int32_t nBulge10000 = 0; // tangent of a quarter of the arc's angle to the next vertex; 0
+                             // straight, above 0 counter-clockwise
 };
 
 class DPolyline : public SIM_SceneListItem {
@@ -311,7 +320,8 @@ public:
 class DPolygon : public DPolyline { // filled
 public:
     DPolygon() { bClosed = true; }
-    DPolygon(DLayer* lay, Colour clr, std::span<const PointInfo> pts) : DPolyline(lay, clr, pts, 0, false) {}
+    DPolygon(DLayer* lay, Colour clr, std::span<const PointInfo> pts)
+        : DPolyline(lay, clr, pts, 0, false) {}
     bool Paint(SIM_Canvas& canv) const override;
     bool PaintTrans(SIM_Canvas& canv, const DTranslator& rTrans) const override;
     const char* GetClass() const override { return "POLYGON"; }
@@ -330,7 +340,9 @@ public:
     bool DXFWrite(SIM_BackScene& img, DDXFFile& dfile) const override;
     void ReadBinary(SIM_Scene& img, DBufferedFile& pFile) override;
     std::string_view GetName() const { return strName.view(); }
-    SIM_SceneListItem* GetFirstEnt() const { return static_cast<SIM_SceneListItem*>(entList.mFirstListItem); }
+    SIM_SceneListItem* GetFirstEnt() const {
+        return static_cast<SIM_SceneListItem*>(entList.mFirstListItem);
+    }
     const RectInfo& GetExtents() const { return riExtents; }
 
     DString strName;
@@ -362,7 +374,8 @@ public:
 
     DBlock* pBlock = nullptr;
     PointInfo ptInsert;
-    int32_t nScale100 = 100; // from a DXF file also times the scene's precision, since block items are stored without it
+    int32_t nScale100 = 100; // from a DXF file also times the scene's precision, since block items
+                             // are stored without it
     int32_t nAngle = 0;
     SIM_List attList; // in world coordinates
 

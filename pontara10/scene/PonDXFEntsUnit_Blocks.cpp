@@ -12,8 +12,8 @@ constexpr int deepestInsert = 64; // blocks within blocks
 
 constexpr int64_t mostItems = 5'000'000; // that all inserts of a drawing may come to
 
-// Counts what inserts draw, and takes the block from those that would never end: a faulty file lets a block hold itself,
-// and ten inserts on each of a few levels are more than anybody can wait for.
+// Counts what inserts draw, and takes the block from those that would never end: a faulty file lets
+// a block hold itself, and ten inserts on each of a few levels are more than anybody can wait for.
 class InsertLimits {
 public:
     int64_t Count(const SIM_List& items, int depth) {
@@ -24,7 +24,8 @@ public:
             if (!insert || !insert->pBlock) continue;
             const DBlock& block = *insert->pBlock;
             const auto [known, isNew] = counts.try_emplace(&block, kBeingCounted);
-            if (isNew) known->second = depth < deepestInsert ? Count(block.entList, depth + 1) : kTooMany;
+            if (isNew)
+                known->second = depth < deepestInsert ? Count(block.entList, depth + 1) : kTooMany;
             const int64_t count = known->second;
             if (count == kBeingCounted)
                 LeaveOut(*insert, "contains itself");
@@ -39,7 +40,8 @@ public:
 private:
     void LeaveOut(DInsert& insert, const char* why) {
         if (reported.insert(insert.pBlock).second)
-            AddToActivityLog("DXF", "Block \"" + std::string(insert.pBlock->GetName()) + "\" " + why);
+            AddToActivityLog("DXF",
+                             "Block \"" + std::string(insert.pBlock->GetName()) + "\" " + why);
         insert.pBlock = nullptr;
     }
 
@@ -54,8 +56,10 @@ void SIM_Scene::LimitInserts() {
     InsertLimits().Count(mSceneItemsList, 0);
 }
 
-DTranslator::DTranslator(int a_nScale100, const PointInfo& a_rPt, int a_nAngle, const DTranslator* a_pTransNext)
-    : nScale100(a_nScale100), ptOffset(a_rPt), nAngle(ModCycle(a_nAngle, 360)), pTransNext(a_pTransNext) {
+DTranslator::DTranslator(int a_nScale100, const PointInfo& a_rPt, int a_nAngle,
+                         const DTranslator* a_pTransNext)
+    : nScale100(a_nScale100), ptOffset(a_rPt), nAngle(ModCycle(a_nAngle, 360)),
+      pTransNext(a_pTransNext) {
     if (nAngle == 0) return;
     nCos10000 = CosDeg(nAngle);
     nSin10000 = SinDeg(nAngle);
@@ -102,7 +106,8 @@ void DBlock::MoveToInsertPoint() {
         if (item.IsVisible()) item.Translate(back);
 }
 
-DInsert::DInsert(DLayer* a_pLayer, const PointInfo& rPI, DBlock* a_pBlock) : pBlock(a_pBlock), ptInsert(rPI) {
+DInsert::DInsert(DLayer* a_pLayer, const PointInfo& rPI, DBlock* a_pBlock)
+    : pBlock(a_pBlock), ptInsert(rPI) {
     pLayer = a_pLayer;
 }
 
@@ -131,8 +136,8 @@ void DInsert::PaintBlock(SIM_Canvas& canv, const DTranslator* outer) const {
 
 void DInsert::FindExtents(RectInfo& rri) const {
     const RectInfo box = pBlock ? pBlock->GetExtents() : RectInfo();
-    std::array corners{PointInfo{box.L, box.t, 0}, PointInfo{box.r, box.b, 0}, PointInfo{box.L, box.b, 0},
-                       PointInfo{box.r, box.t, 0}};
+    std::array corners{PointInfo{box.L, box.t, 0}, PointInfo{box.r, box.b, 0},
+                       PointInfo{box.L, box.b, 0}, PointInfo{box.r, box.t, 0}};
     const std::span used(corners.data(), nAngle % 90 == 0 ? 2 : 4);
     DTranslator(nScale100, ptInsert, nAngle, nullptr).TranslatePoints(used);
     for (const PointInfo& corner : used) Widen(rri, corner);

@@ -7,7 +7,8 @@ namespace {
 constexpr int runLength = 50;
 constexpr int polygonPoints = 1000, insertedPolygonPoints = 200;
 
-// Collects the points of a line and draws them run by run; each run begins where the one before it ended.
+// Collects the points of a line and draws them run by run; each run begins where the one before it
+// ended.
 class LineRuns {
 public:
     LineRuns(SIM_Canvas& canvas, const DTranslator* translator, Colour colour)
@@ -38,15 +39,17 @@ private:
     std::size_t count = 0;
 };
 
-// The circle of which a bulge cuts a piece: the bulge is the tangent of a quarter of the arc's angle.
+// The circle of which a bulge cuts a piece: the bulge is the tangent of a quarter of the arc's
+// angle.
 PointInfo ArcCentre(const PointInfo& start, const PointInfo& end, int bulge10000) {
     const int k = MulDiv(1000, bulge10000, 20000) - MulDiv(1000, 5000, bulge10000);
     const int dx = SubChk(end.x, start.x), dy = SubChk(end.y, start.y);
-    return {AddChk(start.x + dx / 2, MulDiv(dy, k, 2000)), SubChk(start.y + dy / 2, MulDiv(dx, k, 2000)), 0};
+    return {AddChk(start.x + dx / 2, MulDiv(dy, k, 2000)),
+            SubChk(start.y + dy / 2, MulDiv(dx, k, 2000)), 0};
 }
 
-void DrawBulge(SIM_Canvas& canvas, const DTranslator* translator, const PointInfo& start, const PointInfo& end, int bulge10000,
-               int width, Colour colour) {
+void DrawBulge(SIM_Canvas& canvas, const DTranslator* translator, const PointInfo& start,
+               const PointInfo& end, int bulge10000, int width, Colour colour) {
     std::array points{start, end, ArcCentre(start, end, bulge10000)};
     int radius = LineBetween(start, points[2]).length;
     if (translator) {
@@ -54,12 +57,15 @@ void DrawBulge(SIM_Canvas& canvas, const DTranslator* translator, const PointInf
         radius = translator->TranslateRadius(radius);
         width = translator->TranslateRadius(width);
     }
-    canvas.Arc(points[2], bulge10000 < 0 ? -radius : radius, width, colour, std::span(points).first<2>());
+    canvas.Arc(points[2], bulge10000 < 0 ? -radius : radius, width, colour,
+               std::span(points).first<2>());
 }
 
 template <std::size_t Most>
-bool PaintFilled(const SIM_List& vertices, SIM_Canvas& canvas, const DTranslator* translator, Colour colour) {
-    static thread_local constinit std::array<PointInfo, Most> points; // clearing them for each polygon would show
+bool PaintFilled(const SIM_List& vertices, SIM_Canvas& canvas, const DTranslator* translator,
+                 Colour colour) {
+    static thread_local constinit std::array<PointInfo, Most>
+        points; // clearing them for each polygon would show
     std::size_t count = 0;
     for (const DVertex& vertex : Each<DVertex>(vertices)) {
         if (count == Most) break;
@@ -73,7 +79,8 @@ bool PaintFilled(const SIM_List& vertices, SIM_Canvas& canvas, const DTranslator
 
 } // namespace
 
-DPolyline::DPolyline(DLayer* lay, Colour clr, std::span<const PointInfo> pts, int wid, bool a_bClosed)
+DPolyline::DPolyline(DLayer* lay, Colour clr, std::span<const PointInfo> pts, int wid,
+                     bool a_bClosed)
     : nDefaultWidth(wid), bClosed(a_bClosed) {
     pLayer = lay;
     mEntityColor = clr;
@@ -103,11 +110,13 @@ void DPolyline::PaintSimple(SIM_Canvas& canv, const DTranslator* rTrans) const {
         runs.Add(vertex.ptVert);
         if (runs.IsFull()) runs.Draw(nDefaultWidth);
     }
-    if (bClosed && vertList.mFirstListItem) runs.Add(static_cast<const DVertex*>(vertList.mFirstListItem)->ptVert);
+    if (bClosed && vertList.mFirstListItem)
+        runs.Add(static_cast<const DVertex*>(vertList.mFirstListItem)->ptVert);
     runs.Draw(nDefaultWidth);
 }
 
-// A run ends where a vertex brings a look of its own; a bulge is an arc to the next vertex, which begins a new run.
+// A run ends where a vertex brings a look of its own; a bulge is an arc to the next vertex, which
+// begins a new run.
 void DPolyline::PaintEx(SIM_Canvas& canv, const DTranslator* rTrans) const {
     const auto* first = static_cast<const DVertex*>(vertList.mFirstListItem);
     const Colour colour = GetColor();
@@ -116,7 +125,8 @@ void DPolyline::PaintEx(SIM_Canvas& canv, const DTranslator* rTrans) const {
     LineRuns runs(canv, rTrans, colour);
     for (const DVertex& vertex : Each<DVertex>(vertList)) {
         runs.Add(vertex.ptVert);
-        const bool changes = (vertex.nWidth != 0 && vertex.nWidth != width) || vertex.GetColor() != vertexColour;
+        const bool changes =
+            (vertex.nWidth != 0 && vertex.nWidth != width) || vertex.GetColor() != vertexColour;
         if (!changes && !vertex.nBulge10000 && !runs.IsFull()) continue;
 
         runs.Draw(width);
@@ -126,7 +136,8 @@ void DPolyline::PaintEx(SIM_Canvas& canv, const DTranslator* rTrans) const {
 
         const auto* next = static_cast<const DVertex*>(vertex.pNext);
         const DVertex* end = next ? next : bClosed ? first : nullptr;
-        if (end) DrawBulge(canv, rTrans, vertex.ptVert, end->ptVert, vertex.nBulge10000, width, colour);
+        if (end)
+            DrawBulge(canv, rTrans, vertex.ptVert, end->ptVert, vertex.nBulge10000, width, colour);
         if (!next) return;
         runs.Clear();
     }

@@ -13,11 +13,13 @@ struct CodeRange {
     ValueKind kind;
 };
 constexpr CodeRange valueKinds[] = {
-    {10, 58, ValueKind::Real},     {59, 79, ValueKind::Short},     {80, 99, ValueKind::Long},     {110, 149, ValueKind::Real},
-    {160, 169, ValueKind::Huge},   {170, 179, ValueKind::Short},   {210, 239, ValueKind::Real},   {270, 289, ValueKind::Short},
-    {290, 299, ValueKind::Flag},   {310, 319, ValueKind::Chunk},   {370, 389, ValueKind::Short},  {400, 409, ValueKind::Short},
-    {420, 429, ValueKind::Long},   {440, 459, ValueKind::Long},    {460, 469, ValueKind::Real},   {1004, 1004, ValueKind::Chunk},
-    {1010, 1059, ValueKind::Real}, {1060, 1070, ValueKind::Short}, {1071, 1071, ValueKind::Long},
+    {10, 58, ValueKind::Real},      {59, 79, ValueKind::Short},    {80, 99, ValueKind::Long},
+    {110, 149, ValueKind::Real},    {160, 169, ValueKind::Huge},   {170, 179, ValueKind::Short},
+    {210, 239, ValueKind::Real},    {270, 289, ValueKind::Short},  {290, 299, ValueKind::Flag},
+    {310, 319, ValueKind::Chunk},   {370, 389, ValueKind::Short},  {400, 409, ValueKind::Short},
+    {420, 429, ValueKind::Long},    {440, 459, ValueKind::Long},   {460, 469, ValueKind::Real},
+    {1004, 1004, ValueKind::Chunk}, {1010, 1059, ValueKind::Real}, {1060, 1070, ValueKind::Short},
+    {1071, 1071, ValueKind::Long},
 };
 
 ValueKind KindOf(int code) {
@@ -140,11 +142,13 @@ void DDXFFile::WriteGroup(int nCode, int nInt) {
     WriteGroup(nCode, GeomIntToStr(nInt));
 }
 
-// Up to 15 digits, none of them a zero at the end; powers of ten only beyond those digits and below 0.00001.
+// Up to 15 digits, none of them a zero at the end; powers of ten only beyond those digits and below
+// 0.00001.
 void DDXFFile::WriteGroup(int nCode, double dFloat) {
     char text[64];
     const bool small = std::abs(dFloat) >= 0.00001 && std::abs(dFloat) < 0.0001;
-    char* end = std::to_chars(text, std::end(text), dFloat, small ? std::chars_format::fixed : std::chars_format::general,
+    char* end = std::to_chars(text, std::end(text), dFloat,
+                              small ? std::chars_format::fixed : std::chars_format::general,
                               small ? 19 : 15)
                     .ptr;
     while (small && end[-1] == '0') --end;

@@ -16,7 +16,9 @@ public:
         return szBuffer;
     }
 
-    std::string_view Text() const { return mVariantType == VarString ? std::string_view(szBuffer) : std::string_view(); }
+    std::string_view Text() const {
+        return mVariantType == VarString ? std::string_view(szBuffer) : std::string_view();
+    }
     int GetInt() const;
     int GetIntWithPrecision(int nPrec) const; // times 10^nPrec; a whole number stays as it is
     double GetDouble() const;
@@ -28,12 +30,15 @@ private:
     eType mVariantType = VarString;
 };
 
-// DXF files as groups, each a code and a value. Reads the ASCII and the binary form, writes the ASCII form.
+// DXF files as groups, each a code and a value. Reads the ASCII and the binary form, writes the
+// ASCII form.
 class DDXFFile {
 public:
     int OpenRead(const std::filesystem::path& szFile); // 0, or -1 when it can't be opened
     int OpenWrite(const std::filesystem::path& szFile);
-    bool Close() { return hF.Close(); } // false when something was not written; the old file stands then
+    bool Close() {
+        return hF.Close();
+    } // false when something was not written; the old file stands then
 
     bool IsEOF() const { return hF.IsEOF(); }
     bool IsBinary() const { return bBinary; }
@@ -48,7 +53,9 @@ public:
 
 private:
     int ReadCode();
-    template <typename Number> bool ReadNumber(Number& number) { return hF.Read(&number, sizeof number) == sizeof number; }
+    template <typename Number> bool ReadNumber(Number& number) {
+        return hF.Read(&number, sizeof number) == sizeof number;
+    }
     void ReadString(std::string& text);
     void ReadBinaryChunk(std::string& text);
 

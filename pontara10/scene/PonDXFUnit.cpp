@@ -49,7 +49,8 @@ bool Accepts(ListContent content, char entityType) {
 }
 
 bool EndsAtOthers(ListContent content) {
-    return content == ListContent::BlockItems || content == ListContent::Vertices || content == ListContent::Attributes;
+    return content == ListContent::BlockItems || content == ListContent::Vertices ||
+           content == ListContent::Attributes;
 }
 
 SIM_Scene::~SIM_Scene() = default;
@@ -61,7 +62,9 @@ DLayer* SIM_Scene::GetLayer(std::string_view szLay) {
 
 DTextStyle* SIM_Scene::GetTextStyle(std::string_view szStyle) {
     DTextStyle* found = FindNamed<DTextStyle>(mSceneTextStylesList, szStyle);
-    return found ? found : Append(mSceneTextStylesList, Make<DTextStyle>(szStyle, 150, "Arial", false, false));
+    return found ? found
+                 : Append(mSceneTextStylesList,
+                          Make<DTextStyle>(szStyle, 150, "Arial", false, false));
 }
 
 DBlock* SIM_Scene::GetBlock(std::string_view szBlock) {
@@ -103,7 +106,8 @@ bool SIM_Scene::FindSceneExtent(RectInfo& ri) const {
     return FindListExtent(mSceneItemsList, ri);
 }
 
-void SIM_Scene::PaintScene(const WorldInfo& wi, PaintDevice& tcan, RasterOp rop, Colour bkErase) const {
+void SIM_Scene::PaintScene(const WorldInfo& wi, PaintDevice& tcan, RasterOp rop,
+                           Colour bkErase) const {
     SIM_Canvas canvas(wi, tcan);
     canvas.SetROP2(rop, bkErase);
     backgroundStretches.Paint(mSceneBackgroundList, canvas);
@@ -116,7 +120,8 @@ void SceneStretches::Paint(const SIM_List& list, SIM_Canvas& canvas) {
     for (const Stretch& stretch : stretches) {
         if (!canvas.IsVisible(std::array{stretch.box.p1, stretch.box.p2})) continue;
         const auto* item = static_cast<const SIM_SceneListItem*>(stretch.first);
-        for (int i = 0; i < stretch.count; ++i, item = static_cast<const SIM_SceneListItem*>(item->pNext)) {
+        for (int i = 0; i < stretch.count;
+             ++i, item = static_cast<const SIM_SceneListItem*>(item->pNext)) {
             try {
                 if (item->IsVisible()) item->Paint(canvas);
             } catch (const ArithmeticError&) { canvas.NoteFailure(); }
@@ -136,8 +141,10 @@ RectInfo SceneStretches::Measure(const SIM_List& list) {
 
 void SceneStretches::MeasureNewItems(const SIM_List& list) {
     constexpr int longest = 64;
-    for (const SIM_ListItem* item = last ? last->pNext : list.mFirstListItem; item; item = item->pNext) {
-        if (stretches.empty() || stretches.back().count == longest) stretches.push_back({item, 0, EmptyBox()});
+    for (const SIM_ListItem* item = last ? last->pNext : list.mFirstListItem; item;
+         item = item->pNext) {
+        if (stretches.empty() || stretches.back().count == longest)
+            stretches.push_back({item, 0, EmptyBox()});
         Stretch& stretch = stretches.back();
         ++stretch.count;
         last = item;
@@ -151,8 +158,10 @@ SceneRef SIM_Scene::CreateAddLayer(std::string_view str, Colour nColor) {
     return Append(mSceneLayerList, Make<DLayer>(str, nColor));
 }
 
-SceneRef SIM_Scene::CreateAddStyle(std::string_view szName, int nHeight, std::string_view szFont, bool a_bItal, bool a_bBold) {
-    return Append(mSceneTextStylesList, Make<DTextStyle>(szName, nHeight, szFont, a_bItal, a_bBold));
+SceneRef SIM_Scene::CreateAddStyle(std::string_view szName, int nHeight, std::string_view szFont,
+                                   bool a_bItal, bool a_bBold) {
+    return Append(mSceneTextStylesList,
+                  Make<DTextStyle>(szName, nHeight, szFont, a_bItal, a_bBold));
 }
 
 DLayer* SIM_Scene::LayerOrActive(SceneRef lay) const {
@@ -164,16 +173,18 @@ SIM_ListItem* SIM_Scene::AddItem(SIM_SceneListItem* item, Colour clr) {
     return Append(mSceneItemsList, item);
 }
 
-SIM_ListItem* SIM_Scene::AddCircle(SceneRef pLay, const PointInfo& rPI, int nRad, int nWidth, Colour crFill) {
+SIM_ListItem* SIM_Scene::AddCircle(SceneRef pLay, const PointInfo& rPI, int nRad, int nWidth,
+                                   Colour crFill) {
     return AddItem(Make<DCircle>(AsLayer(pLay), rPI, nRad, nWidth, crFill), LayerColour);
 }
 
-SIM_ListItem* SIM_Scene::AddLine(SceneRef lay, Colour clr, int wid, const PointInfo& pi1, const PointInfo& pi2) {
+SIM_ListItem* SIM_Scene::AddLine(SceneRef lay, Colour clr, int wid, const PointInfo& pi1,
+                                 const PointInfo& pi2) {
     return AddItem(Make<DLine>(LayerOrActive(lay), wid, pi1, pi2), clr);
 }
 
-SIM_ListItem* SIM_Scene::AddArc(SceneRef lay, Colour clr, int wid, int rad, const PointInfo& ptCent, const PointInfo& pt1,
-                                const PointInfo& pt2) {
+SIM_ListItem* SIM_Scene::AddArc(SceneRef lay, Colour clr, int wid, int rad, const PointInfo& ptCent,
+                                const PointInfo& pt1, const PointInfo& pt2) {
     return AddItem(Make<DArc>(LayerOrActive(lay), rad, wid, ptCent, pt1, pt2), clr);
 }
 
@@ -185,20 +196,25 @@ SIM_ListItem* SIM_Scene::AddBezier(SceneRef lay, Colour clr, int wid, const Bez&
     return AddItem(Make<DBezier>(LayerOrActive(lay), wid, a_pts), clr);
 }
 
-SIM_ListItem* SIM_Scene::AddPolygon(SceneRef lay, Colour clr, std::span<const PointInfo> pts, int nPts) {
+SIM_ListItem* SIM_Scene::AddPolygon(SceneRef lay, Colour clr, std::span<const PointInfo> pts,
+                                    int nPts) {
     return Append(mSceneItemsList, Make<DPolygon>(AsLayer(lay), clr, FirstPoints(pts, nPts)));
 }
 
-SIM_ListItem* SIM_Scene::AddBackgroundPolygon(SceneRef lay, Colour clr, std::span<const PointInfo> pts, int nPts) {
+SIM_ListItem* SIM_Scene::AddBackgroundPolygon(SceneRef lay, Colour clr,
+                                              std::span<const PointInfo> pts, int nPts) {
     return Append(mSceneBackgroundList, Make<DPolygon>(AsLayer(lay), clr, FirstPoints(pts, nPts)));
 }
 
-SIM_ListItem* SIM_Scene::AddPolyline(SceneRef lay, Colour clr, std::span<const PointInfo> pts, int nPts, int wid, bool bClosed) {
-    return Append(mSceneItemsList, Make<DPolyline>(AsLayer(lay), clr, FirstPoints(pts, nPts), wid, bClosed));
+SIM_ListItem* SIM_Scene::AddPolyline(SceneRef lay, Colour clr, std::span<const PointInfo> pts,
+                                     int nPts, int wid, bool bClosed) {
+    return Append(mSceneItemsList,
+                  Make<DPolyline>(AsLayer(lay), clr, FirstPoints(pts, nPts), wid, bClosed));
 }
 
-SIM_ListItem* SIM_Scene::AddText(SceneRef lay, SceneRef Sty, Colour cl, const PointInfo& pi, int nAng, std::string_view szNme,
-                                 int htNames, int nAlign, Colour crBack) {
+SIM_ListItem* SIM_Scene::AddText(SceneRef lay, SceneRef Sty, Colour cl, const PointInfo& pi,
+                                 int nAng, std::string_view szNme, int htNames, int nAlign,
+                                 Colour crBack) {
     auto* style = static_cast<DTextStyle*>(Sty.item);
     return AddItem(Make<DText>(AsLayer(lay), szNme, style, pi, htNames, nAng, nAlign, crBack), cl);
 }

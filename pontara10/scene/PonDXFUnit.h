@@ -18,13 +18,23 @@ struct SceneRef {
     int32_t no = -1;
 };
 
-// What a list takes from a file. An item of another kind is left out, or shows that the list's end was forgotten.
-enum class ListContent : uint8_t { Items, Layers, Styles, Blocks, BlockItems, Vertices, Attributes };
+// What a list takes from a file. An item of another kind is left out, or shows that the list's end
+// was forgotten.
+enum class ListContent : uint8_t {
+    Items,
+    Layers,
+    Styles,
+    Blocks,
+    BlockItems,
+    Vertices,
+    Attributes
+};
 bool Accepts(ListContent content, char entityType);
 bool EndsAtOthers(ListContent content);
 
-// Neighbours in a scene's list are neighbours on the map, so most of a large scene can be passed over in stretches of items
-// whose common box misses the window. Items are measured when they are first painted and stay where they are from then on.
+// Neighbours in a scene's list are neighbours on the map, so most of a large scene can be passed
+// over in stretches of items whose common box misses the window. Items are measured when they are
+// first painted and stay where they are from then on.
 class SceneStretches {
 public:
     void Paint(const SIM_List& list, SIM_Canvas& canvas);
@@ -42,9 +52,10 @@ private:
     const SIM_ListItem* last = nullptr; // measured
 };
 
-// A drawing in memory. The eleven virtual operations are how everything on the map describes itself; a record writer
-// answers them too (SIM_SceneFile). Points are world units, `clr` may be LayerColour, angles are whole degrees. Arcs run
-// counter-clockwise; the points of a quadrilateral are the two ends of a strip, 0 and 1, then 2 and 3.
+// A drawing in memory. The eleven virtual operations are how everything on the map describes
+// itself; a record writer answers them too (SIM_SceneFile). Points are world units, `clr` may be
+// LayerColour, angles are whole degrees. Arcs run counter-clockwise; the points of a quadrilateral
+// are the two ends of a strip, 0 and 1, then 2 and 3.
 class SIM_Scene {
 public:
     SIM_Scene() = default;
@@ -53,20 +64,29 @@ public:
     SIM_Scene& operator=(const SIM_Scene&) = delete;
 
     virtual SceneRef CreateAddLayer(std::string_view str, Colour nColor);
-    virtual SceneRef CreateAddStyle(std::string_view szName, int nHeight, std::string_view szFont, bool a_bItal, bool a_bBold);
-    virtual SIM_ListItem* AddCircle(SceneRef pLay, const PointInfo& rPI, int nRad, int nWidth, Colour crFill);
-    virtual SIM_ListItem* AddLine(SceneRef lay, Colour clr, int wid, const PointInfo& pi1, const PointInfo& pi2);
-    virtual SIM_ListItem* AddArc(SceneRef lay, Colour clr, int wid, int rad, const PointInfo& ptCent, const PointInfo& pt1,
+    virtual SceneRef CreateAddStyle(std::string_view szName, int nHeight, std::string_view szFont,
+                                    bool a_bItal, bool a_bBold);
+    virtual SIM_ListItem* AddCircle(SceneRef pLay, const PointInfo& rPI, int nRad, int nWidth,
+                                    Colour crFill);
+    virtual SIM_ListItem* AddLine(SceneRef lay, Colour clr, int wid, const PointInfo& pi1,
+                                  const PointInfo& pi2);
+    virtual SIM_ListItem* AddArc(SceneRef lay, Colour clr, int wid, int rad,
+                                 const PointInfo& ptCent, const PointInfo& pt1,
                                  const PointInfo& pt2);
     virtual SIM_ListItem* AddQuad(SceneRef lay, Colour clr, std::span<const PointInfo, 4> pts);
-    virtual SIM_ListItem* AddPolygon(SceneRef lay, Colour clr, std::span<const PointInfo> pts, int nPts);
-    virtual SIM_ListItem* AddBackgroundPolygon(SceneRef lay, Colour clr, std::span<const PointInfo> pts, int nPts);
-    virtual SIM_ListItem* AddText(SceneRef lay, SceneRef Sty, Colour cl, const PointInfo& pi, int nAng, std::string_view szNme,
-                                  int htNames, int nAlign, Colour crBack);
-    virtual SIM_ListItem* AddPolyline(SceneRef lay, Colour clr, std::span<const PointInfo> pts, int nPts, int wid, bool bClosed);
+    virtual SIM_ListItem* AddPolygon(SceneRef lay, Colour clr, std::span<const PointInfo> pts,
+                                     int nPts);
+    virtual SIM_ListItem* AddBackgroundPolygon(SceneRef lay, Colour clr,
+                                               std::span<const PointInfo> pts, int nPts);
+    virtual SIM_ListItem* AddText(SceneRef lay, SceneRef Sty, Colour cl, const PointInfo& pi,
+                                  int nAng, std::string_view szNme, int htNames, int nAlign,
+                                  Colour crBack);
+    virtual SIM_ListItem* AddPolyline(SceneRef lay, Colour clr, std::span<const PointInfo> pts,
+                                      int nPts, int wid, bool bClosed);
     virtual SIM_ListItem* AddBezier(SceneRef lay, Colour clr, int wid, const Bez& a_pts);
 
-    // The record writer behind these operations, for what is drawn otherwise in three dimensions; none for a scene.
+    // The record writer behind these operations, for what is drawn otherwise in three dimensions;
+    // none for a scene.
     virtual SIM_SceneFile* AsSceneFile() { return nullptr; }
 
     // Lines, arcs, quadrilaterals and Beziers without a layer go to this one.
@@ -79,21 +99,28 @@ public:
     DLayer* GetLayerByNumb(int nInt) const;
     int GetNumbForLayer(const DLayer* pLay) const;
 
-    virtual bool FindSceneExtent(RectInfo& ri) const; // false, and all 0, for a scene that shows nothing
-    virtual void PaintScene(const WorldInfo& wi, PaintDevice& tcan, RasterOp rop, Colour bkErase) const;
+    virtual bool
+    FindSceneExtent(RectInfo& ri) const; // false, and all 0, for a scene that shows nothing
+    virtual void PaintScene(const WorldInfo& wi, PaintDevice& tcan, RasterOp rop,
+                            Colour bkErase) const;
 
     // The drawing that old network files carry inside; false when it is cut short.
     bool ReadScene(DBufferedFile& pFile);
-    bool ReadSection(DBufferedFile& pFile, SIM_List& el, ListContent content); // true when the file ended
-    int Read16or32(DBufferedFile& pFile) const;                                // as the drawing's form has it
+    bool ReadSection(DBufferedFile& pFile, SIM_List& el,
+                     ListContent content);      // true when the file ended
+    int Read16or32(DBufferedFile& pFile) const; // as the drawing's form has it
     void ReadPoints(DBufferedFile& pFile, std::span<PointInfo> points) const;
     void ReadBox(DBufferedFile& pFile, RectInfo& box) const;
 
     TDisposalHeap& GetHeap() { return pHeap; }
     DLayer* FirstLayer() const { return static_cast<DLayer*>(mSceneLayerList.mFirstListItem); }
     DBlock* FirstBlock() const { return static_cast<DBlock*>(mSceneBlocksList.mFirstListItem); }
-    DTextStyle* FirstStyle() const { return static_cast<DTextStyle*>(mSceneTextStylesList.mFirstListItem); }
-    SIM_SceneListItem* FirstSceneItem() const { return static_cast<SIM_SceneListItem*>(mSceneItemsList.mFirstListItem); }
+    DTextStyle* FirstStyle() const {
+        return static_cast<DTextStyle*>(mSceneTextStylesList.mFirstListItem);
+    }
+    SIM_SceneListItem* FirstSceneItem() const {
+        return static_cast<SIM_SceneListItem*>(mSceneItemsList.mFirstListItem);
+    }
     SIM_SceneListItem* FirstBackgroundItem() const {
         return static_cast<SIM_SceneListItem*>(mSceneBackgroundList.mFirstListItem);
     }
@@ -111,7 +138,8 @@ public:
         return pts.first(nPts);
     }
 
-    void LimitInserts(); // once all blocks stand: leaves out the inserts whose drawing would never end
+    void
+    LimitInserts(); // once all blocks stand: leaves out the inserts whose drawing would never end
 
 protected:
     void AddToList(SIM_SceneListItem* item, SIM_List& el, ListContent content);
@@ -138,18 +166,22 @@ private:
     mutable SceneStretches itemStretches, backgroundStretches;
 };
 
-bool FindListExtent(const SIM_List& items, RectInfo& ri); // of the visible items; false, and all 0, when there are none
+bool FindListExtent(const SIM_List& items,
+                    RectInfo& ri); // of the visible items; false, and all 0, when there are none
 
 // The scene of a background file.
 class SIM_BackScene : public SIM_Scene {
 public:
-    // These answer 0, or -1 when the file can't be opened. An item with a number beyond 32 bits is left out, and a DXF file
-    // answers -1 for it in the end; in a shapefile it throws an ArithmeticError that ends the reading. What was read stays.
+    // These answer 0, or -1 when the file can't be opened. An item with a number beyond 32 bits is
+    // left out, and a DXF file answers -1 for it in the end; in a shapefile it throws an
+    // ArithmeticError that ends the reading. What was read stays.
     int DXFIn(const std::filesystem::path& szFile, int a_nPrec);
-    int DXFOut(const std::filesystem::path& szFile, int a_nPrec); // -1 also when it can't be written whole
+    int DXFOut(const std::filesystem::path& szFile,
+               int a_nPrec); // -1 also when it can't be written whole
     int GISIn(const std::filesystem::path& szFile, double scale, Colour color);
 
-    void DXFReadEnts(DDXFFile& dfile, SIM_List& el, std::string_view endName, ListContent content = ListContent::Items);
+    void DXFReadEnts(DDXFFile& dfile, SIM_List& el, std::string_view endName,
+                     ListContent content = ListContent::Items);
 
     int GetPrec() const { return mSceneCoorPrecision; }
     int GetPrecMult() const { return nPrecMult; }
@@ -162,7 +194,8 @@ private:
     void ReadBlocks(DDXFFile& dfile);
     void WriteTable(DDXFFile& dfile, std::string_view name, const SIM_List& entries);
 
-    int32_t mSceneCoorPrecision = 0; // decimal digits of DXF coordinates kept in world units, 0 to 4
+    int32_t mSceneCoorPrecision =
+        0; // decimal digits of DXF coordinates kept in world units, 0 to 4
     int32_t nPrecMult = 1;
     bool itemsLeftOut = false;
 };

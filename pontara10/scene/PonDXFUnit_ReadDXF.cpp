@@ -80,7 +80,8 @@ void SIM_BackScene::ReadExtent(DDXFFile& dfile, int32_t& x, int xFlag, int32_t& 
         const int group = dfile.ReadVariantGroup(value);
         if (group == 0 || group == 9) return dfile.Backup();
         if (group != 10 && group != 20) continue;
-        if (!(std::abs(value.GetDouble()) * nPrecMult < 2e9)) continue; // an extent that was never measured is given as 1e20
+        if (!(std::abs(value.GetDouble()) * nPrecMult < 2e9))
+            continue; // an extent that was never measured is given as 1e20
         (group == 10 ? x : y) = value.GetIntWithPrecision(mSceneCoorPrecision);
         mSceneExtentKnownFlag |= group == 10 ? xFlag : yFlag;
     }
@@ -106,7 +107,8 @@ void SIM_BackScene::ReadBlocks(DDXFFile& dfile) {
     SetPrec(precision);
 }
 
-void SIM_BackScene::DXFReadEnts(DDXFFile& dfile, SIM_List& el, std::string_view endName, ListContent content) {
+void SIM_BackScene::DXFReadEnts(DDXFFile& dfile, SIM_List& el, std::string_view endName,
+                                ListContent content) {
     DVariant value;
     while (!dfile.IsEOF()) {
         if (dfile.ReadVariantGroup(value) != 0) continue;
@@ -139,7 +141,9 @@ bool SIM_SceneListItem::ReadDXF(SIM_BackScene& img, DDXFFile& dfile) {
             pLayer = img.GetLayer(value.Text());
             continue;
         }
-        if (group == 62) mEntityColor = value.GetInt() == layerColourIndex ? LayerColour : DXFColorToRGB(value.GetInt());
+        if (group == 62)
+            mEntityColor =
+                value.GetInt() == layerColourIndex ? LayerColour : DXFColorToRGB(value.GetInt());
         ProcessData(img, dfile, group, value);
     }
     return true;
@@ -160,8 +164,8 @@ void DTextStyle::ProcessData(SIM_BackScene& img, DDXFFile&, int nGroup, DVariant
     if (nGroup == 40) nSize = varnt.GetIntWithPrecision(img.GetPrec());
     if (nGroup == 50 && varnt.GetInt() > 0) bItal = true;
     if (nGroup == 3) {
-        const auto serif =
-            std::ranges::find_if(serifFonts, [&](const FontFile& font) { return SameText(font.name, varnt.Text()); });
+        const auto serif = std::ranges::find_if(
+            serifFonts, [&](const FontFile& font) { return SameText(font.name, varnt.Text()); });
         const bool isSerif = serif != std::end(serifFonts);
         strFont.SetStr(img.GetHeap(), isSerif ? serif->face : "arial");
         bItal |= isSerif && serif->italic;
@@ -182,7 +186,8 @@ void DArc::ProcessData(SIM_BackScene& img, DDXFFile& dfile, int nGroup, DVariant
     DCircle::ProcessData(img, dfile, nGroup, varnt);
     if (nGroup != 50 && nGroup != 51) return;
     const double angle = varnt.GetDouble() * 3.1416 / 180;
-    pts[nGroup - 50] = {Round(ptCenter.x + nRadius * std::cos(angle)), Round(ptCenter.y + nRadius * std::sin(angle)), 0};
+    pts[nGroup - 50] = {Round(ptCenter.x + nRadius * std::cos(angle)),
+                        Round(ptCenter.y + nRadius * std::sin(angle)), 0};
 }
 
 void DBezier::ProcessData(SIM_BackScene& img, DDXFFile&, int nGroup, DVariant& varnt) {
@@ -194,8 +199,8 @@ void DSolid::ProcessData(SIM_BackScene& img, DDXFFile&, int nGroup, DVariant& va
     ReadPoint(ptVerts, nGroup, varnt, img.GetPrec());
 }
 
-// The middle of a text is half its height above the baseline on which it is drawn. For texts whose vertical place is "middle"
-// the canvas sees to that.
+// The middle of a text is half its height above the baseline on which it is drawn. For texts whose
+// vertical place is "middle" the canvas sees to that.
 int DText::HeightBelowMiddle() const {
     return nAlign % 16 == 4 && nAlign / 16 != 2 ? GetHeight() / 2 : 0;
 }
@@ -252,7 +257,8 @@ void DPolyline::ProcessZeroGroup(SIM_BackScene& img, DDXFFile& dfile, std::strin
 
 bool DPolyline::HasOwnVertexLooks() const {
     for (const DVertex& vertex : Each<DVertex>(vertList))
-        if (vertex.nBulge10000 || (vertex.nWidth && vertex.nWidth != nDefaultWidth) || vertex.GetColor() != GetColor())
+        if (vertex.nBulge10000 || (vertex.nWidth && vertex.nWidth != nDefaultWidth) ||
+            vertex.GetColor() != GetColor())
             return true;
     return false;
 }
@@ -277,7 +283,8 @@ void DLWPolyline::ProcessData(SIM_BackScene& img, DDXFFile& dfile, int nGroup, D
 }
 
 void DLWPolyline::ProcessZeroGroup(SIM_BackScene&, DDXFFile& dfile, std::string_view) {
-    if (const auto* first = static_cast<const DVertex*>(vertList.mFirstListItem); first && !nDefaultWidth)
+    if (const auto* first = static_cast<const DVertex*>(vertList.mFirstListItem);
+        first && !nDefaultWidth)
         nDefaultWidth = first->nWidth;
     bComplex = HasOwnVertexLooks();
     dfile.Backup();

@@ -4,8 +4,8 @@
 #include "PonDXFUnit.h"
 #include "SceneItemKinds.h"
 
-// Drawings inside old network files: lists of records without a size, each ended by a code of 0. There is an old form
-// with numbers of 16 bits, colours by index and points without elevation.
+// Drawings inside old network files: lists of records without a size, each ended by a code of 0.
+// There is an old form with numbers of 16 bits, colours by index and points without elevation.
 
 namespace {
 

@@ -155,7 +155,8 @@ void DText::DXFWriteStart(SIM_BackScene& img, DDXFFile& dfile) const {
 void DText::DXFWriteAlignment(SIM_BackScene& img, DDXFFile& dfile, int verticalGroup) const {
     dfile.WriteGroup(72, nAlign % 16);
     dfile.WriteGroup(verticalGroup, nAlign / 16);
-    if (nAlign > 0) WritePoint(dfile, img, {ptStart.x, AddChk(ptStart.y, HeightBelowMiddle()), 0}, 1);
+    if (nAlign > 0)
+        WritePoint(dfile, img, {ptStart.x, AddChk(ptStart.y, HeightBelowMiddle()), 0}, 1);
 }
 
 bool DText::DXFWrite(SIM_BackScene& img, DDXFFile& dfile) const {

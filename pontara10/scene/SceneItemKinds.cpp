@@ -12,12 +12,14 @@ template <typename Text> SIM_SceneListItem* MakeText(SIM_Scene& img) {
 }
 
 constexpr SceneItemKind kinds[] = {
-    {"LINE", 'l', Make<DLine>},           {"VERTEX", 'v', Make<DVertex>},     {"POLYLINE", 'p', Make<DPolyline>},
-    {"LWPOLYLINE", 0, Make<DLWPolyline>}, {"POLYGON", 'P', Make<DPolygon>},   {"ARC", 'a', Make<DArc>},
-    {"CIRCLE", 'c', Make<DCircle>},       {"BEZIER", 'B', Make<DBezier>},     {"SOLID", 's', Make<DSolid>},
-    {"TEXT", 't', MakeText<DText>},       {"ATTRIB", '@', MakeText<DAttrib>}, {"ATTDEF", 'A', MakeText<DAttdef>},
-    {"INSERT", 'i', Make<DInsert>},       {"BLOCK", 'b', Make<DBlock>},       {"LAYER", 'L', Make<DLayer>},
-    {"STYLE", 'y', Make<DTextStyle>},
+    {"LINE", 'l', Make<DLine>},         {"VERTEX", 'v', Make<DVertex>},
+    {"POLYLINE", 'p', Make<DPolyline>}, {"LWPOLYLINE", 0, Make<DLWPolyline>},
+    {"POLYGON", 'P', Make<DPolygon>},   {"ARC", 'a', Make<DArc>},
+    {"CIRCLE", 'c', Make<DCircle>},     {"BEZIER", 'B', Make<DBezier>},
+    {"SOLID", 's', Make<DSolid>},       {"TEXT", 't', MakeText<DText>},
+    {"ATTRIB", '@', MakeText<DAttrib>}, {"ATTDEF", 'A', MakeText<DAttdef>},
+    {"INSERT", 'i', Make<DInsert>},     {"BLOCK", 'b', Make<DBlock>},
+    {"LAYER", 'L', Make<DLayer>},       {"STYLE", 'y', Make<DTextStyle>},
 };
 
 template <typename Key> const SceneItemKind* Find(Key key, Key SceneItemKind::*member) {

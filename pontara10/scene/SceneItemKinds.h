@@ -1,7 +1,8 @@
 #pragma once
 #include "PonDXFUnit.h"
 
-// The kinds of items that files hold, by the name of a DXF entity and by the code of a stored scene.
+// The kinds of items that files hold, by the name of a DXF entity and by the code of a stored
+// scene.
 struct SceneItemKind {
     std::string_view name;
     char code; // 0: stored scenes hold none

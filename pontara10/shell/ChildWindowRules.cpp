@@ -40,11 +40,13 @@ constexpr KindRule kRules[] = {
     {cwDetector, true, Signal},
 };
 
-constexpr eChildWindow kNodeKinds[] = {cwNodeEdit,       cwHCM2010NodeForm,          cwHCM2010RoundaboutNodeForm,
-                                       cwHCM6thNodeForm, cwHCM6thRoundaboutNodeForm, cwOverlaps};
+constexpr eChildWindow kNodeKinds[] = {
+    cwNodeEdit,       cwHCM2010NodeForm,          cwHCM2010RoundaboutNodeForm,
+    cwHCM6thNodeForm, cwHCM6thRoundaboutNodeForm, cwOverlaps};
 
 const KindRule* RuleOf(eChildWindow kind) {
-    const auto found = std::find_if(std::begin(kRules), std::end(kRules), [kind](const KindRule& r) { return r.kind == kind; });
+    const auto found = std::find_if(std::begin(kRules), std::end(kRules),
+                                    [kind](const KindRule& r) { return r.kind == kind; });
     return found == std::end(kRules) ? nullptr : found;
 }
 
@@ -68,8 +70,11 @@ bool IsNodeKind(eChildWindow kind) {
     return std::find(std::begin(kNodeKinds), std::end(kNodeKinds), kind) != std::end(kNodeKinds);
 }
 
-ChildRequest ValidateChildRequest(ChildRequest request, const ChildRequestContext& context, int& columnApproach) {
-    const auto nodeOf = [&](int id) -> const TCNode* { return context.network ? context.network->NetNode(id) : nullptr; };
+ChildRequest ValidateChildRequest(ChildRequest request, const ChildRequestContext& context,
+                                  int& columnApproach) {
+    const auto nodeOf = [&](int id) -> const TCNode* {
+        return context.network ? context.network->NetNode(id) : nullptr;
+    };
 
     if (IsApproachKind(request.kind)) {
         if (request.node == 0) request.kind = cwNodeEdit;
@@ -86,7 +91,8 @@ ChildRequest ValidateChildRequest(ChildRequest request, const ChildRequestContex
         }
     }
     const TCNode* node = nodeOf(request.node);
-    if (const KindRule* rule = RuleOf(request.kind)) request.kind = KindThatFits(request.kind, rule->needs, node);
+    if (const KindRule* rule = RuleOf(request.kind))
+        request.kind = KindThatFits(request.kind, rule->needs, node);
     if (request.kind == cwTimeSpace && !context.hasArterial) {
         const bool intersection = node && node->IsIntersection();
         if (request.node == 0 || (!intersection && request.approach == 0)) request.kind = cwMap;

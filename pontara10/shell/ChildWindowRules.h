@@ -21,7 +21,8 @@ struct ChildRequestContext {
 bool IsApproachKind(eChildWindow kind); // sheets that can show one approach alone
 bool IsNodeKind(eChildWindow kind);     // sheets of the intersection as a whole
 
-// No request is refused: it turns into the nearest window that fits the node, down to the map. In full screen an approach
-// becomes the grid column, since such a sheet shows them all.
+// No request is refused: it turns into the nearest window that fits the node, down to the map. In
+// full screen an approach becomes the grid column, since such a sheet shows them all.
 // `columnApproach` is the grid column that the user is in.
-ChildRequest ValidateChildRequest(ChildRequest request, const ChildRequestContext& context, int& columnApproach);
+ChildRequest ValidateChildRequest(ChildRequest request, const ChildRequestContext& context,
+                                  int& columnApproach);

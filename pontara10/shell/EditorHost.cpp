@@ -35,10 +35,16 @@ bool EditorHost::Ask(const std::string& key, const std::string& text) {
     return DontAskMessageDlg(text, mtWarning, mbOK | mbCancel, key) == mrOk;
 }
 
-INetworkHost::Compatibility EditorHost::AskCompatibility(const std::string& title, const std::string& text) {
-    const int answer =
-        Prompts().Message({text, mtInformation, mbYes | mbNo | mbCancel, title, {"Print Reports", "Save File", "Cancel"}});
-    return answer == mrYes ? Compatibility::PrintReports : answer == mrNo ? Compatibility::Save : Compatibility::Cancel;
+INetworkHost::Compatibility EditorHost::AskCompatibility(const std::string& title,
+                                                         const std::string& text) {
+    const int answer = Prompts().Message({text,
+                                          mtInformation,
+                                          mbYes | mbNo | mbCancel,
+                                          title,
+                                          {"Print Reports", "Save File", "Cancel"}});
+    return answer == mrYes  ? Compatibility::PrintReports
+           : answer == mrNo ? Compatibility::Save
+                            : Compatibility::Cancel;
 }
 
 void EditorHost::FetchMapTiles(TCNetwork& network) {

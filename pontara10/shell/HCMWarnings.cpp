@@ -53,7 +53,8 @@ bool ResetHCMWarnings(TCNetwork& network) {
             if (!approach) continue;
             if (node->IsSignal()) any |= Clear(*approach, kApproachAnswers);
             for (int movement = 1; movement <= 6; ++movement)
-                if (TCLaneGroup* group = approach->GetLaneGroup(movement)) Clear(*group, kTypedHeadways);
+                if (TCLaneGroup* group = approach->GetLaneGroup(movement))
+                    Clear(*group, kTypedHeadways);
         }
     }
     if (any) network.mNetworkIsChanged = true;

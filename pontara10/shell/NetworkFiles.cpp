@@ -9,8 +9,9 @@ using Format = TCNetwork::FileFormat;
 namespace {
 
 constexpr SaveType kSaveTypes[] = {
-    {"Pontara", "pon", Format::Current}, {"Pontara 9.2", "pon", Format::Current}, {"Pontara 10.0/9.1", "pon", Format::V91},
-    {"Pontara 9.0", "pon", Format::V90}, {"Pontara 8", "pon", Format::V72},       {"Comma Delimited", "csv", Format::V62},
+    {"Pontara", "pon", Format::Current},      {"Pontara 9.2", "pon", Format::Current},
+    {"Pontara 10.0/9.1", "pon", Format::V91}, {"Pontara 9.0", "pon", Format::V90},
+    {"Pontara 8", "pon", Format::V72},        {"Comma Delimited", "csv", Format::V62},
     {"Template", "tf", Format::Current},
 };
 
@@ -32,7 +33,8 @@ std::span<const SaveType> SaveTypes() {
 
 std::vector<FileFilter> SaveFilters() {
     std::vector<FileFilter> filters;
-    for (const SaveType& type : kSaveTypes) filters.push_back({type.description, {std::string("*.") + type.extension}});
+    for (const SaveType& type : kSaveTypes)
+        filters.push_back({type.description, {std::string("*.") + type.extension}});
     return filters;
 }
 
@@ -42,8 +44,9 @@ bool HasExtension(const fs::path& file, const char* extension) {
 
 fs::path WithExtension(fs::path file, const char* extension) {
     if (HasExtension(file, extension)) return file;
-    const bool known = std::ranges::any_of(std::array{"pon", "po7", "po6", "tf", "csv"},
-                                           [&file](const char* other) { return HasExtension(file, other); });
+    const bool known =
+        std::ranges::any_of(std::array{"pon", "po7", "po6", "tf", "csv"},
+                            [&file](const char* other) { return HasExtension(file, other); });
     if (known) file.replace_extension();
     return file += std::string(".") + extension;
 }
@@ -51,8 +54,8 @@ fs::path WithExtension(fs::path file, const char* extension) {
 fs::path PartFileName(const fs::path& network) {
     std::string stem = network.stem().string();
     const std::size_t cut = stem.size() - 4;
-    if (stem.size() > 4 && stem[cut] == '-' && (stem[cut + 1] == 'P' || stem[cut + 1] == 'p') && stem[cut + 2] >= '0' &&
-        stem[cut + 2] <= '9')
+    if (stem.size() > 4 && stem[cut] == '-' && (stem[cut + 1] == 'P' || stem[cut + 1] == 'p') &&
+        stem[cut + 2] >= '0' && stem[cut + 2] <= '9')
         stem.resize(cut);
     for (int number = 1;; ++number) {
         const std::string digits = (number < 10 ? "0" : "") + std::to_string(number);

@@ -25,7 +25,8 @@ constexpr int kAutosavePeriod = 120'000;         // milliseconds
 
 TfrmPontaraMain::TfrmPontaraMain(QWidget* parent)
     : QWidget(parent), commands(this), ribbon(new Ribbon(RibbonScheme::Green(), this)),
-      BottomPanel(new StatusPanel(ribbon->Scheme(), this)), backstage(new Backstage(ribbon->Scheme(), this)) {
+      BottomPanel(new StatusPanel(ribbon->Scheme(), this)),
+      backstage(new Backstage(ribbon->Scheme(), this)) {
     RegisterWorkingWindows();
     FLoadedNetwork = &network;
     network.clear();
@@ -47,19 +48,23 @@ TfrmPontaraMain::TfrmPontaraMain(QWidget* parent)
     BuildTimeTracker();
     ChildFormPanel->installEventFilter(this);
     qApp->installEventFilter(this);
-    new KeyTips(*ribbon); // the filter that comes last is asked first: a tip's letter is no command of the map
+    new KeyTips(*ribbon); // the filter that comes last is asked first: a tip's letter is no command
+                          // of the map
 
     connect(&Timer1, &QTimer::timeout, this, [this] { Guarded([this] { network.Autosave(); }); });
     Timer1.start(kAutosavePeriod);
-    connect(&tmrConcurrentUserCheck, &QTimer::timeout, this, [this] { Guarded([this] { SampleInstances(); }); });
+    connect(&tmrConcurrentUserCheck, &QTimer::timeout, this,
+            [this] { Guarded([this] { SampleInstances(); }); });
     tmrConcurrentUserCheck.start(1000);
     connect(QAbstractEventDispatcher::instance(), &QAbstractEventDispatcher::aboutToBlock, this,
             [this] { Guarded([this] { AppIdle(); }); });
     MVVMOverlayController.RegisterModels(
-        {{.ModelID = mdlNetwork, .GetSingletonObject = [this]() -> TModelBase& { return network; }}});
+        {{.ModelID = mdlNetwork,
+          .GetSingletonObject = [this]() -> TModelBase& { return network; }}});
     MVVMOverlayController.SetUpdateUICallback([this] { DoUpdateUI(); });
     MVVMOverlayController.OnViewDocked = [this] { PlaceOverlayView(); };
-    MVVMOverlayController.AddToUpdateUIChanges(mdlATMSIntegration); // new exchange files are looked for once after the start
+    MVVMOverlayController.AddToUpdateUIChanges(
+        mdlATMSIntegration); // new exchange files are looked for once after the start
     SetAfterException([this] { AfterException(); });
     DoCheckViewportMenuStatus();
     UpdateRibbonState();
@@ -70,8 +75,8 @@ TfrmPontaraMain::~TfrmPontaraMain() {
     MVVMOverlayController.FreeViews();
     MVVMOverlayController.SetUpdateUICallback({});
     MVVMOverlayController.OnViewDocked = nullptr;
-    // The working windows speak to the main window until their end, so they end before its fields do. View ports draw with
-    // the map and go first.
+    // The working windows speak to the main window until their end, so they end before its fields
+    // do. View ports draw with the map and go first.
     for (const auto& [number, view] : FViewPorts) delete view.data();
     delete ChildFormPanel;
 }
@@ -86,24 +91,29 @@ void TfrmPontaraMain::BuildRibbon() {
         for (const GroupEntry& entry : info.entries) group->Add(Item(entry.item), entry.look);
         if (info.launcher) group->SetLauncher(Item(info.launcher));
     }
-    for (const QuickItem& quick : QuickItems()) ribbon->QuickBar().Add(Item(quick.item), quick.shown);
+    for (const QuickItem& quick : QuickItems())
+        ribbon->QuickBar().Add(Item(quick.item), quick.shown);
     ribbon->QuickBar().MayCustomize = [this] { return FCurrentFormType == cwMap; };
     ribbon->SetLayout(QString::fromStdString(Settings().ReadString(kRibbonSection, "Layout")));
-    connect(ribbon, &Ribbon::LayoutChanged, this,
-            [this] { Settings().WriteString(kRibbonSection, "Layout", ribbon->Layout().toStdString()); });
+    connect(ribbon, &Ribbon::LayoutChanged, this, [this] {
+        Settings().WriteString(kRibbonSection, "Layout", ribbon->Layout().toStdString());
+    });
 }
 
 void TfrmPontaraMain::BuildBackstage() {
     auto* open = new RecentFilesPage(FRecentDocumentsController, ribbon->Scheme());
     connect(open, &RecentFilesPage::FileChosen, this,
             [this](const QString& file) { Guarded([&] { OpenNetworkFile(file.toStdString()); }); });
-    connect(open, &RecentFilesPage::BrowseFrom, this,
-            [this](const QString& folder) { Guarded([&] { OpenNetworkDialog(false, folder.toStdString()); }); });
+    connect(open, &RecentFilesPage::BrowseFrom, this, [this](const QString& folder) {
+        Guarded([&] { OpenNetworkDialog(false, folder.toStdString()); });
+    });
     backstage->AddCommand(Item("miNew"));
     backstage->AddPage("Open", open);
-    for (const char* name : {"dxbSave", "dxbSaveAs", "dxbSavePart", "dxbMergeFile"}) backstage->AddCommand(Item(name));
+    for (const char* name : {"dxbSave", "dxbSaveAs", "dxbSavePart", "dxbMergeFile"})
+        backstage->AddCommand(Item(name));
     backstage->AddSeparator();
-    for (const char* name : {"dxbCreateReport", "dxbPrintWindow"}) backstage->AddCommand(Item(name));
+    for (const char* name : {"dxbCreateReport", "dxbPrintWindow"})
+        backstage->AddCommand(Item(name));
     backstage->AddSeparator();
     backstage->AddCommand(Item("miExit"));
     FillRecentDocuments();
@@ -118,31 +128,36 @@ void TfrmPontaraMain::FillRecentDocuments() {
 void TfrmPontaraMain::DoWriteRecentFiles(const std::string& file) {
     PutOnTopOfRecentFiles(Settings(), file);
     FillRecentDocuments();
-    FRecentDocumentsController.SetCurrentFileName(network.NetworkFileName.empty() ? file : NetworkFile());
+    FRecentDocumentsController.SetCurrentFileName(network.NetworkFileName.empty() ? file
+                                                                                  : NetworkFile());
 }
 
-// The work of a broken run comes first, then the file that was asked for, then the one of the last run.
+// The work of a broken run comes first, then the file that was asked for, then the one of the last
+// run.
 void TfrmPontaraMain::OpenFirstNetwork(const std::string& file) {
     if (network.CheckRecovery()) {
         UpdateCaption();
         return;
     }
-    const std::string first =
-        file.empty() ? Settings().ReadString("Files60", "Current") : std::filesystem::absolute(file).string();
+    const std::string first = file.empty() ? Settings().ReadString("Files60", "Current")
+                                           : std::filesystem::absolute(file).string();
     if (first.empty() || !LoadNetwork(first)) ShowEmptyNetwork();
 }
 
-// The desktop maximizes a window after it has appeared; the map fits its network into the final size.
+// The desktop maximizes a window after it has appeared; the map fits its network into the final
+// size.
 static void WaitForSize(const QWidget& window) {
     constexpr int kPatience = 500; // milliseconds
     QElapsedTimer waiting;
     waiting.start();
-    while (window.isMaximized() && window.width() < window.screen()->availableGeometry().width() - 50 &&
+    while (window.isMaximized() &&
+           window.width() < window.screen()->availableGeometry().width() - 50 &&
            waiting.elapsed() < kPatience)
         QApplication::processEvents(QEventLoop::ExcludeUserInputEvents, 20);
 }
 
-void TfrmPontaraMain::Start(const std::string& file, const std::function<void(const TProgressInfo&)>& OnProgressCallback) {
+void TfrmPontaraMain::Start(const std::string& file,
+                            const std::function<void(const TProgressInfo&)>& OnProgressCallback) {
     const auto step = [&OnProgressCallback](int position) {
         if (OnProgressCallback) OnProgressCallback({"", position, 10});
     };
@@ -170,7 +185,8 @@ void TfrmPontaraMain::AfterException() {
 
 std::string CaptionFor(const std::string& file, bool heldForWriting) {
     if (file.empty()) return "Pontara 10";
-    return "Pontara 10 - " + ShortenedPath(file, heldForWriting ? 100 : 50) + (heldForWriting ? "" : " (read-only)");
+    return "Pontara 10 - " + ShortenedPath(file, heldForWriting ? 100 : 50) +
+           (heldForWriting ? "" : " (read-only)");
 }
 
 std::string TfrmPontaraMain::NetworkFile() const {
@@ -190,8 +206,9 @@ void TfrmPontaraMain::AppIdle() {
         if (!sheet || !sheet->IsSettingUp()) continue;
         const int level = sheet->SetUpLevel();
         sheet->SetSetUpLevel(0);
-        TPonError error("Error in PropForm: PropFormType: " + std::to_string(sheet->GetPropFormType()) +
-                        " SetupLevel: " + std::to_string(level));
+        TPonError error(
+            "Error in PropForm: PropFormType: " + std::to_string(sheet->GetPropFormType()) +
+            " SetupLevel: " + std::to_string(level));
         RaisePreparedException(error, "TfrmPontaraMain.AppIdle");
     }
 }
@@ -202,7 +219,8 @@ void TfrmPontaraMain::SampleInstances() {
         const std::string& last = slProcessTimeList.back();
         if (last.substr(last.find('|') + 1) == count) return;
     }
-    slProcessTimeList.push_back(QDateTime::currentDateTime().toString("MM/dd/yyyy HH:mm:ss").toStdString() + "|" + count);
+    slProcessTimeList.push_back(
+        QDateTime::currentDateTime().toString("MM/dd/yyyy HH:mm:ss").toStdString() + "|" + count);
 }
 
 void TfrmPontaraMain::closeEvent(QCloseEvent* event) {
@@ -223,7 +241,8 @@ void TfrmPontaraMain::closeEvent(QCloseEvent* event) {
 
 void TfrmPontaraMain::LogUse() const {
     std::string samples;
-    for (const std::string& sample : slProcessTimeList) samples += (samples.empty() ? "\"" : ",\"") + sample + '"';
+    for (const std::string& sample : slProcessTimeList)
+        samples += (samples.empty() ? "\"" : ",\"") + sample + '"';
     LogUsageMetric(0, "ConcurrentUsers", samples, "None");
     LogTimeOpen("PontaraOpenFor", dtDateTimeOpened);
 }
@@ -233,18 +252,21 @@ bool TfrmPontaraMain::eventFilter(QObject* watched, QEvent* event) {
         PlaceOverlayView();
         UpdateNodeLabel();
     }
-    if ((watched == pnlNode || watched == pnlIntersection) && event->type() == QEvent::MouseButtonRelease)
+    if ((watched == pnlNode || watched == pnlIntersection) &&
+        event->type() == QEvent::MouseButtonRelease)
         Item("dxbIntSel")->trigger();
 
     const bool keyEvent = event->type() == QEvent::KeyPress || event->type() == QEvent::KeyRelease;
-    if (event->type() == QEvent::KeyPress && watched == QApplication::focusWidget() && QApplication::activeModalWidget() &&
-        static_cast<QKeyEvent*>(event)->key() == Qt::Key_F1) {
+    if (event->type() == QEvent::KeyPress && watched == QApplication::focusWidget() &&
+        QApplication::activeModalWidget() && static_cast<QKeyEvent*>(event)->key() == Qt::Key_F1) {
         Guarded([this] { ShowUserGuide(); });
         return true;
     }
-    if (!keyEvent || !isActiveWindow() || QApplication::activePopupWidget() || backstage->isVisible())
+    if (!keyEvent || !isActiveWindow() || QApplication::activePopupWidget() ||
+        backstage->isVisible())
         return QWidget::eventFilter(watched, event);
-    // A key passes through the focused widget first and climbs from there; the main window looks at it once, before.
+    // A key passes through the focused widget first and climbs from there; the main window looks at
+    // it once, before.
     const QWidget* focused = QApplication::focusWidget();
     if (watched != (focused ? focused : this)) return QWidget::eventFilter(watched, event);
 

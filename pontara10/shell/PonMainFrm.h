@@ -17,8 +17,8 @@
 #include <chrono>
 #include <QTimer>
 
-// The editor's main window. It owns the network that is being edited, shows one working window at a time in its panel
-// and carries every command on its ribbon. Its code is divided by topic:
+// The editor's main window. It owns the network that is being edited, shows one working window at a
+// time in its panel and carries every command on its ribbon. Its code is divided by topic:
 //   PonMainFrm.cpp              layout, start, title, idle work, closing
 //   PonMainFrm_Windows.cpp      which working window is shown, for which node, and where
 //   PonMainFrm_Selection.cpp    current node, approach, cell; several nodes; status bar
@@ -33,8 +33,10 @@ public:
     explicit TfrmPontaraMain(QWidget* parent = nullptr);
     ~TfrmPontaraMain() override;
 
-    // Restores the window's place and shows the map; reports its steps, which are ten with those of the caller.
-    void Start(const std::string& file = {}, const std::function<void(const TProgressInfo&)>& OnProgressCallback = {});
+    // Restores the window's place and shows the map; reports its steps, which are ten with those of
+    // the caller.
+    void Start(const std::string& file = {},
+               const std::function<void(const TProgressInfo&)>& OnProgressCallback = {});
     void UpdateCaption();
     std::string NetworkFile() const; // empty for a new network
 
@@ -46,13 +48,15 @@ public:
     } // null while the window is being made
     TdmOpt& OptResults() { return dmOpt; }
 
-    // Commands. Their rows in RibbonCommands.cpp say when they can be used and whether pending edits are stored first.
+    // Commands. Their rows in RibbonCommands.cpp say when they can be used and whether pending
+    // edits are stored first.
     void On(const char* name, std::function<void()> command);
     class TCNode* CurrentNode() const;
     class TSSignal* CurrentSignal() const; // the node itself, not one of its approaches
 
     // Working windows
-    void DoOpenPropertyForm(eChildWindow kind, int node, int approach, bool saveFrame, TFormView view) override;
+    void DoOpenPropertyForm(eChildWindow kind, int node, int approach, bool saveFrame,
+                            TFormView view) override;
     void DoShowPropForm(eChildWindow kind) override;
     void DoSetCurFormType(eChildWindow kind) override;
     eChildWindow DoGetCurFormType() const override { return FCurrentFormType; }
@@ -75,7 +79,9 @@ public:
     void DoGotoArt(const std::string& arterial, const std::string& zone) override;
     void DoToggleInt(int node) override;
     void DoSelectInts(const LineInfo& corners, bool add) override;
-    void DoCopyIntList(TIntegerValuesList& nodes) const override { nodes.Assign(FSelectedNodeIdList); }
+    void DoCopyIntList(TIntegerValuesList& nodes) const override {
+        nodes.Assign(FSelectedNodeIdList);
+    }
     bool DoNodeExists(int node) const override;
     std::string DoGetNetworkFileName() const override;
     std::string DoGetNetworkFilePath() const override;
@@ -88,9 +94,10 @@ public:
     void DoShowCoords(const PointInfo& point) override;
     void DoClearCoords() override;
     void DoShowcapMin(bool overCapacity, bool belowMinimum, bool conflict) override;
-    void DoCopyPic(const QRect& place, QPainter& canvas, int icon, bool centre, QPainter::CompositionMode mode) override;
-    void DoCopyPicColored(const QRect& place, QPainter& canvas, int icon, bool centre, int32_t colour,
-                          QPainter::CompositionMode mode) override;
+    void DoCopyPic(const QRect& place, QPainter& canvas, int icon, bool centre,
+                   QPainter::CompositionMode mode) override;
+    void DoCopyPicColored(const QRect& place, QPainter& canvas, int icon, bool centre,
+                          int32_t colour, QPainter::CompositionMode mode) override;
 
     // Ribbon and keys
     RibbonItem* Item(const std::string& name) const override { return commands.Item(name); }
@@ -161,14 +168,17 @@ private:
     void ShowSameKind(const ChildRequest& request);
     void MakeCurrent(const ChildRequest& request);
     IMapWindow* Map() const; // null before the start
-    template <typename Role> Role* As(eChildWindow kind) const { return dynamic_cast<Role*>(FChildForms[kind]); }
+    template <typename Role> Role* As(eChildWindow kind) const {
+        return dynamic_cast<Role*>(FChildForms[kind]);
+    }
 
     // Selection
     CommandContext ContextOfCommands() const;
     void ClearMultiSelection();
     void ApplyMultiSelection();
     void UpdateNodeLabel();
-    static constexpr int kNodeLabelWidth = 465, kNodeLabelHeight = 23; // an overlay view lies below it, as wide
+    static constexpr int kNodeLabelWidth = 465,
+                         kNodeLabelHeight = 23; // an overlay view lies below it, as wide
 
     bool LoadNetwork(const std::filesystem::path& file);
     void SaveUnderName(const std::filesystem::path& file, TCNetwork::FileFormat format);
@@ -218,7 +228,8 @@ private:
     std::optional<TimingExchangeCommands> timingExchange;
     QTimer Timer1, tmrTimeTracker, tmrConcurrentUserCheck;
     std::chrono::steady_clock::time_point dtDateTimeOpened = std::chrono::steady_clock::now();
-    std::vector<std::string> slProcessTimeList; // when the number of running programs changed, and to what
+    std::vector<std::string>
+        slProcessTimeList; // when the number of running programs changed, and to what
 };
 
 // The window's title for a network file; the path is cut in its middle when it is long.

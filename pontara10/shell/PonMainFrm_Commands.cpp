@@ -37,7 +37,8 @@ void TfrmPontaraMain::OnMap(const char* name, void (IMapWindow::*command)()) {
     });
 }
 
-// An area of the program connects its commands in a file of its own, through `On`, and has one line here.
+// An area of the program connects its commands in a file of its own, through `On`, and has one line
+// here.
 void TfrmPontaraMain::ConnectCommands() {
     ConnectMapCommands();
     ConnectDisplay();
@@ -54,9 +55,11 @@ void TfrmPontaraMain::ConnectCommands() {
     On("dxbMapView", [this] { DoOpenPropertyForm(cwMap, -1, 0, true, fvSidePanel); });
     On("dxbTimeSpace", [this] { DoOpenPropertyForm(cwTimeSpace, -1, 0, true, fvFullScreen); });
     constexpr std::pair<const char*, eChildWindow> kSheets[] = {
-        {"dxbLane", cwLane},   {"dxbVolume", cwVolume},     {"dxbTiming", cwTiming},    {"dxbSigning", cwTiming},
-        {"dxbPhase", cwPhase}, {"dxbDetector", cwDetector}, {"dxbSimulate", cwSimulate}};
-    for (const auto& [name, kind] : kSheets) On(name, [this, kind = kind] { DoShowPropForm(kind); });
+        {"dxbLane", cwLane},        {"dxbVolume", cwVolume}, {"dxbTiming", cwTiming},
+        {"dxbSigning", cwTiming},   {"dxbPhase", cwPhase},   {"dxbDetector", cwDetector},
+        {"dxbSimulate", cwSimulate}};
+    for (const auto& [name, kind] : kSheets)
+        On(name, [this, kind = kind] { DoShowPropForm(kind); });
     On("dxbHCM2010Edition", [this] { ShowHCMSheet(HCMRequest::HCM2010); });
     On("dxbHCM6thEdition", [this] {
         LogUsageMetric(0, "OpenHCM6th", "", "None");
@@ -92,7 +95,8 @@ void TfrmPontaraMain::ConnectMapCommands() {
     });
 
     for (int number = 1; number <= 4; ++number)
-        On(("miViewport" + std::to_string(number)).c_str(), [this, number] { BringViewportToFront(number); });
+        On(("miViewport" + std::to_string(number)).c_str(),
+           [this, number] { BringViewportToFront(number); });
     On("miViewportAll", [this] {
         for (int number = 1; number <= 4; ++number) BringViewportToFront(number);
     });
@@ -113,11 +117,14 @@ void TfrmPontaraMain::ConnectFileCommands() {
     On("SavetoHCS1", [this] { SavetoHCS1Click(); });
     On("dxbMergeFile", [this] { MergeNetwork(); });
     for (int number = 1; number <= 6; ++number)
-        On(("miTemplate" + std::to_string(number)).c_str(), [this, number] { MergeStoredTemplate(number); });
-    connect(Item("dxbTemplates")->menu(), &QMenu::aboutToShow, this, [this] { Guarded([this] { DescribeStoredTemplates(); }); });
+        On(("miTemplate" + std::to_string(number)).c_str(),
+           [this, number] { MergeStoredTemplate(number); });
+    connect(Item("dxbTemplates")->menu(), &QMenu::aboutToShow, this,
+            [this] { Guarded([this] { DescribeStoredTemplates(); }); });
     On("dxbMergeTemplate", [this] { AskForTemplate(); });
     On("dxbPrintWindow", [this] {
-        if (auto* diagram = As<TTimeSpaceWnd>(FCurrentFormType)) return diagram->PrintTimeSpaceWindow();
+        if (auto* diagram = As<TTimeSpaceWnd>(FCurrentFormType))
+            return diagram->PrintTimeSpaceWindow();
         if (FCurrentFormType != cwMap && FChildFormIsFullScreen) return PrintSheetAsReport(*this);
         if (IMapWindow* map = Map()) map->PrintMapWindow();
     });
@@ -131,7 +138,8 @@ void TfrmPontaraMain::ConnectNetworkCommands() {
         On(name, [this, eastWest = eastWest] {
             if (TSSignal* signal = CurrentSignal()) ApplyOrientationTemplate(*signal, eastWest);
         });
-    for (const char* name : {"dxbHCM2010Reset", "dxbHCM6thReset"}) On(name, [this] { ResetHCMWarnings(network); });
+    for (const char* name : {"dxbHCM2010Reset", "dxbHCM6thReset"})
+        On(name, [this] { ResetHCMWarnings(network); });
     On("dxbSelectBackground", [this] { TBackgroundWnd(this, network).Show(); });
     On("dxbScenario", [this] { TScenarioWnd(this).Show(network); });
     On("dxbErrorCheck", [this] {
@@ -142,9 +150,11 @@ void TfrmPontaraMain::ConnectNetworkCommands() {
 }
 
 void TfrmPontaraMain::ConvertUnits() {
-    const char* question = network.mIsMetric ? "Convert units of existing file to feet and mph, are you sure?"
-                                             : "Convert units of existing file to meters and kph, are you sure?";
-    if (Prompts().Message({question, mtConfirmation, mbYes | mbNo}) == mrYes) network.convertUnits(!network.mIsMetric);
+    const char* question = network.mIsMetric
+                               ? "Convert units of existing file to feet and mph, are you sure?"
+                               : "Convert units of existing file to meters and kph, are you sure?";
+    if (Prompts().Message({question, mtConfirmation, mbYes | mbNo}) == mrYes)
+        network.convertUnits(!network.mIsMetric);
 }
 
 void TfrmPontaraMain::ShowHCMSheet(HCMRequest request) {
@@ -157,16 +167,21 @@ void TfrmPontaraMain::ShowHCMSheet(HCMRequest request) {
         if (sheet.kind != cwNone) DoShowPropForm(sheet.kind);
     } catch (std::exception& error) {
         if (request != HCMRequest::HCM6th || sheet.kind != cwHCM6thTWSCForm) throw;
-        RaisePreparedException(error, "DoShowPropForm(cwHCM6thTWSCForm) in actionLoadHCM6thExecute");
+        RaisePreparedException(error,
+                               "DoShowPropForm(cwHCM6thTWSCForm) in actionLoadHCM6thExecute");
     }
 }
 
 void TfrmPontaraMain::SavetoHCS1Click() {
     DoFrameSaveData();
     const TCNode* node = CurrentNode();
-    if (FSelectedNodeIdList.Len() <= 1 && !(node && node->IsIntersection() && FFrameApproachId == 0))
-        return AddToActivityLog("HCS", "To export to HCS, first select one or more intersection(s).");
-    const auto errorList = [](const std::string& title) { return std::make_unique<TWindowErrorCheck>(title, true, ""); };
+    if (FSelectedNodeIdList.Len() <= 1 &&
+        !(node && node->IsIntersection() && FFrameApproachId == 0))
+        return AddToActivityLog("HCS",
+                                "To export to HCS, first select one or more intersection(s).");
+    const auto errorList = [](const std::string& title) {
+        return std::make_unique<TWindowErrorCheck>(title, true, "");
+    };
     THCS(network, errorList).DoHCS(FFrameNodeId, FSelectedNodeIdList);
 }
 

@@ -35,10 +35,24 @@ constexpr InfoItem kInfoItems[] = {
 
 // By the diagram's number.
 constexpr const char* kDiagramItems[] = {
-    "dxbNoText",         "dxbVolDiagBtn",   "dxbShowSplits",      "dxbSOG",           "dxbSOY",
-    "dxbShowVC",         "dxbDelayLG",      "dxbPhaseBtn",        "dxbLinkDistance",  "dxbMovementArrows",
-    "dxbTextLOS",        "dxbAdjFlow",      "dxbHCM2010DelayApp", "dxbHCM2010LosApp", "dxbHCM2010VC",
-    "dxbHCM6thDelayApp", "dxbHCM6thLosApp", "dxbHCM6thVC",
+    "dxbNoText",
+    "dxbVolDiagBtn",
+    "dxbShowSplits",
+    "dxbSOG",
+    "dxbSOY",
+    "dxbShowVC",
+    "dxbDelayLG",
+    "dxbPhaseBtn",
+    "dxbLinkDistance",
+    "dxbMovementArrows",
+    "dxbTextLOS",
+    "dxbAdjFlow",
+    "dxbHCM2010DelayApp",
+    "dxbHCM2010LosApp",
+    "dxbHCM2010VC",
+    "dxbHCM6thDelayApp",
+    "dxbHCM6thLosApp",
+    "dxbHCM6thVC",
 };
 constexpr int kDiagrams = static_cast<int>(std::size(kDiagramItems));
 
@@ -58,7 +72,8 @@ constexpr int kMostViewPorts = 4;
 
 RibbonItem* TfrmPontaraMain::SplitButtonOf(const RibbonItem* item) const {
     for (const char* button : kSplitButtons)
-        if (Item(button)->menu()->actions().contains(const_cast<RibbonItem*>(item))) return Item(button);
+        if (Item(button)->menu()->actions().contains(const_cast<RibbonItem*>(item)))
+            return Item(button);
     return nullptr;
 }
 
@@ -85,7 +100,8 @@ void TfrmPontaraMain::InfoBtnClick(RibbonItem* item) {
 }
 
 void TfrmPontaraMain::GridInfoBtn(eGridInfo type) {
-    for (const InfoItem& info : kInfoItems) Item(info.item)->SetDown(info.type == type && type != giNone);
+    for (const InfoItem& info : kInfoItems)
+        Item(info.item)->SetDown(info.type == type && type != giNone);
     NetTrans trans(network);
     network.mMapNodeInfoType = type;
     network.AddToNetworkCurChanges(NET_CHANGED_MAP_SETTINGS);
@@ -119,7 +135,8 @@ void TfrmPontaraMain::DiagramChange(RibbonItem* item) {
 
     NetTrans trans(network);
     network.mMapDiagramType = static_cast<uint8_t>(diagram);
-    if (diagram != ttVolumes || network.mMapNodeInfoType != giVolBal) network.mMapNodeInfoType = InfoBesideDiagram(diagram);
+    if (diagram != ttVolumes || network.mMapNodeInfoType != giVolBal)
+        network.mMapNodeInfoType = InfoBesideDiagram(diagram);
     network.AddToNetworkCurChanges(NET_CHANGED_MAP_SETTINGS);
     trans.end();
 }
@@ -161,13 +178,15 @@ void TfrmPontaraMain::DoAddToViewport(const LineInfo& corners) {
     int number = 1;
     while (FViewPorts.count(number) && FViewPorts[number]) ++number;
     if (number > kMostViewPorts) {
-        Prompts().Message({"The maximum number of " + std::to_string(kMostViewPorts) + " viewports has already been reached."});
+        Prompts().Message({"The maximum number of " + std::to_string(kMostViewPorts) +
+                           " viewports has already been reached."});
     } else if (auto* map = As<TMapWnd>(cwMap)) {
         auto* view = new TfrmViewport(*this, *map);
         view->show(); // it has to know its size to fit the map into it
         view->AddToViewport(corners);
         view->setWindowTitle("View Port " + QString::number(number));
-        view->move(ChildFormPanel->mapToGlobal(QPoint(30, 30) * number)); // over the map, the ribbon stays in reach
+        view->move(ChildFormPanel->mapToGlobal(QPoint(30, 30) *
+                                               number)); // over the map, the ribbon stays in reach
         FViewPorts[number] = view;
         connect(view, &QObject::destroyed, this, [this, number] {
             FViewPorts[number].clear(); // a widget tells its end before pointers to it notice
@@ -185,8 +204,10 @@ void TfrmPontaraMain::DoCheckViewportMenuStatus() {
         any = any || open;
     }
     Item("miViewportAll")->setVisible(any);
-    Item("dxbViewport")->SetMenu(Item("dxbViewport")->menu(), any ? RibbonItem::Split : RibbonItem::NoDropDown);
-    Item("dxbViewport")->SetHint(any ? "Click Lower Part of Button to Select View Port" : "View Port");
+    Item("dxbViewport")
+        ->SetMenu(Item("dxbViewport")->menu(), any ? RibbonItem::Split : RibbonItem::NoDropDown);
+    Item("dxbViewport")
+        ->SetHint(any ? "Click Lower Part of Button to Select View Port" : "View Port");
 }
 
 void TfrmPontaraMain::BringViewportToFront(int number) {

@@ -18,7 +18,8 @@ namespace fs = std::filesystem;
 
 namespace {
 
-constexpr const char* kSampleFolder = "Sample Files"; // in the program's folder; Save never writes there
+constexpr const char* kSampleFolder =
+    "Sample Files"; // in the program's folder; Save never writes there
 
 bool IsSample(const fs::path& file) {
     return !file.empty() && file.parent_path() == ProgramFolder() / kSampleFolder;
@@ -27,7 +28,8 @@ bool IsSample(const fs::path& file) {
 // The dialog has asked about the name that was typed, not about the one that came of it.
 bool MayReplace(const fs::path& file) {
     if (!fs::exists(file)) return true;
-    const std::string question = FromDisplay(file.filename().string()) + " already exists.\nDo you want to replace it?";
+    const std::string question =
+        FromDisplay(file.filename().string()) + " already exists.\nDo you want to replace it?";
     return Prompts().Message({question, mtWarning, mbYes | mbNo}) == mrYes;
 }
 
@@ -38,7 +40,8 @@ bool TfrmPontaraMain::AskSaveChanges(bool force) {
     DoFrameSaveData();
     if (!network.mNetworkIsChanged && !force) return true;
     if (!force) {
-        const int answer = Prompts().Message({"The file has changed.  Save Changes?", mtConfirmation, mbYes | mbNo | mbCancel});
+        const int answer = Prompts().Message(
+            {"The file has changed.  Save Changes?", mtConfirmation, mbYes | mbNo | mbCancel});
         if (answer == mrNo) network.ClearAutoSave();
         if (answer != mrYes) return answer == mrNo;
     }
@@ -69,12 +72,14 @@ void TfrmPontaraMain::OpenNetworkFile(const fs::path& file) {
 
 // A file that can't be opened leaves everything as it was, the selection included.
 bool TfrmPontaraMain::LoadNetwork(const fs::path& file) {
-    auto result = TSNetwork::OpenResult::OpenedDamaged; // where showing it fails, it is the open one all the same
+    auto result = TSNetwork::OpenResult::OpenedDamaged; // where showing it fails, it is the open
+                                                        // one all the same
     Guarded([&] { result = network.OpenFile(file); });
     if (result == TSNetwork::OpenResult::Refused) return false;
     FFrameNodeId = FFrameApproachId = 0;
     for (int kind = cwMap; kind <= cwVolBalance; ++kind)
-        if (auto* sheet = As<IPropertySheet>(static_cast<eChildWindow>(kind))) sheet->SetPropFormNodeId(0);
+        if (auto* sheet = As<IPropertySheet>(static_cast<eChildWindow>(kind)))
+            sheet->SetPropFormNodeId(0);
     if (auto* view = As<TviewPontaraChildBaseForm>(cwDXHCM6thAuto)) view->SetPropFormNodeId(0);
     FLastFolder = file.parent_path().string();
     UpdateCaption();
@@ -143,9 +148,11 @@ void TfrmPontaraMain::SaveUnderName(const fs::path& file, TCNetwork::FileFormat 
     trafficImpact->KeepVolumesCurrent();
     if (!network.SaveFileEx(file, false, format)) return;
     FFileType = static_cast<int16_t>(format); // later saves keep to it
-    // The simulation's settings go along with the network; those that the save has just written follow once more.
+    // The simulation's settings go along with the network; those that the save has just written
+    // follow once more.
     std::error_code ignored;
-    if (!current.empty() && TCNetwork::SideSettingsPath(current) != TCNetwork::SideSettingsPath(file)) {
+    if (!current.empty() &&
+        TCNetwork::SideSettingsPath(current) != TCNetwork::SideSettingsPath(file)) {
         fs::copy_file(TCNetwork::SideSettingsPath(current), TCNetwork::SideSettingsPath(file),
                       fs::copy_options::overwrite_existing, ignored);
         network.SaveSideSettings(file);
@@ -170,7 +177,9 @@ void TfrmPontaraMain::SavePart() {
     prompt.filters = SaveFilters();
     prompt.filters.resize(kSaveCombined); // the network files of all versions
     prompt.filter = static_cast<int>(
-        std::ranges::find(SaveTypes(), static_cast<TCNetwork::FileFormat>(FFileType), &SaveType::format) - SaveTypes().begin());
+        std::ranges::find(SaveTypes(), static_cast<TCNetwork::FileFormat>(FFileType),
+                          &SaveType::format) -
+        SaveTypes().begin());
     prompt.defaultExtension = "pon";
     if (!network.NetworkFileName.empty()) {
         const fs::path part = PartFileName(network.NetworkFileName);
@@ -189,7 +198,9 @@ void TfrmPontaraMain::SavePart() {
 void TfrmPontaraMain::MergeNetwork() {
     if (!AskSaveChanges(false)) return;
     TMergeWnd dialog(this, NetworkFile());
-    dialog.MergeFile = [this](const std::string& file, sMergeOptions options) { network.MergeFile(file, options); };
+    dialog.MergeFile = [this](const std::string& file, sMergeOptions options) {
+        network.MergeFile(file, options);
+    };
     dialog.MergeDataFile = [this](const std::string& file) {
         if (!network.MergeDataFile(file)) return;
         DoWriteRecentFiles(file);
@@ -221,7 +232,8 @@ void TfrmPontaraMain::DescribeStoredTemplates() {
         TCNetwork stored;
         const fs::path file = StoredTemplate(number);
         if (!fs::exists(file) || stored.LoadFile(file) != TCNetwork::LoadResult::Loaded) continue;
-        if (!stored.FileDesc.empty()) Item("miTemplate" + std::to_string(number))->SetHint(ShownText(stored.FileDesc));
+        if (!stored.FileDesc.empty())
+            Item("miTemplate" + std::to_string(number))->SetHint(ShownText(stored.FileDesc));
     }
 }
 

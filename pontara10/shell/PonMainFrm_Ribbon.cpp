@@ -24,9 +24,11 @@ const DownRule kDownRules[] = {
     {"dxbTiming", {cwTiming}},
     {"dxbSigning", {cwTiming}},
     {"dxbPhase", {cwPhase}},
-    {"dxbHCM2010Edition", {cwHCM2010AutoForm, cwHCM2010PedForm, cwHCM2010BicycleForm, cwHCM2010RoundaboutPropertyForm}},
+    {"dxbHCM2010Edition",
+     {cwHCM2010AutoForm, cwHCM2010PedForm, cwHCM2010BicycleForm, cwHCM2010RoundaboutPropertyForm}},
     {"dxbHCM6thEdition",
-     {cwDXHCM6thAuto, cwHCM6thAutoForm, cwHCM6thPedForm, cwHCM6thBicycleForm, cwHCM6thRoundaboutPropertyForm}},
+     {cwDXHCM6thAuto, cwHCM6thAutoForm, cwHCM6thPedForm, cwHCM6thBicycleForm,
+      cwHCM6thRoundaboutPropertyForm}},
     {"dxbTimeSpace", {cwTimeSpace}},
 };
 
@@ -39,7 +41,8 @@ CommandContext TfrmPontaraMain::ContextOfCommands() const {
     CommandContext now;
     now.map = Map() != nullptr;
     now.mapInFront = FCurrentFormType == cwMap;
-    now.printable = (now.map && (now.mapInFront || IsPrintableSheet(FCurrentFormType))) || FCurrentFormType == cwTimeSpace;
+    now.printable = (now.map && (now.mapInFront || IsPrintableSheet(FCurrentFormType))) ||
+                    FCurrentFormType == cwTimeSpace;
     now.node = chosen && FFrameApproachId == 0;
     now.approach = chosen && FFrameApproachId > 0;
     now.several = FSelectedNodeIdList.Len() > 1;
@@ -47,7 +50,8 @@ CommandContext TfrmPontaraMain::ContextOfCommands() const {
     now.intersection = now.node && node->IsIntersection();
     now.signal = chosen && node->IsSignal();
     now.unsignalized = chosen && node->IsUnsig();
-    now.hcm = now.signal || control == CIRCLE_CONTROLLER_TYPE || control == UNSIGNALLED_CONTROLLER_TYPE;
+    now.hcm =
+        now.signal || control == CIRCLE_CONTROLLER_TYPE || control == UNSIGNALLED_CONTROLLER_TYPE;
     now.named = !network.NetworkFileName.empty();
     now.canUndo = network.undoMang.CanUndo();
     now.canRedo = network.undoMang.CanRedo();
@@ -57,12 +61,15 @@ CommandContext TfrmPontaraMain::ContextOfCommands() const {
 void TfrmPontaraMain::UpdateRibbonState() {
     const CommandContext now = ContextOfCommands();
     for (const CommandInfo& command : Commands())
-        if (command.enabled != When::Always) Item(command.name)->setEnabled(Holds(command.enabled, now));
+        if (command.enabled != When::Always)
+            Item(command.name)->setEnabled(Holds(command.enabled, now));
     for (const DownRule& rule : kDownRules)
-        Item(rule.item)->SetDown(std::find(rule.kinds.begin(), rule.kinds.end(), FCurrentFormType) != rule.kinds.end());
+        Item(rule.item)->SetDown(
+            std::find(rule.kinds.begin(), rule.kinds.end(), FCurrentFormType) != rule.kinds.end());
     Item("dxbMetric")->SetDown(network.mIsMetric);
 
-    // One place for two commands: an unsignalized intersection has signs where a signal has timings.
+    // One place for two commands: an unsignalized intersection has signs where a signal has
+    // timings.
     const bool signs = Holds(When::WorkingUnsignalized, now);
     Item("dxbTiming")->setVisible(!signs);
     Item("dxbSigning")->setVisible(signs);
@@ -71,8 +78,9 @@ void TfrmPontaraMain::UpdateRibbonState() {
 void TfrmPontaraMain::BuildNodeLabel() {
     pnlNodeIntersection = new QFrame(ChildFormPanel);
     pnlNodeIntersection->setObjectName("pnlNodeIntersection");
-    pnlNodeIntersection->setStyleSheet(QString("#pnlNodeIntersection{background:%1;border:1px solid %2;border-top:none}")
-                                           .arg(ribbon->Scheme().page.name(), ribbon->Scheme().line.name()));
+    pnlNodeIntersection->setStyleSheet(
+        QString("#pnlNodeIntersection{background:%1;border:1px solid %2;border-top:none}")
+            .arg(ribbon->Scheme().page.name(), ribbon->Scheme().line.name()));
     auto* row = new QHBoxLayout(pnlNodeIntersection);
     row->setContentsMargins(8, 0, 8, 1);
     pnlNode = new QLabel;
@@ -109,7 +117,9 @@ void TfrmPontaraMain::UpdateNodeLabel() {
     // In a narrow window it gives way to the buttons and tabs of the sheet in front.
     constexpr int kNarrowest = 160;
     const QWidget* front = GetCurrentChildForm();
-    const QWidget* bar = front ? front->findChild<QWidget*>(ApproachToolBar::kName, Qt::FindDirectChildrenOnly) : nullptr;
+    const QWidget* bar =
+        front ? front->findChild<QWidget*>(ApproachToolBar::kName, Qt::FindDirectChildrenOnly)
+              : nullptr;
     const int room = ChildFormPanel->width() - (bar ? bar->sizeHint().width() : 0);
     const int width = std::clamp(room, kNarrowest, kNodeLabelWidth);
     pnlNodeIntersection->setGeometry(ChildFormPanel->width() - width, 0, width, kNodeLabelHeight);
@@ -155,7 +165,8 @@ void TfrmPontaraMain::FormKeyDown(uint16_t& key, Shift shift) {
     }
     if (key == Key::None) return;
 
-    if (FocusedOverlayView()) return MVVMOverlayController.DoFormKeyDownAtPosition(vpRight, key, shift);
+    if (FocusedOverlayView())
+        return MVVMOverlayController.DoFormKeyDownAtPosition(vpRight, key, shift);
     if (!FChildFormIsFullScreen)
         if (IMapWindow* map = Map()) map->SideFormKeyDown(key, shift);
     if (TChildForm* form = GetCurrentChildForm()) form->FormKeyDown(key, shift);
@@ -166,7 +177,8 @@ void TfrmPontaraMain::FormKeyUp(uint16_t& key, Shift shift) {
 }
 
 void TfrmPontaraMain::FormKeyPress(char& character) {
-    if (character == '\r' || character == '\n') return; // no text: the focused control has the key itself
+    if (character == '\r' || character == '\n')
+        return; // no text: the focused control has the key itself
     if (TViewFormBase* view = FocusedOverlayView()) return view->FormKeyPress(character);
     if (TChildForm* form = GetCurrentChildForm()) form->FormKeyPress(character);
 }

@@ -55,7 +55,8 @@ void TfrmPontaraMain::DoSelectInts(const LineInfo& corners, bool add) {
         const TCNode* node = network.NetNode(id);
         if (!node) continue;
         const PointInfo& at = node->mCNodePoint;
-        if (at.x >= left && at.x <= right && at.y >= bottom && at.y <= top) FSelectedNodeIdList.AddIfNew(id);
+        if (at.x >= left && at.x <= right && at.y >= bottom && at.y <= top)
+            FSelectedNodeIdList.AddIfNew(id);
     }
     ApplyMultiSelection();
 }
@@ -93,7 +94,8 @@ void TfrmPontaraMain::ApplyMultiSelection() {
         DoOpenPropertyForm(cwNodeEdit, FSelectedNodeIdList[0], 0, true, fvSidePanel);
     } else {
         if (FCurrentFormType == cwNodeEdit)
-            if (auto* sheet = As<IMultiNodeWindow>(cwNodeEdit)) sheet->SetIMulti(FSelectedNodeIdList);
+            if (auto* sheet = As<IMultiNodeWindow>(cwNodeEdit))
+                sheet->SetIMulti(FSelectedNodeIdList);
         FCurrentArt.clear();
         FCurrentZne.clear();
         FFrameNodeId = 0;
@@ -104,9 +106,11 @@ void TfrmPontaraMain::ApplyMultiSelection() {
 }
 
 void TfrmPontaraMain::DoUpdateUI() {
-    const bool replaced = network.mNetworkChangedFlags.HasAny({NET_CHANGED_NEW_OR_OLD, NET_CHANGED_DELETED_NODE});
+    const bool replaced =
+        network.mNetworkChangedFlags.HasAny({NET_CHANGED_NEW_OR_OLD, NET_CHANGED_DELETED_NODE});
     const TCNode* node = CurrentNode();
-    const bool legGone = FFrameNodeId > 0 && FFrameApproachId > 0 && (!node || node->GetAdjacentNodeId(FFrameApproachId) == 0);
+    const bool legGone = FFrameNodeId > 0 && FFrameApproachId > 0 &&
+                         (!node || node->GetAdjacentNodeId(FFrameApproachId) == 0);
     if (replaced)
         ClearMultiSelection();
     else if (legGone)
@@ -166,18 +170,20 @@ void TfrmPontaraMain::DoShowcapMin(bool overCapacity, bool belowMinimum, bool co
     const QColor good = QPainterDevice::ToColor(clGreen), bad = QPainterDevice::ToColor(clRed);
     const char* capacity = conflict ? "Conflict" : overCapacity ? "v/c > 1" : "v/c ok";
     StatusPanel::Show(*BottomPanel->XCoord, capacity, conflict || overCapacity ? bad : good);
-    StatusPanel::Show(*BottomPanel->YCoord, belowMinimum ? "Min Err" : "Mins ok", belowMinimum ? bad : good);
+    StatusPanel::Show(*BottomPanel->YCoord, belowMinimum ? "Min Err" : "Mins ok",
+                      belowMinimum ? bad : good);
     BottomPanel->XCoord->setToolTip("Volume Exceeds Capacity Warning");
     BottomPanel->YCoord->setToolTip("Splits Less than Minimum Warning");
 }
 
 // The shared icons
 
-void TfrmPontaraMain::DoCopyPic(const QRect& place, QPainter& canvas, int icon, bool centre, QPainter::CompositionMode mode) {
+void TfrmPontaraMain::DoCopyPic(const QRect& place, QPainter& canvas, int icon, bool centre,
+                                QPainter::CompositionMode mode) {
     DrawStripIcon(canvas, place, icon, centre, mode);
 }
 
-void TfrmPontaraMain::DoCopyPicColored(const QRect& place, QPainter& canvas, int icon, bool centre, int32_t colour,
-                                       QPainter::CompositionMode mode) {
+void TfrmPontaraMain::DoCopyPicColored(const QRect& place, QPainter& canvas, int icon, bool centre,
+                                       int32_t colour, QPainter::CompositionMode mode) {
     DrawStripIcon(canvas, place, icon, centre, mode, QPainterDevice::ToColor(colour));
 }

@@ -10,7 +10,8 @@ void TfrmPontaraMain::BuildTimeTracker() {
     dxbTimeTrackerLabel = new QLabel("0:0:0 / 0:0:0");
     dxbTimeTrackerLabel->setToolTip("Time since the file was opened / total time on this file");
     dxbTimeTrackerLabel->setStyleSheet("color:" + scheme.text.name());
-    dxbTimeTrackerLabel->setMinimumWidth(fontMetrics().horizontalAdvance("000:00:00 / 000:00:00")); // else it jumps
+    dxbTimeTrackerLabel->setMinimumWidth(
+        fontMetrics().horizontalAdvance("000:00:00 / 000:00:00")); // else it jumps
     dxbTimeTrackerLabel->setAlignment(Qt::AlignCenter);
     ribbon->AddBesideTabs(dxbTimeTrackerLabel);
 
@@ -41,13 +42,14 @@ void TfrmPontaraMain::BuildTimeTracker() {
 
 void TfrmPontaraMain::ShowTrackedTime() {
     if (dxbTimeTrackerLabel->isHidden()) return;
-    if (!timeTracker.IsTracking()) return DoDisableTimeTrackerButtons(false, true); // its journal could not be written
-    dxbTimeTrackerLabel->setText(
-        QString::fromStdString(timeTracker.DoSessionTimeToStr() + " / " + timeTracker.DoTotalTimeToStr()));
+    if (!timeTracker.IsTracking())
+        return DoDisableTimeTrackerButtons(false, true); // its journal could not be written
+    dxbTimeTrackerLabel->setText(QString::fromStdString(timeTracker.DoSessionTimeToStr() + " / " +
+                                                        timeTracker.DoTotalTimeToStr()));
 }
 
-// While the file's journal runs there are the clock and its two buttons, else the button that starts the journal; nothing
-// of it when the user has turned the tracker off for all files.
+// While the file's journal runs there are the clock and its two buttons, else the button that
+// starts the journal; nothing of it when the user has turned the tracker off for all files.
 void TfrmPontaraMain::DoDisableTimeTrackerButtons(bool fileTracking, bool /*global*/) {
     const bool disabled = timeTracker.GetIsGlobalDisabled();
     for (const char* name : {"dxbResumeTimeTracker", "dxbPauseTimeTracker"}) {
@@ -66,15 +68,18 @@ void TfrmPontaraMain::DoDisableTimeTrackerButtons(bool fileTracking, bool /*glob
 void TfrmPontaraMain::InitTimeTracker(const std::filesystem::path& file, bool readOnly) {
     timeTracker.DoCloseTimeTracker();
     network.mTimeTrackerAvailable = false;
-    if (!timeTracker.GetIsGlobalDisabled() && !file.empty() && !readOnly && !network.FTimeTrackerDisabled) {
-        setWindowTitle(QString::fromStdString(CaptionFor(NetworkFile(), network.SDWIsLocked()))); // the question's network
+    if (!timeTracker.GetIsGlobalDisabled() && !file.empty() && !readOnly &&
+        !network.FTimeTrackerDisabled) {
+        setWindowTitle(QString::fromStdString(
+            CaptionFor(NetworkFile(), network.SDWIsLocked()))); // the question's network
         network.mTimeTrackerAvailable = true;
         network.DisableTimeTracker(!timeTracker.DoOpenTimeTracker(file));
     }
     DoDisableTimeTrackerButtons(timeTracker.IsTracking(), true);
 }
 
-// The journal goes on beside the new file without a question; a file that had none may start one now.
+// The journal goes on beside the new file without a question; a file that had none may start one
+// now.
 void TfrmPontaraMain::RenameTimeTracker(const std::filesystem::path& file) {
     if (timeTracker.DoRenameTimeTracker(file)) return DoDisableTimeTrackerButtons(true, true);
     network.DisableTimeTracker(true);

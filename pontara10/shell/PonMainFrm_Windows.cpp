@@ -12,7 +12,8 @@
 
 namespace {
 
-// The windows that hide when another one comes to the front; the map stays below, the volume balance is a dialog.
+// The windows that hide when another one comes to the front; the map stays below, the volume
+// balance is a dialog.
 constexpr int kFirstSheet = cwLane, kLastSheet = cwNodeEdit;
 
 } // namespace
@@ -45,7 +46,8 @@ void TfrmPontaraMain::MakeCurrent(const ChildRequest& request) {
     FFrameNodeId = request.node;
 }
 
-void TfrmPontaraMain::DoOpenPropertyForm(eChildWindow kind, int node, int approach, bool saveFrame, TFormView view) {
+void TfrmPontaraMain::DoOpenPropertyForm(eChildWindow kind, int node, int approach, bool saveFrame,
+                                         TFormView view) {
     ChildRequest request{kind, node, approach};
     if (node == -1) {
         request.node = FFrameNodeId;
@@ -56,11 +58,15 @@ void TfrmPontaraMain::DoOpenPropertyForm(eChildWindow kind, int node, int approa
 
     const bool forSeveral = IsNodeKind(request.kind) && FSelectedNodeIdList.Len() > 0;
     if (request.node == 0 && request.kind != cwTimeSpace && !forSeveral) request.kind = cwMap;
-    request = ValidateChildRequest(request, {&network, FFrameNodeId, !FCurrentArt.empty(), view}, cell.approach);
+    request = ValidateChildRequest(request, {&network, FFrameNodeId, !FCurrentArt.empty(), view},
+                                   cell.approach);
 
-    // An approach was clicked while a sheet of the whole node was wanted: back to the sheet that the user chose last.
-    if (IsNodeKind(request.kind) && request.node > 0 && request.approach > 0) request.kind = FUserFormType;
-    if (!FindChildWindowFactory(request.kind)) request.kind = cwMap; // the lane tables exist only inside other sheets
+    // An approach was clicked while a sheet of the whole node was wanted: back to the sheet that
+    // the user chose last.
+    if (IsNodeKind(request.kind) && request.node > 0 && request.approach > 0)
+        request.kind = FUserFormType;
+    if (!FindChildWindowFactory(request.kind))
+        request.kind = cwMap; // the lane tables exist only inside other sheets
 
     const eChildWindow formerUserKind = FUserFormType;
     if (request.kind >= cwLane && request.kind <= cwDetector) FUserFormType = request.kind;
@@ -89,7 +95,8 @@ void TfrmPontaraMain::DoOpenPropertyForm(eChildWindow kind, int node, int approa
     } else {
         ShowSameKind(request);
     }
-    if (IsApproachKind(request.kind) && FFrameApproachId > 0) FChildForms[request.kind]->SetAlign(alNone);
+    if (IsApproachKind(request.kind) && FFrameApproachId > 0)
+        FChildForms[request.kind]->SetAlign(alNone);
 
     for (int other = kFirstSheet; other <= kLastSheet; ++other)
         if (FChildForms[other] && other != FCurrentFormType) FChildForms[other]->hide();
@@ -106,7 +113,8 @@ bool TfrmPontaraMain::ShowOverlaySheet(const ChildRequest& request, eChildWindow
     FFrameApproachId = request.approach;
     FFrameNodeId = request.node;
     DoClearCoords();
-    const std::string error = FChildForms[request.kind]->SetNodeApproachNetwork(request.node, request.approach, FLoadedNetwork);
+    const std::string error = FChildForms[request.kind]->SetNodeApproachNetwork(
+        request.node, request.approach, FLoadedNetwork);
     if (!error.empty()) {
         AddToActivityLog("HCM 6th", error);
         FUserFormType = formerUserKind;
@@ -146,7 +154,8 @@ void TfrmPontaraMain::ShowSameKind(const ChildRequest& request) {
         if (map && FSelectedNodeIdList.Len() > 0)
             map->SetIMulti(FSelectedNodeIdList);
         else
-            FChildForms[cwMap]->SetNodeApproachNetwork(request.node, request.approach, FLoadedNetwork);
+            FChildForms[cwMap]->SetNodeApproachNetwork(request.node, request.approach,
+                                                       FLoadedNetwork);
     }
     if (request.node == 0) cell = {1, 1, 1};
 }
@@ -158,7 +167,8 @@ void TfrmPontaraMain::DoShowPropForm(eChildWindow kind) {
 }
 
 void TfrmPontaraMain::DoSetCurFormType(eChildWindow kind) {
-    if (kind == cwMap && FCurrentFormType != cwMap) DoClearCoords(); // a sheet's warnings go with the sheet
+    if (kind == cwMap && FCurrentFormType != cwMap)
+        DoClearCoords(); // a sheet's warnings go with the sheet
     FCurrentFormType = kind;
     UpdateRibbonState();
 }
@@ -180,7 +190,8 @@ bool TfrmPontaraMain::DoDisplayUTurn(int approach) const {
     if (!node || !node->GetLG(approach, LN_U_TURN)) return false;
     bool shown = false;
     for (const eChildWindow kind : {cwLane, cwVolume, cwTiming, cwSimulate})
-        if (const auto* sheet = As<IPropertySheet>(kind)) shown = sheet->GetToAddUTurnsForGivenApproachID(approach);
+        if (const auto* sheet = As<IPropertySheet>(kind))
+            shown = sheet->GetToAddUTurnsForGivenApproachID(approach);
     return shown;
 }
 
@@ -192,7 +203,8 @@ TViewFormBase* TfrmPontaraMain::FocusedOverlayView() const {
 void TfrmPontaraMain::PlaceOverlayView() {
     TViewFormBase* overlayView = MVVMOverlayController.GetFormAtPosition(vpRight);
     if (!overlayView) return;
-    const int width = MVVMOverlayController.FormIsControllingWidth(vpRight) ? overlayView->width() : kNodeLabelWidth;
+    const int width = MVVMOverlayController.FormIsControllingWidth(vpRight) ? overlayView->width()
+                                                                            : kNodeLabelWidth;
     overlayView->setGeometry(ChildFormPanel->width() - width, kNodeLabelHeight, width,
                              ChildFormPanel->height() - kNodeLabelHeight);
     overlayView->raise();

@@ -37,10 +37,12 @@ void ApplyToolbarFix() {
 }
 
 void LogTimeOpen(const std::string& metric, std::chrono::steady_clock::time_point since) {
-    const auto open = std::chrono::duration_cast<std::chrono::seconds>(std::chrono::steady_clock::now() - since);
+    const auto open =
+        std::chrono::duration_cast<std::chrono::seconds>(std::chrono::steady_clock::now() - since);
     const auto seconds = static_cast<int>(open.count());
     char duration[32];
-    std::snprintf(duration, sizeof duration, "%2.2d:%2.2d:%2.2d", seconds / 3600, seconds / 60 % 60, seconds % 60);
+    std::snprintf(duration, sizeof duration, "%2.2d:%2.2d:%2.2d", seconds / 3600, seconds / 60 % 60,
+                  seconds % 60);
     LogUsageMetric(0, metric, duration, "None");
 }
 

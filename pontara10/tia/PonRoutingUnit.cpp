@@ -6,13 +6,15 @@
 double NodeDistance(const TCNetwork& net, int a, int b) {
     const TCNode *one = net.NetNode(a), *other = net.NetNode(b);
     if (!one || !other) return 0;
-    const double dx = double(one->mCNodePoint.x) - other->mCNodePoint.x, dy = double(one->mCNodePoint.y) - other->mCNodePoint.y;
+    const double dx = double(one->mCNodePoint.x) - other->mCNodePoint.x,
+                 dy = double(one->mCNodePoint.y) - other->mCNodePoint.y;
     const double square = dx * dx + dy * dy;
     return square > std::numeric_limits<int32_t>::max() ? 0 : 10 * std::sqrt(square);
 }
 
 double NodeAngle(const TCNetwork& net, int at, int one, int other) {
-    const double a = NodeDistance(net, one, other), b = NodeDistance(net, at, other), c = NodeDistance(net, at, one);
+    const double a = NodeDistance(net, one, other), b = NodeDistance(net, at, other),
+                 c = NodeDistance(net, at, one);
     if (b == 0 || c == 0) return 90;
     const double cosine = (b * b + c * c - a * a) / (2 * b * c);
     return std::abs(cosine) > 1 ? 90 : std::acos(cosine) * 57.29577951308232;
@@ -20,11 +22,12 @@ double NodeAngle(const TCNetwork& net, int at, int one, int other) {
 
 namespace {
 
-// Depth first, with a bound that every path found draws tighter. A movement costs the link on which it enters, so the link
-// into the end node never counts.
+// Depth first, with a bound that every path found draws tighter. A movement costs the link on which
+// it enters, so the link into the end node never counts.
 class RouteSearch {
 public:
-    RouteSearch(const MovementTable& movements, const TCNetwork& network, int from, int to, bool quickest)
+    RouteSearch(const MovementTable& movements, const TCNetwork& network, int from, int to,
+                bool quickest)
         : table(movements), net(network), start(from), end(to), byTime(quickest) {}
 
     RouteList SearchRoute(double bound);
@@ -73,7 +76,8 @@ RouteList RouteSearch::SearchRoute(double bound) {
     return best;
 }
 
-// The one that heads most directly for the end comes to lie on top; of equal ones the first of the table.
+// The one that heads most directly for the end comes to lie on top; of equal ones the first of the
+// table.
 void RouteSearch::PushMovements(std::span<const int> candidates) {
     constexpr double kSameAngle = 0.0001;
     std::vector<std::pair<double, const PossibleMovements*>> left;
@@ -83,7 +87,9 @@ void RouteSearch::PushMovements(std::span<const int> candidates) {
     }
     while (!left.empty()) {
         const double widest = std::ranges::max_element(left)->first;
-        const auto last = std::find_if(left.rbegin(), left.rend(), [&](const auto& c) { return widest - c.first <= kSameAngle; });
+        const auto last = std::find_if(left.rbegin(), left.rend(), [&](const auto& c) {
+            return widest - c.first <= kSameAngle;
+        });
         stack.push_back({last->second});
         left.erase(std::prev(last.base()));
     }
@@ -98,7 +104,8 @@ void RouteSearch::Backtrack() {
 
 // All that lies beyond a link has been tried by whoever reached it first at no higher cost.
 bool RouteSearch::IsCheapestArrival(const PossibleMovements& movement, double cost) {
-    const auto [known, isNew] = bestCost.try_emplace(LinkKey(movement.ThruNode, movement.ToNode), cost);
+    const auto [known, isNew] =
+        bestCost.try_emplace(LinkKey(movement.ThruNode, movement.ToNode), cost);
     if (!isNew && known->second <= cost) return false;
     known->second = cost;
     return true;
@@ -114,10 +121,14 @@ RouteList RouteSearch::CurrentPath() const {
 
 } // namespace
 
-RouteList FindRoutePath(const MovementTable& table, const TCNetwork& net, int origin, int driveway, bool inbound, bool byTime) {
+RouteList FindRoutePath(const MovementTable& table, const TCNetwork& net, int origin, int driveway,
+                        bool inbound, bool byTime) {
     const int start = inbound ? origin : driveway, end = inbound ? driveway : origin;
-    if (std::ranges::find(table.All(), end, &PossibleMovements::ToNode) == table.All().end()) return {};
+    if (std::ranges::find(table.All(), end, &PossibleMovements::ToNode) == table.All().end())
+        return {};
     for (const double bound : {3 * NodeDistance(net, start, end), std::pow(1.7, 308)})
-        if (RouteList path = RouteSearch(table, net, start, end, byTime).SearchRoute(bound); !path.empty()) return path;
+        if (RouteList path = RouteSearch(table, net, start, end, byTime).SearchRoute(bound);
+            !path.empty())
+            return path;
     return {};
 }

@@ -11,8 +11,10 @@ constexpr const char* kDirections[] = {"", "NE", "N", "NW", "E", "", "W", "SE", 
 struct SiteStatements {
     const char *list, *nextId, *describe, *cascade;
 };
-constexpr SiteStatements kOrigins{qryOriginList, qryGetNextOriginID, qryUpdateOriginDesc, qryDeleteOriginTIAInfo};
-constexpr SiteStatements kDriveways{qryDrivewayList, qryGetNextDrivewayID, qryUpdateDrivewayDesc, qryDeleteDrivewayTIAInfo};
+constexpr SiteStatements kOrigins{qryOriginList, qryGetNextOriginID, qryUpdateOriginDesc,
+                                  qryDeleteOriginTIAInfo};
+constexpr SiteStatements kDriveways{qryDrivewayList, qryGetNextDrivewayID, qryUpdateDrivewayDesc,
+                                    qryDeleteDrivewayTIAInfo};
 
 const SiteStatements& Of(SiteKind kind) {
     return kind == SiteKind::Origin ? kOrigins : kDriveways;
@@ -33,7 +35,8 @@ RouteDetails RouteOf(const SqlRow& row) {
 }
 
 FutureScenario ScenarioOf(const SqlRow& row) {
-    return {IntOf(row, "RecID"), IntOf(row, "Year"), row.Real("GrowthRate"), row.Int("Selected") != 0};
+    return {IntOf(row, "RecID"), IntOf(row, "Year"), row.Real("GrowthRate"),
+            row.Int("Selected") != 0};
 }
 
 } // namespace
@@ -59,11 +62,13 @@ std::vector<std::string> Directions(const SitePoint& driveway) {
 
 void TdmTIA::DoInitializeTIATables() {
     constexpr std::string_view ofNoDevelopment[] = {"TIATotalVolume", "TIAFutureScenario"};
-    static const std::string qryClearTIATables = DeletionsFrom(ofNoDevelopment, "TIA_ID = :TIA_ID") +
-                                                 DeletionsFrom(kDevelopmentTables, "TIA_ID = :TIA_ID") +
-                                                 "DELETE FROM TIA WHERE RecID = :TIA_ID";
+    static const std::string qryClearTIATables =
+        DeletionsFrom(ofNoDevelopment, "TIA_ID = :TIA_ID") +
+        DeletionsFrom(kDevelopmentTables, "TIA_ID = :TIA_ID") +
+        "DELETE FROM TIA WHERE RecID = :TIA_ID";
     const std::string label =
-        "TdmTIA.DoInitializeTIATables - Error clearing TIA data by process ID " + std::to_string(ProcessId());
+        "TdmTIA.DoInitializeTIATables - Error clearing TIA data by process ID " +
+        std::to_string(ProcessId());
     if (iTIAID >= 0) Run({qryClearTIATables, label});
     iTIAID = -1;
     InsTIA(ProcessId(), "");
@@ -78,7 +83,8 @@ void TdmTIA::InsTIA(int ID, const std::string& FilePath) {
 std::vector<SitePoint> TdmTIA::SitePoints(SiteKind kind, int DevID) {
     std::vector<SitePoint> points;
     for (const SqlRow& row : Rows(Of(kind).list, DevID))
-        points.push_back({IntOf(row, "RecID"), static_cast<int>(row.Int(1)), IntOf(row, "NodeID"), row.Text(3), row.Text(4)});
+        points.push_back({IntOf(row, "RecID"), static_cast<int>(row.Int(1)), IntOf(row, "NodeID"),
+                          row.Text(3), row.Text(4)});
     return points;
 }
 
@@ -96,7 +102,8 @@ int TdmTIA::DoAddOrigin(int OriginID, int DevID, int node, const std::string& Or
     return Insert(qryInsertOrigin, OriginID, DevID, node, OriginName, Vol);
 }
 
-int TdmTIA::DoAddDriveway(int DrivewayID, int DevID, int NodeID, const std::string& DriveName, const std::string& Appr) {
+int TdmTIA::DoAddDriveway(int DrivewayID, int DevID, int NodeID, const std::string& DriveName,
+                          const std::string& Appr) {
     return Insert(qryInsertDriveway, DrivewayID, DevID, NodeID, DriveName, Appr);
 }
 
@@ -109,7 +116,8 @@ void TdmTIA::DeleteSitePoint(SiteKind kind, int DevID, int ID) {
 }
 
 bool TdmTIA::GetIsOriginDrivewayValidRecs(int aDevID) {
-    return std::ranges::none_of(kSiteKinds, [&](SiteKind kind) { return SitePoints(kind, aDevID).empty(); });
+    return std::ranges::none_of(kSiteKinds,
+                                [&](SiteKind kind) { return SitePoints(kind, aDevID).empty(); });
 }
 
 // ---- routes ----
@@ -126,12 +134,14 @@ std::optional<RouteDetails> TdmTIA::Route(int RouteID) {
 }
 
 int TdmTIA::InsertRoute(const RouteDetails& route) {
-    return Insert(qryInsTIARoute, route.DevID, route.OriginID, route.DrivewayID, route.Route, route.Hide, route.Define,
-                  route.Inbound, route.VolNodeID, route.Vol, route.PBNodeID);
+    return Insert(qryInsTIARoute, route.DevID, route.OriginID, route.DrivewayID, route.Route,
+                  route.Hide, route.Define, route.Inbound, route.VolNodeID, route.Vol,
+                  route.PBNodeID);
 }
 
 void TdmTIA::UpdateRoute(const RouteDetails& route) {
-    Run(qryUpdateTIARoute, route.Hide, route.Define, route.VolNodeID, route.Vol, route.PBNodeID, route.RouteID);
+    Run(qryUpdateTIARoute, route.Hide, route.Define, route.VolNodeID, route.Vol, route.PBNodeID,
+        route.RouteID);
 }
 
 RouteList TdmTIA::RoutePath(int RouteID) {
@@ -142,7 +152,8 @@ RouteList TdmTIA::RoutePath(int RouteID) {
 
 std::map<int, RouteList> TdmTIA::RoutePaths() {
     std::map<int, RouteList> paths;
-    for (const SqlRow& row : Rows(qryPathList)) paths[IntOf(row, "RouteID")].push_back(IntOf(row, "NodeID"));
+    for (const SqlRow& row : Rows(qryPathList))
+        paths[IntOf(row, "RouteID")].push_back(IntOf(row, "NodeID"));
     return paths;
 }
 
@@ -157,7 +168,8 @@ void TdmTIA::DoClearRoutePath(int RouteID) {
 void TdmTIA::StoreRoutePath(const RouteDetails& route, const RouteList& path) {
     Atomically([&] {
         DoClearRoutePath(route.RouteID);
-        for (int order = 0; const int node : path) InsRoutes(route.DevID, route.RouteID, node, ++order);
+        for (int order = 0; const int node : path)
+            InsRoutes(route.DevID, route.RouteID, node, ++order);
     });
 }
 

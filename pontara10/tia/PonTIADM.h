@@ -3,8 +3,8 @@
 #include "TIAMovementTable.h"
 #include <optional>
 
-// Origins, where a development's trips come from and go to, and driveways, through which they enter and leave it, are
-// external nodes. Both kinds are kept alike.
+// Origins, where a development's trips come from and go to, and driveways, through which they enter
+// and leave it, are external nodes. Both kinds are kept alike.
 enum class SiteKind { Origin, Driveway };
 constexpr SiteKind kSiteKinds[] = {SiteKind::Origin, SiteKind::Driveway};
 constexpr const char* SiteKindName(SiteKind kind) {
@@ -16,7 +16,8 @@ struct SitePoint {
     int ID = 0;     // counts within its development and kind
     int NodeID = 0; // of the network
     std::string Desc;
-    std::string Approach; // of a driveway: the directions that can feed it pass-by trips, "N,S", or "NA"
+    std::string
+        Approach; // of a driveway: the directions that can feed it pass-by trips, "N,S", or "NA"
     bool operator==(const SitePoint&) const = default;
 };
 
@@ -31,14 +32,16 @@ struct RouteDetails {
     int PBNodeID = 0;     // the first intersection seen from the driveway
 };
 
-// Whole vehicle trips of a development: at its driveways, the pass-by part of these, and what is left to distribute.
+// Whole vehicle trips of a development: at its driveways, the pass-by part of these, and what is
+// left to distribute.
 struct TripGeneration {
     int TripsIn = 0, TripsOut = 0, TripsTot = 0;
     int PbIn = 0, PbOut = 0, PbTot = 0;
     int TotIn = 0, TotOut = 0, TotTot = 0;
     bool operator==(const TripGeneration&) const = default;
 
-    static TripGeneration Of(int entering, int exiting, int passBy); // pass-by trips leave as they enter
+    static TripGeneration Of(int entering, int exiting,
+                             int passBy); // pass-by trips leave as they enter
 };
 
 struct FutureScenario {
@@ -53,14 +56,17 @@ const char* ApproachDirText(int approach);
 int ApproachIndexOfDir(std::string_view direction);             // 0 for any other text
 std::vector<std::string> Directions(const SitePoint& driveway); // the pieces of its Approach
 
-// The tables of the one traffic impact analysis of the running program. Trips take this way through them:
-//   TIAHarbek > TIATripDist (percent by route) > TIATripAssn (trips by route) > TIAVols (by movement)          > TIATotalVolume
-//             > TIAPassByDist (by approach)    > TIAPassByAssn               > TIAPassByVolumes (by movement) >
+// The tables of the one traffic impact analysis of the running program. Trips take this way through
+// them:
+//   TIAHarbek > TIATripDist (percent by route) > TIATripAssn (trips by route) > TIAVols (by
+//   movement)          > TIATotalVolume
+//             > TIAPassByDist (by approach)    > TIAPassByAssn               > TIAPassByVolumes (by
+//             movement) >
 class TdmTIA : public TIADatabase {
 public:
     using TIADatabase::TIADatabase;
 
-    void DoInitializeTIATables();                     // an empty TIA under a new id takes the place of the current one
+    void DoInitializeTIATables(); // an empty TIA under a new id takes the place of the current one
     int GetTIA() const { return iTIAID; }             // -1 while there is none
     void InsTIA(int ID, const std::string& FilePath); // of this process; it becomes the current one
 
@@ -69,7 +75,8 @@ public:
     SitePoint SitePointOf(SiteKind kind, int DevID, int ID); // all 0 where there is none
     int NextSitePointID(SiteKind kind, int DevID);
     int DoAddOrigin(int OriginID, int DevID, int node, const std::string& OriginName, int Vol);
-    int DoAddDriveway(int DrivewayID, int DevID, int NodeID, const std::string& DriveName, const std::string& Appr);
+    int DoAddDriveway(int DrivewayID, int DevID, int NodeID, const std::string& DriveName,
+                      const std::string& Appr);
     void DescribeSitePoint(SiteKind kind, int RecID, const std::string& text);
     void DeleteSitePoint(SiteKind kind, int DevID, int ID); // with its routes and their trips
     bool GetIsOriginDrivewayValidRecs(int aDevID);          // there is one of each kind
@@ -87,18 +94,21 @@ public:
     std::map<int, RouteList> RoutePaths(); // of all routes that have one
     void InsRoutes(int DevID, int RouteID, int NodeID, int RtOrder);
     void DoClearRoutePath(int RouteID);
-    void StoreRoutePath(const RouteDetails& route, const RouteList& path); // in place of the former one
+    void StoreRoutePath(const RouteDetails& route,
+                        const RouteList& path); // in place of the former one
 
     // Distribution and assignment
     void UpdateTripDistTripPerc(int aRecID, double aTripPerc);
-    void InsTripDist(int DevID); // the pass-by distribution anew: each direction of each driveway with 0 percent
+    void InsTripDist(
+        int DevID); // the pass-by distribution anew: each direction of each driveway with 0 percent
     void InsPBDist(const SitePoint& driveway, int DevID, const std::string& Dir, double Pct);
     void CalcPassByVolume(int aDevID); // turns both distributions into trips
 
     // Volumes of the movements, for the whole TIA; they need PossMove
     void InsTIAInitialVolumes(); // those of the network on which the distribution rests
     void DoCalcTIAVols();
-    // The pass-by trips of one driveway, which leave the street at the intersection ConnNodeID towards PBNodeID
+    // The pass-by trips of one driveway, which leave the street at the intersection ConnNodeID
+    // towards PBNodeID
     void InsTIAPBVolumesNoRoute(int DevID, int drivewayNode, int PBNodeID, int ConnNodeID);
     void RollupVolumes(); // of the included developments
 
@@ -115,5 +125,6 @@ public:
     MovementTable PossMove; // of the network, while the TIA is being edited
 
 private:
-    void InsertVolume(const Statement& insert, std::vector<SqlValue> ids, const PossibleMovements& movement, int64_t volume);
+    void InsertVolume(const Statement& insert, std::vector<SqlValue> ids,
+                      const PossibleMovements& movement, int64_t volume);
 };

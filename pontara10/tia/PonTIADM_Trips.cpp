@@ -11,16 +11,17 @@ TripGeneration TripGeneration::Of(int entering, int exiting, int passBy) {
 }
 
 void TdmTIA::InsManualTG(int DevID, const TripGeneration& trips) {
-    Run(qryInsManualTG, DevID, trips.TripsIn, trips.TripsOut, trips.TripsTot, trips.PbIn, trips.PbOut, trips.PbTot, trips.TotIn,
-        trips.TotOut, trips.TotTot);
+    Run(qryInsManualTG, DevID, trips.TripsIn, trips.TripsOut, trips.TripsTot, trips.PbIn,
+        trips.PbOut, trips.PbTot, trips.TotIn, trips.TotOut, trips.TotTot);
 }
 
 TripGeneration TdmTIA::GetManualTG(int DevID) {
     const std::vector<SqlRow> rows = Rows(qryGetManualTG, DevID);
     if (rows.empty()) return {};
     const auto trips = [&row = rows.front()](const char* column) { return IntOf(row, column); };
-    return {trips("InputEnterVol"), trips("InputExitVol"),  trips("InputTotalVol"), trips("PassByEnter"), trips("PassByExit"),
-            trips("PassByVol"),     trips("TotalEnterVol"), trips("TotalExitVol"),  trips("TotalVol")};
+    return {trips("InputEnterVol"), trips("InputExitVol"), trips("InputTotalVol"),
+            trips("PassByEnter"),   trips("PassByExit"),   trips("PassByVol"),
+            trips("TotalEnterVol"), trips("TotalExitVol"), trips("TotalVol")};
 }
 
 // ---- distribution and assignment ----
@@ -32,16 +33,18 @@ void TdmTIA::UpdateTripDistTripPerc(int aRecID, double aTripPerc) {
 void TdmTIA::InsTripDist(int DevID) {
     Run(qryDeleteTIAPassByDist, DevID);
     std::vector<SitePoint> driveways = SitePoints(SiteKind::Driveway, DevID);
-    if (driveways.empty()) AddToActivityLog("Warning", "There must be at least 1 driveway point defined.");
+    if (driveways.empty())
+        AddToActivityLog("Warning", "There must be at least 1 driveway point defined.");
     std::ranges::stable_sort(driveways, {}, &SitePoint::ID);
     for (const SitePoint& driveway : driveways)
-        for (const std::string& direction : Directions(driveway)) InsPBDist(driveway, DevID, direction, 0);
+        for (const std::string& direction : Directions(driveway))
+            InsPBDist(driveway, DevID, direction, 0);
 }
 
 void TdmTIA::InsPBDist(const SitePoint& driveway, int DevID, const std::string& Dir, double Pct) {
     const int approach = ApproachIndexOfDir(Dir);
-    Run(qryInsPBPct, driveway.ID, DevID, driveway.NodeID, approach > 0 ? approach : std::numeric_limits<int32_t>::min(),
-        driveway.Desc, Dir, Pct);
+    Run(qryInsPBPct, driveway.ID, DevID, driveway.NodeID,
+        approach > 0 ? approach : std::numeric_limits<int32_t>::min(), driveway.Desc, Dir, Pct);
 }
 
 // Half a trip of a route is rounded away from zero, half a pass-by trip to the even neighbour.
@@ -52,7 +55,8 @@ void TdmTIA::CalcPassByVolume(int aDevID) {
         Run(qryDeleteTIAPassByAssn, aDevID);
         for (const bool inbound : {true, false})
             Run(qryInsertIntoTIATripAssn, inbound ? trips.TotIn : trips.TotOut, aDevID, inbound);
-        for (const SqlRow& row : Rows({qryGetPassByDist, "TdmTIA.CalcPassByVolume - GetVolume"}, aDevID)) {
+        for (const SqlRow& row :
+             Rows({qryGetPassByDist, "TdmTIA.CalcPassByVolume - GetVolume"}, aDevID)) {
             const double percent = row.Int("Omit") ? 0 : static_cast<float>(row.Real("PercInOut"));
             Run(qryInsertIntoTIAPassByAssn, Round(percent / 100 * trips.PbIn), row["RecID"]);
         }
@@ -62,21 +66,25 @@ void TdmTIA::CalcPassByVolume(int aDevID) {
 // ---- volumes of the movements ----
 
 // A row with the volume in the movement's column and 0 in the other five.
-void TdmTIA::InsertVolume(const Statement& insert, std::vector<SqlValue> ids, const PossibleMovements& movement, int64_t volume) {
+void TdmTIA::InsertVolume(const Statement& insert, std::vector<SqlValue> ids,
+                          const PossibleMovements& movement, int64_t volume) {
     std::vector<SqlValue> values = std::move(ids);
     values.emplace_back(int64_t{movement.ThruNode});
     values.emplace_back(int64_t{movement.Appr});
-    for (int column = LN_U_TURN; column <= LN_RIGHT_TURN_2; ++column) values.emplace_back(column == movement.Move ? volume : 0);
+    for (int column = LN_U_TURN; column <= LN_RIGHT_TURN_2; ++column)
+        values.emplace_back(column == movement.Move ? volume : 0);
     Execute(insert, values);
 }
 
 void TdmTIA::InsTIAInitialVolumes() {
-    const Statement insert{qryInsertIntoTIAVolume, "TdmTIA.InsTIAInitialVolumes running qryInsTIAInitialVolumes"};
+    const Statement insert{qryInsertIntoTIAVolume,
+                           "TdmTIA.InsTIAInitialVolumes running qryInsTIAInitialVolumes"};
     Atomically([&] {
         Run(qryClearTIAVolume);
         for (const SqlRow& route : Rows(qryGetInboundRoutes))
             for (const PossibleMovements* movement : PossMove.Through(IntOf(route, "VolNodeID")))
-                InsertVolume(insert, {route["DevID"], route["RouteID"]}, *movement, movement->PHFVol);
+                InsertVolume(insert, {route["DevID"], route["RouteID"]}, *movement,
+                             movement->PHFVol);
     });
 }
 
@@ -88,8 +96,10 @@ void TdmTIA::DoCalcTIAVols() {
             const RouteList& path = paths[IntOf(route, "RouteID")];
             const int64_t trips = route.Int("Volume");
             for (std::size_t i = 2; i < path.size() && trips > 0; ++i) {
-                const PossibleMovements* movement = PossMove.FindMovement(path[i - 2], path[i - 1], path[i]);
-                if (movement && !movement->IsBend) InsertVolume(qryInsertTIAVols, {route["DevID"]}, *movement, trips);
+                const PossibleMovements* movement =
+                    PossMove.FindMovement(path[i - 2], path[i - 1], path[i]);
+                if (movement && !movement->IsBend)
+                    InsertVolume(qryInsertTIAVols, {route["DevID"]}, *movement, trips);
             }
         }
     });
@@ -99,7 +109,8 @@ void TdmTIA::DoCalcTIAVols() {
 void TdmTIA::InsTIAPBVolumesNoRoute(int DevID, int drivewayNode, int PBNodeID, int ConnNodeID) {
     const std::vector<const PossibleMovements*> movements = PossMove.Through(ConnNodeID);
     const auto add = [&](const PossibleMovements& movement, int64_t trips) {
-        InsertVolume({qryInsertIntoTIAPassByVolume, "TdmTIA.InsTIAPBVolumesNoRoute running qryInsTIAPBVolumesNoRoute"},
+        InsertVolume({qryInsertIntoTIAPassByVolume,
+                      "TdmTIA.InsTIAPBVolumesNoRoute running qryInsTIAPBVolumesNoRoute"},
                      {int64_t{DevID}}, movement, trips);
     };
     for (const SqlRow& row : Rows(qryGetPassByAssn, DevID)) {
@@ -111,7 +122,8 @@ void TdmTIA::InsTIAPBVolumesNoRoute(int DevID, int drivewayNode, int PBNodeID, i
             for (const PossibleMovements* through : movements) {
                 if (through->FromNode != in->FromNode || through->Move != LN_THRU) continue;
                 add(*through, -trips);
-                if (const auto* out = PossMove.FindMovement(PBNodeID, ConnNodeID, through->ToNode)) add(*out, trips);
+                if (const auto* out = PossMove.FindMovement(PBNodeID, ConnNodeID, through->ToNode))
+                    add(*out, trips);
             }
         }
     }

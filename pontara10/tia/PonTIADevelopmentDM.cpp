@@ -16,8 +16,8 @@ SqlValue DateValue(TDateTime date) {
 
 TDateTime DateOf(const SqlValue& stored) {
     DateFields at;
-    const int read = std::sscanf(SqlRow::ToText(stored).c_str(), "%4d-%2d-%2d %2d:%2d:%2d", &at.year, &at.month, &at.day,
-                                 &at.hour, &at.minute, &at.second);
+    const int read = std::sscanf(SqlRow::ToText(stored).c_str(), "%4d-%2d-%2d %2d:%2d:%2d",
+                                 &at.year, &at.month, &at.day, &at.hour, &at.minute, &at.second);
     try {
         return read >= 3 ? EncodeDateTime(at) : 0;
     } catch (const RangeError&) { return 0; }
@@ -52,7 +52,8 @@ TDevelopment TdmTIADevelopment::GetDev(int ID) {
 
 std::vector<TDevelopment> TdmTIADevelopment::Developments() {
     std::vector<TDevelopment> developments;
-    for (const SqlRow& row : db.Rows(qrySelectDevelopments)) developments.push_back(DevelopmentOf(row));
+    for (const SqlRow& row : db.Rows(qrySelectDevelopments))
+        developments.push_back(DevelopmentOf(row));
     return developments;
 }
 
@@ -61,9 +62,10 @@ int TdmTIADevelopment::DevelopmentRecordCount() {
 }
 
 int TdmTIADevelopment::SaveDev(const TDevelopment& aDev) {
-    return db.Insert({qrySaveDev, "TdmTIADevelopment.DoDevelopmentInsert"}, aDev.Name, aDev.Desc, aDev.Owner, aDev.Designer,
-                     aDev.Engineer, aDev.Builder, aDev.Analyst, DateValue(std::trunc(aDev.ODate)),
-                     DateValue(std::trunc(aDev.ADate)), aDev.P1.x, aDev.P1.y, aDev.P2.x, aDev.P2.y, aDev.Include, aDev.RouteTime,
+    return db.Insert({qrySaveDev, "TdmTIADevelopment.DoDevelopmentInsert"}, aDev.Name, aDev.Desc,
+                     aDev.Owner, aDev.Designer, aDev.Engineer, aDev.Builder, aDev.Analyst,
+                     DateValue(std::trunc(aDev.ODate)), DateValue(std::trunc(aDev.ADate)),
+                     aDev.P1.x, aDev.P1.y, aDev.P2.x, aDev.P2.y, aDev.Include, aDev.RouteTime,
                      aDev.TGFileName, aDev.PassBy);
 }
 
@@ -76,12 +78,14 @@ void TdmTIADevelopment::DoDevelopmentInsert(const TDevelopment& aDev) {
 }
 
 void TdmTIADevelopment::DoDevelopmentUpdate(const TDevelopment& aDev) {
-    db.Run(qryUpdateDevelopment, aDev.Name, aDev.Desc, aDev.Owner, aDev.Designer, aDev.Engineer, aDev.Builder, aDev.Analyst,
-           DateValue(aDev.ODate), DateValue(aDev.ADate), aDev.P1.x, aDev.P1.y, aDev.P2.x, aDev.P2.y, aDev.ID);
+    db.Run(qryUpdateDevelopment, aDev.Name, aDev.Desc, aDev.Owner, aDev.Designer, aDev.Engineer,
+           aDev.Builder, aDev.Analyst, DateValue(aDev.ODate), DateValue(aDev.ADate), aDev.P1.x,
+           aDev.P1.y, aDev.P2.x, aDev.P2.y, aDev.ID);
 }
 
 void TdmTIADevelopment::DoDevelopmentDelete(const TDevelopment& aDev) {
-    static const std::string qryDeleteDevelopment = DeletionsFrom(kDevelopmentTables, "DevID = :DevID");
+    static const std::string qryDeleteDevelopment =
+        DeletionsFrom(kDevelopmentTables, "DevID = :DevID");
     db.Run({qryDeleteDevelopment, "DoDevelopmentDelete"}, aDev.ID);
     DoDevelopmentsLoadFromDB(-1);
 }

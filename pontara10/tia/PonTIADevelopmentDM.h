@@ -24,10 +24,12 @@ public:
     std::vector<TDevelopment> Developments();
     int DevelopmentRecordCount();
 
-    int SaveDev(const TDevelopment& aDev);              // a new one, with dates but no times of day; its id
-    void DoDevelopmentInsert(const TDevelopment& aDev); // a new, included one, which becomes the current one
+    int SaveDev(const TDevelopment& aDev); // a new one, with dates but no times of day; its id
+    void DoDevelopmentInsert(
+        const TDevelopment& aDev); // a new, included one, which becomes the current one
     void DoDevelopmentUpdate(const TDevelopment& aDev); // texts, dates and points
-    void DoDevelopmentDelete(const TDevelopment& aDev); // with all that belongs to it; leaves no current one
+    void DoDevelopmentDelete(
+        const TDevelopment& aDev); // with all that belongs to it; leaves no current one
     void DoDevelopmentsLoadFromDB(int aDefaultDevID);
 
     TDevelopment FCurrentDevelopment;

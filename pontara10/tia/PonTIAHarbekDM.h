@@ -2,7 +2,8 @@
 #include "PonTIADM.h"
 #include "TripResults.h"
 
-// What one development has imported from a project of the trip-generation program, and the figures of a choice in it.
+// What one development has imported from a project of the trip-generation program, and the figures
+// of a choice in it.
 class TdmTG {
 public:
     struct Entry {
@@ -17,7 +18,8 @@ public:
 
     TdmTG(TIADatabase& database, int development) : db(database), DevID(development) {}
 
-    void Import(const trips::TripResults& results, const std::string& TGFile); // in place of the former one, or not at all
+    void Import(const trips::TripResults& results,
+                const std::string& TGFile); // in place of the former one, or not at all
 
     std::vector<Entry> Alternatives();
     std::vector<Entry> Phases(int AltID); // "All Phases", each phase, then through each phase
@@ -26,7 +28,7 @@ public:
 
     std::vector<SqlRow> DoFillLandUseGrid(const Choice& choice); // the rows of LUGrid
     std::vector<SqlRow> DoFillTotalGrid(const Choice& choice);   // the rows of TotalGrid
-    TripGeneration DoGetTotals();                                // of the choice that filled it last
+    TripGeneration DoGetTotals(); // of the choice that filled it last
 
 private:
     using Scope = trips::TripResults::Scope;

@@ -39,16 +39,20 @@ bool TrafficImpactStudy::HasVolumes(int node) const {
 int TrafficImpactStudy::GetDevelopmentVolumeFromDatabase(const TCLaneGroup& group) const {
     const auto found = volumes.find({int{group.mLaneGroupNodeId}, int{group.mLaneGroupApproachId}});
     const int movement = group.mLaneGroupDirection;
-    return found == volumes.end() || movement < LN_U_TURN || movement > LN_RIGHT_TURN_2 ? 0 : found->second[movement - LN_U_TURN];
+    return found == volumes.end() || movement < LN_U_TURN || movement > LN_RIGHT_TURN_2
+               ? 0
+               : found->second[movement - LN_U_TURN];
 }
 
 bool TrafficImpactStudy::DiffersFrom(const TCNetwork& net) const {
-    if (net.FTIAFutureYears != static_cast<float>(GetFutureYears()) || net.FTIAGrowthRate != static_cast<float>(GetGrowthRate()))
+    if (net.FTIAFutureYears != static_cast<float>(GetFutureYears()) ||
+        net.FTIAGrowthRate != static_cast<float>(GetGrowthRate()))
         return true;
     for (int id = 1; id <= net.mMaxNodeId; ++id)
         for (int approach = 1; net.NetNode(id) && approach <= 9; ++approach)
             for (int movement = LN_U_TURN; movement <= LN_RIGHT_TURN_2; ++movement)
                 if (const TCLaneGroup* group = net.NetNode(id)->GetLG(approach, movement))
-                    if (group->iTIADevelopmentVolume != GetDevelopmentVolumeFromDatabase(*group)) return true;
+                    if (group->iTIADevelopmentVolume != GetDevelopmentVolumeFromDatabase(*group))
+                        return true;
     return false;
 }

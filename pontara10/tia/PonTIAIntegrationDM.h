@@ -3,15 +3,18 @@
 #include "PonTIADM.h"
 #include <array>
 
-// The traffic impact analysis as the loaded network sees it. The network's text (mTIALines) is the truth: the tables are
-// filled from it when a file is opened, and it is replaced only when the user saves his work on them.
+// The traffic impact analysis as the loaded network sees it. The network's text (mTIALines) is the
+// truth: the tables are filled from it when a file is opened, and it is replaced only when the user
+// saves his work on them.
 class TrafficImpactStudy : public ITrafficImpact {
 public:
     explicit TrafficImpactStudy(SqlConnection& shared) : dmTIA(shared) {}
 
-    // In place of what the tables hold. Damage goes to the activity log and costs no more than the records that it hits.
+    // In place of what the tables hold. Damage goes to the activity log and costs no more than the
+    // records that it hits.
     bool ReadStudy(const std::optional<std::vector<std::string>>& lines) override;
-    void SaveTIAFile(TSNetwork& net);        // the tables as its text, and their volumes in its lane groups
+    void
+    SaveTIAFile(TSNetwork& net); // the tables as its text, and their volumes in its lane groups
     bool HasText() const { return hasText; } // one has been read or stored
 
     // As they were when the study was last read or stored
@@ -20,8 +23,8 @@ public:
     bool HasVolumes(int node) const override;
     int GetDevelopmentVolumeFromDatabase(const TCLaneGroup& group) const override;
 
-    // Undoing an edit that is older than the study, or drawing a street again, leaves lane groups with other development
-    // volumes than the study's. True where that is so.
+    // Undoing an edit that is older than the study, or drawing a street again, leaves lane groups
+    // with other development volumes than the study's. True where that is so.
     bool DiffersFrom(const TCNetwork& net) const;
 
     TdmTIA dmTIA;

@@ -4,7 +4,8 @@
 class TCNetwork;
 class TSNetwork;
 
-// A TIA rests on the network as it was when its routes were found. These are the ways in which edits can outdate it.
+// A TIA rests on the network as it was when its routes were found. These are the ways in which
+// edits can outdate it.
 struct TIAFinding {
     enum Kind {
         LostPoint,    // the node of an origin or a driveway is gone
@@ -18,10 +19,13 @@ struct TIAFinding {
     int DevID = 0, pointID = 0; // of a lost point
 };
 
-std::vector<TIAFinding> CheckTIA(TdmTIA& dmTIA, const TCNetwork& net, const MovementTable& movements);
+std::vector<TIAFinding> CheckTIA(TdmTIA& dmTIA, const TCNetwork& net,
+                                 const MovementTable& movements);
 
-// The main window's warning after an edit, empty while all is well. Without developments it ends at once.
+// The main window's warning after an edit, empty while all is well. Without developments it ends at
+// once.
 std::string CheckTIAIntegrity(TdmTIA& dmTIA, TSNetwork& net);
 
-// Before the TIA is edited: drops lost points with their routes, and answers a line for them and for all else that is amiss.
+// Before the TIA is edited: drops lost points with their routes, and answers a line for them and
+// for all else that is amiss.
 std::vector<std::string> CheckIntegrity(TdmTIA& dmTIA, const TCNetwork& net);

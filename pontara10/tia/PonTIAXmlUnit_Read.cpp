@@ -18,7 +18,9 @@ struct DamagedRecord {};
 template <typename Number> Number Within(const std::string& text, Number least, Number most) {
     Number value{};
     const auto [end, problem] = std::from_chars(text.data(), text.data() + text.size(), value);
-    if (problem != std::errc() || end != text.data() + text.size() || !(value >= least && value <= most)) throw DamagedRecord();
+    if (problem != std::errc() || end != text.data() + text.size() ||
+        !(value >= least && value <= most))
+        throw DamagedRecord();
     return value;
 }
 
@@ -30,17 +32,21 @@ int64_t Whole(const std::string& text, int64_t least = INT32_MIN, int64_t most =
 std::optional<TDateTime> ReadRegionalDate(const std::string& text) {
     const std::string order = LowerCase(Regional().shortDate);
     int first = 0, second = 0, year = 0;
-    if (order.find('d') < order.find('m') && std::sscanf(text.c_str(), "%2d%*[./-]%2d%*[./-]%4d", &first, &second, &year) == 3)
-        return ReadDateText(std::to_string(second) + "/" + std::to_string(first) + "/" + std::to_string(year));
+    if (order.find('d') < order.find('m') &&
+        std::sscanf(text.c_str(), "%2d%*[./-]%2d%*[./-]%4d", &first, &second, &year) == 3)
+        return ReadDateText(std::to_string(second) + "/" + std::to_string(first) + "/" +
+                            std::to_string(year));
     return ReadDateText(text);
 }
 
 // Year first, or as the user's region writes it, which earlier versions did, with a time behind it.
 TDateTime XMLTextToDate(const std::string& text) {
     if (text.empty()) return 0;
-    const TDateTime date =
-        text.find('-') == 4 ? DateOf(text.substr(0, 10)) : ReadRegionalDate(text.substr(0, text.find(' '))).value_or(0);
-    if (date == 0) AddToActivityLog("Warning", "A date of the TIA could not be read: " + FromDisplay(text));
+    const TDateTime date = text.find('-') == 4
+                               ? DateOf(text.substr(0, 10))
+                               : ReadRegionalDate(text.substr(0, text.find(' '))).value_or(0);
+    if (date == 0)
+        AddToActivityLog("Warning", "A date of the TIA could not be read: " + FromDisplay(text));
     return date;
 }
 
@@ -61,7 +67,8 @@ std::string InsertStatement(const Section& section) {
         columns += ", " + SqlName(field.Column());
         values += ", :" + std::string(field.Column());
     }
-    return "INSERT INTO " + std::string(section.table) + " (" + columns + ") VALUES (" + values + ")";
+    return "INSERT INTO " + std::string(section.table) + " (" + columns + ") VALUES (" + values +
+           ")";
 }
 
 std::unique_ptr<XmlElement> ParsedOrNull(std::string_view text) {
@@ -70,22 +77,28 @@ std::unique_ptr<XmlElement> ParsedOrNull(std::string_view text) {
     } catch (const XmlError&) { return nullptr; }
 }
 
-// Of a text that is not well-formed, each record is read by itself. One that isn't either stays without fields.
+// Of a text that is not well-formed, each record is read by itself. One that isn't either stays
+// without fields.
 void SalvageRecords(std::string_view text, const Section& section, XmlElement& records) {
     const std::string opening = std::string("<") + section.record;
-    for (std::size_t start = text.find(opening); start != std::string_view::npos; start = text.find(opening, start + 1)) {
+    for (std::size_t start = text.find(opening); start != std::string_view::npos;
+         start = text.find(opening, start + 1)) {
         const std::size_t nameEnd = text.find_first_not_of("0123456789", start + opening.size());
         if (nameEnd == start + opening.size() || nameEnd == std::string_view::npos) continue;
-        const std::string closing = "</" + std::string(text.substr(start + 1, nameEnd - start - 1)) + ">";
+        const std::string closing =
+            "</" + std::string(text.substr(start + 1, nameEnd - start - 1)) + ">";
         const std::size_t end = text.find(closing, start);
-        const std::string_view piece = text.substr(start, end == std::string_view::npos ? 0 : end + closing.size() - start);
+        const std::string_view piece =
+            text.substr(start, end == std::string_view::npos ? 0 : end + closing.size() - start);
         std::unique_ptr<XmlElement> record = ParsedOrNull(piece);
         if (!record) record = ParsedOrNull(ToDisplay(piece)); // accents in the file's code page
-        records.children.push_back(record ? std::move(record) : std::make_unique<XmlElement>(section.record));
+        records.children.push_back(record ? std::move(record)
+                                          : std::make_unique<XmlElement>(section.record));
     }
 }
 
-// The schema answers a row without its parent by rolling everything back, so each record is checked before it is inserted.
+// The schema answers a row without its parent by rolling everything back, so each record is checked
+// before it is inserted.
 class ProjectReader {
 public:
     explicit ProjectReader(TdmTIA& tables) : dmTIA(tables) {}
@@ -98,7 +111,8 @@ private:
     void ReadRecord(const Section& section, const std::string& insert, const XmlElement& record);
     SqlValue ValueOf(Form form, const std::string& text, int64_t development) const;
 
-    // A record that others refer to, by the ids of the file: its kind, its development and its own id.
+    // A record that others refer to, by the ids of the file: its kind, its development and its own
+    // id.
     using Key = std::tuple<Form, int64_t, int64_t>;
     int64_t GetImportedID(const Key& key) const;
 
@@ -131,12 +145,16 @@ void ProjectReader::ReadSection(const Section& section, const XmlElement& record
             if (record->name != section.count) ReadRecord(section, insert, *record);
         } catch (const DamagedRecord&) { damaged = failed = true; }
     }
-    if (damaged) AddToActivityLog("Warning", "Out-dated file used in file load - " + std::string(section.title));
+    if (damaged)
+        AddToActivityLog("Warning",
+                         "Out-dated file used in file load - " + std::string(section.title));
 }
 
-void ProjectReader::ReadRecord(const Section& section, const std::string& insert, const XmlElement& record) {
+void ProjectReader::ReadRecord(const Section& section, const std::string& insert,
+                               const XmlElement& record) {
     const bool ofDevelopment =
-        std::ranges::count(section.fields, Form::Development, &Field::form) > 0 || section.referredToAs == Form::Development;
+        std::ranges::count(section.fields, Form::Development, &Field::form) > 0 ||
+        section.referredToAs == Form::Development;
     const int64_t development = ofDevelopment ? Whole(Trim(FieldText(record, "DevID"))) : 0;
     std::vector<SqlValue> values;
     for (const Field& field : section.fields)
@@ -149,7 +167,8 @@ void ProjectReader::ReadRecord(const Section& section, const std::string& insert
     const Key key{section.referredToAs, development, id};
     if (imported.contains(key)) throw DamagedRecord();
     dmTIA.Execute(insert, values);
-    if (isReferredTo) imported[key] = first.form == Form::OwnKey ? dmTIA.conSqlite.LastInsertId() : id;
+    if (isReferredTo)
+        imported[key] = first.form == Form::OwnKey ? dmTIA.conSqlite.LastInsertId() : id;
 }
 
 SqlValue ProjectReader::ValueOf(Form form, const std::string& written, int64_t development) const {
@@ -160,7 +179,9 @@ SqlValue ProjectReader::ValueOf(Form form, const std::string& written, int64_t d
     case Form::Date: return DateValue(XMLTextToDate(text));
     case Form::Percent: return Within(text, -100.0, 1000.0);
     case Form::ExactlyTrue: return int64_t{text == "true"};
-    case Form::Boolean: return int64_t{SameText(text, "true") || (!SameText(text, "false") && Within(text, -1e300, 1e300) != 0)};
+    case Form::Boolean:
+        return int64_t{SameText(text, "true") ||
+                       (!SameText(text, "false") && Within(text, -1e300, 1e300) != 0)};
     case Form::Trips: return Whole(text, -kMostTrips, kMostTrips);
     case Form::Years: return Whole(text, -1000, 1000);
     case Form::OwnNumber:
@@ -194,9 +215,11 @@ void ReadProjectFromXML(TdmTIA& dmTIA, const std::vector<std::string>& lines) {
             dmTIA.RollupVolumes();
         });
     } catch (const std::exception& e) {
-        AddToActivityLog("Error", IsPreparedException(e.what()) ? UnpackException(e.what()).Message : e.what());
+        AddToActivityLog("Error", IsPreparedException(e.what()) ? UnpackException(e.what()).Message
+                                                                : e.what());
         reader.failed = true;
     }
     if (reader.failed)
-        AddToActivityLog("Error", "Database error importing file content. TIA file was created with older version of Pontara.");
+        AddToActivityLog("Error", "Database error importing file content. TIA file was created "
+                                  "with older version of Pontara.");
 }

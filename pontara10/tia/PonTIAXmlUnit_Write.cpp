@@ -14,16 +14,18 @@ char32_t TakeCharacter(std::string_view& utf8) {
     utf8.remove_prefix(1);
     if (length == 0) return first;
     char32_t code = first & (0x7F >> length);
-    for (int i = 1; i < length && !utf8.empty(); ++i, utf8.remove_prefix(1)) code = code << 6 | (utf8.front() & 0x3F);
+    for (int i = 1; i < length && !utf8.empty(); ++i, utf8.remove_prefix(1))
+        code = code << 6 | (utf8.front() & 0x3F);
     return code;
 }
 
 bool IsXmlCharacter(char32_t code) {
-    return code == '\t' || code == '\n' || code == '\r' || (code >= ' ' && code < 0xD800) || (code >= 0xE000 && code <= 0xFFFD) ||
-           (code >= 0x10000 && code <= 0x10FFFF);
+    return code == '\t' || code == '\n' || code == '\r' || (code >= ' ' && code < 0xD800) ||
+           (code >= 0xE000 && code <= 0xFFFD) || (code >= 0x10000 && code <= 0x10FFFF);
 }
 
-// The network file is made of lines in a single-byte code page: whatever is not plain ASCII goes by its number.
+// The network file is made of lines in a single-byte code page: whatever is not plain ASCII goes by
+// its number.
 std::string Escaped(std::string_view utf8) {
     std::string text;
     while (!utf8.empty()) {
@@ -60,23 +62,28 @@ public:
         open.pop_back();
         Line("</" + element + ">");
     }
-    void Add(const std::string& element, const std::string& text) { Line("<" + element + ">" + text + "</" + element + ">"); }
+    void Add(const std::string& element, const std::string& text) {
+        Line("<" + element + ">" + text + "</" + element + ">");
+    }
 
     std::vector<std::string> lines{R"(<?xml version="1.0" encoding="utf-8"?>)"};
 
 private:
-    void Line(const std::string& text) { lines.push_back(std::string(2 * open.size(), ' ') + text); }
+    void Line(const std::string& text) {
+        lines.push_back(std::string(2 * open.size(), ' ') + text);
+    }
     std::vector<std::string> open;
 };
 
 void WriteSection(Document& document, TdmTIA& dmTIA, const Section& section) {
-    const std::vector<SqlRow> rows =
-        dmTIA.Rows("SELECT * FROM " + std::string(section.table) + " WHERE TIA_ID = :TIA_ID ORDER BY rowid");
+    const std::vector<SqlRow> rows = dmTIA.Rows("SELECT * FROM " + std::string(section.table) +
+                                                " WHERE TIA_ID = :TIA_ID ORDER BY rowid");
     document.Open(section.element);
     document.Add(section.count, std::to_string(rows.size()));
     for (int number = 0; const SqlRow& row : rows) {
         document.Open(section.record + std::to_string(++number));
-        for (const Field& field : section.fields) document.Add(field.element, TextOf(row[field.Column()], field.form));
+        for (const Field& field : section.fields)
+            document.Add(field.element, TextOf(row[field.Column()], field.form));
         document.Close();
     }
     document.Close();

@@ -3,17 +3,21 @@
 #include <map>
 #include <source_location>
 
-// Runs the statements of a traffic impact analysis (TIA) on the shared connection, which must outlive it.
+// Runs the statements of a traffic impact analysis (TIA) on the shared connection, which must
+// outlive it.
 //
-// :TIA_ID is always the current TIA. The other parameters take the call's arguments in the order in which the text first
-// names them. A text of several commands is a batch: it takes effect as a whole or not at all. Texts are UTF-8.
-// An error leaves as a prepared exception under the statement's label, or else the calling method's: "TdmTIA.InsRoutes".
+// :TIA_ID is always the current TIA. The other parameters take the call's arguments in the order in
+// which the text first names them. A text of several commands is a batch: it takes effect as a
+// whole or not at all. Texts are UTF-8. An error leaves as a prepared exception under the
+// statement's label, or else the calling method's: "TdmTIA.InsRoutes".
 class TIADatabase {
 public:
     struct Statement {
         template <typename Text>
-        Statement(const Text& text, std::source_location at = std::source_location::current()) : sql(text), caller(at) {}
-        Statement(std::string_view text, std::string errorLabel) : sql(text), label(std::move(errorLabel)) {}
+        Statement(const Text& text, std::source_location at = std::source_location::current())
+            : sql(text), caller(at) {}
+        Statement(std::string_view text, std::string errorLabel)
+            : sql(text), label(std::move(errorLabel)) {}
         std::string_view sql;
         std::string label;
         std::source_location caller;
@@ -21,19 +25,25 @@ public:
 
     explicit TIADatabase(SqlConnection& shared) : conSqlite(shared) {}
 
-    template <typename... Args> std::vector<SqlRow> Rows(const Statement& statement, const Args&... args) {
+    template <typename... Args>
+    std::vector<SqlRow> Rows(const Statement& statement, const Args&... args) {
         return Execute(statement, {Value(args)...});
     }
-    template <typename... Args> void Run(const Statement& statement, const Args&... args) { Rows(statement, args...); }
-    template <typename... Args> int Insert(const Statement& statement, const Args&... args) { // the key of the new row
+    template <typename... Args> void Run(const Statement& statement, const Args&... args) {
+        Rows(statement, args...);
+    }
+    template <typename... Args>
+    int Insert(const Statement& statement, const Args&... args) { // the key of the new row
         Rows(statement, args...);
         return static_cast<int>(conSqlite.LastInsertId());
     }
-    template <typename... Args> SqlValue First(const Statement& statement, const Args&... args) { // null without a row
+    template <typename... Args>
+    SqlValue First(const Statement& statement, const Args&... args) { // null without a row
         const std::vector<SqlRow> rows = Rows(statement, args...);
         return rows.empty() ? SqlValue() : rows.front()[0];
     }
-    template <typename... Args> int Number(const Statement& statement, const Args&... args) { // 0 without a row
+    template <typename... Args>
+    int Number(const Statement& statement, const Args&... args) { // 0 without a row
         return static_cast<int>(SqlRow::ToInt(First(statement, args...)));
     }
     std::vector<SqlRow> Execute(const Statement& statement, const std::vector<SqlValue>& arguments);
@@ -55,7 +65,8 @@ private:
 
     struct Command {
         SqlStatement statement;
-        std::vector<std::pair<std::string, int>> parameters; // with the number of its argument, -1 for the TIA
+        std::vector<std::pair<std::string, int>>
+            parameters; // with the number of its argument, -1 for the TIA
     };
     struct Batch {
         std::vector<Command> commands;

@@ -3,9 +3,11 @@
 #include <algorithm>
 
 ManualRoute::ManualRoute(TdmTIA& tables, const TCNetwork& network, const RouteDetails& details)
-    : dmTIA(tables), net(network), route(details), FRtNodes(tables.RoutePath(details.RouteID)), FRouteSaved(!FRtNodes.empty()) {
+    : dmTIA(tables), net(network), route(details), FRtNodes(tables.RoutePath(details.RouteID)),
+      FRouteSaved(!FRtNodes.empty()) {
     const int origin = dmTIA.SitePointOf(SiteKind::Origin, route.DevID, route.OriginID).NodeID;
-    const int driveway = dmTIA.SitePointOf(SiteKind::Driveway, route.DevID, route.DrivewayID).NodeID;
+    const int driveway =
+        dmTIA.SitePointOf(SiteKind::Driveway, route.DevID, route.DrivewayID).NodeID;
     destination = route.Inbound ? driveway : origin;
     if (FRtNodes.empty()) FRtNodes = {route.Inbound ? origin : driveway};
 }

@@ -38,7 +38,8 @@ bool MovementTable::Allows(const RouteList& path) const {
     return true;
 }
 
-static void AddMovements(MovementTable& table, const TCNode& node, const TCApproach& approach, const TLink& link) {
+static void AddMovements(MovementTable& table, const TCNode& node, const TCApproach& approach,
+                         const TLink& link) {
     PossibleMovements entry{.FromNode = approach.mAppSourceNodeId,
                             .ThruNode = node.mNodeId,
                             .Appr = approach.mApproachId,

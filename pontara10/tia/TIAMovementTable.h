@@ -18,16 +18,20 @@ struct PossibleMovements {
     bool IsBend = false;
 };
 
-// Every movement that the lanes of a network allow, each triple of nodes once, by node and approach.
+// Every movement that the lanes of a network allow, each triple of nodes once, by node and
+// approach.
 class MovementTable {
 public:
     void Add(const PossibleMovements& movement); // passed over when its three nodes are known
 
     std::span<const PossibleMovements> All() const { return movements; }
     std::vector<const PossibleMovements*> Through(int node) const;
-    std::span<const int> After(int from, int through) const;                    // places in All()
-    const PossibleMovements* FindMovement(int from, int through, int to) const; // null where there is none
-    bool IsMovePossible(int from, int through, int to) const { return FindMovement(from, through, to) != nullptr; }
+    std::span<const int> After(int from, int through) const; // places in All()
+    const PossibleMovements* FindMovement(int from, int through,
+                                          int to) const; // null where there is none
+    bool IsMovePossible(int from, int through, int to) const {
+        return FindMovement(from, through, to) != nullptr;
+    }
     bool Allows(const RouteList& path) const; // each three nodes in a row
 
 private:
@@ -40,4 +44,5 @@ inline uint64_t LinkKey(int from, int to) {
     return uint64_t{static_cast<uint32_t>(from)} << 32 | static_cast<uint32_t>(to);
 }
 
-MovementTable DoBuildMovementTable(TSNetwork& net); // from the lanes as they are drawn; recalculates nothing
+MovementTable
+DoBuildMovementTable(TSNetwork& net); // from the lanes as they are drawn; recalculates nothing

@@ -23,14 +23,17 @@ std::optional<DrivewayConnection> DoFindFirstIntersection(const TCNetwork& net, 
     return std::nullopt;
 }
 
-bool IsPassByApproach(const MovementTable& table, const DrivewayConnection& connection, int approach) {
+bool IsPassByApproach(const MovementTable& table, const DrivewayConnection& connection,
+                      int approach) {
     const TCNode& node = *connection.intersection;
     const int opposite = 10 - approach, side = connection.approach;
     if (!node.GetApproach(approach) || !node.GetApproach(opposite)) return false;
-    if (approach == side || opposite == side || node.GetReverseApproachId(opposite) == side) return false;
+    if (approach == side || opposite == side || node.GetReverseApproachId(opposite) == side)
+        return false;
     const int from = node.GetAdjacentNodeId(approach), to = node.GetAdjacentNodeId(opposite);
     return table.IsMovePossible(from, node.mNodeId, connection.nodeBefore) &&
-           table.IsMovePossible(connection.nodeBefore, node.mNodeId, to) && table.IsMovePossible(from, node.mNodeId, to);
+           table.IsMovePossible(connection.nodeBefore, node.mNodeId, to) &&
+           table.IsMovePossible(from, node.mNodeId, to);
 }
 
 std::string GetDrivewayApproaches(const MovementTable& table, const TCNetwork& net, int node) {
@@ -39,7 +42,8 @@ std::string GetDrivewayApproaches(const MovementTable& table, const TCNetwork& n
     connection->approach = 0; // the lanes alone decide
     std::string directions;
     for (int approach = 1; approach <= 9; ++approach)
-        if (connection->intersection->GetReverseApproachId(approach) != 0 && IsPassByApproach(table, *connection, approach))
+        if (connection->intersection->GetReverseApproachId(approach) != 0 &&
+            IsPassByApproach(table, *connection, approach))
             directions += (directions.empty() ? "" : ",") + std::string(ApproachDirText(approach));
     return directions.empty() ? "NA" : directions;
 }

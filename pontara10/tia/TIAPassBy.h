@@ -6,17 +6,21 @@
 class TCNetwork;
 class TCNode;
 
-// Pass-by trips are on the street already: they turn in at a driveway's intersection and go on as they were heading.
+// Pass-by trips are on the street already: they turn in at a driveway's intersection and go on as
+// they were heading.
 
 // Where a driveway meets the street:   driveway o---o---o nodeBefore ---X intersection
 struct DrivewayConnection {
     const TCNode* intersection;
     int nodeBefore; // the driveway's own node, or the last bend
-    int approach;   // of the intersection, on which traffic from the driveway arrives; 0 without one
+    int approach; // of the intersection, on which traffic from the driveway arrives; 0 without one
 };
-std::optional<DrivewayConnection> DoFindFirstIntersection(const TCNetwork& net, int node); // none at a dead end or in a loop
+std::optional<DrivewayConnection>
+DoFindFirstIntersection(const TCNetwork& net, int node); // none at a dead end or in a loop
 
 // Whether the traffic of an approach can turn in, come out again and go straight on.
-bool IsPassByApproach(const MovementTable& table, const DrivewayConnection& connection, int approach);
+bool IsPassByApproach(const MovementTable& table, const DrivewayConnection& connection,
+                      int approach);
 
-std::string GetDrivewayApproaches(const MovementTable& table, const TCNetwork& net, int node); // "N,S", or "NA"
+std::string GetDrivewayApproaches(const MovementTable& table, const TCNetwork& net,
+                                  int node); // "N,S", or "NA"

@@ -1,19 +1,23 @@
 #pragma once
 #include <string_view>
 
-// The statements of the traffic impact analysis; TIADatabase.h says how their parameters are filled.
+// The statements of the traffic impact analysis; TIADatabase.h says how their parameters are
+// filled.
 
 #define OF_TIA " WHERE TIA_ID = :TIA_ID"
 #define OF_DEV OF_TIA " AND DevID = :DevID"
-// The routes that meet a condition go with all that refers to them, which the schema wants gone first.
-#define DELETE_OF_ROUTES(table, condition) "DELETE FROM " table " WHERE RouteID IN (SELECT RouteID FROM TIARouting" condition ");"
-#define DELETE_ROUTES(condition)                                                                                                 \
-    DELETE_OF_ROUTES("TIAVolume", condition)                                                                                     \
-    DELETE_OF_ROUTES("TIATripAssn", condition)                                                                                   \
-    DELETE_OF_ROUTES("TIATripDist", condition)                                                                                   \
+// The routes that meet a condition go with all that refers to them, which the schema wants gone
+// first.
+#define DELETE_OF_ROUTES(table, condition)                                                         \
+    "DELETE FROM " table " WHERE RouteID IN (SELECT RouteID FROM TIARouting" condition ");"
+#define DELETE_ROUTES(condition)                                                                   \
+    DELETE_OF_ROUTES("TIAVolume", condition)                                                       \
+    DELETE_OF_ROUTES("TIATripAssn", condition)                                                     \
+    DELETE_OF_ROUTES("TIATripDist", condition)                                                     \
     DELETE_OF_ROUTES("TIARoutePaths", condition) "DELETE FROM TIARouting" condition
-#define OF_DIRECTION(table)                                                                                                      \
-    "SELECT t.* FROM " table " t JOIN TIARouting r USING (RouteID) WHERE t.DevID = :DevID AND r.Inbound = :Inbound "             \
+#define OF_DIRECTION(table)                                                                        \
+    "SELECT t.* FROM " table                                                                       \
+    " t JOIN TIARouting r USING (RouteID) WHERE t.DevID = :DevID AND r.Inbound = :Inbound "        \
     "ORDER BY t.RecID"
 #define TIA_MOVEMENTS "UTurnTIA, L2TIA, LeftTIA, ThruTIA, RightTIA, R2TIA"
 
@@ -51,13 +55,17 @@ constexpr auto qryTIAInsert = "INSERT INTO TIA (ProcessID, FilePath) VALUES (:pI
 
 // ---- developments ----
 
-constexpr auto qrySaveDev =
-    "INSERT INTO TIADev (TIA_ID, Name, \"Desc\", Owner, Designer, Engineer, Builder, Analyst, ODate, ADate, P1_X, P1_Y, P2_X, "
-    "P2_Y, Include, RouteTime, TGFileName, TIAData_PassBy) VALUES (:TIA_ID, :Name, :Desc, :Owner, :Designer, :Engineer, "
-    ":Builder, :Analyst, :ODate, :ADate, :X1, :Y1, :X2, :Y2, :Include, :RouteTime, :TGFileName, :PassBy)";
+constexpr auto qrySaveDev = "INSERT INTO TIADev (TIA_ID, Name, \"Desc\", Owner, Designer, "
+                            "Engineer, Builder, Analyst, ODate, ADate, P1_X, P1_Y, P2_X, "
+                            "P2_Y, Include, RouteTime, TGFileName, TIAData_PassBy) VALUES "
+                            "(:TIA_ID, :Name, :Desc, :Owner, :Designer, :Engineer, "
+                            ":Builder, :Analyst, :ODate, :ADate, :X1, :Y1, :X2, :Y2, :Include, "
+                            ":RouteTime, :TGFileName, :PassBy)";
 constexpr auto qryUpdateDevelopment =
-    "UPDATE TIADev SET Name = :Name, \"Desc\" = :Desc, Owner = :Owner, Designer = :Designer, Engineer = :Engineer, "
-    "Builder = :Builder, Analyst = :Analyst, ODate = :ODate, ADate = :ADate, P1_X = :X1, P1_Y = :Y1, P2_X = :X2, P2_Y = :Y2 "
+    "UPDATE TIADev SET Name = :Name, \"Desc\" = :Desc, Owner = :Owner, Designer = :Designer, "
+    "Engineer = :Engineer, "
+    "Builder = :Builder, Analyst = :Analyst, ODate = :ODate, ADate = :ADate, P1_X = :X1, P1_Y = "
+    ":Y1, P2_X = :X2, P2_Y = :Y2 "
     "WHERE DevID = :DevID";
 constexpr auto qrySelectDevelopments = "SELECT * FROM TIADev" OF_TIA " ORDER BY DevID";
 constexpr auto qryGetDev = "SELECT * FROM TIADev WHERE DevID = :DevID";
@@ -70,139 +78,182 @@ constexpr auto qryUpdateTGFileName = "UPDATE TIADev SET TGFileName = :TGFileName
 
 // ---- origins and driveways; both lists give RecID, number, node, description and approaches ----
 
-constexpr auto qryOriginList = "SELECT RecID, OriginID, NodeID, OriginDesc, '' FROM TIAOrigin" OF_DEV " ORDER BY RecID";
+constexpr auto qryOriginList =
+    "SELECT RecID, OriginID, NodeID, OriginDesc, '' FROM TIAOrigin" OF_DEV " ORDER BY RecID";
 constexpr auto qryDrivewayList =
-    "SELECT RecID, DrivewayID, NodeID, DrivewayDesc, Approach FROM TIADriveway" OF_DEV " ORDER BY RecID";
-constexpr auto qryInsertOrigin = "INSERT INTO TIAOrigin (TIA_ID, OriginID, DevID, NodeID, OriginDesc, OriginVol) "
-                                 "VALUES (:TIA_ID, :OriginID, :DevID, :NodeID, :OriginName, :OriginVol)";
-constexpr auto qryInsertDriveway = "INSERT INTO TIADriveway (TIA_ID, DrivewayID, DevID, NodeID, DrivewayDesc, Approach) "
-                                   "VALUES (:TIA_ID, :DrivewayID, :DevID, :NodeID, :DrivewayName, :Appr)";
+    "SELECT RecID, DrivewayID, NodeID, DrivewayDesc, Approach FROM TIADriveway" OF_DEV
+    " ORDER BY RecID";
+constexpr auto qryInsertOrigin =
+    "INSERT INTO TIAOrigin (TIA_ID, OriginID, DevID, NodeID, OriginDesc, OriginVol) "
+    "VALUES (:TIA_ID, :OriginID, :DevID, :NodeID, :OriginName, :OriginVol)";
+constexpr auto qryInsertDriveway =
+    "INSERT INTO TIADriveway (TIA_ID, DrivewayID, DevID, NodeID, DrivewayDesc, Approach) "
+    "VALUES (:TIA_ID, :DrivewayID, :DevID, :NodeID, :DrivewayName, :Appr)";
 constexpr auto qryGetNextOriginID = "SELECT IFNULL(MAX(OriginID), 0) + 1 FROM TIAOrigin" OF_DEV;
-constexpr auto qryGetNextDrivewayID = "SELECT IFNULL(MAX(DrivewayID), 0) + 1 FROM TIADriveway" OF_DEV;
+constexpr auto qryGetNextDrivewayID =
+    "SELECT IFNULL(MAX(DrivewayID), 0) + 1 FROM TIADriveway" OF_DEV;
 constexpr auto qryUpdateOriginDesc = "UPDATE TIAOrigin SET OriginDesc = :Text WHERE RecID = :RecID";
-constexpr auto qryUpdateDrivewayDesc = "UPDATE TIADriveway SET DrivewayDesc = :Text WHERE RecID = :RecID";
+constexpr auto qryUpdateDrivewayDesc =
+    "UPDATE TIADriveway SET DrivewayDesc = :Text WHERE RecID = :RecID";
 constexpr auto qryDeleteOriginTIAInfo =
-    DELETE_ROUTES(OF_DEV " AND OriginID = :ID") ";DELETE FROM TIAOrigin" OF_DEV " AND OriginID = :ID";
+    DELETE_ROUTES(OF_DEV " AND OriginID = :ID") ";DELETE FROM TIAOrigin" OF_DEV
+                                                " AND OriginID = :ID";
 constexpr auto qryDeleteDrivewayTIAInfo =
-    DELETE_ROUTES(OF_DEV " AND DrivewayID = :ID") ";DELETE FROM TIADriveway" OF_DEV " AND DrivewayID = :ID";
+    DELETE_ROUTES(OF_DEV " AND DrivewayID = :ID") ";DELETE FROM TIADriveway" OF_DEV
+                                                  " AND DrivewayID = :ID";
 
 // ---- trip generation ----
 
 constexpr auto qryInsManualTG =
-    "DELETE FROM TIAHarbek" OF_DEV ";INSERT INTO TIAHarbek (DevID, TIA_ID, InputEnterVol, InputExitVol, InputTotalVol, "
-    "PassByEnter, PassByExit, PassByVol, TotalEnterVol, TotalExitVol, TotalVol) VALUES (:DevID, :TIA_ID, :InputEnter, "
+    "DELETE FROM TIAHarbek" OF_DEV
+    ";INSERT INTO TIAHarbek (DevID, TIA_ID, InputEnterVol, InputExitVol, InputTotalVol, "
+    "PassByEnter, PassByExit, PassByVol, TotalEnterVol, TotalExitVol, TotalVol) VALUES (:DevID, "
+    ":TIA_ID, :InputEnter, "
     ":InputExit, :InputTotal, :PBEnter, :PBExit, :PBVol, :TotalEnter, :TotalExit, :Total)";
 constexpr auto qryGetManualTG = "SELECT * FROM TIAHarbek" OF_DEV;
 
 // ---- routes ----
 
-constexpr auto qryInsTIARoute =
-    "INSERT INTO TIARouting (TIA_ID, DevID, OriginID, DrivewayID, Route, Hide, Define, Inbound, VolNodeID, Vol, PBNodeID) "
-    "VALUES (:TIA_ID, :DevID, :OriginID, :DrivewayID, :Route, :Hide, :Define, :Inbound, :VolNodeID, :Vol, :PBNodeID)";
-constexpr auto qryUpdateTIARoute = "UPDATE TIARouting SET Hide = :Hide, Define = :Define, VolNodeID = :VolNodeID, Vol = :Vol, "
-                                   "PBNodeID = :PBNodeID WHERE RouteID = :RouteID";
+constexpr auto qryInsTIARoute = "INSERT INTO TIARouting (TIA_ID, DevID, OriginID, DrivewayID, "
+                                "Route, Hide, Define, Inbound, VolNodeID, Vol, PBNodeID) "
+                                "VALUES (:TIA_ID, :DevID, :OriginID, :DrivewayID, :Route, :Hide, "
+                                ":Define, :Inbound, :VolNodeID, :Vol, :PBNodeID)";
+constexpr auto qryUpdateTIARoute =
+    "UPDATE TIARouting SET Hide = :Hide, Define = :Define, VolNodeID = :VolNodeID, Vol = :Vol, "
+    "PBNodeID = :PBNodeID WHERE RouteID = :RouteID";
 constexpr auto qrySetVolumeTIARouting = "UPDATE TIARouting SET Vol = :Vol WHERE RouteID = :RouteID";
-constexpr auto qryUpdateDefineTIARouting = "UPDATE TIARouting SET Define = 0 WHERE RouteID = :RouteID";
+constexpr auto qryUpdateDefineTIARouting =
+    "UPDATE TIARouting SET Define = 0 WHERE RouteID = :RouteID";
 constexpr auto qryGetRoutesByDev = "SELECT * FROM TIARouting" OF_DEV " ORDER BY RouteID";
-constexpr auto qryGetRoutesByDirection = "SELECT * FROM TIARouting" OF_DEV " AND Inbound = :Inbound ORDER BY RouteID";
+constexpr auto qryGetRoutesByDirection =
+    "SELECT * FROM TIARouting" OF_DEV " AND Inbound = :Inbound ORDER BY RouteID";
 constexpr auto qryGetRouteByID = "SELECT * FROM TIARouting WHERE RouteID = :RouteID";
 constexpr auto qryDeleteRoute = DELETE_ROUTES(OF_DEV " AND Define = 0");
 constexpr auto qryInsRoutes = "INSERT INTO TIARoutePaths (TIA_ID, DevID, RouteID, NodeID, RtOrder) "
                               "VALUES (:TIA_ID, :DevID, :RouteID, :NodeID, :RtOrder)";
 constexpr auto qryClearRoute = "DELETE FROM TIARoutePaths WHERE RouteID = :RouteID";
-constexpr auto qryGetRoute = "SELECT NodeID FROM TIARoutePaths WHERE RouteID = :RouteID ORDER BY RtOrder";
-constexpr auto qryPathList = "SELECT RouteID, NodeID FROM TIARoutePaths" OF_TIA " ORDER BY RouteID, RtOrder";
+constexpr auto qryGetRoute =
+    "SELECT NodeID FROM TIARoutePaths WHERE RouteID = :RouteID ORDER BY RtOrder";
+constexpr auto qryPathList =
+    "SELECT RouteID, NodeID FROM TIARoutePaths" OF_TIA " ORDER BY RouteID, RtOrder";
 
 // ---- distribution and assignment ----
 
 // Shares follow the routes' volumes; they are equal where a direction has none.
 constexpr auto qryCalcDist =
-    "DELETE FROM TIATripDist" OF_DEV ";INSERT INTO TIATripDist (TIA_ID, RouteID, OriginID, DrivewayID, DevID, Route, TripPerc) "
-    "SELECT TIA_ID, RouteID, OriginID, DrivewayID, DevID, Route, CASE SUM(Vol) OVER direction WHEN 0 "
+    "DELETE FROM TIATripDist" OF_DEV
+    ";INSERT INTO TIATripDist (TIA_ID, RouteID, OriginID, DrivewayID, DevID, Route, TripPerc) "
+    "SELECT TIA_ID, RouteID, OriginID, DrivewayID, DevID, Route, CASE SUM(Vol) OVER direction WHEN "
+    "0 "
     "THEN 100.0 / COUNT(*) OVER direction ELSE Vol * 100.0 / SUM(Vol) OVER direction END "
-    "FROM TIARouting" OF_DEV " AND Hide = 0 WINDOW direction AS (PARTITION BY Inbound) ORDER BY Inbound DESC, RouteID";
-constexpr auto qryUpdateTripDistTripPerc = "UPDATE TIATripDist SET TripPerc = :TripPerc WHERE RecID = :RecID";
+    "FROM TIARouting" OF_DEV
+    " AND Hide = 0 WINDOW direction AS (PARTITION BY Inbound) ORDER BY Inbound DESC, RouteID";
+constexpr auto qryUpdateTripDistTripPerc =
+    "UPDATE TIATripDist SET TripPerc = :TripPerc WHERE RecID = :RecID";
 constexpr auto qryTripDist = OF_DIRECTION("TIATripDist");
 constexpr auto qryTripAssn = OF_DIRECTION("TIATripAssn");
 constexpr auto qryDeleteTIATripAssn = "DELETE FROM TIATripAssn" OF_DEV;
 constexpr auto qryInsertIntoTIATripAssn =
     "INSERT INTO TIATripAssn (TIA_ID, RouteID, OriginID, DrivewayID, DevID, Route, Volume) "
-    "SELECT d.TIA_ID, RouteID, d.OriginID, d.DrivewayID, d.DevID, d.Route, ROUND(d.TripPerc / 100 * :Trips) "
+    "SELECT d.TIA_ID, RouteID, d.OriginID, d.DrivewayID, d.DevID, d.Route, ROUND(d.TripPerc / 100 "
+    "* :Trips) "
     "FROM TIATripDist d JOIN TIARouting r USING (RouteID) "
     "WHERE d.DevID = :DevID AND r.Inbound = :Inbound AND r.Hide = 0 ORDER BY d.RecID";
-constexpr auto qryGetAllRoutesAndAssn =
-    "SELECT r.DevID, RouteID, a.Volume FROM TIARouting r JOIN TIATripAssn a USING (RouteID) WHERE r.TIA_ID = :TIA_ID";
+constexpr auto qryGetAllRoutesAndAssn = "SELECT r.DevID, RouteID, a.Volume FROM TIARouting r JOIN "
+                                        "TIATripAssn a USING (RouteID) WHERE r.TIA_ID = :TIA_ID";
 
 // ---- pass-by trips ----
 
 constexpr auto qryInsPBPct =
-    "INSERT INTO TIAPassByDist (TIA_ID, DrivewayID, DevID, NodeID, ApprID, DrivewayDesc, Direction, PercInOut, Omit) "
+    "INSERT INTO TIAPassByDist (TIA_ID, DrivewayID, DevID, NodeID, ApprID, DrivewayDesc, "
+    "Direction, PercInOut, Omit) "
     "VALUES (:TIA_ID, :DrivewayID, :DevID, :NodeID, :ApprID, :Desc, :Dir, :Pct, 0)";
-constexpr auto qryUpdatePassByDist = "UPDATE TIAPassByDist SET PercInOut = :PercInOut, Omit = :Omit WHERE RecID = :RecID";
+constexpr auto qryUpdatePassByDist =
+    "UPDATE TIAPassByDist SET PercInOut = :PercInOut, Omit = :Omit WHERE RecID = :RecID";
 constexpr auto qryGetPassByDist = "SELECT * FROM TIAPassByDist" OF_DEV " ORDER BY RecID";
 constexpr auto qryGetPassByAssn = "SELECT * FROM TIAPassByAssn" OF_DEV " ORDER BY RecID";
 constexpr auto qryDeleteTIAPassByDist = "DELETE FROM TIAPassByDist" OF_DEV;
 constexpr auto qryDeleteTIAPassByAssn = "DELETE FROM TIAPassByAssn" OF_DEV;
 constexpr auto qryInsertIntoTIAPassByAssn =
-    "INSERT INTO TIAPassByAssn (TIA_ID, DrivewayID, DevID, NodeID, ApprID, DrivewayDesc, Direction, Volume) "
-    "SELECT TIA_ID, DrivewayID, DevID, NodeID, ApprID, DrivewayDesc, Direction, :Volume FROM TIAPassByDist WHERE RecID = :RecID";
-constexpr auto qryGetDrivewayData = "SELECT DISTINCT DevID, w.NodeID FROM TIADriveway w JOIN TIADev d USING (DevID) "
-                                    "WHERE d.TIA_ID = :TIA_ID AND d.Include = 1 AND d.TIAData_PassBy = 1";
+    "INSERT INTO TIAPassByAssn (TIA_ID, DrivewayID, DevID, NodeID, ApprID, DrivewayDesc, "
+    "Direction, Volume) "
+    "SELECT TIA_ID, DrivewayID, DevID, NodeID, ApprID, DrivewayDesc, Direction, :Volume FROM "
+    "TIAPassByDist WHERE RecID = :RecID";
+constexpr auto qryGetDrivewayData =
+    "SELECT DISTINCT DevID, w.NodeID FROM TIADriveway w JOIN TIADev d USING (DevID) "
+    "WHERE d.TIA_ID = :TIA_ID AND d.Include = 1 AND d.TIAData_PassBy = 1";
 
 // ---- volumes of the movements; the six columns run from the U-turn to the second right turn ----
 
 constexpr auto qryClearTIAVolume = "DELETE FROM TIAVolume" OF_TIA;
 constexpr auto qryClearTIAVols = "DELETE FROM TIAVols" OF_TIA;
 constexpr auto qryDeleteFromTIAPassByVolumes = "DELETE FROM TIAPassByVolumes" OF_TIA;
-constexpr auto qryGetInboundRoutes = "SELECT * FROM TIARouting" OF_TIA " AND Inbound = 1 ORDER BY RouteID";
+constexpr auto qryGetInboundRoutes =
+    "SELECT * FROM TIARouting" OF_TIA " AND Inbound = 1 ORDER BY RouteID";
 constexpr auto qryInsertIntoTIAVolume =
-    "INSERT INTO TIAVolume (TIA_ID, DevID, RouteID, NodeID, ApprID, UTurnInitial, L2Initial, LeftInitial, ThruInitial, "
-    "RightInitial, R2Initial) VALUES (:TIA_ID, :DevID, :RouteID, :NodeID, :ApprID, :U, :L2, :L, :TH, :R, :R2)";
-constexpr auto qryInsertTIAVols = "INSERT INTO TIAVols (TIA_ID, DevID, NodeID, ApprID, " TIA_MOVEMENTS ") "
-                                  "VALUES (:TIA_ID, :DevID, :NodeID, :ApprID, :U, :L2, :L, :TH, :R, :R2)";
-constexpr auto qryInsertIntoTIAPassByVolume = "INSERT INTO TIAPassByVolumes (TIA_ID, DevID, NodeID, ApprID, " TIA_MOVEMENTS ") "
-                                              "VALUES (:TIA_ID, :DevID, :NodeID, :ApprID, :U, :L2, :L, :TH, :R, :R2)";
+    "INSERT INTO TIAVolume (TIA_ID, DevID, RouteID, NodeID, ApprID, UTurnInitial, L2Initial, "
+    "LeftInitial, ThruInitial, "
+    "RightInitial, R2Initial) VALUES (:TIA_ID, :DevID, :RouteID, :NodeID, :ApprID, :U, :L2, :L, "
+    ":TH, :R, :R2)";
+constexpr auto qryInsertTIAVols =
+    "INSERT INTO TIAVols (TIA_ID, DevID, NodeID, ApprID, " TIA_MOVEMENTS ") "
+    "VALUES (:TIA_ID, :DevID, :NodeID, :ApprID, :U, :L2, :L, :TH, :R, :R2)";
+constexpr auto qryInsertIntoTIAPassByVolume =
+    "INSERT INTO TIAPassByVolumes (TIA_ID, DevID, NodeID, ApprID, " TIA_MOVEMENTS ") "
+    "VALUES (:TIA_ID, :DevID, :NodeID, :ApprID, :U, :L2, :L, :TH, :R, :R2)";
 constexpr auto qryCalcSumVolume =
-    "DELETE FROM TIATotalVolume" OF_TIA ";INSERT INTO TIATotalVolume (TIA_ID, NodeID, ApprID, " TIA_MOVEMENTS ") "
-    "SELECT :TIA_ID, NodeID, ApprID, SUM(UTurnTIA), SUM(L2TIA), SUM(LeftTIA), SUM(ThruTIA), SUM(RightTIA), SUM(R2TIA) FROM ("
+    "DELETE FROM TIATotalVolume" OF_TIA
+    ";INSERT INTO TIATotalVolume (TIA_ID, NodeID, ApprID, " TIA_MOVEMENTS ") "
+    "SELECT :TIA_ID, NodeID, ApprID, SUM(UTurnTIA), SUM(L2TIA), SUM(LeftTIA), SUM(ThruTIA), "
+    "SUM(RightTIA), SUM(R2TIA) FROM ("
     "SELECT NodeID, ApprID, " TIA_MOVEMENTS " FROM TIAPassByVolumes "
-    "WHERE DevID IN (SELECT DevID FROM TIADev" OF_TIA " AND Include = 1 AND TIAData_PassBy = 1) UNION ALL "
-    "SELECT NodeID, ApprID, " TIA_MOVEMENTS " FROM TIAVols WHERE DevID IN (SELECT DevID FROM TIADev" OF_TIA " AND Include = 1)"
+    "WHERE DevID IN (SELECT DevID FROM TIADev" OF_TIA
+    " AND Include = 1 AND TIAData_PassBy = 1) UNION ALL "
+    "SELECT NodeID, ApprID, " TIA_MOVEMENTS
+    " FROM TIAVols WHERE DevID IN (SELECT DevID FROM TIADev" OF_TIA " AND Include = 1)"
     ") GROUP BY NodeID, ApprID";
 // Both give node, approach and the six volumes.
-constexpr auto qryGetTIAVolume =
-    "SELECT NodeID, ApprID, UTurnVol, L2Vol, LeftVol, ThruVol, RightVol, R2Vol FROM vw_TIAVolume" OF_TIA;
-constexpr auto vwCheckVolume = "SELECT NodeID, ApprID, UTurnInitial, L2Initial, LeftInitial, ThruInitial, RightInitial, "
-                               "R2Initial FROM vw_CheckVolume";
+constexpr auto qryGetTIAVolume = "SELECT NodeID, ApprID, UTurnVol, L2Vol, LeftVol, ThruVol, "
+                                 "RightVol, R2Vol FROM vw_TIAVolume" OF_TIA;
+constexpr auto vwCheckVolume =
+    "SELECT NodeID, ApprID, UTurnInitial, L2Initial, LeftInitial, ThruInitial, RightInitial, "
+    "R2Initial FROM vw_CheckVolume";
 
 // ---- future scenarios ----
 
-constexpr auto qryInsFutScen =
-    "INSERT INTO TIAFutureScenario (TIA_ID, Year, GrowthRate, Selected) VALUES (:TIA_ID, :Year, :Growth, :Selected)";
-constexpr auto qryUpdFutScen = "UPDATE TIAFutureScenario SET Year = :Year, GrowthRate = :Rate WHERE RecID = :RecID";
-constexpr auto qryUpdSelection = "UPDATE TIAFutureScenario SET Selected = (Year = :Year AND GrowthRate = :Rate)" OF_TIA;
+constexpr auto qryInsFutScen = "INSERT INTO TIAFutureScenario (TIA_ID, Year, GrowthRate, Selected) "
+                               "VALUES (:TIA_ID, :Year, :Growth, :Selected)";
+constexpr auto qryUpdFutScen =
+    "UPDATE TIAFutureScenario SET Year = :Year, GrowthRate = :Rate WHERE RecID = :RecID";
+constexpr auto qryUpdSelection =
+    "UPDATE TIAFutureScenario SET Selected = (Year = :Year AND GrowthRate = :Rate)" OF_TIA;
 constexpr auto qryDelFutureScenarioByRecID = "DELETE FROM TIAFutureScenario WHERE RecID = :RecID";
-constexpr auto qryGetFutScen = "SELECT * FROM TIAFutureScenario" OF_TIA " AND Selected = 1 ORDER BY RecID";
+constexpr auto qryGetFutScen =
+    "SELECT * FROM TIAFutureScenario" OF_TIA " AND Selected = 1 ORDER BY RecID";
 constexpr auto qryGetNumberOfFutureScenarios =
     "SELECT COUNT(*) FROM TIAFutureScenario" OF_TIA " AND Year = :Year AND GrowthRate = :Rate";
-constexpr auto qryGetFutureInfo = "SELECT * FROM TIAFutureScenario" OF_TIA " ORDER BY Year, GrowthRate, RecID";
+constexpr auto qryGetFutureInfo =
+    "SELECT * FROM TIAFutureScenario" OF_TIA " ORDER BY Year, GrowthRate, RecID";
 
 // ---- reports ----
 
-constexpr auto qryDriveway = "SELECT DevID, d.Name, w.DrivewayID, w.NodeID, w.DrivewayDesc, w.Approach FROM TIADev d "
-                             "JOIN TIADriveway w USING (DevID) WHERE d.Include = 1 ORDER BY DevID, w.RecID";
+constexpr auto qryDriveway =
+    "SELECT DevID, d.Name, w.DrivewayID, w.NodeID, w.DrivewayDesc, w.Approach FROM TIADev d "
+    "JOIN TIADriveway w USING (DevID) WHERE d.Include = 1 ORDER BY DevID, w.RecID";
 // One row for the way to and the way from each origin of a driveway.
-constexpr auto qryViewTrips = "SELECT r.DevID, r.DrivewayID, r.OriginID, "
-                              "IFNULL(MAX(r.Route) FILTER (WHERE NOT r.Inbound), MAX(r.Route)) AS Route, "
-                              "printf('%.2f', MAX(d.TripPerc) FILTER (WHERE r.Inbound)) AS InDisp, "
-                              "IFNULL(MAX(a.Volume) FILTER (WHERE r.Inbound), '---') AS VolIn, "
-                              "printf('%.2f', MAX(d.TripPerc) FILTER (WHERE NOT r.Inbound)) AS OutDisp, "
-                              "IFNULL(MAX(a.Volume) FILTER (WHERE NOT r.Inbound), '---') AS VolOut "
-                              "FROM TIARouting r JOIN TIATripDist d USING (RouteID) JOIN TIATripAssn a USING (RouteID) "
-                              "GROUP BY r.DevID, r.DrivewayID, r.OriginID ORDER BY r.DrivewayID, r.OriginID";
-constexpr auto qryPathNode =
-    "SELECT DISTINCT NodeID FROM TIARoutePaths" OF_TIA " AND DevID IN (SELECT DevID FROM TIADev WHERE Include = 1) "
-    "AND NodeID NOT IN (SELECT NodeID FROM TIAOrigin" OF_TIA " UNION SELECT NodeID FROM TIADriveway" OF_TIA ") ORDER BY NodeID";
+constexpr auto qryViewTrips =
+    "SELECT r.DevID, r.DrivewayID, r.OriginID, "
+    "IFNULL(MAX(r.Route) FILTER (WHERE NOT r.Inbound), MAX(r.Route)) AS Route, "
+    "printf('%.2f', MAX(d.TripPerc) FILTER (WHERE r.Inbound)) AS InDisp, "
+    "IFNULL(MAX(a.Volume) FILTER (WHERE r.Inbound), '---') AS VolIn, "
+    "printf('%.2f', MAX(d.TripPerc) FILTER (WHERE NOT r.Inbound)) AS OutDisp, "
+    "IFNULL(MAX(a.Volume) FILTER (WHERE NOT r.Inbound), '---') AS VolOut "
+    "FROM TIARouting r JOIN TIATripDist d USING (RouteID) JOIN TIATripAssn a USING (RouteID) "
+    "GROUP BY r.DevID, r.DrivewayID, r.OriginID ORDER BY r.DrivewayID, r.OriginID";
+constexpr auto qryPathNode = "SELECT DISTINCT NodeID FROM TIARoutePaths" OF_TIA
+                             " AND DevID IN (SELECT DevID FROM TIADev WHERE Include = 1) "
+                             "AND NodeID NOT IN (SELECT NodeID FROM TIAOrigin" OF_TIA
+                             " UNION SELECT NodeID FROM TIADriveway" OF_TIA ") ORDER BY NodeID";
 
 #undef OF_TIA
 #undef OF_DEV

@@ -8,19 +8,23 @@
 
 void DevelopmentTrips::AddSitePoint(SiteKind kind, int node) {
     const int id = dmTIA.NextSitePointID(kind, DevID);
-    const std::string description = TCNode::GetTIAIntersection(*net.NetNode(node), SiteKindName(kind), id);
+    const std::string description =
+        TCNode::GetTIAIntersection(*net.NetNode(node), SiteKindName(kind), id);
     if (kind == SiteKind::Origin)
         dmTIA.DoAddOrigin(id, DevID, node, description, 0);
     else
-        dmTIA.DoAddDriveway(id, DevID, node, description, GetDrivewayApproaches(dmTIA.PossMove, net, node));
+        dmTIA.DoAddDriveway(id, DevID, node, description,
+                            GetDrivewayApproaches(dmTIA.PossMove, net, node));
 }
 
 // ---- routes ----
 
 // The last stored route between the two in this direction, or a blank one.
-static RouteDetails FindRouteDetails(const std::vector<RouteDetails>& stored, int origin, int driveway, bool inbound) {
+static RouteDetails FindRouteDetails(const std::vector<RouteDetails>& stored, int origin,
+                                     int driveway, bool inbound) {
     for (auto route = stored.rbegin(); route != stored.rend(); ++route)
-        if (route->OriginID == origin && route->DrivewayID == driveway && route->Inbound == inbound) return *route;
+        if (route->OriginID == origin && route->DrivewayID == driveway && route->Inbound == inbound)
+            return *route;
     return {};
 }
 
@@ -35,15 +39,18 @@ void DevelopmentTrips::DoCalcRoutes(IProgress& progress) {
             for (const SitePoint& driveway : driveways)
                 for (const bool inbound : {true, false}) {
                     ++step.CurrentPosition;
-                    step.ProgressMessage =
-                        "Evaluating Route " + std::to_string(step.CurrentPosition) + " of " + std::to_string(step.MaxPosition);
+                    step.ProgressMessage = "Evaluating Route " +
+                                           std::to_string(step.CurrentPosition) + " of " +
+                                           std::to_string(step.MaxPosition);
                     progress.SetTopProgressBar(step);
-                    const RouteDetails former = FindRouteDetails(stored, origin.ID, driveway.ID, inbound);
+                    const RouteDetails former =
+                        FindRouteDetails(stored, origin.ID, driveway.ID, inbound);
                     if (former.Define) continue;
                     DoCalcRoute({.DevID = DevID,
                                  .OriginID = origin.ID,
                                  .DrivewayID = driveway.ID,
-                                 .Route = inbound ? driveway.Desc + " to " + origin.Desc : origin.Desc + " to " + driveway.Desc,
+                                 .Route = inbound ? driveway.Desc + " to " + origin.Desc
+                                                  : origin.Desc + " to " + driveway.Desc,
                                  .Hide = former.Hide,
                                  .Inbound = inbound});
                 }
@@ -52,15 +59,17 @@ void DevelopmentTrips::DoCalcRoutes(IProgress& progress) {
 }
 
 RouteList DevelopmentTrips::FindPath(const RouteDetails& route) {
-    return FindRoutePath(dmTIA.PossMove, net, dmTIA.SitePointOf(SiteKind::Origin, DevID, route.OriginID).NodeID,
-                         dmTIA.SitePointOf(SiteKind::Driveway, DevID, route.DrivewayID).NodeID, route.Inbound,
-                         dmTIA.dmTIADevelopment.GetDev(DevID).RouteTime);
+    return FindRoutePath(dmTIA.PossMove, net,
+                         dmTIA.SitePointOf(SiteKind::Origin, DevID, route.OriginID).NodeID,
+                         dmTIA.SitePointOf(SiteKind::Driveway, DevID, route.DrivewayID).NodeID,
+                         route.Inbound, dmTIA.dmTIADevelopment.GetDev(DevID).RouteTime);
 }
 
 void DevelopmentTrips::TakeVolume(RouteDetails& route, const RouteList& path) const {
     std::vector<const PossibleMovements*> atIntersections; // from the origin's end
     for (std::size_t i = 2; i < path.size(); ++i)
-        if (const auto* movement = dmTIA.PossMove.FindMovement(path[i - 2], path[i - 1], path[i]); !movement->IsBend)
+        if (const auto* movement = dmTIA.PossMove.FindMovement(path[i - 2], path[i - 1], path[i]);
+            !movement->IsBend)
             atIntersections.push_back(movement);
     if (!route.Inbound) std::ranges::reverse(atIntersections);
     route.VolNodeID = route.Vol = route.PBNodeID = 0;
@@ -86,7 +95,8 @@ void DevelopmentTrips::DoUpdVol(RouteDetails route) {
     const RouteList path = FindPath(route);
     if (path.empty()) return;
     TakeVolume(route, path);
-    dmTIA.Run({qrySetVolumeTIARouting, "TfrmTIA.DoUpdVol.DoUpdateTIAVolume"}, route.Vol, route.RouteID);
+    dmTIA.Run({qrySetVolumeTIARouting, "TfrmTIA.DoUpdVol.DoUpdateTIAVolume"}, route.Vol,
+              route.RouteID);
 }
 
 void DevelopmentTrips::DoUpdateRouteVolumes() {
@@ -127,7 +137,8 @@ void DevelopmentTrips::DoCalculatePassBy() {
         const auto connection = DoFindFirstIntersection(net, driveway.NodeID);
         if (!connection) continue;
         for (const std::string& direction : Directions(driveway))
-            if (const TCLaneGroup* through = connection->intersection->GetLG(ApproachIndexOfDir(direction), LN_THRU)) {
+            if (const TCLaneGroup* through =
+                    connection->intersection->GetLG(ApproachIndexOfDir(direction), LN_THRU)) {
                 feeders.push_back({driveway, direction, through->mLaneGroupVolume});
                 FPBNet += through->mLaneGroupVolume;
             }
@@ -136,15 +147,18 @@ void DevelopmentTrips::DoCalculatePassBy() {
     dmTIA.Run(qryDeleteTIAPassByDist, DevID);
     for (const Feeder& feeder : feeders)
         dmTIA.InsPBDist(feeder.driveway, DevID, feeder.direction,
-                        FPBNet != 0 ? double(feeder.throughVolume) / FPBNet * 100 : Round(100.0 / double(feeders.size())));
+                        FPBNet != 0 ? double(feeder.throughVolume) / FPBNet * 100
+                                    : Round(100.0 / double(feeders.size())));
 }
 
 // ---- volumes ----
 
 static void DoCalcPassByVolume(TdmTIA& dmTIA, const TCNetwork& net) {
-    dmTIA.Run({qryDeleteFromTIAPassByVolumes, "TfrmTIA.DoCalcPassByVolume running dmTIA.qryDeleteFromTIAPassByVolumes."});
+    dmTIA.Run({qryDeleteFromTIAPassByVolumes,
+               "TfrmTIA.DoCalcPassByVolume running dmTIA.qryDeleteFromTIAPassByVolumes."});
     for (const SqlRow& driveway :
-         dmTIA.Rows({qryGetDrivewayData, "TfrmTIA.DoCalcPassByVolume running dmTIA.qryGetDrivewayData."})) {
+         dmTIA.Rows({qryGetDrivewayData,
+                     "TfrmTIA.DoCalcPassByVolume running dmTIA.qryGetDrivewayData."})) {
         const int node = IntOf(driveway, "NodeID");
         if (const auto connection = DoFindFirstIntersection(net, node))
             dmTIA.InsTIAPBVolumesNoRoute(IntOf(driveway, "DevID"), node, connection->nodeBefore,

@@ -4,8 +4,8 @@
 class IProgress;
 class TCNetwork;
 
-// Finds the routes of one development and distributes its trips over them. The tables' PossMove must be that of the
-// network; both must outlive it.
+// Finds the routes of one development and distributes its trips over them. The tables' PossMove
+// must be that of the network; both must outlive it.
 class DevelopmentTrips {
 public:
     DevelopmentTrips(TdmTIA& tables, const TCNetwork& network, int development)
@@ -13,13 +13,15 @@ public:
 
     void AddSitePoint(SiteKind kind, int node); // under the next number, with a description
 
-    // Every automatic route anew, one each way between each origin and each driveway where the lanes allow one. Routes that
-    // were omitted stay omitted; those drawn by hand stay as they are.
+    // Every automatic route anew, one each way between each origin and each driveway where the
+    // lanes allow one. Routes that were omitted stay omitted; those drawn by hand stay as they are.
     void DoCalcRoutes(IProgress& progress);
-    void DoCalcRoute(RouteDetails route); // one without an id is a new one; without a path nothing is stored
-    void DoUpdateRouteVolumes();          // of the automatic routes, from the network as it is
+    void DoCalcRoute(
+        RouteDetails route);     // one without an id is a new one; without a path nothing is stored
+    void DoUpdateRouteVolumes(); // of the automatic routes, from the network as it is
 
-    void DoCalcDistribution(); // the default shares of routes and pass-by approaches, and the trips that follow from them
+    void DoCalcDistribution(); // the default shares of routes and pass-by approaches, and the trips
+                               // that follow from them
     bool HasPassByRoutes();
     void DoCalculatePassBy(); // shares by through volume; leaves them alone without a pass-by route
 

@@ -4,8 +4,10 @@ namespace tia_xml {
 
 std::span<const Section> Sections() {
     using enum Form;
-    constexpr Field tia{"TIA_ID", TIA}, dev{"DevID", Development}, route{"RouteID", Route}, node{"NodeID", Node};
-    constexpr Field origin{"OriginID", Origin}, driveway{"DrivewayID", Driveway}, approach{"ApprID", Approach};
+    constexpr Field tia{"TIA_ID", TIA}, dev{"DevID", Development}, route{"RouteID", Route},
+        node{"NodeID", Node};
+    constexpr Field origin{"OriginID", Origin}, driveway{"DrivewayID", Driveway},
+        approach{"ApprID", Approach};
     // Pass-by rows may outlive their driveway.
     constexpr Field formerDriveway{"DrivewayID", Integer}, direction{"ApprID", PassByApproach};
     static const std::vector<Field> movements = {tia,

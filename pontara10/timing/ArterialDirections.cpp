@@ -6,13 +6,17 @@ namespace {
 
 using Stop = ArterialDirection::Stop;
 
-// The last intersection in scope that the street comes to, with the first of its approaches of that name.
-std::optional<Stop> FindStart(const TCNetwork& net, const std::string& name, const std::string& zones, int onlyNode) {
+// The last intersection in scope that the street comes to, with the first of its approaches of that
+// name.
+std::optional<Stop> FindStart(const TCNetwork& net, const std::string& name,
+                              const std::string& zones, int onlyNode) {
     std::optional<Stop> start;
     for (const auto& node : net.nodes) {
-        if (!node || !node->IsIntersection() || !net.IsIntInScope(node->mNodeId, zones, onlyNode)) continue;
+        if (!node || !node->IsIntersection() || !net.IsIntInScope(node->mNodeId, zones, onlyNode))
+            continue;
         for (int d = 9; d >= 1; --d)
-            if (node->GetAdjacentNodeId(d) > 0 && StreetNameMatches(node->GetApproachName(d), name)) start = {node.get(), d};
+            if (node->GetAdjacentNodeId(d) > 0 && StreetNameMatches(node->GetApproachName(d), name))
+                start = {node.get(), d};
     }
     return start;
 }
@@ -26,19 +30,22 @@ ArterialDirection Measure(std::vector<Stop> stops) {
         direction.distance += length;
         distanceBy.at(approach) += length;
     }
-    direction.mainApproach = static_cast<int>(std::ranges::max_element(distanceBy) - distanceBy.begin());
+    direction.mainApproach =
+        static_cast<int>(std::ranges::max_element(distanceBy) - distanceBy.begin());
     return direction;
 }
 
 bool CarriesNoTraffic(const ArterialDirection& direction) {
-    return std::ranges::none_of(
-        direction.stops, [](const Stop& stop) { return stop.node->GetApproach(stop.approach)->ApproachExitVolume(true) > 0; });
+    return std::ranges::none_of(direction.stops, [](const Stop& stop) {
+        return stop.node->GetApproach(stop.approach)->ApproachExitVolume(true) > 0;
+    });
 }
 
 } // namespace
 
-std::vector<ArterialDirection> DirectionsOfArterial(TCNetwork& net, const std::string& name, const std::string& zones, int node,
-                                                    const std::function<bool(const TCNode&)>& listed) {
+std::vector<ArterialDirection>
+DirectionsOfArterial(TCNetwork& net, const std::string& name, const std::string& zones, int node,
+                     const std::function<bool(const TCNode&)>& listed) {
     const std::optional<Stop> start = FindStart(net, name, zones, node);
     if (!start) return {};
     TArtList list(net);
@@ -48,8 +55,10 @@ std::vector<ArterialDirection> DirectionsOfArterial(TCNetwork& net, const std::s
     for (int j = 0; j < list.Count(); ++j) {
         TCNode* at = list.GetArterialNode(j);
         if (!at || !listed(*at)) continue;
-        if (const int d = list.GetNodeArterialForwardAppId(j); at->GetApproach(d)) forward.push_back({at, d});
-        if (const int d = list.GetNodeArterialBackwardAppId(j); at->GetApproach(d)) backward.insert(backward.begin(), {at, d});
+        if (const int d = list.GetNodeArterialForwardAppId(j); at->GetApproach(d))
+            forward.push_back({at, d});
+        if (const int d = list.GetNodeArterialBackwardAppId(j); at->GetApproach(d))
+            backward.insert(backward.begin(), {at, d});
     }
     std::vector directions{Measure(forward), Measure(backward)};
     if (directions.front().mainApproach > 4) std::ranges::reverse(directions);

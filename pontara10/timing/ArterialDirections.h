@@ -17,7 +17,9 @@ struct ArterialDirection {
     int mainApproach = 0;       // the compass direction of the longest stretch
 };
 
-// The directions of the named street that carry traffic, eastbound before westbound and northbound before southbound. The street
-// is found at an intersection in scope (a node, or with 0 the zones); its stops are the nodes that are `listed`.
-std::vector<ArterialDirection> DirectionsOfArterial(TCNetwork& net, const std::string& name, const std::string& zones, int node,
-                                                    const std::function<bool(const TCNode&)>& listed);
+// The directions of the named street that carry traffic, eastbound before westbound and northbound
+// before southbound. The street is found at an intersection in scope (a node, or with 0 the zones);
+// its stops are the nodes that are `listed`.
+std::vector<ArterialDirection>
+DirectionsOfArterial(TCNetwork& net, const std::string& name, const std::string& zones, int node,
+                     const std::function<bool(const TCNode&)>& listed);

@@ -5,15 +5,18 @@ TSApproach* TArtList::GetApp(int j) const {
     return arrives ? SApproach(*arrives, GetNodeArterialForwardAppId(j)) : nullptr;
 }
 
-void TArtList::BuildArterialList(int nde, int d, const std::string& arterial_name, const std::string& zone) {
+void TArtList::BuildArterialList(int nde, int d, const std::string& arterial_name,
+                                 const std::string& zone) {
     constexpr int kMaxSteps = 100; // a ring would never end
     entries.clear();
     const auto through = [&](int id, int entry) {
         const TCNode* at = net->NetNode(id);
         if (!at) return 0;
-        return arterial_name.empty() ? at->FindClassicThruApproachId(entry) : at->GetArterialThruNodeAppId(entry, arterial_name);
+        return arterial_name.empty() ? at->FindClassicThruApproachId(entry)
+                                     : at->GetArterialThruNodeAppId(entry, arterial_name);
     };
-    // The neighbour along a link and the approach at which the link reaches it; node 0 at the end of the way.
+    // The neighbour along a link and the approach at which the link reaches it; node 0 at the end
+    // of the way.
     struct Step {
         int node = 0, approach = 0;
     };
@@ -21,7 +24,8 @@ void TArtList::BuildArterialList(int nde, int d, const std::string& arterial_nam
         const TCNode* at = net->NetNode(id);
         if (!at || along <= 0) return {};
         const int next = at->GetAdjacentNodeId(along), entry = at->GetReverseApproachId(along);
-        if (entry < 1 || entry > 9 || !net->NetNode(next) || !net->NodeInZone(next, zone)) return {};
+        if (entry < 1 || entry > 9 || !net->NetNode(next) || !net->NodeInZone(next, zone))
+            return {};
         return {next, entry};
     };
 

@@ -15,8 +15,10 @@ class TArtList {
 public:
     explicit TArtList(TCNetwork& a_net) : net(&a_net) {}
 
-    // Through the node, arriving on approach d; along the named street, or straight on without a name; within the zones.
-    void BuildArterialList(int nde, int d, const std::string& arterial_name, const std::string& zone);
+    // Through the node, arriving on approach d; along the named street, or straight on without a
+    // name; within the zones.
+    void BuildArterialList(int nde, int d, const std::string& arterial_name,
+                           const std::string& zone);
 
     int Count() const { return static_cast<int>(entries.size()); }
     TArtNode& node(int x) { return entries.at(static_cast<size_t>(x)); }

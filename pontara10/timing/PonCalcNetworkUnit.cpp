@@ -22,28 +22,34 @@ template <typename Action> void RaisedIn(const char* place, Action action) {
 template <typename Action> void CalculateNode(const TCNode& node, Action action) {
     try {
         action();
-    } catch (const std::exception& error) { ReportNotCalculated("Node #" + std::to_string(node.mNodeId), error); }
+    } catch (const std::exception& error) {
+        ReportNotCalculated("Node #" + std::to_string(node.mNodeId), error);
+    }
 }
 
 // The signals at the far ends of its links, past bends and signs.
 template <typename Action> void ForNeighbours(const TCNode& node, Action action) {
     for (int d = 1; d <= 9; ++d) {
         int entry = 0;
-        if (TSSignal* signal = AsSignal(node.GetNodeNet().NetNode(node.FindNextIntersection(d, entry, false)));
+        if (TSSignal* signal =
+                AsSignal(node.GetNodeNet().NetNode(node.FindNextIntersection(d, entry, false)));
             signal && signal != &node && signal->SPlan())
             action(*signal);
     }
 }
 
-constexpr ChangeEnumsSet kTimingChanges{dirVol, dirLane, dirTiming, dirPhase, dirSetPhases, dirStartsCycle};
+constexpr ChangeEnumsSet kTimingChanges{dirVol,   dirLane,      dirTiming,
+                                        dirPhase, dirSetPhases, dirStartsCycle};
 constexpr NetworkChangeEnumsSet kSettings{NET_CHANGED_NET_SETTINGS, NET_CHANGED_UNITS};
-constexpr NetworkChangeEnumsSet kEverything{NET_CHANGED_DELETED_NODE, NET_CHANGED_NEW_OR_OLD, NET_CHANGED_ATTACHED_DXF,
-                                            NET_CHANGED_NET_SETTINGS, NET_CHANGED_UNITS};
+constexpr NetworkChangeEnumsSet kEverything{NET_CHANGED_DELETED_NODE, NET_CHANGED_NEW_OR_OLD,
+                                            NET_CHANGED_ATTACHED_DXF, NET_CHANGED_NET_SETTINGS,
+                                            NET_CHANGED_UNITS};
 
 } // namespace
 
 void ReportNotCalculated(const std::string& what, const std::exception& error) {
-    const std::string text = IsPreparedException(error.what()) ? UnpackException(error.what()).Message : error.what();
+    const std::string text =
+        IsPreparedException(error.what()) ? UnpackException(error.what()).Message : error.what();
     AddToActivityLog("Error", what + " could not be calculated: " + text);
 }
 
@@ -92,20 +98,24 @@ void TCalcNetwork::EndTrans(EFlags how) {
             TransDepth& depth;
             ~Closing() { --depth.level; }
         } closing{*mDepth};
-        if (outermost && !how.Has(efInUndo)) RaisedIn("TSNetwork.EndTrans (EndUndoRecord)", [&] { EndUndoRecord(); });
+        if (outermost && !how.Has(efInUndo))
+            RaisedIn("TSNetwork.EndTrans (EndUndoRecord)", [&] { EndUndoRecord(); });
         try {
             if (recalculates && (outermost || how.Has(efRecalc)))
-                RaisedIn("TSNetwork.EndTrans (RecalculateNetwork)", [&] { RecalculateNetwork(!how.Has(efNoFlows)); });
+                RaisedIn("TSNetwork.EndTrans (RecalculateNetwork)",
+                         [&] { RecalculateNetwork(!how.Has(efNoFlows)); });
         } catch (...) {
             if (outermost) Settled(true);
             throw;
         }
-        const bool isTrial = !recalculates && how.Has(efInUndo); // which has put back all that it changed
+        const bool isTrial =
+            !recalculates && how.Has(efInUndo); // which has put back all that it changed
         if (outermost && !isTrial) Settled(recalculates);
     }
     if (!outermost) return;
     if (recalculates && !how.Has(efNoUpdate)) {
-        // What is edited during the refresh is a transaction of its own; the flags stay until the last refresh is through.
+        // What is edited during the refresh is a transaction of its own; the flags stay until the
+        // last refresh is through.
         ++mRefreshes;
         const struct Refreshed {
             int& refreshes;
@@ -139,7 +149,8 @@ void TCalcNetwork::CancelTrans() {
 
 void TCalcNetwork::SettleLinks() {
     for (int id = 1; id <= mMaxNodeId; ++id)
-        if (const TCNode* node = NetNode(id); node && node->mNodeCurChanges.Has(dirSetLGs)) LGCleanUp(id);
+        if (const TCNode* node = NetNode(id); node && node->mNodeCurChanges.Has(dirSetLGs))
+            LGCleanUp(id);
 }
 
 void TCalcNetwork::RecalculateNetwork(bool flows) {
@@ -154,20 +165,23 @@ void TCalcNetwork::RecalculateNetwork(bool flows) {
         SettleLinks();
         RefreshLegs(settingsChanged);
         for (int id = 1; id <= mMaxNodeId; ++id)
-            if (TCNode* node = NetNode(id)) CalculateNode(*node, [&] { RecalculateNode(*node, settingsChanged); });
+            if (TCNode* node = NetNode(id))
+                CalculateNode(*node, [&] { RecalculateNode(*node, settingsChanged); });
         RecalculateTurnsInto();
         ReferenceOffsets(settingsChanged);
         for (int id = 1; id <= mMaxNodeId; ++id)
             if (TCNode* node = NetNode(id)) HandOverChanges(*node);
         if (flows) RaisedIn("TSNetwork.RecalculateNetwork (RecalcFlows)", [&] { RecalcFlows(); });
-        if (!mNetworkCurChanges.Has(NET_DONT_SET_DIRTY) && !mNetworkCurChanges.Without(NET_CHANGED_NEW_OR_OLD).Empty())
+        if (!mNetworkCurChanges.Has(NET_DONT_SET_DIRTY) &&
+            !mNetworkCurChanges.Without(NET_CHANGED_NEW_OR_OLD).Empty())
             mNetworkIsChanged = true;
         mNetworkChangedFlags += mNetworkCurChanges;
         mNetworkCurChanges = {};
     });
 }
 
-// Turns at one end of a link depend on the lanes and bays at its other end: these are settled before any saturation flow.
+// Turns at one end of a link depend on the lanes and bays at its other end: these are settled
+// before any saturation flow.
 void TCalcNetwork::RefreshLegs(bool settingsChanged) {
     for (const auto& node : nodes)
         if (node && (settingsChanged || !node->mNodeCurChanges.Empty()))
@@ -179,14 +193,15 @@ void TCalcNetwork::RecalculateNode(TCNode& node, bool settingsChanged) {
     const TSSignal* signal = AsSignal(&node);
     if (signal && signal->SPlan()) {
         // A plan is worked out once for all its signals.
-        if (signal == signal->SPlan()->Signals().front()) RecalculatePlan(*signal->SPlan(), settingsChanged);
+        if (signal == signal->SPlan()->Signals().front())
+            RecalculatePlan(*signal->SPlan(), settingsChanged);
     } else if (settingsChanged || !node.mNodeCurChanges.Empty()) {
         node.RecalcUnsig();
     }
 }
 
-// Turning vehicles pass pedestrians more easily where the link that they enter has more lanes: with its lanes, the saturation
-// flows at its other end change.
+// Turning vehicles pass pedestrians more easily where the link that they enter has more lanes: with
+// its lanes, the saturation flows at its other end change.
 void TCalcNetwork::RecalculateTurnsInto() {
     for (const auto& node : nodes) {
         if (!node || !node->mNodeCurChanges.Has(dirLane) || !node->IsIntersection()) continue;
@@ -222,7 +237,8 @@ void TCalcNetwork::ReferenceOffsets(bool settingsChanged) {
         TCNode* node = NetNode(id);
         if (!node || (node->mNodeCurChanges.Empty() && !settingsChanged)) continue;
         const bool loaded = node->mNodeCurChanges.Has(dirLoad) || node->mNodeCurChanges.Empty();
-        if (!mNetworkCurChanges.Has(NET_DONT_SET_DIRTY) && (!loaded || settingsChanged)) mNetworkIsChanged = true;
+        if (!mNetworkCurChanges.Has(NET_DONT_SET_DIRTY) && (!loaded || settingsChanged))
+            mNetworkIsChanged = true;
         const TCTimePlan* plan = node->Plan();
         if (!plan || plan->TimePlanControlTypeIsActuated() ||
             !node->mNodeCurChanges.HasAny({dirTiming, dirAct, dirPhase, dirStartsCycle}))
@@ -243,7 +259,8 @@ void TCalcNetwork::HandOverChanges(TCNode& node) {
     node.mNodeChangedFlags += changes;
     if (TSSignal* signal = AsSignal(&node)) {
         const bool all = mNetworkCurChanges.HasAny(kEverything);
-        if (all || !changes.Without({dirTrivial, dirMapView}).Empty()) signal->mSignal_NeedsRecalc = true;
+        if (all || !changes.Without({dirTrivial, dirMapView}).Empty())
+            signal->mSignal_NeedsRecalc = true;
         if (all || !changes.Without({dirTrivial, dirLoad, dirMapView}).Empty()) {
             signal->SetNeedsMOE();
             if (signal->SPlan()) signal->SPlan()->bNeedsNC = true;
@@ -259,8 +276,10 @@ void CalcNodeODFlows(bool bForce, TCNode& node) {
         if (approach.mAppSourceNodeId == 0 || !approach.bLinkWeights) return;
         if (!bForce && node.mNodeCurChanges.Empty()) {
             int entry = 0;
-            const TCNode* upstream = node.GetNodeNet().NetNode(node.FindNextIntersection(approach.mApproachId, entry, true));
-            const bool changed = upstream && !(upstream->mNodeCurChanges.Empty() && upstream->mNodeChangedFlags.Empty());
+            const TCNode* upstream = node.GetNodeNet().NetNode(
+                node.FindNextIntersection(approach.mApproachId, entry, true));
+            const bool changed = upstream && !(upstream->mNodeCurChanges.Empty() &&
+                                               upstream->mNodeChangedFlags.Empty());
             if (!changed) return; // nodes hand their changes over one after the other
         }
         approach.CalcODVolFlows(false);
@@ -273,12 +292,14 @@ void TCalcNetwork::RecalcFlows() {
     const bool optimising = mNetOptimizationState != ioOff;
     std::vector<TSSignal*> signals;
     for (int id = 1; id <= mMaxNodeId; ++id)
-        if (TSSignal* signal = AsSignal(NetNode(id)); signal && signal->SPlan()) signals.push_back(signal);
+        if (TSSignal* signal = AsSignal(NetNode(id)); signal && signal->SPlan())
+            signals.push_back(signal);
 
     if (!optimising) {
         Host().Status("Recalc Network");
-        const bool redo = mNetworkCurChanges.HasAny(
-            {NET_CHANGED_DELETED_NODE, NET_CHANGED_NEW_OR_OLD, NET_CHANGED_ATTACHED_DXF, NET_CHANGED_UNITS});
+        const bool redo =
+            mNetworkCurChanges.HasAny({NET_CHANGED_DELETED_NODE, NET_CHANGED_NEW_OR_OLD,
+                                       NET_CHANGED_ATTACHED_DXF, NET_CHANGED_UNITS});
         for (TSSignal* signal : signals) {
             if (signal->SPlan()->mTimePlanNodesIds[1] != signal->mNodeId) continue;
             bool changed = false;
@@ -286,12 +307,15 @@ void TCalcNetwork::RecalcFlows() {
             if (changed) signal->mSignal_NeedsRecalc = true;
         }
     }
-    // Each pass carries the platoons one signal further: what changed reaches the neighbours of those that it had reached.
-    const sFlowRecalcs flags = mNetOptimizationState == ioIncr ? sFlowRecalcs{frIncOpt, fr35Only} : sFlowRecalcs();
+    // Each pass carries the platoons one signal further: what changed reaches the neighbours of
+    // those that it had reached.
+    const sFlowRecalcs flags =
+        mNetOptimizationState == ioIncr ? sFlowRecalcs{frIncOpt, fr35Only} : sFlowRecalcs();
     for (int pass = 1; pass <= kFlowPasses; ++pass) {
         std::vector<TSSignal*> reached;
         for (TSSignal* signal : signals)
-            if (signal->mSignal_NeedsRecalc || (pass > 1 && signal->neighborNeedsRecalc())) reached.push_back(signal);
+            if (signal->mSignal_NeedsRecalc || (pass > 1 && signal->neighborNeedsRecalc()))
+                reached.push_back(signal);
         for (TSSignal* signal : reached) {
             signal->mSignal_NeedsRecalc = true;
             CalculateNode(*signal, [&] { signal->SetDeparts(flags, pass); });

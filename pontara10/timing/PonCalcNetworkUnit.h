@@ -33,7 +33,8 @@ public:
         int cycle, node, approach;
         std::string movement; // "LT": what the lane group carries
     };
-    virtual void MOENetInfo(const Place& place, const TOptMOEData& measures, const TNonMOEData& more) = 0;
+    virtual void MOENetInfo(const Place& place, const TOptMOEData& measures,
+                            const TNonMOEData& more) = 0;
     virtual void SetTimingFilter() {}
     virtual void WriteTimingData() {}
 };
@@ -46,11 +47,13 @@ struct TransDepth {
     unsigned epoch = 0; // grows when every level was closed by force
 };
 
-// A network that calculates itself: the end of its outermost transaction recalculates what the edits have touched. It has
-// no undo and no windows; the editor's network adds them through the protected hooks.
+// A network that calculates itself: the end of its outermost transaction recalculates what the
+// edits have touched. It has no undo and no windows; the editor's network adds them through the
+// protected hooks.
 class TCalcNetwork : public TCNetwork {
 public:
-    explicit TCalcNetwork(INetworkHost& host = SilentHost(), std::shared_ptr<TransDepth> depth = std::make_shared<TransDepth>());
+    explicit TCalcNetwork(INetworkHost& host = SilentHost(),
+                          std::shared_ptr<TransDepth> depth = std::make_shared<TransDepth>());
 
     void BeginTrans(bool undo) override;
     void EndTrans(EFlags how) override;
@@ -58,20 +61,25 @@ public:
     unsigned TransEpoch() const override { return mDepth->epoch; }
     int GetTimesIn() const { return mDepth->level; }
     void CancelTrans(); // every level, without recalculation
-    void AddToNetworkCurChanges(NetworkChangeEnumsSet changes) override { mNetworkCurChanges += changes; }
+    void AddToNetworkCurChanges(NetworkChangeEnumsSet changes) override {
+        mNetworkCurChanges += changes;
+    }
     void copyData(const TCNetwork& source) override;
 
     void RecalculateNetwork(bool flows);
-    void SettleLinks(); // gives nodes whose links came or went their kind and their lane groups; the recalculation does it, too
+    void SettleLinks(); // gives nodes whose links came or went their kind and their lane groups;
+                        // the recalculation does it, too
     void RecalcFlows();
     void CalcNatCycs(int node);          // 0 for all
     void CalcNetMOEs(int node) override; // 0 for all
 
-    static std::string BuildLaneMovementStr(const TSLaneGroup& lngrp); // "LT", the movements that it carries
+    static std::string
+    BuildLaneMovementStr(const TSLaneGroup& lngrp); // "LT", the movements that it carries
 
-    // PonCalcNetworkUnit_Moe.cpp: the measures of one candidate cycle, in total, by zone and by intersection. Zones as in
-    // NodeInZone.
-    void CalculateMOENetInfo(TCicleOptimizationMOEInfo& moe, int cycle, const std::string& zones, IOptimisationRecords& records,
+    // PonCalcNetworkUnit_Moe.cpp: the measures of one candidate cycle, in total, by zone and by
+    // intersection. Zones as in NodeInZone.
+    void CalculateMOENetInfo(TCicleOptimizationMOEInfo& moe, int cycle, const std::string& zones,
+                             IOptimisationRecords& records,
                              const std::function<void(const TProgressInfo&)>& progress);
 
     // Offsets of the signals at this cycle, measured from a master (0: find one).
@@ -86,7 +94,8 @@ public:
 protected:
     virtual void BeginUndoRecord() {}
     virtual void EndUndoRecord() {}
-    // All that the transaction stores is stored. An edit announces its nodes; a recalculation or a failure may have changed any.
+    // All that the transaction stores is stored. An edit announces its nodes; a recalculation or a
+    // failure may have changed any.
     virtual void Settled(bool /*anywhere*/) {}
     virtual void UpdateViews() {}           // while the change flags still stand
     virtual void LGCleanUp(int /*node*/) {} // after links came or went

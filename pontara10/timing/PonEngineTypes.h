@@ -6,12 +6,14 @@
 #include <cstdint>
 #include <string>
 
-// What the calculation passes around. Times are tenths of a second, volumes and rates vehicles an hour, total delays
-// vehicle-seconds an hour, unless a name says otherwise.
+// What the calculation passes around. Times are tenths of a second, volumes and rates vehicles an
+// hour, total delays vehicle-seconds an hour, unless a name says otherwise.
 //
-// Working profiles and queue counters are local values: they are small, and no two calculations can disturb each other.
+// Working profiles and queue counters are local values: they are small, and no two calculations can
+// disturb each other.
 
-// Actuated control is judged by five cycles, from a calm one to a busy one. Slot 6 holds their averaged timing.
+// Actuated control is judged by five cycles, from a calm one to a busy one. Slot 6 holds their
+// averaged timing.
 enum SIM_ActuatedPercentile : uint8_t {
     SIM_0_TH_PERCENTILE = 0, // the plan's cycle with uniform arrivals
     SIM_10_TH_PERCENTILE = 1,
@@ -29,17 +31,26 @@ constexpr int PercentileOf(int scenario) {
     return kPercent[scenario];
 }
 
-// Given to a setter: back to the value that the program finds by itself. What has none stays as it is.
+// Given to a setter: back to the value that the program finds by itself. What has none stays as it
+// is.
 constexpr int kBackToComputed = -9999;
 
-constexpr int kGreenStarts = 25;    // after its phase begins: drivers react, the first vehicle moves
-constexpr int kEndlessWrap = 32767; // instead of a cycle: the times of an actuated plan do not start over
+constexpr int kGreenStarts = 25; // after its phase begins: drivers react, the first vehicle moves
+constexpr int kEndlessWrap =
+    32767; // instead of a cycle: the times of an actuated plan do not start over
 
 // ---- flags ----
 enum eFlowRecalc { frActInfoInternals, frIncOpt, fr35Only };
 using sFlowRecalcs = EnumSet<eFlowRecalc>;
 
-enum eCheckCong { CongSuck, CongBlock, CongStoreLeft, CongStoreRight, CongStoreByLeft, CongStoreByRight };
+enum eCheckCong {
+    CongSuck,
+    CongBlock,
+    CongStoreLeft,
+    CongStoreRight,
+    CongStoreByLeft,
+    CongStoreByRight
+};
 using sCheckCong = EnumSet<eCheckCong>;
 
 enum eGetDelayopt {
@@ -98,7 +109,8 @@ struct TMOEInfo {
     int32_t cutOff = 0;
 };
 
-// What a movement's queue takes from one of the upstream movements that feed it, summed over the trials.
+// What a movement's queue takes from one of the upstream movements that feed it, summed over the
+// trials.
 struct UpBlockRecord {
     int32_t mNodeId = 0;
     int32_t mApproachId = 0;
@@ -137,7 +149,8 @@ struct TimePlanInput {
     int32_t clearance = 0;
 };
 
-// The lead/lag pairs of a plan that may change places. A combination has a bit for each pair that is reversed.
+// The lead/lag pairs of a plan that may change places. A combination has a bit for each pair that
+// is reversed.
 struct TTimePlanSwapPhaseRecord {
     static constexpr int kMaxPairs = 17;
     int32_t mSwapPhaseNumber = 0;
@@ -149,8 +162,9 @@ struct TTimePlanSwapPhaseRecord {
 // The run of an optimisation, always there; the calculation reads nothing else about it.
 struct OptRunState {
     bool InOpt = false;
-    int PhaseChoice = 1; // delay weights: 1 none, 2 reference phases by Weight, 3 each phase by its own
-    int Weight = 10;     // tenths
+    int PhaseChoice =
+        1;           // delay weights: 1 none, 2 reference phases by Weight, 3 each phase by its own
+    int Weight = 10; // tenths
     bool InOffsetOpt = false;
     bool UseOffsetWeight = false;
     bool WriteTiming = false;

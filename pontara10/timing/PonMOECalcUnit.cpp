@@ -1,7 +1,9 @@
 #include "PonMOECalcUnit.h"
 
-double CalcFuelUsed(int32_t stops, int32_t volume, int32_t speed, bool metric, int32_t distance, double delayHours) {
-    constexpr double kMilesPerKilometre = 0.62137, kFeetPerDecimetre = 0.328084, kLitresPerGallon = 3.78;
+double CalcFuelUsed(int32_t stops, int32_t volume, int32_t speed, bool metric, int32_t distance,
+                    double delayHours) {
+    constexpr double kMilesPerKilometre = 0.62137, kFeetPerDecimetre = 0.328084,
+                     kLitresPerGallon = 3.78;
     if (delayHours < 0) return -1;
     const double mph = speed * (metric ? kMilesPerKilometre : 1.0);
     const double feet = distance * (metric ? kFeetPerDecimetre : 1.0);
@@ -14,9 +16,11 @@ double CalcFuelUsed(int32_t stops, int32_t volume, int32_t speed, bool metric, i
 void TMOEReportInfo::AddMOEReportInfo(const TMOEReportInfo& moe) {
     unVolume = AddChk(unVolume, moe.unVolume);
     mMOEStops = AddChk(mMOEStops, moe.mMOEStops);
-    for (auto field : {&TMOEReportInfo::delayPerc, &TMOEReportInfo::Blockdelays, &TMOEReportInfo::fuel, &TMOEReportInfo::NOX,
-                       &TMOEReportInfo::VOC, &TMOEReportInfo::CO, &TMOEReportInfo::yellowCutoff, &TMOEReportInfo::unservedVehs,
-                       &TMOEReportInfo::travelTime, &TMOEReportInfo::dist})
+    for (auto field :
+         {&TMOEReportInfo::delayPerc, &TMOEReportInfo::Blockdelays, &TMOEReportInfo::fuel,
+          &TMOEReportInfo::NOX, &TMOEReportInfo::VOC, &TMOEReportInfo::CO,
+          &TMOEReportInfo::yellowCutoff, &TMOEReportInfo::unservedVehs, &TMOEReportInfo::travelTime,
+          &TMOEReportInfo::dist})
         this->*field += moe.*field;
 }
 
@@ -27,8 +31,8 @@ double TMOEReportInfo::MOEDelayScore() const {
 void TZoneMOEInfo::AddZ(const TZoneMOEInfo& moe) {
     AddMOEReportInfo(moe);
     if (mMOECycleLength != moe.mMOECycleLength) mMOECycleLength = 0;
-    for (auto counter : {&TZoneMOEInfo::numCycle, &TZoneMOEInfo::numUnCoord, &TZoneMOEInfo::numHalf, &TZoneMOEInfo::numOther,
-                         &TZoneMOEInfo::numOtherLocked})
+    for (auto counter : {&TZoneMOEInfo::numCycle, &TZoneMOEInfo::numUnCoord, &TZoneMOEInfo::numHalf,
+                         &TZoneMOEInfo::numOther, &TZoneMOEInfo::numOtherLocked})
         this->*counter += moe.*counter;
     mMOEZoneName.clear();
 }

@@ -7,10 +7,11 @@
 
 // Fuel used in an hour: US gallons from miles per hour and feet, litres from km/h and decimetres.
 // -1 for a negative delay.
-double CalcFuelUsed(int32_t stops, int32_t volume, int32_t speed, bool metric, int32_t distance, double delayHours);
+double CalcFuelUsed(int32_t stops, int32_t volume, int32_t speed, bool metric, int32_t distance,
+                    double delayHours);
 
-// Measures of effectiveness of one hour. Delays and travel times in vehicle-seconds, distances in vehicle-feet
-// (vehicle-decimetres in a metric network).
+// Measures of effectiveness of one hour. Delays and travel times in vehicle-seconds, distances in
+// vehicle-feet (vehicle-decimetres in a metric network).
 class TMOEReportInfo {
 public:
     int32_t unVolume = 0;
@@ -41,7 +42,8 @@ enum SIM_NodeMOEType : uint8_t {
 class TZoneMOEInfo : public TMOEReportInfo {
 public:
     TZoneMOEInfo() = default;
-    TZoneMOEInfo(std::string a_zone, int32_t cyc) : mMOECycleLength(cyc), mMOEZoneName(std::move(a_zone)) {}
+    TZoneMOEInfo(std::string a_zone, int32_t cyc)
+        : mMOECycleLength(cyc), mMOEZoneName(std::move(a_zone)) {}
 
     int32_t mMOECycleLength = 0; // tenths of a second; 0 for a sum over different cycles
     int32_t numCycle = 0;
@@ -56,14 +58,16 @@ public:
     void AddType(SIM_NodeMOEType ie);
 };
 
-// Delay scores of an intersection's approaches: as computed, and as if the link from another zone were cut.
+// Delay scores of an intersection's approaches: as computed, and as if the link from another zone
+// were cut.
 class TMOEIntPIStore {
 public:
     IndexedArray<std::array<double, 2>, 1, 9> perfIndexs{};
     void clear() { perfIndexs.fill({}); }
 };
 
-// What one candidate cycle gives: the whole scope, its zones in the order of their first appearance, its intersections.
+// What one candidate cycle gives: the whole scope, its zones in the order of their first
+// appearance, its intersections.
 class TCicleOptimizationMOEInfo {
 public:
     TZoneMOEInfo mBaseZoneInfo;

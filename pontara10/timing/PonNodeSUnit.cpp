@@ -4,14 +4,17 @@
 namespace {
 
 // Settings of the controller: they belong to the plan, which several signals may share.
-constexpr EnumSet<SIM_DataTypeEnum> kPlanItems{itFixed,           itCycle,         itMaxCycle,    itRefPhase,
-                                               itRefPos,          itMasterInt,     itControlType, itOffset,
-                                               itYield,           itFlashDontWalk, itStopInWalk,  itNoReactionDelayOnYellow,
-                                               itCoordinationMode};
+constexpr EnumSet<SIM_DataTypeEnum> kPlanItems{
+    itFixed,           itCycle,         itMaxCycle,    itRefPhase,
+    itRefPos,          itMasterInt,     itControlType, itOffset,
+    itYield,           itFlashDontWalk, itStopInWalk,  itNoReactionDelayOnYellow,
+    itCoordinationMode};
 
 void EstimateLeftTurns(TSApproach& approach) {
     approach.calcAdjustedFlow();
-    ForEachLaneGroup(approach, [](TSLaneGroup& group) { group.estLeftFactor = group.EstimatedSharedLeftTurnFactor(); });
+    ForEachLaneGroup(approach, [](TSLaneGroup& group) {
+        group.estLeftFactor = group.EstimatedSharedLeftTurnFactor();
+    });
     approach.AssignLGVol();
 }
 
@@ -33,7 +36,9 @@ void TSSignal::Assign(TCNetwork& owner, const TCNode& source) {
 }
 
 std::string TSSignal::NodeZoneName() const {
-    const TCNode* first = SPlan() && !SPlan()->NodeIds().empty() ? GetNodeNet().NetNode(SPlan()->NodeIds()[0]) : nullptr;
+    const TCNode* first = SPlan() && !SPlan()->NodeIds().empty()
+                              ? GetNodeNet().NetNode(SPlan()->NodeIds()[0])
+                              : nullptr;
     return first ? first->mNodeZone : mNodeZone;
 }
 
@@ -59,7 +64,9 @@ void TSSignal::RecalcStage1(int stage) {
     TCSignal::RecalcStage1(stage);
     UpdateNodeLGPhases();
     const int cycle = SPlan() ? SPlan()->mTimePlanCycle : 0;
-    ForEachApproach(*this, EstimateLeftTurns); // of all, before any left turn looks for gaps in the opposing volume
+    ForEachApproach(
+        *this,
+        EstimateLeftTurns); // of all, before any left turn looks for gaps in the opposing volume
     ForEachLaneGroup(*this, [&](TSLaneGroup& group) {
         group.PercentileVolumes(cycle);
         group.CalcAdjustedSat(stage == 1 ? 1 : 2);
@@ -86,7 +93,9 @@ void TSSignal::SetDeparts(sFlowRecalcs flags, int pass) {
     if (flags.Has(fr35Only)) mSignal_NeedsRecalc124 = true;
     for (int s = 1; s <= kScenarios; ++s) {
         if (flags.Has(fr35Only) && s != SIM_50_TH_PERCENTILE && s != SIM_90_TH_PERCENTILE) continue;
-        ForEachLaneGroup(*this, [&](TSLaneGroup& group) { group.SetDeparts(SPlan()->actCycles[s], *this, s, pass); });
+        ForEachLaneGroup(*this, [&](TSLaneGroup& group) {
+            group.SetDeparts(SPlan()->actCycles[s], *this, s, pass);
+        });
     }
 }
 
@@ -94,7 +103,8 @@ void TSSignal::ListUpstreamSignals() {
     mUpstreamSignals.clear();
     ForEachLaneGroup(*this, [&](const TSLaneGroup& group) {
         for (int i = 1; i < group.inpFlow.numFlows(); ++i)
-            if (const int id = group.inpFlow.mNodeIds[i]; std::ranges::find(mUpstreamSignals, id) == mUpstreamSignals.end())
+            if (const int id = group.inpFlow.mNodeIds[i];
+                std::ranges::find(mUpstreamSignals, id) == mUpstreamSignals.end())
                 mUpstreamSignals.push_back(id);
     });
 }
@@ -103,14 +113,16 @@ void TSSignal::ListSourceNodes() {
     mSourceNodes = {mNodeId};
     ForEachLaneGroup(*this, [&](const TSLaneGroup& group) {
         for (int i = 0; i < group.inpFlow.nSrcNodes; ++i)
-            if (const int id = group.inpFlow.srcNodes[i]; std::ranges::find(mSourceNodes, id) == mSourceNodes.end())
+            if (const int id = group.inpFlow.srcNodes[i];
+                std::ranges::find(mSourceNodes, id) == mSourceNodes.end())
                 mSourceNodes.push_back(id);
     });
 }
 
 bool TSSignal::InputsStand() const {
     const auto changed = [this](int id) { return ChangesInputs(GetNodeNet().NetNode(id)); };
-    return !mSignal_NeedsRecalc && !mSourceNodes.empty() && std::ranges::none_of(mSourceNodes, changed);
+    return !mSignal_NeedsRecalc && !mSourceNodes.empty() &&
+           std::ranges::none_of(mSourceNodes, changed);
 }
 
 bool TSSignal::neighborNeedsRecalc() const {

@@ -7,10 +7,12 @@
 
 class TErrorCheckBase;
 
-// Intersection capacity utilisation, seconds of the reference cycle; 9999 for a time that cannot be met.
+// Intersection capacity utilisation, seconds of the reference cycle; 9999 for a time that cannot be
+// met.
 struct IntersectionICU {
     template <typename T> using ByApproach = IndexedArray<T, 1, 9>;
-    template <typename T> using ByRightTurn = IndexedArray<IndexedArray<T, 5, 6>, 1, 9>; // [approach][movement 5, 6]
+    template <typename T>
+    using ByRightTurn = IndexedArray<IndexedArray<T, 5, 6>, 1, 9>; // [approach][movement 5, 6]
 
     ByApproach<double> ICUSplitTime{}, ICUProtTime{}, ICUPermTime{}, ICUDirTime{};
     double ICUCombined = 0;
@@ -23,11 +25,14 @@ struct IntersectionICU {
     ByRightTurn<double> ICURightTimeSum{};
     double ICUTotal = 0; // a ratio; 99.99 when there is no time for it
 
-    int32_t ICUDiamondI = 0;                   // the other signal of a diamond interchange
-    IndexedArray<int32_t, 0, 3> ICUDiamondD{}; // the inner link, then where its left, through and right turns lead
-    double ICUDIso1 = 0, ICUDIso2 = 0, ICUDArt = 0, ICUDRamp = 0, ICUDIso = 0, ICUDLeading = 0, ICUDLagging = 0;
+    int32_t ICUDiamondI = 0; // the other signal of a diamond interchange
+    IndexedArray<int32_t, 0, 3>
+        ICUDiamondD{}; // the inner link, then where its left, through and right turns lead
+    double ICUDIso1 = 0, ICUDIso2 = 0, ICUDArt = 0, ICUDRamp = 0, ICUDIso = 0, ICUDLeading = 0,
+           ICUDLagging = 0;
     bool ICUDLaggingAllowed = false, ICUDLeadLagAllowed = false;
-    double icuTravelTime = 0, icuStoreTh = 0, icuStoreLt = 0, icuVStoreTh = 0, icuVStoreLt = 0, icuVStoreOff = 0;
+    double icuTravelTime = 0, icuStoreTh = 0, icuStoreLt = 0, icuVStoreTh = 0, icuVStoreLt = 0,
+           icuVStoreOff = 0;
 };
 
 // A signal with its side of the calculation. The plan drives it; see TSTimePlan::RecalcIntFactors.
@@ -41,7 +46,8 @@ public:
     void RecalcStage2(int stage) override;
 
     TSTimePlan* SPlan() const { return static_cast<TSTimePlan*>(Plan()); }
-    TSLaneGroup* GetSSignalLaneGroup(int approach, int movement) const; // outside 1 to 9, 1 to 6 a RangeError
+    TSLaneGroup* GetSSignalLaneGroup(int approach,
+                                     int movement) const; // outside 1 to 9, 1 to 6 a RangeError
     void UpdateNodeLGPhases();
 
     // Departures and measures
@@ -66,9 +72,12 @@ public:
         int kind = SIM_PROTECTED;
         bool single = true;
     };
-    PrimePhase GetPrimePhaseId(int approach, int movement) const; // approach 10: pedestrian phases, 11: hold phases
+    PrimePhase
+    GetPrimePhaseId(int approach,
+                    int movement) const; // approach 10: pedestrian phases, 11: hold phases
     bool PhaseConflicts(int phase, SIM_ProtPermPhaseType use, int approach, int movement) const;
-    bool PhaseBlockConflicts(std::span<const int32_t> phases, SIM_ProtPermPhaseType use, int approach, int movement) const;
+    bool PhaseBlockConflicts(std::span<const int32_t> phases, SIM_ProtPermPhaseType use,
+                             int approach, int movement) const;
     void SwitchMainStreetOrientation(int orientation); // 0 north-south, 1 east-west
     using PhaseMapping = IndexedArray<IndexedArray<SIM_ControlPhaseIds, 1, 6>, 1, 9>;
     void ApplyPhaseMapping(PhaseMapping mapping);
@@ -76,7 +85,8 @@ public:
     // Delays (PonNodeSUnit_Delays.cpp)
     int CalcSignalNodeDelay() const;
     void GetIntLOS(double& delay, std::string& los);
-    double KeptDelay(); // that delay, found anew only when the results have changed: for labels on all signals
+    double KeptDelay(); // that delay, found anew only when the results have changed: for labels on
+                        // all signals
     int RememberDelays();
     int CountDelays() const;
     void ReportDelayImprovement(TErrorCheckBase& log) const;
@@ -86,14 +96,16 @@ public:
 
     // Greens and turns on red (PonNodeSUnit_Greens.cpp)
     void MakeGreenArray(int approach, int movement, TGreenFlowPattern& grn) const;
-    void AddGreenFlow(TGreenFlowPattern& grn, int approach, int movement, int slot, int lost10, bool unitRates) const;
-    void AddGreenFlowAct(TGreenFlowPattern& grn, int approach, int movement, int slot, int rate, int lost10, int s,
-                         SIM_RecallTypeEnum recall) const;
+    void AddGreenFlow(TGreenFlowPattern& grn, int approach, int movement, int slot, int lost10,
+                      bool unitRates) const;
+    void AddGreenFlowAct(TGreenFlowPattern& grn, int approach, int movement, int slot, int rate,
+                         int lost10, int s, SIM_RecallTypeEnum recall) const;
     void CalcNodeRTORCap();
     void CalcLGRTORSat(int approach, int movement);
 
     std::vector<int> mUpstreamSignals; // whose platoons arrive here
-    std::vector<int> mSourceNodes;     // itself and all that the search for its inputs passed; empty while they are unknown
+    std::vector<int> mSourceNodes; // itself and all that the search for its inputs passed; empty
+                                   // while they are unknown
     bool mSignal_NeedsMOE = false;
     unsigned mSignal_ResultsAge = 0; // tells whoever shows results whether they have changed
     bool mSignal_NeedsRecalc = false;

@@ -20,7 +20,9 @@ struct DelaySum {
         else
             delay += groupDelay * groupVolume;
     }
-    double Average(double otherwise) const { return !valid ? otherwise : volume > 0 ? delay / volume : 0; }
+    double Average(double otherwise) const {
+        return !valid ? otherwise : volume > 0 ? delay / volume : 0;
+    }
 };
 
 int Total(int64_t delays) { // saturated signals have more than 32 bits of it
@@ -40,44 +42,56 @@ template <typename Action> void ForEachLoadedLaneGroup(const TSSignal& signal, A
 int OffsetDelayWeight(const TSLaneGroup& group) {
     constexpr int kOfReferencePhase = 10;
     const OptRunState& run = CalcNetwork(group.GetLaneGroupNet()).mOptRun;
-    const auto isReference = [&](SIM_ProtPermPhaseType use) { return group.SPlan()->IsRefPhase(group.PhaseId(use, 0)); };
-    const bool weighted = run.InOffsetOpt && run.UseOffsetWeight && (isReference(SIM_PROTECTED) || isReference(SIM_PERMITTED));
+    const auto isReference = [&](SIM_ProtPermPhaseType use) {
+        return group.SPlan()->IsRefPhase(group.PhaseId(use, 0));
+    };
+    const bool weighted = run.InOffsetOpt && run.UseOffsetWeight &&
+                          (isReference(SIM_PROTECTED) || isReference(SIM_PERMITTED));
     return weighted ? kOfReferencePhase : 1;
 }
 
 int TSSignal::CalcSignalNodeDelay() const {
     int64_t total = 0;
     ForEachLaneGroup(*this, [&](const TSLaneGroup& group) {
-        total += OffsetDelayWeight(group) * (int64_t{group.mDelayLG[0][kFlowPasses]} + group.mDelayLG[1][kFlowPasses]);
+        total += OffsetDelayWeight(group) *
+                 (int64_t{group.mDelayLG[0][kFlowPasses]} + group.mDelayLG[1][kFlowPasses]);
     });
     return Total(total);
 }
 
 int TSSignal::RememberDelays() {
-    ForEachLoadedLaneGroup(*this, [](TSLaneGroup& group) { group.mSavedDelayValue = group.mLaneGroupDelay; });
+    ForEachLoadedLaneGroup(
+        *this, [](TSLaneGroup& group) { group.mSavedDelayValue = group.mLaneGroupDelay; });
     return CountDelays();
 }
 
 int TSSignal::CountDelays() const {
     int64_t total = 0;
-    ForEachLoadedLaneGroup(*this, [&](const TSLaneGroup& group) { total += group.mLaneGroupDelay; });
+    ForEachLoadedLaneGroup(*this,
+                           [&](const TSLaneGroup& group) { total += group.mLaneGroupDelay; });
     return Total(total);
 }
 
 void TSSignal::ReportDelayImprovement(TErrorCheckBase& log) const {
     constexpr int kWorthTelling = 1800, kWorthTellingOfGroup = 900; // vehicle-seconds an hour
     int64_t reduction = 0;
-    ForEachLoadedLaneGroup(*this, [&](const TSLaneGroup& group) { reduction += group.mSavedDelayValue - group.mLaneGroupDelay; });
+    ForEachLoadedLaneGroup(*this, [&](const TSLaneGroup& group) {
+        reduction += group.mSavedDelayValue - group.mLaneGroupDelay;
+    });
     if (reduction > kWorthTelling)
-        log.AddLogI("Info", 0, mNodeId, "Intersection delay is reduced by " + std::to_string(reduction) + " veh-s/hr!");
+        log.AddLogI("Info", 0, mNodeId,
+                    "Intersection delay is reduced by " + std::to_string(reduction) + " veh-s/hr!");
 
     ForEachLoadedLaneGroup(*this, [&](const TSLaneGroup& group) {
         const int before = group.mSavedDelayValue, now = group.mLaneGroupDelay;
         if (before - now <= kWorthTellingOfGroup && 2 * int64_t{now} >= before) return;
         const int counted = group.GetLGVolSpec(VOL_ADJ_GROWTH), volume = counted == 0 ? 1 : counted;
-        const auto perVehicle = [&](int delay) { return FixedToStr(static_cast<int32_t>(int64_t{delay} * 10 / volume), 1); };
+        const auto perVehicle = [&](int delay) {
+            return FixedToStr(static_cast<int32_t>(int64_t{delay} * 10 / volume), 1);
+        };
         log.AddLogLG("Info", 0, group.mLaneGroupDirection, group.mLaneGroupApproachId, mNodeId,
-                     "Delay is reduced from " + perVehicle(before) + " to " + perVehicle(now) + " seconds per vehicle!");
+                     "Delay is reduced from " + perVehicle(before) + " to " + perVehicle(now) +
+                         " seconds per vehicle!");
     });
 }
 
@@ -128,14 +142,18 @@ void TSSignal::CalcHCMDelay() {
     mSignal_HCM_Delay = intersection.Average(kInvalid);
 }
 
-// The critical movements: at every moment at which phases begin, the one that needs most of its green.
+// The critical movements: at every moment at which phases begin, the one that needs most of its
+// green.
 void TSSignal::HCMfindCritVCs() {
     std::vector<TSLaneGroup::CriticalTransition> transitions;
     for (int p = 1; p <= kMaxPhaseId; ++p)
-        if (const TSPhase* phase = SPlan()->GetPhaseObject(p); phase && phase->actinfo[kAveraged].nActualSplit10 > 0) {
+        if (const TSPhase* phase = SPlan()->GetPhaseObject(p);
+            phase && phase->actinfo[kAveraged].nActualSplit10 > 0) {
             const int time = phase->actinfo[kAveraged].mActInfoPhaseOffset;
-            const auto place = std::ranges::lower_bound(transitions, time, {}, &TSLaneGroup::CriticalTransition::time);
-            if (place == transitions.end() || place->time != time) transitions.insert(place, {.time = time});
+            const auto place = std::ranges::lower_bound(transitions, time, {},
+                                                        &TSLaneGroup::CriticalTransition::time);
+            if (place == transitions.end() || place->time != time)
+                transitions.insert(place, {.time = time});
         }
     ForEachLaneGroup(*this, [&](TSLaneGroup& group) { group.calcVSRatios(transitions); });
     mSignal_HCM_SumVS = 0;

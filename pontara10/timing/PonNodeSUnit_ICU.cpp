@@ -3,8 +3,9 @@
 #include <algorithm>
 #include <optional>
 
-// How much of a reference cycle the critical movements need. Opposite approaches share their time: one after the other,
-// both lefts protected, or all at once. A right turn is compared with everything that it conflicts with.
+// How much of a reference cycle the critical movements need. Opposite approaches share their time:
+// one after the other, both lefts protected, or all at once. A right turn is compared with
+// everything that it conflicts with.
 
 namespace {
 
@@ -36,8 +37,10 @@ bool ICUMovementsConflict(const TSLaneGroup& one, const TSLaneGroup& other) {
     const int source = ApproachStepsBetween(from, otherFrom);
     for (const int x : Destinations(one))
         for (const int y : Destinations(other)) {
-            const int exit = ApproachStepsBetween(from, x), otherExit = ApproachStepsBetween(from, y);
-            if (exit == otherExit || (source < exit && exit < otherExit) || (otherExit < exit && exit < source) ||
+            const int exit = ApproachStepsBetween(from, x),
+                      otherExit = ApproachStepsBetween(from, y);
+            if (exit == otherExit || (source < exit && exit < otherExit) ||
+                (otherExit < exit && exit < source) ||
                 (exit >= 4 && source > exit && otherExit > exit))
                 return true;
         }
@@ -56,7 +59,9 @@ public:
         ForEachApproach(node, [](TSApproach& approach) { approach.CalcICUFactors(); });
         ForEachApproach(node, [](TSApproach& approach) { approach.CalcICUFactors2(); });
         icu.ICUCombined = 0;
-        ForEachPair([&](TSApproach& approach, TSApproach* opposite) { icu.ICUCombined += PairTime(approach, opposite); });
+        ForEachPair([&](TSApproach& approach, TSApproach* opposite) {
+            icu.ICUCombined += PairTime(approach, opposite);
+        });
         icu.ICUCombined = std::min(icu.ICUCombined, kNoTime);
         icu.ICUTotal = icu.ICUCombined;
         ForEachLaneGroup(node, [&](TSLaneGroup& group) {
@@ -68,14 +73,16 @@ private:
     template <typename Action> void ForEachPair(Action action) const {
         ForEachApproach(node, [&](TSApproach& approach) {
             TSApproach* opposite = SApproach(node, OppositeApproach(approach.mApproachId));
-            if (!opposite || opposite->mApproachId >= approach.mApproachId) action(approach, opposite);
+            if (!opposite || opposite->mApproachId >= approach.mApproachId)
+                action(approach, opposite);
         });
     }
 
     static double LeftTime(const TSApproach& approach) {
         double time = 0;
         for (int m = LN_U_TURN; m <= LN_LEFT_TURN; ++m)
-            if (const TSLaneGroup* group = approach.GetLG(m)) time = std::max(time, group->ICUProtAdjRef);
+            if (const TSLaneGroup* group = approach.GetLG(m))
+                time = std::max(time, group->ICUProtAdjRef);
         return time;
     }
     static double ThroughTime(const TSApproach& approach) {
@@ -90,10 +97,13 @@ private:
         if (opposite) {
             icu.ICUSplitTime[i] = std::min(icu.ICUSplitTime[i] + opposite->ICUSplitAdjRef, kNoTime);
             if (approach.ICUProtAllowed)
-                icu.ICUProtTime[i] = std::min(
-                    kNoTime, std::max(LeftTime(approach) + ThroughTime(*opposite), LeftTime(*opposite) + ThroughTime(approach)));
-            const TSLaneGroup *through = approach.GetLG(LN_THRU), *oncoming = opposite->GetLG(LN_THRU);
-            if (through && oncoming) icu.ICUPermTime[i] = std::max(through->ICUPermAdjRef, oncoming->ICUPermAdjRef);
+                icu.ICUProtTime[i] =
+                    std::min(kNoTime, std::max(LeftTime(approach) + ThroughTime(*opposite),
+                                               LeftTime(*opposite) + ThroughTime(approach)));
+            const TSLaneGroup *through = approach.GetLG(LN_THRU),
+                              *oncoming = opposite->GetLG(LN_THRU);
+            if (through && oncoming)
+                icu.ICUPermTime[i] = std::max(through->ICUPermAdjRef, oncoming->ICUPermAdjRef);
         }
         icu.ICUDirTime[i] = std::min({icu.ICUSplitTime[i], icu.ICUProtTime[i], icu.ICUPermTime[i]});
         if (opposite) icu.ICUDirTime[opposite->mApproachId] = icu.ICUDirTime[i];
@@ -111,8 +121,10 @@ private:
         movement = conflicting.mLaneGroupDirection;
     }
 
-    // The time of what conflicts with the right turn, and with a second one when given, on a pair of approaches.
-    double CrossingTime(const TSApproach& one, const TSApproach* opposite, const TSLaneGroup& right, const TSLaneGroup* second) {
+    // The time of what conflicts with the right turn, and with a second one when given, on a pair
+    // of approaches.
+    double CrossingTime(const TSApproach& one, const TSApproach* opposite, const TSLaneGroup& right,
+                        const TSLaneGroup* second) {
         struct Side {
             const TSApproach* approach;
             double left = 0, through = 0;
@@ -138,13 +150,15 @@ private:
         }
         if (!sides[0].found && !sides[1].found) return 0;
         const bool protectedLefts = one.ICUProtAllowed || (opposite && opposite->ICUProtAllowed);
-        const double prot =
-            protectedLefts ? std::max(sides[0].left + sides[1].through, sides[1].left + sides[0].through) : kNoTime;
+        const double prot = protectedLefts ? std::max(sides[0].left + sides[1].through,
+                                                      sides[1].left + sides[0].through)
+                                           : kNoTime;
         double split = 0, perm = 0;
         for (const Side& side : sides) {
             if (!side.found) continue;
             split += side.approach->ICUSplitAdjRef;
-            if (const TSLaneGroup* through = side.approach->GetLG(LN_THRU)) perm = std::max(perm, through->ICUPermAdjRef);
+            if (const TSLaneGroup* through = side.approach->GetLG(LN_THRU))
+                perm = std::max(perm, through->ICUPermAdjRef);
         }
         return std::min({prot, split, perm});
     }
@@ -153,7 +167,8 @@ private:
         const int from = right.mLaneGroupApproachId, turn = right.mLaneGroupDirection;
         icu.ICUCrossThruDir[from][turn] = icu.ICUOnLeftDir[from][turn] = 0;
         icu.ICUCrossThruLG[from][turn] = icu.ICUOnLeftLG[from][turn] = 0;
-        icu.ICUCrossThruRef[from][turn] = icu.ICUOnLeftRef[from][turn] = icu.ICURightTimeSum[from][turn] = 0;
+        icu.ICUCrossThruRef[from][turn] = icu.ICUOnLeftRef[from][turn] =
+            icu.ICURightTimeSum[from][turn] = 0;
         double& sum = icu.ICURightTimeSum[from][turn];
         if (right.ICUProtRefTime == 0) return;
         if (node.IsSignal() && right.IsFree()) {
@@ -163,18 +178,21 @@ private:
         double own = right.ICUProtAdjRef;
         ForEachPair([&](TSApproach& approach, TSApproach* opposite) {
             const double time = CrossingTime(approach, opposite, right, nullptr);
-            const bool entered = approach.mApproachId == right.mDestinationApproachId ||
-                                 OppositeApproach(approach.mApproachId) == right.mDestinationApproachId;
+            const bool entered =
+                approach.mApproachId == right.mDestinationApproachId ||
+                OppositeApproach(approach.mApproachId) == right.mDestinationApproachId;
             (entered ? icu.ICUCrossThruRef : icu.ICUOnLeftRef)[from][turn] += time;
             own += time;
         });
         sum = std::min(own, kNoTime);
         ForEachLaneGroup(node, [&](TSLaneGroup& other) {
-            if (&other == &right || !IsRightTurn(other) || other.ICUProtAdjRef == 0 || !ICUMovementsConflict(right, other))
+            if (&other == &right || !IsRightTurn(other) || other.ICUProtAdjRef == 0 ||
+                !ICUMovementsConflict(right, other))
                 return;
             double both = right.ICUProtAdjRef + other.ICUProtAdjRef;
-            ForEachPair(
-                [&](TSApproach& approach, TSApproach* opposite) { both += CrossingTime(approach, opposite, right, &other); });
+            ForEachPair([&](TSApproach& approach, TSApproach* opposite) {
+                both += CrossingTime(approach, opposite, right, &other);
+            });
             sum = std::max(sum, std::min(both, kNoTime));
         });
         icu.ICUTotal = std::max(icu.ICUTotal, sum);
@@ -186,26 +204,34 @@ private:
 
 // ---- the two signals of a diamond interchange ----
 
-using DiamondLegs = IndexedArray<int32_t, 0, 3>; // the inner link, then where its left, through and right turns lead
+using DiamondLegs = IndexedArray<int32_t, 0, 3>; // the inner link, then where its left, through and
+                                                 // right turns lead
 
-// The inner link's left turn enters an on-ramp, nothing turns right, and nobody turns left from the far side.
+// The inner link's left turn enters an on-ramp, nothing turns right, and nobody turns left from the
+// far side.
 std::optional<DiamondLegs> DiamondEnd(const TCNode& node, int inner) {
     const TSApproach* link = SApproach(node, inner);
     if (!link || link->GetLG(LN_LEFT_TURN_2) || link->GetLG(LN_RIGHT_TURN_2)) return {};
-    const TSLaneGroup *left = link->GetLG(LN_LEFT_TURN), *through = link->GetLG(LN_THRU), *right = link->GetLG(LN_RIGHT_TURN);
+    const TSLaneGroup *left = link->GetLG(LN_LEFT_TURN), *through = link->GetLG(LN_THRU),
+                      *right = link->GetLG(LN_RIGHT_TURN);
     if (left) {
         if (left->mLaneGroupVolume != 0 && left->mLaneGroupLanesNumber == 0) return {};
         if (const TSApproach* ramp = SApproach(node, left->mDestinationApproachId)) {
             const TSLaneGroup* offRamp = ramp->GetLG(LN_THRU);
-            if (ramp->ApproachLanesNumber() > 0 || (offRamp && offRamp->mLaneGroupVolume != 0)) return {};
+            if (ramp->ApproachLanesNumber() > 0 || (offRamp && offRamp->mLaneGroupVolume != 0))
+                return {};
         }
     }
     if (right && (right->mLaneGroupVolume != 0 || right->mLaneGroupLanesNumber >= 1)) return {};
     if (through)
-        if (const TCLaneGroup* oncomingLeft = node.GetLG(through->mDestinationApproachId, LN_LEFT_TURN);
-            oncomingLeft && (oncomingLeft->mLaneGroupVolume != 0 || oncomingLeft->mLaneGroupLanesNumber >= 1))
+        if (const TCLaneGroup* oncomingLeft =
+                node.GetLG(through->mDestinationApproachId, LN_LEFT_TURN);
+            oncomingLeft &&
+            (oncomingLeft->mLaneGroupVolume != 0 || oncomingLeft->mLaneGroupLanesNumber >= 1))
             return {};
-    const auto leads = [](const TSLaneGroup* group) { return group ? group->mDestinationApproachId : 0; };
+    const auto leads = [](const TSLaneGroup* group) {
+        return group ? group->mDestinationApproachId : 0;
+    };
     return DiamondLegs{{inner, leads(left), leads(through), leads(right)}};
 }
 
@@ -218,7 +244,9 @@ void FindDiamondPartner(TCNode& node, IntersectionICU& icu) {
     for (int d = 1; d <= 9; ++d) {
         int entry = 0;
         const int id = node.FindNextIntersection(d, entry, true);
-        TCNode* other = id != node.mNodeId && (only == 0 || id == only) ? node.GetNodeNet().NetNode(id) : nullptr;
+        TCNode* other = id != node.mNodeId && (only == 0 || id == only)
+                            ? node.GetNodeNet().NetNode(id)
+                            : nullptr;
         IntersectionICU* partner = other ? ICUOf(*other) : nullptr;
         if (!partner) continue;
         const auto here = DiamondEnd(node, d), there = DiamondEnd(*other, entry);
@@ -249,7 +277,8 @@ public:
         const auto leading = [&](const IntersectionICU& end) {
             return std::max(2 * travel, end.ICUDRamp) + end.ICUDArt - std::min(end.ICUDArt, travel);
         };
-        const double leadingTime = leading(here) + leading(there), laggingTime = std::max(here.ICUDIso, there.ICUDIso);
+        const double leadingTime = leading(here) + leading(there),
+                     laggingTime = std::max(here.ICUDIso, there.ICUDIso);
         const bool offStores = here.icuVStoreOff < 1 && there.icuVStoreOff < 1;
         const bool leftStores = here.icuVStoreLt < 1 && there.icuVStoreLt < 1;
         const double time = offStores ? std::min(leadingTime, laggingTime) : leadingTime;
@@ -272,7 +301,9 @@ private:
         const TSApproach& link = *SApproach(end.node, end.icu.ICUDiamondD[0]);
         const double length = link.ApproachLengthAdj80(), vehicle = net.mVehLength;
         const int bay = link.mStorageLength[0];
-        const auto lanes = [&](int m) { return link.GetLG(m) ? link.GetLG(m)->mLaneGroupLanesNumber : 0; };
+        const auto lanes = [&](int m) {
+            return link.GetLG(m) ? link.GetLG(m)->mLaneGroupLanesNumber : 0;
+        };
         double left = length * lanes(LN_LEFT_TURN);
         if (bay > 0 && link.GetLG(LN_LEFT_TURN)) left = lanes(LN_LEFT_TURN) * bay + length - bay;
         end.icu.icuStoreTh = std::max(1.0, DivChk(length * lanes(LN_THRU), vehicle));
@@ -281,17 +312,22 @@ private:
         end.icu.icuTravelTime = end.node.GetTimeDistEx(link.mApproachId, distance, true) / 10.0;
     }
 
-    // By the legs of DiamondLegs and the movements left, through, right: who moves in each operation of one end.
+    // By the legs of DiamondLegs and the movements left, through, right: who moves in each
+    // operation of one end.
     enum Part : uint8_t { No, Yes, UnlessFree };
     struct Operation {
         double IntersectionICU::*time;
         Part parts[4][3];
     };
     static constexpr Operation kOperations[] = {
-        {&IntersectionICU::ICUDIso1, {{Yes, No, No}, {No, No, No}, {No, Yes, UnlessFree}, {Yes, Yes, No}}},
-        {&IntersectionICU::ICUDIso2, {{No, Yes, No}, {No, No, No}, {No, No, No}, {Yes, Yes, UnlessFree}}},
-        {&IntersectionICU::ICUDArt, {{No, No, No}, {No, No, No}, {No, Yes, UnlessFree}, {No, No, No}}},
-        {&IntersectionICU::ICUDRamp, {{No, No, No}, {No, No, No}, {No, No, No}, {Yes, Yes, UnlessFree}}},
+        {&IntersectionICU::ICUDIso1,
+         {{Yes, No, No}, {No, No, No}, {No, Yes, UnlessFree}, {Yes, Yes, No}}},
+        {&IntersectionICU::ICUDIso2,
+         {{No, Yes, No}, {No, No, No}, {No, No, No}, {Yes, Yes, UnlessFree}}},
+        {&IntersectionICU::ICUDArt,
+         {{No, No, No}, {No, No, No}, {No, Yes, UnlessFree}, {No, No, No}}},
+        {&IntersectionICU::ICUDRamp,
+         {{No, No, No}, {No, No, No}, {No, No, No}, {Yes, Yes, UnlessFree}}},
     };
 
     void Operations(const End& end, const End& partner) const {
@@ -308,7 +344,8 @@ private:
                 group.ICUV90 = vehicles + 1.28 * std::sqrt(vehicles);
                 if (leg == 0 && m == LN_LEFT_TURN) icu.icuVStoreLt = group.ICUV90 / icu.icuStoreLt;
                 if (leg == 0 && m == LN_THRU) icu.icuVStoreTh = group.ICUV90 / icu.icuStoreTh;
-                if (leg == 3 && m == LN_LEFT_TURN) icu.icuVStoreOff = group.ICUV90 / partner.icu.icuStoreTh;
+                if (leg == 3 && m == LN_LEFT_TURN)
+                    icu.icuVStoreOff = group.ICUV90 / partner.icu.icuStoreTh;
             });
         for (const Operation& operation : kOperations) {
             icu.*operation.time = 0;
@@ -316,7 +353,8 @@ private:
                 double longest = 0;
                 forGroups(leg, [&](const TSLaneGroup& group, int m) {
                     const Part part = operation.parts[leg][m - LN_LEFT_TURN];
-                    if (part == Yes || (part == UnlessFree && !group.IsFree())) longest = std::max(longest, group.ICUProtAdjRef);
+                    if (part == Yes || (part == UnlessFree && !group.IsFree()))
+                        longest = std::max(longest, group.ICUProtAdjRef);
                 });
                 icu.*operation.time += longest;
             }

@@ -7,22 +7,25 @@
 
 void TSSignal::CalcSigIntervals(TSigIntervals& intervals, bool actuated) const {
     const TSTimePlan& plan = *SPlan();
-    intervals.Start(actuated ? plan.actCycles[kAveraged] : plan.mTimePlanCycle, plan.GetRefOffset(actuated));
+    intervals.Start(actuated ? plan.actCycles[kAveraged] : plan.mTimePlanCycle,
+                    plan.GetRefOffset(actuated));
     const auto forServedPhases = [&](auto action) {
         for (int p = 1; p <= kMaxPhaseId; ++p) {
             const TSPhase* phase = plan.GetPhaseObject(p);
             if (!phase) continue;
-            const int start = actuated ? phase->actinfo[kAveraged].mActInfoPhaseOffset : phase->mPhaseOffset;
+            const int start =
+                actuated ? phase->actinfo[kAveraged].mActInfoPhaseOffset : phase->mPhaseOffset;
             const int duration = actuated ? phase->GetActSplit(kAveraged) : phase->mExtendedSplit;
             if (duration != 0) action(*phase, start, duration);
         }
     };
     forServedPhases([&](const TSPhase& phase, int start, int duration) {
-        intervals.UpdateOrAddSigInterval(ModCycle(start + duration, intervals.mSigIntervalsCycle), phase.PhaseYelPlusRedTime(),
-                                         phase.mPhaseAllRedtime);
+        intervals.UpdateOrAddSigInterval(ModCycle(start + duration, intervals.mSigIntervalsCycle),
+                                         phase.PhaseYelPlusRedTime(), phase.mPhaseAllRedtime);
     });
     forServedPhases([&](const TSPhase& phase, int start, int duration) {
-        intervals.SetSigIntervalsRingPhase(phase.mPhaseId, start, plan.mTimePlanRings[phase.mPhaseId], duration);
+        intervals.SetSigIntervalsRingPhase(phase.mPhaseId, start,
+                                           plan.mTimePlanRings[phase.mPhaseId], duration);
     });
 }
 
@@ -56,7 +59,8 @@ TSSignal::PrimePhase TSSignal::GetPrimePhaseId(int approach, int movement) const
 
 // ---- conflicts ----
 
-bool TSSignal::PhaseConflicts(int phase, SIM_ProtPermPhaseType use, int approach, int movement) const {
+bool TSSignal::PhaseConflicts(int phase, SIM_ProtPermPhaseType use, int approach,
+                              int movement) const {
     const TSTimePlan& plan = *SPlan();
     const int destination = GetSSignalLaneGroup(approach, movement)->mDestinationApproachId;
     const int ownTurn = ApproachStepsBetween(approach, destination);
@@ -67,8 +71,10 @@ bool TSSignal::PhaseConflicts(int phase, SIM_ProtPermPhaseType use, int approach
         for (int i = 0; i < 4; ++i) {
             const int other = phases[i];
             if (other == 0) continue;
-            if (other == phase || other < 0 || phase < 0) return true; // a free movement never stops
-            if (plan.mTimePlanRings[other] != ring && plan.mTimePlanBarriers[other] == barrier) return true;
+            if (other == phase || other < 0 || phase < 0)
+                return true; // a free movement never stops
+            if (plan.mTimePlanRings[other] != ring && plan.mTimePlanBarriers[other] == barrier)
+                return true;
         }
         return false;
     };
@@ -81,26 +87,32 @@ bool TSSignal::PhaseConflicts(int phase, SIM_ProtPermPhaseType use, int approach
             const int otherLeg = ApproachStepsBetween(approach, from);
             const int otherExit = ApproachStepsBetween(approach, other->mDestinationApproachId);
             const int otherTurn = ApproachStepsBetween(from, other->mDestinationApproachId);
-            const bool crosses =
-                (0 < otherLeg && otherLeg <= ownTurn && otherExit >= ownTurn) || (otherLeg > ownTurn && otherExit <= ownTurn);
+            const bool crosses = (0 < otherLeg && otherLeg <= ownTurn && otherExit >= ownTurn) ||
+                                 (otherLeg > ownTurn && otherExit <= ownTurn);
             if (!crosses) continue;
             const bool merges = other->mDestinationApproachId == destination;
             const bool opposes = 3 <= otherLeg && otherLeg <= 5;
             // Who turns permitted waits for the other; that is no conflict of phases.
             const bool thisYields =
-                use == SIM_PERMITTED && ((merges && ownTurn > otherTurn) || (ownTurn <= 4 && ownTurn < otherLeg && opposes));
+                use == SIM_PERMITTED && ((merges && ownTurn > otherTurn) ||
+                                         (ownTurn <= 4 && ownTurn < otherLeg && opposes));
             if (thisYields) continue;
-            const bool otherYields = (merges && ownTurn < otherTurn) || (otherTurn <= 4 && otherExit >= ownTurn && opposes);
-            if (conflictsWith(other->ProtPhases()) || (!otherYields && conflictsWith(other->PermPhases()))) return true;
+            const bool otherYields = (merges && ownTurn < otherTurn) ||
+                                     (otherTurn <= 4 && otherExit >= ownTurn && opposes);
+            if (conflictsWith(other->ProtPhases()) ||
+                (!otherYields && conflictsWith(other->PermPhases())))
+                return true;
         }
     }
     return false;
 }
 
-bool TSSignal::PhaseBlockConflicts(std::span<const int32_t> phases, SIM_ProtPermPhaseType use, int approach, int movement) const {
+bool TSSignal::PhaseBlockConflicts(std::span<const int32_t> phases, SIM_ProtPermPhaseType use,
+                                   int approach, int movement) const {
     if (approach > 9) return false;
     for (const int phase : phases)
-        if ((phase > 0 || phase == -1) && PhaseConflicts(phase, use, approach, movement)) return true;
+        if ((phase > 0 || phase == -1) && PhaseConflicts(phase, use, approach, movement))
+            return true;
     return false;
 }
 
@@ -111,7 +123,8 @@ namespace {
 // The phases that the approaches of a signal get when the other street becomes the main one.
 class Rephasing {
 public:
-    Rephasing(const TSSignal& a_signal, int a_orientation) : signal(a_signal), orientation(a_orientation) {}
+    Rephasing(const TSSignal& a_signal, int a_orientation)
+        : signal(a_signal), orientation(a_orientation) {}
 
     TSSignal::PhaseMapping Map() const {
         TSSignal::PhaseMapping mapping{};
@@ -121,11 +134,14 @@ public:
             if (!through) return;
             auto& phases = mapping[approach.mApproachId];
             for (int m = main - 1; m >= 1; --m)
-                if (approach.GetLG(m) && approach.IsPhaseable(m)) phases[m] = Left(*approach.GetLG(m), *through);
+                if (approach.GetLG(m) && approach.IsPhaseable(m))
+                    phases[m] = Left(*approach.GetLG(m), *through);
             for (int m = main + 1; m <= 6; ++m)
-                if (approach.GetLG(m) && approach.IsPhaseable(m)) phases[m] = Right(*approach.GetLG(m), *through);
+                if (approach.GetLG(m) && approach.IsPhaseable(m))
+                    phases[m] = Right(*approach.GetLG(m), *through);
             phases[main] = {};
-            if (approach.IsPhaseable(main) || Prot(*through) >= 1) phases[main][SIM_PROTECTED][0] = ThroughPhase(*through);
+            if (approach.IsPhaseable(main) || Prot(*through) >= 1)
+                phases[main][SIM_PROTECTED][0] = ThroughPhase(*through);
         });
         return mapping;
     }
@@ -133,18 +149,23 @@ public:
 private:
     static int Prot(const TCLaneGroup& group) { return group.PhaseId(SIM_PROTECTED, 0); }
     int ThroughPhase(const TCLaneGroup& group) const {
-        return signal.GetMovementPhaseId(orientation, group.mLaneGroupApproachId, SIM_THRU_MOVEMENT);
+        return signal.GetMovementPhaseId(orientation, group.mLaneGroupApproachId,
+                                         SIM_THRU_MOVEMENT);
     }
     int LeftPhase(const TCLaneGroup& group) const {
-        return signal.GetMovementPhaseId(orientation, group.mLaneGroupApproachId, SIM_LEFT_MOVEMENT);
+        return signal.GetMovementPhaseId(orientation, group.mLaneGroupApproachId,
+                                         SIM_LEFT_MOVEMENT);
     }
 
     SIM_ControlPhaseIds Left(const TSLaneGroup& left, const TSLaneGroup& through) const {
         SIM_ControlPhaseIds phases{};
-        const TCLaneGroup* opposing = signal.ReverseLaneGroup(through.mLaneGroupApproachId, through.mLaneGroupDirection);
+        const TCLaneGroup* opposing =
+            signal.ReverseLaneGroup(through.mLaneGroupApproachId, through.mLaneGroupDirection);
         const int prot = Prot(left), perm = left.PhaseId(SIM_PERMITTED, 0);
         if (prot != 0)
-            phases[SIM_PROTECTED][0] = prot < 0 ? prot : prot == Prot(through) ? ThroughPhase(through) : LeftPhase(left);
+            phases[SIM_PROTECTED][0] = prot < 0                ? prot
+                                       : prot == Prot(through) ? ThroughPhase(through)
+                                                               : LeftPhase(left);
         if (perm == 0)
             phases[SIM_PERMITTED][0] = prot == 0 ? ThroughPhase(through) : 0;
         else if (perm > 0 && perm == Prot(through))
@@ -159,14 +180,16 @@ private:
     SIM_ControlPhaseIds Right(const TSLaneGroup& right, const TSLaneGroup& through) const {
         SIM_ControlPhaseIds phases{};
         // A right turn may overlap with the left turn out of the leg that it enters.
-        const TCLaneGroup* overlapping = signal.ReverseLaneGroup(right.mLaneGroupApproachId, right.mLaneGroupDirection);
+        const TCLaneGroup* overlapping =
+            signal.ReverseLaneGroup(right.mLaneGroupApproachId, right.mLaneGroupDirection);
         const auto mapped = [&](int phase) {
             if (phase <= 0) return phase;
             if (phase == Prot(through)) return ThroughPhase(through);
             return overlapping && phase == Prot(*overlapping) ? LeftPhase(*overlapping) : phase;
         };
         for (int i = 0; i < 4; ++i)
-            for (const int kind : {SIM_PROTECTED, SIM_PERMITTED}) phases[kind][i] = mapped(right.mControlPhaseIds[kind][i]);
+            for (const int kind : {SIM_PROTECTED, SIM_PERMITTED})
+                phases[kind][i] = mapped(right.mControlPhaseIds[kind][i]);
         const bool unphased = right.PhaseId(SIM_PERMITTED, 0) == 0 && Prot(right) == 0;
         const bool free = phases[SIM_PERMITTED][0] < 0;
         if (unphased || (!free && phases[SIM_PROTECTED][0] == 0 && phases[SIM_PERMITTED][1] == 0))
@@ -203,11 +226,14 @@ void TSSignal::ApplyPhaseMapping(PhaseMapping mapping) {
             former[p]->CreateSimple(GetNodeNet());
             former[p]->AssignPhase(*phase);
         }
-    const auto runs = [&](int phase) { return phase <= kMaxPhaseId && plan.mTimePlanRings[phase] != 0; };
+    const auto runs = [&](int phase) {
+        return phase <= kMaxPhaseId && plan.mTimePlanRings[phase] != 0;
+    };
     const auto replace = [&](int before, int now) {
         if (!plan.GetPhaseObject(now)) plan.CreateNewPhase(now);
         if (before == now) kept[now] = true;
-        if ((before != now && kept[now]) || before <= 0 || before > kMaxPhaseId || !former[before]) return;
+        if ((before != now && kept[now]) || before <= 0 || before > kMaxPhaseId || !former[before])
+            return;
         plan.GetPhaseObject(now)->AssignPhase(*former[before]);
         plan.GetPhaseObject(now)->mPhaseId = static_cast<int16_t>(now);
     };
@@ -215,7 +241,8 @@ void TSSignal::ApplyPhaseMapping(PhaseMapping mapping) {
     ForEachLaneGroup(*this, [&](TSLaneGroup& group) {
         const bool extendsOwnPhases = group.IsExtendDefault();
         for (const int kind : {SIM_PROTECTED, SIM_PERMITTED}) {
-            SIM_PhaseIdsBlock& phases = mapping[group.mLaneGroupApproachId][group.mLaneGroupDirection][kind];
+            SIM_PhaseIdsBlock& phases =
+                mapping[group.mLaneGroupApproachId][group.mLaneGroupDirection][kind];
             for (int i = 3; i >= 0; --i) {
                 const int phase = phases[i];
                 if (phase <= 0) continue; // none, or a free movement

@@ -28,14 +28,17 @@ struct SignalPlan {
     std::vector<NetworkBuilder::Split> splits;
 };
 
-// Streets, then the lanes and volumes that follow from them. Volumes balance: what leaves one crossing reaches the next.
+// Streets, then the lanes and volumes that follow from them. Volumes balance: what leaves one
+// crossing reaches the next.
 class SampleTown {
 public:
-    SampleTown(TCNetwork& network, std::vector<StreetPlan> plans) : net(network), builder(network), streets(std::move(plans)) {
+    SampleTown(TCNetwork& network, std::vector<StreetPlan> plans)
+        : net(network), builder(network), streets(std::move(plans)) {
         for (const StreetPlan& street : streets) {
             builder.Street(street.name, street.speed, street.nodes);
             for (std::size_t i = 1; i < street.nodes.size(); ++i) {
-                const std::pair forward{street.nodes[i - 1], street.nodes[i]}, backward{forward.second, forward.first};
+                const std::pair forward{street.nodes[i - 1], street.nodes[i]},
+                    backward{forward.second, forward.first};
                 links[forward] = links[backward] = &street;
                 if (street.oneWay) closed.insert(backward);
             }
@@ -48,7 +51,8 @@ public:
         AssignVolumes();
     }
 
-    // People on foot, for each crosswalk and hour, and on bicycles, for each leg; a little more on each further leg.
+    // People on foot, for each crosswalk and hour, and on bicycles, for each leg; a little more on
+    // each further leg.
     void AddWalkersAndRiders(int node, int pedestrians, int bicycles) {
         for (const auto& leg : net.NetNode(node)->mApproachs) {
             if (!leg) continue;
@@ -58,11 +62,13 @@ public:
             leg->mCrosswalkLeftCornerLeavingPedFlow = static_cast<uint16_t>(walkers / 2);
             leg->mCrosswalkRightCornerLeavingPedFlow = static_cast<uint16_t>(walkers - walkers / 2);
             leg->mCrosswalkRightCornerSidewalkPedFlow = static_cast<uint16_t>(walkers / 3);
-            leg->mBicycleFlowRate = static_cast<uint16_t>(leg->ApproachLanesNumber() > 0 ? riders : 0);
+            leg->mBicycleFlowRate =
+                static_cast<uint16_t>(leg->ApproachLanesNumber() > 0 ? riders : 0);
             for (const int movement : {LN_LEFT_TURN, LN_RIGHT_TURN}) {
                 if (!IsServed(*leg, movement)) continue;
                 TCLaneGroup& turn = *leg->GetLaneGroup(movement);
-                turn.mLaneGroupConflictPeds = static_cast<int16_t>(pedestrians + 2 * turn.mDestinationApproachId);
+                turn.mLaneGroupConflictPeds =
+                    static_cast<int16_t>(pedestrians + 2 * turn.mDestinationApproachId);
                 if (movement == LN_RIGHT_TURN) turn.mLGConflictingBicycles = riders;
             }
         }
@@ -70,10 +76,13 @@ public:
 
     void SetTiming(SIM_ControlTypeEnum control, const std::vector<SignalPlan>& signals) {
         for (SignalPlan signal : signals) {
-            std::erase_if(signal.splits, [&](const auto& split) { return !IsPhaseUsed(*net.NetNode(signal.node), split.phase); });
+            std::erase_if(signal.splits, [&](const auto& split) {
+                return !IsPhaseUsed(*net.NetNode(signal.node), split.phase);
+            });
             builder.Timing(signal.node, control, signal.offset, signal.splits);
             KeepReferenceInUse(*net.NetNode(signal.node)->Plan());
-            for (const auto& split : signal.splits) SetMinimum(*net.NetNode(signal.node), split.phase);
+            for (const auto& split : signal.splits)
+                SetMinimum(*net.NetNode(signal.node), split.phase);
         }
         for (const auto& node : net.nodes)
             if (node) node->ExchangeApproachesByAzimuth(); // measures the links, curves included
@@ -96,7 +105,8 @@ private:
         for (const auto& leg : node.mApproachs) {
             if (!leg || leg->ApproachLanesNumber() == 0) continue;
             for (const int movement : {SIM_LEFT_MOVEMENT, SIM_THRU_MOVEMENT})
-                if (node.GetMovementPhaseId(orientation, leg->mApproachId, movement) == phase) return true;
+                if (node.GetMovementPhaseId(orientation, leg->mApproachId, movement) == phase)
+                    return true;
         }
         return false;
     }
@@ -119,13 +129,18 @@ private:
 
     void LayLanes() {
         ForEachLeg([&](TCApproach& leg, const StreetPlan& street) {
-            if (!leg.Node().IsIntersection() || !IsOpen(leg.mAppSourceNodeId, leg.mAppDestinNodeId)) return;
+            if (!leg.Node().IsIntersection() || !IsOpen(leg.mAppSourceNodeId, leg.mAppDestinNodeId))
+                return;
             const auto open = [&](int movement) {
                 TCLaneGroup* group = leg.GetLaneGroup(movement);
-                return group && IsOpen(group->mLaneGroupNodeId, group->mDestinationNodeId) ? group : nullptr;
+                return group && IsOpen(group->mLaneGroupNodeId, group->mDestinationNodeId)
+                           ? group
+                           : nullptr;
             };
-            TCLaneGroup *left = open(LN_LEFT_TURN), *through = open(LN_THRU), *right = open(LN_RIGHT_TURN);
-            const bool circle = leg.Node().GetControlType() == CIRCLE_CONTROLLER_TYPE; // its entries have no bays
+            TCLaneGroup *left = open(LN_LEFT_TURN), *through = open(LN_THRU),
+                        *right = open(LN_RIGHT_TURN);
+            const bool circle =
+                leg.Node().GetControlType() == CIRCLE_CONTROLLER_TYPE; // its entries have no bays
             const bool ownLeft = left && ((street.leftBays && !circle) || !through);
             if (through) through->mLaneGroupLanesNumber = static_cast<int16_t>(street.lanes);
             const auto lay = [](TCLaneGroup* group, bool ownLane) {
@@ -139,7 +154,8 @@ private:
         });
     }
 
-    // Drivers keep to their street except for those who turn off; nobody enters a one-way street from its end.
+    // Drivers keep to their street except for those who turn off; nobody enters a one-way street
+    // from its end.
     void AssignVolumes() {
         constexpr int kRounds = 60; // more than the longest way through the town has crossings
         for (int round = 0; round < kRounds; ++round) {
@@ -147,12 +163,14 @@ private:
             ForEachLeg([&](TCApproach& leg, const StreetPlan& street) {
                 const double arriving = inflow[{leg.mAppSourceNodeId, leg.mAppDestinNodeId}];
                 if (leg.Node().IsBend()) {
-                    const int next = leg.Node().GetAdjacentNodeId(leg.Node().FindClassicThruApproachId(leg.mApproachId));
+                    const int next = leg.Node().GetAdjacentNodeId(
+                        leg.Node().FindClassicThruApproachId(leg.mApproachId));
                     outflow[{leg.mAppDestinNodeId, next}] += arriving;
                     return;
                 }
-                const std::map<int, int> shares = {
-                    {LN_LEFT_TURN, street.left}, {LN_THRU, 100 - street.left - street.right}, {LN_RIGHT_TURN, street.right}};
+                const std::map<int, int> shares = {{LN_LEFT_TURN, street.left},
+                                                   {LN_THRU, 100 - street.left - street.right},
+                                                   {LN_RIGHT_TURN, street.right}};
                 int total = 0;
                 for (const auto& [movement, share] : shares)
                     if (IsServed(leg, movement)) total += share;
@@ -194,15 +212,18 @@ void LookAt(TCNetwork& net, int left, int top, int feetPer4Pixels) {
     net.mFeetPer4Points = static_cast<int16_t>(feetPer4Pixels);
 }
 
-// Harbor Boulevard: five coordinated signals, three stop-controlled side streets and a roundabout at the lake. North of it,
-// School Street has an all-way stop and an actuated signal that runs free.
+// Harbor Boulevard: five coordinated signals, three stop-controlled side streets and a roundabout
+// at the lake. North of it, School Street has an all-way stop and an actuated signal that runs
+// free.
 void MakeArterial(TCNetwork& net) {
     net.mDefaultMainStreetOrientation = 1; // east-west
     Describe(net, "Harbor Boulevard between Station Road and Lakeview Drive");
     NetworkBuilder town(net);
-    for (const auto& [id, x, y] : {std::tuple{1, 0, 0}, {3, 1320, 40}, {4, 2350, 0}, {6, 3700, -150}, {8, 5150, -560}})
+    for (const auto& [id, x, y] :
+         {std::tuple{1, 0, 0}, {3, 1320, 40}, {4, 2350, 0}, {6, 3700, -150}, {8, 5150, -560}})
         town.Signal(id, x, y);
-    for (const auto& [id, x, y] : {std::tuple{2, 650, 30}, {5, 3000, -50}, {10, 5800, -720}}) town.Stop(id, x, y);
+    for (const auto& [id, x, y] : {std::tuple{2, 650, 30}, {5, 3000, -50}, {10, 5800, -720}})
+        town.Stop(id, x, y);
     town.Stop(11, 1355, 720);
     town.Signal(12, 2356, 720);
     town.Bend(7, 4450, -330);
@@ -228,49 +249,63 @@ void MakeArterial(TCNetwork& net) {
                                    {212, 3050, 720}})
         town.External(id, x, y);
 
-    SampleTown sample(net,
-                      {
-                          {"Harbor Boulevard", 35, 2, true, false, 6, 6, 1050, 1180, {101, 1, 2, 3, 4, 5, 6, 7, 8, 10, 9, 102}},
-                          {"Station Road", 35, 1, true, false, 30, 25, 420, 360, {112, 1, 111}},
-                          {"Pine Street", 25, 1, false, false, 40, 60, 0, 70, {2, 121}},
-                          {"College Avenue", 30, 1, true, false, 22, 24, 310, 300, {132, 3, 11, 131}},
-                          {"Center Street", 30, 1, true, false, 20, 22, 420, 400, {142, 4, 12, 141}},
-                          {"Birch Lane", 25, 1, false, false, 45, 55, 85, 0, {151, 5}},
-                          {"Hospital Drive", 30, 1, true, false, 35, 35, 260, 210, {162, 6, 161}},
-                          {"Fairground Road", 35, 1, true, false, 24, 28, 340, 390, {182, 8, 181}},
-                          {"Marina Way", 25, 1, false, false, 40, 60, 0, 55, {10, 201}},
-                          {"Lakeview Drive", 30, 1, false, false, 25, 25, 280, 330, {192, 9, 191}},
-                          {"School Street", 25, 1, false, false, 18, 22, 170, 210, {211, 11, 12, 212}},
-                      });
+    SampleTown sample(
+        net, {
+                 {"Harbor Boulevard",
+                  35,
+                  2,
+                  true,
+                  false,
+                  6,
+                  6,
+                  1050,
+                  1180,
+                  {101, 1, 2, 3, 4, 5, 6, 7, 8, 10, 9, 102}},
+                 {"Station Road", 35, 1, true, false, 30, 25, 420, 360, {112, 1, 111}},
+                 {"Pine Street", 25, 1, false, false, 40, 60, 0, 70, {2, 121}},
+                 {"College Avenue", 30, 1, true, false, 22, 24, 310, 300, {132, 3, 11, 131}},
+                 {"Center Street", 30, 1, true, false, 20, 22, 420, 400, {142, 4, 12, 141}},
+                 {"Birch Lane", 25, 1, false, false, 45, 55, 85, 0, {151, 5}},
+                 {"Hospital Drive", 30, 1, true, false, 35, 35, 260, 210, {162, 6, 161}},
+                 {"Fairground Road", 35, 1, true, false, 24, 28, 340, 390, {182, 8, 181}},
+                 {"Marina Way", 25, 1, false, false, 40, 60, 0, 55, {10, 201}},
+                 {"Lakeview Drive", 30, 1, false, false, 25, 25, 280, 330, {192, 9, 191}},
+                 {"School Street", 25, 1, false, false, 18, 22, 170, 210, {211, 11, 12, 212}},
+             });
     for (const int node : {2, 5, 10})
         for (const auto& leg : net.NetNode(node)->mApproachs)
-            if (leg && leg->mApproachName == "Harbor Boulevard") leg->mApproachUnsigType = UNSIGNAL_FREE;
+            if (leg && leg->mApproachName == "Harbor Boulevard")
+                leg->mApproachUnsigType = UNSIGNAL_FREE;
     TCApproach& curve = *net.GetApprch(6, 6);
     curve.SetCurvePoint({3980, -195, 0}, false);
     curve.SetCurvePoint({4180, -240, 0}, true);
-    for (const int node : {1, 3, 4, 6, 8, 11, 12}) sample.AddWalkersAndRiders(node, node == 12 ? 60 : 12, 6);
+    for (const int node : {1, 3, 4, 6, 8, 11, 12})
+        sample.AddWalkersAndRiders(node, node == 12 ? 60 : 12, 6);
     for (const int node : {2, 5, 9, 10}) sample.AddWalkersAndRiders(node, 4, 2);
     LookAt(net, -330, 900, 9);
     sample.SetTiming(ACTUATED_CONTROLLER_TYPE, {{12, 0, {{2, 28}, {4, 37}, {6, 28}, {8, 37}}}});
     // Eastbound traffic at 35 mph finds green after green.
-    sample.SetTiming(ACT_COORDINATED_CONTROLLER_TYPE,
-                     {
-                         {1, 0, {{1, 14}, {2, 46}, {3, 14}, {4, 26}, {5, 14}, {6, 46}, {7, 14}, {8, 26}}},
-                         {3, 26, {{1, 14}, {2, 48}, {3, 13}, {4, 25}, {5, 14}, {6, 48}, {7, 13}, {8, 25}}},
-                         {4, 46, {{1, 15}, {2, 43}, {3, 14}, {4, 28}, {5, 15}, {6, 43}, {7, 14}, {8, 28}}},
-                         {6, 73, {{1, 13}, {2, 63}, {4, 24}, {5, 13}, {6, 63}, {8, 24}}},
-                         {8, 3, {{1, 14}, {2, 48}, {3, 13}, {4, 25}, {5, 14}, {6, 48}, {7, 13}, {8, 25}}},
-                     });
+    sample.SetTiming(
+        ACT_COORDINATED_CONTROLLER_TYPE,
+        {
+            {1, 0, {{1, 14}, {2, 46}, {3, 14}, {4, 26}, {5, 14}, {6, 46}, {7, 14}, {8, 26}}},
+            {3, 26, {{1, 14}, {2, 48}, {3, 13}, {4, 25}, {5, 14}, {6, 48}, {7, 13}, {8, 25}}},
+            {4, 46, {{1, 15}, {2, 43}, {3, 14}, {4, 28}, {5, 15}, {6, 43}, {7, 14}, {8, 28}}},
+            {6, 73, {{1, 13}, {2, 63}, {4, 24}, {5, 13}, {6, 63}, {8, 24}}},
+            {8, 3, {{1, 14}, {2, 48}, {3, 13}, {4, 25}, {5, 14}, {6, 48}, {7, 13}, {8, 25}}},
+        });
 }
 
-// Twelve fixed-time signals, 400 feet apart; Second and Third Street are a one-way pair, as are Ash and Beech.
+// Twelve fixed-time signals, 400 feet apart; Second and Third Street are a one-way pair, as are Ash
+// and Beech.
 void MakeDowntown(TCNetwork& net) {
     Describe(net, "Downtown");
     net.mDefaultMainStreetOrientation = 1;
     constexpr int kBlock = 400, kColumns = 4, kRows = 3;
     NetworkBuilder town(net);
     for (int row = 0; row < kRows; ++row) {
-        for (int column = 0; column < kColumns; ++column) town.Signal(1 + row * kColumns + column, column * kBlock, row * kBlock);
+        for (int column = 0; column < kColumns; ++column)
+            town.Signal(1 + row * kColumns + column, column * kBlock, row * kBlock);
         town.External(101 + row, -700, row * kBlock);
         town.External(111 + row, kColumns * kBlock + 300, row * kBlock);
     }
@@ -278,22 +313,26 @@ void MakeDowntown(TCNetwork& net) {
         town.External(121 + column, column * kBlock, -700);
         town.External(131 + column, column * kBlock, kRows * kBlock + 300);
     }
-    SampleTown sample(net, {
-                               {"Main Street", 25, 2, false, false, 8, 10, 540, 590, {101, 1, 2, 3, 4, 111}},
-                               {"Second Street", 25, 2, false, true, 10, 12, 720, 0, {102, 5, 6, 7, 8, 112}},
-                               {"Third Street", 25, 2, false, true, 12, 10, 690, 0, {113, 12, 11, 10, 9, 103}},
-                               {"Ash Avenue", 25, 2, false, true, 12, 14, 480, 0, {121, 1, 5, 9, 131}},
-                               {"Beech Avenue", 25, 2, false, true, 14, 12, 510, 0, {132, 10, 6, 2, 122}},
-                               {"Cherry Avenue", 25, 1, false, false, 12, 14, 260, 240, {123, 3, 7, 11, 133}},
-                               {"Dogwood Avenue", 25, 1, false, false, 15, 12, 290, 310, {124, 4, 8, 12, 134}},
-                           });
-    for (int node = 1; node <= kRows * kColumns; ++node) sample.AddWalkersAndRiders(node, 70 + 5 * node, 15);
+    SampleTown sample(
+        net, {
+                 {"Main Street", 25, 2, false, false, 8, 10, 540, 590, {101, 1, 2, 3, 4, 111}},
+                 {"Second Street", 25, 2, false, true, 10, 12, 720, 0, {102, 5, 6, 7, 8, 112}},
+                 {"Third Street", 25, 2, false, true, 12, 10, 690, 0, {113, 12, 11, 10, 9, 103}},
+                 {"Ash Avenue", 25, 2, false, true, 12, 14, 480, 0, {121, 1, 5, 9, 131}},
+                 {"Beech Avenue", 25, 2, false, true, 14, 12, 510, 0, {132, 10, 6, 2, 122}},
+                 {"Cherry Avenue", 25, 1, false, false, 12, 14, 260, 240, {123, 3, 7, 11, 133}},
+                 {"Dogwood Avenue", 25, 1, false, false, 15, 12, 290, 310, {124, 4, 8, 12, 134}},
+             });
+    for (int node = 1; node <= kRows * kColumns; ++node)
+        sample.AddWalkersAndRiders(node, 70 + 5 * node, 15);
     LookAt(net, -600, 950, 7);
     std::vector<SignalPlan> signals;
     for (int row = 0; row < kRows; ++row)
-        for (int column = 0; column < kColumns; ++column) { // eleven seconds from one crossing to the next
+        for (int column = 0; column < kColumns;
+             ++column) { // eleven seconds from one crossing to the next
             const int ahead = row == 2 ? kColumns - 1 - column : column;
-            signals.push_back({1 + row * kColumns + column, 11 * ahead, {{2, 40}, {4, 30}, {6, 40}, {8, 30}}});
+            signals.push_back(
+                {1 + row * kColumns + column, 11 * ahead, {{2, 40}, {4, 30}, {6, 40}, {8, 30}}});
         }
     sample.SetTiming(PRETIMED_CONTROLLER_TYPE, signals);
 }
@@ -303,10 +342,11 @@ struct Sample {
     void (*make)(TCNetwork&);
     int nameHeight, diagramHeight; // tenths of a foot
 };
-constexpr Sample kSamples[] = {{"Harbor Boulevard.pon", MakeArterial, 320, 280}, {"Downtown.pon", MakeDowntown, 220, 210}};
+constexpr Sample kSamples[] = {{"Harbor Boulevard.pon", MakeArterial, 320, 280},
+                               {"Downtown.pon", MakeDowntown, 220, 210}};
 
-// One signal with the same lanes on its four legs. Its neighbours have numbers that no network comes to, since a template's
-// nodes meet those of the same number.
+// One signal with the same lanes on its four legs. Its neighbours have numbers that no network
+// comes to, since a template's nodes meet those of the same number.
 struct LanePlan {
     const char* description;
     NetworkBuilder::Movement left, through, right;
@@ -318,7 +358,12 @@ constexpr LanePlan kTemplates[] = {
     {"One through lane, left-turn and right-turn lane", {1, 80}, {1, 400}, {1, 80}, 150, 100},
     {"Two through lanes, left-turn lane", {1, 100}, {2, 700}, {0, 80, true}, 200, 0},
     {"Two through lanes, left-turn and right-turn lane", {1, 120}, {2, 800}, {1, 120}, 200, 150},
-    {"Three through lanes, two left-turn lanes, right-turn lane", {2, 250}, {3, 1200}, {1, 180}, 250, 150},
+    {"Three through lanes, two left-turn lanes, right-turn lane",
+     {2, 250},
+     {3, 1200},
+     {1, 180},
+     250,
+     150},
 };
 
 void MakeTemplate(TCNetwork& net, const LanePlan& plan) {
@@ -346,7 +391,8 @@ void MakeTemplate(TCNetwork& net, const LanePlan& plan) {
     net.FindExts();
 }
 
-// With the figures that the editor works out. Otherwise its first save would look like new volumes to a running simulation.
+// With the figures that the editor works out. Otherwise its first save would look like new volumes
+// to a running simulation.
 bool SaveAsEdited(const std::filesystem::path& file) {
     IEditorHost host;
     TSNetwork edited(host);
@@ -368,7 +414,8 @@ int main(int argc, char** argv) {
         sample.make(net);
         saved = net.SaveFile(folder / sample.name) && SaveAsEdited(folder / sample.name) && saved;
         const std::filesystem::path side = TCNetwork::SideSettingsPath(folder / sample.name);
-        std::filesystem::copy_file(folder / "../defaults.sim", side, std::filesystem::copy_options::overwrite_existing);
+        std::filesystem::copy_file(folder / "../defaults.sim", side,
+                                   std::filesystem::copy_options::overwrite_existing);
         IniFile look(side); // that of a new network, with texts that fit between its intersections
         look.EraseSection("ReportQL50");
         look.WriteInteger("QLMap60", "Size6", sample.nameHeight);

@@ -16,7 +16,8 @@ using testing::HasSubstr;
 
 namespace {
 
-constexpr const char *kBucket = "3f6b8a14-92c7-4e55-b0d1-6c2f7e9a4b80", *kSample = "7c1d2e58-40b6-4f0a-9d37-5a8e6b21c903.json";
+constexpr const char *kBucket = "3f6b8a14-92c7-4e55-b0d1-6c2f7e9a4b80",
+                     *kSample = "7c1d2e58-40b6-4f0a-9d37-5a8e6b21c903.json";
 
 void CopySampleFolder(const fs::path& root) {
     fs::create_directories(root / kBucket);
@@ -46,12 +47,12 @@ struct User {
 };
 
 std::vector<int> TimingOf(const TSTimePlan& plan) {
-    std::vector<int> figures{plan.mTimePlanControlType, plan.mTimePlanCycle, plan.GetTimePlanOffset(), plan.GetRefPhaseOld(),
-                             plan.RefPos};
+    std::vector<int> figures{plan.mTimePlanControlType, plan.mTimePlanCycle,
+                             plan.GetTimePlanOffset(), plan.GetRefPhaseOld(), plan.RefPos};
     for (int n = 1; n <= 8; ++n) {
         const TSPhase& phase = *plan.GetPhaseObject(n);
-        figures.insert(figures.end(), {phase.maxSplit, phase.mPhaseYellowTime, phase.mPhaseOffset, plan.GetRecall(n),
-                                       plan.mTimePlanPhasePosn[n]});
+        figures.insert(figures.end(), {phase.maxSplit, phase.mPhaseYellowTime, phase.mPhaseOffset,
+                                       plan.GetRecall(n), plan.mTimePlanPhasePosn[n]});
     }
     return figures;
 }
@@ -60,7 +61,8 @@ class Exchange : public testing::Test {
 protected:
     Exchange() {
         CopySampleFolder(folder / "Exchange");
-        for (const char* list : {"viewedguids.dat", "importedguids.dat"}) fs::remove(ProgramDataPath(list));
+        for (const char* list : {"viewedguids.dat", "importedguids.dat"})
+            fs::remove(ProgramDataPath(list));
     }
     TemporaryFolder folder;
 };
@@ -71,7 +73,8 @@ TEST_F(Exchange, WhatOneUserExportsAnotherImportsInOneStep) {
     ann.Plan().SetTimePlanData(1300, itCycle);
     ann.Plan().GetPhaseObject(1)->SetPhaseData(1, itLagging);
     ann.Plan().GetPhaseObject(4)->SetPhaseData(42, ityellowTime);
-    EXPECT_THAT(ann.exchange.UploadIntersection(1, "PM", "", kBucket).at(0).sMessage, HasSubstr("Supported \"Reference To\""));
+    EXPECT_THAT(ann.exchange.UploadIntersection(1, "PM", "", kBucket).at(0).sMessage,
+                HasSubstr("Supported \"Reference To\""));
     ann.Plan().SetTimePlanData(refYellow, itRefPos);
     ann.Plan().SetTimePlanData(370, itOffset);
     bob.exchange.SetFilesViewed("");
@@ -109,10 +112,12 @@ TEST_F(Exchange, AFaultyFileIsRefusedWithItsReasonBeforeAnythingChanges) {
         {"\"101\"", "\"12A\"", "Controller ID is required for import."},
         {"\n}}", "", "Controller ID is required for import."},
         {"\"Timing\"", "\"Other\"", "The file is damaged or cut short."},
-        {"\"Patterns_Seqnc\"", "\"x\"", "Error importing Tellura timing. Patterns_Seqnc is missing"},
+        {"\"Patterns_Seqnc\"", "\"x\"",
+         "Error importing Tellura timing. Patterns_Seqnc is missing"},
         {"[5, 10, 5,", "[5, 0, 5,", "The selected file is incomplete. Missing Min Green."},
         {"[7, 8, 0, 0]", "[7, 0, 0, 0]",
-         "The selected file is incomplete. Missing enabled phases from Ring and Barrier structure."},
+         "The selected file is incomplete. Missing enabled phases from Ring and Barrier "
+         "structure."},
         {"[7, 8, 0, 0]", "[7, 8, 99, 0]", "names a phase that does not exist"},
         {"Off_Ref\": 1", "Off_Ref\": 4", "Unknown Reference To from controller database: 4"},
         {"[3.5, 4.0,", "[3.5, 1e300,", "that no controller can have"},
@@ -120,11 +125,14 @@ TEST_F(Exchange, AFaultyFileIsRefusedWithItsReasonBeforeAnythingChanges) {
     User bob(folder / "bob.ini");
     const std::string before = bob.Bytes(folder / "before.pon");
     for (const auto& [good, bad, reason] : spoilt) {
-        const QString text = QString::fromStdString(FileContent(SourceFolder() / "resources/exchange" / kSample));
-        PutFile(folder / "Exchange" / kBucket / kSample, QString(text).replace(good, bad).toStdString());
+        const QString text =
+            QString::fromStdString(FileContent(SourceFolder() / "resources/exchange" / kSample));
+        PutFile(folder / "Exchange" / kBucket / kSample,
+                QString(text).replace(good, bad).toStdString());
         const ExchangeFile file = bob.exchange.GetFiles(kBucket).at(0);
         std::string reasons;
-        for (const TIntegrationResult& result : bob.exchange.ValidateTimingData(file, Now(), 1)) reasons += result.sMessage;
+        for (const TIntegrationResult& result : bob.exchange.ValidateTimingData(file, Now(), 1))
+            reasons += result.sMessage;
         EXPECT_THAT(reasons, HasSubstr(reason));
         bob.exchange.ImportStagingData(file, 1);
     }
@@ -133,8 +141,9 @@ TEST_F(Exchange, AFaultyFileIsRefusedWithItsReasonBeforeAnythingChanges) {
 
 TEST_F(Exchange, AnUnreadableDateIsToldOfUnlessTheCheckRunsInTheBackground) {
     const fs::path file = folder / "Exchange" / kBucket / kSample;
-    PutFile(file,
-            QString::fromStdString(FileContent(file)).replace("\"LastModified\": \"", "\"LastModified\": \"x").toStdString());
+    PutFile(file, QString::fromStdString(FileContent(file))
+                      .replace("\"LastModified\": \"", "\"LastModified\": \"x")
+                      .toStdString());
     User bob(folder / "bob.ini");
     ScriptedPrompts prompts{{mrOk}};
     EXPECT_TRUE(bob.exchange.GetNewFilesAvailable());
@@ -149,7 +158,8 @@ TEST_F(Exchange, KeysAndIdsNeverBecomePaths) {
     for (const std::string& key : {around, std::string(kBucket), std::string()})
         EXPECT_FALSE(bob.exchange.SubscribeToBucket(key));
     EXPECT_TRUE(bob.exchange.GetFiles(around).empty());
-    EXPECT_TRUE(HasErrors(bob.exchange.ValidateTimingData({"../" + std::string(kBucket) + "/folder", kBucket, "1"}, Now(), 1)));
+    EXPECT_TRUE(HasErrors(bob.exchange.ValidateTimingData(
+        {"../" + std::string(kBucket) + "/folder", kBucket, "1"}, Now(), 1)));
     EXPECT_THAT(FileContent(folder / "bob.ini"), testing::Not(HasSubstr("sample-city")));
     EXPECT_TRUE(bob.exchange.UnsubscribeFromBucket(kBucket));
     EXPECT_TRUE(bob.exchange.GetFiles(kBucket).empty());
@@ -158,31 +168,36 @@ TEST_F(Exchange, KeysAndIdsNeverBecomePaths) {
 TEST_F(Exchange, TheWizardLeadsFromTheMarkOnTheRibbonToTheImport) {
     CopySampleFolder(ProgramFolder() / "Sample Exchange");
     ASSERT_TRUE(TATMSIntegration().SubscribeToBucket("sample-city"));
-    for (const char* name : {"Harbor Boulevard.pon", "Harbor Boulevard.sim"}) fs::copy(SampleFile(name), folder / name);
+    for (const char* name : {"Harbor Boulevard.pon", "Harbor Boulevard.sim"})
+        fs::copy(SampleFile(name), folder / name);
     RegisterChildWindow<TMapWnd>(cwMap);
     TfrmPontaraMain main;
     main.Start(folder / "Harbor Boulevard.pon");
-    const auto marked = [&] { return main.Item("dxbATMS")->PictureName() == "central-system-news"; };
+    const auto marked = [&] {
+        return main.Item("dxbATMS")->PictureName() == "central-system-news";
+    };
     EXPECT_TRUE(QTest::qWaitFor(marked, 60'000));
 
     main.Item("actionATMSImport")->trigger();
-    auto& wizard =
-        dynamic_cast<TviewModelATMSImport&>(*TMVVMController::GetInstance().GetFormAtPosition(vpRight)->GetViewModel());
+    auto& wizard = dynamic_cast<TviewModelATMSImport&>(
+        *TMVVMController::GetInstance().GetFormAtPosition(vpRight)->GetViewModel());
     for (int step = 0; step < 3; ++step) wizard.RequestNextStep();
     EXPECT_EQ(wizard.NextLabel(), ""); // it waits for an intersection
     main.DoOpenPropertyForm(cwMap, 1, 0, true, fvSidePanel);
     dynamic_cast<TMapWnd&>(*main.ChildForm(cwMap)).OnNodeID.Fire(1);
     EXPECT_EQ(wizard.PreviousLabel(), "Back: Select Time and Date");
     wizard.RequestNextStep();
-    EXPECT_THAT(wizard.NodeInfoBlock(), ElementsAre("ATMS Controller ID: 101", "Control Type: Actuated-Coordinated", "Pattern: 3",
-                                                    "Cycle Length: 100", "Force-Off Mode: Fixed"));
+    EXPECT_THAT(wizard.NodeInfoBlock(),
+                ElementsAre("ATMS Controller ID: 101", "Control Type: Actuated-Coordinated",
+                            "Pattern: 3", "Cycle Length: 100", "Force-Off Mode: Fixed"));
     wizard.RequestNextStep();
     const TCTimePlan& plan = *main.FLoadedNetwork->NetNode(1)->Plan();
     EXPECT_EQ(plan.GetTimePlanOffset(), 170);
     EXPECT_EQ(+plan.GetCPhaseObject(8)->maxSplit, 290);
     EXPECT_TRUE(QTest::qWaitFor([&] { return !marked(); }, 60'000));
 
-    TMVVMController::GetInstance().AddToUpdateUIChanges(mdlATMSIntegration); // the program ends during a check
+    TMVVMController::GetInstance().AddToUpdateUIChanges(
+        mdlATMSIntegration); // the program ends during a check
     main.DoUpdateUI();
 }
 

@@ -36,7 +36,8 @@ public:
     TileServer() {
         listen(QHostAddress::LocalHost);
         Settings().WriteString("MapService", "TileAddress",
-                               "http://127.0.0.1:" + std::to_string(serverPort()) + "/{quadkey}?k={key}");
+                               "http://127.0.0.1:" + std::to_string(serverPort()) +
+                                   "/{quadkey}?k={key}");
         Settings().WriteString("MapService", "Key", "s3cret");
         connect(this, &QTcpServer::newConnection, [this] {
             QTcpSocket* client = nextPendingConnection();
@@ -56,13 +57,18 @@ private:
     void Answer(QTcpSocket& client) {
         asked << client.readAll().split(' ').value(1);
         if (status == 0) return;
-        client.write(QString("HTTP/1.1 %1 -\r\nContent-Length: %2\r\n\r\n").arg(status).arg(content.size()).toLatin1() + content);
+        client.write(QString("HTTP/1.1 %1 -\r\nContent-Length: %2\r\n\r\n")
+                         .arg(status)
+                         .arg(content.size())
+                         .toLatin1() +
+                     content);
     }
 };
 
 // Runs when the next dialog has opened.
 template <typename Dialog> void WhenShown(std::function<void(Dialog&)> action) {
-    QTimer::singleShot(0, [action] { action(dynamic_cast<Dialog&>(*QApplication::activeModalWidget())); });
+    QTimer::singleShot(
+        0, [action] { action(dynamic_cast<Dialog&>(*QApplication::activeModalWidget())); });
 }
 
 void Press(QWidget& window, const QString& caption) {
@@ -73,12 +79,15 @@ void Press(QWidget& window, const QString& caption) {
 
 class BackgroundsTest : public testing::Test {
 protected:
-    // Four tiles of zoom 10 around 45 N, 90 W, where two of their edges cross; the reference point is there.
+    // Four tiles of zoom 10 around 45 N, 90 W, where two of their edges cross; the reference point
+    // is there.
     void AddRegion() {
         const SIM_LatLon crossing = MapTile{256, 368, 10}.NorthWest();
         net.saveBingAnchorLatLon = crossing;
         net.saveBingAnchorPoint = {5000, -3000};
-        SaveRegion(net, 3, {{crossing.Latitude + 0.01, -89.99}, {crossing.Latitude - 0.01, -90.01}, 10}, "Town");
+        SaveRegion(net, 3,
+                   {{crossing.Latitude + 0.01, -89.99}, {crossing.Latitude - 0.01, -90.01}, 10},
+                   "Town");
     }
 
     TemporaryFolder folder;
@@ -89,8 +98,10 @@ protected:
 
 TEST(TileScheme, NamesTilesAndChoosesTheZoom) {
     EXPECT_EQ((MapTile{3, 5, 3}.QuadKey()), "213");
-    EXPECT_NEAR((MapTile{1, 1, 2}.NorthWest().Latitude), 66.51326, 1e-5); // the arc tangent of sinh(pi / 2)
-    // On the equator 0.01 degrees are 3,648 ft: 17 tiles across, 24 on the diagonal; twice that 34 x 48 = 1,632, a quarter 408.
+    EXPECT_NEAR((MapTile{1, 1, 2}.NorthWest().Latitude), 66.51326,
+                1e-5); // the arc tangent of sinh(pi / 2)
+    // On the equator 0.01 degrees are 3,648 ft: 17 tiles across, 24 on the diagonal; twice that 34
+    // x 48 = 1,632, a quarter 408.
     EXPECT_EQ(ZoomForRegion({0, 10}, {0.01, 10.01}), 19);
     EXPECT_EQ(ZoomForRegion({0, 10}, {0.02, 10.02}), 18);
 }
@@ -104,7 +115,8 @@ TEST_F(BackgroundsTest, ARegionIsFetchedOnceAndLiesAroundItsReferencePoint) {
     const TBackObj& southEast = objects.GetBackObj(3);
     EXPECT_NEAR(southEast.mBackObjLeft, 5000, 0.01);
     EXPECT_NEAR(southEast.mBackObjTop, -3000, 0.01);
-    EXPECT_NEAR(southEast.mBackObjRight - 5000, 90548, 30); // 40,030 km x cos 45.089 / 1024, in feet
+    EXPECT_NEAR(southEast.mBackObjRight - 5000, 90548,
+                30); // 40,030 km x cos 45.089 / 1024, in feet
 
     Settings().EraseSection("MapService"); // the cache alone serves now
     RemoveTileObjects(net);
@@ -115,7 +127,9 @@ TEST_F(BackgroundsTest, ARegionIsFetchedOnceAndLiesAroundItsReferencePoint) {
 
 TEST_F(BackgroundsTest, AServiceThatFailsGivesOneMessageWithoutTheKey) {
     const std::tuple<int, QByteArray, const char*> cases[] = {
-        {403, "no", "refused the request (status 403)"}, {200, "<html>", "no picture"}, {0, "", "did not answer in time"}};
+        {403, "no", "refused the request (status 403)"},
+        {200, "<html>", "no picture"},
+        {0, "", "did not answer in time"}};
     AddRegion();
     for (const auto& [status, content, message] : cases) {
         TileServer server;
@@ -188,7 +202,8 @@ TEST_F(BackgroundsTest, APictureIsScaledByABasePointAndTwoClicks) {
     });
     ASSERT_TRUE(TBitmapScale(nullptr, net).Show(picture));
     EXPECT_THAT(prompts.asked, Contains("Invalid or missing Value in Scale Feet "));
-    EXPECT_EQ((std::array{picture.mBackObjLeft, picture.mBackObjTop, picture.mBackObjRight, picture.mBackObjBottom}),
+    EXPECT_EQ((std::array{picture.mBackObjLeft, picture.mBackObjTop, picture.mBackObjRight,
+                          picture.mBackObjBottom}),
               (std::array<double, 4>{980, 2075, 1180, 1925}));
 }
 
@@ -201,7 +216,8 @@ TEST_F(BackgroundsTest, AWorldFileProposesThePlaceOrFixesIt) {
               (std::array{12005.0, -3400.0, 2.5}));
 
     PutFile(folder / "air.JGW", "2\n0\n0\n-2\n0\n0\n59.99\n20.02\n60.01\n19.99\n");
-    ASSERT_TRUE(GetBackObjBitmapLocation(picture, {{60, 20}, {700, 900}, true})); // a hundredth of a degree is 11,119 dm
+    ASSERT_TRUE(GetBackObjBitmapLocation(
+        picture, {{60, 20}, {700, 900}, true})); // a hundredth of a degree is 11,119 dm
     EXPECT_NEAR(picture.mBackObjTop, 900 + 11119, 1);
     EXPECT_NEAR(picture.mBackObjLeft, 700 - 5560, 2);
     EXPECT_NEAR(picture.mBackObjRight, 700 + 11119, 3);

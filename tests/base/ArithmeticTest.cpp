@@ -10,7 +10,8 @@ TEST(Arithmetic, MulDivTakesHalvesAwayFromZero) {
                  {4, 1, 3, 1},           {7, 3, 0, -1},
                  {0, 9, 4, 0},           {2000000000, 2, 4, 1000000000},
                  {2000000000, 2, 1, -1}, {-2147483647 - 1, 1, 1, -2147483647 - 1}};
-    for (const auto& c : cases) EXPECT_EQ(MulDiv(c.a, c.b, c.c), c.expected) << c.a << " * " << c.b << " / " << c.c;
+    for (const auto& c : cases)
+        EXPECT_EQ(MulDiv(c.a, c.b, c.c), c.expected) << c.a << " * " << c.b << " / " << c.c;
 }
 
 TEST(Arithmetic, RoundTakesHalvesToEvenAndRefusesWhatDoesNotFit) {

@@ -47,7 +47,8 @@ TEST_F(BufferedFile, LinesEndInEveryCustom) {
     const struct {
         std::string_view bytes;
         std::vector<std::string> lines;
-    } cases[] = {{"x\r\ny\nz", {"x", "y", "z"}}, {"\r\n", {"", ""}}, {"\n\rz", {"", "", "z"}}, {"", {""}}};
+    } cases[] = {
+        {"x\r\ny\nz", {"x", "y", "z"}}, {"\r\n", {"", ""}}, {"\n\rz", {"", "", "z"}}, {"", {""}}};
     for (const auto& c : cases) {
         Put(c.bytes);
         ASSERT_EQ(file.OpenRead(name), 0);

@@ -13,14 +13,18 @@ TEST(Dates, AreReadInAnyUsualOrder) {
                  {"25.12.21", {2021, 12, 25}},
                  {"2021-25-12", {2021, 12, 25}},
                  {"3/4/2021 2:05 pm", {2021, 3, 4, 14, 5}}};
-    for (const auto& c : cases) EXPECT_DOUBLE_EQ(TextToDate(c.text), EncodeDateTime(c.date)) << c.text;
-    for (const char* text : {"", "soon", "31/02/2021", "1/2"}) EXPECT_NEAR(TextToDate(text), Now(), 1e-3) << text;
+    for (const auto& c : cases)
+        EXPECT_DOUBLE_EQ(TextToDate(c.text), EncodeDateTime(c.date)) << c.text;
+    for (const char* text : {"", "soon", "31/02/2021", "1/2"})
+        EXPECT_NEAR(TextToDate(text), Now(), 1e-3) << text;
 }
 
 TEST(Dates, GiveShortYearsTheirCentury) {
     const int oldest = DecodeDateTime(Now()).year - 30;
     for (const int year : {oldest, oldest + 31, oldest + 99})
-        EXPECT_EQ(DecodeDateTime(*ReadDateText("1/2/" + std::to_string(year % 100 + 100).substr(1))).year, year);
+        EXPECT_EQ(
+            DecodeDateTime(*ReadDateText("1/2/" + std::to_string(year % 100 + 100).substr(1))).year,
+            year);
     EXPECT_FALSE(ReadDateText("Main / Elm / 5th"));
 }
 

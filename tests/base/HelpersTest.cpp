@@ -23,7 +23,8 @@ TEST(Helpers, FixedPointNumbersAndTheirTexts) {
                 {"abc", 1, 0},    {"nan", 1, 0},    {"9e99", 3, 1000000000}};
     for (const auto& c : read) EXPECT_EQ(StrToFixed(c.text, c.decimals), c.expected) << c.text;
     EXPECT_EQ(TenthsToStr(125) + TenthsToStr(120) + TenthsToStr(-5), "12.512-0.5");
-    EXPECT_EQ(IntToStrThousands(1234567) + " " + IntToStrThousands(-123456) + " " + IntToStrThousands(999),
+    EXPECT_EQ(IntToStrThousands(1234567) + " " + IntToStrThousands(-123456) + " " +
+                  IntToStrThousands(999),
               "1,234,567 -123,456 999");
 
     int beeps = 0;
@@ -41,7 +42,8 @@ TEST(Helpers, ParsersForgive) {
     EXPECT_EQ(StrToIntLoose("99999999999999999999999"), 2147483647);
     EXPECT_DOUBLE_EQ(StrToFloatLoose("1.2345678912"), 1.234567891);
     EXPECT_DOUBLE_EQ(StrToFloatLoose("- 1,250.5"), -1250.5);
-    EXPECT_TRUE(StreetNameMatches("Main Street", "#main") == false && StreetNameMatches("Route #12", "#12"));
+    EXPECT_TRUE(StreetNameMatches("Main Street", "#main") == false &&
+                StreetNameMatches("Route #12", "#12"));
     EXPECT_TRUE(StreetNameMatches("MAIN street", "main Street"));
 }
 
@@ -49,7 +51,8 @@ TEST(Helpers, ClockTimes) {
     const struct {
         const char* text;
         int minutes;
-    } cases[] = {{"12:30 am", 30}, {"12:30 pm", 750}, {"1230", 750}, {"1:05pm", 785}, {"", -1}, {"13:05 pm", 785}, {"25:00", 60}};
+    } cases[] = {{"12:30 am", 30}, {"12:30 pm", 750}, {"1230", 750}, {"1:05pm", 785},
+                 {"", -1},         {"13:05 pm", 785}, {"25:00", 60}};
     for (const auto& c : cases) EXPECT_EQ(StrToMinutes(c.text), c.minutes) << c.text;
     EXPECT_EQ(MinutesToTimeStr(1035), "5:15 pm");
     EXPECT_EQ(MinutesToTimeStr(0), "12:00 am");
@@ -99,7 +102,8 @@ TEST(Helpers, WrappingOfCyclesAndAngles) {
     Mod(angle);
     EXPECT_EQ(angle, 0);
     EXPECT_EQ(log.lines, std::vector<std::string>{"Mod: Angle exceeds pi*1000"});
-    EXPECT_EQ(std::string() + DelayToLOS(10) + DelayToLOS(80) + DelayToLOS(80.01) + DelayToLOS(-1), "AEFF");
+    EXPECT_EQ(std::string() + DelayToLOS(10) + DelayToLOS(80) + DelayToLOS(80.01) + DelayToLOS(-1),
+              "AEFF");
 }
 
 TEST(Helpers, CheckSumShiftsFromTheLastByteBackwards) {
@@ -114,7 +118,8 @@ TEST(Helpers, CheckSumShiftsFromTheLastByteBackwards) {
 TEST(FileNames, BackupsFollowTheirChain) {
     const struct {
         const char *file, *backup;
-    } cases[] = {{"a.PON", "a.~on"}, {"a.~on", "a.#on"}, {"a.#on", "a.bak"}, {"x.pond/a.po7", "x.pond/a.~o7"},
+    } cases[] = {{"a.PON", "a.~on"}, {"a.~on", "a.#on"},
+                 {"a.#on", "a.bak"}, {"x.pond/a.po7", "x.pond/a.~o7"},
                  {"a.bak", "a.ba2"}, {"a.csv", "a.bak"}};
     for (const auto& c : cases) EXPECT_EQ(BackupFileName(c.file), c.backup);
 }

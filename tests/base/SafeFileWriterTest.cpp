@@ -17,7 +17,8 @@ TEST(SafeFile, ReplacesOnlyOnCommit) {
     EXPECT_EQ(FileContent(file), "old");
     EXPECT_EQ(ReplaceFile(file, "new"), "");
     EXPECT_EQ(FileContent(file), "new");
-    EXPECT_EQ(std::distance(fs::directory_iterator(folder.path), {}), 1) << "no temporary file stays behind";
+    EXPECT_EQ(std::distance(fs::directory_iterator(folder.path), {}), 1)
+        << "no temporary file stays behind";
 }
 
 TEST(SafeFile, ClearsAwayWhatKilledSavesLeftButNotWhatIsBeingWritten) {
@@ -51,7 +52,8 @@ TEST(SafeFile, AFullDiskLeavesTheOldFile) {
     // The writer's next write meets a device without space.
     for (int fd = 3; fd < 256; ++fd) {
         char target[512];
-        const ssize_t n = ::readlink(("/proc/self/fd/" + std::to_string(fd)).c_str(), target, sizeof target);
+        const ssize_t n =
+            ::readlink(("/proc/self/fd/" + std::to_string(fd)).c_str(), target, sizeof target);
         if (n > 0 && std::string(target, n) == writer.TemporaryPath().string()) ::dup2(full, fd);
     }
     EXPECT_FALSE(writer.Write("new"));

@@ -4,7 +4,8 @@
 #include <random>
 
 #ifdef __SANITIZE_ADDRESS__
-extern "C" int __sanitizer_install_malloc_and_free_hooks(void (*)(const volatile void*, size_t), void (*)(const volatile void*));
+extern "C" int __sanitizer_install_malloc_and_free_hooks(void (*)(const volatile void*, size_t),
+                                                         void (*)(const volatile void*));
 
 namespace caldrin {
 namespace {
@@ -15,11 +16,13 @@ struct Allocation : testing::Test, ControllerRig {};
 
 // Signals, a preempt, the master, keys on the panel, and requests for every object.
 TEST_F(Allocation, NothingIsAllocatedAfterTheStart) {
-    __sanitizer_install_malloc_and_free_hooks([](const volatile void*, size_t) { ++allocations; }, [](const volatile void*) {});
+    __sanitizer_install_malloc_and_free_hooks([](const volatile void*, size_t) { ++allocations; },
+                                              [](const volatile void*) {});
     Start([](ControllerDatabase& stored) {
         stored.coordModes.coordOperationalMode = kPatternFree;
         stored.unit.systemMasterMode = 0;
-        stored.master.masterEnable = stored.comm.controllerAddress = stored.master.localTable[0].address = 1;
+        stored.master.masterEnable = stored.comm.controllerAddress =
+            stored.master.localTable[0].address = 1;
         stored.ports.portFunction[kMasterPort].asyncLine = 1;
         stored.preemptOptions[0].preemptOptions = kPreemptEnabled;
         stored.preemptDwell[0].preemptDwellPhase[0] = 2;
@@ -41,7 +44,8 @@ TEST_F(Allocation, NothingIsAllocatedAfterTheStart) {
         Detector(int(random() % kDetectors + 1), random() % 2);
         work.remote.controls.preemptControlState[0] = tick / 500 == 2;
         work.remote.backupCountdown = 9;
-        if (tick % 8 == 0) c.SetData(kCodePanelKey, 0, 0, tick % 32 ? '1' + random() % 7 : +kKeyEscape);
+        if (tick % 8 == 0)
+            c.SetData(kCodePanelKey, 0, 0, tick % 32 ? '1' + random() % 7 : +kKeyEscape);
         Ticks(1);
         c.GetUdpTx(datagram);
         answers += datagram.valid;

@@ -43,8 +43,11 @@ TEST_F(Cabinet, ManualControlThatNobodyAdvancesTimesOut) {
 }
 
 TEST_F(Cabinet, ASpeedTrapMeasuresFromThePins) {
-    RestOnMainStreet([](ControllerDatabase& db) { db.speedTrap[0] = {3, 4, 220, 60}; }); // 22 ft apart
-    for (const auto& [pin, on, ticks] : {std::tuple{3, true, 5}, {4, true, 1}, {3, false, 5}, {4, false, 2}})
+    RestOnMainStreet([](ControllerDatabase& db) {
+        db.speedTrap[0] = {3, 4, 220, 60};
+    }); // 22 ft apart
+    for (const auto& [pin, on, ticks] :
+         {std::tuple{3, true, 5}, {4, true, 1}, {3, false, 5}, {4, false, 2}})
         Pin(pin, on), Ticks(ticks);
     const SpeedTrapStatus& trap = work.detectors.speedTraps.trap[0];
     EXPECT_EQ(trap.speed, 30) << "44 ft/s";

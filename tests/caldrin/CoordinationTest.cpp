@@ -5,7 +5,8 @@
 namespace caldrin {
 namespace {
 
-// The coordinator alone, on a loaded pattern of 90 s with phases 2 and 6 coordinated. Every phase clears in 5 s but 4, in 6 s.
+// The coordinator alone, on a loaded pattern of 90 s with phases 2 and 6 coordinated. Every phase
+// clears in 5 s but 4, in 6 s.
 struct Coordinator : testing::Test, ControllerRig {
     Coordinator() {
         Start();
@@ -21,7 +22,8 @@ struct Coordinator : testing::Test, ControllerRig {
             plan.loadedSplits.phase[p].splitTime = splits[p];
             plan.loadedSplits.phase[p].splitCoordPhase = p % 4 == 1;
             times.phaseOptions = kPhaseEnabled;
-            times.phaseMinimumGreen = 6, times.phaseYellowChange = 35, times.phaseRedClear = p == 3 ? 16 : 10;
+            times.phaseMinimumGreen = 6, times.phaseYellowChange = 35,
+            times.phaseRedClear = p == 3 ? 16 : 10;
             if (p % 2) times.phaseWalk = 7, times.phasePedestrianClear = 11;
             times.phaseConcurrency[0] = uint8_t((p / 2 * 2 + 4) % 8 + 1),
             times.phaseConcurrency[1] = times.phaseConcurrency[0] + 1;
@@ -68,35 +70,44 @@ TEST_F(Coordinator, SaysWhyAPatternRunsFree) {
     const struct {
         std::function<void()> spoil;
         int status, fault, data;
-    } cases[] = {{[&] { plan.loadedCycle = 29; }, kFreeBadCycle, 0, 0},
-                 {[&] { plan.loadedOffset = 90; }, kFreeBadOffset, 0, 0},
-                 {[&] { plan.loadedSplits.phase[6].splitTime = 16; }, kFreeBadPlan, kSumIsNotCycle, 91},
-                 {[&] { plan.loadedSplits.phase[6].splitTime = 16, plan.loadedSplits.phase[5].splitTime = 33; }, kFreeBadPlan,
-                  kBarrierDiffers, 2},
-                 {[&] { plan.phaseTablePending[7].phaseWalk = 8; }, kNotFree, 0, 2},
-                 {[&] { plan.phaseTablePending[7].phaseWalk = 9; }, kFreeByPattern, kSplitTooShort, 8},
-                 {[&] { plan.loadedPatternOptions.fastPercent = 5; }, kFreeByPattern, kSplitTooShort, 8},
-                 {[&] { plan.loadedPatternOptions.fastPercent = 26; }, kFreeBadPlan, kTooFastCorrection, 26},
-                 {[&] { plan.loadedSplits.phase[7].splitCoordPhase = 1; }, kFreeBadPlan, kTwoCoordPhases, 1},
-                 {[&] { std::swap(plan.loadedSplits.phase[5].splitCoordPhase, plan.loadedSplits.phase[7].splitCoordPhase); },
-                  kFreeBadPlan, kNotConcurrent, 8}};
+    } cases[] = {
+        {[&] { plan.loadedCycle = 29; }, kFreeBadCycle, 0, 0},
+        {[&] { plan.loadedOffset = 90; }, kFreeBadOffset, 0, 0},
+        {[&] { plan.loadedSplits.phase[6].splitTime = 16; }, kFreeBadPlan, kSumIsNotCycle, 91},
+        {[&] {
+             plan.loadedSplits.phase[6].splitTime = 16, plan.loadedSplits.phase[5].splitTime = 33;
+         },
+         kFreeBadPlan, kBarrierDiffers, 2},
+        {[&] { plan.phaseTablePending[7].phaseWalk = 8; }, kNotFree, 0, 2},
+        {[&] { plan.phaseTablePending[7].phaseWalk = 9; }, kFreeByPattern, kSplitTooShort, 8},
+        {[&] { plan.loadedPatternOptions.fastPercent = 5; }, kFreeByPattern, kSplitTooShort, 8},
+        {[&] { plan.loadedPatternOptions.fastPercent = 26; }, kFreeBadPlan, kTooFastCorrection, 26},
+        {[&] { plan.loadedSplits.phase[7].splitCoordPhase = 1; }, kFreeBadPlan, kTwoCoordPhases, 1},
+        {[&] {
+             std::swap(plan.loadedSplits.phase[5].splitCoordPhase,
+                       plan.loadedSplits.phase[7].splitCoordPhase);
+         },
+         kFreeBadPlan, kNotConcurrent, 8}};
     const PlanState sound = plan;
     for (const auto& [spoil, status, fault, data] : cases) {
         plan = sound, coord = {};
         spoil();
         Tick();
-        EXPECT_EQ(std::tuple(+coord.localFreeStatus, +coord.coordFault, +coord.coordFaultData), std::tuple(status, fault, data));
+        EXPECT_EQ(std::tuple(+coord.localFreeStatus, +coord.coordFault, +coord.coordFaultData),
+                  std::tuple(status, fault, data));
     }
 }
 
 TEST_F(Coordinator, GetsIntoStepByEachWayAndThenStaysThere) {
     for (const auto& [fast, slow, dwell] : {std::tuple{4, 20, 0}, {4, 0, 0}, {0, 0, 15}}) {
         coord = {};
-        plan.loadedPatternOptions = {.fastPercent = uint8_t(fast), .slowPercent = uint8_t(slow), .dwell = uint8_t(dwell)};
+        plan.loadedPatternOptions = {
+            .fastPercent = uint8_t(fast), .slowPercent = uint8_t(slow), .dwell = uint8_t(dwell)};
         Run(25'000);
         while (coord.todUp != 0) Tick();
         Run(170 + 450);
-        EXPECT_NEAR(coord.localUp, 45, 1) << "17 s behind the clock's cycle; " << fast << ' ' << slow;
+        EXPECT_NEAR(coord.localUp, 45, 1)
+            << "17 s behind the clock's cycle; " << fast << ' ' << slow;
         EXPECT_EQ(coord.coordSyncStatus, 3);
     }
 }
@@ -116,7 +127,8 @@ TEST_F(Coordinator, AChangeToTheFourPhaseDiamondEndsWithNothingOmitted) {
     plan.diamondModeNow = 1, plan.diamondModeLoaded = 0;
     work.rings.ringCurrentPhase[0] = 2, work.rings.ringCurrentPhase[1] = 6;
     DiamondSequenceChange(c);
-    EXPECT_TRUE(coord.diamondChangeOmit[0] && !coord.diamondChangeOmit[4] && coord.diamondChangeCall[8]);
+    EXPECT_TRUE(coord.diamondChangeOmit[0] && !coord.diamondChangeOmit[4] &&
+                coord.diamondChangeCall[8]);
     work.rings.ringCurrentPhase[1] = 5;
     DiamondSequenceChange(c);
     EXPECT_FALSE(coord.diamondChangeActive || AnySet(coord.diamondChangeOmit));
@@ -136,7 +148,8 @@ struct Detectors : testing::Test, ControllerRig {
     void Pass(bool occupied, int passes = 1) {
         work.io.detectorInputs[0].state = occupied;
         for (; passes > 0; --passes) {
-            work.frame.clock.secondTick = ++ticks % 10 == 0, work.frame.clock.minuteTick = ticks % 600 == 0;
+            work.frame.clock.secondTick = ++ticks % 10 == 0,
+            work.frame.clock.minuteTick = ticks % 600 == 0;
             RunTask(kDetectorTask);
         }
     }
@@ -178,7 +191,8 @@ TEST_F(Detectors, CountSampleAndFail) {
         for (int i = 0; i < vehicles; ++i) Pass(true, 7), Pass(false, 23);
         Pass(false, 600 - 30 * vehicles);
         EXPECT_EQ(work.detectors.detectorVolume[0], vehicles);
-        EXPECT_EQ(work.detectors.detectorOccupancy[0], vehicles == 19 ? 44 : 217); // 13.3 s of 60 in half percent; erratic
+        EXPECT_EQ(work.detectors.detectorOccupancy[0],
+                  vehicles == 19 ? 44 : 217); // 13.3 s of 60 in half percent; erratic
     }
     Pass(false);
     EXPECT_TRUE(output.vehicleCall) << "a failed detector calls";
@@ -187,12 +201,14 @@ TEST_F(Detectors, CountSampleAndFail) {
 
 TEST_F(Detectors, ASpeedTrapTakesTheMeanOfBothEdges) {
     db.speedTrap[0] = {3, 4, 20, 6};
-    for (const auto& [detector, on, stamp] : {std::tuple{3, true, 65500}, {4, true, 14}, {3, false, 100}, {4, false, 152}}) {
+    for (const auto& [detector, on, stamp] :
+         {std::tuple{3, true, 65500}, {4, true, 14}, {3, false, 100}, {4, false, 152}}) {
         work.io.detectorInputs[detector - 1] = {.state = on, .stamp = uint16_t(stamp)};
         Pass(false);
     }
     const SpeedTrapStatus& trap = work.detectors.speedTraps.trap[0];
-    EXPECT_EQ(std::tuple(trap.travelTime, +trap.speed, +trap.vehicleLength), std::tuple(51u, 26, 5));
+    EXPECT_EQ(std::tuple(trap.travelTime, +trap.speed, +trap.vehicleLength),
+              std::tuple(51u, 26, 5));
 }
 
 } // namespace

@@ -12,7 +12,8 @@ protected:
             db.unit.sequenceModeSetting = kDiamondSequenceMode;
             db.unit.diamondModeSetting = mode;
             std::fill(db.phase + 8, db.phase + kPhases, db.phase[0]);
-            for (VehicleDetectorRecord& detector : std::span(db.vehicleDetector).subspan(18)) detector = {};
+            for (VehicleDetectorRecord& detector : std::span(db.vehicleDetector).subspan(18))
+                detector = {};
             for (VehicleDetectorRecord& detector : std::span(db.vehicleDetector, 18))
                 detector.vehicleDetectorOptions = kCalls | kPassage;
         });
@@ -21,8 +22,11 @@ protected:
     std::string PairsDuring(int seconds) { // each new pair of greens
         std::string order, last;
         for (int tick = 0; tick < 10 * seconds; ++tick, Ticks(1)) {
-            const int first = work.rings.ringCurrentPhase[0], second = work.rings.ringCurrentPhase[1];
-            if (!IsFlagged(work.rings.phaseGreenOn, first) || !IsFlagged(work.rings.phaseGreenOn, second)) continue;
+            const int first = work.rings.ringCurrentPhase[0],
+                      second = work.rings.ringCurrentPhase[1];
+            if (!IsFlagged(work.rings.phaseGreenOn, first) ||
+                !IsFlagged(work.rings.phaseGreenOn, second))
+                continue;
             const std::string pair = std::to_string(first) + '+' + std::to_string(second) + ' ';
             if (pair != std::exchange(last, pair)) order += pair;
         }
@@ -31,8 +35,8 @@ protected:
 };
 
 TEST_F(Diamond, UnderSteadyTrafficEachSequenceGoesRoundInItsOrder) {
-    for (const auto& [mode, round] :
-         {std::pair{kFourPhase, "2+5 4+5 12+6 1+6 1+8 2+16 2+5 "}, {kThreePhase, "4+8 2+6 1+5 4+8 "}}) {
+    for (const auto& [mode, round] : {std::pair{kFourPhase, "2+5 4+5 12+6 1+6 1+8 2+16 2+5 "},
+                                      {kThreePhase, "4+8 2+6 1+5 4+8 "}}) {
         StartDiamond(mode);
         for (const int detector : {2, 4, 6, 8}) Detector(detector, true);
         const std::string order = PairsDuring(500);
@@ -54,12 +58,14 @@ TEST_F(Diamond, AChangeOfSequenceAlwaysEndsAndNeverInFlash) {
     StartDiamond(kFourPhase);
     std::minstd_rand random(3);
     const auto traffic = [&](int seconds) {
-        for (; seconds > 0; --seconds, Seconds(1)) Detector(int(random() % 18 + 1), random() % 4 == 0);
+        for (; seconds > 0; --seconds, Seconds(1))
+            Detector(int(random() % 18 + 1), random() % 4 == 0);
     };
     for (int change = 0; change < 60; ++change) {
         const uint8_t before = db.unit.diamondModeSetting;
         db.unit.diamondModeSetting = uint8_t((before + 1 + random() % 2) % 3);
-        SCOPED_TRACE(testing::Message() << "change " << change << " from " << +before << " to " << +db.unit.diamondModeSetting);
+        SCOPED_TRACE(testing::Message() << "change " << change << " from " << +before << " to "
+                                        << +db.unit.diamondModeSetting);
         traffic(1);
         if (change % 4 == 3) db.unit.diamondModeSetting = before;
         traffic(int(100 + random() % 30));

@@ -99,7 +99,8 @@ TEST_F(Frame, KilledWhileSavingTheFileIsWhole) {
         const pid_t saver = fork();
         ASSERT_GE(saver, 0);
         if (saver == 0)
-            for (uint8_t mark = 0;; c.database.Save()) db.unit.reserved9[0] = db.reserved57545 = ++mark;
+            for (uint8_t mark = 0;; c.database.Save())
+                db.unit.reserved9[0] = db.reserved57545 = ++mark;
         usleep(3000 + 700 * round);
         kill(saver, SIGKILL);
         waitpid(saver, nullptr, 0);
@@ -118,19 +119,23 @@ TEST_F(Frame, NoDatabaseFileMakesTheFirmwareCrashOrHang) {
             const unsigned rarity = 1u << seed % 10, values = seed % 3 ? 18 : 256;
             for (uint8_t& octet : BytesOf(stored).subspan(4))
                 if (random() % rarity == 0) octet = uint8_t(random() % values);
-            stored.unit = {
-                .unitRunEnable = 1, .allRedStartTime = uint8_t(seed % 2), .sequenceModeSetting = uint8_t(seed % 7 % 5)};
+            stored.unit = {.unitRunEnable = 1,
+                           .allRedStartTime = uint8_t(seed % 2),
+                           .sequenceModeSetting = uint8_t(seed % 7 % 5)};
             stored.imageTriggers.triggerFlags = 0;
             stored.master.masterEnable = 2;
             stored.ports.portFunction[kMasterPort].asyncLine = 1;
-            for (int phase = 0; phase < kPhases && seed % 4; ++phase) { // so that most get beyond the start-up's checks
+            for (int phase = 0; phase < kPhases && seed % 4;
+                 ++phase) { // so that most get beyond the start-up's checks
                 stored.phase[phase].phaseStartup = kStartNotOn;
-                Copy(stored.phase[phase].phaseConcurrency, DefaultPhase(phase + 1).phaseConcurrency);
+                Copy(stored.phase[phase].phaseConcurrency,
+                     DefaultPhase(phase + 1).phaseConcurrency);
             }
         });
         c.clock.SetSystemSeconds(uint32_t(random()));
         c.fileOutputEnabled = false;
-        for (int second = 0; second < 70; ++second, Seconds(1)) Detector(int(random() % kDetectors + 1), random() % 2);
+        for (int second = 0; second < 70; ++second, Seconds(1))
+            Detector(int(random() % kDetectors + 1), random() % 2);
     }
 }
 
@@ -156,7 +161,8 @@ TEST_F(Frame, StagedCodesReplaceOnlyTheTablesThatTheyWrite) {
     c.StartUp();
     EXPECT_EQ(db.phase[0].phaseOptions, 0);
     EXPECT_EQ(db.phase[1].phaseOptions, kPhaseEnabled | kPedRecall);
-    EXPECT_EQ(std::tuple(db.phase[1].phaseYellowChange, db.phase[1].phaseRing, uint16_t(db.phase[1].phaseMaximum1)),
+    EXPECT_EQ(std::tuple(db.phase[1].phaseYellowChange, db.phase[1].phaseRing,
+                         uint16_t(db.phase[1].phaseMaximum1)),
               std::tuple(41, 3, 25));
     EXPECT_THAT(BytesOf(db.pattern[0]), ElementsAre(44, 1, 0, 0, 1, 1));
     EXPECT_THAT(BytesOf(db.split[0].phase[1]), ElementsAre(14, 1, 2, 1));
@@ -185,10 +191,13 @@ TEST(Scheduler, TheRepeatGroupRunsWhileOneOfItIsReadyAtMostSixTimes) {
             tasks.TaskComplete();
         }
         SchedulerState state{};
-        TaskTables tables{
-            {{1, 1, 'f'}},
-            {{1, 1, kRunLevel3Task}, {1, 1, 'a', 2}, {1, 1, 'b', 8}, {1, 1, kRunLevel1Tasks}, {1, 1, kRunLevel3Task}},
-            {{1, 1, 'x'}, {}, {1, 1, 'y'}}};
+        TaskTables tables{{{1, 1, 'f'}},
+                          {{1, 1, kRunLevel3Task},
+                           {1, 1, 'a', 2},
+                           {1, 1, 'b', 8},
+                           {1, 1, kRunLevel1Tasks},
+                           {1, 1, kRunLevel3Task}},
+                          {{1, 1, 'x'}, {}, {1, 1, 'y'}}};
         TaskScheduler tasks{state, tables, {1, 2, 6}, *this};
         std::string ran;
     } unit;
@@ -217,10 +226,13 @@ TEST_F(Frame, LocalTimeFollowsZoneAndDaylightSaving) {
         c.clock.SetSystemSeconds(with.system);
         c.clock.UpdateClock();
         const DateTime& local = c.frame.clock.localDateTime;
-        EXPECT_EQ(std::tuple(local.day, local.hour, local.dayOfWeek), std::tuple(with.day, with.hour, 1)) << with.system;
+        EXPECT_EQ(std::tuple(local.day, local.hour, local.dayOfWeek),
+                  std::tuple(with.day, with.hour, 1))
+            << with.system;
     }
     db.clock = kEastern;
-    c.clock.SetClockFromDateTime(ClockForm::LocalPlain, {.hour = 8, .day = 8, .month = 6, .year = 9});
+    c.clock.SetClockFromDateTime(ClockForm::LocalPlain,
+                                 {.hour = 8, .day = 8, .month = 6, .year = 9});
     EXPECT_EQ(c.clock.GetSystemSeconds(), 1244462400u);
     EXPECT_EQ(BcdDateToDays(0x31, 2, 1), BcdDateToDays(1, 3, 1));
 }
@@ -237,9 +249,10 @@ TEST_F(Frame, StopTimeHoldsItsRingAndAllOverlaps) {
     rings.timerGSlowEnable = rings.ringTimerGSlow[2] = work.calls.ringStopTime[1] = kOn;
     work.overlaps.overlapTimerEnd[4].count = 50;
     for (int tick = 0; tick < 39; ++tick) AdvanceTimers(c);
-    EXPECT_THAT((std::array{rings.ringTimerA[0].count, rings.ringTimerG[0].count, rings.ringTimerG[1].count,
-                            rings.ringTimerG[2].count, work.overlaps.overlapTimer[4].count}),
-                ElementsAre(3, 25, 0, 20, 0));
+    EXPECT_THAT(
+        (std::array{rings.ringTimerA[0].count, rings.ringTimerG[0].count, rings.ringTimerG[1].count,
+                    rings.ringTimerG[2].count, work.overlaps.overlapTimer[4].count}),
+        ElementsAre(3, 25, 0, 20, 0));
 }
 
 TEST_F(Frame, TheEventLogWrapsAndTakesOneChangedPointAtATime) {
@@ -252,7 +265,8 @@ TEST_F(Frame, TheEventLogWrapsAndTakesOneChangedPointAtATime) {
         EXPECT_FALSE(db.logs.eventLogOverflow);
         AppendEventLogRecord(c, MakeEventRecord(c, kPreemptEvent, {number}));
     }
-    EXPECT_EQ(std::tuple(db.logs.eventLogOverflow, db.logs.eventLogArea[0].detail[0], db.logs.recentEventArea[1].detail[0]),
+    EXPECT_EQ(std::tuple(db.logs.eventLogOverflow, db.logs.eventLogArea[0].detail[0],
+                         db.logs.recentEventArea[1].detail[0]),
               std::tuple(15, 41, 32));
 }
 

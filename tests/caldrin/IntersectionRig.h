@@ -5,8 +5,8 @@
 
 namespace caldrin {
 
-// A controller as seen from the street and the cabinet. By default channels 1-8 are the phases, 9-12 the overlaps and 13-16 the
-// walks of phases 2, 4, 6 and 8.
+// A controller as seen from the street and the cabinet. By default channels 1-8 are the phases,
+// 9-12 the overlaps and 13-16 the walks of phases 2, 4, 6 and 8.
 class IntersectionRig : public testing::Test, public ControllerRig {
 protected:
     enum Colour { kDark = 0, kRed = 1, kYellow = 2, kGreen = 4 };

@@ -20,14 +20,16 @@ TEST_F(Monitor, ACoordinatedCycleIsRecordedWithBothServicesOfAPhase) {
     const CycleRecorder& cycles = work.monitor.cycles;
     const CycleRecord& record = cycles.log.record[0];
     EXPECT_EQ(work.remote.uploadBuffer[kCycleLogBuffer].count, 9 + 88);
-    EXPECT_THAT((std::array{record.pattern, record.stepCount, record.firstStart[1], record.firstEnd[1], record.secondStart[1],
-                            record.secondEnd[1], cycles.servedSteps[1], cycles.servedSteps[10]}),
+    EXPECT_THAT((std::array{record.pattern, record.stepCount, record.firstStart[1],
+                            record.firstEnd[1], record.secondStart[1], record.secondEnd[1],
+                            cycles.servedSteps[1], cycles.servedSteps[10]}),
                 ElementsAre(5, 8, 1, 4, 6, 8, 5, 2));
 }
 
 TEST_F(Monitor, APhaseUnservedForThreeCyclesEndsCoordinationUntilItIsServed) {
     Start([](ControllerDatabase& stored) {
-        stored.pattern[0] = {.patternCycleTime = 80, .patternSplitNumber = 1, .patternSequenceNumber = 1};
+        stored.pattern[0] = {
+            .patternCycleTime = 80, .patternSplitNumber = 1, .patternSequenceNumber = 1};
         for (int p = 0; p < 8; ++p) stored.split[0].phase[p] = {20, 2, p % 4 == 1};
     });
     Seconds(400);
@@ -40,7 +42,8 @@ TEST_F(Monitor, APhaseUnservedForThreeCyclesEndsCoordinationUntilItIsServed) {
     work.monitor.phaseSecondCounter[3] = 0; // phase 4 has waited so long
     EXPECT_GT(TicksUntil([&] { return !work.coord.coordActive; }, 50), 0);
     Ticks(5);
-    EXPECT_EQ(work.monitor.unitAlarmStatus1 & 0x0F, 0x03) << "a cycle fault and a coordination fault, no cycle failure";
+    EXPECT_EQ(work.monitor.unitAlarmStatus1 & 0x0F, 0x03)
+        << "a cycle fault and a coordination fault, no cycle failure";
     EXPECT_GT(TicksUntil([&] { return work.coord.coordActive; }), 0);
     Seconds(2);
     EXPECT_EQ(work.monitor.unitAlarmStatus1 & 0x0F, 0);
@@ -60,7 +63,9 @@ TEST_F(Monitor, CommandBitsHoldUntilTheirLastMinuteBegins) {
 TEST_F(Monitor, EachEnabledGroupIsReportedOnceWhenAPointComesOn) {
     Start([](ControllerDatabase& stored) { stored.ports.portFunction[kRelayPort].asyncLine = 2; });
     std::vector<uint8_t> told;
-    c.serialLine[1] = [&](const MessageBuffer& report) { told.insert(told.end(), report.data, report.data + report.dataLength); };
+    c.serialLine[1] = [&](const MessageBuffer& report) {
+        told.insert(told.end(), report.data, report.data + report.dataLength);
+    };
     work.remote.commandBlock[kReportEnables + 4] = 0x02;
     work.remote.commandBlock[kReportEnables + 7] = 0x80;
     work.log.pointState[33] = work.log.pointState[50] = work.log.pointState[63] = 1;

@@ -25,7 +25,9 @@ protected:
 };
 
 TEST_F(Overlaps, AnOverlapBridgesItsParentsTrailsThemAndHoldsTheNextGreenBack) {
-    StartWithRecalls([](ControllerDatabase& db) { db.overlap[0] = {{3, 4}, {}, kNormalOverlap, 2, 25, 18}; });
+    StartWithRecalls([](ControllerDatabase& db) {
+        db.overlap[0] = {{3, 4}, {}, kNormalOverlap, 2, 25, 18};
+    });
     Call(3, true);
     Call(4, true);
     Until(3, kGreen);
@@ -53,7 +55,8 @@ TEST_F(Overlaps, AnArrowFlashesWithTheOpposingGreenAndAPedestrianOverlapClearsLi
     EXPECT_EQ(TicksUntil([&] { return !work.overlaps.overlapFlash[1]; }), 100);
 }
 
-// Ring 1 serves 3, 4 and 2 for 5 s each; the overlap is looked at in the middle of each green, yellow and red clearance.
+// Ring 1 serves 3, 4 and 2 for 5 s each; the overlap is looked at in the middle of each green,
+// yellow and red clearance.
 TEST_F(Overlaps, EachTypeHasItsRule) {
     const struct {
         OverlapType type;
@@ -66,7 +69,9 @@ TEST_F(Overlaps, EachTypeHasItsRule) {
         {kLeftPermissiveOverlap, 8, "GGG GYR RRR "},   {kFlashingRedOverlap, 2, "GGG GY- F-- "},
     };
     for (const auto& [type, modifier, expected] : kCases) {
-        StartWithRecalls([&](ControllerDatabase& db) { db.overlap[0] = {{3, 4}, {modifier}, type, 0, 35, 15}; });
+        StartWithRecalls([&](ControllerDatabase& db) {
+            db.overlap[0] = {{3, 4}, {modifier}, type, 0, 35, 15};
+        });
         for (const int phase : {3, 4}) work.rings.phaseNotYetServed[phase - 1] = 1;
         std::string shown;
         for (const int phase : {3, 4, 2}) {
@@ -133,7 +138,8 @@ TEST_F(Overlaps, TheyStartAsTheirParentsDo) {
         db.overlap[2] = {{5}, {}, kNormalOverlap, 0, 35, 15};
     });
     ASSERT_GE(Until(1, kYellow), 0);
-    EXPECT_EQ(std::tuple(Channel(9), Channel(10), Channel(11)), (std::tuple<int, int, int>(kGreen, kYellow, kRed)));
+    EXPECT_EQ(std::tuple(Channel(9), Channel(10), Channel(11)),
+              (std::tuple<int, int, int>(kGreen, kYellow, kRed)));
     EXPECT_NEAR(Until(10, kRed), 30, 1);
     for (; Greens() != "26"; Ticks(1)) ASSERT_EQ(Channel(9), kGreen);
 }

@@ -62,30 +62,41 @@ TEST_F(PanelActions, EachPresetLoadsItsIntersection) {
         EXPECT_EQ(Row(4), "        Initialization Complete");
         EXPECT_TRUE(ChangeNoted(kWholeDatabaseChanged));
     };
-    const auto calls = [&](int detector) { return db.vehicleDetector[detector - 1].vehicleDetectorCallPhase; };
+    const auto calls = [&](int detector) {
+        return db.vehicleDetector[detector - 1].vehicleDetectorCallPhase;
+    };
     load("0");
     EXPECT_EQ(std::ranges::count(BytesOf(db), 0), std::ssize(BytesOf(db)) - 2);
     load("000");
     EXPECT_THAT(db.phase[9].phaseConcurrency, ElementsAre(13, 14, 0, 0, 0, 0, 0, 0));
-    EXPECT_TRUE(db.phase[14].phaseMaximum2 == 4 && db.phase[14].phaseOptions == 0x421 && db.phase[6].phaseOptions == 0x20);
+    EXPECT_TRUE(db.phase[14].phaseMaximum2 == 4 && db.phase[14].phaseOptions == 0x421 &&
+                db.phase[6].phaseOptions == 0x20);
     EXPECT_EQ(db.overlap[11].overlapIncludedPhases[2], 14);
     db.unit.panelTimeoutMinutes = 3;
     load("0000"); // over what stands
-    EXPECT_TRUE(db.unit.sequenceModeSetting == kDiamondSequenceMode && db.unit.panelTimeoutMinutes == 10);
+    EXPECT_TRUE(db.unit.sequenceModeSetting == kDiamondSequenceMode &&
+                db.unit.panelTimeoutMinutes == 10);
     load("000000");
-    EXPECT_TRUE(db.phase[0].phaseOptions == 0x20 && db.phase[1].phaseOptions == 0x420 && db.action[99].timebaseAscPattern == 255);
+    EXPECT_TRUE(db.phase[0].phaseOptions == 0x20 && db.phase[1].phaseOptions == 0x420 &&
+                db.action[99].timebaseAscPattern == 255);
     EXPECT_THAT(Entries(db.userMaps.userInputMapType1, 29, 4), ElementsAre(189, 229, 228, 189));
-    EXPECT_THAT(Entries(db.userMaps.userOutputMapType1, 35, 5), ElementsAre(31, 115, 115, 115, 114));
-    EXPECT_TRUE(db.accessCodeTable[1].level == 9 && db.eventLogEnableMask[5] == 0x8C && db.ports.serialPort[3].baudCode == 5);
+    EXPECT_THAT(Entries(db.userMaps.userOutputMapType1, 35, 5),
+                ElementsAre(31, 115, 115, 115, 114));
+    EXPECT_TRUE(db.accessCodeTable[1].level == 9 && db.eventLogEnableMask[5] == 0x8C &&
+                db.ports.serialPort[3].baudCode == 5);
     load("00000");
     EXPECT_TRUE(db.phase[1].phaseOptions == 0x561 && db.phase[15].phaseOptions == 0x140);
-    EXPECT_TRUE(db.channel[9].channelControlSource == 4 && db.channel[9].channelControlType == kPedChannel);
+    EXPECT_TRUE(db.channel[9].channelControlSource == 4 &&
+                db.channel[9].channelControlType == kPedChannel);
     load("0000000");
-    EXPECT_TRUE(calls(9) == 0 && calls(10) == 2 && calls(16) == 8 && calls(42) == 0 && db.ioModes.c1IoMode == 8);
+    EXPECT_TRUE(calls(9) == 0 && calls(10) == 2 && calls(16) == 8 && calls(42) == 0 &&
+                db.ioModes.c1IoMode == 8);
     load("00000000");
-    EXPECT_TRUE(calls(14) == 3 && calls(27) == 5 && db.vehicleDetector[16].vehicleDetectorOptions == 0xA3);
+    EXPECT_TRUE(calls(14) == 3 && calls(27) == 5 &&
+                db.vehicleDetector[16].vehicleDetectorOptions == 0xA3);
     load("00");
-    EXPECT_TRUE(db.comm.unitBackupTime == 900 && db.patternOptions[47].slowPercent == 17 && db.communityLengths.user[3] == 6);
+    EXPECT_TRUE(db.comm.unitBackupTime == 900 && db.patternOptions[47].slowPercent == 17 &&
+                db.communityLengths.user[3] == 6);
 
     Press("* 17 0=");
     EXPECT_GE(TicksUntil([&] { return Channel(3) == 4 && Channel(7) == 4; }), 0);
@@ -96,18 +107,21 @@ TEST_F(PanelActions, ProgramsAreCopiedByTheNumbersShown) {
     EXPECT_TRUE(Rang());
     Press("< 2> 5= 7=");
     EXPECT_EQ(Row(1), "   From #:  2     To #:  7");
-    for (const int p : {4, 6}) EXPECT_EQ(std::memcmp(&db.phase[p], &db.phase[1], sizeof(PhaseRecord)), 0);
+    for (const int p : {4, 6})
+        EXPECT_EQ(std::memcmp(&db.phase[p], &db.phase[1], sizeof(PhaseRecord)), 0);
     EXPECT_TRUE(ChangeNoted(kConfigurationChanged));
 
-    db.enhancedDetector[63].detectorInputSource = db.dayPlan[31].event[15].dayPlanHour = db.master.systemDetectorTable[47].group =
-        2;
+    db.enhancedDetector[63].detectorInputSource = db.dayPlan[31].event[15].dayPlanHour =
+        db.master.systemDetectorTable[47].group = 2;
     Press("* 59 64> 3= * 491 32> 1= 33=");
     EXPECT_TRUE(Rang());
     Press("F~");
     Open(188);
     Press("48> 6=");
-    EXPECT_TRUE(db.vehicleDetector[2].vehicleDetectorCallPhase == 8 && db.enhancedDetector[2].detectorInputSource == 2);
-    EXPECT_TRUE(db.dayPlan[0].event[15].dayPlanHour == 2 && db.master.systemDetectorTable[5].group == 2);
+    EXPECT_TRUE(db.vehicleDetector[2].vehicleDetectorCallPhase == 8 &&
+                db.enhancedDetector[2].detectorInputSource == 2);
+    EXPECT_TRUE(db.dayPlan[0].event[15].dayPlanHour == 2 &&
+                db.master.systemDetectorTable[5].group == 2);
 }
 
 TEST_F(PanelActions, RecordScreensEditTheRecordThatWasAskedFor) {
@@ -173,8 +187,10 @@ TEST_F(PanelActions, AnImageBringsBackAllButTheHostsSide) {
     std::mt19937 random(124);
     for (int round = 0; round < 6 * (rounds ? std::atoi(rounds) : 1); ++round) {
         std::string spoilt = image;
-        for (int count = 1 << round % 12; count--;) spoilt[random() % spoilt.size()] += char(1 + random() % 255);
-        PutFile(folder / "imagedump.dat", round % 6 == 5 ? image.substr(0, random() % image.size()) : spoilt);
+        for (int count = 1 << round % 12; count--;)
+            spoilt[random() % spoilt.size()] += char(1 + random() % 255);
+        PutFile(folder / "imagedump.dat",
+                round % 6 == 5 ? image.substr(0, random() % image.size()) : spoilt);
         ASSERT_EQ(ReadImageDump(c), 1);
     }
 }
@@ -200,14 +216,17 @@ TEST_F(PanelActions, ATriggerShowsNoSecret) {
     c.state.transaction = db;
     std::ranges::fill(c.instance.udpRxBuffer.data, 'x');
     const auto watched = [&](Place offset) {
-        db.imageTriggers = {.triggerOffset = {offset}, .triggerMask = {UINT32_MAX}, .triggerFunction = {1}};
+        db.imageTriggers = {
+            .triggerOffset = {offset}, .triggerMask = {UINT32_MAX}, .triggerFunction = {1}};
         Ticks(1);
         return std::exchange(work.panel.image.triggerActual[0], 0);
     };
-    EXPECT_EQ(watched(STATE_PLACE(database.phase[1])), 0x0A050A05u); // walk, clearance, minimum, passage
+    EXPECT_EQ(watched(STATE_PLACE(database.phase[1])),
+              0x0A050A05u); // walk, clearance, minimum, passage
     for (const Place secret :
-         {STATE_PLACE(database.accessCodeTable) - 3, STATE_PLACE(database.communities), STATE_PLACE(transaction.communities) + 4,
-          STATE_PLACE(instance.udpRxBuffer.data), Place(sizeof c.state - 3)})
+         {STATE_PLACE(database.accessCodeTable) - 3, STATE_PLACE(database.communities),
+          STATE_PLACE(transaction.communities) + 4, STATE_PLACE(instance.udpRxBuffer.data),
+          Place(sizeof c.state - 3)})
         EXPECT_EQ(watched(secret), 0u) << secret;
 }
 
@@ -231,7 +250,8 @@ TEST_F(PanelActions, PortsAreAppliedOnLeaving) {
     Press("5 v <10= ~");
     EXPECT_EQ(c.queues[UDPQUEUE].count, 1);
     Ticks(1);
-    EXPECT_TRUE(c.state.module.portSettings.ip[2].address.octet[3] == 10 && !c.instance.udpTxPending);
+    EXPECT_TRUE(c.state.module.portSettings.ip[2].address.octet[3] == 10 &&
+                !c.instance.udpTxPending);
 
     c.ReceiveOnLine(2, TRANSQUEUE, BytesOf("abc"));
     Press("7");
@@ -244,14 +264,16 @@ TEST_F(PanelActions, PortsAreAppliedOnLeaving) {
 TEST_F(PanelActions, UserMapsStartFromTheBuiltInOnes) {
     const UserIoMaps& maps = db.userMaps;
     Press("1893 00v 0v ~ 3"); // MODE 0, TX2-V14
-    EXPECT_TRUE(maps.userInputMapType2[0] == 0 && maps.userInputMapDConnector[0] == 0 && !ChangeNoted(kIoMapChanged));
+    EXPECT_TRUE(maps.userInputMapType2[0] == 0 && maps.userInputMapDConnector[0] == 0 &&
+                !ChangeNoted(kIoMapChanged));
     Press("0v 000v 00v 00=");
     EXPECT_TRUE(ChangeNoted(kIoMapChanged));
     EXPECT_THAT(Entries(maps.userInputMapType2, 67, 2), ElementsAre(188, 189));
     EXPECT_THAT(Entries(maps.userOutputMapType2, 86, 3), ElementsAre(113, 115, 97));
     EXPECT_THAT(Entries(maps.userOutputMapDConnector, 0, 4), ElementsAre(137, 115, 115, 103));
     EXPECT_THAT(Entries(maps.userInputMapType1, 29, 4), ElementsAre(189, 229, 228, 130));
-    EXPECT_THAT(Entries(db.biuMap[0].input, 14, 9), ElementsAre(199, 206, 191, 211, 210, 181, 178, 190, 177));
+    EXPECT_THAT(Entries(db.biuMap[0].input, 14, 9),
+                ElementsAre(199, 206, 191, 211, 210, 181, 178, 190, 177));
     EXPECT_THAT(Entries(db.biuMap[3].output, 14, 4), ElementsAre(87, 115, 88, 73));
 
     Press("~ 11 > 198=");
@@ -313,9 +335,11 @@ TEST_F(PanelActions, AFaultIsClearedOnceItsCauseIsMended) {
 
 struct GpsTimeSync : PanelRig {
     void SetUp() override {
-        Begin([](ControllerDatabase& stored) { stored.ports.portFunction[kGpsPort].asyncLine = 2; });
+        Begin(
+            [](ControllerDatabase& stored) { stored.ports.portFunction[kGpsPort].asyncLine = 2; });
         c.serialLine[1] = [this](const MessageBuffer& message) {
-            if (message.messageKind == kTransparentMessage) sent.emplace_back(message.data, message.data + message.dataLength);
+            if (message.messageKind == kTransparentMessage)
+                sent.emplace_back(message.data, message.data + message.dataLength);
         };
     }
     std::vector<std::string> sent;
@@ -334,7 +358,9 @@ TEST_F(GpsTimeSync, OnlyASoundSentenceSetsTheClock) {
         sent.clear();
         Press("* 493 0=");
         Ticks(6);
-        if (!reply.empty()) c.ReceiveOnLine(2, TRANSQUEUE, {reinterpret_cast<const uint8_t*>(reply.data()), reply.size()});
+        if (!reply.empty())
+            c.ReceiveOnLine(2, TRANSQUEUE,
+                            {reinterpret_cast<const uint8_t*>(reply.data()), reply.size()});
         Ticks(reply.empty() ? 90 : 10);
         EXPECT_TRUE(Shows(status));
         EXPECT_THAT(sent, ElementsAre("$PGRMO,,2\r\n", "$PGRMO,GPRMC,1\r\n", "$PGRMO,,2\r\n"));

@@ -19,7 +19,8 @@ TEST_F(PanelKeys, ChangeATimingAndTheFileFollows) {
     EXPECT_EQ(Line(2), "Gap,Ext  1.0 1.0 1.0 1.0 1.0 1.0 1.0 1.0");
     EXPECT_EQ(c.display.cursorColumn, 15);
     Seconds(7);
-    EXPECT_EQ(ReadWholeFile(File()).at(offsetof(ControllerDatabase, phase[1].phaseMinimumGreen)), 17);
+    EXPECT_EQ(ReadWholeFile(File()).at(offsetof(ControllerDatabase, phase[1].phaseMinimumGreen)),
+              17);
     EXPECT_EQ(work.plan.phaseTableNow[1].phaseMinimumGreen, 17);
 }
 
@@ -63,7 +64,9 @@ TEST_F(PanelKeys, HelpOpensAtTheFieldAndLeadsUpToItsMenu) {
 }
 
 TEST_F(PanelKeys, TheMenusAreLeftByTimeOrByThePrefix) {
-    Begin([](ControllerDatabase& stored) { stored.unit.panelTimeoutMinutes = stored.unit.systemMasterMode = 1; });
+    Begin([](ControllerDatabase& stored) {
+        stored.unit.panelTimeoutMinutes = stored.unit.systemMasterMode = 1;
+    });
     Press("9");
     EXPECT_EQ(Row(3), "3.Preempts   6.Comm");
     Press("F");
@@ -95,10 +98,13 @@ TEST_F(PanelKeys, PhaseCallsArePlacedUntilEscape) {
 
 TEST(TerminalKeys, AreTheKeypads) {
     static std::string_view waiting;
-    const auto next = [] { return waiting.empty() ? uint8_t() : uint8_t(std::exchange(waiting, waiting.substr(1))[0]); };
-    const std::pair<const char*, int> cases[] = {{"\33[C", 3},  {"J", 4},       {"\33OS", 5}, {"\33\n", 5}, {"\33OR", 8},
-                                                 {"\33OU", 10}, {"\33[PU", 11}, {"\n", 13},   {"f", 70},    {"\t", 0},
-                                                 {"\33[", 0},   {"\33[P", 0},   {"g", 0}};
+    const auto next = [] {
+        return waiting.empty() ? uint8_t() : uint8_t(std::exchange(waiting, waiting.substr(1))[0]);
+    };
+    const std::pair<const char*, int> cases[] = {
+        {"\33[C", 3},  {"J", 4},       {"\33OS", 5}, {"\33\n", 5}, {"\33OR", 8},
+        {"\33OU", 10}, {"\33[PU", 11}, {"\n", 13},   {"f", 70},    {"\t", 0},
+        {"\33[", 0},   {"\33[P", 0},   {"g", 0}};
     for (const auto& [bytes, key] : cases) {
         waiting = bytes;
         EXPECT_EQ(TerminalKey(next), key) << bytes;
@@ -115,10 +121,13 @@ TEST(FieldCodecs, TurnDigitsIntoBytesAndBack) {
         field.choices = ".|a|b|c";
         return field;
     };
-    const Field date = Formatted(byte, Style::Date, Bcd), time = Formatted(byte, Style::TimeOfDay, HourMinute);
-    const Field months = Formatted(byte, Style::MonthRange, MonthMask), pattern = Number(byte, 100).As(Style::Or254And255);
+    const Field date = Formatted(byte, Style::Date, Bcd),
+                time = Formatted(byte, Style::TimeOfDay, HourMinute);
+    const Field months = Formatted(byte, Style::MonthRange, MonthMask),
+                pattern = Number(byte, 100).As(Style::Or254And255);
     const Field days = Formatted(byte, Style::DayRange, DayMask);
-    const Field weekdays = Number(byte, 10).Stored(Weekdays, 1), rule = Formatted(byte, Style::DateOrRule, Bcd);
+    const Field weekdays = Number(byte, 10).Stored(Weekdays, 1),
+                rule = Formatted(byte, Style::DateOrRule, Bcd);
     const struct {
         Field field;
         std::string_view typed;
@@ -156,16 +165,21 @@ TEST(FieldCodecs, TurnDigitsIntoBytesAndBack) {
         {pairs(LowNibbles, 8), "01001100", {0xA2, 0xA3}, ".a..aa.."},
         {Number(byte, 999).As(Style::DigitList).Stored(ByteList, 3), "071", {0, 7, 1}, "071"},
         {Number({0, 2}, 9999).As(Style::Masked), "0042", {42, 0}, "  **"},
-        {Formatted(byte, Style::TimeOfDay, TimeOfSeconds), "0102", {0x35, 0x16, 0xA5, 0xA5}, "01:02"},
+        {Formatted(byte, Style::TimeOfDay, TimeOfSeconds),
+         "0102",
+         {0x35, 0x16, 0xA5, 0xA5},
+         "01:02"},
     };
     for (const auto& [field, keys, stored, shown] : cases) {
         SCOPED_TRACE(keys);
         std::vector<uint8_t> typed, bytes(8, 0xA5);
         for (const char key : keys) typed.push_back(key - '0');
-        ASSERT_EQ(PanelCheckEntry(field, typed, kEntryLevel), stored.empty() ? EntryVerdict::Rejected : EntryVerdict::Accepted);
+        ASSERT_EQ(PanelCheckEntry(field, typed, kEntryLevel),
+                  stored.empty() ? EntryVerdict::Rejected : EntryVerdict::Accepted);
         if (stored.empty()) continue;
         const PendingValue value = PanelStoreEntry(field, typed, bytes.data());
-        EXPECT_EQ(std::vector(value.pendingValue, value.pendingValue + value.pendingLength), stored);
+        EXPECT_EQ(std::vector(value.pendingValue, value.pendingValue + value.pendingLength),
+                  stored);
         std::ranges::copy(stored, bytes.begin());
         EXPECT_EQ(std::string_view(FieldText(field, PanelLoadDigits(field, bytes.data()))), shown);
     }

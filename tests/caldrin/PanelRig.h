@@ -19,8 +19,8 @@ struct PanelRig : testing::Test, ControllerRig {
         Press("==");
     }
 
-    // Beside the keypad's own characters: ^ v > < the arrows, ~ ESC, = ENTER, ? HELP. Blanks are for the reader.
-    // No time passes: only the panel's task runs.
+    // Beside the keypad's own characters: ^ v > < the arrows, ~ ESC, = ENTER, ? HELP. Blanks are
+    // for the reader. No time passes: only the panel's task runs.
     void Press(std::string_view keys) {
         constexpr std::string_view kArrows = "^v><~";
         for (const char key : keys) {
@@ -59,10 +59,14 @@ struct PanelRig : testing::Test, ControllerRig {
         return text;
     }
     testing::AssertionResult Shows(std::string_view text) const {
-        return testing::AssertionResult(Display().find(text) != std::string::npos) << '"' << text << "\" on\n" << Display();
+        return testing::AssertionResult(Display().find(text) != std::string::npos)
+               << '"' << text << "\" on\n"
+               << Display();
     }
     bool Rang() { return std::exchange(c.display.bellPending, 0); }
-    bool ChangeNoted(uint32_t classes) { return (std::exchange(c.frame.database.dbChangeMask, 0) & classes) == classes; }
+    bool ChangeNoted(uint32_t classes) {
+        return (std::exchange(c.frame.database.dbChangeMask, 0) & classes) == classes;
+    }
 
     PanelState& panel = work.panel.engine;
     const CurrentFolder inFolder{folder.path};

@@ -15,7 +15,9 @@ struct EveryScreen : PanelRig, testing::WithParamInterface<char> {
         const PanelItem& item = lines[panel.lineIndex].items[panel.itemIndex];
         return item.Selectable() ? &item : nullptr;
     }
-    std::string Shown(const PanelItem& item) const { return Line(c.display.cursorRow).substr(item.column, item.width); }
+    std::string Shown(const PanelItem& item) const {
+        return Line(c.display.cursorRow).substr(item.column, item.width);
+    }
 
     void Explore();
     void TypeIntoScreen();
@@ -34,26 +36,32 @@ size_t StoredSize(const FieldCodec& codec) {
                                                                  : 1;
 }
 
-// The value differs from the one shown. It is shown afterwards, is reported, and no other byte of the database has changed.
+// The value differs from the one shown. It is shown afterwards, is reported, and no other byte of
+// the database has changed.
 void EveryScreen::TypeIntoField(const PanelItem& item) {
-    const size_t at = item.at + panel.tableIndex * item.recordStride - STATE_PLACE(database), size = StoredSize(item.codec);
+    const size_t at = item.at + panel.tableIndex * item.recordStride - STATE_PLACE(database),
+                 size = StoredSize(item.codec);
     if (at >= sizeof db) return; // the routines behind the other fields have tests of their own
     const std::string shownBefore = Shown(item), highest = std::to_string(item.format.maximum);
     const Style style = item.format.style;
-    const bool twoPairs = style == Style::TimeOfDay || style == Style::MonthRange || style == Style::DayRange;
+    const bool twoPairs =
+        style == Style::TimeOfDay || style == Style::MonthRange || style == Style::DayRange;
     const std::string keys = item.kind != ItemKind::Number ? "1"
-                             : twoPairs                    ? "0311"
-                                                           : std::to_string(item.format.maximum - (shownBefore == highest));
+                             : twoPairs
+                                 ? "0311"
+                                 : std::to_string(item.format.maximum - (shownBefore == highest));
     Press(keys + "=");
 
     std::string digits = Shown(item);
     std::erase_if(digits, [](char character) { return !std::isdigit(character); });
-    if (item.kind == ItemKind::Number && style != Style::Masked) EXPECT_EQ(digits, keys) << Display();
+    if (item.kind == ItemKind::Number && style != Style::Masked)
+        EXPECT_EQ(digits, keys) << Display();
     EXPECT_NE(Shown(item), shownBefore) << Display();
     EXPECT_NE(std::exchange(c.frame.database.dbChangeMask, 0), 0u) << Display();
     const Bytes field = BytesOf(db).subspan(at, size), was = BytesOf(*before).subspan(at, size);
     EXPECT_FALSE(std::ranges::equal(field, was)) << Display();
-    if (item.codec.type == FieldType::Bit) EXPECT_EQ(field[0] ^ was[0], 1 << item.codec.n) << Display();
+    if (item.codec.type == FieldType::Bit)
+        EXPECT_EQ(field[0] ^ was[0], 1 << item.codec.n) << Display();
     std::ranges::copy(was, field.begin());
     EXPECT_EQ(std::memcmp(&db, before.get(), sizeof db), 0) << Display();
     ++fields;
@@ -77,8 +85,10 @@ void EveryScreen::Explore() {
     SCOPED_TRACE(number);
     if (!item) {
         const auto& lines = kContent.screens[number].pages[0].lines;
-        const bool hasFields = std::ranges::any_of(lines, [](const PanelLine& line) { return !line.items.empty(); });
-        EXPECT_TRUE(hasFields || Shows("reserved for future") || Shows("not any 'Plus' parameters")) << Display();
+        const bool hasFields =
+            std::ranges::any_of(lines, [](const PanelLine& line) { return !line.items.empty(); });
+        EXPECT_TRUE(hasFields || Shows("reserved for future") || Shows("not any 'Plus' parameters"))
+            << Display();
     } else if (item->kind == ItemKind::Prompt) {
         for (const uint32_t record : {item->format.maximum, 2u}) {
             Press(std::to_string(record) + "=");
@@ -118,7 +128,9 @@ TEST(ControllerScreens, NothingIsCutOrCovered) {
                         for (size_t k = 0; k < label.text.size(); ++k)
                             if (label.text[k] != ' ') row[label.column + k] = label.text[k];
                     for (const PanelItem& item : line.items) {
-                        ASSERT_EQ(row.substr(item.column, item.width).find_first_not_of(' '), row.npos) << row;
+                        ASSERT_EQ(row.substr(item.column, item.width).find_first_not_of(' '),
+                                  row.npos)
+                            << row;
                         row.replace(item.column, item.width, item.width, '_');
                     }
                     ASSERT_EQ(row.find_first_not_of(' ', PanelDisplay::kColumns), row.npos) << row;
@@ -133,8 +145,10 @@ TEST(ControllerScreens, NoneHasTwoFieldsForOneSetting) {
         for (const PanelPage& page : screen.pages)
             for (const PanelLine& line : page.lines)
                 for (const PanelItem& item : line.items)
-                    if (item.Selectable() && item.at >= STATE_PLACE(database) && number != kWithAFillerPin)
-                        EXPECT_TRUE(settings.emplace(item.at, item.codec.type, item.codec.n).second) << number;
+                    if (item.Selectable() && item.at >= STATE_PLACE(database) &&
+                        number != kWithAFillerPin)
+                        EXPECT_TRUE(settings.emplace(item.at, item.codec.type, item.codec.n).second)
+                            << number;
         ++number;
     }
 }
@@ -142,18 +156,22 @@ TEST(ControllerScreens, NoneHasTwoFieldsForOneSetting) {
 TEST_F(PanelRig, AnyKeysOnAnyDatabaseLeaveAReadableDisplay) {
     const char* rounds = std::getenv("FUZZ_ROUNDS");
     std::mt19937 random(28);
-    for (int round = 0; round < (rounds ? std::atoi(rounds) : 1) * int(kContent.screens.size()); ++round) {
+    for (int round = 0; round < (rounds ? std::atoi(rounds) : 1) * int(kContent.screens.size());
+         ++round) {
         if (round % 16 == 0)
-            for (uint8_t& byte : BytesOf(db).subspan(offsetof(ControllerDatabase, unit))) byte = uint8_t(random());
+            for (uint8_t& byte : BytesOf(db).subspan(offsetof(ControllerDatabase, unit)))
+                byte = uint8_t(random());
         Press("~F9 ===");
         panel.accessLevel = kLevelWithoutCodes;
         Open(uint16_t(round % kContent.screens.size()));
         constexpr std::string_view kKeys = "00112345789===^vvv<>>++-~?CDF";
         for (int count = 0; count < 40; ++count) {
             Press(kKeys.substr(random() % kKeys.size(), 1));
-            ASSERT_TRUE(c.display.cursorRow < PanelDisplay::kRows && c.display.cursorColumn < PanelDisplay::kColumns)
+            ASSERT_TRUE(c.display.cursorRow < PanelDisplay::kRows &&
+                        c.display.cursorColumn < PanelDisplay::kColumns)
                 << Display();
-            for (int row = 0; row < PanelDisplay::kRows; ++row) ASSERT_EQ(Line(row).size(), PanelDisplay::kColumns) << Display();
+            for (int row = 0; row < PanelDisplay::kRows; ++row)
+                ASSERT_EQ(Line(row).size(), PanelDisplay::kColumns) << Display();
         }
         Ticks(1);
     }

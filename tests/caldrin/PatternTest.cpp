@@ -9,12 +9,17 @@ class Patterns : public IntersectionRig {
 protected:
     void StartOnSchedule(uint32_t systemSeconds, const Edit& edit = {}) {
         Start([&](ControllerDatabase& db) {
-            db.coordModes = {.coordOperationalMode = 0, .coordCorrectionMode = 2, .coordMaximumMode = 4, .coordForceMode = 3};
+            db.coordModes = {.coordOperationalMode = 0,
+                             .coordCorrectionMode = 2,
+                             .coordMaximumMode = 4,
+                             .coordForceMode = 3};
             db.pattern[0] = {90, 17, 1, 1};
             db.pattern[1] = {100, 63, 2, 1};
             const uint16_t kSplit[2][4] = {{13, 37, 14, 26}, {15, 41, 16, 28}};
             for (int n = 0; n < 2; ++n)
-                for (int p = 0; p < 8; ++p) db.split[n].phase[p] = {kSplit[n][p % 4], uint8_t(p % 4 == 1 ? 4 : 2), p % 4 == 1};
+                for (int p = 0; p < 8; ++p)
+                    db.split[n].phase[p] = {kSplit[n][p % 4], uint8_t(p % 4 == 1 ? 4 : 2),
+                                            p % 4 == 1};
             db.clock = {.globalDaylightSaving = 3};
             db.schedule[0] = {.timeBaseScheduleDay = 0xFE};
             db.dayPlan[0].event[0] = {0, 0, 1};
@@ -28,13 +33,16 @@ protected:
         return TicksUntil([&] { return work.plan.patternCommand == pattern; }, 36000);
     }
 
-    static constexpr uint32_t kSaturday = 1173484800; // 2007-03-10 00:00; daylight saving begins on the next day
+    static constexpr uint32_t kSaturday =
+        1173484800; // 2007-03-10 00:00; daylight saving begins on the next day
 };
 
 TEST_F(Patterns, NinetySecondsGetIntoStepWithTheClockAndHoldTheirForceOffs) {
     for (const auto& [fast, slow, dwell] : {std::tuple{10, 20, 0}, {0, 17, 0}, {0, 0, 20}}) {
         StartOnSchedule(kSaturday + 8 * 3600 + 41, [&](ControllerDatabase& db) {
-            db.patternOptions[0] = {.fastPercent = uint8_t(fast), .slowPercent = uint8_t(slow), .dwell = uint8_t(dwell)};
+            db.patternOptions[0] = {.fastPercent = uint8_t(fast),
+                                    .slowPercent = uint8_t(slow),
+                                    .dwell = uint8_t(dwell)};
         });
         for (int phase = 1; phase <= 8; ++phase) Call(phase, true);
         Seconds(900);
@@ -43,7 +51,8 @@ TEST_F(Patterns, NinetySecondsGetIntoStepWithTheClockAndHoldTheirForceOffs) {
             for (const auto& [phase, forceOff] : {std::pair{2, 32}, {3, 46}, {4, 72}, {1, 85}}) {
                 Until(phase, kYellow);
                 const int inCycle = (SecondOfDay() - 17) % 90;
-                EXPECT_NEAR(inCycle, forceOff, 1) << "phase " << phase << " with " << fast << ' ' << slow;
+                EXPECT_NEAR(inCycle, forceOff, 1)
+                    << "phase " << phase << " with " << fast << ' ' << slow;
             }
         EXPECT_TRUE(Output(kOutFreeCoord));
     }
@@ -53,7 +62,8 @@ TEST_F(Patterns, AnUnusedSplitGoesToTheNextPhaseOrWhenFloatingToTheCoordinatedOn
     for (const auto& [forceMode, green] : {std::pair{3, 14 + 21}, {2, 21}}) {
         StartOnSchedule(kSaturday, [&](ControllerDatabase& db) {
             db.coordModes.coordForceMode = uint8_t(forceMode);
-            db.coordOptions.yieldOptions = 3; // the main street calls again, and so starts the maximum, before phase 4 begins
+            db.coordOptions.yieldOptions =
+                3; // the main street calls again, and so starts the maximum, before phase 4 begins
         });
         Call(4, true);
         Seconds(900);
@@ -64,8 +74,9 @@ TEST_F(Patterns, AnUnusedSplitGoesToTheNextPhaseOrWhenFloatingToTheCoordinatedOn
 }
 
 TEST_F(Patterns, TheCoordinatedWalkRestsUntilItsClearanceJustFitsAndTheProfileCountsTheArrivals) {
-    StartOnSchedule(kSaturday,
-                    [](ControllerDatabase& db) { ChangeOptions(db.phase[1], kRestInWalk), db.split[0].phase[1].splitMode = 6; });
+    StartOnSchedule(kSaturday, [](ControllerDatabase& db) {
+        ChangeOptions(db.phase[1], kRestInWalk), db.split[0].phase[1].splitMode = 6;
+    });
     Call(4, true);
     Seconds(900);
     Until(13, kGreen);
@@ -74,7 +85,8 @@ TEST_F(Patterns, TheCoordinatedWalkRestsUntilItsClearanceJustFitsAndTheProfileCo
     Call(2, true);
     Ticks(3);
     const CycleProfile::Bin& bin = work.detectors.cycleProfile.bin[11];
-    EXPECT_EQ(std::tuple(+bin.number, +bin.actuations[8], +bin.greenPasses[1]), std::tuple(12, 1, +bin.cycles));
+    EXPECT_EQ(std::tuple(+bin.number, +bin.actuations[8], +bin.greenPasses[1]),
+              std::tuple(12, 1, +bin.cycles));
     EXPECT_EQ(work.detectors.profileLength, 9 + 45 * 26);
     EXPECT_NEAR(Until(2, kYellow), 100 - 3, 2);
 }
@@ -92,7 +104,9 @@ TEST_F(Patterns, ALeaveToRecycleTheWalkLapsesWhenAGreenStarts) {
 
 TEST_F(Patterns, TheScheduleFollowsTheClockIntoSundayAndThroughTheChangeToDaylightSaving) {
     StartOnSchedule(kSaturday + 86400 - 300, [](ControllerDatabase& db) {
-        db.schedule[57] = {.timeBaseScheduleMonth = 1 << 3, .timeBaseScheduleDay = 1 << 1, .timeBaseScheduleDayPlan = 4};
+        db.schedule[57] = {.timeBaseScheduleMonth = 1 << 3,
+                           .timeBaseScheduleDay = 1 << 1,
+                           .timeBaseScheduleDayPlan = 4};
         db.dayPlan[4] = {{{0, 0, 3}, {2, 30, 1}, {3, 4, 2}}}; // there is no 2:30 on that day
     });
     ASSERT_GE(UntilPattern(1), 0);
@@ -110,7 +124,9 @@ TEST_F(Patterns, TheScheduleFollowsTheClockIntoSundayAndThroughTheChangeToDaylig
 }
 
 TEST_F(Patterns, EachSourceOutranksThoseBefore) {
-    StartOnSchedule(kSaturday, [](ControllerDatabase& db) { db.interconnectPatternTable[6] = {1, 5}; });
+    StartOnSchedule(kSaturday, [](ControllerDatabase& db) {
+        db.interconnectPatternTable[6] = {1, 5};
+    });
     Seconds(5);
     RemoteState& remote = work.remote;
     const struct {
@@ -126,8 +142,8 @@ TEST_F(Patterns, EachSourceOutranksThoseBefore) {
          7, 9},
         {[&] { db.coordOptions.systemControlEnable = 1; }, 7, 7},
         {[&] {
-             remote.backupCountdown = work.plan.masterPatternTimer = 99, remote.commandBlock[64] = 7,
-             remote.commandBlock[65] = 21;
+             remote.backupCountdown = work.plan.masterPatternTimer = 99,
+             remote.commandBlock[64] = 7, remote.commandBlock[65] = 21;
          },
          21, 3},
         {[&] { remote.controls.systemPatternControl = 22; }, 22, 3},
@@ -138,7 +154,8 @@ TEST_F(Patterns, EachSourceOutranksThoseBefore) {
     for (const auto& [ask, pattern, source] : kSteps) {
         ask();
         Ticks(3);
-        EXPECT_EQ(std::pair(+work.plan.patternCommand, +work.plan.patternSource), std::pair(pattern, source));
+        EXPECT_EQ(std::pair(+work.plan.patternCommand, +work.plan.patternSource),
+                  std::pair(pattern, source));
     }
 }
 

@@ -4,7 +4,8 @@
 namespace caldrin {
 namespace {
 
-// Rests in 2 and 6. Preempt 1 clears the track with 4 and 7, dwells in 2 and 5 and leaves through 4 and 8.
+// Rests in 2 and 6. Preempt 1 clears the track with 4 and 7, dwells in 2 and 5 and leaves through 4
+// and 8.
 class Preemption : public IntersectionRig {
 protected:
     void StartCrossing(const Edit& edit = {}) {
@@ -19,8 +20,11 @@ protected:
                              .preemptTrackPhase = {4, 7},
                              .preemptCyclingPhase = {2, 5},
                              .preemptExitPhase = {4, 8}};
-            db.preempt[2] = {.preemptControl = kNotLocked, .preemptDwellGreen = 5, .preemptCyclingPhase = {3, 8}};
-            db.preemptOptions[0].preemptOptions = db.preemptOptions[2].preemptOptions = kPreemptEnabled;
+            db.preempt[2] = {.preemptControl = kNotLocked,
+                             .preemptDwellGreen = 5,
+                             .preemptCyclingPhase = {3, 8}};
+            db.preemptOptions[0].preemptOptions = db.preemptOptions[2].preemptOptions =
+                kPreemptEnabled;
             db.preemptDwell[0] = {.preemptEnterYellowChange = 32,
                                   .preemptEnterRedClear = 11,
                                   .preemptTrackYellowChange = 20,
@@ -30,7 +34,9 @@ protected:
         Seconds(120);
         ASSERT_EQ(Greens(), "26");
     }
-    void Preempt(int preempt, bool on) { work.remote.controls.preemptControlState[preempt - 1] = on; }
+    void Preempt(int preempt, bool on) {
+        work.remote.controls.preemptControlState[preempt - 1] = on;
+    }
     int UntilState(int preempt, int state) {
         return TicksUntil([&] { return work.preempt.preemptState[preempt - 1] == state; });
     }
@@ -99,7 +105,8 @@ TEST_F(Preemption, ALinkedPreemptFollowsTheDwellAndLastsAsLongAsTheCall) {
     ASSERT_TRUE(Reaches("38"));
     ASSERT_TRUE(Reaches("47"));
     Seconds(100);
-    EXPECT_EQ(std::tuple(Greens(), +work.preempt.preemptState[0], +work.preempt.preemptState[2]), std::tuple("25", 6, 7));
+    EXPECT_EQ(std::tuple(Greens(), +work.preempt.preemptState[0], +work.preempt.preemptState[2]),
+              std::tuple("25", 6, 7));
     Preempt(3, false);
     EXPECT_TRUE(Reaches("26"));
 }
@@ -123,8 +130,10 @@ TEST_F(Preemption, AFlashingDwellEndsThroughYellowAndRed) {
 
 TEST_F(Preemption, AutomaticFlashHasItsEntryAndExitPhasesAndGivesWayToARailway) {
     StartCrossing([](ControllerDatabase& db) {
-        for (const int phase : {3, 7}) db.phase[phase - 1].phaseOptions = kPhaseEnabled | kFlashEntry;
-        for (const int phase : {1, 5}) db.phase[phase - 1].phaseOptions = kPhaseEnabled | kFlashExit;
+        for (const int phase : {3, 7})
+            db.phase[phase - 1].phaseOptions = kPhaseEnabled | kFlashEntry;
+        for (const int phase : {1, 5})
+            db.phase[phase - 1].phaseOptions = kPhaseEnabled | kFlashExit;
     });
     const auto flashing = [&] { return work.preempt.preemptChannelFlash != 0; };
     db.coordModes.coordOperationalMode = kPatternFlash;
@@ -142,7 +151,9 @@ TEST_F(Preemption, AutomaticFlashHasItsEntryAndExitPhasesAndGivesWayToARailway) 
 }
 
 TEST_F(Preemption, AutomaticFlashEndsAWalkThatRests) {
-    StartCrossing([](ControllerDatabase& db) { db.phase[1].phaseOptions = kPhaseEnabled | kMinimumRecall | kRestInWalk; });
+    StartCrossing([](ControllerDatabase& db) {
+        db.phase[1].phaseOptions = kPhaseEnabled | kMinimumRecall | kRestInWalk;
+    });
     Push(2);
     Seconds(30);
     ASSERT_EQ(Channel(13), kGreen);
@@ -152,7 +163,8 @@ TEST_F(Preemption, AutomaticFlashEndsAWalkThatRests) {
 
 TEST_F(Preemption, APriorityRequestIsServedOnceAndThenHeldOff) {
     StartCrossing([](ControllerDatabase& db) {
-        db.priorityRecord[1] = {.serviceTime = 14, .options = 1 | 4, .priorityPhases = {4, 8}, .holdOffTime = 60};
+        db.priorityRecord[1] = {
+            .serviceTime = 14, .options = 1 | 4, .priorityPhases = {4, 8}, .holdOffTime = 60};
     });
     const auto request = [&] {
         work.remote.remotePreempt = 8;
@@ -182,12 +194,16 @@ TEST_F(Preemption, AFieldInputCallsWhenSteadyAndAsksForPriorityWhenPulsed) {
          },
          3, 2, 7},
         {[](auto& db) { db.priorityRecord[0].options = 2; }, 3, 2, 3},
-        {[](auto& db) { db.monitorSettings.preemptInputMode = 1, db.priorityRecord[0] = {.options = 1, .priorityPhases = {4}}; },
+        {[](auto& db) {
+             db.monitorSettings.preemptInputMode = 1,
+             db.priorityRecord[0] = {.options = 1, .priorityPhases = {4}};
+         },
          1, 2, 7},
     };
     for (const auto& [edit, input, period, selected] : kCases) {
         StartCrossing(edit);
-        for (int tick = 0; tick < 12; ++tick) Input(kInPreempt + input - 1, tick % period == 0), Ticks(1);
+        for (int tick = 0; tick < 12; ++tick)
+            Input(kInPreempt + input - 1, tick % period == 0), Ticks(1);
         EXPECT_EQ(work.preempt.preemptSelected, selected) << input << ' ' << period;
         Input(kInPreempt + input - 1, false);
     }
@@ -196,11 +212,13 @@ TEST_F(Preemption, AFieldInputCallsWhenSteadyAndAsksForPriorityWhenPulsed) {
 TEST_F(Preemption, ARailwayOverridesHoldAndStopTimeUnlessStopTimeIsToWin) {
     for (const int stop : {kInR1StopTime, kInCompStopTime, kInputFunctions}) {
         for (const bool stopTimeWins : {false, true}) {
-            StartCrossing([&](ControllerDatabase& db) { db.unit.stopTimeOverPreempt = stopTimeWins; });
+            StartCrossing(
+                [&](ControllerDatabase& db) { db.unit.stopTimeOverPreempt = stopTimeWins; });
             Input(kInPreempt, true);
             UntilState(1, 4);
             Input(stop == kInputFunctions ? kInHold + 3 : stop, true);
-            EXPECT_EQ(Reaches("25"), !stopTimeWins || stop == kInputFunctions) << stop << ' ' << stopTimeWins;
+            EXPECT_EQ(Reaches("25"), !stopTimeWins || stop == kInputFunctions)
+                << stop << ' ' << stopTimeWins;
             Clear(c.state.instance.ioInputBytes);
         }
     }
@@ -268,7 +286,10 @@ TEST_F(Preemption, AnArrowThatFlashesOnForAnOmittedPhaseGetsItsYellowBeforeTheDw
 TEST_F(Preemption, APriorityRequestWithoutAMaximumOfItsOwnLeavesThePhases) {
     for (const auto& [own, maximum] : {std::pair{0, 25}, {41, 41}}) {
         StartCrossing([&](ControllerDatabase& db) {
-            db.priorityRecord[0] = {.serviceTime = 30, .maximumGreen = uint8_t(own), .options = 1, .priorityPhases = {4, 8}};
+            db.priorityRecord[0] = {.serviceTime = 30,
+                                    .maximumGreen = uint8_t(own),
+                                    .options = 1,
+                                    .priorityPhases = {4, 8}};
         });
         work.remote.remotePreempt = 7, work.remote.remotePreemptMinutes = 2;
         ASSERT_TRUE(Reaches("48"));

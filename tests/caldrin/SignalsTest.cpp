@@ -110,8 +110,11 @@ TEST_F(Signals, ANonActuatedPhaseWalksUncalledAndIgnoresItsDetectors) {
 
 TEST_F(Signals, ALongPushGivesTheSecondWalkAndAWatchedCrossingClearsEarlyOnceEmpty) {
     constexpr int kCrossing = 14;
-    for (const auto& [push, occupiedFor, walk, clearance] : {std::tuple{2, 0, 50, 60}, {35, 83, 130, 83}, {2, 200, 50, 100}}) {
-        RestOnMainStreet([](ControllerDatabase& db) { db.phaseWalkRecord[3] = {.walk2Time = 13, .phasePedClearTime = 6}; });
+    for (const auto& [push, occupiedFor, walk, clearance] :
+         {std::tuple{2, 0, 50, 60}, {35, 83, 130, 83}, {2, 200, 50, 100}}) {
+        RestOnMainStreet([](ControllerDatabase& db) {
+            db.phaseWalkRecord[3] = {.walk2Time = 13, .phasePedClearTime = 6};
+        });
         Input(kInPedExtend + 3, true);
         PedButton(4, true);
         Ticks(push);
@@ -119,7 +122,8 @@ TEST_F(Signals, ALongPushGivesTheSecondWalkAndAWatchedCrossingClearsEarlyOnceEmp
         Until(kCrossing, kGreen);
         EXPECT_EQ(Until(kCrossing, kRed | kYellow), walk);
         int ticks = 0;
-        for (; Channel(kCrossing) & kYellow; Ticks(1)) Input(kInPedExtend + 3, ++ticks < occupiedFor);
+        for (; Channel(kCrossing) & kYellow; Ticks(1))
+            Input(kInPedExtend + 3, ++ticks < occupiedFor);
         EXPECT_EQ(ticks, clearance);
     }
 }
@@ -133,9 +137,15 @@ TEST_F(Signals, SettingsLengthenOrDropWhatLiesBetweenTwoGreens) {
         {[](auto& db) { db.extraGreen[0] = {.phase = 2, .seconds = 4}; }, 10 + 40, 15},
         {[](auto& db) { db.unit.slowClearanceEnable = 1, db.slowClearancePhases[2] = 2; }, 10, 30},
         {[](auto& db) { db.slowClearancePhases[2] = 2; }, 10, 15},
-        {[](auto& db) { db.enhancedDetector[8] = {kBikeDetector}, db.phaseWalkRecord[1].phaseBikeClearance = 93; }, 10,
-         93 - 10 - 35},
-        {[](auto& db) { db.phasePrivate[1].options = db.phasePrivate[5].options = kSkipsRedWithoutCall; }, 10, 0},
+        {[](auto& db) {
+             db.enhancedDetector[8] = {kBikeDetector},
+             db.phaseWalkRecord[1].phaseBikeClearance = 93;
+         },
+         10, 93 - 10 - 35},
+        {[](auto& db) {
+             db.phasePrivate[1].options = db.phasePrivate[5].options = kSkipsRedWithoutCall;
+         },
+         10, 0},
     };
     for (const auto& [edit, untilYellow, red] : kCases) {
         RestOnMainStreet(edit);
@@ -150,7 +160,8 @@ TEST_F(Signals, SettingsLengthenOrDropWhatLiesBetweenTwoGreens) {
 }
 
 TEST_F(Signals, ALeftTurnIsServedAgainWhileTheOtherRingStillExtends) {
-    RestOnMainStreet([](ControllerDatabase& db) { ChangeOptions(db.phase[1], kConditionalService); });
+    RestOnMainStreet(
+        [](ControllerDatabase& db) { ChangeOptions(db.phase[1], kConditionalService); });
     for (const int phase : {6, 4, 1}) Call(phase, true);
     EXPECT_EQ(GreensDuring(33), "6 16 48 ");
 }
@@ -189,7 +200,8 @@ TEST_F(Signals, AMasterInDirectControlCallsHoldsAndOmits) {
 TEST_F(Signals, FaultLimitsAreWatchedFromTheStart) {
     Start([](ControllerDatabase& db) {
         db.vehicleDetector[0].vehicleDetectorErraticCounts = 30;
-        db.vehicleDetector[1].vehicleDetectorNoActivity = db.pedDetector[1].pedestrianDetectorNoActivity = 2;
+        db.vehicleDetector[1].vehicleDetectorNoActivity =
+            db.pedDetector[1].pedestrianDetectorNoActivity = 2;
     });
     Seconds(110);
     EXPECT_FALSE(work.detectors.vehicleAlarmPresent || work.detectors.pedAlarmPresent);
@@ -206,7 +218,9 @@ TEST_F(Signals, SteadyCallsOnOneStreetDoNotStarveTheOther) {
 }
 
 TEST_F(Signals, APushButtonGivesALeadingWalkAndAClearanceThatRunsIntoTheYellow) {
-    RestOnMainStreet([](ControllerDatabase& db) { db.phasePrivate[3] = {.options = pedClearIntoYellow, .addedStartTime = 3}; });
+    RestOnMainStreet([](ControllerDatabase& db) {
+        db.phasePrivate[3] = {.options = pedClearIntoYellow, .addedStartTime = 3};
+    });
     constexpr int kCrossing = 14;
     Push(4);
     Until(kCrossing, kGreen);
@@ -227,8 +241,10 @@ TEST_F(Signals, ALeadingWalkOnRecallCountsAsServed) {
 }
 
 TEST_F(Signals, ANextPhaseThatIsChosenAnewAfterTheClearanceIsServedOrGivenUp) {
-    for (const auto& [decision, staysCalled, order] : {std::tuple{0, false, "48 "}, {1, false, "26 "}, {1, true, "48 "}}) {
-        RestOnMainStreet([&](ControllerDatabase& db) { db.unit.clearanceDecision = uint8_t(decision); });
+    for (const auto& [decision, staysCalled, order] :
+         {std::tuple{0, false, "48 "}, {1, false, "26 "}, {1, true, "48 "}}) {
+        RestOnMainStreet(
+            [&](ControllerDatabase& db) { db.unit.clearanceDecision = uint8_t(decision); });
         Call(4, true);
         Seconds(1);
         Call(4, staysCalled);
@@ -258,7 +274,8 @@ TEST_F(Signals, HoldStopTimeAndManualControlKeepAGreen) {
 }
 
 TEST_F(Signals, EachBuiltInModeServesItsOrder) {
-    for (const auto& [mode, order] : {std::pair{1, "37 48 15 26 "}, {2, "3 4 7 8 15 26 "}, {3, "2 3 4 5 6 7 8 1 "}}) {
+    for (const auto& [mode, order] :
+         {std::pair{1, "37 48 15 26 "}, {2, "3 4 7 8 15 26 "}, {3, "2 3 4 5 6 7 8 1 "}}) {
         Start([&](ControllerDatabase& db) { db.unit.sequenceModeSetting = uint8_t(mode); });
         EXPECT_EQ(GreensDuring(200), order);
     }
@@ -278,18 +295,22 @@ TEST_F(Signals, InEveryModeRandomCallsAreServedWithoutConflictsOrCutIntervals) {
         std::ranges::fill(sinceGreen, 999);
         for (int tick = 0; tick < 12000; ++tick) {
             if (tick % 20 == 0)
-                Detector(int(random() % 64 + 1), random() % 5 == 0), PedButton(int(random() % 8 + 1), random() % 9 == 0);
+                Detector(int(random() % 64 + 1), random() % 5 == 0),
+                    PedButton(int(random() % 8 + 1), random() % 9 == 0);
             Ticks(1);
             for (int p = 0; p < kPhases; ++p) {
                 const PhaseSignal& signal = work.io.phaseSignals[p];
                 sinceGreen[p] = signal.green ? 0 : sinceGreen[p] + 1;
-                ASSERT_TRUE(sinceGreen[p] != 1 || sinceGreenBegan[p] >= 50) << "minimum of " << p + 1 << " at " << tick;
+                ASSERT_TRUE(sinceGreen[p] != 1 || sinceGreenBegan[p] >= 50)
+                    << "minimum of " << p + 1 << " at " << tick;
                 sinceGreenBegan[p] = signal.green ? sinceGreenBegan[p] + 1 : 0;
-                ASSERT_EQ(signal.yellow, sinceGreen[p] >= 1 && sinceGreen[p] <= 35) << "yellow of " << p + 1 << " at " << tick;
+                ASSERT_EQ(signal.yellow, sinceGreen[p] >= 1 && sinceGreen[p] <= 35)
+                    << "yellow of " << p + 1 << " at " << tick;
                 waited[p] = work.calls.phaseVehCall[p] ? waited[p] + 1 : 0;
                 ASSERT_LT(waited[p], 3000) << "wait of " << p + 1 << " at " << tick;
                 for (int q = 0; q < p; ++q)
-                    ASSERT_TRUE(std::max(sinceGreen[p], sinceGreen[q]) > 35 + 15 || PhasesConcurrent(work, p + 1, q + 1))
+                    ASSERT_TRUE(std::max(sinceGreen[p], sinceGreen[q]) > 35 + 15 ||
+                                PhasesConcurrent(work, p + 1, q + 1))
                         << p + 1 << " with " << q + 1 << " at " << tick;
             }
         }
@@ -299,9 +320,12 @@ TEST_F(Signals, InEveryModeRandomCallsAreServedWithoutConflictsOrCutIntervals) {
 TEST_F(Signals, AFaultyConfigurationNeverShowsGreen) {
     const std::pair<Edit, int> kCases[] = {
         {[](auto& db) { db.phase[0].phaseStartup = 0; }, kBadPhaseStartup},
-        {[](auto& db) { db.phase[1].phaseStartup = kStartYellow, db.phasePrivate[1].startNextPhase = 7; },
+        {[](auto& db) {
+             db.phase[1].phaseStartup = kStartYellow, db.phasePrivate[1].startNextPhase = 7;
+         },
          kStartNextNotInSequence},
-        {[](auto& db) { db.phase[1].phaseStartup = db.phase[7].phaseStartup = kStartGreenWalk; }, kStartPhasesConflict},
+        {[](auto& db) { db.phase[1].phaseStartup = db.phase[7].phaseStartup = kStartGreenWalk; },
+         kStartPhasesConflict},
         {[](auto& db) { db.phase[4].phaseConcurrency[0] = 2; }, kConcurrencyNotMutual},
         {[](auto& db) { db.unit.sequenceModeSetting = 5; }, kBadSequenceMode},
     };
@@ -336,11 +360,13 @@ TEST_F(Signals, UnderANinetySecondPatternTheSideStreetEndsAtItsForceOff) {
         db.pattern[0] = {90, 17, 1, 1};
         db.coordModes.coordMaximumMode = 4;
         const uint16_t kSplit[] = {13, 37, 14, 26};
-        for (int p = 0; p < 8; ++p) db.split[0].phase[p] = {kSplit[p % 4], uint8_t(p % 4 == 1 ? 4 : 2), p == 1};
+        for (int p = 0; p < 8; ++p)
+            db.split[0].phase[p] = {kSplit[p % 4], uint8_t(p % 4 == 1 ? 4 : 2), p == 1};
     });
     for (int phase = 1; phase <= 8; ++phase) Call(phase, true);
     Seconds(900);
-    ASSERT_TRUE(work.coord.coordActive) << int(work.coord.localFreeStatus) << ' ' << int(work.coord.coordFault);
+    ASSERT_TRUE(work.coord.coordActive)
+        << int(work.coord.localFreeStatus) << ' ' << int(work.coord.coordFault);
     Until(3, kGreen);
     Until(3, kYellow);
     EXPECT_NEAR(Until(4, kYellow), 260, 2);

@@ -30,7 +30,8 @@ protected:
     void SetUp() override { Start(); }
 
     Octets Exchange(ConstBytes request) {
-        BRENIX_UDPIO datagram{.peer = {2, 0, 0, 161, 10, 0, 0, 9}, .length = uint16_t(request.size())};
+        BRENIX_UDPIO datagram{.peer = {2, 0, 0, 161, 10, 0, 0, 9},
+                              .length = uint16_t(request.size())};
         std::ranges::copy(request, datagram.data);
         c.SetUdpRx(datagram);
         Steps(2);
@@ -38,7 +39,8 @@ protected:
         return {datagram.data, datagram.data + (datagram.valid ? datagram.length : 0)};
     }
 
-    int Ask(uint8_t pdu, std::string_view name, const SnmpValue& value, std::string_view community = "centralkeeper") {
+    int Ask(uint8_t pdu, std::string_view name, const SnmpValue& value,
+            std::string_view community = "centralkeeper") {
         MessageBuffer request{};
         BuildManagerRequest(pdu, community, {Name(name), value}, request);
         sent.emplace_back(request.data, request.data + request.dataLength);
@@ -56,7 +58,8 @@ protected:
     Octets Fetch(uint8_t buffer) {
         Ask(kGetRequest, "3.2.2.2", Value(Octets{uint8_t(60 + buffer)}), "public");
         const Octets at = answer;
-        if (Ask(kGetRequest, "3.2.2.1", Value({at[0], at[1], at[2], 0, at[4], at[5]}), "public")) return {};
+        if (Ask(kGetRequest, "3.2.2.1", Value({at[0], at[1], at[2], 0, at[4], at[5]}), "public"))
+            return {};
         return {answer.begin() + 6, answer.end()};
     }
 
@@ -72,8 +75,9 @@ TEST(ObjectTable, RowNumbersStayAsFilesHoldThem) {
 }
 
 TEST(Ber, IntegersTakeTheFewestOctetsAndReadBack) {
-    for (const auto& [number, octets] :
-         {std::pair<uint32_t, Octets>{127, {2, 1, 0x7F}}, {128, {2, 2, 0, 0x80}}, {1u << 31, {2, 5, 0, 0x80, 0, 0, 0}}}) {
+    for (const auto& [number, octets] : {std::pair<uint32_t, Octets>{127, {2, 1, 0x7F}},
+                                         {128, {2, 2, 0, 0x80}},
+                                         {1u << 31, {2, 5, 0, 0x80, 0, 0, 0}}}) {
         uint8_t area[16];
         BerWriter out(area);
         out.BerEncodeInteger(kTagInteger, number);
@@ -92,7 +96,8 @@ TEST_F(Agent, StrangersGetNothingAndUsersNoSecret) {
     const auto window = [](uint8_t area, uint32_t at, uint8_t length) {
         return Value({uint8_t(at), uint8_t(at >> 8), uint8_t(at >> 16), area, length, 0});
     };
-    for (const SnmpValue& secret : {window(1, 45610, 3), window(1, 19753, 1), window(0, STATE_PLACE(transaction.communities), 9),
+    for (const SnmpValue& secret : {window(1, 45610, 3), window(1, 19753, 1),
+                                    window(0, STATE_PLACE(transaction.communities), 9),
                                     window(0, STATE_PLACE(instance), 99)}) {
         EXPECT_EQ(Ask(kGetRequest, "3.2.2.1", secret, "public"), kNoSuchName);
         EXPECT_EQ(Ask(kGetRequest, "3.2.2.1", secret), kNoError);
@@ -110,8 +115,8 @@ TEST_F(Agent, EveryKindOfBlockCanBeReadAndWrittenBack) {
     db.phase[1].phaseMaximum2 = 300;
     ASSERT_EQ(Set("4.2.1.11.1.0", Value({0, 0, 2, 1})), kNoError);
     ASSERT_EQ(Get("4.2.1.11.2.0"), kNoError);
-    EXPECT_THAT(answer, ElementsAre(0, 0, 2, 1, 0, 1, 5, 10, 5, 10, 25, 255, 35, 15, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 2, 4, 0x21, 1,
-                                    2, 5, 6));
+    EXPECT_THAT(answer, ElementsAre(0, 0, 2, 1, 0, 1, 5, 10, 5, 10, 25, 255, 35, 15, 0, 0, 0, 0, 0,
+                                    0, 0, 0, 0, 0, 2, 4, 0x21, 1, 2, 5, 6));
     EXPECT_EQ(Set("4.2.1.11.2.0", Value(answer)), kGenErr);
     EXPECT_EQ(Set("4.2.1.11.1.0", Value({0, 7, 1, 1, 1, 1, 0, 9})), kBadValue);
     EXPECT_EQ(work.snmp.blockErrorStatus, 8);
@@ -159,17 +164,22 @@ TEST_F(Agent, TheMakersObjectsReachTheirPlacesInTheFile) {
 }
 
 TEST_F(Agent, ReportsAreFetchedAndAcknowledged) {
-    Start([](ControllerDatabase& stored) { stored.detectorSettings = {.volumeOccupancyPeriod = 20}; });
-    for (int second = 0; second < 45; ++second, Seconds(1)) Detector(2, second == 30 || second == 33);
+    Start([](ControllerDatabase& stored) {
+        stored.detectorSettings = {.volumeOccupancyPeriod = 20};
+    });
+    for (int second = 0; second < 45; ++second, Seconds(1))
+        Detector(2, second == 30 || second == 33);
     const Octets report = Fetch(kVolumeOccupancyBuffer);
     ASSERT_EQ(report.size(), 18u + 3 * 64);
-    EXPECT_EQ(std::tuple(report[8], report[18], report[21]), std::tuple(20, 0, 2)) << "the period, and two detectors' volumes";
+    EXPECT_EQ(std::tuple(report[8], report[18], report[21]), std::tuple(20, 0, 2))
+        << "the period, and two detectors' volumes";
     EXPECT_EQ(Set("3.2.2.2", Value({63, 209, 0})), kNoSuchName);
     EXPECT_EQ(Set("3.2.2.2", Value({63, 210, 0})), kNoError);
     EXPECT_TRUE(Fetch(kVolumeOccupancyBuffer).empty());
 
     ASSERT_GT(TicksUntil([&] { return db.signatureKnown; }, 7000), 0);
-    EXPECT_THAT(Fetch(kStreamBuffer), ElementsAre(0, 0, db.globalSetIDParameter & 0xFF, db.globalSetIDParameter >> 8));
+    EXPECT_THAT(Fetch(kStreamBuffer),
+                ElementsAre(0, 0, db.globalSetIDParameter & 0xFF, db.globalSetIDParameter >> 8));
     EXPECT_TRUE(Fetch(kStreamBuffer).empty());
 }
 
@@ -177,7 +187,8 @@ TEST_F(Agent, ADamagedLogIndexOpensNoSecret) {
     db.logs.eventLogIndex = 65535;
     Ask(kGetRequest, "3.2.2.2", Value(Octets{68}), "public");
     constexpr Place kAt = STATE_PLACE(transaction.communities);
-    EXPECT_EQ(Ask(kGetRequest, "3.2.2.1", Value({uint8_t(kAt), uint8_t(kAt >> 8), uint8_t(kAt >> 16), 0, 16, 0}), "public"),
+    EXPECT_EQ(Ask(kGetRequest, "3.2.2.1",
+                  Value({uint8_t(kAt), uint8_t(kAt >> 8), uint8_t(kAt >> 16), 0, 16, 0}), "public"),
               kNoSuchName);
 }
 
@@ -197,7 +208,8 @@ TEST_F(Agent, AClockSetByWholeWeeksFindsItsDayPlan) {
         stored.schedule[0] = {0, 0, 0xFE, 0};
         stored.schedule[1] = {0, 1 << 15, 0xFE, 6};
     });
-    for (const auto& [seconds, plan] : {std::pair{1244462400u, 0}, {1244462400u + 7 * 86400, 6}}) { // 8 and 15 June
+    for (const auto& [seconds, plan] :
+         {std::pair{1244462400u, 0}, {1244462400u + 7 * 86400, 6}}) { // 8 and 15 June
         SnmpValue time;
         time.SetInteger(kTagCounter, seconds);
         ASSERT_EQ(Set("4.2.6.3.1.0", time), kNoError);
@@ -208,7 +220,9 @@ TEST_F(Agent, AClockSetByWholeWeeksFindsItsDayPlan) {
 
 TEST_F(Agent, TheTerminalGreetsThenPassesRepliesAndRepeatsTheLast) {
     db.ports.portFunction[2].asyncLine = 4;
-    c.serialLine[3] = [&](const MessageBuffer& message) { c.ReceiveOnLine(4, TRANSQUEUE, message.Content().last(1)); };
+    c.serialLine[3] = [&](const MessageBuffer& message) {
+        c.ReceiveOnLine(4, TRANSQUEUE, message.Content().last(1));
+    };
     ASSERT_EQ(Set("3.2.2.3", Value({2, 2, 'h', 'i'})), kNoError);
     Get("3.2.2.3");
     EXPECT_THAT(answer, ElementsAre('F', 6, 1, ' ', ' ', ' ', ' ', ' ', ' '));
@@ -225,21 +239,27 @@ TEST_F(Agent, NoAcceptedValueDoesHarm) {
     std::mt19937 random(27);
     const auto objects = ControllerObjects();
     for (int round = 0; round < (wanted ? std::atoi(wanted) : 4000); ++round) {
-        if (round % 2000 == 0) Start([](ControllerDatabase& stored) { stored.coordModes.coordOperationalMode = 0; });
+        if (round % 2000 == 0)
+            Start([](ControllerDatabase& stored) { stored.coordModes.coordOperationalMode = 0; });
         c.database.state.dbSaveDelay = 5;
-        const SnmpObject& object = random() % 8 ? objects[1 + random() % (objects.size() - 1)]
-                                                : *std::ranges::find(objects, NemaOid("3.2.2.1"), &SnmpObject::oid);
+        const SnmpObject& object =
+            random() % 8 ? objects[1 + random() % (objects.size() - 1)]
+                         : *std::ranges::find(objects, NemaOid("3.2.2.1"), &SnmpObject::oid);
         if (object.flags & kAdminOnly) continue;
         ObjectIndexes index{};
-        for (int level = 0; level < object.Levels(); ++level) index[level] = uint8_t(1 + random() % object.level[level].limit);
+        for (int level = 0; level < object.Levels(); ++level)
+            index[level] = uint8_t(1 + random() % object.level[level].limit);
         Octets octets(object.handler == kMemoryWindow ? 14 : random() % (object.size + 1));
         for (uint8_t& octet : octets) octet = uint8_t(random() % (random() % 4 ? 17 : 256));
-        if (object.handler == kMemoryWindow) octets[0] *= 4, octets[1] = octets[2] = octets[5] = 0, octets[3] %= 7, octets[4] = 8;
+        if (object.handler == kMemoryWindow)
+            octets[0] *= 4, octets[1] = octets[2] = octets[5] = 0, octets[3] %= 7, octets[4] = 8;
         VariableBinding binding{.value = Value(octets)};
-        if (IsIntegerTag(object.Tag())) binding.value.SetInteger(object.Tag(), uint32_t(random() >> random() % 32));
+        if (IsIntegerTag(object.Tag()))
+            binding.value.SetInteger(object.Tag(), uint32_t(random() >> random() % 32));
         OidToBer(object.NameOf(index), binding.name);
         MessageBuffer request{};
-        BuildManagerRequest(random() % 8 ? kSetRequest : kGetRequest, c.communities.admin, binding, request);
+        BuildManagerRequest(random() % 8 ? kSetRequest : kGetRequest, c.communities.admin, binding,
+                            request);
         ASSERT_FALSE(Exchange(request.Content()).empty()) << round;
         Detector(int(random() % kDetectors + 1), random() % 2);
     }
@@ -255,7 +275,8 @@ TEST_F(Agent, StmpReadsAndWritesADynamicObjectAndMutatedRequestsDoNoHarm) {
     EXPECT_THAT(Exchange(Octets{0x95, 12, 4, 0}), ElementsAre(0xE5)) << "a split of 1024 s";
     EXPECT_THAT(Exchange(Octets{0xC0, 0x85}), ElementsAre(0xC0, 0xC5, 5, 0, 0));
     EXPECT_EQ(Exchange(Octets{0x95, 12, 1, 2}).at(0), 0xD5);
-    EXPECT_EQ(std::tuple(db.phase[1].phaseMinimumGreen, uint16_t(db.split[1].phase[5].splitTime)), std::tuple(12, 258));
+    EXPECT_EQ(std::tuple(db.phase[1].phaseMinimumGreen, uint16_t(db.split[1].phase[5].splitTime)),
+              std::tuple(12, 258));
     EXPECT_TRUE(Exchange(Octets{0x8E}).empty());
 
     Set("4.2.6.2.1.0", Value(2));
@@ -264,7 +285,8 @@ TEST_F(Agent, StmpReadsAndWritesADynamicObjectAndMutatedRequestsDoNoHarm) {
     Set("3.2.2.1", Value({84, 0, 0, 1, 4, 0, 1, 2, 3, 4}));
     Set("3.2.2.2", Value({68, 0, 0}));
     Set("3.2.2.3", Value({2, 2, 'h', 'i'}));
-    for (const char* name : {"3.2.2.1", "3.2.2.2", "3.2.2.3"}) Ask(kGetRequest, name, Value({64, 0, 0, 1, 4, 0}));
+    for (const char* name : {"3.2.2.1", "3.2.2.2", "3.2.2.3"})
+        Ask(kGetRequest, name, Value({64, 0, 0, 1, 4, 0}));
     Ask(kGetNextRequest, "4.2.6.3.3.5.1.5.32.16", Value(0));
     Set("3.2.2.1", Value({11, 0, 0, 3, 4, 0, 2, 5, 1, 7}));
     Set("3.2.12.1.36.4.1.2.9", Value(200));
@@ -276,7 +298,9 @@ TEST_F(Agent, StmpReadsAndWritesADynamicObjectAndMutatedRequestsDoNoHarm) {
         if (round % 1000 == 999) Start(); // the requests may have locked their sender out
         Octets request = sent[random() % sent.size()];
         for (int spoilt = int(random() % 3); spoilt >= 0; --spoilt)
-            request[request.size() - 1 - random() % (random() % 4 ? std::min<size_t>(request.size(), 20) : request.size())] =
+            request[request.size() - 1 -
+                    random() %
+                        (random() % 4 ? std::min<size_t>(request.size(), 20) : request.size())] =
                 uint8_t(random() >> (random() % 2 ? 24 : 29));
         if (random() % 20 == 0) request.resize(random() % 1025);
         c.fileOutputEnabled = false;

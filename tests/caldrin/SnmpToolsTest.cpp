@@ -21,10 +21,13 @@ protected:
 
     void Run(unsigned seconds) { unit.TOLVARsetData(0, kCodeRunTenths, 0, 0, 0, 0, 10 * seconds); }
 
-    std::string Tool(const std::string& tool, const std::string& community, const std::string& arguments) {
+    std::string Tool(const std::string& tool, const std::string& community,
+                     const std::string& arguments) {
         return host->Tool(tool, community, arguments);
     }
-    std::string Set(const std::string& assignment) { return Tool("snmpset", "centralkeeper", kNema + assignment); }
+    std::string Set(const std::string& assignment) {
+        return Tool("snmpset", "centralkeeper", kNema + assignment);
+    }
     std::string Get(const std::string& name) { return Tool("snmpget", "public", kNema + name); }
 
     ControllerRig rig;
@@ -35,19 +38,23 @@ protected:
 TEST_F(SnmpTools, AWalkRisesToTheEndAndShowsSecretsOnlyToTheAdmin) {
     const std::string walk = Tool("snmpwalk", "public", " .1.3.6.1");
     EXPECT_EQ(host->exitCode, 0) << walk.substr(walk.size() - 300);
-    for (const char* expected : {".1.3.6.1.2.1.1.1.0 = STRING: \"Bellweir v76\"", "1206.4.2.1.1.2.1.8.16 = INTEGER: 35",
-                                 "1206.4.2.1.7.3.1.3.16.2 = Hex-STRING: 06 05 08 07", "1206.4.2.6.4.7.0 = ", "End of MIB"})
+    for (const char* expected :
+         {".1.3.6.1.2.1.1.1.0 = STRING: \"Bellweir v76\"", "1206.4.2.1.1.2.1.8.16 = INTEGER: 35",
+          "1206.4.2.1.7.3.1.3.16.2 = Hex-STRING: 06 05 08 07", "1206.4.2.6.4.7.0 = ", "End of MIB"})
         EXPECT_NE(walk.find(expected), walk.npos) << expected;
     EXPECT_EQ(walk.find("centralkeeper"), walk.npos);
     for (const char* stranger : {"private", ""})
-        EXPECT_THAT(Tool("snmpget", stranger, " -t0.2" + kNema + "4.2.1.1.1.0"), HasSubstr("Timeout: No Response"));
-    EXPECT_THAT(Tool("snmpwalk", "centralkeeper", kNema + "4.2.6.5"), HasSubstr("5.3.1.3.4 = Gauge32: 0\nEnd of MIB"));
+        EXPECT_THAT(Tool("snmpget", stranger, " -t0.2" + kNema + "4.2.1.1.1.0"),
+                    HasSubstr("Timeout: No Response"));
+    EXPECT_THAT(Tool("snmpwalk", "centralkeeper", kNema + "4.2.6.5"),
+                HasSubstr("5.3.1.3.4 = Gauge32: 0\nEnd of MIB"));
 }
 
 TEST_F(SnmpTools, ATimingReachesTheFileAndAFaultyTransactionDoesNot) {
     EXPECT_THAT(Set("4.2.1.1.2.1.6.2 i 300"), HasSubstr("INTEGER: 300"));
     EXPECT_THAT(Tool("snmpset", "public", kNema + "4.2.1.1.2.1.6.2 i 9"), HasSubstr("noSuchName"));
-    EXPECT_THAT(Set("4.2.1.1.2.1.6.2 i 9" + kNema + "4.2.1.1.2.1.23.1 x 0506"), HasSubstr("genError"));
+    EXPECT_THAT(Set("4.2.1.1.2.1.6.2 i 9" + kNema + "4.2.1.1.2.1.23.1 x 0506"),
+                HasSubstr("genError"));
     const auto transaction = [&](const std::string& assignment) {
         Set("4.2.6.2.1.0 i 2");
         Set(assignment);
@@ -58,9 +65,12 @@ TEST_F(SnmpTools, ATimingReachesTheFileAndAFaultyTransactionDoesNot) {
         return text;
     };
     EXPECT_THAT(transaction("4.2.1.1.2.1.23.1 x 050607"), HasSubstr("\"PHASE 01 MUTUAL FAULT\""));
-    EXPECT_THAT(transaction("4.2.1.7.3.1.3.3.1 x 010203"), HasSubstr("\"SEQ 03 RING 1 PHS OMITTED\""));
-    EXPECT_THAT(transaction("4.2.1.7.3.1.3.2.1 x 01030204"), HasSubstr("\"SEQ 02 RING SEQ FAULT\""));
-    EXPECT_THAT(transaction("4.2.1.7.3.1.3.2.1 x 03040102"), HasSubstr("\"SEQ 02 SEQUENCING FAULT\""));
+    EXPECT_THAT(transaction("4.2.1.7.3.1.3.3.1 x 010203"),
+                HasSubstr("\"SEQ 03 RING 1 PHS OMITTED\""));
+    EXPECT_THAT(transaction("4.2.1.7.3.1.3.2.1 x 01030204"),
+                HasSubstr("\"SEQ 02 RING SEQ FAULT\""));
+    EXPECT_THAT(transaction("4.2.1.7.3.1.3.2.1 x 03040102"),
+                HasSubstr("\"SEQ 02 SEQUENCING FAULT\""));
     EXPECT_THAT(transaction("4.2.1.6.2.1.12.2 x 0207"), HasSubstr("\"PE TRACK PHASE CG FAULT\""));
     EXPECT_THAT(transaction("4.2.1.9.2.1.3.1 x 0102"), HasSubstr("\"NO VERIFICATION ERROR\""));
     Run(20);

@@ -22,7 +22,9 @@ protected:
             edit(db);
         });
         master.c.clock.SetSystemSeconds(kMondayNoon);
-        local.Start([&](ControllerDatabase& db) { db.communities.user[0].communityNameAccessMask = localAccess; });
+        local.Start([&](ControllerDatabase& db) {
+            db.communities.user[0].communityNameAccessMask = localAccess;
+        });
     }
 
     void Run(
@@ -82,9 +84,14 @@ TEST_F(ClosedLoop, TrafficChoosesThePatternFromTheMatrix) {
     Start([](ControllerDatabase& db) {
         db.master.sampleIntervalMinutes = 1;
         db.master.manualCommand = {4};
-        db.master.systemDetectorTable[0] = {.source = {{7, 3}}, .smoothing = 25, .scale = {30, 80}, .weight = {3, 1}, .group = 0};
-        db.master.systemDetectorTable[40] = {
-            .source = {{7, 9}}, .scale = {20, 0}, .limits = {{.high = {90}}}, .substitute = {{33}}, .weight = {2, 0}, .group = 1};
+        db.master.systemDetectorTable[0] = {
+            .source = {{7, 3}}, .smoothing = 25, .scale = {30, 80}, .weight = {3, 1}, .group = 0};
+        db.master.systemDetectorTable[40] = {.source = {{7, 9}},
+                                             .scale = {20, 0},
+                                             .limits = {{.high = {90}}},
+                                             .substitute = {{33}},
+                                             .weight = {2, 0},
+                                             .group = 1};
         db.master.cycleThresholds[0] = {10, 20};
         db.master.cycleThresholds[1] = {45, 58};
         db.master.cycleThresholds[2] = {50, 59};
@@ -118,14 +125,21 @@ TEST_F(ClosedLoop, ASilentLocalIsGivenUpLoggedAndTriedAgain) {
 TEST_F(ClosedLoop, BadSamplesMoveADetectorToItsSecondSource) {
     Start([](ControllerDatabase& db) {
         db.master.sampleIntervalMinutes = 1;
-        db.master.systemDetectorTable[5] = {
-            .source = {{7, 3}, {7, 4}}, .scale = {50, 0}, .limits = {{.high = {90}}}, .weight = {1, 0}, .group = 2};
+        db.master.systemDetectorTable[5] = {.source = {{7, 3}, {7, 4}},
+                                            .scale = {50, 0},
+                                            .limits = {{.high = {90}}},
+                                            .weight = {1, 0},
+                                            .group = 2};
     });
-    const auto traffic = [&] { local.work.detectors.detectorVolume[2] = 46, local.work.detectors.detectorVolume[3] = 13; };
+    const auto traffic = [&] {
+        local.work.detectors.detectorVolume[2] = 46, local.work.detectors.detectorVolume[3] = 13;
+    };
     Run(4 * 60 + 20, traffic);
-    EXPECT_EQ(std::tuple(state.responsive.detectorSource[5], state.responsive.detectorStatus[5]), std::tuple(kFirstSource, 4));
+    EXPECT_EQ(std::tuple(state.responsive.detectorSource[5], state.responsive.detectorStatus[5]),
+              std::tuple(kFirstSource, 4));
     Run(2 * 60, traffic);
-    EXPECT_EQ(std::tuple(state.responsive.detectorSource[5], state.responsive.groupValue[2]), std::tuple(kSecondSource, 26));
+    EXPECT_EQ(std::tuple(state.responsive.detectorSource[5], state.responsive.groupValue[2]),
+              std::tuple(kSecondSource, 26));
 }
 
 TEST_F(ClosedLoop, AFailedLocalBringsTheFallbackCommand) {
@@ -153,18 +167,23 @@ TEST_F(ClosedLoop, AnEventCountIsReportedByModemAndCentralRequestsAreRelayed) {
     });
     std::string said;
     const auto reply = [&](int line, QueueId to, std::string_view text) {
-        master.c.ReceiveOnLine(line, to, {reinterpret_cast<const uint8_t*>(text.data()), text.size()});
+        master.c.ReceiveOnLine(line, to,
+                               {reinterpret_cast<const uint8_t*>(text.data()), text.size()});
     };
     master.c.serialLine[1] = [&](const MessageBuffer& message) {
         const std::string text(message.Content().begin(), message.Content().end());
         said += text.starts_with("0") ? "<report>" : text;
-        if (text.starts_with("AT")) reply(2, TRANSQUEUE, text.starts_with("ATDT") ? "CONNECT 9600" : "\r\nOK\r\n");
+        if (text.starts_with("AT"))
+            reply(2, TRANSQUEUE, text.starts_with("ATDT") ? "CONNECT 9600" : "\r\nOK\r\n");
     };
     Run(30);
-    EXPECT_EQ(std::exchange(said, ""), "+++ATV1\rATH0\rATZ\rATV1\rATDT9,5550100\r<report>+++ATV1\rATH0\r");
+    EXPECT_EQ(std::exchange(said, ""),
+              "+++ATV1\rATH0\rATZ\rATV1\rATDT9,5550100\r<report>+++ATV1\rATH0\r");
     EXPECT_EQ(state.modem.report[3], 7);
 
-    master.c.serialLine[0] = [&](const MessageBuffer& message) { reply(1, MASTERQUEUE, message.data[0] == 'Q' ? "Answer" : ""); };
+    master.c.serialLine[0] = [&](const MessageBuffer& message) {
+        reply(1, MASTERQUEUE, message.data[0] == 'Q' ? "Answer" : "");
+    };
     reply(2, MASTERQUEUE, "Question");
     Run(2);
     EXPECT_EQ(said, "Answer");

@@ -7,7 +7,8 @@ namespace caldrin {
 namespace {
 
 constexpr int kRed = 1, kYellow = 2, kGreen = 4;
-constexpr int kWatched = 16; // channels: 1-8 the phases, 9-12 overlaps, 13-16 the walks of phases 2, 4, 6 and 8
+constexpr int kWatched =
+    16; // channels: 1-8 the phases, 9-12 overlaps, 13-16 the walks of phases 2, 4, 6 and 8
 constexpr uint8_t kParents[4][2] = {{1, 2}, {3, 4}, {2, 3}, {8, 5}};
 constexpr int kEntryMinimum = 3; // seconds
 
@@ -15,9 +16,10 @@ void ConfigurePatterns(ControllerDatabase& db) {
     constexpr int kSplits[3][4] = {{15, 35, 15, 25}, {20, 45, 20, 35}, {13, 24, 14, 24}};
     for (uint8_t n = 0; n < 3; ++n) {
         const int* split = kSplits[n];
-        db.pattern[n] = {uint16_t(split[0] + split[1] + split[2] + split[3]), uint16_t(17 * n), uint8_t(n + 1),
-                         uint8_t(1 + 5 * n)};
-        for (int p = 0; p < 8; ++p) db.split[n].phase[p] = {uint16_t(split[p % 4]), uint8_t(p % 4 == 1 ? 4 : 2), p == 1};
+        db.pattern[n] = {uint16_t(split[0] + split[1] + split[2] + split[3]), uint16_t(17 * n),
+                         uint8_t(n + 1), uint8_t(1 + 5 * n)};
+        for (int p = 0; p < 8; ++p)
+            db.split[n].phase[p] = {uint16_t(split[p % 4]), uint8_t(p % 4 == 1 ? 4 : 2), p == 1};
     }
 }
 
@@ -36,23 +38,34 @@ void ConfigurePreempts(ControllerDatabase& db) {
                      .preemptTrackPhase = {3},
                      .preemptCyclingPhase = {2, 6},
                      .preemptExitPhase = {2, 6}};
-    db.preempt[2] = {.preemptControl = kNotLocked, .preemptDwellGreen = 5, .preemptCyclingPhase = {2, 5}};
-    db.preempt[3] = {.preemptDelay = 3, .preemptDwellGreen = 8, .preemptMaximumPresence = 40, .preemptCyclingPhase = {3, 8}};
-    db.preempt[4] = {.preemptControl = kYieldsToRunning, .preemptLink = 3, .preemptDwellGreen = 5, .preemptCyclingPhase = {1, 6}};
-    db.preempt[5] = {.preemptControl = kYieldsToFlash, .preemptDwellGreen = 4, .preemptCyclingPhase = {4}};
+    db.preempt[2] = {
+        .preemptControl = kNotLocked, .preemptDwellGreen = 5, .preemptCyclingPhase = {2, 5}};
+    db.preempt[3] = {.preemptDelay = 3,
+                     .preemptDwellGreen = 8,
+                     .preemptMaximumPresence = 40,
+                     .preemptCyclingPhase = {3, 8}};
+    db.preempt[4] = {.preemptControl = kYieldsToRunning,
+                     .preemptLink = 3,
+                     .preemptDwellGreen = 5,
+                     .preemptCyclingPhase = {1, 6}};
+    db.preempt[5] = {
+        .preemptControl = kYieldsToFlash, .preemptDwellGreen = 4, .preemptCyclingPhase = {4}};
     for (int n = 0; n < kPreempts; ++n) {
         db.preempt[n].preemptMinimumGreen = kEntryMinimum;
         db.preempt[n].preemptMinimumWalk = 2;
         db.preempt[n].preemptEnterPedClear = 6;
-        db.preemptOptions[n] = {.preemptOptions = uint8_t(kPreemptEnabled | (n == 2 ? kKeepsCoordination : 0)),
+        db.preemptOptions[n] = {.preemptOptions =
+                                    uint8_t(kPreemptEnabled | (n == 2 ? kKeepsCoordination : 0)),
                                 .preemptExtendCall = uint8_t(n),
                                 .preemptTrackOverlap = {2},
                                 .preemptCyclingOverlap = {1, 2, 4}};
         db.preemptDwell[n] = {0, n == 3, 255, 255, 255, 255};
     }
     db.preemptOptions[1].preemptExitClearance = {0, 50, 30};
-    db.priorityRecord[0] = {.serviceTime = 10, .options = 1, .priorityPhases = {4, 8}, .holdOffTime = 30};
-    db.priorityRecord[1] = {.serviceTime = 8, .options = 1 | 16, .priorityPhases = {2}, .holdOffTime = 30};
+    db.priorityRecord[0] = {
+        .serviceTime = 10, .options = 1, .priorityPhases = {4, 8}, .holdOffTime = 30};
+    db.priorityRecord[1] = {
+        .serviceTime = 8, .options = 1 | 16, .priorityPhases = {2}, .holdOffTime = 30};
 }
 
 void Configure(ControllerDatabase& db) {
@@ -60,10 +73,12 @@ void Configure(ControllerDatabase& db) {
     for (int p = 0; p < 8; ++p) {
         db.phase[p].phaseYellowChange = 30 + 2 * p;
         db.phase[p].phaseRedClear = 22 - 2 * p;
-        if (p % 4 == 1) db.phase[p].phaseOptions = db.phase[p].phaseOptions | kFlashEntry | kFlashExit;
+        if (p % 4 == 1)
+            db.phase[p].phaseOptions = db.phase[p].phaseOptions | kFlashEntry | kFlashExit;
     }
     for (uint8_t n = 0; n < 4; ++n)
-        db.overlap[n] = {{kParents[n][0], kParents[n][1]}, {}, kNormalOverlap, uint8_t(n % 2 * 2), 36, 12};
+        db.overlap[n] = {
+            {kParents[n][0], kParents[n][1]}, {}, kNormalOverlap, uint8_t(n % 2 * 2), 36, 12};
     ConfigurePatterns(db);
     ConfigurePreempts(db);
 }
@@ -72,11 +87,19 @@ void Configure(ControllerDatabase& db) {
 class WholeDay : public testing::Test, public ControllerRig {
 protected:
     static PhaseSet PhasesOf(int channel) {
-        return channel <= 8 ? BitOf(channel) : channel <= 12 ? SetOf(kParents[channel - 9]) : BitOf(2 * (channel - 12));
+        return channel <= 8    ? BitOf(channel)
+               : channel <= 12 ? SetOf(kParents[channel - 9])
+                               : BitOf(2 * (channel - 12));
     }
-    bool Conflict(int a, int b) const { return !(PhasesOf(a) & (PhasesOf(b) | ConcurrentWithAny(work.plan, PhasesOf(b)))); }
-    int Yellow(int channel) const { return channel <= 8 ? db.phase[channel - 1].phaseYellowChange : 36; }
-    int RedClearance(int channel) const { return channel <= 8 ? db.phase[channel - 1].phaseRedClear : channel <= 12 ? 12 : 0; }
+    bool Conflict(int a, int b) const {
+        return !(PhasesOf(a) & (PhasesOf(b) | ConcurrentWithAny(work.plan, PhasesOf(b))));
+    }
+    int Yellow(int channel) const {
+        return channel <= 8 ? db.phase[channel - 1].phaseYellowChange : 36;
+    }
+    int RedClearance(int channel) const {
+        return channel <= 8 ? db.phase[channel - 1].phaseRedClear : channel <= 12 ? 12 : 0;
+    }
 
     void Watch() {
         ++now;
@@ -86,25 +109,34 @@ protected:
             return;
         }
         for (int channel = 1; channel <= kWatched; ++channel) {
-            const int lit = Channel(channel), colour = channel > 12 && lit & kYellow ? kYellow : lit;
+            const int lit = Channel(channel),
+                      colour = channel > 12 && lit & kYellow ? kYellow : lit;
             if (colour != shown[channel - 1].colour) Change(channel, colour);
         }
     }
 
     void Change(int channel, int colour) {
-        SCOPED_TRACE(testing::Message() << "channel " << channel << " turns " << colour << " at tick " << now << ", preempt "
-                                        << +work.preempt.preemptSelected << " in state " << +work.preempt.preemptSeqState);
+        SCOPED_TRACE(testing::Message()
+                     << "channel " << channel << " turns " << colour << " at tick " << now
+                     << ", preempt " << +work.preempt.preemptSelected << " in state "
+                     << +work.preempt.preemptSeqState);
         const Signal before = std::exchange(shown[channel - 1], {colour, now});
         const int lasted = now - before.since;
         const bool walksAgain = channel > 12 && before.colour == kYellow && colour == kGreen;
-        if (!walksAgain) ASSERT_EQ(colour, before.colour == kRed ? kGreen : before.colour == kGreen ? kYellow : kRed);
-        if (colour == kYellow && channel <= 8) ASSERT_GE(lasted, lastPreempted >= before.since ? 10 * kEntryMinimum : 50);
+        if (!walksAgain)
+            ASSERT_EQ(colour, before.colour == kRed     ? kGreen
+                              : before.colour == kGreen ? kYellow
+                                                        : kRed);
+        if (colour == kYellow && channel <= 8)
+            ASSERT_GE(lasted, lastPreempted >= before.since ? 10 * kEntryMinimum : 50);
         if (colour == kRed && channel <= 12) ASSERT_GE(lasted, Yellow(channel));
-        if (before.colour == kYellow && channel > 12) ASSERT_GE(lasted, lastPreempted >= before.since ? 60 : 100);
+        if (before.colour == kYellow && channel > 12)
+            ASSERT_GE(lasted, lastPreempted >= before.since ? 60 : 100);
         for (int other = 1; other <= kWatched && colour == kGreen; ++other) {
             if (!Conflict(channel, other)) continue;
             ASSERT_EQ(shown[other - 1].colour, kRed) << "against channel " << other;
-            ASSERT_GE(now - shown[other - 1].since, RedClearance(other)) << "after channel " << other;
+            ASSERT_GE(now - shown[other - 1].since, RedClearance(other))
+                << "after channel " << other;
         }
     }
 
@@ -115,7 +147,8 @@ protected:
         if (random() % 4000 == 0) db.coordModes.coordOperationalMode = kCommands[random() % 8];
         for (uint8_t& call : work.remote.controls.preemptControlState)
             if (random() % (call ? 250 : now / 18000 % 2 ? 30000 : 5000) == 0) call = !call;
-        if (random() % 5000 == 0) work.remote.remotePreempt = 7 + random() % 2, work.remote.remotePreemptMinutes = 1;
+        if (random() % 5000 == 0)
+            work.remote.remotePreempt = 7 + random() % 2, work.remote.remotePreemptMinutes = 1;
     }
 
     struct Signal {
@@ -137,7 +170,8 @@ TEST_F(WholeDay, NoConflictShowsNoClearanceIsCutAndEveryCallIsServed) {
         Ticks(1);
         ASSERT_NO_FATAL_FAILURE(Watch());
         ASSERT_FALSE(work.monitor.alarmServiceFault)
-            << "tick " << now << ", preempt " << +work.preempt.preemptSelected << " fault " << +work.monitor.preemptFault;
+            << "tick " << now << ", preempt " << +work.preempt.preemptSelected << " fault "
+            << +work.monitor.preemptFault;
         if (work.preempt.preemptSeqState == kSeqDwell) dwelt |= BitOf(work.preempt.preemptSelected);
         coordinated += work.coord.coordActive != 0;
     }

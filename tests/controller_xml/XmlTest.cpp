@@ -8,9 +8,12 @@ namespace {
 struct Transcript : XmlHandler {
     void OnStartElement(std::string_view name, std::span<const XmlAttribute> attributes) override {
         heard.append("(").append(name);
-        for (const auto& attribute : attributes) heard.append(" ").append(attribute.name).append("=").append(attribute.value);
+        for (const auto& attribute : attributes)
+            heard.append(" ").append(attribute.name).append("=").append(attribute.value);
     }
-    void OnEndElement(std::string_view, std::string_view text) override { heard.append(":").append(text).append(")"); }
+    void OnEndElement(std::string_view, std::string_view text) override {
+        heard.append(":").append(text).append(")");
+    }
     std::string heard;
 };
 
@@ -31,11 +34,13 @@ TEST(Xml, WhatIsComposedIsCanonicalAndComesBack) {
     EXPECT_FALSE(composer.Save(folder / "missing/list.xml"));
     ASSERT_TRUE(composer.Save(folder / "list.xml"));
     EXPECT_EQ(FileContent(folder / "list.xml"),
-              "<?xml version=\"1.0\" encoding=\"UTF-8\"?>\n<list><!--streets--><street max=\"9\" min=\"&quot;&lt;&#x9;>\">"
+              "<?xml version=\"1.0\" encoding=\"UTF-8\"?>\n<list><!--streets--><street max=\"9\" "
+              "min=\"&quot;&lt;&#x9;>\">"
               "Main &amp; &lt;1st&gt;&#xD; \xC3\xA9?\?\?\?</street><gap></gap></list>");
     Transcript transcript;
     EXPECT_EQ(ReadXmlFile(folder / "list.xml", transcript), XmlReading::Whole);
-    EXPECT_EQ(transcript.heard, "(list(street max=9 min=\"<\t>:Main & <1st>\r \xC3\xA9?\?\?\?)(gap:):)");
+    EXPECT_EQ(transcript.heard,
+              "(list(street max=9 min=\"<\t>:Main & <1st>\r \xC3\xA9?\?\?\?)(gap:):)");
 }
 
 TEST(Xml, ReadingJoinsBlocksAndStopsAtTheFirstError) {
@@ -44,7 +49,8 @@ TEST(Xml, ReadingJoinsBlocksAndStopsAtTheFirstError) {
     EXPECT_EQ(ReadXmlFile(folder / "cut.xml", transcript), XmlReading::NotOpened);
     EXPECT_EQ(ReadXmlFile(folder.path, transcript), XmlReading::NotOpened);
 
-    PutFile(folder / "cut.xml", "<a>" + std::string(99'980, ' ') + "<b z='1' y='2'>12345</b>\n<c>6</d><e/></a>");
+    PutFile(folder / "cut.xml",
+            "<a>" + std::string(99'980, ' ') + "<b z='1' y='2'>12345</b>\n<c>6</d><e/></a>");
     testing::internal::CaptureStderr();
     EXPECT_EQ(ReadXmlFile(folder / "cut.xml", transcript), XmlReading::Malformed);
     EXPECT_EQ(testing::internal::GetCapturedStderr(), "XMP_Parse: mismatched tag at line 2\n");

@@ -27,7 +27,8 @@ class OptimisationDialogs : public testing::Test, public OptimisedNetwork {
 protected:
     OptimisationDialogs() : OptimisedNetwork("Harbor Boulevard.pon") {
         net.NetworkFileName = folder / "town.pon";
-        for (const int node : {1, 3, 4, 6, 8, 12}) net.NetNode(node)->mNodeZone = node <= 3 ? "West" : "East";
+        for (const int node : {1, 3, 4, 6, 8, 12})
+            net.NetNode(node)->mNodeZone = node <= 3 ? "West" : "East";
     }
     TdmMain dmMain;
     TdmOpt dmOpt{dmMain, net};
@@ -38,7 +39,8 @@ protected:
 TEST_F(OptimisationDialogs, OffsetsRunInTheChosenZoneAndCancelKeepsTheChoices) {
     {
         TOptOffsetWnd dialog(nullptr, net);
-        EXPECT_EQ(dialog.passes[1]->text(), "Pass 2, clustering offset optimization, step 4, CF 90");
+        EXPECT_EQ(dialog.passes[1]->text(),
+                  "Pass 2, clustering offset optimization, step 4, CF 90");
         dialog.TrackBar1->setValue(0);
         dialog.scope->ZoneRad->setChecked(true);
         dialog.scope->ZoneList->setCurrentText("East");
@@ -66,12 +68,14 @@ TEST_F(OptimisationDialogs, CyclesNeedTheirNamesAndTellOfATimingFileThatFailed) 
     dialog.lePlan->setText("AM");
     ShowFile(*dialog.leTimingFile, folder / "nowhere/timing.csv");
     dialog.ManualBtnClick(TOptCycleWnd::Choice::Automatic);
-    EXPECT_THAT(prompts.asked, ElementsAre("Timing plan name required.", HasSubstr("Could not write to")));
+    EXPECT_THAT(prompts.asked,
+                ElementsAre("Timing plan name required.", HasSubstr("Could not write to")));
     EXPECT_EQ(dialog.result(), QDialog::Accepted);
     EXPECT_EQ(Plan(4).mTimePlanCycle, 1100);
     Settings().EraseSection("CycleOpt60");
 
-    for (const auto& [text, tenths] : {std::pair{"1.26", 13}, {"3", 30}, {"", 1}, {"7", 50}, {".5", 5}, {"1,5", 15}})
+    for (const auto& [text, tenths] :
+         {std::pair{"1.26", 13}, {"3", 30}, {"", 1}, {"7", 50}, {".5", 5}, {"1,5", 15}})
         EXPECT_EQ(RefPhaseWeightTenths(text), tenths) << text;
 }
 
@@ -90,24 +94,28 @@ TEST_F(OptimisationDialogs, EachZoneGetsItsCycleAndTheSummaryIsWritten) {
     choice.Grd->SetRow(1);
     choice.ZoneCmb->setCurrentText("East");
     choice.Grd->SetRow(2);
-    EXPECT_TRUE(choice.Label1->text().startsWith("Cycle Length: 120\nNumber of intersections: 4\n"));
+    EXPECT_TRUE(
+        choice.Label1->text().startsWith("Cycle Length: 120\nNumber of intersections: 4\n"));
     choice.ZoneCmb->setCurrentText("(all)");
     EXPECT_EQ(choice.Grd->GetCells(0, choice.Grd->Row()), "Mixed");
-    EXPECT_TRUE(choice.Label1->text().startsWith("Cycle Length: multiple\nNumber of intersections: 6\n"));
+    EXPECT_TRUE(
+        choice.Label1->text().startsWith("Cycle Length: multiple\nNumber of intersections: 6\n"));
 
     TfrmMOESummary summary(&choice, dmOpt);
     QTreeWidgetItem* node = summary.pivot->topLevelItem(1)->child(0);
     node->setExpanded(true);
     EXPECT_EQ(node->childCount(), 4);
     constexpr int kStopsInSummary = 8, kStopsInChoice = 5;
-    EXPECT_EQ(summary.pivot->topLevelItem(1)->text(kStopsInSummary).toStdString(), choice.Grd->GetCells(kStopsInChoice, 2));
+    EXPECT_EQ(summary.pivot->topLevelItem(1)->text(kStopsInSummary).toStdString(),
+              choice.Grd->GetCells(kStopsInChoice, 2));
     ScriptedPrompts prompts{{mrOk}, {mrCancel}, {mrOk}};
     summary.cbxOption->setCurrentIndex(1);
     summary.btnSaveClick();
     summary.btnSaveClick();
     ShowFile(*summary.leMOEFile, folder / "nowhere/a.csv");
     summary.btnSaveClick();
-    EXPECT_THAT(prompts.asked, ElementsAre("Write Complete", "Delete existing CYC file?", HasSubstr("File in use.")));
+    EXPECT_THAT(prompts.asked, ElementsAre("Write Complete", "Delete existing CYC file?",
+                                           HasSubstr("File in use.")));
     EXPECT_EQ(std::ranges::count(FileContent(folder / "CYC town.csv"), '\n'), 3);
 
     choice.accept();

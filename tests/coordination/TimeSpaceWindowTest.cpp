@@ -32,7 +32,8 @@ protected:
         return *std::ranges::find(window.Rows().mTSRowInfoArray, node, &TTSRowInfo::mRowNodeId);
     }
     QPoint OnBand(int node, int seconds) const {
-        return view.Layout().diagram.topLeft() + QPoint(window.Rows().XOf(10 * seconds), Row(node).mRowY + 4 - view.VertScroll());
+        return view.Layout().diagram.topLeft() +
+               QPoint(window.Rows().XOf(10 * seconds), Row(node).mRowY + 4 - view.VertScroll());
     }
     void Drag(QPoint from, QPoint to, Qt::KeyboardModifiers keys = {}) {
         QTest::mousePress(&view, Qt::LeftButton, keys, from);
@@ -134,7 +135,8 @@ TEST_F(TimeSpace, IsPrintedOverAsManyPagesAsItsScaleNeedsOrItIsFittedOn) {
     window.UpdateUI();
     EXPECT_EQ(net.mTimeSpaceHorzScale, 192);
     TPrintInfo settings;
-    EXPECT_GE(TimeSpacePrintout(window.Rows(), settings, window).Pages(), 5); // 9,500 ft at 200 an inch
+    EXPECT_GE(TimeSpacePrintout(window.Rows(), settings, window).Pages(),
+              5); // 9,500 ft at 200 an inch
     settings.mTimeSpaceMapScale = msFitVert;
     for (const int pages : {1, 3}) {
         settings.mPagesFitOn = pages;
@@ -158,7 +160,8 @@ TEST(TimeSpaceBlocking, IsShownBeforeTheStopLinesOfShortFullLinks) {
     TimeSpacePainter(canvas, rows, picture.size(), 0, TimeSpacePainter::Medium::Screen).Draw();
     const auto isShown = [&](size_t row, const QColor& colour) {
         for (int x = TimeSpaceLayout::kNameWidth; x < picture.width(); ++x)
-            if (picture.pixelColor(x, TimeSpaceLayout::kHeaderHeight + rows.mTSRowInfoArray[row].mRowY - 4) == colour)
+            if (picture.pixelColor(x, TimeSpaceLayout::kHeaderHeight +
+                                          rows.mTSRowInfoArray[row].mRowY - 4) == colour)
                 return true;
         return false;
     };

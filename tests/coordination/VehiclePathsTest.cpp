@@ -11,8 +11,9 @@ Points PointsOf(const TVehPath& path) {
     return points;
 }
 
-// 600 an hour come every 6 s, the first half a headway after the green ends at 48.5 s. It leaves half a saturation headway
-// (1.89 s) after the green begins at 92.5 s; the second closes up 2 s later. 2000 ft take 40 s, a vehicle's 25 ft 0.5 s.
+// 600 an hour come every 6 s, the first half a headway after the green ends at 48.5 s. It leaves
+// half a saturation headway (1.89 s) after the green begins at 92.5 s; the second closes up 2 s
+// later. 2000 ft take 40 s, a vehicle's 25 ft 0.5 s.
 TEST(VehiclePaths, QueueBehindEachOtherAndLeaveAtGreen) {
     N1 n1;
     TCApproach& southbound = n1.through("SB").LaneGroupApproach();
@@ -22,8 +23,10 @@ TEST(VehiclePaths, QueueBehindEachOtherAndLeaveAtGreen) {
     ASSERT_EQ(paths.PathList.size(), 15u);
     EXPECT_EQ(paths.RepeatCycle10, 900);
     EXPECT_EQ(paths.VehsPerLine, 1);
-    EXPECT_EQ(PointsOf(paths.PathList[0]), (Points{{1150, 2000}, {5100, 25}, {9295, 25}, {9345, 0}}));
-    EXPECT_EQ(PointsOf(paths.PathList[1]), (Points{{1750, 2000}, {5650, 50}, {9445, 50}, {9495, 25}, {9495, 25}, {9545, 0}}));
+    EXPECT_EQ(PointsOf(paths.PathList[0]),
+              (Points{{1150, 2000}, {5100, 25}, {9295, 25}, {9345, 0}}));
+    EXPECT_EQ(PointsOf(paths.PathList[1]),
+              (Points{{1750, 2000}, {5650, 50}, {9445, 50}, {9495, 25}, {9495, 25}, {9545, 0}}));
 
     paths.CreatePaths(n1.through("NB").LaneGroupApproach(), LN_THRU, 3000);
     EXPECT_EQ(paths.VehsPerLine, 2);
@@ -59,11 +62,22 @@ TEST(VehiclePaths, OfAnOversaturatedLinkBeginWithAStandingQueueEvenOfTinyVehicle
 TEST(VehiclePaths, GiveUpTheirLeastStopWhenFull) {
     TVehPath path;
     path.AddPoint(0, 500);
-    for (const auto& [from, to, position] :
-         {std::tuple{0, 30, 400}, {30, 35, 300}, {35, 80, 200}, {80, 99, 100}, {99, 103, 0}, {103, 120, 50}})
+    for (const auto& [from, to, position] : {std::tuple{0, 30, 400},
+                                             {30, 35, 300},
+                                             {35, 80, 200},
+                                             {80, 99, 100},
+                                             {99, 103, 0},
+                                             {103, 120, 50}})
         path.AddStop(from, to, position);
-    EXPECT_EQ(PointsOf(path),
-              (Points{{0, 500}, {0, 400}, {35, 400}, {35, 200}, {80, 200}, {80, 100}, {103, 100}, {103, 50}, {120, 50}}));
+    EXPECT_EQ(PointsOf(path), (Points{{0, 500},
+                                      {0, 400},
+                                      {35, 400},
+                                      {35, 200},
+                                      {80, 200},
+                                      {80, 100},
+                                      {103, 100},
+                                      {103, 50},
+                                      {120, 50}}));
 }
 
 } // namespace

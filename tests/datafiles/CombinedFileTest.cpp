@@ -22,36 +22,43 @@ std::vector<std::string> Contents(TSNetwork& net) {
         ((line << values << ' '), ...);
         lines.push_back(line.str());
     };
-    const auto ids = [](const SIM_PhaseIdsBlock& block) { return PhaseListToStr(block.ids.items, "+"); };
+    const auto ids = [](const SIM_PhaseIdsBlock& block) {
+        return PhaseListToStr(block.ids.items, "+");
+    };
     net.CalcNetMOEs(0);
     for (int id = 1; id <= net.mMaxNodeId; ++id) {
         TCNode* node = net.NetNode(id);
         if (!node) continue;
-        add("node", id, node->objectType(), node->GetControlType(), node->mCNodePoint.x, node->mCNodePoint.y, node->description);
+        add("node", id, node->objectType(), node->GetControlType(), node->mCNodePoint.x,
+            node->mCNodePoint.y, node->description);
         ForEachApproach(*node, [&](TSApproach& a) {
-            add(id, a.mApproachId, a.mAppSourceNodeId, a.mReverseApproachId, a.mApproachName, a.mApproachSpeed, a.mGrade,
-                OverridableRaw(a.mInputApproachLinkDistance), OverridableRaw(a.FTravelTime), +a.mApproachIsCurved,
-                a.mBezierPoint1.x, a.mBezierPoint2.y, a.mStorageLength[0], OverridableValue(a.mFStorageLanes[0]),
+            add(id, a.mApproachId, a.mAppSourceNodeId, a.mReverseApproachId, a.mApproachName,
+                a.mApproachSpeed, a.mGrade, OverridableRaw(a.mInputApproachLinkDistance),
+                OverridableRaw(a.FTravelTime), +a.mApproachIsCurved, a.mBezierPoint1.x,
+                a.mBezierPoint2.y, a.mStorageLength[0], OverridableValue(a.mFStorageLanes[0]),
                 +a.mApproachUnsigType, node->GetLinkMainLanesNumber(a.mApproachId, false));
             ForEachLaneGroup(a, [&](TSLaneGroup& g) {
                 DelayInfo delay;
                 if (node->IsSignal()) g.CalcLGDelays(delay);
-                add(id, MovementName(a.mApproachId, g.mLaneGroupDirection), g.mLaneGroupLanesNumber, +g.mIsSharedBySettings,
-                    g.mLaneGroupVolume, g.mPeakHourFactor, g.mHeavyVehicles, g.mLGTotalVolume, ids(g.ProtPhases()),
-                    ids(g.PermPhases()), ids(g.mExtendPhaseIdsBlock), g.GetSatFlowRateProt(), g.GetSatFlowRatePerm(),
-                    g.mDetectsNumber, g.mLaneGroupDetects[1].mDetectorPosition, g.mLeadingDetectorPositionPlusSize,
-                    delay.mTotalDelay, delay.x);
+                add(id, MovementName(a.mApproachId, g.mLaneGroupDirection), g.mLaneGroupLanesNumber,
+                    +g.mIsSharedBySettings, g.mLaneGroupVolume, g.mPeakHourFactor, g.mHeavyVehicles,
+                    g.mLGTotalVolume, ids(g.ProtPhases()), ids(g.PermPhases()),
+                    ids(g.mExtendPhaseIdsBlock), g.GetSatFlowRateProt(), g.GetSatFlowRatePerm(),
+                    g.mDetectsNumber, g.mLaneGroupDetects[1].mDetectorPosition,
+                    g.mLeadingDetectorPositionPlusSize, delay.mTotalDelay, delay.x);
             });
         });
         const TSTimePlan* plan = node->IsSignal() ? AsSignal(node)->SPlan() : nullptr;
         if (!plan || plan->mTimePlanNodesIds[1] != id) continue;
-        add("plan", id, plan->mTimePlanCycle, plan->GetTimePlanOffset(), +plan->RefPos, plan->mTimePlanNodeNumber,
-            +plan->mTimePlanIsLocked, +plan->SequencePlan, plan->mTimePlanMainStreetOrientation);
+        add("plan", id, plan->mTimePlanCycle, plan->GetTimePlanOffset(), +plan->RefPos,
+            plan->mTimePlanNodeNumber, +plan->mTimePlanIsLocked, +plan->SequencePlan,
+            plan->mTimePlanMainStreetOrientation);
         for (int phase = 1; phase <= kMaxPhaseId; ++phase)
             if (const TSPhase* p = plan->GetPhaseObject(phase))
-                add(id, phase, plan->mTimePlanBarriers[phase], plan->mTimePlanRings[phase], plan->mTimePlanPhasePosn[phase],
-                    p->maxSplit, p->minSplit, p->mPhaseMinGreen, p->mPhaseOffset, p->mPhaseYellowTime, +p->mPhaseRecall,
-                    +p->mIsPedestrianPhase, p->mWalkTime, plan->bIsRefPhase[phase], p->GetActGreen(3));
+                add(id, phase, plan->mTimePlanBarriers[phase], plan->mTimePlanRings[phase],
+                    plan->mTimePlanPhasePosn[phase], p->maxSplit, p->minSplit, p->mPhaseMinGreen,
+                    p->mPhaseOffset, p->mPhaseYellowTime, +p->mPhaseRecall, +p->mIsPedestrianPhase,
+                    p->mWalkTime, plan->bIsRefPhase[phase], p->GetActGreen(3));
     }
     return lines;
 }
@@ -64,7 +71,8 @@ void ExpectSame(const std::vector<std::string>& present, const std::vector<std::
 // Saves, opens, and saves what was opened once more.
 void ExpectSurvives(TSNetwork& net) {
     const TemporaryFolder folder;
-    EXPECT_FALSE(net.SaveFileEx(folder / "first.csv", false)); // the network's own file still is the old one
+    EXPECT_FALSE(
+        net.SaveFileEx(folder / "first.csv", false)); // the network's own file still is the old one
     DataFileEditor other;
     ASSERT_EQ(other.net.OpenFile(folder / "first.csv"), TSNetwork::OpenResult::Opened);
     EXPECT_FALSE(other.net.mNetworkIsChanged);
@@ -85,7 +93,8 @@ TEST(CombinedFile, HoldsTheSampleNetworks) {
         }
 }
 
-// Two signals on one controller with rings of its own, among legs and texts that a spreadsheet would trip over.
+// Two signals on one controller with rings of its own, among legs and texts that a spreadsheet
+// would trip over.
 TEST(CombinedFile, HoldsWhatIsUnusual) {
     DataFileEditor editor;
     TSNetwork& net = editor.net;
@@ -107,7 +116,8 @@ TEST(CombinedFile, HoldsWhatIsUnusual) {
         town.Leg(id, "WB", {1, 80}, {2, 650}, {0, 50, true});
         town.Leg(id, "SB", {1, 120}, {1, 0}, {1, 70});
     }
-    town.Timing(3, ACT_COORDINATED_CONTROLLER_TYPE, 12, {{1, 12}, {2, 40}, {4, 20}, {5, 12}, {6, 40}, {8, 20}});
+    town.Timing(3, ACT_COORDINATED_CONTROLLER_TYPE, 12,
+                {{1, 12}, {2, 40}, {4, 20}, {5, 12}, {6, 40}, {8, 20}});
     trans.end();
 
     auto& plan = static_cast<TSTimePlan&>(*net.NetNode(3)->Plan());
@@ -139,7 +149,8 @@ TEST(CombinedFile, HoldsWhatIsUnusual) {
     ExpectSurvives(net);
 }
 
-// As somebody might write it by hand: no carriage returns, columns left out and made up, lines that say nothing.
+// As somebody might write it by hand: no carriage returns, columns left out and made up, lines that
+// say nothing.
 constexpr const char* kByHand = R"([Nodes],,,
 INTID,X,TYPE,Y,Owner
 1,0,0,0,City
@@ -211,7 +222,8 @@ TEST(CombinedFile, IsReadAsOthersWriteIt) {
     EXPECT_EQ(through.mLaneGroupLanesNumber, 2);
     EXPECT_EQ(through.mLaneGroupVolume, 600);
     EXPECT_EQ(through.mPeakHourFactor, 80);
-    EXPECT_EQ(net.GetApprch(1, 6)->GetLaneGroup(LN_THRU)->mPeakHourFactor, net.mDefaultPeakHourFactor);
+    EXPECT_EQ(net.GetApprch(1, 6)->GetLaneGroup(LN_THRU)->mPeakHourFactor,
+              net.mDefaultPeakHourFactor);
     EXPECT_EQ(through.GetSatFlowRateProt(), 3400);
     EXPECT_TRUE(net.NetNode(1)->GetLG(6, LN_RIGHT_TURN)->mIsSharedBySettings);
     EXPECT_EQ(net.NetNode(1)->GetLG(6, LN_THRU)->mLaneGroupConflictPeds, 7);
@@ -228,8 +240,10 @@ TEST(CombinedFile, IsReadAsOthersWriteIt) {
     EXPECT_EQ(plan.mDesiredOffset, -1); // later edits of the offset count
 
     const std::string log = testing::PrintToString(editor.host.log);
-    EXPECT_EQ(std::count(editor.host.log.begin(), editor.host.log.end(), "Data: IntID not specified"), 2);
-    for (const char* line : {"[Lanes] Node #70000", "Line 32 holds a value"}) EXPECT_THAT(log, HasSubstr(line));
+    EXPECT_EQ(
+        std::count(editor.host.log.begin(), editor.host.log.end(), "Data: IntID not specified"), 2);
+    for (const char* line : {"[Lanes] Node #70000", "Line 32 holds a value"})
+        EXPECT_THAT(log, HasSubstr(line));
 }
 
 std::string Bytes(TSNetwork& net) {
@@ -240,10 +254,12 @@ std::string Bytes(TSNetwork& net) {
 
 TEST(CombinedFile, MergesOnlyWhatItHolds) {
     const TemporaryFolder folder;
-    PutFile(folder / "counts.csv", "[Nodes]\r\nINTID,TYPE,X,Y\r\n1,0,9999,9999\r\n999,0,0,0\r\n\r\n"
-                                   "Lane Group Data\r\nRECORDNAME,INTID,EBT,WBL\r\nVolume,1,777,\r\nVolume,999,5,5\r\n");
+    PutFile(folder / "counts.csv",
+            "[Nodes]\r\nINTID,TYPE,X,Y\r\n1,0,9999,9999\r\n999,0,0,0\r\n\r\n"
+            "Lane Group Data\r\nRECORDNAME,INTID,EBT,WBL\r\nVolume,1,777,\r\nVolume,999,5,5\r\n");
     DataFileEditor editor;
-    ASSERT_EQ(editor.net.OpenFile(SampleFile("Harbor Boulevard.pon"), true), TSNetwork::OpenResult::Opened);
+    ASSERT_EQ(editor.net.OpenFile(SampleFile("Harbor Boulevard.pon"), true),
+              TSNetwork::OpenResult::Opened);
     const auto before = Contents(editor.net);
     const std::string bytes = Bytes(editor.net);
     ASSERT_TRUE(editor.net.MergeDataFile(folder / "counts.csv"));
@@ -256,8 +272,8 @@ TEST(CombinedFile, MergesOnlyWhatItHolds) {
     EXPECT_TRUE(Bytes(editor.net) == bytes);
 
     // The median at the street's other end follows the lanes, and back.
-    PutFile(folder / "lanes.csv",
-            "[Links]\nRECORDNAME,INTID,NB\nName,111,Station Road\n\n[Lanes]\nRECORDNAME,INTID,SBL\nLanes,1,3\n");
+    PutFile(folder / "lanes.csv", "[Links]\nRECORDNAME,INTID,NB\nName,111,Station "
+                                  "Road\n\n[Lanes]\nRECORDNAME,INTID,SBL\nLanes,1,3\n");
     ASSERT_TRUE(editor.net.MergeDataFile(folder / "lanes.csv"));
     EXPECT_EQ(OverridableValue(editor.net.GetApprch(111, 2)->FMedianWidth), 36);
     editor.net.undoMang.PerformUndo();
@@ -285,7 +301,8 @@ TEST(CombinedFile, AFailedReadChangesNothing) {
     TSNetwork net(host);
     host.loaded = &net;
     net.ClearUpdate();
-    ASSERT_EQ(net.OpenFile(SampleFile("Harbor Boulevard.pon"), true), TSNetwork::OpenResult::Opened);
+    ASSERT_EQ(net.OpenFile(SampleFile("Harbor Boulevard.pon"), true),
+              TSNetwork::OpenResult::Opened);
     const auto before = Contents(net);
     for (const char* name : {"hand.csv", "list.csv", "missing.csv", ""}) {
         SCOPED_TRACE(name);
@@ -315,7 +332,8 @@ TEST(CombinedFile, AFullDiskLeavesTheOldFile) {
     ::setrlimit(RLIMIT_FSIZE, &former);
     std::signal(SIGXFSZ, handler);
     EXPECT_EQ(FileContent(folder / "town.csv"), "old");
-    EXPECT_EQ(editor.host.log.back(), "Warning: File Write Error " + (folder / "town.csv").string());
+    EXPECT_EQ(editor.host.log.back(),
+              "Warning: File Write Error " + (folder / "town.csv").string());
     editor.net.SaveFileEx(folder / "no folder" / "town.csv", false);
     EXPECT_THAT(editor.host.log.back(), HasSubstr("File Write Error"));
 }

@@ -28,15 +28,18 @@ protected:
         NetworkBuilder town(net);
         town.Signal(5, 0, 0);
         town.Stop(6, 900, 0);
-        for (const auto& [id, x, y] : {std::array{1, 0, -800}, {2, 0, 800}, {3, -800, 0}, {4, 1700, 0}, {7, 900, -800}})
+        for (const auto& [id, x, y] :
+             {std::array{1, 0, -800}, {2, 0, 800}, {3, -800, 0}, {4, 1700, 0}, {7, 900, -800}})
             town.External(id, x, y);
         town.Street("Main St", 30, {3, 5, 6, 4});
         town.Street("Elm St", 30, {1, 5, 2});
         town.Street("Oak St", 30, {7, 6});
         town.Connect();
-        for (const char* leg : {"NB", "SB", "EB", "WB"}) town.Leg(5, leg, {1, 35}, {2, 410}, {0, 0, true});
+        for (const char* leg : {"NB", "SB", "EB", "WB"})
+            town.Leg(5, leg, {1, 35}, {2, 410}, {0, 0, true});
         town.Timing(5, PRETIMED_CONTROLLER_TYPE, 12, {{2, 50}, {6, 50}, {4, 40}, {8, 40}});
-        for (const int id : {5, 6}) net.NetNode(id)->AddToNodeCurrentChanges({dirVol, dirLane, dirPhase});
+        for (const int id : {5, 6})
+            net.NetNode(id)->AddToNodeCurrentChanges({dirVol, dirLane, dirPhase});
         trans.end();
         net.dataDateFrom = net.dataDateTo = -1;
     }
@@ -54,7 +57,9 @@ protected:
     static std::string Day(const std::string& date, const std::vector<const char*>& quarters) {
         std::string lines;
         for (int minutes = 420; const char* counts : quarters) {
-            if (counts) lines += date + "," + std::to_string(minutes / 60 * 100 + minutes % 60) + ",5," + counts + "\n";
+            if (counts)
+                lines += date + "," + std::to_string(minutes / 60 * 100 + minutes % 60) + ",5," +
+                         counts + "\n";
             minutes += 15;
         }
         return lines;
@@ -63,11 +68,13 @@ protected:
         if (type == "Volumes") messages.push_back(std::to_string(node) + ": " + text);
     }
 
-    static inline const std::string kHeader = "Turning Movement Count\n15 Minute Counts\nDATE,TIME,INTID,NBT,EBL\n";
+    static inline const std::string kHeader =
+        "Turning Movement Count\n15 Minute Counts\nDATE,TIME,INTID,NBT,EBL\n";
     // Peak hours of 420 + 46 from 7:15, 530 + 61 from 7:00, and on Saturday 205 + 20
-    const std::string threeDays = kHeader + Day("3/15/2016", {"50,5", "100,10", "120,14", "110,13", "90,9", "60,4"}) +
-                                  Day("3/16/2016", {"130,20", "150,12", "125,15", "125,14", "80,7"}) +
-                                  Day("3/19/2016", {"40,5", "55,5", "60,5", "50,5"});
+    const std::string threeDays =
+        kHeader + Day("3/15/2016", {"50,5", "100,10", "120,14", "110,13", "90,9", "60,4"}) +
+        Day("3/16/2016", {"130,20", "150,12", "125,15", "125,14", "80,7"}) +
+        Day("3/19/2016", {"40,5", "55,5", "60,5", "50,5"});
     TemporaryFolder folder;
     const std::filesystem::path file = folder / "data.csv";
     DataExchange all{net, 0, "%any%"};
@@ -75,7 +82,8 @@ protected:
 };
 
 TEST_F(Exchange, DaysOfQuarterHoursBecomePeakVolumesAndFactors) {
-    // The average hour is 385 + 42 = 427; the days' squares average 205,687.3, so they deviate by 153.
+    // The average hour is 385 + 42 = 427; the days' squares average 205,687.3, so they deviate by
+    // 153.
     const struct {
         VolumeMethod method;
         int through, left;
@@ -86,7 +94,8 @@ TEST_F(Exchange, DaysOfQuarterHoursBecomePeakVolumesAndFactors) {
                  {vm95thPeak, 611, 67, "5: 3 peak hours analyzed"},  // 678 in all
                  {vm75thPeak, 478, 52, "5: 3 peak hours analyzed"}}; // 530
     for (const auto& one : cases) {
-        EXPECT_EQ(ReadCounts(threeDays, {one.method, true}), "Read Volumes, 1 of 2 Intersections's Read. 15 Records.");
+        EXPECT_EQ(ReadCounts(threeDays, {one.method, true}),
+                  "Read Volumes, 1 of 2 Intersections's Read. 15 Records.");
         EXPECT_EQ(Group("NB").mLaneGroupVolume, one.through) << +one.method;
         EXPECT_EQ(Group("EB", LN_LEFT_TURN).mLaneGroupVolume, one.left) << +one.method;
         EXPECT_THAT(messages, ElementsAre(one.message, "5: PHF set", "6: Read Volumes, No data."));
@@ -126,14 +135,18 @@ TEST_F(Exchange, GapsAndFlaggedCountsKeepHoursFromBeingPeaks) {
         EXPECT_EQ(messages.at(0), one.message);
     }
     ReadCounts(kHeader + Day("3/15/2016", {"30,8?", "50*,9?", "41,99*"}), {vmAllTimes});
-    EXPECT_EQ(std::pair(+Group("NB").mLaneGroupVolume, +Group("EB", LN_LEFT_TURN).mLaneGroupVolume), std::pair(142, 34));
-    EXPECT_THAT(messages, ElementsAre("5: 30 to 45 minutes of count data", "5: Only questionable data available for 1 movements",
-                                      testing::_));
+    EXPECT_EQ(std::pair(+Group("NB").mLaneGroupVolume, +Group("EB", LN_LEFT_TURN).mLaneGroupVolume),
+              std::pair(142, 34));
+    EXPECT_THAT(messages,
+                ElementsAre("5: 30 to 45 minutes of count data",
+                            "5: Only questionable data available for 1 movements", testing::_));
 }
 
 TEST_F(Exchange, ASpreadsheetsFileIsReadAndABadLineCostsNothingElse) {
-    const std::string saved = "\xEF\xBB\xBFTurning Movement Count,,,,\r60 Minute Counts,,,,\rDATE,TIME,INTID,NBT,EBL\r"
-                              "3/15/2016,700,,1,1\r3/45/2016,800,5,9000,1\r\"3/15/2016\",900,5,\"1,204\",99999999999\r,,,,\r";
+    const std::string saved =
+        "\xEF\xBB\xBFTurning Movement Count,,,,\r60 Minute Counts,,,,\rDATE,TIME,INTID,NBT,EBL\r"
+        "3/15/2016,700,,1,1\r3/45/2016,800,5,9000,1\r\"3/15/"
+        "2016\",900,5,\"1,204\",99999999999\r,,,,\r";
     EXPECT_THAT(ReadCounts(saved, {vmMaximumPeak}), HasSubstr(" 1 Records."));
     EXPECT_EQ(Group("NB").mLaneGroupVolume, 1204);
     EXPECT_EQ(Group("EB", LN_LEFT_TURN).mLaneGroupVolume, 32000);
@@ -142,9 +155,10 @@ TEST_F(Exchange, ASpreadsheetsFileIsReadAndABadLineCostsNothingElse) {
 }
 
 TEST_F(Exchange, FilesOfEachIntersectionAreFoundAndScanned) {
-    PutFile(folder / "tmc5.vol",
-            "Date: 03/15/2016\r\nCollected By: Ann\r\n30 Minute Counts\r\n TIME  NBL  NBT  NBR\r\n 0700    7  160    0\r\n");
-    PutFile(folder / "TMC77.VOL", "Date: 03/16/2016\r\n TIME  NBL  NBT  NBR\r\n 0800    1    1    1\r\n");
+    PutFile(folder / "tmc5.vol", "Date: 03/15/2016\r\nCollected By: Ann\r\n30 Minute Counts\r\n "
+                                 "TIME  NBL  NBT  NBR\r\n 0700    7  160    0\r\n");
+    PutFile(folder / "TMC77.VOL",
+            "Date: 03/16/2016\r\n TIME  NBL  NBT  NBR\r\n 0800    1    1    1\r\n");
     net.NetworkFileName = folder / "town.pon";
     const auto mask = DataFilePath(net, ReadVolumeDataPath(IniFile(), "", vsTMC));
     StoreReduction(net, {vmAllTimes});
@@ -153,7 +167,8 @@ TEST_F(Exchange, FilesOfEachIntersectionAreFoundAndScanned) {
 
     DataFileScan scan;
     for (scan.BeginVolumes(net, mask, vsTMC); scan.InScan();) scan.ScanStep();
-    EXPECT_EQ(std::vector(scan.dateList.begin(), scan.dateList.end()), (std::vector{kTuesday, kTuesday + 1}));
+    EXPECT_EQ(std::vector(scan.dateList.begin(), scan.dateList.end()),
+              (std::vector{kTuesday, kTuesday + 1}));
     EXPECT_EQ(std::vector(scan.timeList2.begin(), scan.timeList2.end()), (std::vector{450, 495}));
     EXPECT_THAT(scan.commentList, ElementsAre("Ann"));
 }
@@ -163,25 +178,32 @@ TEST_F(Exchange, WrittenVolumesReplaceTheirHourAlone) {
     EXPECT_EQ(all.WriteVolumes(file), "");
     EXPECT_THAT(host.log, Contains("Write Volumes: Must specify date, try again."));
 
-    PutFile(file,
-            threeDays + "\n60 Minute Counts\nDATE,TIME,INTID,WEATHER,NBT\n03/15/2016,1700,5,rain,1\n03/15/2016,1800,5,sun,2\n");
+    PutFile(file, threeDays + "\n60 Minute "
+                              "Counts\nDATE,TIME,INTID,WEATHER,NBT\n03/15/2016,1700,5,rain,1\n03/"
+                              "15/2016,1800,5,sun,2\n");
     net.dataDate = kTuesday;
     net.dataTime = 17 * 60;
-    EXPECT_EQ(DataExchange(net, 5, "%any%").WriteVolumes(file), "Write Volumes, 1 Intersections's Volume Written.");
+    EXPECT_EQ(DataExchange(net, 5, "%any%").WriteVolumes(file),
+              "Write Volumes, 1 Intersections's Volume Written.");
     const std::string written = FileContent(file);
-    EXPECT_THAT(written,
-                HasSubstr("DATE,TIME,INTID,WEATHER,NBL,NBT,NBR,SBL,SBT,SBR,EBL,EBT,EBR,WBL,WBT,WBR\r\n"
-                          "03/15/2016,1800,5,sun,,2,,,,,,,,,,\r\n03/15/2016,1700,5,,35,410,,35,410,,35,410,,35,410,\r\n"));
+    EXPECT_THAT(
+        written,
+        HasSubstr("DATE,TIME,INTID,WEATHER,NBL,NBT,NBR,SBL,SBT,SBR,EBL,EBT,EBR,WBL,WBT,WBR\r\n"
+                  "03/15/2016,1800,5,sun,,2,,,,,,,,,,\r\n03/15/"
+                  "2016,1700,5,,35,410,,35,410,,35,410,,35,410,\r\n"));
     EXPECT_THAT(ReadCounts(written, {vmMaximumPeak}), HasSubstr(" 17 Records."));
     EXPECT_EQ(Group("WB").mLaneGroupVolume, 410);
 }
 
 TEST_F(Exchange, LanesPhasingsAndTimingsComeBack) {
-    const auto phase = [this] { return static_cast<TSPhase*>(net.NetNode(5)->Plan()->GetCPhaseObject(4)); };
+    const auto phase = [this] {
+        return static_cast<TSPhase*>(net.NetNode(5)->Plan()->GetCPhaseObject(4));
+    };
     net.dataTiming = "am";
     const int yellow = phase()->mPhaseYellowTime;
     EXPECT_THAT(all.WriteLanes(folder / "lanes.csv"), HasSubstr(" Lane Records Written."));
-    EXPECT_EQ(all.WritePhasings(folder / "phasing.csv"), "Write Phasings, 24 Phasing Records Written.");
+    EXPECT_EQ(all.WritePhasings(folder / "phasing.csv"),
+              "Write Phasings, 24 Phasing Records Written.");
     EXPECT_EQ(all.WriteTimings(file), "Write Timings, 1 Intersections's Timing Written.");
     const std::string once = FileContent(folder / "lanes.csv");
     all.WriteLanes(folder / "lanes.csv");
@@ -189,14 +211,17 @@ TEST_F(Exchange, LanesPhasingsAndTimingsComeBack) {
 
     Group("NB").SetData(3, IT_LANE_GROUP_LANES);
     phase()->SetPhaseData(yellow + 7, ityellowTime);
-    EXPECT_THAT(all.ReadLanes(folder / "lanes.csv"), testing::MatchesRegex("Read Lanes, [0-9]+ Records Read."));
+    EXPECT_THAT(all.ReadLanes(folder / "lanes.csv"),
+                testing::MatchesRegex("Read Lanes, [0-9]+ Records Read."));
     EXPECT_EQ(all.ReadPhasings(folder / "phasing.csv"), "Read Phasings, 24 Records Read.");
-    EXPECT_EQ(std::pair(+Group("NB").mLaneGroupLanesNumber, +phase()->mPhaseYellowTime), std::pair(2, yellow));
+    EXPECT_EQ(std::pair(+Group("NB").mLaneGroupLanesNumber, +phase()->mPhaseYellowTime),
+              std::pair(2, yellow));
 
     net.NetNode(5)->SetNodeData(330, itOffset);
     EXPECT_EQ(all.ReadTimings(file), "Read Timings, 1 Intersections's Timing Read.");
     EXPECT_EQ(net.NetNode(5)->Plan()->GetTimePlanOffset(), 120);
-    EXPECT_EQ(all.WriteTimings(folder / "missing/folder/timing.csv"), "Write Timings, No Intersections Written.");
+    EXPECT_EQ(all.WriteTimings(folder / "missing/folder/timing.csv"),
+              "Write Timings, No Intersections Written.");
 }
 
 // ---- layout ----
@@ -205,12 +230,14 @@ std::string Streets(const TCNetwork& net) {
     std::string text;
     for (const auto& node : net.nodes) {
         if (!node) continue;
-        text += std::to_string(node->mNodeId) + " kind " + std::to_string(node->objectType()) + " at " +
-                std::to_string(node->mCNodePoint.x) + "," + std::to_string(node->mCNodePoint.y);
+        text += std::to_string(node->mNodeId) + " kind " + std::to_string(node->objectType()) +
+                " at " + std::to_string(node->mCNodePoint.x) + "," +
+                std::to_string(node->mCNodePoint.y);
         for (int d = 1; d <= 9; ++d)
             if (node->GetApproach(d))
-                text += " " + std::to_string(d) + ">" + std::to_string(node->GetAdjacentNodeId(d)) + "/" +
-                        std::to_string(node->GetReverseApproachId(d)) + node->GetApproachName(d);
+                text += " " + std::to_string(d) + ">" + std::to_string(node->GetAdjacentNodeId(d)) +
+                        "/" + std::to_string(node->GetReverseApproachId(d)) +
+                        node->GetApproachName(d);
         text += "\n";
     }
     return text;
@@ -219,8 +246,10 @@ std::string Streets(const TCNetwork& net) {
 TEST_F(Exchange, ALayoutBuildsTheSameStreetsAnew) {
     EXPECT_EQ(all.WriteLayout(file), "Write Layout, 7 Layout Records Written.");
     all.WriteLayout(file);
-    EXPECT_THAT(FileContent(file),
-                testing::StartsWith("Layout Data\r\nINTID,INTNAME,TYPE,X,Y,Z,NID,SID,EID,WID,NNAME,SNAME,ENAME,WNAME\r\n"));
+    EXPECT_THAT(
+        FileContent(file),
+        testing::StartsWith(
+            "Layout Data\r\nINTID,INTNAME,TYPE,X,Y,Z,NID,SID,EID,WID,NNAME,SNAME,ENAME,WNAME\r\n"));
     DataFileEditor empty;
     EXPECT_EQ(DataExchange(empty.net, 0, "%any%").ReadLayout(file), "Read Layout, 7 Records Read.");
     EXPECT_EQ(Streets(empty.net), Streets(net));
@@ -234,7 +263,8 @@ TEST_F(Exchange, ALayoutBuildsTheSameStreetsAnew) {
 TEST_F(Exchange, ALayoutChangesOnlyWhatItNames) {
     const std::string before = Streets(net);
     // 8 takes the place of 1; 6 becomes a roundabout with a new leg; 99 does not exist
-    PutFile(file, "INTID,TYPE,X,Y,NID,SID\n5,,0,0,2,8\n8,1,30,-700,99,\n6,4,950,0,9,7\n9,1,950,600,,\n");
+    PutFile(file,
+            "INTID,TYPE,X,Y,NID,SID\n5,,0,0,2,8\n8,1,30,-700,99,\n6,4,950,0,9,7\n9,1,950,600,,\n");
     all.ReadLayout(file);
     EXPECT_EQ(net.NetNode(1), nullptr);
     EXPECT_EQ(net.NetNode(5)->GetAdjacentNodeId(2), 8);
@@ -263,7 +293,8 @@ TEST_F(Exchange, NoLayoutLeavesALinkWithOneEnd) {
         for (int line = 0; line < 1 + round % 9; ++line) {
             content += std::to_string(1 + dice() % 12) + "," + std::to_string(dice() % 5);
             for (int i = 0; i < 2; ++i) content += "," + std::to_string(dice() % 6 * 400);
-            for (int i = 0; i < 8; ++i) content += "," + (dice() % 3 > round % 3u ? "" : std::to_string(dice() % 13));
+            for (int i = 0; i < 8; ++i)
+                content += "," + (dice() % 3 > round % 3u ? "" : std::to_string(dice() % 13));
             content += "\n";
         }
         PutFile(file, content);

@@ -7,7 +7,9 @@ struct DataFileHost : EditorHost {
     bool ReadDataFile(TSNetwork& net, const std::filesystem::path& file, bool merge) override {
         return TCombinedFile(net).ReadFile(file, merge);
     }
-    bool WriteDataFile(TSNetwork& net, const std::filesystem::path& file) override { return TCombinedFile(net).writeFile(file); }
+    bool WriteDataFile(TSNetwork& net, const std::filesystem::path& file) override {
+        return TCombinedFile(net).writeFile(file);
+    }
     void Warn(const std::string& text) override { log.push_back("Warning: " + text); }
 };
 

@@ -10,12 +10,15 @@ using testing::ElementsAre;
 class PlainFile : public TSmartTextFile {
 public:
     using TSmartTextFile::TSmartTextFile;
-    std::vector<std::string> Lines(const std::filesystem::path& file) { // kind, then the first two values
+    std::vector<std::string>
+    Lines(const std::filesystem::path& file) { // kind, then the first two values
         std::vector<std::string> lines;
         EXPECT_TRUE(OpenRead(file));
         while (!Eof()) {
             const int kind = ReadLine();
-            lines.push_back(std::to_string(kind) + (kind == lkRecord ? ":" + GetFieldData(1) + "|" + GetFieldData(2) : ""));
+            lines.push_back(
+                std::to_string(kind) +
+                (kind == lkRecord ? ":" + GetFieldData(1) + "|" + GetFieldData(2) : ""));
         }
         return lines;
     }
@@ -27,12 +30,14 @@ TEST(DataFile, FindsTheTablesWhateverEndsTheLines) {
     PlainFile file(net, ttNode);
     for (const std::string end : {"\n", "\r\n", "\r"}) {
         std::string text;
-        for (const std::string line : {"Node Data,,,", "INTID,DESCRIPTION,X", "1,\"a, \"\"b\"\"\",2", "2,5'6\" high,3",
-                                       "=====", ",,", "Title", "", "INTID,X", "3"})
+        for (const std::string line :
+             {"Node Data,,,", "INTID,DESCRIPTION,X", "1,\"a, \"\"b\"\"\",2", "2,5'6\" high,3",
+              "=====", ",,", "Title", "", "INTID,X", "3"})
             text += line + end;
         PutFile(folder / "nodes.CSV", text);
         EXPECT_THAT(file.Lines(folder / "nodes.CSV"),
-                    ElementsAre("4", "1", "2:1|a, \"b\"", "2:2|5'6\" high", "3", "0", "4", "0", "1", "2:3|"));
+                    ElementsAre("4", "1", "2:1|a, \"b\"", "2:2|5'6\" high", "3", "0", "4", "0", "1",
+                                "2:3|"));
     }
     // A long text is one line, and one that a spreadsheet has broken is one cell.
     const std::string text = std::string(3000, 'x') + "\r\n77,0,0";
@@ -62,11 +67,13 @@ TEST(DataFile, PutsNumbersAndTextsInTheirColumns) {
     ASSERT_TRUE(file.Close());
     std::stringstream lines(FileContent(folder / "nodes.txt"));
     std::string section, title, header, first, second;
-    for (std::string* line : {&section, &title, &header, &first, &second}) std::getline(lines, *line);
+    for (std::string* line : {&section, &title, &header, &first, &second})
+        std::getline(lines, *line);
     EXPECT_TRUE(header.starts_with(" INTID TYPE         X         Y         ZDESCRIPTION"));
     EXPECT_TRUE(first.starts_with("     1    3      12.5                    Main. at Elm"));
     EXPECT_TRUE(second.starts_with("     2 XXX 123456"));
-    EXPECT_THAT(PlainFile(net, ttNode).Lines(folder / "nodes.txt"), ElementsAre("4", "0", "1", "2:1|3", testing::_, "0"));
+    EXPECT_THAT(PlainFile(net, ttNode).Lines(folder / "nodes.txt"),
+                ElementsAre("4", "0", "1", "2:1|3", testing::_, "0"));
 }
 
 // The splits of each signal, by plans.
@@ -105,11 +112,13 @@ TEST(DataFile, RenewsItsOwnRecordsAndKeepsTheOthers) {
         return file.WriteData(folder / "timing.csv");
     };
     PutFile(folder / "timing.csv",
-            "Timing of 3/4 of the town\r\nPLANID,INTID,Owner,S1\r\nAM,1,City,10\r\nPM,1,City,11\r\n=====\r\n"
+            "Timing of 3/4 of the "
+            "town\r\nPLANID,INTID,Owner,S1\r\nAM,1,City,10\r\nPM,1,City,11\r\n=====\r\n"
             "PM,5,\"Smith, Jones\",12\r\n\r\nPlanID: Night\r\nINTID,S1,S2\r\n1,20,30");
     ASSERT_TRUE(write());
     EXPECT_EQ(FileContent(folder / "timing.csv"),
-              "Timing of 3/4 of the town\r\nPLANID,INTID,OWNER,S1,S2,S3,S4,S5,S6,S7,S8,CL,OFF,LD,REF,CLR\r\n"
+              "Timing of 3/4 of the "
+              "town\r\nPLANID,INTID,OWNER,S1,S2,S3,S4,S5,S6,S7,S8,CL,OFF,LD,REF,CLR\r\n"
               "AM,1,City,10,,,,,,,,,,,,\r\n=====\r\nPM,5,\"Smith, Jones\",12,,,,,,,,,,,,\r\n"
               "PM,1,,101,,,,,,,,,,,,\r\nPM,2,,102,,,,,,,,,,,,\r\n\r\n"
               "PlanID: Night\r\nPLANID,INTID,S1,S2,S3,S4,S5,S6,S7,S8,CL,OFF,LD,REF,CLR\r\n"

@@ -55,20 +55,25 @@ TEST_F(OptimisationResults, SummariesAreSharesOfTheirOwnCycle) {
     Add(700, 7, 0, 0, "");
     opt.RebuildMOE();
 
-    const auto sums =
-        opt.Database().Query("SELECT SUM(DelayPerVeh), SUM(StopsPerVeh), SUM(AverageSpd) FROM MOESummary GROUP BY Cycle");
+    const auto sums = opt.Database().Query("SELECT SUM(DelayPerVeh), SUM(StopsPerVeh), "
+                                           "SUM(AverageSpd) FROM MOESummary GROUP BY Cycle");
     EXPECT_DOUBLE_EQ(sums[0].Real(0), 12600.0 / 700);
     EXPECT_DOUBLE_EQ(sums[0].Real(1), 540.0 / 700);
     EXPECT_DOUBLE_EQ(sums[0].Real(2), 20); // 200 miles in 10 hours
     EXPECT_EQ(sums[1].Real(0), 0);
     // The index is (2700 + 5400 + 900) / 3600; fuel and CO go to their even neighbours.
     EXPECT_THAT(Written(SummaryKind::Detail),
-                testing::EndsWith("\r\n90,7,EB,LT,2.5,0.25,1.75,270,2,0,7,7,4,0,0,100,\"A,B\",OptCycle-90,2 6,,1,,,D,T\r\n"));
-    EXPECT_THAT(Written(SummaryKind::ByCycle),
-                testing::StartsWith("Cycle,Rec PI,Queue Delay (hr),Total Delay (hr),Total Stops,Fuel (gal),Unserved Vehicles,"
-                                    "Dilemma Vehicles,Pct Dilemma Vehicles,CO (g/gal),NOX (g/gal),VOC (g/gal),LG Total Volume,"
-                                    "RunDate,RunTime\r\n60,5,0.5,3.5,540,4,0,14,2,8,0,0,700,D,T\r\n"));
-    EXPECT_THAT(Written(SummaryKind::Delay), HasSubstr("Cycle,Node,Total Delay (s),RunDate,RunTime\r\n60,7,11.3,D,T\r\n60,8,"));
+                testing::EndsWith("\r\n90,7,EB,LT,2.5,0.25,1.75,270,2,0,7,7,4,0,0,100,\"A,B\","
+                                  "OptCycle-90,2 6,,1,,,D,T\r\n"));
+    EXPECT_THAT(
+        Written(SummaryKind::ByCycle),
+        testing::StartsWith("Cycle,Rec PI,Queue Delay (hr),Total Delay (hr),Total Stops,Fuel "
+                            "(gal),Unserved Vehicles,"
+                            "Dilemma Vehicles,Pct Dilemma Vehicles,CO (g/gal),NOX (g/gal),VOC "
+                            "(g/gal),LG Total Volume,"
+                            "RunDate,RunTime\r\n60,5,0.5,3.5,540,4,0,14,2,8,0,0,700,D,T\r\n"));
+    EXPECT_THAT(Written(SummaryKind::Delay),
+                HasSubstr("Cycle,Node,Total Delay (s),RunDate,RunTime\r\n60,7,11.3,D,T\r\n60,8,"));
 }
 
 TEST_F(OptimisationResults, FailuresAreToldOnceAndNeverCalledComplete) {
@@ -77,8 +82,8 @@ TEST_F(OptimisationResults, FailuresAreToldOnceAndNeverCalledComplete) {
     opt.RawMOENetInfo("x" + std::string(40, ','));
     EXPECT_TRUE(opt.Database().Query("SELECT * FROM RawMOESummary").empty());
     EXPECT_FALSE(opt.WriteSummary(folder / "no such folder/a.csv"));
-    EXPECT_THAT(prompts.asked,
-                testing::ElementsAre(HasSubstr("Unable to insert record."), "File in use.  Close file and re-try."));
+    EXPECT_THAT(prompts.asked, testing::ElementsAre(HasSubstr("Unable to insert record."),
+                                                    "File in use.  Close file and re-try."));
 }
 
 TEST_F(OptimisationResults, RunsAreAppendedUnderOneHeader) {
@@ -90,7 +95,8 @@ TEST_F(OptimisationResults, RunsAreAppendedUnderOneHeader) {
     const std::string text = FileContent(file);
     EXPECT_EQ(std::ranges::count(text, '\n'), 1 + 4 + 4);
     EXPECT_THAT(text, HasSubstr(",1000,\"A \"\"B\"\"\",192,,248,,46,50,16.3,NA,2,,NA,2,"));
-    EXPECT_THAT(text, HasSubstr(",0,4.5,16.26,")); // northbound: 1000 vehicles that wait 16.26 s each
+    EXPECT_THAT(text,
+                HasSubstr(",0,4.5,16.26,")); // northbound: 1000 vehicles that wait 16.26 s each
 }
 
 TEST_F(OptimisationResults, NamesGetTheirPrefix) {
@@ -117,9 +123,11 @@ TEST_F(OptimisationResults, TimingPlansComeBackByTheirId) {
     n1.signal().SetNodeData(refYellow, itRefPos);
     n1.signal().SetNodeData(125, itOffset);
     ASSERT_TRUE(AppendTimings(n1.net, opt, {}, "am", file));
-    EXPECT_THAT(FileContent(file),
-                HasSubstr("PLANID,INTID,S1,S2,S3,S4,S5,S6,S7,S8,CL,OFF,LD,REF,CLR,NOTE,RUNDATE,RUNTIME,WEIGHT\r\n"
-                          "AM,5,,50,,40,,50,,40,90,12.5,,26-,4,From Pontara,"));
+    EXPECT_THAT(
+        FileContent(file),
+        HasSubstr(
+            "PLANID,INTID,S1,S2,S3,S4,S5,S6,S7,S8,CL,OFF,LD,REF,CLR,NOTE,RUNDATE,RUNTIME,WEIGHT\r\n"
+            "AM,5,,50,,40,,50,,40,90,12.5,,26-,4,From Pontara,"));
     n1.signal().SetNodeData(refGreen, itRefPos);
     n1.signal().SetNodeData(1200, itCycle);
     ASSERT_TRUE(AppendTimings(n1.net, opt, {}, "pm", file));
@@ -135,7 +143,9 @@ TEST_F(OptimisationResults, TimingPlansComeBackByTheirId) {
 
 TEST_F(OptimisationResults, AnEmptySplitStaysAndAFifthReferenceEndsTheRead) {
     const auto file = folder / "Timing.csv";
-    PutFile(file, "PLANID,INTID,S2,S4,S6,CL,OFF,REF\r\nA,5,60,,60,100,7,26\r\nB,5,60,,60,100,7,12345\r\n");
+    PutFile(
+        file,
+        "PLANID,INTID,S2,S4,S6,CL,OFF,REF\r\nA,5,60,,60,100,7,26\r\nB,5,60,,60,100,7,12345\r\n");
     ReadPlan(n1.net, file, "A");
     EXPECT_EQ(n1.phase(2).maxSplit, 600);
     EXPECT_EQ(n1.phase(4).maxSplit, 400);

@@ -8,13 +8,15 @@
 #include "TestFolders.h"
 #include <gmock/gmock.h>
 
-// What the main program writes, the warrant program reads without a complaint, in feet and mph and at its time of day.
+// What the main program writes, the warrant program reads without a complaint, in feet and mph and
+// at its time of day.
 TEST(WarrantHandOver, TheSampleNetworkBecomesAStudy) {
     std::vector<std::tuple<int32_t, double, double>> found;
     for (const bool metric : {false, true}) {
         const TemporaryFolder folder;
         DataFileEditor editor;
-        ASSERT_EQ(editor.net.OpenFile(SampleFile("Harbor Boulevard.pon"), true), TSNetwork::OpenResult::Opened);
+        ASSERT_EQ(editor.net.OpenFile(SampleFile("Harbor Boulevard.pon"), true),
+                  TSNetwork::OpenResult::Opened);
         editor.net.convertUnits(metric);
         editor.net.dataTimeDisp = 17 * 60 + 15;
         ASSERT_TRUE(TCombinedFile(editor.net).writeFile(folder / "a.csv"));
@@ -29,7 +31,8 @@ TEST(WarrantHandOver, TheSampleNetworkBecomesAStudy) {
         EXPECT_THAT(site.GetName(), testing::HasSubstr("Harbor"));
         EXPECT_THAT(site.GetVehicleVolumeTimes(), testing::ElementsAre(62100, 63000, 63900, 64800));
         EXPECT_GT(east.adjIntDist.value, 100);
-        found.emplace_back(east.speedLimit.value, east.adjIntDist.value, east.GetVolumeInHour(62100));
+        found.emplace_back(east.speedLimit.value, east.adjIntDist.value,
+                           east.GetVolumeInHour(62100));
     }
     EXPECT_EQ(std::get<0>(found[0]), std::get<0>(found[1]));
     EXPECT_NEAR(std::get<1>(found[0]), std::get<1>(found[1]), 4);

@@ -17,10 +17,13 @@ namespace {
 class AgreeingPrompts : public ScriptedPrompts {
 public:
     AgreeingPrompts() : ScriptedPrompts({}) {}
-    int Message(const MessagePrompt& prompt) override { return prompt.buttons & mbOK ? mrOk : mrNo; }
+    int Message(const MessagePrompt& prompt) override {
+        return prompt.buttons & mbOK ? mrOk : mrNo;
+    }
 };
 
-class EverySheet : public SheetTest, public testing::WithParamInterface<std::tuple<eChildWindow, bool>> {
+class EverySheet : public SheetTest,
+                   public testing::WithParamInterface<std::tuple<eChildWindow, bool>> {
 protected:
     EverySheet() {
         const auto [kind, metric] = GetParam();
@@ -55,7 +58,9 @@ TEST_P(EverySheet, WalkingAndNonsenseChangeNothing) {
             for (int col = 1; col < std::min(grid->ColCount(), 5); ++col) {
                 grid->FocusCellAt(col, row, true);
                 const eRowType type = grid->RowInfo(row).RowType;
-                if (grid->InputMode() == imEdit && type != riString && type != riLongString && type != riMemo) Type("?");
+                if (grid->InputMode() == imEdit && type != riString && type != riLongString &&
+                    type != riMemo)
+                    Type("?");
                 Press(Qt::Key_Tab);
             }
     }
@@ -63,17 +68,22 @@ TEST_P(EverySheet, WalkingAndNonsenseChangeNothing) {
     EXPECT_FALSE(net.mNetworkIsChanged);
 }
 
-// Limits, values beyond them and all choices, in any order; the sheet is filled and painted after each.
+// Limits, values beyond them and all choices, in any order; the sheet is filled and painted after
+// each.
 TEST_P(EverySheet, SurvivesExtremeEntries) {
     AgreeingPrompts prompts;
     const LogLines quiet;
     std::mt19937 random(7);
-    const auto below = [&](int count) { return static_cast<int>(random() % static_cast<unsigned>(count)); };
+    const auto below = [&](int count) {
+        return static_cast<int>(random() % static_cast<unsigned>(count));
+    };
     TPropSheet& grid = dynamic_cast<TPropForm&>(*form).GetPropSheet();
     for (int edit = 0; edit < 60 && grid.ColCount() > 1; ++edit) {
         const int col = 1 + below(grid.ColCount() - 1), row = 1 + below(grid.RowCount() - 1);
         const TRowInfo info = grid.RowInfo(row);
-        if (info.RowLabel == "Node #" || info.RowLabel == "Link OD Volumes" || info.RowType == riColor) continue;
+        if (info.RowLabel == "Node #" || info.RowLabel == "Link OD Volumes" ||
+            info.RowType == riColor)
+            continue;
         SCOPED_TRACE(info.RowLabel);
         grid.setFocus();
         grid.FocusCellAt(col, row, true);
@@ -92,7 +102,8 @@ TEST_P(EverySheet, SurvivesExtremeEntries) {
 }
 
 INSTANTIATE_TEST_SUITE_P(InFeetAndMetres, EverySheet,
-                         testing::Combine(testing::Values(cwLane, cwVolume, cwTiming, cwPhase, cwSimulate, cwDetector, cwNodeEdit,
+                         testing::Combine(testing::Values(cwLane, cwVolume, cwTiming, cwPhase,
+                                                          cwSimulate, cwDetector, cwNodeEdit,
                                                           cwVirtualController),
                                           testing::Bool()));
 

@@ -29,7 +29,8 @@ public:
     std::function<void()> refresh;
 };
 
-//             22                    Main Street runs east and west, Oak Avenue north and south; 5 is a bend
+//             22                    Main Street runs east and west, Oak Avenue north and south; 5
+//             is a bend
 //              |
 //     21 ----- 1 ----- 5 ----- 2 ----- 23
 //              |
@@ -53,13 +54,15 @@ protected:
         town.Street("Elm Street", 25, {25, 2});
         town.Connect();
         for (const char* leg : {"EB", "WB"}) town.Leg(1, leg, {1, 120}, {2, 640}, {0, 80, true});
-        for (const char* leg : {"NB", "SB"}) town.Leg(1, leg, {0, 60, true}, {1, 210}, {0, 90, true});
+        for (const char* leg : {"NB", "SB"})
+            town.Leg(1, leg, {0, 60, true}, {1, 210}, {0, 90, true});
         for (const char* leg : {"EB", "WB", "SB"}) town.Leg(2, leg, {1, 70}, {2, 510}, {1, 40});
         town.Timing(2, PRETIMED_CONTROLLER_TYPE, 0, {{2, 60}, {4, 30}, {6, 60}});
         town.Bays(1, "EB", 150, 0);
         town.Timing(1, ACT_COORDINATED_CONTROLLER_TYPE, 12, {{2, 47}, {4, 33}, {6, 47}, {8, 33}});
         trans.end();
-        main.drawIcon = [](const QRect& place, QPainter& canvas, int icon, bool centre, QPainter::CompositionMode mode) {
+        main.drawIcon = [](const QRect& place, QPainter& canvas, int icon, bool centre,
+                           QPainter::CompositionMode mode) {
             DrawStripIcon(canvas, place, icon, centre, mode);
         };
     }
@@ -77,7 +80,8 @@ protected:
     }
     static int Column(TPropSheet& sheet, const char* label) {
         for (int col = 1; col < sheet.ColCount(); ++col)
-            if (MovementName(sheet.GetColApproachId(col), sheet.GetColDirection(col)) == label) return col;
+            if (MovementName(sheet.GetColApproachId(col), sheet.GetColDirection(col)) == label)
+                return col;
         return 0;
     }
     static int RowOf(TPropSheet& sheet, const std::string& label) {

@@ -14,7 +14,9 @@ TEST(LanesAndSharing, EveryChoiceHasItsPlace) {
     const struct {
         int index;
         LanesAndSharing choice;
-    } cases[] = {{0, {0}}, {1, {1}}, {2, {1, true, false}}, {3, {1, false, true}}, {4, {1, true, true}}, {5, {2}}};
+    } cases[] = {
+        {0, {0}}, {1, {1}}, {2, {1, true, false}}, {3, {1, false, true}}, {4, {1, true, true}},
+        {5, {2}}};
     for (const auto& c : cases) {
         EXPECT_EQ(EncodeLanesAndSharing(both, c.choice), c.index);
         EXPECT_EQ(DecodeLanesAndSharing(both, c.index), c.choice);
@@ -141,7 +143,8 @@ TEST_F(SheetTest, ArterialTakesNameAndSpeedBothWays) {
     TCApproach& eastbound = *net.GetApprch(1, 4);
     eastbound.SetData(45, itSpeed);
     PropagateAlongArterial(*net.NetNode(1), 4);
-    EXPECT_EQ(net.GetApprch(23, 4)->mApproachSpeed, 45); // the far end, beyond the bend and the next signal
+    EXPECT_EQ(net.GetApprch(23, 4)->mApproachSpeed,
+              45); // the far end, beyond the bend and the next signal
     EXPECT_EQ(net.GetApprch(2, 6)->mApproachSpeed, 45);
     EXPECT_EQ(net.GetApprch(21, 6)->mApproachSpeed, 45);
     EXPECT_NE(net.GetApprch(1, 2)->mApproachSpeed, 45); // the cross street keeps its own
@@ -194,7 +197,8 @@ TEST_F(SheetTest, MetricNetworksHaveTheirOwnRows) {
 TEST_F(SheetTest, LongAnalysisPeriodsHaveNoPeak) {
     const auto form = Open<TVolumeWnd>(1);
     TPropSheet& sheet = form->GetPropSheet();
-    const int through = Column(sheet, "EBT"), right = Column(sheet, "EBR"), left = Column(sheet, "EBL");
+    const int through = Column(sheet, "EBT"), right = Column(sheet, "EBR"),
+              left = Column(sheet, "EBL");
     EXPECT_EQ(sheet.CellState(through, 8), csNormal);
     net.mAnalysisPeriodMins = 60;
     form->UpdateData();
@@ -209,14 +213,16 @@ TEST_F(SheetTest, RightClickOnAHeaderRenamesItsDirection) {
     ScriptedPrompts prompts{{mrOk}};
     const auto form = Open<TPropLaneWnd>(1);
     TPropSheet& sheet = form->GetPropSheet();
-    QTest::mouseClick(sheet.viewport(), Qt::RightButton, {}, sheet.CellRect(Column(sheet, "NBT"), 0).center());
+    QTest::mouseClick(sheet.viewport(), Qt::RightButton, {},
+                      sheet.CellRect(Column(sheet, "NBT"), 0).center());
     auto* list = form->findChild<QListWidget*>();
     ASSERT_TRUE(list->isVisible());
     EXPECT_EQ(list->currentItem()->text(), "Free");
     uint16_t escape = Key::Escape;
     form->FormKeyDown(escape, Qt::NoModifier);
     EXPECT_FALSE(list->isVisible());
-    QTest::mouseClick(sheet.viewport(), Qt::RightButton, {}, sheet.CellRect(Column(sheet, "NBT"), 0).center());
+    QTest::mouseClick(sheet.viewport(), Qt::RightButton, {},
+                      sheet.CellRect(Column(sheet, "NBT"), 0).center());
     list->setCurrentRow(6); // NW
     Press(Qt::Key_Return);
     EXPECT_EQ(prompts.asked.size(), 1u);

@@ -24,7 +24,8 @@ namespace {
 using Ring = std::array<int16_t, 4>;
 
 Ring RingOf(const BarRingPosPhases& layout, int barrier, int ring) {
-    return {layout[barrier][ring][1], layout[barrier][ring][2], layout[barrier][ring][3], layout[barrier][ring][4]};
+    return {layout[barrier][ring][1], layout[barrier][ring][2], layout[barrier][ring][3],
+            layout[barrier][ring][4]};
 }
 
 void Click(QDialog& dialog, const QString& caption) {
@@ -71,7 +72,8 @@ TEST_F(SheetTest, RingDesignerActsOnOkOnly) {
     EXPECT_EQ(Plan().mTimePlanCycle, 470 + 470 + 330);
     InDialog(designer, [&] { // a ring without the phases that are in use; the cell is still open
         for (int col = 1; col <= 16; ++col)
-            for (int ring = 1; ring <= 2; ++ring) designer.mRingBarierStringGrid->SetCells(col, ring, "");
+            for (int ring = 1; ring <= 2; ++ring)
+                designer.mRingBarierStringGrid->SetCells(col, ring, "");
         designer.mRingBarierStringGrid->FocusCellAt(1, 3, true);
         Type("2");
         designer.accept();
@@ -131,7 +133,8 @@ TEST(TimingCluster, JustTheChosenSignalsShareAPlan) {
         TSNetwork net(host);
         NetTrans trans(net, false);
         MakeGridNetwork(net, 3, 3);
-        for (int id = 1; id <= 9; ++id) net.ChangeNetNodeId(id, 5 + (id - 1) / 3 * 5 + (id - 1) % 3); // the signals first
+        for (int id = 1; id <= 9; ++id)
+            net.ChangeNetNodeId(id, 5 + (id - 1) / 3 * 5 + (id - 1) % 3); // the signals first
         for (const Ids& cluster : {c.first, c.second})
             if (!cluster.empty()) NetworkBuilder(net).ShareController(cluster);
         trans.end();
@@ -170,9 +173,10 @@ TEST_F(SheetTest, DetectorTemplatesAreEditedInOneStep) {
         editor.reject();
     });
     editor.Show();
-    EXPECT_EQ(log.lines, (std::vector<std::string>{"Det Templ: Can't rename default templates.",
-                                                   "Det Templ: Can't delete default templates.",
-                                                   "Det Templ: Can't rename to an existing template name."}));
+    EXPECT_EQ(log.lines,
+              (std::vector<std::string>{"Det Templ: Can't rename default templates.",
+                                        "Det Templ: Can't delete default templates.",
+                                        "Det Templ: Can't rename to an existing template name."}));
     EXPECT_EQ(left.mLaneGroupDetects[0].mDetectorSize, 55);
     EXPECT_EQ(net.detectTemplates.size(), 4u);
     EXPECT_EQ(UndoAll(), 1);
@@ -217,16 +221,20 @@ TEST_F(SheetTest, SettingsAreLimitedOnOkAndOtherwiseStayAsTheyAre) {
         });
         const int heavy = net.GetStoredHeavyVehicleLength();
         settings.Show(cwMap);
-        EXPECT_EQ((std::array<int, 4>{net.refCycle, net.mAnalysisPeriodMins, net.DefWidth, net.defRefPhase}),
+        EXPECT_EQ((std::array<int, 4>{net.refCycle, net.mAnalysisPeriodMins, net.DefWidth,
+                                      net.defRefPhase}),
                   (std::array{60, 5, metric ? 48 : 16, 408}));
         EXPECT_EQ(double{net.mPedSpeed}, 0.5);
         EXPECT_EQ(net.GetStoredHeavyVehicleLength(), heavy);
-        EXPECT_EQ((std::array<int, 6>{net.netCycle, net.mVehLength, net.defTaper, net.defCross, net.minSplit, net.mTravelSpeed}),
-                  (std::array<int, 6>{expected.netCycle, expected.mVehLength, expected.defTaper, expected.defCross,
-                                      expected.minSplit, expected.mTravelSpeed}));
+        EXPECT_EQ(
+            (std::array<int, 6>{net.netCycle, net.mVehLength, net.defTaper, net.defCross,
+                                net.minSplit, net.mTravelSpeed}),
+            (std::array<int, 6>{expected.netCycle, expected.mVehLength, expected.defTaper,
+                                expected.defCross, expected.minSplit, expected.mTravelSpeed}));
     }
     const LogLines log;
-    for (const auto& [typed, corrected] : {std::pair{"3.", "3."}, {"-4", "0"}, {"12000", "9999.99"}, {"7x", "7"}})
+    for (const auto& [typed, corrected] :
+         {std::pair{"3.", "3."}, {"-4", "0"}, {"12000", "9999.99"}, {"7x", "7"}})
         EXPECT_EQ(CorrectedEmissionText(typed), corrected);
     CorrectedEmissionText("1.2.");
     EXPECT_EQ(log.lines.size(), 1u);
@@ -251,7 +259,8 @@ TEST_F(SheetTest, DefaultsOfAFileInFeetComeIntoAMetricNetworkInMetres) {
         dialog.accept();
     });
     dialog.Show(net);
-    EXPECT_EQ((std::array<int, 3>{net.yellowTime, loop().mDetectorPosition, loop().mDetectorSize}), (std::array{43, 213, 76}));
+    EXPECT_EQ((std::array<int, 3>{net.yellowTime, loop().mDetectorPosition, loop().mDetectorSize}),
+              (std::array{43, 213, 76}));
 }
 
 TEST_F(SheetTest, LinkVolumesBalanceWhatComesAndGoes) {
@@ -267,7 +276,8 @@ TEST_F(SheetTest, LinkVolumesBalanceWhatComesAndGoes) {
     InDialog(balance, [&] {
         EXPECT_EQ(sheet.RowCount(), 12);
         EXPECT_EQ(Text(sheet, 1, "Total From Upstream"), "790");
-        EXPECT_EQ(Text(sheet, 1, "From Midblock Volume"), "170"); // a fifth of 850, more than the 60 that are missing
+        EXPECT_EQ(Text(sheet, 1, "From Midblock Volume"),
+                  "170"); // a fifth of 850, more than the 60 that are missing
         EXPECT_EQ(Text(sheet, 1, "Link Total"), "960");
         EXPECT_EQ(Text(sheet, 2, "Link Total"), "110");
         EXPECT_NEAR(std::stoi(Text(sheet, through, "From Midblock Volume")) +

@@ -11,14 +11,17 @@ namespace {
 // Node 1 runs phases 2 and 6 for 47 s, then 4 and 8 for 33 s.
 class Timing : public SheetTest {
 protected:
-    Timing() : form(Open<TTimingWnd>(1)), sheet(form->GetPropSheet()), nodeSheet(form->GetNodeSheet().GetPropSheet()) {}
+    Timing()
+        : form(Open<TTimingWnd>(1)), sheet(form->GetPropSheet()),
+          nodeSheet(form->GetNodeSheet().GetPropSheet()) {}
     int Split(int phase) { return Plan().GetPhaseObject(phase)->maxSplit; }
     QPoint At(double seconds, int ring = 1) const { // on the bar
         const SplitPicBox& box = form->GetSplitPic();
         return {qRound(seconds * box.width() / 80), ring * box.Picture().GetRingHeight(false) - 4};
     }
     void DragTo(double seconds) {
-        QMouseEvent move(QEvent::MouseMove, At(seconds), At(seconds), Qt::NoButton, Qt::LeftButton, {});
+        QMouseEvent move(QEvent::MouseMove, At(seconds), At(seconds), Qt::NoButton, Qt::LeftButton,
+                         {});
         QApplication::sendEvent(&form->GetSplitPic(), &move);
     }
 
@@ -33,9 +36,11 @@ TEST_F(Timing, ResultsAreThoseOfTheTimingShown) {
     EXPECT_EQ(Text(sheet, through, "Total Split (s)"), "47.0");
     EXPECT_EQ(Text(sheet, through, "Actuated Effct. Green (s)"), "43.0");
     EXPECT_EQ(Text(sheet, through, "Actuated g/C Ratio"), "0.54");
-    // (640 + 80) / 0.92 = 783 vph on 2 x 1900 / 1.02 x 0.95 x (1 - 0.15 x 80 / 720) = 3480 vph for 43 of 80 s
+    // (640 + 80) / 0.92 = 783 vph on 2 x 1900 / 1.02 x 0.95 x (1 - 0.15 x 80 / 720) = 3480 vph for
+    // 43 of 80 s
     EXPECT_EQ(Text(sheet, through, "Volume to Capacity Ratio"), "0.42");
-    EXPECT_EQ(Text(sheet, through, "Level of Service"), "B"); // 11.0 s uniform and 0.7 s incremental delay
+    EXPECT_EQ(Text(sheet, through, "Level of Service"),
+              "B"); // 11.0 s uniform and 0.7 s incremental delay
     EXPECT_EQ(sheet.CellState(Column(sheet, "EBR"), RowOf(sheet, "Total Delay (s)")), csDisabled);
     EXPECT_EQ(main.warnings, (std::array{false, false, false}));
     Enter(sheet, through, "Traffic Volume (vph)", "2400");
@@ -63,7 +68,8 @@ TEST_F(Timing, TotalSplitTakesPercentsAndChangesTheLastPhaseOnly) {
 }
 
 TEST_F(Timing, WhatIsNoPhaseListLeavesThePhases) {
-    for (const char* text : {"abc", "99", "2x", "-3"}) Enter(sheet, Column(sheet, "EBT"), "Protected Phases", text);
+    for (const char* text : {"abc", "99", "2x", "-3"})
+        Enter(sheet, Column(sheet, "EBT"), "Protected Phases", text);
     EXPECT_EQ(Text(sheet, Column(sheet, "EBT"), "Protected Phases"), "2");
     EXPECT_FALSE(net.undoMang.CanUndo());
     Enter(sheet, sheet.ColCount() - 2, "Protected Phases", "10 11 12 13"); // PED
@@ -98,7 +104,8 @@ TEST_F(Timing, LockedTimingsRefuseAllButLanesAndVolumes) {
     const LogLines log;
     Enter(sheet, Column(sheet, "EBT"), "Total Split (s)", "30");
     Enter(nodeSheet, 1, "Cycle Length (s):", "120");
-    EXPECT_EQ(log.lines, std::vector<std::string>(2, "Timing: Timings locked, value can't be changed"));
+    EXPECT_EQ(log.lines,
+              std::vector<std::string>(2, "Timing: Timings locked, value can't be changed"));
     QTest::mouseClick(&form->GetSplitPic(), Qt::LeftButton, {}, At(46));
     EXPECT_EQ(main.status, "Timings locked, timings can't be changed");
     EXPECT_EQ(Text(sheet, Column(sheet, "EBT"), "Total Split (s)"), "47.0");
@@ -129,7 +136,8 @@ TEST_F(Timing, ADragIsOneStepInWholeSeconds) {
     DragTo(1);
     EXPECT_EQ(Split(2), 60); // 2 s of green and the clearance
     QTest::mouseRelease(&form->GetSplitPic(), Qt::LeftButton, {}, At(39.6));
-    EXPECT_EQ((std::array{Split(2), Split(6), Split(4), Split(8)}), (std::array{400, 400, 400, 400}));
+    EXPECT_EQ((std::array{Split(2), Split(6), Split(4), Split(8)}),
+              (std::array{400, 400, 400, 400}));
     EXPECT_EQ(Plan().GetTimePlanOffset(), 120);
     EXPECT_EQ(host.refreshes, 1);
     EXPECT_EQ(UndoAll(), 1);
@@ -186,7 +194,8 @@ TEST_F(SheetTest, PhasingSheetHasAColumnForEachPhase) {
     EXPECT_TRUE(main.warnings[1]);
     Go(sheet, 2, "Minimum Split (s)");
     Press(Qt::Key_F12);
-    EXPECT_EQ(Text(sheet, 2, "Minimum Split (s)"), "26.0"); // 5 s of walk, 17 s and 4 s of clearance
+    EXPECT_EQ(Text(sheet, 2, "Minimum Split (s)"),
+              "26.0"); // 5 s of walk, 17 s and 4 s of clearance
     form->SetNodeApproachNetwork(1, 4, &net);
     EXPECT_EQ(sheet.ColCount(), 2);
     net.ChangeNodeControlType(1, UNSIGNALLED_CONTROLLER_TYPE);
@@ -223,7 +232,8 @@ TEST_F(SheetTest, ReferencePhasesArePairsOfOneBarrier) {
     const auto form = Open<TNodeEditWnd>(1);
     TPropSheet& sheet = form->GetPropSheet();
     EXPECT_EQ(sheet.RowInfo(RowOf(sheet, "Reference Phase:")).ComboValues,
-              (std::vector<std::string>{"2 - EBTL", "2+6 - EBTL WBTL", "4 - SBTL", "4+8 - SBTL NBTL", "6 - WBTL", "8 - NBTL"}));
+              (std::vector<std::string>{"2 - EBTL", "2+6 - EBTL WBTL", "4 - SBTL",
+                                        "4+8 - SBTL NBTL", "6 - WBTL", "8 - NBTL"}));
     Enter(sheet, 1, "Reference Phase:", "4+");
     EXPECT_EQ(Plan().GetRefPhaseOld(), 408);
     Go(sheet, 1, "ICU:");

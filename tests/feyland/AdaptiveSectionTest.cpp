@@ -8,10 +8,15 @@ namespace {
 
 using testing::ElementsAre;
 
-// An intersection that answers the three adaptive objects. It runs a cycle of 90 s until it is told better.
+// An intersection that answers the three adaptive objects. It runs a cycle of 90 s until it is told
+// better.
 struct SimulatedLocal {
-    SslStatusContent status{.configEcho = 7, .statusFlags = kReadyForCommands, .reportedCoordPhase = 2, .reportedCycle = 90};
-    SslConfigurationContent configuration{.configSeq = 7, .minSplit = {10, 20, 10, 15, 10, 20, 10, 15}};
+    SslStatusContent status{.configEcho = 7,
+                            .statusFlags = kReadyForCommands,
+                            .reportedCoordPhase = 2,
+                            .reportedCycle = 90};
+    SslConfigurationContent configuration{.configSeq = 7,
+                                          .minSplit = {10, 20, 10, 15, 10, 20, 10, 15}};
     uint32_t cycleBegan = SecondsOf(StationRig::At(14, 5)), clockBehind = 0;
     bool silent = false;
     DetectorSetupContent setup{};
@@ -60,7 +65,8 @@ struct AdaptiveRig : StationRig {
             std::ranges::fill(config[at].targetSaturation, 80);
             std::ranges::fill(config[at].rateLimit, 100);
             std::ranges::fill(locals[at].status.sample, 0xC1);
-            Copy(locals[at].status.rawGreenUtil, {8, 30, 6, 14, 5, 26, 9, 12}); // demands 17 44 14 24 / 13 39 18 22
+            Copy(locals[at].status.rawGreenUtil,
+                 {8, 30, 6, 14, 5, 26, 9, 12}); // demands 17 44 14 24 / 13 39 18 22
             locals[at].cycleBegan += 25 * at;
         }
         FMSadaptiveInit(s);
@@ -96,7 +102,8 @@ struct AdaptiveRig : StationRig {
 TEST(AdaptiveSection, FindsACommonCycleAndSplitsForEachIntersection) {
     AdaptiveRig rig(2);
     SimulatedLocal &head = rig.locals[0], &next = rig.locals[1];
-    Copy(next.status.rawGreenUtil, {12, 22, 4, 20, 10, 24, 3, 17}); // demands 22 34 12 32 / 19 37 10 28
+    Copy(next.status.rawGreenUtil,
+         {12, 22, 4, 20, 10, 24, 3, 17}); // demands 22 34 12 32 / 19 37 10 28
     next.clockBehind = 3605;
     rig.config[1].greenUtilDets[1][2] = 17;
     ASSERT_TRUE(rig.RunUntil([&] { return !next.commands.empty(); }));
@@ -104,28 +111,33 @@ TEST(AdaptiveSection, FindsACommonCycleAndSplitsForEachIntersection) {
     EXPECT_EQ(rig.context.activePath, 2);
     EXPECT_EQ(rig.context.lastError, 0);
 
-    // The head's 44 s are the band; with it the second needs 22 + 44 + 12 + 32 = 110 s. The head has 9 s to spare.
+    // The head's 44 s are the band; with it the second needs 22 + 44 + 12 + 32 = 110 s. The head
+    // has 9 s to spare.
     ASSERT_EQ(head.commands.size(), 1u);
     EXPECT_EQ(head.commands[0].cycleLength, 110);
     EXPECT_THAT(head.commands[0].splits, ElementsAre(20, 44, 17, 29, 16, 48, 21, 25));
     EXPECT_EQ(next.commands[0].cycleLength, 110);
     EXPECT_THAT(next.commands[0].splits, ElementsAre(22, 44, 12, 32, 23, 43, 12, 32));
 
-    // Their cycles end at 14:06:30 and, by a clock 5 s slow, at 14:06:50: seconds 50790 and 50810 of the day.
+    // Their cycles end at 14:06:30 and, by a clock 5 s slow, at 14:06:50: seconds 50790 and 50810
+    // of the day.
     EXPECT_EQ(head.commands[0].offset, 50790 % 110);
     EXPECT_EQ(head.commands[0].implementTime, SecondsOf(rig.At(14, 6, 10)));
     EXPECT_EQ(next.commands[0].offset, 50810 % 110);
     EXPECT_EQ(next.commands[0].implementTime, SecondsOf(rig.At(13, 6, 30)));
 
     const auto& outbox = rig.s.state.module.historyOutbox.slot;
-    EXPECT_THAT(outbox[0].text, testing::MatchesRegex(R"(INSERT INTO PATCMD \(.*S7  \) VALUES \( 1,'2009/06/30 14:06:..',)"
-                                                      R"(1246370770,110,80,20,44,17,29,16,48,21,25\))"));
+    EXPECT_THAT(
+        outbox[0].text,
+        testing::MatchesRegex(R"(INSERT INTO PATCMD \(.*S7  \) VALUES \( 1,'2009/06/30 14:06:..',)"
+                              R"(1246370770,110,80,20,44,17,29,16,48,21,25\))"));
     EXPECT_THAT(outbox[5].text, testing::EndsWith(",12,22,4,20,10,24,3,17,12,22,4,20,10,24,3,17)"));
 }
 
 TEST(AdaptiveSection, ArrivalsShiftTheOffsetsDownTheChainForOneCycle) {
     AdaptiveRig rig(3);
-    for (int at = 0; const uint8_t fourSamples : {0x00, 0x55, 0xAA}) { // mean occupancies 0, 1 and 2: steps +1, -1 and -2
+    for (int at = 0; const uint8_t fourSamples :
+                     {0x00, 0x55, 0xAA}) { // mean occupancies 0, 1 and 2: steps +1, -1 and -2
         SslStatusContent& status = rig.locals[at++].status;
         status.arrivalSeq = 1, status.arrivalOldest = 123, status.arrivalNewest = 3;
         std::ranges::fill(status.packedOccupancy, 0xFF); // outside the eight samples
@@ -160,18 +172,22 @@ TEST(AdaptiveSection, SaysWhyItStartsOver) {
         int ssmError, sslError;
     } cases[] = {
         {[](AdaptiveRig& r) { r.locals[1].silent = true; }, kExchangeFailed, kDetectorSetupFailed},
-        {[](AdaptiveRig& r) { r.locals[1].silent = true, r.s.db.retryTimes[kEnet0].retries = 9; }, kExchangeFailed,
-         kRetriesSpent},
-        {[](AdaptiveRig& r) { r.locals[1].status.configEcho = 6; }, kVerificationFailed, kIndexMismatch},
-        {[](AdaptiveRig& r) { r.locals[1].status.reportedCycle = 30; }, kVerificationFailed, kNotCoordinated},
-        {[](AdaptiveRig& r) { r.locals[1].status.statusFlags |= 0x20; }, kVerificationFailed, kStatusError},
+        {[](AdaptiveRig& r) { r.locals[1].silent = true, r.s.db.retryTimes[kEnet0].retries = 9; },
+         kExchangeFailed, kRetriesSpent},
+        {[](AdaptiveRig& r) { r.locals[1].status.configEcho = 6; }, kVerificationFailed,
+         kIndexMismatch},
+        {[](AdaptiveRig& r) { r.locals[1].status.reportedCycle = 30; }, kVerificationFailed,
+         kNotCoordinated},
+        {[](AdaptiveRig& r) { r.locals[1].status.statusFlags |= 0x20; }, kVerificationFailed,
+         kStatusError},
         {[](AdaptiveRig& r) { r.locals[1].status.reportedCoordPhase = 6; }, kNoSinglePath, 0},
         {[](AdaptiveRig& r) { r.config[1].upstreamInt[1] = 0; }, kNoPathHead, 0},
         {[](AdaptiveRig& r) { r.config[1].upstreamInt[1] = 2; }, kEndlessChain, 0},
         {[](AdaptiveRig& r) { r.config[1].upstreamInt[1] = 24; }, kEndlessChain, 0},
         {[](AdaptiveRig& r) { r.config[1].minGreenBand = 56; }, kGreenBandReversed, 0},
         {[](AdaptiveRig& r) { r.config[1].maxCycleTime = 59; }, kCycleBoundsReversed, 0},
-        {[](AdaptiveRig& r) { Clear(r.locals[1].configuration.minSplit); }, kNoPatternMade, kNoSplitAllocation},
+        {[](AdaptiveRig& r) { Clear(r.locals[1].configuration.minSplit); }, kNoPatternMade,
+         kNoSplitAllocation},
         {[](AdaptiveRig& r) { r.s.db.adaptive.ssm[0].sslNum[19] = 200; }, kListChanged, 0},
     };
     for (const auto& each : cases) {
@@ -195,8 +211,10 @@ TEST(AdaptiveSection, CollectsDataWithoutCommanding) {
     ASSERT_TRUE(rig.RunUntil([&] { return outbox[3].inUse != 0; }));
     EXPECT_EQ(status.statusSeq, 11);
     EXPECT_TRUE(rig.locals[0].commands.empty());
-    EXPECT_THAT(outbox[2].text, testing::MatchesRegex(R"(INSERT INTO VOLUME \(ID, CURRDT, COORDDUR ,d0,d1,.*,d127\) values )"
-                                                      R"(\( 1,'[^']*',3,1,2,3(,0){125}\))"));
+    EXPECT_THAT(outbox[2].text,
+                testing::MatchesRegex(
+                    R"(INSERT INTO VOLUME \(ID, CURRDT, COORDDUR ,d0,d1,.*,d127\) values )"
+                    R"(\( 1,'[^']*',3,1,2,3(,0){125}\))"));
 
     rig.s.db.adaptive.ssm[0].ssmMode = kAdaptiveOff;
     rig.RunUntil([&] { return !rig.locals[0].commands.empty(); });

@@ -14,7 +14,9 @@ struct StationAgent : testing::Test, Central {
     // STMP is too short for the station's UDP input: it comes over a serial line.
     Octets Stmp(const Octets& request) {
         Octets reply;
-        s.serialLine[0] = [&](const MessageBuffer& message) { reply.assign(message.data, message.data + message.dataLength); };
+        s.serialLine[0] = [&](const MessageBuffer& message) {
+            reply.assign(message.data, message.data + message.dataLength);
+        };
         s.ReceiveOnLine(1, SNMPQUEUE, request);
         Step();
         s.serialLine[0] = nullptr;
@@ -24,10 +26,14 @@ struct StationAgent : testing::Test, Central {
 
 TEST(StationObjects, RowNumbersStayAsFilesHoldThem) {
     const std::pair<int, const char*> kRows[] = {
-        {114, ".1.3.6.1.2.1.7.1"}, {147, ".1.3.6.1.2.1.10.33.1"}, {155, "3.2.2.1"},         {160, "3.2.12.4.1.2.1.2"},
-        {193, "4.1.1.7.3.1.1"},    {224, "4.1.3.1.1.3"},          {242, "4.2.6.3.1"},       {254, "4.2.6.5.1"},
-        {268, "4.2.10.1.1"},       {296, "4.2.10.6.1.1.2"},       {314, "4.2.10.9.1.1.8"},  {341, "4.2.10.11.1"},
-        {367, "4.2.10.14.1.1.1"},  {403, "4.2.10.19.1"},          {439, "4.2.10.25.1.1.2"}, {442, "4.2.10.26.3"},
+        {114, ".1.3.6.1.2.1.7.1"}, {147, ".1.3.6.1.2.1.10.33.1"},
+        {155, "3.2.2.1"},          {160, "3.2.12.4.1.2.1.2"},
+        {193, "4.1.1.7.3.1.1"},    {224, "4.1.3.1.1.3"},
+        {242, "4.2.6.3.1"},        {254, "4.2.6.5.1"},
+        {268, "4.2.10.1.1"},       {296, "4.2.10.6.1.1.2"},
+        {314, "4.2.10.9.1.1.8"},   {341, "4.2.10.11.1"},
+        {367, "4.2.10.14.1.1.1"},  {403, "4.2.10.19.1"},
+        {439, "4.2.10.25.1.1.2"},  {442, "4.2.10.26.3"},
     };
     EXPECT_EQ(StationObjectTable().size(), 443u);
     for (const auto& [row, name] : kRows) EXPECT_EQ(FindRowByOid(Name(name).Octets()), row) << name;
@@ -37,11 +43,14 @@ TEST(StationObjects, RowNumbersStayAsFilesHoldThem) {
 TEST(StationObjects, NoTwoWritableInstancesShareAByte) {
     std::vector<bool> taken(sizeof(StationState));
     for (const SnmpObject& row : StationObjectTable()) {
-        if (row.access == kReadOnly || row.access == kSpecial || row.indexColumn || row.flags & kConstant) continue;
+        if (row.access == kReadOnly || row.access == kSpecial || row.indexColumn ||
+            row.flags & kConstant)
+            continue;
         std::vector<Place> places{row.at};
         for (const auto [limit, stride] : row.level)
             for (size_t first = 0, count = places.size(); first < count; ++first)
-                for (int index = 1; index < limit; ++index) places.push_back(places[first] + index * stride);
+                for (int index = 1; index < limit; ++index)
+                    places.push_back(places[first] + index * stride);
         for (const Place place : places)
             for (Place at = place; at < place + row.size + (row.type == kCountedText); ++at) {
                 ASSERT_FALSE(taken.at(at)) << "row " << &row - StationObjectTable().data();
@@ -116,7 +125,9 @@ TEST_F(StationAgent, StrangersGetNothingAndUsersNoSecret) {
     Set("4.2.6.2.1.0", 1);
     const auto shows = [&](const char* community, std::string_view secret) {
         std::string state;
-        for (uint32_t at = 0; Ask(kGetRequest, "3.2.2.1", Value(MemoryHeader(0, at, 512)), community) == kNoError; at += 512)
+        for (uint32_t at = 0;
+             Ask(kGetRequest, "3.2.2.1", Value(MemoryHeader(0, at, 512)), community) == kNoError;
+             at += 512)
             state.append(reinterpret_cast<char*>(answer.value.data) + 6, 512);
         return state.size() > 2 * sizeof s.db && state.find(secret) != state.npos;
     };
@@ -157,7 +168,8 @@ TEST_F(StationAgent, ATransactionIsDroppedOrCommitted) {
     EXPECT_EQ(Get(kMode), 6);
     Set(kMode, 1);
     Seconds(7);
-    EXPECT_EQ(FileContent(file).substr(57900, 1) + FileContent(file).at(57902 + 2 * (48 + 6)), "\x3D\x58");
+    EXPECT_EQ(FileContent(file).substr(57900, 1) + FileContent(file).at(57902 + 2 * (48 + 6)),
+              "\x3D\x58");
 }
 
 TEST_F(StationAgent, AnswersAreStoredPastTheAccessCodeAndStartNoSave) {
@@ -205,7 +217,8 @@ TEST_F(StationAgent, StmpReadsAndWritesADynamicObject) {
     EXPECT_EQ(Set(kStatus, 1), kNoError);
     EXPECT_THAT(Stmp({0x85}), ElementsAre(0xC5, 3, 0x84, 30));
     EXPECT_EQ(Stmp({0x95, 1, 2, 99}).at(0), 0xD5);
-    EXPECT_EQ(std::tuple(uint16_t(s.db.backupTime), s.db.pattern[2][47].patternLength), std::tuple(258, 99));
+    EXPECT_EQ(std::tuple(uint16_t(s.db.backupTime), s.db.pattern[2][47].patternLength),
+              std::tuple(258, 99));
 }
 
 TEST_F(StationAgent, TheMemoryObjectKeepsToItsAreas) {
@@ -234,7 +247,8 @@ TEST_F(StationAgent, TheMemoryObjectKeepsToItsAreas) {
 
 TEST_F(StationAgent, TheUdpGroupReportsTheHostsCounters) {
     std::ranges::copy(std::array<uint16_t, 4>{11, 40000, 13, 30000}, s.state.module.linkCounter);
-    std::vector<uint32_t> reported; // read directly: a request's datagram would bring counters of its own
+    std::vector<uint32_t>
+        reported; // read directly: a request's datagram would bring counters of its own
     for (unsigned column = 1; column <= 4; ++column) {
         SnmpResolution object;
         SnmpValue value{};
@@ -247,7 +261,9 @@ TEST_F(StationAgent, TheUdpGroupReportsTheHostsCounters) {
 
 TEST_F(StationAgent, TheConsoleOpensOnce) {
     std::string typed;
-    s.serialLine[1] = [&](const MessageBuffer& message) { typed.assign(message.data, message.data + message.dataLength); };
+    s.serialLine[1] = [&](const MessageBuffer& message) {
+        typed.assign(message.data, message.data + message.dataLength);
+    };
     EXPECT_EQ(Set("3.2.2.3", TextValue("\2ATZ\r!")), kNoError);
     EXPECT_EQ(Set("3.2.2.3", TextValue("\2ATH\r")), kNoSuchName);
     EXPECT_EQ(typed, "ATZ\r");

@@ -55,7 +55,8 @@ TEST_F(StationBody, TheConfiguredLogLevelOutlastsTheLoading) {
     EXPECT_EQ(log.Count("Dbase Size"), 2);
     s.db.syslogLevel = 5;
     log.lines.clear();
-    for (const int priority : {kLogNotice, kLogInfo}) s.SyslogSend(priority, "<%d>%s", std::string(600, 'x').c_str());
+    for (const int priority : {kLogNotice, kLogInfo})
+        s.SyslogSend(priority, "<%d>%s", std::string(600, 'x').c_str());
     EXPECT_THAT(log.lines, ElementsAre("<13>" + std::string(507, 'x')));
 }
 
@@ -90,7 +91,8 @@ TEST_F(StationBody, AQueueTakesOneMoreThanItsLimitAndNoLineSwallowsBuffers) {
     EXPECT_FALSE(s.queues.QueuePut(UDPCMDRESPQUEUE, refused));
     s.queues.Free(refused);
     EXPECT_EQ(refused->firstOctet, 0xCD);
-    for (const QueueId queue : {ASYNC1OUTQUEUE, ASYNC2OUTQUEUE[0], ASYNC1, ASYNC4}) s.queues.QueuePut(queue, s.queues.Take());
+    for (const QueueId queue : {ASYNC1OUTQUEUE, ASYNC2OUTQUEUE[0], ASYNC1, ASYNC4})
+        s.queues.QueuePut(queue, s.queues.Take());
     Step();
     EXPECT_EQ(s.queues[FreeQueue].count, kPoolSize - 3);
     EXPECT_EQ(log.Count("<15>Discarding HDLC data to ASYNC2 queue"), 1);
@@ -114,7 +116,8 @@ TEST_F(StationBody, TheClockIsTheComputersInTheStationsZone) {
     s.db.dstParameters = {.dstEnable = 3, .sign = 1, .timeZone = 5};
     Step(15);
     EXPECT_EQ(Clock(), "(30, 9, 5, 10)") << "no daylight saving without months";
-    s.db.dstParameters = {.dstEnable = 3, .timeZone = 9, .startMon = 6, .startWeek = 4, .endMon = 10};
+    s.db.dstParameters = {
+        .dstEnable = 3, .timeZone = 9, .startMon = 6, .startWeek = 4, .endMon = 10};
     Step(15);
     EXPECT_EQ(Clock(), "(1, 0, 5, 10)");
 }
@@ -171,12 +174,13 @@ TEST(StationSyslog, FollowsItsFile) {
         std::optional<uint8_t> level;
         bool sends;
     };
-    const Case kCases[] = {{"", {}, false},
-                           {"a-name-that-is-longer-than-the-forty-seven-characters-allowed LEVEL 3", 7, false},
-                           {"127.0.0.1 LEVEL 5\n", 5, true},
-                           {"127.0.0.1 LEVEL 12\n", 7, true},
-                           {"127.0.0.1", 7, true},
-                           {nullptr, {}, true}};
+    const Case kCases[] = {
+        {"", {}, false},
+        {"a-name-that-is-longer-than-the-forty-seven-characters-allowed LEVEL 3", 7, false},
+        {"127.0.0.1 LEVEL 5\n", 5, true},
+        {"127.0.0.1 LEVEL 12\n", 7, true},
+        {"127.0.0.1", 7, true},
+        {nullptr, {}, true}};
     UdpSocket server;
     ASSERT_TRUE(server.Open() && server.Bind({UdpEndpoint::kLoopback}));
     const auto received = [&] {

@@ -27,18 +27,21 @@ struct Central : StationRig {
     static constexpr int kSilence = -1;
 
     Octets Exchange(ConstBytes request) {
-        BRENIX_UDPIO datagram{.peer = {2, 0, 0, 161, 10, 0, 0, 9}, .length = uint16_t(request.size())};
+        BRENIX_UDPIO datagram{.peer = {2, 0, 0, 161, 10, 0, 0, 9},
+                              .length = uint16_t(request.size())};
         std::ranges::copy(request, datagram.data);
         s.SetUdpRx(datagram);
         sent.clear();
         Step(3);
         for (const BRENIX_UDPIO& out : sent)
-            if (std::ranges::equal(out.peer, datagram.peer)) return {out.data, out.data + out.length};
+            if (std::ranges::equal(out.peer, datagram.peer))
+                return {out.data, out.data + out.length};
         return {};
     }
 
     // The error status; the first binding is left in `answer`.
-    int Ask(uint8_t pdu, std::string_view name, const SnmpValue& value, std::string_view community = "centralkeeper") {
+    int Ask(uint8_t pdu, std::string_view name, const SnmpValue& value,
+            std::string_view community = "centralkeeper") {
         MessageBuffer request{};
         BuildManagerRequest(pdu, community, {Name(name), value}, request);
         requests.emplace_back(request.data, request.data + request.dataLength);
@@ -58,8 +61,10 @@ struct Central : StationRig {
     std::vector<Octets> requests;
 };
 
-inline Octets MemoryHeader(uint8_t area, uint32_t address, uint16_t length, const Octets& data = {}) {
-    Octets value{uint8_t(address), uint8_t(address >> 8), uint8_t(address >> 16), area, uint8_t(length), uint8_t(length >> 8)};
+inline Octets MemoryHeader(uint8_t area, uint32_t address, uint16_t length,
+                           const Octets& data = {}) {
+    Octets value{uint8_t(address), uint8_t(address >> 8), uint8_t(address >> 16), area,
+                 uint8_t(length),  uint8_t(length >> 8)};
     value.insert(value.end(), data.begin(), data.end());
     return value;
 }

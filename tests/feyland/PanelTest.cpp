@@ -12,13 +12,17 @@ namespace {
 using testing::HasSubstr;
 
 struct StationPanelKeys : testing::Test, StationRig {
-    // Beside the keypad's own characters: ^ v < > the arrows, = ENTER, ~ ESC. Blanks are for the reader.
+    // Beside the keypad's own characters: ^ v < > the arrows, = ENTER, ~ ESC. Blanks are for the
+    // reader.
     void Press(std::string_view keys) {
         constexpr std::string_view kArrows = "^v><~";
         for (const char key : keys) {
             if (key == ' ') continue;
             const size_t arrow = kArrows.find(key);
-            s.SetData(106, 0, 0, key == '=' ? kKeyEnter : arrow != kArrows.npos ? arrow + kKeyUp : key);
+            s.SetData(106, 0, 0,
+                      key == '='              ? kKeyEnter
+                      : arrow != kArrows.npos ? arrow + kKeyUp
+                                              : key);
             do Step();
             while (s.display.pendingKey || panel.panelKey || panel.paintRequest > Paint::Refresh);
         }
@@ -36,7 +40,9 @@ struct StationPanelKeys : testing::Test, StationRig {
     const PanelScreen& Screen() const { return StationScreens().screens[panel.screenNumber]; }
     const PanelItem* Item() const {
         const auto& items = Screen().pages[panel.page].lines[panel.lineIndex].items;
-        return panel.itemIndex < items.size() && items[panel.itemIndex].Selectable() ? &items[panel.itemIndex] : nullptr;
+        return panel.itemIndex < items.size() && items[panel.itemIndex].Selectable()
+                   ? &items[panel.itemIndex]
+                   : nullptr;
     }
     std::string Database() const { return {BytesOf(s.db).begin(), BytesOf(s.db).end()}; }
 
@@ -47,22 +53,26 @@ struct StationPanelKeys : testing::Test, StationRig {
     std::set<int> visited;
 };
 
-// A value that differs from the one shown goes into each field of the line: it is shown, and only that field's bytes change.
+// A value that differs from the one shown goes into each field of the line: it is shown, and only
+// that field's bytes change.
 void StationPanelKeys::TypeIntoLine() {
     const PanelItem* first = Item();
     do {
         const PanelItem& item = *Item();
         const auto shown = [&] { return Row(s.display.cursorRow).substr(item.column, item.width); };
         const std::string before = Database(), shownBefore = shown();
-        const std::string number = std::to_string(item.format.maximum - (shownBefore == std::to_string(item.format.maximum)));
+        const std::string number = std::to_string(
+            item.format.maximum - (shownBefore == std::to_string(item.format.maximum)));
         Press((item.kind == ItemKind::Number ? number : "1") + "=");
-        if (item.kind == ItemKind::Number && item.format.style != Style::Masked) EXPECT_THAT(shown(), HasSubstr(number));
+        if (item.kind == ItemKind::Number && item.format.style != Style::Masked)
+            EXPECT_THAT(shown(), HasSubstr(number));
         EXPECT_NE(shown(), shownBefore) << Display();
 
         const size_t at = item.at + panel.tableIndex * item.recordStride - STATION_PLACE(database);
         const size_t size = item.codec.type == FieldType::Binary ? item.codec.n : 1;
         std::string after = Database();
-        EXPECT_TRUE(after != before && after.replace(at, size, before, at, size) == before) << Display();
+        EXPECT_TRUE(after != before && after.replace(at, size, before, at, size) == before)
+            << Display();
         s.db.run = s.db.clockSaving = s.db.operatingMode = 0;
         Press(">");
     } while (Item() != first && !HasFailure());
@@ -100,9 +110,12 @@ TEST_F(StationPanelKeys, EveryMenuEntryOpensAScreenWhoseFieldsChangeOnlyThemselv
     EnterMenus();
     Explore();
     const auto& screens = StationScreens().screens;
-    constexpr int kInNoMenu = 5; // the start screen, the summary, the other main menu, the unused prompt, a preset's warning
+    constexpr int kInNoMenu = 5; // the start screen, the summary, the other main menu, the unused
+                                 // prompt, a preset's warning
     EXPECT_EQ(std::ssize(visited) + kInNoMenu,
-              std::ranges::count_if(screens, [](const PanelScreen& screen) { return !screen.pages[0].heading.empty(); }));
+              std::ranges::count_if(screens, [](const PanelScreen& screen) {
+                  return !screen.pages[0].heading.empty();
+              }));
 }
 
 TEST(StationScreens, NothingIsCutOrCoveredAndNoSettingHasTwoFields) {
@@ -113,12 +126,20 @@ TEST(StationScreens, NothingIsCutOrCoveredAndNoSettingHasTwoFields) {
             for (const auto* lines : {&page.heading, &page.lines})
                 for (const PanelLine& line : *lines) {
                     std::string row(PanelDisplay::kColumns, ' ');
-                    for (const PanelLabel& label : line.labels) row.replace(label.column, label.text.size(), label.text);
+                    for (const PanelLabel& label : line.labels)
+                        row.replace(label.column, label.text.size(), label.text);
                     for (const PanelItem& item : line.items) {
-                        ASSERT_EQ(row.substr(item.column, item.width).find_first_not_of(" #"), row.npos) << row;
+                        ASSERT_EQ(row.substr(item.column, item.width).find_first_not_of(" #"),
+                                  row.npos)
+                            << row;
                         row.replace(item.column, item.width, item.width, '_');
-                        if (item.Selectable() && item.kind != ItemKind::Menu && item.kind != ItemKind::Prompt)
-                            EXPECT_TRUE(settings.emplace(item.at, item.codec.type == FieldType::Bit ? item.codec.n : -1).second)
+                        if (item.Selectable() && item.kind != ItemKind::Menu &&
+                            item.kind != ItemKind::Prompt)
+                            EXPECT_TRUE(settings
+                                            .emplace(item.at, item.codec.type == FieldType::Bit
+                                                                  ? item.codec.n
+                                                                  : -1)
+                                            .second)
                                 << row;
                     }
                     ASSERT_EQ(row.size(), PanelDisplay::kColumns) << row;
@@ -133,7 +154,8 @@ TEST_F(StationPanelKeys, AnEmptyStationIsSetUpByItsKeys) {
     Press("= 8 4 11= =");
     EXPECT_EQ(Row(4), "        Initialization Complete         ");
     Press("* 2 vvvv 2> 1> 1> 5001> 77> 192>168>3>14=");
-    Press("* 1 2= 3 > 17> > 28= ~ 2 vv 254= ~ 4 vv 95= ~ 5 2 v > 96= ~~ 7 vvvvvvv <<<< 12> 3= ~ 9 2 2 v <<1234=");
+    Press("* 1 2= 3 > 17> > 28= ~ 2 vv 254= ~ 4 vv 95= ~ 5 2 v > 96= ~~ 7 vvvvvvv <<<< 12> 3= ~ 9 "
+          "2 2 v <<1234=");
     Press("* 3 100= v 23> 1>> 9= * 4 3 24= vv 6> 30> 100= ~~ 2 v 24> > 1=");
     Press("* 9 2 48= 3 vv <<< 7= * 6 5 vvvvvvv 4711=");
     Seconds(7);
@@ -171,7 +193,8 @@ TEST_F(StationPanelKeys, AccessCodesGuardAllButAFullClear) {
     s.db.accessCodeTable[2].level = 3;
     EnterMenus();
     const std::string before = Database();
-    for (const char* keys : {"8 4 11==", "6 1 5=", "8 8 2", "8 6 =", "8 2", "8 1 3v 78= ~ 4 11=="}) {
+    for (const char* keys :
+         {"8 4 11==", "6 1 5=", "8 8 2", "8 6 =", "8 2", "8 1 3v 78= ~ 4 11=="}) {
         Press(keys);
         EXPECT_THAT(Display(), HasSubstr("| Security code required.  |")) << keys;
         Press("~*");
@@ -197,14 +220,17 @@ TEST_F(StationPanelKeys, ExportedFilesAreImportedAndFailuresAreShown) {
     Press("~ 7 6");
     EXPECT_EQ(std::distance(std::filesystem::directory_iterator("."), {}), 18);
     EXPECT_THAT(FileContent("levelsToOutput03_c6.xml"),
-                HasSubstr("\t<thresLevel access=\"ro\" cycle=\"6\" offset=\"2\" section=\"3\" split=\"4\">4</thresLevel>\n"
+                HasSubstr("\t<thresLevel access=\"ro\" cycle=\"6\" offset=\"2\" section=\"3\" "
+                          "split=\"4\">4</thresLevel>\n"
                           "\t<thresPattern access=\"rw\">41</thresPattern>\n"));
     Press("9 4");
     EXPECT_EQ(Row(4), "    Database Successfully Backed Up     ");
-    EXPECT_THAT(FileContent("controlModeStatus02.xml"), HasSubstr("<sectionNumber access=\"ro\">2<"));
+    EXPECT_THAT(FileContent("controlModeStatus02.xml"),
+                HasSubstr("<sectionNumber access=\"ro\">2<"));
 
     const std::string exported = Database();
-    s.db.intersectionSetup[47].udpPort = s.db.controlMode[2].manualOperation = s.db.commandSetup[2][1].commandFrequency = 3;
+    s.db.intersectionSetup[47].udpPort = s.db.controlMode[2].manualOperation =
+        s.db.commandSetup[2][1].commandFrequency = 3;
     Press("~ 8 2 4");
     EXPECT_TRUE(Database() == exported);
 
@@ -219,7 +245,8 @@ TEST_F(StationPanelKeys, EnterResetsTheCommunicationStatus) {
     s.db.run = 0;
     s.db.intersectionSetup[1].intersectionSection = 3;
     s.db.intersectionSetup[2].intersectionSection = 200;
-    s.work.sections.counters[1] = {.silenceSeconds = 120, .badPatternLogs = 2, .requestCount = 31, .responseCount = 29};
+    s.work.sections.counters[1] = {
+        .silenceSeconds = 120, .badPatternLogs = 2, .requestCount = 31, .responseCount = 29};
     s.work.sections.intersection[1].commStatus = kResponded;
     EnterMenus();
     Press("7 2");
@@ -228,7 +255,9 @@ TEST_F(StationPanelKeys, EnterResetsTheCommunicationStatus) {
     Seconds(1);
     EXPECT_EQ(Row(2), "  2        0     -       0      0      0");
     EXPECT_EQ(s.work.sections.intersection[1].commStatus, kNotAttempted);
-    const auto pending = [&](int section, int slot) { return s.work.sections.control[section].commandPending[slot - 1] != 0; };
+    const auto pending = [&](int section, int slot) {
+        return s.work.sections.control[section].commandPending[slot - 1] != 0;
+    };
     EXPECT_TRUE(pending(2, 1) && pending(2, 5) && pending(2, 6));
     EXPECT_FALSE(pending(2, 2) || pending(0, 1));
 }
@@ -246,14 +275,18 @@ TEST_F(StationPanelKeys, TheKeypadDiffersFromAControllers) {
 TEST_F(StationPanelKeys, AnyKeysOnAnyDatabaseLeaveAReadableDisplay) {
     const CurrentFolder inFolder(folder.path);
     std::mt19937 random(3);
-    for (uint8_t& byte : BytesOf(s.db).subspan(kStationArea, kStationAreaSize)) byte = uint8_t(random());
+    for (uint8_t& byte : BytesOf(s.db).subspan(kStationArea, kStationAreaSize))
+        byte = uint8_t(random());
     s.db.run = 0;
     EnterMenus();
     constexpr std::string_view kKeys = "0112233456789====^vv<>+-~~~*F";
     for (int count = 0; count < 4000; ++count) {
         Press(kKeys.substr(random() % kKeys.size(), 1));
-        ASSERT_TRUE(s.display.cursorRow < PanelDisplay::kRows && s.display.cursorColumn < PanelDisplay::kColumns) << Display();
-        for (int row = 0; row < PanelDisplay::kRows; ++row) ASSERT_EQ(Row(row).size(), PanelDisplay::kColumns) << Display();
+        ASSERT_TRUE(s.display.cursorRow < PanelDisplay::kRows &&
+                    s.display.cursorColumn < PanelDisplay::kColumns)
+            << Display();
+        for (int row = 0; row < PanelDisplay::kRows; ++row)
+            ASSERT_EQ(Row(row).size(), PanelDisplay::kColumns) << Display();
     }
 }
 

@@ -19,7 +19,8 @@ struct RealControllers : testing::Test, StationRig {
         std::filesystem::copy(SampleFile("controllers"), folder.path);
         s.Reset();
         for (const int id : {2, 3})
-            locals[id - 2].controller.vcInitControl((folder / ("ASC000" + std::to_string(id) + ".dat")).string().data(), 2);
+            locals[id - 2].controller.vcInitControl(
+                (folder / ("ASC000" + std::to_string(id) + ".dat")).string().data(), 2);
     }
 
     void RunUntil(HostTime end) {
@@ -33,7 +34,8 @@ struct RealControllers : testing::Test, StationRig {
         }
     }
     void StepLocal(Casc& controller, uint8_t id) {
-        const int tenth = steps / 3 % 40; // on detector 6 of the second: a car every 4 s, half a second long
+        const int tenth =
+            steps / 3 % 40; // on detector 6 of the second: a car every 4 s, half a second long
         controller.TOLVARsetData(id, kCodeDetectorInput, 6, 0, 0, 0, busy && id == 3 && tenth < 5);
         controller.vcRunAll();
         BRENIX_UDPIO answer{};
@@ -41,7 +43,9 @@ struct RealControllers : testing::Test, StationRig {
         answer.peer[7] = id;
         if (answer.valid) s.SetUdpRx(answer);
     }
-    std::vector<int> Reported(uint8_t IntersectionStatus::*field) const { return {reported[0].*field, reported[1].*field}; }
+    std::vector<int> Reported(uint8_t IntersectionStatus::*field) const {
+        return {reported[0].*field, reported[1].*field};
+    }
 
     Local locals[2];
     bool busy = false;
@@ -55,10 +59,12 @@ TEST_F(RealControllers, FollowThePatternAndOneIsMissedUntilItReturns) {
     RunUntil(At(14, 8, 5));
     EXPECT_THAT(Reported(&IntersectionStatus::localPattern), ElementsAre(1, 1));
     EXPECT_THAT(Reported(&IntersectionStatus::localSpecFunct), ElementsAre(0x29, 0x29));
-    EXPECT_THAT(Reported(&IntersectionStatus::unitControlStatus), ElementsAre(2, 2)) << "system control";
+    EXPECT_THAT(Reported(&IntersectionStatus::unitControlStatus), ElementsAre(2, 2))
+        << "system control";
     EXPECT_EQ(section.sectionMode, kModeTimebaseRevert);
     EXPECT_EQ(section.specFunctMode, kModeTimebaseRevert);
-    for (const char* complaint : {"snmpError", "varbinderror", "Varbind mismatch", "Encoding error", "retryCount"})
+    for (const char* complaint :
+         {"snmpError", "varbinderror", "Varbind mismatch", "Encoding error", "retryCount"})
         EXPECT_EQ(log.Count(complaint), 0) << complaint;
 
     locals[1].connected = false;

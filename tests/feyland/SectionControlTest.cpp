@@ -6,7 +6,8 @@ namespace {
 
 using testing::ElementsAre;
 
-// Section 1 under its time base, which has action 3 from 06:00 and, in a linked plan, action 4 from 18:00.
+// Section 1 under its time base, which has action 3 from 06:00 and, in a linked plan, action 4 from
+// 18:00.
 struct SectionControlTest : testing::Test, StationRig {
     SectionControlTest() {
         LoadDefaults();
@@ -23,8 +24,10 @@ struct SectionControlTest : testing::Test, StationRig {
                                   .actionOperation = 7,
                                   .actionSpecFuncEnable = kEnabled,
                                   .actionSpecFunct = 0x12};
-        s.db.actionTable[2][2] = {.sectionMask = {0, 3}, .actionEnable = kEnabled, .actionOperation = 9};
-        s.db.actionTable[3][1] = {.sectionMask = {0, 1}, .actionEnable = kDisabled, .actionOperation = 8};
+        s.db.actionTable[2][2] = {
+            .sectionMask = {0, 3}, .actionEnable = kEnabled, .actionOperation = 9};
+        s.db.actionTable[3][1] = {
+            .sectionMask = {0, 1}, .actionEnable = kDisabled, .actionOperation = 8};
         s.db.pattern[0][6].patternLength = 90;
         Seconds(1);
     }
@@ -32,7 +35,9 @@ struct SectionControlTest : testing::Test, StationRig {
         now = At(hour, minute, second);
         Step(20);
     }
-    std::vector<int> Commanded() const { return {status.commandedPattern, status.commandedSpecFunct, status.sectionMode}; }
+    std::vector<int> Commanded() const {
+        return {status.commandedPattern, status.commandedSpecFunct, status.sectionMode};
+    }
 
     ControlMode& settings = s.db.controlMode[0];
     SectionStatus& status = s.work.sections.status[0];
@@ -56,7 +61,8 @@ TEST_F(SectionControlTest, TheAlgorithmReplacesOnlyAShorterCycle) {
     const struct {
         int hour;
         uint8_t algorithmCycle, pattern;
-    } cases[] = {{15, 90, 7}, {16, 91, 2}, {17, 89, 7}, {18, 89, 2}}; // the last action names no pattern
+    } cases[] = {
+        {15, 90, 7}, {16, 91, 2}, {17, 89, 7}, {18, 89, 2}}; // the last action names no pattern
     for (const auto& each : cases) {
         s.db.pattern[0][1].patternLength = each.algorithmCycle;
         JumpTo(each.hour, 0);
@@ -82,8 +88,8 @@ TEST_F(SectionControlTest, ManualOverridesCentralWhichLastsAsLongAsTheContact) {
 TEST_F(SectionControlTest, ASectionThatDoesNotFollowFailsAfterItsFailTime) {
     s.db.intersectionSetup[2].intersectionSection = settings.minIntersectionsActive = 1;
     s.db.commandSetup[0][kDetectorSlot - 1].commandFrequency = 14; // so that it never goes off-line
-    IntersectionStatus& reported =
-        s.work.sections.intersection[2] = {.localPattern = 4, .unitAlarmStatus1 = 0xC0, .unitAlarmStatus2 = 0x20};
+    IntersectionStatus& reported = s.work.sections.intersection[2] = {
+        .localPattern = 4, .unitAlarmStatus1 = 0xC0, .unitAlarmStatus2 = 0x20};
     std::vector<int> modes;
     for (int minute = 6; minute <= 13; ++minute) {
         if (minute == 13) reported.localPattern = 7;

@@ -19,7 +19,8 @@ struct SpoiledStation : StationRig {
         }
         const Bytes tables = BytesOf(s.db).subspan(kStationArea, kStationAreaSize);
         const Bytes definitions = tables.first(offsetof(StationDatabase, route) - kStationArea);
-        for (uint8_t& byte : tables.subspan(definitions.size())) byte = random() % 3 ? byte : AnyByte();
+        for (uint8_t& byte : tables.subspan(definitions.size()))
+            byte = random() % 3 ? byte : AnyByte();
         for (uint8_t& byte : definitions) byte = random() % 16 ? byte : AnyByte();
         s.db.run = 1;
         Clear(s.db.network);
@@ -28,21 +29,25 @@ struct SpoiledStation : StationRig {
     uint8_t AnyByte() { return uint8_t(random() % 2 ? random() % 8 : random()); }
 
     void Answer(BRENIX_UDPIO datagram) {
-        if (SnmpMessage message; SnmpDecodeRequest(message, {datagram.data, datagram.length}) == kNoError) {
+        if (SnmpMessage message;
+            SnmpDecodeRequest(message, {datagram.data, datagram.length}) == kNoError) {
             message.pdu = kGetResponse;
             for (VariableBinding& binding : std::span(message.bindings, message.bindingCount)) {
                 binding.value.SetInteger(kTagInteger, AnyByte());
                 if (random() % 4) continue;
                 binding.value.tag = kTagOctets, binding.value.length = random() % 140;
-                std::generate_n(binding.value.data, binding.value.length, [&] { return AnyByte(); });
+                std::generate_n(binding.value.data, binding.value.length,
+                                [&] { return AnyByte(); });
             }
             MessageBuffer answer{};
             SnmpEncodeResponse(message, answer);
-            datagram.length = uint16_t(std::ranges::copy(answer.Content(), datagram.data).out - datagram.data);
+            datagram.length =
+                uint16_t(std::ranges::copy(answer.Content(), datagram.data).out - datagram.data);
         }
         if (random() % 4 == 0) datagram.data[random() % (datagram.length + 1)] = AnyByte();
         s.SetUdpRx(datagram);
-        if (random() % 8 == 0) s.ReceiveOnLine(1, AS1CMDRESPQUEUE, {datagram.data, datagram.length}, AnyByte());
+        if (random() % 8 == 0)
+            s.ReceiveOnLine(1, AS1CMDRESPQUEUE, {datagram.data, datagram.length}, AnyByte());
     }
 
     std::mt19937 random;

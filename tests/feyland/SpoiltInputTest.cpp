@@ -17,7 +17,8 @@ int Wanted(const char* variable, int usual) {
 }
 
 struct SpoiltStation : testing::Test, Central {
-    // Intersections on every transport, with sensors; section 1 runs adaptively, the others by their algorithms.
+    // Intersections on every transport, with sensors; section 1 runs adaptively, the others by
+    // their algorithms.
     void StartBusy() {
         LoadDefaults();
         for (uint8_t i = 0; i < 9; ++i) {
@@ -48,8 +49,9 @@ struct SpoiltStation : testing::Test, Central {
 
     void Spoil(Octets& octets) {
         for (int spoilt = int(random() % 3); spoilt > 0; --spoilt)
-            octets[octets.size() - 1 - random() % (random() % 4 ? std::min<size_t>(octets.size(), 20) : octets.size())] =
-                AnyOctet();
+            octets[octets.size() - 1 -
+                   random() % (random() % 4 ? std::min<size_t>(octets.size(), 20)
+                                            : octets.size())] = AnyOctet();
         if (random() % 20 == 0) octets.resize(random() % 1025);
     }
 
@@ -64,7 +66,8 @@ struct SpoiltStation : testing::Test, Central {
     VariableBinding AnyInstance() {
         const SnmpObject& row = StationObjectTable()[155 + random() % 288];
         ObjectIndexes index{};
-        for (int level = 0; level < row.Levels(); ++level) index[level] = uint8_t(1 + random() % row.level[level].limit);
+        for (int level = 0; level < row.Levels(); ++level)
+            index[level] = uint8_t(1 + random() % row.level[level].limit);
         VariableBinding binding{.value = {.tag = row.Tag()}};
         OidToBer(row.NameOf(index), binding.name);
         return binding;
@@ -75,12 +78,16 @@ struct SpoiltStation : testing::Test, Central {
         binding.value = AnyValue(binding.value.tag);
         if (random() % 8 == 0) {
             const SnmpValue data = AnyValue(kTagOctets);
-            const uint32_t address = uint32_t(random() % (random() % 2 ? 12 : random() % 2 ? 90000 : 400000));
+            const uint32_t address = uint32_t(random() % (random() % 2   ? 12
+                                                          : random() % 2 ? 90000
+                                                                         : 400000));
             binding = {Name("3.2.2.1"),
-                       Value(MemoryHeader(random() % 7, address, uint16_t(data.length), {data.data, data.data + data.length}))};
+                       Value(MemoryHeader(random() % 7, address, uint16_t(data.length),
+                                          {data.data, data.data + data.length}))};
         }
         MessageBuffer request{};
-        BuildManagerRequest(random() % 3 ? kSetRequest : kGetRequest + random() % 2, "centralkeeper", binding, request);
+        BuildManagerRequest(random() % 3 ? kSetRequest : kGetRequest + random() % 2,
+                            "centralkeeper", binding, request);
         return {request.data, request.data + request.dataLength};
     }
 
@@ -91,7 +98,9 @@ struct SpoiltStation : testing::Test, Central {
         if (SnmpMessage message; SnmpDecodeRequest(message, request) == kNoError) {
             message.pdu = kGetResponse;
             for (VariableBinding& binding : std::span(message.bindings, message.bindingCount))
-                binding.value = AnyValue(OidFromBer(binding.name.Octets()).StartsWith(NemaOid("3")) ? kTagOctets : kTagInteger);
+                binding.value = AnyValue(OidFromBer(binding.name.Octets()).StartsWith(NemaOid("3"))
+                                             ? kTagOctets
+                                             : kTagInteger);
             SnmpEncodeResponse(message, answer);
         }
         Octets octets(answer.data, answer.data + answer.dataLength);
@@ -105,18 +114,22 @@ struct SpoiltStation : testing::Test, Central {
         s.SetUdpRx(datagram);
     }
 
-    // A step in which the station is answered if it has asked, else sent a spoilt request; time flies.
+    // A step in which the station is answered if it has asked, else sent a spoilt request; time
+    // flies.
     void HostileStep() {
         now += std::chrono::milliseconds(random() % hurry);
         const bool asked = !sent.empty() && sent.back().peer[6] == 1;
         Octets content = asked ? AnswerTo({sent.back().data, sent.back().length}) : AnyRequest();
         if (!asked) Spoil(content);
-        if (random() % 10 == 0) content.insert(content.begin(), random() % 2 ? uint8_t(0x80 + random() % 0x40) : 0x7E);
+        if (random() % 10 == 0)
+            content.insert(content.begin(), random() % 2 ? uint8_t(0x80 + random() % 0x40) : 0x7E);
         content.resize(std::min<size_t>(content.size(), 1024));
         if (!asked && random() % 5 == 0)
-            s.ReceiveOnLine(1, random() % 2 ? AS1CMDRESPQUEUE : AS2CMDRESPQUEUE[0], content, random() % 11);
+            s.ReceiveOnLine(1, random() % 2 ? AS1CMDRESPQUEUE : AS2CMDRESPQUEUE[0], content,
+                            random() % 11);
         else
-            Deliver(asked ? sent.back() : BRENIX_UDPIO{.peer = {2, 0, 0, 161, 10, 0, 0, 9}}, content);
+            Deliver(asked ? sent.back() : BRENIX_UDPIO{.peer = {2, 0, 0, 161, 10, 0, 0, 9}},
+                    content);
         sent.clear();
         log.lines.clear();
         Step();
@@ -128,7 +141,8 @@ struct SpoiltStation : testing::Test, Central {
         return count - MessageQueues::kSystemPoolSize;
     }
 
-    unsigned hurry = 0;                 // milliseconds that a step may skip; adaptive operation starts over when the clock jumps
+    unsigned hurry =
+        0; // milliseconds that a step may skip; adaptive operation starts over when the clock jumps
     CurrentFolder current{folder.path}; // the panel's exports go there
     std::mt19937 random{unsigned(Wanted("FUZZ_SEED", 29))};
 };
@@ -158,20 +172,23 @@ TEST_F(SpoiltStation, NoDatabaseFileMakesItCrashOrHang) {
         SetAgentDefaults(s);
         for (int step = 0; step < 400; ++step) {
             if (step % 100 == 99) now += std::chrono::minutes(random() % 600);
-            if (step % 8 == 0) s.SetData(kCodePanelKey, 0, 0, random() % 3 ? '0' + random() % 10 : random() % 14);
+            if (step % 8 == 0)
+                s.SetData(kCodePanelKey, 0, 0, random() % 3 ? '0' + random() % 10 : random() % 14);
             HostileStep();
         }
         ASSERT_EQ(BuffersInQueues(), kPoolSize) << files;
     }
 }
 
-// For the thread sanitiser: stations and controllers step side by side, while another thread watches and presses keys.
+// For the thread sanitiser: stations and controllers step side by side, while another thread
+// watches and presses keys.
 TEST_F(SpoiltStation, UnitsOnSeveralThreadsKeepApart) {
     StartBusy();
     const Octets question = (Get("4.2.6.1.2.0"), requests.back());
     Cfms stations[3];
     Casc controllers[2];
-    const std::vector<EmulatorHost*> units{stations, stations + 1, stations + 2, controllers, controllers + 1};
+    const std::vector<EmulatorHost*> units{stations, stations + 1, stations + 2, controllers,
+                                           controllers + 1};
     std::atomic<size_t> started = 0, answering = 0, ended = 0;
     std::vector<std::jthread> threads;
     for (size_t number = 0; number < units.size(); ++number)
@@ -184,7 +201,9 @@ TEST_F(SpoiltStation, UnitsOnSeveralThreadsKeepApart) {
             ++started;
             int answers = 0;
             for (int step = 0, steps = Wanted("FUZZ_ROUNDS", 600); step < steps; ++step) {
-                BRENIX_UDPIO in{.peer = {2, 0, 0, 161, 10, 0, 0, 9}, .length = uint16_t(question.size())}, out{};
+                BRENIX_UDPIO in{.peer = {2, 0, 0, 161, 10, 0, 0, 9},
+                                .length = uint16_t(question.size())},
+                    out{};
                 std::ranges::copy(question, in.data);
                 unit.vcSetUdpioRx(&in);
                 step % 500 == 499 ? unit.vcReset() : unit.vcRunAll();
@@ -194,8 +213,10 @@ TEST_F(SpoiltStation, UnitsOnSeveralThreadsKeepApart) {
             answering += answers > 100;
             ++ended;
         });
-    for (BRENIX_SCREEN screen; ended < units.size(); std::this_thread::sleep_for(std::chrono::milliseconds(1)))
-        for (EmulatorHost* unit : std::span(units).first(started == units.size() ? units.size() : 0)) {
+    for (BRENIX_SCREEN screen; ended < units.size();
+         std::this_thread::sleep_for(std::chrono::milliseconds(1)))
+        for (EmulatorHost* unit :
+             std::span(units).first(started == units.size() ? units.size() : 0)) {
             unit->vcGetScreen(&screen);
             unit->TOLVARsetData(0, kCodePanelKey, 0, 0, 0, 0, random() % 2 ? '1' : +kKeyEscape);
         }

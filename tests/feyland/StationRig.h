@@ -12,12 +12,13 @@ struct RecordedLog final : Syslog {
     std::optional<uint8_t> SyslogOpen() override { return 7; }
     void Send(HostTime, std::string_view message) override { lines.emplace_back(message); }
     int Count(std::string_view part) const {
-        return int(std::ranges::count_if(lines, [&](const std::string& line) { return line.find(part) != line.npos; }));
+        return int(std::ranges::count_if(
+            lines, [&](const std::string& line) { return line.find(part) != line.npos; }));
     }
 };
 
-// A station with its file in a folder of its own, on a computer whose clock goes with the steps. It begins on Tuesday,
-// 30 June 2009, at 14:05:09.
+// A station with its file in a folder of its own, on a computer whose clock goes with the steps. It
+// begins on Tuesday, 30 June 2009, at 14:05:09.
 struct StationRig {
     static constexpr HostTime At(int hour, int minute, int second = 0) {
         using namespace std::chrono;

@@ -9,14 +9,31 @@ namespace {
 
 using testing::HasSubstr;
 
-// A request for every table that can be posted back, with the last record where it has a file for each.
-constexpr const char* kSetupRequests[] = {
-    "schedule.xml",      "ssmAction_100.xml",         "dayPlan024.xml",           "intersectionSetup.xml",
-    "controlMode03.xml", "timebaseSsmAction02.xml",   "commPortParms.xml",        "commSyncAndBackup.xml",
-    "commRetryTime.xml", "tbcparameters.xml",         "intSmoothing_48.xml",      "detection_48.xml",
-    "travel_48.xml",     "allocAdjust_48.xml",        "adaptiveEnable03.xml",     "sectionSetup.xml",
-    "ssmSetup03.xml",    "commandSetup03.xml",        "patternCycleLength03.xml", "sensorData.xml",
-    "ssmVolOcc03.xml",   "detectorGroupConfig03.xml", "commGeneralParms.xml"};
+// A request for every table that can be posted back, with the last record where it has a file for
+// each.
+constexpr const char* kSetupRequests[] = {"schedule.xml",
+                                          "ssmAction_100.xml",
+                                          "dayPlan024.xml",
+                                          "intersectionSetup.xml",
+                                          "controlMode03.xml",
+                                          "timebaseSsmAction02.xml",
+                                          "commPortParms.xml",
+                                          "commSyncAndBackup.xml",
+                                          "commRetryTime.xml",
+                                          "tbcparameters.xml",
+                                          "intSmoothing_48.xml",
+                                          "detection_48.xml",
+                                          "travel_48.xml",
+                                          "allocAdjust_48.xml",
+                                          "adaptiveEnable03.xml",
+                                          "sectionSetup.xml",
+                                          "ssmSetup03.xml",
+                                          "commandSetup03.xml",
+                                          "patternCycleLength03.xml",
+                                          "sensorData.xml",
+                                          "ssmVolOcc03.xml",
+                                          "detectorGroupConfig03.xml",
+                                          "commGeneralParms.xml"};
 
 struct StationFiles : testing::Test, StationRig {
     StationFiles() {
@@ -56,7 +73,8 @@ std::string Attribute(const std::string& line, const std::string& name) {
     return line.substr(first, line.find('"', first) - first);
 }
 
-// What an editor that knows only the attributes may make of a file: every writable value another one.
+// What an editor that knows only the attributes may make of a file: every writable value another
+// one.
 std::string WithOtherValues(const std::string& file, std::mt19937& random) {
     std::istringstream lines(file);
     std::string changed;
@@ -73,7 +91,8 @@ std::string WithOtherValues(const std::string& file, std::mt19937& random) {
             } else if (const std::string maximum = Attribute(line, "max"); !maximum.empty()) {
                 value = std::to_string(1 + random() % std::stoi(maximum));
             } else {
-                value = (Attribute(line, "length").empty() ? "10.200.3." : "Main &amp; Elm ") + std::to_string(random() % 256);
+                value = (Attribute(line, "length").empty() ? "10.200.3." : "Main &amp; Elm ") +
+                        std::to_string(random() % 256);
             }
         }
         line.replace(first, length, value);
@@ -103,7 +122,8 @@ TEST_F(StationFiles, FilesHaveTheirLayoutToTheLetter) {
     EXPECT_EQ(Get("ssmVolOcc02.xml"),
               "<?xml version=\"1.0\" encoding=\"UTF-8\"?>\n<ssmVolOcc>\n\t<section>\n"
               "\t\t<sectionNum access=\"ro\" ctitle=\"Section\" section=\"2\">2</sectionNum>\n"
-              "\t\t<ssmVolOccPeriod access=\"rw\" ctitle=\"Period\" max=\"9999\" min=\"1\">300</ssmVolOccPeriod>\n"
+              "\t\t<ssmVolOccPeriod access=\"rw\" ctitle=\"Period\" max=\"9999\" "
+              "min=\"1\">300</ssmVolOccPeriod>\n"
               "\t</section>\n</ssmVolOcc>");
 
     s.db.scheduleSetup[94].timeBaseScheduleDate = 1u << 31;
@@ -113,12 +133,15 @@ TEST_F(StationFiles, FilesHaveTheirLayoutToTheLetter) {
     s.db.sectionSetup[0].sectionDescription.length = 255;
     s.work.adaptive.context[1].ssl[0].statusFlags = 17;
     s.work.adaptive.context[1].ssl[19].smoothedGreenUtil[7] = 93;
-    s.work.sections.intersection[47] = {.unitControlStatus = 6, .localSpecFunct = 0x80, .commStatus = 0};
+    s.work.sections.intersection[47] = {
+        .unitControlStatus = 6, .localSpecFunct = 0x80, .commStatus = 0};
     const std::pair<const char*, const char*> kCases[] = {
-        {"schedule", "<dom30a access=\"rw\" bit=\"32\" ctitle=\"31\" enum=\".,X\">X</dom30a>\n\t</schedule>\n</sch"},
+        {"schedule", "<dom30a access=\"rw\" bit=\"32\" ctitle=\"31\" "
+                     "enum=\".,X\">X</dom30a>\n\t</schedule>\n</sch"},
         {"schedule",
          "<schedule index1=\"2\">\n\t\t<schedNum access=\"ro\" ctitle=\"#\">2</schedNum>\n\t\t"
-         "<plan access=\"rw\" ctitle=\"Plan\" max=\"255\" min=\"0\">1</plan>\n\t\t<dow0 access=\"rw\" bit=\"2\" ctitle=\"Sun\""},
+         "<plan access=\"rw\" ctitle=\"Plan\" max=\"255\" min=\"0\">1</plan>\n\t\t<dow0 "
+         "access=\"rw\" bit=\"2\" ctitle=\"Sun\""},
         {"ssmAction07", "<section3 access=\"rw\" bit=\"3\" ctitle=\"Section 3\" enum=\".,X\">X<"},
         {"detection05", "<arrivalDets6 access=\"rw\" ctitle=\"Phs 6\" max=\"255\" min=\"0\">17<"},
         {"allocAdjust05", "<options8 access=\"rw\" ctitle=\"Phs 8\" enum=\".,X\" index2=\"8\">.<"},
@@ -127,24 +150,29 @@ TEST_F(StationFiles, FilesHaveTheirLayoutToTheLetter) {
         {"intersectionSetup", "enum=\"ASYNC1,ASYNC2,ASYNC3,ASYNC4,ENET0,\">ENET0<"},
         {"sectionSetup.xml", "length=\"64\">Section 03<"},
         {"commRetr", "index1=\"5\">ENET0</interface>"},
-        {"detectorGroupCon01",
-         "<NonArterialSelect1>\n\t\t<groupName access=\"ro\" ctitle=\"Group Name\" section=\"1\">NonArterialSelect1<"},
-        {"adminLoadDatabas", "enum=\"NOACTION,FULL-CLEAR,FULL-MASTER,FULL-ADAPT,SML-OBJECTS,STD-OBJECTS\">NOACTION<"},
+        {"detectorGroupCon01", "<NonArterialSelect1>\n\t\t<groupName access=\"ro\" ctitle=\"Group "
+                               "Name\" section=\"1\">NonArterialSelect1<"},
+        {"adminLoadDatabas",
+         "enum=\"NOACTION,FULL-CLEAR,FULL-MASTER,FULL-ADAPT,SML-OBJECTS,STD-OBJECTS\">NOACTION<"},
         {"datetime", "min=\"1900\">2009<"},
         {"datetime", "max=\"23\" min=\"0\">14<"},
+        {"belAdapt02", "<esa access=\"ro\" bit=\"1\" ctitle=\"A\">X</esa>\n\t\t<esa access=\"ro\" "
+                       "bit=\"1\" ctitle=\"C\">.</esa>"},
         {"belAdapt02",
-         "<esa access=\"ro\" bit=\"1\" ctitle=\"A\">X</esa>\n\t\t<esa access=\"ro\" bit=\"1\" ctitle=\"C\">.</esa>"},
-        {"belAdapt02", "ctitle=\"D\">.</esa>\n\t\t<esa access=\"ro\" bit=\"1\" ctitle=\"S\">X</esa>"},
-        {"smooth02", "<smoothedGrn7 access=\"ro\" ctitle=\"Phs 8\">93</smoothedGrn7>\n\t</intersection>\n</smoothedG"},
+         "ctitle=\"D\">.</esa>\n\t\t<esa access=\"ro\" bit=\"1\" ctitle=\"S\">X</esa>"},
+        {"smooth02", "<smoothedGrn7 access=\"ro\" ctitle=\"Phs "
+                     "8\">93</smoothedGrn7>\n\t</intersection>\n</smoothedG"},
         {"planFilo01", "<planFlio>"},
         {"intersections", ">TimeBas</controlMode>"},
-        {"intersections", "ctitle=\"SF8\">X</sf>\n\t\t<comm access=\"ro\" ctitle=\"Comm Status\"></comm>"},
+        {"intersections",
+         "ctitle=\"SF8\">X</sf>\n\t\t<comm access=\"ro\" ctitle=\"Comm Status\"></comm>"},
         {"tbcStatus", "<planEvent access=\"ro\" ctitle=\"Plan Event #\">0<"},
-        {"controlModeStatus12.xml", "<Operation access=\"ro\" section=\"2\">Manual<"}, // the first digit is skipped
+        {"controlModeStatus12.xml",
+         "<Operation access=\"ro\" section=\"2\">Manual<"}, // the first digit is skipped
     };
     for (const auto& [name, part] : kCases) EXPECT_THAT(Get(name), HasSubstr(part)) << name;
-    for (const char* name :
-         {"sectionSetup", "controlMode1.xml", "controlMode00.xml", "controlMode04.xml", "travel_49", "Schedule"})
+    for (const char* name : {"sectionSetup", "controlMode1.xml", "controlMode00.xml",
+                             "controlMode04.xml", "travel_49", "Schedule"})
         EXPECT_EQ(Get(name), "") << name;
     EXPECT_EQ(XMP_WriteTable(s, "sensorData", folder / "missing/file"), 1);
 }
@@ -156,51 +184,72 @@ TEST_F(StationFiles, APostedElementChangesExactlyItsBytes) {
         int offset = 0; // in the database file; 0: nothing changes
         std::string bytes = {};
     } kCases[] = {
-        {"controlMode", R"(<manualOperation section="2" max="255"> +77 s</manualOperation>)", 57837, "M"},
+        {"controlMode", R"(<manualOperation section="2" max="255"> +77 s</manualOperation>)", 57837,
+         "M"},
         {"controlMode", R"(<manualOperation section="2" max="255">300</manualOperation>)"},
         {"controlMode", R"(<manualOperation section="2" max="255">-1</manualOperation>)"},
         {"controlMode", R"(<manualOperation section="2" max="255">4294967297</manualOperation>)"},
         {"controlMode", R"(<manualOperation section="2">1</manualOperation>)"},
         {"controlMode", R"(<manualOperation max="255">1</manualOperation>)"},
         {"controlMode", R"(<manualOperation section="4" max="255">1</manualOperation>)"},
-        {"controlMode", R"(<g max="99"><manualOperation section="2">65</manualOperation></g>)", 57837, "A"},
+        {"controlMode", R"(<g max="99"><manualOperation section="2">65</manualOperation></g>)",
+         57837, "A"},
         {"controlMode", R"(<manualOperation access="ro" section="3" max="9">1</manualOperation>
                            <manualSpecFunct1 bit="3">ON</manualSpecFunct1>)",
          57855, "\4"},
         {"controlMode", R"(<manualSpecFunct5 section="1">ON</manualSpecFunct5>)", 57823, "\1"},
         {"controlMode", R"(<manualSpecFunct5 section="1" bit="33">ON</manualSpecFunct5>)"},
-        {"controlMode", R"(<centralOperationEnable section="1">Enabled</centralOperationEnable>)", 57824, "\2"},
-        {"controlMode", R"(<centralOperationEnable section="1">enabled</centralOperationEnable>)", 57824, {'\0'}},
+        {"controlMode", R"(<centralOperationEnable section="1">Enabled</centralOperationEnable>)",
+         57824, "\2"},
+        {"controlMode",
+         R"(<centralOperationEnable section="1">enabled</centralOperationEnable>)",
+         57824,
+         {'\0'}},
         {"controlMode", R"(<minIntersectionsActive section="1" max="48"/>)", 57829, {'\0'}},
         {"commandSetup",
          R"(<commandNumber section="1">2</commandNumber><command><commandFrequency max="15">7</commandFrequency></command>)"},
-        {"commandSetup", R"(<commandNumber section="2">3</commandNumber><commandTransProtocol>PMPIP</commandTransProtocol>)",
+        {"commandSetup",
+         R"(<commandNumber section="2">3</commandNumber><commandTransProtocol>PMPIP</commandTransProtocol>)",
          49017, "\3"},
         {"scheduleSetup",
          R"(<schedule index1="2"><month4a bit="10">X</month4a><plan max="255">3</plan></schedule>)",
          71231,
          {2, 0, 0, 0, 0, 0, 2}},
         {"actionTable", R"(<section3 index1="7" index2="2" bit="3">X</section3>)", 58441, "\4"},
-        {"dayPlanSetup", R"(<link index1="24" max="24">9</link><hour max="23">5</hour>)", 72005, "\x9"},
-        {"detectorGroupCfg", R"(<detectorGroupOut section="2">Highest</detectorGroupOut>)", 62050, "\2"},
-        {"sensorData", R"(<sensorNumber>96</sensorNumber><sensorSourceDetNumber max="9">5</sensorSourceDetNumber>)", 61881, "\5"},
-        {"sensorData", R"(<sensorNumber>97</sensorNumber><sensorSourceDetNumber max="9">5</sensorSourceDetNumber>)"},
-        {"portParms", R"(<fcm index1="1" min="1" max="6">0</fcm><baudRate>19.2</baudRate>)", 73565, "\4"},
+        {"dayPlanSetup", R"(<link index1="24" max="24">9</link><hour max="23">5</hour>)", 72005,
+         "\x9"},
+        {"detectorGroupCfg", R"(<detectorGroupOut section="2">Highest</detectorGroupOut>)", 62050,
+         "\2"},
+        {"sensorData",
+         R"(<sensorNumber>96</sensorNumber><sensorSourceDetNumber max="9">5</sensorSourceDetNumber>)",
+         61881, "\5"},
+        {"sensorData",
+         R"(<sensorNumber>97</sensorNumber><sensorSourceDetNumber max="9">5</sensorSourceDetNumber>)"},
+        {"portParms", R"(<fcm index1="1" min="1" max="6">0</fcm><baudRate>19.2</baudRate>)", 73565,
+         "\4"},
         {"adaptiveEnable", R"(<systemEnable section="3">ON</systemEnable>)", 86494, "\1"},
-        {"allocAdjust", R"(<maxSplit section="1" max="99">4</maxSplit><maxSplit9 max="99">4</maxSplit9>)"},
+        {"allocAdjust",
+         R"(<maxSplit section="1" max="99">4</maxSplit><maxSplit9 max="99">4</maxSplit9>)"},
         {"detectors", R"(<greenUtilDets5 section="1" max="99">4</greenUtilDets5>)"},
-        {"sectionSetup", R"(<sectionAddress index1="2">10.1.2.030</sectionAddress>)", 44308, "\x1E\2\1\xA"},
-        {"sectionSetup", R"(<sectionAddress index1="2">10.1.2.256</sectionAddress>)", 44308, "\xFF\xFF\xFF\xFF"},
+        {"sectionSetup", R"(<sectionAddress index1="2">10.1.2.030</sectionAddress>)", 44308,
+         "\x1E\2\1\xA"},
+        {"sectionSetup", R"(<sectionAddress index1="2">10.1.2.256</sectionAddress>)", 44308,
+         "\xFF\xFF\xFF\xFF"},
         {"sectionSetup",
          R"(<sectionDescription index1="1" length="3">A&amp;B</sectionDescription>)",
          44226,
          {3, 'A', '&', 'B', 0}},
-        {"sectionSetup", R"(<sectionDescription index1="1" length="2">A&amp;B</sectionDescription>)"},
-        {"sectionSetup", R"(<sectionDescription index1="1" length="127">)" + std::string(65, 'n') + "</sectionDescription>"},
-        {"unknown", R"(<stationID max="99">1</stationID><generalParms><groupID max="9999">513</groupID></generalParms>)", 73160,
-         "\1\2"},
-        {"syncBackupRun", R"(<reSync max="65535">1439</reSync><backupTime max="65535">7</wrong>)", 57900, "\x9F\5"},
-        {"dateTime", R"(<year max="9999">1999</year><generalParms><groupID max="9">1</groupID></generalParms>)"},
+        {"sectionSetup",
+         R"(<sectionDescription index1="1" length="2">A&amp;B</sectionDescription>)"},
+        {"sectionSetup", R"(<sectionDescription index1="1" length="127">)" + std::string(65, 'n') +
+                             "</sectionDescription>"},
+        {"unknown",
+         R"(<stationID max="99">1</stationID><generalParms><groupID max="9999">513</groupID></generalParms>)",
+         73160, "\1\2"},
+        {"syncBackupRun", R"(<reSync max="65535">1439</reSync><backupTime max="65535">7</wrong>)",
+         57900, "\x9F\5"},
+        {"dateTime",
+         R"(<year max="9999">1999</year><generalParms><groupID max="9">1</groupID></generalParms>)"},
     };
     const StationDatabase defaults = s.db;
     for (const auto& [root, content, offset, bytes] : kCases) {
@@ -223,9 +272,10 @@ TEST_F(StationFiles, APostedPresetRunsWithoutALoginAndLeavesNone) {
     EXPECT_EQ(s.db.commandSetup[2][0].commandFrequency, 14);
     EXPECT_EQ(s.db.communityLengths.user[3], 6);
     post("FULL-MASTER");
-    const std::pair<int, int> kBytes[] = {{8177 + 18 * 47, 17}, {73575, 3},        {73576, 6},  {73675, 4},
-                                          {86574, 3},           {73685, 5},        {73695, 3},  {36462 + 42 * 12, 3},
-                                          {43616, 'c'},         {43632 + 60, 'p'}, {44130, 13}, {44137, 6}};
+    const std::pair<int, int> kBytes[] = {{8177 + 18 * 47, 17}, {73575, 3},           {73576, 6},
+                                          {73675, 4},           {86574, 3},           {73685, 5},
+                                          {73695, 3},           {36462 + 42 * 12, 3}, {43616, 'c'},
+                                          {43632 + 60, 'p'},    {44130, 13},          {44137, 6}};
     for (const auto& [offset, value] : kBytes) EXPECT_EQ(Database()[offset], value) << offset;
     EXPECT_EQ(s.work.panel.engine.accessLevel, 0);
     post("FULL-CLEAR");
@@ -256,7 +306,8 @@ TEST_F(StationFiles, ThePortTakesOneRequestAStepAndOnlyFromThisComputer) {
     Step(6);
     other.Close();
     Step(6);
-    EXPECT_FALSE(s.requestSocket.IsOpen()); // a port that was taken is tried again only at the next start
+    EXPECT_FALSE(
+        s.requestSocket.IsOpen()); // a port that was taken is tried again only at the next start
     s.Reset();
     Step(6);
     EXPECT_EQ(s.requestSocket.Port(), s.db.network[0].requestPort);
@@ -268,14 +319,16 @@ TEST_F(StationFiles, RequestsReplaceAndDeleteOnlyTableFiles) {
     for (const char* name : {"secret", "plan01.xml", "sensorData"}) PutFile(folder / name, foreign);
     std::filesystem::create_symlink(folder / "secret", folder / "schedule.xml");
     std::filesystem::create_symlink(folder / "made", folder / "datetime.xml");
-    for (const char* name : {"plan01/../secret", "plan01.xml", "sensorData", "schedule.xml", "datetime.xml", "tbcStatus.sh"})
+    for (const char* name : {"plan01/../secret", "plan01.xml", "sensorData", "schedule.xml",
+                             "datetime.xml", "tbcStatus.sh"})
         for (const char* verb : {"GET", "DEL"}) Request(verb, name);
     for (const char* name : {"secret", "plan01.xml", "sensorData", "schedule.xml"})
         EXPECT_EQ(FileContent(folder / name), foreign) << name;
     EXPECT_FALSE(exists(folder / "made") || exists(folder / "tbcStatus.sh"));
     EXPECT_EQ(log.Count("is no table file"), 12);
 
-    for (const std::string& own : {Get("tbcStatus.xml"), Get("schedule01.xml").substr(0, 500), std::string()}) {
+    for (const std::string& own :
+         {Get("tbcStatus.xml"), Get("schedule01.xml").substr(0, 500), std::string()}) {
         for (const char* name : {"old.xml", "intersections.xml"}) PutFile(folder / name, own);
         Request("DEL", "old.xml");
         Request("GET", "intersections.xml");
@@ -286,7 +339,8 @@ TEST_F(StationFiles, RequestsReplaceAndDeleteOnlyTableFiles) {
 
 // FUZZ_ROUNDS=20000 makes it a long run.
 TEST_F(StationFiles, MutatedFilesStayInsideTheTables) {
-    constexpr const char* kPieces[] = {"0", "-1", "9", "33", "49", "256", "99999999999", "", "X", "&amp;", "<", "\"", "\xFF"};
+    constexpr const char* kPieces[] = {"0", "-1", "9",     "33", "49", "256", "99999999999",
+                                       "",  "X",  "&amp;", "<",  "\"", "\xFF"};
     std::vector<std::string> files;
     for (const char* name : kSetupRequests) files.push_back(Get(name));
     const std::string before = Database();
@@ -297,7 +351,8 @@ TEST_F(StationFiles, MutatedFilesStayInsideTheTables) {
         std::string content = files[round % files.size()].substr(0, 8000);
         for (int change = 0; change < 30; ++change) {
             const size_t at =
-                change ? content.find_first_of("0123456789", 40 + random() % content.size()) : random() % content.size();
+                change ? content.find_first_of("0123456789", 40 + random() % content.size())
+                       : random() % content.size();
             if (at != content.npos && (change || round % 3 == 0))
                 content.replace(at, 1, kPieces[random() % (change ? 9 : std::size(kPieces))]);
         }
@@ -305,9 +360,10 @@ TEST_F(StationFiles, MutatedFilesStayInsideTheTables) {
         Get(kSetupRequests[round % files.size()]);
     }
     testing::internal::GetCapturedStderr();
-    const std::pair<int, int> kOutside[] = {{0, 44222},   {44480, 48},  {48752, 120}, {49232, 8588}, {57868, 32},
-                                            {58190, 60},  {61250, 60},  {61886, 60},  {61952, 4},    {62226, 8958},
-                                            {73164, 363}, {73645, 497}, {86495, 170}};
+    const std::pair<int, int> kOutside[] = {{0, 44222},  {44480, 48},   {48752, 120}, {49232, 8588},
+                                            {57868, 32}, {58190, 60},   {61250, 60},  {61886, 60},
+                                            {61952, 4},  {62226, 8958}, {73164, 363}, {73645, 497},
+                                            {86495, 170}};
     for (const auto& [offset, length] : kOutside)
         EXPECT_TRUE(Database().substr(offset, length) == before.substr(offset, length)) << offset;
 }

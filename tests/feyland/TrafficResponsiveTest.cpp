@@ -12,11 +12,13 @@ struct TrafficResponse : testing::Test, StationRig {
         LoadDefaults();
         s.db.intersectionSetup[4].intersectionSection = 2;
         s.db.algorithm[1].sectionAlgorithm = kThresholdAlgorithm;
-        for (uint8_t sensor = 0; sensor < 8; ++sensor) s.db.sensor[sensor] = {5, uint8_t(sensor + 1), 10, 150};
+        for (uint8_t sensor = 0; sensor < 8; ++sensor)
+            s.db.sensor[sensor] = {5, uint8_t(sensor + 1), 10, 150};
     }
     void Reads(int sensor, uint8_t volume, uint8_t occupancy = 0) {
-        sensors.sample[sensor - 1] = {
-            .sensorNormVolume = volume, .sensorOccPercent = uint8_t(occupancy / 2), .sensorOccWeighted = occupancy};
+        sensors.sample[sensor - 1] = {.sensorNormVolume = volume,
+                                      .sensorOccPercent = uint8_t(occupancy / 2),
+                                      .sensorOccWeighted = occupancy};
         sensors.freshness[sensor - 1] = {.sensorFresh = 1};
     }
 
@@ -41,8 +43,9 @@ TEST_F(TrafficResponse, ASampleCountsWhenItFollowsTheLastAndHasTheSectionsPeriod
         sample.sensorVolume = each.volume, sample.sensorOccupancy = each.occupancy;
         FMSsensorUpdate(s);
         EXPECT_EQ(
-            (std::vector<int>{sample.sensorStatus, sample.sensorNormVolume, sample.sensorOccPercent, sample.sensorOccWeighted,
-                              sensors.freshness[2].sensorFresh, sensors.freshness[2].sensorStaleCount}),
+            (std::vector<int>{sample.sensorStatus, sample.sensorNormVolume, sample.sensorOccPercent,
+                              sample.sensorOccWeighted, sensors.freshness[2].sensorFresh,
+                              sensors.freshness[2].sensorStaleCount}),
             each.expected)
             << int(each.sequence);
     }
@@ -53,8 +56,11 @@ TEST_F(TrafficResponse, ASampleCountsWhenItFollowsTheLastAndHasTheSectionsPeriod
 TEST_F(TrafficResponse, GroupsCombineTheirFreshSensors) {
     Reads(1, 10, 7), Reads(2, 31, 3), Reads(3, 20, 40), Reads(4, 200, 200);
     sensors.freshness[3].sensorFresh = 0;
-    const DetectorGroupRecord rules[] = {
-        {1, 2, 2, 1, 1, 25}, {2, 2, 2, 1, 2, 25}, {3, 1, 1, 2, 1, 100}, {4, 1, 1, 3, 2, 10, 150}, {5, 4, 1, 1, 2, 100}};
+    const DetectorGroupRecord rules[] = {{1, 2, 2, 1, 1, 25},
+                                         {2, 2, 2, 1, 2, 25},
+                                         {3, 1, 1, 2, 1, 100},
+                                         {4, 1, 1, 3, 2, 10, 150},
+                                         {5, 4, 1, 1, 2, 100}};
     for (int group = 0; group < 5; ++group) {
         s.db.detectorGroup[1][group] = rules[group];
         Copy(s.db.groupSensors[1][group], {{1}, {0}, {2}, {200}, {3}, {4}});
@@ -78,7 +84,8 @@ TEST_F(TrafficResponse, LevelsChooseThePatternUnlessAQueueDoes) {
         s.db.groupSensors[1][group][0].sensor = uint8_t(group + 1);
         ++group;
     }
-    for (auto& channel : s.db.thresholds[1]) Copy(channel, {{20, 5}, {30, 25}, {34, 31}, {70, 60}, {72, 72}, {73, 71}});
+    for (auto& channel : s.db.thresholds[1])
+        Copy(channel, {{20, 5}, {30, 25}, {34, 31}, {70, 60}, {72, 72}, {73, 71}});
     s.db.levelsToOutput[1][2][3][0] = {17, 0x21};
     s.db.levelsToOutput[1][5][1][4] = {9};
     s.db.queueLevels[1][0] = {.cycleLevel = 6, .splitLevel = 5, .offsetLevel = 2};
@@ -87,12 +94,14 @@ TEST_F(TrafficResponse, LevelsChooseThePatternUnlessAQueueDoes) {
     EXPECT_THAT(channels.value, ElementsAre(35, 75, 22, 20, 0, 0));
     EXPECT_THAT(channels.level, ElementsAre(3, 4, 1, 0, 0, 0));
     EXPECT_EQ(log.Count("<13>Parameter mismatch compare low is greater than high (72,72)"), 1);
-    EXPECT_THAT((std::vector{status.algorithmPattern, status.algorithmSpecFunct, channels.controlModeStatus}),
+    EXPECT_THAT((std::vector{status.algorithmPattern, status.algorithmSpecFunct,
+                             channels.controlModeStatus}),
                 ElementsAre(17, 0x21, 1));
 
     Reads(7, 21);
     ComputeSectionOutputs(s, 1);
-    EXPECT_THAT((std::vector{status.algorithmPattern, channels.controlModeStatus}), ElementsAre(9, 4));
+    EXPECT_THAT((std::vector{status.algorithmPattern, channels.controlModeStatus}),
+                ElementsAre(9, 4));
     s.db.queueLevels[1][0].splitLevel = 7;
     ComputeSectionOutputs(s, 1);
     EXPECT_EQ(status.algorithmPattern, 0);

@@ -50,14 +50,16 @@ TEST(PmppFrame, CarriesAddressEscapesAndCheckSequence) {
     EXPECT_TRUE(Framed(header, Octets(600, 0x7E)).empty()) << "too long once escaped";
 }
 
-// Intersections 3 and 4 in section 2, at 10.0.0.3 and 10.0.0.4. Nothing is sent unless the test triggers it.
+// Intersections 3 and 4 in section 2, at 10.0.0.3 and 10.0.0.4. Nothing is sent unless the test
+// triggers it.
 struct TransportTest : testing::Test, StationRig {
     TransportTest() {
         LoadDefaults();
         s.db.generalParms.stationID = 1;
         s.db.sectionSetup[1].sectionAddress = 0x0A0000FF;
         for (const uint8_t number : {3, 4})
-            s.db.intersectionSetup[number - 1] = {0x0A000000u + number, 2, uint16_t(number + 20), kUDPIP, kEnet0, 5001};
+            s.db.intersectionSetup[number - 1] = {
+                0x0A000000u + number, 2, uint16_t(number + 20), kUDPIP, kEnet0, 5001};
         Seconds(1);
         Clear(s.work.sections.control);
         s.queues.QueueMoveAll(COMMANDQUEUE, FreeQueue);
@@ -67,7 +69,8 @@ struct TransportTest : testing::Test, StationRig {
     }
     void TearDown() override {
         Seconds(8);
-        EXPECT_GE(s.queues[FreeQueue].count, kPoolSize - 1) << "all buffers but the input image are home";
+        EXPECT_GE(s.queues[FreeQueue].count, kPoolSize - 1)
+            << "all buffers but the input image are home";
     }
 
     void Send(CommandSlotNumber slot) {
@@ -83,13 +86,15 @@ struct TransportTest : testing::Test, StationRig {
     SnmpMessage LastRequest() const { return Decoded({sent.back().data, sent.back().length}); }
     static Octets AnswerTo(SnmpMessage request, const std::vector<uint32_t>& values) {
         request.pdu = kGetResponse;
-        for (size_t at = 0; at < values.size(); ++at) request.bindings[at].value.SetInteger(kTagInteger, values[at]);
+        for (size_t at = 0; at < values.size(); ++at)
+            request.bindings[at].value.SetInteger(kTagInteger, values[at]);
         MessageBuffer buffer;
         SnmpEncodeResponse(request, buffer);
         return {buffer.data, buffer.data + buffer.dataLength};
     }
     void Receive(uint8_t from, const Octets& octets) {
-        BRENIX_UDPIO datagram{.peer = {2, 0, 0, 161, 10, 0, 0, from}, .length = uint16_t(octets.size())};
+        BRENIX_UDPIO datagram{.peer = {2, 0, 0, 161, 10, 0, 0, from},
+                              .length = uint16_t(octets.size())};
         std::ranges::copy(octets, datagram.data);
         s.SetUdpRx(datagram);
         Step(3);
@@ -121,17 +126,19 @@ TEST_F(TransportTest, StatusComesInTwoRequestsAndOnlyFromTheRightAnswer) {
     EXPECT_EQ(reported.localPattern, 0) << "another's";
     EXPECT_EQ(s.work.unit.centralContactCountdown, 0) << "nor is it a central system's";
     Receive(3, AnswerTo(LastRequest(), {17, 300, 64, 32, 2, 0, 88, 4711}));
-    EXPECT_THAT(
-        (std::vector<int>{reported.localPattern, reported.shortAlarmStatus, reported.localSyncStatus, reported.localStatusWord2}),
-        ElementsAre(17, 0, 88, 4711));
+    EXPECT_THAT((std::vector<int>{reported.localPattern, reported.shortAlarmStatus,
+                                  reported.localSyncStatus, reported.localStatusWord2}),
+                ElementsAre(17, 0, 88, 4711));
     EXPECT_EQ(log.Count("<13>Varbind mismatch Seq-32761[varsdefined=8, varsaccepted=7]"), 1);
     Receive(3, AnswerTo(LastRequest(), {1, 0, 0, 1, 0, 0, 0, 0}));
     EXPECT_EQ(reported.localSpecFunct, 0x09);
     EXPECT_EQ(s.frame.database.dbChangeMask, 0u) << "answers start no save";
 
     const std::function<void(SnmpMessage&)> spoilers[] = {
-        [](SnmpMessage& m) { ++m.requestId.integer; }, [](SnmpMessage& m) { m.errorStatus = kGenErr; },
-        [](SnmpMessage& m) { m.bindings[7].name.data[9] ^= 1; }, [](SnmpMessage& m) { --m.bindingCount; }};
+        [](SnmpMessage& m) { ++m.requestId.integer; },
+        [](SnmpMessage& m) { m.errorStatus = kGenErr; },
+        [](SnmpMessage& m) { m.bindings[7].name.data[9] ^= 1; },
+        [](SnmpMessage& m) { --m.bindingCount; }};
     Send(kStatusSlot);
     for (const auto& spoil : spoilers) {
         SnmpMessage request = LastRequest();
@@ -156,7 +163,8 @@ TEST_F(TransportTest, TheFirstStatusAfterANewEventHasTheSectionSynchronised) {
 }
 
 TEST_F(TransportTest, SensorsAreAskedForInPairs) {
-    for (const uint8_t sensor : {5, 40, 96}) s.db.sensor[sensor - 1] = {3, uint8_t(sensor / 5), 10, 100};
+    for (const uint8_t sensor : {5, 40, 96})
+        s.db.sensor[sensor - 1] = {3, uint8_t(sensor / 5), 10, 100};
     Send(kDetectorSlot);
     EXPECT_EQ(OidFromBer(LastRequest().bindings[6].name.Octets()), NemaOid("4.2.1.2.5.4.1.1.8"));
     Receive(3, AnswerTo(LastRequest(), {1, 60, 11, 50, 1, 60, 12, 212}));
@@ -164,7 +172,8 @@ TEST_F(TransportTest, SensorsAreAskedForInPairs) {
     Receive(3, AnswerTo(LastRequest(), {1, 60, 13, 70}));
     Seconds(1);
     const auto& snapshot = s.work.sections.snapshot.sensor;
-    EXPECT_THAT((std::vector{snapshot[4].volume, snapshot[39].status, snapshot[95].occupancy}), ElementsAre(11, 212, 70));
+    EXPECT_THAT((std::vector{snapshot[4].volume, snapshot[39].status, snapshot[95].occupancy}),
+                ElementsAre(11, 212, 70));
     EXPECT_EQ(sent.size(), 2u);
 }
 
@@ -194,7 +203,8 @@ TEST_F(TransportTest, FramedRequestsAndDefinitionsWithGaps) {
     const auto request = Unframed({sent[0].data, sent[0].data + sent[0].length});
     ASSERT_TRUE(request);
     EXPECT_EQ(sent[0].data[1], 23 << 2 | 1);
-    Receive(3, Framed({23, false, kPmppSnmp, kPmppPoll}, AnswerTo(Decoded(*request), {0x7E, 64, 32, 2, 0, 88, 4711})));
+    Receive(3, Framed({23, false, kPmppSnmp, kPmppPoll},
+                      AnswerTo(Decoded(*request), {0x7E, 64, 32, 2, 0, 88, 4711})));
     EXPECT_EQ(reported.localPattern, 0x7E);
     EXPECT_EQ(reported.unitAlarmStatus1, 64);
 }
@@ -205,8 +215,12 @@ TEST_F(TransportTest, SerialLinesCarryPollsAndPassACentralSystemThrough) {
     std::vector<MessageBuffer> toLocal, toCentral;
     s.serialLine[2] = [&](const MessageBuffer& message) { toLocal.push_back(message); };
     s.serialLine[0] = [&](const MessageBuffer& message) { toCentral.push_back(message); };
-    const auto fromLocal = [&](const Octets& octets) { s.ReceiveOnLine(3, AS2CMDRESPQUEUE[1], octets, 23), Step(2); };
-    const auto fromCentral = [&](ConstBytes octets, uint16_t to) { s.ReceiveOnLine(1, AS1CMDRESPQUEUE, octets, to), Step(2); };
+    const auto fromLocal = [&](const Octets& octets) {
+        s.ReceiveOnLine(3, AS2CMDRESPQUEUE[1], octets, 23), Step(2);
+    };
+    const auto fromCentral = [&](ConstBytes octets, uint16_t to) {
+        s.ReceiveOnLine(1, AS1CMDRESPQUEUE, octets, to), Step(2);
+    };
 
     Send(kStatusSlot);
     EXPECT_EQ(toLocal.at(0).stationAddress, 23);
@@ -223,7 +237,8 @@ TEST_F(TransportTest, SerialLinesCarryPollsAndPassACentralSystemThrough) {
     fromLocal({4, 5});
     EXPECT_THAT(toCentral.at(0).Content(), ElementsAre(4, 5));
     fromCentral(toLocal[0].Content(), 1);
-    EXPECT_EQ(Decoded(toCentral.at(1).Content()).errorStatus, unsigned(kNoSuchName)) << "the station's own agent answers";
+    EXPECT_EQ(Decoded(toCentral.at(1).Content()).errorStatus, unsigned(kNoSuchName))
+        << "the station's own agent answers";
 }
 
 } // namespace

@@ -1,5 +1,6 @@
-// fuzz_data_file SECONDS SEED FILE...   damages these combined data files (CSV) cell by cell and line by line, opens them, saves
-// what was read, and merges them into a network, which has to come back whole when the merge is undone.
+// fuzz_data_file SECONDS SEED FILE...   damages these combined data files (CSV) cell by cell and
+// line by line, opens them, saves what was read, and merges them into a network, which has to come
+// back whole when the merge is undone.
 #include "ActivityLog.h"
 #include "NetworkBuilder.h"
 #include "PonCombinedFileUnit.h"
@@ -22,7 +23,9 @@ public:
     bool ReadDataFile(TSNetwork& net, const std::filesystem::path& file, bool merge) override {
         return TCombinedFile(net).ReadFile(file, merge);
     }
-    bool WriteDataFile(TSNetwork& net, const std::filesystem::path& file) override { return TCombinedFile(net).writeFile(file); }
+    bool WriteDataFile(TSNetwork& net, const std::filesystem::path& file) override {
+        return TCombinedFile(net).writeFile(file);
+    }
     const TCNetwork* loaded = nullptr;
 };
 
@@ -34,7 +37,8 @@ public:
         std::vector<std::string> lines;
         std::stringstream in(text);
         for (std::string line; std::getline(in, line);) lines.push_back(line);
-        for (std::size_t times = Pick(4) == 0 ? Pick(300) + 1 : Pick(5) + 1; times > 0 && lines.size() > 3; --times)
+        for (std::size_t times = Pick(4) == 0 ? Pick(300) + 1 : Pick(5) + 1;
+             times > 0 && lines.size() > 3; --times)
             DamageOnce(lines);
         std::string damaged;
         for (const std::string& line : lines) damaged += line + '\n';
@@ -42,7 +46,9 @@ public:
     }
 
 private:
-    std::size_t Pick(std::size_t count) { return std::uniform_int_distribution<std::size_t>(0, count - 1)(random); }
+    std::size_t Pick(std::size_t count) {
+        return std::uniform_int_distribution<std::size_t>(0, count - 1)(random);
+    }
 
     void DamageOnce(std::vector<std::string>& lines) {
         const std::size_t at = Pick(lines.size()), other = Pick(lines.size());
@@ -54,10 +60,11 @@ private:
         }
     }
     void DamageCell(std::string& line) {
-        constexpr const char* kValues[] = {"",      "0",         "-1",  "1",   "3",         "4",          "9999",
-                                           "10000", "-5",        "32",  "33",  "99999999",  "*-5",        "*0",
-                                           "*9999", "*99999999", "444", "17",  "214748364", "9999999999", "abc",
-                                           "\"",    "\"1,2",     "1e9", "0.1", "32767",     "2",          "5"};
+        constexpr const char* kValues[] = {
+            "",      "0",         "-1",  "1",   "3",         "4",          "9999",
+            "10000", "-5",        "32",  "33",  "99999999",  "*-5",        "*0",
+            "*9999", "*99999999", "444", "17",  "214748364", "9999999999", "abc",
+            "\"",    "\"1,2",     "1e9", "0.1", "32767",     "2",          "5"};
         std::vector<std::size_t> ends;
         for (std::size_t i = 0; i <= line.size(); ++i)
             if (i == line.size() || line[i] == ',') ends.push_back(i);
@@ -109,13 +116,15 @@ int main(int argc, char** argv) {
             net.OpenFile(folder / "again.csv");
             net.SaveFileEx(folder / "same.csv", false);
             if (FileContent(folder / "again.csv") != FileContent(folder / "same.csv")) {
-                std::cerr << "seed " << seed << ": what was saved is not read as it was, see " << damaged << "\n";
+                std::cerr << "seed " << seed << ": what was saved is not read as it was, see "
+                          << damaged << "\n";
                 return 1;
             }
             net.SaveFile(folder / "again.pon", TCNetwork::SaveMode::Copy);
             TCNetwork again;
             if (again.LoadFile(folder / "again.pon") != TCNetwork::LoadResult::Loaded) {
-                std::cerr << "seed " << seed << ": what was saved is damaged, see " << damaged << "\n";
+                std::cerr << "seed " << seed << ": what was saved is damaged, see " << damaged
+                          << "\n";
                 return 1;
             }
         }
@@ -126,13 +135,15 @@ int main(int argc, char** argv) {
         if (net.MergeDataFile(damaged)) {
             net.undoMang.PerformUndo();
             if (Bytes(net, folder) != before) {
-                std::cerr << "seed " << seed << ": the merge is not undone, see " << damaged << "\n";
+                std::cerr << "seed " << seed << ": the merge is not undone, see " << damaged
+                          << "\n";
                 return 1;
             }
         }
-        longest = std::max(longest, std::chrono::duration_cast<std::chrono::milliseconds>(Clock::now() - start));
+        longest = std::max(
+            longest, std::chrono::duration_cast<std::chrono::milliseconds>(Clock::now() - start));
     }
-    std::cout << runs << " files, " << opened << " opened; the longest took " << longest.count() << " ms; next seed " << seed
-              << "\n";
+    std::cout << runs << " files, " << opened << " opened; the longest took " << longest.count()
+              << " ms; next seed " << seed << "\n";
     std::filesystem::remove(damaged);
 }

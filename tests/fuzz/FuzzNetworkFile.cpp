@@ -1,4 +1,5 @@
-// fuzz_network_file SECONDS SEED FILE...   damages these network files at random, opens and uses what is left.
+// fuzz_network_file SECONDS SEED FILE...   damages these network files at random, opens and uses
+// what is left.
 #include "ActivityLog.h"
 #include "PonNodeUnit.h"
 #include <chrono>
@@ -24,18 +25,23 @@ public:
     explicit Damage(unsigned seed) : random(seed) {}
 
     std::string operator()(std::string bytes) {
-        for (std::size_t times = Pick(3) == 0 ? Pick(200) + 1 : Pick(4) + 1; times > 0 && bytes.size() > 32; --times)
+        for (std::size_t times = Pick(3) == 0 ? Pick(200) + 1 : Pick(4) + 1;
+             times > 0 && bytes.size() > 32; --times)
             DamageOnce(bytes);
         return bytes;
     }
 
 private:
-    std::size_t Pick(std::size_t count) { return std::uniform_int_distribution<std::size_t>(0, count - 1)(random); }
+    std::size_t Pick(std::size_t count) {
+        return std::uniform_int_distribution<std::size_t>(0, count - 1)(random);
+    }
 
     void DamageOnce(std::string& bytes) {
         const std::size_t at = Pick(bytes.size()),
-                          length = std::min(bytes.size() - at, Pick(4) == 0 ? Pick(5000) + 1 : Pick(8) + 1);
-        constexpr const char* kExtremes[] = {"\xFF\xFF", "\x7F\xFF", "\xFF\x7F", "\x01", "\x80", "\x0F\x27\x00\x00"};
+                          length = std::min(bytes.size() - at,
+                                            Pick(4) == 0 ? Pick(5000) + 1 : Pick(8) + 1);
+        constexpr const char* kExtremes[] = {"\xFF\xFF", "\x7F\xFF", "\xFF\x7F",
+                                             "\x01",     "\x80",     "\x0F\x27\x00\x00"};
         switch (Pick(6)) {
         case 0: bytes[at] = static_cast<char>(Pick(256)); break;
         case 1: bytes.replace(at, 1, 1, static_cast<char>(bytes[at] ^ (1 << Pick(8)))); break;
@@ -54,7 +60,8 @@ private:
     std::mt19937 random;
 };
 
-// Whatever a file held, the operations that everybody calls must bear it. Errors of their own are fine.
+// Whatever a file held, the operations that everybody calls must bear it. Errors of their own are
+// fine.
 template <typename Call> void Try(Call call) {
     try {
         call();
@@ -130,11 +137,12 @@ int main(int argc, char** argv) {
             std::cerr << "seed " << seed << ": what was saved is damaged, see " << damaged << "\n";
             return 1;
         }
-        longest = std::max(longest, std::chrono::duration_cast<std::chrono::milliseconds>(Clock::now() - start));
+        longest = std::max(
+            longest, std::chrono::duration_cast<std::chrono::milliseconds>(Clock::now() - start));
     }
     rusage usage{};
     ::getrusage(RUSAGE_SELF, &usage);
-    std::cout << runs << " files, " << opened << " opened; the longest took " << longest.count() << " ms, memory "
-              << usage.ru_maxrss / 1024 << " MB; next seed " << seed << "\n";
+    std::cout << runs << " files, " << opened << " opened; the longest took " << longest.count()
+              << " ms, memory " << usage.ru_maxrss / 1024 << " MB; next seed " << seed << "\n";
     fs::remove_all(folder);
 }

@@ -1,6 +1,7 @@
-// FUZZ_SECONDS=60 FUZZ_SEED=1 fuzz_whole_way   spoils values inside the valid records of the samples and goes a user's whole way
-// with each file: open, paint, results on the map, sheets, time-space diagram, reports, traffic impact, error check, edit, save,
-// open again. No error window may come. Each file gets its share of the sheets and reports.
+// FUZZ_SECONDS=60 FUZZ_SEED=1 fuzz_whole_way   spoils values inside the valid records of the
+// samples and goes a user's whole way with each file: open, paint, results on the map, sheets,
+// time-space diagram, reports, traffic impact, error check, edit, save, open again. No error window
+// may come. Each file gets its share of the sheets and reports.
 #include "ActivityLog.h"
 #include "CommonExceptionsUnit.h"
 #include "PonCombinedFileUnit.h"
@@ -27,9 +28,11 @@ std::vector<Spoil> ChooseCells(const std::string& file, unsigned seed) {
     std::mt19937 random(seed);
     const char* values[] = {"0",      "-1",      "1",          "9",  "33",        "999",  "32767",
                             "-32768", "4450000", "2147483647", "*0", "*99999999", "0.001"};
-    std::map<std::size_t, Spoil, std::greater<>> spoils; // the last first, so that the others stay in their places
+    std::map<std::size_t, Spoil, std::greater<>>
+        spoils; // the last first, so that the others stay in their places
     for (std::size_t count = 10 + random() % 60; spoils.size() < count;) {
-        const std::size_t at = file.find(',', random() % file.size()) + 1, line = file.rfind('\n', at) + 1;
+        const std::size_t at = file.find(',', random() % file.size()) + 1,
+                          line = file.rfind('\n', at) + 1;
         const std::size_t length = file.find_first_not_of("0123456789.-", at) - at;
         if (at == 0 || length == 0 || length > 12) continue;
         const std::string value = values[random() % std::size(values)];
@@ -59,14 +62,16 @@ protected:
     // The first error window on the way; empty for none.
     std::string Go(std::string file, std::span<const Spoil> spoils, unsigned seed) {
         for (const Spoil& spoil : spoils) file.replace(spoil.at, spoil.length, spoil.bytes);
-        const std::filesystem::path spoilt = folder / (file.starts_with('[') ? "spoilt.csv" : "spoilt.pon");
+        const std::filesystem::path spoilt =
+            folder / (file.starts_with('[') ? "spoilt.csv" : "spoilt.pon");
         Step("new", [&] { net.ClearUpdate(); });
         PutFile(spoilt, file);
         error.clear();
         random.seed(seed);
         Step("open", [&] { window.OpenNetworkFile(spoilt); });
         Step("whole map", [&] { MapWnd->ZoomAllClick(); });
-        for (const eGridInfo label : {giICU, giAverageDelay, static_cast<eGridInfo>(seed % (giHCM6thIntDelay + 1))})
+        for (const eGridInfo label :
+             {giICU, giAverageDelay, static_cast<eGridInfo>(seed % (giHCM6thIntDelay + 1))})
             Step("labels " + std::to_string(label), [&] { window.GridInfoBtn(label); });
         Step("diagrams", [&] {
             NetTrans trans(net, false);
@@ -90,10 +95,12 @@ protected:
 
     // Drops every spoilt value without which the error still comes.
     void Explain(const std::string& file, std::vector<Spoil> spoils, unsigned seed) {
-        for (std::size_t chunk = (spoils.size() + 1) / 2; chunk > 0; chunk = chunk == 1 ? 0 : (chunk + 1) / 2)
+        for (std::size_t chunk = (spoils.size() + 1) / 2; chunk > 0;
+             chunk = chunk == 1 ? 0 : (chunk + 1) / 2)
             for (std::size_t from = 0; from < spoils.size() && spoils.size() > 1;) {
                 std::vector<Spoil> fewer = spoils;
-                fewer.erase(fewer.begin() + from, fewer.begin() + std::min(from + chunk, fewer.size()));
+                fewer.erase(fewer.begin() + from,
+                            fewer.begin() + std::min(from + chunk, fewer.size()));
                 if (!fewer.empty() && !Go(file, fewer, seed).empty())
                     spoils = fewer;
                 else
@@ -123,7 +130,8 @@ protected:
         std::vector<int> ends;
         for (const auto& node : net.nodes)
             if (node && !node->IsIntersectionOrBend()) ends.push_back(node->mNodeId);
-        for (const int node : {ends.front(), ends[1], ends.back()}) trips.AddSitePoint(SiteKind::Origin, node);
+        for (const int node : {ends.front(), ends[1], ends.back()})
+            trips.AddSitePoint(SiteKind::Origin, node);
         trips.AddSitePoint(SiteKind::Driveway, ends[ends.size() / 2]);
         tables.InsManualTG(id, TripGeneration::Of(130, 100, 30));
         IProgress silent;
@@ -156,7 +164,8 @@ private:
         });
     }
 
-    // As the user gets there: by the edition's button, and from its first sheet to those of the other modes.
+    // As the user gets there: by the edition's button, and from its first sheet to those of the
+    // other modes.
     void OpenHcmSheets(int node) {
         const auto request = static_cast<HCMRequest>(Pick(3));
         HCMSheet sheet;
@@ -164,15 +173,18 @@ private:
         if (sheet.kind == cwNone || !sheet.obstacle.empty()) return;
         Open(sheet.kind, node);
         const bool bicycles = Pick(2) == 0;
-        if (sheet.kind == cwHCM2010AutoForm) Open(bicycles ? cwHCM2010BicycleForm : cwHCM2010PedForm, node);
-        if (sheet.kind == cwHCM6thAutoForm) Open(bicycles ? cwHCM6thBicycleForm : cwHCM6thPedForm, node);
+        if (sheet.kind == cwHCM2010AutoForm)
+            Open(bicycles ? cwHCM2010BicycleForm : cwHCM2010PedForm, node);
+        if (sheet.kind == cwHCM6thAutoForm)
+            Open(bicycles ? cwHCM6thBicycleForm : cwHCM6thPedForm, node);
         if (sheet.kind == cwHCM2010TWSCForm) Open(cwHCM2010TWSCPedForm, node);
         if (sheet.kind == cwHCM6thTWSCForm) Open(cwHCM6thTWSCPedForm, node);
     }
 
     void Visit(int id) {
-        constexpr eChildWindow kSheets[] = {cwLane,     cwVolume,   cwTiming,   cwPhase,
-                                            cwSimulate, cwDetector, cwNodeEdit, cwVirtualController};
+        constexpr eChildWindow kSheets[] = {cwLane,     cwVolume,           cwTiming,
+                                            cwPhase,    cwSimulate,         cwDetector,
+                                            cwNodeEdit, cwVirtualController};
         if (!net.NetNode(id)) return;
         Step("near map", [&] {
             MapWnd->MapPanel1->DoZoomScale(4);
@@ -180,20 +192,25 @@ private:
         });
         for (int sheet = 0; sheet < 2; ++sheet) Open(kSheets[Pick(std::size(kSheets))], id);
         OpenHcmSheets(id);
-        if (TCLaneGroup* group = net.NetNode(id)->GetLG(4, LN_THRU)) Step("edit", [&] { group->SetData(333, itVolume); });
-        Step("back to the map", [&] { window.DoOpenPropertyForm(cwMap, id, 0, true, fvSidePanel); });
+        if (TCLaneGroup* group = net.NetNode(id)->GetLG(4, LN_THRU))
+            Step("edit", [&] { group->SetData(333, itVolume); });
+        Step("back to the map",
+             [&] { window.DoOpenPropertyForm(cwMap, id, 0, true, fvSidePanel); });
     }
 
     void ShowTimeSpace(int node) {
         Open(cwTimeSpace, node);
         if (auto* diagram = dynamic_cast<TTimeSpaceWnd*>(window.GetCurrentChildForm()))
             Step("time-space diagram", [&] {
-                const auto options = sTSSetOpts::FromBits(static_cast<uint16_t>(Pick(1 << legendOff)));
+                const auto options =
+                    sTSSetOpts::FromBits(static_cast<uint16_t>(Pick(1 << legendOff)));
                 diagram->SetShowOptions(options + sTSSetOpts{ShowUp, ShowDown});
-                diagram->SetPercentile(static_cast<eTSPercent>(Pick(options.Has(ShowBand) ? tsMax + 1 : tsMax)));
+                diagram->SetPercentile(
+                    static_cast<eTSPercent>(Pick(options.Has(ShowBand) ? tsMax + 1 : tsMax)));
                 QApplication::processEvents();
             });
-        Step("back to the map", [&] { window.DoOpenPropertyForm(cwMap, node, 0, true, fvSidePanel); });
+        Step("back to the map",
+             [&] { window.DoOpenPropertyForm(cwMap, node, 0, true, fvSidePanel); });
     }
 
     // Some as text, and the first page of another with its pictures.
@@ -216,7 +233,8 @@ private:
             writer.DoSetPreview(true);
             writer.DoRunReport({}, &painter);
         });
-        Step(choose(5), [&] { TReportWriter(selection, net, host).DoRunReport(folder / "report.txt"); });
+        Step(choose(5),
+             [&] { TReportWriter(selection, net, host).DoRunReport(folder / "report.txt"); });
     }
 
     void StudyTrafficImpact() {
@@ -225,11 +243,12 @@ private:
             TfrmTIA tia(window, study);
             tia.show();
             if (tia.FCurDev.ID != 0) tia.DoCalcRoutes();
-            const std::pair<QAction*, TIAPane*> panes[] = {{tia.dxTGBarBtn, tia.pnlHarbek},
-                                                           {tia.dxODBarButton, tia.pnlOrigin},
-                                                           {tia.dxRoutingBarButton, tia.pnlRouting},
-                                                           {tia.dxVolDistBarButton, tia.pnlTripDist},
-                                                           {tia.dxTripAssignBarButton, tia.pnlTripAssn}};
+            const std::pair<QAction*, TIAPane*> panes[] = {
+                {tia.dxTGBarBtn, tia.pnlHarbek},
+                {tia.dxODBarButton, tia.pnlOrigin},
+                {tia.dxRoutingBarButton, tia.pnlRouting},
+                {tia.dxVolDistBarButton, tia.pnlTripDist},
+                {tia.dxTripAssignBarButton, tia.pnlTripAssn}};
             for (const auto& [button, pane] : panes) {
                 button->trigger();
                 if (pane->isVisible()) pane->btnOK->click();
@@ -253,9 +272,11 @@ private:
 
 TEST_F(WholeWay, NoErrorWindowComes) {
     const std::filesystem::path harbor = SampleFile("Harbor Boulevard.pon");
-    const std::string plain = FileContent(harbor), downtown = FileContent(SampleFile("Downtown.pon"));
+    const std::string plain = FileContent(harbor),
+                      downtown = FileContent(SampleFile("Downtown.pon"));
     const std::string dataFile = AsDataFile(harbor), studied = WithStudy(harbor);
-    const std::string* files[] = {&plain, &downtown, &dataFile, &plain, &plain, &dataFile, &studied};
+    const std::string* files[] = {&plain, &downtown, &dataFile, &plain,
+                                  &plain, &dataFile, &studied};
     const std::time_t end = std::time(nullptr) + qEnvironmentVariableIntValue("FUZZ_SECONDS");
     const auto first = static_cast<unsigned>(qEnvironmentVariableIntValue("FUZZ_SEED"));
     std::set<std::string> seen;
@@ -263,7 +284,8 @@ TEST_F(WholeWay, NoErrorWindowComes) {
     do {
         std::cout << "seed " << seed << std::endl; // the last one, should the program end here
         const std::string& file = *files[seed % std::size(files)];
-        const std::vector<Spoil> spoils = &file == &dataFile ? ChooseCells(file, seed) : ChooseSpoils(file, seed);
+        const std::vector<Spoil> spoils =
+            &file == &dataFile ? ChooseCells(file, seed) : ChooseSpoils(file, seed);
         if (const std::string problem = Go(file, spoils, seed); !problem.empty()) {
             ADD_FAILURE() << problem;
             if (seen.insert(problem.substr(problem.find(':'))).second) Explain(file, spoils, seed);

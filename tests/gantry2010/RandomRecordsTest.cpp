@@ -1,4 +1,5 @@
-// Records that no careful caller would pass: the engine answers, stays inside the record and comes back.
+// Records that no careful caller would pass: the engine answers, stays inside the record and comes
+// back.
 #include "TestIntersection.h"
 #include <chrono>
 #include <gtest/gtest.h>
@@ -36,12 +37,12 @@ private:
         SetTexts(r);
     }
     void SetTexts(T_HCM_SIGNAL_IN& r) {
-        static constexpr std::string_view words[] = {"",      "Lead",  "Lag", "--", "Prot.", "Perm.",
-                                                     "Pr/Pm", "Split", "Yes", "No", "L+T",   "T"};
+        static constexpr std::string_view words[] = {
+            "", "Lead", "Lag", "--", "Prot.", "Perm.", "Pr/Pm", "Split", "Yes", "No", "L+T", "T"};
         for (auto* fields : {&r.PhaseMovementN[1], &r.PhaseSequenceN[1], &r.PhaseLeftModeN[1]})
             for (RecordText& text : *fields) text = words[Below(std::size(words))];
-        for (auto* fields :
-             {&r.IntRightLaneInfluenceN[1], &r.IntLaneGroupVolumeUseN[1], &r.IntLaneAssignN[1], &r.IntParkingPresenceN[1]})
+        for (auto* fields : {&r.IntRightLaneInfluenceN[1], &r.IntLaneGroupVolumeUseN[1],
+                             &r.IntLaneAssignN[1], &r.IntParkingPresenceN[1]})
             for (RecordText& text : *fields) text = words[Below(std::size(words))];
         for (auto& labels : r.TimerGroupAssignedLanes[1])
             for (RecordText& text : labels) text = words[Below(std::size(words))];
@@ -64,16 +65,23 @@ private:
         // The numbers between the texts
         constexpr struct {
             std::size_t from, to;
-        } numbers[] = {{offsetof(T_HCM_SIGNAL_IN, MultiPeriod), offsetof(T_HCM_SIGNAL_IN, PhaseMovementN)},
-                       {offsetof(T_HCM_SIGNAL_IN, PhaseProtRightN), offsetof(T_HCM_SIGNAL_IN, IntRightLaneInfluenceN)},
-                       {offsetof(T_HCM_SIGNAL_IN, IntInitialQueN), offsetof(T_HCM_SIGNAL_IN, IntLaneGroupVolumeUseN)},
-                       {offsetof(T_HCM_SIGNAL_IN, IntLaneGroupVolumeN), offsetof(T_HCM_SIGNAL_IN, IntLaneAssignN)},
-                       {offsetof(T_HCM_SIGNAL_IN, IntReceivedLanesN), offsetof(T_HCM_SIGNAL_IN, IntParkingPresenceN)},
-                       {offsetof(T_HCM_SIGNAL_IN, IntParkingManeuversN), offsetof(T_HCM_SIGNAL_IN, TimerGroupAssignedLanes)},
-                       {offsetof(T_HCM_SIGNAL_IN, TimerGroupVolume), sizeof(T_HCM_SIGNAL_IN)}};
+        } numbers[] = {
+            {offsetof(T_HCM_SIGNAL_IN, MultiPeriod), offsetof(T_HCM_SIGNAL_IN, PhaseMovementN)},
+            {offsetof(T_HCM_SIGNAL_IN, PhaseProtRightN),
+             offsetof(T_HCM_SIGNAL_IN, IntRightLaneInfluenceN)},
+            {offsetof(T_HCM_SIGNAL_IN, IntInitialQueN),
+             offsetof(T_HCM_SIGNAL_IN, IntLaneGroupVolumeUseN)},
+            {offsetof(T_HCM_SIGNAL_IN, IntLaneGroupVolumeN),
+             offsetof(T_HCM_SIGNAL_IN, IntLaneAssignN)},
+            {offsetof(T_HCM_SIGNAL_IN, IntReceivedLanesN),
+             offsetof(T_HCM_SIGNAL_IN, IntParkingPresenceN)},
+            {offsetof(T_HCM_SIGNAL_IN, IntParkingManeuversN),
+             offsetof(T_HCM_SIGNAL_IN, TimerGroupAssignedLanes)},
+            {offsetof(T_HCM_SIGNAL_IN, TimerGroupVolume), sizeof(T_HCM_SIGNAL_IN)}};
         for (int spoilt = Below(40); spoilt > 0; --spoilt) {
             const auto& part = numbers[Below(std::size(numbers))];
-            auto* at = reinterpret_cast<unsigned char*>(&r) + part.from + 4 * std::size_t(Below(int(part.to - part.from) / 4));
+            auto* at = reinterpret_cast<unsigned char*>(&r) + part.from +
+                       4 * std::size_t(Below(int(part.to - part.from) / 4));
             if (Chance(3))
                 std::memcpy(at, &ints[Below(std::size(ints))], 4);
             else
@@ -89,7 +97,8 @@ private:
 // RANDOM_RECORD_SECONDS=300 keeps on with new records for five minutes.
 TEST(SignalizedIntersection, SurvivesAnyRecord) {
     const char* seconds = std::getenv("RANDOM_RECORD_SECONDS");
-    const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(seconds ? std::atoi(seconds) : 0);
+    const auto end =
+        std::chrono::steady_clock::now() + std::chrono::seconds(seconds ? std::atoi(seconds) : 0);
     struct Guarded {
         uint32_t before = 0x5AFE5AFE;
         T_HCM_SIGNAL_IN record;

@@ -1,4 +1,5 @@
-// Whole intersections, against the formulas of the manual and a queue that is followed second by second.
+// Whole intersections, against the formulas of the manual and a queue that is followed second by
+// second.
 #include "TestIntersection.h"
 #include <gtest/gtest.h>
 #include <random>
@@ -6,10 +7,12 @@
 
 namespace {
 
-// Average delay of uniform arrivals at a signal, by stepping through cycles until they repeat. `service` gives veh/s at a
-// time of the cycle, `leaving` vehicles go at once at the end of `leavingAt`.
+// Average delay of uniform arrivals at a signal, by stepping through cycles until they repeat.
+// `service` gives veh/s at a time of the cycle, `leaving` vehicles go at once at the end of
+// `leavingAt`.
 template <typename Service>
-double SteppedDelay(double arrivals, double cycle, Service service, double leaving = 0, double at = -1) {
+double SteppedDelay(double arrivals, double cycle, Service service, double leaving = 0,
+                    double at = -1) {
     constexpr double step = 0.005;
     double queue = 0, area = 0;
     for (int round = 0; round < 20; ++round) {
@@ -35,38 +38,44 @@ constexpr int ThroughSlot = 2, LeftSlot = 1, RightSlot = 3;
 TEST(SignalizedIntersection, FixedTimeControlFollowsTheDelayFormula) {
     TestIntersection i;
     i.Pretimed();
-    for (const int through : {2, 4, 6, 8}) i.Lanes(through, 1, 2, 1), i.Volumes(through, 80, 900, 120);
+    for (const int through : {2, 4, 6, 8})
+        i.Lanes(through, 1, 2, 1), i.Volumes(through, 80, 900, 120);
     ASSERT_EQ(i.Run(), 0);
     EXPECT_FLOAT_EQ(i->CycleLength[1], 106); // 2 x (15 + 4 + 30 + 4)
 
     struct {
         int timer, slot;
         double volume, satFlow, green;
-    } const groups[] = {
-        {5, LeftSlot, 80, 1900 / 1.05, 15}, {2, ThroughSlot, 900, 2 * 1900, 30}, {2, RightSlot, 120, 1900 / 1.18, 30}};
+    } const groups[] = {{5, LeftSlot, 80, 1900 / 1.05, 15},
+                        {2, ThroughSlot, 900, 2 * 1900, 30},
+                        {2, RightSlot, 120, 1900 / 1.18, 30}};
     double delays = 0;
     for (const auto& g : groups) {
         const double share = g.green / 106, c = g.satFlow * share, x = g.volume / c;
         const double uniform = 53 * (1 - share) * (1 - share) / (1 - x * share);
         EXPECT_NEAR(i->TimerGroupCapacity[1][g.timer][g.slot], c, 0.1);
         EXPECT_NEAR(i->TimerGroupUniformDelay[1][g.timer][g.slot], uniform, 0.01);
-        EXPECT_NEAR(i->TimerGroupIncDelay[1][g.timer][g.slot], IncrementalDelay(g.volume, c, 0.5), 0.01);
+        EXPECT_NEAR(i->TimerGroupIncDelay[1][g.timer][g.slot], IncrementalDelay(g.volume, c, 0.5),
+                    0.01);
         delays += g.volume * (uniform + IncrementalDelay(g.volume, c, 0.5));
     }
     EXPECT_NEAR(i->IntApproachDelay[1][2], delays / 1100, 0.01);
     EXPECT_NEAR(i->IntApproachVolume[1][2], 1100, 0.01);
-    // The back of the queue: what arrives from the start of the red until the green has caught up, less those who wait
-    // shorter than a stop costs.
-    EXPECT_NEAR(i->TimerGroupUniformQueue[1][2][ThroughSlot], 0.125 * 76 * 1900 / (1900 - 450), 0.3);
+    // The back of the queue: what arrives from the start of the red until the green has caught up,
+    // less those who wait shorter than a stop costs.
+    EXPECT_NEAR(i->TimerGroupUniformQueue[1][2][ThroughSlot], 0.125 * 76 * 1900 / (1900 - 450),
+                0.3);
 }
 
 TEST(SignalizedIntersection, ActuatedGreensSettleWhereArrivalsKeepThem) {
     TestIntersection i;
     i.Recall(i->PhaseRecallOnN);
-    for (const int through : {2, 4, 6, 8}) i.LeftWithThrough(through), i.Lanes(through, 0, 1, 0), i.Volumes(through, 0, 500, 0);
+    for (const int through : {2, 4, 6, 8})
+        i.LeftWithThrough(through), i.Lanes(through, 0, 1, 0), i.Volumes(through, 0, 500, 0);
     ASSERT_EQ(i.Run(), 0);
 
-    // The same balance from its own equations: green = lost time + queue service + extension by bunched arrivals.
+    // The same balance from its own equations: green = lost time + queue service + extension by
+    // bunched arrivals.
     const double v = 500 / 3600.0, s = 1900 / 3600.0;
     const double headway = 2 + 57 / (0.9 * (0.47 * 35 + 25.6) * 5280 / 3600);
     const double free = std::exp(-0.6 * 1.5 * v), rate = free * v / (1 - 1.5 * v);
@@ -87,7 +96,8 @@ TEST(SignalizedIntersection, ActuatedGreensSettleWhereArrivalsKeepThem) {
 TEST(SignalizedIntersection, PermittedLeftTurnsWaitForTheOpposingQueue) {
     TestIntersection i;
     i.Pretimed();
-    for (const int through : {2, 4, 6, 8}) i.LeftWithThrough(through), i.Lanes(through, 1, 1, 1), i.Volumes(through, 100, 500, 0);
+    for (const int through : {2, 4, 6, 8})
+        i.LeftWithThrough(through), i.Lanes(through, 1, 1, 1), i.Volumes(through, 100, 500, 0);
     ASSERT_EQ(i.Run(), 0);
 
     const double cycle = 68, green = 30, v = 500 / 3600.0, s = 1900 / 3600.0;
@@ -96,7 +106,8 @@ TEST(SignalizedIntersection, PermittedLeftTurnsWaitForTheOpposingQueue) {
     EXPECT_NEAR(i->TimerPermServeTime[1][2], free, 0.01);
     EXPECT_NEAR(i->TimerPermSatFlow[1][2], satFlow, 0.1);
     EXPECT_NEAR(i->TimerGroupCapacity[1][2][LeftSlot], (free * satFlow + 2 * 3600) / cycle, 0.2);
-    const double stepped = SteppedDelay(100 / 3600.0, cycle, [&](double t) { return t >= cycle - free ? satFlow / 3600 : 0; });
+    const double stepped = SteppedDelay(
+        100 / 3600.0, cycle, [&](double t) { return t >= cycle - free ? satFlow / 3600 : 0; });
     EXPECT_NEAR(i->TimerGroupUniformDelay[1][2][LeftSlot], stepped, 0.05);
     EXPECT_FLOAT_EQ(i->caseNo[1][2], 5);
 }
@@ -105,18 +116,25 @@ TEST(SignalizedIntersection, ProtectedPermittedLeftTurnsAreServedTwice) {
     TestIntersection i;
     i.Pretimed();
     for (const int through : {2, 4, 6, 8})
-        i.ProtectedLeft(through, "Pr/Pm"), i.Lanes(through, 1, 1, 1), i.Volumes(through, 200, 500, 0);
+        i.ProtectedLeft(through, "Pr/Pm"), i.Lanes(through, 1, 1, 1),
+            i.Volumes(through, 200, 500, 0);
     ASSERT_EQ(i.Run(), 0);
 
-    // Protected green 0 to 15, permitted green 15 to 45 of which the opposing queue takes the first part.
+    // Protected green 0 to 15, permitted green 15 to 45 of which the opposing queue takes the first
+    // part.
     const double cycle = 106, v = 500 / 3600.0, s = 1900 / 3600.0;
-    const double free = 30 - v * (cycle - 30) / (s - v), satFlow = 500 * std::exp(-0.625) / (1 - std::exp(-500 * 2.5 / 3600));
+    const double free = 30 - v * (cycle - 30) / (s - v),
+                 satFlow = 500 * std::exp(-0.625) / (1 - std::exp(-500 * 2.5 / 3600));
     const double protectedFlow = 1900 / 1.05;
     EXPECT_FLOAT_EQ(i->caseNo[1][5], 1.1f);
     EXPECT_NEAR(i->TimerPermServeTime[1][5], free, 0.01);
-    EXPECT_NEAR(i->TimerGroupCapacity[1][5][LeftSlot], (15 * protectedFlow + free * satFlow + 2 * 3600) / cycle, 0.5);
-    const auto service = [&](double t) { return t < 15 ? protectedFlow / 3600 : t >= 45 - free && t < 45 ? satFlow / 3600 : 0; };
-    EXPECT_NEAR(i->TimerGroupUniformDelay[1][5][LeftSlot], SteppedDelay(200 / 3600.0, cycle, service, 2, 45), 0.05);
+    EXPECT_NEAR(i->TimerGroupCapacity[1][5][LeftSlot],
+                (15 * protectedFlow + free * satFlow + 2 * 3600) / cycle, 0.5);
+    const auto service = [&](double t) {
+        return t < 15 ? protectedFlow / 3600 : t >= 45 - free && t < 45 ? satFlow / 3600 : 0;
+    };
+    EXPECT_NEAR(i->TimerGroupUniformDelay[1][5][LeftSlot],
+                SteppedDelay(200 / 3600.0, cycle, service, 2, 45), 0.05);
 }
 
 TEST(SignalizedIntersection, LeftTurnsBlockASharedLane) {
@@ -124,7 +142,8 @@ TEST(SignalizedIntersection, LeftTurnsBlockASharedLane) {
         TestIntersection i;
         i.Pretimed();
         for (const int through : {2, 4, 6, 8})
-            i.LeftWithThrough(through), i.Lanes(through, 0, 2, 1), i.Volumes(through, lefts, 700 - lefts, 0);
+            i.LeftWithThrough(through), i.Lanes(through, 0, 2, 1),
+                i.Volumes(through, lefts, 700 - lefts, 0);
         EXPECT_EQ(i.Run(), 0);
         EXPECT_NEAR(i->IntApproachVolume[1][2], 700, 0.5);
         EXPECT_EQ(i->TimerGroupAssignedLanes[1][2][LeftSlot], lefts > 0 ? "L+T" : "");
@@ -138,7 +157,8 @@ TEST(SignalizedIntersection, LeftTurnsBlockASharedLane) {
 TEST(SignalizedIntersection, ASplitPhaseKnowsNoOpposingTraffic) {
     TestIntersection i;
     i.Pretimed();
-    for (const int through : {2, 4, 6, 8}) i.LeftWithThrough(through, "Split"), i.Volumes(through, 150, 300, 50);
+    for (const int through : {2, 4, 6, 8})
+        i.LeftWithThrough(through, "Split"), i.Volumes(through, 150, 300, 50);
     ASSERT_EQ(i.Run(), 0);
     EXPECT_FLOAT_EQ(i->caseNo[1][2], 10);
     EXPECT_FLOAT_EQ(i->CycleLength[1], 136);
@@ -146,12 +166,14 @@ TEST(SignalizedIntersection, ASplitPhaseKnowsNoOpposingTraffic) {
 }
 
 TEST(SignalizedIntersection, ARightTurnOverlapAddsGreen) {
-    // Movement 12 runs with its own phase 2 and beside the left turns 3 of the cross street, which lead or lag.
+    // Movement 12 runs with its own phase 2 and beside the left turns 3 of the cross street, which
+    // lead or lag.
     const double satFlow = 1900 / 1.18;
     for (const bool lags : {false, true}) {
         TestIntersection i;
         i.Pretimed();
-        for (const int through : {2, 4, 6, 8}) i.Lanes(through, 1, 1, 1), i.Volumes(through, 100, 300, 250);
+        for (const int through : {2, 4, 6, 8})
+            i.Lanes(through, 1, 1, 1), i.Volumes(through, 100, 300, 250);
         if (lags) {
             i->PhaseSequenceN[1][3] = "Lag";
             std::swap(i->TimerPhaseAssign[1][3], i->TimerPhaseAssign[1][4]);
@@ -162,10 +184,13 @@ TEST(SignalizedIntersection, ARightTurnOverlapAddsGreen) {
         ASSERT_EQ(i.Run(), 0);
         EXPECT_NEAR(i->TimerGroupCapacity[1][2][RightSlot], satFlow * 45 / 106, 0.1);
         EXPECT_NEAR(i->TimerGroupCapacity[1][6][RightSlot], satFlow * 30 / 106, 0.1);
-        // A leading overlap leaves one red of 61 s. Around a lagging one the reds are the cross street's through phase, 34 s, and
-        // the own left turn's, 19 s. Each builds a triangle of queue.
+        // A leading overlap leaves one red of 61 s. Around a lagging one the reds are the cross
+        // street's through phase, 34 s, and the own left turn's, 19 s. Each builds a triangle of
+        // queue.
         const auto waiting = [&](double red) { return red * red / 2 / (1 - 250 / satFlow) / 106; };
-        EXPECT_NEAR(i->TimerGroupUniformDelay[1][2][RightSlot], lags ? waiting(34) + waiting(19) : waiting(61), 0.05) << lags;
+        EXPECT_NEAR(i->TimerGroupUniformDelay[1][2][RightSlot],
+                    lags ? waiting(34) + waiting(19) : waiting(61), 0.05)
+            << lags;
     }
 }
 
@@ -177,9 +202,12 @@ TEST(SignalizedIntersection, AnInitialQueueBringsTheSaturatedPass) {
     ASSERT_EQ(i.Run(), 0);
     // The queue leaves at 537.7 - 400 veh/h; the uniform delay is that of a full lane until then.
     const double c = 1900 * 30 / 106.0, hours = 10 / (c - 400), share = 30 / 106.0, T = 0.25;
-    const double full = 53 * (1 - share), own = 53 * (1 - share) * (1 - share) / (1 - 400 / c * share);
-    EXPECT_NEAR(i->TimerGroupUniformDelay[1][2][ThroughSlot], full * hours / T + own * (1 - hours / T), 0.05);
-    EXPECT_NEAR(i->TimerGroupD3Delay[1][2][ThroughSlot], 3600 / (400 * T) * (hours * 5 - 100 / (2 * c)), 0.05);
+    const double full = 53 * (1 - share),
+                 own = 53 * (1 - share) * (1 - share) / (1 - 400 / c * share);
+    EXPECT_NEAR(i->TimerGroupUniformDelay[1][2][ThroughSlot],
+                full * hours / T + own * (1 - hours / T), 0.05);
+    EXPECT_NEAR(i->TimerGroupD3Delay[1][2][ThroughSlot],
+                3600 / (400 * T) * (hours * 5 - 100 / (2 * c)), 0.05);
     EXPECT_FLOAT_EQ(i->IntVolumeN[1][2], 400); // the test demand of the first pass is gone
     EXPECT_NEAR(i->IntSaturatedCapacityN[1][2], c, 0.5);
     EXPECT_FLOAT_EQ(i->TimerGroupD3Delay[1][6][ThroughSlot], 0);
@@ -210,8 +238,8 @@ TEST(SignalizedIntersection, CoordinationHoldsTheCycle) {
         EXPECT_EQ(i.Run(), 0);
         EXPECT_FLOAT_EQ(i->CycleLength[1], float(cycle));
         for (const int ring : {1, 5})
-            EXPECT_NEAR(i->TimerDuration[1][ring] + i->TimerDuration[1][ring + 1] + i->TimerDuration[1][ring + 2] +
-                            i->TimerDuration[1][ring + 3],
+            EXPECT_NEAR(i->TimerDuration[1][ring] + i->TimerDuration[1][ring + 1] +
+                            i->TimerDuration[1][ring + 2] + i->TimerDuration[1][ring + 3],
                         cycle, 0.01);
         return i->TimerDuration[1][2] - i->TimerDuration[1][4];
     };
@@ -235,7 +263,8 @@ TEST(SignalizedIntersection, ASecondCallAndOtherThreadsAnswerTheSame) {
     std::vector<T_HCM_SIGNAL_IN> together;
     for (TestIntersection& i : alone) together.push_back(*i);
     std::vector<std::thread> threads;
-    for (T_HCM_SIGNAL_IN& record : together) threads.emplace_back([&record] { HCM_Signalized(&record); });
+    for (T_HCM_SIGNAL_IN& record : together)
+        threads.emplace_back([&record] { HCM_Signalized(&record); });
     for (std::thread& thread : threads) thread.join();
     for (int n = 0; n < 8; ++n) {
         ASSERT_EQ(alone[n].Run(), 0);
@@ -291,7 +320,8 @@ TEST(SignalizedIntersection, NothingToServeGivesZerosNotNonsense) {
     TestIntersection dark; // demand without any green
     for (const int through : {2, 4, 6, 8}) dark.Volumes(through, 80, 400, 50);
     for (int phase = 1; phase <= 8; ++phase)
-        dark->PhaseMaxGreenN[1][phase] = dark->PhaseYellowN[1][phase] = dark->PhaseRedClearN[1][phase] = 0;
+        dark->PhaseMaxGreenN[1][phase] = dark->PhaseYellowN[1][phase] =
+            dark->PhaseRedClearN[1][phase] = 0;
     ASSERT_EQ(dark.Run(), 0);
     EXPECT_EQ(dark->IntPortionOnGreenN[1][2], 0);
     EXPECT_EQ(dark->IntApproachDelay[1][2], 0);

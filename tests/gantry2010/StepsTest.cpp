@@ -23,7 +23,8 @@ struct OneLaneGroup {
 TEST(SignalSteps, MovementsFindTheirPartners) {
     struct {
         int movement, opposing, beside;
-    } const table[] = {{1, 2, 6}, {4, 3, 7}, {5, 6, 2}, {8, 7, 3}, {12, 0, 2}, {18, 0, 8}, {0, 0, 0}, {9, 0, 0}};
+    } const table[] = {{1, 2, 6},  {4, 3, 7},  {5, 6, 2}, {8, 7, 3},
+                       {12, 0, 2}, {18, 0, 8}, {0, 0, 0}, {9, 0, 0}};
     for (const auto& row : table) {
         EXPECT_EQ(OpposingPartner(row.movement), row.opposing) << row.movement;
         EXPECT_EQ(ApproachPartner(row.movement), row.beside) << row.movement;
@@ -75,11 +76,13 @@ TEST(SignalSteps, DetectionZonesAndKerbs) {
     EXPECT_FLOAT_EQ(SignalizedEngine(*i).DetectorHeadway(2, 2), 0);
 
     i->IntBusStopRateN[1][2] = 10;
-    EXPECT_NEAR(SignalizedEngine(*i).ParkingBusFactor(2, 2), 0.98, 1e-5); // (2 - 14.4 x 10 / 3600) / 2
+    EXPECT_NEAR(SignalizedEngine(*i).ParkingBusFactor(2, 2), 0.98,
+                1e-5); // (2 - 14.4 x 10 / 3600) / 2
     i->IntParkingManeuversN[1][2] = 20;
     EXPECT_NEAR(SignalizedEngine(*i).ParkingBusFactor(2, 2), 0.98, 1e-5);
     i->IntParkingPresenceN[1][2] = "Yes";
-    EXPECT_NEAR(SignalizedEngine(*i).ParkingBusFactor(2, 2), 0.98 * 0.9, 1e-5); // (2 - 0.1 - 18 x 20 / 3600) / 2
+    EXPECT_NEAR(SignalizedEngine(*i).ParkingBusFactor(2, 2), 0.98 * 0.9,
+                1e-5); // (2 - 0.1 - 18 x 20 / 3600) / 2
     i->IntBusStopRateN[1][2] = 3000;
     EXPECT_NEAR(SignalizedEngine(*i).ParkingBusFactor(1, 2), 0.05 * 0.8, 1e-5);
     EXPECT_FLOAT_EQ(SignalizedEngine(*i).ParkingBusFactor(0, 2), 1);
@@ -123,7 +126,8 @@ TEST(SignalSteps, ArrivalsComeInBunches) {
 
 TEST(SignalSteps, RandomArrivalsAddDelayWhenTheLaneIsFull) {
     const OneLaneGroup g(1000, 1000);
-    EXPECT_NEAR(g.engine.IncrementalDelay(1000, 1, 0.5f, 1), 225 * std::sqrt(0.016), 1e-2); // 28.46 s
+    EXPECT_NEAR(g.engine.IncrementalDelay(1000, 1, 0.5f, 1), 225 * std::sqrt(0.016),
+                1e-2); // 28.46 s
     EXPECT_FLOAT_EQ(g.engine.IncrementalDelay(0, 1, 0.5f, 1), 0);
     // 2 s passage time: 0.07112 + 0.708 - 0.375 - 0.364 = 0.04012
     EXPECT_NEAR(g.engine.IncrementalDelayFactor(2, 0.4f), 0.04012, 1e-4);
@@ -138,14 +142,17 @@ TEST(SignalSteps, AnInitialQueueDelaysThosewhoComeAfterIt) {
         OneLaneGroup g(row.volume, 900);
         g.engine.TimerGroupInitialQue[2][2] = row.queue;
         g.engine.BlendSaturatedResults();
-        EXPECT_NEAR(g.engine.TimerGroupFinalQue[2][2], row.final, 1e-3) << row.volume << " veh/h after " << row.queue;
-        EXPECT_NEAR(g.engine.TimerGroupD3Delay[2][2], row.delay, 0.01) << row.volume << " veh/h after " << row.queue;
+        EXPECT_NEAR(g.engine.TimerGroupFinalQue[2][2], row.final, 1e-3)
+            << row.volume << " veh/h after " << row.queue;
+        EXPECT_NEAR(g.engine.TimerGroupD3Delay[2][2], row.delay, 0.01)
+            << row.volume << " veh/h after " << row.queue;
     }
 }
 
 TEST(SignalSteps, TurnsSpreadOverTheLanes) {
-    // Two lanes, the outer one shared with 200 right turns that count 1.18 each: with flow in proportion to capacity and
-    // the lanes far from dense, the shared lane carries x of 800 veh/h, x / (800 - x) = 1 / (1 + 0.18 w 200 / x).
+    // Two lanes, the outer one shared with 200 right turns that count 1.18 each: with flow in
+    // proportion to capacity and the lanes far from dense, the shared lane carries x of 800 veh/h,
+    // x / (800 - x) = 1 / (1 + 0.18 w 200 / x).
     TestIntersection i;
     i.LeftWithThrough(2);
     i.Lanes(2, 1, 2, 0);

@@ -3,9 +3,10 @@
 #include <cstring>
 #include <memory>
 
-// Four legs under a dual-ring controller: through movements 2, 4, 6, 8, beside them the left turns 5, 7, 1, 3 and the right
-// turns 12, 14, 16, 18. All lanes are level, all vehicles cars; without further settings every left turn has a lane and a
-// leading protected phase, and right turns share the through lane.
+// Four legs under a dual-ring controller: through movements 2, 4, 6, 8, beside them the left turns
+// 5, 7, 1, 3 and the right turns 12, 14, 16, 18. All lanes are level, all vehicles cars; without
+// further settings every left turn has a lane and a leading protected phase, and right turns share
+// the through lane.
 class TestIntersection {
 public:
     TestIntersection() : r(std::make_unique<T_HCM_SIGNAL_IN>()) {
@@ -32,8 +33,8 @@ public:
         r->RefPhase[0] = r->RefPhase[1] = -1;
         for (int row = 0; row < 2; ++row)
             for (int m = 0; m < 19; ++m)
-                r->IntLaneUseFactorN[row][m] = r->IntPedBikeSatFlowAdjN[row][m] = r->IntParkBusSatFlowAdjN[row][m] =
-                    r->IntLaneGradeHVAreaFactorsN[row][m] = 1;
+                r->IntLaneUseFactorN[row][m] = r->IntPedBikeSatFlowAdjN[row][m] =
+                    r->IntParkBusSatFlowAdjN[row][m] = r->IntLaneGradeHVAreaFactorsN[row][m] = 1;
         for (int p = 1; p <= 8; ++p) {
             r->PhasePassTimeN[1][p] = 2;
             r->PhaseMinGreenN[1][p] = 5;
@@ -79,7 +80,8 @@ public:
         r->PhaseSequenceN[1][through] = "--";
         r->PhaseSequenceN[1][left] = "Lead";
     }
-    // The left turn runs with its through movement. Split phases of opposite approaches follow one another in one ring.
+    // The left turn runs with its through movement. Split phases of opposite approaches follow one
+    // another in one ring.
     void LeftWithThrough(int through, const char* mode = "Perm.") {
         const int left = LeftBeside(through);
         const bool split = std::string_view(mode) == "Split";

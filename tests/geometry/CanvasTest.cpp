@@ -8,7 +8,8 @@ using Kind = RecordingPaintDevice::Kind;
 
 struct Canvas : testing::Test {
     RecordingPaintDevice device;
-    WorldInfo world{0, 1000, 1000, 0, 1, 1, nullptr, 0}; // one unit is one pixel, y = 1000 at the top
+    WorldInfo world{0, 1000, 1000,    0,
+                    1, 1,    nullptr, 0}; // one unit is one pixel, y = 1000 at the top
     SIM_Canvas canvas{world, device};
 
     static PointInfo P(int x, int y) { return {x, y, 0}; }
@@ -19,7 +20,8 @@ TEST_F(Canvas, DrawsWhatTouchesTheWindow) {
     EXPECT_EQ(device.figures.back().pen, (PaintPen{0xFF, 4, PenStyle::Solid, RasterOp::Copy}));
     EXPECT_FALSE(canvas.Line(std::array{P(-500, 100), P(-1, 100)}, 4, 0xFF));
     EXPECT_TRUE(canvas.Quad(std::array{P(0, 0), P(10, 0), P(0, 10), P(10, 10)}, 0xFF));
-    EXPECT_EQ(device.figures.back().points, (std::vector<DevicePoint>{{0, 1000}, {10, 1000}, {10, 990}, {0, 990}}));
+    EXPECT_EQ(device.figures.back().points,
+              (std::vector<DevicePoint>{{0, 1000}, {10, 1000}, {10, 990}, {0, 990}}));
     EXPECT_EQ(device.figures.back().pen.style, PenStyle::Clear);
     EXPECT_EQ(device.figures.size(), 2u);
     EXPECT_THROW(canvas.Polygon(std::vector<PointInfo>(1002, P(5, 5)), 0), RangeError);
@@ -45,7 +47,8 @@ TEST_F(Canvas, ArcsTurnByTheSignOfTheirRadius) {
     canvas.Arc(P(500, 500), 100, 1, 0, eastToNorth);
     ASSERT_EQ(device.figures.size(), 2u) << "curves of 45 degrees";
     // Handles of 100 x 4/3 tan(11.25 degrees) = 26.5 along the tangents
-    EXPECT_EQ(device.figures[0].points, (std::vector<DevicePoint>{{600, 500}, {600, 473}, {589, 448}, {571, 429}}));
+    EXPECT_EQ(device.figures[0].points,
+              (std::vector<DevicePoint>{{600, 500}, {600, 473}, {589, 448}, {571, 429}}));
     canvas.Arc(P(500, 500), -100, 1, 0, eastToNorth);
     ASSERT_EQ(device.figures.size(), 8u) << "the other way round";
     EXPECT_EQ(device.figures[2].points.back(), (DevicePoint{571, 571}));

@@ -73,11 +73,14 @@ TEST(Lines, Intersections) {
 TEST(Angles, AreBearings) {
     const std::tuple<int, int, int> cases[] = {{0, 10, 0},    {10, 0, 90},      {0, -10, 180},
                                                {-10, 0, 270}, {-1, 10000, 360}, {10, 10, 45}};
-    for (auto [x, y, degrees] : cases) EXPECT_EQ(LineAngleDeg(L(0, 0, x, y)), degrees) << x << " " << y;
+    for (auto [x, y, degrees] : cases)
+        EXPECT_EQ(LineAngleDeg(L(0, 0, x, y)), degrees) << x << " " << y;
     EXPECT_NEAR(LineAngle(L(0, 0, -10, 0)), -M_PI / 2, 1e-12);
 
-    const std::tuple<int, int, int> tangents[] = {{5, 0, 0}, {7, 7, 45}, {7, -7, -45}, {1000, 1, 45}, {1, 2, 27}, {0, 9, 0}};
-    for (auto [num, den, degrees] : tangents) EXPECT_EQ(ArcTanDeg(num, den), degrees) << num << "/" << den;
+    const std::tuple<int, int, int> tangents[] = {{5, 0, 0},     {7, 7, 45}, {7, -7, -45},
+                                                  {1000, 1, 45}, {1, 2, 27}, {0, 9, 0}};
+    for (auto [num, den, degrees] : tangents)
+        EXPECT_EQ(ArcTanDeg(num, den), degrees) << num << "/" << den;
 }
 
 TEST(Angles, TablesTakePiAsItsFirstDigits) {
@@ -112,7 +115,8 @@ TEST(Beziers, LengthAndPointsAlong) {
 
 // A point of a circle about 0, 0 at a bearing in degrees
 PointInfo OnCircle(double bearing) {
-    return P(std::lrint(100000 * std::sin(bearing * M_PI / 180)), std::lrint(100000 * std::cos(bearing * M_PI / 180)));
+    return P(std::lrint(100000 * std::sin(bearing * M_PI / 180)),
+             std::lrint(100000 * std::cos(bearing * M_PI / 180)));
 }
 
 TEST(AddArcPoints, StepsBackFromTheEnd) {
@@ -132,18 +136,23 @@ TEST(AddArcPoints, StepsBackFromTheEnd) {
 }
 
 TEST(MakeJoiningBezier, ChoosesHandlesByTheTurn) {
-    const auto join = [](PointInfo p0, PointInfo p3, const LineInfo& a, const LineInfo& b, int least) {
+    const auto join = [](PointInfo p0, PointInfo p3, const LineInfo& a, const LineInfo& b,
+                         int least) {
         Bez curve{p0, {}, {}, p3};
         MakeJoiningBezier(curve, a, b, least);
         return std::pair(curve[1], curve[2]);
     };
     // straight on, northward: a tenth of the distance
-    EXPECT_EQ(join(P(0, 0), P(0, 1000), L(0, -500, 0, 0), L(0, 1500, 0, 1000), 0), std::pair(P(0, 100), P(0, 900)));
+    EXPECT_EQ(join(P(0, 0), P(0, 1000), L(0, -500, 0, 0), L(0, 1500, 0, 1000), 0),
+              std::pair(P(0, 100), P(0, 900)));
     // from northward to eastward: 0.4 of the way to the corner
-    EXPECT_EQ(join(P(0, 0), P(500, 1000), L(0, -500, 0, 0), L(900, 1000, 500, 1000), 0), std::pair(P(0, 400), P(300, 1000)));
+    EXPECT_EQ(join(P(0, 0), P(500, 1000), L(0, -500, 0, 0), L(900, 1000, 500, 1000), 0),
+              std::pair(P(0, 400), P(300, 1000)));
     // a U-turn: half the distance between the lines
-    EXPECT_EQ(join(P(0, 0), P(-200, 0), L(0, -500, 0, 0), L(-200, -500, -200, 0), 0), std::pair(P(0, 100), P(-200, 100)));
-    EXPECT_EQ(join(P(0, 0), P(0, 1000), L(0, -500, 0, 0), L(0, 1500, 0, 1000), 250), std::pair(P(0, 250), P(0, 750)));
+    EXPECT_EQ(join(P(0, 0), P(-200, 0), L(0, -500, 0, 0), L(-200, -500, -200, 0), 0),
+              std::pair(P(0, 100), P(-200, 100)));
+    EXPECT_EQ(join(P(0, 0), P(0, 1000), L(0, -500, 0, 0), L(0, 1500, 0, 1000), 250),
+              std::pair(P(0, 250), P(0, 750)));
 }
 
 TEST(DrawWorld, RefusesWhatIsOutsideOrTooLong) {

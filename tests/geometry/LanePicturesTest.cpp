@@ -29,13 +29,15 @@ TEST(LanePictures, ShowEachLaneFromTheRight) {
         int lanes;
         bool sharedRight, sharedLeft;
         std::vector<int> symbols;
-    } cases[] = {{LN_THRU, 2, false, true, {1, 3}},     {LN_THRU, 1, true, true, {5}},
-                 {LN_LEFT_TURN, 7, false, false, {17}}, {LN_RIGHT_TURN, 4, false, true, {8, 8, 8, 15}},
-                 {LN_THRU, 6, true, true, {4, 16, 3}},  {LN_U_TURN, 1, true, false, {12}},
-                 {LN_NONE, 2, false, false, {}}};
+    } cases[] = {
+        {LN_THRU, 2, false, true, {1, 3}},     {LN_THRU, 1, true, true, {5}},
+        {LN_LEFT_TURN, 7, false, false, {17}}, {LN_RIGHT_TURN, 4, false, true, {8, 8, 8, 15}},
+        {LN_THRU, 6, true, true, {4, 16, 3}},  {LN_U_TURN, 1, true, false, {12}},
+        {LN_NONE, 2, false, false, {}}};
     for (const auto& c : cases) {
         SymbolDevice device(strip);
-        DrawLanePictureCell(device, 100, 5, strip, true, c.movement, c.lanes, c.sharedRight, c.sharedLeft);
+        DrawLanePictureCell(device, 100, 5, strip, true, c.movement, c.lanes, c.sharedRight,
+                            c.sharedLeft);
         EXPECT_EQ(device.symbols, c.symbols) << int(c.movement) << " " << c.lanes;
         if (c.movement == LN_THRU && c.lanes == 2) {
             EXPECT_EQ(device.boxes[0], (DeviceRect{92, 5, 100, 21}));

@@ -42,7 +42,8 @@ TEST_F(TripEditors, ALandUseWithoutCatalogueRatesGetsTheUsersOwn) {
     Edit(form.dbGrid, 0, kUseEquation);
     Edit(form.dbGrid, 0, kFactor, "1.25");
     form.accept();
-    EXPECT_EQ(dm.DoCalcTrips(LandUse("OFFICE 1"), kEvening), (TripCount{61, 23, 38})); // 3.845 x 12.7 x 1.25 = 61.04
+    EXPECT_EQ(dm.DoCalcTrips(LandUse("OFFICE 1"), kEvening),
+              (TripCount{61, 23, 38})); // 3.845 x 12.7 x 1.25 = 61.04
     EXPECT_EQ(dm.Text("SELECT ICGroupName || DistOut FROM vw_ProjectRate"), "Office63");
 }
 
@@ -67,7 +68,8 @@ TEST_F(TripEditors, ALandUseKeepsOneRateForEachTime) {
     form.btnDelete->click();
     EXPECT_EQ(prompts.asked.back(), "ITE rates cannot be deleted.");
     form.accept();
-    EXPECT_EQ(dm.Text("SELECT group_concat(RateID) FROM (SELECT RateID FROM rlRate ORDER BY 1)"), "1,3");
+    EXPECT_EQ(dm.Text("SELECT group_concat(RateID) FROM (SELECT RateID FROM rlRate ORDER BY 1)"),
+              "1,3");
     EXPECT_EQ(dm.DoGetPassByAmount(form.FLandUseID, kEvening), 0.25);
 }
 
@@ -116,7 +118,8 @@ TEST_F(TripEditors, PassByRatesStayWithTheirSourceAndOneCountsForATime) {
         sources.btnDelete->click();
     }
     EXPECT_THAT(prompts.asked,
-                testing::ElementsAre("Custom rate created!", HasSubstr("[USER] is the default"), HasSubstr("is in use")));
+                testing::ElementsAre("Custom rate created!", HasSubstr("[USER] is the default"),
+                                     HasSubstr("is in use")));
 }
 
 TEST_F(TripEditors, ARedatedPhaseStaysTheEditedOne) {
@@ -126,7 +129,8 @@ TEST_F(TripEditors, ARedatedPhaseStaysTheEditedOne) {
     form.dtpComplete->setDate({2033, 1, 1});
     form.dtpComplete->setDate({2033, 2, 1});
     QTest::keyClicks(form.edName, "'s");
-    EXPECT_EQ(RowText(form.dbgPhase, 0) + " " + RowText(form.dbgPhase, 1), "Shops|06/01/2032 Offices`s|02/01/2033");
+    EXPECT_EQ(RowText(form.dbgPhase, 0) + " " + RowText(form.dbgPhase, 1),
+              "Shops|06/01/2032 Offices`s|02/01/2033");
 }
 
 TEST_F(TripEditors, ADateIsTakenAsItIsTyped) {
@@ -137,7 +141,8 @@ TEST_F(TripEditors, ADateIsTakenAsItIsTyped) {
             if (allSelected) box.selectAll();
             QTest::keyClicks(&box, typed);
             box.interpretText();
-            EXPECT_EQ(IsoDate(box.Day()), "2028-06-01") << typed << (allSelected ? " over the whole text" : "");
+            EXPECT_EQ(IsoDate(box.Day()), "2028-06-01")
+                << typed << (allSelected ? " over the whole text" : "");
         }
 }
 
@@ -165,7 +170,8 @@ TEST_F(TripEditors, AlternativesKeepDistinctNamesAndOneRemains) {
     EXPECT_EQ(form.edtName->text(), "Alternative 2");
     form.btnRemove->click();
     EXPECT_THAT(prompts.asked,
-                testing::ElementsAre(HasSubstr("is not allowed"), HasSubstr("UNIQUE"), HasSubstr("[ Alternative 2 ]?")));
+                testing::ElementsAre(HasSubstr("is not allowed"), HasSubstr("UNIQUE"),
+                                     HasSubstr("[ Alternative 2 ]?")));
     EXPECT_EQ(dm.FProject.CurrentAlt, Alternative("Alternative 1"));
 }
 
@@ -206,7 +212,8 @@ TEST_F(TripEditors, DrivewaysShareTheAddedVolume) {
     });
     form.btnAdd->click();
     EXPECT_EQ(form.cbPhase->currentText(), "Homes");
-    EXPECT_EQ(RowText(form.dbgDriveway, 1), "Dock Road|Right in, right out|37|45|81|149"); // of 221 and 333, cut off
+    EXPECT_EQ(RowText(form.dbgDriveway, 1),
+              "Dock Road|Right in, right out|37|45|81|149"); // of 221 and 333, cut off
     InNext<TfrmDriveEdit>([](TfrmDriveEdit& editor) {
         editor.btnDefault->click();
         Edit(editor.dbgDrive, 2, 1, "34");
@@ -231,7 +238,8 @@ TEST_F(TripEditors, NotesTakeTheirKindFromTheirPlace) {
     Pick(form.cbPhase, "All Blocks");
     form.btnPost->click();
     const SqlRow note = dm.qryNote().back();
-    EXPECT_EQ(note.Text("RecType") + note.Text("Author") + note.Text("NoteText"), "PhaseMeone\ntwo\n");
+    EXPECT_EQ(note.Text("RecType") + note.Text("Author") + note.Text("NoteText"),
+              "PhaseMeone\ntwo\n");
     Answer({mrYes});
     form.btnDelete->click();
     EXPECT_EQ(Count("Note"), 2);

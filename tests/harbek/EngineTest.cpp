@@ -10,28 +10,34 @@ using TripEngine = TripTest;
 //   shops    1.25 exp(0.71 ln 64.25 + 2.95) = 458.8  459 = 216 + 243, 1.4
 //   homes    0.57 x 236 = 134.5                      135 = 85 + 50, 1.25
 //   day care 10.6 x 5.5 = 58.3                       58 = 26 + 32, in no group
-// Persons sent and drawn: offices to shops (factor 0.79) 23, 22; to homes 5, 6; shops to offices 14, 11; to homes (0.63, on the
-// sending side only) 47, 44; homes to offices 4, 13; to shops (0.44) 10, 16.
-// Pass-by each way: (193 + 204) x 0.31 / 2 = 61.5 and 58 x 0.15 / 2 = 4.35.
+// Persons sent and drawn: offices to shops (factor 0.79) 23, 22; to homes 5, 6; shops to offices
+// 14, 11; to homes (0.63, on the sending side only) 47, 44; homes to offices 4, 13; to shops (0.44)
+// 10, 16. Pass-by each way: (193 + 204) x 0.31 / 2 = 61.5 and 58 x 0.15 / 2 = 4.35.
 TEST_F(TripEngine, TheSampleAgreesWithAHandCalculation) {
     OpenSample();
     const PhaseResult all = dm.DoResultPhaseQuery(MixedUse(), kEvening);
     std::vector<TripCount> trips;
     for (const LandUseResult& landUse : all.PhaseDataSet) trips.push_back(landUse.trips);
-    EXPECT_EQ(trips, (std::vector<TripCount>{{182, 35, 147}, {459, 216, 243}, {135, 85, 50}, {58, 26, 32}}));
+    EXPECT_EQ(trips, (std::vector<TripCount>{
+                         {182, 35, 147}, {459, 216, 243}, {135, 85, 50}, {58, 26, 32}}));
     std::string groups;
     for (const ICGroupRow& g : all.ICgroupDS)
-        groups += g.Category + " " + std::to_string(g.IntEnter) + " " + g.PerEnter() + " " + std::to_string(g.IntExit) + " " +
-                  g.PerExit() + ";";
-    EXPECT_EQ(groups, "Cinema 0 0% 0 0%;Hotel 0 0% 0 0%;Office 13 37% 23 16%;Residential 39 46% 11 22%;Restaurant 0 0% 0 0%;"
+        groups += g.Category + " " + std::to_string(g.IntEnter) + " " + g.PerEnter() + " " +
+                  std::to_string(g.IntExit) + " " + g.PerExit() + ";";
+    EXPECT_EQ(groups, "Cinema 0 0% 0 0%;Hotel 0 0% 0 0%;Office 13 37% 23 16%;Residential 39 46% 11 "
+                      "22%;Restaurant 0 0% 0 0%;"
                       "Retail 23 11% 39 16%;All Other Land Uses 0 0% 0 0%;Totals 75 21% 73 15%;");
-    EXPECT_EQ(all.PhaseTotDataSet, (PhaseTotals{{834, 362, 472}, {148, 75, 73}, {132, 66, 66}, {554, 221, 333}}));
+    EXPECT_EQ(all.PhaseTotDataSet,
+              (PhaseTotals{{834, 362, 472}, {148, 75, 73}, {132, 66, 66}, {554, 221, 333}}));
 
     const auto totals = [&](ResultLevel level) {
-        return dm.DoResultPhaseQuery({level, MixedUse().alt, Phase("Shops")}, kEvening).PhaseTotDataSet;
+        return dm.DoResultPhaseQuery({level, MixedUse().alt, Phase("Shops")}, kEvening)
+            .PhaseTotDataSet;
     };
-    EXPECT_EQ(totals(ResultLevel::ThroughPhase), (PhaseTotals{{641, 251, 390}, {53, 26, 27}, {134, 67, 67}, {454, 158, 296}}));
-    EXPECT_EQ(totals(ResultLevel::Phase), (PhaseTotals{{459, 216, 243}, {}, {142, 71, 71}, {317, 145, 172}}));
+    EXPECT_EQ(totals(ResultLevel::ThroughPhase),
+              (PhaseTotals{{641, 251, 390}, {53, 26, 27}, {134, 67, 67}, {454, 158, 296}}));
+    EXPECT_EQ(totals(ResultLevel::Phase),
+              (PhaseTotals{{459, 216, 243}, {}, {142, 71, 71}, {317, 145, 172}}));
 
     const auto times = dm.DoTimePeriodResultQuery(MixedUse());
     ASSERT_EQ(times.size(), 4u);
@@ -46,15 +52,22 @@ TEST_F(TripEngine, TheCsvExportFollowsTheSameTrips) {
     EXPECT_EQ(
         TripsAsCsv(dm, MixedUse().alt, kEvening),
         "ITE,Land Use,Units,Size,Type,Rate/EQ,Total,Enter,Exit\r\n"
-        "710,Harbor House,1000 Sq. Ft. Floor Area,142.5,Unadjusted,T = 0.845(X) + 61.3,182,35,147\r\n,,,,PassBy,,0,0,0\r\n"
-        "820,Market Hall,1000 Sq. Ft. Leasable Area,64.25,Unadjusted,Ln(T) = 0.71 Ln(X) + 2.95,459,216,243\r\n"
+        "710,Harbor House,1000 Sq. Ft. Floor Area,142.5,Unadjusted,T = 0.845(X) + "
+        "61.3,182,35,147\r\n,,,,PassBy,,0,0,0\r\n"
+        "820,Market Hall,1000 Sq. Ft. Leasable Area,64.25,Unadjusted,Ln(T) = 0.71 Ln(X) + "
+        "2.95,459,216,243\r\n"
         ",,,,PassBy,,142,67,75\r\n"
-        "220,\"Lofts, East & West\",Dwelling Units,236,Unadjusted,0.57,135,85,50\r\n,,,,PassBy,,0,0,0\r\n"
-        "565,Little Sailors,1000 Sq. Ft. Floor Area,5.5,Unadjusted,10.6,58,26,32\r\n,,,,PassBy,,9,4,5\r\n"
-        ",,,,,,\r\n,,,,Totals,,\r\n,,,,Unadjusted Driveway Volume,,834,362,472\r\n,,,,Unadjusted Pass-By Trips,,151,71,80\r\n"
-        ",,,,Internal Capture Trips,,148,75,73\r\n,,,,,,\r\n,,,,Adjusted Driveway Volume,,686,287,399\r\n"
+        "220,\"Lofts, East & West\",Dwelling "
+        "Units,236,Unadjusted,0.57,135,85,50\r\n,,,,PassBy,,0,0,0\r\n"
+        "565,Little Sailors,1000 Sq. Ft. Floor "
+        "Area,5.5,Unadjusted,10.6,58,26,32\r\n,,,,PassBy,,9,4,5\r\n"
+        ",,,,,,\r\n,,,,Totals,,\r\n,,,,Unadjusted Driveway Volume,,834,362,472\r\n,,,,Unadjusted "
+        "Pass-By Trips,,151,71,80\r\n"
+        ",,,,Internal Capture Trips,,148,75,73\r\n,,,,,,\r\n,,,,Adjusted Driveway "
+        "Volume,,686,287,399\r\n"
         ",,,,Adjusted Pass-By Trips,,124,56,68\r\n,,,,Adjusted Volume Added,,562,231,331\r\n");
-    EXPECT_THAT(TripsAsCsv(dm, MixedUse().alt, {kSunday, kPeakGenerator}), testing::EndsWith("Adjusted Volume Added,,0,0,0\r\n"));
+    EXPECT_THAT(TripsAsCsv(dm, MixedUse().alt, {kSunday, kPeakGenerator}),
+                testing::EndsWith("Adjusted Volume Added,,0,0,0\r\n"));
 }
 
 TEST_F(TripEngine, TripsRoundAsTheirMethodSays) {
@@ -68,8 +81,10 @@ TEST_F(TripEngine, TripsRoundAsTheirMethodSays) {
     for (const auto& [size, rate, trips] : cases) {
         const Id id = AddShops("Shops", size, rate);
         EXPECT_EQ(dm.DoCalcTrips(id, kEvening), trips);
-        EXPECT_EQ(dm.DoResultPhaseQuery({ResultLevel::Alternative, dm.FProject.CurrentAlt}, kEvening).PhaseTotDataSet.unadjusted,
-                  trips);
+        EXPECT_EQ(
+            dm.DoResultPhaseQuery({ResultLevel::Alternative, dm.FProject.CurrentAlt}, kEvening)
+                .PhaseTotDataSet.unadjusted,
+            trips);
         dm.DoDeleteLandUse(id);
     }
     EXPECT_EQ(dm.Int("SELECT ufn_TripCalc(NULL, 1, 0, 12.5)"), 12);
@@ -78,9 +93,12 @@ TEST_F(TripEngine, TripsRoundAsTheirMethodSays) {
 
 TEST_F(TripEngine, PassByNeverTakesMoreThanASideHas) {
     NewProject();
-    const Id shops = AddShops("Shops", 100, {3}), other = AddShops("Kiosk", 0, {3}); // 110 in, 165 out
-    dm.DoInsertLandUsePassByRecord(shops, dm.DoInsertPassByRecord({820, kUserVersion, kEvening, 0.9}));
-    EXPECT_EQ(dm.DoResultPhaseQuery({ResultLevel::Alternative, dm.FProject.CurrentAlt}, kEvening).PhaseTotDataSet.added,
+    const Id shops = AddShops("Shops", 100, {3}),
+             other = AddShops("Kiosk", 0, {3}); // 110 in, 165 out
+    dm.DoInsertLandUsePassByRecord(shops,
+                                   dm.DoInsertPassByRecord({820, kUserVersion, kEvening, 0.9}));
+    EXPECT_EQ(dm.DoResultPhaseQuery({ResultLevel::Alternative, dm.FProject.CurrentAlt}, kEvening)
+                  .PhaseTotDataSet.added,
               (TripCount{55, 0, 55}));
 
     dm.DoUpdateLandUse(other, 90.91, "Kiosk"); // 250 trips
@@ -92,16 +110,19 @@ TEST_F(TripEngine, PassByNeverTakesMoreThanASideHas) {
 TEST_F(TripEngine, APassByRateIsStoredUnrounded) {
     NewProject();
     const Id shops = AddShops("Shops", 100, {3});
-    dm.DoInsertLandUsePassByRecord(shops, dm.DoInsertPassByRecord({820, kUserVersion, kEvening, 0.3456}));
+    dm.DoInsertLandUsePassByRecord(shops,
+                                   dm.DoInsertPassByRecord({820, kUserVersion, kEvening, 0.3456}));
     EXPECT_DOUBLE_EQ(dm.DoGetPassByAmount(shops, kEvening), 0.3456);
-    dm.DoInsertPassByRecord({820, kUserVersion, kEvening, 0.125}); // as at every opening of a project
+    dm.DoInsertPassByRecord(
+        {820, kUserVersion, kEvening, 0.125}); // as at every opening of a project
     EXPECT_DOUBLE_EQ(dm.DoGetPassByAmount(shops, kEvening), 0.125);
 }
 
 TEST_F(TripEngine, DistancesAndOccupanciesAreStoredByTheirRules) {
     NewProject();
     const Id alt = dm.FProject.CurrentAlt;
-    for (const auto& [feet, factor] : {std::pair{770.4, 1.0}, {2000, 0.63}, {3761, 0.1}, {0, 1.0}}) {
+    for (const auto& [feet, factor] :
+         {std::pair{770.4, 1.0}, {2000, 0.63}, {3761, 0.1}, {0, 1.0}}) {
         dm.DoICConfigHandleProximityAfterPost(alt, {4, 1}, feet);
         EXPECT_NEAR(dm.DoGetProxFactor(kCustomSource, {4, 1}, alt), factor, 1e-9) << feet;
     }
@@ -121,15 +142,18 @@ TEST_F(TripEngine, NotesAndDrivewaysHoldBackWhatTheyBelongTo) {
     dm.DoRemoveAlternative(MixedUse().alt);
     EXPECT_THAT(prompts.asked,
                 testing::ElementsAre(
-                    "delete on table HarbekData_Phase violates foreign key constraint fkd_DrivewayPct_PhaseID_Phase_PhaseID",
-                    "Transaction to delete alternative failed. Error : delete on table HarbekData_Alternative violates "
+                    "delete on table HarbekData_Phase violates foreign key constraint "
+                    "fkd_DrivewayPct_PhaseID_Phase_PhaseID",
+                    "Transaction to delete alternative failed. Error : delete on table "
+                    "HarbekData_Alternative violates "
                     "foreign key constraint fkd_Note_AlternativeID_Alternative_AlternativeID"));
     EXPECT_EQ(dm.DoResultPhaseQuery(MixedUse(), kEvening).PhaseTotDataSet.added.total, 554);
     EXPECT_FALSE(dm.FHasChanged);
 
     dm.DoDeleteLandUse(LandUse("Market Hall")); // with its note
     dm.DoRemoveAlternative(MixedUse().alt);
-    for (const char* table : {"Driveway", "DrivewayPct", "Distance", "Occupancy", "rlLandUsePassBy"})
+    for (const char* table :
+         {"Driveway", "DrivewayPct", "Distance", "Occupancy", "rlLandUsePassBy"})
         EXPECT_EQ(Count(table), 0) << table;
     EXPECT_EQ(Count("rlRate"), 3);
 }
@@ -152,13 +176,14 @@ TEST_F(TripEngine, CopiesKeepRatesAndGetFreeNames) {
 }
 
 TEST_F(TripEngine, FaultyCatalogueLinesAreNamedAndLeftOut) {
-    catalogue.Append("HarbekData_PassBy.csv",
-                     "2,4,820,3,4,0;3,\n3,4,999,3,4,0.3,\n1000000,4,820,3,4,0.3,\n4,4\r\n\"5\",4,820,2,,0.5,3\r\n");
+    catalogue.Append("HarbekData_PassBy.csv", "2,4,820,3,4,0;3,\n3,4,999,3,4,0.3,\n1000000,4,820,3,"
+                                              "4,0.3,\n4,4\r\n\"5\",4,820,2,,0.5,3\r\n");
     Answer({mrOk});
     SqlConnection other;
     TdmData loaded(other, prompts, catalogue.path);
     for (const char* line : {"3: PassBy can't be", "4: FOREIGN KEY", "5: the id", "6: 2 cells"})
-        EXPECT_THAT(prompts.asked.at(0), HasSubstr(std::string("HarbekData_PassBy.csv, line ") + line));
+        EXPECT_THAT(prompts.asked.at(0),
+                    HasSubstr(std::string("HarbekData_PassBy.csv, line ") + line));
     EXPECT_EQ(loaded.Text("SELECT group_concat(PassByID) FROM HarbekData_PassBy"), "1,5");
     EXPECT_EQ(loaded.DoInsertPassByRecord({820, kUserVersion, kEvening, 0.3}), 1000000);
     EXPECT_GT(loaded.Int("SELECT count(*) FROM vw_DropDowns WHERE Code = 710"), 0);
@@ -170,5 +195,6 @@ TEST_F(TripEngine, NoFiguresAreShippedUnderAnEditionsName) {
     DoXMLReadProject(shipped, SampleProject());
     EXPECT_EQ(shipped.Int("SELECT count(*) FROM vw_Rate WHERE VersionStd"), 0);
     EXPECT_EQ(shipped.Int("SELECT count(*) FROM vw_PassBy WHERE VersionSource <> 'Example'"), 0);
-    EXPECT_EQ(shipped.Int("SELECT count(*) FROM vw_InternalCapture WHERE SourceName <> 'Custom'"), 0);
+    EXPECT_EQ(shipped.Int("SELECT count(*) FROM vw_InternalCapture WHERE SourceName <> 'Custom'"),
+              0);
 }

@@ -56,7 +56,8 @@ TEST_F(TripFiles, AnyNameComesBackAndNoneChangesAStatement) {
 
 TEST_F(TripFiles, TheResultsSectionCoversEveryPhaseInTheOrderOfTheirDates) {
     OpenSample();
-    const Id alt = MixedUse().alt, early = dm.DoInsertPhaseRecord(alt, "Clearing", EncodeDateTime({2030, 12, 1}));
+    const Id alt = MixedUse().alt,
+             early = dm.DoInsertPhaseRecord(alt, "Clearing", EncodeDateTime({2030, 12, 1}));
     dm.DoAddLandUse(early, "No rates yet", 3);
     DoXMLWriteProject(dm, file);
     const auto read = trips::ReadTripResults(*ReadXmlFile(file)).value();
@@ -75,20 +76,26 @@ TEST_F(TripFiles, ADamagedProjectIsRefusedWithItsReasonAndTheOpenOneStays) {
     AddShops("Mine", 200, {2});
     const std::array<const char*, 3> cases[] = {
         {"</HARBEK9.0>", "", "Line "},
-        {"<UnitSize>236<", "<UnitSize>23b<", "Alternative1/Phase3/LandUse1/UnitSize is not a number"},
+        {"<UnitSize>236<", "<UnitSize>23b<",
+         "Alternative1/Phase3/LandUse1/UnitSize is not a number"},
         {"<NumberNotes>2<", "<NumberNotes>3<", "Notes/NoteRecord3 is missing"},
-        {"<TitleID>Apartments<", "<TitleID>Castles<", "[Castles], which the catalogue does not hold"},
-        {"<RateID>1000000</RateID>\n      <AdjFactor>", "<RateID>77</RateID><AdjFactor>", "standard rate 77"},
+        {"<TitleID>Apartments<", "<TitleID>Castles<",
+         "[Castles], which the catalogue does not hold"},
+        {"<RateID>1000000</RateID>\n      <AdjFactor>", "<RateID>77</RateID><AdjFactor>",
+         "standard rate 77"},
         {"<LandUseID>2<", "<LandUseID>99<", "names nothing that the file holds"},
         {"<VersionStd>false<", "<VersionStd>true<", "A custom rate can't belong"},
         {"<ICTimeID>4<", "<ICTimeID>9<", "fki_InternalCapture_ICTimeID"},
         {"<Occupancy>1.4<", "<Occupancy>-1<", "at least 0.01"}};
     for (const auto& [from, to, reason] : cases) {
-        EXPECT_THAT([&] { DoXMLReadProject(dm, SampleWith(from, to)); }, testing::ThrowsMessage<TPonError>(HasSubstr(reason)));
+        EXPECT_THAT([&] { DoXMLReadProject(dm, SampleWith(from, to)); },
+                    testing::ThrowsMessage<TPonError>(HasSubstr(reason)));
         EXPECT_EQ(dm.FProject.Name, "Test");
         EXPECT_TRUE(dm.FHasChanged && dm.FProject.FileName.empty());
-        EXPECT_EQ(dm.DoResultPhaseQuery({ResultLevel::Alternative, dm.FProject.CurrentAlt}, kEvening).PhaseTotDataSet.added.total,
-                  250);
+        EXPECT_EQ(
+            dm.DoResultPhaseQuery({ResultLevel::Alternative, dm.FProject.CurrentAlt}, kEvening)
+                .PhaseTotDataSet.added.total,
+            250);
         EXPECT_EQ(Count("Rate"), 3);
     }
 }
@@ -96,17 +103,20 @@ TEST_F(TripFiles, ADamagedProjectIsRefusedWithItsReasonAndTheOpenOneStays) {
 TEST_F(TripFiles, SpoiltValuesAreRefusedOrSavedAgain) {
     const std::string sample = FileContent(SampleProject());
     const std::regex number(">[0-9.]+<");
-    const std::vector<std::smatch> values(std::sregex_iterator(sample.begin(), sample.end(), number), {});
+    const std::vector<std::smatch> values(
+        std::sregex_iterator(sample.begin(), sample.end(), number), {});
     const char* spoilt[] = {">0<", ">-1<", ">3<", ">2147483647<", ">1e300<", ">0.004<"};
     std::mt19937 random(1);
     for (int round = 0; round < 40; ++round) {
         const std::smatch& value = values[random() % values.size()];
-        PutFile(file, std::string(sample).replace(value.position(), value.length(), spoilt[random() % std::size(spoilt)]));
+        PutFile(file, std::string(sample).replace(value.position(), value.length(),
+                                                  spoilt[random() % std::size(spoilt)]));
         prompts.answers = {{mrOk}};
         try {
             DoXMLReadProject(dm, file);
         } catch (const TPonError&) { continue; }
-        EXPECT_NO_THROW(DoXMLWriteProject(dm, file)) << value.prefix().str().substr(value.position() - 60);
+        EXPECT_NO_THROW(DoXMLWriteProject(dm, file))
+            << value.prefix().str().substr(value.position() - 60);
     }
 }
 
@@ -133,17 +143,20 @@ TEST_F(TripFiles, CustomRatesTravelWholeOrNotAtAll) {
     const std::string exported = FileContent(file);
     SqlConnection other;
     TdmData fresh(other, prompts, ShippedCatalogue());
-    PutFile(folder / "bad.hbx", std::regex_replace(exported, std::regex("<PassBy>0.15"), "<PassBy>"));
+    PutFile(folder / "bad.hbx",
+            std::regex_replace(exported, std::regex("<PassBy>0.15"), "<PassBy>"));
     EXPECT_THROW(DoXMLImportCustomRates(fresh, folder / "bad.hbx"), XmlError);
     EXPECT_EQ(fresh.Int("SELECT count(*) FROM Rate"), 0);
     for (int twice = 0; twice < 2; ++twice) DoXMLImportCustomRates(fresh, file);
     DoXMLExportCustomRates(fresh, file);
-    EXPECT_EQ(FileContent(file), std::regex_replace(exported, std::regex("<VersionID>5<"), "<VersionID>4<"));
+    EXPECT_EQ(FileContent(file),
+              std::regex_replace(exported, std::regex("<VersionID>5<"), "<VersionID>4<"));
 }
 
 TEST(TripDates, OlderFormsAreRead) {
     const DayFirstRegion region("dd/MM/yyyy");
     for (const char* text : {"2012-03-25", "25/03/2012", "25/3/2012 14:30:00", "03/25/2012"})
         EXPECT_EQ(IsoDate(DoGetDate(text)), "2012-03-25") << text;
-    for (const char* text : {"13/13/2012", "25.03.2012", ""}) EXPECT_GE(DoGetDate(text), Today() - 1) << text;
+    for (const char* text : {"13/13/2012", "25.03.2012", ""})
+        EXPECT_GE(DoGetDate(text), Today() - 1) << text;
 }

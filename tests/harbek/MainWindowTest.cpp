@@ -24,7 +24,8 @@ protected:
         ADD_FAILURE() << "no item " << caption.toStdString();
     }
 
-    const std::filesystem::path file = folder / "My big Site.hbf", store = ProgramDataPath("CustRates.hbx");
+    const std::filesystem::path file = folder / "My big Site.hbf",
+                                store = ProgramDataPath("CustRates.hbx");
     TfrmMain window{dm};
 };
 
@@ -37,12 +38,15 @@ TEST_F(TripProgram, EveryNodeOfTheTreeShowsItsResult) {
         window.Tree->setCurrentItem(*item);
         captions.push_back(window.results->pnlLabel->text().toStdString());
     }
-    EXPECT_THAT(captions,
-                testing::IsSupersetOf({"Mixed Use Summary", "Internal Capture for Alternative [Mixed Use] through Phase [Shops]",
-                                       "Time Periods : Offices", "Shops Summary : Saturday Peak Hour of Generator",
-                                       "Homes : Land Use Summary", "Land Use Detail", "Homes Internal Capture Summary"}));
-    EXPECT_THAT(captions, testing::Not(testing::Contains(
-                              testing::AnyOf("", "Shops Internal Capture Summary", HasSubstr("Phase [Homes]")))));
+    EXPECT_THAT(
+        captions,
+        testing::IsSupersetOf(
+            {"Mixed Use Summary",
+             "Internal Capture for Alternative [Mixed Use] through Phase [Shops]",
+             "Time Periods : Offices", "Shops Summary : Saturday Peak Hour of Generator",
+             "Homes : Land Use Summary", "Land Use Detail", "Homes Internal Capture Summary"}));
+    EXPECT_THAT(captions, testing::Not(testing::Contains(testing::AnyOf(
+                              "", "Shops Internal Capture Summary", HasSubstr("Phase [Homes]")))));
 
     const ResultView& view = *window.results;
     window.Tree->DoFindItem({NodeKind::Alternative, MixedUse().alt});
@@ -56,7 +60,8 @@ TEST_F(TripProgram, EveryNodeOfTheTreeShowsItsResult) {
 
 TEST_F(TripProgram, ALandUseIsKnownByItsIdWhereNamesRepeat) {
     window.Start({file.string()});
-    const TreeNode flats{NodeKind::LandUse, Alternative("Homes Only"), Phase("All Blocks"), LandUse("Quayside Flats")};
+    const TreeNode flats{NodeKind::LandUse, Alternative("Homes Only"), Phase("All Blocks"),
+                         LandUse("Quayside Flats")};
     window.Tree->DoFindItem(flats);
     InNext<TfrmLandUse>([](TfrmLandUse& form) {
         form.edLUName->setText("Harbor House");
@@ -66,7 +71,8 @@ TEST_F(TripProgram, ALandUseIsKnownByItsIdWhereNamesRepeat) {
     Answer({mrYes});
     Choose(*window.MenuOf(window.Tree->Current().value()), "Delete Land Use");
     EXPECT_EQ(dm.DoNumberLUinPhase(MixedUse().alt, Phase("Offices")), 3);
-    EXPECT_EQ(window.results->pnlLabel->text(), "All Blocks Summary    ( No Land Uses Currently Defined )");
+    EXPECT_EQ(window.results->pnlLabel->text(),
+              "All Blocks Summary    ( No Land Uses Currently Defined )");
 }
 
 TEST_F(TripProgram, NoCancelledOrFailedCommandLosesTheWork) {
@@ -104,31 +110,38 @@ TEST_F(TripProgram, AStoreOfRatesThatCannotBeReadIsKeptAside) {
     window.Start({file.string()});
     window.show();
     EXPECT_TRUE(window.close());
-    EXPECT_THAT(FileContent(store.parent_path() / "CustRates.unread1.hbx"), HasSubstr("<RateRecord/>"));
+    EXPECT_THAT(FileContent(store.parent_path() / "CustRates.unread1.hbx"),
+                HasSubstr("<RateRecord/>"));
     EXPECT_THAT(FileContent(store), HasSubstr("<Coefficient>0.845<"));
 }
 
 TEST_F(TripProgram, ReportsAndTheExportFollowTheSelectedNode) {
     window.Start({file.string()});
     const auto expectReport = [&](const QWidget& menus, const char* item, const char* text) {
-        InNext<BandedPreview>(
-            [=](BandedPreview& preview) { EXPECT_THAT(preview.Run().PageText(1).toStdString(), HasSubstr(text)); });
+        InNext<BandedPreview>([=](BandedPreview& preview) {
+            EXPECT_THAT(preview.Run().PageText(1).toStdString(), HasSubstr(text));
+        });
         Choose(menus, item);
     };
     const TreeNode shops{NodeKind::Phase, MixedUse().alt, Phase("Shops")};
     expectReport(window, "Driveway Report", "63\t55\t139\t183");
-    expectReport(*window.MenuOf(shops), "Phase Driveway Report", "63\t55\t91\t94"); // of that phase's own 145 and 172
+    expectReport(*window.MenuOf(shops), "Phase Driveway Report",
+                 "63\t55\t91\t94"); // of that phase's own 145 and 172
     expectReport(*window.MenuOf({NodeKind::PhaseTime, shops.alternative, shops.phase, 0, kEvening}),
                  "Time Specific Land Use Report (Phase)", "145\t172\t317");
 
     window.Tree->DoFindItem({NodeKind::Alternative, Alternative("Homes Only")});
-    prompts.answers = {{mrOk}, {.files = {folder / "none/a.csv"}}, {mrOk}, {.files = {folder / "a.csv"}}, {mrOk}};
+    prompts.answers = {
+        {mrOk}, {.files = {folder / "none/a.csv"}}, {mrOk}, {.files = {folder / "a.csv"}}, {mrOk}};
     Choose(window, "Driveway Report");
     InNext<TfrmCSV>([](TfrmCSV& form) {
         for (int twice = 0; twice < 2; ++twice) form.btnCreate->click();
     });
     Choose(window, "Export to CSV");
-    EXPECT_THAT(prompts.asked, testing::IsSupersetOf({HasSubstr("No driveways are in current alternative"),
-                                                      HasSubstr("a.csv was not successful"), HasSubstr("a.csv  was created")}));
-    EXPECT_THAT(FileContent(folder / "a.csv"), HasSubstr("Adjusted Volume Added,,238,55,183")); // 0.44 x 540, 23 % in
+    EXPECT_THAT(prompts.asked,
+                testing::IsSupersetOf({HasSubstr("No driveways are in current alternative"),
+                                       HasSubstr("a.csv was not successful"),
+                                       HasSubstr("a.csv  was created")}));
+    EXPECT_THAT(FileContent(folder / "a.csv"),
+                HasSubstr("Adjusted Volume Added,,238,55,183")); // 0.44 x 540, 23 % in
 }

@@ -23,11 +23,14 @@ void ExpectLines(const ReportRun& run, int page, std::initializer_list<const cha
 
 TEST_F(TripReports, SummariesCarryTheTripsOfEachTime) {
     ExpectLines(reports.DoCustReport(MixedUse(), {kEvening}).pages, 1,
-                {"820|Market Hall|64.25|1000 Sq. Ft. Leasable Area|✓|216|243|459", "Internal Capture Trips|75|73|148",
-                 "Volume Added to Adjacent Streets|221|333|554", "Internal Capture = 18 Percent", "\nSource: Example\n"});
+                {"820|Market Hall|64.25|1000 Sq. Ft. Leasable Area|✓|216|243|459",
+                 "Internal Capture Trips|75|73|148", "Volume Added to Adjacent Streets|221|333|554",
+                 "Internal Capture = 18 Percent", "\nSource: Example\n"});
     const Scope throughShops{ResultLevel::ThroughPhase, MixedUse().alt, Phase("Shops")};
-    ExpectLines(reports.DoCustReport(throughShops, {{kSaturday, kPeakGenerator}, kEvening}).pages, 1, // 5.3 x 64.25 = 340.5
-                {"(Through) Shops", "710|Harbor House|0|✓|35|147|182", "Unadjusted Volume|177|164|341|251|390|641"});
+    ExpectLines(reports.DoCustReport(throughShops, {{kSaturday, kPeakGenerator}, kEvening}).pages,
+                1, // 5.3 x 64.25 = 340.5
+                {"(Through) Shops", "710|Harbor House|0|✓|35|147|182",
+                 "Unadjusted Volume|177|164|341|251|390|641"});
     EXPECT_EQ(reports.DoMultiTime(MixedUse()).pages.PageCount(), 4);
 }
 
@@ -35,16 +38,20 @@ TEST_F(TripReports, TheStandardReportsSayWhatTheProjectHolds) {
     const ReportRun detail = reports.DoLUDetailReport(dm.DoCreateProjectLandUseList()).pages;
     EXPECT_EQ(detail.PageCount(), 5);
     ExpectLines(detail, 2,
-                {"For 64.25 1000 Sq. Ft. Leasable Area of Market Hall", "( 820 ) Shopping Center", "|459|142|4.4|",
-                 "True|Ln(T) = 0.71 Ln(X) + 2.95", "Source : Example - Custom"});
-    ExpectLines(reports.DoNoteReport().pages, 1, {"Phase :|Shops|Land Use :|Market Hall\nThe evening trips"});
-    ExpectLines(reports.DoIntCaptureReport(MixedUse()).pages, 1, {"Report - Mixed Use", "Retail|23|193|216|11%|39|204|243|16%"});
+                {"For 64.25 1000 Sq. Ft. Leasable Area of Market Hall", "( 820 ) Shopping Center",
+                 "|459|142|4.4|", "True|Ln(T) = 0.71 Ln(X) + 2.95", "Source : Example - Custom"});
+    ExpectLines(reports.DoNoteReport().pages, 1,
+                {"Phase :|Shops|Land Use :|Market Hall\nThe evening trips"});
+    ExpectLines(reports.DoIntCaptureReport(MixedUse()).pages, 1,
+                {"Report - Mixed Use", "Retail|23|193|216|11%|39|204|243|16%"});
     ExpectLines(reports.DoICReport().pages, 4,
-                {"Source : Custom - PM Peak", "Office|0.00|0.00|0.00|0.03|0.00|0.17", "Office|0.00|0.00|0.00|0.33|0.00|0.27"});
+                {"Source : Custom - PM Peak", "Office|0.00|0.00|0.00|0.03|0.00|0.17",
+                 "Office|0.00|0.00|0.00|0.33|0.00|0.27"});
     ExpectLines(reports.DoProxOccReport(MixedUse().alt).pages, 1,
                 {"Residential to Retail|1800|0.44\n", "Hotel Connected Trips|1\n"});
-    ExpectLines(reports.DoDrive1Report({ResultLevel::Alternative, MixedUse().alt, Phase("Homes")}).pages, 1,
-                {"Driveway Report : Mixed Use\n", "PM Peak Hour of Adjacent Street Traffic|63|55|139|183"});
+    ExpectLines(
+        reports.DoDrive1Report({ResultLevel::Alternative, MixedUse().alt, Phase("Homes")}).pages, 1,
+        {"Driveway Report : Mixed Use\n", "PM Peak Hour of Adjacent Street Traffic|63|55|139|183"});
 }
 
 TEST_F(TripReports, AnEditionIsNamedOnlyWhenItsRatesAreUsed) {
@@ -64,12 +71,15 @@ TEST_F(TripReports, TheBuilderKeepsDefinitionsAndReportsTheTickedRows) {
         for (const int row : {0, 1}) form.timeRows[row].use->click();
         form.edName->setText("general summary report");
         form.btnSave->click();
-        EXPECT_THAT(prompts.asked, testing::ElementsAre(testing::StartsWith("At least one"), testing::StartsWith("Overwrite")));
+        EXPECT_THAT(prompts.asked, testing::ElementsAre(testing::StartsWith("At least one"),
+                                                        testing::StartsWith("Overwrite")));
     }
     TfrmCustReport form(nullptr, dm);
     ASSERT_EQ(form.lbCust->count(), 1);
     form.lbCust->setCurrentRow(0);
-    InNext<BandedPreview>([](BandedPreview& preview) { ExpectLines(preview.Run(), 1, {"Pass-By Trips|66|66|132|0|0|0\n"}); });
+    InNext<BandedPreview>([](BandedPreview& preview) {
+        ExpectLines(preview.Run(), 1, {"Pass-By Trips|66|66|132|0|0|0\n"});
+    });
     form.btnReport->click();
     Answer({mrYes});
     form.btnRemove->click();

@@ -23,7 +23,8 @@ inline std::filesystem::path SampleProject() {
     return SourceFolder() / "resources/harbek10/Quayside.hbf";
 }
 
-// The shipped catalogue and a made-up standard version (4) with rates for shops: two for the evening, as sub-tables give them.
+// The shipped catalogue and a made-up standard version (4) with rates for shops: two for the
+// evening, as sub-tables give them.
 struct MadeUpCatalogue : TemporaryFolder {
     MadeUpCatalogue() {
         std::filesystem::copy(ShippedCatalogue(), path);
@@ -33,7 +34,9 @@ struct MadeUpCatalogue : TemporaryFolder {
                            "3,4,820,,10,5,3,6,2,,3,,40,60,2.75,,,,,,,,1,,,,\n");
         Append("HarbekData_PassBy.csv", "1,4,820,3,6,0.25,\n");
     }
-    void Append(const char* file, const std::string& lines) const { PutFile(path / file, FileContent(path / file) + lines); }
+    void Append(const char* file, const std::string& lines) const {
+        PutFile(path / file, FileContent(path / file) + lines);
+    }
 };
 
 class TripTest : public testing::Test {
@@ -41,10 +44,15 @@ protected:
     void OpenSample() { DoXMLReadProject(dm, SampleProject()); }
     void NewProject() { dm.DoAddProjectFile({.DataVersionName = kMadeUpManual, .Name = "Test"}); }
     Id Alternative(const char* name) {
-        return dm.Int("SELECT AlternativeID FROM HarbekData_Alternative WHERE AlternativeName = ?", name);
+        return dm.Int("SELECT AlternativeID FROM HarbekData_Alternative WHERE AlternativeName = ?",
+                      name);
     }
-    Id Phase(const char* name) { return dm.Int("SELECT PhaseID FROM HarbekData_Phase WHERE PhaseName = ?", name); }
-    Id LandUse(const char* name) { return dm.Int("SELECT LandUseID FROM HarbekData_LandUse WHERE LandUseName = ?", name); }
+    Id Phase(const char* name) {
+        return dm.Int("SELECT PhaseID FROM HarbekData_Phase WHERE PhaseName = ?", name);
+    }
+    Id LandUse(const char* name) {
+        return dm.Int("SELECT LandUseID FROM HarbekData_LandUse WHERE LandUseName = ?", name);
+    }
     Id Count(const std::string& table) { return dm.Int("SELECT count(*) FROM " + table); }
     Scope MixedUse() { return {ResultLevel::Alternative, Alternative("Mixed Use")}; }
     Id AddShops(const char* name, double size, const RateChoice& rate) {

@@ -18,13 +18,15 @@ inline void Edit(SqlGrid* grid, int row, int column, const QString& typed = " ")
     grid->setCurrentIndex(grid->model()->index(row, column));
     if (typed == " ") return QTest::keyClick(grid, Qt::Key_Space);
     if (!grid->indexWidget(grid->currentIndex())) grid->edit(grid->currentIndex());
-    if (auto* editor = qobject_cast<QLineEdit*>(grid->indexWidget(grid->currentIndex()))) editor->setText(typed);
+    if (auto* editor = qobject_cast<QLineEdit*>(grid->indexWidget(grid->currentIndex())))
+        editor->setText(typed);
     grid->PostEdit();
 }
 
 inline std::string RowText(const SqlGrid* grid, int row) {
     QStringList cells;
-    for (int column = 0; column < grid->model()->columnCount(); ++column) cells << grid->CellText(row, column);
+    for (int column = 0; column < grid->model()->columnCount(); ++column)
+        cells << grid->CellText(row, column);
     return cells.join('|').toStdString();
 }
 
@@ -34,7 +36,8 @@ template <typename Form> void InNext(std::function<void(Form&)> work) {
         auto* dialog = qobject_cast<QDialog*>(QApplication::activeModalWidget());
         if (!dialog) return InNext<Form>(work);
         auto* form = dynamic_cast<Form*>(dialog);
-        form ? work(*form) : void(ADD_FAILURE() << "another window: " << dialog->windowTitle().toStdString());
+        form ? work(*form)
+             : void(ADD_FAILURE() << "another window: " << dialog->windowTitle().toStdString());
         if (dialog->isVisible()) dialog->done(QDialog::Rejected);
     });
 }

@@ -11,43 +11,50 @@ TEST(AdjustLanes, EveryCaseGoesBothWays) {
         SharedApproach given;
         AdjustedApproach expected;
     } cases[] = {
-        {Case1, {{200, 100, 50}, {1, 1, 1}}, {{150, 170, 50}, {1, 1, 1}}},   // 50 lefts
-        {Case1, {{100, 50, 100}, {1, 1, 1}}, {{83, 98, 83}, {1, 1, 1}}},     // 16.7 of each
-        {Case1, {{620, 20, 110}, {1, 1, 1}}, {{662, 0, 80}, {2, 0, 1}}},     // 30 rights, 285 lefts
-        {Case1, {{170, 20, 900}, {2, 1, 1}}, {{144, 0, 941}, {2, 0, 2}}},    // 26 lefts, 417 rights
-        {Case1, {{40, 100, 260}, {1, 1, 1}}, {{40, 220, 180}, {1, 1, 1}}},   // 80 rights
-        {Case2, {{40, 100, 300}, {0, 1, 1}}, {{40, 220, 220}, {0, 1, 1}}},   // 80 rights
-        {Case2, {{14, 30, 500}, {0, 1, 1}}, {{0, 0, 535}, {0, 1, 2}}},       // 228 rights
-        {Case3, {{300, 100, 40}, {1, 1, 0}}, {{220, 212, 40}, {1, 1, 0}}},   // 80 lefts
-        {Case3, {{500, 28, 15}, {1, 1, 0}}, {{534, 0, 0}, {2, 1, 0}}},       // 228.5 lefts
-        {Case4, {{330, 300, 240}, {1, 2, 1}}, {{220, 574, 160}, {1, 2, 1}}}, // 110 + 135 and 165 + 80
-        {Case4, {{900, 140, 30}, {1, 2, 1}}, {{900, 140, 30}, {2, 1, 1}}},   // 300 lefts leave no room
-        {Case4, {{60, 330, 720}, {1, 3, 1}}, {{60, 380, 687}, {1, 2, 2}}},   // 190 a lane, 240 rights
-        {Case5, {{400, 500, 70}, {1, 2, 1}}, {{300, 640, 70}, {1, 2, 1}}},   // 100 lefts
+        {Case1, {{200, 100, 50}, {1, 1, 1}}, {{150, 170, 50}, {1, 1, 1}}}, // 50 lefts
+        {Case1, {{100, 50, 100}, {1, 1, 1}}, {{83, 98, 83}, {1, 1, 1}}},   // 16.7 of each
+        {Case1, {{620, 20, 110}, {1, 1, 1}}, {{662, 0, 80}, {2, 0, 1}}},   // 30 rights, 285 lefts
+        {Case1, {{170, 20, 900}, {2, 1, 1}}, {{144, 0, 941}, {2, 0, 2}}},  // 26 lefts, 417 rights
+        {Case1, {{40, 100, 260}, {1, 1, 1}}, {{40, 220, 180}, {1, 1, 1}}}, // 80 rights
+        {Case2, {{40, 100, 300}, {0, 1, 1}}, {{40, 220, 220}, {0, 1, 1}}}, // 80 rights
+        {Case2, {{14, 30, 500}, {0, 1, 1}}, {{0, 0, 535}, {0, 1, 2}}},     // 228 rights
+        {Case3, {{300, 100, 40}, {1, 1, 0}}, {{220, 212, 40}, {1, 1, 0}}}, // 80 lefts
+        {Case3, {{500, 28, 15}, {1, 1, 0}}, {{534, 0, 0}, {2, 1, 0}}},     // 228.5 lefts
+        {Case4,
+         {{330, 300, 240}, {1, 2, 1}},
+         {{220, 574, 160}, {1, 2, 1}}}, // 110 + 135 and 165 + 80
+        {Case4,
+         {{900, 140, 30}, {1, 2, 1}},
+         {{900, 140, 30}, {2, 1, 1}}}, // 300 lefts leave no room
+        {Case4, {{60, 330, 720}, {1, 3, 1}}, {{60, 380, 687}, {1, 2, 2}}}, // 190 a lane, 240 rights
+        {Case5, {{400, 500, 70}, {1, 2, 1}}, {{300, 640, 70}, {1, 2, 1}}}, // 100 lefts
         {Case5, {{700, 70, 30}, {1, 1, 0}, false, true}, {{778, 0, 0}, {2, 1, 0}}},
-        {Case5, {{500, 310, 90}, {1, 2, 0}, false, true}, {{300, 590, 90}, {1, 2, 0}}}, // 200 lefts against 155
-        {Case6, {{70, 500, 400}, {1, 2, 1}}, {{70, 650, 300}, {1, 2, 1}}},              // 100 rights
-        {Case6, {{70, 60, 700}, {1, 1, 1}}, {{70, 0, 740}, {1, 0, 2}}},                 // 320 rights
-        {Case7, {{500, 0, 400}, {2, 0, 1}}, {{593, 0, 300}, {2, 0, 1}}},                // 200 lefts, 100 rights
-        {Case7, {{350, 0, 550}, {2, 0, 1}}, {{300, 0, 604}, {1, 0, 2}}},                // 50 lefts, 250 rights
-        {Case8, {{540, 0, 60}, {2, 0, 0}}, {{596, 0, 0}, {2, 0, 1}}},                   // 240 lefts
-        {Case8, {{420, 0, 180}, {2, 0, 0}}, {{300, 0, 309}, {1, 0, 1}}},                // 120 lefts
-        {Case9, {{10, 0, 400}, {1, 0, 1}}, {{0, 0, 411}, {1, 0, 2}}},                   // 195 rights
-        {Case9, {{150, 0, 330}, {1, 0, 1}}, {{234, 0, 240}, {1, 0, 1}}},                // 90 rights
+        {Case5,
+         {{500, 310, 90}, {1, 2, 0}, false, true},
+         {{300, 590, 90}, {1, 2, 0}}},                                     // 200 lefts against 155
+        {Case6, {{70, 500, 400}, {1, 2, 1}}, {{70, 650, 300}, {1, 2, 1}}}, // 100 rights
+        {Case6, {{70, 60, 700}, {1, 1, 1}}, {{70, 0, 740}, {1, 0, 2}}},    // 320 rights
+        {Case7, {{500, 0, 400}, {2, 0, 1}}, {{593, 0, 300}, {2, 0, 1}}},   // 200 lefts, 100 rights
+        {Case7, {{350, 0, 550}, {2, 0, 1}}, {{300, 0, 604}, {1, 0, 2}}},   // 50 lefts, 250 rights
+        {Case8, {{540, 0, 60}, {2, 0, 0}}, {{596, 0, 0}, {2, 0, 1}}},      // 240 lefts
+        {Case8, {{420, 0, 180}, {2, 0, 0}}, {{300, 0, 309}, {1, 0, 1}}},   // 120 lefts
+        {Case9, {{10, 0, 400}, {1, 0, 1}}, {{0, 0, 411}, {1, 0, 2}}},      // 195 rights
+        {Case9, {{150, 0, 330}, {1, 0, 1}}, {{234, 0, 240}, {1, 0, 1}}},   // 90 rights
         {Case10, {{120.5, 0, 81.5}, {1, 0, 0}}, {{120, 1, 82}, {0, 1, 0}}},
     };
     for (const auto& c : cases) {
         const AdjustedApproach got = AdjustLanesAndVolume(c.geometry, c.given).execute();
         EXPECT_TRUE(got.volumes == c.expected.volumes && got.lanes == c.expected.lanes)
-            << "row " << &c - cases << ": " << got.volumes.left << " " << got.volumes.thru << " " << got.volumes.right << " in "
-            << got.lanes.left << got.lanes.thru << got.lanes.right;
+            << "row " << &c - cases << ": " << got.volumes.left << " " << got.volumes.thru << " "
+            << got.volumes.right << " in " << got.lanes.left << got.lanes.thru << got.lanes.right;
     }
 }
 
 TEST(AdjustLanes, SharedAndExclusiveLanesNeedTheUsersConsentOnce) {
     TestSignal signal;
     signal.Lanes("NB", {1, 70}, {2, 500}, {1, 400, true});
-    const std::string refusal = "HCM 2010 Computation does not support turning movement with Shared and Exclusive lanes. ";
+    const std::string refusal =
+        "HCM 2010 Computation does not support turning movement with Shared and Exclusive lanes. ";
     EXPECT_EQ(signal.Analyse<Hcm2010>(), refusal);
 
     ScriptedPrompts prompts{{mrCancel}, {mrOk}};
@@ -60,8 +67,8 @@ TEST(AdjustLanes, SharedAndExclusiveLanesNeedTheUsersConsentOnce) {
 
     // The model does not wait for it, and gives none in the user's name.
     EXPECT_EQ(THCM6thModel().SetNode(&signal.Node(), false), "");
-    EXPECT_EQ(signal.Analyse<Hcm6th>(),
-              "HCM 6th Edition methodology does not support turning movements with shared & exclusive lanes. ");
+    EXPECT_EQ(signal.Analyse<Hcm6th>(), "HCM 6th Edition methodology does not support turning "
+                                        "movements with shared & exclusive lanes. ");
 }
 
 TEST(AdjustLanes, OneLaneForLeftAndRightIsShownAsAThroughLane) {
@@ -80,5 +87,6 @@ TEST(AdjustLanes, OneLaneForLeftAndRightIsShownAsAThroughLane) {
 
     // All 231 vehicles in one lane, whose headway grows with the share of each turn.
     const double flow = 1900 * (1 - 0.0078 * 2) / (1 + 140 / 231.0 * 0.05 + 90 / 231.0 * 0.18);
-    EXPECT_NEAR(results.MovementVolumeToCapacity(2, LN_LEFT_TURN), 231 / (flow * 35.5 / 100), 0.002);
+    EXPECT_NEAR(results.MovementVolumeToCapacity(2, LN_LEFT_TURN), 231 / (flow * 35.5 / 100),
+                0.002);
 }

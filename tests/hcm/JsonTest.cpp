@@ -19,22 +19,24 @@ struct Sample {
 };
 
 #define FIELD(name) DescribeField<Sample, &Sample::name>(#name)
-constexpr FieldDescription kSampleFields[] = {FIELD(count),   FIELD(share), FIELD(name), FIELD(table),
-                                              FIELD(pointer), FIELD(flag),  FIELD(last)};
+constexpr FieldDescription kSampleFields[] = {FIELD(count), FIELD(share),   FIELD(name),
+                                              FIELD(table), FIELD(pointer), FIELD(flag),
+                                              FIELD(last)};
 constexpr ClassDescription kWritable{"Sample", std::span(kSampleFields).first(5)};
 
 } // namespace
 
 TEST(Json, RealsHaveOneOrTwoDecimals) {
-    const std::pair<double, const char*> cases[] = {{2, "2.0"},
-                                                    {0.125, "0.13"},
-                                                    {-0.125, "-0.13"},
-                                                    {1.234, "1.23"},
-                                                    {1899.996, "1900.0"},
-                                                    {-0.004, "0.0"},
-                                                    {0.05, "0.05"},
-                                                    {1e17, "100000000000000000.0"},
-                                                    {std::numeric_limits<double>::quiet_NaN(), "0.0"}};
+    const std::pair<double, const char*> cases[] = {
+        {2, "2.0"},
+        {0.125, "0.13"},
+        {-0.125, "-0.13"},
+        {1.234, "1.23"},
+        {1899.996, "1900.0"},
+        {-0.004, "0.0"},
+        {0.05, "0.05"},
+        {1e17, "100000000000000000.0"},
+        {std::numeric_limits<double>::quiet_NaN(), "0.0"}};
     for (const auto& [value, text] : cases) EXPECT_EQ(ValueToJSON(&value, "", jtDouble), text);
 }
 
@@ -43,7 +45,9 @@ TEST(Json, ArraysAreReadInTheOrderOfTheText) {
     EXPECT_EQ(ValueToJSON(written, "2,2", jtInt16), "[\r\n[\r\n1,2\r\n],[\r\n3,-4\r\n]\r\n]");
 
     const JsonValue object =
-        ParseJsonObject(R"({"a": [[5], null, [[7, 8, 9]]], "a": 0, "none": null, "bad": [1, "abc", 3], "wide": 40000})").object;
+        ParseJsonObject(
+            R"({"a": [[5], null, [[7, 8, 9]]], "a": 0, "none": null, "bad": [1, "abc", 3], "wide": 40000})")
+            .object;
     int32_t read[5] = {-1, -1, -1, -1, -1};
     JSONToValue(read, "a", "2,2", object, jtInt32);
     for (const char* key : {"A", "none"}) JSONToValue(read, key, "", object, jtInt32);
@@ -77,7 +81,8 @@ TEST(JsonSerializer, WritesTheObjectAsItWasAttached) {
     const TJSONSerializer serializer(&sample, kWritable);
     sample.count = 1;
     const std::string text = serializer.DoSerializeObject();
-    EXPECT_EQ(text, "{\r\n  \"count\": -3,\r\n  \"share\": 0.13,\r\n  \"name\": \"a \\\"b\\\"\\\\\\t\xC3\xA9\",\r\n"
+    EXPECT_EQ(text, "{\r\n  \"count\": -3,\r\n  \"share\": 0.13,\r\n  \"name\": \"a "
+                    "\\\"b\\\"\\\\\\t\xC3\xA9\",\r\n"
                     "  \"table\": [\r\n[\r\n1.0,2.0\r\n],\r\n[\r\n3.0,4.5\r\n]\r\n]\r\n}");
 
     Sample other{.count = 0, .name = ""};
@@ -89,14 +94,16 @@ TEST(JsonSerializer, WritesTheObjectAsItWasAttached) {
 TEST(JsonSerializer, ReadsLeniently) {
     Sample sample;
     TJSONSerializer serializer(&sample, kWritable);
-    serializer.DoDeSerializeObject(R"({"count": "12", "share": "abc", "name": null, "Table": [9], "table": [5, [null, 7]]})");
+    serializer.DoDeSerializeObject(
+        R"({"count": "12", "share": "abc", "name": null, "Table": [9], "table": [5, [null, 7]]})");
     EXPECT_EQ(sample.count, 12);
     EXPECT_EQ(sample.share, 0);
     EXPECT_EQ(sample.name, Sample().name);
     EXPECT_THAT(sample.table, ElementsAre(ElementsAre(5, 0), ElementsAre(7, 4.5)));
 
-    EXPECT_THAT([&] { serializer.DoDeSerializeObject(R"({"count": 12.0, "table": [1, 1, 1, 1, 1]})"); },
-                testing::ThrowsMessage<TPonError>(testing::StrEq(" Array Element out of Range : 4")));
+    EXPECT_THAT(
+        [&] { serializer.DoDeSerializeObject(R"({"count": 12.0, "table": [1, 1, 1, 1, 1]})"); },
+        testing::ThrowsMessage<TPonError>(testing::StrEq(" Array Element out of Range : 4")));
     EXPECT_EQ(sample.count, 0);
     EXPECT_EQ(sample.table[0][0], 5);
 }
@@ -105,8 +112,8 @@ TEST(JsonSerializer, AFieldOfAnotherKindEndsTheList) {
     ScriptedPrompts prompts{{mrOk}};
     Sample sample;
     const TJSONSerializer serializer(&sample, {"Sample", kSampleFields});
-    EXPECT_THAT(prompts.asked,
-                ElementsAre("Exception in DoGetFieldListFromRTTI: Unsupported RTTI Type (char) in Object Sample, Field: flag"));
+    EXPECT_THAT(prompts.asked, ElementsAre("Exception in DoGetFieldListFromRTTI: Unsupported RTTI "
+                                           "Type (char) in Object Sample, Field: flag"));
     EXPECT_EQ(serializer.fJSFieldList.IndexOfFieldByName("table"), 3);
     EXPECT_EQ(serializer.fJSFieldList.IndexOfFieldByName("last"), -1);
 }

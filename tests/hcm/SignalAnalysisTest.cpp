@@ -11,7 +11,8 @@ namespace {
 
 constexpr int NB = 2, EB = 4, WB = 6, SB = 8;
 
-// The manual's uniform and incremental delay at a fixed-time signal with a cycle of 100 s, over a quarter of an hour.
+// The manual's uniform and incremental delay at a fixed-time signal with a cycle of 100 s, over a
+// quarter of an hour.
 double DelayByHand(double volume, double satFlow, double green) {
     const double share = green / 100, capacity = satFlow * share, x = volume / capacity;
     return 50 * (1 - share) * (1 - share) / (1 - std::min(x, 1.0) * share) +
@@ -55,7 +56,9 @@ TYPED_TEST(SignalAnalysis, AFixedTimeSignalFollowsTheManualInFeetAndInMetres) {
 
     const auto flow = [](double heavy, double grade) {
         if (!TypeParam::is6th) return 1900 * 0.9 / (1 + heavy / 100) * (1 - grade / 200);
-        return 19 * 0.9 * (grade < 0 ? 100 - 0.79 * heavy - 2.07 * grade : 100 - 0.78 * heavy - 0.31 * grade * grade);
+        return 19 * 0.9 *
+               (grade < 0 ? 100 - 0.79 * heavy - 2.07 * grade
+                          : 100 - 0.78 * heavy - 0.31 * grade * grade);
     };
     const double rightTurn = TypeParam::is6th ? 1.18 : 1 / 0.85; // the document has two decimals
     const struct {
@@ -85,7 +88,8 @@ TYPED_TEST(SignalAnalysis, AFixedTimeSignalFollowsTheManualInFeetAndInMetres) {
         for (const auto& m : movements) {
             SCOPED_TRACE(&m - movements);
             const double delay = DelayByHand(m.volume, m.satFlow, m.green);
-            EXPECT_NEAR(results.MovementVolumeToCapacity(m.leg, m.direction), m.volume / (m.satFlow * m.green / 100), 0.0005);
+            EXPECT_NEAR(results.MovementVolumeToCapacity(m.leg, m.direction),
+                        m.volume / (m.satFlow * m.green / 100), 0.0005);
             EXPECT_NEAR(results.MovementControlDelay(m.leg, m.direction), delay, 0.02);
             delays += delay * m.volume;
             volumes += m.volume;
@@ -110,7 +114,8 @@ TYPED_TEST(SignalAnalysis, AnActuatedSignalGivesTheSameInMetres) {
     EXPECT_NEAR(inMetres.CycleLength[1], inFeet.CycleLength[1], 0.1);
     EXPECT_NEAR(inMetres.NodeDelay(), inFeet.NodeDelay(), 0.05);
     EXPECT_GT(inFeet.TimerGroupStorageRatio[1][5][1], 0.2);
-    EXPECT_NEAR(inMetres.TimerGroupStorageRatio[1][5][1], inFeet.TimerGroupStorageRatio[1][5][1], 0.01);
+    EXPECT_NEAR(inMetres.TimerGroupStorageRatio[1][5][1], inFeet.TimerGroupStorageRatio[1][5][1],
+                0.01);
 }
 
 TYPED_TEST(SignalAnalysis, TimersFollowThePhasing) {
@@ -122,13 +127,17 @@ TYPED_TEST(SignalAnalysis, TimersFollowThePhasing) {
     signal.Node().SetLaneGroupTurnType(EB, LN_RIGHT_TURN, "pm+ov");
     const auto& r = signal.Results<TypeParam>();
 
-    EXPECT_THAT(r.TimerPhaseAssign[1], ElementsAre(ElementsAre(0, 0, 0, 0), ElementsAre(1, 1, 0, 0), ElementsAre(2, 0, 2, 12),
-                                                   ElementsAre(0, 0, 0, 0), ElementsAre(4, 0, 4, 14), ElementsAre(6, 0, 6, 16),
-                                                   ElementsAre(5, 5, 0, 0), ElementsAre(7, 7, 0, 0), ElementsAre(8, 3, 8, 18)));
-    EXPECT_THAT(r.PhaseLeftModeN[1], ElementsAre("", "Pr/Pm", "--", "", "--", "Prot.", "--", "Prot.", "Perm."));
+    EXPECT_THAT(
+        r.TimerPhaseAssign[1],
+        ElementsAre(ElementsAre(0, 0, 0, 0), ElementsAre(1, 1, 0, 0), ElementsAre(2, 0, 2, 12),
+                    ElementsAre(0, 0, 0, 0), ElementsAre(4, 0, 4, 14), ElementsAre(6, 0, 6, 16),
+                    ElementsAre(5, 5, 0, 0), ElementsAre(7, 7, 0, 0), ElementsAre(8, 3, 8, 18)));
+    EXPECT_THAT(r.PhaseLeftModeN[1],
+                ElementsAre("", "Pr/Pm", "--", "", "--", "Prot.", "--", "Prot.", "Perm."));
     EXPECT_EQ(r.PhaseSequenceN[1][1], "Lead");
     EXPECT_EQ(r.PhaseSequenceN[1][5], "Lag");
-    EXPECT_THAT(r.PhaseProtRightN[1], ElementsAre(0, 0, 0, 0, 0, 1, 0, 0, 0)); // EB turns right while NB turns left
+    EXPECT_THAT(r.PhaseProtRightN[1],
+                ElementsAre(0, 0, 0, 0, 0, 1, 0, 0, 0)); // EB turns right while NB turns left
     EXPECT_THAT(r.RefPhase, ElementsAre(2, 6));
     EXPECT_EQ(r.PhaseRecall2MaxN[1][2], 1);
     EXPECT_EQ(r.ActCoordCycleLength, 100);
@@ -139,25 +148,30 @@ TYPED_TEST(SignalAnalysis, TheStemOfATRunsAlone) {
     TestSignal signal(TestSignal::Legs::NoNorthLeg);
     const auto& r = signal.Results<TypeParam>();
     const double flow = TypeParam::is6th ? 1900 * (1 - 0.0078 * 2) : 1900 / 1.02;
-    EXPECT_NEAR(r.MovementControlDelay(NB, LN_LEFT_TURN), DelayByHand(130, flow / 1.05, 35.5), 0.02);
-    EXPECT_NEAR(r.MovementControlDelay(NB, LN_RIGHT_TURN), DelayByHand(95, flow / 1.18, 35.5), 0.02);
+    EXPECT_NEAR(r.MovementControlDelay(NB, LN_LEFT_TURN), DelayByHand(130, flow / 1.05, 35.5),
+                0.02);
+    EXPECT_NEAR(r.MovementControlDelay(NB, LN_RIGHT_TURN), DelayByHand(95, flow / 1.18, 35.5),
+                0.02);
     EXPECT_NEAR(r.MovementControlDelay(EB, LN_THRU), DelayByHand(310, flow, 55.5), 0.02);
     EXPECT_EQ(r.MovementLOS(SB, LN_THRU), TypeParam::is6th ? "A" : "");
 }
 
 TYPED_TEST(SignalAnalysis, ApproachesWithoutAThroughMovementLoseNoTraffic) {
     const double flow = TypeParam::is6th ? 1900 * (1 - 0.0078 * 2) : 1900 / 1.02;
-    TestSignal leftOnly(TestSignal::Legs::NoNorthLeg), rightOnly(TestSignal::Legs::NoNorthLeg), facingAnother;
+    TestSignal leftOnly(TestSignal::Legs::NoNorthLeg), rightOnly(TestSignal::Legs::NoNorthLeg),
+        facingAnother;
     leftOnly.Lanes("NB", {1, 130}, {}, {});
-    EXPECT_NEAR(leftOnly.Results<TypeParam>().IntApproachDelay[1][2], DelayByHand(130, flow / 1.05, 35.5), 0.02);
+    EXPECT_NEAR(leftOnly.Results<TypeParam>().IntApproachDelay[1][2],
+                DelayByHand(130, flow / 1.05, 35.5), 0.02);
 
     rightOnly.Phases("NB", LN_RIGHT_TURN, {2}, {});
     rightOnly.Lanes("NB", {}, {}, {1, 95});
-    EXPECT_NEAR(rightOnly.Results<TypeParam>().IntApproachDelay[1][2], DelayByHand(95, flow / 1.18, 35.5), 0.02);
+    EXPECT_NEAR(rightOnly.Results<TypeParam>().IntApproachDelay[1][2],
+                DelayByHand(95, flow / 1.18, 35.5), 0.02);
 
     facingAnother.Lanes("SB", {1, 85}, {}, {1, 70});
-    EXPECT_NEAR(facingAnother.Results<TypeParam>().MovementControlDelay(SB, LN_RIGHT_TURN), DelayByHand(70, flow / 1.18, 32.5),
-                0.02);
+    EXPECT_NEAR(facingAnother.Results<TypeParam>().MovementControlDelay(SB, LN_RIGHT_TURN),
+                DelayByHand(70, flow / 1.18, 32.5), 0.02);
 }
 
 TYPED_TEST(SignalAnalysis, AOneWayStreetWithoutLeftTurnsGetsItsGreen) {
@@ -178,17 +192,20 @@ TYPED_TEST(SignalAnalysis, TheStemOfATOnAOneWayStreetKeepsItsLeftTurns) {
     signal.Lanes("EB", {}, {}, {});
     for (const int direction : {LN_THRU, LN_RIGHT_TURN}) signal.Phases("EB", direction, {}, {});
     const auto& r = signal.Results<TypeParam>();
-    const double flow = TypeParam::is6th ? 1900 * (1 - 0.0078 * 2) : 1900 / 1.02, green = signal.Phase(2).GetGreen() / 10.0;
+    const double flow = TypeParam::is6th ? 1900 * (1 - 0.0078 * 2) : 1900 / 1.02,
+                 green = signal.Phase(2).GetGreen() / 10.0;
     ASSERT_NEAR(r.CycleLength[1], 100, 0.01);
-    EXPECT_NEAR(r.MovementControlDelay(NB, LN_LEFT_TURN), DelayByHand(130, flow / 1.05, green), 0.02);
+    EXPECT_NEAR(r.MovementControlDelay(NB, LN_LEFT_TURN), DelayByHand(130, flow / 1.05, green),
+                0.02);
 }
 
 TYPED_TEST(SignalAnalysis, TrafficThatTheEnginePassesOverIsNoSuccess) {
     TestSignal signal;
     signal.Lanes("WB", {0, 75, true}, {1, 260}, {1, 110});
     signal.Phases("WB", LN_LEFT_TURN, {3}, {});
-    EXPECT_EQ(signal.Analyse<TypeParam>(), std::string(TypeParam::is6th ? "HCM 6th Edition" : "HCM 2010") +
-                                               " methodology does not support the lanes and phasing of approach WB.");
+    EXPECT_EQ(signal.Analyse<TypeParam>(),
+              std::string(TypeParam::is6th ? "HCM 6th Edition" : "HCM 2010") +
+                  " methodology does not support the lanes and phasing of approach WB.");
 }
 
 TYPED_TEST(SignalAnalysis, AbsurdValuesOfADamagedFileGiveWayToTheDefaults) {
@@ -197,7 +214,9 @@ TYPED_TEST(SignalAnalysis, AbsurdValuesOfADamagedFileGiveWayToTheDefaults) {
     const float delay = signal.Results<TypeParam>().NodeDelay();
     signal.Node().mSneakersPerCycleDiff = 6e37F;
     signal.Node().mPortionPedsPushingButtonDiff = std::nanf("");
-    if (TypeParam::is6th) EXPECT_EQ(signal.Analyse<TypeParam>(), "HCM 6th Edition error occurred during computation.");
+    if (TypeParam::is6th)
+        EXPECT_EQ(signal.Analyse<TypeParam>(),
+                  "HCM 6th Edition error occurred during computation.");
 
     const TemporaryFolder folder;
     signal.net.SaveFile(folder / "net.pon", TCNetwork::SaveMode::Copy);
@@ -226,9 +245,11 @@ TEST(SignalAnalysis, AnUpstreamSignalFiltersArrivals) {
     for (const auto& node : net.nodes)
         if (AsSignal(node.get())) (west ? east : west) = AsSignal(node.get());
 
-    // What reaches the eastern signal: EB through and SB left in lanes of their own; NB right shares, and counts with no volume.
+    // What reaches the eastern signal: EB through and SB left in lanes of their own; NB right
+    // shares, and counts with no volume.
     double weighted = 0, volume = 0;
-    for (const auto* group : {west->GetSSignalLaneGroup(EB, LN_THRU), west->GetSSignalLaneGroup(SB, LN_LEFT_TURN)}) {
+    for (const auto* group :
+         {west->GetSSignalLaneGroup(EB, LN_THRU), west->GetSSignalLaneGroup(SB, LN_LEFT_TURN)}) {
         DelayInfo actuated;
         group->CalcVCRatioAct(actuated);
         weighted += actuated.x * group->mLGTotalVolume;
@@ -264,21 +285,24 @@ TEST(SignalAnalysis, AWorkZoneLowersTheSaturationFlow) {
     TestSignal signal;
     signal.Leg("NB").mHCM6thWorkZonePresentOnIntersectionApproach = true;
     signal.Leg("NB").mHCM6thWorkZoneTotalApproachWidthInFeet = 22;
-    signal.Group("NB", LN_LEFT_TURN).mHCM6thNumberOfLanesOpenDuringWorkZone = OverridableRaw(2); // it has lost a lane since
+    signal.Group("NB", LN_LEFT_TURN).mHCM6thNumberOfLanesOpenDuringWorkZone =
+        OverridableRaw(2); // it has lost a lane since
     signal.Group("NB", LN_THRU).mHCM6thNumberOfLanesOpenDuringWorkZone = MakeOverridden(1);
     EXPECT_NEAR(signal.Results<Hcm6th>().IntSatFlowN[1][2], 1870.36 * 0.858 / 1.0402 / 0.943, 0.01);
 
     signal.Leg("NB").mHCM6thWorkZoneTotalApproachWidthInFeet = 22.5; // the model takes whole feet
     ASSERT_EQ(THCM6thModel().SetNode(&signal.Node(), false), "");
-    EXPECT_NEAR(SIM_HCM6th::Of(signal.Node()).IntSatFlowN[1][2], 1870.36 * 0.858 / 1.0402 / 0.943, 0.01);
+    EXPECT_NEAR(SIM_HCM6th::Of(signal.Node()).IntSatFlowN[1][2], 1870.36 * 0.858 / 1.0402 / 0.943,
+                0.01);
 }
 
 TEST(Hcm6thDocument, BothFormsHoldEveryKeyAndGiveTheSameResults) {
     TestSignal signal;
     signal.Group("NB", LN_THRU).SetData(80, itPhf);
     std::vector<std::string> requests;
-    const ScriptedComponent recording(
-        [&](std::string_view request) { return EngineHcm6thComponent().ComputeJSON(requests.emplace_back(request)); });
+    const ScriptedComponent recording([&](std::string_view request) {
+        return EngineHcm6thComponent().ComputeJSON(requests.emplace_back(request));
+    });
     const SIM_HCM6th byDriver = signal.Results<Hcm6th>();
     THCM6thModel model;
     ASSERT_EQ(model.SetNode(&signal.Node(), false), "");
@@ -286,8 +310,9 @@ TEST(Hcm6thDocument, BothFormsHoldEveryKeyAndGiveTheSameResults) {
 
     EXPECT_TRUE(requests[0].starts_with("{\r\n  \"iChapt\": 18,\r\n  \"AnalysisTime\": 0.25,\r\n"));
     EXPECT_TRUE(requests[1].starts_with("{\"iChapt\": 18,\r\n\"AnalysisTime\": 0.25,\r\n"));
-    EXPECT_TRUE(
-        requests[1].ends_with("\"RefPhase\": [\r\n-1,-1\r\n],\r\n\"IsIntersectionGeometryInClockwiseOrientation\": 0,\r\n}"));
+    EXPECT_TRUE(requests[1].ends_with(
+        "\"RefPhase\": [\r\n-1,-1\r\n],\r\n\"IsIntersectionGeometryInClockwiseOrientation\": "
+        "0,\r\n}"));
     for (const std::string& request : requests) {
         const JsonValue object = ParseJsonObject(request).object;
         EXPECT_EQ(object.keys.size(), 184U);
@@ -296,23 +321,29 @@ TEST(Hcm6thDocument, BothFormsHoldEveryKeyAndGiveTheSameResults) {
 
     // The model weighs approaches by the volumes that were entered, not by those of the peak.
     const auto& delay = byDriver.IntApproachDelay[1];
-    EXPECT_NEAR(model.GetIntersectionDelay(), (935 * delay[2] + 415 * delay[4] + 695 * delay[6] + 445 * delay[8]) / 2490, 1e-4);
+    EXPECT_NEAR(model.GetIntersectionDelay(),
+                (935 * delay[2] + 415 * delay[4] + 695 * delay[6] + 445 * delay[8]) / 2490, 1e-4);
     EXPECT_EQ(THCM6thController::GetPrimeMovementIndex(&signal.Group("WB", LN_LEFT_TURN)), 8);
-    EXPECT_EQ(THCM6thController::GetPhaseObject(&signal.Group("WB", LN_LEFT_TURN)), &signal.Phase(3));
+    EXPECT_EQ(THCM6thController::GetPhaseObject(&signal.Group("WB", LN_LEFT_TURN)),
+              &signal.Phase(3));
 }
 
 TEST(Hcm6thDocument, AnAnswerThatIsNotWholeIsNoSuccess) {
     TestSignal signal;
-    signal.Node().SetLaneGroupTurnType(SB, LN_RIGHT_TURN, "Over"); // converted while the analysis lasts
+    signal.Node().SetLaneGroupTurnType(SB, LN_RIGHT_TURN,
+                                       "Over"); // converted while the analysis lasts
     const SIM_HCM6th* former = &signal.Results<Hcm6th>();
     const std::string before = signal.Bytes();
     {
-        const ScriptedComponent cut([](std::string_view request) { return std::string(request.substr(0, 5000)); });
+        const ScriptedComponent cut(
+            [](std::string_view request) { return std::string(request.substr(0, 5000)); });
         EXPECT_EQ(signal.Analyse<Hcm6th>(), "HCM 6th Edition error occurred during computation.");
-        EXPECT_EQ(THCM6thModel().SetNode(&signal.Node(), false), "HCM 6th Edition error occurred during computation.");
+        EXPECT_EQ(THCM6thModel().SetNode(&signal.Node(), false),
+                  "HCM 6th Edition error occurred during computation.");
     }
     {
-        const ScriptedComponent refusing([](std::string_view) { return EngineHcm6thComponent().ComputeJSON("{}"); });
+        const ScriptedComponent refusing(
+            [](std::string_view) { return EngineHcm6thComponent().ComputeJSON("{}"); });
         EXPECT_THROW(signal.Analyse<Hcm6th>(), Hcm6thComponentError);
     }
     EXPECT_EQ(&SIM_HCM6th::Of(signal.Node()), former);

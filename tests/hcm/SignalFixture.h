@@ -7,12 +7,15 @@
 #include "TemporaryFolder.h"
 #include <gtest/gtest.h>
 
-// Signal 1 with a fixed cycle of 100 s. North-south is the main street: NB runs in phase 2, EB in 4, SB in 6, WB in 8.
-// Every turn has a lane of its own, left turns lead and are protected only; yellow 3.5 s, all-red 1 s; the peak-hour factor is
-// 1 and 2 % are heavy vehicles.
+// Signal 1 with a fixed cycle of 100 s. North-south is the main street: NB runs in phase 2, EB in
+// 4, SB in 6, WB in 8. Every turn has a lane of its own, left turns lead and are protected only;
+// yellow 3.5 s, all-red 1 s; the peak-hour factor is 1 and 2 % are heavy vehicles.
 class TestSignal {
 public:
-    enum class Legs { Four, NoNorthLeg }; // without it NB is the stem of a T, and all left turns are permitted
+    enum class Legs {
+        Four,
+        NoNorthLeg
+    }; // without it NB is the stem of a T, and all left turns are permitted
 
     explicit TestSignal(Legs legs = Legs::Four) {
         NetTrans trans(net, false);
@@ -38,7 +41,8 @@ public:
             build.Timing(1, ACT_COORDINATED_CONTROLLER_TYPE, 0, {{2, 40}, {4, 60}, {8, 60}});
         ForEachLaneGroup(Node(), [&](TCLaneGroup& group) {
             group.mPeakHourFactor = 100;
-            if (group.mLaneGroupDirection == LN_LEFT_TURN && legs == Legs::Four) group.SetPhases(group.ProtPhases(), {}, false);
+            if (group.mLaneGroupDirection == LN_LEFT_TURN && legs == Legs::Four)
+                group.SetPhases(group.ProtPhases(), {}, false);
         });
         if (legs == Legs::NoNorthLeg) Phases("NB", LN_LEFT_TURN, {2}, {});
         for (int id = 1; id <= 8; ++id)
@@ -56,13 +60,16 @@ public:
     TCTimePlan& Plan() { return *Node().Plan(); }
     TCPhase& Phase(int id) { return *Plan().GetCPhaseObject(id); }
     TCApproach& Leg(const std::string& name) { return build.Approach(1, name); }
-    TCLaneGroup& Group(const std::string& name, int direction) { return *Leg(name).GetLaneGroup(direction); }
+    TCLaneGroup& Group(const std::string& name, int direction) {
+        return *Leg(name).GetLaneGroup(direction);
+    }
 
-    void Phases(const std::string& name, int direction, std::array<int, 4> prot, std::array<int, 4> perm) {
+    void Phases(const std::string& name, int direction, std::array<int, 4> prot,
+                std::array<int, 4> perm) {
         Group(name, direction).SetPhases({{prot}}, {{perm}}, false);
     }
-    void Lanes(const std::string& name, NetworkBuilder::Movement left, NetworkBuilder::Movement thru,
-               NetworkBuilder::Movement right) {
+    void Lanes(const std::string& name, NetworkBuilder::Movement left,
+               NetworkBuilder::Movement thru, NetworkBuilder::Movement right) {
         const NodeEdit edit(Node(), {dirLane, dirVol});
         build.Leg(1, name, left, thru, right);
     }

@@ -12,7 +12,8 @@ namespace {
 
 // ---- signals ----
 
-// NBT has 710 veh/h in two lanes and 35.5 s of green in 100 s; a lane takes 1900 / 1.02 veh/h in 2010 and 1870 later.
+// NBT has 710 veh/h in two lanes and 35.5 s of green in 100 s; a lane takes 1900 / 1.02 veh/h in
+// 2010 and 1870 later.
 TEST_F(HcmWindow, TheSignalSheetFollowsAnEditAndItsUndo) {
     StartWithSignal();
     Open(cwHCM2010AutoForm);
@@ -37,7 +38,9 @@ TEST_F(HcmWindow, The6thScreenAsksItsEngineOnceForAnEdit) {
     StartWithSignal();
     Open(cwDXHCM6thAuto);
     CoHCM6thInterface::Register({});
-    EXPECT_EQ(Text("NBT", "HCM 6th Capacity (veh/h)") + " " + Text("NBT", "HCM Lane Group Delay(s/veh)"), "1262 27.8");
+    EXPECT_EQ(Text("NBT", "HCM 6th Capacity (veh/h)") + " " +
+                  Text("NBT", "HCM Lane Group Delay(s/veh)"),
+              "1262 27.8");
     runs = 0;
     Enter("NBT", "Traffic Volume (vph)", "631");
     EXPECT_EQ(runs, 1);
@@ -51,10 +54,12 @@ TEST_F(HcmWindow, The6thScreenAsksItsEngineOnceForAnEdit) {
     Enter("1", "Sneakers Per Cycle (veh)", "3");
     EXPECT_EQ(Text("1", "Sneakers Per Cycle (veh)"), "3.0");
     for (int step = 0; step < 4; ++step) Undo();
-    EXPECT_EQ(Text("1", "Sneakers Per Cycle (veh)") + " " + Text("NBT", "Traffic Volume (vph)"), "2.0 710");
+    EXPECT_EQ(Text("1", "Sneakers Per Cycle (veh)") + " " + Text("NBT", "Traffic Volume (vph)"),
+              "2.0 710");
 }
 
-// f = 0.858 / (1 - 0.0057 x (width - 12)) / (1 + 0.0402 x lanes closed), of an approach of four 12 ft lanes.
+// f = 0.858 / (1 - 0.0057 x (width - 12)) / (1 + 0.0402 x lanes closed), of an approach of four 12
+// ft lanes.
 TEST_F(HcmWindow, AWorkZoneTakesThePresentWidthUntilOneIsEntered) {
     StartWithSignal();
     Open(cwDXHCM6thAuto, NB);
@@ -62,7 +67,8 @@ TEST_F(HcmWindow, AWorkZoneTakesThePresentWidthUntilOneIsEntered) {
     Press(Qt::Key_Space);
     EXPECT_EQ(std::stod(Text("NBT", "Total Approach Width")), 48);
     Enter("NBT", "Total Approach Width", "24");
-    EXPECT_NEAR(std::stod(Text("NBT", "HCM 6th Capacity (veh/h)")), 1261.6 * 0.858 / (1 - 0.0057 * 12), 1);
+    EXPECT_NEAR(std::stod(Text("NBT", "HCM 6th Capacity (veh/h)")),
+                1261.6 * 0.858 / (1 - 0.0057 * 12), 1);
 }
 
 TEST_F(HcmWindow, F12EmptiesAListOfPhases) {
@@ -103,7 +109,8 @@ TEST_F(HcmWindow, TabsLeadThroughTheModesOfASignal) {
         auto* tabs = window.GetCurrentChildForm()->findChild<QTabBar*>();
         QTest::mouseClick(tabs, Qt::LeftButton, {}, tabs->tabRect(mode).center());
         const eChildWindow opened = InFront();
-        EXPECT_EQ(window.GetCurrentChildForm()->findChild<QTabBar*>()->x(), tabs->x()); // they stay under the mouse
+        EXPECT_EQ(window.GetCurrentChildForm()->findChild<QTabBar*>()->x(),
+                  tabs->x()); // they stay under the mouse
         return opened;
     };
     ASSERT_EQ(choose(1), cwHCM6thPedForm);
@@ -119,7 +126,8 @@ TEST_F(HcmWindow, TabsLeadThroughTheModesOfASignal) {
 TEST_F(HcmWindow, ASheetGivesWayWhenItsNodeChanges) {
     StartWithSignal();
     for (const auto& [signal, roundabout] :
-         {std::pair{cwHCM2010AutoForm, cwHCM2010RoundaboutPropertyForm}, {cwDXHCM6thAuto, cwHCM6thRoundaboutPropertyForm}}) {
+         {std::pair{cwHCM2010AutoForm, cwHCM2010RoundaboutPropertyForm},
+          {cwDXHCM6thAuto, cwHCM6thRoundaboutPropertyForm}}) {
         Open(signal);
         net.ChangeNodeControlType(1, CIRCLE_CONTROLLER_TYPE);
         EXPECT_EQ(InFront(), roundabout);
@@ -139,13 +147,16 @@ TEST_F(HcmWindow, TheTwoWaySheetTakesAHeadwayAndGivesItBack) {
     Start(town.net);
     for (const eChildWindow kind : {cwHCM2010TWSCForm, cwHCM6thTWSCForm}) {
         Open(kind);
-        EXPECT_EQ(Text("1", "HCM Intersection Delay (s)") + " " + Text("1", "Capacity (vph)"), "4.1 521");
+        EXPECT_EQ(Text("1", "HCM Intersection Delay (s)") + " " + Text("1", "Capacity (vph)"),
+                  "4.1 521");
         Enter("NBR", "Critical Headway", "8");
         // c = v e^(-v tc / 3600) / (1 - e^(-v tf / 3600)), with v = 260 and tf = 3.39
         EXPECT_EQ(Text("NBR", "Potential Capacity-1 Maneuver"), "672");
         Go("NBR", "Critical Headway");
         Press(Qt::Key_F12);
-        EXPECT_EQ(Text("NBR", "Critical Headway") + " " + Text("NBR", "Potential Capacity-1 Maneuver"), "6.3 760");
+        EXPECT_EQ(Text("NBR", "Critical Headway") + " " +
+                      Text("NBR", "Potential Capacity-1 Maneuver"),
+                  "6.3 760");
     }
     Open(cwHCM6thTWSCPedForm);
     Enter("1", "Crosswalk Length", "46");
@@ -169,7 +180,8 @@ TEST_F(HcmWindow, PedestriansAtATwoWayStopWaitAsLongInMetres) {
 
     net.convertUnits(true);
     Open(cwHCM6thTWSCPedForm);
-    EXPECT_EQ(Text("1", "Crosswalk Length") + " " + Text("1", "Ped Walking Speed (m/s)"), "14.0 1.5");
+    EXPECT_EQ(Text("1", "Crosswalk Length") + " " + Text("1", "Ped Walking Speed (m/s)"),
+              "14.0 1.5");
     EXPECT_EQ(Text("1", "Critical Headway"), "12.33");
     EXPECT_NEAR(std::stod(Text("1", "Average Ped Delay")), delay, 0.05 * delay);
 }
@@ -187,8 +199,8 @@ TEST_F(HcmWindow, TheAllWaySheetHasAColumnForEachLane) {
 TEST_F(HcmWindow, TheRoundaboutSheetsKeepHeadwaysEachInItsWay) {
     LayPublishedRoundabout(town);
     Start(town.net);
-    for (const auto& [kind, usual] :
-         {std::pair{cwHCM2010RoundaboutPropertyForm, "5.193"}, {cwHCM6thRoundaboutPropertyForm, "4.976"}}) {
+    for (const auto& [kind, usual] : {std::pair{cwHCM2010RoundaboutPropertyForm, "5.193"},
+                                      {cwHCM6thRoundaboutPropertyForm, "4.976"}}) {
         Open(kind);
         const int capacity = std::stoi(Text("1", "Capacity, Entry Lane (pc/h)"));
         Enter("1", "Critical Headway (s)", "4");
@@ -204,13 +216,15 @@ TEST_F(HcmWindow, TheRoundaboutSheetsKeepHeadwaysEachInItsWay) {
 
 // ---- all of them ----
 
-class EveryHcmSheet : public HcmWindow, public testing::WithParamInterface<std::tuple<eChildWindow, bool>> {
+class EveryHcmSheet : public HcmWindow,
+                      public testing::WithParamInterface<std::tuple<eChildWindow, bool>> {
 protected:
     void SetUp() override {
         const auto [of2010, later] = GetParam();
-        kind = !later                        ? of2010
-               : of2010 == cwHCM2010NodeForm ? cwDXHCM6thAuto
-                                             : static_cast<eChildWindow>(of2010 + Hcm6th::kindOffset);
+        kind = !later ? of2010
+               : of2010 == cwHCM2010NodeForm
+                   ? cwDXHCM6thAuto
+                   : static_cast<eChildWindow>(of2010 + Hcm6th::kindOffset);
         if (of2010 == cwHCM2010RoundaboutPropertyForm) LayPublishedRoundabout(town);
         if (of2010 == cwHCM2010AWSCForm) LayPublishedAllWayTee(town, 95, 2);
         if (of2010 >= cwHCM2010TWSCForm) LayBehindSignal(town, OT_UNSIG);
@@ -224,7 +238,8 @@ protected:
     eChildWindow kind{};
 };
 
-// First a walk, which must change nothing; then limits, values beyond them, all choices and reverts in any order.
+// First a walk, which must change nothing; then limits, values beyond them, all choices and reverts
+// in any order.
 TEST_P(EveryHcmSheet, SurvivesExtremeEntries) {
     net.mNetworkIsChanged = false;
     for (TPropSheet* grid : Grids()) {
@@ -238,7 +253,9 @@ TEST_P(EveryHcmSheet, SurvivesExtremeEntries) {
     EXPECT_FALSE(net.mNetworkIsChanged);
 
     std::mt19937 random(kind);
-    const auto below = [&](auto count) { return static_cast<int>(random() % static_cast<unsigned>(count)); };
+    const auto below = [&](auto count) {
+        return static_cast<int>(random() % static_cast<unsigned>(count));
+    };
     for (int edit = 0; edit < 40;) {
         TPropSheet& grid = *Grids()[below(Grids().size())];
         const int col = 1 + below(grid.ColCount() - 1), row = 1 + below(grid.RowCount() - 1);
@@ -268,10 +285,11 @@ TEST_P(EveryHcmSheet, SurvivesExtremeEntries) {
     }
 }
 
-INSTANTIATE_TEST_SUITE_P(In2010FeetAnd6thMetres, EveryHcmSheet,
-                         testing::Combine(testing::Values(cwHCM2010AutoForm, cwHCM2010NodeForm, cwHCM2010PedForm,
-                                                          cwHCM2010BicycleForm, cwHCM2010RoundaboutPropertyForm,
-                                                          cwHCM2010AWSCForm, cwHCM2010TWSCForm, cwHCM2010TWSCPedForm),
-                                          testing::Bool()));
+INSTANTIATE_TEST_SUITE_P(
+    In2010FeetAnd6thMetres, EveryHcmSheet,
+    testing::Combine(testing::Values(cwHCM2010AutoForm, cwHCM2010NodeForm, cwHCM2010PedForm,
+                                     cwHCM2010BicycleForm, cwHCM2010RoundaboutPropertyForm,
+                                     cwHCM2010AWSCForm, cwHCM2010TWSCForm, cwHCM2010TWSCPedForm),
+                     testing::Bool()));
 
 } // namespace

@@ -14,7 +14,9 @@ class HcmWindow : public testing::Test {
 protected:
     struct AgreeingPrompts : ScriptedPrompts {
         AgreeingPrompts() : ScriptedPrompts({}) {}
-        int Message(const MessagePrompt& prompt) override { return prompt.buttons & mbOK ? mrOk : mrYes; }
+        int Message(const MessagePrompt& prompt) override {
+            return prompt.buttons & mbOK ? mrOk : mrYes;
+        }
     };
 
     HcmWindow() {
@@ -51,7 +53,8 @@ protected:
     std::vector<TPropSheet*> Grids() const {
         std::vector<TPropSheet*> grids;
         for (QWidget* child : window.GetCurrentChildForm()->findChildren<QWidget*>())
-            if (auto* grid = dynamic_cast<TPropSheet*>(child); grid && grid->isVisible()) grids.push_back(grid);
+            if (auto* grid = dynamic_cast<TPropSheet*>(child); grid && grid->isVisible())
+                grids.push_back(grid);
         return grids;
     }
 
@@ -63,9 +66,11 @@ protected:
     Place Find(const std::string& column, const std::string& label) const {
         for (TPropSheet* grid : Grids())
             for (int row = 1; row < grid->RowCount(); ++row)
-                for (int col = 1; col < grid->ColCount() && grid->RowInfo(row).RowLabel.ends_with(label); ++col)
+                for (int col = 1;
+                     col < grid->ColCount() && grid->RowInfo(row).RowLabel.ends_with(label); ++col)
                     if (column == std::to_string(col) ||
-                        column == MovementName(grid->GetColApproachId(col), grid->GetColDirection(col)))
+                        column ==
+                            MovementName(grid->GetColApproachId(col), grid->GetColDirection(col)))
                         return {grid, col, row};
         throw std::out_of_range("no cell " + column + ", " + label);
     }
@@ -83,7 +88,9 @@ protected:
         QTest::keyClicks(QApplication::focusWidget(), text);
         Press(Qt::Key_Tab);
     }
-    void Press(Qt::Key key, Qt::KeyboardModifiers held = {}) { QTest::keyClick(QApplication::focusWidget(), key, held); }
+    void Press(Qt::Key key, Qt::KeyboardModifiers held = {}) {
+        QTest::keyClick(QApplication::focusWidget(), key, held);
+    }
     void Undo() { window.Item("dxbUndo")->trigger(); }
 
     TemporaryFolder folder;

@@ -20,7 +20,9 @@ TEST(Platoons, OverlapWithAGreen) {
         {{80, 20}, {10, 20}, {60, 120}, 70},   // the second green, 72 to 92, against 78 to 98
         {{15, 20}, {10, 30}, {180, 60}, 0},
     };
-    for (const Case& c : cases) EXPECT_EQ(PercentArrivingOnGreen(c.platoon, c.green, c.cycles), c.percent) << c.platoon.start;
+    for (const Case& c : cases)
+        EXPECT_EQ(PercentArrivingOnGreen(c.platoon, c.green, c.cycles), c.percent)
+            << c.platoon.start;
 }
 
 TEST(Platoons, TakeLongerWhereTheyCannotReachTheLinksSpeed) {
@@ -29,12 +31,16 @@ TEST(Platoons, TakeLongerWhereTheyCannotReachTheLinksSpeed) {
     EXPECT_EQ(PlatoonDuration(16, 680, 0), 0);
 }
 
-// The platoon of 32 s leaves at 12 s and needs 15 s; the green of about 41 s starts at the node's offset.
+// The platoon of 32 s leaves at 12 s and needs 15 s; the green of about 41 s starts at the node's
+// offset.
 TEST(Platoons, RatioFollowsTheOffset) {
     Town town;
     LayBehindSignal(town, OT_SIGNAL);
     const auto ratioAt = [&](int offset) {
-        town.Change([&] { town.build.Timing(1, PRETIMED_CONTROLLER_TYPE, offset, {{2, 45}, {4, 35}, {6, 45}, {8, 35}}); });
+        town.Change([&] {
+            town.build.Timing(1, PRETIMED_CONTROLLER_TYPE, offset,
+                              {{2, 45}, {4, 35}, {6, 45}, {8, 35}});
+        });
         return Coordination::GetPlatoonRate(town.Node(), EB);
     };
     EXPECT_EQ(ratioAt(25), 2.0f);
@@ -43,7 +49,9 @@ TEST(Platoons, RatioFollowsTheOffset) {
     EXPECT_EQ(Coordination::GetPlatoonRate(town.Node(), WB), 1.0f);
     town.Change([&] { town.build.Leg(1, "EB", {1, 900}, {2, 1400}, {1, 500}); });
     EXPECT_EQ(ratioAt(25), 1.67f); // half of the traffic turns
-    town.Change([&] { town.build.Timing(1, PRETIMED_CONTROLLER_TYPE, 25, {{2, 55}, {4, 35}, {6, 55}, {8, 35}}); });
+    town.Change([&] {
+        town.build.Timing(1, PRETIMED_CONTROLLER_TYPE, 25, {{2, 55}, {4, 35}, {6, 55}, {8, 35}});
+    });
     EXPECT_EQ(Coordination::GetPlatoonRate(town.Node(), EB), 1.0f); // another cycle
 }
 

@@ -14,10 +14,13 @@ namespace {
 struct Contents {
     explicit Contents(const std::filesystem::path& file) {
         const std::string stream = file.string() + ".contents";
-        const std::string script =
-            "import olefile, sys; file = olefile.OleFileIO(sys.argv[1], raise_defects=olefile.DEFECT_UNSURE); "
-            "sys.stdout.buffer.write(file.openstream('Contents').read())";
-        EXPECT_EQ(std::system(("/usr/bin/python3 -c \"" + script + "\" '" + file.string() + "' > '" + stream + "'").c_str()), 0);
+        const std::string script = "import olefile, sys; file = olefile.OleFileIO(sys.argv[1], "
+                                   "raise_defects=olefile.DEFECT_UNSURE); "
+                                   "sys.stdout.buffer.write(file.openstream('Contents').read())";
+        EXPECT_EQ(std::system(("/usr/bin/python3 -c \"" + script + "\" '" + file.string() +
+                               "' > '" + stream + "'")
+                                  .c_str()),
+                  0);
         bytes = FileContent(stream);
     }
     template <typename Number = int32_t> Number At(std::size_t offset) const {
@@ -38,12 +41,17 @@ struct Contents {
 struct HcsExport : testing::Test, Town {
     struct Findings : TErrorCheckBase {
         explicit Findings(std::vector<std::string>& list) : texts(list) {}
-        void AddFinding(const std::string&, int, int, const std::string& text) override { texts.push_back(text); }
+        void AddFinding(const std::string&, int, int, const std::string& text) override {
+            texts.push_back(text);
+        }
         std::vector<std::string>& texts;
     };
-    std::filesystem::path Export(const std::string& name, const TIntegerValuesList& selection = {}) {
+    std::filesystem::path Export(const std::string& name,
+                                 const TIntegerValuesList& selection = {}) {
         const ScriptedPrompts prompts{{.files = {folder / name}}};
-        THCS(net, [this](const std::string&) { return std::make_unique<Findings>(findings); }).DoHCS(1, selection);
+        THCS(net, [this](const std::string&) {
+            return std::make_unique<Findings>(findings);
+        }).DoHCS(1, selection);
         return folder / name;
     }
     TemporaryFolder folder;
@@ -69,7 +77,8 @@ TEST_F(HcsExport, Signal) {
     EXPECT_THAT(contents.Row(509, 12), ElementsAre(0, 0, 0, 0, 0, 1, 1, 0, 0, 1, 0, 1));
     EXPECT_THAT(contents.Row(909, 12), ElementsAre(0, 1400, 0, 60, 500, 30, 45, 20, 70, 0, 15, 35));
     EXPECT_THAT(contents.Row(605, 4), ElementsAre(0, 0, 0, -7));
-    // One interval for each street; the through movements have their maximum recall and pedestrians.
+    // One interval for each street; the through movements have their maximum recall and
+    // pedestrians.
     EXPECT_EQ(contents.At(1853) & 0xFFFF4F4F, 0x4545u);
     EXPECT_EQ(contents.At(1869) & 0x4C4CFFFF, 0x44440000u);
     EXPECT_EQ(contents.At(1857), 0);
@@ -90,7 +99,9 @@ TEST_F(HcsExport, AllWayStopWithTextsThatAreTooLong) {
     EXPECT_EQ(contents.Counted(at), Node().GetIntNameEx(false));
     for (int text = 0; text < 3; ++text) contents.Counted(at);
     EXPECT_THAT(contents.Row(at, 8), ElementsAre(0, 0, 1, 0, 1, 1, 1, 0));
-    const auto lane = [&](std::size_t slot, std::size_t index) { return at + 32 + 36 * (3 * slot + index); };
+    const auto lane = [&](std::size_t slot, std::size_t index) {
+        return at + 32 + 36 * (3 * slot + index);
+    };
     EXPECT_THAT(contents.Row(lane(1, 0), 3), ElementsAre(100, 0, 50));
     EXPECT_THAT(contents.Row(lane(2, 0), 3), ElementsAre(50, 150, 0));
     EXPECT_THAT(contents.Row(lane(3, 0), 3), ElementsAre(0, 300, 100));
@@ -116,11 +127,15 @@ TEST_F(HcsExport, TwoWayStopInASelection) {
     ASSERT_EQ(contents.bytes.size(), 1044u);
     constexpr std::size_t record = 9;
     EXPECT_THAT(contents.Row(record, 8), ElementsAre(1, 0, 0, 0, 1, 1, 0, 1));
-    EXPECT_THAT(contents.Row(record + 844, 12), ElementsAre(0, 1400, 0, 60, 500, 30, 45, 20, 70, 0, 15, 35));
+    EXPECT_THAT(contents.Row(record + 844, 12),
+                ElementsAre(0, 1400, 0, 60, 500, 30, 45, 20, 70, 0, 15, 35));
     EXPECT_EQ(contents.At<double>(record + 392 + 24 * 5), 625);
-    EXPECT_THAT(contents.Row(record + 120, 9, 8), ElementsAre(1, 0, 0, 0, 1, 0, 0, 1, 0)); // eastbound L, T, T
-    EXPECT_THAT(contents.Row(record + 124, 6, 8), ElementsAre(1, 1, 1, 0, 0, 0));          // northbound in one lane
-    EXPECT_THAT(contents.Row(record + 692, 17), ElementsAre(2, 1700, 1700, 0, 0, 3, 80, 30, 600, 0, 3, 0, 0, 41, 1400, 3, 2500));
+    EXPECT_THAT(contents.Row(record + 120, 9, 8),
+                ElementsAre(1, 0, 0, 0, 1, 0, 0, 1, 0)); // eastbound L, T, T
+    EXPECT_THAT(contents.Row(record + 124, 6, 8),
+                ElementsAre(1, 1, 1, 0, 0, 0)); // northbound in one lane
+    EXPECT_THAT(contents.Row(record + 692, 17),
+                ElementsAre(2, 1700, 1700, 0, 0, 3, 80, 30, 600, 0, 3, 0, 0, 41, 1400, 3, 2500));
     EXPECT_THAT(contents.Row(record + 760, 7), ElementsAre(1, 1700, 1700, 30, 500, 0, 0));
     EXPECT_THAT(contents.Row(record + 828, 4), ElementsAre(0, 17, 0, 0));
     std::size_t at = 901;
@@ -135,6 +150,7 @@ TEST_F(HcsExport, AFileThatCannotBeMadeIsLogged) {
     LayPublishedTee(*this, 240, 160);
     const LogLines log;
     const std::string file = Export("nowhere/town.HCU");
-    EXPECT_THAT(log.lines, ElementsAre("HCS: Cant create file " + file, "HCS: Problem writing HCS file " + file));
+    EXPECT_THAT(log.lines, ElementsAre("HCS: Cant create file " + file,
+                                       "HCS: Problem writing HCS file " + file));
     EXPECT_NE(host.status, "HCU File Written");
 }

@@ -24,13 +24,15 @@ struct MapOfTown : testing::Test, Town {
         host.Figures()->PrepareDiagrams(net);
         std::vector<std::string> rows;
         for (const int movement : {LN_LEFT_TURN, LN_THRU, LN_RIGHT_TURN})
-            if (Leg(leg).GetLG(movement)) rows.push_back(host.Figures()->RowText(Group(leg, movement)));
+            if (Leg(leg).GetLG(movement))
+                rows.push_back(host.Figures()->RowText(Group(leg, movement)));
         return rows;
     }
     static std::vector<std::string> Words(const SIM_Scene& scene) {
         constexpr int far = 100000;
         RecordingPaintDevice device;
-        scene.PaintScene({-far, far, far, -far, 1, 1, nullptr, 0}, device, RasterOp::Copy, NoColour);
+        scene.PaintScene({-far, far, far, -far, 1, 1, nullptr, 0}, device, RasterOp::Copy,
+                         NoColour);
         std::vector<std::string> words;
         for (const auto& figure : device.figures)
             if (figure.kind == RecordingPaintDevice::Kind::Text) words.push_back(figure.text);
@@ -86,7 +88,8 @@ TEST_F(MapOfTown, ScenesFollowAnEditUpstreamAndLeaveTheFileAsItWas) {
         net.MakeDiagramScene(0);
         const std::string through = host.Figures()->RowText(Group(EB, LN_THRU));
         EXPECT_THAT(Words(streets), testing::Contains(through));
-        EXPECT_THAT(Words(*net.mDiagramScene), ElementsAre(host.Figures()->Label(Node(1)), host.Figures()->Label(Node(2))));
+        EXPECT_THAT(Words(*net.mDiagramScene),
+                    ElementsAre(host.Figures()->Label(Node(1)), host.Figures()->Label(Node(2))));
         return std::stod(through);
     };
     net.Drawn().Terrain();
@@ -102,14 +105,16 @@ TEST_F(MapOfTown, ScenesFollowAnEditUpstreamAndLeaveTheFileAsItWas) {
 TEST_F(MapOfTown, EveryIntersectionOfTheSamplesHasFigures) {
     for (const char* sample : {"Harbor Boulevard.pon", "Downtown.pon"}) {
         ASSERT_EQ(net.OpenFile(SampleFile(sample), true), TSNetwork::OpenResult::Opened);
-        for (const auto& [info, type] : {std::pair{giHCM2010IntDelay, ttHCM2010LOS}, {giHCM6thIntDelay, ttHCM6thVC}}) {
+        for (const auto& [info, type] :
+             {std::pair{giHCM2010IntDelay, ttHCM2010LOS}, {giHCM6thIntDelay, ttHCM6thVC}}) {
             net.mMapNodeInfoType = info;
             net.mMapDiagramType = type;
             host.Figures()->PrepareLabels(net);
             host.Figures()->PrepareDiagrams(net);
             for (const auto& node : net.nodes)
                 if (node && node->IsIntersection())
-                    EXPECT_TRUE(std::atof(host.Figures()->Label(*node).c_str()) > 0 && host.Figures()->HasResults(*node))
+                    EXPECT_TRUE(std::atof(host.Figures()->Label(*node).c_str()) > 0 &&
+                                host.Figures()->HasResults(*node))
                         << sample << " " << node->mNodeId;
         }
     }
@@ -152,10 +157,12 @@ TEST_F(MapOfTown, ExtremeValues) {
                 leg.TWLTL = oneOf({0, 0, 1});
                 leg.mStorageLength[SIM_RIGHT] = oneOf({0, 30, 900});
                 leg.mCrosswalkRightCornerRadius = static_cast<uint16_t>(oneOf({0, -1}));
-                leg.mCrosswalkLeftCornerLeavingPedFlow = leg.mBicycleFlowRate = static_cast<uint16_t>(oneOf({0, -1}));
+                leg.mCrosswalkLeftCornerLeavingPedFlow = leg.mBicycleFlowRate =
+                    static_cast<uint16_t>(oneOf({0, -1}));
             });
             ForEachLaneGroup(Node(), [&](TCLaneGroup& group) {
-                if (group.mLaneGroupDirection != LN_U_TURN) group.mLaneGroupLanesNumber = oneOf({0, 0, 1, 1});
+                if (group.mLaneGroupDirection != LN_U_TURN)
+                    group.mLaneGroupLanesNumber = oneOf({0, 0, 1, 1});
                 group.mLaneGroupVolume = oneOf({0, 0, 1, 150, 1700, 9999});
                 group.mLaneGroupConflictPeds = oneOf({0, 0, 3000});
                 group.mIsSharedBySettings = static_cast<uint8_t>(oneOf({0, 1}));
@@ -163,8 +170,10 @@ TEST_F(MapOfTown, ExtremeValues) {
             });
             net.mPedSpeed = oneOf({0, 4});
         });
-        std::string texts = Label(giAverageDelay) + Label(giHCM2010IntDelay) + Label(giHCM6thIntDelay);
-        for (const eTextType type : {ttDelay, ttVC, ttHCM2010Delay, ttHCM2010VC, ttHCM6thDelay, ttHCM6thVC})
+        std::string texts =
+            Label(giAverageDelay) + Label(giHCM2010IntDelay) + Label(giHCM6thIntDelay);
+        for (const eTextType type :
+             {ttDelay, ttVC, ttHCM2010Delay, ttHCM2010VC, ttHCM6thDelay, ttHCM6thVC})
             for (const int leg : {NB, SB, EB, WB})
                 for (const std::string& row : Rows(type, leg)) texts += " " + row;
         EXPECT_THAT(texts, testing::Not(testing::ContainsRegex("nan|inf|NAN|INF"))) << round;
@@ -175,7 +184,9 @@ TEST_F(MapOfTown, ExtremeValues) {
         WriteSignalizedFile(*AsSignal(&Node()));
         const auto* drawn = static_cast<const TSignalized*>(net.Drawn().Node(1));
         SIM_HCM6thBicycle cyclists;
-        EXPECT_TRUE(SIM_HCM6thPed().Calculate(drawn) && cyclists.ReadBikeParameters(drawn) && cyclists.Calculate(drawn));
+        EXPECT_TRUE(SIM_HCM6thPed().Calculate(drawn) && cyclists.ReadBikeParameters(drawn) &&
+                    cyclists.Calculate(drawn));
     }
-    EXPECT_THAT(host.log, testing::Each(testing::HasSubstr("Invalid roundabout lane configuration.")));
+    EXPECT_THAT(host.log,
+                testing::Each(testing::HasSubstr("Invalid roundabout lane configuration.")));
 }

@@ -13,15 +13,16 @@ struct Sidewalks : testing::Test, Town {
 
 } // namespace
 
-// The manual's example: a cycle of 80 s, 11 s to walk in either direction, a crosswalk 28 ft by 16 ft, a corner of 16 ft by 16
-// ft.
+// The manual's example: a cycle of 80 s, 11 s to walk in either direction, a crosswalk 28 ft by 16
+// ft, a corner of 16 ft by 16 ft.
 TEST_F(Sidewalks, PublishedCrosswalkInFeetAndMetres) {
     Change([&] {
         for (const int phase : {2, 4, 6, 8}) Node().Plan()->GetCPhaseObject(phase)->mWalkTime = 70;
         ForEachApproach(Node(), [](TCApproach& leg) { leg.mCrosswalkControlType = ccPretimed; });
         TCApproach &crossed = Leg(NB), &next = Leg(WB);
         crossed.mHCM6thCrosswalkWidthInFeet = 280;
-        crossed.mCrosswalkWidth = crossed.mCrosswalkRightCornerSizeA = crossed.mCrosswalkRightCornerSizeB = 160;
+        crossed.mCrosswalkWidth = crossed.mCrosswalkRightCornerSizeA =
+            crossed.mCrosswalkRightCornerSizeB = 160;
         crossed.mCrosswalkRightCornerRadius = 150;
         crossed.mCrosswalkLeftCornerLeavingPedFlow = 530;
         crossed.mCrosswalkRightCornerLeavingPedFlow = 400;
@@ -44,7 +45,8 @@ TEST_F(Sidewalks, PublishedCrosswalkInFeetAndMetres) {
                     0.2); // (16610 - 5 x 542.3) / (4 x 49.33)
         EXPECT_EQ(crosswalk.mRightCorner.mCornerQualityOfService, 'A');
         EXPECT_EQ(calculator.mCrosswalks[WB].mLeftCorner, &crosswalk.mRightCorner);
-        EXPECT_NEAR(crosswalk.mPedCirculationArea * squareFeet, 15.65, 0.05); // (4928 - 1137.8) / (140.3 + 102.2)
+        EXPECT_NEAR(crosswalk.mPedCirculationArea * squareFeet, 15.65,
+                    0.05); // (4928 - 1137.8) / (140.3 + 102.2)
         EXPECT_EQ(crosswalk.mPedCirculationAreaCode, 'D');
         EXPECT_NEAR(crosswalk.mPedestrianDelay, 29.76, 0.01);
         EXPECT_EQ(crosswalk.mPedestrianComplianceCode, "Fair");
@@ -63,11 +65,13 @@ TEST_F(Sidewalks, DefaultsAndAClosedCrosswalk) {
     SIM_HCM2010Ped calculator;
     EXPECT_FALSE(calculator.CalculateHCM2010Ped(Drawn()));
     EXPECT_EQ(OverridableRaw(calculator.mPedSpeed), 30);
-    EXPECT_EQ(calculator.mCrosswalks[NB].mCrosswalkPhase, Group(EB, LN_THRU).PhaseId(SIM_PROTECTED, 0));
+    EXPECT_EQ(calculator.mCrosswalks[NB].mCrosswalkPhase,
+              Group(EB, LN_THRU).PhaseId(SIM_PROTECTED, 0));
     EXPECT_EQ(calculator.mCrosswalks[NB].mEffectiveWalkTime, 450 - Group(EB, LN_THRU).GetYelRed());
     EXPECT_EQ(calculator.mCrosswalks[EB].mPedestrianDelay, 40);
     EXPECT_EQ(calculator.mCrosswalks[SB].mPedestrianComplianceCode, "-");
-    EXPECT_EQ(OverridableRaw(calculator.mCrosswalks[NB].mCrosswalkLength), Drawn()->GetLink(NB)->GetStopBarLength());
+    EXPECT_EQ(OverridableRaw(calculator.mCrosswalks[NB].mCrosswalkLength),
+              Drawn()->GetLink(NB)->GetStopBarLength());
     EXPECT_LE(Leg(NB).mHCM6thCrosswalkWidthInFeet, 0);
 }
 
@@ -87,10 +91,11 @@ TEST_F(Sidewalks, EditsAreStoredInUsUnitsAndCanBeUndone) {
     cyclists.WriteBikeLaneParameters(Drawn()->GetLink(EB));
     trans.end();
     const auto stored = [&] {
-        return std::vector<unsigned>{Node().mNodePedCrosswalkSpeed,    Leg(NB).GetApproachFlag(AF_CROSSWALK_IS_CLOSED),
-                                     Leg(NB).mCrosswalkWidth,          Leg(NB).m85thPercentileSpeed,
-                                     Leg(EB).mStripedParkingWidth,     Leg(NB).mCrosswalkRightCornerArea,
-                                     Leg(NB).mCrosswalkVehLanesNumber, Leg(EB).mBicycleCrossStreetWidth};
+        return std::vector<unsigned>{
+            Node().mNodePedCrosswalkSpeed,    Leg(NB).GetApproachFlag(AF_CROSSWALK_IS_CLOSED),
+            Leg(NB).mCrosswalkWidth,          Leg(NB).m85thPercentileSpeed,
+            Leg(EB).mStripedParkingWidth,     Leg(NB).mCrosswalkRightCornerArea,
+            Leg(NB).mCrosswalkVehLanesNumber, Leg(EB).mBicycleCrossStreetWidth};
     };
     EXPECT_THAT(stored(), testing::ElementsAre(35, 1, 100, 50, 80, 0, 0, 0));
     net.undoMang.PerformUndo();
@@ -112,7 +117,9 @@ TEST_F(Sidewalks, BicyclesOfBothEditions) {
         EXPECT_TRUE(calculator.ReadBikeParameters(Drawn()) && calculator.Calculate(Drawn()));
         return calculator.mBicycleLanes[EB];
     };
-    const auto score = [](double width) { return 4.1324 + 0.0153 * 70 - 0.2144 * width + 0.0066 * 1400 / 8; };
+    const auto score = [](double width) {
+        return 4.1324 + 0.0153 * 70 - 0.2144 * width + 0.0066 * 1400 / 8;
+    };
     EXPECT_NEAR(laneOf(HCM2010_SIM_Bicycle(), true).mBicycleLOSScore, score(17), 1e-5);
     EXPECT_NEAR(laneOf(HCM2010_SIM_Bicycle(), false).mBicycleLOSScore, score(19), 1e-5);
     EXPECT_NEAR(laneOf(SIM_HCM6thBicycle(), true).mBicycleLOSScore, score(19), 1e-5);
@@ -132,7 +139,8 @@ TEST(TwoWayStopCrosswalk, KeepsItsLengthsAtAnExtremeElevation) {
         std::vector<int> all;
         for (const int leg : {EB, WB, NB})
             for (const TWSCCrosswalk crosswalk : {TWSCCrosswalk::Main, TWSCCrosswalk::Additional})
-                all.push_back(TWSCPedestrians(town.Leg(leg), kHcm6th).GetCrossWalkLength(crosswalk));
+                all.push_back(
+                    TWSCPedestrians(town.Leg(leg), kHcm6th).GetCrossWalkLength(crosswalk));
         return all;
     };
     const std::vector<int> onTheFlat = lengths();

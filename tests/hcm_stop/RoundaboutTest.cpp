@@ -14,7 +14,8 @@ void LayTwoLaneRoundabout(Town& town) {
     town.Change([&] {
         town.build.Roundabout(1, 0, 0, 2, 50, 82);
         town.Crossroads();
-        for (const char* leg : {"NB", "SB", "EB", "WB"}) town.build.Leg(1, leg, {0, 100, true}, {2, 300}, {0, 50, true});
+        for (const char* leg : {"NB", "SB", "EB", "WB"})
+            town.build.Leg(1, leg, {0, 100, true}, {2, 300}, {0, 50, true});
         ForEachApproach(town.Node(), [](TCApproach& leg) { leg.mRoundaboutMaxExitLaneId = 1; });
         town.Traffic(100, 0);
     });
@@ -30,10 +31,15 @@ TEST(Roundabout, PublishedSingleLaneInFeetAndMetres) {
         const auto circle = Analysed<Hcm6th>(town);
         // The manual rounds flows and factors on its way.
         for (const auto& [leg, capacity] : {std::pair{NB, 597}, {SB, 618}, {EB, 824}, {WB, 694}})
-            EXPECT_NEAR(circle.mRoundaboutLegs[leg].mRoundaboutLanes[RB_LEFT_LANE].mVehCapacity, capacity, 1.1) << leg;
-        EXPECT_NEAR(circle.mRoundaboutLegs[WB].mRoundaboutLanes[RB_BYPASS_LANE].mVehCapacity, 851, 0.5);
+            EXPECT_NEAR(circle.mRoundaboutLegs[leg].mRoundaboutLanes[RB_LEFT_LANE].mVehCapacity,
+                        capacity, 1.1)
+                << leg;
+        EXPECT_NEAR(circle.mRoundaboutLegs[WB].mRoundaboutLanes[RB_BYPASS_LANE].mVehCapacity, 851,
+                    0.5);
         EXPECT_EQ(circle.mRoundaboutLegs[SB].mRoundaboutLanes[RB_BYPASS_LANE].mLegLaneLOS, "A");
-        EXPECT_NEAR(circle.mRoundaboutLegs[NB].mRoundaboutLanes[RB_LEFT_LANE].mLane95PercentileQueue, 5.7, 0.05);
+        EXPECT_NEAR(
+            circle.mRoundaboutLegs[NB].mRoundaboutLanes[RB_LEFT_LANE].mLane95PercentileQueue, 5.7,
+            0.05);
         EXPECT_NEAR(circle.mRoundaboutDelay, 17.5, 0.05);
         EXPECT_EQ(circle.mRoundaboutLOS, "C");
     }
@@ -44,7 +50,9 @@ TEST(Roundabout, PublishedSingleLaneOf2010) {
     LayPublishedRoundabout(town);
     const auto circle = Analysed<Hcm2010>(town);
     for (const auto& [leg, capacity] : {std::pair{NB, 497}, {SB, 514}, {EB, 680}, {WB, 576}})
-        EXPECT_NEAR(circle.mRoundaboutLegs[leg].mRoundaboutLanes[RB_LEFT_LANE].mVehCapacity, capacity, 1.1) << leg;
+        EXPECT_NEAR(circle.mRoundaboutLegs[leg].mRoundaboutLanes[RB_LEFT_LANE].mVehCapacity,
+                    capacity, 1.1)
+            << leg;
     EXPECT_NEAR(circle.mRoundaboutLegs[WB].mRoundaboutLanes[RB_BYPASS_LANE].mVehCapacity, 704, 1);
     EXPECT_NEAR(circle.mRoundaboutDelay, 34.9, 0.15);
 }
@@ -72,7 +80,8 @@ TEST(Roundabout, TwoLaneEntriesDivideTheirTraffic) {
         EXPECT_EQ(std::pair(lanes[RB_LEFT_LANE].mAssumedMoves, lanes[RB_RIGHT_LANE].mAssumedMoves),
                   std::pair(c.leftLane, c.rightLane));
         EXPECT_EQ(lanes[RB_LEFT_LANE].mPasCarFlowRate, c.leftFlow);
-        EXPECT_EQ(lanes[RB_RIGHT_LANE].mPasCarFlowRate, c.left.volume + c.through.volume + c.right.volume - c.leftFlow);
+        EXPECT_EQ(lanes[RB_RIGHT_LANE].mPasCarFlowRate,
+                  c.left.volume + c.through.volume + c.right.volume - c.leftFlow);
     }
 }
 
@@ -94,8 +103,10 @@ TEST(Roundabout, HeadwaysOfEachEditionAndOfTheUser) {
     EXPECT_NEAR(capacity(of2010, NB, RB_RIGHT_LANE), 1130 * std::exp(-0.0007 * 500), 0.1);
     EXPECT_NEAR(capacity(of6th, NB, RB_LEFT_LANE), 1350 * std::exp(-0.00092 * 500), 0.2);
     EXPECT_NEAR(capacity(of6th, NB, RB_RIGHT_LANE), 1420 * std::exp(-0.00085 * 500), 0.2);
-    EXPECT_NEAR(of6th.mRoundaboutLegs[NB].mPedCapacityAdjustment, 1 - 0.6 * (1 - 1058.0 / 1130), 1e-6);
-    EXPECT_EQ(OverridableRaw(of2010.GetRoundaboutCriticalHeadway(SB, RB_LEFT_LANE)), OverridableRaw(MakeOverridden(3900)));
+    EXPECT_NEAR(of6th.mRoundaboutLegs[NB].mPedCapacityAdjustment, 1 - 0.6 * (1 - 1058.0 / 1130),
+                1e-6);
+    EXPECT_EQ(OverridableRaw(of2010.GetRoundaboutCriticalHeadway(SB, RB_LEFT_LANE)),
+              OverridableRaw(MakeOverridden(3900)));
     EXPECT_NEAR(capacity(of6th, SB, RB_RIGHT_LANE), 1200 * std::exp(-2.828 / 3600 * 500), 0.1);
 }
 
@@ -112,6 +123,7 @@ TEST(Roundabout, LegsThatTheMethodDoesNotFit) {
     EXPECT_EQ(circle.CalculateLegFlows(NB), "NB approach has more than 2 lanes");
     EXPECT_EQ(circle.IsValidHCM6thRoundabout(), "Invalid HCM6th Roundabout");
     EXPECT_THAT([&] { circle.GetRoundaboutCriticalHeadway(SB, RB_RIGHT_LANE); },
-                testing::ThrowsMessage<TPonError>(testing::HasSubstr("Invalid roundabout lane configuration.")));
+                testing::ThrowsMessage<TPonError>(
+                    testing::HasSubstr("Invalid roundabout lane configuration.")));
     EXPECT_FALSE(circle.SetRoundaboutNode(11));
 }

@@ -23,7 +23,8 @@ TYPED_TEST(StopControl, PublishedTwoWayTeeInFeetAndMetres) {
         ASSERT_TRUE(record);
         const auto text = [&](int leg, int movement, StopDataType type) {
             const auto* slot = TwoWayResults::GetCorrespondingApproach(leg, *record);
-            return TwoWayResults::GetDataToBeDisplayedForCurrentLaneGroup(*slot, 0, town.Leg(leg), type, movement);
+            return TwoWayResults::GetDataToBeDisplayedForCurrentLaneGroup(*slot, 0, town.Leg(leg),
+                                                                          type, movement);
         };
         const HCM6thIntersectionInformationT& results = record->IntersectionInformation;
         EXPECT_NEAR(results.majorApproach2.movementLeft.delay_Movement, 8.3, 0.05);
@@ -49,9 +50,13 @@ TYPED_TEST(StopControl, LaneGroupsKeepComputedHeadwaysAndTheUsersOwn) {
     }
     const double before = other.criticalHeadway.seconds.get(left);
 
-    EXPECT_EQ(double{this->Run().twoWay->IntersectionInformation.minorApproach1.movementLeft._followUpHeadway}, 2.75);
+    EXPECT_EQ(
+        double{this->Run()
+                   .twoWay->IntersectionInformation.minorApproach1.movementLeft._followUpHeadway},
+        2.75);
     EXPECT_DOUBLE_EQ(edition.criticalHeadway.seconds.get(left), 7.1 + 0.1 - 0.7);
-    EXPECT_EQ(edition.followUpHeadway.seconds.get(idle), 2.75); // the engine never saw this movement
+    EXPECT_EQ(edition.followUpHeadway.seconds.get(idle),
+              2.75); // the engine never saw this movement
     EXPECT_EQ(other.criticalHeadway.seconds.get(left), before);
 }
 
@@ -60,9 +65,11 @@ TYPED_TEST(StopControl, RefusalsSayWhyAndHaveNoRecord) {
     town.Change([&] {
         town.build.Stop(1, 0, 0);
         town.Crossroads();
-        for (const char* leg : {"NB", "SB", "EB", "WB"}) town.build.Leg(1, leg, {1, 30}, {2, 100}, {1, 20});
+        for (const char* leg : {"NB", "SB", "EB", "WB"})
+            town.build.Leg(1, leg, {1, 30}, {2, 100}, {1, 20});
     });
-    const std::string research = TypeParam::is6th ? "HCM 6th research does not support " : "HCM 2010 research does not support ";
+    const std::string research = TypeParam::is6th ? "HCM 6th research does not support "
+                                                  : "HCM 2010 research does not support ";
     const auto refusal = [&](std::initializer_list<int> stopped) {
         town.Signs(stopped);
         const auto analysis = this->Run();
@@ -71,12 +78,15 @@ TYPED_TEST(StopControl, RefusalsSayWhyAndHaveNoRecord) {
     };
     EXPECT_EQ(refusal({}), research + "the number of Free / Stop approaches.");
     EXPECT_EQ(refusal({NB, SB, EB}), research + "the number of Free / Stop approaches.");
-    EXPECT_EQ(refusal({NB, SB}), research + (TypeParam::is6th ? "more than three lanes on the minor street approach."
-                                                              : "more than three lanes on the minor-street approach."));
+    EXPECT_EQ(refusal({NB, SB}),
+              research + (TypeParam::is6th
+                              ? "more than three lanes on the minor street approach."
+                              : "more than three lanes on the minor-street approach."));
     EXPECT_NE(refusal({NB, SB, EB, WB}), ""); // the engine's: four lanes
     ForEachApproach(town.Node(), [](TCApproach& leg) { leg.mApproachUnsigType = UNSIGNAL_YIELD; });
     EXPECT_EQ(this->Run().refusal, research + "more than 4 approaches at the intersection.");
-    EXPECT_EQ(StopAnalysis<TypeParam>::Run(town.Node(11)).refusal, "Intersection is not unsignalized.");
+    EXPECT_EQ(StopAnalysis<TypeParam>::Run(town.Node(11)).refusal,
+              "Intersection is not unsignalized.");
 }
 
 TYPED_TEST(StopControl, PublishedAllWayTee) {
@@ -86,8 +96,8 @@ TYPED_TEST(StopControl, PublishedAllWayTee) {
     const auto columns = [&](int leg, StopDataType type) {
         std::vector<std::string> texts;
         for (const int column : {0, 1, 2})
-            texts.push_back(AllWaySupport::GetDataToBeDisplayedForCurrentLane(*AllWaySupport::GetCurrentApproach(leg, *record),
-                                                                              column, type));
+            texts.push_back(AllWaySupport::GetDataToBeDisplayedForCurrentLane(
+                *AllWaySupport::GetCurrentApproach(leg, *record), column, type));
         return texts;
     };
     EXPECT_NEAR(AllWaySupport::GetCurrentApproach(EB, *record)->controlDelay_approach, 13.0, 0.21);
@@ -104,7 +114,10 @@ TEST(AllWayRecord, LanesBeyondTheListedMovementsHaveTheApproachsHeavyVehicles) {
     town.Change([&] { town.build.Leg(1, "EB", {0, 0}, {2, 400}, {}); });
     std::unique_ptr<HCM6th_AWSC_IN> record;
     EXPECT_EQ(AllWaySupport::InitializeIntersectionData(town.Node(), record), 5);
-    EXPECT_DOUBLE_EQ(AllWaySupport::GetCurrentApproach(EB, *record)->lanesAtIntersection[1].proportionHeavyVehicles, 0.06);
+    EXPECT_DOUBLE_EQ(AllWaySupport::GetCurrentApproach(EB, *record)
+                         ->lanesAtIntersection[1]
+                         .proportionHeavyVehicles,
+                     0.06);
 }
 
 TEST(TwoWayRecord, TheUpstreamSignalBelongsToItsLegAlsoAfterALegWithoutLanes) {
@@ -113,8 +126,9 @@ TEST(TwoWayRecord, TheUpstreamSignalBelongsToItsLegAlsoAfterALegWithoutLanes) {
     town.Change([&] { town.build.Leg(1, "NB", {}, {}, {}); });
     std::unique_ptr<HCM6th_TWSC_IN> record;
     TwoWayHCM6thSupport::InitializeIntersectionData(&town.Node(), record);
-    const auto& [eastbound, westbound] = std::tie(record->IntersectionInformation.approachesAtIntersection[0],
-                                                  record->IntersectionInformation.approachesAtIntersection[1]);
+    const auto& [eastbound, westbound] =
+        std::tie(record->IntersectionInformation.approachesAtIntersection[0],
+                 record->IntersectionInformation.approachesAtIntersection[1]);
     ASSERT_EQ(eastbound.recordName, "EB");
     EXPECT_TRUE(eastbound.isUpstreamSignalPresent && eastbound.doesUpstreamRefPhasePointToNode);
     EXPECT_EQ(double{eastbound.lengthOfUpstreamSignalSegment}, 250 + 80 + 350);

@@ -11,7 +11,9 @@ constexpr int NB = 2, EB = 4, WB = 6, SB = 8;
 // An edited network with the analyses. Its node 1 is the one that tests look at.
 struct Town {
     struct Host : AnalysingHost {
-        void Log(const std::string& category, const std::string& text) override { log.push_back(category + ": " + text); }
+        void Log(const std::string& category, const std::string& text) override {
+            log.push_back(category + ": " + text);
+        }
         void Status(const std::string& text) override { status = text; }
         bool IsLoaded(const TCNetwork&) const override { return true; }
         std::vector<std::string> log;
@@ -28,7 +30,9 @@ struct Town {
             if (node) node->AddToNodeCurrentChanges({dirLane, dirVol, dirTiming, dirUnsig});
         trans.end();
     }
-    void Crossroads() { build.Crossroads(1, 900, {.south = 11, .north = 12, .west = 13, .east = 14}); }
+    void Crossroads() {
+        build.Crossroads(1, 900, {.south = 11, .north = 12, .west = 13, .east = 14});
+    }
     void Tee(int stem) { // from the south (NB) or the north (SB)
         build.External(11, 0, stem == NB ? -900 : 900);
         build.External(13, -900, 0);
@@ -39,7 +43,8 @@ struct Town {
     }
     void Signs(std::initializer_list<int> stopped, int node = 1) {
         ForEachApproach(*net.NetNode(node), [&](TCApproach& leg) {
-            leg.mApproachUnsigType = std::ranges::count(stopped, leg.mApproachId) ? UNSIGNAL_STOP : UNSIGNAL_FREE;
+            leg.mApproachUnsigType =
+                std::ranges::count(stopped, leg.mApproachId) ? UNSIGNAL_STOP : UNSIGNAL_FREE;
         });
     }
     void Traffic(int peakHourFactor, int heavyVehicles) {
@@ -54,7 +59,9 @@ struct Town {
     TCNode& Node(int id = 1) { return *net.NetNode(id); }
     TCUnsig& Stop(int id = 1) { return static_cast<TCUnsig&>(Node(id)); }
     TSApproach& Leg(int approach, int node = 1) { return *SApproach(Node(node), approach); }
-    TSLaneGroup& Group(int approach, int movement, int node = 1) { return *SLaneGroup(Node(node), approach, movement); }
+    TSLaneGroup& Group(int approach, int movement, int node = 1) {
+        return *SLaneGroup(Node(node), approach, movement);
+    }
 
     Host host;
     TSNetwork net{host};
@@ -87,7 +94,8 @@ inline void LayPublishedAllWayTee(Town& town, int peakHourFactor, int heavyVehic
     });
 }
 
-// The manual's single-lane roundabout, with a free bypass from the north and a yielding one from the east.
+// The manual's single-lane roundabout, with a free bypass from the north and a yielding one from
+// the east.
 inline void LayPublishedRoundabout(Town& town) {
     town.Change([&] {
         town.build.Roundabout(1, 0, 0, 1, 40, 56);
@@ -109,7 +117,8 @@ inline void LayPublishedRoundabout(Town& town) {
 
 //            22             12
 //             |              |
-//     21 ---- 2 -- 3 bend -- 1 ---- 14       a pretimed signal 600 ft west of node 1, whose kind is given
+//     21 ---- 2 -- 3 bend -- 1 ---- 14       a pretimed signal 600 ft west of node 1, whose kind is
+//     given
 //             |              |
 //            23             11
 inline void LayBehindSignal(Town& town, eObjType kind) {
@@ -118,8 +127,12 @@ inline void LayBehindSignal(Town& town, eObjType kind) {
         build.Node(kind, 1, 0, 0);
         build.Signal(2, -600, 0);
         build.Bend(3, -250, 0);
-        for (const auto& [id, x, y] :
-             {std::tuple{11, 0, -900}, {12, 0, 900}, {14, 900, 0}, {21, -1500, 0}, {22, -600, 900}, {23, -600, -900}})
+        for (const auto& [id, x, y] : {std::tuple{11, 0, -900},
+                                       {12, 0, 900},
+                                       {14, 900, 0},
+                                       {21, -1500, 0},
+                                       {22, -600, 900},
+                                       {23, -600, -900}})
             build.External(id, x, y);
         build.Street("Oak Street", 30, {21, 2, 3, 1, 14});
         build.Street("Elm Lane", 30, {11, 1, 12});

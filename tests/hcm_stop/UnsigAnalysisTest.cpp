@@ -18,7 +18,8 @@ TEST(Hcm2000TwoWay, PublishedTee) {
 
     town.Group(NB, LN_RIGHT_TURN).FTC = MakeOverridden(50);
     PerformUnsigCalc(town.Stop());
-    EXPECT_NEAR(town.Group(NB, LN_RIGHT_TURN).UNS_cM, 826.5, 0.1); // 270 e^-0.375 / (1 - e^-0.25425)
+    EXPECT_NEAR(town.Group(NB, LN_RIGHT_TURN).UNS_cM, 826.5,
+                0.1); // 270 e^-0.375 / (1 - e^-0.25425)
 }
 
 // Through traffic behind a left turn: 1 - p0* = (150 / 1227) / (1 - 300 / 1700) of it waits 8.34 s.
@@ -27,12 +28,15 @@ TEST(Hcm2000TwoWay, LeftTurnHoldsUpItsSharedLane) {
     LayPublishedTee(town, 250, 150);
     town.Change([&] { town.build.Leg(1, "WB", {0, 150, true}, {1, 300}, {}); });
     PerformUnsigCalc(town.Stop());
-    EXPECT_NEAR(town.Leg(WB).mUnsigApproachDelay, (150 * 8.342 + 300 * 0.1484 * 8.342) / 450, 0.005);
+    EXPECT_NEAR(town.Leg(WB).mUnsigApproachDelay, (150 * 8.342 + 300 * 0.1484 * 8.342) / 450,
+                0.005);
 }
 
-// Two stages, flares, pedestrians and grades at once, worked out by hand; the same with either street as the major one.
+// Two stages, flares, pedestrians and grades at once, worked out by hand; the same with either
+// street as the major one.
 TEST(Hcm2000TwoWay, FourLegsWithEverything) {
-    for (const auto& [major1, major2, minor1, minor2] : {std::array{EB, WB, NB, SB}, std::array{NB, SB, WB, EB}}) {
+    for (const auto& [major1, major2, minor1, minor2] :
+         {std::array{EB, WB, NB, SB}, std::array{NB, SB, WB, EB}}) {
         Town town;
         town.Change([&] {
             town.build.Stop(1, 0, 0);
@@ -50,19 +54,23 @@ TEST(Hcm2000TwoWay, FourLegsWithEverything) {
             town.Leg(minor1).mGrade = 3;
             town.Leg(minor2).mGrade = -2;
             town.Leg(major1).FMedianWidth = MakeOverridden(60);
-            for (const auto& [leg, pedestrians] : {std::pair{minor2, 20}, {minor1, 35}, {major1, 50}, {major2, 10}})
-                town.Group(leg, LN_RIGHT_TURN).mLaneGroupConflictPeds = static_cast<int16_t>(pedestrians);
+            for (const auto& [leg, pedestrians] :
+                 {std::pair{minor2, 20}, {minor1, 35}, {major1, 50}, {major2, 10}})
+                town.Group(leg, LN_RIGHT_TURN).mLaneGroupConflictPeds =
+                    static_cast<int16_t>(pedestrians);
             town.net.mPedSpeed = 4;
         });
         PerformUnsigCalc(town.Stop());
         EXPECT_EQ(town.Stop().UNS_IntType, major1 == EB ? u2WayEW : u2WayNS);
-        const std::tuple<int, int, double> capacities[] = {{major1, LN_LEFT_TURN, 1081.18}, {major2, LN_LEFT_TURN, 1102.01},
-                                                           {minor1, LN_LEFT_TURN, 348.34},  {minor1, LN_THRU, 378.18},
-                                                           {minor1, LN_RIGHT_TURN, 690.91}, {minor2, LN_LEFT_TURN, 308.14},
-                                                           {minor2, LN_THRU, 383.59},       {minor2, LN_RIGHT_TURN, 702.20}};
+        const std::tuple<int, int, double> capacities[] = {
+            {major1, LN_LEFT_TURN, 1081.18}, {major2, LN_LEFT_TURN, 1102.01},
+            {minor1, LN_LEFT_TURN, 348.34},  {minor1, LN_THRU, 378.18},
+            {minor1, LN_RIGHT_TURN, 690.91}, {minor2, LN_LEFT_TURN, 308.14},
+            {minor2, LN_THRU, 383.59},       {minor2, LN_RIGHT_TURN, 702.20}};
         for (const auto& [leg, movement, capacity] : capacities)
-            EXPECT_NEAR(town.Group(leg, movement).UNS_cM, capacity, 0.01) << MovementName(leg, movement);
-        EXPECT_NEAR(town.Leg(minor1).UNS_cSH[1], 451.41, 0.01);           // half of the flare that it needs
+            EXPECT_NEAR(town.Group(leg, movement).UNS_cM, capacity, 0.01)
+                << MovementName(leg, movement);
+        EXPECT_NEAR(town.Leg(minor1).UNS_cSH[1], 451.41, 0.01); // half of the flare that it needs
         EXPECT_NEAR(town.Leg(minor2).mUnsigApproachDelay, 17.382, 0.001); // as good as two lanes
         EXPECT_NEAR(town.Stop().mNodeDelay, 7.029, 0.001);
     }
@@ -75,7 +83,8 @@ TEST(Hcm2000TwoWay, PlatoonsOfANearSignalLeaveGapsBetweenThem) {
     PerformUnsigCalc(town.Stop());
     const TSLaneGroup &left = town.Group(WB, LN_LEFT_TURN), &crossing = town.Group(SB, LN_THRU);
     EXPECT_EQ(town.Leg(EB).UNS_Dist, 600);
-    EXPECT_NEAR(left.UNS_px[0], 0.6653, 0.0001); // 41 s of green, a queue that takes 24.8 s, 13.7 s of travel
+    EXPECT_NEAR(left.UNS_px[0], 0.6653,
+                0.0001); // 41 s of green, a queue that takes 24.8 s, 13.7 s of travel
     EXPECT_NEAR(left.UNS_Vcu[0], (1400 - 3000 * (1 - left.UNS_px[0])) / left.UNS_px[0], 0.01);
     EXPECT_THAT(crossing.UNS_px.items, testing::ElementsAre(left.UNS_px[0], 1, left.UNS_px[0]));
     EXPECT_EQ(town.Group(EB, LN_LEFT_TURN).UNS_px[0], 1);
@@ -104,8 +113,9 @@ TEST(Hcm2000AllWay, LegsOfOneAndTwoLanes) {
         int leg, lane;
         double headway, capacity, delay;
     };
-    const Lane lanes[] = {{NB, 1, 7.7080, 424.91, 10.862}, {NB, 2, 7.0416, 466.30, 13.476}, {SB, 1, 7.3634, 446.48, 14.591},
-                          {EB, 1, 6.9105, 493.53, 12.315}, {EB, 2, 6.5187, 525.74, 12.892}, {WB, 1, 6.8995, 498.25, 18.496}};
+    const Lane lanes[] = {{NB, 1, 7.7080, 424.91, 10.862}, {NB, 2, 7.0416, 466.30, 13.476},
+                          {SB, 1, 7.3634, 446.48, 14.591}, {EB, 1, 6.9105, 493.53, 12.315},
+                          {EB, 2, 6.5187, 525.74, 12.892}, {WB, 1, 6.8995, 498.25, 18.496}};
     for (const Lane& expected : lanes) {
         const TSApproach& leg = town.Leg(expected.leg);
         EXPECT_NEAR(leg.UNS_hDFinal[expected.lane], expected.headway, 0.0001);
@@ -156,7 +166,9 @@ TEST(Hcm2000, NodesThatNoMethodFitsKeepNoResults) {
         PerformUnsigCalc(town.Stop());
         town.Change(edit);
         PerformUnsigCalc(town.Stop());
-        EXPECT_EQ(GetUnsigMaxVC(town.Stop()) + town.Stop().mNodeDelay + town.Group(WB, LN_LEFT_TURN).UNS_Delay, 0);
+        EXPECT_EQ(GetUnsigMaxVC(town.Stop()) + town.Stop().mNodeDelay +
+                      town.Group(WB, LN_LEFT_TURN).UNS_Delay,
+                  0);
         const eUnsigType kind = town.Stop().UNS_IntType;
         town.net.ClearUpdate();
         return kind;

@@ -22,7 +22,9 @@ protected:
         map.InvalidateMapScenes(true, true);
         map.PaintMap();
     }
-    QColor At(int x, int y) const { return map.MapPanel1->mMapPanelImage.pixelColor(400 + x, 300 - y); }
+    QColor At(int x, int y) const {
+        return map.MapPanel1->mMapPanelImage.pixelColor(400 + x, 300 - y);
+    }
 
     const TemporaryFolder folder;
     MapMainWindow main;
@@ -42,7 +44,8 @@ TEST_F(MapBackground, APictureLiesInItsPlaceOnScreenAndPaper) {
         EXPECT_EQ(At(-6, 0), Qt::red);
         EXPECT_EQ(At(6, 0), Qt::blue);
         EXPECT_EQ(At(97, -47), Qt::blue);
-        for (const QPoint beside : {QPoint(-103, 0), {103, 0}, {0, 53}, {0, -53}}) EXPECT_EQ(At(beside.x(), beside.y()), ground);
+        for (const QPoint beside : {QPoint(-103, 0), {103, 0}, {0, 53}, {0, -53}})
+            EXPECT_EQ(At(beside.x(), beside.y()), ground);
     };
     check();
     map.MapPanel1->SetScrollAbs(333, -77); // partly out of view, and back in strips
@@ -61,7 +64,8 @@ TEST_F(MapBackground, APictureLiesInItsPlaceOnScreenAndPaper) {
     halves.fill(Qt::green); // as a tile that was fetched again
     halves.save(QString::fromStdString((folder / "halves.png").string()));
     std::filesystem::last_write_time(folder / "halves.png",
-                                     std::filesystem::file_time_type::clock::now() + std::chrono::hours(1));
+                                     std::filesystem::file_time_type::clock::now() +
+                                         std::chrono::hours(1));
     Show();
     EXPECT_EQ(At(-50, 0), Qt::green);
 
@@ -72,7 +76,8 @@ TEST_F(MapBackground, APictureLiesInItsPlaceOnScreenAndPaper) {
 
 TEST_F(MapBackground, HidesWhatWouldTakeTooMuchMemory) {
     std::string log;
-    const auto former = SetActivityLogSink([&](const std::string&, const std::string& text) { log += text + '\n'; });
+    const auto former = SetActivityLogSink(
+        [&](const std::string&, const std::string& text) { log += text + '\n'; });
     for (const char* name : {"1.jpg", "2.jpg", "3.jpg", "4.jpg"}) {
         PutFile(folder / name, "");
         std::filesystem::resize_file(folder / name, 200'000'000); // takes no room
@@ -83,7 +88,8 @@ TEST_F(MapBackground, HidesWhatWouldTakeTooMuchMemory) {
     SetActivityLogSink(former);
     const SIM_BackObjList& list = main.net.mNetBackObjList;
     for (int i = 0; i < 4; ++i) EXPECT_EQ(list.GetBackObj(i).mBackObjHide, i >= 2);
-    const std::string message = "Total size of back files exceeds 500 MB, remaining files will be hidden.\n";
+    const std::string message =
+        "Total size of back files exceeds 500 MB, remaining files will be hidden.\n";
     ASSERT_NE(log.find(message), std::string::npos);
     EXPECT_EQ(log.find(message, log.find(message) + 1), std::string::npos) << "told once";
 }

@@ -4,7 +4,8 @@
 #include <map>
 #include <vector>
 
-// Stands in for the main program around a map window: it keeps the selection and hands it back, as the main window does.
+// Stands in for the main program around a map window: it keeps the selection and hands it back, as
+// the main window does.
 class MapMainWindow : public IMainWindow, public IEditorHost {
 public:
     MapMainWindow() {
@@ -20,7 +21,9 @@ public:
     }
 
     // IEditorHost
-    void Log(const std::string& category, const std::string& text) override { log.push_back(category + ": " + text); }
+    void Log(const std::string& category, const std::string& text) override {
+        log.push_back(category + ": " + text);
+    }
     bool IsLoaded(const TCNetwork& network) const override { return &network == &net; }
     void UpdateUI() override {
         ++refreshes;
@@ -42,7 +45,9 @@ public:
     void DoSetCurFormType(eChildWindow kind) override { front = kind; }
     eChildWindow DoGetCurFormType() const override { return front; }
     eChildWindow DoGetUserFormType() const override { return cwLane; }
-    TChildForm* ChildForm(eChildWindow kind) const override { return kind == cwMap ? map : nullptr; }
+    TChildForm* ChildForm(eChildWindow kind) const override {
+        return kind == cwMap ? map : nullptr;
+    }
     void DoFrameSaveData() override {}
 
     // Selection
@@ -66,7 +71,8 @@ public:
         node = direction = 0;
         for (int id = 1; id <= net.mMaxNodeId; ++id)
             if (const TCNode* inside = net.NetNode(id);
-                inside && Between(inside->mCNodePoint.x, box.x1, box.x2) && Between(inside->mCNodePoint.y, box.y1, box.y2))
+                inside && Between(inside->mCNodePoint.x, box.x1, box.x2) &&
+                Between(inside->mCNodePoint.y, box.y1, box.y2))
                 selected.AddIfNew(id);
         map->SetIMulti(selected);
     }
@@ -79,7 +85,8 @@ public:
     void DoClearCoords() override {}
     void DoShowcapMin(bool, bool, bool) override {}
     void DoCopyPic(const QRect&, QPainter&, int, bool, QPainter::CompositionMode) override {}
-    void DoCopyPicColored(const QRect&, QPainter&, int, bool, int32_t, QPainter::CompositionMode) override {}
+    void DoCopyPicColored(const QRect&, QPainter&, int, bool, int32_t,
+                          QPainter::CompositionMode) override {}
     RibbonItem* Item(const std::string& name) const override {
         auto& item = items[name];
         if (!item) {
@@ -124,5 +131,7 @@ public:
     QWidget panel; // owns the map, which goes before the network
 
 private:
-    static bool Between(int value, int a, int b) { return std::min(a, b) <= value && value <= std::max(a, b); }
+    static bool Between(int value, int a, int b) {
+        return std::min(a, b) <= value && value <= std::max(a, b);
+    }
 };

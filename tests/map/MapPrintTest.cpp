@@ -47,9 +47,10 @@ TEST_F(MapPrint, TheMiddleOfTheViewIsPrintedAtAFixedScaleOrFitted) {
         int div, mul, halfWidth, halfHeight;
     };
     // The picture has 4500 x 5400 dots.
-    constexpr Case kCases[] = {{msFixed, 400, 2400, 375, 450}, // 100 feet to the inch: 7.5 x 9 inches
-                               {msFitHorz, 3200, 18000, 400, 480},
-                               {msFitVert, 2400, 21600, 250, 300}};
+    constexpr Case kCases[] = {
+        {msFixed, 400, 2400, 375, 450}, // 100 feet to the inch: 7.5 x 9 inches
+        {msFitHorz, 3200, 18000, 400, 480},
+        {msFitVert, 2400, 21600, 250, 300}};
     const QImage screen(1, 1, QImage::Format_RGB32);
     TPrinterObject printer;
     printer.SetPrintLayout(screen);
@@ -69,7 +70,8 @@ TEST_F(MapPrint, TheMiddleOfTheViewIsPrintedAtAFixedScaleOrFitted) {
 TEST_F(MapPrint, AHundredFeetAreAnInchOnPaper) {
     const QImage page = Preview(); // 100 pixels to the inch
     int left = page.width(), right = 0;
-    for (int y = 500; y < 600; ++y) // Main St: 600 feet through the middle, the frame 50 pixels from the edges
+    for (int y = 500; y < 600;
+         ++y) // Main St: 600 feet through the middle, the frame 50 pixels from the edges
         for (int x = 60; x < page.width() - 60; ++x)
             if (page.pixelColor(x, y) != Qt::white) {
                 left = std::min(left, x);
@@ -80,7 +82,8 @@ TEST_F(MapPrint, AHundredFeetAreAnInchOnPaper) {
 }
 
 TEST_F(MapPrint, StreetsShowOnPaperFromAnyDistance) {
-    map.MapPanel1->SetPos({-40000, 30000, 0}, 400); // 10,000 feet to the inch; the paper and the streets are white
+    map.MapPanel1->SetPos({-40000, 30000, 0},
+                          400); // 10,000 feet to the inch; the paper and the streets are white
     const QImage page = Preview();
     EXPECT_NE(page.pixelColor(425, 550), Qt::white);
 }
@@ -127,7 +130,8 @@ TEST_F(MapPrint, PrintingLeavesTheMapAsItWas) {
     const SIM_Scene* diagrams = net.mDiagramScene.get();
     Preview();
     EXPECT_EQ(net.mDiagramScene.get(), diagrams);
-    for (int id = 1; id <= 4; ++id) EXPECT_FALSE(map.gNetworkTerrain.DrawnNode(id)->mNeedsRedrawing);
+    for (int id = 1; id <= 4; ++id)
+        EXPECT_FALSE(map.gNetworkTerrain.DrawnNode(id)->mNeedsRedrawing);
     EXPECT_EQ(map.TimesDrawn(), drawn);
 }
 
@@ -138,7 +142,9 @@ TEST_F(MapPrint, TheWindowCanBeUsedAfterEveryWayOut) {
         bool printed;
     } cases[] = {{folder / "map.pdf", true}, {{}, false}, {folder / "missing" / "map.pdf", false}};
     for (const auto& [file, printed] : cases) {
-        ScriptedPrompts prompts{{.files = file.empty() ? std::vector<std::filesystem::path>{} : std::vector{file}}, {mrOk}};
+        ScriptedPrompts prompts{
+            {.files = file.empty() ? std::vector<std::filesystem::path>{} : std::vector{file}},
+            {mrOk}};
         map.PrintMap(settings);
         EXPECT_EQ(FileContent(file).starts_with("%PDF"), printed);
         EXPECT_EQ(prompts.asked.size(), !file.empty() && !printed ? 2U : 1U) << "a failure is told";

@@ -28,7 +28,8 @@ protected:
         QTest::mouseRelease(&panel, Qt::LeftButton, shift, Pixel(x2, y2));
     }
     void Move(int x, int y, Qt::MouseButton held) {
-        QMouseEvent move(QEvent::MouseMove, Pixel(x, y), panel.mapToGlobal(Pixel(x, y)), Qt::NoButton, held, {});
+        QMouseEvent move(QEvent::MouseMove, Pixel(x, y), panel.mapToGlobal(Pixel(x, y)),
+                         Qt::NoButton, held, {});
         QApplication::sendEvent(&panel, &move);
     }
     void DrawCrossing() {
@@ -83,10 +84,14 @@ TEST_F(MapWindow, AClickInvertsTheNodeAndOneBesideItRestoresThePicture) {
     Click(0, 0);
     EXPECT_EQ(map.SelectedNodeID(), Crossing());
     const QImage selected = Picture();
-    const auto inverted = [&](int x, int y) { return selected.pixel(Pixel(x, y)) == (~before.pixel(Pixel(x, y)) | 0xFF000000u); };
-    EXPECT_TRUE(inverted(0, 0) && inverted(38, 0) && inverted(-38, 0) && inverted(0, 38) && inverted(0, -38));
+    const auto inverted = [&](int x, int y) {
+        return selected.pixel(Pixel(x, y)) == (~before.pixel(Pixel(x, y)) | 0xFF000000u);
+    };
+    EXPECT_TRUE(inverted(0, 0) && inverted(38, 0) && inverted(-38, 0) && inverted(0, 38) &&
+                inverted(0, -38));
     for (const QPoint& outside : {QPoint(42, 0), QPoint(-42, 0), QPoint(0, 42), QPoint(30, 30)})
-        EXPECT_EQ(selected.pixel(Pixel(outside.x(), outside.y())), before.pixel(Pixel(outside.x(), outside.y())));
+        EXPECT_EQ(selected.pixel(Pixel(outside.x(), outside.y())),
+                  before.pixel(Pixel(outside.x(), outside.y())));
 
     Click(150, 120);
     EXPECT_EQ(map.SelectedNodeID(), 0);
@@ -154,7 +159,8 @@ TEST_F(MapWindow, ALinkIsBentByItsHandlesInBothDirections) {
     Click(60, 90);
     link = net.NetNode(node)->GetApproach(map.SelectedApproachId());
     EXPECT_EQ(std::pair(link->mBezierPoint1.x, link->mBezierPoint1.y), std::pair(60, 90));
-    EXPECT_EQ(std::pair(link->ReverseApp()->mBezierPoint2.x, link->ReverseApp()->mBezierPoint2.y), std::pair(60, 90));
+    EXPECT_EQ(std::pair(link->ReverseApp()->mBezierPoint2.x, link->ReverseApp()->mBezierPoint2.y),
+              std::pair(60, 90));
 
     Drag(60, 90, 80, 40);
     EXPECT_EQ(panel.LineStat(), lsReady);
@@ -201,7 +207,8 @@ TEST_F(MapWindow, ABandEndsWhenTheButtonWasReleasedElsewhere) {
 TEST_F(MapWindow, ADraggedMapIsPaintedAsOneInPlace) {
     DrawCrossing();
     QTest::mousePress(&panel, Qt::MiddleButton, {}, Pixel(0, 0));
-    for (const QPoint& step : {QPoint(37, -20), QPoint(-90, 160), QPoint(-220, 75)}) Move(step.x(), step.y(), Qt::MiddleButton);
+    for (const QPoint& step : {QPoint(37, -20), QPoint(-90, 160), QPoint(-220, 75)})
+        Move(step.x(), step.y(), Qt::MiddleButton);
     QTest::mouseRelease(&panel, Qt::MiddleButton, {}, Pixel(-220, 75));
     EXPECT_EQ(panel.GetPoint(), (PointInfo{-400 + 220, 300 - 75, 0}));
     const QImage dragged = Picture();
@@ -210,8 +217,8 @@ TEST_F(MapWindow, ADraggedMapIsPaintedAsOneInPlace) {
     EXPECT_EQ(dragged, Picture());
 }
 
-// An edit draws only the nodes anew that it touches, or whose results it changes; the picture is that of the whole map
-// drawn anew.
+// An edit draws only the nodes anew that it touches, or whose results it changes; the picture is
+// that of the whole map drawn anew.
 class MapWithDiagrams : public MapWindow, public testing::WithParamInterface<eTextType> {};
 INSTANTIATE_TEST_SUITE_P(Diagrams, MapWithDiagrams, testing::Values(ttVolumes, ttDelay));
 
@@ -241,8 +248,16 @@ TEST_P(MapWithDiagrams, EditsLeaveNoTraceOfTheFormerMap) {
          [&] {
              net.MoveNetworkNode(node, {1080, 940, 0});
          }},
-        {"volume", [&] { change(dirVol, [](TCApproach& a) { a.GetLaneGroup(LN_THRU)->mLaneGroupVolume = 9876; }); }},
-        {"lanes", [&] { change(dirLane, [](TCApproach& a) { a.GetLaneGroup(LN_THRU)->mLaneGroupLanesNumber = 4; }); }},
+        {"volume",
+         [&] {
+             change(dirVol,
+                    [](TCApproach& a) { a.GetLaneGroup(LN_THRU)->mLaneGroupVolume = 9876; });
+         }},
+        {"lanes",
+         [&] {
+             change(dirLane,
+                    [](TCApproach& a) { a.GetLaneGroup(LN_THRU)->mLaneGroupLanesNumber = 4; });
+         }},
         {"name", [&] { change(dirLane, [](TCApproach& a) { a.mApproachName = "Quay"; }); }},
         {"undone", [&] { net.undoMang.PerformUndo(); }},
     };
@@ -262,7 +277,8 @@ TEST_F(MapWindow, ZoomsThroughTidyScalesAndBack) {
         int from;
         bool in;
         int to;
-    } cases[] = {{10, true, 4}, {500, true, 340}, {2, true, 2}, {8, false, 16}, {100, false, 140}, {512, false, 512}};
+    } cases[] = {{10, true, 4},  {500, true, 340},  {2, true, 2},
+                 {8, false, 16}, {100, false, 140}, {512, false, 512}};
     for (const auto& c : cases) {
         panel.SetPos({0, 0, 0}, c.from);
         c.in ? panel.ZoomInClick() : panel.ZoomOutClick();
@@ -281,7 +297,11 @@ TEST_F(MapWindow, LettersSwitchWhatTheMapShows) {
     const struct {
         char letter;
         const char* button;
-    } cases[] = {{'#', "dxbNodeNumbers"}, {'D', "dxbDelaysGI"}, {'d', "dxbDelayLG"}, {'v', "dxbVolDiagBtn"}, {'?', ""}};
+    } cases[] = {{'#', "dxbNodeNumbers"},
+                 {'D', "dxbDelaysGI"},
+                 {'d', "dxbDelayLG"},
+                 {'v', "dxbVolDiagBtn"},
+                 {'?', ""}};
     for (const auto& c : cases) {
         main.switched.clear();
         char character = c.letter;
@@ -324,7 +344,8 @@ TEST_F(MapWindow, AStreetNameFollowsTheMouseAlongItsStreet) {
         return place;
     };
     const TLink::NamePlace before = namePlace();
-    const int x = (before.box[0].x + before.box[2].x) / 20, y = (before.box[0].y + before.box[2].y) / 20;
+    const int x = (before.box[0].x + before.box[2].x) / 20,
+              y = (before.box[0].y + before.box[2].y) / 20;
     map.MoveStreetNameClick();
     QTest::mouseMove(&panel, Pixel(x, y));
     QTest::mouseMove(&panel, Pixel(x + 60, y));
@@ -360,7 +381,8 @@ TEST_F(MapWindow, AClickOnADiagramMarksItsMovement) {
     EXPECT_EQ(map.Selection(), msDiagram);
     EXPECT_EQ(map.SelectedNodeID(), Crossing());
     EXPECT_NE(Picture(), before);
-    EXPECT_EQ(std::pair(main.node, main.direction), std::pair(Crossing(), 4)) << "sheets open for what is marked";
+    EXPECT_EQ(std::pair(main.node, main.direction), std::pair(Crossing(), 4))
+        << "sheets open for what is marked";
     Click(-100, 0);
     EXPECT_EQ(map.Selection(), msLink) << "its own link";
     Click(-250, 250);

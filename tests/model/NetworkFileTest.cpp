@@ -28,7 +28,8 @@ void WriteBytes(const fs::path& file, const std::string& bytes) {
 
 // The place of a record's header, by its first bytes.
 std::size_t RecordAt(const std::string& bytes, eObjType type, int size, std::size_t from = 0) {
-    const char header[] = {static_cast<char>(type), static_cast<char>(size), static_cast<char>(size >> 8)};
+    const char header[] = {static_cast<char>(type), static_cast<char>(size),
+                           static_cast<char>(size >> 8)};
     return bytes.find(std::string_view(header, 3), from);
 }
 
@@ -71,7 +72,9 @@ TEST_F(NetworkFileTest, EverythingComesBackByteForByte) {
     EXPECT_EQ(read.NetworkFileName, folder / "loaded.pon");
     EXPECT_FALSE(read.mNetworkIsChanged);
     for (const auto& node : read.nodes) {
-        if (node) { EXPECT_EQ(node->CheckSum(), town.NetNode(node->mNodeId)->CheckSum()) << node->mNodeId; }
+        if (node) {
+            EXPECT_EQ(node->CheckSum(), town.NetNode(node->mNodeId)->CheckSum()) << node->mNodeId;
+        }
     }
 }
 
@@ -82,8 +85,10 @@ TEST_F(NetworkFileTest, OlderFormatsKeepWhatTheyKnow) {
         const char* header;
         bool templates;
     };
-    for (const Case& c : {Case{Format::V91, 91, "%%Pontara9.1%%", true}, Case{Format::V90, 90, "%%Pontara9.0%%", true},
-                          Case{Format::V72, 72, "%%Pontara7.0%%", true}, Case{Format::V62, 62, "%%Pontara6.0%%", false}}) {
+    for (const Case& c : {Case{Format::V91, 91, "%%Pontara9.1%%", true},
+                          Case{Format::V90, 90, "%%Pontara9.0%%", true},
+                          Case{Format::V72, 72, "%%Pontara7.0%%", true},
+                          Case{Format::V62, 62, "%%Pontara6.0%%", false}}) {
         SCOPED_TRACE(c.header);
         TCNetwork town, read;
         MakeSmallTown(town);
@@ -127,7 +132,8 @@ TEST_F(NetworkFileTest, LongerBlocksOfVersionsToComeAreRead) {
     TCNetwork town, read;
     MakeSmallTown(town);
     std::string bytes = Saved(town);
-    for (std::size_t at = 0; (at = RecordAt(bytes, OT_APP, 524, at)) != std::string::npos; at += 524) {
+    for (std::size_t at = 0; (at = RecordAt(bytes, OT_APP, 524, at)) != std::string::npos;
+         at += 524) {
         bytes[at + 1] = static_cast<char>(528 & 0xFF);
         bytes.insert(at + 5 + 524, "more");
     }
@@ -161,8 +167,9 @@ TEST_F(NetworkFileTest, AFailedSaveLeavesTheFileAndTheUnsavedState) {
     EXPECT_TRUE(BytesOf(folder / "mine.pon") == good);
     const std::string name = (folder / "mine.pon").string();
     EXPECT_THAT(host.warnings,
-                testing::ElementsAre("File Write Error " + name, "File '" + (folder / "no folder" / "mine.pon").string() +
-                                                                     "' could not be opened or created."));
+                testing::ElementsAre("File Write Error " + name,
+                                     "File '" + (folder / "no folder" / "mine.pon").string() +
+                                         "' could not be opened or created."));
 }
 
 TEST_F(NetworkFileTest, SavesAreRefused) {
@@ -173,7 +180,8 @@ TEST_F(NetworkFileTest, SavesAreRefused) {
     EXPECT_FALSE(town.SaveFile(folder / "old.po7"));
     town.GetApprch(5, 4)->bHCM6thTWSCMainYieldRateUserChanged = true;
     EXPECT_FALSE(town.SaveFile(folder / "old.pon", TCNetwork::SaveMode::Network, Format::V91));
-    EXPECT_THAT(host.questions.back(), testing::HasSubstr("will not be saved for HCM 6th Edition TWSC Ped analysis."));
+    EXPECT_THAT(host.questions.back(),
+                testing::HasSubstr("will not be saved for HCM 6th Edition TWSC Ped analysis."));
     EXPECT_TRUE(fs::is_empty(folder));
 }
 
@@ -185,7 +193,8 @@ TEST_F(NetworkFileTest, ARefusedFileLeavesTheNetworkAndItsName) {
     EXPECT_EQ(net.LoadFile(folder / "missing.pon"), Result::Failed);
     EXPECT_EQ(net.NetworkFileName, "mine.pon");
     EXPECT_EQ(net.CountIntersections(), 4);
-    EXPECT_THAT(host.log, testing::Contains(testing::StartsWith("Load: Unrecognized File Format ")));
+    EXPECT_THAT(host.log,
+                testing::Contains(testing::StartsWith("Load: Unrecognized File Format ")));
 }
 
 TEST_F(NetworkFileTest, TheSampleNetworksAreSound) {
@@ -293,8 +302,9 @@ TEST_F(NetworkFileTest, CrosswalksOfVersion9AreRead) {
     const std::string main = "|x|a|b|c|7|8", additional = "|x|a|b|d|7|8";
     section("[Node]", {"N5|x|7|8"});
     section("[CrosswalkProperty]",
-            {"P110|1" + main, "P572|44" + main, "P575|50" + main, "P615|20" + main, "P618|Yes" + main, "P000|0" + main,
-             "P591|4" + main, "P110|1" + additional, "P572|22" + additional, "P575|0" + additional, "P615|7" + additional,
+            {"P110|1" + main, "P572|44" + main, "P575|50" + main, "P615|20" + main,
+             "P618|Yes" + main, "P000|0" + main, "P591|4" + main, "P110|1" + additional,
+             "P572|22" + additional, "P575|0" + additional, "P615|7" + additional,
              "P618|No" + additional, "P000|0" + additional, "P590|4" + additional});
     ASSERT_EQ(Load(read, bytes), Result::Loaded);
     const TCApproach& leg = *read.GetApprch(5, 4);
@@ -314,7 +324,8 @@ TEST_F(NetworkFileTest, ADrawingInsideAnOldFileBecomesAFile) {
     net.mAttachedDXF = true;
     std::string bytes = Saved(net, Format::V62);
     const auto small = [&](std::initializer_list<int> values) {
-        for (const int value : values) bytes += {static_cast<char>(value), static_cast<char>(value >> 8)};
+        for (const int value : values)
+            bytes += {static_cast<char>(value), static_cast<char>(value >> 8)};
     };
     const auto point = [&](int x, int y) { small({x, x >> 16, y, y >> 16}); };
     small({0}); // of the short form, its extent unknown
@@ -355,14 +366,17 @@ TEST_F(NetworkFileTest, BackgroundsStandInTheSideFile) {
     EXPECT_FALSE(read.mNetBackObjList.GetBackObj(0).IsBackObjDifferent(plan));
     EXPECT_EQ(read.mNetBackObjList.GetBackObj(0).mBackObjPoint1Lat, 47.123456789);
 
-    // Numbers of other programs are taken as they must be meant; a map tile has no extension and comes from elsewhere.
-    WriteBytes(folder / "a.sim", "[Back70:]\r\nNumber=2\r\nBackInfo0=2;C:\\maps\\tile;0;0;0;0;1;1;0;0;\r\n"
-                                 "BackInfo1=2;C:\\maps\\PLAN.DXF;100.00;50.00;40.00;70.00;20000;-0.5;255;1;\r\n");
+    // Numbers of other programs are taken as they must be meant; a map tile has no extension and
+    // comes from elsewhere.
+    WriteBytes(folder / "a.sim",
+               "[Back70:]\r\nNumber=2\r\nBackInfo0=2;C:\\maps\\tile;0;0;0;0;1;1;0;0;\r\n"
+               "BackInfo1=2;C:\\maps\\PLAN.DXF;100.00;50.00;40.00;70.00;20000;-0.5;255;1;\r\n");
     ASSERT_EQ(read.LoadFile(folder / "a.pon"), Result::Loaded);
     ASSERT_EQ(read.mNetBackObjList.Count(), 1);
     const TBackObj& picture = read.mNetBackObjList.GetBackObj(0);
     EXPECT_EQ(picture.mBackObjFilename, folder / "plan.dxf");
-    EXPECT_EQ((std::vector{picture.mBackObjRight, picture.mBackObjBottom, picture.mFeetPerPixelX, picture.mFeetPerPixelY}),
+    EXPECT_EQ((std::vector{picture.mBackObjRight, picture.mBackObjBottom, picture.mFeetPerPixelX,
+                           picture.mFeetPerPixelY}),
               (std::vector{160.0, 30.0, 1.0, 0.5}));
     EXPECT_TRUE(picture.mBackObjHide);
     EXPECT_EQ(picture.mBackObjPoint1Lat, kNoDegrees);

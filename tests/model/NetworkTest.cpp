@@ -57,10 +57,12 @@ struct Census {
             else
                 Count(node.get());
             Count(node->Plan());
-            for (int phase = 1; node->Plan() && phase <= kMaxPhaseId; ++phase) Count(node->Plan()->GetCPhaseObject(phase));
+            for (int phase = 1; node->Plan() && phase <= kMaxPhaseId; ++phase)
+                Count(node->Plan()->GetCPhaseObject(phase));
             for (const auto& approach : node->mApproachs) {
                 Count(approach.get());
-                for (int movement = 1; approach && movement <= 6; ++movement) Count(approach->GetLaneGroup(movement));
+                for (int movement = 1; approach && movement <= 6; ++movement)
+                    Count(approach->GetLaneGroup(movement));
             }
         }
     }
@@ -73,7 +75,8 @@ void UseMetricUnits(bool metric) {
 }
 
 TEST(NetworkTest, NetworksOfDifferentClassesAndUnitsLiveSideBySide) {
-    const auto file = std::filesystem::temp_directory_path() / ("classes." + std::to_string(::getpid()) + ".pon");
+    const auto file =
+        std::filesystem::temp_directory_path() / ("classes." + std::to_string(::getpid()) + ".pon");
     TCNetwork feet;
     MakeSmallTown(feet);
     ASSERT_TRUE(feet.SaveFile(file));
@@ -166,13 +169,14 @@ TEST(NetworkTest, NamesForLists) {
     MakeSmallTown(net);
     net.Build(OT_SIGNAL, 7);
     std::vector<std::string> texts;
-    for (const auto& item :
-         net.NodeNamesList(false, {SIG_STAT_TYPE, UNSIG_STAT_TYPE, NODE_NUM_STAT_TYPE, MULTI_STAT_TYPE}, "%any%"))
+    for (const auto& item : net.NodeNamesList(
+             false, {SIG_STAT_TYPE, UNSIG_STAT_TYPE, NODE_NUM_STAT_TYPE, MULTI_STAT_TYPE}, "%any%"))
         texts.push_back(item.text);
     EXPECT_THAT(texts,
                 ElementsAre("1: Rue du Ch\xE2teau & Main Street", "Rue du Ch\xE2teau & Main Street",
-                            "2: Oak Avenue & Main Street", "Oak Avenue & Main Street", "4: Mill Road & Main Street",
-                            "Mill Road & Main Street", "5: Elm Lane & Main Street", "Elm Lane & Main Street", "7: No Name"));
+                            "2: Oak Avenue & Main Street", "Oak Avenue & Main Street",
+                            "4: Mill Road & Main Street", "Mill Road & Main Street",
+                            "5: Elm Lane & Main Street", "Elm Lane & Main Street", "7: No Name"));
     const auto unnumbered = net.NodeNamesList(false, {SIG_STAT_TYPE, MULTI_STAT_TYPE}, "%any%");
     EXPECT_EQ(unnumbered[0].text, "Rue du Ch\xE2teau & Main Street");
     EXPECT_EQ(unnumbered[1].text, "Main Street & Rue du Ch\xE2teau");
@@ -203,7 +207,8 @@ TEST(NetworkTest, DetectorTemplates) {
     EXPECT_EQ(net.AddTemplate("Twenty characters ok")->GetName(), "Twenty characte");
     EXPECT_EQ(net.detectTemplates.size(), 4U);
     EXPECT_EQ(net.AddTemplate("Left"), net.detectTemplates[0].get());
-    while (net.detectTemplates.size() < 100) net.AddTemplate("T" + std::to_string(net.detectTemplates.size()));
+    while (net.detectTemplates.size() < 100)
+        net.AddTemplate("T" + std::to_string(net.detectTemplates.size()));
     EXPECT_EQ(net.AddTemplate("one more"), nullptr);
     auto more = net.detectTemplates[0]->Duplicate(net);
     more->name = "one more";

@@ -60,7 +60,8 @@ TEST(TopologyTest, EveryLegGetsItsMovements) {
         const TCLaneGroup* group = eastbound.GetLaneGroup(movement);
         destinations.push_back(group ? group->mDestinationApproachId : 0);
     }
-    EXPECT_THAT(destinations, ElementsAre(4, 7, 8, 6, 2, 0)); // U-turn, sharp left, left, through, right
+    EXPECT_THAT(destinations,
+                ElementsAre(4, 7, 8, 6, 2, 0)); // U-turn, sharp left, left, through, right
     EXPECT_EQ(eastbound.mReverseApproachId, cross.net.NetNode(5)->FindApproachIdFromNode(1));
     EXPECT_EQ(eastbound.InputApproachLinkDistance(), 10000);
 }
@@ -75,7 +76,8 @@ TEST(TopologyTest, LinksAreAddedMovedAndRemoved) {
     const TCApproach& copy = *added.GetApproach(added.FindApproachIdFromNode(31));
     EXPECT_EQ(copy.mApproachName, "Main Street");
     EXPECT_EQ(copy.mApproachSpeed, 35);
-    EXPECT_EQ(copy.mNewApproachLanesNumber, lanes + 1); // with the left-turn lane, which has no bay there
+    EXPECT_EQ(copy.mNewApproachLanesNumber,
+              lanes + 1); // with the left-turn lane, which has no bay there
 
     signal.ChangeAdjacentNode(31, 7);
     EXPECT_EQ(signal.GetAdjacentNodeId(4), 7);
@@ -87,7 +89,8 @@ TEST(TopologyTest, LinksAreAddedMovedAndRemoved) {
     signal.ExchangeApproachesByAzimuth();
     EXPECT_EQ(signal.GetLG(6, LN_LEFT_TURN), nullptr); // a node with two legs has no movements
 
-    for (int id = 100; added.NumberOfNotNilApproaches() < 8; ++id) added.AddApproachFromNode(id, 0, false);
+    for (int id = 100; added.NumberOfNotNilApproaches() < 8; ++id)
+        added.AddApproachFromNode(id, 0, false);
     EXPECT_THROW(added.AddApproachFromNode(200, 0, false), RangeError);
 }
 
@@ -138,8 +141,9 @@ TEST(NodeTest, SettersRefuseWhatCannotBe) {
     EXPECT_EQ(node.mCNodePoint, (PointInfo{20000, 0, 0}));
     node.SetNodeData(24, itSneakersPerCycle);
     EXPECT_FLOAT_EQ(node.mSneakersPerCycleDiff, 0.4F);
-    EXPECT_THAT(host.log, ElementsAre("Circle: Not valid number of lanes", "Circle: Not valid outside radius",
-                                      "Move: Intersections can not be moved by more than 20000 ft."));
+    EXPECT_THAT(host.log,
+                ElementsAre("Circle: Not valid number of lanes", "Circle: Not valid outside radius",
+                            "Move: Intersections can not be moved by more than 20000 ft."));
     node.SetNodeData(4711, itNodeNumber);
     EXPECT_EQ(net.NetNode(4711), &node);
     EXPECT_TRUE(node.mNodeCurChanges.Has(dirLane));
@@ -158,7 +162,8 @@ TEST(NodeTest, PedestriansOfTwoWayStopsAreComputedAnewOnTheMajorStreet) {
     for (const auto& leg : stop.mApproachs)
         for (const HcmEdition& edition : {kHcm2010, kHcm6th})
             if (leg && leg->mTWSCPedResults[edition.index].ApproachLOS != ' ')
-                computed.push_back(std::string(edition.name) + " " + kApproachNames[leg->mApproachId]);
+                computed.push_back(std::string(edition.name) + " " +
+                                   kApproachNames[leg->mApproachId]);
     EXPECT_THAT(computed, ElementsAre("HCM 6th Edition EB", "HCM 6th Edition WB"));
 }
 
@@ -190,9 +195,11 @@ TEST(NodeTest, CheckLinksRepairsWhatItCan) {
     EXPECT_EQ(net.GetApprch(1, 6)->mReverseApproachId, 4);
     EXPECT_EQ(net.GetApprch(2, 4)->mReverseApproachId, 6);
     EXPECT_EQ(net.GetApprch(1, 4)->GetLaneGroup(LN_THRU)->mDestinationNodeId, 2);
-    EXPECT_THAT(host.log, testing::IsSupersetOf({"Check: Wrong back-D, corrected.1 6", "Check: Lane group dest is not link 1 EBL",
-                                                 "Check: Lane group node dest is wrong, corrected.1 EBT",
-                                                 "Check: Connected to non existent node 1 8"}));
+    EXPECT_THAT(host.log,
+                testing::IsSupersetOf({"Check: Wrong back-D, corrected.1 6",
+                                       "Check: Lane group dest is not link 1 EBL",
+                                       "Check: Lane group node dest is wrong, corrected.1 EBT",
+                                       "Check: Connected to non existent node 1 8"}));
 }
 
 // ---- along the links ----
@@ -212,7 +219,8 @@ TEST(LinkTest, FollowsBendsAndFreeCrossingsToTheNextIntersection) {
     signal.GetTimeDistEx(6, distance, true);
     EXPECT_EQ(distance, toBend + beyond);
 
-    // From the roundabout through the crossing with Elm Lane, where Main Street doesn't stop, and out of town.
+    // From the roundabout through the crossing with Elm Lane, where Main Street doesn't stop, and
+    // out of town.
     net.NetNode(4)->GetTimeDistEx(6, distance, false);
     EXPECT_EQ(distance, 700 + 900);
     net.NetNode(4)->GetTimeDistEx(6, distance, true);
@@ -234,7 +242,8 @@ TEST(LinkTest, SpeedIsThatOfTheWholeWay) {
 TEST(LinkTest, LanesAndArterials) {
     TCNetwork net;
     MakeSmallTown(net);
-    EXPECT_EQ(net.NetNode(31)->GetFarIntersectionEntryLanes(6).total, 2); // the through lanes of node 1's westbound leg
+    EXPECT_EQ(net.NetNode(31)->GetFarIntersectionEntryLanes(6).total,
+              2); // the through lanes of node 1's westbound leg
     EXPECT_EQ(net.NetNode(1)->GetArterialThruNodeAppId(4, "main street"), 6);
     EXPECT_EQ(net.NetNode(1)->GetArterialThruNodeAppId(4, "#MAIN"), 0);
     net.GetApprch(1, 8)->mApproachName = "Main Street #MAIN";
@@ -256,9 +265,11 @@ TEST(MergeTest, DiagonalLegsStandForMainDirections) {
         node.MapDataDirs(directions);
         return directions;
     };
-    EXPECT_THAT(mapped({{2, {0, -100, 0}}, {4, {-100, 0, 0}}, {7, {-100, 20, 0}}, {9, {20, 100, 0}}}),
-                ElementsAre(2, 9, 4, 0, 7, 0));
-    EXPECT_THAT(mapped({{4, {-100, 0, 0}}, {6, {100, 0, 0}}, {8, {0, 100, 0}}}), ElementsAre(0, 8, 4, 6, 0, 0));
+    EXPECT_THAT(
+        mapped({{2, {0, -100, 0}}, {4, {-100, 0, 0}}, {7, {-100, 20, 0}}, {9, {20, 100, 0}}}),
+        ElementsAre(2, 9, 4, 0, 7, 0));
+    EXPECT_THAT(mapped({{4, {-100, 0, 0}}, {6, {100, 0, 0}}, {8, {0, 100, 0}}}),
+                ElementsAre(0, 8, 4, 6, 0, 0));
 }
 
 TEST(MergeTest, OnlyTheChosenDataAreMerged) {
@@ -279,7 +290,8 @@ TEST(MergeTest, OnlyTheChosenDataAreMerged) {
     host.currentApproach = 0;
     net.NetNode(5)->mergeInt(*other.NetNode(1), moVolume);
     EXPECT_THAT(host.log,
-                ElementsAre("Merge: Node #1 Data Merged.", "Merge: Node #5 Intersection geometries differ, data not merged."));
+                ElementsAre("Merge: Node #1 Data Merged.",
+                            "Merge: Node #5 Intersection geometries differ, data not merged."));
 }
 
 TEST(MergeTest, AMovedNodeTakesItsCurvesAlong) {

@@ -18,7 +18,8 @@ inline void MakeSmallTown(TCNetwork& net) {
     town.Bend(3, 1200, 100);
     town.Roundabout(4, 1900, 0, 1, 28, 60);
     town.Stop(5, 2600, 0);
-    for (const auto& [id, x] : {std::pair{11, 0}, {12, 600}, {14, 1900}, {15, 2600}}) town.External(id, x, -800);
+    for (const auto& [id, x] : {std::pair{11, 0}, {12, 600}, {14, 1900}, {15, 2600}})
+        town.External(id, x, -800);
     for (const auto& [id, x] : {std::pair{21, 0}, {22, 600}, {24, 1900}}) town.External(id, x, 800);
     town.External(31, -900, 0);
     town.External(32, 3500, 0);
@@ -34,12 +35,15 @@ inline void MakeSmallTown(TCNetwork& net) {
             town.Leg(signal, leg, {1, 120}, {2, 760}, {0, 80, true});
             town.Bays(signal, leg, 150, 0);
         }
-        for (const char* leg : {"NB", "SB"}) town.Leg(signal, leg, {0, 60, true}, {1, 210}, {0, 90, true});
+        for (const char* leg : {"NB", "SB"})
+            town.Leg(signal, leg, {0, 60, true}, {1, 210}, {0, 90, true});
     }
     town.ShareController({1, 2});
     for (const int signal : {1, 2})
-        town.Timing(signal, ACT_COORDINATED_CONTROLLER_TYPE, 12, {{2, 45}, {4, 35}, {6, 45}, {8, 35}});
-    for (const char* leg : {"EB", "WB", "NB", "SB"}) town.Leg(4, leg, {0, 70, true}, {1, 400}, {0, 50, true});
+        town.Timing(signal, ACT_COORDINATED_CONTROLLER_TYPE, 12,
+                    {{2, 45}, {4, 35}, {6, 45}, {8, 35}});
+    for (const char* leg : {"EB", "WB", "NB", "SB"})
+        town.Leg(4, leg, {0, 70, true}, {1, 400}, {0, 50, true});
     town.Leg(5, "EB", {0, 0}, {1, 480}, {0, 25, true});
     town.Leg(5, "WB", {0, 30, true}, {1, 450}, {0, 0});
     town.Leg(5, "NB", {1, 40}, {0, 0}, {0, 35, true});

@@ -3,8 +3,9 @@
 #include <gtest/gtest.h>
 
 TEST(TwoWayStopPedestrians, WaitForGapsAndForMotoristsWhoYield) {
-    // Length 24 ft at 3.5 ft/s and 3 s to start take 9.857 s. With 600 veh/h in two lanes a lane is blocked with
-    // 1 - e^(-0.8214) = 0.5602, one of the two with 0.8066; the gap takes (e^1.6429 - 2.6429) x 6 = 15.16 s.
+    // Length 24 ft at 3.5 ft/s and 3 s to start take 9.857 s. With 600 veh/h in two lanes a lane is
+    // blocked with 1 - e^(-0.8214) = 0.5602, one of the two with 0.8066; the gap takes (e^1.6429
+    // - 2.6429) x 6 = 15.16 s.
     const struct {
         TWSCPedCrossingInput in;
         double headway, blocked, delayed, waiting, delay;
@@ -17,16 +18,28 @@ TEST(TwoWayStopPedestrians, WaitForGapsAndForMotoristsWhoYield) {
          18.80,
          15.16,
          'C'},
-        // One vehicle event after 6 s, in which 0.7199^2 - 0.4398^2 = 0.3248 yield: 6 x 0.3248 + (0.8066 - 0.3248) x 18.80
-        {{.vehicles = 600, .yieldRate = 50, .lanes = 2, .walkSpeed = 3.5, .clearanceTime = 3, .length = 24},
+        // One vehicle event after 6 s, in which 0.7199^2 - 0.4398^2 = 0.3248 yield: 6 x 0.3248 +
+        // (0.8066 - 0.3248) x 18.80
+        {{.vehicles = 600,
+          .yieldRate = 50,
+          .lanes = 2,
+          .walkSpeed = 3.5,
+          .clearanceTime = 3,
+          .length = 24},
          9.857,
          0.5602,
          0.8066,
          18.80,
          11.01,
          'C'},
-        // Nobody is known to yield in five lanes: 0.8066 of those who wait, by the same traffic per gap
-        {{.vehicles = 600, .yieldRate = 50, .lanes = 5, .walkSpeed = 3.5, .clearanceTime = 3, .length = 24},
+        // Nobody is known to yield in five lanes: 0.8066 of those who wait, by the same traffic per
+        // gap
+        {{.vehicles = 600,
+          .yieldRate = 50,
+          .lanes = 5,
+          .walkSpeed = 3.5,
+          .clearanceTime = 3,
+          .length = 24},
          9.857,
          0.2800,
          0.8066,
@@ -52,7 +65,11 @@ TEST(TwoWayStopPedestrians, WaitForGapsAndForMotoristsWhoYield) {
 TEST(TwoWayStopPedestrians, CrossTheStreetAsItIsDrawnUntilTheUserSaysOtherwise) {
     struct DrawnTown : TCNetwork {
         std::optional<DrawnCrossing> MeasureCrossing(int, int) override { return crossing; }
-        DrawnCrossing crossing{.medianWidth = 0, .wholeLength = 39.6, .nearLength = 14, .farLength = 13, .farThroughLanes = 3};
+        DrawnCrossing crossing{.medianWidth = 0,
+                               .wholeLength = 39.6,
+                               .nearLength = 14,
+                               .farLength = 13,
+                               .farThroughLanes = 3};
     } net;
     MakeSmallTown(net); // node 5: 480 veh/h eastbound and 450 westbound, a lane each
     TCApproach& eastbound = *net.GetApprch(5, 4);
@@ -85,5 +102,6 @@ TEST(TwoWayStopPedestrians, CrossTheStreetAsItIsDrawnUntilTheUserSaysOtherwise) 
     EXPECT_EQ(newer.GetThroughLanesCrossed(Additional), 3);
     EXPECT_EQ(newer.GetVehicularVolumeCrossed(Additional), 450);
     const TWSCPedResults& results = eastbound.mTWSCPedResults[1];
-    EXPECT_FLOAT_EQ(results.ApproachDelay, results.crossings[0].AvgPedDelay + results.crossings[1].AvgPedDelay);
+    EXPECT_FLOAT_EQ(results.ApproachDelay,
+                    results.crossings[0].AvgPedDelay + results.crossings[1].AvgPedDelay);
 }

@@ -27,22 +27,29 @@ TEST(OverlayViews, AViewComesWithItsModelsAndDisplacesTheOneBefore) {
     TMVVMController& controller = TMVVMController::GetInstance();
     TModelBase network;
     bool works = true;
-    controller.RegisterModels({{mdlATMSIntegration, [&] { return std::make_unique<Exchange>(works); }, {}, mdlNetwork},
-                               {mdlNetwork, {}, [&]() -> TModelBase& { return network; }}});
-    controller.RegisterViewModels({{vmATMSImport, [] { return std::make_unique<Wizard>(); }, mdlATMSIntegration}});
-    controller.RegisterViews({{vATMSImport, [] { return std::make_unique<WizardView>(); }, vmATMSImport, "ATMS Int."}});
+    controller.RegisterModels(
+        {{mdlATMSIntegration, [&] { return std::make_unique<Exchange>(works); }, {}, mdlNetwork},
+         {mdlNetwork, {}, [&]() -> TModelBase& { return network; }}});
+    controller.RegisterViewModels(
+        {{vmATMSImport, [] { return std::make_unique<Wizard>(); }, mdlATMSIntegration}});
+    controller.RegisterViews(
+        {{vATMSImport, [] { return std::make_unique<WizardView>(); }, vmATMSImport, "ATMS Int."}});
     QWidget panel;
 
-    const QPointer<TViewFormBase> first = controller.CreateFormView(vATMSImport, &panel, "Ribbon Bar", {});
+    const QPointer<TViewFormBase> first =
+        controller.CreateFormView(vATMSImport, &panel, "Ribbon Bar", {});
     ASSERT_TRUE(first);
     EXPECT_FALSE(first->isHidden());
     auto& wizard = static_cast<Wizard&>(*first->GetViewModel());
     EXPECT_EQ(wizard.GetModels().at(0)->GetRequiredModels(), std::vector{&network});
-    for (const ViewParameter& node : {ViewParameter(7), ViewParameter(7), ViewParameter("8")}) wizard.ChangeNodeIDRequest(node);
+    for (const ViewParameter& node : {ViewParameter(7), ViewParameter(7), ViewParameter("8")})
+        wizard.ChangeNodeIDRequest(node);
     EXPECT_EQ(wizard.moves, 1);
 
-    const QPointer<TViewFormBase> second = controller.CreateFormView(vATMSImport, &panel, "Node Settings", {});
-    EXPECT_TRUE(first->isHidden()); // still there: the request may have come from one of its handlers
+    const QPointer<TViewFormBase> second =
+        controller.CreateFormView(vATMSImport, &panel, "Node Settings", {});
+    EXPECT_TRUE(
+        first->isHidden()); // still there: the request may have come from one of its handlers
     EXPECT_EQ(controller.GetFormAtPosition(vpRight), second);
     controller.FreeViews();
     EXPECT_FALSE(second);
@@ -72,13 +79,15 @@ TEST(OverlayViews, TheDrawerSlidesShutAndOpenAgainstTheRightEdge) {
 
 struct Movements : TviewModelBaseGrid {
     Movements() : TviewModelBaseGrid("Movements") {
-        fGridController.fRowList = {
-            {0, 4, LN_LEFT_TURN, "EBL", 0, true}, {1, 6, LN_U_TURN, "WBU"}, {2, 6, LN_THRU, "WBT", 0, true}};
-        fGridController.fColumnList = {
-            {.fName = "Label", .fClass = tStringColumn{}},
-            {.fName = "Volume", .fClass = tNumberColumn{}, .OnGetData = [](TGridColumn&, const TGridRow& row, bool&) {
-                 return GridValue(int64_t{100} + row.fRowID);
-             }}};
+        fGridController.fRowList = {{0, 4, LN_LEFT_TURN, "EBL", 0, true},
+                                    {1, 6, LN_U_TURN, "WBU"},
+                                    {2, 6, LN_THRU, "WBT", 0, true}};
+        fGridController.fColumnList = {{.fName = "Label", .fClass = tStringColumn{}},
+                                       {.fName = "Volume",
+                                        .fClass = tNumberColumn{},
+                                        .OnGetData = [](TGridColumn&, const TGridRow& row, bool&) {
+                                            return GridValue(int64_t{100} + row.fRowID);
+                                        }}};
         DoBuildGridCells();
         DoRecreateTable();
         DoFillTable();
@@ -105,14 +114,16 @@ TEST(GridViewModel, AValueIsMadeOneOfItsColumn) {
         GridColumnClass holds;
         GridValue given, made;
         std::string message;
-    } cases[] = {{tFloatColumn{}, {}, int64_t{0}, ""},
-                 {tFloatColumn{}, "12", int64_t{0}, "Invalid Floating Point assignment in data field "},
-                 {tNumberColumn{}, 7.9, int64_t{7}, ""},
-                 {tStringColumn{}, 2.0, "", "Invalid String assignment in data field "},
-                 {tBooleanColumn{}, {}, {}, "Invalid Boolean  assignment in data field "}};
+    } cases[] = {
+        {tFloatColumn{}, {}, int64_t{0}, ""},
+        {tFloatColumn{}, "12", int64_t{0}, "Invalid Floating Point assignment in data field "},
+        {tNumberColumn{}, 7.9, int64_t{7}, ""},
+        {tStringColumn{}, 2.0, "", "Invalid String assignment in data field "},
+        {tBooleanColumn{}, {}, {}, "Invalid Boolean  assignment in data field "}};
     for (auto [holds, value, made, message] : cases) {
         std::string answer;
-        EXPECT_EQ(TviewModelBaseGrid::DoValidateInputValue({.fClass = holds}, value, answer), message.empty());
+        EXPECT_EQ(TviewModelBaseGrid::DoValidateInputValue({.fClass = holds}, value, answer),
+                  message.empty());
         EXPECT_EQ(value, made);
         EXPECT_EQ(answer, message);
     }

@@ -41,14 +41,17 @@ struct Crossing {
         LayMainStreet(town);
         town.Leg(1, "EB", {1, 120}, {2, 760}, {0, 80, true});
         town.Leg(1, "WB", {1, 40}, {2, 700}, {0, 60, true});
-        for (const char* leg : {"NB", "SB"}) town.Leg(1, leg, {0, 60, true}, {1, 210}, {0, 90, true});
+        for (const char* leg : {"NB", "SB"})
+            town.Leg(1, leg, {0, 60, true}, {1, 210}, {0, 90, true});
         town.Leg(2, "EB", {0, 0}, {2, 900}, {0, 25, true});
         town.Leg(2, "WB", {0, 30, true}, {2, 770}, {0, 0});
         town.Leg(2, "NB", {1, 40}, {0, 0}, {0, 35, true});
         town.Timing(1, PRETIMED_CONTROLLER_TYPE, 0, {{2, 45}, {4, 35}, {6, 45}, {8, 35}});
         editor.net.RecalculateNetwork(true);
     }
-    TSApproach& Leg(int node, const char* name) { return *SApproach(*editor.net.NetNode(node), NetworkBuilder::Slot(name)); }
+    TSApproach& Leg(int node, const char* name) {
+        return *SApproach(*editor.net.NetNode(node), NetworkBuilder::Slot(name));
+    }
 
     // The diagram of an approach that runs along the x axis to a stop bar at 0.
     std::vector<Written> Diagram(TSApproach& approach, eTextType type) {
@@ -90,7 +93,8 @@ TEST(Diagrams, EveryRowSaysWhatTheMapAsksFor) {
     EXPECT_THAT(crossing.Rows(east, ttYellow), ElementsAre("76"));
     // 900 ft at 35 mph, 51.3 ft/s
     EXPECT_THAT(crossing.Rows(east, ttSpeed), ElementsAre("900'", "35", "17.5 s"));
-    EXPECT_THAT(crossing.Rows(crossing.Leg(11, "WB"), ttVolumes), ElementsAre()); // leaves the network
+    EXPECT_THAT(crossing.Rows(crossing.Leg(11, "WB"), ttVolumes),
+                ElementsAre()); // leaves the network
     EXPECT_THAT(crossing.Rows(east, ttNone), ElementsAre());
 }
 
@@ -115,12 +119,17 @@ TEST(Diagrams, RowsLieBesideTheStopBarAndAnswerTheMouse) {
         for (const Click& click : clicks) {
             TVolDiagram* hit = nullptr;
             DirectionEnum movement = LN_NONE;
-            EXPECT_EQ(crossing.editor.net.IsPointOnDiagram({click.x, click.y, 0}, hit, movement), click.movement != LN_NONE);
+            EXPECT_EQ(crossing.editor.net.IsPointOnDiagram({click.x, click.y, 0}, hit, movement),
+                      click.movement != LN_NONE);
             EXPECT_EQ(movement, click.movement) << click.x << ", " << click.y;
             EXPECT_EQ(hit, click.movement != LN_NONE ? &diagram : nullptr);
         }
     };
-    check({{-50, -20, LN_LEFT_TURN}, {-50, -60, LN_THRU}, {-50, -100, LN_RIGHT_TURN}, {-50, 20, LN_NONE}, {-103, -60, LN_NONE}});
+    check({{-50, -20, LN_LEFT_TURN},
+           {-50, -60, LN_THRU},
+           {-50, -100, LN_RIGHT_TURN},
+           {-50, 20, LN_NONE},
+           {-103, -60, LN_NONE}});
     diagram.SetVolDiagramPosition(line, true); // on the other side the left turn is the farthest
     check({{-50, 100, LN_LEFT_TURN}, {-50, 20, LN_RIGHT_TURN}, {-50, -20, LN_NONE}});
     crossing.editor.net.mMapDiagramType = ttNone;
@@ -167,8 +176,12 @@ namespace {
 void BuildTwoSignals(NetworkBuilder& town, int mainVolume, int crossVolume) {
     town.Signal(1, 0, 0);
     town.Signal(2, 900, 0);
-    for (const auto& [id, x, y] : std::vector<std::array<int, 3>>{
-             {11, -900, 0}, {12, 0, 900}, {13, 0, -900}, {14, 1800, 0}, {15, 900, 900}, {16, 900, -900}})
+    for (const auto& [id, x, y] : std::vector<std::array<int, 3>>{{11, -900, 0},
+                                                                  {12, 0, 900},
+                                                                  {13, 0, -900},
+                                                                  {14, 1800, 0},
+                                                                  {15, 900, 900},
+                                                                  {16, 900, -900}})
         town.External(id, x, y);
     town.Street("Main Street", 35, {11, 1, 2, 14});
     town.Street("Oak Avenue", 30, {12, 1, 13});
@@ -200,11 +213,13 @@ TEST(CoordFactors, SeeThePlatoonsOfSignalsThatRunFree) {
     EditorNetwork editor;
     NetworkBuilder town(editor.net);
     BuildTwoSignals(town, 300, 1700);
-    for (const int id : {1, 2}) town.Timing(id, ACTUATED_CONTROLLER_TYPE, 0, {{2, 60}, {4, 60}, {6, 60}, {8, 60}});
+    for (const int id : {1, 2})
+        town.Timing(id, ACTUATED_CONTROLLER_TYPE, 0, {{2, 60}, {4, 60}, {6, 60}, {8, 60}});
     editor.net.AddToNetworkCurChanges(NET_CHANGED_NET_SETTINGS);
     editor.net.RecalculateNetwork(true);
 
-    // The cross street runs to its maximum and Main Street gaps out: all its traffic leaves within 30% of a shortened cycle.
+    // The cross street runs to its maximum and Main Street gaps out: all its traffic leaves within
+    // 30% of a shortened cycle.
     auto values = CoordFactorReport(editor.net);
     EXPECT_EQ(values["Proportion of Traffic In Platoon"], "1.00");
     EXPECT_EQ(values["Ap, platoon adjustment"], "10");
@@ -221,7 +236,7 @@ TEST(CoordFactors, AddUpWhatACommonTimingBrings) {
 
     const int west = NetworkBuilder::Slot("WB"), east = NetworkBuilder::Slot("EB");
     auto values = CoordFactorReport(editor.net);
-    EXPECT_EQ(values["CF1"], "82");                   // 17.5 s from signal to signal: 100 - 135 / 7.6
+    EXPECT_EQ(values["CF1"], "82"); // 17.5 s from signal to signal: 100 - 135 / 7.6
     EXPECT_EQ(values["Av, volume adjustment"], "20"); // more than 2200 vehicles an hour
     EXPECT_EQ(values["Cycle Length Increase"], "20"); // from 60 s to the 80 s of the other signal
     EXPECT_EQ(values["Ac, Cycle Adjustment"], "-10");

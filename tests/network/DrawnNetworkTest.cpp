@@ -27,9 +27,12 @@ struct DrawnHarbor : testing::Test {
 };
 
 TEST_F(DrawnHarbor, CatchesUpWithEditsThatNobodyLookedAt) {
-    const auto lanes = [this](int node) { return net.Drawn().Node(node)->GetLink(4)->mLinkLanesNumberAtExit; };
+    const auto lanes = [this](int node) {
+        return net.Drawn().Node(node)->GetLink(4)->mLinkLanesNumberAtExit;
+    };
     ASSERT_EQ(lanes(1), 3);
-    for (const int node : {1, 8}) net.NetNode(node)->GetLG(4, LN_LEFT_TURN)->SetData(2, IT_LANE_GROUP_LANES);
+    for (const int node : {1, 8})
+        net.NetNode(node)->GetLG(4, LN_LEFT_TURN)->SetData(2, IT_LANE_GROUP_LANES);
     net.NetNode(4)->GetLG(4, LN_THRU)->SetData(500, itVolume);
     EXPECT_EQ(lanes(1), 4);
     EXPECT_EQ(lanes(8), 4);
@@ -54,7 +57,9 @@ TEST_F(DrawnHarbor, LeavesOutOnlyWhatCannotBeDrawnUntilItIsMended) {
 // What no sheet takes, and what sheets, reports and diagrams stumbled over.
 TEST_F(DrawnHarbor, ImpossibleValuesOfAFileGiveWay) {
     const TemporaryFolder folder;
-    const auto through = [this]() -> TSLaneGroup& { return *SLaneGroup(*net.NetNode(1), 4, LN_THRU); };
+    const auto through = [this]() -> TSLaneGroup& {
+        return *SLaneGroup(*net.NetNode(1), 4, LN_THRU);
+    };
     net.TSPercent = static_cast<eTSPercent>(192);
     net.mHCM2010IterationNumberDiff = net.mHCM6thIterationNumberDiff = INT16_MAX;
     through().SPlan()->RefPos = static_cast<eRefPos>(156);
@@ -74,7 +79,8 @@ TEST_F(DrawnHarbor, ImpossibleValuesOfAFileGiveWay) {
     EXPECT_EQ(int{net.dataDateDisp}, -1);
     EXPECT_EQ(net.GetApprch(11, 4)->mApproachUnsigType, UNSIGNAL_STOP);
     EXPECT_EQ(OverridableValue(through().mSatFlowRatePerm), 10'000);
-    EXPECT_EQ(through().SPlan()->GetMaxSplit({{{31}}}, {}), 0) << "a phase without a place in the rings";
+    EXPECT_EQ(through().SPlan()->GetMaxSplit({{{31}}}, {}), 0)
+        << "a phase without a place in the rings";
     EXPECT_EQ(through().mLaneWidth, kWidestLane);
     EXPECT_EQ(through().mPeakHourFactor, 100);
     EXPECT_EQ(through().growthFactor, 0);

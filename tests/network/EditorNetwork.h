@@ -8,7 +8,9 @@
 
 // Stands in for the main program: its network is the loaded one, questions get the answer set here.
 struct EditorHost : IEditorHost {
-    void Log(const std::string& category, const std::string& text) override { log.push_back(category + ": " + text); }
+    void Log(const std::string& category, const std::string& text) override {
+        log.push_back(category + ": " + text);
+    }
     bool Confirm(const std::string& text) override {
         log.push_back("?: " + text);
         return answer;

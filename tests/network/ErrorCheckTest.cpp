@@ -24,7 +24,8 @@ struct Town {
         LayMainStreet(town);
         town.Leg(1, "EB", {1, 40}, {2, 560}, {0, 40, true});
         town.Leg(1, "WB", {1, 40}, {2, 500}, {0, 40, true});
-        for (const char* leg : {"NB", "SB"}) town.Leg(1, leg, {0, 30, true}, {1, 110}, {0, 30, true});
+        for (const char* leg : {"NB", "SB"})
+            town.Leg(1, leg, {0, 30, true}, {1, 110}, {0, 30, true});
         town.Leg(2, "EB", {0, 0}, {2, 600}, {0, 25, true});
         town.Leg(2, "WB", {0, 30, true}, {2, 545}, {0, 0});
         town.Leg(2, "NB", {1, 40}, {0, 0}, {0, 35, true});
@@ -35,12 +36,16 @@ struct Town {
         town.Timing(1, PRETIMED_CONTROLLER_TYPE, 0, {{2, 45}, {4, 35}, {6, 45}, {8, 35}});
         editor.net.RecalculateNetwork(true);
     }
-    TCApproach& Leg(int node, const char* name) { return *editor.net.GetApprch(node, NetworkBuilder::Slot(name)); }
+    TCApproach& Leg(int node, const char* name) {
+        return *editor.net.GetApprch(node, NetworkBuilder::Slot(name));
+    }
     TCPhase& Phase(int number) { return *editor.net.NetNode(1)->Plan()->GetCPhaseObject(number); }
-    std::set<int> Check(eChkType kind = chPontara, sErrorOptions options = {eoTiming, eoVolume, eoCapacity}) {
+    std::set<int> Check(eChkType kind = chPontara,
+                        sErrorOptions options = {eoTiming, eoVolume, eoCapacity}) {
         Findings findings;
         TPontaraErrorCheck check(findings);
-        for (const int node : {1, 2}) check.CheckPontaraNodeForErrors(kind, options, editor.net, node, 0, "%any%");
+        for (const int node : {1, 2})
+            check.CheckPontaraNodeForErrors(kind, options, editor.net, node, 0, "%any%");
         return findings.ids;
     }
     EditorNetwork editor;
@@ -54,9 +59,13 @@ TEST(ErrorCheck, FindsWhatIsWrongWithEachPart) {
     } cases[] = {
         {205,
          [](Town& t) {
-             t.Leg(2, "EB").lngrps[LN_THRU]->mLaneGroupVolume = t.Leg(2, "EB").lngrps[LN_RIGHT_TURN]->mLaneGroupVolume = 0;
+             t.Leg(2, "EB").lngrps[LN_THRU]->mLaneGroupVolume =
+                 t.Leg(2, "EB").lngrps[LN_RIGHT_TURN]->mLaneGroupVolume = 0;
          }},
-        {100, [](Town& t) { t.Leg(2, "EB").lngrps[LN_THRU]->mLaneGroupVolume = 900; }}, // 640 of 925 are sent
+        {100,
+         [](Town& t) {
+             t.Leg(2, "EB").lngrps[LN_THRU]->mLaneGroupVolume = 900;
+         }}, // 640 of 925 are sent
         {101, [](Town& t) { t.Leg(2, "EB").lngrps[LN_THRU]->mLaneGroupVolume = 200; }},
         {102, [](Town& t) { t.Leg(1, "EB").lngrps[LN_RIGHT_TURN]->mIsSharedBySettings = 0; }},
         {207, [](Town& t) { t.Leg(1, "EB").mStorageLength[0] = 901; }},

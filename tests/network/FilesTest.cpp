@@ -31,7 +31,8 @@ void Arterial(TSNetwork& net, int x, const std::string& name) {
 bool IsPaired(const TSNetwork& net) {
     for (int id = 1; id <= net.mMaxNodeId; ++id)
         for (int d = 1; d <= 9; ++d) {
-            const TCApproach* approach = net.NetNode(id) ? net.NetNode(id)->GetApproach(d) : nullptr;
+            const TCApproach* approach =
+                net.NetNode(id) ? net.NetNode(id)->GetApproach(d) : nullptr;
             const TCApproach* reverse = approach ? approach->ReverseApp() : nullptr;
             if (approach && (!reverse || reverse->ReverseApp() != approach)) return false;
         }
@@ -89,7 +90,8 @@ TEST(Files, ARefusedFileLeavesTheNetworkAlone) {
     EXPECT_TRUE(editor.net.SDWIsLocked());
 }
 
-// A program that is killed at any moment leaves its work to the next one; that of a running program stays its own.
+// A program that is killed at any moment leaves its work to the next one; that of a running program
+// stays its own.
 TEST(Files, WorkOutlivesItsProgram) {
     const TemporaryFolder folder;
     const auto startEditing = [&](int streets) {
@@ -128,7 +130,8 @@ TEST(Files, WorkOutlivesItsProgram) {
     }
 }
 
-// A program that ends between a save and the removal of its recovery copy has nothing to recover: the copy is older.
+// A program that ends between a save and the removal of its recovery copy has nothing to recover:
+// the copy is older.
 TEST(Files, SavedWorkIsNotReplacedByAnOlderCopy) {
     const TemporaryFolder folder;
     const pid_t child = ::fork();
@@ -149,8 +152,8 @@ TEST(Files, SavedWorkIsNotReplacedByAnOlderCopy) {
     EXPECT_EQ(next.Links(), 3);
 }
 
-// Beside the network lie settings and files of others: a copy replaces none of them, and finds another place when that one
-// is gone.
+// Beside the network lie settings and files of others: a copy replaces none of them, and finds
+// another place when that one is gone.
 TEST(Files, ARecoveryCopyDisturbsNothing) {
     const TemporaryFolder folder;
     EditorNetwork editor;
@@ -174,11 +177,15 @@ TEST(Files, ARecoveryCopyDisturbsNothing) {
 
 TEST(Files, TheTrafficImpactStudyBringsItsVolumes) {
     struct Study : ITrafficImpact {
-        bool ReadStudy(const std::optional<std::vector<std::string>>& lines) override { return lines.has_value(); }
+        bool ReadStudy(const std::optional<std::vector<std::string>>& lines) override {
+            return lines.has_value();
+        }
         double GetFutureYears() const override { return 5; }
         double GetGrowthRate() const override { return 2; }
         bool HasVolumes(int node) const override { return node == 2; }
-        int GetDevelopmentVolumeFromDatabase(const TCLaneGroup& /*group*/) const override { return 40; }
+        int GetDevelopmentVolumeFromDatabase(const TCLaneGroup& /*group*/) const override {
+            return 40;
+        }
     } study;
     const TemporaryFolder folder;
     EditorNetwork editor;
@@ -205,7 +212,8 @@ TEST(Files, OneCutShortKeepsItsWholeIntersections) {
     whole.net.OpenFile(SampleFile("Harbor Boulevard.pon"), true);
     const std::string bytes = FileContent(SampleFile("Harbor Boulevard.pon"));
     PutFile(folder / "cut.pon",
-            bytes.substr(0, bytes.find(std::string("\x03\xA8\x01", 3), bytes.size() / 2) + 9)); // in an end node
+            bytes.substr(0, bytes.find(std::string("\x03\xA8\x01", 3), bytes.size() / 2) +
+                                9)); // in an end node
     ASSERT_EQ(cut.net.OpenFile(folder / "cut.pon"), TSNetwork::OpenResult::OpenedDamaged);
     EXPECT_TRUE(IsPaired(cut.net));
     for (int id = 1; id <= 12; ++id) {
@@ -214,7 +222,8 @@ TEST(Files, OneCutShortKeepsItsWholeIntersections) {
         for (int d = 1; d <= 9; ++d)
             for (const int movement : {LN_LEFT_TURN, LN_THRU, LN_RIGHT_TURN}) {
                 const TCLaneGroup *was = before.GetLG(d, movement), *is = after.GetLG(d, movement);
-                EXPECT_EQ(is ? is->mLaneGroupVolume : -1, was ? was->mLaneGroupVolume : -1) << id << " " << d << " " << movement;
+                EXPECT_EQ(is ? is->mLaneGroupVolume : -1, was ? was->mLaneGroupVolume : -1)
+                    << id << " " << d << " " << movement;
             }
     }
 }

@@ -16,9 +16,10 @@ std::string Bytes(TSNetwork& net) {
 // Where two files differ first, for a message that can be read.
 testing::AssertionResult Same(const std::string& now, const std::string& wanted) {
     if (now == wanted) return testing::AssertionSuccess();
-    const size_t at =
-        static_cast<size_t>(std::mismatch(now.begin(), now.end(), wanted.begin(), wanted.end()).first - now.begin());
-    return testing::AssertionFailure() << now.size() << " bytes for " << wanted.size() << ", from byte " << at << " on";
+    const size_t at = static_cast<size_t>(
+        std::mismatch(now.begin(), now.end(), wanted.begin(), wanted.end()).first - now.begin());
+    return testing::AssertionFailure()
+           << now.size() << " bytes for " << wanted.size() << ", from byte " << at << " on";
 }
 
 // What every part of the program relies on, whatever users do; empty when it holds.
@@ -27,16 +28,20 @@ std::string Disorder(const TSNetwork& net) {
         const TCNode* node = net.NetNode(id);
         if (!node) continue;
         const std::string where = " at node " + std::to_string(id);
-        if (node->mNodeId != id || id > net.mMaxNodeId || node->NumberOfNotNilApproaches() == 0) return "a lost node" + where;
+        if (node->mNodeId != id || id > net.mMaxNodeId || node->NumberOfNotNilApproaches() == 0)
+            return "a lost node" + where;
         if (node->IsSignal())
             for (const int other : node->Plan()->NodeIds())
-                if (!net.NetNode(other) || net.NetNode(other)->Plan() != node->Plan()) return "a plan that is not shared" + where;
+                if (!net.NetNode(other) || net.NetNode(other)->Plan() != node->Plan())
+                    return "a plan that is not shared" + where;
         for (const auto& approach : node->mApproachs) {
             const TCApproach* reverse = approach ? approach->ReverseApp() : nullptr;
-            if (approach && (!reverse || reverse->ReverseApp() != approach.get())) return "half a link" + where;
+            if (approach && (!reverse || reverse->ReverseApp() != approach.get()))
+                return "half a link" + where;
             for (int movement = LN_U_TURN; approach && movement <= LN_RIGHT_TURN_2; ++movement)
                 if (const TCLaneGroup* group = approach->GetLaneGroup(movement);
-                    group && group->mDestinationNodeId != node->GetAdjacentNodeId(group->mDestinationApproachId))
+                    group && group->mDestinationNodeId !=
+                                 node->GetAdjacentNodeId(group->mDestinationApproachId))
                     return "a movement to elsewhere" + where;
         }
     }
@@ -46,12 +51,14 @@ std::string Disorder(const TSNetwork& net) {
 // Somebody who tries everything.
 class RestlessUser {
 public:
-    RestlessUser(EditorNetwork& edited, unsigned seed) : editor(edited), net(edited.net), random(seed) {}
+    RestlessUser(EditorNetwork& edited, unsigned seed)
+        : editor(edited), net(edited.net), random(seed) {}
 
     void EditSomething() {
         const int id = AnyNode();
         TCNode* node = net.NetNode(id);
-        TSSignal *signal = AsSignal(net.NetNode(AnyNode())), *other = AsSignal(net.NetNode(AnyNode()));
+        TSSignal *signal = AsSignal(net.NetNode(AnyNode())),
+                 *other = AsSignal(net.NetNode(AnyNode()));
         switch (node ? Pick(0, 15) : 15) {
         case 0: net.DeleteNode(id, false); break;
         case 1: net.DeleteLink(id, Pick(1, 9)); break;
@@ -60,7 +67,8 @@ public:
         case 4: net.convertUnits(!net.mIsMetric); break;
         case 5:
             if (node->IsIntersection())
-                net.ChangeNodeControlType(id, Pick(0, 1) ? PRETIMED_CONTROLLER_TYPE : UNSIGNALLED_CONTROLLER_TYPE);
+                net.ChangeNodeControlType(id, Pick(0, 1) ? PRETIMED_CONTROLLER_TYPE
+                                                         : UNSIGNALLED_CONTROLLER_TYPE);
             break;
         case 6:
             if (signal) signal->SetNodeData(10 * Pick(60, 120), itCycle);
@@ -72,8 +80,9 @@ public:
             if (signal) signal->SPlan()->MakeUnique(signal->mNodeId);
             break;
         case 9:
-            ForEachApproach(*node,
-                            [this](TSApproach& leg) { leg.SetData(Pick(0, 60), static_cast<eAprItem>(Pick(0, itTWLTL))); });
+            ForEachApproach(*node, [this](TSApproach& leg) {
+                leg.SetData(Pick(0, 60), static_cast<eAprItem>(Pick(0, itTWLTL)));
+            });
             break;
         case 10:
         case 11:
@@ -84,7 +93,9 @@ public:
         case 12:
             for (int phase = 1; signal && phase <= kMaxPhaseId; ++phase)
                 if (TSPhase* object = signal->SPlan()->GetPhaseObject(phase))
-                    object->SetPhaseData(Pick(0, 200), static_cast<ePhItem>(Pick(itMinGreen, itPhaseWeightDelay)), Pick(0, 1));
+                    object->SetPhaseData(Pick(0, 200),
+                                         static_cast<ePhItem>(Pick(itMinGreen, itPhaseWeightDelay)),
+                                         Pick(0, 1));
             break;
         case 13: net.SetAllLnGrps(Pick(0, 900), itVolume, "%any%", {}); break;
         case 14: net.DefaultNetSets({}, {SIM_NET_DEFAULTS, SIM_DETECTOR_TEMPLATES}); break;
@@ -99,7 +110,8 @@ private:
     int Pick(int from, int to) { return std::uniform_int_distribution(from, to)(random); }
     int AnyNode() {
         for (int tries = 0; tries < 200; ++tries)
-            if (const int id = Pick(1, std::max<int>(net.mMaxNodeId, 1)); net.NetNode(id)) return id;
+            if (const int id = Pick(1, std::max<int>(net.mMaxNodeId, 1)); net.NetNode(id))
+                return id;
         return 0;
     }
     PointInfo AnyPoint() {
@@ -131,7 +143,8 @@ TEST(Editing, HundredMixedEditsGoBackAndForth) {
                 trans.end();
             } catch (const std::exception&) {} // a value that does not fit
             ASSERT_EQ(Disorder(net), "") << "after edit " << i << " of seed " << seed;
-            if (std::string now = Bytes(net); now != states.back()) states.push_back(std::move(now));
+            if (std::string now = Bytes(net); now != states.back())
+                states.push_back(std::move(now));
         }
         ASSERT_GT(states.size(), 50u);
         const size_t last = states.size() - 1;
@@ -163,9 +176,11 @@ TEST(Editing, MixedEditsGiveTheFiguresOfAWholeCalculation) {
         std::map<int, std::vector<int>> byNode;
         for (const auto& node : net.nodes)
             if (AsSignal(node.get()))
-                ForEachLaneGroup(*node, [&, &all = byNode[node->mNodeId]](const TSLaneGroup& group) {
-                    all.insert(all.end(), {group.mLaneGroupDelay, group.blockDelay, group.stops, group.vehsCutoff});
-                });
+                ForEachLaneGroup(*node,
+                                 [&, &all = byNode[node->mNodeId]](const TSLaneGroup& group) {
+                                     all.insert(all.end(), {group.mLaneGroupDelay, group.blockDelay,
+                                                            group.stops, group.vehsCutoff});
+                                 });
         return byNode;
     };
     MakeGridNetwork(net, 4, 4);
@@ -178,7 +193,8 @@ TEST(Editing, MixedEditsGiveTheFiguresOfAWholeCalculation) {
         } catch (const std::exception&) { continue; } // a value that does not fit
         const auto told = figures();
         NetTrans whole(net, false);
-        net.AddToNetworkCurChanges(NET_CHANGED_ATTACHED_DXF); // traces and routes every platoon anew
+        net.AddToNetworkCurChanges(
+            NET_CHANGED_ATTACHED_DXF); // traces and routes every platoon anew
         whole.end();
         ASSERT_EQ(told, figures()) << "after edit " << i;
     }

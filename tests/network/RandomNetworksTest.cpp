@@ -1,5 +1,5 @@
-// Networks that nobody would think of: streets at any angle, lanes, bays, islands, curves, very short links, bridges.
-// RANDOM_NETWORKS=3000 draws that many.
+// Networks that nobody would think of: streets at any angle, lanes, bays, islands, curves, very
+// short links, bridges. RANDOM_NETWORKS=3000 draws that many.
 #include "PonCircleUnit.h"
 #include "PonNetworkSUnit.h"
 #include "RecordingPaintDevice.h"
@@ -12,7 +12,8 @@ namespace {
 
 std::vector<RecordingPaintDevice::Figure> Painted(const SIM_Scene& scene) {
     RecordingPaintDevice device;
-    scene.PaintScene({-100000, 100000, 100000, -100000, 1, 1, &device, 0}, device, RasterOp::Copy, NoColour);
+    scene.PaintScene({-100000, 100000, 100000, -100000, 1, 1, &device, 0}, device, RasterOp::Copy,
+                     NoColour);
     return device.figures;
 }
 
@@ -53,14 +54,18 @@ public:
         whole.MakeTerrainFromNetwork(false);
         SIM_Scene scene;
         whole.MakeNetworkScene(scene, false);
-        EXPECT_TRUE(Painted(scene) == Painted(*map.scene)) << "after an edit the map shows something else";
+        EXPECT_TRUE(Painted(scene) == Painted(*map.scene))
+            << "after an edit the map shows something else";
         for (const auto& node : whole.mNodes)
             for (int d = 1; node && d <= 9; ++d)
-                if (const TLink* exit = node->GetLink(d) ? node->GetReverseLink(d) : nullptr) ExpectPathsInLanes(*node, *exit);
+                if (const TLink* exit = node->GetLink(d) ? node->GetReverseLink(d) : nullptr)
+                    ExpectPathsInLanes(*node, *exit);
     }
 
 private:
-    int Number(int least, int most) { return least + static_cast<int>(random() % static_cast<unsigned>(most - least + 1)); }
+    int Number(int least, int most) {
+        return least + static_cast<int>(random() % static_cast<unsigned>(most - least + 1));
+    }
     bool Sometimes() { return Number(0, 3) == 0; }
     PointInfo Place() { return {Number(-1500, 1500), Number(-1500, 1500), 0}; }
     LineInfo Street() {
@@ -86,11 +91,13 @@ void RandomNetwork::LayLanes() {
             for (int movement = LN_LEFT_TURN_2; movement <= LN_RIGHT_TURN_2; ++movement)
                 if (TCLaneGroup* group = leg->GetLaneGroup(movement)) {
                     const bool main = movement == leg->FindPrimeDirection();
-                    group->mLaneGroupLanesNumber = static_cast<int16_t>(main ? Number(1, 3) : Number(0, 1));
+                    group->mLaneGroupLanesNumber =
+                        static_cast<int16_t>(main ? Number(1, 3) : Number(0, 1));
                     group->mLaneGroupVolume = static_cast<int16_t>(Number(20, 600));
                     group->mIsSharedBySettings = group->mLaneGroupLanesNumber == 0;
                 }
-            for (int16_t& bay : leg->mStorageLength) bay = static_cast<int16_t>(Sometimes() ? Number(50, 300) : 0);
+            for (int16_t& bay : leg->mStorageLength)
+                bay = static_cast<int16_t>(Sometimes() ? Number(50, 300) : 0);
             leg->mRightChannelType = static_cast<uint8_t>(Sometimes() ? Number(1, 4) : 0);
             leg->RightRadius = static_cast<int16_t>(Number(20, 120));
         }
@@ -100,11 +107,13 @@ void RandomNetwork::LayLanes() {
 }
 
 void RandomNetwork::Edit() {
-    if (std::ranges::none_of(net.nodes, [](const auto& node) { return node != nullptr; })) return net.AddLine(Street(), false);
+    if (std::ranges::none_of(net.nodes, [](const auto& node) { return node != nullptr; }))
+        return net.AddLine(Street(), false);
     int id = Number(1, net.mMaxNodeId);
     while (!net.NetNode(id)) id = id % net.mMaxNodeId + 1;
     TCNode& node = *net.NetNode(id);
-    const auto first = std::ranges::find_if(node.mApproachs, [](const auto& approach) { return approach != nullptr; });
+    const auto first = std::ranges::find_if(
+        node.mApproachs, [](const auto& approach) { return approach != nullptr; });
     if (first == node.mApproachs.end()) return net.MoveNetworkNode(id, Place());
     TCApproach* leg = node.GetApproach(Number(1, 9));
     if (!leg) leg = first->get();
@@ -117,13 +126,17 @@ void RandomNetwork::Edit() {
     NetTrans trans(net);
     node.SaveForUndo();
     switch (Number(0, 5)) {
-    case 0: net.ChangeNodeControlType(id, Sometimes() ? UNSIGNALLED_CONTROLLER_TYPE : CIRCLE_CONTROLLER_TYPE); break;
+    case 0:
+        net.ChangeNodeControlType(id, Sometimes() ? UNSIGNALLED_CONTROLLER_TYPE
+                                                  : CIRCLE_CONTROLLER_TYPE);
+        break;
     case 1: leg->SetCurvePoint(Place(), Sometimes()); break;
     case 2: leg->mInputApproachLanesNumberPlus1 = static_cast<int16_t>(Number(0, 5)); break;
     case 3: leg->FMedianWidth = MakeOverridden(Number(0, 50)); break;
     case 4: node.mCNodePoint.z = Number(0, 25); break;
     case 5:
-        if (TCLaneGroup* main = leg->GetLaneGroup(leg->FindPrimeDirection())) main->SetData(Number(0, 4), IT_LANE_GROUP_LANES);
+        if (TCLaneGroup* main = leg->GetLaneGroup(leg->FindPrimeDirection()))
+            main->SetData(Number(0, 4), IT_LANE_GROUP_LANES);
         break;
     }
     net.NetNode(id)->AddToNodeCurrentChanges(dirLane);
@@ -139,13 +152,16 @@ void RandomNetwork::ExpectPathsInLanes(const TNode& node, const TLink& exit) {
             node.GetLink(path.mSourceApproachId)->GetLaneExitLine(path.mSourceLaneId, from);
             exit.GetLaneEntryLine(lane, to);
             const bool throughCircle =
-                path.kind == PathKind::Circle && static_cast<const TCircleNodePathCurve&>(path).mCircleEntryCurveDistance > 0;
-            const Bez& entry =
-                throughCircle ? static_cast<const TCircleNodePathCurve&>(path).mEntryBezPts : path.mLaneCurveBezPts;
+                path.kind == PathKind::Circle &&
+                static_cast<const TCircleNodePathCurve&>(path).mCircleEntryCurveDistance > 0;
+            const Bez& entry = throughCircle
+                                   ? static_cast<const TCircleNodePathCurve&>(path).mEntryBezPts
+                                   : path.mLaneCurveBezPts;
             EXPECT_NEAR(PointToStation(from, entry[0]).offset, 0, rounding);
             EXPECT_NEAR(PointToStation(to, path.mLaneCurveBezPts[3]).offset, 0, rounding);
             EXPECT_GE(path.mCurveLength, 0);
-            EXPECT_LT(path.mCurveLength, networkWidth) << "a stop bar beside the lane, or once around a circle too often";
+            EXPECT_LT(path.mCurveLength, networkWidth)
+                << "a stop bar beside the lane, or once around a circle too often";
         }
 }
 

@@ -15,9 +15,12 @@ IProgress unwatched;
 
 TEST(CyclesToTry, AreEvenWhereHalvesAreAllowed) {
     using Cycles = std::vector<CycleToTry>;
-    EXPECT_EQ(CyclesToTry({.minCycle = 50, .maxCycle = 60, .increment = 5}), (Cycles{{50, 50}, {55, 56}, {60, 60}}));
-    EXPECT_EQ(CyclesToTry({.minCycle = 50, .maxCycle = 54, .increment = 1}), (Cycles{{50, 50}, {52, 52}, {54, 54}}));
-    EXPECT_EQ(CyclesToTry({.minCycle = 75, .maxCycle = 60, .halfCycles = false}), (Cycles{{75, 75}}));
+    EXPECT_EQ(CyclesToTry({.minCycle = 50, .maxCycle = 60, .increment = 5}),
+              (Cycles{{50, 50}, {55, 56}, {60, 60}}));
+    EXPECT_EQ(CyclesToTry({.minCycle = 50, .maxCycle = 54, .increment = 1}),
+              (Cycles{{50, 50}, {52, 52}, {54, 54}}));
+    EXPECT_EQ(CyclesToTry({.minCycle = 75, .maxCycle = 60, .halfCycles = false}),
+              (Cycles{{75, 75}}));
     EXPECT_EQ(PreservedFileName("/a/grid-050.pon", 60), "/a/grid-060.pon");
     EXPECT_EQ(PreservedFileName("/a/grid-east.po7", 120), "/a/grid-east-120.pon");
 }
@@ -25,12 +28,18 @@ TEST(CyclesToTry, AreEvenWhereHalvesAreAllowed) {
 class Cycles : public testing::Test, public OptimisedNetwork {
 protected:
     Cycles() : OptimisedNetwork("Harbor Boulevard.pon") {}
-    CycleCandidates Try(IProgress& progress = unwatched) { return TryCycles(net, dmOpt, options, progress); }
+    CycleCandidates Try(IProgress& progress = unwatched) {
+        return TryCycles(net, dmOpt, options, progress);
+    }
 
     TdmMain dmMain;
     TdmOpt dmOpt{dmMain, net};
-    CycleOptions options{
-        .minCycle = 90, .maxCycle = 120, .increment = 30, .allowUnCoordFactor = 0, .offsetDetail = 0, .phaseSequence = false};
+    CycleOptions options{.minCycle = 90,
+                         .maxCycle = 120,
+                         .increment = 30,
+                         .allowUnCoordFactor = 0,
+                         .offsetDetail = 0,
+                         .phaseSequence = false};
     TemporaryFolder folder;
     LogLines log;
 };
@@ -50,15 +59,19 @@ TEST_F(Cycles, AreTriedWithoutATraceAndChosenInOneStep) {
     EXPECT_FALSE(net.mNetworkIsChanged || net.undoMang.CanUndo() || net.mOptRun.InOpt);
     EXPECT_EQ(net.NetworkFileName, folder / "town.pon");
     EXPECT_TRUE(std::filesystem::exists(folder / "town-120.pon"));
-    EXPECT_THAT(FileContent(dmOpt.TimingFile), testing::AllOf(HasSubstr("OPTCYCLE-90,8,"), HasSubstr("OPTCYCLE-120,8,")));
-    EXPECT_NEAR(dmMain.conSqlite.Query("SELECT SUM(recPI) FROM MOENetInfo WHERE Cycle = 1200").at(0).Real(0),
+    EXPECT_THAT(FileContent(dmOpt.TimingFile),
+                testing::AllOf(HasSubstr("OPTCYCLE-90,8,"), HasSubstr("OPTCYCLE-120,8,")));
+    EXPECT_NEAR(dmMain.conSqlite.Query("SELECT SUM(recPI) FROM MOENetInfo WHERE Cycle = 1200")
+                    .at(0)
+                    .Real(0),
                 candidates[1].moe->mBaseZoneInfo.MOEDelayScore(), 0.01);
 
     UpdatePlans(net, {1}, candidates, "%any%");
     EXPECT_EQ(Plan(1).mTimePlanCycle, 1200);
     TCicleOptimizationMOEInfo applied;
     net.CalculateMOENetInfo(applied, 1200, "%any%", dmOpt, {});
-    EXPECT_DOUBLE_EQ(applied.mBaseZoneInfo.MOEDelayScore(), candidates[1].moe->mBaseZoneInfo.MOEDelayScore());
+    EXPECT_DOUBLE_EQ(applied.mBaseZoneInfo.MOEDelayScore(),
+                     candidates[1].moe->mBaseZoneInfo.MOEDelayScore());
     net.undoMang.PerformUndo();
     EXPECT_EQ(Timings(), before);
 }
@@ -75,10 +88,12 @@ TEST_F(Cycles, ThatWereCompleteAreOfferedAfterACancelOrAFailure) {
 
 TEST_F(Cycles, LeaveOutSignalsThatAreLockedOrNeedLonger) {
     Plan(1).SetTimePlanData(1, itFixed);
-    options.minCycle = options.maxCycle = (Plan(6).GetMinCycle() + 19) / 20 * 2; // its three phases fit, the others' four don't
+    options.minCycle = options.maxCycle =
+        (Plan(6).GetMinCycle() + 19) / 20 * 2; // its three phases fit, the others' four don't
     const CycleCandidates candidates = Try();
     const TZoneMOEInfo& all = candidates.at(0).moe->mBaseZoneInfo;
-    EXPECT_EQ(std::tuple(all.numCycle, all.numUnCoord, all.numOtherLocked), std::tuple(2, 3, 1)); // School Street fits too
+    EXPECT_EQ(std::tuple(all.numCycle, all.numUnCoord, all.numOtherLocked),
+              std::tuple(2, 3, 1)); // School Street fits too
     Findings tips;
     Interruption noTips(1, Interruption::Cancel);
     ChooseCyclesAutomatically(net, candidates, "%any%", noTips, tips);
@@ -113,10 +128,16 @@ TEST(OddNetworks, GoTheWholeWayWithoutAnError) {
         Findings tips;
         TdmOpt dmOpt(dmMain, town.net);
         PartitionNet(town.net, 70, unwatched);
-        OptimizeNetworkOffsets(town.net, {.optimiseSplits = true, .weightRefPhase = true, .level = 0}, unwatched, tips);
-        const CycleCandidates candidates =
-            TryCycles(town.net, dmOpt,
-                      {.minCycle = 40, .maxCycle = 200, .increment = 160, .phaseSequence = false, .phaseChoice = 3}, unwatched);
+        OptimizeNetworkOffsets(town.net,
+                               {.optimiseSplits = true, .weightRefPhase = true, .level = 0},
+                               unwatched, tips);
+        const CycleCandidates candidates = TryCycles(town.net, dmOpt,
+                                                     {.minCycle = 40,
+                                                      .maxCycle = 200,
+                                                      .increment = 160,
+                                                      .phaseSequence = false,
+                                                      .phaseChoice = 3},
+                                                     unwatched);
         ASSERT_EQ(candidates.size(), 2u);
         ChooseCyclesAutomatically(town.net, candidates, "%any%", unwatched, tips);
         dmOpt.RebuildMOE();
@@ -124,7 +145,8 @@ TEST(OddNetworks, GoTheWholeWayWithoutAnError) {
     }
 }
 
-// Two signals in zones of their own. Alone A is best at the first cycle (100) and B at the second (110).
+// Two signals in zones of their own. Alone A is best at the first cycle (100) and B at the second
+// (110).
 TEST(CycleChoice, JoinsNeighboursWhenTheirPlatoonsAreWorthIt) {
     OptimisedNetwork town(1, 2);
     const std::vector<TSSignal*> both = SignalsOf(town.net);
@@ -135,9 +157,11 @@ TEST(CycleChoice, JoinsNeighboursWhenTheirPlatoonsAreWorthIt) {
         for (const auto& scores : {std::array{100.0, 150.0}, {130.0, 110.0}}) {
             auto moe = std::make_unique<TCicleOptimizationMOEInfo>();
             for (size_t z = 0; z < 2; ++z) {
-                moe->GetZoneMOEInfo(moe->AddZoneMOEInfo(both[z]->mNodeZone, 0))->delayPerc = scores[z];
+                moe->GetZoneMOEInfo(moe->AddZoneMOEInfo(both[z]->mNodeZone, 0))->delayPerc =
+                    scores[z];
                 auto& store = moe->intPIs[both[z]->mNodeId] = std::make_unique<TMOEIntPIStore>();
-                store->perfIndexs[both[z]->FindApproachIdFromNode(both[1 - z]->mNodeId)] = {scores[z] - gain, scores[z]};
+                store->perfIndexs[both[z]->FindApproachIdFromNode(both[1 - z]->mNodeId)] = {
+                    scores[z] - gain, scores[z]};
             }
             candidates.push_back({std::move(moe), nullptr});
         }

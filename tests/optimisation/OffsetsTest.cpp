@@ -12,15 +12,19 @@ IProgress unwatched;
 TEST(OffsetSearch, RefinesBesideTheThreeBestAsFarAsTheStepAllows) {
     const auto tried = [](int step, const std::function<int64_t(int)>& curve) {
         std::vector<int> seconds;
-        const auto measure = [&](int offset) { return seconds.push_back(offset / 10), curve(offset / 10); };
+        const auto measure = [&](int offset) {
+            return seconds.push_back(offset / 10), curve(offset / 10);
+        };
         const int best = FindMinDelayOffset(455, step, measure, unwatched).offset;
         seconds.push_back(-best);
         return seconds;
     };
-    // Least at 42 of 45 s. Coarse 9 36 66 57 33 9: the three best are 0, 40 and 32, so all intervals that end at one of them
-    // are halved. Then 44 (6), 0 and 40 (9) are the best, and only 44 lies below the third.
+    // Least at 42 of 45 s. Coarse 9 36 66 57 33 9: the three best are 0, 40 and 32, so all
+    // intervals that end at one of them are halved. Then 44 (6), 0 and 40 (9) are the best, and
+    // only 44 lies below the third.
     const auto valley = [](int x) {
-        return 3 * std::min(std::abs(x - 42), x + 3) + (x == 32 || x == 24 || x == 40 ? 3 : 0) + (x == 8 ? 3 : 0);
+        return 3 * std::min(std::abs(x - 42), x + 3) + (x == 32 || x == 24 || x == 40 ? 3 : 0) +
+               (x == 8 ? 3 : 0);
     };
     using Seconds = std::vector<int>;
     EXPECT_EQ(tried(80, valley), (Seconds{0, 8, 16, 24, 32, 40, -0}));
@@ -36,7 +40,8 @@ TEST(DelayScore, IsWhatAFullRecalculationGives) {
         NetTrans trans(town.net);
         DelayScore score(town.net);
         int64_t quick = 0;
-        for (const auto& [node, change] : {std::pair{3, 170}, {6, 333}, {3, 410}, {4, 50}, {6, 10}}) {
+        for (const auto& [node, change] :
+             {std::pair{3, 170}, {6, 333}, {3, 410}, {4, 50}, {6, 10}}) {
             TSTimePlan* const moved[] = {&town.Plan(node)};
             moved[0]->IncreaseTimePlanOffset(change, true);
             quick = score.RecalcTotalSignalDelay(moved);
@@ -55,12 +60,16 @@ TEST(Offsets, OfTwoSignalsAreTheBestOfAll) {
         plan.SetTimePlanData(offset, itOffset);
         least = std::min(least, town.Delay());
     }
-    OptimiseInOneStep(town.net, [&] { OffsetOptimiser(town.net, unwatched).OptOffsetsSeq(plan, 10, PhaseOrder::Keep); });
+    OptimiseInOneStep(town.net, [&] {
+        OffsetOptimiser(town.net, unwatched).OptOffsetsSeq(plan, 10, PhaseOrder::Keep);
+    });
     EXPECT_EQ(town.Delay(), least);
 
     int64_t promised = 0;
-    OptimiseInOneStep(town.net,
-                      [&] { promised = OffsetOptimiser(town.net, unwatched).OptOffsetsSeq(plan, 10, PhaseOrder::All).delay; });
+    OptimiseInOneStep(town.net, [&] {
+        promised =
+            OffsetOptimiser(town.net, unwatched).OptOffsetsSeq(plan, 10, PhaseOrder::All).delay;
+    });
     EXPECT_LT(promised, least);
     EXPECT_EQ(town.Delay(), promised);
 }
@@ -134,7 +143,9 @@ TEST(PhaseOrderTips, LeaveEveryTimingAsItWasEvenBesideAMaster) {
     const std::string before = town.Timings();
     Findings log;
     bool told = false;
-    OptimiseInOneStep(town.net, [&] { told = ImprovementOpt(town.net, unwatched, "%any%", PhaseOrderWas::Optimised, log); });
+    OptimiseInOneStep(town.net, [&] {
+        told = ImprovementOpt(town.net, unwatched, "%any%", PhaseOrderWas::Optimised, log);
+    });
     ASSERT_TRUE(told);
     EXPECT_EQ(log.lines.front(), "Tip: Consider changing the phase order");
     EXPECT_EQ(town.Timings(), before);
@@ -172,9 +183,12 @@ TEST(Clusters, AreCutOffByOneLinkAndMoveAsBlocks) {
 TEST(Clusters, EndWhereTheirLeastDelayWasMeasuredWhenTheFirstRunsHalfTheCycle) {
     OptimisedNetwork town(1, 3);
     const std::vector<TSTimePlan*> plans = PlansOf(town.net);
-    for (size_t i = 0; i < plans.size(); ++i) plans[i]->SetTimePlanData(i == 0 ? 900 : 1800, itCycle);
+    for (size_t i = 0; i < plans.size(); ++i)
+        plans[i]->SetTimePlanData(i == 0 ? 900 : 1800, itCycle);
     IProgress progress;
-    OptimiseInOneStep(town.net, [&] { OffsetOptimiser(town.net, progress).OptimizeClusterOffsets({plans[0], plans[1]}, 40); });
+    OptimiseInOneStep(town.net, [&] {
+        OffsetOptimiser(town.net, progress).OptimizeClusterOffsets({plans[0], plans[1]}, 40);
+    });
     EXPECT_EQ(town.Delay(), progress.minDelay);
 }
 

@@ -23,17 +23,21 @@ struct OptimisedNetwork : EditorNetwork {
     std::string Timings() const {
         std::string text;
         for (const TSTimePlan* plan : PlansOf(net)) {
-            text += "\n" + std::to_string(FirstNodeOf(*plan)) + " type " + std::to_string(plan->mTimePlanControlType) + ":";
+            text += "\n" + std::to_string(FirstNodeOf(*plan)) + " type " +
+                    std::to_string(plan->mTimePlanControlType) + ":";
             for (int id = 1; id <= kMaxPhaseId; ++id)
                 if (const TSPhase* phase = plan->GetPhaseObject(id))
-                    text += " " + std::to_string(phase->mPhaseOffset) + "+" + std::to_string(phase->maxSplit);
+                    text += " " + std::to_string(phase->mPhaseOffset) + "+" +
+                            std::to_string(phase->maxSplit);
         }
         return text;
     }
 };
 
 struct Findings : TErrorCheckBase {
-    void AddFinding(const std::string& type, int, int, const std::string& text) override { lines.push_back(type + ": " + text); }
+    void AddFinding(const std::string& type, int, int, const std::string& text) override {
+        lines.push_back(type + ": " + text);
+    }
     std::vector<std::string> lines;
 };
 

@@ -16,14 +16,17 @@ static std::string Chunk(uint16_t id, const std::string& data) {
 // 40 wide, 10 high and 20 deep once y points up
 static std::string Triangle(uint16_t lastCorner = 2, const std::string& behind = "") {
     using namespace std::string_literals;
-    const std::string colours =
-        Chunk(0xA010, Chunk(0x11, "\1\2\3")) + Chunk(0xA020, Chunk(0x11, "\xC8\x64\x32") + Chunk(0x12, "\n\n\n"));
-    const std::string vertices = Raw(uint16_t{3}) + Raw(std::array<float, 9>{1, 2, 3, 41, 2, 3, 1, 22, 13});
-    const std::string faces = Raw(std::array<uint16_t, 5>{1, 0, 1, lastCorner, 0}) + Chunk(0x4130, "m\0\1\0\0\0"s);
-    return Chunk(0x4D4D,
-                 Chunk(0x3D3D, Chunk(0xAFFF, Chunk(0xA000, "m\0"s) + colours) +
-                                   Chunk(0x4000, "o\0"s + Chunk(0x4100, Chunk(0x4110, vertices) + Chunk(0x4120, faces)))) +
-                     behind);
+    const std::string colours = Chunk(0xA010, Chunk(0x11, "\1\2\3")) +
+                                Chunk(0xA020, Chunk(0x11, "\xC8\x64\x32") + Chunk(0x12, "\n\n\n"));
+    const std::string vertices =
+        Raw(uint16_t{3}) + Raw(std::array<float, 9>{1, 2, 3, 41, 2, 3, 1, 22, 13});
+    const std::string faces =
+        Raw(std::array<uint16_t, 5>{1, 0, 1, lastCorner, 0}) + Chunk(0x4130, "m\0\1\0\0\0"s);
+    return Chunk(
+        0x4D4D, Chunk(0x3D3D, Chunk(0xAFFF, Chunk(0xA000, "m\0"s) + colours) +
+                                  Chunk(0x4000, "o\0"s + Chunk(0x4100, Chunk(0x4110, vertices) +
+                                                                           Chunk(0x4120, faces)))) +
+                    behind);
 }
 
 struct Models : testing::Test {
@@ -38,7 +41,8 @@ struct Models : testing::Test {
 };
 
 TEST_F(Models, ReadsGeometryAndTheFirstDiffuseColour) {
-    ASSERT_TRUE(Load(Triangle(2, Raw(uint16_t{0x4000}) + Raw(0)))); // a last chunk that would not move the walk on
+    ASSERT_TRUE(Load(Triangle(2, Raw(uint16_t{0x4000}) +
+                                     Raw(0)))); // a last chunk that would not move the walk on
     EXPECT_EQ(reader.meshes.at(0).vertices.at(0), (GLVector{1, 3, -2}));
     EXPECT_EQ(reader.meshes.at(0).groups.at(0).material, 0);
     EXPECT_EQ(reader.materials.at(0).diffuse, (Rgb{200, 100, 50}));
@@ -73,11 +77,13 @@ TEST_F(Models, AreFittedToTheirSizes) {
 
 TEST_F(Models, VehiclesTakeTurnsAndBorrow) {
     for (const char* name : {"a", "b", "bus"}) PutFile(folder / name, Triangle());
-    PutFile(folder / "a.mod", "type=vehicle,vehtype=car1,file=a\ntype=vehicle,vehtype=car1,file=gone\n"
-                              "type=vehicle,vehtype=car1,file=b\ntype=vehicle,vehtype=bus,file=bus\n");
+    PutFile(folder / "a.mod",
+            "type=vehicle,vehtype=car1,file=a\ntype=vehicle,vehtype=car1,file=gone\n"
+            "type=vehicle,vehtype=car1,file=b\ntype=vehicle,vehtype=bus,file=bus\n");
     catalogue.ReadCatalogueFile(folder / "a.mod");
     std::string handedOut;
-    for (const int vehicleClass : {0, 0, 0, 3, 1, -1, 200}) handedOut += catalogue.GetVehicleModel(vehicleClass)->file + ' ';
+    for (const int vehicleClass : {0, 0, 0, 3, 1, -1, 200})
+        handedOut += catalogue.GetVehicleModel(vehicleClass)->file + ' ';
     EXPECT_EQ(handedOut, "a b a bus b a b ");
 }
 
@@ -90,8 +96,8 @@ TEST_F(Models, EveryModelOfTheSuiteLoads) {
 
 TEST_F(Models, TexturesAreSizedInPowersOfTwoAndDamagedOnesRefused) {
     const auto targa = [](char type, char bits, std::size_t bytes) {
-        return std::string{0, 0, type} + std::string(9, 0) + Raw(std::array<uint16_t, 2>{300, 3}) + bits + '\0' +
-               std::string(bytes, 'x');
+        return std::string{0, 0, type} + std::string(9, 0) + Raw(std::array<uint16_t, 2>{300, 3}) +
+               bits + '\0' + std::string(bytes, 'x');
     };
     for (const auto& [bytes, size] : {std::pair{targa(2, 24, 2700), QSize(256, 4)},
                                       {targa(2, 32, 2700), {0, 0}},
@@ -109,7 +115,8 @@ TEST(Textures, APhotoIsNotRefusedForTheToolkitsOwnLimit) {
     QImage photo(1500, 700, QImage::Format_RGB32);
     photo.fill(Qt::gray);
     photo.save(QString::fromStdString(folder / "photo.jpg"));
-    QImageReader::setAllocationLimit(1); // megabytes; it stands for the default, which an aerial photo exceeds
+    QImageReader::setAllocationLimit(
+        1); // megabytes; it stands for the default, which an aerial photo exceeds
     GLTexture texture;
     ASSERT_TRUE(texture.LoadFile(folder / "photo.jpg"));
     EXPECT_EQ(texture.Size(), QSize(2048, 512));

@@ -9,8 +9,10 @@
 namespace orvik {
 
 TEST(Panels, TheClockHasTwelveHours) {
-    for (const auto& [time, text] :
-         {std::pair{25200000, "7:00:00A"}, {45000000, "12:30:00P"}, {1800000, "12:30:00A"}, {90061000, "1:01:01A"}})
+    for (const auto& [time, text] : {std::pair{25200000, "7:00:00A"},
+                                     {45000000, "12:30:00P"},
+                                     {1800000, "12:30:00A"},
+                                     {90061000, "1:01:01A"}})
         EXPECT_EQ(FormatTime(time), text);
 }
 
@@ -19,7 +21,8 @@ TEST(Panels, PlaybackTellsOnlyWhatTheUserDoes) {
     Listener listener;
     std::vector<int> times, speeds;
     listener.Listen(panel.TimeSelected, [&](int time) { times.push_back(time); });
-    listener.Listen(panel.SpeedChanged, [&](VcrPanel::PLAYMODE, int step) { speeds.push_back(step); });
+    listener.Listen(panel.SpeedChanged,
+                    [&](VcrPanel::PLAYMODE, int step) { speeds.push_back(step); });
     panel.setEnabled(true);
     panel.SetCurrentTime(25200400);
     static_cast<QAbstractButton*>(panel.childAt(240, 45))->click(); // half a second back
@@ -53,7 +56,8 @@ TEST(VideoDialog, PresetsRuleUntilSomethingIsChanged) {
     AviDialog dialog(nullptr, "");
     const auto shown = [&] {
         const VideoSettings& s = dialog.GetVideoSettings();
-        return std::tuple(s.mFrameHeight, s.mFramesPerSecond, s.mIsConstantBitRate, s.mVbrQuality, s.mIsCustom);
+        return std::tuple(s.mFrameHeight, s.mFramesPerSecond, s.mIsConstantBitRate, s.mVbrQuality,
+                          s.mIsCustom);
     };
     EXPECT_EQ(shown(), std::tuple(768, 40, false, 95, false));
     dialog.parameters->presets->button(1)->click();
@@ -69,7 +73,9 @@ TEST(VideoDialog, PresetsRuleUntilSomethingIsChanged) {
 TEST(VideoDialog, ListsEachTourOnceInTheChosenOrder) {
     TemporaryFolder folder;
     PutFile(folder / "b.s3t", "Version=1; 3D base file:net.s3d\n");
-    ScriptedPrompts prompts{{.files = {folder / "a.s3t"}}, {.files = {folder / "x/a.s3t"}}, {.files = {folder / "b.s3t"}}};
+    ScriptedPrompts prompts{{.files = {folder / "a.s3t"}},
+                            {.files = {folder / "x/a.s3t"}},
+                            {.files = {folder / "b.s3t"}}};
     AviDialog dialog(nullptr, folder.path);
     for (int added = 0; added < 3; ++added) dialog.AddTour();
     for (int moved = 0; moved < 2; ++moved) dialog.MoveTour(-1);

@@ -22,8 +22,10 @@ inline std::string Area(int layer, const std::vector<PointInfo>& points, int32_t
     return Framed('P', body);
 }
 
-inline std::string Rectangle(int layer, int left, int bottom, int right, int top, int z = 0, int32_t colour = -1) {
-    return Area(layer, {{left, bottom, z}, {right, bottom, z}, {right, top, z}, {left, top, z}}, colour);
+inline std::string Rectangle(int layer, int left, int bottom, int right, int top, int z = 0,
+                             int32_t colour = -1) {
+    return Area(layer, {{left, bottom, z}, {right, bottom, z}, {right, top, z}, {left, top, z}},
+                colour);
 }
 
 inline std::string LayerOf(int16_t number, int32_t colour) {

@@ -19,7 +19,8 @@ using namespace records;
 TEST(SceneCamera, TiltsFinelyNearItsLimits) {
     const struct {
         double from, up, to;
-    } cases[] = {{1.5, 10, 1.3}, {10, 100, 2}, {30, 10, 28}, {87, -100, 88}, {88.5, -10, 88.7}, {88.5, -100, 89.9}};
+    } cases[] = {{1.5, 10, 1.3}, {10, 100, 2},      {30, 10, 28},
+                 {87, -100, 88}, {88.5, -10, 88.7}, {88.5, -100, 89.9}};
     for (const auto& [from, up, to] : cases) {
         Scene scene;
         scene.camera.SetPitch(from);
@@ -43,9 +44,11 @@ TEST(SceneCamera, ZoomAllLooksDownOnTheNetworkWithNorthUp) {
 }
 
 TEST(ScenePolygons, AConcaveAreaIsFilledExactly) {
-    const std::vector<GLVector> triangles = Triangulate({{4, 0, 0}, {4, 1, 0}, {1, 1, 0}, {1, 3, 0}, {0, 3, 0}, {0, 0, 0}});
+    const std::vector<GLVector> triangles =
+        Triangulate({{4, 0, 0}, {4, 1, 0}, {1, 1, 0}, {1, 3, 0}, {0, 3, 0}, {0, 0, 0}});
     double area = 0;
-    for (std::size_t i = 0; i < triangles.size(); i += 3) area += AreaNormal(std::span(triangles).subspan(i, 3)).Length() / 2;
+    for (std::size_t i = 0; i < triangles.size(); i += 3)
+        area += AreaNormal(std::span(triangles).subspan(i, 3)).Length() / 2;
     EXPECT_EQ(area, 6);
 }
 
@@ -65,12 +68,14 @@ struct ScenePicture : testing::Test {
         history.SetTime(gPlaybackTime = kSevenOClock + time);
         const TimeSlice& slice = *history.AcquireCurrentSlice();
         scene.UpdateFollowCamera(slice);
-        for (int pass = 0; pass < 2; ++pass) painter.Paint(history, slice, scenery); // the second from the display lists
+        for (int pass = 0; pass < 2; ++pass)
+            painter.Paint(history, slice, scenery); // the second from the display lists
         return slice;
     }
     QColor At(int east, int north) {
         uint8_t pixel[4];
-        glReadPixels(100 + int(east / 4.9), 100 + int(north / 4.9), 1, 1, GL_RGBA, GL_UNSIGNED_BYTE, pixel);
+        glReadPixels(100 + int(east / 4.9), 100 + int(north / 4.9), 1, 1, GL_RGBA, GL_UNSIGNED_BYTE,
+                     pixel);
         return {pixel[0], pixel[1], pixel[2]};
     }
 
@@ -86,10 +91,12 @@ struct ScenePicture : testing::Test {
 };
 
 TEST_F(ScenePicture, ShowsRoadMarkingsLampsAndShadowsInTheirColours) {
-    const std::string lamp = Framed('C', Raw(CIRCLEINFO{kSignalLayer, {0, -300, 30}, {10, -300, 30}, 25, 0, 0x00FF00}));
+    const std::string lamp =
+        Framed('C', Raw(CIRCLEINFO{kSignalLayer, {0, -300, 30}, {10, -300, 30}, 25, 0, 0x00FF00}));
     Write(folder / "n.s3d",
-          LayerOf(2, 0x00FFFF) + Rectangle(2, 200, 200, 300, 300) + Rectangle(2, -300, 200, -200, 300, 0, 0x0000FF) +
-              Rectangle(1, -400, -400, 400, 400) + Rectangle(1, 200, -400, 400, -380, 200),
+          LayerOf(2, 0x00FFFF) + Rectangle(2, 200, 200, 300, 300) +
+              Rectangle(2, -300, 200, -200, 300, 0, 0x0000FF) + Rectangle(1, -400, -400, 400, 400) +
+              Rectangle(1, 200, -400, 400, -380, 200),
           1, [&](int) { return lamp + Eastbound(1, 0, 0); });
     ASSERT_TRUE(history.Open(folder / "n.s3d"));
     scene.fogWanted = false;
@@ -99,13 +106,14 @@ TEST_F(ScenePicture, ShowsRoadMarkingsLampsAndShadowsInTheirColours) {
     EXPECT_EQ(At(-250, 250), Qt::red);
     EXPECT_EQ(At(0, -310), Qt::green);
     EXPECT_NEAR(At(-200, -200).lightness(), 88, 8); // the bare road
-    EXPECT_EQ(At(300, -290), Qt::black);            // the bridge's shadow falls half its height to the north
-    EXPECT_GT(At(55, 0).lightness(), 200);          // the bonnet of a white car
+    EXPECT_EQ(At(300, -290), Qt::black);   // the bridge's shadow falls half its height to the north
+    EXPECT_GT(At(55, 0).lightness(), 200); // the bonnet of a white car
 }
 
 TEST_F(ScenePicture, AVehicleIsPickedFollowedAndLeft) {
-    Write(folder / "n.s3d", "", 60,
-          [](int slice) { return Eastbound(9, -300, 0) + (slice < 50 ? Eastbound(64000, 200 + 40 * slice, 40) : ""); });
+    Write(folder / "n.s3d", "", 60, [](int slice) {
+        return Eastbound(9, -300, 0) + (slice < 50 ? Eastbound(64000, 200 + 40 * slice, 40) : "");
+    });
     ASSERT_TRUE(history.Open(folder / "n.s3d"));
     EXPECT_EQ(scene.PickObject(Paint(), 'V', 100, 100), -1);
     EXPECT_EQ(scene.PickObject(Paint(), 'V', 142, 100), 1);

@@ -27,20 +27,26 @@ TEST_F(Tours, OnlyChangesAreWrittenAndTheLastViewAtTheEnd) {
     DazUzorRecorder recorder;
     ASSERT_TRUE(recorder.Open(file, "net.s3d"));
     recorder.SetRecording(true);
-    for (const auto& [at, x] :
-         {std::pair{TourPosition{12, 250}, 1.5}, {{12, 250}, 7}, {{12, 300}, 1.5}, {{12, 375}, 2}, {{13, 100}, 2}})
-        recorder.Record({.at = at, .eye = {0, 40, 0}, .lookAt = {x, 0, 20}, .vehicleId = 8, .mode = TrackMode});
+    for (const auto& [at, x] : {std::pair{TourPosition{12, 250}, 1.5},
+                                {{12, 250}, 7},
+                                {{12, 300}, 1.5},
+                                {{12, 375}, 2},
+                                {{13, 100}, 2}})
+        recorder.Record(
+            {.at = at, .eye = {0, 40, 0}, .lookAt = {x, 0, 20}, .vehicleId = 8, .mode = TrackMode});
     recorder.SetForce(true);
     EXPECT_EQ(recorder.Close(), "");
     const std::string eye = ", 0.000000, 480.000000 ]\n[ 1000.000000, 40.000000, 500.000000 ]\n";
-    EXPECT_EQ(FileContent(file), "Version=1; 3D base file:net.s3d\n12:250:1.000000:8:2\n12:250:1.000000:8:2\n[ 1001.500000" +
-                                     eye + "12:375:1.000000:8:2\n[ 1002.000000" + eye +
-                                     "13:100:1.000000:8:2\n13:100:1.000000:8:2\n[ 1002.000000" + eye);
+    EXPECT_EQ(
+        FileContent(file),
+        "Version=1; 3D base file:net.s3d\n12:250:1.000000:8:2\n12:250:1.000000:8:2\n[ 1001.500000" +
+            eye + "12:375:1.000000:8:2\n[ 1002.000000" + eye +
+            "13:100:1.000000:8:2\n13:100:1.000000:8:2\n[ 1002.000000" + eye);
 }
 
 TEST_F(Tours, InterpolatesTowardsTheNextSlice) {
-    ASSERT_TRUE(Play("12:250\n" + Record("12:250:1:-1:0", 1000) + Record("12:375:1:-1:0", 9999) + "13:100\n" +
-                     Record("13:100:1:-1:0", 1700)));
+    ASSERT_TRUE(Play("12:250\n" + Record("12:250:1:-1:0", 1000) + Record("12:375:1:-1:0", 9999) +
+                     "13:100\n" + Record("13:100:1:-1:0", 1700)));
     EXPECT_EQ(ReadHeaderValue(file), "net.s3d");
     EXPECT_NEAR(player.Interpolate({12, 300})->lookAt.x, 100, 1e-9);
     EXPECT_FALSE(player.Interpolate({12, 249}));
@@ -49,9 +55,9 @@ TEST_F(Tours, InterpolatesTowardsTheNextSlice) {
 }
 
 TEST_F(Tours, DamagedOnesAreRefused) {
-    for (const std::string& records :
-         {std::string(), std::string("1:0\n1:0\n[ 1, 2"), "2147483647:0\n" + Record("2147483647:0", 0),
-          "5:9\n" + Record("5:9:1:-1:0", 0) + Record("5:8:1:-1:0", 0)})
+    for (const std::string& records : {std::string(), std::string("1:0\n1:0\n[ 1, 2"),
+                                       "2147483647:0\n" + Record("2147483647:0", 0),
+                                       "5:9\n" + Record("5:9:1:-1:0", 0) + Record("5:8:1:-1:0", 0)})
         EXPECT_FALSE(Play(records)) << records;
 }
 

@@ -11,12 +11,15 @@ namespace orvik {
 using namespace records;
 using testing::HasSubstr;
 
-// The whole program with its render thread. The recording lasts ten seconds; its street is red north of the origin.
+// The whole program with its render thread. The recording lasts ten seconds; its street is red
+// north of the origin.
 struct Viewer : testing::Test {
     Viewer() {
         SetProgramFolder(BuiltProgramsFolder());
-        Write(file, Rectangle(1, -4000, -4000, 4000, 4000) + Rectangle(2, -4000, 500, 4000, 4000, 0, 0x0000FF), 20,
-              [](int slice) { return Eastbound(5, 100 * slice, 100); });
+        Write(file,
+              Rectangle(1, -4000, -4000, 4000, 4000) +
+                  Rectangle(2, -4000, 500, 4000, 4000, 0, 0x0000FF),
+              20, [](int slice) { return Eastbound(5, 100 * slice, 100); });
         PutFile(folder / "a, b.sim", "[Back70:]\nCenterX=700\nCenterY=-300\n");
         frame.emplace();
         frame->resize(900, 400);
@@ -27,9 +30,13 @@ struct Viewer : testing::Test {
     ~Viewer() override { SetProgramFolder(formerFolder); }
 
     Quillon3DView& View() { return frame->View(); }
-    void Until(const std::function<bool()>& condition) { ASSERT_TRUE(QTest::qWaitFor(condition, 60000)); }
+    void Until(const std::function<bool()>& condition) {
+        ASSERT_TRUE(QTest::qWaitFor(condition, 60000));
+    }
     int Time() { return View().Status().time - kSevenOClock; }
-    void Key(Qt::Key key, Qt::KeyboardModifiers modifiers = {}) { QTest::keyClick(&View(), key, modifiers); }
+    void Key(Qt::Key key, Qt::KeyboardModifiers modifiers = {}) {
+        QTest::keyClick(&View(), key, modifiers);
+    }
     void Jump(int time) {
         View().JumpToTime(kSevenOClock + time);
         Until([&] { return Time() == time; });
@@ -37,7 +44,8 @@ struct Viewer : testing::Test {
     void RecordTour() {
         prompts.answers.push_back({.files = {tour}});
         {
-            const auto hold = View().PauseAndWait(); // so that the first frame of the tour is that of the jump
+            const auto hold =
+                View().PauseAndWait(); // so that the first frame of the tour is that of the jump
             frame->panels.tours.record->click();
             View().JumpToTime(kSevenOClock + 1000);
         }
@@ -94,7 +102,8 @@ TEST_F(Viewer, AClickedVehicleIsDescribedAndTracked) {
 
 TEST_F(Viewer, SceneryIsPlacedSavedElsewhereAndFoundAgain) {
     const std::filesystem::path model = folder / "x=1, y.3ds", saved = folder / "sub.s3d/kept.s3x";
-    for (const auto& [from, to] : {std::pair{"Bench.3ds", model}, {"palette.bmp", folder / "palette.bmp"}})
+    for (const auto& [from, to] :
+         {std::pair{"Bench.3ds", model}, {"palette.bmp", folder / "palette.bmp"}})
         copy_file(BuiltProgramsFolder() / "models" / from, to);
     create_directory(saved.parent_path());
     ASSERT_TRUE(frame->OpenDocumentFile(file));
@@ -110,8 +119,11 @@ TEST_F(Viewer, SceneryIsPlacedSavedElsewhereAndFoundAgain) {
     Key(Qt::Key_Insert, Qt::ShiftModifier);
     frame->Command("saveAs")->trigger();
     const std::string text = FileContent(saved);
-    EXPECT_THAT(text, testing::StartsWith(
-                          "historyfile=../a, b.s3d\nhistory_major_version=1\nfile=Cottage.3ds,xrot=0,yrot=0,zrot=0,xtrans=0,"));
+    EXPECT_THAT(
+        text,
+        testing::StartsWith(
+            "historyfile=../a, "
+            "b.s3d\nhistory_major_version=1\nfile=Cottage.3ds,xrot=0,yrot=0,zrot=0,xtrans=0,"));
     EXPECT_THAT(text, HasSubstr("x=1, y.3ds,xsize=200,"));
     EXPECT_THAT(text, HasSubstr("yrot=-4,zrot=0,xtrans=0,ytrans=0,ztrans=0,xscale=250,"));
 
@@ -135,7 +147,8 @@ TEST_F(Viewer, ATourBecomesAnUprightVideoInTheRightColours) {
 
     frame->panels.playback.repeat->click();
     const SIM_VideoListItem item{folder.path, "t.s3t", "a, b.s3d"};
-    ASSERT_TRUE(View().StartVideoRecording({{item, item}, folder / "v.wmv", VideoSettings{.mQualityPreset = 0}.Settled()}));
+    ASSERT_TRUE(View().StartVideoRecording(
+        {{item, item}, folder / "v.wmv", VideoSettings{.mQualityPreset = 0}.Settled()}));
     Until([&] { return View().CurrentActivity() == Quillon3DView::Activity::None; });
     DecodedVideo video(folder / "v.wmv");
     EXPECT_EQ(std::pair(video.width, video.height), std::pair(320, 240));
@@ -149,16 +162,20 @@ TEST_F(Viewer, AVideoThatCannotStartLeavesTheOldOne) {
     PutFile(folder / "v.wmv", "old");
     prompts.answers = {{mrOk}, {mrOk}};
     for (const char* base : {"other.s3d", "a, b.s3x"})
-        EXPECT_FALSE(View().StartVideoRecording({{{folder.path, "t.s3t", base}}, folder / "v.wmv", VideoSettings{}.Settled()}));
-    EXPECT_THAT(prompts.asked,
-                testing::ElementsAre("To play the tour file \"t.s3t\" \nyou have to load the history file \"other.s3d\"",
-                                     HasSubstr("failure to read the first record")));
+        EXPECT_FALSE(View().StartVideoRecording(
+            {{{folder.path, "t.s3t", base}}, folder / "v.wmv", VideoSettings{}.Settled()}));
+    EXPECT_THAT(
+        prompts.asked,
+        testing::ElementsAre(
+            "To play the tour file \"t.s3t\" \nyou have to load the history file \"other.s3d\"",
+            HasSubstr("failure to read the first record")));
     EXPECT_EQ(FileContent(folder / "v.wmv"), "old");
 }
 
 TEST_F(Viewer, TheSimulationHandsANetworkOverAndUnsavedWorkIsAskedFor) {
     const auto handOver = [&] {
-        return SendMessageTo(*FindWindowByTitlePrefix("Orvik 10"), kOpenNetworkMessage, (folder / "a, b.PON").string());
+        return SendMessageTo(*FindWindowByTitlePrefix("Orvik 10"), kOpenNetworkMessage,
+                             (folder / "a, b.PON").string());
     };
     EXPECT_EQ(handOver(), 1);
     Until([&] { return View().GetDocument().IsOpen(); });
@@ -177,8 +194,9 @@ TEST_F(Viewer, DamagedFilesAreReportedAndLeaveItUsable) {
         EXPECT_THAT(prompts.asked.back(), HasSubstr(std::string(name, 3)));
         EXPECT_TRUE(frame->panels.playback.isEnabled());
     }
-    PutFile(folder / "odd.s3x",
-            "historyfile=a, b.s3d\nfile=Oak.3ds,xscale=1e999,yrot=nan\npath=cut.s3d,xscale=100\nxlookat=1e300,zoom=1e-300\n");
+    PutFile(folder / "odd.s3x", "historyfile=a, "
+                                "b.s3d\nfile=Oak.3ds,xscale=1e999,yrot=nan\npath=cut.s3d,xscale="
+                                "100\nxlookat=1e300,zoom=1e-300\n");
     ASSERT_TRUE(frame->OpenDocumentFile(folder / "odd.s3x"));
     Until([&] { return frame->StatusText().startsWith("Cannot read"); });
 }
@@ -186,12 +204,14 @@ TEST_F(Viewer, DamagedFilesAreReportedAndLeaveItUsable) {
 TEST_F(Viewer, BackgroundPicturesThatAreThereReplaceTheGround) {
     QImage(8, 8, QImage::Format_RGB32).save(QString::fromStdString(folder / "[photo].png"));
     PutFile(folder / "a, b.sim",
-            "[Back70:]\nNumber=3\nBackInfo0=1;plan.dxf;0;0;9;9;1;1;0;0;\nBackInfo1=2;gone.png;0;0;9;9;1;1;0;0;\n"
+            "[Back70:]\nNumber=3\nBackInfo0=1;plan.dxf;0;0;9;9;1;1;0;0;\nBackInfo1=2;gone.png;0;0;"
+            "9;9;1;1;0;0;\n"
             "BackInfo2=2;C:\\maps\\[photo].png;-10.5;-20;30;40;1;1;0;0;1000;1000;1000;1000;\n");
     ASSERT_TRUE(frame->OpenDocumentFile(file));
     Jump(500);
     const Quillon3DDoc& document = View().GetDocument();
-    EXPECT_EQ(document.mHistory.GetBackground()->GetTerrainBounds(), (Extents{-100, 400, 300, -200}));
+    EXPECT_EQ(document.mHistory.GetBackground()->GetTerrainBounds(),
+              (Extents{-100, 400, 300, -200}));
     EXPECT_FALSE(document.mGroundIsMapTiles);
 }
 
@@ -218,7 +238,8 @@ TEST_F(Viewer, PlaysTheSampleOfARealSimulation) {
 }
 
 TEST_F(Viewer, ThePreviewKeepsItsTurnsAndListsTheDocumentsOwnModels) {
-    const std::string bench = BuiltProgramsFolder() / "models/Bench.3ds", oak = BuiltProgramsFolder() / "models/Oak.3ds";
+    const std::string bench = BuiltProgramsFolder() / "models/Bench.3ds",
+                      oak = BuiltProgramsFolder() / "models/Oak.3ds";
     ModelStrip strip;
     strip.ListModels();
     ASSERT_TRUE(frame->OpenDocumentFile(file));
@@ -250,8 +271,10 @@ TEST_F(Viewer, CommandsFollowTheWindowAndWorkWithoutThePanels) {
 }
 
 TEST_F(Viewer, OptionsChangeSchemeAndCommands) {
-    frame->ApplyOptions(
-        {.mKeyboardTips = false, .mColorScheme = 3, .ribbonCommands = {"start", "save"}, .quickCommands = {"open"}});
+    frame->ApplyOptions({.mKeyboardTips = false,
+                         .mColorScheme = 3,
+                         .ribbonCommands = {"start", "save"},
+                         .quickCommands = {"open"}});
     const Ribbon& ribbon = *frame->findChild<Ribbon*>();
     EXPECT_EQ(frame->Options().mColorScheme, 0);
     EXPECT_EQ(ribbon.Tabs().back()->Groups().size(), 2u);

@@ -53,7 +53,9 @@ TEST(Warrant1, ThresholdsAreThePublishedOnesToTheVehicle) {
             site.Traffic(10, 9, column.majorB - majorShort, column.minorB - minorShort);
             WarrantRuleSet& rules = site.Evaluated();
             const EightHourVolumeCriterion& criterion =
-                column.combination ? static_cast<EightHourVolumeCriterion&>(*rules.warrant1Combination) : *rules.warrant1;
+                column.combination
+                    ? static_cast<EightHourVolumeCriterion&>(*rules.warrant1Combination)
+                    : *rules.warrant1;
             const bool reached = majorShort + minorShort == 0;
             EXPECT_EQ(std::tuple(criterion.hoursMetA, criterion.hoursMetB, criterion.met),
                       std::tuple(reached ? 8 : 0, reached ? 9 : 0, reached))
@@ -63,7 +65,8 @@ TEST(Warrant1, ThresholdsAreThePublishedOnesToTheVehicle) {
 }
 
 TEST(Warrant1, TheLeftTurnOptionIsFederalOrCalifornian) {
-    for (const auto& [mode, major, minor] : {std::tuple{kFederal2009, 600, 90}, {kCalifornia2012, 1010, 210}}) {
+    for (const auto& [mode, major, minor] :
+         {std::tuple{kFederal2009, 600, 90}, {kCalifornia2012, 1010, 210}}) {
         Site site(mode);
         CountHours(site.east.vehicleVolumes, 7, 1, 560);
         CountHours(site.east.vehicleVolumes, 7, 1, 40, kLeft);
@@ -81,24 +84,29 @@ TEST(Warrant2, OverlappingHoursCountOnceAndTheCurveFollowsTheLanes) {
     Site site;
     site.north.leftLanes.Set(1);
     CountQuarters(site.east.vehicleVolumes, 7 * kHour, std::vector(13, 100));
-    CountQuarters(site.north.vehicleVolumes, 7 * kHour, {96, 97, 97, 97, 97, 97, 97, 97, 97, 97, 97, 97, 97});
+    CountQuarters(site.north.vehicleVolumes, 7 * kHour,
+                  {96, 97, 97, 97, 97, 97, 97, 97, 97, 97, 97, 97, 97});
     FourHourVolumeCriterion& criterion = *site.Evaluated().warrant2;
     EXPECT_NEAR(criterion.CurveValue(400), 387.669, 1e-9);
     EXPECT_EQ(criterion.CurveValue(1400), 115);
     EXPECT_THAT(criterion.unmetHours, ElementsAre(HourPoint{7 * kHour, 400, 387}));
     EXPECT_THAT(criterion.metHours,
-                ElementsAre(HourPoint{26100, 400, 388}, HourPoint{29700, 400, 388}, HourPoint{33300, 400, 388}));
+                ElementsAre(HourPoint{26100, 400, 388}, HourPoint{29700, 400, 388},
+                            HourPoint{33300, 400, 388}));
     EXPECT_FALSE(criterion.met);
 }
 
 TEST(Warrant3, ConditionANeedsVolumeThenDelayThenTheWholeIntersection) {
-    for (const auto& [major, minor, minutes, steps] :
-         {std::tuple{660, 99, 9.0, 0}, {660, 120, 1.99, 1}, {659, 120, 2.0, 2}, {660, 120, 2.0, 3}}) {
+    for (const auto& [major, minor, minutes, steps] : {std::tuple{660, 99, 9.0, 0},
+                                                       {660, 120, 1.99, 1},
+                                                       {659, 120, 2.0, 2},
+                                                       {660, 120, 2.0, 3}}) {
         Site site;
         site.Traffic(17, 1, major, minor);
         site.north.delays.Add(std::make_shared<Delay>(17 * kHour, 18 * kHour, minutes), true);
         const PeakHourDelayCriterion& criterion = *site.Evaluated().warrant3Delay;
-        EXPECT_EQ(criterion.approachVolumeMet + criterion.delayMet + criterion.enteringVolumeMet, steps);
+        EXPECT_EQ(criterion.approachVolumeMet + criterion.delayMet + criterion.enteringVolumeMet,
+                  steps);
         EXPECT_EQ(criterion.met, steps == 3);
     }
 }
@@ -144,10 +152,14 @@ TEST(Warrants5And6, ANearCoordinatedSignalRulesThemOut) {
     site.at->studentInfo.intervalGaps.Set(29);
     site.north.acceptablePlatooning.Set(0);
     site.east.adjCoordSignal.Set(1);
-    for (const auto& [feet, school, coordination] :
-         {std::tuple{299, false, false}, {300, true, false}, {999, true, false}, {1000, true, true}}) {
+    for (const auto& [feet, school, coordination] : {std::tuple{299, false, false},
+                                                     {300, true, false},
+                                                     {999, true, false},
+                                                     {1000, true, true}}) {
         site.east.adjIntDist.Set(feet);
-        EXPECT_EQ(std::pair(site.Evaluated().warrant5->met, site.rules->warrant6->met), std::pair(school, coordination)) << feet;
+        EXPECT_EQ(std::pair(site.Evaluated().warrant5->met, site.rules->warrant6->met),
+                  std::pair(school, coordination))
+            << feet;
     }
     site.at->studentInfo.intervalGaps.Set(30);
     site.north.acceptablePlatooning.Set(BoolProperty::kUnset);
@@ -202,7 +214,8 @@ TEST(Warrant9, TestsTheBusiestHourWithATrain) {
     site.north.trackDistance.Set(69);
     site.north.trucksPercentage.Set(22.5);
     site.north.busesPercentage.Set(5); // 1.18 x 3.28 x 1.255 = 4.857; x 19 = 92.3 against 97.5
-    EXPECT_EQ(status(), "The warrant is not met at 7:00 with minor-street volume adjustment factor 4.857");
+    EXPECT_EQ(status(),
+              "The warrant is not met at 7:00 with minor-street volume adjustment factor 4.857");
     EXPECT_THAT(site.rules->warrant9->unmetHours, ElementsAre(HourPoint{7 * kHour, 150, 92}));
     site.north.unknownTrainArrivalTimes.Set(1);
     EXPECT_THAT(status(), StartsWith("The warrant is met at 17:00"));

@@ -61,15 +61,18 @@ protected:
 TEST_F(ReportData, EveryFileHoldsItsRowsToTheByte) {
     Write(kFederal2003, "Warrant4");
     for (const char* stem :
-         {"Matrix",   "Summary",  "RawVolumes4", "WeekendVolumes4", "PedVolumes",  "BicycleVolumes", "Delays",
-          "Gaps",     "SiteInfo", "Warrant1",    "Warrant2",        "Warrant3",    "Warrant4",       "Warrant5",
-          "Warrant6", "Warrant7", "Warrant8",    "Warrant9",        "AWSCWarrant", "BicycleWarrant"})
+         {"Matrix",         "Summary",  "RawVolumes4", "WeekendVolumes4", "PedVolumes",
+          "BicycleVolumes", "Delays",   "Gaps",        "SiteInfo",        "Warrant1",
+          "Warrant2",       "Warrant3", "Warrant4",    "Warrant5",        "Warrant6",
+          "Warrant7",       "Warrant8", "Warrant9",    "AWSCWarrant",     "BicycleWarrant"})
         Write(kCalifornia2012, stem);
-    const std::string oak = "4|4: Oak & Elm|", streets = "No|Oak|EB/WB|1|30|Elm|NB|1|25|", none = "9|9: |No|-||1|0|-||1|0|";
+    const std::string oak = "4|4: Oak & Elm|", streets = "No|Oak|EB/WB|1|30|Elm|NB|1|25|",
+                      none = "9|9: |No|-||1|0|-||1|0|";
     const std::string four = oak + "Oak|EB/WB|NB|EB|WB|NB|-|", noFour = "9|9: |-|||-|-|-|-|";
     const std::pair<const char*, std::string> files[] = {
         {"HeaderFooter", "||California 2012|Yes;"},
-        {"Matrix", "4|Oak & Elm|Not Met|Not Met|Met|Not Met|Not Met|Not Met|Not Met|Met|Met;9||Not Met|Not Met|Not Met|Not "
+        {"Matrix", "4|Oak & Elm|Not Met|Not Met|Met|Not Met|Not Met|Not Met|Not Met|Met|Met;9||Not "
+                   "Met|Not Met|Not Met|Not "
                    "Met|Not Met|Not Met|Not Met|Not Met|Not Met;"},
         {"RawVolumesHeaders", "4|NBL|NBT|NBR|EBL|EBT|WBT|;9|;"},
         {"RawVolumesVolumes", "4|07:00:00|0|0|130|0|700|0|;4|07:15:00|0|0|0|0|500|0|;9|;"},
@@ -80,51 +83,73 @@ TEST_F(ReportData, EveryFileHoldsItsRowsToTheByte) {
         {"DelaysAmounts", "4|07:00:00|2.00|-1.00|-1.00|;9;"},
         {"GapsHeaders", "4|NB|EB|WB|;9|;"},
         {"GapsAmounts", "4|07:00:00|6|-1|-1|-1|-1|-1|;9;"},
-        {"SiteInfoIntersections", oak + "No|3.5|0|No|No|0|No|0.00|0.00;9|9: |No|3.5|0|No|No|0|No|0.00|0.00;"},
-        {"Warrant1Intersections",
-         oak + "Oak|EB/WB|500|400|750|600|NB|150|120|75|60|No|No|1 Hours met (8 required)|No|1 Hours met (8 required);"
-               "9|9: |-||500|400|750|600||150|120|75|60|No|No|0 Hours met (8 required)|No|0 Hours met (8 required);"},
+        {"SiteInfoIntersections",
+         oak + "No|3.5|0|No|No|0|No|0.00|0.00;9|9: |No|3.5|0|No|No|0|No|0.00|0.00;"},
+        {"Warrant1Intersections", oak + "Oak|EB/WB|500|400|750|600|NB|150|120|75|60|No|No|1 Hours "
+                                        "met (8 required)|No|1 Hours met (8 required);"
+                                        "9|9: |-||500|400|750|600||150|120|75|60|No|No|0 Hours met "
+                                        "(8 required)|No|0 Hours met (8 required);"},
         {"Warrant1Volumes", "4|07:00:00|1200|130;4|07:15:00|500|0;9|||;"},
-        {"Warrant2Intersections", oak + streets + "No|1 Hours met (4 required)|Warrant2Chart_4.bmp;" + none +
+        {"Warrant2Intersections", oak + streets +
+                                      "No|1 Hours met (4 required)|Warrant2Chart_4.bmp;" + none +
                                       "No|0 Hours met (4 required)|Warrant2Chart_9.bmp;"},
         {"Warrant2WarrantedVolumes", "4|07:00:00 - 08:00:00|1200|130;9|||||;"},
-        {"Warrant3Intersections",
-         oak + streets + "Yes|Yes|1 Hours met (1 required)|Met|Met|Met|No|0 Hours met (1 required)|Warrant3Chart_4.bmp;" + none +
-             "No|No|0 Hours met (1 required)|Not Met|Not Met|Not Met|No|0 Hours met (1 required)|Warrant3Chart_9.bmp;"},
+        {"Warrant3Intersections", oak + streets +
+                                      "Yes|Yes|1 Hours met (1 required)|Met|Met|Met|No|0 Hours met "
+                                      "(1 required)|Warrant3Chart_4.bmp;" +
+                                      none +
+                                      "No|No|0 Hours met (1 required)|Not Met|Not Met|Not Met|No|0 "
+                                      "Hours met (1 required)|Warrant3Chart_9.bmp;"},
         {"Warrant3Volumes", "4|07:00:00|1200|130|Unwarranted;9|||||;"},
         {"Warrant4Intersections", oak + "Oak|EB/WB|NB|-|No|3.5|No|0|0;9|9: |-||-|-|No|3.5|No|0|0;"},
         {"Warrant4Volumes", "4|07:00:00|12|6|0|-1;9|||||;"},
         {"Warrant4_2009Intersections",
-         oak + streets + "No|No|No|1 Hours met (4 required)|Warrant4_2009Chart_4.bmp|Warrant4_2009BSecondChart_4.bmp;" + none +
-             "No|No|No|0 Hours met (4 required)|Warrant4_2009Chart_9.bmp|Warrant4_2009BSecondChart_9.bmp;"},
+         oak + streets +
+             "No|No|No|1 Hours met (4 "
+             "required)|Warrant4_2009Chart_4.bmp|Warrant4_2009BSecondChart_4.bmp;" +
+             none +
+             "No|No|No|0 Hours met (4 "
+             "required)|Warrant4_2009Chart_9.bmp|Warrant4_2009BSecondChart_9.bmp;"},
         {"Warrant4_2009PedPeak", "06:30:00|1200|140|4;"},
-        {"Warrant5Intersections", oak + "Oak|EB/WB|EB|WB|0|0|0|No|Yes|No|413|0|No|No;9|9: |-||-|-|0|0|0|No|No|No|0|0|No|No;"},
-        {"Warrant6Approaches", "4|Oak|EB|Yes|Yes|412.60;4|Oak|WB|Yes|No|0.00;4|Elm|NB|Yes|No|0.00;9|||||;"},
-        {"Warrant7Intersections",
-         four + "No|30|0.00|No|0|400|600|120|60|1|0|No;" + noFour + "No|0|0.00|No|0|400|600|120|60|0|0|No;"},
+        {"Warrant5Intersections",
+         oak +
+             "Oak|EB/WB|EB|WB|0|0|0|No|Yes|No|413|0|No|No;9|9: |-||-|-|0|0|0|No|No|No|0|0|No|No;"},
+        {"Warrant6Approaches",
+         "4|Oak|EB|Yes|Yes|412.60;4|Oak|WB|Yes|No|0.00;4|Elm|NB|Yes|No|0.00;9|||||;"},
+        {"Warrant7Intersections", four + "No|30|0.00|No|0|400|600|120|60|1|0|No;" + noFour +
+                                      "No|0|0.00|No|0|400|600|120|60|0|0|No;"},
         {"Warrant7Volumes", "4|07:00:00|1200|130|12|0;4|07:15:00|500|0|0|0;9|||||;"},
-        {"Warrant8Intersections", oak +
-                                      "Oak|EB/"
-                                      "WB|NB|1330|1330|0.00|No|No|Yes|0|0|0|0|0|0.00|0|0|0|0|0|Yes|No|Yes|NB||EB|WB|||||0.00|0."
-                                      "00|0.00||||0.00|1.50|||0.00" +
-                                      std::string(13, '|') + ";9|9: |-|||0|0|0.00|No|No|No|0|0|0|0|0|0.00|0|0|0|0|0|No|No|No" +
-                                      std::string(32, '|') + ";"},
-        {"Warrant9Intersections", oak + streets +
-                                      "Yes|The warrant is met at 7:00 with minor-street volume adjustment factor "
-                                      "1.090|Warrant9Chart_4.bmp|NB|130|4|1.00|2.00|1.09|10.00|1.00|No;" +
-                                      none + "No|No approach with a railroad grade crossing|Warrant9Chart_9.bmp|||||||||;"},
+        {"Warrant8Intersections",
+         oak +
+             "Oak|EB/"
+             "WB|NB|1330|1330|0.00|No|No|Yes|0|0|0|0|0|0.00|0|0|0|0|0|Yes|No|Yes|NB||EB|WB|||||0."
+             "00|0."
+             "00|0.00||||0.00|1.50|||0.00" +
+             std::string(13, '|') +
+             ";9|9: |-|||0|0|0.00|No|No|No|0|0|0|0|0|0.00|0|0|0|0|0|No|No|No" +
+             std::string(32, '|') + ";"},
+        {"Warrant9Intersections",
+         oak + streets +
+             "Yes|The warrant is met at 7:00 with minor-street volume adjustment factor "
+             "1.090|Warrant9Chart_4.bmp|NB|130|4|1.00|2.00|1.09|10.00|1.00|No;" +
+             none + "No|No approach with a railroad grade crossing|Warrant9Chart_9.bmp|||||||||;"},
         {"Warrant9Volumes", "4|07:00:00|1200|141|Warranted;9|||||;"},
-        {"AWSCWarrantIntersections", four + "No|30|0.00|100|0|Yes|No|No|0|Yes;" + noFour + "No|0|0.00|80|0|No|No|No|0|No;"},
+        {"AWSCWarrantIntersections",
+         four + "No|30|0.00|100|0|Yes|No|No|0|Yes;" + noFour + "No|0|0.00|80|0|No|No|No|0|No;"},
         {"AWSCWarrantVolumes", "4|||||;9|||||;"},
-        {"BicycleWarrantIntersections", four + "0|30|0.00|No|0|1|No;" + noFour + "0|0|0.00|No|0|0|No;"},
+        {"BicycleWarrantIntersections",
+         four + "0|30|0.00|No|0|1|No;" + noFour + "0|0|0.00|No|0|0|No;"},
         {"BicycleWarrantVolumes", "4|07:00:00|1330|51|67830|1;4|07:15:00|500|0|0|0;9|||||;"}};
     for (const auto& [file, rows] : files) EXPECT_EQ(Rows(file), rows) << file;
-    EXPECT_THAT(Rows("Warrant2HourlyVolumes"), AllOf(HasSubstr(";4|07:00:00 - 08:00:00|1200.000000|130.000000;"),
-                                                     EndsWith(";9|23:00:00 - 00:00:00|0.000000|0.000000;")));
-    EXPECT_THAT(Rows("SummaryIntersections"),
-                AllOf(HasSubstr(";4: Oak & Elm|Oak|EB/WB|1|30|Elm|NB|1|25|Warrant 3, Peak  Hour|Yes||Condition A Met?|Yes|1 "
-                                "Hours met (1 required)|Condition B Met?|No|0 Hours met (1 required)|||;"),
-                      EndsWith(";9: |-||1|-|-||1|-|BicycleWarrant|No|0 Hours met (1 required)|||||||||;")));
+    EXPECT_THAT(Rows("Warrant2HourlyVolumes"),
+                AllOf(HasSubstr(";4|07:00:00 - 08:00:00|1200.000000|130.000000;"),
+                      EndsWith(";9|23:00:00 - 00:00:00|0.000000|0.000000;")));
+    EXPECT_THAT(
+        Rows("SummaryIntersections"),
+        AllOf(HasSubstr(";4: Oak & Elm|Oak|EB/WB|1|30|Elm|NB|1|25|Warrant 3, Peak  "
+                        "Hour|Yes||Condition A Met?|Yes|1 "
+                        "Hours met (1 required)|Condition B Met?|No|0 Hours met (1 required)|||;"),
+              EndsWith(";9: |-||1|-|-||1|-|BicycleWarrant|No|0 Hours met (1 required)|||||||||;")));
 }
 
 TEST_F(ReportData, WhatWasNotWrittenIsNotASuccess) {

@@ -15,14 +15,17 @@ using namespace testing;
 TEST(Fields, AreSplitAsTheOptionsSay) {
     EXPECT_THAT(SplitFields(",a,,b,", ","), ElementsAre("a", "b"));
     EXPECT_THAT(SplitFields(" a\\,b ,, c,", ",", kCsvFields), ElementsAre("a,b", "", "c", ""));
-    EXPECT_THAT(SplitFields("\"x,y\",z,more", ",", {.maximum = 2, .quotes = true}), ElementsAre("x,y", "z"));
+    EXPECT_THAT(SplitFields("\"x,y\",z,more", ",", {.maximum = 2, .quotes = true}),
+                ElementsAre("x,y", "z"));
     EXPECT_EQ(ToInteger(" +12.9e3"), 12);
     EXPECT_EQ(ToInteger("99999999999"), INT32_MAX);
     EXPECT_EQ(ToReal("nan"), 0);
 }
 
 TEST(Properties, TimesAreShownAndRead) {
-    const auto age = [](int64_t seconds) { return DateTimeProperty(std::time(nullptr) - seconds).ToRelativeString(); };
+    const auto age = [](int64_t seconds) {
+        return DateTimeProperty(std::time(nullptr) - seconds).ToRelativeString();
+    };
     EXPECT_EQ(age(90 * 60), "1 hour ago");
     EXPECT_EQ(age(10 * kDay + 23 * kHour), "1 week ago");
     EXPECT_EQ(age(11 * kDay), "2 weeks ago");
@@ -43,7 +46,8 @@ TEST(Hours, EachStraddlingRecordIsTruncatedAndMidnightWraps) {
     EXPECT_EQ(approach.GetVolumeInHour(kDay - kHour), 7);
     approach.includedMovements.Set(kLeft | kThrough);
     EXPECT_EQ(approach.GetVolumeInHour(kDay - 1800), 8);
-    EXPECT_THAT(approach.GetVehicleVolumeTimes(), AllOf(Contains(0), Not(Contains(900)), Contains(1800)));
+    EXPECT_THAT(approach.GetVehicleVolumeTimes(),
+                AllOf(Contains(0), Not(Contains(900)), Contains(1800)));
 
     approach.gaps1.Add(std::make_shared<Gap>(kDay - 900, kDay, 3), false);
     approach.gaps1.Add(std::make_shared<Gap>(0, 900, 4), false);
@@ -81,7 +85,8 @@ TEST(Undo, ANestedGroupIsOneStepWithOneEventAndDerivedValuesFollow) {
 TEST(StudyFile, EveryTextAndCountComesBackWhole) {
     const TemporaryFolder folder;
     Study study;
-    Intersection& site = study.intersections.Add(MakeCrossroads(12, " Caf\xe9 <b> & \x93Rue\x94 "), false);
+    Intersection& site =
+        study.intersections.Add(MakeCrossroads(12, " Caf\xe9 <b> & \x93Rue\x94 "), false);
     site.notes.value = "\tfirst\r\n\n  second ]]> &amp; " + std::string(3000, ' ') + "\x01";
     for (int code = 1; code < 256; ++code) study.reportFooter.value += static_cast<char>(code);
     site.siteInfo.pedSpeed.Set(3.456);
@@ -89,7 +94,8 @@ TEST(StudyFile, EveryTextAndCountComesBackWhole) {
     ASSERT_EQ(SaveStudy(study, folder / "a.swn"), "");
 
     EXPECT_THAT(GzFile::Read(folder / "a.swn"),
-                StartsWith("<object class=\"Study\" unique=\"studyID\">\r\n\t<property name=\"name\"></property>\r\n"));
+                StartsWith("<object class=\"Study\" unique=\"studyID\">\r\n\t<property "
+                           "name=\"name\"></property>\r\n"));
     const auto read = LoadStudy(folder / "a.swn");
     const Intersection& again = *read->intersections.GetAt(0);
     EXPECT_EQ(again.GetName(), site.GetName());
@@ -102,8 +108,8 @@ TEST(StudyFile, EveryTextAndCountComesBackWhole) {
     const std::string packed = FileContent(folder / "a.swn");
     PutFile(folder / "cut.swn", packed.substr(0, packed.size() - 6));
     EXPECT_THROW(LoadStudy(folder / "cut.swn"), EInOutError);
-    PutFile(folder / "plain.swn",
-            "<object class=\"Study\" unique=\"studyID\"><property name=\"reportHeader\">\xe9</property></object>");
+    PutFile(folder / "plain.swn", "<object class=\"Study\" unique=\"studyID\"><property "
+                                  "name=\"reportHeader\">\xe9</property></object>");
     EXPECT_EQ(LoadStudy(folder / "plain.swn")->reportHeader.value, "\xe9");
 }
 
@@ -114,7 +120,8 @@ TEST(StudyFile, DamageIsNamed) {
     };
     const std::pair<std::string, const char*> cases[] = {
         {"", "Parse Error"},
-        {"<!DOCTYPE object [<!ENTITY e SYSTEM \"file:///etc/hostname\">]>" + inStudy("<property name=\"name\">&e;</property>"),
+        {"<!DOCTYPE object [<!ENTITY e SYSTEM \"file:///etc/hostname\">]>" +
+             inStudy("<property name=\"name\">&e;</property>"),
          "Parse Error"},
         {"<object class=\"Foo\" unique=\"x\"/>", "Foo not in factory create list"},
         {"<object class=\"Gap\" unique=\"x\"/>", "holds no study"},
@@ -123,11 +130,14 @@ TEST(StudyFile, DamageIsNamed) {
         {inStudy("<row/>"), "Bad child"},
         {inStudy("words"), "Non-element node"},
         {inStudy("<collection name=\"date\"/>"), "no member \"date\""},
-        {inStudy("<collection name=\"intersections\"><object class=\"Gap\" unique=\"gapID\"/></collection>"),
+        {inStudy("<collection name=\"intersections\"><object class=\"Gap\" "
+                 "unique=\"gapID\"/></collection>"),
          "Gap does not belong"}};
     for (const auto& [text, message] : cases) {
         PutFile(folder / "a.swn", text);
-        EXPECT_THAT([&] { LoadStudy(folder / "a.swn"); }, ThrowsMessage<XMLPersistLoadError>(HasSubstr(message))) << text;
+        EXPECT_THAT([&] { LoadStudy(folder / "a.swn"); },
+                    ThrowsMessage<XMLPersistLoadError>(HasSubstr(message)))
+            << text;
     }
 }
 
@@ -183,7 +193,10 @@ TEST(CombinedFile, ASecondHourJoinsTheFirstAndIsOneStepToUndo) {
         const UndoGroup import;
         EXPECT_EQ(Import(study, "Metric,1\nScenarioTime,11:30 pm"), 0);
     }
-    EXPECT_THAT(prompts.asked, ElementsAre("Intersection ID 7 exists, skipping...\nIntersection ID 12 exists, skipping..."));
+    EXPECT_THAT(
+        prompts.asked,
+        ElementsAre(
+            "Intersection ID 7 exists, skipping...\nIntersection ID 12 exists, skipping..."));
     EXPECT_EQ(north.GetVolumeInHour(23 * kHour + 1800), 500);
     EXPECT_EQ(north.speedLimit.value, 31);
     EXPECT_EQ(north.adjIntDist.value, 2362);
@@ -197,6 +210,8 @@ TEST(CombinedFile, ASecondHourJoinsTheFirstAndIsOneStepToUndo) {
     EXPECT_EQ(StudyCombinedFile(archive, &study).Write(7 * kHour + 1800, 8 * kHour), 2);
     archive.Close();
     EXPECT_THAT(FileContent(folder / "out.csv"),
-                AllOf(HasSubstr("\r\n7,0,10,20,3\r\n"), HasSubstr("\r\nName,12,Oak Road,Oak Road,Elm. East,,,,,\r\n"),
-                      HasSubstr("\r\nDistance,12,720.00,0.00,"), HasSubstr("\r\nVolume,12,100,400,0,0,")));
+                AllOf(HasSubstr("\r\n7,0,10,20,3\r\n"),
+                      HasSubstr("\r\nName,12,Oak Road,Oak Road,Elm. East,,,,,\r\n"),
+                      HasSubstr("\r\nDistance,12,720.00,0.00,"),
+                      HasSubstr("\r\nVolume,12,100,400,0,0,")));
 }

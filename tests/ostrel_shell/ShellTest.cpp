@@ -21,9 +21,9 @@ namespace fs = std::filesystem;
 
 namespace {
 
-constexpr const char* kNetwork =
-    "[Network]\nN\nRECORDNAME,DATA\nScenarioTime,5:15 "
-    "pm\n\n[Nodes]\nN\nINTID,TYPE\n3,0\n\n[Links]\nL\n\n[Lanes]\nL\nRECORDNAME,INTID,NBT\nVolume,3,400\n";
+constexpr const char* kNetwork = "[Network]\nN\nRECORDNAME,DATA\nScenarioTime,5:15 "
+                                 "pm\n\n[Nodes]\nN\nINTID,TYPE\n3,0\n\n[Links]\nL\n\n[Lanes]"
+                                 "\nL\nRECORDNAME,INTID,NBT\nVolume,3,400\n";
 
 class Shell : public Test {
 protected:
@@ -32,7 +32,8 @@ protected:
                  fs::copy_options::recursive | fs::copy_options::overwrite_existing);
         auto made = std::make_shared<Study>();
         made->MUTCDMode.value = kFederal2009;
-        for (const auto& [id, name, minor] : {std::tuple{2, "Busy Corner", 333}, {5, "Quiet Corner", 11}}) {
+        for (const auto& [id, name, minor] :
+             {std::tuple{2, "Busy Corner", 333}, {5, "Quiet Corner", 11}}) {
             const Intersection& site = made->intersections.Add(MakeCrossroads(id, name), false);
             CountHours(site.FindApproach(kEastbound)->vehicleVolumes, 7, 8, 900);
             CountHours(site.FindApproach(kEastbound)->pedVolumes, 7, 8, minor);
@@ -54,14 +55,17 @@ protected:
         const auto* strip = frame.Tabs().findChild<QTabBar*>("", Qt::FindDirectChildrenOnly);
         QStringList labels;
         for (int tab = 0; tab < strip->count(); ++tab)
-            labels << (strip->isTabEnabled(tab) ? "" : "-") + strip->tabText(tab).remove("Warrant").trimmed();
+            labels << (strip->isTabEnabled(tab) ? "" : "-") +
+                          strip->tabText(tab).remove("Warrant").trimmed();
         return labels;
     }
     std::string ShownReport() {
         std::string text;
         for (QDialog* window : frame.findChildren<QDialog*>())
-            if (const auto* viewer = dynamic_cast<BandedPreview*>(window); viewer && viewer->isVisible())
-                for (int page = 1; page <= viewer->Run().PageCount(); ++page) text += viewer->Run().PageText(page).toStdString();
+            if (const auto* viewer = dynamic_cast<BandedPreview*>(window);
+                viewer && viewer->isVisible())
+                for (int page = 1; page <= viewer->Run().PageCount(); ++page)
+                    text += viewer->Run().PageText(page).toStdString();
         return text;
     }
 
@@ -102,7 +106,8 @@ TEST_F(Shell, AnEditIsAnalysedInIdleTimeAndTheTabsFollowFlagsAndStandard) {
 
 TEST_F(Shell, UndoingAnAdditionLeavesNoRemovedIntersectionCurrent) {
     EXPECT_EQ(document.NextFreeIntersectionId(), 1);
-    document.SetCurrentIntersection(nullptr, &document.GetStudy()->intersections.Add(MakeCrossroads(1), true));
+    document.SetCurrentIntersection(
+        nullptr, &document.GetStudy()->intersections.Add(MakeCrossroads(1), true));
     Do("OnEditUndo");
     EXPECT_EQ(Current().id.value, 2);
 }
@@ -118,7 +123,8 @@ TEST_F(Shell, NotesBeingTypedOutlastAnAnalysisAndAreSaved) {
     box()->insertPlainText("!");
     EXPECT_EQ(box()->toPlainText(), notes + "!");
     Do("OnFileSave");
-    EXPECT_THAT(LoadStudy(study)->intersections.GetAt(0)->notes.value, AllOf(HasSubstr("x>\n\xe9x"), EndsWith("x!")));
+    EXPECT_THAT(LoadStudy(study)->intersections.GetAt(0)->notes.value,
+                AllOf(HasSubstr("x>\n\xe9x"), EndsWith("x!")));
 }
 
 TEST_F(Shell, AHandOverAsksFirstFailsHarmlesslyAndNeverOverwritesUnasked) {
@@ -132,7 +138,9 @@ TEST_F(Shell, AHandOverAsksFirstFailsHarmlesslyAndNeverOverwritesUnasked) {
 
     PutFile(network, kNetwork);
     Answer({{mrYes}, {mrNo}});
-    EXPECT_EQ(SendMessageTo(*FindWindowByTitlePrefix("Ostrel 10"), kImportNetworkMessage, network.string()), 1);
+    EXPECT_EQ(SendMessageTo(*FindWindowByTitlePrefix("Ostrel 10"), kImportNetworkMessage,
+                            network.string()),
+              1);
     EXPECT_EQ(Current().FindApproach(kNorthbound)->GetVolumeInHour(17 * kHour + 900), 400);
     EXPECT_FALSE(GetUndoManager().CanUndo());
     EXPECT_EQ(frame.windowTitle().toStdString(), "Ostrel 10 - " + study.string());
@@ -142,7 +150,8 @@ TEST_F(Shell, AHandOverAsksFirstFailsHarmlesslyAndNeverOverwritesUnasked) {
     Do("OnFileSave");
     EXPECT_EQ(LoadStudy(study)->intersections.GetAt(0)->notes.value, "mine");
     EXPECT_EQ(LoadStudy(folder / "b.swn")->intersections.GetAt(0)->notes.value, "later");
-    EXPECT_THAT(frame.Files().RecentFiles(), AllOf(Contains(study.string()), Not(Contains(network.string()))));
+    EXPECT_THAT(frame.Files().RecentFiles(),
+                AllOf(Contains(study.string()), Not(Contains(network.string()))));
 }
 
 TEST_F(Shell, AFailedSaveOrOpenKeepsTheWork) {
@@ -155,7 +164,8 @@ TEST_F(Shell, AFailedSaveOrOpenKeepsTheWork) {
     PutFile(folder / "bad.swn", "<object");
     Answer({{mrNo}, {mrOk}, {mrOk}});
     EXPECT_FALSE(frame.Files().Open(folder / "bad.swn"));
-    EXPECT_THAT(prompts.asked.back(), AllOf(StartsWith("Unable to load file "), EndsWith("(Parse Error)")));
+    EXPECT_THAT(prompts.asked.back(),
+                AllOf(StartsWith("Unable to load file "), EndsWith("(Parse Error)")));
     EXPECT_EQ(Current().notes.value, "unsaved");
     Answer({{mrCancel}, {mrOk}});
     EXPECT_FALSE(frame.close());
@@ -213,7 +223,8 @@ TEST_F(Shell, EveryReportShowsTheChosenIntersectionsAndNoOthers) {
         });
         Do("OnMultipleReports");
         const std::string text = ShownReport();
-        EXPECT_THAT(text, AllOf(HasSubstr("Town of Café\tCalifornia 2012"), HasSubstr("Quiet Corner"), HasSubstr("Page 1 of")))
+        EXPECT_THAT(text, AllOf(HasSubstr("Town of Café\tCalifornia 2012"),
+                                HasSubstr("Quiet Corner"), HasSubstr("Page 1 of")))
             << entry;
         EXPECT_EQ(text.find("Busy Corner") != text.npos, both) << entry;
         EXPECT_THAT(text.substr(text.find("Quiet Corner")), Not(HasSubstr("333"))) << entry;
@@ -229,7 +240,8 @@ TEST_F(Shell, EachIntersectionGetsItsOwnChartEvenOfAWarrantThatItLeavesOut) {
         return FileContent(ChartFile("Warrant4_2009", *both[1], 1));
     };
     const std::string included = quietChart();
-    EXPECT_TRUE(included.starts_with("BM") && included != FileContent(ChartFile("Warrant4_2009", *both[0], 1)));
+    EXPECT_TRUE(included.starts_with("BM") &&
+                included != FileContent(ChartFile("Warrant4_2009", *both[0], 1)));
     both[1]->includeWarrant4.Set(0);
     EXPECT_TRUE(quietChart() == included);
 }

@@ -1,7 +1,7 @@
-// Draws a part of a network as the map does: draw_network OUT.png NETWORK X Y FEET [WIDTH HEIGHT [DIAGRAM INFO]]
-// NETWORK is a file, "town" or a junction of Junctions.h. "metric" and "paper" after OUT.png convert its units and take the
-// printer's colours.
-// X and Y are the centre, FEET the width that is shown; DIAGRAM and INFO are numbers of eTextType and eGridInfo.
+// Draws a part of a network as the map does: draw_network OUT.png NETWORK X Y FEET [WIDTH HEIGHT
+// [DIAGRAM INFO]] NETWORK is a file, "town" or a junction of Junctions.h. "metric" and "paper"
+// after OUT.png convert its units and take the printer's colours. X and Y are the centre, FEET the
+// width that is shown; DIAGRAM and INFO are numbers of eTextType and eGridInfo.
 #include "Junctions.h"
 #include "MapDiagrams.h"
 #include "PonNetworkSUnit.h"
@@ -25,10 +25,12 @@ int main(int argc, char** argv) {
         argv[2] = argv[1];
     }
     if (argc < 6) {
-        std::fprintf(stderr, "draw_network OUT.png NETWORK X Y FEET [WIDTH HEIGHT [DIAGRAM INFO]]\n");
+        std::fprintf(stderr,
+                     "draw_network OUT.png NETWORK X Y FEET [WIDTH HEIGHT [DIAGRAM INFO]]\n");
         return 2;
     }
-    const int width = argc > 7 ? std::atoi(argv[6]) : 1400, height = argc > 7 ? std::atoi(argv[7]) : 900;
+    const int width = argc > 7 ? std::atoi(argv[6]) : 1400,
+              height = argc > 7 ? std::atoi(argv[7]) : 900;
     IEditorHost host;
     TSNetwork net(host);
     const std::string_view name = argv[2];
@@ -59,8 +61,10 @@ int main(int argc, char** argv) {
     painter.setRenderHint(QPainter::Antialiasing);
     QPainterDevice device(painter);
     const int feet = std::atoi(argv[5]);
-    const int left = std::atoi(argv[3]) * 10 - feet * 5, top = std::atoi(argv[4]) * 10 + feet * 5 * height / width;
-    WorldInfo world{left, top, left + feet * 10, top - feet * 10 * height / width, width, feet * 10, &device, 0};
+    const int left = std::atoi(argv[3]) * 10 - feet * 5,
+              top = std::atoi(argv[4]) * 10 + feet * 5 * height / width;
+    WorldInfo world{left,  top,       left + feet * 10, top - feet * 10 * height / width,
+                    width, feet * 10, &device,          0};
     terrain.SetFarLayers(scene, feet > 10 * width);
     scene.PaintScene(world, device, RasterOp::Copy, NoColour);
     net.mDiagramScene->PaintScene(world, device, RasterOp::Copy, NoColour);

@@ -40,7 +40,8 @@ inline void MakeRoundabout(TCNetwork& net) {
     town.Street("Broad Street", 35, {4, 1, 5});
     town.Street("High Street", 30, {2, 1, 3});
     town.Connect();
-    for (const char* leg : {"EB", "WB", "SB"}) town.Leg(1, leg, {0, 120, true}, {2, 760}, {0, 80, true});
+    for (const char* leg : {"EB", "WB", "SB"})
+        town.Leg(1, leg, {0, 120, true}, {2, 760}, {0, 80, true});
     town.Leg(1, "NB", {0, 120, true}, {2, 400}, {1, 380});
     town.Approach(1, "NB").mRightChannelType = 2;
     town.Approach(1, "NB").RightRadius = 150;
@@ -53,7 +54,8 @@ inline void MakeIslands(TCNetwork& net) {
     NetworkBuilder town(net);
     town.Signal(1, 0, 0);
     town.Signal(2, 900, 250);
-    for (const auto& [id, x, y] : {std::tuple{11, 0, -900}, {21, 0, 900}, {12, 950, -700}, {22, 850, 1100}})
+    for (const auto& [id, x, y] :
+         {std::tuple{11, 0, -900}, {21, 0, 900}, {12, 950, -700}, {22, 850, 1100}})
         town.External(id, x, y);
     town.External(31, -900, 0);
     town.External(32, 1750, 600);
@@ -120,7 +122,11 @@ inline void MakeTees(TCNetwork& net) {
     town.Signal(1, -500, 0);
     town.Stop(2, 300, 0);
     town.Stop(3, 380, 0);
-    for (const auto& [id, x, y] : {std::tuple{11, -500, -700}, {12, 300, 700}, {13, 380, -700}, {21, -1300, 0}, {22, 1100, 0}})
+    for (const auto& [id, x, y] : {std::tuple{11, -500, -700},
+                                   {12, 300, 700},
+                                   {13, 380, -700},
+                                   {21, -1300, 0},
+                                   {22, 1100, 0}})
         town.External(id, x, y);
     town.Street("Main Street", 35, {21, 1, 2, 3, 22});
     town.Street("Elm Street", 30, {11, 1});
@@ -147,8 +153,12 @@ inline void MakeOneWayPair(TCNetwork& net) {
     NetworkBuilder town(net);
     town.Signal(1, 0, 0);
     town.Signal(2, 0, 300);
-    for (const auto& [id, x, y] :
-         {std::tuple{11, -800, 0}, {12, 800, 0}, {13, 0, -700}, {21, -800, 300}, {22, 800, 300}, {23, 0, 1000}})
+    for (const auto& [id, x, y] : {std::tuple{11, -800, 0},
+                                   {12, 800, 0},
+                                   {13, 0, -700},
+                                   {21, -800, 300},
+                                   {22, 800, 300},
+                                   {23, 0, 1000}})
         town.External(id, x, y);
     town.Street("First Street", 30, {11, 1, 12});
     town.Street("Second Street", 30, {21, 2, 22});
@@ -163,8 +173,10 @@ inline void MakeOneWayPair(TCNetwork& net) {
     town.Leg(2, "NB", {1, 40}, {1, 200}, {0, 0});
     town.Leg(2, "SB", {0, 0}, {1, 200}, {0, 40, true});
     for (const auto& [node, from] : {std::pair{11, 1}, {22, 2}})
-        net.GetApprch(node, net.NetNode(node)->FindApproachIdFromNode(from))->mInputApproachLanesNumberPlus1 = 1;
-    for (const int node : {1, 2}) town.Timing(node, PRETIMED_CONTROLLER_TYPE, 0, {{2, 40}, {4, 30}, {6, 40}, {8, 30}});
+        net.GetApprch(node, net.NetNode(node)->FindApproachIdFromNode(from))
+            ->mInputApproachLanesNumberPlus1 = 1;
+    for (const int node : {1, 2})
+        town.Timing(node, PRETIMED_CONTROLLER_TYPE, 0, {{2, 40}, {4, 30}, {6, 40}, {8, 30}});
 }
 
 // A freeway over a diamond interchange, whose two signals stand close together
@@ -172,8 +184,12 @@ inline void MakeInterchange(TCNetwork& net) {
     NetworkBuilder town(net);
     town.Signal(1, -110, 0);
     town.Signal(2, 110, 0);
-    for (const auto& [id, x, y] :
-         {std::tuple{11, -900, 0}, {12, 900, 0}, {13, -150, 900}, {14, -150, -900}, {15, 150, 900}, {16, 150, -900}})
+    for (const auto& [id, x, y] : {std::tuple{11, -900, 0},
+                                   {12, 900, 0},
+                                   {13, -150, 900},
+                                   {14, -150, -900},
+                                   {15, 150, 900},
+                                   {16, 150, -900}})
         town.External(id, x, y);
     town.External(21, 0, -1200).mCNodePoint.z = 25;
     town.External(22, 0, 1200).mCNodePoint.z = 25;
@@ -191,11 +207,14 @@ inline void MakeInterchange(TCNetwork& net) {
     town.Leg(1, "NB", {0, 0}, {0, 0}, {0, 0});
     town.Leg(2, "SB", {0, 0}, {0, 0}, {0, 0});
     for (const auto& [node, from] : {std::pair{13, 1}, {16, 2}})
-        net.GetApprch(node, net.NetNode(node)->FindApproachIdFromNode(from))->mInputApproachLanesNumberPlus1 = 1;
+        net.GetApprch(node, net.NetNode(node)->FindApproachIdFromNode(from))
+            ->mInputApproachLanesNumberPlus1 = 1;
     for (const auto& [node, from] : {std::pair{21, 22}, {22, 21}})
-        net.GetApprch(node, net.NetNode(node)->FindApproachIdFromNode(from))->mInputApproachLanesNumberPlus1 = 4;
+        net.GetApprch(node, net.NetNode(node)->FindApproachIdFromNode(from))
+            ->mInputApproachLanesNumberPlus1 = 4;
     for (const int node : {1, 2})
-        town.Timing(node, PRETIMED_CONTROLLER_TYPE, 0, {{1, 15}, {2, 30}, {4, 30}, {5, 15}, {6, 30}, {8, 30}});
+        town.Timing(node, PRETIMED_CONTROLLER_TYPE, 0,
+                    {{1, 15}, {2, 30}, {4, 30}, {5, 15}, {6, 30}, {8, 30}});
 }
 
 // Roundabouts of one, two and three lanes; a curve leads into the first one
@@ -222,9 +241,11 @@ inline void MakeCircles(TCNetwork& net) {
             if (!leg) continue;
             leg->mRoundaboutMaxExitLaneId = node - 1;
             const int movement = leg->GetLaneGroup(LN_THRU) ? LN_THRU : leg->FindPrimeDirection();
-            if (TCLaneGroup* main = leg->GetLaneGroup(movement)) main->mLaneGroupLanesNumber = static_cast<int16_t>(node);
+            if (TCLaneGroup* main = leg->GetLaneGroup(movement))
+                main->mLaneGroupLanesNumber = static_cast<int16_t>(node);
             for (const auto& group : leg->lngrps)
-                if (group && group->mLaneGroupLanesNumber == 0) group->mLaneGroupVolume = 50, group->mIsSharedBySettings = true;
+                if (group && group->mLaneGroupLanesNumber == 0)
+                    group->mLaneGroupVolume = 50, group->mIsSharedBySettings = true;
         }
     TCApproach& curve = *net.GetApprch(1, net.NetNode(1)->FindApproachIdFromNode(11));
     curve.SetCurvePoint({-450, 0, 0}, false);
@@ -235,7 +256,9 @@ inline void MakeCircles(TCNetwork& net) {
 inline void MakeCurves(TCNetwork& net) {
     NetworkBuilder town(net);
     town.Signal(1, 0, 0);
-    for (const auto& [id, x, y] : {std::tuple{2, 900, 900}, {3, -1200, 300}, {4, 0, -700}, {5, 0, 700}}) town.External(id, x, y);
+    for (const auto& [id, x, y] :
+         {std::tuple{2, 900, 900}, {3, -1200, 300}, {4, 0, -700}, {5, 0, 700}})
+        town.External(id, x, y);
     town.Street("Curve Road", 35, {3, 1, 2});
     town.Street("High Street", 30, {4, 1, 5});
     town.Connect();
@@ -251,7 +274,8 @@ inline void MakeCurves(TCNetwork& net) {
     TCApproach& twice = *net.GetApprch(1, net.NetNode(1)->FindApproachIdFromNode(3));
     twice.SetCurvePoint({-600, 0, 0}, false);
     twice.SetCurvePoint({-600, 300, 0}, true);
-    town.Timing(1, PRETIMED_CONTROLLER_TYPE, 0, {{1, 15}, {2, 40}, {3, 15}, {4, 30}, {5, 15}, {6, 40}, {7, 15}, {8, 30}});
+    town.Timing(1, PRETIMED_CONTROLLER_TYPE, 0,
+                {{1, 15}, {2, 40}, {3, 15}, {4, 30}, {5, 15}, {6, 40}, {7, 15}, {8, 30}});
 }
 
 // Lanes end at bends: the right one, the left one, and begin again
@@ -263,9 +287,11 @@ inline void MakeLaneDrops(TCNetwork& net) {
     town.External(4, 900, 60);
     town.Street("Valley Road", 45, {1, 2, 3, 4});
     town.Connect();
-    const std::tuple<int, int, int> lanes[] = {{2, 1, 4}, {3, 2, 3}, {4, 3, 2}, {3, 4, 2}, {2, 3, 3}, {1, 2, 4}};
+    const std::tuple<int, int, int> lanes[] = {{2, 1, 4}, {3, 2, 3}, {4, 3, 2},
+                                               {3, 4, 2}, {2, 3, 3}, {1, 2, 4}};
     for (const auto& [to, from, count] : lanes)
-        net.GetApprch(to, net.NetNode(to)->FindApproachIdFromNode(from))->mInputApproachLanesNumberPlus1 = count + 1;
+        net.GetApprch(to, net.NetNode(to)->FindApproachIdFromNode(from))
+            ->mInputApproachLanesNumberPlus1 = count + 1;
     net.GetApprch(3, net.NetNode(3)->FindApproachIdFromNode(2))->bDropLeft = true;
 }
 
@@ -281,11 +307,14 @@ inline void MakeShortLinks(TCNetwork& net) {
     town.External(31, -600, 0);
     town.External(32, 800, 0);
     town.Street("Main Street", 30, {31, 1, 2, 3, 4, 32});
-    for (const auto& [id, x] : signals) town.Street(std::to_string(id) + "th Avenue", 30, {10 + id, id, 20 + id});
+    for (const auto& [id, x] : signals)
+        town.Street(std::to_string(id) + "th Avenue", 30, {10 + id, id, 20 + id});
     town.Connect();
     for (const auto& [id, x] : signals) {
-        for (const char* leg : {"EB", "WB"}) town.Leg(id, leg, {0, 50, true}, {1, 400}, {0, 50, true});
-        for (const char* leg : {"NB", "SB"}) town.Leg(id, leg, {0, 50, true}, {1, 200}, {0, 50, true});
+        for (const char* leg : {"EB", "WB"})
+            town.Leg(id, leg, {0, 50, true}, {1, 400}, {0, 50, true});
+        for (const char* leg : {"NB", "SB"})
+            town.Leg(id, leg, {0, 50, true}, {1, 200}, {0, 50, true});
         town.Timing(id, PRETIMED_CONTROLLER_TYPE, 0, {{2, 40}, {4, 30}, {6, 40}, {8, 30}});
     }
 }
@@ -295,7 +324,8 @@ inline void MakeMerges(TCNetwork& net) {
     NetworkBuilder town(net);
     town.Stop(1, 0, 0);
     town.Stop(2, 1500, 0);
-    for (const auto& [id, x, y] : {std::tuple{11, -1500, 0}, {12, 3000, 0}, {13, -1500, -79}, {14, 500, -18}})
+    for (const auto& [id, x, y] :
+         {std::tuple{11, -1500, 0}, {12, 3000, 0}, {13, -1500, -79}, {14, 500, -18}})
         town.External(id, x, y);
     town.Street("Freeway", 55, {11, 1, 2, 12});
     town.Street("First Ramp", 45, {13, 1});

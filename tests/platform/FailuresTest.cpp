@@ -60,12 +60,15 @@ TEST_F(Failures, AreLoggedAndShownByTheirLevelAndTheProgramGoesOn) {
     const std::string text = FileContent(log);
     EXPECT_EQ(std::count(text.begin(), text.end(), '\n'), 5);
     EXPECT_EQ(text.substr(19, text.find("\r\n") - 19), "\tDisk | full\tTdmMain.Load\t\t");
-    EXPECT_NE(text.find("\tnode 10000\tUnhandled. Class: RangeError Parent: ArithmeticError\t\t\r\n"), std::string::npos);
+    EXPECT_NE(
+        text.find("\tnode 10000\tUnhandled. Class: RangeError Parent: ArithmeticError\t\t\r\n"),
+        std::string::npos);
 }
 
 TEST_F(Failures, ArePackedInTheAgreedForm) {
     EXPECT_EQ(PackException({"Main", "TdmMain.TruncateSqliteTable", "no such table", elCritical}),
-              "PreparedException\x06|Module\x08Main|\x06|ObjectMethod\x08TdmMain.TruncateSqliteTable|\x06|Level\x08"
+              "PreparedException\x06|Module\x08Main|\x06|ObjectMethod\x08TdmMain."
+              "TruncateSqliteTable|\x06|Level\x08"
               "Critical|\x06|Message\x08no "
               "such table|\x06");
     EXPECT_EQ(ExceptionLevelNamed("critical"), elTerminate);
@@ -87,7 +90,9 @@ TEST_F(Failures, ALogThatCantBeWrittenIsReported) {
     PutFile(log / "a folder in its place", "");
     ScriptedPrompts prompts{{.result = mrOk}};
     Guarded([] { throw TPonError("x"); });
-    EXPECT_EQ(prompts.asked, std::vector<std::string>{"Unable to save exception log, please check that file is not in use."});
+    EXPECT_EQ(prompts.asked,
+              std::vector<std::string>{
+                  "Unable to save exception log, please check that file is not in use."});
     EXPECT_EQ(shown.size(), 1u);
 }
 
@@ -104,7 +109,8 @@ TEST(UsageRecords, AreXmlInFilesOfTheirOwn) {
     bool found = false;
     for (const fs::path& file : files) {
         EXPECT_EQ(file.extension(), ".l");
-        const std::string document = QByteArray::fromBase64(QByteArray::fromStdString(FileContent(file))).toStdString();
+        const std::string document =
+            QByteArray::fromBase64(QByteArray::fromStdString(FileContent(file))).toStdString();
         found |= ParseXml(document)->TextOf("MetricName") == "can\"t read <a> & b";
     }
     EXPECT_TRUE(found);
@@ -119,8 +125,12 @@ TEST(UsageRecords, AreXmlInFilesOfTheirOwn) {
 }
 
 TEST(DontAskMessage, RemembersAnAnswerButNeverACancel) {
-    ScriptedPrompts prompts{{.result = mrCancel, .dontAskAgain = true}, {.result = mrOk}, {.result = mrOk, .dontAskAgain = true}};
-    const auto ask = [](const char* text) { return DontAskMessageDlg(text, mtWarning, mbOK | mbCancel, "SaveRead"); };
+    ScriptedPrompts prompts{{.result = mrCancel, .dontAskAgain = true},
+                            {.result = mrOk},
+                            {.result = mrOk, .dontAskAgain = true}};
+    const auto ask = [](const char* text) {
+        return DontAskMessageDlg(text, mtWarning, mbOK | mbCancel, "SaveRead");
+    };
     EXPECT_EQ(ask("1"), mrCancel);
     EXPECT_EQ(ask("2"), mrOk);
     EXPECT_EQ(ask("3"), mrOk);
@@ -143,6 +153,8 @@ TEST(Xml, TreesSurviveWritingAndReading) {
     }
     EXPECT_THROW(ParseXml("<a><b></a>"), XmlError);
     EXPECT_THROW(ParseXml(""), XmlError);
-    const auto outside = [] { return ParseXml("<!DOCTYPE a [<!ENTITY e SYSTEM \"file:///etc/passwd\">]><a>&e;</a>")->text; };
+    const auto outside = [] {
+        return ParseXml("<!DOCTYPE a [<!ENTITY e SYSTEM \"file:///etc/passwd\">]><a>&e;</a>")->text;
+    };
     EXPECT_EQ(outside(), "") << "nothing is read from outside the document";
 }

@@ -17,7 +17,8 @@ namespace {
 constexpr auto kPatience = 2min; // with another program on a busy machine
 
 void WaitUntil(const std::function<bool()>& done) {
-    for (const auto end = std::chrono::steady_clock::now() + kPatience; !done() && std::chrono::steady_clock::now() < end;)
+    for (const auto end = std::chrono::steady_clock::now() + kPatience;
+         !done() && std::chrono::steady_clock::now() < end;)
         std::this_thread::sleep_for(10ms);
 }
 

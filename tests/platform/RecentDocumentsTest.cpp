@@ -3,7 +3,8 @@
 
 TEST(RecentDocuments, KeepEachFileAndFolderOnceWithTheNewestOnTop) {
     TRecentDocumentsController recent;
-    for (const char* file : {"/a/one.pon", "/b/two.pon", "/a/three.pon", "/A/ONE.pon"}) recent.Add(file);
+    for (const char* file : {"/a/one.pon", "/b/two.pon", "/a/three.pon", "/A/ONE.pon"})
+        recent.Add(file);
     recent.RecentDocuments.SetPinned("/b/two.pon", true);
     recent.SetCurrentFileName("/a/one.pon");
     EXPECT_EQ(recent.CurrentFolder.Items().front().hint, "/a");

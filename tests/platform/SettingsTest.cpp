@@ -14,10 +14,12 @@ namespace fs = std::filesystem;
 TEST(IniFile, KeepsWhateverASettingHolds) {
     TemporaryFolder folder;
     const fs::path name = folder / "main.sim";
-    PutFile(name, "; from the editor\r\n[Back70:]\r\n1=C:\\maps\\a [1]=b.bmp;0;0\r\nScale=0,25\r\n\r\n[Other]\r\nx=1\r\n");
+    PutFile(name, "; from the editor\r\n[Back70:]\r\n1=C:\\maps\\a "
+                  "[1]=b.bmp;0;0\r\nScale=0,25\r\n\r\n[Other]\r\nx=1\r\n");
     IniFile file(name);
     EXPECT_EQ(file.ReadString("back70:", "1"), "C:\\maps\\a [1]=b.bmp;0;0");
-    EXPECT_DOUBLE_EQ(file.ReadFloat("Back70:", "Scale"), 0.25) << "written where the comma is decimal";
+    EXPECT_DOUBLE_EQ(file.ReadFloat("Back70:", "Scale"), 0.25)
+        << "written where the comma is decimal";
 
     const std::string text = std::string(100000, 'l') + "\r\n[x]\n=\xE9";
     EXPECT_TRUE(file.WriteString("Back70:", "Note", text));
@@ -50,11 +52,13 @@ TEST(IniFile, ProgramsThatHoldItOpenKeepEachOthersValues) {
         programs.emplace_back([&, p] {
             IniFile file(name);
             for (int i = 0; i < kValues; ++i)
-                while (!file.WriteInteger("Program " + std::to_string(p), std::to_string(i), i)) {} // the others held it too long
+                while (!file.WriteInteger("Program " + std::to_string(p), std::to_string(i), i)) {
+                } // the others held it too long
         });
     for (auto& program : programs) program.join();
     IniFile file(name);
-    for (int p = 0; p < 4; ++p) EXPECT_EQ(file.ReadSection("Program " + std::to_string(p)).size(), std::size_t{kValues});
+    for (int p = 0; p < 4; ++p)
+        EXPECT_EQ(file.ReadSection("Program " + std::to_string(p)).size(), std::size_t{kValues});
 
     IniFile other(name);
     {
@@ -71,11 +75,13 @@ TEST(IniFile, ProgramsThatHoldItOpenKeepEachOthersValues) {
 
 TEST(IniFile, SubkeysAreListedAndDeletedWithWhatLiesBelow) {
     IniFile file;
-    for (const char* section : {"Reports", "Reports\\REP1", "Reports\\REP12", "Reports\\REP1\\Rows", "ReportsOld\\x"})
+    for (const char* section :
+         {"Reports", "Reports\\REP1", "Reports\\REP12", "Reports\\REP1\\Rows", "ReportsOld\\x"})
         file.WriteInteger(section, "ID", 1);
     EXPECT_EQ(file.ReadSubkeys("reports"), (std::vector<std::string>{"REP1", "REP12"}));
     file.DeleteTree("Reports\\REP1");
-    EXPECT_EQ(file.ReadSections(), (std::vector<std::string>{"Reports", "Reports\\REP12", "ReportsOld\\x"}));
+    EXPECT_EQ(file.ReadSections(),
+              (std::vector<std::string>{"Reports", "Reports\\REP12", "ReportsOld\\x"}));
 }
 
 TEST(FileLock, IsFreeAgainWhenItsProgramIsKilled) {
@@ -122,7 +128,8 @@ TEST(Folders, StoredPathsAreFoundWhereverTheyWereWritten) {
 }
 
 TEST(Folders, DocumentsFallBackToTheProfile) {
-    EXPECT_EQ(GetDefaultDocumentsFolder(), GetSpecialFolderPath(sfProfile) / "Kestrova") << "there is no documents folder here";
+    EXPECT_EQ(GetDefaultDocumentsFolder(), GetSpecialFolderPath(sfProfile) / "Kestrova")
+        << "there is no documents folder here";
     fs::create_directories(GetSpecialFolderPath(sfDocuments));
     EXPECT_EQ(GetDefaultDocumentsFolder(), GetSpecialFolderPath(sfDocuments) / "Kestrova");
 }

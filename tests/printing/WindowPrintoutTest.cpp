@@ -38,10 +38,11 @@ TEST(PrinterObject, KeepsHalfAnInchAtTheSidesAndAnInchAboveAndBelow) {
         DeviceRect image;
         DevicePoint imageSize, screenSize;
     };
-    const Case cases[] = {{{{600, 600}, {5100, 6600}, {0, 0}}, {300, 600, 4800, 6000}, {4500, 5400}, {720, 864}},
-                          {{{600, 600}, {5100, 6600}, {100, 50}}, {200, 550, 4700, 5950}, {4500, 5400}, {720, 864}},
-                          // 600 dots to the inch across, 300 down: both count 300 for pictures of the screen
-                          {{{600, 300}, {5100, 3300}, {0, 0}}, {300, 300, 4800, 3000}, {2250, 2700}, {720, 864}}};
+    const Case cases[] = {
+        {{{600, 600}, {5100, 6600}, {0, 0}}, {300, 600, 4800, 6000}, {4500, 5400}, {720, 864}},
+        {{{600, 600}, {5100, 6600}, {100, 50}}, {200, 550, 4700, 5950}, {4500, 5400}, {720, 864}},
+        // 600 dots to the inch across, 300 down: both count 300 for pictures of the screen
+        {{{600, 300}, {5100, 3300}, {0, 0}}, {300, 300, 4800, 3000}, {2250, 2700}, {720, 864}}};
     for (const Case& c : cases) {
         TPrinterObject printer;
         printer.SetPrintLayout({96, 96}, c.page);
@@ -54,13 +55,15 @@ TEST(PrinterObject, KeepsHalfAnInchAtTheSidesAndAnInchAboveAndBelow) {
 
 TEST(PrinterObject, ReplacesEachNameOnceByItsValue) {
     TPrinterObject printer;
-    printer.variables = {"/jobs/Main.pon", "Main Street", "Build", "A. Smith", "PM", 46204, 17 * 60 + 15};
-    const std::pair<const char*, const char*> cases[] = {{"%title%: %view%", "Map: Phases"},
-                                                         {"%filename% %short_filename%", "/jobs/Main.pon Main.pon"},
-                                                         {"%description% %alternative% %analyst%", "Main Street Build A. Smith"},
-                                                         {"%data_time% %data_date%", "5:15 pm 07/01/2026"},
-                                                         {"Timing Plan: %planid%", "Timing Plan: PM"},
-                                                         {"%view% %view% %VIEW%", "Phases %view% %VIEW%"}};
+    printer.variables = {"/jobs/Main.pon", "Main Street", "Build", "A. Smith", "PM", 46204,
+                         17 * 60 + 15};
+    const std::pair<const char*, const char*> cases[] = {
+        {"%title%: %view%", "Map: Phases"},
+        {"%filename% %short_filename%", "/jobs/Main.pon Main.pon"},
+        {"%description% %alternative% %analyst%", "Main Street Build A. Smith"},
+        {"%data_time% %data_date%", "5:15 pm 07/01/2026"},
+        {"Timing Plan: %planid%", "Timing Plan: PM"},
+        {"%view% %view% %VIEW%", "Phases %view% %VIEW%"}};
     for (const auto& [text, expanded] : cases) {
         printer.mPrintInfo.Header[0] = text;
         EXPECT_EQ(printer.ExpandHeader(0, "Map", "Phases").toStdString(), expanded);
@@ -130,7 +133,8 @@ TEST(PrintSetup, KeepsTheOptionsOfATimeSpaceDiagram) {
     TimeSpacePrintOptions options{false, true, 1234};
     InDialog<TPrintingSetup>([](TPrintingSetup& dialog) {
         for (QLineEdit* edit : dialog.findChildren<QLineEdit*>())
-            if (auto* number = dynamic_cast<TRangeEdit*>(edit); number && number->Maximum() == 10) number->SetValue(3);
+            if (auto* number = dynamic_cast<TRangeEdit*>(edit); number && number->Maximum() == 10)
+                number->SetValue(3);
         Button(dialog, "Fit on")->click();
         Button(dialog, "Color Printer")->click();
         Button(dialog, "&Print")->click();
@@ -160,7 +164,8 @@ TEST(Preview, AsksForEachPageOnceAndPrintsWithoutAnImage) {
         EXPECT_FALSE(Button(preview, ">>")->isEnabled());
         Button(preview, "<<")->click();
         preview.SetZoom(ZOOM_TO_HEIGHT);
-        EXPECT_EQ(preview.PageGeometry().bottom() + 1, preview.height()) << "the page fills the space";
+        EXPECT_EQ(preview.PageGeometry().bottom() + 1, preview.height())
+            << "the page fills the space";
         QTest::keyClick(&preview, Qt::Key_PageDown);
         QTest::keyClick(&preview, Qt::Key_Escape);
     }));
@@ -185,7 +190,8 @@ TEST(PrintJob, ReplacesAFileOnlyWhenAllIsWritten) {
     job->NewPage();
     job->Finish();
     EXPECT_TRUE(FileContent(file).starts_with("%PDF"));
-    EXPECT_NE(FileContent(file).find("/Count 2"), std::string::npos) << "one document with both pages";
+    EXPECT_NE(FileContent(file).find("/Count 2"), std::string::npos)
+        << "one document with both pages";
 }
 
 } // namespace

@@ -3,7 +3,8 @@
 #include "TwoWayStop.h"
 #include <gtest/gtest.h>
 
-// Under the sanitisers a wild read, write or conversion ends the program. --gtest_repeat=N goes on to new records.
+// Under the sanitisers a wild read, write or conversion ends the program. --gtest_repeat=N goes on
+// to new records.
 TEST(HostileTwoWayStop, NoRecordMakesTheEngineStumble) {
     static unsigned seed = 0;
     int computed = 0;
@@ -20,7 +21,10 @@ TEST(HostileTwoWayStop, NoRecordMakesTheEngineStumble) {
                          {"L", lanes() % 2, volume(), shared()},
                          {"T", 1 + lanes(), volume(), shared()},
                          {"R", lanes(), volume(), shared()}});
-        addApproach(*record, "NB", 1, {{"L", 0, volume()}, {"T", 1, volume(), shared()}, {"R", lanes() % 2, volume(), shared()}});
+        addApproach(*record, "NB", 1,
+                    {{"L", 0, volume()},
+                     {"T", 1, volume(), shared()},
+                     {"R", lanes() % 2, volume(), shared()}});
         if (!tee) addApproach(*record, "SB", 1, {{"L", 1, volume()}, {"R", 1, volume()}});
         record->IntersectionInformation.isUpstreamSignalIncludedInAnalysis = true;
         spoil(*record, random);

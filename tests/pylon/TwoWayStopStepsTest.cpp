@@ -21,10 +21,14 @@ TEST(TwoWayStopSteps, ApproachRoles) {
         std::vector<std::string> free, stop;
         std::string major1, major2, minor1, minor2;
     } layouts[] = {
-        {{"EB", "WB"}, {"NB", "SB"}, "EB", "WB", "NB", "SB"}, {{"NB", "SB"}, {"EB", "WB"}, "NB", "SB", "WB", "EB"},
-        {{"NE", "SW"}, {"NW", "SE"}, "NE", "SW", "NW", "SE"}, {{"NW", "SE"}, {"NE", "SW"}, "SE", "NW", "NE", "SW"},
-        {{"EB", "WB"}, {"SB"}, "EB", "WB", "", "SB"},         {{"WB"}, {"NB", "SB"}, "", "WB", "NB", "SB"},
-        {{"EB", "NB"}, {"WB"}, "EB", "NB", "", "WB"},         {{"SE"}, {"EB", "SW"}, "SE", "", "EB", "SW"},
+        {{"EB", "WB"}, {"NB", "SB"}, "EB", "WB", "NB", "SB"},
+        {{"NB", "SB"}, {"EB", "WB"}, "NB", "SB", "WB", "EB"},
+        {{"NE", "SW"}, {"NW", "SE"}, "NE", "SW", "NW", "SE"},
+        {{"NW", "SE"}, {"NE", "SW"}, "SE", "NW", "NE", "SW"},
+        {{"EB", "WB"}, {"SB"}, "EB", "WB", "", "SB"},
+        {{"WB"}, {"NB", "SB"}, "", "WB", "NB", "SB"},
+        {{"EB", "NB"}, {"WB"}, "EB", "NB", "", "WB"},
+        {{"SE"}, {"EB", "SW"}, "SE", "", "EB", "SW"},
         {{"SB"}, {"WB", "EB"}, "", "SB", "WB", "EB"},
     };
     for (const auto& layout : layouts) {
@@ -58,9 +62,12 @@ TEST(TwoWayStopSteps, MovementSlots) {
         const TwoWayStopRecord record = makeTwoWayStop();
         auto& approach = addApproach(*record, "NB", 1, {});
         for (const std::string& suffix : list.listed)
-            approach.movementsAtIntersection[approach.numberOfMovements++].recordName = "NB" + suffix;
+            approach.movementsAtIntersection[approach.numberOfMovements++].recordName =
+                "NB" + suffix;
         assignMovementSlots(approach);
-        const auto expected = [](const std::string& suffix) { return suffix.empty() ? "" : "NB" + suffix; };
+        const auto expected = [](const std::string& suffix) {
+            return suffix.empty() ? "" : "NB" + suffix;
+        };
         EXPECT_EQ(approach.movementLeft.recordName, expected(list.left));
         EXPECT_EQ(approach.movementThru.recordName, expected(list.through));
         EXPECT_EQ(approach.movementRight.recordName, expected(list.right));
@@ -71,10 +78,15 @@ TEST(TwoWayStopSteps, FlowRates) {
     const struct {
         int volume;
         double peakHourFactor, growth, flow;
-    } cases[] = {{500, 92, 100, 500 / 0.92}, {500, 0, 100, 500}, {500, 120, 110, 550}, {-5, 90, 100, 0}, {-5, 0, 100, -5}};
+    } cases[] = {{500, 92, 100, 500 / 0.92},
+                 {500, 0, 100, 500},
+                 {500, 120, 110, 550},
+                 {-5, 90, 100, 0},
+                 {-5, 0, 100, -5}};
     for (const auto& c : cases) {
         HCM6thMovementInformationT movement{};
-        movement.volume = c.volume, movement.peakHourFactor = c.peakHourFactor, movement.growthFactor = c.growth;
+        movement.volume = c.volume, movement.peakHourFactor = c.peakHourFactor,
+        movement.growthFactor = c.growth;
         EXPECT_DOUBLE_EQ(flowRate(movement), c.flow);
     }
 }
@@ -84,10 +96,12 @@ TEST(TwoWayStopSteps, ConflictingFlows) {
     const struct {
         int throughLanes, rightLanes, channel;
         double minorRight, majorLeft;
-    } cases[] = {{1, 0, 0, 437, 452}, {2, 0, 0, 236, 452}, {1, 1, 0, 411, 452}, {1, 0, 1, 437, 401}};
+    } cases[] = {
+        {1, 0, 0, 437, 452}, {2, 0, 0, 236, 452}, {1, 1, 0, 411, 452}, {1, 0, 1, 437, 401}};
     for (const auto& c : cases) {
         const TwoWayStopRecord record = makeTwoWayStop();
-        auto& major = addApproach(*record, "EB", 0, {{"T", c.throughLanes, 401, 2}, {"R", c.rightLanes, 51}});
+        auto& major =
+            addApproach(*record, "EB", 0, {{"T", c.throughLanes, 401, 2}, {"R", c.rightLanes, 51}});
         major.movementsAtIntersection[1].rightChannelized = c.channel;
         major.movementsAtIntersection[1].peds = 10; // who cross the road that it turns into
         addApproach(*record, "WB", 0, {{"L", 1, 20}, {"T", c.throughLanes, 300}});
@@ -105,10 +119,12 @@ TEST(TwoWayStopSteps, Headways) {
         addApproach(*record, "WB", 0, {{"L", 1, 20}, {"T", lanes2, 200}}, 10);
         for (const char* name : {"NB", "SB"}) {
             if (name[0] == 'S' && !fourLegs) break;
-            auto& minor = addApproach(*record, name, 1, {{"L", 1, 20}, {"T", 1, 20}, {"R", 1, 20}}, 10);
+            auto& minor =
+                addApproach(*record, name, 1, {{"L", 1, 20}, {"T", 1, 20}, {"R", 1, 20}}, 10);
             for (auto& movement : minor.movementsAtIntersection) movement.grade = 2;
         }
-        auto& own = record->IntersectionInformation.approachesAtIntersection[2].movementsAtIntersection[1];
+        auto& own =
+            record->IntersectionInformation.approachesAtIntersection[2].movementsAtIntersection[1];
         own.didUserChangeCriticalHeadwayStage1 = true;
         own._criticalHeadway_stage1 = 7;
         return record;
@@ -146,7 +162,8 @@ TEST(TwoWayStopSteps, PotentialCapacity) {
     EXPECT_EQ(potentialCapacity(500, -1, 3.5), -1);
 }
 
-// The far major approach sends platoons of N vehicles without length, so that the time is easily set.
+// The far major approach sends platoons of N vehicles without length, so that the time is easily
+// set.
 TEST(TwoWayStopSteps, PlatoonsTakeTheirShareOfTheCycle) {
     const struct {
         int opposing;
@@ -161,7 +178,8 @@ TEST(TwoWayStopSteps, PlatoonsTakeTheirShareOfTheCycle) {
         auto& far = addApproach(*record, "WB", 0, {{"T", 1, c.opposing}});
         far.isUpstreamSignalPresent = far.doesUpstreamRefPhasePointToNode = true;
         far.speedOfUpstreamSignalSegment = 50;
-        far.numberOfVehiclesInPlatoon = 20; // 20 x 50 ft at "50": 20 s, since the signal stands at the intersection
+        far.numberOfVehiclesInPlatoon =
+            20; // 20 x 50 ft at "50": 20 s, since the signal stands at the intersection
         far.cycleLengthOfUpstreamSignal = c.cycle;
         addApproach(*record, "NB", 1, {{"L", 1, 10}, {"R", 1, 10}});
         const auto& left = compute(*record).majorApproach1.movementLeft;
@@ -211,8 +229,10 @@ TEST(TwoWayStopSteps, QueueFreeProbability) {
         int lanes;
         double flow, capacity, through, right, probability;
     } cases[] = {
-        {1, 100, 500, 900, 150, 0.8},  {0, 100, 500, 900, 150, 0.5}, // y = 900 / 1800 + 150 / 1500 = 0.6
-        {1, 400, 300, 900, 150, -2.0}, {0, 100, 500, 1800, 0, 0},    // the through lane is full
+        {1, 100, 500, 900, 150, 0.8},
+        {0, 100, 500, 900, 150, 0.5}, // y = 900 / 1800 + 150 / 1500 = 0.6
+        {1, 400, 300, 900, 150, -2.0},
+        {0, 100, 500, 1800, 0, 0}, // the through lane is full
         {1, 0, 500, 900, 150, 1},
     };
     for (const auto& c : cases) {
@@ -231,16 +251,19 @@ TEST(TwoWayStopSteps, TwoStageCapacity) {
     EXPECT_NEAR(twoStageCapacity(1, 600, 700, 100, 400), 456.5, 1e-9); // 0.913 / 2 x (600 + 400)
     EXPECT_EQ(twoStageCapacity(1, -2, 700, 100, 400), -2);
     EXPECT_EQ(twoStageCapacity(1, 600, 500, 100, 400), -1);
-    EXPECT_EQ(twoStageCapacity(1, 600, 300, 500, 100), -2); // the median is full of left-turning traffic
+    EXPECT_EQ(twoStageCapacity(1, 600, 300, 500, 100),
+              -2); // the median is full of left-turning traffic
 }
 
-// More pedestrians than the crosswalk can take leave no capacity, not a negative one that looks like a short delay.
+// More pedestrians than the crosswalk can take leave no capacity, not a negative one that looks
+// like a short delay.
 TEST(TwoWayStopSteps, ACrosswalkThatIsNeverFreeClosesTheMovement) {
     const TwoWayStopRecord record = makeTwoWayStop();
     addApproach(*record, "EB", 0, {{"T", 1, 100}});
     addApproach(*record, "WB", 0, {{"L", 1, 100}, {"T", 1, 100}});
     addApproach(*record, "NB", 1, {{"L", 1, 20}, {"R", 1, 20}});
-    record->IntersectionInformation.approachesAtIntersection[1].movementsAtIntersection[0].peds = 1700;
+    record->IntersectionInformation.approachesAtIntersection[1].movementsAtIntersection[0].peds =
+        1700;
     const auto& left = compute(*record).majorApproach2.movementLeft;
     EXPECT_EQ(left._movementCapacity, 0);
     EXPECT_EQ(left.LOS_Movement, '-');
@@ -264,23 +287,28 @@ TEST(TwoWayStopSteps, LaneSharesAndCapacities) {
         addApproach(*record, "NB", 1, c.turns);
         addApproach(*record, "SB", 1, {{"T", 1, 20}});
         const auto& minor = compute(*record).minorApproach1;
-        const double capacities[] = {minor.movementLeft._movementCapacity, minor.movementThru._movementCapacity,
+        const double capacities[] = {minor.movementLeft._movementCapacity,
+                                     minor.movementThru._movementCapacity,
                                      minor.movementRight._movementCapacity};
-        const double flows[] = {minor.movementLeft._flowRate, minor.movementThru._flowRate, minor.movementRight._flowRate};
+        const double flows[] = {minor.movementLeft._flowRate, minor.movementThru._flowRate,
+                                minor.movementRight._flowRate};
         for (int lane = 0; lane < minor.numberOfLanes; ++lane) {
             double flow = 0, load = 0;
             for (int turn = 0; turn < 3; ++turn) {
-                EXPECT_DOUBLE_EQ(minor.table_ProportionMovementInLane[lane][turn], c.shares[lane][turn]);
+                EXPECT_DOUBLE_EQ(minor.table_ProportionMovementInLane[lane][turn],
+                                 c.shares[lane][turn]);
                 flow += c.shares[lane][turn] * flows[turn];
-                if (c.shares[lane][turn] > 0) load += c.shares[lane][turn] * flows[turn] / capacities[turn];
+                if (c.shares[lane][turn] > 0)
+                    load += c.shares[lane][turn] * flows[turn] / capacities[turn];
             }
             EXPECT_NEAR(minor.actualCapacity_Lane[lane], flow / load, 0.5);
         }
     }
 }
 
-// r = 60 ft, lane 12 ft: |asin(60 / 68) - acos(64 / 68)| = 61.93 - 19.75 degrees of 68 ft are 50.1 ft, room for 2 vehicles.
-// A flare that holds more than the queues makes a lane of its own; one that holds as many, nearly so.
+// r = 60 ft, lane 12 ft: |asin(60 / 68) - acos(64 / 68)| = 61.93 - 19.75 degrees of 68 ft are 50.1
+// ft, room for 2 vehicles. A flare that holds more than the queues makes a lane of its own; one
+// that holds as many, nearly so.
 TEST(TwoWayStopSteps, FlaredRightTurn) {
     const auto capacity = [](int channel, int radius) {
         const TwoWayStopRecord record = makeTwoWayStop();
@@ -308,12 +336,14 @@ TEST(TwoWayStopSteps, DelayAndQueue) {
     EXPECT_NEAR(queue95(100, 600, 0.25), 0.594, 1e-9);
 
     std::string letters;
-    for (const double delay : {-1.0, -2.0, 0.0, 9.999, 10.0, 15.0, 25.0, 35.0, 50.0, -0.5, std::nan("")})
+    for (const double delay :
+         {-1.0, -2.0, 0.0, 9.999, 10.0, 15.0, 25.0, 35.0, 50.0, -0.5, std::nan("")})
         letters += levelOfServiceLetter(delay);
     EXPECT_EQ(letters, "--AABCDEFNN");
 }
 
-// 160 left turns at 1238 an hour wait 8.3 s in the only lane; p0* = 1 - 0.129 / (1 - 300 / 1800) = 0.845.
+// 160 left turns at 1238 an hour wait 8.3 s in the only lane; p0* = 1 - 0.129 / (1 - 300 / 1800) =
+// 0.845.
 TEST(TwoWayStopSteps, ThroughTrafficWaitsBehindLeftTurnsInItsLane) {
     const TwoWayStopRecord record = makeTwoWayStop();
     addApproach(*record, "EB", 0, {{"T", 1, 240, 2}, {"R", 0, 40}}, 10);
@@ -324,7 +354,8 @@ TEST(TwoWayStopSteps, ThroughTrafficWaitsBehindLeftTurnsInItsLane) {
     EXPECT_EQ(major.controlDelay_approach, 3.7); // (160 x 8.3 + 300 x 1.3) / 460
 }
 
-// On a two-lane street the manual knows no capacity for U-turns, so a lane that they share with left turns has none.
+// On a two-lane street the manual knows no capacity for U-turns, so a lane that they share with
+// left turns has none.
 TEST(TwoWayStopSteps, UTurnsWithoutCapacityInTheLeftTurnLane) {
     const TwoWayStopRecord record = makeTwoWayStop();
     addApproach(*record, "EB", 0, {{"U", 0, 1}, {"L", 1, 900}, {"T", 1, 100}});

@@ -18,13 +18,16 @@ TwoWayStopRecord tee() {
     return record;
 }
 
-// The manual's crossing of a four-lane street in two steps, with room for two vehicles in the median.
+// The manual's crossing of a four-lane street in two steps, with room for two vehicles in the
+// median.
 TwoWayStopRecord fourLegs() {
     TwoWayStopRecord record = makeTwoWayStop();
     addApproach(*record, "EB", 0, {{"L", 1, 33}, {"T", 2, 250, 2}, {"R", 0, 50}}, 10);
     addApproach(*record, "WB", 0, {{"L", 1, 66}, {"T", 2, 300, 2}, {"R", 0, 100}}, 10);
-    addApproach(*record, "NB", 1, {{"L", 0, 44}, {"T", 1, 132, 3}, {"R", 0, 55}}, 10).numberOfVehiclesInMedianStorage = 2;
-    addApproach(*record, "SB", 1, {{"L", 0, 11}, {"T", 1, 110, 3}, {"R", 0, 28}}, 10).numberOfVehiclesInMedianStorage = 2;
+    addApproach(*record, "NB", 1, {{"L", 0, 44}, {"T", 1, 132, 3}, {"R", 0, 55}}, 10)
+        .numberOfVehiclesInMedianStorage = 2;
+    addApproach(*record, "SB", 1, {{"L", 0, 11}, {"T", 1, 110, 3}, {"R", 0, 28}}, 10)
+        .numberOfVehiclesInMedianStorage = 2;
     return record;
 }
 
@@ -65,7 +68,8 @@ TEST(TwoWayStop, PublishedTwoStageCrossing) {
 
 TEST(TwoWayStop, SaysWhenADelayPassesFiveMinutes) {
     TwoWayStopRecord record = tee();
-    record->IntersectionInformation.approachesAtIntersection[2].movementsAtIntersection[0].volume = 500;
+    record->IntersectionInformation.approachesAtIntersection[2].movementsAtIntersection[0].volume =
+        500;
     EXPECT_EQ(compute(*record), 2);
     EXPECT_GT(record->IntersectionInformation.minorApproach1.delayMinorApproach_Lane[0], 300);
     EXPECT_EQ(record->isIntersectionCompliant, 0);
@@ -105,18 +109,28 @@ using Record = HCM6th_TWSC_IN;
 INSTANTIATE_TEST_SUITE_P(
     All, TwoWayStopRefusal,
     testing::Values(
-        Refusal{"signal", [](Record& r) { r.IntersectionInformation.nodeType = 1; }, &Texts::notUnsignalized},
-        Refusal{"five legs", [](Record& r) { r.IntersectionInformation.numberOfApproaches = 5; }, &Texts::tooManyApproaches},
+        Refusal{"signal", [](Record& r) { r.IntersectionInformation.nodeType = 1; },
+                &Texts::notUnsignalized},
+        Refusal{"five legs", [](Record& r) { r.IntersectionInformation.numberOfApproaches = 5; },
+                &Texts::tooManyApproaches},
         Refusal{"three free", [](Record& r) { leg(r, 2).signControl = 0; }, &Texts::tooManyFree},
         Refusal{"three stop", [](Record& r) { leg(r, 0).signControl = 1; }, &Texts::tooManyStop},
-        Refusal{"yield is no stop", [](Record& r) { leg(r, 2).signControl = leg(r, 3).signControl = 2; }, &Texts::noStop},
-        Refusal{"yield is not free", [](Record& r) { leg(r, 0).signControl = leg(r, 1).signControl = 2; }, &Texts::noFree},
-        Refusal{"four minor lanes", [](Record& r) { leg(r, 3).numberOfLanes = 4; }, &Texts::tooManyMinorLanes},
-        Refusal{"four through lanes", [](Record& r) { leg(r, 1).movementsAtIntersection[1].numberOfLanes = 4; },
+        Refusal{"yield is no stop",
+                [](Record& r) { leg(r, 2).signControl = leg(r, 3).signControl = 2; },
+                &Texts::noStop},
+        Refusal{"yield is not free",
+                [](Record& r) { leg(r, 0).signControl = leg(r, 1).signControl = 2; },
+                &Texts::noFree},
+        Refusal{"four minor lanes", [](Record& r) { leg(r, 3).numberOfLanes = 4; },
+                &Texts::tooManyMinorLanes},
+        Refusal{"four through lanes",
+                [](Record& r) { leg(r, 1).movementsAtIntersection[1].numberOfLanes = 4; },
                 &Texts::tooManyThroughLanes},
-        Refusal{"two major left lanes", [](Record& r) { leg(r, 1).movementsAtIntersection[0].numberOfLanes = 2; },
+        Refusal{"two major left lanes",
+                [](Record& r) { leg(r, 1).movementsAtIntersection[0].numberOfLanes = 2; },
                 &Texts::tooManyTurnLanes},
-        Refusal{"two minor right lanes", [](Record& r) { leg(r, 2).movementsAtIntersection[2].numberOfLanes = 2; },
+        Refusal{"two minor right lanes",
+                [](Record& r) { leg(r, 2).movementsAtIntersection[2].numberOfLanes = 2; },
                 &Texts::tooManyTurnLanes},
         Refusal{"minors side by side",
                 [](Record& r) {

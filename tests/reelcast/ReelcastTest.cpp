@@ -14,13 +14,15 @@ TEST(Reelcast, FramesBecomeAnUprightVideoInTheirColours) {
         EXPECT_EQ(vr_frame_period_millis(), 40);
         unsigned char* pixel = vr_frame_color_array();
         for (int row = 0; row < vr_frame_height(); ++row)
-            for (int column = 0; column < vr_frame_width(); ++column, pixel += 3) pixel[row < 24 ? 0 : 2] = 200;
+            for (int column = 0; column < vr_frame_width(); ++column, pixel += 3)
+                pixel[row < 24 ? 0 : 2] = 200;
         for (int frame = 0; frame < 7; ++frame) ASSERT_EQ(vr_add_video_frame(), 1);
         ASSERT_EQ(vr_stop_video_record(), 1);
         EXPECT_EQ(vr_is_recording(), 0);
 
         DecodedVideo video(file);
-        EXPECT_EQ(std::tie(video.codec, video.width, video.height, video.frames), std::tuple("wmv2", 66, 48, 7));
+        EXPECT_EQ(std::tie(video.codec, video.width, video.height, video.frames),
+                  std::tuple("wmv2", 66, 48, 7));
         EXPECT_TRUE(video.Shows(30, 5, {200, 0, 0}));
         EXPECT_TRUE(video.Shows(30, 42, {0, 0, 200}));
     }

@@ -10,12 +10,14 @@ using testing::Not;
 
 namespace {
 
-constexpr TReportSet kOf2010{rptHCM2010SignalizedDetail, rptHCM2010SignalizedSummary,     rptHCM2010RoundaboutDetail,
-                             rptHCM2010AWSCDetail,       rptHCM2010SignalizedPedestrians, rptHCM2010SignalizedBicycles,
-                             rptHCM2010TWSCDetail,       rptHCM2010TWSCPedestrians};
-constexpr TReportSet kOf6th{rptHCM6thSignalizedDetail, rptHCM6thSignalizedSummary,     rptHCM6thRoundaboutDetail,
-                            rptHCM6thAWSCDetail,       rptHCM6thSignalizedPedestrians, rptHCM6thSignalizedBicycles,
-                            rptHCM6thTWSCDetail,       rptHCM6thTWSCPedestrians};
+constexpr TReportSet kOf2010{
+    rptHCM2010SignalizedDetail, rptHCM2010SignalizedSummary,     rptHCM2010RoundaboutDetail,
+    rptHCM2010AWSCDetail,       rptHCM2010SignalizedPedestrians, rptHCM2010SignalizedBicycles,
+    rptHCM2010TWSCDetail,       rptHCM2010TWSCPedestrians};
+constexpr TReportSet kOf6th{
+    rptHCM6thSignalizedDetail, rptHCM6thSignalizedSummary,     rptHCM6thRoundaboutDetail,
+    rptHCM6thAWSCDetail,       rptHCM6thSignalizedPedestrians, rptHCM6thSignalizedBicycles,
+    rptHCM6thTWSCDetail,       rptHCM6thTWSCPedestrians};
 
 class HcmSections : public ReportFixture {
 protected:
@@ -28,19 +30,25 @@ protected:
     }
 
     // The cell of a row under a heading of the table that begins with `table`.
-    std::string Cell(const std::string& table, const std::string& heading, const std::string& label) const {
-        const std::string below = text.substr(std::min(text.find("\n" + table), text.size() - 1) + 1);
-        const Cells headings = Row(below, QString::fromStdString(table).trimmed().toStdString()), cells = Row(below, label);
+    std::string Cell(const std::string& table, const std::string& heading,
+                     const std::string& label) const {
+        const std::string below =
+            text.substr(std::min(text.find("\n" + table), text.size() - 1) + 1);
+        const Cells headings = Row(below, QString::fromStdString(table).trimmed().toStdString()),
+                    cells = Row(below, label);
         const auto column = std::ranges::find(headings, heading) - headings.begin();
         return column < std::ssize(cells) ? cells[column] : "(none)";
     }
-    std::string Movement(const std::string& name, const std::string& label) const { return Cell("Movement", name, label); }
+    std::string Movement(const std::string& name, const std::string& label) const {
+        return Cell("Movement", name, label);
+    }
 
     std::string text;
     Town town;
 };
 
-// NBT has 710 veh/h in two lanes and 35.5 s of green in 100 s: s = 1870 x 2 x 0.95, d1 = 50 x 0.645^2 / (1 - 710 / s).
+// NBT has 710 veh/h in two lanes and 35.5 s of green in 100 s: s = 1870 x 2 x 0.95, d1 = 50 x
+// 0.645^2 / (1 - 710 / s).
 TEST_F(HcmSections, ASignalsSummaryFollowsTheManual) {
     TestSignal signal;
     Print(signal.net, rptHCM6thSignalizedSummary);
@@ -62,7 +70,8 @@ TEST_F(HcmSections, ASignalsSummaryFollowsTheManual) {
     EXPECT_THAT(text, Not(HasSubstr("Notes")));
 
     Print(signal.net, rptHCM2010SignalizedSummary); // s = 1900 / 1.02 a lane
-    EXPECT_EQ(Movement("NBT", "Cap, veh/h") + " " + Movement("NBT", "Adj No. of Lanes") + " " + Movement("NBR", "Number"),
+    EXPECT_EQ(Movement("NBT", "Cap, veh/h") + " " + Movement("NBT", "Adj No. of Lanes") + " " +
+                  Movement("NBR", "Number"),
               "1256 2 12");
 }
 
@@ -73,11 +82,14 @@ TEST_F(HcmSections, ASignalsDetailHasEightTimersAndItsNotes) {
     signal.Leg("EB").SetData(2, itChannel);
     Print(signal.net, rptHCM6thSignalizedDetail);
     EXPECT_THAT(Row(text, "Timer:"), ElementsAre("", "1", "2", "3", "4", "5", "6", "7", "8"));
-    EXPECT_THAT(Row(text, "Change Period (Y+Rc), s"), ElementsAre("", "", "4.5", "", "* 5.5", "", "", "", "5.5"));
-    EXPECT_EQ(Movement("EBR", "Cap, veh/h") + Movement("EBR", "Ln Grp LOS") + Movement("EBR", "Ln Grp Delay, s/veh"), "0.0");
-    for (const char* note :
-         {"User approved ignoring U-Turning movement.", "* HCM 6th Edition computational engine requires equal",
-          "Unsignalized Delay for [EBR] is excluded from calculations"})
+    EXPECT_THAT(Row(text, "Change Period (Y+Rc), s"),
+                ElementsAre("", "", "4.5", "", "* 5.5", "", "", "", "5.5"));
+    EXPECT_EQ(Movement("EBR", "Cap, veh/h") + Movement("EBR", "Ln Grp LOS") +
+                  Movement("EBR", "Ln Grp Delay, s/veh"),
+              "0.0");
+    for (const char* note : {"User approved ignoring U-Turning movement.",
+                             "* HCM 6th Edition computational engine requires equal",
+                             "Unsignalized Delay for [EBR] is excluded from calculations"})
         EXPECT_THAT(text, HasSubstr(note));
 
     signal.Group("EB", LN_RIGHT_TURN).mHCM6thUnsigDelayChooseToInclude = true;
@@ -103,9 +115,14 @@ TEST_F(HcmSections, ATwoWayStopHasTheManualsFigures) {
     for (const TReportType report : {rptHCM2010TWSCDetail, rptHCM6thTWSCDetail}) {
         Print(town.net, report);
         EXPECT_EQ(Row(text, "Int Delay, s/veh").front(), "4.1");
-        EXPECT_EQ(Movement("WBL", "Conflicting Flow All") + " " + Movement("WBL", "Pot Cap-1 Maneuver"), "280 1238");
-        EXPECT_EQ(Movement("NBL", "Critical Hdwy") + " " + Movement("NBL", "Mov Cap-1 Maneuver"), "6.5 268");
-        EXPECT_EQ(Movement("WBL", "Major/Minor") + Movement("WBT", "Major/Minor") + Movement("WBL", "HCM LOS"), "Major2");
+        EXPECT_EQ(Movement("WBL", "Conflicting Flow All") + " " +
+                      Movement("WBL", "Pot Cap-1 Maneuver"),
+                  "280 1238");
+        EXPECT_EQ(Movement("NBL", "Critical Hdwy") + " " + Movement("NBL", "Mov Cap-1 Maneuver"),
+                  "6.5 268");
+        EXPECT_EQ(Movement("WBL", "Major/Minor") + Movement("WBT", "Major/Minor") +
+                      Movement("WBL", "HCM LOS"),
+                  "Major2");
         EXPECT_EQ(Movement("NBL", "HCM LOS") + Movement("NBL", "Peak Hour Factor"), "B100");
         EXPECT_EQ(Cell("Minor Lane/Major Mvmt", "NBLn1", "Capacity (veh/h)"), "521");
         EXPECT_EQ(Cell("Minor Lane/Major Mvmt", "WBL", "HCM Control Delay (s)"), "8.3");
@@ -132,8 +149,8 @@ TEST_F(HcmSections, AnAllWayStopLeavesOutThePeakInALongPeriod) {
     LayPublishedAllWayTee(town, 95, 2);
     Print(town.net, rptHCM6thAWSCDetail);
     EXPECT_NEAR(std::stod(Row(text, "Intersection Delay, s/veh").front()), 12.8, 0.15);
-    EXPECT_EQ(Movement("EBT", "Lane Configurations") + " " + Movement("EBT", "Peak Hour Factor") + " " +
-                  Movement("EBT", "Mvmt Flow"),
+    EXPECT_EQ(Movement("EBT", "Lane Configurations") + " " + Movement("EBT", "Peak Hour Factor") +
+                  " " + Movement("EBT", "Mvmt Flow"),
               "<1 0.95 316");
     EXPECT_EQ(Movement("EBL", "Opposing Approach") + Movement("EBT", "Opposing Approach"), "WB");
     EXPECT_EQ(Cell("Lane  ", "EBLn1", "Vol Left, %"), "14%");
@@ -146,10 +163,15 @@ TEST_F(HcmSections, AnAllWayStopLeavesOutThePeakInALongPeriod) {
 TEST_F(HcmSections, ARoundaboutHasThreeColumnsToALeg) {
     LayPublishedRoundabout(town);
     Print(town.net, rptHCM6thRoundaboutDetail);
-    EXPECT_EQ(Row(text, "Intersection Delay, s/veh").front() + Row(text, "Intersection LOS").front(), "17.5C");
-    EXPECT_THAT(Row(text, "Approach"), ElementsAre("", "EB", "", "", "WB", "", "", "NB", "", "", "SB", ""));
-    EXPECT_THAT(Row(text, "Lane"), ElementsAre("Left", "", "", "Left", "", "Bypass", "Left", "", "", "Left", "", "Bypass"));
-    EXPECT_EQ(Row(text, "Cap Entry, veh/h").at(5) + Row(text, "RT Channelized").at(5) + Row(text, "Critical Headway, s").at(5),
+    EXPECT_EQ(Row(text, "Intersection Delay, s/veh").front() +
+                  Row(text, "Intersection LOS").front(),
+              "17.5C");
+    EXPECT_THAT(Row(text, "Approach"),
+                ElementsAre("", "EB", "", "", "WB", "", "", "NB", "", "", "SB", ""));
+    EXPECT_THAT(Row(text, "Lane"), ElementsAre("Left", "", "", "Left", "", "Bypass", "Left", "", "",
+                                               "Left", "", "Bypass"));
+    EXPECT_EQ(Row(text, "Cap Entry, veh/h").at(5) + Row(text, "RT Channelized").at(5) +
+                  Row(text, "Critical Headway, s").at(5),
               "851Yield");
     EXPECT_EQ(Row(text, "Follow-Up Headway, s").at(0), "2.609");
 }
@@ -159,11 +181,13 @@ TEST_F(HcmSections, EachKindOfNodeGetsItsOwnSectionsInOrder) {
     const auto titles = [&](int node, TReportSet reports) {
         Cells found;
         for (const QString& line : QString::fromLatin1(Text(reports, node)).split("\r\n"))
-            if (line.contains(QRegularExpression("^HCM (2010|6th) (Edition |Signal|AWSC|TWSC|Roundabout)")))
+            if (line.contains(
+                    QRegularExpression("^HCM (2010|6th) (Edition |Signal|AWSC|TWSC|Roundabout)")))
                 found.push_back(line.section('\t', 0, 0).section(' ', 2).toStdString());
         return found;
     };
-    EXPECT_THAT(titles(1, kOf2010), ElementsAre("Signalized Intersection Capacity Analysis", "Signalized Intersection Summary",
+    EXPECT_THAT(titles(1, kOf2010), ElementsAre("Signalized Intersection Capacity Analysis",
+                                                "Signalized Intersection Summary",
                                                 "Signals-Pedestrians", "Signals-Bicycles"));
     EXPECT_THAT(titles(2, kOf6th), ElementsAre("TWSC", "Edition TWSC-Pedestrians"));
     EXPECT_THAT(titles(9, kOf6th), ElementsAre("Roundabout"));

@@ -34,7 +34,8 @@ protected:
             build.Leg(node, "WB", {1, 35}, {2, 520}, {1, 80});
             build.Leg(node, "NB", {0, 25, true}, {1, 210}, {0, 30, true});
             build.Leg(node, "SB", {1, 55}, {1, 160}, {0, 0});
-            build.Timing(node, PRETIMED_CONTROLLER_TYPE, 12 * node, {{2, 50}, {4, 30}, {6, 50}, {8, 30}});
+            build.Timing(node, PRETIMED_CONTROLLER_TYPE, 12 * node,
+                         {{2, 50}, {4, 30}, {6, 50}, {8, 30}});
         }
         building.end();
     }
@@ -45,7 +46,9 @@ TEST_F(Reports, ATextFileHasItsHeaderPaddedLabelsAndAFormFeedBetweenIntersection
     info.page1 = 5;
     net.NetNode(1)->description = "Counted in May\r\n\r\nSchool nearby";
     const std::string text = Text(rptInt3);
-    EXPECT_TRUE(text.starts_with("Volume\r\n1: Oak & Main\r\n\r\n\r\nLane Group            \t\tEBL\tEBT\tEBR\tWBL")) << text;
+    EXPECT_TRUE(text.starts_with(
+        "Volume\r\n1: Oak & Main\r\n\r\n\r\nLane Group            \t\tEBL\tEBT\tEBR\tWBL"))
+        << text;
     EXPECT_THAT(text, HasSubstr("Description: Counted in May\r\nSchool nearby\r\n"));
     EXPECT_THAT(text, HasSubstr("\tPage 5 %page%\r\n\f\r\nVolume\r\n2: Elm & Main"));
     EXPECT_TRUE(text.ends_with("\tPage 6 %page%\r\n"));
@@ -56,9 +59,11 @@ TEST_F(Reports, CellsHoldWhatWasEntered) {
     const std::string text = Text(rptInt1, 1);
     const std::pair<const char*, Cells> rows[] = {
         {"Lane Configurations", {"1", "2>", "0", "1", "2", "1", "0", "<1>", "0", "1", "1", "0"}},
-        {"Traffic Volume (vph)", {"60", "700", "45", "35", "520", "80", "25", "210", "30", "55", "160", "0"}},
+        {"Traffic Volume (vph)",
+         {"60", "700", "45", "35", "520", "80", "25", "210", "30", "55", "160", "0"}},
         // each movement / 0.92, then summed where it shares: 761 + 49, and 27 + 228 + 33
-        {"Lane Group Flow (vph)", {"65", "810", "0", "38", "565", "87", "0", "288", "0", "60", "174", "0"}},
+        {"Lane Group Flow (vph)",
+         {"65", "810", "0", "38", "565", "87", "0", "288", "0", "60", "174", "0"}},
         {"Link Distance (ft)", {"", "1320", "", "", "1320", "", "", "800", "", "", "800", ""}},
         {"Travel Time (s)", {"", "25.7", "", "", "25.7", "", "", "18.2", "", "", "18.2", ""}}};
     for (const auto& [label, cells] : rows) EXPECT_EQ(Row(text, label), cells) << label;
@@ -91,12 +96,14 @@ TEST_F(Reports, MeasuresAddUpAlongAnArterial) {
 TEST_F(Reports, AnArterialsRunningTimeComesFromItsClassAndLength) {
     info.FArterials[rptArt] = {"main"};
     const std::string text = Text(rptArt);
-    EXPECT_LT(text.find("Arterial Level of Service: EB main"), text.find("Arterial Level of Service: WB main"));
+    EXPECT_LT(text.find("Arterial Level of Service: EB main"),
+              text.find("Arterial Level of Service: WB main"));
     const Cells oak = Row(text, "Oak"); // class III at 35 mph: 120 s a mile
     EXPECT_THAT(Cells(oak.begin(), oak.begin() + 4), ElementsAre("III", "", "35", "30.0"));
 
     TArtLOSInfo segment(true);
-    segment.aclass = 2, segment.dist = 5000, segment.time1 = 350, segment.delay = 150; // 36 km/h are 22.5 mph
+    segment.aclass = 2, segment.dist = 5000, segment.time1 = 350,
+    segment.delay = 150; // 36 km/h are 22.5 mph
     SIM_ReportRows rows;
     segment.outputLine(rows);
     EXPECT_EQ(rows.Row(0), "\t\tII\6\6\00635.0\00615.0\00650.0\0060.50\00636.0\6C");
@@ -108,7 +115,8 @@ TEST_F(Reports, AComparisonNamesAFileThatCannotBeReadAndLeavesTheOpenNetworkAlon
     ASSERT_TRUE(net.SaveFileEx(folder / "Plan A.pon", false));
     ASSERT_EQ(net.OpenFile(folder / "Plan A.pon"), TSNetwork::OpenResult::Opened);
     PutFile(folder / "Plan B.pon", "no network");
-    info.FReportFileNames = {folder / "Plan A.pon", folder / "Plan B.pon", SampleFile("Downtown.pon")};
+    info.FReportFileNames = {folder / "Plan A.pon", folder / "Plan B.pon",
+                             SampleFile("Downtown.pon")};
     const LogLines log;
     const std::string text = Text(rptFile1);
     EXPECT_THAT(Row(text, "Scenario #"), ElementsAre("1", "2"));
@@ -134,7 +142,8 @@ TEST_F(Reports, ASignalWithoutANaturalCycleCostsOnlyItsOwnLinks) {
     AsSignal(net.NetNode(1))->SPlan()->GetPhaseObject(2)->mPhaseAllRedtime = 32760;
     const LogLines log;
     EXPECT_THAT(Text({rptInt3, rptCoordinatability, rptNat}), HasSubstr("Peak Hour Factor"));
-    EXPECT_THAT(log.lines, testing::Contains(HasSubstr("The coordinatability at node #1 could not be calculated")));
+    EXPECT_THAT(log.lines, testing::Contains(HasSubstr(
+                               "The coordinatability at node #1 could not be calculated")));
 }
 
 TEST_F(Reports, APreviewPageIsTheSameHoweverItWasReached) {
@@ -152,7 +161,8 @@ TEST_F(Reports, APreviewPageIsTheSameHoweverItWasReached) {
     TReportWriter leafed(info, net, reportHost);
     show(leafed, 9999);
     const int pages = leafed.DoCurOutputPage();
-    EXPECT_THAT(FileContent(Pdf(info.FReportTypeSet, folder / "all.pdf")), HasSubstr("/Count " + std::to_string(pages) + "\n"));
+    EXPECT_THAT(FileContent(Pdf(info.FReportTypeSet, folder / "all.pdf")),
+                HasSubstr("/Count " + std::to_string(pages) + "\n"));
     for (int page = pages; page >= 1; --page) {
         TReportWriter fresh(info, net, reportHost);
         EXPECT_EQ(show(leafed, page), show(fresh, page)) << page;
@@ -160,10 +170,11 @@ TEST_F(Reports, APreviewPageIsTheSameHoweverItWasReached) {
 }
 
 TEST_F(Reports, EveryReportOfTheSamplesEndsWithAnyFontAndChangesNothing) {
-    for (const auto& [sample, points] : {std::pair{"Harbor Boulevard.pon", 10}, {"Downtown.pon", 200}}) {
+    for (const auto& [sample, points] :
+         {std::pair{"Harbor Boulevard.pon", 10}, {"Downtown.pon", 200}}) {
         Open(sample);
-        Text({rptHCMUnsig, rptHCM2010SignalizedPedestrians, rptHCM2010TWSCDetail, rptHCM2010TWSCPedestrians,
-              rptHCM6thSignalizedPedestrians, rptHCM6thTWSCDetail,
+        Text({rptHCMUnsig, rptHCM2010SignalizedPedestrians, rptHCM2010TWSCDetail,
+              rptHCM2010TWSCPedestrians, rptHCM6thSignalizedPedestrians, rptHCM6thTWSCDetail,
               rptHCM6thTWSCPedestrians}); // results that the file keeps are up to date from here on
         net.SaveFile(folder / "before.pon", TCNetwork::SaveMode::Copy);
         info.FontSizes[kBodyFont] = points;
@@ -172,7 +183,8 @@ TEST_F(Reports, EveryReportOfTheSamplesEndsWithAnyFontAndChangesNothing) {
         const TReportSet all = TReportInfo::GetReportTypeSetAsInt64(-1);
         EXPECT_TRUE(FileContent(Pdf(all, folder / "all.pdf")).starts_with("%PDF"));
         net.SaveFile(folder / "after.pon", TCNetwork::SaveMode::Copy);
-        EXPECT_TRUE(FileContent(folder / "before.pon") == FileContent(folder / "after.pon")) << sample;
+        EXPECT_TRUE(FileContent(folder / "before.pon") == FileContent(folder / "after.pon"))
+            << sample;
     }
 }
 
@@ -182,7 +194,8 @@ TEST_F(Reports, TheDialogKeepsWhatWasChosenForTheNetwork) {
     dialog.FReportSelectionParameters = "measures of effectiveness";
     const ScriptedPrompts prompts{{.files = {folder / "chosen.txt"}}};
     QTimer::singleShot(0, [&] {
-        auto* options = static_cast<ReportOptionsPanel*>(dialog.findChild<QStackedWidget*>()->currentWidget());
+        auto* options =
+            static_cast<ReportOptionsPanel*>(dialog.findChild<QStackedWidget*>()->currentWidget());
         options->ArtList->findItems("Main", Qt::MatchExactly).at(0)->setSelected(true);
         auto* tree = dialog.findChild<QTreeWidget*>();
         tree->setCurrentItem(tree->findItems("Coordinatability Factors", Qt::MatchRecursive).at(0));
@@ -195,7 +208,8 @@ TEST_F(Reports, TheDialogKeepsWhatWasChosenForTheNetwork) {
 
     TReportInfo stored(net);
     stored.ReadFromIni(TReportFormat::Source::Network);
-    EXPECT_EQ(TReportInfo::SetReportTypeSetAsInt64(stored.FReportTypeSet), (int64_t{1} << 25) + (int64_t{1} << 34));
+    EXPECT_EQ(TReportInfo::SetReportTypeSetAsInt64(stored.FReportTypeSet),
+              (int64_t{1} << 25) + (int64_t{1} << 34));
     EXPECT_THAT(stored.FArterials[rptNet1], ElementsAre("Main"));
     EXPECT_EQ(stored.FIntReportOptions[rptInt1].ToBits(), 0x23FFu);
     EXPECT_EQ(stored.FMOEReportOptions[rptFile1].ToBits(), 0x6E8u);

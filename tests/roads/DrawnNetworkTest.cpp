@@ -42,12 +42,15 @@ TEST_F(Crossing, StopBarsAndPathsLieWhereTheWholeUnitsPutThem) {
 
     const TLink& north = *terrain.DrawnNode(4)->GetLink(2); // departs to the north
     ASSERT_EQ(north.mLanes[0]->mLaneEntryCurvesNumber, 1);
-    EXPECT_EQ(north.mLanes[0]->mLaneEntryNodePaths[0]->mCurveLength, 556) << "the curve's own measure, not the distance of 560";
+    EXPECT_EQ(north.mLanes[0]->mLaneEntryNodePaths[0]->mCurveLength, 556)
+        << "the curve's own measure, not the distance of 560";
 }
 
 TEST_F(Crossing, TheLastLaneFansOutOverSpareLanes) {
     // Two through lanes meet three lanes beyond: alignment decides which of them spreads.
-    const struct { int alignment, firstOf0, lastOf0, firstOf1, lastOf1; } cases[] = {{0, 0, 0, 1, 2}, {1, 0, 1, 2, 2}};
+    const struct {
+        int alignment, firstOf0, lastOf0, firstOf1, lastOf1;
+    } cases[] = {{0, 0, 0, 1, 2}, {1, 0, 1, 2, 2}};
     for (const auto& c : cases) {
         net.clear();
         Build(OT_SIGNAL, {0, 0}, {2, 600}, {0, 0});
@@ -75,16 +78,22 @@ TEST_F(Crossing, PathsGoRoundACircleCounterClockwise) {
         const TLink& exit = *drawn.GetReverseLink(d);
         for (int lane = 0; lane < exit.mLinkLanesNumberAtExit; ++lane)
             for (int i = 0; i < exit.mLanes[lane]->mLaneEntryCurvesNumber; ++i) {
-                const auto& path = static_cast<const TCircleNodePathCurve&>(*exit.mLanes[lane]->mLaneEntryNodePaths[i]);
+                const auto& path = static_cast<const TCircleNodePathCurve&>(
+                    *exit.mLanes[lane]->mLaneEntryNodePaths[i]);
                 ++paths;
                 for (int k = 0; k <= 2 * path.nLaneChanges; ++k) {
-                    EXPECT_LE(path.mCirclePathPoints[k].station, path.mCirclePathPoints[k + 1].station);
-                    EXPECT_LE(path.mCirclePathPoints[k].lane, path.mCirclePathPoints[k + 1].lane) << "lanes change outward only";
+                    EXPECT_LE(path.mCirclePathPoints[k].station,
+                              path.mCirclePathPoints[k + 1].station);
+                    EXPECT_LE(path.mCirclePathPoints[k].lane, path.mCirclePathPoints[k + 1].lane)
+                        << "lanes change outward only";
                 }
                 PointInfoF before, after, direction;
-                path.GetCurveUpPoint(-path.mNodePathExitToLaneEntry - path.mCurveLength - 1, before, direction);
-                path.GetCurveUpPoint(-path.mNodePathExitToLaneEntry - path.mCurveLength + 1, after, direction);
-                EXPECT_LT(std::hypot(after.x - before.x, after.y - before.y), 6) << "the run and the exit curve join";
+                path.GetCurveUpPoint(-path.mNodePathExitToLaneEntry - path.mCurveLength - 1, before,
+                                     direction);
+                path.GetCurveUpPoint(-path.mNodePathExitToLaneEntry - path.mCurveLength + 1, after,
+                                     direction);
+                EXPECT_LT(std::hypot(after.x - before.x, after.y - before.y), 6)
+                    << "the run and the exit curve join";
             }
     }
     EXPECT_GE(paths, 12);
@@ -95,7 +104,8 @@ TEST_F(Crossing, AVehicleOnACircleKnowsItsLaneAndTheNextOne) {
     TCircleNodePathCurve path(static_cast<const TCircle&>(Draw()));
     path.mSourceLaneEntryToDestLaneEntry = 1000;
     path.nLaneChanges = 1;
-    const CirclePathPoint points[] = {{100, 0, 500, 1.4}, {300, 0, 500, 1.0}, {400, 1, 500, 0.8}, {600, 1, 500, 0.4}};
+    const CirclePathPoint points[] = {
+        {100, 0, 500, 1.4}, {300, 0, 500, 1.0}, {400, 1, 500, 0.8}, {600, 1, 500, 0.4}};
     std::ranges::copy(points, path.mCirclePathPoints.begin());
     const struct {
         int front, speed;
@@ -103,10 +113,14 @@ TEST_F(Crossing, AVehicleOnACircleKnowsItsLaneAndTheNextOne) {
         int lane, changes;
         bool inEntry, tailInEntry, inExit, tailInExit;
     } cases[] = {
-        {50, 0, 1.5, 0, 0, true, true, false, false},     {120, 0, 1.36, 0, 0, false, true, false, false},
-        {200, 10, 1.2, 0, 0, false, false, false, false}, {200, 50, 1.2, 0, 1, false, false, false, false},
-        {350, 0, 0.9, 0, 1, false, false, false, false},  {500, 0, 0.6, 1, 0, false, false, false, false},
-        {620, 0, 0.36, 1, 0, false, false, true, false},  {700, 0, 0.2, 1, 0, false, false, true, true},
+        {50, 0, 1.5, 0, 0, true, true, false, false},
+        {120, 0, 1.36, 0, 0, false, true, false, false},
+        {200, 10, 1.2, 0, 0, false, false, false, false},
+        {200, 50, 1.2, 0, 1, false, false, false, false},
+        {350, 0, 0.9, 0, 1, false, false, false, false},
+        {500, 0, 0.6, 1, 0, false, false, false, false},
+        {620, 0, 0.36, 1, 0, false, false, true, false},
+        {700, 0, 0.2, 1, 0, false, false, true, true},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.front);
@@ -115,7 +129,8 @@ TEST_F(Crossing, AVehicleOnACircleKnowsItsLaneAndTheNextOne) {
         EXPECT_NEAR(vehicle.angle, c.angle, 1e-9);
         EXPECT_EQ(vehicle.mVehListItemLane, c.lane);
         EXPECT_EQ(vehicle.mVehLaneChange, c.changes);
-        EXPECT_EQ(std::tuple(vehicle.bInEntry, vehicle.bTailInEntry, vehicle.bInExit, vehicle.bTailInExit),
+        EXPECT_EQ(std::tuple(vehicle.bInEntry, vehicle.bTailInEntry, vehicle.bInExit,
+                             vehicle.bTailInExit),
                   std::tuple(c.inEntry, c.tailInEntry, c.inExit, c.tailInExit));
     }
 }
@@ -168,7 +183,9 @@ TEST_F(Crossing, OnlyWhatAChangeTouchesIsDrawnAgain) {
 TEST(Polygons, AreCutIntoTrianglesThatKeepNotches) {
     struct Counting : SIM_Scene {
         SIM_ListItem* AddPolygon(SceneRef, Colour, std::span<const PointInfo> p, int) override {
-            area += std::abs((p[1].x - p[0].x) * double(p[2].y - p[0].y) - (p[2].x - p[0].x) * double(p[1].y - p[0].y)) / 2;
+            area += std::abs((p[1].x - p[0].x) * double(p[2].y - p[0].y) -
+                             (p[2].x - p[0].x) * double(p[1].y - p[0].y)) /
+                    2;
             ++triangles;
             return nullptr;
         }
@@ -176,7 +193,11 @@ TEST(Polygons, AreCutIntoTrianglesThatKeepNotches) {
         int triangles = 0;
     };
     const std::vector<PointInfo> shapes[] = {
-        {{0, 0, 0}, {10, 0, 0}, {10, 10, 0}, {10, 10, 0}, {0, 10, 0}},              // a square with a corner twice
+        {{0, 0, 0},
+         {10, 0, 0},
+         {10, 10, 0},
+         {10, 10, 0},
+         {0, 10, 0}}, // a square with a corner twice
         {{0, 0, 0}, {20, 0, 0}, {20, 10, 0}, {10, 10, 0}, {10, 20, 0}, {0, 20, 0}}, // an L
         {{0, 0, 0}, {10, 0, 0}},
     };

@@ -38,7 +38,8 @@ TEST(MapSettingsFile, KeepsTheLookOfANetworkAndTheSizesOfEitherUnit) {
     EXPECT_EQ(other.settings.sizes[miStopBars], 90);
 
     other.SaveMapSettings(folder / "Copy.pon");
-    EXPECT_TRUE(IniFile(folder / "Copy.sim").SectionExists("QLMap60")) << "a new name keeps the look";
+    EXPECT_TRUE(IniFile(folder / "Copy.sim").SectionExists("QLMap60"))
+        << "a new name keeps the look";
 }
 
 TEST(MapSettings, ConvertTheirSizesWithHalvesToEven) {

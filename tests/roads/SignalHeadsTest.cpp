@@ -6,7 +6,8 @@
 
 namespace {
 
-// Four streets of 1000 ft into signal 1, a lane of 12 ft on each leg; phases 2 and 6 north-south, 4 and 8 east-west.
+// Four streets of 1000 ft into signal 1, a lane of 12 ft on each leg; phases 2 and 6 north-south, 4
+// and 8 east-west.
 class SignalisedCrossing : public testing::Test {
 protected:
     SignalisedCrossing() {
@@ -14,7 +15,8 @@ protected:
         NetworkBuilder builder(net);
         builder.Signal(1, 5000, 5000);
         builder.Crossroads(1, 1000, {.south = 2, .north = 4, .west = 5, .east = 3});
-        for (const char* leg : {"NB", "SB", "EB", "WB"}) builder.Leg(1, leg, {0, 0}, {1, 300}, {0, 0});
+        for (const char* leg : {"NB", "SB", "EB", "WB"})
+            builder.Leg(1, leg, {0, 0}, {1, 300}, {0, 0});
         builder.Timing(1, PRETIMED_CONTROLLER_TYPE, 0, {{2, 50}, {4, 40}, {6, 50}, {8, 40}});
     }
     TSignalized& Draw() {
@@ -36,18 +38,21 @@ std::pair<int, int> XY(const PointInfo& point) {
 
 } // namespace
 
-// Seen from the south: the stop bars' ends lie 120 beside and 280 before the node, the lane's centre 60 to the right.
-// Of the corners beyond the node the right one of the north leg is nearest to 40 ft ahead.
+// Seen from the south: the stop bars' ends lie 120 beside and 280 before the node, the lane's
+// centre 60 to the right. Of the corners beyond the node the right one of the north leg is nearest
+// to 40 ft ahead.
 TEST_F(SignalisedCrossing, TheArmReachesFromTheFarRightCornerOverTheLane) {
     const TSignalized& node = Draw();
     const SIM_SignalsBoxesArm& arm = *node.mSignalsBoxesArms[2];
     EXPECT_EQ(XY(arm.mSignalPoleLineInfo.p1), std::pair(50180, 50280)) << "6 ft beside the street";
     EXPECT_EQ(arm.mSignalPoleLineInfo.p2.z, 250);
-    EXPECT_EQ(XY(arm.mSignalArmLineInfo.p2), std::pair(50053, 50280)) << "half a head beyond the lane's centre";
+    EXPECT_EQ(XY(arm.mSignalArmLineInfo.p2), std::pair(50053, 50280))
+        << "half a head beyond the lane's centre";
     const SIM_SignalsBox* head = arm.Head(0);
     ASSERT_TRUE(head);
     EXPECT_EQ(head->SignalsBoxType(), PROTECTED_BOX_TYPE);
-    EXPECT_EQ(XY(head->mSignalBoxBottom[0]), std::pair(50030, 50280)) << "6 ft wide from above, before the arm";
+    EXPECT_EQ(XY(head->mSignalBoxBottom[0]), std::pair(50030, 50280))
+        << "6 ft wide from above, before the arm";
     EXPECT_EQ(XY(head->mSignalBoxBottom[2]), std::pair(50090, 50220));
     EXPECT_EQ(head->mBulbRadius, 25);
     EXPECT_EQ(head->mSignalBoxTop3D[0].z, 250 + 7);
@@ -70,15 +75,20 @@ TEST_F(SignalisedCrossing, PedestriansWalkBesideTheParallelTraffic) {
 TEST(SignalHeads, ShowEachMovementOfALaneWhatItNeeds) {
     TCNetwork net;
     const SIM_NetworkTerrain terrain(net);
-    const auto plan = std::static_pointer_cast<TCTimePlan>(std::shared_ptr<TBaseClass>(net.Make(OT_TIME_PLAN)));
+    const auto plan =
+        std::static_pointer_cast<TCTimePlan>(std::shared_ptr<TBaseClass>(net.Make(OT_TIME_PLAN)));
     struct Need {
         SIM_SignalBulbType bulb;
         DirectionEnum movement;
     };
-    const Need through{BALL_BULB_TYPE, LN_THRU}, left{LEFT_BULB_TYPE, LN_LEFT_TURN}, permLeft{PERM_LEFT_BULB_TYPE, LN_LEFT_TURN};
-    const Need right{PERM_RIGHT_BULB_TYPE, LN_RIGHT_TURN}, right2{PERM_RIGHT_BULB_TYPE, LN_RIGHT_TURN_2};
-    const Need protRight{RIGHT_BULB_TYPE, LN_RIGHT_TURN}, flashing{FYA_LEFT_BULB_TYPE, LN_LEFT_TURN};
-    const SIM_TrafficSignalEnumSet red, protGreen{PROT_GREEN_TRAFFIC_SIGNAL}, permGreen{PERM_GREEN_TRAFFIC_SIGNAL};
+    const Need through{BALL_BULB_TYPE, LN_THRU}, left{LEFT_BULB_TYPE, LN_LEFT_TURN},
+        permLeft{PERM_LEFT_BULB_TYPE, LN_LEFT_TURN};
+    const Need right{PERM_RIGHT_BULB_TYPE, LN_RIGHT_TURN},
+        right2{PERM_RIGHT_BULB_TYPE, LN_RIGHT_TURN_2};
+    const Need protRight{RIGHT_BULB_TYPE, LN_RIGHT_TURN},
+        flashing{FYA_LEFT_BULB_TYPE, LN_LEFT_TURN};
+    const SIM_TrafficSignalEnumSet red, protGreen{PROT_GREEN_TRAFFIC_SIGNAL},
+        permGreen{PERM_GREEN_TRAFFIC_SIGNAL};
     const struct {
         std::vector<Need> needs;
         SIM_SignalsBoxType type;
@@ -90,12 +100,48 @@ TEST(SignalHeads, ShowEachMovementOfALaneWhatItNeeds) {
         {{}, EMPTY_BOX_TYPE, 0, protGreen, red, LN_THRU, NA_TRAFFIC_SIGNAL},
         {{through}, PROTECTED_BOX_TYPE, 3, protGreen, red, LN_THRU, PROT_GREEN_TRAFFIC_SIGNAL},
         {{through}, PROTECTED_BOX_TYPE, 3, red, red, LN_LEFT_TURN, NA_TRAFFIC_SIGNAL},
-        {{through, right}, PROTECTED_BOX_TYPE, 3, protGreen, red, LN_RIGHT_TURN, PERM_GREEN_TRAFFIC_SIGNAL},
-        {{through, permLeft}, PROT_THRU_PERM_LEFT_BOX_TYPE, 4, protGreen, permGreen, LN_LEFT_TURN, PERM_GREEN_TRAFFIC_SIGNAL},
-        {{through, left, permLeft}, PROT_THRU_PROT_LEFT_BOX_TYPE, 5, protGreen, red, LN_U_TURN, PROT_GREEN_TRAFFIC_SIGNAL},
-        {{left, permLeft}, PROT_PERM_LEFT_BOX_TYPE, 6, permGreen, red, LN_LEFT_TURN_2, PERM_GREEN_TRAFFIC_SIGNAL},
-        {{left, flashing}, FYA_LEFT_BOX_TYPE, 4, permGreen, red, LN_LEFT_TURN, PERM_GREEN_TRAFFIC_SIGNAL},
-        {{protRight}, PROTECTED_RIGHT_BOX_TYPE, 3, protGreen, red, LN_RIGHT_TURN_2, PROT_GREEN_TRAFFIC_SIGNAL},
+        {{through, right},
+         PROTECTED_BOX_TYPE,
+         3,
+         protGreen,
+         red,
+         LN_RIGHT_TURN,
+         PERM_GREEN_TRAFFIC_SIGNAL},
+        {{through, permLeft},
+         PROT_THRU_PERM_LEFT_BOX_TYPE,
+         4,
+         protGreen,
+         permGreen,
+         LN_LEFT_TURN,
+         PERM_GREEN_TRAFFIC_SIGNAL},
+        {{through, left, permLeft},
+         PROT_THRU_PROT_LEFT_BOX_TYPE,
+         5,
+         protGreen,
+         red,
+         LN_U_TURN,
+         PROT_GREEN_TRAFFIC_SIGNAL},
+        {{left, permLeft},
+         PROT_PERM_LEFT_BOX_TYPE,
+         6,
+         permGreen,
+         red,
+         LN_LEFT_TURN_2,
+         PERM_GREEN_TRAFFIC_SIGNAL},
+        {{left, flashing},
+         FYA_LEFT_BOX_TYPE,
+         4,
+         permGreen,
+         red,
+         LN_LEFT_TURN,
+         PERM_GREEN_TRAFFIC_SIGNAL},
+        {{protRight},
+         PROTECTED_RIGHT_BOX_TYPE,
+         3,
+         protGreen,
+         red,
+         LN_RIGHT_TURN_2,
+         PROT_GREEN_TRAFFIC_SIGNAL},
         {{protRight}, PROTECTED_RIGHT_BOX_TYPE, 3, protGreen, red, LN_THRU, NA_TRAFFIC_SIGNAL},
         {{right}, PERMITED_RIGHT_BOX_TYPE, 3, red, red, LN_RIGHT_TURN, PERM_RED_TRAFFIC_SIGNAL},
         {{right}, PERMITED_RIGHT_BOX_TYPE, 3, red, red, LN_RIGHT_TURN_2, STOP_TRAFFIC_SIGNAL},
@@ -112,7 +158,8 @@ TEST(SignalHeads, ShowEachMovementOfALaneWhatItNeeds) {
         EXPECT_EQ(head.SignalsBoxType(), c.type);
         EXPECT_EQ(head.mBulbsNumber, c.bulbs);
         head.LightBulbsByIndication(2, c.prime, c.second, head.GetSignalsBoxDirections(), *plan);
-        EXPECT_EQ(head.GetTrafficSignal(c.asks), c.sees) << SignalsBoxTypeName(c.type) << " for movement " << c.asks;
+        EXPECT_EQ(head.GetTrafficSignal(c.asks), c.sees)
+            << SignalsBoxTypeName(c.type) << " for movement " << c.asks;
     }
 }
 
@@ -121,7 +168,8 @@ TEST_F(SignalisedCrossing, HeadsOfAnOutsideControllerKeepTheirChannels) {
     net.NetworkFileName = folder / "Grid.pon";
     Plan().mTimePlanControlType = NTCIP_CONTROLLER_TYPE;
     const auto data = [&]() -> SIM_VirtualControllerData& {
-        return dynamic_cast<TVirtualController&>(*Signal().mSignalController).mVirtualControllerData;
+        return dynamic_cast<TVirtualController&>(*Signal().mSignalController)
+            .mVirtualControllerData;
     };
     Draw();
     ASSERT_EQ(data().mSignalsHeadsNumber, 4);
@@ -133,13 +181,17 @@ TEST_F(SignalisedCrossing, HeadsOfAnOutsideControllerKeepTheirChannels) {
 
     net.NetNode(1)->mNodeChangedFlags = dirLane;
     terrain.MakePartialNetwork();
-    EXPECT_EQ(data().mSignalsHeads[2].mHeadChannel1, 7) << "what was entered outlives a change of the street";
+    EXPECT_EQ(data().mSignalsHeads[2].mHeadChannel1, 7)
+        << "what was entered outlives a change of the street";
 
     terrain.WriteVirtualControllers(net.NetworkFileName);
     const std::string text = FileContent(folder / "Grid_1.txt");
-    EXPECT_TRUE(text.starts_with("1\t2\t3\t4\t5\t6\t7\t8\t9\t10\t11\t12\t13\t14\t15\t16\t\r\n2+6\t \t \t")) << text;
+    EXPECT_TRUE(
+        text.starts_with("1\t2\t3\t4\t5\t6\t7\t8\t9\t10\t11\t12\t13\t14\t15\t16\t\r\n2+6\t \t \t"))
+        << text;
     EXPECT_NE(text.find(" \t4+Free\t\r\n"), std::string::npos);
-    EXPECT_NE(text.find("\r\n4\r\n1\t2\t3\t4\t\r\n0\t7\t0\t0\t\r\n0\t0\t0\t0\t\r\n\r\n"), std::string::npos);
+    EXPECT_NE(text.find("\r\n4\r\n1\t2\t3\t4\t\r\n0\t7\t0\t0\t\r\n0\t0\t0\t0\t\r\n\r\n"),
+              std::string::npos);
     EXPECT_EQ(std::ranges::count(text, '\n'), 19);
 
     SIM_VirtualControllerData read; // without heads: the channels of others say nothing

@@ -12,8 +12,8 @@ std::vector<std::string> syslogLines;
 
 } // namespace
 
-// A station goes by the computer's clock. Here that moves with the host's steps, from shortly before the quarter
-// of an hour at which the station sets the controllers' clocks.
+// A station goes by the computer's clock. Here that moves with the host's steps, from shortly
+// before the quarter of an hour at which the station sets the controllers' clocks.
 std::chrono::system_clock::time_point std::chrono::system_clock::now() noexcept {
     return time_point(seconds(1246371249) + milliseconds(100) * tenthsRun.load());
 }
@@ -28,7 +28,8 @@ namespace {
 
 constexpr int kFirst = 2, kSecond = 3, kMainStreet = 2, kGreen = 4;
 
-// A host that runs the shipped "vc.xml" beside a null controller of its own, and sees only signals and the syslog.
+// A host that runs the shipped "vc.xml" beside a null controller of its own, and sees only signals
+// and the syslog.
 struct SampleSystem : testing::Test {
     static constexpr int kOwnId = 9;
 
@@ -64,10 +65,14 @@ struct SampleSystem : testing::Test {
     }
     // By the ends of the main street's greens, which are exact to a few tenths.
     bool BothRun(int cycle, int lagOfSecond) {
-        const auto near = [](int tenths, int seconds) { return std::abs(tenths - 10 * seconds) <= 3; };
+        const auto near = [](int tenths, int seconds) {
+            return std::abs(tenths - 10 * seconds) <= 3;
+        };
         const std::vector<int>&first = greenEnds[kFirst], &second = greenEnds[kSecond];
-        return first.size() >= 2 && second.size() >= 2 && near(first.back() - first.end()[-2], cycle) &&
-               near(second.back() - second.end()[-2], cycle) && near(second.back() - first.back(), lagOfSecond);
+        return first.size() >= 2 && second.size() >= 2 &&
+               near(first.back() - first.end()[-2], cycle) &&
+               near(second.back() - second.end()[-2], cycle) &&
+               near(second.back() - first.back(), lagOfSecond);
     }
 
     TemporaryFolder folder;
@@ -88,7 +93,8 @@ TEST_F(SampleSystem, BothControllersRunWhatTheStationCommands) {
 TEST_F(SampleSystem, AControllerFallsSilentIsLoggedAndReturns) {
     const std::string follows = "<14>Intersection 02 pattern match (ssm 1 == ssl 1)";
     ASSERT_TRUE(RunUntilLogged(follows, 4));
-    host.InitControl(kSecond, kTypeController, 0, 161); // from now on it runs only when the host steps it
+    host.InitControl(kSecond, kTypeController, 0,
+                     161); // from now on it runs only when the host steps it
     ASSERT_TRUE(RunUntilLogged("<13>Intersection 02 off-line", 4));
     hostStepsSecond = true;
     ASSERT_TRUE(RunUntilLogged("<14>Trying to recover intersection 02", 3));

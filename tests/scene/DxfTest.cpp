@@ -16,7 +16,8 @@ using Kind = RecordingPaintDevice::Kind;
 
 struct Dxf : testing::Test {
     const TemporaryFolder folder;
-    const std::filesystem::path sample = SourceFolder() / "tests/scene/drawings/StreetCorner.dxf"; // as another program writes it
+    const std::filesystem::path sample =
+        SourceFolder() / "tests/scene/drawings/StreetCorner.dxf"; // as another program writes it
     SIM_BackScene scene;
 
     std::filesystem::path Write(const std::string& content) {
@@ -35,15 +36,20 @@ struct Dxf : testing::Test {
     void ReadEntities(const std::string& groups, int precision = 0) {
         Read("0 SECTION 2 ENTITIES " + groups + " 0 ENDSEC 0 EOF", precision);
     }
-    template <typename Item> const Item& First() const { return dynamic_cast<const Item&>(*scene.FirstSceneItem()); }
+    template <typename Item> const Item& First() const {
+        return dynamic_cast<const Item&>(*scene.FirstSceneItem());
+    }
 };
 
 // The binary form: a code of two bytes, then the value by the code's type.
 std::string AsBinary(const std::string& ascii) {
     std::string binary("AutoCAD Binary DXF\r\n\x1a\0", 22);
-    const auto put = [&](auto number) { binary.append(reinterpret_cast<const char*>(&number), sizeof number); };
+    const auto put = [&](auto number) {
+        binary.append(reinterpret_cast<const char*>(&number), sizeof number);
+    };
     std::istringstream lines(ascii);
-    for (std::string codeLine, value; std::getline(lines, codeLine) && std::getline(lines, value);) {
+    for (std::string codeLine, value;
+         std::getline(lines, codeLine) && std::getline(lines, value);) {
         const int code = std::stoi(codeLine);
         put(int16_t(code));
         if (code >= 10 && code <= 58)
@@ -65,7 +71,8 @@ TEST_F(Dxf, ReadsWritesAndReadsAgainTheSameDrawing) {
     EXPECT_EQ(scene.mSceneExtentKnownFlag, 15);
     EXPECT_EQ(scene.mSceneKnownExtent.p2, P(4000, 0));
     const auto drawn = Painted(scene);
-    EXPECT_EQ(std::ranges::count(drawn, Kind::Ellipse, &RecordingPaintDevice::Figure::kind), 6); // three trees of two rings
+    EXPECT_EQ(std::ranges::count(drawn, Kind::Ellipse, &RecordingPaintDevice::Figure::kind),
+              6); // three trees of two rings
     EXPECT_EQ(std::ranges::count(drawn, Kind::Text, &RecordingPaintDevice::Figure::kind), 4);
 
     SIM_BackScene binary;
@@ -81,7 +88,8 @@ TEST_F(Dxf, ReadsWritesAndReadsAgainTheSameDrawing) {
 }
 
 TEST_F(Dxf, ABinaryFileKeepsItsOrderPastGroupsThatNobodyNeeds) {
-    const std::string text = "0\nSECTION\n2\nENTITIES\n0\nLINE\n290\n1\n370\n-1\n11\n7\n0\nLINE\n11\n9\n0\nENDSEC\n0\nEOF\n";
+    const std::string text = "0\nSECTION\n2\nENTITIES\n0\nLINE\n290\n1\n370\n-"
+                             "1\n11\n7\n0\nLINE\n11\n9\n0\nENDSEC\n0\nEOF\n";
     ASSERT_EQ(scene.DXFIn(Write(AsBinary(text)), 0), 0);
     EXPECT_EQ(First<DLine>().pts[1], P(7, 0));
     ASSERT_NE(First<DLine>().pNext, nullptr);
@@ -101,12 +109,14 @@ TEST_F(Dxf, SurvivesAFileCutAnywhere) {
 }
 
 TEST_F(Dxf, NumbersBeyondAllMapsCostOnlyTheirItem) {
-    const std::string header = "0\nSECTION\n2\nHEADER\n9\n$EXTMIN\n10\n1e20\n20\n1e20\n0\nENDSEC\n0\nSECTION\n2\nENTITIES\n";
+    const std::string header = "0\nSECTION\n2\nHEADER\n9\n$"
+                               "EXTMIN\n10\n1e20\n20\n1e20\n0\nENDSEC\n0\nSECTION\n2\nENTITIES\n";
     const std::string line = "0\nLINE\n10\n1\n20\n2\n11\n3\n21\n4\n", end = "0\nENDSEC\n0\nEOF\n";
     EXPECT_EQ(scene.DXFIn(Write(AsBinary(header + line + end)), 0), 0);
     EXPECT_EQ(Painted(scene).size(), 1U);
     SIM_BackScene other;
-    EXPECT_EQ(other.DXFIn(Write(AsBinary(header + "0\nLINE\n10\n1e20\n20\n5\n" + line + end)), 0), -1);
+    EXPECT_EQ(other.DXFIn(Write(AsBinary(header + "0\nLINE\n10\n1e20\n20\n5\n" + line + end)), 0),
+              -1);
     EXPECT_EQ(Painted(other).size(), 1U);
 }
 
@@ -117,15 +127,18 @@ TEST_F(Dxf, InsertsThatMultiplyWithoutEndAreLeftOut) {
         for (int i = 0; i < 10; ++i) blocks += " 0 INSERT 2 b" + std::to_string(level - 1);
         blocks += " 0 ENDBLK ";
     }
-    Read("0 SECTION 2 BLOCKS " + blocks + "0 ENDSEC 0 SECTION 2 ENTITIES 0 INSERT 2 b11 0 INSERT 2 b2 0 ENDSEC 0 EOF");
+    Read("0 SECTION 2 BLOCKS " + blocks +
+         "0 ENDSEC 0 SECTION 2 ENTITIES 0 INSERT 2 b11 0 INSERT 2 b2 0 ENDSEC 0 EOF");
     EXPECT_EQ(Painted(scene).size(), 100U);
     ASSERT_EQ(scene.DXFOut(folder / "written.dxf", 0), 0);
-    EXPECT_EQ(FileContent(folder / "written.dxf").find("SEQEND"), std::string::npos); // only attributes need one
+    EXPECT_EQ(FileContent(folder / "written.dxf").find("SEQEND"),
+              std::string::npos); // only attributes need one
 }
 
 TEST_F(Dxf, AMillionPointsDoNoHarm) {
     std::string text = "0\nSECTION\n2\nENTITIES\n0\nLWPOLYLINE\n";
-    for (int i = 0; i < 1'000'000; ++i) text += "10\n" + std::to_string(i % 5000) + "\n20\n" + std::to_string(i / 200) + "\n";
+    for (int i = 0; i < 1'000'000; ++i)
+        text += "10\n" + std::to_string(i % 5000) + "\n20\n" + std::to_string(i / 200) + "\n";
     ASSERT_EQ(scene.DXFIn(Write(text), 0), 0);
     EXPECT_EQ(Painted(scene).size(), 20409u); // 999,999 segments in runs of 49
 }
@@ -140,9 +153,11 @@ TEST_F(Dxf, LinesKeepTheWantedDecimals) {
 }
 
 TEST_F(Dxf, LayersAndExtents) {
-    Read("0 SECTION 2 HEADER 9 $EXTMIN 10 5 20 6 0 ENDSEC 0 SECTION 2 TABLES 0 TABLE 2 LAYER 0 LAYER 2 off 62 -7 0 LAYER 2 red "
+    Read("0 SECTION 2 HEADER 9 $EXTMIN 10 5 20 6 0 ENDSEC 0 SECTION 2 TABLES 0 TABLE 2 LAYER 0 "
+         "LAYER 2 off 62 -7 0 LAYER 2 red "
          "62 1 "
-         "0 LINE 10 5 0 ENDTAB 0 ENDSEC 0 SECTION 2 ENTITIES 0 LINE 8 off 11 50 0 LINE 8 red 62 256 11 60 0 ENDSEC");
+         "0 LINE 10 5 0 ENDTAB 0 ENDSEC 0 SECTION 2 ENTITIES 0 LINE 8 off 11 50 0 LINE 8 red 62 "
+         "256 11 60 0 ENDSEC");
     EXPECT_EQ(scene.mSceneExtentKnownFlag, 3);
     const auto drawn = Painted(scene);
     ASSERT_EQ(drawn.size(), 1u);
@@ -172,16 +187,19 @@ TEST_F(Dxf, TextsStandWhereTheyAreAligned) {
 
 TEST_F(Dxf, BlocksAreMovedToTheirBaseAndScaledByTheirInserts) {
     Read("0 SECTION 2 BLOCKS 0 BLOCK 2 post 10 5 20 5 0 LINE 10 5 20 5 11 8 21 5 0 ENDBLK 0 ENDSEC "
-         "0 SECTION 2 ENTITIES 0 INSERT 2 post 10 100 20 100 0 INSERT 2 post 10 100 20 200 41 2 0 INSERT 2 none 10 1 0 ENDSEC",
+         "0 SECTION 2 ENTITIES 0 INSERT 2 post 10 100 20 100 0 INSERT 2 post 10 100 20 200 41 2 0 "
+         "INSERT 2 none 10 1 0 ENDSEC",
          1);
     const auto drawn = Painted(scene);
     ASSERT_EQ(drawn.size(), 2u);
-    EXPECT_EQ(drawn[0].points, (std::vector<DevicePoint>{{1000, 1000}, {1030, 1000}})); // no scale given
+    EXPECT_EQ(drawn[0].points,
+              (std::vector<DevicePoint>{{1000, 1000}, {1030, 1000}})); // no scale given
     EXPECT_EQ(drawn[1].points, (std::vector<DevicePoint>{{1000, 2000}, {1060, 2000}}));
 }
 
 TEST_F(Dxf, ABlockThatHoldsItselfIsDrawnOnce) {
-    Read("0 SECTION 2 BLOCKS 0 BLOCK 2 a 0 LINE 11 5 0 INSERT 2 b 10 10 0 ENDBLK 0 BLOCK 2 b 0 LINE 11 5 0 INSERT 2 a 10 10 0 "
+    Read("0 SECTION 2 BLOCKS 0 BLOCK 2 a 0 LINE 11 5 0 INSERT 2 b 10 10 0 ENDBLK 0 BLOCK 2 b 0 "
+         "LINE 11 5 0 INSERT 2 a 10 10 0 "
          "ENDBLK 0 ENDSEC "
          "0 SECTION 2 ENTITIES 0 INSERT 2 a 0 ENDSEC");
     EXPECT_EQ(Painted(scene).size(), 2u);
@@ -203,18 +221,22 @@ TEST_F(Dxf, PolylinesAreComplexOnlyWithLooksOfTheirOwn) {
         scene.mSceneItemsList = {};
         ReadEntities(std::string(groups) + " 0 LINE 11 5");
         EXPECT_EQ(First<DPolyline>().bComplex, complex) << groups;
-        EXPECT_NE(dynamic_cast<DLine*>(static_cast<SIM_SceneListItem*>(First<DPolyline>().pNext)), nullptr);
+        EXPECT_NE(dynamic_cast<DLine*>(static_cast<SIM_SceneListItem*>(First<DPolyline>().pNext)),
+                  nullptr);
     }
-    EXPECT_EQ(First<DPolyline>().vertList.mFirstListItem->pNext, First<DPolyline>().vertList.mLastListItem);
+    EXPECT_EQ(First<DPolyline>().vertList.mFirstListItem->pNext,
+              First<DPolyline>().vertList.mLastListItem);
 }
 
 TEST_F(Dxf, WritesPlainNumbers) {
     DDXFFile file;
     ASSERT_EQ(file.OpenWrite(folder / "numbers.dxf"), 0);
-    for (double number : {0.1, 100.0, -0.5, 0.00002, 0.000001, 123456.789}) file.WriteGroup(40, number);
+    for (double number : {0.1, 100.0, -0.5, 0.00002, 0.000001, 123456.789})
+        file.WriteGroup(40, number);
     ASSERT_TRUE(file.Close());
     EXPECT_EQ(FileContent(folder / "numbers.dxf"),
-              "40\r\n0.1\r\n40\r\n100\r\n40\r\n-0.5\r\n40\r\n0.00002\r\n40\r\n1e-06\r\n40\r\n123456.789\r\n");
+              "40\r\n0.1\r\n40\r\n100\r\n40\r\n-0.5\r\n40\r\n0.00002\r\n40\r\n1e-"
+              "06\r\n40\r\n123456.789\r\n");
 }
 
 TEST_F(Dxf, WritesWhatHasNoNumber) {
@@ -225,8 +247,10 @@ TEST_F(Dxf, WritesWhatHasNoNumber) {
     scene.AddArc(SceneRef(), LayerColour, 0, 10, P(0, 0), P(0, 10), P(-10, 0));
     ASSERT_EQ(scene.DXFOut(folder / "out.dxf", 1), 0);
     const std::string text = FileContent(folder / "out.dxf");
-    EXPECT_NE(text.find("0\r\nLINE\r\n8\r\noff\r\n10\r\n10\r\n20\r\n20\r\n30\r\n0\r\n11\r\n30\r\n21\r\n40\r\n"),
-              std::string::npos);
+    EXPECT_NE(
+        text.find(
+            "0\r\nLINE\r\n8\r\noff\r\n10\r\n10\r\n20\r\n20\r\n30\r\n0\r\n11\r\n30\r\n21\r\n40\r\n"),
+        std::string::npos);
     EXPECT_NE(text.find("62\r\n-1\r\n"), std::string::npos);
     EXPECT_NE(text.find("50\r\n90\r\n51\r\n180\r\n"), std::string::npos);
     EXPECT_EQ(scene.DXFOut(folder.path / "no such folder" / "out.dxf", 1), -1);

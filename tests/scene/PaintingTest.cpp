@@ -58,11 +58,14 @@ TEST(Painting, TextsLieAboutTheirAnchor) {
         TextAcross across;
         TextUp up;
         int angle;
-        int left, right, above, below; // of 100: how much of the box lies on each side of the anchor
+        int left, right, above,
+            below; // of 100: how much of the box lies on each side of the anchor
     };
     const Case cases[] = {
-        {TextAcross::Left, TextUp::Top, 0, 0, 100, 0, 100},      {TextAcross::Right, TextUp::Bottom, 0, 100, 0, 100, 0},
-        {TextAcross::Centre, TextUp::Bottom, 0, 50, 50, 100, 0}, {TextAcross::Left, TextUp::Bottom, 90, 100, 0, 100, 0},
+        {TextAcross::Left, TextUp::Top, 0, 0, 100, 0, 100},
+        {TextAcross::Right, TextUp::Bottom, 0, 100, 0, 100, 0},
+        {TextAcross::Centre, TextUp::Bottom, 0, 50, 50, 100, 0},
+        {TextAcross::Left, TextUp::Bottom, 90, 100, 0, 100, 0},
         {TextAcross::Centre, TextUp::Top, 180, 50, 50, 100, 0},
     };
     for (const Case& each : cases) {

@@ -15,11 +15,13 @@ constexpr PointInfo P(int x, int y) {
 
 // --- shapefiles
 
-void WriteShapeFile(const std::filesystem::path& path, std::vector<std::pair<double, double>> points) {
+void WriteShapeFile(const std::filesystem::path& path,
+                    std::vector<std::pair<double, double>> points) {
     std::vector<double> x, y;
     for (auto [px, py] : points) x.push_back(px), y.push_back(py);
     SHPHandle file = SHPCreate(path.c_str(), SHPT_ARC);
-    SHPObject* shape = SHPCreateSimpleObject(SHPT_ARC, static_cast<int>(x.size()), x.data(), y.data(), nullptr);
+    SHPObject* shape =
+        SHPCreateSimpleObject(SHPT_ARC, static_cast<int>(x.size()), x.data(), y.data(), nullptr);
     SHPWriteObject(file, -1, shape);
     SHPDestroyObject(shape);
     SHPClose(file);
@@ -29,8 +31,8 @@ TEST(Shapes, CloseVerticesAreDropped) {
     const TemporaryFolder folder;
     const auto path = folder / "streets.shp";
     WriteShapeFile(path, {{0, 0}, {1, 1}, {2, 0}, {10, 0.5}});
-    const std::pair<double, std::vector<DevicePoint>> cases[] = {{1, {{0, 0}, {10, 0}}},
-                                                                 {10, {{0, 0}, {10, 10}, {20, 0}, {100, 5}}}};
+    const std::pair<double, std::vector<DevicePoint>> cases[] = {
+        {1, {{0, 0}, {10, 0}}}, {10, {{0, 0}, {10, 10}, {20, 0}, {100, 5}}}};
     for (const auto& [scale, points] : cases) {
         SIM_BackScene scene;
         ASSERT_EQ(scene.GISIn(path, scale, 0xFF), 0);
@@ -48,7 +50,9 @@ TEST(Shapes, CloseVerticesAreDropped) {
 
 class StoredScene {
 public:
-    explicit StoredScene(bool isShort) : isShort(isShort) { I16(isShort ? 15 : 271).P(0, 90).P(80, 0); }
+    explicit StoredScene(bool isShort) : isShort(isShort) {
+        I16(isShort ? 15 : 271).P(0, 90).P(80, 0);
+    }
 
     StoredScene& I16(int value) { return Put(int16_t(value)); }
     StoredScene& I32(int value) { return Put(int32_t(value)); }
@@ -69,7 +73,8 @@ public:
         const TemporaryFolder folder;
         const auto path = folder / "drawing";
         // Something always follows the drawing in a network file.
-        PutFile(path, length == std::string::npos ? bytes + "rest of the file" : bytes.substr(0, length));
+        PutFile(path,
+                length == std::string::npos ? bytes + "rest of the file" : bytes.substr(0, length));
         DBufferedFile file;
         EXPECT_EQ(file.OpenRead(path), 0);
         return scene.ReadScene(file);
@@ -91,14 +96,56 @@ StoredScene StoredStreet(bool isShort) {
     s.Item('L', -1, red).Str("Kerb").I16(0).I16(1).End();
     s.Item('y', -1, -2).Str("Notes").Str("Times").S(20).I16(0).I16(1).End();
     // The insert in the first block names the second, which comes later.
-    s.Item('b', 0, red).Str("pair").P(0, 0).P(0, 5).P(5, 0).Item('i', 0, red).Str("post").P(100, 0).S(100).I16(0).End().End();
-    s.Item('b', 0, red).Str("post").P(7, 7).P(0, 5).P(5, 0).Item('l', 0, red).S(2).P(0, 0).P(5, 0).End().End();
+    s.Item('b', 0, red)
+        .Str("pair")
+        .P(0, 0)
+        .P(0, 5)
+        .P(5, 0)
+        .Item('i', 0, red)
+        .Str("post")
+        .P(100, 0)
+        .S(100)
+        .I16(0)
+        .End()
+        .End();
+    s.Item('b', 0, red)
+        .Str("post")
+        .P(7, 7)
+        .P(0, 5)
+        .P(5, 0)
+        .Item('l', 0, red)
+        .S(2)
+        .P(0, 0)
+        .P(5, 0)
+        .End()
+        .End();
     s.Item('l', 0, red).S(3).P(10, 20).P(30, 40);
     s.Item('a', 0, red).P(500, 500).S(50).I32(-1).P(550, 500).P(500, 550);
-    s.Item('p', 0, red).I16(1).I16(0).S(4).Item('v', 0, red).P(0, 0).S(0).I16(0).Item('v', 0, red).P(9, 0).S(0).I16(0).End();
+    s.Item('p', 0, red)
+        .I16(1)
+        .I16(0)
+        .S(4)
+        .Item('v', 0, red)
+        .P(0, 0)
+        .S(0)
+        .I16(0)
+        .Item('v', 0, red)
+        .P(9, 0)
+        .S(0)
+        .I16(0)
+        .End();
     s.Item('t', 0, red).P(60, 60).I16(0).S(12).I16(90).Str("Elm").Str("");
     s.Item('i', 0, red).Str("pair").P(1000, 0).S(200).I16(0);
-    s.Item('@', 0, red).P(60, 90).I16(0).S(12).I16(0).Str("7").Str("Notes").I16(0).Str("NUMBER").End();
+    s.Item('@', 0, red)
+        .P(60, 90)
+        .I16(0)
+        .S(12)
+        .I16(0)
+        .Str("7")
+        .Str("Notes")
+        .I16(0)
+        .Str("NUMBER")
+        .End();
     return s.End();
 }
 
@@ -125,7 +172,8 @@ TEST(StoredScenes, BothForms) {
         ASSERT_EQ(moved.DXFIn(folder / "drawing.dxf", 1), 0);
         const auto drawnAgain = Painted(moved);
         ASSERT_EQ(drawnAgain.size(), drawn.size());
-        for (std::size_t i = 0; i < drawn.size(); ++i) EXPECT_EQ(drawnAgain[i].points, drawn[i].points) << i;
+        for (std::size_t i = 0; i < drawn.size(); ++i)
+            EXPECT_EQ(drawnAgain[i].points, drawn[i].points) << i;
     }
 }
 
@@ -148,7 +196,9 @@ TEST(StoredScenes, CutShort) {
 struct Records : testing::Test {
     std::string bytes;
     std::array<bool, 15> visible{};
-    SIM_SceneFile::Sink sink = [this](const void* data, int count) { bytes.append(static_cast<const char*>(data), count); };
+    SIM_SceneFile::Sink sink = [this](const void* data, int count) {
+        bytes.append(static_cast<const char*>(data), count);
+    };
 
     Records() { visible.fill(true); }
 
@@ -162,7 +212,8 @@ struct Records : testing::Test {
         for (std::size_t at = 0; at < bytes.size();) {
             TImageData header;
             std::memcpy(&header, &bytes[at], sizeof header);
-            records.push_back({static_cast<char>(header.objectType), bytes.substr(at + sizeof header, header.size)});
+            records.push_back({static_cast<char>(header.objectType),
+                               bytes.substr(at + sizeof header, header.size)});
             at += sizeof header + header.size;
         }
         return records;
@@ -180,7 +231,8 @@ TEST_F(Records, EachCallIsARecord) {
     {
         SIM_SceneFile file(sink, visible);
         SIM_Scene& scene = file;
-        const SceneRef first = scene.CreateAddLayer("Road", 0xFF), second = scene.CreateAddLayer("", 0);
+        const SceneRef first = scene.CreateAddLayer("Road", 0xFF),
+                       second = scene.CreateAddLayer("", 0);
         const SceneRef style = scene.CreateAddStyle("Names", 10, "Arial", false, true);
         EXPECT_EQ(second.no, 1);
         const std::array corners{P(1, 0), P(2, 0), P(3, 0), P(4, 0)};
@@ -191,7 +243,8 @@ TEST_F(Records, EachCallIsARecord) {
         scene.AddLine(SceneRef(2), 5, 6, P(7, 8), P(9, 10));
         scene.AddText(SceneRef(2), style, 0, P(1, 2), 90, "Elm", 20, 33, NoColour);
         scene.AddCircle(first, {10, 20, 30}, 5, 0, 0xFF);
-        EXPECT_THROW(scene.AddPolyline(first, 0, std::vector<PointInfo>(2730), 2730, 0, false), RangeError);
+        EXPECT_THROW(scene.AddPolyline(first, 0, std::vector<PointInfo>(2730), 2730, 0, false),
+                     RangeError);
     }
     const auto records = Read();
     std::string types;

@@ -22,7 +22,8 @@ TEST(DisposalHeap, HandsOutAlignedMemoryOfAnySize) {
     TDisposalHeap heap;
     std::vector<char*> pieces;
     for (std::size_t size : {1, 3, 65000, 8, 70000, 5})
-        pieces.push_back(static_cast<char*>(std::memset(heap.Alloc(size), static_cast<int>(pieces.size()), size)));
+        pieces.push_back(static_cast<char*>(
+            std::memset(heap.Alloc(size), static_cast<int>(pieces.size()), size)));
     for (std::size_t i = 0; i < pieces.size(); ++i) {
         EXPECT_EQ(reinterpret_cast<std::uintptr_t>(pieces[i]) % 8, 0u);
         EXPECT_EQ(*pieces[i], static_cast<char>(i));
@@ -31,9 +32,11 @@ TEST(DisposalHeap, HandsOutAlignedMemoryOfAnySize) {
 
 TEST(Colours, Table) {
     const std::tuple<int, int, int, int> entries[] = {
-        {0, 255, 255, 255}, {20, 255, 128, 64}, {23, 255, 255, 255}, {24, 255, 170, 170},  {36, 242, 242, 242}, {128, 255, 0, 0},
-        {270, 0, 0, 0},     {271, 80, 48, 48},  {282, 80, 48, 72},   {283, 192, 192, 192}, {-1, 192, 192, 192}};
-    for (auto [index, r, g, b] : entries) EXPECT_EQ(DXFColorToRGB(index), r | g << 8 | b << 16) << index;
+        {0, 255, 255, 255},  {20, 255, 128, 64},   {23, 255, 255, 255}, {24, 255, 170, 170},
+        {36, 242, 242, 242}, {128, 255, 0, 0},     {270, 0, 0, 0},      {271, 80, 48, 48},
+        {282, 80, 48, 72},   {283, 192, 192, 192}, {-1, 192, 192, 192}};
+    for (auto [index, r, g, b] : entries)
+        EXPECT_EQ(DXFColorToRGB(index), r | g << 8 | b << 16) << index;
     const std::pair<Colour, int> indexes[] = {{0x0000FF, 1}, {0xFFFFFF, 0}, {0, 7}, {250, 1}};
     for (auto [colour, index] : indexes) EXPECT_EQ(RGBToDXFColor(colour), index) << colour;
     EXPECT_THROW(RGBToDXFColor(NoColour), RangeError);
@@ -55,7 +58,8 @@ TEST(Scene, FindsByNameAndNumber) {
 
 TEST(Scene, DrawsBackgroundFirstAndHiddenLayersNever) {
     SIM_Scene scene;
-    const SceneRef red = scene.CreateAddLayer("red", 0xFF), hidden = scene.CreateAddLayer("hidden", NoColour);
+    const SceneRef red = scene.CreateAddLayer("red", 0xFF),
+                   hidden = scene.CreateAddLayer("hidden", NoColour);
     scene.AddLine(red, LayerColour, 3, P(10, 10), P(20, 20));
     scene.AddLine(hidden, 0xFF00, 3, P(10, 10), P(90, 90));
     scene.AddPolygon(SceneRef(), 0xFF00, std::array{P(1, 1), P(5, 1), P(5, 5), P(9, 9)}, 3);
@@ -149,7 +153,8 @@ TEST(Inserts, NestFromWithinAndStopAtThemselves) {
 }
 
 // Vertices as {x, y, width, bulge}
-DPolyline* AddComplex(SIM_Scene& scene, std::initializer_list<std::array<int, 4>> vertices, bool closed) {
+DPolyline* AddComplex(SIM_Scene& scene, std::initializer_list<std::array<int, 4>> vertices,
+                      bool closed) {
     auto* line = static_cast<DPolyline*>(scene.AddPolyline(SceneRef(), 0, {}, 0, 0, closed));
     const DisposalHeapUse use(scene.GetHeap());
     for (auto [x, y, width, bulge] : vertices) {
@@ -166,7 +171,8 @@ TEST(Polylines, ClosedLinesReturnToTheirStart) {
     const std::array corners{P(0, 0), P(100, 0), P(100, 100)};
     scene.AddPolyline(SceneRef(), 0, corners, 3, 1, true);
     scene.AddPolyline(SceneRef(), 0, corners, 1, 1, false);
-    EXPECT_EQ(PaintedPoints(scene), (std::vector<DevicePoint>{{0, 0}, {100, 0}, {100, 100}, {0, 0}}));
+    EXPECT_EQ(PaintedPoints(scene),
+              (std::vector<DevicePoint>{{0, 0}, {100, 0}, {100, 100}, {0, 0}}));
 }
 
 TEST(Polylines, WidthsOfTheirVertices) {

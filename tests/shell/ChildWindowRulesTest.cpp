@@ -6,8 +6,8 @@ namespace {
 
 enum Place { None = 0, Signal = 1, Stop = 2, Round = 3, Bend = 4 };
 
-// Signal, stop sign, roundabout and a bend along one street from west to east; each has a leg to the west (4), and all
-// but the last one to the east (6).
+// Signal, stop sign, roundabout and a bend along one street from west to east; each has a leg to
+// the west (4), and all but the last one to the east (6).
 class ChildWindowRules : public testing::Test {
 protected:
     ChildWindowRules() {
@@ -41,7 +41,9 @@ TEST_F(ChildWindowRules, RequestsTurnIntoTheNearestWindowThatFits) {
         {{cwPhase, Bend, 0}, fvFullScreen, {cwLane, Bend, 0}},
         {{cwDetector, Round, 0}, fvFullScreen, {cwTiming, Round, 0}},
         {{cwDXHCM6thAuto, Signal, 0}, fvFullScreen, {cwDXHCM6thAuto, Signal, 0}},
-        {{cwHCM6thRoundaboutPropertyForm, Round, 0}, fvFullScreen, {cwHCM6thRoundaboutPropertyForm, Round, 0}},
+        {{cwHCM6thRoundaboutPropertyForm, Round, 0},
+         fvFullScreen,
+         {cwHCM6thRoundaboutPropertyForm, Round, 0}},
         {{cwHCM6thRoundaboutPropertyForm, Stop, 0}, fvFullScreen, {cwTiming, Stop, 0}},
         {{cwHCM2010TWSCForm, Stop, 0}, fvFullScreen, {cwHCM2010TWSCForm, Stop, 0}},
         {{cwHCM2010TWSCForm, Signal, 0}, fvFullScreen, {cwTiming, Signal, 0}},
@@ -63,11 +65,15 @@ TEST_F(ChildWindowRules, RequestsTurnIntoTheNearestWindowThatFits) {
     for (const Case& c : cases) {
         int column = c.column;
         const int frameNode = c.frameNode < 0 ? c.asked.node : c.frameNode;
-        const ChildRequest opened = ValidateChildRequest(c.asked, {&net, frameNode, c.arterial, c.view}, column);
-        EXPECT_EQ(opened, c.opened) << "kind " << c.asked.kind << " for node " << c.asked.node << ", approach "
-                                    << c.asked.approach << ": kind " << opened.kind << ", approach " << opened.approach;
+        const ChildRequest opened =
+            ValidateChildRequest(c.asked, {&net, frameNode, c.arterial, c.view}, column);
+        EXPECT_EQ(opened, c.opened)
+            << "kind " << c.asked.kind << " for node " << c.asked.node << ", approach "
+            << c.asked.approach << ": kind " << opened.kind << ", approach " << opened.approach;
         EXPECT_EQ(column,
-                  c.view == fvFullScreen && c.asked.approach > 0 && IsApproachKind(c.asked.kind) ? c.asked.approach : c.column);
+                  c.view == fvFullScreen && c.asked.approach > 0 && IsApproachKind(c.asked.kind)
+                      ? c.asked.approach
+                      : c.column);
     }
 }
 

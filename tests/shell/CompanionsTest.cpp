@@ -20,7 +20,8 @@ protected:
     }
     int SimulationWindows() const {
         const QString title = QString::fromStdString("Quillon 10 - " + file.string());
-        return static_cast<int>(std::ranges::count(QApplication::topLevelWidgets(), title, &QWidget::windowTitle));
+        return static_cast<int>(
+            std::ranges::count(QApplication::topLevelWidgets(), title, &QWidget::windowTitle));
     }
 
     TemporaryFolder folder;
@@ -44,12 +45,14 @@ TEST_F(Companions, APhaseTimeThatIsChangedInTheEditorGoesIntoTheRunningSimulatio
     editor->Item("actionLoadQuillon")->trigger();
     quillon::TScheduler* simulation = nullptr;
     for (QWidget* window : QApplication::topLevelWidgets())
-        if (auto* found = dynamic_cast<quillon::TQL7FrameWnd*>(window)) simulation = &found->Scheduler();
+        if (auto* found = dynamic_cast<quillon::TQL7FrameWnd*>(window))
+            simulation = &found->Scheduler();
     while (simulation->IsSeeding()) simulation->DoWork();
 
     TSNetwork& net = *editor->FLoadedNetwork;
     net.CalcNatCycs(0);
-    const auto signal = std::ranges::find_if(net.nodes, [](const auto& node) { return node && node->IsSignal(); });
+    const auto signal =
+        std::ranges::find_if(net.nodes, [](const auto& node) { return node && node->IsSignal(); });
     (*signal)->Plan()->GetCPhaseObject(2)->mWalkTime += 10;
     net.mNetworkIsChanged = true;
     const ScriptedPrompts prompts{{mrYes}};
@@ -62,7 +65,8 @@ TEST_F(Companions, TheWarrantProgramGetsTheVolumesOrTheLogSaysWhyNot) {
     const LogLines log;
     Settings().WriteString("Ostrel10", "ProgPath", (folder / "Ostrel10").string());
     editor->Item("dxbOstrel")->trigger();
-    EXPECT_THAT(log.lines, testing::Contains(testing::HasSubstr("Error: The specified file was not found.")));
+    EXPECT_THAT(log.lines,
+                testing::Contains(testing::HasSubstr("Error: The specified file was not found.")));
 
     std::string handed;
     const ProgramWindow warrants("Ostrel 10 - Untitled", [&](const ProgramMessage& message) {

@@ -29,7 +29,9 @@ public:
     void SetIMulti(const TIntegerValuesList&) override {}
     void AddLinkClick() override { calls += "add "; }
     void MoveNodeClick() override { calls += "move "; }
-    void TranslateClick(bool pressed) override { calls += pressed ? "end transform " : "transform "; }
+    void TranslateClick(bool pressed) override {
+        calls += pressed ? "end transform " : "transform ";
+    }
     void HandToolClick() override {}
     void ZoomWinClick() override {}
     void ZoomAllClick() override {}
@@ -46,7 +48,8 @@ public:
     std::string calls;
 };
 
-//  21 --- 1 --- 11 --- 12 --- 2 --- 3      two signals with two bends between them, then a stop sign
+//  21 --- 1 --- 11 --- 12 --- 2 --- 3      two signals with two bends between them, then a stop
+//  sign
 class MainWindow : public testing::Test {
 protected:
     MainWindow() {
@@ -75,7 +78,9 @@ protected:
         return box;
     }
     TestMap& Map() { return dynamic_cast<TestMap&>(*window.ChildForm(cwMap)); }
-    bool Shown(eChildWindow kind) const { return window.ChildForm(kind) && window.ChildForm(kind)->isVisible(); }
+    bool Shown(eChildWindow kind) const {
+        return window.ChildForm(kind) && window.ChildForm(kind)->isVisible();
+    }
 
     TfrmPontaraMain window;
     TSNetwork& net = *window.FLoadedNetwork;
@@ -93,7 +98,8 @@ TEST_F(MainWindow, ShowsOneSheetAtATimeBesideOrOverTheMap) {
     EXPECT_FALSE(Shown(cwTiming));
 
     window.DoSetCurrentCell({4, 4, 1});
-    window.DoShowPropForm(cwLane); // the button of the window in front: over to the side panel, and back
+    window.DoShowPropForm(
+        cwLane); // the button of the window in front: over to the side panel, and back
     EXPECT_EQ(window.DoGetCurrentD(), 4);
     EXPECT_LT(window.ChildForm(cwLane)->width(), window.ChildFormPanel->width());
     window.DoShowPropForm(cwLane);
@@ -126,20 +132,23 @@ TEST_F(MainWindow, BendsJoinSelectedIntersections) {
 TEST_F(MainWindow, ButtonsFollowTheSelection) {
     struct Case {
         int node, approach;
-        const char* enabled; // "v" volume, "l" lane, "t" timing, "p" phasing, "d" detection, "s" time-space, "x" delete
+        const char* enabled; // "v" volume, "l" lane, "t" timing, "p" phasing, "d" detection, "s"
+                             // time-space, "x" delete
         const char* timing;  // the button that is there
     };
-    const std::pair<char, const char*> buttons[] = {{'v', "dxbVolume"},          {'l', "dxbLane"},     {'t', "dxbTiming"},
-                                                    {'p', "dxbPhase"},           {'d', "dxbDetector"}, {'s', "dxbTimeSpace"},
-                                                    {'x', "dxbDeleteNodeOrLink"}};
+    const std::pair<char, const char*> buttons[] = {
+        {'v', "dxbVolume"},   {'l', "dxbLane"},      {'t', "dxbTiming"},          {'p', "dxbPhase"},
+        {'d', "dxbDetector"}, {'s', "dxbTimeSpace"}, {'x', "dxbDeleteNodeOrLink"}};
     for (const Case& c :
-         {Case{0, 0, "", "dxbTiming"}, Case{West, 0, "vltpdsx", "dxbTiming"}, Case{West, 4, "vltpdsx", "dxbTiming"},
-          Case{Stop, 0, "vlsx", "dxbSigning"}, Case{FirstBend, 0, "lx", "dxbTiming"}}) {
+         {Case{0, 0, "", "dxbTiming"}, Case{West, 0, "vltpdsx", "dxbTiming"},
+          Case{West, 4, "vltpdsx", "dxbTiming"}, Case{Stop, 0, "vlsx", "dxbSigning"},
+          Case{FirstBend, 0, "lx", "dxbTiming"}}) {
         window.DoSetCurrentI(c.node);
         window.DoSetCurrentD(c.approach);
         window.UpdateRibbonState();
         for (const auto& [letter, name] : buttons)
-            EXPECT_EQ(window.Item(name)->isEnabled(), std::string(c.enabled).find(letter) != std::string::npos)
+            EXPECT_EQ(window.Item(name)->isEnabled(),
+                      std::string(c.enabled).find(letter) != std::string::npos)
                 << name << " for node " << c.node << ", approach " << c.approach;
         EXPECT_EQ(window.Item("dxbTiming")->isVisible(), std::string(c.timing) == "dxbTiming");
         EXPECT_EQ(window.Item("dxbSigning")->isVisible(), std::string(c.timing) == "dxbSigning");
@@ -233,7 +242,8 @@ TEST_F(MainWindow, AnalysesOpenTheSheetThatFitsTheControl) {
     TCNode& crossing = *net.NetNode(Stop);
     const auto kinds = [&crossing] {
         std::vector<eChildWindow> answer;
-        for (const HCMRequest request : {HCMRequest::HCM2010, HCMRequest::HCM6th, HCMRequest::HCM6thLegacy})
+        for (const HCMRequest request :
+             {HCMRequest::HCM2010, HCMRequest::HCM6th, HCMRequest::HCM6thLegacy})
             answer.push_back(HCMSheetFor(crossing, request).kind);
         return answer;
     };
@@ -250,7 +260,8 @@ TEST_F(MainWindow, AnalysesOpenTheSheetThatFitsTheControl) {
 }
 
 TEST_F(MainWindow, AnalysesThatRefuseANodeSayWhyAndOpenNothing) {
-    ASSERT_EQ(net.OpenFile(SampleFile("Harbor Boulevard.pon"), true), TSNetwork::OpenResult::Opened);
+    ASSERT_EQ(net.OpenFile(SampleFile("Harbor Boulevard.pon"), true),
+              TSNetwork::OpenResult::Opened);
     constexpr int kSignal = 1, kRoundabout = 9, kNorthbound = 2;
     const LogLines log;
     const auto opened = [this](int node, HCMRequest request) {
@@ -268,7 +279,8 @@ TEST_F(MainWindow, AnalysesThatRefuseANodeSayWhyAndOpenNothing) {
     EXPECT_EQ(opened(kRoundabout, HCMRequest::HCM6th), cwMap);
     EXPECT_EQ(opened(kSignal, HCMRequest::HCM2010), cwMap);
     ASSERT_EQ(log.lines.size(), 2u);
-    EXPECT_EQ(log.lines[0], "HCM 6th: HCM 6th Edition Roundabout analysis is limited to a maximum of 2 lanes per approach.");
+    EXPECT_EQ(log.lines[0], "HCM 6th: HCM 6th Edition Roundabout analysis is limited to a maximum "
+                            "of 2 lanes per approach.");
     EXPECT_TRUE(log.lines[1].starts_with("HCM2010: "));
 }
 
@@ -278,11 +290,14 @@ TEST_F(MainWindow, ATemplateReplacesPhasesOnlyAfterAQuestion) {
     build.External(32, 0, -800);
     build.Street("Cross St", 30, {31, West, 32});
     build.Connect();
-    for (const char* leg : {"EB", "WB", "NB", "SB"}) build.Leg(West, leg, {0, 20, true}, {1, 300}, {0, 20, true});
+    for (const char* leg : {"EB", "WB", "NB", "SB"})
+        build.Leg(West, leg, {0, 20, true}, {1, 300}, {0, 20, true});
     build.Timing(West, PRETIMED_CONTROLLER_TYPE, 0, {{2, 45}, {4, 35}, {6, 45}, {8, 35}});
     window.DoSetCurrentI(West);
     window.UpdateRibbonState();
-    const auto orientation = [this] { return int{net.NetNode(West)->Plan()->mTimePlanMainStreetOrientation}; };
+    const auto orientation = [this] {
+        return int{net.NetNode(West)->Plan()->mTimePlanMainStreetOrientation};
+    };
     const int before = orientation();
     for (const auto& [answer, after] : {std::pair{mrCancel, before}, {mrOk, 1 - before}}) {
         const ScriptedPrompts prompts{{answer}};
@@ -322,7 +337,9 @@ TEST_F(MainWindow, UndoTakesBackWhatIsBeingTyped) {
     build.External(31, 0, 800);
     build.Street("Cross St", 30, {31, West});
     build.Connect();
-    const auto volume = [&] { return net.GetApprch(West, 4)->GetLaneGroup(LN_THRU)->mLaneGroupVolume; };
+    const auto volume = [&] {
+        return net.GetApprch(West, 4)->GetLaneGroup(LN_THRU)->mLaneGroupVolume;
+    };
     net.GetApprch(West, 4)->GetLaneGroup(LN_THRU)->SetData(500, itVolume);
     window.show();
     window.activateWindow();
@@ -346,7 +363,8 @@ TEST_F(MainWindow, KeysOpenWindowsBeforeAnybodyElseSeesThem) {
     EXPECT_EQ(key, Key::None);
     EXPECT_EQ(window.DoGetCurFormType(), cwMap); // no node, no volumes
     window.DoOpenPropertyForm(cwMap, West, 0, true, fvSidePanel);
-    for (const auto& [pressed, kind] : {std::pair{Key::F4, cwVolume}, {Key::F5, cwTiming}, {Key::F2, cwMap}}) {
+    for (const auto& [pressed, kind] :
+         {std::pair{Key::F4, cwVolume}, {Key::F5, cwTiming}, {Key::F2, cwMap}}) {
         key = pressed;
         window.FormKeyDown(key, Qt::NoModifier);
         EXPECT_EQ(window.DoGetCurFormType(), kind);

@@ -44,8 +44,9 @@ TEST_F(OptimisationCommands, RunsAreAppendedForTheCurrentIntersection) {
     dialog.WriteTimings();
     dialog.plan->clear();
     dialog.WriteTimings();
-    EXPECT_THAT(prompts.asked, testing::ElementsAre("Write complete.", "Delete existing MOE file?", "Write complete.",
-                                                    "Write complete.", "Timing plan name required."));
+    EXPECT_THAT(prompts.asked, testing::ElementsAre("Write complete.", "Delete existing MOE file?",
+                                                    "Write complete.", "Write complete.",
+                                                    "Timing plan name required."));
     EXPECT_EQ(std::ranges::count(FileContent(folder / "MOE town.csv"), '\n'), 1 + 2 * 8);
     EXPECT_THAT(FileContent(folder / "Timing town.csv"),
                 testing::HasSubstr("WEIGHT\r\nTIMING," + std::to_string(signal->mNodeId) + ","));

@@ -55,7 +55,8 @@ TEST_F(Files, DataFilesShareTheNetworkWithoutHoldingAllOfIt) {
     SaveAs("town.pon", kSaveNetwork);
     net.mNetworkIsChanged = true;
     {
-        const ScriptedPrompts prompts{{mrOk, "", {folder / "shared"}, false, kSaveCombined}, {mrOk}};
+        const ScriptedPrompts prompts{{mrOk, "", {folder / "shared"}, false, kSaveCombined},
+                                      {mrOk}};
         window.Item("dxbSaveCombined")->trigger();
     }
     EXPECT_TRUE(std::filesystem::exists(folder / "shared.csv"));
@@ -73,7 +74,8 @@ TEST_F(Files, DataFilesShareTheNetworkWithoutHoldingAllOfIt) {
 
 TEST_F(Files, AMergedDataFileIsARecentOne) {
     {
-        const ScriptedPrompts prompts{{mrOk, "", {folder / "shared"}, false, kSaveCombined}, {mrOk}};
+        const ScriptedPrompts prompts{{mrOk, "", {folder / "shared"}, false, kSaveCombined},
+                                      {mrOk}};
         window.Item("dxbSaveCombined")->trigger();
     }
     SaveAs("town.pon", kSaveNetwork);

@@ -29,7 +29,8 @@ protected:
     static void Press(Qt::Key key) { QTest::keyClick(QApplication::focusWidget(), key); }
     static void GoTo(TPropSheet& sheet, const std::string& label) {
         for (int page = 0; page < 3; ++page) Press(Qt::Key_PageUp);
-        for (int step = 0; step < sheet.RowCount() && sheet.RowInfo(sheet.Row()).RowLabel != label; ++step)
+        for (int step = 0; step < sheet.RowCount() && sheet.RowInfo(sheet.Row()).RowLabel != label;
+             ++step)
             Press(sheet.RowInfo(sheet.Row()).RowType == riMemo ? Qt::Key_Tab : Qt::Key_Down);
     }
     static void Enter(TPropSheet& sheet, const std::string& label, const char* text) {
@@ -44,7 +45,8 @@ protected:
 
 TEST_F(SignalTiming, WithTheKeyboardAlone) {
     window.DoOpenPropertyForm(cwMap, kSignal, 0, true, fvSidePanel);
-    QTest::keyClick(QApplication::focusWidget() ? QApplication::focusWidget() : &window, Qt::Key_F5);
+    QTest::keyClick(QApplication::focusWidget() ? QApplication::focusWidget() : &window,
+                    Qt::Key_F5);
     auto& timing = dynamic_cast<TTimingWnd&>(*window.GetCurrentChildForm());
     TPropSheet &sheet = timing.GetPropSheet(), &node = timing.GetNodeSheet().GetPropSheet();
     Press(Qt::Key_Left); // from the through movement
@@ -79,7 +81,8 @@ TEST_F(SignalTiming, NodeSettingsStandBesideTheMapForOneNodeOrSeveral) {
     EXPECT_TRUE(form.isVisible());
     window.DoToggleInt(kNeighbour);
     Enter(form.GetPropSheet(), "Control Type", "U");
-    EXPECT_TRUE(net.NetNode(77)->IsUnsig() && net.NetNode(kNeighbour)->IsUnsig() && net.NetNode(kOther)->IsSignal());
+    EXPECT_TRUE(net.NetNode(77)->IsUnsig() && net.NetNode(kNeighbour)->IsUnsig() &&
+                net.NetNode(kOther)->IsSignal());
     EXPECT_TRUE(form.isVisible() && form.IsMulti());
     window.Item("dxbUndo")->trigger();
     EXPECT_TRUE(net.NetNode(77)->IsSignal() && net.NetNode(kNeighbour)->IsSignal());
@@ -96,7 +99,8 @@ TEST_F(SignalTiming, DelaysOnTheMapFollowEveryEditAndItsUndo) {
         }
     };
     const double before = AsSignal(net.NetNode(kNeighbour))->KeptDelay();
-    net.NetNode(kSignal)->SetNodeData(500, itOffset); // its platoons reach the neighbour at another time
+    net.NetNode(kSignal)->SetNodeData(500,
+                                      itOffset); // its platoons reach the neighbour at another time
     EXPECT_NE(AsSignal(net.NetNode(kNeighbour))->KeptDelay(), before);
     expectCurrent();
     net.NetNode(kOther)->GetLG(4, LN_THRU)->SetData(900, itVolume);

@@ -29,8 +29,10 @@ TEST(Caption, NamesTheFile) {
     while (path.size() < 120) path += static_cast<char>('a' + path.size() % 26);
     EXPECT_EQ(CaptionFor("", true), "Pontara 10");
     EXPECT_EQ(CaptionFor(path.substr(0, 100), true), "Pontara 10 - " + path.substr(0, 100));
-    EXPECT_EQ(CaptionFor(path, true), "Pontara 10 - " + path.substr(0, 9) + "..." + path.substr(120 - 91));
-    EXPECT_EQ(CaptionFor(path, false), "Pontara 10 - " + path.substr(0, 9) + "..." + path.substr(120 - 41) + " (read-only)");
+    EXPECT_EQ(CaptionFor(path, true),
+              "Pontara 10 - " + path.substr(0, 9) + "..." + path.substr(120 - 91));
+    EXPECT_EQ(CaptionFor(path, false),
+              "Pontara 10 - " + path.substr(0, 9) + "..." + path.substr(120 - 41) + " (read-only)");
 
     std::string river = "/Flüsse/";
     while (river.size() < 241) river += "ü"; // two bytes each: 8 characters, then 116
@@ -48,7 +50,8 @@ TEST(RecentFiles, MoveToTheTopWithoutDoubles) {
     put({"4"});
     EXPECT_EQ(ReadRecentFiles(settings), (std::vector<std::string>{"4", "1", "2", "3", "5", "6"}));
     put({"New", "NEW"});
-    EXPECT_EQ(ReadRecentFiles(settings), (std::vector<std::string>{"NEW", "4", "1", "2", "3", "5"}));
+    EXPECT_EQ(ReadRecentFiles(settings),
+              (std::vector<std::string>{"NEW", "4", "1", "2", "3", "5"}));
 
     settings.WriteString("Files60", "RecentFile3", ""); // a gap closes
     put({"5"});

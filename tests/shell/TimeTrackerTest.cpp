@@ -26,7 +26,8 @@ protected:
             EXPECT_TRUE(line.ends_with('\r'));
             const std::size_t time = line.find("\t\t", line.find("\t\t") + 1);
             line.erase(time, line.rfind("\t\t") - time);
-            for (std::size_t at; (at = line.find("\t\t")) != std::string::npos;) line.replace(at, 2, " ");
+            for (std::size_t at; (at = line.find("\t\t")) != std::string::npos;)
+                line.replace(at, 2, " ");
             result += line.substr(0, line.size() - 1) + "; ";
         }
         return result;
@@ -50,7 +51,8 @@ TEST_F(TimeTracker, CountsWorkWithoutItsPauses) {
     tracker.DoPauseTimeTracker();
     now += 1h;
     tracker.DoCloseTimeTracker();
-    EXPECT_EQ(Journal(), "Ann opened 0; Ann paused 90; Ann resumed 90; Ann paused 120; Ann closed 120; ");
+    EXPECT_EQ(Journal(),
+              "Ann opened 0; Ann paused 90; Ann resumed 90; Ann paused 120; Ann closed 120; ");
 
     Open("Bob");
     EXPECT_EQ(proposed, "Ann");
@@ -85,7 +87,8 @@ TEST_F(TimeTracker, WritesNothingWhenItIsDeclined) {
 
 TEST_F(TimeTracker, ReportsTheLatestLinesAndEveryUser) {
     std::string journal;
-    for (int day = 0; day < 300; ++day) journal += "Ann\t\tclosed\t\tday " + std::to_string(day) + "\t\t60\r\n";
+    for (int day = 0; day < 300; ++day)
+        journal += "Ann\t\tclosed\t\tday " + std::to_string(day) + "\t\t60\r\n";
     PutFile(folder / "town.txt", journal + "Bob\t\tpaused\t\tlast day\t\tmany\r\n");
     Open("Ann");
     SIM_ReportRows report;

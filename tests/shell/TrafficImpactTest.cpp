@@ -51,9 +51,12 @@ protected:
         for (int turn = 0; turn < 2; ++turn) QApplication::processEvents();
         return window.findChild<StatusPanel*>()->pnlWarning->text();
     }
-    int Developments() { return window.TrafficImpact()->study.dmTIA.dmTIADevelopment.DevelopmentRecordCount(); }
+    int Developments() {
+        return window.TrafficImpact()->study.dmTIA.dmTIADevelopment.DevelopmentRecordCount();
+    }
 
-    static constexpr int kFlowAlone = 652, kFlowWithStudy = 1080; // 600 / 0.92; 900 x 1.02^5 = 994, / 0.92
+    static constexpr int kFlowAlone = 652,
+                         kFlowWithStudy = 1080; // 600 / 0.92; 900 x 1.02^5 = 994, / 0.92
     TemporaryFolder folder;
     TfrmPontaraMain window;
     TSNetwork& net = *window.FLoadedNetwork;
@@ -108,7 +111,8 @@ TEST_F(TrafficImpact, AGrowthBeyondAllNumbersIsAnErrorThatCanBeTakenBack) {
     SaveAs(folder / "net.pon");
     const LogLines log;
     MakeStudy(1000);
-    EXPECT_THAT(log.lines, testing::Contains(testing::HasSubstr("Node #1 could not be calculated")));
+    EXPECT_THAT(log.lines,
+                testing::Contains(testing::HasSubstr("Node #1 could not be calculated")));
     EXPECT_TRUE(window.isVisible());
     MakeStudy();
     EXPECT_EQ(Flow(), 1440); // both developments: 1200 x 1.02^5 = 1325, / 0.92

@@ -19,10 +19,13 @@ protected:
 
 TEST_F(Crossings, TheGapGrowsWithTheTimeThatAVehicleNeedsToCross) {
     BuildTwoWayStop();
-    const TVehicle& car = Put("NB", {.lane = 0, .beforeStopBar = 10, .speed = 0, .turn = LN_LEFT_TURN, .driver = 9});
+    const TVehicle& car =
+        Put("NB", {.lane = 0, .beforeStopBar = 10, .speed = 0, .turn = LN_LEFT_TURN, .driver = 9});
     ASSERT_LT(car.GetDownCurveDist() + 160, 3.6 * 253);
     EXPECT_EQ(Node().GetGap(car, LEFT_GAP_TYPE), 33); // 85 % of 3.9 s
-    const TVehicle& truck = Put("SB", {.lane = 0, .beforeStopBar = 10, .speed = 0, .turn = LN_LEFT_TURN, .driver = 0, .type = 5});
+    const TVehicle& truck = Put(
+        "SB",
+        {.lane = 0, .beforeStopBar = 10, .speed = 0, .turn = LN_LEFT_TURN, .driver = 0, .type = 5});
     const double seconds = (truck.GetDownCurveDist() + 640) / 187.0;
     EXPECT_NEAR(Node().GetGap(truck, LEFT_GAP_TYPE), 11.5 * (seconds + 3.9 - 3.6), 1.1);
 }
@@ -36,12 +39,14 @@ TEST_F(Crossings, TheSideStreetWaitsOnlyForThoseWhosePathItMeetsTooSoon) {
         double away;
         DirectionEnum major;
         bool waits;
-    } cases[] = {{LN_THRU, "EB", 860, LN_THRU, true},       {LN_THRU, "WB", 860, LN_THRU, true},
-                 {LN_THRU, "EB", 3000, LN_THRU, false},     {LN_THRU, "EB", 860, LN_RIGHT_TURN, false},
-                 {LN_RIGHT_TURN, "EB", 860, LN_THRU, true}, {LN_RIGHT_TURN, "WB", 860, LN_THRU, false},
-                 {LN_LEFT_TURN, "WB", 860, LN_THRU, true},  {LN_LEFT_TURN, "WB", 860, LN_RIGHT_TURN, false}};
+    } cases[] = {
+        {LN_THRU, "EB", 860, LN_THRU, true},       {LN_THRU, "WB", 860, LN_THRU, true},
+        {LN_THRU, "EB", 3000, LN_THRU, false},     {LN_THRU, "EB", 860, LN_RIGHT_TURN, false},
+        {LN_RIGHT_TURN, "EB", 860, LN_THRU, true}, {LN_RIGHT_TURN, "WB", 860, LN_THRU, false},
+        {LN_LEFT_TURN, "WB", 860, LN_THRU, true},  {LN_LEFT_TURN, "WB", 860, LN_RIGHT_TURN, false}};
     for (const auto& [minor, leg, away, major, waits] : cases) {
-        SCOPED_TRACE(testing::Message() << int{minor} << " against " << leg << int{major} << " at " << away);
+        SCOPED_TRACE(testing::Message()
+                     << int{minor} << " against " << leg << int{major} << " at " << away);
         scheduler.ClearVehs();
         scheduler.UpdateNodesToNetworkTime();
         const TVehicle& main = Put(leg, {1, away, 431, major});
@@ -58,7 +63,8 @@ TEST_F(Crossings, AtAnAllWayStopEverybodyStopsAndWhoCameFirstGoesFirst) {
     BuildEmpty(junctions::AllWayStop);
     for (const auto& [firstLeg, secondLeg] : {std::pair{"NB", "EB"}, {"EB", "NB"}}) {
         scheduler.ClearVehs();
-        const TVehicle &first = Put(firstLeg, {0, 2500, 400}), &second = Put(secondLeg, {0, 2900, 400});
+        const TVehicle &first = Put(firstLeg, {0, 2500, 400}),
+                       &second = Put(secondLeg, {0, 2900, 400});
         ASSERT_GE(TickUntil([&] { return first.RouteStepIsApproved(1); }), 0);
         EXPECT_LT(first.mVehSpeed, 55);
         ASSERT_GE(TickUntil([&] { return second.RouteStepIsApproved(1); }), 0);
@@ -70,15 +76,18 @@ TEST_F(Crossings, AtAnAllWayStopEverybodyStopsAndWhoCameFirstGoesFirst) {
 TEST_F(Crossings, WhoStopsBetweenTwoLanesAtASlantingLineGetsItsTurn) {
     Build([](NetworkBuilder& builder, TCNetwork&) {
         builder.Stop(kNode, 5000, 5000);
-        for (const auto& [id, x, y] : {std::tuple{2, 5000, 4000}, {4, 5000, 6000}, {5, 4000, 4600}, {3, 6000, 5400}})
+        for (const auto& [id, x, y] :
+             {std::tuple{2, 5000, 4000}, {4, 5000, 6000}, {5, 4000, 4600}, {3, 6000, 5400}})
             builder.External(id, x, y);
         builder.Street("North", 30, {2, kNode, 4});
         builder.Street("Slant", 30, {5, kNode, 3});
         builder.Connect();
-        for (const char* leg : junctions::kLegs) builder.Leg(kNode, leg, {0, 0, true}, {2, 0}, {0, 0, true});
+        for (const char* leg : junctions::kLegs)
+            builder.Leg(kNode, leg, {0, 0, true}, {2, 0}, {0, 0, true});
     });
     const TLink& link = Link(kNode, "NB");
-    ASSERT_GT(link.DistanceToPathCurveEntry(1, false, 0), link.DistanceToPathCurveEntry(0, false, 0) + 30);
+    ASSERT_GT(link.DistanceToPathCurveEntry(1, false, 0),
+              link.DistanceToPathCurveEntry(0, false, 0) + 30);
     TVehicle& car = Put("NB", {0, 10, 0});
     car.mLaneChangeTime10 = 9;
     car.mVehLaneOffset = 0.6;
@@ -120,8 +129,10 @@ TEST_F(Crossings, HowFarOneMayStandInTheNodeIsTheLaneGroupsRule) {
 TEST_F(Crossings, ATurnWaitsForThePedestrianInItsExit) {
     BuildTwoWayStop();
     LinkPedestrians& crosswalk = Link(kNode, "NB").mPedestrians;
-    crosswalk.mPedestrianRemainLife[SIM_FIRST_PED][SIM_LEFT_TO_RIGHT] = crosswalk.mPedestrianWalkDuration;
-    const int cleared = crosswalk.GetPedEnterExitLaneTime(SIM_LEFT_TO_RIGHT, SIM_FIRST_PED, 0, true, false).exit;
+    crosswalk.mPedestrianRemainLife[SIM_FIRST_PED][SIM_LEFT_TO_RIGHT] =
+        crosswalk.mPedestrianWalkDuration;
+    const int cleared =
+        crosswalk.GetPedEnterExitLaneTime(SIM_LEFT_TO_RIGHT, SIM_FIRST_PED, 0, true, false).exit;
     const TVehicle& turning = Put("EB", {1, 10, 0, LN_RIGHT_TURN});
     const TVehicle& through = Put("WB", {1, 10, 0});
     EXPECT_EQ(TickUntil([&] { return through.RouteStepIsApproved(1); }), 1);
@@ -131,7 +142,8 @@ TEST_F(Crossings, ATurnWaitsForThePedestrianInItsExit) {
 }
 
 TEST_F(Crossings, ARoundaboutsEntryGivesWayToTheCircle) {
-    BuildEmpty([](NetworkBuilder& builder, TCNetwork& made) { junctions::Roundabout(builder, made, 1); });
+    BuildEmpty(
+        [](NetworkBuilder& builder, TCNetwork& made) { junctions::Roundabout(builder, made, 1); });
     for (const auto& [turn, passesTheEntry] : {std::pair{LN_THRU, true}, {LN_RIGHT_TURN, false}}) {
         scheduler.ClearVehs();
         const TVehicle& circling = Put("EB", {0, 100, 200, turn});
@@ -153,7 +165,10 @@ TEST_F(Crossings, AnIslandsSignSaysWhoStops) {
         const TVehicle& car = Put("NB", {1, 3000, 400, LN_RIGHT_TURN});
         ASSERT_GE(TickUntil([&] { return car.IsOnIsland(); }), 0);
         double slowest = 400;
-        ASSERT_GE(TickUntil([&] { return slowest = std::min(slowest, car.mVehSpeed), !car.IsOnIsland(); }), 0);
+        ASSERT_GE(TickUntil([&] {
+                      return slowest = std::min(slowest, car.mVehSpeed), !car.IsOnIsland();
+                  }),
+                  0);
         EXPECT_EQ(slowest < 15, stops) << channel << ": " << slowest;
         Tick();
         EXPECT_FALSE(car.mHas_Made_RT_Stop); // or it would not stop at the next island
@@ -168,7 +183,9 @@ TEST_F(Crossings, WhoIsHeldUpOnAnIslandAfterAReleaseGetsAnother) {
     });
     TVehicle& car = Put("NB", {1, 2000, 300, LN_RIGHT_TURN});
     ASSERT_GE(TickUntil([&] { return car.mRTI_Approve_No_Conflict; }), 0);
-    TVehicle& truck = Put(*car.mVehRouteLinks[1], {.lane = 0, .beforeStopBar = 5000, .speed = 0, .turn = LN_EXIT, .type = 5});
+    TVehicle& truck =
+        Put(*car.mVehRouteLinks[1],
+            {.lane = 0, .beforeStopBar = 5000, .speed = 0, .turn = LN_EXIT, .type = 5});
     truck.mVehRouteLinksSpeed[1] = 50;
     car.mVehFlags -= VF_APPROVED_0;
     EXPECT_GE(TickUntil([&] { return !car.IsOnIsland(); }, 50), 0);
@@ -178,11 +195,13 @@ TEST_F(Crossings, TheirTurnIsPlayedBackUnlessItCannotBe) {
     BuildTwoWayStop();
     Node().mCurApproachToApprove = 3;
     Node().pedWaiting5 = true;
-    const std::vector<uint8_t> written =
-        Written([&](TTrafHistoryManager& history) { Node().WriteNodeHistoryRecord(history, false); });
-    EXPECT_THAT(written, testing::ElementsAre(8, 44, 1, 3, 9, 44, 1, 5, 0, 0, 0, 0, 0, 0, 0, 0, 1, 0, 0, 0));
+    const std::vector<uint8_t> written = Written(
+        [&](TTrafHistoryManager& history) { Node().WriteNodeHistoryRecord(history, false); });
+    EXPECT_THAT(written,
+                testing::ElementsAre(8, 44, 1, 3, 9, 44, 1, 5, 0, 0, 0, 0, 0, 0, 0, 0, 1, 0, 0, 0));
     for (const uint8_t approach : {8, 0, 5, 10}) {
-        Node().ReadNodeHistoryRecord(SIM_UNSIG_NODE_RECORD, std::array<uint8_t, 4>{8, 44, 1, approach});
+        Node().ReadNodeHistoryRecord(SIM_UNSIG_NODE_RECORD,
+                                     std::array<uint8_t, 4>{8, 44, 1, approach});
         EXPECT_EQ(Node().mCurApproachToApprove, 8);
     }
 }

@@ -12,11 +12,13 @@ protected:
     static constexpr int kNode = junctions::kNode;
 
     // East and west are free, north and south stop.
-    void BuildTwoWayStop(int throughLanes = 1, const std::function<void(NetworkBuilder&)>& change = {}) {
+    void BuildTwoWayStop(int throughLanes = 1,
+                         const std::function<void(NetworkBuilder&)>& change = {}) {
         Build([&](NetworkBuilder& builder, TCNetwork& made) {
             builder.Stop(kNode, 5000, 5000);
             junctions::Streets(builder, made);
-            for (const char* leg : {"NB", "SB"}) builder.Leg(kNode, leg, {0, 0, true}, {1, 0}, {0, 0, true});
+            for (const char* leg : {"NB", "SB"})
+                builder.Leg(kNode, leg, {0, 0, true}, {1, 0}, {0, 0, true});
             for (const char* leg : {"EB", "WB"}) {
                 builder.Leg(kNode, leg, {1, 0}, {throughLanes, 0}, {0, 0, true});
                 builder.Control(kNode, leg, UNSIGNAL_FREE);

@@ -3,7 +3,8 @@
 #include <functional>
 #include <ostream>
 
-// One intersection of each kind, node 300, with uneven volumes well below what it can carry. Lengths are feet, or decimetres.
+// One intersection of each kind, node 300, with uneven volumes well below what it can carry.
+// Lengths are feet, or decimetres.
 namespace quillon::junctions {
 
 constexpr int kNode = 300;
@@ -16,7 +17,8 @@ struct Junction {
 };
 
 inline void Streets(NetworkBuilder& builder, const TCNetwork& net) {
-    builder.Crossroads(kNode, net.mIsMetric ? 3000 : 1000, {.south = 2, .north = 4, .west = 5, .east = 3});
+    builder.Crossroads(kNode, net.mIsMetric ? 3000 : 1000,
+                       {.south = 2, .north = 4, .west = 5, .east = 3});
     for (const auto& node : net.nodes)
         for (int slot = 1; node && net.mIsMetric && slot <= 9; ++slot)
             if (TCApproach* leg = node->GetApproach(slot)) leg->mApproachSpeed = 50;
@@ -28,7 +30,8 @@ inline void TwoPhases(NetworkBuilder& builder) {
 
 inline void Pedestrians(NetworkBuilder& builder, int anHour) {
     for (const char* leg : kLegs)
-        builder.Approach(kNode, leg).GetLaneGroup(LN_RIGHT_TURN)->mLaneGroupConflictPeds = int16_t(anHour);
+        builder.Approach(kNode, leg).GetLaneGroup(LN_RIGHT_TURN)->mLaneGroupConflictPeds =
+            int16_t(anHour);
 }
 
 inline void TwoWayStop(NetworkBuilder& builder, TCNetwork& net) {
@@ -39,7 +42,8 @@ inline void TwoWayStop(NetworkBuilder& builder, TCNetwork& net) {
         builder.Bays(kNode, leg, 150 * net.MetricCoeff(), 0);
         builder.Control(kNode, leg, UNSIGNAL_FREE);
     }
-    for (const char* leg : {"NB", "SB"}) builder.Leg(kNode, leg, {0, 35, true}, {1, 40}, {0, 60, true});
+    for (const char* leg : {"NB", "SB"})
+        builder.Leg(kNode, leg, {0, 35, true}, {1, 40}, {0, 60, true});
 }
 
 inline void AllWayStop(NetworkBuilder& builder, TCNetwork& net) {
@@ -49,7 +53,8 @@ inline void AllWayStop(NetworkBuilder& builder, TCNetwork& net) {
 }
 
 inline void Roundabout(NetworkBuilder& builder, TCNetwork& net, int lanes) {
-    builder.Roundabout(kNode, 5000, 5000, lanes, 45 * net.MetricCoeff(), (47 + 16 * lanes) * net.MetricCoeff());
+    builder.Roundabout(kNode, 5000, 5000, lanes, 45 * net.MetricCoeff(),
+                       (47 + 16 * lanes) * net.MetricCoeff());
     Streets(builder, net);
     for (const char* leg : kLegs) {
         builder.Leg(kNode, leg, {0, 70 * lanes, true}, {lanes, 200 * lanes}, {0, 60 * lanes, true});
@@ -82,7 +87,8 @@ inline std::vector<Junction> All() {
         return [=](NetworkBuilder& builder, TCNetwork& net) {
             Signal(builder, net);
             Islands(builder, net, channel);
-            for (const char* leg : kLegs) builder.Approach(kNode, leg).GetLaneGroup(LN_RIGHT_TURN)->mNoRTOR = noTurnOnRed;
+            for (const char* leg : kLegs)
+                builder.Approach(kNode, leg).GetLaneGroup(LN_RIGHT_TURN)->mNoRTOR = noTurnOnRed;
             TwoPhases(builder);
         };
     };
@@ -92,13 +98,16 @@ inline std::vector<Junction> All() {
             Pedestrians(builder, 90);
         };
     };
-    const auto oneLane = [](NetworkBuilder& builder, TCNetwork& net) { Roundabout(builder, net, 1); };
+    const auto oneLane = [](NetworkBuilder& builder, TCNetwork& net) {
+        Roundabout(builder, net, 1);
+    };
     return {{"TwoWayStop", TwoWayStop},
             {"AllWayStop", AllWayStop},
             {"AllWayStopWithPedestrians", withPedestrians(AllWayStop)},
             {"Roundabout", oneLane},
             {"RoundaboutWithPedestrians", withPedestrians(oneLane)},
-            {"TwoLaneRoundabout", [](NetworkBuilder& builder, TCNetwork& net) { Roundabout(builder, net, 2); }},
+            {"TwoLaneRoundabout",
+             [](NetworkBuilder& builder, TCNetwork& net) { Roundabout(builder, net, 2); }},
             {"Signal", Signal},
             {"SignalWithPedestrians", withPedestrians(Signal)},
             {"YieldIslands", islands(1)},

@@ -36,7 +36,8 @@ TEST_P(EveryJunction, ServesAllItsMovementsWithoutACollision) {
             served += Counted(kNode, leg, movement).mExitedVehsNumber;
             expected += Counted(kNode, leg, movement).inputVol / 6;
         }
-        EXPECT_NEAR(served, expected, 3.5 * std::sqrt(expected)) << int{movement}; // arrivals are random
+        EXPECT_NEAR(served, expected, 3.5 * std::sqrt(expected))
+            << int{movement}; // arrivals are random
     }
     for (const TLink* link : scheduler.Links()) EXPECT_LT(link->SortedListSize(), 30);
 }
@@ -47,7 +48,8 @@ INSTANTIATE_TEST_SUITE_P(Traffic, EveryJunction, testing::ValuesIn(junctions::Al
 class AnyTown : public Traffic, public testing::WithParamInterface<unsigned> {};
 
 TEST_P(AnyTown, RunsInGoodOrder) {
-    Build([](NetworkBuilder& builder, TCNetwork& made) { RandomTown(builder, made, GetParam()); }, GetParam() % 3 == 0);
+    Build([](NetworkBuilder& builder, TCNetwork& made) { RandomTown(builder, made, GetParam()); },
+          GetParam() % 3 == 0);
     ExpectOrderlyRun(420);
 }
 
@@ -63,7 +65,8 @@ TEST_F(Traffic, AStandingQueueDischargesAtASaturationFlowOfRealStreets) {
     N1 edited;
     {
         NetTrans trans(edited.net);
-        for (const char* leg : junctions::kLegs) edited.through(leg).SetData(leg == std::string("SB") ? 1500 : 0, itVolume);
+        for (const char* leg : junctions::kLegs)
+            edited.through(leg).SetData(leg == std::string("SB") ? 1500 : 0, itVolume);
         trans.end();
     }
     OpenEdited(edited.net);
@@ -72,7 +75,8 @@ TEST_F(Traffic, AStandingQueueDischargesAtASaturationFlowOfRealStreets) {
     Record([&] {
         scheduler.ForEachVehicle([&](const TVehicle& vehicle) {
             if (vehicle.mPrevNodeId != 5 || vehicle.mCurNodeId == 5) return;
-            const int headway = scheduler.NetworkTime() - std::exchange(lastTime, scheduler.NetworkTime());
+            const int headway =
+                scheduler.NetworkTime() - std::exchange(lastTime, scheduler.NetworkTime());
             inGreen = headway > 200 ? 1 : inGreen + 1;
             if (inGreen < 5 || !scheduler.bRecording) return;
             ++headways;
@@ -83,7 +87,8 @@ TEST_F(Traffic, AStandingQueueDischargesAtASaturationFlowOfRealStreets) {
     EXPECT_NEAR(flow, 1850, 150);
 }
 
-// At degrees of saturation of 0.54, 0.62 and 0.66. Over ten hours the two are within two seconds of each other.
+// At degrees of saturation of 0.54, 0.62 and 0.66. Over ten hours the two are within two seconds of
+// each other.
 TEST_F(Traffic, TheDelayAtAPretimedSignalIsNearTheEditors) {
     N1 edited;
     edited.net.CalcNetMOEs(0);
@@ -94,7 +99,8 @@ TEST_F(Traffic, TheDelayAtAPretimedSignalIsNearTheEditors) {
         DelayInfo editor;
         edited.through(leg).CalcLGDelays(editor);
         const TIntvlStatInfo& counted = Counted(5, leg);
-        EXPECT_NEAR(counted.mIntvlMaxSpeedDelay / 10 / counted.mExitedVehsNumber, editor.mTotalDelay, 0.3 * editor.mTotalDelay)
+        EXPECT_NEAR(counted.mIntvlMaxSpeedDelay / 10 / counted.mExitedVehsNumber,
+                    editor.mTotalDelay, 0.3 * editor.mTotalDelay)
             << leg;
     }
 }
@@ -104,7 +110,8 @@ TEST_F(Traffic, ABlockedExitHoldsItsFeedersBackAndLeavesTheCrossingFree) {
     TwoSignals edited(300, 0, 1200);
     {
         NetTrans trans(edited.net, false);
-        NetworkBuilder(edited.net).Timing(6, PRETIMED_CONTROLLER_TYPE, 0, {{2, 20}, {6, 20}, {4, 160}, {8, 160}});
+        NetworkBuilder(edited.net)
+            .Timing(6, PRETIMED_CONTROLLER_TYPE, 0, {{2, 20}, {6, 20}, {4, 160}, {8, 160}});
         edited.signal(6).AddToNodeCurrentChanges({dirPhase});
         trans.end();
     }
@@ -112,11 +119,14 @@ TEST_F(Traffic, ABlockedExitHoldsItsFeedersBackAndLeavesTheCrossingFree) {
     Schedule(180, 540);
     int heldAtGreen = 0;
     Record([&] {
-        for (const TVehicle* vehicle = Link(6, "NB").FirstSortedVeh(); vehicle; vehicle = vehicle->mNextVeh)
+        for (const TVehicle* vehicle = Link(6, "NB").FirstSortedVeh(); vehicle;
+             vehicle = vehicle->mNextVeh)
             if (vehicle->mVehSpeed < 5 && vehicle->CurNodePath())
-                ASSERT_GT(vehicle->Rear(), -vehicle->CurNodePath()->mNodePathExitToLaneEntry - 160) << "stands in the crossing";
+                ASSERT_GT(vehicle->Rear(), -vehicle->CurNodePath()->mNodePathExitToLaneEntry - 160)
+                    << "stands in the crossing";
         const TVehicle* first = Link(5, "NB").LastSortedVeh();
-        const auto signal = static_cast<const ::TSignalized&>(scheduler.Node(5)->road).mNodeTrafficSignals[2][LN_THRU];
+        const auto signal = static_cast<const ::TSignalized&>(scheduler.Node(5)->road)
+                                .mNodeTrafficSignals[2][LN_THRU];
         heldAtGreen += signal == PROT_GREEN_TRAFFIC_SIGNAL && first && first->mVehSpeed == 0;
     });
     EXPECT_GT(heldAtGreen, 6 * 46); // of six greens of 92 slices

@@ -20,14 +20,16 @@ TEST_F(Vehicles, FollowAndStopByTheirLaws) {
         {0, 2120, 402},      {0, 2140, 404},     {19, 45, 388}, {420, -1, 388}, {0, 3081, 406},
     };
     for (const auto& [target, distance, speed] : cases)
-        EXPECT_NEAR(car.MaxSpeedToTarget(Speed{target}, Distance{distance}), speed, 0.001) << target << " at " << distance;
+        EXPECT_NEAR(car.MaxSpeedToTarget(Speed{target}, Distance{distance}), speed, 0.001)
+            << target << " at " << distance;
 
     const TVehicle& bold = Put("WB", {.lane = 1, .beforeStopBar = 5000, .speed = 400, .driver = 7});
     EXPECT_NEAR(bold.getYellowStopDist10(400), 928.889, 0.001);
     EXPECT_NEAR(bold.MinStopDist10(400), 666.667, 0.001);
 }
 
-// Driver 4 wants 431.2 on the link and 215.6 in a left turn; the car gains 10 a tick at rest and 7.3 at 400.
+// Driver 4 wants 431.2 on the link and 215.6 in a left turn; the car gains 10 a tick at rest
+// and 7.3 at 400.
 TEST_F(Vehicles, KnowWhenTheyWillBeAtTheStopBar) {
     BuildTwoWayStop();
     const std::pair<Car, int> cases[] = {{{1, 3000, 400}, 65 + 4},
@@ -47,27 +49,32 @@ TEST_F(Vehicles, KnowWhenTheyWillBeAtTheStopBar) {
 }
 
 TEST_F(Vehicles, SettleBehindASlowerOneAtTheirHeadway) {
-    BuildTwoWayStop(1, [](NetworkBuilder& builder) { builder.Approach(kNode, "EB").mApproachSpeed = 10; });
+    BuildTwoWayStop(
+        1, [](NetworkBuilder& builder) { builder.Approach(kNode, "EB").mApproachSpeed = 10; });
     const TVehicle& slow = Put("EB", {.lane = 1, .beforeStopBar = 8500, .speed = 100, .driver = 0});
     const TVehicle& fast = Put("EB", {.lane = 1, .beforeStopBar = 9200, .speed = 100, .driver = 9});
     Tick(500);
-    EXPECT_NEAR(fast.mVehSpeed, 124.67, 0.01); // 85 % of 10 mph, at which driver 9 keeps 0.541 s and 5 ft
+    EXPECT_NEAR(fast.mVehSpeed, 124.67,
+                0.01); // 85 % of 10 mph, at which driver 9 keeps 0.541 s and 5 ft
     EXPECT_NEAR(slow.Rear() - fast.mVehLinkDistance, 67.4 + 50, 0.5);
 }
 
-// At 30 mph the first change needs 200 ft and is tried 1320 ft earlier, a further one 880 ft and 1760 ft; driver 4 adds a tenth.
+// At 30 mph the first change needs 200 ft and is tried 1320 ft earlier, a further one 880 ft and
+// 1760 ft; driver 4 adds a tenth.
 TEST_F(Vehicles, KnowWhereTheyMustLeaveEachLane) {
     BuildTwoWayStop(3, [](NetworkBuilder& builder) {
         builder.Bays(kNode, "WB", 150, 0);
         builder.Approach(kNode, "WB").mTaper[0] = 30;
     });
-    const LaneChangeDistances kept{}, oneAway{16720, 7040, 2200}, twoAway{31240, 18333, 11880}, threeAway{40920, 28013, 21560};
+    const LaneChangeDistances kept{}, oneAway{16720, 7040, 2200}, twoAway{31240, 18333, 11880},
+        threeAway{40920, 28013, 21560};
     EXPECT_THAT(Put("EB", {3, 9000, 400, LN_LEFT_TURN}).mRouteChangeLaneDistances.Lanes(1),
                 testing::ElementsAre(kept, oneAway, twoAway, threeAway));
     EXPECT_THAT(Put("EB", {1, 9000, 400, LN_RIGHT_TURN}).mRouteChangeLaneDistances.Lanes(1),
                 testing::ElementsAre(threeAway, twoAway, oneAway, kept));
-    EXPECT_THAT(Put("WB", {3, 9000, 400, LN_LEFT_TURN}).mRouteChangeLaneDistances.Lanes(1),
-                testing::ElementsAre(kept, LaneChangeDistances{16720, 7040, 1200}, twoAway, threeAway));
+    EXPECT_THAT(
+        Put("WB", {3, 9000, 400, LN_LEFT_TURN}).mRouteChangeLaneDistances.Lanes(1),
+        testing::ElementsAre(kept, LaneChangeDistances{16720, 7040, 1200}, twoAway, threeAway));
 }
 
 TEST_F(Vehicles, CrossLaneAfterLaneForTheirTurn) {
@@ -105,7 +112,8 @@ TEST_F(Vehicles, DoNotCutInWhereAnotherCouldNotStop) {
         scheduler.ClearVehs();
         TVehicle& car = Put("EB", {1, 5000, 50});
         Put("EB", {2, 5760, speed});
-        EXPECT_EQ(car.CanEnterLink(2, kFeetMotion.MAX_DECEL, TVehicle::Entering::ChangingLanes), speed == 50);
+        EXPECT_EQ(car.CanEnterLink(2, kFeetMotion.MAX_DECEL, TVehicle::Entering::ChangingLanes),
+                  speed == 50);
     }
 }
 
@@ -127,7 +135,8 @@ TEST_F(Vehicles, DoNotChangeIntoATruckWhoseFrontHasEnteredTheNode) {
     const TVehicle& car = Put("EB", {.lane = 0, .beforeStopBar = 110, .speed = 0});
     ASSERT_GE(TickUntil([&] { return car.mLaneChangeTime10 != 0; }), 0);
     ASSERT_TRUE(HasEntered(truck));
-    EXPECT_GE(truck.Rear() + truck.CurNodePath()->mSourceLaneEntryToDestLaneEntry, car.mVehLinkDistance);
+    EXPECT_GE(truck.Rear() + truck.CurNodePath()->mSourceLaneEntryToDestLaneEntry,
+              car.mVehLinkDistance);
 }
 
 TEST_F(Vehicles, AreDrawnBetweenTheMomentsOfASlice) {
@@ -150,21 +159,27 @@ TEST_F(Vehicles, AreDrawnBetweenTheMomentsOfASlice) {
 
     TVehicle3D record;
     ASSERT_TRUE(car.GetVehicle3DRecord(record));
-    EXPECT_EQ(std::tuple(+record.upNode, +record.speed3d, +record.driverType), std::tuple(5, 431, 5));
+    EXPECT_EQ(std::tuple(+record.upNode, +record.speed3d, +record.driverType),
+              std::tuple(5, 431, 5));
     EXPECT_NEAR(record.mVehFrontRearAxles[0][0] - record.mPrevFrontRearAxles[1][0], 96 + 215.6, 1);
 }
 
 TEST_F(Vehicles, NeitherJumpNorShrinkInATurn) {
     BuildTwoWayStop();
-    TVehicle& truck = Put("EB", {.lane = 1, .beforeStopBar = 600, .speed = 150, .turn = LN_RIGHT_TURN, .type = 3});
+    TVehicle& truck = Put(
+        "EB", {.lane = 1, .beforeStopBar = 600, .speed = 150, .turn = LN_RIGHT_TURN, .type = 3});
     LineInfoF before = truck.GetVehLine(100).line;
     for (int slice = 0; slice < 30; ++slice) {
         truck.SaveCurVehPositionToPrevious();
         Tick(kTicksPerSlice);
         for (int percent = 20; percent <= 100; percent += 20) {
             const LineInfoF line = truck.GetVehLine(percent).line;
-            ASSERT_LT(std::hypot(line.p2.x - before.p2.x, line.p2.y - before.p2.y), truck.mVehSpeed / 10 + 15) << slice;
-            ASSERT_LT(std::hypot(line.p1.x - before.p1.x, line.p1.y - before.p1.y), truck.mVehSpeed / 10 + 15) << slice;
+            ASSERT_LT(std::hypot(line.p2.x - before.p2.x, line.p2.y - before.p2.y),
+                      truck.mVehSpeed / 10 + 15)
+                << slice;
+            ASSERT_LT(std::hypot(line.p1.x - before.p1.x, line.p1.y - before.p1.y),
+                      truck.mVehSpeed / 10 + 15)
+                << slice;
             ASSERT_NEAR(line.length, 280, 45);
             before = line;
         }
@@ -200,7 +215,8 @@ TEST_F(VehicleTypes, AreSavedWithTheNetworkAndHeldToWhatCanBeComputedWith) {
 
     IniFile settings = net.CreateNetIniFileObject();
     EXPECT_EQ(settings.ReadInteger("Drivers60", "Headway503"), 177);
-    for (const char* key : {"headway00", "speedFactor0", "YellowDecel0"}) settings.WriteInteger("Drivers60", key, 0);
+    for (const char* key : {"headway00", "speedFactor0", "YellowDecel0"})
+        settings.WriteInteger("Drivers60", key, 0);
     settings.WriteInteger("Vehicles60", "tableindex1", 8);
     TVehicleTypes read(net);
     read.SetupConsts();
@@ -216,11 +232,13 @@ TEST_F(VehicleTypes, AreDrawnByTheirShareOfTheFleet) {
     std::array<int, kVehicleTypes> drawn{};
     std::array<int, 5> paid{};
     for (int i = 0; i < 10000; ++i) {
-        for (const eFleet fleet : {FL_CAR, FL_HV}) ++drawn[size_t(types.RandomDriverAndVehType(fleet, random).type)];
+        for (const eFleet fleet : {FL_CAR, FL_HV})
+            ++drawn[size_t(types.RandomDriverAndVehType(fleet, random).type)];
         ++paid[size_t(types.RandomPayment(7, random))];
     }
     const int percent[] = {64, 16, 60, 10, 5, 5, 20, 16, 4, 0};
-    for (size_t type = 0; type < drawn.size(); ++type) EXPECT_NEAR(drawn[type], 100 * percent[type], 150) << type;
+    for (size_t type = 0; type < drawn.size(); ++type)
+        EXPECT_NEAR(drawn[type], 100 * percent[type], 150) << type;
     EXPECT_NEAR(paid[PAY_ELECTRONIC], 2000, 150);
     EXPECT_NEAR(paid[PAY_EXACT_CHANGE], 3000, 150);
     EXPECT_NEAR(paid[PAY_VIOLATOR], 30, 20);

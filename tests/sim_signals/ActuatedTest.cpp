@@ -10,8 +10,11 @@ class ScriptedController : public TActuatedController {
 public:
     using TActuatedController::TActuatedController;
 
-    void Occupy(int phase, int from, int to, DetectorRecord detector = {.mDetectorType = 3}, int switchPhase = 0) {
-        LaneDetectInfo lane{.mDetectorExtendPhases = {{{phase}}}, .mDetectorSwitchPhase = switchPhase, .mDetectorsNumber = 1};
+    void Occupy(int phase, int from, int to, DetectorRecord detector = {.mDetectorType = 3},
+                int switchPhase = 0) {
+        LaneDetectInfo lane{.mDetectorExtendPhases = {{{phase}}},
+                            .mDetectorSwitchPhase = switchPhase,
+                            .mDetectorsNumber = 1};
         lane.mDetectors[0] = detector;
         script.push_back({lane, from, to});
     }
@@ -55,8 +58,9 @@ TEST_F(Actuated, PhasesGapOutMaxOutAndAreSkipped) {
     signal.Occupy(7, 150, 250); // its call has gone when its turn comes
     signal.Occupy(8, 150, 270); // its minimum, but it stays to the barrier
     signal.Occupy(1, 500, 650); // its minimum, alone
-    const Changes expected = {{215, "2Y 6Y"}, {250, "2R 6R"}, {265, "4G 8G"}, {595, "4Y 8Y"}, {630, "4R 8R"}, {645, "1G"},
-                              {705, "1Y"},    {740, "1R"},    {755, "4G"},    {925, "4Y"},    {960, "4R"},    {975, ""}};
+    const Changes expected = {{215, "2Y 6Y"}, {250, "2R 6R"}, {265, "4G 8G"}, {595, "4Y 8Y"},
+                              {630, "4R 8R"}, {645, "1G"},    {705, "1Y"},    {740, "1R"},
+                              {755, "4G"},    {925, "4Y"},    {960, "4R"},    {975, ""}};
     EXPECT_EQ(Run(signal, 1000), expected);
     EXPECT_EQ(signal.mCurrentBarrier, 0);
 }
@@ -74,15 +78,17 @@ TEST_F(Actuated, ARecalledGreenRestsUntilAnotherCallsAndDualEntryFillsTheOtherRi
     EXPECT_EQ(Run(signal, 4000), expected);
 }
 
-// A vehicle every 3 s. From 8 s of green on, the gap of 5 s falls by 3 s within 12 s: to 3 s after 16 s.
+// A vehicle every 3 s. From 8 s of green on, the gap of 5 s falls by 3 s within 12 s: to 3 s after
+// 16 s.
 TEST_F(Actuated, TheGapShrinksAsTheGreenGoesOn) {
-    ScriptedController& signal = Make(ACTUATED_CONTROLLER_TYPE, [](NetworkBuilder&, TCTimePlan& plan) {
-        TCPhase& phase = *plan.GetCPhaseObject(2);
-        phase.mVehicleExtension10 = 50;
-        phase.mMinimumGap10 = 20;
-        phase.mTimeBeforeReduce = 80;
-        phase.mTimeToReduce = 120;
-    });
+    ScriptedController& signal =
+        Make(ACTUATED_CONTROLLER_TYPE, [](NetworkBuilder&, TCTimePlan& plan) {
+            TCPhase& phase = *plan.GetCPhaseObject(2);
+            phase.mVehicleExtension10 = 50;
+            phase.mMinimumGap10 = 20;
+            phase.mTimeBeforeReduce = 80;
+            phase.mTimeToReduce = 120;
+        });
     for (int time = 130; time < 600; time += 30) signal.Occupy(2, time, time);
     EXPECT_EQ(Run(signal, 300).at(0), std::pair(280 + 25, std::string("2Y 6Y")));
 }
@@ -113,7 +119,8 @@ TEST_F(Actuated, DetectorsDelayExtendFallSilentAndSwitch) {
     lane.mDetectors[0] = {.mDetectorType = 3, .mDetectorExtendTicks = 12, .Delay = 40};
     TActPhase& phase = first.mActPhases[4];
     std::vector<int> calling;
-    for (int tick = 1; tick <= 120; ++tick) { // one who turns on red within 3 s, then one who stays for 5 s
+    for (int tick = 1; tick <= 120;
+         ++tick) { // one who turns on red within 3 s, then one who stays for 5 s
         phase.UpdatePhaseState();
         if (tick <= 30 || (tick > 50 && tick <= 100)) first.PlaceDetectorCall(lane, 0);
         phase.CountCallTimers();
@@ -123,12 +130,13 @@ TEST_F(Actuated, DetectorsDelayExtendFallSilentAndSwitch) {
 }
 
 TEST_F(Actuated, APedestrianHoldsTheGreenBeyondItsMaximum) {
-    ScriptedController& signal = Make(ACTUATED_CONTROLLER_TYPE, [](NetworkBuilder&, TCTimePlan& plan) {
-        TCPhase& phase = *plan.GetCPhaseObject(4);
-        phase.mIsPedestrianPhase = true;
-        phase.mWalkTime = 70;
-        phase.mFlashDontWalkTime = 290;
-    });
+    ScriptedController& signal =
+        Make(ACTUATED_CONTROLLER_TYPE, [](NetworkBuilder&, TCTimePlan& plan) {
+            TCPhase& phase = *plan.GetCPhaseObject(4);
+            phase.mIsPedestrianPhase = true;
+            phase.mWalkTime = 70;
+            phase.mFlashDontWalkTime = 290;
+        });
     signal.PedCall(4);
     Run(signal, 180);
     EXPECT_EQ(Shown(signal), "4G"); // since 210
@@ -143,21 +151,23 @@ TEST_F(Actuated, CoordinatedPhasesYieldOnlyAtTheirPointAndGetWhatIsLeft) {
     signal.Occupy(4, 420, 1500); // just too late for this cycle
     signal.Occupy(3, 2000, kForEver);
     signal.Occupy(4, 2000, kForEver);
-    const Changes expected = {{1410, "2Y 6Y"}, {1445, "2R 6R"}, {1460, "4G"},    {1525, "4Y"}, {1560, "4R"},
-                              {1575, "2G 6G"}, {2410, "2Y 6Y"}, {2445, "2R 6R"}, {2460, "3G"}, {2530, "3Y"},
-                              {2565, "3R"},    {2580, "4G"},    {2910, "4Y"},    {2945, "4R"}, {2960, "2G 6G"}};
+    const Changes expected = {{1410, "2Y 6Y"}, {1445, "2R 6R"}, {1460, "4G"},    {1525, "4Y"},
+                              {1560, "4R"},    {1575, "2G 6G"}, {2410, "2Y 6Y"}, {2445, "2R 6R"},
+                              {2460, "3G"},    {2530, "3Y"},    {2565, "3R"},    {2580, "4G"},
+                              {2910, "4Y"},    {2945, "4R"},    {2960, "2G 6G"}};
     EXPECT_EQ(Run(signal, 3000), expected);
 }
 
-// Whatever is called: never two barriers at once, no green cut short, no clearance left out, nobody forgotten, and under
-// coordination the reference phases green whenever they are due.
+// Whatever is called: never two barriers at once, no green cut short, no clearance left out, nobody
+// forgotten, and under coordination the reference phases green whenever they are due.
 TEST_F(Actuated, NoCallsMakeItUnsafeOrForgetful) {
     Make(ACTUATED_CONTROLLER_TYPE);
     std::mt19937 dice(7);
     for (int round = 0; round < 24; ++round) {
         const bool coordinated = round % 2;
         Plan().RestoreBack();
-        Plan().mTimePlanControlType = coordinated ? ACT_COORDINATED_CONTROLLER_TYPE : ACTUATED_CONTROLLER_TYPE;
+        Plan().mTimePlanControlType =
+            coordinated ? ACT_COORDINATED_CONTROLLER_TYPE : ACTUATED_CONTROLLER_TYPE;
         Plan().YieldPoint = static_cast<eYieldPoint>(round / 2 % 3);
         for (int id = 1; id <= 8; ++id) {
             TCPhase& phase = *Plan().GetCPhaseObject(id);
@@ -168,7 +178,8 @@ TEST_F(Actuated, NoCallsMakeItUnsafeOrForgetful) {
         }
         Plan().LayOutPhases("");
         ScriptedController signal(scheduler.context, *net.NetNode(kNode));
-        for (const auto& [a, b] : {std::pair{2, 3}, {6, 7}, {4, 5}, {8, 1}}) signal.SetOverlap(a, b);
+        for (const auto& [a, b] : {std::pair{2, 3}, {6, 7}, {4, 5}, {8, 1}})
+            signal.SetOverlap(a, b);
         Start(signal, 0);
 
         ByPhase<int> since{}, waiting{}, former{};
@@ -176,7 +187,8 @@ TEST_F(Actuated, NoCallsMakeItUnsafeOrForgetful) {
         for (int tick = 1; tick <= 12000; ++tick) {
             for (int id = 1; id <= 8; ++id) { // vehicles stay until they have their green
                 if (dice() % (150 + 100 * (round % 5)) == 0) signal.occupied |= PhaseBit(id);
-                if (signal.mActPhases[id].IsGreen() && dice() % 40 == 0) signal.occupied &= ~PhaseBit(id);
+                if (signal.mActPhases[id].IsGreen() && dice() % 40 == 0)
+                    signal.occupied &= ~PhaseBit(id);
             }
             Tick(signal);
             std::set<int> barriers;
@@ -184,37 +196,46 @@ TEST_F(Actuated, NoCallsMakeItUnsafeOrForgetful) {
                 const TActPhase& phase = signal.mActPhases[id];
                 const int shown = phase.Indication(), lasted = tick - since[id];
                 const auto where = [&] {
-                    return testing::Message() << "round " << round << ", tick " << tick << ", phase " << id;
+                    return testing::Message()
+                           << "round " << round << ", tick " << tick << ", phase " << id;
                 };
                 if (shown <= INDICATION_YELLOW) barriers.insert(Plan().mTimePlanBarriers[id]);
-                waiting[id] = (signal.occupied & PhaseBit(id)) && !phase.IsGreen() ? waiting[id] + 1 : 0;
+                waiting[id] =
+                    (signal.occupied & PhaseBit(id)) && !phase.IsGreen() ? waiting[id] + 1 : 0;
                 ASSERT_LT(waiting[id], 2000) << where();
-                if (coordinated && Plan().IsRefPhase(id) && ModCycle(tick - phase.offset10 - 11, 1000) < phase.MaxGreen() - 11)
+                if (coordinated && Plan().IsRefPhase(id) &&
+                    ModCycle(tick - phase.offset10 - 11, 1000) < phase.MaxGreen() - 11)
                     ASSERT_TRUE(phase.IsGreen()) << where();
                 if (shown == former[id]) continue;
-                if (former[id] == INDICATION_GREEN) ASSERT_TRUE(shown == INDICATION_YELLOW && lasted >= 59) << where();
-                if (former[id] == INDICATION_YELLOW) ASSERT_TRUE(shown == INDICATION_RED && lasted == phase.yellow10) << where();
+                if (former[id] == INDICATION_GREEN)
+                    ASSERT_TRUE(shown == INDICATION_YELLOW && lasted >= 59) << where();
+                if (former[id] == INDICATION_YELLOW)
+                    ASSERT_TRUE(shown == INDICATION_RED && lasted == phase.yellow10) << where();
                 if (former[id] == INDICATION_RED) ASSERT_GE(lasted, phase.allred10) << where();
                 former[id] = shown;
                 since[id] = tick;
             }
-            ASSERT_LE(barriers.size(), 1u) << "round " << round << ", tick " << tick << ": " << Shown(signal);
+            ASSERT_LE(barriers.size(), 1u)
+                << "round " << round << ", tick " << tick << ": " << Shown(signal);
         }
     }
 }
 
-// 1 has ended for the barrier with 3 promised, and 5 has half a second to go when its partner calls.
+// 1 has ended for the barrier with 3 promised, and 5 has half a second to go when its partner
+// calls.
 TEST_F(Actuated, ALateCallDoesNotHoldOneRingBehindTheBarrier) {
-    ScriptedController& signal = Make(ACTUATED_CONTROLLER_TYPE, [](NetworkBuilder&, TCTimePlan& plan) {
-        plan.GetCPhaseObject(5)->mPhaseYellowTime = 30;
-        plan.SwapPhasePosition(1);
-    });
+    ScriptedController& signal =
+        Make(ACTUATED_CONTROLLER_TYPE, [](NetworkBuilder&, TCTimePlan& plan) {
+            plan.GetCPhaseObject(5)->mPhaseYellowTime = 30;
+            plan.SwapPhasePosition(1);
+        });
     signal.SetOverlap(1, 3);
     Start(signal, 960);
     signal.Occupy(5, 0, kForEver);
     signal.Occupy(3, 0, kForEver);
     signal.Occupy(6, 1052, kForEver);
-    EXPECT_EQ(Run(signal, 150), (Changes{{1050, "1Y 5G"}, {1055, "1Y 5Y"}, {1085, "1R 5R"}, {1100, "3G"}}));
+    EXPECT_EQ(Run(signal, 150),
+              (Changes{{1050, "1Y 5G"}, {1055, "1Y 5Y"}, {1085, "1R 5R"}, {1100, "3G"}}));
 }
 
 TEST_F(Actuated, ANewTimingIsReachedFromAnyOffset) {
@@ -245,11 +266,12 @@ TEST_F(Actuated, ItsHistoryRecordLetsAnotherGoOnAndADamagedOneIsDropped) {
     ScriptedController other(scheduler.context, *net.NetNode(kNode));
     signal.occupied = other.occupied = PhaseBit(3) | PhaseBit(8);
     Run(signal, 322);
-    std::vector<uint8_t> record =
-        Written([&](TTrafHistoryManager& history) { signal.WriteControllerHistoryRecord(history, false); });
+    std::vector<uint8_t> record = Written(
+        [&](TTrafHistoryManager& history) { signal.WriteControllerHistoryRecord(history, false); });
     ASSERT_EQ(record.size(), 256u);
     Start(other, 700);
-    for (const std::size_t place : {3, 7, 11, 12, 34, 221}) { // phases, barriers, an indication, a recall
+    for (const std::size_t place :
+         {3, 7, 11, 12, 34, 221}) { // phases, barriers, an indication, a recall
         std::vector<uint8_t> damaged = record;
         damaged[place] = 77;
         other.ReadControllerHistoryRecord(SIM_ACTUATED_NODE_RECORD, damaged);
@@ -263,7 +285,8 @@ TEST_F(Actuated, ItsHistoryRecordLetsAnotherGoOnAndADamagedOneIsDropped) {
     EXPECT_EQ(Run(other, 1500), expected);
 }
 
-// Three cycles from 1100 on: 3 runs to its maximum in the first and has its minimum in the third; 8 only comes in the first.
+// Three cycles from 1100 on: 3 runs to its maximum in the first and has its minimum in the third; 8
+// only comes in the first.
 TEST_F(Actuated, StatisticsCountGreensAndSurviveTheirFileWhole) {
     ScriptedController& signal = Make(ACT_COORDINATED_CONTROLLER_TYPE);
     scheduler.bRecording = true;
@@ -290,10 +313,12 @@ TEST_F(Actuated, StatisticsCountGreensAndSurviveTheirFileWhole) {
         const SIM_ActStatisticsIntvl& total = stats->GetInterval(-1);
         const auto figures = [&](int id) {
             const SIM_ActPhaseStatistics& p = total.phaseStats[id];
-            return std::array{p.terminations, p.averageGreen, p.maxOuts, p.atMinimum, p.skipped, p.maxGreen};
+            return std::array{p.terminations, p.averageGreen, p.maxOuts,
+                              p.atMinimum,    p.skipped,      p.maxGreen};
         };
         EXPECT_EQ(std::pair(total.numCycles, total.avgCycles), std::pair(3, 1000));
-        EXPECT_EQ(figures(3), (std::array{2, 133, 1, 1, 1, 70})); // the first waits for 8, until 1665
+        EXPECT_EQ(figures(3),
+                  (std::array{2, 133, 1, 1, 1, 70})); // the first waits for 8, until 1665
         EXPECT_EQ(figures(8), (std::array{1, 205, 0, 0, 2, 330}));
     }
 

@@ -6,8 +6,9 @@
 
 namespace quillon {
 
-// One signal with a left lane on every leg and all eight phases, in a cycle of 100 s. Phases 2 and 6 begin at 10 s; every
-// phase clears in 3.5 + 1.5 s, has a minimum green of 6 s and a gap of 2.5 s.
+// One signal with a left lane on every leg and all eight phases, in a cycle of 100 s. Phases 2 and
+// 6 begin at 10 s; every phase clears in 3.5 + 1.5 s, has a minimum green of 6 s and a gap of 2.5
+// s.
 //
 //     96     10              46     58            96      seconds of the cycle
 //     |  1   |       2       |  3   |      4      |
@@ -23,9 +24,12 @@ protected:
             made.DefRefTo = refGreen;
             TCTimePlan& plan = *builder.Signal(kNode, 5000, 5000).Plan();
             builder.Crossroads(kNode, 1000, {.south = 2, .north = 4, .west = 5, .east = 3});
-            for (const char* leg : {"NB", "SB", "EB", "WB"}) builder.Leg(kNode, leg, {1, 60}, {1, 300}, {0, 50, true});
+            for (const char* leg : {"NB", "SB", "EB", "WB"})
+                builder.Leg(kNode, leg, {1, 60}, {1, 300}, {0, 50, true});
             plan.mTimePlanMainStreetOrientation = 0;
-            builder.Timing(kNode, control, 10, {{1, 14}, {2, 36}, {3, 12}, {4, 38}, {5, 14}, {6, 36}, {7, 12}, {8, 38}});
+            builder.Timing(
+                kNode, control, 10,
+                {{1, 14}, {2, 36}, {3, 12}, {4, 38}, {5, 14}, {6, 36}, {7, 12}, {8, 38}});
             for (int id = 1; id <= 8; ++id) {
                 TCPhase& phase = *plan.GetCPhaseObject(id);
                 phase.mPhaseYellowTime = 35;
@@ -51,7 +55,8 @@ protected:
         for (int phase = 1; phase <= kMaxPhaseId; ++phase) {
             int duration = 0;
             bool isNext = false;
-            if (const int indication = controller.GetIndicationForLights(phase, duration, isNext); indication <= INDICATION_RED)
+            if (const int indication = controller.GetIndicationForLights(phase, duration, isNext);
+                indication <= INDICATION_RED)
                 shown += (shown.empty() ? "" : " ") + std::to_string(phase) + "GYR"[indication];
         }
         return shown;
@@ -66,7 +71,8 @@ protected:
         Changes changes;
         for (std::string before = Shown(controller); ticks > 0; --ticks) {
             Tick(controller);
-            if (Shown(controller) != before) changes.emplace_back(scheduler.NetworkTime(), before = Shown(controller));
+            if (Shown(controller) != before)
+                changes.emplace_back(scheduler.NetworkTime(), before = Shown(controller));
         }
         return changes;
     }
@@ -76,7 +82,8 @@ protected:
     }
 
     // As a timing file gives it: seconds, of the phases 1 to 4 and likewise of 5 to 8
-    static TimePlanInput Timing(int offset, std::array<int, 4> splits, std::initializer_list<int> leading = {1, 3, 5, 7}) {
+    static TimePlanInput Timing(int offset, std::array<int, 4> splits,
+                                std::initializer_list<int> leading = {1, 3, 5, 7}) {
         TimePlanInput input{.offset = 10 * offset, .refPhases = {{2, 6}}};
         for (int phase = 1; phase <= 4; ++phase) {
             input.splits[phase] = input.splits[phase + 4] = 10 * splits[phase - 1];

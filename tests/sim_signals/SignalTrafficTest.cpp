@@ -24,8 +24,9 @@ protected:
         for (int tick = 0; tick < 10 * seconds; ++tick) {
             std::map<int, Passing> before;
             for (const TVehicle* veh = link.FirstSortedVeh(); veh; veh = veh->mNextVeh)
-                before[veh->mVehicleId] = {
-                    .movement = veh->mVehRouteDirections[1], .driver = veh->mDriverType, .speed = veh->mVehSpeed};
+                before[veh->mVehicleId] = {.movement = veh->mVehRouteDirections[1],
+                                           .driver = veh->mDriverType,
+                                           .speed = veh->mVehSpeed};
             scheduler.SimulateTick();
             for (auto& [id, one] : before) {
                 const TVehicle& veh = *scheduler.GetNetworkVehicle(id);
@@ -34,7 +35,8 @@ protected:
                 one.since = Signal().drawn.mNodeSignalsDuration[2][one.movement];
                 if (gone || veh.RouteStepIsApproved(1)) approved.try_emplace(id, one);
                 if (gone) passed.push_back(approved[id]);
-                if (gone || !(veh.RouteStepIsApproved(1) || veh.RouteStepIsCondApproved(1))) approved.erase(id);
+                if (gone || !(veh.RouteStepIsApproved(1) || veh.RouteStepIsCondApproved(1)))
+                    approved.erase(id);
             }
         }
         return passed;
@@ -48,9 +50,11 @@ TEST_F(SignalTraffic, VehiclesReactToGreenAndTurnOnRedOnlyAfterAStop) {
     });
     int through = 0, onRed = 0;
     for (const Passing& one : Watch(900)) {
-        if (kGreenSignals.Has(one.signal)) EXPECT_GE(one.since, scheduler.gVehicleTypes->mDriverTypes[one.driver].greenReact);
+        if (kGreenSignals.Has(one.signal))
+            EXPECT_GE(one.since, scheduler.gVehicleTypes->mDriverTypes[one.driver].greenReact);
         if (one.movement == LN_THRU) EXPECT_EQ(one.signal, PROT_GREEN_TRAFFIC_SIGNAL);
-        const bool turnsOnRed = one.movement == LN_RIGHT_TURN && one.signal == PERM_RED_TRAFFIC_SIGNAL;
+        const bool turnsOnRed =
+            one.movement == LN_RIGHT_TURN && one.signal == PERM_RED_TRAFFIC_SIGNAL;
         if (turnsOnRed) EXPECT_EQ(one.speed, 0);
         through += one.movement == LN_THRU;
         onRed += turnsOnRed;
@@ -88,9 +92,9 @@ TEST_F(SignalTraffic, TrafficActuatesACoordinatedSignalAndPlaybackShowsTheSame) 
 
     const SIM_ActStatisticsIntvl total = Signal().mActuatedController->stats.GetInterval(-1);
     EXPECT_EQ(std::pair(total.numCycles, total.avgCycles), std::pair(9, 1000));
-    EXPECT_GT(total.phaseStats[2].averageGreen, 310);                         // with what the others leave
-    EXPECT_GE(total.phaseStats[3].maxOuts, 8);                                // westbound left, overloaded
-    EXPECT_GE(total.phaseStats[7].skipped, 3);                                // eastbound left, hardly any
+    EXPECT_GT(total.phaseStats[2].averageGreen, 310); // with what the others leave
+    EXPECT_GE(total.phaseStats[3].maxOuts, 8);        // westbound left, overloaded
+    EXPECT_GE(total.phaseStats[7].skipped, 3);        // eastbound left, hardly any
     EXPECT_LT(total.phaseStats[4].maxOuts, total.phaseStats[4].terminations); // gaps out
     for (int time = kSeven + 9000; time > kSeven; time -= 385) {
         scheduler.SeekHistory(time);
@@ -100,9 +104,9 @@ TEST_F(SignalTraffic, TrafficActuatesACoordinatedSignalAndPlaybackShowsTheSame) 
 
 TEST_F(SignalTraffic, ARunChangesItsPlanByTheTimingFileAndCanBeRepeated) {
     BuildSignal(ACT_COORDINATED_CONTROLLER_TYPE);
-    PutFile(folder / "Timing.csv",
-            "PLANID,INTID,S1,S2,S3,S4,S5,S6,S7,S8,CL,OFF,LD,REF\n"
-            "EARLY,300,12,30,13,25,12,30,13,25,80,0,1357,26\nPEAK,300,15,35,15,25,15,35,15,25,90,41,1457,26\n");
+    PutFile(folder / "Timing.csv", "PLANID,INTID,S1,S2,S3,S4,S5,S6,S7,S8,CL,OFF,LD,REF\n"
+                                   "EARLY,300,12,30,13,25,12,30,13,25,80,0,1357,26\nPEAK,300,15,35,"
+                                   "15,25,15,35,15,25,90,41,1457,26\n");
     scheduler.bTimeData = true;
     scheduler.mScheduledIntervals[0].PlanID = "early";
     scheduler.mScheduledIntervals[1].PlanID = "peak";

@@ -11,9 +11,12 @@ using testing::IsEmpty;
 namespace quillon {
 namespace {
 
-class SimNetwork : public IDataScanWindow, public SignalTest { // first: the sanitiser distrusts a base behind a megabyte
+class SimNetwork : public IDataScanWindow,
+                   public SignalTest { // first: the sanitiser distrusts a base behind a megabyte
 protected:
-    TCLaneGroup& Group(const char* leg, int movement) { return *net.NetNode(kNode)->GetLG(NetworkBuilder::Slot(leg), movement); }
+    TCLaneGroup& Group(const char* leg, int movement) {
+        return *net.NetNode(kNode)->GetLG(NetworkBuilder::Slot(leg), movement);
+    }
     std::vector<int> Starts() {
         std::vector<int> starts;
         for (int id = 1; id <= 8; ++id) starts.push_back(Plan().GetPhase(id)->mPhaseOffset);
@@ -32,8 +35,10 @@ protected:
     }
 
     void Status(const std::string& text) override { status = text; }
-    void AddToErrorList(const std::string& type, int code, int node, const std::string& text) override {
-        findings.push_back(type + " " + std::to_string(code) + " at " + std::to_string(node) + ": " + text);
+    void AddToErrorList(const std::string& type, int code, int node,
+                        const std::string& text) override {
+        findings.push_back(type + " " + std::to_string(code) + " at " + std::to_string(node) +
+                           ": " + text);
     }
     std::optional<MapView> ViewOf(const TCNetwork&) const override { return view; }
     SimDataSettings ChosenData() const override { return scheduler; }
@@ -71,12 +76,20 @@ TEST_F(SimNetwork, ChecksumAndQuickReloadTellWhatAnEditMeans) {
     } cases[] = {
         {"nothing", [](TCNetwork&, TCNode&) {}, true, true},
         {"label size", [](TCNetwork& stored, TCNode&) { stored.htNames += 3; }, true, true},
-        {"diagram", [](TCNetwork&, TCNode& node) { node.GetApproach(2)->pntVolDiag.x += 9; }, true, true},
-        {"walk time", [](TCNetwork&, TCNode& node) { node.Plan()->GetCPhaseObject(2)->mWalkTime += 10; }, false, true},
-        {"work zone", [](TCNetwork&, TCNode& node) { node.GetApproach(2)->mStripedParkingWidth += 1; }, false, true},
-        {"cycle", [](TCNetwork&, TCNode& node) { node.Plan()->mTimePlanCycle += 10; }, false, false},
-        {"volume", [](TCNetwork&, TCNode& node) { node.GetLG(2, LN_THRU)->mLaneGroupVolume += 1; }, false, false},
-        {"bay", [](TCNetwork&, TCNode& node) { node.GetApproach(2)->mStorageLength[0] += 50; }, false, false},
+        {"diagram", [](TCNetwork&, TCNode& node) { node.GetApproach(2)->pntVolDiag.x += 9; }, true,
+         true},
+        {"walk time",
+         [](TCNetwork&, TCNode& node) { node.Plan()->GetCPhaseObject(2)->mWalkTime += 10; }, false,
+         true},
+        {"work zone",
+         [](TCNetwork&, TCNode& node) { node.GetApproach(2)->mStripedParkingWidth += 1; }, false,
+         true},
+        {"cycle", [](TCNetwork&, TCNode& node) { node.Plan()->mTimePlanCycle += 10; }, false,
+         false},
+        {"volume", [](TCNetwork&, TCNode& node) { node.GetLG(2, LN_THRU)->mLaneGroupVolume += 1; },
+         false, false},
+        {"bay", [](TCNetwork&, TCNode& node) { node.GetApproach(2)->mStorageLength[0] += 50; },
+         false, false},
     };
     const auto same = Edited(cases[0].edit);
     for (const auto& one : cases) {
@@ -102,12 +115,15 @@ TEST_F(SimNetwork, ATimingIsLaidOutMovedToItsOffsetAndTakenBack) {
     input.splits[9] = 100;
     input.cycle = 750;
     Plan().SetTimePlan(input);
-    EXPECT_EQ(Starts(), (std::vector{750, 70, 370, 500, 250, 750, 370, 500})); // 2 is the later to begin
+    EXPECT_EQ(Starts(),
+              (std::vector{750, 70, 370, 500, 250, 750, 370, 500})); // 2 is the later to begin
     EXPECT_EQ(Plan().GetPhase(8)->mExtendedSplit, 250);
     EXPECT_TRUE(Plan().NextTimePlanChanged());
-    EXPECT_THAT(log, ElementsAre("SIM_ERROR_LOG 501: Non-zero split in data file for unused phase  Node #300\xD8"
-                                 "9",
-                                 "Read Timings: Int #300: Phases don't add up to Cycle Length, cycle adjusted."));
+    EXPECT_THAT(
+        log, ElementsAre(
+                 "SIM_ERROR_LOG 501: Non-zero split in data file for unused phase  Node #300\xD8"
+                 "9",
+                 "Read Timings: Int #300: Phases don't add up to Cycle Length, cycle adjusted."));
     Plan().SetTimePlan(input);
     EXPECT_FALSE(Plan().NextTimePlanChanged());
 
@@ -125,16 +141,21 @@ TEST_F(SimNetwork, ATimingIsLaidOutMovedToItsOffsetAndTakenBack) {
 
 TEST_F(SimNetwork, EachIntervalTakesItsCountsAndItsPlanFromTheFiles) {
     BuildSignal(PRETIMED_CONTROLLER_TYPE);
-    PutFile(folder / "counts/v160315.csv",
-            "TIME,INTID,NBT,EBL\n0645,300,11,1\n0700,300,90,13\n0715,300,103,8?\n0730,300,500,500\n");
+    PutFile(
+        folder / "counts/v160315.csv",
+        "TIME,INTID,NBT,EBL\n0645,300,11,1\n0700,300,90,13\n0715,300,103,8?\n0730,300,500,500\n");
     PutFile(folder / "counts/V160316.CSV", "TIME,INTID,NBT,EBL\n0700,300,1,1\n");
-    PutFile(folder / "timing.CSV", "PLANID,INTID,S1,S2,S3,S4,S5,S6,S7,S8,CL,OFF,REF\n"
-                                   "AM,300,12,30,13,25,12,30,13,,93,0,26\nPM,300,20,30,20,30,20,30,20,30,100,0,26\n");
-    static_cast<SimDataSettings&>(scheduler) = {true, true, "counts\\V*.CSV", "Timing.csv", 42444, vsByDateCSV, "am"};
+    PutFile(folder / "timing.CSV",
+            "PLANID,INTID,S1,S2,S3,S4,S5,S6,S7,S8,CL,OFF,REF\n"
+            "AM,300,12,30,13,25,12,30,13,,93,0,26\nPM,300,20,30,20,30,20,30,20,30,100,0,26\n");
+    static_cast<SimDataSettings&>(scheduler) = {
+        true, true, "counts\\V*.CSV", "Timing.csv", 42444, vsByDateCSV, "am"};
     TDataAcc& data = scheduler.DataAccess();
 
     data.VolRead({.mIntervalStartTime = kSeven + 300, .mIntvlDuration = 18000}, scheduler);
-    EXPECT_EQ(std::pair(+Group("NB", LN_THRU).mLaneGroupVolume, +Group("EB", LN_LEFT_TURN).mLaneGroupVolume), std::pair(386, 52));
+    EXPECT_EQ(std::pair(+Group("NB", LN_THRU).mLaneGroupVolume,
+                        +Group("EB", LN_LEFT_TURN).mLaneGroupVolume),
+              std::pair(386, 52));
     EXPECT_EQ(status, "Read Volumes, All Intersections's Read. 2 Records.");
     net.RestoreBack(false);
     data.VolRead({.mIntervalStartTime = 468000}, scheduler);
@@ -145,10 +166,12 @@ TEST_F(SimNetwork, EachIntervalTakesItsCountsAndItsPlanFromTheFiles) {
     EXPECT_EQ(status, "Read Timings, 1 of 1 Intersections's Read. 1 Records.");
     data.TimeRead({.PlanID = "night"}, scheduler);
     EXPECT_FALSE(Plan().NextTimePlanChanged());
-    EXPECT_THAT(log, ElementsAre("Read Volumes: Read Volumes for time = 1:00, No Intersections Read.",
-                                 "SIM_ERROR_LOG 502: Zero split in data file for active phase  Node #300\xD8"
-                                 "8",
-                                 "Read Timings: Read Timings for time = 7:00, No Intersections Read."));
+    EXPECT_THAT(
+        log,
+        ElementsAre("Read Volumes: Read Volumes for time = 1:00, No Intersections Read.",
+                    "SIM_ERROR_LOG 502: Zero split in data file for active phase  Node #300\xD8"
+                    "8",
+                    "Read Timings: Read Timings for time = 7:00, No Intersections Read."));
 
     for (data.StartScan(*this); data.scanStat != scDone;) data.ContinueScan();
     EXPECT_THAT(offered, ElementsAre("AM", "PM"));
@@ -156,7 +179,8 @@ TEST_F(SimNetwork, EachIntervalTakesItsCountsAndItsPlanFromTheFiles) {
 
     const uint32_t sum = FilesDateCheckSum(folder / "counts/V*.CSV");
     std::filesystem::last_write_time(folder / "counts/V160316.CSV",
-                                     std::filesystem::file_time_type::clock::now() - std::chrono::hours(3));
+                                     std::filesystem::file_time_type::clock::now() -
+                                         std::chrono::hours(3));
     EXPECT_NE(FilesDateCheckSum(folder / "counts/V*.CSV"), sum);
 }
 
@@ -166,8 +190,13 @@ TEST_F(SimNetwork, TheCheckNamesEachCodingError) {
         void (*edit)(TCNetwork&, TCNode&);
         std::vector<std::string> findings;
     } cases[] = {
-        {[](TCNetwork&, TCNode& node) { node.GetApproach(2)->mInputApproachLinkDistance = MakeOverridden(1400); }, {}},
-        {[](TCNetwork&, TCNode& node) { node.GetApproach(2)->mInputApproachLinkDistance = MakeOverridden(1410); },
+        {[](TCNetwork&, TCNode& node) {
+             node.GetApproach(2)->mInputApproachLinkDistance = MakeOverridden(1400);
+         },
+         {}},
+        {[](TCNetwork&, TCNode& node) {
+             node.GetApproach(2)->mInputApproachLinkDistance = MakeOverridden(1410);
+         },
          {"Fatal 405 at 300: NB : Distance must be within 30% of coordinate distance."}},
         {[](TCNetwork& stored, TCNode&) {
              stored.NetNode(3)->mCNodePoint = {5407, 4086};
@@ -187,8 +216,10 @@ TEST_F(SimNetwork, TheCheckNamesEachCodingError) {
              node.Plan()->GetCPhaseObject(4)->mMinimumGap10 = 24;
              node.Plan()->GetCPhaseObject(4)->mTimeToReduce = 100;
          },
-         {"Warning 128 at 300: EBT : Minimum Gap of phase 4 should exceed 111% of travel time from trailing detector.",
-          "Warning 129 at 300: EBT : Volume Density operation not recommended with long detection zone."}},
+         {"Warning 128 at 300: EBT : Minimum Gap of phase 4 should exceed 111% of travel time from "
+          "trailing detector.",
+          "Warning 129 at 300: EBT : Volume Density operation not recommended with long detection "
+          "zone."}},
         {[](TCNetwork&, TCNode& node) {
              for (const int leg : {2, 4}) { // a coordinated phase's movement is not looked at
                  node.GetLG(leg, LN_THRU)->mLGTotalVolume = 5;
@@ -203,7 +234,8 @@ TEST_F(SimNetwork, TheCheckNamesEachCodingError) {
     };
     for (const auto& one : cases) {
         findings.clear();
-        const bool sound = TQuillonErrorCheck(*this, "", Sorting::Enabled).CheckQuillonForErrors(*Edited(one.edit));
+        const bool sound = TQuillonErrorCheck(*this, "", Sorting::Enabled)
+                               .CheckQuillonForErrors(*Edited(one.edit));
         EXPECT_EQ(findings, one.findings);
         EXPECT_EQ(sound, one.findings.empty() || !one.findings[0].starts_with("Fatal"));
     }
@@ -222,7 +254,8 @@ TEST(SimLog, HasWindowsOfItsOwn) {
     SimLogWindows windows(nullptr);
     { const TQuillonErrorCheck silent(windows, "Quillon: Check For Errors", Sorting::Enabled); }
     EXPECT_EQ(windows.ErrorList(), nullptr);
-    TQuillonErrorCheck(windows, "Quillon: Check For Errors", Sorting::Enabled).AddLogI("Error", 250, 7, "Text");
+    TQuillonErrorCheck(windows, "Quillon: Check For Errors", Sorting::Enabled)
+        .AddLogI("Error", 250, 7, "Text");
     ASSERT_TRUE(windows.ErrorList() && windows.ErrorList()->isVisible());
     EXPECT_TRUE(TErrorMemoWnd::Current().isNull());
     windows.ErrorList()->close();

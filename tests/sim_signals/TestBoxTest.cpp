@@ -35,12 +35,14 @@ protected:
     bool TestBoxReady(int32_t) override { return true; }
 };
 
-// In the default map of this type the bytes 0, 1 and 2 of the lamps are the reds, yellows and greens of the channels 1 to 8,
-// and 0x08 of byte 3 stops the pedestrians of phase 4. Byte 0 of the calls has the detectors 1 to 8, byte 1 the buttons.
+// In the default map of this type the bytes 0, 1 and 2 of the lamps are the reds, yellows and
+// greens of the channels 1 to 8, and 0x08 of byte 3 stops the pedestrians of phase 4. Byte 0 of the
+// calls has the detectors 1 to 8, byte 1 the buttons.
 TEST_F(RealController, GetsTheCallsOfTheTrafficAndRunsItsSignals) {
     BuildSignal(ACT_COORDINATED_CONTROLLER_TYPE, [](NetworkBuilder& builder, TCTimePlan& plan) {
         AddPedestrians(*plan.GetCPhaseObject(4));
-        for (const char* leg : {"SB", "EB", "WB"}) builder.Leg(kNode, leg, {1, 0}, {1, 0}, {0, 0, true});
+        for (const char* leg : {"SB", "EB", "WB"})
+            builder.Leg(kNode, leg, {1, 0}, {1, 0}, {0, 0, true});
         builder.Leg(kNode, "NB", {1, 0}, {1, 900}, {0, 0, true});
     });
     const CurrentFolder current(folder.path);
@@ -54,15 +56,18 @@ TEST_F(RealController, GetsTheCallsOfTheTrafficAndRunsItsSignals) {
     Connect(4, 2);
     const auto follows = [&](const std::string& lamps) {
         return Eventually([&] {
-            Signal().mSignalController->IncrementControllerTime(); // the traffic stands still meanwhile
-            return Shown(*Signal().mSignalController) == lamps + " 9G 10G 11G 12G 13G 15G 16G"; // those are never lit
+            Signal()
+                .mSignalController->IncrementControllerTime(); // the traffic stands still meanwhile
+            return Shown(*Signal().mSignalController) ==
+                   lamps + " 9G 10G 11G 12G 13G 15G 16G"; // those are never lit
         });
     };
     const auto passedWithin = [&](int seconds) {
         std::set<int> passed;
         for (int tick = 0; tick < 10 * seconds; ++tick) {
             scheduler.SimulateTick();
-            for (const TVehicle* veh = Link(4, "NB").FirstSortedVeh(); veh; veh = veh->mNextVeh) passed.insert(veh->mVehicleId);
+            for (const TVehicle* veh = Link(4, "NB").FirstSortedVeh(); veh; veh = veh->mNextVeh)
+                passed.insert(veh->mVehicleId);
         }
         return passed.size();
     };
@@ -73,7 +78,9 @@ TEST_F(RealController, GetsTheCallsOfTheTrafficAndRunsItsSignals) {
     EXPECT_EQ(passedWithin(90), 0u);
     EXPECT_EQ(State().calls, PhaseBit(2));
     EXPECT_EQ(State().pedCalls, PhaseBit(4));
-    EXPECT_TRUE(Eventually([&] { return box.LastFrame() == FakeTestBox::Calls({{0, 0x02}, {1, 0x08}}); }));
+    EXPECT_TRUE(Eventually([&] {
+        return box.LastFrame() == FakeTestBox::Calls({{0, 0x02}, {1, 0x08}});
+    }));
 
     box.Show({{0, 0xFD}, {2, 0x02}});
     ASSERT_TRUE(follows("2G"));
@@ -122,10 +129,13 @@ TEST_F(RealController, ChannelsBecomeIndicationsAndLastThroughTheHistory) {
     TActuatedCI played(scheduler.context, *net.NetNode(kNode), unused);
     played.ReadControllerHistoryRecord(SIM_CI_CONTROLLER_RECORD, record);
     EXPECT_EQ(Shown(played), "3G 6Y 14G");
-    EXPECT_THAT((std::array{Duration(played, 3), Duration(played, 6), Duration(played, 1), Duration(played, 17)}),
+    EXPECT_THAT((std::array{Duration(played, 3), Duration(played, 6), Duration(played, 1),
+                            Duration(played, 17)}),
                 testing::ElementsAre(30000, 7, 0, 0));
     for (const int phase : {0, 1, 2, 3, 4, 6, 17})
-        EXPECT_EQ(played.ControllerPedestrianWalkSignal(phase), phase == 0 || phase == 3 || phase == 4) << phase;
+        EXPECT_EQ(played.ControllerPedestrianWalkSignal(phase),
+                  phase == 0 || phase == 3 || phase == 4)
+            << phase;
 }
 
 TEST_F(RealController, ADetectorCallsItsOwnChannelOrElseThePhasesOfItsLane) {
@@ -134,7 +144,8 @@ TEST_F(RealController, ADetectorCallsItsOwnChannelOrElseThePhasesOfItsLane) {
     TActuatedCI controller(scheduler.context, *net.NetNode(kNode), block);
     const auto lane = [](SIM_PhaseIdsBlock phases, std::initializer_list<uint8_t> channels) {
         LaneDetectInfo info{.mDetectorExtendPhases = phases};
-        for (const uint8_t channel : channels) info.mDetectors[info.mDetectorsNumber++].channels[0] = channel;
+        for (const uint8_t channel : channels)
+            info.mDetectors[info.mDetectorsNumber++].channels[0] = channel;
         return info;
     };
     EXPECT_TRUE(controller.CallsPlaced(lane({{{2}}}, {})));
@@ -149,7 +160,9 @@ TEST_F(RealController, ADetectorCallsItsOwnChannelOrElseThePhasesOfItsLane) {
 }
 
 TEST_F(RealController, AVirtualOneIsTimedByItsPlanAndShowsThatOnItsChannels) {
-    BuildSignal(NTCIP_CONTROLLER_TYPE, [](NetworkBuilder&, TCTimePlan& plan) { AddPedestrians(*plan.GetCPhaseObject(4)); });
+    BuildSignal(NTCIP_CONTROLLER_TYPE, [](NetworkBuilder&, TCTimePlan& plan) {
+        AddPedestrians(*plan.GetCPhaseObject(4));
+    });
     ASSERT_TRUE(Signal().drawn.VirtualHeads());
     Schedule(10, 180);
     std::map<int, ByPhase<int32_t>> channels;
@@ -157,7 +170,8 @@ TEST_F(RealController, AVirtualOneIsTimedByItsPlanAndShowsThatOnItsChannels) {
     Record([&] {
         channels[scheduler.NetworkTime()] = State().ciState;
         for (const TLink* link : Signal().Links())
-            walked |= State().ciState[14] == kChannelGreen && Signal().LinkPedestrianWalkSignal(link->mLinkApproachId);
+            walked |= State().ciState[14] == kChannelGreen &&
+                      Signal().LinkPedestrianWalkSignal(link->mLinkApproachId);
     });
     EXPECT_TRUE(walked);
     std::set<int> shown;

@@ -21,9 +21,12 @@ protected:
         TCIOptions(nullptr, scheduler).Show();
     }
     static void Click(QListWidget* list, int row) {
-        QTest::mouseClick(list->viewport(), Qt::LeftButton, {}, list->visualItemRect(list->item(row)).center());
+        QTest::mouseClick(list->viewport(), Qt::LeftButton, {},
+                          list->visualItemRect(list->item(row)).center());
     }
-    static std::string Line(const TCIOptions& dialog, int port) { return dialog.ComList->item(port - 1)->text().toStdString(); }
+    static std::string Line(const TCIOptions& dialog, int port) {
+        return dialog.ComList->item(port - 1)->text().toStdString();
+    }
     std::string Stored() {
         const IniFile settings(File(".sim"));
         std::string text;
@@ -31,7 +34,9 @@ protected:
             text += key + "=" + settings.ReadString("CIMapping", key) + " ";
         return text;
     }
-    bool UsesTestBox() { return static_cast<TSignalized*>(scheduler.Node(300))->mSignalController->UsesTestBox(); }
+    bool UsesTestBox() {
+        return static_cast<TSignalized*>(scheduler.Node(300))->mSignalController->UsesTestBox();
+    }
 };
 
 TEST_F(CIOptions, ASignalIsGivenAPortAndRunsThereAtOnce) {
@@ -84,7 +89,8 @@ TEST_F(CIOptions, APretimedSignalIsRefusedAndAVanishedOneIsNamed) {
         Click(dialog.IntList, 1);
         EXPECT_EQ(Line(dialog, 1), "1\t77000:not used\t5\t-3");
     });
-    EXPECT_THAT(prompts.asked, testing::ElementsAre("Signal controller is not Actuated-Coordinated for CI."));
+    EXPECT_THAT(prompts.asked,
+                testing::ElementsAre("Signal controller is not Actuated-Coordinated for CI."));
 }
 
 } // namespace

@@ -92,13 +92,15 @@ TEST_F(Parameters, IntervalsFollowOneAnotherAndTheRecordedOnesComeLast) {
 }
 
 TEST_F(Parameters, AnIntervalChoosesAmongWhatTheDataFileHolds) {
-    PutFile(folder / "VOLUME.CSV", "Turning Movement Count\r\n15 Minute Counts\r\nDATE,TIME,INTID,NBT\r\n"
-                                   "3/15/2016,700,300,50\r\n3/15/2016,715,300,90\r\n");
+    PutFile(folder / "VOLUME.CSV",
+            "Turning Movement Count\r\n15 Minute Counts\r\nDATE,TIME,INTID,NBT\r\n"
+            "3/15/2016,700,300,50\r\n3/15/2016,715,300,90\r\n");
     Edit(TParamWnd::Intervals, [&](TParamWnd& dialog, ParameterGrid& grid) {
         EXPECT_EQ(grid.CellState(2, 11), csDisabled);
         dialog.dataOptions->VolDataChk->setChecked(true);
         while (scheduler.DataAccess().scanStat != scDone) scheduler.DataAccess().ContinueScan();
-        EXPECT_THAT(grid.RowInfo(11).ComboValues, testing::ElementsAre("(Same)", "0700", "0715", "(other)"));
+        EXPECT_THAT(grid.RowInfo(11).ComboValues,
+                    testing::ElementsAre("(Same)", "0700", "0715", "(other)"));
         grid.OnPostChange(2, 11, 2, "0715");
         grid.OnPostChange(2, 11, 3, "(other)");
     });
@@ -111,11 +113,14 @@ TEST_F(Parameters, NoValueThatCanBeTypedBreaksARun) {
     Record();
     for (const auto limit : {&TRowInfo::lMin, &TRowInfo::lMax}) {
         Edit(TParamWnd::Vehicles, [&](TParamWnd& dialog, ParameterGrid&) {
-            for (ParameterGrid* grid : {dialog.Props[TParamWnd::Vehicles], dialog.Props[TParamWnd::Drivers]})
+            for (ParameterGrid* grid :
+                 {dialog.Props[TParamWnd::Vehicles], dialog.Props[TParamWnd::Drivers]})
                 for (int row = 1; row < grid->RowCount(); ++row)
                     for (int col = 1; col < grid->ColCount(); ++col) {
                         const TRowInfo& info = grid->RowInfo(row);
-                        grid->OnPostChange(col, row, std::min(info.*limit, info.lMax - (info.RowType == riCombo)), "?");
+                        grid->OnPostChange(
+                            col, row, std::min(info.*limit, info.lMax - (info.RowType == riCombo)),
+                            "?");
                     }
         });
         EXPECT_FALSE(scheduler.DataAvailable());
@@ -133,7 +138,8 @@ TEST_F(Parameters, NoValueThatCanBeTypedBreaksARun) {
     for (const auto& schedule : schedules) {
         Edit(TParamWnd::Intervals, schedule);
         scheduler.StartRecordMode();
-        for (int slice = 0; slice < 300 && scheduler.IsSeedingOrRecording(); ++slice) scheduler.DoWork();
+        for (int slice = 0; slice < 300 && scheduler.IsSeedingOrRecording(); ++slice)
+            scheduler.DoWork();
         EXPECT_TRUE(scheduler.mFileIsReady);
     }
     EXPECT_THAT(log, testing::Each(testing::Not(testing::StartsWith("Warning"))));

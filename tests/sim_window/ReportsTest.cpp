@@ -31,16 +31,20 @@ protected:
                 builder.Bend(5, 6000, 0);
                 builder.External(6, 6600, 0);
                 builder.Street("Main St", 30, {1, 2, 3, 4, 5, 6});
-                for (const auto& [node, name] : {std::pair{3, "A Cross Street With a Long Name"}, {4, "Oak"}}) {
+                for (const auto& [node, name] :
+                     {std::pair{3, "A Cross Street With a Long Name"}, {4, "Oak"}}) {
                     builder.External(10 + node, node == 3 ? 2200 : 5300, -900);
                     builder.External(20 + node, node == 3 ? 2200 : 5300, 900);
                     builder.Street(name, 30, {10 + node, node, 20 + node});
                 }
                 builder.Connect();
                 for (const int node : {3, 4}) {
-                    for (const char* leg : {"NB", "SB", "EB", "WB"}) builder.Leg(node, leg, {0, 0}, {1, 300}, {0, 70, true});
-                    builder.Timing(node, node == 3 ? PRETIMED_CONTROLLER_TYPE : static_cast<SIM_ControlTypeEnum>(1), 0,
-                                   {{2, 32}, {4, 28}, {6, 32}, {8, 28}});
+                    for (const char* leg : {"NB", "SB", "EB", "WB"})
+                        builder.Leg(node, leg, {0, 0}, {1, 300}, {0, 70, true});
+                    builder.Timing(node,
+                                   node == 3 ? PRETIMED_CONTROLLER_TYPE
+                                             : static_cast<SIM_ControlTypeEnum>(1),
+                                   0, {{2, 32}, {4, 28}, {6, 32}, {8, 28}});
                 }
             },
             metric);
@@ -48,7 +52,9 @@ protected:
         wanted.emplace(net);
         for (const TLink* link : scheduler.Links())
             for (const auto& movement : link->mDirectionsStatInfo)
-                if (movement) movement->mStatInfoSum.mIntvlStatInfoTimeCounted = kBusy.mIntvlStatInfoTimeCounted;
+                if (movement)
+                    movement->mStatInfoSum.mIntvlStatInfoTimeCounted =
+                        kBusy.mIntvlStatInfoTimeCounted;
     }
 
     // The text file with one "|" between cells
@@ -66,14 +72,20 @@ protected:
     }
     static std::vector<int> Figures(const std::string& report, const std::string& label) {
         std::vector<int> figures;
-        for (const QString& cell :
-             QString::fromStdString(report).section(("\n" + label + "|").c_str(), 1).section('\n', 0, 0).split('|'))
+        for (const QString& cell : QString::fromStdString(report)
+                                       .section(("\n" + label + "|").c_str(), 1)
+                                       .section('\n', 0, 0)
+                                       .split('|'))
             figures.push_back(cell.toInt());
         return figures;
     }
 
-    TIntvlStatInfo& Through(int node, const char* leg) { return Link(node, leg).mDirectionsStatInfo[LN_THRU]->mStatInfoSum; }
-    TIntvlStatInfo& Lane(int node, const char* leg) { return Link(node, leg).mLanesStatInfo[0]->mStatInfoSum; }
+    TIntvlStatInfo& Through(int node, const char* leg) {
+        return Link(node, leg).mDirectionsStatInfo[LN_THRU]->mStatInfoSum;
+    }
+    TIntvlStatInfo& Lane(int node, const char* leg) {
+        return Link(node, leg).mLanesStatInfo[0]->mStatInfoSum;
+    }
 
     static constexpr TIntvlStatInfo kBusy{.mInitVehsNumber = 11,
                                           .mCurVehsNumber = 14,
@@ -113,14 +125,17 @@ TEST_F(SimReports, MeasuresAreWorkedOutInEitherUnit) {
           "Denied Del/Veh (s)|5.9|", // for 220
           "Total Delay (hr)|2.1|",   // 7530 s
           "Total Del/Veh (s)|34.1|", // for 221
-          "Stop Delay (hr)|1.5|",    "Stop Del/Veh (s)|23.8|", "Total Stops|163|",       "Stop/Veh|0.74|",
+          "Stop Delay (hr)|1.5|",    "Stop Del/Veh (s)|23.8|", "Total Stops|163|",
+          "Stop/Veh|0.74|",
           "Travel Dist (mi)|65.5|", // 345,600 ft
           "Travel Time (hr)|4.8|",  // 4.75, to the even digit
           "Avg Speed (mph)|15|",    // in 4.389 h
-          "Fuel Used (gal)|3.1|",    "Fuel Eff. (mpg)|20.8|",  "HC Emissions (g)|24|",   "CO Emissions (g)|812|",
-          "NOx Emissions (g)|78|",   "Vehicles Entered|213|",  "Vehicles Exited|207|",
+          "Fuel Used (gal)|3.1|",    "Fuel Eff. (mpg)|20.8|",  "HC Emissions (g)|24|",
+          "CO Emissions (g)|812|",   "NOx Emissions (g)|78|",  "Vehicles Entered|213|",
+          "Vehicles Exited|207|",
           "Hourly Exit Rate|828|", // in a quarter of an hour
-          "Input Volume|870|",       "% of Volume|95|",        "Denied Entry Before|3|", "Denied Entry After|7|",
+          "Input Volume|870|",       "% of Volume|95|",        "Denied Entry Before|3|",
+          "Denied Entry After|7|",
           "Density (ft/veh)|93|", // 1640 ft for 17.56 vehicles
           "Occupancy (veh)|18|"})
         EXPECT_THAT(report, HasSubstr(std::string("\n") + row));
@@ -134,11 +149,13 @@ TEST_F(SimReports, MeasuresAreWorkedOutInEitherUnit) {
     BuildStreet(true);
     Through(3, "EB") = Lane(3, "EB") = kBusy;
     report = Report(kAllMoes + rptMOE + rptOverall);
-    for (const char* row : {"Movement|EBT|All", "Travel Dist (km)|34.6|", "Avg Speed (kph)|8|", "Fuel Used (l)|11.9|",
-                            "Fuel Eff. (kpl)|2.9|", "Density (m/veh)|9|", "Total Network Performance", "Vehicles Entered|150\n",
-                            "Vehs Exited|90\n", "Travel Distance (km)|35\n", "Total Delay (hr)|2.5\n", // with the wait to enter
-                            "Start Time|6:59\nEnd Time|7:02\nTotal Time (min)|3\nTime Recorded (min)|2\n",
-                            "Volumes adjusted by Growth Factors.\nNo data recorded this interval."})
+    for (const char* row :
+         {"Movement|EBT|All", "Travel Dist (km)|34.6|", "Avg Speed (kph)|8|", "Fuel Used (l)|11.9|",
+          "Fuel Eff. (kpl)|2.9|", "Density (m/veh)|9|", "Total Network Performance",
+          "Vehicles Entered|150\n", "Vehs Exited|90\n", "Travel Distance (km)|35\n",
+          "Total Delay (hr)|2.5\n", // with the wait to enter
+          "Start Time|6:59\nEnd Time|7:02\nTotal Time (min)|3\nTime Recorded (min)|2\n",
+          "Volumes adjusted by Growth Factors.\nNo data recorded this interval."})
         EXPECT_THAT(report, HasSubstr(std::string("\n") + row));
 }
 
@@ -155,30 +172,34 @@ TEST_F(SimReports, QueuesAreListedWithTheIntersectionThatTheyWaitFor) {
                      .upstreamVol = 300,
                      .upPenalty = 37.6};
     Lane(2, "EB") = {.maxQueue = 420};
-    Lane(5, "EB") = {.mIntvlStatInfoTimeCounted = 3600, .maxQueue = 250, .storeBlock = 90, .storePenalty = 4.2};
+    Lane(5, "EB") = {
+        .mIntvlStatInfoTimeCounted = 3600, .maxQueue = 250, .storeBlock = 90, .storePenalty = 4.2};
     const std::string report = Report(rptQueue);
-    EXPECT_THAT(
-        report,
-        HasSubstr("Movement|EB|B2\nDirections Served|TR|T\nMaximum Queue (ft)|360|42\nAverage Queue (ft)|220|NA\n"
-                  "95th Queue (ft)|397|NA\nLink Distance (ft)|1576|\nUpstream Blk Time (%)|13|\nQueuing Penalty (veh)|38|\n"));
-    EXPECT_THAT(report, HasSubstr("Movement|EB\nDirections Served|T\nMaximum Queue (ft)|25\n")) << "beyond the last intersection";
+    EXPECT_THAT(report, HasSubstr("Movement|EB|B2\nDirections Served|TR|T\nMaximum Queue "
+                                  "(ft)|360|42\nAverage Queue (ft)|220|NA\n"
+                                  "95th Queue (ft)|397|NA\nLink Distance (ft)|1576|\nUpstream Blk "
+                                  "Time (%)|13|\nQueuing Penalty (veh)|38|\n"));
+    EXPECT_THAT(report, HasSubstr("Movement|EB\nDirections Served|T\nMaximum Queue (ft)|25\n"))
+        << "beyond the last intersection";
     EXPECT_THAT(report, HasSubstr("Network wide Queuing Penalty: 42\n"));
     EXPECT_EQ(QString::fromStdString(report).count("Intersection: "), 3);
 }
 
 TEST_F(SimReports, AnArterialIsTimedInBothDirections) {
     BuildStreet();
-    Through(3,
-            "EB") = {.mServedVehsNumber = 40, .mIntvlTime = 25'000, .mIntvlMaxSpeedDelay = 9'120, .mIntvlWaitToEnterDelay = 1000};
+    Through(3, "EB") = {.mServedVehsNumber = 40,
+                        .mIntvlTime = 25'000,
+                        .mIntvlMaxSpeedDelay = 9'120,
+                        .mIntvlWaitToEnterDelay = 1000};
     Through(4, "EB") = {.mServedVehsNumber = 99, .mIntvlTime = 1};
     Link(4, "EB").mChangeDirectionsStatInfo[LN_THRU][LN_THRU]->mStatInfoSum = {
         .mServedVehsNumber = 30, .mIntvlTime = 27'000, .mIntvlMaxSpeedDelay = 5'550};
     wanted->arts = {"Nowhere", "main st"};
     const std::string report = Report(rptArterial);
     // 1600 ft in 60 s, 3100 ft in 90 s; with the bends 6000 ft in 150 s
-    EXPECT_THAT(
-        report,
-        HasSubstr("A Cross Street With|3|22.8|62.5|0.3|18\nOak|4|18.5|90.0|0.6|23\n|5|-|-|0.1|-\nTotal||41.3|152.5|1.1|27\n"));
+    EXPECT_THAT(report, HasSubstr("A Cross Street "
+                                  "With|3|22.8|62.5|0.3|18\nOak|4|18.5|90.0|0.6|23\n|5|-|-|0.1|-"
+                                  "\nTotal||41.3|152.5|1.1|27\n"));
     EXPECT_LT(report.find("Service: EB main st"), report.find("Service: WB main st"));
     EXPECT_THAT(report, Not(HasSubstr("Nowhere")));
 }
@@ -202,11 +223,12 @@ TEST_F(SimReports, ObservedSplitsHoldInTheLongestRuns) {
     day.totCycles = 720'000;
     stats.EndIntervalStats(1, true);
     const std::string report = Report(rptActuated);
-    EXPECT_THAT(
-        report,
-        HasSubstr("Maximum Green (s)|Varies|0.0\nMinimum Green (s)|4.5|0.0\nRecall|Min|None\nAvg. Green (s)|33.0|0.0\n"
-                  "g/C Ratio|0.32|NA\nCycles Skipped (%)|13|NA\nCycles @ Minimum (%)|8|NA\nCycles Maxed Out (%)|16|NA\n"));
-    EXPECT_THAT(report, HasSubstr("Average Cycle Length (s): 90.0\nNumber of Complete Cycles : 800\n"));
+    EXPECT_THAT(report, HasSubstr("Maximum Green (s)|Varies|0.0\nMinimum Green "
+                                  "(s)|4.5|0.0\nRecall|Min|None\nAvg. Green (s)|33.0|0.0\n"
+                                  "g/C Ratio|0.32|NA\nCycles Skipped (%)|13|NA\nCycles @ Minimum "
+                                  "(%)|8|NA\nCycles Maxed Out (%)|16|NA\n"));
+    EXPECT_THAT(report,
+                HasSubstr("Average Cycle Length (s): 90.0\nNumber of Complete Cycles : 800\n"));
     EXPECT_THAT(report, Not(HasSubstr("Intersection: 3"))) << "it is pretimed";
 }
 
@@ -218,28 +240,33 @@ TEST_F(SimReports, TheDialogAveragesTheChosenRunsAndLeavesTheShownOneAsItWas) {
     const std::string own = Report(rptOverall);
     PutFile(File("-11.hst"), "no run");
 
-    ScriptedPrompts prompts{{mrOk, "", {File("-9.hst"), File("-11.hst"), File("-10.hst")}}, {mrOk, "", {File(".txt")}}};
+    ScriptedPrompts prompts{{mrOk, "", {File("-9.hst"), File("-11.hst"), File("-10.hst")}},
+                            {mrOk, "", {File(".txt")}}};
     InNextDialog<TfrmSimReportSetup>([](TfrmSimReportSetup& dialog) {
         for (const auto& [option, box] : dialog.boxes) box->setChecked(true);
-        dialog.tvReport->SetChosen([](int option) { return option == rptStops || option == rptWaitingAfter; });
+        dialog.tvReport->SetChosen(
+            [](int option) { return option == rptStops || option == rptWaitingAfter; });
         dialog.GroupList->setCurrentIndex(sctLane);
         dialog.GroupList->setCurrentIndex(sctTotal);
         dialog.done(static_cast<int>(TfrmSimReportSetup::Wanted::Text));
     });
     TfrmSimReportSetup(nullptr, scheduler).Show();
     const std::string report = Text();
-    EXPECT_THAT(report, HasSubstr("Total Network Performance By Run\n\nRun Number|10|9|Avg\nTotal Stops|"));
+    EXPECT_THAT(report,
+                HasSubstr("Total Network Performance By Run\n\nRun Number|10|9|Avg\nTotal Stops|"));
     EXPECT_THAT(report, Not(HasSubstr("Denied Entry After"))) << "lanes have none";
     const std::vector<int> entered = Figures(report, "Vehs Entered");
     ASSERT_EQ(entered.size(), 3u);
     EXPECT_NE(entered[0], entered[1]);
-    EXPECT_NEAR(entered[2], (entered[0] + entered[1]) / 2.0, 4); // each movement's average is a whole number
+    EXPECT_NEAR(entered[2], (entered[0] + entered[1]) / 2.0,
+                4); // each movement's average is a whole number
     EXPECT_THAT(log, testing::Contains(HasSubstr("net-11.hst")));
     EXPECT_EQ(Report(rptOverall), own);
 
     TReportInfo stored(net);
     stored.ReadFromIni(TReportFormat::Source::Network);
-    EXPECT_TRUE(stored.section == sctTotal && stored.Options.Has(rptStops) && stored.Options.Has(rptMultiple));
+    EXPECT_TRUE(stored.section == sctTotal && stored.Options.Has(rptStops) &&
+                stored.Options.Has(rptMultiple));
 
     std::filesystem::remove(File(".txt"));
     wanted->fileNames = {File("-11.hst")};

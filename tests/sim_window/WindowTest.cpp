@@ -67,10 +67,13 @@ protected:
         change(builder, edited);
         edited.SaveFile(File(".pon"));
     }
-    void Press(Qt::Key key, Qt::KeyboardModifiers modifiers = {}) { QTest::keyClick(window->focusWidget(), key, modifiers); }
+    void Press(Qt::Key key, Qt::KeyboardModifiers modifiers = {}) {
+        QTest::keyClick(window->focusWidget(), key, modifiers);
+    }
     void ClickAt(double x, double y) {
         const TMapPanel6& panel = *window->MapPanel1;
-        const QPointF pixel = QPointF(x - panel.GetPoint().x, panel.GetPoint().y - y) * 4 / panel.GetScle();
+        const QPointF pixel =
+            QPointF(x - panel.GetPoint().x, panel.GetPoint().y - y) * 4 / panel.GetScle();
         QTest::mouseClick(window->MapPanel1, Qt::LeftButton, {}, pixel.toPoint());
     }
     void Trigger(const char* command) { window->Item(command)->trigger(); }
@@ -78,7 +81,9 @@ protected:
     PlaybackBar& Bar() { return *window->dxPlaybackTab; }
     QImage Picture() { return window->MapPanel1->mMapPanelImage.copy(); }
     std::string StatusLine() { return window->lblRecordingStatus->text().toStdString(); }
-    std::string LastLogLine() { return window->ActivityLog()->Line(window->ActivityLog()->Count() - 1).toStdString(); }
+    std::string LastLogLine() {
+        return window->ActivityLog()->Line(window->ActivityLog()->Count() - 1).toStdString();
+    }
 
     ScriptedPrompts prompts{};
     std::unique_ptr<TQL7FrameWnd> window;
@@ -87,7 +92,8 @@ protected:
 int CountPixels(const QImage& picture, Colour colour) {
     int count = 0;
     for (int y = 0; y < picture.height(); ++y)
-        for (int x = 0; x < picture.width(); ++x) count += picture.pixel(x, y) == QPainterDevice::ToColor(colour).rgb();
+        for (int x = 0; x < picture.width(); ++x)
+            count += picture.pixel(x, y) == QPainterDevice::ToColor(colour).rgb();
     return count;
 }
 
@@ -143,7 +149,8 @@ TEST_F(SimWindow, KeysChooseTheSpeed) {
     for (const auto& [key, modifiers, shown, mode, speed] : cases) {
         Press(key, modifiers);
         EXPECT_EQ(Bar().cboSpeed->currentText(), shown);
-        EXPECT_EQ(std::pair(Sim().mSchedMode, Sim().mTicksPerPlayDecaSecond), std::pair(mode, speed));
+        EXPECT_EQ(std::pair(Sim().mSchedMode, Sim().mTicksPerPlayDecaSecond),
+                  std::pair(mode, speed));
     }
     const int32_t cut = Sim().NetworkTime();
     Press(Qt::Key_F6);
@@ -168,7 +175,9 @@ TEST_F(SimWindow, AChangedSplitGoesOnAndAChangedVolumeSeedsAnew) {
     EXPECT_EQ(Sim().GetCountInfo().active, vehicles);
     EXPECT_GT(vehicles, 10);
 
-    Edit([](NetworkBuilder& builder, TCNetwork&) { builder.Approach(300, "NB").GetLaneGroup(LN_THRU)->mLaneGroupVolume = 555; });
+    Edit([](NetworkBuilder& builder, TCNetwork&) {
+        builder.Approach(300, "NB").GetLaneGroup(LN_THRU)->mLaneGroupVolume = 555;
+    });
     prompts.answers = {{mrYes}};
     window->TakeOverFile(File(".pon"));
     EXPECT_THAT(prompts.asked, ElementsAre(HasSubstr("does not correspond")));
@@ -226,7 +235,8 @@ TEST_F(SimWindow, BoxesComeAndGoWithClicksAndMakeRoomForThemselves) {
     InfoBoxList& boxes = *window->ListBox1;
     std::vector<const TVehicle*> standing;
     Sim().ForEachVehicle([&](const TVehicle& vehicle) {
-        if (vehicle.IsOnLane() && vehicle.GetVehStat().dist < 60 && vehicle.mCurNodeId == 300) standing.push_back(&vehicle);
+        if (vehicle.IsOnLane() && vehicle.GetVehStat().dist < 60 && vehicle.mCurNodeId == 300)
+            standing.push_back(&vehicle);
     });
     ASSERT_FALSE(standing.empty());
     const int id = standing.front()->mVehicleId;
@@ -249,13 +259,20 @@ TEST_F(SimWindow, BoxesComeAndGoWithClicksAndMakeRoomForThemselves) {
 }
 
 TEST(InfoBoxes, TellValuesInTheUsersUnits) {
-    TVehStat vehicle{
-        .dist = 123, .driverType = 4, .lane = 2, .mDestLane = 2, .node = 7, .upNode = 9, .mVehSpeed = 1389, .mVehAccel = -12};
+    TVehStat vehicle{.dist = 123,
+                     .driverType = 4,
+                     .lane = 2,
+                     .mDestLane = 2,
+                     .node = 7,
+                     .upNode = 9,
+                     .mVehSpeed = 1389,
+                     .mVehAccel = -12};
     vehicle.mVehFlags += VF_MERGE_LEFT;
     vehicle.turns_array[1] = LN_LEFT_TURN;
     vehicle.turns_array[2] = static_cast<DirectionEnum>(0);
-    EXPECT_THAT(TVehInfoBox::ValuesOf(55, vehicle, "Bus", true),
-                ElementsAre("55", "Bus", "4", "7", "9", "12.3", "Left", "", "13.9", "-1.2", "3", "*2"));
+    EXPECT_THAT(
+        TVehInfoBox::ValuesOf(55, vehicle, "Bus", true),
+        ElementsAre("55", "Bus", "4", "7", "9", "12.3", "Left", "", "13.9", "-1.2", "3", "*2"));
 
     TActStat signal{.bActuated = true, .bCoordinated = true, .clk10 = 715, .cycle = 1000};
     signal.activePhases[2] = 8;
@@ -268,18 +285,22 @@ TEST(InfoBoxes, TellValuesInTheUsersUnits) {
     signal.pedItvl[2] = pedWalk;
     signal.pedTime10[2] = 35;
     EXPECT_EQ(TSigInfo::CycleText(signal), "CL:100 Clk:71.5");
-    EXPECT_THAT(TSigInfo::RingRow(signal, 2), ElementsAre("8", "SBTL", "12.0", "4.5", "87", "Min", "X", "3.5"));
+    EXPECT_THAT(TSigInfo::RingRow(signal, 2),
+                ElementsAre("8", "SBTL", "12.0", "4.5", "87", "Min", "X", "3.5"));
     signal.bTrans = true;
     signal.recalls[2] = MAX_RECALL;
-    EXPECT_THAT(TSigInfo::RingRow(signal, 2), ElementsAre("8", "SBTL", "12.0", "4.5", "30", "Max", "", "3.5"));
+    EXPECT_THAT(TSigInfo::RingRow(signal, 2),
+                ElementsAre("8", "SBTL", "12.0", "4.5", "30", "Max", "", "3.5"));
     EXPECT_EQ(TSigInfo::CallsText(PhaseBit(2) | PhaseBit(9) | PhaseBit(11), 9), "9_B_____");
 }
 
-// Links that lead nowhere stand in for a folder that can't be written, which a superuser doesn't have.
+// Links that lead nowhere stand in for a folder that can't be written, which a superuser doesn't
+// have.
 TEST_F(SimWindow, TellsOnceThatItRecordsIntoTheTemporaryFolderAndFindsItsRunThereAgain) {
     window.reset();
     const TemporaryFolder elsewhere;
-    const auto restore = qScopeGuard([before = std::filesystem::temp_directory_path()] { qputenv("TMPDIR", before.c_str()); });
+    const auto restore = qScopeGuard(
+        [before = std::filesystem::temp_directory_path()] { qputenv("TMPDIR", before.c_str()); });
     qputenv("TMPDIR", (elsewhere / "").c_str());
     for (const char* ending : {".hst", ".s3d"}) {
         std::filesystem::remove(File(ending));
@@ -288,8 +309,10 @@ TEST_F(SimWindow, TellsOnceThatItRecordsIntoTheTemporaryFolderAndFindsItsRunTher
     prompts.answers = {{mrOk}};
     Reopen();
     FinishRecording();
-    EXPECT_THAT(prompts.asked, ElementsAre(testing::AllOf(HasSubstr("EFileOpenError error raised, with message : Cannot create"),
-                                                          HasSubstr("can be simulated all the same"))));
+    EXPECT_THAT(prompts.asked,
+                ElementsAre(testing::AllOf(
+                    HasSubstr("EFileOpenError error raised, with message : Cannot create"),
+                    HasSubstr("can be simulated all the same"))));
     window->ChooseRun(0);
     EXPECT_TRUE(Sim().DataAvailable());
     EXPECT_EQ(Sim().mHistoryManager.HistoryFileName(), elsewhere / "net.hst");
@@ -305,8 +328,9 @@ TEST_F(SimWindow, StaticGraphicsWaitForTheRecordingAndArePrintedWithTheirLegend)
     const auto coloured = [&](const QImage& picture, int medium) {
         int pixels = 0;
         for (const int level : {2, 3, 4})
-            pixels += CountPixels(picture.copy(picture.width() / 3, 0, picture.width(), picture.height()),
-                                  Sim().settings.congestionColours[medium][level]);
+            pixels +=
+                CountPixels(picture.copy(picture.width() / 3, 0, picture.width(), picture.height()),
+                            Sim().settings.congestionColours[medium][level]);
         return pixels;
     };
     InNextDialog<TStaticWnd>([](TStaticWnd& dialog) {
@@ -341,7 +365,8 @@ TEST_F(SimWindow, DialogsMoveAndColourTheMap) {
     EXPECT_NEAR(window->MapPanel1->DPToLogPt(window->MapPanel1->rect().center()).x, 50'000, 20);
 
     const QImage withVehicles = Picture();
-    InNextDialog<TfrmSimMapSettings>([](TfrmSimMapSettings& dialog) { dialog.ComboBox1->setCurrentText("Hide Vehicles"); });
+    InNextDialog<TfrmSimMapSettings>(
+        [](TfrmSimMapSettings& dialog) { dialog.ComboBox1->setCurrentText("Hide Vehicles"); });
     Trigger("dxbMapSettings");
     EXPECT_NE(Picture(), withVehicles);
     Reopen();
@@ -384,7 +409,8 @@ TEST_F(SimWindow, AVideoFollowsThePlaybackFrameByFrameAndIsWholeAfterClosing) {
     EXPECT_THAT(prompts.asked, ElementsAre(HasSubstr("is now completed.")));
 
     DecodedVideo video(File("run1.wmv"));
-    EXPECT_EQ(std::tie(video.width, video.height, video.frames), std::tuple(map.width() / 2 * 2, map.height() / 2 * 2, 10));
+    EXPECT_EQ(std::tie(video.width, video.height, video.frames),
+              std::tuple(map.width() / 2 * 2, map.height() / 2 * 2, 10));
     EXPECT_TRUE(video.Shows(5, 5, map.pixelColor(5, 5)));
 }
 
@@ -393,8 +419,8 @@ TEST_F(SimWindow, TheScreenIsFilmedOnceItsParametersAreSet) {
     Trigger("dxbRecordVideo");
     Trigger("dxbVideoSettings");
     window->simRecorder->accept();
-    EXPECT_THAT(prompts.asked,
-                ElementsAre(HasSubstr("Please set video recording parameters"), "Please select a video compressor."));
+    EXPECT_THAT(prompts.asked, ElementsAre(HasSubstr("Please set video recording parameters"),
+                                           "Please select a video compressor."));
     window->simRecorder->cbVideo->setCurrentIndex(0);
     window->simRecorder->accept();
     Trigger("dxbRecordVideo");

@@ -23,8 +23,8 @@ protected:
         Traffic all;
         scheduler.ForEachVehicle([&](const TVehicle& vehicle) {
             if (vehicle.mCurNodeId != 0)
-                all.emplace_back(vehicle.mVehicleId, vehicle.mCurNodeId, vehicle.mCurLinkId, vehicle.mCurLaneId,
-                                 vehicle.mVehLinkDistance, vehicle.mVehSpeed);
+                all.emplace_back(vehicle.mVehicleId, vehicle.mCurNodeId, vehicle.mCurLinkId,
+                                 vehicle.mCurLaneId, vehicle.mVehLinkDistance, vehicle.mVehSpeed);
         });
         return all;
     }
@@ -34,7 +34,8 @@ protected:
         std::memcpy(&value, &bytes.at(offset), sizeof value);
         return value;
     }
-    template <typename Value> static std::string With(std::string bytes, std::size_t offset, Value value) {
+    template <typename Value>
+    static std::string With(std::string bytes, std::size_t offset, Value value) {
         std::memcpy(&bytes.at(offset), &value, sizeof value);
         return bytes;
     }
@@ -76,7 +77,8 @@ TEST_F(History, TheSameSeedGivesTheSameRun) {
     other.OpenCopyOf(File(".pon"));
     other.Schedule(40, 60, 7);
     other.Record();
-    EXPECT_TRUE(FileContent(other.File(".hst")).substr(64) == first.substr(64)) << "in another simulation";
+    EXPECT_TRUE(FileContent(other.File(".hst")).substr(64) == first.substr(64))
+        << "in another simulation";
 }
 
 TEST_F(History, PlaybackShowsWhatWasRecorded) {
@@ -107,7 +109,8 @@ TEST_F(History, TheGraphicsAndTrajectoryFilesHoldTheSameVehicles) {
 
     std::ifstream file(File(".s3d"), std::ios::binary);
     const THistoryInfo header = ReadHistoryHeader(file);
-    EXPECT_EQ(std::tuple(header.QLVersion, header.mHistInfoStartTime, header.slicesStored), std::tuple(73, kSeven, 21));
+    EXPECT_EQ(std::tuple(header.QLVersion, header.mHistInfoStartTime, header.slicesStored),
+              std::tuple(73, kSeven, 21));
     EXPECT_EQ(std::tuple(header.extents.left, header.extents.top), std::tuple(39000, 61000));
     const auto count = [&](int64_t from, int64_t to, char type, TVehicle3D* last = nullptr) {
         std::vector<uint8_t> bytes;
@@ -118,18 +121,23 @@ TEST_F(History, TheGraphicsAndTrajectoryFilesHoldTheSameVehicles) {
         return found;
     };
     TVehicle3D last;
-    EXPECT_EQ(count(ReadSliceOffsets(file, header).back(), header.mHistoryBytesUsed, 'V', &last), active);
-    EXPECT_EQ(count(header.LinkInfoOffset, static_cast<int64_t>(file_size(File(".s3d"))), 'L'), int{miCount});
+    EXPECT_EQ(count(ReadSliceOffsets(file, header).back(), header.mHistoryBytesUsed, 'V', &last),
+              active);
+    EXPECT_EQ(count(header.LinkInfoOffset, static_cast<int64_t>(file_size(File(".s3d"))), 'L'),
+              int{miCount});
 
     const std::string trajectories = FileContent(File(".trj"));
-    EXPECT_EQ(std::tuple(trajectories[1], At<float>(trajectories, 2), At<float>(trajectories, 8), At<int32_t>(trajectories, 12)),
+    EXPECT_EQ(std::tuple(trajectories[1], At<float>(trajectories, 2), At<float>(trajectories, 8),
+                         At<int32_t>(trajectories, 12)),
               std::tuple('L', 1.04f, 0.1f, 39000));
     EXPECT_EQ(std::tuple(trajectories[28], At<float>(trajectories, 29)), std::tuple(2, 0.f));
     const std::size_t end = trajectories.size() - 5, vehicle = end - 42;
     EXPECT_EQ(std::tuple(trajectories[end], At<float>(trajectories, end + 1)), std::tuple(2, 10.f));
-    EXPECT_EQ(std::tuple(At<int32_t>(trajectories, vehicle + 1), At<int32_t>(trajectories, vehicle + 5) / 10),
+    EXPECT_EQ(std::tuple(At<int32_t>(trajectories, vehicle + 1),
+                         At<int32_t>(trajectories, vehicle + 5) / 10),
               std::tuple(+last.id, +last.node));
-    EXPECT_FLOAT_EQ(At<float>(trajectories, vehicle + 14), static_cast<float>(last.mVehFrontRearAxles[0][1]));
+    EXPECT_FLOAT_EQ(At<float>(trajectories, vehicle + 14),
+                    static_cast<float>(last.mVehFrontRearAxles[0][1]));
     EXPECT_FLOAT_EQ(At<float>(trajectories, vehicle + 26), last.length / 10.f);
 }
 
@@ -146,15 +154,19 @@ TEST_F(History, AFullDiskLeavesAFileThatPlaysToItsLastWholeSlice) {
             Record();
         }
         EXPECT_THAT(prompts.asked.back(), HasSubstr("Failure to write a history record"));
-        EXPECT_EQ(std::tuple(scheduler.WorkToDo(), scheduler.DataAvailable(), prompts.answers.size()),
-                  std::tuple(false, false, 0));
+        EXPECT_EQ(
+            std::tuple(scheduler.WorkToDo(), scheduler.DataAvailable(), prompts.answers.size()),
+            std::tuple(false, false, 0));
 
         log.clear();
         Open();
         const std::string kept = FileContent(File(".hst"));
         const auto header = At<THistoryInfo>(kept, 0);
-        const int64_t nextEnds = header.slicesStored >= 300 ? recordsEnd : At<int64_t>(whole, 64 + 8 * (header.slicesStored + 1));
-        EXPECT_TRUE(header.slicesStored == 301 || nextEnds > room) << header.slicesStored << " slices in " << room;
+        const int64_t nextEnds = header.slicesStored >= 300
+                                     ? recordsEnd
+                                     : At<int64_t>(whole, 64 + 8 * (header.slicesStored + 1));
+        EXPECT_TRUE(header.slicesStored == 301 || nextEnds > room)
+            << header.slicesStored << " slices in " << room;
         scheduler.SeekSchedulerTime(OFFSET_FROM_START_TIME, 0);
         scheduler.StartPlayMode(12);
         LetPass(99000);
@@ -183,7 +195,8 @@ TEST_F(History, AFileThatDoesNotFitIsMadeAnewOnlyWithConsent) {
         EXPECT_THAT(prompts.asked.back(), HasSubstr(question));
         EXPECT_TRUE(FileContent(File(".hst")) == bytes);
         Open();
-        EXPECT_EQ(std::tuple(scheduler.mHistoryManager.GetNumSlices(), scheduler.DataAvailable()), std::tuple(0, false));
+        EXPECT_EQ(std::tuple(scheduler.mHistoryManager.GetNumSlices(), scheduler.DataAvailable()),
+                  std::tuple(0, false));
     }
 }
 
@@ -193,15 +206,17 @@ TEST_F(History, ADamagedSliceEndsThePlaybackThere) {
     auto vehicle = static_cast<std::size_t>(At<int64_t>(sound, 64 + 8 * 20));
     while (sound[vehicle] != SIM_VEH_LINK_RECORD) vehicle += 3;
     for (const std::string& bytes :
-         {With(sound, vehicle, uint8_t{12}), With(sound, vehicle + 1, uint16_t{64001}), With(sound, vehicle + 9, int16_t{77}),
-          With(sound, vehicle + 24 + 11, 9.0), With(sound, vehicle + 24 + 3, std::nan(""))}) {
+         {With(sound, vehicle, uint8_t{12}), With(sound, vehicle + 1, uint16_t{64001}),
+          With(sound, vehicle + 9, int16_t{77}), With(sound, vehicle + 24 + 11, 9.0),
+          With(sound, vehicle + 24 + 3, std::nan(""))}) {
         PutFile(File(".hst"), bytes);
         Open();
         prompts.answers = {{mrOk}};
         scheduler.SeekSchedulerTime(OFFSET_FROM_START_TIME, 0);
         scheduler.StartPlayMode(100);
         LetPass(20000);
-        EXPECT_EQ(std::tuple(scheduler.NetworkTime(), scheduler.WorkToDo()), std::tuple(kSeven + 100, false));
+        EXPECT_EQ(std::tuple(scheduler.NetworkTime(), scheduler.WorkToDo()),
+                  std::tuple(kSeven + 100, false));
         EXPECT_EQ(log.back(), "Play: Playback Error");
         scheduler.SeekSchedulerTime(OFFSET_FROM_CURRENT_TIME, 5);
         EXPECT_GT(scheduler.GetCountInfo().active, 0);
@@ -219,10 +234,11 @@ TEST_F(History, NoDamageBreaksWhoPlaysDrawsAndDrivesOn) {
     std::mt19937 random(18);
     for (int round = 0; round < 60; ++round) {
         std::string bytes = sound;
-        const auto reach =
-            static_cast<std::size_t>((round % 4 == 0 ? header.LinkInfoOffset : header.StatOffset) - kHistoryRecordsOffset);
+        const auto reach = static_cast<std::size_t>(
+            (round % 4 == 0 ? header.LinkInfoOffset : header.StatOffset) - kHistoryRecordsOffset);
         for (int strike = 0; strike < 12; ++strike)
-            bytes[kHistoryRecordsOffset + random() % reach] = static_cast<char>(random() % 2 ? random() % 12 : random());
+            bytes[kHistoryRecordsOffset + random() % reach] =
+                static_cast<char>(random() % 2 ? random() % 12 : random());
         scheduler.mHistoryManager.CloseHistoryFile();
         PutFile(File(".hst"), bytes);
         scheduler.mHistoryManager.OpenHistoryFile(SIM_READ_FILE);

@@ -10,7 +10,8 @@ protected:
     //            3              5
     //   1 - 9 -- 10 -- 11 -- 20 -- 2       9 and 11 are bends
     //            4              6
-    void BuildArterial(int throughUpstream, const std::function<void(NetworkBuilder&)>& change = {}) {
+    void BuildArterial(int throughUpstream,
+                       const std::function<void(NetworkBuilder&)>& change = {}) {
         Build([&](NetworkBuilder& builder, TCNetwork& made) {
             builder.External(1, 0, 0);
             builder.Bend(9, 500, 50);
@@ -25,21 +26,26 @@ protected:
             builder.Street("Main Street", 30, {1, 9, 10, 11, 20, 2});
             builder.Connect();
             for (const int signal : {10, 20})
-                for (const char* leg : {"NB", "SB", "EB", "WB"}) builder.Leg(signal, leg, {1, 60}, {1, 110}, {1, 90});
+                for (const char* leg : {"NB", "SB", "EB", "WB"})
+                    builder.Leg(signal, leg, {1, 60}, {1, 110}, {1, 90});
             builder.Leg(10, "EB", {1, 45}, {2, throughUpstream}, {1, 55});
             builder.Leg(20, "EB", {1, 130}, {2, 791}, {1, 79});
             builder.Bays(20, "EB", 150, 100);
             for (const int signal : {10, 20}) {
-                builder.Timing(signal, PRETIMED_CONTROLLER_TYPE, 0, {{2, 30}, {4, 30}, {6, 30}, {8, 30}});
+                builder.Timing(signal, PRETIMED_CONTROLLER_TYPE, 0,
+                               {{2, 30}, {4, 30}, {6, 30}, {8, 30}});
                 builder.Approach(signal, "EB").PercMidBlock = 10;
                 for (int leg = 1; leg <= 9; ++leg)
                     for (int movement = 1; movement <= 6; ++movement)
-                        if (TCLaneGroup* group = made.NetNode(signal)->GetLG(leg, movement)) group->mHeavyVehicles = 0;
+                        if (TCLaneGroup* group = made.NetNode(signal)->GetLG(leg, movement))
+                            group->mHeavyVehicles = 0;
             }
             if (change) change(builder);
         });
     }
-    const LinkVolumes& Volumes(int node, const std::string& leg = "EB") { return Link(node, leg).mVolumes; }
+    const LinkVolumes& Volumes(int node, const std::string& leg = "EB") {
+        return Link(node, leg).mVolumes;
+    }
 
     TVehicle& Put(TLink& link, int lane, double distance) {
         TVehicle& vehicle = *scheduler.addVehicle();
@@ -80,9 +86,11 @@ TEST(IntervalVolumes, FollowTheAdjustmentsOfTheInterval) {
     group.mHeavyVehicles = 7;
     for (const auto& c : cases) {
         group.mPeakHourFactor = static_cast<int16_t>(c.peakHourFactor);
-        const TInterval interval{.mIntervalVolAdjusts = c.adjusts, .mIntvlDuration = 9000, .mIntervalPercentile = 91};
+        const TInterval interval{
+            .mIntervalVolAdjusts = c.adjusts, .mIntvlDuration = 9000, .mIntervalPercentile = 91};
         const int tolerance = c.adjusts.Has(vaPercentile); // tables of z differ in their last digit
-        EXPECT_NEAR(IntervalLaneGroupVolume(group, FL_CAR, interval), c.cars, tolerance) << c.adjusts.ToBits();
+        EXPECT_NEAR(IntervalLaneGroupVolume(group, FL_CAR, interval), c.cars, tolerance)
+            << c.adjusts.ToBits();
         EXPECT_EQ(IntervalLaneGroupVolume(group, FL_HV, interval), c.heavy) << c.adjusts.ToBits();
     }
 }
@@ -90,19 +98,24 @@ TEST(IntervalVolumes, FollowTheAdjustmentsOfTheInterval) {
 TEST_F(LinkTraffic, WhatUpstreamDoesNotDeliverIsMadeMidBlock) {
     BuildArterial(700); // with 60 from the north and 90 from the south
     const LinkVolumes& between = Volumes(20);
-    EXPECT_EQ(std::tuple(between.mVolUp[FL_CAR], between.mVolAdd[FL_CAR], between.mVolDest[FL_CAR][LN_SINK]),
+    EXPECT_EQ(std::tuple(between.mVolUp[FL_CAR], between.mVolAdd[FL_CAR],
+                         between.mVolDest[FL_CAR][LN_SINK]),
               std::tuple(850, 150, 0));
     EXPECT_EQ(Volumes(11).mVolDest[FL_CAR][LN_THRU], 850);
     EXPECT_EQ(Volumes(2).mVolDest[FL_CAR][LN_EXIT], 791 + 60 + 90);
-    EXPECT_EQ(Volumes(9).mVolAddTop[FL_CAR], 720) << "the bend at the edge sends what its signal asks for";
-    EXPECT_EQ(std::tuple(Volumes(10).mVolUp[FL_CAR], Volumes(10).mVolAdd[FL_CAR]), std::tuple(720, 80));
-    EXPECT_EQ(std::tuple(Volumes(10, "NB").mVolAddTop[FL_CAR], Volumes(10, "NB").mVolAdd[FL_CAR]), std::tuple(260, 0));
+    EXPECT_EQ(Volumes(9).mVolAddTop[FL_CAR], 720)
+        << "the bend at the edge sends what its signal asks for";
+    EXPECT_EQ(std::tuple(Volumes(10).mVolUp[FL_CAR], Volumes(10).mVolAdd[FL_CAR]),
+              std::tuple(720, 80));
+    EXPECT_EQ(std::tuple(Volumes(10, "NB").mVolAddTop[FL_CAR], Volumes(10, "NB").mVolAdd[FL_CAR]),
+              std::tuple(260, 0));
 }
 
 TEST_F(LinkTraffic, WhatUpstreamDeliversBeyondEndsMidBlock) {
     BuildArterial(850);
     const LinkVolumes& between = Volumes(20);
-    EXPECT_EQ(std::tuple(between.mVolAdd[FL_CAR], between.mVolDest[FL_CAR][LN_SINK], between.mVolTot[FL_CAR]),
+    EXPECT_EQ(std::tuple(between.mVolAdd[FL_CAR], between.mVolDest[FL_CAR][LN_SINK],
+                         between.mVolTot[FL_CAR]),
               std::tuple(100, 100, 1100));
     // 130 left, 791 through, 79 right, 100 to the sink
     for (const auto [draw, direction] : {std::pair{0, LN_LEFT_TURN},
@@ -125,7 +138,8 @@ TEST_F(LinkTraffic, WeightsKeepWhoHasTurnedLeftFromTurningLeftAgain) {
     const LinkVolumes& between = Volumes(20);
     EXPECT_EQ(between.DiceLinkLaneEnum(FL_CAR, fromNorth, 0, 3600), LN_THRU);
     const auto& lefts = between.mVolDestOD[FL_CAR][LN_LEFT_TURN];
-    EXPECT_NEAR(lefts[NetworkBuilder::Slot("EB")], 130 * 700 / 940.0, 2) << "the others make them up";
+    EXPECT_NEAR(lefts[NetworkBuilder::Slot("EB")], 130 * 700 / 940.0, 2)
+        << "the others make them up";
     EXPECT_NEAR(std::accumulate(lefts.begin(), lefts.end(), 0), 130, 2);
     EXPECT_NEAR(between.mVolTotOD[FL_CAR][fromNorth], 60, 2);
     EXPECT_NEAR(between.mVolTotOD[FL_CAR][kOwnOrigin], 150, 2);
@@ -160,10 +174,14 @@ TEST_F(LinkTraffic, ALaneBetweenTwoBaysHoldsUpTheRightOneOnlyIfThatIsShorter) {
 }
 
 TEST_F(LinkTraffic, VolumeWithoutALaneStopsTheRun) {
-    BuildArterial(700, [](NetworkBuilder& builder) { builder.Leg(20, "NB", {0, 60}, {0, 0}, {0, 0}); });
+    BuildArterial(700, [](NetworkBuilder& builder) {
+        builder.Leg(20, "NB", {0, 60}, {0, 0}, {0, 0});
+    });
     log.clear();
     Record();
-    EXPECT_THAT(log, testing::ElementsAre("Error 500: Volume for movement but no lanes. Node #20 NBL", ": Simulation Stopped!"));
+    EXPECT_THAT(log,
+                testing::ElementsAre("Error 500: Volume for movement but no lanes. Node #20 NBL",
+                                     ": Simulation Stopped!"));
     EXPECT_FALSE(scheduler.WorkToDo());
 }
 
@@ -179,7 +197,8 @@ TEST_F(LinkTraffic, VehiclesStandInTheOrderOfTheirDistances) {
     EXPECT_EQ(Ids(link), (std::vector{3, 1, 2}));
 
     SIM_NeighborVehArray found;
-    link.GetLinkVehicleAhead(found, {.lane = 2, .minDistance = 400, .maxDistance = 900, .ignoredId = 3});
+    link.GetLinkVehicleAhead(found,
+                             {.lane = 2, .minDistance = 400, .maxDistance = 900, .ignoredId = 3});
     EXPECT_EQ(found[1], &second);
     link.GetVehicleBehind(found, {.distance = 900, .lane = 2, .ignoredId = 0, .useDetail = true});
     EXPECT_EQ(found[1], scheduler.GetNetworkVehicle(3));
@@ -223,8 +242,9 @@ TEST_F(LinkTraffic, VehiclesOnADetectorCallTheSignal) {
         int lane;
         double offset, beforeEnd, speed;
         std::vector<int> calls;
-    } cases[] = {{2, 0, 1001, 0, {}}, {2, 0, 1000, 0, {1}}, {2, 0, 735, 450, {1}}, {2, 0, 734, 450, {}},
-                 {2, 0, 250, 0, {0}}, {1, 0, 100, 0, {}},   {1, 0.2, 100, 0, {0}}, {-1, 0, 50, 0, {0}}, // has left the lane
+    } cases[] = {{2, 0, 1001, 0, {}},   {2, 0, 1000, 0, {1}}, {2, 0, 735, 450, {1}},
+                 {2, 0, 734, 450, {}},  {2, 0, 250, 0, {0}},  {1, 0, 100, 0, {}},
+                 {1, 0.2, 100, 0, {0}}, {-1, 0, 50, 0, {0}}, // has left the lane
                  {-1, 0, 49, 0, {}}};
     for (const auto& c : cases) {
         scheduler.ClearVehs();
@@ -235,7 +255,8 @@ TEST_F(LinkTraffic, VehiclesOnADetectorCallTheSignal) {
         if (c.lane < 0) link.AddDownLaneList(2, {.position = vehicle.mVehLinkDistance, .id = 1});
         Calls controller(scheduler.context, *net.NetNode(20));
         link.UpdateLinkDetectors(controller);
-        EXPECT_EQ(controller.detectors, c.calls) << "lane " << c.lane << ", " << c.beforeEnd << " before its end";
+        EXPECT_EQ(controller.detectors, c.calls)
+            << "lane " << c.lane << ", " << c.beforeEnd << " before its end";
     }
 }
 

@@ -50,10 +50,15 @@ TEST_F(Crosswalk, PedestriansStartATickAfterTheyCameAndWalkInTwoGroupsAtMost) {
         const auto& life = pedestrians.mPedestrianRemainLife;
         return std::array{life[SIM_FIRST_PED][1], life[SIM_LAST_PED][1], life[SIM_READY_PED][1]};
     };
-    for (const std::array<int, 3> lives :
-         {std::array{0, 0, 150}, {149, 0, 0}, {148, 0, 150}, {147, 149, 0}, {146, 148, 150}, {145, 147, 0}})
+    for (const std::array<int, 3> lives : {std::array{0, 0, 150},
+                                           {149, 0, 0},
+                                           {148, 0, 150},
+                                           {147, 149, 0},
+                                           {146, 148, 150},
+                                           {145, 147, 0}})
         EXPECT_EQ(tick(), lives);
-    // The first of them, from the right curb, is in the lane now; those from the left curb reach it later.
+    // The first of them, from the right curb, is in the lane now; those from the left curb reach it
+    // later.
     const int leaves = pedestrians.mPedExitLaneTime[0] - 3;
     EXPECT_TRUE(pedestrians.ConflictingWithPedestrian(leaves - 1, leaves, 0, false, false));
     EXPECT_FALSE(pedestrians.ConflictingWithPedestrian(leaves, leaves + 5, 0, false, false));
@@ -65,7 +70,8 @@ TEST_F(Crosswalk, PedestriansHoldEachLaneWhileTheyCrossIt) {
     pedestrians.mPedExitLaneTime[0] = 80;
     pedestrians.mPedEnterReverceLaneTime[0] = 20;
     pedestrians.mPedExitReverceLaneTime[0] = 60;
-    for (const int type : {SIM_FIRST_PED, SIM_READY_PED}) pedestrians.mPedestrianRemainLife[type] = {{100, 100}}; // of 150
+    for (const int type : {SIM_FIRST_PED, SIM_READY_PED})
+        pedestrians.mPedestrianRemainLife[type] = {{100, 100}}; // of 150
     pedestrians.mPedestrianIsWaiting[SIM_RIGHT_TO_LEFT] = true;
     const struct {
         int type, direction;
@@ -76,11 +82,16 @@ TEST_F(Crosswalk, PedestriansHoldEachLaneWhileTheyCrossIt) {
                  {SIM_FIRST_PED, SIM_RIGHT_TO_LEFT, true, false, {40, 80}},
                  {SIM_FIRST_PED, SIM_LEFT_TO_RIGHT, true, false, {-30, 10}},
                  {SIM_LAST_PED, SIM_LEFT_TO_RIGHT, false, false, {-1, -1}},
-                 {SIM_READY_PED, SIM_LEFT_TO_RIGHT, false, false, {-1, -1}}, // the signal keeps this one at the curb
+                 {SIM_READY_PED,
+                  SIM_LEFT_TO_RIGHT,
+                  false,
+                  false,
+                  {-1, -1}}, // the signal keeps this one at the curb
                  {SIM_READY_PED, SIM_LEFT_TO_RIGHT, false, true, {20, 70}},
                  {SIM_READY_PED, SIM_RIGHT_TO_LEFT, false, false, {-20, 130}}};
     for (const auto& c : cases) {
-        const auto times = pedestrians.GetPedEnterExitLaneTime(c.direction, c.type, 0, c.reverseLink, c.checkStart);
+        const auto times = pedestrians.GetPedEnterExitLaneTime(c.direction, c.type, 0,
+                                                               c.reverseLink, c.checkStart);
         EXPECT_EQ(std::pair(times.entry, times.exit), std::pair(c.times.entry, c.times.exit))
             << "type " << c.type << " direction " << c.direction << " reverse " << c.reverseLink;
     }
@@ -105,20 +116,24 @@ TEST_F(Crosswalk, PedestriansOfTheGraphicsFileKeepTheirIds) {
     LinkPedestrians& pedestrians = SouthCrosswalk();
     auto& remains = pedestrians.mPedestrianRemainLife;
     const auto write = [&] {
-        const Bytes bytes = Written([&](TTrafHistoryManager& history) { pedestrians.WriteLinkHistoryRecord(history, true); });
+        const Bytes bytes = Written([&](TTrafHistoryManager& history) {
+            pedestrians.WriteLinkHistoryRecord(history, true);
+        });
         std::vector<TPedInfo> records(bytes.size() / sizeof(TPedInfo));
         std::memcpy(records.data(), bytes.data(), bytes.size());
         return records;
     };
     remains[SIM_READY_PED][SIM_LEFT_TO_RIGHT] = 150;
     TPedInfo figure = write().at(0);
-    EXPECT_EQ(std::tuple(figure.mPedInfoTag, figure.id, figure.node, figure.speed), std::tuple('D', 1, 300, 0));
+    EXPECT_EQ(std::tuple(figure.mPedInfoTag, figure.id, figure.node, figure.speed),
+              std::tuple('D', 1, 300, 0));
     EXPECT_EQ(std::pair(figure.pts[0][0], figure.pts[1][0]), std::pair(49840., 49900.));
 
     remains[SIM_READY_PED][SIM_LEFT_TO_RIGHT] = 0;
     remains[SIM_FIRST_PED][SIM_LEFT_TO_RIGHT] = 75;
     figure = write().at(0);
-    EXPECT_EQ(std::tuple(figure.id, figure.speed, figure.frame), std::tuple(1, 40, 16 % 6)) << "who waited walks";
+    EXPECT_EQ(std::tuple(figure.id, figure.speed, figure.frame), std::tuple(1, 40, 16 % 6))
+        << "who waited walks";
     EXPECT_DOUBLE_EQ(figure.pts[0][0], 49840 + 320 * (1 - 1600 / 3000.)) << "half a second ago";
     EXPECT_DOUBLE_EQ(figure.pts[1][0], 50000);
 
@@ -137,15 +152,18 @@ TEST_F(Crosswalk, ATwoWayStopPlaysItsHistory) {
     node.pedWaiting5 = true;
     remains = {{{{{1, 2}}, {{3, 0}}, {{300, 0}}}}};
     const auto recorded = remains;
-    Bytes bytes = Written([&](TTrafHistoryManager& history) { node.WriteNodeHistoryRecord(history, false); });
+    Bytes bytes =
+        Written([&](TTrafHistoryManager& history) { node.WriteNodeHistoryRecord(history, false); });
     ASSERT_EQ(bytes, (Bytes{8, 44, 1, 8,                                      //
                             9, 44, 1, 5, 0, 0, 0, 0, 0, 0, 0, 0, 1,  0, 0, 0, //
                             9, 44, 1, 2, 1, 0, 2, 0, 3, 0, 0, 0, 44, 1, 0, 0}));
     node.ClearPeds();
     node.SetNodeTime(kSeven);
-    EXPECT_EQ(std::tuple(node.mCurApproachToApprove, node.pedWaiting5, remains[SIM_READY_PED][0]), std::tuple(1, false, 0));
+    EXPECT_EQ(std::tuple(node.mCurApproachToApprove, node.pedWaiting5, remains[SIM_READY_PED][0]),
+              std::tuple(1, false, 0));
 
-    bytes.insert(bytes.end(), {9, 44, 1, 7, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 8, 44, 1, 5, 5}); // legs that it lacks
+    bytes.insert(bytes.end(), {9, 44, 1, 7, 0, 0, 0,  0, 0, 0, 0,
+                               0, 0,  0, 0, 0, 8, 44, 1, 5, 5}); // legs that it lacks
     for (std::span<const uint8_t> slice = bytes; const auto record = TakeHistoryRecord(slice);)
         node.ReadNodeHistoryRecord(record->tag, record->bytes);
     EXPECT_EQ(std::tuple(node.mCurApproachToApprove, node.pedWaiting5), std::tuple(8, true));
@@ -154,7 +172,9 @@ TEST_F(Crosswalk, ATwoWayStopPlaysItsHistory) {
 
 TEST_F(Crosswalk, ASignalGivesTheGraphicsFileItsPedestriansThenItsLamps) {
     SouthCrosswalk().mPedestrianRemainLife[SIM_FIRST_PED] = {{10, 0}};
-    Bytes bytes = Written([&](TTrafHistoryManager& history) { scheduler.Node(300)->WriteNodeHistoryRecord(history, true); });
+    Bytes bytes = Written([&](TTrafHistoryManager& history) {
+        scheduler.Node(300)->WriteNodeHistoryRecord(history, true);
+    });
     bytes.insert(bytes.end(), {'X', 0, 0, 0});
     std::string types;
     for (std::span<const uint8_t> slice = bytes; const auto record = TakeGraphicsRecord(slice);)

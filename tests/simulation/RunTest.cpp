@@ -31,12 +31,15 @@ TEST_F(WholeRun, NoVehicleIsLostOrMade) {
     });
     const TIntvlStatInfo total = NetworkTotal(scheduler);
     EXPECT_GT(total.ServedVehs() - total.mCurVehsNumber, 20);
-    EXPECT_EQ(std::tuple(total.mInitVehsNumber, total.mCurVehsNumber), std::tuple(present, scheduler.GetCountInfo().active));
-    EXPECT_EQ(total.mInitVehsNumber + total.mEnteredVehsNumber, total.mExitedVehsNumber + total.mCurVehsNumber);
+    EXPECT_EQ(std::tuple(total.mInitVehsNumber, total.mCurVehsNumber),
+              std::tuple(present, scheduler.GetCountInfo().active));
+    EXPECT_EQ(total.mInitVehsNumber + total.mEnteredVehsNumber,
+              total.mExitedVehsNumber + total.mCurVehsNumber);
     for (const TLink* link : scheduler.Links())
         for (const auto& movement : link->mDirectionsStatInfo) {
             const TIntvlStatInfo counts = movement ? movement->GetInterval(-1) : TIntvlStatInfo{};
-            EXPECT_EQ(counts.mInitVehsNumber + counts.mEnteredVehsNumber, counts.mExitedVehsNumber + counts.mCurVehsNumber)
+            EXPECT_EQ(counts.mInitVehsNumber + counts.mEnteredVehsNumber,
+                      counts.mExitedVehsNumber + counts.mCurVehsNumber)
                 << "node " << link->mLinkNodeId << ", approach " << link->mLinkApproachId;
         }
     EXPECT_THAT(log, testing::IsEmpty());
@@ -56,20 +59,23 @@ TEST_F(WholeRun, TheEnteredVolumesAreServed) {
     EXPECT_NEAR(right, 140, 3 * std::sqrt(140));
 }
 
-// The same streets in either unit, driven slice by slice in turn, while the editor changes a network in feet.
+// The same streets in either unit, driven slice by slice in turn, while the editor changes a
+// network in feet.
 TEST_F(WholeRun, NoSpoiltSettingsBreakIt) {
     BuildCrossing(OT_SIGNAL, ACTUATED_CONTROLLER_TYPE);
     Schedule(30, 30);
     scheduler.gVehicleTypes->SaveDriverVehicles();
     const std::string sound = FileContent(File(".sim"));
-    constexpr const char* kSpoilt[] = {"0", "-1", "2147483647", "-2147483648", "1e300", "nan", "", "x"};
+    constexpr const char* kSpoilt[] = {"0",     "-1",  "2147483647", "-2147483648",
+                                       "1e300", "nan", "",           "x"};
     SimRandom dice;
     for (int round = 0; round < 12; ++round) {
         SCOPED_TRACE(round);
         std::istringstream lines(sound);
         std::string spoilt;
         for (std::string line; std::getline(lines, line); spoilt += line + '\n')
-            if (const std::size_t equals = line.find('='); equals != line.npos && dice.Random(3) == 0)
+            if (const std::size_t equals = line.find('=');
+                equals != line.npos && dice.Random(3) == 0)
                 line.replace(equals + 1, line.npos, kSpoilt[dice.Random(std::size(kSpoilt))]);
         scheduler.SetForNoFile();
         for (const char* ending : {".hst", ".s3d"}) std::filesystem::remove(File(ending));
@@ -78,7 +84,8 @@ TEST_F(WholeRun, NoSpoiltSettingsBreakIt) {
         log.clear();
         scheduler.mToRecord3d = true;
         scheduler.StartRecordMode();
-        for (int slice = 0; slice < 130 && scheduler.IsSeedingOrRecording(); ++slice) scheduler.DoWork();
+        for (int slice = 0; slice < 130 && scheduler.IsSeedingOrRecording(); ++slice)
+            scheduler.DoWork();
         SIM_Scene scene;
         scheduler.DrawScene(scene, 50, false);
         EXPECT_TRUE(scheduler.mFileIsReady);
@@ -94,7 +101,8 @@ TEST_F(WholeRun, AMetricNetworkRunsBesideOneInFeet) {
             builder.Crossroads(300, reach, {.south = 2, .north = 4, .west = 5, .east = 3});
             for (const auto& [leg, end] : {std::pair{"NB", 4}, {"SB", 2}, {"EB", 3}, {"WB", 5}}) {
                 builder.Leg(300, leg, {0, 0}, {1, 400}, {0, 70, true});
-                builder.Approach(300, leg).mApproachSpeed = builder.Approach(end, leg).mApproachSpeed = speed;
+                builder.Approach(300, leg).mApproachSpeed =
+                    builder.Approach(end, leg).mApproachSpeed = speed;
             }
             builder.Timing(300, PRETIMED_CONTROLLER_TYPE, 0, {{2, 32}, {4, 28}, {6, 32}, {8, 28}});
         };
@@ -122,8 +130,11 @@ TEST_F(WholeRun, AMetricNetworkRunsBesideOneInFeet) {
     metric.Finish();
     EXPECT_TRUE(FileContent(metric.File(".hst")) == FileContent(metricAlone.File(".hst")));
 
-    const TIntvlStatInfo inFeet = NetworkTotal(scheduler), inMetres = NetworkTotal(metric.scheduler);
-    EXPECT_NEAR(inMetres.mIntvlDist / inMetres.mIntvlTime / (inFeet.mIntvlDist / inFeet.mIntvlTime), 3.048, 0.3) << "speed";
+    const TIntvlStatInfo inFeet = NetworkTotal(scheduler),
+                         inMetres = NetworkTotal(metric.scheduler);
+    EXPECT_NEAR(inMetres.mIntvlDist / inMetres.mIntvlTime / (inFeet.mIntvlDist / inFeet.mIntvlTime),
+                3.048, 0.3)
+        << "speed";
     const auto milesAGallon = [](const TIntvlStatInfo& total, double mile) {
         return total.mIntvlDist / mile / (total.fuel / kFuelAGallon);
     };

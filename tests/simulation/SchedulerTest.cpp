@@ -26,7 +26,9 @@ protected:
     double VideoRecordSpeed() const override { return 5; }
     void StopVideoRecord() override { video = false; }
     void AddInfoLine(eObType type, int id) override { boxes.emplace_back(type, id); }
-    bool IsChild(eObType type, int id, bool) override { return std::ranges::count(boxes, std::pair(type, id)) > 0; }
+    bool IsChild(eObType type, int id, bool) override {
+        return std::ranges::count(boxes, std::pair(type, id)) > 0;
+    }
 
     std::vector<std::string> shown;
     std::vector<std::pair<eObType, int>> boxes;
@@ -39,7 +41,8 @@ protected:
 TEST(SimRandom, KeepsItsSequence) {
     SimRandom random;
     random.Seed(1); // 134775814, 3698175007 and 870078620, of 2^32
-    EXPECT_EQ((std::array{random.random36000(), random.random36000(), random.random3600()}), (std::array{1129, 30997, 729}));
+    EXPECT_EQ((std::array{random.random36000(), random.random36000(), random.random3600()}),
+              (std::array{1129, 30997, 729}));
 }
 
 TEST_F(Scheduler, IntervalsFollowEachOtherAndRecordFromAWholeMinute) {
@@ -47,14 +50,17 @@ TEST_F(Scheduler, IntervalsFollowEachOtherAndRecordFromAWholeMinute) {
     const struct {
         const char* settings;
         int number, seeding, start, firstRecord, finish;
-    } cases[] = {{"InUse=0\nNumber=5", 2, 1, 250200, 252000, 258000},
-                 {"InUse=1\n[Intervals7_0]\nStart=250230\n[Intervals7_1]\nStart=7", 2, 1, 250200, 252000, 258000},
-                 {"InUse=1\nNumber=3\n[Intervals7_2]\nRecord=0\nDuration=900", 3, 1, 250200, 252000, 258900},
-                 {"InUse=1\n[Intervals7_1]\nRecord=0", 2, 2, -7800, 0, 0},
-                 {"InUse=1\nNumber=-3", 1, 0, 252000, 252000, 261000},
-                 {"InUse=1\nNumber=22", 21, 1, 250200, 252000, 372000},
-                 {"InUse=1\n[Intervals7_0]\nStart=2147483647\nDuration=0\n[Intervals7_1]\nDuration=2147483647", 2, 1, 863995,
-                  864000, 1728000}};
+    } cases[] = {
+        {"InUse=0\nNumber=5", 2, 1, 250200, 252000, 258000},
+        {"InUse=1\n[Intervals7_0]\nStart=250230\n[Intervals7_1]\nStart=7", 2, 1, 250200, 252000,
+         258000},
+        {"InUse=1\nNumber=3\n[Intervals7_2]\nRecord=0\nDuration=900", 3, 1, 250200, 252000, 258900},
+        {"InUse=1\n[Intervals7_1]\nRecord=0", 2, 2, -7800, 0, 0},
+        {"InUse=1\nNumber=-3", 1, 0, 252000, 252000, 261000},
+        {"InUse=1\nNumber=22", 21, 1, 250200, 252000, 372000},
+        {"InUse=1\n[Intervals7_0]\nStart=2147483647\nDuration=0\n[Intervals7_1]\nDuration="
+         "2147483647",
+         2, 1, 863995, 864000, 1728000}};
     for (const auto& c : cases)
         for (const bool saved : {false, true}) {
             if (saved)
@@ -62,8 +68,9 @@ TEST_F(Scheduler, IntervalsFollowEachOtherAndRecordFromAWholeMinute) {
             else
                 PutFile(File(".sim"), std::string("[Intervals7_]\n") + c.settings);
             scheduler.LoadIntervals(false);
-            EXPECT_EQ(std::tuple(scheduler.mIntervalsNumber, scheduler.nSeedIntvls(), scheduler.ScheduleStartTime(),
-                                 scheduler.FirstRecordTime(), scheduler.ScheduledFinishTime()),
+            EXPECT_EQ(std::tuple(scheduler.mIntervalsNumber, scheduler.nSeedIntvls(),
+                                 scheduler.ScheduleStartTime(), scheduler.FirstRecordTime(),
+                                 scheduler.ScheduledFinishTime()),
                       std::tuple(c.number, c.seeding, c.start, c.firstRecord, c.finish))
                 << c.settings;
         }
@@ -75,14 +82,17 @@ TEST_F(Scheduler, ARecordingIsPlayedAtItsSpeedInEitherDirection) {
     scheduler.StartRecordMode();
     Finish();
     EXPECT_THAT(shown, testing::ElementsAre("Seeding Network", "Recording"));
-    EXPECT_EQ(std::tuple(scheduler.mSchedMode, Seconds10(), scheduler.DataAvailable()), std::tuple(SCHEDULER_PLAY, 0, true));
+    EXPECT_EQ(std::tuple(scheduler.mSchedMode, Seconds10(), scheduler.DataAvailable()),
+              std::tuple(SCHEDULER_PLAY, 0, true));
 
     scheduler.StartPlayMode(50);
     LetPass(5100); // 10.2 s
-    EXPECT_EQ(std::tuple(Seconds10(), scheduler.m_interplt, scheduler.GetSpd()), std::tuple(105, 40, 8));
+    EXPECT_EQ(std::tuple(Seconds10(), scheduler.m_interplt, scheduler.GetSpd()),
+              std::tuple(105, 40, 8));
     scheduler.StartReversePlayMode(200);
     LetPass(4200); // 2.1 s
-    EXPECT_EQ(std::tuple(Seconds10(), scheduler.m_interplt, scheduler.GetSpd()), std::tuple(85, 80, 4));
+    EXPECT_EQ(std::tuple(Seconds10(), scheduler.m_interplt, scheduler.GetSpd()),
+              std::tuple(85, 80, 4));
     LetPass(60000);
     EXPECT_EQ(std::tuple(Seconds10(), scheduler.WorkToDo()), std::tuple(0, false));
 
@@ -111,7 +121,8 @@ TEST_F(Scheduler, SeekingBeyondTheHistorySimulatesOnToThatTime) {
     EXPECT_LT(Seconds10(), 160) << "the window gets its turn";
     clockStep = 0;
     LetPass(99000);
-    EXPECT_EQ(std::tuple(Seconds10(), scheduler.GetEndHistTime(), scheduler.WorkToDo(), scheduler.DataAvailable()),
+    EXPECT_EQ(std::tuple(Seconds10(), scheduler.GetEndHistTime(), scheduler.WorkToDo(),
+                         scheduler.DataAvailable()),
               std::tuple(420, kSeven + 420, false, false));
     EXPECT_THAT(log, testing::IsEmpty());
 }
@@ -128,13 +139,15 @@ TEST_F(Scheduler, ASecondRecordingBeginsWhereTheSeedingEnded) {
     EXPECT_EQ(scheduler.mHistoryManager.GetNumSlices(), 61);
 
     scheduler.Erase();
-    EXPECT_EQ(std::tuple(Seconds10(), scheduler.mHistoryManager.GetNumSlices(), scheduler.DataAvailable()),
+    EXPECT_EQ(std::tuple(Seconds10(), scheduler.mHistoryManager.GetNumSlices(),
+                         scheduler.DataAvailable()),
               std::tuple(0, 1, false));
     scheduler.StartRecordMode();
     EXPECT_TRUE(scheduler.IsSeeding());
     scheduler.StopScheduler();
     Open();
-    EXPECT_FALSE(scheduler.mHistoryManager.mHistoryManagerState.Has(HIST_STATE_SEEDED)) << "a seeding that was broken off";
+    EXPECT_FALSE(scheduler.mHistoryManager.mHistoryManagerState.Has(HIST_STATE_SEEDED))
+        << "a seeding that was broken off";
 }
 
 TEST_F(Scheduler, ChangedPhaseTimesGoIntoTheRunWithoutASeeding) {
@@ -142,14 +155,16 @@ TEST_F(Scheduler, ChangedPhaseTimesGoIntoTheRunWithoutASeeding) {
     const int vehicles = scheduler.GetCountInfo().active;
     TCNetwork edited;
     edited.LoadFile(File(".pon"));
-    NetworkBuilder(edited).Timing(300, PRETIMED_CONTROLLER_TYPE, 0, {{2, 40}, {4, 20}, {6, 40}, {8, 20}});
+    NetworkBuilder(edited).Timing(300, PRETIMED_CONTROLLER_TYPE, 0,
+                                  {{2, 40}, {4, 20}, {6, 40}, {8, 20}});
     edited.SaveFile(File(".pon"));
     net.LoadSNetworkFile(File(".pon"));
     scheduler.UpdateNetwork();
     EXPECT_EQ(std::tuple(Seconds10(), scheduler.GetCountInfo().active), std::tuple(0, vehicles));
     scheduler.StartPlayAndRecordMode(100);
     LetPass(20000);
-    EXPECT_EQ(std::tuple(scheduler.mSchedMode, scheduler.GetEndHistTime()), std::tuple(SCHEDULER_PLAY_REC, kSeven + 200));
+    EXPECT_EQ(std::tuple(scheduler.mSchedMode, scheduler.GetEndHistTime()),
+              std::tuple(SCHEDULER_PLAY_REC, kSeven + 200));
     EXPECT_THAT(log, testing::IsEmpty());
 }
 
@@ -160,8 +175,10 @@ TEST_F(Scheduler, SeveralRunsDifferAndAreFollowedByTheNetworksOwn) {
     scheduler.mSchedState += SHED_STATE_REPORT_WHEN_DONE;
     scheduler.RecordMultiple(2, 5);
     Finish();
-    EXPECT_THAT(shown, testing::ElementsAre("net-1.hst", "Seeding Network, Run 5", "Recording, Run 5", "Seeding Network, Run 6",
-                                            "Recording, Run 6", "Seeding Network", "Recording", "reports"));
+    EXPECT_THAT(shown,
+                testing::ElementsAre("net-1.hst", "Seeding Network, Run 5", "Recording, Run 5",
+                                     "Seeding Network, Run 6", "Recording, Run 6",
+                                     "Seeding Network", "Recording", "reports"));
     EXPECT_THAT(scheduler.mHistoryManager.ListRuns(), testing::ElementsAre(5, 6));
     EXPECT_TRUE(exists(File("-2.hst"))) << "it belongs to another network";
 
@@ -170,7 +187,8 @@ TEST_F(Scheduler, SeveralRunsDifferAndAreFollowedByTheNetworksOwn) {
     EXPECT_FALSE(scheduler.mHistoryManager.ReadRunStatistics(File("-old.hst"), 3));
     scheduler.averageRuns(2);
     const TStatInfo& runs = *Link(300, "NB").mLanesStatInfo[0];
-    const double first = runs.GetRun(1).mStatInfoSum.mIntvlDist, second = runs.GetRun(2).mStatInfoSum.mIntvlDist;
+    const double first = runs.GetRun(1).mStatInfoSum.mIntvlDist,
+                 second = runs.GetRun(2).mStatInfoSum.mIntvlDist;
     EXPECT_NE(first, second);
     EXPECT_DOUBLE_EQ(runs.GetInterval(-1).mIntvlDist, (first + second) / 2);
 }
@@ -184,7 +202,8 @@ TEST_F(Scheduler, InRealTimeARecordingKeepsToTheClock) {
     for (int call = 0; call < 9; ++call) LetPass(50);
     EXPECT_EQ(Seconds10(), -5);
     while (scheduler.IsSeedingOrRecording()) LetPass(50);
-    EXPECT_EQ(std::tuple(scheduler.mHistoryManager.GetNumSlices(), scheduler.DataAvailable()), std::tuple(5, true));
+    EXPECT_EQ(std::tuple(scheduler.mHistoryManager.GetNumSlices(), scheduler.DataAvailable()),
+              std::tuple(5, true));
 }
 
 TEST_F(Scheduler, ARunStopsAtTheLargestNumberOfVehicles) {
@@ -200,16 +219,19 @@ TEST_F(Scheduler, ARunStopsAtTheLargestNumberOfVehicles) {
 TEST_F(Scheduler, AClickOpensOneBoxForAVehicleOrASignal) {
     RecordCrossing();
     const TVehicle& vehicle = *Link(300, "NB").FirstSortedVeh();
-    for (const PointInfo& point : {RoundPointF(vehicle.GetVehLine(100).line.p1), RoundPointF(vehicle.GetVehLine(100).line.p2),
+    for (const PointInfo& point : {RoundPointF(vehicle.GetVehLine(100).line.p1),
+                                   RoundPointF(vehicle.GetVehLine(100).line.p2),
                                    PointInfo{50200, 50200, 0}, PointInfo{55000, 55000, 0}})
         scheduler.MouseDown(point);
-    EXPECT_THAT(boxes, testing::ElementsAre(std::pair(otVeh, int{vehicle.mVehicleId}), std::pair(otAct, 300)));
+    EXPECT_THAT(boxes, testing::ElementsAre(std::pair(otVeh, int{vehicle.mVehicleId}),
+                                            std::pair(otAct, 300)));
 
     SIM_Scene withVehicles, without;
     scheduler.DrawScene(withVehicles, 100, false);
     scheduler.settings.vehicleColourScheme = kHiddenVehicles;
     scheduler.DrawScene(without, 100, false);
-    EXPECT_GE(std::ssize(Colours(withVehicles)) - std::ssize(Colours(without)), scheduler.GetCountInfo().active);
+    EXPECT_GE(std::ssize(Colours(withVehicles)) - std::ssize(Colours(without)),
+              scheduler.GetCountInfo().active);
     EXPECT_FALSE(Colours(without).empty()) << "the signals";
 }
 

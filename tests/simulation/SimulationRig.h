@@ -9,7 +9,8 @@
 
 namespace quillon {
 
-// A simulation in a folder of its own, as its window would hold it. Its clock moves only when it is told to.
+// A simulation in a folder of its own, as its window would hold it. Its clock moves only when it is
+// told to.
 class SimulationRig : public ISimWindow, public ISimHost {
 public:
     // The network is made with the stored classes, saved and opened.
@@ -46,7 +47,8 @@ public:
         scheduler.DirtySeedAndRun(false);
     }
 
-    // To the end, where the traffic stays. `afterSlice` sees every half second, those of the seeding too.
+    // To the end, where the traffic stays. `afterSlice` sees every half second, those of the
+    // seeding too.
     void Record(const std::function<void()>& afterSlice = {}) {
         scheduler.mSchedState += SHED_STATE_REPORT_WHEN_DONE;
         scheduler.StartRecordMode();
@@ -64,13 +66,20 @@ public:
         scheduler.DoWork();
     }
 
-    TLink& Link(int node, const std::string& leg) const { return *scheduler.Link(node, NetworkBuilder::Slot(leg)); }
-    const TIntvlStatInfo& Counted(int node, const std::string& leg, DirectionEnum movement = LN_THRU) const {
+    TLink& Link(int node, const std::string& leg) const {
+        return *scheduler.Link(node, NetworkBuilder::Slot(leg));
+    }
+    const TIntvlStatInfo& Counted(int node, const std::string& leg,
+                                  DirectionEnum movement = LN_THRU) const {
         return Link(node, leg).mDirectionsStatInfo[movement]->GetInterval(-1);
     }
-    std::filesystem::path File(const std::string& ending) const { return folder / ("net" + ending); }
+    std::filesystem::path File(const std::string& ending) const {
+        return folder / ("net" + ending);
+    }
 
-    void Log(const std::string& kind, const std::string& text) override { log.push_back(kind + ": " + text); }
+    void Log(const std::string& kind, const std::string& text) override {
+        log.push_back(kind + ": " + text);
+    }
     uint32_t TickCount() const override { return clock += clockStep; }
     void Sleep(int) override {}
     bool Record3d() const override { return scheduler.mToRecord3d; }

@@ -10,22 +10,30 @@ namespace quillon {
 class SimulationTest : public testing::Test, public SimulationRig {
 protected:
     SimulationTest() {
-        for (const auto& file : std::filesystem::directory_iterator(SourceFolder() / "resources/simulation"))
-            std::filesystem::copy(file, ProgramFolder(), std::filesystem::copy_options::skip_existing);
+        for (const auto& file :
+             std::filesystem::directory_iterator(SourceFolder() / "resources/simulation"))
+            std::filesystem::copy(file, ProgramFolder(),
+                                  std::filesystem::copy_options::skip_existing);
     }
 
-    // Node 300 in the middle of four streets of 1000 ft, a lane of 12 ft on each leg; 2 is south, 3 east, 4 north, 5 west.
+    // Node 300 in the middle of four streets of 1000 ft, a lane of 12 ft on each leg; 2 is south, 3
+    // east, 4 north, 5 west.
     static void Crossing(NetworkBuilder& builder, TCNetwork&, eObjType kind = OT_SIGNAL,
                          SIM_ControlTypeEnum control = PRETIMED_CONTROLLER_TYPE) {
         builder.Node(kind, 300, 5000, 5000);
         builder.Crossroads(300, 1000, {.south = 2, .north = 4, .west = 5, .east = 3});
-        for (const char* leg : {"NB", "SB", "EB", "WB"}) builder.Leg(300, leg, {0, 0}, {1, 400}, {0, 70, true});
-        if (kind == OT_SIGNAL) builder.Timing(300, control, 0, {{2, 32}, {4, 28}, {6, 32}, {8, 28}});
+        for (const char* leg : {"NB", "SB", "EB", "WB"})
+            builder.Leg(300, leg, {0, 0}, {1, 400}, {0, 70, true});
+        if (kind == OT_SIGNAL)
+            builder.Timing(300, control, 0, {{2, 32}, {4, 28}, {6, 32}, {8, 28}});
         for (const char* leg : {"EB", "WB"})
             if (kind == OT_UNSIG) builder.Control(300, leg, UNSIGNAL_FREE);
     }
-    void BuildCrossing(eObjType kind = OT_SIGNAL, SIM_ControlTypeEnum control = PRETIMED_CONTROLLER_TYPE) {
-        Build([=](NetworkBuilder& builder, TCNetwork& made) { Crossing(builder, made, kind, control); });
+    void BuildCrossing(eObjType kind = OT_SIGNAL,
+                       SIM_ControlTypeEnum control = PRETIMED_CONTROLLER_TYPE) {
+        Build([=](NetworkBuilder& builder, TCNetwork& made) {
+            Crossing(builder, made, kind, control);
+        });
     }
 
     // The records that `write` adds to a slice of a history

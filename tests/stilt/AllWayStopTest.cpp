@@ -23,8 +23,9 @@ AllWayStopRecord singleLanes() {
     return fourLegs({{"L", 0, 50}, {"T", 1, 200, 3}, {"R", 0, 50}});
 }
 
-// The manual prints headways of 4.97, 4.74 and 5.70 s, delays of 13.0, 13.5 and 10.6 s and 12.8 s for all. It counts the 64
-// states of two lanes; the engine counts the 512 of three and keeps a headway that changes by less than 0.1 s.
+// The manual prints headways of 4.97, 4.74 and 5.70 s, delays of 13.0, 13.5 and 10.6 s and 12.8 s
+// for all. It counts the 64 states of two lanes; the engine counts the 512 of three and keeps a
+// headway that changes by less than 0.1 s.
 TEST(AllWayStop, PublishedTIntersection) {
     const AllWayStopRecord record = makeAllWayStop();
     addApproach(*record, "EB", {{"L", 0, 50}, {"T", 1, 300, 1}}, 0.95, 0.02);
@@ -54,7 +55,8 @@ TEST(AllWayStop, EqualLegs) {
     const Case cases[] = {
         {{{"L", 0, 50}, {"T", 1, 200, 3}, {"R", 0, 50}}, 1, 6.631, 0.545, 546, 17.3, 'C', 3.3},
         {{{"T", 2, 500}}, 7, 9.547, 0.659, 380, 28.9, 'D', 4.5},
-        {{{"T", 2, 900}}, 7, 23.464, 1.449, 162, 286.9, 'F', 14.4}, // the final pass takes the utilization above 1 as it is
+        {{{"T", 2, 900}}, 7, 23.464, 1.449, 162, 286.9, 'F', 14.4}, // the final pass takes the
+                                                                    // utilization above 1 as it is
     };
     for (const Case& expected : cases) {
         const AllWayStopRecord record = fourLegs(expected.turns);
@@ -77,18 +79,23 @@ TEST(AllWayStop, TrafficOnLanes) {
         double flows[3];
     };
     const Case cases[] = {
-        {{{"L", 1, 80}, {"T", 1, 200, 2}, {"R", 0, 60}}, 0, {80, 260}},               // the right turn joins the last lane
-        {{{"L", 1, 90}, {"T", 1, 200, 1}}, 0, {60, 230}},                             // a lane of one's own counts twice
-        {{{"L", 1, 90}, {"T", 1, 200, 1}}, 20, {72, 218}},                            // as the user has it
-        {{{"T", 2, 300}, {"R", 0, 40}}, 0, {200, 140}},                               // nobody shares, yet it has to go somewhere
-        {{{"U", 0, 10}, {"L", 0, 20}, {"T", 1, 100, 3}, {"R", 1, 30}}, 0, {140, 20}}, // a third of the right turns
+        {{{"L", 1, 80}, {"T", 1, 200, 2}, {"R", 0, 60}},
+         0,
+         {80, 260}},                                       // the right turn joins the last lane
+        {{{"L", 1, 90}, {"T", 1, 200, 1}}, 0, {60, 230}},  // a lane of one's own counts twice
+        {{{"L", 1, 90}, {"T", 1, 200, 1}}, 20, {72, 218}}, // as the user has it
+        {{{"T", 2, 300}, {"R", 0, 40}}, 0, {200, 140}}, // nobody shares, yet it has to go somewhere
+        {{{"U", 0, 10}, {"L", 0, 20}, {"T", 1, 100, 3}, {"R", 1, 30}},
+         0,
+         {140, 20}}, // a third of the right turns
     };
     for (const Case& expected : cases) {
         const AllWayStopRecord record = fourLegs(expected.turns);
         leg(*record, 0).movementsAtIntersection[0].trafficInSharedLane = expected.inJoinedLane;
         compute(*record);
         for (int lane = 0; lane < 3; ++lane)
-            EXPECT_NEAR(leg(*record, 0).lanesAtIntersection[lane].laneFlowRate, expected.flows[lane], 1e-9)
+            EXPECT_NEAR(leg(*record, 0).lanesAtIntersection[lane].laneFlowRate,
+                        expected.flows[lane], 1e-9)
                 << "case " << &expected - cases << ", lane " << lane;
     }
 }
@@ -98,7 +105,8 @@ TEST(AllWayStop, ALaneWithoutHeavyVehicleShareHasNone) {
     leg(*open, 0).lanesAtIntersection[1].proportionHeavyVehicles = -1;
     compute(*filled);
     compute(*open);
-    EXPECT_EQ(leg(*open, 0).lanesAtIntersection[1].laneControlDelay, leg(*filled, 0).lanesAtIntersection[1].laneControlDelay);
+    EXPECT_EQ(leg(*open, 0).lanesAtIntersection[1].laneControlDelay,
+              leg(*filled, 0).lanesAtIntersection[1].laneControlDelay);
 }
 
 TEST(AllWayStop, WarnsOfADiagonalLeg) {
@@ -120,9 +128,12 @@ TEST(AllWayStop, RefusalsAnswerTheirReasonAndChangeNothingElse) {
         void (*spoil)(Record&);
         std::string_view stilt::RefusalTexts::*text;
     } refusals[] = {
-        {[](Record& r) { r.IntersectionInformation.nodeType = 0; }, &stilt::RefusalTexts::notUnsignalized},
-        {[](Record& r) { r.IntersectionInformation.numberOfApproaches = 5; }, &stilt::RefusalTexts::tooManyApproaches},
-        {[](Record& r) { leg(r, 2).signControl = 2, leg(r, 0).numberOfLanes = 4; }, &stilt::RefusalTexts::notAllStop},
+        {[](Record& r) { r.IntersectionInformation.nodeType = 0; },
+         &stilt::RefusalTexts::notUnsignalized},
+        {[](Record& r) { r.IntersectionInformation.numberOfApproaches = 5; },
+         &stilt::RefusalTexts::tooManyApproaches},
+        {[](Record& r) { leg(r, 2).signControl = 2, leg(r, 0).numberOfLanes = 4; },
+         &stilt::RefusalTexts::notAllStop},
         {[](Record& r) { leg(r, 3).numberOfLanes = 4; }, &stilt::RefusalTexts::tooManyLanes},
     };
     for (const auto& refusal : refusals)
@@ -132,12 +143,14 @@ TEST(AllWayStop, RefusalsAnswerTheirReasonAndChangeNothingElse) {
             Record expected = *record;
             expected.isIntersectionCompliant = 2;
             const std::string_view text = texts->*refusal.text;
-            std::memcpy(expected.errorMessage.bytes, text.data(), std::min<std::size_t>(text.size(), 100));
+            std::memcpy(expected.errorMessage.bytes, text.data(),
+                        std::min<std::size_t>(text.size(), 100));
             EXPECT_EQ(stilt::computeAllWayStop(*record, *texts), 2);
             EXPECT_EQ(std::memcmp(record.get(), &expected, sizeof expected), 0) << text;
         }
 
-    const AllWayStopRecord withoutLanes = singleLanes(); // a leg that only leaves may have any control
+    const AllWayStopRecord withoutLanes =
+        singleLanes(); // a leg that only leaves may have any control
     leg(*withoutLanes, 1).signControl = 2;
     leg(*withoutLanes, 1).numberOfLanes = 0;
     EXPECT_EQ(compute(*withoutLanes), 0);

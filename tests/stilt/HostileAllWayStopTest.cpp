@@ -3,7 +3,8 @@
 #include "StopControlRecords.h"
 #include <gtest/gtest.h>
 
-// Under the sanitisers a wild read, write or conversion ends the program. --gtest_repeat=N goes on to new records.
+// Under the sanitisers a wild read, write or conversion ends the program. --gtest_repeat=N goes on
+// to new records.
 TEST(HostileAllWayStop, NoRecordMakesTheEngineStumble) {
     static unsigned seed = 0;
     int computed = 0;

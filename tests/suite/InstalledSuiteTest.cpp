@@ -1,4 +1,5 @@
-// `cmake --install` into a folder that nobody may write; then every program and library of it is used for real.
+// `cmake --install` into a folder that nobody may write; then every program and library of it is
+// used for real.
 #include "HcmEngines.h"
 #include "Screen.h"
 #include "TemporaryFolder.h"
@@ -19,7 +20,8 @@ int ExitCode(Words command) {
 
 // The command, with no more rights than anybody has.
 Words AsPlainUser(const Words& command) {
-    static const bool canGiveUpRoot = geteuid() == 0 && ExitCode({"setpriv", "--reuid=65534", "--clear-groups", "true"}) == 0;
+    static const bool canGiveUpRoot =
+        geteuid() == 0 && ExitCode({"setpriv", "--reuid=65534", "--clear-groups", "true"}) == 0;
     if (!canGiveUpRoot) return command;
     Words words{"setpriv", "--reuid=65534", "--regid=65534", "--clear-groups", "--pdeathsig=TERM"};
     words.insert(words.end(), command.begin(), command.end());
@@ -30,7 +32,9 @@ class InstalledSuite : public Test {
 protected:
     static void SetUpTestSuite() {
         place = std::make_unique<TemporaryFolder>();
-        ASSERT_EQ(ExitCode({"cmake", "--install", BuiltProgramsFolder().parent_path(), "--prefix", Folder()}), 0);
+        ASSERT_EQ(ExitCode({"cmake", "--install", BuiltProgramsFolder().parent_path(), "--prefix",
+                            Folder()}),
+                  0);
         ASSERT_EQ(ExitCode({"chmod", "-R", "a=rX", place->path}), 0);
     }
     static void TearDownTestSuite() {
@@ -50,14 +54,16 @@ protected:
     RunningProgram Start(Words command, const std::string& display = {}) {
         command[0] = Folder() / command[0];
         return {AsPlainUser(command),
-                {"HOME=" + home, "XDG_RUNTIME_DIR=" + home, "XDG_CONFIG_HOME=" + home, "XDG_DATA_HOME=" + home,
-                 "XDG_CACHE_HOME=" + home, "DISPLAY=" + display, "QT_QPA_PLATFORM=xcb",
+                {"HOME=" + home, "XDG_RUNTIME_DIR=" + home, "XDG_CONFIG_HOME=" + home,
+                 "XDG_DATA_HOME=" + home, "XDG_CACHE_HOME=" + home, "DISPLAY=" + display,
+                 "QT_QPA_PLATFORM=xcb",
                  "ASAN_OPTIONS=detect_leaks=0"}, // the display's drivers leak
                 user.path};
     }
 
     enum class Closing { Silent, OffersToSave };
-    void ExpectToOpenAndClose(const Words& command, const std::string& title, Closing closing = Closing::Silent) {
+    void ExpectToOpenAndClose(const Words& command, const std::string& title,
+                              Closing closing = Closing::Silent) {
         VirtualScreen screen;
         RunningProgram program = Start(command, screen.Name());
         const auto standsAlone = ElementsAre(HasSubstr(title));
@@ -76,14 +82,16 @@ protected:
             EXPECT_NE(file.filename(), "ErrorLog.txt") << FileContent(file);
     }
 
-    template <typename Function> static Function* Exported(const std::string& library, const char* name) {
+    template <typename Function>
+    static Function* Exported(const std::string& library, const char* name) {
         void* const handle = dlopen((Folder() / ("lib" + library + ".so")).c_str(), RTLD_NOW);
         void* const function = handle ? dlsym(handle, name) : nullptr;
         if (!function) throw std::runtime_error(dlerror());
         return reinterpret_cast<Function*>(function);
     }
 
-    // Makes a unit by its library's exported constructor, as a foreign host does, and answers the first line of its display.
+    // Makes a unit by its library's exported constructor, as a foreign host does, and answers the
+    // first line of its display.
     std::string Greeting(const std::string& library, const std::string& className) const {
         const std::string method = "_ZN" + std::to_string(className.size()) + className;
         std::max_align_t room[16];
@@ -104,15 +112,18 @@ protected:
 };
 
 TEST_F(InstalledSuite, MainProgram) {
-    ExpectToOpenAndClose({"pontara10", Sample("Harbor Boulevard.pon")}, "Pontara 10 - " + Sample("Harbor Boulevard.pon"));
+    ExpectToOpenAndClose({"pontara10", Sample("Harbor Boulevard.pon")},
+                         "Pontara 10 - " + Sample("Harbor Boulevard.pon"));
 }
 
 TEST_F(InstalledSuite, Simulation) {
-    ExpectToOpenAndClose({"pontara10", "QUILLON", Sample("Downtown.pon")}, "Quillon 10 - " + Sample("Downtown.pon"));
+    ExpectToOpenAndClose({"pontara10", "QUILLON", Sample("Downtown.pon")},
+                         "Quillon 10 - " + Sample("Downtown.pon"));
 }
 
 TEST_F(InstalledSuite, Playback) {
-    ExpectToOpenAndClose({"Orvik10", Sample("Harbor Rush Hour.s3d")}, "Orvik 10 - Harbor Rush Hour.s3d");
+    ExpectToOpenAndClose({"Orvik10", Sample("Harbor Rush Hour.s3d")},
+                         "Orvik 10 - Harbor Rush Hour.s3d");
 }
 
 TEST_F(InstalledSuite, Trips) {
@@ -120,8 +131,8 @@ TEST_F(InstalledSuite, Trips) {
 }
 
 TEST_F(InstalledSuite, Warrants) {
-    ExpectToOpenAndClose({"Ostrel10", Sample("Harbor District.swn")}, "Ostrel 10 - " + Sample("Harbor District.swn"),
-                         Closing::OffersToSave);
+    ExpectToOpenAndClose({"Ostrel10", Sample("Harbor District.swn")},
+                         "Ostrel 10 - " + Sample("Harbor District.swn"), Closing::OffersToSave);
 }
 
 TEST_F(InstalledSuite, WarrantSplash) {
@@ -139,7 +150,9 @@ TEST_F(InstalledSuite, ToolbarReset) {
 
 // Each refuses a record that says nothing.
 TEST_F(InstalledSuite, CapacityEngines) {
-    const auto answer = []<typename Record>(auto(*engine)(Record*)) { return engine(std::make_unique<Record>().get()); };
+    const auto answer = []<typename Record>(auto(*engine)(Record*)) {
+        return engine(std::make_unique<Record>().get());
+    };
     const HcmEngines engines = LoadHcmEngines(Folder());
     EXPECT_EQ(answer(engines.signalized2010), 2);
     EXPECT_NE(answer(engines.twoWayStop2010), 0);
@@ -150,7 +163,9 @@ TEST_F(InstalledSuite, CapacityEngines) {
 
 TEST_F(InstalledSuite, TestBoxLibrary) {
     const int portWithoutSlot = 256, node = 7;
-    EXPECT_EQ(Exported<decltype(start_tessel_interface)>("Tessel", "start_tessel_interface")(portWithoutSlot, node, 0, 0)->id,
+    EXPECT_EQ(Exported<decltype(start_tessel_interface)>("Tessel", "start_tessel_interface")(
+                  portWithoutSlot, node, 0, 0)
+                  ->id,
               node);
 }
 
@@ -163,14 +178,18 @@ TEST_F(InstalledSuite, ControllerHostRunsTheSampleSystem) {
     const TolvarHost host(Folder(), Sample("Controllers"));
     const int ownId = 9, firstController = 2, mainStreet = 2, green = 4;
     host.InitControl(ownId, kTypeNull, 0, 0);
-    for (int second = 0; second < 120 && host.Get(firstController, kCodeChannelState, mainStreet) != green; ++second)
+    for (int second = 0;
+         second < 120 && host.Get(firstController, kCodeChannelState, mainStreet) != green;
+         ++second)
         host.Run(ownId, 10);
     EXPECT_EQ(host.Get(firstController, kCodeChannelState, mainStreet), green);
     EXPECT_THAT(host.Screen(1).text, HasSubstr("Field Management Station"));
 }
 
 TEST_F(InstalledSuite, ReportViewer) {
-    const auto shown = [] { return std::ranges::count_if(QApplication::topLevelWidgets(), &QWidget::isVisible); };
+    const auto shown = [] {
+        return std::ranges::count_if(QApplication::topLevelWidgets(), &QWidget::isVisible);
+    };
     std::string report = Folder() / "Reports/Summary.rpt";
     QTimer::singleShot(0, [&] {
         EXPECT_EQ(shown(), 1);

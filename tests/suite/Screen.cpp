@@ -11,14 +11,16 @@
 using namespace std::chrono_literals;
 
 bool Eventually(const std::function<bool()>& reached) {
-    for (const auto limit = std::chrono::steady_clock::now() + 60s; std::chrono::steady_clock::now() < limit;) {
+    for (const auto limit = std::chrono::steady_clock::now() + 60s;
+         std::chrono::steady_clock::now() < limit;) {
         if (reached()) return true;
         std::this_thread::sleep_for(50ms);
     }
     return false;
 }
 
-RunningProgram::RunningProgram(std::vector<std::string> command, const std::vector<std::string>& environment,
+RunningProgram::RunningProgram(std::vector<std::string> command,
+                               const std::vector<std::string>& environment,
                                const std::filesystem::path& workingFolder) {
     command.insert(command.begin(), environment.begin(), environment.end());
     command.insert(command.begin(), {"env", "-C", workingFolder});
@@ -54,8 +56,8 @@ std::optional<int> RunningProgram::WaitForEnd() {
 VirtualScreen::VirtualScreen() {
     int ends[2]; // the server takes a free display and writes its number here when it is ready
     if (pipe(ends) != 0) throw std::runtime_error("no pipe");
-    mServer.emplace(std::vector<std::string>{"Xvfb", "-displayfd", std::to_string(ends[1]), "-screen", "0", "1600x1000x24",
-                                             "-nolisten", "tcp"},
+    mServer.emplace(std::vector<std::string>{"Xvfb", "-displayfd", std::to_string(ends[1]),
+                                             "-screen", "0", "1600x1000x24", "-nolisten", "tcp"},
                     std::vector<std::string>{}, "/");
     close(ends[1]);
     mName = ":";
@@ -77,13 +79,15 @@ std::vector<VirtualScreen::Shown> VirtualScreen::Windows() const {
     std::vector<Shown> shown;
     for (const Window window : std::span(children, count)) {
         XWindowAttributes attributes;
-        if (!XGetWindowAttributes(mDisplay, window, &attributes) || attributes.map_state != IsViewable) continue;
+        if (!XGetWindowAttributes(mDisplay, window, &attributes) ||
+            attributes.map_state != IsViewable)
+            continue;
         Atom type;
         int format;
         unsigned long length, rest;
         unsigned char* title = nullptr;
-        XGetWindowProperty(mDisplay, window, XInternAtom(mDisplay, "_NET_WM_NAME", False), 0, 1024, False, AnyPropertyType, &type,
-                           &format, &length, &rest, &title);
+        XGetWindowProperty(mDisplay, window, XInternAtom(mDisplay, "_NET_WM_NAME", False), 0, 1024,
+                           False, AnyPropertyType, &type, &format, &length, &rest, &title);
         shown.push_back({window, title ? reinterpret_cast<char*>(title) : ""});
         XFree(title);
     }
@@ -105,7 +109,8 @@ void VirtualScreen::Close(const std::string& partOfTitle) {
                          .window = shown.window,
                          .message_type = XInternAtom(mDisplay, "WM_PROTOCOLS", False),
                          .format = 32};
-        event.xclient.data.l[0] = static_cast<long>(XInternAtom(mDisplay, "WM_DELETE_WINDOW", False));
+        event.xclient.data.l[0] =
+            static_cast<long>(XInternAtom(mDisplay, "WM_DELETE_WINDOW", False));
         XSendEvent(mDisplay, shown.window, False, NoEventMask, &event);
     }
     XFlush(mDisplay);

@@ -20,7 +20,8 @@ public:
     RunningProgram& operator=(const RunningProgram&) = delete;
 
     bool HasEnded();
-    std::optional<int> WaitForEnd(); // its exit code, or 128 and the signal that ended it; none if it goes on
+    std::optional<int>
+    WaitForEnd(); // its exit code, or 128 and the signal that ended it; none if it goes on
 
 private:
     int mProcess;
@@ -35,8 +36,8 @@ public:
 
     const std::string& Name() const { return mName; } // for DISPLAY
     std::vector<std::string> Titles() const;          // of the windows that are shown
-    void Close(const std::string& partOfTitle);       // as a click on the window's close button does
-    void Press(const std::string& keys);              // "alt+n"
+    void Close(const std::string& partOfTitle); // as a click on the window's close button does
+    void Press(const std::string& keys);        // "alt+n"
 
 private:
     struct Shown {

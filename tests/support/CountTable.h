@@ -13,8 +13,8 @@ inline constexpr int kWeatherCol = kFixed; // chosen from a list, the others are
 class CountTable : public TStringGrid2 {
 public:
     CountTable() : weather(new QComboBox(viewport())) {
-        SetOptions({goFixedVertLine, goFixedHorzLine, goVertLine, goHorzLine, goRangeSelect, goTabs, goThumbTracking, goEditing,
-                    goColSizing, goDrawFocusSelected});
+        SetOptions({goFixedVertLine, goFixedHorzLine, goVertLine, goHorzLine, goRangeSelect, goTabs,
+                    goThumbTracking, goEditing, goColSizing, goDrawFocusSelected});
         SetColCount(kFixed + kCounts);
         SetRowCount(kFixed + kPeriods);
         SetFixedCols(kFixed);
@@ -30,10 +30,13 @@ public:
         FillCounts();
         OfferWeather();
         OnCellLook = [](int col, int row, TCellLook& look) {
-            look.alignment = row < kFixed || col < kFixed ? Qt::AlignCenter : Qt::AlignRight | Qt::AlignVCenter;
-            if (col == kWeatherCol && row >= kFixed) look.alignment = Qt::AlignLeft | Qt::AlignVCenter;
+            look.alignment =
+                row < kFixed || col < kFixed ? Qt::AlignCenter : Qt::AlignRight | Qt::AlignVCenter;
+            if (col == kWeatherCol && row >= kFixed)
+                look.alignment = Qt::AlignLeft | Qt::AlignVCenter;
             if (row == 0) look.bold = true;
-            if (row >= kFixed && col >= kFixed && row % 2 == 1) look.back = QColor(0xF6, 0xF9, 0xFC);
+            if (row >= kFixed && col >= kFixed && row % 2 == 1)
+                look.back = QColor(0xF6, 0xF9, 0xFC);
         };
     }
 
@@ -51,10 +54,14 @@ private:
         SetCells(1, 1, "End");
         SetCells(kWeatherCol, 0, "Weather");
         MergeCells({kWeatherCol, 0, kWeatherCol, 1});
-        for (int col = kWeatherCol + 1, approach = 0; col < ColCount(); col += kMovements, ++approach) {
-            SetCells(col, 0, std::string(kDirections[approach % 8]) + " " + std::to_string(approach / 8 + 1));
+        for (int col = kWeatherCol + 1, approach = 0; col < ColCount();
+             col += kMovements, ++approach) {
+            SetCells(col, 0,
+                     std::string(kDirections[approach % 8]) + " " +
+                         std::to_string(approach / 8 + 1));
             MergeCells({col, 0, std::min(col + kMovements, ColCount()) - 1, 0});
-            for (int turn = 0; turn < kMovements && col + turn < ColCount(); ++turn) SetCells(col + turn, 1, kTurns[turn]);
+            for (int turn = 0; turn < kMovements && col + turn < ColCount(); ++turn)
+                SetCells(col + turn, 1, kTurns[turn]);
         }
     }
 
@@ -78,10 +85,13 @@ private:
     void OfferWeather() {
         weather->addItems({"Dry", "Rain", "Snow", "Fog"});
         weather->hide();
-        weatherEditor = {weather, [this](const std::string& text) { weather->setCurrentText(ShownText(text)); },
-                         [this] { return StoredText(weather->currentText()); }};
+        weatherEditor = {
+            weather, [this](const std::string& text) { weather->setCurrentText(ShownText(text)); },
+            [this] { return StoredText(weather->currentText()); }};
         connect(weather, &QComboBox::activated, this, [this] { PostEditorText(); });
-        OnCellEditor = [this](int col, int) { return col == kWeatherCol ? &weatherEditor : nullptr; };
+        OnCellEditor = [this](int col, int) {
+            return col == kWeatherCol ? &weatherEditor : nullptr;
+        };
     }
 
     QComboBox* weather;

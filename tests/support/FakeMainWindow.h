@@ -17,7 +17,8 @@ public:
         bool operator==(const Opened&) const = default;
     };
 
-    void DoOpenPropertyForm(eChildWindow kind, int toNode, int toApproach, bool, TFormView view) override {
+    void DoOpenPropertyForm(eChildWindow kind, int toNode, int toApproach, bool,
+                            TFormView view) override {
         opened.push_back({kind, toNode, toApproach, view});
     }
     void DoShowPropForm(eChildWindow) override {}
@@ -43,12 +44,16 @@ public:
     void DoClearStatus() override { status.clear(); }
     void DoShowCoords(const PointInfo&) override {}
     void DoClearCoords() override {}
-    void DoShowcapMin(bool capacity, bool minimum, bool conflict) override { warnings = {capacity, minimum, conflict}; }
+    void DoShowcapMin(bool capacity, bool minimum, bool conflict) override {
+        warnings = {capacity, minimum, conflict};
+    }
 
-    void DoCopyPic(const QRect& place, QPainter& canvas, int icon, bool centre, QPainter::CompositionMode mode) override {
+    void DoCopyPic(const QRect& place, QPainter& canvas, int icon, bool centre,
+                   QPainter::CompositionMode mode) override {
         if (drawIcon) drawIcon(place, canvas, icon, centre, mode);
     }
-    void DoCopyPicColored(const QRect&, QPainter&, int, bool, int32_t, QPainter::CompositionMode) override {}
+    void DoCopyPicColored(const QRect&, QPainter&, int, bool, int32_t,
+                          QPainter::CompositionMode) override {}
 
     RibbonItem* Item(const std::string&) const override { return nullptr; }
     void InfoBtnClick(RibbonItem*) override {}

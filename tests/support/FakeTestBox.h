@@ -7,16 +7,20 @@
 #include <unistd.h>
 #include <utility>
 
-// A test box at the far end of a pseudo-terminal, which the test's own settings make serial port `port`.
+// A test box at the far end of a pseudo-terminal, which the test's own settings make serial port
+// `port`.
 class FakeTestBox {
 public:
     using Bytes = std::vector<uint8_t>;
     using Bits = std::map<int, uint8_t>; // the bytes of an image that are not 0
 
-    explicit FakeTestBox(int port) : master(::posix_openpt(O_RDWR | O_NOCTTY | O_NONBLOCK | O_CLOEXEC)) {
+    explicit FakeTestBox(int port)
+        : master(::posix_openpt(O_RDWR | O_NOCTTY | O_NONBLOCK | O_CLOEXEC)) {
         ::unlockpt(master);
-        const std::filesystem::path device = ControllerSettings().FileName().parent_path() / ("port" + std::to_string(port));
-        ControllerSettings().WriteString("SerialPorts", "Port" + std::to_string(port), device.string());
+        const std::filesystem::path device =
+            ControllerSettings().FileName().parent_path() / ("port" + std::to_string(port));
+        ControllerSettings().WriteString("SerialPorts", "Port" + std::to_string(port),
+                                         device.string());
         std::filesystem::remove(device);
         std::filesystem::create_symlink(::ptsname(master), device);
         link = device;
@@ -48,7 +52,8 @@ public:
     void Show(const Bits& pins) {
         const std::lock_guard hold(lock);
         lamps = Lamps(pins);
-        if (!answering.joinable()) answering = std::jthread([this](std::stop_token stop) { Answer(stop); });
+        if (!answering.joinable())
+            answering = std::jthread([this](std::stop_token stop) { Answer(stop); });
     }
     Bytes LastFrame() {
         const std::lock_guard hold(lock);
@@ -61,7 +66,8 @@ private:
     bool TakeFrame(Bytes& frame) {
         uint8_t byte;
         const auto length = [this] { return received.size() > 1 && received[1] == 0 ? 21u : 30u; };
-        while (received.size() < length() && ::read(master, &byte, 1) == 1) received.push_back(byte);
+        while (received.size() < length() && ::read(master, &byte, 1) == 1)
+            received.push_back(byte);
         if (received.size() < length()) return false;
         frame = std::exchange(received, {});
         return true;

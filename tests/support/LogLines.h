@@ -7,8 +7,9 @@
 class LogLines {
 public:
     LogLines()
-        : former(
-              SetActivityLogSink([this](const auto& category, const auto& text) { lines.push_back(category + ": " + text); })) {}
+        : former(SetActivityLogSink([this](const auto& category, const auto& text) {
+              lines.push_back(category + ": " + text);
+          })) {}
     ~LogLines() { SetActivityLogSink(former); }
     LogLines(const LogLines&) = delete;
     LogLines& operator=(const LogLines&) = delete;

@@ -10,7 +10,8 @@ TCNode& NetworkBuilder::Node(eObjType type, int id, int x, int y) {
     return node;
 }
 
-TCUnsig& NetworkBuilder::Roundabout(int id, int x, int y, int lanes, int insideRadius, int outsideRadius) {
+TCUnsig& NetworkBuilder::Roundabout(int id, int x, int y, int lanes, int insideRadius,
+                                    int outsideRadius) {
     TCUnsig& node = Stop(id, x, y);
     node.mCircleOutsideRadius = outsideRadius;
     node.mCircleInsideRadius = insideRadius;
@@ -21,7 +22,8 @@ TCUnsig& NetworkBuilder::Roundabout(int id, int x, int y, int lanes, int insideR
 
 void NetworkBuilder::Street(const std::string& name, int speed, const std::vector<int>& nodes) {
     for (std::size_t i = 1; i < nodes.size(); ++i)
-        for (const auto& [at, from] : {std::pair{nodes[i - 1], nodes[i]}, std::pair{nodes[i], nodes[i - 1]}}) {
+        for (const auto& [at, from] :
+             {std::pair{nodes[i - 1], nodes[i]}, std::pair{nodes[i], nodes[i - 1]}}) {
             TCNode& node = *net.NetNode(at);
             node.AddApproachFromNode(from, 0, false);
             TCApproach& leg = *node.GetApproach(node.FindApproachIdFromNode(from));
@@ -61,15 +63,18 @@ TCApproach& NetworkBuilder::Approach(int node, const std::string& name) {
     return *leg;
 }
 
-void NetworkBuilder::Leg(int node, const std::string& name, Movement left, Movement through, Movement right) {
+void NetworkBuilder::Leg(int node, const std::string& name, Movement left, Movement through,
+                         Movement right) {
     TCApproach& leg = Approach(node, name);
-    for (const auto& [direction, movement] : {std::pair{LN_LEFT_TURN, left}, {LN_THRU, through}, {LN_RIGHT_TURN, right}}) {
+    for (const auto& [direction, movement] :
+         {std::pair{LN_LEFT_TURN, left}, {LN_THRU, through}, {LN_RIGHT_TURN, right}}) {
         TCLaneGroup* group = leg.GetLaneGroup(direction);
         if (!group) continue;
         group->mLaneGroupLanesNumber = static_cast<int16_t>(movement.lanes);
         group->mLaneGroupVolume = static_cast<int16_t>(movement.volume);
         group->mIsSharedBySettings = movement.shared;
-        group->mPHFAdjustedVol = static_cast<int16_t>(group->GetVolSpec({VOL_ADJ_GROWTH, VOL_ADJ_PHF}));
+        group->mPHFAdjustedVol =
+            static_cast<int16_t>(group->GetVolSpec({VOL_ADJ_GROWTH, VOL_ADJ_PHF}));
     }
 }
 
@@ -83,7 +88,8 @@ void NetworkBuilder::Control(int node, const std::string& name, SIM_UnsigAproach
     Approach(node, name).mApproachUnsigType = control;
 }
 
-void NetworkBuilder::Timing(int signal, SIM_ControlTypeEnum control, int offset, const std::vector<Split>& splits) {
+void NetworkBuilder::Timing(int signal, SIM_ControlTypeEnum control, int offset,
+                            const std::vector<Split>& splits) {
     auto& node = static_cast<TCSignal&>(*net.NetNode(signal));
     TCTimePlan& plan = *node.Plan();
     plan.mTimePlanControlType = control;
@@ -104,15 +110,19 @@ void NetworkBuilder::Timing(int signal, SIM_ControlTypeEnum control, int offset,
     const int shift = offset * 10 - plan.GetTimePlanOffset();
     for (const auto& [phase, seconds] : splits) {
         TCPhase& timed = *plan.GetCPhaseObject(phase);
-        timed.mPhaseOffset = static_cast<int16_t>(ModCycle(timed.mPhaseOffset + shift, plan.mTimePlanCycle));
+        timed.mPhaseOffset =
+            static_cast<int16_t>(ModCycle(timed.mPhaseOffset + shift, plan.mTimePlanCycle));
     }
 
-    // A movement takes its phase of the template where that one runs; a left turn without one of its own waits for a gap.
+    // A movement takes its phase of the template where that one runs; a left turn without one of
+    // its own waits for a gap.
     for (int slot = 1; slot <= 9; ++slot) {
         TCApproach* leg = node.GetApproach(slot);
         if (!leg) continue;
-        const int through = node.GetMovementPhaseId(plan.mTimePlanMainStreetOrientation, slot, SIM_THRU_MOVEMENT);
-        const int left = node.GetMovementPhaseId(plan.mTimePlanMainStreetOrientation, slot, SIM_LEFT_MOVEMENT);
+        const int through =
+            node.GetMovementPhaseId(plan.mTimePlanMainStreetOrientation, slot, SIM_THRU_MOVEMENT);
+        const int left =
+            node.GetMovementPhaseId(plan.mTimePlanMainStreetOrientation, slot, SIM_LEFT_MOVEMENT);
         for (int movement = LN_U_TURN; movement <= LN_RIGHT_TURN_2; ++movement) {
             TCLaneGroup* group = leg->GetLaneGroup(movement);
             if (!group || !leg->IsPhaseable(movement)) continue;

@@ -4,8 +4,9 @@
 #include <string>
 #include <vector>
 
-// Makes a network as its editor would: nodes, then streets through them, then lanes, volumes and timing. Lengths are feet
-// (or decimetres), volumes vehicles per hour, times seconds. Legs are named by the direction of their traffic: "EB".
+// Makes a network as its editor would: nodes, then streets through them, then lanes, volumes and
+// timing. Lengths are feet (or decimetres), volumes vehicles per hour, times seconds. Legs are
+// named by the direction of their traffic: "EB".
 class NetworkBuilder {
 public:
     explicit NetworkBuilder(TCNetwork& network) : net(network) {}
@@ -13,7 +14,9 @@ public:
     TCNode& Node(eObjType type, int id, int x, int y);
     TCNode& External(int id, int x, int y) { return Node(OT_NODE, id, x, y); }
     TCNode& Bend(int id, int x, int y) { return Node(OT_BEND, id, x, y); }
-    TCSignal& Signal(int id, int x, int y) { return static_cast<TCSignal&>(Node(OT_SIGNAL, id, x, y)); }
+    TCSignal& Signal(int id, int x, int y) {
+        return static_cast<TCSignal&>(Node(OT_SIGNAL, id, x, y));
+    }
     TCUnsig& Stop(int id, int x, int y) { return static_cast<TCUnsig&>(Node(OT_UNSIG, id, x, y)); }
     TCUnsig& Roundabout(int id, int x, int y, int lanes, int insideRadius, int outsideRadius);
 
@@ -40,7 +43,8 @@ public:
         int phase, seconds;
     };
     // Phases 1 to 8 by the network's template; the offset is that of the plan's reference.
-    void Timing(int signal, SIM_ControlTypeEnum control, int offset, const std::vector<Split>& splits);
+    void Timing(int signal, SIM_ControlTypeEnum control, int offset,
+                const std::vector<Split>& splits);
     // The signals of one controller: the others take the first one's plan.
     void ShareController(const std::vector<int>& nodes);
 

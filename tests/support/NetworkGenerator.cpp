@@ -23,12 +23,15 @@ void MakeGridNetwork(TCNetwork& net, int rows, int columns) {
     }
     for (int x = 0; x < columns; ++x) avenues[x].push_back(end(x, rows));
 
-    for (int y = 0; y < rows; ++y) builder.Street(std::to_string(y + 1) + "th Street", 30, streets[y]);
-    for (int x = 0; x < columns; ++x) builder.Street(std::to_string(x + 1) + "th Avenue", 35, avenues[x]);
+    for (int y = 0; y < rows; ++y)
+        builder.Street(std::to_string(y + 1) + "th Street", 30, streets[y]);
+    for (int x = 0; x < columns; ++x)
+        builder.Street(std::to_string(x + 1) + "th Avenue", 35, avenues[x]);
     builder.Connect();
     for (const auto& node : net.nodes) {
         if (!node || !node->IsSignal()) continue;
-        for (const char* leg : {"NB", "SB", "EB", "WB"}) builder.Leg(node->mNodeId, leg, {1, 90}, {2, 480}, {0, 60, true});
+        for (const char* leg : {"NB", "SB", "EB", "WB"})
+            builder.Leg(node->mNodeId, leg, {1, 90}, {2, 480}, {0, 60, true});
         builder.Timing(node->mNodeId, ACT_COORDINATED_CONTROLLER_TYPE, node->mNodeId % 90,
                        {{1, 12}, {2, 33}, {3, 12}, {4, 33}, {5, 12}, {6, 33}, {7, 12}, {8, 33}});
     }

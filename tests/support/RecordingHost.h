@@ -6,7 +6,9 @@
 // Keeps what a network says and answers its questions.
 class RecordingHost : public INetworkHost {
 public:
-    void Log(const std::string& category, const std::string& text) override { log.push_back(category + ": " + text); }
+    void Log(const std::string& category, const std::string& text) override {
+        log.push_back(category + ": " + text);
+    }
     void Warn(const std::string& text) override { warnings.push_back(text); }
     bool Ask(const std::string& /*key*/, const std::string& text) override {
         questions.push_back(text);

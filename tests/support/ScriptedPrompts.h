@@ -3,8 +3,8 @@
 #include <deque>
 #include <gtest/gtest.h>
 
-// Answers the program's questions from a list, in its order, and remembers what was asked. A question beyond the list
-// fails the test and is cancelled.
+// Answers the program's questions from a list, in its order, and remembers what was asked. A
+// question beyond the list fails the test and is cancelled.
 class ScriptedPrompts : public IPrompts {
 public:
     struct Answer {
@@ -14,7 +14,8 @@ public:
         bool dontAskAgain = false;
         int filter = -1; // the kind of file that is chosen
     };
-    ScriptedPrompts(std::initializer_list<Answer> script) : answers(script), former(SetPrompts(this)) {}
+    ScriptedPrompts(std::initializer_list<Answer> script)
+        : answers(script), former(SetPrompts(this)) {}
     ~ScriptedPrompts() override { SetPrompts(former); }
 
     std::deque<Answer> answers;
@@ -30,12 +31,15 @@ public:
         if (answer.result == mrOk) value = answer.text;
         return answer.result == mrOk;
     }
-    std::vector<std::filesystem::path> OpenFiles(FilePrompt& prompt) override { return Files(prompt); }
+    std::vector<std::filesystem::path> OpenFiles(FilePrompt& prompt) override {
+        return Files(prompt);
+    }
     std::optional<std::filesystem::path> SaveFile(FilePrompt& prompt) override {
         const auto files = Files(prompt);
         return files.empty() ? std::nullopt : std::optional(files.front());
     }
-    std::optional<std::filesystem::path> ChooseFolder(const std::string& caption, const std::filesystem::path&) override {
+    std::optional<std::filesystem::path> ChooseFolder(const std::string& caption,
+                                                      const std::filesystem::path&) override {
         const auto files = Next(caption).files;
         return files.empty() ? std::nullopt : std::optional(files.front());
     }

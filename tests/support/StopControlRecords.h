@@ -30,14 +30,17 @@ inline TwoWayStopRecord makeTwoWayStop() {
     return record;
 }
 
-inline HCM6thApproachInformationT& addApproach(HCM6th_TWSC_IN& record, const std::string& name, int signControl,
-                                               std::initializer_list<TurnInput> turns, double heavyVehicles = 0) {
+inline HCM6thApproachInformationT& addApproach(HCM6th_TWSC_IN& record, const std::string& name,
+                                               int signControl,
+                                               std::initializer_list<TurnInput> turns,
+                                               double heavyVehicles = 0) {
     HCM6thIntersectionInformationT& node = record.IntersectionInformation;
     HCM6thApproachInformationT& approach = node.approachesAtIntersection[node.numberOfApproaches++];
     approach.recordName = name;
     approach.signControl = signControl;
     for (const TurnInput& turn : turns) {
-        HCM6thMovementInformationT& movement = approach.movementsAtIntersection[approach.numberOfMovements++];
+        HCM6thMovementInformationT& movement =
+            approach.movementsAtIntersection[approach.numberOfMovements++];
         movement.recordName = name + turn.suffix;
         movement.numberOfLanes = turn.lanes;
         movement.volume = turn.volume;
@@ -47,7 +50,8 @@ inline HCM6thApproachInformationT& addApproach(HCM6th_TWSC_IN& record, const std
         movement.width = 12;
         movement.proportionTimeBlockedByPlatoon = -1;
         // A free approach counts its through lanes only.
-        if (signControl != 0 || turn.suffix == "T") approach.numberOfLanes = approach.numberOfLanes + turn.lanes;
+        if (signControl != 0 || turn.suffix == "T")
+            approach.numberOfLanes = approach.numberOfLanes + turn.lanes;
     }
     return approach;
 }
@@ -63,18 +67,21 @@ inline AllWayStopRecord makeAllWayStop() {
 }
 
 inline HCM6thApproachInformation& addApproach(HCM6th_AWSC_IN& record, const std::string& name,
-                                              std::initializer_list<TurnInput> turns, double peakHourFactor = 1,
-                                              double heavyVehicles = 0) {
+                                              std::initializer_list<TurnInput> turns,
+                                              double peakHourFactor = 1, double heavyVehicles = 0) {
     constexpr std::array ring = {"NB", "NE", "EB", "SE", "SB", "SW", "WB", "NW"};
     const auto leg = [&](int steps) {
-        return ring[static_cast<std::size_t>(std::find(ring.begin(), ring.end(), name) - ring.begin() + steps) % ring.size()];
+        return ring[static_cast<std::size_t>(std::find(ring.begin(), ring.end(), name) -
+                                             ring.begin() + steps) %
+                    ring.size()];
     };
     HCM6thIntersectionInformation& node = record.IntersectionInformation;
     HCM6thApproachInformation& approach = node.approachesAtIntersection[node.numberOfApproaches++];
     approach.recordName = name;
     approach.signControl = 1;
     for (const TurnInput& turn : turns) {
-        AWSCMovementRecord& movement = approach.movementsAtIntersection[approach.numberOfMovements++];
+        AWSCMovementRecord& movement =
+            approach.movementsAtIntersection[approach.numberOfMovements++];
         movement.recordName = name + turn.suffix;
         movement.numberOfLanes = turn.lanes;
         movement.volume = turn.volume;
@@ -87,6 +94,7 @@ inline HCM6thApproachInformation& addApproach(HCM6th_AWSC_IN& record, const std:
                                                                           : 0);
         approach.numberOfLanes = approach.numberOfLanes + turn.lanes;
     }
-    for (AWSCLaneRecord& lane : approach.lanesAtIntersection) lane.proportionHeavyVehicles = heavyVehicles;
+    for (AWSCLaneRecord& lane : approach.lanesAtIntersection)
+        lane.proportionHeavyVehicles = heavyVehicles;
     return approach;
 }

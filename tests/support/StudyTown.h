@@ -1,7 +1,8 @@
 #pragma once
 #include "NetworkBuilder.h"
 
-// A town for traffic impact studies. From 13 to the driveway 20 the way over 4 is shorter, the way over 1 quicker.
+// A town for traffic impact studies. From 13 to the driveway 20 the way over 4 is shorter, the way
+// over 1 quicker.
 //
 //          17          18
 //     13 -- 3 -------- 4 --- 14    North Street, 20 mph
@@ -15,7 +16,8 @@ inline void MakeStudyTown(TCNetwork& net) {
     struct Place {
         int id, x, y;
     };
-    for (const auto [id, x, y] : {Place{1, 0, 0}, {2, 1000, 0}, {3, 0, 800}, {4, 900, 800}}) town.Signal(id, x, y);
+    for (const auto [id, x, y] : {Place{1, 0, 0}, {2, 1000, 0}, {3, 0, 800}, {4, 900, 800}})
+        town.Signal(id, x, y);
     for (const auto [id, x, y] : {Place{11, -600, 0},
                                   {12, 1600, 0},
                                   {13, -600, 800},
@@ -32,7 +34,8 @@ inline void MakeStudyTown(TCNetwork& net) {
     town.Street("East Avenue", 30, {20, 5, 2, 4, 18});
     town.Connect();
     for (int node = 1; node <= 4; ++node) {
-        for (const char* leg : {"NB", "SB", "EB", "WB"}) town.Leg(node, leg, {1, 10}, {1, 100}, {1, 15});
+        for (const char* leg : {"NB", "SB", "EB", "WB"})
+            town.Leg(node, leg, {1, 10}, {1, 100}, {1, 15});
         town.Timing(node, PRETIMED_CONTROLLER_TYPE, 0, {{2, 40}, {4, 30}, {6, 40}, {8, 30}});
     }
     town.Leg(1, "EB", {1, 70}, {2, 600}, {1, 90});

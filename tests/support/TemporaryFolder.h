@@ -32,5 +32,6 @@ inline std::string FileContent(const std::filesystem::path& file) {
 
 inline void PutFile(const std::filesystem::path& file, std::string_view content) {
     std::filesystem::create_directories(file.parent_path());
-    std::ofstream(file, std::ios::binary).write(content.data(), static_cast<std::streamsize>(content.size()));
+    std::ofstream(file, std::ios::binary)
+        .write(content.data(), static_cast<std::streamsize>(content.size()));
 }

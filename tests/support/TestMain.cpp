@@ -7,8 +7,8 @@
 
 namespace {
 
-// Settings, logs, caches and documents of a test never touch those of the person who runs it, nor of the test beside it.
-// A program that a test starts shares its home.
+// Settings, logs, caches and documents of a test never touch those of the person who runs it, nor
+// of the test beside it. A program that a test starts shares its home.
 class TestHome {
 public:
     TestHome() {

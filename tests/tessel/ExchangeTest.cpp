@@ -47,7 +47,8 @@ TEST_F(Exchange, TheCardGoesOutUntilTheBoxAnswersThenTheCalls) {
                                "efghijklmnopqr and more");
     std::filesystem::permissions("12.mmu", std::filesystem::perms::owner_read);
     Start(0x103);
-    const Bytes card{0xFF, 0, 13, 10, 17, 19, 'e', 'f', 'g', 'h', 'i', 'j', 'k', 'l', 'm', 'n', 'o', 'p', 'q', 'r', 3};
+    const Bytes card{0xFF, 0,   13,  10,  17,  19,  'e', 'f', 'g', 'h', 'i',
+                     'j',  'k', 'l', 'm', 'n', 'o', 'p', 'q', 'r', 3};
     EXPECT_EQ(Cycle({}), card);
     EXPECT_EQ(slot.shared.active, 0);
     EXPECT_EQ(Cycle(), card);
@@ -55,12 +56,14 @@ TEST_F(Exchange, TheCardGoesOutUntilTheBoxAnswersThenTheCalls) {
 
     for (const int detector : {1, 10, 12, 25, 64}) slot.shared.phaseCall[detector - 1] = 9;
     for (const int call : {2, 4, 5, 9}) slot.shared.pedCall[call - 1] = 1;
-    EXPECT_EQ(Cycle(), FakeTestBox::Calls({{0, 0x01}, {1, 0x0A}, {3, 0x01}, {7, 0x80}, {11, 0x0A}, {15, 0x01}}));
+    EXPECT_EQ(Cycle(), FakeTestBox::Calls(
+                           {{0, 0x01}, {1, 0x0A}, {3, 0x01}, {7, 0x80}, {11, 0x0A}, {15, 0x01}}));
 }
 
 TEST_F(Exchange, RedWinsOverYellowOverGreenAndADarkChannelStays) {
     Start(0);
-    Cycle(FakeTestBox::Lamps({{0, 0x85}, {1, 0x03}, {2, 0x0D}, {3, 0xFF}, {4, 0x02}, {5, 0x80}, {6, 0x40}}));
+    Cycle(FakeTestBox::Lamps(
+        {{0, 0x85}, {1, 0x03}, {2, 0x0D}, {3, 0xFF}, {4, 0x02}, {5, 0x80}, {6, 0x40}}));
     EXPECT_EQ(Channels(), "RGYRGYRGYGGGGRGY");
     Cycle(FakeTestBox::Lamps({{0, 0x04}, {1, 0x04}, {6, 0x80}}));
     EXPECT_EQ(Channels(), "GGYYGYRGYGGGGRGG");
@@ -83,7 +86,8 @@ TEST_F(Exchange, TheMapTakesFunctionsToPinsAndBack) {
         FakeTestBox::Bits pins;
         const char* channels;
     };
-    for (const Case& one : {Case{10, {{27, 0x11}}, "GGRGGGGGGGGGGGGY"}, Case{11, {}, "GGGGGGGGGGGGGGGG"}}) {
+    for (const Case& one :
+         {Case{10, {{27, 0x11}}, "GGRGGGGGGGGGGGGY"}, Case{11, {}, "GGGGGGGGGGGGGGGG"}}) {
         Start(2, one.map);
         slot.shared.phaseCall[1] = slot.shared.pedCall[4] = 1;
         Cycle(lamps);
@@ -170,7 +174,8 @@ TEST(Pacing, AStepIsDueAfterMoreThanATenthOrWhenTheClockHasWrapped) {
     PacingClock clock;
     clock.Restart();
     std::vector<bool> due;
-    for (const uint32_t now : {5000, 5050, 5100, 5101, 5201, 3, 103}) due.push_back(clock.IsDue(now));
+    for (const uint32_t now : {5000, 5050, 5100, 5101, 5201, 3, 103})
+        due.push_back(clock.IsDue(now));
     EXPECT_THAT(due, ElementsAre(true, false, false, true, false, true, false));
 }
 

@@ -12,13 +12,14 @@ const std::string kMorning = "Weekday AM Peak", kEvening = "Weekday PM Peak";
 // Of each trip that enters, a tenth stays within and two tenths pass by; half as many exit.
 TripResults::Volume Volume(const std::string& period, int entering) {
     const auto count = [](int in) { return trips::TripCount{in + in / 2, in, in / 2}; };
-    return {period, {count(entering), count(entering / 10), count(entering / 5), count(entering * 7 / 10)}};
+    return {period,
+            {count(entering), count(entering / 10), count(entering / 5), count(entering * 7 / 10)}};
 }
 
 // Three phases; the evening occurs in the last one only, and the first has a misleading name.
 TripResults Project() {
-    const TripResults::LandUse shop{7, 820, "Shop", 12.5, "1000 sq ft"}, homes{8, 210, "Homes", 40, "Units"},
-        bar{9, 0, "Bar", 2, "Seats"};
+    const TripResults::LandUse shop{7, 820, "Shop", 12.5, "1000 sq ft"},
+        homes{8, 210, "Homes", 40, "Units"}, bar{9, 0, "Bar", 2, "Seats"};
     TripResults::Alternative plan;
     plan.name = "Plan A";
     plan.date = 46000;
@@ -26,10 +27,17 @@ TripResults Project() {
     plan.volumes = {Volume(kMorning, 700), Volume(kEvening, 60)};
     plan.phases = {{1, "Through Road", 46000, {kMorning}, {shop}, {Volume(kMorning, 100)}},
                    {2, "Second", 46100, {kMorning}, {homes}, {Volume(kMorning, 200)}},
-                   {3, "Third", 46200, {kMorning, kEvening}, {bar}, {Volume(kMorning, 400), Volume(kEvening, 60)}}};
-    plan.throughPhases = {{0, "Through Phase: Second", 46100, {kMorning}, {shop, homes}, {Volume(kMorning, 300)}}};
-    plan.landUseTrips = {{kMorning, {{7, {150, 100, 50}}, {8, {300, 200, 100}}, {9, {600, 400, 200}}}},
-                         {kEvening, {{7, {}}, {8, {}}, {9, {90, 60, 30}}}}};
+                   {3,
+                    "Third",
+                    46200,
+                    {kMorning, kEvening},
+                    {bar},
+                    {Volume(kMorning, 400), Volume(kEvening, 60)}}};
+    plan.throughPhases = {
+        {0, "Through Phase: Second", 46100, {kMorning}, {shop, homes}, {Volume(kMorning, 300)}}};
+    plan.landUseTrips = {
+        {kMorning, {{7, {150, 100, 50}}, {8, {300, 200, 100}}, {9, {600, 400, 200}}}},
+        {kEvening, {{7, {}}, {8, {}}, {9, {90, 60, 30}}}}};
     return {"Project", "", {plan}};
 }
 
@@ -45,7 +53,8 @@ struct Import : StudyFixture {
     }
     std::string LandUses() const {
         std::string names;
-        for (const SqlRow& row : window.dbgLandUse->Rows()) names += row.Text("LandUse") + " " + row.Text("Entering") + ";";
+        for (const SqlRow& row : window.dbgLandUse->Rows())
+            names += row.Text("LandUse") + " " + row.Text("Entering") + ";";
         return names;
     }
 
@@ -77,14 +86,16 @@ TEST_F(Import, EachChoiceShowsItsLandUsesAndHandsOverItsTrips) {
     window.accept();
     EXPECT_EQ(window.Totals(), (TripGeneration{270, 135, 405, 60, 30, 90, 210, 105, 315}));
     EXPECT_EQ(dm.dmTIADevelopment.GetDev(development).TGFileName, file.string());
-    dm.dmTIADevelopment.DoDevelopmentDelete(dm.dmTIADevelopment.GetDev(development)); // with all that it imported
+    dm.dmTIADevelopment.DoDevelopmentDelete(
+        dm.dmTIADevelopment.GetDev(development)); // with all that it imported
 }
 
 TEST_F(Import, AFileThatIsOfNoUseCannotBeAcceptedAndKeepsTheFormerImport) {
     Write(Project());
     window.DoLoadProject();
-    for (const auto& [content, message] : {std::pair("<HARBEK8.0/>", "saved with a prior version"),
-                                           {"<H><TIA><Project NumberAlternatives='2'/></TIA></H>", "An error has occurred"}}) {
+    for (const auto& [content, message] :
+         {std::pair("<HARBEK8.0/>", "saved with a prior version"),
+          {"<H><TIA><Project NumberAlternatives='2'/></TIA></H>", "An error has occurred"}}) {
         PutFile(file, content);
         ScriptedPrompts prompts{{mrOk}};
         window.DoLoadProject();

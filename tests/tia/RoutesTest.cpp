@@ -10,9 +10,12 @@ namespace {
 using Routes = StudyFixture;
 
 TEST_F(Routes, AreTheShortestOrTheQuickestInEitherDirection) {
-    EXPECT_THAT(FindRoutePath(dm.PossMove, net, 13, 20, true, false), ElementsAre(13, 3, 4, 2, 5, 20));
-    EXPECT_THAT(FindRoutePath(dm.PossMove, net, 13, 20, true, true), ElementsAre(13, 3, 1, 2, 5, 20));
-    EXPECT_THAT(FindRoutePath(dm.PossMove, net, 13, 20, false, true), ElementsAre(20, 5, 2, 1, 3, 13));
+    EXPECT_THAT(FindRoutePath(dm.PossMove, net, 13, 20, true, false),
+                ElementsAre(13, 3, 4, 2, 5, 20));
+    EXPECT_THAT(FindRoutePath(dm.PossMove, net, 13, 20, true, true),
+                ElementsAre(13, 3, 1, 2, 5, 20));
+    EXPECT_THAT(FindRoutePath(dm.PossMove, net, 13, 20, false, true),
+                ElementsAre(20, 5, 2, 1, 3, 13));
     EXPECT_THAT(FindRoutePath(dm.PossMove, net, 13, 999, true, true), IsEmpty());
 }
 
@@ -21,7 +24,8 @@ TEST_F(Routes, GoRoundATurnThatHasNoLane) {
         const NodeEdit edit(*net.NetNode(2), {dirLane});
         NetworkBuilder(net).Leg(2, "EB", {1, 55}, {2, 640}, {0, 0});
     }
-    EXPECT_THAT(FindRoutePath(DoBuildMovementTable(net), net, 11, 20, true, false), ElementsAre(11, 1, 3, 4, 2, 5, 20));
+    EXPECT_THAT(FindRoutePath(DoBuildMovementTable(net), net, 11, 20, true, false),
+                ElementsAre(11, 1, 3, 4, 2, 5, 20));
 }
 
 // Against relaxing every movement until nothing improves.
@@ -35,8 +39,10 @@ TEST(RouteSearch, FindsTheCheapestWayThroughAGridOfUnevenLinksAndMissingTurns) {
         MovementTable table;
         std::map<uint64_t, double> lengths;
         for (PossibleMovements movement : all.All()) {
-            movement.Dist =
-                lengths.try_emplace(LinkKey(movement.FromNode, movement.ThruNode), 100 + random() % 900).first->second;
+            movement.Dist = lengths
+                                .try_emplace(LinkKey(movement.FromNode, movement.ThruNode),
+                                             100 + random() % 900)
+                                .first->second;
             if (random() % 5 != 0) table.Add(movement);
         }
         const int start = 1 + round % 5, end = net.mMaxNodeId - round % 3;
@@ -46,15 +52,19 @@ TEST(RouteSearch, FindsTheCheapestWayThroughAGridOfUnevenLinksAndMissingTurns) {
             for (const PossibleMovements& movement : table.All()) {
                 const auto before = reached.find(LinkKey(movement.FromNode, movement.ThruNode));
                 if (movement.FromNode != start && before == reached.end()) continue;
-                const double cost = (movement.FromNode == start ? 0 : before->second) + movement.Dist;
-                double& known = reached.try_emplace(LinkKey(movement.ThruNode, movement.ToNode), cost).first->second;
+                const double cost =
+                    (movement.FromNode == start ? 0 : before->second) + movement.Dist;
+                double& known =
+                    reached.try_emplace(LinkKey(movement.ThruNode, movement.ToNode), cost)
+                        .first->second;
                 known = std::min(known, cost);
                 if (movement.ToNode == end) cheapest = std::min(cheapest, cost);
             }
         const RouteList path = FindRoutePath(table, net, start, end, true, false);
         ASSERT_TRUE(table.Allows(path));
         double cost = path.empty() ? INFINITY : 0;
-        for (std::size_t i = 2; i < path.size(); ++i) cost += table.FindMovement(path[i - 2], path[i - 1], path[i])->Dist;
+        for (std::size_t i = 2; i < path.size(); ++i)
+            cost += table.FindMovement(path[i - 2], path[i - 1], path[i])->Dist;
         EXPECT_EQ(cost, cheapest) << round;
     }
 }
@@ -64,7 +74,8 @@ TEST_F(Routes, RecalculationKeepsWhatWasOmittedOrDrawnByHand) {
     std::vector<RouteDetails> routes = dm.Routes(mall);
     ASSERT_EQ(routes.size(), 4u);
     EXPECT_EQ(routes[0].Route, "Driveway 1 (Node 20) to Origin 1 (Node 11)");
-    EXPECT_EQ(std::tuple(routes[3].VolNodeID, routes[3].Vol, routes[3].PBNodeID), std::tuple(3, 50, 2));
+    EXPECT_EQ(std::tuple(routes[3].VolNodeID, routes[3].Vol, routes[3].PBNodeID),
+              std::tuple(3, 50, 2));
     routes[1].Hide = routes[2].Define = true;
     for (const RouteDetails& route : routes) dm.UpdateRoute(route);
     dm.StoreRoutePath(routes[2], {});
@@ -72,7 +83,8 @@ TEST_F(Routes, RecalculationKeepsWhatWasOmittedOrDrawnByHand) {
     ManualRoute byHand(dm, net, routes[2]);
     EXPECT_FALSE(byHand.Back());
     EXPECT_TRUE(byHand.Append(3));
-    EXPECT_THAT(byHand.DoFindNextNodes(), testing::UnorderedElementsAre(1, 4)); // not out of town at 17
+    EXPECT_THAT(byHand.DoFindNextNodes(),
+                testing::UnorderedElementsAre(1, 4)); // not out of town at 17
     for (const int node : {1, 2, 5, 20}) EXPECT_TRUE(byHand.Append(node));
     byHand.DoSaveManualRoute();
 
@@ -92,7 +104,8 @@ TEST_F(Routes, ADrivewayIsFedByTheStreetThatItJoins) {
     for (const int id : {33, 34, 35}) lane.Bend(id, 5000 + id % 2 * 500, id * 500);
     lane.Street("", 30, {31, 32});
     lane.Street("", 30, {33, 34, 35, 33});
-    for (const int node : {31, 33, 999}) EXPECT_EQ(GetDrivewayApproaches(dm.PossMove, net, node), "NA");
+    for (const int node : {31, 33, 999})
+        EXPECT_EQ(GetDrivewayApproaches(dm.PossMove, net, node), "NA");
 }
 
 } // namespace

@@ -21,8 +21,8 @@ struct StudyFixture : testing::Test, IEditorHost {
     }
     ITrafficImpact* TrafficImpact() override { return &study; }
 
-    int Develop(const std::string& name, const std::vector<int>& origins, const std::vector<int>& driveways,
-                TripGeneration trips) {
+    int Develop(const std::string& name, const std::vector<int>& origins,
+                const std::vector<int>& driveways, TripGeneration trips) {
         TDevelopment development;
         development.Name = name;
         dm.dmTIADevelopment.DoDevelopmentInsert(development);
@@ -52,13 +52,17 @@ struct StudyFixture : testing::Test, IEditorHost {
         for (int node = 1; node <= 4; ++node)
             for (const std::string leg : {"NB", "SB", "EB", "WB"})
                 for (const int movement : {LN_LEFT_TURN, LN_THRU, LN_RIGHT_TURN})
-                    if (const int volume = net.NetNode(node)->GetLG(NetworkBuilder::Slot(leg), movement)->iTIADevelopmentVolume)
-                        volumes[std::to_string(node) + " " + leg + "LTR"[movement - LN_LEFT_TURN]] = volume;
+                    if (const int volume = net.NetNode(node)
+                                               ->GetLG(NetworkBuilder::Slot(leg), movement)
+                                               ->iTIADevelopmentVolume)
+                        volumes[std::to_string(node) + " " + leg + "LTR"[movement - LN_LEFT_TURN]] =
+                            volume;
         return volumes;
     }
     std::vector<double> Column(const char* statement, const char* column, auto... arguments) {
         std::vector<double> values;
-        for (const SqlRow& row : dm.Rows(statement, arguments...)) values.push_back(row.Real(column));
+        for (const SqlRow& row : dm.Rows(statement, arguments...))
+            values.push_back(row.Real(column));
         return values;
     }
 
@@ -71,5 +75,6 @@ struct StudyFixture : testing::Test, IEditorHost {
 
 // Inbound 600 : 200 of 100 trips, outbound 450 : 50 of 70, pass-by 640 : 360 of 30.
 inline const std::map<std::string, int> kMallVolumes = {
-    {"1 EBT", 75},      {"1 WBT", 63}, {"2 EBR", 75 + 19}, {"2 EBT", -19}, {"2 WBL", 11}, {"2 WBT", -11}, {"2 SBT", 25},
-    {"2 NBL", 63 + 11}, {"2 NBR", 19}, {"2 NBT", 7},       {"3 EBT", 25},  {"3 WBT", 7},  {"4 EBR", 25},  {"4 NBL", 7}};
+    {"1 EBT", 75},  {"1 WBT", 63}, {"2 EBR", 75 + 19}, {"2 EBT", -19}, {"2 WBL", 11},
+    {"2 WBT", -11}, {"2 SBT", 25}, {"2 NBL", 63 + 11}, {"2 NBR", 19},  {"2 NBT", 7},
+    {"3 EBT", 25},  {"3 WBT", 7},  {"4 EBR", 25},      {"4 NBL", 7}};

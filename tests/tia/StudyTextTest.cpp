@@ -15,7 +15,8 @@ struct StudyText : StudyFixture {
         Save();
     }
     // With the first such text after the mark replaced.
-    void Read(const std::string& mark = "", const std::string& old = "", const std::string& replacement = "") {
+    void Read(const std::string& mark = "", const std::string& old = "",
+              const std::string& replacement = "") {
         std::string text;
         for (const std::string& line : *net.mTIALines) text += line + '\n';
         text.replace(text.find(old, text.find(mark)), old.size(), replacement);
@@ -30,7 +31,8 @@ TEST_F(StudyText, ComesBackWholeAsPlainAscii) {
     development.Name = "Café é & <Łódź> 🏬";
     development.Desc = "one\nEnd_TIA\n" + std::string(480, 'x');
     dm.dmTIADevelopment.DoDevelopmentUpdate(development);
-    dm.DescribeSitePoint(SiteKind::Origin, dm.SitePoints(SiteKind::Origin, development.ID).front().RecID, "");
+    dm.DescribeSitePoint(SiteKind::Origin,
+                         dm.SitePoints(SiteKind::Origin, development.ID).front().RecID, "");
     Save();
     for (const std::string& line : *net.mTIALines)
         ASSERT_TRUE(std::ranges::all_of(line, [](char c) { return c >= ' '; })) << line;
@@ -50,11 +52,13 @@ TEST_F(StudyText, ComesBackWholeAsPlainAscii) {
 
 TEST_F(StudyText, ADateOfAnEarlierVersionIsReadAsTheRegionWritesIt) {
     const RegionalFormats before = Regional();
-    for (const auto& [format, written] :
-         {std::pair("dd.MM.yyyy", "04.03.2027 15:30:00"), {"MM/dd/yyyy", "3/4/2027"}, {"dd/MM/yyyy", "2027-03-04"}}) {
+    for (const auto& [format, written] : {std::pair("dd.MM.yyyy", "04.03.2027 15:30:00"),
+                                          {"MM/dd/yyyy", "3/4/2027"},
+                                          {"dd/MM/yyyy", "2027-03-04"}}) {
         SetRegional({.shortDate = format});
         Read("", "2027-03-04", written);
-        EXPECT_EQ(dm.dmTIADevelopment.Developments().at(0).ODate, EncodeDateTime({2027, 3, 4})) << written;
+        EXPECT_EQ(dm.dmTIADevelopment.Developments().at(0).ODate, EncodeDateTime({2027, 3, 4}))
+            << written;
     }
     SetRegional(before);
     Read("", "2027-03-04", "soon");
@@ -81,21 +85,24 @@ TEST_F(StudyText, ADamagedRecordCostsItselfAndWhatHangsOnIt) {
         EXPECT_EQ(study.GetFutureYears(), 5);
         EXPECT_EQ(Volumes(), kMallVolumes);
         ASSERT_FALSE(log.lines.empty());
-        EXPECT_EQ(log.lines.front(), std::string("Warning: Out-dated file used in file load - ") + c.warning);
+        EXPECT_EQ(log.lines.front(),
+                  std::string("Warning: Out-dated file used in file load - ") + c.warning);
         EXPECT_THAT(log.lines.back(), HasSubstr("Error: Database error importing file content."));
     }
 }
 
 TEST_F(StudyText, WhateverItsNumbersItCanBeReadAndWorkedOn) {
     const std::vector<std::string> sound = *net.mTIALines;
-    const char* values[] = {"", "0", "-1", "1", "2", "5", "20", "9999", "200000000", "-2147483648", "1e308", "nan", "<"};
+    const char* values[] = {"",     "0",         "-1",          "1",     "2",   "5", "20",
+                            "9999", "200000000", "-2147483648", "1e308", "nan", "<"};
     std::mt19937 random(3);
     for (int round = 0; round < 15; ++round) {
         std::vector<std::string> lines = sound;
         for (int spoilt = 0; spoilt < 25; ++spoilt) {
             std::string& line = lines[random() % (spoilt % 2 ? lines.size() : 350)];
             const std::size_t start = line.find('>') + 1, end = line.find("</", start);
-            if (end != std::string::npos) line.replace(start, end - start, values[random() % std::size(values)]);
+            if (end != std::string::npos)
+                line.replace(start, end - start, values[random() % std::size(values)]);
         }
         study.ReadStudy(lines);
         for (const TDevelopment& development : dm.dmTIADevelopment.Developments()) {

@@ -16,12 +16,14 @@ TEST_F(Study, EveryTripReachesItsMovements) {
 }
 
 TEST_F(Study, OnlyIncludedDevelopmentsAndVisibleRoutesCount) {
-    const int mall = Mall(), school = Develop("School", {12, 11}, {15}, TripGeneration::Of(48, 20, 8));
+    const int mall = Mall(),
+              school = Develop("School", {12, 11}, {15}, TripGeneration::Of(48, 20, 8));
     RouteDetails fromEast = dm.Routes(school).front();
     fromEast.Hide = true;
     dm.UpdateRoute(fromEast);
     dm.CalcPassByVolume(school);
-    EXPECT_THAT(Column(qryTripDist, "TripPerc", school, true), ElementsAre(80, 20)); // 360 : 90, until it is distributed anew
+    EXPECT_THAT(Column(qryTripDist, "TripPerc", school, true),
+                ElementsAre(80, 20)); // 360 : 90, until it is distributed anew
     EXPECT_THAT(Column(qryTripAssn, "Volume", school, true), ElementsAre(8));
     Trips(school).DoCalcDistribution();
     dm.Run(qryUpdateInclude, false, mall);
@@ -52,14 +54,16 @@ TEST_F(Study, HalfATripIsRoundedUpOnARouteAndToEvenWhenItPassesBy) {
 
 TEST_F(Study, WithoutTripGenerationNothingIsAddedAndWithoutVolumesSharesAreEqual) {
     for (int node = 1; node <= 4; ++node)
-        for (const char* leg : {"NB", "SB", "EB", "WB"}) NetworkBuilder(net).Leg(node, leg, {1, 0}, {1, 0}, {1, 0});
+        for (const char* leg : {"NB", "SB", "EB", "WB"})
+            NetworkBuilder(net).Leg(node, leg, {1, 0}, {1, 0}, {1, 0});
     dm.PossMove = DoBuildMovementTable(net);
     const int mall = Develop("Mall", {11, 13, 17}, {20}, {});
     database.conSqlite.Run("DELETE FROM TIAHarbek");
     dm.Run(qryUpdatePassByTIADev, true, mall);
     Trips(mall).DoCalcDistribution();
     Save();
-    EXPECT_THAT(Column(qryTripDist, "TripPerc", mall, false), ElementsAre(100.0 / 3, 100.0 / 3, 100.0 / 3));
+    EXPECT_THAT(Column(qryTripDist, "TripPerc", mall, false),
+                ElementsAre(100.0 / 3, 100.0 / 3, 100.0 / 3));
     EXPECT_THAT(Column(qryGetPassByDist, "PercInOut", mall), ElementsAre(50, 50));
     EXPECT_THAT(Volumes(), IsEmpty());
 }
@@ -72,8 +76,10 @@ TEST_F(Study, AChangedVolumeOutdatesItUntilTheDistributionFollows) {
     net.NetNode(3)->GetLG(4, LN_THRU)->mLaneGroupVolume = 400;
     EXPECT_EQ(CheckTIAIntegrity(dm, net), "TIA is out of sync.");
     dm.PossMove = DoBuildMovementTable(net);
-    EXPECT_THAT(CheckIntegrity(dm, net),
-                ElementsAre("Node 3        Pontara volume that determine distribution percentages have changed."));
+    EXPECT_THAT(
+        CheckIntegrity(dm, net),
+        ElementsAre(
+            "Node 3        Pontara volume that determine distribution percentages have changed."));
     Trips(mall).DoUpdateRouteVolumes();
     Trips(mall).DoCalcDistribution();
     EXPECT_THAT(Column(qryTripDist, "TripPerc", mall, true), ElementsAre(60, 40));
@@ -88,10 +94,12 @@ TEST_F(Study, ALostOriginGoesWithItsRoutesInEveryDevelopment) {
     net.DeleteNode(13, false);
     net.DeleteLink(2, 4);
     dm.PossMove = DoBuildMovementTable(net);
-    EXPECT_THAT(CheckIntegrity(dm, net), ElementsAre("Node 13       Origin 2 no longer exists in Pontara map.",
-                                                     "Node 13       Origin 1 no longer exists in Pontara map.",
-                                                     "Route 11-20 Movements allowed or nodes have changed. Recalculate routes.",
-                                                     "Route 20-11 Movements allowed or nodes have changed. Recalculate routes."));
+    EXPECT_THAT(
+        CheckIntegrity(dm, net),
+        ElementsAre("Node 13       Origin 2 no longer exists in Pontara map.",
+                    "Node 13       Origin 1 no longer exists in Pontara map.",
+                    "Route 11-20 Movements allowed or nodes have changed. Recalculate routes.",
+                    "Route 20-11 Movements allowed or nodes have changed. Recalculate routes."));
     EXPECT_EQ(dm.Routes(mall).size(), 2u);
     EXPECT_THAT(dm.Routes(school), IsEmpty());
 }
@@ -101,7 +109,9 @@ TEST_F(Study, ARefusedStatementNamesItsMethodAndLeavesNoTransactionOpen) {
     try {
         dm.StoreRoutePath({.RouteID = route.RouteID, .DevID = 999}, {1, 2});
         ADD_FAILURE();
-    } catch (const std::exception& e) { EXPECT_EQ(UnpackException(e.what()).ObjectMethod, "TdmTIA.InsRoutes"); }
+    } catch (const std::exception& e) {
+        EXPECT_EQ(UnpackException(e.what()).ObjectMethod, "TdmTIA.InsRoutes");
+    }
     EXPECT_FALSE(database.conSqlite.InTransaction());
     EXPECT_THAT(dm.RoutePath(route.RouteID), ElementsAre(11, 1, 2, 5, 20));
 }

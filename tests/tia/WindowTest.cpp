@@ -21,7 +21,8 @@ struct StudyWindow : StudyFixture {
     }
     static void Click(SqlGrid& grid, int row, int column) {
         QApplication::processEvents();
-        QTest::mouseClick(grid.viewport(), Qt::LeftButton, {}, grid.visualRect(grid.model()->index(row, column)).center());
+        QTest::mouseClick(grid.viewport(), Qt::LeftButton, {},
+                          grid.visualRect(grid.model()->index(row, column)).center());
     }
     static void Type(QWidget& edit, const char* text) {
         edit.setFocus();
@@ -34,7 +35,8 @@ struct StudyWindow : StudyFixture {
     }
     std::string Buttons() const {
         std::string states;
-        for (const QAction* tool : {window->dxDevelopments, window->dxTGBarBtn, window->dxODBarButton, window->dxRoutingBarButton,
+        for (const QAction* tool : {window->dxDevelopments, window->dxTGBarBtn,
+                                    window->dxODBarButton, window->dxRoutingBarButton,
                                     window->dxVolDistBarButton, window->dxTripAssignBarButton})
             states += tool->isEnabled() ? '+' : '-';
         return states;
@@ -64,9 +66,9 @@ TEST_F(StudyWindow, AWholeStudyIsPickedTypedAndSaved) {
     EXPECT_EQ(origins.currentIndex().row(), 1);
     window->pnlOrigin->rdoDriveways->click();
     Click({11, 20});
-    EXPECT_THAT(prompts.asked,
-                ElementsAre("Please select one of the highlighted nodes.", "Deleting Origin 3 (Node: 14).  Are you sure?",
-                            HasSubstr("currently defined as an origin")));
+    EXPECT_THAT(prompts.asked, ElementsAre("Please select one of the highlighted nodes.",
+                                           "Deleting Origin 3 (Node: 14).  Are you sure?",
+                                           HasSubstr("currently defined as an origin")));
     window->pnlOrigin->btnOK->click();
     EXPECT_EQ(Buttons(), "++++++");
 
@@ -107,7 +109,8 @@ TEST_F(StudyWindow, AnOriginPickedAgainGetsRoutesAndOthersKeepThoseDrawnByHand) 
     Click({1, 4, 3});
     routing.pnlManual->spdManualClose->click();
     Click({4, 2, 5, 20, 12});
-    EXPECT_THAT(prompts.asked, ElementsAre("Please select one of the highlighted intersections.", HasSubstr("not fully defined"),
+    EXPECT_THAT(prompts.asked, ElementsAre("Please select one of the highlighted intersections.",
+                                           HasSubstr("not fully defined"),
                                            "You have already reached the destination node."));
     routing.pnlManual->spbSaveRoute->click();
     routing.btnOK->click();
@@ -127,7 +130,9 @@ TEST_F(StudyWindow, NoChangeInTheRoutingPaneLosesTrips) {
     const int mall = Mall();
     Open();
     RoutingPane& routing = *window->pnlRouting;
-    for (const auto& rows : {std::vector{1}, {0, 1}}) { // the second time, one is omitted and then the other taken back
+    for (const auto& rows :
+         {std::vector{1},
+          {0, 1}}) { // the second time, one is omitted and then the other taken back
         window->dxRoutingBarButton->trigger();
         for (const int row : rows) Click(*routing.dbgRouting, row, 3);
         routing.btnOK->click();
@@ -148,7 +153,8 @@ TEST_F(StudyWindow, AnErrorLeavesTheWindowOpenAndUsable) {
     Open();
     int errors = 0;
     SetExceptionWindow([&](const TPontaraException&, TExceptionLevel) { ++errors; });
-    database.conSqlite.Execute("CREATE TRIGGER full BEFORE INSERT ON TIAVols BEGIN SELECT RAISE(ROLLBACK, 'full'); END");
+    database.conSqlite.Execute(
+        "CREATE TRIGGER full BEFORE INSERT ON TIAVols BEGIN SELECT RAISE(ROLLBACK, 'full'); END");
     window->dxTripAssignBarButton->trigger();
     window->btnSaveClose->trigger();
     SetExceptionWindow({});
@@ -211,8 +217,8 @@ TEST_F(StudyWindow, DevelopmentsNeedNamesOfTheirOwn) {
         dialog.edtDev->setText(name);
         dialog.btnSave->click();
     }
-    EXPECT_THAT(prompts.asked,
-                ElementsAre("You already have a development with this name.", "Development Name cannot be blank."));
+    EXPECT_THAT(prompts.asked, ElementsAre("You already have a development with this name.",
+                                           "Development Name cannot be blank."));
     EXPECT_EQ(dm.dmTIADevelopment.GetDev(dialog.SelectedDevID()).Name, " École");
     dialog.btnDelete->click();
     EXPECT_EQ(dialog.SelectedDevID(), mall);
@@ -236,8 +242,10 @@ TEST_F(StudyWindow, TheReportsTellOfIncludedDevelopments) {
     const PageTexts texts{"%REPORT_TITLE%", "%analyst%", "", "", "", "", "", "eighth"};
 
     const std::string driveways = report.DrivewayPages(texts).PageText(1).toStdString();
-    for (const char* line : {"TIA Driveway Distribution Report\tO'Neil [x]", "Development: Mall", "Page 1",
-                             "1\tOrigin 1 (Node 11) to Driveway 1 (Node 20)\t75.00\t75\t100.00\t70", "\t25.00\t25\t0.00\t---"})
+    for (const char* line :
+         {"TIA Driveway Distribution Report\tO'Neil [x]", "Development: Mall", "Page 1",
+          "1\tOrigin 1 (Node 11) to Driveway 1 (Node 20)\t75.00\t75\t100.00\t70",
+          "\t25.00\t25\t0.00\t---"})
         EXPECT_THAT(driveways, HasSubstr(line));
     EXPECT_THAT(driveways, testing::Not(testing::ContainsRegex("School|eighth")));
     const std::string impacted = report.ImpactedPages(texts).PageText(1).toStdString();

@@ -40,7 +40,8 @@ TEST(FlowPattern, RatesRunThroughTheEndOfTheCycle) {
     for (int t : {0, 36, 37, 99, 250}) EXPECT_EQ(one.GetFlowRateAtTime(t), 8) << t;
     EXPECT_EQ(one.IntervalDuration(0), 100);
 
-    const std::pair<int, int> cases[] = {{5, 7}, {10, 9}, {20, 9}, {49, 9}, {50, 5}, {90, 7}, {-15, 7}, {160, 5}};
+    const std::pair<int, int> cases[] = {{5, 7},  {10, 9}, {20, 9},  {49, 9},
+                                         {50, 5}, {90, 7}, {-15, 7}, {160, 5}};
     for (auto [t, rate] : cases) EXPECT_EQ(wrapped.GetFlowRateAtTime(t), rate) << t;
     EXPECT_EQ(wrapped.FindFlowPatternTotalVolume(), 5 * 30 + 7 * 30 + 9 * 40);
     EXPECT_EQ(wrapped.FlowVolumeBetweenTimes(70, 20), 5 * 10 + 7 * 30 + 9 * 10);
@@ -92,7 +93,8 @@ TEST(FlowPattern, RefusesMoreStepsThanItHolds) {
     Profile many = Full(100);
     many.DoubleCyc();
     EXPECT_EQ(many.mFlowCycle, 2000);
-    EXPECT_THAT(log.lines, ElementsAre("Adjust: Too many flow intervals", "Adjust: Different Cycles", "Double: Too many flows."));
+    EXPECT_THAT(log.lines, ElementsAre("Adjust: Too many flow intervals",
+                                       "Adjust: Different Cycles", "Double: Too many flows."));
 }
 
 TEST(FlowPattern, CyclesAreDoubledCutAndHalved) {
@@ -106,7 +108,8 @@ TEST(FlowPattern, CyclesAreDoubledCutAndHalved) {
     EXPECT_EQ(cut.mFlowCycle, 150);
     EXPECT_EQ(cut.Now(), (Steps{{100, 5}, {50, 7}}));
 
-    // The second half differs a little: both halves are averaged, also where a step runs through the middle.
+    // The second half differs a little: both halves are averaged, also where a step runs through
+    // the middle.
     Profile half(200, {{0, 1000}, {150, 1100}});
     half.SuperCleanup(true);
     EXPECT_EQ(half.mFlowCycle, 100);
@@ -120,18 +123,27 @@ TEST(FlowPattern, CombinesStepByStep) {
         void (*combine)(Profile&, const Profile&);
         Steps expected;
     } cases[] = {
-        {"add", [](Profile& p, const Profile& s) { p.AddFlowPattern(s); }, {{20, 14}, {40, 10}, {60, 0}, {70, 25}, {90, 4}}},
-        {"and", [](Profile& p, const Profile& s) { p.BinaryAndWithSourceFlow(s); }, {{20, 1}, {40, 0}}},
+        {"add",
+         [](Profile& p, const Profile& s) { p.AddFlowPattern(s); },
+         {{20, 14}, {40, 10}, {60, 0}, {70, 25}, {90, 4}}},
+        {"and",
+         [](Profile& p, const Profile& s) { p.BinaryAndWithSourceFlow(s); },
+         {{20, 1}, {40, 0}}},
         {"limit", [](Profile& p, const Profile& s) { p.LimitFlow(s); }, {{20, 4}, {40, 0}}},
-        {"block", [](Profile& p, const Profile& s) { p.BlockIfLessThanSource(s, 4); }, {{40, 10}, {60, 0}}},
-        {"remove", [](Profile& p, const Profile& s) { p.RemoveIfNonZeroSourceFlow(s); }, {{40, 10}, {60, 0}}},
+        {"block",
+         [](Profile& p, const Profile& s) { p.BlockIfLessThanSource(s, 4); },
+         {{40, 10}, {60, 0}}},
+        {"remove",
+         [](Profile& p, const Profile& s) { p.RemoveIfNonZeroSourceFlow(s); },
+         {{40, 10}, {60, 0}}},
     };
     for (const auto& c : cases) {
         Profile p = base;
         c.combine(p, source);
         EXPECT_EQ(p.Now(), c.expected) << c.name;
     }
-    // Half of the arrivals blocked in one of two lanes leaves a quarter; all of them, a half, and that for 30 tenths.
+    // Half of the arrivals blocked in one of two lanes leaves a quarter; all of them, a half, and
+    // that for 30 tenths.
     Profile flow(100, {{0, 1200}});
     EXPECT_EQ(flow.LimitFlowBlocking(Profile(100, {{0, 16384}, {50, 32767}, {80, 0}}), 2), 30);
     EXPECT_EQ(flow.Now(), (Steps{{0, 300}, {50, 600}, {80, 0}}));
@@ -155,14 +167,18 @@ TEST(FlowPattern, QueuesGrowInRedAndClearInGreen) {
     EXPECT_EQ(arrivals.QueueClearTime(450, 270000, 1800), 225);
     EXPECT_EQ(arrivals.QueueClearTime(450, 270000, 600), 800);
     const Profile platoon(900, {{100, 3000}, {400, 0}});
-    EXPECT_EQ(platoon.QueueClearTime(300, 60000, 1800), 200); // grows by 120000 until 400, then falls by 1800
+    EXPECT_EQ(platoon.QueueClearTime(300, 60000, 1800),
+              200); // grows by 120000 until 400, then falls by 1800
     EXPECT_EQ(green.FindYellowCutoff(10, 40, platoon), 0);
-    EXPECT_EQ(green.FindYellowCutoff(-95, 40, platoon), 117); // 35 tenths of the platoon from 100 on, once a cycle
+    EXPECT_EQ(green.FindYellowCutoff(-95, 40, platoon),
+              117); // 35 tenths of the platoon from 100 on, once a cycle
 }
 
 TEST(FlowPattern, ActuatedPhasesGapOut) {
-    const std::pair<int, int> uniform[] = {{400, 0}, {800, 20}, {1000, 40}, {1200, 60}, {1500, 100}, {3000, 500}};
-    for (auto [rate, gapOut] : uniform) EXPECT_EQ(Profile(900, {{0, rate}}).TimeToGap10(0, 50, 0, 0, 50, 500), gapOut) << rate;
+    const std::pair<int, int> uniform[] = {{400, 0},   {800, 20},   {1000, 40},
+                                           {1200, 60}, {1500, 100}, {3000, 500}};
+    for (auto [rate, gapOut] : uniform)
+        EXPECT_EQ(Profile(900, {{0, rate}}).TimeToGap10(0, 50, 0, 0, 50, 500), gapOut) << rate;
     // A dense platoon holds the phase until it has passed, also through the end of the cycle.
     const Profile platoon(900, {{800, 3600}, {100, 0}});
     const int32_t gapOut = platoon.TimeToGap10(850, 30, 0, 0, 30, 500);
@@ -175,7 +191,8 @@ TEST(FlowPattern, ActuatedPhasesGapOut) {
 
 TEST(FlowPattern, TellsPlatoonsFromEvenFlow) {
     EXPECT_EQ(Profile(1000, {{20, 700}}).GetFlowPulseVariance(), 45);
-    EXPECT_EQ(Profile(1000, {{0, 1000}, {100, 0}, {500, 1000}, {600, 0}}).GetFlowPulseVariance(), 75);
+    EXPECT_EQ(Profile(1000, {{0, 1000}, {100, 0}, {500, 1000}, {600, 0}}).GetFlowPulseVariance(),
+              75);
     EXPECT_EQ(Profile(1000, {{100, 1800}, {250, 0}}).GetFlowPulseVariance(), 100);
 
     EXPECT_TRUE(Profile(1000, {{0, 300}, {200, 1800}, {500, 0}}).IsLag());

@@ -5,7 +5,8 @@ namespace {
 
 constexpr int32_t kArrivals = 600, kSaturation = 1800, kAll = 32767;
 
-// Half of a cycle of 90 s is red. 7.5 vehicles wait at its end; the queue clears at 67.5 s, 11.25 vehicles long.
+// Half of a cycle of 90 s is red. 7.5 vehicles wait at its end; the queue clears at 67.5 s, 11.25
+// vehicles long.
 TQueueCounter RedThenGreen() {
     TQueueCounter counter;
     counter.Clear(900);
@@ -67,7 +68,8 @@ TEST(QueueCounter, ArrivalsJoinAQueueThatHasNotMoved) {
     EXPECT_EQ(counter.GetStops(), 11700); // it never moved: everybody in it stops
 }
 
-// The red begins with the last crumbs of a platoon; the queue begins with those who come after them.
+// The red begins with the last crumbs of a platoon; the queue begins with those who come after
+// them.
 TEST(QueueCounter, HardlyAnyArrivalsHideNoQueue) {
     TQueueCounter counter;
     counter.Clear(1000);

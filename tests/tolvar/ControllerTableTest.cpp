@@ -13,7 +13,8 @@ uint32_t PeerAddress(const BRENIX_UDPIO& datagram) {
 
 // Notes what it is told, under the name of its database.
 struct Listener final : EmulatorHost {
-    Listener(std::string& heard, std::map<std::string, std::string>& sendsTo) : heard(heard), sendsTo(sendsTo) {}
+    Listener(std::string& heard, std::map<std::string, std::string>& sendsTo)
+        : heard(heard), sendsTo(sendsTo) {}
 
     void vcInitControl(char* database, uint8_t ioType) override {
         name = database;
@@ -28,8 +29,12 @@ struct Listener final : EmulatorHost {
     }
     void vcReset() override { Note("reset"); }
     void vcRunAll() override { Note("run"); }
-    void vcSetUdpioRx(BRENIX_UDPIO* datagram) override { Note("from " + AddressText(PeerAddress(*datagram))); }
-    int TOLVARgetData(int id, int code, int index, int, int, int, unsigned) override { return id + code + index; }
+    void vcSetUdpioRx(BRENIX_UDPIO* datagram) override {
+        Note("from " + AddressText(PeerAddress(*datagram)));
+    }
+    int TOLVARgetData(int id, int code, int index, int, int, int, unsigned) override {
+        return id + code + index;
+    }
     int TOLVARsetData(int id, int code, int, int, int, int, unsigned value) override {
         Note(std::to_string(code) + "=" + std::to_string(value));
         return id;
@@ -47,14 +52,17 @@ struct Table : testing::Test {
         table.AddConfigured(id, {type, name, name, AddressOfText("10.0.0." + std::to_string(id))});
         heard.clear();
     }
-    int Set(int id, int code, unsigned value = 1) { return table.SetData(id, {.code = code, .value = value}); }
+    int Set(int id, int code, unsigned value = 1) {
+        return table.SetData(id, {.code = code, .value = value});
+    }
     int Next(int id) { return table.GetData(id, {kCodeNextId}); }
     std::string Heard() { return std::exchange(heard, ""); }
 
     std::string heard;
     std::map<std::string, std::string> sendsTo;
-    ControllerTable table{
-        [this](int type) { return type == kUnknownDevice ? nullptr : std::make_shared<Listener>(heard, sendsTo); }};
+    ControllerTable table{[this](int type) {
+        return type == kUnknownDevice ? nullptr : std::make_shared<Listener>(heard, sendsTo);
+    }};
 };
 
 TEST_F(Table, TheHostsControllersAreNamedAfterTheirIds) {
@@ -64,8 +72,10 @@ TEST_F(Table, TheHostsControllersAreNamedAfterTheirIds) {
     EXPECT_EQ(table.InitControl(9, kTypeNull, AddressOfText("10.1.2.3"), 0), 0);
     EXPECT_EQ(table.InitControl(8, 4, 0, 0), -1);
     EXPECT_EQ(Heard(), "ASC0005.dat:init2 FMS0300.dat:init2 NULL0009.dat:init2 ");
-    for (const auto& [id, address] :
-         {std::pair{5, "192.168.0.5"}, {300, "192.168.1.44"}, {9, "10.1.2.3"}, {8, "255.255.255.255"}})
+    for (const auto& [id, address] : {std::pair{5, "192.168.0.5"},
+                                      {300, "192.168.1.44"},
+                                      {9, "10.1.2.3"},
+                                      {8, "255.255.255.255"}})
         EXPECT_EQ(AddressText(table.Address(id)), address);
     EXPECT_THAT((std::array{Next(5), Next(9), Next(42)}), testing::ElementsAre(300, 5, 5));
     EXPECT_EQ(table.GetData(300, {kCodeChannelState, 7}), 411);
@@ -85,7 +95,8 @@ TEST_F(Table, AControllerMadeAgainIsResetAndRefusesConfiguration) {
     table.InitControl(1, 7, 0, 0);
     Set(1, 102);
     Set(1, 103);
-    EXPECT_EQ(Heard(), "NULL0001.dat:init2 NULL0001.dat:reset NULL0001.dat:300=1 FMS0001.dat:init2 FMS0001.dat:reset "
+    EXPECT_EQ(Heard(), "NULL0001.dat:init2 NULL0001.dat:reset NULL0001.dat:300=1 FMS0001.dat:init2 "
+                       "FMS0001.dat:reset "
                        "FMS0001.dat:299=1 FMS0001.dat:reset FMS0001.dat:102=1 FMS0001.dat:103=1 ");
     EXPECT_EQ(table.Devices().size(), 1u);
 }
@@ -108,15 +119,18 @@ TEST_F(Table, ConfiguredControllersFollowTheFirstOneOfTheHost) {
     Set(3, kCodeRunTenths);
     Set(4, kCodeRunTenths);
     EXPECT_EQ(Heard(), "a:100=1 d:reset d:100=1 ");
-    EXPECT_THAT((std::array{Set(7, 300), Set(3, 300), Set(8, kCodeRunTenths)}), testing::ElementsAre(-1, 3, -1));
+    EXPECT_THAT((std::array{Set(7, 300), Set(3, 300), Set(8, kCodeRunTenths)}),
+                testing::ElementsAre(-1, 3, -1));
 }
 
 TEST_F(Table, DatagramsGoByTheirAddressAndArriveWithTheSenders) {
     Configure(1, "a");
     Configure(2, "b");
     Configure(3, "none", kUnknownDevice);
-    for (const auto& [to, expected] :
-         {std::pair{"10.0.0.1", "a:from 10.0.0.2 "}, {"10.0.0.2", "b:from 10.0.0.2 "}, {"10.0.0.3", ""}, {"10.0.0.4", ""}}) {
+    for (const auto& [to, expected] : {std::pair{"10.0.0.1", "a:from 10.0.0.2 "},
+                                       {"10.0.0.2", "b:from 10.0.0.2 "},
+                                       {"10.0.0.3", ""},
+                                       {"10.0.0.4", ""}}) {
         sendsTo["b"] = to;
         Set(2, kCodeSystemTime);
         Set(2, kCodeRunTenths);

@@ -17,8 +17,9 @@ struct Library : testing::Test {
         XMP_Parse(folder / file, table);
         std::vector<std::string> lines;
         for (const auto& [id, device] : table.Devices())
-            lines.push_back(std::to_string(id) + " " + DeviceTypeNames[device.mTypeIndex] + " " + device.mName + " " +
-                            device.mDatabase + " " + AddressText(device.mAddress) + " " + std::to_string(device.mUdpPort));
+            lines.push_back(std::to_string(id) + " " + DeviceTypeNames[device.mTypeIndex] + " " +
+                            device.mName + " " + device.mDatabase + " " +
+                            AddressText(device.mAddress) + " " + std::to_string(device.mUdpPort));
         return lines;
     }
 
@@ -35,11 +36,14 @@ TEST_F(Library, ADeviceInheritsWhatItLeavesOutAndAnErrorKeepsThoseBefore) {
         <device kind="x" type="asc"><id>5</id></device>
         <device type="asc"><id>6</di></device></transportation>)");
     testing::internal::CaptureStdout();
-    EXPECT_THAT(Read("vc.xml"), testing::ElementsAre(
-                                    "2 ssm A & B a.dat 10.0.0.2 5000", "3 ssm 123456789012345678901234567890 a.dat 10.0.0.2 5000",
-                                    "4 unknown C a.dat 255.255.255.255 5000", "5 unknown C a.dat 255.255.255.255 5000"));
+    EXPECT_THAT(Read("vc.xml"),
+                testing::ElementsAre("2 ssm A & B a.dat 10.0.0.2 5000",
+                                     "3 ssm 123456789012345678901234567890 a.dat 10.0.0.2 5000",
+                                     "4 unknown C a.dat 255.255.255.255 5000",
+                                     "5 unknown C a.dat 255.255.255.255 5000"));
     EXPECT_THAT(testing::internal::GetCapturedStdout(),
-                testing::AllOf(testing::StartsWith("We have a ssm named A & B, db a.dat, port 5000 adr 0200000a\n"),
+                testing::AllOf(testing::StartsWith(
+                                   "We have a ssm named A & B, db a.dat, port 5000 adr 0200000a\n"),
                                testing::HasSubstr("unrecognized tag colour in ")));
 }
 
@@ -52,9 +56,13 @@ TEST_F(Library, UnloadingExportsWhatALaterRunCanLoad) {
     EXPECT_EQ(FileContent(folder / "export.vc.xml"),
               "<?xml version=\"1.0\" encoding=\"UTF-8\"?>\n<transportation>\n<!--type can be:\n"
               "    asc,ramp,dms,tss,ess,cctv,cctvSwitch,ccm,ssm,scp,networkCamera,elms-->\n\n"
-              "\t<device type=\"null\">\n\t\t<id>300</id>\n\t\t<name>NULL</name>\n\t\t<database>NULL0300.dat</database>\n"
-              "\t\t<ipaddress>192.168.1.44</ipaddress>\n\t\t<udpport>161</udpport>\n\t\t</device>\n</transportation>");
-    EXPECT_THAT(Read("export.vc.xml"), testing::ElementsAre("300 null NULL NULL0300.dat 192.168.1.44 161"));
+              "\t<device "
+              "type=\"null\">\n\t\t<id>300</id>\n\t\t<name>NULL</"
+              "name>\n\t\t<database>NULL0300.dat</database>\n"
+              "\t\t<ipaddress>192.168.1.44</ipaddress>\n\t\t<udpport>161</udpport>\n\t\t</"
+              "device>\n</transportation>");
+    EXPECT_THAT(Read("export.vc.xml"),
+                testing::ElementsAre("300 null NULL NULL0300.dat 192.168.1.44 161"));
 }
 
 constexpr const char* kThreeDevices = R"(<transportation>
@@ -65,7 +73,9 @@ constexpr const char* kThreeDevices = R"(<transportation>
 TEST_F(Library, AHostStepsTheConfiguredControllersThroughItsFirst) {
     PutFile(folder / "vc.xml", kThreeDevices);
     const TolvarHost host(BuiltProgramsFolder(), folder.path);
-    for (const int id : {1, 3}) EXPECT_EQ(host.Set(id, 309, 0, 1), 0) << "any configuration code brings the eight-phase defaults";
+    for (const int id : {1, 3})
+        EXPECT_EQ(host.Set(id, 309, 0, 1), 0)
+            << "any configuration code brings the eight-phase defaults";
     host.InitControl(50, kTypeNull, 0, 0);
 
     std::set<int> shown;
@@ -87,7 +97,9 @@ TEST_F(Library, AViewerWatchesAndWorksThePanels) {
         std::atomic_ref(panel.mCommand) = command;
         ASSERT_TRUE(Eventually([&] { return std::atomic_ref(panel.mCommand) == 0; }));
     };
-    const auto text = [](const BRENIX_SCREEN& screen) { return std::string(screen.text, sizeof screen.text); };
+    const auto text = [](const BRENIX_SCREEN& screen) {
+        return std::string(screen.text, sizeof screen.text);
+    };
     host.InitControl(1, kTypeController, 0, 0);
     host.Run(1, 50);
 
@@ -97,7 +109,8 @@ TEST_F(Library, AViewerWatchesAndWorksThePanels) {
     }
     send('1');
     host.Run(1, 20);
-    EXPECT_NE(text(host.Screen(3)), text(host.Screen(1))) << "the key has gone to the one that is shown";
+    EXPECT_NE(text(host.Screen(3)), text(host.Screen(1)))
+        << "the key has gone to the one that is shown";
     EXPECT_TRUE(Eventually([&] { return text(panel.mScreen) == text(host.Screen(3)); }));
     EXPECT_TRUE(Eventually([&] { return std::string(panel.mAddressText) == "10.0.0.3"; }));
 }

@@ -9,7 +9,8 @@ namespace {
 
 using testing::HasSubstr;
 
-// A station as its users meet it: by its keys, its request port and its files, inside a host that only steps it.
+// A station as its users meet it: by its keys, its request port and its files, inside a host that
+// only steps it.
 struct StationUnderHost : testing::Test {
     static constexpr int kStation = 4;
 
@@ -30,12 +31,14 @@ struct StationUnderHost : testing::Test {
     }
     std::string Row(int row) const { return host.Screen(kStation).text + 80 * row; }
 
-    // The system has chosen it, and no other socket of this process is bound to the loopback address.
+    // The system has chosen it, and no other socket of this process is bound to the loopback
+    // address.
     static uint16_t RequestPort() {
         for (int descriptor = 0; descriptor < 1024; ++descriptor) {
             sockaddr_in address{};
             socklen_t size = sizeof address;
-            if (getsockname(descriptor, reinterpret_cast<sockaddr*>(&address), &size) == 0 && address.sin_family == AF_INET &&
+            if (getsockname(descriptor, reinterpret_cast<sockaddr*>(&address), &size) == 0 &&
+                address.sin_family == AF_INET &&
                 ntohl(address.sin_addr.s_addr) == UdpEndpoint::kLoopback)
                 return ntohs(address.sin_port);
         }
@@ -44,7 +47,8 @@ struct StationUnderHost : testing::Test {
     void Request(std::string_view text) {
         UdpSocket sender;
         sender.Open();
-        sender.Send({UdpEndpoint::kLoopback, RequestPort()}, {reinterpret_cast<const uint8_t*>(text.data()), text.size()});
+        sender.Send({UdpEndpoint::kLoopback, RequestPort()},
+                    {reinterpret_cast<const uint8_t*>(text.data()), text.size()});
         host.Run(kStation, 1);
     }
     std::string GeneralParms() {
@@ -80,7 +84,8 @@ TEST_F(StationUnderHost, KeysAndFilesSetItUpAndABackupBringsItBack) {
 
     Start();
     EXPECT_THAT(GeneralParms(), HasSubstr(">77</stationID>"));
-    PutFile(folder / "dbback.dat", FileContent("dbback.dat").substr(0, 57546)); // as long as a controller's
+    PutFile(folder / "dbback.dat",
+            FileContent("dbback.dat").substr(0, 57546)); // as long as a controller's
     Press("8 6 =");
     EXPECT_THAT(Row(4), HasSubstr("Database Version Mismatch"));
     EXPECT_THAT(GeneralParms(), HasSubstr(">77</stationID>"));

@@ -10,8 +10,10 @@ const std::string kDay = "Weekday Average Daily Trips", kPeak = "Weekday PM Peak
 
 TripResults ThreePhases() {
     const auto scope = [](int id, const std::string& name, int trips) {
-        const PhaseTotals totals{{trips, 60, trips - 60}, {9, 5, 4}, {14, 7, 7}, {trips - 23, 48, trips - 71}};
-        return TripResults::Scope{id, name, EncodeDateTime({2030 + id, 3, 4}), {kDay, kPeak}, {}, {{kPeak, totals}}};
+        const PhaseTotals totals{
+            {trips, 60, trips - 60}, {9, 5, 4}, {14, 7, 7}, {trips - 23, 48, trips - 71}};
+        return TripResults::Scope{
+            id, name, EncodeDateTime({2030 + id, 3, 4}), {kDay, kPeak}, {}, {{kPeak, totals}}};
     };
     TripResults::Alternative north{scope(4, "North & \"new\"", 400)};
     north.phases = {scope(7, "First", 110), scope(5, "Second", 130), scope(6, "Third", 160)};
@@ -54,6 +56,6 @@ TEST(TripResults, OlderFilesWithOtherOrdersDatesAndEmptyEntriesSayTheSame) {
 TEST(TripResults, DamageIsNamedByItsPlace) {
     XmlElement root = Written();
     Half(root, "Volume").Find("Time1")->Find("PassBy")->SetAttribute("Exit", "7x");
-    EXPECT_THAT([&] { ReadTripResults(root); },
-                testing::ThrowsMessage<XmlError>(testing::HasSubstr("Volume/Alternative1/Time1/PassBy/@Exit")));
+    EXPECT_THAT([&] { ReadTripResults(root); }, testing::ThrowsMessage<XmlError>(testing::HasSubstr(
+                                                    "Volume/Alternative1/Time1/PassBy/@Exit")));
 }

@@ -23,7 +23,9 @@ struct Editor : testing::Test {
         window.show();
     }
     static std::vector<int> Entry(int type, int map, Side side, int pin) {
-        const std::string bytes = FileContent("CIDIOMAP").substr(26048 * type + 2368 * map + 1152 * int(side) + 6 * pin, 6);
+        const std::string bytes =
+            FileContent("CIDIOMAP")
+                .substr(26048 * type + 2368 * map + 1152 * int(side) + 6 * pin, 6);
         std::vector<int> entry;
         for (const char byte : bytes) entry.push_back(uint8_t(byte));
         return entry;
@@ -57,16 +59,19 @@ TEST_F(Editor, TheFirstSaveWritesTheDefaultMaps) {
     Open();
     EXPECT_THAT(prompts.asked, ElementsAre("Unable to open map file."));
     EXPECT_EQ(io.inputs.pins->item(0)->text(), "1-1         = Detector  3");
-    EXPECT_FALSE(io.inputs.assign->isEnabled() || io.outputs.remove->isEnabled() || io.description->isEnabled());
+    EXPECT_FALSE(io.inputs.assign->isEnabled() || io.outputs.remove->isEnabled() ||
+                 io.description->isEnabled());
     window.Save();
 
     EXPECT_EQ(std::filesystem::file_size("CIDIOMAP"), 52096u);
-    EXPECT_EQ(FileContent("CIDIOMAP").substr(26048 + 2304, 31), std::string("2070/ATC-8 NEMA Default (TEES)") + '\0');
-    EXPECT_THAT(Entry(0, 0, Side::Inputs, 9), ElementsAre(25, 0, 3, 16, 1, 2));      // 2-2 Detector 25
-    EXPECT_THAT(Entry(0, 0, Side::Inputs, 18), ElementsAre(29, 0, 3, 1, 2, 4));      // 3-3 Detector 29
-    EXPECT_THAT(Entry(0, 0, Side::Outputs, 17), ElementsAre(48, 0, 6, 128, 2, 2));   // 3-2 Green 16
-    EXPECT_THAT(Entry(1, 0, Side::Inputs, 87), ElementsAre(24, 0, 2, 128, 10, 128)); // D-S Detector 24
-    EXPECT_THAT(Entry(1, 0, Side::Outputs, 37), ElementsAre(25, 0, 4, 2, 9, 2));     // B-p Yellow 9
+    EXPECT_EQ(FileContent("CIDIOMAP").substr(26048 + 2304, 31),
+              std::string("2070/ATC-8 NEMA Default (TEES)") + '\0');
+    EXPECT_THAT(Entry(0, 0, Side::Inputs, 9), ElementsAre(25, 0, 3, 16, 1, 2)); // 2-2 Detector 25
+    EXPECT_THAT(Entry(0, 0, Side::Inputs, 18), ElementsAre(29, 0, 3, 1, 2, 4)); // 3-3 Detector 29
+    EXPECT_THAT(Entry(0, 0, Side::Outputs, 17), ElementsAre(48, 0, 6, 128, 2, 2)); // 3-2 Green 16
+    EXPECT_THAT(Entry(1, 0, Side::Inputs, 87),
+                ElementsAre(24, 0, 2, 128, 10, 128));                            // D-S Detector 24
+    EXPECT_THAT(Entry(1, 0, Side::Outputs, 37), ElementsAre(25, 0, 4, 2, 9, 2)); // B-p Yellow 9
     EXPECT_THAT(Entry(1, 10, Side::Outputs, 101), ElementsAre(0, 0, 0, 0, 12, 128)); // D-JJ
     EXPECT_THAT(Entry(1, 10, Side::Outputs, 102), ElementsAre(0, 0, 0, 0, 0, 0));
     EXPECT_EQ(FileContent("0.mmu"), std::string(18, 0));
@@ -99,7 +104,8 @@ TEST_F(Editor, AssigningMovesOnAndIsSaved) {
     window.Save();
     EXPECT_THAT(Entry(1, 3, Side::Inputs, 116), ElementsAre(72, 0, 15, 8, 14, 16));
     EXPECT_THAT(Entry(1, 3, Side::Inputs, 117), ElementsAre(1, 0, 0, 1, 14, 32));
-    EXPECT_EQ(FileContent("CIDIOMAP").substr(26048 + 3 * 2368 + 2304, 64), "Cabinet 7" + std::string(55, 0));
+    EXPECT_EQ(FileContent("CIDIOMAP").substr(26048 + 3 * 2368 + 2304, 64),
+              "Cabinet 7" + std::string(55, 0));
 
     io.outputs.pins->setCurrentRow(0);
     io.outputs.remove->click();
@@ -115,12 +121,15 @@ TEST_F(Editor, AssigningMovesOnAndIsSaved) {
 TEST_F(Editor, EachBoxIsABitOfTheCard) {
     Open();
     card.intersection->setText("12");
-    const QStringList ticked{"Channels 2 and 3 may run together", "Channels 15 and 16 may run together",
-                             "Minimum yellow for channel 9", "4", "LATCH CVM"};
-    for (QCheckBox* box : card.boxes) box->setChecked(ticked.contains(box->toolTip()) || ticked.contains(box->text()));
+    const QStringList ticked{"Channels 2 and 3 may run together",
+                             "Channels 15 and 16 may run together", "Minimum yellow for channel 9",
+                             "4", "LATCH CVM"};
+    for (QCheckBox* box : card.boxes)
+        box->setChecked(ticked.contains(box->toolTip()) || ticked.contains(box->text()));
     EXPECT_EQ(RefusedExit(), "MMU Card Map");
     window.Save();
-    EXPECT_EQ(FileContent("12.mmu"), std::string("\0\x80\0\0\0\0\0\0\0\0\0\0\0\0\x80\0\x01\x24", 18));
+    EXPECT_EQ(FileContent("12.mmu"),
+              std::string("\0\x80\0\0\0\0\0\0\0\0\0\0\0\0\x80\0\x01\x24", 18));
 
     for (const auto& [number, boxes] : {std::pair{"13", 0}, {"12", 5}}) {
         card.intersection->setText(number);
@@ -146,7 +155,8 @@ TEST_F(Editor, SavingSparesACardThatWasNeverLoadedAndTellsOfFailures) {
     prompts.asked.clear();
     prompts.answers = {{mrOk}, {mrOk}};
     window.Save();
-    EXPECT_THAT(prompts.asked, ElementsAre("Unable to save map file.", "Unable to save card file."));
+    EXPECT_THAT(prompts.asked,
+                ElementsAre("Unable to save map file.", "Unable to save card file."));
     EXPECT_TRUE(io.IsModified() && card.IsModified());
 }
 

@@ -26,7 +26,8 @@ constexpr int kSeven = 2 + 7 * 4; // the row of 7:00
 // Intersection 12: the major street east and west, a minor approach northbound, one lane each.
 struct Views : testing::Test {
     Views() {
-        ImportLayoutFile(doc, File("Layout Data\r\nINTID,INTNAME,TYPE,NNAME\r\n12,Main & Elm,3,Elm\r\n"));
+        ImportLayoutFile(
+            doc, File("Layout Data\r\nINTID,INTNAME,TYPE,NNAME\r\n12,Main & Elm,3,Elm\r\n"));
         for (const int32_t direction : {kEastbound, kWestbound, kNorthbound}) {
             Approach& approach = *Site().FindApproach(direction);
             approach.include.value = approach.thruLanes.value = 1;
@@ -55,10 +56,12 @@ struct Views : testing::Test {
     static QString Text(WarrantPageView& view, const char* name) {
         return view.Viewer().GetControlText(view.Viewer().FindControlWindow(name));
     }
-    // Uses every box of the page, and names those that leave nothing to undo and the grids that were never set up.
+    // Uses every box of the page, and names those that leave nothing to undo and the grids that
+    // were never set up.
     std::string DeafInputs(BoundPage& page) {
         std::string deaf;
-        for (QWidget* control : page.viewport()->findChildren<QWidget*>(Qt::FindDirectChildrenOnly)) {
+        for (QWidget* control :
+             page.viewport()->findChildren<QWidget*>(Qt::FindDirectChildrenOnly)) {
             auto* check = qobject_cast<QCheckBox*>(control);
             auto* box = qobject_cast<QLineEdit*>(control);
             const auto* grid = dynamic_cast<CGridCtrl*>(control);
@@ -67,7 +70,8 @@ struct Views : testing::Test {
             if (box) box->setText("17");
             QFocusEvent leave(QEvent::FocusOut);
             QApplication::sendEvent(control, &leave);
-            const bool unheard = (check || box) && control->isEnabled() && !GetUndoManager().CanUndo();
+            const bool unheard =
+                (check || box) && control->isEnabled() && !GetUndoManager().CanUndo();
             if (unheard || (grid && !grid->OnEndEdit)) deaf += page.GetControlName(control) + ' ';
             Undo();
         }
@@ -84,7 +88,9 @@ TEST_F(Views, PastedCountsDecideWarrantOneAndAreOneStep) {
     view.resize(1200, 760);
     view.show();
     auto& grid = *view.Viewer().FindControl<CGridCtrl>("vehVolumesGrid");
-    Paste(grid, kSeven, 2, QString("\t70\t\t5\t50\t\t\t38\r\n").repeated(32)); // 500 and 152 an hour, for eight hours
+    Paste(
+        grid, kSeven, 2,
+        QString("\t70\t\t5\t50\t\t\t38\r\n").repeated(32)); // 500 and 152 an hour, for eight hours
     doc.FinishAnalysis();
     EXPECT_EQ(Text(view, "warrant1AStatus"), "8 hours met (8 required) at 100%");
     EXPECT_EQ(Text(view, "warrant1ABStatus"), "8 hrs of A and 0 hrs of B at 80%");
@@ -94,7 +100,8 @@ TEST_F(Views, PastedCountsDecideWarrantOneAndAreOneStep) {
     QTest::keyClicks(&grid, "6");
     QTest::keyClicks(grid.findChild<QLineEdit*>(), "9\r");
     doc.FinishAnalysis();
-    EXPECT_EQ(Text(view, "warrant1AStatus"), "7 hours met (8 required) at 100%") << "499 in the first hour";
+    EXPECT_EQ(Text(view, "warrant1AStatus"), "7 hours met (8 required) at 100%")
+        << "499 in the first hour";
     EXPECT_EQ(grid.Row(), kSeven + 1);
 
     view.Viewer().FindControl<QCheckBox>("lowPopulation")->click();
@@ -117,7 +124,8 @@ TEST_F(Views, InADataViewOnlyZeroRemovesAndABlockIsClearedInOneStep) {
     view.Grid().Enter(kSeven + 2, 2, "0");
     ASSERT_EQ(delays.GetCount(), 2);
     EXPECT_EQ(delays.GetAt(0)->delayTime.value, 0.5);
-    EXPECT_EQ(delays.GetAt(1)->beginTime.value, 7 * kHour + 45 * 60) << "an empty line keeps its row";
+    EXPECT_EQ(delays.GetAt(1)->beginTime.value, 7 * kHour + 45 * 60)
+        << "an empty line keeps its row";
     view.Grid().SetSelection({2, kSeven, 4, kSeven + 9});
     view.Grid().OnEditCut();
     EXPECT_EQ(delays.GetCount(), 0);
@@ -128,7 +136,9 @@ TEST_F(Views, InADataViewOnlyZeroRemovesAndABlockIsClearedInOneStep) {
 TEST_F(Views, TurnsThatCountForNothingNeitherHideTheLeftTurnsNorTakeTheirEdits) {
     Approach& east = *Site().FindApproach(kEastbound);
     for (const auto& [volume, movement] : {std::pair{31, kLeft}, {4, 0}})
-        east.vehicleVolumes.Add(std::make_shared<UnitVolume>(7 * kHour, 7 * kHour + kQuarterHour, volume, movement), false);
+        east.vehicleVolumes.Add(
+            std::make_shared<UnitVolume>(7 * kHour, 7 * kHour + kQuarterHour, volume, movement),
+            false);
     VehVolumesView view(doc);
     view.OnUpdate(nullptr, kNewIntersection);
     EXPECT_EQ(view.Grid().GetCells(2, kSeven), "31");
@@ -180,7 +190,8 @@ TEST_F(Views, TheSitePageStoresLanesOneRailCrossingAndOnlyWhatWasEdited) {
     EXPECT_FALSE(grid.Enter(arLanes, 8, "6")) << "a picture of left turns";
     EXPECT_TRUE(north.thruLanes.value == 2 && north.thruShare.value == 1);
     for (const int col : {2, 8, 9}) grid.Enter(arRailCrossing, col, "1");
-    EXPECT_TRUE(east.crossingRailMovements.value == 0 && north.crossingRailMovements.value == (kThrough | kRight));
+    EXPECT_TRUE(east.crossingRailMovements.value == 0 &&
+                north.crossingRailMovements.value == (kThrough | kRight));
     Undo();
     Undo();
     EXPECT_EQ(grid.GetCells(2, arRailCrossing), "1");
@@ -227,8 +238,10 @@ TEST_F(Views, TheChartShowsTheOwnLanesInFrontAndKeepsHoursInside) {
 
 TEST_F(Views, CountFilesReplaceCountsAndTellOnceWhatTheySkip) {
     user.answers.assign(4, {mrOk});
-    const auto counts = File("Turning Movement Count\n\n15 Minute Counts\nDATE,TIME,INTID,NBL,NEBT\n1/2/26,715,12,31,8\n"
-                             "1/2/26,715,7,1,1\n1/2/26,730,7,1,1\n1/2/26,5,12,1,1\n1/2/26,2500,12,1,1\n1/3/26,715,12,33,\n");
+    const auto counts = File(
+        "Turning Movement Count\n\n15 Minute Counts\nDATE,TIME,INTID,NBL,NEBT\n1/2/26,715,12,31,8\n"
+        "1/2/26,715,7,1,1\n1/2/26,730,7,1,1\n1/2/26,5,12,1,1\n1/2/26,2500,12,1,1\n1/3/"
+        "26,715,12,33,\n");
     ImportVolumeFile(doc, counts);
     ImportVolumeFile(doc, counts);
     EXPECT_EQ(user.asked.front(), "Intersection ID 7 does not exist, skipping...");
@@ -238,7 +251,8 @@ TEST_F(Views, CountFilesReplaceCountsAndTellOnceWhatTheySkip) {
     EXPECT_EQ(Site().FindApproach(16)->GetVolumeInHour(7 * kHour), 8);
 
     user.answers.assign(1, {mrOk});
-    ImportVolFiles(doc, {File("\n\n\n\nTIME  NBL NBR\n\n07:15 40 6 99\n0730 41\n0710 1 1\n0745 1 1\n")});
+    ImportVolFiles(doc,
+                   {File("\n\n\n\nTIME  NBL NBR\n\n07:15 40 6 99\n0730 41\n0710 1 1\n0745 1 1\n")});
     EXPECT_EQ(user.asked.back(), "Non 15-minute volume, unable to import.");
     EXPECT_EQ(north.GetVolumeInHour(7 * kHour), 87);
     Undo();

@@ -7,7 +7,8 @@
 
 namespace {
 
-// 6 x 8 cells of 50 x 20 pixels, one fixed column and row, in a window that shows three and a half columns.
+// 6 x 8 cells of 50 x 20 pixels, one fixed column and row, in a window that shows three and a half
+// columns.
 class GridTest : public testing::Test {
 protected:
     GridTest() {
@@ -31,7 +32,8 @@ protected:
         QTest::mouseRelease(grid.viewport(), Qt::LeftButton, {}, to);
     }
 
-    static constexpr TGridOptions options{goFixedVertLine, goFixedHorzLine, goVertLine, goHorzLine, goRangeSelect, goTabs};
+    static constexpr TGridOptions options{goFixedVertLine, goFixedHorzLine, goVertLine,
+                                          goHorzLine,      goRangeSelect,   goTabs};
     TStringGrid2 grid;
 };
 
@@ -108,7 +110,9 @@ TEST_F(GridTest, CountsKeepWhatStandsAndRefuseWhatCannot) {
     try {
         grid.SetFixedRows(20);
         FAIL() << "a grid of fixed rows only";
-    } catch (const EInvalidGridOperation2& error) { EXPECT_EQ(error.Message, "Fixed row count must be less than row count"); }
+    } catch (const EInvalidGridOperation2& error) {
+        EXPECT_EQ(error.Message, "Fixed row count must be less than row count");
+    }
     QTest::keyClick(&grid, Qt::Key_End, Qt::ControlModifier);
     grid.SetRowCount(3);
     EXPECT_EQ(Current(), (TGridCoord{5, 2}));
@@ -153,8 +157,9 @@ TEST_F(GridTest, EditorStoresOnlyWhatWasTyped) {
 TEST_F(GridTest, CellsBringTheirOwnEditors) {
     auto* own = new QLineEdit(grid.viewport());
     own->hide();
-    TCellEditor editor{own, [own](const std::string& text) { own->setText(QString::fromStdString(text)); },
-                       [own] { return own->text().toStdString(); }};
+    TCellEditor editor{
+        own, [own](const std::string& text) { own->setText(QString::fromStdString(text)); },
+        [own] { return own->text().toStdString(); }};
     grid.OnCellEditor = [&](int col, int) { return col == 1 ? &editor : nullptr; };
     grid.OnEditCell = [](int, int row, bool& can) { can = row != 3; };
     grid.SetOptions(options + goEditing);

@@ -58,7 +58,8 @@ TEST(ProgramWindows, AnExceptionInACommandIsShownAndTheProgramGoesOn) {
     command.click();
     EXPECT_EQ(runs, 1);
     EXPECT_TRUE(left);
-    EXPECT_TRUE(details.contains("Exception : node 10000\n\nCall: Unhandled. Class: RangeError")) << details.toStdString();
+    EXPECT_TRUE(details.contains("Exception : node 10000\n\nCall: Unhandled. Class: RangeError"))
+        << details.toStdString();
 
     Guarded([] { throw TPonError("Error: no such street"); });
     ASSERT_EQ(windows.ActivityLog().Count(), 1);
@@ -111,7 +112,9 @@ TEST(MessageDialog, RemembersWhatItsUserTicked) {
 TEST(MessageDialog, ButtonsMayHaveCaptionsOfTheirOwn) {
     ProgramWindows windows(nullptr);
     WhenShown<TMessageForm>([](TMessageForm& form) { Button(form, "Save File")->click(); });
-    EXPECT_EQ(Prompts().Message({.text = "x", .buttons = mbYes | mbNo | mbCancel, .captions = {"Print Reports", "Save File"}}),
+    EXPECT_EQ(Prompts().Message({.text = "x",
+                                 .buttons = mbYes | mbNo | mbCancel,
+                                 .captions = {"Print Reports", "Save File"}}),
               mrNo);
 }
 
@@ -124,8 +127,9 @@ TEST(ErrorWindow, SortsWhatAChecksFinds) {
     check.AddLog("Fatal", 4, "broken");
     TErrorMemoWnd& window = *TErrorMemoWnd::Current();
     window.SortByType();
-    EXPECT_EQ(window.Lines(), QStringList({"Fatal\t\t broken", "Warning\tNd. 3\t NBL : no phase", "Info 1\tNd. 12\t first",
-                                           "Info 2\tNd. 5\t second", "Tip 1\t\t try"}));
+    EXPECT_EQ(window.Lines(),
+              QStringList({"Fatal\t\t broken", "Warning\tNd. 3\t NBL : no phase",
+                           "Info 1\tNd. 12\t first", "Info 2\tNd. 5\t second", "Tip 1\t\t try"}));
     window.SortByNode();
     EXPECT_EQ(window.Lines().first(), "Warning\tNd. 3\t NBL : no phase");
     EXPECT_EQ(window.Lines().last(), "Tip 1\t\t try");

@@ -16,7 +16,8 @@ protected:
     PropSheetTest() {
         sheet.SetColCount(5);
         sheet.SetRowCount(RowCount);
-        for (int col = 1; col <= 4; ++col) sheet.SetColInfo({col <= 2 ? 4 : 6, 3 + col % 2, "EBL"}, col);
+        for (int col = 1; col <= 4; ++col)
+            sheet.SetColInfo({col <= 2 ? 4 : 6, 3 + col % 2, "EBL"}, col);
         const TRowInfo rows[] = {
             {},
             {riNumber, 0, 8},
@@ -50,7 +51,8 @@ protected:
                 sheet.SetCellLong(col, Width, 1200, csNormal);
                 sheet.SetCellLong(col, Kind, 1, csNormal);
                 sheet.SetCellLong(col, Check, 2, col == 2 ? csDisabled : csNormal);
-                sheet.SetCellString(col, Phases, "10 11 12 13", csNormal); // longer than the row takes
+                sheet.SetCellString(col, Phases, "10 11 12 13",
+                                    csNormal); // longer than the row takes
                 sheet.SetCellLong(col, Output, 7, csOutput);
             }
         }
@@ -66,11 +68,15 @@ protected:
         const TSheetSetUp setUp(sheet);
         for (int col = 1; col <= 4; ++col) sheet.SetCellOverridable(col, Speed, speed[col]);
     }
-    void Key(Qt::Key key, Qt::KeyboardModifiers held = {}) { QTest::keyClick(QApplication::focusWidget(), key, held); }
+    void Key(Qt::Key key, Qt::KeyboardModifiers held = {}) {
+        QTest::keyClick(QApplication::focusWidget(), key, held);
+    }
     void Type(const char* text) { QTest::keyClicks(QApplication::focusWidget(), text); }
     void GoTo(int col, int row) { sheet.SetCol(col), sheet.SetRow(row); }
     TGridCoord Current() const { return {sheet.Col(), sheet.Row()}; }
-    QColor TypedColour() const { return QApplication::focusWidget()->palette().color(QPalette::Text); }
+    QColor TypedColour() const {
+        return QApplication::focusWidget()->palette().color(QPalette::Text);
+    }
 
     struct Post {
         int col, row, value;
@@ -148,8 +154,9 @@ TEST_F(PropSheetTest, LimitsWhatIsTyped) {
         const char* typed;
         int value;
         const char* text;
-    } cases[] = {{Width, "12.346", 1235, "12.35"}, {Width, "99", 5000, "50.00"}, {Volume, "9999", 2000, "2000"},
-                 {Volume, "-3", 0, "0"},           {Speed, "5", 10, "10"},       {Phases, "123456789", 0, "12345678"},
+    } cases[] = {{Width, "12.346", 1235, "12.35"}, {Width, "99", 5000, "50.00"},
+                 {Volume, "9999", 2000, "2000"},   {Volume, "-3", 0, "0"},
+                 {Speed, "5", 10, "10"},           {Phases, "123456789", 0, "12345678"},
                  {Volume, "1,250", 1250, "1250"},  {Volume, "3x5", 35, "35"}};
     for (const auto& c : cases) {
         GoTo(1, c.row);
@@ -176,7 +183,8 @@ TEST_F(PropSheetTest, BlocksGoThroughTheClipboard) {
     int steps = 0;
     sheet.OnPasteBlock = [&](const std::function<void()>& paste) { ++steps, paste(); };
     Key(Qt::Key_V, Qt::ControlModifier);
-    EXPECT_EQ(posts, (std::vector<Post>{{3, Lanes, 1, "1"}, {4, Lanes, 2, "2"}, {3, Volume, 100, "100"}}));
+    EXPECT_EQ(posts,
+              (std::vector<Post>{{3, Lanes, 1, "1"}, {4, Lanes, 2, "2"}, {3, Volume, 100, "100"}}));
     EXPECT_EQ(steps, 1);
     EXPECT_EQ(sheet.GetCells(4, Volume), "400"); // nothing was copied there
     QApplication::clipboard()->setText("250");

@@ -32,7 +32,8 @@ TEST_F(RibbonTest, FitsEveryWidth) {
             EXPECT_GE(group->x(), right) << "groups overlap at " << width;
             right = group->geometry().right();
             for (const RibbonButton* button : group->Buttons())
-                EXPECT_GE(button->width(), button->WidthAs(button->CurrentLook())) << "a text is cut at " << width;
+                EXPECT_GE(button->width(), button->WidthAs(button->CurrentLook()))
+                    << "a text is cut at " << width;
         }
         EXPECT_LT(right, width);
     }
@@ -63,7 +64,8 @@ TEST_F(RibbonTest, TabsComeAndGoWhileItRuns) {
 }
 
 TEST_F(RibbonTest, KeepsWhatTheUserArranged) {
-    for (const char* name : {"save", "undo", "print"}) ribbon.QuickBar().Add(new RibbonItem(name, name, "save", &ribbon), true);
+    for (const char* name : {"save", "undo", "print"})
+        ribbon.QuickBar().Add(new RibbonItem(name, name, "save", &ribbon), true);
     ribbon.QuickBar().SetShownItems({"save", "print"});
     ribbon.SetMinimized(true);
     const QString layout = ribbon.Layout();
@@ -76,11 +78,13 @@ TEST_F(RibbonTest, KeepsWhatTheUserArranged) {
 
 TEST(KeyTips, NoTipBeginsAnother) {
     const QStringList letters =
-        KeyTips::Letters({"File", "Home", "Help", "Options", "Optimize", "Zoom In", "Zoom Out", "Zoom All", "Zoom In", "%"});
+        KeyTips::Letters({"File", "Home", "Help", "Options", "Optimize", "Zoom In", "Zoom Out",
+                          "Zoom All", "Zoom In", "%"});
     EXPECT_EQ(letters[0], "F");
     for (const QString& a : letters)
         for (const QString& b : letters)
-            EXPECT_TRUE(&a == &b || !a.startsWith(b)) << a.toStdString() << " and " << b.toStdString();
+            EXPECT_TRUE(&a == &b || !a.startsWith(b))
+                << a.toStdString() << " and " << b.toStdString();
 }
 
 } // namespace

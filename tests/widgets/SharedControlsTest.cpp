@@ -14,8 +14,9 @@ TEST(FloatEdit, TakesOnlyKeysThatKeepItsTextANumber) {
         int digits;
         double min;
         const char *keys, *text;
-    } cases[] = {{2, 0, "12.345", "12.34"}, {2, 0, ".5", "0.5"}, {0, 0, "1.5", "15"},     {1, -9, "-3", "-3"},
-                 {1, -9, "3-", "3"},        {1, 1, "-3", "3"},   {2, 0, "1a.2.3", "1.23"}};
+    } cases[] = {{2, 0, "12.345", "12.34"}, {2, 0, ".5", "0.5"}, {0, 0, "1.5", "15"},
+                 {1, -9, "-3", "-3"},       {1, -9, "3-", "3"},  {1, 1, "-3", "3"},
+                 {2, 0, "1a.2.3", "1.23"}};
     for (const auto& [digits, min, keys, text] : cases) {
         TFloatEdit edit(digits, min, 99);
         edit.clear();
@@ -28,9 +29,11 @@ TEST(FloatEdit, LeavingRoundsBoundsOrRestores) {
     TFloatEdit edit(2, 0, 50);
     double seenOnExit = 0;
     const auto listening = edit.OnExit.Subscribe([&] { seenOnExit = edit.GetValue(); });
-    for (const auto& [typed, left] : {std::pair{"abc", "7.00"}, {"51", "50.00"}, {"0.375", "0.38"}, {"0.125", "0.12"}}) {
+    for (const auto& [typed, left] :
+         {std::pair{"abc", "7.00"}, {"51", "50.00"}, {"0.375", "0.38"}, {"0.125", "0.12"}}) {
         edit.SetValue(7);
-        QFocusEvent in(QEvent::FocusIn, Qt::TabFocusReason), out(QEvent::FocusOut, Qt::TabFocusReason);
+        QFocusEvent in(QEvent::FocusIn, Qt::TabFocusReason),
+            out(QEvent::FocusOut, Qt::TabFocusReason);
         QCoreApplication::sendEvent(&edit, &in);
         edit.setText(typed);
         QCoreApplication::sendEvent(&edit, &out);
@@ -42,34 +45,39 @@ TEST(FloatEdit, LeavingRoundsBoundsOrRestores) {
 TEST(SqlGrid, ScrollBarsComeToRestAtEveryHeight) {
     SqlGrid grid;
     grid.SetColumns({{"Name", "Name", 3}, {"Share", "Share", 1}});
-    grid.SetRows(MakeSqlRows({"Name", "Share"}, {{"North", 1.0}, {"East", 2.0}, {"South", 3.0}, {"West", 4.0}}));
+    grid.SetRows(MakeSqlRows({"Name", "Share"},
+                             {{"North", 1.0}, {"East", 2.0}, {"South", 3.0}, {"West", 4.0}}));
     grid.ShowFooter(true);
     grid.show();
     for (int spare = 0; spare < 20; spare += 3) {
-        for (const QSize size : {QSize(400, grid.HeightFor(2)), QSize(380, grid.HeightFor(4) + spare)}) {
+        for (const QSize size :
+             {QSize(400, grid.HeightFor(2)), QSize(380, grid.HeightFor(4) + spare)}) {
             grid.resize(size);
             for (int round = 0; round < 4; ++round) QCoreApplication::sendPostedEvents();
         }
-        EXPECT_FALSE(grid.verticalScrollBar()->isVisible() || grid.horizontalScrollBar()->isVisible()) << spare;
+        EXPECT_FALSE(grid.verticalScrollBar()->isVisible() ||
+                     grid.horizontalScrollBar()->isVisible())
+            << spare;
     }
 }
 
 TEST(SqlGrid, EditsReachTheDatabaseAndTheCurrentRowFollowsItsId) {
     SqlConnection db;
-    db.Execute(
-        "CREATE TABLE Way(ID, Name, Share, Omit); INSERT INTO Way VALUES (5,'North',12.345,0),(7,'East',30,1),(9,'West',2.5,0)");
+    db.Execute("CREATE TABLE Way(ID, Name, Share, Omit); INSERT INTO Way VALUES "
+               "(5,'North',12.345,0),(7,'East',30,1),(9,'West',2.5,0)");
     SqlGrid grid;
-    grid.SetColumns({{"Name", "Driveway", 3},
-                     {.field = "Share",
-                      .title = "Share",
-                      .share = 1,
-                      .alignment = Qt::AlignRight,
-                      .kind = SqlColumn::Kind::Real,
-                      .editable = true,
-                      .max = 100,
-                      .suffix = "%",
-                      .summed = true},
-                     {.field = "Omit", .title = "Omit", .kind = SqlColumn::Kind::Check, .editable = true}});
+    grid.SetColumns(
+        {{"Name", "Driveway", 3},
+         {.field = "Share",
+          .title = "Share",
+          .share = 1,
+          .alignment = Qt::AlignRight,
+          .kind = SqlColumn::Kind::Real,
+          .editable = true,
+          .max = 100,
+          .suffix = "%",
+          .summed = true},
+         {.field = "Omit", .title = "Omit", .kind = SqlColumn::Kind::Check, .editable = true}});
     grid.SetQuery([&] { return db.Query("SELECT * FROM Way ORDER BY Share"); }, "ID");
     grid.OnPost = [&](const SqlRow& row, const SqlColumn& column, const SqlValue& value) {
         db.Run("UPDATE Way SET " + SqlName(column.field) + " = ?1 WHERE ID = ?2", value, row["ID"]);
@@ -90,7 +98,8 @@ TEST(SqlGrid, EditsReachTheDatabaseAndTheCurrentRowFollowsItsId) {
     EXPECT_EQ(grid.CellText(2, 1), "100.00%");
     EXPECT_EQ(grid.Sum(1), 132.5);
 
-    QTest::mouseClick(grid.viewport(), Qt::LeftButton, {}, grid.visualRect(grid.model()->index(1, 2)).center());
+    QTest::mouseClick(grid.viewport(), Qt::LeftButton, {},
+                      grid.visualRect(grid.model()->index(1, 2)).center());
     EXPECT_EQ(db.Query("SELECT Omit FROM Way WHERE ID = 7").front().Int(0), 0);
     db.Execute("DELETE FROM Way WHERE ID = 7");
     grid.Reload();
@@ -101,12 +110,16 @@ TEST(Chart, DrawsItsSeriesWithoutAWindowWhateverTheirValues) {
     ChartContent chart{.titles = {"Four-Hour Volume", "Two lanes"},
                        .horizontal = {"Major street", {{300, 1400}}, 100, 0},
                        .vertical = {"Minor street"}};
-    chart.Add({.name = "Curve", .colour = Qt::blue, .penWidth = 2, .points = {{300, 480}, {800, 210}, {1400, 80}}});
-    ChartSeries& hours = chart.Add({ChartSeries::Kind::Points, "Warranted", Qt::green, 1, ChartSeries::Mark::Square, 8});
+    chart.Add({.name = "Curve",
+               .colour = Qt::blue,
+               .penWidth = 2,
+               .points = {{300, 480}, {800, 210}, {1400, 80}}});
+    ChartSeries& hours = chart.Add(
+        {ChartSeries::Kind::Points, "Warranted", Qt::green, 1, ChartSeries::Mark::Square, 8});
     const auto green = [&] {
         const QImage image = chart.ToImage(800, 300);
-        return std::count(reinterpret_cast<const QRgb*>(image.bits()), reinterpret_cast<const QRgb*>(image.bits()) + 800 * 300,
-                          qRgb(0, 255, 0));
+        return std::count(reinterpret_cast<const QRgb*>(image.bits()),
+                          reinterpret_cast<const QRgb*>(image.bits()) + 800 * 300, qRgb(0, 255, 0));
     };
     const auto inLegend = green();
     EXPECT_GT(inLegend, 20);
@@ -148,14 +161,17 @@ QString WholeText(const ReportRun& run) {
 TEST(BandedReport, PrintsEveryDetailUnderItsMasterAndRepeatsTheHeader) {
     ReportData data{{{"Project", "Al's [Page#]"}},
                     {{"Ways", {{"ID", "Name"}, {{"1", "North"}, {"2", "Unused"}, {"3", "East"}}}}}};
-    ReportSource& trips = data.sources["Trips"] = {{"ID", "Period", "In", "Out"}, {{"3", "AM", "12"}}};
+    ReportSource& trips =
+        data.sources["Trips"] = {{"ID", "Period", "In", "Out"}, {{"3", "AM", "12"}}};
     for (int i = 0; i < 60; ++i) trips.rows.push_back({"1", "P" + QString::number(i), "4", "5"});
     ReportRun run;
     run.Prepare(ReportLayout::Parse(kLayout), data);
     ASSERT_EQ(run.PageCount(), 2);
-    EXPECT_TRUE(run.PageText(1).startsWith("Driveways of Al's [Page#]\nNorth\nPeriod\tTrips\nP0\t4\t5 of North\n"));
+    EXPECT_TRUE(run.PageText(1).startsWith(
+        "Driveways of Al's [Page#]\nNorth\nPeriod\tTrips\nP0\t4\t5 of North\n"));
     EXPECT_TRUE(run.PageText(2).startsWith("Period\tTrips\nP"));
-    EXPECT_TRUE(run.PageText(2).endsWith("P59\t4\t5 of North\nUnused\nEast\nPeriod\tTrips\nAM\t12\t of East\nPage 2 of 2\n"));
+    EXPECT_TRUE(run.PageText(2).endsWith(
+        "P59\t4\t5 of North\nUnused\nEast\nPeriod\tTrips\nAM\t12\t of East\nPage 2 of 2\n"));
     EXPECT_EQ(WholeText(run).count("of North"), 60);
 
     const TemporaryFolder folder;
@@ -169,32 +185,43 @@ TEST(BandedReport, PrintsEveryDetailUnderItsMasterAndRepeatsTheHeader) {
 
 TEST(BandedReport, ATextLongerThanAPageLosesNoWord) {
     ReportRun run;
-    run.Prepare(ReportLayout::Parse(kLayout), {{}, {{"Ways", {{"Name", "Note"}, {{"North", QString("word ").repeated(4000)}}}}}});
+    run.Prepare(ReportLayout::Parse(kLayout),
+                {{}, {{"Ways", {{"Name", "Note"}, {{"North", QString("word ").repeated(4000)}}}}}});
     EXPECT_GE(run.PageCount(), 3);
     EXPECT_EQ(WholeText(run).count("word"), 4000);
 }
 
 TEST(BandedReport, AFaultyTemplateIsRefusedWithItsLine) {
-    for (const char* text : {"title\nrow blod | a", "title\ndetail X", "title\ncolumns 0 x", "\nrow | a", "title\npicture | a"})
+    for (const char* text : {"title\nrow blod | a", "title\ndetail X", "title\ncolumns 0 x",
+                             "\nrow | a", "title\npicture | a"})
         try {
             ReportLayout::Parse(text);
             ADD_FAILURE() << text;
-        } catch (const ReportLayoutError& e) { EXPECT_TRUE(e.Message.starts_with("Line 2: ")) << e.Message; }
+        } catch (const ReportLayoutError& e) {
+            EXPECT_TRUE(e.Message.starts_with("Line 2: ")) << e.Message;
+        }
 }
 
 TEST(SingleDocument, ACancelledOrFailedSaveKeepsTheDocumentAndItsName) {
     struct Note : IDocument {
         bool NewDocument() override { return ++replaced, true; }
         bool OpenDocument(const std::filesystem::path&) override { return false; }
-        bool SaveDocument(const std::filesystem::path& file) override { return file.stem() != "full" && !(changed = false); }
+        bool SaveDocument(const std::filesystem::path& file) override {
+            return file.stem() != "full" && !(changed = false);
+        }
         bool IsChanged() const override { return changed; }
         bool changed = true;
         int replaced = 0;
     } note;
     IniFile settings;
     SingleDocument document(note, {}, {settings, "MRU", "MRU", 2});
-    ScriptedPrompts user{
-        {mrCancel}, {mrYes}, {}, {mrYes}, {.files = {"/a/full.n"}}, {.files = {"/a/good.n"}}, {.files = {"/a/damaged.n"}}};
+    ScriptedPrompts user{{mrCancel},
+                         {mrYes},
+                         {},
+                         {mrYes},
+                         {.files = {"/a/full.n"}},
+                         {.files = {"/a/good.n"}},
+                         {.files = {"/a/damaged.n"}}};
     for (int attempt = 0; attempt < 3; ++attempt) EXPECT_FALSE(document.New());
     EXPECT_EQ(user.asked.front(), "Save changes to Untitled?");
     EXPECT_EQ(note.replaced, 0);

@@ -34,7 +34,9 @@ TEST(WaitLoader, LocksTheWindowRefusesASecondCallAndHandsErrorsBack) {
 
 TEST(ColorPicker, PagesGoOnFromEachOtherAndCancelKeepsTheOriginal) {
     const auto pick = [](std::function<void(TfrmColorPicker&)> steps) {
-        QTimer::singleShot(0, [steps] { steps(*dynamic_cast<TfrmColorPicker*>(QApplication::activeModalWidget())); });
+        QTimer::singleShot(0, [steps] {
+            steps(*dynamic_cast<TfrmColorPicker*>(QApplication::activeModalWidget()));
+        });
         return TfrmColorPicker::PickColor(0x102030, {40, 40});
     };
     EXPECT_EQ(pick([](TfrmColorPicker& picker) {
@@ -59,8 +61,10 @@ TEST(ColourSwatch, OpensItsPickerInSightAtTheEdgeOfTheScreen) {
         swatch.move(swatch.screen()->availableGeometry().bottomRight() - QPoint(50, 30));
         swatch.show();
         QTimer::singleShot(0, [&] {
-            auto* picker = qobject_cast<QDialog*>(ofGrid ? QApplication::activePopupWidget() : QApplication::activeModalWidget());
-            EXPECT_TRUE(swatch.screen()->availableGeometry().contains(picker->geometry() - QMargins(4, 4, 4, 4)));
+            auto* picker = qobject_cast<QDialog*>(ofGrid ? QApplication::activePopupWidget()
+                                                         : QApplication::activeModalWidget());
+            EXPECT_TRUE(swatch.screen()->availableGeometry().contains(picker->geometry() -
+                                                                      QMargins(4, 4, 4, 4)));
             auto* any = dynamic_cast<TfrmColorPicker*>(picker);
             if (any) any->cpStandard->SetSelectedColor(Qt::red);
             if (ofGrid) QTest::keyClick(picker, Qt::Key_Right);

@@ -13,7 +13,8 @@ constexpr int kOpaque = 255, kStep = 5;
 } // namespace
 
 TfrmSplashMain::TfrmSplashMain()
-    : QWidget(nullptr, Qt::FramelessWindowHint), address(kCaption, [](const ProgramMessage&) { return 0; }) {
+    : QWidget(nullptr, Qt::FramelessWindowHint),
+      address(kCaption, [](const ProgramMessage&) { return 0; }) {
     setWindowTitle(kCaption);
     setFixedSize(644, 328);
     setWindowOpacity(0);
@@ -63,10 +64,12 @@ void TfrmSplashMain::paintEvent(QPaintEvent*) {
     painter.strokePath(curve, QPen(QColor(0x7f, 0xa6, 0xd6), 3));
     painter.setPen(Qt::NoPen);
     painter.setBrush(QColor(0x3c, 0xd6, 0x85));
-    for (const QPoint hour : {QPoint(470, 110), QPoint(510, 160), QPoint(548, 128), QPoint(585, 196)})
+    for (const QPoint hour :
+         {QPoint(470, 110), QPoint(510, 160), QPoint(548, 128), QPoint(585, 196)})
         painter.drawEllipse(hour, 6, 6);
     painter.setBrush(QColor(0xe2, 0x57, 0x4c));
-    for (const QPoint hour : {QPoint(398, 216), QPoint(436, 252), QPoint(492, 276)}) painter.drawEllipse(hour, 5, 5);
+    for (const QPoint hour : {QPoint(398, 216), QPoint(436, 252), QPoint(492, 276)})
+        painter.drawEllipse(hour, 5, 5);
 
     Picture("ostrel").paint(&painter, {44, 60, 72, 72});
     const auto write = [&](int baseline, int pixels, QFont::Weight weight, const QString& text) {

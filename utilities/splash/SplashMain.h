@@ -5,8 +5,8 @@
 
 namespace ostrel {
 
-// The warrant program's start picture. It fades in, and out when it is asked to close or after 30 seconds. Other programs find
-// it as "OstrelSplashMain" from its construction on.
+// The warrant program's start picture. It fades in, and out when it is asked to close or after 30
+// seconds. Other programs find it as "OstrelSplashMain" from its construction on.
 class TfrmSplashMain : public QWidget {
 public:
     TfrmSplashMain();

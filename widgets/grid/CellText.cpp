@@ -18,7 +18,8 @@ size_t qHash(const TextInFont& key, size_t seed = 0) {
 
 } // namespace
 
-void DrawCellText(QPainter& canvas, const QRect& place, Qt::Alignment alignment, std::string_view stored) {
+void DrawCellText(QPainter& canvas, const QRect& place, Qt::Alignment alignment,
+                  std::string_view stored) {
     if (stored.empty()) return;
     // Never destroyed: fonts must not outlive the application object.
     static auto& kept = *new QCache<TextInFont, QStaticText>(kKeptTexts);
@@ -44,7 +45,8 @@ void DrawCellText(QPainter& canvas, const QRect& place, Qt::Alignment alignment,
     const int top = alignment & Qt::AlignVCenter  ? place.top() + (place.height() - height) / 2
                     : alignment & Qt::AlignBottom ? place.bottom() + 1 - height
                                                   : place.top();
-    if (place.contains(QRect(left, top, width, height))) return canvas.drawStaticText(left, top, *text);
+    if (place.contains(QRect(left, top, width, height)))
+        return canvas.drawStaticText(left, top, *text);
     canvas.save();
     canvas.setClipRect(place, Qt::IntersectClip);
     canvas.drawStaticText(left, top, *text);

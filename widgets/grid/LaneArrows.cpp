@@ -15,7 +15,8 @@ enum Arrow : unsigned {
 };
 
 struct SymbolLook {
-    unsigned own, shared; // arrows of the movement itself, and of the neighbour that shares the lane
+    unsigned own,
+        shared; // arrows of the movement itself, and of the neighbour that shares the lane
 };
 constexpr SymbolLook kLooks[] = {{Left, 0},
                                  {Through, 0},
@@ -36,20 +37,24 @@ constexpr SymbolLook kLooks[] = {{Left, 0},
 
 // A head whose tip lies at `tip`, pointing along (dx, dy).
 void Head(QPainterPath& path, QPointF tip, double dx, double dy, double size) {
-    const QPointF back(tip.x() - dx * size * 1.2, tip.y() - dy * size * 1.2), side(-dy * size, dx * size);
+    const QPointF back(tip.x() - dx * size * 1.2, tip.y() - dy * size * 1.2),
+        side(-dy * size, dx * size);
     path.moveTo(tip);
     path.lineTo(back + side);
     path.lineTo(back - side);
     path.closeSubpath();
 }
 
-void DrawArrows(QPainter& painter, const LaneSymbol& place, unsigned arrows, unsigned all, const QColor& colour) {
+void DrawArrows(QPainter& painter, const LaneSymbol& place, unsigned arrows, unsigned all,
+                const QColor& colour) {
     const bool narrow = place.width <= 5;
     const double pen = narrow ? 1 : 2, head = narrow ? 2 : 3;
-    const double grid = narrow ? 0.5 : 0; // lines of one pixel run through its middle, those of two along an edge
+    const double grid =
+        narrow ? 0.5 : 0; // lines of one pixel run through its middle, those of two along an edge
     const bool toLeft = all & (Left | SharpLeft), toRight = all & (Right | SharpRight);
     const double from = place.left, to = place.left + place.width;
-    // An arrow that only turns stands at the far side of its cell and has the whole width to turn in.
+    // An arrow that only turns stands at the far side of its cell and has the whole width to turn
+    // in.
     double shaft = std::floor(place.left + place.width / 2.0) + grid;
     if (toLeft && !toRight && !(all & Through)) shaft = to - 2 + grid;
     if (toRight && !toLeft && !(all & Through)) shaft = from + 2 - grid;
@@ -95,18 +100,21 @@ void DrawCount(QPainter& painter, const LaneSymbol& place, int count, const QCol
     font.setBold(true);
     painter.setFont(font);
     painter.setPen(ink);
-    painter.drawText(QRectF(place.left, 0, place.width, kLaneSymbolHeight), Qt::AlignCenter, QString::number(count));
+    painter.drawText(QRectF(place.left, 0, place.width, kLaneSymbolHeight), Qt::AlignCenter,
+                     QString::number(count));
 }
 
 } // namespace
 
-void DrawLaneArrows(QPainter& canvas, QPoint topRight, const MovementLanes& shown, const QColor& ink) {
+void DrawLaneArrows(QPainter& canvas, QPoint topRight, const MovementLanes& shown,
+                    const QColor& ink) {
     const QColor faint = ink.lightness() < 128 ? QColor(130, 130, 130) : QColor(200, 200, 200);
     canvas.save();
     canvas.setRenderHint(QPainter::Antialiasing);
     canvas.translate(topRight);
     int right = 0;
-    for (const int symbol : LaneSymbolsOf(shown.movement, shown.lanes, shown.sharedRight, shown.sharedLeft)) {
+    for (const int symbol :
+         LaneSymbolsOf(shown.movement, shown.lanes, shown.sharedRight, shown.sharedLeft)) {
         const int width = kLaneSymbols[symbol].width;
         const LaneSymbol place{right - width, width};
         right -= width + 1;

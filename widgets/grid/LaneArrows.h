@@ -8,8 +8,11 @@ class QPainter;
 struct MovementLanes {
     DirectionEnum movement;
     int lanes;
-    bool sharedRight = false, sharedLeft = false; // the outermost lane also serves the next movement
+    bool sharedRight = false,
+         sharedLeft = false; // the outermost lane also serves the next movement
 };
 
-// An arrow for each lane, kLaneSymbolHeight high, from this corner leftward. They are lines, sharp at any resolution.
-void DrawLaneArrows(QPainter& canvas, QPoint topRight, const MovementLanes& shown, const QColor& ink = Qt::black);
+// An arrow for each lane, kLaneSymbolHeight high, from this corner leftward. They are lines, sharp
+// at any resolution.
+void DrawLaneArrows(QPainter& canvas, QPoint topRight, const MovementLanes& shown,
+                    const QColor& ink = Qt::black);

@@ -17,7 +17,9 @@ struct TGridRect {
     int Left = 0, Top = 0, Right = 0, Bottom = 0;
     TGridCoord TopLeft() const { return {Left, Top}; }
     TGridCoord BottomRight() const { return {Right, Bottom}; }
-    bool Contains(int col, int row) const { return col >= Left && col <= Right && row >= Top && row <= Bottom; }
+    bool Contains(int col, int row) const {
+        return col >= Left && col <= Right && row >= Top && row <= Bottom;
+    }
     bool IsOneCell() const { return Left == Right && Top == Bottom; }
     bool operator==(const TGridRect&) const = default;
 };
@@ -51,16 +53,27 @@ enum TBorderStyle : uint8_t { bsNone, bsSingle };
 
 // What a scroll bar asks of the view.
 enum TScrollBarKind { sbHorizontal, sbVertical };
-enum TScrollCode { scLineUp, scLineDown, scPageUp, scPageDown, scPosition, scTrack, scTop, scBottom, scEndScroll };
+enum TScrollCode {
+    scLineUp,
+    scLineDown,
+    scPageUp,
+    scPageDown,
+    scPosition,
+    scTrack,
+    scTop,
+    scBottom,
+    scEndScroll
+};
 
-// Sizes of the columns or rows in pixels, or whether Tab stops there. Empty while all of them are alike.
+// Sizes of the columns or rows in pixels, or whether Tab stops there. Empty while all of them are
+// alike.
 using TExtentList = std::vector<int>;
 void ResizeExtents(TExtentList& list, int index, int amount, int standard);
 void SetExtentsCount(TExtentList& list, int count, int standard);
 void MoveExtentItem(TExtentList& list, int from, int to);
 
-// How the columns (or the rows) lie in the window, computed whenever it is needed. Pixels count from the left (top).
-// A line of size 0 is hidden and has no grid line either.
+// How the columns (or the rows) lie in the window, computed whenever it is needed. Pixels count
+// from the left (top). A line of size 0 is hidden and has no grid line either.
 struct TGridAxisLayout {
     int LineWidth = 0;    // of the grid lines on this axis; 0 without lines
     int FixedEnd = 0;     // where the cells that scroll begin
@@ -75,7 +88,8 @@ struct TGridAxisLayout {
     int standardExtent = 0;
 
     int CellExtent(int line) const {
-        return line >= 0 && line < static_cast<int>(extents->size()) ? (*extents)[line] : standardExtent;
+        return line >= 0 && line < static_cast<int>(extents->size()) ? (*extents)[line]
+                                                                     : standardExtent;
     }
     int Span(int line) const { // the cell with its grid line
         const int extent = CellExtent(line);
@@ -85,9 +99,11 @@ struct TGridAxisLayout {
         int start = 0, end = 0;
         bool empty() const { return end <= start; }
     };
-    Piece PieceOf(int first, int last) const; // what is shown of these lines, without the grid line behind them
-    int LineAt(int position) const;           // -1 beyond the cells
-    int FurthestFirst(int line) const;        // the first line of a view that ends with this one
+    Piece
+    PieceOf(int first,
+            int last) const; // what is shown of these lines, without the grid line behind them
+    int LineAt(int position) const;    // -1 beyond the cells
+    int FurthestFirst(int line) const; // the first line of a view that ends with this one
 };
 
 struct TGridLayout {

@@ -11,8 +11,9 @@ constexpr char kOutOfRange[] = "Grid index out of range";
 } // namespace
 
 TCustomGrid2::TCustomGrid2(QWidget* parent)
-    : QAbstractScrollArea(parent), FFixedColor(palette().color(QPalette::Button)), FColor(palette().color(QPalette::Base)),
-      FCellLineColor(0x80, 0x80, 0x80), FFixedLineColor(Qt::black) {
+    : QAbstractScrollArea(parent), FFixedColor(palette().color(QPalette::Button)),
+      FColor(palette().color(QPalette::Base)), FCellLineColor(0x80, 0x80, 0x80),
+      FFixedLineColor(Qt::black) {
     setFocusPolicy(Qt::WheelFocus);
     setFrameShape(QFrame::StyledPanel);
     viewport()->setAttribute(Qt::WA_OpaquePaintEvent);
@@ -39,7 +40,8 @@ TCustomGrid2::~TCustomGrid2() {
 // ---- shape ----
 
 void TCustomGrid2::CheckCell(int col, int row) const {
-    if (col < 0 || col >= FColCount || row < 0 || row >= FRowCount) throw EInvalidGridOperation2(kOutOfRange);
+    if (col < 0 || col >= FColCount || row < 0 || row >= FRowCount)
+        throw EInvalidGridOperation2(kOutOfRange);
 }
 
 void TCustomGrid2::SetColCount(int count) {
@@ -63,7 +65,8 @@ void TCustomGrid2::SetRowCount(int count) {
 void TCustomGrid2::SetFixedCols(int count) {
     if (count == FFixedCols) return;
     if (count < 0) throw EInvalidGridOperation2(kOutOfRange);
-    if (count >= FColCount) throw EInvalidGridOperation2("Fixed column count must be less than column count");
+    if (count >= FColCount)
+        throw EInvalidGridOperation2("Fixed column count must be less than column count");
     FFixedCols = count;
     ResetPosition();
     SyncScrollRange();
@@ -73,7 +76,8 @@ void TCustomGrid2::SetFixedCols(int count) {
 void TCustomGrid2::SetFixedRows(int count) {
     if (count == FFixedRows) return;
     if (count < 0) throw EInvalidGridOperation2(kOutOfRange);
-    if (count >= FRowCount) throw EInvalidGridOperation2("Fixed row count must be less than row count");
+    if (count >= FRowCount)
+        throw EInvalidGridOperation2("Fixed row count must be less than row count");
     FFixedRows = count;
     ResetPosition();
     SyncScrollRange();
@@ -95,11 +99,13 @@ void TCustomGrid2::SetDefaultRowHeight(int height) {
 }
 
 int TCustomGrid2::GetColWidths(int col) const {
-    return col >= 0 && col < static_cast<int>(FColWidths.size()) ? FColWidths[col] : FDefaultColWidth;
+    return col >= 0 && col < static_cast<int>(FColWidths.size()) ? FColWidths[col]
+                                                                 : FDefaultColWidth;
 }
 
 int TCustomGrid2::GetRowHeights(int row) const {
-    return row >= 0 && row < static_cast<int>(FRowHeights.size()) ? FRowHeights[row] : FDefaultRowHeight;
+    return row >= 0 && row < static_cast<int>(FRowHeights.size()) ? FRowHeights[row]
+                                                                  : FDefaultRowHeight;
 }
 
 bool TCustomGrid2::GetTabStops(int col) const {
@@ -144,7 +150,8 @@ void TCustomGrid2::MergeCells(const TGridRect& cells) {
     CheckCell(cells.Left, cells.Top);
     CheckCell(cells.Right, cells.Bottom);
     std::erase_if(FMerged, [&](const TGridRect& m) {
-        return m.Left <= cells.Right && m.Right >= cells.Left && m.Top <= cells.Bottom && m.Bottom >= cells.Top;
+        return m.Left <= cells.Right && m.Right >= cells.Left && m.Top <= cells.Bottom &&
+               m.Bottom >= cells.Top;
     });
     if (!cells.IsOneCell()) FMerged.push_back(cells);
     InvalidateAll();
@@ -168,7 +175,8 @@ void TCustomGrid2::ResizeGrid(int colCount, int rowCount) {
     }
 }
 
-void TCustomGrid2::ChangeCounts(int colCount, int rowCount, const TGridLayout& before, int oldCols, int oldRows) {
+void TCustomGrid2::ChangeCounts(int colCount, int rowCount, const TGridLayout& before, int oldCols,
+                                int oldRows) {
     FColCount = colCount;
     FRowCount = rowCount;
     FFixedCols = std::min(FFixedCols, colCount - 1);
@@ -176,13 +184,16 @@ void TCustomGrid2::ChangeCounts(int colCount, int rowCount, const TGridLayout& b
     if (!FColWidths.empty()) SetExtentsCount(FColWidths, colCount, FDefaultColWidth);
     if (!FTabStops.empty()) SetExtentsCount(FTabStops, colCount, true);
     if (!FRowHeights.empty()) SetExtentsCount(FRowHeights, rowCount, FDefaultRowHeight);
-    std::erase_if(FMerged, [&](const TGridRect& m) { return m.Right >= colCount || m.Bottom >= rowCount; });
+    std::erase_if(FMerged,
+                  [&](const TGridRect& m) { return m.Right >= colCount || m.Bottom >= rowCount; });
     const TGridCoord last{colCount - 1, rowCount - 1};
     const TGridCoord current{std::min(FCurrent.X, last.X), std::min(FCurrent.Y, last.Y)};
     if (current != FCurrent) SetCurrentCell(current.X, current.Y, true, true);
-    if (FCurrent.X > last.X || FCurrent.Y > last.Y) FCurrent = current; // whoever refused can't have the old one either
+    if (FCurrent.X > last.X || FCurrent.Y > last.Y)
+        FCurrent = current; // whoever refused can't have the old one either
     FAnchor = {std::min(FAnchor.X, last.X), std::min(FAnchor.Y, last.Y)};
-    if (FTopLeft != TGridCoord{before.Cols.FirstCell, before.Rows.FirstCell} || colCount != oldCols || rowCount != oldRows)
+    if (FTopLeft != TGridCoord{before.Cols.FirstCell, before.Rows.FirstCell} ||
+        colCount != oldCols || rowCount != oldRows)
         InvalidateAll();
     SyncScrollRange();
     GridSizeChanged(oldCols, oldRows);
@@ -234,7 +245,9 @@ void TCustomGrid2::SetBorderStyle(TBorderStyle style) {
 
 void TCustomGrid2::SetScrollBars(TScrollStyle style) {
     FScrollBars = style;
-    const auto policy = [](bool may) { return may ? Qt::ScrollBarAsNeeded : Qt::ScrollBarAlwaysOff; };
+    const auto policy = [](bool may) {
+        return may ? Qt::ScrollBarAsNeeded : Qt::ScrollBarAlwaysOff;
+    };
     setHorizontalScrollBarPolicy(policy(style == ssHorizontal || style == ssBoth));
     setVerticalScrollBarPolicy(policy(style == ssVertical || style == ssBoth));
     SyncScrollRange();
@@ -243,8 +256,8 @@ void TCustomGrid2::SetScrollBars(TScrollStyle style) {
 // ---- where the user is ----
 
 TGridRect TCustomGrid2::GetSelection() const {
-    return {std::min(FCurrent.X, FAnchor.X), std::min(FCurrent.Y, FAnchor.Y), std::max(FCurrent.X, FAnchor.X),
-            std::max(FCurrent.Y, FAnchor.Y)};
+    return {std::min(FCurrent.X, FAnchor.X), std::min(FCurrent.Y, FAnchor.Y),
+            std::max(FCurrent.X, FAnchor.X), std::max(FCurrent.Y, FAnchor.Y)};
 }
 
 void TCustomGrid2::SetSelection(const TGridRect& selection) {
@@ -280,7 +293,8 @@ void TCustomGrid2::SetCurrentCell(int col, int row, bool moveAnchor, bool show) 
 }
 
 void TCustomGrid2::SetAnchorCell(TGridCoord cell) {
-    if (!FOptions.Has(goRangeSelect) || FOptions.Has(goEditing)) return SetCurrentCell(cell.X, cell.Y, true, true);
+    if (!FOptions.Has(goRangeSelect) || FOptions.Has(goEditing))
+        return SetCurrentCell(cell.X, cell.Y, true, true);
     const TGridRect before = GetSelection();
     FAnchor = cell;
     if (FOptions.Has(goRowSelect)) FAnchor.X = FColCount - 1;
@@ -306,7 +320,8 @@ void TCustomGrid2::InvalidateGridRect(const TGridRect& cells) {
 
 // ---- what the user of a TDrawGrid2 decides ----
 
-void TDrawGrid2::PaintCell(QPainter& canvas, int col, int row, const QRect& place, TGridDrawState state) {
+void TDrawGrid2::PaintCell(QPainter& canvas, int col, int row, const QRect& place,
+                           TGridDrawState state) {
     if (OnDrawCell) OnDrawCell(canvas, col, row, place, state);
 }
 

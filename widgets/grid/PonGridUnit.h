@@ -9,16 +9,17 @@
 class QPainter;
 class TInplaceEdit2;
 
-// A control that edits a cell in place. The grid places, shows and hides it and takes the keys that leave a cell.
+// A control that edits a cell in place. The grid places, shows and hides it and takes the keys that
+// leave a cell.
 struct TCellEditor {
     QWidget* control = nullptr; // a child of the grid, made and owned by who offers it
     std::function<void(const std::string& text)> load;
     std::function<std::string()> text;
 };
 
-// A table of cells: the leading columns and rows stand still, the others scroll by whole lines. It keeps a current cell
-// and a selection, moves by keys and mouse, and can show an editor over the current cell. What the cells hold is for the
-// classes below. Texts are in the files' code page.
+// A table of cells: the leading columns and rows stand still, the others scroll by whole lines. It
+// keeps a current cell and a selection, moves by keys and mouse, and can show an editor over the
+// current cell. What the cells hold is for the classes below. Texts are in the files' code page.
 class TCustomGrid2 : public QAbstractScrollArea {
 public:
     explicit TCustomGrid2(QWidget* parent = nullptr);
@@ -43,8 +44,9 @@ public:
     void SetColWidths(int col, int width); // 0 hides the column
     void SetRowHeights(int row, int height);
     void SetTabStops(int col, bool stop);
-    void MergeCells(const TGridRect& cells);                          // one cell from now on; its content is that of the first
-    TGridRect MergedCells(int col, int row) const;                    // the cell alone when it is not merged
+    void
+    MergeCells(const TGridRect& cells); // one cell from now on; its content is that of the first
+    TGridRect MergedCells(int col, int row) const; // the cell alone when it is not merged
     virtual void InsertDeleteLines(int index, int amount, bool rows); // a negative amount deletes
 
     // ---- look ----
@@ -103,7 +105,7 @@ public:
     void ShowCellEditor();
     void HideCellEditor();
     void RefreshCellEditor(); // loads the cell's text anew
-    void PostEditorText();    // stores what the user typed; a text that nobody changed stores nothing
+    void PostEditorText(); // stores what the user typed; a text that nobody changed stores nothing
     bool EditorVisible() const { return FEditor && FEditor->control->isVisible(); }
     virtual bool EditorAcceptsKey(char) { return true; }
     virtual bool GridAcceptsKey(uint16_t, Shift) { return true; }
@@ -120,7 +122,8 @@ protected:
     virtual TInplaceEdit2* NewInplaceEditor();
     virtual TCellEditor* EditorOf(int, int) { return nullptr; } // null is the plain edit box
     virtual bool CanShowEditor();
-    virtual void PaintCell(QPainter& canvas, int col, int row, const QRect& place, TGridDrawState state) = 0;
+    virtual void PaintCell(QPainter& canvas, int col, int row, const QRect& place,
+                           TGridDrawState state) = 0;
     virtual void GetCellLook(int, int, TCellLook&) {}
     virtual void GetSelectedLook(TCellLook& look) const; // after the cell's own
     virtual bool CanSelectCell(int, int) { return true; }
@@ -165,7 +168,8 @@ protected:
 private:
     struct Area;
     void ResizeGrid(int colCount, int rowCount);
-    void ChangeCounts(int colCount, int rowCount, const TGridLayout& before, int oldCols, int oldRows);
+    void ChangeCounts(int colCount, int rowCount, const TGridLayout& before, int oldCols,
+                      int oldRows);
     void ResetPosition();
     void CheckCell(int col, int row) const;
     void SetExtent(TExtentList& list, int count, int standard, int line, int value);
@@ -180,8 +184,10 @@ private:
     void ConnectScrollBar(TScrollBarKind bar);
 
     void PaintAreaLines(QPainter& canvas, const Area& area, const TGridLayout& layout);
-    void PaintAreaCells(QPainter& canvas, const Area& area, const TGridLayout& layout, const QRegion& clip);
-    void PaintOneCell(QPainter& canvas, const Area& area, const TGridRect& cells, const QRect& place);
+    void PaintAreaCells(QPainter& canvas, const Area& area, const TGridLayout& layout,
+                        const QRegion& clip);
+    void PaintOneCell(QPainter& canvas, const Area& area, const TGridRect& cells,
+                      const QRect& place);
     void PaintOverlay(QPainter& canvas, const TGridLayout& layout);
 
     struct Move;
@@ -233,7 +239,9 @@ public:
     using TCustomGrid2::TCustomGrid2;
 
     std::function<void(int from, int to)> OnColumnMoved, OnRowMoved;
-    std::function<void(QPainter& canvas, int col, int row, const QRect& place, TGridDrawState state)> OnDrawCell;
+    std::function<void(QPainter& canvas, int col, int row, const QRect& place,
+                       TGridDrawState state)>
+        OnDrawCell;
     std::function<void(int col, int row, std::string&value)> OnGetEditMask, OnGetEditText;
     std::function<void(int col, int row, bool&can)> OnSelectCell, OnEditCell; // vetoes
     std::function<void(int col, int row, const std::string& value)> OnSetEditText;
@@ -246,7 +254,8 @@ public:
     std::string GetEditorMask(int col, int row) override;
 
 protected:
-    void PaintCell(QPainter& canvas, int col, int row, const QRect& place, TGridDrawState state) override;
+    void PaintCell(QPainter& canvas, int col, int row, const QRect& place,
+                   TGridDrawState state) override;
     void GetCellLook(int col, int row, TCellLook& look) override;
     bool CanSelectCell(int col, int row) override;
     bool CanShowEditor() override;

@@ -72,8 +72,10 @@ void TCustomGrid2::SyncCellEditor() {
     if (!editor) {
         if (!FInplaceEdit) {
             FInplaceEdit = NewInplaceEditor();
-            FPlainEditor = {FInplaceEdit, [this](const std::string& text) { FInplaceEdit->LoadEditorContents(text); },
-                            [this] { return StoredText(FInplaceEdit->text()); }};
+            FPlainEditor = {
+                FInplaceEdit,
+                [this](const std::string& text) { FInplaceEdit->LoadEditorContents(text); },
+                [this] { return StoredText(FInplaceEdit->text()); }};
         }
         editor = &FPlainEditor;
     }
@@ -113,7 +115,8 @@ void TCustomGrid2::RemoveCellEditor() {
         QWidget* control;
         ~Ending() {
             grid.FInplaceCol = grid.FInplaceRow = -1;
-            if (control->hasFocus()) grid.setFocus(); // before it hides, else the focus leaves the grid
+            if (control->hasFocus())
+                grid.setFocus(); // before it hides, else the focus leaves the grid
             control->hide();
         }
     } ending{*this, control};
@@ -132,9 +135,11 @@ void TCustomGrid2::TopLeftMovedNotify(const TGridLayout&) {
     if (FEditor && FInplaceCol >= 0) PlaceEditor();
 }
 
-// Editors that others offer know nothing of the grid: the keys that leave a cell are taken from them.
+// Editors that others offer know nothing of the grid: the keys that leave a cell are taken from
+// them.
 bool TCustomGrid2::eventFilter(QObject* watched, QEvent* event) {
-    if (event->type() == QEvent::KeyPress && FEditor && watched == FEditor->control && watched != FInplaceEdit) {
+    if (event->type() == QEvent::KeyPress && FEditor && watched == FEditor->control &&
+        watched != FInplaceEdit) {
         const auto* pressed = static_cast<QKeyEvent*>(event);
         switch (const uint16_t key = KeyCodeOf(*pressed)) {
         case Key::Enter: HideCellEditor(); return true;
@@ -144,7 +149,8 @@ bool TCustomGrid2::eventFilter(QObject* watched, QEvent* event) {
         case Key::PageDown:
         case Key::Up:
         case Key::Down:
-            if (!ShiftOf(*pressed).testFlag(Qt::AltModifier)) return KeyDown(key, ShiftOf(*pressed));
+            if (!ShiftOf(*pressed).testFlag(Qt::AltModifier))
+                return KeyDown(key, ShiftOf(*pressed));
         }
     }
     return QAbstractScrollArea::eventFilter(watched, event);

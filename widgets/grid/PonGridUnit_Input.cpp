@@ -12,7 +12,9 @@ struct TCustomGrid2::Move {
 };
 
 bool TCustomGrid2::focusNextPrevChild(bool next) {
-    return FOptions.Has(goTabs) && !FOptions.Has(goRowSelect) ? false : QAbstractScrollArea::focusNextPrevChild(next);
+    return FOptions.Has(goTabs) && !FOptions.Has(goRowSelect)
+               ? false
+               : QAbstractScrollArea::focusNextPrevChild(next);
 }
 
 void TCustomGrid2::keyPressEvent(QKeyEvent* event) {
@@ -22,14 +24,17 @@ void TCustomGrid2::keyPressEvent(QKeyEvent* event) {
     if (key == Key::Enter && FOptions.Has(goEditing) && !FOptions.Has(goAlwaysShowEditor)) {
         FEditorMode ? HideCellEditor() : ShowCellEditor();
         event->accept();
-    } else if (FOptions.Has(goEditing) && !(event->modifiers() & (Qt::ControlModifier | Qt::AltModifier)) &&
-               (key == Key::Back || (!event->text().isEmpty() && event->text().front().isPrint()))) {
+    } else if (FOptions.Has(goEditing) &&
+               !(event->modifiers() & (Qt::ControlModifier | Qt::AltModifier)) &&
+               (key == Key::Back ||
+                (!event->text().isEmpty() && event->text().front().isPrint()))) {
         ShowCellEditorWithChar(key == Key::Back ? QString() : event->text());
         event->accept();
     }
 }
 
-// The line itself, or the next one in this direction that is not hidden; the old way back when there is none.
+// The line itself, or the next one in this direction that is not hidden; the old way back when
+// there is none.
 int TCustomGrid2::ShownLine(const TGridAxisLayout& axis, int line, int direction) const {
     line = std::clamp(line, axis.FixedCount, axis.CellCount - 1);
     for (int step : {direction, -direction})
@@ -65,17 +70,26 @@ void TCustomGrid2::MovePlain(uint16_t key, const TGridLayout& layout, Move& move
     switch (key) {
     case Key::Up: move.current.Y = here.Top - 1; break;
     case Key::Down: move.current.Y = here.Bottom + 1; break;
-    case Key::Left: (rowSelect ? move.current.Y : move.current.X) = (rowSelect ? here.Top : here.Left) - 1; break;
-    case Key::Right: (rowSelect ? move.current.Y : move.current.X) = (rowSelect ? here.Bottom : here.Right) + 1; break;
+    case Key::Left:
+        (rowSelect ? move.current.Y : move.current.X) = (rowSelect ? here.Top : here.Left) - 1;
+        break;
+    case Key::Right:
+        (rowSelect ? move.current.Y : move.current.X) = (rowSelect ? here.Bottom : here.Right) + 1;
+        break;
     case Key::PageDown: move.current.Y += pageHeight, move.topLeft.Y += pageHeight; break;
     case Key::PageUp: move.current.Y -= pageHeight, move.topLeft.Y -= pageHeight; break;
-    case Key::Home: (rowSelect ? move.current.Y : move.current.X) = rowSelect ? FFixedRows : FFixedCols; break;
-    case Key::End: (rowSelect ? move.current.Y : move.current.X) = (rowSelect ? FRowCount : FColCount) - 1; break;
+    case Key::Home:
+        (rowSelect ? move.current.Y : move.current.X) = rowSelect ? FFixedRows : FFixedCols;
+        break;
+    case Key::End:
+        (rowSelect ? move.current.Y : move.current.X) = (rowSelect ? FRowCount : FColCount) - 1;
+        break;
     default: move.known = false;
     }
 }
 
-// The next cell at which Tab stops, row by row and round the end; the present one when there is no other.
+// The next cell at which Tab stops, row by row and round the end; the present one when there is no
+// other.
 TGridCoord TCustomGrid2::NextTabCell(bool back) {
     TGridCoord next = FCurrent;
     do {
@@ -83,7 +97,8 @@ TGridCoord TCustomGrid2::NextTabCell(bool back) {
         if (next.X < FFixedCols || next.X >= FColCount) {
             next.X = back ? FColCount - 1 : FFixedCols;
             next.Y += back ? -1 : 1;
-            if (next.Y < FFixedRows || next.Y >= FRowCount) next.Y = back ? FRowCount - 1 : FFixedRows;
+            if (next.Y < FFixedRows || next.Y >= FRowCount)
+                next.Y = back ? FRowCount - 1 : FFixedRows;
         }
         if (next == FCurrent) break;
     } while (!GetTabStops(next.X) || GetColWidths(next.X) <= 0 || GetRowHeights(next.Y) <= 0 ||
@@ -188,7 +203,8 @@ void TCustomGrid2::MouseMove(QMouseEvent& event) {
     const QPoint at = event.position().toPoint();
     const TGridLayout layout = Layout();
     const TGridCoord cell = MouseCoord(at.x(), at.y());
-    const bool near = cell.X >= FFixedCols && cell.Y >= FFixedRows && cell.X <= layout.Cols.LastFullCell + 1 &&
+    const bool near = cell.X >= FFixedCols && cell.Y >= FFixedRows &&
+                      cell.X <= layout.Cols.LastFullCell + 1 &&
                       cell.Y <= layout.Rows.LastFullCell + 1;
     switch (FGridState) {
     case gsNormal: return UpdateSizingCursor(at);
@@ -196,7 +212,9 @@ void TCustomGrid2::MouseMove(QMouseEvent& event) {
         if (near && cell != FAnchor) SetAnchorCell(cell);
         return;
     case gsRowSizing:
-    case gsColSizing: FSizingPos = (FGridState == gsRowSizing ? at.y() : at.x()) + FSizingOfs; return InvalidateAll();
+    case gsColSizing:
+        FSizingPos = (FGridState == gsRowSizing ? at.y() : at.x()) + FSizingOfs;
+        return InvalidateAll();
     case gsRowMoving: return DragMoveLine(at.y(), layout.Rows.LineAt(at.y()), true);
     case gsColMoving: return DragMoveLine(at.x(), layout.Cols.LineAt(at.x()), false);
     }
@@ -242,12 +260,16 @@ void TCustomGrid2::AutoScrollTick(int across, int down) {
 }
 
 void TCustomGrid2::wheelEvent(QWheelEvent* event) {
-    const bool across = event->angleDelta().y() == 0 || event->modifiers().testFlag(Qt::ShiftModifier);
-    const int delta = across && event->angleDelta().x() != 0 ? event->angleDelta().x() : event->angleDelta().y();
+    const bool across =
+        event->angleDelta().y() == 0 || event->modifiers().testFlag(Qt::ShiftModifier);
+    const int delta =
+        across && event->angleDelta().x() != 0 ? event->angleDelta().x() : event->angleDelta().y();
     FWheelRest += delta * QApplication::wheelScrollLines();
     constexpr int kNotch = 120;
-    for (; FWheelRest <= -kNotch; FWheelRest += kNotch) ModifyScrollBar(across ? sbHorizontal : sbVertical, scLineDown, 0);
-    for (; FWheelRest >= kNotch; FWheelRest -= kNotch) ModifyScrollBar(across ? sbHorizontal : sbVertical, scLineUp, 0);
+    for (; FWheelRest <= -kNotch; FWheelRest += kNotch)
+        ModifyScrollBar(across ? sbHorizontal : sbVertical, scLineDown, 0);
+    for (; FWheelRest >= kNotch; FWheelRest -= kNotch)
+        ModifyScrollBar(across ? sbHorizontal : sbVertical, scLineUp, 0);
     event->accept();
 }
 
@@ -257,5 +279,6 @@ void TCustomGrid2::resizeEvent(QResizeEvent*) {
 
 void TCustomGrid2::changeEvent(QEvent* event) {
     QAbstractScrollArea::changeEvent(event);
-    if (event->type() == QEvent::FontChange || event->type() == QEvent::PaletteChange) InvalidateAll();
+    if (event->type() == QEvent::FontChange || event->type() == QEvent::PaletteChange)
+        InvalidateAll();
 }

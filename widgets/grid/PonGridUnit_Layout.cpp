@@ -12,7 +12,8 @@ TGridAxisLayout::Piece TGridAxisLayout::PieceOf(int first, int last) const {
         if (last < FirstCell) return {};
         first = std::max(first, FirstCell);
         start = FixedEnd;
-        for (int line = FirstCell; line < first && start < ClientExtent; ++line) start += Span(line);
+        for (int line = FirstCell; line < first && start < ClientExtent; ++line)
+            start += Span(line);
     }
     if (start >= ClientExtent) return {};
     int next = start, end = start;
@@ -116,7 +117,8 @@ QRect TCustomGrid2::GridRectToClientRect(const TGridRect& cells, bool withLine) 
     const auto across = layout.Cols.PieceOf(cells.Left, cells.Right);
     const auto down = layout.Rows.PieceOf(cells.Top, cells.Bottom);
     if (across.empty() || down.empty()) return {};
-    return QRect(across.start, down.start, across.end - across.start + (withLine ? layout.Cols.LineWidth : 0),
+    return QRect(across.start, down.start,
+                 across.end - across.start + (withLine ? layout.Cols.LineWidth : 0),
                  down.end - down.start + (withLine ? layout.Rows.LineWidth : 0));
 }
 
@@ -169,13 +171,15 @@ void TCustomGrid2::AfterTopLeftMove(TGridCoord before) {
     BeforeViewScroll();
     SyncScrollPos();
     const TGridLayout layout = Layout();
-    const auto dx = ScrollDistance(layout.Cols, before.X), dy = ScrollDistance(layout.Rows, before.Y);
+    const auto dx = ScrollDistance(layout.Cols, before.X),
+               dy = ScrollDistance(layout.Rows, before.Y);
     if (dx && dy)
         ScrollClientArea(layout, *dx, *dy);
     else
         InvalidateAll();
     for (const TGridRect& cells : FMerged) // a title is centred in what is left of its cells
-        if ((dx != 0 && cells.Right >= FFixedCols) || (dy != 0 && cells.Bottom >= FFixedRows)) InvalidateGridRect(cells);
+        if ((dx != 0 && cells.Right >= FFixedCols) || (dy != 0 && cells.Bottom >= FFixedRows))
+            InvalidateGridRect(cells);
     TopLeftMovedNotify(layout);
 }
 
@@ -188,7 +192,8 @@ void TCustomGrid2::ScrollClientArea(const TGridLayout& layout, int dx, int dy) {
         viewport()->scroll(x, y, area);
         // An editor stays where it is, but its picture moved along.
         for (const QWidget* child : viewport()->findChildren<QWidget*>(Qt::FindDirectChildrenOnly))
-            if (child->isVisible()) viewport()->update(child->geometry().translated(x, y).adjusted(-1, -1, 1, 1));
+            if (child->isVisible())
+                viewport()->update(child->geometry().translated(x, y).adjusted(-1, -1, 1, 1));
     };
     if (dy == 0) {
         scroll(dx, 0, QRect(left, 0, right - left, bottom));
@@ -214,27 +219,33 @@ void TCustomGrid2::ConnectScrollBar(TScrollBarKind kind) {
         case QAbstractSlider::SliderToMinimum: return ModifyScrollBar(kind, scTop, 0);
         case QAbstractSlider::SliderToMaximum: return ModifyScrollBar(kind, scBottom, 0);
         case QAbstractSlider::SliderMove:
-            return ModifyScrollBar(kind, bar->isSliderDown() ? scTrack : scPosition, bar->sliderPosition());
+            return ModifyScrollBar(kind, bar->isSliderDown() ? scTrack : scPosition,
+                                   bar->sliderPosition());
         default: return;
         }
     });
-    connect(bar, &QAbstractSlider::sliderReleased, this,
-            [this, bar, kind] { ModifyScrollBar(kind, scPosition, bar->sliderPosition()), SyncScrollPos(); });
+    connect(bar, &QAbstractSlider::sliderReleased, this, [this, bar, kind] {
+        ModifyScrollBar(kind, scPosition, bar->sliderPosition()), SyncScrollPos();
+    });
 }
 
 void TCustomGrid2::SyncScrollRange() {
     if (FScrollBars == ssNone) return;
     const QSize whole = maximumViewportSize();
-    const int barWidth = verticalScrollBar()->sizeHint().width(), barHeight = horizontalScrollBar()->sizeHint().height();
+    const int barWidth = verticalScrollBar()->sizeHint().width(),
+              barHeight = horizontalScrollBar()->sizeHint().height();
     bool across = false, down = false;
     TGridLayout layout;
     TGridCoord furthest;
     // A bar takes room from the other axis, which may then need its own.
     for (int pass = 0; pass < 3; ++pass) {
-        CalcLayoutFor(layout, whole.width() - (down ? barWidth : 0), whole.height() - (across ? barHeight : 0));
-        furthest = {layout.Cols.FurthestFirst(FColCount - 1), layout.Rows.FurthestFirst(FRowCount - 1)};
+        CalcLayoutFor(layout, whole.width() - (down ? barWidth : 0),
+                      whole.height() - (across ? barHeight : 0));
+        furthest = {layout.Cols.FurthestFirst(FColCount - 1),
+                    layout.Rows.FurthestFirst(FRowCount - 1)};
         if (FScrollBars != ssVertical)
-            across |= FColCount == 1 ? GetColWidths(0) > layout.Cols.ClientExtent : furthest.X > FFixedCols;
+            across |= FColCount == 1 ? GetColWidths(0) > layout.Cols.ClientExtent
+                                     : furthest.X > FFixedCols;
         if (FScrollBars != ssHorizontal) down |= furthest.Y > FFixedRows;
     }
     const int columnPixels = std::max(0, GetColWidths(0) - layout.Cols.ClientExtent);
@@ -245,11 +256,13 @@ void TCustomGrid2::SyncScrollRange() {
     const TGridCoord before = FTopLeft;
     FTopLeft = {std::clamp(FTopLeft.X, FFixedCols, std::max(FFixedCols, furthest.X)),
                 std::clamp(FTopLeft.Y, FFixedRows, std::max(FFixedRows, furthest.Y))};
-    setBar(horizontalScrollBar(), across, FColCount == 1 ? columnPixels : ThumbRange(furthest.X - FFixedCols),
-           FColCount == 1 ? layout.Cols.ClientExtent : layout.Cols.LastFullCell - layout.Cols.FirstCell + 1,
+    setBar(horizontalScrollBar(), across,
+           FColCount == 1 ? columnPixels : ThumbRange(furthest.X - FFixedCols),
+           FColCount == 1 ? layout.Cols.ClientExtent
+                          : layout.Cols.LastFullCell - layout.Cols.FirstCell + 1,
            FColCount == 1 ? columnPixels : furthest.X - FFixedCols);
-    setBar(verticalScrollBar(), down, ThumbRange(furthest.Y - FFixedRows), layout.Rows.LastFullCell - layout.Rows.FirstCell + 1,
-           furthest.Y - FFixedRows);
+    setBar(verticalScrollBar(), down, ThumbRange(furthest.Y - FFixedRows),
+           layout.Rows.LastFullCell - layout.Rows.FirstCell + 1, furthest.Y - FFixedRows);
     if (FTopLeft == before)
         SyncScrollPos();
     else
@@ -292,7 +305,10 @@ void TCustomGrid2::ModifyScrollBar(TScrollBarKind bar, TScrollCode code, int pos
     case scTrack:
         if (!FOptions.Has(goThumbTracking)) return;
         [[fallthrough]];
-    case scPosition: first = axis.FixedCount + MulDiv(position, furthest - axis.FixedCount, std::max(1, shown->maximum())); break;
+    case scPosition:
+        first = axis.FixedCount +
+                MulDiv(position, furthest - axis.FixedCount, std::max(1, shown->maximum()));
+        break;
     case scTop: first = axis.FixedCount; break;
     case scBottom: first = furthest; break;
     case scEndScroll: return;

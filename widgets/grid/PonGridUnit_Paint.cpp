@@ -2,7 +2,8 @@
 #include <QPainter>
 #include <QPaintEvent>
 
-// One of the four parts of the table: the fixed corner, the fixed rows and columns beside it, the cells that scroll.
+// One of the four parts of the table: the fixed corner, the fixed rows and columns beside it, the
+// cells that scroll.
 struct TCustomGrid2::Area {
     int firstCol, firstRow;
     QRect place;
@@ -15,16 +16,20 @@ struct TCustomGrid2::Area {
 void TCustomGrid2::paintEvent(QPaintEvent* event) {
     const TGridLayout layout = Layout();
     const TGridAxisLayout &cols = layout.Cols, &rows = layout.Rows;
-    const auto box = [](int left, int top, int right, int bottom) { return QRect(left, top, right - left, bottom - top); };
+    const auto box = [](int left, int top, int right, int bottom) {
+        return QRect(left, top, right - left, bottom - top);
+    };
     const bool fixedV = FOptions.Has(goFixedVertLine), fixedH = FOptions.Has(goFixedHorzLine);
     const Area areas[] = {
-        {0, 0, box(0, 0, cols.FixedEnd, rows.FixedEnd), FFixedColor, FFixedLineColor, fixedV, fixedH, true, 0},
-        {FTopLeft.X, 0, box(cols.FixedEnd, 0, cols.CellsEnd, rows.FixedEnd), FFixedColor, FFixedLineColor, fixedV, fixedH, true,
+        {0, 0, box(0, 0, cols.FixedEnd, rows.FixedEnd), FFixedColor, FFixedLineColor, fixedV,
+         fixedH, true, 0},
+        {FTopLeft.X, 0, box(cols.FixedEnd, 0, cols.CellsEnd, rows.FixedEnd), FFixedColor,
+         FFixedLineColor, fixedV, fixedH, true, FColOffset},
+        {0, FTopLeft.Y, box(0, rows.FixedEnd, cols.FixedEnd, rows.CellsEnd), FFixedColor,
+         FFixedLineColor, fixedV, fixedH, true, 0},
+        {FTopLeft.X, FTopLeft.Y, box(cols.FixedEnd, rows.FixedEnd, cols.CellsEnd, rows.CellsEnd),
+         FColor, FCellLineColor, FOptions.Has(goVertLine), FOptions.Has(goHorzLine), false,
          FColOffset},
-        {0, FTopLeft.Y, box(0, rows.FixedEnd, cols.FixedEnd, rows.CellsEnd), FFixedColor, FFixedLineColor, fixedV, fixedH, true,
-         0},
-        {FTopLeft.X, FTopLeft.Y, box(cols.FixedEnd, rows.FixedEnd, cols.CellsEnd, rows.CellsEnd), FColor, FCellLineColor,
-         FOptions.Has(goVertLine), FOptions.Has(goHorzLine), false, FColOffset},
     };
     QPainter canvas(viewport());
     canvas.setFont(font());
@@ -48,8 +53,8 @@ void TCustomGrid2::PaintAreaLines(QPainter& canvas, const Area& area, const TGri
         for (int col = area.firstCol; col < FColCount && end <= area.place.right(); ++col) {
             if (layout.Cols.Span(col) == 0) continue;
             end += layout.Cols.Span(col);
-            canvas.fillRect(end - layout.Cols.LineWidth, area.place.top(), layout.Cols.LineWidth, area.place.height(),
-                            area.lines);
+            canvas.fillRect(end - layout.Cols.LineWidth, area.place.top(), layout.Cols.LineWidth,
+                            area.place.height(), area.lines);
         }
     };
     const auto horizontal = [&] {
@@ -58,21 +63,24 @@ void TCustomGrid2::PaintAreaLines(QPainter& canvas, const Area& area, const TGri
         for (int row = area.firstRow; row < FRowCount && end <= area.place.bottom(); ++row) {
             if (layout.Rows.Span(row) == 0) continue;
             end += layout.Rows.Span(row);
-            canvas.fillRect(area.place.left(), end - layout.Rows.LineWidth, area.place.width(), layout.Rows.LineWidth,
-                            area.lines);
+            canvas.fillRect(area.place.left(), end - layout.Rows.LineWidth, area.place.width(),
+                            layout.Rows.LineWidth, area.lines);
         }
     };
     vertical();
     horizontal();
 }
 
-void TCustomGrid2::PaintAreaCells(QPainter& canvas, const Area& area, const TGridLayout& layout, const QRegion& clip) {
+void TCustomGrid2::PaintAreaCells(QPainter& canvas, const Area& area, const TGridLayout& layout,
+                                  const QRegion& clip) {
     const bool merged = !FMerged.empty();
     int y = area.place.top();
-    for (int row = area.firstRow; row < FRowCount && y <= area.place.bottom(); y += layout.Rows.Span(row), ++row) {
+    for (int row = area.firstRow; row < FRowCount && y <= area.place.bottom();
+         y += layout.Rows.Span(row), ++row) {
         if (layout.Rows.Span(row) == 0) continue;
         int x = area.place.left() - area.offset;
-        for (int col = area.firstCol; col < FColCount && x <= area.place.right(); x += layout.Cols.Span(col), ++col) {
+        for (int col = area.firstCol; col < FColCount && x <= area.place.right();
+             x += layout.Cols.Span(col), ++col) {
             if (layout.Cols.Span(col) == 0) continue;
             const QRect place(x, y, layout.Cols.CellExtent(col), layout.Rows.CellExtent(row));
             if (!clip.intersects(place) || (merged && !MergedCells(col, row).IsOneCell())) continue;
@@ -81,13 +89,14 @@ void TCustomGrid2::PaintAreaCells(QPainter& canvas, const Area& area, const TGri
     }
     for (const TGridRect& cells : FMerged) {
         const QRect place = GridRectToClientRect(cells, false);
-        const bool ours =
-            (cells.Left < FFixedCols) == (area.firstCol < FFixedCols) && (cells.Top < FFixedRows) == (area.firstRow < FFixedRows);
+        const bool ours = (cells.Left < FFixedCols) == (area.firstCol < FFixedCols) &&
+                          (cells.Top < FFixedRows) == (area.firstRow < FFixedRows);
         if (ours && clip.intersects(place)) PaintOneCell(canvas, area, cells, place);
     }
 }
 
-void TCustomGrid2::PaintOneCell(QPainter& canvas, const Area& area, const TGridRect& cells, const QRect& place) {
+void TCustomGrid2::PaintOneCell(QPainter& canvas, const Area& area, const TGridRect& cells,
+                                const QRect& place) {
     const int col = cells.Left, row = cells.Top;
     TGridDrawState state;
     if (area.fixed) state += gdFixed;
@@ -102,7 +111,8 @@ void TCustomGrid2::PaintOneCell(QPainter& canvas, const Area& area, const TGridR
         GetCellLook(col, row, FLook);
         if (!FLook.back.isValid()) FLook.back = area.back;
         if (!FLook.text.isValid()) FLook.text = palette().color(QPalette::Text);
-        if (selected && (!focused || FOptions.HasAny({goDrawFocusSelected, goRowSelect}))) GetSelectedLook(FLook);
+        if (selected && (!focused || FOptions.HasAny({goDrawFocusSelected, goRowSelect})))
+            GetSelectedLook(FLook);
         if (!cells.IsOneCell() || FLook.back != area.back) canvas.fillRect(place, FLook.back);
         canvas.setPen(FLook.text);
         if (canvas.font().bold() != FLook.bold) {
@@ -138,7 +148,8 @@ void TCustomGrid2::PaintOverlay(QPainter& canvas, const TGridLayout& layout) {
     }
     case gsColMoving: {
         const auto piece = layout.Cols.PieceOf(FMovePos, FMovePos);
-        canvas.fillRect((FMoveIndex < FMovePos ? piece.end : piece.start) - 2, 0, 5, height, colour);
+        canvas.fillRect((FMoveIndex < FMovePos ? piece.end : piece.start) - 2, 0, 5, height,
+                        colour);
         break;
     }
     default: break;

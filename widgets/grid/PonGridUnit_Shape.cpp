@@ -27,7 +27,8 @@ int LineEndingAt(const TGridAxisLayout& axis, int position, int& end) {
         start = end + axis.LineWidth;
     }
     end = axis.ClientExtent;
-    const bool filled = axis.CellsEnd == axis.ClientExtent && axis.LastFullCell + 1 < axis.CellCount;
+    const bool filled =
+        axis.CellsEnd == axis.ClientExtent && axis.LastFullCell + 1 < axis.CellCount;
     return filled && position >= end - back && position <= end ? axis.LastFullCell + 1 : -1;
 }
 
@@ -151,9 +152,11 @@ void TCustomGrid2::InsertDeleteLines(int index, int amount, bool rows) {
     if (amount == 0) return;
     int& count = rows ? FRowCount : FColCount;
     const int oldCols = FColCount, oldRows = FRowCount;
-    if (count + amount < std::max(index, 1)) throw EInvalidGridOperation2("Too many rows or columns deleted");
+    if (count + amount < std::max(index, 1))
+        throw EInvalidGridOperation2("Too many rows or columns deleted");
     TExtentList& extents = rows ? FRowHeights : FColWidths;
-    if (!extents.empty()) ResizeExtents(extents, index, amount, rows ? FDefaultRowHeight : FDefaultColWidth);
+    if (!extents.empty())
+        ResizeExtents(extents, index, amount, rows ? FDefaultRowHeight : FDefaultColWidth);
     if (!rows && !FTabStops.empty()) ResizeExtents(FTabStops, index, amount, true);
     count += amount;
     FFixedRows = std::min(FFixedRows, FRowCount - 1);

@@ -43,9 +43,12 @@ bool TInplaceEdit2::BelongsToGrid(uint16_t key, Shift shift) const {
     case Key::Down: return true;
     case Key::Insert: return shift == Qt::NoModifier;
     case Key::End:
-    case Key::Right: return always && (ctrl || allSelected || (!hasSelectedText() && cursorPosition() == text().size()));
+    case Key::Right:
+        return always &&
+               (ctrl || allSelected || (!hasSelectedText() && cursorPosition() == text().size()));
     case Key::Home:
-    case Key::Left: return always && (ctrl || allSelected || (!hasSelectedText() && cursorPosition() == 0));
+    case Key::Left:
+        return always && (ctrl || allSelected || (!hasSelectedText() && cursorPosition() == 0));
     default: return false;
     }
 }
@@ -54,8 +57,8 @@ bool TInplaceEdit2::BelongsToGrid(uint16_t key, Shift shift) const {
 bool TInplaceEdit2::Refused(const QKeyEvent& event, uint16_t key) {
     const QString typed = event.text();
     const bool printable = !typed.isEmpty() && typed.front().isPrint();
-    const bool changes = printable || key == Key::Back || key == Key::Delete || event.matches(QKeySequence::Paste) ||
-                         event.matches(QKeySequence::Cut);
+    const bool changes = printable || key == Key::Back || key == Key::Delete ||
+                         event.matches(QKeySequence::Paste) || event.matches(QKeySequence::Cut);
     if (changes && !FGrid.EditorCanModify()) return true;
     if (!printable || FGrid.EditorAcceptsKey(StoredText(typed).front())) return false;
     QApplication::beep();

@@ -10,7 +10,8 @@
 #include <QStyleOption>
 
 void PaintCursorFrame(QPainter& canvas, const QRect& cell, const QPalette& palette) {
-    canvas.setPen(QPen(palette.color(QPalette::Highlight), 2, Qt::SolidLine, Qt::SquareCap, Qt::MiterJoin));
+    canvas.setPen(
+        QPen(palette.color(QPalette::Highlight), 2, Qt::SolidLine, Qt::SquareCap, Qt::MiterJoin));
     canvas.setBrush(Qt::NoBrush);
     canvas.drawRect(cell.adjusted(1, 1, -1, -1));
 }
@@ -42,7 +43,8 @@ TInplaceEditD::TInplaceEditD(TPropSheet& grid) : QLineEdit(grid.viewport()), Gri
     hide();
     connect(this, &QLineEdit::textChanged, this, [this](const QString& text) {
         if (bOverride && !calcedVal.isEmpty())
-            ShowColour(QPainterDevice::ToColor(text == calcedVal ? Grid.CalcedCol : Grid.OveriddenCol));
+            ShowColour(
+                QPainterDevice::ToColor(text == calcedVal ? Grid.CalcedCol : Grid.OveriddenCol));
     });
 }
 
@@ -89,12 +91,13 @@ bool TInplaceEditD::LeavesCell(uint16_t key, Shift shift) const {
     }
 }
 
-// With nothing typed to take back, undo and redo are the window's: they change what the sheet shows.
+// With nothing typed to take back, undo and redo are the window's: they change what the sheet
+// shows.
 bool TInplaceEditD::event(QEvent* event) {
     if (event->type() == QEvent::ShortcutOverride) {
         const auto& key = static_cast<const QKeyEvent&>(*event);
-        const bool nothingToDo =
-            (key.matches(QKeySequence::Undo) && !isUndoAvailable()) || (key.matches(QKeySequence::Redo) && !isRedoAvailable());
+        const bool nothingToDo = (key.matches(QKeySequence::Undo) && !isUndoAvailable()) ||
+                                 (key.matches(QKeySequence::Redo) && !isRedoAvailable());
         if (nothingToDo) {
             event->ignore();
             return true;
@@ -106,13 +109,16 @@ bool TInplaceEditD::event(QEvent* event) {
 void TInplaceEditD::keyPressEvent(QKeyEvent* event) {
     const uint16_t key = KeyCodeOf(*event);
     const Shift shift = ShiftOf(*event);
-    if (event->matches(QKeySequence::Paste) && IsBlock(QApplication::clipboard()->text())) return Grid.PasteBlock();
+    if (event->matches(QKeySequence::Paste) && IsBlock(QApplication::clipboard()->text()))
+        return Grid.PasteBlock();
     if (key == Key::F12) return Grid.RevertInput();
     if (LeavesCell(key, shift)) return event->setAccepted(Grid.KeyDown(key, shift));
     if (Grid.OnKeyDown && Grid.OnKeyDown(key, shift)) return;
     if (key == Key::F2) return Deselect();
-    if (key == Key::Enter || OwnerTakes(Grid, *event)) return event->setAccepted(key != Key::Enter); // Ctrl+Enter is the window's
-    if (!event->text().isEmpty() && event->text().front().isPrint() && !Grid.EditorAcceptsKey(StoredText(event->text()).front()))
+    if (key == Key::Enter || OwnerTakes(Grid, *event))
+        return event->setAccepted(key != Key::Enter); // Ctrl+Enter is the window's
+    if (!event->text().isEmpty() && event->text().front().isPrint() &&
+        !Grid.EditorAcceptsKey(StoredText(event->text()).front()))
         return QApplication::beep();
     QLineEdit::keyPressEvent(event);
 }
@@ -137,8 +143,10 @@ TInplaceMemo::TInplaceMemo(TPropSheet& grid) : QPlainTextEdit(grid.viewport()), 
 void TInplaceMemo::keyPressEvent(QKeyEvent* event) {
     const uint16_t key = KeyCodeOf(*event);
     const Shift shift = ShiftOf(*event);
-    const bool leaves = key == Key::Tab || key == Key::Escape || key == Key::PageUp || key == Key::PageDown;
-    if (leaves && !shift.testFlag(Qt::AltModifier)) return event->setAccepted(Grid.KeyDown(key, shift));
+    const bool leaves =
+        key == Key::Tab || key == Key::Escape || key == Key::PageUp || key == Key::PageDown;
+    if (leaves && !shift.testFlag(Qt::AltModifier))
+        return event->setAccepted(Grid.KeyDown(key, shift));
     if (key == Key::F12) return Grid.RevertInput();
     if (key == Key::Enter && shift.testFlag(Qt::ControlModifier)) return event->ignore();
     QPlainTextEdit::keyPressEvent(event);
@@ -151,9 +159,11 @@ namespace {
 class ItemPainter : public QStyledItemDelegate {
 public:
     explicit ItemPainter(TInplaceCombo& owner) : QStyledItemDelegate(&owner), combo(owner) {}
-    void paint(QPainter* canvas, const QStyleOptionViewItem& option, const QModelIndex& index) const override {
+    void paint(QPainter* canvas, const QStyleOptionViewItem& option,
+               const QModelIndex& index) const override {
         const bool selected = option.state & QStyle::State_Selected;
-        canvas->fillRect(option.rect, option.palette.color(selected ? QPalette::Highlight : QPalette::Base));
+        canvas->fillRect(option.rect,
+                         option.palette.color(selected ? QPalette::Highlight : QPalette::Base));
         combo.DrawItem(*canvas, index.row(), option.rect, selected);
     }
     QSize sizeHint(const QStyleOptionViewItem&, const QModelIndex&) const override {
@@ -167,12 +177,14 @@ private:
 
 } // namespace
 
-TInplaceCombo::TInplaceCombo(TPropSheet& grid, bool drawn) : QComboBox(grid.viewport()), Grid(grid), ownerDrawn(drawn) {
+TInplaceCombo::TInplaceCombo(TPropSheet& grid, bool drawn)
+    : QComboBox(grid.viewport()), Grid(grid), ownerDrawn(drawn) {
     setItemDelegate(new ItemPainter(*this));
     setMaxVisibleItems(20);
     setAttribute(Qt::WA_NoMousePropagation); // the sheet hands it the wheel
     hide();
-    // A choice from the open list takes effect at once; one made with the keys of the closed list when the cell is left.
+    // A choice from the open list takes effect at once; one made with the keys of the closed list
+    // when the cell is left.
     connect(this, &QComboBox::activated, this, [this] {
         if (std::exchange(listWasOpen, false) && Grid.closedListCommits) Grid.PostInput();
     });
@@ -204,7 +216,8 @@ void TInplaceCombo::DrawItem(QPainter& canvas, int index, const QRect& place, bo
     if (ownerDrawn && Grid.OnDrawCell)
         Grid.OnDrawCell(canvas, Grid.inpCol, Grid.inpRow, index, place, selected);
     else
-        canvas.drawText(place.adjusted(2, 0, -2, 0), Qt::AlignLeft | Qt::AlignVCenter, itemText(index));
+        canvas.drawText(place.adjusted(2, 0, -2, 0), Qt::AlignLeft | Qt::AlignVCenter,
+                        itemText(index));
 }
 
 void TInplaceCombo::paintEvent(QPaintEvent*) {
@@ -214,12 +227,14 @@ void TInplaceCombo::paintEvent(QPaintEvent*) {
     canvas.fillRect(rect(), palette().color(QPalette::Base));
     canvas.fillRect(arrow, palette().color(QPalette::Button));
     if (ownerDrawn) {
-        if (currentIndex() >= 0) DrawItem(canvas, currentIndex(), field.adjusted(1, 1, 0, -1), false);
+        if (currentIndex() >= 0)
+            DrawItem(canvas, currentIndex(), field.adjusted(1, 1, 0, -1), false);
     } else {
         canvas.setPen(palette().color(QPalette::Text));
         const QRect inner = field.adjusted(3, 0, -1, 0);
         const bool fits = fontMetrics().horizontalAdvance(currentText()) <= inner.width();
-        canvas.drawText(inner, (fits ? Qt::AlignRight : Qt::AlignLeft) | Qt::AlignVCenter, currentText());
+        canvas.drawText(inner, (fits ? Qt::AlignRight : Qt::AlignLeft) | Qt::AlignVCenter,
+                        currentText());
     }
     QStyleOption option;
     option.initFrom(this);
@@ -241,7 +256,9 @@ void TInplaceCombo::keyPressEvent(QKeyEvent* event) {
     case Key::PageUp:
     case Key::PageDown:
     case Key::End:
-    case Key::Home: leaves = !shift.testFlag(Qt::AltModifier); break; // with Ctrl too: a way to another cell, not a choice
+    case Key::Home:
+        leaves = !shift.testFlag(Qt::AltModifier);
+        break; // with Ctrl too: a way to another cell, not a choice
     case Key::Enter:
     case Key::Left:
     case Key::Right:

@@ -6,7 +6,8 @@
 
 class TPropSheet;
 
-// The controls that a property sheet shows over its current cell. Keys that leave the cell go to the sheet.
+// The controls that a property sheet shows over its current cell. Keys that leave the cell go to
+// the sheet.
 
 class TInplaceEditD : public QLineEdit {
 public:

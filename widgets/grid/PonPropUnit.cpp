@@ -21,9 +21,11 @@ void TRowInfo::SetComboValue(int choice, const std::string& text) {
 }
 
 TPropSheet::TPropSheet(QWidget* parent)
-    : TStringGrid2(parent), FInplaceEdit(new TInplaceEditD(*this)), FInplaceMemo(new TInplaceMemo(*this)),
-      FInplaceCombo(new TInplaceCombo(*this, false)), FInplaceComboOD(new TInplaceCombo(*this, true)) {
-    SetOptions({goFixedHorzLine, goHorzLine, goRangeSelect, goDrawFocusSelected, goTabs, goThumbTracking});
+    : TStringGrid2(parent), FInplaceEdit(new TInplaceEditD(*this)),
+      FInplaceMemo(new TInplaceMemo(*this)), FInplaceCombo(new TInplaceCombo(*this, false)),
+      FInplaceComboOD(new TInplaceCombo(*this, true)) {
+    SetOptions(
+        {goFixedHorzLine, goHorzLine, goRangeSelect, goDrawFocusSelected, goTabs, goThumbTracking});
     setFrameShape(QFrame::Box);
     setLineWidth(1);
     SetDefaultRowHeight(std::max(kRowHeight, fontMetrics().height() + 3));
@@ -60,20 +62,23 @@ void TPropSheet::SetRowInfo(TRowInfo info, int row) {
     if (row >= static_cast<int>(mRowInfos.size())) mRowInfos.resize(row + 1);
     mRowInfos[row] = std::move(info);
     InvalidateCell(0, row);
-    if (row == inpRow && (mInputMode == imCombo || mInputMode == imComboEx)) ShowInput(); // with the new choices
+    if (row == inpRow && (mInputMode == imCombo || mInputMode == imComboEx))
+        ShowInput(); // with the new choices
 }
 
 // ---- cells ----
 
 eCellStat TPropSheet::CellState(int col, int row) const {
-    const bool known =
-        col >= 0 && row >= 0 && col < static_cast<int>(mCellState.size()) && row < static_cast<int>(mCellState[col].size());
+    const bool known = col >= 0 && row >= 0 && col < static_cast<int>(mCellState.size()) &&
+                       row < static_cast<int>(mCellState[col].size());
     return known ? mCellState[col][row] : csDisabled;
 }
 
 std::string TPropSheet::CellText(int row, int value, eCellStat& state) const {
     const TRowInfo& info = RowInfo(row);
-    const eRowType type = state == csDisabled ? riDisabled : state == csOutput ? riOutput : info.RowType;
+    const eRowType type = state == csDisabled ? riDisabled
+                          : state == csOutput ? riOutput
+                                              : info.RowType;
     switch (type) {
     case riNumber:
     case riCheck:
@@ -82,7 +87,9 @@ std::string TPropSheet::CellText(int row, int value, eCellStat& state) const {
     case riDecimal:
     case riPercentOK:
     case riOutput: return FixedToStr(value, info.nDecimals);
-    case riCombo: return value >= 0 && value < std::ssize(info.ComboValues) ? info.ComboValues[value] : std::string();
+    case riCombo:
+        return value >= 0 && value < std::ssize(info.ComboValues) ? info.ComboValues[value]
+                                                                  : std::string();
     case riOverride:
     case riOverDec: {
         const SIM_Overridable stored = OverridableRaw(value);
@@ -97,7 +104,8 @@ void TPropSheet::SetCell(int col, int row, const std::string& text, eCellStat st
     if (col < 0 || row < 0) ThrowRangeError("cell of a property sheet");
     if (!always && GetCells(col, row) == text && CellState(col, row) == state) return;
     if (col >= static_cast<int>(mCellState.size())) mCellState.resize(col + 1);
-    if (row >= static_cast<int>(mCellState[col].size())) mCellState[col].resize(row + 1, csDisabled);
+    if (row >= static_cast<int>(mCellState[col].size()))
+        mCellState[col].resize(row + 1, csDisabled);
     mCellState[col][row] = state;
     SetCells(col, row, text);
     if (OpenControl() && col == inpCol && row == inpRow) ShowInput();
@@ -144,7 +152,9 @@ int TPropSheet::WidthOfTexts(int col) const {
     constexpr int kMargins = 8;
     constexpr std::size_t kAlwaysFits = 4; // characters
     const auto width = [&](const std::string& text) {
-        return text.size() <= kAlwaysFits ? 0 : fontMetrics().horizontalAdvance(ShownText(text)) + kMargins;
+        return text.size() <= kAlwaysFits
+                   ? 0
+                   : fontMetrics().horizontalAdvance(ShownText(text)) + kMargins;
     };
     int widest = width(col == 0 ? GetCells(0, 0) : ColInfo(col).mColLabel);
     for (int row = 1; row < RowCount(); ++row) {
@@ -152,7 +162,8 @@ int TPropSheet::WidthOfTexts(int col) const {
         if (col == 0)
             widest = std::max(widest, width(info.RowLabel) + (info.picNumb != -1 ? FPicHeight : 0));
         else if (info.RowType == riCombo || info.RowType == riComboDyn)
-            widest = std::max(widest, width(GetCells(col, row)) + FInplaceCombo->ArrowWidth() - kMargins / 2);
+            widest = std::max(widest, width(GetCells(col, row)) + FInplaceCombo->ArrowWidth() -
+                                          kMargins / 2);
         else if (info.RowType != riLongString && info.RowType != riMemo && info.RowType != riColor)
             widest = std::max(widest, width(GetCells(col, row)));
     }
@@ -164,18 +175,22 @@ void TPropSheet::FitColumns() {
     const int labels = MulDiv(165, logicalDpiX(), 96);
     std::vector<int> widths(ColCount());
     for (int col = 0; col < ColCount(); ++col)
-        widths[col] =
-            col == 0 ? std::max(labels, WidthOfTexts(0)) : std::max(DefaultColWidth(), std::min(WidthOfTexts(col), kWidest));
+        widths[col] = col == 0 ? std::max(labels, WidthOfTexts(0))
+                               : std::max(DefaultColWidth(), std::min(WidthOfTexts(col), kWidest));
 
     // The columns of an approach share the room that its street's name needs.
     for (int first = 1, end = 1; first < ColCount(); first = end) {
         int together = 0, needed = 0;
-        while (end < ColCount() && GetColApproachId(end) == GetColApproachId(first)) together += widths[end++];
+        while (end < ColCount() && GetColApproachId(end) == GetColApproachId(first))
+            together += widths[end++];
         for (int row = 1; row < RowCount(); ++row)
             if (RowInfo(row).RowType == riLongString)
-                needed = std::max(needed, fontMetrics().horizontalAdvance(ShownText(GetCells(first, row))) + kMargins);
+                needed = std::max(needed,
+                                  fontMetrics().horizontalAdvance(ShownText(GetCells(first, row))) +
+                                      kMargins);
         const int lacking = std::min(needed, kWidest) - together, count = end - first;
-        for (int col = first; col < end && lacking > 0; ++col) widths[col] += (lacking + count - 1) / count;
+        for (int col = first; col < end && lacking > 0; ++col)
+            widths[col] += (lacking + count - 1) / count;
     }
     for (int col = 0; col < ColCount(); ++col) SetColWidths(col, widths[col]);
     UpdateApproachCellSizes();
@@ -197,7 +212,8 @@ void TPropSheet::UpdateApproachCellSizes() {
     mStringCellStretch.assign(ColCount(), {});
     x = 0;
     for (int col = 1; col < ColCount(); x += GetColWidths(col++))
-        mStringCellStretch[col] = {x - spans[GetColApproachId(col)].start, spans[GetColApproachId(col)].end - x};
+        mStringCellStretch[col] = {x - spans[GetColApproachId(col)].start,
+                                   spans[GetColApproachId(col)].end - x};
     mLongStringRow = 0;
     for (int row = 1; row < RowCount(); ++row)
         if (RowInfo(row).RowType == riLongString) mLongStringRow = row;
@@ -208,9 +224,11 @@ QRect TPropSheet::LongStringCellRect(int col, int row) const {
     const auto down = layout.Rows.PieceOf(row, row);
     const auto across = layout.Cols.PieceOf(col, col);
     if (down.empty() || across.empty()) return {};
-    const Stretch stretch = col < static_cast<int>(mStringCellStretch.size()) ? mStringCellStretch[col] : Stretch{};
+    const Stretch stretch =
+        col < static_cast<int>(mStringCellStretch.size()) ? mStringCellStretch[col] : Stretch{};
     const int left = std::max(across.start - stretch.left, layout.Cols.FixedEnd);
-    const int right = std::min(across.start + std::max(stretch.right, GetColWidths(col)), layout.Cols.ClientExtent);
+    const int right = std::min(across.start + std::max(stretch.right, GetColWidths(col)),
+                               layout.Cols.ClientExtent);
     return QRect(left, down.start, right - left, down.end - down.start);
 }
 
@@ -226,7 +244,8 @@ int TPropSheet::ExternalHeight() const {
 int TPropSheet::ExternalWidth(int height) const {
     int width = 2 * frameWidth();
     for (int col = 0; col < ColCount(); ++col) width += GetColWidths(col);
-    return height < ExternalHeight() ? width + style()->pixelMetric(QStyle::PM_ScrollBarExtent) : width;
+    return height < ExternalHeight() ? width + style()->pixelMetric(QStyle::PM_ScrollBarExtent)
+                                     : width;
 }
 
 void TPropSheet::SetPicHeight(int height) {
@@ -248,7 +267,9 @@ bool TPropSheet::viewportEvent(QEvent* event) {
     if (event->type() != QEvent::ToolTip) return TStringGrid2::viewportEvent(event);
     const auto& help = static_cast<const QHelpEvent&>(*event);
     const TGridCoord cell = MouseCoord(help.x(), help.y());
-    QToolTip::showText(help.globalPos(), cell.X == 0 && cell.Y > 0 ? ShownText(RowInfo(cell.Y).RowTip) : QString(), this);
+    QToolTip::showText(help.globalPos(),
+                       cell.X == 0 && cell.Y > 0 ? ShownText(RowInfo(cell.Y).RowTip) : QString(),
+                       this);
     return true;
 }
 

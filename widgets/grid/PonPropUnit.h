@@ -65,9 +65,9 @@ using enum eInputMode;
 
 using GridEvent = std::function<void(int col, int row, int value, const std::string& text)>;
 
-// The grid of a property sheet: a row is a setting, a column a movement, and the row says how its cells are shown,
-// edited and limited. What the user enters goes to the owner through one event; the owner stores it and fills the cells.
-// Moving over a cell never changes it.
+// The grid of a property sheet: a row is a setting, a column a movement, and the row says how its
+// cells are shown, edited and limited. What the user enters goes to the owner through one event;
+// the owner stores it and fills the cells. Moving over a cell never changes it.
 class TPropSheet : public TStringGrid2 {
 public:
     explicit TPropSheet(QWidget* parent = nullptr);
@@ -89,7 +89,8 @@ public:
     bool IsSettingUp() const { return nSetup > 0; }
     int SetUpLevel() const { return nSetup; }
     void SetSetUpLevel(int level) { nSetup = level; }
-    void FitColumns();              // after a refill: no column is narrower than the default or than its texts, within reason
+    void FitColumns(); // after a refill: no column is narrower than the default or than its texts,
+                       // within reason
     void UpdateApproachCellSizes(); // after columns or widths have changed
 
     // ---- editing ----
@@ -120,7 +121,9 @@ public:
 
     GridEvent OnPostChange, OnRevert;
     std::function<void(int col, int row, int button)> OnMouseClick; // 0 left, 1 right, 2 middle
-    std::function<void(QPainter& canvas, int col, int row, int item, const QRect& place, bool selected)> OnDrawCell;
+    std::function<void(QPainter& canvas, int col, int row, int item, const QRect& place,
+                       bool selected)>
+        OnDrawCell;
     std::function<void(int col, int row, std::vector<std::string>& choices)> OnGetStrings;
     std::function<bool(int col, int row, int value)> OnIsInRange;
     std::function<void(const QRect& place, QPainter& canvas, int picture)> OnCopyPic;
@@ -139,7 +142,8 @@ public:
     void ModifyScrollBar(TScrollBarKind bar, TScrollCode code, int position) override;
 
 protected:
-    void PaintCell(QPainter& canvas, int col, int row, const QRect& place, TGridDrawState state) override;
+    void PaintCell(QPainter& canvas, int col, int row, const QRect& place,
+                   TGridDrawState state) override;
     void GetCellLook(int col, int row, TCellLook& look) override;
     void GetSelectedLook(TCellLook& look) const override;
     bool IsTabStopCell(int col, int row) override;
@@ -166,8 +170,11 @@ private:
     std::string CellText(int row, int value, eCellStat& state) const;
 
     void ShowInput(bool dropTyped = true);
-    QWidget* PrepareInput(int col, int row); // the control that suits the cell, loaded; null when it takes none
-    QWidget* PrepareCombo(TInplaceCombo& combo, const std::vector<std::string>& choices, int choice);
+    QWidget*
+    PrepareInput(int col,
+                 int row); // the control that suits the cell, loaded; null when it takes none
+    QWidget* PrepareCombo(TInplaceCombo& combo, const std::vector<std::string>& choices,
+                          int choice);
     QWidget* PrepareEdit(int col, int row);
     std::string TypedText() const;
     void PlaceInput();

@@ -27,15 +27,18 @@ bool IsTextRow(eRowType type) {
     return type == riString || type == riStringErr || type == riLongString || type == riMemo;
 }
 bool IsNumberRow(eRowType type) {
-    return type == riNumber || type == riDecimal || type == riOverride || type == riOverDec || type == riPercentOK;
+    return type == riNumber || type == riDecimal || type == riOverride || type == riOverDec ||
+           type == riPercentOK;
 }
 bool IsOverrideRow(eRowType type) {
     return type == riOverride || type == riOverDec;
 }
 
-// "1,250", as spreadsheets write it, becomes "1250". False for what is no number: it must not be stored as 0, nor "2,5" as 2.
+// "1,250", as spreadsheets write it, becomes "1250". False for what is no number: it must not be
+// stored as 0, nor "2,5" as 2.
 bool ReadsAsNumber(std::string& text) {
-    static const QRegularExpression grouped(R"(^\s*[-+]?\d{1,3}(,\d{3})+(\.\d*)?\s*$)"), number(R"(^\s*[-+]?\.?\d[^,]*$)");
+    static const QRegularExpression grouped(R"(^\s*[-+]?\d{1,3}(,\d{3})+(\.\d*)?\s*$)"),
+        number(R"(^\s*[-+]?\.?\d[^,]*$)");
     if (grouped.match(ShownText(text)).hasMatch()) std::erase(text, ',');
     return number.match(ShownText(text)).hasMatch();
 }
@@ -49,7 +52,9 @@ QWidget* TPropSheet::OpenControl() const {
     case imCombo:
     case imComboDyn: return FInplaceCombo;
     case imComboEx: return FInplaceComboOD;
-    case imEdit: return RowInfo(inpRow).RowType == riMemo ? static_cast<QWidget*>(FInplaceMemo) : FInplaceEdit;
+    case imEdit:
+        return RowInfo(inpRow).RowType == riMemo ? static_cast<QWidget*>(FInplaceMemo)
+                                                 : FInplaceEdit;
     default: return nullptr;
     }
 }
@@ -58,17 +63,21 @@ std::string TPropSheet::TypedText() const {
     switch (mInputMode) {
     case imCombo:
     case imComboDyn: return StoredText(FInplaceCombo->currentText());
-    case imEdit: return StoredText(RowInfo(inpRow).RowType == riMemo ? FInplaceMemo->toPlainText() : FInplaceEdit->text());
+    case imEdit:
+        return StoredText(RowInfo(inpRow).RowType == riMemo ? FInplaceMemo->toPlainText()
+                                                            : FInplaceEdit->text());
     default: return {};
     }
 }
 
-// Opens what suits the current cell. What was typed into the same cell survives a refill that left the cell alone.
+// Opens what suits the current cell. What was typed into the same cell survives a refill that left
+// the cell alone.
 void TPropSheet::ShowInput(bool dropTyped) {
     if (IsSettingUp()) return;
     const int col = Col(), row = Row();
-    if (!dropTyped && !posting && mInputMode == imEdit && col == inpCol && row == inpRow && GetSelection().IsOneCell() &&
-        IsEnabledCell(col, row) && GetCells(col, row) == mOpenedText && TypedText() != mOpenedText)
+    if (!dropTyped && !posting && mInputMode == imEdit && col == inpCol && row == inpRow &&
+        GetSelection().IsOneCell() && IsEnabledCell(col, row) &&
+        GetCells(col, row) == mOpenedText && TypedText() != mOpenedText)
         return PlaceInput();
     inpCol = col;
     inpRow = row;
@@ -94,14 +103,18 @@ QWidget* TPropSheet::PrepareInput(int col, int row) {
     switch (info.RowType) {
     case riCombo: {
         mInputMode = imCombo;
-        const auto end = info.ComboValues.begin() + std::clamp<std::ptrdiff_t>(info.lMax, 0, std::ssize(info.ComboValues));
+        const auto end = info.ComboValues.begin() +
+                         std::clamp<std::ptrdiff_t>(info.lMax, 0, std::ssize(info.ComboValues));
         const std::vector<std::string> choices(info.ComboValues.begin(), end);
         const auto chosen = std::find(choices.begin(), choices.end(), text);
-        return PrepareCombo(*FInplaceCombo, choices, chosen == choices.end() ? -1 : static_cast<int>(chosen - choices.begin()));
+        return PrepareCombo(*FInplaceCombo, choices,
+                            chosen == choices.end() ? -1
+                                                    : static_cast<int>(chosen - choices.begin()));
     }
     case riComboEx: {
         mInputMode = imComboEx;
-        const int count = col < static_cast<int>(info.ComboEXChoices.size()) ? info.ComboEXChoices[col] : 0;
+        const int count =
+            col < static_cast<int>(info.ComboEXChoices.size()) ? info.ComboEXChoices[col] : 0;
         std::vector<std::string> choices;
         for (int choice = 0; choice < count; ++choice) choices.push_back(IntToAnsiStr(choice));
         return PrepareCombo(*FInplaceComboOD, choices, std::min(count - 1, getCellLong(col, row)));
@@ -111,7 +124,9 @@ QWidget* TPropSheet::PrepareInput(int col, int row) {
         std::vector<std::string> choices;
         if (OnGetStrings) OnGetStrings(col, row, choices);
         const auto chosen = std::find(choices.begin(), choices.end(), text);
-        return PrepareCombo(*FInplaceCombo, choices, chosen == choices.end() ? -1 : static_cast<int>(chosen - choices.begin()));
+        return PrepareCombo(*FInplaceCombo, choices,
+                            chosen == choices.end() ? -1
+                                                    : static_cast<int>(chosen - choices.begin()));
     }
     case riOutput:
     case riDisabled:
@@ -123,7 +138,8 @@ QWidget* TPropSheet::PrepareInput(int col, int row) {
     }
 }
 
-QWidget* TPropSheet::PrepareCombo(TInplaceCombo& combo, const std::vector<std::string>& choices, int choice) {
+QWidget* TPropSheet::PrepareCombo(TInplaceCombo& combo, const std::vector<std::string>& choices,
+                                  int choice) {
     QStringList shown;
     for (const std::string& text : choices) shown << ShownText(text);
     combo.SetChoices(shown);
@@ -145,9 +161,10 @@ QWidget* TPropSheet::PrepareEdit(int col, int row) {
     mCalcedVal = overridable && !overridden ? GetCells(col, row) : std::string();
     FInplaceEdit->bOverride = false; // no colour while the text is loaded
     FInplaceEdit->calcedVal = ShownText(mCalcedVal);
-    FInplaceEdit->Load(text, (type == riLongString ? Qt::AlignLeft : Qt::AlignRight) | Qt::AlignVCenter,
-                       !overridable ? palette().color(QPalette::Text)
-                                    : QPainterDevice::ToColor(overridden ? OveriddenCol : CalcedCol));
+    FInplaceEdit->Load(
+        text, (type == riLongString ? Qt::AlignLeft : Qt::AlignRight) | Qt::AlignVCenter,
+        !overridable ? palette().color(QPalette::Text)
+                     : QPainterDevice::ToColor(overridden ? OveriddenCol : CalcedCol));
     FInplaceEdit->bOverride = overridable;
     return FInplaceEdit;
 }
@@ -174,7 +191,8 @@ void TPropSheet::FocusInput(QWidget* control) {
 }
 
 void TPropSheet::HideInputs(const QWidget* except) {
-    for (QWidget* control : std::initializer_list<QWidget*>{FInplaceEdit, FInplaceMemo, FInplaceCombo, FInplaceComboOD})
+    for (QWidget* control : std::initializer_list<QWidget*>{FInplaceEdit, FInplaceMemo,
+                                                            FInplaceCombo, FInplaceComboOD})
         if (control != except) control->hide();
 }
 
@@ -204,7 +222,8 @@ void TPropSheet::PostInput() {
         EnterChoice(col, row, StoredText(combo.currentText()), mode == imComboDyn ? 0 : choice);
     }
     // The control now shows what became of the value, even when the owner filled nothing anew.
-    if (mInputMode == mode && inpCol == col && inpRow == row && Col() == col && Row() == row) ShowInput();
+    if (mInputMode == mode && inpCol == col && inpRow == row && Col() == col && Row() == row)
+        ShowInput();
 }
 
 void TPropSheet::EnterText(int col, int row, std::string text, const std::string& calculated) {
@@ -241,7 +260,8 @@ void TPropSheet::EnterChoice(int col, int row, const std::string& text, int choi
 }
 
 bool TPropSheet::EditorAcceptsKey(char character) {
-    const bool letter = (character >= 'A' && character <= 'Z') || (character >= 'a' && character <= 'z');
+    const bool letter =
+        (character >= 'A' && character <= 'Z') || (character >= 'a' && character <= 'z');
     return !letter || !IsNumberRow(RowInfo(inpRow).RowType);
 }
 
@@ -278,13 +298,15 @@ bool TPropSheet::KeyDown(uint16_t key, Shift shift) {
         CancelInput();
         return typed; // with nothing to take back it is the window's key
     }
-    if (key == Key::Tab && !alt) PostInput(); // first: the value may open the very cell that comes next
+    if (key == Key::Tab && !alt)
+        PostInput(); // first: the value may open the very cell that comes next
     if (key == Key::Space && !ctrl && !alt) {
         PressCell(Col(), Row());
         return true;
     }
     const bool jumps = key == Key::Tab || (!ctrl && (key == Key::Left || key == Key::Right));
-    if (!jumps || alt || RowInfo(Row()).RowType != riLongString || Col() < 1) return TStringGrid2::KeyDown(key, shift);
+    if (!jumps || alt || RowInfo(Row()).RowType != riLongString || Col() < 1)
+        return TStringGrid2::KeyDown(key, shift);
     MoveWithinRow(key, shift);
     return true;
 }
@@ -344,7 +366,8 @@ void TPropSheet::PasteBlock() {
         const Posting underWay;
         for (int row = target.Top; row <= target.Bottom; ++row) {
             const QStringList& line = lines[single ? 0 : row - target.Top];
-            const int last = single ? target.Right : target.Left + static_cast<int>(line.size()) - 1;
+            const int last =
+                single ? target.Right : target.Left + static_cast<int>(line.size()) - 1;
             for (int col = target.Left; col <= last; ++col)
                 PasteCell(col, row, StoredText(line[single ? 0 : col - target.Left].trimmed()));
         }
@@ -362,7 +385,8 @@ void TPropSheet::PasteCell(int col, int row, const std::string& text) {
     const TRowInfo& info = RowInfo(row);
     const auto choose = [&](const std::vector<std::string>& choices, bool dynamic) {
         const auto chosen = std::find(choices.begin(), choices.end(), text);
-        if (chosen != choices.end()) EnterChoice(col, row, text, dynamic ? 0 : static_cast<int>(chosen - choices.begin()));
+        if (chosen != choices.end())
+            EnterChoice(col, row, text, dynamic ? 0 : static_cast<int>(chosen - choices.begin()));
     };
     switch (info.RowType) {
     case riCombo: return choose(info.ComboValues, false);
@@ -373,7 +397,8 @@ void TPropSheet::PasteCell(int col, int row, const std::string& text) {
     }
     case riComboEx: {
         const int choice = StrToIntLoose(text);
-        const bool offered = col < static_cast<int>(info.ComboEXChoices.size()) && choice < info.ComboEXChoices[col];
+        const bool offered =
+            col < static_cast<int>(info.ComboEXChoices.size()) && choice < info.ComboEXChoices[col];
         if (choice >= 0 && offered) EnterChoice(col, row, IntToAnsiStr(choice), choice);
         return;
     }
@@ -398,14 +423,16 @@ bool TPropSheet::SelectByHeader(TGridCoord cell) {
     if (cell.X > 0 && cell.Y > 0) return false;
     PostInput(); // first, since the refill puts the cursor back
     const int lastCol = ColCount() - 1, lastRow = RowCount() - 1;
-    SelectCells({std::max(cell.X, 1), std::max(cell.Y, 1), cell.X > 0 ? cell.X : lastCol, cell.Y > 0 ? cell.Y : lastRow});
+    SelectCells({std::max(cell.X, 1), std::max(cell.Y, 1), cell.X > 0 ? cell.X : lastCol,
+                 cell.Y > 0 ? cell.Y : lastRow});
     return true;
 }
 
 void TPropSheet::MouseDown(QMouseEvent& event) {
     const QPoint at = event.position().toPoint();
     const TGridCoord cell = MouseCoord(at.x(), at.y());
-    const bool left = event.button() == Qt::LeftButton, twice = event.type() == QEvent::MouseButtonDblClick;
+    const bool left = event.button() == Qt::LeftButton,
+               twice = event.type() == QEvent::MouseButtonDblClick;
     if (left && !twice && cell.X >= 0 && (cell.X == 0 || cell.Y == 0)) {
         if (!IsActiveGrid()) setFocus(Qt::MouseFocusReason);
         SelectByHeader(cell);
@@ -430,7 +457,9 @@ void TPropSheet::MouseUp(QMouseEvent& event) {
     if (cell.X < 0) return;
     const bool onCurrent = GetSelection() == TGridRect{cell.X, cell.Y, cell.X, cell.Y};
     if (event.button() == Qt::LeftButton && onCurrent) PressCell(cell.X, cell.Y);
-    const int button = event.button() == Qt::LeftButton ? 0 : event.button() == Qt::RightButton ? 1 : 2;
+    const int button = event.button() == Qt::LeftButton    ? 0
+                       : event.button() == Qt::RightButton ? 1
+                                                           : 2;
     if (OnMouseClick) OnMouseClick(cell.X, cell.Y, button);
 }
 
@@ -445,7 +474,8 @@ void TPropSheet::ModifyScrollBar(TScrollBarKind bar, TScrollCode code, int posit
     if (col != Col() || row != Row()) SetCurrentCell(col, row, true, false);
 }
 
-// The wheel turns through the choices of an open drop-down cell; elsewhere it moves the sheet by one line.
+// The wheel turns through the choices of an open drop-down cell; elsewhere it moves the sheet by
+// one line.
 void TPropSheet::wheelEvent(QWheelEvent* event) {
     event->accept();
     QWidget* control = OpenControl();
@@ -453,7 +483,8 @@ void TPropSheet::wheelEvent(QWheelEvent* event) {
         QApplication::sendEvent(control, event);
         return;
     }
-    if (event->angleDelta().y() != 0) ModifyScrollBar(sbVertical, event->angleDelta().y() < 0 ? scLineDown : scLineUp, 0);
+    if (event->angleDelta().y() != 0)
+        ModifyScrollBar(sbVertical, event->angleDelta().y() < 0 ? scLineDown : scLineUp, 0);
 }
 
 void TPropSheet::TopLeftMovedNotify(const TGridLayout& layout) {
@@ -461,7 +492,8 @@ void TPropSheet::TopLeftMovedNotify(const TGridLayout& layout) {
     PlaceInput();
     if (mLongStringRow >= layout.Rows.FirstCell) // its texts stand against the edge
         for (int row = layout.Rows.FirstCell; row <= mLongStringRow; ++row)
-            if (RowInfo(row).RowType == riLongString) InvalidateGridRect({0, row, ColCount() - 1, row});
+            if (RowInfo(row).RowType == riLongString)
+                InvalidateGridRect({0, row, ColCount() - 1, row});
 }
 
 // ---- colours ----

@@ -9,7 +9,8 @@ namespace {
 
 constexpr int kInset = 3;      // pixels between a cell's edge and its text
 constexpr int kIconWidth = 24; // of the pictures beside the labels
-constexpr Colour kWhite = 0xFFFFFF, kSilver = 0xC0C0C0, kCream = 0xF0FBFF, kCheckFrame = 4210688, kTick = 49152;
+constexpr Colour kWhite = 0xFFFFFF, kSilver = 0xC0C0C0, kCream = 0xF0FBFF, kCheckFrame = 4210688,
+                 kTick = 49152;
 const QColor kGrey(0x80, 0x80, 0x80);
 
 QColor Shown(Colour colour) {
@@ -28,7 +29,8 @@ void PaintRaised(QPainter& canvas, const QRect& place, const QColor& face) {
 
 void PaintCheckBox(QPainter& canvas, const QRect& cell, int value) {
     const int top = cell.top() + 3, bottom = cell.bottom() - 2, half = (bottom - top) / 2;
-    const QRect box(QPoint(cell.center().x() - half - 1, top), QPoint(cell.center().x() + half + 1, bottom));
+    const QRect box(QPoint(cell.center().x() - half - 1, top),
+                    QPoint(cell.center().x() + half + 1, bottom));
     canvas.fillRect(box, Qt::white);
     canvas.setPen(Shown(kCheckFrame));
     canvas.setBrush(Qt::NoBrush);
@@ -38,7 +40,9 @@ void PaintCheckBox(QPainter& canvas, const QRect& cell, int value) {
     canvas.save();
     canvas.setRenderHint(QPainter::Antialiasing);
     canvas.setPen(QPen(Shown(kTick), 2));
-    const QPoint tick[] = {{box.left() + 2, box.top() + 5}, {box.left() + 5, box.bottom() - 4}, {box.right() - 3, box.top() + 3}};
+    const QPoint tick[] = {{box.left() + 2, box.top() + 5},
+                           {box.left() + 5, box.bottom() - 4},
+                           {box.right() - 3, box.top() + 3}};
     canvas.drawPolyline(tick, 3);
     canvas.restore();
 }
@@ -58,7 +62,8 @@ void TPropSheet::GetCellLook(int col, int row, TCellLook& look) {
         look.text = Shown(CalcedCol);
     else if (info.RowType == riOverride || info.RowType == riOverDec)
         look.text = Shown(typed ? OveriddenCol : CalcedCol);
-    else if (typed && (info.RowType == riStringErr || info.RowType == riButton || info.RowType == riOutput))
+    else if (typed &&
+             (info.RowType == riStringErr || info.RowType == riButton || info.RowType == riOutput))
         look.text = Shown(OveriddenCol);
     if (info.bMinMaxRed && state != csDisabled && OnIsInRange &&
         !OnIsInRange(col, row, StrToFixed(GetCells(col, row), info.nDecimals)))
@@ -92,12 +97,14 @@ void TPropSheet::PaintHeader(QPainter& canvas, int col, const QRect& place) {
     const TColInfo& info = ColInfo(col);
     DrawCellText(canvas, place.adjusted(0, FPicHeight, 0, 0), Qt::AlignCenter, info.mColLabel);
     if (OnCopyPic && FPicHeight > 0)
-        OnCopyPic(QRect(place.left(), place.top(), place.width(), FPicHeight), canvas, info.mColPictureId);
+        OnCopyPic(QRect(place.left(), place.top(), place.width(), FPicHeight), canvas,
+                  info.mColPictureId);
 }
 
 void TPropSheet::PaintLabel(QPainter& canvas, int row, const QRect& place) {
     const TRowInfo& info = RowInfo(row);
-    DrawCellText(canvas, place.adjusted(kInset, 0, 0, 0), Qt::AlignLeft | Qt::AlignVCenter, info.RowLabel);
+    DrawCellText(canvas, place.adjusted(kInset, 0, 0, 0), Qt::AlignLeft | Qt::AlignVCenter,
+                 info.RowLabel);
     if (!OnCopyPic || info.picNumb == -1) return;
     QRect icon(place.right() + 1 - kIconWidth, place.top(), kIconWidth, place.height());
     const int above = GetRowHeights(row - 1) + GridLineWidth();
@@ -120,7 +127,8 @@ void TPropSheet::PaintData(QPainter& canvas, int col, int row, const QRect& plac
         PaintRaised(canvas, face, disabled ? Shown(kCream) : palette().color(QPalette::Button));
         const bool typed = CellState(col, row) == csOverride;
         canvas.setPen(disabled ? kGrey : typed ? Shown(OveriddenCol) : QColor(Qt::black));
-        DrawCellText(canvas, face.adjusted(kInset, 0, 0, 0), Qt::AlignLeft | Qt::AlignVCenter, text);
+        DrawCellText(canvas, face.adjusted(kInset, 0, 0, 0), Qt::AlignLeft | Qt::AlignVCenter,
+                     text);
         return;
     }
     if (disabled) {
@@ -132,10 +140,12 @@ void TPropSheet::PaintData(QPainter& canvas, int col, int row, const QRect& plac
         if (OnDrawCell) OnDrawCell(canvas, col, row, getCellLong(col, row), place, false);
         return;
     case riCheck: return PaintCheckBox(canvas, place, getCellLong(col, row));
-    case riColor: return PaintRaised(canvas, place.adjusted(1, 1, -1, -1), Shown(getCellLong(col, row)));
+    case riColor:
+        return PaintRaised(canvas, place.adjusted(1, 1, -1, -1), Shown(getCellLong(col, row)));
     case riLongString: { // drawn by every column of the approach, each its own part
         const QRect whole = LongStringCellRect(col, row).adjusted(kInset, 0, -kInset, 0);
-        const QString shown = canvas.fontMetrics().elidedText(ShownText(text), Qt::ElideRight, whole.width());
+        const QString shown =
+            canvas.fontMetrics().elidedText(ShownText(text), Qt::ElideRight, whole.width());
         canvas.save();
         canvas.setClipRect(place, Qt::IntersectClip);
         canvas.drawText(whole, Qt::AlignLeft | Qt::AlignVCenter, shown);
@@ -150,8 +160,12 @@ void TPropSheet::PaintData(QPainter& canvas, int col, int row, const QRect& plac
 // Columns of one approach stand together within one frame.
 void TPropSheet::PaintEdges(QPainter& canvas, int col, int row, const QRect& place) {
     const bool label = row == 0 || col == 0;
-    const bool joined = col > 0 && col + 1 < ColCount() && GetColApproachId(col) == GetColApproachId(col + 1);
-    if (!joined) canvas.fillRect(place.right(), place.top(), 1, place.height(), label ? QColor(Qt::black) : kGrey);
+    const bool joined =
+        col > 0 && col + 1 < ColCount() && GetColApproachId(col) == GetColApproachId(col + 1);
+    if (!joined)
+        canvas.fillRect(place.right(), place.top(), 1, place.height(),
+                        label ? QColor(Qt::black) : kGrey);
     if (GridLineWidth() == 0)
-        canvas.fillRect(place.left(), place.bottom(), place.width(), 1, row == 0 ? QColor(Qt::black) : kGrey);
+        canvas.fillRect(place.left(), place.bottom(), place.width(), 1,
+                        row == 0 ? QColor(Qt::black) : kGrey);
 }

@@ -15,7 +15,9 @@ public:
 
     Item* GetAt(int index) const {
         const std::size_t section = static_cast<std::size_t>(index) >> secShift;
-        return section < secDir.size() && !secDir[section].empty() ? secDir[section][index & Mask()].get() : nullptr;
+        return section < secDir.size() && !secDir[section].empty()
+                   ? secDir[section][index & Mask()].get()
+                   : nullptr;
     }
 
     std::unique_ptr<Item> PutAt(int index, std::unique_ptr<Item> item) { // answers what was there

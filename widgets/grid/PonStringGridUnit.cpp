@@ -91,7 +91,8 @@ int TStringGridStrings2::Add(const std::string& text) {
 
 void TStringGridStrings2::Assign(std::span<const std::string> source) {
     FGrid.BeginUpdate();
-    for (int position = 0; position < std::min(Count(), static_cast<int>(source.size())); ++position)
+    for (int position = 0; position < std::min(Count(), static_cast<int>(source.size()));
+         ++position)
         Put(position, source[position]);
     FGrid.EndUpdate();
 }
@@ -117,8 +118,12 @@ void TStringGridStrings2::Delete(int) {
 
 TStringSparseList& TStringGrid2::RowOf(int row) {
     constexpr int kManyRows = 256, kManyCols = 512; // from there on larger sections pay
-    if (!FData) FData = std::make_unique<TSparseList<TStringSparseList>>(RowCount() > kManyRows ? SPALarge : SPASmall);
-    if (!FData->Get(row)) FData->Put(row, std::make_unique<TStringSparseList>(ColCount() > kManyCols ? SPALarge : SPASmall));
+    if (!FData)
+        FData = std::make_unique<TSparseList<TStringSparseList>>(RowCount() > kManyRows ? SPALarge
+                                                                                        : SPASmall);
+    if (!FData->Get(row))
+        FData->Put(
+            row, std::make_unique<TStringSparseList>(ColCount() > kManyCols ? SPALarge : SPASmall));
     return *FData->Get(row);
 }
 
@@ -172,16 +177,20 @@ void TStringGrid2::SetEditorText(int col, int row, const std::string& value) {
     TDrawGrid2::SetEditorText(col, row, value);
 }
 
-void TStringGrid2::PaintCell(QPainter& canvas, int col, int row, const QRect& place, TGridDrawState state) {
+void TStringGrid2::PaintCell(QPainter& canvas, int col, int row, const QRect& place,
+                             TGridDrawState state) {
     const std::string& text = GetCells(col, row);
     if (FDefaultDrawing && !text.empty())
-        DrawCellText(canvas, place.adjusted(kTextInset, FLook.alignment & Qt::AlignTop ? kTextInset : 0, -kTextInset, 0),
+        DrawCellText(canvas,
+                     place.adjusted(kTextInset, FLook.alignment & Qt::AlignTop ? kTextInset : 0,
+                                    -kTextInset, 0),
                      FLook.alignment, text);
     TDrawGrid2::PaintCell(canvas, col, row, place, state);
 }
 
 void TStringGrid2::ColumnMovedNotify(int from, int to) {
-    if (FData) FData->ForAll([&](int, TStringSparseList& texts) { return texts.Move(from, to), 0; });
+    if (FData)
+        FData->ForAll([&](int, TStringSparseList& texts) { return texts.Move(from, to), 0; });
     InvalidateAll();
     TDrawGrid2::ColumnMovedNotify(from, to);
 }
@@ -195,8 +204,8 @@ void TStringGrid2::RowMovedNotify(int from, int to) {
 // ---- staying on a record ----
 
 TRowKeeper::TRowKeeper(TCustomGrid2& theGrid, std::function<int(int row)> theIds)
-    : grid(theGrid), idOfRow(std::move(theIds)), selection(grid.GetSelection()), topId(idOfRow(selection.Top)),
-      bottomId(idOfRow(selection.Bottom)) {}
+    : grid(theGrid), idOfRow(std::move(theIds)), selection(grid.GetSelection()),
+      topId(idOfRow(selection.Top)), bottomId(idOfRow(selection.Bottom)) {}
 
 int TRowKeeper::RowOf(int id, int otherwise) const {
     for (int row = grid.FixedRows(); row < grid.RowCount(); ++row)
@@ -207,7 +216,8 @@ int TRowKeeper::RowOf(int id, int otherwise) const {
 TRowKeeper::~TRowKeeper() {
     const int top = RowOf(topId, selection.Top);
     const int bottom = topId == bottomId ? top : RowOf(bottomId, selection.Bottom);
-    const int left = std::min(selection.Left, grid.ColCount() - 1), right = std::min(selection.Right, grid.ColCount() - 1);
+    const int left = std::min(selection.Left, grid.ColCount() - 1),
+              right = std::min(selection.Right, grid.ColCount() - 1);
     const TGridRect kept{left, std::min(top, bottom), right, std::max(top, bottom)};
     if (!(kept == grid.GetSelection())) grid.SetSelection(kept);
 }

@@ -41,7 +41,8 @@ class TStringGrid2;
 // One column or row of the grid as a list of texts.
 class TStringGridStrings2 {
 public:
-    TStringGridStrings2(TStringGrid2& grid, bool row, int line) : FGrid(grid), FIsRow(row), FLine(line) {}
+    TStringGridStrings2(TStringGrid2& grid, bool row, int line)
+        : FGrid(grid), FIsRow(row), FLine(line) {}
 
     int Count() const;
     const std::string& Get(int position) const;
@@ -53,13 +54,16 @@ public:
     [[noreturn]] void Delete(int position);
 
 private:
-    TGridCoord CellAt(int position) const { return FIsRow ? TGridCoord{position, FLine} : TGridCoord{FLine, position}; }
+    TGridCoord CellAt(int position) const {
+        return FIsRow ? TGridCoord{position, FLine} : TGridCoord{FLine, position};
+    }
     TStringGrid2& FGrid;
     bool FIsRow;
     int FLine;
 };
 
-// A grid that keeps a text and an object for every cell. Only cells that were given one take memory.
+// A grid that keeps a text and an object for every cell. Only cells that were given one take
+// memory.
 class TStringGrid2 : public TDrawGrid2 {
 public:
     explicit TStringGrid2(QWidget* parent = nullptr) : TDrawGrid2(parent) {}
@@ -79,7 +83,8 @@ public:
     void SetEditorText(int col, int row, const std::string& value) override;
 
 protected:
-    void PaintCell(QPainter& canvas, int col, int row, const QRect& place, TGridDrawState state) override;
+    void PaintCell(QPainter& canvas, int col, int row, const QRect& place,
+                   TGridDrawState state) override;
     void ColumnMovedNotify(int from, int to) override;
     void RowMovedNotify(int from, int to) override;
 
@@ -92,8 +97,8 @@ private:
     bool FNeedsUpdating = false;
 };
 
-// Keeps the user on the same record while the rows are filled anew, where rows have an id. The row stays the same when
-// the record is gone.
+// Keeps the user on the same record while the rows are filled anew, where rows have an id. The row
+// stays the same when the record is gone.
 class TRowKeeper {
 public:
     TRowKeeper(TCustomGrid2& grid, std::function<int(int row)> idOfRow);

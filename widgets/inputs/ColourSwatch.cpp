@@ -19,7 +19,8 @@ void ColourSwatch::SetValue(Colour value) {
 
 void ColourSwatch::paintEvent(QPaintEvent*) {
     QPainter painter(this);
-    painter.setPen(hasFocus() ? palette().color(QPalette::Highlight) : palette().color(QPalette::Mid));
+    painter.setPen(hasFocus() ? palette().color(QPalette::Highlight)
+                              : palette().color(QPalette::Mid));
     painter.setBrush(QPainterDevice::ToColor(colour));
     painter.drawRect(rect().adjusted(0, 0, -1, -1));
 }

@@ -29,8 +29,8 @@ protected:
 } // namespace
 
 TfrmColorPicker::TfrmColorPicker(const QColor& original)
-    : SuiteDialog(QApplication::activeWindow(), "Color Picker"), pc(new QTabWidget), cpStandard(new HexagonPalette),
-      cpCustom(new ColourEditor) {
+    : SuiteDialog(QApplication::activeWindow(), "Color Picker"), pc(new QTabWidget),
+      cpStandard(new HexagonPalette), cpCustom(new ColourEditor) {
     cpStandard->SetSelectedColor(original);
     cpCustom->setCurrentColor(original);
     pc->addTab(BuildStandardPage(), "Standard");
@@ -46,11 +46,14 @@ QWidget* TfrmColorPicker::BuildStandardPage() {
     auto* intensity = new QSlider(Qt::Vertical);
     intensity->setRange(0, 255);
     intensity->setValue(255);
-    connect(intensity, &QSlider::valueChanged, this, [this](int value) { cpStandard->SetIntensity(value); });
+    connect(intensity, &QSlider::valueChanged, this,
+            [this](int value) { cpStandard->SetIntensity(value); });
     auto* sample = new QLabel;
     sample->setFrameShape(QFrame::Box);
     sample->setFixedHeight(32);
-    cpStandard->OnChange = [this, sample] { sample->setStyleSheet("background:" + cpStandard->SelectedColor().name()); };
+    cpStandard->OnChange = [this, sample] {
+        sample->setStyleSheet("background:" + cpStandard->SelectedColor().name());
+    };
     cpStandard->OnChange();
 
     auto* grid = new QGridLayout(page);
@@ -63,13 +66,15 @@ QWidget* TfrmColorPicker::BuildStandardPage() {
 }
 
 void TfrmColorPicker::pcChange() {
-    if (pc->currentIndex() == tsCustom) return cpCustom->setCurrentColor(cpStandard->SelectedColor());
+    if (pc->currentIndex() == tsCustom)
+        return cpCustom->setCurrentColor(cpStandard->SelectedColor());
     cpStandard->SetSelectedColor(cpCustom->currentColor());
     cpStandard->OnChange();
 }
 
 QColor TfrmColorPicker::Chosen() const {
-    return pc->currentIndex() == tsStandard ? cpStandard->SelectedColor() : cpCustom->currentColor();
+    return pc->currentIndex() == tsStandard ? cpStandard->SelectedColor()
+                                            : cpCustom->currentColor();
 }
 
 Colour TfrmColorPicker::PickColor(Colour original, const QPoint& windowOrigin) {

@@ -6,10 +6,12 @@ class HexagonPalette;
 class QColorDialog;
 class QTabWidget;
 
-// Any colour, from a palette or from a full editor; each page goes on from the colour chosen on the other.
+// Any colour, from a palette or from a full editor; each page goes on from the colour chosen on the
+// other.
 class TfrmColorPicker : public SuiteDialog {
 public:
-    // Opens with its top left corner at that point of the screen; answers the original colour unless the user chose another.
+    // Opens with its top left corner at that point of the screen; answers the original colour
+    // unless the user chose another.
     static Colour PickColor(Colour original, const QPoint& windowOrigin);
 
     QTabWidget* pc;

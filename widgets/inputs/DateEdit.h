@@ -1,7 +1,8 @@
 #pragma once
 #include <QDateEdit>
 
-// A date picker that takes a date as people type it, with its separators: "06/01/2028" and "6/1/2028" alike.
+// A date picker that takes a date as people type it, with its separators: "06/01/2028" and
+// "6/1/2028" alike.
 class DateEdit : public QDateEdit {
 public:
     using QDateEdit::QDateEdit;

@@ -4,7 +4,8 @@
 #include <QKeyEvent>
 #include <QTimer>
 
-TFloatEdit::TFloatEdit(QWidget* parent) : QLineEdit(parent), Fdec(QLocale().decimalPoint().front()) {
+TFloatEdit::TFloatEdit(QWidget* parent)
+    : QLineEdit(parent), Fdec(QLocale().decimalPoint().front()) {
     setAlignment(Qt::AlignRight);
     SetValue(0);
 }
@@ -79,9 +80,11 @@ void TFloatEdit::focusOutEvent(QFocusEvent* event) {
 void TFloatEdit::DoEnter() {
     Foldval = GetValue();
     selectAll();
-    QTimer::singleShot(0, this, [this, entered = text()] { // the click that brought the focus would end the selection
-        if (hasFocus() && text() == entered && !isModified()) selectAll();
-    });
+    QTimer::singleShot(
+        0, this,
+        [this, entered = text()] { // the click that brought the focus would end the selection
+            if (hasFocus() && text() == entered && !isModified()) selectAll();
+        });
     OnEnter.Fire();
 }
 
@@ -103,7 +106,8 @@ void TFloatEdit::Refuse(double instead) {
 
 void TFloatEdit::keyPressEvent(QKeyEvent* event) {
     const QString typed = event->text();
-    if (typed.isEmpty() || event->key() == Qt::Key_Delete || event->modifiers() & (Qt::ControlModifier | Qt::AltModifier))
+    if (typed.isEmpty() || event->key() == Qt::Key_Delete ||
+        event->modifiers() & (Qt::ControlModifier | Qt::AltModifier))
         return QLineEdit::keyPressEvent(event);
     Guarded([&] {
         if (event->key() == Qt::Key_Escape) {
@@ -111,7 +115,8 @@ void TFloatEdit::keyPressEvent(QKeyEvent* event) {
             selectAll();
         }
         OnKeyPress.Fire(typed.front().toLatin1());
-        if (typed.front().unicode() < 32 || KeyPress(typed.front())) QLineEdit::keyPressEvent(event);
+        if (typed.front().unicode() < 32 || KeyPress(typed.front()))
+            QLineEdit::keyPressEvent(event);
     });
 }
 

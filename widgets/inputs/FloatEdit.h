@@ -3,9 +3,10 @@
 #include <optional>
 #include <QLineEdit>
 
-// A text box for one number between two bounds, shown with a fixed count of decimals and the region's decimal separator.
-// It takes only the keys that keep its text a number. A text out of bounds becomes the nearer bound when the box is left,
-// and the box keeps the focus; Escape brings back the value that it had when it was entered.
+// A text box for one number between two bounds, shown with a fixed count of decimals and the
+// region's decimal separator. It takes only the keys that keep its text a number. A text out of
+// bounds becomes the nearer bound when the box is left, and the box keeps the focus; Escape brings
+// back the value that it had when it was entered.
 class TFloatEdit : public QLineEdit {
 public:
     explicit TFloatEdit(QWidget* parent = nullptr);

@@ -28,7 +28,10 @@ HexagonPalette::HexagonPalette(QWidget* parent) : QWidget(parent) {
             const int ring = std::max({std::abs(row), std::abs(along), std::abs(row + along)});
             if (ring > kRings) continue;
             const QPointF place(along + row / 2.0, row * kRowStep);
-            const int hue = static_cast<int>(std::lround(std::atan2(-place.y(), place.x()) * 180 / std::numbers::pi) + 360) % 360;
+            const int hue =
+                static_cast<int>(
+                    std::lround(std::atan2(-place.y(), place.x()) * 180 / std::numbers::pi) + 360) %
+                360;
             cells.push_back({place, QColor::fromHsv(hue, 255 * ring / kRings, 255).toRgb(), false});
         }
     for (int step = 0; step <= 2 * kRings; ++step) {
@@ -39,13 +42,16 @@ HexagonPalette::HexagonPalette(QWidget* parent) : QWidget(parent) {
 }
 
 QColor HexagonPalette::ColourOf(const Cell& cell) const {
-    const auto dimmed = [&](int channel) { return cell.grey ? channel : channel * intensity / 255; };
+    const auto dimmed = [&](int channel) {
+        return cell.grey ? channel : channel * intensity / 255;
+    };
     return {dimmed(cell.colour.red()), dimmed(cell.colour.green()), dimmed(cell.colour.blue())};
 }
 
 void HexagonPalette::SetSelectedColor(const QColor& colour) {
     selected = colour;
-    const auto same = std::ranges::find_if(cells, [&](const Cell& cell) { return ColourOf(cell).rgb() == colour.rgb(); });
+    const auto same = std::ranges::find_if(
+        cells, [&](const Cell& cell) { return ColourOf(cell).rgb() == colour.rgb(); });
     current = same == cells.end() ? -1 : static_cast<int>(same - cells.begin());
     update();
 }
@@ -66,13 +72,18 @@ void HexagonPalette::Choose(int cell) {
 
 QTransform HexagonPalette::ToPixels() const {
     constexpr double kTop = -kRings * kRowStep, kMargin = 1.5;
-    const double scale = std::min(width() / (2 * kRings + kMargin), height() / (kGreyRow - kTop + kMargin));
-    return QTransform().translate(width() / 2.0, height() / 2.0).scale(scale, scale).translate(0, -(kTop + kGreyRow) / 2);
+    const double scale =
+        std::min(width() / (2 * kRings + kMargin), height() / (kGreyRow - kTop + kMargin));
+    return QTransform()
+        .translate(width() / 2.0, height() / 2.0)
+        .scale(scale, scale)
+        .translate(0, -(kTop + kGreyRow) / 2);
 }
 
 int HexagonPalette::CellAt(QPointF place) const {
-    const auto found =
-        std::ranges::find_if(cells, [&](const Cell& cell) { return Hexagon(cell.place).containsPoint(place, Qt::OddEvenFill); });
+    const auto found = std::ranges::find_if(cells, [&](const Cell& cell) {
+        return Hexagon(cell.place).containsPoint(place, Qt::OddEvenFill);
+    });
     return found == cells.end() ? -1 : static_cast<int>(found - cells.begin());
 }
 
@@ -103,7 +114,9 @@ void HexagonPalette::keyPressEvent(QKeyEvent* event) {
     const auto vertically = [&](double direction) {
         for (const double rows : {1.0, 1.6})
             for (const double aside : {from.x() > 0 ? -0.4 : 0.4, 0.0})
-                if (const int cell = CellAt(from + QPointF(aside, direction * rows * kRowStep)); cell >= 0) return cell;
+                if (const int cell = CellAt(from + QPointF(aside, direction * rows * kRowStep));
+                    cell >= 0)
+                    return cell;
         return -1;
     };
     switch (event->key()) {
@@ -121,7 +134,10 @@ bool HexagonPalette::event(QEvent* event) {
     if (const int cell = CellAt(ToPixels().inverted().map(QPointF(help.pos()))); cell >= 0) {
         const QColor colour = ColourOf(cells[static_cast<std::size_t>(cell)]);
         QToolTip::showText(help.globalPos(),
-                           QString("RGB(%1, %2, %3)\nHex: ").arg(colour.red()).arg(colour.green()).arg(colour.blue()) +
+                           QString("RGB(%1, %2, %3)\nHex: ")
+                                   .arg(colour.red())
+                                   .arg(colour.green())
+                                   .arg(colour.blue()) +
                                colour.name().toUpper(),
                            this);
     }

@@ -3,14 +3,16 @@
 #include <QWidget>
 #include <vector>
 
-// A honeycomb of colours, white in its middle and full at its rim, over a row of greys. Mouse and arrow keys choose a cell.
+// A honeycomb of colours, white in its middle and full at its rim, over a row of greys. Mouse and
+// arrow keys choose a cell.
 class HexagonPalette : public QWidget {
 public:
     explicit HexagonPalette(QWidget* parent = nullptr);
 
     QColor SelectedColor() const { return selected; }
-    void SetSelectedColor(const QColor& colour); // any colour; a cell is marked if it has just this one
-    void SetIntensity(int value);                // 0 to 255: how bright the honeycomb is; its chosen cell follows
+    void
+    SetSelectedColor(const QColor& colour); // any colour; a cell is marked if it has just this one
+    void SetIntensity(int value); // 0 to 255: how bright the honeycomb is; its chosen cell follows
     QSize sizeHint() const override { return {260, 262}; }
 
     std::function<void()> OnChange; // by the user

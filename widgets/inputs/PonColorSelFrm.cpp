@@ -16,19 +16,23 @@ struct Shape {
 constexpr Shape kShapes[] = {{8, 2, 24, 24}, {8, 6, 24, 24}, {13, 20, 18, 10}, {25, 42, 12, 8}};
 
 // Colours here are written as red, green, blue.
-constexpr uint32_t kSixteen[] = {0xFFFFFF, 0xFF0000, 0xFFFF00, 0x00FF00, 0x00FFFF, 0x0000FF, 0xFF00FF, 0x000000,
-                                 0x808080, 0x800000, 0x808000, 0x008000, 0x008080, 0x000080, 0x800080, 0xC0C0C0};
+constexpr uint32_t kSixteen[] = {0xFFFFFF, 0xFF0000, 0xFFFF00, 0x00FF00, 0x00FFFF, 0x0000FF,
+                                 0xFF00FF, 0x000000, 0x808080, 0x800000, 0x808000, 0x008000,
+                                 0x008080, 0x000080, 0x800080, 0xC0C0C0};
 constexpr uint32_t kFortyEight[] = {
-    0xFFFFFF, 0xFFC0C0, 0xFFE0C0, 0xFFFFC0, 0xC0FFC0, 0xC0FFFF, 0xC0C0FF, 0xFFC0FF, 0xE0E0E0, 0xFF8080, 0xFFC080, 0xFFFF80,
-    0x80FF80, 0x80FFFF, 0x8080FF, 0xFF80FF, 0xC0C0C0, 0xFF0000, 0xFF8000, 0xFFFF00, 0x00FF00, 0x00FFFF, 0x0000FF, 0xFF00FF,
-    0x808080, 0xC00000, 0xC04000, 0xC0C000, 0x00C000, 0x00C0C0, 0x0000C0, 0xC000C0, 0x404040, 0x800000, 0x804000, 0x808000,
-    0x008000, 0x008080, 0x000080, 0x800080, 0x000000, 0x400000, 0x402000, 0x404000, 0x004000, 0x004040, 0x000040, 0x400040};
+    0xFFFFFF, 0xFFC0C0, 0xFFE0C0, 0xFFFFC0, 0xC0FFC0, 0xC0FFFF, 0xC0C0FF, 0xFFC0FF,
+    0xE0E0E0, 0xFF8080, 0xFFC080, 0xFFFF80, 0x80FF80, 0x80FFFF, 0x8080FF, 0xFF80FF,
+    0xC0C0C0, 0xFF0000, 0xFF8000, 0xFFFF00, 0x00FF00, 0x00FFFF, 0x0000FF, 0xFF00FF,
+    0x808080, 0xC00000, 0xC04000, 0xC0C000, 0x00C000, 0x00C0C0, 0x0000C0, 0xC000C0,
+    0x404040, 0x800000, 0x804000, 0x808000, 0x008000, 0x008080, 0x000080, 0x800080,
+    0x000000, 0x400000, 0x402000, 0x404000, 0x004000, 0x004040, 0x000040, 0x400040};
 constexpr uint32_t kHues[] = {0xFF0000, 0xFFBF00, 0xFFFF00, 0xBFFF00, 0x00FF00, 0x00FFBF, 0x00FFFF,
                               0x00BFFF, 0x0000FF, 0xBF00FF, 0xFF00FF, 0xFF00BF, 0xFF0000};
 
 using Parts = std::array<int, 3>; // red, green, blue
 constexpr Parts PartsOf(uint32_t rgb) {
-    return {static_cast<int>(rgb >> 16 & 0xFF), static_cast<int>(rgb >> 8 & 0xFF), static_cast<int>(rgb & 0xFF)};
+    return {static_cast<int>(rgb >> 16 & 0xFF), static_cast<int>(rgb >> 8 & 0xFF),
+            static_cast<int>(rgb & 0xFF)};
 }
 constexpr Colour Joined(const Parts& parts) {
     return parts[0] | parts[1] << 8 | parts[2] << 16;
@@ -45,7 +49,8 @@ int Shade(int part, int row, int band, int plainBand) {
 
 int Distance(Colour a, Colour b) {
     int distance = 0;
-    for (int shift = 0; shift < 24; shift += 8) distance += std::abs((a >> shift & 0xFF) - (b >> shift & 0xFF));
+    for (int shift = 0; shift < 24; shift += 8)
+        distance += std::abs((a >> shift & 0xFF) - (b >> shift & 0xFF));
     return distance;
 }
 
@@ -126,7 +131,8 @@ void TColorSel::paintEvent(QPaintEvent*) {
             const int border = current ? (fine ? 2 : 3) : fine ? 0 : 1;
             const QRect place = CellPlace(col, row).adjusted(shrink, shrink, -shrink, -shrink);
             canvas.fillRect(place, Qt::black);
-            canvas.fillRect(place.adjusted(border, border, -border, -border), QPainterDevice::ToColor(CellColour(col, row)));
+            canvas.fillRect(place.adjusted(border, border, -border, -border),
+                            QPainterDevice::ToColor(CellColour(col, row)));
         }
 }
 

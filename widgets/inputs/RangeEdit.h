@@ -2,9 +2,9 @@
 #include "NumberTexts.h"
 #include <QLineEdit>
 
-// An edit box for a number that is stored as an integer with implied decimals and held to a range. A default, where
-// there is one, comes back with F12; the colour tells whether the value is the default (blue), typed (red) or out of
-// range (silver).
+// An edit box for a number that is stored as an integer with implied decimals and held to a range.
+// A default, where there is one, comes back with F12; the colour tells whether the value is the
+// default (blue), typed (red) or out of range (silver).
 class TRangeEdit : public QLineEdit {
 public:
     static constexpr int kNoDefault = -999;

@@ -26,8 +26,9 @@ void LabelledSlider::SetValue(int value) {
 }
 
 VideoParametersBox::VideoParametersBox(const Texts& texts, QWidget* size)
-    : presets(new QButtonGroup(this)), frames(new LabelledSlider(20, 40)), quality(new LabelledSlider(1, 100)),
-      forWeb(new QRadioButton("Generate video for Web")), forLocalMachine(new QRadioButton("Generate video for local machine")) {
+    : presets(new QButtonGroup(this)), frames(new LabelledSlider(20, 40)),
+      quality(new LabelledSlider(1, 100)), forWeb(new QRadioButton("Generate video for Web")),
+      forLocalMachine(new QRadioButton("Generate video for local machine")) {
     auto* predefined = new QGroupBox(texts.presets);
     auto* choices = new QVBoxLayout(predefined);
     for (const char* name : texts.presetNames) {

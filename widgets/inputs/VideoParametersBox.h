@@ -24,7 +24,9 @@ public:
         std::array<const char*, 3> presetNames; // the largest file first
         const char *size, *frames, *quality;
     };
-    VideoParametersBox(const Texts& texts, QWidget* size); // `size` shows or sets that of the frames; begins with preset 0
+    VideoParametersBox(
+        const Texts& texts,
+        QWidget* size); // `size` shows or sets that of the frames; begins with preset 0
 
     int Preset() const; // -1: none
     void ChoosePreset(int preset);

@@ -16,10 +16,11 @@ constexpr int kFirstStep = 3;
 constexpr double kStepGrowth = 1.7;
 } // namespace
 
-TfrmExceptionForm::TfrmExceptionForm(const TPontaraException& exception, TExceptionLevel level, QWidget* parent)
+TfrmExceptionForm::TfrmExceptionForm(const TPontaraException& exception, TExceptionLevel level,
+                                     QWidget* parent)
     : SuiteDialog(parent), details(new QPlainTextEdit), ok(new QPushButton(" Ok  ")),
-      exit(new QPushButton("Exit " + ShownText(ThisProgram().name))), copy(new QPushButton("Copy Error")),
-      more(new QPushButton("Show Details  ")) {
+      exit(new QPushButton("Exit " + ShownText(ThisProgram().name))),
+      copy(new QPushButton("Copy Error")), more(new QPushButton("Show Details  ")) {
     setWindowTitle("Unexpected Error");
     setMinimumSize(kWidth, kFoldedHeight);
     setMaximumHeight(kUnfoldedHeight);
@@ -28,8 +29,10 @@ TfrmExceptionForm::TfrmExceptionForm(const TPontaraException& exception, TExcept
     const bool grave = level == elTerminate;
     auto* icon = new QLabel;
     icon->setPixmap(style()->standardIcon(QStyle::SP_MessageBoxCritical).pixmap(32, 32));
-    auto* first = new QLabel(grave ? "An unexpected error has occured. Please save your " : "An unexpected error has occured.");
-    auto* second = new QLabel(grave ? "work and restart " + ShownText(ThisProgram().name) + ". " : QString());
+    auto* first = new QLabel(grave ? "An unexpected error has occured. Please save your "
+                                   : "An unexpected error has occured.");
+    auto* second =
+        new QLabel(grave ? "work and restart " + ShownText(ThisProgram().name) + ". " : QString());
     auto* texts = new QVBoxLayout;
     texts->setSpacing(2);
     texts->addWidget(first);
@@ -40,9 +43,11 @@ TfrmExceptionForm::TfrmExceptionForm(const TPontaraException& exception, TExcept
     message->addWidget(icon);
     message->addLayout(texts, 1);
 
-    const QStringList lines = {"Date & Time: " + ShownText(FormatDateTime("MM/DD/YYYY HH:NN:SS", exception.dtExceptionDateTime)),
-                               "", "Exception : " + ShownText(exception.sExceptionMessage), "",
-                               "Call: " + ShownText(exception.sObjectMethod)};
+    const QStringList lines = {
+        "Date & Time: " +
+            ShownText(FormatDateTime("MM/DD/YYYY HH:NN:SS", exception.dtExceptionDateTime)),
+        "", "Exception : " + ShownText(exception.sExceptionMessage), "",
+        "Call: " + ShownText(exception.sObjectMethod)};
     details->setPlainText(lines.join('\n'));
     details->setReadOnly(true);
     details->hide();
@@ -91,7 +96,8 @@ void TfrmExceptionForm::ToggleDetails() {
 void TfrmExceptionForm::Tick() {
     const int target = bWindowExpanded ? kFoldedHeight : kUnfoldedHeight;
     const int step = bWindowExpanded ? -iFormIncrementAmount : iFormIncrementAmount;
-    const int next = bWindowExpanded ? std::max(height() + step, target) : std::min(height() + step, target);
+    const int next =
+        bWindowExpanded ? std::max(height() + step, target) : std::min(height() + step, target);
     // The box appears as soon as it has room and goes before it would push the buttons out.
     details->setVisible(next - kFoldedHeight > details->minimumSizeHint().height());
     resize(width(), next);
@@ -100,7 +106,8 @@ void TfrmExceptionForm::Tick() {
     timer.stop();
     bWindowExpanded = !bWindowExpanded;
     copy->setVisible(bWindowExpanded);
-    more->setIcon(style()->standardIcon(bWindowExpanded ? QStyle::SP_ArrowUp : QStyle::SP_ArrowDown));
+    more->setIcon(
+        style()->standardIcon(bWindowExpanded ? QStyle::SP_ArrowUp : QStyle::SP_ArrowDown));
 }
 
 void TfrmExceptionForm::CopyError() const {

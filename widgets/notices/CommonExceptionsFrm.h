@@ -11,7 +11,8 @@ class QPushButton;
 class TfrmExceptionForm : public SuiteDialog {
     Q_OBJECT
 public:
-    TfrmExceptionForm(const TPontaraException& exception, TExceptionLevel level, QWidget* parent = nullptr);
+    TfrmExceptionForm(const TPontaraException& exception, TExceptionLevel level,
+                      QWidget* parent = nullptr);
 
     void ToggleDetails();
     void CopyError() const;

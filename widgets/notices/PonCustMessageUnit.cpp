@@ -27,7 +27,8 @@ TypeLook LookOf(MessageType type) {
 
 } // namespace
 
-TMessageForm::TMessageForm(const MessagePrompt& prompt, QWidget* parent) : SuiteDialog(parent), buttons(prompt.buttons) {
+TMessageForm::TMessageForm(const MessagePrompt& prompt, QWidget* parent)
+    : SuiteDialog(parent), buttons(prompt.buttons) {
     const TypeLook look = LookOf(prompt.type);
     setWindowTitle(!prompt.caption.empty() ? ShownText(prompt.caption)
                    : *look.caption         ? look.caption
@@ -46,8 +47,10 @@ TMessageForm::TMessageForm(const MessagePrompt& prompt, QWidget* parent) : Suite
         rows->addWidget(dontAsk, 0, Qt::AlignHCenter);
     }
     if (prompt.top >= 0 || prompt.left >= 0) {
-        const QPoint centred = screen()->availableGeometry().center() - QRect(QPoint(), sizeHint()).center();
-        move(prompt.left >= 0 ? prompt.left : centred.x(), prompt.top >= 0 ? prompt.top : centred.y());
+        const QPoint centred =
+            screen()->availableGeometry().center() - QRect(QPoint(), sizeHint()).center();
+        move(prompt.left >= 0 ? prompt.left : centred.x(),
+             prompt.top >= 0 ? prompt.top : centred.y());
     }
 }
 
@@ -80,7 +83,8 @@ QLayout* TMessageForm::ButtonRow(const MessagePrompt& prompt) {
     std::size_t shown = 0;
     for (const MessageButton& button : kMessageButtons) {
         if (!(prompt.buttons & button.bit)) continue;
-        auto* control = new QPushButton(shown < prompt.captions.size() ? ShownText(prompt.captions[shown]) : button.caption);
+        auto* control = new QPushButton(
+            shown < prompt.captions.size() ? ShownText(prompt.captions[shown]) : button.caption);
         ++shown;
         control->setAutoDefault(false);
         control->setMinimumWidth(84);
@@ -88,7 +92,8 @@ QLayout* TMessageForm::ButtonRow(const MessagePrompt& prompt) {
         if (button.bit == mbHelp)
             connect(control, &QPushButton::clicked, this, &TMessageForm::HelpRequested);
         else
-            connect(control, &QPushButton::clicked, this, [this, result = button.result] { done(result); });
+            connect(control, &QPushButton::clicked, this,
+                    [this, result = button.result] { done(result); });
         row->addWidget(control);
     }
     row->addStretch();
@@ -106,7 +111,8 @@ void TMessageForm::keyPressEvent(QKeyEvent* event) {
     const QKeySequence pressed(Qt::ALT | static_cast<Qt::Key>(event->key()));
     if (event->modifiers() == Qt::NoModifier && !event->isAutoRepeat())
         for (QPushButton* button : findChildren<QPushButton*>())
-            if (!button->shortcut().isEmpty() && button->shortcut() == pressed) return button->click();
+            if (!button->shortcut().isEmpty() && button->shortcut() == pressed)
+                return button->click();
     QDialog::keyPressEvent(event);
 }
 

@@ -4,8 +4,8 @@
 
 class QCheckBox;
 
-// A message with its buttons and, when asked for, the box "Do not ask again.". Esc and the close box press the cancel
-// button; exec answers the button's result.
+// A message with its buttons and, when asked for, the box "Do not ask again.". Esc and the close
+// box press the cancel button; exec answers the button's result.
 class TMessageForm : public SuiteDialog {
     Q_OBJECT
 public:
@@ -18,7 +18,8 @@ Q_SIGNALS:
     void HelpRequested();
 
 protected:
-    void keyPressEvent(QKeyEvent* event) override; // a button's underlined letter presses it without Alt, too
+    void keyPressEvent(
+        QKeyEvent* event) override; // a button's underlined letter presses it without Alt, too
 
 private:
     QLayout* TextRow(const MessagePrompt& prompt, const char* picture) const;

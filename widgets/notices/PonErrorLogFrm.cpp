@@ -12,7 +12,8 @@ constexpr int kMostLines = 301;
 
 TErrLogWnd::TErrLogWnd(QWidget* owner) : QWidget(owner, Qt::Tool), ListBox1(new QTreeWidget) {
     setWindowTitle("Activity Log");
-    setAttribute(Qt::WA_ShowWithoutActivating); // a notice must not take the keys from what the user is doing
+    setAttribute(Qt::WA_ShowWithoutActivating); // a notice must not take the keys from what the
+                                                // user is doing
     resize(485, 226);
     if (owner) move(owner->frameGeometry().center() - rect().center());
 
@@ -54,7 +55,8 @@ void TErrLogWnd::AddErr(const std::string& category, const std::string& text) {
     line->setToolTip(1, ShownText(text));
     line->setData(1, Qt::UserRole, ShownText(text));
     const int width = ListBox1->sizeHintForIndex(ListBox1->indexFromItem(line, 1)).width();
-    ListBox1->setColumnWidth(1, std::max(ListBox1->columnWidth(1), width)); // measuring all lines each time takes long
+    ListBox1->setColumnWidth(
+        1, std::max(ListBox1->columnWidth(1), width)); // measuring all lines each time takes long
     ListBox1->setCurrentItem(line);
     ListBox1->scrollToItem(line);
 }

@@ -4,7 +4,8 @@
 
 class QPushButton;
 
-// "Activity Log": what happened in this run that the user should know. It comes up with every new line; closing hides it.
+// "Activity Log": what happened in this run that the user should know. It comes up with every new
+// line; closing hides it.
 class TErrLogWnd : public QWidget {
     Q_OBJECT
 public:

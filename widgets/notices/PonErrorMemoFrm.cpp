@@ -13,8 +13,8 @@ QPointer<QWidget>& Owner() {
 } // namespace
 
 TErrorMemoWnd::TErrorMemoWnd(QWidget* owner)
-    : QWidget(owner, Qt::Tool), Memo1(new QPlainTextEdit), mTopLabel(new QLabel), Button1(new QPushButton("&Type")),
-      Button2(new QPushButton("&Node")) {
+    : QWidget(owner, Qt::Tool), Memo1(new QPlainTextEdit), mTopLabel(new QLabel),
+      Button1(new QPushButton("&Type")), Button2(new QPushButton("&Node")) {
     setWindowTitle("Quillon: Errors, Warnings, and Suggestions");
     setAttribute(Qt::WA_DeleteOnClose);
     resize(611, 346);
@@ -109,7 +109,8 @@ void TErrorMemoWnd::SetOwner(QWidget* mainWindow) {
     Owner() = mainWindow;
 }
 
-TWindowErrorCheck::TWindowErrorCheck(const std::string& title, bool sortingEnabled, const std::string& topLabel) {
+TWindowErrorCheck::TWindowErrorCheck(const std::string& title, bool sortingEnabled,
+                                     const std::string& topLabel) {
     TErrorMemoWnd& window = TErrorMemoWnd::Open();
     window.setWindowTitle(ShownText(title));
     window.Clear();
@@ -121,7 +122,8 @@ void TWindowErrorCheck::SetFocus() {
     if (TErrorMemoWnd::Current()) TErrorMemoWnd::Current()->activateWindow();
 }
 
-void TWindowErrorCheck::AddFinding(const std::string& type, int, int node, const std::string& text) {
+void TWindowErrorCheck::AddFinding(const std::string& type, int, int node,
+                                   const std::string& text) {
     TErrorMemoWnd& window = TErrorMemoWnd::Open();
     window.show();
     window.Add(type, node, text);

@@ -7,7 +7,8 @@
 class QLabel;
 class QPushButton;
 
-// The window in which every check of the network lists what it found. The next check clears it; closing it frees it.
+// The window in which every check of the network lists what it found. The next check clears it;
+// closing it frees it.
 class TErrorMemoWnd : public QWidget {
     Q_OBJECT
 public:
@@ -21,7 +22,7 @@ public:
     void SortByNode();
     QStringList Lines() const;
 
-    static QPointer<TErrorMemoWnd>& Current();            // ErrorMemoWnd: the one that is open, or null
+    static QPointer<TErrorMemoWnd>& Current(); // ErrorMemoWnd: the one that is open, or null
     static TErrorMemoWnd& Open(QWidget* owner = nullptr); // it, made when it isn't there
     static void SetOwner(QWidget* mainWindow);
 

@@ -4,7 +4,8 @@
 #include <QVBoxLayout>
 
 TProgressWindow::TProgressWindow(QWidget* owner)
-    : SuiteDialog(owner, Qt::Dialog | Qt::CustomizeWindowHint | Qt::WindowTitleHint | Qt::WindowCloseButtonHint) {
+    : SuiteDialog(owner, Qt::Dialog | Qt::CustomizeWindowHint | Qt::WindowTitleHint |
+                             Qt::WindowCloseButtonHint) {
     auto* rows = new QVBoxLayout(this);
     rows->setSizeConstraint(QLayout::SetFixedSize);
     const auto bar = [] {
@@ -43,7 +44,8 @@ void TProgressWindow::SetLabel(int line, const std::string& text) {
     if (line >= 1 && line <= 4) Labels[line - 1]->setText(ShownText(text));
 }
 
-// The work holds the event loop, so the window lets waiting events through. Its owner is disabled: no command can start.
+// The work holds the event loop, so the window lets waiting events through. Its owner is disabled:
+// no command can start.
 void TProgressWindow::Step() {
     QCoreApplication::processEvents();
     if (isVisible()) raise();

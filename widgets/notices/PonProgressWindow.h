@@ -5,7 +5,8 @@
 #include <QProgressBar>
 #include <QPushButton>
 
-// Shows long work that runs on the main thread and is asked by it whether to go on. Its owner takes no input meanwhile.
+// Shows long work that runs on the main thread and is asked by it whether to go on. Its owner takes
+// no input meanwhile.
 class TProgressWindow : public SuiteDialog, public IProgress {
     Q_OBJECT
 public:

@@ -13,14 +13,16 @@ TfrmOpaqueWaitWindow::TfrmOpaqueWaitWindow(QWidget& parentForm) : QWidget(&paren
 
 void TfrmOpaqueWaitWindow::ShowInMiddle() {
     constexpr int kAboveMiddle = 50, kPicturePeriod = 500;
-    move((parentWidget()->width() - width()) / 2, std::max((parentWidget()->height() - height()) / 2 - kAboveMiddle, 0));
+    move((parentWidget()->width() - width()) / 2,
+         std::max((parentWidget()->height() - height()) / 2 - kAboveMiddle, 0));
     show();
     raise();
     animationTimer.start(kPicturePeriod);
 }
 
 void TfrmOpaqueWaitWindow::paintEvent(QPaintEvent*) {
-    const QColor lamps[] = {{0xE0, 0x3A, 0x2A}, {0xFE, 0xAC, 0x0D}, {0x00, 0xB2, 0x59}}, dark(0x55, 0x5B, 0x62);
+    const QColor lamps[] = {{0xE0, 0x3A, 0x2A}, {0xFE, 0xAC, 0x0D}, {0x00, 0xB2, 0x59}},
+                 dark(0x55, 0x5B, 0x62);
     constexpr int kLitLamp[] = {2, 1, 0, -1}; // green, yellow, red, none
     constexpr int kRadius = 22, kStep = 58;
     const QPointF middle = QRectF(rect()).center();

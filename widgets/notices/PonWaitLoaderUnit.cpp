@@ -11,8 +11,8 @@ TWaitLoader& TWaitLoader::GetInstance() {
     return loader;
 }
 
-void TWaitLoader::WaitForProcedure(const std::function<void()>& procedure, QWidget& parentForm, QWidget& mainForm,
-                                   const std::string&) {
+void TWaitLoader::WaitForProcedure(const std::function<void()>& procedure, QWidget& parentForm,
+                                   QWidget& mainForm, const std::string&) {
     constexpr int kPatience = 1000; // milliseconds
     if (IsWaiting) throw TPonError("Cannot have multiple instances of TWaitLoader");
     const QPointer<QWidget> locked(&mainForm), focus(mainForm.focusWidget());

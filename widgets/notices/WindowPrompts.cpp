@@ -23,30 +23,36 @@ QStringList NameFilters(const FilePrompt& prompt) {
     QStringList filters;
     for (const FileFilter& filter : prompt.filters) {
         QStringList patterns;
-        for (const std::string& pattern : filter.patterns) patterns += QString::fromStdString(pattern);
+        for (const std::string& pattern : filter.patterns)
+            patterns += QString::fromStdString(pattern);
         QString description = ShownText(filter.description);
         // The dialog writes the patterns behind the description by itself.
-        if (const auto bracket = description.lastIndexOf('('); bracket > 0) description = description.left(bracket).trimmed();
+        if (const auto bracket = description.lastIndexOf('('); bracket > 0)
+            description = description.left(bracket).trimmed();
         filters += description + " (" + patterns.join(' ') + ")";
     }
     return filters;
 }
 
-// Names files by their ending alone. The system's own provider looks into every file, and one that never ends its answer,
-// as some under /proc, would hold the program.
+// Names files by their ending alone. The system's own provider looks into every file, and one that
+// never ends its answer, as some under /proc, would hold the program.
 class FilePictures : public QAbstractFileIconProvider {
 public:
     QIcon icon(const QFileInfo& info) const override {
-        const bool network = QStringList{"pon", "po7", "po6", "tf"}.contains(info.suffix().toLower());
+        const bool network =
+            QStringList{"pon", "po7", "po6", "tf"}.contains(info.suffix().toLower());
         return info.isDir() ? folder : network ? networkFile : otherFile;
     }
     QIcon icon(IconType type) const override { return type == File ? otherFile : folder; }
     QString type(const QFileInfo& info) const override {
-        return info.isDir() ? "Folder" : info.suffix().isEmpty() ? "File" : info.suffix().toUpper() + " File";
+        return info.isDir()              ? "Folder"
+               : info.suffix().isEmpty() ? "File"
+                                         : info.suffix().toUpper() + " File";
     }
 
 private:
-    QIcon folder = Picture("folder"), networkFile = Picture("network-file"), otherFile = Picture("new");
+    QIcon folder = Picture("folder"), networkFile = Picture("network-file"),
+          otherFile = Picture("new");
 };
 
 // The system's file dialog with these pictures and with room for whole names and dates.
@@ -70,12 +76,14 @@ void FollowFilter(QFileDialog& dialog, const FileFilter& filter) {
     const QString suffix = QString::fromStdString(filter.patterns.front()).mid(2); // of "*.pon"
     const QString former = dialog.defaultSuffix();
     dialog.setDefaultSuffix(suffix);
-    auto* name = dialog.findChild<QLineEdit*>("fileNameEdit"); // the system's own dialog does it itself
+    auto* name =
+        dialog.findChild<QLineEdit*>("fileNameEdit"); // the system's own dialog does it itself
     if (name && name->text().endsWith('.' + former, Qt::CaseInsensitive))
         name->setText(name->text().chopped(former.size()) + suffix);
 }
 
-std::vector<std::filesystem::path> AskForFiles(QWidget* owner, FilePrompt& prompt, QFileDialog::AcceptMode mode,
+std::vector<std::filesystem::path> AskForFiles(QWidget* owner, FilePrompt& prompt,
+                                               QFileDialog::AcceptMode mode,
                                                QFileDialog::FileMode files) {
     FileWindow window(owner, prompt.caption, prompt.folder);
     QFileDialog& dialog = window.dialog;
@@ -93,7 +101,8 @@ std::vector<std::filesystem::path> AskForFiles(QWidget* owner, FilePrompt& promp
     if (prompt.keepsContent && !calledSaveAs) dialog.setLabelText(QFileDialog::Accept, "&Select");
     QObject::connect(&dialog, &QFileDialog::filterSelected, &dialog, [&](const QString& filter) {
         const auto chosen = static_cast<std::size_t>(filters.indexOf(filter));
-        if (mode == QFileDialog::AcceptSave && chosen < prompt.filters.size()) FollowFilter(dialog, prompt.filters[chosen]);
+        if (mode == QFileDialog::AcceptSave && chosen < prompt.filters.size())
+            FollowFilter(dialog, prompt.filters[chosen]);
     });
     if (dialog.exec() != QDialog::Accepted) return {};
     prompt.filter = std::max(0, static_cast<int>(filters.indexOf(dialog.selectedNameFilter())));
@@ -107,22 +116,26 @@ std::vector<std::filesystem::path> AskForFiles(QWidget* owner, FilePrompt& promp
 QWidget* WindowPrompts::Owner() const {
     if (QWidget* dialog = QApplication::activeModalWidget()) return dialog;
     // A program may have a second main window.
-    if (QWidget* active = QApplication::activeWindow(); active && active->windowType() == Qt::Window) return active;
+    if (QWidget* active = QApplication::activeWindow();
+        active && active->windowType() == Qt::Window)
+        return active;
     return main && main->isVisible() ? main.data() : nullptr;
 }
 
 int WindowPrompts::Message(const MessagePrompt& prompt) {
     TMessageForm form(prompt, Owner());
-    QObject::connect(&form, &TMessageForm::HelpRequested, [] { OpenWithSystem(GetUserGuideUrl()); });
+    QObject::connect(&form, &TMessageForm::HelpRequested,
+                     [] { OpenWithSystem(GetUserGuideUrl()); });
     const int result = form.exec();
     if (prompt.dontAskAgain) *prompt.dontAskAgain = form.DontAskAgain();
     return result;
 }
 
-bool WindowPrompts::Input(const std::string& caption, const std::string& question, std::string& value) {
+bool WindowPrompts::Input(const std::string& caption, const std::string& question,
+                          std::string& value) {
     bool accepted = false;
-    const QString text =
-        QInputDialog::getText(Owner(), ShownText(caption), ShownText(question), QLineEdit::Normal, ShownText(value), &accepted);
+    const QString text = QInputDialog::getText(Owner(), ShownText(caption), ShownText(question),
+                                               QLineEdit::Normal, ShownText(value), &accepted);
     if (accepted) value = StoredText(text);
     return accepted;
 }
@@ -137,7 +150,8 @@ std::optional<std::filesystem::path> WindowPrompts::SaveFile(FilePrompt& prompt)
     return files.empty() ? std::nullopt : std::optional(files.front());
 }
 
-std::optional<std::filesystem::path> WindowPrompts::ChooseFolder(const std::string& caption, const std::filesystem::path& start) {
+std::optional<std::filesystem::path>
+WindowPrompts::ChooseFolder(const std::string& caption, const std::filesystem::path& start) {
     FileWindow window(Owner(), caption, start);
     window.dialog.setFileMode(QFileDialog::Directory);
     window.dialog.setOption(QFileDialog::ShowDirsOnly);

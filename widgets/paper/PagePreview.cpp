@@ -15,7 +15,8 @@
 namespace {
 
 constexpr const char* kPlace = "Preview60"; // the window's, in the settings
-constexpr const char* kZooms[] = {"To height", "To width", "50%", "100%", "150%", "200%", "400%"}; // as SIM_PrintPreviewZoom
+constexpr const char* kZooms[] = {"To height", "To width", "50%", "100%",
+                                  "150%",      "200%",     "400%"}; // as SIM_PrintPreviewZoom
 constexpr double kFactors[] = {0, 0, 0.5, 1, 1.5, 2, 4};
 constexpr double kLargestImage = 1.2e8; // pixels: half a gigabyte for a plotter's sheet
 
@@ -29,15 +30,17 @@ public:
     }
 
 protected:
-    void paintEvent(QPaintEvent* event) override { QPainter(this).drawImage(event->rect(), image, event->rect()); }
+    void paintEvent(QPaintEvent* event) override {
+        QPainter(this).drawImage(event->rect(), image, event->rect());
+    }
 
 private:
     const QImage& image;
 };
 
 TReportPreview::TReportPreview(QWidget* owner)
-    : SuiteDialog(owner), topPanel(new QWidget(this)), view(new PageView(this, mReportPreviewImage)), pageLabel(new QLabel),
-      zoomBox(new QComboBox) {
+    : SuiteDialog(owner), topPanel(new QWidget(this)),
+      view(new PageView(this, mReportPreviewImage)), pageLabel(new QLabel), zoomBox(new QComboBox) {
     setWindowTitle("Report Preview");
     setWindowFlag(Qt::WindowMaximizeButtonHint);
     const QRect desktop = screen()->availableGeometry();
@@ -48,7 +51,8 @@ TReportPreview::TReportPreview(QWidget* owner)
     auto* row = new QHBoxLayout(topPanel);
     row->setContentsMargins(8, 6, 8, 6);
     first = AddButton(*row, "|<", "First page", [this] { ShowPage(1); });
-    previous = AddButton(*row, "<<", "Previous page", [this] { ShowPage(std::max(mCurShowPage - 1, 1)); });
+    previous =
+        AddButton(*row, "<<", "Previous page", [this] { ShowPage(std::max(mCurShowPage - 1, 1)); });
     next = AddButton(*row, ">>", "Next page", [this] { ShowPage(mCurShowPage + 1); });
     last = AddButton(*row, ">|", "Last page", [this] { ShowPage(mPreviewMaxShowPage); });
     for (QPushButton* button : {first, previous, next, last}) button->setFixedWidth(38);
@@ -67,8 +71,9 @@ TReportPreview::TReportPreview(QWidget* owner)
 
     for (const char* text : kZooms) zoomBox->addItem(text);
     zoomBox->setCurrentIndex(mPreviewZoom);
-    connect(zoomBox, &QComboBox::activated, this,
-            [this](int index) { Guarded([&] { SetZoom(static_cast<SIM_PrintPreviewZoom>(index)); }); });
+    connect(zoomBox, &QComboBox::activated, this, [this](int index) {
+        Guarded([&] { SetZoom(static_cast<SIM_PrintPreviewZoom>(index)); });
+    });
     for (QWidget* child : findChildren<QWidget*>()) child->installEventFilter(this);
     LoadFormPosition(*this, kPlace);
 }
@@ -82,7 +87,8 @@ QPushButton* TReportPreview::AddButton(QHBoxLayout& row, const char* caption, co
     auto* button = new QPushButton(caption);
     button->setAutoDefault(false);
     button->setToolTip(hint);
-    connect(button, &QPushButton::clicked, this, [command = std::move(command)] { Guarded(command); });
+    connect(button, &QPushButton::clicked, this,
+            [command = std::move(command)] { Guarded(command); });
     row.addWidget(button);
     return button;
 }
@@ -90,7 +96,8 @@ QPushButton* TReportPreview::AddButton(QHBoxLayout& row, const char* caption, co
 void TReportPreview::ReplaceCommands(const std::vector<Command>& commands) {
     for (QPushButton* button : std::exchange(commandButtons, {})) delete button;
     for (const auto& [caption, hint, run] : commands) {
-        commandButtons.push_back(AddButton(static_cast<QHBoxLayout&>(*topPanel->layout()), caption, hint, run));
+        commandButtons.push_back(
+            AddButton(static_cast<QHBoxLayout&>(*topPanel->layout()), caption, hint, run));
         commandButtons.back()->installEventFilter(this);
     }
     commandButtons.front()->setDefault(true);
@@ -125,13 +132,18 @@ QSize TReportPreview::Sheet() const {
 void TReportPreview::SizeImage() {
     const QSize sheet = Sheet();
     const QScreen& shownOn = *screen();
-    const double pageWidth = std::round(sheet.width() * shownOn.physicalDotsPerInchX() / PrinterChoice::dotsPerInch);
-    const double pageHeight = std::round(sheet.height() * shownOn.physicalDotsPerInchY() / PrinterChoice::dotsPerInch);
+    const double pageWidth =
+        std::round(sheet.width() * shownOn.physicalDotsPerInchX() / PrinterChoice::dotsPerInch);
+    const double pageHeight =
+        std::round(sheet.height() * shownOn.physicalDotsPerInchY() / PrinterChoice::dotsPerInch);
     double factor = kFactors[mPreviewZoom];
-    if (mPreviewZoom == ZOOM_TO_HEIGHT) factor = (height() - topPanel->height()) / std::max(pageHeight, 1.0);
+    if (mPreviewZoom == ZOOM_TO_HEIGHT)
+        factor = (height() - topPanel->height()) / std::max(pageHeight, 1.0);
     if (mPreviewZoom == ZOOM_TO_WIDTH) factor = width() / std::max(pageWidth, 1.0);
     factor = std::min(factor, std::sqrt(kLargestImage / std::max(pageWidth * pageHeight, 1.0)));
-    const auto pixels = [factor](double length) { return std::max(static_cast<int>(std::round(length * factor)), 1); };
+    const auto pixels = [factor](double length) {
+        return std::max(static_cast<int>(std::round(length * factor)), 1);
+    };
     mReportPreviewImage = QImage(pixels(pageWidth), pixels(pageHeight), QImage::Format_RGB32);
     mReportPreviewImage.fill(Qt::white);
     view->resize(mReportPreviewImage.size());
@@ -139,11 +151,13 @@ void TReportPreview::SizeImage() {
 
 // Centred where there is room, else without a gap at any side.
 static int KeepInside(int wanted, int length, int from, int to) {
-    return to - from >= length ? from + (to - from - length) / 2 : std::clamp(wanted, to - length, from);
+    return to - from >= length ? from + (to - from - length) / 2
+                               : std::clamp(wanted, to - length, from);
 }
 
 void TReportPreview::Place(int left, int top) {
-    view->move(KeepInside(left, view->width(), 0, width()), KeepInside(top, view->height(), topPanel->height(), height()));
+    view->move(KeepInside(left, view->width(), 0, width()),
+               KeepInside(top, view->height(), topPanel->height(), height()));
 }
 
 void TReportPreview::PageShown() {
@@ -152,7 +166,9 @@ void TReportPreview::PageShown() {
     view->update();
     Place(view->x(), view->y());
     const QString page = QString("Page %1").arg(mCurShowPage);
-    pageLabel->setText(mPreviewMaxShowPage < kUnknownLength ? page + QString(" of %1").arg(mPreviewMaxShowPage) : page);
+    pageLabel->setText(mPreviewMaxShowPage < kUnknownLength
+                           ? page + QString(" of %1").arg(mPreviewMaxShowPage)
+                           : page);
     const bool before = mCurShowPage > 1, after = mCurShowPage < mPreviewMaxShowPage;
     for (QPushButton* button : {first, previous}) button->setEnabled(before);
     for (QPushButton* button : {next, last}) button->setEnabled(after);
@@ -226,7 +242,8 @@ bool TReportPreview::eventFilter(QObject* watched, QEvent* event) {
     }
     if (watched != view) return QDialog::eventFilter(watched, event);
     const auto follow = [&] {
-        const QPoint to = view->mapToParent(static_cast<QMouseEvent*>(event)->position().toPoint()) - grabbed;
+        const QPoint to =
+            view->mapToParent(static_cast<QMouseEvent*>(event)->position().toPoint()) - grabbed;
         Place(to.x(), to.y());
     };
     switch (event->type()) {

@@ -36,7 +36,8 @@ protected:
     void PageShown();
     void ShowEnd(int page, bool bottom);
     SIM_PrintPreviewZoom Zoom() const { return mPreviewZoom; }
-    void ReplaceCommands(const std::vector<Command>& commands); // in place of Print, Cancel and Back
+    void
+    ReplaceCommands(const std::vector<Command>& commands); // in place of Print, Cancel and Back
 
     void showEvent(QShowEvent* event) override;
     void resizeEvent(QResizeEvent* event) override;
@@ -51,7 +52,8 @@ protected:
 
 private:
     class PageView;
-    QPushButton* AddButton(class QHBoxLayout& row, const char* caption, const QString& hint, std::function<void()> command);
+    QPushButton* AddButton(class QHBoxLayout& row, const char* caption, const QString& hint,
+                           std::function<void()> command);
     void SizeImage();
     void Place(int left, int top);
     bool FormKeyDown(int key);

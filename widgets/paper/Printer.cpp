@@ -10,7 +10,8 @@
 
 namespace {
 
-QPageLayout WholeSheet(const QPageSize& size, QPageLayout::Orientation orientation = QPageLayout::Portrait) {
+QPageLayout WholeSheet(const QPageSize& size,
+                       QPageLayout::Orientation orientation = QPageLayout::Portrait) {
     QPageLayout layout(size, orientation, {});
     layout.setMode(QPageLayout::FullPageMode);
     return layout;
@@ -35,7 +36,8 @@ public:
     void NewPage() override { printer.newPage(); }
     void Finish() override {
         if (!painter.end() || printer.printerState() == QPrinter::Error)
-            throw EPrinter("The printer \"" + StoredText(printer.printerName()) + "\" did not take the printout.");
+            throw EPrinter("The printer \"" + StoredText(printer.printerName()) +
+                           "\" did not take the printout.");
     }
 
 private:
@@ -65,14 +67,16 @@ public:
 
 private:
     [[noreturn]] void Fail() const {
-        throw EPrinter("The file \"" + StoredText(file.fileName()) + "\" can't be written: " + StoredText(file.errorString()));
+        throw EPrinter("The file \"" + StoredText(file.fileName()) +
+                       "\" can't be written: " + StoredText(file.errorString()));
     }
 
     QSaveFile file; // replaces a former one only as a whole
     std::unique_ptr<QPdfWriter> writer;
 };
 
-std::optional<std::filesystem::path> AskForPdfFile(const QString& title, const std::filesystem::path& folder) {
+std::optional<std::filesystem::path> AskForPdfFile(const QString& title,
+                                                   const std::filesystem::path& folder) {
     FilePrompt prompt;
     prompt.caption = "Save Printout As";
     prompt.folder = folder.empty() ? GetDefaultDocumentsFolder() : folder;
@@ -90,9 +94,13 @@ QString PrinterChoice::Summary() const {
 }
 
 PrinterChoice ChoiceFor(const QPrinterInfo& printer) {
-    if (printer.isNull()) return {{}, false, WholeSheet(QPageSize(Regional().metric ? QPageSize::A4 : QPageSize::Letter))};
+    if (printer.isNull())
+        return {{},
+                false,
+                WholeSheet(QPageSize(Regional().metric ? QPageSize::A4 : QPageSize::Letter))};
     const QPageSize size = printer.defaultPageSize();
-    return {printer.printerName(), true, WholeSheet(size.isValid() ? size : QPageSize(QPageSize::Letter))};
+    return {printer.printerName(), true,
+            WholeSheet(size.isValid() ? size : QPageSize(QPageSize::Letter))};
 }
 
 PrinterChoice& ChosenPrinter() {
@@ -103,11 +111,13 @@ PrinterChoice& ChosenPrinter() {
     return choice;
 }
 
-std::unique_ptr<PrintJob> PrintJob::Begin(const QString& title, const std::filesystem::path& folder) {
+std::unique_ptr<PrintJob> PrintJob::Begin(const QString& title,
+                                          const std::filesystem::path& folder) {
     PrinterChoice& choice = ChosenPrinter();
     if (!choice.name.isEmpty()) return std::make_unique<PrinterJob>(title, choice);
     if (!choice.askedFor) {
-        const char* question = "There is no printer on this computer. Save the printout as a PDF file?";
+        const char* question =
+            "There is no printer on this computer. Save the printout as a PDF file?";
         if (Prompts().Message({question, mtConfirmation, mbYes | mbNo}) != mrYes) return nullptr;
     }
     const auto file = AskForPdfFile(title, folder);

@@ -8,19 +8,22 @@
 namespace {
 
 // What a PDF file is usually made for: the sheets of offices and of plotters.
-constexpr QPageSize::PageSizeId kSheets[] = {QPageSize::Letter, QPageSize::Legal, QPageSize::Tabloid, QPageSize::AnsiC,
-                                             QPageSize::AnsiD,  QPageSize::AnsiE, QPageSize::A4,      QPageSize::A3,
-                                             QPageSize::A2,     QPageSize::A1,    QPageSize::A0};
+constexpr QPageSize::PageSizeId kSheets[] = {
+    QPageSize::Letter, QPageSize::Legal, QPageSize::Tabloid, QPageSize::AnsiC,
+    QPageSize::AnsiD,  QPageSize::AnsiE, QPageSize::A4,      QPageSize::A3,
+    QPageSize::A2,     QPageSize::A1,    QPageSize::A0};
 
 class PrinterSetup : public SuiteDialog {
 public:
     PrinterSetup(QWidget* owner, const PrinterChoice& choice)
-        : SuiteDialog(owner), printer(new QComboBox), paper(new QComboBox), portrait(new QRadioButton("&Portrait")),
-          landscape(new QRadioButton("&Landscape")) {
+        : SuiteDialog(owner), printer(new QComboBox), paper(new QComboBox),
+          portrait(new QRadioButton("&Portrait")), landscape(new QRadioButton("&Landscape")) {
         setWindowTitle("Print Setup");
-        for (const QString& name : QPrinterInfo::availablePrinterNames()) printer->addItem(name, name);
+        for (const QString& name : QPrinterInfo::availablePrinterNames())
+            printer->addItem(name, name);
         printer->addItem("PDF file");
-        printer->setCurrentIndex(std::max(printer->findData(choice.name), choice.name.isEmpty() ? printer->count() - 1 : 0));
+        printer->setCurrentIndex(std::max(printer->findData(choice.name),
+                                          choice.name.isEmpty() ? printer->count() - 1 : 0));
 
         auto* rows = new QFormLayout(this);
         rows->setFieldGrowthPolicy(QFormLayout::AllNonFixedFieldsGrow);
@@ -35,16 +38,20 @@ public:
         printer->setMinimumWidth(300);
 
         FillPaper(choice.page.pageSize());
-        (choice.page.orientation() == QPageLayout::Landscape ? landscape : portrait)->setChecked(true);
+        (choice.page.orientation() == QPageLayout::Landscape ? landscape : portrait)
+            ->setChecked(true);
         connect(printer, &QComboBox::currentIndexChanged, this, [this] { FillPaper(Sheet()); });
     }
 
     PrinterChoice Choice() const {
-        PrinterChoice choice = ChoiceFor(QPrinterInfo::printerInfo(printer->currentData().toString()));
-        choice.name = printer->currentData().toString(); // also of one that has gone meanwhile: printing will tell
+        PrinterChoice choice =
+            ChoiceFor(QPrinterInfo::printerInfo(printer->currentData().toString()));
+        choice.name = printer->currentData()
+                          .toString(); // also of one that has gone meanwhile: printing will tell
         choice.askedFor = true;
         if (Sheet().isValid()) choice.page.setPageSize(Sheet());
-        choice.page.setOrientation(landscape->isChecked() ? QPageLayout::Landscape : QPageLayout::Portrait);
+        choice.page.setOrientation(landscape->isChecked() ? QPageLayout::Landscape
+                                                          : QPageLayout::Portrait);
         return choice;
     }
 
@@ -54,7 +61,8 @@ private:
     // Keeps the sheet where the printer has it.
     void FillPaper(const QPageSize& wanted) {
         const QPrinterInfo info = QPrinterInfo::printerInfo(printer->currentData().toString());
-        sheets = info.isNull() ? QList<QPageSize>(std::begin(kSheets), std::end(kSheets)) : info.supportedPageSizes();
+        sheets = info.isNull() ? QList<QPageSize>(std::begin(kSheets), std::end(kSheets))
+                               : info.supportedPageSizes();
         paper->clear();
         int current = -1;
         for (const QPageSize& sheet : sheets) {

@@ -130,7 +130,8 @@ private:
         for (const QString& word : words) {
             const QString name = word.section('=', 0, 0), value = word.section('=', 1);
             if (name == "if" || name == "unless")
-                line.conditions.push_back({value.section(':', 0, 0), value.section(':', 1), name == "if"});
+                line.conditions.push_back(
+                    {value.section(':', 0, 0), value.section(':', 1), name == "if"});
             else if (name == "height")
                 line.height = Number(value, 0, 720);
             else if (keyword == "gap")
@@ -146,7 +147,8 @@ private:
             line.kind = Kind::Picture;
         else if (keyword != "row")
             Fail("\"" + keyword + "\" is not understood");
-        if (line.kind == Kind::Picture && (cells.size() != 1 || line.height <= 0)) Fail("a picture needs a height and a path");
+        if (line.kind == Kind::Picture && (cells.size() != 1 || line.height <= 0))
+            Fail("a picture needs a height and a path");
         line.cells = Cells(cells, Styled(usual, styleWords));
         lines->push_back(std::move(line));
     }
@@ -168,9 +170,11 @@ private:
             cells.push_back({text.replace("\\n", "\n"), 0, 0, Styled(style, words)});
         }
         const std::size_t count = std::accumulate(spans.begin(), spans.end(), 0);
-        const std::vector<Column> taken = count == columns.size() ? columns : std::vector<Column>(count, {1, Qt::AlignLeft});
+        const std::vector<Column> taken =
+            count == columns.size() ? columns : std::vector<Column>(count, {1, Qt::AlignLeft});
         const double whole =
-            std::accumulate(taken.begin(), taken.end(), 0.0, [](double sum, const Column& c) { return sum + c.share; });
+            std::accumulate(taken.begin(), taken.end(), 0.0,
+                            [](double sum, const Column& c) { return sum + c.share; });
         auto column = taken.begin();
         for (std::size_t i = 0; i < cells.size(); ++i) {
             if (i > 0) cells[i].left = cells[i - 1].left + cells[i - 1].width;
@@ -223,13 +227,15 @@ void AddSources(const std::vector<ReportLine>& lines, QStringList& sources) {
     static const QRegularExpression qualified(R"(\[([^\[\].]+)\.[^\[\]]+\])");
     for (const ReportLine& line : lines)
         for (const ReportCell& cell : line.cells)
-            for (const QRegularExpressionMatch& match : qualified.globalMatch(cell.text)) sources << match.captured(1);
+            for (const QRegularExpressionMatch& match : qualified.globalMatch(cell.text))
+                sources << match.captured(1);
 }
 
 void AddSources(const std::vector<ReportBand>& bands, QStringList& sources) {
     for (const ReportBand& band : bands) {
         if (!band.source.isEmpty()) sources << band.source;
-        for (const auto* lines : {&band.header, &band.lines, &band.footer}) AddSources(*lines, sources);
+        for (const auto* lines : {&band.header, &band.lines, &band.footer})
+            AddSources(*lines, sources);
         AddSources(band.details, sources);
     }
 }
@@ -242,14 +248,16 @@ ReportLayout ReportLayout::Parse(const QString& text) {
 
 ReportLayout ReportLayout::Read(const std::filesystem::path& file) {
     QFile text(file);
-    if (!text.open(QIODevice::ReadOnly)) throw ReportLayoutError(StoredText(text.fileName() + ": " + text.errorString() + "."));
+    if (!text.open(QIODevice::ReadOnly))
+        throw ReportLayoutError(StoredText(text.fileName() + ": " + text.errorString() + "."));
     return Parse(QString::fromUtf8(text.readAll()));
 }
 
 QStringList ReportLayout::Sources() const {
     QStringList sources;
     AddSources(body, sources);
-    for (const auto* lines : {&title, &pageHeader, &columnHeader, &pageFooter}) AddSources(*lines, sources);
+    for (const auto* lines : {&title, &pageHeader, &columnHeader, &pageFooter})
+        AddSources(*lines, sources);
     sources.removeDuplicates();
     return sources;
 }

@@ -6,7 +6,8 @@
 #include <QStringList>
 #include <vector>
 
-// The template of a banded report. It is written as text: docs/report-templates.md has the language. Lengths are in points.
+// The template of a banded report. It is written as text: docs/report-templates.md has the
+// language. Lengths are in points.
 
 PON_ERROR_CLASS(ReportLayoutError, TPonError); // its message names the line, and is for the user
 
@@ -36,12 +37,14 @@ struct ReportLine {
     std::vector<Condition> conditions{};
 };
 
-// A band with a source is printed for each of its rows, with its details after each; one without is printed once.
+// A band with a source is printed for each of its rows, with its details after each; one without is
+// printed once.
 struct ReportBand {
     QString source{};
     QStringList link{}; // of a detail: the columns in which its rows equal the master's
     bool newPage = false, keepTogether = false, repeatHeader = false;
-    std::vector<ReportLine> header{}, lines{}, footer{}; // header: once, before the rows; footer: after each row's details
+    std::vector<ReportLine> header{}, lines{},
+        footer{}; // header: once, before the rows; footer: after each row's details
     std::vector<ReportBand> details{};
 };
 

@@ -6,7 +6,8 @@ namespace {
 
 using Kind = ReportLine::Kind;
 
-constexpr double kFine = 10; // letters are measured and drawn at ten times their size, free of any device's pixels
+constexpr double kFine =
+    10; // letters are measured and drawn at ten times their size, free of any device's pixels
 constexpr double kLeading = 1.2, kPadding = 3, kRuleHeight = 5, kRuleWidth = 0.5;
 const QString kPageCount = "[TotalPages#]"; // known only when the last part is prepared
 
@@ -22,7 +23,8 @@ QFont FontOf(const QString& family, const ReportStyle& style) {
 
 QStringList Wrapped(QString text, const QFont& font, double width, bool wraps) {
     text.remove('\r').replace('\t', ' ');
-    if (!wraps) return {QFontMetricsF(font).elidedText(text.simplified(), Qt::ElideRight, width * kFine)};
+    if (!wraps)
+        return {QFontMetricsF(font).elidedText(text.simplified(), Qt::ElideRight, width * kFine)};
     QTextLayout layout(text.replace('\n', QChar::LineSeparator), font);
     QTextOption option;
     option.setWrapMode(QTextOption::WrapAtWordBoundaryOrAnywhere);
@@ -68,7 +70,8 @@ double HeightOf(const FilledLines& lines) {
 class Flow {
 public:
     Flow(const ReportLayout& layout, const ReportData& data, std::vector<ReportPage>& pages)
-        : layout(layout), data(data), pages(pages), width(layout.page.width() - 2 * layout.margin) {}
+        : layout(layout), data(data), pages(pages), width(layout.page.width() - 2 * layout.margin) {
+    }
 
     void Run() {
         NewPage(&layout.title);
@@ -101,7 +104,8 @@ private:
         return height;
     }
 
-    // What must stay on one page at the band's start: its header with the first row, or with all of them.
+    // What must stay on one page at the band's start: its header with the first row, or with all of
+    // them.
     double OpeningHeight(const ReportBand& band, const std::vector<Record>& records) {
         if (records.empty()) return 0;
         double height = HeightWith(records.front(), band.header);
@@ -127,8 +131,12 @@ private:
                 NewPage();
             }
             const FilledLines lines = Fill(band.lines);
-            const bool withDetail = !band.details.empty() && !band.newPage; // a master never ends a page without its first row
-            MakeRoom(HeightOf(lines) + (withDetail ? OpeningHeight(band.details.front(), RecordsOf(band.details.front())) : 0));
+            const bool withDetail =
+                !band.details.empty() &&
+                !band.newPage; // a master never ends a page without its first row
+            MakeRoom(HeightOf(lines) + (withDetail ? OpeningHeight(band.details.front(),
+                                                                   RecordsOf(band.details.front()))
+                                                   : 0));
             Place(lines);
             for (const ReportBand& detail : band.details) Print(detail);
             Place(Fill(band.footer));
@@ -144,11 +152,13 @@ private:
         if (name == "TotalPages#") return kPageCount;
         for (auto record = current.rbegin(); record != current.rend(); ++record)
             if (const auto field = record->Field(name)) return *field;
-        if (const auto variable = data.variables.find(name); variable != data.variables.end()) return variable->second;
+        if (const auto variable = data.variables.find(name); variable != data.variables.end())
+            return variable->second;
         const auto named = data.sources.find(name.section('.', 0, 0));
         if (named == data.sources.end() || named->second.rows.empty()) return {};
         const auto open = std::ranges::find(current, &named->second, &Record::source);
-        const Record record = open != current.end() ? *open : Record{&named->second, &named->second.rows.front()};
+        const Record record =
+            open != current.end() ? *open : Record{&named->second, &named->second.rows.front()};
         return record.Field(name.section('.', 1)).value_or("");
     }
 
@@ -168,32 +178,40 @@ private:
 
     bool Holds(const ReportLine::Condition& condition) const {
         const QString value = Value(condition.name).trimmed();
-        return (condition.value.isEmpty() ? !value.isEmpty() && value != "0" : value == condition.value) == condition.wanted;
+        return (condition.value.isEmpty() ? !value.isEmpty() && value != "0"
+                                          : value == condition.value) == condition.wanted;
     }
 
     FilledLines Fill(const std::vector<ReportLine>& lines) const {
         FilledLines filled;
         for (const ReportLine& line : lines) {
-            if (!std::ranges::all_of(line.conditions, [this](const auto& condition) { return Holds(condition); })) continue;
-            FilledLine& one =
-                filled.emplace_back(FilledLine{.line = &line, .height = line.kind == Kind::Rule ? kRuleHeight : line.height});
-            if (line.kind == Kind::Picture && !one.picture.load(Filled(line.cells.front().text))) one.height = 0;
+            if (!std::ranges::all_of(line.conditions,
+                                     [this](const auto& condition) { return Holds(condition); }))
+                continue;
+            FilledLine& one = filled.emplace_back(FilledLine{
+                .line = &line, .height = line.kind == Kind::Rule ? kRuleHeight : line.height});
+            if (line.kind == Kind::Picture && !one.picture.load(Filled(line.cells.front().text)))
+                one.height = 0;
             if (line.kind != Kind::Cells) continue;
             for (const auto& [text, left, part, style] : line.cells)
-                one.texts.push_back(Wrapped(Filled(text), FontOf(layout.font, style), part * width - 2 * kPadding, style.wraps));
+                one.texts.push_back(Wrapped(Filled(text), FontOf(layout.font, style),
+                                            part * width - 2 * kPadding, style.wraps));
             Measure(one);
         }
         return filled;
     }
 
-    static double Inset(const ReportStyle& style) { return style.frame || style.fill.isValid() ? 2.5 : 1.2; }
+    static double Inset(const ReportStyle& style) {
+        return style.frame || style.fill.isValid() ? 2.5 : 1.2;
+    }
 
     static void Measure(FilledLine& filled) {
         filled.height = filled.line->height;
         for (std::size_t i = 0; i < filled.texts.size(); ++i) {
             const ReportStyle& style = filled.line->cells[i].style;
             const auto lines = static_cast<double>(std::max<qsizetype>(filled.texts[i].size(), 1));
-            filled.height = std::max(filled.height, lines * style.size * kLeading + 2 * Inset(style));
+            filled.height =
+                std::max(filled.height, lines * style.size * kLeading + 2 * Inset(style));
         }
     }
 
@@ -229,17 +247,21 @@ private:
         }
     }
 
-    // Takes the first text lines out of a row that is longer than the page. False: no other page would take more of it.
+    // Takes the first text lines out of a row that is longer than the page. False: no other page
+    // would take more of it.
     bool DrawWhatFits(FilledLine& rest) {
         FilledLine part = rest;
         std::vector<QStringList> left;
         for (std::size_t i = 0; i < rest.texts.size(); ++i) {
             const ReportStyle& style = rest.line->cells[i].style;
-            const auto fitting = static_cast<qsizetype>(std::max((bottom - y - 2 * Inset(style)) / (style.size * kLeading), 0.0));
+            const auto fitting = static_cast<qsizetype>(
+                std::max((bottom - y - 2 * Inset(style)) / (style.size * kLeading), 0.0));
             part.texts[i] = rest.texts[i].mid(0, fitting);
             left.push_back(rest.texts[i].mid(fitting));
         }
-        const auto empty = [](const auto& texts) { return std::ranges::all_of(texts, &QStringList::isEmpty); };
+        const auto empty = [](const auto& texts) {
+            return std::ranges::all_of(texts, &QStringList::isEmpty);
+        };
         if (empty(part.texts) || empty(left)) return y > top;
         Measure(part);
         Draw(part);
@@ -253,7 +275,8 @@ private:
         const QRectF strip(layout.margin, y, width, filled.height);
         y += filled.height;
         if (filled.line->kind == Kind::Rule)
-            page.boxes.push_back({{strip.left(), strip.center().y(), width, kRuleWidth}, Qt::black, false});
+            page.boxes.push_back(
+                {{strip.left(), strip.center().y(), width, kRuleWidth}, Qt::black, false});
         if (!filled.picture.isNull()) {
             QRectF box({}, QSizeF(filled.picture.size()).scaled(strip.size(), Qt::KeepAspectRatio));
             box.moveCenter(strip.center());
@@ -261,12 +284,19 @@ private:
         }
         for (std::size_t i = 0; i < filled.texts.size(); ++i) {
             const auto& [text, left, part, style] = filled.line->cells[i];
-            const QRectF box(strip.left() + left * width, strip.top(), part * width, strip.height());
-            if (style.frame || style.fill.isValid()) page.boxes.push_back({box, style.fill, style.frame});
-            if (style.underline) page.boxes.push_back({{box.left(), box.bottom(), box.width(), kRuleWidth}, Qt::gray, false});
-            QRectF line(box.left() + kPadding, box.top() + Inset(style), box.width() - 2 * kPadding, style.size * kLeading);
+            const QRectF box(strip.left() + left * width, strip.top(), part * width,
+                             strip.height());
+            if (style.frame || style.fill.isValid())
+                page.boxes.push_back({box, style.fill, style.frame});
+            if (style.underline)
+                page.boxes.push_back(
+                    {{box.left(), box.bottom(), box.width(), kRuleWidth}, Qt::gray, false});
+            QRectF line(box.left() + kPadding, box.top() + Inset(style), box.width() - 2 * kPadding,
+                        style.size * kLeading);
             for (const QString& piece : filled.texts[i]) {
-                if (!piece.isEmpty()) page.texts.push_back({line, piece, FontOf(layout.font, style), style.alignment, style.ink});
+                if (!piece.isEmpty())
+                    page.texts.push_back(
+                        {line, piece, FontOf(layout.font, style), style.alignment, style.ink});
                 line.translate(0, line.height());
             }
         }
@@ -276,8 +306,8 @@ private:
     const ReportData& data;
     std::vector<ReportPage>& pages;
     const double width;
-    double y = 0, top = 0, bottom = 0;                    // top and bottom of the page's room for the body
-    std::vector<Record> current;                          // the master's row, then the detail's
+    double y = 0, top = 0, bottom = 0; // top and bottom of the page's room for the body
+    std::vector<Record> current;       // the master's row, then the detail's
     std::vector<const std::vector<ReportLine>*> repeated; // headers that a new page begins with
 };
 
@@ -293,7 +323,8 @@ QString ReportRun::Finished(const QString& text) const {
 
 void ReportRun::PaintPage(QPainter& painter, int number, const QRectF& sheet) const {
     const ReportPage& page = pages.at(number - 1);
-    const double scale = std::min(sheet.width() / page.size.width(), sheet.height() / page.size.height());
+    const double scale =
+        std::min(sheet.width() / page.size.width(), sheet.height() / page.size.height());
     painter.save();
     painter.setRenderHints(QPainter::Antialiasing | QPainter::SmoothPixmapTransform);
     painter.translate(sheet.topLeft());
@@ -309,17 +340,20 @@ void ReportRun::PaintPage(QPainter& painter, int number, const QRectF& sheet) co
         painter.setFont(font);
         painter.setPen(ink);
         painter.drawText(QRectF(box.topLeft() * kFine, box.size() * kFine),
-                         static_cast<int>(alignment) | Qt::AlignVCenter | Qt::TextDontClip, Finished(text));
+                         static_cast<int>(alignment) | Qt::AlignVCenter | Qt::TextDontClip,
+                         Finished(text));
     }
     painter.restore();
 }
 
 QString ReportRun::PageText(int page) const {
-    std::map<int, std::map<double, QString>> lines; // texts a few points apart in height are on one line
+    std::map<int, std::map<double, QString>>
+        lines; // texts a few points apart in height are on one line
     for (const ReportPage::Text& text : pages.at(page - 1).texts) {
         const int height = qRound(text.box.center().y());
         const auto near = lines.lower_bound(height - 3);
-        lines[near != lines.end() && near->first <= height + 3 ? near->first : height][text.box.left()] = Finished(text.text);
+        lines[near != lines.end() && near->first <= height + 3 ? near->first : height]
+             [text.box.left()] = Finished(text.text);
     }
     QString all;
     for (const auto& [height, texts] : lines) {

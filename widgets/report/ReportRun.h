@@ -6,12 +6,14 @@
 
 class QPainter;
 
-// Rows of texts, as they are to be printed. A row may have fewer cells than there are columns, or more.
+// Rows of texts, as they are to be printed. A row may have fewer cells than there are columns, or
+// more.
 struct ReportSource {
     QStringList columns;
     std::vector<QStringList> rows;
 
-    template <typename Row> static ReportSource Of(const std::vector<Row>& queried) { // the rows of a query
+    template <typename Row>
+    static ReportSource Of(const std::vector<Row>& queried) { // the rows of a query
         ReportSource source;
         for (const Row& row : queried) {
             QStringList& texts = source.rows.emplace_back();
@@ -23,7 +25,8 @@ struct ReportSource {
     }
 };
 
-// Variables and sources go by their names to the letter; columns without regard to case. What is missing prints empty.
+// Variables and sources go by their names to the letter; columns without regard to case. What is
+// missing prints empty.
 struct ReportData {
     std::map<QString, QString> variables{};
     std::map<QString, ReportSource> sources{};
@@ -57,12 +60,14 @@ struct ReportPage {
 // The pages of a banded report, of one or several parts.
 class ReportRun {
 public:
-    void Prepare(const ReportLayout& layout, const ReportData& data); // one more part, from a new page on
+    void Prepare(const ReportLayout& layout,
+                 const ReportData& data); // one more part, from a new page on
 
     int PageCount() const { return static_cast<int>(pages.size()); }
-    QSizeF PageSize(int page) const { return pages.at(page - 1).size; }     // pages count from 1
-    void PaintPage(QPainter& painter, int page, const QRectF& sheet) const; // as large as fits the sheet
-    QString PageText(int page) const;                                       // as it is read: tabs between the texts of a line
+    QSizeF PageSize(int page) const { return pages.at(page - 1).size; } // pages count from 1
+    void PaintPage(QPainter& painter, int page,
+                   const QRectF& sheet) const; // as large as fits the sheet
+    QString PageText(int page) const;          // as it is read: tabs between the texts of a line
 
 private:
     QString Finished(const QString& text) const;

@@ -33,9 +33,11 @@ protected:
             if (underMouse() || hasFocus()) painter.setBrush(scheme.accentHover);
             painter.drawEllipse(c, 13, 13);
             painter.drawLine(c - QPointF(6, 0), c + QPointF(6, 0));
-            painter.drawPolyline(QPolygonF{c + QPointF(-1, -5), c + QPointF(-6, 0), c + QPointF(-1, 5)});
+            painter.drawPolyline(
+                QPolygonF{c + QPointF(-1, -5), c + QPointF(-6, 0), c + QPointF(-1, 5)});
         } else {
-            painter.drawText(rect().adjusted(22, 0, -8, 0), Qt::AlignLeft | Qt::AlignVCenter, text());
+            painter.drawText(rect().adjusted(22, 0, -8, 0), Qt::AlignLeft | Qt::AlignVCenter,
+                             text());
         }
     }
 
@@ -108,7 +110,8 @@ void Backstage::AddSeparator() {
 
 void Backstage::ShowPage(int index) {
     pages->setCurrentIndex(index);
-    for (std::size_t i = 0; i < pageButtons.size(); ++i) pageButtons[i]->setChecked(static_cast<int>(i) == index);
+    for (std::size_t i = 0; i < pageButtons.size(); ++i)
+        pageButtons[i]->setChecked(static_cast<int>(i) == index);
 }
 
 void Backstage::Open() {
@@ -138,6 +141,7 @@ void Backstage::keyPressEvent(QKeyEvent* event) {
 }
 
 bool Backstage::eventFilter(QObject* watched, QEvent* event) {
-    if (watched == parentWidget() && event->type() == QEvent::Resize && isVisible()) setGeometry(parentWidget()->rect());
+    if (watched == parentWidget() && event->type() == QEvent::Resize && isVisible())
+        setGeometry(parentWidget()->rect());
     return QWidget::eventFilter(watched, event);
 }

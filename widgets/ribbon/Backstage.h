@@ -5,8 +5,8 @@
 #include <QStackedWidget>
 #include <QVBoxLayout>
 
-// The page behind a ribbon's File button. It lies over the whole window: commands and pages in a column on the left, the
-// chosen page beside it.
+// The page behind a ribbon's File button. It lies over the whole window: commands and pages in a
+// column on the left, the chosen page beside it.
 class Backstage : public QWidget {
     Q_OBJECT
 public:

@@ -7,7 +7,8 @@ KeyTips::KeyTips(Ribbon& owner) : QObject(&owner), ribbon(owner) {
 }
 
 QStringList KeyTips::Letters(const QStringList& captions) {
-    // The first letter for a caption that is alone with it; the others share a first letter and differ in the second.
+    // The first letter for a caption that is alone with it; the others share a first letter and
+    // differ in the second.
     QStringList plain;
     for (const QString& caption : captions) {
         QString letters;
@@ -17,7 +18,8 @@ QStringList KeyTips::Letters(const QStringList& captions) {
     }
     QStringList result;
     for (const QString& letters : plain) {
-        const auto sharing = std::count_if(plain.begin(), plain.end(), [&](const QString& p) { return p[0] == letters[0]; });
+        const auto sharing = std::count_if(plain.begin(), plain.end(),
+                                           [&](const QString& p) { return p[0] == letters[0]; });
         QString tip = letters.left(1);
         if (sharing > 1) {
             const QString candidates = letters.mid(1) + "123456789ABCDEFGHIJKLMNOPQRSTUVWXYZ";
@@ -42,9 +44,11 @@ void KeyTips::Show(const std::vector<QAbstractButton*>& buttons) {
     QWidget* window = ribbon.window();
     for (std::size_t i = 0; i < usable.size(); ++i) {
         auto* badge = new QLabel(letters[static_cast<qsizetype>(i)], window);
-        badge->setStyleSheet("background:#2b3138;color:white;border:1px solid white;border-radius:2px;padding:0 3px");
+        badge->setStyleSheet("background:#2b3138;color:white;border:1px solid "
+                             "white;border-radius:2px;padding:0 3px");
         badge->adjustSize();
-        const QPoint foot = usable[i]->mapTo(window, QPoint(usable[i]->width() / 2, usable[i]->height()));
+        const QPoint foot =
+            usable[i]->mapTo(window, QPoint(usable[i]->width() / 2, usable[i]->height()));
         badge->move(std::max(0, foot.x() - badge->width() / 2), foot.y() - badge->height() * 2 / 3);
         badge->show();
         badge->raise();
@@ -103,7 +107,8 @@ bool KeyTips::eventFilter(QObject*, QEvent* event) {
         if (Active()) Hide();
         return false;
     }
-    if ((event->type() != QEvent::KeyPress && event->type() != QEvent::KeyRelease) || !ribbon.window()->isActiveWindow())
+    if ((event->type() != QEvent::KeyPress && event->type() != QEvent::KeyRelease) ||
+        !ribbon.window()->isActiveWindow())
         return false;
     const auto* key = static_cast<QKeyEvent*>(event);
     if (event->type() == QEvent::KeyPress) {

@@ -2,8 +2,8 @@
 #include "Ribbon.h"
 #include <QLabel>
 
-// Lets the ribbon be used from the keyboard: Alt shows a letter on every tab, a tab's letter shows those of its buttons,
-// a button's letter presses it. Esc steps back.
+// Lets the ribbon be used from the keyboard: Alt shows a letter on every tab, a tab's letter shows
+// those of its buttons, a button's letter presses it. Esc steps back.
 class KeyTips : public QObject {
     Q_OBJECT
 public:
@@ -11,7 +11,8 @@ public:
 
     bool Active() const { return !tips.empty(); }
 
-    // One or two letters for each caption, taken from it where they are free; none begins with another.
+    // One or two letters for each caption, taken from it where they are free; none begins with
+    // another.
     static QStringList Letters(const QStringList& captions);
 
 protected:

@@ -7,7 +7,8 @@ namespace {
 
 class BarArrow : public QAbstractButton {
 public:
-    BarArrow(QWidget* parent, const RibbonScheme& scheme) : QAbstractButton(parent), scheme(scheme) {
+    BarArrow(QWidget* parent, const RibbonScheme& scheme)
+        : QAbstractButton(parent), scheme(scheme) {
         setFocusPolicy(Qt::NoFocus);
         setToolTip("<b>Customize Quick Access Toolbar</b>");
         setAccessibleName("Customize Quick Access Toolbar");
@@ -33,11 +34,13 @@ private:
 QuickAccessBar::QuickAccessBar(const RibbonScheme& colours, QWidget* parent)
     : QWidget(parent), scheme(colours.OnBand()), arrow(new BarArrow(this, scheme)) {
     setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Fixed);
-    connect(arrow, &QAbstractButton::clicked, this, [this] { OpenMenu(arrow->mapToGlobal(QPoint(0, arrow->height()))); });
+    connect(arrow, &QAbstractButton::clicked, this,
+            [this] { OpenMenu(arrow->mapToGlobal(QPoint(0, arrow->height()))); });
 }
 
 void QuickAccessBar::Add(RibbonItem* item, bool shown) {
-    entries.push_back({item, new RibbonButton(item, RibbonButton::PictureOnly, scheme, this), shown});
+    entries.push_back(
+        {item, new RibbonButton(item, RibbonButton::PictureOnly, scheme, this), shown});
     updateGeometry();
     Arrange();
 }
@@ -57,7 +60,8 @@ void QuickAccessBar::Arrange() {
         const bool fits = entry.shown && left + wide <= room;
         entry.button->setVisible(fits);
         if (!fits) continue;
-        entry.button->setGeometry(left, (height() - RibbonButton::kSmallHeight) / 2, wide, RibbonButton::kSmallHeight);
+        entry.button->setGeometry(left, (height() - RibbonButton::kSmallHeight) / 2, wide,
+                                  RibbonButton::kSmallHeight);
         left += wide;
     }
     arrow->setGeometry(left, 0, kArrow, height());

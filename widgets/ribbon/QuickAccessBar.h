@@ -2,8 +2,8 @@
 #include "RibbonButton.h"
 #include <QStringList>
 
-// Small buttons that are always in reach. The user chooses among the items that the program offers; what does not fit
-// waits behind the arrow at the end.
+// Small buttons that are always in reach. The user chooses among the items that the program offers;
+// what does not fit waits behind the arrow at the end.
 class QuickAccessBar : public QWidget {
     Q_OBJECT
 public:

@@ -11,25 +11,35 @@ constexpr int kPathRole = Qt::UserRole, kDescriptionRole = Qt::UserRole + 1;
 
 class TwoLines : public QStyledItemDelegate {
 public:
-    TwoLines(const RibbonScheme& scheme, QObject* parent) : QStyledItemDelegate(parent), scheme(scheme) {}
+    TwoLines(const RibbonScheme& scheme, QObject* parent)
+        : QStyledItemDelegate(parent), scheme(scheme) {}
 
-    QSize sizeHint(const QStyleOptionViewItem&, const QModelIndex&) const override { return {240, 50}; }
+    QSize sizeHint(const QStyleOptionViewItem&, const QModelIndex&) const override {
+        return {240, 50};
+    }
 
-    void paint(QPainter* painter, const QStyleOptionViewItem& option, const QModelIndex& index) const override {
+    void paint(QPainter* painter, const QStyleOptionViewItem& option,
+               const QModelIndex& index) const override {
         painter->save();
-        if (option.state & (QStyle::State_MouseOver | QStyle::State_HasFocus)) painter->fillRect(option.rect, scheme.hover);
-        index.data(Qt::DecorationRole).value<QIcon>().paint(painter, QRect(option.rect.topLeft() + QPoint(8, 9), QSize(32, 32)));
+        if (option.state & (QStyle::State_MouseOver | QStyle::State_HasFocus))
+            painter->fillRect(option.rect, scheme.hover);
+        index.data(Qt::DecorationRole)
+            .value<QIcon>()
+            .paint(painter, QRect(option.rect.topLeft() + QPoint(8, 9), QSize(32, 32)));
         const QRect text = option.rect.adjusted(50, 6, -8, -6);
         painter->setPen(scheme.text);
-        painter->drawText(text, Qt::AlignTop | Qt::AlignLeft, Fit(*painter, text, index.data().toString(), Qt::ElideRight));
+        painter->drawText(text, Qt::AlignTop | Qt::AlignLeft,
+                          Fit(*painter, text, index.data().toString(), Qt::ElideRight));
         painter->setPen(scheme.muted);
         const QString description = index.data(kDescriptionRole).toString();
-        painter->drawText(text, Qt::AlignBottom | Qt::AlignLeft, Fit(*painter, text, description, Qt::ElideMiddle));
+        painter->drawText(text, Qt::AlignBottom | Qt::AlignLeft,
+                          Fit(*painter, text, description, Qt::ElideMiddle));
         painter->restore();
     }
 
 private:
-    static QString Fit(const QPainter& painter, const QRect& place, const QString& text, Qt::TextElideMode mode) {
+    static QString Fit(const QPainter& painter, const QRect& place, const QString& text,
+                       Qt::TextElideMode mode) {
         return painter.fontMetrics().elidedText(text, mode, place.width());
     }
     RibbonScheme scheme;
@@ -48,8 +58,10 @@ QLabel* Heading(const QString& text, const RibbonScheme& scheme, double size) {
 
 } // namespace
 
-RecentGallery::RecentGallery(RecentList& list, const QString& pictureName, const RibbonScheme& scheme)
-    : recent(list), picture(Picture(pictureName, scheme.icons)), changes(list.Changed.Subscribe([this] { Fill(); })) {
+RecentGallery::RecentGallery(RecentList& list, const QString& pictureName,
+                             const RibbonScheme& scheme)
+    : recent(list), picture(Picture(pictureName, scheme.icons)),
+      changes(list.Changed.Subscribe([this] { Fill(); })) {
     setItemDelegate(new TwoLines(scheme, this));
     setFrameShape(QFrame::NoFrame);
     setMouseTracking(true);
@@ -72,10 +84,12 @@ void RecentGallery::Fill() {
 }
 
 RecentFilesPage::RecentFilesPage(TRecentDocumentsController& recent, const RibbonScheme& scheme)
-    : bvgcLocations(new QListWidget), bvgcRecentDocuments(new RecentGallery(recent.RecentDocuments, "network-file", scheme)),
+    : bvgcLocations(new QListWidget),
+      bvgcRecentDocuments(new RecentGallery(recent.RecentDocuments, "network-file", scheme)),
       bvgcRecentPaths(new RecentGallery(recent.RecentPaths, "folder", scheme)),
-      bvgcCurrentFolder(new RecentGallery(recent.CurrentFolder, "folder", scheme)), btnBrowsePath(new QPushButton("Browse")),
-      gbRecentDocumentsPane(new QWidget), gbRecentPathsPane(new QWidget) {
+      bvgcCurrentFolder(new RecentGallery(recent.CurrentFolder, "folder", scheme)),
+      btnBrowsePath(new QPushButton("Browse")), gbRecentDocumentsPane(new QWidget),
+      gbRecentPathsPane(new QWidget) {
     setStyleSheet("RecentFilesPage,QListWidget{background:white}");
     setAttribute(Qt::WA_StyledBackground);
     auto* rows = new QVBoxLayout(this);
@@ -86,7 +100,8 @@ RecentFilesPage::RecentFilesPage(TRecentDocumentsController& recent, const Ribbo
     columns->setSpacing(24);
     rows->addLayout(columns, 1);
 
-    const std::pair<const char*, const char*> locations[] = {{"Recent", "recent"}, {"Computer", "computer"}, {"Browse", "open"}};
+    const std::pair<const char*, const char*> locations[] = {
+        {"Recent", "recent"}, {"Computer", "computer"}, {"Browse", "open"}};
     for (const auto& [caption, picture] : locations) {
         auto* item = new QListWidgetItem(Picture(picture, scheme.icons), caption, bvgcLocations);
         item->setSizeHint({180, 46});
@@ -95,7 +110,8 @@ RecentFilesPage::RecentFilesPage(TRecentDocumentsController& recent, const Ribbo
     bvgcLocations->setFrameShape(QFrame::NoFrame);
     bvgcLocations->setFixedWidth(200);
     bvgcLocations->setStyleSheet(
-        QString("QListWidget::item{padding-left:8px;border:none;color:%1}QListWidget::item:hover{background:%2}"
+        QString("QListWidget::item{padding-left:8px;border:none;color:%1}QListWidget::item:hover{"
+                "background:%2}"
                 "QListWidget::item:selected{background:%3;color:%1}")
             .arg(scheme.text.name(), scheme.hover.name(), scheme.down.name()));
     columns->addWidget(bvgcLocations);

@@ -19,7 +19,9 @@ public:
         setCheckable(!file);
         setFixedHeight(kBandHeight);
     }
-    QSize sizeHint() const override { return {fontMetrics().horizontalAdvance(text()) + (file ? 28 : 22), kBandHeight}; }
+    QSize sizeHint() const override {
+        return {fontMetrics().horizontalAdvance(text()) + (file ? 28 : 22), kBandHeight};
+    }
     QSize minimumSizeHint() const override { return sizeHint(); }
     std::function<void()> doubleClicked;
 
@@ -32,7 +34,8 @@ protected:
             painter.setBrush(scheme.page);
             painter.drawRoundedRect(rect().adjusted(0, 4, 0, 8), 4, 4);
         } else if (file || underMouse()) {
-            painter.fillRect(rect(), file && !underMouse() ? scheme.accent.darker(118) : scheme.accentHover);
+            painter.fillRect(rect(), file && !underMouse() ? scheme.accent.darker(118)
+                                                           : scheme.accentHover);
         }
         painter.setPen(isChecked() ? scheme.accent : scheme.onAccent);
         painter.drawText(rect().adjusted(0, isChecked() ? 2 : 1, 0, 0), Qt::AlignCenter, text());
@@ -75,15 +78,17 @@ void RibbonPage::Fit() {
     }
     using enum RibbonGroup::Level;
     constexpr bool kRare = true, kAll = false;
-    constexpr std::pair<RibbonGroup::Level, bool> kSteps[] = {{Compact, kRare},      {Compact, kAll},  {Brief, kRare},
-                                                              {PicturesOnly, kRare}, {Brief, kAll},    {PicturesOnly, kAll},
-                                                              {Collapsed, kRare},    {Collapsed, kAll}};
+    constexpr std::pair<RibbonGroup::Level, bool> kSteps[] = {
+        {Compact, kRare}, {Compact, kAll},      {Brief, kRare},     {PicturesOnly, kRare},
+        {Brief, kAll},    {PicturesOnly, kAll}, {Collapsed, kRare}, {Collapsed, kAll}};
     for (const auto& [next, onlyRare] : kSteps) {
         // Those give way first that gain most by it: few groups change, and short captions stay.
         std::vector<std::pair<int, std::size_t>> gains;
         for (std::size_t i = 0; i < groups.size(); ++i)
-            if (widths[i] > 0 && (!onlyRare || groups[i]->IsRare())) gains.push_back({widths[i] - groups[i]->WidthAt(next), i});
-        std::stable_sort(gains.begin(), gains.end(), [](const auto& a, const auto& b) { return a.first > b.first; });
+            if (widths[i] > 0 && (!onlyRare || groups[i]->IsRare()))
+                gains.push_back({widths[i] - groups[i]->WidthAt(next), i});
+        std::stable_sort(gains.begin(), gains.end(),
+                         [](const auto& a, const auto& b) { return a.first > b.first; });
         for (const auto& [gain, i] : gains) {
             if (total <= width() || gain <= 0) break;
             total -= gain;
@@ -91,7 +96,8 @@ void RibbonPage::Fit() {
             levels[i] = next;
         }
     }
-    // The last step may have freed more than was needed: the first groups take it back, the rare ones last.
+    // The last step may have freed more than was needed: the first groups take it back, the rare
+    // ones last.
     std::vector<std::size_t> order(groups.size());
     std::iota(order.begin(), order.end(), 0);
     std::ranges::stable_partition(order, [this](std::size_t i) { return !groups[i]->IsRare(); });
@@ -126,7 +132,8 @@ void RibbonPage::paintEvent(QPaintEvent*) {
 }
 
 Ribbon::Ribbon(const RibbonScheme& colours, QWidget* parent)
-    : QWidget(parent), scheme(colours), stack(new QStackedWidget), quickBar(new QuickAccessBar(scheme, this)) {
+    : QWidget(parent), scheme(colours), stack(new QStackedWidget),
+      quickBar(new QuickAccessBar(scheme, this)) {
     band = new QHBoxLayout;
     band->setContentsMargins(0, 0, 4, 0);
     band->setSpacing(0);
@@ -151,7 +158,8 @@ Ribbon::Ribbon(const RibbonScheme& colours, QWidget* parent)
 }
 
 RibbonPage* Ribbon::AddTab(const QString& caption, int position) {
-    if (position < 0 || position > static_cast<int>(pages.size())) position = static_cast<int>(pages.size());
+    if (position < 0 || position > static_cast<int>(pages.size()))
+        position = static_cast<int>(pages.size());
     auto* page = new RibbonPage(caption, scheme, stack);
     auto* tab = new BandButton(caption, scheme, false, this);
     connect(tab, &QAbstractButton::clicked, this, [this, page] {
@@ -196,7 +204,9 @@ void Ribbon::SetFileButton(const QString& caption, std::function<void()> open) {
 }
 
 void Ribbon::SetFileButton(const QString& caption, QMenu* menu) {
-    SetFileButton(caption, [this, menu] { menu->exec(fileButton->mapToGlobal(QPoint(0, fileButton->height()))); });
+    SetFileButton(caption, [this, menu] {
+        menu->exec(fileButton->mapToGlobal(QPoint(0, fileButton->height())));
+    });
 }
 
 void Ribbon::AddBesideTabs(QWidget* widget) {

@@ -4,7 +4,8 @@
 #include <QHBoxLayout>
 #include <QStackedWidget>
 
-// The groups of one tab, side by side. When the window gets narrow the groups give way from the right.
+// The groups of one tab, side by side. When the window gets narrow the groups give way from the
+// right.
 class RibbonPage : public QWidget {
     Q_OBJECT
 public:
@@ -30,8 +31,8 @@ private:
     std::vector<RibbonGroup*> groups;
 };
 
-// The tabs with their pages, the File button, the quick access bar and a place for widgets beside the tabs. Tabs can be
-// added and removed while the program runs.
+// The tabs with their pages, the File button, the quick access bar and a place for widgets beside
+// the tabs. Tabs can be added and removed while the program runs.
 class Ribbon : public QWidget {
     Q_OBJECT
 public:
@@ -43,7 +44,8 @@ public:
     void SetActiveTab(RibbonPage* page);
     const std::vector<RibbonPage*>& Tabs() const { return pages; }
 
-    void SetFileButton(const QString& caption, std::function<void()> open); // opens a backstage page or a menu
+    void SetFileButton(const QString& caption,
+                       std::function<void()> open); // opens a backstage page or a menu
     void SetFileButton(const QString& caption, QMenu* menu);
     QuickAccessBar& QuickBar() { return *quickBar; }
     void AddBesideTabs(QWidget* widget);
@@ -56,7 +58,8 @@ public:
     void SetLayout(const QString& layout);
     void SetMinimized(bool value);
 
-    // Every widget that a key tip can stand on: tabs and quick bar first, the buttons of the page after a tab was chosen.
+    // Every widget that a key tip can stand on: tabs and quick bar first, the buttons of the page
+    // after a tab was chosen.
     std::vector<QAbstractButton*> BandButtons() const;
     std::vector<QAbstractButton*> PageButtons() const;
 

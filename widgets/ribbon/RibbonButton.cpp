@@ -11,7 +11,8 @@ namespace {
 constexpr int kArrowWidth = 14, kLargePicture = 32, kSmallPicture = 16, kMargin = 5;
 }
 
-RibbonButton::RibbonButton(RibbonItem* ribbonItem, Look firstLook, const RibbonScheme& colours, QWidget* parent)
+RibbonButton::RibbonButton(RibbonItem* ribbonItem, Look firstLook, const RibbonScheme& colours,
+                           QWidget* parent)
     : QAbstractButton(parent), item(ribbonItem), look(firstLook), scheme(colours) {
     setFocusPolicy(Qt::NoFocus); // the working window keeps the focus, and with it its keys
     setObjectName(item->objectName());
@@ -32,7 +33,8 @@ void RibbonButton::Follow() {
         itemVisible = item->isVisible();
         setVisible(*itemVisible);
         updateGeometry();
-        if (parentWidget()) QCoreApplication::postEvent(parentWidget(), new QEvent(QEvent::LayoutRequest));
+        if (parentWidget())
+            QCoreApplication::postEvent(parentWidget(), new QEvent(QEvent::LayoutRequest));
     }
     update();
 }
@@ -52,7 +54,8 @@ QStringList RibbonButton::Lines() const {
     int bestWidth = fontMetrics().horizontalAdvance(caption);
     for (qsizetype at = caption.indexOf(' '); at >= 0; at = caption.indexOf(' ', at + 1)) {
         const QStringList lines{caption.left(at), caption.mid(at + 1)};
-        const int width = std::max(fontMetrics().horizontalAdvance(lines[0]), fontMetrics().horizontalAdvance(lines[1]));
+        const int width = std::max(fontMetrics().horizontalAdvance(lines[0]),
+                                   fontMetrics().horizontalAdvance(lines[1]));
         if (width < bestWidth) {
             best = lines;
             bestWidth = width;
@@ -65,12 +68,14 @@ int RibbonButton::WidthAs(Look value) const {
     const bool drops = item && item->Drop() != RibbonItem::NoDropDown;
     if (value == PictureOnly) return kSmallPicture + 2 * kMargin + (drops ? kArrowWidth - 2 : 0);
     if (value == Small)
-        return kMargin + kSmallPicture + 5 + fontMetrics().horizontalAdvance(caption) + kMargin + 1 +
-               (drops ? kArrowWidth - 2 : 0);
+        return kMargin + kSmallPicture + 5 + fontMetrics().horizontalAdvance(caption) + kMargin +
+               1 + (drops ? kArrowWidth - 2 : 0);
     int width = kLargePicture;
     const QStringList lines = Lines();
-    for (const QString& line : lines) width = std::max(width, fontMetrics().horizontalAdvance(line));
-    if (drops && lines.size() == 2) width = std::max(width, fontMetrics().horizontalAdvance(lines[1]) + kArrowWidth);
+    for (const QString& line : lines)
+        width = std::max(width, fontMetrics().horizontalAdvance(line));
+    if (drops && lines.size() == 2)
+        width = std::max(width, fontMetrics().horizontalAdvance(lines[1]) + kArrowWidth);
     return std::max(width + 2 * kMargin + 2, 46);
 }
 
@@ -105,11 +110,13 @@ void RibbonButton::PaintBack(QPainter& painter) const {
 }
 
 void RibbonButton::PaintArrow(QPainter& painter, QPoint centre) const {
-    QPen pen(isEnabled() ? scheme.text : scheme.muted, 1.3, Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin);
+    QPen pen(isEnabled() ? scheme.text : scheme.muted, 1.3, Qt::SolidLine, Qt::RoundCap,
+             Qt::RoundJoin);
     painter.setPen(pen);
     painter.setBrush(Qt::NoBrush);
     const QPointF c = centre;
-    painter.drawPolyline(QPolygonF{c + QPointF(-3, -1.5), c + QPointF(0, 1.5), c + QPointF(3, -1.5)});
+    painter.drawPolyline(
+        QPolygonF{c + QPointF(-3, -1.5), c + QPointF(0, 1.5), c + QPointF(3, -1.5)});
 }
 
 void RibbonButton::paintEvent(QPaintEvent*) {
@@ -125,7 +132,9 @@ void RibbonButton::paintEvent(QPaintEvent*) {
     const bool drops = item->Drop() != RibbonItem::NoDropDown;
 
     if (look == Large) {
-        picture.paint(&painter, QRect((width() - kLargePicture) / 2, 4, kLargePicture, kLargePicture), Qt::AlignCenter, mode);
+        picture.paint(&painter,
+                      QRect((width() - kLargePicture) / 2, 4, kLargePicture, kLargePicture),
+                      Qt::AlignCenter, mode);
         const QStringList lines = Lines();
         const int lineHeight = fontMetrics().height() - 1;
         int top = 4 + kLargePicture + 3;
@@ -137,16 +146,20 @@ void RibbonButton::paintEvent(QPaintEvent*) {
                              Qt::AlignCenter | Qt::TextDontClip, lines[i]);
             if (withArrow) {
                 const int textWidth = fontMetrics().horizontalAdvance(lines[i]);
-                PaintArrow(painter, {(width() - kArrowWidth + 2 + textWidth) / 2 + 7, top + lineHeight / 2 + 1});
+                PaintArrow(painter, {(width() - kArrowWidth + 2 + textWidth) / 2 + 7,
+                                     top + lineHeight / 2 + 1});
             }
         }
         if (drops && lines.size() == 1) PaintArrow(painter, {width() / 2, top + lineHeight / 2});
         return;
     }
-    picture.paint(&painter, QRect(kMargin, (height() - kSmallPicture) / 2, kSmallPicture, kSmallPicture), Qt::AlignCenter, mode);
+    picture.paint(&painter,
+                  QRect(kMargin, (height() - kSmallPicture) / 2, kSmallPicture, kSmallPicture),
+                  Qt::AlignCenter, mode);
     if (look == Small) {
         painter.setPen(ink);
-        painter.drawText(rect().adjusted(kMargin + kSmallPicture + 5, 0, 0, 0), Qt::AlignLeft | Qt::AlignVCenter, caption);
+        painter.drawText(rect().adjusted(kMargin + kSmallPicture + 5, 0, 0, 0),
+                         Qt::AlignLeft | Qt::AlignVCenter, caption);
     }
     if (drops) PaintArrow(painter, {width() - kArrowWidth / 2 - 1, height() / 2 + 1});
 }
@@ -158,7 +171,8 @@ void RibbonButton::OpenMenu() {
     item->menu()->setToolTipsVisible(true);
     item->menu()->exec(mapToGlobal(QPoint(0, height() + 1)));
     menuOpen = false;
-    setAttribute(Qt::WA_UnderMouse, rect().contains(mapFromGlobal(QCursor::pos()))); // the menu kept the mouse's leaving
+    setAttribute(Qt::WA_UnderMouse, rect().contains(mapFromGlobal(
+                                        QCursor::pos()))); // the menu kept the mouse's leaving
     update();
 }
 

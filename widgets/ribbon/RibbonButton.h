@@ -11,7 +11,8 @@ class RibbonButton : public QAbstractButton {
 public:
     enum Look : uint8_t { Large, Small, PictureOnly };
 
-    RibbonButton(RibbonItem* item, Look look, const RibbonScheme& scheme, QWidget* parent = nullptr);
+    RibbonButton(RibbonItem* item, Look look, const RibbonScheme& scheme,
+                 QWidget* parent = nullptr);
 
     RibbonItem* Item() const { return item; }
     Look CurrentLook() const { return look; }
@@ -32,7 +33,8 @@ protected:
 private:
     void Follow();
     QRect ArrowPart() const;
-    QStringList Lines() const; // the caption of a large button, broken where both lines are shortest
+    QStringList
+    Lines() const; // the caption of a large button, broken where both lines are shortest
     void PaintBack(QPainter& painter) const;
     void PaintArrow(QPainter& painter, QPoint centre) const;
 

@@ -12,7 +12,8 @@ constexpr int kSide = 5, kTop = 4, kGap = 1;
 // The small button at a group's lower right corner that opens the dialog behind the group.
 class Launcher : public QAbstractButton {
 public:
-    Launcher(RibbonItem* item, const RibbonScheme& scheme, QWidget* parent) : QAbstractButton(parent), scheme(scheme) {
+    Launcher(RibbonItem* item, const RibbonScheme& scheme, QWidget* parent)
+        : QAbstractButton(parent), scheme(scheme) {
         setFocusPolicy(Qt::NoFocus);
         setToolTip(item->ToolTip());
         setAccessibleName(item->Caption());
@@ -81,7 +82,8 @@ void RibbonGroup::SetScheme(const RibbonScheme& value) {
 }
 
 bool RibbonGroup::Empty() const {
-    return std::none_of(entries.begin(), entries.end(), [](const Entry& e) { return !e.widget->isHidden(); });
+    return std::none_of(entries.begin(), entries.end(),
+                        [](const Entry& e) { return !e.widget->isHidden(); });
 }
 
 std::vector<RibbonButton*> RibbonGroup::Buttons() const {
@@ -114,15 +116,19 @@ std::vector<RibbonGroup::Place> RibbonGroup::LayOut(Level at, int& width) const 
             hadLarge = true;
             if (!staysLarge) look = RibbonButton::Small;
         }
-        if (entry.button && look == RibbonButton::Small && at >= Compact) look = RibbonButton::PictureOnly;
-        const int wide = entry.button ? entry.button->WidthAs(look) : entry.widget->sizeHint().width();
+        if (entry.button && look == RibbonButton::Small && at >= Compact)
+            look = RibbonButton::PictureOnly;
+        const int wide =
+            entry.button ? entry.button->WidthAs(look) : entry.widget->sizeHint().width();
         if (look == RibbonButton::Large) {
             closeColumn();
             places.push_back({&entry, look, QRect(left, 0, wide, RibbonButton::kLargeHeight)});
             left += wide + kGap;
             continue;
         }
-        places.push_back({&entry, look, QRect(left, row * RibbonButton::kSmallHeight, wide, RibbonButton::kSmallHeight)});
+        places.push_back(
+            {&entry, look,
+             QRect(left, row * RibbonButton::kSmallHeight, wide, RibbonButton::kSmallHeight)});
         columnWidth = std::max(columnWidth, wide);
         if (++row == 3) closeColumn();
     }
@@ -168,7 +174,8 @@ void RibbonGroup::SetLevel(Level value) {
 void RibbonGroup::OpenCollapsed() {
     auto* frame = new QFrame(this, Qt::Popup);
     frame->setAttribute(Qt::WA_DeleteOnClose);
-    frame->setStyleSheet(QString("QFrame{background:%1;border:1px solid %2}").arg(scheme.page.name(), scheme.line.name()));
+    frame->setStyleSheet(QString("QFrame{background:%1;border:1px solid %2}")
+                             .arg(scheme.page.name(), scheme.line.name()));
     popup = frame;
     body->setParent(frame);
     Arrange(Full);
@@ -184,7 +191,8 @@ void RibbonGroup::OpenCollapsed() {
 }
 
 bool RibbonGroup::eventFilter(QObject* watched, QEvent* event) {
-    if (watched == popup && event->type() == QEvent::Hide) { // the buttons come home before the popup is deleted
+    if (watched == popup &&
+        event->type() == QEvent::Hide) { // the buttons come home before the popup is deleted
         body->setParent(this);
         popup = nullptr;
         SetLevel(level);
@@ -209,6 +217,7 @@ void RibbonGroup::paintEvent(QPaintEvent*) {
     small.setPointSizeF(font().pointSizeF() * 0.9);
     painter.setFont(small);
     painter.setPen(scheme.muted);
-    painter.drawText(QRect(0, height() - kCaptionHeight - 2, width() - (launcher ? 18 : 1), kCaptionHeight), Qt::AlignCenter,
-                     caption);
+    painter.drawText(
+        QRect(0, height() - kCaptionHeight - 2, width() - (launcher ? 18 : 1), kCaptionHeight),
+        Qt::AlignCenter, caption);
 }

@@ -1,8 +1,8 @@
 #pragma once
 #include "RibbonButton.h"
 
-// A captioned group of a ribbon page. It gives way in steps when the window gets narrow; a small item takes a third of
-// the height, so three stand in a column.
+// A captioned group of a ribbon page. It gives way in steps when the window gets narrow; a small
+// item takes a third of the height, so three stand in a column.
 class RibbonGroup : public QWidget {
     Q_OBJECT
 public:
@@ -21,7 +21,9 @@ public:
     void SetLauncher(RibbonItem* item);                       // the small button beside the caption
     void SetScheme(const RibbonScheme& value);
 
-    void SetRare(bool value) { rare = value; } // seldom used: its buttons lose their captions before those of the others
+    void SetRare(bool value) {
+        rare = value;
+    } // seldom used: its buttons lose their captions before those of the others
     bool IsRare() const { return rare; }
 
     const QString& Caption() const { return caption; }
@@ -31,7 +33,8 @@ public:
     std::vector<RibbonButton*> Buttons() const; // those that can be clicked now
     bool Empty() const;                         // nothing in it is visible
 
-    static constexpr int kCaptionHeight = 18, kHeight = 4 + RibbonButton::kLargeHeight + kCaptionHeight + 2;
+    static constexpr int kCaptionHeight = 18,
+                         kHeight = 4 + RibbonButton::kLargeHeight + kCaptionHeight + 2;
 
 protected:
     void paintEvent(QPaintEvent* event) override;

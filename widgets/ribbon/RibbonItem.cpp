@@ -2,7 +2,8 @@
 #include "PictureStore.h"
 #include <QRegularExpression>
 
-RibbonItem::RibbonItem(const QString& name, const QString& caption, const QString& picture, QObject* parent)
+RibbonItem::RibbonItem(const QString& name, const QString& caption, const QString& picture,
+                       QObject* parent)
     : QAction(caption, parent), ownPicture(picture) {
     setObjectName(name);
     SetPicture(picture);
@@ -32,7 +33,8 @@ void RibbonItem::SetKeyName(const QString& name) {
 
 QString RibbonItem::ToolTip() const {
     QString title = Caption();
-    const QString key = shortcut().isEmpty() ? keyName : shortcut().toString(QKeySequence::NativeText);
+    const QString key =
+        shortcut().isEmpty() ? keyName : shortcut().toString(QKeySequence::NativeText);
     if (!key.isEmpty() && !title.endsWith('(' + key + ')')) title += " (" + key + ')';
     if (hint.isEmpty()) return "<b>" + title.toHtmlEscaped() + "</b>";
     return "<b>" + title.toHtmlEscaped() + "</b><br>" + hint.toHtmlEscaped().replace('\n', "<br>");

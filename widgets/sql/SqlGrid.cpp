@@ -14,12 +14,14 @@ namespace {
 using Kind = SqlColumn::Kind;
 
 constexpr int kCellMargin = 6, kMeasuredRows = 200;
-const QColor kSelection(0xcd, 0xe8, 0xda), kLines(0xe0, 0xe4, 0xe8), kTitleFill(0xf1, 0xf4, 0xf6), kOddRow(247, 248, 249);
+const QColor kSelection(0xcd, 0xe8, 0xda), kLines(0xe0, 0xe4, 0xe8), kTitleFill(0xf1, 0xf4, 0xf6),
+    kOddRow(247, 248, 249);
 
 QString NumberText(const SqlColumn& column, double value) {
     QLocale region;
     region.setNumberOptions(QLocale::OmitGroupSeparator);
-    return region.toString(value + 0.0, 'f', column.kind == Kind::Real ? column.decimals : 0) + column.suffix;
+    return region.toString(value + 0.0, 'f', column.kind == Kind::Real ? column.decimals : 0) +
+           column.suffix;
 }
 
 QString TextOf(const SqlRow& row, const SqlColumn& column) {
@@ -31,15 +33,19 @@ QString TextOf(const SqlRow& row, const SqlColumn& column) {
 
 // The footer lies in the padding below the rows.
 QString GridStyle(int footerHeight) {
-    return QString(
-               "QTableView{border:1px solid %1;padding-bottom:%2px;gridline-color:%3;alternate-background-color:%4}"
-               "QHeaderView::section{background:%5;border:0;border-right:1px solid %3;border-bottom:1px solid %1;padding:4px}")
-        .arg(kLines.darker(115).name(), QString::number(footerHeight), kLines.name(), kOddRow.name(), kTitleFill.name());
+    return QString("QTableView{border:1px solid "
+                   "%1;padding-bottom:%2px;gridline-color:%3;alternate-background-color:%4}"
+                   "QHeaderView::section{background:%5;border:0;border-right:1px solid "
+                   "%3;border-bottom:1px solid %1;padding:4px}")
+        .arg(kLines.darker(115).name(), QString::number(footerHeight), kLines.name(),
+             kOddRow.name(), kTitleFill.name());
 }
 
 bool SortsBefore(const SqlValue& a, const SqlValue& b) {
     const auto *left = std::get_if<std::string>(&a), *right = std::get_if<std::string>(&b);
-    if (left && right) return QString::fromStdString(*left).compare(QString::fromStdString(*right), Qt::CaseInsensitive) < 0;
+    if (left && right)
+        return QString::fromStdString(*left).compare(QString::fromStdString(*right),
+                                                     Qt::CaseInsensitive) < 0;
     return left || right ? right != nullptr : SqlRow::ToReal(a) < SqlRow::ToReal(b);
 }
 
@@ -51,10 +57,13 @@ public:
     using QAbstractTableModel::beginResetModel, QAbstractTableModel::endResetModel;
 
     int rowCount(const QModelIndex& = {}) const override { return static_cast<int>(rows.size()); }
-    int columnCount(const QModelIndex& = {}) const override { return static_cast<int>(columns.size()); }
+    int columnCount(const QModelIndex& = {}) const override {
+        return static_cast<int>(columns.size());
+    }
 
     SqlCellLook LookOf(const QModelIndex& cell) const {
-        return grid.OnCellLook ? grid.OnCellLook(rows[cell.row()], columns[cell.column()]) : SqlCellLook();
+        return grid.OnCellLook ? grid.OnCellLook(rows[cell.row()], columns[cell.column()])
+                               : SqlCellLook();
     }
     bool Editable(const QModelIndex& cell) const {
         return cell.isValid() && columns[cell.column()].editable && !LookOf(cell).locked;
@@ -67,21 +76,27 @@ public:
 
     QVariant data(const QModelIndex& cell, int role) const override {
         const SqlColumn& column = columns[cell.column()];
-        if (role == Qt::DisplayRole || role == Qt::EditRole) return TextOf(rows[cell.row()], column);
-        if (role == Qt::TextAlignmentRole) return QVariant::fromValue(column.alignment | Qt::AlignVCenter);
+        if (role == Qt::DisplayRole || role == Qt::EditRole)
+            return TextOf(rows[cell.row()], column);
+        if (role == Qt::TextAlignmentRole)
+            return QVariant::fromValue(column.alignment | Qt::AlignVCenter);
         if (role != Qt::ToolTipRole) return {};
         const QString text = TextOf(rows[cell.row()], column);
-        const bool cut = grid.fontMetrics().horizontalAdvance(text) + kCellMargin > grid.columnWidth(cell.column());
+        const bool cut = grid.fontMetrics().horizontalAdvance(text) + kCellMargin >
+                         grid.columnWidth(cell.column());
         return cut ? "<p>" + text.toHtmlEscaped() + "</p>" : QVariant();
     }
 
     QVariant headerData(int section, Qt::Orientation orientation, int role) const override {
         if (orientation != Qt::Horizontal || section >= columnCount()) return {};
         if (role == Qt::TextAlignmentRole) {
-            const Qt::Alignment side = columns[section].kind == Kind::Check ? Qt::AlignHCenter : columns[section].alignment;
+            const Qt::Alignment side = columns[section].kind == Kind::Check
+                                           ? Qt::AlignHCenter
+                                           : columns[section].alignment;
             return QVariant::fromValue(side | Qt::AlignVCenter);
         }
-        return role == Qt::DisplayRole || role == Qt::ToolTipRole ? columns[section].title : QVariant();
+        return role == Qt::DisplayRole || role == Qt::ToolTipRole ? columns[section].title
+                                                                  : QVariant();
     }
 
     std::vector<SqlColumn> columns;
@@ -95,14 +110,17 @@ class SqlGrid::Delegate : public QStyledItemDelegate {
 public:
     explicit Delegate(SqlGrid* grid) : QStyledItemDelegate(grid), grid(*grid) {}
 
-    void paint(QPainter* painter, const QStyleOptionViewItem& given, const QModelIndex& cell) const override {
+    void paint(QPainter* painter, const QStyleOptionViewItem& given,
+               const QModelIndex& cell) const override {
         const SqlCellLook look = grid.table->LookOf(cell);
         const bool selected = given.state & QStyle::State_Selected;
         QStyleOptionViewItem option = given;
-        option.state &= ~(QStyle::State_Selected | QStyle::State_HasFocus | QStyle::State_MouseOver);
+        option.state &=
+            ~(QStyle::State_Selected | QStyle::State_HasFocus | QStyle::State_MouseOver);
         option.font.setBold(look.bold);
         if (look.ink.isValid()) option.palette.setColor(QPalette::Text, look.ink);
-        if (selected || look.fill.isValid()) painter->fillRect(option.rect, selected ? kSelection : look.fill);
+        if (selected || look.fill.isValid())
+            painter->fillRect(option.rect, selected ? kSelection : look.fill);
         QStyledItemDelegate::paint(painter, option, cell);
         if (ColumnOf(cell).kind == Kind::Check) PaintBox(*painter, option, cell);
         if (!(given.state & QStyle::State_HasFocus) || !grid.table->Editable(cell)) return;
@@ -110,11 +128,15 @@ public:
         painter->drawRect(option.rect.adjusted(0, 0, -1, -1));
     }
 
-    QWidget* createEditor(QWidget* parent, const QStyleOptionViewItem&, const QModelIndex& cell) const override {
+    QWidget* createEditor(QWidget* parent, const QStyleOptionViewItem&,
+                          const QModelIndex& cell) const override {
         const SqlColumn& column = ColumnOf(cell);
-        if (QWidget* own = grid.OnCellEditor ? grid.OnCellEditor(parent, RowOf(cell), column) : nullptr) return own;
+        if (QWidget* own =
+                grid.OnCellEditor ? grid.OnCellEditor(parent, RowOf(cell), column) : nullptr)
+            return own;
         if (column.kind != Kind::Text)
-            return new TFloatEdit(column.kind == Kind::Real ? column.decimals : 0, column.min, column.max, parent);
+            return new TFloatEdit(column.kind == Kind::Real ? column.decimals : 0, column.min,
+                                  column.max, parent);
         auto* edit = new QLineEdit(parent);
         edit->setMaxLength(column.length);
         return edit;
@@ -122,12 +144,14 @@ public:
 
     void setEditorData(QWidget* editor, const QModelIndex& cell) const override {
         auto* number = dynamic_cast<TFloatEdit*>(editor);
-        number ? number->SetValue(RowOf(cell).Real(ColumnOf(cell).field)) : QStyledItemDelegate::setEditorData(editor, cell);
+        number ? number->SetValue(RowOf(cell).Real(ColumnOf(cell).field))
+               : QStyledItemDelegate::setEditorData(editor, cell);
         editor->setProperty(kFirstValue, Typed(*editor));
     }
 
     // What was only looked at is not posted: its shown decimals would replace the stored ones.
-    void setModelData(QWidget* editor, QAbstractItemModel*, const QModelIndex& cell) const override {
+    void setModelData(QWidget* editor, QAbstractItemModel*,
+                      const QModelIndex& cell) const override {
         const QVariant typed = Typed(*editor);
         if (typed == editor->property(kFirstValue)) return;
         editor->setProperty(kFirstValue, typed);
@@ -145,10 +169,13 @@ private:
         auto* number = dynamic_cast<TFloatEdit*>(&editor);
         return number ? number->GetValue() : editor.metaObject()->userProperty().read(&editor);
     }
-    const SqlColumn& ColumnOf(const QModelIndex& cell) const { return grid.table->columns[cell.column()]; }
+    const SqlColumn& ColumnOf(const QModelIndex& cell) const {
+        return grid.table->columns[cell.column()];
+    }
     const SqlRow& RowOf(const QModelIndex& cell) const { return grid.table->rows[cell.row()]; }
 
-    void PaintBox(QPainter& painter, const QStyleOptionViewItem& option, const QModelIndex& cell) const {
+    void PaintBox(QPainter& painter, const QStyleOptionViewItem& option,
+                  const QModelIndex& cell) const {
         QStyleOptionButton box;
         const int size = grid.style()->pixelMetric(QStyle::PM_IndicatorWidth);
         box.rect = QStyle::alignedRect(Qt::LeftToRight, Qt::AlignCenter, {size, size}, option.rect);
@@ -183,8 +210,9 @@ protected:
             lettering.setBold(look.bold);
             painter.setFont(lettering);
             painter.setPen(look.ink);
-            painter.drawText(cell.adjusted(3, 0, -4, 0), static_cast<int>(column.alignment) | Qt::AlignVCenter | Qt::TextDontClip,
-                             text);
+            painter.drawText(
+                cell.adjusted(3, 0, -4, 0),
+                static_cast<int>(column.alignment) | Qt::AlignVCenter | Qt::TextDontClip, text);
         }
     }
 
@@ -192,7 +220,8 @@ private:
     SqlGrid& grid;
 };
 
-SqlGrid::SqlGrid(QWidget* parent) : QTableView(parent), table(new Model(this)), footer(new Footer(this)) {
+SqlGrid::SqlGrid(QWidget* parent)
+    : QTableView(parent), table(new Model(this)), footer(new Footer(this)) {
     setModel(table);
     setItemDelegate(new Delegate(this));
     setSelectionBehavior(SelectRows);
@@ -209,18 +238,20 @@ SqlGrid::SqlGrid(QWidget* parent) : QTableView(parent), table(new Model(this)), 
     horizontalHeader()->setSectionsClickable(false);
     horizontalHeader()->setSectionResizeMode(QHeaderView::Fixed);
 
-    connect(horizontalHeader(), &QHeaderView::sortIndicatorChanged, this, [this](int column, Qt::SortOrder order) {
-        sortColumn = column;
-        sortOrder = order;
-        Guarded([this] { Reload(); });
-    });
+    connect(horizontalHeader(), &QHeaderView::sortIndicatorChanged, this,
+            [this](int column, Qt::SortOrder order) {
+                sortColumn = column;
+                sortOrder = order;
+                Guarded([this] { Reload(); });
+            });
     connect(this, &QTableView::clicked, this, [this](QModelIndex cell) {
         const SqlRow row = table->rows[cell.row()];
         Toggle(cell);
         Guarded([&] { CellClicked.Fire(row, cell.column()); });
     });
-    connect(this, &QTableView::doubleClicked, this,
-            [this](QModelIndex cell) { Guarded([&] { CellDoubleClicked.Fire(table->rows[cell.row()], cell.column()); }); });
+    connect(this, &QTableView::doubleClicked, this, [this](QModelIndex cell) {
+        Guarded([&] { CellDoubleClicked.Fire(table->rows[cell.row()], cell.column()); });
+    });
 }
 
 // ---- rows and columns ----
@@ -262,17 +293,22 @@ int SqlGrid::RowOf(const SqlValue& id) const {
 void SqlGrid::Reload() {
     std::vector<SqlRow> rows = fetch ? fetch() : std::vector<SqlRow>();
     if (sortColumn >= 0 && sortColumn < table->columnCount())
-        std::ranges::stable_sort(rows, [this, &field = table->columns[sortColumn].field](const SqlRow& a, const SqlRow& b) {
-            return sortOrder == Qt::AscendingOrder ? SortsBefore(a[field], b[field]) : SortsBefore(b[field], a[field]);
+        std::ranges::stable_sort(rows, [this, &field = table->columns[sortColumn].field](
+                                           const SqlRow& a, const SqlRow& b) {
+            return sortOrder == Qt::AscendingOrder ? SortsBefore(a[field], b[field])
+                                                   : SortsBefore(b[field], a[field]);
         });
     const bool sameRows =
-        std::ranges::equal(rows, table->rows, [this](const SqlRow& a, const SqlRow& b) { return IdOf(a, 0) == IdOf(b, 0); });
+        std::ranges::equal(rows, table->rows, [this](const SqlRow& a, const SqlRow& b) {
+            return IdOf(a, 0) == IdOf(b, 0);
+        });
     if (sameRows) { // an open editor and the selection stay as they are
         table->rows = std::move(rows);
     } else {
         const QScopedValueRollback quiet(reloading, true);
         const QModelIndex before = currentIndex();
-        const SqlValue currentId = before.isValid() ? IdOf(table->rows[before.row()], before.row()) : SqlValue();
+        const SqlValue currentId =
+            before.isValid() ? IdOf(table->rows[before.row()], before.row()) : SqlValue();
         std::vector<SqlValue> selectedIds;
         for (const QModelIndex& row : selectionModel()->selectedRows())
             selectedIds.push_back(IdOf(table->rows[row.row()], row.row()));
@@ -280,11 +316,15 @@ void SqlGrid::Reload() {
         table->rows = std::move(rows);
         table->endResetModel();
         const int found = RowOf(currentId);
-        const int row = found >= 0 ? found : std::min(std::max(before.row(), 0), table->rowCount() - 1);
-        if (row >= 0) setCurrentIndex(table->index(row, std::max(before.column(), horizontalHeader()->logicalIndexAt(0))));
+        const int row =
+            found >= 0 ? found : std::min(std::max(before.row(), 0), table->rowCount() - 1);
+        if (row >= 0)
+            setCurrentIndex(table->index(
+                row, std::max(before.column(), horizontalHeader()->logicalIndexAt(0))));
         for (const SqlValue& id : selectedIds)
             if (found >= 0)
-                selectionModel()->select(table->index(RowOf(id), 0), QItemSelectionModel::Select | QItemSelectionModel::Rows);
+                selectionModel()->select(table->index(RowOf(id), 0),
+                                         QItemSelectionModel::Select | QItemSelectionModel::Rows);
     }
     MeasureColumns();
     viewport()->update();
@@ -297,7 +337,8 @@ const std::vector<SqlRow>& SqlGrid::Rows() const {
 }
 
 std::optional<SqlRow> SqlGrid::Current() const {
-    return currentIndex().isValid() ? std::optional(table->rows[currentIndex().row()]) : std::nullopt;
+    return currentIndex().isValid() ? std::optional(table->rows[currentIndex().row()])
+                                    : std::nullopt;
 }
 
 std::vector<SqlRow> SqlGrid::Selected() const {
@@ -311,7 +352,8 @@ bool SqlGrid::Locate(const SqlValue& id) {
     const int row = RowOf(id);
     if (row >= 0)
         selectionModel()->setCurrentIndex(table->index(row, std::max(currentIndex().column(), 0)),
-                                          QItemSelectionModel::ClearAndSelect | QItemSelectionModel::Rows);
+                                          QItemSelectionModel::ClearAndSelect |
+                                              QItemSelectionModel::Rows);
     return row >= 0;
 }
 
@@ -348,7 +390,8 @@ void SqlGrid::Post(const QModelIndex& cell, const SqlValue& value) {
 void SqlGrid::Toggle(const QModelIndex& cell) {
     if (!table->Editable(cell)) return;
     const SqlColumn& column = table->columns[cell.column()];
-    if (column.kind == Kind::Check) Post(cell, int64_t{table->rows[cell.row()].Int(column.field) == 0});
+    if (column.kind == Kind::Check)
+        Post(cell, int64_t{table->rows[cell.row()].Int(column.field) == 0});
 }
 
 void SqlGrid::PostEdit() {
@@ -359,8 +402,10 @@ void SqlGrid::PostEdit() {
 }
 
 void SqlGrid::keyPressEvent(QKeyEvent* event) {
-    const bool onBox = currentIndex().isValid() && table->columns[currentIndex().column()].kind == Kind::Check;
-    onBox && event->key() == Qt::Key_Space ? Toggle(currentIndex()) : QTableView::keyPressEvent(event);
+    const bool onBox =
+        currentIndex().isValid() && table->columns[currentIndex().column()].kind == Kind::Check;
+    onBox && event->key() == Qt::Key_Space ? Toggle(currentIndex())
+                                           : QTableView::keyPressEvent(event);
 }
 
 // ---- look ----
@@ -392,25 +437,30 @@ void SqlGrid::MeasureColumns() {
     const QFontMetrics metrics = fontMetrics();
     for (const SqlColumn& column : table->columns) {
         int width = metrics.size(0, column.title).width();
-        for (int row = 0; column.share <= 0 && row < std::min(table->rowCount(), kMeasuredRows); ++row)
+        for (int row = 0; column.share <= 0 && row < std::min(table->rowCount(), kMeasuredRows);
+             ++row)
             width = std::max(width, metrics.horizontalAdvance(TextOf(table->rows[row], column)));
         textWidths.push_back(std::max(width + 2 * kCellMargin, 28));
     }
     FitColumns();
 }
 
-// No column is narrower than its title. Those without a share fit their texts; the room that is left goes by the shares.
+// No column is narrower than its title. Those without a share fit their texts; the room that is
+// left goes by the shares.
 void SqlGrid::FitColumns() {
     std::vector<int> flexible;
     double room = viewport()->width(), shares = 0;
     const auto& columns = table->columns;
-    const bool byShares = std::ranges::any_of(columns, [](const SqlColumn& c) { return !c.hidden && c.share > 0; });
+    const bool byShares =
+        std::ranges::any_of(columns, [](const SqlColumn& c) { return !c.hidden && c.share > 0; });
     const auto shareOf = [&](int i) { return byShares ? columns[i].share : textWidths[i]; };
     for (int i = 0; i < static_cast<int>(std::min(textWidths.size(), columns.size())); ++i)
         if (!columns[i].hidden) flexible.push_back(i), shares += shareOf(i);
-    std::ranges::sort(flexible, {}, [&](int i) { return shareOf(i) / textWidths[i]; }); // the most cramped first
+    std::ranges::sort(flexible, {},
+                      [&](int i) { return shareOf(i) / textWidths[i]; }); // the most cramped first
     for (const int i : flexible) {
-        const int width = std::max(textWidths[i], shares > 0 ? static_cast<int>(room * shareOf(i) / shares + 1e-6) : 0);
+        const int width = std::max(
+            textWidths[i], shares > 0 ? static_cast<int>(room * shareOf(i) / shares + 1e-6) : 0);
         setColumnWidth(i, width);
         room -= width;
         shares -= shareOf(i);
@@ -425,8 +475,8 @@ void SqlGrid::updateGeometries() {
     footer->setGeometry(viewport()->x(), contentsRect().bottom() + 1, contentsRect().width(),
                         verticalHeader()->defaultSectionSize());
 
-    // Where all fits without them, each scroll bar could call for the other for ever. The table view sees to that itself, but
-    // it takes the footer's padding for a frame all round.
+    // Where all fits without them, each scroll bar could call for the other for ever. The table
+    // view sees to that itself, but it takes the footer's padding for a frame all round.
     int leastWidth = 0;
     for (std::size_t i = 0; i < std::min(textWidths.size(), table->columns.size()); ++i)
         if (!table->columns[i].hidden) leastWidth += textWidths[i];
@@ -448,7 +498,8 @@ void SqlGrid::paintEvent(QPaintEvent* event) {
     painter.drawText(viewport()->rect(), Qt::AlignCenter | Qt::TextWordWrap, emptyText);
 }
 
-std::vector<SqlRow> MakeSqlRows(std::vector<std::string> columns, std::vector<std::vector<SqlValue>> values) {
+std::vector<SqlRow> MakeSqlRows(std::vector<std::string> columns,
+                                std::vector<std::vector<SqlValue>> values) {
     const auto names = std::make_shared<const std::vector<std::string>>(std::move(columns));
     std::vector<SqlRow> rows;
     for (std::vector<SqlValue>& row : values) rows.emplace_back(names, std::move(row));

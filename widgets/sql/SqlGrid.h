@@ -5,11 +5,17 @@
 #include <QTableView>
 
 struct SqlColumn {
-    enum class Kind { Text, Whole, Real, Check }; // a Check cell is a box that a click or the space bar toggles
+    enum class Kind {
+        Text,
+        Whole,
+        Real,
+        Check
+    }; // a Check cell is a box that a click or the space bar toggles
 
     std::string field;
     QString title;
-    double share = 0; // of the grid's width, against the other columns'. When all are 0, the columns fit their texts
+    double share = 0; // of the grid's width, against the other columns'. When all are 0, the
+                      // columns fit their texts
     Qt::Alignment alignment = Qt::AlignLeft;
     Kind kind = Kind::Text;
     bool editable = false;
@@ -28,18 +34,21 @@ struct SqlCellLook {
     bool locked = false; // although its column is editable
 };
 
-// A table over the rows of a query; texts are UTF-8. It holds a copy of the rows and never writes to the database itself:
-// an edit goes to OnPost, then the rows are fetched anew. The current row and the selection follow their ids through that.
+// A table over the rows of a query; texts are UTF-8. It holds a copy of the rows and never writes
+// to the database itself: an edit goes to OnPost, then the rows are fetched anew. The current row
+// and the selection follow their ids through that.
 //
-//     grid->SetColumns({{"Name", "Driveway", 3}, {.field = "Percent", .title = "%", .kind = Real, .editable = true}});
-//     grid->SetQuery([&] { return db.Query("SELECT * FROM Driveway WHERE DevID = ?1", development); }, "RecID");
-//     grid->OnPost = [&](const SqlRow& row, const SqlColumn&, const SqlValue& value) { SetPercent(row.Int("RecID"), value); };
+//     grid->SetColumns({{"Name", "Driveway", 3}, {.field = "Percent", .title = "%", .kind = Real,
+//     .editable = true}}); grid->SetQuery([&] { return db.Query("SELECT * FROM Driveway WHERE DevID
+//     = ?1", development); }, "RecID"); grid->OnPost = [&](const SqlRow& row, const SqlColumn&,
+//     const SqlValue& value) { SetPercent(row.Int("RecID"), value); };
 class SqlGrid : public QTableView {
 public:
     explicit SqlGrid(QWidget* parent = nullptr);
 
     void SetColumns(std::vector<SqlColumn> columns);
-    // Fetches the rows at once. A filter is part of the query. Without an id field a row is known by its position.
+    // Fetches the rows at once. A filter is part of the query. Without an id field a row is known
+    // by its position.
     void SetQuery(std::function<std::vector<SqlRow>()> query, std::string idField = "");
     void SetRows(std::vector<SqlRow> rows, std::string idField = ""); // that no query gives
     void Reload();
@@ -56,12 +65,15 @@ public:
     double Sum(int column) const;
     int HeightFor(int rows) const; // with title, footer and frame
 
-    std::function<void(const SqlRow& before, const SqlColumn& column, const SqlValue& value)> OnPost;
+    std::function<void(const SqlRow& before, const SqlColumn& column, const SqlValue& value)>
+        OnPost;
     std::function<SqlCellLook(const SqlRow&, const SqlColumn&)> OnCellLook;
-    // An editor of the caller's for a cell, or null for the usual one. Its user property is what gets posted.
+    // An editor of the caller's for a cell, or null for the usual one. Its user property is what
+    // gets posted.
     std::function<QWidget*(QWidget* parent, const SqlRow&, const SqlColumn&)> OnCellEditor;
     // May change the text of a footer's cell, which is the sum or empty, and its look.
-    std::function<void(const SqlColumn&, double sum, QString& text, SqlCellLook& look)> OnFooterCell;
+    std::function<void(const SqlColumn&, double sum, QString& text, SqlCellLook& look)>
+        OnFooterCell;
     Event<> CurrentRowChanged; // to another id, by the user or by a reload
     Event<SqlRow, int> CellClicked, CellDoubleClicked;
 
@@ -97,4 +109,5 @@ private:
 };
 
 // Rows for a grid that come from no query.
-std::vector<SqlRow> MakeSqlRows(std::vector<std::string> columns, std::vector<std::vector<SqlValue>> values);
+std::vector<SqlRow> MakeSqlRows(std::vector<std::string> columns,
+                                std::vector<std::vector<SqlValue>> values);

@@ -5,8 +5,8 @@
 
 namespace caldrin {
 
-// Everything that configures one controller, byte for byte as its file holds it. Tables are indexed from 0; the names of
-// reserved bytes give their offset.
+// Everything that configures one controller, byte for byte as its file holds it. Tables are indexed
+// from 0; the names of reserved bytes give their offset.
 struct ControllerDatabase {
     Le16 databaseSignature, databaseChecksum;
     UnitRecord unit;
@@ -107,7 +107,8 @@ struct ControllerDatabase {
     Communities communities;
     uint8_t snmpEnableAuthenTraps, reserved45713;
     LinkTimers linkTimers[4];
-    uint8_t systemText[3][64], reserved45970[157], systemTextLength[3]; // sysContact, sysName, sysLocation
+    uint8_t systemText[3][64], reserved45970[157],
+        systemTextLength[3]; // sysContact, sysName, sysLocation
     CommunityLengths communityLengths;
     uint8_t reserved46138[80];
 
@@ -167,8 +168,9 @@ static_assert(sizeof(ControllerDatabase) == 57546);
 // Whether so many bytes from that offset hold any of an access code or a community.
 constexpr bool HoldsSecret(int64_t offset, int64_t length) {
     constexpr ByteRange kSecrets[] = {{19502, 19757}, {45616, 45711}, {46130, 46137}};
-    return std::ranges::any_of(kSecrets,
-                               [=](ByteRange secret) { return offset <= secret.last && offset + length > secret.first; });
+    return std::ranges::any_of(kSecrets, [=](ByteRange secret) {
+        return offset <= secret.last && offset + length > secret.first;
+    });
 }
 
 } // namespace caldrin

@@ -2,12 +2,14 @@
 #include "FirmwareClock.h"
 #include "StoredRecords.h"
 
-// The records of the controller's database. Numbers in fields count from 1 and 0 is "none"; a list ends at its first 0.
+// The records of the controller's database. Numbers in fields count from 1 and 0 is "none"; a list
+// ends at its first 0.
 namespace caldrin {
 
 using namespace firmware;
 
-constexpr int kPhases = 16, kRings = 4, kOverlaps = 16, kChannels = 24, kDetectors = 64, kPedDetectors = 8;
+constexpr int kPhases = 16, kRings = 4, kOverlaps = 16, kChannels = 24, kDetectors = 64,
+              kPedDetectors = 8;
 constexpr int kPatterns = 48, kSplits = 32, kSequences = 16, kPreempts = 6, kPriorityRequests = 4;
 constexpr uint8_t kPatternFree = 254, kPatternFlash = 255;
 enum SequenceMode : uint8_t {
@@ -31,7 +33,8 @@ struct UnitRecord {
     uint8_t unitRunEnable;
     uint8_t allRedStartTime;     // tenths
     uint8_t sequenceModeSetting; // 0 USER, 1 STD8, 2 QSeq, 3 8Seq, 4 diamond
-    uint8_t startWithoutPedCalls, diamondModeSetting, stopTimeOverPreempt, freeSequenceNumber, clearanceDecision, featureProfile;
+    uint8_t startWithoutPedCalls, diamondModeSetting, stopTimeOverPreempt, freeSequenceNumber,
+        clearanceDecision, featureProfile;
     uint8_t reserved56[32];
 };
 
@@ -53,7 +56,14 @@ enum PhaseOption : uint16_t {
     kConditionalService = 1 << 14,
     kAddedInitialCalculation = 1 << 15,
 };
-enum PhaseStartup : uint8_t { kStartOther = 1, kStartNotOn, kStartGreenWalk, kStartGreenNoWalk, kStartYellow, kStartRedClear };
+enum PhaseStartup : uint8_t {
+    kStartOther = 1,
+    kStartNotOn,
+    kStartGreenWalk,
+    kStartGreenNoWalk,
+    kStartYellow,
+    kStartRedClear
+};
 
 struct PhaseRecord {
     uint8_t phaseWalk, phasePedestrianClear, phaseMinimumGreen;                  // seconds
@@ -96,11 +106,13 @@ struct PhasePrivateRecord { // the maker's block A
 struct PhaseWalkRecord {                         // the maker's block B
     uint8_t walk2Time;                           // seconds
     uint8_t phaseBikeClearance, phaseGreenFlash; // tenths
-    uint8_t phasePedClearTime;                   // seconds; the clearance runs longer only while "Ped Ext" is on; 0: always whole
+    uint8_t phasePedClearTime; // seconds; the clearance runs longer only while "Ped Ext" is on; 0:
+                               // always whole
     uint8_t furtherTimes[16];
 };
 
-struct ExtraGreenRecord { // for an advance warning sign: the phase's green goes on so long after it has been ended
+struct ExtraGreenRecord { // for an advance warning sign: the phase's green goes on so long after it
+                          // has been ended
     uint8_t phase, seconds;
 };
 
@@ -130,7 +142,8 @@ struct Port1Record {
 };
 
 struct VehicleDetectorRecord {
-    uint8_t vehicleDetectorOptions; // bits: volume, occupancy, yellow lock, red lock, passage, added initial, queue, call
+    uint8_t vehicleDetectorOptions; // bits: volume, occupancy, yellow lock, red lock, passage,
+                                    // added initial, queue, call
     uint8_t vehicleDetectorCallPhase, vehicleDetectorSwitchPhase, reserved;
     Le16 vehicleDetectorDelay;                                     // tenths
     uint8_t vehicleDetectorExtend;                                 // tenths
@@ -143,8 +156,8 @@ struct EnhancedDetectorRecord {
     uint8_t detectorModeAndIntervals, detectorDelayPhaseA, detectorDelayPhaseB, detectorInputSource;
 };
 struct PedDetectorRecord {
-    uint8_t pedestrianDetectorCallPhase, pedestrianDetectorNoActivity, pedestrianDetectorMaxPresence,
-        pedestrianDetectorErraticCounts;
+    uint8_t pedestrianDetectorCallPhase, pedestrianDetectorNoActivity,
+        pedestrianDetectorMaxPresence, pedestrianDetectorErraticCounts;
 };
 struct AlternateDetector {
     VehicleDetectorRecord record;
@@ -168,7 +181,8 @@ struct CoordModes {
 struct CoordOptions {
     uint8_t forceOffPlusMode, interconnectSelectEnable, stopInWalk;
     uint8_t walkRecycleMode, autoErrorReset, maxInhibitLatch;
-    uint8_t yieldOptions;           // the low half: seconds by which the coordinated phase yields later, with bit 7 earlier
+    uint8_t yieldOptions; // the low half: seconds by which the coordinated phase yields later, with
+                          // bit 7 earlier
     uint8_t walkRemainingThreshold; // seconds
     uint8_t further[2], systemControlEnable;
 };
@@ -186,7 +200,8 @@ enum PatternFlag : uint8_t {
     kSplitsArePercent = 1 << 6,
 };
 struct PatternOptionsRecord {
-    uint8_t fastPercent, slowPercent, dwell, fastDisablePhases[4], earlyYield, patternFlags, returnHold, further;
+    uint8_t fastPercent, slowPercent, dwell, fastDisablePhases[4], earlyYield, patternFlags,
+        returnHold, further;
     uint8_t phaseOptionsSet, phaseTimesSet, detectorGroupSet, callInhibitSet;
     uint8_t overlapsOff; // bits
     uint8_t diamondMode; // from 1
@@ -212,9 +227,11 @@ struct MonitorSettings {
 struct PreemptRecord { // times in seconds
     uint8_t preemptControl, preemptLink;
     Le16 preemptDelay, preemptMinimumDuration;
-    uint8_t preemptMinimumGreen, preemptMinimumWalk, preemptEnterPedClear, preemptTrackGreen, preemptDwellGreen, reserved;
+    uint8_t preemptMinimumGreen, preemptMinimumWalk, preemptEnterPedClear, preemptTrackGreen,
+        preemptDwellGreen, reserved;
     Le16 preemptMaximumPresence;
-    uint8_t preemptTrackPhase[4], preemptCyclingPhase[12], preemptCyclingPed[8], preemptExitPhase[4];
+    uint8_t preemptTrackPhase[4], preemptCyclingPhase[12], preemptCyclingPed[8],
+        preemptExitPhase[4];
 };
 struct PreemptOptionsRecord {
     uint8_t preemptOptions, preemptExtendCall, preemptDwellPattern, preemptOutputMode;
@@ -226,7 +243,8 @@ struct PreemptOptionsRecord {
 };
 struct PreemptDwellRecord {
     uint8_t reserved0, preemptAllRedOption;
-    uint8_t preemptEnterYellowChange, preemptEnterRedClear, preemptTrackYellowChange, preemptTrackRedClear; // tenths
+    uint8_t preemptEnterYellowChange, preemptEnterRedClear, preemptTrackYellowChange,
+        preemptTrackRedClear; // tenths
     uint8_t reserved6[2], preemptDwellPhase[4], reserved12[2], preemptDwellPed[4], reserved18[2];
     uint8_t preemptDwellOverlap[16], reserved36[16];
 };
@@ -253,8 +271,10 @@ struct BiuMap {
     Le16 input[40], spare1, output[40], spare2;
 };
 struct UserIoMaps { // a function code for each pin
-    Le16 userInputMapType2[72], spare1, userInputMapDConnector[48], spare2, userInputMapType1[64], spare3;
-    Le16 userOutputMapType2[94], spare4, userOutputMapDConnector[11], spare5, userOutputMapType1[64], spare6;
+    Le16 userInputMapType2[72], spare1, userInputMapDConnector[48], spare2, userInputMapType1[64],
+        spare3;
+    Le16 userOutputMapType2[94], spare4, userOutputMapDConnector[11], spare5,
+        userOutputMapType1[64], spare6;
 };
 struct IoLogicRecord {
     Le16 logicTarget, logicSource1, logicSource2, logicSource3;
@@ -323,7 +343,12 @@ struct EventConfigRecord {
     uint8_t eventConfigAction, spare;
 };
 
-enum EventType : uint8_t { kPointEvent = 1, kPreemptEvent = 4, kDetectorEvent = 8, kCoordinationEvent = 10 };
+enum EventType : uint8_t {
+    kPointEvent = 1,
+    kPreemptEvent = 4,
+    kDetectorEvent = 8,
+    kCoordinationEvent = 10
+};
 struct EventRecord {
     uint8_t type;
     BcdTime time;
@@ -331,7 +356,8 @@ struct EventRecord {
     uint8_t detail[6];
 };
 struct EventLogs {
-    Le16 eventLogIndex, recentEventIndex, detectorLogIndex; // octets; those of the two logs count from 9
+    Le16 eventLogIndex, recentEventIndex,
+        detectorLogIndex; // octets; those of the two logs count from 9
     uint8_t eventLogOverflow, detectorLogOverflow;
     EventRecord eventLogArea[40], detectorLogArea[50], recentEventArea[10];
 };

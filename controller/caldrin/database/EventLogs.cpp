@@ -20,14 +20,16 @@ size_t TemporaryEvents(const LogState& log) {
 void LogPoint(Controller& c, uint8_t point) {
     LogState& log = c.work.log;
     const bool active = log.pointLogged[point] = log.pointState[point];
-    EventRecord record = MakeEventRecord(c, kPointEvent, {point, 0, active, log.pointAttribute[point]});
+    EventRecord record =
+        MakeEventRecord(c, kPointEvent, {point, 0, active, log.pointAttribute[point]});
     if (point == kPowerPoint && !active) { // the power failed when the unit last noted the time
         record.time = c.db.lastRunTime;
         log.powerEventLogged = kOn;
     }
     if (BitAt(c.work.now.eventUploadMask, point)) {
         log.temporaryEvents[TemporaryEvents(log)] = record;
-        log.temporaryEventIndex = uint16_t(logIndexBias + (TemporaryEvents(log) + 1) * sizeof record);
+        log.temporaryEventIndex =
+            uint16_t(logIndexBias + (TemporaryEvents(log) + 1) * sizeof record);
         log.uploadPending = 32;
     }
     AppendEventLogRecord(c, record);
@@ -43,14 +45,16 @@ EventRecord MakeEventRecord(const Controller& c, EventType type, std::array<uint
 
 void AppendEventLogRecord(Controller& c, const EventRecord& record) {
     EventLogs& logs = c.db.logs;
-    if (Append(logs.eventLogArea, logs.eventLogIndex, logIndexBias, record)) logs.eventLogOverflow = kOn;
+    if (Append(logs.eventLogArea, logs.eventLogIndex, logIndexBias, record))
+        logs.eventLogOverflow = kOn;
     Append(logs.recentEventArea, logs.recentEventIndex, 0, record);
     c.database.DatabaseNoteChange(kLogChanged);
 }
 
 void AppendDetectorLogRecord(Controller& c, const EventRecord& record) {
     EventLogs& logs = c.db.logs;
-    if (Append(logs.detectorLogArea, logs.detectorLogIndex, logIndexBias, record)) logs.detectorLogOverflow = kOn;
+    if (Append(logs.detectorLogArea, logs.detectorLogIndex, logIndexBias, record))
+        logs.detectorLogOverflow = kOn;
     c.database.DatabaseNoteChange(kLogChanged);
 }
 
@@ -60,7 +64,8 @@ void InputEventMonitor(Controller& c) {
     for (int examined = 0; examined < 10; ++examined) {
         const uint8_t point = log.pointCursor % kStatusPoints;
         log.pointCursor = (point + 1) % kStatusPoints;
-        if (BitAt(c.work.now.eventLogEnableMask, point) && log.pointState[point] != log.pointLogged[point])
+        if (BitAt(c.work.now.eventLogEnableMask, point) &&
+            log.pointState[point] != log.pointLogged[point])
             return LogPoint(c, point);
     }
 }
@@ -75,9 +80,10 @@ void LogPatternChange(Controller& c) {
     log.pointAttribute[kCoordinationPoint] = log.patternSeen = pattern;
     log.offsetAdjustmentSeen = plan.offsetAdjustment;
     if (!c.work.now.eventSettings.patternEventEnable) return;
-    AppendEventLogRecord(
-        c, MakeEventRecord(c, kCoordinationEvent,
-                           {pattern, plan.patternCommand, plan.patternSourceApplied, plan.patternSource, plan.offsetAdjustment}));
+    AppendEventLogRecord(c,
+                         MakeEventRecord(c, kCoordinationEvent,
+                                         {pattern, plan.patternCommand, plan.patternSourceApplied,
+                                          plan.patternSource, plan.offsetAdjustment}));
 }
 
 void LogClearRequests(Controller& c) {
@@ -96,14 +102,17 @@ void CountEventLogRows(Controller& c) {
     const Bytes rows = c.work.log.eventClassNumRowsInLog;
     std::ranges::fill(rows, 0);
     for (const EventLogEntry& entry : c.db.eventLog)
-        if (entry.eventLogID && entry.eventLogClass >= 1 && entry.eventLogClass <= rows.size()) ++rows[entry.eventLogClass - 1];
+        if (entry.eventLogID && entry.eventLogClass >= 1 && entry.eventLogClass <= rows.size())
+            ++rows[entry.eventLogClass - 1];
 }
 
 std::optional<int> FindEventLogEntry(const Controller& c, int eventClass, int number) {
     const ConstBytes rows = c.work.log.eventClassNumRowsInLog;
-    if (eventClass < 1 || size_t(eventClass) > rows.size() || rows[eventClass - 1] < number) return {};
-    const auto entry = std::ranges::find_if(
-        c.db.eventLog, [&](const EventLogEntry& e) { return e.eventLogClass == eventClass && e.eventLogNumber == number; });
+    if (eventClass < 1 || size_t(eventClass) > rows.size() || rows[eventClass - 1] < number)
+        return {};
+    const auto entry = std::ranges::find_if(c.db.eventLog, [&](const EventLogEntry& e) {
+        return e.eventLogClass == eventClass && e.eventLogNumber == number;
+    });
     if (entry == std::end(c.db.eventLog)) return {};
     return int(entry - c.db.eventLog);
 }

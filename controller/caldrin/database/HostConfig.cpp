@@ -5,9 +5,11 @@ namespace caldrin {
 namespace {
 
 constexpr std::pair<int, uint8_t PhaseRecord::*> kPhaseTimeCodes[] = {
-    {301, &PhaseRecord::phaseMinimumGreen}, {302, &PhaseRecord::phaseYellowChange}, {303, &PhaseRecord::phaseRedClear},
-    {304, &PhaseRecord::phasePassage},      {305, &PhaseRecord::phaseMinimumGap},   {306, &PhaseRecord::phaseCarsBeforeReduction},
-    {307, &PhaseRecord::phaseTimeToReduce}, {310, &PhaseRecord::phaseWalk},         {311, &PhaseRecord::phasePedestrianClear},
+    {301, &PhaseRecord::phaseMinimumGreen},    {302, &PhaseRecord::phaseYellowChange},
+    {303, &PhaseRecord::phaseRedClear},        {304, &PhaseRecord::phasePassage},
+    {305, &PhaseRecord::phaseMinimumGap},      {306, &PhaseRecord::phaseCarsBeforeReduction},
+    {307, &PhaseRecord::phaseTimeToReduce},    {310, &PhaseRecord::phaseWalk},
+    {311, &PhaseRecord::phasePedestrianClear},
 };
 constexpr uint16_t kRecallOfValue[] = {0, kMinimumRecall, kPedRecall, kMaximumRecall};
 constexpr uint8_t kInhibitsMaximum = 1 << 5;
@@ -21,10 +23,12 @@ template <class Table> Table& Writing(HostConfig::Staged<Table>& staged) {
     return staged.table;
 }
 
-// Times start as the defaults; which phases there are and how they stand to each other is the host's to say.
+// Times start as the defaults; which phases there are and how they stand to each other is the
+// host's to say.
 void BeginStaging(HostConfig& config) {
     config.hostConfigPending = 1;
-    for (int channel = 1; channel <= kChannels; ++channel) config.channels.table[channel - 1] = DefaultChannel(channel);
+    for (int channel = 1; channel <= kChannels; ++channel)
+        config.channels.table[channel - 1] = DefaultChannel(channel);
     std::ranges::fill(config.overlaps.table, kDefaultOverlap);
     for (int phase = 1; phase <= kPhases; ++phase) {
         PhaseRecord& record = config.phases.table[phase - 1] = DefaultPhase(phase);
@@ -61,7 +65,8 @@ void StageOverlapCode(HostConfig& config, int code, int overlap, int entry, uint
 }
 
 void StagePatternCode(HostConfig& config, int code, int phase, uint16_t value) {
-    if (code == 600) Writing(config.pattern) = {value, config.pattern.table.patternOffsetTime, 1, 1};
+    if (code == 600)
+        Writing(config.pattern) = {value, config.pattern.table.patternOffsetTime, 1, 1};
     if (code == 601) Writing(config.pattern).patternOffsetTime = value;
     if (code != 602 || !Within(phase, kPhases)) return;
     SplitEntry& split = Writing(config.split).phase[phase - 1];
@@ -75,16 +80,20 @@ bool StageHostCode(HostConfig& config, int code, int index, int entry, uint32_t 
     const auto among = [code](int first, int last) { return code >= first && code <= last; };
     if (!among(300, 316) && !among(400, 401) && !among(500, 502) && !among(600, 602)) return false;
     if (!config.hostConfigPending) BeginStaging(config);
-    if (among(300, 315) && Within(index, kPhases)) StagePhaseCode(config, code, index, entry, value);
+    if (among(300, 315) && Within(index, kPhases))
+        StagePhaseCode(config, code, index, entry, value);
     if (code == 316) StageSequenceCode(config, index, entry, value);
-    if (code == 400 && Within(index, kChannels)) Writing(config.channels)[index - 1].channelControlSource = uint8_t(value);
-    if (code == 401 && Within(index, kChannels)) Writing(config.channels)[index - 1].channelControlType = uint8_t(value);
+    if (code == 400 && Within(index, kChannels))
+        Writing(config.channels)[index - 1].channelControlSource = uint8_t(value);
+    if (code == 401 && Within(index, kChannels))
+        Writing(config.channels)[index - 1].channelControlType = uint8_t(value);
     if (among(500, 502)) StageOverlapCode(config, code, index, entry, uint8_t(value));
     if (among(600, 602)) StagePatternCode(config, code, index, uint16_t(value));
     return true;
 }
 
-bool ApplyHostConfiguration(const HostConfig& config, ControllerDatabase& db, const BuiltInCommunities& communities) {
+bool ApplyHostConfiguration(const HostConfig& config, ControllerDatabase& db,
+                            const BuiltInCommunities& communities) {
     if (!config.hostConfigPending) return false;
     ApplyStartupDefaults(db, communities);
     const auto take = [](auto& table, const auto& staged) {

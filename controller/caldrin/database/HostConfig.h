@@ -4,7 +4,8 @@
 
 namespace caldrin {
 
-// An intersection as a host describes it by the data codes from 300 up. It takes effect at each start-up from then on.
+// An intersection as a host describes it by the data codes from 300 up. It takes effect at each
+// start-up from then on.
 struct HostConfig {
     template <class Table> struct Staged {
         Table table;
@@ -21,10 +22,13 @@ struct HostConfig {
     Staged<PatternRecord> pattern;
 };
 
-// False: no such code. An index out of range writes nothing, but the start-up defaults are due all the same.
+// False: no such code. An index out of range writes nothing, but the start-up defaults are due all
+// the same.
 bool StageHostCode(HostConfig& config, int code, int index, int entry, uint32_t value);
 
-// The start-up defaults, then the staged tables. False: nothing was staged and the database stays as it is.
-bool ApplyHostConfiguration(const HostConfig& config, ControllerDatabase& db, const BuiltInCommunities& communities);
+// The start-up defaults, then the staged tables. False: nothing was staged and the database stays
+// as it is.
+bool ApplyHostConfiguration(const HostConfig& config, ControllerDatabase& db,
+                            const BuiltInCommunities& communities);
 
 } // namespace caldrin

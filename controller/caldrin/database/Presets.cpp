@@ -49,7 +49,8 @@ void LoadDiamond(Db& db) {
         phase.phaseWalk = phase.phasePedestrianClear = 0;
         phase.phaseOptions |= kDualEntry;
         phase.phaseConcurrency[0] += 8, phase.phaseConcurrency[1] += 8;
-        if ((p - 1) % 4 >= 2) phase.phaseMinimumGreen = 2, phase.phaseMaximum1 = 2, phase.phaseMaximum2 = 4;
+        if ((p - 1) % 4 >= 2)
+            phase.phaseMinimumGreen = 2, phase.phaseMaximum1 = 2, phase.phaseMaximum2 = 4;
     }
     Clear(db.sequence);
     db.sequence[0] = {{{1, 2, 3, 4, 9, 10, 11, 12}, {5, 6, 7, 8, 13, 14, 15, 16}}};
@@ -57,7 +58,8 @@ void LoadDiamond(Db& db) {
         uint8_t overlap, phases[4];
     } kIncluded[] = {{1, {1, 2, 9, 10}}, {2, {5, 6, 13, 14}}, {9, {1, 9, 10}}, {10, {3, 11}},
                      {11, {4, 12}},      {12, {5, 13, 14}},   {13, {7, 15}},   {14, {8, 16}}};
-    for (const auto& [overlap, phases] : kIncluded) std::ranges::copy(phases, db.overlap[overlap - 1].overlapIncludedPhases);
+    for (const auto& [overlap, phases] : kIncluded)
+        std::ranges::copy(phases, db.overlap[overlap - 1].overlapIncludedPhases);
     db.unit.sequenceModeSetting = kDiamondSequenceMode;
 }
 
@@ -71,14 +73,17 @@ void WatchDetector(VehicleDetectorRecord& detector, int phase, uint8_t options) 
 void LoadMode7(Db& db) {
     LoadStd8(db);
     for (int d = 1; d <= 40; ++d)
-        if (d <= 8 || d % 2 == 0) WatchDetector(db.vehicleDetector[d - 1], (d - 1) % 8 + 1, kCalls | kPassage);
+        if (d <= 8 || d % 2 == 0)
+            WatchDetector(db.vehicleDetector[d - 1], (d - 1) % 8 + 1, kCalls | kPassage);
     db.ioModes.dConnectorMapMode = db.ioModes.c1IoMode = 8;
     db.flash.autoFlashMode = 1;
 }
 
 void LoadCaltrans(Db& db) {
-    constexpr uint8_t kPhase[] = {1, 2, 2, 2, 2, 2, 3, 4, 4, 4, 4, 4, 1, 3}; // and the same again for phases 5-8
-    constexpr uint8_t kOptions[] = {0x90, 0xB3, 0xA3, 0xB3, 0x10, 0xC0, 0x90, 0xB3, 0xB3, 0xB3, 0x10, 0xC0, 0x93, 0x93};
+    constexpr uint8_t kPhase[] = {1, 2, 2, 2, 2, 2, 3,
+                                  4, 4, 4, 4, 4, 1, 3}; // and the same again for phases 5-8
+    constexpr uint8_t kOptions[] = {0x90, 0xB3, 0xA3, 0xB3, 0x10, 0xC0, 0x90,
+                                    0xB3, 0xB3, 0xB3, 0x10, 0xC0, 0x93, 0x93};
     LoadStd8(db);
     for (int d = 0; d < 28; ++d)
         db.vehicleDetector[d] = {.vehicleDetectorOptions = kOptions[d % 14],
@@ -88,10 +93,13 @@ void LoadCaltrans(Db& db) {
 
 // What every preset sets alike.
 void LoadBasics(Db& db, const BuiltInCommunities& communities) {
-    for (EventConfigRecord& row : db.eventConfig) row.eventConfigClass = row.eventConfigMode = row.eventConfigAction = 1;
-    for (DynamicObjectConfig& row : db.dynamicObjects.config) row.dynObjConfigStatus = kDynamicEmpty;
+    for (EventConfigRecord& row : db.eventConfig)
+        row.eventConfigClass = row.eventConfigMode = row.eventConfigAction = 1;
+    for (DynamicObjectConfig& row : db.dynamicObjects.config)
+        row.dynObjConfigStatus = kDynamicEmpty;
     for (PreemptDwellRecord& row : db.preemptDwell)
-        row.preemptEnterYellowChange = row.preemptEnterRedClear = row.preemptTrackYellowChange = row.preemptTrackRedClear = 255;
+        row.preemptEnterYellowChange = row.preemptEnterRedClear = row.preemptTrackYellowChange =
+            row.preemptTrackRedClear = 255;
     SetCommunityNames(db.communities, db.communityLengths, communities.admin, communities.user);
     db.detectorSettings.volumeOccupancyPeriod = 0;
     db.detectorSettings.volOccPeriodMinutes = 15;
@@ -117,13 +125,15 @@ void LoadCommonSettings(Db& db, const BuiltInCommunities& communities) {
 }
 
 void LoadNysdotCabinet(Db& db) {
-    for (int n = 0; n < kChannels; ++n) db.channel[n] = {0, kVehicleChannel, uint8_t(n < 16 ? kFlashRed : 0)};
+    for (int n = 0; n < kChannels; ++n)
+        db.channel[n] = {0, kVehicleChannel, uint8_t(n < 16 ? kFlashRed : 0)};
     db.ioModes.c1IoMode = kUserC1Mode;
     InitFio2aMaps(db, kFioMode1); // for its outputs
     std::ranges::fill(db.userMaps.userInputMapType1, kUnusedInput);
     db.userMaps.userInputMapType1[30] = kIn33xCmuStop;
     db.userMaps.userInputMapType1[31] = kIn33xFlashSense;
-    for (VehicleDetectorRecord& detector : db.vehicleDetector) WatchDetector(detector, 0, kCalls | kAddsInitial | kPassage);
+    for (VehicleDetectorRecord& detector : db.vehicleDetector)
+        WatchDetector(detector, 0, kCalls | kAddsInitial | kPassage);
     std::ranges::fill(db.pedDetector, PedDetectorRecord{.pedestrianDetectorMaxPresence = 15});
 
     db.ports.serialPort[2] = {4, 6}, db.ports.serialPort[3] = {5, 6};
@@ -149,7 +159,8 @@ void LoadNysdotBase(Db& db, const BuiltInCommunities& communities, const BuiltIn
     }
     db.overlapSettings.overlapParentClearance = 1;
     for (uint8_t n = 1; n <= 24; ++n) {
-        db.patternOptions[n - 1] = {.fastPercent = 12, .slowPercent = 22, .patternFlags = kOffsetAtEndOfGreen};
+        db.patternOptions[n - 1] = {
+            .fastPercent = 12, .slowPercent = 22, .patternFlags = kOffsetAtEndOfGreen};
         db.pattern[n - 1].patternSplitNumber = db.action[n - 1].timebaseAscPattern = n;
     }
     db.action[99].timebaseAscPattern = kPatternFlash;
@@ -157,7 +168,8 @@ void LoadNysdotBase(Db& db, const BuiltInCommunities& communities, const BuiltIn
     db.coordOptions.systemControlEnable = db.coordOptions.autoErrorReset = 1;
     for (int n = 0; n < kPreempts; ++n) {
         db.preempt[n].preemptDwellGreen = db.preemptOptions[n].preemptOutputMode = 2;
-        db.preemptOptions[n].preemptOptions = kPreemptEnabled | kKeepsCoordination | (n < 2 ? 0 : kEmergencyType);
+        db.preemptOptions[n].preemptOptions =
+            kPreemptEnabled | kKeepsCoordination | (n < 2 ? 0 : kEmergencyType);
     }
     db.unit.featureProfile = db.unit.localFlashMode = 3;
     db.unit.allRedStartTime = 60;
@@ -170,8 +182,8 @@ void LoadNysdotBase(Db& db, const BuiltInCommunities& communities, const BuiltIn
 
     db.accessCodeTable[0] = {codes.userCodes[0], 7};
     db.accessCodeTable[1] = {codes.userCodes[1], 9};
-    for (int n :
-         {0, 1, 3, 4, 5, 8, 11, 13, 16, 17, 18, 19, 24, 26, 27, 28, 42, 43, 47, 48, 49, 50, 51, 52, 53, 54, 55, 56, 57, 60})
+    for (int n : {0,  1,  3,  4,  5,  8,  11, 13, 16, 17, 18, 19, 24, 26, 27,
+                  28, 42, 43, 47, 48, 49, 50, 51, 52, 53, 54, 55, 56, 57, 60})
         db.eventLogEnableMask[n / 8] |= 1 << n % 8;
     for (int n : {0, 1, 3, 4, 5, 11, 13, 19, 24, 26}) db.eventUploadMask[n / 8] |= 1 << n % 8;
 }
@@ -181,7 +193,8 @@ void EnableNysdotPhases(Db& db) {
     for (PhaseRecord& phase : db.phase) phase.phaseOptions |= kMinimumRecall | kPedRecall;
     for (int n = 1; n <= kChannels; ++n) db.channel[n - 1] = DefaultChannel(n);
     std::swap_ranges(db.channel + 8, db.channel + 12, db.channel + 12);
-    std::ranges::copy(std::initializer_list<uint16_t>{1, 2, 3, 4, 5, 6, 7, 8, 130, 132, 134, 136}, db.userMaps.userInputMapType1);
+    std::ranges::copy(std::initializer_list<uint16_t>{1, 2, 3, 4, 5, 6, 7, 8, 130, 132, 134, 136},
+                      db.userMaps.userInputMapType1);
 }
 
 } // namespace

@@ -9,9 +9,11 @@ void SetDefaultDetectors(ControllerDatabase& db) {
     std::fill_n(db.vehicleDetector, 18, VehicleDetectorRecord{.vehicleDetectorFailTime = 2});
     for (int index = 0; index < kDetectors; ++index) {
         db.vehicleDetector[index].vehicleDetectorCallPhase = uint8_t(index / 8 + 1);
-        db.vehicleDetector[index].vehicleDetectorOptions = kCountsAndExtends | (index % 8 < 4 ? kCalls : 0);
+        db.vehicleDetector[index].vehicleDetectorOptions =
+            kCountsAndExtends | (index % 8 < 4 ? kCalls : 0);
     }
-    for (uint8_t number = 1; number <= kPedDetectors; ++number) db.pedDetector[number - 1] = {uint8_t(number % 2 ? 0 : number)};
+    for (uint8_t number = 1; number <= kPedDetectors; ++number)
+        db.pedDetector[number - 1] = {uint8_t(number % 2 ? 0 : number)};
     db.detectorSettings.volumeOccupancyPeriod = 0;
     db.detectorSettings.volOccPeriodMinutes = 15;
 }
@@ -29,7 +31,8 @@ void SetDefaultUnit(ControllerDatabase& db) {
     db.flash.autoFlashClearYellow = 35;
     db.flash.autoFlashClearRed = 15;
     std::ranges::copy(kDefaultPermissives, db.monitorPermissives);
-    for (uint8_t number = 1; number <= kChannels; ++number) db.monitorChannelMap[number - 1] = number <= 16 ? number : 0;
+    for (uint8_t number = 1; number <= kChannels; ++number)
+        db.monitorChannelMap[number - 1] = number <= 16 ? number : 0;
 }
 
 void SetDefaultCommunications(ControllerDatabase& db, const BuiltInCommunities& communities) {
@@ -45,7 +48,8 @@ void SetDefaultCommunications(ControllerDatabase& db, const BuiltInCommunities& 
     ports.syncChannel[1].hardwarePort = 3;
     ports.portFunction[kFlashNoticePort].asyncLine = 3;
     db.comm.unitBackupTime = 900;
-    for (DynamicObjectConfig& config : db.dynamicObjects.config) config.dynObjConfigStatus = kDynamicEmpty;
+    for (DynamicObjectConfig& config : db.dynamicObjects.config)
+        config.dynObjConfigStatus = kDynamicEmpty;
     SetCommunityNames(db.communities, db.communityLengths, communities.admin, communities.user);
 }
 
@@ -95,8 +99,10 @@ SplitRecord DefaultSplit() {
 
 void ApplyStartupDefaults(ControllerDatabase& db, const BuiltInCommunities& communities) {
     for (int phase = 1; phase <= kPhases; ++phase) db.phase[phase - 1] = DefaultPhase(phase);
-    for (int sequence = 1; sequence <= kSequences; ++sequence) db.sequence[sequence - 1] = DefaultSequence(sequence);
-    for (int channel = 1; channel <= kChannels; ++channel) db.channel[channel - 1] = DefaultChannel(channel);
+    for (int sequence = 1; sequence <= kSequences; ++sequence)
+        db.sequence[sequence - 1] = DefaultSequence(sequence);
+    for (int channel = 1; channel <= kChannels; ++channel)
+        db.channel[channel - 1] = DefaultChannel(channel);
     Clear(db.phasePrivate);
     Clear(db.phaseWalkRecord);
     Clear(db.alternateWalkTimes);
@@ -104,7 +110,10 @@ void ApplyStartupDefaults(ControllerDatabase& db, const BuiltInCommunities& comm
     std::ranges::fill(db.split, DefaultSplit());
     std::ranges::fill(db.pattern, kDefaultPattern);
     for (PatternOptionsRecord& options : db.patternOptions) options.slowPercent = 17;
-    db.coordModes = {.coordOperationalMode = 1, .coordCorrectionMode = 3, .coordMaximumMode = 2, .coordForceMode = 3};
+    db.coordModes = {.coordOperationalMode = 1,
+                     .coordCorrectionMode = 3,
+                     .coordMaximumMode = 2,
+                     .coordForceMode = 3};
     SetDefaultDetectors(db);
     SetDefaultUnit(db);
     SetDefaultCommunications(db, communities);

@@ -49,19 +49,23 @@ enum FaultCode : uint8_t {
     kInvalidErrorType,
 };
 
-// By FaultCode; "xx" stands for the number, "#" for the ring. No check gives kGroupOrder or the six ring faults.
+// By FaultCode; "xx" stands for the number, "#" for the ring. No check gives kGroupOrder or the six
+// ring faults.
 constexpr std::string_view kFaultTexts[] = {
-    "NO VERIFICATION ERROR",        "PHASE xx CONCURRENCY FAULT",   "PHASE xx MUTUAL FAULT",       "SEQ xx SAME PHASE FAULT",
-    "SEQ xx RING # FAULT",          "SEQ xx RING # PHS OMITTED",    "SEQ xx RING SEQ FAULT",       "SEQ xx CG SEQ FAULT",
-    "SEQ xx SEQUENCING FAULT",      "START PHASE CG FAULT",         "FLASH ENTRY CG FAULT",        "FLASH EXIT CG FAULT",
-    "PE TRACK PHASE CG FAULT",      "PE DWELL PHASE CG FAULT",      "PE EXIT PHASE CG FAULT",      "START PHASE RING FAULT",
-    "FLASH ENTRY RING FAULT",       "FLASH EXIT RING FAULT",        "PE TRACK PHASE RING FAULT",   "PE DWELL PHASE RING FAULT",
-    "PE EXIT PHASE RING FAULT",     "OVLP INC PHASE MULTI FAULT",   "OVLP MOD PHASE MULTI FAULT",  "PE TRACK PHASE MULTI FAULT",
-    "PE DWELL PHASE MULTI FAULT",   "PE DWELL PED MULTI FAULT",     "PE EXIT PHASE MULTI FAULT",   "PE CYCLING PHASE MULTI FAULT",
-    "PE CYCLING PED MULTI FAULT",   "START PHASE DISABLE FAULT",    "FLASH ENTRY DISABLE FAULT",   "FLASH EXIT DISABLE FAULT",
-    "PE TRACK PHASE DISABLE FAULT", "PE DWELL PHASE DISABLE FAULT", "PE EXIT PHASE DISABLE FAULT", "PE DWELL PED PARENT FAULT",
-    "PE TRACK OVERLAP FAULT",       "PE DWELL OVERLAP FAULT",       "PE TRACK OVLP MULTI FAULT",   "PE DWELL OVLP MULTI FAULT",
-    "PE CYCLING OVLP MULTI FAULT",  "INVALID ERROR TYPE",
+    "NO VERIFICATION ERROR",        "PHASE xx CONCURRENCY FAULT",  "PHASE xx MUTUAL FAULT",
+    "SEQ xx SAME PHASE FAULT",      "SEQ xx RING # FAULT",         "SEQ xx RING # PHS OMITTED",
+    "SEQ xx RING SEQ FAULT",        "SEQ xx CG SEQ FAULT",         "SEQ xx SEQUENCING FAULT",
+    "START PHASE CG FAULT",         "FLASH ENTRY CG FAULT",        "FLASH EXIT CG FAULT",
+    "PE TRACK PHASE CG FAULT",      "PE DWELL PHASE CG FAULT",     "PE EXIT PHASE CG FAULT",
+    "START PHASE RING FAULT",       "FLASH ENTRY RING FAULT",      "FLASH EXIT RING FAULT",
+    "PE TRACK PHASE RING FAULT",    "PE DWELL PHASE RING FAULT",   "PE EXIT PHASE RING FAULT",
+    "OVLP INC PHASE MULTI FAULT",   "OVLP MOD PHASE MULTI FAULT",  "PE TRACK PHASE MULTI FAULT",
+    "PE DWELL PHASE MULTI FAULT",   "PE DWELL PED MULTI FAULT",    "PE EXIT PHASE MULTI FAULT",
+    "PE CYCLING PHASE MULTI FAULT", "PE CYCLING PED MULTI FAULT",  "START PHASE DISABLE FAULT",
+    "FLASH ENTRY DISABLE FAULT",    "FLASH EXIT DISABLE FAULT",    "PE TRACK PHASE DISABLE FAULT",
+    "PE DWELL PHASE DISABLE FAULT", "PE EXIT PHASE DISABLE FAULT", "PE DWELL PED PARENT FAULT",
+    "PE TRACK OVERLAP FAULT",       "PE DWELL OVERLAP FAULT",      "PE TRACK OVLP MULTI FAULT",
+    "PE DWELL OVLP MULTI FAULT",    "PE CYCLING OVLP MULTI FAULT", "INVALID ERROR TYPE",
 };
 static_assert(std::size(kFaultTexts) == kInvalidErrorType + 1);
 
@@ -93,18 +97,20 @@ public:
                     if (!found && RepeatsAt(list, position)) found = {code};
         };
         for (const OverlapRecord& o : db.overlap)
-            sideBySide(
-                {{o.overlapIncludedPhases, kOverlapIncludedPhaseTwice}, {o.overlapModifierPhases, kOverlapModifierPhaseTwice}});
+            sideBySide({{o.overlapIncludedPhases, kOverlapIncludedPhaseTwice},
+                        {o.overlapModifierPhases, kOverlapModifierPhaseTwice}});
         for (const PreemptRecord& p : db.preempt) {
-            sideBySide({{p.preemptTrackPhase, kPreemptTrackPhaseTwice}, {p.preemptExitPhase, kPreemptExitPhaseTwice}});
+            sideBySide({{p.preemptTrackPhase, kPreemptTrackPhaseTwice},
+                        {p.preemptExitPhase, kPreemptExitPhaseTwice}});
             sideBySide({{p.preemptCyclingPhase, kPreemptCyclingPhaseTwice}});
             sideBySide({{p.preemptCyclingPed, kPreemptCyclingPedTwice}});
         }
         for (const PreemptOptionsRecord& p : db.preemptOptions)
-            sideBySide(
-                {{p.preemptTrackOverlap, kPreemptTrackOverlapTwice}, {p.preemptCyclingOverlap, kPreemptCyclingOverlapTwice}});
+            sideBySide({{p.preemptTrackOverlap, kPreemptTrackOverlapTwice},
+                        {p.preemptCyclingOverlap, kPreemptCyclingOverlapTwice}});
         for (const PreemptDwellRecord& p : db.preemptDwell) {
-            sideBySide({{p.preemptDwellPhase, kPreemptDwellPhaseTwice}, {p.preemptDwellPed, kPreemptDwellPedTwice}});
+            sideBySide({{p.preemptDwellPhase, kPreemptDwellPhaseTwice},
+                        {p.preemptDwellPed, kPreemptDwellPedTwice}});
             sideBySide({{p.preemptDwellOverlap, kPreemptDwellOverlapTwice}});
         }
         return found;
@@ -112,16 +118,19 @@ public:
 
     Finding Concurrency() const {
         for (int p = 1; p <= kPhases; ++p)
-            if (concurrencyMask(p) & ringPhaseMask(db.phase[p - 1].phaseRing)) return Fault{kConcurrentInOneRing, p};
+            if (concurrencyMask(p) & ringPhaseMask(db.phase[p - 1].phaseRing))
+                return Fault{kConcurrentInOneRing, p};
         for (int p = 1; p <= kPhases; ++p)
             for (int q = 1; q <= kPhases; ++q)
-                if (concurrencyMask(p) & BitOf(q) && !PhasesMutuallyConcurrent(p, q)) return Fault{kNotMutual, p};
+                if (concurrencyMask(p) & BitOf(q) && !PhasesMutuallyConcurrent(p, q))
+                    return Fault{kNotMutual, p};
         return {};
     }
 
     Finding Sequences() const {
         using Self = ConfigurationCheck;
-        for (const auto check : {&Self::SamePhase, &Self::RingMembers, &Self::GroupsTogether, &Self::OrderAcrossRings})
+        for (const auto check :
+             {&Self::SamePhase, &Self::RingMembers, &Self::GroupsTogether, &Self::OrderAcrossRings})
             for (int sequence = 1; sequence <= kSequences; ++sequence)
                 for (int ring = 1; ring <= kRings; ++ring)
                     if (const FaultCode code = (this->*check)(db.sequence[sequence - 1], ring))
@@ -131,8 +140,9 @@ public:
 
     Finding Groups() const {
         return FirstFailing([&](uint16_t mask) { return MaskIsConcurrencyGroup(mask); },
-                            {kStartPhaseGroup, kFlashEntryGroup, kFlashExitGroup, kPreemptTrackPhaseGroup,
-                             kPreemptDwellPhaseGroup, kPreemptExitPhaseGroup},
+                            {kStartPhaseGroup, kFlashEntryGroup, kFlashExitGroup,
+                             kPreemptTrackPhaseGroup, kPreemptDwellPhaseGroup,
+                             kPreemptExitPhaseGroup},
                             [](int) { return Finding(); });
     }
 
@@ -141,7 +151,8 @@ public:
             return (phases & ~enabledPhaseMask) == 0;
         };
         const auto pedsAndOverlaps = [&](int preempt) -> Finding {
-            if (!enabled(MaskOf(db.preemptDwell[preempt].preemptDwellPed))) return Fault{kPreemptDwellPedDisabled};
+            if (!enabled(MaskOf(db.preemptDwell[preempt].preemptDwellPed)))
+                return Fault{kPreemptDwellPedDisabled};
             for (int overlap = 1; overlap <= kOverlaps; ++overlap) {
                 if (enabled(MaskOf(db.overlap[overlap - 1].overlapIncludedPhases))) continue;
                 if (MaskOf(db.preemptDwell[preempt].preemptDwellOverlap) & BitOf(overlap))
@@ -152,15 +163,17 @@ public:
             return {};
         };
         return FirstFailing(enabled,
-                            {kStartPhaseDisabled, kFlashEntryDisabled, kFlashExitDisabled, kPreemptTrackPhaseDisabled,
-                             kPreemptDwellPhaseDisabled, kPreemptExitPhaseDisabled},
+                            {kStartPhaseDisabled, kFlashEntryDisabled, kFlashExitDisabled,
+                             kPreemptTrackPhaseDisabled, kPreemptDwellPhaseDisabled,
+                             kPreemptExitPhaseDisabled},
                             pedsAndOverlaps);
     }
 
 private:
     template <class Test> uint16_t PhasesWhere(Test test) const {
         uint16_t mask = 0;
-        for (int phase = 1; phase <= kPhases; ++phase) mask |= test(db.phase[phase - 1]) ? BitOf(phase) : 0;
+        for (int phase = 1; phase <= kPhases; ++phase)
+            mask |= test(db.phase[phase - 1]) ? BitOf(phase) : 0;
         return mask;
     }
     uint16_t WithOption(PhaseOption option) const {
@@ -169,8 +182,12 @@ private:
     uint16_t ringPhaseMask(int ring) const {
         return PhasesWhere([=](const PhaseRecord& p) { return p.phaseRing == ring; });
     }
-    uint16_t concurrencyMask(int phase) const { return BitOf(phase) ? MaskOf(db.phase[phase - 1].phaseConcurrency) : 0; }
-    bool PhasesMutuallyConcurrent(int p, int q) const { return concurrencyMask(p) & BitOf(q) && concurrencyMask(q) & BitOf(p); }
+    uint16_t concurrencyMask(int phase) const {
+        return BitOf(phase) ? MaskOf(db.phase[phase - 1].phaseConcurrency) : 0;
+    }
+    bool PhasesMutuallyConcurrent(int p, int q) const {
+        return concurrencyMask(p) & BitOf(q) && concurrencyMask(q) & BitOf(p);
+    }
 
     bool MaskIsConcurrencyGroup(uint16_t mask) const {
         for (int phase = 1; phase <= kPhases; ++phase)
@@ -178,15 +195,20 @@ private:
         return true;
     }
 
-    // The phases of start-up, flash entry and exit, then each preempt's track, dwell and exit phases: a code for each.
-    template <class Test, class More> Finding FirstFailing(Test holds, std::array<FaultCode, 6> codes, More moreOfPreempt) const {
-        const uint16_t startPhaseMask = PhasesWhere([](const PhaseRecord& p) { return p.phaseStartup != kStartNotOn; });
-        const uint16_t flashEntryMask = WithOption(kFlashEntry), flashExitMask = WithOption(kFlashExit);
+    // The phases of start-up, flash entry and exit, then each preempt's track, dwell and exit
+    // phases: a code for each.
+    template <class Test, class More>
+    Finding FirstFailing(Test holds, std::array<FaultCode, 6> codes, More moreOfPreempt) const {
+        const uint16_t startPhaseMask =
+            PhasesWhere([](const PhaseRecord& p) { return p.phaseStartup != kStartNotOn; });
+        const uint16_t flashEntryMask = WithOption(kFlashEntry),
+                       flashExitMask = WithOption(kFlashExit);
         const uint16_t ofUnit[] = {startPhaseMask, flashEntryMask, flashExitMask};
         for (int at = 0; at < 3; ++at)
             if (!holds(ofUnit[at])) return Fault{codes[at]};
         for (int preempt = 0; preempt < kPreempts; ++preempt) {
-            const ConstBytes lists[] = {db.preempt[preempt].preemptTrackPhase, db.preemptDwell[preempt].preemptDwellPhase,
+            const ConstBytes lists[] = {db.preempt[preempt].preemptTrackPhase,
+                                        db.preemptDwell[preempt].preemptDwellPhase,
                                         db.preempt[preempt].preemptExitPhase};
             for (int at = 0; at < 3; ++at)
                 if (!holds(MaskOf(lists[at]))) return Fault{codes[3 + at]};
@@ -226,7 +248,8 @@ private:
             int reached = 0;
             for (const uint8_t phase : sequence.sequenceData[ring - 1]) {
                 int position = other == ring ? 0 : 8;
-                while (position > 0 && !PhasesMutuallyConcurrent(phase, sequence.sequenceData[other - 1][position - 1]))
+                while (position > 0 && !PhasesMutuallyConcurrent(
+                                           phase, sequence.sequenceData[other - 1][position - 1]))
                     --position;
                 if (position > 0 && position < reached) return kOrderAcrossRings;
                 reached = std::max(reached, position);
@@ -277,14 +300,19 @@ void VerifyStart(Controller& c) {
 
 void VerifyStep(Controller& c) {
     SnmpState& snmp = c.work.snmp;
-    if (snmp.verifyStep == kIdle || !IntervalTimer::StepIsDue(snmp.verifyCountdown, kRunsBetweenSteps)) return;
+    if (snmp.verifyStep == kIdle ||
+        !IntervalTimer::StepIsDue(snmp.verifyCountdown, kRunsBetweenSteps))
+        return;
     if (snmp.verifyStep > std::size(kChecks)) {
-        snmp.dbVerifyStatus = std::exchange(snmp.verifyStep, kIdle) == kFailed ? kVerifiedWithFault : kVerifiedWithoutFault;
+        snmp.dbVerifyStatus = std::exchange(snmp.verifyStep, kIdle) == kFailed
+                                  ? kVerifiedWithFault
+                                  : kVerifiedWithoutFault;
         c.database.state.dbCreateTransaction = kTransactionDone;
         return;
     }
     const auto check = kChecks[snmp.verifyStep++ - 1];
-    if (const Finding found = check ? (ConfigurationCheck(c.state.transaction).*check)() : Finding()) {
+    if (const Finding found =
+            check ? (ConfigurationCheck(c.state.transaction).*check)() : Finding()) {
         SetVerifyError(snmp, *found);
         snmp.verifyStep = kFailed;
     }

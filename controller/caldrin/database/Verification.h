@@ -1,8 +1,8 @@
 #pragma once
 #include "host/ControllerInstance.h"
 
-// Before a transaction is committed: do its phases, sequences, overlaps and preempts agree? The outcome is dbVerifyStatus,
-// with the first fault found as dbVerifyError.
+// Before a transaction is committed: do its phases, sequences, overlaps and preempts agree? The
+// outcome is dbVerifyStatus, with the first fault found as dbVerifyError.
 namespace caldrin {
 
 void VerifyStart(Controller& c);

@@ -13,7 +13,8 @@ UnitLayout LayoutOf(ControllerState& state) {
     return {.frame = state.work.frame,
             .instance = state.instance,
             .display = state.module.display,
-            .queues = {state.module.queues, state.module.buffers, state.module.ports, PutRule::NeverRefuse},
+            .queues = {state.module.queues, state.module.buffers, state.module.ports,
+                       PutRule::NeverRefuse},
             .database = BytesOf(state.database),
             .transaction = BytesOf(state.transaction),
             .transactionRanges = kTransactionRanges,
@@ -24,7 +25,8 @@ UnitLayout LayoutOf(ControllerState& state) {
 }
 
 void Override(Bytes inputs, int number, uint32_t on) {
-    if (number >= 1 && size_t(number) <= inputs.size()) inputs[number - 1] = on ? kHostInputOn : kHostInputOff;
+    if (number >= 1 && size_t(number) <= inputs.size())
+        inputs[number - 1] = on ? kHostInputOn : kHostInputOff;
 }
 
 } // namespace
@@ -87,8 +89,9 @@ void ControllerInstance::StartUp() {
     ClearCabinetFaultState(*this);
 
     work.unit.unitNotRunning = kOn;
-    for (Bytes shown : std::initializer_list<Bytes>{work.rings.phaseRedOn, work.rings.phaseDontWalkOn, work.overlaps.overlapRed,
-                                                    work.overlaps.overlapOutRed, work.overlaps.overlapPermLatch})
+    for (Bytes shown : std::initializer_list<Bytes>{
+             work.rings.phaseRedOn, work.rings.phaseDontWalkOn, work.overlaps.overlapRed,
+             work.overlaps.overlapOutRed, work.overlaps.overlapPermLatch})
         std::ranges::fill(shown, 1);
     OpenPorts(StandardQueues());
     started = true;
@@ -96,14 +99,16 @@ void ControllerInstance::StartUp() {
 
 void ControllerInstance::WatchOverrun() {
     SchedulerState& scheduler = frame.scheduler;
-    if (scheduler.overrunLogged ? scheduler.pendingSubTicks >= 3 : scheduler.pendingSubTicks < 6) return;
+    if (scheduler.overrunLogged ? scheduler.pendingSubTicks >= 3 : scheduler.pendingSubTicks < 6)
+        return;
     scheduler.overrunLogged = !scheduler.overrunLogged;
     LogEvent(10, scheduler.overrunLogged ? 1 : 2, 64, scheduler.pendingSubTicks, 1);
 }
 
 void ControllerInstance::SignalTick() {
     const PortRecord& io = queues.Port(kParallelIoPort);
-    if (const int answer = io.present ? ProcessStub(io.process, kTickEvent) : 0) LogEvent(10, 3, 1, answer, 1);
+    if (const int answer = io.present ? ProcessStub(io.process, kTickEvent) : 0)
+        LogEvent(10, 3, 1, answer, 1);
 }
 
 void ControllerInstance::Run() {

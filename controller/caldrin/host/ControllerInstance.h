@@ -7,7 +7,8 @@ struct OwnedState { // a base, so that the state is there before the frame that 
     ControllerState state{};
 };
 
-// One emulated controller. Every firmware routine takes it: `work` and `db` for data, the frame's members for the rest.
+// One emulated controller. Every firmware routine takes it: `work` and `db` for data, the frame's
+// members for the rest.
 class ControllerInstance final : public OwnedState, public EmulatedUnit {
 public:
     explicit ControllerInstance(std::string_view instanceName, uint8_t ioType = 2);

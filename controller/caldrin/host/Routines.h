@@ -1,8 +1,9 @@
 #pragma once
 #include "host/ControllerInstance.h"
 
-// What the start-up, the tick and the scheduler call in the firmware's topics. A task ends with `c.tasks.Finish()` to wait
-// for its next arming, or with `c.tasks.TaskComplete()` to keep its record and run again in the next pass.
+// What the start-up, the tick and the scheduler call in the firmware's topics. A task ends with
+// `c.tasks.Finish()` to wait for its next arming, or with `c.tasks.TaskComplete()` to keep its
+// record and run again in the next pass.
 namespace caldrin {
 
 // The unit
@@ -52,7 +53,13 @@ void DecrementMinSecTimers(Controller& c);
 void StatusMonitorStartUp(Controller& c); // before the database is loaded
 
 // Events of an operating system; the emulation sends none
-enum OsEvent { kInterruptEvent = 2, kHangUpEvent = 21, kAlarmEvent = 2005, kTickEvent, kLinkEvent = 2009 };
+enum OsEvent {
+    kInterruptEvent = 2,
+    kHangUpEvent = 21,
+    kAlarmEvent = 2005,
+    kTickEvent,
+    kLinkEvent = 2009
+};
 void OsEventCallback(Controller& c, int event);
 
 // The front panel

@@ -16,16 +16,20 @@ constexpr int kTimeBaseSlots[] = {2, 5};
 constexpr TaskTables MakeTables() {
     TaskTables tables{
         .level1Tasks = {Always(kSnmpTask)},
-        .level3Tasks = {Always(kPanelTask), Always(kUnitStatusTask), WhenArmed(kTimeBaseTask), Always(kPanelTask),
-                        Always(kSystemMasterTask), WhenArmed(kSystemTimeBaseTask)},
+        .level3Tasks = {Always(kPanelTask), Always(kUnitStatusTask), WhenArmed(kTimeBaseTask),
+                        Always(kPanelTask), Always(kSystemMasterTask),
+                        WhenArmed(kSystemTimeBaseTask)},
     };
     constexpr std::pair<int, TaskRecord> kLevel2[] = {
-        {0, WhenArmed(kTickTask)},           {1, WhenArmed(kFieldInputTask)},     {2, Always(kRunLevel1Tasks)},
-        {3, WhenArmed(kDetectorTask)},       {5, WhenArmed(kPreemptionTask)},     {8, WhenArmed(kPlanTask)},
-        {9, WhenArmed(kPhaseControlTask)},   {11, Always(kRunLevel3Task)},        {12, WhenArmed(kRingTimingTask, 1)},
-        {13, WhenArmed(kRingTimingTask, 2)}, {14, WhenArmed(kRingTimingTask, 3)}, {15, WhenArmed(kRingTimingTask, 4)},
-        {18, WhenArmed(kOverlapTask)},       {19, WhenArmed(kFieldOutputTask)},   {20, Always(kRunLevel1Tasks)},
-        {21, WhenArmed(kCoordinationTask)},  {22, WhenArmed(kCoordRingControl)},  {25, WhenArmed(kMonitorTask)},
+        {0, WhenArmed(kTickTask)},           {1, WhenArmed(kFieldInputTask)},
+        {2, Always(kRunLevel1Tasks)},        {3, WhenArmed(kDetectorTask)},
+        {5, WhenArmed(kPreemptionTask)},     {8, WhenArmed(kPlanTask)},
+        {9, WhenArmed(kPhaseControlTask)},   {11, Always(kRunLevel3Task)},
+        {12, WhenArmed(kRingTimingTask, 1)}, {13, WhenArmed(kRingTimingTask, 2)},
+        {14, WhenArmed(kRingTimingTask, 3)}, {15, WhenArmed(kRingTimingTask, 4)},
+        {18, WhenArmed(kOverlapTask)},       {19, WhenArmed(kFieldOutputTask)},
+        {20, Always(kRunLevel1Tasks)},       {21, WhenArmed(kCoordinationTask)},
+        {22, WhenArmed(kCoordRingControl)},  {25, WhenArmed(kMonitorTask)},
         {27, Always(kRunLevel1Tasks)},       {29, Always(kRunLevel3Task)},
     };
     for (const auto& [slot, record] : kLevel2) tables.level2Tasks[slot] = record;
@@ -34,7 +38,9 @@ constexpr TaskTables MakeTables() {
 
 void ArmLevel2(Controller& c, std::initializer_list<int> level2Slots) {
     for (const int slot : level2Slots)
-        c.tasks.SetTaskRecord(2, slot, {1, 1, kTaskTables.level2Tasks[slot].body, kTaskTables.level2Tasks[slot].parameter});
+        c.tasks.SetTaskRecord(
+            2, slot,
+            {1, 1, kTaskTables.level2Tasks[slot].body, kTaskTables.level2Tasks[slot].parameter});
 }
 
 // Date and hour count too: a clock may be set by whole weeks or hours.
@@ -43,14 +49,19 @@ void ArmTimeBases(Controller& c) {
     UnitState& unit = c.work.unit;
     const BcdTime& now = c.frame.clock.clockBcd;
     const BcdTime before = std::exchange(unit.timeBasesArmedAt, now);
-    const auto date = [](const BcdTime& time) { return std::tuple(time.day, time.month, time.year); };
+    const auto date = [](const BcdTime& time) {
+        return std::tuple(time.day, time.month, time.year);
+    };
     const bool search = date(now) != date(before) || unit.timeBaseRestartRequest;
-    const bool lookUp = now.minute != before.minute || now.hour != before.hour || unit.timeBaseRefreshRequest;
+    const bool lookUp =
+        now.minute != before.minute || now.hour != before.hour || unit.timeBaseRefreshRequest;
     if (!search && !lookUp) return;
     for (const int slot : kTimeBaseSlots) {
         TaskRecord& task = c.tasks.Slot(3, slot);
-        const bool searching = task.ready && (task.parameter == kStartSearch || task.parameter == kSearching);
-        if (search || !searching) task = {1, 1, kTaskTables.level3Tasks[slot].body, search ? kStartSearch : kLookUpEvent};
+        const bool searching =
+            task.ready && (task.parameter == kStartSearch || task.parameter == kSearching);
+        if (search || !searching)
+            task = {1, 1, kTaskTables.level3Tasks[slot].body, search ? kStartSearch : kLookUpEvent};
     }
     unit.timeBaseRestartRequest = unit.timeBaseRefreshRequest = 0;
 }

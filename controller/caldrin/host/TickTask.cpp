@@ -5,10 +5,12 @@
 namespace caldrin {
 namespace {
 
-// Dark, start-up flash, all-red start, running: one step a tick, which arms the tasks of that state.
+// Dark, start-up flash, all-red start, running: one step a tick, which arms the tasks of that
+// state.
 class UnitSequence {
 public:
-    explicit UnitSequence(Controller& c) : c(c), unit(c.work.unit), settings(c.work.now.unit), input(c.work.io.input) {}
+    explicit UnitSequence(Controller& c)
+        : c(c), unit(c.work.unit), settings(c.work.now.unit), input(c.work.io.input) {}
 
     void Step() {
         settings.unitRunEnable ? StepEnabled() : StayDark();
@@ -68,7 +70,9 @@ private:
         const bool fault = CabinetFault() || ConfigurationFault();
         if (fault || unit.preemptInputSeen)
             unit.startupFlashTimer = settings.unitStartupFlash ? 10 * settings.unitStartupFlash : 2;
-        unit.unitFlashState = fault ? kFlashHeldByFault : unit.preemptInputSeen ? kFlashHeldByPreempt : kStartupFlash;
+        unit.unitFlashState = fault                   ? kFlashHeldByFault
+                              : unit.preemptInputSeen ? kFlashHeldByPreempt
+                                                      : kStartupFlash;
         unit.watchdogEnable = !fault;
         ArmReducedTasks(c);
         unit.startupFlashActive = kOn;
@@ -100,7 +104,8 @@ private:
     void KeepRunning() {
         if (!LeaveFlash()) return;
         const bool externalStart = input[kInExtStart] && !unit.extStartPrev;
-        const bool localFlashEnded = settings.localFlashMode && unit.flashInputsPrev && !FlashInputs();
+        const bool localFlashEnded =
+            settings.localFlashMode && unit.flashInputsPrev && !FlashInputs();
         if (externalStart || localFlashEnded) {
             restartThroughFlash = settings.localFlashMode == kRestartThroughFlash;
             if (!restartThroughFlash) StartTiming(c);
@@ -111,7 +116,8 @@ private:
     // False: a cabinet fault sends the unit back to flash.
     bool LeaveFlash() {
         unit.watchdogEnable = !CabinetFault();
-        EnableOutputs(!CabinetFault() && !unit.flashHoldShort && !c.work.preempt.voltageMonitorFlash);
+        EnableOutputs(!CabinetFault() && !unit.flashHoldShort &&
+                      !c.work.preempt.voltageMonitorFlash);
         if (CabinetFault())
             BackToFlash();
         else
@@ -134,7 +140,8 @@ private:
 };
 
 void UpdateClock(Controller& c) {
-    if (c.work.frame.clock.hourChangePending) c.work.coord.clockChanged = kOn; // set, or a new hour: perhaps of daylight saving
+    if (c.work.frame.clock.hourChangePending)
+        c.work.coord.clockChanged = kOn; // set, or a new hour: perhaps of daylight saving
     if (!c.clock.UpdateClock()) return;
     SyncMasterToTimeOfDay(c);
     DecrementSecondTimers(c);

@@ -6,16 +6,26 @@
 namespace caldrin {
 namespace {
 
-enum FlashSetting : uint8_t { kFlashesYellow = 2, kFlashesRed = 4, kOnOtherHalf = 8 };                   // channelFlash
-enum FlashColour : uint8_t { kRedBlinks = 1, kYellowBlinks = 2, kGreenBlinks = 4, kRedStaysSteady = 8 }; // channelFlashColours
-enum FlashClearance : uint8_t { kFlashing, kClearingInYellow };                                          // else in red
+enum FlashSetting : uint8_t {
+    kFlashesYellow = 2,
+    kFlashesRed = 4,
+    kOnOtherHalf = 8
+}; // channelFlash
+enum FlashColour : uint8_t {
+    kRedBlinks = 1,
+    kYellowBlinks = 2,
+    kGreenBlinks = 4,
+    kRedStaysSteady = 8
+};                                                              // channelFlashColours
+enum FlashClearance : uint8_t { kFlashing, kClearingInYellow }; // else in red
 
 // The three colours of one assigned load switch.
 class Channel {
 public:
     Channel(Controller& c, int index)
-        : work(c.work), io(c.work.io), params(c.work.now.channelParams[index]), enhanced(c.db.channelEnhancedParams[index]),
-          drive(io.channelDrive[index]), index(index), source(params.channelControlSource - 1) {}
+        : work(c.work), io(c.work.io), params(c.work.now.channelParams[index]),
+          enhanced(c.db.channelEnhancedParams[index]), drive(io.channelDrive[index]), index(index),
+          source(params.channelControlSource - 1) {}
 
     void Show() {
         const PreemptState& preempt = work.preempt;
@@ -35,35 +45,50 @@ private:
         mask |= 1u << index;
     }
     void Red(bool shown, unsigned blinks = 0) { Light(drive.red, io.channelReds, shown, blinks); }
-    void Yellow(bool shown, unsigned blinks = 0) { Light(drive.yellow, io.channelYellows, shown, blinks); }
-    void Green(bool shown, unsigned blinks = 0) { Light(drive.green, io.channelGreens, shown, blinks); }
+    void Yellow(bool shown, unsigned blinks = 0) {
+        Light(drive.yellow, io.channelYellows, shown, blinks);
+    }
+    void Green(bool shown, unsigned blinks = 0) {
+        Light(drive.green, io.channelGreens, shown, blinks);
+    }
 
-    bool InItsHalf() const { return bool(params.channelFlash & kOnOtherHalf) == bool(io.flashHalf); }
+    bool InItsHalf() const {
+        return bool(params.channelFlash & kOnOtherHalf) == bool(io.flashHalf);
+    }
     bool ArrowOn() const {
         const uint8_t* arrow = NumberedEntry(work.overlaps.fyaFlashOut, enhanced.channelFyaOutput);
         return arrow && *arrow;
     }
-    uint8_t GreenFlashOfChannel() const { return index < kPhases ? work.plan.phaseWalkRecord[index].phaseGreenFlash : 0; }
-    static bool InFirstHalfSecond(uint8_t& cycle) { return std::exchange(cycle, uint8_t((cycle + 1) % 10)) < 5; }
+    uint8_t GreenFlashOfChannel() const {
+        return index < kPhases ? work.plan.phaseWalkRecord[index].phaseGreenFlash : 0;
+    }
+    static bool InFirstHalfSecond(uint8_t& cycle) {
+        return std::exchange(cycle, uint8_t((cycle + 1) % 10)) < 5;
+    }
 
     void FlashBySettings(uint8_t clearance) {
-        const bool red = params.channelFlash & kFlashesRed, yellow = params.channelFlash & kFlashesYellow;
-        if (clearance != kFlashing) return clearance == kClearingInYellow && yellow && !red ? Yellow(true) : Red(true);
+        const bool red = params.channelFlash & kFlashesRed,
+                   yellow = params.channelFlash & kFlashesYellow;
+        if (clearance != kFlashing)
+            return clearance == kClearingInYellow && yellow && !red ? Yellow(true) : Red(true);
         Red(red && InItsHalf());
         Yellow(yellow && InItsHalf());
     }
 
     void FlashByLists(uint8_t clearance) {
-        const uint8_t* list = params.channelControlType == kVehicleChannel   ? work.preempt.preemptFlashPhases
-                              : params.channelControlType == kOverlapChannel ? work.preempt.preemptFlashOverlaps
-                                                                             : nullptr;
+        const uint8_t* list =
+            params.channelControlType == kVehicleChannel   ? work.preempt.preemptFlashPhases
+            : params.channelControlType == kOverlapChannel ? work.preempt.preemptFlashOverlaps
+                                                           : nullptr;
         const bool yellow = list && source < kPhases && list[source];
-        if (clearance != kFlashing) return clearance == kClearingInYellow && yellow ? Yellow(true) : Red(true);
+        if (clearance != kFlashing)
+            return clearance == kClearingInYellow && yellow ? Yellow(true) : Red(true);
         Yellow(yellow && InItsHalf());
         Red(list && !yellow && (InItsHalf() || enhanced.channelFlashColours & kRedStaysSteady));
     }
 
-    // The change may begin with a flashing green, which leaves three seconds of yellow. Times are tenths.
+    // The change may begin with a flashing green, which leaves three seconds of yellow. Times are
+    // tenths.
     void ShowChange(bool yellowSignal, int greenFlash, int yellowTime) {
         uint8_t& timer = io.greenFlashTimer[index];
         if (enhanced.channelFyaOutput ? ArrowOn() : yellowSignal) {
@@ -72,8 +97,9 @@ private:
             CountDown(timer);
         } else {
             io.greenFlashCycle[index] = 0;
-            timer =
-                uint8_t(work.now.unit.allowShortYellow ? greenFlash : std::clamp(yellowTime - kShortestYellow, 0, greenFlash));
+            timer = uint8_t(work.now.unit.allowShortYellow
+                                ? greenFlash
+                                : std::clamp(yellowTime - kShortestYellow, 0, greenFlash));
         }
     }
 
@@ -87,8 +113,10 @@ private:
 
     void ShowOverlap() {
         const OverlapState& overlaps = work.overlaps;
-        Red(overlaps.overlapOutRed[source] && !(overlaps.overlapFlash[source] && io.flashHalf), kRedBlinks);
-        ShowChange(overlaps.overlapOutYellow[source], work.now.overlapSettings.overlapParentClearance ? 0 : GreenFlashOfChannel(),
+        Red(overlaps.overlapOutRed[source] && !(overlaps.overlapFlash[source] && io.flashHalf),
+            kRedBlinks);
+        ShowChange(overlaps.overlapOutYellow[source],
+                   work.now.overlapSettings.overlapParentClearance ? 0 : GreenFlashOfChannel(),
                    work.now.overlap[source].overlapTrailYellow);
         Green(overlaps.overlapOutGreen[source], kGreenBlinks);
     }
@@ -112,9 +140,11 @@ private:
         const int number = work.preempt.preemptSelected;
         if (!work.preempt.preemptCoordState || !number) return false;
         const PlanState& plan = work.plan;
-        return io.flashHalf || (number <= kPreempts && !(plan.preemptOptions[number - 1].preemptOptions & kEmergencyType) &&
-                                (Lists(plan.preempt[number - 1].preemptCyclingPhase, source + 1) ||
-                                 Lists(plan.preemptDwell[number - 1].preemptDwellPhase, source + 1)));
+        return io.flashHalf ||
+               (number <= kPreempts &&
+                !(plan.preemptOptions[number - 1].preemptOptions & kEmergencyType) &&
+                (Lists(plan.preempt[number - 1].preemptCyclingPhase, source + 1) ||
+                 Lists(plan.preemptDwell[number - 1].preemptDwellPhase, source + 1)));
     }
 
     Working& work;
@@ -130,7 +160,8 @@ private:
 void ComputeChannelOutputs(Controller& c) {
     constexpr uint8_t kDarkInLocalFlash = 2; // a localFlashMode
     FieldIoState& io = c.work.io;
-    if (c.work.now.unit.localFlashMode == kDarkInLocalFlash && (io.input[kInLocalFlash] || io.input[kIn33xFlashSense]))
+    if (c.work.now.unit.localFlashMode == kDarkInLocalFlash &&
+        (io.input[kInLocalFlash] || io.input[kIn33xFlashSense]))
         io.localFlashLatched = kOn;
     io.flashHalf = c.frame.clock.flashPhase;
     io.channelGreens = io.channelYellows = io.channelReds = 0;

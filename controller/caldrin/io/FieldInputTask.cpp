@@ -47,7 +47,9 @@ bool ReadMessage(Controller& c, const MessageBuffer& message) { // false: of no 
         FollowStopTimeChain(io);
         return true;
     case 2: ReadPins(c, io.maps.inputType2, BuildInputMapType2, message.data); return true;
-    case 219: ReadPins(c, {io.maps.inputType219, 104}, BuildInputMapType219, message.data); return true;
+    case 219:
+        ReadPins(c, {io.maps.inputType219, 104}, BuildInputMapType219, message.data);
+        return true;
     default: return message.ioType == 3;
     }
 }
@@ -71,24 +73,31 @@ void WatchMessages(FieldIoState& io, LogState& log, bool arrived) {
 
 void KeepCabinetFlashCause(Working& work) {
     enum { kNoCause, kCycleFailure = 4, kSequenceFault = 7 };
-    const bool cycleFailed = work.monitor.cycleFailFlag && work.now.monitorSettings.cycleFailureFlashes == 1;
+    const bool cycleFailed =
+        work.monitor.cycleFailFlag && work.now.monitorSettings.cycleFailureFlashes == 1;
     if (!work.io.ioCommFault)
-        work.io.cabinetFlashCause = cycleFailed ? kCycleFailure : work.rings.sequenceFault ? kSequenceFault : kNoCause;
+        work.io.cabinetFlashCause = cycleFailed                ? kCycleFailure
+                                    : work.rings.sequenceFault ? kSequenceFault
+                                                               : kNoCause;
     work.io.cabinetFlashCausePrev = work.io.cabinetFlashCause;
 }
 
 void TimeOutManualControl(FieldIoState& io, uint8_t minutes) {
-    const bool wasArmed = std::exchange(io.manualControlArmed, io.input[kInManualControlEnable] && minutes);
+    const bool wasArmed =
+        std::exchange(io.manualControlArmed, io.input[kInManualControlEnable] && minutes);
     if (!io.manualControlArmed) return;
     const bool advanced =
-        !std::exchange(io.manualControlAdvancePrev, io.input[kInIntervalAdvance]) && io.input[kInIntervalAdvance];
+        !std::exchange(io.manualControlAdvancePrev, io.input[kInIntervalAdvance]) &&
+        io.input[kInIntervalAdvance];
     if (!wasArmed || advanced) io.manualControlTimer = minutes * 60;
     if (!io.manualControlTimer) io.input[kInManualControlEnable] = 0;
 }
 
-// While a preempt has the signals, or the timing is held in flash, the cabinet has no say over the phases.
+// While a preempt has the signals, or the timing is held in flash, the cabinet has no say over the
+// phases.
 bool InputsAreInhibited(const Working& work) {
-    return (work.preempt.preemptSelected >= 1 && work.preempt.preemptSelected <= kPreempts) || work.unit.unitFlashHold;
+    return (work.preempt.preemptSelected >= 1 && work.preempt.preemptSelected <= kPreempts) ||
+           work.unit.unitFlashHold;
 }
 
 void InhibitInputs(Working& work) {
@@ -96,15 +105,16 @@ void InhibitInputs(Working& work) {
     if (!InputsAreInhibited(work)) return;
     if (StopTimeIsIgnored(work)) input[kInR1StopTime] = input[kInR2StopTime] = 0;
     std::fill(input + kInHold, input + kInR1ForceOff, 0); // holds, pedestrian omits and phase omits
-    for (const InputFunction code :
-         {kInIntervalAdvance, kInManualControlEnable, kInR1ForceOff, kInR2ForceOff, kInR1PedRecycle, kInR2PedRecycle})
+    for (const InputFunction code : {kInIntervalAdvance, kInManualControlEnable, kInR1ForceOff,
+                                     kInR2ForceOff, kInR1PedRecycle, kInR2PedRecycle})
         input[code] = 0;
 }
 
 void ApplyInputOverrides(FieldIoState& io) {
     const auto forced = [](uint8_t how) { return how == kHostInputOn || how == kHostInputOff; };
     for (int d = 0; d < kPedDetectors; ++d)
-        if (forced(io.hostPedInputs[d])) io.pedDetectorInputs[d] = io.hostPedInputs[d] == kHostInputOn;
+        if (forced(io.hostPedInputs[d]))
+            io.pedDetectorInputs[d] = io.hostPedInputs[d] == kHostInputOn;
     for (int d = 0; d < kDetectors; ++d) {
         if (!forced(io.hostDetectorInputs[d])) continue;
         io.detectorInputs[d].state = io.hostDetectorInputs[d] == kHostInputOn;
@@ -112,7 +122,8 @@ void ApplyInputOverrides(FieldIoState& io) {
     }
 }
 
-// The parallel pins carry no times, so a detector's change is stamped with the tick in which it is seen.
+// The parallel pins carry no times, so a detector's change is stamped with the tick in which it is
+// seen.
 void StampDetectorChanges(Working& work) {
     constexpr unsigned kMillisecondsATick = 100;
     for (DetectorInput& detector : work.io.detectorInputs)
@@ -145,7 +156,8 @@ void FieldInputTask(Controller& c) {
     KeepCabinetFlashCause(work);
     UpdateExternalPlanSelect(c);
     TimeOutManualControl(io, c.db.unit.manualControlTimeout);
-    if ((c.db.unit.keypadStopTimeEnable == 1 && io.keypadStopTime) || work.monitor.remoteOverridePattern == kRemoteStopTime)
+    if ((c.db.unit.keypadStopTimeEnable == 1 && io.keypadStopTime) ||
+        work.monitor.remoteOverridePattern == kRemoteStopTime)
         io.input[kInR1StopTime] = io.input[kInR2StopTime] = 1;
     const uint8_t source = work.now.flash.flashInputSource;
     io.flashInputSelected = io.input[source == 1 ? kInTestA : source == 2 ? kInTestB : kInFlash];
@@ -160,7 +172,8 @@ void FieldInputTask(Controller& c) {
 
 void ClearCabinetFaultState(Controller& c) {
     Working& work = c.work;
-    work.io.cabinetFlashCause = work.io.cabinetFlashCausePrev = work.monitor.cycleFailFlag = work.rings.sequenceFault = 0;
+    work.io.cabinetFlashCause = work.io.cabinetFlashCausePrev = work.monitor.cycleFailFlag =
+        work.rings.sequenceFault = 0;
     work.monitor.phaseFault = work.monitor.phaseFaultPrev = work.monitor.preemptFault = 0;
 }
 

@@ -19,7 +19,8 @@ void RefreshPhaseOutputs(Working& work) {
         output[(p < 8 ? kOutNext : kOutNext9) + p % 8] = next >> p & 1;
         output[(p < 8 ? kOutPhaseOn : kOutPhaseOn9) + p % 8] = timing >> p & 1;
     }
-    for (int bit = 0; bit < 6; ++bit) output[kOutRingStatus + bit] = work.rings.ringStatusCode[bit / 3] >> bit % 3 & 1;
+    for (int bit = 0; bit < 6; ++bit)
+        output[kOutRingStatus + bit] = work.rings.ringStatusCode[bit / 3] >> bit % 3 & 1;
 }
 
 void RefreshUnitOutputs(Controller& c) {
@@ -31,9 +32,11 @@ void RefreshUnitOutputs(Controller& c) {
     for (int bit = 0; bit < 8 && c.db.specialOutputsFromFunctions; ++bit)
         output[kOutSpecial + bit] = work.remote.specialFunctionOutputs[bit];
     std::ranges::copy(work.remote.auxFunctionOutputs, output + kOutAux);
-    const bool startingUp = work.unit.unitFlashState == kStartupFlash || work.unit.unitFlashState == kFlashHeldByPreempt;
+    const bool startingUp = work.unit.unitFlashState == kStartupFlash ||
+                            work.unit.unitFlashState == kFlashHeldByPreempt;
     const uint8_t kind = work.preempt.preemptKind;
-    const bool dwellsInFlash = work.preempt.preemptSeqState == kSeqDwell && (kind == kFlashDwellKind || kind == kAutoFlashKind);
+    const bool dwellsInFlash = work.preempt.preemptSeqState == kSeqDwell &&
+                               (kind == kFlashDwellKind || kind == kAutoFlashKind);
     output[kOutUcfFlash] = !startingUp && !dwellsInFlash;
 }
 
@@ -47,7 +50,8 @@ void MirrorStates(Working& work) {
     output[kOutLoadSwitchFlash] = preempt.preemptFlashActive && !preempt.voltageMonitorFlash;
     std::ranges::copy(preempt.priorityWaiting, output + kOutQueueJumpPending);
     std::ranges::copy(preempt.priorityServed, output + kOutQueueJumpActive);
-    for (const int phase : {2, 4, 6, 8}) output[kOutAudiblePed + phase / 2 - 1] = work.detectors.pedActuatedInWalk[phase - 1];
+    for (const int phase : {2, 4, 6, 8})
+        output[kOutAudiblePed + phase / 2 - 1] = work.detectors.pedActuatedInWalk[phase - 1];
 }
 
 PinList OutputMap(const FieldIoState& io) {
@@ -69,12 +73,15 @@ MessageBuffer* TakeBuffer(Controller& c, MessageKind kind, int severityOfLack) {
     return message;
 }
 
-// The primary drives of all pins, then the alternate ones. False, here and below: no buffer was free.
+// The primary drives of all pins, then the alternate ones. False, here and below: no buffer was
+// free.
 bool SendOutputs(Controller& c) {
     FieldIoState& io = c.work.io;
     const PinList map = OutputMap(io);
     if (map.empty() || !c.queues.Port(kParallelIoPort).present) return true;
-    if (io.ioInputType == 1) io.output[kOutWatchdog] = io.watchdogOutput = c.work.unit.watchdogEnable && !io.watchdogOutput;
+    if (io.ioInputType == 1)
+        io.output[kOutWatchdog] = io.watchdogOutput =
+            c.work.unit.watchdogEnable && !io.watchdogOutput;
     MessageBuffer* message = TakeBuffer(c, kOutputMessage, io.ioInputType == 1 ? 2 : 3);
     if (!message) return false;
     const size_t bytes = map.size() / 8;
@@ -90,13 +97,15 @@ bool SendOutputs(Controller& c) {
 }
 
 bool SendFlashNotice(Controller& c) {
-    const uint8_t state = c.work.unit.outputEnableB, flashNoticePort = c.db.ports.portFunction[kFlashNoticePort].asyncLine;
+    const uint8_t state = c.work.unit.outputEnableB,
+                  flashNoticePort = c.db.ports.portFunction[kFlashNoticePort].asyncLine;
     if (state == c.work.io.flashNoticeSent || !c.queues.LineOpen(flashNoticePort)) return true;
     MessageBuffer* notice = TakeBuffer(c, kFlashNoticeMessage, 7);
     if (!notice) return false;
     notice->data[0] = state != 0;
     notice->dataLength = 1;
-    c.queues.Free(c.queues.QueueGet(AsyncLineQueue(flashNoticePort))); // one that still waits is out of date
+    c.queues.Free(
+        c.queues.QueueGet(AsyncLineQueue(flashNoticePort))); // one that still waits is out of date
     c.queues.SendOnLine(flashNoticePort, notice);
     c.work.io.flashNoticeSent = state;
     return true;

@@ -54,7 +54,8 @@ constexpr bool Within(unsigned code, unsigned first, unsigned count) {
 }
 
 uint8_t* ChannelDrives(Working& work, unsigned code) { // the primary byte, then the alternate
-    return BytesOf(work.io.channelDrive[(code - kOutRed) % kChannels]).data() + (code - kOutRed) / kChannels * 2;
+    return BytesOf(work.io.channelDrive[(code - kOutRed) % kChannels]).data() +
+           (code - kOutRed) / kChannels * 2;
 }
 
 } // namespace
@@ -71,20 +72,24 @@ uint8_t& InputByte(FieldIoState& io, unsigned code) {
     if (Within(code, kInVehCall, kDetectors)) return io.detectorInputs[code - kInVehCall].state;
     if (Within(code, kInVehChange, kDetectors)) return io.detectorInputs[code - kInVehChange].pulse;
     if (Within(code, kInPedCall, kPedDetectors)) return io.pedDetectorInputs[code - kInPedCall];
-    const bool unused = code == 189 || Within(code, 204, 2) || Within(code, 250, 3) || code >= kInputFunctions;
+    const bool unused =
+        code == 189 || Within(code, 204, 2) || Within(code, 250, 3) || code >= kInputFunctions;
     return io.input[unused ? 0 : code];
 }
 
 uint8_t* OutputByte(Working& work, unsigned code) {
     if (Within(code, kOutRed, 3 * kChannels)) return ChannelDrives(work, code);
     if (Within(code, kOutCheck, kOutNotUsed - kOutCheck)) return &work.io.output[code];
-    if (Within(code, kOutPreempt, kPreempts)) return &work.preempt.preemptOutput[code - kOutPreempt];
+    if (Within(code, kOutPreempt, kPreempts))
+        return &work.preempt.preemptOutput[code - kOutPreempt];
     if (code == kOutPreemptActive) return &work.preempt.preemptOutputAny;
     if (Within(code, kOutPreemptInterval, sizeof(PreemptStatusOutputs)))
         return &BytesOf(work.preempt.statusOutputs)[code - kOutPreemptInterval];
-    if (Within(code, kOutLogic, 20) || Within(code, kOutFalse, 2)) return &work.io.input[code]; // both sides see these
-    const bool unused = code == 0 || code == kOutNotUsed || code == 139 || Within(code, 144, 6) || Within(code, 174, 6) ||
-                        Within(code, 188, 12) || Within(code, 208, 22) || code >= 253;
+    if (Within(code, kOutLogic, 20) || Within(code, kOutFalse, 2))
+        return &work.io.input[code]; // both sides see these
+    const bool unused = code == 0 || code == kOutNotUsed || code == 139 || Within(code, 144, 6) ||
+                        Within(code, 174, 6) || Within(code, 188, 12) || Within(code, 208, 22) ||
+                        code >= 253;
     return unused ? nullptr : &work.io.output[code];
 }
 

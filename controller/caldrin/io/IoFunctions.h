@@ -2,7 +2,8 @@
 #include "state/ControllerState.h"
 #include <string>
 
-// What the function codes of the cabinet's pins stand for. A code out of range counts as 0, "Unused".
+// What the function codes of the cabinet's pins stand for. A code out of range counts as 0,
+// "Unused".
 namespace caldrin {
 
 std::string InputFunctionName(unsigned code); // at most 11 characters

@@ -4,12 +4,18 @@
 namespace caldrin {
 namespace {
 
-enum LogicFlag : uint8_t { kOperatorBits = 0x0F, logicOutput = 1 << 5, kOperandIsOutput = 1 << 6, kInverted = 1 << 7 };
+enum LogicFlag : uint8_t {
+    kOperatorBits = 0x0F,
+    logicOutput = 1 << 5,
+    kOperandIsOutput = 1 << 6,
+    kInverted = 1 << 7
+};
 enum LogicOperator { kAnd = 1, kOr, kXor, kNand, kNor, kEquals };
 enum LogicTimerMode { kOnDelay, kOffExtend, kDelayAndExtend };
 
 bool Operand(Working& work, unsigned code, uint8_t flags) {
-    const bool value = flags & kOperandIsOutput ? OutputOn(work, code) : InputByte(work.io, code) != 0;
+    const bool value =
+        flags & kOperandIsOutput ? OutputOn(work, code) : InputByte(work.io, code) != 0;
     return value != bool(flags & kInverted);
 }
 
@@ -27,7 +33,8 @@ bool Combine(bool a, int logicOperator, bool b) {
 
 bool Evaluate(Working& work, const IoLogicRecord& record) {
     bool value = Operand(work, record.logicSource1, record.logicFlags);
-    for (const auto& [code, op] : {std::pair{record.logicSource2, record.logicOp2}, {record.logicSource3, record.logicOp3}}) {
+    for (const auto& [code, op] : {std::pair{record.logicSource2, record.logicOp2},
+                                   {record.logicSource3, record.logicOp3}}) {
         if (!code || !(op & kOperatorBits)) break;
         value = Combine(value, op & kOperatorBits, Operand(work, code, op));
     }
@@ -61,7 +68,8 @@ void EvaluateIoLogic(Controller& c) {
         if (record.logicTarget && record.logicSource1) {
             state->logicResult = Evaluate(c.work, record);
             StartTimersOnEdge(*state, record);
-            if (!(record.logicFlags & logicOutput)) InputByte(c.work.io, record.logicTarget) = TimedResult(*state);
+            if (!(record.logicFlags & logicOutput))
+                InputByte(c.work.io, record.logicTarget) = TimedResult(*state);
         }
         ++state;
     }
@@ -71,7 +79,8 @@ void ApplyIoLogicOutputs(Controller& c) {
     for (size_t index = 0; index < std::size(c.db.ioLogicTable); ++index) {
         const IoLogicRecord& record = c.db.ioLogicTable[index];
         if (!(record.logicFlags & logicOutput) || !record.logicSource1) continue;
-        if (uint8_t* drive = OutputByte(c.work, record.logicTarget)) *drive = TimedResult(c.work.io.logic[index]);
+        if (uint8_t* drive = OutputByte(c.work, record.logicTarget))
+            *drive = TimedResult(c.work.io.logic[index]);
     }
 }
 

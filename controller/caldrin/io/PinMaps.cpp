@@ -203,11 +203,13 @@ template <class Codes> void Fill(std::span<uint16_t> pins, const Codes& codes, u
 }
 
 // The user's list, or the built-in one.
-void Fill(std::span<uint16_t> pins, bool byUser, std::span<const Le16> users, PinList builtIn, unsigned functions) {
+void Fill(std::span<uint16_t> pins, bool byUser, std::span<const Le16> users, PinList builtIn,
+          unsigned functions) {
     byUser ? Fill(pins, users, functions) : Fill(pins, builtIn, functions);
 }
 
-// The D connector has the last pin of each of the first eight groups, and the last three of the others.
+// The D connector has the last pin of each of the first eight groups, and the last three of the
+// others.
 void BuildOutputMapType219(std::span<uint16_t> pins, PinList connector) {
     size_t fixed = 0, onConnector = 0;
     for (size_t pin = 0; pin < pins.size(); ++pin) {
@@ -276,14 +278,16 @@ PinList OutputListDConnector(int dMode) {
 void BuildInputMapType1(Controller& c) {
     const int mode = c.db.ioModes.c1IoMode;
     c.work.io.ioMapRebuildRequest = 0;
-    Fill(c.work.io.maps.inputType1, mode == kUserC1Mode, c.db.userMaps.userInputMapType1, InputListType1(mode), kInputFunctions);
+    Fill(c.work.io.maps.inputType1, mode == kUserC1Mode, c.db.userMaps.userInputMapType1,
+         InputListType1(mode), kInputFunctions);
 }
 
 void BuildInputMapType2(Controller& c) {
     const int mode = c.db.ioModes.c1IoMode, dMode = c.db.ioModes.dConnectorMapMode;
     const std::span pins = c.work.io.maps.inputType2;
     c.work.io.ioMapRebuildRequest = 0;
-    Fill(pins.first(72), mode == kUserC1Mode, c.db.userMaps.userInputMapType2, InputListType2(mode), kInputFunctions);
+    Fill(pins.first(72), mode == kUserC1Mode, c.db.userMaps.userInputMapType2, InputListType2(mode),
+         kInputFunctions);
     Fill(pins.subspan(72), dMode == kUserDMode, c.db.userMaps.userInputMapDConnector,
          dMode ? InputListDConnector(dMode) : PinList(), kInputFunctions);
 }
@@ -299,11 +303,15 @@ void BuildOutputMaps(Controller& c) {
     const int mode = c.db.ioModes.c1IoMode, dMode = c.db.ioModes.dConnectorMapMode;
     const UserIoMaps& users = c.db.userMaps;
     IoMaps& maps = c.work.io.maps;
-    Fill(maps.outputType1, mode == kUserC1Mode, users.userOutputMapType1, OutputListType1(mode), kOutputFunctions);
-    Fill(maps.outputType2, mode == kUserC1Mode, users.userOutputMapType2, OutputListType2(mode), kOutputFunctions);
+    Fill(maps.outputType1, mode == kUserC1Mode, users.userOutputMapType1, OutputListType1(mode),
+         kOutputFunctions);
+    Fill(maps.outputType2, mode == kUserC1Mode, users.userOutputMapType2, OutputListType2(mode),
+         kOutputFunctions);
 
-    uint16_t connector[11]; // its first entry is pin 88, whatever the mode; the others follow pin 94
-    Fill(connector, dMode == kUserDMode, users.userOutputMapDConnector, OutputListDConnector(dMode), kOutputFunctions);
+    uint16_t
+        connector[11]; // its first entry is pin 88, whatever the mode; the others follow pin 94
+    Fill(connector, dMode == kUserDMode, users.userOutputMapDConnector, OutputListDConnector(dMode),
+         kOutputFunctions);
     maps.outputType2[88 - 1] = connector[0];
     if (dMode) std::copy(connector + 1, std::end(connector), maps.outputType2 + 94);
     BuildOutputMapType219(maps.outputType219, OutputListDConnector219(dMode));

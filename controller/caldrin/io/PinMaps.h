@@ -1,7 +1,8 @@
 #pragma once
 #include "host/Routines.h"
 
-// Which function each pin of the cabinet has: built-in lists of function codes, pin 1 first, and the maps made of them.
+// Which function each pin of the cabinet has: built-in lists of function codes, pin 1 first, and
+// the maps made of them.
 namespace caldrin {
 
 using PinList = std::span<const uint16_t>;

@@ -31,7 +31,8 @@ constexpr uint16_t kFurtherChannelOutputs[40] =
 // clang-format on
 
 void Take(std::span<Le16> map, PinList functions, uint16_t spare) {
-    for (size_t pin = 0; pin < map.size(); ++pin) map[pin] = functions[pin] ? functions[pin] : spare;
+    for (size_t pin = 0; pin < map.size(); ++pin)
+        map[pin] = functions[pin] ? functions[pin] : spare;
 }
 
 } // namespace
@@ -65,7 +66,8 @@ bool InitBiuMaps(ControllerDatabase& db, int biuMapSet) {
         Take(db.biuMap[unit].output, kBiuOutputs[unit], kOutNotUsed);
     }
     if (biuMapSet == kSoloBiu) Take(db.biuMap[0].input, kSoloBiuInputs, kUnusedInput);
-    if (biuMapSet == kTwentyFourChannels) Take(db.biuMap[3].output, kFurtherChannelOutputs, kOutNotUsed);
+    if (biuMapSet == kTwentyFourChannels)
+        Take(db.biuMap[3].output, kFurtherChannelOutputs, kOutNotUsed);
     return true;
 }
 

@@ -1,8 +1,8 @@
 #pragma once
 #include "database/ControllerDatabase.h"
 
-// The built-in maps that a user's maps can start from. Spare pins get "Unused" and "Not Used". Each answers false, and copies
-// nothing, where the selection has no map.
+// The built-in maps that a user's maps can start from. Spare pins get "Unused" and "Not Used". Each
+// answers false, and copies nothing, where the selection has no map.
 namespace caldrin {
 
 constexpr uint16_t kUnusedInput = 189;

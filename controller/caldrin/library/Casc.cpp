@@ -49,7 +49,8 @@ int Casc::TOLVARgetData(int, int code, int index, int, int, int, unsigned) {
 }
 
 int Casc::TOLVARsetData(int, int code, int index1, int index2, int, int, unsigned value) {
-    return HostCall(instance.get(), [&](Controller& c) { return c.SetData(code, index1, index2, value); });
+    return HostCall(instance.get(),
+                    [&](Controller& c) { return c.SetData(code, index1, index2, value); });
 }
 
 int Casc::TOLVARgetStruct(int, int, void*, int) {

@@ -6,7 +6,8 @@ namespace caldrin {
 class ControllerInstance;
 }
 
-// One emulated actuated signal controller. Copies drive the same controller, which lives as long as any of them.
+// One emulated actuated signal controller. Copies drive the same controller, which lives as long as
+// any of them.
 class Casc final : public EmulatorHost {
 public:
     Casc();
@@ -20,8 +21,10 @@ public:
     void vcReset() override;
     void vcRunAll() override;
     void vcSetUdpioRx(BRENIX_UDPIO* datagram) override;
-    int TOLVARgetData(int id, int code, int index1, int index2, int spare1, int spare2, unsigned value) override;
-    int TOLVARsetData(int id, int code, int index1, int index2, int spare1, int spare2, unsigned value) override;
+    int TOLVARgetData(int id, int code, int index1, int index2, int spare1, int spare2,
+                      unsigned value) override;
+    int TOLVARsetData(int id, int code, int index1, int index2, int spare1, int spare2,
+                      unsigned value) override;
     int TOLVARgetStruct(int id, int code, void* buffer, int length) override;
     int TOLVARsetStruct(int id, int code, void* buffer, int length) override;
 

@@ -15,11 +15,13 @@ struct ModemStep {
     std::string_view reply; // none: the step ends when its time is over
     uint16_t tenths;
 };
-constexpr ModemStep kModemSteps[] = {{"+++", "", 30},    {"ATV1\r", "OK", 300}, {"ATH0\r", "OK", 300},
-                                     {"ATZ\r", "", 300}, {"ATV1\r", "OK", 300}, {"ATDT%s\r", "CONNECT"}};
+constexpr ModemStep kModemSteps[] = {{"+++", "", 30},       {"ATV1\r", "OK", 300},
+                                     {"ATH0\r", "OK", 300}, {"ATZ\r", "", 300},
+                                     {"ATV1\r", "OK", 300}, {"ATDT%s\r", "CONNECT"}};
 constexpr uint8_t kHangUpStep = 3, kDialStep = 6;
 
-// A first digit gets an outside line and is followed by a pause; leading zeros of the rest are padding.
+// A first digit gets an outside line and is followed by a pause; leading zeros of the rest are
+// padding.
 std::array<char, 14> DialString(const CommSettings& comm) {
     std::array<char, 14> text{};
     char* out = text.data();
@@ -42,7 +44,8 @@ void SendCommand(Controller& c, ModemState& modem, const ModemStep& step) {
     if (!c.queues.LineOpen(port.LineOf(kRelayPort))) return EndRequest(modem, kModemFailed);
     char command[24];
     std::snprintf(command, sizeof command, step.command, DialString(c.db.comm).data());
-    port.Claim(kRelayPort, step.tenths ? step.tenths : uint16_t(std::max(10 * c.db.comm.dialTimeoutSeconds, 1)));
+    port.Claim(kRelayPort, step.tenths ? step.tenths
+                                       : uint16_t(std::max(10 * c.db.comm.dialTimeoutSeconds, 1)));
     port.Send(port.LineOf(kRelayPort), command);
     modem.modemState = kAwaitReply;
 }
@@ -52,7 +55,8 @@ void AwaitReply(Controller& c, ModemState& modem, const ModemStep& step) {
     bool stepDone = false;
     if (MessageBuffer* reply = c.queues.QueueGet(TRANSQUEUE)) {
         if (modem.modemStep != kDialStep) tenthsLeft = 1;
-        stepDone = !step.reply.empty() && !std::ranges::search(reply->Content(), step.reply).empty();
+        stepDone =
+            !step.reply.empty() && !std::ranges::search(reply->Content(), step.reply).empty();
         c.queues.Free(reply);
     } else if (tenthsLeft == 0) {
         stepDone = step.reply.empty();
@@ -61,7 +65,8 @@ void AwaitReply(Controller& c, ModemState& modem, const ModemStep& step) {
     }
     if (!stepDone) return;
     if (modem.modemStep == kDialStep) return EndRequest(modem, kConnected);
-    if (modem.modemStep == kHangUpStep && modem.modemRequest == kHangUp) return EndRequest(modem, kHungUp);
+    if (modem.modemStep == kHangUpStep && modem.modemRequest == kHangUp)
+        return EndRequest(modem, kHungUp);
     ++modem.modemStep;
     modem.modemState = kSendCommand;
 }
@@ -74,7 +79,9 @@ bool SendReport(Controller& c, int line) {
     if (!message) return false;
     message->stationAddress = c.work.now.comm.controllerAddress;
     message->messageKind = kOutputMessage;
-    return c.queues.SendOnLine(BuildManagerRequest(kGetResponse, c.communities.master, binding, *message) ? line : 0, message);
+    return c.queues.SendOnLine(
+        BuildManagerRequest(kGetResponse, c.communities.master, binding, *message) ? line : 0,
+        message);
 }
 
 } // namespace
@@ -91,10 +98,12 @@ void ModemDialer(Controller& c) {
         if (modem.modemState == kModemIdle) modem.modemRetries = 3;
         modem.modemStep = 1;
         modem.modemState = kSendCommand;
-    } else if (modem.modemState > kStartAgain || modem.modemStep < 1 || modem.modemStep > kDialStep) {
+    } else if (modem.modemState > kStartAgain || modem.modemStep < 1 ||
+               modem.modemStep > kDialStep) {
         EndRequest(modem, kModemFailed);
     } else {
-        (modem.modemState == kSendCommand ? SendCommand : AwaitReply)(c, modem, kModemSteps[modem.modemStep - 1]);
+        (modem.modemState == kSendCommand ? SendCommand
+                                          : AwaitReply)(c, modem, kModemSteps[modem.modemStep - 1]);
     }
 }
 
@@ -102,7 +111,9 @@ void DialOutTask(Controller& c) {
     ModemState& modem = c.work.master.modem;
     uint16_t& hold = c.work.master.relayHoldTenths;
     const int line = c.transparentPort.LineOf(kRelayPort);
-    const auto finish = [&](TxState result) { modem.dialRequestState = result, modem.dialOutState = kNoReport; };
+    const auto finish = [&](TxState result) {
+        modem.dialRequestState = result, modem.dialOutState = kNoReport;
+    };
     if (!c.queues.LineOpen(line)) return finish(kTxFailed);
     switch (modem.dialOutState) {
     case kNoReport:

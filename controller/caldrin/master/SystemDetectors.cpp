@@ -19,7 +19,8 @@ public:
     explicit PolledDetector(Controller& c)
         : c(c), state(c.work.master.responsive), index(state.pollDetectorIndex % kSystemDetectors),
           record(c.db.master.systemDetectorTable[index]), source(state.detectorSource[index]),
-          status(state.detectorStatus[index]), set(std::min<int>(c.work.master.selection.plan.limitSet, 2)) {}
+          status(state.detectorStatus[index]),
+          set(std::min<int>(c.work.master.selection.plan.limitSet, 2)) {}
 
     bool PollNextSystemDetector() { // true: a request is prepared
         if (source == kSubstitutes) TakeSubstitutes();
@@ -27,7 +28,8 @@ public:
         const auto [address, detector] = record.source[source];
         const LocalRecord* locals = c.db.master.localTable;
         const auto local =
-            std::find_if(locals, locals + kLocals, [&](const LocalRecord& l) { return address && l.address == address; }) -
+            std::find_if(locals, locals + kLocals,
+                         [&](const LocalRecord& l) { return address && l.address == address; }) -
             locals;
         if (local == kLocals) return GiveUp(kSourceMissing), false;
         if (c.work.master.polling.localCommState[local] == kLocalFailed) return NextSource(), false;
@@ -78,17 +80,23 @@ private:
                                      state.pollCycleStatus ? record.smoothing : 0);
     }
     SampleResult ProcessOccupancy(int halfPercents) {
-        return ProcessDetectorSample(&DetectorFigures::occupancy,
-                                     record.scale.occupancy ? halfPercents * 50 / record.scale.occupancy : 0, record.smoothing);
+        return ProcessDetectorSample(
+            &DetectorFigures::occupancy,
+            record.scale.occupancy ? halfPercents * 50 / record.scale.occupancy : 0,
+            record.smoothing);
     }
 
-    SampleResult ProcessDetectorSample(uint8_t DetectorFigures::*figure, int scaled, int oldPercent) {
+    SampleResult ProcessDetectorSample(uint8_t DetectorFigures::*figure, int scaled,
+                                       int oldPercent) {
         uint8_t& smoothed = state.smoothed[index].*figure;
         oldPercent = std::min(oldPercent, 100);
-        smoothed = uint8_t((std::min(scaled, 255) * (100 - oldPercent) + smoothed * oldPercent) / 100);
-        const uint8_t high = record.limits[set].high.*figure, substitute = record.substitute[set].*figure;
+        smoothed =
+            uint8_t((std::min(scaled, 255) * (100 - oldPercent) + smoothed * oldPercent) / 100);
+        const uint8_t high = record.limits[set].high.*figure,
+                      substitute = record.substitute[set].*figure;
         const bool outside =
-            (state.pollCycleStatus == 2 && smoothed < record.limits[set].low.*figure) || (high && smoothed > high);
+            (state.pollCycleStatus == 2 && smoothed < record.limits[set].low.*figure) ||
+            (high && smoothed > high);
         if (outside && !substitute) return kExcluded;
         if (outside) smoothed = substitute;
         if (record.group < std::size(state.groupSum)) {
@@ -109,18 +117,22 @@ private:
 bool PollFrom(Controller& c, int detector) { // false: the cycle is over
     TrafficResponsiveState& state = c.work.master.responsive;
     state.pollOccupancyPhase = 0;
-    for (state.pollDetectorIndex = uint8_t(detector); state.pollDetectorIndex < kSystemDetectors; ++state.pollDetectorIndex)
+    for (state.pollDetectorIndex = uint8_t(detector); state.pollDetectorIndex < kSystemDetectors;
+         ++state.pollDetectorIndex)
         if (PolledDetector(c).PollNextSystemDetector()) return true;
     c.work.master.polling.tx = {};
     return false;
 }
 
-// A local that has just been given up is not asked for the occupancy: that would pass over the detector's next source too.
+// A local that has just been given up is not asked for the occupancy: that would pass over the
+// detector's next source too.
 void NextDetectorRequest(Controller& c) {
     TrafficResponsiveState& state = c.work.master.responsive;
     const PollingState& polling = c.work.master.polling;
-    const int local = polling.tx.local % kLocals, detector = polling.tx.name.id[kDetectorSamples.length + 1];
-    if (!std::exchange(state.pollOccupancyPhase, 1) && polling.localCommState[local] != kLocalFailed)
+    const int local = polling.tx.local % kLocals,
+              detector = polling.tx.name.id[kDetectorSamples.length + 1];
+    if (!std::exchange(state.pollOccupancyPhase, 1) &&
+        polling.localCommState[local] != kLocalFailed)
         return PrepareRequest(c, local, kDetectorSamples + 2 + detector);
     if (PollFrom(c, state.pollDetectorIndex + 1)) return;
     state.uploadStep = 1;
@@ -169,7 +181,8 @@ void ComputeTrafficResponsive(Controller& c) {
     TrafficResponsiveState& state = c.work.master.responsive;
     const MasterDatabase& db = c.db.master;
     for (int group = 0; group < 3; ++group)
-        if (state.groupWeight[group]) state.groupValue[group] = uint8_t(state.groupSum[group] / state.groupWeight[group]);
+        if (state.groupWeight[group])
+            state.groupValue[group] = uint8_t(state.groupSum[group] / state.groupWeight[group]);
     state.compositeVolume = std::max(state.groupValue[0], state.groupValue[1]);
     Balance(state.directionalFigure, state.groupValue[0], state.groupValue[1]);
     Balance(state.offsetFigure, state.compositeVolume, state.groupValue[2]);
@@ -182,7 +195,8 @@ void ComputeTrafficResponsive(Controller& c) {
     state.secondOverride = db.secondOverride;
     state.matrixPattern = db.patternMatrix[state.splitLevel][state.cycleLevel][state.offsetLevel];
     state.secondMatrixPattern =
-        db.patternMatrix[c.work.master.selection.plan.mode == 3 ? 0 : state.splitLevel][6][state.offsetLevel];
+        db.patternMatrix[c.work.master.selection.plan.mode == 3 ? 0 : state.splitLevel][6]
+                        [state.offsetLevel];
 }
 
 void SelectSystemCommands(Controller& c) {
@@ -195,16 +209,19 @@ void SelectSystemCommands(Controller& c) {
         state.systemCommand.offset = 0;
         state.fallbackInForce = number;
     };
-    if (std::ranges::count(BytesOf(state.systemCommand), 0) == sizeof state.systemCommand) state.fallbackInForce = 0;
+    if (std::ranges::count(BytesOf(state.systemCommand), 0) == sizeof state.systemCommand)
+        state.fallbackInForce = 0;
     if (state.evaluationMinutes == 0) {
         state.evaluationMinutes = fallback.evaluationMinutes;
         fallBack(1, std::exchange(master.polling.failedRequestCount, 0) > fallback.threshold[0]);
     }
     state.failedLocals = 0;
     for (int local = 0; local < kLocals; ++local)
-        state.failedLocals += c.db.master.localTable[local].address && master.polling.localCommState[local] >= kLocalFailed;
+        state.failedLocals += c.db.master.localTable[local].address &&
+                              master.polling.localCommState[local] >= kLocalFailed;
     state.failedDetectors = uint8_t(std::ranges::count_if(
-        std::span(master.alarms.alarmPoint).subspan(kFirstDetectorAlarm, kSystemDetectors), std::identity()));
+        std::span(master.alarms.alarmPoint).subspan(kFirstDetectorAlarm, kSystemDetectors),
+        std::identity()));
     fallBack(2, state.failedLocals >= fallback.threshold[1]);
     fallBack(3, state.failedDetectors >= fallback.threshold[2]);
 }

@@ -1,7 +1,8 @@
 #pragma once
 #include "host/ControllerInstance.h"
 
-// The steps of SystemMasterTask. The master commands up to 32 local controllers as their SNMP manager, one request at a time.
+// The steps of SystemMasterTask. The master commands up to 32 local controllers as their SNMP
+// manager, one request at a time.
 namespace caldrin {
 
 enum SeriesKind : uint8_t {
@@ -15,7 +16,12 @@ enum SeriesKind : uint8_t {
     kLastStatusRequest,
 };
 enum TxState : uint8_t { kTxIdle, kTxReady, kTxSent, kTxAnswered, kTxFailed, kTxRetry = 6 };
-enum LocalCommState : uint8_t { kLocalGood = 0, kLocalFailed = 8, kLocalOnTrial = 9, kNoLocal = 10 }; // 1-7: failures in a row
+enum LocalCommState : uint8_t {
+    kLocalGood = 0,
+    kLocalFailed = 8,
+    kLocalOnTrial = 9,
+    kNoLocal = 10
+}; // 1-7: failures in a row
 enum DetectorSource : uint8_t { kFirstSource, kSecondSource, kSubstitutes, kNoSource };
 enum CommandSource : uint8_t { kManualSource = 1, kSystemSource, kTimeBaseSource };
 

@@ -5,8 +5,9 @@ namespace caldrin {
 namespace {
 
 // By SeriesKind.
-constexpr std::string_view kRequestedObject[] = {"",          "4.2.1.4.14", "4.2.6.3.1", "",          "",          "4.2.1.4.10",
-                                                 "4.2.1.3.9", "4.2.1.3.8",  "4.2.1.3.7", "4.2.1.3.5", "4.2.6.4.7", "4.2.1.4.13"};
+constexpr std::string_view kRequestedObject[] = {
+    "",          "4.2.1.4.14", "4.2.6.3.1", "",          "",          "4.2.1.4.10",
+    "4.2.1.3.9", "4.2.1.3.8",  "4.2.1.3.7", "4.2.1.3.5", "4.2.6.4.7", "4.2.1.4.13"};
 
 void CountTimersDown(Controller& c) {
     MasterState& master = c.work.master;
@@ -17,8 +18,9 @@ void CountTimersDown(Controller& c) {
         CountDown(polling.sampleDelaySeconds);
     }
     if (std::exchange(master.minuteSeen, now.minute) == now.minute) return;
-    for (uint8_t* minutes : {&master.timeSyncMinutes, &polling.patternResendMinutes, &polling.retryMinutes,
-                             &polling.sampleMinutes, &master.responsive.holdMinutes, &master.responsive.evaluationMinutes})
+    for (uint8_t* minutes : {&master.timeSyncMinutes, &polling.patternResendMinutes,
+                             &polling.retryMinutes, &polling.sampleMinutes,
+                             &master.responsive.holdMinutes, &master.responsive.evaluationMinutes})
         CountDown(*minutes);
 }
 
@@ -28,7 +30,8 @@ bool PrepareLocalRequest(Controller& c, int local) {
     const uint16_t address = c.db.master.localTable[local].address;
     uint8_t& commState = polling.localCommState[local];
     if (address == 0) commState = kNoLocal;
-    if (address == 0 || commState == kLocalFailed || (kind == kTimeRequest && address == c.work.now.comm.controllerAddress))
+    if (address == 0 || commState == kLocalFailed ||
+        (kind == kTimeRequest && address == c.work.now.comm.controllerAddress))
         return false;
     if (commState == kNoLocal) commState = kLocalGood;
     PrepareRequest(c, local, NemaOid(kRequestedObject[kind % std::size(kRequestedObject)]) + 0,
@@ -43,7 +46,8 @@ void ContinueSeries(Controller& c, int fromLocal) {
 }
 
 void StartRelay(PollingState& polling) {
-    polling.interrupted = std::exchange(polling.tx, {.masterRequestKind = kRelayRequest, .txState = kTxReady});
+    polling.interrupted =
+        std::exchange(polling.tx, {.masterRequestKind = kRelayRequest, .txState = kTxReady});
 }
 
 void RecordEventCount(Controller& c, int local, uint32_t count) {
@@ -57,7 +61,8 @@ void RecordEventCount(Controller& c, int local, uint32_t count) {
 void HandleAnswer(Controller& c) {
     PollingState& polling = c.work.master.polling;
     Transceiver& tx = polling.tx;
-    if (polling.relayPending && tx.masterRequestKind != kRelayRequest && tx.txState != kTxSent) return StartRelay(polling);
+    if (polling.relayPending && tx.masterRequestKind != kRelayRequest && tx.txState != kTxSent)
+        return StartRelay(polling);
     if (tx.txState != kTxAnswered && tx.txState != kTxFailed) return;
     const bool answered = tx.txState == kTxAnswered;
     if (!answered && polling.failedRequestCount < 255) ++polling.failedRequestCount;
@@ -69,8 +74,10 @@ void HandleAnswer(Controller& c) {
     }
     const int local = tx.local % kLocals;
     uint8_t& commState = polling.localCommState[local];
-    commState = answered ? uint8_t(kLocalGood) : uint8_t(std::min<int>(commState + 1, kLocalFailed));
-    if (answered && tx.masterRequestKind == kEventCountRequest) RecordEventCount(c, local, tx.value);
+    commState =
+        answered ? uint8_t(kLocalGood) : uint8_t(std::min<int>(commState + 1, kLocalFailed));
+    if (answered && tx.masterRequestKind == kEventCountRequest)
+        RecordEventCount(c, local, tx.value);
     ContinueSeries(c, local + 1);
 }
 
@@ -125,7 +132,8 @@ void MasterUploadStep(Controller& c) {
 void RunMaster(Controller& c) {
     MasterState& master = c.work.master;
     PollingState& polling = master.polling;
-    if (polling.reportPending && master.relayHoldTenths == 0 && master.modem.dialRequestState != kTxReady) {
+    if (polling.reportPending && master.relayHoldTenths == 0 &&
+        master.modem.dialRequestState != kTxReady) {
         Copy(master.modem.report, polling.reportAddress);
         master.modem.dialRequestState = kTxReady;
         polling.reportPending = 0;

@@ -4,8 +4,19 @@ namespace caldrin {
 namespace {
 
 // What a command's first octet says about where the pattern comes from.
-enum SourcePattern : uint8_t { kFollowInterconnect = 1, kFixedPattern = 2, kMatrix = 4, kSecondMatrix = 5, kNoPattern = 8 };
-enum PatternMode : uint8_t { kFreeMode = 0, kStandbyMode = 2, kFlashMode = 6, kCoordinatedMode = 7 };
+enum SourcePattern : uint8_t {
+    kFollowInterconnect = 1,
+    kFixedPattern = 2,
+    kMatrix = 4,
+    kSecondMatrix = 5,
+    kNoPattern = 8
+};
+enum PatternMode : uint8_t {
+    kFreeMode = 0,
+    kStandbyMode = 2,
+    kFlashMode = 6,
+    kCoordinatedMode = 7
+};
 
 constexpr int kAlarmLogFull = 3145;
 
@@ -32,7 +43,8 @@ void ChooseSources(SystemSelection& selection, const Commands& commands, const C
     const SystemCommand& winner = commands.Of(selection.systemPatternSource);
     selection.patternSourcePattern = winner.pattern ? winner.pattern : uint8_t(kFixedPattern);
     selection.thirdOctet = winner.third;
-    const bool followsUnit = selection.patternSourcePattern == kFollowInterconnect && coord.localFreeStatus <= 2;
+    const bool followsUnit =
+        selection.patternSourcePattern == kFollowInterconnect && coord.localFreeStatus <= 2;
 
     selection.offsetSource = commands.manual.offset ? kManualSource : kTimeBaseSource;
     selection.selectedOffset = commands.manual.offset ? commands.manual.offset - 1
@@ -46,10 +58,13 @@ void ChooseSources(SystemSelection& selection, const Commands& commands, const C
     if (followsUnit) selection.selectedSecond = coord.interconnectPattern;
 }
 
-uint8_t CommandedPattern(const SystemSelection& selection, const Commands& commands, const TrafficResponsiveState& responsive) {
+uint8_t CommandedPattern(const SystemSelection& selection, const Commands& commands,
+                         const TrafficResponsiveState& responsive) {
     if (commands.manual.second || commands.system.second) return selection.selectedSecond;
-    if (selection.patternSourcePattern == kMatrix && !responsive.cycleOverride) return responsive.matrixPattern;
-    if (selection.patternSourcePattern == kSecondMatrix && !responsive.secondOverride) return responsive.secondMatrixPattern;
+    if (selection.patternSourcePattern == kMatrix && !responsive.cycleOverride)
+        return responsive.matrixPattern;
+    if (selection.patternSourcePattern == kSecondMatrix && !responsive.secondOverride)
+        return responsive.secondMatrixPattern;
     return selection.selectedSecond;
 }
 
@@ -73,14 +88,18 @@ void NoteChange(Controller& c, const SystemSelection& before) {
     MasterState& master = c.work.master;
     const SystemSelection& now = master.selection;
     const uint8_t source = now.patternSourcePattern;
-    const bool otherMode = now.systemPatternMode != before.systemPatternMode || now.offsetAdjust != before.offsetAdjust;
+    const bool otherMode = now.systemPatternMode != before.systemPatternMode ||
+                           now.offsetAdjust != before.offsetAdjust;
     const bool otherCommand = now.systemPatternCommand != before.systemPatternCommand;
-    const bool responded = (source == kMatrix || source == kSecondMatrix) &&
-                           (otherMode || (otherCommand && now.systemPatternMode == kCoordinatedMode));
+    const bool responded =
+        (source == kMatrix || source == kSecondMatrix) &&
+        (otherMode || (otherCommand && now.systemPatternMode == kCoordinatedMode));
     if (responded) master.responsive.holdMinutes = c.db.master.trpHoldMinutes;
-    const bool changed = responded || otherMode || source != before.patternSourcePattern || now.thirdOctet != before.thirdOctet ||
+    const bool changed = responded || otherMode || source != before.patternSourcePattern ||
+                         now.thirdOctet != before.thirdOctet ||
                          (source <= kFixedPattern && otherCommand);
-    if (changed && AlarmLogLength(c.db.alarmLog) > kAlarmLogFull) master.alarms.alarmPoint[kLogFullAlarm] = 1;
+    if (changed && AlarmLogLength(c.db.alarmLog) > kAlarmLogFull)
+        master.alarms.alarmPoint[kLogFullAlarm] = 1;
 }
 
 } // namespace
@@ -90,8 +109,9 @@ void LoadTrpPlanRecord(Controller& c) {
     const Commands commands(c.work);
     selection.planSource = commands.SourceOf(&SystemCommand::systemPlan);
     const uint8_t plan = selection.activeSystemPlan = commands.Of(selection.planSource).systemPlan;
-    selection.plan =
-        plan >= 1 && plan <= std::size(c.db.master.systemPlans) ? c.db.master.systemPlans[plan - 1] : SystemPlanRecord{};
+    selection.plan = plan >= 1 && plan <= std::size(c.db.master.systemPlans)
+                         ? c.db.master.systemPlans[plan - 1]
+                         : SystemPlanRecord{};
 }
 
 void SelectSystemPattern(Controller& c) {
@@ -103,12 +123,19 @@ void SelectSystemPattern(Controller& c) {
     ChooseSources(selection, commands, c.work.coord);
     LoadTrpPlanRecord(c);
 
-    const uint8_t strongest = std::min({selection.systemPatternSource, selection.planSource, selection.offsetSource});
-    if (IsMaster(c)) selection.sourcePriority = strongest == kManualSource ? 8 : strongest == kSystemSource ? 7 : 1;
+    const uint8_t strongest =
+        std::min({selection.systemPatternSource, selection.planSource, selection.offsetSource});
+    if (IsMaster(c))
+        selection.sourcePriority = strongest == kManualSource   ? 8
+                                   : strongest == kSystemSource ? 7
+                                                                : 1;
     master.alarms.alarmPoint[kOffScheduleAlarm] = strongest != kTimeBaseSource;
-    if (selection.plan.offsetAdjust && selection.selectedSecond && selection.selectedSecond < std::size(db.offsetAdjust))
-        if (const auto [cycle, shift] = db.offsetAdjust[selection.selectedSecond]; cycle) selection.offsetAdjust = shift % cycle;
-    if (selection.plan.mode != 1) SetCommand(selection, CommandedPattern(selection, commands, master.responsive), db);
+    if (selection.plan.offsetAdjust && selection.selectedSecond &&
+        selection.selectedSecond < std::size(db.offsetAdjust))
+        if (const auto [cycle, shift] = db.offsetAdjust[selection.selectedSecond]; cycle)
+            selection.offsetAdjust = shift % cycle;
+    if (selection.plan.mode != 1)
+        SetCommand(selection, CommandedPattern(selection, commands, master.responsive), db);
     NoteChange(c, before);
 }
 
@@ -121,10 +148,12 @@ void MasterStatusSnapshot(Controller& c) {
     const Commands commands(c.work);
     const uint8_t kind = polling.tx.masterRequestKind;
     const uint8_t shownKind = kind == kRelayRequest ? 5 : std::min<uint8_t>(kind, 4);
-    const uint8_t item = !kind ? 0 : 1 + (kind == kDetectorRequest ? r.pollDetectorIndex : polling.tx.local);
-    const uint8_t responsive[] = {r.matrixPattern, r.secondMatrixPattern, r.groupValue[0],     r.groupValue[1],
-                                  r.groupValue[2], r.compositeVolume,     r.directionalFigure, r.offsetFigure,
-                                  r.cycleLevel,    r.splitLevel,          r.offsetLevel};
+    const uint8_t item =
+        !kind ? 0 : 1 + (kind == kDetectorRequest ? r.pollDetectorIndex : polling.tx.local);
+    const uint8_t responsive[] = {r.matrixPattern,     r.secondMatrixPattern, r.groupValue[0],
+                                  r.groupValue[1],     r.groupValue[2],       r.compositeVolume,
+                                  r.directionalFigure, r.offsetFigure,        r.cycleLevel,
+                                  r.splitLevel,        r.offsetLevel};
     const uint8_t progress[] = {kind != 0,
                                 shownKind,
                                 item,
@@ -139,12 +168,12 @@ void MasterStatusSnapshot(Controller& c) {
                                 r.failedDetectors,
                                 r.fallbackInForce};
     uint8_t* out = master.statusBlock;
-    for (const ConstBytes part :
-         std::initializer_list<ConstBytes>{BytesOf(commands), BytesOf(master.selection), responsive, progress, r.detectorSource,
-                                           r.detectorStatus, polling.localCommState})
+    for (const ConstBytes part : std::initializer_list<ConstBytes>{
+             BytesOf(commands), BytesOf(master.selection), responsive, progress, r.detectorSource,
+             r.detectorStatus, polling.localCommState})
         out = std::ranges::copy(part, out).out;
-    static_assert(sizeof commands + sizeof master.selection + sizeof responsive + sizeof progress + 2 * kSystemDetectors +
-                      kLocals <=
+    static_assert(sizeof commands + sizeof master.selection + sizeof responsive + sizeof progress +
+                      2 * kSystemDetectors + kLocals <=
                   sizeof master.statusBlock);
 }
 

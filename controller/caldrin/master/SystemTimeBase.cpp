@@ -4,16 +4,20 @@
 namespace caldrin {
 namespace {
 
-TimeBaseStep ScanSystemSchedule(SystemTimeBaseState& timeBase, const MasterDatabase& db, const BcdTime& today) {
+TimeBaseStep ScanSystemSchedule(SystemTimeBaseState& timeBase, const MasterDatabase& db,
+                                const BcdTime& today) {
     constexpr int kEntriesATurn = 10;
-    if (!timeBase.search.ScheduleSearchSlice(db.systemSchedule, today, kEntriesATurn)) return kSearching;
+    if (!timeBase.search.ScheduleSearchSlice(db.systemSchedule, today, kEntriesATurn))
+        return kSearching;
     if (timeBase.search.scheduleFound) return kLookUpEvent;
     timeBase.tbEventFound = 0;
     return kTimeBaseIdle;
 }
 
-void FindSystemDayPlanEvent(SystemTimeBaseState& timeBase, const MasterDatabase& db, const BcdTime& now) {
-    const auto event = EventInForce(db.systemDayPlans, db.systemDayPlanLink, timeBase.search.activeDayPlanIndex, now);
+void FindSystemDayPlanEvent(SystemTimeBaseState& timeBase, const MasterDatabase& db,
+                            const BcdTime& now) {
+    const auto event = EventInForce(db.systemDayPlans, db.systemDayPlanLink,
+                                    timeBase.search.activeDayPlanIndex, now);
     timeBase.tbEventFound = event.has_value();
     timeBase.tbEventIndex = event ? event->eventIndex : 0;
     timeBase.tbAction = event ? event->action : 0;
@@ -21,9 +25,11 @@ void FindSystemDayPlanEvent(SystemTimeBaseState& timeBase, const MasterDatabase&
 
 void ApplyAction(SystemTimeBaseState& timeBase, const MasterDatabase& db) {
     const uint8_t action = timeBase.tbAction;
-    timeBase.currentSystemAction =
-        action >= 1 && action <= std::size(db.systemActions) ? db.systemActions[action - 1] : SystemAction{};
-    if (std::exchange(timeBase.tbPrevAction, action) != action && timeBase.tbEventFound) timeBase.patternRequested = kOn;
+    timeBase.currentSystemAction = action >= 1 && action <= std::size(db.systemActions)
+                                       ? db.systemActions[action - 1]
+                                       : SystemAction{};
+    if (std::exchange(timeBase.tbPrevAction, action) != action && timeBase.tbEventFound)
+        timeBase.patternRequested = kOn;
 }
 
 } // namespace

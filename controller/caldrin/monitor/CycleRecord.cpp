@@ -23,7 +23,8 @@ bool CycleGoesOn(Working& work) {
 }
 
 // False: this service of the phase is over already.
-bool NoteService(uint8_t& start, uint8_t& end, uint8_t step, uint8_t (&masks)[3][2], int ring, int index) {
+bool NoteService(uint8_t& start, uint8_t& end, uint8_t step, uint8_t (&masks)[3][2], int ring,
+                 int index) {
     if (end == step && ring < 3) masks[ring][index < 8] |= 1 << index % 8;
     if (end != step && end != 0) return false;
     if (end == 0) start = step + 1;
@@ -38,8 +39,12 @@ bool CollectStep(Working& work) {
     const uint8_t step = cycles.cycleStep++ & 0xFF;
     for (int ring = 0; ring < kRings; ++ring) {
         const int p = work.rings.ringCurrentPhase[ring] - 1;
-        if (!BitOf(p + 1) || NoteService(record.firstStart[p], record.firstEnd[p], step, record.firstMasks, ring, p) ||
-            NoteService(record.secondStart[p], record.secondEnd[p], step, record.secondMasks, ring, p) || work.coord.coordActive)
+        if (!BitOf(p + 1) ||
+            NoteService(record.firstStart[p], record.firstEnd[p], step, record.firstMasks, ring,
+                        p) ||
+            NoteService(record.secondStart[p], record.secondEnd[p], step, record.secondMasks, ring,
+                        p) ||
+            work.coord.coordActive)
             continue;
         --cycles.cycleStep;
         return false;
@@ -54,7 +59,8 @@ void EndCycle(Working& work) {
     for (int p = 0; p < kPhases; ++p) {
         summary.firstEnd[p] += summary.firstEnd[p] != 0;
         summary.secondEnd[p] += summary.secondEnd[p] != 0;
-        cycles.servedSteps[p] = summary.firstEnd[p] - summary.firstStart[p] + summary.secondEnd[p] - summary.secondStart[p];
+        cycles.servedSteps[p] = summary.firstEnd[p] - summary.firstStart[p] + summary.secondEnd[p] -
+                                summary.secondStart[p];
     }
     Append(cycles.log, work.remote.uploadBuffer[kCycleLogBuffer], summary);
     Copy(cycles.lastMasks, summary.firstMasks);

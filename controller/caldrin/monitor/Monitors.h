@@ -55,12 +55,13 @@ void Append(UploadArea<Record, kRecords>& area, UploadBuffer& buffer, const Reco
     if (!buffer.count || area.written >= kRecords) area.written = 0;
     area.header[0] = 238;
     area.record[area.written++] = record;
-    buffer.count = std::max<uint16_t>(buffer.count, sizeof area.header + area.written * sizeof record);
+    buffer.count =
+        std::max<uint16_t>(buffer.count, sizeof area.header + area.written * sizeof record);
 }
 
 inline bool UnitIsTiming(const Working& work) {
-    return !work.unit.unitNotRunning && work.unit.unitFlashState == kUnitRunning && !work.unit.startupFlashTimer &&
-           !work.unit.allRedTimer;
+    return !work.unit.unitNotRunning && work.unit.unitFlashState == kUnitRunning &&
+           !work.unit.startupFlashTimer && !work.unit.allRedTimer;
 }
 
 } // namespace caldrin

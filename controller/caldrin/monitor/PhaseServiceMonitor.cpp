@@ -18,7 +18,8 @@ constexpr int ToSeconds(int tenths) {
 // Every called phase must be served, and every step of a preemption made, within a limit.
 class ServiceWatch {
 public:
-    explicit ServiceWatch(Controller& c) : c(c), work(c.work), monitor(work.monitor), preempt(work.preempt) {}
+    explicit ServiceWatch(Controller& c)
+        : c(c), work(c.work), monitor(work.monitor), preempt(work.preempt) {}
 
     void ComputeLimits() {
         monitor.cycleLimitPrev = monitor.cycleLimit;
@@ -38,13 +39,15 @@ public:
     bool ReloadAndCheck() {
         if (monitor.cycleLimit < 30) monitor.cycleLimit = kFallbackLimit;
         if (!preempt.preemptSelected) monitor.preemptWatchStep = kWatchEntry;
-        const bool coordChanged = std::exchange(monitor.coordActiveSeen, work.coord.coordActive) != work.coord.coordActive;
+        const bool coordChanged = std::exchange(monitor.coordActiveSeen, work.coord.coordActive) !=
+                                  work.coord.coordActive;
         if (monitor.cycleLimit != monitor.cycleLimitPrev || coordChanged || preempt.preemptKind) {
             Reload(~UnservedPhases());
             if (monitor.coordRecoverTimer && monitor.cycleLimit > monitor.cycleLimitPrev)
                 monitor.coordRecoverTimer += monitor.cycleLimit - monitor.cycleLimitPrev;
         }
-        if (monitor.snapPreemptSelected != preempt.preemptSelected || monitor.snapPreemptKind != preempt.preemptKind ||
+        if (monitor.snapPreemptSelected != preempt.preemptSelected ||
+            monitor.snapPreemptKind != preempt.preemptKind ||
             monitor.snapCoordActive != work.coord.coordActive)
             return false;
         Reload(~Flagged(work.calls.phaseServiceCall));
@@ -66,26 +69,31 @@ public:
 
 private:
     uint16_t Cycles(int count, uint16_t whenShort) const {
-        return work.coord.cycleNow < kShortCycle ? whenShort : uint16_t(count * work.coord.cycleNow);
+        return work.coord.cycleNow < kShortCycle ? whenShort
+                                                 : uint16_t(count * work.coord.cycleNow);
     }
 
     PhaseSet UnservedPhases() const {
         PhaseSet unserved = 0;
         for (int index = 0; index < kPhases; ++index)
-            if (work.calls.phaseServiceCall[index] && !monitor.phaseSecondCounter[index]) unserved |= BitOf(index + 1);
+            if (work.calls.phaseServiceCall[index] && !monitor.phaseSecondCounter[index])
+                unserved |= BitOf(index + 1);
         return unserved;
     }
 
     void Reload(PhaseSet phases) {
-        for (; phases; phases &= phases - 1) monitor.phaseSecondCounter[FirstOf(phases) - 1] = monitor.cycleLimit;
+        for (; phases; phases &= phases - 1)
+            monitor.phaseSecondCounter[FirstOf(phases) - 1] = monitor.cycleLimit;
     }
 
     void ComputeFreeCycleLimit() {
         for (int index = 0; index < kPhases; ++index) {
             const PhaseRecord& phase = work.plan.phaseTableNow[index];
-            const int green = std::max<int>({phase.phaseMaximum1, phase.phaseMaximum2, phase.phaseDynamicMaxLimit,
-                                             phase.phaseWalk + phase.phasePedestrianClear});
-            const int duration = green + ToSeconds(phase.phaseYellowChange) + ToSeconds(phase.phaseRedClear);
+            const int green =
+                std::max<int>({phase.phaseMaximum1, phase.phaseMaximum2, phase.phaseDynamicMaxLimit,
+                               phase.phaseWalk + phase.phasePedestrianClear});
+            const int duration =
+                green + ToSeconds(phase.phaseYellowChange) + ToSeconds(phase.phaseRedClear);
             monitor.phaseDuration[index] = phase.phaseOptions & kPhaseEnabled ? duration : 0;
         }
         if (const uint16_t set = work.now.monitorSettings.cycleFaultTime)
@@ -97,7 +105,9 @@ private:
     }
 
     std::optional<int> LongestCycle() const {
-        const auto sum = [this](auto... phase) { return (0 + ... + monitor.phaseDuration[phase - 1]); };
+        const auto sum = [this](auto... phase) {
+            return (0 + ... + monitor.phaseDuration[phase - 1]);
+        };
         switch (work.now.unit.sequenceModeSetting) {
         case 1: return std::max(sum(1, 2), sum(5, 6)) + std::max(sum(3, 4), sum(7, 8));
         case 2: return std::max(sum(1, 2), sum(5, 6)) + sum(3, 4, 7, 8);
@@ -114,12 +124,15 @@ private:
 
     void WatchPreempt(int index) {
         const uint8_t state = preempt.preemptSeqState;
-        const bool restarted = monitor.preemptWatchStep == kWatchExit && state != kSeqEnd && state < kSeqDwellEnded;
-        if (preempt.preemptSelected != monitor.preemptSeen || restarted) monitor.preemptWatchStep = kWatchEntry;
+        const bool restarted =
+            monitor.preemptWatchStep == kWatchExit && state != kSeqEnd && state < kSeqDwellEnded;
+        if (preempt.preemptSelected != monitor.preemptSeen || restarted)
+            monitor.preemptWatchStep = kWatchEntry;
         const PreemptRecord& record = work.plan.preempt[index];
         switch (monitor.preemptWatchStep) {
         case kWatchEntry: return LimitEntry(record);
-        case kWatchTrack: // the track green times only once all rings are ready; one that was skipped is no fault
+        case kWatchTrack: // the track green times only once all rings are ready; one that was
+                          // skipped is no fault
             if (state == kSeqTrack && preempt.preemptStep == kEntryStep) return FaultWhenLate(1);
             monitor.preemptStepTimer = monitor.trackClearLimit;
             break;
@@ -142,32 +155,43 @@ private:
     int LongestClearance() const {
         int tenths = 0;
         for (const PhaseRecord& phase : work.plan.phaseTableNow)
-            if (phase.phaseOptions & kPhaseEnabled) tenths = std::max(tenths, phase.phaseYellowChange + phase.phaseRedClear);
+            if (phase.phaseOptions & kPhaseEnabled)
+                tenths = std::max(tenths, phase.phaseYellowChange + phase.phaseRedClear);
         for (int index = 0; index < kOverlaps; ++index)
-            if (const OverlapRecord& overlap = work.now.overlap[index]; work.overlaps.overlapInUse[index])
-                tenths = std::max(tenths, overlap.overlapTrailYellow + overlap.overlapTrailRed + 10 * overlap.overlapTrailGreen);
+            if (const OverlapRecord& overlap = work.now.overlap[index];
+                work.overlaps.overlapInUse[index])
+                tenths = std::max(tenths, overlap.overlapTrailYellow + overlap.overlapTrailRed +
+                                              10 * overlap.overlapTrailGreen);
         return ToSeconds(tenths);
     }
 
     void LimitEntry(const PreemptRecord& record) {
         const MonitorSettings& settings = work.now.monitorSettings;
-        const auto limit = [this](uint8_t set, int green) { return uint16_t(set ? set : green + 5 + LongestClearance()); };
-        const int entry = std::max<int>(record.preemptMinimumWalk + record.preemptEnterPedClear, record.preemptMinimumGreen);
+        const auto limit = [this](uint8_t set, int green) {
+            return uint16_t(set ? set : green + 5 + LongestClearance());
+        };
+        const int entry = std::max<int>(record.preemptMinimumWalk + record.preemptEnterPedClear,
+                                        record.preemptMinimumGreen);
         const bool hasTrack = record.preemptTrackGreen && SetOf(record.preemptTrackPhase);
         monitor.preemptWatchStep = hasTrack ? kWatchTrack : kWatchDwellEntry;
-        monitor.preemptStepTimer = limit(hasTrack ? settings.trackClearTime : settings.dwellEntryTime, entry);
-        monitor.trackClearLimit = limit(settings.dwellEntryTime, hasTrack ? record.preemptTrackGreen : entry);
+        monitor.preemptStepTimer =
+            limit(hasTrack ? settings.trackClearTime : settings.dwellEntryTime, entry);
+        monitor.trackClearLimit =
+            limit(settings.dwellEntryTime, hasTrack ? record.preemptTrackGreen : entry);
     }
 
     uint16_t LimitExit(const PreemptOptionsRecord& options) {
         if (preempt.preemptKind != kPreemptKind)
-            return std::max(10, ToSeconds(2 * (options.preemptExitClearance.yellow + options.preemptExitClearance.red)));
+            return std::max(10, ToSeconds(2 * (options.preemptExitClearance.yellow +
+                                               options.preemptExitClearance.red)));
         if (work.coord.coordActive) {
             monitor.cycleLimit = Cycles(3, 120);
             return Cycles(2, 90);
         }
         ComputeFreeCycleLimit();
-        const int trailGreen = std::ranges::max(work.now.overlap, {}, &OverlapRecord::overlapTrailGreen).overlapTrailGreen;
+        const int trailGreen =
+            std::ranges::max(work.now.overlap, {}, &OverlapRecord::overlapTrailGreen)
+                .overlapTrailGreen;
         return 2 * (std::ranges::max(monitor.phaseDuration) + trailGreen);
     }
 

@@ -1,6 +1,7 @@
 #include "monitor/Monitors.h"
 
-// Commands that a central system leaves in the command block, each with the time for which it holds.
+// Commands that a central system leaves in the command block, each with the time for which it
+// holds.
 namespace caldrin {
 
 namespace {
@@ -27,7 +28,8 @@ void ApplyCommandBits(RemoteState& remote, const PlanState& plan) {
     const auto commanded = [&](uint8_t own, int set, int clear) {
         return minutesLeft ? (own | block[set]) & ~block[clear] : own;
     };
-    Spread(remote.specialFunctionOutputs, commanded(plan.specialFunctionsNow, kSpecialSetMask, kSpecialClearMask));
+    Spread(remote.specialFunctionOutputs,
+           commanded(plan.specialFunctionsNow, kSpecialSetMask, kSpecialClearMask));
     Spread(remote.auxFunctionOutputs, commanded(plan.tbAuxFunctions, kAuxSetMask, kAuxClearMask));
 }
 
@@ -75,7 +77,8 @@ void ApplyRemoteCommands(Controller& c) {
     ApplyCommandBits(remote, c.work.plan);
     c.work.monitor.remoteOverridePattern = OverridePattern(remote);
     ApplyCalls(remote);
-    if (uint8_t* skipped = remote.commandBlock + kSkippedPhasesTrigger; std::exchange(skipped[0], 0)) {
+    if (uint8_t* skipped = remote.commandBlock + kSkippedPhasesTrigger;
+        std::exchange(skipped[0], 0)) {
         std::copy_n(skipped + 1, 2, c.db.skippedPhases);
         c.db.skippedPattern = skipped[3];
         c.database.DatabaseNoteChange(kLogChanged);

@@ -7,8 +7,10 @@ namespace caldrin {
 namespace {
 
 constexpr std::pair<int, int> kInputOfPoint[] = {
-    {2, kInDoorOpen},   {6, kInManualControlEnable}, {7, kInFree},       {9, kInAlarm + 2},
-    {10, kInAlarm + 3}, {11, kInAlarm + 4},          {12, kInAlarm + 5}, {kMonitorFlashPoint, kInCabinetFlash},
+    {2, kInDoorOpen},   {6, kInManualControlEnable},
+    {7, kInFree},       {9, kInAlarm + 2},
+    {10, kInAlarm + 3}, {11, kInAlarm + 4},
+    {12, kInAlarm + 5}, {kMonitorFlashPoint, kInCabinetFlash},
 };
 constexpr int kAlarm7Point = 86, kAlarmsFrom7 = 10;
 
@@ -24,7 +26,8 @@ void MapStatusPoints(Controller& c) {
     point[kPowerPoint] = work.log.powerEventLogged != 0;
     if (!work.log.powerEventLogged) work.log.pointLogged[kPowerPoint] = 1;
     for (const auto& [number, function] : kInputOfPoint) point[number] = input[function] != 0;
-    for (int alarm = 0; alarm < kAlarmsFrom7; ++alarm) point[kAlarm7Point + alarm] = input[kInAlarm7 + alarm] != 0;
+    for (int alarm = 0; alarm < kAlarmsFrom7; ++alarm)
+        point[kAlarm7Point + alarm] = input[kInAlarm7 + alarm] != 0;
     point[kStopTimePoint] = input[kInR1StopTime] || input[kInR2StopTime];
     point[kCoordFailurePoint] = c.db.skippedPhases[0] || c.db.skippedPhases[1];
     point[kSystemDisabledPoint] = !work.now.coordOptions.systemControlEnable;
@@ -32,7 +35,8 @@ void MapStatusPoints(Controller& c) {
     point[kServiceFaultPoint] = monitor.alarmServiceFault;
     point[kCycleFailPoint] = monitor.alarmCycleFail;
     point[kCoordFaultPoint] = monitor.alarmCoordFail;
-    const uint8_t fault = work.io.cabinetFlashCause ? work.io.cabinetFlashCause : work.rings.ringStartupResult;
+    const uint8_t fault =
+        work.io.cabinetFlashCause ? work.io.cabinetFlashCause : work.rings.ringStartupResult;
     point[kFaultPoint] = fault != 0;
     work.log.pointAttribute[kFaultPoint] = fault;
 
@@ -57,14 +61,16 @@ void ApplyInputMaps(Controller& c) {
     constexpr uint8_t kInverted = 0x80;
     for (const InputMapRecord& map : c.db.inputMaps)
         if (map.point >= 1 && map.point <= kStatusPoints && map.source)
-            c.work.log.pointState[map.point - 1] = SourceIsOn(c.work.io, map) != bool(map.flags & kInverted);
+            c.work.log.pointState[map.point - 1] =
+                SourceIsOn(c.work.io, map) != bool(map.flags & kInverted);
 }
 
 // One changed queue alarm at a time is put before the event log.
 void TrackAlarmWord(Working& work) {
     LogState& log = work.log;
     DetectorState& detectors = work.detectors;
-    const uint16_t highest = std::bit_floor<uint16_t>(detectors.queueAlarmBits ^ detectors.queueAlarmBitsSeen);
+    const uint16_t highest =
+        std::bit_floor<uint16_t>(detectors.queueAlarmBits ^ detectors.queueAlarmBitsSeen);
     if (!highest || log.pointState[kQueueAlarmPoint] != log.pointLogged[kQueueAlarmPoint]) return;
     detectors.queueAlarmBitsSeen ^= highest;
     log.pointState[kQueueAlarmPoint] = (detectors.queueAlarmBits & highest) != 0;
@@ -101,7 +107,8 @@ void CompareSignature(Controller& c) {
     if (known) changedUnnoticed = 1;
     c.db.globalSetIDParameter = monitor.signatureCrc;
     c.database.DatabaseNoteChange(kSetIdChanged, 10);
-    const uint8_t record[] = {0, 0, uint8_t(monitor.signatureCrc), uint8_t(monitor.signatureCrc >> 8)};
+    const uint8_t record[] = {0, 0, uint8_t(monitor.signatureCrc),
+                              uint8_t(monitor.signatureCrc >> 8)};
     OfferUploadRecord(c.work.remote.circular, record);
 }
 
@@ -113,21 +120,25 @@ void StepSignature(Controller& c) {
         monitor.signatureStep = kSignatureIdle;
         return;
     }
-    if (monitor.signatureStep == kSignatureStart) monitor.signatureCrc = monitor.signaturePosition = 0;
+    if (monitor.signatureStep == kSignatureStart)
+        monitor.signatureCrc = monitor.signaturePosition = 0;
     if (monitor.signatureStep == kSignatureFinish) CompareSignature(c);
     if (monitor.signatureStep == kSignatureSum && monitor.signaturePosition < kOctets) {
-        monitor.signatureCrc =
-            ContinueCrc(monitor.signatureCrc, BytesOf(c.db).subspan(kFirstOctet + monitor.signaturePosition, kOctetsAStep));
+        monitor.signatureCrc = ContinueCrc(
+            monitor.signatureCrc,
+            BytesOf(c.db).subspan(kFirstOctet + monitor.signaturePosition, kOctetsAStep));
         if ((monitor.signaturePosition += kOctetsAStep) < kOctets) return;
     }
     monitor.signatureStep = (monitor.signatureStep + 1) % (kSignatureFinish + 1);
 }
 
-// A report group is eight status points. One that has newly come on, and is enabled, is told to the central system.
+// A report group is eight status points. One that has newly come on, and is enabled, is told to the
+// central system.
 void RaiseReport(Controller& c) {
     for (uint8_t group = 0; uint8_t & seen : c.work.monitor.reportGroupSeen) {
         uint8_t bits = 0;
-        for (int bit = 0; bit < 8; ++bit) bits |= (c.work.log.pointState[8 * group + bit] != 0) << bit;
+        for (int bit = 0; bit < 8; ++bit)
+            bits |= (c.work.log.pointState[8 * group + bit] != 0) << bit;
         const uint8_t enabled = c.work.remote.commandBlock[kReportEnables + group++];
         if (!(bits & ~std::exchange(seen, bits) & enabled)) continue;
         if (MessageBuffer* report = c.queues.Take()) {
@@ -147,7 +158,8 @@ void ResetStatusBuffers(RemoteState& remote) {
 void SecondPassed(Working& work) {
     CountDown(work.io.manualControlTimer);
     CountDown(work.remote.backupCountdown);
-    if (!work.remote.backupCountdown && work.now.comm.unitBackupTime) ResetStatusBuffers(work.remote);
+    if (!work.remote.backupCountdown && work.now.comm.unitBackupTime)
+        ResetStatusBuffers(work.remote);
 }
 
 void MinutePassed(Controller& c) {
@@ -182,7 +194,8 @@ void OsEventCallback(Controller& c, int event) {
 void StatusMonitorTask(Controller& c) {
     Working& work = c.work;
     MonitorState& monitor = work.monitor;
-    CountDown(work.remote.uploadBuffer[monitor.monitorTick++ % std::size(work.remote.uploadBuffer)].holdOff);
+    CountDown(work.remote.uploadBuffer[monitor.monitorTick++ % std::size(work.remote.uploadBuffer)]
+                  .holdOff);
     if (monitor.monitorTick % 2) {
         TraceStatus(work);
         LogClearRequests(c);

@@ -5,7 +5,15 @@ namespace caldrin {
 
 namespace {
 
-enum FlashStatus : uint8_t { kNotFlash = 2, kAutomatic, kLocalManual, kFaultMonitor, kMmu, kStartup, kByPreempt };
+enum FlashStatus : uint8_t {
+    kNotFlash = 2,
+    kAutomatic,
+    kLocalManual,
+    kFaultMonitor,
+    kMmu,
+    kStartup,
+    kByPreempt
+};
 enum ControlStatus : uint8_t {
     kOtherControl = 1,
     kSystemControl,
@@ -26,21 +34,25 @@ uint8_t PackFlagBits(std::initializer_list<bool> flags) {
 
 FlashStatus FlashStatusOf(const Working& work) {
     const uint8_t* point = work.log.pointState;
-    if (work.unit.unitFlashState == kStartupFlash || work.unit.unitFlashState == kFlashHeldByPreempt) return kStartup;
+    if (work.unit.unitFlashState == kStartupFlash ||
+        work.unit.unitFlashState == kFlashHeldByPreempt)
+        return kStartup;
     if (work.unit.unitFlashState == kFlashHeldByFault) return kFaultMonitor;
     if (point[kMonitorFlashPoint]) return kMmu;
     if (point[kLocalFlashPoint]) return kLocalManual;
-    if (work.preempt.preemptKind == kFlashDwellKind && work.preempt.preemptSeqState == kSeqDwell) return kByPreempt;
+    if (work.preempt.preemptKind == kFlashDwellKind && work.preempt.preemptSeqState == kSeqDwell)
+        return kByPreempt;
     return work.coord.patternInEffect == kPatternFlash ? kAutomatic : kNotFlash;
 }
 
 ControlStatus ControlStatusOf(const Working& work) {
-    constexpr ControlStatus kOfSource[] = {kOtherControl,  kManual,     kOtherControl, kSystemControl, kSystemStandby,
-                                           kSystemStandby, kBackupMode, kBackupMode,   kTimebase,      kInterconnect};
+    constexpr ControlStatus kOfSource[] = {
+        kOtherControl,  kManual,     kOtherControl, kSystemControl, kSystemStandby,
+        kSystemStandby, kBackupMode, kBackupMode,   kTimebase,      kInterconnect};
     const size_t source = work.plan.patternSourceApplied;
     const ControlStatus status = source < std::size(kOfSource) ? kOfSource[source] : kOtherControl;
-    const bool interconnectWaits =
-        work.now.coordOptions.interconnectSelectEnable && work.coord.interconnectPattern < kPatternFree;
+    const bool interconnectWaits = work.now.coordOptions.interconnectSelectEnable &&
+                                   work.coord.interconnectPattern < kPatternFree;
     return status == kTimebase && interconnectWaits ? kInterconnectBackup : status;
 }
 
@@ -48,13 +60,15 @@ bool InTransition(const CoordState& coord) {
     return coord.coordActive && (coord.correctShort || coord.correctLong);
 }
 
-// Four cycles have not been enough to get into step. A ring that holds the cycle for its pedestrians starts the count anew.
+// Four cycles have not been enough to get into step. A ring that holds the cycle for its
+// pedestrians starts the count anew.
 bool CoordinationAlarm(Working& work) {
     MonitorState& monitor = work.monitor;
     const CoordState& coord = work.coord;
     const bool localZero = std::exchange(monitor.localUpSeen, coord.localUp) && !coord.localUp;
     const bool wasInTransition = std::exchange(monitor.inTransition, InTransition(coord));
-    if (!wasInTransition || std::ranges::count(coord.ringPedActive, 0) != kRings) monitor.transitionCyclesLeft = 4;
+    if (!wasInTransition || std::ranges::count(coord.ringPedActive, 0) != kRings)
+        monitor.transitionCyclesLeft = 4;
     if (localZero) CountDown(monitor.transitionCyclesLeft);
     return monitor.inTransition && !monitor.transitionCyclesLeft;
 }
@@ -90,8 +104,9 @@ void BuildStatusSnapshot(Controller& c) {
         snapshot.detectors[group] = work.detectors.detectorGroupStatus[group].groupActive;
     Copy(snapshot.statusPoints, monitor.pointImage);
     for (int r = 0; r < kRings; ++r)
-        snapshot.ring[r] = {rings.ringCurrentPhase[r], rings.ringNextPhase[r],    rings.ringStatusCode[r],
-                            rings.ringTimerA[r].count, rings.ringTimerC[r].count, rings.ringTimerG[r].count,
+        snapshot.ring[r] = {rings.ringCurrentPhase[r], rings.ringNextPhase[r],
+                            rings.ringStatusCode[r],   rings.ringTimerA[r].count,
+                            rings.ringTimerC[r].count, rings.ringTimerG[r].count,
                             rings.ringExtendCount[r]};
 }
 
@@ -109,18 +124,23 @@ void UpdateUnitStatus(Controller& c) {
     const auto on = [&work](int point) { return work.log.pointState[point] != 0; };
     const bool flashInput = on(kLocalFlashPoint) || on(kMonitorFlashPoint);
     const bool detectorFault = work.detectors.vehicleAlarmPresent || work.detectors.pedAlarmPresent;
-    const bool nonCritical = std::ranges::any_of(std::span(work.io.input + kInAlarm, 6), std::identity());
-    const bool localFree = coord.localFreeStatus < kNotFree || coord.localFreeStatus > kFreeInTransition;
+    const bool nonCritical =
+        std::ranges::any_of(std::span(work.io.input + kInAlarm, 6), std::identity());
+    const bool localFree =
+        coord.localFreeStatus < kNotFree || coord.localFreeStatus > kFreeInTransition;
 
     ComputeOperatingModes(c);
     monitor.shortAlarmStatus =
-        PackFlagBits({work.preempt.preemptSelected != 0, flashInput, coord.syncPulse != 0, flashInput || on(kSystemDisabledPoint),
-                      CoordinationAlarm(work), detectorFault, nonCritical, on(kStopTimePoint)});
+        PackFlagBits({work.preempt.preemptSelected != 0, flashInput, coord.syncPulse != 0,
+                      flashInput || on(kSystemDisabledPoint), CoordinationAlarm(work),
+                      detectorFault, nonCritical, on(kStopTimePoint)});
     monitor.unitAlarmStatus1 =
-        PackFlagBits({on(kServiceFaultPoint), on(kCoordFaultPoint), on(kCoordFailurePoint), on(kCycleFailPoint),
-                      on(kMonitorFlashPoint), monitor.unitFlashStatus == kLocalManual, localFree, coord.coordActive != 0});
-    monitor.unitAlarmStatus2 = PackFlagBits({!work.log.powerEventLogged, false, on(kResponseFaultPoint),
-                                             work.io.input[kInExtStart] != 0, on(kStopTimePoint), InTransition(coord)});
+        PackFlagBits({on(kServiceFaultPoint), on(kCoordFaultPoint), on(kCoordFailurePoint),
+                      on(kCycleFailPoint), on(kMonitorFlashPoint),
+                      monitor.unitFlashStatus == kLocalManual, localFree, coord.coordActive != 0});
+    monitor.unitAlarmStatus2 =
+        PackFlagBits({!work.log.powerEventLogged, false, on(kResponseFaultPoint),
+                      work.io.input[kInExtStart] != 0, on(kStopTimePoint), InTransition(coord)});
     monitor.coordPatternStatus = coord.patternInEffect;
 }
 

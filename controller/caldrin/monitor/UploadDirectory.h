@@ -1,8 +1,8 @@
 #pragma once
 #include "host/ControllerInstance.h"
 
-// The logs and reports that a central system fetches: it asks for a buffer's place and count, reads it through the memory
-// window, and acknowledges it.
+// The logs and reports that a central system fetches: it asks for a buffer's place and count, reads
+// it through the memory window, and acknowledges it.
 namespace caldrin {
 
 void InitUploadDirectory(RemoteState& remote);
@@ -11,6 +11,7 @@ void EmptyUpload(Controller& c, UploadNumber number);
 
 void OfferVolumeOccupancyReport(Controller& c); // when a period has ended
 void OfferUploadRecord(CircularBuffer& buffer, ConstBytes record);
-size_t ReadUploadBuffer(CircularBuffer& buffer, Bytes destination); // takes out what fits, and answers its count
+size_t ReadUploadBuffer(CircularBuffer& buffer,
+                        Bytes destination); // takes out what fits, and answers its count
 
 } // namespace caldrin

@@ -11,9 +11,10 @@ constexpr uint32_t LayoutNumber(std::initializer_list<Place> landmarks) {
 
 constexpr ImageForm kImageForm{
     sizeof(ControllerState), STATE_PLACE(work.panel.image.stamp),
-    LayoutNumber({STATE_PLACE(work.plan), STATE_PLACE(work.rings), STATE_PLACE(work.coord), STATE_PLACE(work.detectors),
-                  STATE_PLACE(work.preempt), STATE_PLACE(work.io), STATE_PLACE(work.panel), STATE_PLACE(work.master),
-                  STATE_PLACE(database), STATE_PLACE(module)})};
+    LayoutNumber({STATE_PLACE(work.plan), STATE_PLACE(work.rings), STATE_PLACE(work.coord),
+                  STATE_PLACE(work.detectors), STATE_PLACE(work.preempt), STATE_PLACE(work.io),
+                  STATE_PLACE(work.panel), STATE_PLACE(work.master), STATE_PLACE(database),
+                  STATE_PLACE(module)})};
 
 enum TriggerFlag : uint8_t { kOnlyWhileArmed = 1, kWritesImage = 2 };
 enum TriggerFunction : uint8_t { kEqual = 1, kUnequal, kBelow, kAtMost, kAbove, kAtLeast };
@@ -29,12 +30,16 @@ bool Compare(uint8_t function, uint32_t actual, uint32_t target) {
     }
 }
 
-// The status screen shows the watched word to anybody, so it may not lie in a secret, nor in a message, which may carry one.
+// The status screen shows the watched word to anybody, so it may not lie in a secret, nor in a
+// message, which may carry one.
 bool MayBeWatched(int64_t offset) {
     constexpr int64_t kWord = sizeof(Le32);
-    const auto touches = [&](Place start, int64_t size) { return offset + kWord > start && offset < start + size; };
+    const auto touches = [&](Place start, int64_t size) {
+        return offset + kWord > start && offset < start + size;
+    };
     return offset + kWord <= int64_t(sizeof(ControllerState)) && //
-           !HoldsSecret(offset - STATE_PLACE(database), kWord) && !HoldsSecret(offset - STATE_PLACE(transaction), kWord) &&
+           !HoldsSecret(offset - STATE_PLACE(database), kWord) &&
+           !HoldsSecret(offset - STATE_PLACE(transaction), kWord) &&
            !touches(STATE_PLACE(module.buffers), sizeof DataModule::buffers) &&
            !touches(STATE_PLACE(instance.udpRxBuffer), sizeof(MessageBuffer)) &&
            !touches(STATE_PLACE(instance.udpTxBuffer), sizeof(MessageBuffer));
@@ -49,7 +54,8 @@ void EvaluateTrigger(Controller& c, int t) {
         image.triggerTarget[t] = triggers.triggerValue[t] & triggers.triggerMask[t];
         image.triggerActual[t] = word & triggers.triggerMask[t];
     }
-    image.results.triggerResult[t] = Compare(triggers.triggerFunction[t], image.triggerActual[t], image.triggerTarget[t]);
+    image.results.triggerResult[t] =
+        Compare(triggers.triggerFunction[t], image.triggerActual[t], image.triggerTarget[t]);
 }
 
 } // namespace
@@ -64,7 +70,8 @@ int ReadImageDump(Controller& c) {
     const auto image = std::make_unique<ControllerState>();
     std::memcpy(image.get(), content.data(), content.size());
     if (image->database.databaseSignature != kDatabaseSignature) return 1;
-    // The ports, the display and the host's side go on as they are, and with them the operator and the pass that is running.
+    // The ports, the display and the host's side go on as they are, and with them the operator and
+    // the pass that is running.
     image->module = c.state.module;
     image->instance = c.instance;
     image->work.panel.engine = c.work.panel.engine;
@@ -81,7 +88,8 @@ void CheckImageDumpTriggers(Controller& c) {
     if (flags & kOnlyWhileArmed && !image.imageDumpArmed) return;
     results.ioTriggerActive = c.work.io.input[kInImageDumpTrigger];
     for (const int t : {0, 1}) EvaluateTrigger(c, t);
-    if (image.imageDumpArmed && (results.ioTriggerActive || results.triggerResult[0] || results.triggerResult[1])) {
+    if (image.imageDumpArmed &&
+        (results.ioTriggerActive || results.triggerResult[0] || results.triggerResult[1])) {
         image.imageDumpArmed = 0;
         image.imageDumpTriggered = 1;
         if (flags & kWritesImage) WriteImageDump(c);

@@ -44,14 +44,16 @@ InputCode CodeOfInput(unsigned function) {
 
 uint16_t InputOfCode(InputCode code) {
     for (const FunctionRun& run : InputFunctionTable)
-        if (const int step = code.category * 256 + code.number - run.code; step >= 0 && step < run.count)
+        if (const int step = code.category * 256 + code.number - run.code;
+            step >= 0 && step < run.count)
             return uint16_t(run.function + step);
     return kUnusedInput;
 }
 
 PanelText LongInputName(unsigned function) {
     const FunctionRun* run = RunOf(function);
-    return run ? PanelText::Of(run->name, int(run->from + function - run->function)) : PanelText{"Invalid"};
+    return run ? PanelText::Of(run->name, int(run->from + function - run->function))
+               : PanelText{"Invalid"};
 }
 
 } // namespace caldrin

@@ -25,7 +25,7 @@ constexpr const char* kFlashReasons[] = {
 
 constexpr int kPlainFlashState = 4;
 constexpr int kPhaseColumn = 16, kTailColumn = 34; // of the display
-constexpr int kRowIndent = 3;                      // rows A and C follow "R" and their ring's number
+constexpr int kRowIndent = 3; // rows A and C follow "R" and their ring's number
 
 const char* Entry(std::span<const char* const> texts, int index) {
     return size_t(index) < texts.size() ? texts[index] : "";
@@ -44,15 +44,19 @@ Interval PedClearance(const RingView& ring, const PhaseView& phase) {
     const int left = Left(ring.ringPedTime, ring.ringPedTimer);
     if (!phase.phasePedClearTime) return {kPclr, left};
     if (ring.ringPedClearExtended) return {kPext, 0};
-    if (ring.ringPedTimer < phase.phasePedClearTime) return {kPclr, phase.phasePedClearTime - ring.ringPedTimer};
+    if (ring.ringPedTimer < phase.phasePedClearTime)
+        return {kPclr, phase.phasePedClearTime - ring.ringPedTimer};
     return {kPext, left};
 }
 
 Interval VehicleGreen(const TimingView& view, const RingView& ring, const PhaseView& phase) {
     if (ring.ringMinTimer < ring.ringMinTime || ring.ringMinHold)
         return {ring.ringWarning ? kWarn : kMin, Left(ring.ringMinTime, ring.ringMinTimer)};
-    IntervalCode code = view.coordActive && view.maximumFloats ? kMxFl : ring.ringMax2 ? kMax2 : kMax1;
-    if (phase.phaseMaxExtension && phase.phaseMaxExtensionTime) code = code == kMax1 ? kMx1E : kMx2E;
+    IntervalCode code = view.coordActive && view.maximumFloats ? kMxFl
+                        : ring.ringMax2                        ? kMax2
+                                                               : kMax1;
+    if (phase.phaseMaxExtension && phase.phaseMaxExtensionTime)
+        code = code == kMax1 ? kMx1E : kMx2E;
     return {code, Left(ring.ringMaxTime, ring.ringMaxElapsed)};
 }
 
@@ -80,8 +84,12 @@ Interval RingChangeInterval(const TimingView& view, int ringNumber) { // in tent
     const PhaseView& phase = view.phase[ring.ringActivePhase - 1];
     const int left = Left(ring.ringChangeTime, ring.ringChangeTimer);
     if (phase.phaseGreen) {
-        if (ring.ringGapTimer < ring.ringGapTime && ring.ringActuatedTime) return {kTAc, ring.ringTimeToActuate};
-        return {ring.ringRestState == kInGreenRest ? kRest : ring.ringLastCar == kGuaranteedPassageRuns ? kLCar : kExt, left};
+        if (ring.ringGapTimer < ring.ringGapTime && ring.ringActuatedTime)
+            return {kTAc, ring.ringTimeToActuate};
+        return {ring.ringRestState == kInGreenRest           ? kRest
+                : ring.ringLastCar == kGuaranteedPassageRuns ? kLCar
+                                                             : kExt,
+                left};
     }
     if (phase.phaseTerminating) return {ring.ringBikeClear ? kYelB : kYel, left};
     if (!ring.ringBikeClear) return {kRed, left};
@@ -97,12 +105,14 @@ PanelText MainIntervalText(Interval interval) {
 
 PanelText ChangeIntervalText(const TimingView& view, int ring) {
     const auto [code, tenths] = RingChangeInterval(view, ring);
-    return PanelText::Of("P%-2d%s%2d.%1d", view.ring[ring].ringActivePhase, kIntervalNames[code], tenths / 10, tenths % 10);
+    return PanelText::Of("P%-2d%s%2d.%1d", view.ring[ring].ringActivePhase, kIntervalNames[code],
+                         tenths / 10, tenths % 10);
 }
 
 bool IsForcedOff(const TimingView& view, int phase) {
-    return std::ranges::any_of(
-        view.ring, [&](const RingView& ring) { return ring.ringActivePhase == phase && (ring.ringForce1 || ring.ringForce2); });
+    return std::ranges::any_of(view.ring, [&](const RingView& ring) {
+        return ring.ringActivePhase == phase && (ring.ringForce1 || ring.ringForce2);
+    });
 }
 
 char VehicleLetter(const TimingView& view, int number, int statusView) {
@@ -122,7 +132,11 @@ char VehicleLetter(const TimingView& view, int number, int statusView) {
 
 char PedLetter(const PhaseView& phase, int statusView) {
     if (phase.pedInhibit && statusView) return 'I';
-    return phase.pedRed ? 'R' : phase.pedActive ? 'P' : phase.pedLock ? 'K' : phase.pedCall ? 'C' : '.';
+    return phase.pedRed      ? 'R'
+           : phase.pedActive ? 'P'
+           : phase.pedLock   ? 'K'
+           : phase.pedCall   ? 'C'
+                             : '.';
 }
 
 PanelText CoordinationTail(const TimingView& view) {
@@ -132,16 +146,20 @@ PanelText CoordinationTail(const TimingView& view) {
 
 PanelText SequenceTail(const TimingView& view) {
     if (view.activePreempt) return CoordinationTail(view);
-    if (view.sequenceKind != kDiamondSequenceMode) return PanelText::Of("%s", Entry(kSequenceKinds, view.sequenceKind));
+    if (view.sequenceKind != kDiamondSequenceMode)
+        return PanelText::Of("%s", Entry(kSequenceKinds, view.sequenceKind));
     PanelText text = PanelText::Of("%-6s", Entry(kDiamondModes, view.diamondMode));
-    if (view.diamondNext != view.diamondMode) text.Put(3, Entry(kNextDiamondSigns, view.diamondNext));
+    if (view.diamondNext != view.diamondMode)
+        text.Put(3, Entry(kNextDiamondSigns, view.diamondNext));
     return text;
 }
 
 PanelText PreemptNumberText(const TimingView& view) {
-    const bool byPriorityInput = view.activePreempt < kFirstPriorityNumber && !view.preemptBusRemap && view.preemptBusFlag;
+    const bool byPriorityInput =
+        view.activePreempt < kFirstPriorityNumber && !view.preemptBusRemap && view.preemptBusFlag;
     const int number = view.activePreempt + (byPriorityInput ? kPriorityRequests : 0);
-    const bool flashes = number != 10 && view.flashState == kFlashDwellKind && view.flashReason == kSeqDwell;
+    const bool flashes =
+        number != 10 && view.flashState == kFlashDwellKind && view.flashReason == kSeqDwell;
     return PanelText::Of("Pr%-2d%s", number, flashes ? "FL" : "  ");
 }
 
@@ -159,12 +177,14 @@ PanelText PreemptStateText(const TimingView& view) {
     case kExitStep: return {"RETURN"};
     }
     if (view.preemptMinTimer) return PanelText::Of("Min%03d", view.preemptMinTimer);
-    return view.preemptDuration ? PanelText::Of("Dur%03d", std::min(view.preemptDuration, 999)) : PanelText{"DWELL "};
+    return view.preemptDuration ? PanelText::Of("Dur%03d", std::min(view.preemptDuration, 999))
+                                : PanelText{"DWELL "};
 }
 
 PanelText StateTail(const TimingView& view) {
     if (view.activePreempt) return PreemptStateText(view);
-    if (view.flashState == kAutoFlashKind) return PanelText::Of("%s", Entry(kFlashReasons, view.flashReason));
+    if (view.flashState == kAutoFlashKind)
+        return PanelText::Of("%s", Entry(kFlashReasons, view.flashReason));
     if (view.leadTrailActive) return {"LTRAIL"};
     if (view.manualEnable) return {"MANENB"};
     if (std::ranges::any_of(view.ring, &RingView::ringStopTime)) return {"STPTIM"};
@@ -174,10 +194,13 @@ PanelText StateTail(const TimingView& view) {
 // A row of the ring status screen, addressed by the display's columns.
 class StatusRow {
 public:
-    StatusRow(std::span<char> row, int firstColumn, std::string_view rowTemplate) : row(row), firstColumn(firstColumn) {
+    StatusRow(std::span<char> row, int firstColumn, std::string_view rowTemplate)
+        : row(row), firstColumn(firstColumn) {
         Put(firstColumn, rowTemplate);
     }
-    void Put(int column, std::string_view text) { text.copy(&row[column - firstColumn], PanelDisplay::kColumns - column); }
+    void Put(int column, std::string_view text) {
+        text.copy(&row[column - firstColumn], PanelDisplay::kColumns - column);
+    }
     void PutLetter(int phase, char letter) {
         if (phase) row[kPhaseColumn - firstColumn + phase - 1 + (phase > 8)] = letter;
     }
@@ -190,11 +213,16 @@ private:
 } // namespace
 
 std::string_view TransitionText(const TimingView& view) {
-    if (view.coordState != kNotFree) return Entry(kFreeStatusNames, std::max<int>(view.coordState, kFreeOther));
-    return view.transLonger ? "CoLong  " : view.transShorter ? "CoShrt  " : view.transDwell ? "CoDwll  " : "CoSync  ";
+    if (view.coordState != kNotFree)
+        return Entry(kFreeStatusNames, std::max<int>(view.coordState, kFreeOther));
+    return view.transLonger    ? "CoLong  "
+           : view.transShorter ? "CoShrt  "
+           : view.transDwell   ? "CoDwll  "
+                               : "CoSync  ";
 }
 
-RingStatusRows BuildRingStatusRows(const TimingView& view, int statusRingA, int statusRingB, int statusView) {
+RingStatusRows BuildRingStatusRows(const TimingView& view, int statusRingA, int statusRingB,
+                                   int statusView) {
     RingStatusRows rows{};
     StatusRow a(rows.a, kRowIndent, "iiii ttt   P.12345678 90123456 seq ss");
     a.Put(kRowIndent, MainIntervalText(RingMainInterval(view, statusRingA)));
@@ -210,12 +238,14 @@ RingStatusRows BuildRingStatusRows(const TimingView& view, int statusRingA, int 
 
     StatusRow c(rows.c, kRowIndent, "iiii ttt Veh ........ ........       ");
     c.Put(kRowIndent, MainIntervalText(RingMainInterval(view, statusRingB)));
-    for (int phase = 1; phase <= kPhases; ++phase) c.PutLetter(phase, VehicleLetter(view, phase, statusView));
+    for (int phase = 1; phase <= kPhases; ++phase)
+        c.PutLetter(phase, VehicleLetter(view, phase, statusView));
     c.Put(kTailColumn, ControlTail(view));
 
     StatusRow d(rows.d, 0, "P##iiiitt.t Ped ........ ........       ");
     d.Put(0, ChangeIntervalText(view, statusRingB));
-    for (int phase = 1; phase <= kPhases; ++phase) d.PutLetter(phase, PedLetter(view.phase[phase - 1], statusView));
+    for (int phase = 1; phase <= kPhases; ++phase)
+        d.PutLetter(phase, PedLetter(view.phase[phase - 1], statusView));
     d.Put(kTailColumn, StateTail(view));
     return rows;
 }
@@ -226,13 +256,16 @@ OverlapStatusCells BuildOverlapStatus(const TimingView& view, int overlapPage) {
         const OverlapView& overlap = view.overlap[8 * overlapPage + k];
         const int left = Left(overlap.time, overlap.timer);
         cells.overlapState[k] = overlap.green ? 1 : overlap.yellow ? 2 : 0;
-        const PanelText time = overlap.green ? PanelText::Of(" %3d", left) : PanelText::Of("%2d.%1d", left / 10, left % 10);
+        const PanelText time = overlap.green ? PanelText::Of(" %3d", left)
+                                             : PanelText::Of("%2d.%1d", left / 10, left % 10);
         std::memcpy(&cells.time[4 * k], time.chars, 4);
     }
     for (int r = 0; r < kRings; ++r) {
         const int phase = cells.ringPhase[r] = uint8_t(view.ring[r].ringActivePhase);
         if (phase)
-            cells.ringPhaseState[r] = view.phase[phase - 1].phaseGreen ? 1 : view.phase[phase - 1].phaseTerminating ? 2 : 0;
+            cells.ringPhaseState[r] = view.phase[phase - 1].phaseGreen         ? 1
+                                      : view.phase[phase - 1].phaseTerminating ? 2
+                                                                               : 0;
     }
     return cells;
 }
@@ -240,11 +273,15 @@ OverlapStatusCells BuildOverlapStatus(const TimingView& view, int overlapPage) {
 CoordDiagnosticTexts BuildCoordDiagnostic(const TimingView& view) {
     const int fault = view.coordActive ? kCoordOk : view.coordFault;
     CoordDiagnosticTexts texts{};
-    std::snprintf(texts.state, sizeof texts.state, "%-8s", Entry(kFreeStatusNames, view.coordState));
+    std::snprintf(texts.state, sizeof texts.state, "%-8s",
+                  Entry(kFreeStatusNames, view.coordState));
     std::snprintf(texts.fault, sizeof texts.fault, "%s", Entry(kCoordFaultTexts, fault));
-    std::snprintf(texts.shortFault, sizeof texts.shortFault, "%-8s", Entry(kShortFaultTexts, fault));
+    std::snprintf(texts.shortFault, sizeof texts.shortFault, "%-8s",
+                  Entry(kShortFaultTexts, fault));
     const bool hasValue = fault != kCoordOk && (fault < 12 || fault > kClockOutOfRange);
-    if (hasValue) FormatDecimalBlank(uint16_t(view.coordFaultValue), std::span(texts.shortFault).subspan(5, 3));
+    if (hasValue)
+        FormatDecimalBlank(uint16_t(view.coordFaultValue),
+                           std::span(texts.shortFault).subspan(5, 3));
     return texts;
 }
 

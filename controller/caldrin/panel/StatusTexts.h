@@ -5,9 +5,11 @@
 namespace caldrin {
 
 // Rings count from 0. View 1 shows inhibited phases as "I", and only the calls that can be served.
-RingStatusRows BuildRingStatusRows(const TimingView& view, int statusRingA, int statusRingB, int statusView);
+RingStatusRows BuildRingStatusRows(const TimingView& view, int statusRingA, int statusRingB,
+                                   int statusView);
 OverlapStatusCells BuildOverlapStatus(const TimingView& view, int overlapPage);
 CoordDiagnosticTexts BuildCoordDiagnostic(const TimingView& view);
-std::string_view TransitionText(const TimingView& view); // or why the unit runs free; eight characters
+std::string_view
+TransitionText(const TimingView& view); // or why the unit runs free; eight characters
 
 } // namespace caldrin

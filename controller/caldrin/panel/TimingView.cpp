@@ -9,13 +9,15 @@ constexpr uint8_t kFloatingForceMode = 2;
 RingView ViewRing(const Working& work, int r) {
     const RingState& rings = work.rings;
     const int phase = BitOf(rings.ringCurrentPhase[r]) ? rings.ringCurrentPhase[r] : 0;
-    const bool crosswalkOccupied = phase >= 1 && phase <= kPedDetectors && work.io.input[kInPedExtend + phase - 1];
+    const bool crosswalkOccupied =
+        phase >= 1 && phase <= kPedDetectors && work.io.input[kInPedExtend + phase - 1];
     return {
         .ringActivePhase = phase,
         .ringNextPhase = BitOf(rings.ringNextPhase[r]) ? rings.ringNextPhase[r] : 0,
         .ringPedService = rings.ringDelayedGreenPhase[r] != 0,
         .ringPedPending = rings.ringCarriedPedPhase[r] != 0,
-        .ringPedClearExtended = crosswalkOccupied && rings.ringTimerC[r].count >= rings.ringLimitC[r],
+        .ringPedClearExtended =
+            crosswalkOccupied && rings.ringTimerC[r].count >= rings.ringLimitC[r],
         .ringDelayWalk = rings.ringWalkPending[r] != 0,
         .ringPedTimer = rings.ringTimerC[r].count,
         .ringPedTime = rings.ringLimitC[r],
@@ -29,7 +31,8 @@ RingView ViewRing(const Working& work, int r) {
         .ringTermReason = rings.ringTermination[r],
         .ringGapTimer = rings.ringTimerB[r].count,
         .ringGapTime = rings.ringLimitB[r],
-        .ringActuatedTime = rings.ringActuations[r] && phase && work.plan.phaseTableNow[phase - 1].phaseAddedInitial,
+        .ringActuatedTime = rings.ringActuations[r] && phase &&
+                            work.plan.phaseTableNow[phase - 1].phaseAddedInitial,
         .ringTimeToActuate = rings.ringTenthsDownA[r].count,
         .ringChangeTimer = rings.ringTimerG[r].count,
         .ringChangeTime = rings.ringLimitG[r],
@@ -73,7 +76,9 @@ PhaseView ViewPhase(const Working& work, int p) {
 }
 
 void ViewPreemption(const PreemptState& preempt, TimingView& view) {
-    view.activePreempt = preempt.preemptKind == kNoRequest || preempt.preemptKind == kAutoFlashKind ? 0 : preempt.preemptSelected;
+    view.activePreempt = preempt.preemptKind == kNoRequest || preempt.preemptKind == kAutoFlashKind
+                             ? 0
+                             : preempt.preemptSelected;
     view.preemptState = preempt.preemptStep;
     view.preemptMinTimer = preempt.preemptDwellTimer;
     view.preemptDuration = preempt.preemptMinDurationTimer;
@@ -97,8 +102,10 @@ TimingView ViewTiming(const Working& work) {
         .diamondMode = work.plan.diamondModeNow,
         .diamondNext = work.plan.diamondModeLoaded,
         .coordActive = coord.coordActive != 0,
-        .maximumFloats = work.coordForceModeNow() == kFloatingForceMode || work.plan.patternFlagsNow() & kMaximumIsSplit,
-        .stopTimeInput = work.io.input[kInR1StopTime] || work.io.input[kInR2StopTime] || work.io.input[kInCompStopTime],
+        .maximumFloats = work.coordForceModeNow() == kFloatingForceMode ||
+                         work.plan.patternFlagsNow() & kMaximumIsSplit,
+        .stopTimeInput = work.io.input[kInR1StopTime] || work.io.input[kInR2StopTime] ||
+                         work.io.input[kInCompStopTime],
         .transLonger = coord.correctLong != 0,
         .transShorter = coord.correctShort != 0,
         .transDwell = coord.dwellActive != 0,
@@ -111,8 +118,8 @@ TimingView ViewTiming(const Working& work) {
     for (int r = 0; r < kRings; ++r) view.ring[r] = ViewRing(work, r);
     for (int p = 0; p < kPhases; ++p) view.phase[p] = ViewPhase(work, p);
     for (int n = 0; n < kOverlaps; ++n)
-        view.overlap[n] = {overlaps.overlapGreen[n] != 0, overlaps.overlapYellow[n] != 0, overlaps.overlapTimer[n].count,
-                           overlaps.overlapTimerEnd[n].count};
+        view.overlap[n] = {overlaps.overlapGreen[n] != 0, overlaps.overlapYellow[n] != 0,
+                           overlaps.overlapTimer[n].count, overlaps.overlapTimerEnd[n].count};
     ViewPreemption(work.preempt, view);
     return view;
 }

@@ -1,8 +1,8 @@
 #include "preempt/PreemptSequence.h"
 #include <algorithm>
 
-// Automatic flash, and the flash of a preempt's dwell. While the signals flash the sequence is busy: whatever comes next
-// waits for the clearance.
+// Automatic flash, and the flash of a preempt's dwell. While the signals flash the sequence is
+// busy: whatever comes next waits for the clearance.
 namespace caldrin {
 
 PreemptSequence::Next PreemptSequence::RunAutoFlashState() {
@@ -13,7 +13,8 @@ PreemptSequence::Next PreemptSequence::RunAutoFlashState() {
         preempt.preemptCoordState = kNoPreemption;
         return masks.AllCleared() ? Next(kSeqFlashStart) : Next();
     case kSeqFlashStart: return StartFlash();
-    case kSeqDwell: return IsTheCandidate() || preempt.preemptDwellTimer ? Next() : Next(kSeqDwellEnded);
+    case kSeqDwell:
+        return IsTheCandidate() || preempt.preemptDwellTimer ? Next() : Next(kSeqDwellEnded);
     case kSeqExitStart: StartExit(); return kSeqExit;
     case kSeqExit: preempt.autoFlashActive = 0; return Exit();
     default: return EndFlash();
@@ -24,7 +25,8 @@ PhaseSet PreemptSequence::FirstOfEachRing(PhaseOption option) const {
     const PhaseSet marked = PhasesWithOption(work.plan.phaseTableNow, option) & EnabledByPattern();
     PhaseSet first = 0;
     for (const auto& sequence : work.plan.sequenceNow.sequenceData) {
-        const auto found = std::ranges::find_if(sequence, [marked](uint8_t phase) { return marked & BitOf(phase); });
+        const auto found = std::ranges::find_if(
+            sequence, [marked](uint8_t phase) { return marked & BitOf(phase); });
         if (found != std::end(sequence)) first |= BitOf(*found);
     }
     return first;
@@ -37,7 +39,8 @@ PreemptSequence::Next PreemptSequence::ReachFlashEntryPhases() {
     const PhaseSet waiting = masks.Targets() & ~Flagged(rings.phaseGreenOn);
     PhaseSet omitted = 0;
     for (int ring = 0; ring < kRings; ++ring)
-        if (preempt.preemptTargets[ring] & ~waiting) omitted |= PhasesOfRing(work, ring) & ~masks.Targets();
+        if (preempt.preemptTargets[ring] & ~waiting)
+            omitted |= PhasesOfRing(work, ring) & ~masks.Targets();
     Flag(preempt.preemptPhaseServe, masks.Targets());
     Flag(preempt.preemptPhaseOmit, omitted);
     Flag(preempt.preemptPedOmit, omitted);
@@ -81,14 +84,17 @@ PreemptSequence::Next PreemptSequence::EndFlash() {
     };
     if (preempt.preemptSeqState == kSeqDwellEnded) {
         preempt.preemptStep = kExitStep;
-        preempt.preemptDwellPatternNow = preempt.preemptFlashActive = preempt.voltageMonitorFlash = 0;
+        preempt.preemptDwellPatternNow = preempt.preemptFlashActive = preempt.voltageMonitorFlash =
+            0;
         if (Flagged(preempt.preemptFlashPhases) || Flagged(preempt.preemptFlashOverlaps))
-            clear(kYellowClearance, automatic ? settings.autoFlashClearYellow : Options().preemptExitClearance.yellow);
+            clear(kYellowClearance, automatic ? settings.autoFlashClearYellow
+                                              : Options().preemptExitClearance.yellow);
         return kSeqFlashYellow;
     }
     if (preempt.preemptExitTimer) return {};
     if (preempt.preemptSeqState == kSeqFlashYellow) {
-        clear(kRedClearance, automatic ? settings.autoFlashClearRed : Options().preemptExitClearance.red);
+        clear(kRedClearance,
+              automatic ? settings.autoFlashClearRed : Options().preemptExitClearance.red);
         return kSeqFlashRed;
     }
     ClearFlash();

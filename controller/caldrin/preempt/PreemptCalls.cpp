@@ -15,7 +15,8 @@ int FirstPulseCodedInput(const Working& work) {
 }
 
 bool FieldInputActive(const Working& work, int index) {
-    return bool(work.io.input[kInPreempt + index]) != (index < 2 && work.now.monitorSettings.preemptInvertInputs);
+    return bool(work.io.input[kInPreempt + index]) !=
+           (index < 2 && work.now.monitorSettings.preemptInvertInputs);
 }
 
 int ModeOf(const Working& work, int request) {
@@ -25,10 +26,12 @@ int ModeOf(const Working& work, int request) {
 bool RawCall(const Working& work, int index) {
     const PreemptState& preempt = work.preempt;
     const int pulseCoded = index - FirstPulseCodedInput(work);
-    const bool byInput = pulseCoded >= 0 && pulseCoded < kPriorityRequests ? preempt.priorityInputState[pulseCoded] == kSteady
-                                                                           : FieldInputActive(work, index);
+    const bool byInput = pulseCoded >= 0 && pulseCoded < kPriorityRequests
+                             ? preempt.priorityInputState[pulseCoded] == kSteady
+                             : FieldInputActive(work, index);
     return byInput || work.panel.panelPreemptCalls[index] || preempt.preemptLinkCall[index] ||
-           work.remote.remotePreempt == index + 1 || work.remote.controls.preemptControlState[index];
+           work.remote.remotePreempt == index + 1 ||
+           work.remote.controls.preemptControlState[index];
 }
 
 // True: a call that was off has been taken.
@@ -42,11 +45,12 @@ bool DebouncedCallOf(Working& work, int index) {
     PreemptInput& input = work.preempt.preemptInput[index];
     const bool enabled = work.plan.preemptOptions[index].preemptOptions & kPreemptEnabled;
     const uint16_t presence = work.plan.preempt[index].preemptMaximumPresence;
-    if (Debounce(input.direct, enabled && RawCall(work, index))) input.direct.presenceTimer = presence;
+    if (Debounce(input.direct, enabled && RawCall(work, index)))
+        input.direct.presenceTimer = presence;
     const int request = index - 2;
     if (input.direct.call || request < 0) return input.direct.call;
-    if (Debounce(input.fromPriority,
-                 enabled && ModeOf(work, request) == kPriorityCallsPreempt && work.preempt.priorityRequest[request]))
+    if (Debounce(input.fromPriority, enabled && ModeOf(work, request) == kPriorityCallsPreempt &&
+                                         work.preempt.priorityRequest[request]))
         input.direct.presenceTimer = input.fromPriority.presenceTimer = presence;
     return input.fromPriority.call;
 }
@@ -62,7 +66,8 @@ PreemptCallState NextCallState(Working& work, int index, bool call) {
     }
     if (record.preemptMaximumPresence && !input.direct.presenceTimer) return kCallTooLong;
     if (call || dropped) return call ? kCallActive : kCallIdle;
-    if (!IsPreemptNumber(record.preemptLink) || work.preempt.preemptLinkCall[record.preemptLink - 1] != index + 1)
+    if (!IsPreemptNumber(record.preemptLink) ||
+        work.preempt.preemptLinkCall[record.preemptLink - 1] != index + 1)
         return kCallEnded;
     work.preempt.preemptLinkCall[record.preemptLink - 1] = 0;
     return kCallIdle;
@@ -72,7 +77,8 @@ void UpdatePriorityCall(Working& work, int request) {
     PreemptState& preempt = work.preempt;
     const int mode = ModeOf(work, request);
     const bool call = (mode == kPriorityAlways || mode == kPriorityConditional) &&
-                      (preempt.priorityRequest[request] || work.remote.remotePreempt == kFirstPriorityNumber + request);
+                      (preempt.priorityRequest[request] ||
+                       work.remote.remotePreempt == kFirstPriorityNumber + request);
     preempt.priorityCall[request] = call ? kOn : 0;
     uint8_t& state = preempt.priorityRequestState[request];
     state = call ? kPriorityCalling : state && !preempt.priorityHoldoff ? kPriorityRemembered : 0;
@@ -81,16 +87,21 @@ void UpdatePriorityCall(Working& work, int request) {
 void SelectPreempt(Working& work) {
     PreemptState& preempt = work.preempt;
     const int running = preempt.preemptSelected;
-    if (IsPreemptNumber(running) && preempt.preemptInput[running - 1].state > kCallDelay) preempt.preemptCandidate = running;
+    if (IsPreemptNumber(running) && preempt.preemptInput[running - 1].state > kCallDelay)
+        preempt.preemptCandidate = running;
     preempt.preemptActiveMask = 0;
     for (int index = 0; index < kPreempts; ++index) {
-        const uint8_t state = preempt.preemptInput[index].state, control = work.plan.preempt[index].preemptControl;
+        const uint8_t state = preempt.preemptInput[index].state,
+                      control = work.plan.preempt[index].preemptControl;
         if (state != kCallIdle) preempt.preemptActiveMask |= 1 << index;
         if (preempt.preemptCandidateKind || (state != kCallActive && state != kCallEnded)) continue;
-        if (preempt.preemptCandidate && preempt.preemptCandidate != index + 1 && control & kYieldsToRunning) continue;
+        if (preempt.preemptCandidate && preempt.preemptCandidate != index + 1 &&
+            control & kYieldsToRunning)
+            continue;
         preempt.preemptCandidate = index + 1;
         preempt.preemptCandidateKind = control & kFlashInDwell ? kFlashDwellKind : kPreemptKind;
-        preempt.preemptCandidateType = work.plan.preemptOptions[index].preemptOptions & kEmergencyType ? 1 : 0;
+        preempt.preemptCandidateType =
+            work.plan.preemptOptions[index].preemptOptions & kEmergencyType ? 1 : 0;
     }
     if (!preempt.preemptCandidateKind) preempt.preemptCandidate = 0;
 }
@@ -100,16 +111,20 @@ bool RunningPriorityHolds(const Working& work) {
     if (!IsPriorityNumber(preempt.preemptSelected) ||
         !preempt.priorityRequestState[preempt.preemptSelected - kFirstPriorityNumber])
         return false;
-    if (preempt.preemptSeqState != kSeqDwell) return preempt.preemptSeqState == kSeqEntry || preempt.preemptSeqState == kSeqTrack;
+    if (preempt.preemptSeqState != kSeqDwell)
+        return preempt.preemptSeqState == kSeqEntry || preempt.preemptSeqState == kSeqTrack;
     for (int ring = 0; ring < kRings; ++ring)
-        if (preempt.preemptTargets[ring]) return preempt.preemptTargets[ring] & GreenOfRing(work.rings, ring);
+        if (preempt.preemptTargets[ring])
+            return preempt.preemptTargets[ring] & GreenOfRing(work.rings, ring);
     return false;
 }
 
 int PriorityCandidate(const Working& work) {
     const PreemptState& preempt = work.preempt;
     if (preempt.preemptKind)
-        return preempt.preemptKind == kPriorityKind && RunningPriorityHolds(work) ? preempt.preemptSelected : 0;
+        return preempt.preemptKind == kPriorityKind && RunningPriorityHolds(work)
+                   ? preempt.preemptSelected
+                   : 0;
     for (int request = 0; request < kPriorityRequests && !preempt.priorityHoldoff; ++request)
         if (preempt.priorityRequestState[request]) return kFirstPriorityNumber + request;
     return 0;
@@ -121,11 +136,14 @@ void DecodePriorityInputs(Working& work) {
     PreemptState& preempt = work.preempt;
     for (int request = 0; request < kPriorityRequests; ++request) {
         const bool on = work.io.input[kInPreempt + FirstPulseCodedInput(work) + request];
-        uint8_t &state = preempt.priorityInputState[request], &window = preempt.priorityInputWindow[request];
+        uint8_t &state = preempt.priorityInputState[request],
+                &window = preempt.priorityInputWindow[request];
         if (on == std::exchange(preempt.priorityInputLast[request], on)) {
             if (!window) state = on ? kSteady : kNoPulse;
         } else if (on || state % 2 == 0) {
-            state = !on ? state + 1 : state == kFirstGap || state == kPulsingGap ? kPulsing : kNoPulse;
+            state = !on                                          ? state + 1
+                    : state == kFirstGap || state == kPulsingGap ? kPulsing
+                                                                 : kNoPulse;
             window = kPulseWindow;
         }
         preempt.priorityRequest[request] = state == kPulsing || state == kPulsingGap ? kOn : 0;
@@ -150,9 +168,11 @@ void SelectPreemptCandidate(Working& work) {
     SelectPreempt(work);
 
     preempt.flashPatternActive = work.plan.patternCommand == kPatternFlash ? kOn : 0;
-    const bool flashMayRun = !work.calls.manualControlEnable && (!preempt.preemptKind || preempt.preemptKind == kAutoFlashKind);
+    const bool flashMayRun = !work.calls.manualControlEnable &&
+                             (!preempt.preemptKind || preempt.preemptKind == kAutoFlashKind);
     if (preempt.flashPatternActive && flashMayRun &&
-        (!preempt.preemptCandidate || work.plan.preempt[preempt.preemptCandidate - 1].preemptControl & kYieldsToFlash)) {
+        (!preempt.preemptCandidate ||
+         work.plan.preempt[preempt.preemptCandidate - 1].preemptControl & kYieldsToFlash)) {
         preempt.preemptCandidate = preempt.preemptCandidateType = 0;
         preempt.preemptCandidateKind = kAutoFlashKind;
     }
@@ -163,7 +183,9 @@ void SelectPreemptCandidate(Working& work) {
 
 bool AnyPreemptInputActive(Controller& c) {
     for (int index = 0; index < kPreempts; ++index)
-        if (c.work.plan.preemptOptions[index].preemptOptions & kPreemptEnabled && FieldInputActive(c.work, index)) return true;
+        if (c.work.plan.preemptOptions[index].preemptOptions & kPreemptEnabled &&
+            FieldInputActive(c.work, index))
+            return true;
     return false;
 }
 

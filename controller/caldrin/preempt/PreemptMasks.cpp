@@ -6,7 +6,8 @@ namespace caldrin {
 void PreemptMasks::SetTargets(PhaseSet phases) {
     for (int index = 0; index < 8; ++index)
         if (work.io.input[kInPhaseOmit + index]) phases &= ~BitOf(index + 1);
-    for (int ring = 0; ring < kRings; ++ring) preempt.preemptTargets[ring] = phases & PhasesOfRing(work, ring);
+    for (int ring = 0; ring < kRings; ++ring)
+        preempt.preemptTargets[ring] = phases & PhasesOfRing(work, ring);
 }
 
 PhaseSet PreemptMasks::Targets() const {
@@ -19,7 +20,8 @@ void PreemptMasks::ServeOnly(PhaseSet served, PhaseSet alsoAllowed) {
     Flag(preempt.preemptPhaseOmit, ~(served | alsoAllowed));
     Flag(preempt.preemptPhaseServe, served);
     for (int ring = 0; ring < kRings; ++ring) {
-        const bool stays = GreenOfRing(rings, ring) & (served | alsoAllowed) || preempt.preemptRingCountdown[ring];
+        const bool stays =
+            GreenOfRing(rings, ring) & (served | alsoAllowed) || preempt.preemptRingCountdown[ring];
         preempt.preemptRingForceOff[ring] = stays ? 0 : kOn;
     }
 }
@@ -50,7 +52,9 @@ void PreemptMasks::OmitAll() {
 }
 
 void PreemptMasks::ClearMasks() {
-    for (auto* mask : {&preempt.preemptPhaseOmit, &preempt.preemptPedOmit, &preempt.preemptPhaseServe}) Clear(*mask);
+    for (auto* mask :
+         {&preempt.preemptPhaseOmit, &preempt.preemptPedOmit, &preempt.preemptPhaseServe})
+        Clear(*mask);
     Clear(preempt.preemptRingForceOff);
 }
 
@@ -63,16 +67,20 @@ void PreemptMasks::AllowOverlaps(PhaseSet overlaps) {
     preempt.applyAllowedOverlaps = kOn;
 }
 
-// An overlap that was held off stays off while a phase is on its way out: it would show a green of a few tenths with it.
+// An overlap that was held off stays off while a phase is on its way out: it would show a green of
+// a few tenths with it.
 void PreemptMasks::PublishStepOverlaps() {
     const bool leaving = Flagged(rings.phaseGreenOn) & Flagged(preempt.preemptPhaseOmit);
-    const PhaseSet before = preempt.applyAllowedOverlaps && leaving ? Flagged(preempt.preemptOverlapsAllowed) : kEveryNumber;
+    const PhaseSet before = preempt.applyAllowedOverlaps && leaving
+                                ? Flagged(preempt.preemptOverlapsAllowed)
+                                : kEveryNumber;
     AllowOverlaps(preempt.preemptStepOverlaps & before);
 }
 
 bool PreemptMasks::RingIsFree(int ring) const {
     const int phase = rings.ringCurrentPhase[ring];
-    if (GreenOfRing(rings, ring) && rings.ringTimerA[ring].count < rings.ringLimitA[ring]) return false;
+    if (GreenOfRing(rings, ring) && rings.ringTimerA[ring].count < rings.ringLimitA[ring])
+        return false;
     return !IsFlagged(rings.phaseWalkOn, phase) && !IsFlagged(rings.phasePedClearOn, phase);
 }
 
@@ -87,7 +95,8 @@ PreemptMasks::Readiness PreemptMasks::RingReadiness() {
     for (int ring = 0; ring < kRings; ++ring) {
         const PhaseSet targets = preempt.preemptTargets[ring];
         Readiness status = !targets && !rings.ringCurrentPhase[ring] ? kIdle : kNotReady;
-        if (targets & GreenOfRing(rings, ring)) status = RingIsFree(ring) ? kAtTargetAndFree : kAtTarget;
+        if (targets & GreenOfRing(rings, ring))
+            status = RingIsFree(ring) ? kAtTargetAndFree : kAtTarget;
         preempt.preemptRingStatus[ring] = status;
         least = std::min(least, status);
     }
@@ -98,22 +107,26 @@ PreemptMasks::Readiness PreemptMasks::TrackReadiness() {
     const OverlapState& overlaps = work.overlaps;
     const PhaseSet moving = Flagged(overlaps.overlapGreen) | Flagged(overlaps.fyaFlashing);
     const Readiness ofRings = RingReadiness();
-    return moving & ~preempt.preemptStepOverlaps || Flagged(overlaps.overlapTerminating) ? kNotReady : ofRings;
+    return moving & ~preempt.preemptStepOverlaps || Flagged(overlaps.overlapTerminating) ? kNotReady
+                                                                                         : ofRings;
 }
 
 bool PreemptMasks::TargetsShown() {
     if (RingReadiness()) return true;
-    const PhaseSet shown = Targets() & Flagged(rings.phaseGreenOn), couldJoin = ConcurrentWithAny(work.plan, shown);
+    const PhaseSet shown = Targets() & Flagged(rings.phaseGreenOn),
+                   couldJoin = ConcurrentWithAny(work.plan, shown);
     for (int ring = 0; ring < kRings; ++ring)
-        if (!preempt.preemptRingStatus[ring] && (rings.ringCurrentPhase[ring] || preempt.preemptTargets[ring] & couldJoin))
+        if (!preempt.preemptRingStatus[ring] &&
+            (rings.ringCurrentPhase[ring] || preempt.preemptTargets[ring] & couldJoin))
             return false;
     return shown;
 }
 
 bool PreemptMasks::AllCleared() const {
     const OverlapState& overlaps = work.overlaps;
-    return !SetOf(rings.ringCurrentPhase) && !SetOf(rings.ringNextPhase) && !Flagged(overlaps.overlapTerminating) &&
-           !Flagged(overlaps.overlapGreen) && !Flagged(overlaps.overlapYellow);
+    return !SetOf(rings.ringCurrentPhase) && !SetOf(rings.ringNextPhase) &&
+           !Flagged(overlaps.overlapTerminating) && !Flagged(overlaps.overlapGreen) &&
+           !Flagged(overlaps.overlapYellow);
 }
 
 bool PreemptMasks::RedTimersRanOut() const {

@@ -10,7 +10,8 @@ public:
 
     enum Readiness : uint8_t { kNotReady, kAtTarget, kAtTargetAndFree, kIdle };
 
-    // Those of `phases` that are in a ring's sequence and not omitted by their input become the targets.
+    // Those of `phases` that are in a ring's sequence and not omitted by their input become the
+    // targets.
     void SetTargets(PhaseSet phases);
     PhaseSet Targets() const;
 

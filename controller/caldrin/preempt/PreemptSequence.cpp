@@ -9,7 +9,8 @@ void RunPreemptSequence(Controller& c) {
 
 void PreemptSequence::Run() {
     constexpr int kMostStatesInATick = 2 * kSeqExit;
-    for (int run = 0; run < kMostStatesInATick && (preempt.preemptKind || preempt.preemptCandidateKind); ++run) {
+    for (int run = 0;
+         run < kMostStatesInATick && (preempt.preemptKind || preempt.preemptCandidateKind); ++run) {
         ChooseState();
         const Next next = RunState();
         preempt.preemptHold = next ? 0 : kOn;
@@ -22,7 +23,8 @@ void PreemptSequence::Run() {
 }
 
 bool PreemptSequence::IsTheCandidate() const {
-    return preempt.preemptKind == preempt.preemptCandidateKind && preempt.preemptSelected == preempt.preemptCandidate;
+    return preempt.preemptKind == preempt.preemptCandidateKind &&
+           preempt.preemptSelected == preempt.preemptCandidate;
 }
 
 void PreemptSequence::ChooseState() {
@@ -32,7 +34,8 @@ void PreemptSequence::ChooseState() {
     } else if (preempt.preemptCandidateKind) {
         if (!preempt.preemptBusy) return TakeCandidate();
         preempt.preemptMinDurationTimer = preempt.preemptDwellTimer = 0;
-    } else if (state != kSeqEnd && state < kSeqDwell && !preempt.preemptBusy && !preempt.preemptMinDurationTimer) {
+    } else if (state != kSeqEnd && state < kSeqDwell && !preempt.preemptBusy &&
+               !preempt.preemptMinDurationTimer) {
         RestoreTiming();
         state = kSeqEnd;
         return;
@@ -45,7 +48,8 @@ void PreemptSequence::TakeCandidate() {
     preempt.previousSelected = std::exchange(preempt.preemptSelected, preempt.preemptCandidate);
     preempt.previousState = std::exchange(preempt.preemptSeqState, kSeqEntry);
     preempt.preemptSelectedType = preempt.preemptCandidateType;
-    preempt.preemptCallEnded = preempt.exitPlanned = preempt.autoFlashActive = preempt.allRedStage = 0;
+    preempt.preemptCallEnded = preempt.exitPlanned = preempt.autoFlashActive = preempt.allRedStage =
+        0;
     preempt.afterExitTimer = 0;
     if (preempt.priorityPhaseEnable) preempt.priorityPhaseEnable = kRestoreTiming;
     Clear(preempt.priorityWaiting);
@@ -54,9 +58,11 @@ void PreemptSequence::TakeCandidate() {
 
 PreemptSequence::Next PreemptSequence::RunState() {
     if (preempt.preemptSeqState != kSeqEnd) {
-        if (IsPreemptKind(preempt.preemptKind) && IsPreemptNumber(preempt.preemptSelected)) return RunPreemptState();
+        if (IsPreemptKind(preempt.preemptKind) && IsPreemptNumber(preempt.preemptSelected))
+            return RunPreemptState();
         if (preempt.preemptKind == kAutoFlashKind) return RunAutoFlashState();
-        if (preempt.preemptKind == kPriorityKind && IsPriorityNumber(preempt.preemptSelected)) return RunPriorityState();
+        if (preempt.preemptKind == kPriorityKind && IsPriorityNumber(preempt.preemptSelected))
+            return RunPriorityState();
     }
     if (preempt.preemptTimingCode == kRestoreTiming) return {};
     Reset();
@@ -112,8 +118,10 @@ void PreemptSequence::RealignRings() {
     for (int ring = 0; ring < kRings && coord.cycleNow; ++ring) {
         const int phase = FirstOf(GreenOfRing(rings, ring));
         if (!phase) continue;
-        const int untilForceOff = (coord.phaseForceOff[phase - 1] - coord.localTime + coord.cycleNow) % coord.cycleNow;
-        coord.ringForceOff[ring] = untilForceOff > 0 && untilForceOff <= coord.phaseSplitNow[phase - 1] ? 0 : kOn;
+        const int untilForceOff =
+            (coord.phaseForceOff[phase - 1] - coord.localTime + coord.cycleNow) % coord.cycleNow;
+        coord.ringForceOff[ring] =
+            untilForceOff > 0 && untilForceOff <= coord.phaseSplitNow[phase - 1] ? 0 : kOn;
     }
 }
 
@@ -127,11 +135,14 @@ void PreemptSequence::Reset() {
     masks.ClearMasks();
     ClearFlash();
     preempt.preemptKind = preempt.preemptSelected = preempt.preemptSelectedType = 0;
-    preempt.preemptSeqState = preempt.preemptStep = preempt.preemptCoordState = preempt.preemptBusy = 0;
-    preempt.preemptMinDurationTimer = preempt.preemptDwellTimer = preempt.preemptExitTimer = preempt.preemptExitCountdown = 0;
-    preempt.preemptTimingCode = preempt.preemptDwellPatternNow = preempt.autoFlashActive = preempt.applyAllowedOverlaps = 0;
-    for (auto* flags :
-         {&preempt.preemptRingEntry, &preempt.preemptRingCountdown, &preempt.priorityWaiting, &preempt.priorityServed})
+    preempt.preemptSeqState = preempt.preemptStep = preempt.preemptCoordState =
+        preempt.preemptBusy = 0;
+    preempt.preemptMinDurationTimer = preempt.preemptDwellTimer = preempt.preemptExitTimer =
+        preempt.preemptExitCountdown = 0;
+    preempt.preemptTimingCode = preempt.preemptDwellPatternNow = preempt.autoFlashActive =
+        preempt.applyAllowedOverlaps = 0;
+    for (auto* flags : {&preempt.preemptRingEntry, &preempt.preemptRingCountdown,
+                        &preempt.priorityWaiting, &preempt.priorityServed})
         Clear(*flags);
     Clear(preempt.preemptTargets);
     Clear(preempt.preemptOverlapsAllowed);

@@ -7,7 +7,8 @@ namespace caldrin {
 // The states that the four kinds of request go through.
 class PreemptSequence {
 public:
-    explicit PreemptSequence(Controller& c) : db(c.db), work(c.work), preempt(work.preempt), rings(work.rings), masks(work) {}
+    explicit PreemptSequence(Controller& c)
+        : db(c.db), work(c.work), preempt(work.preempt), rings(work.rings), masks(work) {}
 
     void Run();
 
@@ -25,8 +26,12 @@ private:
     void RestoreTiming();
     void Reset();
     bool IsTheCandidate() const;
-    PhaseSet EnabledByPattern() const { return PhasesWithOption(work.plan.phaseTableSaved, kPhaseEnabled); }
-    PhaseSet Enableable() const { return EnabledByPattern() | PhasesWithOption(db.phase, kPhaseEnabled); }
+    PhaseSet EnabledByPattern() const {
+        return PhasesWithOption(work.plan.phaseTableSaved, kPhaseEnabled);
+    }
+    PhaseSet Enableable() const {
+        return EnabledByPattern() | PhasesWithOption(db.phase, kPhaseEnabled);
+    }
 
     // PreemptStates.cpp
     Next RunPreemptState();
@@ -43,8 +48,12 @@ private:
     PhaseSet ExitPhases() const;
     void ArmAfterValue();
     const PreemptRecord& Record() const { return work.plan.preempt[preempt.preemptSelected - 1]; }
-    const PreemptOptionsRecord& Options() const { return work.plan.preemptOptions[preempt.preemptSelected - 1]; }
-    const PreemptDwellRecord& DwellRecord() const { return work.plan.preemptDwell[preempt.preemptSelected - 1]; }
+    const PreemptOptionsRecord& Options() const {
+        return work.plan.preemptOptions[preempt.preemptSelected - 1];
+    }
+    const PreemptDwellRecord& DwellRecord() const {
+        return work.plan.preemptDwell[preempt.preemptSelected - 1];
+    }
     bool Has(PreemptOptionBit option) const { return Options().preemptOptions & option; }
 
     // FlashStates.cpp
@@ -63,7 +72,9 @@ private:
     Next EndPriority();
     int Request() const { return preempt.preemptSelected - kFirstPriorityNumber; }
     const PriorityRecord& Priority() const { return work.plan.priorityRecord[Request()]; }
-    PhaseSet MainPriorityPhases() const { return SetOf(std::span(Priority().priorityPhases, 4)) & masks.Targets(); }
+    PhaseSet MainPriorityPhases() const {
+        return SetOf(std::span(Priority().priorityPhases, 4)) & masks.Targets();
+    }
 
     const ControllerDatabase& db;
     Working& work;

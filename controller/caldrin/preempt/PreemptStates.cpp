@@ -32,12 +32,14 @@ PreemptSequence::Next PreemptSequence::RunPreemptState() {
 }
 
 PreemptSequence::Next PreemptSequence::Enter() {
-    const bool overrides = preempt.preemptKind == kPreemptKind && IsPreemptKind(preempt.previousKind) &&
+    const bool overrides = preempt.preemptKind == kPreemptKind &&
+                           IsPreemptKind(preempt.previousKind) &&
                            preempt.previousSelected != preempt.preemptSelected;
     StartEntry();
     preempt.preemptTimingCode = kEntryTiming;
-    preempt.preemptTimingValues = {Record().preemptMinimumGreen, Record().preemptMinimumWalk, Record().preemptEnterPedClear,
-                                   DwellRecord().preemptEnterYellowChange, DwellRecord().preemptEnterRedClear};
+    preempt.preemptTimingValues = {
+        Record().preemptMinimumGreen, Record().preemptMinimumWalk, Record().preemptEnterPedClear,
+        DwellRecord().preemptEnterYellowChange, DwellRecord().preemptEnterRedClear};
     preempt.preemptMinDurationTimer = Record().preemptMinimumDuration;
     if (overrides && Has(kSkipTrackOnOverride)) preempt.preemptTrackMode = kTrackSkipped;
     PlanTargets();
@@ -48,13 +50,15 @@ PreemptSequence::Next PreemptSequence::Enter() {
         preempt.allRedStage = kAllRedAwaitsFreeRings;
     hasTrack ? masks.ApplyTrackMasks() : masks.ApplyDwellMasks();
     const bool onlyCommon = overrides && !Has(kSkipTrackOnOverride);
-    masks.AllowOverlaps(preempt.preemptStepOverlaps & (onlyCommon ? Flagged(preempt.preemptOverlapsAllowed) : kEveryNumber));
+    masks.AllowOverlaps(preempt.preemptStepOverlaps &
+                        (onlyCommon ? Flagged(preempt.preemptOverlapsAllowed) : kEveryNumber));
     return hasTrack ? kSeqTrack : kSeqToDwell;
 }
 
 void PreemptSequence::PlanTargets() {
-    masks.SetTargets(preempt.preemptTrackMode || !Record().preemptTrackGreen ? 0
-                                                                             : SetOf(Record().preemptTrackPhase) & Enableable());
+    masks.SetTargets(preempt.preemptTrackMode || !Record().preemptTrackGreen
+                         ? 0
+                         : SetOf(Record().preemptTrackPhase) & Enableable());
     if (!masks.Targets()) return PlanDwell();
     preempt.preemptTrackPlan = kTrackToServe;
     preempt.trackPhaseEnable = kEnableTrackPhases;
@@ -82,7 +86,8 @@ void PreemptSequence::PlanDwell() {
 
 // True: the result has stood for that many ticks.
 bool PreemptSequence::Steady(uint8_t result, uint8_t ticks) {
-    if (std::exchange(preempt.preemptTrackResult, result) != result) preempt.preemptTrackDebounce = ticks;
+    if (std::exchange(preempt.preemptTrackResult, result) != result)
+        preempt.preemptTrackDebounce = ticks;
     CountDown(preempt.preemptTrackDebounce);
     return !preempt.preemptTrackDebounce;
 }
@@ -132,7 +137,8 @@ PreemptSequence::Next PreemptSequence::GoToDwell() {
     masks.PublishStepOverlaps();
     const bool shown = cleared && masks.TargetsShown(), steady = Steady(shown, 4);
     if (!shown) return {};
-    const bool pedsCleared = preempt.preemptDwellPeds || !(PhasesInWalkOrClearance(rings) & SetOf(rings.ringCurrentPhase));
+    const bool pedsCleared = preempt.preemptDwellPeds ||
+                             !(PhasesInWalkOrClearance(rings) & SetOf(rings.ringCurrentPhase));
     if (!preempt.preemptTrackMode && !(steady && pedsCleared)) return {};
     preempt.preemptTimingCode = kRestoreTiming;
     preempt.preemptDwellTimer = Record().preemptDwellGreen;
@@ -147,19 +153,25 @@ PreemptSequence::Next PreemptSequence::Dwell() {
     const bool flashes = preempt.preemptKind == kFlashDwellKind;
     if (flashes) {
         masks.OmitAll();
-        preempt.voltageMonitorFlash = work.now.flash.autoFlashMode == kVoltageMonitorFlashMode ? kOn : 0;
+        preempt.voltageMonitorFlash =
+            work.now.flash.autoFlashMode == kVoltageMonitorFlashMode ? kOn : 0;
     } else {
-        preempt.preemptCoordState = Has(kKeepsCoordination) ? kCoordinationContinues : kFullPreemption;
+        preempt.preemptCoordState =
+            Has(kKeepsCoordination) ? kCoordinationContinues : kFullPreemption;
         masks.ApplyDwellMasks();
-        if (const PhaseSet own = SetOf(DwellRecord().preemptDwellPhase), green = Flagged(rings.phaseGreenOn); own && green)
-            preempt.preemptStepOverlaps =
-                own & green ? SetOf(DwellRecord().preemptDwellOverlap) : SetOf(Options().preemptCyclingOverlap);
+        if (const PhaseSet own = SetOf(DwellRecord().preemptDwellPhase),
+            green = Flagged(rings.phaseGreenOn);
+            own && green)
+            preempt.preemptStepOverlaps = own & green ? SetOf(DwellRecord().preemptDwellOverlap)
+                                                      : SetOf(Options().preemptCyclingOverlap);
         masks.PublishStepOverlaps();
     }
 
-    const bool called = IsTheCandidate() && preempt.preemptInput[preempt.preemptSelected - 1].state == kCallActive;
+    const bool called =
+        IsTheCandidate() && preempt.preemptInput[preempt.preemptSelected - 1].state == kCallActive;
     if (!std::exchange(preempt.preemptCallEnded, called ? 0 : kOn) && !called)
-        preempt.preemptDwellTimer = std::max(preempt.preemptDwellTimer, Options().preemptExtendCall);
+        preempt.preemptDwellTimer =
+            std::max(preempt.preemptDwellTimer, Options().preemptExtendCall);
     if (called && !Has(kLinkAtExit) && Record().preemptLink < preempt.preemptSelected) Link();
     if (preempt.preemptMinDurationTimer || preempt.preemptDwellTimer) return {};
     ReleaseServedCalls();
@@ -172,13 +184,17 @@ void PreemptSequence::ReleaseServedCalls() {
     for (PreemptInput& input : std::span(preempt.preemptInput).subspan(own))
         if (input.state == kCallEnded) input.state = kCallIdle;
     uint8_t& linkedBy = preempt.preemptLinkCall[own];
-    if (IsPreemptNumber(linkedBy) && preempt.preemptInput[linkedBy - 1].state != kCallActive) linkedBy = 0;
+    if (IsPreemptNumber(linkedBy) && preempt.preemptInput[linkedBy - 1].state != kCallActive)
+        linkedBy = 0;
 }
 
 void PreemptSequence::Link() {
     const int linked = Record().preemptLink;
-    if (!IsPreemptNumber(linked) || linked == preempt.preemptSelected || preempt.preemptDwellTimer) return;
-    if (preempt.preemptLinkCall[linked - 1] || work.plan.preempt[linked - 1].preemptControl & kYieldsToRunning) return;
+    if (!IsPreemptNumber(linked) || linked == preempt.preemptSelected || preempt.preemptDwellTimer)
+        return;
+    if (preempt.preemptLinkCall[linked - 1] ||
+        work.plan.preempt[linked - 1].preemptControl & kYieldsToRunning)
+        return;
     preempt.preemptLinkCall[linked - 1] = preempt.preemptSelected;
     preempt.preemptDwellTimer = 1;
 }

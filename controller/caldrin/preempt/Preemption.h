@@ -17,7 +17,12 @@ enum PriorityOption : uint8_t {
     kSingleRingService = 128
 };
 enum FurtherPriorityOption : uint8_t { kPriorityStatusFlags = 2, kAlternateTimingWhenFree = 4 };
-enum PriorityMode : uint8_t { kPriorityOff, kPriorityAlways, kPriorityCallsPreempt, kPriorityConditional };
+enum PriorityMode : uint8_t {
+    kPriorityOff,
+    kPriorityAlways,
+    kPriorityCallsPreempt,
+    kPriorityConditional
+};
 enum PriorityRequestState : uint8_t { kPriorityCalling = 2, kPriorityRemembered };
 constexpr uint8_t kHoldoffUntilTimeIsUp = 255;                       // of priorityHoldoff
 constexpr uint8_t kVoltageMonitorFlashMode = 1, kPhaseFlashMode = 2; // of autoFlashMode
@@ -35,7 +40,9 @@ inline PhaseSet PhasesOfRing(const Working& work, int ring) {
     return SetOf(work.plan.sequenceNow.sequenceData[ring]);
 }
 inline PhaseSet GreenOfRing(const RingState& rings, int ring) {
-    return IsFlagged(rings.phaseGreenOn, rings.ringCurrentPhase[ring]) ? BitOf(rings.ringCurrentPhase[ring]) : 0;
+    return IsFlagged(rings.phaseGreenOn, rings.ringCurrentPhase[ring])
+               ? BitOf(rings.ringCurrentPhase[ring])
+               : 0;
 }
 
 } // namespace caldrin

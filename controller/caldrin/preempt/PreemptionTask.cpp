@@ -23,12 +23,15 @@ void TimeAfterExit(Working& work) {
     PreemptState& preempt = work.preempt;
     const bool due = preempt.afterExitTimer && --preempt.afterExitTimer == 0;
     for (int ring = 0; ring < kRings; ++ring)
-        preempt.postPreemptForceOff[ring] = (due || preempt.postPreemptForceOff[ring]) && GreenOfRing(work.rings, ring) ? kOn : 0;
+        preempt.postPreemptForceOff[ring] =
+            (due || preempt.postPreemptForceOff[ring]) && GreenOfRing(work.rings, ring) ? kOn : 0;
     const bool newRequest = preempt.preemptSeqState != kSeqEnd;
     for (int index = 0; index < kPhases && preempt.minimumGreenOverridden; ++index) {
-        if (!preempt.minimumGreenOverride[index] || (work.rings.phaseGreenOn[index] && !newRequest)) continue;
+        if (!preempt.minimumGreenOverride[index] || (work.rings.phaseGreenOn[index] && !newRequest))
+            continue;
         preempt.minimumGreenOverride[index] = 0;
-        work.plan.phaseTableNow[index].phaseMinimumGreen = work.plan.phaseTableSaved[index].phaseMinimumGreen;
+        work.plan.phaseTableNow[index].phaseMinimumGreen =
+            work.plan.phaseTableSaved[index].phaseMinimumGreen;
     }
 }
 
@@ -36,24 +39,33 @@ void TimePriorityHoldoff(Working& work) {
     PreemptState& preempt = work.preempt;
     if (!preempt.priorityHoldoff) return;
     preempt.priorityHoldoffPhases &=
-        (Flagged(work.calls.phaseCallAny) | Flagged(work.calls.phaseRecallAny)) & ~Flagged(work.rings.phaseGreenOn);
-    if (!preempt.priorityHoldoffTimer || (preempt.priorityHoldoff != kHoldoffUntilTimeIsUp && !preempt.priorityHoldoffPhases))
+        (Flagged(work.calls.phaseCallAny) | Flagged(work.calls.phaseRecallAny)) &
+        ~Flagged(work.rings.phaseGreenOn);
+    if (!preempt.priorityHoldoffTimer ||
+        (preempt.priorityHoldoff != kHoldoffUntilTimeIsUp && !preempt.priorityHoldoffPhases))
         preempt.priorityHoldoff = 0;
 }
 
 bool HeldByStopTime(const Working& work) {
-    if (!work.now.unit.stopTimeOverPreempt || std::ranges::count(work.calls.ringStopTime, 0) == kRings) return false;
-    return !(work.preempt.preemptSeqState == kSeqDwell && work.preempt.voltageMonitorFlash); // that flash itself stops the time
+    if (!work.now.unit.stopTimeOverPreempt ||
+        std::ranges::count(work.calls.ringStopTime, 0) == kRings)
+        return false;
+    return !(work.preempt.preemptSeqState == kSeqDwell &&
+             work.preempt.voltageMonitorFlash); // that flash itself stops the time
 }
 
 int RunningPreempt(const PreemptState& preempt) {
-    return IsPreemptKind(preempt.preemptKind) && IsPreemptNumber(preempt.preemptSelected) ? preempt.preemptSelected : 0;
+    return IsPreemptKind(preempt.preemptKind) && IsPreemptNumber(preempt.preemptSelected)
+               ? preempt.preemptSelected
+               : 0;
 }
 
 void ReportStates(PreemptState& preempt) {
     for (int index = 0; index < kPreempts; ++index) {
         const uint8_t call = preempt.preemptInput[index].state;
-        preempt.preemptState[index] = call == kCallIdle ? kNotActive : call == kCallTooLong ? kMaxPresence : kNotActiveWithCall;
+        preempt.preemptState[index] = call == kCallIdle      ? kNotActive
+                                      : call == kCallTooLong ? kMaxPresence
+                                                             : kNotActiveWithCall;
     }
     const int running = RunningPreempt(preempt);
     if (!running || preempt.preemptStep < kEntryStep || preempt.preemptStep > kExitStep) return;
@@ -67,10 +79,12 @@ void DriveOutputs(Working& work) {
     PreemptState& preempt = work.preempt;
     Clear(preempt.preemptOutput);
     preempt.preemptOutputAny = 0;
-    const int running = RunningPreempt(preempt), number = running ? running : FirstOf(preempt.preemptActiveMask);
+    const int running = RunningPreempt(preempt),
+              number = running ? running : FirstOf(preempt.preemptActiveMask);
     if (!IsPreemptNumber(number)) return;
     const uint8_t mode = work.plan.preemptOptions[number - 1].preemptOutputMode;
-    const bool on = running ? mode != kNoOutput && (mode != kOutputInDwell || preempt.preemptSeqState == kSeqDwell)
+    const bool on = running ? mode != kNoOutput &&
+                                  (mode != kOutputInDwell || preempt.preemptSeqState == kSeqDwell)
                             : mode == kOutputFromDelay;
     preempt.preemptOutput[number - 1] = preempt.preemptOutputAny = on ? kOn : 0;
 }
@@ -78,30 +92,37 @@ void DriveOutputs(Working& work) {
 PreemptStatusOutputs StatusOutputs(const Working& work) {
     const PreemptState& preempt = work.preempt;
     if (!RunningPreempt(preempt))
-        return {.callPending = std::ranges::count(preempt.preemptInput, kCallDelay, &PreemptInput::state) > 0};
-    const PhaseSet current = SetOf(work.rings.ringCurrentPhase), green = Flagged(work.rings.phaseGreenOn);
+        return {.callPending =
+                    std::ranges::count(preempt.preemptInput, kCallDelay, &PreemptInput::state) > 0};
+    const PhaseSet current = SetOf(work.rings.ringCurrentPhase),
+                   green = Flagged(work.rings.phaseGreenOn);
     const bool yellow = current & Flagged(work.rings.phaseYellowOn), clearing = current & ~green;
-    const bool track = preempt.preemptStep == kTrackStep, flashes = preempt.preemptKind == kFlashDwellKind;
+    const bool track = preempt.preemptStep == kTrackStep,
+               flashes = preempt.preemptKind == kFlashDwellKind;
     const uint8_t state = preempt.preemptSeqState;
     return {.entry = preempt.preemptStep == kEntryStep,
             .trackGreen = track && !clearing,
             .trackClearance = track && clearing,
             .dwell = state >= kSeqDwell,
             .exitYellow = flashes ? state == kSeqFlashYellow : state == kSeqExit && yellow,
-            .exitRed = flashes ? state == kSeqFlashRed : state == kSeqExit && !yellow && !(current & green)};
+            .exitRed = flashes ? state == kSeqFlashRed
+                               : state == kSeqExit && !yellow && !(current & green)};
 }
 
 void NoteChangeOfRequest(Controller& c) {
     PreemptState& preempt = c.work.preempt;
-    const bool otherNumber = std::exchange(preempt.reportedSelected, preempt.preemptSelected) != preempt.preemptSelected;
-    const bool otherKind = std::exchange(preempt.reportedKind, preempt.preemptKind) != preempt.preemptKind;
+    const bool otherNumber =
+        std::exchange(preempt.reportedSelected, preempt.preemptSelected) != preempt.preemptSelected;
+    const bool otherKind =
+        std::exchange(preempt.reportedKind, preempt.preemptKind) != preempt.preemptKind;
     if (!c.work.now.eventSettings.preemptEventLogEnable || !(otherNumber || otherKind)) return;
     for (size_t number = 1; number < std::size(preempt.requestRunning); ++number)
         preempt.requestRunning[number] = number == preempt.preemptSelected;
     preempt.requestRunning[0] = preempt.preemptSelected;
-    preempt.pendingEvent = MakeEventRecord(c, kPreemptEvent,
-                                           {preempt.preemptSelected, preempt.preemptSelectedType, preempt.preemptKind,
-                                            preempt.preemptActiveMask, c.work.coord.patternInEffect});
+    preempt.pendingEvent =
+        MakeEventRecord(c, kPreemptEvent,
+                        {preempt.preemptSelected, preempt.preemptSelectedType, preempt.preemptKind,
+                         preempt.preemptActiveMask, c.work.coord.patternInEffect});
     preempt.eventPending = kOn;
 }
 
@@ -111,7 +132,8 @@ void PreemptionTask(Controller& c) {
     Working& work = c.work;
     CountDown(work.preempt.preemptExitTimer);
     DecodePriorityInputs(work);
-    if (std::exchange(work.preempt.eventPending, 0)) AppendEventLogRecord(c, work.preempt.pendingEvent);
+    if (std::exchange(work.preempt.eventPending, 0))
+        AppendEventLogRecord(c, work.preempt.pendingEvent);
     if (!HeldByStopTime(work)) {
         TimeAfterExit(work);
         TimePriorityHoldoff(work);
@@ -138,11 +160,13 @@ void DecrementSecondTimers(Controller& c) {
     PreemptState& preempt = c.work.preempt;
     MonitorState& monitor = c.work.monitor;
     for (PreemptInput& input : preempt.preemptInput)
-        for (uint16_t* timer : {&input.delayTimer, &input.direct.presenceTimer, &input.fromPriority.presenceTimer})
+        for (uint16_t* timer :
+             {&input.delayTimer, &input.direct.presenceTimer, &input.fromPriority.presenceTimer})
             CountDown(*timer);
     CountDown(preempt.preemptDwellTimer);
-    for (uint16_t* timer : {&preempt.preemptMinDurationTimer, &preempt.priorityHoldoffTimer, &monitor.preemptStepTimer,
-                            &monitor.coordFailTimer, &monitor.coordRecoverTimer})
+    for (uint16_t* timer :
+         {&preempt.preemptMinDurationTimer, &preempt.priorityHoldoffTimer,
+          &monitor.preemptStepTimer, &monitor.coordFailTimer, &monitor.coordRecoverTimer})
         CountDown(*timer);
 }
 

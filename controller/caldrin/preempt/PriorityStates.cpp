@@ -6,7 +6,8 @@ PreemptSequence::Next PreemptSequence::RunPriorityState() {
     switch (preempt.preemptSeqState) {
     case kSeqEntry:
         StartEntry();
-        if (Priority().options & kPriorityCoordinated) preempt.preemptCoordState = kCoordinationContinues;
+        if (Priority().options & kPriorityCoordinated)
+            preempt.preemptCoordState = kCoordinationContinues;
         masks.SetTargets(SetOf(Priority().priorityPhases) & Enableable());
         preempt.priorityPhaseEnable = 1;
         ApplyPriorityMasks();
@@ -26,8 +27,10 @@ void PreemptSequence::ApplyPriorityMasks() {
     if (Priority().options & kSingleRingService) return Flag(preempt.preemptPhaseServe, served);
     PhaseSet alongside = 0;
     for (int ring = 0; ring < kRings; ++ring)
-        if (!preempt.preemptTargets[ring]) alongside |= PhasesOfRing(work, ring) & ConcurrentWithAny(work.plan, served);
-    if (work.coord.coordActive && Priority().options & kPriorityCoordinated) served |= SetOf(work.coord.ringCoordPhase);
+        if (!preempt.preemptTargets[ring])
+            alongside |= PhasesOfRing(work, ring) & ConcurrentWithAny(work.plan, served);
+    if (work.coord.coordActive && Priority().options & kPriorityCoordinated)
+        served |= SetOf(work.coord.ringCoordPhase);
     masks.ServeOnly(served, alongside);
 }
 

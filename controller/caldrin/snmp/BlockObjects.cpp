@@ -9,13 +9,15 @@ struct BlockType {
     uint8_t columns[23];
 };
 constexpr BlockType kBlockTypes[] = {
-    {{16}, "4.2.1.1.2.1", {2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15, 16, 17, 18, 19, 20, 21, 22, 23}},
+    {{16}, "4.2.1.1.2.1", {2,  3,  4,  5,  6,  7,  8,  9,  10, 11, 12,
+                           13, 14, 15, 16, 17, 18, 19, 20, 21, 22, 23}},
     {{64}, "4.2.1.2.2.1", {2, 4, 5, 6, 7, 8, 9, 10, 11, 12}},
     {{8}, "4.2.1.2.7.1", {2, 3, 4, 5}},
     {{48}, "4.2.1.4.7.1", {2, 3, 5}},
     {{32, 16}, "4.2.1.4.9.1", {4, 3, 5}},
     {{100}, "4.2.1.5.3.1", {2, 3, 4}},
-    {{6}, "4.2.1.6.2.1", {2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15, 17, 18, 19, 20, 21, 22, 23, 24, 25}},
+    {{6}, "4.2.1.6.2.1", {2,  3,  4,  5,  6,  7,  8,  9,  10, 11, 12, 13,
+                          14, 15, 17, 18, 19, 20, 21, 22, 23, 24, 25}},
     {{16, 4}, "4.2.1.7.3.1", {3}},
     {{24}, "4.2.1.8.2.1", {2, 3, 4, 5}},
     {{16}, "4.2.1.9.2.1", {3, 4, 5, 6, 7}},
@@ -29,9 +31,9 @@ constexpr BlockType kBlockTypes[] = {
     {{13}, "4.1.3.3.1", {2}},
     {}, // the scalars below
 };
-constexpr std::string_view kBlockScalars[] = {"4.1.2.2.1", "4.2.6.3.5", "4.2.6.3.2",  "4.2.1.5.1", "4.2.1.4.4",
-                                              "4.2.1.4.3", "4.2.1.4.2", "4.2.1.4.1",  "4.2.1.3.4", "4.2.1.3.3",
-                                              "4.2.1.3.2", "4.2.1.3.1", "4.2.1.2.5.2"};
+constexpr std::string_view kBlockScalars[] = {
+    "4.1.2.2.1", "4.2.6.3.5", "4.2.6.3.2", "4.2.1.5.1", "4.2.1.4.4", "4.2.1.4.3",  "4.2.1.4.2",
+    "4.2.1.4.1", "4.2.1.3.4", "4.2.1.3.3", "4.2.1.3.2", "4.2.1.3.1", "4.2.1.2.5.2"};
 
 struct BlockHeader {
     uint8_t version, type;
@@ -53,7 +55,8 @@ struct BlockHeader {
         if (type >= std::size(kBlockTypes)) return 2;
         for (uint8_t level = 0; level < 2 && Type().limit[level]; ++level) {
             if (Start(level) == 0 || Start(level) > Type().limit[level]) return 3 + 2 * level;
-            if (Count(level) == 0 || Start(level) + Count(level) - 1 > Type().limit[level]) return 4 + 2 * level;
+            if (Count(level) == 0 || Start(level) + Count(level) - 1 > Type().limit[level])
+                return 4 + 2 * level;
         }
         for (uint8_t at = 0; full && at < sizeof unused; ++at)
             if (unused[at]) return 7 + at;
@@ -65,13 +68,14 @@ template <class Visit> int ForEachValue(SnmpAgent& agent, const BlockHeader& hea
     int status = kNoError;
     const BlockType& type = header.Type();
     for (const std::string_view scalar : kBlockScalars)
-        if (type.table.empty() && !status) status = visit(agent.SnmpFindObject(NemaOid(scalar)), ObjectIndexes{});
+        if (type.table.empty() && !status)
+            status = visit(agent.SnmpFindObject(NemaOid(scalar)), ObjectIndexes{});
     for (int first = header.Start(0); first < header.Start(0) + header.Count(0); ++first)
         for (int second = header.Start(1); second < header.Start(1) + header.Count(1); ++second)
             for (const uint8_t column : type.columns)
                 if (column && !status)
-                    status =
-                        visit(agent.SnmpFindObject(NemaOid(type.table) + column), ObjectIndexes{uint8_t(first), uint8_t(second)});
+                    status = visit(agent.SnmpFindObject(NemaOid(type.table) + column),
+                                   ObjectIndexes{uint8_t(first), uint8_t(second)});
     return status;
 }
 
@@ -90,8 +94,9 @@ int ReadBlock(Controller& c, SnmpAgent& agent, SnmpValue& value) {
     value.SetOctets(kTagOctets, control.first(header.Size()));
     value.data[value.length++] = uint8_t(instances >> 8);
     value.data[value.length++] = uint8_t(instances);
-    return ForEachValue(agent, header,
-                        [&](unsigned row, const ObjectIndexes& index) { return agent.AppendToBlock(row, index, value); });
+    return ForEachValue(agent, header, [&](unsigned row, const ObjectIndexes& index) {
+        return agent.AppendToBlock(row, index, value);
+    });
 }
 
 int WriteBlock(Controller& c, SnmpAgent& agent, ConstBytes block, SetPass pass) {
@@ -99,8 +104,9 @@ int WriteBlock(Controller& c, SnmpAgent& agent, ConstBytes block, SetPass pass) 
     const BlockHeader header(block);
     if (block.size() < header.Size() + 2) return kBadValue;
     block = block.subspan(header.Size() + 2);
-    return ForEachValue(agent, header,
-                        [&](unsigned row, const ObjectIndexes& index) { return agent.TakeFromBlock(row, index, block, pass); });
+    return ForEachValue(agent, header, [&](unsigned row, const ObjectIndexes& index) {
+        return agent.TakeFromBlock(row, index, block, pass);
+    });
 }
 
 } // namespace caldrin

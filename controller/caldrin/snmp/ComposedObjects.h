@@ -4,7 +4,8 @@
 // Objects that are no field of the state. Answers are SnmpStatus values.
 namespace caldrin {
 
-// Blocks: whole ranges of a table in one value, behind a header of version, type and the index ranges.
+// Blocks: whole ranges of a table in one value, behind a header of version, type and the index
+// ranges.
 int BlockHeaderCheck(Controller& c, ConstBytes header, bool full);
 int ReadBlock(Controller& c, SnmpAgent& agent, SnmpValue& value);
 int WriteBlock(Controller& c, SnmpAgent& agent, ConstBytes block, SetPass pass);

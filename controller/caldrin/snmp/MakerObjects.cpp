@@ -1,7 +1,7 @@
 #include "snmp/TableBuilder.h"
 
-// The maker's objects. Groups and columns follow the maker's blocks of the database in their order; the scalars before a
-// table count its rows.
+// The maker's objects. Groups and columns follow the maker's blocks of the database in their order;
+// the scalars before a table count its rows.
 namespace caldrin::object_table {
 namespace {
 
@@ -19,7 +19,12 @@ StateField Part(StateField whole, size_t offset, size_t size = 1) {
 }
 
 void DescribePhases(TableBuilder& t) {
-    t.Group("1", {{2, Constant(3)}, {3, Constant(8)}, {5, Constant(8)}, {7, Constant(2)}, {9, Constant(2)}, {11, Constant(16)}});
+    t.Group("1", {{2, Constant(3)},
+                  {3, Constant(8)},
+                  {5, Constant(8)},
+                  {7, Constant(2)},
+                  {9, Constant(2)},
+                  {11, Constant(16)}});
     t.Group("1.1.1",
             {{1, Index()},
              {2, Number(DB(phasePrivate[0].options))},
@@ -43,7 +48,8 @@ void DescribePhases(TableBuilder& t) {
              {9, Number(DB(alternateTimes[0][0].phaseYellowChange))},
              {10, Number(DB(alternateTimes[0][0].phaseRedClear))},
              {11, Phase(DB(alternateTimes[0][0].phase))}},
-            {3, sizeof(ControllerDatabase::alternateTimes[0])}, {8, sizeof(ControllerDatabase::alternateTimes[0][0])});
+            {3, sizeof(ControllerDatabase::alternateTimes[0])},
+            {8, sizeof(ControllerDatabase::alternateTimes[0][0])});
     t.Group("1.6.1",
             {{1, Index()},
              {2, Index(2)},
@@ -52,7 +58,8 @@ void DescribePhases(TableBuilder& t) {
              {5, Phase(DB(alternateOptions[0][0].phaseNonConcurrent))},
              {6, Phase(DB(alternateOptions[0][0].secondNonConcurrent))},
              {7, Phase(DB(alternateOptions[0][0].phase))}},
-            {8, sizeof(ControllerDatabase::alternateOptions[0])}, {8, sizeof(ControllerDatabase::alternateOptions[0][0])});
+            {8, sizeof(ControllerDatabase::alternateOptions[0])},
+            {8, sizeof(ControllerDatabase::alternateOptions[0][0])});
     t.Group("1.8.1",
             {{1, Index()},
              {2, Index(2)},
@@ -62,8 +69,10 @@ void DescribePhases(TableBuilder& t) {
              {6, Phase(DB(alternateCallInhibit[0][0].phase))}},
             {2, sizeof(ControllerDatabase::alternateCallInhibit[0])},
             {8, sizeof(ControllerDatabase::alternateCallInhibit[0][0])});
-    t.Group("1.10.1", {{1, Index()}, {2, Phase(DB(extraGreen[0].phase))}, {3, Number(DB(extraGreen[0].seconds))}},
-            {2, sizeof(ExtraGreenRecord)});
+    t.Group(
+        "1.10.1",
+        {{1, Index()}, {2, Phase(DB(extraGreen[0].phase))}, {3, Number(DB(extraGreen[0].seconds))}},
+        {2, sizeof(ExtraGreenRecord)});
     t.Group("1.12.1",
             {{1, Index()},
              {2, Number(DB(phaseWalkRecord[0].walk2Time))},
@@ -105,7 +114,8 @@ void DescribeDetectors(TableBuilder& t) {
              {15, Phase(DB(alternateDetectors[0][0].enhanced.detectorDelayPhaseB))},
              {16, Number(DB(alternateDetectors[0][0].enhanced.detectorInputSource), 0, kDetectors)},
              {17, Number(DB(alternateDetectors[0][0].detector), 0, kDetectors)}},
-            {3, sizeof(ControllerDatabase::alternateDetectors[0])}, {16, sizeof(ControllerDatabase::alternateDetectors[0][0])});
+            {3, sizeof(ControllerDatabase::alternateDetectors[0])},
+            {16, sizeof(ControllerDatabase::alternateDetectors[0][0])});
     t.Group("2.7.1",
             {{1, Index()},
              {2, Index(2)},
@@ -133,7 +143,9 @@ void DescribeUnitAndCoordination(TableBuilder& t) {
                   {12, Number(DB(unit.clearanceDecision), 0, 2)},
                   {13, Number(DB(unit.featureProfile))}});
     t.Group("3.25.1",
-            {{1, Index()}, {2, Number(DB(monitorPermissives[0]))}, {3, Number(DB(monitorChannelMap[0]), 0, kChannels).Stride(1)}},
+            {{1, Index()},
+             {2, Number(DB(monitorPermissives[0]))},
+             {3, Number(DB(monitorChannelMap[0]), 0, kChannels).Stride(1)}},
             {16, 2});
     for (int column = 1; column <= int(sizeof(CoordOptions)); ++column)
         t.Group("4", {{column, Number(Part(DB(coordOptions), column - 1))}});
@@ -162,23 +174,27 @@ void DescribeUnitAndCoordination(TableBuilder& t) {
              {3, Number(DB(interconnectPatternTable[0].planCode), 1, 16).Type(kFromZero)}},
             {32, sizeof(InterconnectPattern)});
     t.Group("5.1.1", {{1, Index()}, {2, Number(DB(dayPlanLink[0]), 0, 32)}}, {32, 1});
-    t.Group("7.1.1", {{1, Index()}, {2, Number(DB(ringControlSet[0]), 1, 2).Type(kFromZero)}}, {kRings, 1});
+    t.Group("7.1.1", {{1, Index()}, {2, Number(DB(ringControlSet[0]), 1, 2).Type(kFromZero)}},
+            {kRings, 1});
 }
 
 void DescribePreempts(TableBuilder& t) {
-    t.Group("6", {{2, Constant(kPriorityRequests)}, {4, Number(DB(preemptOutputsShown))}, {5, Number(DB(option15001))}});
-    t.Group("6.1.1",
-            {{1, Index()},
-             {2, Number(DB(preemptOptions[0].preemptOptions))},
-             {3, Number(DB(preemptOptions[0].preemptExtendCall))},
-             {4, Number(DB(preemptOptions[0].preemptDwellPattern))},
-             {5, Number(DB(preemptOptions[0].preemptOutputMode))},
-             {7, Number(DB(preemptOptions[0].preemptExitClearance.pedClear))},
-             {8, Number(DB(preemptOptions[0].preemptExitClearance.yellow))},
-             {9, Number(DB(preemptOptions[0].preemptExitClearance.red))},
-             {10, Number(DB(preemptOptions[0].preemptAfterValue))},
-             {11, Number(DB(preemptDwell[0].preemptAllRedOption)).Stride(sizeof(PreemptDwellRecord))}},
-            {kPreempts, sizeof(PreemptOptionsRecord)});
+    t.Group("6", {{2, Constant(kPriorityRequests)},
+                  {4, Number(DB(preemptOutputsShown))},
+                  {5, Number(DB(option15001))}});
+    t.Group(
+        "6.1.1",
+        {{1, Index()},
+         {2, Number(DB(preemptOptions[0].preemptOptions))},
+         {3, Number(DB(preemptOptions[0].preemptExtendCall))},
+         {4, Number(DB(preemptOptions[0].preemptDwellPattern))},
+         {5, Number(DB(preemptOptions[0].preemptOutputMode))},
+         {7, Number(DB(preemptOptions[0].preemptExitClearance.pedClear))},
+         {8, Number(DB(preemptOptions[0].preemptExitClearance.yellow))},
+         {9, Number(DB(preemptOptions[0].preemptExitClearance.red))},
+         {10, Number(DB(preemptOptions[0].preemptAfterValue))},
+         {11, Number(DB(preemptDwell[0].preemptAllRedOption)).Stride(sizeof(PreemptDwellRecord))}},
+        {kPreempts, sizeof(PreemptOptionsRecord)});
     t.Group("6.3.1",
             {{1, Index()},
              {2, Number(DB(priorityRecord[0].serviceTime))},
@@ -191,17 +207,21 @@ void DescribePreempts(TableBuilder& t) {
 }
 
 void DescribeOverlaps(TableBuilder& t) {
-    for (int column = 1; column <= 4; ++column) t.Group("9", {{column, Number(Part(DB(overlapSettings), column))}});
+    for (int column = 1; column <= 4; ++column)
+        t.Group("9", {{column, Number(Part(DB(overlapSettings), column))}});
     t.Group("9", {{6, Constant(3)}, {7, Constant(4)}});
-    t.Group("9.5.1",
-            {{1, Index()},
-             {2, Phases(DB(overlapConflicts[0].overlapConflictPhases))},
-             {3, Phases(DB(overlapConflicts[0].overlapConflictOverlaps))},
-             {4, Phases(DB(overlapConflicts[0].overlapConflictPeds))},
-             {5, Number(DB(overlapOptions[0].overlapOptions)).Stride(sizeof(OverlapOptionsRecord))},
-             {6, Phases(DB(overlapOptions[0].overlapNoTrailPhases)).Stride(sizeof(OverlapOptionsRecord))}},
-            {kOverlaps, sizeof(OverlapConflictRecord)});
-    const StateField program = DB(overlapPrograms); // an overlap record, its conflicts, the overlap's number
+    t.Group(
+        "9.5.1",
+        {{1, Index()},
+         {2, Phases(DB(overlapConflicts[0].overlapConflictPhases))},
+         {3, Phases(DB(overlapConflicts[0].overlapConflictOverlaps))},
+         {4, Phases(DB(overlapConflicts[0].overlapConflictPeds))},
+         {5, Number(DB(overlapOptions[0].overlapOptions)).Stride(sizeof(OverlapOptionsRecord))},
+         {6,
+          Phases(DB(overlapOptions[0].overlapNoTrailPhases)).Stride(sizeof(OverlapOptionsRecord))}},
+        {kOverlaps, sizeof(OverlapConflictRecord)});
+    const StateField program =
+        DB(overlapPrograms); // an overlap record, its conflicts, the overlap's number
     t.Group("9.8.1",
             {{1, Index()},
              {2, Index(2)},
@@ -215,11 +235,13 @@ void DescribeOverlaps(TableBuilder& t) {
              {10, Phases(Part(program, 28, 8))},
              {11, Phases(Part(program, 36, 8))},
              {12, Number(Part(program, 44), 0, kOverlaps)}},
-            {3, sizeof(ControllerDatabase::overlapPrograms[0])}, {4, sizeof(ControllerDatabase::overlapPrograms[0][0])});
+            {3, sizeof(ControllerDatabase::overlapPrograms[0])},
+            {4, sizeof(ControllerDatabase::overlapPrograms[0][0])});
 }
 
 void DescribeCabinet(TableBuilder& t) {
-    for (int column = 1; column <= 4; ++column) t.Group("8", {{column, Assignment(Part(DB(ioModes), column - 1))}});
+    for (int column = 1; column <= 4; ++column)
+        t.Group("8", {{column, Assignment(Part(DB(ioModes), column - 1))}});
     t.Group("8.5.1",
             {{1, Index()},
              {2, Number(DB(channelEnhancedParams[0].channelFlashColours))},
@@ -238,15 +260,16 @@ void DescribeCabinet(TableBuilder& t) {
              {9, Number(DB(ioLogicTable[0].logicTimerMode))},
              {10, Number(DB(ioLogicTable[0].logicTime))}},
             {20, sizeof(IoLogicRecord)});
-    const StateField maps[] = {DB(userMaps.userInputMapType2),       DB(userMaps.userInputMapDConnector),
-                               DB(userMaps.userInputMapType1),       DB(userMaps.userOutputMapType2),
-                               DB(userMaps.userOutputMapDConnector), DB(userMaps.userOutputMapType1)};
+    const StateField maps[] = {
+        DB(userMaps.userInputMapType2),       DB(userMaps.userInputMapDConnector),
+        DB(userMaps.userInputMapType1),       DB(userMaps.userOutputMapType2),
+        DB(userMaps.userOutputMapDConnector), DB(userMaps.userOutputMapType1)};
     for (int map = 0; map < 6; ++map) {
         const auto pins = uint8_t(maps[map].size / 2);
         const int lastCode = (map < 3 ? +kInputFunctions : +kOutputFunctions) - 1;
         t.Group("36", {{3 + 2 * map, Constant(pins)}});
-        t.Group("36." + std::to_string(4 + 2 * map) + ".1", {{1, Index()}, {2, Assignment(Part(maps[map], 0, 2), lastCode)}},
-                {pins, 2});
+        t.Group("36." + std::to_string(4 + 2 * map) + ".1",
+                {{1, Index()}, {2, Assignment(Part(maps[map], 0, 2), lastCode)}}, {pins, 2});
     }
 }
 
@@ -266,8 +289,11 @@ void DescribeMakerObjects(TableBuilder& t) {
     DescribePreempts(t);
     DescribeOverlaps(t);
     DescribeCabinet(t);
-    for (const char* texts : {"11.1.2.1", "11.2.2.1", "11.3.2.1", "11.4.2.1", "11.5.2.1", "11.6.2.1"})
-        t.Group(texts, {{1, Text(WORK(snmp.nothing)).ReadOnly().Flags(kSparse).Handler(kNeverPresent)}}, {5}, {5});
+    for (const char* texts :
+         {"11.1.2.1", "11.2.2.1", "11.3.2.1", "11.4.2.1", "11.5.2.1", "11.6.2.1"})
+        t.Group(texts,
+                {{1, Text(WORK(snmp.nothing)).ReadOnly().Flags(kSparse).Handler(kNeverPresent)}},
+                {5}, {5});
     t.Group("32.5.1", {{1, Index()}}, {8});
 }
 

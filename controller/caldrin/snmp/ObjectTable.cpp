@@ -9,7 +9,8 @@ using namespace object_table;
 void DescribeInternetObjects(TableBuilder& t) {
     t.Under(ParseOid("1.3.6.1.2.1"));
     const auto systemText = [](int n) {
-        return Text({DB(systemText).at + 64 * n, 63}, kDisplayText, 127).Lengths({DB(systemTextLength).at + n});
+        return Text({DB(systemText).at + 64 * n, 63}, kDisplayText, 127)
+            .Lengths({DB(systemTextLength).at + n});
     };
     t.Group("1", {{1, Text(WORK(snmp.sysDescr)).ReadOnly()},
                   {2, Text(WORK(snmp.nothing), kTagOid).ReadOnly()},
@@ -21,7 +22,8 @@ void DescribeInternetObjects(TableBuilder& t) {
     t.Group("7", {{1, Status(FIELD(instance.datagramsIn), kTagCounter)},
                   {3, Status(FIELD(instance.datagramsDropped), kTagCounter)},
                   {4, Status(FIELD(instance.datagramsOut), kTagCounter)}});
-    t.Group("7.5.1", {{1, Computed(kUdpGroup, 4, kTagIpAddress)}, {2, Status(DB(ports.ip[0].port))}}, {1});
+    t.Group("7.5.1",
+            {{1, Computed(kUdpGroup, 4, kTagIpAddress)}, {2, Status(DB(ports.ip[0].port))}}, {1});
     const auto timer = [](StateField field) { return Number(field, 0, INT32_MAX); };
     t.Group("10.16.1.1",
             {{1, Index()},
@@ -32,7 +34,12 @@ void DescribeInternetObjects(TableBuilder& t) {
             {4, 16});
     t.Group("10.16.2.1", {{1, Index()}, {13, Text(WORK(snmp.nothing), kTagOid).ReadOnly()}}, {4});
     t.Group("10.33", {{1, Constant(4)}});
-    t.Group("10.33.2.1", {{1, Index()}, {2, Constant(1)}, {5, Computed(kRs232Port, 2)}, {6, Computed(kRs232Port, 2)}}, {4});
+    t.Group("10.33.2.1",
+            {{1, Index()},
+             {2, Constant(1)},
+             {5, Computed(kRs232Port, 2)},
+             {6, Computed(kRs232Port, 2)}},
+            {4});
     t.Counters("10.33.3.1");
     t.Group("10.33.3.1", {{1, Index()}}, {4});
     t.Counters("11");
@@ -94,22 +101,23 @@ void DescribePhasesAndDetectors(TableBuilder& t) {
             {2, 1});
 
     t.Group("2", {{1, Constant(kDetectors)}, {3, Constant(8)}, {6, Constant(kPedDetectors)}});
-    t.Group("2.2.1",
-            {{1, Index()},
-             {2, Number(DB(vehicleDetector[0].vehicleDetectorOptions))},
-             {4, Number(DB(vehicleDetector[0].vehicleDetectorCallPhase), 0, kPhases)},
-             {5, Number(DB(vehicleDetector[0].vehicleDetectorSwitchPhase), 0, kPhases)},
-             {6, Number(DB(vehicleDetector[0].vehicleDetectorDelay))},
-             {7, Number(DB(vehicleDetector[0].vehicleDetectorExtend))},
-             {8, Number(DB(vehicleDetector[0].vehicleDetectorQueueLimit))},
-             {9, Number(DB(vehicleDetector[0].vehicleDetectorNoActivity))},
-             {10, Number(DB(vehicleDetector[0].vehicleDetectorMaxPresence))},
-             {11, Number(DB(vehicleDetector[0].vehicleDetectorErraticCounts))},
-             {12, Number(DB(vehicleDetector[0].vehicleDetectorFailTime))},
-             {13, Status(WORK(detectors.status[0].alarms)).Stride(sizeof(DetectorStatus))},
-             {14, Status(WORK(detectors.status[0].reportedFaults)).Stride(sizeof(DetectorStatus))},
-             {15, Number(WORK(detectors.status[0].resetRequest), 0, 1).Stride(sizeof(DetectorStatus))}},
-            {kDetectors, sizeof(VehicleDetectorRecord)});
+    t.Group(
+        "2.2.1",
+        {{1, Index()},
+         {2, Number(DB(vehicleDetector[0].vehicleDetectorOptions))},
+         {4, Number(DB(vehicleDetector[0].vehicleDetectorCallPhase), 0, kPhases)},
+         {5, Number(DB(vehicleDetector[0].vehicleDetectorSwitchPhase), 0, kPhases)},
+         {6, Number(DB(vehicleDetector[0].vehicleDetectorDelay))},
+         {7, Number(DB(vehicleDetector[0].vehicleDetectorExtend))},
+         {8, Number(DB(vehicleDetector[0].vehicleDetectorQueueLimit))},
+         {9, Number(DB(vehicleDetector[0].vehicleDetectorNoActivity))},
+         {10, Number(DB(vehicleDetector[0].vehicleDetectorMaxPresence))},
+         {11, Number(DB(vehicleDetector[0].vehicleDetectorErraticCounts))},
+         {12, Number(DB(vehicleDetector[0].vehicleDetectorFailTime))},
+         {13, Status(WORK(detectors.status[0].alarms)).Stride(sizeof(DetectorStatus))},
+         {14, Status(WORK(detectors.status[0].reportedFaults)).Stride(sizeof(DetectorStatus))},
+         {15, Number(WORK(detectors.status[0].resetRequest), 0, 1).Stride(sizeof(DetectorStatus))}},
+        {kDetectors, sizeof(VehicleDetectorRecord)});
     t.Group("2.4.1",
             {{1, Index()},
              {2, Status(WORK(detectors.detectorGroupStatus[0].groupActive))},
@@ -118,10 +126,11 @@ void DescribePhasesAndDetectors(TableBuilder& t) {
     t.Group("2.5", {{1, Status(WORK(detectors.volumeOccupancySequence))},
                     {2, Number(DB(detectorSettings.volumeOccupancyPeriod))},
                     {3, Status(WORK(detectors.activeVolumeOccupancyDetectors))}});
-    t.Group("2.5.4.1",
-            {{1, Status(WORK(detectors.detectorVolume[0])).Flags(kSparse).Handler(kDetectorSample)},
-             {2, Status(WORK(detectors.detectorOccupancy[0])).Flags(kSparse).Handler(kDetectorSample)}},
-            {kDetectors, 1});
+    t.Group(
+        "2.5.4.1",
+        {{1, Status(WORK(detectors.detectorVolume[0])).Flags(kSparse).Handler(kDetectorSample)},
+         {2, Status(WORK(detectors.detectorOccupancy[0])).Flags(kSparse).Handler(kDetectorSample)}},
+        {kDetectors, 1});
     t.Group("2.7.1",
             {{1, Index()},
              {2, Number(DB(pedDetector[0].pedestrianDetectorCallPhase), 0, kPhases)},
@@ -178,7 +187,9 @@ void DescribeUnitAndCoordination(TableBuilder& t) {
              {4, Number(DB(split[0].phase[0].splitMode), 1, 10)},
              {5, Number(DB(split[0].phase[0].splitCoordPhase), 0, 1)}},
             {kSplits, sizeof(SplitRecord)}, {kPhases, sizeof(SplitEntry)});
-    t.Group("5", {{1, Number(DB(timebaseAscPatternSync))}, {2, Constant(100)}, {4, Status(WORK(timeBase.activeActionNumber))}});
+    t.Group("5", {{1, Number(DB(timebaseAscPatternSync))},
+                  {2, Constant(100)},
+                  {4, Status(WORK(timeBase.activeActionNumber))}});
     t.Group("5.3.1",
             {{1, Index()},
              {2, Number(DB(action[0].timebaseAscPattern))},
@@ -217,7 +228,8 @@ void DescribePreemptsAndOutputs(TableBuilder& t) {
              {24, Number(DB(preemptDwell[0].preemptTrackYellowChange)).Stride(kC)},
              {25, Number(DB(preemptDwell[0].preemptTrackRedClear)).Stride(kC)}},
             {kPreempts, sizeof(PreemptRecord)});
-    t.Group("6.3.1", {{1, Index()}, {2, Control(WORK(remote.controls.preemptControlState[0]), 1)}}, {kPreempts, 1});
+    t.Group("6.3.1", {{1, Index()}, {2, Control(WORK(remote.controls.preemptControlState[0]), 1)}},
+            {kPreempts, 1});
     t.Group("7", {{1, Constant(kRings)}, {2, Constant(kSequences)}, {4, Constant(1)}});
     t.Group("7.3.1", {{1, Index()}, {2, Index(2)}, {3, List(DB(sequence[0].sequenceData[0]))}},
             {kSequences, sizeof(SequenceRecord)}, {kRings, 8});
@@ -254,10 +266,11 @@ void DescribePreemptsAndOutputs(TableBuilder& t) {
             {kOverlaps, sizeof(OverlapRecord)});
     t.Group("9.4.1", {{1, Index()}, {2, overlaps}, {3, overlaps}, {4, overlaps}}, {2});
     t.Group("10", {{1, Constant(18)}});
-    t.Group(
-        "10.2.1",
-        {{1, Index()}, {2, Number(DB(port1[0].port1DevicePresent), 0, 1)}, {3, Number(DB(port1[0].port1Frame40Enable), 0, 1)}},
-        {18, sizeof(Port1Record)});
+    t.Group("10.2.1",
+            {{1, Index()},
+             {2, Number(DB(port1[0].port1DevicePresent), 0, 1)},
+             {3, Number(DB(port1[0].port1Frame40Enable), 0, 1)}},
+            {18, sizeof(Port1Record)});
     t.Group("11", {{1, Text(WORK(snmp.blockGetControl), kFixedText).Handler(kBlockGetControl)},
                    {2, Special(kBlockData, kTagOctets, kHidden | kTransactionOnly)},
                    {3, Status(WORK(snmp.blockErrorStatus))}});
@@ -268,22 +281,29 @@ void DescribeProtocolObjects(TableBuilder& t) {
     t.Counters("1.7.2");
     t.Counters("1.7.3");
     t.Group("1.7.1", {{1, Constant(1023)}});
-    t.Group("2.2", {{1, Number(DB(dynamicObjectPersistence))}, {2, Status(DB(dynamicObjectTableConfigID))}});
+    t.Group("2.2", {{1, Number(DB(dynamicObjectPersistence))},
+                    {2, Status(DB(dynamicObjectTableConfigID))}});
     t.Group(
         "3.1.1",
-        {{1, Index()}, {2, Index(2)}, {3, Text(DB(dynamicObjects.dynObjVariable[0][0]), kReference).Handler(kDynObjectVariable)}},
-        {kDynamicObjects, kDynamicVariables * sizeof(ObjectReference)}, {kDynamicVariables, sizeof(ObjectReference)});
-    t.Group(
-        "3.3.1",
-        {{1, CountedText({DB(dynamicObjects.config[0].dynObjConfigOwner).at, 40})}, {2, Special(kDynamicStatus, kTagInteger)}},
-        {kDynamicObjects, sizeof(DynamicObjectConfig)});
+        {{1, Index()},
+         {2, Index(2)},
+         {3,
+          Text(DB(dynamicObjects.dynObjVariable[0][0]), kReference).Handler(kDynObjectVariable)}},
+        {kDynamicObjects, kDynamicVariables * sizeof(ObjectReference)},
+        {kDynamicVariables, sizeof(ObjectReference)});
+    t.Group("3.3.1",
+            {{1, CountedText({DB(dynamicObjects.config[0].dynObjConfigOwner).at, 40})},
+             {2, Special(kDynamicStatus, kTagInteger)}},
+            {kDynamicObjects, sizeof(DynamicObjectConfig)});
 }
 
 void DescribeGlobalObjects(TableBuilder& t) {
     t.Under(NemaOid("4.2.6"));
     t.Group("1", {{1, Status(DB(globalSetIDParameter))},
                   {2, Constant(1)},
-                  {4, Text(WORK(snmp.controllerBaseStandards)).ReadOnly().Lengths(WORK(snmp.baseStandardsLength))}});
+                  {4, Text(WORK(snmp.controllerBaseStandards))
+                          .ReadOnly()
+                          .Lengths(WORK(snmp.baseStandardsLength))}});
     t.Group("1.3.1",
             {{1, Index()},
              {2, Text(WORK(snmp.moduleNode), kTagOid).ReadOnly()},
@@ -295,7 +315,9 @@ void DescribeGlobalObjects(TableBuilder& t) {
     t.Group("2", {{1, Special(kCreateTransaction, kTagInteger)},
                   {6, Status(WORK(snmp.dbVerifyStatus))},
                   {7, CountedText(WORK(snmp.dbVerifyError)).ReadOnly()}});
-    t.Group("3", {{1, Number(WORK(frame.clock.reportedLocalSeconds)).Type(kTagCounter).Handler(kGlobalTime, kSideEffects)},
+    t.Group("3", {{1, Number(WORK(frame.clock.reportedLocalSeconds))
+                          .Type(kTagCounter)
+                          .Handler(kGlobalTime, kSideEffects)},
                   {2, Number(DB(clock.globalDaylightSaving), 1, 3)},
                   {5, Number(DB(clock.controllerStandardTimeZone), -43200, 43200).Type(kSigned)},
                   {6, Status(WORK(frame.clock.reportedLocalSeconds), kTagCounter)}});
@@ -319,9 +341,15 @@ void DescribeGlobalObjects(TableBuilder& t) {
              {5, Special(kDayPlanAction, kTagOid)}},
             {32, sizeof(DayPlan)}, {16, sizeof(DayPlanEvent)});
 
-    const auto anyInteger = [](StateField field) { return Number(field, INT32_MIN, INT32_MAX).Type(kSigned); };
-    const auto logged = [](Row row) { return row.ReadOnly().Flags(kSparse).Handler(kEventLogEntry); };
-    t.Group("4", {{1, Constant(50)}, {3, Constant(255)}, {5, Constant(7)}, {7, Computed(kEventCount, 2)}});
+    const auto anyInteger = [](StateField field) {
+        return Number(field, INT32_MIN, INT32_MAX).Type(kSigned);
+    };
+    const auto logged = [](Row row) {
+        return row.ReadOnly().Flags(kSparse).Handler(kEventLogEntry);
+    };
+    t.Group(
+        "4",
+        {{1, Constant(50)}, {3, Constant(255)}, {5, Constant(7)}, {7, Computed(kEventCount, 2)}});
     t.Group("4.2.1",
             {{1, Index()},
              {2, Number(DB(eventConfig[0].eventConfigClass), 0, 7)},
@@ -347,12 +375,18 @@ void DescribeGlobalObjects(TableBuilder& t) {
              {5, Status(WORK(log.eventClassNumRowsInLog[0])).Stride(1)}},
             {7, sizeof(EventClassRecord)});
 
-    t.Group("5", {{1, Text(DB(communities.communityNameAdmin)).Lengths(DB(communityLengths.admin), 8).Flags(kAdminOnly)},
+    t.Group("5", {{1, Text(DB(communities.communityNameAdmin))
+                          .Lengths(DB(communityLengths.admin), 8)
+                          .Flags(kAdminOnly)},
                   {2, Constant(4).Flags(kAdminOnly)}});
     t.Group("5.3.1",
             {{1, Index().Flags(kAdminOnly)},
-             {2, Text(DB(communities.user[0].communityNameUser)).Lengths(DB(communityLengths.user), 6).Flags(kAdminOnly)},
-             {3, Number(DB(communities.user[0].communityNameAccessMask)).Type(kTagGauge).Flags(kAdminOnly)}},
+             {2, Text(DB(communities.user[0].communityNameUser))
+                     .Lengths(DB(communityLengths.user), 6)
+                     .Flags(kAdminOnly)},
+             {3, Number(DB(communities.user[0].communityNameAccessMask))
+                     .Type(kTagGauge)
+                     .Flags(kAdminOnly)}},
             {4, sizeof(UserCommunity)});
 }
 

@@ -41,7 +41,8 @@ enum ObjectHandler : uint8_t {
 
 constexpr firmware::Oid kDynamicDataOid = firmware::NemaOid("3.2.12.4.1.2.1.2");
 
-// The controller's 725 objects behind the empty row 0. Database files hold row numbers: no row may be added or dropped.
+// The controller's 725 objects behind the empty row 0. Database files hold row numbers: no row may
+// be added or dropped.
 std::span<const firmware::SnmpObject> ControllerObjects();
 
 } // namespace caldrin

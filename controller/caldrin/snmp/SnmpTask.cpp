@@ -17,11 +17,14 @@ uint8_t GroupBits(const uint8_t* flags, int group) {
 
 uint8_t PhaseStatusGroup(const Working& work, int column, int group) {
     const RingState& rings = work.rings;
-    const uint8_t* const flags[] = {rings.phaseRedOn,      rings.phaseYellowOn, rings.phaseGreenOn,      rings.phaseDontWalkOn,
-                                    rings.phasePedClearOn, rings.phaseWalkOn,   work.calls.phaseVehCall, work.calls.phasePedCall};
+    const uint8_t* const flags[] = {rings.phaseRedOn,        rings.phaseYellowOn,
+                                    rings.phaseGreenOn,      rings.phaseDontWalkOn,
+                                    rings.phasePedClearOn,   rings.phaseWalkOn,
+                                    work.calls.phaseVehCall, work.calls.phasePedCall};
     if (column < 10) return GroupBits(flags[column - 2], group);
     unsigned mask = 0;
-    for (const uint8_t phase : column == 10 ? rings.ringCurrentPhase : rings.ringNextPhase) mask |= BitOf(phase);
+    for (const uint8_t phase : column == 10 ? rings.ringCurrentPhase : rings.ringNextPhase)
+        mask |= BitOf(phase);
     return uint8_t(mask >> 8 * (group - 1));
 }
 
@@ -51,9 +54,12 @@ uint32_t ComputedValue(const Controller& c, ObjectHandler handler, int column, i
     case kRs232Port: return Rs232PortHandler(c.db.ports.serialPort[row - 1]);
     case kPhaseStatusGroup: return PhaseStatusGroup(work, column, row);
     case kChannelStatusGroup:
-        return uint8_t(byColour(work.io.channelReds, work.io.channelYellows, work.io.channelGreens) >> 8 * (row - 1));
+        return uint8_t(
+            byColour(work.io.channelReds, work.io.channelYellows, work.io.channelGreens) >>
+            8 * (row - 1));
     case kOverlapStatusGroup:
-        return GroupBits(byColour(work.overlaps.overlapOutRed, work.overlaps.overlapOutYellow, work.overlaps.overlapOutGreen),
+        return GroupBits(byColour(work.overlaps.overlapOutRed, work.overlaps.overlapOutYellow,
+                                  work.overlaps.overlapOutGreen),
                          row);
     case kRingStatus: { // the state, then a bit each for gap out, max out and force off
         const uint8_t reason = work.rings.ringTermination[row - 1];
@@ -61,8 +67,11 @@ uint32_t ComputedValue(const Controller& c, ObjectHandler handler, int column, i
     }
     case kSpecialFunctionStatus: return row <= 8 && work.remote.specialFunctionOutputs[row - 1];
     case kAlarmGroup: return AlarmGroup(work.io, row);
-    case kEventCount: return std::accumulate(work.log.eventClassNumRowsInLog, std::end(work.log.eventClassNumRowsInLog), 0u);
-    case kScheduleStatus: return work.timeBase.search.scheduleFound ? work.timeBase.search.scheduleEntryIndex + 1 : 0;
+    case kEventCount:
+        return std::accumulate(work.log.eventClassNumRowsInLog,
+                               std::end(work.log.eventClassNumRowsInLog), 0u);
+    case kScheduleStatus:
+        return work.timeBase.search.scheduleFound ? work.timeBase.search.scheduleEntryIndex + 1 : 0;
     default: return 0;
     }
 }
@@ -73,7 +82,8 @@ public:
 
     // Answers of the locals belong to the system master.
     bool Arrived(MessageBuffer& message) override {
-        if (message.replyQueue != NoQueue && message.replyQueue == AsyncLineQueue(c.transparentPort.LineOf(kRelayPort)))
+        if (message.replyQueue != NoQueue &&
+            message.replyQueue == AsyncLineQueue(c.transparentPort.LineOf(kRelayPort)))
             c.work.master.relayHoldTenths = 10 * c.db.comm.relayHoldSeconds;
         const MasterDatabase& master = c.db.master;
         if (master.masterEnable != 2 || message.fromOwnUnit || !message.peer.address ||
@@ -84,22 +94,26 @@ public:
     }
 
     bool Present(const SnmpObject& object, const ObjectIndexes& index) override {
-        if (object.handler == kEventLogEntry) return FindEventLogEntry(c, index[0], index[1]).has_value();
-        return object.handler == kDetectorSample &&
-               (c.work.detectors.volumeValid[index[0] - 1] || c.work.detectors.occupancyValid[index[0] - 1]);
+        if (object.handler == kEventLogEntry)
+            return FindEventLogEntry(c, index[0], index[1]).has_value();
+        return object.handler == kDetectorSample && (c.work.detectors.volumeValid[index[0] - 1] ||
+                                                     c.work.detectors.occupancyValid[index[0] - 1]);
     }
 
     int Guard(SnmpAgent& agent, SnmpResolution& resolution) override {
         const SnmpObject& object = *resolution.object;
         const int row = resolution.index[0];
         if (object.flags & kComputed)
-            resolution.scratchValue = ComputedValue(c, ObjectHandler(object.handler), object.oid.Ids().back(), row);
+            resolution.scratchValue =
+                ComputedValue(c, ObjectHandler(object.handler), object.oid.Ids().back(), row);
         if (object.handler == kDynObjectVariable) return DynObjectVariableHandler(agent, row);
         return object.handler == kEventLogEntry ? EventLogEntryHandler(resolution) : kNoError;
     }
 
     int Check(const SnmpResolution& resolution, const SnmpValue& value) override {
-        return resolution.object->handler == kBlockGetControl ? BlockHeaderCheck(c, value.Octets(), true) : kNoError;
+        return resolution.object->handler == kBlockGetControl
+                   ? BlockHeaderCheck(c, value.Octets(), true)
+                   : kNoError;
     }
 
     int GetSpecial(SnmpAgent& agent, const SnmpResolution& resolution, SnmpValue& value) override {
@@ -109,23 +123,30 @@ public:
         case kTerminalPassThrough: return ReadTerminal(c, value);
         case kDynamicData: return agent.GetDynamicObject(resolution.index[0], value);
         case kBlockData: return ReadBlock(c, agent, value);
-        case kDynamicStatus: value.SetInteger(kTagInteger, DynamicStatus(agent, resolution.index[0])); break;
-        case kCreateTransaction: value.SetInteger(kTagInteger, c.database.state.dbCreateTransaction); break;
+        case kDynamicStatus:
+            value.SetInteger(kTagInteger, DynamicStatus(agent, resolution.index[0]));
+            break;
+        case kCreateTransaction:
+            value.SetInteger(kTagInteger, c.database.state.dbCreateTransaction);
+            break;
         case kDayPlanAction: GetDayPlanAction(ActionOf(agent, resolution), value); break;
         }
         return kNoError;
     }
 
-    int SetSpecial(SnmpAgent& agent, const SnmpResolution& resolution, const SnmpValue& value, SetPass pass) override {
+    int SetSpecial(SnmpAgent& agent, const SnmpResolution& resolution, const SnmpValue& value,
+                   SetPass pass) override {
         const uint8_t handler = resolution.object->handler;
-        if (handler == kDynamicData) return agent.SetDynamicObject(resolution.index[0], value.Octets(), pass);
+        if (handler == kDynamicData)
+            return agent.SetDynamicObject(resolution.index[0], value.Octets(), pass);
         if (handler == kBlockData) return WriteBlock(c, agent, value.Octets(), pass);
         if (pass == SetPass::Check) return kNoError;
         switch (handler) {
         case kMemoryWindow: return WriteMemoryWindow(c, agent.AdminRequest(), value.Octets());
         case kBufferUpload: return AcknowledgeUpload(c, value.Octets());
         case kTerminalPassThrough: return WriteTerminal(c, value.Octets());
-        case kDynamicStatus: return agent.SetDynamicStatus(resolution.index[0], value.integer, kBadValue);
+        case kDynamicStatus:
+            return agent.SetDynamicStatus(resolution.index[0], value.integer, kBadValue);
         case kCreateTransaction: return SetTransactionMode(agent, value.integer);
         default: return SetDayPlanAction(ActionOf(agent, resolution), value);
         }
@@ -137,17 +158,20 @@ public:
         if (handler == kRemoteControl || (handler == kSystemSync && ApplySystemSync(value.integer)))
             c.work.remote.backupCountdown = c.work.now.comm.unitBackupTime;
         c.work.unit.timeBaseRefreshRequest = kOn;
-        // A command is no configuration: a central system that sends one every few seconds must not put the save off for ever.
-        constexpr ByteRange kDatabase{STATE_PLACE(database), STATE_PLACE(database) + sizeof(ControllerDatabase) - 1};
-        const bool configuration =
-            kDatabase.Holds(resolution.valueLocation) || handler == kDynamicStatus || handler == kDayPlanAction;
+        // A command is no configuration: a central system that sends one every few seconds must not
+        // put the save off for ever.
+        constexpr ByteRange kDatabase{STATE_PLACE(database),
+                                      STATE_PLACE(database) + sizeof(ControllerDatabase) - 1};
+        const bool configuration = kDatabase.Holds(resolution.valueLocation) ||
+                                   handler == kDynamicStatus || handler == kDayPlanAction;
         if (configuration) c.database.DatabaseNoteChange(kConfigurationChanged);
         if (handler == kIoAssignment) c.database.DatabaseNoteChange(kIoMapChanged, 10);
     }
 
 private:
     int DynObjectVariableHandler(SnmpAgent& agent, int number) {
-        return agent.Setting() && DynamicStatus(agent, number) != kDynamicBeingDefined ? kGenErr : kNoError;
+        return agent.Setting() && DynamicStatus(agent, number) != kDynamicBeingDefined ? kGenErr
+                                                                                       : kNoError;
     }
 
     int EventLogEntryHandler(SnmpResolution& resolution) {
@@ -161,25 +185,29 @@ private:
     }
 
     uint8_t& ActionOf(SnmpAgent& agent, const SnmpResolution& event) {
-        return agent.Field(c.db.dayPlan[event.index[0] - 1].event[event.index[1] - 1].dayPlanActionNumber);
+        return agent.Field(
+            c.db.dayPlan[event.index[0] - 1].event[event.index[1] - 1].dayPlanActionNumber);
     }
 
     int SetTransactionMode(SnmpAgent& agent, uint32_t wanted) {
-        const int status = agent.SetTransactionMode(wanted, c.work.snmp.dbVerifyStatus == kVerifiedWithoutFault);
+        const int status =
+            agent.SetTransactionMode(wanted, c.work.snmp.dbVerifyStatus == kVerifiedWithoutFault);
         if (status == kNoError && wanted == kTransactionVerifying) VerifyStart(c);
         return status;
     }
 
     void SetGlobalTime(uint32_t seconds) {
         c.clock.UpdateLocalTime();
-        if (std::abs(int64_t(seconds) - c.frame.clock.localSeconds) > 1) c.work.coord.clockChanged = kOn;
+        if (std::abs(int64_t(seconds) - c.frame.clock.localSeconds) > 1)
+            c.work.coord.clockChanged = kOn;
         c.clock.SetClockFromDateTime(ClockForm::LocalSeconds, {.seconds = seconds});
         c.frame.clock.hourChangePending = 7;
     }
 
     bool ApplySystemSync(uint32_t second) {
         CoordState& coord = c.work.coord;
-        if (second < 30 || second > coord.todMax) return c.work.remote.systemSyncControl = 255, false;
+        if (second < 30 || second > coord.todMax)
+            return c.work.remote.systemSyncControl = 255, false;
         coord.todUp = uint16_t(second);
         coord.todCount = uint16_t(coord.todMax - second);
         coord.todDivider = 59;
@@ -192,7 +220,8 @@ private:
 } // namespace
 
 void SnmpInitDefaults(Controller& c) {
-    constexpr std::string_view kStandards = "1103:v01.26\r\n1201:v02.27\r\n1202:v02.18\r\n2001CLB\r\nRFC1155\r\nRFC1213\r\n";
+    constexpr std::string_view kStandards =
+        "1103:v01.26\r\n1201:v02.27\r\n1202:v02.18\r\n2001CLB\r\nRFC1155\r\nRFC1213\r\n";
     SnmpState& snmp = c.work.snmp;
     snmp = {.sysDescr = "Bellweir v76",
             .moduleNode = "\1",
@@ -200,7 +229,8 @@ void SnmpInitDefaults(Controller& c) {
             .moduleModel = "v76",
             .moduleVersion = "76"};
     snmp.baseStandardsLength =
-        uint8_t(kStandards.copy(snmp.controllerBaseStandards, sizeof snmp.controllerBaseStandards) + 1); // with its zero
+        uint8_t(kStandards.copy(snmp.controllerBaseStandards, sizeof snmp.controllerBaseStandards) +
+                1);      // with its zero
     ControllerObjects(); // built now, so that no run step allocates
     VerifyReset(c);
 }

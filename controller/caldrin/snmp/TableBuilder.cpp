@@ -10,8 +10,10 @@ void AddNames(Rows& rows, const Oid& start, const std::string& pattern) {
     if (open == pattern.npos) return rows.push_back({.oid = ParseOid(pattern, start)});
     std::istringstream ranges(pattern.substr(open + 1, close - open - 1));
     for (std::string range; std::getline(ranges, range, ',');)
-        for (int number = std::stoi(range); number <= std::stoi(range.substr(range.find('-') + 1)); ++number)
-            AddNames(rows, start, pattern.substr(0, open) + std::to_string(number) + pattern.substr(close + 1));
+        for (int number = std::stoi(range); number <= std::stoi(range.substr(range.find('-') + 1));
+             ++number)
+            AddNames(rows, start,
+                     pattern.substr(0, open) + std::to_string(number) + pattern.substr(close + 1));
 }
 
 } // namespace
@@ -27,13 +29,17 @@ TableBuilder::TableBuilder() {
     std::ranges::stable_sort(rows, std::less(), &SnmpObject::oid);
 }
 
-void TableBuilder::Group(std::string_view name, Columns columns, SnmpObject::Level first, SnmpObject::Level second) {
+void TableBuilder::Group(std::string_view name, Columns columns, SnmpObject::Level first,
+                         SnmpObject::Level second) {
     const Oid group = ParseOid(name, start);
     for (SnmpObject& row : rows)
-        if (row.oid.length == group.length + 1 && row.oid.StartsWith(group)) row.level = {first, second};
+        if (row.oid.length == group.length + 1 && row.oid.StartsWith(group))
+            row.level = {first, second};
     for (auto [column, row] : columns) {
         row.oid = group + column;
-        row.level = {SnmpObject::Level{first.limit, row.level[0].stride ? row.level[0].stride : first.stride}, second};
+        row.level = {SnmpObject::Level{first.limit,
+                                       row.level[0].stride ? row.level[0].stride : first.stride},
+                     second};
         rows.at(std::ranges::find(rows, row.oid, &SnmpObject::oid) - rows.begin()) = row;
     }
 }

@@ -20,7 +20,8 @@ inline Row List(StateField field) {
     return Text(field, kTagOctets, 16).Flags(kTransactionOnly);
 }
 
-// All rows by their names; then each group says what its columns are. A row that nobody describes reads 0.
+// All rows by their names; then each group says what its columns are. A row that nobody describes
+// reads 0.
 class TableBuilder {
 public:
     using Columns = std::initializer_list<std::pair<int, Row>>;
@@ -28,7 +29,8 @@ public:
     TableBuilder();
 
     void Under(const Oid& oid) { start = oid; } // the names that follow count from here
-    void Group(std::string_view name, Columns columns, SnmpObject::Level first = {}, SnmpObject::Level second = {});
+    void Group(std::string_view name, Columns columns, SnmpObject::Level first = {},
+               SnmpObject::Level second = {});
     void Counters(std::string_view name); // all rows below it
 
     Rows rows{1};

@@ -18,8 +18,9 @@
 #include "state/TimeBaseState.h"
 #include "state/UnitState.h"
 
-// All that one controller knows, as plain data without pointers: managed objects, panel fields and image triggers address
-// it by offset, and an image of it is a file. Tasks meet here and never call each other. Tables are indexed from 0.
+// All that one controller knows, as plain data without pointers: managed objects, panel fields and
+// image triggers address it by offset, and an image of it is a file. Tasks meet here and never call
+// each other. Tables are indexed from 0.
 namespace caldrin {
 
 struct Working {

@@ -36,9 +36,11 @@ struct DetectorStatus {
     uint8_t resetRequest, resetPulseTimer, resetHoldoff;
     uint8_t driveSource; // 0 no phase, 1 the switch phase, 2 the call phase
     uint8_t colourChange, greenOnVacant, inputState, inputEdge;
-    uint8_t callActive, queueExtend, passageExtend, yellowLock, redLock, actuationCount, delayRunning, extendActive, failed;
+    uint8_t callActive, queueExtend, passageExtend, yellowLock, redLock, actuationCount,
+        delayRunning, extendActive, failed;
     uint8_t prevColour, prevDriveSource;
-    uint8_t lockPhase, extendAllowed; // while the lock phase has no call, extending is allowed again
+    uint8_t lockPhase,
+        extendAllowed; // while the lock phase has no call, extending is allowed again
     uint8_t loggedCode, faultCode, lastCall, queueGapTimer;
     uint32_t queueAlarmTimer;
 };
@@ -75,13 +77,15 @@ static_assert(sizeof(CycleProfile) == 3338);
 
 struct SpeedTrapStatus { // times are the detectors' stamps
     uint8_t sequenceFlags, speed, vehicleLength, newSample, sampleError, detectorFault;
-    uint16_t feetPerSecond, upOnTime, upOffTime, downOnTime, downOffTime, lastUpStamp, lastDownStamp;
+    uint16_t feetPerSecond, upOnTime, upOffTime, downOnTime, downOffTime, lastUpStamp,
+        lastDownStamp;
     uint32_t travelTime, occupancyTime;
 };
 
 struct SpeedTrapState {
     SpeedTrapStatus trap[16];
-    uint8_t histogram[807], smoothedSpeed[16]; // each active trap takes 50 counters, two units of speed wide
+    uint8_t histogram[807],
+        smoothedSpeed[16]; // each active trap takes 50 counters, two units of speed wide
     uint16_t activeTraps, countersInUse;
     uint8_t report[807]; // the histogram of the last period
     uint16_t reportLength;
@@ -100,26 +104,30 @@ struct DetectorState {
     DetectorGroupStatus detectorGroupStatus[8];
     uint8_t switchPhaseExtend[kPhases + 1]; // by the phase's number
     uint8_t detectorResetBits[8], detectorUnitResetBits[4], detectorRevertRequest;
-    uint8_t ringBikeClearance[kRings];           // tenths that the last cyclist still needs; the red clearance waits for them
+    uint8_t ringBikeClearance[kRings]; // tenths that the last cyclist still needs; the red
+                                       // clearance waits for them
     uint16_t queueAlarmBits, queueAlarmBitsSeen; // seen: by the status monitor
-    uint8_t vehicleAlarmPresent, lastAlarmedDetector, vehicleFaultPresent, lastFaultedDetector, pedAlarmPresent,
-        lastAlarmedPedDetector;
+    uint8_t vehicleAlarmPresent, lastAlarmedDetector, vehicleFaultPresent, lastFaultedDetector,
+        pedAlarmPresent, lastAlarmedPedDetector;
 
     PedDetectorStatus pedStatus[kPedDetectors];
-    uint8_t pedPhaseCall[kPhases], pedPhaseHasDetector[kPhases], walk2Request[kPhases], pedActuatedInWalk[kPhases], pedCallBits,
-        pedAlarmBits;
-    uint8_t pedDetectorPrevInputs[kPedDetectors], pedActuationCount[kPedDetectors], pedServedLatch[kPedDetectors],
-        pedWalkSeen[kPedDetectors];
+    uint8_t pedPhaseCall[kPhases], pedPhaseHasDetector[kPhases], walk2Request[kPhases],
+        pedActuatedInWalk[kPhases], pedCallBits, pedAlarmBits;
+    uint8_t pedDetectorPrevInputs[kPedDetectors], pedActuationCount[kPedDetectors],
+        pedServedLatch[kPedDetectors], pedWalkSeen[kPedDetectors];
 
     uint16_t volOccCountdown, volOccElapsed, volOccReportSeconds, volOccReportLength;
-    uint8_t volumeOccupancySequence, activeVolumeOccupancyDetectors, volOccReportReady, volOccActiveBits[8],
-        pedVolume[kPedDetectors];
-    uint8_t detectorVolume[kDetectors], detectorOccupancy[kDetectors], volumeValid[kDetectors], occupancyValid[kDetectors];
-    DetectorSample volOccLastSample[kDetectors], volOccReport[kDetectors]; // the report has the active detectors alone
+    uint8_t volumeOccupancySequence, activeVolumeOccupancyDetectors, volOccReportReady,
+        volOccActiveBits[8], pedVolume[kPedDetectors];
+    uint8_t detectorVolume[kDetectors], detectorOccupancy[kDetectors], volumeValid[kDetectors],
+        occupancyValid[kDetectors];
+    DetectorSample volOccLastSample[kDetectors],
+        volOccReport[kDetectors]; // the report has the active detectors alone
 
     CycleProfile cycleProfile;
     uint16_t profileLength, profileBin, profilePrevBin, profileMaxBin;
-    uint8_t profileCycleDone, profileReady, profileRestart, profileHoldCycles, profileLastCycleSecond;
+    uint8_t profileCycleDone, profileReady, profileRestart, profileHoldCycles,
+        profileLastCycleSecond;
 
     SpeedTrapState speedTraps;
     CentralDetectorFeed feed;

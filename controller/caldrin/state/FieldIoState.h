@@ -139,8 +139,10 @@ struct FieldIoState {
     uint8_t pedDetectorInputs[kPedDetectors];
     uint8_t hostDetectorInputs[kDetectors], hostPedInputs[kPedDetectors]; // HostOverride
     uint8_t ioMapRebuildRequest, ioCommCount, cabinetFlashCause, watchdogOutput;
-    uint8_t ioInputType, ioOutputSent, ioCommFault, ioStatusBits, ioStatusReported, cmuStopCount, cabinetFlashCausePrev;
-    uint8_t manualControlArmed, manualControlAdvancePrev, flashInputSelected, flashNoticeSent, keypadStopTime;
+    uint8_t ioInputType, ioOutputSent, ioCommFault, ioStatusBits, ioStatusReported, cmuStopCount,
+        cabinetFlashCausePrev;
+    uint8_t manualControlArmed, manualControlAdvancePrev, flashInputSelected, flashNoticeSent,
+        keypadStopTime;
     uint16_t ioCommFaultCount;
     // What the devices on a cabinet's serial bus report. The emulated cabinet has none.
     uint16_t ioDeviceErrors[17]; // eight terminal units, eight detector units, the monitor
@@ -153,7 +155,8 @@ struct FieldIoState {
     ChannelDrive channelDrive[kChannels];
     uint32_t channelGreens, channelYellows, channelReds; // a bit for each channel
     uint8_t localFlashLatched, dimmingActive, flashHalf;
-    uint8_t greenFlashTimer[kChannels], greenFlashCycle[kChannels], pedClearFlashCycle[kChannels]; // tenths
+    uint8_t greenFlashTimer[kChannels], greenFlashCycle[kChannels],
+        pedClearFlashCycle[kChannels]; // tenths
 };
 
 } // namespace caldrin

@@ -32,7 +32,8 @@ struct TrafficResponsiveState {
     uint32_t groupSum[3], groupWeight[3];
     uint8_t pollDetectorIndex, pollOccupancyPhase, sampleResultVolume, uploadStep;
     uint8_t pollCycleStatus; // 1: a cycle was completed; 2: low limits apply
-    uint8_t groupValue[3], compositeVolume, directionalFigure, offsetFigure, cycleLevel, splitLevel, offsetLevel;
+    uint8_t groupValue[3], compositeVolume, directionalFigure, offsetFigure, cycleLevel, splitLevel,
+        offsetLevel;
     uint8_t matrixPattern, secondMatrixPattern, cycleOverride, secondOverride, holdMinutes;
     SystemCommand systemCommand;
     uint8_t fallbackInForce, failedLocals, failedDetectors, evaluationMinutes;
@@ -41,7 +42,8 @@ struct TrafficResponsiveState {
 struct SystemSelection {
     uint8_t patternSourcePattern, thirdOctet, selectedOffset, selectedSecond;
     uint8_t systemPatternSource, offsetSource, planSource, sourcePriority;
-    uint8_t systemPatternCommand, systemPatternMode, cycleIndex, offsetIndex, splitNumber, offsetAdjust;
+    uint8_t systemPatternCommand, systemPatternMode, cycleIndex, offsetIndex, splitNumber,
+        offsetAdjust;
     uint8_t activeSystemPlan;
     SystemPlanRecord plan;
 };

@@ -12,7 +12,8 @@ struct CycleRecord {
 };
 static_assert(sizeof(CycleRecord) == 88);
 
-// Records behind a header of nine octets, the first of which is 238. When it is full it starts over.
+// Records behind a header of nine octets, the first of which is 238. When it is full it starts
+// over.
 template <class Record, int kRecords> struct UploadArea {
     uint8_t header[9];
     Record record[kRecords];
@@ -21,12 +22,14 @@ template <class Record, int kRecords> struct UploadArea {
 
 struct CycleRecorder {
     CycleRecord record, summary;
-    uint8_t collecting, cycleCount, ringMax[kRings], servedSteps[kPhases], lastMasks[3][2], lastLength;
+    uint8_t collecting, cycleCount, ringMax[kRings], servedSteps[kPhases], lastMasks[3][2],
+        lastLength;
     uint16_t cycleStep;
     UploadArea<CycleRecord, 65> log;
 };
 
-// Area 5 of the memory window. Masks have a bit for each phase, overlap or detector, the lowest first.
+// Area 5 of the memory window. Masks have a bit for each phase, overlap or detector, the lowest
+// first.
 struct StatusSnapshot {
     BcdTime time;
     Le16 green, yellow, walk, pedClear, vehicleCall, pedCall, overlapGreen, overlapYellow;
@@ -36,7 +39,8 @@ struct StatusSnapshot {
         Le16 maximumTimer;
     } ring[kRings];
     Le16 localCounter, cycle, offset;
-    uint8_t pattern, patternSource, preempt, controlStatus, flashStatus, alarmStatus1, alarmStatus2, shortAlarmStatus;
+    uint8_t pattern, patternSource, preempt, controlStatus, flashStatus, alarmStatus1, alarmStatus2,
+        shortAlarmStatus;
     uint8_t signature[4];
 };
 
@@ -50,7 +54,8 @@ struct MonitorState {
     uint16_t phaseSecondCounter[kPhases]; // until the phase counts as unserved
     uint16_t coordFailTimer, coordRecoverTimer, preemptStepTimer, trackClearLimit;
     uint8_t preemptWatchStep, preemptSeen, phaseFault, phaseFaultPrev, preemptFault;
-    uint8_t cycleFailFlag, coordFailure, coordFailLatch, alarmServiceFault, alarmCycleFail, alarmCoordFail;
+    uint8_t cycleFailFlag, coordFailure, coordFailLatch, alarmServiceFault, alarmCycleFail,
+        alarmCoordFail;
     CycleRecorder cycles;
 
     // The status monitor
@@ -61,7 +66,8 @@ struct MonitorState {
     uint8_t remoteOverridePattern, systemFreeCommand;
 
     // The unit's status
-    uint8_t unitControlStatus, unitFlashStatus, unitAlarmStatus1, unitAlarmStatus2, shortAlarmStatus, coordPatternStatus;
+    uint8_t unitControlStatus, unitFlashStatus, unitAlarmStatus1, unitAlarmStatus2,
+        shortAlarmStatus, coordPatternStatus;
     uint8_t inTransition, transitionCyclesLeft;
     uint16_t localUpSeen;
     StatusSnapshot statusSnapshot;

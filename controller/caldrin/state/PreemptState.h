@@ -3,10 +3,23 @@
 
 namespace caldrin {
 
-constexpr int kFirstPriorityNumber = kPreempts + 1; // requests are numbered 1-6 (preempts) and 7-10 (priority)
+constexpr int kFirstPriorityNumber =
+    kPreempts + 1; // requests are numbered 1-6 (preempts) and 7-10 (priority)
 
-enum PreemptKind : uint8_t { kNoRequest, kPreemptKind, kFlashDwellKind, kAutoFlashKind, kPriorityKind = 5 };
-enum PreemptStep : uint8_t { kEntryStep = 1, kTrackStep, kDwellStep, kExitStep, kPriorityServedStep };
+enum PreemptKind : uint8_t {
+    kNoRequest,
+    kPreemptKind,
+    kFlashDwellKind,
+    kAutoFlashKind,
+    kPriorityKind = 5
+};
+enum PreemptStep : uint8_t {
+    kEntryStep = 1,
+    kTrackStep,
+    kDwellStep,
+    kExitStep,
+    kPriorityServedStep
+};
 enum PreemptControlLevel : uint8_t { kNoPreemption, kCoordinationContinues, kFullPreemption };
 enum PreemptCallState : uint8_t { kCallIdle, kCallDelay, kCallActive, kCallEnded, kCallTooLong };
 
@@ -34,7 +47,12 @@ enum PreemptTimingCode : uint8_t {
     kRestoreTiming = 99, // also as a request to enable phases
 };
 
-enum PreemptControlBit : uint8_t { kNotLocked = 1, kYieldsToFlash = 2, kYieldsToRunning = 4, kFlashInDwell = 8 };
+enum PreemptControlBit : uint8_t {
+    kNotLocked = 1,
+    kYieldsToFlash = 2,
+    kYieldsToRunning = 4,
+    kFlashInDwell = 8
+};
 enum PreemptOptionBit : uint8_t {
     kPreemptEnabled = 1,
     kEmergencyType = 2,
@@ -68,16 +86,21 @@ struct PreemptState {
     // Calls and the choice among them
     PreemptInput preemptInput[kPreempts];
     uint8_t preemptActiveMask, preemptCallAny, preemptLinkCall[kPreempts];
-    uint8_t priorityInputState[kPriorityRequests], priorityInputLast[kPriorityRequests], priorityInputWindow[kPriorityRequests];
-    uint8_t priorityRequest[kPriorityRequests], priorityCall[kPriorityRequests], priorityRequestState[kPriorityRequests];
+    uint8_t priorityInputState[kPriorityRequests], priorityInputLast[kPriorityRequests],
+        priorityInputWindow[kPriorityRequests];
+    uint8_t priorityRequest[kPriorityRequests], priorityCall[kPriorityRequests],
+        priorityRequestState[kPriorityRequests];
     uint8_t flashPatternActive, preemptCandidate, preemptCandidateKind, preemptCandidateType;
 
     // The running sequence
-    uint8_t preemptSelected, preemptKind, preemptSelectedType, previousSelected, previousKind, previousState;
-    uint8_t preemptSeqState, preemptNextState, preemptBusy, preemptHold, preemptStep, preemptCoordState;
+    uint8_t preemptSelected, preemptKind, preemptSelectedType, previousSelected, previousKind,
+        previousState;
+    uint8_t preemptSeqState, preemptNextState, preemptBusy, preemptHold, preemptStep,
+        preemptCoordState;
     uint16_t preemptTargets[kRings], preemptDwellPeds, preemptStepOverlaps;
     uint8_t preemptRingStatus[kRings], preemptRingCountdown[kRings], preemptGreenSnapshot[kRings];
-    uint8_t preemptTrackResult, preemptTrackStable, preemptTrackDebounce, preemptTrackMode, preemptTrackPlan;
+    uint8_t preemptTrackResult, preemptTrackStable, preemptTrackDebounce, preemptTrackMode,
+        preemptTrackPlan;
     uint8_t allRedStage, preemptCallEnded, exitPlanned, autoFlashActive;
     uint16_t afterExitTimer;                        // ticks
     uint16_t preemptMinDurationTimer;               // seconds
@@ -100,13 +123,15 @@ struct PreemptState {
     uint8_t minimumGreenOverride[kPhases], minimumGreenOverridden;
 
     // For the channels; the lists are indexed from 0 and say which flash yellow
-    uint8_t preemptChannelFlash, preemptPhaseFlash, voltageMonitorFlash, preemptFlashClearance, preemptFlashActive;
+    uint8_t preemptChannelFlash, preemptPhaseFlash, voltageMonitorFlash, preemptFlashClearance,
+        preemptFlashActive;
     uint8_t preemptFlashPhases[kPhases], preemptFlashOverlaps[kOverlaps];
 
     // Reports
     uint8_t preemptState[kPreempts], preemptOutput[kPreempts], preemptOutputAny;
     PreemptStatusOutputs statusOutputs;
-    uint8_t reportedSelected, reportedKind, requestRunning[1 + kPreempts + kPriorityRequests], eventPending;
+    uint8_t reportedSelected, reportedKind, requestRunning[1 + kPreempts + kPriorityRequests],
+        eventPending;
     EventRecord pendingEvent;
 };
 

@@ -8,13 +8,15 @@ struct RemoteControls {
     // A bit for each phase: 1-8, then 9-16.
     uint8_t phaseControlGroupPhaseOmit[2], phaseControlGroupPedOmit[2], phaseControlGroupHold[2];
     uint8_t phaseControlGroupForceOff[2], phaseControlGroupVehCall[2], phaseControlGroupPedCall[2];
-    uint8_t ringControlGroupStopTime, ringControlGroupForceOff, ringControlGroupMax2, ringControlGroupMaxInhibit;
+    uint8_t ringControlGroupStopTime, ringControlGroupForceOff, ringControlGroupMax2,
+        ringControlGroupMaxInhibit;
     uint8_t ringControlGroupPedRecycle, ringControlGroupRedRest, ringControlGroupOmitRedClear;
     uint8_t unitControl, systemPatternControl;
     uint8_t specialFunctionOutputControl[24], preemptControlState[kPreempts];
 };
 
-// An area of the state that a central system fetches through the memory window, and then acknowledges.
+// An area of the state that a central system fetches through the memory window, and then
+// acknowledges.
 struct UploadBuffer {
     Place position;
     uint16_t count;
@@ -60,7 +62,8 @@ struct RemoteState {
     VolumeOccupancyUpload volumeOccupancy;
 
     // What the command block asks for
-    uint16_t commandBitsCountdown, overrideCountdown; // minutes in the high byte, seconds in the low one
+    uint16_t commandBitsCountdown,
+        overrideCountdown; // minutes in the high byte, seconds in the low one
     uint8_t specialFunctionOutputs[8], auxFunctionOutputs[3];
     uint8_t remotePreempt, remotePreemptMinutes; // a preempt 1-6 or a priority request 7-10
     uint16_t remoteVehicleCalls, remotePedCalls; // a bit for each phase

@@ -31,7 +31,15 @@ enum RingInterval : uint8_t {
     kDualEntryWait,
     kDelayedRedRest,
 };
-enum RingStatus : uint8_t { kInMinimum, kInExtension, kInMaximum, kInGreenRest, kInYellow, kInRedClearance, kInRedRest };
+enum RingStatus : uint8_t {
+    kInMinimum,
+    kInExtension,
+    kInMaximum,
+    kInGreenRest,
+    kInYellow,
+    kInRedClearance,
+    kInRedRest
+};
 enum GreenTermination : uint8_t { kNotDecided, kGapOut, kMaxOut, kForcedOff, kAdvanced };
 enum PassageState : uint8_t { kPassageRuns, kGuaranteedPassageRuns, kGapped };
 enum StartClearance : uint8_t { kStartsInRedClearance = 3, kStartsInYellow = 15 };
@@ -55,18 +63,25 @@ struct DynamicMaximum { // seconds
 
 // The ring interval timing.
 struct RingState {
-    uint8_t ringIntervalState[kRings], ringWaitCount[kRings], ringBarrierReady[kRings], ringCrossing[kRings];
-    uint8_t ringStartClearance[kRings], ringStartNextPhase[kRings], ringLastPhase[kRings], ringRecordedPhase[kRings];
-    uint8_t ringPassage[kRings], ringPassageState[kRings], ringActuations[kRings], ringMaxedOut[kRings];
+    uint8_t ringIntervalState[kRings], ringWaitCount[kRings], ringBarrierReady[kRings],
+        ringCrossing[kRings];
+    uint8_t ringStartClearance[kRings], ringStartNextPhase[kRings], ringLastPhase[kRings],
+        ringRecordedPhase[kRings];
+    uint8_t ringPassage[kRings], ringPassageState[kRings], ringActuations[kRings],
+        ringMaxedOut[kRings];
     uint8_t ringGreenDelay[kRings], ringWalkDelay[kRings]; // seconds
-    uint8_t ringWalkPending[kRings], ringPedPhase[kRings], ringCarriedPedPhase[kRings], ringSkipsRedClear[kRings];
+    uint8_t ringWalkPending[kRings], ringPedPhase[kRings], ringCarriedPedPhase[kRings],
+        ringSkipsRedClear[kRings];
     uint8_t ringCallSuppress[kRings];        // the phase that gave way to a conditional service
     uint16_t ringConditionalMaximum[kRings]; // seconds
-    uint8_t ringRedClearHold[kRings];        // keeps the red clearance after its time; a green start drops it
+    uint8_t
+        ringRedClearHold[kRings]; // keeps the red clearance after its time; a green start drops it
     GapReduction gapReduction[kRings];
     DynamicMaximum dynamicMaximum[kPhases];
-    uint8_t phaseNotYetServed[kPhases], ringSequenceFault[kRings], sequenceFault, crossingHoldArmed, crossingHoldByCycle;
-    uint8_t ringCurrentPhase[kRings], ringNextPhase[kRings], ringDelayedGreenPhase[kRings], ringPedReservice[kRings];
+    uint8_t phaseNotYetServed[kPhases], ringSequenceFault[kRings], sequenceFault, crossingHoldArmed,
+        crossingHoldByCycle;
+    uint8_t ringCurrentPhase[kRings], ringNextPhase[kRings], ringDelayedGreenPhase[kRings],
+        ringPedReservice[kRings];
     uint8_t ringStatusCode[kRings], ringTermination[kRings];
 
     // Each holds the phase's number while the indication is on.

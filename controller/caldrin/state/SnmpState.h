@@ -8,7 +8,8 @@ enum VerifyStatus : uint8_t { kVerifying = 1, kVerifiedWithFault = 2, kVerifiedW
 
 struct SnmpState {
     AgentState agent;
-    char sysDescr[16], moduleNode[2], moduleMake[16], moduleModel[4], moduleVersion[4], controllerBaseStandards[68];
+    char sysDescr[16], moduleNode[2], moduleMake[16], moduleModel[4], moduleVersion[4],
+        controllerBaseStandards[68];
     uint8_t baseStandardsLength;
     uint8_t nothing[4]; // what objects read that nobody fills
 

@@ -6,7 +6,8 @@ namespace caldrin {
 // The unit's own time-of-day schedule.
 struct TimeBaseState {
     firmware::ScheduleSearch search;
-    uint8_t timeBaseSuspended, activeDayPlanNumber, activeEventIndex, activeActionNumber, previousActionNumber, eventFound;
+    uint8_t timeBaseSuspended, activeDayPlanNumber, activeEventIndex, activeActionNumber,
+        previousActionNumber, eventFound;
     uint8_t timeBasePattern, timeBaseAuxFunctions, timeBaseSpecialFunctions;
 };
 

@@ -3,9 +3,15 @@
 
 namespace caldrin {
 
-enum UnitFlashState : uint8_t { kUnitRunning, kStartupFlash, kFlashHeldByFault, kFlashHeldByPreempt };
+enum UnitFlashState : uint8_t {
+    kUnitRunning,
+    kStartupFlash,
+    kFlashHeldByFault,
+    kFlashHeldByPreempt
+};
 
-// Whether the unit is dark, in flash, in its all-red start or running; kept by the tick. Timers count ticks.
+// Whether the unit is dark, in flash, in its all-red start or running; kept by the tick. Timers
+// count ticks.
 struct UnitState {
     uint32_t tickCount;
     uint8_t firstTickDone, unitRunPrev, unitNotRunning;

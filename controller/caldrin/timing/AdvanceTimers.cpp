@@ -18,9 +18,12 @@ void AdvanceGreenTimers(RingState& rings, int ring) {
 
 void AdvanceRing(Working& work, int ring) {
     RingState& rings = work.rings;
-    const auto advancePedestrians = [&] { rings.ringTimerC[ring].CountUp(rings.ringLimitC[ring], kInSeconds); };
+    const auto advancePedestrians = [&] {
+        rings.ringTimerC[ring].CountUp(rings.ringLimitC[ring], kInSeconds);
+    };
     const uint8_t phase = rings.ringCurrentPhase[ring];
-    const bool inGreen = BitOf(phase) && (rings.ringDelayedGreenPhase[ring] || rings.phaseGreenOn[phase - 1]);
+    const bool inGreen =
+        BitOf(phase) && (rings.ringDelayedGreenPhase[ring] || rings.phaseGreenOn[phase - 1]);
     CountDown(work.detectors.ringBikeClearance[ring]);
     if (!inGreen) {
         const bool slow = rings.timerGSlowEnable && rings.ringTimerGSlow[ring];
@@ -30,7 +33,8 @@ void AdvanceRing(Working& work, int ring) {
         AdvanceGreenTimers(rings, ring);
     } else if (rings.ringTimerCOnly[ring] && rings.timerCOnlyEnable) {
         advancePedestrians();
-    } else if (rings.ringManualAdvance[ring] || (ring < 2 && WaitsForDiamondPartner(work, 1 - ring))) {
+    } else if (rings.ringManualAdvance[ring] ||
+               (ring < 2 && WaitsForDiamondPartner(work, 1 - ring))) {
         AdvanceGreenTimers(rings, ring);
     }
 }
@@ -51,7 +55,8 @@ void AdvanceTimers(Controller& c) {
     }
     for (IntervalTimer& timer : work.rings.statusCountdown) timer.CountDown(kInSeconds);
     for (IntervalTimer& timer : work.rings.statusCountup) timer.CountUp(255, kInSeconds);
-    if (IntervalTimer::StepIsDue(work.rings.secondPrescale, kInSeconds) && !anyStopped && !work.calls.manualControlEnable)
+    if (IntervalTimer::StepIsDue(work.rings.secondPrescale, kInSeconds) && !anyStopped &&
+        !work.calls.manualControlEnable)
         for (uint16_t& seconds : work.monitor.phaseSecondCounter) CountDown(seconds);
 }
 

@@ -18,7 +18,8 @@ void GpsSendOutputsOff(TransparentPort& port) {
 }
 
 bool ReadPairs(std::string_view text, uint8_t& first, uint8_t& second, uint8_t& third) {
-    if (text.size() < 6 || text.substr(0, 6).find_first_not_of("0123456789") != text.npos) return false;
+    if (text.size() < 6 || text.substr(0, 6).find_first_not_of("0123456789") != text.npos)
+        return false;
     const auto pair = [&](int at) { return uint8_t((text[at] - '0') << 4 | (text[at + 1] - '0')); };
     first = pair(0), second = pair(2), third = pair(4);
     return true;
@@ -48,7 +49,8 @@ std::optional<GpsSyncStatus> ParseReply(std::string_view text, BcdTime& utc) {
 void TakeReply(Controller& c, const MessageBuffer& reply) {
     GpsState& gps = c.work.panel.gps;
     DateTime time{};
-    const auto status = ParseReply({reinterpret_cast<const char*>(reply.data), reply.Content().size()}, time.bcd);
+    const auto status =
+        ParseReply({reinterpret_cast<const char*>(reply.data), reply.Content().size()}, time.bcd);
     if (status) gps.gpsSyncStatus = *status;
     if (status != kGpsOk) return;
     gps.gpsLastAttempt = gps.gpsLastSync = c.frame.clock.clockBcd;

@@ -15,7 +15,8 @@ inline bool Lists(std::span<const uint8_t> phases, int phase) {
     return phase != 0 && std::ranges::count(phases, phase);
 }
 
-// Phases or overlaps 1-16, a bit each. Any other number, as a damaged list may hold it, is in no set.
+// Phases or overlaps 1-16, a bit each. Any other number, as a damaged list may hold it, is in no
+// set.
 using PhaseSet = uint16_t;
 constexpr PhaseSet kEveryNumber = 0xFFFF;
 
@@ -50,7 +51,8 @@ inline PhaseSet PhasesInWalkOrClearance(const RingState& rings) {
 // The phases that may time together with at least one of `phases`.
 inline PhaseSet ConcurrentWithAny(const PlanState& plan, PhaseSet phases) {
     PhaseSet concurrent = 0;
-    for (; phases; phases &= phases - 1) concurrent |= SetOf(plan.phaseTableNow[FirstOf(phases) - 1].phaseConcurrency);
+    for (; phases; phases &= phases - 1)
+        concurrent |= SetOf(plan.phaseTableNow[FirstOf(phases) - 1].phaseConcurrency);
     return concurrent;
 }
 

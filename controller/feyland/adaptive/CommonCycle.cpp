@@ -10,14 +10,17 @@ constexpr int kWidestSearch = 9;   // seconds to either side
 struct Bounds {
     int lowest = 0, highest = INT_MAX;
 
-    void Narrow(const Bounds& other) { *this = {std::max(lowest, other.lowest), std::min(highest, other.highest)}; }
+    void Narrow(const Bounds& other) {
+        *this = {std::max(lowest, other.lowest), std::min(highest, other.highest)};
+    }
     bool Reversed() const { return lowest > highest; }
     int Limit(int value) const { return std::clamp(value, lowest, highest); }
 };
 
 Bounds GreenBandBounds(Ssl ssl, int coordPhase) {
     if (coordPhase == 0) return {0, 0};
-    const int minSplit = ssl.record.minSplit[coordPhase - 1], maxSplit = ssl.config.maxSplit[coordPhase - 1];
+    const int minSplit = ssl.record.minSplit[coordPhase - 1],
+              maxSplit = ssl.config.maxSplit[coordPhase - 1];
     const int minBand = ssl.config.minGreenBand, maxBand = ssl.config.maxGreenBand;
     return {minSplit < minBand && minBand <= maxSplit ? minBand : minSplit,
             minSplit <= maxBand && maxBand < maxSplit ? maxBand : maxSplit};
@@ -26,9 +29,11 @@ Bounds GreenBandBounds(Ssl ssl, int coordPhase) {
 void WorkOutDemandedSplits(Ssl ssl) {
     for (int phase = 0; phase < kSslPhases; ++phase) {
         const int saturation = ssl.config.targetSaturation[phase];
-        const int demand = (saturation ? ssl.record.smoothedGreenUtil[phase] * 100 / saturation : 0) + kSplitAllowance;
-        ssl.record.demandSplit[phase] =
-            std::max(uint8_t(std::min<int>(demand, ssl.config.maxSplit[phase])), ssl.record.minSplit[phase]);
+        const int demand =
+            (saturation ? ssl.record.smoothedGreenUtil[phase] * 100 / saturation : 0) +
+            kSplitAllowance;
+        ssl.record.demandSplit[phase] = std::max(
+            uint8_t(std::min<int>(demand, ssl.config.maxSplit[phase])), ssl.record.minSplit[phase]);
     }
 }
 
@@ -40,7 +45,8 @@ int DemandCycle(Ssl ssl, int coordPhase, int greenBand) {
     return std::min<int>(CycleOfSplits(splits), ssl.config.maxCycleTime);
 }
 
-// The busiest SSL sets green band and cycle; then the nearest pair is sought that every SSL can serve.
+// The busiest SSL sets green band and cycle; then the nearest pair is sought that every SSL can
+// serve.
 class CommonCycleSearch {
 public:
     CommonCycleSearch(SectionMaster& master, OffsetSteps steps)
@@ -52,21 +58,28 @@ public:
             cycleBounds.Narrow({SG_SL_MinCycle(ssl), SG_SL_MaxCycle(ssl)});
         }
         if (bandBounds.Reversed())
-            return Fail(kGreenBandReversed, "SG_SM_CalcCycleLengthAndGreenBand: minGreenBand and maxGreenBand reversed");
+            return Fail(
+                kGreenBandReversed,
+                "SG_SM_CalcCycleLengthAndGreenBand: minGreenBand and maxGreenBand reversed");
         if (cycleBounds.Reversed())
-            return Fail(kCycleBoundsReversed, "SG_SM_CalcCycleLengthAndGreenBand: minCycle larger than maxCycle");
+            return Fail(kCycleBoundsReversed,
+                        "SG_SM_CalcCycleLengthAndGreenBand: minCycle larger than maxCycle");
         for (const Ssl ssl : master.Listed()) WorkOutDemandedSplits(ssl);
         TakeLargestBand();
         TakeLargestCycle();
         for (const Ssl ssl : master.Listed())
             if (CoordPhase(ssl) == 0)
-                return Fail(kNoCoordinatedPhase, "SG_SM_CalcCycleLengthAndGreenBand: ssl did not have a coord phase",
+                return Fail(kNoCoordinatedPhase,
+                            "SG_SM_CalcCycleLengthAndGreenBand: ssl did not have a coord phase",
                             ssl.record.sslIndex);
         if (!progression) best.band = 0;
         if (!Search()) return false;
         if (progression && (best.band == 0 || best.cycle == 0))
-            return Fail(kNoProgression, "SG_SM_CalcCycleLengthAndGreenBand: no progession solution found");
-        if (best.cycle == 0) return Fail(kNoBalance, "SG_SM_CalcCycleLengthAndGreenBand: no balanced solution found");
+            return Fail(kNoProgression,
+                        "SG_SM_CalcCycleLengthAndGreenBand: no progession solution found");
+        if (best.cycle == 0)
+            return Fail(kNoBalance,
+                        "SG_SM_CalcCycleLengthAndGreenBand: no balanced solution found");
         plan.cycleLength = uint8_t(best.cycle);
         plan.greenBand = uint8_t(best.band);
         return true;
@@ -79,7 +92,9 @@ private:
 
     int CoordPhase(Ssl ssl) const { return ActivePath(master, ssl).coordPhase; }
     void Log(const char* text, int data, Ssl ssl) const {
-        master.Log(text, {.data = uint32_t(data), .ssmIndex = master.section, .sslIndex = ssl.record.sslIndex});
+        master.Log(
+            text,
+            {.data = uint32_t(data), .ssmIndex = master.section, .sslIndex = ssl.record.sslIndex});
     }
     bool Fail(SsmError error, const char* text = nullptr, int sslIndex = 0) {
         if (text) master.Log(text, {.ssmIndex = master.section, .sslIndex = sslIndex});
@@ -93,7 +108,9 @@ private:
             const int band = bandBounds.Limit(demanded);
             Log("SG_SM_CalcCycleLengthAndGreenBand: ssl raw green band in data", demanded, ssl);
             Log("SG_SM_CalcCycleLengthAndGreenBand: ssl green band in data", band, ssl);
-            if (band > best.band) Log("SG_SM_CalcCycleLengthAndGreenBand: new largest green band in data", best.band = band, ssl);
+            if (band > best.band)
+                Log("SG_SM_CalcCycleLengthAndGreenBand: new largest green band in data",
+                    best.band = band, ssl);
         }
     }
 
@@ -103,7 +120,9 @@ private:
             const int cycle = cycleBounds.Limit(demanded);
             Log("SG_SM_CalcCycleLengthAndGreenBand: ssl raw cycle length in data", demanded, ssl);
             Log("SG_SM_CalcCycleLengthAndGreenBand: ssl cycle length in data", cycle, ssl);
-            if (cycle > best.cycle) Log("SG_SM_CalcCycleLengthAndGreenBand: new largest cycle in data", best.cycle = cycle, ssl);
+            if (cycle > best.cycle)
+                Log("SG_SM_CalcCycleLengthAndGreenBand: new largest cycle in data",
+                    best.cycle = cycle, ssl);
         }
     }
 
@@ -128,7 +147,8 @@ private:
             for (int wider = -bandWidth; wider <= bandWidth; ++wider) {
                 const Candidate candidate{best.cycle + longer, best.band + wider};
                 const int cost = longer * longer + wider * wider;
-                if (Feasible(candidate) && cost < lowestCost) nearest = candidate, lowestCost = cost;
+                if (Feasible(candidate) && cost < lowestCost)
+                    nearest = candidate, lowestCost = cost;
             }
         return nearest;
     }
@@ -136,8 +156,10 @@ private:
     bool Feasible(const Candidate& candidate) const {
         if (candidate.cycle < kShortestCycle || candidate.cycle > kLongestCycle) return false;
         return std::ranges::all_of(master.Listed(), [&](Ssl ssl) {
-            const int step = steps == OffsetSteps::Used ? master.context.offsetStep[master.IndexOf(ssl)] : 0;
-            return SG_SL_CalcSplits(ssl, {candidate.cycle + step, CoordPhase(ssl), candidate.band, master.context.mode});
+            const int step =
+                steps == OffsetSteps::Used ? master.context.offsetStep[master.IndexOf(ssl)] : 0;
+            return SG_SL_CalcSplits(ssl, {candidate.cycle + step, CoordPhase(ssl), candidate.band,
+                                          master.context.mode});
         });
     }
 

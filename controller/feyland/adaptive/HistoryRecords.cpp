@@ -17,7 +17,8 @@ int TakeOutboxSlot(HistoryOutbox& outbox) {
 // Written straight into a slot of its own; without one, nowhere.
 class Statement {
 public:
-    Statement(Station& station, const char* head) : station(station), slot(TakeOutboxSlot(station.state.module.historyOutbox)) {
+    Statement(Station& station, const char* head)
+        : station(station), slot(TakeOutboxSlot(station.state.module.historyOutbox)) {
         if (slot >= 0) rest = station.state.module.historyOutbox.slot[slot].text;
         Append("%s", head);
     }
@@ -34,7 +35,8 @@ public:
         const HostCalendar now = CalendarOf(station.hostClock());
         Append("%s", keyword);
         Append("%d,", record.sslIndex + 1);
-        Append("'%4d/%02d/%02d %02d:%02d:%02d'", now.year, now.month, now.day, now.hour, now.minute, now.second);
+        Append("'%4d/%02d/%02d %02d:%02d:%02d'", now.year, now.month, now.day, now.hour, now.minute,
+               now.second);
     }
     void Value(int value) { Append(",%d", value); }
     void Values(ConstBytes values) {
@@ -61,15 +63,19 @@ int WriteArrivals(Station& station, const SslRecord& record, const char* head, C
 }
 
 int WriteVolumeRecord(Station& station, const SslRecord& record) {
-    return WriteArrivals(station, record, "INSERT INTO VOLUME (ID, CURRDT, COORDDUR ", record.arrivalVolume);
+    return WriteArrivals(station, record, "INSERT INTO VOLUME (ID, CURRDT, COORDDUR ",
+                         record.arrivalVolume);
 }
 
 int WriteOccupancyRecord(Station& station, const SslRecord& record) {
-    return WriteArrivals(station, record, "INSERT INTO OCCUPANCY (ID, CURRDT, COORDDUR ", record.arrivalOccupancy);
+    return WriteArrivals(station, record, "INSERT INTO OCCUPANCY (ID, CURRDT, COORDDUR ",
+                         record.arrivalOccupancy);
 }
 
 int WritePatternRecord(Station& station, const SslRecord& record) {
-    Statement statement(station, "INSERT INTO PATCMD (ID, CURRDT, IMPTIME, CYCLE, OFFSET, S0, S1, S2, S3, S4, S5, S6, S7  ");
+    Statement statement(
+        station,
+        "INSERT INTO PATCMD (ID, CURRDT, IMPTIME, CYCLE, OFFSET, S0, S1, S2, S3, S4, S5, S6, S7  ");
     statement.BeginValues(") VALUES ( ", record);
     statement.Value(int32_t(record.pattern.activeStartTime));
     statement.Value(record.pattern.activeCycleLength);
@@ -79,7 +85,8 @@ int WritePatternRecord(Station& station, const SslRecord& record) {
 }
 
 int WriteGreenUtilRecord(Station& station, const SslRecord& record) {
-    Statement statement(station, "INSERT INTO GRNUTIL (ID, CURRDT, STATTIME, SG0, SG1, SG2, SG3, SG4, SG5, SG6, SG7, GU0, GU1, "
+    Statement statement(station, "INSERT INTO GRNUTIL (ID, CURRDT, STATTIME, SG0, SG1, SG2, SG3, "
+                                 "SG4, SG5, SG6, SG7, GU0, GU1, "
                                  "GU2, GU3, GU4, GU5, GU6, GU7 ");
     statement.BeginValues(") VALUES ( ", record);
     statement.Value(int32_t(record.controllerTime));

@@ -24,8 +24,9 @@ void MakeDetectorSetup(SectionMaster& master, Ssl ssl) {
     SslRecord& record = ssl.record;
     std::ranges::copy(BytesOf(ssl.config.greenUtilDets), record.sentGreenDets);
     std::ranges::copy(BytesOf(ssl.config.arrivalDets), record.sentArrivalDets);
-    DetectorSetupContent setup{
-        .msgSeq = ++record.msgSeq, .setupSeq = ++record.setupSeq, .maxUtilization = ssl.config.maxUtilization};
+    DetectorSetupContent setup{.msgSeq = ++record.msgSeq,
+                               .setupSeq = ++record.setupSeq,
+                               .maxUtilization = ssl.config.maxUtilization};
     Copy(setup.greenUtilDets, record.sentGreenDets);
     Copy(setup.arrivalDets, record.sentArrivalDets);
     SetContent(master.AreaOf(ssl).command, setup);
@@ -37,7 +38,8 @@ void SG_SL_MakePatternCommand(SectionMaster& master, Ssl ssl) {
                                   .patternIndex = ++record.patternIndex,
                                   .cycleLength = record.pattern.activeCycleLength,
                                   .offset = record.pattern.activeOffset,
-                                  .implementTime = record.pattern.activeStartTime - record.timeAdjust};
+                                  .implementTime =
+                                      record.pattern.activeStartTime - record.timeAdjust};
     Copy(command.splits, record.pattern.splits);
     SetContent(master.AreaOf(ssl).command, command);
     master.Log("SG_SL_MakePatternCommand: Pattern created, data is pattern index",
@@ -49,7 +51,8 @@ void SG_SL_MakePatternCommand(SectionMaster& master, Ssl ssl) {
 
 void ReadConfiguration(SectionMaster& master, Ssl ssl) {
     const auto content = ContentOf<SslConfigurationContent>(master.AreaOf(ssl).configuration);
-    if (std::exchange(ssl.record.configSeq, content.configSeq) != content.configSeq) Copy(ssl.record.minSplit, content.minSplit);
+    if (std::exchange(ssl.record.configSeq, content.configSeq) != content.configSeq)
+        Copy(ssl.record.minSplit, content.minSplit);
 }
 
 void SG_SL_DecodeArrivals(SslRecord& record) {
@@ -59,7 +62,8 @@ void SG_SL_DecodeArrivals(SslRecord& record) {
         record.arrivalVolume[age] = record.packedVolume[at / 4] >> at % 4 * 2 & 3;
         record.arrivalOccupancy[age] = record.packedOccupancy[at / 4] >> at % 4 * 2 & 3;
     }
-    record.arrivalCount = uint8_t(unsigned(record.arrivalNewest - record.arrivalOldest) % kArrivalSamples);
+    record.arrivalCount =
+        uint8_t(unsigned(record.arrivalNewest - record.arrivalOldest) % kArrivalSamples);
     record.arrivalNew = 1;
 }
 
@@ -69,14 +73,19 @@ void SG_SL_SmoothGreenUtil(SectionMaster& master, Ssl ssl) {
     const int share = std::min<int>(ssl.config.detSmooth, 100); // of the new sample, percent
     if (std::ranges::equal(record.sampleSeq, record.lastSampleSeq)) return;
     for (int phase = 0; phase < kSslPhases; ++phase) {
-        if (std::exchange(record.lastSampleSeq[phase], record.sampleSeq[phase]) == record.sampleSeq[phase]) continue;
-        smoothed[phase] = uint8_t((record.rawGreenUtil[phase] * share + smoothed[phase] * (100 - share) + 50) / 100);
-        master.station.SyslogSend(kLogAlert, "<%d> RAWSAMP,%i,%i,%i,%i,%i", record.sslIndex + 1, phase + 1, int(master.now),
-                                  smoothed[phase], record.rawGreenUtil[phase]);
+        if (std::exchange(record.lastSampleSeq[phase], record.sampleSeq[phase]) ==
+            record.sampleSeq[phase])
+            continue;
+        smoothed[phase] = uint8_t(
+            (record.rawGreenUtil[phase] * share + smoothed[phase] * (100 - share) + 50) / 100);
+        master.station.SyslogSend(kLogAlert, "<%d> RAWSAMP,%i,%i,%i,%i,%i", record.sslIndex + 1,
+                                  phase + 1, int(master.now), smoothed[phase],
+                                  record.rawGreenUtil[phase]);
     }
-    master.station.SyslogSend(kLogAlert, "<%d> %i SmoothGreenUtil: %3i %3i %3i %3i %3i %3i %3i %3i    time: %8i",
-                              record.sslIndex + 1, smoothed[0], smoothed[1], smoothed[2], smoothed[3], smoothed[4], smoothed[5],
-                              smoothed[6], smoothed[7], int(master.now));
+    master.station.SyslogSend(
+        kLogAlert, "<%d> %i SmoothGreenUtil: %3i %3i %3i %3i %3i %3i %3i %3i    time: %8i",
+        record.sslIndex + 1, smoothed[0], smoothed[1], smoothed[2], smoothed[3], smoothed[4],
+        smoothed[5], smoothed[6], smoothed[7], int(master.now));
 }
 
 void ReadStatus(SectionMaster& master, Ssl ssl) {
@@ -115,10 +124,14 @@ struct PollType {
     void (*read)(SectionMaster&, Ssl) = nullptr;
 };
 constexpr PollType kPollTypes[] = {
-    {SG_STATE_CMDSETUP, &SslArea::command, kAdaptiveCommandSlot, kDetectorSetupFailed, MakeDetectorSetup},
-    {SG_STATE_POLLCONFIG, &SslArea::configuration, kAdaptiveConfigSlot, kConfigPollFailed, nullptr, ReadConfiguration},
-    {SG_STATE_POLLSTATUS, &SslArea::status, kAdaptiveStatusSlot, kStatusPollFailed, nullptr, ReadStatus},
-    {SG_STATE_CMDPATTERN, &SslArea::command, kAdaptiveCommandSlot, kPatternCommandFailed, SG_SL_MakePatternCommand},
+    {SG_STATE_CMDSETUP, &SslArea::command, kAdaptiveCommandSlot, kDetectorSetupFailed,
+     MakeDetectorSetup},
+    {SG_STATE_POLLCONFIG, &SslArea::configuration, kAdaptiveConfigSlot, kConfigPollFailed, nullptr,
+     ReadConfiguration},
+    {SG_STATE_POLLSTATUS, &SslArea::status, kAdaptiveStatusSlot, kStatusPollFailed, nullptr,
+     ReadStatus},
+    {SG_STATE_CMDPATTERN, &SslArea::command, kAdaptiveCommandSlot, kPatternCommandFailed,
+     SG_SL_MakePatternCommand},
 };
 
 const PollType* PollOf(SsmState type) {
@@ -136,7 +149,8 @@ Progress SG_SL_MessageSetState(SectionMaster& master, Ssl ssl, SsmState type) {
     };
     const PollType* poll = PollOf(type);
     if (!poll) {
-        master.Log("SG_SL_MessageSetState: undefined poll type, data is type", {.data = type, .sslIndex = sslIndex});
+        master.Log("SG_SL_MessageSetState: undefined poll type, data is type",
+                   {.data = type, .sslIndex = sslIndex});
         return failed(kUndefinedPollType);
     }
     SslArea& area = master.AreaOf(ssl);
@@ -150,16 +164,19 @@ Progress SG_SL_MessageSetState(SectionMaster& master, Ssl ssl, SsmState type) {
     case kExchangeSent:
         if (area.retries == 0) return failed(kRetriesSpent);
         --area.retries;
-        if (state == kExchangeRequested) FMStriggerCommand(master.station, master.section, poll->slot);
+        if (state == kExchangeRequested)
+            FMStriggerCommand(master.station, master.section, poll->slot);
         return Progress::Pending;
     case kExchangeAnswered:
         if (poll->read) poll->read(master, ssl);
         return Progress::Done;
     case kExchangeRefused:
-        master.Log("SG_SL_MessageExchange: polling failure", {.ssmIndex = master.section, .sslIndex = sslIndex});
+        master.Log("SG_SL_MessageExchange: polling failure",
+                   {.ssmIndex = master.section, .sslIndex = sslIndex});
         return failed(poll->failure);
     default:
-        master.Log("SG_SL_MessageSetState: undefined poll status, data is status", {.data = state, .sslIndex = sslIndex});
+        master.Log("SG_SL_MessageSetState: undefined poll status, data is status",
+                   {.data = state, .sslIndex = sslIndex});
         return failed(poll->failure);
     }
 }
@@ -172,12 +189,14 @@ SsmState SG_SM_MessageExchange(SectionMaster& master, SsmState type, SsmState ne
     for (const Ssl ssl : master.Listed()) {
         const Progress progress = SG_SL_MessageSetState(master, ssl, type);
         figures.sslIndex = ssl.record.sslIndex;
-        if (progress == Progress::Failed) master.Log("SG_SM_MessageExchange: ssl returned error on mesg exchange", figures);
+        if (progress == Progress::Failed)
+            master.Log("SG_SM_MessageExchange: ssl returned error on mesg exchange", figures);
         worst = std::max(worst, progress);
     }
     if (worst == Progress::Pending) return type;
     if (const PollType* poll = PollOf(type))
-        for (const Ssl ssl : master.Listed()) (master.AreaOf(ssl).*poll->part).state = kExchangeIdle;
+        for (const Ssl ssl : master.Listed())
+            (master.AreaOf(ssl).*poll->part).state = kExchangeIdle;
     if (worst == Progress::Failed) {
         master.Log("SG_SM_MessageExchange: state came back from ssl as failed", figures);
         master.Fail(kExchangeFailed);

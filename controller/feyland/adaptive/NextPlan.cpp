@@ -8,11 +8,13 @@ constexpr int kWindowOpens = 35, kWindowCloses = 20; // seconds before the head'
 constexpr int kMostPlansOutOfStep = 9, kFallbackPlans = 10, kMostCyclesAhead = 20;
 constexpr uint32_t kEarliestStart = 30;
 
-// The first end of a cycle from `time` on, by the last plan or else by what the SSL reports; 0: none is near.
+// The first end of a cycle from `time` on, by the last plan or else by what the SSL reports; 0:
+// none is near.
 uint32_t NextCycleBoundary(const SectionMaster& master, const SslRecord& record, uint32_t time) {
     const PlanRecord& plan = record.planSlots[master.context.planSlot % kPlanSlots];
     const uint32_t cycle = plan.cycleLength ? plan.cycleLength : record.reportedCycle;
-    uint32_t boundary = (plan.cycleLength ? plan.startTime : record.controllerTime - record.cycleTimer) + cycle;
+    uint32_t boundary =
+        (plan.cycleLength ? plan.startTime : record.controllerTime - record.cycleTimer) + cycle;
     for (int cycles = 0; cycles < kMostCyclesAhead; ++cycles, boundary += cycle)
         if (boundary >= time) return boundary;
     return 0;
@@ -32,12 +34,14 @@ const SslRecord* PathHead(const SectionMaster& master) {
 int StepOfArrivals(SslRecord& record) {
     const int count = std::min<int>(record.arrivalCount, kArrivalSamples);
     if (!std::exchange(record.arrivalNew, 0) || count == 0) return 0;
-    const int tenths = std::accumulate(record.arrivalOccupancy, record.arrivalOccupancy + count, 0) * 10 / count;
+    const int tenths =
+        std::accumulate(record.arrivalOccupancy, record.arrivalOccupancy + count, 0) * 10 / count;
     return tenths > 20 ? -3 : tenths > 12 ? -2 : tenths > 6 ? -1 : tenths > 1 ? 0 : 1;
 }
 
 void SG_SL_OffsetStep(SslRecord& record, const PathOfSsl& path) {
-    const int accumulated = std::clamp(record.offsetAccum + StepOfArrivals(record), -path.maxStartReduce, path.maxStartIncrease);
+    const int accumulated = std::clamp(record.offsetAccum + StepOfArrivals(record),
+                                       -path.maxStartReduce, path.maxStartIncrease);
     record.offsetStepOwn = int16_t(accumulated - record.offsetAccum);
     record.offsetAccum = int16_t(accumulated);
 }
@@ -78,8 +82,10 @@ private:
     bool FindDepths() {
         for (const Ssl ssl : master.Listed()) {
             int& steps = depth[master.IndexOf(ssl)] = 0;
-            for (int number = Upstream(ssl); number != 0; number = Upstream(master.Member(number))) {
-                const bool listed = SectionMaster::IsSslNumber(number) && std::ranges::count(context.sslList, number);
+            for (int number = Upstream(ssl); number != 0;
+                 number = Upstream(master.Member(number))) {
+                const bool listed = SectionMaster::IsSslNumber(number) &&
+                                    std::ranges::count(context.sslList, number);
                 if (!listed || ++steps == kSslsOfSection) return false;
             }
         }
@@ -90,7 +96,8 @@ private:
     template <class Visit> bool InDepthOrder(Visit visit) {
         for (int level = 0; level < kSslsOfSection; ++level)
             for (const Ssl ssl : master.Listed())
-                if (depth[master.IndexOf(ssl)] == level && !visit(ssl, master.IndexOf(ssl))) return false;
+                if (depth[master.IndexOf(ssl)] == level && !visit(ssl, master.IndexOf(ssl)))
+                    return false;
         return true;
     }
 
@@ -98,7 +105,8 @@ private:
         for (const Ssl ssl : master.Listed()) SG_SL_OffsetStep(ssl.record, ActivePath(master, ssl));
         Clear(context.offsetStep);
         InDepthOrder([&](Ssl ssl, int index) {
-            if (const int upstream = Upstream(ssl)) ssl.record.offsetStepOwn += context.ssl[upstream - 1].offsetStepOwn;
+            if (const int upstream = Upstream(ssl))
+                ssl.record.offsetStepOwn += context.ssl[upstream - 1].offsetStepOwn;
             context.offsetStep[index] = ssl.record.offsetStepOwn;
             return true;
         });
@@ -107,7 +115,8 @@ private:
     bool FindStartTimes() {
         return InDepthOrder([&](Ssl ssl, int index) {
             const int upstream = Upstream(ssl);
-            start[index] = NextCycleBoundary(master, ssl.record, upstream ? start[upstream - 1] : master.now);
+            start[index] =
+                NextCycleBoundary(master, ssl.record, upstream ? start[upstream - 1] : master.now);
             if (start[index] >= kEarliestStart) return true;
             master.Log("SG_SM_CalcNextPlan: did not find a zero or enough head room",
                        {.time = master.now, .ssmIndex = master.section, .sslIndex = index});
@@ -126,7 +135,8 @@ private:
             context.plan.configEcho = record.configEcho;
             context.plan.coordPhase = record.reportedCoordPhase;
             PlanRecord& slot = record.planSlots[context.planSlot] = context.plan;
-            slot.cycleLength = uint8_t(std::clamp(slot.cycleLength + context.offsetStep[index], 0, 255));
+            slot.cycleLength =
+                uint8_t(std::clamp(slot.cycleLength + context.offsetStep[index], 0, 255));
         }
     }
 
@@ -136,7 +146,8 @@ private:
             if (!start[index]) continue;
             auto& slots = context.ssl[index].planSlots;
             for (int later = 1; later <= kFallbackPlans; ++later) {
-                PlanRecord& slot = slots[(context.planSlot + later) % kPlanSlots] = slots[context.planSlot];
+                PlanRecord& slot = slots[(context.planSlot + later) % kPlanSlots] =
+                    slots[context.planSlot];
                 slot.cycleLength = fallback.cycleLength;
                 slot.greenBand = fallback.greenBand;
                 slot.startTime += later * fallback.cycleLength;
@@ -157,7 +168,8 @@ SsmState SG_SM_OkayToCalcNextPlan(SectionMaster& master) {
     if (!context.inStep && !context.planCalculated) return SG_STATE_POLLSTATUS;
     const SslRecord* head = PathHead(master);
     if (!head) return master.Fail(kNoPathHead);
-    const SectionMaster::Figures figures{.time = master.now, .ssmIndex = master.section, .sslIndex = head->sslIndex};
+    const SectionMaster::Figures figures{
+        .time = master.now, .ssmIndex = master.section, .sslIndex = head->sslIndex};
     master.Log("SG_SM_OkayToCalcNextPlan: checking for next plan window", figures);
     const uint32_t boundary = NextCycleBoundary(master, *head, master.now);
     if (boundary < kEarliestStart) {
@@ -165,7 +177,8 @@ SsmState SG_SM_OkayToCalcNextPlan(SectionMaster& master) {
         return master.Fail(kNoPlanWindow);
     }
     const uint32_t lead = boundary - master.now;
-    if (lead > kWindowOpens || lead < kWindowCloses || boundary == context.lastWindow) return SG_STATE_POLLSTATUS;
+    if (lead > kWindowOpens || lead < kWindowCloses || boundary == context.lastWindow)
+        return SG_STATE_POLLSTATUS;
     context.lastWindow = boundary;
     master.Log("SG_SM_OkayToCalcNextPlan: okay to calc new plan", figures);
     return SG_STATE_PLANCALC;

@@ -8,7 +8,8 @@ constexpr int kWindowOpens = 20, kWindowCloses = 5; // seconds before a plan sta
 
 enum class Readiness { Ready, NothingDue, Failed };
 
-// Drops every plan whose window has opened, and answers the nearest of those that can still be sent.
+// Drops every plan whose window has opened, and answers the nearest of those that can still be
+// sent.
 const PlanRecord* TakeDuePlan(SectionMaster& master, SslRecord& record) {
     const PlanRecord* due = nullptr;
     for (PlanRecord& plan : record.planSlots) {
@@ -17,7 +18,9 @@ const PlanRecord* TakeDuePlan(SectionMaster& master, SslRecord& record) {
         plan.valid = 0;
         if (lead < kWindowCloses)
             master.Log("SG_SL_PatternCommandReady: Plan rejected, data is window open",
-                       {.data = plan.startTime - kWindowOpens, .time = master.now, .sslIndex = record.sslIndex});
+                       {.data = plan.startTime - kWindowOpens,
+                        .time = master.now,
+                        .sslIndex = record.sslIndex});
         else if (!due || plan.startTime <= due->startTime)
             due = &plan;
     }
@@ -31,7 +34,8 @@ Readiness SG_SL_PatternCommandReady(SectionMaster& master, Ssl ssl) {
     const PlanRecord* plan = TakeDuePlan(master, record);
     if (!plan) return Readiness::NothingDue;
     record.patternActive = 1;
-    if (!SG_SL_CalcSplits(ssl, {plan->cycleLength, plan->coordPhase, plan->greenBand, master.context.mode})) {
+    if (!SG_SL_CalcSplits(
+            ssl, {plan->cycleLength, plan->coordPhase, plan->greenBand, master.context.mode})) {
         master.Log("SG_SL_PatternCommandReady: failed to calc new split, data is cyc len",
                    {.data = plan->cycleLength, .sslIndex = record.sslIndex});
         master.Fail(ssl, kNoSplitAllocation);
@@ -52,11 +56,15 @@ Readiness SG_SL_PatternCommandReady(SectionMaster& master, Ssl ssl) {
 
 SsmState SG_SM_SendPattern(SectionMaster& master) {
     for (const Ssl ssl : master.Listed()) {
-        const SectionMaster::Figures figures{.time = master.now, .ssmIndex = master.section, .sslIndex = ssl.record.sslIndex};
+        const SectionMaster::Figures figures{
+            .time = master.now, .ssmIndex = master.section, .sslIndex = ssl.record.sslIndex};
         switch (SG_SL_PatternCommandReady(master, ssl)) {
-        case Readiness::Ready: master.Log("SG_SM_SendPattern: Pattern ready to send", figures); break;
+        case Readiness::Ready:
+            master.Log("SG_SM_SendPattern: Pattern ready to send", figures);
+            break;
         case Readiness::NothingDue: // the coming exchange is to pass over it
-            if (uint8_t& state = master.AreaOf(ssl).command.state; state == kExchangeIdle) state = kExchangeAnswered;
+            if (uint8_t& state = master.AreaOf(ssl).command.state; state == kExchangeIdle)
+                state = kExchangeAnswered;
             break;
         case Readiness::Failed:
             master.Log("SG_SM_SendPattern: failed to create a plan", figures);

@@ -24,8 +24,9 @@ constexpr const char* kStateNames[] = {
 
 uint8_t CurrentMode(const SectionMaster& master) {
     const uint8_t configured = master.ssmConfig.ssmMode;
-    const uint8_t mode =
-        configured == kByTimeOfDay ? master.station.work.sections.control[master.section].adaptiveMode : configured;
+    const uint8_t mode = configured == kByTimeOfDay
+                             ? master.station.work.sections.control[master.section].adaptiveMode
+                             : configured;
     return mode >= kProgression && mode <= kCriticalMovement ? mode : uint8_t(kAdaptiveOff);
 }
 
@@ -83,15 +84,17 @@ SsmState RunState(SectionMaster& master) {
     case SG_STATE_POLLCONFIG: return SG_SM_MessageExchange(master, state, SG_STATE_POLLSTATUS);
     case SG_STATE_POLLSTATUS: return SG_SM_MessageExchange(master, state, SG_STATE_VERIFYSTATUS);
     case SG_STATE_VERIFYSTATUS:
-        return master.ssmConfig.ssmMode == kDataCollection ? SG_STATE_COLLECTDATA : SG_SM_VerifyStatus(master);
+        return master.ssmConfig.ssmMode == kDataCollection ? SG_STATE_COLLECTDATA
+                                                           : SG_SM_VerifyStatus(master);
     case SG_STATE_BUILDCMDPATTERN: return SG_SM_SendPattern(master);
     case SG_STATE_CMDPATTERN: return SG_SM_MessageExchange(master, state, SG_STATE_WAITPLANCALC);
     case SG_STATE_WAITPLANCALC: return SG_SM_OkayToCalcNextPlan(master);
     case SG_STATE_PLANCALC: return SG_SM_CalcNextPlan(master);
     case SG_STATE_COLLECTDATA: return CollectData(master);
     case SG_STATE_FAIL:
-        master.Log("SG_SM_Task: FAIL state, data is lastError",
-                   {.data = master.context.lastError, .time = master.now, .ssmIndex = master.section});
+        master.Log(
+            "SG_SM_Task: FAIL state, data is lastError",
+            {.data = master.context.lastError, .time = master.now, .ssmIndex = master.section});
         return SG_STATE_RESET;
     default: return SG_STATE_RESET;
     }
@@ -100,10 +103,13 @@ SsmState RunState(SectionMaster& master) {
 void SG_SM_Task(SectionMaster& master) {
     SsmContext& context = master.context;
     master.station.SyslogSend(kLogAlert, "<%d>SG_SM_Task: %-50s          SSM %1i     TIME %8i",
-                              context.state < std::size(kStateNames) ? kStateNames[context.state] : "default", master.section + 1,
-                              int(master.now));
-    // Data collection outlasts a changed list or clock, but not its own mode: switched off, it would begin to command.
-    const bool collecting = context.mode == kDataCollection && CurrentMode(master) == kDataCollection;
+                              context.state < std::size(kStateNames) ? kStateNames[context.state]
+                                                                     : "default",
+                              master.section + 1, int(master.now));
+    // Data collection outlasts a changed list or clock, but not its own mode: switched off, it
+    // would begin to command.
+    const bool collecting =
+        context.mode == kDataCollection && CurrentMode(master) == kDataCollection;
     const bool goesOn = collecting || ConfigurationHolds(master);
     context.state = goesOn ? RunState(master) : SG_STATE_RESET;
 }
@@ -133,8 +139,8 @@ SectionMaster::SectionMaster(Station& station, int section)
       ssmConfig(station.db.adaptive.ssm[section]), now(station.frame.clock.localSeconds) {}
 
 void SectionMaster::Log(const char* text, const Figures& figures) const {
-    station.SyslogSend(kLogAlert, "<%d>%s [data %i][time %i][ssmIndex %i][sslIndex %i]", text, int(figures.data),
-                       int(figures.time), figures.ssmIndex, figures.sslIndex);
+    station.SyslogSend(kLogAlert, "<%d>%s [data %i][time %i][ssmIndex %i][sslIndex %i]", text,
+                       int(figures.data), int(figures.time), figures.ssmIndex, figures.sslIndex);
 }
 
 ErrorMoment SectionMaster::Moment() const {
@@ -157,7 +163,8 @@ void SectionMaster::Fail(Ssl ssl, SslError error) {
 PathOfSsl ActivePath(const SectionMaster& master, Ssl ssl) {
     const unsigned path = master.context.activePath - 1u;
     if (path >= std::size(ssl.config.coordPhase)) return {};
-    return {.coordPhase = ssl.config.coordPhase[path] <= kSslPhases ? ssl.config.coordPhase[path] : 0,
+    return {.coordPhase =
+                ssl.config.coordPhase[path] <= kSslPhases ? ssl.config.coordPhase[path] : 0,
             .upstreamInt = ssl.config.upstreamInt[path],
             .maxStartReduce = ssl.config.maxStartReduce[path],
             .maxStartIncrease = ssl.config.maxStartIncrease[path]};

@@ -4,7 +4,8 @@
 #include <ranges>
 
 // One section's adaptive master goes round, a state a second:
-//   set-up > poll configuration > poll status > verify > build commands > send them > wait > calculate a plan
+//   set-up > poll configuration > poll status > verify > build commands > send them > wait >
+//   calculate a plan
 //                                      ^--------------------------------------------------'--------'
 namespace feyland {
 
@@ -14,7 +15,9 @@ public:
     SectionMaster(Station& station, int section);
 
     // SSL `number`, 1-20.
-    Ssl Member(int number) const { return {context.ssl[number - 1], station.db.adaptive.ssl[number - 1]}; }
+    Ssl Member(int number) const {
+        return {context.ssl[number - 1], station.db.adaptive.ssl[number - 1]};
+    }
     static bool IsSslNumber(int number) { return number >= 1 && number <= kSslsOfSection; }
     // The members in the order of the list.
     auto Listed() const {

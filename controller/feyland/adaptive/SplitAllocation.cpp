@@ -51,10 +51,13 @@ struct Barrier {
     Ring ring[2];
 
     int Length() const { return std::max(ring[0].Sum(), ring[1].Sum()); }
-    bool CanGrow() const { return Length() < SmallerNonzero(ring[0].Capacity(), ring[1].Capacity()); }
+    bool CanGrow() const {
+        return Length() < SmallerNonzero(ring[0].Capacity(), ring[1].Capacity());
+    }
     bool FillTo(int length) { return ring[0].FillTo(length) && ring[1].FillTo(length); }
     std::pair<int, int> Rank() const { // the lower is served first
-        return {-std::max(ring[0].Shortfall(), ring[1].Shortfall()), SmallerNonzero(ring[0].Excess(), ring[1].Excess())};
+        return {-std::max(ring[0].Shortfall(), ring[1].Shortfall()),
+                SmallerNonzero(ring[0].Excess(), ring[1].Excess())};
     }
 };
 
@@ -70,7 +73,8 @@ public:
             if (!each.FillTo(each.Length())) return false;
         while (Length() < cycleLength) {
             const bool secondRanksFirst = barrier[1].Rank() < barrier[0].Rank();
-            Barrier& growing = barrier[barrier[secondRanksFirst].CanGrow() ? secondRanksFirst : !secondRanksFirst];
+            Barrier& growing =
+                barrier[barrier[secondRanksFirst].CanGrow() ? secondRanksFirst : !secondRanksFirst];
             if (!growing.CanGrow() || !growing.FillTo(growing.Length() + 1)) return false;
         }
         return Length() == cycleLength;
@@ -87,7 +91,8 @@ bool WithinLimits(Ssl ssl, const SplitRequest& request) {
     if (cycleLength < SG_SL_MinCycle(ssl) || cycleLength > SG_SL_MaxCycle(ssl)) return false;
     if (coordPhase == 0 || std::ranges::count(ssl.config.coordPhase, coordPhase) == 0) return false;
     if (greenBand == 0) return true;
-    return coordPhase <= kSslPhases && greenBand >= std::max(ssl.record.minSplit[coordPhase - 1], ssl.config.minGreenBand) &&
+    return coordPhase <= kSslPhases &&
+           greenBand >= std::max(ssl.record.minSplit[coordPhase - 1], ssl.config.minGreenBand) &&
            greenBand <= std::min(ssl.config.maxSplit[coordPhase - 1], ssl.config.maxGreenBand);
 }
 
@@ -99,36 +104,42 @@ int CriticalMovement(const SslRecord& record) {
 
 int RateLimitedDemand(Ssl ssl, int phase) {
     const int demand = ssl.record.demandSplit[phase];
-    const int previous = ssl.record.sentPattern.splits[phase], rateLimit = ssl.config.rateLimit[phase];
+    const int previous = ssl.record.sentPattern.splits[phase],
+              rateLimit = ssl.config.rateLimit[phase];
     return previous ? std::clamp(demand, previous - rateLimit, previous + rateLimit) : demand;
 }
 
 } // namespace
 
 int CycleOfSplits(const uint8_t (&splits)[kSslPhases]) {
-    return std::max(splits[0] + splits[1], splits[4] + splits[5]) + std::max(splits[2] + splits[3], splits[6] + splits[7]);
+    return std::max(splits[0] + splits[1], splits[4] + splits[5]) +
+           std::max(splits[2] + splits[3], splits[6] + splits[7]);
 }
 
 int SG_SL_MinCycle(Ssl ssl) {
-    return std::max({CycleOfSplits(ssl.record.minSplit), kShortestCycle, int(ssl.config.minCycleTime)});
+    return std::max(
+        {CycleOfSplits(ssl.record.minSplit), kShortestCycle, int(ssl.config.minCycleTime)});
 }
 
 int SG_SL_MaxCycle(Ssl ssl) {
     const auto& most = ssl.config.maxSplit;
-    const int filled = std::min(most[0] + most[1], most[4] + most[5]) + std::min(most[2] + most[3], most[6] + most[7]);
+    const int filled = std::min(most[0] + most[1], most[4] + most[5]) +
+                       std::min(most[2] + most[3], most[6] + most[7]);
     return std::min({filled, kLongestCycle, int(ssl.config.maxCycleTime)});
 }
 
 bool SG_SL_CalcSplits(Ssl ssl, const SplitRequest& request) {
     if (!WithinLimits(ssl, request)) return false;
-    const int critMovementIndex = request.mode == kCriticalMovement ? CriticalMovement(ssl.record) : -1;
+    const int critMovementIndex =
+        request.mode == kCriticalMovement ? CriticalMovement(ssl.record) : -1;
     SplitExchange splitExchange;
     for (int phase = 0; phase < kSslPhases; ++phase) {
         int minimum = ssl.record.minSplit[phase];
         if (minimum == 0) continue;
         int maximum = std::max<int>(ssl.config.maxSplit[phase], minimum);
         const int target = RateLimitedDemand(ssl, phase);
-        if (request.greenBand && phase == request.coordPhase - 1) minimum = maximum = request.greenBand;
+        if (request.greenBand && phase == request.coordPhase - 1)
+            minimum = maximum = request.greenBand;
         if (phase == critMovementIndex) minimum = maximum = target;
         splitExchange[phase] = {.current = minimum,
                                 .target = std::clamp(target, minimum, maximum),
@@ -137,7 +148,8 @@ bool SG_SL_CalcSplits(Ssl ssl, const SplitRequest& request) {
                                 .slack = (ssl.config.options[phase] & 1) != 0};
     }
     if (!splitExchange.Fit(request.cycleLength)) return false;
-    for (int phase = 0; phase < kSslPhases; ++phase) ssl.record.calcSplits[phase] = uint8_t(splitExchange[phase].current);
+    for (int phase = 0; phase < kSslPhases; ++phase)
+        ssl.record.calcSplits[phase] = uint8_t(splitExchange[phase].current);
     return true;
 }
 

@@ -28,8 +28,8 @@ int CycleOfSplits(const uint8_t (&splits)[kSslPhases]);
 int SG_SL_MinCycle(Ssl ssl);
 int SG_SL_MaxCycle(Ssl ssl);
 
-// Fills the cycle second by second, each to the phase that lacks most of its demanded split, and leaves the result in
-// calcSplits. False, and nothing changed: the SSL's limits allow no such plan.
+// Fills the cycle second by second, each to the phase that lacks most of its demanded split, and
+// leaves the result in calcSplits. False, and nothing changed: the SSL's limits allow no such plan.
 bool SG_SL_CalcSplits(Ssl ssl, const SplitRequest& request);
 
 } // namespace feyland

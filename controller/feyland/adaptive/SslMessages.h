@@ -12,7 +12,8 @@ struct SslStatusContent {
     uint8_t sample[kSslPhases]; // two top bits, then the sequence number of the phase's sample
     uint8_t rawGreenUtil[kSslPhases];
     uint8_t arrivalSeq, arrivalOldest, arrivalNewest;
-    uint8_t packedVolume[kArrivalSamples / 4], packedOccupancy[kArrivalSamples / 4]; // two bits a sample, the lowest first
+    uint8_t packedVolume[kArrivalSamples / 4],
+        packedOccupancy[kArrivalSamples / 4]; // two bits a sample, the lowest first
 };
 
 struct SslConfigurationContent {
@@ -25,7 +26,8 @@ struct PatternCommandContent {
 };
 
 struct DetectorSetupContent {
-    uint8_t unused = 0, msgSeq, type = 1, setupSeq, greenUtilDets[32], arrivalDets[32], maxUtilization;
+    uint8_t unused = 0, msgSeq, type = 1, setupSeq, greenUtilDets[32], arrivalDets[32],
+            maxUtilization;
 };
 
 static_assert(sizeof(SslStatusContent) == 97 && sizeof(SslConfigurationContent) == 34);

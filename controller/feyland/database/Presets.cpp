@@ -11,7 +11,8 @@ void LoadFullDefaults(Station& s, uint8_t operatingMode) {
     SetAgentDefaults(s);
 }
 
-// What a master has beyond the full defaults, which set the serial ports and the async channels already.
+// What a master has beyond the full defaults, which set the serial ports and the async channels
+// already.
 void SetMasterSettings(StationDatabase& db) {
     constexpr uint8_t kAsyncLine3 = 3, kSP5S = 5, kSP3S = 3;
     for (PatternExtension& pattern : db.patternExtension) pattern.longWay = 17;

@@ -4,14 +4,15 @@
 
 namespace feyland {
 
-// Everything that configures one station, byte for byte as its file holds it. Tables are indexed from 0; the names of
-// reserved bytes give their offset.
+// Everything that configures one station, byte for byte as its file holds it. Tables are indexed
+// from 0; the names of reserved bytes give their offset.
 struct StationDatabase {
     Le16 databaseSignature, databaseChecksum;
 
     // Settings of the kind that a controller has too.
     uint8_t reserved4, operatingMode;
-    Le16 holdTime; // seconds that a write of the clock and status bytes counts as central contact; 0: 999
+    Le16 holdTime; // seconds that a write of the clock and status bytes counts as central contact;
+                   // 0: 999
     uint8_t syslogLevel, clockSaving;
     uint8_t reserved10[54];
     TimeBaseAction timebaseAscAction[kActions];
@@ -28,7 +29,8 @@ struct StationDatabase {
     Communities communities;
     uint8_t reserved43712[2];
     LinkTimers linkTimers[4];
-    uint8_t systemText[3][64], reserved43970[157], systemTextLength[3]; // sysContact, sysName, sysLocation
+    uint8_t systemText[3][64], reserved43970[157],
+        systemTextLength[3]; // sysContact, sysName, sysLocation
     CommunityLengths communityLengths;
     uint8_t reserved44138[80];
 
@@ -66,7 +68,8 @@ struct StationDatabase {
     uint8_t reserved62686[44];
     ChannelInputs channelInputs[kSections][kChannels];
     uint8_t reserved62802[8];
-    LevelOutput levelsToOutput[kSections][kLevels][kLevels][kLevels]; // by cycle, offset and split level
+    LevelOutput levelsToOutput[kSections][kLevels][kLevels]
+                              [kLevels]; // by cycle, offset and split level
     uint8_t reserved65402[120];
     LevelEntry queueLevels[kSections][kLevels];
     uint8_t reserved65630[120];
@@ -105,7 +108,8 @@ struct StationDatabase {
     AsyncChannelRecord asyncChannel[4];
     SyncPortRecord syncChannel[4];
     uint8_t reserved73725[257];
-    NetworkRecord network[4]; // the station's own, then the two central systems that may send it requests
+    NetworkRecord
+        network[4]; // the station's own, then the two central systems that may send it requests
     char commSpare[64];
     AdaptiveConfig adaptive;
     uint8_t systemEnable; // of the adaptive operation
@@ -123,7 +127,8 @@ struct StationDatabase {
     uint8_t reserved86675[4821];
 };
 
-constexpr uint32_t kStationArea = offsetof(StationDatabase, startSentinel), kStationAreaSize = 42442;
+constexpr uint32_t kStationArea = offsetof(StationDatabase, startSentinel),
+                   kStationAreaSize = 42442;
 
 #define LIES_AT(field, offset) static_assert(offsetof(StationDatabase, field) == offset)
 LIES_AT(operatingMode, 5);

@@ -10,17 +10,22 @@ struct ReservedRun {
     uint32_t offset, size;
     uint8_t fill;
 };
-#define RUN(field, fill)                                                                                                         \
-    ReservedRun {                                                                                                                \
-        offsetof(StationDatabase, field), sizeof StationDatabase::field, fill                                                    \
+#define RUN(field, fill)                                                                           \
+    ReservedRun {                                                                                  \
+        offsetof(StationDatabase, field), sizeof StationDatabase::field, fill                      \
     }
-constexpr ReservedRun kBehindObjects = RUN(reserved50504, 255), kBehindDefinitions = RUN(reserved55808, 238);
-constexpr ReservedRun kRewrittenAtStartUp[] = {RUN(reserved57700, 238), RUN(reserved57868, 255), RUN(reserved61886, 255)};
+constexpr ReservedRun kBehindObjects = RUN(reserved50504, 255),
+                      kBehindDefinitions = RUN(reserved55808, 238);
+constexpr ReservedRun kRewrittenAtStartUp[] = {RUN(reserved57700, 238), RUN(reserved57868, 255),
+                                               RUN(reserved61886, 255)};
 constexpr ReservedRun kOtherRuns[] = {
-    RUN(reserved44480, 255), RUN(reserved48752, 255), RUN(reserved49232, 255), RUN(reserved56420, 221), RUN(reserved58190, 255),
-    RUN(reserved61250, 238), RUN(reserved61952, 238), RUN(reserved62226, 204), RUN(reserved62686, 204), RUN(reserved62802, 238),
-    RUN(reserved65402, 170), RUN(reserved65630, 255), RUN(reserved65858, 255), RUN(reserved66086, 255), RUN(reserved66638, 204),
-    RUN(reserved67262, 255), RUN(reserved69622, 238), RUN(reserved69790, 238), RUN(reserved71062, 238),
+    RUN(reserved44480, 255), RUN(reserved48752, 255), RUN(reserved49232, 255),
+    RUN(reserved56420, 221), RUN(reserved58190, 255), RUN(reserved61250, 238),
+    RUN(reserved61952, 238), RUN(reserved62226, 204), RUN(reserved62686, 204),
+    RUN(reserved62802, 238), RUN(reserved65402, 170), RUN(reserved65630, 255),
+    RUN(reserved65858, 255), RUN(reserved66086, 255), RUN(reserved66638, 204),
+    RUN(reserved67262, 255), RUN(reserved69622, 238), RUN(reserved69790, 238),
+    RUN(reserved71062, 238),
 };
 #undef RUN
 
@@ -59,21 +64,26 @@ public:
     explicit DefinitionWriter(MessageDefinition& definition) : next(definition.variable) {}
 
     DefinitionWriter& Add(uint8_t object, uint8_t sslIndex = 0, uint8_t ssmIndex = 0) {
-        *next++ = {.sslIndex = {1, {sslIndex}}, .ssmIndex = {1, {ssmIndex}}, .objectNumber = object};
+        *next++ = {
+            .sslIndex = {1, {sslIndex}}, .ssmIndex = {1, {ssmIndex}}, .objectNumber = object};
         return *this;
     }
     void AddSpecialFunctions(uint8_t object) {
         for (uint8_t function = 1; function <= 8; ++function) Add(object, function);
     }
     DefinitionWriter& AddSensor(uint8_t sensor, uint8_t detector) {
-        return Add(15, 0, sensor).Add(16, 0, sensor).Add(17, detector, sensor).Add(18, detector, sensor);
+        return Add(15, 0, sensor)
+            .Add(16, 0, sensor)
+            .Add(17, detector, sensor)
+            .Add(18, detector, sensor);
     }
 
 private:
     MessageVariable* next;
 };
 
-template <size_t Capacity> void SetNumberedName(Counted<Capacity>& name, const char* format, int number) {
+template <size_t Capacity>
+void SetNumberedName(Counted<Capacity>& name, const char* format, int number) {
     char text[32];
     std::snprintf(text, sizeof text, format, number);
     name.SetText(text);
@@ -81,15 +91,21 @@ template <size_t Capacity> void SetNumberedName(Counted<Capacity>& name, const c
 
 void DefaultCommandSlots(std::span<CommandSlot, kCommandSlots> slots, bool adaptive) {
     constexpr uint8_t kEveryMinute = 2, kEveryQuarterHour = 9, kWhenTriggered = 14;
-    const uint8_t timeClass = adaptive ? kWhenTriggered : kEveryQuarterHour, pollClass = adaptive ? kWhenTriggered : kEveryMinute;
-    const auto slot = [](uint8_t destination, uint8_t definition, uint8_t frequency, uint8_t operation) {
+    const uint8_t timeClass = adaptive ? kWhenTriggered : kEveryQuarterHour,
+                  pollClass = adaptive ? kWhenTriggered : kEveryMinute;
+    const auto slot = [](uint8_t destination, uint8_t definition, uint8_t frequency,
+                         uint8_t operation) {
         return CommandSlot{0, destination, definition, frequency, operation, kT2NPN};
     };
     const CommandSlot used[] = {
-        slot(kWholeSection, 1, timeClass, kSnmpSet),          slot(kWholeSection, 2, kWhenTriggered, kSnmpSet),
-        slot(kWholeSection, 3, kWhenTriggered, kSnmpSet),     slot(kWholeSection, 4, kWhenTriggered, kSnmpSet),
-        slot(kEachIntersection, 5, pollClass, kSnmpGet),      slot(kEachIntersection, 6, pollClass, kSnmpGet),
-        slot(kEachIntersection, 7, kWhenTriggered, kSnmpGet), slot(kEachIntersection, 8, kWhenTriggered, kSnmpGet),
+        slot(kWholeSection, 1, timeClass, kSnmpSet),
+        slot(kWholeSection, 2, kWhenTriggered, kSnmpSet),
+        slot(kWholeSection, 3, kWhenTriggered, kSnmpSet),
+        slot(kWholeSection, 4, kWhenTriggered, kSnmpSet),
+        slot(kEachIntersection, 5, pollClass, kSnmpGet),
+        slot(kEachIntersection, 6, pollClass, kSnmpGet),
+        slot(kEachIntersection, 7, kWhenTriggered, kSnmpGet),
+        slot(kEachIntersection, 8, kWhenTriggered, kSnmpGet),
         slot(kEachIntersection, 9, kWhenTriggered, kSnmpSet),
     };
     std::ranges::fill(slots, slot(kSlotOff, 1, kEveryMinute, kSnmpGet));
@@ -110,7 +126,8 @@ void DefaultSectionControl(StationDatabase& db, int section) {
 }
 
 void DefaultSectionDetection(StationDatabase& db, int section) {
-    constexpr uint8_t kInputs[kChannels][2] = {{1, 2}, {3, 4}, {5, 6}, {7, kNoGroup}, {8, kNoGroup}, {9, kNoGroup}};
+    constexpr uint8_t kInputs[kChannels][2] = {{1, 2},        {3, 4},        {5, 6},
+                                               {7, kNoGroup}, {8, kNoGroup}, {9, kNoGroup}};
     db.ssmVolOccPeriod[section] = 60;
     for (uint8_t group = 1; group <= kDetectorGroups; ++group)
         db.detectorGroup[section][group - 1] = {.groupNumber = group,
@@ -123,10 +140,13 @@ void DefaultSectionDetection(StationDatabase& db, int section) {
         db.channelInputs[section][channel] = {kInputs[channel][0], kInputs[channel][1], 0xEDFE};
         std::ranges::fill(db.thresholds[section][channel], Threshold{.inUpValue = 1});
     }
-    for (LevelEntry* table : {db.queueLevels[section], db.occupancyLevels[section], db.nonArterialLevels[section]})
-        for (uint8_t level = 1; level <= kLevels; ++level) table[level - 1] = {.levelNumber = level};
+    for (LevelEntry* table :
+         {db.queueLevels[section], db.occupancyLevels[section], db.nonArterialLevels[section]})
+        for (uint8_t level = 1; level <= kLevels; ++level)
+            table[level - 1] = {.levelNumber = level};
     for (uint8_t number = 0; number < kSignatures; ++number)
-        db.signatureTable[section][number] = {.number = number, .minDetectors = 2, .minSamples = 2, .algorithm = 2};
+        db.signatureTable[section][number] = {
+            .number = number, .minDetectors = 2, .minSamples = 2, .algorithm = 2};
 }
 
 void DefaultIntersections(StationDatabase& db) {
@@ -134,14 +154,17 @@ void DefaultIntersections(StationDatabase& db) {
         intersection = {.ifType = kUDPIP, .ifPhysAddress = kEnet0, .udpPort = 161};
         SetNumberedName(intersection.intersectionDescription, "Intersection %02d", number++);
     }
-    std::ranges::fill(db.sensor, SensorRecord{.sensorSourceVolumeFactor = 10, .sensorSourceOccWeighting = 100});
+    std::ranges::fill(
+        db.sensor, SensorRecord{.sensorSourceVolumeFactor = 10, .sensorSourceOccWeighting = 100});
 }
 
 void DefaultActions(StationDatabase& db) {
     for (auto& action : db.actionTable)
         for (uint8_t task = 1; task <= kActionTasks; ++task)
-            action[task - 1] = {
-                .taskNumber = task, .actionEnable = kDisabled, .actionSpecFuncEnable = kDisabled, .adaptiveActionEnable = 1};
+            action[task - 1] = {.taskNumber = task,
+                                .actionEnable = kDisabled,
+                                .actionSpecFuncEnable = kDisabled,
+                                .adaptiveActionEnable = 1};
 }
 
 void DefaultPorts(StationDatabase& db) {
@@ -166,7 +189,8 @@ void DefaultUnit(StationDatabase& db) {
     db.generalSpare[11] = '*';
     std::string_view("COMM_SPARE       ").copy(db.commSpare, sizeof db.commSpare);
     db.commSpare[15] = '*';
-    std::snprintf(db.buildText, sizeof db.buildText, "BUILD %s on %s, %s", "230", "06/01/11", "10:02:22");
+    std::snprintf(db.buildText, sizeof db.buildText, "BUILD %s on %s, %s", "230", "06/01/11",
+                  "10:02:22");
 }
 
 } // namespace
@@ -177,7 +201,8 @@ void FMSdatabaseDefault(Station& s) {
     for (const ReservedRun& run : kOtherRuns) Fill(db, run);
     for (int section = 0; section < kSections; ++section) {
         DefaultSectionControl(db, section);
-        DefaultCommandSlots(db.commandSetup[section], s.work.unit.operatingMode == kAdaptiveOperatingMode);
+        DefaultCommandSlots(db.commandSetup[section],
+                            s.work.unit.operatingMode == kAdaptiveOperatingMode);
         DefaultSectionDetection(db, section);
     }
     DefaultIntersections(db);
@@ -194,8 +219,10 @@ void FMSdatabaseDefault(Station& s) {
 }
 
 void SetAgentDefaults(Station& s) {
-    SetCommunityNames(s.db.communities, s.db.communityLengths, s.communities.admin, s.communities.user);
-    for (DynamicObjectConfig& object : s.db.dynamicObjects.config) object.dynObjConfigStatus = kDynamicEmpty;
+    SetCommunityNames(s.db.communities, s.db.communityLengths, s.communities.admin,
+                      s.communities.user);
+    for (DynamicObjectConfig& object : s.db.dynamicObjects.config)
+        object.dynObjConfigStatus = kDynamicEmpty;
 }
 
 void FMSmsgObjectsDefault(Station& s) {
@@ -213,7 +240,9 @@ void FMSmsgObjectsDefault(Station& s) {
 }
 
 void FMSmsgDefsDefault(Station& s, MessageForm form) {
-    const auto definition = [&](int number) { return DefinitionWriter(s.db.messageDefinition[number - 1]); };
+    const auto definition = [&](int number) {
+        return DefinitionWriter(s.db.messageDefinition[number - 1]);
+    };
     Fill(s.db, kBehindDefinitions);
     Clear(s.db.messageDefinition);
     definition(1).Add(1);

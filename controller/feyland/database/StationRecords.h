@@ -2,15 +2,16 @@
 #include "StoredRecords.h"
 #include <algorithm>
 
-// The records of the station's own tables, as its database file holds them. Any byte may hold any value: whoever uses one as
-// an index checks it first.
+// The records of the station's own tables, as its database file holds them. Any byte may hold any
+// value: whoever uses one as an index checks it first.
 namespace feyland {
 
 using namespace firmware;
 
 constexpr int kSections = 3, kIntersections = 48, kCommandSlots = 12;
 constexpr int kMessageObjects = 28, kMessageDefinitions = 12, kMessageVariables = 24, kRoutes = 4;
-constexpr int kPatterns = 48, kActions = 100, kActionTasks = 3, kScheduleEntries = 95, kDayPlans = 24;
+constexpr int kPatterns = 48, kActions = 100, kActionTasks = 3, kScheduleEntries = 95,
+              kDayPlans = 24;
 constexpr int kSensors = 96, kDetectorGroups = 9, kGroupSensors = 8, kChannels = 6, kLevels = 6;
 constexpr int kSignatures = 24, kSamples = 8;
 constexpr int kHardwarePorts = 6, kSslPositions = 20, kPhases = 8, kPaths = 4, kDetectorLists = 4;
@@ -27,12 +28,16 @@ template <size_t Capacity> struct Counted {
     uint8_t length, octets[Capacity];
 
     ConstBytes Octets() const { return {octets, std::min<size_t>(length, Capacity)}; }
-    std::string_view Text() const { return {reinterpret_cast<const char*>(octets), Octets().size()}; }
+    std::string_view Text() const {
+        return {reinterpret_cast<const char*>(octets), Octets().size()};
+    }
     void SetOctets(ConstBytes content) { // cut to the room, which is filled up with zeros
         *this = {uint8_t(std::min(content.size(), Capacity))};
         std::copy_n(content.begin(), length, octets);
     }
-    void SetText(std::string_view text) { SetOctets({reinterpret_cast<const uint8_t*>(text.data()), text.size()}); }
+    void SetText(std::string_view text) {
+        SetOctets({reinterpret_cast<const uint8_t*>(text.data()), text.size()});
+    }
 };
 
 struct SectionSetup {
@@ -61,7 +66,8 @@ struct CommandSlot {
     uint8_t reserved[4];
 };
 
-// An object of the intersection's controller and the station's object that goes with it, as BER content.
+// An object of the intersection's controller and the station's object that goes with it, as BER
+// content.
 struct MessageObject {
     Counted<21> sslOid, ssmOid;
 };
@@ -75,7 +81,8 @@ struct MessageDefinition {
 };
 
 struct RouteRecord { // its text is too long to stand between the marks: StationDatabase::routeText
-    uint8_t firstByte, secondByte, reserved2[66], firstMark[4], reserved72[116], secondMark[4], reserved192[116];
+    uint8_t firstByte, secondByte, reserved2[66], firstMark[4], reserved72[116], secondMark[4],
+        reserved192[116];
 };
 
 struct ControlMode {
@@ -97,7 +104,8 @@ struct PatternExtension { // a controller's transition limits, in percent; only 
 struct ActionTask {
     uint8_t sectionMask[2]; // highest byte first; bit 0: section 1
     uint8_t taskNumber, spare;
-    uint8_t actionEnable, actionOperation, actionSpecFuncEnable, actionSpecFunct, adaptiveActionEnable;
+    uint8_t actionEnable, actionOperation, actionSpecFuncEnable, actionSpecFunct,
+        adaptiveActionEnable;
     uint8_t reserved;
 };
 
@@ -108,7 +116,8 @@ struct SensorRecord {
 };
 
 struct DetectorGroupRecord {
-    uint8_t groupNumber, detectorGroupMinSensors, detectorGroupMinSamples, detectorGroupDataType, detectorGroupOutputSelect;
+    uint8_t groupNumber, detectorGroupMinSensors, detectorGroupMinSamples, detectorGroupDataType,
+        detectorGroupOutputSelect;
     uint8_t detectorGroupSmoothFactor, detectorGroupUpdatePredictor; // percent
     uint8_t reserved[3];
 };
@@ -187,7 +196,8 @@ struct SslConfig {
     uint8_t maxCycleTime, minCycleTime, detSmooth, detUpPred;
     uint8_t greenUtilDets[kPhases][kDetectorLists], arrivalDets[kPhases][kDetectorLists];
     uint8_t maxGreenBand, minGreenBand;
-    uint8_t coordPhase[kPaths], upstreamInt[kPaths], lagTime[kPaths], maxStartReduce[kPaths], maxStartIncrease[kPaths];
+    uint8_t coordPhase[kPaths], upstreamInt[kPaths], lagTime[kPaths], maxStartReduce[kPaths],
+        maxStartIncrease[kPaths];
     uint8_t pphases[kPaths];
     uint8_t maxUtilization;
     uint8_t reserved[129];

@@ -31,7 +31,8 @@ UnitLayout LayoutOf(StationState& state) {
     return {.frame = state.work.frame,
             .instance = state.instance,
             .display = state.module.display,
-            .queues = {state.module.queues, state.module.buffers, state.module.ports, PutRule::RefuseAboveLimit},
+            .queues = {state.module.queues, state.module.buffers, state.module.ports,
+                       PutRule::RefuseAboveLimit},
             .database = BytesOf(state.database),
             .transaction = BytesOf(state.transaction),
             .transactionRanges = kTransactionRanges,
@@ -41,7 +42,8 @@ UnitLayout LayoutOf(StationState& state) {
             .repeatGroup = {}};
 }
 
-// The computer's time has its own daylight saving already, so the station knows no built-in rule: it needs both months.
+// The computer's time has its own daylight saving already, so the station knows no built-in rule:
+// it needs both months.
 ClockSettings ClockSettingsOf(const DstParameters& dst) {
     return {.globalDaylightSaving = dst.startMon && dst.endMon ? dst.dstEnable : uint8_t(0),
             .gmtOffsetWest = dst.sign,
@@ -118,8 +120,9 @@ void FmsInstance::RunTask(uint8_t body) {
 }
 
 void FmsInstance::DiscardHdlcOutput() {
-    for (const auto& [queue, report] : {std::pair(ASYNC1OUTQUEUE, "<%d>Discarding HDLC data to ASYNC1 queue"),
-                                        std::pair(ASYNC2OUTQUEUE[0], "<%d>Discarding HDLC data to ASYNC2 queue")})
+    for (const auto& [queue, report] :
+         {std::pair(ASYNC1OUTQUEUE, "<%d>Discarding HDLC data to ASYNC1 queue"),
+          std::pair(ASYNC2OUTQUEUE[0], "<%d>Discarding HDLC data to ASYNC2 queue")})
         while (MessageBuffer* message = queues.QueueGet(queue)) {
             SyslogSend(kLogDebug, report);
             queues.Free(message);

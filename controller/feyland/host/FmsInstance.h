@@ -9,8 +9,8 @@ struct OwnedState { // a base, so that the state is there before the frame that 
     StationState state{};
 };
 
-// One emulated field management station, running from the moment it is made. Every firmware routine takes it: `work` and
-// `db` for data, the frame's members for the rest.
+// One emulated field management station, running from the moment it is made. Every firmware routine
+// takes it: `work` and `db` for data, the frame's members for the rest.
 class FmsInstance final : public OwnedState, public EmulatedUnit {
 public:
     // The log must outlive the station.
@@ -30,8 +30,10 @@ public:
     }
     using EmulatedUnit::RequestSave;
 
-    // The format is printf's and begins with "<%d>", which is given the priority. Values are numbers and C texts.
-    template <class... Values> void SyslogSend(int priority, const char* format, const Values&... values) {
+    // The format is printf's and begins with "<%d>", which is given the priority. Values are
+    // numbers and C texts.
+    template <class... Values>
+    void SyslogSend(int priority, const char* format, const Values&... values) {
         if (!Logs(priority)) return;
         char message[512];
         std::snprintf(message, sizeof message, format, priority, Printable(values)...);

@@ -8,7 +8,8 @@ void CopyPortsOnce(const StationDatabase& db, PortSettings& ports) {
     for (size_t port = 0; port < std::size(db.portParms); ++port)
         ports.serialPort[port] = {db.portParms[port].baud, db.portParms[port].fcm};
     Copy(ports.asyncChannel, db.asyncChannel);
-    for (size_t line = 0; line < std::size(db.syncChannel); ++line) ports.syncChannel[line] = {db.syncChannel[line].hardwarePort};
+    for (size_t line = 0; line < std::size(db.syncChannel); ++line)
+        ports.syncChannel[line] = {db.syncChannel[line].hardwarePort};
 }
 
 } // namespace
@@ -22,7 +23,8 @@ void FMSapplySettings(Station& s) {
     unit.operatingMode = db.operatingMode;
 
     DataModule& layer = s.state.module;
-    std::ranges::fill(layer.lineAddresses, DataModule::LineAddresses{db.generalParms.stationID, db.generalParms.masterID});
+    std::ranges::fill(layer.lineAddresses, DataModule::LineAddresses{db.generalParms.stationID,
+                                                                     db.generalParms.masterID});
     layer.groupID = db.generalParms.groupID;
     if (!std::exchange(unit.portsCopied, kOn)) CopyPortsOnce(db, layer.portSettings);
     Copy(layer.portSettings.portFunction, db.portFunction);
@@ -50,7 +52,8 @@ void FMSminuteTimers(Station& s) {
         s.database.DatabaseNoteChange(kLogChanged);
     }
     const std::span timers(unit.minuteTimer);
-    for (uint8_t& timer : timers.first(timers.size() - (timers.back() == kForEver))) CountDown(timer);
+    for (uint8_t& timer : timers.first(timers.size() - (timers.back() == kForEver)))
+        CountDown(timer);
 }
 
 } // namespace feyland

@@ -17,7 +17,8 @@ void CheckMinute(Station& s) {
     s.SyslogSend(kLogInfo, "<%d>Action OID FMScurOID = %d", s.work.sections.timeBase.FMScurOID);
     ExchangeState& exchange = s.work.exchange;
     if (exchange.msgInUse || exchange.msgGotResponse)
-        s.SyslogSend(kLogNotice, "<%d>msgInUse = %d, msgGotResponse = %d", exchange.msgInUse, exchange.msgGotResponse);
+        s.SyslogSend(kLogNotice, "<%d>msgInUse = %d, msgGotResponse = %d", exchange.msgInUse,
+                     exchange.msgGotResponse);
     exchange.msgInUse = exchange.msgGotResponse = 0;
 
     uint32_t& minutesBehind = s.work.unit.minutesBehind;
@@ -25,7 +26,8 @@ void CheckMinute(Station& s) {
         ReportQueuesReady(s);
         minutesBehind = 0;
     } else if (++minutesBehind > 2) {
-        s.SyslogSend(kLogCritical, "<%d>FMS is more than two minutes behind in processing messages");
+        s.SyslogSend(kLogCritical,
+                     "<%d>FMS is more than two minutes behind in processing messages");
     }
 }
 
@@ -66,7 +68,8 @@ void FMSstationTask(Station& s) {
     if (s.work.unit.runActive)
         RunStationLogic(s);
     else
-        TakeMessages(s); // or the agent would hear nothing, and stale requests would be carried out at the next start
+        TakeMessages(s); // or the agent would hear nothing, and stale requests would be carried out
+                         // at the next start
     FMSfileRequest(s);
     s.tasks.TaskComplete();
 }

@@ -16,7 +16,8 @@ std::span<const uint8_t> OctetsOf(std::string_view text) {
 } // namespace
 
 SyslogClient& SyslogClient::OfProcess() {
-    static SyslogClient& client = *new SyslogClient; // a host's threads may step their stations while the process ends
+    static SyslogClient& client =
+        *new SyslogClient; // a host's threads may step their stations while the process ends
     return client;
 }
 
@@ -40,8 +41,8 @@ std::optional<uint8_t> SyslogClient::SyslogOpen() {
 void SyslogClient::Send(firmware::HostTime now, std::string_view message) {
     const auto [year, month, day, hour, minute, second, millisecond] = firmware::CalendarOf(now);
     char stamp[96];
-    std::snprintf(stamp, sizeof stamp, "<14>%d-%02d-%02dT%02d:%02d:%02d.%03d", year, month, day, hour, minute, second,
-                  millisecond);
+    std::snprintf(stamp, sizeof stamp, "<14>%d-%02d-%02dT%02d:%02d:%02d.%03d", year, month, day,
+                  hour, minute, second, millisecond);
     const std::lock_guard hold(lock);
     socket.Send(destination, OctetsOf(stamp));
     socket.Send(destination, OctetsOf(message));

@@ -8,20 +8,30 @@
 namespace feyland {
 
 // Priorities of the user facility; the severity is the priority modulo 8.
-enum LogPriority { kLogAlert = 9, kLogCritical, kLogError, kLogWarning, kLogNotice, kLogInfo, kLogDebug };
+enum LogPriority {
+    kLogAlert = 9,
+    kLogCritical,
+    kLogError,
+    kLogWarning,
+    kLogNotice,
+    kLogInfo,
+    kLogDebug
+};
 
 // Where stations report to. Any thread may call.
 class Syslog {
 public:
-    virtual std::optional<uint8_t> SyslogOpen() = 0; // only its first caller is told a configured level
+    virtual std::optional<uint8_t>
+    SyslogOpen() = 0; // only its first caller is told a configured level
     virtual void Send(firmware::HostTime now, std::string_view message) = 0;
 
 protected:
     ~Syslog() = default;
 };
 
-// Sends a time stamp and the message, as two datagrams, to the host that a line "HOST LEVEL n" of the file names. Without the
-// file that is this computer; with a file that names nobody, nothing is ever sent.
+// Sends a time stamp and the message, as two datagrams, to the host that a line "HOST LEVEL n" of
+// the file names. Without the file that is this computer; with a file that names nobody, nothing is
+// ever sent.
 class SyslogClient final : public Syslog {
 public:
     static SyslogClient& OfProcess();

@@ -21,7 +21,8 @@ constexpr std::pair<int, TaskRecord> kArmedEveryTenth[] = {
 };
 
 constexpr TaskTables InitTaskTables() {
-    TaskTables tables{.level1Tasks = {Ready(kAgentTask)}, .level3Tasks = {Ready(kPanelTask), {}, {}, Ready(kPanelTask)}};
+    TaskTables tables{.level1Tasks = {Ready(kAgentTask)},
+                      .level3Tasks = {Ready(kPanelTask), {}, {}, Ready(kPanelTask)}};
     for (const auto& [slot, record] : kMainSlots) tables.level2Tasks[slot] = record;
     return tables;
 }
@@ -43,7 +44,8 @@ void SecondPassed(Station& s) {
     CountDown(s.frame.panel.prefixSeconds);
     CountDown(s.work.unit.changeTimer);
     if (s.database.SaveIsDue()) {
-        if (s.queues[FreeQueue].count) s.SyslogSend(kLogDebug, "<%d>writing to database %s", s.database.FileName().c_str());
+        if (s.queues[FreeQueue].count)
+            s.SyslogSend(kLogDebug, "<%d>writing to database %s", s.database.FileName().c_str());
         s.RequestSave();
     }
     s.frame.runTenths = 10;

@@ -3,7 +3,14 @@
 
 namespace feyland {
 
-enum TaskId : uint8_t { kTenthTask = kFirstUnitTask, kAgentTask, kStationTask, kSettingsTask, kMinuteTimerTask, kPanelTask };
+enum TaskId : uint8_t {
+    kTenthTask = kFirstUnitTask,
+    kAgentTask,
+    kStationTask,
+    kSettingsTask,
+    kMinuteTimerTask,
+    kPanelTask
+};
 
 extern const TaskTables kTaskTables;
 

@@ -49,7 +49,8 @@ int Cfms::TOLVARgetData(int, int code, int index, int, int, int, unsigned) {
 }
 
 int Cfms::TOLVARsetData(int, int code, int index1, int index2, int, int, unsigned value) {
-    return HostCall(instance.get(), [&](Station& s) { return s.SetData(code, index1, index2, value); });
+    return HostCall(instance.get(),
+                    [&](Station& s) { return s.SetData(code, index1, index2, value); });
 }
 
 int Cfms::TOLVARgetStruct(int, int, void*, int) {

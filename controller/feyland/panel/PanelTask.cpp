@@ -8,7 +8,8 @@ namespace {
 
 class StationPanel final : public PanelEngine {
 public:
-    explicit StationPanel(Station& s) : PanelEngine(s, s.work.panel.engine, StationScreens()), s(s) {}
+    explicit StationPanel(Station& s)
+        : PanelEngine(s, s.work.panel.engine, StationScreens()), s(s) {}
 
 private:
     uint16_t FirstMenu() const override {
@@ -60,7 +61,8 @@ bool ResetCommStatus(PanelEngine& panel) {
         s.work.sections.counters[intersection] = {};
         s.work.sections.intersection[intersection].commStatus = kNotAttempted;
         if (const int section = SectionOf(s, intersection); section != kNoSection)
-            for (const auto slot : {kTimeSlot, kStatusSlot, kDetectorSlot}) FMStriggerCommand(s, section, slot);
+            for (const auto slot : {kTimeSlot, kStatusSlot, kDetectorSlot})
+                FMStriggerCommand(s, section, slot);
     }
     return true;
 }

@@ -7,7 +7,8 @@ namespace {
 void TieToRecord(PanelScreen& screen) {
     for (PanelPage& page : screen.pages) {
         if (page.heading.empty()) continue;
-        if (const size_t column = page.heading[0].labels[0].text.find("##"); column != std::string::npos) {
+        if (const size_t column = page.heading[0].labels[0].text.find("##");
+            column != std::string::npos) {
             AddToLine(page.heading[0], int(column) + 2, HeadingText(3));
             screen.onEntry = RestoreRecordIndex;
         }
@@ -15,25 +16,31 @@ void TieToRecord(PanelScreen& screen) {
 }
 
 void AddMainMenus(Screens& screens) {
-    screens[kIdentificationScreen] =
-        Notice("Bellweir Field Management Station", {"", "", "", "Version: 1.48.0A", "Modules: Master"});
+    screens[kIdentificationScreen] = Notice("Bellweir Field Management Station",
+                                            {"", "", "", "Version: 1.48.0A", "Modules: Master"});
     screens[kIdentificationScreen].pages[0].lines[3].labels.push_back({20, "Build 2290"});
     screens[kReservedScreen] = ReservedScreen();
-    screens[kMainMenu] = Menu(
-        "Main Menu", {"1.SSM        4.Scheduler 7.Status", "2.Intersect  5.Sensors   8.Utils", "3.SSMAction  6.Comm      9.More"},
-        {kSsmPrompt, kIntersectionSetup, kActionPrompt, kSchedulerMenu, kSensorMenu, kCommunicationMenu, kStatusMenu,
-         kUtilityMenu, kMoreMenu});
-    screens[kMoreMenu] = Menu("Main Menu - more", {"1.AdaptiveSSM", "2.AdaptiveSSL"}, {kAdaptiveSsmPrompt, kAdaptiveSslPrompt});
-    screens[kAdaptiveMainMenu] = Menu(
-        "Main Menu", {"1.AdaptiveSSM 4.Scheduler 7.Status", "2.AdaptiveSSL 5.SSMAction 8.Login,Utils", "3.Intersect   6.Comm"},
-        {kAdaptiveSsmPrompt, kAdaptiveSslPrompt, kIntersectionSetup, kSchedulerMenu, kActionPrompt, kCommunicationMenu,
-         kStatusMenu, kUtilityMenu});
+    screens[kMainMenu] =
+        Menu("Main Menu",
+             {"1.SSM        4.Scheduler 7.Status", "2.Intersect  5.Sensors   8.Utils",
+              "3.SSMAction  6.Comm      9.More"},
+             {kSsmPrompt, kIntersectionSetup, kActionPrompt, kSchedulerMenu, kSensorMenu,
+              kCommunicationMenu, kStatusMenu, kUtilityMenu, kMoreMenu});
+    screens[kMoreMenu] = Menu("Main Menu - more", {"1.AdaptiveSSM", "2.AdaptiveSSL"},
+                              {kAdaptiveSsmPrompt, kAdaptiveSslPrompt});
+    screens[kAdaptiveMainMenu] =
+        Menu("Main Menu",
+             {"1.AdaptiveSSM 4.Scheduler 7.Status", "2.AdaptiveSSL 5.SSMAction 8.Login,Utils",
+              "3.Intersect   6.Comm"},
+             {kAdaptiveSsmPrompt, kAdaptiveSslPrompt, kIntersectionSetup, kSchedulerMenu,
+              kActionPrompt, kCommunicationMenu, kStatusMenu, kUtilityMenu});
 }
 
 PanelContent MakeStationContent() {
     Screens screens(kScreenCount);
-    for (auto add : {AddMainMenus, AddSectionScreens, AddSensorScreens, AddAdaptiveScreens, AddSchedulerScreens,
-                     AddCommunicationScreens, AddStatusScreens, AddUtilityScreens})
+    for (auto add :
+         {AddMainMenus, AddSectionScreens, AddSensorScreens, AddAdaptiveScreens,
+          AddSchedulerScreens, AddCommunicationScreens, AddStatusScreens, AddUtilityScreens})
         add(screens);
     std::ranges::for_each(screens, TieToRecord);
     PanelContent content = MakeContent(std::move(screens));
@@ -43,7 +50,9 @@ PanelContent MakeStationContent() {
 }
 
 Field PlainField(const Element& element) {
-    if (!element.names) return Number(element.datum, element.maximum, element.minimum).Plus(uint8_t(-element.addend));
+    if (!element.names)
+        return Number(element.datum, element.maximum, element.minimum)
+            .Plus(uint8_t(-element.addend));
     if (element.numbering != Numbering::Bit) return Choice(element.datum, element.names);
     if (element.count == 1) return Bit(element.datum, element.firstBit - 1);
     const int lowestByte = element.kind == ValueKind::NetworkMask ? element.datum.size - 1 : 0;
@@ -53,7 +62,8 @@ Field PlainField(const Element& element) {
 std::vector<int> WordEnds(std::string_view text) {
     std::vector<int> ends;
     for (size_t at = 0; at < text.size(); ++at)
-        if (text[at] != ' ' && (at + 1 == text.size() || text[at + 1] == ' ')) ends.push_back(int(at));
+        if (text[at] != ' ' && (at + 1 == text.size() || text[at + 1] == ' '))
+            ends.push_back(int(at));
     return ends;
 }
 
@@ -85,7 +95,8 @@ Records RecordsOf(const Table& table, Index index) {
 
 void AddToLine(PanelLine& line, const Column& column) {
     for (int copy = 0; copy < column.count; ++copy)
-        AddToLine(line, column.last + copy * column.step, column.field.Moved(copy * column.stride, copy));
+        AddToLine(line, column.last + copy * column.step,
+                  column.field.Moved(copy * column.stride, copy));
 }
 
 PanelLine LineWith(std::string_view text, std::initializer_list<Column> columns) {
@@ -94,20 +105,23 @@ PanelLine LineWith(std::string_view text, std::initializer_list<Column> columns)
     return line;
 }
 
-Screen Listing(const char* title, const char* headings, Records records, const std::vector<Field>& fields) {
+Screen Listing(const char* title, const char* headings, Records records,
+               const std::vector<Field>& fields) {
     const std::vector<int> ends = WordEnds(headings);
     std::vector<PanelLine> lines;
     for (int record = 0; record < records.count; ++record) {
         PanelLine& line = lines.emplace_back(Line(PanelText::Of("%*d", ends[0] + 1, record + 1)));
         for (size_t field = 0; field < fields.size(); ++field)
-            AddToLine(line, ends.at(field + 1), fields[field].Moved(record * records.stride, record));
+            AddToLine(line, ends.at(field + 1),
+                      fields[field].Moved(record * records.stride, record));
     }
     Screen screen = Lines(title ? title : headings, std::move(lines)).Markers(ends[0] + 1);
     return title ? std::move(screen).Subtitle(Line(headings)) : std::move(screen);
 }
 
 Screen Named(ValueNameList names, Screen screen) {
-    for (int number = 0; PanelLine & line : screen.pages[0].lines) line.labels[0].text = ChoiceText(names, number++);
+    for (int number = 0; PanelLine & line : screen.pages[0].lines)
+        line.labels[0].text = ChoiceText(names, number++);
     return screen;
 }
 

@@ -108,16 +108,17 @@ void AddCommunicationScreens(Screens& screens);
 void AddStatusScreens(Screens& screens);
 void AddUtilityScreens(Screens& screens);
 
-// An element of a table as a field, with the table's place, range and names. Of a table that has a file for each record it is
-// that of the record which the operator has chosen.
+// An element of a table as a field, with the table's place, range and names. Of a table that has a
+// file for each record it is that of the record which the operator has chosen.
 Field FieldOf(const Table& table, std::string_view name);
 Field FieldOf(const Table& table, const Element& element);
 Field Per(size_t recordSize, Field field); // the same for what no file carries
 Records RecordsOf(const Table& table, Index index);
 
-// A record to a line. Each word of `headings` ends above a field, from the left; the first above the record's number or name.
-// A title, where there is one, stands above the headings.
-Screen Listing(const char* title, const char* headings, Records records, const std::vector<Field>& fields);
+// A record to a line. Each word of `headings` ends above a field, from the left; the first above
+// the record's number or name. A title, where there is one, stands above the headings.
+Screen Listing(const char* title, const char* headings, Records records,
+               const std::vector<Field>& fields);
 Screen Named(ValueNameList names, Screen screen); // its lines, in place of their numbers
 
 // Fields that a loop puts on a line, by their columns.
@@ -129,7 +130,8 @@ struct Column {
 void AddToLine(PanelLine& line, const Column& column);
 PanelLine LineWith(std::string_view text, std::initializer_list<Column> columns);
 void AddAddress(PanelLine& line, int firstColumn, Field firstOctet, int stride);
-void AddAddressNumber(PanelLine& line, int firstColumn, const Field& number); // stored with its last octet first
+void AddAddressNumber(PanelLine& line, int firstColumn,
+                      const Field& number); // stored with its last octet first
 
 PanelText ClockText(PanelEngine& panel, int); // 21 columns
 

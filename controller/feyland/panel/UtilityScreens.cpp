@@ -38,21 +38,32 @@ bool OpenInitWarning(PanelEngine& panel) {
 
 void AddDatabaseScreens(Screens& screens) {
     const Field preset = FieldOf(LoadDatabaseTable(), "database");
-    screens[kPresetSelection] = Lines("Initialize Database", {PresetLine(preset.OpenToAll().After(OpenInitWarning))});
+    screens[kPresetSelection] =
+        Lines("Initialize Database", {PresetLine(preset.OpenToAll().After(OpenInitWarning))});
     screens[kPresetWarning] = PresetWarning("Initialize Database", preset, StationInitDatabase);
-    screens[kBackupWarning] =
-        Confirmation("Backup Database", {"WARNING: The current backup will", "be overwritten."}, BackupDatabase);
-    screens[kRestoreWarning] =
-        Confirmation("Restore Database", {"WARNING: The database will", "be overwritten."}, RestoreDatabase);
+    screens[kBackupWarning] = Confirmation(
+        "Backup Database", {"WARNING: The current backup will", "be overwritten."}, BackupDatabase);
+    screens[kRestoreWarning] = Confirmation(
+        "Restore Database", {"WARNING: The database will", "be overwritten."}, RestoreDatabase);
 
     constexpr const char *kFirstLine = "1.Unit Data 4.Control    7.Aux Table",
                          *kSecondLine = "2.Int/Sect  5.TimeBase   8.Signature Tab";
-    const Target exportSections{0, Export<ExportSectionFiles>}, importSections{0, Import<ImportSectionFiles>};
+    const Target exportSections{0, Export<ExportSectionFiles>},
+        importSections{0, Import<ImportSectionFiles>};
     screens[kExportMenu] =
         Menu("Export Data", {kFirstLine, kSecondLine, "3.Messages  6.COS Table  9.Export All"},
-             {0, exportSections, 0, {0, Export<ExportControlFiles>}, 0, {0, Export<ExportLevelFiles>}, 0, 0, exportSections});
-    screens[kImportMenu] = Menu("Import Data", {kFirstLine, kSecondLine, "3.Messages  6.COS Table  9.Import All"},
-                                {0, importSections, 0, {0, Import<ImportControlFiles>}, 0, 0, 0, 0, importSections});
+             {0,
+              exportSections,
+              0,
+              {0, Export<ExportControlFiles>},
+              0,
+              {0, Export<ExportLevelFiles>},
+              0,
+              0,
+              exportSections});
+    screens[kImportMenu] =
+        Menu("Import Data", {kFirstLine, kSecondLine, "3.Messages  6.COS Table  9.Import All"},
+             {0, importSections, 0, {0, Import<ImportControlFiles>}, 0, 0, 0, 0, importSections});
 }
 
 } // namespace
@@ -60,7 +71,8 @@ void AddDatabaseScreens(Screens& screens) {
 void AddUtilityScreens(Screens& screens) {
     screens[kUtilityMenu] =
         Menu("Login and Utilities",
-             {"1.Login      4.Init DBase  7.Export Data", "2.SetAccess  5.Backup      8.Import Data", "3.Unit Parms 6.Restore"},
+             {"1.Login      4.Init DBase  7.Export Data",
+              "2.SetAccess  5.Backup      8.Import Data", "3.Unit Parms 6.Restore"},
              {{kLogin, StartLogin},
               {kAccessCodes, OpenAccessCodes},
               kUnitParms,

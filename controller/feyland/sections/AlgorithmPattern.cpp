@@ -26,15 +26,18 @@ void LevelsToPattern(Station& s, int section, Levels levels) {
     SectionStatus& status = s.work.sections.status[section];
     LevelOutput chosen{};
     if (IsLevel(levels.cycle) && IsLevel(levels.offset) && IsLevel(levels.split))
-        chosen = s.db.levelsToOutput[section][levels.cycle - 1][levels.offset - 1][levels.split - 1];
+        chosen =
+            s.db.levelsToOutput[section][levels.cycle - 1][levels.offset - 1][levels.split - 1];
     const uint8_t algorithm = s.db.algorithm[section].sectionAlgorithm;
     if (algorithm == kThresholdAlgorithm) {
         status.algorithmPattern = chosen.pattern;
         status.algorithmSpecFunct = chosen.specFunct;
     }
-    s.SyslogSend(kLogNotice, "<%d>Algorithm Pattern  = %d, sf = %x", chosen.pattern, chosen.specFunct);
+    s.SyslogSend(kLogNotice, "<%d>Algorithm Pattern  = %d, sf = %x", chosen.pattern,
+                 chosen.specFunct);
     uint8_t& sent = s.work.sections.control[section].sentAlgorithmPattern;
-    if (algorithm == kAdaptiveAlgorithm && std::exchange(sent, status.algorithmPattern) != status.algorithmPattern)
+    if (algorithm == kAdaptiveAlgorithm &&
+        std::exchange(sent, status.algorithmPattern) != status.algorithmPattern)
         FMStriggerCommand(s, section, kAdaptiveCommandSlot);
 }
 
@@ -43,7 +46,8 @@ bool PeriodIsOver(Station& s, int section) {
     const uint16_t ownPeriod = s.db.algorithm[section].sectionAlgorithmPeriod;
     const uint32_t period = ownPeriod ? ownPeriod : uint16_t(s.db.ssmVolOccPeriod[section]);
     if (++control.algorithmSeconds < period && control.algorithmRequest != 1) return false;
-    control.algorithmSeconds = control.algorithmRequest = 0; // before the run, which may ask for the next
+    control.algorithmSeconds = control.algorithmRequest =
+        0; // before the run, which may ask for the next
     return true;
 }
 
@@ -59,17 +63,22 @@ uint8_t SelectAlgorithmPattern(Station& s, int section) {
                       {kOccupancyChannel, s.db.occupancyLevels[section], kByOccupancy},
                       {kNonArterialChannel, s.db.nonArterialLevels[section], kByNonArterial}};
     for (const auto& [channel, table, result] : overriding) {
-        if (!IsLevel(level[channel]) || s.db.channelInputs[section][channel].input1 == kNoGroup) continue;
+        if (!IsLevel(level[channel]) || s.db.channelInputs[section][channel].input1 == kNoGroup)
+            continue;
         const LevelEntry& entry = table[level[channel] - 1];
-        LevelsToPattern(s, section, {.cycle = entry.cycleLevel, .offset = entry.offsetLevel, .split = entry.splitLevel});
+        LevelsToPattern(
+            s, section,
+            {.cycle = entry.cycleLevel, .offset = entry.offsetLevel, .split = entry.splitLevel});
         return result;
     }
     if (level[kCycleChannel] == 0) {
-        s.work.sections.status[section].algorithmPattern = s.work.sections.status[section].algorithmSpecFunct = 0;
+        s.work.sections.status[section].algorithmPattern =
+            s.work.sections.status[section].algorithmSpecFunct = 0;
         return kNothingChosen;
     }
     LevelsToPattern(s, section,
-                    {level[kCycleChannel], std::max<int>(level[kOffsetChannel], 1), std::max<int>(level[kSplitChannel], 1)});
+                    {level[kCycleChannel], std::max<int>(level[kOffsetChannel], 1),
+                     std::max<int>(level[kSplitChannel], 1)});
     return kByLevels;
 }
 

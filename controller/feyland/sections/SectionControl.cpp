@@ -6,14 +6,16 @@
 namespace feyland {
 namespace {
 
-constexpr const char* kModeNames[] = {"trans", "other", "timebaseRevert", "algorithm", "timebase", "central", "manual", "failed"};
+constexpr const char* kModeNames[] = {"trans",    "other",   "timebaseRevert", "algorithm",
+                                      "timebase", "central", "manual",         "failed"};
 
 // One section's turn in a second.
 class SectionUpdate {
 public:
     SectionUpdate(Station& s, int section)
-        : s(s), section(section), settings(s.db.controlMode[section]), status(s.work.sections.status[section]),
-          timers(s.work.sections.timers[section]), secondOfDay(s.work.sections.time.secondOfDay) {}
+        : s(s), section(section), settings(s.db.controlMode[section]),
+          status(s.work.sections.status[section]), timers(s.work.sections.timers[section]),
+          secondOfDay(s.work.sections.time.secondOfDay) {}
 
     void Run(uint8_t action) {
         const uint8_t mode = FMSsectionMode(action);
@@ -37,9 +39,11 @@ private:
     }
 
     uint8_t CommandManually() {
-        const uint8_t specFunct = settings.manualSpecFunctEnable == kEnabled ? settings.manualSpecFunct : 0;
+        const uint8_t specFunct =
+            settings.manualSpecFunctEnable == kEnabled ? settings.manualSpecFunct : 0;
         FMSsectionCommand(settings.manualOperation, specFunct, kModeManual);
-        if (FMSminuteDue(s)) s.SyslogSend(kLogInfo, "<%d>Operation mode section %d is 'manual'", section + 1);
+        if (FMSminuteDue(s))
+            s.SyslogSend(kLogInfo, "<%d>Operation mode section %d is 'manual'", section + 1);
         return kModeManual;
     }
 
@@ -48,8 +52,10 @@ private:
             settings.centralOperationEnable = settings.centralSpecFunctEnable = kDisabled;
             return kModeTransition;
         }
-        const uint8_t specFunct = settings.centralSpecFunctEnable == kEnabled ? settings.centralSpecFunct : 0;
-        if (FMSminuteDue(s)) s.SyslogSend(kLogInfo, "<%d>Operation mode section %d is 'central'", section + 1);
+        const uint8_t specFunct =
+            settings.centralSpecFunctEnable == kEnabled ? settings.centralSpecFunct : 0;
+        if (FMSminuteDue(s))
+            s.SyslogSend(kLogInfo, "<%d>Operation mode section %d is 'central'", section + 1);
         FMSsectionCommand(settings.centralOperation, specFunct, kModeCentral);
         return kModeCentral;
     }
@@ -78,7 +84,8 @@ private:
     }
 
     void FMSsectionCommand(uint8_t pattern, uint8_t specFunct, SectionMode mode) {
-        status.sectionMode = timers.patternFailSeconds > settings.intersectionFailTime ? kModeFailed : mode;
+        status.sectionMode =
+            timers.patternFailSeconds > settings.intersectionFailTime ? kModeFailed : mode;
         const bool newPattern = std::exchange(status.commandedPattern, pattern) != pattern;
         const bool newSpecFunct = std::exchange(status.commandedSpecFunct, specFunct) != specFunct;
         const bool newMode = std::exchange(timers.lastLoggedMode, mode) != mode;
@@ -90,7 +97,8 @@ private:
             FMStriggerCommand(s, section, kSpecFunctSlot);
             s.SyslogSend(kLogInfo, "<%d>Section %02d SF %02x", section + 1, specFunct);
         }
-        if (newMode) s.SyslogSend(kLogInfo, "<%d>Section %02d Mode %s", section + 1, kModeNames[mode]);
+        if (newMode)
+            s.SyslogSend(kLogInfo, "<%d>Section %02d Mode %s", section + 1, kModeNames[mode]);
         if ((newPattern || newSpecFunct || newMode) && settings.ssmSystemSyncControlEnable)
             FMStriggerCommand(s, section, kSyncSlot);
     }
@@ -98,11 +106,14 @@ private:
     void SupervisePattern(uint8_t mode) {
         const bool failed = FMScheckPattern(s, section, status.commandedPattern);
         FMStriggerCommand(s, section, kPatternSlot);
-        timers.patternFailSeconds = failed ? uint16_t(std::min(timers.patternFailSeconds + 60, 0xFFFF)) : 0;
+        timers.patternFailSeconds =
+            failed ? uint16_t(std::min(timers.patternFailSeconds + 60, 0xFFFF)) : 0;
         status.sectionMode = mode;
         if (!failed) return;
-        status.sectionMode = timers.patternFailSeconds < settings.intersectionFailTime ? kModeOther : kModeFailed;
-        s.SyslogSend(kLogInfo, "<%d>Output failed for section %d, %02d:%02d", section + 1, Hour(), Minute());
+        status.sectionMode =
+            timers.patternFailSeconds < settings.intersectionFailTime ? kModeOther : kModeFailed;
+        s.SyslogSend(kLogInfo, "<%d>Output failed for section %d, %02d:%02d", section + 1, Hour(),
+                     Minute());
     }
 
     void SuperviseSpecFunct(uint8_t mode) {
@@ -110,18 +121,21 @@ private:
         if (!FMScheckSpecFunct(s, section, status.commandedSpecFunct)) return;
         FMStriggerCommand(s, section, kSpecFunctSlot);
         status.specFunctMode = kModeFailed;
-        s.SyslogSend(kLogInfo, "<%d>SF failed for section %d, %02d:%02d", section + 1, Hour(), Minute());
+        s.SyslogSend(kLogInfo, "<%d>SF failed for section %d, %02d:%02d", section + 1, Hour(),
+                     Minute());
     }
 
     void KeepSync(int cycle) {
         if (cycle != 0) status.cycleTimer = uint8_t((secondOfDay + s.db.reSync * 60u) % cycle);
-        if (std::exchange(s.work.sections.control[section].syncRequest, 0)) FMStriggerCommand(s, section, kSyncSlot);
+        if (std::exchange(s.work.sections.control[section].syncRequest, 0))
+            FMStriggerCommand(s, section, kSyncSlot);
     }
 
     void ResyncDaily() {
         status.cycleTimer = kSyncOff;
         if (!SecondOfDayReached(s, s.db.reSync * 60u)) return;
-        if (s.db.sectionSetup[section].sectionAddress != 0) FMStriggerCommand(s, section, kSyncSlot);
+        if (s.db.sectionSetup[section].sectionAddress != 0)
+            FMStriggerCommand(s, section, kSyncSlot);
         s.SyslogSend(kLogInfo, "<%d>System Re-Sync %02d:%02d", Hour(), Minute());
     }
 
@@ -161,7 +175,8 @@ void FMSruntimeReset(Station& s) {
     SectionState& sections = s.work.sections;
     ResetSectionStatus(s);
     for (SectionControl& control : sections.control) control.algorithmSeconds = 0;
-    for (IntersectionStatus& status : sections.intersection) ResetIntersectionStatus(status, kNotAttempted);
+    for (IntersectionStatus& status : sections.intersection)
+        ResetIntersectionStatus(status, kNotAttempted);
     for (IntersectionCounters& counters : sections.counters) counters.silenceSeconds = 0;
     std::ranges::fill(sections.msgDefStatus, kDefinitionInUse);
     ResetExchange(s);
@@ -180,12 +195,14 @@ void FMSstatusSnapshot(Station& s) {
     StatusSnapshot& snapshot = s.work.sections.snapshot;
     Copy(snapshot.section, s.work.sections.status);
     std::ranges::transform(s.work.sensors.sample, snapshot.sensor, [](const SensorSample& sample) {
-        return StatusSnapshot::Sensor{sample.sensorVolume, sample.sensorOccupancy, sample.sensorStatus};
+        return StatusSnapshot::Sensor{sample.sensorVolume, sample.sensorOccupancy,
+                                      sample.sensorStatus};
     });
 }
 
 int CycleLengthOf(const Station& s, int section, int pattern) {
-    return pattern >= 1 && pattern <= kPatterns ? s.db.pattern[section][pattern - 1].patternLength : 0;
+    return pattern >= 1 && pattern <= kPatterns ? s.db.pattern[section][pattern - 1].patternLength
+                                                : 0;
 }
 
 void FMStriggerCommand(Station& s, int section, CommandSlotNumber slot) {

@@ -18,12 +18,14 @@ bool FollowsInSequence(int sequence, int last) {
 }
 
 bool HasExpectedPeriod(Station& s, int sensor) {
-    const int intersection = s.db.sensor[sensor].sensorSourceIntersection, section = SectionOf(s, intersection - 1);
+    const int intersection = s.db.sensor[sensor].sensorSourceIntersection,
+              section = SectionOf(s, intersection - 1);
     if (section == kNoSection) return false;
-    const int expected = s.db.ssmVolOccPeriod[section], reported = s.work.sensors.sample[sensor].sensorPeriod;
+    const int expected = s.db.ssmVolOccPeriod[section],
+              reported = s.work.sensors.sample[sensor].sensorPeriod;
     if (reported != expected)
-        s.SyslogSend(kLogNotice, "<%d>A Int %d sensor %d period mismatch (%d != %d)!", intersection, sensor + 1, expected,
-                     reported);
+        s.SyslogSend(kLogNotice, "<%d>A Int %d sensor %d period mismatch (%d != %d)!", intersection,
+                     sensor + 1, expected, reported);
     return reported == expected;
 }
 
@@ -40,17 +42,18 @@ bool Normalise(Station& s, int sensor) {
     sample.sensorStatus = kSampleAccepted;
     const int divisor = source.sensorSourceVolumeFactor * sample.sensorPeriod;
     if (divisor == 0) {
-        s.SyslogSend(kLogNotice, "<%d>VolumeFactor %d or VOPeriod %d is zero!", source.sensorSourceVolumeFactor,
-                     sample.sensorPeriod);
+        s.SyslogSend(kLogNotice, "<%d>VolumeFactor %d or VOPeriod %d is zero!",
+                     source.sensorSourceVolumeFactor, sample.sensorPeriod);
         return false;
     }
     const int volume = sample.sensorVolume * 3600 / divisor;
     if (volume > 255)
-        s.SyslogSend(kLogNotice, "<%d>Normalized Volume exceeded: Int=%d Sen=%d Vol=%d!", source.sensorSourceIntersection, sensor,
-                     volume);
+        s.SyslogSend(kLogNotice, "<%d>Normalized Volume exceeded: Int=%d Sen=%d Vol=%d!",
+                     source.sensorSourceIntersection, sensor, volume);
     sample.sensorNormVolume = uint8_t(std::min(volume, 255));
     sample.sensorOccPercent = sample.sensorOccupancy / 2;
-    sample.sensorOccWeighted = uint8_t(sample.sensorOccPercent * source.sensorSourceOccWeighting / 100);
+    sample.sensorOccWeighted =
+        uint8_t(sample.sensorOccPercent * source.sensorSourceOccWeighting / 100);
     return true;
 }
 
@@ -71,8 +74,8 @@ void FMSsensorUpdate(Station& s) {
         const int last = std::exchange(freshness.sensorLastSequence, sample.sensorSequence);
         if (sample.sensorSequence == last) continue;
         sample.sensorStatus = kNoUsableSample;
-        FMSsensorFresh(freshness,
-                       FollowsInSequence(sample.sensorSequence, last) && HasExpectedPeriod(s, sensor) && Normalise(s, sensor));
+        FMSsensorFresh(freshness, FollowsInSequence(sample.sensorSequence, last) &&
+                                      HasExpectedPeriod(s, sensor) && Normalise(s, sensor));
     }
 }
 

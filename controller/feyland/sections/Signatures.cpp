@@ -22,7 +22,8 @@ Samples SamplesOf(const Station& s, int section) {
         if (sensor >= kSensors) continue;
         const SensorSample& sample = s.work.sensors.sample[sensor];
         samples[at] = {sample.sensorNormVolume + sample.sensorOccPercent,
-                       s.work.sensors.freshness[sensor].sensorStaleCount < kStaleSamplesOfFailedSensor};
+                       s.work.sensors.freshness[sensor].sensorStaleCount <
+                           kStaleSamplesOfFailedSensor};
     }
     return samples;
 }
@@ -38,12 +39,15 @@ int Score(const Station& s, int section, int signature, const Samples& samples) 
     for (int at = 0; at < kSamples; ++at) {
         if (!samples[at].counts) continue;
         const int64_t weight = s.db.signatureWeights[section][signature][at].weight;
-        const int64_t difference = (Expected(s, section, signature, at) - samples[at].value) * weight;
+        const int64_t difference =
+            (Expected(s, section, signature, at) - samples[at].value) * weight;
         sum += difference;
         squares += difference * difference;
     }
     const uint8_t scoring = s.db.signatureTable[section][signature].algorithm;
-    const int64_t score = scoring == kSquaredDifferences ? squares : scoring == kDifferenceOfSums ? std::abs(sum) : 0;
+    const int64_t score = scoring == kSquaredDifferences ? squares
+                          : scoring == kDifferenceOfSums ? std::abs(sum)
+                                                         : 0;
     return int(std::min<int64_t>(score, kNoMatch));
 }
 
@@ -57,7 +61,8 @@ template <class ValueOfSample> LogText<64> RowOf(ValueOfSample valueOf) {
 void LogMismatch(Station& s, int section, const Samples& samples) {
     s.SyslogSend(kLogDebug, "<%d>Signature for this section did not match");
     s.SyslogSend(kLogDebug, "<%d>===============detectors================");
-    s.SyslogSend(kLogDebug, "<%d><Samples    %s", RowOf([&](int at) { return samples[at].value; }).text);
+    s.SyslogSend(kLogDebug, "<%d><Samples    %s",
+                 RowOf([&](int at) { return samples[at].value; }).text);
     for (int signature = 0; signature < kSignatures; ++signature)
         s.SyslogSend(kLogDebug, "<%d><Signatures %s <Signatures",
                      RowOf([&](int at) { return Expected(s, section, signature, at); }).text);
@@ -73,7 +78,8 @@ void MatchSignatures(Station& s, int section) {
     for (int signature = 0; signature < kSignatures; ++signature) {
         const SignatureRecord& record = s.db.signatureTable[section][signature];
         if (count < record.minSamples) {
-            s.SyslogSend(kLogNotice, "<%d>Not enough detectors (%d) for this section %d", count, section);
+            s.SyslogSend(kLogNotice, "<%d>Not enough detectors (%d) for this section %d", count,
+                         section);
         } else if (const int score = Score(s, section, signature, samples); score < bestScore) {
             bestScore = score;
             result = {record.patternOut, record.specFunctOut, uint8_t(record.number + 1)};

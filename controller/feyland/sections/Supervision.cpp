@@ -12,15 +12,19 @@ bool MismatchIsLogged(uint32_t& logs) {
 void SumUpAlarms(Station& s, int intersection) {
     IntersectionStatus& status = s.work.sections.intersection[intersection];
     status.almStat = uint8_t((status.unitAlarmStatus2 >= 32) + status.unitAlarmStatus1 / 64);
-    if (status.almStat) s.SyslogSend(kLogNotice, "<%d>Intersection %02d almStat is %02x", intersection + 1, status.almStat);
+    if (status.almStat)
+        s.SyslogSend(kLogNotice, "<%d>Intersection %02d almStat is %02x", intersection + 1,
+                     status.almStat);
 }
 
-// Silent for the fail time it is off-line and left alone; after as long again it gets one more poll.
+// Silent for the fail time it is off-line and left alone; after as long again it gets one more
+// poll.
 void WatchSilence(Station& s, int intersection, int section) {
     IntersectionStatus& status = s.work.sections.intersection[intersection];
     int32_t& silence = s.work.sections.counters[intersection].silenceSeconds;
     const int failTime = s.db.controlMode[section].intersectionFailTime;
-    const int step = int(PeriodOfClass(s.db.commandSetup[section][kDetectorSlot - 1].commandFrequency));
+    const int step =
+        int(PeriodOfClass(s.db.commandSetup[section][kDetectorSlot - 1].commandFrequency));
     if (silence >= failTime) {
         if (status.commStatus == kResponded || status.commStatus == kRequestOutstanding)
             s.SyslogSend(kLogNotice, "<%d>Intersection %02d off-line", intersection + 1);
@@ -45,12 +49,13 @@ bool FMScheckPattern(Station& s, int section, uint8_t pattern) {
         if (reported == pattern) {
             ++matching;
             logs = 0;
-            s.SyslogSend(kLogInfo, "<%d>Intersection %02d pattern match (ssm %d == ssl %d)", intersection + 1, pattern, reported);
+            s.SyslogSend(kLogInfo, "<%d>Intersection %02d pattern match (ssm %d == ssl %d)",
+                         intersection + 1, pattern, reported);
         } else {
             ++bad;
             if (MismatchIsLogged(logs))
-                s.SyslogSend(kLogNotice, "<%d>Intersection %02d bad pattern (ssm %d, ssl %d)", intersection + 1, pattern,
-                             reported);
+                s.SyslogSend(kLogNotice, "<%d>Intersection %02d bad pattern (ssm %d, ssl %d)",
+                             intersection + 1, pattern, reported);
         }
         SumUpAlarms(s, intersection);
     }
@@ -67,7 +72,8 @@ bool FMScheckSpecFunct(Station& s, int section, uint8_t specFunct) {
             ++matching;
             logs = 0;
         } else if (MismatchIsLogged(logs)) {
-            s.SyslogSend(kLogNotice, "<%d>Intersection %02d bad SF (ssm %08x, ssl %08x)", intersection + 1, specFunct, reported);
+            s.SyslogSend(kLogNotice, "<%d>Intersection %02d bad SF (ssm %08x, ssl %08x)",
+                         intersection + 1, specFunct, reported);
         }
     }
     return matching < s.db.controlMode[section].minIntersectionsActive;

@@ -19,22 +19,28 @@ void Store(Station& s, int section, Channel channel, std::optional<int> value) {
 // The heavier of two directions. Under the adaptive algorithm nothing feeds it.
 void ComputeCycleChannel(Station& s, int section) {
     const ChannelInputs& inputs = s.db.channelInputs[section][kCycleChannel];
-    s.SyslogSend(kLogNotice, "<%d>cycle calculations for channels 1&2 (%d,%d)", inputs.input1, inputs.input2);
+    s.SyslogSend(kLogNotice, "<%d>cycle calculations for channels 1&2 (%d,%d)", inputs.input1,
+                 inputs.input2);
     if (inputs.input1 == 0 || inputs.input2 == 0) return;
-    const auto first = OutputOf(s, section, inputs.input1), second = OutputOf(s, section, inputs.input2);
+    const auto first = OutputOf(s, section, inputs.input1),
+               second = OutputOf(s, section, inputs.input2);
     if (!first || !second) return Store(s, section, kCycleChannel, {});
     s.SyslogSend(kLogNotice, "<%d>cycle calculations channel inputs 1&2 (%d,%d)", *first, *second);
     Store(s, section, kCycleChannel,
-          s.db.algorithm[section].sectionAlgorithm == kAdaptiveAlgorithm ? 0 : std::max(*first, *second));
+          s.db.algorithm[section].sectionAlgorithm == kAdaptiveAlgorithm
+              ? 0
+              : std::max(*first, *second));
 }
 
 // The first input's share of both, in percent.
 std::optional<int> ShareOfFirstInput(Station& s, int section, Channel channel) {
     const ChannelInputs& inputs = s.db.channelInputs[section][channel];
-    const auto first = OutputOf(s, section, inputs.input1), second = OutputOf(s, section, inputs.input2);
+    const auto first = OutputOf(s, section, inputs.input1),
+               second = OutputOf(s, section, inputs.input2);
     if (!first || !second) return {};
     if (*first + *second != 0) return *first * 100 / (*first + *second);
-    s.SyslogSend(kLogNotice, "<%d>Offset/Split calc resulted in division by zero (%d,%d)", *first, *second);
+    s.SyslogSend(kLogNotice, "<%d>Offset/Split calc resulted in division by zero (%d,%d)", *first,
+                 *second);
     return {};
 }
 
@@ -45,8 +51,9 @@ int ThresholdLevel(Station& s, int section, Channel channel, int value) {
     for (const Threshold& threshold : s.db.thresholds[section][channel]) {
         if (threshold.lowerValue == 0) break;
         if (threshold.lowerValue >= threshold.inUpValue) {
-            s.SyslogSend(kLogNotice, "<%d>Parameter mismatch compare low is greater than high (%d,%d)", threshold.lowerValue,
-                         threshold.inUpValue);
+            s.SyslogSend(kLogNotice,
+                         "<%d>Parameter mismatch compare low is greater than high (%d,%d)",
+                         threshold.lowerValue, threshold.inUpValue);
             break;
         }
         if (value <= threshold.inUpValue) break;
@@ -60,7 +67,8 @@ void ComputeChannels(Station& s, int section) {
     for (const Channel channel : {kOffsetChannel, kSplitChannel})
         Store(s, section, channel, ShareOfFirstInput(s, section, channel));
     for (const Channel channel : {kQueueChannel, kOccupancyChannel, kNonArterialChannel})
-        Store(s, section, channel, OutputOf(s, section, s.db.channelInputs[section][channel].input1));
+        Store(s, section, channel,
+              OutputOf(s, section, s.db.channelInputs[section][channel].input1));
 }
 
 } // namespace feyland

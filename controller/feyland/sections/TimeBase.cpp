@@ -6,7 +6,8 @@ namespace {
 
 uint8_t FMSdayPlanEvent(Station& s, unsigned dayPlan) {
     TimeBaseStatus& timeBase = s.work.sections.timeBase;
-    const auto choice = EventInForce(s.db.dayPlanSetup, s.db.dayPlanLink, dayPlan, s.frame.clock.clockBcd);
+    const auto choice =
+        EventInForce(s.db.dayPlanSetup, s.db.dayPlanLink, dayPlan, s.frame.clock.clockBcd);
     if (!choice) return 0;
     timeBase.dayPlanEvent = choice->eventIndex;
     timeBase.currentEventMinute = choice->minuteOfDay;
@@ -27,11 +28,14 @@ int LoggedCycleLength(Station& s, int section, int pattern, const char* format) 
 bool AlgorithmTakesOver(Station& s, int section, const ActionTask& task) {
     SectionStatus& status = s.work.sections.status[section];
     if (s.db.algorithm[section].sectionAlgorithm <= kNoAlgorithm) return false;
-    const int algorithmCycle = LoggedCycleLength(s, section, status.algorithmPattern, "<%d>Algorithm cycle length is %d");
-    const int timebaseCycle = LoggedCycleLength(s, section, status.timebasePattern, "<%d>Timebase cycle length is %d");
+    const int algorithmCycle =
+        LoggedCycleLength(s, section, status.algorithmPattern, "<%d>Algorithm cycle length is %d");
+    const int timebaseCycle =
+        LoggedCycleLength(s, section, status.timebasePattern, "<%d>Timebase cycle length is %d");
     if (algorithmCycle <= timebaseCycle) return false;
     status.timebasePatternState = status.timebasePattern ? kAlgorithmReplaces : kNoTimebase;
-    if (status.timebaseSpecFunct && task.actionSpecFuncEnable) status.timebaseSpecFunctState = kAlgorithmReplaces;
+    if (status.timebaseSpecFunct && task.actionSpecFuncEnable)
+        status.timebaseSpecFunctState = kAlgorithmReplaces;
     s.SyslogSend(kLogInfo, "<%d>Algorithm running");
     return true;
 }
@@ -41,8 +45,10 @@ bool AlgorithmTakesOver(Station& s, int section, const ActionTask& task) {
 uint8_t FMStimebaseAction(Station& s) {
     TimeBaseStatus& timeBase = s.work.sections.timeBase;
     timeBase.search.Start();
-    timeBase.search.ScheduleSearchSlice(s.db.scheduleSetup, s.frame.clock.clockBcd, kScheduleEntries);
-    return timeBase.search.scheduleFound ? FMSdayPlanEvent(s, timeBase.search.activeDayPlanIndex) : 0;
+    timeBase.search.ScheduleSearchSlice(s.db.scheduleSetup, s.frame.clock.clockBcd,
+                                        kScheduleEntries);
+    return timeBase.search.scheduleFound ? FMSdayPlanEvent(s, timeBase.search.activeDayPlanIndex)
+                                         : 0;
 }
 
 void FMStimebaseApply(Station& s, int section, uint8_t action) {
@@ -51,10 +57,12 @@ void FMStimebaseApply(Station& s, int section, uint8_t action) {
     if (action >= 1 && action <= kActions) tasks = s.db.actionTable[action - 1];
     uint8_t pattern = 0;
     bool specFunctSet = false;
-    for (const ActionTask& task : tasks | std::views::reverse) { // so that the first task has the last word
+    for (const ActionTask& task :
+         tasks | std::views::reverse) { // so that the first task has the last word
         if (!Covers(task, section)) continue;
         s.work.sections.control[section].adaptiveMode = task.adaptiveActionEnable;
-        const bool setsPattern = task.actionEnable >= kEnabled, setsSpecFunct = task.actionSpecFuncEnable >= kEnabled;
+        const bool setsPattern = task.actionEnable >= kEnabled,
+                   setsSpecFunct = task.actionSpecFuncEnable >= kEnabled;
         status.timebasePattern = pattern = setsPattern ? task.actionOperation : 0;
         if (setsPattern) s.SyslogSend(kLogInfo, "<%d>Timebase pattern is %d", pattern);
         specFunctSet |= setsSpecFunct;
@@ -69,7 +77,8 @@ void FMStimebaseApply(Station& s, int section, uint8_t action) {
 
 bool FMStimebaseEventChanged(Station& s) {
     TimeBaseStatus& timeBase = s.work.sections.timeBase;
-    return std::exchange(timeBase.lastEventMinute, timeBase.currentEventMinute) != timeBase.currentEventMinute;
+    return std::exchange(timeBase.lastEventMinute, timeBase.currentEventMinute) !=
+           timeBase.currentEventMinute;
 }
 
 } // namespace feyland

@@ -3,11 +3,12 @@
 namespace feyland {
 namespace {
 
-constexpr unsigned kClassPeriods[] = {0, 1, 60, 30, 20, 15, 3600, 1800, 1200, 900, 86400, 43200, 28800, 21600};
+constexpr unsigned kClassPeriods[] = {0,    1,    60,  30,    20,    15,    3600,
+                                      1800, 1200, 900, 86400, 43200, 28800, 21600};
 constexpr unsigned kMinuteClass = 2;
 
-// Whether a second that lies `phase` behind a multiple of the period has come since the one seen before. After a start, or
-// when the clock was put back, only the present second counts.
+// Whether a second that lies `phase` behind a multiple of the period has come since the one seen
+// before. After a start, or when the clock was put back, only the present second counts.
 bool Reached(const TimeKeeping& time, uint32_t period, uint32_t phase) {
     const bool ranOn = time.secondBefore != 0 && time.secondBefore < time.lastSecond;
     const uint32_t sinceThen = uint32_t((uint64_t(time.lastSecond) + period - phase) % period);

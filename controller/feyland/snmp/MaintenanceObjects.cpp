@@ -4,10 +4,13 @@
 namespace feyland {
 namespace {
 
-#define RANGE(path) (ByteRange{STATION_PLACE(path), STATION_PLACE(path) + sizeof(std::declval<StationState>().path) - 1})
+#define RANGE(path)                                                                                \
+    (ByteRange{STATION_PLACE(path),                                                                \
+               STATION_PLACE(path) + sizeof(std::declval<StationState>().path) - 1})
 
 enum AreaNumber : uint8_t { kStateArea = 0, kClockArea = 3, kTablesArea = 4 };
-constexpr uint8_t kServiceMode = 3; // the operating mode in which nothing of the tables area is protected
+constexpr uint8_t kServiceMode =
+    3; // the operating mode in which nothing of the tables area is protected
 constexpr uint16_t kLongestHold = 999;
 constexpr uint8_t kFirstUploadBuffer = 60, kUploadBuffers = 32;
 
@@ -54,7 +57,8 @@ constexpr ByteRange kClockRecord = RANGE(work.unit.clockAndStatus.clock),
 bool KeepsItsValue(const Station& s, bool admin, uint8_t area, Place place) {
     if (!admin && AnyHolds(kSecrets, place)) return true;
     if (area == kClockArea) return !kClockRecord.Holds(place) && !kHoldRequests.Holds(place);
-    return area == kTablesArea && s.work.unit.operatingMode != kServiceMode && AnyHolds(kProtected, place);
+    return area == kTablesArea && s.work.unit.operatingMode != kServiceMode &&
+           AnyHolds(kProtected, place);
 }
 
 void ActOnClockArea(Station& s, const MemoryWindow& window) {
@@ -66,11 +70,13 @@ void ActOnClockArea(Station& s, const MemoryWindow& window) {
     if (written(kClockRecord.first, kClockRecord.last))
         s.clock.SetClockFromDateTime(ClockForm::LocalBcd, {.bcd = unit.clockAndStatus.clock});
     for (Place request = kHoldRequests.first; request <= kHoldRequests.last; ++request)
-        if (written(request, request)) unit.furtherHold[request - kHoldRequests.first] = kLongestHold;
+        if (written(request, request))
+            unit.furtherHold[request - kHoldRequests.first] = kLongestHold;
 }
 
 bool NamesUploadBuffer(ConstBytes value) {
-    return !value.empty() && value[0] >= kFirstUploadBuffer && value[0] < kFirstUploadBuffer + kUploadBuffers;
+    return !value.empty() && value[0] >= kFirstUploadBuffer &&
+           value[0] < kFirstUploadBuffer + kUploadBuffers;
 }
 
 } // namespace
@@ -89,12 +95,16 @@ int WriteMemory(Station& s, bool admin, ConstBytes value) {
     if (value.size() < MemoryWindow::kHeader) return kBadValue;
     const MemoryWindow window(value, kAreas);
     const ConstBytes octets = value.subspan(MemoryWindow::kHeader);
-    const auto holdsWindow = [&](ByteRange range) { return window.Within(range.first, range.last - range.first + 1); };
+    const auto holdsWindow = [&](ByteRange range) {
+        return window.Within(range.first, range.last - range.first + 1);
+    };
     if (const int status = window.CheckWrite(octets.size())) return status;
-    if (window.number == kStateArea && std::ranges::none_of(kPlainData, holdsWindow)) return kBadValue;
+    if (window.number == kStateArea && std::ranges::none_of(kPlainData, holdsWindow))
+        return kBadValue;
 
     for (uint32_t at = 0; at < window.length; ++at)
-        if (!KeepsItsValue(s, admin, window.number, window.start + at)) s.State()[window.start + at] = octets[at];
+        if (!KeepsItsValue(s, admin, window.number, window.start + at))
+            s.State()[window.start + at] = octets[at];
     if (window.number == kClockArea) ActOnClockArea(s, window);
     if (window.number == kTablesArea || holdsWindow(RANGE(database))) s.NoteChange(10);
     return kNoError;
@@ -125,7 +135,8 @@ int WriteConsole(Station& s, ConstBytes value) {
     if (value.size() <= kTextLength || (value[0] != 0 && value[0] != 2)) return kBadValue;
     if (std::exchange(s.work.snmp.consoleOpen, kOn)) return kNoSuchName;
     s.queues.QueueMoveAll(TRANSQUEUE, FreeQueue);
-    s.transparentPort.Send(value[0] == 0 ? 1 : 2, {reinterpret_cast<const char*>(&value[1]), kTextLength});
+    s.transparentPort.Send(value[0] == 0 ? 1 : 2,
+                           {reinterpret_cast<const char*>(&value[1]), kTextLength});
     return kNoError;
 }
 

@@ -1,7 +1,8 @@
 #pragma once
 #include "host/FmsInstance.h"
 
-// The maker's objects for maintenance tools. A read comes with a value that says what is wanted; answers are SnmpStatus values.
+// The maker's objects for maintenance tools. A read comes with a value that says what is wanted;
+// answers are SnmpStatus values.
 namespace feyland {
 
 // Without the admin community, communities and access codes read as zeros and keep their values.

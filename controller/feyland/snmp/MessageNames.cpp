@@ -20,7 +20,8 @@ constexpr std::pair<unsigned, const char*> kResults[] = {
 };
 constexpr const char* kCommands[] = {"?Cmd?  ", "time   ", "sync   ",   "pattern",     "specfun",
                                      "status ", "det-v&o", "adaptStat", "adaptConfig", "adaptCmnd"};
-constexpr const char* kOperations[] = {"?Op?", "snmpGET", "snmpSET", "stmpGET", "stmpSET", "stmpSETNRep"};
+constexpr const char* kOperations[] = {"?Op?",    "snmpGET", "snmpSET",
+                                       "stmpGET", "stmpSET", "stmpSETNRep"};
 
 } // namespace
 
@@ -45,10 +46,12 @@ int OidToText(firmware::ConstBytes berContent, std::span<char> text) {
     text[0] = 0;
     for (size_t at = 0, used = 0; at < berContent.size(); ++at) {
         int number = berContent[at];
-        if (at > 0 && number & 0x80 && at + 1 < berContent.size()) number = (number & 0x7F) << 7 | (berContent[++at] & 0x7F);
+        if (at > 0 && number & 0x80 && at + 1 < berContent.size())
+            number = (number & 0x7F) << 7 | (berContent[++at] & 0x7F);
         char piece[16];
-        const size_t length = at == 0 ? std::snprintf(piece, sizeof piece, "%d.%d", number / 40, number % 40)
-                                      : std::snprintf(piece, sizeof piece, ".%d", number);
+        const size_t length =
+            at == 0 ? std::snprintf(piece, sizeof piece, "%d.%d", number / 40, number % 40)
+                    : std::snprintf(piece, sizeof piece, ".%d", number);
         if (used + length >= text.size()) break;
         std::memcpy(&text[used], piece, length + 1);
         used += length;

@@ -13,7 +13,8 @@ using Level = SnmpObject::Level;
 #define WORK(path) FIELD(work.path)
 
 // The index levels of an array of records, or of an array of such arrays.
-template <class Array> std::array<Level, 4> LevelsOf(size_t depth = 0, std::array<Level, 4> levels = {}) {
+template <class Array>
+std::array<Level, 4> LevelsOf(size_t depth = 0, std::array<Level, 4> levels = {}) {
     if constexpr (std::is_array_v<Array>) {
         using Element = std::remove_extent_t<Array>;
         levels[depth] = {std::extent_v<Array>, sizeof(Element)};
@@ -119,11 +120,17 @@ void DescribeInternetObjects(TableBuilder& t) {
              {11, timer(DB(linkTimers[0].lapbAdmnT3DisconnectTimer))},
              {12, timer(DB(linkTimers[0].lapbAdmnT4IdleTimer))}},
             EACH(database.linkTimers));
-    t.Group("10.16.2.1", {{1, Key()}, {4, Constant(0)}, {5, Constant(0)}, {13, noIdentifier}}, {Level{4}});
-    t.Object("10.33.1", Count(4));
-    t.Group("10.33.2.1", {{1, Key()}, {2, Constant(1)}, {5, Computed(kSerialSpeed, 2)}, {6, Computed(kSerialSpeed, 2)}},
+    t.Group("10.16.2.1", {{1, Key()}, {4, Constant(0)}, {5, Constant(0)}, {13, noIdentifier}},
             {Level{4}});
-    t.Group("10.33.3.1", {{1, Key()}, {7, Constant(0, kTagCounter)}, {8, Constant(0, kTagCounter)}}, {Level{4}});
+    t.Object("10.33.1", Count(4));
+    t.Group("10.33.2.1",
+            {{1, Key()},
+             {2, Constant(1)},
+             {5, Computed(kSerialSpeed, 2)},
+             {6, Computed(kSerialSpeed, 2)}},
+            {Level{4}});
+    t.Group("10.33.3.1", {{1, Key()}, {7, Constant(0, kTagCounter)}, {8, Constant(0, kTagCounter)}},
+            {Level{4}});
 }
 
 void DescribeMakerObjects(TableBuilder& t) {
@@ -134,7 +141,8 @@ void DescribeMakerObjects(TableBuilder& t) {
                   {3, Special(kConsoleObject, kTagOctets, kMaintenance)}});
     t.Zeros("12.4.1", {{1, 1}});
     t.Zeros("12.4.1.2.1", {{1, 1}});
-    t.Group("12.4.1.2.1", {{2, Special(kDynamicData, kTagOctets, kHidden)}}, {Level{kDynamicObjects}});
+    t.Group("12.4.1.2.1", {{2, Special(kDynamicData, kTagOctets, kHidden)}},
+            {Level{kDynamicObjects}});
     t.Group("12.6.2.1.1",
             {{1, CountedUpTo(WORK(adaptive.areas[0].status), 120)},
              {2, CountedUpTo(WORK(adaptive.areas[0].configuration), 120)},
@@ -147,18 +155,23 @@ void DescribeProtocolObjects(TableBuilder& t) {
     t.Under(NemaOid("4.1"));
     t.Zeros("1.7.2.1", {{1, 6}, {8, 12}, {15, 15}, {17, 18}, {20, 25}, {27, 28}, {31, 36}});
     t.Zeros("1.7.3.1", {{1, 2}, {6, 6}, {8, 12}, {15, 18}, {20, 28}, {31, 36}});
-    t.Group("2.2", {{1, Number(DB(dynamicObjectPersistence))}, {2, Status(DB(dynamicObjectTableConfigID))}});
+    t.Group("2.2", {{1, Number(DB(dynamicObjectPersistence))},
+                    {2, Status(DB(dynamicObjectTableConfigID))}});
     t.Group("3.1.1",
-            {{1, Key()}, {2, Key(2)}, {3, Text(DB(dynamicObjects.dynObjVariable[0][0]), kReference).Handler(kDynamicEntry)}},
+            {{1, Key()},
+             {2, Key(2)},
+             {3, Text(DB(dynamicObjects.dynObjVariable[0][0]), kReference).Handler(kDynamicEntry)}},
             EACH(database.dynamicObjects.dynObjVariable));
     t.Group("3.3.1",
-            {{1, CountedText(DB(dynamicObjects.config[0].dynObjConfigOwner))}, {2, Special(kDynamicStatus, kTagInteger)}},
+            {{1, CountedText(DB(dynamicObjects.config[0].dynObjConfigOwner))},
+             {2, Special(kDynamicStatus, kTagInteger)}},
             EACH(database.dynamicObjects.config));
 }
 
 void DescribeGlobalObjects(TableBuilder& t) {
     t.Under(NemaOid("4.2"));
-    t.Group("1.5", {{1, Number(DB(dstParameters.timeBaseSyncRef))}, {4, Status(WORK(sections.timeBase.FMScurOID))}});
+    t.Group("1.5", {{1, Number(DB(dstParameters.timeBaseSyncRef))},
+                    {4, Status(WORK(sections.timeBase.FMScurOID))}});
     t.Group("1.5.3.1",
             {{1, Key()},
              {2, Number(DB(timebaseAscAction[0].timebaseAscPattern))},
@@ -176,15 +189,18 @@ void DescribeGlobalObjects(TableBuilder& t) {
              {6, Constant(1)}},
             {Level{1}});
     t.Object("6.2.1", Special(kTransactionMode, kTagInteger));
-    t.Group("6.3", {{1, Number(WORK(frame.clock.reportedLocalSeconds)).Type(kTagCounter).Handler(kGlobalTime, kSideEffects)},
+    t.Group("6.3", {{1, Number(WORK(frame.clock.reportedLocalSeconds))
+                            .Type(kTagCounter)
+                            .Handler(kGlobalTime, kSideEffects)},
                     {2, Number(DB(dstParameters.dstEnable), 1, 3)}});
-    t.Group("6.3.3.2.1",
-            {{1, Key()},
-             {2, Number(DB(scheduleSetup[0].timeBaseScheduleMonth))},
-             {3, Number(DB(scheduleSetup[0].timeBaseScheduleDay))},
-             {4, Number(DB(scheduleSetup[0].timeBaseScheduleDate))},
-             {5, Number(DB(scheduleSetup[0].timeBaseScheduleDayPlan), 1, kDayPlans).Type(kFromZero)}},
-            EACH(database.scheduleSetup));
+    t.Group(
+        "6.3.3.2.1",
+        {{1, Key()},
+         {2, Number(DB(scheduleSetup[0].timeBaseScheduleMonth))},
+         {3, Number(DB(scheduleSetup[0].timeBaseScheduleDay))},
+         {4, Number(DB(scheduleSetup[0].timeBaseScheduleDate))},
+         {5, Number(DB(scheduleSetup[0].timeBaseScheduleDayPlan), 1, kDayPlans).Type(kFromZero)}},
+        EACH(database.scheduleSetup));
     t.Group("6.3.3.5.1",
             {{1, Key()},
              {3, Number(DB(dayPlanSetup[0].event[0].dayPlanHour), 0, 23)},
@@ -193,19 +209,27 @@ void DescribeGlobalObjects(TableBuilder& t) {
             LevelsOf<DayPlanEvent[kDayPlans][16]>());
     t.Object("6.3.3.7", Computed(kDayPlanStatus, 4));
 
-    t.Group("6.5", {{1, Text(DB(communities.communityNameAdmin)).Lengths(DB(communityLengths.admin), 8).Flags(kAdminOnly)},
+    t.Group("6.5", {{1, Text(DB(communities.communityNameAdmin))
+                            .Lengths(DB(communityLengths.admin), 8)
+                            .Flags(kAdminOnly)},
                     {2, Count(4).Flags(kAdminOnly)}});
     t.Group("6.5.3.1",
             {{1, Key().Flags(kAdminOnly)},
-             {2, Text(DB(communities.user[0].communityNameUser)).Lengths(DB(communityLengths.user), 6).Flags(kAdminOnly)},
-             {3, Number(DB(communities.user[0].communityNameAccessMask)).Type(kTagGauge).Flags(kAdminOnly)}},
+             {2, Text(DB(communities.user[0].communityNameUser))
+                     .Lengths(DB(communityLengths.user), 6)
+                     .Flags(kAdminOnly)},
+             {3, Number(DB(communities.user[0].communityNameAccessMask))
+                     .Type(kTagGauge)
+                     .Flags(kAdminOnly)}},
             EACH(database.communities.user));
     t.Zeros("6.7", {{1, 2}});
     t.Zeros("6.7.3.1", {{1, 7}});
 }
 
 void DescribeAddressesAndMessages(TableBuilder& t) {
-    const auto description = [](StateField field) { return Characters(CountedText(field), 32, 127); };
+    const auto description = [](StateField field) {
+        return Characters(CountedText(field), 32, 127);
+    };
     t.Object("1.1", Count(kSections));
     t.Group("1.2.1",
             {{1, Key()},
@@ -225,7 +249,8 @@ void DescribeAddressesAndMessages(TableBuilder& t) {
              {2, Number(DB(commandSetup[0][0].commandIntersection)).Handler(kCommandColumn)},
              {3, Number(DB(commandSetup[0][0].commandMsgDefNumber), 1).Handler(kCommandColumn)},
              {4, Number(DB(commandSetup[0][0].commandFrequency), 1, 15)},
-             {5, Number(DB(commandSetup[0][0].commandOpCode), kSnmpGet, kStmpSetNoReply).Handler(kCommandColumn)},
+             {5, Number(DB(commandSetup[0][0].commandOpCode), kSnmpGet, kStmpSetNoReply)
+                     .Handler(kCommandColumn)},
              {6, Number(DB(commandSetup[0][0].commandTransProtocol), kT2NPN, kUDPIP)}},
             EACH(database.commandSetup));
     t.Object("4.1", Count(kMessageObjects));
@@ -238,13 +263,18 @@ void DescribeAddressesAndMessages(TableBuilder& t) {
     t.Group("5.3.1",
             {{1, Key()},
              {2, Key(2)},
-             {3, Number(DB(messageDefinition[0].variable[0].objectNumber), 1, kMessageObjects).Handler(kDefinitionColumn)},
-             {4, CountedUpTo(DB(messageDefinition[0].variable[0].sslIndex), 4).Handler(kVariableIndex, kSpecialStore)},
-             {5, CountedUpTo(DB(messageDefinition[0].variable[0].ssmIndex), 4).Handler(kDefinitionColumn)}},
+             {3, Number(DB(messageDefinition[0].variable[0].objectNumber), 1, kMessageObjects)
+                     .Handler(kDefinitionColumn)},
+             {4, CountedUpTo(DB(messageDefinition[0].variable[0].sslIndex), 4)
+                     .Handler(kVariableIndex, kSpecialStore)},
+             {5, CountedUpTo(DB(messageDefinition[0].variable[0].ssmIndex), 4)
+                     .Handler(kDefinitionColumn)}},
             LevelsOf<MessageVariable[kMessageDefinitions][kMessageVariables]>());
     t.Group("6.1.1",
             {{1, CountedText(DB(messageCommunity[0])).Handler(kDefinitionCommunity)},
-             {2, Number(WORK(sections.msgDefStatus[0]), 1, 3).Stride(1).Handler(kDefinitionStatus, kSpecialStore)}},
+             {2, Number(WORK(sections.msgDefStatus[0]), 1, 3)
+                     .Stride(1)
+                     .Handler(kDefinitionStatus, kSpecialStore)}},
             EACH(database.messageCommunity));
     t.Object("7", Count(kRoutes));
     t.Group("8.1",
@@ -317,7 +347,8 @@ void DescribeSectionControl(TableBuilder& t) {
             EACH(database.actionTable));
     t.Group("24", {{1, Status(DB(unitByte))}, {2, Number(DB(backupTime))}});
     t.Group("25.1.1",
-            {{1, Number(DB(algorithm[0].sectionAlgorithm), 1, 5)}, {2, Number(DB(algorithm[0].sectionAlgorithmPeriod))}},
+            {{1, Number(DB(algorithm[0].sectionAlgorithm), 1, 5)},
+             {2, Number(DB(algorithm[0].sectionAlgorithmPeriod))}},
             EACH(database.algorithm));
     t.Group("26", {{1, Characters(CountedText(DB(storedName)), 2, 16)},
                    {2, Characters(CountedText(DB(storedText)), 2, 126)},
@@ -343,7 +374,8 @@ void DescribeSensors(TableBuilder& t) {
              {12, Status(WORK(sensors.sample[0].sensorOccWeighted))},
              {13, Status(WORK(sensors.sample[0].sensorStatus))}},
             EACH(work.sensors.sample));
-    t.Group("14.1.1", {{1, Number(DB(ssmVolOccPeriod[0]), 0, 9999)}}, EACH(database.ssmVolOccPeriod));
+    t.Group("14.1.1", {{1, Number(DB(ssmVolOccPeriod[0]), 0, 9999)}},
+            EACH(database.ssmVolOccPeriod));
     t.Group("15.1.1",
             {{1, Number(DB(detectorGroup[0][0].groupNumber), 1, kDetectorGroups)},
              {2, Number(DB(detectorGroup[0][0].detectorGroupMinSensors))},
@@ -358,7 +390,8 @@ void DescribeSensors(TableBuilder& t) {
              {2, Number(WORK(sensors.groupOutputs[0][0].smoothed), 0, 510)}},
             EACH(work.sensors.groupOutputs));
     t.Object("16.1", Count(kGroupSensors));
-    t.Group("16.2.1", {{1, Key(3)}, {2, Number(DB(groupSensors[0][0][0].sensor))}}, EACH(database.groupSensors));
+    t.Group("16.2.1", {{1, Key(3)}, {2, Number(DB(groupSensors[0][0][0].sensor))}},
+            EACH(database.groupSensors));
 }
 
 void DescribeThresholds(TableBuilder& t) {
@@ -422,7 +455,8 @@ void DescribeSignatures(TableBuilder& t) {
              {2, Status(WORK(sensors.signatureResult[0].specFunct))},
              {3, Status(WORK(sensors.signatureResult[0].signature))}},
             EACH(work.sensors.signatureResult));
-    t.Group("23.3.1", {{1, Number(DB(signatureWeights[0][0][0].weight), 1, 100)}}, EACH(database.signatureWeights));
+    t.Group("23.3.1", {{1, Number(DB(signatureWeights[0][0][0].weight), 1, 100)}},
+            EACH(database.signatureWeights));
 }
 
 std::vector<SnmpObject> BuildTable() {
@@ -443,7 +477,8 @@ std::vector<SnmpObject> BuildTable() {
 } // namespace
 
 std::span<const SnmpObject> StationObjectTable() {
-    static const auto& rows = *new std::vector(BuildTable()); // a host's threads may step their stations while the process ends
+    static const auto& rows = *new std::vector(
+        BuildTable()); // a host's threads may step their stations while the process ends
     return rows;
 }
 

@@ -29,22 +29,34 @@ public:
 private:
     int Guard(SnmpAgent&, SnmpResolution& resolution) override {
         const auto [first, second, third, fourth] = resolution.index;
-        const auto refusedIf = [&](bool fixed) { return fixed && agent.Setting() ? kNoSuchName : kNoError; };
+        const auto refusedIf = [&](bool fixed) {
+            return fixed && agent.Setting() ? kNoSuchName : kNoError;
+        };
         const ScheduleSearch& today = s.work.sections.timeBase.search;
         switch (resolution.object->handler) {
-        case kUdpErrors: resolution.scratchValue = s.state.module.linkCounter[1] + s.state.module.linkCounter[3]; break;
-        case kSerialSpeed: resolution.scratchValue = SpeedOf(s.state.module.portSettings.serialPort[first - 1]); break;
-        case kDayPlanStatus: resolution.scratchValue = today.scheduleFound ? today.activeDayPlanIndex + 1 : 0; break;
+        case kUdpErrors:
+            resolution.scratchValue = s.state.module.linkCounter[1] + s.state.module.linkCounter[3];
+            break;
+        case kSerialSpeed:
+            resolution.scratchValue = SpeedOf(s.state.module.portSettings.serialPort[first - 1]);
+            break;
+        case kDayPlanStatus:
+            resolution.scratchValue = today.scheduleFound ? today.activeDayPlanIndex + 1 : 0;
+            break;
         case kSyncStatus: s.work.exchange.syncStatusStored = 1; break;
         case kCommandColumn: return refusedIf(second <= kFixedCommands);
         case kMessageObjectColumn: return refusedIf(first <= kFixedMessageObjects);
-        case kDefinitionCommunity: // it opens the intersections: others than the admin read it empty
-            if (!agent.AdminRequest() && !agent.Setting()) resolution.valueLocation = STATION_PLACE(work.snmp.nothing);
+        case kDefinitionCommunity: // it opens the intersections: others than the admin read it
+                                   // empty
+            if (!agent.AdminRequest() && !agent.Setting())
+                resolution.valueLocation = STATION_PLACE(work.snmp.nothing);
             [[fallthrough]];
         case kDefinitionColumn:
         case kVariableIndex:
         case kDefinitionStatus: return refusedIf(first <= kFixedDefinitions);
-        case kDynamicEntry: return agent.Setting() && DynamicStatus(first) != kDynamicBeingDefined ? kGenErr : kNoError;
+        case kDynamicEntry:
+            return agent.Setting() && DynamicStatus(first) != kDynamicBeingDefined ? kGenErr
+                                                                                   : kNoError;
         }
         return kNoError;
     }
@@ -60,14 +72,19 @@ private:
         case kBufferObject: return ReadUploadBuffer(value);
         case kConsoleObject: return ReadConsole(s, value);
         case kDynamicData: return agent.GetDynamicObject(resolution.index[0], value);
-        case kDynamicStatus: value.SetInteger(kTagInteger, DynamicStatus(resolution.index[0])); break;
-        case kTransactionMode: value.SetInteger(kTagInteger, s.database.state.dbCreateTransaction); break;
+        case kDynamicStatus:
+            value.SetInteger(kTagInteger, DynamicStatus(resolution.index[0]));
+            break;
+        case kTransactionMode:
+            value.SetInteger(kTagInteger, s.database.state.dbCreateTransaction);
+            break;
         case kDayPlanAction: GetDayPlanAction(ActionOf(resolution), value); break;
         }
         return kNoError;
     }
 
-    int SetSpecial(SnmpAgent&, const SnmpResolution& resolution, const SnmpValue& value, SetPass pass) override {
+    int SetSpecial(SnmpAgent&, const SnmpResolution& resolution, const SnmpValue& value,
+                   SetPass pass) override {
         const uint8_t handler = resolution.object->handler, first = resolution.index[0];
         if (handler == kDynamicData) return agent.SetDynamicObject(first, value.Octets(), pass);
         if (pass == SetPass::Check) return kNoError;
@@ -78,7 +95,9 @@ private:
         case kDynamicStatus: return agent.SetDynamicStatus(first, value.integer, kGenErr);
         case kTransactionMode: return SetTransactionMode(value.integer);
         case kDayPlanAction: return SetDayPlanAction(ActionOf(resolution), value);
-        case kVariableIndex: return SetVariableIndex(DefinitionOf(first).variable[resolution.index[1] - 1], value.Octets());
+        case kVariableIndex:
+            return SetVariableIndex(DefinitionOf(first).variable[resolution.index[1] - 1],
+                                    value.Octets());
         case kDefinitionStatus: return SetDefinitionStatus(first, uint8_t(value.integer));
         case kReSync: return SetReSync(value.integer);
         default: return kNoError;
@@ -87,24 +106,31 @@ private:
 
     void Stored(const SnmpResolution& resolution, const SnmpValue& value) override {
         const uint8_t handler = resolution.object->handler;
-        if (handler == kGlobalTime) s.clock.SetClockFromDateTime(ClockForm::LocalSeconds, {.seconds = value.integer});
-        // What is not saved starts no delay: a central system that sends the time every few seconds would put the save off for
-        // ever.
-        const bool saved = resolution.valueLocation - STATION_PLACE(database) < sizeof s.db || handler == kDynamicStatus ||
-                           handler == kDayPlanAction;
+        if (handler == kGlobalTime)
+            s.clock.SetClockFromDateTime(ClockForm::LocalSeconds, {.seconds = value.integer});
+        // What is not saved starts no delay: a central system that sends the time every few seconds
+        // would put the save off for ever.
+        const bool saved = resolution.valueLocation - STATION_PLACE(database) < sizeof s.db ||
+                           handler == kDynamicStatus || handler == kDayPlanAction;
         if (saved && serving == Serving::Central) s.NoteChange();
     }
 
-    uint8_t DynamicStatus(int number) { return agent.Field(s.db.dynamicObjects.config[number - 1].dynObjConfigStatus); }
-    MessageDefinition& DefinitionOf(int number) { return agent.Field(s.db.messageDefinition[number - 1]); }
+    uint8_t DynamicStatus(int number) {
+        return agent.Field(s.db.dynamicObjects.config[number - 1].dynObjConfigStatus);
+    }
+    MessageDefinition& DefinitionOf(int number) {
+        return agent.Field(s.db.messageDefinition[number - 1]);
+    }
     uint8_t& ActionOf(const SnmpResolution& event) {
-        return agent.Field(s.db.dayPlanSetup[event.index[0] - 1].event[event.index[1] - 1].dayPlanActionNumber);
+        return agent.Field(
+            s.db.dayPlanSetup[event.index[0] - 1].event[event.index[1] - 1].dayPlanActionNumber);
     }
 
     // The station has nothing to verify: that step is done at once.
     int SetTransactionMode(uint32_t wanted) {
         const int status = agent.SetTransactionMode(wanted, true);
-        if (status == kNoError && wanted == kTransactionVerifying) s.database.state.dbCreateTransaction = kTransactionDone;
+        if (status == kNoError && wanted == kTransactionVerifying)
+            s.database.state.dbCreateTransaction = kTransactionDone;
         return status;
     }
 
@@ -123,7 +149,9 @@ private:
 
     int SetDefinitionStatus(int number, uint8_t status) {
         const auto sound = [this](const MessageVariable& variable) { return IsSound(variable); };
-        if (status == kDefinitionInUse && !std::ranges::all_of(DefinitionOf(number).variable, sound)) return kNoSuchName;
+        if (status == kDefinitionInUse &&
+            !std::ranges::all_of(DefinitionOf(number).variable, sound))
+            return kNoSuchName;
         s.work.sections.msgDefStatus[number - 1] = status;
         return kNoError;
     }
@@ -136,7 +164,8 @@ private:
         uint8_t octets[sizeof object.ssmOid + sizeof variable.ssmIndex];
         uint8_t* const index = std::ranges::copy(object.ssmOid.Octets(), octets).out;
         const ConstBytes name(octets, std::ranges::copy(variable.ssmIndex.Octets(), index).out);
-        if (const int row = FindRowByOid(name); row >= kFirstMessageRow && row <= kLastMessageRow) return true;
+        if (const int row = FindRowByOid(name); row >= kFirstMessageRow && row <= kLastMessageRow)
+            return true;
         char text[48];
         OidToText(name, text);
         s.SyslogSend(kLogWarning, "<%d>Failed to recognize %s object  %s ", "ssm", text);
@@ -147,8 +176,9 @@ private:
     const Serving serving;
     SnmpAgent agent{s,
                     s.work.snmp.agent,
-                    {StationObjectTable(), kDynamicDataOid, s.db.communities, s.db.communityLengths, s.db.dynamicObjects,
-                     s.state.module.portSettings, s.db.generalParms.masterID != 0},
+                    {StationObjectTable(), kDynamicDataOid, s.db.communities, s.db.communityLengths,
+                     s.db.dynamicObjects, s.state.module.portSettings,
+                     s.db.generalParms.masterID != 0},
                     *this};
 };
 
@@ -180,7 +210,8 @@ int SNMP_GetObjectValue(Station& s, const SnmpResolution& object, SnmpValue& val
 }
 
 int StoreAnswer(Station& s, const SnmpResolution& object, const SnmpValue& value) {
-    if (object.object->access == kSpecial && object.object->handler != kLocalSpecFunct) return kNoSuchName;
+    if (object.object->access == kSpecial && object.object->handler != kLocalSpecFunct)
+        return kNoSuchName;
     if (object.valueLocation == STATION_PLACE(work.snmp.nothing)) return kNoSuchName;
     StationAgent manager = Manager(s);
     const int status = manager->SnmpValidateSet(object, value);

@@ -1,13 +1,21 @@
 #pragma once
 #include <cstdint>
 
-// Adaptive operation: a master for each section (SSM) and a record for each of its member intersections (SSL).
-// Times are the station's local seconds since 1970; cycles, splits and bands are seconds. Phases are indexed from 0.
+// Adaptive operation: a master for each section (SSM) and a record for each of its member
+// intersections (SSL). Times are the station's local seconds since 1970; cycles, splits and bands
+// are seconds. Phases are indexed from 0.
 namespace feyland {
 
 constexpr int kSslsOfSection = 20, kSslPhases = 8, kPlanSlots = 16, kArrivalSamples = 128;
 
-enum AdaptiveMode : uint8_t { kAdaptiveOff, kByTimeOfDay, kProgression, kBalanced, kDataCollection, kCriticalMovement };
+enum AdaptiveMode : uint8_t {
+    kAdaptiveOff,
+    kByTimeOfDay,
+    kProgression,
+    kBalanced,
+    kDataCollection,
+    kCriticalMovement
+};
 
 enum SsmState : uint8_t {
     SG_STATE_INIT,
@@ -129,7 +137,13 @@ struct SsmContext {
     uint8_t ssmIndex, state;
 };
 
-enum ExchangeStep : uint8_t { kExchangeIdle, kExchangeRequested, kExchangeSent, kExchangeAnswered, kExchangeRefused };
+enum ExchangeStep : uint8_t {
+    kExchangeIdle,
+    kExchangeRequested,
+    kExchangeSent,
+    kExchangeAnswered,
+    kExchangeRefused
+};
 
 // A managed object, a counted text, that a command slot fills or sends.
 struct SslMessage {

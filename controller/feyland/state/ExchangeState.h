@@ -2,7 +2,8 @@
 #include "MessageQueues.h"
 #include "snmp/SnmpObject.h"
 
-// The one request that the station has under way to an intersection, and a central system's request passing through.
+// The one request that the station has under way to an intersection, and a central system's request
+// passing through.
 namespace feyland {
 
 struct PortTimer {

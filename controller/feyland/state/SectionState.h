@@ -1,7 +1,8 @@
 #pragma once
 #include "ScheduleSearch.h"
 
-// What the station knows at run time of its three sections and 48 intersections. Tables are indexed from 0.
+// What the station knows at run time of its three sections and 48 intersections. Tables are indexed
+// from 0.
 namespace feyland {
 
 enum SectionMode : uint8_t {
@@ -79,9 +80,10 @@ struct TimeKeeping {
 };
 
 struct TimeBaseStatus {
-    firmware::ScheduleSearch search; // with the schedule entry and the day plan in force, both from 0
-    uint8_t dayPlanEvent;            // from 0
-    uint8_t FMScurOID;               // the action in force; 0: none
+    firmware::ScheduleSearch
+        search;           // with the schedule entry and the day plan in force, both from 0
+    uint8_t dayPlanEvent; // from 0
+    uint8_t FMScurOID;    // the action in force; 0: none
     uint16_t currentEventMinute, lastEventMinute;
 };
 

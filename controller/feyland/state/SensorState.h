@@ -1,10 +1,12 @@
 #pragma once
 #include <cstdint>
 
-// Detector data on their way to a pattern: sensors, detector groups, threshold channels, signatures. Indexed from 0.
+// Detector data on their way to a pattern: sensors, detector groups, threshold channels,
+// signatures. Indexed from 0.
 namespace feyland {
 
-constexpr uint8_t kSampleAccepted = 1, kNoUsableSample = 254; // any other sensor status is a detector's fault code
+constexpr uint8_t kSampleAccepted = 1,
+                  kNoUsableSample = 254; // any other sensor status is a detector's fault code
 
 struct SensorSample {
     uint8_t sensorSequence;
@@ -26,7 +28,14 @@ struct GroupOutput {
     uint16_t output, smoothed, spare;
 };
 
-enum Channel : uint8_t { kCycleChannel, kOffsetChannel, kSplitChannel, kQueueChannel, kOccupancyChannel, kNonArterialChannel };
+enum Channel : uint8_t {
+    kCycleChannel,
+    kOffsetChannel,
+    kSplitChannel,
+    kQueueChannel,
+    kOccupancyChannel,
+    kNonArterialChannel
+};
 
 struct ChannelOutputs {
     uint8_t value[6], level[6]; // by Channel

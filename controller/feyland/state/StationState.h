@@ -9,17 +9,19 @@
 #include "state/SnmpState.h"
 #include "state/UnitState.h"
 
-// All that one station knows, as plain data without pointers: managed objects and panel fields address it by offset.
-// Tables are indexed from 0.
+// All that one station knows, as plain data without pointers: managed objects and panel fields
+// address it by offset. Tables are indexed from 0.
 namespace feyland {
 
 constexpr QueueId OwnQueue(int number) {
     return QueueId(FirstOwnQueue + number);
 }
 constexpr QueueId COMMANDQUEUE = OwnQueue(0), RESPONSEQUEUE = OwnQueue(1);
-constexpr QueueId UDPINQUEUE = OwnQueue(2), UDPOUTQUEUE = OwnQueue(3), UDPCMDRESPQUEUE = OwnQueue(4);
+constexpr QueueId UDPINQUEUE = OwnQueue(2), UDPOUTQUEUE = OwnQueue(3),
+                  UDPCMDRESPQUEUE = OwnQueue(4);
 constexpr QueueId ASYNC1OUTQUEUE = OwnQueue(5), AS1CMDRESPQUEUE = OwnQueue(6);
-constexpr QueueId ASYNC2OUTQUEUE[3] = {OwnQueue(7), OwnQueue(9), OwnQueue(11)}; // of async lines 2-4, as the next
+constexpr QueueId ASYNC2OUTQUEUE[3] = {OwnQueue(7), OwnQueue(9),
+                                       OwnQueue(11)}; // of async lines 2-4, as the next
 constexpr QueueId AS2CMDRESPQUEUE[3] = {OwnQueue(8), OwnQueue(10), OwnQueue(12)};
 constexpr int kQueues = OwnQueue(13), kPoolSize = 256;
 
@@ -46,7 +48,8 @@ struct DataModule {
     PortSettings portSettings; // as the ports run with them
     LineAddresses lineAddresses[4];
     uint16_t groupID;
-    uint16_t linkCounter[4]; // of the host's UDP link: datagrams out, errors, datagrams in, further errors
+    uint16_t linkCounter[4]; // of the host's UDP link: datagrams out, errors, datagrams in, further
+                             // errors
     PanelDisplay display;
     HistoryOutbox historyOutbox;
 };

@@ -1,6 +1,7 @@
 #include "tables/Tables.h"
 
-// The adaptive operation: a master (SSM) for each section, and the intersections that take part (SSL).
+// The adaptive operation: a master (SSM) for each section, and the intersections that take part
+// (SSL).
 namespace feyland {
 
 using namespace elements;

@@ -33,7 +33,8 @@ int FMSfileRequest(Station& s) {
     if (!received || received->length < kShortestRequest) return 0;
 
     std::string_view request = datagram;
-    const std::string_view verb = TakeWord(request), name = TakeWord(request), folder = TakeWord(request);
+    const std::string_view verb = TakeWord(request), name = TakeWord(request),
+                           folder = TakeWord(request);
     if (name.empty()) return 0;
     const std::string path = std::string(folder).append(name);
     s.SyslogSend(kLogError, "<%d>FMS: cgi-path %s", path.c_str());
@@ -46,7 +47,8 @@ int FMSfileRequest(Station& s) {
         return 1;
     }
     if (verb == "DEL") return file.Delete();
-    return file.Replace([&](const std::filesystem::path& draft) { return XMP_WriteTable(s, name, draft); });
+    return file.Replace(
+        [&](const std::filesystem::path& draft) { return XMP_WriteTable(s, name, draft); });
 }
 
 } // namespace feyland

@@ -9,7 +9,8 @@ namespace {
 using Holds = XmlWriter::Holds;
 using FileSet = std::initializer_list<const Table*>;
 
-// A file is named after its table, with the section's number where it has one. One that fails does not stop the others.
+// A file is named after its table, with the section's number where it has one. One that fails does
+// not stop the others.
 bool ForEachFile(FileSet tables, auto action) {
     bool allDone = true;
     for (const Table* table : tables) {
@@ -18,18 +19,22 @@ bool ForEachFile(FileSet tables, auto action) {
             continue;
         }
         for (int section = 1; section <= kSections; ++section)
-            allDone &= action(*table, section, PanelText::Of("%s%02d.xml", table->root, section).chars);
+            allDone &=
+                action(*table, section, PanelText::Of("%s%02d.xml", table->root, section).chars);
     }
     return allDone;
 }
 
 bool Export(Station& station, FileSet tables) {
-    return ForEachFile(
-        tables, [&](const Table& table, int section, const char* file) { return WriteTableFile(station, table, section, file); });
+    return ForEachFile(tables, [&](const Table& table, int section, const char* file) {
+        return WriteTableFile(station, table, section, file);
+    });
 }
 
 bool Import(Station& station, FileSet tables) {
-    return ForEachFile(tables, [&](const Table&, int, const char* file) { return XMP_Parse(station, file) == Posted::Stored; });
+    return ForEachFile(tables, [&](const Table&, int, const char* file) {
+        return XMP_Parse(station, file) == Posted::Stored;
+    });
 }
 
 bool WriteLevelsToOutput(const StationDatabase& db, int section, int cycle) {
@@ -38,15 +43,18 @@ bool WriteLevelsToOutput(const StationDatabase& db, int section, int cycle) {
                              std::initializer_list<std::pair<const char*, int>> attributes = {}) {
         writer.XmlStartElement(Holds::Text, name);
         writer.XmlAddAttribute("access", access);
-        for (const auto& [attribute, number] : attributes) writer.XmlAddAttribute(attribute, number);
+        for (const auto& [attribute, number] : attributes)
+            writer.XmlAddAttribute(attribute, number);
         writer.XmlAddText(std::to_string(value));
         writer.XmlEndElement(Holds::Text);
     };
     writer.XmlStartElement(Holds::Elements, kLevelsToOutputRoot);
     for (int offset = 1; offset <= kLevels; ++offset)
         for (int split = 1; split <= kLevels; ++split) {
-            const LevelOutput& output = db.levelsToOutput[section - 1][cycle - 1][offset - 1][split - 1];
-            element("thresLevel", "ro", split, {{"section", section}, {"cycle", cycle}, {"offset", offset}, {"split", split}});
+            const LevelOutput& output =
+                db.levelsToOutput[section - 1][cycle - 1][offset - 1][split - 1];
+            element("thresLevel", "ro", split,
+                    {{"section", section}, {"cycle", cycle}, {"offset", offset}, {"split", split}});
             element("thresPattern", "rw", output.pattern);
             element("thresSpecFunct", "rw", output.specFunct);
         }
@@ -61,8 +69,8 @@ bool ExportControlFiles(Station& station) {
 }
 
 bool ExportSectionFiles(Station& station) {
-    const bool written =
-        Export(station, {&SectionSetupTable(), &IntersectionSetupTable(), &ControlModeStatusTable(), &CommandSetupTable()});
+    const bool written = Export(station, {&SectionSetupTable(), &IntersectionSetupTable(),
+                                          &ControlModeStatusTable(), &CommandSetupTable()});
     return ExportLevelFiles(station) && written;
 }
 

@@ -55,7 +55,8 @@ const Table* TableOfRoot(std::string_view root) {
 
 bool IsRootOfTableFile(std::string_view root) {
     return root == kLevelsToOutputRoot || root == ControlModeStatusTable().root ||
-           std::ranges::any_of(kRequests, [&](const auto& request) { return request.table().root == root; });
+           std::ranges::any_of(kRequests,
+                               [&](const auto& request) { return request.table().root == root; });
 }
 
 int TableNumberFromName(std::string_view name) {

@@ -10,7 +10,8 @@ namespace {
 
 namespace fs = std::filesystem;
 
-constexpr uintmax_t kLongestStub = 64; // bytes: little more than a declaration, as a sender leaves it that was cut off
+constexpr uintmax_t kLongestStub =
+    64; // bytes: little more than a declaration, as a sender leaves it that was cut off
 
 struct RootFinder final : XmlHandler {
     std::string root;
@@ -30,7 +31,8 @@ bool HoldsTable(const fs::path& file) {
 } // namespace
 
 RequestedFile::RequestedFile(const fs::path& path)
-    : folder(::open(path.has_parent_path() ? path.parent_path().c_str() : ".", O_PATH | O_DIRECTORY | O_CLOEXEC)),
+    : folder(::open(path.has_parent_path() ? path.parent_path().c_str() : ".",
+                    O_PATH | O_DIRECTORY | O_CLOEXEC)),
       file(fs::path("/proc/self/fd") / std::to_string(folder) / path.filename()) {}
 
 RequestedFile::~RequestedFile() {
@@ -42,16 +44,18 @@ bool RequestedFile::IsForeign() const {
     std::error_code ignored;
     switch (fs::symlink_status(file, ignored).type()) {
     case fs::file_type::not_found: return !namedXml && file.has_extension();
-    case fs::file_type::regular: return !(namedXml && fs::file_size(file, ignored) <= kLongestStub) && !HoldsTable(file);
+    case fs::file_type::regular:
+        return !(namedXml && fs::file_size(file, ignored) <= kLongestStub) && !HoldsTable(file);
     default: return true;
     }
 }
 
-// A writer follows a link, and one may be put there after the check. Renaming follows none, and nobody can guess the draft's
-// name.
+// A writer follows a link, and one may be put there after the check. Renaming follows none, and
+// nobody can guess the draft's name.
 int RequestedFile::Replace(const std::function<int(const fs::path&)>& write) const {
     if (::access(file.c_str(), W_OK) != 0 && errno != ENOENT) return 1;
-    const fs::path draft = file.parent_path() / (".request" + std::to_string(std::random_device()()));
+    const fs::path draft =
+        file.parent_path() / (".request" + std::to_string(std::random_device()()));
     if (write(draft) != 0) return 1;
     if (::rename(draft.c_str(), file.c_str()) == 0 || errno == ENOENT) return 0;
     ::unlink(draft.c_str());

@@ -11,7 +11,8 @@ Element Changed(Element element, auto change) {
 }
 
 Element Value(const char* name, const char* title, ValueKind kind, Datum datum) {
-    return {.name = name, .title = title, .kind = kind, .datum = datum, .writable = true, .read = true};
+    return {
+        .name = name, .title = title, .kind = kind, .datum = datum, .writable = true, .read = true};
 }
 
 Element WithNumbering(Element element, Numbering numbering, int count) {
@@ -45,7 +46,8 @@ Element Element::OfSecondIndex() const {
 }
 
 Element Element::Entries(int entries, int step) const {
-    return Changed(WithNumbering(*this, Numbering::Entry, entries), [&](Element& element) { element.entryStep = step; });
+    return Changed(WithNumbering(*this, Numbering::Entry, entries),
+                   [&](Element& element) { element.entryStep = step; });
 }
 
 Element Element::Bits(int bits, int bitOfFirst, int numberOfFirst) const {
@@ -66,10 +68,15 @@ Element RecordLabel(const char* name, const char* title, Index index, ValueNameL
 }
 
 Element RecordNumber(const char* name, const char* title, Index index) {
-    return {.name = name, .title = title, .kind = ValueKind::RecordNumber, .index = index, .read = true};
+    return {.name = name,
+            .title = title,
+            .kind = ValueKind::RecordNumber,
+            .index = index,
+            .read = true};
 }
 
-Element Number(const char* name, const char* title, Datum datum, uint32_t minimum, uint32_t maximum) {
+Element Number(const char* name, const char* title, Datum datum, uint32_t minimum,
+               uint32_t maximum) {
     Element element = Value(name, title, ValueKind::Number, datum);
     element.minimum = minimum;
     element.maximum = maximum;
@@ -81,15 +88,18 @@ Element Address(const char* name, const char* title, Datum datum) {
 }
 
 Element Text(const char* name, const char* title, Datum length, uint32_t capacity) {
-    return Changed(Value(name, title, ValueKind::Text, length), [&](Element& element) { element.maximum = capacity; });
+    return Changed(Value(name, title, ValueKind::Text, length),
+                   [&](Element& element) { element.maximum = capacity; });
 }
 
 Element Name(const char* name, const char* title, Datum datum, ValueNameList names) {
-    return Changed(Value(name, title, ValueKind::Name, datum), [&](Element& element) { element.names = names; });
+    return Changed(Value(name, title, ValueKind::Name, datum),
+                   [&](Element& element) { element.names = names; });
 }
 
 Element NetworkMask(const char* name, const char* title, Datum datum, ValueNameList names) {
-    return Changed(Value(name, title, ValueKind::NetworkMask, datum), [&](Element& element) { element.names = names; });
+    return Changed(Value(name, title, ValueKind::NetworkMask, datum),
+                   [&](Element& element) { element.names = names; });
 }
 
 } // namespace elements
@@ -116,18 +126,21 @@ std::optional<Place> Table::PlaceOf(const Element& element, RecordNumbers record
 
 std::string Numbered(std::string_view form, int number) {
     std::string text(form);
-    if (const size_t at = text.find("%d"); at != text.npos) text.replace(at, 2, std::to_string(number));
+    if (const size_t at = text.find("%d"); at != text.npos)
+        text.replace(at, 2, std::to_string(number));
     return text;
 }
 
 uint32_t LoadValue(const Element& element, const uint8_t* stored) {
     uint32_t value = 0;
-    for (int rank = 0; rank < element.datum.size; ++rank) value |= uint32_t(stored[ByteOfRank(element, rank)]) << 8 * rank;
+    for (int rank = 0; rank < element.datum.size; ++rank)
+        value |= uint32_t(stored[ByteOfRank(element, rank)]) << 8 * rank;
     return value;
 }
 
 void StoreValue(const Element& element, uint8_t* stored, uint32_t value) {
-    for (int rank = 0; rank < element.datum.size; ++rank) stored[ByteOfRank(element, rank)] = uint8_t(value >> 8 * rank);
+    for (int rank = 0; rank < element.datum.size; ++rank)
+        stored[ByteOfRank(element, rank)] = uint8_t(value >> 8 * rank);
 }
 
 } // namespace feyland

@@ -6,7 +6,8 @@
 #include <optional>
 #include <vector>
 
-// A table of the station, said once: the file writer, the reader and the front panel all work from this description.
+// A table of the station, said once: the file writer, the reader and the front panel all work from
+// this description.
 //
 //   <root>                          a Table
 //     <group>                       a Group, once or for each record
@@ -50,9 +51,10 @@ struct Element {
     uint8_t carried = 0;
     std::map<std::string, std::string> attributes = {}; // beside those that follow from the rest
 
-    Datum datum = {};                        // in the first record
-    std::optional<std::array<int, 2>> steps; // bytes to the next record, by Index, where they are not the table's
-    uint32_t minimum = 0, maximum = 0;       // of a text: its capacity
+    Datum datum = {}; // in the first record
+    std::optional<std::array<int, 2>>
+        steps; // bytes to the next record, by Index, where they are not the table's
+    uint32_t minimum = 0, maximum = 0; // of a text: its capacity
     ValueNameList names = nullptr;
     int addend = 0; // stored minus shown
 
@@ -62,9 +64,10 @@ struct Element {
 
     Index index = kNoIndex;     // of a record number, or of a label that is one of `names`
     const char* text = nullptr; // written in place of a value; "%d" stands for the second index
-    std::string prefix = {};    // a posted name need only begin so; empty: it must be the whole name
+    std::string prefix = {}; // a posted name need only begin so; empty: it must be the whole name
     bool writable = false, written = true, read = false;
-    void (*action)(FmsInstance&, uint8_t value) = nullptr; // takes the posted value in place of the table, whatever its access
+    void (*action)(FmsInstance&, uint8_t value) =
+        nullptr; // takes the posted value in place of the table, whatever its access
 
     // Each answers a changed copy.
     Element Carrying(uint8_t carried) const;
@@ -83,9 +86,12 @@ struct Element {
 
 namespace elements {
 Element Label(const char* name, const char* title, const char* text);
-Element RecordLabel(const char* name, const char* title, Index index, ValueNameList names); // the first name for the first record
-Element RecordNumber(const char* name, const char* title, Index index);                     // when posted, it chooses the record
-Element Number(const char* name, const char* title, Datum datum, uint32_t minimum = 0, uint32_t maximum = 255);
+Element RecordLabel(const char* name, const char* title, Index index,
+                    ValueNameList names); // the first name for the first record
+Element RecordNumber(const char* name, const char* title,
+                     Index index); // when posted, it chooses the record
+Element Number(const char* name, const char* title, Datum datum, uint32_t minimum = 0,
+               uint32_t maximum = 255);
 Element Address(const char* name, const char* title, Datum datum);
 Element Text(const char* name, const char* title, Datum length, uint32_t capacity);
 Element Name(const char* name, const char* title, Datum datum, ValueNameList names);
@@ -113,10 +119,14 @@ struct Table {
     Index requested = kNoIndex; // what the number in a request's name is
     std::array<Dimension, 2> records = {};
     std::vector<Group> groups;
-    std::vector<uint8_t> (*figures)(FmsInstance&) = nullptr; // for values that are worked out: places count in its answer
+    std::vector<uint8_t> (*figures)(FmsInstance&) =
+        nullptr; // for values that are worked out: places count in its answer
 
-    const Element& operator[](std::string_view name) const; // the element that holds that value; it must exist
-    int Step(const Element& element, Index index) const { return element.steps ? (*element.steps)[index] : records[index].step; }
+    const Element&
+    operator[](std::string_view name) const; // the element that holds that value; it must exist
+    int Step(const Element& element, Index index) const {
+        return element.steps ? (*element.steps)[index] : records[index].step;
+    }
     // None when a number that the element needs is not known or lies outside the table.
     std::optional<Place> PlaceOf(const Element& element, RecordNumbers record, int entry) const;
 };

@@ -7,8 +7,8 @@
 namespace feyland {
 namespace {
 
-// Attributes act in the file's order and outlive their element: record numbers until a group clears them, the length for
-// good, the rest until the next end tag.
+// Attributes act in the file's order and outlive their element: record numbers until a group clears
+// them, the length for good, the rest until the next end tag.
 class BindingContext final : public XmlHandler {
 public:
     explicit BindingContext(Station& station) : station(station) {}
@@ -57,7 +57,8 @@ private:
             for (int number = 0; number < table->records[kSecondIndex].count; ++number)
                 if (name == ValueName(group.names, number)) record[kSecondIndex] = number;
         } else if (const std::string_view form = group.name; form.ends_with("%d")) {
-            if (const std::string_view word = form.substr(0, form.size() - 2); name.starts_with(word))
+            if (const std::string_view word = form.substr(0, form.size() - 2);
+                name.starts_with(word))
                 record[kSecondIndex] = LeadingInteger(name.substr(word.size())).value_or(0);
         } else if (group.clearsBinding && name == form) {
             ClearBinding();
@@ -70,7 +71,8 @@ private:
             for (const Element& element : group.elements) {
                 if (!element.read) continue;
                 if (element.prefix.empty() && name == element.name) return &element;
-                if (!element.prefix.empty() && name.starts_with(element.prefix)) byPrefix = &element;
+                if (!element.prefix.empty() && name.starts_with(element.prefix))
+                    byPrefix = &element;
             }
         return byPrefix;
     }
@@ -82,7 +84,8 @@ private:
             if (!number) return;
             record[kSecondIndex] = number;
         }
-        if (const auto place = table->PlaceOf(element, record, element.numbering == Numbering::Entry ? number : 1)) {
+        if (const auto place = table->PlaceOf(element, record,
+                                              element.numbering == Numbering::Entry ? number : 1)) {
             bound = &element;
             target = &station.State()[*place];
         }
@@ -97,7 +100,8 @@ private:
         if (conditions.skip) return;
         switch (element.kind) {
         case ValueKind::Number: return TakeNumber(element, text);
-        case ValueKind::Address: return StoreValue(element, target, text.empty() ? 0 : NumberOfDotted(text));
+        case ValueKind::Address:
+            return StoreValue(element, target, text.empty() ? 0 : NumberOfDotted(text));
         case ValueKind::Text: return TakeText(element, text);
         default: return TakeName(element, MatchValueName(element.names, text));
         }

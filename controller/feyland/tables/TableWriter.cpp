@@ -10,7 +10,8 @@ using Holds = XmlWriter::Holds;
 
 class TableWriter {
 public:
-    TableWriter(const Table& table, ConstBytes values, int requested) : table(table), values(values) {
+    TableWriter(const Table& table, ConstBytes values, int requested)
+        : table(table), values(values) {
         if (table.requested != kNoIndex) record[table.requested] = requested;
     }
 
@@ -33,15 +34,19 @@ private:
 
     void WriteGroup(const Group& group) {
         const int second = record[kSecondIndex];
-        writer.XmlStartElement(Holds::Elements, group.names ? ValueName(group.names, second) : Numbered(group.name, second));
+        writer.XmlStartElement(Holds::Elements, group.names ? ValueName(group.names, second)
+                                                            : Numbered(group.name, second));
         AddRecordNumbers(group.carried, 0);
         for (const Element& element : group.elements)
-            for (int entry = 1; element.written && entry <= element.count; ++entry) WriteElement(element, entry);
+            for (int entry = 1; element.written && entry <= element.count; ++entry)
+                WriteElement(element, entry);
         writer.XmlEndElement(Holds::Elements);
     }
 
     void WriteElement(const Element& element, int entry) {
-        const int number = element.numbering == Numbering::SecondIndex ? record[kSecondIndex] : element.firstNumber + entry - 1;
+        const int number = element.numbering == Numbering::SecondIndex
+                               ? record[kSecondIndex]
+                               : element.firstNumber + entry - 1;
         writer.XmlStartElement(Holds::Text, Numbered(element.name, number));
         writer.XmlAddAttribute("access", element.writable ? "rw" : "ro");
         if (element.title) writer.XmlAddAttribute("ctitle", Numbered(element.title, entry));
@@ -68,14 +73,16 @@ private:
         }
         if (element.kind == ValueKind::Text) writer.XmlAddAttribute("length", element.maximum);
         if (element.names) writer.XmlAddAttribute("enum", FormatValueNames(element.names));
-        if (element.numbering == Numbering::Bit) writer.XmlAddAttribute("bit", element.firstBit + entry - 1);
+        if (element.numbering == Numbering::Bit)
+            writer.XmlAddAttribute("bit", element.firstBit + entry - 1);
     }
 
     std::string TextOf(const Element& element, int entry) const {
         if (element.text) return Numbered(element.text, record[kSecondIndex]);
         if (element.kind == ValueKind::RecordNumber) return std::to_string(record[element.index]);
         if (element.kind == ValueKind::Label)
-            return ValueName(element.names, record[element.index] - table.records[element.index].origin);
+            return ValueName(element.names,
+                             record[element.index] - table.records[element.index].origin);
 
         const uint8_t* stored = &values[table.PlaceOf(element, record, entry).value()];
         const uint32_t value = LoadValue(element, stored);
@@ -84,8 +91,9 @@ private:
         case ValueKind::Address: return DottedAddress(AddressOf(value)).text;
         case ValueKind::Text: return {stored + 1, stored + 1 + std::min(value, element.maximum)};
         default:
-            return ValueName(element.names,
-                             element.numbering == Numbering::Bit ? value >> (element.firstBit + entry - 2) & 1 : value);
+            return ValueName(element.names, element.numbering == Numbering::Bit
+                                                ? value >> (element.firstBit + entry - 2) & 1
+                                                : value);
         }
     }
 
@@ -97,7 +105,8 @@ private:
 
 } // namespace
 
-bool WriteTableFile(Station& station, const Table& table, int requested, const std::filesystem::path& file) {
+bool WriteTableFile(Station& station, const Table& table, int requested,
+                    const std::filesystem::path& file) {
     if (table.figures) return TableWriter(table, table.figures(station), requested).Write(file);
     return TableWriter(table, station.State(), requested).Write(file);
 }

@@ -2,7 +2,8 @@
 #include "host/FmsInstance.h"
 #include "tables/Table.h"
 
-// Every table of the station that travels as a file. Each is made when it is first asked for, and never changes.
+// Every table of the station that travels as a file. Each is made when it is first asked for, and
+// never changes.
 namespace feyland {
 
 const Table& SectionSetupTable();

@@ -20,13 +20,16 @@ std::string ValueName(ValueNameList list, unsigned value) {
 std::string FormatValueNames(ValueNameList list) {
     std::string text;
     for (unsigned value = 0, highest = HighestValue(list); value <= highest; ++value)
-        if (const std::string name = ValueName(list, value); !name.empty()) text += value < highest ? name + "," : name;
+        if (const std::string name = ValueName(list, value); !name.empty())
+            text += value < highest ? name + "," : name;
     return text;
 }
 
 uint8_t MatchValueName(ValueNameList list, std::string_view text) {
     for (unsigned value = 0, highest = HighestValue(list); value <= highest; ++value)
-        if (const std::string name = ValueName(list, value); !name.empty() && text.starts_with(name)) return uint8_t(value);
+        if (const std::string name = ValueName(list, value);
+            !name.empty() && text.starts_with(name))
+            return uint8_t(value);
     return 0;
 }
 

@@ -7,11 +7,15 @@ namespace {
 struct Varbinds { // slots of a message definition
     uint8_t first, count;
 };
-constexpr Varbinds kWholeMessage{0, 10}, kStatus{0, 8}, kStatusOfSpecFuncts{9, 8}, kTwoSensors{0, 8}, kOneSensor{0, 4};
+constexpr Varbinds kWholeMessage{0, 10}, kStatus{0, 8}, kStatusOfSpecFuncts{9, 8},
+    kTwoSensors{0, 8}, kOneSensor{0, 4};
 
 bool FMSmsgDefHasVarbinds(const MessageDefinition& definition, Varbinds varbinds) {
-    return std::ranges::any_of(std::span(definition.variable).subspan(varbinds.first, varbinds.count),
-                               [](const MessageVariable& variable) { return variable.objectNumber && variable.sslIndex.length; });
+    return std::ranges::any_of(
+        std::span(definition.variable).subspan(varbinds.first, varbinds.count),
+        [](const MessageVariable& variable) {
+            return variable.objectNumber && variable.sslIndex.length;
+        });
 }
 
 void FMScommandQueue(Station& s, int section, int intersection, int slot, Varbinds varbinds) {
@@ -35,15 +39,22 @@ void FMScommandQueue(Station& s, int section, int intersection, int slot, Varbin
 
 // Status and sensors are more than one request holds.
 void QueueForMember(Station& s, int section, int intersection, int slot) {
-    const auto queue = [&](Varbinds varbinds) { FMScommandQueue(s, section, intersection, slot, varbinds); };
-    s.SyslogSend(kLogDebug, "<%d>FMScommand(): %s -> intersection %d", CommandTypeName(slot), intersection + 1);
-    if (s.work.sections.counters[intersection].silenceSeconds >= s.db.controlMode[section].intersectionFailTime) return;
+    const auto queue = [&](Varbinds varbinds) {
+        FMScommandQueue(s, section, intersection, slot, varbinds);
+    };
+    s.SyslogSend(kLogDebug, "<%d>FMScommand(): %s -> intersection %d", CommandTypeName(slot),
+                 intersection + 1);
+    if (s.work.sections.counters[intersection].silenceSeconds >=
+        s.db.controlMode[section].intersectionFailTime)
+        return;
     if (slot == kStatusSlot) {
         queue(kStatus);
-        if (FMSmsgDefHasVarbinds(s.db.messageDefinition[kStatusSlot - 1], kStatusOfSpecFuncts)) queue(kStatusOfSpecFuncts);
+        if (FMSmsgDefHasVarbinds(s.db.messageDefinition[kStatusSlot - 1], kStatusOfSpecFuncts))
+            queue(kStatusOfSpecFuncts);
     } else if (slot == kDetectorSlot) {
-        for (auto left = std::ranges::count(s.db.sensor, intersection + 1, &SensorRecord::sensorSourceIntersection); left > 0;
-             left -= 2)
+        for (auto left = std::ranges::count(s.db.sensor, intersection + 1,
+                                            &SensorRecord::sensorSourceIntersection);
+             left > 0; left -= 2)
             queue(left > 1 ? kTwoSensors : kOneSensor);
     } else {
         queue(kWholeMessage);
@@ -54,10 +65,12 @@ void DispatchSlot(Station& s, int section, int firstMember, int slot) {
     const CommandSlot& setup = s.db.commandSetup[section][slot - 1];
     if (setup.commandIntersection == kSlotOff) return;
     const bool due = ClassIsDue(s, setup.commandFrequency);
-    const bool pending = std::exchange(s.work.sections.control[section].commandPending[slot - 1], 0);
+    const bool pending =
+        std::exchange(s.work.sections.control[section].commandPending[slot - 1], 0);
     if (setup.commandIntersection == kEachIntersection) {
         if (due || pending)
-            for (const int intersection : MembersOf(s, section)) QueueForMember(s, section, intersection, slot);
+            for (const int intersection : MembersOf(s, section))
+                QueueForMember(s, section, intersection, slot);
         return;
     }
     if (setup.commandIntersection != kWholeSection)
@@ -72,7 +85,8 @@ void FMScommand(Station& s) {
     for (int section = 0; section < kSections; ++section) {
         auto members = MembersOf(s, section);
         if (members.empty()) continue;
-        for (int slot = 1; slot <= kCommandSlots; ++slot) DispatchSlot(s, section, members.front(), slot);
+        for (int slot = 1; slot <= kCommandSlots; ++slot)
+            DispatchSlot(s, section, members.front(), slot);
     }
 }
 

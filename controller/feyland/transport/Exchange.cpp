@@ -9,7 +9,8 @@ void ResetExchange(Station& s) {
     Clear(exchange.portTimers);
 }
 
-bool PutOrReport(Station& s, QueueId queue, MessageBuffer* buffer, int priority, const char* format, LogPlace place) {
+bool PutOrReport(Station& s, QueueId queue, MessageBuffer* buffer, int priority, const char* format,
+                 LogPlace place) {
     if (s.queues.QueuePut(queue, buffer)) return true;
     s.SyslogSend(priority, format, place);
     s.queues.Free(buffer);
@@ -24,7 +25,8 @@ bool FMSqueueHDLC(Station& s, unsigned port, MessageBuffer* message) {
     }
     s.SyslogSend(kLogError, "<%d>FMSqueueHDLC, que to interface %s ", PortName(port));
     if (!s.queues.QueuePut(AsyncLineQueue(int(port) + 1), message)) {
-        s.SyslogSend(kLogError, "<%d>Up/Down Que Overrun @ %d, iface=%s", kAtSerialSend, PortName(port));
+        s.SyslogSend(kLogError, "<%d>Up/Down Que Overrun @ %d, iface=%s", kAtSerialSend,
+                     PortName(port));
         s.queues.Free(message);
         return false;
     }

@@ -22,10 +22,20 @@ constexpr int kIncompleteDefinition = 2, kNotBuildable = 3, kNothingToSend = 6;
 int FMSmakeTmpMsg(Station& s, const CommandMessage& command);
 
 // Tell the places apart that write one and the same log line.
-enum LogPlace { kAtDispatch = 1, kAtTimeOut, kAtRetransmission, kAtUdpSend, kAtSerialSend, kAtUdpInput, kAtSerialInput };
+enum LogPlace {
+    kAtDispatch = 1,
+    kAtTimeOut,
+    kAtRetransmission,
+    kAtUdpSend,
+    kAtSerialSend,
+    kAtUdpInput,
+    kAtSerialInput
+};
 
-// Hands the buffer to a queue; when that refuses, logs the format with the place, frees the buffer and answers false.
-bool PutOrReport(Station& s, QueueId queue, MessageBuffer* buffer, int priority, const char* format, LogPlace place);
+// Hands the buffer to a queue; when that refuses, logs the format with the place, frees the buffer
+// and answers false.
+bool PutOrReport(Station& s, QueueId queue, MessageBuffer* buffer, int priority, const char* format,
+                 LogPlace place);
 
 // To serial port 0-3. False: the buffer has been freed.
 bool FMSqueueHDLC(Station& s, unsigned port, MessageBuffer* message);
@@ -34,6 +44,7 @@ const char* PortName(unsigned port);
 PortTimer* TimerOfPort(Station& s, unsigned port); // null: no such port
 
 uint8_t* AdaptiveStateOf(Station& s, ExchangeReference reference); // null: it names none
-bool EndAdaptiveExchange(Station& s, ExchangeStep outcome);        // of the outstanding request; false: it carried none
+bool EndAdaptiveExchange(
+    Station& s, ExchangeStep outcome); // of the outstanding request; false: it carried none
 
 } // namespace feyland

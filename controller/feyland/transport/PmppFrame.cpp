@@ -31,7 +31,8 @@ public:
         Append(reserved ? byte ^ kEscapedBit : byte);
     }
     void PutAddress(unsigned address, bool broadcast) {
-        const unsigned first = address << 2 | (broadcast ? kGroupAddress : 0), second = address >> 5 & 0xFE;
+        const unsigned first = address << 2 | (broadcast ? kGroupAddress : 0),
+                       second = address >> 5 & 0xFE;
         if (address < 64) return Put(first | kLastAddressByte);
         Put(first);
         if (address < 8192) return Put(second | kLastAddressByte);
@@ -57,7 +58,14 @@ private:
 };
 
 struct Decoder {
-    enum State : uint8_t { Hunting, FlagSeen, Address, Control, Identifier, Information } state = Hunting;
+    enum State : uint8_t {
+        Hunting,
+        FlagSeen,
+        Address,
+        Control,
+        Identifier,
+        Information
+    } state = Hunting;
     bool escapePending = false;
     uint8_t stored[582];
     uint16_t storedCount = 0, addressCount = 0, fcs = 0;
@@ -78,7 +86,8 @@ void PmppDecodeByte(Decoder& decoder, uint8_t byte) {
         decoder.escapePending = decoder.state != Decoder::Hunting;
         return;
     } else if (byte == kPmppFlag) {
-        const bool good = decoder.fcs == kGoodFcs && (decoder.control == kPmppNoAnswer || decoder.control == kPmppPoll);
+        const bool good = decoder.fcs == kGoodFcs &&
+                          (decoder.control == kPmppNoAnswer || decoder.control == kPmppPoll);
         if (decoder.state != Decoder::Information || !good) decoder.state = Decoder::FlagSeen;
         return;
     }
@@ -110,7 +119,8 @@ uint16_t Fcs16Step(uint16_t fcs, uint8_t byte) {
     return uint16_t(fcs >> 8 ^ kFcsTable[(fcs ^ byte) & 0xFF]);
 }
 
-std::optional<size_t> PmppEncodeFrame(const PmppHeader& header, firmware::Bytes buffer, size_t length) {
+std::optional<size_t> PmppEncodeFrame(const PmppHeader& header, firmware::Bytes buffer,
+                                      size_t length) {
     FrameWriter frame;
     frame.Flag();
     frame.PutAddress(header.stationAddress, header.broadcast);

@@ -2,8 +2,10 @@
 #include "FirmwareBasics.h"
 #include <optional>
 
-// Frames of the point-to-multipoint protocol. Between the flags, 7E and 7D are sent as 7D 5E and 7D 5D.
-//   7E | address, 1-3 bytes | control | protocol identifier | information | check sequence, low byte first | 7E
+// Frames of the point-to-multipoint protocol. Between the flags, 7E and 7D are sent as 7D 5E and 7D
+// 5D.
+//   7E | address, 1-3 bytes | control | protocol identifier | information | check sequence, low
+//   byte first | 7E
 namespace feyland {
 
 constexpr uint8_t kPmppFlag = 0x7E, kPmppSnmp = 0xC1;
@@ -17,10 +19,13 @@ struct PmppHeader {
     uint8_t protocolIdentifier, control;
 };
 
-// Replaces the first `length` bytes of the buffer by their frame and answers its length. None: it would not fit.
-std::optional<size_t> PmppEncodeFrame(const PmppHeader& header, firmware::Bytes buffer, size_t length);
+// Replaces the first `length` bytes of the buffer by their frame and answers its length. None: it
+// would not fit.
+std::optional<size_t> PmppEncodeFrame(const PmppHeader& header, firmware::Bytes buffer,
+                                      size_t length);
 
-// 0: the buffer's one frame was good, and its information stands in its place. 1: nothing is changed.
+// 0: the buffer's one frame was good, and its information stands in its place. 1: nothing is
+// changed.
 int PmppDecodeFrame(uint8_t* buffer, uint16_t& length);
 
 } // namespace feyland

@@ -6,7 +6,8 @@ namespace {
 
 constexpr size_t kShortestDatagram = 30, kEchoLength = 20;
 
-constexpr QueueId kSerialResponseQueues[] = {AS1CMDRESPQUEUE, AS2CMDRESPQUEUE[0], AS2CMDRESPQUEUE[1], AS2CMDRESPQUEUE[2]};
+constexpr QueueId kSerialResponseQueues[] = {AS1CMDRESPQUEUE, AS2CMDRESPQUEUE[0],
+                                             AS2CMDRESPQUEUE[1], AS2CMDRESPQUEUE[2]};
 
 // A free buffer with the same content; null, with a line in the log, when there is none.
 MessageBuffer* CopyOf(Station& s, const MessageBuffer& message, int priority) {
@@ -28,7 +29,8 @@ void StopWaitingFor(Station& s, int intersection, MessageBuffer& answer) {
 // Unframes it if need be, and answers its PDU.
 std::optional<uint8_t> FMSisSnmpDatagram(MessageBuffer& datagram) {
     if (datagram.dataLength < kShortestDatagram) return {};
-    if (datagram.data[0] == kPmppFlag && PmppDecodeFrame(datagram.data, datagram.dataLength) != 0) return {};
+    if (datagram.data[0] == kPmppFlag && PmppDecodeFrame(datagram.data, datagram.dataLength) != 0)
+        return {};
     SnmpMessage message;
     if (SnmpDecodeRequest(message, datagram.Content()) != kNoError) return {};
     return message.pdu;
@@ -37,12 +39,14 @@ std::optional<uint8_t> FMSisSnmpDatagram(MessageBuffer& datagram) {
 // -1: it is not from the intersection that was polled last.
 int FMSpolledSource(const Station& s, const Ipv4Address& source) {
     const uint32_t polled = s.work.exchange.polledIntersection;
-    return SectionOf(s, polled) != kNoSection && s.db.intersectionSetup[polled].intersectionAddress == NumberOf(source)
+    return SectionOf(s, polled) != kNoSection &&
+                   s.db.intersectionSetup[polled].intersectionAddress == NumberOf(source)
                ? int(polled)
                : -1;
 }
 
-// The answer to any SET ends as its request does, so only a broadcast is compared: its echoes may never come.
+// The answer to any SET ends as its request does, so only a broadcast is compared: its echoes may
+// never come.
 bool IsOwnBroadcast(Station& s, const MessageBuffer& datagram) {
     ExchangeState& exchange = s.work.exchange;
     if (exchange.expectedEchoes == 0) return false;
@@ -54,12 +58,14 @@ bool IsOwnBroadcast(Station& s, const MessageBuffer& datagram) {
     }
     const bool echo =
         exchange.request.broadcast &&
-        std::ranges::equal(content.last(kEchoLength), std::span(exchange.requestBuffer, content.size()).last(kEchoLength));
+        std::ranges::equal(content.last(kEchoLength),
+                           std::span(exchange.requestBuffer, content.size()).last(kEchoLength));
     const DottedAddress source(datagram.peer.address);
     if (echo)
         s.SyslogSend(kLogDebug, "<%d>discarding broadcast response from %s", source.text);
     else
-        s.SyslogSend(kLogInfo, "<%d>unable to discard possible broadcast response from %s", source.text);
+        s.SyslogSend(kLogInfo, "<%d>unable to discard possible broadcast response from %s",
+                     source.text);
     return echo;
 }
 
@@ -71,13 +77,16 @@ void TakeAnswer(Station& s, const MessageBuffer& datagram, int intersection) {
     PutOrReport(s, RESPONSEQUEUE, answer, kLogError, "<%d>UDP Que Overrun @ %d", kAtUdpInput);
 }
 
-// A late answer of another intersection comes this way too, and is no sign of life from a central system.
+// A late answer of another intersection comes this way too, and is no sign of life from a central
+// system.
 void TakeCentralMessage(Station& s, const MessageBuffer& datagram, uint8_t pdu) {
-    s.SyslogSend(kLogError, "<%d>Message from Central %s", DottedAddress(datagram.peer.address).text);
+    s.SyslogSend(kLogError, "<%d>Message from Central %s",
+                 DottedAddress(datagram.peer.address).text);
     MessageBuffer* request = CopyOf(s, datagram, kLogAlert);
     if (!request) return;
     request->replyQueue = UDPOUTQUEUE;
-    const bool queued = PutOrReport(s, SNMPQUEUE, request, kLogAlert, "<%d>UDP Que Overrun @ %d", kAtUdpInput);
+    const bool queued =
+        PutOrReport(s, SNMPQUEUE, request, kLogAlert, "<%d>UDP Que Overrun @ %d", kAtUdpInput);
     if (queued && (pdu == kGetRequest || pdu == kGetNextRequest || pdu == kSetRequest))
         s.work.unit.centralContactCountdown = s.db.backupTime;
 }
@@ -95,7 +104,8 @@ Classified FMSclassifyAddress(Station& s, uint16_t address, int port) {
         const IntersectionSetup& setup = s.db.intersectionSetup[intersection];
         if (setup.stationID != address) continue;
         if (setup.ifPhysAddress == port)
-            return {intersection, exchange.centralPending == kCentralForwarded ? kAnswerToCentral : kAnswerToStation};
+            return {intersection, exchange.centralPending == kCentralForwarded ? kAnswerToCentral
+                                                                               : kAnswerToStation};
         exchange.centralAddress = address;
         exchange.centralReturnPort = port;
         return {intersection, kForOtherPort};
@@ -111,8 +121,9 @@ void StoreCentralRequest(Station& s, const MessageBuffer& request, int intersect
     exchange.centralPending = kCentralStored;
     exchange.centralPort = s.db.intersectionSetup[intersection].ifPhysAddress;
     s.SyslogSend(kLogInfo, "<%d>unsolicited request from %d", request.stationAddress);
-    s.SyslogSend(kLogInfo, "<%d>storing Central data packet for intersection %d destined for iface %s", intersection,
-                 PortName(exchange.centralPort));
+    s.SyslogSend(kLogInfo,
+                 "<%d>storing Central data packet for intersection %d destined for iface %s",
+                 intersection, PortName(exchange.centralPort));
 }
 
 // Takes the buffer over.
@@ -120,10 +131,12 @@ void ReturnToCentral(Station& s, MessageBuffer* answer) {
     ExchangeState& exchange = s.work.exchange;
     const char* portName = PortName(exchange.centralReturnPort);
     if (exchange.centralAddress == 0) {
-        s.SyslogSend(kLogInfo, "<%d>local to central failed to interface %s address %d", portName, exchange.centralAddress);
+        s.SyslogSend(kLogInfo, "<%d>local to central failed to interface %s address %d", portName,
+                     exchange.centralAddress);
         return s.queues.Free(answer);
     }
-    s.SyslogSend(kLogInfo, "<%d>returning local message to interface %s address %d", portName, exchange.centralAddress);
+    s.SyslogSend(kLogInfo, "<%d>returning local message to interface %s address %d", portName,
+                 exchange.centralAddress);
     exchange.centralAddress = 0;
     exchange.centralPending = kNoCentralRequest;
     answer->individual = 0;
@@ -137,21 +150,24 @@ void FMShdlcInput(Station& s, int port) {
     if (!message) return;
     s.SyslogSend(kLogInfo, "<%d>Data came on interface %s", PortName(port));
     const auto [intersection, kind] = FMSclassifyAddress(s, message->stationAddress, port);
-    s.SyslogSend(kLogError, "<%d>Search for one intersection returned %d type %d ssmport=%d ssmaddr=%d", intersection, kind,
-                 s.work.exchange.centralReturnPort, s.work.exchange.centralAddress);
+    s.SyslogSend(
+        kLogError, "<%d>Search for one intersection returned %d type %d ssmport=%d ssmaddr=%d",
+        intersection, kind, s.work.exchange.centralReturnPort, s.work.exchange.centralAddress);
     switch (kind) {
     case kForOtherPort: StoreCentralRequest(s, *message, intersection); break;
     case kAnswerToCentral: return ReturnToCentral(s, message);
     case kAnswerToStation:
         if (MessageBuffer* answer = CopyOf(s, *message, kLogError)) {
             StopWaitingFor(s, intersection, *answer);
-            PutOrReport(s, RESPONSEQUEUE, answer, kLogError, "<%d>Async Que Overrun @ %d", kAtSerialInput);
+            PutOrReport(s, RESPONSEQUEUE, answer, kLogError, "<%d>Async Que Overrun @ %d",
+                        kAtSerialInput);
         }
         break;
     case kForStation:
         if (MessageBuffer* request = CopyOf(s, *message, kLogError)) {
             request->replyQueue = AsyncLineQueue(port + 1);
-            PutOrReport(s, SNMPQUEUE, request, kLogError, "<%d>UDP Que Overrun @ %d", kAtSerialInput);
+            PutOrReport(s, SNMPQUEUE, request, kLogError, "<%d>UDP Que Overrun @ %d",
+                        kAtSerialInput);
         }
         break;
     case kForNobody: break;
@@ -165,8 +181,10 @@ void FMSudpIO(Station& s) {
     MessageBuffer* datagram = s.queues.QueueGet(UDPINQUEUE);
     if (!datagram) return;
     if (const auto pdu = FMSisSnmpDatagram(*datagram)) {
-        const int intersection = s.work.unit.runActive ? FMSpolledSource(s, datagram->peer.address) : -1;
-        intersection >= 0 ? TakeAnswer(s, *datagram, intersection) : TakeCentralMessage(s, *datagram, *pdu);
+        const int intersection =
+            s.work.unit.runActive ? FMSpolledSource(s, datagram->peer.address) : -1;
+        intersection >= 0 ? TakeAnswer(s, *datagram, intersection)
+                          : TakeCentralMessage(s, *datagram, *pdu);
     }
     s.queues.Free(datagram);
 }

@@ -10,7 +10,12 @@ constexpr size_t kShortestOid = 7;
 constexpr Oid kCommandedSpecFunct = NemaOid("4.2.10.10.1.1.16");
 
 constexpr int kDetectorDefinition = 6, kSensorsOfRequest = 2;
-enum SensorObject : uint8_t { kSequenceObject = 15, kPeriodObject, kVolumeObject, kOccupancyObject };
+enum SensorObject : uint8_t {
+    kSequenceObject = 15,
+    kPeriodObject,
+    kVolumeObject,
+    kOccupancyObject
+};
 
 // Rewrites the detector definition for the intersection's next two sensors that are due.
 int FMSmakeVolOccMsg(Station& s, int intersection) {
@@ -20,7 +25,8 @@ int FMSmakeVolOccMsg(Station& s, int intersection) {
                    });
     MessageDefinition& definition = s.db.messageDefinition[kDetectorDefinition - 1] = {};
     const auto dueCount = int(std::ranges::count_if(sensors, isDue));
-    s.SyslogSend(kLogNotice, "<%d>FMSmakeVolOccMsg: found %d sensors for intersection %d", dueCount, intersection + 1);
+    s.SyslogSend(kLogNotice, "<%d>FMSmakeVolOccMsg: found %d sensors for intersection %d", dueCount,
+                 intersection + 1);
     if (dueCount == 0)
         for (const int sensor : sensors) s.work.sensors.sample[sensor].sensorUpdate = 1;
 
@@ -28,10 +34,16 @@ int FMSmakeVolOccMsg(Station& s, int intersection) {
     MessageVariable* next = definition.variable;
     for (const int sensor : sensors) {
         if (!isDue(sensor)) continue;
-        s.SyslogSend(kLogNotice, "<%d>FMSmakeVolOccMsg: sensor %d for intersection %d needs updating", sensor, intersection + 1);
-        for (const uint8_t object : {kSequenceObject, kPeriodObject, kVolumeObject, kOccupancyObject}) {
-            const uint8_t detector = object >= kVolumeObject ? s.db.sensor[sensor].sensorSourceDetNumber : 0;
-            *next++ = {.sslIndex = {1, {detector}}, .ssmIndex = {1, {uint8_t(sensor + 1)}}, .objectNumber = object};
+        s.SyslogSend(kLogNotice,
+                     "<%d>FMSmakeVolOccMsg: sensor %d for intersection %d needs updating", sensor,
+                     intersection + 1);
+        for (const uint8_t object :
+             {kSequenceObject, kPeriodObject, kVolumeObject, kOccupancyObject}) {
+            const uint8_t detector =
+                object >= kVolumeObject ? s.db.sensor[sensor].sensorSourceDetNumber : 0;
+            *next++ = {.sslIndex = {1, {detector}},
+                       .ssmIndex = {1, {uint8_t(sensor + 1)}},
+                       .objectNumber = object};
         }
         s.work.sensors.sample[sensor].sensorUpdate = 0;
         if (++taken == kSensorsOfRequest) break;
@@ -41,7 +53,8 @@ int FMSmakeVolOccMsg(Station& s, int intersection) {
 
 // An object's identifier with an instance behind it, as BER content.
 struct InstanceName {
-    InstanceName(ConstBytes object, ConstBytes index) : indexAt(object.size()), length(indexAt + index.size()) {
+    InstanceName(ConstBytes object, ConstBytes index)
+        : indexAt(object.size()), length(indexAt + index.size()) {
         std::ranges::copy(index, std::ranges::copy(object, octets).out);
     }
     ConstBytes Octets() const { return {octets, length}; }
@@ -62,22 +75,25 @@ struct InstanceName {
 class RequestBuilder {
 public:
     RequestBuilder(Station& s, const CommandMessage& command)
-        : s(s), exchange(s.work.exchange), command(command), definition(command.slot.commandMsgDefNumber),
-          operation(command.slot.commandOpCode), operationName(OperationName(operation)),
-          definitionName(CommandTypeName(definition)) {}
+        : s(s), exchange(s.work.exchange), command(command),
+          definition(command.slot.commandMsgDefNumber), operation(command.slot.commandOpCode),
+          operationName(OperationName(operation)), definitionName(CommandTypeName(definition)) {}
 
     int Build() {
         if (exchange.requestNumber >= kHighestRequestNumber) exchange.requestNumber = 0;
         if (const int fault = CheckDefinition()) return fault;
         exchange.request = {.broadcast = command.slot.commandIntersection == kWholeSection};
         exchange.polledIntersection = command.intersection;
-        if (definition == kDetectorDefinition && FMSmakeVolOccMsg(s, command.intersection) == kNothingToSend)
+        if (definition == kDetectorDefinition &&
+            FMSmakeVolOccMsg(s, command.intersection) == kNothingToSend)
             return kNothingToSend;
         if (operation < kSnmpGet || operation > kStmpSetNoReply) return kNotBuildable;
 
         message.community.SetOctets(kTagOctets, s.db.messageCommunity[definition - 1].Octets());
-        message.pdu = exchange.request.pdu = operation == kSnmpSet || operation == kStmpSet ? kSetRequest : kGetRequest;
-        message.requestId.SetInteger(kTagInteger, exchange.request.requestId = ++exchange.requestNumber);
+        message.pdu = exchange.request.pdu =
+            operation == kSnmpSet || operation == kStmpSet ? kSetRequest : kGetRequest;
+        message.requestId.SetInteger(kTagInteger,
+                                     exchange.request.requestId = ++exchange.requestNumber);
         for (int place = 0; place < command.count; ++place)
             if (const int status = AddBinding(place)) return status;
         return Encode();
@@ -88,27 +104,35 @@ private:
         if (definition < 1 || definition > kMessageDefinitions) return kNotBuildable;
         if (s.work.sections.msgDefStatus[definition - 1] != kDefinitionInUse) return kNotBuildable;
         const MessageObject& object = s.db.messageObject[definition - 1];
-        if (object.ssmOid.length >= kShortestOid && object.sslOid.length >= kShortestOid) return kNoError;
-        s.SyslogSend(kLogNotice, "<%d>FMSmakeTmpMsg: incomplete commandMsgDefNumber %s %s (ssm %d, ssl %d)", operationName,
-                     definitionName, object.ssmOid.length, object.sslOid.length);
+        if (object.ssmOid.length >= kShortestOid && object.sslOid.length >= kShortestOid)
+            return kNoError;
+        s.SyslogSend(kLogNotice,
+                     "<%d>FMSmakeTmpMsg: incomplete commandMsgDefNumber %s %s (ssm %d, ssl %d)",
+                     operationName, definitionName, object.ssmOid.length, object.sslOid.length);
         return kIncompleteDefinition;
     }
 
     int AddBinding(int place) {
-        const MessageVariable& variable = s.db.messageDefinition[definition - 1].variable[command.first + place];
-        if (variable.objectNumber == 0 || variable.objectNumber > kMessageObjects || variable.sslIndex.length == 0)
+        const MessageVariable& variable =
+            s.db.messageDefinition[definition - 1].variable[command.first + place];
+        if (variable.objectNumber == 0 || variable.objectNumber > kMessageObjects ||
+            variable.sslIndex.length == 0)
             return kNoError;
         const MessageObject& object = s.db.messageObject[variable.objectNumber - 1];
         const InstanceName name(object.sslOid.Octets(), variable.sslIndex.Octets());
-        if (s.Logs(kLogDebug)) s.SyslogSend(kLogDebug, "<%d>FMSmakeTmpMsg: Requesting SSL object OID=%s", name.Dotted().text);
+        if (s.Logs(kLogDebug))
+            s.SyslogSend(kLogDebug, "<%d>FMSmakeTmpMsg: Requesting SSL object OID=%s",
+                         name.Dotted().text);
 
         SnmpResolution stationObject;
-        if (const int status = FindStationObject({object.ssmOid.Octets(), variable.ssmIndex.Octets()}, place, stationObject))
+        if (const int status = FindStationObject(
+                {object.ssmOid.Octets(), variable.ssmIndex.Octets()}, place, stationObject))
             return status;
-        RequestBinding& kept = exchange.request.binding[place] = {.used = 1,
-                                                                  .nameLength = uint8_t(name.length),
-                                                                  .stationObject = stationObject.objectNumber,
-                                                                  .instance = stationObject.index};
+        RequestBinding& kept =
+            exchange.request.binding[place] = {.used = 1,
+                                               .nameLength = uint8_t(name.length),
+                                               .stationObject = stationObject.objectNumber,
+                                               .instance = stationObject.index};
         std::ranges::copy(name.Octets(), kept.name);
 
         VariableBinding& binding = message.bindings[message.bindingCount++];
@@ -116,36 +140,46 @@ private:
         return SetValue(binding.value, stationObject, place);
     }
 
-    // A definition serves every section and intersection: where its index names no row, the command's own is meant.
+    // A definition serves every section and intersection: where its index names no row, the
+    // command's own is meant.
     int FindStationObject(InstanceName name, int place, SnmpResolution& found) {
         if (SNMP_GetObjectSpec(s, found, OidFromBer(name.Octets())) == kNoError) return kNoError;
         const int row = FindRowByOid(name.Octets());
         const int rows = row > 0 ? StationObjectTable()[row].level[0].limit : 0;
         if (rows != kSections && rows != kIntersections && rows != kSensors) {
-            s.SyslogSend(kLogNotice, "<%d>FMSmakeTmpMsg: SNMP_GetObjectSpec %s %s[%d] id=%d OID=%s cannot be indexed",
-                         operationName, definitionName, place, row, name.Dotted().text);
+            s.SyslogSend(
+                kLogNotice,
+                "<%d>FMSmakeTmpMsg: SNMP_GetObjectSpec %s %s[%d] id=%d OID=%s cannot be indexed",
+                operationName, definitionName, place, row, name.Dotted().text);
             return kNotBuildable;
         }
         name.SetFirstIndex((rows == kSections ? command.section : command.intersection) + 1);
-        if (s.Logs(kLogDebug)) s.SyslogSend(kLogDebug, "<%d>FMSmakeTmpMsg: Requesting SSM object OID=%s", name.Dotted().text);
+        if (s.Logs(kLogDebug))
+            s.SyslogSend(kLogDebug, "<%d>FMSmakeTmpMsg: Requesting SSM object OID=%s",
+                         name.Dotted().text);
         const int status = SNMP_GetObjectSpec(s, found, OidFromBer(name.Octets()));
         if (status != kNoError)
-            s.SyslogSend(kLogNotice, "<%d>FMSmakeTmpMsg: SNMP_GetObjectSpec failed to encode %s %s %s[%d] %s", name.Dotted().text,
-                         operationName, definitionName, place, SnmpResultName(status).text);
+            s.SyslogSend(kLogNotice,
+                         "<%d>FMSmakeTmpMsg: SNMP_GetObjectSpec failed to encode %s %s %s[%d] %s",
+                         name.Dotted().text, operationName, definitionName, place,
+                         SnmpResultName(status).text);
         return status;
     }
 
     int SetValue(SnmpValue& value, const SnmpResolution& stationObject, int place) {
         value.SetOctets(kTagNull, {});
         if (operation == kSnmpGet || operation == kStmpGet) return kNoError;
-        if (stationObject.object->oid == kCommandedSpecFunct) { // a bit here, an object of its own in the controller
-            value.SetInteger(kTagInteger, s.work.sections.status[command.section].commandedSpecFunct >> place & 1);
+        if (stationObject.object->oid ==
+            kCommandedSpecFunct) { // a bit here, an object of its own in the controller
+            value.SetInteger(kTagInteger,
+                             s.work.sections.status[command.section].commandedSpecFunct >> place &
+                                 1);
             return kNoError;
         }
         const int status = SNMP_GetObjectValue(s, stationObject, value);
         if (status != kNoError)
-            s.SyslogSend(kLogNotice, "<%d>FMSmakeTmpMsg: SNMP_GetObjectValue %s %s[%d] %s", operationName, definitionName, place,
-                         SnmpResultName(status).text);
+            s.SyslogSend(kLogNotice, "<%d>FMSmakeTmpMsg: SNMP_GetObjectValue %s %s[%d] %s",
+                         operationName, definitionName, place, SnmpResultName(status).text);
         return status;
     }
 
@@ -158,8 +192,8 @@ private:
         } else {
             s.SyslogSend(kLogNotice, "<%d>FMSmakeTmpMsg: SNMP serialize error %04x", status);
         }
-        s.SyslogSend(kLogInfo, "<%d>FMSmakeTmpMsg: Serialized message %d %s %s", exchange.request.requestId, operationName,
-                     definitionName);
+        s.SyslogSend(kLogInfo, "<%d>FMSmakeTmpMsg: Serialized message %d %s %s",
+                     exchange.request.requestId, operationName, definitionName);
         return status;
     }
 

@@ -26,9 +26,13 @@ bool NamesMatch(Station& s, const SnmpMessage& response) {
     for (size_t carried = 0; const int place : UsedPlaces(request)) {
         const RequestBinding& asked = request.binding[place];
         const ConstBytes name(asked.name, std::min<size_t>(asked.nameLength, sizeof asked.name));
-        const ConstBytes answered = carried < response.bindingCount ? response.bindings[carried++].name.Octets() : ConstBytes();
-        if (answered.size() >= name.size() && std::ranges::equal(answered.first(name.size()), name)) continue;
-        s.SyslogSend(kLogError, "<%d>Varbind mismatch Seq-%d[varbind%d]", response.requestId.integer, place);
+        const ConstBytes answered = carried < response.bindingCount
+                                        ? response.bindings[carried++].name.Octets()
+                                        : ConstBytes();
+        if (answered.size() >= name.size() && std::ranges::equal(answered.first(name.size()), name))
+            continue;
+        s.SyslogSend(kLogError, "<%d>Varbind mismatch Seq-%d[varbind%d]",
+                     response.requestId.integer, place);
         return false;
     }
     return true;
@@ -38,11 +42,14 @@ int StoreValue(Station& s, int place, const SnmpValue& value) {
     const RequestBinding& asked = s.work.exchange.request.binding[place];
     if (asked.stationObject >= StationObjectTable().size()) return kNoSuchName;
     SnmpResolution target;
-    if (const int status = SNMP_GetObjectSpec(s, target, StationObjectTable()[asked.stationObject].NameOf(asked.instance)))
+    if (const int status = SNMP_GetObjectSpec(
+            s, target, StationObjectTable()[asked.stationObject].NameOf(asked.instance)))
         return status;
     if (target.object->oid != kLocalSpecFunct) return StoreAnswer(s, target, value);
-    uint8_t& bits = s.work.sections.intersection[target.index[0] - 1].localSpecFunct; // a binding for each
-    if (value.tag == kTagInteger) bits = uint8_t(value.integer ? bits | 1 << place : bits & ~(1 << place));
+    uint8_t& bits =
+        s.work.sections.intersection[target.index[0] - 1].localSpecFunct; // a binding for each
+    if (value.tag == kTagInteger)
+        bits = uint8_t(value.integer ? bits | 1 << place : bits & ~(1 << place));
     return kNoError;
 }
 
@@ -57,10 +64,12 @@ void StoreValues(Station& s, const SnmpMessage& response) {
             ++accepted;
     }
     if (accepted != defined)
-        return s.SyslogSend(kLogNotice, "<%d>Varbind mismatch Seq-%d[varsdefined=%d, varsaccepted=%d]", requestId, defined,
-                            accepted);
+        return s.SyslogSend(kLogNotice,
+                            "<%d>Varbind mismatch Seq-%d[varsdefined=%d, varsaccepted=%d]",
+                            requestId, defined, accepted);
     if (EndAdaptiveExchange(s, kExchangeAnswered))
-        s.SyslogSend(kLogDebug, "<%d>SG_POLL_PASS intersecction %d", s.work.exchange.polledIntersection);
+        s.SyslogSend(kLogDebug, "<%d>SG_POLL_PASS intersecction %d",
+                     s.work.exchange.polledIntersection);
     s.SyslogSend(kLogDebug, "<%d>Validated message Seq-%d[varbinds 1..%d]", requestId, accepted);
 }
 
@@ -69,10 +78,11 @@ void FMSvalidateResponse(Station& s, const SnmpMessage& response) {
     const uint32_t expected = std::exchange(request.requestId, 0); // it is answered once
     const uint32_t answered = response.dynamicObjectNumber ? 0 : response.requestId.integer;
     if (answered != expected || expected == 0)
-        return s.SyslogSend(kLogInfo, "<%d>validate ssl seq = %d != ssm seq %d", answered, expected);
+        return s.SyslogSend(kLogInfo, "<%d>validate ssl seq = %d != ssm seq %d", answered,
+                            expected);
     if (response.errorStatus != kNoError)
-        return s.SyslogSend(kLogNotice, "<%d>snmpError seq=%d error=%d errorIndex=%d", answered, response.errorStatus,
-                            response.errorIndex);
+        return s.SyslogSend(kLogNotice, "<%d>snmpError seq=%d error=%d errorIndex=%d", answered,
+                            response.errorStatus, response.errorIndex);
     if (!NamesMatch(s, response)) return;
     if (request.pdu == kSetRequest)
         EndAdaptiveExchange(s, kExchangeAnswered);
@@ -80,11 +90,13 @@ void FMSvalidateResponse(Station& s, const SnmpMessage& response) {
         StoreValues(s, response);
 }
 
-// The first sync status that arrives after the time base has gone to another event has the section synchronised anew.
+// The first sync status that arrives after the time base has gone to another event has the section
+// synchronised anew.
 void NoteSyncStatus(Station& s, int intersection) {
     if (!std::exchange(s.work.exchange.syncStatusStored, 0)) return;
     const int section = SectionOf(s, intersection);
-    if (section != kNoSection && s.db.controlMode[section].ssmSystemSyncControlEnable == kEnabled && FMStimebaseEventChanged(s))
+    if (section != kNoSection && s.db.controlMode[section].ssmSystemSyncControlEnable == kEnabled &&
+        FMStimebaseEventChanged(s))
         s.work.sections.control[section].syncRequest = 1;
 }
 
@@ -99,8 +111,8 @@ void FMSresponseTask(Station& s) {
         PmppDecodeFrame(message->data, message->dataLength);
     SnmpMessage response;
     if (const int status = SnmpDecodeRequest(response, message->Content())) {
-        s.SyslogSend(kLogNotice, "<%d>SNMP_DeserializeMessage(%s) seq %d", SnmpResultName(status).text,
-                     s.work.exchange.request.requestId);
+        s.SyslogSend(kLogNotice, "<%d>SNMP_DeserializeMessage(%s) seq %d",
+                     SnmpResultName(status).text, s.work.exchange.request.requestId);
     } else {
         FMSvalidateResponse(s, response);
         NoteSyncStatus(s, intersection);

@@ -14,15 +14,18 @@ struct Addressee {
 };
 
 ConstBytes RequestOf(const ExchangeState& exchange) {
-    return {exchange.requestBuffer, std::min<size_t>(exchange.requestLength, sizeof exchange.requestBuffer)};
+    return {exchange.requestBuffer,
+            std::min<size_t>(exchange.requestLength, sizeof exchange.requestBuffer)};
 }
 
 uint32_t FMSsslAddress(Station& s, const CommandMessage& command) {
     const IntersectionSetup& intersection = s.db.intersectionSetup[command.intersection];
     const bool broadcast = command.slot.commandIntersection == kWholeSection;
-    if (command.ifType == kT2NPN) return broadcast ? kAllStations : uint32_t(intersection.stationID);
+    if (command.ifType == kT2NPN)
+        return broadcast ? kAllStations : uint32_t(intersection.stationID);
     if (command.ifType == kUDPIP || command.ifType == kPMPIP)
-        return broadcast ? s.db.sectionSetup[command.section].sectionAddress : intersection.intersectionAddress;
+        return broadcast ? s.db.sectionSetup[command.section].sectionAddress
+                         : intersection.intersectionAddress;
     if (broadcast)
         s.SyslogSend(kLogError, "<%d>FMSsslDown(): Unknown transport to broadcast");
     else
@@ -30,17 +33,20 @@ uint32_t FMSsslAddress(Station& s, const CommandMessage& command) {
     return kNoAddress;
 }
 
-// Frames the request in its buffer; for an address that is no intersection's it stays as it is. False: it is too long.
+// Frames the request in its buffer; for an address that is no intersection's it stays as it is.
+// False: it is too long.
 bool FMSpmppFrame(Station& s, const Addressee& to) {
     ExchangeState& exchange = s.work.exchange;
-    const auto addressed = [&](const IntersectionSetup& setup) { return setup.intersectionAddress == to.address; };
+    const auto addressed = [&](const IntersectionSetup& setup) {
+        return setup.intersectionAddress == to.address;
+    };
     const IntersectionSetup* match = std::ranges::find_if(s.db.intersectionSetup, addressed);
     if (match == std::end(s.db.intersectionSetup)) {
         s.SyslogSend(kLogError, "<%d>could not find address match for intersection %d", to.address);
         return true;
     }
-    const auto length =
-        PmppEncodeFrame({match->stationID, !to.individual, kPmppSnmp, kPmppPoll}, exchange.requestBuffer, exchange.requestLength);
+    const auto length = PmppEncodeFrame({match->stationID, !to.individual, kPmppSnmp, kPmppPoll},
+                                        exchange.requestBuffer, exchange.requestLength);
     if (length)
         exchange.requestLength = uint16_t(*length);
     else
@@ -52,11 +58,13 @@ void FMSudpSend(Station& s, const Addressee& to) {
     s.work.exchange.msgGotResponse = 0;
     MessageBuffer* message = s.queues.Take();
     if (!message) return;
-    message->peer = {kInternetFamily, {uint8_t(to.udpPort >> 8), uint8_t(to.udpPort)}, AddressOf(to.address)};
+    message->peer = {
+        kInternetFamily, {uint8_t(to.udpPort >> 8), uint8_t(to.udpPort)}, AddressOf(to.address)};
     message->individual = to.individual;
     message->SetContent(RequestOf(s.work.exchange));
     PutOrReport(s, UDPOUTQUEUE, message, kLogError, "<%d>Down Que Overrun @ %d", kAtUdpSend);
-    s.SyslogSend(kLogInfo, "<%d>Sending message to %s[%d]", DottedAddress(AddressOf(to.address)).text, to.udpPort);
+    s.SyslogSend(kLogInfo, "<%d>Sending message to %s[%d]",
+                 DottedAddress(AddressOf(to.address)).text, to.udpPort);
 }
 
 void FMShdlcSend(Station& s, const Addressee& to, int port) {
@@ -85,10 +93,12 @@ void StartTimer(Station& s, const CommandMessage& command, const Addressee& to, 
     timer.timeCount = s.db.retryTimes[port].timeout;
     timer.retryCount = 0;
     if (!to.individual) {
-        s.work.exchange.expectedEchoes += uint32_t(std::ranges::distance(MembersOf(s, command.section)));
+        s.work.exchange.expectedEchoes +=
+            uint32_t(std::ranges::distance(MembersOf(s, command.section)));
         return;
     }
-    timer = {timer.timeCount, s.db.retryTimes[port].retries, to.address, to.udpPort, command.intersection};
+    timer = {timer.timeCount, s.db.retryTimes[port].retries, to.address, to.udpPort,
+             command.intersection};
     ++s.work.sections.counters[command.intersection].requestCount;
     s.work.sections.intersection[command.intersection].commStatus = kRequestOutstanding;
 }
@@ -105,7 +115,8 @@ int FMSsslDownNext(Station& s) {
                        .udpPort = command->ifType == kT2NPN ? uint16_t(0) : uint16_t(setup.udpPort),
                        .individual = command->slot.commandIntersection != kWholeSection};
     if (const int error = FMSmakeTmpMsg(s, *command)) {
-        if (error != kNothingToSend) s.SyslogSend(kLogError, "<%d>FMSsslDown(): Encoding error: %d", error);
+        if (error != kNothingToSend)
+            s.SyslogSend(kLogError, "<%d>FMSsslDown(): Encoding error: %d", error);
         return -1;
     }
     if (command->ifType == kPMPIP && !FMSpmppFrame(s, to)) return -1;
@@ -117,7 +128,8 @@ int FMSsslDownNext(Station& s) {
         return -1;
     }
     if (command->ifType == kT2NPN) {
-        s.SyslogSend(kLogInfo, "<%d>FMSsslDown(): Sending hdlc msg to int %d address %d", command->intersection + 1, to.address);
+        s.SyslogSend(kLogInfo, "<%d>FMSsslDown(): Sending hdlc msg to int %d address %d",
+                     command->intersection + 1, to.address);
         FMShdlcSend(s, to, port);
     } else {
         FMSudpSend(s, to);
@@ -128,18 +140,20 @@ int FMSsslDownNext(Station& s) {
 
 void Retransmit(Station& s, int port) {
     PortTimer& timer = s.work.exchange.portTimers[port];
-    s.SyslogSend(kLogWarning, "<%d>FMSsslDown(%d): interface %d timeCount %d retryCount %d", kAtTimeOut, port, timer.timeCount,
-                 timer.retryCount);
+    s.SyslogSend(kLogWarning, "<%d>FMSsslDown(%d): interface %d timeCount %d retryCount %d",
+                 kAtTimeOut, port, timer.timeCount, timer.retryCount);
     --timer.retryCount;
     timer.timeCount = s.db.retryTimes[port].timeout;
     const Addressee to{timer.retransmitAddress, timer.retransmitPort, true};
     if (s.work.exchange.currentTransport == kT2NPN) {
-        s.SyslogSend(kLogWarning, "<%d>FMSsslDown(%d): interface %d retransmit to %08x", kAtRetransmission, port, to.address);
+        s.SyslogSend(kLogWarning, "<%d>FMSsslDown(%d): interface %d retransmit to %08x",
+                     kAtRetransmission, port, to.address);
         FMShdlcSend(s, to, port);
     } else {
         FMSudpSend(s, to);
     }
-    if (timer.retransmitIntersection < kIntersections) ++s.work.sections.counters[timer.retransmitIntersection].requestCount;
+    if (timer.retransmitIntersection < kIntersections)
+        ++s.work.sections.counters[timer.retransmitIntersection].requestCount;
 }
 
 // False: the request has been answered, or is given up.
@@ -165,7 +179,9 @@ void ForwardCentralRequest(Station& s) {
         timer->retryCount = 0;
     }
     FMSqueueHDLC(s, exchange.centralPort, request);
-    s.SyslogSend(kLogInfo, "<%d>Sending CENTRAL message to local on port %s ++++++++++++++++++++++++++++++++++++++++++",
+    s.SyslogSend(kLogInfo,
+                 "<%d>Sending CENTRAL message to local on port %s "
+                 "++++++++++++++++++++++++++++++++++++++++++",
                  PortName(exchange.centralPort));
 }
 

@@ -2,8 +2,10 @@
 #include "host/FmsInstance.h"
 
 // The station talks to its intersections one request at a time:
-//   command slots > COMMANDQUEUE > request > UDPOUTQUEUE or a serial line ... answer > RESPONSEQUEUE > station objects
-// Whatever else arrives is a central system's, for the agent or for an intersection on another serial line.
+//   command slots > COMMANDQUEUE > request > UDPOUTQUEUE or a serial line ... answer >
+//   RESPONSEQUEUE > station objects
+// Whatever else arrives is a central system's, for the agent or for an intersection on another
+// serial line.
 namespace feyland {
 
 constexpr uint16_t kRequestNumberAtStart = 32760;

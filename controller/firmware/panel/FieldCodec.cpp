@@ -48,7 +48,9 @@ struct BitField {
     unsigned mask, specialValue, specialBit;
 };
 BitField BitFieldOf(FieldType type) {
-    return type == TwoBits ? BitField{3, 9, 0x40} : type == ThreeBits ? BitField{7, 9, 0x80} : BitField{15, 99, 0x80};
+    return type == TwoBits     ? BitField{3, 9, 0x40}
+           : type == ThreeBits ? BitField{7, 9, 0x80}
+                               : BitField{15, 99, 0x80};
 }
 
 unsigned RangeOfMask(uint32_t mask) { // first x 100 + last
@@ -59,9 +61,12 @@ unsigned RangeOfMask(uint32_t mask) { // first x 100 + last
 
 bool DateExists(const PanelItem& item, uint32_t packed) {
     constexpr uint8_t kMonthLength[] = {31, 28, 31, 30, 31, 30, 31, 31, 30, 31, 30, 31};
-    const int day = FromBcd(packed & 0xFF), month = FromBcd(packed >> 8 & 0xFF), year = FromBcd(packed >> 16);
-    if (item.format.style == Style::DateOrRule && (packed == 0 || (year == 86 && day > 5))) return packed == 0;
-    return month >= 1 && month <= 12 && day >= 1 && day <= kMonthLength[month - 1] + (month == 2 && year % 4 == 0);
+    const int day = FromBcd(packed & 0xFF), month = FromBcd(packed >> 8 & 0xFF),
+              year = FromBcd(packed >> 16);
+    if (item.format.style == Style::DateOrRule && (packed == 0 || (year == 86 && day > 5)))
+        return packed == 0;
+    return month >= 1 && month <= 12 && day >= 1 &&
+           day <= kMonthLength[month - 1] + (month == 2 && year % 4 == 0);
 }
 
 bool InRange(const NumberFormat& format, uint64_t value) {
@@ -89,12 +94,15 @@ std::optional<uint64_t> LoadNumber(const FieldCodec& codec, const uint8_t* store
     case TwoBits:
     case ThreeBits: {
         const BitField field = BitFieldOf(codec.type);
-        return codec.special && byte & field.specialBit ? field.specialValue : (byte >> n & field.mask) + codec.addend;
+        return codec.special && byte & field.specialBit ? field.specialValue
+                                                        : (byte >> n & field.mask) + codec.addend;
     }
     case HourMinute: return byte % 100 * 100 + stored[1] % 100;
     case MonthMask: return RangeOfMask((ReadNumber(stored, 2) + codec.addend) & 0x1FFE);
     case DayMask: return RangeOfMask((ReadNumber(stored, 4) + codec.addend) & ~1u);
-    case Weekdays: return std::find(kMaskOfWeekdays, kMaskOfWeekdays + 10, (byte + codec.addend) & 0xFE) - kMaskOfWeekdays;
+    case Weekdays:
+        return std::find(kMaskOfWeekdays, kMaskOfWeekdays + 10, (byte + codec.addend) & 0xFE) -
+               kMaskOfWeekdays;
     default: return {};
     }
 }
@@ -144,7 +152,9 @@ PanelText NumberText(const PanelItem& item, const ValueDigits& valueDigits) {
     char all[11] = {}; // the most significant first
     for (int k = 0; k < 10; ++k) all[9 - k] = kHexDigits[valueDigits[k] & 15];
     const auto last = [&](int count) { return &all[10 - std::min(count, 10)]; };
-    const int width = item.width, significant = 10 - int(std::min<size_t>(std::string_view(all).find_first_not_of('0'), 10));
+    const int width = item.width,
+              significant =
+                  10 - int(std::min<size_t>(std::string_view(all).find_first_not_of('0'), 10));
     switch (item.format.style) {
     case Style::Tenths: {
         const int whole = std::clamp(significant - 1, 1, std::max(width - 2, 1));
@@ -155,11 +165,13 @@ PanelText NumberText(const PanelItem& item, const ValueDigits& valueDigits) {
     case Style::TimeOfDay: return PanelText::Of("%.2s:%s", last(4), last(2));
     case Style::MonthRange:
     case Style::DayRange:
-        return std::string_view(last(4)) == "9999" ? PanelText{"**-**"} : PanelText::Of("%.2s-%s", last(4), last(2));
+        return std::string_view(last(4)) == "9999" ? PanelText{"**-**"}
+                                                   : PanelText::Of("%.2s-%s", last(4), last(2));
     case Style::Hex:
     case Style::HexList:
     case Style::DigitList: return PanelText::Of("%s", last(width));
-    case Style::Masked: return PanelText::Of("%*.*s", width, std::min(significant, width), "**********");
+    case Style::Masked:
+        return PanelText::Of("%*.*s", width, std::min(significant, width), "**********");
     default: return PanelText::Of("%*s", width, last(std::clamp(significant, 1, width)));
     }
 }
@@ -167,7 +179,8 @@ PanelText NumberText(const PanelItem& item, const ValueDigits& valueDigits) {
 bool IsWellFormed(const PanelItem& item, ConstBytes typed) {
     if (!item.IsNumeric()) return true;
     const NumberFormat& format = item.format;
-    const uint64_t entryValue = Decimal(typed), entryFirst = entryValue / 100, entrySecond = entryValue % 100;
+    const uint64_t entryValue = Decimal(typed), entryFirst = entryValue / 100,
+                   entrySecond = entryValue % 100;
     const bool complete = typed.size() == format.digits;
     switch (format.style) {
     case Style::Date:
@@ -175,7 +188,8 @@ bool IsWellFormed(const PanelItem& item, ConstBytes typed) {
     case Style::TimeOfDay: return complete && entryFirst <= 23 && entrySecond <= 59;
     case Style::HexList:
     case Style::DigitList: return complete;
-    // A range that holds nothing would be stored as the empty mask, which a schedule takes for "always".
+    // A range that holds nothing would be stored as the empty mask, which a schedule takes for
+    // "always".
     case Style::MonthRange: return complete && entryFirst <= std::min<uint64_t>(entrySecond, 12);
     case Style::DayRange: return complete && entryFirst <= std::min<uint64_t>(entrySecond, 31);
     default: return (item.codec.type != Bcd || complete) && InRange(format, entryValue);
@@ -211,11 +225,14 @@ ValueDigits PanelLoadDigits(const PanelItem& item, const uint8_t* stored) {
     if (const auto number = LoadNumber(codec, stored))
         return item.kind == ItemKind::Choice ? ValueDigits{uint8_t(*number)} : DigitsOf(*number);
     if (codec.type == Bcd || codec.type == DateOfSeconds || codec.type == TimeOfSeconds) {
-        const BcdTime time = codec.type == Bcd ? BcdTime{} : SecondsToBcdTime(ReadNumber(stored, 4));
-        uint32_t packed = codec.type == Bcd             ? ReadNumber(stored, codec.n)
-                          : codec.type == DateOfSeconds ? time.year << 16 | time.month << 8 | time.day
-                                                        : time.hour << 8 | time.minute;
-        if (IsDate(item) && (packed & 0xFFFF) == (0x200 | kLastOfFebruary)) packed += 0x29 - kLastOfFebruary;
+        const BcdTime time =
+            codec.type == Bcd ? BcdTime{} : SecondsToBcdTime(ReadNumber(stored, 4));
+        uint32_t packed = codec.type == Bcd ? ReadNumber(stored, codec.n)
+                          : codec.type == DateOfSeconds
+                              ? time.year << 16 | time.month << 8 | time.day
+                              : time.hour << 8 | time.minute;
+        if (IsDate(item) && (packed & 0xFFFF) == (0x200 | kLastOfFebruary))
+            packed += 0x29 - kLastOfFebruary;
         return DigitsOf(packed, 16);
     }
     ValueDigits digits{};
@@ -239,13 +256,16 @@ PanelText FieldText(const PanelItem& item, const ValueDigits& valueDigits) {
     for (int k = 0; k < std::max<int>(item.elements, 1); ++k) {
         std::string_view choice = ChoiceText(item.choices, valueDigits[k]);
         if (choice.empty()) choice = "*";
-        text.Put(item.rightAligned && !item.elements ? item.width - choice.size() : k * item.elementStep, choice);
+        text.Put(item.rightAligned && !item.elements ? item.width - choice.size()
+                                                     : k * item.elementStep,
+                 choice);
     }
     return text;
 }
 
 EntryVerdict PanelCheckEntry(const PanelItem& item, ConstBytes typed, int accessLevel) {
-    if (accessLevel < kEntryLevel && item.kind != ItemKind::Prompt && !item.openToAll) return EntryVerdict::AccessRefused;
+    if (accessLevel < kEntryLevel && item.kind != ItemKind::Prompt && !item.openToAll)
+        return EntryVerdict::AccessRefused;
     return IsWellFormed(item, typed) ? EntryVerdict::Accepted : EntryVerdict::Rejected;
 }
 
@@ -281,7 +301,9 @@ PendingValue PanelStoreEntry(const PanelItem& item, ConstBytes typed, const uint
         for (size_t k = 0; k < typed.size(); ++k) StoreElement(codec.type, bytes, k, typed[k]);
         break;
     case Bit: SetBit(bytes[0], codec.n, value); break;
-    case BitPair: SetBit(bytes[0], codec.n, value == 1), SetBit(bytes[0], codec.n + 4, value >= 2); break;
+    case BitPair:
+        SetBit(bytes[0], codec.n, value == 1), SetBit(bytes[0], codec.n + 4, value >= 2);
+        break;
     case Nibble:
     case NibbleOrNone:
     case TwoBits:
@@ -291,7 +313,8 @@ PendingValue PanelStoreEntry(const PanelItem& item, ConstBytes typed, const uint
     case MonthMask:
     case DayMask: {
         uint32_t mask = 0; // "00-00" is none at all: every month, every day
-        for (uint32_t bit = std::max(value / 100, 1u); bit <= std::min(value % 100, 31u); ++bit) mask |= 1u << bit;
+        for (uint32_t bit = std::max(value / 100, 1u); bit <= std::min(value % 100, 31u); ++bit)
+            mask |= 1u << bit;
         number(mask, codec.type == DayMask ? 4 : 2);
         break;
     }

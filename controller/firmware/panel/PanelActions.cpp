@@ -24,7 +24,8 @@ void ShowFileAccess(PanelEngine& panel) {
 bool OpenRecordScreen(PanelEngine& panel, uint16_t screen) {
     PanelState& state = panel.state;
     panel.PanelCommitPending();
-    std::snprintf(state.headingText, sizeof state.headingText, "%s", state.itemText + std::strspn(state.itemText, " "));
+    std::snprintf(state.headingText, sizeof state.headingText, "%s",
+                  state.itemText + std::strspn(state.itemText, " "));
     state.savedRecordIndex = state.tableIndex;
     panel.OpenScreen(screen);
     return true;
@@ -60,7 +61,8 @@ bool CheckAccessCode(PanelEngine& panel) {
     PanelState& state = panel.state;
     const std::span users = panel.AccessCodes();
     const uint8_t user = state.loginEntry.user;
-    const uint16_t typed = std::exchange(state.loginEntry.code, 0); // a code does not stay in the state
+    const uint16_t typed =
+        std::exchange(state.loginEntry.code, 0); // a code does not stay in the state
     if (user < 1 || user > users.size() || users[user - 1].code != typed) {
         state.accessLevel = panel.HasAccessCodes() ? 0 : kLevelWithoutCodes;
         return false;
@@ -72,7 +74,8 @@ bool CheckAccessCode(PanelEngine& panel) {
 }
 
 bool OpenAccessCodes(PanelEngine& panel) {
-    return panel.state.accessLevel >= kLevelForAccessCodes || !panel.HasAccessCodes() || panel.RefuseAccess();
+    return panel.state.accessLevel >= kLevelForAccessCodes || !panel.HasAccessCodes() ||
+           panel.RefuseAccess();
 }
 
 bool BackupDatabaseToFlash(PanelEngine& panel) {
@@ -88,7 +91,9 @@ bool RestoreDatabaseFromFlash(PanelEngine& panel) {
     switch (panel.unit.database.DatabaseBackupRead()) {
     case 1: ShowResult(panel, "       Database Version Mismatch        "); break;
     case 2: ShowResult(panel, kFileFailure); break;
-    default: ShowResult(panel, "    Database Successfully Restored      "); panel.NoteChange(kWholeDatabaseChanged);
+    default:
+        ShowResult(panel, "    Database Successfully Restored      ");
+        panel.NoteChange(kWholeDatabaseChanged);
     }
     return true;
 }
@@ -98,11 +103,13 @@ void ShowFileResult(PanelEngine& panel, bool written) {
 }
 
 void ShowImageResult(PanelEngine& panel, int failure) {
-    ShowResult(panel, failure ? "          Error Accessing Image         " : "                Complete                ");
+    ShowResult(panel, failure ? "          Error Accessing Image         "
+                              : "                Complete                ");
 }
 
 void ShowLogCleared(PanelEngine& panel) {
-    constexpr PlacedText kInProgress[] = {{2, 0, kBlankRow}, {3, 0, kBlankRow}, {3, 10, "in progress"}};
+    constexpr PlacedText kInProgress[] = {
+        {2, 0, kBlankRow}, {3, 0, kBlankRow}, {3, 10, "in progress"}};
     constexpr PlacedText kDone[] = {{3, 0, kBlankRow}, {3, 10, "DONE"}};
     PanelPrintTexts(panel.unit.display, kInProgress);
     panel.RequestTone(Tone::Stored);

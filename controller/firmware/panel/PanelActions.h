@@ -4,11 +4,13 @@
 // The routines that the panels of all units have in common. One that answers false refuses.
 namespace firmware {
 
-// After a record's number was typed into the table index: opens the screen of that record, with the number as its heading.
+// After a record's number was typed into the table index: opens the screen of that record, with the
+// number as its heading.
 bool OpenRecordScreen(PanelEngine& panel, uint16_t screen);
 bool RestoreRecordIndex(PanelEngine& panel); // on entering a record's menu, as when returning to it
 
-bool CommitUnreported(PanelEngine& panel);  // after storing what is no setting: the database is not saved for it
+bool CommitUnreported(
+    PanelEngine& panel); // after storing what is no setting: the database is not saved for it
 bool RunTimerIsOff(PanelEngine& panel);     // else the entry is dropped and the warning shown
 bool MayChangeSettings(PanelEngine& panel); // else the warning is shown
 

@@ -26,10 +26,12 @@ void PanelClearScreen(PanelDisplay& display) {
     for (char* row : display.text) *std::fill_n(row, PanelDisplay::kColumns, ' ') = 0;
 }
 
-void PanelPrintAt(PanelDisplay& display, int column, int row, std::string_view text, ClearFirst clear) {
+void PanelPrintAt(PanelDisplay& display, int column, int row, std::string_view text,
+                  ClearFirst clear) {
     if (clear == ClearFirst::Yes) PanelClearScreen(display);
     PanelSetCursor(display, column, row);
-    if (row < 0 || row >= PanelDisplay::kRows || column < 0 || column >= PanelDisplay::kColumns) return;
+    if (row < 0 || row >= PanelDisplay::kRows || column < 0 || column >= PanelDisplay::kColumns)
+        return;
     text.copy(&display.text[row][column], PanelDisplay::kColumns - column);
     display.text[row][PanelDisplay::kColumns] = 0;
 }

@@ -18,13 +18,15 @@ struct PanelDisplay {
 constexpr std::string_view kBell = "\a", kBacklightOn = "\33[<5h", kBacklightOff = "\33[<5l";
 constexpr std::string_view kCursorOn = "\33[?25h", kCursorOff = "\33[?25l";
 
-void PanelControl(PanelDisplay& display, std::string_view control); // one of the texts above; others are ignored
+void PanelControl(PanelDisplay& display,
+                  std::string_view control); // one of the texts above; others are ignored
 void PanelSetCursor(PanelDisplay& display, int column, int row);
 void PanelClearScreen(PanelDisplay& display);
 
 // Leaves the cursor at the text's start. What lies outside the 8 rows of 40 columns is not written.
 enum class ClearFirst { No, Yes };
-void PanelPrintAt(PanelDisplay& display, int column, int row, std::string_view text, ClearFirst clear = ClearFirst::No);
+void PanelPrintAt(PanelDisplay& display, int column, int row, std::string_view text,
+                  ClearFirst clear = ClearFirst::No);
 
 struct PlacedText {
     uint8_t row, column;

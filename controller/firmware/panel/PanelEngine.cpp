@@ -7,13 +7,15 @@ namespace firmware {
 
 const PanelItem* PanelEngine::CurrentItem() const {
     const auto& lines = Page().lines;
-    if (state.lineIndex >= lines.size() || state.itemIndex >= lines[state.lineIndex].items.size()) return nullptr;
+    if (state.lineIndex >= lines.size() || state.itemIndex >= lines[state.lineIndex].items.size())
+        return nullptr;
     const PanelItem& item = lines[state.lineIndex].items[state.itemIndex];
     return item.Selectable() ? &item : nullptr;
 }
 
 bool PanelEngine::HasAccessCodes() const {
-    return std::ranges::any_of(AccessCodes(), [](const AccessCodeRecord& user) { return user.code != 0; });
+    return std::ranges::any_of(AccessCodes(),
+                               [](const AccessCodeRecord& user) { return user.code != 0; });
 }
 
 void PanelEngine::RequestTone(Tone tone) {
@@ -56,7 +58,8 @@ void PanelEngine::ShowFirstMenu() {
 }
 
 void PanelEngine::OpenScreen(uint16_t number) {
-    if (state.screenStackDepth < std::size(state.screenStack)) state.screenStack[state.screenStackDepth++] = state.screenNumber;
+    if (state.screenStackDepth < std::size(state.screenStack))
+        state.screenStack[state.screenStackDepth++] = state.screenNumber;
     ShowScreen(number);
 }
 
@@ -82,7 +85,8 @@ void PanelEngine::PanelShowField() {
 }
 
 void PanelEngine::PanelWritePending() {
-    std::copy_n(state.pending.pendingValue, state.pending.pendingLength, &unit.State()[state.pendingTarget]);
+    std::copy_n(state.pending.pendingValue, state.pending.pendingLength,
+                &unit.State()[state.pendingTarget]);
 }
 
 void PanelEngine::PanelCommitPending() {
@@ -104,7 +108,8 @@ bool PanelEngine::PanelStoreEntry() {
     state.rowNumber = state.lineIndex + 1;
     if (item->beforeStore && !item->beforeStore(*this)) return false;
     const bool switchesRunOff = PlaceOf(*item) == content.runEnable && state.entryDigits[0] == 0;
-    switch (switchesRunOff ? EntryVerdict::Accepted : PanelCheckEntry(*item, Typed(), state.accessLevel)) {
+    switch (switchesRunOff ? EntryVerdict::Accepted
+                           : PanelCheckEntry(*item, Typed(), state.accessLevel)) {
     case EntryVerdict::Accepted: return StoreAcceptedEntry(*item);
     case EntryVerdict::AccessRefused: DropEntry(); return RefuseAccess();
     default: RequestTone(Tone::Refused); return false;
@@ -112,7 +117,8 @@ bool PanelEngine::PanelStoreEntry() {
 }
 
 bool PanelEngine::StoreAcceptedEntry(const PanelItem& item) {
-    std::snprintf(state.itemText, sizeof state.itemText, "%.11s", FieldText(item, PanelStoreKeyDigits(item, Typed())).chars);
+    std::snprintf(state.itemText, sizeof state.itemText, "%.11s",
+                  FieldText(item, PanelStoreKeyDigits(item, Typed())).chars);
     const PendingValue value = firmware::PanelStoreEntry(item, Typed(), FieldAddress(item));
     PanelShowField();
     state.pending = value;
@@ -122,22 +128,29 @@ bool PanelEngine::StoreAcceptedEntry(const PanelItem& item) {
     if (!accepted) RequestTone(Tone::Refused);
     if (state.pending.pendingLength) {
         PanelCommitPending();
-        if (item.postStoreBase) unit.State()[item.postStoreBase + state.tableIndex * item.recordStride] = value.pendingValue[0];
+        if (item.postStoreBase)
+            unit.State()[item.postStoreBase + state.tableIndex * item.recordStride] =
+                value.pendingValue[0];
         NoteChange();
     }
-    Clear(state.pending);                                                           // it may be an access code
-    if (&item != CurrentItem() || state.viewMode != ViewMode::Fields) return false; // its routine has opened something else
+    Clear(state.pending); // it may be an access code
+    if (&item != CurrentItem() || state.viewMode != ViewMode::Fields)
+        return false; // its routine has opened something else
     PanelReprintLine();
     return accepted;
 }
 
-// Takes the field nearest to the column, of two the right one. False: the cursor passes over this line.
+// Takes the field nearest to the column, of two the right one. False: the cursor passes over this
+// line.
 bool PanelEngine::EnterLine(int line, int nearColumn) {
     const std::vector<PanelItem>& items = Page().lines[line].items;
     const PanelItem* nearest = nullptr;
-    const auto distance = [&](const PanelItem& item) { return std::abs(item.LastColumn() - nearColumn); };
+    const auto distance = [&](const PanelItem& item) {
+        return std::abs(item.LastColumn() - nearColumn);
+    };
     for (const PanelItem& item : items)
-        if (item.Selectable() && (!nearest || distance(item) <= distance(*nearest))) nearest = &item;
+        if (item.Selectable() && (!nearest || distance(item) <= distance(*nearest)))
+            nearest = &item;
     if (!nearest) return false;
     state.lineIndex = uint16_t(line);
     state.itemIndex = uint8_t(nearest - items.data());
@@ -152,7 +165,8 @@ bool PanelEngine::EnterNextLine(int from, int step, int nearColumn) {
 
 // As near to that as the page's length and the cursor, which stays in sight, allow.
 void PanelEngine::ScrollTo(int top) {
-    if (CurrentItem()) top = std::clamp<int>(top, state.lineIndex - Page().WindowRows() + 1, state.lineIndex);
+    if (CurrentItem())
+        top = std::clamp<int>(top, state.lineIndex - Page().WindowRows() + 1, state.lineIndex);
     top = std::clamp(top, 0, Page().LastWindowTop());
     if (std::exchange(state.windowTopRow, uint16_t(top)) != top) RequestPaint(Paint::Screen);
 }
@@ -167,7 +181,8 @@ void PanelEngine::MoveAlongLine(int step) {
     if (!PanelStoreEntry()) return;
     if (CurrentItem()) {
         const std::vector<PanelItem>& items = Page().lines[state.lineIndex].items;
-        for (int index = state.itemIndex + step; index >= 0 && index < int(items.size()); index += step) {
+        for (int index = state.itemIndex + step; index >= 0 && index < int(items.size());
+             index += step) {
             if (!items[index].Selectable()) continue;
             state.itemIndex = uint8_t(index);
             return CursorArrived();
@@ -197,7 +212,8 @@ void PanelEngine::MovePage(int step) {
     const int rows = Page().WindowRows(), top = state.windowTopRow + step * std::max(rows - 1, 1);
     if (const PanelItem* item = CurrentItem()) {
         const int line = std::clamp(state.lineIndex + step * rows, 0, Page().lineCount() - 1);
-        if (!EnterNextLine(line, step, item->LastColumn())) EnterNextLine(line, -step, item->LastColumn());
+        if (!EnterNextLine(line, step, item->LastColumn()))
+            EnterNextLine(line, -step, item->LastColumn());
     }
     ScrollTo(top);
     CursorArrived();

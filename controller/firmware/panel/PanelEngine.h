@@ -4,8 +4,8 @@
 
 namespace firmware {
 
-// The keypad, the cursor and the painter of a unit's front panel. It holds no state of its own: a unit derives from it,
-// answers the hooks, and makes one for each run of its panel task.
+// The keypad, the cursor and the painter of a unit's front panel. It holds no state of its own: a
+// unit derives from it, answers the hooks, and makes one for each run of its panel task.
 class PanelEngine {
 public:
     PanelEngine(EmulatedUnit& unit, PanelState& state, const PanelContent& content)
@@ -15,21 +15,30 @@ public:
     void Run(); // one key or one step of a paint
 
     // For the routines of screens and items.
-    void OpenScreen(uint16_t number);               // ESC returns to the present one
-    void PanelMenuReset();                          // enters `state.screenNumber` from its first line
-    void MoveToLine(int line);                      // the nearest that exists, at the window's top if it can be
-    void InstallSoftKey(int slot, Routine handler); // slots 1-4 are the keys 'A' to 'D'; a handler of the content's list
+    void OpenScreen(uint16_t number); // ESC returns to the present one
+    void PanelMenuReset();            // enters `state.screenNumber` from its first line
+    void MoveToLine(int line);        // the nearest that exists, at the window's top if it can be
+    void InstallSoftKey(
+        int slot,
+        Routine handler); // slots 1-4 are the keys 'A' to 'D'; a handler of the content's list
     void PanelWritePending();
-    void PanelCommitPending(); // writes the accepted entry now; the engine then neither writes nor reports it
+    void PanelCommitPending(); // writes the accepted entry now; the engine then neither writes nor
+                               // reports it
     void DropEntry();
-    void NoteChange(uint32_t classes = kConfigurationChanged, uint8_t seconds = 5); // of the database, as a stored entry does
+    void NoteChange(uint32_t classes = kConfigurationChanged,
+                    uint8_t seconds = 5); // of the database, as a stored entry does
     bool PanelWarningBox(WarningBox box); // these two answer false, as a refusing routine does
-    bool RefuseAccess() { return PanelWarningBox(state.accessLevel ? WarningBox::LevelTooLow : WarningBox::CodeRequired); }
+    bool RefuseAccess() {
+        return PanelWarningBox(state.accessLevel ? WarningBox::LevelTooLow
+                                                 : WarningBox::CodeRequired);
+    }
     void RequestPaint(Paint paint);
     void RequestTone(Tone tone);
     const PanelItem* CurrentItem() const; // null on a screen that only shows
 
-    virtual std::span<const AccessCodeRecord> AccessCodes() const { return {}; } // of users 1 and up
+    virtual std::span<const AccessCodeRecord> AccessCodes() const {
+        return {};
+    } // of users 1 and up
     virtual bool RunTimerOn() const { return false; }
     bool HasAccessCodes() const;
 
@@ -40,16 +49,20 @@ protected:
     virtual uint16_t FirstMenu() const = 0;
     virtual uint8_t TimeoutMinutes() const = 0; // 255: never
     virtual bool BeepOff() const { return false; }
-    virtual bool PrefixKey(uint8_t /*key*/) { return false; } // the key after 'F'; true: the engine leaves it alone
-    virtual void Changed() {}                                 // after NoteChange
-    virtual void PlaceCall(int /*phase*/, bool /*call*/) {}   // phase-call entry
+    virtual bool PrefixKey(uint8_t /*key*/) {
+        return false;
+    }                         // the key after 'F'; true: the engine leaves it alone
+    virtual void Changed() {} // after NoteChange
+    virtual void PlaceCall(int /*phase*/, bool /*call*/) {} // phase-call entry
     virtual void ClearCalls() {}
     virtual void MenusLeft() {}
 
 private:
     const PanelScreen& Screen() const { return content.screens[state.screenNumber]; }
     const PanelPage& Page() const { return Screen().pages[state.page]; }
-    Place PlaceOf(const PanelItem& item) const { return item.at + state.tableIndex * item.recordStride; }
+    Place PlaceOf(const PanelItem& item) const {
+        return item.at + state.tableIndex * item.recordStride;
+    }
     uint8_t* FieldAddress(const PanelItem& item) const { return &unit.State()[PlaceOf(item)]; }
     ConstBytes Typed() const { return {state.entryDigits, state.digitCount}; }
 

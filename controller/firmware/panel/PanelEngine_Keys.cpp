@@ -7,9 +7,11 @@
 namespace firmware {
 namespace {
 
-constexpr uint8_t kPrefixSeconds = 20, kSummaryMinutes = 240, kNoTimeout = 255, kShortestTimeout = 2, kLongestBacklight = 11;
+constexpr uint8_t kPrefixSeconds = 20, kSummaryMinutes = 240, kNoTimeout = 255,
+                  kShortestTimeout = 2, kLongestBacklight = 11;
 constexpr uint8_t kHeldUntilPainted = 2; // of the host's `keyHeld`
-constexpr uint32_t panelPort = 0;        // the emulated unit has one terminal port, and its display ignores the handle
+constexpr uint32_t panelPort =
+    0; // the emulated unit has one terminal port, and its display ignores the handle
 constexpr unsigned kChoices = 16;
 
 uint8_t TerminalByte() {
@@ -20,7 +22,8 @@ uint8_t TerminalByte() {
 
 uint8_t NextChoice(const PanelItem& item, unsigned choice) {
     for (unsigned step = 1; step <= kChoices; ++step)
-        if (const unsigned next = (std::min(choice, kChoices - 1) + step) % kChoices; !ChoiceText(item.choices, next).empty())
+        if (const unsigned next = (std::min(choice, kChoices - 1) + step) % kChoices;
+            !ChoiceText(item.choices, next).empty())
             return uint8_t(next);
     return 0;
 }
@@ -52,10 +55,12 @@ void PanelEngine::Run() {
         PanelRedraw();
     }
     if (state.paintRequest == Paint::Nothing) {
-        if (std::exchange(state.hostKeyUnserved, 0)) unit.display.keyHeld = 0; // tells the host that its key was served
+        if (std::exchange(state.hostKeyUnserved, 0))
+            unit.display.keyHeld = 0; // tells the host that its key was served
         RefreshLiveScreen();
     }
-    if (std::exchange(timers.toneRequest, 0) && Tone(timers.toneCode) == Tone::Refused && !BeepOff())
+    if (std::exchange(timers.toneRequest, 0) && Tone(timers.toneCode) == Tone::Refused &&
+        !BeepOff())
         PanelControl(unit.display, kBell);
     WatchIdleTime();
     if (!timers.prefixSeconds) state.prefixActive = 0;
@@ -75,7 +80,8 @@ void PanelEngine::RestartTimers() {
 
 void PanelEngine::RefreshLiveScreen() {
     uint8_t& refreshTicks = unit.frame.panel.refreshTicks;
-    if (state.viewMode != ViewMode::Fields || Screen().refresh == Refresh::Never || refreshTicks) return;
+    if (state.viewMode != ViewMode::Fields || Screen().refresh == Refresh::Never || refreshTicks)
+        return;
     RequestPaint(Paint::Refresh);
     refreshTicks = uint8_t(Screen().refresh);
 }
@@ -83,7 +89,8 @@ void PanelEngine::RefreshLiveScreen() {
 void PanelEngine::WatchIdleTime() {
     if (state.panelMode == PanelMode::Leaving)
         PanelLeaveMenus();
-    else if (state.panelMode != PanelMode::Idle && !unit.frame.panel.idleMinutes && TimeoutMinutes() != kNoTimeout)
+    else if (state.panelMode != PanelMode::Idle && !unit.frame.panel.idleMinutes &&
+             TimeoutMinutes() != kNoTimeout)
         state.panelMode = PanelMode::Leaving;
 }
 
@@ -103,7 +110,8 @@ void PanelEngine::PanelLeaveMenus() {
     if (state.viewMode == ViewMode::Fields && Screen().onExit) Screen().onExit(*this);
     LeaveCallsMode();
     MenusLeft();
-    if (state.accessLevel != 0 && state.accessLevel != kLevelWithoutCodes) state.loginStatus.loggedIn = 0;
+    if (state.accessLevel != 0 && state.accessLevel != kLevelWithoutCodes)
+        state.loginStatus.loggedIn = 0;
     state.panelMode = PanelMode::Idle;
     state.accessLevel = state.callsPhase = unit.frame.panel.idleMinutes = 0;
 }
@@ -242,12 +250,14 @@ void PanelEngine::WarningKey(uint8_t key) {
 }
 
 void PanelEngine::AppendDigit(uint8_t digit, int mostDigits) {
-    if (state.digitCount >= mostDigits) std::shift_left(state.entryDigits, state.entryDigits + state.digitCount--, 1);
+    if (state.digitCount >= mostDigits)
+        std::shift_left(state.entryDigits, state.entryDigits + state.digitCount--, 1);
     state.entryDigits[state.digitCount++] = digit;
 }
 
 bool PanelEngine::StepChoice(const PanelItem& item, uint8_t digit) {
-    const int element = item.kind == ItemKind::Choice ? 0 : digit - 1, elements = std::max<int>(item.elements, 1);
+    const int element = item.kind == ItemKind::Choice ? 0 : digit - 1,
+              elements = std::max<int>(item.elements, 1);
     if (element < 0 || element >= elements) return false;
     if (!state.entryPending) {
         state.rowNumber = state.lineIndex + 1;
@@ -280,7 +290,8 @@ void PanelEngine::DigitKey(uint8_t digit) {
 
 void PanelEngine::PhaseCallEntry(bool call) {
     if (const int digits = std::exchange(state.digitCount, 0)) {
-        const int typed = digits == 1 ? state.entryDigits[0] : state.entryDigits[0] * 10 + state.entryDigits[1];
+        const int typed =
+            digits == 1 ? state.entryDigits[0] : state.entryDigits[0] * 10 + state.entryDigits[1];
         if (!BitOf(typed)) return RequestTone(Tone::Refused);
         state.callsPhase = uint8_t(typed);
     }
@@ -292,7 +303,8 @@ void PanelEngine::HelpKey(uint8_t key) {
     const PanelScreen& help = content.help[state.helpPage];
     const PanelPage& page = help.pages[0];
     const auto scroll = [&](int lines) {
-        const int lowest = std::max<int>(page.LastWindowTop(), state.helpTopRow); // an item's help may start below that
+        const int lowest = std::max<int>(page.LastWindowTop(),
+                                         state.helpTopRow); // an item's help may start below that
         ShowHelp(state.helpPage, std::clamp(state.helpTopRow + lines, 0, lowest));
     };
     switch (key) {
@@ -301,10 +313,13 @@ void PanelEngine::HelpKey(uint8_t key) {
     case '-': return scroll(-page.WindowRows());
     case '+': return scroll(page.WindowRows());
     case kKeyHelp: return ShowView(ViewMode::Fields);
-    case kKeyEscape: return help.helpPage == kNoParentPage ? RequestTone(Tone::Refused) : ShowHelp(help.helpPage);
+    case kKeyEscape:
+        return help.helpPage == kNoParentPage ? RequestTone(Tone::Refused)
+                                              : ShowHelp(help.helpPage);
     case '*': return state.helpPage == 0 ? PanelControl(unit.display, kBacklightOn) : ShowHelp(0);
     default:
-        if (const PanelItem* topic = IsDigit(key) ? ItemOfHotKey(page, key - '0') : nullptr) ShowHelp(uint8_t(topic->target));
+        if (const PanelItem* topic = IsDigit(key) ? ItemOfHotKey(page, key - '0') : nullptr)
+            ShowHelp(uint8_t(topic->target));
     }
 }
 

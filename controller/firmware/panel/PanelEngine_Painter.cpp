@@ -8,19 +8,28 @@ struct Box {
     int column;
     const char* lines[6];
 };
-constexpr const char *kWarningTop = "---------- WARNING ---------", *kEscapeLine = "| ESC=return               |";
-constexpr const char *kBottom = "----------------------------", *kWideBottom = "-------------------------------";
+constexpr const char *kWarningTop = "---------- WARNING ---------",
+                     *kEscapeLine = "| ESC=return               |";
+constexpr const char *kBottom = "----------------------------",
+                     *kWideBottom = "-------------------------------";
 constexpr Box kBoxes[] = {
     // by WarningBox
     {6, {kWarningTop, "| Last input was NOT saved.|", "| ENT=continue ESC=return  |", kBottom}},
     {6, {kWarningTop, "| Security code required.  |", kEscapeLine, kBottom}},
-    {4, {"----------- WARNING -----------", "| Run Timer must be OFF to    |", "| proceess action. Press ESC. |", kWideBottom}},
     {4,
-     {"---------- WARNING ------------", "| Minimum Yellow Clearance is |", "| enabled. Yellow Clearance   |",
-      "| must be 3.0 or higher.      |", "| ESC=return                  |", kWideBottom}},
+     {"----------- WARNING -----------", "| Run Timer must be OFF to    |",
+      "| proceess action. Press ESC. |", kWideBottom}},
+    {4,
+     {"---------- WARNING ------------", "| Minimum Yellow Clearance is |",
+      "| enabled. Yellow Clearance   |", "| must be 3.0 or higher.      |",
+      "| ESC=return                  |", kWideBottom}},
     {6, {kWarningTop, "| Security level too low.  |", kEscapeLine, kBottom}},
-    {4, {kWarningTop, "| Cannot record login, wait|", "| a moment and try again.  |", kEscapeLine, kBottom}},
-    {4, {"------------ ERROR ------------", "| Async/Sync Channels can not | ", "| share a port. Press ESC.    | ", kWideBottom}},
+    {4,
+     {kWarningTop, "| Cannot record login, wait|", "| a moment and try again.  |", kEscapeLine,
+      kBottom}},
+    {4,
+     {"------------ ERROR ------------", "| Async/Sync Channels can not | ",
+      "| share a port. Press ESC.    | ", kWideBottom}},
 };
 
 } // namespace
@@ -35,22 +44,26 @@ PanelText PanelEngine::ItemText(const PanelItem& item) {
     if (item.kind == ItemKind::Menu) return {};
     if (item.kind == ItemKind::Text) {
         const PanelText composed = item.compose ? item.compose(*this, item.index) : PanelText{};
-        const char* text = item.compose ? composed.chars : reinterpret_cast<const char*>(FieldAddress(item));
+        const char* text =
+            item.compose ? composed.chars : reinterpret_cast<const char*>(FieldAddress(item));
         PanelText padded;
         std::fill_n(padded.chars, item.width, ' ');
         padded.Put(0, {text, strnlen(text, item.width)});
         return padded;
     }
-    if (state.entryPending && &item == CurrentItem()) return FieldText(item, PanelStoreKeyDigits(item, Typed()));
+    if (state.entryPending && &item == CurrentItem())
+        return FieldText(item, PanelStoreKeyDigits(item, Typed()));
     if (item.kind == ItemKind::Prompt) return PanelText::Of("%*s", item.width, "");
     return FieldText(item, PanelLoadDigits(item, FieldAddress(item)));
 }
 
 void PanelEngine::PaintLine(const PanelLine& line, int row, Paint paint) {
     if (paint == Paint::Screen)
-        for (const PanelLabel& label : line.labels) PanelPrintAt(unit.display, label.column, row, label.text);
+        for (const PanelLabel& label : line.labels)
+            PanelPrintAt(unit.display, label.column, row, label.text);
     for (const PanelItem& item : line.items)
-        if (paint != Paint::Refresh || !item.Selectable()) PanelPrintAt(unit.display, item.column, row, ItemText(item));
+        if (paint != Paint::Refresh || !item.Selectable())
+            PanelPrintAt(unit.display, item.column, row, ItemText(item));
 }
 
 void PanelEngine::PanelReprintLine() {
@@ -60,7 +73,8 @@ void PanelEngine::PanelReprintLine() {
 
 void PanelEngine::PaintWarningBox() {
     const Box& box = kBoxes[int(state.messageNumber)];
-    for (int row = 0; row < 6 && box.lines[row]; ++row) PanelPrintAt(unit.display, box.column, row, box.lines[row]);
+    for (int row = 0; row < 6 && box.lines[row]; ++row)
+        PanelPrintAt(unit.display, box.column, row, box.lines[row]);
     EndPaint(state.messageNumber == WarningBox::NotSaved ? 39 : 33, 3);
 }
 
@@ -68,7 +82,8 @@ void PanelEngine::PaintWarningBox() {
 bool PanelEngine::PaintNextLine(const PanelPage& page, int top) {
     if (!state.paintPhase) {
         if (state.paintRequest == Paint::Screen) PanelClearScreen(unit.display);
-        for (const PanelLine& line : page.heading) PaintLine(line, state.paintPhase++, state.paintRequest);
+        for (const PanelLine& line : page.heading)
+            PaintLine(line, state.paintPhase++, state.paintRequest);
     }
     const int row = state.paintPhase++, line = top + row - page.firstFieldRow();
     state.rowNumber = uint16_t(line + 1);
@@ -79,7 +94,8 @@ bool PanelEngine::PaintNextLine(const PanelPage& page, int top) {
 // A marker never hides a digit: where a wide field reaches its column, it gives way.
 void PanelEngine::PaintMarkers(const PanelScreen& screen, const PanelPage& page, int top) {
     const auto mark = [&](int row, std::string_view marker) {
-        if (unit.display.text[row][screen.markerColumn] == ' ') PanelPrintAt(unit.display, screen.markerColumn, row, marker);
+        if (unit.display.text[row][screen.markerColumn] == ' ')
+            PanelPrintAt(unit.display, screen.markerColumn, row, marker);
     };
     if (!screen.markerColumn) return;
     if (top < page.LastWindowTop()) mark(PanelDisplay::kRows - 1, "+");
@@ -103,7 +119,9 @@ void PanelEngine::PanelRedraw() {
     }
     PaintMarkers(screen, page, top);
     if (!item) return EndPaint(0, 0);
-    EndPaint(item->IsNumeric() || (item->rightAligned && !item->elements) ? item->LastColumn() : item->column, CursorRow());
+    EndPaint(item->IsNumeric() || (item->rightAligned && !item->elements) ? item->LastColumn()
+                                                                          : item->column,
+             CursorRow());
 }
 
 void PanelEngine::EndPaint(int column, int row) {

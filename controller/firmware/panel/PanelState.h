@@ -18,10 +18,19 @@ enum PanelKey : uint8_t {
 };
 enum class PanelMode : uint8_t { Idle, StartScreen, Menus, Leaving, Summary = 6 };
 enum class ViewMode : uint8_t { Fields, Help, Warning = 3 };
-// Of two requests the later in this list is served. What is being typed is shown by all that print its field.
+// Of two requests the later in this list is served. What is being typed is shown by all that print
+// its field.
 enum class Paint : uint8_t { Nothing, Refresh, Field, Screen };
 enum class Tone : uint8_t { KeyTaken = 2, Stored = 10, Refused = 60 };
-enum class WarningBox : uint8_t { NotSaved, CodeRequired, RunTimerOn, YellowTooShort, LevelTooLow, LoginNotRecorded, PortShared };
+enum class WarningBox : uint8_t {
+    NotSaved,
+    CodeRequired,
+    RunTimerOn,
+    YellowTooShort,
+    LevelTooLow,
+    LoginNotRecorded,
+    PortShared
+};
 constexpr int kLevelWithoutCodes = 12; // above every level that a user can hold
 
 struct LoginEntry {
@@ -58,7 +67,8 @@ struct PanelState {
     uint8_t entryPending, digitCount, entryDigits[10];
     PendingValue pending;
     Place pendingTarget;
-    char itemText[12], headingText[12]; // of the entry stored last; what titles show of their record
+    char itemText[12],
+        headingText[12]; // of the entry stored last; what titles show of their record
 };
 
 } // namespace firmware

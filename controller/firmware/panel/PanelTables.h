@@ -14,12 +14,14 @@ class PanelEngine;
 struct PanelText { // one row at most
     char chars[48] = {};
     [[gnu::format(printf, 1, 2)]] static PanelText Of(const char* format, ...);
-    void Put(size_t offset, std::string_view text); // over what stands there, without ending the text
+    void Put(size_t offset,
+             std::string_view text); // over what stands there, without ending the text
     operator std::string_view() const { return chars; }
 };
 
-using Routine = bool (*)(PanelEngine&);                  // false refuses, where the caller asks
-using Composer = PanelText (*)(PanelEngine&, int index); // makes the text of an item, whose index it is given
+using Routine = bool (*)(PanelEngine&); // false refuses, where the caller asks
+using Composer = PanelText (*)(PanelEngine&,
+                               int index); // makes the text of an item, whose index it is given
 
 enum class ItemKind : uint8_t {
     Number = 1,
@@ -102,14 +104,16 @@ struct PanelItem {
     const char* choices = ""; // "OFF|ON"; an empty one is not offered
     uint8_t elements = 0, elementStep = 2;
     Place at = 0;
-    uint16_t recordStride = 0;   // added to `at` for each step of the table index
-    Place postStoreBase = 0;     // of the styles CopiedOnStore and DigitList: a second place for the stored byte; 0: none
+    uint16_t recordStride = 0; // added to `at` for each step of the table index
+    Place postStoreBase =
+        0; // of the styles CopiedOnStore and DigitList: a second place for the stored byte; 0: none
     uint16_t target = kNoScreen; // of a menu item, as the next
     uint8_t hotKey = 0;
     uint8_t helpLine = 0;
     int index = 0;
     Composer compose = nullptr; // without one a text is read at its place
-    Routine onDraw = nullptr, onArrival = nullptr, beforeStore = nullptr, afterStore = nullptr, onSelect = nullptr;
+    Routine onDraw = nullptr, onArrival = nullptr, beforeStore = nullptr, afterStore = nullptr,
+            onSelect = nullptr;
 
     bool Selectable() const { return !readOnly && kind != ItemKind::Text; }
     bool IsNumeric() const { return kind == ItemKind::Number || kind == ItemKind::Prompt; }
@@ -137,7 +141,8 @@ enum class Refresh : uint8_t { Never = 0, Fast = 3, Slow = 50 }; // ticks
 constexpr uint8_t kNoParentPage = 255;
 
 struct PanelScreen {
-    std::vector<PanelPage> pages{1}; // side by side: the cursor goes on to the next past a line's last field
+    std::vector<PanelPage> pages{
+        1}; // side by side: the cursor goes on to the next past a line's last field
     Refresh refresh = Refresh::Never;
     uint8_t markerColumn = 0; // of the scroll markers; 0: none
     uint8_t helpPage = 0;     // of a help page: its parent
@@ -146,10 +151,11 @@ struct PanelScreen {
 };
 
 struct PanelContent {
-    std::vector<PanelScreen> screens, help; // by number; screen 0 is the start screen; without help pages HELP does nothing
-    uint16_t summaryScreen = 0;             // shown while nobody uses the panel
-    Place runEnable = 0;                    // anybody may switch it off
-    std::vector<Routine> softKeyHandlers;   // all that a screen may install
+    std::vector<PanelScreen> screens,
+        help; // by number; screen 0 is the start screen; without help pages HELP does nothing
+    uint16_t summaryScreen = 0;           // shown while nobody uses the panel
+    Place runEnable = 0;                  // anybody may switch it off
+    std::vector<Routine> softKeyHandlers; // all that a screen may install
 };
 
 std::string_view ChoiceText(std::string_view choices, unsigned choice); // empty: not offered

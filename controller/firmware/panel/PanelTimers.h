@@ -13,7 +13,8 @@ struct PanelTimers {
 
     void MinutePassed(PanelDisplay& display) {
         CountDown(idleMinutes);
-        if (backlightMinutes) PanelControl(display, --backlightMinutes ? kBacklightOn : kBacklightOff);
+        if (backlightMinutes)
+            PanelControl(display, --backlightMinutes ? kBacklightOn : kBacklightOff);
     }
 };
 

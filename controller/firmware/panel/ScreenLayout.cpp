@@ -31,7 +31,10 @@ Field OfRecordNumber(const Field& field, int record, int stride) {
 }
 
 PanelItem MenuItem(size_t column, int key, Target target) {
-    PanelItem item{.kind = ItemKind::Menu, .column = uint8_t(column), .hotKey = uint8_t(key), .onSelect = target.routine};
+    PanelItem item{.kind = ItemKind::Menu,
+                   .column = uint8_t(column),
+                   .hotKey = uint8_t(key),
+                   .onSelect = target.routine};
     if (target.screen) item.target = uint16_t(target.screen);
     return item;
 }
@@ -60,7 +63,8 @@ Field Field::Every(int bytes) const { return Changed(*this, [&](Field& f) { f.st
 
 Fields Field::Times(int count, int bytes) const {
     Fields copies;
-    for (int copy = 0; copy < count; ++copy) copies.push_back(Moved(copy * (bytes ? bytes : size), copy));
+    for (int copy = 0; copy < count; ++copy)
+        copies.push_back(Moved(copy * (bytes ? bytes : size), copy));
     return copies;
 }
 
@@ -99,7 +103,9 @@ Field Bits(Datum datum, uint8_t count, uint8_t step) {
 }
 
 Field Flags(Datum datum, uint8_t count) {
-    return Changed(Bits(datum, count), [&](Field& field) { field.size = count; }).Stored(FieldType::FlagList, count).Shown();
+    return Changed(Bits(datum, count), [&](Field& field) { field.size = count; })
+        .Stored(FieldType::FlagList, count)
+        .Shown();
 }
 
 Field Formatted(Datum datum, Style style, FieldType type) {
@@ -121,19 +127,26 @@ Field Text(Datum characters, uint8_t width) {
 }
 
 Field RowNumber(uint8_t width, int first) {
-    const Composer twoPlaces = [](PanelEngine&, int number) { return PanelText::Of("%2d", number); };
-    const Composer threePlaces = [](PanelEngine&, int number) { return PanelText::Of("%3d", number); };
+    const Composer twoPlaces = [](PanelEngine&, int number) {
+        return PanelText::Of("%2d", number);
+    };
+    const Composer threePlaces = [](PanelEngine&, int number) {
+        return PanelText::Of("%3d", number);
+    };
     return width <= 2 ? Text(twoPlaces, 2, first) : Text(threePlaces, 3, first);
 }
 
 Field HeadingText(uint8_t width) {
-    return Text([](PanelEngine& panel, int) { return PanelText::Of("%.11s", panel.state.headingText); }, width);
+    return Text(
+        [](PanelEngine& panel, int) { return PanelText::Of("%.11s", panel.state.headingText); },
+        width);
 }
 
 void AddToLine(PanelLine& line, int lastColumn, const Field& field) {
     PanelItem item = field;
     item.column = uint8_t(lastColumn + 1 - item.width);
-    line.items.insert(std::ranges::upper_bound(line.items, item.column, {}, &PanelItem::column), item);
+    line.items.insert(std::ranges::upper_bound(line.items, item.column, {}, &PanelItem::column),
+                      item);
 }
 
 std::string Under(std::string_view headings) {
@@ -141,7 +154,8 @@ std::string Under(std::string_view headings) {
     for (size_t at = 0; at < headings.size(); ++at) {
         const std::string_view rest = headings.substr(at + 1);
         const bool inWord = std::string_view(" .>").find(headings[at]) == std::string_view::npos;
-        if (inWord && (rest.empty() || rest[0] == ' ' || rest[0] == '>' || rest.starts_with(".."))) picture[at] = '@';
+        if (inWord && (rest.empty() || rest[0] == ' ' || rest[0] == '>' || rest.starts_with("..")))
+            picture[at] = '@';
     }
     return picture;
 }
@@ -151,7 +165,8 @@ std::string Indented(int column, std::string_view text) {
 }
 
 PanelLine Line(std::string_view picture, const Fields& fields) {
-    if (std::ranges::count(picture, '@') != std::ssize(fields)) throw std::logic_error("Fields unlike " + std::string(picture));
+    if (std::ranges::count(picture, '@') != std::ssize(fields))
+        throw std::logic_error("Fields unlike " + std::string(picture));
     PanelLine line = Label(picture);
     std::string& text = line.labels[0].text;
     for (const Field& field : fields) {
@@ -214,7 +229,8 @@ Screen&& Screen::OfRecord(int recordStride) && {
 }
 
 Screen&& Screen::Numbered(int column, int width) && {
-    for (PanelPage& page : pages) AddToLine(page.heading[0], column + width - 1, HeadingText(uint8_t(width)));
+    for (PanelPage& page : pages)
+        AddToLine(page.heading[0], column + width - 1, HeadingText(uint8_t(width)));
     return std::move(*this);
 }
 
@@ -227,15 +243,19 @@ Screen Lines(std::string_view title, std::vector<PanelLine> lines) {
 Screen Notice(std::string_view title, std::initializer_list<const char*> texts, Routine onEnter) {
     std::vector<PanelLine> lines;
     for (const char* text : texts) lines.push_back(Label(text));
-    if (onEnter) lines.back().items.push_back(MenuItem(lines.back().labels[0].text.find_first_not_of(' '), 0, {0, onEnter}));
+    if (onEnter)
+        lines.back().items.push_back(
+            MenuItem(lines.back().labels[0].text.find_first_not_of(' '), 0, {0, onEnter}));
     return Lines(title, std::move(lines));
 }
 
-Screen Menu(std::string_view title, std::initializer_list<const char*> lines, std::initializer_list<Target> targets) {
+Screen Menu(std::string_view title, std::initializer_list<const char*> lines,
+            std::initializer_list<Target> targets) {
     Screen screen = Notice(title, lines);
     for (PanelLine& line : screen.pages[0].lines) {
         for (int key = 1; const Target& target : targets) {
-            if (const size_t column = line.labels[0].text.find(std::to_string(key) + "."); column != std::string::npos)
+            if (const size_t column = line.labels[0].text.find(std::to_string(key) + ".");
+                column != std::string::npos)
                 line.items.push_back(MenuItem(column, key, target));
             ++key;
         }
@@ -249,12 +269,16 @@ Screen Form(std::string_view title, int lastColumn, std::initializer_list<Row> r
     for (const Row& row : rows) {
         PanelLine& line = lines.emplace_back(Label(row.label));
         for (const Field& field : row.fields)
-            AddToLine(line, line.items.empty() ? lastColumn : line.items.back().LastColumn() + 1 + field.width, field.Right());
+            AddToLine(line,
+                      line.items.empty() ? lastColumn
+                                         : line.items.back().LastColumn() + 1 + field.width,
+                      field.Right());
     }
     return Lines(title, std::move(lines));
 }
 
-Screen Across(std::initializer_list<std::string> titles, Columns columns, std::initializer_list<Row> rows) {
+Screen Across(std::initializer_list<std::string> titles, Columns columns,
+              std::initializer_list<Row> rows) {
     constexpr int kToAPage = 8;
     Screen screen;
     screen.pages.clear();
@@ -263,15 +287,17 @@ Screen Across(std::initializer_list<std::string> titles, Columns columns, std::i
         for (const Row& row : rows) {
             PanelLine& line = page.lines.emplace_back(Label(row.label));
             for (int k = 0; k < kToAPage && !row.fields.empty(); ++k)
-                AddToLine(line, columns.lastOfFirst + k * columns.step,
-                          OfRecordNumber(row.fields[0].Right(), columns.firstRecord + k, columns.stride));
+                AddToLine(
+                    line, columns.lastOfFirst + k * columns.step,
+                    OfRecordNumber(row.fields[0].Right(), columns.firstRecord + k, columns.stride));
         }
         columns.firstRecord += kToAPage;
     }
     return screen;
 }
 
-Screen Down(std::string_view title, std::string_view picture, Records records, std::initializer_list<Fields> groups) {
+Screen Down(std::string_view title, std::string_view picture, Records records,
+            std::initializer_list<Fields> groups) {
     std::vector<PanelLine> lines;
     for (int record = 0; record < records.count; ++record) {
         Fields fields = Joined(groups);
@@ -292,7 +318,8 @@ Screen Prompt(const char* text, Datum index, int records, Routine open) {
 }
 
 Screen Confirmation(const char* title, std::initializer_list<const char*> warning, Routine action) {
-    Screen screen = Notice(title, {"", "", "", "", "", "", "         ENT-Continue  ESC-Return"}, action);
+    Screen screen =
+        Notice(title, {"", "", "", "", "", "", "         ENT-Continue  ESC-Return"}, action);
     for (int line = 1; const char* text : warning) screen.pages[0].lines[line++] = Label(text);
     return screen;
 }
@@ -304,19 +331,25 @@ PanelLine PresetLine(const Field& preset) {
 // The result is printed over its rows 4, 5 and 7.
 Screen PresetWarning(const char* title, const Field& preset, Routine initialize) {
     Screen screen = Confirmation(
-        title, {"", "", "WARNING: You are about to overwrite the", "         current database settings."}, initialize);
+        title,
+        {"", "", "WARNING: You are about to overwrite the", "         current database settings."},
+        initialize);
     screen.pages[0].lines[0] = PresetLine(preset.Shown());
     return screen;
 }
 
 Screen ReservedScreen() {
-    return Notice("This screen is reserved for future", {"implemenation and functionality", "", "Please press ESC to return."});
+    return Notice("This screen is reserved for future",
+                  {"implemenation and functionality", "", "Please press ESC to return."});
 }
 
 Screen LoginScreen(Datum loginEntry) {
     const Field user = Number({loginEntry.at, 1}, 64, 1).After(CommitUnreported);
-    const Field code = Number({Place(loginEntry.at + offsetof(LoginEntry, code)), 2}, 9999).After(CheckAccessCode);
-    return Form("", 17, {{"Enter User #:", user.OpenToAll()}, {"Access Code:", code.As(Style::Masked).OpenToAll()}});
+    const Field code =
+        Number({Place(loginEntry.at + offsetof(LoginEntry, code)), 2}, 9999).After(CheckAccessCode);
+    return Form("", 17,
+                {{"Enter User #:", user.OpenToAll()},
+                 {"Access Code:", code.As(Style::Masked).OpenToAll()}});
 }
 
 Screen AccessCodeScreen(Datum table) {
@@ -324,7 +357,8 @@ Screen AccessCodeScreen(Datum table) {
     Screen screen = Down("Access   .#..Code..Level", //
                          "          @     @      @", {table.size / kSize, kSize},
                          {RowNumber(2), Number({table.at, 2}, 9999).As(Style::Masked),
-                          Choice({Place(table.at + offsetof(AccessCodeRecord, level)), 1}, "NONE|||ENTRY||DIAG||SW LD||SECUR")});
+                          Choice({Place(table.at + offsetof(AccessCodeRecord, level)), 1},
+                                 "NONE|||ENTRY||DIAG||SW LD||SECUR")});
     screen.pages[0].lines[0].labels.push_back({0, "Codes"});
     return std::move(screen).Markers(7);
 }

@@ -2,10 +2,12 @@
 #include "panel/PanelTables.h"
 #include <initializer_list>
 
-// The few shapes in which screens are written down. A line is a picture: its fixed text, with '@' where each field ends.
+// The few shapes in which screens are written down. A line is a picture: its fixed text, with '@'
+// where each field ends.
 //
 //     Down("Pat#   Cycle  Offset",
-//          "  @        @       @", {48, sizeof(PatternRecord)}, {RowNumber(), Number(cycle, 999), Number(offset, 999)})
+//          "  @        @       @", {48, sizeof(PatternRecord)}, {RowNumber(), Number(cycle, 999),
+//          Number(offset, 999)})
 //
 // A picture that has not one '@' for each field throws std::logic_error.
 namespace firmware::layout {
@@ -31,8 +33,10 @@ struct Field : PanelItem {
     Field Before(Routine routine) const;
     Field After(Routine routine) const;
     Field Moved(int bytes, int indexes = 0) const;
-    Field Every(int bytes) const;                 // its own step from record to record, in place of the screen's
-    Fields Times(int count, int bytes = 0) const; // side by side, so far apart in the data; 0: one behind the other
+    Field Every(int bytes) const; // its own step from record to record, in place of the screen's
+    Fields
+    Times(int count,
+          int bytes = 0) const; // side by side, so far apart in the data; 0: one behind the other
 
     uint16_t size = 1;
     int stride = -1;
@@ -50,7 +54,7 @@ Field Bit(Datum datum, int bit, const char* choices = ".|X");
 Field Bits(Datum datum, uint8_t count = 8, uint8_t step = 1); // digit d switches the d-th
 Field Flags(Datum datum, uint8_t count = 8);                  // a byte each; only shown
 Field Formatted(Datum datum, Style style, FieldType type);    // a date, a time of day or a range
-Field Text(Composer compose, uint8_t width, int index = 0);   // the index counts on with the records
+Field Text(Composer compose, uint8_t width, int index = 0); // the index counts on with the records
 Field Text(Datum characters, uint8_t width);
 Field RowNumber(uint8_t width = 3, int first = 1);
 Field HeadingText(uint8_t width);
@@ -58,7 +62,8 @@ Field HeadingText(uint8_t width);
 PanelLine Line(std::string_view picture, std::initializer_list<Fields> fields = {});
 PanelLine Line(std::string_view picture, const Fields& fields);
 void AddToLine(PanelLine& line, int lastColumn, const Field& field);
-std::string Under(std::string_view headings); // the picture with a field under the end of each word; ".." parts words too
+std::string Under(std::string_view headings); // the picture with a field under the end of each
+                                              // word; ".." parts words too
 std::string Indented(int column, std::string_view text);
 
 // Each method changes the screen and answers it.
@@ -69,22 +74,26 @@ struct Screen : PanelScreen {
     Screen&& Markers(int column) &&; // else they get a free column
     Screen&& Help(int page) &&;      // else that of the menu which opens it
     Screen&& Subtitle(PanelLine line) &&;
-    Screen&& Then(const PanelLine& line) &&;         // a further line, on each page
-    Screen&& Beside(const Screen& further) &&;       // as further pages
-    Screen&& OfRecord(int recordStride) &&;          // its fields are those of the record that the table index names
+    Screen&& Then(const PanelLine& line) &&;   // a further line, on each page
+    Screen&& Beside(const Screen& further) &&; // as further pages
+    Screen&&
+    OfRecord(int recordStride) &&; // its fields are those of the record that the table index names
     Screen&& Numbered(int column, int width = 2) &&; // the titles show the heading text there
 };
 
 Screen Lines(std::string_view title, std::vector<PanelLine> lines);
-Screen Notice(std::string_view title, std::initializer_list<const char*> lines, Routine onEnter = nullptr);
+Screen Notice(std::string_view title, std::initializer_list<const char*> lines,
+              Routine onEnter = nullptr);
 
-// "3.Text" anywhere in the lines is the entry of key 3; `targets` are by key, from 1, and screen 0 opens nothing.
+// "3.Text" anywhere in the lines is the entry of key 3; `targets` are by key, from 1, and screen 0
+// opens nothing.
 struct Target {
     Target(int screen, Routine routine = nullptr) : screen(screen), routine(routine) {}
     int screen;
     Routine routine;
 };
-Screen Menu(std::string_view title, std::initializer_list<const char*> lines, std::initializer_list<Target> targets);
+Screen Menu(std::string_view title, std::initializer_list<const char*> lines,
+            std::initializer_list<Target> targets);
 
 struct Row {
     const char* label;
@@ -99,14 +108,17 @@ struct Columns {
     int stride;            // of the records
     int firstRecord = 0;
 };
-Screen Across(std::initializer_list<std::string> titles, Columns columns, std::initializer_list<Row> rows);
+Screen Across(std::initializer_list<std::string> titles, Columns columns,
+              std::initializer_list<Row> rows);
 
 // A record to a line.
 struct Records {
     int count, stride;
 };
-Screen Down(std::string_view title, std::string_view picture, Records records, std::initializer_list<Fields> fields);
-Screen Down(std::string_view headings, Records records, std::initializer_list<Fields> fields); // under its words
+Screen Down(std::string_view title, std::string_view picture, Records records,
+            std::initializer_list<Fields> fields);
+Screen Down(std::string_view headings, Records records,
+            std::initializer_list<Fields> fields); // under its words
 
 // Asks for a record's number, from 1, and stores it from 0; `open` then opens its screen.
 Screen Prompt(const char* text, Datum index, int records, Routine open);
@@ -117,8 +129,9 @@ Screen ReservedScreen();
 Screen LoginScreen(Datum loginEntry);
 Screen AccessCodeScreen(Datum accessCodeTable);
 
-// A help page that scrolls. The paragraphs are broken into lines, and at each '\n'. An item on a line that begins with "Walk"
-// opens its screen's help at the line that begins with "Walk -" or "Walk-".
+// A help page that scrolls. The paragraphs are broken into lines, and at each '\n'. An item on a
+// line that begins with "Walk" opens its screen's help at the line that begins with "Walk -" or
+// "Walk-".
 Screen HelpText(int parentPage, std::initializer_list<const char*> paragraphs);
 
 // The finished tables: markers have their columns, and screens and items their help.

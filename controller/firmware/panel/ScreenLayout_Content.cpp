@@ -30,7 +30,8 @@ uint8_t FreeColumn(const PanelScreen& screen) {
         }
     for (const int gap : {2, 1})
         for (int column = 1; column <= kLastColumn; ++column)
-            if (taken[column - 1] && !taken[column] && !taken[column + gap - 1]) return uint8_t(column);
+            if (taken[column - 1] && !taken[column] && !taken[column + gap - 1])
+                return uint8_t(column);
     return kLastColumn;
 }
 
@@ -49,8 +50,8 @@ uint8_t HelpLineOf(const PanelLine& line, const PanelPage& help) {
     label = label.substr(0, label.find("  "));
     for (int number = 0; !label.empty() && number < help.lineCount(); ++number) {
         const std::string_view text = help.lines[number].labels[0].text;
-        if (text.starts_with(label) &&
-            (text.substr(label.size()).starts_with(" -") || text.substr(label.size()).starts_with('-')))
+        if (text.starts_with(label) && (text.substr(label.size()).starts_with(" -") ||
+                                        text.substr(label.size()).starts_with('-')))
             return uint8_t(number);
     }
     return 0;

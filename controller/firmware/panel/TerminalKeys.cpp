@@ -16,7 +16,9 @@ uint8_t Translated(uint8_t typed, std::string_view bytes, std::initializer_list<
 uint8_t EscapeSequenceKey(uint8_t (*nextByte)()) {
     switch (nextByte()) {
     case '\n': return kKeyEscape;
-    case 'O': return Translated(nextByte(), "PQRSTU", {6, 7, kLastFunctionKey, kKeyEscape, kKeyTerminalOn, kKeyTerminalOff});
+    case 'O':
+        return Translated(nextByte(), "PQRSTU",
+                          {6, 7, kLastFunctionKey, kKeyEscape, kKeyTerminalOn, kKeyTerminalOff});
     case '[': {
         const uint8_t last = nextByte();
         if (last == 'P') return nextByte() == 'U' ? kSpareKey : 0;
@@ -33,8 +35,9 @@ uint8_t TerminalKey(uint8_t (*nextByte)()) {
     if (typed == '\33') return EscapeSequenceKey(nextByte);
     if (std::isxdigit(typed)) return uint8_t(std::toupper(typed));
     if (typed <= kLastFunctionKey || (typed >= kSpareKey && typed <= kKeyEnter)) return typed;
-    return Translated(typed, "GHIJKL\n*+-",
-                      {kKeyUp, kKeyDown, kKeyRight, kKeyLeft, kKeyEscape, kKeyHelp, kKeyEnter, '*', '+', '-'});
+    return Translated(
+        typed, "GHIJKL\n*+-",
+        {kKeyUp, kKeyDown, kKeyRight, kKeyLeft, kKeyEscape, kKeyHelp, kKeyEnter, '*', '+', '-'});
 }
 
 } // namespace firmware

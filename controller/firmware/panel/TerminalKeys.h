@@ -3,7 +3,8 @@
 
 namespace firmware {
 
-// The key that a character terminal means by its next byte or escape sequence; 0: none. `nextByte` answers 0 when none waits.
+// The key that a character terminal means by its next byte or escape sequence; 0: none. `nextByte`
+// answers 0 when none waits.
 uint8_t TerminalKey(uint8_t (*nextByte)());
 
 } // namespace firmware

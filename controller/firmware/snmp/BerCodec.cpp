@@ -38,7 +38,8 @@ int BerDecodeHeader(SnmpValue& value, ConstBytes& input) {
     value.length = input[1];
     value.signedValue = 0;
     input = input.subspan(2);
-    if (!IsIntegerTag(value.tag) && !IsStringTag(value.tag) && !IsHeaderTag(value.tag)) return kBadValue;
+    if (!IsIntegerTag(value.tag) && !IsStringTag(value.tag) && !IsHeaderTag(value.tag))
+        return kBadValue;
     if (value.length >= kLongForm) {
         const size_t octets = value.length - kLongForm;
         if (IsIntegerTag(value.tag) || octets > 4 || octets > input.size()) return kGenErr;
@@ -83,7 +84,8 @@ void BlockWriteLength(SnmpValue& block, uint32_t length) {
 }
 
 int BlockEncodeInteger(const SnmpValue& value, SnmpValue& block) {
-    if (value.length < 1 || value.length > 4 || block.length + 4 > SnmpValue::kValueLimit) return kGenErr;
+    if (value.length < 1 || value.length > 4 || block.length + 4 > SnmpValue::kValueLimit)
+        return kGenErr;
     AppendNumber(block, value.integer, value.length);
     return kNoError;
 }
@@ -106,8 +108,10 @@ void SnmpValue::SetOctets(uint8_t newTag, ConstBytes octets) {
 int BerDecodeValue(SnmpValue& value, ConstBytes& input, size_t limit) {
     ConstBytes rest = input;
     int status = BerDecodeHeader(value, rest);
-    if (!status && IsIntegerTag(value.tag)) status = BerDecodeInteger(value, TakeFront(rest, value.length));
-    if (!status && IsStringTag(value.tag)) status = BerDecodeString(value, TakeFront(rest, value.length), limit);
+    if (!status && IsIntegerTag(value.tag))
+        status = BerDecodeInteger(value, TakeFront(rest, value.length));
+    if (!status && IsStringTag(value.tag))
+        status = BerDecodeString(value, TakeFront(rest, value.length), limit);
     if (!status) input = rest;
     return status;
 }
@@ -118,7 +122,8 @@ int BerDecodeVariable(SnmpValue& value, ConstBytes& input, size_t sizeOrLimit, u
 }
 
 int BerEncodeVariable(const SnmpValue& value, SnmpValue& block) {
-    return IsIntegerTag(value.tag) ? BlockEncodeInteger(value, block) : BlockEncodeString(value, block);
+    return IsIntegerTag(value.tag) ? BlockEncodeInteger(value, block)
+                                   : BlockEncodeString(value, block);
 }
 
 void BerWriter::Prepend(uint8_t octet) {

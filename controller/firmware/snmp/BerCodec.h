@@ -47,10 +47,13 @@ struct SnmpValue {
 
     ConstBytes Octets() const { return {data, length < sizeof data ? length : sizeof data}; }
     void SetOctets(uint8_t newTag, ConstBytes octets); // cut to what fits
-    void SetInteger(uint8_t newTag, uint32_t value) { signedValue = 0, tag = newTag, length = 4, integer = value; }
+    void SetInteger(uint8_t newTag, uint32_t value) {
+        signedValue = 0, tag = newTag, length = 4, integer = value;
+    }
 };
 
-// Readers take what they read off the front of `input`; on failure they leave it and answer the SNMP status.
+// Readers take what they read off the front of `input`; on failure they leave it and answer the
+// SNMP status.
 int BerDecodeValue(SnmpValue& value, ConstBytes& input, size_t limit);
 int BerDecodeVariable(SnmpValue& value, ConstBytes& input, size_t sizeOrLimit, uint8_t tag);
 

@@ -13,11 +13,15 @@ struct StateField {
 struct Row : SnmpObject {
     Row Type(uint8_t value) { return type = value, *this; }
     Row Flags(uint16_t value) { return flags |= value, *this; }
-    Row Handler(uint8_t value, uint8_t newAccess = 0) { return handler = value, access = newAccess ? newAccess : access, *this; }
+    Row Handler(uint8_t value, uint8_t newAccess = 0) {
+        return handler = value, access = newAccess ? newAccess : access, *this;
+    }
     Row ReadOnly() { return access = kReadOnly, *this; }
     Row Stride(size_t octets) { return level[0].stride = uint16_t(octets), *this; }
     Row OneOctetInBlocks() { return blockSize = 1, *this; }
-    Row Lengths(StateField field, uint8_t atLeast = 0) { return lengths = field.at, shortest = atLeast, *this; }
+    Row Lengths(StateField field, uint8_t atLeast = 0) {
+        return lengths = field.at, shortest = atLeast, *this;
+    }
 };
 
 inline Row Number(StateField field, int64_t minimum = 0, int64_t maximum = -1) {
@@ -37,7 +41,12 @@ inline Row CountedText(StateField field) {
     return Text({field.at, field.size - 1}, kCountedText);
 }
 inline Row Constant(int value, uint8_t type = kTagInteger) {
-    return {{.type = type, .size = uint8_t(type != kTagInteger ? 4 : value > 255 ? 2 : 1), .maximum = value, .flags = kConstant}};
+    return {{.type = type,
+             .size = uint8_t(type != kTagInteger ? 4
+                             : value > 255       ? 2
+                                                 : 1),
+             .maximum = value,
+             .flags = kConstant}};
 }
 inline Row Index(uint8_t ofLevel = 1) {
     return {{.indexColumn = ofLevel}};

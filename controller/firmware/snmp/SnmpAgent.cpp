@@ -27,14 +27,17 @@ void SnmpAgent::Step() {
 
 bool SnmpAgent::SnmpSourceAllowed(const MessageBuffer& buffer) const {
     const Ipv4Address first = setup.ports.ip[1].address, second = setup.ports.ip[2].address;
-    return buffer.fromOwnUnit || (!first && !second) || buffer.peer.address == first || buffer.peer.address == second;
+    return buffer.fromOwnUnit || (!first && !second) || buffer.peer.address == first ||
+           buffer.peer.address == second;
 }
 
 int SnmpAgent::SnmpCheckCommunity(const SnmpMessage& message) {
     const auto matches = [&](ConstBytes name, size_t length) {
-        return length > 0 && length <= name.size() && std::ranges::equal(name.first(length), message.community.Octets());
+        return length > 0 && length <= name.size() &&
+               std::ranges::equal(name.first(length), message.community.Octets());
     };
-    adminRequest = mayWrite = matches(setup.communities.communityNameAdmin, setup.communityLengths.admin);
+    adminRequest = mayWrite =
+        matches(setup.communities.communityNameAdmin, setup.communityLengths.admin);
     if (adminRequest) return kNoError;
     for (int row = 0; row < 4; ++row) {
         const UserCommunity& user = setup.communities.user[row];
@@ -45,7 +48,8 @@ int SnmpAgent::SnmpCheckCommunity(const SnmpMessage& message) {
     return kCommunityRefused;
 }
 
-// STMP has no community: it reaches what was put into a dynamic object, and never what only the admin may see.
+// STMP has no community: it reaches what was put into a dynamic object, and never what only the
+// admin may see.
 int SnmpAgent::Admit(const MessageBuffer& buffer, SnmpMessage& message) {
     adminRequest = mayWrite = false;
     if (!SnmpSourceAllowed(buffer)) return kUnanswered;
@@ -83,32 +87,40 @@ int SnmpAgent::Write(SnmpMessage& message) {
     for (size_t at = 0; at < message.bindingCount; ++at) {
         message.errorIndex = uint32_t(at + 1);
         if (!mayWrite) return kNoSuchName;
-        if (const int status = SnmpResolveName(resolutions[at], OidFromBer(message.bindings[at].name.Octets()))) return status;
-        if (const int status = SnmpValidateSet(resolutions[at], message.bindings[at].value)) return status;
+        if (const int status =
+                SnmpResolveName(resolutions[at], OidFromBer(message.bindings[at].name.Octets())))
+            return status;
+        if (const int status = SnmpValidateSet(resolutions[at], message.bindings[at].value))
+            return status;
     }
     for (size_t at = 0; at < message.bindingCount; ++at) {
         message.errorIndex = uint32_t(at + 1);
-        if (const int status = SnmpSetValue(resolutions[at], message.bindings[at].value)) return status;
+        if (const int status = SnmpSetValue(resolutions[at], message.bindings[at].value))
+            return status;
     }
     return kNoError;
 }
 
 uint16_t SnmpAgent::SnmpFindObject(const Oid& name) const {
-    const auto above = std::upper_bound(setup.objects.begin(), setup.objects.end(), name,
-                                        [](const Oid& n, const SnmpObject& row) { return n < row.oid; });
+    const auto above =
+        std::upper_bound(setup.objects.begin(), setup.objects.end(), name,
+                         [](const Oid& n, const SnmpObject& row) { return n < row.oid; });
     auto row = uint16_t(above - setup.objects.begin() - 1);
-    while (row > 1 && setup.objects[row - 1].oid == setup.objects[row].oid) --row; // a row that only keeps the numbering
+    while (row > 1 && setup.objects[row - 1].oid == setup.objects[row].oid)
+        --row; // a row that only keeps the numbering
     return row;
 }
 
-int SnmpAgent::SnmpResolveObject(SnmpResolution& resolution, unsigned objectNumber, const ObjectIndexes& index) {
+int SnmpAgent::SnmpResolveObject(SnmpResolution& resolution, unsigned objectNumber,
+                                 const ObjectIndexes& index) {
     if (objectNumber == 0 || objectNumber >= setup.objects.size()) return kNoSuchName;
     const SnmpObject& object = setup.objects[objectNumber];
     if (object.flags & kAdminOnly && !adminRequest) return kNoSuchName;
     resolution = {&object, uint16_t(objectNumber), index, object.at,
                   object.indexColumn ? index[object.indexColumn - 1] : uint32_t(object.maximum)};
     for (size_t at = 0; at < index.size(); ++at) {
-        if (index[at] > object.level[at].limit || (index[at] == 0 && object.level[at].limit)) return kNoSuchName;
+        if (index[at] > object.level[at].limit || (index[at] == 0 && object.level[at].limit))
+            return kNoSuchName;
         if (index[at]) resolution.valueLocation += (index[at] - 1) * object.level[at].stride;
     }
     return object.handler ? host.Guard(*this, resolution) : kNoError;
@@ -119,7 +131,8 @@ int SnmpAgent::SnmpResolveName(SnmpResolution& resolution, const Oid& name) {
     const SnmpObject& object = setup.objects[row];
     if (row == 0 || !name.StartsWith(object.oid)) return kNoSuchName;
     const ConstBytes instance = name.Ids().subspan(object.oid.length);
-    const bool bare = instance.empty() && object.Levels() == 0 && (object.flags & kBareScalar || setup.lenientScalars);
+    const bool bare = instance.empty() && object.Levels() == 0 &&
+                      (object.flags & kBareScalar || setup.lenientScalars);
     if (!bare && int(instance.size()) != std::max(object.Levels(), 1)) return kNoSuchName;
     ObjectIndexes index{};
     std::ranges::copy(instance, index.begin());
@@ -127,7 +140,8 @@ int SnmpAgent::SnmpResolveName(SnmpResolution& resolution, const Oid& name) {
 }
 
 int SnmpAgent::SnmpResolveNext(SnmpResolution& resolution, const Oid& name) {
-    for (size_t row = std::max<size_t>(SnmpFindObject(name), 1); row < setup.objects.size(); ++row) {
+    for (size_t row = std::max<size_t>(SnmpFindObject(name), 1); row < setup.objects.size();
+         ++row) {
         const SnmpObject& object = setup.objects[row];
         if (object.flags & kHidden || (object.flags & kAdminOnly && !adminRequest)) continue;
         const int levels = object.Levels();
@@ -136,9 +150,12 @@ int SnmpAgent::SnmpResolveNext(SnmpResolution& resolution, const Oid& name) {
         if (levels && name.length > object.oid.length && name.StartsWith(object.oid))
             index[0] = std::max<uint8_t>(name.id[object.oid.length], 1);
         for (int carry = 0; carry >= 0 && index[0] <= object.level[0].limit;) {
-            if (name < object.NameOf(index) && (!(object.flags & kSparse) || host.Present(object, index)))
+            if (name < object.NameOf(index) &&
+                (!(object.flags & kSparse) || host.Present(object, index)))
                 return SnmpResolveObject(resolution, unsigned(row), index);
-            for (carry = levels - 1; carry >= 0 && index[carry]++ == object.level[carry].limit; --carry) index[carry] = 1;
+            for (carry = levels - 1; carry >= 0 && index[carry]++ == object.level[carry].limit;
+                 --carry)
+                index[carry] = 1;
         }
     }
     return kNoSuchName;

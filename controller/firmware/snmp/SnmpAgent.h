@@ -16,13 +16,23 @@ struct AgentState {
 // What one kind of unit adds to the agent. Answers are SnmpStatus values.
 class AgentHost {
 public:
-    virtual bool Arrived(MessageBuffer&) { return false; } // true: the unit has taken the buffer for itself
-    virtual bool Present(const SnmpObject&, const ObjectIndexes&) { return true; } // asked of sparse rows
-    virtual int Guard(SnmpAgent&, SnmpResolution&) = 0; // asked of rows with a handler; may place or compute the value
-    virtual int GetSpecial(SnmpAgent&, const SnmpResolution&, SnmpValue& value) = 0; // comes with the request's value
+    virtual bool Arrived(MessageBuffer&) {
+        return false;
+    } // true: the unit has taken the buffer for itself
+    virtual bool Present(const SnmpObject&, const ObjectIndexes&) {
+        return true;
+    } // asked of sparse rows
+    virtual int
+    Guard(SnmpAgent&,
+          SnmpResolution&) = 0; // asked of rows with a handler; may place or compute the value
+    virtual int GetSpecial(SnmpAgent&, const SnmpResolution&,
+                           SnmpValue& value) = 0; // comes with the request's value
     virtual int SetSpecial(SnmpAgent&, const SnmpResolution&, const SnmpValue&, SetPass) = 0;
-    virtual int Check(const SnmpResolution&, const SnmpValue&) { return kNoError; } // beyond type and range
-    virtual void Stored(const SnmpResolution&, const SnmpValue&) = 0;               // side effects and the change note
+    virtual int Check(const SnmpResolution&, const SnmpValue&) {
+        return kNoError;
+    } // beyond type and range
+    virtual void Stored(const SnmpResolution&,
+                        const SnmpValue&) = 0; // side effects and the change note
 
 protected:
     ~AgentHost() = default;
@@ -46,28 +56,33 @@ public:
 
     void Step(); // answers, forwards or drops the next message of SNMPQUEUE
 
-    // From now on it serves the unit's own manager: in the working database, and read-only objects can be stored.
+    // From now on it serves the unit's own manager: in the working database, and read-only objects
+    // can be stored.
     void ActAsManager() { manager = true; }
 
     bool AdminRequest() const { return adminRequest; }
     bool Setting() const { return setting; }
 
     uint16_t SnmpFindObject(const Oid& name) const; // the last row that is not above the name
-    int SnmpResolveObject(SnmpResolution& resolution, unsigned objectNumber, const ObjectIndexes& index);
+    int SnmpResolveObject(SnmpResolution& resolution, unsigned objectNumber,
+                          const ObjectIndexes& index);
     int SnmpResolveName(SnmpResolution& resolution, const Oid& name);
     int SnmpResolveNext(SnmpResolution& resolution, const Oid& name);
 
     int SnmpGetValue(const SnmpResolution& resolution, SnmpValue& value);
     int SnmpValidateSet(const SnmpResolution& resolution, const SnmpValue& value);
-    int SnmpSetValue(const SnmpResolution& resolution, const SnmpValue& value); // of a value that passed the check
+    int SnmpSetValue(const SnmpResolution& resolution,
+                     const SnmpValue& value); // of a value that passed the check
 
     // One value of a block, in the compact encoding.
     int AppendToBlock(unsigned objectNumber, const ObjectIndexes& index, SnmpValue& block);
-    int TakeFromBlock(unsigned objectNumber, const ObjectIndexes& index, ConstBytes& block, SetPass pass);
+    int TakeFromBlock(unsigned objectNumber, const ObjectIndexes& index, ConstBytes& block,
+                      SetPass pass);
     int GetDynamicObject(int number, SnmpValue& block);
     int SetDynamicObject(int number, ConstBytes block, SetPass pass);
     int SetDynamicStatus(int number, uint32_t status, int whenDefinedTwice);
-    int SetTransactionMode(uint32_t wanted, bool verified); // the unit verifies, and then moves the mode on to done
+    int SetTransactionMode(uint32_t wanted,
+                           bool verified); // the unit verifies, and then moves the mode on to done
 
     // A field of the state as requests see it: in the transaction copy while a transaction is open.
     template <class T> T& Field(T& field) {
@@ -93,7 +108,8 @@ private:
     bool adminRequest = false, mayWrite = false, setting = false, inBlock = false, manager = false;
 };
 
-// A day plan's action travels as the identifier of its row in the action table; no action as the identifier 0.
+// A day plan's action travels as the identifier of its row in the action table; no action as the
+// identifier 0.
 void GetDayPlanAction(uint8_t action, SnmpValue& value);
 int SetDayPlanAction(uint8_t& action, const SnmpValue& value);
 

@@ -24,7 +24,8 @@ struct Raised { // a flag, for as long as this lives
 
 uint8_t& SnmpAgent::LengthOf(const SnmpResolution& resolution) {
     const auto [first, second, third, fourth] = resolution.index;
-    const int linearIndex = second ? (first - 1) * resolution.object->level[1].limit + second - 1 : std::max(first - 1, 0);
+    const int linearIndex = second ? (first - 1) * resolution.object->level[1].limit + second - 1
+                                   : std::max(first - 1, 0);
     return *At(resolution.object->lengths + linearIndex);
 }
 
@@ -39,8 +40,11 @@ int SnmpAgent::SnmpGetValue(const SnmpResolution& resolution, SnmpValue& value) 
         value.signedValue = object.type == kSigned;
     } else if (object.type == kReference) {
         const auto& reference = *reinterpret_cast<const ObjectReference*>(field);
-        const bool names = reference.objectNumber != 0 && reference.objectNumber < setup.objects.size();
-        OidToBer(names ? setup.objects[reference.objectNumber].NameOf({reference.firstIndex, reference.secondIndex}) : Oid{},
+        const bool names =
+            reference.objectNumber != 0 && reference.objectNumber < setup.objects.size();
+        OidToBer(names ? setup.objects[reference.objectNumber].NameOf(
+                             {reference.firstIndex, reference.secondIndex})
+                       : Oid{},
                  value);
     } else if (object.type == kCountedText) {
         if (field[0] > object.size) return kBadValue;
@@ -53,7 +57,8 @@ int SnmpAgent::SnmpGetValue(const SnmpResolution& resolution, SnmpValue& value) 
         if (object.lengths)
             length = std::min<size_t>(length, LengthOf(resolution));
         else if (object.type != kFixedText)
-            length = strnlen(reinterpret_cast<const char*>(field), std::min(length, kLongestUncountedText));
+            length = strnlen(reinterpret_cast<const char*>(field),
+                             std::min(length, kLongestUncountedText));
         value.SetOctets(object.Tag(), {field, length});
     }
     return kNoError;
@@ -74,7 +79,8 @@ int SnmpAgent::SnmpOidToObjectRef(const SnmpValue& value, ObjectReference& refer
     reference = {};
     if (value.length == 1 && value.data[0] == 0) return kNoError;
     SnmpResolution named;
-    if (SnmpResolveName(named, OidFromBer(value.Octets())) || named.object->type == kReference || named.index[2])
+    if (SnmpResolveName(named, OidFromBer(value.Octets())) || named.object->type == kReference ||
+        named.index[2])
         return kBadValue;
     reference = {named.objectNumber, named.index[0], named.index[1]};
     return kNoError;
@@ -83,15 +89,19 @@ int SnmpAgent::SnmpOidToObjectRef(const SnmpValue& value, ObjectReference& refer
 int SnmpAgent::SnmpValidateSet(const SnmpResolution& resolution, const SnmpValue& value) {
     const SnmpObject& object = *resolution.object;
     if (object.access == kReadOnly && !manager) return kNoSuchName;
-    if (object.flags & kTransactionOnly && unit.database.state.dbCreateTransaction != kTransactionOpen) return kGenErr;
+    if (object.flags & kTransactionOnly &&
+        unit.database.state.dbCreateTransaction != kTransactionOpen)
+        return kGenErr;
     if (value.tag != object.Tag()) return kBadValue;
     if (object.access == kSpecial) return host.SetSpecial(*this, resolution, value, SetPass::Check);
     if (IsIntegerTag(value.tag)) {
-        const bool isSigned = (value.signedValue || object.type == kSigned) && value.tag != kTagIpAddress;
+        const bool isSigned =
+            (value.signedValue || object.type == kSigned) && value.tag != kTagIpAddress;
         const int64_t number = isSigned ? int64_t(int32_t(value.integer)) : int64_t(value.integer);
         if (number < object.minimum || number > object.maximum) return kBadValue;
-    } else if (ObjectReference reference; const int status = object.type == kReference ? SnmpOidToObjectRef(value, reference)
-                                                                                       : CheckText(object, value.Octets())) {
+    } else if (ObjectReference reference;
+               const int status = object.type == kReference ? SnmpOidToObjectRef(value, reference)
+                                                            : CheckText(object, value.Octets())) {
         return status;
     }
     return host.Check(resolution, value);
@@ -99,15 +109,20 @@ int SnmpAgent::SnmpValidateSet(const SnmpResolution& resolution, const SnmpValue
 
 int SnmpAgent::SnmpSetValue(const SnmpResolution& resolution, const SnmpValue& value) {
     const SnmpObject& object = *resolution.object;
-    if (object.flags & kTransactionOnly && unit.database.state.dbCreateTransaction != kTransactionOpen) return kGenErr;
+    if (object.flags & kTransactionOnly &&
+        unit.database.state.dbCreateTransaction != kTransactionOpen)
+        return kGenErr;
     uint8_t* field = At(resolution.valueLocation);
     if (object.access == kSpecial || object.access == kSpecialStore) {
-        if (const int status = host.SetSpecial(*this, resolution, value, SetPass::Store)) return status;
+        if (const int status = host.SetSpecial(*this, resolution, value, SetPass::Store))
+            return status;
     } else if (IsIntegerTag(object.Tag())) {
         const uint32_t number = value.integer - (object.type == kFromZero);
         if (!InScratch(object)) std::memcpy(field, &number, object.size);
     } else if (object.type == kReference) {
-        if (const int status = SnmpOidToObjectRef(value, *reinterpret_cast<ObjectReference*>(field))) return status;
+        if (const int status =
+                SnmpOidToObjectRef(value, *reinterpret_cast<ObjectReference*>(field)))
+            return status;
     } else {
         if (value.length > object.size) return kBadValue;
         if (object.type == kCountedText) *field++ = uint8_t(value.length);
@@ -133,17 +148,20 @@ int SnmpAgent::AppendToBlock(unsigned objectNumber, const ObjectIndexes& index, 
     return BerEncodeVariable(value, block);
 }
 
-int SnmpAgent::TakeFromBlock(unsigned objectNumber, const ObjectIndexes& index, ConstBytes& block, SetPass pass) {
+int SnmpAgent::TakeFromBlock(unsigned objectNumber, const ObjectIndexes& index, ConstBytes& block,
+                             SetPass pass) {
     if (inBlock) return kGenErr;
     const Raised within(inBlock);
     SnmpResolution resolution;
     SnmpValue value{};
     if (const int status = SnmpResolveObject(resolution, objectNumber, index)) return status;
     const SnmpObject& object = *resolution.object;
-    if (const int status =
-            BerDecodeVariable(value, block, object.Tag() == kTagOid ? SnmpValue::kNameLimit : SizeInBlock(object), object.Tag()))
+    if (const int status = BerDecodeVariable(
+            value, block, object.Tag() == kTagOid ? SnmpValue::kNameLimit : SizeInBlock(object),
+            object.Tag()))
         return status;
-    const int status = SnmpValidateSet(resolution, value); // in both passes: storing one value may redefine what the next is
+    const int status = SnmpValidateSet(
+        resolution, value); // in both passes: storing one value may redefine what the next is
     return status || pass == SetPass::Check ? status : SnmpSetValue(resolution, value);
 }
 
@@ -151,7 +169,9 @@ int SnmpAgent::GetDynamicObject(int number, SnmpValue& block) {
     block.SetOctets(kTagOctets, {});
     for (const ObjectReference& entry : Field(setup.dynamicObjects.dynObjVariable[number - 1])) {
         if (entry.objectNumber == 0) break;
-        if (const int status = AppendToBlock(entry.objectNumber, {entry.firstIndex, entry.secondIndex}, block)) return status;
+        if (const int status =
+                AppendToBlock(entry.objectNumber, {entry.firstIndex, entry.secondIndex}, block))
+            return status;
     }
     return kNoError;
 }
@@ -159,7 +179,8 @@ int SnmpAgent::GetDynamicObject(int number, SnmpValue& block) {
 int SnmpAgent::SetDynamicObject(int number, ConstBytes block, SetPass pass) {
     for (const ObjectReference& entry : Field(setup.dynamicObjects.dynObjVariable[number - 1])) {
         if (entry.objectNumber == 0) break;
-        if (const int status = TakeFromBlock(entry.objectNumber, {entry.firstIndex, entry.secondIndex}, block, pass))
+        if (const int status = TakeFromBlock(entry.objectNumber,
+                                             {entry.firstIndex, entry.secondIndex}, block, pass))
             return status;
     }
     return kNoError;
@@ -181,12 +202,15 @@ int SnmpAgent::SetDynamicStatus(int number, uint32_t status, int whenDefinedTwic
 
 int SnmpAgent::SetTransactionMode(uint32_t wanted, bool verified) {
     uint8_t& mode = unit.database.state.dbCreateTransaction;
-    const auto moves = [&](TransactionMode from, TransactionMode to) { return mode == from && wanted == to; };
+    const auto moves = [&](TransactionMode from, TransactionMode to) {
+        return mode == from && wanted == to;
+    };
     if (moves(kNoTransaction, kTransactionOpen) || moves(kTransactionOpen, kNoTransaction)) {
         unit.database.BeginTransaction();
     } else if (moves(kTransactionDone, kNoTransaction)) {
         if (verified) unit.database.CommitTransaction();
-    } else if (!moves(kTransactionOpen, kTransactionVerifying) && !moves(kTransactionDone, kTransactionOpen)) {
+    } else if (!moves(kTransactionOpen, kTransactionVerifying) &&
+               !moves(kTransactionDone, kTransactionOpen)) {
         return kBadValue;
     }
     mode = uint8_t(wanted);
@@ -200,7 +224,8 @@ void GetDayPlanAction(uint8_t action, SnmpValue& value) {
 int SetDayPlanAction(uint8_t& action, const SnmpValue& value) {
     const Oid named = OidFromBer(value.Octets());
     const bool none = named == ParseOid("0.0");
-    if (!none && (named.length <= kActionOid.length || !named.StartsWith(kActionOid) || named.id[kActionOid.length] > 100))
+    if (!none && (named.length <= kActionOid.length || !named.StartsWith(kActionOid) ||
+                  named.id[kActionOid.length] > 100))
         return kBadValue;
     action = none ? 0 : named.id[kActionOid.length];
     return kNoError;

@@ -7,9 +7,11 @@ constexpr size_t kLongestMessage = 1023;
 constexpr uint8_t kStmpGetResponse = 0xC0, kStmpSetResponse = 0xD0, kStmpError = 0xE0;
 
 int DecodeStmp(SnmpMessage& message, ConstBytes octets) {
-    constexpr uint8_t kPduOfNibble[] = {kGetRequest, kSetRequest, kSetRequest, kGetNextRequest, kGetResponse};
+    constexpr uint8_t kPduOfNibble[] = {kGetRequest, kSetRequest, kSetRequest, kGetNextRequest,
+                                        kGetResponse};
     const unsigned operation = (octets[0] >> 4) - 8u, object = octets[0] & 15;
-    if (operation >= std::size(kPduOfNibble) || object < 1 || object > kDynamicObjects || octets.size() > SnmpValue::kValueLimit)
+    if (operation >= std::size(kPduOfNibble) || object < 1 || object > kDynamicObjects ||
+        octets.size() > SnmpValue::kValueLimit)
         return kMalformed;
     message.pdu = kPduOfNibble[operation];
     message.dynamicObjectNumber = uint8_t(object);
@@ -31,15 +33,20 @@ int DecodeBindings(SnmpMessage& message, ConstBytes input) {
     for (SnmpValue header; !input.empty(); ++message.bindingCount) {
         if (message.bindingCount == SnmpMessage::kMostBindings) return kTooBig;
         VariableBinding& binding = message.bindings[message.bindingCount];
-        if (!Read(header, input, kTagSequence) || !Read(binding.name, input, kTagOid)) return kNoSuchName;
-        if (const int status = BerDecodeValue(binding.value, input, SnmpValue::kValueLimit)) return status;
+        if (!Read(header, input, kTagSequence) || !Read(binding.name, input, kTagOid))
+            return kNoSuchName;
+        if (const int status = BerDecodeValue(binding.value, input, SnmpValue::kValueLimit))
+            return status;
     }
     return kNoError;
 }
 
 void EncodeStmp(const SnmpMessage& message, MessageBuffer& buffer) {
-    const uint8_t kind = message.errorStatus ? kStmpError : message.pdu == kSetRequest ? kStmpSetResponse : kStmpGetResponse;
-    const ConstBytes content = message.errorStatus ? ConstBytes() : message.bindings[0].value.Octets();
+    const uint8_t kind = message.errorStatus          ? kStmpError
+                         : message.pdu == kSetRequest ? kStmpSetResponse
+                                                      : kStmpGetResponse;
+    const ConstBytes content =
+        message.errorStatus ? ConstBytes() : message.bindings[0].value.Octets();
     buffer.data[0] = kind | message.dynamicObjectNumber;
     std::ranges::copy(content, buffer.data + 1);
     buffer.dataLength = uint16_t(1 + content.size());
@@ -54,12 +61,14 @@ int SnmpDecodeRequest(SnmpMessage& message, ConstBytes input) {
     if (input.empty()) return kMalformed;
     if (input[0] != kTagSequence) return DecodeStmp(message, input);
     SnmpValue version, status, index;
-    if (!ReadHeaderOfRest(input, kTagSequence) || !Read(version, input, kTagInteger)) return kMalformed;
+    if (!ReadHeaderOfRest(input, kTagSequence) || !Read(version, input, kTagInteger))
+        return kMalformed;
     if (version.integer != 0) return kWrongVersion;
     if (!Read(message.community, input, kTagOctets) || input.empty()) return kMalformed;
     message.pdu = input[0];
-    if (message.pdu < kGetRequest || !ReadHeaderOfRest(input, message.pdu) || !Read(message.requestId, input, kTagInteger) ||
-        !Read(status, input, kTagInteger) || !Read(index, input, kTagInteger) || !ReadHeaderOfRest(input, kTagSequence))
+    if (message.pdu < kGetRequest || !ReadHeaderOfRest(input, message.pdu) ||
+        !Read(message.requestId, input, kTagInteger) || !Read(status, input, kTagInteger) ||
+        !Read(index, input, kTagInteger) || !ReadHeaderOfRest(input, kTagSequence))
         return kMalformed;
     message.errorStatus = status.integer;
     message.errorIndex = index.integer;
@@ -88,10 +97,12 @@ bool SnmpEncodeResponse(const SnmpMessage& message, MessageBuffer& buffer) {
     return !out.Failed();
 }
 
-bool BuildManagerRequest(uint8_t pdu, std::string_view community, const VariableBinding& binding, MessageBuffer& buffer) {
+bool BuildManagerRequest(uint8_t pdu, std::string_view community, const VariableBinding& binding,
+                         MessageBuffer& buffer) {
     SnmpMessage message;
     message.pdu = pdu;
-    message.community.SetOctets(kTagOctets, {reinterpret_cast<const uint8_t*>(community.data()), community.size()});
+    message.community.SetOctets(
+        kTagOctets, {reinterpret_cast<const uint8_t*>(community.data()), community.size()});
     message.requestId.SetInteger(kTagInteger, 1);
     message.bindings[message.bindingCount++] = binding;
     return SnmpEncodeResponse(message, buffer);

@@ -8,7 +8,8 @@ struct VariableBinding {
     SnmpValue name, value;
 };
 
-// An SNMPv1 message, or an STMP message: one octet that names an operation and a dynamic object, then that object's data.
+// An SNMPv1 message, or an STMP message: one octet that names an operation and a dynamic object,
+// then that object's data.
 struct SnmpMessage {
     static constexpr size_t kMostBindings = 10;
 
@@ -22,10 +23,12 @@ struct SnmpMessage {
 
 int SnmpDecodeRequest(SnmpMessage& message, ConstBytes octets); // any PDU; an SnmpStatus
 
-// Any PDU, into the buffer's data; false: it does not fit. To STMP, kSetRequest stands for the answer to one.
+// Any PDU, into the buffer's data; false: it does not fit. To STMP, kSetRequest stands for the
+// answer to one.
 bool SnmpEncodeResponse(const SnmpMessage& message, MessageBuffer& buffer);
 
 // A manager's message of one binding.
-bool BuildManagerRequest(uint8_t pdu, std::string_view community, const VariableBinding& binding, MessageBuffer& buffer);
+bool BuildManagerRequest(uint8_t pdu, std::string_view community, const VariableBinding& binding,
+                         MessageBuffer& buffer);
 
 } // namespace firmware

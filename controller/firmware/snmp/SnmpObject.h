@@ -6,21 +6,27 @@
 
 namespace firmware {
 
-// An object identifier, one octet a sub-identifier: 255 stands for 1206, 254 for any other above 127.
+// An object identifier, one octet a sub-identifier: 255 stands for 1206, 254 for any other above
+// 127.
 struct Oid {
     uint8_t id[20], length;
 
     constexpr ConstBytes Ids() const { return {id, length}; }
     constexpr Oid operator+(unsigned next) const { // a full one stays as it is
         Oid longer = *this;
-        if (length < sizeof id) longer.id[longer.length++] = uint8_t(next == 1206 ? 255 : std::min(next, 254u));
+        if (length < sizeof id)
+            longer.id[longer.length++] = uint8_t(next == 1206 ? 255 : std::min(next, 254u));
         return longer;
     }
     constexpr bool StartsWith(const Oid& start) const {
         return length >= start.length && std::ranges::equal(Ids().first(start.length), start.Ids());
     }
-    constexpr bool operator==(const Oid& other) const { return std::ranges::equal(Ids(), other.Ids()); }
-    constexpr bool operator<(const Oid& other) const { return std::ranges::lexicographical_compare(Ids(), other.Ids()); }
+    constexpr bool operator==(const Oid& other) const {
+        return std::ranges::equal(Ids(), other.Ids());
+    }
+    constexpr bool operator<(const Oid& other) const {
+        return std::ranges::lexicographical_compare(Ids(), other.Ids());
+    }
 };
 
 // "1.3.6.1", behind `oid`.
@@ -71,7 +77,8 @@ enum ObjectFlag : uint16_t {
 
 using ObjectIndexes = std::array<uint8_t, 4>; // from 1; 0 for a level that the object lacks
 
-// One row of a unit's object table. The table is sorted by identifier; row 0 is empty and matches nothing.
+// One row of a unit's object table. The table is sorted by identifier; row 0 is empty and matches
+// nothing.
 struct SnmpObject {
     struct Level {
         uint8_t limit;

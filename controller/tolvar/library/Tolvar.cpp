@@ -28,11 +28,13 @@ int TOLVARinitControl(int id, int type, unsigned address, int udpPort) {
     } catch (const std::bad_alloc&) { return -1; }
 }
 
-int TOLVARgetData(int id, int code, int index, int subIndex, int spare1, int spare2, unsigned value) {
+int TOLVARgetData(int id, int code, int index, int subIndex, int spare1, int spare2,
+                  unsigned value) {
     return library.table.GetData(id, {code, index, subIndex, spare1, spare2, value});
 }
 
-int TOLVARsetData(int id, int code, int index, int subIndex, int spare1, int spare2, unsigned value) {
+int TOLVARsetData(int id, int code, int index, int subIndex, int spare1, int spare2,
+                  unsigned value) {
     return library.table.SetData(id, {code, index, subIndex, spare1, spare2, value});
 }
 

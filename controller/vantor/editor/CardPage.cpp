@@ -20,7 +20,8 @@ QGridLayout* ChannelGrid(QGroupBox* group, int firstChannel) {
     for (int column = 1; column <= kChannels; ++column) {
         grid->setColumnMinimumWidth(column, group->fontMetrics().horizontalAdvance("000"));
         grid->setColumnStretch(column, 1);
-        if (column >= firstChannel) grid->addWidget(new QLabel(QString::number(column)), 0, column, Qt::AlignCenter);
+        if (column >= firstChannel)
+            grid->addWidget(new QLabel(QString::number(column)), 0, column, Qt::AlignCenter);
     }
     return grid;
 }
@@ -28,7 +29,8 @@ QGridLayout* ChannelGrid(QGroupBox* group, int firstChannel) {
 } // namespace
 
 CardPage::CardPage() : intersection(new QLineEdit("0")), load(new QPushButton("Load...")) {
-    intersection->setValidator(new QRegularExpressionValidator(QRegularExpression("[0-9]{0,9}"), this));
+    intersection->setValidator(
+        new QRegularExpressionValidator(QRegularExpression("[0-9]{0,9}"), this));
     intersection->setMaximumWidth(fontMetrics().horizontalAdvance(QString(12, '0')));
     load->setToolTip("Show the card of this intersection");
     connect(load, &QPushButton::clicked, this, &CardPage::Load);
@@ -60,8 +62,9 @@ QWidget* CardPage::Compatibility() {
     for (int row = 1; row < kChannels; ++row) {
         grid->addWidget(new QLabel(QString::number(row)), row, row, Qt::AlignCenter);
         for (int column = row + 1; column <= kChannels; ++column)
-            grid->addWidget(NextBox("", QString("Channels %1 and %2 may run together").arg(row).arg(column)), row, column,
-                            Qt::AlignCenter);
+            grid->addWidget(
+                NextBox("", QString("Channels %1 and %2 may run together").arg(row).arg(column)),
+                row, column, Qt::AlignCenter);
     }
     return group;
 }
@@ -70,21 +73,25 @@ QWidget* CardPage::MinimumYellow() {
     auto* group = new QGroupBox("MINIMUM YELLOW");
     QGridLayout* grid = ChannelGrid(group, 1);
     for (int channel = 1; channel <= kChannels; ++channel)
-        grid->addWidget(NextBox("", QString("Minimum yellow for channel %1").arg(channel)), 1, channel, Qt::AlignCenter);
+        grid->addWidget(NextBox("", QString("Minimum yellow for channel %1").arg(channel)), 1,
+                        channel, Qt::AlignCenter);
     return group;
 }
 
 QWidget* CardPage::MinimumFlash() {
     auto* group = new QGroupBox("MINIMUM FLASH");
     auto* row = new QHBoxLayout(group);
-    for (const char* worth : {"1", "2", "4", "8"}) row->addWidget(NextBox(worth, "The ticked values are added"));
+    for (const char* worth : {"1", "2", "4", "8"})
+        row->addWidget(NextBox(worth, "The ticked values are added"));
     return group;
 }
 
 QLayout* CardPage::Latches() {
     auto* column = new QVBoxLayout;
-    column->addWidget(NextBox("LATCH 24 VDC", "A fault of the 24 V supply holds until it is reset"));
-    column->addWidget(NextBox("LATCH CVM", "A fault of the controller's voltage monitor holds until it is reset"));
+    column->addWidget(
+        NextBox("LATCH 24 VDC", "A fault of the 24 V supply holds until it is reset"));
+    column->addWidget(NextBox(
+        "LATCH CVM", "A fault of the controller's voltage monitor holds until it is reset"));
     return column;
 }
 
@@ -104,7 +111,8 @@ MmuCard CardPage::Compose() const {
 void CardPage::Load() {
     cardNode = intersection->text().toInt();
     card = ReadMmuCard(*cardNode);
-    for (int bit = 0; bit < std::ssize(boxes); ++bit) boxes[bit]->setChecked(BitPlace::Plain(bit).IsSetIn(card));
+    for (int bit = 0; bit < std::ssize(boxes); ++bit)
+        boxes[bit]->setChecked(BitPlace::Plain(bit).IsSetIn(card));
 }
 
 void CardPage::Save() {
@@ -113,7 +121,9 @@ void CardPage::Save() {
     if (node != cardNode && !IsModified() && exists(CardFileName(node), ignored)) return;
 
     const MmuCard composed = Compose();
-    if (!ReplaceFile(CardFileName(node), {reinterpret_cast<const char*>(composed.data()), composed.size()}).empty()) {
+    if (!ReplaceFile(CardFileName(node),
+                     {reinterpret_cast<const char*>(composed.data()), composed.size()})
+             .empty()) {
         Prompts().Message({"Unable to save card file.", mtWarning, mbOK, "Warning"});
         return;
     }

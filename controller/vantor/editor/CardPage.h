@@ -16,7 +16,8 @@ public:
     CardPage();
 
     void Load();
-    void Save(); // leaves alone an existing card that was neither loaded nor edited; tells the user of a failure
+    void Save(); // leaves alone an existing card that was neither loaded nor edited; tells the user
+                 // of a failure
     bool IsModified() const { return Compose() != card; }
 
     QLineEdit* const intersection;

@@ -3,7 +3,8 @@
 #include <string>
 #include <vector>
 
-// The pins of the controller types that have maps, the functions that a pin can carry, and the built-in maps.
+// The pins of the controller types that have maps, the functions that a pin can carry, and the
+// built-in maps.
 namespace vantor {
 
 constexpr const char* kTypeNames[kMappedTypes] = {"2070-2A 170", "2070-8 NEMA"};
@@ -22,7 +23,8 @@ inline MapEntries& Entries(IoMap& map, Side side) {
 constexpr int FunctionCount(Side side) {
     return side == Side::Inputs ? kInputFunctions : kOutputFunctions;
 }
-std::string FunctionName(Side side, int function); // empty for 0; the bare number for one that doesn't exist
+std::string FunctionName(Side side,
+                         int function); // empty for 0; the bare number for one that doesn't exist
 
 std::string Description(const IoMap& map);
 void SetDescription(IoMap& map, std::string_view text);

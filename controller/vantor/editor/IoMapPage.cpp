@@ -34,11 +34,13 @@ QListWidget* FixedPitchList(int characters) {
 }
 
 IoMapPage::Lists MakeLists(Side side) {
-    const IoMapPage::Lists lists{side, FixedPitchList(2 * kNameWidth + 3), FixedPitchList(kNameWidth),
-                                 new QPushButton("<-- Assign"), new QPushButton("Remove -->")};
+    const IoMapPage::Lists lists{side, FixedPitchList(2 * kNameWidth + 3),
+                                 FixedPitchList(kNameWidth), new QPushButton("<-- Assign"),
+                                 new QPushButton("Remove -->")};
     for (int function = 1; function <= FunctionCount(side); ++function)
         lists.functions->addItem(Padded(FunctionName(side, function)));
-    lists.assign->setToolTip("Give the selected pin the selected function, and go on to the next of both");
+    lists.assign->setToolTip(
+        "Give the selected pin the selected function, and go on to the next of both");
     lists.remove->setToolTip("Leave the selected pin without a function");
     return lists;
 }
@@ -50,8 +52,9 @@ int SelectedRow(const QListWidget& list) {
 } // namespace
 
 IoMapPage::IoMapPage()
-    : mapType(new QComboBox), mapNumber(new QComboBox), note(new QLabel), description(new QLineEdit),
-      inputs(MakeLists(Side::Inputs)), outputs(MakeLists(Side::Outputs)) {
+    : mapType(new QComboBox), mapNumber(new QComboBox), note(new QLabel),
+      description(new QLineEdit), inputs(MakeLists(Side::Inputs)),
+      outputs(MakeLists(Side::Outputs)) {
     auto* sides = new QHBoxLayout;
     sides->addLayout(ListColumns(inputs, "Input Pins", "Input Functions"));
     sides->addSpacing(fontMetrics().height());
@@ -62,15 +65,18 @@ IoMapPage::IoMapPage()
 
     QWidget* former = description;
     for (const Lists& lists : {inputs, outputs})
-        for (QWidget* next : std::initializer_list<QWidget*>{lists.pins, lists.functions, lists.assign, lists.remove})
+        for (QWidget* next : std::initializer_list<QWidget*>{lists.pins, lists.functions,
+                                                             lists.assign, lists.remove})
             setTabOrder(std::exchange(former, next), next);
 }
 
 QLayout* IoMapPage::ChoiceRows() {
     for (const char* name : kTypeNames) mapType->addItem(name);
-    for (int number = 0; number < kMapsOfAType; ++number) mapNumber->addItem(number ? QString::number(number) : "Default");
+    for (int number = 0; number < kMapsOfAType; ++number)
+        mapNumber->addItem(number ? QString::number(number) : "Default");
     description->setMaxLength(IoMap::kLongestDescription);
-    for (QComboBox* choice : {mapType, mapNumber}) connect(choice, &QComboBox::currentIndexChanged, this, &IoMapPage::ShowMap);
+    for (QComboBox* choice : {mapType, mapNumber})
+        connect(choice, &QComboBox::currentIndexChanged, this, &IoMapPage::ShowMap);
     connect(description, &QLineEdit::textEdited, this, [this](const QString& text) {
         SetDescription(CurrentMap(), StoredText(text));
         modified = true;
@@ -88,7 +94,8 @@ QLayout* IoMapPage::ChoiceRows() {
     return grid;
 }
 
-QLayout* IoMapPage::ListColumns(const Lists& lists, const QString& pinsCaption, const QString& functionsCaption) {
+QLayout* IoMapPage::ListColumns(const Lists& lists, const QString& pinsCaption,
+                                const QString& functionsCaption) {
     connect(lists.assign, &QPushButton::clicked, this, [this, &lists] { Assign(lists); });
     connect(lists.remove, &QPushButton::clicked, this, [this, &lists] { Remove(lists); });
     auto* buttons = new QVBoxLayout;
@@ -109,7 +116,8 @@ QLayout* IoMapPage::ListColumns(const Lists& lists, const QString& pinsCaption, 
 }
 
 void IoMapPage::Load() {
-    if (!ReadIoMapFile(maps)) Prompts().Message({"Unable to open map file.", mtWarning, mbOK, "Warning"});
+    if (!ReadIoMapFile(maps))
+        Prompts().Message({"Unable to open map file.", mtWarning, mbOK, "Warning"});
     WriteDefaultMaps(maps);
     modified = false;
     ShowMap();
@@ -141,12 +149,14 @@ void IoMapPage::ShowMap() {
     }
 }
 
-// Lines that are there stay, and with them the selection and the place that the list is scrolled to.
+// Lines that are there stay, and with them the selection and the place that the list is scrolled
+// to.
 void IoMapPage::FillPins(const Lists& lists) {
     const MapEntries& entries = Entries(CurrentMap(), lists.side);
     for (int row = 0; const Pin& pin : Pins(mapType->currentIndex(), lists.side)) {
         if (row == lists.pins->count()) lists.pins->addItem(QString());
-        lists.pins->item(row)->setText(Padded(pin.name) + " = " + Padded(FunctionName(lists.side, entries[row].function)));
+        lists.pins->item(row)->setText(Padded(pin.name) + " = " +
+                                       Padded(FunctionName(lists.side, entries[row].function)));
         ++row;
     }
 }

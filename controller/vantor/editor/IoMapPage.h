@@ -30,7 +30,8 @@ public:
 
 private:
     QLayout* ChoiceRows();
-    QLayout* ListColumns(const Lists& lists, const QString& pinsCaption, const QString& functionsCaption);
+    QLayout* ListColumns(const Lists& lists, const QString& pinsCaption,
+                         const QString& functionsCaption);
     IoMap& CurrentMap();
     void ShowMap();
     void FillPins(const Lists& lists);

@@ -7,7 +7,8 @@
 
 namespace vantor {
 
-VantorWindow::VantorWindow() : SuiteDialog(nullptr, Qt::Window), ioPage(new IoMapPage), cardPage(new CardPage) {
+VantorWindow::VantorWindow()
+    : SuiteDialog(nullptr, Qt::Window), ioPage(new IoMapPage), cardPage(new CardPage) {
     setWindowTitle("Vantor");
     auto* rows = new QVBoxLayout(this);
     auto* tabs = new QTabWidget;
@@ -17,7 +18,8 @@ VantorWindow::VantorWindow() : SuiteDialog(nullptr, Qt::Window), ioPage(new IoMa
 
     auto* buttons = new QHBoxLayout;
     buttons->addStretch();
-    buttons->addWidget(CommandButton("Save", "Write all maps, and the card of the intersection", [this] { Save(); }));
+    buttons->addWidget(CommandButton("Save", "Write all maps, and the card of the intersection",
+                                     [this] { Save(); }));
     buttons->addWidget(CommandButton("Exit", "Close the program", [this] { reject(); }));
     rows->addLayout(buttons);
 }
@@ -29,7 +31,8 @@ void VantorWindow::Save() {
 
 void VantorWindow::reject() {
     if (ioPage->IsModified() && !MayDiscard("Discard IO Map changes and exit?", "IO Map")) return;
-    if (cardPage->IsModified() && !MayDiscard("Discard MMU card changes and exit?", "MMU Card Map")) return;
+    if (cardPage->IsModified() && !MayDiscard("Discard MMU card changes and exit?", "MMU Card Map"))
+        return;
     SuiteDialog::reject();
 }
 

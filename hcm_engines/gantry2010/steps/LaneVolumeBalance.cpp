@@ -9,23 +9,28 @@ void LaneVolumeBalance::Solve(float& shareL, float& shareR) {
 
     const float vL = s.IntVolumeN[m.L], vT = s.IntVolumeN[m.T], vR = s.IntVolumeN[m.R];
     const bool sharesL = lanes.sharedLeft > 0, sharesR = lanes.sharedRight > 0;
-    const float count[Kinds] = {float(lanes.left), float(sharesL), float(lanes.through), float(sharesR), float(lanes.right)};
+    const float count[Kinds] = {float(lanes.left), float(sharesL), float(lanes.through),
+                                float(sharesR), float(lanes.right)};
     float flow[Kinds] = {0, sharesL ? startFlow : 0, 0, sharesR ? startFlow : 0, 0}; // veh/h/ln
-    float leftsShared = 0, rightsShared = 0;                                         // veh/h, in the shared lanes
-    const auto perLane = [&](Kind kind, float volume) { return count[kind] >= 1 ? std::max(0.0f, volume / count[kind]) : 0; };
+    float leftsShared = 0, rightsShared = 0; // veh/h, in the shared lanes
+    const auto perLane = [&](Kind kind, float volume) {
+        return count[kind] >= 1 ? std::max(0.0f, volume / count[kind]) : 0;
+    };
     bool takesPart[Kinds] = {true, true, true, true, true};
 
     for (int pass = 1; pass <= 20; ++pass) {
         const float before[] = {flow[SharedLeft], leftsShared, rightsShared, flow[SharedRight]};
         flow[Left] = perLane(Left, vL - leftsShared);
         flow[Right] = perLane(Right, vR - rightsShared);
-        flow[Through] = perLane(Through, vT - (flow[SharedLeft] - leftsShared) - (flow[SharedRight] - rightsShared));
+        flow[Through] = perLane(Through, vT - (flow[SharedLeft] - leftsShared) -
+                                             (flow[SharedRight] - rightsShared));
         shareL = Ratio(leftsShared, flow[SharedLeft]);
         shareR = Ratio(rightsShared, flow[SharedRight]);
         SetLaneSatFlows(shareL, shareR);
 
         if (pass > 2) {
-            // A shared lane that only turns use is a turn lane; the turn's own lanes then have no part in the balance.
+            // A shared lane that only turns use is a turn lane; the turn's own lanes then have no
+            // part in the balance.
             takesPart[Left] = shareL > 0 && shareL < 1 && takesPart[SharedLeft];
             takesPart[SharedLeft] = shareL < 1;
             takesPart[Right] = shareR > 0 && shareR < 1 && takesPart[SharedRight];
@@ -33,7 +38,8 @@ void LaneVolumeBalance::Solve(float& shareL, float& shareR) {
         }
         float volume = 0, capacity = 0;
         for (int kind = 0; kind < Kinds; ++kind)
-            if (takesPart[kind]) volume += count[kind] * flow[kind], capacity += count[kind] * satFlow[kind];
+            if (takesPart[kind])
+                volume += count[kind] * flow[kind], capacity += count[kind] * satFlow[kind];
         if (capacity > 0)
             for (const Kind kind : {Left, SharedLeft, SharedRight, Right})
                 if (takesPart[kind]) flow[kind] = volume * satFlow[kind] / capacity;
@@ -43,8 +49,10 @@ void LaneVolumeBalance::Solve(float& shareL, float& shareR) {
         };
         if (sharesL) leftsShared = turnsLeftOver(Left, vL);
         if (sharesR) rightsShared = turnsLeftOver(Right, vR);
-        flow[SharedLeft] = sharesL ? std::min(std::max(leftsShared, flow[SharedLeft]), vT + leftsShared) : 0;
-        flow[SharedRight] = sharesR ? std::min(std::max(rightsShared, flow[SharedRight]), vT + rightsShared) : 0;
+        flow[SharedLeft] =
+            sharesL ? std::min(std::max(leftsShared, flow[SharedLeft]), vT + leftsShared) : 0;
+        flow[SharedRight] =
+            sharesR ? std::min(std::max(rightsShared, flow[SharedRight]), vT + rightsShared) : 0;
 
         const float after[] = {flow[SharedLeft], leftsShared, rightsShared, flow[SharedRight]};
         float change = 0;
@@ -55,7 +63,8 @@ void LaneVolumeBalance::Solve(float& shareL, float& shareR) {
 
 void LaneVolumeBalance::SolveFromUserVolumes(float& shareL, float& shareR) const {
     const auto share = [&](int turn, int ownLanes, float sharedLane) {
-        const float own = s.IntLaneGroupVolumeN[turn][2] / (float(ownLanes) + 0.0001f) * float(ownLanes);
+        const float own =
+            s.IntLaneGroupVolumeN[turn][2] / (float(ownLanes) + 0.0001f) * float(ownLanes);
         return std::min(1.0f, Ratio(std::max(0.0f, s.IntVolumeN[turn] - own), sharedLane));
     };
     shareL = share(m.L, lanes.left, s.IntLaneGroupVolumeN[m.T][1]);
@@ -63,14 +72,17 @@ void LaneVolumeBalance::SolveFromUserVolumes(float& shareL, float& shareR) const
 }
 
 bool LaneVolumeBalance::EveryMovementHasLanes() const {
-    const auto stranded = [&](int movement, bool served) { return movement > 0 && s.IntVolumeN[movement] > 0 && !served; };
+    const auto stranded = [&](int movement, bool served) {
+        return movement > 0 && s.IntVolumeN[movement] > 0 && !served;
+    };
     return !stranded(m.L, lanes.left || lanes.sharedLeft) &&
            !stranded(m.T, lanes.through || lanes.sharedLeft || lanes.sharedRight) &&
            !stranded(m.R, lanes.right || lanes.sharedRight) &&
            (lanes.left || lanes.sharedLeft || lanes.through || lanes.sharedRight || lanes.right);
 }
 
-// Drivers choose lanes by what they see. In dense flow they cannot merge, and all equivalents count as 1.
+// Drivers choose lanes by what they see. In dense flow they cannot merge, and all equivalents count
+// as 1.
 void LaneVolumeBalance::WeighEquivalents() {
     const float volume = s.IntVolumeN[m.T] + s.IntVolumeN[m.L] + s.IntVolumeN[m.R];
     const int shared = int(lanes.sharedLeft > 0) + int(lanes.sharedRight > 0);
@@ -104,20 +116,27 @@ void LaneVolumeBalance::SetLaneSatFlows(float shareL, float shareR) {
     // Through lanes beside a shared permitted left turn lose flow to vehicles that change lanes.
     const float beside = sharesL ? Ratio(0.91f * green.permitted + green.protectedLefts, whole) : 1;
 
-    satFlow[Left] = satFlow[SharedLeft] = satFlow[Through] = satFlow[SharedRight] = satFlow[Right] = 0;
+    satFlow[Left] = satFlow[SharedLeft] = satFlow[Through] = satFlow[SharedRight] = satFlow[Right] =
+        0;
     if (lanes.left > 0)
         satFlow[Left] =
-            Ratio((green.protectedLefts / equivalentL + green.unblocked / equivalents.permitted) * sL * parkBus[m.L], whole) *
+            Ratio((green.protectedLefts / equivalentL + green.unblocked / equivalents.permitted) *
+                      sL * parkBus[m.L],
+                  whole) *
             laneUse[m.L];
     if (sharesL && sT > 0 && whole > 0) {
         const double p = shareL;
-        const double sneaking = p > 0 && p < 0.999 ? (1 - std::pow(p, double(sneakers))) * p / (1 - p) : p * sneakers;
-        const double served = green.protectedLefts / ((equivalentL - 1) * p + 1) + green.beforeBlock +
-                              blockedTime / ((equivalents.blocked - 1) * p + 1) +
-                              green.unblocked / ((equivalents.permitted - 1) * p + 1) + sneaking * 3600 / sT;
+        const double sneaking =
+            p > 0 && p < 0.999 ? (1 - std::pow(p, double(sneakers))) * p / (1 - p) : p * sneakers;
+        const double served =
+            green.protectedLefts / ((equivalentL - 1) * p + 1) + green.beforeBlock +
+            blockedTime / ((equivalents.blocked - 1) * p + 1) +
+            green.unblocked / ((equivalents.permitted - 1) * p + 1) + sneaking * 3600 / sT;
         satFlow[SharedLeft] = float(served * sT * (lanes.left == 0 ? parkBus[m.L] : 1) / whole);
     }
     if (lanes.through > 0) satFlow[Through] = sT * parkBus[m.T] * beside * laneUse[m.T];
-    if (sharesR) satFlow[SharedRight] = sT * (lanes.right == 0 ? parkBus[m.R] : 1) * beside / ((equivalentR - 1) * shareR + 1);
+    if (sharesR)
+        satFlow[SharedRight] =
+            sT * (lanes.right == 0 ? parkBus[m.R] : 1) * beside / ((equivalentR - 1) * shareR + 1);
     if (lanes.right > 0) satFlow[Right] = sR * parkBus[m.R] / equivalentR * laneUse[m.R];
 }

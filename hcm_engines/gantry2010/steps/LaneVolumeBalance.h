@@ -1,8 +1,9 @@
 #pragma once
 #include "SignalizedState.h"
 
-// How drivers spread over the lanes of an approach whose turns share lanes with the through movement: each lane comes to
-// carry flow in proportion to what it can discharge. The answer is the share of turns in the shared lanes.
+// How drivers spread over the lanes of an approach whose turns share lanes with the through
+// movement: each lane comes to carry flow in proportion to what it can discharge. The answer is the
+// share of turns in the shared lanes.
 class LaneVolumeBalance {
 public:
     struct Movements {
@@ -18,9 +19,10 @@ public:
         float permitted, blocked;
     };
 
-    LaneVolumeBalance(const SignalizedState& state, Movements movements, Lanes lanes, Green green, Equivalents equivalents,
-                      float sneakers)
-        : s(state), m(movements), lanes(lanes), green(green), equivalents(equivalents), sneakers(sneakers) {}
+    LaneVolumeBalance(const SignalizedState& state, Movements movements, Lanes lanes, Green green,
+                      Equivalents equivalents, float sneakers)
+        : s(state), m(movements), lanes(lanes), green(green), equivalents(equivalents),
+          sneakers(sneakers) {}
 
     // Leaves the shares alone when a movement with demand has no lane.
     void Solve(float& shareL, float& shareR);

@@ -20,7 +20,9 @@ void SignalizedEngine::Compute() {
     }
     CarryPeriodState(3, 0);
     // Several periods compute the factors of different movements; none of them speaks for all.
-    if (periods > 1) std::copy(std::begin(GivenParkBusFactorN), std::end(GivenParkBusFactorN), IntParkBusSatFlowAdjN);
+    if (periods > 1)
+        std::copy(std::begin(GivenParkBusFactorN), std::end(GivenParkBusFactorN),
+                  IntParkBusSatFlowAdjN);
 }
 
 // There is no test for convergence: the running averages of the steps settle over the iterations.

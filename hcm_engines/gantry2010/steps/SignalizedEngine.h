@@ -3,7 +3,8 @@
 #include <algorithm>
 #include <initializer_list>
 
-// Zero where there is nothing to divide by: an empty lane group, a phase without green, a cycle of no length.
+// Zero where there is nothing to divide by: an empty lane group, a phase without green, a cycle of
+// no length.
 inline float Ratio(float part, float whole) {
     return whole > 0 ? part / whole : 0;
 }
@@ -28,7 +29,8 @@ struct OpposingTraffic {
     int left = 0, leftTimer = 0;
     int protectedTimer = 0;                  // of the subject left turn
     int ownThrough = 0, ownThroughTimer = 0; // beside the subject left turn
-    float flow = 0, approachFlow = 0;        // veh/h: what the left turn must yield to, and the whole approach
+    float flow = 0,
+          approachFlow = 0; // veh/h: what the left turn must yield to, and the whole approach
 };
 
 // The shared left-turn lane while a left turn waits in it.
@@ -38,7 +40,8 @@ struct BlockedLane {
     float equivalent = 0; // through cars per left turn
 };
 
-// Headways at the detectors, bunched exponential: by timer and lane group, slot 0 for the timer as a whole.
+// Headways at the detectors, bunched exponential: by timer and lane group, slot 0 for the timer as
+// a whole.
 struct ArrivalHeadways {
     float phi[9][4] = {};    // free vehicles, 0 to 1
     float lambda[9][4] = {}; // flow-rate parameter, veh/s
@@ -66,7 +69,8 @@ struct RateSpan {
     float from, to, rate;
 };
 
-// The three parts of a permitted green in a shared lane: until the first left turn blocks it, blocked, and unblocked.
+// The three parts of a permitted green in a shared lane: until the first left turn blocks it,
+// blocked, and unblocked.
 struct SharedGreen {
     float beforeBlock, blocked, unblocked; // s
 };
@@ -80,7 +84,8 @@ struct SharedLaneLayout {
 // Forming a lane group names it and counts its lanes; the iterations refresh its flows.
 enum class Layout { Form, Refresh };
 
-// The HCM 2010 analysis of one signalised intersection. One object serves one call; the steps run in the order of Compute.
+// The HCM 2010 analysis of one signalised intersection. One object serves one call; the steps run
+// in the order of Compute.
 class SignalizedEngine : public SignalizedState {
 public:
     using SignalizedState::SignalizedState;
@@ -105,7 +110,9 @@ public:
     OpposingTraffic OpposingMovements(int timer, int left) const;
     int CriticalSharedSlot(int timer) const;
     float EffectiveGreen(int timer, int movement) const; // may be negative
-    float GreenFor(int timer, int movement) const { return std::max(ShortestGreen, EffectiveGreen(timer, movement)); }
+    float GreenFor(int timer, int movement) const {
+        return std::max(ShortestGreen, EffectiveGreen(timer, movement));
+    }
     float EffectiveGreenOf(int timer, float lostTime, float extension) const;
     float PermittedServiceTime(int timer, int opposingTimer, int greenTimer, float extension) const;
     float OpposingQueueClears(int opposingTimer) const;
@@ -113,7 +120,8 @@ public:
     // Lane groups and saturation flows
     void FormLaneGroups();
     void LayOutSharedLanes(const TimerMovements& m, const SharedLaneLayout& lanes, Layout kind);
-    void SetLaneGroup(int timer, int slot, std::string_view label, float satFlow, int lanes, float volume, Layout kind);
+    void SetLaneGroup(int timer, int slot, std::string_view label, float satFlow, int lanes,
+                      float volume, Layout kind);
 
     float DetectorHeadway(int phase, int movement) const;
     float ParkingBusFactor(float lanes, int movement, int second = 0) const;
@@ -121,19 +129,22 @@ public:
     float PedBikeFactor(int movement) const;
     float ExclusiveRightFlow(int right) const; // veh/h/ln
     void SetPermittedSaturationFlows();
-    BlockedLane SharedLaneBlockingFlow(int left, float satFlow, float shareOfLefts, float permittedGreen, float unblocked,
+    BlockedLane SharedLaneBlockingFlow(int left, float satFlow, float shareOfLefts,
+                                       float permittedGreen, float unblocked,
                                        float beforeBlock) const;
-    void PermittedLeftFlows(const TimerMovements& m, float opposingFlow, float opposingApproachFlow);
+    void PermittedLeftFlows(const TimerMovements& m, float opposingFlow,
+                            float opposingApproachFlow);
     void ProtectedRightTurnFlows();
-    void SharedLaneFlows(const TimerMovements& m, float greenPermitted, float greenOther, float opposingFlow,
-                         float opposingApproachFlow, int laneCase);
+    void SharedLaneFlows(const TimerMovements& m, float greenPermitted, float greenOther,
+                         float opposingFlow, float opposingApproachFlow, int laneCase);
     void SharedRightLaneFlows(const TimerMovements& m);
 
     // What changes with the greens, in every iteration
     void SetProportionOnGreen();
     void SetPedBikeFactors();
     float PermittedLeftPedBikeFactor(int timer, int left, const OpposingTraffic& opposing) const;
-    float ProtectedLeftPedBikeFactor(const TimerMovements& m, const OpposingTraffic& opposing) const;
+    float ProtectedLeftPedBikeFactor(const TimerMovements& m,
+                                     const OpposingTraffic& opposing) const;
     float RightPedBikeFactor(const TimerMovements& m) const;
     void SetPermittedLeftPeriods();
     void SetTimeToFirstBlockage();
@@ -141,28 +152,37 @@ public:
 
     // Queues over a cycle
     void AccumulateQueues(bool lastIteration);
-    float PolygonUniformDelay(float demand, float capacity, std::initializer_list<QueueSpan> spans) const;
+    float PolygonUniformDelay(float demand, float capacity,
+                              std::initializer_list<QueueSpan> spans) const;
     void SinglePhasePolygon(bool last, int timer, int slot, int movement, float green);
     void PermittedLeftPolygon(bool last, int timer, int left, float permittedGreen);
-    void ProtPermLeftPolygon(bool last, const TimerMovements& m, float permittedGreen, float protectedGreen);
-    void SharedLeftPolygons(bool last, const TimerMovements& m, int phase, float permittedGreen, float otherGreen, int laneCase);
+    void ProtPermLeftPolygon(bool last, const TimerMovements& m, float permittedGreen,
+                             float protectedGreen);
+    void SharedLeftPolygons(bool last, const TimerMovements& m, int phase, float permittedGreen,
+                            float otherGreen, int laneCase);
     void SharedSingleGreenPolygons(bool last, const TimerMovements& m, float green, int laneCase);
     void RightTurnOverlapPolygon(bool last, int timer, int phase, int right, float green);
 
     // Stops and the largest queue, from cumulative arrivals and departures
     float StopLossTime(int movement) const;
-    void CountStops(int timer, int slot, int movement, float demand, std::initializer_list<RateSpan> arrivals,
+    void CountStops(int timer, int slot, int movement, float demand,
+                    std::initializer_list<RateSpan> arrivals,
                     std::initializer_list<RateSpan> service, float queued);
-    void SinglePhaseStops(int timer, int slot, int movement, const LaneArrivals& a, float satFlow, float green);
-    void PermittedLeftStops(int timer, int left, const LaneArrivals& a, float unblocked, float permittedGreen);
-    void SharedPermittedLeftStops(int timer, int left, const LaneArrivals& a, const float (&satFlow)[3], const SharedGreen& green,
+    void SinglePhaseStops(int timer, int slot, int movement, const LaneArrivals& a, float satFlow,
+                          float green);
+    void PermittedLeftStops(int timer, int left, const LaneArrivals& a, float unblocked,
+                            float permittedGreen);
+    void SharedPermittedLeftStops(int timer, int left, const LaneArrivals& a,
+                                  const float (&satFlow)[3], const SharedGreen& green,
                                   float queued);
-    void ProtPermLeftStops(int timer, int left, Sequence sequence, const LaneArrivals& a, float protectedFlow, float unblocked,
-                           float permittedGreen, float protectedGreen, float queued);
-    void SharedProtPermLeftStops(int timer, int left, Sequence sequence, const LaneArrivals& a, const float (&satFlow)[3],
-                                 float protectedFlow, const SharedGreen& green, float protectedGreen, float queued);
-    void RightOverlapStops(int timer, int state, const LaneArrivals& a, float satFlow, float green, float redBetween,
-                           float queued);
+    void ProtPermLeftStops(int timer, int left, Sequence sequence, const LaneArrivals& a,
+                           float protectedFlow, float unblocked, float permittedGreen,
+                           float protectedGreen, float queued);
+    void SharedProtPermLeftStops(int timer, int left, Sequence sequence, const LaneArrivals& a,
+                                 const float (&satFlow)[3], float protectedFlow,
+                                 const SharedGreen& green, float protectedGreen, float queued);
+    void RightOverlapStops(int timer, int state, const LaneArrivals& a, float satFlow, float green,
+                           float redBetween, float queued);
 
     // Actuated control
     ArrivalHeadways SetArrivalHeadways() const;
@@ -188,15 +208,16 @@ private:
 
     void IterateOver(bool blending);
     void DrawQueues(bool last, const TimerMovements& m);
-    void DrawSingleGreen(bool last, int timer, int slot, int movement, float portionOnGreen, float green, float red,
-                         float longestGreen);
+    void DrawSingleGreen(bool last, int timer, int slot, int movement, float portionOnGreen,
+                         float green, float red, float longestGreen);
     float LongestGreen(int timer, int movement) const;
     float GreenExtensionLeft(int timer) const;
     LaneArrivals Arrivals(float demand, float portionOnGreen, float green, float red) const;
-    void DrawSharedPermittedLane(bool last, const TimerMovements& m, float portionOnGreen, const SharedGreen& green,
-                                 float permittedGreen, float red);
-    void DrawSharedProtPermLane(bool last, const TimerMovements& m, Sequence sequence, float portionOnGreen,
-                                const SharedGreen& green, float permittedGreen, float protectedGreen, float red);
+    void DrawSharedPermittedLane(bool last, const TimerMovements& m, float portionOnGreen,
+                                 const SharedGreen& green, float permittedGreen, float red);
+    void DrawSharedProtPermLane(bool last, const TimerMovements& m, Sequence sequence,
+                                float portionOnGreen, const SharedGreen& green,
+                                float permittedGreen, float protectedGreen, float red);
     float PortionOnGreenWith(const TimerMovements& m, int slot, bool lefts, bool rights) const;
 
     float EstimatePhaseDuration(int timer, const ArrivalHeadways& arrivals);
@@ -207,6 +228,8 @@ private:
 
 // Fixed relations of the movement numbers.
 int OpposingPartner(int movement); // left turn and the through movement that opposes it
-int ApproachPartner(int movement); // left turn and the through movement beside it; for a right turn its through movement
+int ApproachPartner(int movement); // left turn and the through movement beside it; for a right turn
+                                   // its through movement
 float CycleRemainder(float time, float cycle);
-QueueEnd QueuePiece(float queue, float rate, float duration); // rate: discharge less arrivals, veh/s
+QueueEnd QueuePiece(float queue, float rate,
+                    float duration); // rate: discharge less arrivals, veh/s

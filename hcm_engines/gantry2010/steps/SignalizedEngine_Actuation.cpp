@@ -43,35 +43,47 @@ ArrivalHeadways SignalizedEngine::SetArrivalHeadways() const {
         // With dual entry a phase also runs for a call in the other ring's half of the barrier.
         const int partner = timer <= 2 ? 6 : timer <= 4 ? 8 : timer <= 6 ? 2 : 4;
         const bool dualEntry = PhaseDualEntryN[TimerPhaseAssign[timer][0]] == 1;
-        a.callFlow[timer] = (demand[timer] + (dualEntry ? demand[partner - 1] + demand[partner] : 0)) / 3600;
+        a.callFlow[timer] =
+            (demand[timer] + (dualEntry ? demand[partner - 1] + demand[partner] : 0)) / 3600;
     }
     return a;
 }
 
-// The longest gap between detector calls that still extends the phase, averaged over the timer's lane groups.
+// The longest gap between detector calls that still extends the phase, averaged over the timer's
+// lane groups.
 void SignalizedEngine::MaxAllowableHeadways(const float (&slotFlows)[9][4]) {
     float weighted[9] = {}, weight[9] = {};
     for (int timer = 1; timer <= 8; ++timer) {
         const TimerMovements m = MovementsOf(timer);
         TimerMaxAllowHdwy[timer] = 0;
         if (!m.HasLanes()) continue;
-        const float hL = DetectorHeadway(m.phase, m.L), hT = DetectorHeadway(m.phase, m.T), hR = DetectorHeadway(m.phase, m.R);
-        const float PL = TimerPortionLeftsInsideLane[timer], PR = TimerPortionRightsOutsideLane[timer];
+        const float hL = DetectorHeadway(m.phase, m.L), hT = DetectorHeadway(m.phase, m.T),
+                    hR = DetectorHeadway(m.phase, m.R);
+        const float PL = TimerPortionLeftsInsideLane[timer],
+                    PR = TimerPortionRightsOutsideLane[timer];
         const float q1 = slotFlows[timer][1], q2 = slotFlows[timer][2], q3 = slotFlows[timer][3];
 
         // Turning vehicles follow one another more slowly.
         const auto limited = [](float seconds) { return std::min(30.0f, std::max(0.0f, seconds)); };
-        const auto byEquivalent = [&](float equivalent) { return limited((equivalent - 1) * 3600 / SatFlowRate); };
-        const bool permitted = m.mode == LeftMode::Permitted || (m.mode == LeftMode::None && m.shared >= 1);
-        const float leftEquivalent = LeftTurnEquivalency / (m.mode == LeftMode::Split ? PedBikeFactor(m.L) : 1);
+        const auto byEquivalent = [&](float equivalent) {
+            return limited((equivalent - 1) * 3600 / SatFlowRate);
+        };
+        const bool permitted =
+            m.mode == LeftMode::Permitted || (m.mode == LeftMode::None && m.shared >= 1);
+        const float leftEquivalent =
+            LeftTurnEquivalency / (m.mode == LeftMode::Split ? PedBikeFactor(m.L) : 1);
         const float permittedFlow = TimerPermSatFlow[timer];
-        const float slowerL = !permitted          ? byEquivalent(leftEquivalent)
-                              : permittedFlow > 0 ? limited(3600 / permittedFlow - FollowUpLeftTurnGap_excl)
-                                                  : 0;
+        const float slowerL = !permitted ? byEquivalent(leftEquivalent)
+                              : permittedFlow > 0
+                                  ? limited(3600 / permittedFlow - FollowUpLeftTurnGap_excl)
+                                  : 0;
         const float slowerR = byEquivalent(RightTurnEquivalency / PedBikeFactor(m.R));
-        const auto turning = [&](float slower, int detected) { return IntDetectorLengthN[detected] > 1 ? slower : 0; };
+        const auto turning = [&](float slower, int detected) {
+            return IntDetectorLengthN[detected] > 1 ? slower : 0;
+        };
 
-        const float own1 = q1 * (hL + turning(slowerL, m.L)), own3 = q3 * (hR + turning(slowerR, m.R));
+        const float own1 = q1 * (hL + turning(slowerL, m.L)),
+                    own3 = q3 * (hR + turning(slowerR, m.R));
         const float shared1 = q1 * PL * (hT + turning(slowerL, m.T)) + (1 - PL) * q1 * hT;
         const float shared3 = q3 * PR * (hT + turning(slowerR, m.T)) + (1 - PR) * q3 * hT;
         float &W = weighted[timer], &Q = weight[timer];
@@ -100,44 +112,55 @@ void SignalizedEngine::MaxAllowableHeadways(const float (&slotFlows)[9][4]) {
     for (const int timer : {2, 4, 6, 8}) {
         if (PhaseGapOutN[TimerPhaseAssign[timer][0]] != 1) continue;
         const int partner = timer > 4 ? timer - 4 : timer + 4;
-        TimerMaxAllowHdwy[timer] =
-            weight[timer] > 0 ? Ratio(weighted[timer] + weighted[partner], weight[timer] + weight[partner]) : 0;
+        TimerMaxAllowHdwy[timer] = weight[timer] > 0 ? Ratio(weighted[timer] + weighted[partner],
+                                                             weight[timer] + weight[partner])
+                                                     : 0;
     }
 }
 
 void SignalizedEngine::SetPhaseDurations(const ArrivalHeadways& arrivals) {
     float estimate[9] = {};
-    for (int timer = 1; timer <= 8; ++timer) estimate[timer] = EstimatePhaseDuration(timer, arrivals);
+    for (int timer = 1; timer <= 8; ++timer)
+        estimate[timer] = EstimatePhaseDuration(timer, arrivals);
 
-    // Phases that gap out together extend each other, but not beyond the concurrent phase's longest green.
+    // Phases that gap out together extend each other, but not beyond the concurrent phase's longest
+    // green.
     for (const int timer : {2, 4, 6, 8}) {
-        const int phase = TimerPhaseAssign[timer][0], concurrent = timer > 4 ? timer - 4 : timer + 4;
+        const int phase = TimerPhaseAssign[timer][0],
+                  concurrent = timer > 4 ? timer - 4 : timer + 4;
         const float(&lambda)[4] = arrivals.lambda[timer];
-        if (!(TimerMaxAllowHdwy[timer] > 0 && lambda[0] > 0) || PhaseGapOutN[phase] != 1 || PhaseRecall2MaxN[phase] == 1)
+        if (!(TimerMaxAllowHdwy[timer] > 0 && lambda[0] > 0) || PhaseGapOutN[phase] != 1 ||
+            PhaseRecall2MaxN[phase] == 1)
             continue;
         const float over = estimate[timer - 1] + estimate[timer] - TimerIntergreen[timer] -
                            (TimerMaxGreen[concurrent] + estimate[concurrent - 1]);
         if (over <= 0) continue;
-        const float extension = TimerGreenExtension[timer], own = (lambda[1] + lambda[2] + lambda[3]) / lambda[0];
-        TimerGreenExtension[timer] = over <= extension ? extension - over + own * over : own * extension;
+        const float extension = TimerGreenExtension[timer],
+                    own = (lambda[1] + lambda[2] + lambda[3]) / lambda[0];
+        TimerGreenExtension[timer] =
+            over <= extension ? extension - over + own * over : own * extension;
         estimate[timer] = std::max(0.0f, estimate[timer] - extension + TimerGreenExtension[timer]);
     }
 
     // Both rings reach a barrier together: the second phase of a ring takes what the first leaves.
     const auto barrier = [&](int first) {
-        return std::max(estimate[first] + estimate[first + 1], estimate[first + 4] + estimate[first + 5]);
+        return std::max(estimate[first] + estimate[first + 1],
+                        estimate[first + 4] + estimate[first + 5]);
     };
     const float barriers[2] = {barrier(1), barrier(3)};
     for (int timer = 1; timer <= 8; ++timer) {
         const int phase = TimerPhaseAssign[timer][0];
         const bool first = phase == 1 || phase == 2 || phase == 5 || phase == 6;
         float fitted = 0;
-        if (phase > 0) fitted = timer % 2 ? estimate[timer] : barriers[first ? 0 : 1] - estimate[timer - 1];
+        if (phase > 0)
+            fitted = timer % 2 ? estimate[timer] : barriers[first ? 0 : 1] - estimate[timer - 1];
         const float old = TimerDuration[timer];
         TimerDuration[timer] = ((old < 1e-20f ? 0 : old) + (fitted < 1e-20f ? 0 : fitted)) * 0.5f;
     }
 
-    const auto ringPart = [&](int timer) { return TimerDuration[timer] + TimerDuration[timer + 1]; };
+    const auto ringPart = [&](int timer) {
+        return TimerDuration[timer] + TimerDuration[timer + 1];
+    };
     CycleLength = std::max(ringPart(1), ringPart(5)) + std::max(ringPart(3), ringPart(7));
     if (IsActCoord == 1) SetCoordinatedCycle();
     BalanceBarrier(1);
@@ -155,26 +178,33 @@ float SignalizedEngine::EstimatePhaseDuration(int timer, const ArrivalHeadways& 
     const float headway = TimerMaxAllowHdwy[timer], lambda = arrivals.lambda[timer][0];
 
     // The protected part of a left turn in a shared lane has no detector of its own.
-    if (std::find(&TimerProtPermWithShared[1], &TimerProtPermWithShared[9], timer) != &TimerProtPermWithShared[9])
+    if (std::find(&TimerProtPermWithShared[1], &TimerProtPermWithShared[9], timer) !=
+        &TimerProtPermWithShared[9])
         return minRecall ? intergreen + PhaseMinGreenN[phase] : 0;
     if (!(headway > 0 && lambda > 0)) {
         if (!maxRecall && !minRecall) return 0;
-        TimerProbOfPhaseCall[timer] = 1; // a phase on recall runs in every cycle, with traffic or without
+        TimerProbOfPhaseCall[timer] =
+            1; // a phase on recall runs in every cycle, with traffic or without
         TimerProbMaxOut[timer] = 0;
         return (maxRecall ? longest : PhaseMinGreenN[phase]) + intergreen;
     }
 
-    const double phi = arrivals.phi[timer][0], delta = arrivals.delta[timer][0], v = arrivals.flow[timer][0];
-    const double ends = phi * std::exp(std::min(0.0, -(headway - delta) * lambda)); // a gap that ends the green
+    const double phi = arrivals.phi[timer][0], delta = arrivals.delta[timer][0],
+                 v = arrivals.flow[timer][0];
+    const double ends =
+        phi * std::exp(std::min(0.0, -(headway - delta) * lambda)); // a gap that ends the green
     const double extends = std::clamp(1 - ends, 0.0001, 0.9999);
     const double extending =
-        phi < ends || ends >= 1 ? delta : (delta + phi / lambda - ends * (headway + 1.0 / lambda)) / (1 - ends);
+        phi < ends || ends >= 1
+            ? delta
+            : (delta + phi / lambda - ends * (headway + 1.0 / lambda)) / (1 - ends);
 
     float served = 0; // s, until the last queue at a detector has cleared
     for (int slot = 1; slot <= 3; ++slot) {
         const int movement = TimerPhaseAssign[timer][slot];
         if (movement >= 1 && IntDetectorLengthN[movement] > 0)
-            served = std::max(served, IntStartUpLostTimeN[movement] + TimerQueClearTime[timer][slot]);
+            served =
+                std::max(served, IntStartUpLostTimeN[movement] + TimerQueClearTime[timer][slot]);
     }
     TimerQueClearTime[timer][0] = served;
 
@@ -213,18 +243,22 @@ float SignalizedEngine::EstimatePhaseDuration(int timer, const ArrivalHeadways& 
         TimerProbMaxOut[timer] = 0;
         green = longest;
     } else {
-        called = float((1 - vehicleCall) * pedCall + (1 - pedCall) * vehicleCall + pedCall * vehicleCall);
-        green = pedCall * forPedestrians * (1 - vehicleCall) + vehicleCall * forVehicles * (1 - pedCall) +
-                vehicleCall * forBoth * pedCall;
+        called = float((1 - vehicleCall) * pedCall + (1 - pedCall) * vehicleCall +
+                       pedCall * vehicleCall);
+        green = pedCall * forPedestrians * (1 - vehicleCall) +
+                vehicleCall * forVehicles * (1 - pedCall) + vehicleCall * forBoth * pedCall;
     }
     return std::min(float(green), longest) + intergreen;
 }
 
-// Adds to one of the two phases that a ring runs in a barrier: the one that the coordination refers to, else the second.
+// Adds to one of the two phases that a ring runs in a barrier: the one that the coordination refers
+// to, else the second.
 void SignalizedEngine::LengthenRing(int firstTimer, float seconds) {
     float &a = TimerDuration[firstTimer], &b = TimerDuration[firstTimer + 1];
     if (a == 0 && b == 0) return;
-    const int phase = TimerPhaseAssign[firstTimer][0]; // a lagging left turn leaves the first place to the through phase
+    const int phase =
+        TimerPhaseAssign[firstTimer]
+                        [0]; // a lagging left turn leaves the first place to the through phase
     const bool coordinated = phase > 0 && (RefPhase[0] == phase || RefPhase[1] == phase);
     float& chosen = a == 0 ? b : b == 0 || coordinated ? a : b;
     chosen = std::max(0.0f, chosen + seconds);

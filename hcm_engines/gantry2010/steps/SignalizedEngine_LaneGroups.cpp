@@ -33,11 +33,13 @@ int LaneCase(const TimerMovements& m) {
     return 0;
 }
 
-// Forms the lane groups of one timer: who uses which lanes, what the lanes discharge, and a first capacity.
+// Forms the lane groups of one timer: who uses which lanes, what the lanes discharge, and a first
+// capacity.
 class LaneGroupsOfTimer {
 public:
     LaneGroupsOfTimer(SignalizedEngine& engine, const TimerMovements& movements)
-        : e(engine), m(movements), t(m.timer), laneCase(LaneCase(m)), opposing(e.OpposingMovements(t, m.L)) {}
+        : e(engine), m(movements), t(m.timer), laneCase(LaneCase(m)),
+          opposing(e.OpposingMovements(t, m.L)) {}
 
     void Form() {
         SetPermittedGreen();
@@ -68,9 +70,11 @@ private:
     const OpposingTraffic opposing;
 
     const bool split = laneCase >= 9 && laneCase <= 12, protectedPermitted = laneCase >= 13;
-    const bool ownLeft = laneCase == 1 || laneCase == 2 || laneCase == 5 || laneCase == 6 || laneCase == 9 || laneCase == 10;
+    const bool ownLeft = laneCase == 1 || laneCase == 2 || laneCase == 5 || laneCase == 6 ||
+                         laneCase == 9 || laneCase == 10;
     const bool sharedLeft = laneCase == 7 || laneCase == 8 || laneCase >= 11;
-    const bool ownRight = laneCase >= 3 && laneCase % 2 == 1, sharedRight = laneCase >= 4 && laneCase % 2 == 0;
+    const bool ownRight = laneCase >= 3 && laneCase % 2 == 1,
+               sharedRight = laneCase >= 4 && laneCase % 2 == 0;
 
     float PL = 0, PR = 0;     // share of turns in the shared lanes
     float sharedVolume = 0;   // veh/h in the through lanes
@@ -82,7 +86,8 @@ private:
 void LaneGroupsOfTimer::SetPermittedGreen() {
     const float lost = e.IntStartUpLostTimeN[m.L], extension = e.IntEndUseN[m.L];
     e.TimerPermEffGreen[t] = e.EffectiveGreenOf(opposing.ownThroughTimer, lost, extension);
-    unblocked = e.PermittedServiceTime(t, opposing.throughTimer, opposing.ownThroughTimer, extension);
+    unblocked =
+        e.PermittedServiceTime(t, opposing.throughTimer, opposing.ownThroughTimer, extension);
     e.TimerPermL1_LT[t] = lost;
     e.TimerPermEU_LT[t] = extension;
     if (m.L > 0) e.IntLaneGradeHVAreaFactorsN[m.L] = Ratio(e.IntSatFlowN[m.L], e.SatFlowRate);
@@ -91,7 +96,9 @@ void LaneGroupsOfTimer::SetPermittedGreen() {
 // Each lane starts with the same share of the flow; the iterations balance them.
 void LaneGroupsOfTimer::SpreadTurns() {
     sharedVolume = m.vT + (sharedLeft ? m.vL : 0) + (sharedRight ? m.vR : 0);
-    const auto shareInLane = [&](float v) { return std::min(1.0f, v / (sharedVolume + 0.0001f) * float(m.lanesT)); };
+    const auto shareInLane = [&](float v) {
+        return std::min(1.0f, v / (sharedVolume + 0.0001f) * float(m.lanesT));
+    };
     if (sharedLeft) PL = shareInLane(m.vL);
     if (sharedRight) PR = shareInLane(m.vR);
     if (ownLeft || sharedLeft) e.TimerPortionLeftsInsideLane[t] = sharedLeft ? PL : 1;
@@ -102,7 +109,8 @@ void LaneGroupsOfTimer::SpreadTurns() {
 void LaneGroupsOfTimer::SetParkingBusFactors() {
     float(&factor)[19] = e.IntParkBusSatFlowAdjN;
     const float lanesL = float(m.lanesL), lanesT = float(m.lanesT), lanesR = float(m.lanesR);
-    const bool unopposed = opposing.approachFlow < 0.001f; // a one-way street, where the left kerb counts too
+    const bool unopposed =
+        opposing.approachFlow < 0.001f; // a one-way street, where the left kerb counts too
     const auto besideShare = [&](bool leftsTakeOne) { return leftsTakeOne ? lanesT - 1 : lanesT; };
     if (laneCase >= 3 && laneCase % 2 == 1) factor[m.R] = e.ParkingBusFactor(lanesR, m.R);
 
@@ -145,39 +153,51 @@ void LaneGroupsOfTimer::SetParkingBusFactors() {
         break;
     default: break;
     }
-    if ((laneCase == 9 || laneCase == 10) && unopposed) factor[m.L] = e.ParkingBusFactor(lanesL, m.L);
+    if ((laneCase == 9 || laneCase == 10) && unopposed)
+        factor[m.L] = e.ParkingBusFactor(lanesL, m.L);
 }
 
 void LaneGroupsOfTimer::SetLeftTurnService() {
     permittedFlow = e.PermittedLeftSatFlow(opposing.flow);
     if (protectedPermitted) {
-        e.TimerDuration[m.shared] = e.PhaseMinGreenN[e.TimerPhaseAssign[m.shared][0]] + e.TimerIntergreen[m.shared];
+        e.TimerDuration[m.shared] =
+            e.PhaseMinGreenN[e.TimerPhaseAssign[m.shared][0]] + e.TimerIntergreen[m.shared];
         protectedGreen = e.GreenFor(m.shared, m.L);
         e.TimerPermEffGreen[t] = std::max(0.0f, e.TimerPermEffGreen[t] - protectedGreen);
     }
     if (laneCase == 2 || split || !(ownLeft || sharedLeft)) return;
     e.TimerPermServeTime[t] = unblocked;
     e.TimerPermSatFlow[t] =
-        ownLeft ? e.IntLaneGradeHVAreaFactorsN[m.L] * permittedFlow * e.IntLaneUseFactorN[m.L] : permittedFlow;
+        ownLeft ? e.IntLaneGradeHVAreaFactorsN[m.L] * permittedFlow * e.IntLaneUseFactorN[m.L]
+                : permittedFlow;
     if (sharedLeft) e.TimerTimeToFirstBlk[t] = 0;
 }
 
 void LaneGroupsOfTimer::FormOwnLanes() {
     float(&satFlow)[4] = e.TimerMvmtSatFlow[t];
     const float(&parkBus)[19] = e.IntParkBusSatFlowAdjN;
-    const auto form = [&](int slot, std::string_view label, float perLane, int lanes, float volume) {
+    const auto form = [&](int slot, std::string_view label, float perLane, int lanes,
+                          float volume) {
         satFlow[slot] = float(lanes) * perLane;
         if (lanes > 0) e.SetLaneGroup(t, slot, label, perLane, lanes, volume, Layout::Form);
     };
     if (ownLeft) {
-        const float perLane = laneCase == 5 || laneCase == 6 ? e.TimerPermSatFlow[t]
-                                                             : e.IntSatFlowN[m.L] / e.LeftTurnEquivalency *
-                                                                   e.IntLaneUseFactorN[m.L] * (split ? parkBus[m.L] : 1);
-        form(1, laneCase == 1 ? "(Pr/Pm)" : laneCase == 2 ? "(Prot)" : " ", perLane, m.lanesL, m.vL);
+        const float perLane = laneCase == 5 || laneCase == 6
+                                  ? e.TimerPermSatFlow[t]
+                                  : e.IntSatFlowN[m.L] / e.LeftTurnEquivalency *
+                                        e.IntLaneUseFactorN[m.L] * (split ? parkBus[m.L] : 1);
+        form(1,
+             laneCase == 1   ? "(Pr/Pm)"
+             : laneCase == 2 ? "(Prot)"
+                             : " ",
+             perLane, m.lanesL, m.vL);
     }
     if (ownRight) {
-        form(3, "R", e.IntSatFlowN[m.R] / e.RightTurnEquivalency * parkBus[m.R] * e.IntLaneUseFactorN[m.R], m.lanesR, m.vR);
-        if (!sharedLeft) form(2, "T", e.IntSatFlowN[m.T] * e.IntLaneUseFactorN[m.T], m.lanesT, m.vT);
+        form(3, "R",
+             e.IntSatFlowN[m.R] / e.RightTurnEquivalency * parkBus[m.R] * e.IntLaneUseFactorN[m.R],
+             m.lanesR, m.vR);
+        if (!sharedLeft)
+            form(2, "T", e.IntSatFlowN[m.T] * e.IntLaneUseFactorN[m.T], m.lanesT, m.vT);
     }
 }
 
@@ -191,7 +211,9 @@ void LaneGroupsOfTimer::FormSharedLanes() {
     const float permitted = 1 / (1 + PL * (e.SatFlowRate / permittedFlow - 1) + otherTurn);
     const float protectedToo = 1 / (1 + PL * (e.LeftTurnEquivalency - 1) + otherTurn);
     float fL = split ? protectedToo * parkBus[m.L] : permitted;
-    if (protectedPermitted) fL = (unblocked * permitted + protectedGreen * protectedToo) / (unblocked + protectedGreen + 0.0001f);
+    if (protectedPermitted)
+        fL = (unblocked * permitted + protectedGreen * protectedToo) /
+             (unblocked + protectedGreen + 0.0001f);
     if (oneLaneForAll) fL *= kerb * parkBus[m.R];
     const float fR = oneLaneForAll ? fL : parkBus[m.R] / (1 + rights);
 
@@ -203,22 +225,28 @@ void LaneGroupsOfTimer::FormSharedLanes() {
     } else {
         const float apart = float(m.lanesT - int(sharedLeft) - int(sharedRight)) * laneUse;
         const float together = (sharedLeft ? (1 - PL) * fL : 0) + (sharedRight ? (1 - PR) * fR : 0);
-        satFlow[2] = m.lanesT > 0 ? (apart + together) * sT * (sharedRight || laneCase == 11 ? kerb : 1) : 0;
+        satFlow[2] =
+            m.lanesT > 0 ? (apart + together) * sT * (sharedRight || laneCase == 11 ? kerb : 1) : 0;
     }
 
-    // Beside a right turn with its own lane, buses and parking are that lane's affair; else they weigh on the through lanes
-    // unless a shared lane bears them.
+    // Beside a right turn with its own lane, buses and parking are that lane's affair; else they
+    // weigh on the through lanes unless a shared lane bears them.
     const bool kerbIsFree = laneCase == 7 || laneCase == 13;
-    const bool throughBears = PL > 0 ? PR <= 0 && sharedRight : PR > 0 ? laneCase == 12 : !kerbIsFree;
-    e.LayOutSharedLanes(
-        m, {PL, PR, sharedVolume, sT * fL, sT * laneUse * (throughBears ? kerb : 1), sT * fR, kerbIsFree ? sT : kerb * sT},
-        Layout::Form);
+    const bool throughBears = PL > 0   ? PR <= 0 && sharedRight
+                              : PR > 0 ? laneCase == 12
+                                       : !kerbIsFree;
+    e.LayOutSharedLanes(m,
+                        {PL, PR, sharedVolume, sT * fL, sT * laneUse * (throughBears ? kerb : 1),
+                         sT * fR, kerbIsFree ? sT : kerb * sT},
+                        Layout::Form);
 }
 
 // The queue polygons replace these.
 void LaneGroupsOfTimer::SetFirstCapacities() {
-    const float C = e.CycleLength, green = e.EffectiveGreen(t, m.L), left = e.TimerMvmtSatFlow[t][1];
-    const float permitted = e.TimerPermSatFlow[t] * unblocked + 3600 * e.Sneakers, sharedSneakers = (PL + 1) * 3600;
+    const float C = e.CycleLength, green = e.EffectiveGreen(t, m.L),
+                left = e.TimerMvmtSatFlow[t][1];
+    const float permitted = e.TimerPermSatFlow[t] * unblocked + 3600 * e.Sneakers,
+                sharedSneakers = (PL + 1) * 3600;
     float& capacity = e.IntCapacityN[m.L];
     if (laneCase == 1)
         capacity = Ratio(left * green + permitted * float(m.lanesL), C);
@@ -235,7 +263,8 @@ void LaneGroupsOfTimer::SetFirstCapacities() {
 
 void LaneGroupsOfTimer::SetCapacitiesWithoutLayout() {
     const bool shares = m.mode == LeftMode::None && m.shared > 0;
-    if (m.mode == LeftMode::Permitted || m.mode == LeftMode::Split || shares) SetThroughAndRightCapacity();
+    if (m.mode == LeftMode::Permitted || m.mode == LeftMode::Split || shares)
+        SetThroughAndRightCapacity();
 }
 
 void LaneGroupsOfTimer::SetThroughAndRightCapacity() {
@@ -250,7 +279,8 @@ void SignalizedEngine::FormLaneGroups() {
     StartWithLongestGreens();
     EstimateServiceTimes();
     for (int timer = 1; timer <= 8; ++timer)
-        if (const TimerMovements m = MovementsOf(timer); m.HasLanes()) LaneGroupsOfTimer(*this, m).Form();
+        if (const TimerMovements m = MovementsOf(timer); m.HasLanes())
+            LaneGroupsOfTimer(*this, m).Form();
     ProtectedRightTurnFlows();
 
     for (int timer = 1; timer <= 8; ++timer)
@@ -259,8 +289,9 @@ void SignalizedEngine::FormLaneGroups() {
             float served = 0;
             if (movement > 0 && TimerGroupVolume[timer][slot] > 0) {
                 const float v = IntVolumeN[movement];
-                served = std::min(CycleLength, (CycleLength - EffectiveGreen(timer, movement)) * v /
-                                                   std::max(1.0f, TimerMvmtSatFlow[timer][slot] - v));
+                served =
+                    std::min(CycleLength, (CycleLength - EffectiveGreen(timer, movement)) * v /
+                                              std::max(1.0f, TimerMvmtSatFlow[timer][slot] - v));
             }
             TimerQueServeTime[timer][slot] = TimerQueClearTime[timer][slot] = served;
         }
@@ -269,18 +300,21 @@ void SignalizedEngine::FormLaneGroups() {
 // What the last period or call found for a lane group that this one lacks must not count again.
 void SignalizedEngine::ForgetLaneGroups() {
     std::fill(std::begin(IntCapacityN), std::end(IntCapacityN), 0.0f);
-    std::copy(std::begin(GivenParkBusFactorN), std::end(GivenParkBusFactorN), IntParkBusSatFlowAdjN);
+    std::copy(std::begin(GivenParkBusFactorN), std::end(GivenParkBusFactorN),
+              IntParkBusSatFlowAdjN);
     for (auto* results :
-         {&TimerGreenExtension, &TimerProbOfPhaseCall, &TimerProbMaxOut, &TimerPermQueServeTime, &TimerQueServeTimeBeforeBlk,
-          &TimerGdiffSatFlow, &TimerSharedSatFlowS_in, &TimerSharedSatFlowS_out, &TimerSharedSatFlowS_in_prot, &TimerPermSatFlow})
+         {&TimerGreenExtension, &TimerProbOfPhaseCall, &TimerProbMaxOut, &TimerPermQueServeTime,
+          &TimerQueServeTimeBeforeBlk, &TimerGdiffSatFlow, &TimerSharedSatFlowS_in,
+          &TimerSharedSatFlowS_out, &TimerSharedSatFlowS_in_prot, &TimerPermSatFlow})
         std::fill(std::begin(*results), std::end(*results), 0.0f);
     for (int timer = 1; timer <= 8; ++timer) {
         TimerQueClearTime[timer][0] = 0;
         for (int slot = 1; slot <= 3; ++slot) {
             TimerGroupAssignedLanes[timer][slot] = "";
             TimerGroupLanes[timer][slot] = 0;
-            for (auto* results : {&TimerGroupSatFlow, &TimerGroupVolume, &TimerGroupUniformDelay, &TimerGroupUniformQueue,
-                                  &TimerGroupCapacity, &TimerGroupAvailCapacity, &TimerGroupStopRate})
+            for (auto* results : {&TimerGroupSatFlow, &TimerGroupVolume, &TimerGroupUniformDelay,
+                                  &TimerGroupUniformQueue, &TimerGroupCapacity,
+                                  &TimerGroupAvailCapacity, &TimerGroupStopRate})
                 (*results)[timer][slot] = 0;
         }
     }
@@ -317,8 +351,8 @@ void SignalizedEngine::EstimateServiceTimes() {
         }
 }
 
-void SignalizedEngine::SetLaneGroup(int timer, int slot, std::string_view label, float satFlow, int lanes, float volume,
-                                    Layout kind) {
+void SignalizedEngine::SetLaneGroup(int timer, int slot, std::string_view label, float satFlow,
+                                    int lanes, float volume, Layout kind) {
     TimerGroupSatFlow[timer][slot] = satFlow;
     TimerGroupVolume[timer][slot] = volume;
     if (kind == Layout::Refresh) return;
@@ -326,7 +360,8 @@ void SignalizedEngine::SetLaneGroup(int timer, int slot, std::string_view label,
     TimerGroupLanes[timer][slot] = lanes;
 }
 
-void SignalizedEngine::LayOutSharedLanes(const TimerMovements& m, const SharedLaneLayout& lanes, Layout kind) {
+void SignalizedEngine::LayOutSharedLanes(const TimerMovements& m, const SharedLaneLayout& lanes,
+                                         Layout kind) {
     const bool lefts = lanes.shareL > 0, rights = lanes.shareR > 0;
     const auto set = [&](int slot, std::string_view label, float satFlow, int count, float volume) {
         SetLaneGroup(m.timer, slot, label, satFlow, count, volume, kind);
@@ -340,7 +375,8 @@ void SignalizedEngine::LayOutSharedLanes(const TimerMovements& m, const SharedLa
             set(2, "T", lanes.satOnly, m.lanesT, lanes.volume);
         return;
     }
-    const float withLefts = lefts ? m.vL / lanes.shareL : 0, withRights = rights ? m.vR / lanes.shareR : 0;
+    const float withLefts = lefts ? m.vL / lanes.shareL : 0,
+                withRights = rights ? m.vR / lanes.shareR : 0;
     const int apart = m.lanesT - int(lefts) - int(rights);
     if (lefts) set(1, "L+T", lanes.satLeft, 1, withLefts);
     if (apart > 0) set(2, "T", lanes.satThrough, apart, lanes.volume - withLefts - withRights);

@@ -1,7 +1,8 @@
 #include "SignalizedEngine.h"
 #include <cmath>
 
-// Left turns 1, 3, 5, 7 face the through movements 2, 4, 6, 8 of the same pair and stand beside 6, 8, 2, 4.
+// Left turns 1, 3, 5, 7 face the through movements 2, 4, 6, 8 of the same pair and stand beside 6,
+// 8, 2, 4.
 int OpposingPartner(int movement) {
     if (movement < 1 || movement > 8) return 0;
     return movement % 2 ? movement + 1 : movement - 1;
@@ -13,7 +14,8 @@ int ApproachPartner(int movement) {
     return movement >= 1 && movement <= 8 ? partner[movement] : 0;
 }
 
-// What is left of a time after whole cycles, to the millisecond; a whole number of cycles before 0 leaves one cycle.
+// What is left of a time after whole cycles, to the millisecond; a whole number of cycles before 0
+// leaves one cycle.
 float CycleRemainder(float time, float cycle) {
     if (!(cycle > 0)) return 0;
     const float cycles = time / cycle;
@@ -87,31 +89,39 @@ int SignalizedEngine::CriticalSharedSlot(int timer) const {
     const float(&clears)[4] = TimerQueClearTime[timer];
     int slot = 2;
     float latest = IntStartUpLostTimeN[m.T] + clears[2];
-    if (const float right = IntStartUpLostTimeN[m.R] + clears[3]; right > latest && m.R > 0 && m.lanesR == 0) {
+    if (const float right = IntStartUpLostTimeN[m.R] + clears[3];
+        right > latest && m.R > 0 && m.lanesR == 0) {
         slot = 3;
         latest = right;
     }
-    if (IntStartUpLostTimeN[m.L] + clears[1] > latest && m.L > 0 && m.lanesL == 0 && m.lanesT == 1) slot = 1;
+    if (IntStartUpLostTimeN[m.L] + clears[1] > latest && m.L > 0 && m.lanesL == 0 && m.lanesT == 1)
+        slot = 1;
     return slot;
 }
 
 // From the start of the opposing green until the opposing queue has cleared.
 float SignalizedEngine::OpposingQueueClears(int opposingTimer) const {
     const int slot = CriticalSharedSlot(opposingTimer);
-    return IntStartUpLostTimeN[TimerPhaseAssign[opposingTimer][slot]] + TimerQueClearTime[opposingTimer][slot];
+    return IntStartUpLostTimeN[TimerPhaseAssign[opposingTimer][slot]] +
+           TimerQueClearTime[opposingTimer][slot];
 }
 
 float SignalizedEngine::EffectiveGreen(int timer, int movement) const {
-    return TimerDuration[timer] - TimerIntergreen[timer] - IntStartUpLostTimeN[movement] + IntEndUseN[movement];
+    return TimerDuration[timer] - TimerIntergreen[timer] - IntStartUpLostTimeN[movement] +
+           IntEndUseN[movement];
 }
 
 float SignalizedEngine::EffectiveGreenOf(int timer, float lostTime, float extension) const {
-    return std::max(ShortestGreen, TimerDuration[timer] - TimerIntergreen[timer] - lostTime + extension);
+    return std::max(ShortestGreen,
+                    TimerDuration[timer] - TimerIntergreen[timer] - lostTime + extension);
 }
 
-// The part of a permitted green that the opposing queue leaves, within the green that the timer has.
-float SignalizedEngine::PermittedServiceTime(int timer, int opposingTimer, int greenTimer, float extension) const {
-    const float free = TimerDuration[greenTimer] - OpposingQueueClears(opposingTimer) - TimerIntergreen[greenTimer] + extension;
+// The part of a permitted green that the opposing queue leaves, within the green that the timer
+// has.
+float SignalizedEngine::PermittedServiceTime(int timer, int opposingTimer, int greenTimer,
+                                             float extension) const {
+    const float free = TimerDuration[greenTimer] - OpposingQueueClears(opposingTimer) -
+                       TimerIntergreen[greenTimer] + extension;
     return std::min(std::max(0.0f, free), TimerPermEffGreen[timer]);
 }
 
@@ -122,7 +132,8 @@ float SignalizedEngine::DetectorHeadway(int phase, int movement) const {
     if (zone == 1) return PhasePassTimeN[phase];
     if (!(zone > 1)) return 0;
     const float heavy = IntPctHeavyVehN[movement] / 100;
-    const float vehicle = (1 - heavy) * StoredCarLength + heavy * StoredTruckLength - DistBetweenStoredVeh;
+    const float vehicle =
+        (1 - heavy) * StoredCarLength + heavy * StoredTruckLength - DistBetweenStoredVeh;
     const float speed = 0.9f * (0.47f * limit + 25.6f) * 5280 / 3600; // ft/s
     return PhasePassTimeN[phase] + (vehicle + zone) / speed;
 }
@@ -132,13 +143,15 @@ float SignalizedEngine::ParkingBusFactor(float lanes, int movement, int second) 
     const float buses = IntBusStopRateN[movement] + (second > 0 ? IntBusStopRateN[second] : 0);
     const float blocked = std::max(0.05f, (lanes - 14.4f * buses / 3600) / lanes);
     if (!(IntParkingPresenceN[movement] == "Yes")) return blocked;
-    const float manoeuvres = IntParkingManeuversN[movement] + (second > 0 ? IntParkingManeuversN[second] : 0);
+    const float manoeuvres =
+        IntParkingManeuversN[movement] + (second > 0 ? IntParkingManeuversN[second] : 0);
     return blocked * std::max(0.05f, (lanes - 0.1f - 18 * manoeuvres / 3600) / lanes);
 }
 
 // Gap acceptance against the opposing flow, per lane.
 float SignalizedEngine::PermittedLeftSatFlow(float opposingFlow) const {
     const double v = std::max(0.01f, opposingFlow);
-    const double satFlow = v * std::exp(-v * CriticalLeftTurnGap / 3600) / -std::expm1(-v * FollowUpLeftTurnGap_excl / 3600);
+    const double satFlow = v * std::exp(-v * CriticalLeftTurnGap / 3600) /
+                           -std::expm1(-v * FollowUpLeftTurnGap_excl / 3600);
     return std::max(1.0f, float(satFlow));
 }

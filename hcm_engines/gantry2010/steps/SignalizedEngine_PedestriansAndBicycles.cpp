@@ -1,14 +1,15 @@
 #include "SignalizedEngine.h"
 #include <cmath>
 
-// Share of the time that pedestrians fill the conflict zone, from their flow during the pedestrian green (p/h).
+// Share of the time that pedestrians fill the conflict zone, from their flow during the pedestrian
+// green (p/h).
 static float PedestrianOccupancy(float flow) {
     const double v = std::min(5000.0f, flow);
     return float(v <= 1000 ? v / 2000 : v / 10000 + 0.4);
 }
 
-// Turning vehicles can pass beside the people in the conflict zone when there are more lanes to turn into than lanes to
-// turn from.
+// Turning vehicles can pass beside the people in the conflict zone when there are more lanes to
+// turn into than lanes to turn from.
 static float TurnFactor(float occupied, bool spareLane) {
     return std::max(0.01f, float(1 - (spareLane ? 0.6 * occupied : double(occupied))));
 }
@@ -38,7 +39,9 @@ void SignalizedEngine::SetProportionOnGreen() {
     for (int movement = 1; movement <= 18; ++movement) {
         const float green = std::max(0.0f, EffectiveGreen(TimerOfMovement(movement), movement));
         IntPortionOnGreenN[movement] =
-            IntVolumeN[movement] > 0 ? std::min(1.0f, Ratio(green * IntPlatoonRatioN[movement], CycleLength)) : 0;
+            IntVolumeN[movement] > 0
+                ? std::min(1.0f, Ratio(green * IntPlatoonRatioN[movement], CycleLength))
+                : 0;
     }
 }
 
@@ -47,7 +50,9 @@ void SignalizedEngine::SetPedBikeFactors() {
         const TimerMovements m = MovementsOf(timer);
         if (!m.HasLanes()) continue;
         const OpposingTraffic opposing = OpposingMovements(timer, m.L);
-        const auto set = [&](int movement, float factor) { IntPedBikeSatFlowAdjN[movement] = factor; };
+        const auto set = [&](int movement, float factor) {
+            IntPedBikeSatFlowAdjN[movement] = factor;
+        };
         switch (m.mode) {
         case LeftMode::ProtectedPermitted:
             if (m.lanesL > 0) set(m.L, PermittedLeftPedBikeFactor(timer, m.L, opposing));
@@ -73,26 +78,33 @@ void SignalizedEngine::SetPedBikeFactors() {
     }
 }
 
-// Pedestrians conflict with a permitted left turn only once the opposing queue has cleared, and then in its gaps.
-float SignalizedEngine::PermittedLeftPedBikeFactor(int timer, int left, const OpposingTraffic& opposing) const {
+// Pedestrians conflict with a permitted left turn only once the opposing queue has cleared, and
+// then in its gaps.
+float SignalizedEngine::PermittedLeftPedBikeFactor(int timer, int left,
+                                                   const OpposingTraffic& opposing) const {
     if (IntVolumeN[left] <= 0 || PhaseMinGreenN[opposing.through] <= 0) return 1;
     const float green = std::max(ShortestGreen, TimerPermEffGreen[timer]);
     const float pedGreen = PedestrianGreen(*this, opposing.through, green);
-    const float queue = std::max(0.0f, green - TimerPermServeTime[timer]); // s, until the opposing queue has cleared
+    const float queue = std::max(
+        0.0f, green - TimerPermServeTime[timer]); // s, until the opposing queue has cleared
     if (queue >= pedGreen) return 1;
 
-    const float during = PedestrianOccupancy(IntPedVolumeN[opposing.through] * CycleLength / pedGreen);
+    const float during =
+        PedestrianOccupancy(IntPedVolumeN[opposing.through] * CycleLength / pedGreen);
     const float afterQueue = float((1 - 0.5 * queue / pedGreen) * during);
     float occupied = std::exp(-opposing.flow / 720) * afterQueue;
     if (green > queue) occupied *= (pedGreen - queue) / (green - queue);
     return TurnFactor(occupied, HasSpareLane(*this, left));
 }
 
-float SignalizedEngine::ProtectedLeftPedBikeFactor(const TimerMovements& m, const OpposingTraffic& opposing) const {
+float SignalizedEngine::ProtectedLeftPedBikeFactor(const TimerMovements& m,
+                                                   const OpposingTraffic& opposing) const {
     if (m.vL <= 0 || PhaseMinGreenN[m.phase] <= 0 || opposing.approachFlow >= 0.001f) return 1;
     const float green = std::max(PhaseMinGreenN[m.phase], EffectiveGreen(m.timer, m.L));
     const float pedGreen = PedestrianGreen(*this, m.phase, green);
-    const float occupied = PedestrianOccupancy(IntPedVolumeN[opposing.through] * CycleLength / pedGreen) * pedGreen / green;
+    const float occupied =
+        PedestrianOccupancy(IntPedVolumeN[opposing.through] * CycleLength / pedGreen) * pedGreen /
+        green;
     return TurnFactor(occupied, HasSpareLane(*this, m.L));
 }
 
@@ -100,7 +112,8 @@ float SignalizedEngine::RightPedBikeFactor(const TimerMovements& m) const {
     if (m.vR <= 0 || PhaseMinGreenN[m.phase] <= 0) return 1;
     const float green = std::max(PhaseMinGreenN[m.phase], EffectiveGreen(m.timer, m.R));
     const float pedGreen = PedestrianGreen(*this, m.phase, green);
-    const float pedestrians = PedestrianOccupancy(IntPedVolumeN[m.T] * CycleLength / pedGreen) * pedGreen / green;
+    const float pedestrians =
+        PedestrianOccupancy(IntPedVolumeN[m.T] * CycleLength / pedGreen) * pedGreen / green;
     const float bicycleFlow = std::min(1900.0f, IntBikeVolumeN[m.T] * CycleLength / green);
     const float bicycles = bicycleFlow >= 1 ? bicycleFlow / 2700 + 0.02f : 0;
     return TurnFactor(pedestrians + bicycles - pedestrians * bicycles, HasSpareLane(*this, m.R));

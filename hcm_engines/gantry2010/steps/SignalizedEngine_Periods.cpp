@@ -1,7 +1,8 @@
 #include "SignalizedEngine.h"
 
 void SignalizedEngine::SetTimerGreensAndCycle() {
-    for (int phase = 1; phase <= 8; ++phase) PhaseIntergreenN[phase] = PhaseYellowN[phase] + PhaseRedClearN[phase];
+    for (int phase = 1; phase <= 8; ++phase)
+        PhaseIntergreenN[phase] = PhaseYellowN[phase] + PhaseRedClearN[phase];
     float ring[2] = {};
     for (int timer = 1; timer <= 8; ++timer) {
         const int phase = TimerPhaseAssign[timer][0];
@@ -16,7 +17,8 @@ void SignalizedEngine::CarryPeriodState(int stage, int period) {
     const bool counted = MultiPeriod > 0;
     for (int movement = 1; movement <= 18; ++movement) {
         if (counted) {
-            if (stage < 3) IntVolumeN[movement] = Ratio(IntMultiPeriodCountN[period][movement], AnalysisTime);
+            if (stage < 3)
+                IntVolumeN[movement] = Ratio(IntMultiPeriodCountN[period][movement], AnalysisTime);
         } else if (stage == 1) {
             IntOriginalVolumeN[movement] = IntVolumeN[movement];
         } else {
@@ -27,7 +29,8 @@ void SignalizedEngine::CarryPeriodState(int stage, int period) {
     }
     if (stage == 3) return;
 
-    if (stage == 1) std::fill_n(&IntApproachDelay[1], 8, 0.0f), std::fill_n(&IntApproachVolume[1], 8, 0.0f);
+    if (stage == 1)
+        std::fill_n(&IntApproachDelay[1], 8, 0.0f), std::fill_n(&IntApproachVolume[1], 8, 0.0f);
     for (int timer = 1; timer <= 8; ++timer)
         for (int slot = 1; slot <= 3; ++slot) {
             if (stage == 2) {
@@ -37,10 +40,12 @@ void SignalizedEngine::CarryPeriodState(int stage, int period) {
                 TimerGroupStopRateSat[timer][slot] = TimerGroupStopRate[timer][slot];
                 continue;
             }
-            for (auto* results : {&TimerGroupSaturatedDelay, &TimerGroupSaturatedQueue, &TimerGroupSaturatedCapacity,
-                                  &TimerGroupFilterFactor, &TimerGroupIncDelay, &TimerGroupIncQueue, &TimerGroupStorageRatio,
-                                  &TimerGroupQueFactor, &TimerGroupQ3Queue, &TimerGroupD3Delay, &TimerGroupQueClearTime,
-                                  &TimerGroupIncStopRate, &TimerGroupQ3StopRate, &TimerGroupStopRateSat})
+            for (auto* results :
+                 {&TimerGroupSaturatedDelay, &TimerGroupSaturatedQueue,
+                  &TimerGroupSaturatedCapacity, &TimerGroupFilterFactor, &TimerGroupIncDelay,
+                  &TimerGroupIncQueue, &TimerGroupStorageRatio, &TimerGroupQueFactor,
+                  &TimerGroupQ3Queue, &TimerGroupD3Delay, &TimerGroupQueClearTime,
+                  &TimerGroupIncStopRate, &TimerGroupQ3StopRate, &TimerGroupStopRateSat})
                 (*results)[timer][slot] = 0;
         }
 }
@@ -51,11 +56,13 @@ void SignalizedEngine::SetInitialQueues(int period) {
         if (!m.HasLanes()) continue;
         const float(&left)[4] = TimerGroupFinalQue[timer];
         const bool first = period == 1;
-        float pooled = first ? IntInitialQueN[m.T] : left[2]; // queue in the lanes of the through movement
+        float pooled =
+            first ? IntInitialQueN[m.T] : left[2]; // queue in the lanes of the through movement
         if (!first && m.lanesL == 0) pooled += left[1];
         if (!first && m.lanesR == 0) pooled += left[3];
         const auto share = [&](int slot) {
-            return m.lanesT > 0 ? pooled * float(TimerGroupLanes[timer][slot]) / float(m.lanesT) : 0.0f;
+            return m.lanesT > 0 ? pooled * float(TimerGroupLanes[timer][slot]) / float(m.lanesT)
+                                : 0.0f;
         };
         float(&initial)[4] = TimerGroupInitialQue[timer];
         initial[1] = m.lanesL > 0 ? (first ? IntInitialQueN[m.L] : left[1]) : share(1);
@@ -64,7 +71,8 @@ void SignalizedEngine::SetInitialQueues(int period) {
     }
 }
 
-// With vehicles queued at the start, the period is first run with the queued movements at saturation.
+// With vehicles queued at the start, the period is first run with the queued movements at
+// saturation.
 bool SignalizedEngine::PrepareSaturationPass(int period) {
     constexpr float saturation = 1800; // veh/h/ln
     bool needed = false;
@@ -74,7 +82,9 @@ bool SignalizedEngine::PrepareSaturationPass(int period) {
         const bool sharesL = m.lanesL == 0 && m.vL > 0, sharesR = m.lanesR == 0 && m.vR > 0;
         const float volume = m.vT + (sharesL ? m.vL : 0) + (sharesR ? m.vR : 0);
         const float sharedLanes = float(std::min(int(sharesL) + int(sharesR), m.lanesT));
-        const auto inSharedLanes = [&](float v) { return Ratio(v * saturation, volume) * sharedLanes; };
+        const auto inSharedLanes = [&](float v) {
+            return Ratio(v * saturation, volume) * sharedLanes;
+        };
 
         if (period == 1) {
             const auto saturate = [&](int movement, int lanes, float v) {
@@ -89,7 +99,8 @@ bool SignalizedEngine::PrepareSaturationPass(int period) {
         }
 
         const float(&left)[4] = TimerGroupFinalQue[timer];
-        const float pooled = left[2] + (m.lanesL == 0 ? left[1] : 0) + (m.lanesR == 0 ? left[3] : 0);
+        const float pooled =
+            left[2] + (m.lanesL == 0 ? left[1] : 0) + (m.lanesR == 0 ? left[3] : 0);
         const bool throughQueued = m.lanesT > 0 && pooled > 0;
         const auto saturateTurn = [&](int movement, int lanes, float v, float own) {
             if (v <= 0 || !(lanes > 0 ? own > 0 : lanes == 0 && throughQueued)) return;
@@ -112,10 +123,13 @@ float SignalizedEngine::UnmetDemandDurations(float (&hours)[9][4]) const {
     for (auto& row : hours) std::fill(std::begin(row), std::end(row), 0.0f);
     for (int timer = 1; timer <= 8; ++timer)
         for (int slot = 1; slot <= 3; ++slot) {
-            const float capacity = TimerGroupSaturatedCapacity[timer][slot], v = TimerGroupVolume[timer][slot];
+            const float capacity = TimerGroupSaturatedCapacity[timer][slot],
+                        v = TimerGroupVolume[timer][slot];
             if (capacity <= 0 || v <= 0 || TimerGroupLanes[timer][slot] < 1) continue;
             float& duration = hours[timer][slot];
-            duration = capacity <= v ? AnalysisTime : std::min(AnalysisTime, TimerGroupInitialQue[timer][slot] / (capacity - v));
+            duration = capacity <= v ? AnalysisTime
+                                     : std::min(AnalysisTime,
+                                                TimerGroupInitialQue[timer][slot] / (capacity - v));
             if (duration > 0) sum += duration, ++queued;
         }
     return queued ? sum / float(queued) : 0;
@@ -127,7 +141,9 @@ void SignalizedEngine::BlendSaturatedCapacity() {
     for (int timer = 1; timer <= 8; ++timer)
         for (int slot = 1; slot <= 3; ++slot) {
             const int movement = TimerPhaseAssign[timer][slot];
-            const float share = Ratio(hours[timer][slot] > 0 ? hours[timer][slot] : mean, AnalysisTime);
-            IntCapacityN[movement] = IntSaturatedCapacityN[movement] * share + (1 - share) * IntCapacityN[movement];
+            const float share =
+                Ratio(hours[timer][slot] > 0 ? hours[timer][slot] : mean, AnalysisTime);
+            IntCapacityN[movement] =
+                IntSaturatedCapacityN[movement] * share + (1 - share) * IntCapacityN[movement];
         }
 }

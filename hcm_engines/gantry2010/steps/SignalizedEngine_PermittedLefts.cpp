@@ -3,18 +3,21 @@
 
 namespace {
 
-// The order in which a left turn's protected phase and the opposing one run, as the fraction of the case number.
+// The order in which a left turn's protected phase and the opposing one run, as the fraction of the
+// case number.
 enum class Order { None = 0, LeadLead = 1, LeadLag = 2, LagLead = 3, LagLag = 4 };
 
 float Within(float time, float green) {
     return std::min(std::max(0.0f, time), green);
 }
 
-// When one timer's left turn may move against the opposing through movement, and for how long the opposing queue lets it.
+// When one timer's left turn may move against the opposing through movement, and for how long the
+// opposing queue lets it.
 class PermittedPeriod {
 public:
     PermittedPeriod(SignalizedEngine& engine, const TimerMovements& movements)
-        : e(engine), m(movements), o(e.OpposingMovements(m.timer, m.L)), queue(e.OpposingQueueClears(o.throughTimer)) {}
+        : e(engine), m(movements), o(e.OpposingMovements(m.timer, m.L)),
+          queue(e.OpposingQueueClears(o.throughTimer)) {}
 
     float Unblocked() { // s
         switch (m.mode) {
@@ -46,7 +49,8 @@ private:
 
     bool OpposingLeads() const { return e.PhaseSequence[o.left] == Sequence::Lead; }
     bool OpposingLags() const {
-        return e.PhaseSequence[o.left] == Sequence::Lag || e.PhaseLeftMode[o.left] == LeftMode::Permitted ||
+        return e.PhaseSequence[o.left] == Sequence::Lag ||
+               e.PhaseLeftMode[o.left] == LeftMode::Permitted ||
                e.PhaseLeftMode[o.through] == LeftMode::Permitted;
     }
     Order OrderOf(int phase) const {
@@ -56,7 +60,9 @@ private:
         if (OpposingLags()) return leads ? Order::LeadLag : Order::LagLag;
         return Order::None;
     }
-    void SetCase(float whole, Order order) { e.caseNo[m.timer] = float(std::floor(double(whole)) + 0.1 * int(order)); }
+    void SetCase(float whole, Order order) {
+        e.caseNo[m.timer] = float(std::floor(double(whole)) + 0.1 * int(order));
+    }
     void Set(float permittedGreen, float free) {
         green = std::max(ShortestGreen, permittedGreen);
         unblocked = Within(free, green);
@@ -112,14 +118,17 @@ void PermittedPeriod::SetProtectedPermitted(int phase, Order order, float wholeC
     startLoss = order == Order::LagLead || order == Order::LagLag ? lost : 0;
     endGain = order == Order::LagLead ? 0 : extension;
     if (order == Order::LeadLead && Green(m.timer) < Duration(opposingLeft))
-        startLoss = std::min(lost, std::max(0.0f, Duration(opposingLeft) - Green(m.timer) + lost - extension));
-    if (order == Order::LagLag) endGain = std::min(extension, std::max(0.0f, Duration(opposing) - Green(own)));
+        startLoss = std::min(
+            lost, std::max(0.0f, Duration(opposingLeft) - Green(m.timer) + lost - extension));
+    if (order == Order::LagLag)
+        endGain = std::min(extension, std::max(0.0f, Duration(opposing) - Green(own)));
     if (e.PhaseDallasN[phase] == 1) return SetDallas();
 
     switch (order) {
     case Order::LeadLead: {
         const float end = Duration(opposing) - e.TimerIntergreen[own] + extension;
-        const float longer = Duration(m.timer) - Duration(opposingLeft); // than the opposing left turn
+        const float longer =
+            Duration(m.timer) - Duration(opposingLeft); // than the opposing left turn
         if (longer > 0)
             Set(end - startLoss, end - queue);
         else
@@ -132,7 +141,8 @@ void PermittedPeriod::SetProtectedPermitted(int phase, Order order, float wholeC
         break;
     }
     case Order::LagLead:
-        Set(Green(opposing) - Duration(opposingLeft) - lost, Green(opposing) - std::max(queue, Duration(opposingLeft)));
+        Set(Green(opposing) - Duration(opposingLeft) - lost,
+            Green(opposing) - std::max(queue, Duration(opposingLeft)));
         break;
     case Order::LagLag: {
         const float shorter = std::min(Green(own), Green(opposing));
@@ -157,13 +167,16 @@ void PermittedPeriod::SetSharedProtectedPermitted() {
 void SignalizedEngine::SetPermittedLeftPeriods() {
     float unblocked[9] = {};
     for (int timer = 1; timer <= 8; ++timer)
-        if (const TimerMovements m = MovementsOf(timer); m.HasLanes()) unblocked[timer] = PermittedPeriod(*this, m).Unblocked();
+        if (const TimerMovements m = MovementsOf(timer); m.HasLanes())
+            unblocked[timer] = PermittedPeriod(*this, m).Unblocked();
     const auto orNone = [](float time) { return time < 1e-20f ? 0 : time; };
     for (int timer = 1; timer <= 8; ++timer)
-        TimerPermServeTime[timer] = (orNone(TimerPermServeTime[timer]) + orNone(unblocked[timer])) * 0.5f;
+        TimerPermServeTime[timer] =
+            (orNone(TimerPermServeTime[timer]) + orNone(unblocked[timer])) * 0.5f;
 }
 
-// How long the through vehicles in a shared lane move freely before the first left turn stops to wait for a gap.
+// How long the through vehicles in a shared lane move freely before the first left turn stops to
+// wait for a gap.
 void SignalizedEngine::SetTimeToFirstBlockage() {
     for (int timer = 1; timer <= 8; ++timer) {
         const TimerMovements m = MovementsOf(timer);
@@ -195,12 +208,15 @@ float SignalizedEngine::TimeToFirstBlockageOf(const TimerMovements& m) const {
     const double leftsPerCycle = double(m.vL * CycleLength / 3600);
     if (leftsPerCycle <= 0) return std::max(0.0f, EffectiveGreen(m.timer, m.T));
 
-    const double green = std::max(0.0f, TimerPermEffGreen[m.timer]), share = TimerPortionLeftsInsideLane[m.timer];
-    const double untilFirstLeft = share > 0.001 ? 2 * (1 - std::pow(1 - share, 0.5 * green)) * (1 - share) / share : green;
+    const double green = std::max(0.0f, TimerPermEffGreen[m.timer]),
+                 share = TimerPortionLeftsInsideLane[m.timer];
+    const double untilFirstLeft =
+        share > 0.001 ? 2 * (1 - std::pow(1 - share, 0.5 * green)) * (1 - share) / share : green;
     const double startLoss = TimerPermL1_LT[m.timer];
     const bool singleLane = int64_t{m.lanesL} + m.lanesT + m.lanesR == 1;
-    const double free =
-        singleLane ? std::exp(-0.86 * std::pow(leftsPerCycle, 0.629)) : std::exp(-0.882 * std::pow(leftsPerCycle, 0.717));
-    const double blocked = std::max(0.0, free * (startLoss + green - TimerPermEU_LT[m.timer]) - startLoss);
+    const double free = singleLane ? std::exp(-0.86 * std::pow(leftsPerCycle, 0.629))
+                                   : std::exp(-0.882 * std::pow(leftsPerCycle, 0.717));
+    const double blocked =
+        std::max(0.0, free * (startLoss + green - TimerPermEU_LT[m.timer]) - startLoss);
     return float(std::min(untilFirstLeft, blocked));
 }

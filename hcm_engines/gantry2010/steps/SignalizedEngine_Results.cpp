@@ -8,7 +8,9 @@ void SignalizedEngine::BlendSaturatedResults() {
     for (int timer = 1; timer <= 8; ++timer)
         for (int slot = 1; slot <= 3; ++slot) {
             const float share = Ratio(hours[timer][slot] > 0 ? hours[timer][slot] : mean, T);
-            const auto blend = [&](float saturated, float& value) { value = float(saturated * share + value * (1.0 - share)); };
+            const auto blend = [&](float saturated, float& value) {
+                value = float(saturated * share + value * (1.0 - share));
+            };
             blend(TimerGroupSaturatedCapacity[timer][slot], TimerGroupCapacity[timer][slot]);
             blend(TimerGroupSaturatedDelay[timer][slot], TimerGroupUniformDelay[timer][slot]);
             blend(TimerGroupStopRateSat[timer][slot], TimerGroupStopRate[timer][slot]);
@@ -24,12 +26,15 @@ void SignalizedEngine::BlendSaturatedResults() {
             if (c > 0 && v > 0 && lanes > 0 && T > 0) {
                 const float initial = TimerGroupInitialQue[timer][slot];
                 const float unmet = c > v ? std::min(T, initial / (c - v)) : T; // hours
-                const float overflow = c > v ? 0 : (v - c) * T;                 // the queue that demand alone would leave
-                // A queue that has cleared is none: the next period runs differently for the least remainder.
+                const float overflow =
+                    c > v ? 0 : (v - c) * T; // the queue that demand alone would leave
+                // A queue that has cleared is none: the next period runs differently for the least
+                // remainder.
                 final = unmet < T ? 0 : std::max(0.0f, initial + (v - c) * unmet);
                 const float waiting = unmet * (initial + final - overflow) / 2; // vehicle hours
-                delay =
-                    3600 / (v * T) * (waiting + (final * final - overflow * overflow) / (2 * c) - initial * initial / (2 * c));
+                delay = 3600 / (v * T) *
+                        (waiting + (final * final - overflow * overflow) / (2 * c) -
+                         initial * initial / (2 * c));
                 stops = Ratio(waiting / T, v / 3600 * CycleLength);
                 queue = waiting / T / float(lanes);
                 clears = final / c + unmet;
@@ -49,7 +54,8 @@ float SignalizedEngine::IncrementalDelayFactor(int timer, float x) const {
     if (PhaseRecall2MaxN[phase] == 1) return 0.5f;
     const double passage = PhasePassTimeN[phase];
     const float least =
-        std::max(0.04f, float(0.00889 * passage * passage * passage + (0.354 * passage - 0.375 - 0.091 * passage * passage)));
+        std::max(0.04f, float(0.00889 * passage * passage * passage +
+                              (0.354 * passage - 0.375 - 0.091 * passage * passage)));
     return std::min(0.5f, std::max(least, (1 - 2 * least) * (x - 0.5f) + least));
 }
 
@@ -67,8 +73,10 @@ void SignalizedEngine::IncrementalDelayAndQueue() {
             const int lanes = TimerGroupLanes[timer][slot];
             float delay = 0, queued = 0;
             if (v > 0 && lanes >= 1) {
-                const float k = IncrementalDelayFactor(timer, v / (TimerGroupAvailCapacity[timer][slot] + 0.0001f));
-                delay = IncrementalDelay(c, v / (c + 0.0001f), k, TimerGroupFilterFactor[timer][slot]);
+                const float k = IncrementalDelayFactor(
+                    timer, v / (TimerGroupAvailCapacity[timer][slot] + 0.0001f));
+                delay =
+                    IncrementalDelay(c, v / (c + 0.0001f), k, TimerGroupFilterFactor[timer][slot]);
                 queued = c / 3600 * delay;
             }
             TimerGroupIncDelay[timer][slot] = delay;
@@ -78,7 +86,10 @@ void SignalizedEngine::IncrementalDelayAndQueue() {
 }
 
 void SignalizedEngine::PercentileQueueAndStorage() {
-    const double z = QueLengthPercent == 85 ? 1.04 : QueLengthPercent == 90 ? 1.28 : QueLengthPercent == 95 ? 1.64 : 0;
+    const double z = QueLengthPercent == 85   ? 1.04
+                     : QueLengthPercent == 90 ? 1.28
+                     : QueLengthPercent == 95 ? 1.64
+                                              : 0;
     const auto vehicleLength = [&](int movement) {
         const float heavy = IntPctHeavyVehN[movement] / 100;
         return (1 - heavy) * StoredCarLength + heavy * StoredTruckLength;
@@ -87,21 +98,28 @@ void SignalizedEngine::PercentileQueueAndStorage() {
         for (int slot = 1; slot <= 3; ++slot) {
             const int movement = TimerPhaseAssign[timer][slot];
             if (movement <= 0) continue;
-            const float queue = TimerGroupUniformQueue[timer][slot] + TimerGroupIncQueue[timer][slot];
+            const float queue =
+                TimerGroupUniformQueue[timer][slot] + TimerGroupIncQueue[timer][slot];
             const float filter = TimerGroupFilterFactor[timer][slot];
             double factor = 1 + z * std::sqrt(filter >= 0 ? Ratio(filter, queue) : 0);
-            const float x = TimerGroupVolume[timer][slot] / (TimerGroupCapacity[timer][slot] + 0.0001f);
+            const float x =
+                TimerGroupVolume[timer][slot] / (TimerGroupCapacity[timer][slot] + 0.0001f);
             if (x >= 1) {
-                const double green = Ratio(std::max(0.0f, EffectiveGreen(timer, movement)), CycleLength);
-                factor += 0.6 * std::pow(z, 0.24 * std::pow(green, 0.33 * (1 - std::exp(2.0 - 2 * x))));
+                const double green =
+                    Ratio(std::max(0.0f, EffectiveGreen(timer, movement)), CycleLength);
+                factor +=
+                    0.6 * std::pow(z, 0.24 * std::pow(green, 0.33 * (1 - std::exp(2.0 - 2 * x))));
             }
             TimerGroupQueFactor[timer][slot] = float(std::min(1.8, factor));
 
             float ratio = 0;
-            const int stored = IntLanesN[movement] >= 1 ? movement : ApproachPartner(movement); // whose bay the queue fills
+            const int stored = IntLanesN[movement] >= 1
+                                   ? movement
+                                   : ApproachPartner(movement); // whose bay the queue fills
             if (IntLanesN[movement] >= 1 || TimerGroupLanes[timer][slot] >= 1)
-                ratio = (queue * TimerGroupQueFactor[timer][slot] + TimerGroupQ3Queue[timer][slot]) * vehicleLength(stored) /
-                        (IntBayLengthN[stored] + 0.001f);
+                ratio =
+                    (queue * TimerGroupQueFactor[timer][slot] + TimerGroupQ3Queue[timer][slot]) *
+                    vehicleLength(stored) / (IntBayLengthN[stored] + 0.001f);
             TimerGroupStorageRatio[timer][slot] = ratio;
         }
 }
@@ -111,7 +129,8 @@ void SignalizedEngine::FinishPeriodResults() {
         if (!MovementsOf(timer).HasLanes()) continue;
         for (int slot = 1; slot <= 3; ++slot)
             if (TimerGroupVolume[timer][slot] > 0)
-                TimerGroupFilterFactor[timer][slot] = IntFilterFactorN[TimerPhaseAssign[timer][slot]];
+                TimerGroupFilterFactor[timer][slot] =
+                    IntFilterFactorN[TimerPhaseAssign[timer][slot]];
     }
     IncrementalDelayAndQueue();
     PercentileQueueAndStorage();
@@ -124,9 +143,13 @@ void SignalizedEngine::FinishPeriodResults() {
             if (TimerPhaseAssign[timer][slot] != movement) continue;
             const float v = TimerGroupVolume[timer][slot];
             delay[approach] +=
-                (TimerGroupIncDelay[timer][slot] + TimerGroupUniformDelay[timer][slot] + TimerGroupD3Delay[timer][slot]) * v;
+                (TimerGroupIncDelay[timer][slot] + TimerGroupUniformDelay[timer][slot] +
+                 TimerGroupD3Delay[timer][slot]) *
+                v;
             stops[approach] +=
-                (TimerGroupIncStopRate[timer][slot] + TimerGroupStopRate[timer][slot] + TimerGroupQ3StopRate[timer][slot]) * v;
+                (TimerGroupIncStopRate[timer][slot] + TimerGroupStopRate[timer][slot] +
+                 TimerGroupQ3StopRate[timer][slot]) *
+                v;
             volume[approach] += v;
         }
     }

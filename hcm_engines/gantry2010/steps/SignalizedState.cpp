@@ -22,11 +22,13 @@ void SignalizedState::LoadInput(const T_HCM_SIGNAL_IN& input) {
         PhaseLeftMode[phase] = LeftModeOf(record.PhaseLeftModeN[1][phase].view());
         PhaseSequence[phase] = SequenceOf(record.PhaseSequenceN[1][phase].view());
     }
-    std::copy(std::begin(IntParkBusSatFlowAdjN), std::end(IntParkBusSatFlowAdjN), GivenParkBusFactorN);
-    // A left turn that moved to the through movement's timer leaves its own without a phase. That phase, which has the
-    // number of the left turn, still runs there.
+    std::copy(std::begin(IntParkBusSatFlowAdjN), std::end(IntParkBusSatFlowAdjN),
+              GivenParkBusFactorN);
+    // A left turn that moved to the through movement's timer leaves its own without a phase. That
+    // phase, which has the number of the left turn, still runs there.
     for (int timer = 1; timer <= 8; ++timer) {
         const int moved = TimerProtPermWithShared[timer], left = TimerPhaseAssign[timer][1];
-        if (moved > 0 && TimerPhaseAssign[moved][0] == 0 && left <= 8) TimerPhaseAssign[moved][0] = left;
+        if (moved > 0 && TimerPhaseAssign[moved][0] == 0 && left <= 8)
+            TimerPhaseAssign[moved][0] = left;
     }
 }

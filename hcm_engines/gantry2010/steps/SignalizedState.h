@@ -10,8 +10,8 @@ enum class Sequence : uint8_t { None, Lead, Lag, Unknown };
 LeftMode LeftModeOf(std::string_view text);
 Sequence SequenceOf(std::string_view text);
 
-// What the steps of the analysis read and write: a working copy of the caller's record, whose one live row is reached
-// by the fields' own names, and a few values that the record does not carry.
+// What the steps of the analysis read and write: a working copy of the caller's record, whose one
+// live row is reached by the fields' own names, and a few values that the record does not carry.
 class SignalizedState {
 public:
     explicit SignalizedState(const T_HCM_SIGNAL_IN& input) { LoadInput(input); }
@@ -21,7 +21,8 @@ public:
 
     T_HCM_SIGNAL_IN record;
 
-#define LIVE_ROW(field) std::remove_extent_t<decltype(T_HCM_SIGNAL_IN::field)>& field = record.field[1]
+#define LIVE_ROW(field)                                                                            \
+    std::remove_extent_t<decltype(T_HCM_SIGNAL_IN::field)>& field = record.field[1]
 #define SCALAR(field) const decltype(T_HCM_SIGNAL_IN::field)& field = record.field
     SCALAR(MultiPeriod);
     SCALAR(AnalysisTime);
@@ -92,7 +93,8 @@ public:
     LIVE_ROW(IntPortionOnGreenN);
     LIVE_ROW(IntPedBikeSatFlowAdjN);
     LIVE_ROW(IntParkBusSatFlowAdjN);
-    float GivenParkBusFactorN[19]; // the caller's, for movements whose factor no lane group computes
+    float
+        GivenParkBusFactorN[19]; // the caller's, for movements whose factor no lane group computes
     LIVE_ROW(IntLaneGradeHVAreaFactorsN);
     LIVE_ROW(IntOriginalVolumeN);
     LIVE_ROW(IntSaturatedCapacityN);
@@ -155,7 +157,8 @@ public:
     LIVE_ROW(TimerGroupQueClearTime);
     LIVE_ROW(TimerGroupStorageRatio);
     LIVE_ROW(TimerGroupQueFactor);
-    float TimerGroupStopRate[9][4] = {}; // stops per vehicle: uniform, incremental and initial-queue terms
+    float TimerGroupStopRate[9][4] =
+        {}; // stops per vehicle: uniform, incremental and initial-queue terms
     float TimerGroupIncStopRate[9][4] = {};
     float TimerGroupQ3StopRate[9][4] = {};
     float TimerGroupStopRateSat[9][4] = {};

@@ -15,7 +15,8 @@ namespace fs = std::filesystem;
 
 namespace {
 
-constexpr const char *kSettings = "Exchange", *kSubscriptions = "Subscriptions", *kFolderFile = "folder.json";
+constexpr const char *kSettings = "Exchange", *kSubscriptions = "Subscriptions",
+                     *kFolderFile = "folder.json";
 constexpr uint64_t kLargestFile = 4 << 20;
 constexpr int kPhases = 32, kModeByFlags = 2;
 
@@ -25,7 +26,8 @@ QString Q(const std::string& text) {
 
 // Nothing else ever becomes part of a path.
 bool IsGuid(const std::string& text) {
-    return !QUuid::fromString(Q(text)).isNull() && QUuid::fromString(Q(text)).toString(QUuid::WithoutBraces) == Q(text).toLower();
+    return !QUuid::fromString(Q(text)).isNull() &&
+           QUuid::fromString(Q(text)).toString(QUuid::WithoutBraces) == Q(text).toLower();
 }
 
 std::string NewGuid() {
@@ -39,12 +41,16 @@ QJsonObject ReadObject(const fs::path& file) { // empty for what is damaged
 }
 
 std::string Compact(const QJsonObject& object) {
-    return QJsonDocument(object).toJson(QJsonDocument::Compact).replace('`', "\\u0060").toStdString();
+    return QJsonDocument(object)
+        .toJson(QJsonDocument::Compact)
+        .replace('`', "\\u0060")
+        .toStdString();
 }
 
 std::string Joined(const std::vector<std::string>& items, char separator) {
     std::string text;
-    for (const std::string& item : items) text += (text.empty() ? "" : std::string(1, separator)) + item;
+    for (const std::string& item : items)
+        text += (text.empty() ? "" : std::string(1, separator)) + item;
     return text;
 }
 
@@ -53,26 +59,30 @@ std::vector<std::string> GuidsIn(const fs::path& folder, const char* extension) 
     std::vector<std::string> guids;
     std::error_code ignored;
     for (const fs::directory_entry& entry : fs::directory_iterator(folder, ignored))
-        if (entry.path().extension() == extension && IsGuid(entry.path().stem())) guids.push_back(entry.path().stem());
+        if (entry.path().extension() == extension && IsGuid(entry.path().stem()))
+            guids.push_back(entry.path().stem());
     std::ranges::sort(guids);
     return guids;
 }
 
-// What a controller's database would answer for the pattern: its own row of splits, and a maximum green for every phase.
+// What a controller's database would answer for the pattern: its own row of splits, and a maximum
+// green for every phase.
 QJsonObject Staged(QJsonObject timing) {
     const int row = timing.value("Patterns_Split").toInt();
-    for (const char* table : {"Splits_Expanded_Time", "Splits_Expanded_Coord_Phase", "Splits_Expanded_Mode"})
+    for (const char* table :
+         {"Splits_Expanded_Time", "Splits_Expanded_Coord_Phase", "Splits_Expanded_Mode"})
         if (timing.contains(table)) timing[table] = timing.value(table)[row].toArray();
     QJsonArray modes, greens;
     for (int phase = 0; phase < kPhases; ++phase) {
         const auto of = [&](const char* field) { return timing.value(field)[phase].toDouble(); };
-        const double inSplit =
-            of("Splits_Expanded_Time") - of("Phase_Times_And_Options_Yel_Clr") - of("Phase_Times_And_Options_Red_Clr");
+        const double inSplit = of("Splits_Expanded_Time") - of("Phase_Times_And_Options_Yel_Clr") -
+                               of("Phase_Times_And_Options_Red_Clr");
         const double entered = of("Phase_Times_And_Options_Max_Grn");
         greens.append(entered != 0 ? entered : std::max(std::floor(inSplit), 0.0));
         modes.append(kModeByFlags);
     }
-    if (timing.contains("Phase_Times_And_Options_Max_Grn")) timing["Phase_Times_And_Options_Max_Grn"] = greens;
+    if (timing.contains("Phase_Times_And_Options_Max_Grn"))
+        timing["Phase_Times_And_Options_Max_Grn"] = greens;
     if (!timing.contains("Splits_Expanded_Mode")) timing["Splits_Expanded_Mode"] = modes;
     return timing;
 }
@@ -81,15 +91,17 @@ class FolderExchange : public IKvIntegration {
 public:
     explicit FolderExchange(const fs::path& settingsFile)
         : settings(settingsFile),
-          root(settings.ReadString(kSettings, "Folder", (settingsFile.parent_path() / "Exchange").string())) {}
+          root(settings.ReadString(kSettings, "Folder",
+                                   (settingsFile.parent_path() / "Exchange").string())) {}
 
     void Init(const std::string&) override {} // all that it needs is in the user's settings
 
     std::string GetBuckets() override {
         std::vector<std::string> records;
         for (const std::string& bucket : Subscribed())
-            records.push_back(
-                Joined({bucket, Field(bucket, "AgencyID"), Field(bucket, "AgencyName"), Field(bucket, "Department")}, '|'));
+            records.push_back(Joined({bucket, Field(bucket, "AgencyID"),
+                                      Field(bucket, "AgencyName"), Field(bucket, "Department")},
+                                     '|'));
         return Joined(records, '`');
     }
 
@@ -97,11 +109,14 @@ public:
         std::error_code ignored;
         if (!fs::exists(root, ignored)) {
             fs::create_directories(root, ignored);
-            fs::copy(ProgramFolder() / "Sample Exchange", root, fs::copy_options::recursive, ignored);
+            fs::copy(ProgramFolder() / "Sample Exchange", root, fs::copy_options::recursive,
+                     ignored);
         }
-        const QByteArray digest = QCryptographicHash::hash(Q(key).trimmed().toUtf8(), QCryptographicHash::Sha256).toHex();
+        const QByteArray digest =
+            QCryptographicHash::hash(Q(key).trimmed().toUtf8(), QCryptographicHash::Sha256).toHex();
         for (const std::string& bucket : GuidsIn(root, ""))
-            if (Field(bucket, "KeySha256") == digest.toStdString()) return settings.WriteString(kSubscriptions, bucket, fullName);
+            if (Field(bucket, "KeySha256") == digest.toStdString())
+                return settings.WriteString(kSubscriptions, bucket, fullName);
         return false;
     }
 
@@ -128,37 +143,46 @@ public:
         return Joined(records, '`');
     }
 
-    std::string GetFilesForBucket(const std::string& bucket) override { return Joined(FilesOf(bucket), ','); }
+    std::string GetFilesForBucket(const std::string& bucket) override {
+        return Joined(FilesOf(bucket), ',');
+    }
 
     std::string GetAllFileGuids() override {
         std::vector<std::string> guids;
-        for (const std::string& bucket : Subscribed()) std::ranges::copy(FilesOf(bucket), std::back_inserter(guids));
+        for (const std::string& bucket : Subscribed())
+            std::ranges::copy(FilesOf(bucket), std::back_inserter(guids));
         return Joined(guids, ',');
     }
 
     std::string UploadIntersection(const Upload& upload) override {
-        const QJsonObject timing = QJsonDocument::fromJson(QByteArray::fromStdString(upload.staging)).object();
+        const QJsonObject timing =
+            QJsonDocument::fromJson(QByteArray::fromStdString(upload.staging)).object();
         if (!IsSubscribed(upload.bucket)) return "You are not subscribed to this exchange folder.";
         if (timing.isEmpty()) return "The timing data can't be read.";
         if (User().empty()) Store("User", NewGuid());
-        const QJsonObject file{{"ATMSControllerID", Q(upload.controllerId)},
-                               {"IntersectionName", Q(upload.intersectionName)},
-                               {"IntersectionNumber", Q(upload.intersectionNumber)},
-                               {"PatternLabel", Q(upload.patternLabel)},
-                               {"NoteInfo", Q(upload.notes)},
-                               {"LastModified", QDateTime::currentDateTimeUtc().toString(Qt::ISODate)},
-                               {"Uploader", Q(User())},
-                               {"UploaderName", Q(GetDefaultFullName())},
-                               {"Timing", timing}};
+        const QJsonObject file{
+            {"ATMSControllerID", Q(upload.controllerId)},
+            {"IntersectionName", Q(upload.intersectionName)},
+            {"IntersectionNumber", Q(upload.intersectionNumber)},
+            {"PatternLabel", Q(upload.patternLabel)},
+            {"NoteInfo", Q(upload.notes)},
+            {"LastModified", QDateTime::currentDateTimeUtc().toString(Qt::ISODate)},
+            {"Uploader", Q(User())},
+            {"UploaderName", Q(GetDefaultFullName())},
+            {"Timing", timing}};
         return ReplaceFile(root / upload.bucket / (NewGuid() + ".json"), Compact(file));
     }
 
     // A file holds one pattern, which runs at all times.
     std::string ValidateTimingData(const Pattern& pattern) override {
         const QString digits = Q(pattern.dateTime).remove(QRegularExpression("\\D"));
-        if (!QDate::fromString(digits.left(8), "MMddyyyy").isValid()) return "The date can't be read.";
-        if (std::ranges::count(FilesOf(pattern.bucket), pattern.file) == 0) return "The file is not in the exchange folder.";
-        return ReadFile(pattern.file, pattern.bucket)["Timing"].isObject() ? "" : "The file is damaged or cut short.";
+        if (!QDate::fromString(digits.left(8), "MMddyyyy").isValid())
+            return "The date can't be read.";
+        if (std::ranges::count(FilesOf(pattern.bucket), pattern.file) == 0)
+            return "The file is not in the exchange folder.";
+        return ReadFile(pattern.file, pattern.bucket)["Timing"].isObject()
+                   ? ""
+                   : "The file is damaged or cut short.";
     }
 
     std::string GetStagingData(const Pattern& pattern) override {
@@ -167,13 +191,23 @@ public:
 
     std::string GetDefaultFullName() override { return settings.ReadString(kSettings, "FullName"); }
     void SetDefaultFullName(const std::string& name) override { Store("FullName", name); }
-    bool GetNotificationsActive() override { return settings.ReadBool(kSettings, "Notifications", true); }
-    void SetNotificationsActive(bool active) override { Store("Notifications", active ? "1" : "0"); }
-    std::string GetLastBucketFromRegistry() override { return settings.ReadString(kSettings, "LastFolder"); }
-    void SetLastBucketToRegistry(const std::string& bucket) override { Store("LastFolder", bucket); }
+    bool GetNotificationsActive() override {
+        return settings.ReadBool(kSettings, "Notifications", true);
+    }
+    void SetNotificationsActive(bool active) override {
+        Store("Notifications", active ? "1" : "0");
+    }
+    std::string GetLastBucketFromRegistry() override {
+        return settings.ReadString(kSettings, "LastFolder");
+    }
+    void SetLastBucketToRegistry(const std::string& bucket) override {
+        Store("LastFolder", bucket);
+    }
 
 private:
-    bool IsSubscribed(const std::string& bucket) const { return IsGuid(bucket) && settings.ValueExists(kSubscriptions, bucket); }
+    bool IsSubscribed(const std::string& bucket) const {
+        return IsGuid(bucket) && settings.ValueExists(kSubscriptions, bucket);
+    }
     std::string User() const { return settings.ReadString(kSettings, "User"); }
 
     std::vector<std::string> Subscribed() const {
@@ -187,11 +221,18 @@ private:
     }
 
     const QJsonObject ReadFile(const std::string& file, const std::string& bucket) const {
-        return IsSubscribed(bucket) && IsGuid(file) ? ReadObject(root / bucket / (file + ".json")) : QJsonObject();
+        return IsSubscribed(bucket) && IsGuid(file) ? ReadObject(root / bucket / (file + ".json"))
+                                                    : QJsonObject();
     }
 
-    std::string Field(const std::string& bucket, const char* key) const { // without the lists' separators
-        return ReadObject(root / bucket / kFolderFile).value(key).toString().replace('|', '/').replace('`', '\'').toStdString();
+    std::string Field(const std::string& bucket,
+                      const char* key) const { // without the lists' separators
+        return ReadObject(root / bucket / kFolderFile)
+            .value(key)
+            .toString()
+            .replace('|', '/')
+            .replace('`', '\'')
+            .toStdString();
     }
 
     void Store(const char* key, const std::string& value) {

@@ -7,10 +7,14 @@ std::unique_ptr<VideoWriter> video;
 std::atomic<bool> recording = false; // other threads ask too
 } // namespace
 
-int vr_open_wmv_file(const char* path, int fps, int profile, int width, int height, int quality, int bits) {
+int vr_open_wmv_file(const char* path, int fps, int profile, int width, int height, int quality,
+                     int bits) {
     if (recording || !path || bits != 24) return 0;
-    video = VideoWriter::Open(
-        path, {.width = width, .height = height, .framesPerSecond = fps, .quality = quality, .largerFile = profile != 0});
+    video = VideoWriter::Open(path, {.width = width,
+                                     .height = height,
+                                     .framesPerSecond = fps,
+                                     .quality = quality,
+                                     .largerFile = profile != 0});
     return video != nullptr;
 }
 

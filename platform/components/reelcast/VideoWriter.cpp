@@ -23,7 +23,8 @@ bool CanEncode(const VideoFormat& format) {
 } // namespace
 
 struct VideoWriter::Encoder {
-    Encoder(const std::filesystem::path& target, const VideoFormat& wanted) : format(wanted), file(target) {}
+    Encoder(const std::filesystem::path& target, const VideoFormat& wanted)
+        : format(wanted), file(target) {}
     ~Encoder() {
         if (container) avio_closep(&container->pb);
         avformat_free_context(container);
@@ -60,9 +61,11 @@ bool VideoWriter::Encoder::OpenCodec() {
     codec->framerate = {format.framesPerSecond, 1};
     codec->gop_size = 2 * format.framesPerSecond;
     const int64_t pixelsASecond = int64_t{format.width} * format.height * format.framesPerSecond;
-    codec->bit_rate = std::clamp<int64_t>(pixelsASecond / (format.largerFile ? 5 : 10), 200'000, 100'000'000);
+    codec->bit_rate =
+        std::clamp<int64_t>(pixelsASecond / (format.largerFile ? 5 : 10), 200'000, 100'000'000);
     if (format.quality > 0) {
-        const int quantiser = kCoarsestQuantiser - (kCoarsestQuantiser - kFinestQuantiser) * std::min(format.quality, 100) / 100;
+        const int quantiser = kCoarsestQuantiser - (kCoarsestQuantiser - kFinestQuantiser) *
+                                                       std::min(format.quality, 100) / 100;
         codec->flags |= AV_CODEC_FLAG_QSCALE;
         codec->global_quality = FF_QP2LAMBDA * quantiser;
     }
@@ -76,21 +79,26 @@ bool VideoWriter::Encoder::OpenPicture() {
     picture->height = format.height;
     picture->quality = codec->global_quality;
     // The converter reads some bytes past the end of a row.
-    pixels.resize(static_cast<std::size_t>(format.width * format.height * kBytesAPixel + AV_INPUT_BUFFER_PADDING_SIZE));
-    converter = sws_getContext(format.width, format.height, AV_PIX_FMT_BGR24, format.width, format.height, codec->pix_fmt,
-                               SWS_BILINEAR, nullptr, nullptr, nullptr);
+    pixels.resize(static_cast<std::size_t>(format.width * format.height * kBytesAPixel +
+                                           AV_INPUT_BUFFER_PADDING_SIZE));
+    converter =
+        sws_getContext(format.width, format.height, AV_PIX_FMT_BGR24, format.width, format.height,
+                       codec->pix_fmt, SWS_BILINEAR, nullptr, nullptr, nullptr);
     return converter && av_frame_get_buffer(picture, 0) >= 0;
 }
 
 bool VideoWriter::Encoder::OpenContainer() {
     const char* muxer = format.container == VideoFormat::Container::Avi ? "avi" : "asf";
-    if (file.Failed() || avformat_alloc_output_context2(&container, nullptr, muxer, nullptr) < 0) return false;
+    if (file.Failed() || avformat_alloc_output_context2(&container, nullptr, muxer, nullptr) < 0)
+        return false;
     AVStream* stream = avformat_new_stream(container, nullptr);
     if (!stream || avcodec_parameters_from_context(stream->codecpar, codec) < 0) return false;
     stream->time_base = codec->time_base;
     stream->avg_frame_rate = codec->framerate;
-    const std::string address = "file:" + file.TemporaryPath().string(); // a name with a colon is no protocol
-    return avio_open(&container->pb, address.c_str(), AVIO_FLAG_WRITE) >= 0 && avformat_write_header(container, nullptr) >= 0;
+    const std::string address =
+        "file:" + file.TemporaryPath().string(); // a name with a colon is no protocol
+    return avio_open(&container->pb, address.c_str(), AVIO_FLAG_WRITE) >= 0 &&
+           avformat_write_header(container, nullptr) >= 0;
 }
 
 bool VideoWriter::Encoder::Encode(const AVFrame* frame) {
@@ -103,11 +111,13 @@ bool VideoWriter::Encoder::Encode(const AVFrame* frame) {
     return received == AVERROR(EAGAIN) || received == AVERROR_EOF;
 }
 
-std::unique_ptr<VideoWriter> VideoWriter::Open(const std::filesystem::path& file, const VideoFormat& format) {
+std::unique_ptr<VideoWriter> VideoWriter::Open(const std::filesystem::path& file,
+                                               const VideoFormat& format) {
     if (!CanEncode(format)) return nullptr;
     av_log_set_level(AV_LOG_ERROR);
     auto encoder = std::make_unique<Encoder>(file, format);
-    if (!encoder->OpenCodec() || !encoder->OpenPicture() || !encoder->OpenContainer()) return nullptr;
+    if (!encoder->OpenCodec() || !encoder->OpenPicture() || !encoder->OpenContainer())
+        return nullptr;
     return std::unique_ptr<VideoWriter>(new VideoWriter(std::move(encoder)));
 }
 
@@ -129,7 +139,8 @@ bool VideoWriter::AddFrame() {
     const int row = state.format.width * kBytesAPixel;
     const uint8_t* const topRow[4] = {state.pixels.data() + (state.format.height - 1) * row};
     const int downwards[4] = {-row};
-    sws_scale(state.converter, topRow, downwards, 0, state.format.height, state.picture->data, state.picture->linesize);
+    sws_scale(state.converter, topRow, downwards, 0, state.format.height, state.picture->data,
+              state.picture->linesize);
     state.picture->pts = state.frames++;
     return state.writable = state.Encode(state.picture);
 }
@@ -137,5 +148,6 @@ bool VideoWriter::AddFrame() {
 bool VideoWriter::Finish() {
     Encoder& state = *encoder;
     return std::exchange(state.writable, false) && state.frames > 0 && state.Encode(nullptr) &&
-           av_write_trailer(state.container) >= 0 && avio_closep(&state.container->pb) >= 0 && state.file.Commit();
+           av_write_trailer(state.container) >= 0 && avio_closep(&state.container->pb) >= 0 &&
+           state.file.Commit();
 }

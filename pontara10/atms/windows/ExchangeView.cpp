@@ -16,12 +16,19 @@ void RegisterExchangeViews() {
     controller.RegisterModels({{.ModelID = mdlATMSIntegration,
                                 .ModelClass = [] { return std::make_unique<TATMSIntegration>(); },
                                 .ModelIDs = mdlNetwork}});
-    controller.RegisterViewModels({{vmATMSImport, [] { return std::make_unique<TviewModelATMSImport>(); }, mdlATMSIntegration},
-                                   {vmATMSExport, [] { return std::make_unique<TviewModelATMSExport>(); }, mdlATMSIntegration},
-                                   {vmATMSManage, [] { return std::make_unique<TviewModelATMSManage>(); }, mdlATMSIntegration}});
-    controller.RegisterViews({{vATMSImport, [] { return std::make_unique<TviewATMSImportForm>(); }, vmATMSImport, "ATMS Int."},
-                              {vATMSExport, [] { return std::make_unique<TviewATMSExportForm>(); }, vmATMSExport, "ATMS Int."},
-                              {vATMSManage, [] { return std::make_unique<TviewATMSManageForm>(); }, vmATMSManage, "ATMS Int."}});
+    controller.RegisterViewModels(
+        {{vmATMSImport, [] { return std::make_unique<TviewModelATMSImport>(); },
+          mdlATMSIntegration},
+         {vmATMSExport, [] { return std::make_unique<TviewModelATMSExport>(); },
+          mdlATMSIntegration},
+         {vmATMSManage, [] { return std::make_unique<TviewModelATMSManage>(); },
+          mdlATMSIntegration}});
+    controller.RegisterViews({{vATMSImport, [] { return std::make_unique<TviewATMSImportForm>(); },
+                               vmATMSImport, "ATMS Int."},
+                              {vATMSExport, [] { return std::make_unique<TviewATMSExportForm>(); },
+                               vmATMSExport, "ATMS Int."},
+                              {vATMSManage, [] { return std::make_unique<TviewATMSManageForm>(); },
+                               vmATMSManage, "ATMS Int."}});
 }
 
 // ---- the view-model ----
@@ -31,14 +38,15 @@ TATMSIntegration& ExchangeViewModel::Exchange() const {
 }
 
 const ExchangeFolder* ExchangeViewModel::CurrentFolder() const {
-    return currentFolder >= 0 && currentFolder < std::ssize(mtBuckets) ? &mtBuckets[currentFolder] : nullptr;
+    return currentFolder >= 0 && currentFolder < std::ssize(mtBuckets) ? &mtBuckets[currentFolder]
+                                                                       : nullptr;
 }
 
 void ExchangeViewModel::UpdateBucketsTable() {
     mtBuckets = Exchange().GetBuckets();
     const std::string last = Exchange().DefaultBucket();
-    const auto used =
-        std::ranges::find_if(mtBuckets, [&](const ExchangeFolder& folder) { return SameText(folder.BucketGUID, last); });
+    const auto used = std::ranges::find_if(
+        mtBuckets, [&](const ExchangeFolder& folder) { return SameText(folder.BucketGUID, last); });
     currentFolder = used == mtBuckets.end() ? 0 : static_cast<int>(used - mtBuckets.begin());
 }
 
@@ -48,7 +56,8 @@ void ExchangeViewModel::FollowCurrentNode() {
         if (auto* map = dynamic_cast<TMapWnd*>(window)) {
             onMap = map->SelectedNodeID();
             nodeChanges = map->OnNodeID.Subscribe([this](int node) { ChangeNodeIDRequest(node); });
-        } else if (const auto* sheet = dynamic_cast<IPropertySheet*>(window); sheet && window->isVisible()) {
+        } else if (const auto* sheet = dynamic_cast<IPropertySheet*>(window);
+                   sheet && window->isVisible()) {
             inSheet = sheet->GetPropFormNodeId();
         }
     }
@@ -96,7 +105,8 @@ QBoxLayout& ExchangeView::AddPage(const QString& heading) {
     return *rows;
 }
 
-QToolButton* ExchangeView::AddTitleButton(const char* picture, const QString& hint, std::function<void()> command) {
+QToolButton* ExchangeView::AddTitleButton(const char* picture, const QString& hint,
+                                          std::function<void()> command) {
     auto* button = new QToolButton;
     button->setIcon(Picture(picture));
     button->setToolTip(hint);
@@ -106,7 +116,8 @@ QToolButton* ExchangeView::AddTitleButton(const char* picture, const QString& hi
     return button;
 }
 
-QPushButton* ExchangeView::Button(const QString& caption, const QString& hint, std::function<void()> command) {
+QPushButton* ExchangeView::Button(const QString& caption, const QString& hint,
+                                  std::function<void()> command) {
     auto* button = new QPushButton(caption);
     button->setToolTip(hint);
     connect(button, &QPushButton::clicked, this, [command] { Guarded(command); });
@@ -123,7 +134,8 @@ QLabel* ExchangeView::Text(const QString& text) {
 QListWidget* ExchangeView::FolderList() {
     QListWidget* list = MessageList();
     list->setSelectionMode(QAbstractItemView::SingleSelection);
-    connect(list, &QListWidget::currentRowChanged, this, [this](int row) { Model().currentFolder = row; });
+    connect(list, &QListWidget::currentRowChanged, this,
+            [this](int row) { Model().currentFolder = row; });
     return list;
 }
 
@@ -147,7 +159,9 @@ QListWidget* ExchangeView::MessageList() {
 void ExchangeView::ShowMessages(QListWidget& list) const {
     list.clear();
     for (const auto& [message, type] : Model().mtValidation)
-        new QListWidgetItem(type == irmDetail ? QIcon() : Picture(type == irmError ? "message-error" : "message-warning"),
+        new QListWidgetItem(type == irmDetail
+                                ? QIcon()
+                                : Picture(type == irmError ? "message-error" : "message-warning"),
                             ShownText(message), &list);
 }
 

@@ -33,7 +33,8 @@ private:
     Subscription nodeChanges;
 };
 
-// A panel at the right side of the main window: a title with a close button, pages, and a row of buttons below them.
+// A panel at the right side of the main window: a title with a close button, pages, and a row of
+// buttons below them.
 class ExchangeView : public TViewFormBase {
 public:
     bool IsControllingWidth() override { return std::exchange(hasWidth, true); }
@@ -42,9 +43,11 @@ protected:
     explicit ExchangeView(const QString& title);
 
     QBoxLayout& AddPage(const QString& heading = {});
-    QToolButton* AddTitleButton(const char* picture, const QString& hint, std::function<void()> command);
+    QToolButton* AddTitleButton(const char* picture, const QString& hint,
+                                std::function<void()> command);
     QPushButton* Button(const QString& caption, const QString& hint, std::function<void()> command);
-    static QLabel* Heading(const QString& text, double size); // bold, that many times the usual size
+    static QLabel* Heading(const QString& text,
+                           double size); // bold, that many times the usual size
     static QLabel* Text(const QString& text = {});
     QListWidget* FolderList();
     void ShowFolders(QListWidget& list) const;

@@ -12,7 +12,8 @@ void TviewModelATMSExport::Init() {
 }
 
 void TviewModelATMSExport::ExportTimingData() {
-    mtValidation = Exchange().UploadIntersection(fNodeID, fPatternLabel, fNotes, CurrentFolder()->BucketGUID);
+    mtValidation =
+        Exchange().UploadIntersection(fNodeID, fPatternLabel, fNotes, CurrentFolder()->BucketGUID);
     LogUse("ATMSIntegrationExported");
 }
 
@@ -24,8 +25,10 @@ void TviewModelATMSExport::StepTo(eStep aStep) {
 
 TviewATMSExportForm::TviewATMSExportForm()
     : ExchangeView("Tellura Export"), edTimingPlanID(new QLineEdit), memNotes(new QPlainTextEdit) {
-    connect(edTimingPlanID, &QLineEdit::textEdited, this, [this](const QString& text) { vm().fPatternLabel = StoredText(text); });
-    connect(memNotes, &QPlainTextEdit::textChanged, this, [this] { vm().fNotes = StoredText(memNotes->toPlainText()); });
+    connect(edTimingPlanID, &QLineEdit::textEdited, this,
+            [this](const QString& text) { vm().fPatternLabel = StoredText(text); });
+    connect(memNotes, &QPlainTextEdit::textChanged, this,
+            [this] { vm().fNotes = StoredText(memNotes->toPlainText()); });
     memNotes->setTabChangesFocus(true);
     memNotes->setMaximumHeight(100);
     auto* fields = new QFormLayout;
@@ -34,8 +37,8 @@ TviewATMSExportForm::TviewATMSExportForm()
 
     QBoxLayout& tsSelectBucket = AddPage("Select Exchange Folder");
     tsSelectBucket.addWidget(cxgBuckets = FolderList(), 1);
-    tsSelectBucket.addWidget(
-        Text("You are subscribed to the above Exchange Folders. Select one to export signal timing data to Tellura.   "));
+    tsSelectBucket.addWidget(Text("You are subscribed to the above Exchange Folders. Select one to "
+                                  "export signal timing data to Tellura.   "));
     tsSelectBucket.addLayout(fields);
     tsSelectBucket.addWidget(lblNode = Text());
     QBoxLayout& tsComplete = AddPage();
@@ -43,12 +46,14 @@ TviewATMSExportForm::TviewATMSExportForm()
     tsComplete.addWidget(lblStatus = Text());
     tsComplete.addWidget(cxgValidate = MessageList());
 
-    PnlNavigate->addWidget(lblBack = Button("Back: Select Intersection to Export ", "To the step before",
-                                            [this] { vm().StepTo(stepSelectBucket); }));
+    PnlNavigate->addWidget(lblBack =
+                               Button("Back: Select Intersection to Export ", "To the step before",
+                                      [this] { vm().StepTo(stepSelectBucket); }));
     PnlNavigate->addWidget(lblSelectIntersection = new QLabel("Please select an intersection"));
     PnlNavigate->addStretch();
-    PnlNavigate->addWidget(
-        lblExport = Button("Next: Export Timing Data", "Put the timing into the folder", [this] { vm().StepTo(stepExport); }));
+    PnlNavigate->addWidget(lblExport =
+                               Button("Next: Export Timing Data", "Put the timing into the folder",
+                                      [this] { vm().StepTo(stepExport); }));
 }
 
 void TviewATMSExportForm::NotifyEvent() {
@@ -61,7 +66,8 @@ void TviewATMSExportForm::NotifyEvent() {
         lblNode->setText(ShownText(model.Exchange().GetNodeIntersectionLabel(model.fNodeID)));
     } else {
         lblNodeIntersection->setText(lblNode->text());
-        lblStatus->setText(HasErrors(model.mtValidation) ? "Validation failed." : "Signal Timings Exported Successfully.");
+        lblStatus->setText(HasErrors(model.mtValidation) ? "Validation failed."
+                                                         : "Signal Timings Exported Successfully.");
         ShowMessages(*cxgValidate);
     }
     pc->setCurrentIndex(model.fStep);

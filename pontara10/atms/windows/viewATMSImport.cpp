@@ -11,15 +11,17 @@ struct StepTexts {
     std::string title;
     int number;
 };
-const StepTexts kSteps[] = {{"Select Exchange Folder", 1}, {"Select File to Import", 2}, {"Select Time and Date", 3},
-                            {"Data Validation", 4},        {"Data Validation", 4},       {"Confirm Signal Timings", 5},
+const StepTexts kSteps[] = {{"Select Exchange Folder", 1}, {"Select File to Import", 2},
+                            {"Select Time and Date", 3},   {"Data Validation", 4},
+                            {"Data Validation", 4},        {"Confirm Signal Timings", 5},
                             {"Import Signal Timings", 6},  {"Import Signal Timings", 6}};
 
 QTableWidget* NewTable() {
     auto* table = new QTableWidget;
     table->horizontalHeader()->hide();
     table->verticalHeader()->hide();
-    for (QHeaderView* sizes : {table->horizontalHeader(), table->verticalHeader()}) sizes->setMinimumSectionSize(18);
+    for (QHeaderView* sizes : {table->horizontalHeader(), table->verticalHeader()})
+        sizes->setMinimumSectionSize(18);
     table->horizontalHeader()->setSectionResizeMode(QHeaderView::ResizeToContents);
     table->verticalHeader()->setDefaultSectionSize(table->fontMetrics().height() + 4);
     table->setEditTriggers(QAbstractItemView::NoEditTriggers);
@@ -88,8 +90,9 @@ bool TviewModelATMSImport::CanGoOn() const {
 void TviewModelATMSImport::UpdateFilesTable() {
     mtFiles = Exchange().GetFiles(CurrentFolder()->BucketGUID);
     std::erase_if(mtFiles, [](const ExchangeFile& file) { return file.IsOwn(); });
-    const auto named =
-        std::ranges::find_if(mtFiles, [this](const ExchangeFile& file) { return SameText(file.FileGUID, fDefaultFileGuid); });
+    const auto named = std::ranges::find_if(mtFiles, [this](const ExchangeFile& file) {
+        return SameText(file.FileGUID, fDefaultFileGuid);
+    });
     currentFile = named == mtFiles.end() ? 0 : static_cast<int>(named - mtFiles.begin());
 }
 
@@ -103,13 +106,15 @@ std::string TviewModelATMSImport::GetNodeLabelCaption() const {
 
 void TviewModelATMSImport::RequestNextStep() {
     if (!CanGoOn()) return;
-    const eStep next = fStep == stepSelectDate && fNodeID > 0 ? stepValidate : static_cast<eStep>(fStep + 1);
+    const eStep next =
+        fStep == stepSelectDate && fNodeID > 0 ? stepValidate : static_cast<eStep>(fStep + 1);
     if (next == stepSelectFile) {
         UpdateFilesTable();
         SetCurrentBucketFileAsViewed();
     }
     if (next == stepValidate)
-        mtValidation = Exchange().ValidateTimingData(mtFiles[currentFile], fSelectedDate + fSelectedTime, fNodeID);
+        mtValidation = Exchange().ValidateTimingData(mtFiles[currentFile],
+                                                     fSelectedDate + fSelectedTime, fNodeID);
     if (next == stepImport) {
         fImportResult = Exchange().ImportStagingData(mtFiles[currentFile], fNodeID);
         LogUse("ATMSIntegrationImported");
@@ -132,8 +137,10 @@ std::string TviewModelATMSImport::NextLabel() const {
 }
 
 std::string TviewModelATMSImport::PreviousLabel() const {
-    if (fStep == stepSelectBucket || fStep == stepImport) return fStep == stepImport ? "Import Another" : "";
-    return "Back: " + kSteps[fStep - (kSteps[fStep - 1].title == kSteps[fStep].title ? 2 : 1)].title;
+    if (fStep == stepSelectBucket || fStep == stepImport)
+        return fStep == stepImport ? "Import Another" : "";
+    return "Back: " +
+           kSteps[fStep - (kSteps[fStep - 1].title == kSteps[fStep].title ? 2 : 1)].title;
 }
 
 std::string TviewModelATMSImport::StepLabel() const {
@@ -152,7 +159,8 @@ TviewATMSImportForm::TviewATMSImportForm() : ExchangeView("Tellura Import") {
     BuildChoicePages();
     BuildDatePage();
     BuildResultPages();
-    PnlNavigate->addWidget(lblBack = Button({}, "To the step before", [this] { vm().RequestPriorStep(); }));
+    PnlNavigate->addWidget(
+        lblBack = Button({}, "To the step before", [this] { vm().RequestPriorStep(); }));
     PnlNavigate->addWidget(lblStep = new QLabel, 1, Qt::AlignCenter);
     PnlNavigate->addWidget(lblNext = Button({}, "To the next step", [this] { lblNextClick(); }));
 }
@@ -160,15 +168,16 @@ TviewATMSImportForm::TviewATMSImportForm() : ExchangeView("Tellura Import") {
 void TviewATMSImportForm::BuildChoicePages() {
     QBoxLayout& tsSelectBucket = AddPage("Select Exchange Folder");
     tsSelectBucket.addWidget(cxgBuckets = FolderList());
-    tsSelectBucket.addWidget(
-        Text("You are subscribed to the above Exchange Folders. Select one to begin importing signal timing data that "
-             "has been shared with you from Tellura.   "));
+    tsSelectBucket.addWidget(Text("You are subscribed to the above Exchange Folders. Select one to "
+                                  "begin importing signal timing data that "
+                                  "has been shared with you from Tellura.   "));
     QBoxLayout& tsSelectFile = AddPage("Select File to Import");
     tsSelectFile.addWidget(cxgFiles = MessageList());
-    tsSelectFile.addWidget(
-        Text("The selected Exchange Folder contains the above files. Select one to being importing the signal timing data.  "));
+    tsSelectFile.addWidget(Text("The selected Exchange Folder contains the above files. Select one "
+                                "to being importing the signal timing data.  "));
     cxgFiles->setSelectionMode(QAbstractItemView::SingleSelection);
-    connect(cxgFiles, &QListWidget::currentRowChanged, this, [this](int row) { vm().currentFile = row; });
+    connect(cxgFiles, &QListWidget::currentRowChanged, this,
+            [this](int row) { vm().currentFile = row; });
 }
 
 void TviewATMSImportForm::BuildDatePage() {
@@ -177,15 +186,16 @@ void TviewATMSImportForm::BuildDatePage() {
     auto* DatePickerScroll = new DateEdit(DatePicker->selectedDate());
     connect(DatePicker, &QCalendarWidget::selectionChanged, this,
             [=, this] { DatePickerScroll->setDate(DatePicker->selectedDate()); });
-    connect(DatePickerScroll, &QDateEdit::dateChanged, DatePicker, &QCalendarWidget::setSelectedDate);
+    connect(DatePickerScroll, &QDateEdit::dateChanged, DatePicker,
+            &QCalendarWidget::setSelectedDate);
     auto* fields = new QFormLayout;
     fields->addRow("Date", DatePickerScroll);
     fields->addRow("Time", TimePicker = new QTimeEdit);
 
     QBoxLayout& tsSelectDate = AddPage("Select Time and Date");
-    tsSelectDate.addWidget(
-        Text(" Select the time and date that this Pontara model represents. The corresponding pattern will be selected "
-             "based on the schedule shared from Tellura."));
+    tsSelectDate.addWidget(Text(" Select the time and date that this Pontara model represents. The "
+                                "corresponding pattern will be selected "
+                                "based on the schedule shared from Tellura."));
     tsSelectDate.addLayout(fields);
     tsSelectDate.addWidget(DatePicker);
     tsSelectDate.addStretch();
@@ -194,16 +204,16 @@ void TviewATMSImportForm::BuildDatePage() {
 
 void TviewATMSImportForm::BuildResultPages() {
     QBoxLayout& tsSelectIntersection = AddPage("Data Validation");
-    tsSelectIntersection.addWidget(
-        Text("Select the intersection in the Map View that corresponds to the signal timing data from Tellura."), 1,
-        Qt::AlignTop);
+    tsSelectIntersection.addWidget(Text("Select the intersection in the Map View that corresponds "
+                                        "to the signal timing data from Tellura."),
+                                   1, Qt::AlignTop);
 
     QBoxLayout& tsValidate = AddPage("Data Validation");
     tsValidate.addWidget(lblValidateNodeLabel = Text());
     tsValidate.addWidget(cxgValidate = MessageList());
-    tsValidate.addWidget(lblMainMessage =
-                             Text("Press Next to continue, or select the intersection in the Map View that corresponds to "
-                                  "the signal timing data from Tellura."));
+    tsValidate.addWidget(lblMainMessage = Text("Press Next to continue, or select the intersection "
+                                               "in the Map View that corresponds to "
+                                               "the signal timing data from Tellura."));
     QBoxLayout& tsPreview = AddPage("Confirm Signal Timings");
     tsPreview.addWidget(lblPreviewNodeLabel = Text());
     tsPreview.addWidget(memNodeBlock = Text());
@@ -211,7 +221,8 @@ void TviewATMSImportForm::BuildResultPages() {
     tsPreview.addWidget(cxgRingAndBarrier = NewTable());
     tsPreview.addWidget(cxvTiming = NewTable(), 1);
     tsPreview.addWidget(Text("Click Next to continue and import the timing data."));
-    cxgRingAndBarrier->setFixedHeight(5 * cxgRingAndBarrier->verticalHeader()->defaultSectionSize() + 4);
+    cxgRingAndBarrier->setFixedHeight(
+        5 * cxgRingAndBarrier->verticalHeader()->defaultSectionSize() + 4);
 
     QBoxLayout& tsImport = AddPage("Import Signal Timings");
     tsImport.addWidget(memFinal = Text(), 1, Qt::AlignTop);
@@ -227,7 +238,8 @@ void TviewATMSImportForm::lblNextClick() {
 void TviewATMSImportForm::ShowFiles() {
     const QSignalBlocker refilling(cxgFiles);
     cxgFiles->clear();
-    for (const ExchangeFile& file : vm().mtFiles) cxgFiles->addItem(ShownText(file.Display() + "\nNote: " + file.NoteInfo));
+    for (const ExchangeFile& file : vm().mtFiles)
+        cxgFiles->addItem(ShownText(file.Display() + "\nNote: " + file.NoteInfo));
     cxgFiles->setCurrentRow(vm().currentFile);
     ExchangeChanged();
 }
@@ -239,13 +251,16 @@ void TviewATMSImportForm::ShowPreview() {
     const TATMSStaging& staging = *vm().Exchange().FATMSStaging;
     const PreviewTable rings = RingAndBarrierTable(staging);
     ShowTable(*cxgRingAndBarrier, rings);
-    for (int column = 1; column < cxgRingAndBarrier->columnCount(); ++column) // most places are empty
+    for (int column = 1; column < cxgRingAndBarrier->columnCount();
+         ++column) // most places are empty
         cxgRingAndBarrier->setColumnHidden(
-            column, std::all_of(rings.begin() + 1, rings.end(), [=](const auto& ring) { return ring[column].empty(); }));
+            column, std::all_of(rings.begin() + 1, rings.end(),
+                                [=](const auto& ring) { return ring[column].empty(); }));
     ShowTable(*cxvTiming, PhaseTable(staging));
     QHeaderView& widths = *cxvTiming->horizontalHeader();
     widths.setMinimumSectionSize(32);
-    for (int column = 1; column < widths.count(); ++column) widths.setSectionResizeMode(column, QHeaderView::Stretch);
+    for (int column = 1; column < widths.count(); ++column)
+        widths.setSectionResizeMode(column, QHeaderView::Stretch);
 }
 
 void TviewATMSImportForm::NotifyEvent() {
@@ -259,7 +274,8 @@ void TviewATMSImportForm::NotifyEvent() {
         for (QLabel* label : {lblValidateNodeLabel, lblPreviewNodeLabel})
             label->setText(ShownText("Importing data for node " + model.GetNodeLabelCaption()));
         ShowMessages(*cxgValidate);
-        if (model.mtValidation.empty()) cxgValidate->addItem("Data validation completed successfully with no errors.");
+        if (model.mtValidation.empty())
+            cxgValidate->addItem("Data validation completed successfully with no errors.");
         lblMainMessage->setVisible(model.mtValidation.empty());
         break;
     case stepPreview: ShowPreview(); break;
@@ -268,7 +284,8 @@ void TviewATMSImportForm::NotifyEvent() {
     }
     pc->setCurrentIndex(model.fStep);
     lblStep->setText(ShownText(model.StepLabel()));
-    for (const auto& [button, label] : {std::pair{lblBack, model.PreviousLabel()}, {lblNext, model.NextLabel()}}) {
+    for (const auto& [button, label] :
+         {std::pair{lblBack, model.PreviousLabel()}, {lblNext, model.NextLabel()}}) {
         button->setText(ShownText(label));
         button->setVisible(!label.empty());
     }

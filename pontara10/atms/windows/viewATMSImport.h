@@ -4,7 +4,8 @@
 class QCalendarWidget;
 class QTableWidget;
 
-// The import: a folder, a file, a time, an intersection; what is wrong; a preview; done. Another node begins it anew.
+// The import: a folder, a file, a time, an intersection; what is wrong; a preview; done. Another
+// node begins it anew.
 class TviewModelATMSImport : public ExchangeViewModel {
 public:
     enum eStep {
@@ -60,7 +61,8 @@ private:
     QListWidget *cxgBuckets, *cxgFiles, *cxgValidate;
     QCalendarWidget* DatePicker;
     class QTimeEdit* TimePicker;
-    QLabel *lblValidateNodeLabel, *lblPreviewNodeLabel, *lblMainMessage, *memNodeBlock, *memFinal, *lblStep;
+    QLabel *lblValidateNodeLabel, *lblPreviewNodeLabel, *lblMainMessage, *memNodeBlock, *memFinal,
+        *lblStep;
     QTableWidget *cxgRingAndBarrier, *cxvTiming;
     QPushButton *lblBack, *lblNext;
 };

@@ -19,12 +19,15 @@ class FolderNameDelegate : public QStyledItemDelegate {
 public:
     using QStyledItemDelegate::QStyledItemDelegate;
 
-    void paint(QPainter* painter, const QStyleOptionViewItem& option, const QModelIndex& cell) const override {
+    void paint(QPainter* painter, const QStyleOptionViewItem& option,
+               const QModelIndex& cell) const override {
         constexpr int kGap = 35, kSide = 16;
         QStyledItemDelegate::paint(painter, option, cell);
         if (!cell.data(kHasNewFiles).toBool()) return;
-        const int behindName = option.rect.left() + option.fontMetrics.horizontalAdvance(cell.data().toString()) + kGap;
-        const QPoint corner(std::min(behindName, option.rect.right() - kSide), option.rect.center().y() - kSide / 2 + 1);
+        const int behindName = option.rect.left() +
+                               option.fontMetrics.horizontalAdvance(cell.data().toString()) + kGap;
+        const QPoint corner(std::min(behindName, option.rect.right() - kSide),
+                            option.rect.center().y() - kSide / 2 + 1);
         Picture(kNewMark).paint(painter, QRect(corner, QSize(kSide, kSide)));
     }
 };
@@ -42,7 +45,8 @@ void TviewModelATMSManage::UpdateTables() {
     fBucketsThatContainNewFiles.clear();
     for (const ExchangeFolder& folder : mtBuckets) {
         mtBucketsAndFiles.push_back(Exchange().GetFiles(folder.BucketGUID));
-        if (std::ranges::count(mtBucketsAndFiles.back(), ExchangeFile::New, &ExchangeFile::status) > 0)
+        if (std::ranges::count(mtBucketsAndFiles.back(), ExchangeFile::New, &ExchangeFile::status) >
+            0)
             fBucketsThatContainNewFiles.insert(folder.BucketGUID);
     }
 }
@@ -59,7 +63,8 @@ void TviewModelATMSManage::SubscribeToBucket(const std::string& aBucketId) {
 void TviewModelATMSManage::UnsubscribeFromBucket(const std::string& aBucketID) {
     const WaitCursor wait;
     const bool done = Exchange().UnsubscribeFromBucket(aBucketID);
-    fStatus = done ? "Successfully unsubscribed from the exchange folder." : "Could not unsubscribe from the exchange folder";
+    fStatus = done ? "Successfully unsubscribed from the exchange folder."
+                   : "Could not unsubscribe from the exchange folder";
     if (done) UpdateTables();
     UpdateView();
 }
@@ -98,16 +103,19 @@ void TviewATMSManageForm::BuildFoldersPage() {
         ExchangeChanged();
     }));
     auto* wizards = new QHBoxLayout;
-    wizards->addWidget(
-        exportButton = Button("Export to Folder", "Put an intersection's timing there", [this] { OpenWizard(vATMSExport, {}); }));
-    wizards->addWidget(importButton = Button("Import File", "Take its timing over",
-                                             [this] { OpenWizard(vATMSImport, SelectedFile()->FileGUID); }));
+    wizards->addWidget(exportButton =
+                           Button("Export to Folder", "Put an intersection's timing there",
+                                  [this] { OpenWizard(vATMSExport, {}); }));
+    wizards->addWidget(importButton = Button("Import File", "Take its timing over", [this] {
+                           OpenWizard(vATMSImport, SelectedFile()->FileGUID);
+                       }));
 
     QBoxLayout& page = AddPage();
-    page.addWidget(
-        Text("You are subscribed to the following Exchange Folders. Select an Exchange Folder to view contents or upload an "
-             "intersection.\n\nItems in gray were uploaded by Pontara and cannot be imported. Items in bold have not yet "
-             "been imported."));
+    page.addWidget(Text("You are subscribed to the following Exchange Folders. Select an Exchange "
+                        "Folder to view contents or upload an "
+                        "intersection.\n\nItems in gray were uploaded by Pontara and cannot be "
+                        "imported. Items in bold have not yet "
+                        "been imported."));
     page.addWidget(cxgManageFolders, 1);
     page.addWidget(StatusLabel = Text());
     page.addLayout(subscribing);
@@ -134,7 +142,8 @@ void TviewATMSManageForm::BuildSettingsPanel() {
     rows->setSizeConstraint(QLayout::SetNoConstraint);
     rows->addWidget(Heading("Tellura Integration Settings", 1));
     rows->addLayout(fields);
-    rows->addWidget(Button("OK", "Back to the folders", [this] { ToggleSettings(); }), 0, Qt::AlignRight);
+    rows->addWidget(Button("OK", "Back to the folders", [this] { ToggleSettings(); }), 0,
+                    Qt::AlignRight);
     rows->addStretch();
 
     SettingsAnimationTimer = new QTimer(this);
@@ -145,30 +154,35 @@ void TviewATMSManageForm::BuildSettingsPanel() {
 void TviewATMSManageForm::NotifyEvent() {
     const QSignalBlocker refilling(cxgManageFolders);
     cxgManageFolders->clear();
-    for (std::size_t i = 0; i < vm().mtBuckets.size(); ++i) AddFolder(vm().mtBuckets[i], vm().mtBucketsAndFiles[i]);
+    for (std::size_t i = 0; i < vm().mtBuckets.size(); ++i)
+        AddFolder(vm().mtBuckets[i], vm().mtBucketsAndFiles[i]);
     StatusLabel->setText(ShownText(vm().fStatus));
     SetButtons();
     Appear();
 }
 
-void TviewATMSManageForm::AddFolder(const ExchangeFolder& folder, const std::vector<ExchangeFile>& files) {
+void TviewATMSManageForm::AddFolder(const ExchangeFolder& folder,
+                                    const std::vector<ExchangeFile>& files) {
     auto* group = new QTreeWidgetItem(cxgManageFolders, {ShownText(folder.AgencyName)});
     group->setIcon(kName, Picture("folder"));
-    group->setData(kName, kHasNewFiles, vm().fBucketsThatContainNewFiles.contains(folder.BucketGUID));
+    group->setData(kName, kHasNewFiles,
+                   vm().fBucketsThatContainNewFiles.contains(folder.BucketGUID));
     auto* place = new QWidget; // keeps the button's room while it is hidden
     auto* unsubscribe = new QToolButton(place);
     unsubscribe->setIcon(Picture("delete"));
     unsubscribe->setToolTip("Unsubscribe");
     unsubscribe->setAutoRaise(true);
-    connect(unsubscribe, &QToolButton::clicked, this, [this, folder] { Guarded([&] { Unsubscribe(folder); }); });
+    connect(unsubscribe, &QToolButton::clicked, this,
+            [this, folder] { Guarded([&] { Unsubscribe(folder); }); });
     place->setFixedSize(unsubscribe->sizeHint());
     cxgManageFolders->setItemWidget(group, kMark, place);
 
     if (files.empty()) new QTreeWidgetItem(group, {"No files in bucket."});
     for (const ExchangeFile& file : files) {
-        auto* row = new QTreeWidgetItem(
-            group, {ShownText(file.Display() + "\nNote: " + file.NoteInfo),
-                    ShownText(DateToDisplayText(true, file.uploadedOn) + FormatDateTime("\nhh:nn", file.uploadedOn))});
+        auto* row =
+            new QTreeWidgetItem(group, {ShownText(file.Display() + "\nNote: " + file.NoteInfo),
+                                        ShownText(DateToDisplayText(true, file.uploadedOn) +
+                                                  FormatDateTime("\nhh:nn", file.uploadedOn))});
         row->setToolTip(kName, row->text(kName).toHtmlEscaped());
         if (file.status != ExchangeFile::Imported)
             row->setIcon(kMark, Picture(file.status == ExchangeFile::New ? kNewMark : kSeenMark));
@@ -181,7 +195,8 @@ void TviewATMSManageForm::AddFolder(const ExchangeFolder& folder, const std::vec
 }
 
 const ExchangeFolder& TviewATMSManageForm::FolderOf(QTreeWidgetItem& row) const {
-    return vm().mtBuckets.at(cxgManageFolders->indexOfTopLevelItem(row.parent() ? row.parent() : &row));
+    return vm().mtBuckets.at(
+        cxgManageFolders->indexOfTopLevelItem(row.parent() ? row.parent() : &row));
 }
 
 QTreeWidgetItem* TviewATMSManageForm::SelectedRow() const {
@@ -191,15 +206,19 @@ QTreeWidgetItem* TviewATMSManageForm::SelectedRow() const {
 const ExchangeFile* TviewATMSManageForm::SelectedFile() const {
     QTreeWidgetItem* row = SelectedRow();
     if (!row || !row->parent()) return nullptr;
-    const std::vector<ExchangeFile>& files = vm().mtBucketsAndFiles.at(cxgManageFolders->indexOfTopLevelItem(row->parent()));
-    const ExchangeFile* file = files.empty() ? nullptr : &files.at(row->parent()->indexOfChild(row));
+    const std::vector<ExchangeFile>& files =
+        vm().mtBucketsAndFiles.at(cxgManageFolders->indexOfTopLevelItem(row->parent()));
+    const ExchangeFile* file =
+        files.empty() ? nullptr : &files.at(row->parent()->indexOfChild(row));
     return file && !file->IsOwn() ? file : nullptr;
 }
 
 void TviewATMSManageForm::SetButtons() {
     for (int i = 0; i < cxgManageFolders->topLevelItemCount(); ++i) {
         QTreeWidgetItem* group = cxgManageFolders->topLevelItem(i);
-        cxgManageFolders->itemWidget(group, kMark)->findChild<QToolButton*>()->setVisible(group->isSelected());
+        cxgManageFolders->itemWidget(group, kMark)
+            ->findChild<QToolButton*>()
+            ->setVisible(group->isSelected());
     }
     exportButton->setEnabled(SelectedRow());
     importButton->setEnabled(SelectedFile());
@@ -212,7 +231,8 @@ void TviewATMSManageForm::FolderExpanded(QTreeWidgetItem& row) {
 }
 
 void TviewATMSManageForm::Unsubscribe(ExchangeFolder folder) {
-    if (Prompts().Message({"Unsubscribe from folder \"" + folder.AgencyName + "\"?", mtConfirmation, mbYes | mbNo}) != mrYes)
+    if (Prompts().Message({"Unsubscribe from folder \"" + folder.AgencyName + "\"?", mtConfirmation,
+                           mbYes | mbNo}) != mrYes)
         return;
     vm().UnsubscribeFromBucket(folder.BucketGUID);
     ExchangeChanged();
@@ -221,7 +241,8 @@ void TviewATMSManageForm::Unsubscribe(ExchangeFolder folder) {
 void TviewATMSManageForm::OpenWizard(eViewId wizard, const ViewParameter& file) {
     vm().Exchange().SetDefaultBucket(FolderOf(*SelectedRow()).BucketGUID);
     StatusLabel->clear();
-    TMVVMController::GetInstance().CreateFormView(wizard, parentWidget(), std::string("Manage Exchange Folders"), file);
+    TMVVMController::GetInstance().CreateFormView(wizard, parentWidget(),
+                                                  std::string("Manage Exchange Folders"), file);
 }
 
 // ---- the settings ----
@@ -242,7 +263,8 @@ void TviewATMSManageForm::ToggleSettings() {
 
 void TviewATMSManageForm::SlideSettings() {
     const int now = SettingsPanel->height();
-    const int next = fExpandingSettingsPanel ? std::min(now * 3 / 2, pc->height()) : std::max(now * 2 / 3, kShutHeight);
+    const int next = fExpandingSettingsPanel ? std::min(now * 3 / 2, pc->height())
+                                             : std::max(now * 2 / 3, kShutHeight);
     SettingsPanel->resize(pc->width(), next);
     if (next != now) return;
     SettingsAnimationTimer->stop();
@@ -252,7 +274,8 @@ void TviewATMSManageForm::SlideSettings() {
 void TviewATMSManageForm::CloseSettings() {
     SettingsPanel->hide();
     pc->setEnabled(true);
-    if (const std::string name = StoredText(FullNameEdit->text()); name != vm().Exchange().GetDefaultFullName())
+    if (const std::string name = StoredText(FullNameEdit->text());
+        name != vm().Exchange().GetDefaultFullName())
         vm().Exchange().SetDefaultFullName(name);
 }
 

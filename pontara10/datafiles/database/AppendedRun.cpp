@@ -14,7 +14,9 @@ template <typename Action> void ForLoadedLaneGroups(const TCNetwork& net, Action
     for (int id = 1; id <= net.mMaxNodeId; ++id)
         if (const TSSignal* signal = AsSignal(net.NetNode(id)); signal && signal->SPlan())
             ForEachLaneGroup(*signal, [&](TSLaneGroup& group) {
-                if (group.mLGTotalVolume != 0 && signal->GetAdjacentNodeId(group.mLaneGroupApproachId) > 0) action(group);
+                if (group.mLGTotalVolume != 0 &&
+                    signal->GetAdjacentNodeId(group.mLaneGroupApproachId) > 0)
+                    action(group);
             });
 }
 
@@ -34,8 +36,10 @@ std::string RawRow(TSLaneGroup& group, const TMOEReportInfo& network, const OptR
     const TNonMOEData more = DataBesideMeasures(group, run);
     const double delay = moe.Blockdelays + moe.delayPerc, volume = moe.unVolume;
     const double mileOrKilometre = group.GetLaneGroupNet().mIsMetric ? 10000 : 5280;
-    std::string note95 = more.Queue95Note; // here its two sentences stand without blanks behind them
-    if (const size_t blanks = note95.find("  "); blanks != std::string::npos) note95.erase(blanks, 2);
+    std::string note95 =
+        more.Queue95Note; // here its two sentences stand without blanks behind them
+    if (const size_t blanks = note95.find("  "); blanks != std::string::npos)
+        note95.erase(blanks, 2);
 
     const auto whole = [](int value) { return std::to_string(value); };
     const auto fixed = [](double value, int decimals) { return FloatToStrFixed(decimals, value); };
@@ -61,13 +65,15 @@ std::string RawRow(TSLaneGroup& group, const TMOEReportInfo& network, const OptR
 
 } // namespace
 
-bool AppendMeasures(TCalcNetwork& net, TdmOpt& dmOpt, const RunScope& scope, const std::filesystem::path& file) {
+bool AppendMeasures(TCalcNetwork& net, TdmOpt& dmOpt, const RunScope& scope,
+                    const std::filesystem::path& file) {
     dmOpt.SetTimeStamp();
     dmOpt.ResetRawSummary();
     net.CalcNatCycs(0);
     net.CalcNetMOEs(0);
     TMOEReportInfo network;
-    ForLoadedLaneGroups(net, [&](TSLaneGroup& group) { network.AddMOEReportInfo(MeasuresOf(group)); });
+    ForLoadedLaneGroups(net,
+                        [&](TSLaneGroup& group) { network.AddMOEReportInfo(MeasuresOf(group)); });
     ForLoadedLaneGroups(net, [&](TSLaneGroup& group) {
         const int node = group.mLaneGroupNodeId;
         if (scope.node > 0 ? node == scope.node : net.NodeInZone(node, scope.zone))
@@ -81,7 +87,8 @@ bool AppendTimings(TCalcNetwork& net, TdmOpt& dmOpt, const RunScope& scope, cons
     dmOpt.SetTimeStamp();
     TTextFilter filter;
     const TCNode* node = net.NetNode(scope.node);
-    filter.curI = node && node->Plan() ? node->Plan()->mTimePlanNodesIds[1] : scope.node; // a shared plan stands under that one
+    filter.curI = node && node->Plan() ? node->Plan()->mTimePlanNodesIds[1]
+                                       : scope.node; // a shared plan stands under that one
     filter.curZone = scope.zone;
     filter.planID = UpperCase(plan);
     OptRunState run = dmOpt.Run();

@@ -1,5 +1,5 @@
-// A road network as tables, each kind of thing with a table of named properties. The program creates and seeds them and keeps
-// its own network in objects.
+// A road network as tables, each kind of thing with a table of named properties. The program
+// creates and seeds them and keeps its own network in objects.
 #include "DBSchema.h"
 
 namespace {

@@ -1,5 +1,5 @@
-// The measures of effectiveness (MOE) of optimisation runs. MOENetInfo counts cycles in tenths of a second and delays in
-// vehicle-seconds; the two summaries hold seconds and vehicle-hours.
+// The measures of effectiveness (MOE) of optimisation runs. MOENetInfo counts cycles in tenths of a
+// second and delays in vehicle-seconds; the two summaries hold seconds and vehicle-hours.
 #include "DBSchema.h"
 
 namespace {
@@ -25,8 +25,10 @@ struct SummaryView {
 constexpr SummaryView kSummaryViews[] = {
     {"vw_MOERaw", "", ""},
     {"vw_MOESummary", "'' AS Node, '' AS Approach, '' AS LaneGroup,", ""},
-    {"vw_MOESummaryDirection", "NodeID AS Node, DirectionName AS Approach, '' AS LaneGroup,", ", NodeID, DirectionName"},
-    {"vw_MOESummaryMovement", "NodeID AS Node, DirectionName AS Approach, MovementName AS LaneGroup,",
+    {"vw_MOESummaryDirection", "NodeID AS Node, DirectionName AS Approach, '' AS LaneGroup,",
+     ", NodeID, DirectionName"},
+    {"vw_MOESummaryMovement",
+     "NodeID AS Node, DirectionName AS Approach, MovementName AS LaneGroup,",
      ", NodeID, DirectionName, MovementName"},
     {"vw_MOESummaryNode", "NodeID AS Node, '' AS Approach, '' AS LaneGroup,", ", NodeID"},
     {"vw_MOETop", "'' AS Node, '' AS Approach, '' AS Movement,", ""},
@@ -69,8 +71,11 @@ CREATE TABLE [MOENetInfo] (
 std::string schema::ResultViews() {
     std::string script;
     for (const SummaryView& view : kSummaryViews)
-        script += std::string("CREATE VIEW ") + view.name + " AS SELECT m.Cycle / 10 AS Cycle, " + view.labels + kMeasures +
-                  "FROM MOENetInfo m GROUP BY m.Cycle" + view.groupsAfterCycle + ";\n";
-    return script + "CREATE VIEW vw_Test AS SELECT * FROM vw_MOESummary UNION SELECT * FROM vw_MOESummaryNode "
-                    "UNION SELECT * FROM vw_MOESummaryDirection UNION SELECT * FROM vw_MOESummaryMovement;\n";
+        script += std::string("CREATE VIEW ") + view.name + " AS SELECT m.Cycle / 10 AS Cycle, " +
+                  view.labels + kMeasures + "FROM MOENetInfo m GROUP BY m.Cycle" +
+                  view.groupsAfterCycle + ";\n";
+    return script + "CREATE VIEW vw_Test AS SELECT * FROM vw_MOESummary UNION SELECT * FROM "
+                    "vw_MOESummaryNode "
+                    "UNION SELECT * FROM vw_MOESummaryDirection UNION SELECT * FROM "
+                    "vw_MOESummaryMovement;\n";
 }

@@ -1,5 +1,6 @@
-// Traffic impact analyses (TIA): developments with their alternatives, phases and land uses; origins, driveways and routes;
-// the turning volumes that come of them. Nearly every row names its analysis (TIA_ID) and its development (DevID).
+// Traffic impact analyses (TIA): developments with their alternatives, phases and land uses;
+// origins, driveways and routes; the turning volumes that come of them. Nearly every row names its
+// analysis (TIA_ID) and its development (DevID).
 #include "DBSchema.h"
 
 std::string schema::TrafficImpactTables() {

@@ -4,8 +4,9 @@
 enum class OptTable { MOENetInfo, MOESummary, RawMOESummary };
 const char* TableName(OptTable table);
 
-// The main program's one database. It lives in memory, with the tables of DBSchema.h, for as long as this object: the main
-// window makes it before and frees it after everybody who works on it. For the thread of the windows only.
+// The main program's one database. It lives in memory, with the tables of DBSchema.h, for as long
+// as this object: the main window makes it before and frees it after everybody who works on it. For
+// the thread of the windows only.
 class TdmMain {
 public:
     TdmMain();

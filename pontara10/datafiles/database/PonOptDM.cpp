@@ -9,13 +9,16 @@
 namespace {
 
 constexpr const char* kInsertMeasures =
-    "INSERT INTO MOENetInfo (NodeID, Cycle, DirectionName, MovementName, unVolume, delayPerc, BlockDelays, MOEStops, "
+    "INSERT INTO MOENetInfo (NodeID, Cycle, DirectionName, MovementName, unVolume, delayPerc, "
+    "BlockDelays, MOEStops, "
     "fuel, NOX, VOC, CO, yellowCutoff, unservedVehs, travelTime, dist, recPI, "
     "LGTotalVolume, ZoneName, Queue50, Queue95, Queue50Note, Queue95Note, "
     "ActEffGr, TotalSplit, TotalDelayVPS, PlanName, ProtPhase, PermPhase, WeightValue, nLanes) "
-    "VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)";
+    "VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, "
+    "?, ?, ?)";
 
-// ?1 is the length of a mile or a kilometre. A cycle without traffic has no figures a vehicle: they are 0.
+// ?1 is the length of a mile or a kilometre. A cycle without traffic has no figures a vehicle: they
+// are 0.
 constexpr const char* kRebuild = R"sql(
 INSERT INTO MOESummary
 SELECT NULL, a.Cycle / 10, NodeID, DirectionName, MovementName, recPI / 3600.0, BlockDelays / 3600.0,
@@ -44,7 +47,8 @@ SqlValue NullIfBlank(const std::string& text) {
     return Trim(text).empty() ? SqlValue() : text;
 }
 
-// Items end at a comma or a blank, except inside double quotes; there a doubled quote stands for one.
+// Items end at a comma or a blank, except inside double quotes; there a doubled quote stands for
+// one.
 std::vector<std::string> SplitCommaText(std::string_view text) {
     std::vector<std::string> items;
     size_t at = 0;
@@ -55,7 +59,8 @@ std::vector<std::string> SplitCommaText(std::string_view text) {
             for (++at; at < text.size(); item += text[at++])
                 if (text[at] == '"' && (++at == text.size() || text[at] != '"')) break;
         } else {
-            while (at < text.size() && text[at] != ',' && text[at] != ' ' && text[at] != '\t') item += text[at++];
+            while (at < text.size() && text[at] != ',' && text[at] != ' ' && text[at] != '\t')
+                item += text[at++];
         }
         skipBlanks();
         if (at < text.size() && text[at] == ',') ++at;
@@ -66,15 +71,17 @@ std::vector<std::string> SplitCommaText(std::string_view text) {
 template <typename Number> SqlValue NumberIn(const std::string& item) {
     Number number{};
     const auto [end, problem] = std::from_chars(item.data(), item.data() + item.size(), number);
-    if (problem != std::errc() || end != item.data() + item.size()) throw SqlError("\"" + item + "\" is not a number.");
+    if (problem != std::errc() || end != item.data() + item.size())
+        throw SqlError("\"" + item + "\" is not a number.");
     return number;
 }
 
 std::string LongTime(TDateTime when) {
     const DateFields time = DecodeDateTime(when);
     const RegionalFormats& region = Regional();
-    return std::to_string((time.hour + 11) % 12 + 1) + region.timeSeparator + FormatDateTime("nn", when) + region.timeSeparator +
-           FormatDateTime("ss", when) + " " + (time.hour < 12 ? region.amText : region.pmText);
+    return std::to_string((time.hour + 11) % 12 + 1) + region.timeSeparator +
+           FormatDateTime("nn", when) + region.timeSeparator + FormatDateTime("ss", when) + " " +
+           (time.hour < 12 ? region.amText : region.pmText);
 }
 
 } // namespace
@@ -96,25 +103,31 @@ void TdmOpt::ReportFailedInsert(const std::string& message) {
 // ---- an optimisation ----
 
 void TdmOpt::Clear() {
-    for (const OptTable table : {OptTable::MOENetInfo, OptTable::MOESummary, OptTable::RawMOESummary})
+    for (const OptTable table :
+         {OptTable::MOENetInfo, OptTable::MOESummary, OptTable::RawMOESummary})
         main.TruncateSqliteTable(table);
     failedInsertReported = false;
 }
 
 void TdmOpt::MOENetInfo(const Place& place, const TOptMOEData& moeInfo, const TNonMOEData& Extra) {
     using std::nearbyint;
-    const std::string planName = Trim(Plan).empty() ? "" : Plan + "-" + std::to_string(place.cycle / 10);
+    const std::string planName =
+        Trim(Plan).empty() ? "" : Plan + "-" + std::to_string(place.cycle / 10);
     try {
         insertMeasures
-            .Bind(place.node, place.cycle, kApproachNames[place.approach], place.movement, moeInfo.unVolume, moeInfo.delayPerc,
-                  moeInfo.Blockdelays, moeInfo.mMOEStops, nearbyint(moeInfo.fuel), nearbyint(moeInfo.NOX), nearbyint(moeInfo.VOC),
-                  nearbyint(moeInfo.CO), moeInfo.yellowCutoff, moeInfo.unservedVehs, moeInfo.travelTime, moeInfo.dist,
-                  moeInfo.MOEDelayScore(), Extra.LGTotalVolume, NullIfBlank(Trim(Extra.ZoneName)), Extra.Queue50, Extra.Queue95,
-                  NullIfBlank(Extra.Queue50Note), NullIfBlank(Extra.Queue95Note), Extra.ActEffGr, Extra.TotalSplit,
-                  Extra.TotalDelayVPS, planName, NullIfBlank(Extra.ProtPhase), NullIfBlank(Extra.PermPhase), Extra.WeightValue,
-                  Extra.nLanes)
+            .Bind(place.node, place.cycle, kApproachNames[place.approach], place.movement,
+                  moeInfo.unVolume, moeInfo.delayPerc, moeInfo.Blockdelays, moeInfo.mMOEStops,
+                  nearbyint(moeInfo.fuel), nearbyint(moeInfo.NOX), nearbyint(moeInfo.VOC),
+                  nearbyint(moeInfo.CO), moeInfo.yellowCutoff, moeInfo.unservedVehs,
+                  moeInfo.travelTime, moeInfo.dist, moeInfo.MOEDelayScore(), Extra.LGTotalVolume,
+                  NullIfBlank(Trim(Extra.ZoneName)), Extra.Queue50, Extra.Queue95,
+                  NullIfBlank(Extra.Queue50Note), NullIfBlank(Extra.Queue95Note), Extra.ActEffGr,
+                  Extra.TotalSplit, Extra.TotalDelayVPS, planName, NullIfBlank(Extra.ProtPhase),
+                  NullIfBlank(Extra.PermPhase), Extra.WeightValue, Extra.nLanes)
             .Run();
-    } catch (const SqlError& error) { ReportFailedInsert(std::string("Database error.\r\r") + error.what()); }
+    } catch (const SqlError& error) {
+        ReportFailedInsert(std::string("Database error.\r\r") + error.what());
+    }
 }
 
 void TdmOpt::RebuildMOE() {
@@ -140,5 +153,7 @@ void TdmOpt::RawMOENetInfo(const std::string& RawData) {
                                                 : kRawKinds[i] == 'r' ? NumberIn<double>(items[i])
                                                                       : items[i]);
         insertRaw.Run();
-    } catch (const SqlError& error) { ReportFailedInsert(std::string("Unable to insert record.\r\r") + error.what()); }
+    } catch (const SqlError& error) {
+        ReportFailedInsert(std::string("Unable to insert record.\r\r") + error.what());
+    }
 }

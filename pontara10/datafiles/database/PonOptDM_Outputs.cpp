@@ -21,15 +21,18 @@ struct Column {
 };
 using Columns = std::vector<Column>;
 
-constexpr Column kCycle{"Cycle", "Cycle"}, kNode{"Node", "Node"}, kApproach{"ApproachName", "Approach", kText},
-    kLaneGroup{"LaneGroupName", "Lane Group", kText}, kIndex{"RecPI", "Rec PI", 2},
-    kQueueDelay{"QueueDelay", "Queue Delay (hr)", 2}, kTotalDelay{"TotalDelay", "Total Delay (hr)", 2},
-    kStops{"TotalStops", "Total Stops"}, kFuel{"Fuel", "Fuel", 1, Fuel}, kUnserved{"UnservedVehicles", "Unserved Vehicles", 2},
-    kDilemma{"DilemmaVehicles", "Dilemma Vehicles", 2}, kDilemmaShare{"PctDilemmaVehicles", "Pct Dilemma Vehicles", 6},
-    kCO{"CO", "CO", 2, CO}, kNOX{"NOX", "NOX", 2, NOX}, kVOC{"VOC", "VOC", 2, VOC}, kVolume{"LGTotalVolume", "LG Tot Vol"},
-    kZone{"ZoneName", "Zone", kText}, kPlan{"PlanName", "Plan", kText}, kProtected{"ProtPhase", "Prot Phase", kText},
-    kPermitted{"PermPhase", "Perm Phase", kText}, kNote50{"Queue50Note", "Queue 50 Note", kText},
-    kNote95{"Queue95Note", "Queue 95 Note", kText}, kDelay{"TotalDelayVPS", "Total Delay (s)", 1};
+constexpr Column kCycle{"Cycle", "Cycle"}, kNode{"Node", "Node"},
+    kApproach{"ApproachName", "Approach", kText}, kLaneGroup{"LaneGroupName", "Lane Group", kText},
+    kIndex{"RecPI", "Rec PI", 2}, kQueueDelay{"QueueDelay", "Queue Delay (hr)", 2},
+    kTotalDelay{"TotalDelay", "Total Delay (hr)", 2}, kStops{"TotalStops", "Total Stops"},
+    kFuel{"Fuel", "Fuel", 1, Fuel}, kUnserved{"UnservedVehicles", "Unserved Vehicles", 2},
+    kDilemma{"DilemmaVehicles", "Dilemma Vehicles", 2},
+    kDilemmaShare{"PctDilemmaVehicles", "Pct Dilemma Vehicles", 6}, kCO{"CO", "CO", 2, CO},
+    kNOX{"NOX", "NOX", 2, NOX}, kVOC{"VOC", "VOC", 2, VOC}, kVolume{"LGTotalVolume", "LG Tot Vol"},
+    kZone{"ZoneName", "Zone", kText}, kPlan{"PlanName", "Plan", kText},
+    kProtected{"ProtPhase", "Prot Phase", kText}, kPermitted{"PermPhase", "Perm Phase", kText},
+    kNote50{"Queue50Note", "Queue 50 Note", kText}, kNote95{"Queue95Note", "Queue 95 Note", kText},
+    kDelay{"TotalDelayVPS", "Total Delay (s)", 1};
 
 constexpr Column WithDecimals(Column column, int decimals) {
     column.decimals = decimals;
@@ -79,24 +82,29 @@ struct Layout {
         const std::string from = std::string(" FROM ") + TableName(table);
         if (groups.empty()) return "SELECT *" + from + " ORDER BY SummaryID";
         std::string keys, sums;
-        for (const Column& column : groups) keys += std::string(keys.empty() ? "" : ", ") + column.name;
-        for (const Column& column : values) sums += std::string(", TOTAL(") + column.name + ") AS " + column.name;
+        for (const Column& column : groups)
+            keys += std::string(keys.empty() ? "" : ", ") + column.name;
+        for (const Column& column : values)
+            sums += std::string(", TOTAL(") + column.name + ") AS " + column.name;
         return "SELECT " + keys + sums + from + " GROUP BY " + keys + " ORDER BY " + keys;
     }
 };
 
 std::string ValueText(const SqlRow& row, const Column& column) {
     const std::string_view name = column.name;
-    if (column.decimals == kText || row.IsNull(name)) return QuotedIfItHolds(row.Text(name), ",\"\r\n");
+    if (column.decimals == kText || row.IsNull(name))
+        return QuotedIfItHolds(row.Text(name), ",\"\r\n");
     const double scale = std::pow(10, column.decimals);
-    std::string text = FloatToStrFixed(column.decimals, std::round(row.Real(name) * scale) / scale + 0.0); // never "-0"
+    std::string text = FloatToStrFixed(column.decimals, std::round(row.Real(name) * scale) / scale +
+                                                            0.0); // never "-0"
     if (column.decimals == 0) return text;
     text.erase(text.find_last_not_of('0') + 1);
     if (text.back() == '.') text.pop_back();
     return text;
 }
 
-fs::path AskForFile(const std::string& caption, const fs::path& proposed, const fs::path& unchanged) {
+fs::path AskForFile(const std::string& caption, const fs::path& proposed,
+                    const fs::path& unchanged) {
     FilePrompt prompt{.caption = caption,
                       .folder = proposed.parent_path(),
                       .name = proposed.filename(),
@@ -135,11 +143,14 @@ bool TdmOpt::WriteSummaryOf(OptTable table, const fs::path& file) {
     const bool isNew = !fs::exists(file, ignored);
     TTextFile output;
     if (!output.OpenAppend(file))
-        return failed(layout.groups.empty() ? "File in use.  Close file and re-try." : "File in use.  Close file an re-try.");
+        return failed(layout.groups.empty() ? "File in use.  Close file and re-try."
+                                            : "File in use.  Close file an re-try.");
     if (isNew) {
         std::string header;
         for (const Column& column : columns)
-            header += (column.unit == None ? column.caption : GetUnitCaption(UseMetric(), column.unit)) + ",";
+            header +=
+                (column.unit == None ? column.caption : GetUnitCaption(UseMetric(), column.unit)) +
+                ",";
         output.WriteString(header + "RunDate,RunTime");
     }
     try {
@@ -162,9 +173,11 @@ std::string TdmOpt::GetFilePrefix() const {
 
 fs::path TdmOpt::GetFilename(const fs::path& DestFile, const std::string& Prefix) const {
     const auto isBlank = [](const fs::path& part) { return Trim(part.string()).empty(); };
-    const fs::path folder = isBlank(DestFile.parent_path()) ? net.NetworkFileName.parent_path() : DestFile.parent_path();
+    const fs::path folder = isBlank(DestFile.parent_path()) ? net.NetworkFileName.parent_path()
+                                                            : DestFile.parent_path();
     fs::path name = Prefix + " " +
-                    (isBlank(DestFile.filename()) ? net.NetworkFileName.stem().string() + ".csv" : DestFile.filename().string());
+                    (isBlank(DestFile.filename()) ? net.NetworkFileName.stem().string() + ".csv"
+                                                  : DestFile.filename().string());
     if (!name.has_extension()) name += ".csv";
     return folder / name;
 }
@@ -191,7 +204,8 @@ fs::path TdmOpt::GetMOEFile(const fs::path& DestFile) const {
 bool AskDeleteExisting(const fs::path& file, const std::string& kind) {
     std::error_code problem;
     if (!fs::is_regular_file(file, problem)) return true;
-    const int answer = Prompts().Message({"Delete existing " + kind + " file?", mtWarning, mbYes | mbNo | mbCancel});
+    const int answer = Prompts().Message(
+        {"Delete existing " + kind + " file?", mtWarning, mbYes | mbNo | mbCancel});
     if (answer != mrYes) return answer == mrNo;
     if (fs::remove(file, problem)) return true;
     Prompts().Message({"File in use.  Close file and re-try.", mtCustom});

@@ -27,7 +27,8 @@ double Delay(const TMOEReportInfo& moe) {
     return moe.Blockdelays + moe.delayPerc;
 }
 
-std::string PerVehicle(const TMOEReportInfo& moe, double total, int decimals, const char* unit = "") {
+std::string PerVehicle(const TMOEReportInfo& moe, double total, int decimals,
+                       const char* unit = "") {
     return moe.unVolume > 0 ? FloatToStrFixed(decimals, total / moe.unVolume) + unit : "";
 }
 
@@ -39,7 +40,8 @@ struct Column {
 };
 constexpr Column kColumns[] = {
     {"Perform\nIndex", [](Moe moe, bool) { return Whole(moe.MOEDelayScore() / kHour); }},
-    {"Queue\nDelay (hr)", [](Moe moe, bool) { return Whole(moe.Blockdelays / kHour); }, "Block\nDelay (hr)"},
+    {"Queue\nDelay (hr)", [](Moe moe, bool) { return Whole(moe.Blockdelays / kHour); },
+     "Block\nDelay (hr)"},
     {"Total\nDelay (hr)", [](Moe moe, bool) { return Whole(Delay(moe) / kHour); }},
     {"Delay / \nVeh (s)", [](Moe moe, bool) { return PerVehicle(moe, Delay(moe), 0); }},
     {"Total\nStops", [](Moe moe, bool) { return Whole(moe.mMOEStops); }},
@@ -47,10 +49,12 @@ constexpr Column kColumns[] = {
     {"\nFuel (gal)", [](Moe moe, bool) { return Whole(moe.fuel); }, "\nFuel (l)"},
     {"Unserved\nVehicles", [](Moe moe, bool) { return Whole(moe.unservedVehs); }},
     {"Dilemma\nVehicles", [](Moe moe, bool) { return Whole(moe.yellowCutoff); }},
-    {"% Dilemma\nVehicles", [](Moe moe, bool) { return PerVehicle(moe, 100 * moe.yellowCutoff, 0, "%"); }},
+    {"% Dilemma\nVehicles",
+     [](Moe moe, bool) { return PerVehicle(moe, 100 * moe.yellowCutoff, 0, "%"); }},
     {"Average\nSpd (mph)",
      [](Moe moe, bool metric) {
-         return Whole(moe.travelTime == 0 ? 0 : moe.dist / moe.travelTime * kHour / (metric ? 10000 : 5280));
+         return Whole(
+             moe.travelTime == 0 ? 0 : moe.dist / moe.travelTime * kHour / (metric ? 10000 : 5280));
      },
      "Average\nSpd (km/hr)"},
 };
@@ -62,25 +66,31 @@ const char* HeaderOf(const Column& column, const TCNetwork& net) {
 // Figures under headers of two lines.
 class MeasuresGrid : public TStringGrid2 {
 protected:
-    void GetCellLook(int, int, TCellLook& look) override { look.alignment = Qt::AlignRight | Qt::AlignVCenter; }
-    void PaintCell(QPainter& canvas, int col, int row, const QRect& place, TGridDrawState state) override {
+    void GetCellLook(int, int, TCellLook& look) override {
+        look.alignment = Qt::AlignRight | Qt::AlignVCenter;
+    }
+    void PaintCell(QPainter& canvas, int col, int row, const QRect& place,
+                   TGridDrawState state) override {
         if (row > 0) return TStringGrid2::PaintCell(canvas, col, row, place, state);
-        canvas.drawText(place.adjusted(0, 0, -3, 0), Qt::AlignRight | Qt::AlignVCenter, ShownText(GetCells(col, row)));
+        canvas.drawText(place.adjusted(0, 0, -3, 0), Qt::AlignRight | Qt::AlignVCenter,
+                        ShownText(GetCells(col, row)));
     }
 };
 
 } // namespace
 
-TCycleSelectWnd::TCycleSelectWnd(QWidget* owner, TSNetwork& network, TdmOpt& dmOpt, const CycleCandidates& tried,
-                                 std::string zone)
-    : SuiteDialog(owner, "Select Cycle Lengths"), Grd(new MeasuresGrid), ZoneCmb(new QComboBox), Label1(new QLabel), net(network),
-      candidates(tried), curZone(std::move(zone)), curCycs(findCycle2(net, candidates, curZone)) {
+TCycleSelectWnd::TCycleSelectWnd(QWidget* owner, TSNetwork& network, TdmOpt& dmOpt,
+                                 const CycleCandidates& tried, std::string zone)
+    : SuiteDialog(owner, "Select Cycle Lengths"), Grd(new MeasuresGrid), ZoneCmb(new QComboBox),
+      Label1(new QLabel), net(network), candidates(tried), curZone(std::move(zone)),
+      curCycs(findCycle2(net, candidates, curZone)) {
     BuildGrid();
     Label1->setFrameStyle(QFrame::StyledPanel | QFrame::Sunken);
     Label1->setMargin(8);
     Label1->setMinimumWidth(220);
     QDialogButtonBox* buttons = OkCancelButtons("OK", "Cancel");
-    buttons->addButton(CommandButton("Analyze", "Look at the results by node and lane group, and save them",
+    buttons->addButton(CommandButton("Analyze",
+                                     "Look at the results by node and lane group, and save them",
                                      [this, &dmOpt] { TfrmMOESummary(this, dmOpt).exec(); }),
                        QDialogButtonBox::ActionRole);
     auto* bottom = new QHBoxLayout;
@@ -97,14 +107,15 @@ TCycleSelectWnd::TCycleSelectWnd(QWidget* owner, TSNetwork& network, TdmOpt& dmO
 }
 
 void TCycleSelectWnd::BuildGrid() {
-    Grd->SetOptions(
-        {goFixedVertLine, goFixedHorzLine, goVertLine, goHorzLine, goRowSelect, goColSizing, goColMoving, goThumbTracking});
+    Grd->SetOptions({goFixedVertLine, goFixedHorzLine, goVertLine, goHorzLine, goRowSelect,
+                     goColSizing, goColMoving, goThumbTracking});
     Grd->SetColCount(static_cast<int>(std::size(kColumns)) + 1);
     Grd->SetDefaultColWidth(kColumnWidth);
     Grd->SetDefaultRowHeight(kRowHeight);
     Grd->SetRowHeights(0, 2 * kRowHeight);
     Grd->SetCells(0, 0, "Cycle\nLength");
-    for (int col = 0; const Column& column : kColumns) Grd->SetCells(++col, 0, HeaderOf(column, net));
+    for (int col = 0; const Column& column : kColumns)
+        Grd->SetCells(++col, 0, HeaderOf(column, net));
     Grd->OnClick = [this] { Guarded([this] { UpdateSelection(); }); };
 }
 
@@ -117,7 +128,8 @@ QLayout* TCycleSelectWnd::BuildZoneChoice() {
         if (SameText(name, curZone)) ZoneCmb->setCurrentIndex(ZoneCmb->count() - 1);
     }
     ZoneCmb->setMinimumWidth(110);
-    connect(ZoneCmb, &QComboBox::currentIndexChanged, this, [this] { Guarded([this] { SelectZone(); }); });
+    connect(ZoneCmb, &QComboBox::currentIndexChanged, this,
+            [this] { Guarded([this] { SelectZone(); }); });
 
     auto* label = new QLabel("&Zone:");
     label->setBuddy(ZoneCmb);
@@ -129,7 +141,8 @@ QLayout* TCycleSelectWnd::BuildZoneChoice() {
         button->setArrowType(step < 0 ? Qt::UpArrow : Qt::DownArrow);
         button->setToolTip(step < 0 ? "Previous zone" : "Next zone");
         connect(button, &QToolButton::clicked, this, [this, step] {
-            ZoneCmb->setCurrentIndex((ZoneCmb->currentIndex() + ZoneCmb->count() + step) % ZoneCmb->count());
+            ZoneCmb->setCurrentIndex((ZoneCmb->currentIndex() + ZoneCmb->count() + step) %
+                                     ZoneCmb->count());
         });
         row->addWidget(button);
     }
@@ -148,7 +161,8 @@ void TCycleSelectWnd::FillMOERow(int row, const TZoneMOEInfo& moe, const std::st
     Grd->SetCells(0, row, cycle);
     for (int col = 1; col < Grd->ColCount(); ++col) // the user may have moved them
         for (const Column& column : kColumns)
-            if (Grd->GetCells(col, 0) == HeaderOf(column, net)) Grd->SetCells(col, row, column.value(moe, net.mIsMetric));
+            if (Grd->GetCells(col, 0) == HeaderOf(column, net))
+                Grd->SetCells(col, row, column.value(moe, net.mIsMetric));
 }
 
 void TCycleSelectWnd::SelectZone() {
@@ -156,11 +170,15 @@ void TCycleSelectWnd::SelectZone() {
         const QScopedValueRollback busy(filling, true);
         selZone = ZoneCmb->currentData().toInt();
         mixedCycs = curCycs;
-        const bool mixed = selZone < 0 && std::ranges::adjacent_find(curCycs, std::not_equal_to()) != curCycs.end();
+        const bool mixed = selZone < 0 && std::ranges::adjacent_find(
+                                              curCycs, std::not_equal_to()) != curCycs.end();
         Grd->SetRowCount(NumCycs() + (mixed ? 2 : 1));
-        for (int k = 0; k < NumCycs(); ++k) FillMOERow(k + 1, MeasuresOf(k), TenthsToStr(MeasuresOf(k).mMOECycleLength));
+        for (int k = 0; k < NumCycs(); ++k)
+            FillMOERow(k + 1, MeasuresOf(k), TenthsToStr(MeasuresOf(k).mMOECycleLength));
         if (mixed) FillMOERow(NumCycs() + 1, CombinedMeasures(candidates, mixedCycs), "Mixed");
-        Grd->SetRow(1 + (mixed ? NumCycs() : curCycs.empty() ? 0 : curCycs[static_cast<size_t>(std::max(selZone, 0))]));
+        Grd->SetRow(1 + (mixed             ? NumCycs()
+                         : curCycs.empty() ? 0
+                                           : curCycs[static_cast<size_t>(std::max(selZone, 0))]));
     }
     UpdateSelection();
 }
@@ -176,12 +194,14 @@ void TCycleSelectWnd::UpdateSelection() {
     else
         curCycs[static_cast<size_t>(selZone)] = chosen;
     const TZoneMOEInfo moe = mixed ? CombinedMeasures(candidates, curCycs) : MeasuresOf(chosen);
-    Label1->setText(QString("Cycle Length: %1\nNumber of intersections: %2\nUncoordinated: %3\nHalf Cycled: %4\nLocked Other: %5")
-                        .arg(moe.mMOECycleLength > 0 ? ShownText(TenthsToStr(moe.mMOECycleLength)) : "multiple")
-                        .arg(moe.numCycle + moe.numUnCoord + moe.numHalf + moe.numOther + moe.numOtherLocked)
-                        .arg(moe.numUnCoord)
-                        .arg(moe.numHalf)
-                        .arg(moe.numOtherLocked));
+    Label1->setText(
+        QString("Cycle Length: %1\nNumber of intersections: %2\nUncoordinated: %3\nHalf Cycled: "
+                "%4\nLocked Other: %5")
+            .arg(moe.mMOECycleLength > 0 ? ShownText(TenthsToStr(moe.mMOECycleLength)) : "multiple")
+            .arg(moe.numCycle + moe.numUnCoord + moe.numHalf + moe.numOther + moe.numOtherLocked)
+            .arg(moe.numUnCoord)
+            .arg(moe.numHalf)
+            .arg(moe.numOtherLocked));
 }
 
 void TCycleSelectWnd::accept() {

@@ -7,11 +7,12 @@ class QLabel;
 class TdmOpt;
 class TStringGrid2;
 
-// "Select Cycle Lengths": what each cycle that was tried gives, for one zone or all. It opens on the program's own choice; "OK"
-// applies the user's. The candidates must outlive it.
+// "Select Cycle Lengths": what each cycle that was tried gives, for one zone or all. It opens on
+// the program's own choice; "OK" applies the user's. The candidates must outlive it.
 class TCycleSelectWnd : public SuiteDialog {
 public:
-    TCycleSelectWnd(QWidget* owner, TSNetwork& network, TdmOpt& dmOpt, const CycleCandidates& tried, std::string zone);
+    TCycleSelectWnd(QWidget* owner, TSNetwork& network, TdmOpt& dmOpt, const CycleCandidates& tried,
+                    std::string zone);
 
     void accept() override;
 

@@ -7,8 +7,8 @@ class QTreeWidget;
 class QTreeWidgetItem;
 class TdmOpt;
 
-// "MOE Summary": the last cycle optimisation, summed by cycle and unfolding into nodes, approaches and lane groups; and its
-// files.
+// "MOE Summary": the last cycle optimisation, summed by cycle and unfolding into nodes, approaches
+// and lane groups; and its files.
 class TfrmMOESummary : public SuiteDialog {
 public:
     TfrmMOESummary(QWidget* owner, TdmOpt& results);

@@ -40,8 +40,8 @@ QComboBox* List(const QStringList& items, const char* hint) {
 
 QWidget* ActivityLogWindow() { // null until it has had something to say
     const QWidgetList windows = QApplication::topLevelWidgets();
-    const auto found =
-        std::ranges::find_if(windows, [](QWidget* window) { return qobject_cast<TErrLogWnd*>(window) != nullptr; });
+    const auto found = std::ranges::find_if(
+        windows, [](QWidget* window) { return qobject_cast<TErrLogWnd*>(window) != nullptr; });
     return found == windows.end() ? nullptr : *found;
 }
 
@@ -54,7 +54,8 @@ int RefPhaseWeightTenths(const QString& text) {
 // ---- the window ----
 
 TOptCycleWnd::TOptCycleWnd(QWidget* owner, TSNetwork& network, TdmOpt& results)
-    : SuiteDialog(owner, "Optimize Cycle Lengths"), scope(new ScopeBox), net(network), dmOpt(results) {
+    : SuiteDialog(owner, "Optimize Cycle Lengths"), scope(new ScopeBox), net(network),
+      dmOpt(results) {
     auto* page = new QVBoxLayout(this);
     page->addWidget(BuildCycles());
     page->addWidget(BuildWeighting());
@@ -63,8 +64,8 @@ TOptCycleWnd::TOptCycleWnd(QWidget* owner, TSNetwork& network, TdmOpt& results)
     page->addStretch();
     QDialogButtonBox* buttons = OkCancelButtons("&Manual");
     okButton->setToolTip("Choose Cycle Length based on MOEs");
-    QPushButton* automatic =
-        CommandButton("&Automatic", "Let Pontara Choose Cycle Length", [this] { ManualBtnClick(Choice::Automatic); });
+    QPushButton* automatic = CommandButton("&Automatic", "Let Pontara Choose Cycle Length",
+                                           [this] { ManualBtnClick(Choice::Automatic); });
     buttons->addButton(automatic, QDialogButtonBox::ActionRole);
     page->addWidget(buttons);
 
@@ -89,11 +90,13 @@ QWidget* TOptCycleWnd::BuildCycles() {
     auto* form = new QFormLayout(panel);
     form->setContentsMargins(0, 0, 0, 0);
     form->addRow("Cycle Length:", range);
-    form->addRow("Allow &Uncoordinated:", UnCoordBox = List({"Never (0)", "Rarely (30)", "Sometimes (50)", "Often (70)"},
-                                                            "Intersections with CF less than value will be uncoordinated."));
+    form->addRow("Allow &Uncoordinated:",
+                 UnCoordBox = List({"Never (0)", "Rarely (30)", "Sometimes (50)", "Often (70)"},
+                                   "Intersections with CF less than value will be uncoordinated."));
     form->addRow("Offset Optimization:",
-                 OffsetOpts = List({"Quick", "Medium", "Extensive"},
-                                   "Choose Quick to test lots of Cycles, choose Extensive for best offsets."));
+                 OffsetOpts = List(
+                     {"Quick", "Medium", "Extensive"},
+                     "Choose Quick to test lots of Cycles, choose Extensive for best offsets."));
     form->addRow("", Sequence = new QCheckBox("Optimize Phase Sequence"));
     form->addRow("", HalfChk = new QCheckBox("Allow &Half Cycle Length"));
     form->addRow("", PreserveChk = new QCheckBox("&Preserve Files For Each Cycle Length"));
@@ -117,21 +120,26 @@ QWidget* TOptCycleWnd::BuildWeighting() {
     connect(optRefPhase, &QRadioButton::clicked, this, [this] { edtRefPhase->setText("1.0"); });
     connect(edtRefPhase, &QLineEdit::textEdited, this, [this] { optRefPhase->setChecked(true); });
     connect(edtRefPhase, &QLineEdit::editingFinished, this, [this] {
-        if (optRefPhase->isChecked()) edtRefPhase->setText(ShownText(FixedToStr(RefPhaseWeightTenths(edtRefPhase->text()), 1)));
+        if (optRefPhase->isChecked())
+            edtRefPhase->setText(
+                ShownText(FixedToStr(RefPhaseWeightTenths(edtRefPhase->text()), 1)));
     });
     return group;
 }
 
 bool TOptCycleWnd::eventFilter(QObject* watched, QEvent* event) {
-    if (event->type() == QEvent::MouseButtonPress && watched == edtRefPhase && !optRefPhase->isChecked()) optRefPhase->click();
+    if (event->type() == QEvent::MouseButtonPress && watched == edtRefPhase &&
+        !optRefPhase->isChecked())
+        optRefPhase->click();
     return SuiteDialog::eventFilter(watched, event);
 }
 
 QWidget* TOptCycleWnd::BuildTimingFile() {
     auto* file = new QHBoxLayout;
     file->addWidget(leTimingFile = new QLineEdit, 1);
-    btnBrowse = CommandButton("&Browse ...", "Choose the timing file",
-                              [this] { ShowFile(*leTimingFile, dmOpt.GetTimingFile(FileIn(*leTimingFile))); });
+    btnBrowse = CommandButton("&Browse ...", "Choose the timing file", [this] {
+        ShowFile(*leTimingFile, dmOpt.GetTimingFile(FileIn(*leTimingFile)));
+    });
     file->addWidget(btnBrowse);
     leTimingFile->setMinimumWidth(260);
     ShowFile(*leTimingFile, dmOpt.GetFilename({}, "Timing"));
@@ -148,7 +156,8 @@ QWidget* TOptCycleWnd::BuildTimingFile() {
 
 void TOptCycleWnd::cbWriteTimingClick() {
     const bool on = cbWriteTiming->isChecked();
-    for (QWidget* control : std::initializer_list<QWidget*>{leTimingFile, lePlan, btnBrowse}) control->setEnabled(on);
+    for (QWidget* control : std::initializer_list<QWidget*>{leTimingFile, lePlan, btnBrowse})
+        control->setEnabled(on);
     lePlan->setText(on ? "OptCycle" : "");
 }
 
@@ -157,7 +166,8 @@ void TOptCycleWnd::cbWriteTimingClick() {
 void TOptCycleWnd::ReadSettings() {
     const IniFile& settings = Settings();
     const auto choose = [&](QComboBox* list, const char* key, int usual) {
-        list->setCurrentIndex(std::clamp(settings.ReadInteger(kSection, key, usual), 0, list->count() - 1));
+        list->setCurrentIndex(
+            std::clamp(settings.ReadInteger(kSection, key, usual), 0, list->count() - 1));
     };
     MaxCycle->SetValue(settings.ReadInteger(kSection, "MaxCyc", 150));
     MinCycle->SetValue(settings.ReadInteger(kSection, "MinCyc", 50));
@@ -167,10 +177,11 @@ void TOptCycleWnd::ReadSettings() {
     HalfChk->setChecked(settings.ReadBool(kSection, "Half", true));
     PreserveChk->setChecked(settings.ReadBool(kSection, "Preserve", false));
     Sequence->setChecked(settings.ReadBool(kSection, "Sequence", true));
-    QRadioButton* weighting = settings.ReadInteger(kSection, "optNoWeight") == kNoWeight       ? optNoWeight
-                              : settings.ReadInteger(kSection, "optRefPhase") == kRefPhases    ? optRefPhase
-                              : settings.ReadInteger(kSection, "optPhaseWeight") == kEachPhase ? optPhaseWeight
-                                                                                               : optNoWeight;
+    QRadioButton* weighting =
+        settings.ReadInteger(kSection, "optNoWeight") == kNoWeight       ? optNoWeight
+        : settings.ReadInteger(kSection, "optRefPhase") == kRefPhases    ? optRefPhase
+        : settings.ReadInteger(kSection, "optPhaseWeight") == kEachPhase ? optPhaseWeight
+                                                                         : optNoWeight;
     weighting->setChecked(true);
     edtRefPhase->setText(ShownText(settings.ReadString(kSection, "edtRefPhase")));
 }
@@ -180,7 +191,8 @@ CycleOptions TOptCycleWnd::SaveSettings() {
                                .minCycle = MinCycle->OutputValue(),
                                .maxCycle = MaxCycle->OutputValue(),
                                .increment = IncrCycle->OutputValue(),
-                               .allowUnCoordFactor = kUncoordinatedFactors[UnCoordBox->currentIndex()],
+                               .allowUnCoordFactor =
+                                   kUncoordinatedFactors[UnCoordBox->currentIndex()],
                                .halfCycles = HalfChk->isChecked(),
                                .offsetDetail = OffsetOpts->currentIndex(),
                                .phaseSequence = Sequence->isChecked(),
@@ -200,8 +212,9 @@ CycleOptions TOptCycleWnd::SaveSettings() {
     settings.WriteBool(kSection, "Half", options.halfCycles);
     settings.WriteBool(kSection, "Preserve", options.preserveFiles);
     settings.WriteBool(kSection, "Sequence", options.phaseSequence);
-    for (const auto& [key, choice] :
-         {std::pair{"optNoWeight", kNoWeight}, {"optRefPhase", kRefPhases}, {"optPhaseWeight", kEachPhase}})
+    for (const auto& [key, choice] : {std::pair{"optNoWeight", kNoWeight},
+                                      {"optRefPhase", kRefPhases},
+                                      {"optPhaseWeight", kEachPhase}})
         settings.WriteInteger(kSection, key, options.phaseChoice == choice ? choice : 0);
     settings.WriteString(kSection, "edtRefPhase", StoredText(edtRefPhase->text()));
     return options;
@@ -210,8 +223,8 @@ CycleOptions TOptCycleWnd::SaveSettings() {
 // ---- the run ----
 
 bool TOptCycleWnd::TimingFileIsReady() {
-    for (const auto& [edit, missing] :
-         {std::pair{leTimingFile, "Timing file name required."}, {lePlan, "Timing plan name required."}}) {
+    for (const auto& [edit, missing] : {std::pair{leTimingFile, "Timing file name required."},
+                                        {lePlan, "Timing plan name required."}}) {
         if (!edit->text().trimmed().isEmpty()) continue;
         Prompts().Message({missing});
         edit->setFocus();
@@ -236,7 +249,9 @@ void TOptCycleWnd::ManualBtnClick(Choice choice) {
         } else if (TCycleSelectWnd(this, net, dmOpt, candidates, options.zone).exec() != Accepted) {
             return;
         }
-    } catch (std::exception& error) { RaisePreparedException(error, "TOptCycleWnd.ManualBtnClick"); }
+    } catch (std::exception& error) {
+        RaisePreparedException(error, "TOptCycleWnd.ManualBtnClick");
+    }
     SuiteDialog::accept();
     if (QWidget* log = ActivityLogWindow()) log->raise();
     tips.SetFocus();
@@ -244,14 +259,17 @@ void TOptCycleWnd::ManualBtnClick(Choice choice) {
 
 CycleCandidates TOptCycleWnd::OptimizeCycles(const CycleOptions& options) {
     if (options.halfCycles && options.increment % 2 == 1)
-        DontAskMessageDlg("Cycle Length Optimizer will not evaluate odd numbered cycle lengths\nwhen half cycles are allowed.",
+        DontAskMessageDlg("Cycle Length Optimizer will not evaluate odd numbered cycle "
+                          "lengths\nwhen half cycles are allowed.",
                           mtInformation, mbOK, "OddHalf");
     RunProgress progress(this);
     AddToActivityLog("OptCycles", "Optimizing Cycle Length.");
-    if (QWidget* log = ActivityLogWindow()) log->move(std::max(progress.x() - log->frameGeometry().width(), 0), progress.y());
+    if (QWidget* log = ActivityLogWindow())
+        log->move(std::max(progress.x() - log->frameGeometry().width(), 0), progress.y());
     CycleCandidates candidates = TryCycles(net, dmOpt, options, progress);
     progress.hide();
     if (dmOpt.TimingFileFailed())
-        Prompts().Message({"Could not write to " + FromDisplay(dmOpt.TimingFile.string()) + ".", mtError});
+        Prompts().Message(
+            {"Could not write to " + FromDisplay(dmOpt.TimingFile.string()) + ".", mtError});
     return candidates;
 }

@@ -9,8 +9,8 @@ class QRadioButton;
 class ScopeBox;
 class TRangeEdit;
 
-// "Optimize Cycle Lengths": tries a range of cycles; then the user chooses among them, or the program does. It closes when a
-// choice has been applied.
+// "Optimize Cycle Lengths": tries a range of cycles; then the user chooses among them, or the
+// program does. It closes when a choice has been applied.
 class TOptCycleWnd : public SuiteDialog {
 public:
     TOptCycleWnd(QWidget* owner, TSNetwork& network, TdmOpt& results);

@@ -14,7 +14,8 @@ namespace {
 constexpr const char* kSection = "Optimize50";
 constexpr int kOptimiseSplits = 1, kLeadLag = 4; // bits of "OPTIONS"
 
-QGroupBox* EitherOr(const char* title, QRadioButton* first, QRadioButton* second, bool secondChosen) {
+QGroupBox* EitherOr(const char* title, QRadioButton* first, QRadioButton* second,
+                    bool secondChosen) {
     auto* group = new QGroupBox(title);
     auto* rows = new QVBoxLayout(group);
     rows->addWidget(first);
@@ -33,8 +34,11 @@ TOptOffsetWnd::TOptOffsetWnd(QWidget* owner, TSNetwork& network)
     const IniFile& settings = Settings();
     const int optOptions = settings.ReadInteger(kSection, "OPTIONS", 12);
     auto* page = new QGridLayout(this);
-    page->addWidget(EitherOr("S&plits", useSplits, optimiseSplits, (optOptions & kOptimiseSplits) != 0), 0, 0);
-    page->addWidget(EitherOr("Weighting", rbNoWeight, rbWeight, settings.ReadBool(kSection, "UseWeight")), 0, 1);
+    page->addWidget(
+        EitherOr("S&plits", useSplits, optimiseSplits, (optOptions & kOptimiseSplits) != 0), 0, 0);
+    page->addWidget(
+        EitherOr("Weighting", rbNoWeight, rbWeight, settings.ReadBool(kSection, "UseWeight")), 0,
+        1);
     page->addWidget(BuildLevels(), 1, 0, 1, 2);
     page->addWidget(scope, 2, 0, 1, 2);
     page->setRowStretch(3, 1);
@@ -69,16 +73,20 @@ QWidget* TOptOffsetWnd::BuildLevels() {
 void TOptOffsetWnd::TrackBar1Change() {
     const std::span<const OffsetPass> run = PassesOfLevel(TrackBar1->value());
     for (size_t i = 0; i < passes.size(); ++i)
-        passes[i]->setText(i < run.size() ? QString::fromStdString(run[i].Description(static_cast<int>(i) + 1)) : "");
+        passes[i]->setText(i < run.size()
+                               ? QString::fromStdString(run[i].Description(static_cast<int>(i) + 1))
+                               : "");
 }
 
 OffsetOptions TOptOffsetWnd::StoreOptions() {
-    const OffsetOptions options{scope->Store(net), LdLgChk->isChecked(), optimiseSplits->isChecked(), rbWeight->isChecked(),
+    const OffsetOptions options{scope->Store(net), LdLgChk->isChecked(),
+                                optimiseSplits->isChecked(), rbWeight->isChecked(),
                                 TrackBar1->value()};
     IniFile::Batch batch(Settings());
     Settings().WriteInteger(kSection, "OptLevel", options.level);
     Settings().WriteInteger(kSection, "OPTIONS",
-                            (options.optimiseSplits ? kOptimiseSplits : 0) + (options.leadLag ? kLeadLag : 0));
+                            (options.optimiseSplits ? kOptimiseSplits : 0) +
+                                (options.leadLag ? kLeadLag : 0));
     Settings().WriteBool(kSection, "UseWeight", options.weightRefPhase);
     return options;
 }
@@ -89,7 +97,9 @@ void TOptOffsetWnd::accept() {
     try {
         RunProgress progress(this);
         OptimizeNetworkOffsets(net, options, progress, tips);
-    } catch (std::exception& error) { RaisePreparedException(error, "TOptOffsetWnd.StartBtnClick"); }
+    } catch (std::exception& error) {
+        RaisePreparedException(error, "TOptOffsetWnd.StartBtnClick");
+    }
     SuiteDialog::accept();
     tips.SetFocus();
 }

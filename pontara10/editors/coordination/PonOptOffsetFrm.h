@@ -9,7 +9,8 @@ class QRadioButton;
 class QSlider;
 class ScopeBox;
 
-// "Optimize Network Offsets": "OK" runs the optimisation. The choices are kept for the next time, also after "Cancel".
+// "Optimize Network Offsets": "OK" runs the optimisation. The choices are kept for the next time,
+// also after "Cancel".
 class TOptOffsetWnd : public SuiteDialog {
 public:
     TOptOffsetWnd(QWidget* owner, TSNetwork& network);

@@ -15,16 +15,21 @@ struct Strategy {
     const char* name;
     int threshold;
 };
-constexpr Strategy kStrategies[] = {
-    {"One System (0)", 0}, {"Divide Rarely (30)", 30}, {"Divide Sometimes (50)", 50}, {"Divide Often (70)", 70}};
+constexpr Strategy kStrategies[] = {{"One System (0)", 0},
+                                    {"Divide Rarely (30)", 30},
+                                    {"Divide Sometimes (50)", 50},
+                                    {"Divide Often (70)", 70}};
 constexpr const char *kSection = "Optimize60", *kKey = "Partition";
 
 } // namespace
 
-TfrmPartitionNetwork::TfrmPartitionNetwork(QWidget* owner) : SuiteDialog(owner, "Partition Network"), ListBox1(new QListWidget) {
+TfrmPartitionNetwork::TfrmPartitionNetwork(QWidget* owner)
+    : SuiteDialog(owner, "Partition Network"), ListBox1(new QListWidget) {
     for (const Strategy& strategy : kStrategies) ListBox1->addItem(strategy.name);
-    ListBox1->setCurrentRow(std::clamp(Settings().ReadInteger(kSection, kKey, 2), 0, ListBox1->count() - 1));
-    ListBox1->setToolTip("Signals stay together where the coordinatability factor of their link reaches this number");
+    ListBox1->setCurrentRow(
+        std::clamp(Settings().ReadInteger(kSection, kKey, 2), 0, ListBox1->count() - 1));
+    ListBox1->setToolTip("Signals stay together where the coordinatability factor of their link "
+                         "reaches this number");
     ListBox1->setSpacing(2);
     ListBox1->setSizeAdjustPolicy(QAbstractScrollArea::AdjustToContents);
     auto* title = new QLabel("Partitioning Strategy:");

@@ -13,15 +13,16 @@
 namespace {
 
 constexpr std::pair<const char*, eTSSetOpt> kLines[] = { // in the order of their colours
-    {"NB and WB Thrus, Art. Bands", ShowUp},   {"NB and WB Left Turns", ShowLeftsUp},   {"NB and WB Link Bands", showLinksUp},
-    {"SB and EB Thrus, Art. Bands", ShowDown}, {"SB and EB Left Turns", ShowLeftsDown}, {"SB and EB Link Bands", showLinksDown}};
+    {"NB and WB Thrus, Art. Bands", ShowUp}, {"NB and WB Left Turns", ShowLeftsUp},
+    {"NB and WB Link Bands", showLinksUp},   {"SB and EB Thrus, Art. Bands", ShowDown},
+    {"SB and EB Left Turns", ShowLeftsDown}, {"SB and EB Link Bands", showLinksDown}};
 
 } // namespace
 
 TTSScaleFrm::TTSScaleFrm(QWidget* owner)
     : SuiteDialog(owner, "Time-Space Diagram Options"), ColorPrnt(new QCheckBox("&Print in Color")),
-      expandShortBlocks(new QCheckBox("Expand Short Blocks")), HorzText(new QLineEdit), VertText(new QLineEdit),
-      distanceLabel(new QLabel) {
+      expandShortBlocks(new QCheckBox("Expand Short Blocks")), HorzText(new QLineEdit),
+      VertText(new QLineEdit), distanceLabel(new QLabel) {
     auto* colours = new QGroupBox("Traffic &Flow Lines Colors");
     auto* lines = new QGridLayout(colours);
     for (size_t i = 0; i < Shapes.size(); ++i) {
@@ -74,10 +75,13 @@ void TTSScaleFrm::Fill(const TCNetwork& net) {
 
 void TTSScaleFrm::Store(TCNetwork& net) const {
     const auto number = [](const QLineEdit* edit, int decimals, int least, int most) {
-        return static_cast<int16_t>(StrToFixed(StoredText(edit->text()), decimals, least, false, most));
+        return static_cast<int16_t>(
+            StrToFixed(StoredText(edit->text()), decimals, least, false, most));
     };
     auto options = sTSSetOpts::FromBits(net.TSShowOptions);
-    const auto set = [&](eTSSetOpt option, bool on) { options = on ? options + option : options.Without(option); };
+    const auto set = [&](eTSSetOpt option, bool on) {
+        options = on ? options + option : options.Without(option);
+    };
 
     NetTrans trans(net);
     for (size_t i = 0; i < Shapes.size(); ++i) {
@@ -88,7 +92,8 @@ void TTSScaleFrm::Store(TCNetwork& net) const {
     set(tsSquashShort, !expandShortBlocks->isChecked());
     net.TSShowOptions = options.ToBits();
     net.mTimeSpaceHorzScale = number(HorzText, 0, 16, 192);
-    net.mTimeSpaceVertScale = net.mIsMetric ? number(VertText, 1, 600, 10000) : number(VertText, 0, 200, 3000);
+    net.mTimeSpaceVertScale =
+        net.mIsMetric ? number(VertText, 1, 600, 10000) : number(VertText, 0, 200, 3000);
     net.SaveCommonSettings();
     net.AddToNetworkCurChanges(NET_CHANGED_TS_SCALE);
     trans.end();

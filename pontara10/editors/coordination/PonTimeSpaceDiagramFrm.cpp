@@ -12,7 +12,8 @@
 #include <QPushButton>
 
 TTimeSpaceWnd::TTimeSpaceWnd(IMainWindow& main)
-    : TChildForm(main), net(*main.FLoadedNetwork), rows(net, logicalDpiY()), TimeSpaceBox(new TimeSpaceView(main, rows)) {
+    : TChildForm(main), net(*main.FLoadedNetwork), rows(net, logicalDpiY()),
+      TimeSpaceBox(new TimeSpaceView(main, rows)) {
     setAutoFillBackground(true);
     setFocusProxy(TimeSpaceBox);
     auto* edge = new QFrame;
@@ -37,23 +38,25 @@ TTimeSpaceWnd::~TTimeSpaceWnd() {
 
 // ---- the tools ----
 
-QPushButton* TTimeSpaceWnd::AddButton(QBoxLayout& column, const QString& caption, const QString& hint,
-                                      std::function<void()> command) {
+QPushButton* TTimeSpaceWnd::AddButton(QBoxLayout& column, const QString& caption,
+                                      const QString& hint, std::function<void()> command) {
     auto* button = new QPushButton(caption);
     button->setToolTip(hint);
     button->setFocusPolicy(Qt::NoFocus); // the keys are the diagram's
-    connect(button, &QPushButton::clicked, this, [command = std::move(command)] { Guarded(command); });
+    connect(button, &QPushButton::clicked, this,
+            [command = std::move(command)] { Guarded(command); });
     column.addWidget(button);
     return button;
 }
 
-QComboBox* TTimeSpaceWnd::AddCombo(QBoxLayout& column, const QStringList& items, const QString& hint,
-                                   std::function<void(int)> chosen) {
+QComboBox* TTimeSpaceWnd::AddCombo(QBoxLayout& column, const QStringList& items,
+                                   const QString& hint, std::function<void(int)> chosen) {
     auto* combo = new QComboBox;
     combo->addItems(items);
     combo->setToolTip(hint);
     combo->setFocusPolicy(Qt::NoFocus);
-    connect(combo, &QComboBox::activated, this, [chosen = std::move(chosen)](int index) { Guarded([&] { chosen(index); }); });
+    connect(combo, &QComboBox::activated, this,
+            [chosen = std::move(chosen)](int index) { Guarded([&] { chosen(index); }); });
     column.addWidget(combo);
     return combo;
 }
@@ -65,7 +68,8 @@ QWidget* TTimeSpaceWnd::BuildTools() {
     column.setContentsMargins(6, 6, 6, 6);
     column.setSpacing(4);
     const auto scroller = [&](const char* arrow, const char* hint, int inches) {
-        QPushButton* button = AddButton(column, arrow, hint, [=, this] { TimeSpaceBox->ScrollBy(inches * rows.ppi); });
+        QPushButton* button = AddButton(column, arrow, hint,
+                                        [=, this] { TimeSpaceBox->ScrollBy(inches * rows.ppi); });
         button->setAutoRepeat(true);
     };
     scroller("\u25B2", "Scroll Up (Up Arrow)", -1);
@@ -73,9 +77,11 @@ QWidget* TTimeSpaceWnd::BuildTools() {
     column.addSpacing(kBetweenGroups);
     StyleCombo = AddCombo(column, {"Flows", "Bands"}, "Select Flow Lines or Bandwidth",
                           [this](int index) { index == 0 ? ShowFlows() : ShowBands(); });
-    PercentCombo = AddCombo(column, {"Max", "90th", "70th", "50th", "30th", "10th"}, "Traffic Percentile to Display",
-                            [this](int index) { ShowPercentile(static_cast<eTSPercent>(tsMax - index)); });
-    AddButton(column, "Options", "Colors, lines and scales of the diagram", [this] { TTSScaleFrm(this).Show(net); });
+    PercentCombo = AddCombo(
+        column, {"Max", "90th", "70th", "50th", "30th", "10th"}, "Traffic Percentile to Display",
+        [this](int index) { ShowPercentile(static_cast<eTSPercent>(tsMax - index)); });
+    AddButton(column, "Options", "Colors, lines and scales of the diagram",
+              [this] { TTSScaleFrm(this).Show(net); });
     column.addSpacing(kBetweenGroups);
     const auto toggle = [&](const char* caption, const char* hint, eTSSetOpt option) {
         QPushButton* button = AddButton(column, caption, hint, [=, this] { Toggle(option); });
@@ -84,8 +90,10 @@ QWidget* TTimeSpaceWnd::BuildTools() {
     };
     DelayBut = toggle("&Delays", "Show Delays (D)", ShowDelays);
     SuperBut = toggle("&Super", "Show Flows as super satd. when V/C  > 1  (S)", ShowSuper);
-    BlockBtn = toggle("&Queue", "Show rectangles to indicate queue interaction problems", ShowBlock);
-    LegendBtn = toggle("&Legend", "Show rectangles to indicate queue interaction problems", legendOff);
+    BlockBtn =
+        toggle("&Queue", "Show rectangles to indicate queue interaction problems", ShowBlock);
+    LegendBtn =
+        toggle("&Legend", "Show rectangles to indicate queue interaction problems", legendOff);
     column.addStretch();
     return tools;
 }
@@ -123,10 +131,12 @@ std::string TTimeSpaceWnd::SetNodeApproachNetwork(int node, int approach, TSNetw
 }
 
 void TTimeSpaceWnd::UpdateUI() {
-    const bool linksChanged = std::ranges::any_of(rows.mTSRowInfoArray, [this](const TTSRowInfo& row) {
-        return !rows.NodeOf(row) || rows.NodeOf(row)->mNodeChangedFlags.Has(dirSetLGs);
-    });
-    const bool gone = linksChanged || net.mNetworkChangedFlags.HasAny({NET_CHANGED_DELETED_NODE, NET_CHANGED_NEW_OR_OLD});
+    const bool linksChanged =
+        std::ranges::any_of(rows.mTSRowInfoArray, [this](const TTSRowInfo& row) {
+            return !rows.NodeOf(row) || rows.NodeOf(row)->mNodeChangedFlags.Has(dirSetLGs);
+        });
+    const bool gone = linksChanged || net.mNetworkChangedFlags.HasAny(
+                                          {NET_CHANGED_DELETED_NODE, NET_CHANGED_NEW_OR_OLD});
     if (gone) rows.subject = {};
     RebuildDiagram(); // platoons carry a change at any signal into the street
     if (gone) Main.DoOpenPropertyForm(cwMap, -1, 0, true, fvSidePanel);
@@ -144,7 +154,9 @@ void TTimeSpaceWnd::RebuildDiagram() {
 void TTimeSpaceWnd::PrintTimeSpaceWindow() {
     try {
         PrintTimeSpaceDiagram(Main, *this, rows);
-    } catch (std::exception& error) { RaisePreparedException(error, "TTimeSpaceWnd.PrintTimeSpaceWindow"); }
+    } catch (std::exception& error) {
+        RaisePreparedException(error, "TTimeSpaceWnd.PrintTimeSpaceWindow");
+    }
 }
 
 // ---- how it is shown ----
@@ -185,7 +197,8 @@ void TTimeSpaceWnd::ShowPercentile(eTSPercent percent) {
 // ---- keys ----
 
 void TTimeSpaceWnd::FormKeyDown(uint16_t& key, Shift shift) {
-    if ((key == Key::Up || key == Key::Down) && (shift == Qt::NoModifier || shift == Qt::ControlModifier)) {
+    if ((key == Key::Up || key == Key::Down) &&
+        (shift == Qt::NoModifier || shift == Qt::ControlModifier)) {
         const int step = shift == Qt::ControlModifier ? TimeSpaceBox->PageScrollStep() : rows.ppi;
         TimeSpaceBox->ScrollBy(key == Key::Up ? -step : step);
         key = Key::None;

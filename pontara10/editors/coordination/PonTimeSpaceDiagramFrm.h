@@ -8,8 +8,9 @@ class QComboBox;
 class QPushButton;
 class TimeSpaceView;
 
-// The time-space diagram of a street: its signals as rows, at their distances, with time running to the right; between them the
-// ways of vehicles or the green bands. How it looks is set in the network; the window keeps nothing of that.
+// The time-space diagram of a street: its signals as rows, at their distances, with time running to
+// the right; between them the ways of vehicles or the green bands. How it looks is set in the
+// network; the window keeps nothing of that.
 class TTimeSpaceWnd : public TChildForm {
 public:
     explicit TTimeSpaceWnd(IMainWindow& main);
@@ -29,8 +30,10 @@ public:
 
 private:
     QWidget* BuildTools();
-    QPushButton* AddButton(QBoxLayout& column, const QString& caption, const QString& hint, std::function<void()> command);
-    QComboBox* AddCombo(QBoxLayout& column, const QStringList& items, const QString& hint, std::function<void(int)> chosen);
+    QPushButton* AddButton(QBoxLayout& column, const QString& caption, const QString& hint,
+                           std::function<void()> command);
+    QComboBox* AddCombo(QBoxLayout& column, const QStringList& items, const QString& hint,
+                        std::function<void(int)> chosen);
     void RebuildDiagram();
     void ShowSettings();
     void ShowFlows();

@@ -60,11 +60,15 @@ struct LinkFlows {
     LinkFlows(TCNetwork& net, TCApproach& approach, int movement) {
         const int s = TrafficScenarioOf(net.TSPercent);
         const TSSignal* signal = AsSignal(net.NetNode(approach.mAppDestinNodeId));
-        const TSLaneGroup* group = signal && signal->SPlan() ? SLaneGroup(*signal, approach.mApproachId, movement) : nullptr;
+        const TSLaneGroup* group = signal && signal->SPlan()
+                                       ? SLaneGroup(*signal, approach.mApproachId, movement)
+                                       : nullptr;
         volume = group ? group->mLGTotalVolume : signal ? 0 : approach.LinkVol();
         if (volume <= 0) return;
         lanes = std::max<int>(
-            group ? group->mLaneGroupLanesNumber : approach.Node().GetLinkMainLanesNumber(approach.mApproachId, false), 1);
+            group ? group->mLaneGroupLanesNumber
+                  : approach.Node().GetLinkMainLanesNumber(approach.mApproachId, false),
+            1);
         if (group && net.TSPercent != tsMax) {
             group->MakeGreenArrayAct(green, s, MIN_RECALL);
             if (green.FindFlowPatternTotalVolume() > 0) downCycle10 = signal->SPlan()->actCycles[s];
@@ -79,7 +83,8 @@ struct LinkFlows {
         bool changed = false, upActuated = false;
         inputs.FindInputs(net, 0, approach, movement, true, changed);
         const TSSignal* source = AsSignal(inputs.FindMax(net, upActuated));
-        if (source && !(upActuated && net.TSPercent == tsMax)) upCycle10 = source->SPlan()->actCycles[s];
+        if (source && !(upActuated && net.TSPercent == tsMax))
+            upCycle10 = source->SPlan()->actCycles[s];
         if (inputs.IsDouble(upCycle10, s, kFlowPasses)) upCycle10 *= 2;
         inputs.FilterInputs(net, upCycle10, upActuated, s);
         if (upCycle10 <= 0) upCycle10 = downCycle10 > 0 ? downCycle10 : kAnyCycle;
@@ -108,21 +113,26 @@ struct LinkFlows {
 // Single vehicles out of the flows, from one time to another. Times are hundredths of a second.
 class Traffic {
 public:
-    Traffic(const LinkFlows& linkFlows, const TCApproach& approach, std::vector<TVehPath>& paths, int from, int to)
-        : flows(linkFlows), vehicles(paths), dist(DrawnLength(approach)), headway(200 / flows.lanes),
-          spacing(std::max(approach.Node().GetNodeNet().mVehLength / flows.lanes, 1)), start(from), end(to) {
+    Traffic(const LinkFlows& linkFlows, const TCApproach& approach, std::vector<TVehPath>& paths,
+            int from, int to)
+        : flows(linkFlows), vehicles(paths), dist(DrawnLength(approach)),
+          headway(200 / flows.lanes),
+          spacing(std::max(approach.Node().GetNodeNet().mVehLength / flows.lanes, 1)), start(from),
+          end(to) {
         vehicles.clear();
     }
 
     void FillLink() {
-        for (int position = spacing; position <= dist; position += spacing) vehicles.emplace_back().AddPoint(start, position);
+        for (int position = spacing; position <= dist; position += spacing)
+            vehicles.emplace_back().AddPoint(start, position);
     }
 
     void Arrive() {
         int due = 50; // percent of a headway until the next one comes
         for (int t = start; t < end;) {
             const int rate = flows.arrivals.GetFlowRateAtTime(t / 10);
-            const int until = std::min(10 * flows.arrivals.NextIntervalHigherStartTime(t / 10), end);
+            const int until =
+                std::min(10 * flows.arrivals.NextIntervalHigherStartTime(t / 10), end);
             if (rate > kNoFlow) {
                 const int gap = Headway100(rate);
                 for (; t + MulDiv(gap, due, 100) < until; due = 100) {
@@ -161,7 +171,8 @@ public:
 
 private:
     void QueueBehind(TVehPath& vehicle, const TVehPath& ahead) const {
-        if (vehicle.Posits[0] == dist) vehicle.Times100[0] = std::max(vehicle.Times100[0], ahead.Times100[0] + headway);
+        if (vehicle.Posits[0] == dist)
+            vehicle.Times100[0] = std::max(vehicle.Times100[0], ahead.Times100[0] + headway);
         const int entered = vehicle.Times100[0];
         int now = entered;
         for (int k = 2; k < ahead.numPoints; k += 2) {
@@ -185,7 +196,8 @@ private:
             }
             if (greenRate <= kNoFlow) {
                 leaves = 50;
-            } else if (const int gap = Headway100(greenRate), needed = MulDiv(gap, leaves, 100); t + needed <= greenUntil) {
+            } else if (const int gap = Headway100(greenRate), needed = MulDiv(gap, leaves, 100);
+                       t + needed <= greenUntil) {
                 leaves = 100;
                 return t + needed;
             } else {
@@ -212,14 +224,16 @@ void TPathList::CreatePaths(TCApproach& approach, int movement, int maxTime) {
     if (flows.volume <= 0) return;
     const int travelTime = TravelTime100(approach);
     const bool stops = flows.downCycle10 > 0;
-    const bool oversaturated = stops && sTSSetOpts::FromBits(net.TSShowOptions).Has(ShowSuper) && flows.Surplus() > 0;
+    const bool oversaturated =
+        stops && sTSSetOpts::FromBits(net.TSShowOptions).Has(ShowSuper) && flows.Surplus() > 0;
     dist = DrawnLength(approach);
     VehsPerLine = flows.volume <= kMostDrawn ? 1 : flows.volume / kMostDrawn + 1;
     RepeatCycle10 = oversaturated ? 0 : flows.repeat10;
 
     const auto generate = [&](int start10) { // answers how many are left over at the period's end
         Traffic traffic(flows, approach, PathList, 10 * start10,
-                        RepeatCycle10 > 0 ? 10 * (start10 + RepeatCycle10) : 10 * maxTime + travelTime);
+                        RepeatCycle10 > 0 ? 10 * (start10 + RepeatCycle10)
+                                          : 10 * maxTime + travelTime);
         if (oversaturated) traffic.FillLink();
         traffic.Arrive();
         traffic.DriveOn();
@@ -229,18 +243,21 @@ void TPathList::CreatePaths(TCApproach& approach, int movement, int maxTime) {
         generate(flows.green.FindBeginPulse() - flows.downCycle10);
     } else if (!stops || RepeatCycle10 == 0) {
         generate(-flows.downCycle10);
-    } else if (const int left = generate(flows.green.FindEndPulse()); left > 0 && left > flows.Surplus() / 10 + 1) {
+    } else if (const int left = generate(flows.green.FindEndPulse());
+               left > 0 && left > flows.Surplus() / 10 + 1) {
         // The period should begin when nobody waits: perhaps that is after the other green.
         if (const int second = flows.green.Find2ndEndPulse(); second >= 0) generate(second);
     }
     for (TVehPath& vehicle : PathList) vehicle.ShiftForTravelTime(travelTime, dist);
-    const auto firstShown = std::ranges::find_if(PathList, [](const TVehPath& vehicle) { return vehicle.LastTime() >= 0; });
+    const auto firstShown = std::ranges::find_if(
+        PathList, [](const TVehPath& vehicle) { return vehicle.LastTime() >= 0; });
     FirstIn = RepeatCycle10 > 0 ? 0 : static_cast<int>(firstShown - PathList.begin());
 }
 
 // ---- bands ----
 
-void TPathList::CreateBandwidthPaths(const TCApproach& approach, const TFlowPattern& band, BandKind kind) {
+void TPathList::CreateBandwidthPaths(const TCApproach& approach, const TFlowPattern& band,
+                                     BandKind kind) {
     PathList.clear();
     VehsPerLine = 1;
     FirstIn = 0;
@@ -255,6 +272,8 @@ void TPathList::CreateBandwidthPaths(const TCApproach& approach, const TFlowPatt
         edge.AddPoint(10 * start, dist);
         edge.AddPoint(10 * start, 0);
         edge.ShiftForTravelTime(TravelTime100(approach), dist);
-        edge.xadj = begins == (kind == BandKind::Arterial) ? 1 : -1; // the arterial's band lies inside the link's
+        edge.xadj = begins == (kind == BandKind::Arterial)
+                        ? 1
+                        : -1; // the arterial's band lies inside the link's
     }
 }

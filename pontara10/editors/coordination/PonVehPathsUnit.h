@@ -9,7 +9,8 @@ class TCApproach;
 class TCNetwork;
 class TFlowPattern;
 
-// The scenario of the calculation that a time-space diagram shows; for traffic, the maximum greens count as the middle one.
+// The scenario of the calculation that a time-space diagram shows; for traffic, the maximum greens
+// count as the middle one.
 inline int ScenarioOf(eTSPercent percent) {
     return percent + 1;
 }
@@ -17,8 +18,8 @@ inline int TrafficScenarioOf(eTSPercent percent) {
     return ScenarioOf(percent == tsMax ? ts50 : percent);
 }
 
-// A line between two rows of the diagram. Times are hundredths of a second from the diagram's left edge, positions feet or
-// decimetres before the stop line.
+// A line between two rows of the diagram. Times are hundredths of a second from the diagram's left
+// edge, positions feet or decimetres before the stop line.
 //
 //     dist  0                    point 0 enters the link, each pair of points after it is a stop,
 //            \                   the last one crosses the stop line
@@ -26,7 +27,8 @@ inline int TrafficScenarioOf(eTSPercent percent) {
 //                     \
 //        0             3
 //
-// While it is built, a time is that at which the vehicle would reach the stop line if it drove on from there.
+// While it is built, a time is that at which the vehicle would reach the stop line if it drove on
+// from there.
 struct TVehPath {
     static constexpr int kMostPoints = 10;
 
@@ -53,13 +55,14 @@ enum class StopRows { Any, Odd, Even };
 
 enum class BandKind { Arterial, Link };
 
-// The lines of one link and direction: the ways of vehicles, or the edges of a green band. Where the cycles at both ends fit,
-// it holds one period and draws it again and again.
+// The lines of one link and direction: the ways of vehicles, or the edges of a green band. Where
+// the cycles at both ends fit, it holds one period and draws it again and again.
 class TPathList {
 public:
     explicit TPathList(TCNetwork& network) : net(network) {}
 
-    // Vehicles arrive as their platoons do, queue and leave. maxTime is the diagram's span, tenths of a second.
+    // Vehicles arrive as their platoons do, queue and leave. maxTime is the diagram's span, tenths
+    // of a second.
     void CreatePaths(TCApproach& approach, int movement, int maxTime);
     // `band` is above 0 while the band passes the approach's stop line.
     void CreateBandwidthPaths(const TCApproach& approach, const TFlowPattern& band, BandKind kind);

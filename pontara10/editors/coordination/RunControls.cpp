@@ -20,7 +20,8 @@ ScopeBox::ScopeBox()
     grid->addWidget(NetRad, 2, 0, 1, 2);
     grid->setColumnStretch(1, 1);
     connect(ZoneList, &QComboBox::activated, this, [this] { ZoneRad->setChecked(true); });
-    connect(ZoneList->lineEdit(), &QLineEdit::textEdited, this, [this] { ZoneRad->setChecked(true); });
+    connect(ZoneList->lineEdit(), &QLineEdit::textEdited, this,
+            [this] { ZoneRad->setChecked(true); });
 }
 
 void ScopeBox::Fill(const TCNetwork& net) {

@@ -28,7 +28,8 @@ public:
     QComboBox* ZoneList;
 };
 
-// The window of a run, shown while it lives. Nothing else takes input meanwhile: the network holds trial timings.
+// The window of a run, shown while it lives. Nothing else takes input meanwhile: the network holds
+// trial timings.
 class RunProgress : public TProgressWindow {
 public:
     explicit RunProgress(QWidget* owner);
@@ -50,5 +51,6 @@ std::filesystem::path FileIn(const QLineEdit& edit);
 void ShowFile(QLineEdit& edit, const std::filesystem::path& file);
 // Asks about an output file that exists (see AskDeleteExisting); false leaves the user in its box.
 bool ConfirmOutputFile(QLineEdit& edit, const std::string& kind);
-// The list of summaries. It sets the kind in dmOpt and the prefix of the name in the box, both of which must outlive it.
+// The list of summaries. It sets the kind in dmOpt and the prefix of the name in the box, both of
+// which must outlive it.
 QComboBox* SummaryKindList(TdmOpt& dmOpt, QLineEdit& file);

@@ -7,14 +7,17 @@ using Green = TimeSpacePainter::Green;
 TimeSpaceLayout::TimeSpaceLayout(QSize size, const TCNetwork& net) {
     const int height = size.height() - kHeaderHeight;
     names = {0, kHeaderHeight, kNameWidth, height};
-    delays = {kNameWidth, kHeaderHeight, sTSSetOpts::FromBits(net.TSShowOptions).Has(ShowDelays) ? kDelayWidth : 0, height};
+    delays = {kNameWidth, kHeaderHeight,
+              sTSSetOpts::FromBits(net.TSShowOptions).Has(ShowDelays) ? kDelayWidth : 0, height};
     const int left = kNameWidth + delays.width();
     diagram = {left, kHeaderHeight, std::max(size.width() - left, 0), height};
 }
 
-TimeSpacePainter::TimeSpacePainter(QPainter& painter, const TimeSpaceRows& shown, QSize size, int vertScroll, Medium output)
-    : canvas(painter), rows(shown), net(shown.net), options(sTSSetOpts::FromBits(net.TSShowOptions)), layout(size, net),
-      scroll(vertScroll), medium(output), pathlist(net) {}
+TimeSpacePainter::TimeSpacePainter(QPainter& painter, const TimeSpaceRows& shown, QSize size,
+                                   int vertScroll, Medium output)
+    : canvas(painter), rows(shown), net(shown.net),
+      options(sTSSetOpts::FromBits(net.TSShowOptions)), layout(size, net), scroll(vertScroll),
+      medium(output), pathlist(net) {}
 
 template <typename Part> void TimeSpacePainter::Within(const QRect& box, Part part) {
     visible = canvas.hasClipping() ? box & canvas.clipBoundingRect().toAlignedRect() : box;
@@ -32,13 +35,15 @@ void TimeSpacePainter::Draw(std::optional<NamePick> picked) {
     font.setPixelSize(12);
     canvas.setFont(font);
     canvas.setRenderHint(QPainter::Antialiasing);
-    Within({0, 0, layout.diagram.right() + 1, TimeSpaceLayout::kHeaderHeight}, [this] { DrawHeader(); });
+    Within({0, 0, layout.diagram.right() + 1, TimeSpaceLayout::kHeaderHeight},
+           [this] { DrawHeader(); });
     Within(layout.names, [&] { DrawNamePanel(picked); });
     Within(layout.delays, [this] { DrawDelayPanel(); });
     Within(layout.diagram, [this] { DrawDiagram(); });
 }
 
-void TimeSpacePainter::Text(const QRect& place, Qt::Alignment alignment, const QString& text, const QColor& colour) {
+void TimeSpacePainter::Text(const QRect& place, Qt::Alignment alignment, const QString& text,
+                            const QColor& colour) {
     canvas.setPen(colour);
     canvas.drawText(place, static_cast<int>(alignment | Qt::AlignVCenter) | Qt::TextDontClip, text);
 }
@@ -58,7 +63,8 @@ void TimeSpacePainter::DrawDiagram() {
 
 namespace {
 
-// The indications of a row's through movements and of the left turns beside them: 2 green, 1 clearance, 0 red.
+// The indications of a row's through movements and of the left turns beside them: 2 green, 1
+// clearance, 0 red.
 class RowGreens {
 public:
     RowGreens(const TSSignal& signal, const TTSRowInfo& row) {
@@ -66,8 +72,10 @@ public:
         const auto fill = [&](int d, TGreenFlowPattern& through, TGreenFlowPattern& left) {
             if (!signal.GetApproach(d)) return;
             const int movement = ThroughMovement(*signal.GetApproach(d));
-            if (const TSLaneGroup* group = SLaneGroup(signal, d, movement)) group->MakeGreenArrayTS(through, s, false);
-            if (const TSLaneGroup* group = SLaneGroup(signal, d, movement - 1)) group->MakeGreenArrayTS(left, s, true);
+            if (const TSLaneGroup* group = SLaneGroup(signal, d, movement))
+                group->MakeGreenArrayTS(through, s, false);
+            if (const TSLaneGroup* group = SLaneGroup(signal, d, movement - 1))
+                group->MakeGreenArrayTS(left, s, true);
         };
         fill(row.mUpApproachId, profiles[kDown], profiles[kDownLeft]);
         fill(row.mDownApproachId, profiles[kUp], profiles[kUpLeft]);
@@ -76,17 +84,20 @@ public:
     int NextBandChange(int t) const {
         int next = t + 10000;
         for (const TGreenFlowPattern& profile : profiles)
-            if (profile.mFlowIntervalsNumber > 1) next = std::min(next, profile.NextIntervalHigherStartTime(t));
+            if (profile.mFlowIntervalsNumber > 1)
+                next = std::min(next, profile.NextIntervalHigherStartTime(t));
         return std::max(next, t + 1);
     }
 
     TimeSpacePainter::BandState BandStateAt(int t) const {
         const auto moves = [&](size_t i) { return profiles[i].GetFlowRateAtTime(t) > 0; };
-        const Green green = moves(kDown)                         ? (moves(kUp) ? Green::BothThrough : Green::Downward)
-                            : moves(kUp)                         ? Green::Upward
+        const Green green = moves(kDown) ? (moves(kUp) ? Green::BothThrough : Green::Downward)
+                            : moves(kUp) ? Green::Upward
                             : moves(kDownLeft) || moves(kUpLeft) ? Green::LeftsOnly
                                                                  : Green::None;
-        return {green, std::ranges::any_of(profiles, [t](const auto& profile) { return profile.GetFlowRateAtTime(t) == 1; })};
+        return {green, std::ranges::any_of(profiles, [t](const auto& profile) {
+                    return profile.GetFlowRateAtTime(t) == 1;
+                })};
     }
 
 private:
@@ -105,14 +116,16 @@ void TimeSpacePainter::DrawGreenBand(const TTSRowInfo& row) {
 
     const RowGreens greens(*signal, row);
     for (int t = 0, span = rows.TimeAt(width); t < span;) {
-        const int next = std::min(greens.NextBandChange(t), span + 1), from = rows.XOf(t), to = rows.XOf(next);
+        const int next = std::min(greens.NextBandChange(t), span + 1), from = rows.XOf(t),
+                  to = rows.XOf(next);
         FillBand({left + from, top, to - from, kHeight}, greens.BandStateAt(t));
         if (next < span) canvas.fillRect(left + to - 1, top, 1, kHeight, Qt::black);
         t = next;
     }
 }
 
-// Red stripes run the way of the through traffic that may go; where only left turns may, they cross.
+// Red stripes run the way of the through traffic that may go; where only left turns may, they
+// cross.
 void TimeSpacePainter::FillBand(const QRect& place, BandState state) {
     constexpr int kPeriod = 8, kStripe = 3;
     if (state.green == Green::None) return canvas.fillRect(place, Qt::red);
@@ -126,10 +139,12 @@ void TimeSpacePainter::FillBand(const QRect& place, BandState state) {
     canvas.setBrush(Qt::red);
     const int height = place.height();
     const auto stripe = [&](int x, int leftY, int rightY) {
-        const QPoint corners[] = {{x, leftY}, {x + kStripe, leftY}, {x + kStripe + height, rightY}, {x + height, rightY}};
+        const QPoint corners[] = {
+            {x, leftY}, {x + kStripe, leftY}, {x + kStripe + height, rightY}, {x + height, rightY}};
         canvas.drawConvexPolygon(corners, 4);
     };
-    for (int x = (place.left() - height - kStripe) / kPeriod * kPeriod; x <= place.right(); x += kPeriod) {
+    for (int x = (place.left() - height - kStripe) / kPeriod * kPeriod; x <= place.right();
+         x += kPeriod) {
         if (state.green != Green::Upward) stripe(x, place.top(), place.top() + height);
         if (state.green != Green::Downward) stripe(x, place.top() + height, place.top());
     }
@@ -145,22 +160,25 @@ struct LineEntry {
     int flowColour, bandColour;
     bool rising;
 };
-constexpr LineEntry kLineEntries[] = {{"NB or WB Thru Veh Paths", "NB or WB Arterial Bandwidth", 0, 0, true},
-                                      {"NB or WB Left Veh Paths", "NB or WB Link Bandwidth", 1, 2, true},
-                                      {"SB or EB Thru Veh Paths", "SB or EB Arterial Bandwidth", 3, 3, false},
-                                      {"SB or EB Left Veh Paths", "SB or EB Link Bandwidth", 4, 5, false}};
-constexpr std::pair<const char*, Green> kGreenEntries[] = {{"Thru Green", Green::BothThrough},
-                                                           {"NB or WB Left-Thru Green", Green::Upward},
-                                                           {"SB or EB Left-Thru Green", Green::Downward},
-                                                           {"Dual Left Green", Green::LeftsOnly}};
+constexpr LineEntry kLineEntries[] = {
+    {"NB or WB Thru Veh Paths", "NB or WB Arterial Bandwidth", 0, 0, true},
+    {"NB or WB Left Veh Paths", "NB or WB Link Bandwidth", 1, 2, true},
+    {"SB or EB Thru Veh Paths", "SB or EB Arterial Bandwidth", 3, 3, false},
+    {"SB or EB Left Veh Paths", "SB or EB Link Bandwidth", 4, 5, false}};
+constexpr std::pair<const char*, Green> kGreenEntries[] = {
+    {"Thru Green", Green::BothThrough},
+    {"NB or WB Left-Thru Green", Green::Upward},
+    {"SB or EB Left-Thru Green", Green::Downward},
+    {"Dual Left Green", Green::LeftsOnly}};
 struct BlockingEntry {
     const char *through, *left;
     BlockingColours colours;
 };
-constexpr BlockingEntry kBlockingEntries[] = {{"Starvation Thru", "Starvation Left", kStarvation},
-                                              {"Spillback Uncoord Thru", "Spillback Uncoord Left", kSpillbackUncoordinated},
-                                              {"Spillback Coord Thru", "Spillback Coord Left", kSpillback},
-                                              {"Storage Blocking Thru", "Storage Blocking Left", kStorageBlocking}};
+constexpr BlockingEntry kBlockingEntries[] = {
+    {"Starvation Thru", "Starvation Left", kStarvation},
+    {"Spillback Uncoord Thru", "Spillback Uncoord Left", kSpillbackUncoordinated},
+    {"Spillback Coord Thru", "Spillback Coord Left", kSpillback},
+    {"Storage Blocking Thru", "Storage Blocking Left", kStorageBlocking}};
 
 void DrawLineSample(QPainter& canvas, QPoint corner, bool ofBands, bool rising) {
     const auto line = [&](std::initializer_list<QPoint> risingPoints) {
@@ -193,7 +211,8 @@ void TimeSpacePainter::DrawLegend() {
     int top = box.top() + 2 - kRow;
     const auto entry = [&](const char* text) { // answers the place of its sample
         top += kRow;
-        Text({box.left() + kTextLeft + 1, top, box.width() - kTextLeft, kSample}, Qt::AlignLeft, text);
+        Text({box.left() + kTextLeft + 1, top, box.width() - kTextLeft, kSample}, Qt::AlignLeft,
+             text);
         return QRect(box.left() + 2, top, kSample, kSample);
     };
     entry("LEGEND");
@@ -207,6 +226,7 @@ void TimeSpacePainter::DrawLegend() {
         if (!withBlocking) break;
         canvas.fillRect(entry(blocking.through), blocking.colours.through);
         const QRect sample = entry(blocking.left);
-        for (const int y : {6, 10}) canvas.fillRect(sample.left() + 1, sample.top() + y, 16, 2, blocking.colours.left);
+        for (const int y : {6, 10})
+            canvas.fillRect(sample.left() + 1, sample.top() + y, 16, 2, blocking.colours.left);
     }
 }

@@ -20,15 +20,17 @@ struct NamePick {
     Part part;
 };
 
-// Draws a time-space diagram with its header and panels, in pixels of the screen, as the network's options say. It leaves out
-// what lies outside the canvas's clip. One for each painting. Its code is divided by topic:
+// Draws a time-space diagram with its header and panels, in pixels of the screen, as the network's
+// options say. It leaves out what lies outside the canvas's clip. One for each painting. Its code
+// is divided by topic:
 //   TimeSpacePainter.cpp         the signals' bands, the legend
 //   TimeSpacePainter_Links.cpp   vehicles, green bands, blocking and labels between the rows
 //   TimeSpacePainter_Panels.cpp  header, names, delays
 class TimeSpacePainter {
 public:
     enum class Medium { Screen, Paper };
-    TimeSpacePainter(QPainter& painter, const TimeSpaceRows& shown, QSize size, int vertScroll, Medium medium);
+    TimeSpacePainter(QPainter& painter, const TimeSpaceRows& shown, QSize size, int vertScroll,
+                     Medium medium);
 
     void Draw(std::optional<NamePick> picked = {});
 
@@ -52,8 +54,11 @@ private:
 
     template <typename Part> void Within(const QRect& box, Part part);
     int Top(const TTSRowInfo& row) const { return layout.diagram.top() + row.mRowY - scroll; }
-    bool IsVisible(int top, int bottom) const { return bottom >= visible.top() && top <= visible.bottom(); }
-    void Text(const QRect& place, Qt::Alignment alignment, const QString& text, const QColor& colour = Qt::black);
+    bool IsVisible(int top, int bottom) const {
+        return bottom >= visible.top() && top <= visible.bottom();
+    }
+    void Text(const QRect& place, Qt::Alignment alignment, const QString& text,
+              const QColor& colour = Qt::black);
     QColor FlowColour(int index) const;
 
     void DrawDiagram();
@@ -67,7 +72,8 @@ private:
     void DrawBands(const LinkEnd& end);
     TGreenFlowPattern BandOf(const LinkEnd& end, BandKind kind) const;
     void DrawQueueBlocking(const LinkEnd& end);
-    void DrawBlockingPattern(const TFlowPattern& blocked, int top, bool leftTurn, const QColor& colour);
+    void DrawBlockingPattern(const TFlowPattern& blocked, int top, bool leftTurn,
+                             const QColor& colour);
     void DrawLabels(const LinkEnd& upper, const LinkEnd& lower);
     void DrawBandLabels(const LinkEnd& end, int nextCycle);
     void DrawBoxedText(int centreX, int top, const QString& text, bool boxed);
@@ -94,5 +100,6 @@ private:
 struct BlockingColours {
     QColor through, left;
 };
-constexpr BlockingColours kStarvation{{255, 255, 0}, {224, 224, 0}}, kSpillback{{255, 0, 0}, {192, 0, 0}},
-    kSpillbackUncoordinated{{255, 192, 192}, {255, 192, 192}}, kStorageBlocking{{160, 192, 24}, {160, 160, 16}};
+constexpr BlockingColours kStarvation{{255, 255, 0}, {224, 224, 0}},
+    kSpillback{{255, 0, 0}, {192, 0, 0}}, kSpillbackUncoordinated{{255, 192, 192}, {255, 192, 192}},
+    kStorageBlocking{{160, 192, 24}, {160, 160, 16}};

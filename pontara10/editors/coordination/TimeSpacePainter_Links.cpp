@@ -15,7 +15,8 @@ struct Direction {
     eTSSetOpt Of(BandKind kind) const { return kind == BandKind::Arterial ? through : linkBands; }
 };
 constexpr Direction DirectionOf(bool upward) {
-    return upward ? Direction{ShowUp, ShowLeftsUp, showLinksUp, 0} : Direction{ShowDown, ShowLeftsDown, showLinksDown, 3};
+    return upward ? Direction{ShowUp, ShowLeftsUp, showLinksUp, 0}
+                  : Direction{ShowDown, ShowLeftsDown, showLinksDown, 3};
 }
 
 } // namespace
@@ -36,12 +37,14 @@ void TimeSpacePainter::DrawLinkTraffic(const TTSRowInfo* upper, const TTSRowInfo
     const int top = upper ? Top(*upper) + kBand : Top(*lower) - lower->mUpLinkPixels;
     const int bottom = lower ? Top(*lower) : top + upper->mDownLinkPixels;
     const TCNode* known = rows.NodeOf(upper ? *upper : *lower);
-    TCApproach* near = known ? known->GetApproach(upper ? upper->mDownApproachId : lower->mUpApproachId) : nullptr;
+    TCApproach* near =
+        known ? known->GetApproach(upper ? upper->mDownApproachId : lower->mUpApproachId) : nullptr;
     TCApproach* far = near ? near->ReverseApp() : nullptr;
     if (!far || !IsVisible(top, bottom - 1)) return;
 
     TCApproach &up = upper ? *near : *far, &down = upper ? *far : *near;
-    const LinkEnd ends[] = {{up.Node(), up, top, bottom, true}, {down.Node(), down, bottom, top, false}};
+    const LinkEnd ends[] = {{up.Node(), up, top, bottom, true},
+                            {down.Node(), down, bottom, top, false}};
     for (const LinkEnd& end : ends)
         if (!options.Has(ShowBand))
             DrawFlows(end);
@@ -49,18 +52,21 @@ void TimeSpacePainter::DrawLinkTraffic(const TTSRowInfo* upper, const TTSRowInfo
             DrawBands(end);
     if (options.Has(ShowBlock))
         for (const LinkEnd& end : ends) DrawQueueBlocking(end);
-    if (up.Node().IsIntersectionOrBend() && down.Node().IsIntersectionOrBend()) DrawLabels(ends[0], ends[1]);
+    if (up.Node().IsIntersectionOrBend() && down.Node().IsIntersectionOrBend())
+        DrawLabels(ends[0], ends[1]);
 }
 
 LinkExtent TimeSpacePainter::ExtentOf(const LinkEnd& end) const {
-    return {layout.diagram.left(), layout.diagram.width(), end.otherY, end.y, rows.PixelsPerSecond()};
+    return {layout.diagram.left(), layout.diagram.width(), end.otherY, end.y,
+            rows.PixelsPerSecond()};
 }
 
 // ---- lines ----
 
 void TimeSpacePainter::DrawFlows(const LinkEnd& end) {
     const Direction direction = DirectionOf(end.upward);
-    const bool throughs = options.Has(direction.through), lefts = options.Has(direction.lefts) && end.node.IsIntersection();
+    const bool throughs = options.Has(direction.through),
+               lefts = options.Has(direction.lefts) && end.node.IsIntersection();
     const auto draw = [&](int movement, StopRows beside) {
         pathlist.CreatePaths(end.approach, movement, rows.TimeAt(layout.diagram.width()));
         pathlist.Render(canvas, ExtentOf(end), throughs && lefts ? beside : StopRows::Any,
@@ -83,8 +89,9 @@ void TimeSpacePainter::DrawFlows(const LinkEnd& end) {
 TGreenFlowPattern TimeSpacePainter::BandOf(const LinkEnd& end, BandKind kind) const {
     TArtList artlist(net);
     TGreenFlowPattern band;
-    band.CalcBandwidth(artlist, end.node.mNodeId, end.approach.mApproachId, ScenarioOf(net.TSPercent), kind == BandKind::Arterial,
-                       rows.subject.LocalArt, rows.subject.LocalZne);
+    band.CalcBandwidth(artlist, end.node.mNodeId, end.approach.mApproachId,
+                       ScenarioOf(net.TSPercent), kind == BandKind::Arterial, rows.subject.LocalArt,
+                       rows.subject.LocalZne);
     return band;
 }
 
@@ -93,7 +100,8 @@ void TimeSpacePainter::DrawBands(const LinkEnd& end) {
     for (const BandKind kind : {BandKind::Arterial, BandKind::Link}) {
         if (!options.Has(direction.Of(kind))) continue;
         pathlist.CreateBandwidthPaths(end.approach, BandOf(end, kind), kind);
-        pathlist.Render(canvas, ExtentOf(end), StopRows::Any, FlowColour(direction.colours + (kind == BandKind::Link ? 2 : 0)));
+        pathlist.Render(canvas, ExtentOf(end), StopRows::Any,
+                        FlowColour(direction.colours + (kind == BandKind::Link ? 2 : 0)));
     }
 }
 
@@ -109,20 +117,25 @@ void TimeSpacePainter::DrawQueueBlocking(const LinkEnd& end) {
         for (const int kind : {kStarved, kSpilled, kStorage}) {
             TFlowPattern blocked;
             group->GetBlockingTime(kind, TrafficScenarioOf(net.TSPercent), blocked);
-            const BlockingColours& colours = kind == kStarved                   ? kStarvation
-                                             : kind == kStorage                 ? kStorageBlocking
-                                             : blocked.mFlowIntervalsNumber > 1 ? kSpillback
-                                                                                : kSpillbackUncoordinated;
-            DrawBlockingPattern(blocked, end.upward ? end.y : end.y - kBand, leftTurn, leftTurn ? colours.left : colours.through);
+            const BlockingColours& colours = kind == kStarved   ? kStarvation
+                                             : kind == kStorage ? kStorageBlocking
+                                             : blocked.mFlowIntervalsNumber > 1
+                                                 ? kSpillback
+                                                 : kSpillbackUncoordinated;
+            DrawBlockingPattern(blocked, end.upward ? end.y : end.y - kBand, leftTurn,
+                                leftTurn ? colours.left : colours.through);
         }
         if (!leftTurn) return;
     }
 }
 
-void TimeSpacePainter::DrawBlockingPattern(const TFlowPattern& blocked, int top, bool leftTurn, const QColor& colour) {
+void TimeSpacePainter::DrawBlockingPattern(const TFlowPattern& blocked, int top, bool leftTurn,
+                                           const QColor& colour) {
     const int span = rows.TimeAt(layout.diagram.width());
     for (int t = 0, next = 0; t < span; t = next) {
-        next = blocked.mFlowIntervalsNumber > 1 ? std::max(blocked.NextIntervalHigherStartTime(t), t + 1) : span;
+        next = blocked.mFlowIntervalsNumber > 1
+                   ? std::max(blocked.NextIntervalHigherStartTime(t), t + 1)
+                   : span;
         if (blocked.GetFlowRateAtTime(t) <= 0) continue;
         const int left = layout.diagram.left() + rows.XOf(t), width = rows.XOf(next) - rows.XOf(t);
         if (leftTurn)
@@ -145,19 +158,25 @@ void TimeSpacePainter::DrawLabels(const LinkEnd& upper, const LinkEnd& lower) {
         const TCTimePlan* plan = end.node.Plan();
         if (!plan) continue;
         int entry = 0;
-        const TCNode* next = net.NetNode(end.node.FindNextIntersection(end.approach.mApproachId, entry, false));
+        const TCNode* next =
+            net.NetNode(end.node.FindNextIntersection(end.approach.mApproachId, entry, false));
         const TCTimePlan* other = next ? next->Plan() : nullptr;
         const bool actuated = plan->TimePlanControlTypeIsActuated();
-        const bool inStep = actuated ? other == plan : other && !other->TimePlanControlTypeIsActuated();
+        const bool inStep =
+            actuated ? other == plan : other && !other->TimePlanControlTypeIsActuated();
         if (!inStep) {
-            if (actuated) DrawBoxedText(centre, end.upward ? end.y + ht / 2 : end.y - 3 * ht / 2, "Actuated", true);
+            if (actuated)
+                DrawBoxedText(centre, end.upward ? end.y + ht / 2 : end.y - 3 * ht / 2, "Actuated",
+                              true);
         } else if (!actuated && !other->IsIntCompatCycle(plan->mTimePlanCycle)) {
             differentCycles = true;
         } else if (options.Has(ShowBand)) {
             DrawBandLabels(end, other->mTimePlanCycle);
         }
     }
-    if (differentCycles) DrawBoxedText(centre, (upper.y + lower.y - ht) / 2, "Different Cycle Lengths", !options.Has(ShowBand));
+    if (differentCycles)
+        DrawBoxedText(centre, (upper.y + lower.y - ht) / 2, "Different Cycle Lengths",
+                      !options.Has(ShowBand));
     canvas.setFont(plain);
 }
 
@@ -167,9 +186,11 @@ void TimeSpacePainter::DrawBandLabels(const LinkEnd& end, int nextCycle) {
         const TGreenFlowPattern band = BandOf(end, kind);
         const QString width = (kind == BandKind::Link ? " Link Band " : " Arterial Band ") +
                               QString::number(band.FindFlowPatternTotalVolume() / 10) + " s";
-        DrawBoxedText(layout.diagram.left() + layout.diagram.width() * (kind == BandKind::Link ? 1 : 3) / 4,
+        DrawBoxedText(layout.diagram.left() +
+                          layout.diagram.width() * (kind == BandKind::Link ? 1 : 3) / 4,
                       end.upward ? end.y + 1 : end.y - ht - 1,
-                      kApproachNames[end.approach.mApproachId] + (2 * nextCycle < band.mFlowCycle ? " 1/4 Cycle Err" : width),
+                      kApproachNames[end.approach.mApproachId] +
+                          (2 * nextCycle < band.mFlowCycle ? " 1/4 Cycle Err" : width),
                       false);
     }
 }

@@ -8,7 +8,8 @@
 namespace {
 
 constexpr int kHeader = TimeSpaceLayout::kHeaderHeight, W = TimeSpaceLayout::kNameWidth;
-constexpr int kMainStreetLeft = 4, kCrossStreetLeft = 14, kIconLeft = W - 48, kIcon = 16, kStreetX = W - 16;
+constexpr int kMainStreetLeft = 4, kCrossStreetLeft = 14, kIconLeft = W - 48, kIcon = 16,
+              kStreetX = W - 16;
 constexpr int kDelayColumn = 30, kDelayText = 26;
 constexpr QColor kAqua(0xD4, 0xF3, 0xF3);
 
@@ -20,7 +21,9 @@ int Middle(int bandTop) {
 
 void TimeSpacePainter::DrawHeader() {
     if (medium == Medium::Screen) canvas.fillRect(visible, kAqua);
-    const auto line = [](int left, int number, int width) { return QRect(left, 2 + number * ht, width, ht); };
+    const auto line = [](int left, int number, int width) {
+        return QRect(left, 2 + number * ht, width, ht);
+    };
     Text(line(kMainStreetLeft, 0, W), Qt::AlignLeft, "Main Street");
     Text(line(kCrossStreetLeft, 1, W), Qt::AlignLeft, "Cross Street");
     Text(line(kCrossStreetLeft, 2, W), Qt::AlignLeft, "Offset");
@@ -28,11 +31,14 @@ void TimeSpacePainter::DrawHeader() {
     if (int left = layout.delays.left(); options.Has(ShowDelays)) {
         Text(line(left, 0, layout.delays.width()), Qt::AlignHCenter, "Delays (s.)");
         for (const char* name : {"Lt", "Th", "Rt", "Int"})
-            Text(line(std::exchange(left, left + kDelayColumn), 2, kDelayText), Qt::AlignRight, name);
+            Text(line(std::exchange(left, left + kDelayColumn), 2, kDelayText), Qt::AlignRight,
+                 name);
     }
-    Text(line(layout.diagram.left() + 6, 0, layout.diagram.width()), Qt::AlignLeft, "Time-Space Diagram      Seconds");
+    Text(line(layout.diagram.left() + 6, 0, layout.diagram.width()), Qt::AlignLeft,
+         "Time-Space Diagram      Seconds");
     DrawTimeAxis();
-    for (const int right : {W, layout.diagram.left()}) canvas.fillRect(right - 1, 0, 1, kHeader, Qt::black);
+    for (const int right : {W, layout.diagram.left()})
+        canvas.fillRect(right - 1, 0, 1, kHeader, Qt::black);
     canvas.fillRect(0, kHeader - 1, layout.diagram.right() + 1, 1, Qt::black);
 }
 
@@ -51,11 +57,16 @@ void TimeSpacePainter::DrawNamePanel(std::optional<NamePick> picked) {
     const auto street = [this](int from, int to, Qt::GlobalColor colour) {
         canvas.fillRect(kStreetX - 1, from, 3, to - from, colour);
     };
-    const auto crossing = [this](int c, Qt::GlobalColor colour) { canvas.fillRect(kStreetX - 8, c - 1, 17, 3, colour); };
-    const auto reach = [](int approach, int pixels) { return approach == 0 ? 0 : pixels == 0 ? 8 : pixels + 4; };
+    const auto crossing = [this](int c, Qt::GlobalColor colour) {
+        canvas.fillRect(kStreetX - 8, c - 1, 17, 3, colour);
+    };
+    const auto reach = [](int approach, int pixels) {
+        return approach == 0 ? 0 : pixels == 0 ? 8 : pixels + 4;
+    };
     for (const TTSRowInfo& row : rows.mTSRowInfoArray) {
         const int c = Middle(Top(row));
-        street(c - reach(row.mUpApproachId, row.mUpLinkPixels), c + reach(row.mDownApproachId, row.mDownLinkPixels), Qt::black);
+        street(c - reach(row.mUpApproachId, row.mUpLinkPixels),
+               c + reach(row.mDownApproachId, row.mDownLinkPixels), Qt::black);
         const TCNode* node = rows.NodeOf(row);
         if (!node || !IsVisible(c - 3 * ht, c + 3 * ht)) continue;
         DrawRowNames(row, *node);
@@ -74,23 +85,29 @@ void TimeSpacePainter::DrawNamePanel(std::optional<NamePick> picked) {
 }
 
 void TimeSpacePainter::DrawRowNames(const TTSRowInfo& row, const TCNode& node) {
-    const int c = Middle(Top(row)), d = row.mDownApproachId > 0 ? row.mDownApproachId : row.mUpApproachId;
+    const int c = Middle(Top(row)),
+              d = row.mDownApproachId > 0 ? row.mDownApproachId : row.mUpApproachId;
     const auto name = [&](int left, int top, const std::string& text) {
         const int width = kIconLeft - left;
-        Text({left, top, width, ht}, Qt::AlignLeft, canvas.fontMetrics().elidedText(ShownText(text), Qt::ElideRight, width));
+        Text({left, top, width, ht}, Qt::AlignLeft,
+             canvas.fontMetrics().elidedText(ShownText(text), Qt::ElideRight, width));
     };
-    name(kMainStreetLeft, c - 1 - ht, std::to_string(node.mNodeId) + ": " + node.GetApproachName(d));
+    name(kMainStreetLeft, c - 1 - ht,
+         std::to_string(node.mNodeId) + ": " + node.GetApproachName(d));
     if (const int cross = node.GetApproach(d) ? node.GetApproach(d)->CrossLink() : 0; cross > 0)
         name(kCrossStreetLeft, c + 1, "@ " + node.GetApproachName(cross));
-    if (node.Plan()) name(kCrossStreetLeft, c + 1 + ht, TenthsToStr(node.Plan()->GetTimePlanOffset()));
+    if (node.Plan())
+        name(kCrossStreetLeft, c + 1 + ht, TenthsToStr(node.Plan()->GetTimePlanOffset()));
 
-    for (const auto& [approach, top] : {std::pair{row.mUpApproachId, c - kIcon}, {row.mDownApproachId, c}}) {
+    for (const auto& [approach, top] :
+         {std::pair{row.mUpApproachId, c - kIcon}, {row.mDownApproachId, c}}) {
         if (approach == 0) continue;
         canvas.save();
         canvas.setRenderHint(QPainter::SmoothPixmapTransform);
         canvas.translate(kIconLeft, top);
         canvas.scale(double{kIcon} / kStripIconSize, double{kIcon} / kStripIconSize);
-        DrawStripIcon(canvas, {0, 0, kStripIconSize, kStripIconSize}, approach, false, QPainter::CompositionMode_SourceOver);
+        DrawStripIcon(canvas, {0, 0, kStripIconSize, kStripIconSize}, approach, false,
+                      QPainter::CompositionMode_SourceOver);
         canvas.restore();
     }
 }
@@ -107,7 +124,8 @@ void TimeSpacePainter::DrawDelayPanel() {
         if (!signal || !IsVisible(c - 2 * ht, c + 2 * ht)) continue;
         const auto approach = [&](int d, const auto& delays, int top) {
             for (int movement = LN_LEFT_TURN; movement <= LN_RIGHT_TURN; ++movement)
-                if (const TCLaneGroup* group = signal->GetLG(d, movement); group && group->mLGTotalVolume > 0)
+                if (const TCLaneGroup* group = signal->GetLG(d, movement);
+                    group && group->mLGTotalVolume > 0)
                     write(movement - LN_LEFT_TURN, top, delays[movement], delays[movement] >= 0);
         };
         approach(row.mUpApproachId, row.mUpDelays, c - 1 - ht);

@@ -14,7 +14,8 @@ constexpr int kHeader = TimeSpaceLayout::kHeaderHeight;
 
 } // namespace
 
-TimeSpacePrintout::TimeSpacePrintout(const TimeSpaceRows& shown, const TPrintInfo& settings, const QPaintDevice& screen)
+TimeSpacePrintout::TimeSpacePrintout(const TimeSpaceRows& shown, const TPrintInfo& settings,
+                                     const QPaintDevice& screen)
     : rows(shown) {
     printer.mPrintInfo.Assign(settings);
     printer.SetPrintLayout(screen);
@@ -35,7 +36,8 @@ void TimeSpacePrintout::FitHeight() {
     for (int step = 0; step < kMostSteps; ++step) {
         const int height = rows.DiagramHeight();
         if (height >= available - 2 * kHeader && height < available) return;
-        scale = std::clamp(Round(static_cast<double>(height) * scale / (available - kHeader)), kFinest, kCoarsest);
+        scale = std::clamp(Round(static_cast<double>(height) * scale / (available - kHeader)),
+                           kFinest, kCoarsest);
         rows.BuildRows(scale);
         if (scale == kFinest || scale == kCoarsest) return;
     }
@@ -51,20 +53,25 @@ void TimeSpacePrintout::PrintDiagramPage(QPainter& canvas, int page) const {
     const QSize size(printer.mImagePrintScreenSize.x, printer.mImagePrintScreenSize.y);
     canvas.save();
     canvas.translate(image.left, image.top);
-    canvas.scale(static_cast<double>(image.Width()) / size.width(), static_cast<double>(image.Height()) / size.height());
-    TimeSpacePainter(canvas, rows, size, (page - 1) * PageStep(), TimeSpacePainter::Medium::Paper).Draw();
+    canvas.scale(static_cast<double>(image.Width()) / size.width(),
+                 static_cast<double>(image.Height()) / size.height());
+    TimeSpacePainter(canvas, rows, size, (page - 1) * PageStep(), TimeSpacePainter::Medium::Paper)
+        .Draw();
     canvas.restore();
-    printer.PrintPageDecoration(canvas, ShownText(rows.Caption()), ShownText(DiagramDescription(rows.net)));
+    printer.PrintPageDecoration(canvas, ShownText(rows.Caption()),
+                                ShownText(DiagramDescription(rows.net)));
 }
 
 std::string DiagramDescription(const TCNetwork& net) {
     const auto options = sTSSetOpts::FromBits(net.TSShowOptions);
     const bool maximum = net.TSPercent == tsMax;
     const std::string percentile = ", " + std::to_string(10 + 20 * net.TSPercent) + "th Percentile";
-    if (!options.Has(ShowBand)) return "Traffic Flow Diagram" + (maximum ? "" : percentile + " Flow and Green Times");
-    const char* bands = !options.HasAny({ShowUp, ShowDown})            ? "Link-Link Bandwidths"
-                        : options.HasAny({showLinksUp, showLinksDown}) ? "Arterial and Link-Link Bandwidths"
-                                                                       : "Arterial Bandwidths";
+    if (!options.Has(ShowBand))
+        return "Traffic Flow Diagram" + (maximum ? "" : percentile + " Flow and Green Times");
+    const char* bands = !options.HasAny({ShowUp, ShowDown}) ? "Link-Link Bandwidths"
+                        : options.HasAny({showLinksUp, showLinksDown})
+                            ? "Arterial and Link-Link Bandwidths"
+                            : "Arterial Bandwidths";
     return bands + (maximum ? ", Maximum Green Times" : percentile + " Green Times");
 }
 
@@ -74,7 +81,8 @@ namespace {
 
 bool AskForSettings(TCNetwork& net, TPrintingSetup& setup, TPrintInfo& settings) {
     const auto before = sTSSetOpts::FromBits(net.TSShowOptions);
-    TimeSpacePrintOptions chosen{before.Has(tsPrintColor), before.Has(tsSquashShort), net.mTimeSpaceVertScale};
+    TimeSpacePrintOptions chosen{before.Has(tsPrintColor), before.Has(tsSquashShort),
+                                 net.mTimeSpaceVertScale};
     IniFile ofNetwork = net.CreateNetIniFileObject();
     if (!setup.ShowPrintingSetup(settings, ofNetwork, net.mIsMetric, chosen)) return false;
     sTSSetOpts options = before.Without({tsPrintColor, tsSquashShort});
@@ -90,10 +98,12 @@ bool AskForSettings(TCNetwork& net, TPrintingSetup& setup, TPrintInfo& settings)
     return true;
 }
 
-void Print(IMainWindow& main, const QWidget& window, const TimeSpaceRows& shown, const TPrintInfo& settings) {
+void Print(IMainWindow& main, const QWidget& window, const TimeSpaceRows& shown,
+           const TPrintInfo& settings) {
     const QString name = QString::fromStdString(main.DoGetNetworkFileName());
     try {
-        const auto job = PrintJob::Begin(name.isEmpty() ? "Time Space" : name + " - Time Space", main.DoGetNetworkFilePath());
+        const auto job = PrintJob::Begin(name.isEmpty() ? "Time Space" : name + " - Time Space",
+                                         main.DoGetNetworkFilePath());
         if (!job) return;
         const PrintingInProgress inProgress(main, "Printing Time-Space ");
         const TimeSpacePrintout printout(shown, settings, window);

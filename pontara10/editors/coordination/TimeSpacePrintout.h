@@ -4,14 +4,16 @@
 
 class IMainWindow;
 
-// A time-space diagram on the pages of the chosen printer. Pages overlap, so that no row is only seen cut. It has rows of its
-// own: fitting them to the pages changes nothing on the screen.
+// A time-space diagram on the pages of the chosen printer. Pages overlap, so that no row is only
+// seen cut. It has rows of its own: fitting them to the pages changes nothing on the screen.
 class TimeSpacePrintout {
 public:
-    TimeSpacePrintout(const TimeSpaceRows& shown, const TPrintInfo& settings, const QPaintDevice& screen);
+    TimeSpacePrintout(const TimeSpaceRows& shown, const TPrintInfo& settings,
+                      const QPaintDevice& screen);
 
     int Pages() const;
-    void PrintDiagramPage(QPainter& canvas, int page) const; // from 1; the canvas counts in the printer's dots
+    void PrintDiagramPage(QPainter& canvas,
+                          int page) const; // from 1; the canvas counts in the printer's dots
 
 private:
     void FitHeight();

@@ -35,7 +35,8 @@ void TimeSpaceRows::BuildRows(int unitsPerInch) {
     else if (node && ComesFromAbove(subject.LocalD))
         AddChain(node->mNodeId, subject.LocalD);
     else if (node)
-        AddChain(node->GetAdjacentNodeId(subject.LocalD), node->GetReverseApproachId(subject.LocalD));
+        AddChain(node->GetAdjacentNodeId(subject.LocalD),
+                 node->GetReverseApproachId(subject.LocalD));
 }
 
 void TimeSpaceRows::AddNamedArterial() {
@@ -43,7 +44,8 @@ void TimeSpaceRows::AddNamedArterial() {
         const TCNode* node = net.NetNode(id);
         if (!node || !node->IsIntersection() || !net.NodeInZone(id, subject.LocalZne)) continue;
         for (const int d : {4, 7, 8, 9})
-            if (node->GetAdjacentNodeId(d) > 0 && StreetNameMatches(node->GetApproachName(d), subject.LocalArt))
+            if (node->GetAdjacentNodeId(d) > 0 &&
+                StreetNameMatches(node->GetApproachName(d), subject.LocalArt))
                 return AddChain(id, d);
     }
 }
@@ -51,15 +53,20 @@ void TimeSpaceRows::AddNamedArterial() {
 void TimeSpaceRows::AddChain(int start, int approach) {
     if (!net.NetNode(start) || approach == 0) return;
     TArtList artlist(net);
-    artlist.BuildArterialList(start, approach, subject.LocalArt, subject.LocalArt.empty() ? "%any%" : subject.LocalZne);
+    artlist.BuildArterialList(start, approach, subject.LocalArt,
+                              subject.LocalArt.empty() ? "%any%" : subject.LocalZne);
     for (int j = 0; j < artlist.Count(); ++j) {
         const TCNode* node = artlist.GetArterialNode(j);
         if (!GetsARow(node)) continue;
-        const int in = artlist.GetNodeArterialForwardAppId(j), out = artlist.GetNodeArterialBackwardAppId(j);
+        const int in = artlist.GetNodeArterialForwardAppId(j),
+                  out = artlist.GetNodeArterialBackwardAppId(j);
         const int straightOn = StraightOn(*node, in);
-        const bool turns = out > 0 && out != straightOn; // or begins: then it has a row for its way out
+        const bool turns =
+            out > 0 && out != straightOn; // or begins: then it has a row for its way out
         if (in > 0) AddDiagramRow(*node, {in, true}, {straightOn, !turns}, Group::Same);
-        if (turns) AddDiagramRow(*node, {StraightOn(*node, out), false}, {out, true}, in > 0 ? Group::New : Group::Same);
+        if (turns)
+            AddDiagramRow(*node, {StraightOn(*node, out), false}, {out, true},
+                          in > 0 ? Group::New : Group::Same);
     }
 }
 
@@ -68,7 +75,8 @@ void TimeSpaceRows::AddThroughPairs(const TCNode& node) {
         const int opposite = node.GetAdjacentNodeId(d) > 0 ? StraightOn(node, d) : -1;
         if (opposite != 0 && opposite < d) continue;
         const int up = ComesFromAbove(d) ? d : opposite, down = up == d ? opposite : d;
-        const TCNode *above = net.NetNode(node.GetAdjacentNodeId(up)), *below = net.NetNode(node.GetAdjacentNodeId(down));
+        const TCNode *above = net.NetNode(node.GetAdjacentNodeId(up)),
+                     *below = net.NetNode(node.GetAdjacentNodeId(down));
         if (const int back = node.GetReverseApproachId(up); GetsARow(above))
             AddDiagramRow(*above, {StraightOn(*above, back), false}, {back, true}, Group::New);
         AddDiagramRow(node, {up, true}, {down, true}, GetsARow(above) ? Group::Same : Group::New);
@@ -80,20 +88,25 @@ void TimeSpaceRows::AddThroughPairs(const TCNode& node) {
 void TimeSpaceRows::AddDiagramRow(const TCNode& node, Side up, Side down, Group group) {
     constexpr int kTopMargin = 20, kBetweenGroups = 40, kLongest = 32000;
     if (mTSRowInfoArray.size() == kMostRows)
-        return AddToActivityLog("TimeSpace", "More than " + std::to_string(kMostRows) +
-                                                 " intersections for Time Space diagram, the intersection is skipped");
-    const int shortest = sTSSetOpts::FromBits(net.TSShowOptions).Has(tsSquashShort) ? 0 : Round(2.2 * TextPixels());
+        return AddToActivityLog(
+            "TimeSpace", "More than " + std::to_string(kMostRows) +
+                             " intersections for Time Space diagram, the intersection is skipped");
+    const int shortest =
+        sTSSetOpts::FromBits(net.TSShowOptions).Has(tsSquashShort) ? 0 : Round(2.2 * TextPixels());
     const auto pixels = [&](Side side) {
         const TCApproach* link = side.withLink ? node.GetApproach(side.approach) : nullptr;
-        return link ? std::max(MulDiv(std::min(link->InputApproachLinkDistance(), kLongest), ppi, vertScale), shortest) : 0;
+        return link ? std::max(MulDiv(std::min(link->InputApproachLinkDistance(), kLongest), ppi,
+                                      vertScale),
+                               shortest)
+                    : 0;
     };
     TTSRowInfo row{node.mNodeId, up.approach, down.approach, 0, pixels(up), pixels(down)};
     if (mTSRowInfoArray.empty()) {
         row.mRowY = row.mUpLinkPixels + kTopMargin;
     } else {
         const TTSRowInfo& above = mTSRowInfoArray.back();
-        row.mRowY =
-            above.mRowY + kBandHeight + above.mDownLinkPixels + (group == Group::New ? row.mUpLinkPixels + kBetweenGroups : 0);
+        row.mRowY = above.mRowY + kBandHeight + above.mDownLinkPixels +
+                    (group == Group::New ? row.mUpLinkPixels + kBetweenGroups : 0);
     }
     mTSRowInfoArray.push_back(row);
 }
@@ -112,10 +125,12 @@ void TimeSpaceRows::CalcRowDelays(TTSRowInfo& row) const {
     net.CalcNetMOEs(row.mRowNodeId);
     ForEachLaneGroup(*signal, [&](TSLaneGroup& group) {
         const int d = group.mLaneGroupApproachId;
-        if (group.mLGTotalVolume <= 0 || (d != row.mUpApproachId && d != row.mDownApproachId)) return;
+        if (group.mLGTotalVolume <= 0 || (d != row.mUpApproachId && d != row.mDownApproachId))
+            return;
         DelayInfo delays;
         group.CalcLGDelays(delays);
-        (d == row.mUpApproachId ? row.mUpDelays : row.mDownDelays)[group.mLaneGroupDirection] = Round(delays.mTotalDelay);
+        (d == row.mUpApproachId ? row.mUpDelays : row.mDownDelays)[group.mLaneGroupDirection] =
+            Round(delays.mTotalDelay);
     });
     std::string level;
     signal->GetIntLOS(row.mIntDelay, level);
@@ -126,10 +141,12 @@ void TimeSpaceRows::CalcRowDelays(TTSRowInfo& row) const {
 std::string TimeSpaceRows::Caption() const {
     const std::string title = "Time-Space Diagram";
     if (!subject.LocalArt.empty())
-        return title + " - " + subject.LocalArt + (subject.LocalZne == "%any%" ? "" : "(Zone: " + subject.LocalZne + ")");
+        return title + " - " + subject.LocalArt +
+               (subject.LocalZne == "%any%" ? "" : "(Zone: " + subject.LocalZne + ")");
     const TCNode* node = net.NetNode(subject.LocalI);
     if (!node) return title;
-    return title + " - " + (subject.LocalD > 0 ? node->GetApproachName(subject.LocalD) : node->GetIntName(false));
+    return title + " - " +
+           (subject.LocalD > 0 ? node->GetApproachName(subject.LocalD) : node->GetIntName(false));
 }
 
 int TimeSpaceRows::TextPixels() const {
@@ -141,7 +158,8 @@ int TimeSpaceRows::DiagramHeight() const {
     constexpr int kBottomMargin = 16;
     if (mTSRowInfoArray.empty()) return 0;
     const TTSRowInfo& last = mTSRowInfoArray.back();
-    return last.mRowY + kBandHeight + kBottomMargin + (last.mDownLinkPixels > 0 ? last.mDownLinkPixels : TextPixels());
+    return last.mRowY + kBandHeight + kBottomMargin +
+           (last.mDownLinkPixels > 0 ? last.mDownLinkPixels : TextPixels());
 }
 
 std::optional<size_t> TimeSpaceRows::RowAt(int y) const {
@@ -187,7 +205,8 @@ int ThroughMovement(const TCApproach& approach) {
 
 namespace {
 
-// Those of the row's main movements and of the left turns beside them: first of its up approach, then of its down approach.
+// Those of the row's main movements and of the left turns beside them: first of its up approach,
+// then of its down approach.
 std::vector<int> PhasesOfRow(const TSSignal& signal, const TTSRowInfo& row) {
     std::vector<int> phases;
     for (const int d : {row.mUpApproachId, row.mDownApproachId}) {
@@ -215,11 +234,13 @@ int FindSplitPhase(const TSSignal& signal, const TTSRowInfo& row, int time) {
         if (const TSPhase* phase = plan.GetPhaseObject(id); phase && plan.mTimePlanRings[id] > 0) {
             if (Distance(time, phase->GetExtendedSplitFinishTime(), plan.mTimePlanCycle) <= kNear)
                 ending[plan.mTimePlanRings[id]] = id;
-            if (Distance(time, phase->mPhaseOffset, plan.mTimePlanCycle) <= kNear) starting[plan.mTimePlanRings[id]] = id;
+            if (Distance(time, phase->mPhaseOffset, plan.mTimePlanCycle) <= kNear)
+                starting[plan.mTimePlanRings[id]] = id;
         }
     int chosen = 0;
     for (const int id : PhasesOfRow(signal, row))
-        if (const int ring = plan.mTimePlanRings[id]; id == ending[ring] || id == starting[ring]) chosen = ring;
+        if (const int ring = plan.mTimePlanRings[id]; id == ending[ring] || id == starting[ring])
+            chosen = ring;
     if (chosen == 0 || ending[chosen] != 0) return ending[chosen];
     const auto other = std::ranges::find_if(ending, [](int id) { return id != 0; });
     return other == ending.end() ? 0 : *other;

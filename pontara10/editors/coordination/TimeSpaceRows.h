@@ -9,14 +9,15 @@ class TCNetwork;
 class TCNode;
 class TSSignal;
 
-// What a time-space diagram is about: a street by its name, the street through an approach, or all streets through a node.
+// What a time-space diagram is about: a street by its name, the street through an approach, or all
+// streets through a node.
 struct TimeSpaceSubject {
     std::string LocalArt, LocalZne = "%any%";
     int LocalI = 0, LocalD = 0;
 };
 
-// An intersection or bend in the diagram. Traffic that arrives on its up approach comes from the row above: it goes south or
-// east. Lengths are pixels.
+// An intersection or bend in the diagram. Traffic that arrives on its up approach comes from the
+// row above: it goes south or east. Lengths are pixels.
 //
 //         |  mUpLinkPixels
 //     ====+====  mRowY: the top of its band
@@ -77,4 +78,5 @@ int ThroughMovement(const TCApproach& approach);
 
 // Which phase of a signal's row lies at a time, for the mouse; 0 for none.
 int FindSplitPhase(const TSSignal& signal, const TTSRowInfo& row, int time); // ends there
-int FindSwapPhase(const TSSignal& signal, const TTSRowInfo& row, int time);  // runs then, and has a lead/lag partner
+int FindSwapPhase(const TSSignal& signal, const TTSRowInfo& row,
+                  int time); // runs then, and has a lead/lag partner

@@ -13,7 +13,8 @@ bool IsSwapMode(const QInputEvent& event) {
 
 } // namespace
 
-TimeSpaceView::TimeSpaceView(IMainWindow& mainWindow, const TimeSpaceRows& shown) : main(mainWindow), rows(shown) {
+TimeSpaceView::TimeSpaceView(IMainWindow& mainWindow, const TimeSpaceRows& shown)
+    : main(mainWindow), rows(shown) {
     setAttribute(Qt::WA_OpaquePaintEvent);
     setMouseTracking(true);
     setFocusPolicy(Qt::StrongFocus);
@@ -24,7 +25,8 @@ void TimeSpaceView::paintEvent(QPaintEvent* event) {
     Guarded([&] {
         for (const QRect& part : event->region()) {
             canvas.setClipRect(part);
-            TimeSpacePainter(canvas, rows, size(), vertScroll, TimeSpacePainter::Medium::Screen).Draw(picked);
+            TimeSpacePainter(canvas, rows, size(), vertScroll, TimeSpacePainter::Medium::Screen)
+                .Draw(picked);
         }
     });
 }
@@ -62,9 +64,12 @@ TimeSpaceView::Target TimeSpaceView::TargetAt(QPoint point, bool swapMode) const
     if (!signal) return {};
     if (const int phase = swapMode ? FindSwapPhase(*signal, row, TimeAt(point)) : 0; phase > 0)
         return {Target::Swap, signal, phase};
-    if (const int phase = rows.net.TSPercent == tsMax ? FindSplitPhase(*signal, row, TimeAt(point)) : 0; phase > 0)
+    if (const int phase =
+            rows.net.TSPercent == tsMax ? FindSplitPhase(*signal, row, TimeAt(point)) : 0;
+        phase > 0)
         return {Target::Split, signal, phase};
-    return {signal->SPlan()->TimePlanControlTypeIsActuated() ? Target::Nothing : Target::Offset, signal};
+    return {signal->SPlan()->TimePlanControlTypeIsActuated() ? Target::Nothing : Target::Offset,
+            signal};
 }
 
 std::optional<NamePick> TimeSpaceView::PickAt(QPoint point) const {
@@ -88,12 +93,14 @@ void TimeSpaceView::ShowCursorAt(QPoint point, bool swapMode) {
 }
 
 void TimeSpaceView::keyPressEvent(QKeyEvent* event) {
-    if (event->key() == Qt::Key_Control) Guarded([this] { ShowCursorAt(mapFromGlobal(QCursor::pos()), true); });
+    if (event->key() == Qt::Key_Control)
+        Guarded([this] { ShowCursorAt(mapFromGlobal(QCursor::pos()), true); });
     QWidget::keyPressEvent(event);
 }
 
 void TimeSpaceView::keyReleaseEvent(QKeyEvent* event) {
-    if (event->key() == Qt::Key_Control) Guarded([this] { ShowCursorAt(mapFromGlobal(QCursor::pos()), false); });
+    if (event->key() == Qt::Key_Control)
+        Guarded([this] { ShowCursorAt(mapFromGlobal(QCursor::pos()), false); });
     QWidget::keyReleaseEvent(event);
 }
 
@@ -116,12 +123,14 @@ void TimeSpaceView::PressDiagram(QPoint point, bool swapMode) {
     if (target.action == Target::Scroll) grabbedY = DiagramY(point);
     if (!target.signal) return;
     TSTimePlan& plan = *target.signal->SPlan();
-    if (plan.mTimePlanIsLocked) return main.DoSetStatus("Timings locked, value can't be changed", clRed);
+    if (plan.mTimePlanIsLocked)
+        return main.DoSetStatus("Timings locked, value can't be changed", clRed);
     dragged = &plan;
     if (target.action == Target::Swap) SwapLeadLag(plan, target.phase);
     if (target.action == Target::Offset) drag.BeginOffset(plan, TimeAt(point));
     if (target.action == Target::Split)
-        drag.BeginSplit(plan, target.phase, plan.GetPhaseObject(target.phase)->GetExtendedSplitFinishTime(),
+        drag.BeginSplit(plan, target.phase,
+                        plan.GetPhaseObject(target.phase)->GetExtendedSplitFinishTime(),
                         PlanDrag::Axis::CycleClock);
 }
 
@@ -133,7 +142,8 @@ void TimeSpaceView::DragTo(QPoint point) {
     const bool ofBands = sTSSetOpts::FromBits(rows.net.TSShowOptions).Has(ShowBand);
     if (ofBands) return update(layout.names | layout.diagram);
     for (const TTSRowInfo& row : rows.mTSRowInfoArray) {
-        if (const TSSignal* signal = rows.SignalOf(row); !signal || signal->Plan() != dragged) continue;
+        if (const TSSignal* signal = rows.SignalOf(row); !signal || signal->Plan() != dragged)
+            continue;
         const int top = layout.diagram.top() + row.mRowY - vertScroll;
         update(layout.diagram.left(), top, layout.diagram.width(), TimeSpaceRows::kBandHeight);
         update(0, top, layout.names.width(), kOffsetTextBottom);

@@ -5,9 +5,9 @@
 
 class IMainWindow;
 
-// The picture of a time-space diagram with its panels, and what the mouse does in it: on a signal's band it drags the offset or
-// the end of a split, or with Ctrl swaps a leading and a lagging phase; elsewhere it scrolls; in the name panel it picks a node
-// or link. The rows must outlive it.
+// The picture of a time-space diagram with its panels, and what the mouse does in it: on a signal's
+// band it drags the offset or the end of a split, or with Ctrl swaps a leading and a lagging phase;
+// elsewhere it scrolls; in the name panel it picks a node or link. The rows must outlive it.
 class TimeSpaceView : public QWidget {
 public:
     TimeSpaceView(IMainWindow& mainWindow, const TimeSpaceRows& shown);
@@ -39,7 +39,9 @@ private:
     Target TargetAt(QPoint point, bool swapMode) const;
     std::optional<NamePick> PickAt(QPoint point) const;
     int TimeAt(QPoint point) const { return rows.TimeAt(point.x() - Layout().diagram.left()); }
-    int DiagramY(QPoint point) const { return point.y() - TimeSpaceLayout::kHeaderHeight + vertScroll; }
+    int DiagramY(QPoint point) const {
+        return point.y() - TimeSpaceLayout::kHeaderHeight + vertScroll;
+    }
     void ShowCursorAt(QPoint point, bool swapMode);
     void PressDiagram(QPoint point, bool swapMode);
     void DragTo(QPoint point);

@@ -18,15 +18,19 @@ template <typename Type> Field Stored(Type NetworkBlock::*member) {
 
 Field Scaled(float (TCNetwork::*get)() const, void (TCNetwork::*update)(float), int factor) {
     return {[=](const TSNetwork& net) { return Round(double{(net.*get)()} * factor); },
-            [=](TSNetwork& net, int value) { (net.*update)(static_cast<float>(value) / static_cast<float>(factor)); }};
+            [=](TSNetwork& net, int value) {
+                (net.*update)(static_cast<float>(value) / static_cast<float>(factor));
+            }};
 }
 
 Field TurningSpeed(SIM_MovementType turn) {
-    return {[turn](const TSNetwork& net) { return net.defSpeed[turn]; },
-            [turn](TSNetwork& net, int value) { net.defSpeed[turn] = static_cast<int16_t>(value); }};
+    return {
+        [turn](const TSNetwork& net) { return net.defSpeed[turn]; },
+        [turn](TSNetwork& net, int value) { net.defSpeed[turn] = static_cast<int16_t>(value); }};
 }
 
-const Field kHeavyVehicleLength = {&TCNetwork::GetStoredHeavyVehicleLength, &TCNetwork::UpdateStoredHeavyVehicleLength};
+const Field kHeavyVehicleLength = {&TCNetwork::GetStoredHeavyVehicleLength,
+                                   &TCNetwork::UpdateStoredHeavyVehicleLength};
 const Field kTurnsOnRed = {[](const TSNetwork& net) { return !net.defNoRTOR; },
                            [](TSNetwork& net, int allowed) { net.defNoRTOR = !allowed; }};
 const Field kWalkingSpeed = {[](const TSNetwork& net) { return Round(net.mPedSpeed * 10); },
@@ -34,8 +38,11 @@ const Field kWalkingSpeed = {[](const TSNetwork& net) { return Round(net.mPedSpe
 
 constexpr int kReferencePhases[] = {1, 2, 206, 3, 4, 408, 6, 8};
 const Field kReferencePhase = {[](const TSNetwork& net) {
-                                   const int* found = std::ranges::find(kReferencePhases, net.defRefPhase);
-                                   return found == std::end(kReferencePhases) ? -1 : static_cast<int>(found - kReferencePhases);
+                                   const int* found =
+                                       std::ranges::find(kReferencePhases, net.defRefPhase);
+                                   return found == std::end(kReferencePhases)
+                                              ? -1
+                                              : static_cast<int>(found - kReferencePhases);
                                },
                                [](TSNetwork& net, int place) {
                                    if (place >= 0) net.defRefPhase = kReferencePhases[place];
@@ -45,10 +52,11 @@ const Field kReferencePhase = {[](const TSNetwork& net) {
 bool IsControlType(int place) {
     return place >= 0 && ListIndexToControlType(place) != MULTIPLE_CONTROLLER_TYPE;
 }
-const Field kControlType = {[](const TSNetwork& net) { return ControlTypeToListIndex(net.mDefaultControl); },
-                            [](TSNetwork& net, int place) {
-                                if (IsControlType(place)) net.mDefaultControl = ListIndexToControlType(place);
-                            }};
+const Field kControlType = {
+    [](const TSNetwork& net) { return ControlTypeToListIndex(net.mDefaultControl); },
+    [](TSNetwork& net, int place) {
+        if (IsControlType(place)) net.mDefaultControl = ListIndexToControlType(place);
+    }};
 
 // ---- who gets it ----
 
@@ -61,11 +69,15 @@ auto ToAll(eAprItem item) {
 }
 
 auto ToAll(eLGItem item, sSetAllOpts which = {}) {
-    return [=](TSNetwork& net, int value, Zones zones) { net.SetAllLnGrps(value, item, zones, which); };
+    return [=](TSNetwork& net, int value, Zones zones) {
+        net.SetAllLnGrps(value, item, zones, which);
+    };
 }
 
 auto ToAll(ePhItem item, sSetAllOpts which = {}) {
-    return [=](TSNetwork& net, int value, Zones zones) { net.SetAllPhases(value, item, zones, which); };
+    return [=](TSNetwork& net, int value, Zones zones) {
+        net.SetAllPhases(value, item, zones, which);
+    };
 }
 
 void SetAllReferencePhases(TSNetwork& net, int place, Zones zones) {
@@ -103,14 +115,21 @@ std::vector<NetworkDefault> Lanes() {
         {.name = "mHeavyVehLenEdit",
          .caption = "Stored Heavy Vehicle Length (ft):",
          .limits = {15, 80},
-         .metric = {.label = "Stored Heavy Vehicle Length (m):", .decimals = 1, .limits = {15, 240}},
+         .metric = {.label = "Stored Heavy Vehicle Length (m):",
+                    .decimals = 1,
+                    .limits = {15, 240}},
          .field = kHeavyVehicleLength},
         {.name = "mHeavyVehEquivalencyFactorEdit",
          .caption = "Passenger Car Equivalent for Heavy Vehicle:",
          .limits = {100, 1000},
          .decimals = 2,
-         .field = Scaled(&TCNetwork::GetHeavyVehEquivalencyFactor, &TCNetwork::UpdateHeavyVehEquivalencyFactor, 100)},
-        {.name = "RTOR", .caption = "Allow Right Turns On Red", .kind = Check, .field = kTurnsOnRed, .setAll = ToAll(itRTOR)},
+         .field = Scaled(&TCNetwork::GetHeavyVehEquivalencyFactor,
+                         &TCNetwork::UpdateHeavyVehEquivalencyFactor, 100)},
+        {.name = "RTOR",
+         .caption = "Allow Right Turns On Red",
+         .kind = Check,
+         .field = kTurnsOnRed,
+         .setAll = ToAll(itRTOR)},
         {.name = "SpeedTxt",
          .caption = "Travel Speed (mph):",
          .limits = {20, 90},
@@ -132,7 +151,8 @@ std::vector<NetworkDefault> Lanes() {
          .limits = {0, 200},
          .decimals = 1,
          .metric = {.label = "Stop threshold speed (km/h):"},
-         .field = Scaled(&TCNetwork::GetStopThresholdSpeed, &TCNetwork::UpdateStopThresholdSpeed, 10)},
+         .field =
+             Scaled(&TCNetwork::GetStopThresholdSpeed, &TCNetwork::UpdateStopThresholdSpeed, 10)},
         {.name = "mCriticalMergeGapEdit",
          .caption = "Critical merge gap (s)",
          .limits = {0, 200},
@@ -253,8 +273,8 @@ std::vector<NetworkDefault> Timings() {
         {.name = "ControlCombo",
          .caption = "Control Type:",
          .kind = List,
-         .choices = {"Reserved", "Pretimed", "Actuated-Uncoordinated", "Semi Act-Uncoord", "Actuated-Coordinated", "Unsignalized",
-                     "Roundabout", "Multiple"},
+         .choices = {"Reserved", "Pretimed", "Actuated-Uncoordinated", "Semi Act-Uncoord",
+                     "Actuated-Coordinated", "Unsignalized", "Roundabout", "Multiple"},
          .field = kControlType,
          .setAll = SetAllControlTypes},
         {.name = "ICUCycle",
@@ -369,7 +389,10 @@ std::vector<NetworkDefault> Simulation() {
 } // namespace
 
 const std::vector<DefaultsPage>& NetworkDefaultPages() {
-    static const std::vector<DefaultsPage> pages = {
-        {"Lanes", Lanes()}, {"Volumes", Volumes()}, {"Timings", Timings()}, {"Phases", Phases()}, {"Simulation", Simulation()}};
+    static const std::vector<DefaultsPage> pages = {{"Lanes", Lanes()},
+                                                    {"Volumes", Volumes()},
+                                                    {"Timings", Timings()},
+                                                    {"Phases", Phases()},
+                                                    {"Simulation", Simulation()}};
     return pages;
 }

@@ -1,7 +1,8 @@
 #pragma once
 #include "SheetRow.h"
 
-// The network's defaults as the settings dialog shows them: each said once, with how it is read, written and given to all.
+// The network's defaults as the settings dialog shows them: each said once, with how it is read,
+// written and given to all.
 
 enum class DefaultKind { Number, Check, List };
 
@@ -12,14 +13,16 @@ struct NetworkDefault {
     RowLimits limits{};
     int decimals = 0;
     MetricRow metric{};
-    std::vector<std::string> choices{}; // of a list, whose value is the place of its choice; -1 for none of them
+    std::vector<std::string>
+        choices{}; // of a list, whose value is the place of its choice; -1 for none of them
     std::string tip{};
 
     struct Field {
         std::function<int(const TSNetwork&)> get;
         std::function<void(TSNetwork&, int value)> set;
     } field;
-    std::function<void(TSNetwork&, int value, const std::string& zones)> setAll{}; // left out: no "Set All"
+    std::function<void(TSNetwork&, int value, const std::string& zones)>
+        setAll{}; // left out: no "Set All"
 };
 
 struct DefaultsPage {

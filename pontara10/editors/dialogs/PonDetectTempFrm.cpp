@@ -35,20 +35,26 @@ std::string Fingerprint(const TCNetwork& net) {
 
 } // namespace
 
-TDetectTempWnd::TDetectTempWnd(QWidget* owner, TSNetwork& network) : SheetDialog(owner, "Detector Template Editor", network) {
+TDetectTempWnd::TDetectTempWnd(QWidget* owner, TSNetwork& network)
+    : SheetDialog(owner, "Detector Template Editor", network) {
     prop->SetPicHeight(0);
     auto* buttons = new QVBoxLayout;
-    buttons->addWidget(SheetButton("New", "Insert an empty template before this one", [this] { NewClick(); }));
-    buttons->addWidget(SheetButton("Copy", "Insert a copy of this template behind it", [this] { CopyClick(); }));
+    buttons->addWidget(
+        SheetButton("New", "Insert an empty template before this one", [this] { NewClick(); }));
+    buttons->addWidget(
+        SheetButton("Copy", "Insert a copy of this template behind it", [this] { CopyClick(); }));
     buttons->addWidget(SheetButton("Delete", "Delete this template", [this] { DeleteClick(); }));
-    buttons->addWidget(SheetButton("Defaults", "Load the templates from a file", [this] { TLoadDefaultsDlg(this).Show(net); }));
+    buttons->addWidget(SheetButton("Defaults", "Load the templates from a file",
+                                   [this] { TLoadDefaultsDlg(this).Show(net); }));
     buttons->addSpacing(16);
     auto* Label1 = new QLabel("Update Lane Detectors to Template");
     Label1->setWordWrap(true);
     buttons->addWidget(Label1);
-    buttons->addWidget(
-        SheetButton("This Template", "Lanes that use this template take its detectors", [this] { UpdateOneClick(); }));
-    buttons->addWidget(SheetButton("All Templates", "All lanes that use a template take its detectors",
+    buttons->addWidget(SheetButton("This Template",
+                                   "Lanes that use this template take its detectors",
+                                   [this] { UpdateOneClick(); }));
+    buttons->addWidget(SheetButton("All Templates",
+                                   "All lanes that use a template take its detectors",
                                    [this] { UpdateDetectorsFromTemplate(net, ""); }));
     buttons->addStretch();
     buttons->addWidget(OkCancelButtons("&Close", ""));
@@ -69,7 +75,8 @@ void TDetectTempWnd::Show() {
 
 std::vector<TColInfo> TDetectTempWnd::Columns() const {
     std::vector<TColInfo> columns;
-    for (int col = 1; col <= std::ssize(net.detectTemplates); ++col) columns.push_back({col, 0, std::to_string(col)});
+    for (int col = 1; col <= std::ssize(net.detectTemplates); ++col)
+        columns.push_back({col, 0, std::to_string(col)});
     return columns;
 }
 
@@ -86,18 +93,22 @@ SheetRows TDetectTempWnd::Rows() const {
          .type = riString,
          .limits = {0, kTemplateNameLength},
          .show = [](Cell c) { return TemplateOf(c).GetName(); },
-         .store = [](Cell c, const Entry& entry) { RenameDetectorTemplate(c.net, c.col - 1, entry.text); }},
+         .store = [](Cell c,
+                     const Entry& entry) { RenameDetectorTemplate(c.net, c.col - 1, entry.text); }},
         number,
         leading,
         {.label = "Trailing Detector (ft)",
          .tip = "Distance of final detector to stop bar (ft)",
-         .metric = {.label = "Trailing Detector (m)", .tip = "Trailing of final detector to stop bar (m)", .decimals = 1},
+         .metric = {.label = "Trailing Detector (m)",
+                    .tip = "Trailing of final detector to stop bar (m)",
+                    .decimals = 1},
          .show = [](Cell c) { return TemplateOf(c).GetDetectLast(); }},
         rows::AddUpdateTemplate()};
     for (int detector = 1; detector <= kMostDetectors; ++detector) {
         SheetRows fields = DetectorRows(detector, {DetectorOf, StoreDetector});
         fields[kDetectorExtendRow].tip =
-            "Detector " + std::to_string(detector) + " Extend Time, call for this dectector extended by this time.";
+            "Detector " + std::to_string(detector) +
+            " Extend Time, call for this dectector extended by this time.";
         all = Joined({all, fields});
     }
     return all;
@@ -123,5 +134,6 @@ void TDetectTempWnd::DeleteClick() {
 }
 
 void TDetectTempWnd::UpdateOneClick() {
-    if (Current() >= 0) UpdateDetectorsFromTemplate(net, TemplateOf(CellOf(Current() + 1)).GetName());
+    if (Current() >= 0)
+        UpdateDetectorsFromTemplate(net, TemplateOf(CellOf(Current() + 1)).GetName());
 }

@@ -1,7 +1,8 @@
 #pragma once
 #include "SheetDialog.h"
 
-// The network's detector templates, a column each. Edits act at once; all of them together are one step to undo.
+// The network's detector templates, a column each. Edits act at once; all of them together are one
+// step to undo.
 class TDetectTempWnd : public SheetDialog {
 public:
     TDetectTempWnd(QWidget* owner, TSNetwork& network);

@@ -9,11 +9,13 @@
 #include <QVBoxLayout>
 
 TLoadDefaultsDlg::TLoadDefaultsDlg(QWidget* owner)
-    : SuiteDialog(owner, "Load Defaults"), NetworkDefaultsCheckBox(new QCheckBox("Load Network Defaults")),
+    : SuiteDialog(owner, "Load Defaults"),
+      NetworkDefaultsCheckBox(new QCheckBox("Load Network Defaults")),
       DetectorsTemplatesCheckBox(new QCheckBox("Load Detectors Templates")),
-      LoadDefaultsFileRadio(new QRadioButton("Load Defaults File")), LoadFromFileRadio(new QRadioButton("Load From File:")),
-      DefaultsFileNameEdit(new QLineEdit),
-      BrowseDefaultsFileButton(CommandButton("Browse...", "Choose a network file", [this] { BrowseDefaultsFileButtonClick(); })) {
+      LoadDefaultsFileRadio(new QRadioButton("Load Defaults File")),
+      LoadFromFileRadio(new QRadioButton("Load From File:")), DefaultsFileNameEdit(new QLineEdit),
+      BrowseDefaultsFileButton(CommandButton("Browse...", "Choose a network file",
+                                             [this] { BrowseDefaultsFileButtonClick(); })) {
     auto* page = new QVBoxLayout(this);
     page->addWidget(NetworkDefaultsCheckBox);
     page->addWidget(DetectorsTemplatesCheckBox);
@@ -39,9 +41,11 @@ TLoadDefaultsDlg::TLoadDefaultsDlg(QWidget* owner)
 }
 
 void TLoadDefaultsDlg::BrowseDefaultsFileButtonClick() {
-    FilePrompt OpenDefaultsFileDialog{.caption = "Load Defaults", .filters = {{"Pontara files", {"*.pon"}}}};
+    FilePrompt OpenDefaultsFileDialog{.caption = "Load Defaults",
+                                      .filters = {{"Pontara files", {"*.pon"}}}};
     const std::vector<std::filesystem::path> chosen = Prompts().OpenFiles(OpenDefaultsFileDialog);
-    if (!chosen.empty()) DefaultsFileNameEdit->setText(QString::fromStdString(chosen.front().string()));
+    if (!chosen.empty())
+        DefaultsFileNameEdit->setText(QString::fromStdString(chosen.front().string()));
 }
 
 bool TLoadDefaultsDlg::Show(TSNetwork& network) {

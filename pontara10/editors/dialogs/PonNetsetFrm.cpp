@@ -29,7 +29,9 @@ struct EmissionFactor {
     double (*get)(const TSNetwork&);
     void (*set)(TSNetwork&, double);
 };
-#define FACTOR(field) [](const TSNetwork& net) { return net.field; }, [](TSNetwork& net, double value) { net.field = value; }
+#define FACTOR(field)                                                                              \
+    [](const TSNetwork& net) { return net.field; },                                                \
+        [](TSNetwork& net, double value) { net.field = value; }
 constexpr EmissionFactor kEmissionFactors[] = {
     {"edtImperialCO", "CO (g/gal)", 69.9, FACTOR(mEmissionsImperialCO)},
     {"edtImperialNOX", "NOx (g/gal)", 13.6, FACTOR(mEmissionsImperialNOX)},
@@ -91,9 +93,11 @@ void TNetSettings::Control::SetValue(int value) const {
 // ---- layout ----
 
 TNetSettings::TNetSettings(QWidget* owner, TSNetwork& network)
-    : SuiteDialog(owner, "Network Settings"), Pages(new QTabWidget), ZoneRad(new QRadioButton("&Zone")),
-      NetRad(new QRadioButton("Entire &Network")), ZoneList(new QComboBox), FNetwork(network) {
-    for (const DefaultsPage& page : NetworkDefaultPages()) Pages->addTab(BuildPage(page), page.caption);
+    : SuiteDialog(owner, "Network Settings"), Pages(new QTabWidget),
+      ZoneRad(new QRadioButton("&Zone")), NetRad(new QRadioButton("Entire &Network")),
+      ZoneList(new QComboBox), FNetwork(network) {
+    for (const DefaultsPage& page : NetworkDefaultPages())
+        Pages->addTab(BuildPage(page), page.caption);
     Pages->addTab(BuildEmissions(), "Emissions");
     Pages->setUsesScrollButtons(false);
 
@@ -118,16 +122,19 @@ QWidget* TNetSettings::BuildControl(const NetworkDefault& setting) {
         return list;
     }
     const TRowInfo number =
-        SheetRow{.decimals = setting.decimals, .limits = setting.limits, .metric = setting.metric}.Info(FNetwork.mIsMetric);
+        SheetRow{.decimals = setting.decimals, .limits = setting.limits, .metric = setting.metric}
+            .Info(FNetwork.mIsMetric);
     auto* edit = new TRangeEdit;
     edit->SetRange(number.lMin, number.lMax);
     edit->SetDecimal(number.nDecimals);
     edit->setAlignment(Qt::AlignRight);
     edit->setFixedWidth(kNumberWidth);
-    edit->setValidator(new QRegularExpressionValidator(QRegularExpression(R"(-?\d{0,6}\.?\d{0,3})"), edit));
-    edit->setToolTip(ShownText(setting.tip.empty() ? FixedToStr(number.lMin, number.nDecimals) + " to " +
-                                                         FixedToStr(number.lMax, number.nDecimals)
-                                                   : setting.tip));
+    edit->setValidator(
+        new QRegularExpressionValidator(QRegularExpression(R"(-?\d{0,6}\.?\d{0,3})"), edit));
+    edit->setToolTip(ShownText(setting.tip.empty()
+                                   ? FixedToStr(number.lMin, number.nDecimals) + " to " +
+                                         FixedToStr(number.lMax, number.nDecimals)
+                                   : setting.tip));
     return edit;
 }
 
@@ -142,12 +149,15 @@ QWidget* TNetSettings::BuildPage(const DefaultsPage& page) {
         auto* line = new QHBoxLayout;
         if (setting.kind != DefaultKind::Check) {
             const bool metric = FNetwork.mIsMetric && !setting.metric.label.empty();
-            line->addWidget(new QLabel(ShownText(metric ? setting.metric.label : setting.caption).trimmed()), 1);
+            line->addWidget(
+                new QLabel(ShownText(metric ? setting.metric.label : setting.caption).trimmed()),
+                1);
         }
         line->addWidget(control.widget);
         grid->addLayout(line, row, 0);
         QPushButton* button =
-            CommandButton("Set All", "Give this value to everything within the scope below", [=, this] { SetAll(control); });
+            CommandButton("Set All", "Give this value to everything within the scope below",
+                          [=, this] { SetAll(control); });
         button->setObjectName(QString(setting.name) + "SetAll");
         grid->setRowMinimumHeight(row, button->sizeHint().height());
         grid->setColumnMinimumWidth(1, button->sizeHint().width());
@@ -177,7 +187,8 @@ QWidget* TNetSettings::BuildEmissions() {
         edit->setAlignment(Qt::AlignRight);
         edit->setFixedWidth(kNumberWidth);
         connect(edit, &QLineEdit::textEdited, this, [edit](const QString& typed) {
-            if (const QString corrected = ShownText(CorrectedEmissionText(StoredText(typed))); corrected != typed)
+            if (const QString corrected = ShownText(CorrectedEmissionText(StoredText(typed)));
+                corrected != typed)
                 edit->setText(corrected);
         });
         auto* label = new QLabel(factor.caption);

@@ -10,8 +10,9 @@ class QTabWidget;
 struct DefaultsPage;
 struct NetworkDefault;
 
-// The defaults of a network. "Set All" gives one of them to everything in the network or in a zone at once, and stays done
-// when the dialog is closed; the others are stored on OK. All of it is one step to undo.
+// The defaults of a network. "Set All" gives one of them to everything in the network or in a zone
+// at once, and stays done when the dialog is closed; the others are stored on OK. All of it is one
+// step to undo.
 class TNetSettings : public SuiteDialog {
 public:
     TNetSettings(QWidget* owner, TSNetwork& network);

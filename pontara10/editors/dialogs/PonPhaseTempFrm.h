@@ -2,7 +2,8 @@
 #include "PonNetworkBlock.h"
 #include "SheetDialog.h"
 
-// The phase numbers that new signals give their left turns and through movements, on a north-south and an east-west street.
+// The phase numbers that new signals give their left turns and through movements, on a north-south
+// and an east-west street.
 class TPhaseTempWnd : public SheetDialog {
 public:
     TPhaseTempWnd(QWidget* owner, TSNetwork& network);

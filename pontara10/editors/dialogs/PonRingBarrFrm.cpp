@@ -35,10 +35,12 @@ protected:
 TRingBarrWnd::TRingBarrWnd(QWidget* owner, std::function<void()> showHelp)
     : SuiteDialog(owner, "Ring and Barrier Designer"), mRingBarierStringGrid(new RingGrid),
       Auto(new QRadioButton("&Automatically Update")), Manual(new QRadioButton("Set &Manually")),
-      NonStandard(new QRadioButton("&Non Standard Phasing")), S1256(new QCheckBox("&1-2-5-6 Sequential")),
-      s3478(new QCheckBox("&3-4-7-8 Sequential")),
-      SetStandard(CommandButton("&Standard", "The usual two rings of eight phases", [this] { SetStandardClick(); })),
-      mDiamonButton(CommandButton("&Diamond 4", "Four-phase timing of a diamond interchange", [this] { mDiamonButtonClick(); })),
+      NonStandard(new QRadioButton("&Non Standard Phasing")),
+      S1256(new QCheckBox("&1-2-5-6 Sequential")), s3478(new QCheckBox("&3-4-7-8 Sequential")),
+      SetStandard(CommandButton("&Standard", "The usual two rings of eight phases",
+                                [this] { SetStandardClick(); })),
+      mDiamonButton(CommandButton("&Diamond 4", "Four-phase timing of a diamond interchange",
+                                  [this] { mDiamonButtonClick(); })),
       HelpInfo(CommandButton("&Read Me", "Open the user guide", std::move(showHelp))) {
     BuildGrid();
     auto* GroupBox1 = new QGroupBox("Sequential Phasing");
@@ -61,22 +63,28 @@ TRingBarrWnd::TRingBarrWnd(QWidget* owner, std::function<void()> showHelp)
     page->addStretch();
     page->addLayout(buttons);
 
-    for (QRadioButton* radio : {Auto, Manual}) connect(radio, &QRadioButton::clicked, this, [this] { SetStandardClick(); });
-    for (QCheckBox* box : {S1256, s3478}) connect(box, &QCheckBox::clicked, this, [this] { S1256Click(); });
+    for (QRadioButton* radio : {Auto, Manual})
+        connect(radio, &QRadioButton::clicked, this, [this] { SetStandardClick(); });
+    for (QCheckBox* box : {S1256, s3478})
+        connect(box, &QCheckBox::clicked, this, [this] { S1256Click(); });
 }
 
 void TRingBarrWnd::BuildGrid() {
     TStringGrid2& grid = *mRingBarierStringGrid;
     grid.SetColCount(kColumns + 1);
     grid.SetRowCount(5);
-    grid.SetOptions({goFixedVertLine, goFixedHorzLine, goVertLine, goHorzLine, goEditing, goDrawFocusSelected});
+    grid.SetOptions(
+        {goFixedVertLine, goFixedHorzLine, goVertLine, goHorzLine, goEditing, goDrawFocusSelected});
     grid.SetDefaultColWidth(fontMetrics().horizontalAdvance("Barr 4") + 10);
     grid.SetDefaultRowHeight(fontMetrics().height() + 6);
     grid.SetColWidths(0, fontMetrics().horizontalAdvance("Ring D") + 24);
-    for (int ring = 1; ring <= 4; ++ring) grid.SetCells(0, ring, std::string("Ring ") + "ABCD"[ring - 1]);
-    for (int col = 1; col <= kColumns; ++col) grid.SetCells(col, 0, "Barr " + std::to_string(BarrierOf(col)));
+    for (int ring = 1; ring <= 4; ++ring)
+        grid.SetCells(0, ring, std::string("Ring ") + "ABCD"[ring - 1]);
+    for (int col = 1; col <= kColumns; ++col)
+        grid.SetCells(col, 0, "Barr " + std::to_string(BarrierOf(col)));
     const int line = grid.GridLineWidth(), frame = 2 * grid.frameWidth();
-    grid.setFixedSize(grid.GetColWidths(0) + line + kColumns * (grid.DefaultColWidth() + line) + frame,
+    grid.setFixedSize(grid.GetColWidths(0) + line + kColumns * (grid.DefaultColWidth() + line) +
+                          frame,
                       grid.RowCount() * (grid.DefaultRowHeight() + line) + frame);
     grid.OnSetEditText = [this](int, int, const std::string&) { ReadGrid(); };
 }
@@ -126,7 +134,10 @@ void TRingBarrWnd::Show(TCTimePlan& plan) {
     mPhaseSeq = plan.mTimePlaneBarRingPosPhases;
     ShowSequence();
     const sSequencePlan before = sSequencePlan::FromBits(plan.SequencePlan);
-    (before.Has(spAuto) ? Auto : before.Has(spNonStandard) ? NonStandard : Manual)->setChecked(true);
+    (before.Has(spAuto)          ? Auto
+     : before.Has(spNonStandard) ? NonStandard
+                                 : Manual)
+        ->setChecked(true);
     S1256->setChecked(before.Has(sp1256));
     s3478->setChecked(before.Has(sp3478));
     mRingBarierStringGrid->setFocus();

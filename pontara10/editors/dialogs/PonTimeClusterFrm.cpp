@@ -17,8 +17,8 @@
 #include <QToolButton>
 
 TTimingClusterWnd::TTimingClusterWnd(QWidget* owner, IMainWindow& main)
-    : SuiteDialog(owner, "Cluster Editor"), MapPanel1(new TMapPanel6), ListBox1(new QListWidget), Main(main),
-      net(*main.FLoadedNetwork) {
+    : SuiteDialog(owner, "Cluster Editor"), MapPanel1(new TMapPanel6), ListBox1(new QListWidget),
+      Main(main), net(*main.FLoadedNetwork) {
     auto* page = new QGridLayout(this);
     page->addWidget(new QLabel("Select Intersections Using This Controller"), 0, 1);
     page->addWidget(new QLabel("Intersections:"), 0, 2);
@@ -39,18 +39,20 @@ TTimingClusterWnd::TTimingClusterWnd(QWidget* owner, IMainWindow& main)
         range = net.Range();
         smallestView = net.mIsMetric ? 20000 : 8000;
     };
-    MapPanel1->OnMouseDown = [this](eLineStat, Qt::MouseButton button, Shift, const PointInfo& point, QPoint pixel) {
-        MapPanel1MouseDown(button, point, pixel);
-    };
+    MapPanel1->OnMouseDown = [this](eLineStat, Qt::MouseButton button, Shift,
+                                    const PointInfo& point,
+                                    QPoint pixel) { MapPanel1MouseDown(button, point, pixel); };
     MapPanel1->OnRubber = [this](const LineInfo& corners, Shift) { MapPanel1Rubber(corners); };
     MapPanel1->OnSetStatus = [this](eLineStat, const std::string&, Colour, bool) { ShowMode(); };
 
     ListBox1->setContextMenuPolicy(Qt::CustomContextMenu);
     connect(ListBox1, &QWidget::customContextMenuRequested, this, [this](QPoint at) {
-        if (ListBox1->currentRow() >= 0) PopUp(nodes[ListBox1->currentRow()], ListBox1->viewport()->mapToGlobal(at));
+        if (ListBox1->currentRow() >= 0)
+            PopUp(nodes[ListBox1->currentRow()], ListBox1->viewport()->mapToGlobal(at));
     });
-    connect(ListBox1, &QListWidget::doubleClicked, this,
-            [this](const QModelIndex& item) { Guarded([&] { ToggleNode(nodes[item.row()], Removal::Allowed); }); });
+    connect(ListBox1, &QListWidget::doubleClicked, this, [this](const QModelIndex& item) {
+        Guarded([&] { ToggleNode(nodes[item.row()], Removal::Allowed); });
+    });
 }
 
 QVBoxLayout* TTimingClusterWnd::BuildTools() {
@@ -72,7 +74,8 @@ QVBoxLayout* TTimingClusterWnd::BuildTools() {
     add("zoom-in", "Zoom In [Page Down]", [map] { map->ZoomInClick(); });
     add("zoom-out", "Zoom Out [Page Up]", [map] { map->ZoomOutClick(); });
     ZoomWin = add("zoom-window", "Zoom Window (W)", [map] { map->SetLineStat(lsZoomBox1); });
-    HandTool = add("drag-map", "Drag Map [End]", [map] { map->SetLineStat(map->LineStat() == lsPan ? lsReady : lsPan); });
+    HandTool = add("drag-map", "Drag Map [End]",
+                   [map] { map->SetLineStat(map->LineStat() == lsPan ? lsReady : lsPan); });
     add("zoom-all", "Zoom All [Home]", [map] { map->ZoomAll(); });
     add("zoom-scale", "Zoom Scale [S]", [this] { AskForScale(*MapPanel1, net.mIsMetric); });
     for (QToolButton* mode : {ZoomWin, HandTool}) mode->setCheckable(true);
@@ -87,7 +90,8 @@ void TTimingClusterWnd::Show(TSTimePlan& plan) {
     FillList();
     MapPanel1->setFocus();
     if (exec() != Accepted || !SetTimingCluster(plan, nodes)) return;
-    if (jumpNode > 0) Main.DoOpenPropertyForm(Main.DoGetCurFormType(), jumpNode, 0, false, fvUseCurrent);
+    if (jumpNode > 0)
+        Main.DoOpenPropertyForm(Main.DoGetCurFormType(), jumpNode, 0, false, fvUseCurrent);
 }
 
 // ---- the map ----
@@ -129,8 +133,9 @@ void TTimingClusterWnd::DrawClusterCircles() {
     for (const int id : nodes) {
         const TCNode& node = *net.NetNode(id);
         canvas.painter.setBrush(QPainterDevice::ToColor(node.reprColor));
-        canvas.painter.drawEllipse(QPointF(node.mCNodePoint.x - corner.x, corner.y - node.mCNodePoint.y) * pixelsPerUnit, radius,
-                                   radius);
+        canvas.painter.drawEllipse(
+            QPointF(node.mCNodePoint.x - corner.x, corner.y - node.mCNodePoint.y) * pixelsPerUnit,
+            radius, radius);
     }
 }
 
@@ -143,7 +148,8 @@ void TTimingClusterWnd::ShowMode() {
 void TTimingClusterWnd::keyPressEvent(QKeyEvent* event) {
     uint16_t key = KeyCodeOf(*event);
     const Shift shift = ShiftOf(*event);
-    if (key == Key::Enter || (key == Key::Escape && MapPanel1->LineStat() == lsReady)) return SuiteDialog::keyPressEvent(event);
+    if (key == Key::Enter || (key == Key::Escape && MapPanel1->LineStat() == lsReady))
+        return SuiteDialog::keyPressEvent(event);
     if (key == Key::Escape) return MapPanel1->SetLineStat(lsReady);
     if (key == 'C' && shift == Qt::ControlModifier) MapPanel1->SetLineStat(lsGunshot);
     if (key == 'S') return AskForScale(*MapPanel1, net.mIsMetric);
@@ -174,13 +180,15 @@ void TTimingClusterWnd::ToggleNode(int node, Removal removal) {
         GiveClusterColour(net, node, nodes);
         nodes.AddIntegerValueToList(node);
     } else {
-        AddToActivityLog("Cluster", "Node #" + std::to_string(node) + " is not added: a controller runs eight signals at most.");
+        AddToActivityLog("Cluster", "Node #" + std::to_string(node) +
+                                        " is not added: a controller runs eight signals at most.");
     }
     DrawMap();
     FillList();
 }
 
-void TTimingClusterWnd::MapPanel1MouseDown(Qt::MouseButton button, const PointInfo& point, QPoint pixel) {
+void TTimingClusterWnd::MapPanel1MouseDown(Qt::MouseButton button, const PointInfo& point,
+                                           QPoint pixel) {
     const int node = net.NodeInPoint(point);
     if (!AsSignal(net.NetNode(node)))
         MapPanel1->SetLineStat(lsRubberBand, point);
@@ -198,7 +206,8 @@ void TTimingClusterWnd::MapPanel1Rubber(const LineInfo& corners) {
         const TCNode* signal = AsSignal(net.NetNode(id));
         if (!signal) continue;
         const PointInfo at = signal->mCNodePoint;
-        if (at.x >= left && at.x <= right && at.y >= bottom && at.y <= top) ToggleNode(id, Removal::NotAllowed);
+        if (at.x >= left && at.x <= right && at.y >= bottom && at.y <= top)
+            ToggleNode(id, Removal::NotAllowed);
     }
 }
 
@@ -206,10 +215,12 @@ void TTimingClusterWnd::PopUp(int menuNode, QPoint menuPnt) {
     auto* PopupMenu1 = new QMenu(this);
     PopupMenu1->setAttribute(Qt::WA_DeleteOnClose);
     const auto add = [&](const char* caption, std::function<void()> action) {
-        connect(PopupMenu1->addAction(caption), &QAction::triggered, this, [action] { Guarded(action); });
+        connect(PopupMenu1->addAction(caption), &QAction::triggered, this,
+                [action] { Guarded(action); });
     };
     const bool listed = nodes.IntegerValueListIndex(menuNode) >= 0;
-    add(listed ? "&Remove From Cluster" : "&Add To Cluster", [=, this] { ToggleNode(menuNode, Removal::Allowed); });
+    add(listed ? "&Remove From Cluster" : "&Add To Cluster",
+        [=, this] { ToggleNode(menuNode, Removal::Allowed); });
     add("&Set Color", [=, this] { PickNodeColor(menuNode, menuPnt); });
     add("&Jump to Intersection", [=, this] {
         jumpNode = menuNode;

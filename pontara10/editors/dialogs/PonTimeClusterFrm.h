@@ -13,7 +13,8 @@ class TSTimePlan;
 struct LineInfo;
 struct PointInfo;
 
-// Chooses on a map the signals that run on one controller. The cluster changes on OK; colours change at once.
+// Chooses on a map the signals that run on one controller. The cluster changes on OK; colours
+// change at once.
 class TTimingClusterWnd : public SuiteDialog {
 public:
     TTimingClusterWnd(QWidget* owner, IMainWindow& main);

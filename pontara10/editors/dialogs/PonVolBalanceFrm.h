@@ -3,8 +3,9 @@
 
 class TSApproach;
 
-// Where the traffic of one link comes from and goes to: a pair of rows, volume and weight, for midblock and for each
-// movement into the link; a column for each movement out of it, and one for what leaves it midblock. Each edit is stored at once.
+// Where the traffic of one link comes from and goes to: a pair of rows, volume and weight, for
+// midblock and for each movement into the link; a column for each movement out of it, and one for
+// what leaves it midblock. Each edit is stored at once.
 class TVolumeBalance : public SheetDialog {
 public:
     TVolumeBalance(QWidget* owner, TSNetwork& network, TSApproach& link);

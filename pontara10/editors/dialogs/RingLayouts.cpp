@@ -7,8 +7,10 @@ namespace {
 using Ring = IndexedArray<int16_t, 1, 4>;
 using TwoRings = int16_t[4][2][4]; // the third and fourth ring are empty
 
-constexpr TwoRings StandardRingBarrierLayout = {{{1, 2}, {5, 6}}, {{3, 4}, {7, 8}}, {{9, 10}, {13, 14}}, {{11, 12}, {15, 16}}};
-constexpr TwoRings SequentialRingBarrierLayout = {{{1, 2, 5, 6}}, {{3, 4, 7, 8}}, {{9, 10, 13, 14}}, {{11, 12, 15, 16}}};
+constexpr TwoRings StandardRingBarrierLayout = {
+    {{1, 2}, {5, 6}}, {{3, 4}, {7, 8}}, {{9, 10}, {13, 14}}, {{11, 12}, {15, 16}}};
+constexpr TwoRings SequentialRingBarrierLayout = {
+    {{1, 2, 5, 6}}, {{3, 4, 7, 8}}, {{9, 10, 13, 14}}, {{11, 12, 15, 16}}};
 constexpr TwoRings kDiamond = {{{2, 4}, {16, 5}}, {{12, 1}, {6, 8}}};
 
 template <typename Action> void ForEachPlace(Action action) {
@@ -23,7 +25,8 @@ int16_t PhaseOf(const TwoRings& table, int barrier, int ring, int position) {
 
 int16_t StandardPhase(SequentialBarriers sequential, int barrier, int ring, int position) {
     const bool single = (barrier == 1 && sequential.first) || (barrier == 2 && sequential.second);
-    return PhaseOf(single ? SequentialRingBarrierLayout : StandardRingBarrierLayout, barrier, ring, position);
+    return PhaseOf(single ? SequentialRingBarrierLayout : StandardRingBarrierLayout, barrier, ring,
+                   position);
 }
 
 int Partner(int position) {
@@ -62,7 +65,8 @@ bool IsStandardLayout(const BarRingPosPhases& layout, SequentialBarriers sequent
     bool standard = true;
     ForEachPlace([&](int b, int r, int p) {
         const int phase = layout[b][r][p];
-        standard &= phase == StandardPhase(sequential, b, r, p) || phase == StandardPhase(sequential, b, r, Partner(p));
+        standard &= phase == StandardPhase(sequential, b, r, p) ||
+                    phase == StandardPhase(sequential, b, r, Partner(p));
     });
     return standard;
 }
@@ -70,7 +74,8 @@ bool IsStandardLayout(const BarRingPosPhases& layout, SequentialBarriers sequent
 BarRingPosPhases MadeStandard(const BarRingPosPhases& layout, SequentialBarriers sequential) {
     BarRingPosPhases made{};
     ForEachPlace([&](int b, int r, int p) {
-        const int16_t own = StandardPhase(sequential, b, r, p), partner = StandardPhase(sequential, b, r, Partner(p));
+        const int16_t own = StandardPhase(sequential, b, r, p),
+                      partner = StandardPhase(sequential, b, r, Partner(p));
         const bool swapped = layout[b][r][p] == partner && layout[b][r][Partner(p)] == own;
         made[b][r][p] = swapped ? partner : own;
     });

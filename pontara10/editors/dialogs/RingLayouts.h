@@ -12,11 +12,13 @@ struct SequentialBarriers {
 
 BarRingPosPhases DiamondRingBarrierLayout();
 
-// Of what was typed the phases 1 to 32, each once, without gaps. The last phase of a ring may go on in the next barrier.
+// Of what was typed the phases 1 to 32, each once, without gaps. The last phase of a ring may go on
+// in the next barrier.
 BarRingPosPhases ReadSequence(const BarRingPosPhases& typed);
 
 // Leading and lagging phases may have changed places.
 bool IsStandardLayout(const BarRingPosPhases& layout, SequentialBarriers sequential);
 BarRingPosPhases MadeStandard(const BarRingPosPhases& layout, SequentialBarriers sequential);
 
-void SetRingLayout(TCTimePlan& plan, const BarRingPosPhases& layout, sSequencePlan sequence); // one step to undo
+void SetRingLayout(TCTimePlan& plan, const BarRingPosPhases& layout,
+                   sSequencePlan sequence); // one step to undo

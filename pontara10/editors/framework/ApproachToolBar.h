@@ -5,15 +5,19 @@
 
 class QToolButton;
 
-// The buttons above a property sheet: close, full screen, the node, and one for each of its approaches.
+// The buttons above a property sheet: close, full screen, the node, and one for each of its
+// approaches.
 class ApproachToolBar : public QWidget {
 public:
     static constexpr char kName[] = "Panel1"; // as a child of its sheet
 
     explicit ApproachToolBar(QWidget* parent);
 
-    void ShowApproaches(const std::function<bool(int approach)>& exists, int current); // 0: all are on show
-    QToolButton& Button(int number) const { return *buttons[number]; } // 0 full screen, 5 the node, else an approach
+    void ShowApproaches(const std::function<bool(int approach)>& exists,
+                        int current); // 0: all are on show
+    QToolButton& Button(int number) const {
+        return *buttons[number];
+    } // 0 full screen, 5 the node, else an approach
 
     std::function<void(int number)> OnGoto;
     std::function<void()> OnClose;

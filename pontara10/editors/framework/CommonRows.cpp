@@ -22,8 +22,9 @@ bool AtStorageBay(Cell c) {
 }
 
 RowStore StoreBySide(eAprItem left, eAprItem right) {
-    return RowStore::TakingReverts(
-        [=](Cell c, const Entry& entry) { c.approach->SetData(entry.value, StorageSideOf(c) == SIM_RIGHT ? right : left); });
+    return RowStore::TakingReverts([=](Cell c, const Entry& entry) {
+        c.approach->SetData(entry.value, StorageSideOf(c) == SIM_RIGHT ? right : left);
+    });
 }
 
 namespace rows {
@@ -34,7 +35,10 @@ SheetRow Lanes() {
             .type = riComboEx,
             .where = AtApproach,
             .show = [](Cell c) { return LanesAndSharingOf(*c.approach, c.movement); },
-            .store = [](Cell c, const Entry& entry) { SetLanesAndSharing(*c.approach, c.movement, entry.value); }};
+            .store =
+                [](Cell c, const Entry& entry) {
+                    SetLanesAndSharing(*c.approach, c.movement, entry.value);
+                }};
 }
 
 SheetRow TrafficVolume() {
@@ -77,15 +81,17 @@ SheetRow SpeedLimit() {
 }
 
 SheetRow LaneWidth() {
-    return {
-        .label = "Lane Width (ft)",
-        .tip = "Average lane width (8 ft to 16 ft)",
-        .type = riNumber,
-        .limits = {8, 16},
-        .metric = {.label = "Lane Width (m)", .tip = "Average lane width (2.4 m to 4.8 m)", .decimals = 1, .limits = {24, 48}},
-        .where = AtMovement,
-        .show = [](Cell c) { return c.group->mLaneWidth; },
-        .store = itLaneWidth};
+    return {.label = "Lane Width (ft)",
+            .tip = "Average lane width (8 ft to 16 ft)",
+            .type = riNumber,
+            .limits = {8, 16},
+            .metric = {.label = "Lane Width (m)",
+                       .tip = "Average lane width (2.4 m to 4.8 m)",
+                       .decimals = 1,
+                       .limits = {24, 48}},
+            .where = AtMovement,
+            .show = [](Cell c) { return c.group->mLaneWidth; },
+            .store = itLaneWidth};
 }
 
 SheetRow StorageLength() {
@@ -122,7 +128,9 @@ SheetRow RightTurnChannelized() {
                 [](Cell c) {
                     constexpr int kFree = 2; // a roundabout knows no stronger control than this
                     const int channel = c.approach->mRightChannelType;
-                    return c.node->GetControlType() == CIRCLE_CONTROLLER_TYPE ? std::min(channel, kFree) : channel;
+                    return c.node->GetControlType() == CIRCLE_CONTROLLER_TYPE
+                               ? std::min(channel, kFree)
+                               : channel;
                 },
             .store = itChannel};
 }

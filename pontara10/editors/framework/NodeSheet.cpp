@@ -6,8 +6,8 @@
 
 NodeSheet::NodeSheet(IMainWindow& main, std::string className, const std::string& title)
     : TPropForm(main, std::move(className), title) {
-    mPropSheet->SetDefaultColWidth(
-        std::max(MulDiv(96, logicalDpiX(), 96), fontMetrics().horizontalAdvance("Semi Act-Uncrd") + 22));
+    mPropSheet->SetDefaultColWidth(std::max(
+        MulDiv(96, logicalDpiX(), 96), fontMetrics().horizontalAdvance("Semi Act-Uncrd") + 22));
     mPropSheet->OnCopyPic = nullptr;
     UseNodeColours();
 }
@@ -68,7 +68,8 @@ std::vector<TCNode*> NodeSheet::Nodes() const {
 
 void NodeSheet::GotoD(int d) {
     if (!Node() || (d > 0 && Node()->GetAdjacentNodeId(d) == 0)) return;
-    Main.DoOpenPropertyForm(Main.DoGetUserFormType(), mPropFormNodeId, d, true, d == 0 ? fvFullScreen : fvSidePanel);
+    Main.DoOpenPropertyForm(Main.DoGetUserFormType(), mPropFormNodeId, d, true,
+                            d == 0 ? fvFullScreen : fvSidePanel);
 }
 
 // ---- filling ----
@@ -109,8 +110,11 @@ void NodeSheet::DataChanged(int col, int row, int value, const std::string& text
 
 void NodeSheet::Renumber(TCNode& node, int id) const {
     if (id < 1 || id >= kMaxNodeId || id == node.mNodeId) return;
-    const std::string question = "A node with ID " + std::to_string(id) + " already exists. Would you like to exchange IDs?";
-    if (mPropFormNetwork->NetNode(id) && Prompts().Message({question, mtWarning, mbYes | mbNo, "Pontara"}) != mrYes) return;
+    const std::string question =
+        "A node with ID " + std::to_string(id) + " already exists. Would you like to exchange IDs?";
+    if (mPropFormNetwork->NetNode(id) &&
+        Prompts().Message({question, mtWarning, mbYes | mbNo, "Pontara"}) != mrYes)
+        return;
     node.SetNodeData(id, itNodeNumber);
     AfterEdit([this, id] { Main.DoOpenPropertyForm(cwNodeEdit, id, 0, false, fvUseCurrent); });
 }

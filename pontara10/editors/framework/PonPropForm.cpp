@@ -11,8 +11,9 @@
 #include <QListWidget>
 
 TPropForm::TPropForm(IMainWindow& main, std::string className, const std::string& title)
-    : TChildForm(main), Panel1(new ApproachToolBar(this)), mPropSheet(new TPropSheet(this)), mBody(new QGridLayout(this)),
-      mPropFormNetwork(main.FLoadedNetwork), mClassName(std::move(className)), listBox1(new QListWidget(this)) {
+    : TChildForm(main), Panel1(new ApproachToolBar(this)), mPropSheet(new TPropSheet(this)),
+      mBody(new QGridLayout(this)), mPropFormNetwork(main.FLoadedNetwork),
+      mClassName(std::move(className)), listBox1(new QListWidget(this)) {
     setAutoFillBackground(true);
     mBody->setContentsMargins(0, 0, 0, 0);
     mBody->setSpacing(0);
@@ -22,7 +23,9 @@ TPropForm::TPropForm(IMainWindow& main, std::string className, const std::string
     mBody->setColumnStretch(1, 1);
     listBox1->hide();
     Panel1->OnGoto = [this](int d) { Guarded([&] { GotoD(d); }); };
-    Panel1->OnClose = [this] { Guarded([&] { Main.DoOpenPropertyForm(cwMap, -1, 0, true, fvUseCurrent); }); };
+    Panel1->OnClose = [this] {
+        Guarded([&] { Main.DoOpenPropertyForm(cwMap, -1, 0, true, fvUseCurrent); });
+    };
 
     TPropSheet& sheet = *mPropSheet;
     sheet.SetCells(0, 0, title);
@@ -31,32 +34,42 @@ TPropForm::TPropForm(IMainWindow& main, std::string className, const std::string
     sheet.OnPostChange = [this](int c, int r, int value, const std::string& text) {
         Post([&] { DataChanged(c, r, value, text); });
     };
-    sheet.OnRevert = [this](int c, int r, int value, const std::string& text) { Post([&] { Revert(c, r, value, text); }); };
+    sheet.OnRevert = [this](int c, int r, int value, const std::string& text) {
+        Post([&] { Revert(c, r, value, text); });
+    };
     sheet.OnGetStrings = [this](int c, int r, std::vector<std::string>& choices) {
-        if (const SheetRow* row = RowAt(r); row && row->offer && IsBound()) choices = row->offer(CellOf(c));
+        if (const SheetRow* row = RowAt(r); row && row->offer && IsBound())
+            choices = row->offer(CellOf(c));
     };
     sheet.OnIsInRange = [this](int c, int r, int value) { return IsInRange(c, r, value); };
     sheet.OnPasteBlock = [this](const std::function<void()>& paste) { PasteBlock(paste); };
-    sheet.OnDrawCell = [this](QPainter& canvas, int c, int, int item, const QRect& place, bool selected) {
+    sheet.OnDrawCell = [this](QPainter& canvas, int c, int, int item, const QRect& place,
+                              bool selected) {
         DrawLanesAndSharingItem(canvas, c, item, place, selected);
     };
-    sheet.OnCopyPic = [this](const QRect& place, QPainter& canvas, int picture) { PaintPic(canvas, place, picture); };
+    sheet.OnCopyPic = [this](const QRect& place, QPainter& canvas, int picture) {
+        PaintPic(canvas, place, picture);
+    };
     sheet.OnSelectCell = [this](int c, int r, bool&) { CellSelected(c, r); };
     sheet.OnDisplayTip = [this](const std::string& tip) { DisplayTip(tip); };
     sheet.OnDblClick = [this] { Guarded([&] { ctlDblClick(); }); };
-    sheet.OnMouseClick = [this](int c, int r, int button) { Guarded([&] { PropMouseClick(c, r, button); }); };
+    sheet.OnMouseClick = [this](int c, int r, int button) {
+        Guarded([&] { PropMouseClick(c, r, button); });
+    };
     sheet.OnKeyPress = [this](char character) {
         FormKeyPress(character);
         return character == 0;
     };
-    connect(listBox1, &QListWidget::itemActivated, this, [this] { Guarded([&] { ListBoxDblClick(); }); });
+    connect(listBox1, &QListWidget::itemActivated, this,
+            [this] { Guarded([&] { ListBoxDblClick(); }); });
     listBox1->installEventFilter(this);
 }
 
 // ---- binding ----
 
 TCNode* TPropForm::Node() const {
-    return mPropFormNetwork && mPropFormNodeId > 0 ? mPropFormNetwork->NetNode(mPropFormNodeId) : nullptr;
+    return mPropFormNetwork && mPropFormNodeId > 0 ? mPropFormNetwork->NetNode(mPropFormNodeId)
+                                                   : nullptr;
 }
 
 std::string TPropForm::SetNodeApproachNetwork(int node, int approach, TSNetwork* network) {
@@ -147,12 +160,15 @@ void TPropForm::UseNodeColours() {
 // ---- columns ----
 
 // A U-turn stands there once it is used or asked for; detectors need lanes.
-bool TPropForm::ShowsMovement(eChildWindow propType, TCNode& node, int approach, int movement) const {
+bool TPropForm::ShowsMovement(eChildWindow propType, TCNode& node, int approach,
+                              int movement) const {
     const TCApproach& leg = *node.GetApproach(approach);
     const TCLaneGroup* group = leg.GetLaneGroup(movement);
     if (!group) return false;
-    if (propType == cwDetector) return group->mLaneGroupLanesNumber != 0 || movement == leg.FindPrimeDirection();
-    const bool hidesUTurns = propType == cwLane || propType == cwVolume || propType == cwTiming || propType == cwSimulate;
+    if (propType == cwDetector)
+        return group->mLaneGroupLanesNumber != 0 || movement == leg.FindPrimeDirection();
+    const bool hidesUTurns = propType == cwLane || propType == cwVolume || propType == cwTiming ||
+                             propType == cwSimulate;
     if (!hidesUTurns || movement != LN_U_TURN) return true;
     return group->mLaneGroupVolume != 0 || leg.IsLaned(movement) || mToAddUTurns[approach];
 }
@@ -163,13 +179,17 @@ void TPropForm::SetupColumns(eChildWindow propType) {
     const Colour nodeColour = propType == cwTiming ? node.reprColor : 0xFFFFFF;
     for (int place = 1; place <= 9; ++place) {
         const int approach = ApproachIdAtColumn(place);
-        if (node.GetAdjacentNodeId(approach) == 0 || (mPropFormApproachId > 0 && approach != mPropFormApproachId)) continue;
+        if (node.GetAdjacentNodeId(approach) == 0 ||
+            (mPropFormApproachId > 0 && approach != mPropFormApproachId))
+            continue;
         if (node.IsIntersection()) {
             for (int movement = LN_U_TURN; movement <= LN_RIGHT_TURN_2; ++movement)
                 if (ShowsMovement(propType, node, approach, movement))
-                    columns.push_back({approach, movement, MovementName(approach, movement),
-                                       TurnMovementId(approach, node.GetLG(approach, movement)->mDestinationApproachId),
-                                       nodeColour});
+                    columns.push_back(
+                        {approach, movement, MovementName(approach, movement),
+                         TurnMovementId(approach,
+                                        node.GetLG(approach, movement)->mDestinationApproachId),
+                         nodeColour});
         } else if (propType == cwLane || propType == cwSimulate) {
             columns.push_back({approach, LN_THRU, MovementName(approach, LN_THRU),
                                TurnMovementId(approach, OppositeApproach(approach)), nodeColour});
@@ -221,7 +241,9 @@ void TPropForm::SetupRows() {
     }
 
     // Among other rows the cursor stays on its setting.
-    if (selected.empty() || (RowAt(formerRow) && RowAt(formerRow)->label == selected) || mPropSheet->Col() < 1) return;
+    if (selected.empty() || (RowAt(formerRow) && RowAt(formerRow)->label == selected) ||
+        mPropSheet->Col() < 1)
+        return;
     const auto same = std::ranges::find(mRows, selected, &SheetRow::label);
     if (same != mRows.end()) mPropSheet->SetRow(static_cast<int>(same - mRows.begin()) + 1);
 }
@@ -241,13 +263,15 @@ bool TPropForm::IsInRange(int col, int row, int value) const {
 // One approach beside the map takes just the room that its grid needs.
 void TPropForm::FitToPanel() {
     if (mOwnerSheet) { // at the owner's left it is as wide as its grid
-        if (mOwnerSheet->mBody->itemAtPosition(1, 0) && mOwnerSheet->mBody->itemAtPosition(1, 0)->widget() == this)
+        if (mOwnerSheet->mBody->itemAtPosition(1, 0) &&
+            mOwnerSheet->mBody->itemAtPosition(1, 0)->widget() == this)
             setFixedWidth(mPropSheet->ExternalWidth(height()));
         return;
     }
     if (Align() != alNone || !Main.ChildFormPanel || isWindow()) return;
     const int above = Panel1->isVisibleTo(this) ? Panel1->height() : 0;
-    const int height = std::min(mPropSheet->ExternalHeight() + above, Main.ChildFormPanel->height());
+    const int height =
+        std::min(mPropSheet->ExternalHeight() + above, Main.ChildFormPanel->height());
     setGeometry(0, 0, mPropSheet->ExternalWidth(height - above), height);
 }
 
@@ -266,7 +290,9 @@ void TPropForm::UpdateData() {
         }
         try {
             Filled();
-        } catch (const ArithmeticError& problem) { ReportNotCalculated("Node #" + std::to_string(mPropFormNodeId), problem); }
+        } catch (const ArithmeticError& problem) {
+            ReportNotCalculated("Node #" + std::to_string(mPropFormNodeId), problem);
+        }
         FillEmbedded();
     } catch (std::exception& error) { RaisePreparedException(error, mClassName + ".UpdateData"); }
 }
@@ -320,8 +346,10 @@ void TPropForm::PaintPic(QPainter& canvas, const QRect& place, int picture) {
     Main.DoCopyPic(place, canvas, picture, true, QPainter::CompositionMode_SourceOver);
 }
 
-void TPropForm::DrawLanesAndSharingItem(QPainter& canvas, int col, int item, const QRect& place, bool selected) const {
-    DrawLanesAndSharing(canvas, place, mPropSheet->GetColDirection(col), DecodeLanesAndSharing(SharesOf(col), item), selected);
+void TPropForm::DrawLanesAndSharingItem(QPainter& canvas, int col, int item, const QRect& place,
+                                        bool selected) const {
+    DrawLanesAndSharing(canvas, place, mPropSheet->GetColDirection(col),
+                        DecodeLanesAndSharing(SharesOf(col), item), selected);
 }
 
 void TPropForm::DisplayTip(const std::string& tip) {

@@ -8,12 +8,14 @@
 class QGridLayout;
 class QListWidget;
 
-// The base of every property sheet: a grid whose columns are the movements of a node, or of one of its approaches, and
-// whose rows are settings. It fills itself from the network after every change; an edit goes to the network only.
-// A sheet names its kind and lists its rows; one with other columns overrides SetupColumns and CellOf too.
+// The base of every property sheet: a grid whose columns are the movements of a node, or of one of
+// its approaches, and whose rows are settings. It fills itself from the network after every change;
+// an edit goes to the network only. A sheet names its kind and lists its rows; one with other
+// columns overrides SetupColumns and CellOf too.
 class TPropForm : public TChildForm, public IPropertySheet {
 public:
-    TPropForm(IMainWindow& main, std::string className, const std::string& title); // the class is named in error reports
+    TPropForm(IMainWindow& main, std::string className,
+              const std::string& title); // the class is named in error reports
 
     virtual eChildWindow PropFormType() const = 0;
     virtual void UpdateData(); // Calculate, SetupColumns, Rows, the cells, Filled
@@ -37,17 +39,21 @@ public:
 
     TPropSheet& GetPropSheet() const { return *mPropSheet; }
     void SetLocalI(int node) { mPropFormNodeId = node; } // without a refill
-    virtual void GotoD(int d); // 0 switches between side panel and full screen, 5 is the node's own sheet
+    virtual void
+    GotoD(int d); // 0 switches between side panel and full screen, 5 is the node's own sheet
 
 protected:
-    virtual void Calculate() {}                       // brings the results up to date that the rows show
-    virtual SheetRows Rows() const = 0;               // asked at every refill, so they may depend on the node and on the columns
-    virtual void Filled() {}                          // what shows beside the grid follows
-    virtual void SetupColumns(eChildWindow propType); // the movements as a sheet of that kind has them
+    virtual void Calculate() {} // brings the results up to date that the rows show
+    virtual SheetRows
+    Rows() const = 0; // asked at every refill, so they may depend on the node and on the columns
+    virtual void Filled() {} // what shows beside the grid follows
+    virtual void
+    SetupColumns(eChildWindow propType); // the movements as a sheet of that kind has them
     virtual bool IsBound() const { return Node() != nullptr; }
     virtual bool AllowsEdit(int /*row*/) { return true; } // says why when it refuses
     virtual SheetCell CellOf(int col) const;
-    virtual void DataChanged(int col, int row, int value, const std::string& text); // to the row's store
+    virtual void DataChanged(int col, int row, int value,
+                             const std::string& text); // to the row's store
     virtual void Revert(int col, int row, int value, const std::string& text);
     virtual void PropMouseClick(int col, int row, int button);
     virtual void PaintPic(QPainter& canvas, const QRect& place, int picture);
@@ -56,7 +62,8 @@ protected:
     bool eventFilter(QObject* watched, QEvent* event) override;
     void resizeEvent(QResizeEvent* event) override;
 
-    // The inner sheet becomes a part of this one, which owns, fills and saves it; it shows while all approaches do.
+    // The inner sheet becomes a part of this one, which owns, fills and saves it; it shows while
+    // all approaches do.
     enum class Place { Left, Below };
     void Embed(TPropForm* inner, Place place);
     void UseNodeColours();
@@ -69,12 +76,13 @@ protected:
 
     ApproachToolBar* Panel1;
     TPropSheet* mPropSheet;
-    QGridLayout* mBody;               // the grid at (1, 1); row 2 is for a sheet below it, rows 3 and on are free
+    QGridLayout* mBody; // the grid at (1, 1); row 2 is for a sheet below it, rows 3 and on are free
     TPropForm* mOwnerSheet = nullptr; // of an embedded sheet
     TSNetwork* mPropFormNetwork = nullptr;
     int mPropFormNodeId = 0, mPropFormApproachId = 0;
-    bool mPropFormError = false;         // the status bar holds an error of the sheet: no tips
-    std::array<bool, 12> mToAddUTurns{}; // by approach: show the U-turn even without volume and lanes
+    bool mPropFormError = false; // the status bar holds an error of the sheet: no tips
+    std::array<bool, 12>
+        mToAddUTurns{}; // by approach: show the U-turn even without volume and lanes
 
 private:
     void Post(const std::function<void()>& edit);
@@ -90,7 +98,8 @@ private:
     void OpenNeighbour(int approach, int direction);
     void ShowRealignList();
     void ListBoxDblClick();
-    void DrawLanesAndSharingItem(QPainter& canvas, int col, int item, const QRect& place, bool selected) const;
+    void DrawLanesAndSharingItem(QPainter& canvas, int col, int item, const QRect& place,
+                                 bool selected) const;
     int ApproachAround(int steps) const;
 
     const std::string mClassName;

@@ -12,10 +12,11 @@
 
 namespace {
 
-constexpr char kRealignText[] = "This feature is used to rename an approach direction.\n"
-                                "It is normally only used to make a diagonal approach into an ortho direction.\n"
-                                "This feature should not be used to \"rotate\" the alignment of an entire intersection!\n"
-                                "To reset an approach to its \"natural\" direction, set its direction to Free.";
+constexpr char kRealignText[] =
+    "This feature is used to rename an approach direction.\n"
+    "It is normally only used to make a diagonal approach into an ortho direction.\n"
+    "This feature should not be used to \"rotate\" the alignment of an entire intersection!\n"
+    "To reset an approach to its \"natural\" direction, set its direction to Free.";
 
 } // namespace
 
@@ -24,7 +25,8 @@ constexpr char kRealignText[] = "This feature is used to rename an approach dire
 void TPropForm::CellSelected(int col, int row) {
     if (mOwnerSheet || isWindow() || col < 1 || col >= mPropSheet->ColCount()) return;
     TGridCell cell = Main.DoGetCurrentCell();
-    if (mPropSheet->GetColApproachId(col) != 0) cell = {mPropSheet->GetColApproachId(col), mPropSheet->GetColDirection(col)};
+    if (mPropSheet->GetColApproachId(col) != 0)
+        cell = {mPropSheet->GetColApproachId(col), mPropSheet->GetColDirection(col)};
     cell.row = row;
     Main.DoSetCurrentCell(cell);
 }
@@ -42,14 +44,17 @@ void TPropForm::SetActiveCellToCurrent() {
     }
     const int col = std::min(exact ? exact : through ? through : any ? any : 1, std::max(last, 0));
     const int row = std::clamp(cell.row, 1, std::max(mPropSheet->RowCount() - 1, 1));
-    if (col >= 1 && (col != mPropSheet->Col() || row != mPropSheet->Row())) mPropSheet->FocusCellAt(col, row, true);
+    if (col >= 1 && (col != mPropSheet->Col() || row != mPropSheet->Row()))
+        mPropSheet->FocusCellAt(col, row, true);
 }
 
 // ---- from approach to approach and to the neighbours ----
 
 void TPropForm::UpdateToolBar() {
     const TCNode* node = Node();
-    Panel1->ShowApproaches([node](int approach) { return node && node->GetAdjacentNodeId(approach) != 0; }, mPropFormApproachId);
+    Panel1->ShowApproaches(
+        [node](int approach) { return node && node->GetAdjacentNodeId(approach) != 0; },
+        mPropFormApproachId);
 }
 
 void TPropForm::GotoD(int d) {
@@ -63,7 +68,9 @@ void TPropForm::GotoD(int d) {
 // The next leg that leads somewhere; a step is 45 degrees clockwise.
 int TPropForm::ApproachAround(int step) const {
     const TCNode* node = Node();
-    const int from = mPropSheet->ColCount() > 1 ? mPropSheet->GetColApproachId(std::max(mPropSheet->Col(), 1)) : 0;
+    const int from = mPropSheet->ColCount() > 1
+                         ? mPropSheet->GetColApproachId(std::max(mPropSheet->Col(), 1))
+                         : 0;
     for (int i = 1; node && i <= 7; ++i) {
         const int approach = RotateApproach(from, i * step);
         if (node->GetAdjacentNodeId(approach) != 0) return approach;
@@ -78,7 +85,8 @@ void TPropForm::OpenNeighbour(int approach, int direction) {
         const TCLaneGroup* group = node.GetLG(approach, direction);
         next = group ? group->mDestinationNodeId : 0;
     } else {
-        next = node.GetAdjacentNodeId(node.IsBend() ? node.FindClassicThruApproachId(approach) : approach);
+        next = node.GetAdjacentNodeId(node.IsBend() ? node.FindClassicThruApproachId(approach)
+                                                    : approach);
     }
     if (next > 0) Main.DoOpenPropertyForm(Main.DoGetCurFormType(), next, 0, true, fvFullScreen);
 }
@@ -104,7 +112,8 @@ void TPropForm::ShowRealignList() {
         if (ApproachIdAtColumn(place) == forced) listBox1->setCurrentRow(place);
     }
     if (forced == 0) listBox1->setCurrentRow(0);
-    int width = std::max(mPropSheet->GetColWidths(1), listBox1->sizeHintForColumn(0) + 2 * listBox1->frameWidth());
+    int width = std::max(mPropSheet->GetColWidths(1),
+                         listBox1->sizeHintForColumn(0) + 2 * listBox1->frameWidth());
     int height = 9 * listBox1->sizeHintForRow(0) + 3;
     QPoint at = mapFromGlobal(QCursor::pos());
     at.setY(std::min(at.y(), this->height() - height));
@@ -147,7 +156,8 @@ void TPropForm::ctlDblClick() {
 
 bool TPropForm::GetToAddUTurnsForGivenApproachID(int approach) const {
     try {
-        if (approach < 0 || approach >= static_cast<int>(mToAddUTurns.size())) throw RangeError("Range check error");
+        if (approach < 0 || approach >= static_cast<int>(mToAddUTurns.size()))
+            throw RangeError("Range check error");
         return mToAddUTurns[approach];
     } catch (const RangeError& error) {
         MessagePrompt prompt;
@@ -178,7 +188,8 @@ void TPropForm::FormKeyDown(uint16_t& key, Shift shift) {
     };
     if ((key == Key::Enter && ctrl) || key == Key::F10) return consume([&] { SaveData(); });
     if (key == Key::F9 && !mEmbedded.empty()) return consume([&] { FocusNextGrid(); });
-    if (key == Key::Escape && listBox1->hasFocus()) return consume([&] { mPropSheet->setFocus(); }); // which hides the list
+    if (key == Key::Escape && listBox1->hasFocus())
+        return consume([&] { mPropSheet->setFocus(); }); // which hides the list
     // Enter ends the cell's edit, whichever of its controls has the focus.
     if (key == Key::Enter && !shift.testFlag(Qt::AltModifier)) {
         if (listBox1->hasFocus()) return consume([&] { ListBoxDblClick(); });
@@ -187,7 +198,8 @@ void TPropForm::FormKeyDown(uint16_t& key, Shift shift) {
     }
     if (key == 'U' && ctrl) {
         return consume([&] {
-            if (mPropSheet->ColCount() < 2 || mPropSheet->Col() < 1 || mPropSheet->GetColDirection(mPropSheet->Col()) == 0)
+            if (mPropSheet->ColCount() < 2 || mPropSheet->Col() < 1 ||
+                mPropSheet->GetColDirection(mPropSheet->Col()) == 0)
                 return;
             SaveData(); // the columns move under what is being typed
             bool& shown = mToAddUTurns.at(mPropSheet->GetColApproachId(mPropSheet->Col()));
@@ -215,7 +227,8 @@ void TPropForm::FormKeyPress(char& character) {
         character = 0;
         return;
     }
-    if (!mPropSheet->HasFocus() || mPropSheet->InputMode() != imComboEx || mPropSheet->Row() != 1) return;
+    if (!mPropSheet->HasFocus() || mPropSheet->InputMode() != imComboEx || mPropSheet->Row() != 1)
+        return;
     TInplaceCombo& list = mPropSheet->InplaceComboOD();
     const ShareDirections shares = SharesOf(mPropSheet->Col());
     LanesAndSharing choice = DecodeLanesAndSharing(shares, list.currentIndex());

@@ -22,7 +22,12 @@ SheetDialog::SheetDialog(QWidget* owner, const QString& title, TSNetwork& networ
 }
 
 SheetCell SheetDialog::CellOf(int col) const {
-    return {net, nullptr, col, prop->GetColApproachId(col), prop->GetColDirection(col), prop->GetColParameter(col)};
+    return {net,
+            nullptr,
+            col,
+            prop->GetColApproachId(col),
+            prop->GetColDirection(col),
+            prop->GetColParameter(col)};
 }
 
 void SheetDialog::FillSheet() {
@@ -45,7 +50,8 @@ void SheetDialog::PostChange(int col, int row, const Entry& entry) {
     if (setting.Applies(cell)) setting.store(cell, entry);
 }
 
-QPushButton* SheetDialog::SheetButton(const QString& caption, const QString& tip, std::function<void()> command) {
+QPushButton* SheetDialog::SheetButton(const QString& caption, const QString& tip,
+                                      std::function<void()> command) {
     return CommandButton(caption, tip, [this, command = std::move(command)] {
         prop->PostInput();
         command();
@@ -55,7 +61,8 @@ QPushButton* SheetDialog::SheetButton(const QString& caption, const QString& tip
 
 void SheetDialog::keyPressEvent(QKeyEvent* event) {
     const uint16_t key = KeyCodeOf(*event);
-    if (key == Key::F10 || (key == Key::Enter && ShiftOf(*event) == Qt::ControlModifier)) return prop->PostInput();
+    if (key == Key::F10 || (key == Key::Enter && ShiftOf(*event) == Qt::ControlModifier))
+        return prop->PostInput();
     SuiteDialog::keyPressEvent(event);
 }
 

@@ -5,7 +5,8 @@ void SetColumns(TPropSheet& grid, const std::vector<TColInfo>& columns) {
     int col = 0;
     for (const TColInfo& column : columns) grid.SetColInfo(column, ++col);
     grid.SetColCount(col + 1);
-    if (col > 0 && grid.FixedCols() == 0) grid.SetFixedCols(1); // a grid without columns had to give up its fixed one
+    if (col > 0 && grid.FixedCols() == 0)
+        grid.SetFixedCols(1); // a grid without columns had to give up its fixed one
 }
 
 void SetRows(TPropSheet& grid, const SheetRows& rows, bool metric) {
@@ -21,7 +22,8 @@ static CellValue ValueOf(const SheetRow& row, Cell cell) {
     } catch (const ArithmeticError&) { return ReadOnly("Err"); }
 }
 
-void FillCells(TPropSheet& grid, const SheetRows& rows, const std::function<SheetCell(int col)>& cellOf) {
+void FillCells(TPropSheet& grid, const SheetRows& rows,
+               const std::function<SheetCell(int col)>& cellOf) {
     for (int col = 1; col < grid.ColCount(); ++col) {
         const SheetCell cell = cellOf(col);
         int row = 0;

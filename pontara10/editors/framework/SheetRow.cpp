@@ -7,7 +7,8 @@ bool AtApproach(Cell c) {
 }
 
 bool AtMainMovement(Cell c) {
-    return c.approach && (!c.node->IsIntersection() || c.movement == c.approach->FindPrimeDirection());
+    return c.approach &&
+           (!c.node->IsIntersection() || c.movement == c.approach->FindPrimeDirection());
 }
 
 bool AtMovement(Cell c) {

@@ -10,22 +10,27 @@ class TCNode;
 class TSNetwork;
 class TSPhase;
 
-// A row of a property sheet is said once, as a value; TPropForm lays it out, fills it and routes its edits:
+// A row of a property sheet is said once, as a value; TPropForm lays it out, fills it and routes
+// its edits:
 //
-//   {.label = "Lane Width (ft)", .tip = "Average lane width (8 ft to 16 ft)", .type = riNumber, .limits = {8, 16},
-//    .metric = {.label = "Lane Width (m)", .tip = "Average lane width (2.4 m to 4.8 m)", .decimals = 1, .limits = {24, 48}},
-//    .where = AtMovement, .show = [](Cell c) { return c.group->mLaneWidth; }, .store = itLaneWidth}
+//   {.label = "Lane Width (ft)", .tip = "Average lane width (8 ft to 16 ft)", .type = riNumber,
+//   .limits = {8, 16},
+//    .metric = {.label = "Lane Width (m)", .tip = "Average lane width (2.4 m to 4.8 m)", .decimals
+//    = 1, .limits = {24, 48}}, .where = AtMovement, .show = [](Cell c) { return
+//    c.group->mLaneWidth; }, .store = itLaneWidth}
 //
-// Values are integers with implied decimals, as the network keeps them. Rows that several sheets have are in CommonRows.h.
+// Values are integers with implied decimals, as the network keeps them. Rows that several sheets
+// have are in CommonRows.h.
 
-// What one column stands for. It holds while a cell is filled or an edit is stored, and is not to be kept.
+// What one column stands for. It holds while a cell is filled or an edit is stored, and is not to
+// be kept.
 struct SheetCell {
     TSNetwork& net;
-    TCNode* node = nullptr;                                   // null only in a sheet of several nodes
+    TCNode* node = nullptr; // null only in a sheet of several nodes
     int col = 0, approachId = 0, movement = 0, parameter = 0; // of the column's TColInfo
     TCApproach* approach = nullptr;                           // null in columns that are no leg
-    TCLaneGroup* group = nullptr;                             // null at bends and ends of streets too
-    TSPhase* phase = nullptr;                                 // the one phase that the column edits, in sheets that have such
+    TCLaneGroup* group = nullptr; // null at bends and ends of streets too
+    TSPhase* phase = nullptr;     // the one phase that the column edits, in sheets that have such
 };
 using Cell = const SheetCell&;
 
@@ -37,12 +42,15 @@ bool AtLanes(Cell c); // a movement with lanes of its own
 bool AtRightmostMovement(Cell c);
 bool AtPhase(Cell c);
 
-// What a cell shows: a number, a text, or an overridable value as they are; else one of the functions below.
+// What a cell shows: a number, a text, or an overridable value as they are; else one of the
+// functions below.
 struct CellValue {
     template <std::integral Number>
-    CellValue(Number number, eCellStat state = csNormal) : number(static_cast<int>(number)), state(state) {}
+    CellValue(Number number, eCellStat state = csNormal)
+        : number(static_cast<int>(number)), state(state) {}
     CellValue(SIM_Overridable value) : number(static_cast<int>(value.mDataAndFlag)) {}
-    CellValue(std::string text, eCellStat state = csNormal) : text(std::move(text)), isText(true), state(state) {}
+    CellValue(std::string text, eCellStat state = csNormal)
+        : text(std::move(text)), isText(true), state(state) {}
     CellValue(const char* text, eCellStat state = csNormal) : CellValue(std::string(text), state) {}
 
     int number = 0;
@@ -51,17 +59,19 @@ struct CellValue {
     eCellStat state = csNormal;
 };
 CellValue Blank();
-CellValue ReadOnly(CellValue value);              // calculated, in a row that can be edited elsewhere
+CellValue ReadOnly(CellValue value); // calculated, in a row that can be edited elsewhere
 CellValue RedIf(bool condition, CellValue value); // overridden, in conflict or in error
 
-// What the user entered: the limited number, the place of a choice, 0 or 1 of a check box; and the same as text.
+// What the user entered: the limited number, the place of a choice, 0 or 1 of a check box; and the
+// same as text.
 struct Entry {
     int value = 0;
     std::string text;
 };
 
-// How a row is written: by the item of a setter of the approach, lane group, node or phase, which keeps the undo record and
-// knows what a revert means; or by a function, which uses setters or a NodeEdit, and never sees a revert.
+// How a row is written: by the item of a setter of the approach, lane group, node or phase, which
+// keeps the undo record and knows what a revert means; or by a function, which uses setters or a
+// NodeEdit, and never sees a revert.
 class RowStore {
 public:
     using Function = std::function<void(Cell, const Entry&)>;
@@ -70,7 +80,8 @@ public:
     RowStore(eLGItem item);
     RowStore(SIM_DataTypeEnum item);
     RowStore(ePhItem item);
-    template <std::invocable<Cell, const Entry&> Store> RowStore(Store store) : write(std::move(store)) {}
+    template <std::invocable<Cell, const Entry&> Store>
+    RowStore(Store store) : write(std::move(store)) {}
     static RowStore TakingReverts(Function store); // one that hands kBackToComputed on to a setter
 
     void operator()(Cell c, const Entry& entry) const;
@@ -104,9 +115,11 @@ struct SheetRow {
     std::function<bool(Cell)> where{}; // every column when left out
     std::function<CellValue(Cell)> show{};
     RowStore store{};
-    std::function<void(Cell)> revert{};                    // F12, where the store takes none; else nothing happens
-    std::function<std::vector<std::string>(Cell)> offer{}; // the choices of an riComboDyn; the entry is the chosen text
-    std::function<std::optional<int>(Cell)> floor{};       // a value below it is red, and a revert stores it
+    std::function<void(Cell)> revert{}; // F12, where the store takes none; else nothing happens
+    std::function<std::vector<std::string>(Cell)>
+        offer{}; // the choices of an riComboDyn; the entry is the chosen text
+    std::function<std::optional<int>(Cell)>
+        floor{}; // a value below it is red, and a revert stores it
 
     bool Applies(Cell c) const { return !where || where(c); }
     TRowInfo Info(bool metricNetwork) const;

@@ -9,11 +9,14 @@
 #include "TimingRules.h"
 #include <QGridLayout>
 
-SignalGridSheet::SignalGridSheet(IMainWindow& main, std::string className, const std::string& title, NodeSheet* nodeSheet)
-    : TPropForm(main, std::move(className), title), nodewnd(nodeSheet), splitpic(new SplitPicBox(main, this)) {
+SignalGridSheet::SignalGridSheet(IMainWindow& main, std::string className, const std::string& title,
+                                 NodeSheet* nodeSheet)
+    : TPropForm(main, std::move(className), title), nodewnd(nodeSheet),
+      splitpic(new SplitPicBox(main, this)) {
     Embed(nodewnd, Place::Left);
     mBody->addWidget(splitpic, 3, 0, 1, 2);
-    mPropSheet->SetDefaultColWidth(std::max(mPropSheet->GetColWidths(1), fontMetrics().horizontalAdvance("pm+pt") + 18));
+    mPropSheet->SetDefaultColWidth(
+        std::max(mPropSheet->GetColWidths(1), fontMetrics().horizontalAdvance("pm+pt") + 18));
 }
 
 std::string SignalGridSheet::SetNodeApproachNetwork(int node, int approach, TSNetwork* network) {
@@ -39,7 +42,8 @@ void SignalGridSheet::SetupColumns(eChildWindow) {
 SheetCell SignalGridSheet::CellOf(int col) const {
     SheetCell cell = TPropForm::CellOf(col);
     const TSSignal* signal = AsSignal(cell.node);
-    if (signal && AtPhaseable(cell) && signal->GetPrimePhaseId(cell.approachId, cell.movement).single)
+    if (signal && AtPhaseable(cell) &&
+        signal->GetPrimePhaseId(cell.approachId, cell.movement).single)
         cell.phase = PrimePhaseOf(cell);
     return cell;
 }
@@ -59,7 +63,8 @@ bool SignalGridSheet::AllowsEdit(int row) {
 }
 
 void SignalGridSheet::PaintPic(QPainter& canvas, const QRect& place, int picture) {
-    const QRect icon(place.left() + (place.width() - kStripIconSize) / 2, place.top(), kStripIconSize, kStripIconSize);
+    const QRect icon(place.left() + (place.width() - kStripIconSize) / 2, place.top(),
+                     kStripIconSize, kStripIconSize);
     if (Node()) canvas.fillRect(icon, QPainterDevice::ToColor(Node()->reprColor));
     TPropForm::PaintPic(canvas, place, picture);
 }

@@ -11,9 +11,11 @@ constexpr eModelID kModelIDs[] = {mdlATMSIntegration, mdlHCM6th, mdlNetwork};
 constexpr int kLastChangeBit = 7;
 
 template <typename Definition, typename Id>
-void Register(std::vector<Definition>& registry, std::initializer_list<Definition> added, Id Definition::*id) {
+void Register(std::vector<Definition>& registry, std::initializer_list<Definition> added,
+              Id Definition::*id) {
     for (const Definition& definition : added) {
-        std::erase_if(registry, [&](const Definition& known) { return known.*id == definition.*id; });
+        std::erase_if(registry,
+                      [&](const Definition& known) { return known.*id == definition.*id; });
         registry.push_back(definition);
     }
 }
@@ -55,19 +57,22 @@ void TMVVMController::RegisterViews(std::initializer_list<TViewDef> views) {
 
 // ---- making a view ----
 
-TViewFormBase* TMVVMController::CreateFormView(eViewId aViewID, QWidget* aParent, ViewParameter aParam1, ViewParameter aParam2) {
+TViewFormBase* TMVVMController::CreateFormView(eViewId aViewID, QWidget* aParent,
+                                               ViewParameter aParam1, ViewParameter aParam2) {
     const WaitCursor wait;
     FFailedToLoadID = -1;
-    std::unique_ptr<TViewFormBase> view = Constructed("TMVVMController.CreateFormView (oView Create)",
-                                                      [&] { return Lookup(ViewDefs, &TViewDef::ViewID, aViewID).ViewClass(); });
+    std::unique_ptr<TViewFormBase> view =
+        Constructed("TMVVMController.CreateFormView (oView Create)",
+                    [&] { return Lookup(ViewDefs, &TViewDef::ViewID, aViewID).ViewClass(); });
     view->UpdateUICallback = FUpdateUICallback;
     if (TViewFormBase* former = GetFormAtPosition(view->GetPosition())) former->Release();
     olViews.push_back(view.get());
 
     const TViewModelDef definition =
-        Lookup(ViewModelDefs, &TViewModelDef::ViewModelID, Lookup(ViewDefs, &TViewDef::ViewID, aViewID).ViewModelID);
-    std::unique_ptr<TViewModelBase> viewModel =
-        Constructed("MVVMController.CreateFormView (oViewModel Create/Setup)", definition.ViewModelClass);
+        Lookup(ViewModelDefs, &TViewModelDef::ViewModelID,
+               Lookup(ViewDefs, &TViewDef::ViewID, aViewID).ViewModelID);
+    std::unique_ptr<TViewModelBase> viewModel = Constructed(
+        "MVVMController.CreateFormView (oViewModel Create/Setup)", definition.ViewModelClass);
     viewModel->SetUpdateViewCallback([shown = view.get()] { shown->NotifyEvent(); });
     viewModel->fViewParent = aParent;
     viewModel->fViewForm = view.get();
@@ -130,7 +135,8 @@ bool TMVVMController::FormIsControllingWidth(eViewPosition aViewPosition) const 
     return view && view->IsControllingWidth();
 }
 
-void TMVVMController::DoFormKeyDownAtPosition(eViewPosition aViewPosition, uint16_t& key, Shift shift) const {
+void TMVVMController::DoFormKeyDownAtPosition(eViewPosition aViewPosition, uint16_t& key,
+                                              Shift shift) const {
     if (TViewFormBase* view = GetFormAtPosition(aViewPosition)) view->FormKeyDown(key, shift);
 }
 

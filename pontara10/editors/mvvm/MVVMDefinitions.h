@@ -9,8 +9,8 @@ class TModelBase;
 class TViewFormBase;
 class TViewModelBase;
 
-// The newer windows come in three: a model holds data and computes, a view-model holds the state of one screen, a view shows
-// it. These tables say which belong together.
+// The newer windows come in three: a model holds data and computes, a view-model holds the state of
+// one screen, a view shows it. These tables say which belong together.
 
 enum eModelID : uint8_t { mdlATMSIntegration, mdlHCM6th, mdlNetwork };
 enum eViewModelID : uint8_t { vmATMSImport, vmATMSExport, vmHCM6th, vmATMSManage };
@@ -25,8 +25,9 @@ using ViewParameter = std::variant<std::monostate, int32_t, std::string>;
 struct TModelDef {
     eModelID ModelID;
     std::function<std::unique_ptr<TModelBase>()> ModelClass{};
-    std::function<TModelBase&()> GetSingletonObject{}; // in place of the class, for a model that exists once
-    EnumSet<eModelID> ModelIDs{};                      // those that it requires
+    std::function<TModelBase&()>
+        GetSingletonObject{};     // in place of the class, for a model that exists once
+    EnumSet<eModelID> ModelIDs{}; // those that it requires
 
     bool IsSingleton() const { return GetSingletonObject != nullptr; }
 };
@@ -39,7 +40,8 @@ struct TViewModelDef {
 
 struct TViewDef {
     eViewId ViewID;
-    std::function<std::unique_ptr<TViewFormBase>()> ViewClass; // none for a working window, which the main window makes
+    std::function<std::unique_ptr<TViewFormBase>()>
+        ViewClass; // none for a working window, which the main window makes
     eViewModelID ViewModelID;
     std::string ViewName;
 };

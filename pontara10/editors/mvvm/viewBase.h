@@ -3,16 +3,20 @@
 #include "viewModelBase.h"
 #include <QWidget>
 
-// A view that lies over the working windows. The controller makes and places it; it shows itself at the end of NotifyEvent,
-// and closes by Release.
+// A view that lies over the working windows. The controller makes and places it; it shows itself at
+// the end of NotifyEvent, and closes by Release.
 class TViewFormBase : public QWidget {
 public:
     TViewFormBase();
     ~TViewFormBase() override;
 
-    virtual void NotifyEvent() = 0;                     // the view-model wants to be shown anew
-    virtual bool IsControllingWidth() { return false; } // else the main window gives it the usual width
-    virtual void SetViewModel(std::unique_ptr<TViewModelBase> aViewModel) { FViewModelBase = std::move(aViewModel); }
+    virtual void NotifyEvent() = 0; // the view-model wants to be shown anew
+    virtual bool IsControllingWidth() {
+        return false;
+    } // else the main window gives it the usual width
+    virtual void SetViewModel(std::unique_ptr<TViewModelBase> aViewModel) {
+        FViewModelBase = std::move(aViewModel);
+    }
     TViewModelBase* GetViewModel() const { return FViewModelBase.get(); }
 
     eViewPosition GetPosition() const { return FPosition; }
@@ -23,7 +27,8 @@ public:
     void FormKeyDown(uint16_t& /*key*/, Shift /*shift*/) {}
     void FormKeyPress(char& character);
 
-    TUpdateUICallback UpdateUICallback; // the main window's, to be called after AddToUpdateUIChanges
+    TUpdateUICallback
+        UpdateUICallback; // the main window's, to be called after AddToUpdateUIChanges
 
 private:
     std::unique_ptr<TViewModelBase> FViewModelBase;

@@ -2,10 +2,12 @@
 #include <QTimer>
 #include <QWidget>
 
-// The handle at the edge of an overlay view: a click slides the view shut to the handle's own width, the next one opens it.
+// The handle at the edge of an overlay view: a click slides the view shut to the handle's own
+// width, the next one opens it.
 class TframeDrawerPanel : public QWidget {
 public:
-    explicit TframeDrawerPanel(QWidget* owner); // the view that slides; it puts the handle into its layout
+    explicit TframeDrawerPanel(
+        QWidget* owner); // the view that slides; it puts the handle into its layout
 
     void imgExpandClick();
     void animationTimerTimer();

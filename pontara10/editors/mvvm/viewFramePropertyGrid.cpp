@@ -19,14 +19,16 @@ const QColor StyleBlue(Qt::blue), StyleIsNotDefault(Qt::red);
 int DecimalsOf(const TGridColumn& column) {
     const auto* real = std::get_if<tFloatColumn>(&column.fClass);
     const std::size_t point = real ? real->fFormatString.find('.') : std::string::npos;
-    return point == std::string::npos ? 0 : static_cast<int>(real->fFormatString.size() - point - 1);
+    return point == std::string::npos ? 0
+                                      : static_cast<int>(real->fFormatString.size() - point - 1);
 }
 
 eRowType RowTypeOf(const TGridColumn& column) {
     if (column.fColInputType == itCheck) return riCheck;
     if (column.fIsReadOnly) return riOutput;
     if (column.fColInputType == itCombo) return column.OnDrawComboCell ? riComboEx : riComboDyn;
-    return column.Is<tStringColumn>() ? riString : riPercentOK; // the number as typed: the model limits it
+    return column.Is<tStringColumn>() ? riString
+                                      : riPercentOK; // the number as typed: the model limits it
 }
 
 std::string TextOf(const TGridColumn& column, const SqlValue& value) {
@@ -36,17 +38,24 @@ std::string TextOf(const TGridColumn& column, const SqlValue& value) {
 
 } // namespace
 
-TFramePropertyGrid::TFramePropertyGrid(IMainWindow& main, QWidget* parent) : TPropSheet(parent), Main(main) {
+TFramePropertyGrid::TFramePropertyGrid(IMainWindow& main, QWidget* parent)
+    : TPropSheet(parent), Main(main) {
     EvenRowCol = GridEvenRows;
-    SetDefaultColWidth(
-        std::max(MulDiv(kValueWidth, logicalDpiX(), 96), fontMetrics().horizontalAdvance("custom") + kLabelMargin));
+    SetDefaultColWidth(std::max(MulDiv(kValueWidth, logicalDpiX(), 96),
+                                fontMetrics().horizontalAdvance("custom") + kLabelMargin));
     OnPostChange = [this](int col, int row, int value, const std::string& text) {
         Guarded([&] { Entered(col, row, value, text); });
     };
-    OnRevert = [this](int col, int row, int, const std::string&) { Guarded([&] { Commit(col, row, {}, true); }); };
-    OnGetStrings = [this](int col, int row, std::vector<std::string>& choices) { choices = ChoicesOf(col, row); };
-    OnDrawCell = [this](QPainter& canvas, int col, int row, int item, const QRect& place, bool selected) {
-        if (IsRecord(col)) ColumnAt(row).OnDrawComboCell(RecordAt(col), canvas, item, place, selected);
+    OnRevert = [this](int col, int row, int, const std::string&) {
+        Guarded([&] { Commit(col, row, {}, true); });
+    };
+    OnGetStrings = [this](int col, int row, std::vector<std::string>& choices) {
+        choices = ChoicesOf(col, row);
+    };
+    OnDrawCell = [this](QPainter& canvas, int col, int row, int item, const QRect& place,
+                        bool selected) {
+        if (IsRecord(col))
+            ColumnAt(row).OnDrawComboCell(RecordAt(col), canvas, item, place, selected);
     };
     OnMouseClick = [this](int col, int row, int button) {
         if (button == 0) Guarded([&] { grHCM6thSettingsClick(col, row); });
@@ -70,7 +79,8 @@ void TFramePropertyGrid::InitFrame(TviewModelBaseGrid* aviewModelBaseGrid) {
 }
 
 bool TFramePropertyGrid::IsRecord(int col) const {
-    return fviewModelBaseGrid && col >= 1 && col <= std::ssize(fviewModelBaseGrid->fGridDataset.Records());
+    return fviewModelBaseGrid && col >= 1 &&
+           col <= std::ssize(fviewModelBaseGrid->fGridDataset.Records());
 }
 
 const TGridRow& TFramePropertyGrid::RecordAt(int col) const {
@@ -80,13 +90,14 @@ const TGridRow& TFramePropertyGrid::RecordAt(int col) const {
 // ---- rows ----
 
 bool TFramePropertyGrid::HasChildren(int row) const {
-    return std::ranges::count(fviewModelBaseGrid->fGridController.fColumnList, ColumnAt(row).fName, &TGridColumn::fParent) > 0;
+    return std::ranges::count(fviewModelBaseGrid->fGridController.fColumnList, ColumnAt(row).fName,
+                              &TGridColumn::fParent) > 0;
 }
 
 TRowInfo TFramePropertyGrid::InfoOf(int row) const {
     constexpr int kLargest = 1'000'000'000, kLongestText = 255;
     const TGridColumn& column = ColumnAt(row);
-    const char* mark = HasChildren(row)         ? (expandedRows.contains(column.fName) ? "- " : "+ ")
+    const char* mark = HasChildren(row) ? (expandedRows.contains(column.fName) ? "- " : "+ ")
                        : column.fParent.empty() ? "    "
                                                 : "    - ";
     TRowInfo info{.RowType = RowTypeOf(column),
@@ -96,7 +107,8 @@ TRowInfo TFramePropertyGrid::InfoOf(int row) const {
                   .RowTip = column.fTip,
                   .RowLabel = mark + column.fLabel};
     if (info.RowType == riComboEx)
-        for (int col = 0; col < ColCount(); ++col) info.ComboEXChoices.push_back(static_cast<int>(ChoicesOf(col, row).size()));
+        for (int col = 0; col < ColCount(); ++col)
+            info.ComboEXChoices.push_back(static_cast<int>(ChoicesOf(col, row).size()));
     return info;
 }
 
@@ -134,28 +146,34 @@ void TFramePropertyGrid::ShowDataset() {
     const TSheetSetUp setUp(*this);
     SetColCount(static_cast<int>(records.size()) + 1);
     SetRowCount(static_cast<int>(fviewModelBaseGrid->fGridController.fColumnList.size()));
-    for (int col = 1; col < ColCount(); ++col) SetColInfo({RecordAt(col).fApproachId, RecordAt(col).fDirection}, col);
+    for (int col = 1; col < ColCount(); ++col)
+        SetColInfo({RecordAt(col).fApproachId, RecordAt(col).fDirection}, col);
     SetCells(0, 0, ColumnAt(0).fLabel);
-    if (ColumnAt(0).fIsHeader && ColumnAt(0).fColumnHeight > 0) SetRowHeights(0, ColumnAt(0).fColumnHeight);
+    if (ColumnAt(0).fIsHeader && ColumnAt(0).fColumnHeight > 0)
+        SetRowHeights(0, ColumnAt(0).fColumnHeight);
 
     for (int row = 1; row < RowCount(); ++row) {
         const TGridColumn& column = ColumnAt(row);
         SetRowInfo(InfoOf(row), row);
-        SetRowHeights(row, column.fParent.empty() || expandedRows.contains(column.fParent) ? DefaultRowHeight() : 0);
+        SetRowHeights(row, column.fParent.empty() || expandedRows.contains(column.fParent)
+                               ? DefaultRowHeight()
+                               : 0);
         const eCellStat filled = column.fIsReadOnly || column.fIsDisabled ? csOutput : csNormal;
         for (int col = 1; col < ColCount(); ++col)
             SetCellString(col, row, TextOf(column, records[col - 1][row]),
                           column.fCellList[RecordAt(col).fRowID].fDisabled ? csDisabled : filled);
     }
     FitColumns();
-    while (Row() > 1 && GetRowHeights(Row()) == 0) SetRow(Row() - 1); // folded away: up to its heading
+    while (Row() > 1 && GetRowHeights(Row()) == 0)
+        SetRow(Row() - 1); // folded away: up to its heading
     SetParentFormSizeToMatchGrid();
 }
 
 void TFramePropertyGrid::SetParentFormSizeToMatchGrid() {
     QWidget* form = parentWidget();
     if (!fviewModelBaseGrid || fviewModelBaseGrid->fApproachID <= 0 || !form) return;
-    const int above = y(), room = form->parentWidget() ? form->parentWidget()->height() : QWIDGETSIZE_MAX;
+    const int above = y(),
+              room = form->parentWidget() ? form->parentWidget()->height() : QWIDGETSIZE_MAX;
     const int height = std::min(ExternalHeight() + above, room);
     form->setGeometry(0, 0, ExternalWidth(height - above), height);
 }
@@ -167,19 +185,25 @@ void TFramePropertyGrid::Entered(int col, int row, int value, const std::string&
     const TGridColumn& column = ColumnAt(row);
     if (text.empty()) return ShowDataset();
     if (column.Is<tBooleanColumn>()) return Commit(col, row, value != 0, false);
-    Commit(col, row, column.Is<tStringColumn>() ? GridValue(text) : GridValue(StrToFloatLoose(text)), false);
+    Commit(col, row,
+           column.Is<tStringColumn>() ? GridValue(text) : GridValue(StrToFloatLoose(text)), false);
 }
 
-// The network's own refresh usually refills the table; only an edit that changed nothing asks for it.
+// The network's own refresh usually refills the table; only an edit that changed nothing asks for
+// it.
 void TFramePropertyGrid::Commit(int col, int row, const GridValue& value, bool aDefault) {
     if (!IsRecord(col)) return;
     const TGridController& controller = fviewModelBaseGrid->fGridController;
-    const TGridColumn column = ColumnAt(row); // copies, since a refresh may build rows and columns anew
+    const TGridColumn column =
+        ColumnAt(row); // copies, since a refresh may build rows and columns anew
     const TGridRow record = RecordAt(col);
-    if (!column.OnSetData) return void(Prompts().Message({"Error. field " + column.fName + " has no event assigned to it."}));
+    if (!column.OnSetData)
+        return void(
+            Prompts().Message({"Error. field " + column.fName + " has no event assigned to it."}));
     if (controller.fDisableDataEvents) return;
     const int before = fills;
-    if (const std::string message = column.OnSetData(column, record, value, aDefault); !message.empty())
+    if (const std::string message = column.OnSetData(column, record, value, aDefault);
+        !message.empty())
         Prompts().Message({message});
     if (fills == before && controller.OnRefreshDataSet) controller.OnRefreshDataSet(false);
 }
@@ -190,8 +214,10 @@ bool TFramePropertyGrid::KeyDown(uint16_t key, Shift shift) {
     if (!IsRecord(Col())) return TPropSheet::KeyDown(key, shift);
     if (key == 'U' && shift == Qt::ControlModifier) {
         Guarded([&] { DoToggleUTurnVisibility(); });
-    } else if (key == Key::F12 && RowInfo(Row()).RowType == riCheck) { // it has no editor that would take the key
-        if (CellState(Col(), Row()) == csNormal) Guarded([&] { Commit(Col(), Row(), getCellLong(Col(), Row()) != 0, true); });
+    } else if (key == Key::F12 &&
+               RowInfo(Row()).RowType == riCheck) { // it has no editor that would take the key
+        if (CellState(Col(), Row()) == csNormal)
+            Guarded([&] { Commit(Col(), Row(), getCellLong(Col(), Row()) != 0, true); });
     } else if (key == Key::Space && HasChildren(Row())) {
         SetExpanded(Row(), !expandedRows.contains(ColumnAt(Row()).fName));
     } else {
@@ -205,7 +231,9 @@ void TFramePropertyGrid::DoToggleUTurnVisibility() {
     if (!IsRecord(Col()) || ColumnAt(Row()).Is<tCategoryColumn>()) return;
     const TGridRow& focused = RecordAt(Col());
     if (!fviewModelBaseGrid->DoUserCTRLUToggle(focused)) return;
-    SetCol(std::min(fviewModelBaseGrid->fGridController.DoGetGridFilteredRecordIndexFromRowList(focused.fRowID) + 1,
+    SetCol(std::min(fviewModelBaseGrid->fGridController.DoGetGridFilteredRecordIndexFromRowList(
+                        focused.fRowID) +
+                        1,
                     ColCount() - 1));
 }
 
@@ -215,8 +243,11 @@ void TFramePropertyGrid::grHCM6thSettingsClick(int col, int row) {
         FocusCellAt(std::max(col, 1), row, true);
         return SetExpanded(row, !expandedRows.contains(ColumnAt(row).fName));
     }
-    if (row != 0 || !IsRecord(col) || RecordAt(col).fDirection == LN_NONE || !fviewModelBaseGrid->fNode()) return;
-    const int next = fviewModelBaseGrid->DoFollowGridRowDirectionToNearestNeighbor(*fviewModelBaseGrid->fNode(), RecordAt(col));
+    if (row != 0 || !IsRecord(col) || RecordAt(col).fDirection == LN_NONE ||
+        !fviewModelBaseGrid->fNode())
+        return;
+    const int next = fviewModelBaseGrid->DoFollowGridRowDirectionToNearestNeighbor(
+        *fviewModelBaseGrid->fNode(), RecordAt(col));
     if (next > 0) Main.DoOpenPropertyForm(Main.DoGetCurFormType(), next, 0, true, fvFullScreen);
 }
 
@@ -232,7 +263,9 @@ void TFramePropertyGrid::GetCellLook(int col, int row, TCellLook& look) {
     if (!column.fCellList[RecordAt(col).fRowID].FIsDefault) look.text = StyleIsNotDefault;
 }
 
-void TFramePropertyGrid::PaintCell(QPainter& canvas, int col, int row, const QRect& place, TGridDrawState state) {
-    if (IsRecord(col) && ColumnAt(row).OnDrawCell) ColumnAt(row).OnDrawCell(RecordAt(col), canvas, place);
+void TFramePropertyGrid::PaintCell(QPainter& canvas, int col, int row, const QRect& place,
+                                   TGridDrawState state) {
+    if (IsRecord(col) && ColumnAt(row).OnDrawCell)
+        ColumnAt(row).OnDrawCell(RecordAt(col), canvas, place);
     TPropSheet::PaintCell(canvas, col, row, place, state);
 }

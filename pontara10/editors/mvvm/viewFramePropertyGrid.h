@@ -5,17 +5,20 @@
 
 class IMainWindow;
 
-// Shows a grid view-model as a property sheet whose rows fold: grid row n is the view-model's column n, grid column n + 1 its
-// record n. It follows the view-model's table by itself; an edit goes to the column's OnSetData.
+// Shows a grid view-model as a property sheet whose rows fold: grid row n is the view-model's
+// column n, grid column n + 1 its record n. It follows the view-model's table by itself; an edit
+// goes to the column's OnSetData.
 class TFramePropertyGrid : public TPropSheet {
 public:
     TFramePropertyGrid(IMainWindow& main, QWidget* parent);
 
-    void InitFrame(TviewModelBaseGrid* aviewModelBaseGrid); // not owned; null leaves the table alone while it is rebuilt
+    void InitFrame(TviewModelBaseGrid* aviewModelBaseGrid); // not owned; null leaves the table
+                                                            // alone while it is rebuilt
     void DoBuildGridFieldList();                            // all folded
     void ApplyDatasetFilter() { fviewModelBaseGrid->DoApplyFilterToGridDataset(); }
     void InitUI() { setFocus(); }
-    void SetParentFormSizeToMatchGrid(); // for one approach; the grid fills its parent but for what stands above it
+    void SetParentFormSizeToMatchGrid(); // for one approach; the grid fills its parent but for what
+                                         // stands above it
 
     bool HasChildren(int row) const;
     void SetExpanded(int row, bool expanded);
@@ -24,11 +27,14 @@ public:
     bool KeyDown(uint16_t key, Shift shift) override;
 
 protected:
-    void PaintCell(QPainter& canvas, int col, int row, const QRect& place, TGridDrawState state) override;
+    void PaintCell(QPainter& canvas, int col, int row, const QRect& place,
+                   TGridDrawState state) override;
     void GetCellLook(int col, int row, TCellLook& look) override;
 
 private:
-    TGridColumn& ColumnAt(int row) const { return fviewModelBaseGrid->fGridController.fColumnList.at(row); }
+    TGridColumn& ColumnAt(int row) const {
+        return fviewModelBaseGrid->fGridController.fColumnList.at(row);
+    }
     const TGridRow& RecordAt(int col) const;
     bool IsRecord(int col) const;
     TRowInfo InfoOf(int row) const;

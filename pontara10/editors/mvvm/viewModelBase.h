@@ -4,10 +4,12 @@
 
 class QWidget;
 
-// The state of one screen. The controller makes it, gives it its models and calls Init; the view owns it.
+// The state of one screen. The controller makes it, gives it its models and calls Init; the view
+// owns it.
 class TViewModelBase : public IModelObserver {
 public:
-    virtual void Init() {}          // the models are there; an overlay view appears once this reaches UpdateView
+    virtual void Init() {
+    } // the models are there; an overlay view appears once this reaches UpdateView
     virtual void NotifyEvent() {}   // a model that it observes has changed
     virtual void NodeIDChanged() {} // fNodeID is new
     void ModelChanged() final { NotifyEvent(); }
@@ -17,9 +19,12 @@ public:
     void AddModel(std::unique_ptr<TModelBase> model);
     void FreeModels();
 
-    void SetUpdateViewCallback(TUpdateView aupdateView) { UpdateViewCallback = std::move(aupdateView); }
+    void SetUpdateViewCallback(TUpdateView aupdateView) {
+        UpdateViewCallback = std::move(aupdateView);
+    }
     void UpdateView() const;
-    void ChangeNodeIDRequest(const ViewParameter& aNodeID); // for the map's OnNodeID; only another whole number counts
+    void ChangeNodeIDRequest(
+        const ViewParameter& aNodeID); // for the map's OnNodeID; only another whole number counts
 
     QWidget *fViewParent = nullptr, *fViewForm = nullptr;
     ViewParameter FParam1, FParam2; // who asked for the view, and a key for it

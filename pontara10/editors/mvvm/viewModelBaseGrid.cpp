@@ -7,8 +7,11 @@ namespace {
 constexpr std::string_view kAnd = " and ";
 
 std::string Condition(std::string field, int value, TFilterOperator comparison) {
-    for (char& letter : field) letter = static_cast<char>(std::toupper(static_cast<unsigned char>(letter)));
-    const char* text = comparison == foEqual ? "=" : comparison == foNotEqual ? "<>" : "Undefined Operator";
+    for (char& letter : field)
+        letter = static_cast<char>(std::toupper(static_cast<unsigned char>(letter)));
+    const char* text = comparison == foEqual      ? "="
+                       : comparison == foNotEqual ? "<>"
+                                                  : "Undefined Operator";
     return field + text + std::to_string(value);
 }
 
@@ -24,7 +27,8 @@ std::vector<std::string> DoImportFilterTextToStringList(std::string_view filter)
 
 std::string DoExportFilterTextFromStringList(const std::vector<std::string>& conditions) {
     std::string filter;
-    for (const std::string& condition : conditions) filter.append(filter.empty() ? "" : kAnd).append(condition);
+    for (const std::string& condition : conditions)
+        filter.append(filter.empty() ? "" : kAnd).append(condition);
     return filter;
 }
 
@@ -58,7 +62,8 @@ int TGridController::DoGetGridVisibileRowIndexForRecord(int iRecord) const {
 
 int TGridController::DoGetGridFilteredRecordIndexFromRowList(int iRow) const {
     if (iRow < 0 || iRow >= std::ssize(fRowList)) return 0;
-    return static_cast<int>(std::count_if(fRowList.begin(), fRowList.begin() + iRow, std::mem_fn(&TGridRow::fVisible)));
+    return static_cast<int>(
+        std::count_if(fRowList.begin(), fRowList.begin() + iRow, std::mem_fn(&TGridRow::fVisible)));
 }
 
 const TGridRow& TGridController::DoGetGridVisibileRowForRecordIndex(int iRecord) const {
@@ -75,31 +80,37 @@ TCLaneGroup* TviewModelBaseGrid::GetLaneGroup(const TGridRow& senderRow) const {
     return fNode() ? fNode()->GetLG(senderRow.fApproachId, senderRow.fDirection) : nullptr;
 }
 
-TGridRow* TviewModelBaseGrid::DoGetRowByApproachIDAndDirectionEnum(int aApproachID, DirectionEnum aDirection) {
+TGridRow* TviewModelBaseGrid::DoGetRowByApproachIDAndDirectionEnum(int aApproachID,
+                                                                   DirectionEnum aDirection) {
     for (TGridRow& row : fGridController.fRowList)
         if (row.fApproachId == aApproachID && row.fDirection == aDirection) return &row;
     return nullptr;
 }
 
-int TviewModelBaseGrid::DoFollowGridRowDirectionToNearestNeighbor(const TCNode& aCurrentNode, const TGridRow& aGridRow) const {
+int TviewModelBaseGrid::DoFollowGridRowDirectionToNearestNeighbor(const TCNode& aCurrentNode,
+                                                                  const TGridRow& aGridRow) const {
     if (aCurrentNode.IsIntersection()) {
         const TCLaneGroup* group = GetLaneGroup(aGridRow);
         return group ? group->mDestinationNodeId : -1;
     }
     const int approach = aGridRow.fApproachId;
-    return aCurrentNode.GetAdjacentNodeId(aCurrentNode.IsBend() ? aCurrentNode.FindClassicThruApproachId(approach) : approach);
+    return aCurrentNode.GetAdjacentNodeId(
+        aCurrentNode.IsBend() ? aCurrentNode.FindClassicThruApproachId(approach) : approach);
 }
 
-bool TviewModelBaseGrid::DoValidateInputValue(const TGridColumn& senderColumn, GridValue& aValue, std::string& aResult) {
+bool TviewModelBaseGrid::DoValidateInputValue(const TGridColumn& senderColumn, GridValue& aValue,
+                                              std::string& aResult) {
     const bool empty = std::holds_alternative<std::monostate>(aValue);
     const auto replace = [&](GridValue value, const char* message) {
         aValue = std::move(value);
         if (!empty) aResult = message;
     };
-    const bool number = std::holds_alternative<int64_t>(aValue) || std::holds_alternative<double>(aValue);
+    const bool number =
+        std::holds_alternative<int64_t>(aValue) || std::holds_alternative<double>(aValue);
     aResult.clear();
     if (senderColumn.Is<tStringColumn>()) {
-        if (!std::holds_alternative<std::string>(aValue)) replace(std::string(), "Invalid String assignment in data field ");
+        if (!std::holds_alternative<std::string>(aValue))
+            replace(std::string(), "Invalid String assignment in data field ");
     } else if (senderColumn.Is<tFloatColumn>()) {
         if (!number) replace(int64_t{0}, "Invalid Floating Point assignment in data field ");
     } else if (senderColumn.Is<tNumberColumn>()) {
@@ -108,7 +119,8 @@ bool TviewModelBaseGrid::DoValidateInputValue(const TGridColumn& senderColumn, G
         if (const double* real = std::get_if<double>(&aValue))
             aValue = static_cast<int64_t>(std::clamp(*real, -kLargest, kLargest));
     } else if (senderColumn.Is<tBooleanColumn>()) {
-        if (!std::holds_alternative<bool>(aValue)) aResult = "Invalid Boolean  assignment in data field ";
+        if (!std::holds_alternative<bool>(aValue))
+            aResult = "Invalid Boolean  assignment in data field ";
     } else {
         throw TPonError("Column Type not defined");
     }
@@ -119,7 +131,8 @@ bool TviewModelBaseGrid::DoValidateInputValue(const TGridColumn& senderColumn, G
 
 bool TviewModelBaseGrid::DoGetApproachUTurnShown(const TCLaneGroup& aLaneGroup) {
     const TCLaneGroup* turn = aLaneGroup.LaneGroupApproach().GetLaneGroup(LN_U_TURN);
-    return turn && (turn->mLaneGroupVolume > 0 || turn->mLaneGroupLanesNumber > 0 || turn->mIsSharedBySettings);
+    return turn && (turn->mLaneGroupVolume > 0 || turn->mLaneGroupLanesNumber > 0 ||
+                    turn->mIsSharedBySettings);
 }
 
 bool TviewModelBaseGrid::DoUserCTRLUToggle(const TGridRow& senderRow) {
@@ -138,14 +151,16 @@ std::string TviewModelBaseGrid::DoBuildGridDataFilterList() const {
     return conditions.empty() ? "" : "(" + DoExportFilterTextFromStringList(conditions) + ")";
 }
 
-void TviewModelBaseGrid::AddDatasetFilter(const std::string& aFieldName, int aValue, TFilterOperator aOperator) {
+void TviewModelBaseGrid::AddDatasetFilter(const std::string& aFieldName, int aValue,
+                                          TFilterOperator aOperator) {
     std::vector<std::string> conditions = DoImportFilterTextToStringList(fGridDataset.Filter());
     const std::string added = Condition(aFieldName, aValue, aOperator);
     if (std::ranges::count(conditions, added) == 0) conditions.push_back(added);
     fGridDataset.SetFilter(DoExportFilterTextFromStringList(conditions));
 }
 
-void TviewModelBaseGrid::RemoveDatasetFilter(const std::string& aFieldName, int aValue, TFilterOperator aOperator) {
+void TviewModelBaseGrid::RemoveDatasetFilter(const std::string& aFieldName, int aValue,
+                                             TFilterOperator aOperator) {
     std::vector<std::string> conditions = DoImportFilterTextToStringList(fGridDataset.Filter());
     std::erase(conditions, Condition(aFieldName, aValue, aOperator));
     fGridDataset.SetFilter(DoExportFilterTextFromStringList(conditions));
@@ -154,12 +169,14 @@ void TviewModelBaseGrid::RemoveDatasetFilter(const std::string& aFieldName, int 
 // ---- the table ----
 
 void TviewModelBaseGrid::DoBuildGridCells() {
-    for (TGridColumn& column : fGridController.fColumnList) column.fCellList.assign(fGridController.fRowList.size(), {});
+    for (TGridColumn& column : fGridController.fColumnList)
+        column.fCellList.assign(fGridController.fRowList.size(), {});
 }
 
 void TviewModelBaseGrid::DoRecreateTable() {
     std::vector<MemoryTable::Column> columns;
-    for (const TGridColumn& column : fGridController.fColumnList) columns.push_back({column.fName, DoGetSQLColumnType(column)});
+    for (const TGridColumn& column : fGridController.fColumnList)
+        columns.push_back({column.fName, DoGetSQLColumnType(column)});
     fGridDataset.Recreate(columns);
 }
 

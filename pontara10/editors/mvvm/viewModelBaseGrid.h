@@ -10,8 +10,9 @@ class TCNode;
 class TSNetwork;
 class TSSignal;
 
-// A screen of lane groups as a table. Its words are the table's: a row is a record, one lane group; a column is a field, one
-// setting. The grid (viewFramePropertyGrid.h) shows it turned, with the records side by side.
+// A screen of lane groups as a table. Its words are the table's: a row is a record, one lane group;
+// a column is a field, one setting. The grid (viewFramePropertyGrid.h) shows it turned, with the
+// records side by side.
 
 using GridValue = std::variant<std::monostate, bool, int64_t, double, std::string>;
 
@@ -34,7 +35,8 @@ struct tFloatColumn {
 };
 struct tNumberColumn {};
 struct tBooleanColumn {};
-using GridColumnClass = std::variant<tCategoryColumn, tStringColumn, tFloatColumn, tNumberColumn, tBooleanColumn>;
+using GridColumnClass =
+    std::variant<tCategoryColumn, tStringColumn, tFloatColumn, tNumberColumn, tBooleanColumn>;
 
 enum class TColInputType : uint8_t { itNone, itCombo, itEdit, itCheck };
 
@@ -56,13 +58,17 @@ struct TGridColumn {
     std::string fSelectionList{}; // for cells without one of their own
     std::vector<TGridCell> fCellList{};
 
-    std::function<GridValue(TGridColumn& senderColumn, const TGridRow& senderRow, bool& aDefault)> OnGetData{};
+    std::function<GridValue(TGridColumn& senderColumn, const TGridRow& senderRow, bool& aDefault)>
+        OnGetData{};
     // The answer is empty, or a message for the user. With aDefault the value is not looked at.
-    std::function<std::string(const TGridColumn& senderColumn, const TGridRow& senderRow, GridValue aValue, bool aDefault)>
+    std::function<std::string(const TGridColumn& senderColumn, const TGridRow& senderRow,
+                              GridValue aValue, bool aDefault)>
         OnSetData{};
     std::function<std::string(const TGridRow& senderRow)> OnGetComboList{};
-    std::function<void(const TGridRow& senderRow, QPainter& aCanvas, const QRect& aRect)> OnDrawCell{};
-    std::function<void(const TGridRow& senderRow, QPainter& aCanvas, int AIndex, const QRect& aRect, bool selected)>
+    std::function<void(const TGridRow& senderRow, QPainter& aCanvas, const QRect& aRect)>
+        OnDrawCell{};
+    std::function<void(const TGridRow& senderRow, QPainter& aCanvas, int AIndex, const QRect& aRect,
+                       bool selected)>
         OnDrawComboCell{};
 
     template <typename Class> bool Is() const { return std::holds_alternative<Class>(fClass); }
@@ -85,18 +91,22 @@ enum TFilterOperator { foEqual, foNotEqual };
 
 class TviewModelBaseGrid : public TViewModelBase {
 public:
-    explicit TviewModelBaseGrid(std::string tableName) : fGridDataset(fDbConnection, std::move(tableName)) {}
+    explicit TviewModelBaseGrid(std::string tableName)
+        : fGridDataset(fDbConnection, std::move(tableName)) {}
 
     TSSignal* fNode() const; // looked up by its number, since an edit may replace it; null for none
     TCLaneGroup* GetLaneGroup(const TGridRow& senderRow) const;
     TGridRow* DoGetRowByApproachIDAndDirectionEnum(int aApproachID, DirectionEnum aDirection);
-    int DoFollowGridRowDirectionToNearestNeighbor(const TCNode& aCurrentNode, const TGridRow& aGridRow) const;
+    int DoFollowGridRowDirectionToNearestNeighbor(const TCNode& aCurrentNode,
+                                                  const TGridRow& aGridRow) const;
 
     // Makes the value one of the column's class; false, with the reason, when it was none.
-    static bool DoValidateInputValue(const TGridColumn& senderColumn, GridValue& aValue, std::string& aResult);
+    static bool DoValidateInputValue(const TGridColumn& senderColumn, GridValue& aValue,
+                                     std::string& aResult);
 
-    static bool DoGetApproachUTurnShown(const TCLaneGroup& aLaneGroup); // the U-turn of its approach is in use
-    bool DoUserCTRLUToggle(const TGridRow& senderRow);                  // false when nothing changed
+    static bool
+    DoGetApproachUTurnShown(const TCLaneGroup& aLaneGroup); // the U-turn of its approach is in use
+    bool DoUserCTRLUToggle(const TGridRow& senderRow);      // false when nothing changed
 
     std::string DoBuildGridDataFilterList() const; // leaves the hidden rows out
     void DoApplyFilterToGridDataset() { fGridDataset.SetFilter(DoBuildGridDataFilterList()); }

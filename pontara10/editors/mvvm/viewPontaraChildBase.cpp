@@ -3,7 +3,8 @@
 #include "PonNetworkSUnit.h"
 #include "PonNodeSUnit.h"
 
-std::string TviewPontaraChildBaseForm::SetNodeApproachNetwork(int node_id, int approach_id, TSNetwork* network) {
+std::string TviewPontaraChildBaseForm::SetNodeApproachNetwork(int node_id, int approach_id,
+                                                              TSNetwork* network) {
     fNetwork = network;
     fNodeID = node_id;
     fApproachID = approach_id;

@@ -42,7 +42,8 @@ LanesAndSharing DecodeLanesAndSharing(const ShareDirections& shares, int index) 
 
 ShareDirections ShareDirectionsOf(const TCApproach* approach, int movement) {
     ShareDirections shares;
-    if (approach && approach->mAppSourceNodeId > 0) approach->GetShareDirections(movement, shares.right, shares.left);
+    if (approach && approach->mAppSourceNodeId > 0)
+        approach->GetShareDirections(movement, shares.right, shares.left);
     return shares;
 }
 
@@ -54,12 +55,15 @@ int LanesAndSharingOf(const TCApproach& approach, int movement) {
         const TCLaneGroup* beside = approach.GetLaneGroup(other);
         return beside && beside->mIsSharedBySettings != 0;
     };
-    return EncodeLanesAndSharing(shares, {group->mLaneGroupLanesNumber, shared(shares.right), shared(shares.left)});
+    return EncodeLanesAndSharing(
+        shares, {group->mLaneGroupLanesNumber, shared(shares.right), shared(shares.left)});
 }
 
 void SetLanesAndSharing(TCApproach& approach, int movement, int index) {
     TCLaneGroup* group = approach.GetLaneGroup(movement);
-    if (!group) return approach.SetData(index + 1, IT_TRAVEL_LANES); // 0 takes the lanes of the intersection at the link's end
+    if (!group)
+        return approach.SetData(
+            index + 1, IT_TRAVEL_LANES); // 0 takes the lanes of the intersection at the link's end
     const ShareDirections shares = ShareDirectionsOf(&approach, movement);
     const LanesAndSharing choice = DecodeLanesAndSharing(shares, index);
     TCNode& node = approach.Node();
@@ -70,14 +74,18 @@ void SetLanesAndSharing(TCApproach& approach, int movement, int index) {
     node.mHCM6thTurningMovementVolumeAdjustmentsApprovedByUser = 0;
     node.mHCM6thPermittedProtectedFromSharedLaneConvertedToProtected = 0;
     group->SetData(choice.lanes, IT_LANE_GROUP_LANES);
-    if (TCLaneGroup* left = approach.GetLaneGroup(shares.left)) left->SetData(choice.left, IT_SHARED);
-    if (TCLaneGroup* right = approach.GetLaneGroup(shares.right)) right->SetData(choice.right, IT_SHARED);
+    if (TCLaneGroup* left = approach.GetLaneGroup(shares.left))
+        left->SetData(choice.left, IT_SHARED);
+    if (TCLaneGroup* right = approach.GetLaneGroup(shares.right))
+        right->SetData(choice.right, IT_SHARED);
 }
 
-void DrawLanesAndSharing(QPainter& canvas, const QRect& place, int movement, const LanesAndSharing& choice, bool selected) {
+void DrawLanesAndSharing(QPainter& canvas, const QRect& place, int movement,
+                         const LanesAndSharing& choice, bool selected) {
     canvas.save();
     canvas.setClipRect(place, Qt::IntersectClip);
-    DrawLaneArrows(canvas, {place.right() - 2, place.top() + (place.height() - kLaneSymbolHeight) / 2},
+    DrawLaneArrows(canvas,
+                   {place.right() - 2, place.top() + (place.height() - kLaneSymbolHeight) / 2},
                    {static_cast<DirectionEnum>(movement), choice.lanes, choice.right, choice.left},
                    selected ? Qt::white : Qt::black);
     canvas.restore();

@@ -17,7 +17,8 @@ struct ShareDirections {
 };
 ShareDirections ShareDirectionsOf(const TCApproach* approach, int movement);
 
-// All choices of a movement in one list: no lanes, then for each number of lanes every way of sharing.
+// All choices of a movement in one list: no lanes, then for each number of lanes every way of
+// sharing.
 int CountLanesAndSharing(const ShareDirections& shares);
 int EncodeLanesAndSharing(const ShareDirections& shares, const LanesAndSharing& choice);
 LanesAndSharing DecodeLanesAndSharing(const ShareDirections& shares, int index);
@@ -27,4 +28,5 @@ int LanesAndSharingOf(const TCApproach& approach, int movement);
 void SetLanesAndSharing(TCApproach& approach, int movement, int index);
 
 // As arrows, against the right edge of a cell.
-void DrawLanesAndSharing(QPainter& canvas, const QRect& place, int movement, const LanesAndSharing& choice, bool selected);
+void DrawLanesAndSharing(QPainter& canvas, const QRect& place, int movement,
+                         const LanesAndSharing& choice, bool selected);

@@ -20,7 +20,9 @@ constexpr int kFarthest = 2'000'000'000;
 constexpr int kTransparent = 0xFFFFFE, kLawn = 0x008000;
 
 // What the nodes that have a value have in common; blank where none has one.
-template <typename Read> CellValue Common(const NodeSheet& sheet, bool (TCNode::*has)() const, Read read, CellValue differing) {
+template <typename Read>
+CellValue Common(const NodeSheet& sheet, bool (TCNode::*has)() const, Read read,
+                 CellValue differing) {
     std::optional<decltype(read(std::declval<const TCNode&>()))> common;
     for (const TCNode* node : sheet.Nodes()) {
         if (has && !(node->*has)()) continue;
@@ -67,7 +69,8 @@ constexpr int kNoCycle = 3; // what an emptied cell is limited to
 
 void StoreCycle(Cell c, const Entry& entry) {
     const TCTimePlan* plan = c.node->Plan();
-    if (entry.value > kNoCycle && plan && plan->mTimePlanCycle != entry.value && !RefusedAsLocked(c.node))
+    if (entry.value > kNoCycle && plan && plan->mTimePlanCycle != entry.value &&
+        !RefusedAsLocked(c.node))
         c.node->SetNodeData(entry.value, itCycle);
 }
 
@@ -76,13 +79,14 @@ void StoreCycle(Cell c, const Entry& entry) {
 namespace rows {
 
 SheetRow NodeNumber(const NodeSheet& sheet) {
-    return {.label = "Node #",
-            .tip = "Intersection Node ID number",
-            .type = riNumber,
-            .limits = {0, kMaxNodeId},
-            .where = AtNode,
-            .show = [](Cell c) { return c.node->mNodeId; },
-            .store = [&sheet](Cell c, const Entry& entry) { sheet.Renumber(*c.node, entry.value); }};
+    return {
+        .label = "Node #",
+        .tip = "Intersection Node ID number",
+        .type = riNumber,
+        .limits = {0, kMaxNodeId},
+        .where = AtNode,
+        .show = [](Cell c) { return c.node->mNodeId; },
+        .store = [&sheet](Cell c, const Entry& entry) { sheet.Renumber(*c.node, entry.value); }};
 }
 
 SheetRow Zone(const NodeSheet& sheet) {
@@ -93,7 +97,8 @@ SheetRow Zone(const NodeSheet& sheet) {
             .show =
                 [&sheet](Cell) {
                     return Common(
-                        sheet, nullptr, [](const TCNode& node) { return std::string(node.mNodeZone); }, kMultiple);
+                        sheet, nullptr,
+                        [](const TCNode& node) { return std::string(node.mNodeZone); }, kMultiple);
                 },
             .store = StoreZone};
 }
@@ -120,12 +125,15 @@ SheetRows Coordinates() {
          .tip = "Z Coordinate or elevation, feet",
          .type = riNumber,
          .limits = {-kFarthest, kFarthest},
-         .metric = {.label = "Z Elevation (m):", .tip = "Z Coordinate or elevation, meters", .decimals = 1},
+         .metric = {.label = "Z Elevation (m):",
+                    .tip = "Z Coordinate or elevation, meters",
+                    .decimals = 1},
          .where = AtNode,
          .show = [](Cell c) { return c.node->mCNodePoint.z; },
          .store =
              [](Cell c, const Entry& entry) {
-                 c.node->SetNodeData(std::clamp(entry.value, -kWorldLimit, kWorldLimit), itElevation);
+                 c.node->SetNodeData(std::clamp(entry.value, -kWorldLimit, kWorldLimit),
+                                     itElevation);
              }},
     };
 }
@@ -141,11 +149,14 @@ SheetRow Description() {
 }
 
 SheetRow ControlType(const NodeSheet& sheet) {
-    const auto place = [](const TCNode& node) { return ControlTypeToListIndex(node.GetControlType()); };
+    const auto place = [](const TCNode& node) {
+        return ControlTypeToListIndex(node.GetControlType());
+    };
     SheetRow row = {.label = "Control Type",
                     .tip = "Type of signal control, roundabout, or unsignalized.",
                     .type = riCombo,
-                    .choices = {"Reserved", "Pretimed", "Actd-Uncrd", "Semi Act-Uncrd", "Actd-Coord", "Unsig", "Roundabout"},
+                    .choices = {"Reserved", "Pretimed", "Actd-Uncrd", "Semi Act-Uncrd",
+                                "Actd-Coord", "Unsig", "Roundabout"},
                     .show =
                         [&sheet, place](Cell) {
                             return Common(sheet, &TCNode::IsIntersection, place,
@@ -163,7 +174,8 @@ SheetRow CycleLength(const NodeSheet& sheet) {
             .type = riDecimal,
             .decimals = 1,
             .limits = {kNoCycle, 32767},
-            .show = [&sheet, cycle](Cell) { return Common(sheet, &TCNode::IsSignal, cycle, kMultiple); },
+            .show = [&sheet,
+                     cycle](Cell) { return Common(sheet, &TCNode::IsSignal, cycle, kMultiple); },
             .store = StoreCycle};
 }
 
@@ -173,18 +185,24 @@ SheetRow LockTimings(const NodeSheet& sheet) {
     return {.label = "Lock Timings:",
             .tip = "Lock timings, prevents edits",
             .type = riCheck,
-            .show = [&sheet, locked](Cell) { return Common(sheet, &TCNode::IsSignal, locked, kGreyed); },
+            .show = [&sheet,
+                     locked](Cell) { return Common(sheet, &TCNode::IsSignal, locked, kGreyed); },
             .store = itFixed};
 }
 
 SheetRows CapacityUtilization() {
     const auto known = [](Cell c) { return c.node && ICUOf(*c.node); };
     return {
-        {.label = "ICU:", .tip = "Intersection Capacity Utilization", .decimals = 2, .where = known, .show = ShowUtilization},
+        {.label = "ICU:",
+         .tip = "Intersection Capacity Utilization",
+         .decimals = 2,
+         .where = known,
+         .show = ShowUtilization},
         {.label = "ICU LOS:",
          .tip = "Intersection Capacity Utilization, Level of Service",
          .where = known,
-         .show = [](Cell c) { return std::string(1, ICULevelOfService(ICUOf(*c.node)->ICUTotal)); }},
+         .show =
+             [](Cell c) { return std::string(1, ICULevelOfService(ICUOf(*c.node)->ICUTotal)); }},
     };
 }
 
@@ -194,8 +212,10 @@ SheetRows Circle() {
          .tip = "Inside Radius of roundabout, feet",
          .type = riNumber,
          .limits = {6, 300},
-         .metric =
-             {.label = "Inside Radius (m):", .tip = "Inside Radius of roundabout, meters", .decimals = 1, .limits = {20, 900}},
+         .metric = {.label = "Inside Radius (m):",
+                    .tip = "Inside Radius of roundabout, meters",
+                    .decimals = 1,
+                    .limits = {20, 900}},
          .where = AtNode,
          .show = [](Cell c) { return c.node->mCircleInsideRadius; },
          .store = itInRad},
@@ -203,8 +223,10 @@ SheetRows Circle() {
          .tip = "Outside Radius of roundabout, feet",
          .type = riNumber,
          .limits = {6, 300},
-         .metric =
-             {.label = "Outside Radius (m):", .tip = "Outside Radius of roundabout, meters", .decimals = 1, .limits = {20, 900}},
+         .metric = {.label = "Outside Radius (m):",
+                    .tip = "Outside Radius of roundabout, meters",
+                    .decimals = 1,
+                    .limits = {20, 900}},
          .where = AtNode,
          .show = [](Cell c) { return c.node->mCircleOutsideRadius; },
          .store = itOutRad},
@@ -219,7 +241,9 @@ SheetRows Circle() {
          .tip = "Traffic Speed in Circle (mph)",
          .type = riDecimal,
          .limits = {5, 50},
-         .metric = {.label = "Circle Speed (km/h):", .tip = "Traffic Speed in Circle (km/h)", .limits = {10, 90}},
+         .metric = {.label = "Circle Speed (km/h):",
+                    .tip = "Traffic Speed in Circle (km/h)",
+                    .limits = {10, 90}},
          .where = AtNode,
          .show = [](Cell c) { return c.node->circspeed; },
          .store = itCircSpeed},
@@ -234,7 +258,10 @@ SheetRows Circle() {
          .type = riCheck,
          .where = AtNode,
          .show = [](Cell c) { return c.node->inColor == kTransparent; },
-         .store = [](Cell c, const Entry& entry) { c.node->SetNodeData(entry.value ? kTransparent : kLawn, itColor); }},
+         .store =
+             [](Cell c, const Entry& entry) {
+                 c.node->SetNodeData(entry.value ? kTransparent : kLawn, itColor);
+             }},
     };
 }
 

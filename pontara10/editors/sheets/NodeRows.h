@@ -3,8 +3,9 @@
 
 class NodeSheet;
 
-// Rows that several sheets of a node have. A sheet that words one otherwise, or refuses more, changes its copy. Those that
-// take the sheet show what its nodes have in common, and must not outlive it.
+// Rows that several sheets of a node have. A sheet that words one otherwise, or refuses more,
+// changes its copy. Those that take the sheet show what its nodes have in common, and must not
+// outlive it.
 namespace rows {
 
 SheetRow NodeNumber(const NodeSheet& sheet);
@@ -19,5 +20,7 @@ SheetRows Circle();              // radii, lanes, speed and colour of a roundabo
 
 } // namespace rows
 
-bool AtNode(Cell c);                               // a single one
-CellValue ErrorFrom9999(double value, int factor); // the value times the factor, rounded; "Error" in red from 9999 on
+bool AtNode(Cell c); // a single one
+CellValue
+ErrorFrom9999(double value,
+              int factor); // the value times the factor, rounded; "Error" in red from 9999 on

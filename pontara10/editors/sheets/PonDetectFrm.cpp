@@ -14,7 +14,9 @@
 namespace {
 
 const DetectorRecord* DetectorOf(Cell c, int detector) {
-    return c.group && detector <= c.group->mDetectsNumber ? &c.group->mLaneGroupDetects[detector - 1] : nullptr;
+    return c.group && detector <= c.group->mDetectsNumber
+               ? &c.group->mLaneGroupDetects[detector - 1]
+               : nullptr;
 }
 
 void StoreDetector(Cell c, int detector, int16_t DetectorRecord::*, eLGItem item, int value) {
@@ -46,42 +48,54 @@ void StoreChannels(Cell c, int detector, std::string text) {
 SheetRows RowsOfDetector(int detector) {
     const std::string name = "Detector " + std::to_string(detector);
     SheetRows fields = DetectorRows(detector, {DetectorOf, StoreDetector});
-    fields.insert(fields.begin() + kDetectorExtendRow,
-                  {.label = name + " Channels",
-                   .tip = name + " input channel.  For channels by lane, enter left to right like \"12,13,14\".",
-                   .type = riString,
-                   .limits = {0, 15}, // four of three digits
-                   .where = fields.front().where,
-                   .show = [detector](Cell c) { return ChannelsText(*DetectorOf(c, detector)); },
-                   .store = [detector](Cell c, const Entry& entry) { StoreChannels(c, detector, entry.text); }});
+    fields.insert(
+        fields.begin() + kDetectorExtendRow,
+        {.label = name + " Channels",
+         .tip =
+             name + " input channel.  For channels by lane, enter left to right like \"12,13,14\".",
+         .type = riString,
+         .limits = {0, 15}, // four of three digits
+         .where = fields.front().where,
+         .show = [detector](Cell c) { return ChannelsText(*DetectorOf(c, detector)); },
+         .store = [detector](Cell c,
+                             const Entry& entry) { StoreChannels(c, detector, entry.text); }});
     return fields;
 }
 
 void StoreTemplate(Cell c, const Entry& entry) {
     constexpr char kQuestion[] = "A Detector Template with this name exists.\nClick OK to replace.";
     if (entry.text.empty()) return;
-    if (c.net.FindTemplate(entry.text) < 0 || DontAskMessageDlg(kQuestion, mtInformation, mbOK | mbCancel, "TempReplace") == mrOk)
+    if (c.net.FindTemplate(entry.text) < 0 ||
+        DontAskMessageDlg(kQuestion, mtInformation, mbOK | mbCancel, "TempReplace") == mrOk)
         SaveDetectorsAsTemplate(*c.group, entry.text);
 }
 
 // What holds for all detectors of a movement.
 SheetRows LayoutRows(const TCNetwork& net) {
-    SheetRow number = rows::NumberOfDetectors(), trailing = rows::TrailingDetector(), update = rows::AddUpdateTemplate();
+    SheetRow number = rows::NumberOfDetectors(), trailing = rows::TrailingDetector(),
+             update = rows::AddUpdateTemplate();
     number.show = [](Cell c) { return c.group->mDetectsNumber; };
     number.store = itNumDetects;
     trailing.tip = "Distance of final detector to stop bar (ft)";
     trailing.metric.tip = "Distance of final detector to stop bar (m)";
     update.show = [](Cell) { return ""; };
     update.store = StoreTemplate;
-    SheetRow layout = {.label = "Detector Template",
-                       .tip = "Detector Template, predefined layout.",
-                       .type = riCombo,
-                       .choices = {"(none)"},
-                       .show = [](Cell c) { return c.net.FindTemplate(c.group->DetectTemplate) + 1; },
-                       .store = itDetectTemplate};
+    SheetRow layout = {
+        .label = "Detector Template",
+        .tip = "Detector Template, predefined layout.",
+        .type = riCombo,
+        .choices = {"(none)"},
+        .show = [](Cell c) { return c.net.FindTemplate(c.group->DetectTemplate) + 1; },
+        .store = itDetectTemplate};
     for (const auto& known : net.detectTemplates) layout.choices.push_back(known->GetName());
 
-    SheetRows all = {number, rows::DetectorPhases(), rows::SwitchPhase(), rows::LeadingDetector(), trailing, layout, update};
+    SheetRows all = {number,
+                     rows::DetectorPhases(),
+                     rows::SwitchPhase(),
+                     rows::LeadingDetector(),
+                     trailing,
+                     layout,
+                     update};
     for (SheetRow& row : all) row.where = AtMovement;
     return all;
 }
@@ -96,9 +110,12 @@ void TDetectorWnd::UpdateData() {
 SheetRows TDetectorWnd::Rows() const {
     int most = 1;
     for (int col = 1; col < mPropSheet->ColCount(); ++col)
-        if (const TCLaneGroup* group = CellOf(col).group) most = std::max(most, std::min(group->mDetectsNumber, kMostDetectors));
-    SheetRows all = Joined({{rows::Lanes(), rows::TrafficVolume(), rows::FutureVolume()}, LayoutRows(*mPropFormNetwork)});
-    for (int detector = 1; detector <= most; ++detector) all = Joined({all, RowsOfDetector(detector)});
+        if (const TCLaneGroup* group = CellOf(col).group)
+            most = std::max(most, std::min(group->mDetectsNumber, kMostDetectors));
+    SheetRows all = Joined({{rows::Lanes(), rows::TrafficVolume(), rows::FutureVolume()},
+                            LayoutRows(*mPropFormNetwork)});
+    for (int detector = 1; detector <= most; ++detector)
+        all = Joined({all, RowsOfDetector(detector)});
     return all;
 }
 

@@ -19,7 +19,8 @@ TSTimePlan& PlanOf(Cell c) {
 
 bool MayOptimize(Cell c) {
     if (!c.node->IsSignal()) return false;
-    if (PlanOf(c).mTimePlanIsLocked) AddToActivityLog("Timings", "Timings Locked, can't be changed.");
+    if (PlanOf(c).mTimePlanIsLocked)
+        AddToActivityLog("Timings", "Timings Locked, can't be changed.");
     return !PlanOf(c).mTimePlanIsLocked;
 }
 
@@ -40,9 +41,10 @@ void OptimizeNodeSplits(Cell c, const Entry&) {
 
 SheetRows ActuatedCycleRows(bool percentiles) {
     if (!percentiles)
-        return {{.label = "Actuated Cycle(s):", .tip = "Actuated Cycle Length (s)", .decimals = 1, .show = [](Cell c) {
-                     return PlanOf(c).GetAvarageActCycle();
-                 }}};
+        return {{.label = "Actuated Cycle(s):",
+                 .tip = "Actuated Cycle Length (s)",
+                 .decimals = 1,
+                 .show = [](Cell c) { return PlanOf(c).GetAvarageActCycle(); }}};
     SheetRows cycles;
     for (int scenario = kScenarios; scenario >= 1; --scenario) {
         const std::string nth = std::to_string(PercentileOf(scenario)) + "th";
@@ -70,7 +72,8 @@ NodeResults ResultsOf(TSSignal& signal) {
 
 NodeResults ResultsOf(const TCUnsig& stop) {
     if (stop.UNS_IntType > uAllWay) return {GetUnsigMaxVC(stop)};
-    return {GetUnsigMaxVC(stop), ReadOnly(FloatToStrErr(1, stop.mNodeDelay)), std::string(1, UnsigLOSByDelay(stop.mNodeDelay))};
+    return {GetUnsigMaxVC(stop), ReadOnly(FloatToStrErr(1, stop.mNodeDelay)),
+            std::string(1, UnsigLOSByDelay(stop.mNodeDelay))};
 }
 
 SheetRows ResultRows(const NodeResults& results) {
@@ -84,7 +87,9 @@ SheetRows ResultRows(const NodeResults& results) {
          .tip = "Average delay per vehicle for intersection (s)",
          .decimals = 1,
          .show = showing(results.delay)},
-        {.label = "Intersection LOS:", .tip = "Level of service for intersection", .show = showing(results.los)},
+        {.label = "Intersection LOS:",
+         .tip = "Level of service for intersection",
+         .show = showing(results.los)},
     };
 }
 
@@ -100,7 +105,8 @@ RowStore UnlessLocked(SIM_DataTypeEnum item) {
     };
 }
 
-// Each phase, and each of the first ring with those that run beside it: 206 stands for phases 2 and 6.
+// Each phase, and each of the first ring with those that run beside it: 206 stands for phases 2
+// and 6.
 SheetRow ReferencePhaseRow(const TSSignal& signal) {
     const TSTimePlan& plan = *signal.SPlan();
     SheetRow row = {.label = "Reference Phase:",
@@ -126,21 +132,25 @@ SheetRow ReferencePhaseRow(const TSSignal& signal) {
             offer(phase * 100 + beside, label(phase) + " " + label(beside));
         }
     }
-    const auto chosen = std::ranges::find(refPhaseArray, plan.GetRefPhaseOld()) - refPhaseArray.begin();
+    const auto chosen =
+        std::ranges::find(refPhaseArray, plan.GetRefPhaseOld()) - refPhaseArray.begin();
     if (chosen == std::ssize(refPhaseArray)) offer(plan.GetRefPhaseOld(), "Unassigned");
     row.show = [chosen](Cell) { return chosen; };
-    row.store = [refPhaseArray](Cell c, const Entry& entry) { UnlessLocked(itRefPhase)(c, {refPhaseArray.at(entry.value)}); };
+    row.store = [refPhaseArray](Cell c, const Entry& entry) {
+        UnlessLocked(itRefPhase)(c, {refPhaseArray.at(entry.value)});
+    };
     return row;
 }
 
 SheetRow CoordinationModeRow(const TCTimePlan& plan) {
-    SheetRow row = {.label = "Coordination Mode:",
-                    .tip = "The coordination mode of the intersection.",
-                    .type = riCombo,
-                    .choices = {"Fixed", "Float"},
-                    .where = [](Cell c) { return PlanOf(c).GetCoordinationMode() != cmNone; },
-                    .show = [](Cell c) { return static_cast<int>(PlanOf(c).GetCoordinationMode()); },
-                    .store = UnlessLocked(itCoordinationMode)};
+    SheetRow row = {
+        .label = "Coordination Mode:",
+        .tip = "The coordination mode of the intersection.",
+        .type = riCombo,
+        .choices = {"Fixed", "Float"},
+        .where = [](Cell c) { return PlanOf(c).GetCoordinationMode() != cmNone; },
+        .show = [](Cell c) { return static_cast<int>(PlanOf(c).GetCoordinationMode()); },
+        .store = UnlessLocked(itCoordinationMode)};
     if (plan.GetCoordinationMode() == cmCustom) row.choices.push_back("Custom");
     return row;
 }
@@ -246,14 +256,15 @@ SheetRows TNodeEditWnd::Rows() const {
                                    .tip = "Tellura Controller ID number",
                                    .where = [](Cell c) { return AsSignal(c.node) != nullptr; },
                                    .show = [](Cell c) { return c.node->mATMSControllerID; }}};
-    const SheetRows place = Joined({{rows::Zone(*this)}, rows::Coordinates(), {rows::Description()}});
+    const SheetRows place =
+        Joined({{rows::Zone(*this)}, rows::Coordinates(), {rows::Description()}});
     TCNode* node = Node();
     if (!node) return Joined({number, controller, place, CycleRows()});
     if (TSSignal* signal = AsSignal(node)) {
-        const SheetRow natural = {
-            .label = "Natural Cycle(s):", .tip = "Natural Cycle Length (s)", .decimals = 1, .show = [](Cell c) {
-                return PlanOf(c).mNaturalCycle;
-            }};
+        const SheetRow natural = {.label = "Natural Cycle(s):",
+                                  .tip = "Natural Cycle Length (s)",
+                                  .decimals = 1,
+                                  .show = [](Cell c) { return PlanOf(c).mNaturalCycle; }};
         return Joined({number,
                        controller,
                        ExchangeRows(),

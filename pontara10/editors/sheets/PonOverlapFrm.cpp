@@ -10,8 +10,10 @@
 
 SIM_VirtualControllerData* VirtualControllerDataOf(TSNetwork& net, const TCNode* node) {
     const bool virtualOne = node && node->GetControlType() == NTCIP_CONTROLLER_TYPE;
-    const auto* drawn = virtualOne ? dynamic_cast<TSignalized*>(net.Drawn().Node(node->mNodeId)) : nullptr;
-    auto* controller = drawn ? dynamic_cast<TVirtualController*>(drawn->mSignalController.get()) : nullptr;
+    const auto* drawn =
+        virtualOne ? dynamic_cast<TSignalized*>(net.Drawn().Node(node->mNodeId)) : nullptr;
+    auto* controller =
+        drawn ? dynamic_cast<TVirtualController*>(drawn->mSignalController.get()) : nullptr;
     return controller ? &controller->mVirtualControllerData : nullptr;
 }
 
@@ -44,7 +46,9 @@ SheetRow PhaseListRow(SheetRow row, std::function<VirtualPhaseList&(Data&, int c
 
 SheetRows PhaseRows() {
     SheetRow lagging = rows::LaggingPhase(), weight = rows::PhaseWeight();
-    lagging.where = [](Cell c) { return c.phase && c.node->Plan()->SwappedPositionPhaseId(c.col) != 0; }; // even an idle one
+    lagging.where = [](Cell c) {
+        return c.phase && c.node->Plan()->SwappedPositionPhaseId(c.col) != 0;
+    }; // even an idle one
     weight.tip = "Optimize Phase Weight (Delays).";
     weight.limits = {1, 20};
     return {ColumnNumberRow("Phase ID", AtPhase),
@@ -81,30 +85,51 @@ SheetRows ControllerRows() {
         separator,
         ColumnNumberRow("Ring Position"),
         ControllerNumberRow(
-            {.label = "Ring 1 Phase Sequence", .tip = "Ring 1 Phase Sequence", .limits = {0, kControllerPhases}},
+            {.label = "Ring 1 Phase Sequence",
+             .tip = "Ring 1 Phase Sequence",
+             .limits = {0, kControllerPhases}},
             [](Data & data, int col) -> auto& { return data.mVirtualControllerRing1[col]; }),
         ControllerNumberRow(
-            {.label = "Ring 2 Phase Sequence", .tip = "Ring 2 Phase Sequence", .limits = {0, kControllerPhases}},
+            {.label = "Ring 2 Phase Sequence",
+             .tip = "Ring 2 Phase Sequence",
+             .limits = {0, kControllerPhases}},
             [](Data & data, int col) -> auto& { return data.mVirtualControllerRing2[col]; }),
         separator,
         ColumnNumberRow("Overlap ID"),
         ControllerNumberRow(
             {.label = "Overlap Type", .tip = "Overlap Type", .limits = {0, 99}},
-            [](Data & data, int col) -> auto& { return data.mVirtualControllerOverlaps[col].mOverlapType; }),
+            [](Data & data, int col) -> auto& {
+                return data.mVirtualControllerOverlaps[col].mOverlapType;
+            }),
         PhaseListRow(
-            {.label = "Overlap Included Phases", .tip = "Overlap Included Phase(s)", .where = overlapInUse},
-            [](Data & data, int col) -> auto& { return data.mVirtualControllerOverlaps[col].mOverlapIncludedPhases; }),
+            {.label = "Overlap Included Phases",
+             .tip = "Overlap Included Phase(s)",
+             .where = overlapInUse},
+            [](Data & data, int col) -> auto& {
+                return data.mVirtualControllerOverlaps[col].mOverlapIncludedPhases;
+            }),
         PhaseListRow(
-            {.label = "Overlap Mofifier Phases", .tip = "Overlap Mofifier Phase(s)", .where = overlapInUse},
-            [](Data & data, int col) -> auto& { return data.mVirtualControllerOverlaps[col].mOverlapModifierPhases; }),
+            {.label = "Overlap Mofifier Phases",
+             .tip = "Overlap Mofifier Phase(s)",
+             .where = overlapInUse},
+            [](Data & data, int col) -> auto& {
+                return data.mVirtualControllerOverlaps[col].mOverlapModifierPhases;
+            }),
         separator,
         ColumnNumberRow("Channel ID"),
         ControllerNumberRow(
             {.label = "Channel Type", .tip = "Channel Source Type", .limits = {0, 99}},
-            [](Data & data, int col) -> auto& { return data.mVirtualControllerChannels[col].mChannelType; }),
+            [](Data & data, int col) -> auto& {
+                return data.mVirtualControllerChannels[col].mChannelType;
+            }),
         ControllerNumberRow(
-            {.label = "Channel Source", .tip = "Channel Source ID", .limits = {0, 99}, .where = channelInUse},
-            [](Data & data, int col) -> auto& { return data.mVirtualControllerChannels[col].mChannelSource; }),
+            {.label = "Channel Source",
+             .tip = "Channel Source ID",
+             .limits = {0, 99},
+             .where = channelInUse},
+            [](Data & data, int col) -> auto& {
+                return data.mVirtualControllerChannels[col].mChannelSource;
+            }),
     };
 }
 

@@ -8,7 +8,8 @@
 
 namespace {
 
-constexpr const char* TermCodeAbbreviations[] = {"sk", "mn", "gp", "sg", "hd", "mx", "pd", "mr", "dw", "cd"}; // by eTermCode
+constexpr const char* TermCodeAbbreviations[] = {"sk", "mn", "gp", "sg", "hd",
+                                                 "mx", "pd", "mr", "dw", "cd"}; // by eTermCode
 
 SheetRow GreenTime(int scenario) {
     const std::string nth = std::to_string(PercentileOf(scenario)) + "th";
@@ -22,9 +23,10 @@ SheetRow GreenTime(int scenario) {
 }
 
 bool ServesApproach(const TCTimePlan& plan, int phase, int node, int approach) {
-    return std::ranges::any_of(plan.GetLGList(phase, {lglPerm, lglProt, lglByMove}), [&](const TCLaneGroup* group) {
-        return group->mLaneGroupNodeId == node && group->mLaneGroupApproachId == approach;
-    });
+    return std::ranges::any_of(
+        plan.GetLGList(phase, {lglPerm, lglProt, lglByMove}), [&](const TCLaneGroup* group) {
+            return group->mLaneGroupNodeId == node && group->mLaneGroupApproachId == approach;
+        });
 }
 
 } // namespace
@@ -36,13 +38,15 @@ TPhaseWnd::TPhaseWnd(IMainWindow& main) : TPropForm(main, "TPhaseWnd", "PHASING 
 }
 
 void TPhaseWnd::UpdateUI() {
-    const bool replaced = mPropFormNetwork->mNetworkChangedFlags.HasAny({NET_CHANGED_DELETED_NODE, NET_CHANGED_NEW_OR_OLD});
+    const bool replaced = mPropFormNetwork->mNetworkChangedFlags.HasAny(
+        {NET_CHANGED_DELETED_NODE, NET_CHANGED_NEW_OR_OLD});
     if (replaced || !Node() || Node()->IsSignal()) return TPropForm::UpdateUI();
     Main.DoOpenPropertyForm(cwMap, -1, 0, false, fvUseCurrent);
 }
 
 void TPhaseWnd::UpdateData() {
-    if (Node() && !Node()->Plan()) return Main.DoOpenPropertyForm(cwTiming, -1, 0, false, fvUseCurrent);
+    if (Node() && !Node()->Plan())
+        return Main.DoOpenPropertyForm(cwTiming, -1, 0, false, fvUseCurrent);
     TPropForm::UpdateData();
 }
 
@@ -55,9 +59,12 @@ void TPhaseWnd::SetupColumns(eChildWindow) {
     std::vector<TColInfo> columns;
     for (int phase = 1; phase <= kMaxPhaseId; ++phase) {
         if (!plan.GetCPhaseObject(phase)) continue;
-        if (mPropFormApproachId > 0 && !ServesApproach(plan, phase, mPropFormNodeId, mPropFormApproachId)) continue;
+        if (mPropFormApproachId > 0 &&
+            !ServesApproach(plan, phase, mPropFormNodeId, mPropFormApproachId))
+            continue;
         int node = mPropFormNodeId;
-        columns.push_back({phase, 0, std::to_string(phase) + "-" + plan.PhaseStr(phase, node), phase, Node()->reprColor, phase});
+        columns.push_back({phase, 0, std::to_string(phase) + "-" + plan.PhaseStr(phase, node),
+                           phase, Node()->reprColor, phase});
     }
     if (columns.empty()) columns.push_back({.mColApproachId = 1});
     SetColumns(columns);
@@ -66,7 +73,8 @@ void TPhaseWnd::SetupColumns(eChildWindow) {
 SheetCell TPhaseWnd::CellOf(int col) const {
     SheetCell cell{*mPropFormNetwork, Node(), col};
     const int phase = mPropSheet->GetColParameter(col);
-    if (const TSSignal* signal = AsSignal(cell.node); signal && phase > 0) cell.phase = signal->SPlan()->GetPhaseObject(phase);
+    if (const TSSignal* signal = AsSignal(cell.node); signal && phase > 0)
+        cell.phase = signal->SPlan()->GetPhaseObject(phase);
     return cell;
 }
 

@@ -1,7 +1,8 @@
 #pragma once
 #include "PonPropForm.h"
 
-// The phases of a signal's plan, a column each: their times, and how long they run in calm and in busy cycles.
+// The phases of a signal's plan, a column each: their times, and how long they run in calm and in
+// busy cycles.
 class TPhaseWnd : public TPropForm {
 public:
     explicit TPhaseWnd(IMainWindow& main);

@@ -159,7 +159,10 @@ SheetRows TPropLaneWnd::Rows() const {
         {.label = "Right Turn on Red?",
          .tip = "Right Turn on Red Allowed",
          .type = riCheck,
-         .where = [](Cell c) { return c.group && c.movement != LN_THRU && c.group->PossibleTurnOnRed(); },
+         .where =
+             [](Cell c) {
+                 return c.group && c.movement != LN_THRU && c.group->PossibleTurnOnRed();
+             },
          .show = [](Cell c) { return !c.group->mNoRTOR; },
          .store = itRTOR},
         {.label = "Saturated Flow Rate (RTOR)",

@@ -12,7 +12,8 @@ CellValue ShowAlignment(Cell c) {
 }
 
 void StoreAlignment(Cell c, const Entry& entry) {
-    c.group ? c.group->SetData(entry.value, itAlignment) : c.approach->SetData(entry.value & 1, itDropSide);
+    c.group ? c.group->SetData(entry.value, itAlignment)
+            : c.approach->SetData(entry.value & 1, itDropSide);
 }
 
 CellValue ShowHeadway(Cell c) {
@@ -20,7 +21,8 @@ CellValue ShowHeadway(Cell c) {
 }
 
 void StoreHeadway(Cell c, const Entry& entry) {
-    c.group ? c.group->SetData(entry.value, itHeadwayFact) : c.approach->SetData(entry.value, itAppHeadway);
+    c.group ? c.group->SetData(entry.value, itHeadwayFact)
+            : c.approach->SetData(entry.value, itAppHeadway);
 }
 
 SheetRow LaneChangeDistance(int type, eAprItem item, SheetRow row) {
@@ -48,8 +50,10 @@ SheetRows TSimulateWnd::Rows() const {
          .tip = "Taper Length for entry to storage (ft)",
          .type = riNumber,
          .limits = {0, 300},
-         .metric =
-             {.label = "Taper Length (m)", .tip = "Taper Length for entry to storage (m)", .decimals = 1, .limits = {0, 1000}},
+         .metric = {.label = "Taper Length (m)",
+                    .tip = "Taper Length for entry to storage (m)",
+                    .decimals = 1,
+                    .limits = {0, 1000}},
          .where = AtStorageBay,
          .show = [](Cell c) { return c.approach->mTaper[StorageSideOf(c)]; },
          .store = StoreBySide(itTaper, itTaperRt)},
@@ -83,10 +87,12 @@ SheetRows TSimulateWnd::Rows() const {
          .tip = "Width of crosswalk and stop bar pullback, also the curb radius (0 to 100 ft)",
          .type = riNumber,
          .limits = {0, 100},
-         .metric = {.label = "Crosswalk Width (m)",
-                    .tip = "Width of crosswalk and stop bar pullback, also the curb radius (0.0 to 30.0 m)",
-                    .decimals = 1,
-                    .limits = {0, 300}},
+         .metric =
+             {.label = "Crosswalk Width (m)",
+              .tip =
+                  "Width of crosswalk and stop bar pullback, also the curb radius (0.0 to 30.0 m)",
+              .decimals = 1,
+              .limits = {0, 300}},
          .where = AtMainMovement,
          .show = [](Cell c) { return c.approach->CWWidth; },
          .store = itCWWidth},
@@ -106,29 +112,36 @@ SheetRows TSimulateWnd::Rows() const {
          .where = [](Cell c) { return c.group && c.movement != LN_THRU; },
          .show = [](Cell c) { return c.group->mTurnSpeed; },
          .store = itTurnSpeed},
-        LaneChangeDistance(0, itLaneChange0,
-                           {.label = "Mandatory Distance (ft)",
-                            .tip = "Distance ahead vehicle is forced to make lane change.",
-                            .type = riOverride,
-                            .limits = {20, 2000},
-                            .metric = {.label = "Mandatory Distance (m)", .decimals = 1, .limits = {60, 6000}}}),
+        LaneChangeDistance(
+            0, itLaneChange0,
+            {.label = "Mandatory Distance (ft)",
+             .tip = "Distance ahead vehicle is forced to make lane change.",
+             .type = riOverride,
+             .limits = {20, 2000},
+             .metric = {.label = "Mandatory Distance (m)", .decimals = 1, .limits = {60, 6000}}}),
         LaneChangeDistance(1, itLaneChange1,
                            {.label = "Positioning Distance (ft)",
                             .tip = "Distance ahead vehicle starts to attempt lane change.",
                             .type = riOverride,
                             .limits = {40, 10000},
-                            .metric = {.label = "Positioning Distance (m)", .decimals = 1, .limits = {120, 30000}}}),
+                            .metric = {.label = "Positioning Distance (m)",
+                                       .decimals = 1,
+                                       .limits = {120, 30000}}}),
         LaneChangeDistance(2, itLaneChange2,
                            {.label = "Mandatory Distance 2 (ft)",
                             .tip = "Additional mandatory distance to make 2 lane changes.",
                             .type = riOverride,
                             .limits = {40, 4000},
-                            .metric = {.label = "Mandatory Distance 2 (m)", .decimals = 1, .limits = {120, 12000}}}),
+                            .metric = {.label = "Mandatory Distance 2 (m)",
+                                       .decimals = 1,
+                                       .limits = {120, 12000}}}),
         LaneChangeDistance(3, itLaneChange3,
                            {.label = "Positioning Distance 2 (ft)",
                             .tip = "Additional positioning distance to make 2 lane changes.",
                             .type = riOverride,
                             .limits = {80, 10000},
-                            .metric = {.label = "Positioning Distance 2 (m)", .decimals = 1, .limits = {240, 30000}}}),
+                            .metric = {.label = "Positioning Distance 2 (m)",
+                                       .decimals = 1,
+                                       .limits = {240, 30000}}}),
     };
 }

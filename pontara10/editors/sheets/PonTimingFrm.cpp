@@ -13,8 +13,8 @@ namespace {
 // ---- a signal ----
 
 bool AtProtectedPermittedLeft(Cell c) {
-    return c.group && AtPhaseable(c) && TCTimePlan::FlashingYellowArrowAllowed(c.movement) && c.group->ProtPhases()[0] > 0 &&
-           c.group->PermPhases()[0] > 0;
+    return c.group && AtPhaseable(c) && TCTimePlan::FlashingYellowArrowAllowed(c.movement) &&
+           c.group->ProtPhases()[0] > 0 && c.group->PermPhases()[0] > 0;
 }
 
 void StoreFlashingYellow(Cell c, const Entry& entry) {
@@ -44,8 +44,10 @@ int LeastTotalSplit(Cell c) {
 
 void StoreTotalSplit(Cell c, const Entry& entry) {
     const bool percent = entry.text.find('%') != std::string::npos;
-    const int64_t total = percent ? int64_t{entry.value} * c.node->Plan()->mTimePlanCycle / 1000 : entry.value;
-    const auto limited = static_cast<int>(std::clamp<int64_t>(total, kTotalSplitLimits.min, kTotalSplitLimits.max));
+    const int64_t total =
+        percent ? int64_t{entry.value} * c.node->Plan()->mTimePlanCycle / 1000 : entry.value;
+    const auto limited =
+        static_cast<int>(std::clamp<int64_t>(total, kTotalSplitLimits.min, kTotalSplitLimits.max));
     PrimePhaseOf(c)->SetPhaseData(limited - SplitOfOtherPhases(c), itmaxSplit);
 }
 
@@ -60,7 +62,10 @@ SheetRows SignalSettingRows() {
          .tip = "Check to allow Permitted Flashing Yellow",
          .type = riCheck,
          .where = AtProtectedPermittedLeft,
-         .show = [](Cell c) { return c.node->Plan()->GetFlashingYellowArrow(c.approachId, c.movement); },
+         .show =
+             [](Cell c) {
+                 return c.node->Plan()->GetFlashingYellowArrow(c.approachId, c.movement);
+             },
          .store = StoreFlashingYellow},
         rows::DetectorPhases(),
         rows::SwitchPhase(),
@@ -115,7 +120,8 @@ SheetRows RoundaboutSettingRows() {
          .limits = {1, 3},
          .where = AtMainMovement,
          .show = [](Cell c) { return c.approach->mRoundaboutMaxExitLaneId + 1; },
-         .store = [](Cell c, const Entry& entry) { c.approach->SetData(entry.value - 1, itExitlanes); }},
+         .store = [](Cell c,
+                     const Entry& entry) { c.approach->SetData(entry.value - 1, itExitlanes); }},
         rows::RightTurnChannelized(),
     };
 }
@@ -131,7 +137,8 @@ const char* WhyNotAnalysed(eUnsigType type) {
 
 } // namespace
 
-TTimingWnd::TTimingWnd(IMainWindow& main) : SignalGridSheet(main, "TTimingWnd", "TIMING SETTINGS", new TNodeEditWnd(main)) {}
+TTimingWnd::TTimingWnd(IMainWindow& main)
+    : SignalGridSheet(main, "TTimingWnd", "TIMING SETTINGS", new TNodeEditWnd(main)) {}
 
 void TTimingWnd::Calculate() {
     SignalGridSheet::Calculate();
@@ -146,8 +153,10 @@ void TTimingWnd::Calculate() {
 
 SheetRows TTimingWnd::Rows() const {
     const SheetRows common = {rows::Lanes(), rows::TrafficVolume(), rows::FutureVolume()};
-    if (TSSignal* signal = AsSignal(Node())) return Joined({common, SignalSettingRows(), SignalResultRows(*signal)});
-    if (Node()->GetControlType() == CIRCLE_CONTROLLER_TYPE) return Joined({common, RoundaboutSettingRows()});
+    if (TSSignal* signal = AsSignal(Node()))
+        return Joined({common, SignalSettingRows(), SignalResultRows(*signal)});
+    if (Node()->GetControlType() == CIRCLE_CONTROLLER_TYPE)
+        return Joined({common, RoundaboutSettingRows()});
     return Joined({common, StopSettingRows(), StopControlRows(mStopType)});
 }
 

@@ -1,8 +1,8 @@
 #pragma once
 #include "SignalGridSheet.h"
 
-// The control of an intersection by movement, and how well it works: phases and splits of a signal, signs of a stop or a
-// roundabout.
+// The control of an intersection by movement, and how well it works: phases and splits of a signal,
+// signs of a stop or a roundabout.
 class TTimingWnd : public SignalGridSheet {
 public:
     explicit TTimingWnd(IMainWindow& main);

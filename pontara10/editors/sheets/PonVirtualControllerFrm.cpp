@@ -10,8 +10,9 @@ namespace {
 using Data = SIM_VirtualControllerData;
 using Head = SIM_VirtualControllerHeadRecord;
 
-constexpr const char* kHeadTypeNames[] = {"Empty", "Protect", "Through", "Perm L", "Prot L", "Pr L T",  "T Pm L", "Pr Pm L",
-                                          "FYA L", "Perm R",  "Prot R",  "Pr R T", "T Pm R", "Pr Pm R", "FYA R",  "Last"};
+constexpr const char* kHeadTypeNames[] = {
+    "Empty", "Protect", "Through", "Perm L", "Prot L", "Pr L T",  "T Pm L", "Pr Pm L",
+    "FYA L", "Perm R",  "Prot R",  "Pr R T", "T Pm R", "Pr Pm R", "FYA R",  "Last"};
 
 template <typename Names> std::string NameOf(const Names& names, int value) {
     return value >= 0 && value < std::ssize(names) ? names[static_cast<std::size_t>(value)] : "?";
@@ -19,7 +20,8 @@ template <typename Names> std::string NameOf(const Names& names, int value) {
 
 std::string MovementsOf(const Head& head) {
     std::string text = NameOf(kApproachNames, head.mHeadApproachId);
-    for (const int movement : {head.mHeadPrimeDirection, head.mHeadSecondDirection, head.mHeadThirdDirection})
+    for (const int movement :
+         {head.mHeadPrimeDirection, head.mHeadSecondDirection, head.mHeadThirdDirection})
         text += NameOf(kMovementSuffixes, movement);
     return text;
 }
@@ -33,9 +35,11 @@ SheetRow HeadRow(const char* label, const char* tip, std::function<CellValue(con
 } // namespace
 
 TmVirtControllerForm::TmVirtControllerForm(IMainWindow& main)
-    : TPropForm(main, "TmVirtControllerForm", "SIGNAL HEADS"), mPhaseOverlapsWnd(new TOverlapWnd(main)) {
+    : TPropForm(main, "TmVirtControllerForm", "SIGNAL HEADS"),
+      mPhaseOverlapsWnd(new TOverlapWnd(main)) {
     mPropSheet->SetPicHeight(0);
-    mPropSheet->SetRowInfo({.RowType = riOutput, .RowTip = "Signal Head ID", .RowLabel = "Signal Head ID"}, 0);
+    mPropSheet->SetRowInfo(
+        {.RowType = riOutput, .RowTip = "Signal Head ID", .RowLabel = "Signal Head ID"}, 0);
     Embed(mPhaseOverlapsWnd, Place::Below);
     mBody->setRowStretch(1, 0);
     mBody->setRowStretch(2, 1);
@@ -54,7 +58,8 @@ SheetRows TmVirtControllerForm::Rows() const {
     return {
         HeadRow("Controlled Movements", "Controlled Movements", MovementsOf),
         HeadRow("Node ID", "Node ID", [](const Head& head) { return head.mHeadNodeId; }),
-        HeadRow("Signal Head Type", "Signal Head Type", [](const Head& head) { return NameOf(kHeadTypeNames, head.mHeadType); }),
+        HeadRow("Signal Head Type", "Signal Head Type",
+                [](const Head& head) { return NameOf(kHeadTypeNames, head.mHeadType); }),
         HeadRow("Shown or Hidden", "Signal Head Is Shown or Hidden",
                 [](const Head& head) { return head.mHeadToDraw ? "Shown" : "Hidden"; }),
         ControllerNumberRow(
@@ -67,5 +72,6 @@ SheetRows TmVirtControllerForm::Rows() const {
 }
 
 void TmVirtControllerForm::Filled() {
-    mPropSheet->setFixedHeight(mPropSheet->ExternalHeight() + style()->pixelMetric(QStyle::PM_ScrollBarExtent));
+    mPropSheet->setFixedHeight(mPropSheet->ExternalHeight() +
+                               style()->pixelMetric(QStyle::PM_ScrollBarExtent));
 }

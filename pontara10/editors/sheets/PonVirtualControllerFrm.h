@@ -3,8 +3,8 @@
 
 class TOverlapWnd;
 
-// The signal heads of a virtual controller with the channels that drive them, above its overlap sheet. It always shows the
-// whole controller.
+// The signal heads of a virtual controller with the channels that drive them, above its overlap
+// sheet. It always shows the whole controller.
 class TmVirtControllerForm : public TPropForm {
 public:
     explicit TmVirtControllerForm(IMainWindow& main);

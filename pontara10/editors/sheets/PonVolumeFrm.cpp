@@ -11,12 +11,15 @@ namespace {
 // Over half an hour the peak is evened out.
 CellValue PeakHourFactor(Cell c) {
     constexpr int kLongPeriod = 30, kNoPeak = 100;
-    return c.net.mAnalysisPeriodMins < kLongPeriod ? CellValue(c.group->GetPeakHourFactor()) : ReadOnly(kNoPeak);
+    return c.net.mAnalysisPeriodMins < kLongPeriod ? CellValue(c.group->GetPeakHourFactor())
+                                                   : ReadOnly(kNoPeak);
 }
 
 bool AtLinkFromIntersection(Cell c) {
     int entry = 0;
-    const TCNode* upstream = AtMainMovement(c) ? c.net.NetNode(c.node->FindNextIntersection(c.approachId, entry, true)) : nullptr;
+    const TCNode* upstream =
+        AtMainMovement(c) ? c.net.NetNode(c.node->FindNextIntersection(c.approachId, entry, true))
+                          : nullptr;
     return upstream && upstream->IsIntersection();
 }
 
@@ -54,7 +57,8 @@ SheetRows TVolumeWnd::Rows() const {
          .show = [](Cell c) { return c.group->mLGConflictingBicycles; },
          .store = itBikes},
         {.label = "Peak Hour Factor",
-         .tip = "Peak Hour Factor (0.25 to 1.0)  PHF is fixed at 1 when Analysis Period >= 30 minutes.",
+         .tip = "Peak Hour Factor (0.25 to 1.0)  PHF is fixed at 1 when Analysis Period >= 30 "
+                "minutes.",
          .type = riDecimal,
          .decimals = 2,
          .limits = {25, 100},
@@ -104,13 +108,18 @@ SheetRows TVolumeWnd::Rows() const {
          .tip = "Enter link origin-destination volume data.",
          .type = riButton,
          .where = AtLinkFromIntersection,
-         .show = [](Cell c) { return RedIf(c.approach->bLinkWeights, kApproachNames[c.approachId]); },
-         .store = [this](Cell c, const Entry&) { TVolumeBalance(window(), c.net, *SApproach(*c.node, c.approachId)).Show(); }},
+         .show =
+             [](Cell c) { return RedIf(c.approach->bLinkWeights, kApproachNames[c.approachId]); },
+         .store =
+             [this](Cell c, const Entry&) {
+                 TVolumeBalance(window(), c.net, *SApproach(*c.node, c.approachId)).Show();
+             }},
         {.label = "Traffic in shared lane (%)",
          .tip = "Percentage of turning traffic using shared lane",
          .type = riOverride,
          .limits = {0, 100},
-         .where = [](Cell c) { return AtLanes(c) && c.approach->LaneGroupIsSharedWithMain(c.movement); },
+         .where =
+             [](Cell c) { return AtLanes(c) && c.approach->LaneGroupIsSharedWithMain(c.movement); },
          .show = [](Cell c) { return c.group->FPercShared; },
          .store = itPercShared},
         {.label = "Lane Group Flow (vph)",

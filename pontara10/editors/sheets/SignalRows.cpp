@@ -6,7 +6,8 @@
 #include "TimingRules.h"
 
 bool AtPhaseable(Cell c) {
-    return c.node->IsSignal() && (c.approachId >= kPedColumnId || (c.group && c.approach->IsPhaseable(c.movement)));
+    return c.node->IsSignal() &&
+           (c.approachId >= kPedColumnId || (c.group && c.approach->IsPhaseable(c.movement)));
 }
 
 bool AtPedestrianPhase(Cell c) {
@@ -42,16 +43,19 @@ CellValue ShowTurnType(Cell c) {
 
 CellValue ShowPhases(Cell c, SIM_ProtPermPhaseType use) {
     const SIM_PhaseIdsBlock& phases =
-        c.group ? c.group->mControlPhaseIds[use] : c.node->Plan()->mTimePlanPedHoldPhases[IsHoldColumnId(c.approachId)];
-    return RedIf(AsSignal(c.node)->PhaseBlockConflicts(phases.ids.items, use, c.approachId, c.movement),
-                 PhaseListToStr(phases.ids.items, " "));
+        c.group ? c.group->mControlPhaseIds[use]
+                : c.node->Plan()->mTimePlanPedHoldPhases[IsHoldColumnId(c.approachId)];
+    return RedIf(
+        AsSignal(c.node)->PhaseBlockConflicts(phases.ids.items, use, c.approachId, c.movement),
+        PhaseListToStr(phases.ids.items, " "));
 }
 
 void StorePhases(Cell c, const Entry& entry, SIM_ProtPermPhaseType use) {
     SIM_ControlPhaseIds phases = c.group ? c.group->mControlPhaseIds : SIM_ControlPhaseIds{};
     if (!ReadPhaseList(entry.text, phases[use].ids.items)) return;
     if (c.group)
-        c.group->SetPhases(phases[SIM_PROTECTED], phases[SIM_PERMITTED], c.group->mIsFlashingYellowArrow);
+        c.group->SetPhases(phases[SIM_PROTECTED], phases[SIM_PERMITTED],
+                           c.group->mIsFlashingYellowArrow);
     else
         c.node->Plan()->SetPedHoldPhases(IsHoldColumnId(c.approachId), phases[use]);
 }
@@ -59,11 +63,12 @@ void StorePhases(Cell c, const Entry& entry, SIM_ProtPermPhaseType use) {
 // ---- the phases that a movement's detectors serve ----
 
 bool ConfirmExtendPhase() {
-    return DontAskMessageDlg("Detector Phase is not normally overridden.\n"
-                             "To change the phase for this movement, use the Permitted or Protected Phase row.\n"
-                             "Normally this field is only used for movements served by 2 or more phases.\n"
-                             "Press OK to continue.",
-                             mtInformation, mbOK | mbCancel, "ExtendPhase") == mrOk;
+    return DontAskMessageDlg(
+               "Detector Phase is not normally overridden.\n"
+               "To change the phase for this movement, use the Permitted or Protected Phase row.\n"
+               "Normally this field is only used for movements served by 2 or more phases.\n"
+               "Press OK to continue.",
+               mtInformation, mbOK | mbCancel, "ExtendPhase") == mrOk;
 }
 
 void RestoreDetectorPhases(Cell c) {
@@ -93,7 +98,8 @@ void StoreSwitchPhase(Cell c, const Entry& entry) {
 }
 
 void StoreRecall(Cell c, const Entry& entry) {
-    if (const std::optional<int> recall = RecallByName(entry.text)) c.phase->SetPhaseData(*recall, itRecall);
+    if (const std::optional<int> recall = RecallByName(entry.text))
+        c.phase->SetPhaseData(*recall, itRecall);
 }
 
 } // namespace
@@ -101,14 +107,16 @@ void StoreRecall(Cell c, const Entry& entry) {
 namespace rows {
 
 SheetRow TurnType() {
-    return {
-        .label = "Turn Type",
-        .tip = "Left or Right Turn Treatment",
-        .type = riComboDyn,
-        .where = AtMovement,
-        .show = ShowTurnType,
-        .store = [](Cell c, const Entry& entry) { AsSignal(c.node)->SetLaneGroupTurnType(c.approachId, c.movement, entry.text); },
-        .offer = [](Cell c) { return TurnTypeChoices(c.movement); }};
+    return {.label = "Turn Type",
+            .tip = "Left or Right Turn Treatment",
+            .type = riComboDyn,
+            .where = AtMovement,
+            .show = ShowTurnType,
+            .store =
+                [](Cell c, const Entry& entry) {
+                    AsSignal(c.node)->SetLaneGroupTurnType(c.approachId, c.movement, entry.text);
+                },
+            .offer = [](Cell c) { return TurnTypeChoices(c.movement); }};
 }
 
 SheetRow ProtectedPhases() {
@@ -143,14 +151,15 @@ SheetRow DetectorPhases() {
 }
 
 SheetRow SwitchPhase() {
-    return {.label = "Switch Phase",
-            .tip = "Alternate phase number to extend.",
-            .type = riOverride,
-            .limits = {0, kMaxPhaseId},
-            .where = AtPhaseableMovement,
-            .show = [](Cell c) { return RedIf(!c.group->IsExtendDefault(), c.group->mLGSwitchPhase); },
-            .store = StoreSwitchPhase,
-            .revert = RestoreDetectorPhases};
+    return {
+        .label = "Switch Phase",
+        .tip = "Alternate phase number to extend.",
+        .type = riOverride,
+        .limits = {0, kMaxPhaseId},
+        .where = AtPhaseableMovement,
+        .show = [](Cell c) { return RedIf(!c.group->IsExtendDefault(), c.group->mLGSwitchPhase); },
+        .store = StoreSwitchPhase,
+        .revert = RestoreDetectorPhases};
 }
 
 SheetRow LeadingDetector() {
@@ -168,17 +177,18 @@ SheetRow LeadingDetector() {
 }
 
 SheetRow TrailingDetector() {
-    return {.label = "Trailing Detector (ft)",
-            .tip = "Distance of final detector to stop bar (ft), queue detectors excluded",
-            .type = riNumber,
-            .limits = {-10, 900},
-            .metric = {.label = "Trailing Detector (m)",
-                       .tip = "Trailing of final detector to stop bar (m), queue detectors excluded",
-                       .decimals = 1,
-                       .limits = {-2, 2700}},
-            .where = AtPhaseableLanes,
-            .show = [](Cell c) { return c.group->mTrailingDetectorPosition; },
-            .store = itDetectLast};
+    return {
+        .label = "Trailing Detector (ft)",
+        .tip = "Distance of final detector to stop bar (ft), queue detectors excluded",
+        .type = riNumber,
+        .limits = {-10, 900},
+        .metric = {.label = "Trailing Detector (m)",
+                   .tip = "Trailing of final detector to stop bar (m), queue detectors excluded",
+                   .decimals = 1,
+                   .limits = {-2, 2700}},
+        .where = AtPhaseableLanes,
+        .show = [](Cell c) { return c.group->mTrailingDetectorPosition; },
+        .store = itDetectLast};
 }
 
 SheetRow LostTimeAdjust() {

@@ -1,7 +1,8 @@
 #pragma once
 #include "SheetRow.h"
 
-// Rows that the sheets of a signal's timing share. A sheet that words one otherwise changes its copy.
+// Rows that the sheets of a signal's timing share. A sheet that words one otherwise changes its
+// copy.
 namespace rows {
 
 // Of a movement; the protected phases of PED and HOLD too
@@ -39,4 +40,5 @@ constexpr int kPhaseListLength = 11; // "10 11 12 13"
 
 bool AtPhaseable(Cell c); // of a signal: a movement that can have phases, PED or HOLD
 bool AtPedestrianPhase(Cell c);
-TSPhase* PrimePhaseOf(Cell c); // the last protected phase of the column, else the last permitted one; null for none
+TSPhase* PrimePhaseOf(
+    Cell c); // the last protected phase of the column, else the last permitted one; null for none

@@ -15,12 +15,15 @@ TSLaneGroup& GroupOf(Cell c) {
 
 // What signals and stops both show.
 SheetRow VolumeToCapacity() {
-    return {.label = "Volume to Capacity Ratio", .tip = "Volume to Capacity Ratio, using actuated green times", .decimals = 2};
+    return {.label = "Volume to Capacity Ratio",
+            .tip = "Volume to Capacity Ratio, using actuated green times",
+            .decimals = 2};
 }
 
 SheetRow ControlDelay() {
-    return {
-        .label = "Control Delay (s)", .tip = "Control or Signal Delay calculated using Percentile Delay Method", .decimals = 1};
+    return {.label = "Control Delay (s)",
+            .tip = "Control or Signal Delay calculated using Percentile Delay Method",
+            .decimals = 1};
 }
 
 SheetRow LevelOfService() {
@@ -28,16 +31,21 @@ SheetRow LevelOfService() {
 }
 
 SheetRow ApproachDelay() {
-    return {.label = "Approach Delay (s)", .tip = "Average delay per vehicle for approach.", .decimals = 1};
+    return {.label = "Approach Delay (s)",
+            .tip = "Average delay per vehicle for approach.",
+            .decimals = 1};
 }
 
 SheetRow Queue95() {
     return {.label = "Queue Length 95th (ft)",
             .tip = "Queue Length 95th Percentile (ft)",
-            .metric = {.label = "Queue Length 95th (m)", .tip = "Queue Length 95th Percentile (m)", .decimals = 1}};
+            .metric = {.label = "Queue Length 95th (m)",
+                       .tip = "Queue Length 95th Percentile (m)",
+                       .decimals = 1}};
 }
 
-SheetRow Showing(SheetRow row, std::function<bool(Cell)> where, std::function<CellValue(Cell)> show) {
+SheetRow Showing(SheetRow row, std::function<bool(Cell)> where,
+                 std::function<CellValue(Cell)> show) {
     row.where = std::move(where);
     row.show = std::move(show);
     return row;
@@ -56,7 +64,8 @@ bool AtLoadedGroup(Cell c) {
 
 CellValue Delay(double seconds) {
     constexpr double kTooLong = 1000;
-    return seconds >= 0 && seconds < kTooLong ? CellValue(Round(seconds * 10)) : CellValue("Error", csOverride);
+    return seconds >= 0 && seconds < kTooLong ? CellValue(Round(seconds * 10))
+                                              : CellValue("Error", csOverride);
 }
 
 // A shared lane that turning traffic fills is marked as a de facto left or right lane.
@@ -80,8 +89,9 @@ std::string QueueText(Cell c, int length, const char* beyondCapacity) {
 CellValue Fuel(Cell c) {
     int distance = 0;
     c.node->GetTimeDistEx(c.approachId, distance, true);
-    return Round(CalcFuelUsed(c.group->stops, c.group->GetLGVolSpec(VOL_ADJ_GROWTH), c.node->GetSpeedEx(c.approachId, true),
-                              c.net.mIsMetric, distance, c.group->mLaneGroupDelay / 3600.0));
+    return Round(CalcFuelUsed(c.group->stops, c.group->GetLGVolSpec(VOL_ADJ_GROWTH),
+                              c.node->GetSpeedEx(c.approachId, true), c.net.mIsMetric, distance,
+                              c.group->mLaneGroupDelay / 3600.0));
 }
 
 double DelayOfApproach(Cell c) {
@@ -90,7 +100,9 @@ double DelayOfApproach(Cell c) {
 
 CellValue SignalApproachDelay(Cell c) {
     const double delay = DelayOfApproach(c);
-    return delay == 0 ? Blank() : delay == kNoValue ? CellValue("Error", csOverride) : CellValue(Round(delay * 10));
+    return delay == 0          ? Blank()
+           : delay == kNoValue ? CellValue("Error", csOverride)
+                               : CellValue(Round(delay * 10));
 }
 
 CellValue SignalApproachLOS(Cell c) {
@@ -106,7 +118,9 @@ CellValue OrError(double value, int factor) {
 
 CellValue StopQueue(Cell c) {
     constexpr double kTooLong = 999; // vehicles
-    return GroupOf(c).UNS_Queue > kTooLong ? CellValue("Error") : CellValue(Round(GroupOf(c).UNS_Queue * c.net.mVehLength));
+    return GroupOf(c).UNS_Queue > kTooLong
+               ? CellValue("Error")
+               : CellValue(Round(GroupOf(c).UNS_Queue * c.net.mVehLength));
 }
 
 } // namespace
@@ -125,13 +139,18 @@ SheetRows SignalResultRows(TSSignal& signal) {
     });
     using Shown = const Figures&;
     const auto result = [&all](SheetRow row, std::function<CellValue(Cell, Shown)> show) {
-        return Showing(std::move(row), AtLoadedGroup,
-                       [all, show](Cell c) { return all->contains(c.group) ? show(c, all->at(c.group)) : CellValue("Err"); });
+        return Showing(std::move(row), AtLoadedGroup, [all, show](Cell c) {
+            return all->contains(c.group) ? show(c, all->at(c.group)) : CellValue("Err");
+        });
     };
     return {
-        result({.label = "Actuated Effct. Green (s)", .tip = "Actuated Effective Green (adjusted for lost time)", .decimals = 1},
+        result({.label = "Actuated Effct. Green (s)",
+                .tip = "Actuated Effective Green (adjusted for lost time)",
+                .decimals = 1},
                [](Cell, Shown f) { return Round(f.delays.gr10); }),
-        result({.label = "Actuated g/C Ratio", .tip = "Green to Cycle Ratio, using actuated green times", .decimals = 2},
+        result({.label = "Actuated g/C Ratio",
+                .tip = "Green to Cycle Ratio, using actuated green times",
+                .decimals = 2},
                GreenToCycle),
         result(VolumeToCapacity(), SignalVolumeToCapacity),
         result(ControlDelay(), [](Cell, Shown f) { return Delay(f.delays.delayControl); }),
@@ -139,21 +158,34 @@ SheetRows SignalResultRows(TSSignal& signal) {
                 .tip = "Queue Delay, additional delay in sec/vehicles caused by queue interactions",
                 .decimals = 1},
                [](Cell, Shown f) { return Delay(f.delays.delayBlock); }),
-        result({.label = "Total Delay (s)", .tip = "Total of Control and Queue Delay.", .decimals = 1},
-               [](Cell, Shown f) { return Delay(f.delays.mTotalDelay); }),
-        result(LevelOfService(), [](Cell, Shown f) { return std::string(1, DelayToLOS(f.delays.mTotalDelay)); }),
+        result(
+            {.label = "Total Delay (s)", .tip = "Total of Control and Queue Delay.", .decimals = 1},
+            [](Cell, Shown f) { return Delay(f.delays.mTotalDelay); }),
+        result(LevelOfService(),
+               [](Cell, Shown f) { return std::string(1, DelayToLOS(f.delays.mTotalDelay)); }),
         Showing(ApproachDelay(), AtMainMovement, SignalApproachDelay),
-        {.label = "Approach LOS", .tip = "Level of Service for approach.", .where = AtMainMovement, .show = SignalApproachLOS},
+        {.label = "Approach LOS",
+         .tip = "Level of Service for approach.",
+         .where = AtMainMovement,
+         .show = SignalApproachLOS},
         result({.label = "Queue Length 50th (ft)",
                 .tip = "Queue Length 50th Percentile (ft)",
-                .metric = {.label = "Queue Length 50th (m)", .tip = "Queue Length 50th Percentile (m)", .decimals = 1}},
+                .metric = {.label = "Queue Length 50th (m)",
+                           .tip = "Queue Length 50th Percentile (m)",
+                           .decimals = 1}},
                [](Cell c, Shown f) { return QueueText(c, f.queues.maxQueues[0], "~"); }),
         result(Queue95(),
-               [](Cell c, Shown f) { return (f.queues.metered ? "m" : "") + QueueText(c, f.queues.maxQueues[1], "#"); }),
+               [](Cell c, Shown f) {
+                   return (f.queues.metered ? "m" : "") + QueueText(c, f.queues.maxQueues[1], "#");
+               }),
         {.label = "Stops (vph)",
          .tip = "Number of stops in vehicle/hour",
          .where = AtLoadedGroup,
-         .show = [](Cell c) { return c.group->stops < 0 ? CellValue("Err", csOverride) : CellValue(c.group->stops); }},
+         .show =
+             [](Cell c) {
+                 return c.group->stops < 0 ? CellValue("Err", csOverride)
+                                           : CellValue(c.group->stops);
+             }},
         {.label = "Fuel Used (g/hr)",
          .tip = "Fuel Used, (gallons/hour)",
          .metric = {.label = "Fuel Used (l/hr)", .tip = "Fuel Used, (liters/hour)"},
@@ -164,11 +196,14 @@ SheetRows SignalResultRows(TSSignal& signal) {
 
 SheetRows StopControlRows(eUnsigType type) {
     const bool analysed = type <= uAllWay;
-    const auto flowing = [analysed](Cell c) { return analysed && c.group && GroupOf(c).UNSHourlyFlowRate > 0; };
+    const auto flowing = [analysed](Cell c) {
+        return analysed && c.group && GroupOf(c).UNSHourlyFlowRate > 0;
+    };
     const auto queueing = [=](Cell c) { return flowing(c) && type != uAllWay; };
     const auto yielding = [=](Cell c) {
         constexpr int kThroughAndRightOfMajorStreet[] = {2, 3, 5, 6};
-        return flowing(c) && std::ranges::count(kThroughAndRightOfMajorStreet, GroupOf(c).UNSMovementNumber) == 0;
+        return flowing(c) &&
+               std::ranges::count(kThroughAndRightOfMajorStreet, GroupOf(c).UNSMovementNumber) == 0;
     };
     return {
         {.label = "Critical Gap, tC (s)",
@@ -187,12 +222,16 @@ SheetRows StopControlRows(eUnsigType type) {
          .where = yielding,
          .show = [](Cell c) { return c.group->FTF; },
          .store = itTF},
-        Showing(VolumeToCapacity(), flowing, [](Cell c) { return OrError(GroupOf(c).uns_volCap, 100); }),
+        Showing(VolumeToCapacity(), flowing,
+                [](Cell c) { return OrError(GroupOf(c).uns_volCap, 100); }),
         Showing(ControlDelay(), flowing, [](Cell c) { return OrError(GroupOf(c).UNS_Delay, 10); }),
-        Showing(LevelOfService(), flowing, [](Cell c) { return std::string(1, UnsigLOSByDelay(GroupOf(c).UNS_Delay)); }),
+        Showing(LevelOfService(), flowing,
+                [](Cell c) { return std::string(1, UnsigLOSByDelay(GroupOf(c).UNS_Delay)); }),
         Showing(Queue95(), queueing, StopQueue),
         Showing(
             ApproachDelay(), [analysed](Cell c) { return analysed && AtMainMovement(c); },
-            [](Cell c) { return OrError(static_cast<TSApproach*>(c.approach)->mUnsigApproachDelay, 10); }),
+            [](Cell c) {
+                return OrError(static_cast<TSApproach*>(c.approach)->mUnsigApproachDelay, 10);
+            }),
     };
 }

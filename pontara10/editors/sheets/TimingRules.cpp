@@ -5,7 +5,8 @@
 #include <QApplication>
 
 std::vector<std::string> TurnTypeChoices(int movement) {
-    if (movement >= LN_RIGHT_TURN) return {"Perm", "Reserved", "Prot", "pm+ov", "pt+ov", "Over", "Free"};
+    if (movement >= LN_RIGHT_TURN)
+        return {"Perm", "Reserved", "Prot", "pm+ov", "pt+ov", "Over", "Free"};
     return {"Split", "Perm", "Prot", "pm+pt", "Reserved", "D.Pm", "D.P+P"};
 }
 
@@ -40,9 +41,13 @@ int SplitFloor(const TCPhase& phase) {
 bool ReadPhaseList(const std::string& text, std::span<int32_t> phases) {
     for (std::string rest = text, word; !rest.empty();) {
         NextToken(rest, word, " +,");
-        const auto begins = [&](std::string_view whole) { return SameText(whole.substr(0, word.size()), word); };
-        const bool number = word.size() <= 2 && word.find_first_not_of("0123456789") == std::string::npos;
-        if (number ? StrToIntLoose(word) <= kMaxPhaseId : begins("Free") || begins("None")) continue;
+        const auto begins = [&](std::string_view whole) {
+            return SameText(whole.substr(0, word.size()), word);
+        };
+        const bool number =
+            word.size() <= 2 && word.find_first_not_of("0123456789") == std::string::npos;
+        if (number ? StrToIntLoose(word) <= kMaxPhaseId : begins("Free") || begins("None"))
+            continue;
         QApplication::beep();
         return false;
     }
@@ -57,7 +62,8 @@ void AddWarnings(TSSignal& signal, PlanWarnings& warnings) {
         const int approach = group.mLaneGroupApproachId, movement = group.mLaneGroupDirection;
         if (group.LaneGroupApproach().IsPhaseable(movement))
             for (const SIM_ProtPermPhaseType use : {SIM_PROTECTED, SIM_PERMITTED})
-                warnings.conflict |= signal.PhaseBlockConflicts(group.mControlPhaseIds[use].ids.items, use, approach, movement);
+                warnings.conflict |= signal.PhaseBlockConflicts(
+                    group.mControlPhaseIds[use].ids.items, use, approach, movement);
         if (group.mLGTotalVolume <= 0) return;
         DelayInfo delays;
         group.CalcVCRatioAct(delays);
@@ -73,7 +79,8 @@ PlanWarnings WarningsOf(TSSignal& signal) {
     PlanWarnings warnings;
     for (int id = 1; id <= kMaxPhaseId; ++id)
         if (const TCPhase* phase = signal.Plan()->GetCPhaseObject(id))
-            warnings.minimum |= phase->maxSplit < phase->minSplit || phase->minSplit < SplitFloor(*phase);
+            warnings.minimum |=
+                phase->maxSplit < phase->minSplit || phase->minSplit < SplitFloor(*phase);
     AddWarnings(signal, warnings);
     return warnings;
 }

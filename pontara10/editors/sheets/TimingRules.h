@@ -10,19 +10,23 @@ class TCPhase;
 class TCTimePlan;
 class TSSignal;
 
-// What the windows that time a signal have in common, without any window. Times are tenths of a second.
+// What the windows that time a signal have in common, without any window. Times are tenths of a
+// second.
 
 std::vector<std::string> TurnTypeChoices(int movement);
 std::vector<std::string> OffsetReferenceNames(); // by eRefPos
 std::vector<std::string> YieldPointNames();      // by eYieldPoint
 
-std::string RecallText(const TCTimePlan& plan, int phase); // "C-Max" or "C-Min" for a coordinated one
+std::string RecallText(const TCTimePlan& plan,
+                       int phase); // "C-Max" or "C-Min" for a coordinated one
 std::vector<std::string> RecallChoices(const TCTimePlan& plan, int phase);
 std::optional<int> RecallByName(const std::string& name);
 
-int SplitFloor(const TCPhase& phase); // the least minimum split: clearance, and the minimum green or the crossing
+int SplitFloor(const TCPhase& phase); // the least minimum split: clearance, and the minimum green
+                                      // or the crossing
 
-// Phases as typed, "2 6" or "Free"; false, with a beep, for a text that is no such list. Empty and "None" are no phases.
+// Phases as typed, "2 6" or "Free"; false, with a beep, for a text that is no such list. Empty and
+// "None" are no phases.
 bool ReadPhaseList(const std::string& text, std::span<int32_t> phases);
 
 struct PlanWarnings {

@@ -77,7 +77,9 @@ bool PlanDrag::eventFilter(QObject* watched, QEvent* event) {
     case QEvent::UngrabMouse: ends = watched == &holder; break;
     case QEvent::WindowDeactivate:
     case QEvent::Close: ends = watched == holder.window(); break;
-    case QEvent::MouseButtonPress: ends = watched->isWidgetType() && watched != &holder; break; // the release went astray
+    case QEvent::MouseButtonPress:
+        ends = watched->isWidgetType() && watched != &holder;
+        break; // the release went astray
     default: break;
     }
     if (ends) Guarded([this] { End(); });
@@ -90,7 +92,8 @@ bool HasLeadLagPartner(const TCTimePlan& plan, int phase) {
 }
 
 bool SwapLeadLag(TSTimePlan& plan, int phase) {
-    if (phase < 1 || !plan.GetPhaseObject(phase) || plan.SwappedPositionPhaseId(phase) <= 0) return false;
+    if (phase < 1 || !plan.GetPhaseObject(phase) || plan.SwappedPositionPhaseId(phase) <= 0)
+        return false;
     plan.GetPhaseObject(phase)->SetPhaseData(!plan.GetLagging(phase), itLagging);
     return true;
 }

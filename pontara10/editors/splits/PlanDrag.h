@@ -6,9 +6,10 @@
 class QWidget;
 class TSTimePlan;
 
-// The end of a split, or the offset of a plan, following the mouse in whole seconds. A drag is one transaction, so one step
-// to undo and one recalculation, at its end. It ends by itself at Escape, when its widget hides or loses the mouse, and
-// when its window is left; until then no key reaches anything else. Times are tenths of a second on the caller's axis.
+// The end of a split, or the offset of a plan, following the mouse in whole seconds. A drag is one
+// transaction, so one step to undo and one recalculation, at its end. It ends by itself at Escape,
+// when its widget hides or loses the mouse, and when its window is left; until then no key reaches
+// anything else. Times are tenths of a second on the caller's axis.
 class PlanDrag : public QObject {
 public:
     explicit PlanDrag(QWidget& holder); // the widget that has the mouse; it outlives the drag
@@ -38,7 +39,8 @@ private:
     std::shared_ptr<TSTimePlan> plan;
     std::optional<NetTrans> trans;
     Axis axis = Axis::FromFirstPhase;
-    int referenceP = 0, referenceoffset = 0, referenceSplit = 0; // the phase, the time under the mouse, the split there
+    int referenceP = 0, referenceoffset = 0,
+        referenceSplit = 0; // the phase, the time under the mouse, the split there
 };
 
 bool HasLeadLagPartner(const TCTimePlan& plan, int phase);

@@ -14,32 +14,39 @@ constexpr int kIconStep = 26, kGrabTolerance = 20;
 constexpr int kPedIcon = 5, kHoldIcon = 15;
 
 bool Serves(const TCTimePlan& plan, int phase, int node) {
-    return std::ranges::any_of(plan.GetLGList(phase, {lglProt, lglPerm}),
-                               [node](const TCLaneGroup* group) { return group->mLaneGroupNodeId == node; });
+    return std::ranges::any_of(
+        plan.GetLGList(phase, {lglProt, lglPerm}),
+        [node](const TCLaneGroup* group) { return group->mLaneGroupNodeId == node; });
 }
 
 template <typename Action> void ForEachPhaseInRing(const TSTimePlan& plan, Action action) {
     for (int id = 1; id <= kMaxPhaseId; ++id)
-        if (const TSPhase* phase = plan.GetPhaseObject(id); phase && plan.mTimePlanRings[id] > 0) action(id, *phase);
+        if (const TSPhase* phase = plan.GetPhaseObject(id); phase && plan.mTimePlanRings[id] > 0)
+            action(id, *phase);
 }
 
 } // namespace
 
-bool DrawPhaseIcon(const TCTimePlan& plan, int node, int phase, QPainter& canvas, PhaseIconPlace place, PedAndHold others) {
+bool DrawPhaseIcon(const TCTimePlan& plan, int node, int phase, QPainter& canvas,
+                   PhaseIconPlace place, PedAndHold others) {
     if (phase < 1 || phase > kMaxPhaseId) return false;
-    const QRect icon(place.left + (place.width > 0 ? (place.width - kStripIconSize) / 2 : 0), place.top, kStripIconSize,
-                     kStripIconSize);
-    const auto protectedOnes = plan.GetLGList(phase, lglProt), permitted = plan.GetLGList(phase, lglPerm);
+    const QRect icon(place.left + (place.width > 0 ? (place.width - kStripIconSize) / 2 : 0),
+                     place.top, kStripIconSize, kStripIconSize);
+    const auto protectedOnes = plan.GetLGList(phase, lglProt),
+               permitted = plan.GetLGList(phase, lglPerm);
     if (node == 0 && protectedOnes.size() + permitted.size() > 0)
         node = (protectedOnes.empty() ? permitted : protectedOnes).front()->mLaneGroupNodeId;
 
-    if (const TCNode* served = Serves(plan, phase, node) ? plan.GetTimePlanNet().NetNode(node) : nullptr) {
+    if (const TCNode* served =
+            Serves(plan, phase, node) ? plan.GetTimePlanNet().NetNode(node) : nullptr) {
         canvas.fillRect(icon, QPainterDevice::ToColor(served->reprColor));
         const auto draw = [&](const std::vector<TCLaneGroup*>& groups, const QColor& ink) {
             for (const TCLaneGroup* group : groups)
                 if (group->mLaneGroupNodeId == node)
-                    DrawStripIcon(canvas, icon, TurnPictureId(group->mLaneGroupApproachId, group->mDestinationApproachId), false,
-                                  QPainter::CompositionMode_SourceOver, ink);
+                    DrawStripIcon(
+                        canvas, icon,
+                        TurnPictureId(group->mLaneGroupApproachId, group->mDestinationApproachId),
+                        false, QPainter::CompositionMode_SourceOver, ink);
         };
         draw(permitted, kSilver.darker(115));
         draw(protectedOnes, kStripInk);
@@ -48,17 +55,21 @@ bool DrawPhaseIcon(const TCTimePlan& plan, int node, int phase, QPainter& canvas
     if (others == PedAndHold::Skip) return false;
     const bool pedestrians = PhaseIdsBlockContains(phase, plan.mTimePlanPedHoldPhases[0]);
     if (!pedestrians && !PhaseIdsBlockContains(phase, plan.mTimePlanPedHoldPhases[1])) return false;
-    DrawStripIcon(canvas, icon, pedestrians ? kPedIcon : kHoldIcon, false, QPainter::CompositionMode_SourceOver);
+    DrawStripIcon(canvas, icon, pedestrians ? kPedIcon : kHoldIcon, false,
+                  QPainter::CompositionMode_SourceOver);
     return true;
 }
 
 // One painting of a plan.
 class SplitPainting {
 public:
-    SplitPainting(const TSplitPic& picture, QPainter& painter, const QRect& place, TSplitPic::Greens greens)
-        : pic(picture), plan(*picture.Plan()), canvas(painter), left(place.left()), right(place.left() + place.width()),
-          top(place.top()), bottom(place.top() + place.height()), bMulti(picture.IsMulti()),
-          bColor(greens == TSplitPic::Greens::Coloured), ringHeight(picture.GetRingHeight(bMulti)) {}
+    SplitPainting(const TSplitPic& picture, QPainter& painter, const QRect& place,
+                  TSplitPic::Greens greens)
+        : pic(picture), plan(*picture.Plan()), canvas(painter), left(place.left()),
+          right(place.left() + place.width()), top(place.top()),
+          bottom(place.top() + place.height()), bMulti(picture.IsMulti()),
+          bColor(greens == TSplitPic::Greens::Coloured), ringHeight(picture.GetRingHeight(bMulti)) {
+    }
 
     void Paint() {
         ForEachPhaseInRing(plan, [&](int id, const TSPhase& phase) { DrawPhase(id, phase); });
@@ -70,12 +81,16 @@ public:
     }
 
 private:
-    int X(int time) const { return left + MulDiv(ModCycle(time, plan.mTimePlanCycle), right - left, plan.mTimePlanCycle); }
+    int X(int time) const {
+        return left +
+               MulDiv(ModCycle(time, plan.mTimePlanCycle), right - left, plan.mTimePlanCycle);
+    }
     int RingTop(int phase) const { return top + (plan.mTimePlanRings[phase] - 1) * ringHeight; }
     int BarTop(int phase) const { return RingTop(phase) + kIconStep + (bMulti ? pic.fntHei : 0); }
     int BarBottom(int phase) const { return RingTop(phase) + ringHeight; }
     void Text(int x, int y, const QString& text) const {
-        canvas.drawText(QRect(x, y, 0, pic.fntHei + 2), Qt::AlignLeft | Qt::AlignVCenter | Qt::TextDontClip, text);
+        canvas.drawText(QRect(x, y, 0, pic.fntHei + 2),
+                        Qt::AlignLeft | Qt::AlignVCenter | Qt::TextDontClip, text);
     }
 
     void DrawPhase(int id, const TSPhase& phase) const {
@@ -84,10 +99,13 @@ private:
         canvas.setPen(Qt::black);
         const int cursor = DrawIcons(id, x0);
         const bool reference = plan.IsRefPhase(id) && !plan.TimePlanControlTypeIsActuated();
-        Text(cursor + 6, BarTop(id) - pic.fntHei - 3, QChar(0xD8) + QString::number(id) + (reference ? " (R)" : ""));
+        Text(cursor + 6, BarTop(id) - pic.fntHei - 3,
+             QChar(0xD8) + QString::number(id) + (reference ? " (R)" : ""));
 
-        DrawTimeSpan(id, start, start + phase.maxSplit - clearance, bColor ? kGreen : QColor(Qt::white));
-        if (phase.maxSplit < phase.mExtendedSplit) DrawTimeSpan(id, start + phase.maxSplit - clearance, end - clearance, kSilver);
+        DrawTimeSpan(id, start, start + phase.maxSplit - clearance,
+                     bColor ? kGreen : QColor(Qt::white));
+        if (phase.maxSplit < phase.mExtendedSplit)
+            DrawTimeSpan(id, start + phase.maxSplit - clearance, end - clearance, kSilver);
         DrawTimeSpan(id, end - clearance, end - phase.mPhaseAllRedtime, kYellow);
         if (phase.mPhaseAllRedtime > 0) DrawTimeSpan(id, end - phase.mPhaseAllRedtime, end, kRed);
 
@@ -103,7 +121,8 @@ private:
         bool drawn = false;
         const auto draw = [&](int node, PedAndHold others) {
             if (!DrawPhaseIcon(plan, node, id, canvas, {cursor + 6, iconTop}, others)) return;
-            if (bMulti && others == PedAndHold::Skip) Text(cursor + 6, RingTop(id) + 1, "#" + QString::number(node));
+            if (bMulti && others == PedAndHold::Skip)
+                Text(cursor + 6, RingTop(id) + 1, "#" + QString::number(node));
             drawn = true;
             cursor += kIconStep;
             if (cursor + kStripIconSize > right) cursor = left + 1;
@@ -114,7 +133,9 @@ private:
     }
 
     void DrawTimeSpan(int id, int from, int to, const QColor& colour) const {
-        const auto bar = [&](int x1, int x2) { canvas.drawRect(x1, BarTop(id), x2 - x1, BarBottom(id) - BarTop(id)); };
+        const auto bar = [&](int x1, int x2) {
+            canvas.drawRect(x1, BarTop(id), x2 - x1, BarBottom(id) - BarTop(id));
+        };
         canvas.setBrush(colour);
         const int xa = X(from), xb = X(to);
         if (xb >= xa) return bar(xa, xb);
@@ -127,7 +148,8 @@ private:
             for (int ring = 1; ring <= 4; ++ring) {
                 const int first = plan.DynamicPhaseId(barrier, ring, 1);
                 if (first == 0 || !plan.GetPhaseObject(first)) continue;
-                canvas.fillRect(X(pic.StartOf(*plan.GetPhaseObject(first))) - 1, top, 2, bottom - top, Qt::black);
+                canvas.fillRect(X(pic.StartOf(*plan.GetPhaseObject(first))) - 1, top, 2,
+                                bottom - top, Qt::black);
                 break;
             }
     }
@@ -150,7 +172,8 @@ private:
             if (!phase && ring == 1) break;
             if (!phase) continue;
             const int start = pic.StartOf(*phase);
-            found = earliest ? std::min(found.value_or(start), start) : std::max(found.value_or(start), start);
+            found = earliest ? std::min(found.value_or(start), start)
+                             : std::max(found.value_or(start), start);
         }
         return found;
     }
@@ -161,7 +184,8 @@ private:
         canvas.setRenderHint(QPainter::Antialiasing);
         canvas.setPen(Qt::NoPen);
         canvas.setBrush(kRed);
-        canvas.drawPolygon(QPolygonF{QPointF(x - 4, barTop - 10), QPointF(x + 5, barTop - 10), QPointF(x + 0.5, barTop)});
+        canvas.drawPolygon(QPolygonF{QPointF(x - 4, barTop - 10), QPointF(x + 5, barTop - 10),
+                                     QPointF(x + 0.5, barTop)});
         canvas.restore();
     }
 
@@ -173,7 +197,8 @@ private:
     const int ringHeight;
 };
 
-TSplitPic::TSplitPic(const QFont& textFont) : font(textFont), fntHei(QFontInfo(textFont).pixelSize()) {
+TSplitPic::TSplitPic(const QFont& textFont)
+    : font(textFont), fntHei(QFontInfo(textFont).pixelSize()) {
     font.setPixelSize(fntHei); // the same on a printer
 }
 
@@ -199,7 +224,8 @@ int TSplitPic::Height() const {
 }
 
 void TSplitPic::PaintSplitPic(QPainter& canvas, int width, Greens greens, Medium medium) const {
-    const QRect rct = medium == Medium::Screen ? QRect(-1, -1, width + 2, Height() + 2) : QRect(0, 0, width, Height());
+    const QRect rct = medium == Medium::Screen ? QRect(-1, -1, width + 2, Height() + 2)
+                                               : QRect(0, 0, width, Height());
     canvas.save();
     canvas.setClipRect(rct, Qt::IntersectClip);
     canvas.setFont(font);
@@ -239,7 +265,8 @@ int TSplitPic::NodeAtPoint(QPoint at, int width) const {
     int found = 0;
     if (!plan) return 0;
     ForEachPhaseInRing(*plan, [&](int id, const TSPhase& phase) {
-        const int top = (plan->mTimePlanRings[id] - 1) * GetRingHeight(IsMulti()) + (IsMulti() ? fntHei + 2 : 0);
+        const int top = (plan->mTimePlanRings[id] - 1) * GetRingHeight(IsMulti()) +
+                        (IsMulti() ? fntHei + 2 : 0);
         int x = MulDiv(StartOf(phase), width, plan->mTimePlanCycle);
         if (at.y() < top || at.y() > top + kStripIconSize || at.x() < x) return;
         for (const int node : plan->NodeIds())
@@ -255,7 +282,9 @@ int TSplitPic::PhaseAtPoint(QPoint at, int width) const {
     ForEachPhaseInRing(*plan, [&](int id, const TSPhase& phase) {
         const int x = at.x() - MulDiv(StartOf(phase), width, plan->mTimePlanCycle);
         const bool inRing = plan->mTimePlanRings[id] == at.y() / GetRingHeight(IsMulti()) + 1;
-        if (found == 0 && inRing && x >= 0 && x < MulDiv(phase.maxSplit, width, plan->mTimePlanCycle)) found = id;
+        if (found == 0 && inRing && x >= 0 &&
+            x < MulDiv(phase.maxSplit, width, plan->mTimePlanCycle))
+            found = id;
     });
     return found;
 }

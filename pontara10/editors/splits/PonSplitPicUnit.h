@@ -9,10 +9,12 @@ class TCTimePlan;
 class TSPhase;
 class TSTimePlan;
 
-// The splits and phases of a plan: a band for each ring, time running over one cycle from the start of its first phase.
+// The splits and phases of a plan: a band for each ring, time running over one cycle from the start
+// of its first phase.
 //
-//      | ->  Ø1   | ->  Ø2 (R)        ‖ ^  Ø3 ...       icons of the movements served, and the phase
-//      [10 s  |y|r][35 s        |y|r] ‖ [12 s ...       green, yellow, all-red; ‖ is a barrier
+//      | ->  Ø1   | ->  Ø2 (R)        ‖ ^  Ø3 ...       icons of the movements served, and the
+//      phase [10 s  |y|r][35 s        |y|r] ‖ [12 s ...       green, yellow, all-red; ‖ is a
+//      barrier
 //
 // It only draws and tells what lies where; SplitPicBox shows it on the screen and edits through it.
 class TSplitPic {
@@ -27,10 +29,12 @@ public:
 
     enum class Greens { Coloured, White };
     enum class Medium { Screen, Paper }; // on the screen the outer lines fall outside
-    void PaintSplitPic(QPainter& canvas, int width, Greens greens = Greens::Coloured, Medium medium = Medium::Screen) const;
+    void PaintSplitPic(QPainter& canvas, int width, Greens greens = Greens::Coloured,
+                       Medium medium = Medium::Screen) const;
     QImage Picture(int width, Greens greens) const; // for paper
 
-    // Places in a picture of this width; 0 for none. Times are tenths of a second from the left edge.
+    // Places in a picture of this width; 0 for none. Times are tenths of a second from the left
+    // edge.
     int TimeAt(int x, int width) const;
     int NodeAtPoint(QPoint at, int width) const;
     int PhaseAtPoint(QPoint at, int width) const;
@@ -53,6 +57,7 @@ struct PhaseIconPlace {
 };
 enum class PedAndHold { Skip, Draw };
 
-// The arrows of the movements that a phase serves at a node (0: the first that it serves), 24 x 24; else the pedestrian or
-// hold symbol where that is asked for. False when there is nothing to draw.
-bool DrawPhaseIcon(const TCTimePlan& plan, int node, int phase, QPainter& canvas, PhaseIconPlace place, PedAndHold others);
+// The arrows of the movements that a phase serves at a node (0: the first that it serves), 24 x 24;
+// else the pedestrian or hold symbol where that is asked for. False when there is nothing to draw.
+bool DrawPhaseIcon(const TCTimePlan& plan, int node, int phase, QPainter& canvas,
+                   PhaseIconPlace place, PedAndHold others);

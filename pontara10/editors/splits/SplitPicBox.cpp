@@ -6,7 +6,8 @@
 #include <QApplication>
 #include <QMouseEvent>
 
-SplitPicBox::SplitPicBox(IMainWindow& main, QWidget* parent) : QWidget(parent), Main(main), splitpic(font()) {
+SplitPicBox::SplitPicBox(IMainWindow& main, QWidget* parent)
+    : QWidget(parent), Main(main), splitpic(font()) {
     setObjectName("SplitPicBox");
     setMouseTracking(true);
     SetTimePlan(nullptr);
@@ -15,7 +16,9 @@ SplitPicBox::SplitPicBox(IMainWindow& main, QWidget* parent) : QWidget(parent), 
 void SplitPicBox::SetTimePlan(TSTimePlan* plan) {
     splitpic.SetTimePlan(plan);
     setFixedHeight(splitpic.Height() + 2);
-    setToolTip(plan ? "Drag the end of a phase to change its split.\nCtrl+click a phase to swap leading and lagging." : "");
+    setToolTip(plan ? "Drag the end of a phase to change its split.\nCtrl+click a phase to swap "
+                      "leading and lagging."
+                    : "");
     update();
 }
 
@@ -52,7 +55,8 @@ void SplitPicBox::MouseDown(Qt::MouseButton button, QPoint at) {
     Main.DoFrameSaveData(); // what is being typed comes first, and may give the node another plan
     TSTimePlan* plan = splitpic.Plan();
     if (!plan) return;
-    if (plan->mTimePlanIsLocked) return Main.DoSetStatus("Timings locked, timings can't be changed", kDarkRed);
+    if (plan->mTimePlanIsLocked)
+        return Main.DoSetStatus("Timings locked, timings can't be changed", kDarkRed);
     if (button != Qt::LeftButton) return;
     if (bSwap && SwapLeadLag(*plan, splitpic.PhaseAtPoint(at, width()))) return;
     if (const int node = splitpic.NodeAtPoint(at, width()))
@@ -89,10 +93,12 @@ void SplitPicBox::leaveEvent(QEvent*) {
 
 bool SplitPicBox::eventFilter(QObject*, QEvent* event) {
     const bool key = event->type() == QEvent::KeyPress || event->type() == QEvent::KeyRelease;
-    if (key && static_cast<QKeyEvent*>(event)->key() == Qt::Key_Control) SwapDown(event->type() == QEvent::KeyPress);
+    if (key && static_cast<QKeyEvent*>(event)->key() == Qt::Key_Control)
+        SwapDown(event->type() == QEvent::KeyPress);
     return false;
 }
 
 void SplitPicBox::SwapDown(bool down) {
-    if (std::exchange(bSwap, down) != down && !drag.Active()) MouseMove(InPicture(mapFromGlobal(QCursor::pos())));
+    if (std::exchange(bSwap, down) != down && !drag.Active())
+        MouseMove(InPicture(mapFromGlobal(QCursor::pos())));
 }

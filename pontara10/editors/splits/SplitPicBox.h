@@ -5,8 +5,9 @@
 
 class IMainWindow;
 
-// The split diagram on the screen, as high as its rings need. The end of a phase can be dragged; with Ctrl a click swaps a
-// phase with its lead/lag partner; a click on an icon goes to that signal.
+// The split diagram on the screen, as high as its rings need. The end of a phase can be dragged;
+// with Ctrl a click swaps a phase with its lead/lag partner; a click on an icon goes to that
+// signal.
 class SplitPicBox : public QWidget {
 public:
     SplitPicBox(IMainWindow& main, QWidget* parent);
@@ -28,7 +29,9 @@ private:
     void MouseDown(Qt::MouseButton button, QPoint at);
     void MouseMove(QPoint at);
     void SwapDown(bool down);
-    QPoint InPicture(QPointF at) const { return at.toPoint() - QPoint(0, 1); } // below the line that parts it from the grid
+    QPoint InPicture(QPointF at) const {
+        return at.toPoint() - QPoint(0, 1);
+    } // below the line that parts it from the grid
 
     IMainWindow& Main;
     TSplitPic splitpic;

@@ -35,22 +35,26 @@ void TakeResults(T_HCM6th_SIGNAL_IN& to, const T_HCM_SIGNAL_IN& from) {
 
 void AddUnsignalisedMovements(T_HCM6th_SIGNAL_IN& document) {
     for (const int k : kLocalApproaches) {
-        float &delay = document.IntApproachDelay[1][ThruMovement(k)], &volume = document.IntApproachVolume[1][ThruMovement(k)];
+        float &delay = document.IntApproachDelay[1][ThruMovement(k)],
+              &volume = document.IntApproachVolume[1][ThruMovement(k)];
         for (const int movement : {LeftMovement(k), ThruMovement(k), RightMovement(k)}) {
             const float passing = document.IntUnsigVolumeN[1][movement];
             if (passing <= 0) continue;
-            delay = (delay * volume + document.IntUnsigDelayN[1][movement] * passing) / (volume + passing);
+            delay = (delay * volume + document.IntUnsigDelayN[1][movement] * passing) /
+                    (volume + passing);
             volume += passing;
         }
     }
 }
 
 bool HoldsOnlyNumbers(T_HCM6th_SIGNAL_IN& document) {
-    return std::ranges::all_of(T_HCM6th_SIGNAL_IN::Description().fields, [&](const FieldDescription& field) {
-        if (field.elementKind != tkFloat) return true;
-        const auto* values = static_cast<const float*>(field.address(&document));
-        return std::all_of(values, values + field.Count(), [](float value) { return std::isfinite(value); });
-    });
+    return std::ranges::all_of(
+        T_HCM6th_SIGNAL_IN::Description().fields, [&](const FieldDescription& field) {
+            if (field.elementKind != tkFloat) return true;
+            const auto* values = static_cast<const float*>(field.address(&document));
+            return std::all_of(values, values + field.Count(),
+                               [](float value) { return std::isfinite(value); });
+        });
 }
 
 // With all its digits: delays are summed and rated afterwards.
@@ -85,11 +89,13 @@ std::string Answer(T_HCM6th_SIGNAL_IN& document) {
 
 std::string EngineHcm6thComponent::ComputeJSON(std::string_view request) {
     const auto document = std::make_unique<THCM6thParameters>();
-    if (!document->FromJSON(request)) throw Hcm6thComponentError("The HCM 6th computation was given no whole document.");
+    if (!document->FromJSON(request))
+        throw Hcm6thComponentError("The HCM 6th computation was given no whole document.");
     const auto record = std::make_unique<T_HCM_SIGNAL_IN>();
     FillRecord(*record, *document);
     if (ProgramHcmEngines().signalized2010(record.get()) == kEngineFailed)
-        throw Hcm6thComponentError("The HCM 6th computation refused the iterations, phases or movements of the document.");
+        throw Hcm6thComponentError(
+            "The HCM 6th computation refused the iterations, phases or movements of the document.");
     TakeResults(*document, *record);
     AddUnsignalisedMovements(*document);
     return HoldsOnlyNumbers(*document) ? Answer(*document) : std::string();

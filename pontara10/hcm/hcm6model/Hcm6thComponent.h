@@ -5,8 +5,8 @@
 #include <string>
 #include <string_view>
 
-// The component that computes a signal by the HCM 6th edition: it takes the document of SignalKeys.h and answers it with the
-// results filled in. See docs/hcm6th-document.md.
+// The component that computes a signal by the HCM 6th edition: it takes the document of
+// SignalKeys.h and answers it with the results filled in. See docs/hcm6th-document.md.
 
 PON_ERROR_CLASS(Hcm6thComponentError, TPonError);
 
@@ -16,9 +16,10 @@ public:
     virtual std::string ComputeJSON(std::string_view request) = 0; // throws when it can't
 };
 
-// Our own component. The 6th edition kept the method of 2010 and changed its saturation flows, which arrive here worked out; so
-// it computes with the HCM 2010 engine, and adds the movements that pass the signal to the delays of their approaches. JSON has
-// no word for a result that is not finite: then the answer is empty, which fails the analysis as it does in 2010.
+// Our own component. The 6th edition kept the method of 2010 and changed its saturation flows,
+// which arrive here worked out; so it computes with the HCM 2010 engine, and adds the movements
+// that pass the signal to the delays of their approaches. JSON has no word for a result that is not
+// finite: then the answer is empty, which fails the analysis as it does in 2010.
 class EngineHcm6thComponent : public _HCM6thInterface {
 public:
     std::string ComputeJSON(std::string_view request) override;

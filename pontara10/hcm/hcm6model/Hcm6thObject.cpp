@@ -3,18 +3,23 @@
 
 namespace {
 
-#define DESCRIBED(type, name, dimensions) DescribeField<T_HCM6th_SIGNAL_IN, &T_HCM6th_SIGNAL_IN::name>(#name),
-constexpr FieldDescription kFields[] = {HCM_SIGNAL_KEYS(DESCRIBED, DESCRIBED, DESCRIBED, DESCRIBED)};
+#define DESCRIBED(type, name, dimensions)                                                          \
+    DescribeField<T_HCM6th_SIGNAL_IN, &T_HCM6th_SIGNAL_IN::name>(#name),
+constexpr FieldDescription kFields[] = {
+    HCM_SIGNAL_KEYS(DESCRIBED, DESCRIBED, DESCRIBED, DESCRIBED)};
 #undef DESCRIBED
 static_assert(std::size(kFields) == 184);
 
 JsonTypeCode TypeCodeOf(const FieldDescription& field) {
-    return field.elementKind == tkFloat ? jtSingle : field.elementKind == tkInteger ? jtInt32 : jtString;
+    return field.elementKind == tkFloat     ? jtSingle
+           : field.elementKind == tkInteger ? jtInt32
+                                            : jtString;
 }
 
 std::string DimensionsOf(const FieldDescription& field) {
     std::string text;
-    for (const int length : std::span(field.lengths.data(), static_cast<std::size_t>(field.dimensions)))
+    for (const int length :
+         std::span(field.lengths.data(), static_cast<std::size_t>(field.dimensions)))
         text += (text.empty() ? "" : ",") + std::to_string(length);
     return text;
 }
@@ -31,7 +36,8 @@ std::string THCM6thParameters::ToJSON() const {
     std::string json = "{";
     for (const FieldDescription& field : kFields) {
         json.append("\"").append(field.name).append("\": ");
-        json.append(ValueToJSON(field.address(object), DimensionsOf(field), TypeCodeOf(field))).append(",\r\n");
+        json.append(ValueToJSON(field.address(object), DimensionsOf(field), TypeCodeOf(field)))
+            .append(",\r\n");
     }
     return json += '}';
 }
@@ -40,6 +46,7 @@ bool THCM6thParameters::FromJSON(std::string_view JSonString) {
     T_HCM6th_SIGNAL_IN* const object = this;
     const JsonDocument document = ParseJsonObject(JSonString);
     for (const FieldDescription& field : kFields)
-        JSONToValue(field.address(object), field.name, DimensionsOf(field), document.object, TypeCodeOf(field));
+        JSONToValue(field.address(object), field.name, DimensionsOf(field), document.object,
+                    TypeCodeOf(field));
     return document.complete;
 }

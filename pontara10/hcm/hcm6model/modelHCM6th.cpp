@@ -4,7 +4,9 @@
 #include "NodeCompliance.h"
 #include "PonNodeSUnit.h"
 
-THCM6thModel::THCM6thModel() : oHcm6thParameters(std::make_unique<THCM6thParameters>()), HCm6thLib(CoHCM6thInterface::Create()) {}
+THCM6thModel::THCM6thModel()
+    : oHcm6thParameters(std::make_unique<THCM6thParameters>()),
+      HCm6thLib(CoHCM6thInterface::Create()) {}
 
 THCM6thModel::~THCM6thModel() = default;
 
@@ -12,7 +14,9 @@ std::string THCM6thModel::SetNode(TSSignal* Value, bool aPromptUserForModificati
     network = Value ? &Value->GetNodeNet() : nullptr;
     nodeId = Value ? Value->mNodeId : 0;
     fLastError.clear();
-    fLastError = Value ? DoAnalyseNode(*Value, aPromptUserForModifications ? UserIs::Present : UserIs::Absent) : "Invalid Node.";
+    fLastError = Value ? DoAnalyseNode(*Value, aPromptUserForModifications ? UserIs::Present
+                                                                           : UserIs::Absent)
+                       : "Invalid Node.";
     if (!fLastError.empty()) network = nullptr;
     return fLastError;
 }
@@ -22,14 +26,17 @@ TSSignal* THCM6thModel::GetNode() const {
 }
 
 bool THCM6thModel::IsNodeCompliant(TSSignal* oNode, std::string& aResult, bool aPromptUser) {
-    aResult = NodeCompliance(oNode, {SignalMethod::Hcm6thModel, aPromptUser ? UserIs::Present : UserIs::Absent}).Check();
+    aResult = NodeCompliance(oNode, {SignalMethod::Hcm6thModel,
+                                     aPromptUser ? UserIs::Present : UserIs::Absent})
+                  .Check();
     return aResult.empty();
 }
 
 std::string THCM6thModel::DoAnalyseNode(TSSignal& node, UserIs user) {
-    return SignalHCM6thSupport::Run(&node, {SignalMethod::Hcm6thModel, user}, *oHcm6thParameters, [this](T_HCM6th_SIGNAL_IN&) {
-        return oHcm6thParameters->FromJSON(HCm6thLib->ComputeJSON(oHcm6thParameters->ToJSON()));
-    });
+    return SignalHCM6thSupport::Run(
+        &node, {SignalMethod::Hcm6thModel, user}, *oHcm6thParameters, [this](T_HCM6th_SIGNAL_IN&) {
+            return oHcm6thParameters->FromJSON(HCm6thLib->ComputeJSON(oHcm6thParameters->ToJSON()));
+        });
 }
 
 std::string THCM6thModel::DoGetErrorMsg() const {
@@ -49,7 +56,8 @@ double THCM6thModel::IntersectionDelayOf(const TSSignal& node) {
     double delays = 0, volumes = 0;
     ForEachLaneGroup(node, [&](const TCLaneGroup& group) {
         const int approach = results.ApproachMovementToNema(group.mLaneGroupApproachId, LN_THRU);
-        delays += std::min<double>(results.IntApproachDelay[1][approach], kLongestDelay) * group.mLaneGroupVolume;
+        delays += std::min<double>(results.IntApproachDelay[1][approach], kLongestDelay) *
+                  group.mLaneGroupVolume;
         volumes += group.mLaneGroupVolume;
     });
     return volumes > 0 ? delays / volumes : 0;
@@ -64,7 +72,10 @@ std::string THCM6thModel::GetIntersectionLOS() const {
     return SIM_HCM6th::LOSByDelay(static_cast<float>(GetIntersectionDelay()));
 }
 
-TCLaneGroup* THCM6thModel::DoGetParseData_GetCurrentLaneGroup(int currentPhaseIndex, bool flagPhaseSettings) const {
+TCLaneGroup* THCM6thModel::DoGetParseData_GetCurrentLaneGroup(int currentPhaseIndex,
+                                                              bool flagPhaseSettings) const {
     const TSSignal* node = GetNode();
-    return node ? SIM_HCM6th::Of(*node).Slots(*node).GetCurrentLaneGroup(currentPhaseIndex, flagPhaseSettings) : nullptr;
+    return node ? SIM_HCM6th::Of(*node).Slots(*node).GetCurrentLaneGroup(currentPhaseIndex,
+                                                                         flagPhaseSettings)
+                : nullptr;
 }

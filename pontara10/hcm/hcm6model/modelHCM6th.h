@@ -6,14 +6,15 @@
 class _HCM6thInterface;
 struct THCM6thParameters;
 
-// The HCM 6th analysis of one signal at a time, for its settings view and the map's node labels. It remembers the node by its
-// number, so the node may go; its network must outlive the binding.
+// The HCM 6th analysis of one signal at a time, for its settings view and the map's node labels. It
+// remembers the node by its number, so the node may go; its network must outlive the binding.
 class THCM6thModel : public TModelBase {
 public:
     THCM6thModel();
     ~THCM6thModel() override;
 
-    // Analyses the node and binds to it. With a message the model is unbound and the node keeps its former results.
+    // Analyses the node and binds to it. With a message the model is unbound and the node keeps its
+    // former results.
     std::string SetNode(TSSignal* Value, bool aPromptUserForModifications);
     TSSignal* GetNode() const;
     static bool IsNodeCompliant(TSSignal* oNode, std::string& aResult, bool aPromptUser);
@@ -24,7 +25,8 @@ public:
     // Of the bound node: 0 and "A", or null, without one
     double GetIntersectionDelay() const;
     std::string GetIntersectionLOS() const;
-    TCLaneGroup* DoGetParseData_GetCurrentLaneGroup(int currentPhaseIndex, bool flagPhaseSettings) const;
+    TCLaneGroup* DoGetParseData_GetCurrentLaneGroup(int currentPhaseIndex,
+                                                    bool flagPhaseSettings) const;
 
     // The approaches' delays, weighted by the volumes as they were entered.
     static double IntersectionDelayOf(const TSSignal& node);

@@ -4,7 +4,8 @@
 namespace {
 
 constexpr int kSector = 512, kMiniSector = 64, kMiniStreamCutoff = 4096, kEntry = 128;
-constexpr int kFatSector = 0, kDirectorySector = 2, kMiniFatSector = 3, kFirstDataSector = 4, kFirstMiniStreamSector = 5;
+constexpr int kFatSector = 0, kDirectorySector = 2, kMiniFatSector = 3, kFirstDataSector = 4,
+              kFirstMiniStreamSector = 5;
 constexpr int32_t kFree = -1, kEndOfChain = -2, kHoldsFat = -3;
 
 constexpr int OffsetOf(int sector) {
@@ -42,11 +43,14 @@ public:
         Put<int32_t>(76, kFatSector);
     }
 
-    void EmptyTable(int sector) const { bytes.replace(static_cast<std::size_t>(OffsetOf(sector)), kSector, kSector, '\xFF'); }
+    void EmptyTable(int sector) const {
+        bytes.replace(static_cast<std::size_t>(OffsetOf(sector)), kSector, kSector, '\xFF');
+    }
 
     void Chain(int table, int first, int count) const {
         for (int sector = first; sector < first + count; ++sector)
-            Put<int32_t>(OffsetOf(table) + 4 * sector, sector + 1 < first + count ? sector + 1 : kEndOfChain);
+            Put<int32_t>(OffsetOf(table) + 4 * sector,
+                         sector + 1 < first + count ? sector + 1 : kEndOfChain);
     }
 
     struct Entry {
@@ -79,7 +83,8 @@ private:
 
 CompoundFile::CompoundFile(int contentsLength) {
     const bool mini = contentsLength < kMiniStreamCutoff;
-    const int first = mini ? kFirstMiniStreamSector : kFirstDataSector, sectors = SectorsFor(contentsLength, kSector);
+    const int first = mini ? kFirstMiniStreamSector : kFirstDataSector,
+              sectors = SectorsFor(contentsLength, kSector);
     if (contentsLength <= 0 || first + sectors > kSector / 4) ThrowRangeError("length of a stream");
     contents = OffsetOf(first);
     room = mini ? SectorsFor(contentsLength, kMiniSector) * kMiniSector : sectors * kSector;
@@ -97,7 +102,11 @@ CompoundFile::CompoundFile(int contentsLength) {
         file.Chain(kMiniFatSector, 0, room / kMiniSector);
     }
     file.Directory(
-        {{{.name = "Root Entry", .type = 5, .child = 1, .start = mini ? first : kEndOfChain, .length = mini ? room : 0},
+        {{{.name = "Root Entry",
+           .type = 5,
+           .child = 1,
+           .start = mini ? first : kEndOfChain,
+           .length = mini ? room : 0},
           {.name = "Contents", .type = 2, .start = mini ? 0 : first, .length = contentsLength}}});
 }
 

@@ -3,12 +3,13 @@
 #include <string>
 #include <string_view>
 
-// A small OLE compound file with the one stream "Contents", as the data files of HCS are. It is made with zeros in the stream,
-// and values are written over fixed places of it. See docs/hcs-files.md.
+// A small OLE compound file with the one stream "Contents", as the data files of HCS are. It is
+// made with zeros in the stream, and values are written over fixed places of it. See
+// docs/hcs-files.md.
 class CompoundFile {
 public:
-    // A stream of 4096 bytes or more lies in sectors of 512 bytes from file offset 2560 on; a shorter one in the mini stream's
-    // sectors of 64 bytes from 3072 on. Up to 63,488 bytes.
+    // A stream of 4096 bytes or more lies in sectors of 512 bytes from file offset 2560 on; a
+    // shorter one in the mini stream's sectors of 64 bytes from 3072 on. Up to 63,488 bytes.
     explicit CompoundFile(int contentsLength);
 
     int Room() const { return room; }   // that the stream's sectors have
@@ -22,7 +23,8 @@ public:
         PutBytes(offset, {number, sizeof value});
     }
     void PutHCSField(int offset, std::string_view text, int width); // cut, or filled with zeros
-    void PutCountedText(int& offset, std::string_view text);        // a length byte and up to 255 characters; moves on
+    void PutCountedText(int& offset,
+                        std::string_view text); // a length byte and up to 255 characters; moves on
 
     const std::string& Bytes() const { return bytes; }
 

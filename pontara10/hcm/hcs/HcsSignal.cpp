@@ -27,10 +27,13 @@ const TSLaneGroup& PhasedGroup(SIM_MovementType turn, const TSLaneGroup& group) 
 
 int ServingPhase(const TSLaneGroup& group, const TSigIntervals& intervals, int interval) {
     const auto has = [&](int phase) {
-        return PhaseIdsBlockContains(phase, group.ProtPhases()) || PhaseIdsBlockContains(phase, group.PermPhases());
+        return PhaseIdsBlockContains(phase, group.ProtPhases()) ||
+               PhaseIdsBlockContains(phase, group.PermPhases());
     };
     for (int ring = 1; ring <= 4; ++ring)
-        if (const int phase = intervals.GetSigIntervalPhase(interval, ring); phase > 0 && (has(phase) || has(-1))) return phase;
+        if (const int phase = intervals.GetSigIntervalPhase(interval, ring);
+            phase > 0 && (has(phase) || has(-1)))
+            return phase;
     return 0;
 }
 
@@ -38,7 +41,8 @@ unsigned MovementBits(const TCTimePlan& plan, SIM_MovementType turn, int phase) 
     constexpr unsigned kPedestrians = 1 << 6;
     const TCPhase* object = plan.GetCPhaseObject(phase);
     const bool pedestrians = turn == SIM_THRU_MOVEMENT && object && object->mIsPedestrianPhase;
-    return (plan.GetRecall(phase) >= MAX_RECALL ? 1u : 2u) << (2 * turn) | (pedestrians ? kPedestrians : 0);
+    return (plan.GetRecall(phase) >= MAX_RECALL ? 1u : 2u) << (2 * turn) |
+           (pedestrians ? kPedestrians : 0);
 }
 
 // ---- the file ----
@@ -46,7 +50,8 @@ unsigned MovementBits(const TCTimePlan& plan, SIM_MovementType turn, int phase) 
 int ArrivalType(TSLaneGroup& group) {
     constexpr double kProgressionFactors[] = {0.22, 0.5, 0.9, 1.1, 1.45};
     group.CalcHCM_PF();
-    return 1 + static_cast<int>(std::ranges::count_if(kProgressionFactors, [&](double bound) { return group.HCM_PF < bound; }));
+    return 1 + static_cast<int>(std::ranges::count_if(
+                   kProgressionFactors, [&](double bound) { return group.HCM_PF < bound; }));
 }
 
 class SignalWriter {
@@ -64,7 +69,9 @@ private:
     std::string StreetName(Slot first, Slot second) const;
 
     void Whole(int array, int entry, int value) { file.Put<int32_t>(array + 4 * entry, value); }
-    void Real(int array, int entry, double value) { file.Put<float>(array + 4 * entry, static_cast<float>(value)); }
+    void Real(int array, int entry, double value) {
+        file.Put<float>(array + 4 * entry, static_cast<float>(value));
+    }
 
     TSSignal& signal;
     DataDirections dirs;
@@ -85,7 +92,8 @@ CompoundFile SignalWriter::Write() {
 
 std::string SignalWriter::StreetName(Slot first, Slot second) const {
     for (const Slot slot : {first, second})
-        if (const TSApproach* approach = dirs.Approach(slot); approach && !approach->mApproachName.empty())
+        if (const TSApproach* approach = dirs.Approach(slot);
+            approach && !approach->mApproachName.empty())
             return approach->mApproachName;
     return {};
 }
@@ -102,7 +110,8 @@ void SignalWriter::WriteTexts() {
     file.PutHCSField(701, StreetName(Slot::Eastbound, Slot::Westbound), kShort);
     file.PutHCSField(732, StreetName(Slot::Northbound, Slot::Southbound), kShort);
     file.PutHCSField(763, net.analyst, kShort);
-    file.PutHCSField(794, FormatDateTime("mm/dd/yyyy", net.dataDateDisp < 0 ? Now() : net.dataDateDisp), kShort);
+    file.PutHCSField(
+        794, FormatDateTime("mm/dd/yyyy", net.dataDateDisp < 0 ? Now() : net.dataDateDisp), kShort);
     file.PutHCSField(825, MinutesToTimeStr(net.dataTime), kShort);
     file.PutHCSField(12029, signal.GetIntNameEx(false), kShort);
     file.PutHCSField(12060, net.altern, kShort);
@@ -136,7 +145,8 @@ void SignalWriter::WriteLanes(Slot slot, const TSApproach& approach) {
     std::array<Lanes, 3> lanes;
     dirs.ForEachTurn(slot, [&](SIM_MovementType turn, const TSLaneGroup& group) {
         lanes[turn] = {group.mLaneGroupLanesNumber,
-                       turn != SIM_THRU_MOVEMENT && approach.LaneGroupIsSharedWithMain(group.mLaneGroupDirection)};
+                       turn != SIM_THRU_MOVEMENT &&
+                           approach.LaneGroupIsSharedWithMain(group.mLaneGroupDirection)};
     });
     // A lane for left and right turns alone belongs to neither in HCS.
     auto& [left, through, right] = lanes;
@@ -152,7 +162,8 @@ void SignalWriter::WriteLanes(Slot slot, const TSApproach& approach) {
 
 void SignalWriter::WriteMovement(int entry, TSLaneGroup& group) {
     constexpr int kStartUpLostTime = 20; // tenths of a second
-    Real(557, entry, group.mLaneWidth * (group.LaneGroupNet().mIsMetric ? us_units::kFeetPerDecimetre : 1));
+    Real(557, entry,
+         group.mLaneWidth * (group.LaneGroupNet().mIsMetric ? us_units::kFeetPerDecimetre : 1));
     Whole(653, entry, group.mIsParking != 0);
     Whole(909, entry, group.GetVolSpec({VOL_ADJ_GROWTH}));
     Real(1005, entry, group.mPeakHourFactor / 100.0);
@@ -164,11 +175,14 @@ void SignalWriter::WriteMovement(int entry, TSLaneGroup& group) {
     Whole(2929, entry, group.mIdealFlow);
     Real(8281, entry, 0);
 
-    const int id = group.PhaseId(group.PhaseId(SIM_PROTECTED, 0) > 0 ? SIM_PROTECTED : SIM_PERMITTED, 0);
-    const TCPhase* phase = id >= 1 && id <= kMaxPhaseId ? signal.Plan()->GetCPhaseObject(id) : nullptr;
+    const int id =
+        group.PhaseId(group.PhaseId(SIM_PROTECTED, 0) > 0 ? SIM_PROTECTED : SIM_PERMITTED, 0);
+    const TCPhase* phase =
+        id >= 1 && id <= kMaxPhaseId ? signal.Plan()->GetCPhaseObject(id) : nullptr;
     if (!phase) return;
     Real(7605, entry, phase->mVehicleExtension10 / 10.0);
-    Real(7849, entry, (phase->PhaseYelPlusRedTime() - group.GetLostTime10() + kStartUpLostTime) / 10.0);
+    Real(7849, entry,
+         (phase->PhaseYelPlusRedTime() - group.GetLostTime10() + kStartUpLostTime) / 10.0);
 }
 
 void SignalWriter::WriteIntervals() {
@@ -179,7 +193,8 @@ void SignalWriter::WriteIntervals() {
         const IntervalMask mask = masks[static_cast<std::size_t>(interval)];
         if (mask.ServesEastWest() && mask.ServesNorthSouth()) continue;
         const bool servesNeither = !mask.ServesEastWest() && !mask.ServesNorthSouth();
-        const bool toNorthSouth = servesNeither ? northSouth == 0 || eastWest > 2 : mask.ServesNorthSouth();
+        const bool toNorthSouth =
+            servesNeither ? northSouth == 0 || eastWest > 2 : mask.ServesNorthSouth();
         int& placed = toNorthSouth ? northSouth : eastWest;
         if (placed == kMostIntervalsOfStreet) continue;
         const int entry = placed++ + (toNorthSouth ? kMostIntervalsOfStreet : 0);

@@ -27,7 +27,8 @@ public:
 
     LaneSpan Next(const TCLaneGroup& group, int ownLanes, bool shares) {
         const int first = std::exchange(used, used + ownLanes);
-        const bool mainIsLeft = group.LaneGroupApproach().FindPrimeDirection() < group.mLaneGroupDirection;
+        const bool mainIsLeft =
+            group.LaneGroupApproach().FindPrimeDirection() < group.mLaneGroupDirection;
         const int start = shares && mainIsLeft ? std::max(first - 1, 0) : first;
         return {start, std::min(start + ownLanes + (shares ? 1 : 0), limit)};
     }
@@ -36,8 +37,10 @@ private:
     int limit, used = 0;
 };
 
-// The intersection's name, the analyst and the given texts, as counted texts of at most `room` bytes. The first two give way.
-void PutTexts(CompoundFile& file, int& offset, int room, const TCNode& node, const std::vector<std::string>& others) {
+// The intersection's name, the analyst and the given texts, as counted texts of at most `room`
+// bytes. The first two give way.
+void PutTexts(CompoundFile& file, int& offset, int room, const TCNode& node,
+              const std::vector<std::string>& others) {
     std::size_t left = static_cast<std::size_t>(room) - 2;
     for (const std::string& text : others) left -= text.size() + 1;
     std::string name = node.GetIntNameEx(false), analyst = node.GetNodeNet().analyst;
@@ -67,8 +70,9 @@ std::array<AllWayLane, 3> AllWayLanes(const DataDirections& dirs, Slot slot) {
     std::array<AllWayLane, 3> lanes; // the file has a third one, HCS uses two
     LaneCounter counter(2);
     dirs.ForEachTurn(slot, [&](SIM_MovementType turn, const TSLaneGroup& group) {
-        const LaneSpan span = counter.Next(group, group.mLaneGroupLanesNumber,
-                                           group.LaneGroupApproach().LaneGroupIsSharedWithMain(group.mLaneGroupDirection));
+        const LaneSpan span = counter.Next(
+            group, group.mLaneGroupLanesNumber,
+            group.LaneGroupApproach().LaneGroupIsSharedWithMain(group.mLaneGroupDirection));
         for (int index = span.first; index < span.end; ++index) {
             AllWayLane& lane = lanes[static_cast<std::size_t>(index)];
             const int flow = Round(GrownVolume(group)) / (span.end - span.first);
@@ -96,13 +100,16 @@ CompoundFile WriteAllWayFile(const TCNode& node, const DataDirections& dirs) {
     CompoundFile file(kUsualLength);
     int fixed = 0;
     file.PutCountedText(fixed, "AWSC.exe");
-    PutTexts(file, fixed, file.Room() - fixed - kBehindTexts, node, {DataDate(node), DataTime(node)});
+    PutTexts(file, fixed, file.Room() - fixed - kBehindTexts, node,
+             {DataDate(node), DataTime(node)});
     file.SetContentsLength(fixed + kBehindTexts);
     int flag = fixed, record = fixed + 32;
     for (const Slot slot : DataDirections::kSlots) {
         const std::array<AllWayLane, 3> lanes = AllWayLanes(dirs, slot);
-        for (const AllWayLane& lane : {lanes[0], lanes[1]}) file.Put<int32_t>(std::exchange(flag, flag + 4), lane.used);
-        for (const AllWayLane& lane : lanes) PutAllWayLane(file, std::exchange(record, record + kLaneRecord), lane);
+        for (const AllWayLane& lane : {lanes[0], lanes[1]})
+            file.Put<int32_t>(std::exchange(flag, flag + 4), lane.used);
+        for (const AllWayLane& lane : lanes)
+            PutAllWayLane(file, std::exchange(record, record + kLaneRecord), lane);
     }
     file.Put<double>(fixed + 470, kQuarterHour);
     return file;
@@ -112,13 +119,16 @@ CompoundFile WriteAllWayFile(const TCNode& node, const DataDirections& dirs) {
 
 class TwoWayWriter {
 public:
-    TwoWayWriter(const TCNode& intersection, const DataDirections& legs) : node(intersection), dirs(legs) {}
+    TwoWayWriter(const TCNode& intersection, const DataDirections& legs)
+        : node(intersection), dirs(legs) {}
 
     CompoundFile WriteTwoWayFile();
 
 private:
     static constexpr int kContentsLength = 1044, kRecord = 9, kTexts = 901;
-    static int Block(int street) { return street == 0 ? 692 : 760; } // of a major approach and the minor one on its right
+    static int Block(int street) {
+        return street == 0 ? 692 : 760;
+    } // of a major approach and the minor one on its right
 
     void WriteTexts();
     void WriteApproach(Slot slot, const TSApproach& approach);
@@ -149,7 +159,8 @@ CompoundFile TwoWayWriter::WriteTwoWayFile() {
     Whole(4, northSouth);
     Whole(28, 1);
     Real(392, kQuarterHour);
-    for (int movement = 1; movement <= 12; ++movement) Real(376 + 24 * movement, 1); // its peak-hour factor, unless it exists
+    for (int movement = 1; movement <= 12; ++movement)
+        Real(376 + 24 * movement, 1); // its peak-hour factor, unless it exists
     dirs.ForEachLeg([&](Slot slot, const TSApproach& approach) { WriteApproach(slot, approach); });
     for (const int block : {Block(0), Block(1)})
         for (const int arrivalType : {40, 60}) Whole(block + arrivalType, kRandomArrivals);
@@ -157,7 +168,8 @@ CompoundFile TwoWayWriter::WriteTwoWayFile() {
 }
 
 void TwoWayWriter::WriteTexts() {
-    std::vector<std::string> texts{DataTime(node), "Eastbound", "Westbound", "Northbound", "Southbound", DataDate(node)};
+    std::vector<std::string> texts{DataTime(node), "Eastbound",  "Westbound",
+                                   "Northbound",   "Southbound", DataDate(node)};
     if (dirs.IsEastWestFree()) std::rotate(texts.begin() + 1, texts.begin() + 3, texts.begin() + 5);
     int start = 0, offset = kTexts;
     file.PutCountedText(start, "TWSC.exe");
@@ -177,10 +189,13 @@ void TwoWayWriter::WriteApproach(Slot slot, const TSApproach& approach) {
             Whole(position == 2 ? 20 : 12, 1);
             Whole(Block(position - 2) + 20, approach.mStorageLength[SIM_RIGHT] / net.mVehLength);
         }
-        const LaneSpan span = counter.Next(group, flared ? 0 : group.mLaneGroupLanesNumber,
-                                           flared || approach.LaneGroupIsSharedWithMain(group.mLaneGroupDirection));
-        for (int lane = span.first; lane < span.end; ++lane) Whole(120 + 4 * (kLaneUse[position] + 2 * turn + 6 * lane), 1);
-        if (turn == SIM_RIGHT_MOVEMENT && group.mLaneGroupConflictPeds > 0) WriteCrossing(slot, group.mLaneGroupConflictPeds);
+        const LaneSpan span =
+            counter.Next(group, flared ? 0 : group.mLaneGroupLanesNumber,
+                         flared || approach.LaneGroupIsSharedWithMain(group.mLaneGroupDirection));
+        for (int lane = span.first; lane < span.end; ++lane)
+            Whole(120 + 4 * (kLaneUse[position] + 2 * turn + 6 * lane), 1);
+        if (turn == SIM_RIGHT_MOVEMENT && group.mLaneGroupConflictPeds > 0)
+            WriteCrossing(slot, group.mLaneGroupConflictPeds);
     });
     if (!isMajor) return;
     WriteMajorLanes(slot, approach);
@@ -201,17 +216,20 @@ bool TwoWayWriter::IsFlare(const TCLaneGroup& right) const {
     const TCApproach& approach = right.LaneGroupApproach();
     const int length = approach.mStorageLength[SIM_RIGHT];
     return right.mLaneGroupLanesNumber >= 1 &&
-           OverridableValue(approach.mFStorageLanes[SIM_RIGHT]) == right.mLaneGroupLanesNumber && length >= 1 &&
-           length < kVehiclesOfLane * net.mVehLength;
+           OverridableValue(approach.mFStorageLanes[SIM_RIGHT]) == right.mLaneGroupLanesNumber &&
+           length >= 1 && length < kVehiclesOfLane * net.mVehLength;
 }
 
 // What a left turn holds up where it waits in a through lane.
 void TwoWayWriter::WriteMajorLanes(Slot slot, const TSApproach& approach) {
     constexpr int kSaturationFlow = 1700;
     const int block = Block(Position(slot));
-    const TSLaneGroup *left = dirs.Group(slot, SIM_LEFT_MOVEMENT), *through = dirs.Group(slot, SIM_THRU_MOVEMENT);
+    const TSLaneGroup *left = dirs.Group(slot, SIM_LEFT_MOVEMENT),
+                      *through = dirs.Group(slot, SIM_THRU_MOVEMENT);
     const TSLaneGroup* right = dirs.Group(slot, SIM_RIGHT_MOVEMENT);
-    const auto lanes = [](const TCLaneGroup* group) { return group ? group->mLaneGroupLanesNumber : 0; };
+    const auto lanes = [](const TCLaneGroup* group) {
+        return group ? group->mLaneGroupLanesNumber : 0;
+    };
     const auto shares = [&](const TCLaneGroup* group) {
         return group && approach.LaneGroupIsSharedWithMain(group->mLaneGroupDirection);
     };
@@ -220,8 +238,10 @@ void TwoWayWriter::WriteMajorLanes(Slot slot, const TSApproach& approach) {
         Whole(block + 8, kSaturationFlow);
     }
     if (through || lanes(right) >= 1) Whole(block + 4, kSaturationFlow);
-    if (shares(left) && lanes(through) > 0) Whole(block + 16, Round(GrownVolume(*through) / lanes(through)));
-    const bool rightIsBehindLeft = lanes(through) == 0 ? lanes(left) > 0 : lanes(through) == 1 && shares(left);
+    if (shares(left) && lanes(through) > 0)
+        Whole(block + 16, Round(GrownVolume(*through) / lanes(through)));
+    const bool rightIsBehindLeft =
+        lanes(through) == 0 ? lanes(left) > 0 : lanes(through) == 1 && shares(left);
     if (shares(right) && rightIsBehindLeft) Whole(block + 12, Round(GrownVolume(*right)));
 }
 
@@ -258,13 +278,15 @@ void TwoWayWriter::WriteUpstreamSignal(int position, const TSApproach& approach)
     };
     const int straight = OppositeApproach(near->entry);
     if (const TSLaneGroup* main = near->GroupFrom(straight)) writeSource(*main, {56, 52, 64});
-    if (const auto turning = near->TurningGroups(straight); !turning.empty()) writeSource(*turning.front(), {36, 44, 48});
+    if (const auto turning = near->TurningGroups(straight); !turning.empty())
+        writeSource(*turning.front(), {36, 44, 48});
 }
 
 } // namespace
 
 CompoundFile WriteUnsignalizedFile(const TCNode& node) {
     const DataDirections dirs(node);
-    return dirs.IsNorthSouthFree() || dirs.IsEastWestFree() ? TwoWayWriter(node, dirs).WriteTwoWayFile()
-                                                            : WriteAllWayFile(node, dirs);
+    return dirs.IsNorthSouthFree() || dirs.IsEastWestFree()
+               ? TwoWayWriter(node, dirs).WriteTwoWayFile()
+               : WriteAllWayFile(node, dirs);
 }

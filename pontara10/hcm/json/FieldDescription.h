@@ -73,6 +73,7 @@ template <typename Class, auto member> constexpr FieldDescription DescribeField(
             TypeKindOf<Element>(),
             sizeof(Element),
             std::rank_v<Field>,
-            {std::extent_v<Field, 0>, std::extent_v<Field, 1>, std::extent_v<Field, 2>, std::extent_v<Field, 3>},
+            {std::extent_v<Field, 0>, std::extent_v<Field, 1>, std::extent_v<Field, 2>,
+             std::extent_v<Field, 3>},
             [](void* object) -> void* { return &(static_cast<Class*>(object)->*member); }};
 }

@@ -35,7 +35,8 @@ public:
         JsonDocument document;
         document.object.kind = JsonValue::Kind::Object;
         if (text.starts_with("\xEF\xBB\xBF")) at = 3;
-        document.complete = Take('{') && ReadMembers(document.object, 0) && SkipBlanks() == text.size();
+        document.complete =
+            Take('{') && ReadMembers(document.object, 0) && SkipBlanks() == text.size();
         return document;
     }
 
@@ -43,7 +44,9 @@ private:
     static constexpr int kDeepest = 200; // what the stack is sure to hold
 
     std::size_t SkipBlanks() {
-        while (at < text.size() && (text[at] == ' ' || text[at] == '\r' || text[at] == '\n' || text[at] == '\t')) ++at;
+        while (at < text.size() &&
+               (text[at] == ' ' || text[at] == '\r' || text[at] == '\n' || text[at] == '\t'))
+            ++at;
         return at;
     }
     bool TakeHere(char c) {
@@ -71,8 +74,10 @@ private:
             if (Take('}')) return true;
             std::string key;
             JsonValue value;
-            if (!Take('"') || !ReadString(key) || !Take(':') || !ReadValue(value, depth)) return false;
-            if (value.kind == JsonValue::Kind::Literal && at == text.size()) return false; // perhaps cut within its digits
+            if (!Take('"') || !ReadString(key) || !Take(':') || !ReadValue(value, depth))
+                return false;
+            if (value.kind == JsonValue::Kind::Literal && at == text.size())
+                return false; // perhaps cut within its digits
             object.keys.push_back(std::move(key));
             object.items.push_back(std::move(value));
         } while (Take(','));
@@ -92,7 +97,10 @@ private:
         using enum JsonValue::Kind;
         if (depth > kDeepest) return false;
         const std::size_t first = SkipBlanks();
-        value.kind = TakeHere('[') ? Array : TakeHere('{') ? Object : TakeHere('"') ? String : Literal;
+        value.kind = TakeHere('[')   ? Array
+                     : TakeHere('{') ? Object
+                     : TakeHere('"') ? String
+                                     : Literal;
         if (value.kind == Array) return ReadElements(value, depth + 1);
         if (value.kind == Object) return ReadMembers(value, depth + 1);
         if (value.kind == String) return ReadString(value.text);
@@ -156,7 +164,8 @@ private:
 template <typename Number> std::optional<Number> WholeText(std::string_view text) {
     Number value{};
     const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), value);
-    return error == std::errc() && end == text.data() + text.size() ? std::optional(value) : std::nullopt;
+    return error == std::errc() && end == text.data() + text.size() ? std::optional(value)
+                                                                    : std::nullopt;
 }
 
 } // namespace
@@ -181,7 +190,8 @@ std::optional<double> JsonNumber(std::string_view text) {
 }
 
 void AppendJsonString(std::string& json, std::string_view text) {
-    constexpr std::string_view kSpecial = "\"\\\b\f\n\r\t", kLetters = "\"\\bfnrt", kHex = "0123456789abcdef";
+    constexpr std::string_view kSpecial = "\"\\\b\f\n\r\t", kLetters = "\"\\bfnrt",
+                               kHex = "0123456789abcdef";
     json += '"';
     for (const char c : IsAscii(text) ? std::string(text) : ToDisplay(text)) {
         const auto code = static_cast<unsigned char>(c);
@@ -205,7 +215,9 @@ void AppendJsonDecimal(std::string& json, double value) {
         json += "0.0";
     } else if (std::abs(value) >= 1e16) {
         char digits[320];
-        json.append(digits, std::to_chars(digits, std::end(digits), value, std::chars_format::fixed, 1).ptr);
+        json.append(
+            digits,
+            std::to_chars(digits, std::end(digits), value, std::chars_format::fixed, 1).ptr);
     } else {
         const int64_t hundredths = std::llround(std::abs(value) * 100.0L);
         if (value < 0 && hundredths > 0) json += '-';

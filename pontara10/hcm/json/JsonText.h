@@ -5,18 +5,27 @@
 #include <string_view>
 #include <vector>
 
-// JSON texts are UTF-8. The texts inside a JsonValue, and those given to be written, are in the files' code page.
+// JSON texts are UTF-8. The texts inside a JsonValue, and those given to be written, are in the
+// files' code page.
 
 struct JsonValue {
-    enum class Kind : uint8_t { Null, Literal, String, Array, Object }; // a literal is a number, true or false
+    enum class Kind : uint8_t {
+        Null,
+        Literal,
+        String,
+        Array,
+        Object
+    }; // a literal is a number, true or false
     Kind kind = Kind::Null;
-    std::string text;              // a string without its escapes, a literal as it was written; empty for the others
+    std::string
+        text; // a string without its escapes, a literal as it was written; empty for the others
     std::vector<JsonValue> items;  // an array's elements, an object's values
     std::vector<std::string> keys; // of an object's values
 
     bool IsNull() const { return kind == Kind::Null; }
     bool IsArray() const { return kind == Kind::Array; }
-    const JsonValue* Find(std::string_view key) const; // the first member of exactly this name; null for none
+    const JsonValue*
+    Find(std::string_view key) const; // the first member of exactly this name; null for none
 
     // Every value that is no array, in the order of the text, however the arrays are nested.
     template <typename Visit> void ForEachElement(Visit&& visit) const {
@@ -38,14 +47,16 @@ std::optional<double> JsonNumber(std::string_view text);
 
 void AppendJsonString(std::string& json, std::string_view text);
 void AppendJsonInteger(std::string& json, int64_t value);
-// One or two decimals, halves away from zero: 2.0, 0.13. JSON has no word for what is not finite: that becomes 0.0.
+// One or two decimals, halves away from zero: 2.0, 0.13. JSON has no word for what is not finite:
+// that becomes 0.0.
 void AppendJsonDecimal(std::string& json, double value);
 
-// The elements of an array of these lengths, outermost first, by their index in memory. Every "[" and "]" has a line break
-// on its inner side.
+// The elements of an array of these lengths, outermost first, by their index in memory. Every "["
+// and "]" has a line break on its inner side.
 template <typename AppendElement>
-void AppendJsonArray(std::string& json, const int* lengths, int dimensions, std::string_view betweenRows,
-                     AppendElement&& appendElement, int outerIndex = 0) {
+void AppendJsonArray(std::string& json, const int* lengths, int dimensions,
+                     std::string_view betweenRows, AppendElement&& appendElement,
+                     int outerIndex = 0) {
     json += "[\r\n";
     for (int i = 0; i < *lengths; ++i) {
         if (dimensions == 1) {
@@ -53,7 +64,8 @@ void AppendJsonArray(std::string& json, const int* lengths, int dimensions, std:
             appendElement(outerIndex * *lengths + i);
         } else {
             if (i > 0) json += betweenRows;
-            AppendJsonArray(json, lengths + 1, dimensions - 1, betweenRows, appendElement, outerIndex * *lengths + i);
+            AppendJsonArray(json, lengths + 1, dimensions - 1, betweenRows, appendElement,
+                            outerIndex * *lengths + i);
         }
     }
     json += "\r\n]";

@@ -16,7 +16,9 @@ public:
     void ToJSON(std::string& json) const override { AppendJsonInteger(json, fValue); }
     void FromJSON(const JsonValue& value) override { fValue = JsonInteger(value.text).value_or(0); }
     void WriteTo(void* address) const override {
-        ByWidth([&]<typename Integer>(Integer) { *static_cast<Integer*>(address) = static_cast<Integer>(fValue); });
+        ByWidth([&]<typename Integer>(Integer) {
+            *static_cast<Integer*>(address) = static_cast<Integer>(fValue);
+        });
     }
 
 private:
@@ -58,7 +60,8 @@ private:
     std::string fValue;
 };
 
-// What is said of a kind that can't be written, as a field and as an array's element. Without the first the field is passed over.
+// What is said of a kind that can't be written, as a field and as an array's element. Without the
+// first the field is passed over.
 struct Refusal {
     TTypeKind kind;
     const char *asField, *asElement;
@@ -76,8 +79,10 @@ constexpr Refusal kRefusals[] = {
     {tkVariant, "Unsupported RTTI Type (Variant) in Object ", "Unsupported Type (Variant)"},
     {tkArray, "Unknown RTTI Type in Object ", "Unsupported Type (Array)"},
     {tkRecord, "Unsupported RTTI Type (Record) in Object ", "Unsupported Type (Record) in Object"},
-    {tkInterface, "Unsupported RTTI Type (Interface) in Object ", "Unsupported Type (Interface) in Object"},
-    {tkDynArray, "Unsupported RTTI Type (Dynamic Array) in Object ", "Unsupported Type (Dynamic Array) in Object"},
+    {tkInterface, "Unsupported RTTI Type (Interface) in Object ",
+     "Unsupported Type (Interface) in Object"},
+    {tkDynArray, "Unsupported RTTI Type (Dynamic Array) in Object ",
+     "Unsupported Type (Dynamic Array) in Object"},
     {tkClassRef, nullptr, "Unsupported Type (Class Ref)"},
     {tkPointer, nullptr, "Unsupported Type (Pointer)"},
     {tkProcedure, nullptr, "Unsupported Type (Procedure)"},
@@ -88,16 +93,20 @@ const Refusal* RefusalOf(TTypeKind kind) {
     return found == std::end(kRefusals) ? nullptr : found;
 }
 
-std::unique_ptr<TJSField> DoCreateJSFieldForType(const FieldDescription& field, const void* address) {
+std::unique_ptr<TJSField> DoCreateJSFieldForType(const FieldDescription& field,
+                                                 const void* address) {
     switch (field.elementKind) {
     case tkInteger:
     case tkInt64: return std::make_unique<TJSIntegerField>(field, address);
     case tkFloat:
-        if (field.elementSize == sizeof(float)) return std::make_unique<TJSExtendedField<float>>(field, address);
+        if (field.elementSize == sizeof(float))
+            return std::make_unique<TJSExtendedField<float>>(field, address);
         return std::make_unique<TJSExtendedField<double>>(field, address);
     case tkString:
     case tkUString: return std::make_unique<TJSStringField>(field, address);
-    default: throw TPonError(std::string("DoCreateJSFieldForType: ") + RefusalOf(field.elementKind)->asElement);
+    default:
+        throw TPonError(std::string("DoCreateJSFieldForType: ") +
+                        RefusalOf(field.elementKind)->asElement);
     }
 }
 
@@ -108,11 +117,13 @@ public:
             throw TPonError(std::string("Exception: Assignment failed on field: ") + field.name);
         fFlatArray.resize(static_cast<std::size_t>(field.Count()));
         for (std::size_t i = 0; i < fFlatArray.size(); ++i)
-            fFlatArray[i] = DoCreateJSFieldForType(field, static_cast<const char*>(address) + i * field.elementSize);
+            fFlatArray[i] = DoCreateJSFieldForType(field, static_cast<const char*>(address) +
+                                                              i * field.elementSize);
     }
     void ToJSON(std::string& json) const override {
-        AppendJsonArray(json, fRTTIField.lengths.data(), fRTTIField.dimensions, ",\r\n",
-                        [&](int index) { fFlatArray[static_cast<std::size_t>(index)]->ToJSON(json); });
+        AppendJsonArray(
+            json, fRTTIField.lengths.data(), fRTTIField.dimensions, ",\r\n",
+            [&](int index) { fFlatArray[static_cast<std::size_t>(index)]->ToJSON(json); });
     }
     void FromJSON(const JsonValue& value) override {
         elementsRead = 0;
@@ -135,7 +146,8 @@ private:
 } // namespace
 
 int TJSFieldList::IndexOfFieldByName(std::string_view Name) const {
-    const auto found = std::find_if(begin(), end(), [&](const auto& field) { return field->FieldName() == Name; });
+    const auto found =
+        std::find_if(begin(), end(), [&](const auto& field) { return field->FieldName() == Name; });
     return found == end() ? -1 : static_cast<int>(found - begin());
 }
 
@@ -146,7 +158,8 @@ void TJSONSerializer::SetMainObject(void* object, const ClassDescription& type) 
     try {
         DoGetFieldListFromRTTI(type);
     } catch (const TPonError& error) {
-        Prompts().Message({.text = "Exception in DoGetFieldListFromRTTI: " + error.Message, .type = mtError});
+        Prompts().Message(
+            {.text = "Exception in DoGetFieldListFromRTTI: " + error.Message, .type = mtError});
     }
 }
 
@@ -154,9 +167,12 @@ void TJSONSerializer::DoGetFieldListFromRTTI(const ClassDescription& type) {
     for (const FieldDescription& field : type.fields) {
         const void* address = field.address(fObject);
         if (field.Kind() == tkArray) {
-            if (field.elementKind != tkUnknown) fJSFieldList.push_back(std::make_unique<TJSArrayField>(field, address));
+            if (field.elementKind != tkUnknown)
+                fJSFieldList.push_back(std::make_unique<TJSArrayField>(field, address));
         } else if (const Refusal* refusal = RefusalOf(field.Kind())) {
-            if (refusal->asField) throw TPonError(std::string(refusal->asField) + type.name + ", Field: " + field.name);
+            if (refusal->asField)
+                throw TPonError(std::string(refusal->asField) + type.name +
+                                ", Field: " + field.name);
         } else {
             fJSFieldList.push_back(DoCreateJSFieldForType(field, address));
         }

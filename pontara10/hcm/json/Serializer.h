@@ -24,11 +24,12 @@ struct TJSFieldList : std::vector<std::unique_ptr<TJSField>> {
     int IndexOfFieldByName(std::string_view Name) const; // -1 for none
 };
 
-// Writes an object as JSON and reads it back by the description of its class: signed integers, reals, texts and arrays of
-// them. Pointers are passed over. A field of another kind is reported in a message box and ends the list of fields.
+// Writes an object as JSON and reads it back by the description of its class: signed integers,
+// reals, texts and arrays of them. Pointers are passed over. A field of another kind is reported in
+// a message box and ends the list of fields.
 //
-// What is written is the object as it was attached, with what has been read since. The object and the description of its
-// fields must outlive the serializer.
+// What is written is the object as it was attached, with what has been read since. The object and
+// the description of its fields must outlive the serializer.
 class TJSONSerializer {
 public:
     TJSONSerializer() = default;
@@ -38,8 +39,9 @@ public:
     void* MainObject() const { return fObject; }
 
     std::string DoSerializeObject() const { return DoGetJSONFromFieldList(); }
-    // Members that are missing or null leave their fields alone. False for a text that is not one whole object: the members
-    // before the fault have been taken. An array with too many values throws TPonError and stays as it was.
+    // Members that are missing or null leave their fields alone. False for a text that is not one
+    // whole object: the members before the fault have been taken. An array with too many values
+    // throws TPonError and stays as it was.
     bool DoDeSerializeObject(std::string_view aJSON);
 
     TJSFieldList fJSFieldList;

@@ -23,7 +23,9 @@ std::vector<int> Lengths(std::string_view dimensions) {
 // Numbers may lie unaligned in a packed record.
 template <typename Number> Number Load(const void* address, int index) {
     Number value;
-    std::memcpy(&value, static_cast<const char*>(address) + sizeof value * static_cast<std::size_t>(index), sizeof value);
+    std::memcpy(&value,
+                static_cast<const char*>(address) + sizeof value * static_cast<std::size_t>(index),
+                sizeof value);
     return value;
 }
 
@@ -31,7 +33,8 @@ template <typename Number> void Store(void* address, int index, const JsonValue&
     Number value{};
     if constexpr (std::is_integral_v<Number>) {
         const std::optional<int64_t> read = from.IsNull() ? 0 : JsonInteger(from.text);
-        if (!read || !std::in_range<Number>(*read)) throw JsonConversionError("'" + from.text + "' is not a valid integer value");
+        if (!read || !std::in_range<Number>(*read))
+            throw JsonConversionError("'" + from.text + "' is not a valid integer value");
         value = static_cast<Number>(*read);
     } else {
         const std::optional<double> read = from.IsNull() ? 0 : JsonNumber(from.text);
@@ -39,7 +42,8 @@ template <typename Number> void Store(void* address, int index, const JsonValue&
             throw JsonConversionError("'" + from.text + "' is not a valid floating point value");
         value = static_cast<Number>(*read);
     }
-    std::memcpy(static_cast<char*>(address) + sizeof value * static_cast<std::size_t>(index), &value, sizeof value);
+    std::memcpy(static_cast<char*>(address) + sizeof value * static_cast<std::size_t>(index),
+                &value, sizeof value);
 }
 
 void ValueToText(std::string& json, const void* address, int index, JsonTypeCode type) {
@@ -74,7 +78,8 @@ std::string ValueToJSON(const void* address, std::string_view dimensions, JsonTy
     return json;
 }
 
-void JSONToValue(void* address, std::string_view key, std::string_view dimensions, const JsonValue& object, JsonTypeCode type) {
+void JSONToValue(void* address, std::string_view key, std::string_view dimensions,
+                 const JsonValue& object, JsonTypeCode type) {
     const JsonValue* member = object.Find(key);
     if (!member || member->IsNull()) return;
     const std::vector<int> lengths = Lengths(dimensions);

@@ -12,8 +12,10 @@ template <class E> SheetRow LanesOfFourLegs() {
     SheetRow row = rows::Lanes();
     row.store = [store = row.store](Cell c, const Entry& entry) {
         if (std::ssize(LegColumns(*c.node)) <= kMostLegs) return store(c, entry);
-        AddToActivityLog(E::shortName, E::is6th ? "HCM 6th Edition methodology does not support more than four approaches"
-                                                : "Non-Compliant Intersection: Maximum four approaches permitted");
+        AddToActivityLog(
+            E::shortName,
+            E::is6th ? "HCM 6th Edition methodology does not support more than four approaches"
+                     : "Non-Compliant Intersection: Maximum four approaches permitted");
     };
     return row;
 }
@@ -23,13 +25,15 @@ template <class E> SheetRow LanesOfFourLegs() {
 template <class E>
 AllWaySheet<E>::AllWaySheet(IMainWindow& main)
     : StopSheet<E>(main, "AWSCForm", "MOVEMENT SETTINGS", StopRole::AllWay),
-      lanes(new LaneSheet(main, KindIn<E>(cwHCM2010AWSCLaneForm), ClassIn<E>("AWSCLaneForm"), TitleIn<E>("LANE"))) {
+      lanes(new LaneSheet(main, KindIn<E>(cwHCM2010AWSCLaneForm), ClassIn<E>("AWSCLaneForm"),
+                          TitleIn<E>("LANE"))) {
     this->EmbedLanes(lanes);
 }
 
 template <class E> SheetRows AllWaySheet<E>::Rows() const {
     const auto approachOf = [record = this->Analysis().allWay](Cell c) {
-        return record ? AwscApproachUnder(*record, c.approachId, c.movement, Medium::Sheet) : nullptr;
+        return record ? AwscApproachUnder(*record, c.approachId, c.movement, Medium::Sheet)
+                      : nullptr;
     };
     return Joined({{LanesOfFourLegs<E>(),
                     rows::TrafficVolume(),
@@ -48,7 +52,8 @@ template <class E> SheetRows AllWaySheet<E>::Rows() const {
 
 template <class E> void AllWaySheet<E>::Filled() {
     const auto record = this->Analysis().allWay; // the columns point into it
-    lanes->SetLanes(record ? AwscLaneColumns(*record) : std::vector<AwscLane>(), AwscLaneCells(), record);
+    lanes->SetLanes(record ? AwscLaneColumns(*record) : std::vector<AwscLane>(), AwscLaneCells(),
+                    record);
 }
 
 template class AllWaySheet<Hcm2010>;

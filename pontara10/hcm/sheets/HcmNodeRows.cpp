@@ -12,7 +12,8 @@ bool IsLocked(const TCNode& node) {
     return node.Plan() && node.Plan()->mTimePlanIsLocked;
 }
 
-SheetRow NetworkSetting(SheetRow row, std::function<int(const TSNetwork&)> get, std::function<void(TSNetwork&, int)> set) {
+SheetRow NetworkSetting(SheetRow row, std::function<int(const TSNetwork&)> get,
+                        std::function<void(TSNetwork&, int)> set) {
     row.show = [get](Cell c) { return get(c.net); };
     row.store = [get, set](Cell c, const Entry& entry) {
         if (entry.value == get(c.net)) return;
@@ -42,7 +43,8 @@ SheetRow SignalCycleLength(const NodeSheet& sheet, Refuse refuse) {
     row.limits.max = kLongestCycle;
     row.store = [refuse, store = row.store, none = row.limits.min](Cell c, const Entry& entry) {
         if (!IsLocked(*c.node)) return store(c, entry);
-        if (entry.value > none && entry.value != c.node->Plan()->mTimePlanCycle) refuse(kTimingsLocked);
+        if (entry.value > none && entry.value != c.node->Plan()->mTimePlanCycle)
+            refuse(kTimingsLocked);
     };
     return row;
 }
@@ -55,15 +57,20 @@ SheetRow AnalysisPeriod() {
          .decimals = 2,
          .limits = {1, 10000}},
         [](const TSNetwork& net) { return Round(net.mAnalysisPeriodMins * 10.0 / 6); },
-        [](TSNetwork& net, int hundredths) { net.mAnalysisPeriodMins = MulDiv(hundredths, 60, 100); });
+        [](TSNetwork& net, int hundredths) {
+            net.mAnalysisPeriodMins = MulDiv(hundredths, 60, 100);
+        });
 }
 
 SheetRow OfLastNode(const NodeSheet& sheet, SheetRow row) {
     const auto last = [&sheet](SheetCell cell) {
-        if (const std::vector<TCNode*> nodes = sheet.Nodes(); !nodes.empty()) cell.node = nodes.back();
+        if (const std::vector<TCNode*> nodes = sheet.Nodes(); !nodes.empty())
+            cell.node = nodes.back();
         return cell;
     };
-    row.where = [last, where = row.where](Cell c) { return last(c).node && (!where || where(last(c))); };
+    row.where = [last, where = row.where](Cell c) {
+        return last(c).node && (!where || where(last(c)));
+    };
     row.show = [last, show = row.show](Cell c) { return show(last(c)); };
     return row;
 }

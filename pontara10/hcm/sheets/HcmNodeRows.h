@@ -19,7 +19,8 @@ SheetRow OfLastNode(const NodeSheet& sheet, SheetRow row);
 } // namespace rows
 
 // A row that stores a setting of the network when the entry differs from what it shows.
-SheetRow NetworkSetting(SheetRow row, std::function<int(const TSNetwork&)> get, std::function<void(TSNetwork&, int)> set);
+SheetRow NetworkSetting(SheetRow row, std::function<int(const TSNetwork&)> get,
+                        std::function<void(TSNetwork&, int)> set);
 
 constexpr char kTimingsLocked[] = "Timings locked, value can't be changed";
 bool IsLocked(const TCNode& node);

@@ -5,9 +5,10 @@
 eChildWindow AutoSheetOf(const TCNode& node, bool of6th) {
     if (node.IsSignal()) return of6th ? cwDXHCM6thAuto : cwHCM2010AutoForm;
     if (!node.IsUnsig()) return cwMap;
-    const eChildWindow kind = node.mUnsigNodeType == CIRCLE_CONTROLLER_TYPE          ? cwHCM2010RoundaboutPropertyForm
-                              : AllWaySupport::IsCurrentIntersectionAllWayStop(node) ? cwHCM2010AWSCForm
-                                                                                     : cwHCM2010TWSCForm;
+    const eChildWindow kind =
+        node.mUnsigNodeType == CIRCLE_CONTROLLER_TYPE          ? cwHCM2010RoundaboutPropertyForm
+        : AllWaySupport::IsCurrentIntersectionAllWayStop(node) ? cwHCM2010AWSCForm
+                                                               : cwHCM2010TWSCForm;
     return of6th ? KindIn<Hcm6th>(kind) : kind;
 }
 
@@ -15,7 +16,8 @@ Departure::Departure(IMainWindow& main, std::function<eChildWindow()> ownKind) {
     timer.setSingleShot(true);
     QObject::connect(&timer, &QTimer::timeout, [this, &main, ownKind] {
         Guarded([&] {
-            if (main.DoGetCurFormType() == ownKind()) main.DoOpenPropertyForm(successor, -1, 0, false, fvUseCurrent);
+            if (main.DoGetCurFormType() == ownKind())
+                main.DoOpenPropertyForm(successor, -1, 0, false, fvUseCurrent);
             // The successor may refuse the node as well.
             if (main.DoGetCurFormType() == ownKind() && successor != cwMap)
                 main.DoOpenPropertyForm(cwMap, -1, 0, false, fvUseCurrent);

@@ -7,7 +7,8 @@
 #include "PonPropForm.h"
 #include <QTimer>
 
-// The sheets of the Highway Capacity Manual are templates over an edition. A kind of window is named by that of HCM 2010.
+// The sheets of the Highway Capacity Manual are templates over an edition. A kind of window is
+// named by that of HCM 2010.
 
 template <class E> constexpr eChildWindow KindIn(eChildWindow of2010) {
     return static_cast<eChildWindow>(of2010 + E::kindOffset);
@@ -19,9 +20,11 @@ template <class E> std::string TitleIn(const char* subject) { // "HCM 6th CROSSW
     return std::string(E::shortName) + " " + subject;
 }
 
-eChildWindow AutoSheetOf(const TCNode& node, bool of6th); // by its control; the map where there is none
+eChildWindow AutoSheetOf(const TCNode& node,
+                         bool of6th); // by its control; the map where there is none
 
-// A window leaves for another once the refresh that found the reason is over, unless the user has gone elsewhere first.
+// A window leaves for another once the refresh that found the reason is over, unless the user has
+// gone elsewhere first.
 class Departure {
 public:
     Departure(IMainWindow& main, std::function<eChildWindow()> ownKind);
@@ -36,8 +39,9 @@ private:
 
 std::vector<TColInfo> LegColumns(const TCNode& node); // one for each leg, headed by its name
 
-// A sheet of an intersection that analyses it once at every refill, before its rows and those of its inner sheets are filled.
-// When the node's control is not this sheet's any more, the sheet that fits takes over; when the analysis refuses, the map.
+// A sheet of an intersection that analyses it once at every refill, before its rows and those of
+// its inner sheets are filled. When the node's control is not this sheet's any more, the sheet that
+// fits takes over; when the analysis refuses, the map.
 template <class E, class Base = TPropForm> class HcmSheet : public Base {
 public:
     using Base::Base;
@@ -51,7 +55,8 @@ public:
     void UpdateData() override {
         TCNode* node = this->Node();
         if (!node || departure.IsDue()) return;
-        if (AutoSheetOf(*node, false) != AutoKind()) return departure.For(AutoSheetOf(*node, E::is6th));
+        if (AutoSheetOf(*node, false) != AutoKind())
+            return departure.For(AutoSheetOf(*node, E::is6th));
         if (!AnalyseOrLeave(*node)) return;
         Base::UpdateData();
     }
@@ -61,12 +66,14 @@ public:
         const TPropSheet& grid = *this->mPropSheet;
         const int col = grid.Col();
         if (col < 1 ||
-            this->Main.DoGetCurrentCell() != TGridCell{grid.GetColApproachId(col), grid.GetColDirection(col), grid.Row()})
+            this->Main.DoGetCurrentCell() !=
+                TGridCell{grid.GetColApproachId(col), grid.GetColDirection(col), grid.Row()})
             Base::SetActiveCellToCurrent();
     }
 
 protected:
-    virtual eChildWindow AutoKind() const = 0;                   // of HCM 2010, for the control that this sheet is for
+    virtual eChildWindow
+    AutoKind() const = 0; // of HCM 2010, for the control that this sheet is for
     virtual std::string Analyse(TCNode& node) = 0;               // answers why it refuses
     virtual const char* LogType() const { return E::shortName; } // of refusals
 
@@ -76,7 +83,8 @@ protected:
 
     void ShowTabsWithoutApproachButtons() { // of a sheet that always shows all legs
         const bool wholeNode = this->Node() && this->mPropFormApproachId <= 0;
-        modeTabs->HideApproachButtons(wholeNode ? static_cast<int>(LegColumns(*this->Node()).size()) : 0);
+        modeTabs->HideApproachButtons(wholeNode ? static_cast<int>(LegColumns(*this->Node()).size())
+                                                : 0);
         modeTabs->show();
     }
 

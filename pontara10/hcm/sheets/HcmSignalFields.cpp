@@ -45,7 +45,9 @@ struct Range {
     double usual, lowest, highest;
     int decimals = 0;
 
-    int Stored(Real value) const { return Scaled(std::clamp(value.value_or(usual), lowest, highest), decimals); }
+    int Stored(Real value) const {
+        return Scaled(std::clamp(value.value_or(usual), lowest, highest), decimals);
+    }
 };
 
 Refusal Store(TCLaneGroup& group, eLGItem item, int value) {
@@ -65,7 +67,8 @@ Real Seconds(Group group, int16_t PhaseBlock::*time) {
 }
 
 Real PedestrianSeconds(Group group, int16_t PhaseBlock::*time) {
-    return PhaseOf(group) && PhaseOf(group)->mIsPedestrianPhase ? Seconds(group, time) : std::nullopt;
+    return PhaseOf(group) && PhaseOf(group)->mIsPedestrianPhase ? Seconds(group, time)
+                                                                : std::nullopt;
 }
 
 Refusal Store(TCLaneGroup& group, ePhItem item, int value) {
@@ -91,7 +94,9 @@ Refusal StorePhaseList(TCLaneGroup& group, SIM_ProtPermPhaseType use, const Text
 
 // ---- its results ----
 
-template <typename Read> auto Result(Group group, Read read) -> std::optional<std::invoke_result_t<Read, const SignalMovement&>> {
+template <typename Read>
+auto Result(Group group, Read read)
+    -> std::optional<std::invoke_result_t<Read, const SignalMovement&>> {
     const std::optional<SignalMovement> movement = SignalMovement::Of<Hcm6th>(group);
     if (!movement) return std::nullopt;
     return std::invoke(read, *movement);
@@ -113,7 +118,8 @@ Whole GetVolume(Group group) {
     return group.mLaneGroupVolume;
 }
 Refusal SetVolume(TCLaneGroup& group, Whole value) {
-    return value.value_or(0) < 0 ? "Volume cannot be less than 0" : Store(group, itVolume, value.value_or(0));
+    return value.value_or(0) < 0 ? "Volume cannot be less than 0"
+                                 : Store(group, itVolume, value.value_or(0));
 }
 
 Whole GetFutureVolume(Group group) {
@@ -122,7 +128,8 @@ Whole GetFutureVolume(Group group) {
 
 Real GetPeakHourFactor(Group group) {
     constexpr int kLongPeriod = 30; // minutes, over which the peak is evened out
-    return group.LaneGroupNet().mAnalysisPeriodMins >= kLongPeriod ? 1 : group.mPeakHourFactor / 100.0;
+    return group.LaneGroupNet().mAnalysisPeriodMins >= kLongPeriod ? 1
+                                                                   : group.mPeakHourFactor / 100.0;
 }
 Refusal SetPeakHourFactor(TCLaneGroup& group, Real value) {
     return Store(group, itPhf, Range{0.25, 0.25, 1, 2}.Stored(value));
@@ -153,14 +160,16 @@ Whole GetRTORVolume(Group group) {
 Refusal SetRTORVolume(TCLaneGroup& group, Whole value) {
     if (group.mLaneGroupDirection != group.LaneGroupApproach().FindRightestDirection())
         return "Right turn on red volume can only be set for right most movement.";
-    return Store(group, itHCM6thRTORVolume, std::min<int>(Range{0, 0, 10000}.Stored(value), group.mLaneGroupVolume));
+    return Store(group, itHCM6thRTORVolume,
+                 std::min<int>(Range{0, 0, 10000}.Stored(value), group.mLaneGroupVolume));
 }
 
 Whole GetInitialQueue(Group group) {
     return If(HasLanes(group), group.mInitialQueue);
 }
 Refusal SetInitialQueue(TCLaneGroup& group, Whole value) {
-    return Store(group, itInitialQueue, Range{0, 0, 999}.Stored(value)); // the item keeps three digits
+    return Store(group, itInitialQueue,
+                 Range{0, 0, 999}.Stored(value)); // the item keeps three digits
 }
 
 Real GetHCMPlatoonRatio(Group group) {
@@ -181,11 +190,13 @@ Real GetHCMUpstreamFilteringFactor(Group group) {
 
 Text GetTurnType(Group group) {
     constexpr int kProhibited = 6;
-    return If<std::string>(TurnTypeOf(group) != kProhibited, TCSignal::TurnTypeName(TurnTypeOf(group)));
+    return If<std::string>(TurnTypeOf(group) != kProhibited,
+                           TCSignal::TurnTypeName(TurnTypeOf(group)));
 }
 Refusal SetTurnType(TCLaneGroup& group, std::string name) {
     const NodeEdit edit(group.GetNode(), dirTiming);
-    AsSignal(&group.GetNode())->SetLaneGroupTurnType(group.mLaneGroupApproachId, group.mLaneGroupDirection, name);
+    AsSignal(&group.GetNode())
+        ->SetLaneGroupTurnType(group.mLaneGroupApproachId, group.mLaneGroupDirection, name);
     return {};
 }
 
@@ -204,7 +215,8 @@ Refusal SetPermittedPhase(TCLaneGroup& group, Text phases) {
 }
 
 Flag GetLaggingPhase(Group group) {
-    return PhaseOf(group) ? Flag(group.GetNode().Plan()->GetLagging(PhaseOf(group)->mPhaseId)) : std::nullopt;
+    return PhaseOf(group) ? Flag(group.GetNode().Plan()->GetLagging(PhaseOf(group)->mPhaseId))
+                          : std::nullopt;
 }
 Refusal SetLaggingPhase(TCLaneGroup& group, bool lagging) {
     return Store(group, itLagging, lagging);
@@ -212,7 +224,8 @@ Refusal SetLaggingPhase(TCLaneGroup& group, bool lagging) {
 
 Text GetOpposingRightTurnLaneInfluence(Group group) {
     const Text type = GetTurnType(group);
-    return If<std::string>(group.mLaneGroupDirection < LN_THRU && type && type != "Prot" && type != "Split",
+    return If<std::string>(group.mLaneGroupDirection < LN_THRU && type && type != "Prot" &&
+                               type != "Split",
                            group.mHCM6thRightTurnLaneInfluence ? "Yes" : "No");
 }
 Refusal SetOpposingRightTurnLaneInfluence(TCLaneGroup& group, std::string answer) {
@@ -286,11 +299,13 @@ Real GetWalkPedClear(Group group) {
 }
 
 Real GetPhasePedGreen(Group group) {
-    return Result(group, [](const SignalMovement& movement) { return movement.PedestrianGreen() / 10.0; });
+    return Result(group,
+                  [](const SignalMovement& movement) { return movement.PedestrianGreen() / 10.0; });
 }
 
 Text GetRecallMode(Group group) {
-    return PhaseOf(group) ? Text(RecallText(*group.GetNode().Plan(), PhaseOf(group)->mPhaseId)) : std::nullopt;
+    return PhaseOf(group) ? Text(RecallText(*group.GetNode().Plan(), PhaseOf(group)->mPhaseId))
+                          : std::nullopt;
 }
 Refusal SetRecallMode(TCLaneGroup& group, std::string name) {
     return RecallByName(name) ? Store(group, itRecall, *RecallByName(name)) : "";
@@ -336,7 +351,8 @@ Real GetLaneWidth(Group group) {
 }
 Refusal SetLaneWidth(TCLaneGroup& group, Real value) {
     return Store(group, itLaneWidth,
-                 (group.LaneGroupNet().mIsMetric ? Range{2.4384, 2.4, 4.8, 1} : Range{8, 8, 16}).Stored(value));
+                 (group.LaneGroupNet().mIsMetric ? Range{2.4384, 2.4, 4.8, 1} : Range{8, 8, 16})
+                     .Stored(value));
 }
 
 Flag GetParkingPresent(Group group) {
@@ -366,7 +382,8 @@ static void DoInitWorkZoneLanesOpen(const TCApproach& approach) {
     for (const int movement : {LN_LEFT_TURN_2, LN_LEFT_TURN, LN_THRU})
         if (TCLaneGroup* group = approach.GetLaneGroup(movement);
             group && !IsOverridden(group->mHCM6thNumberOfLanesOpenDuringWorkZone))
-            group->mHCM6thNumberOfLanesOpenDuringWorkZone = OverridableRaw(GetAdjNumberOfLanes(*group).value_or(0));
+            group->mHCM6thNumberOfLanesOpenDuringWorkZone =
+                OverridableRaw(GetAdjNumberOfLanes(*group).value_or(0));
 }
 
 Flag GetWorkZoneOnApproach(Group group) {
@@ -380,7 +397,8 @@ Refusal SetWorkZoneOnApproach(TCLaneGroup& group, bool present) {
 }
 
 Real GetTotalApproachLaneWidth(Group group) {
-    return If(IsPrime(group) && HasWorkZone(group), WorkZoneWidth(group.LaneGroupApproach()) / FeetPerUnit(group));
+    return If(IsPrime(group) && HasWorkZone(group),
+              WorkZoneWidth(group.LaneGroupApproach()) / FeetPerUnit(group));
 }
 Refusal SetTotalApproachLaneWidth(TCLaneGroup& group, Real value) {
     constexpr double kRoundingSlack = 0.001;
@@ -393,14 +411,17 @@ Refusal SetTotalApproachLaneWidth(TCLaneGroup& group, Real value) {
 }
 
 Whole GetLanesOpenDuringWorkZone(Group group) {
-    return If(HasWorkZone(group) && HasLanes(group) && !IsRightTurn(group), LanesOpenDuringWorkZone(group));
+    return If(HasWorkZone(group) && HasLanes(group) && !IsRightTurn(group),
+              LanesOpenDuringWorkZone(group));
 }
 Refusal SetLanesOpenDuringWorkZone(TCLaneGroup& group, Whole value) {
     constexpr int kMostLanes = 4;
     const int lanes = value.value_or(group.LaneGroupApproach().ApproachLanesNumber());
-    if (lanes < 0 || lanes > kMostLanes) return "Lanes open during work zone must be between 0 and 4.";
+    if (lanes < 0 || lanes > kMostLanes)
+        return "Lanes open during work zone must be between 0 and 4.";
     if (lanes > group.mLaneGroupLanesNumber)
-        return "There are only " + IntToAnsiStr(group.mLaneGroupLanesNumber) + " lanes available in this lane group.";
+        return "There are only " + IntToAnsiStr(group.mLaneGroupLanesNumber) +
+               " lanes available in this lane group.";
     const NodeEdit edit(group.GetNode(), dirVol);
     group.mHCM6thNumberOfLanesOpenDuringWorkZone = MakeOverridden(lanes);
     return {};
@@ -418,7 +439,8 @@ Refusal SetUnsigDelayChooseToInclude(TCLaneGroup& group, Flag include) {
 }
 
 Real GetUnsignalizedMovementDelay(Group group) {
-    return If(GetUnsigDelayChooseToInclude(group).value_or(false), group.mHCM6thIntUnsigDelayN / 100.0);
+    return If(GetUnsigDelayChooseToInclude(group).value_or(false),
+              group.mHCM6thIntUnsigDelayN / 100.0);
 }
 Refusal SetUnsignalizedMovementDelay(TCLaneGroup& group, Real value) {
     constexpr Range kDelay{0, 0, 60, 2};
@@ -429,7 +451,8 @@ Refusal SetUnsignalizedMovementDelay(TCLaneGroup& group, Real value) {
 
 Text GetRightTurnChannelized(Group group) {
     const TCApproach& approach = group.LaneGroupApproach();
-    return If<std::string>(group.mLaneGroupDirection == approach.FindRightestDirection(), RightChannelName(approach));
+    return If<std::string>(group.mLaneGroupDirection == approach.FindRightestDirection(),
+                           RightChannelName(approach));
 }
 
 // ---- results ----
@@ -443,7 +466,8 @@ Whole GetAdjNumberOfLanes(Group group) {
 }
 
 Whole GetHCM6thCapacity(Group group) {
-    return group.IsUnsigVolumeApplicable() ? std::nullopt : Result(group, &SignalMovement::Capacity);
+    return group.IsUnsigVolumeApplicable() ? std::nullopt
+                                           : Result(group, &SignalMovement::Capacity);
 }
 
 Real GetHCMVolumeByCapacity(Group group) {
@@ -460,14 +484,16 @@ Real GetHCMLaneGroupDelay(Group group) {
 Text GetHCMLaneGroupLOS(Group group) {
     const Real delay = GetHCMLaneGroupDelay(group);
     if (!delay || GetUnsigDelayChooseToInclude(group) == false) return std::nullopt;
-    return GetHCMVolumeByCapacity(group) > 1.0 ? "F" : SIM_HCM6th::LOSByDelay(static_cast<float>(*delay));
+    return GetHCMVolumeByCapacity(group) > 1.0 ? "F"
+                                               : SIM_HCM6th::LOSByDelay(static_cast<float>(*delay));
 }
 
 Real GetHCMApproachDelay(Group group) {
     constexpr double kLongestDelay = 9999.9;
     if (!IsPrime(group)) return std::nullopt;
-    return Result(group,
-                  [=](const SignalMovement& movement) { return std::min<double>(movement.ApproachDelay(), kLongestDelay); });
+    return Result(group, [=](const SignalMovement& movement) {
+        return std::min<double>(movement.ApproachDelay(), kLongestDelay);
+    });
 }
 
 Text GetHCMApproachLOS(Group group) {

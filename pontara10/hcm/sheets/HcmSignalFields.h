@@ -4,11 +4,12 @@
 
 class TCLaneGroup;
 
-// The settings and results of one lane group of a signal in the 6th edition, as its user reads them: seconds, factors, feet or
-// metres.
+// The settings and results of one lane group of a signal in the 6th edition, as its user reads
+// them: seconds, factors, feet or metres.
 //
-// A getter answers none where the movement has no such value; results are those of the signal's last analysis. A setter is one
-// step to undo. Given none it stores the default. It limits the value silently, or answers why it refuses.
+// A getter answers none where the movement has no such value; results are those of the signal's
+// last analysis. A setter is one step to undo. Given none it stores the default. It limits the
+// value silently, or answers why it refuses.
 namespace hcm6th {
 
 using Whole = std::optional<int>;

@@ -9,13 +9,16 @@ namespace {
 constexpr int kGap = 24;
 }
 
-ModeTabs::ModeTabs(IMainWindow& main, ApproachToolBar& owner, const std::vector<Mode>& modes, eChildWindow own)
+ModeTabs::ModeTabs(IMainWindow& main, ApproachToolBar& owner, const std::vector<Mode>& modes,
+                   eChildWindow own)
     : QTabBar(&owner), bar(owner), gap(new QSpacerItem(kGap, 0, QSizePolicy::Fixed)) {
     setDrawBase(false);
     setFocusPolicy(Qt::NoFocus);
     setUsesScrollButtons(false);
-    for (const Mode& mode : modes) setTabToolTip(addTab(mode.caption), "Analysis in " + QString(mode.caption).trimmed());
-    const auto ownTab = static_cast<int>(std::ranges::find(modes, own, &Mode::kind) - modes.begin());
+    for (const Mode& mode : modes)
+        setTabToolTip(addTab(mode.caption), "Analysis in " + QString(mode.caption).trimmed());
+    const auto ownTab =
+        static_cast<int>(std::ranges::find(modes, own, &Mode::kind) - modes.begin());
     setCurrentIndex(ownTab);
     connect(this, &QTabBar::currentChanged, this, [this, &main, modes, ownTab](int tab) {
         if (tab == ownTab) return;
@@ -33,7 +36,8 @@ void ModeTabs::HideApproachButtons(int legs) {
     bar.ShowApproaches([](int) { return false; }, 0);
     QToolButton& fullScreen = bar.Button(0);
     fullScreen.hide();
-    gap->changeSize(kGap + (legs + 1) * (fullScreen.width() + bar.layout()->spacing()), 0, QSizePolicy::Fixed);
+    gap->changeSize(kGap + (legs + 1) * (fullScreen.width() + bar.layout()->spacing()), 0,
+                    QSizePolicy::Fixed);
     bar.layout()->invalidate();
 }
 

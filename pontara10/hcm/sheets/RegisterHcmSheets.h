@@ -1,4 +1,5 @@
 #pragma once
 
-// Announces the windows of both editions of the Highway Capacity Manual, before the main window is made.
+// Announces the windows of both editions of the Highway Capacity Manual, before the main window is
+// made.
 void RegisterHcmSheets();

@@ -18,15 +18,20 @@ template <class E> SheetRows RoundaboutNodeSheet<E>::Rows() const {
                                 .tip = "Average delay per vehicle for intersection (s)",
                                 .decimals = 1,
                                 .show = [this](Cell) { return Scaled(totals.delay, 1); }},
-                               {.label = "Intersection LOS:", .tip = "Level of service for intersection", .show = [this](Cell) {
-                                    return totals.level;
-                                }}};
-    return Joined({{rows::NodeNumber(*this), rows::Zone(*this)}, rows::Coordinates(), {rows::Description()}, results, ofNode});
+                               {.label = "Intersection LOS:",
+                                .tip = "Level of service for intersection",
+                                .show = [this](Cell) { return totals.level; }}};
+    return Joined({{rows::NodeNumber(*this), rows::Zone(*this)},
+                   rows::Coordinates(),
+                   {rows::Description()},
+                   results,
+                   ofNode});
 }
 
 template <class E>
 RoundaboutSheet<E>::RoundaboutSheet(IMainWindow& main)
-    : HcmSheet<E>(main, ClassIn<E>("RoundaboutForm"), TitleIn<E>("ROUNDABOUT")), nodeSheet(new RoundaboutNodeSheet<E>(main)) {
+    : HcmSheet<E>(main, ClassIn<E>("RoundaboutForm"), TitleIn<E>("ROUNDABOUT")),
+      nodeSheet(new RoundaboutNodeSheet<E>(main)) {
     this->mPropSheet->OnCopyPic = nullptr;
     this->Embed(nodeSheet, TPropForm::Place::Left);
 }
@@ -34,7 +39,8 @@ RoundaboutSheet<E>::RoundaboutSheet(IMainWindow& main)
 template <class E> std::string RoundaboutSheet<E>::Analyse(TCNode& node) {
     calculator.emplace(this->mPropFormNetwork->Drawn().Terrain());
     if (calculator->SetRoundaboutNode(node.mNodeId)) calculator->CalculateLegs();
-    nodeSheet->totals = {calculator->mMaxVolumeToCapacityRatio, calculator->mRoundaboutDelay, calculator->mRoundaboutLOS};
+    nodeSheet->totals = {calculator->mMaxVolumeToCapacityRatio, calculator->mRoundaboutDelay,
+                         calculator->mRoundaboutLOS};
     return {};
 }
 
@@ -51,9 +57,11 @@ template <class E> void RoundaboutSheet<E>::SetupColumns(eChildWindow) {
 template <class E> SheetRows RoundaboutSheet<E>::Rows() const {
     const auto columnOf = [this](Cell c) -> std::optional<RoundaboutColumn<E>> {
         if (!calculator->mRoundaboutCircle || !c.approach) return std::nullopt;
-        return RoundaboutColumn<E>{*calculator, *c.approach, static_cast<HCM2010_SIM_RoundaboutLaneType>(c.parameter)};
+        return RoundaboutColumn<E>{*calculator, *c.approach,
+                                   static_cast<HCM2010_SIM_RoundaboutLaneType>(c.parameter)};
     };
-    return Joined({SheetRowsOf(RoundaboutLegRows<E>(), columnOf), SheetRowsOf(RoundaboutLaneRows<E>(Medium::Sheet), columnOf)});
+    return Joined({SheetRowsOf(RoundaboutLegRows<E>(), columnOf),
+                   SheetRowsOf(RoundaboutLaneRows<E>(Medium::Sheet), columnOf)});
 }
 
 template <class E> void RoundaboutSheet<E>::FormKeyDown(uint16_t& key, Shift shift) {

@@ -3,7 +3,8 @@
 #include "NodeSheet.h"
 #include "RoundaboutCalc.h"
 
-// A roundabout as a whole: its place, its totals and its circle. The totals are those that its owner gives it.
+// A roundabout as a whole: its place, its totals and its circle. The totals are those that its
+// owner gives it.
 template <class E> class RoundaboutNodeSheet : public NodeSheet {
 public:
     explicit RoundaboutNodeSheet(IMainWindow& main)
@@ -23,7 +24,9 @@ protected:
 template <class E> class RoundaboutSheet : public HcmSheet<E> {
 public:
     explicit RoundaboutSheet(IMainWindow& main);
-    eChildWindow PropFormType() const override { return KindIn<E>(cwHCM2010RoundaboutPropertyForm); }
+    eChildWindow PropFormType() const override {
+        return KindIn<E>(cwHCM2010RoundaboutPropertyForm);
+    }
     void FormKeyDown(uint16_t& key, Shift shift) override;
 
 protected:

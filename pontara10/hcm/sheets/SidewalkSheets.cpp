@@ -20,11 +20,13 @@ bool AtSignal(Cell c) {
 
 // How the node's pedestrians walk: read into a calculator, and written back from it.
 template <class E>
-SheetRow WalkingRow(SheetRow row, CellValue (*get)(const PedCalcBase&), std::function<void(PedCalcBase&, int)> set) {
+SheetRow WalkingRow(SheetRow row, CellValue (*get)(const PedCalcBase&),
+                    std::function<void(PedCalcBase&, int)> set) {
     row.where = AtSignal;
     row.show = [get](Cell c) {
         PedCalc<E> calculator;
-        return calculator.ReadPedParameters(DrawnSignal(c.net, c.node->mNodeId)) ? get(calculator) : Blank();
+        return calculator.ReadPedParameters(DrawnSignal(c.net, c.node->mNodeId)) ? get(calculator)
+                                                                                 : Blank();
     };
     const auto store = [set](Cell c, const Entry& entry) {
         PedCalc<E> calculator;
@@ -52,26 +54,34 @@ SheetRow Percentage(const char* label) {
 // ---- the node ----
 
 template <class E> SheetRows PedNodeSheet<E>::Rows() const {
-    const SheetRow speed = {.label = "Average Ped Walk Speed (fps)",
-                            .tip = "Average Ped Walking Speed (fps)",
-                            .type = riOverDec,
-                            .decimals = 1,
-                            .limits = {0, 100},
-                            .metric = {"Average Ped Walking Speed (m/s)", "Average Ped Walking Speed (m/s)", 2, {0, 300}}};
-    SheetRows walking = {WalkingRow<E>(
-                             Percentage("Percentage of Elderly Peds (%)"),
-                             [](const PedCalcBase& peds) -> CellValue { return peds.mElderlyPedPercent; },
-                             [](PedCalcBase& peds, int percent) { peds.mElderlyPedPercent = Narrow<uint16_t>(percent); }),
-                         WalkingRow<E>(
-                             Percentage("Percentage of Upgrade Slope (%)"),
-                             [](const PedCalcBase& peds) -> CellValue { return peds.mUpgradeSlopePercent; },
-                             [](PedCalcBase& peds, int percent) { peds.mUpgradeSlopePercent = Narrow<uint16_t>(percent); }),
-                         WalkingRow<E>(
-                             speed, [](const PedCalcBase& peds) -> CellValue { return peds.mPedSpeed; }, EnterWalkingSpeed)};
+    const SheetRow speed = {
+        .label = "Average Ped Walk Speed (fps)",
+        .tip = "Average Ped Walking Speed (fps)",
+        .type = riOverDec,
+        .decimals = 1,
+        .limits = {0, 100},
+        .metric = {
+            "Average Ped Walking Speed (m/s)", "Average Ped Walking Speed (m/s)", 2, {0, 300}}};
+    SheetRows walking = {
+        WalkingRow<E>(
+            Percentage("Percentage of Elderly Peds (%)"),
+            [](const PedCalcBase& peds) -> CellValue { return peds.mElderlyPedPercent; },
+            [](PedCalcBase& peds, int percent) {
+                peds.mElderlyPedPercent = Narrow<uint16_t>(percent);
+            }),
+        WalkingRow<E>(
+            Percentage("Percentage of Upgrade Slope (%)"),
+            [](const PedCalcBase& peds) -> CellValue { return peds.mUpgradeSlopePercent; },
+            [](PedCalcBase& peds, int percent) {
+                peds.mUpgradeSlopePercent = Narrow<uint16_t>(percent);
+            }),
+        WalkingRow<E>(
+            speed, [](const PedCalcBase& peds) -> CellValue { return peds.mPedSpeed; },
+            EnterWalkingSpeed)};
     for (SheetRow& row : walking) row = rows::OfLastNode(*this, row);
     const Refuse refuse = ToActivityLog("Timing");
-    return Joined({{rows::NodeNumber(*this), rows::SignalControlType(*this, refuse, ""), rows::SignalCycleLength(*this, refuse),
-                    rows::AnalysisPeriod()},
+    return Joined({{rows::NodeNumber(*this), rows::SignalControlType(*this, refuse, ""),
+                    rows::SignalCycleLength(*this, refuse), rows::AnalysisPeriod()},
                    walking});
 }
 
@@ -81,10 +91,11 @@ template <class E> SheetRows BicycleNodeSheet<E>::Rows() const {
         return EnteredOr(stored, stored, BicycleCalc<E>::kUsualSaturationFlow);
     };
     const auto store = [](Cell c, const Entry& entry) {
-        SidewalkInputWriter(*c.node).Store(*c.node, &NodeBlock::mNodeBicyclesSaturationFlowRate, std::max(entry.value, 0));
+        SidewalkInputWriter(*c.node).Store(*c.node, &NodeBlock::mNodeBicyclesSaturationFlowRate,
+                                           std::max(entry.value, 0));
     };
-    return {rows::NodeNumber(*this), rows::ControlType(*this), rows::SignalCycleLength(*this, ToActivityLog("Timing")),
-            rows::AnalysisPeriod(),
+    return {rows::NodeNumber(*this), rows::ControlType(*this),
+            rows::SignalCycleLength(*this, ToActivityLog("Timing")), rows::AnalysisPeriod(),
             rows::OfLastNode(*this, {.label = "Bicycle Saturation Flow Rate (b/h)",
                                      .tip = "Bicycle Saturation Flow Rate (bicycles/hour)",
                                      .type = riOverride,
@@ -96,8 +107,8 @@ template <class E> SheetRows BicycleNodeSheet<E>::Rows() const {
 // ---- the legs ----
 
 template <class E>
-SidewalkSheet<E>::SidewalkSheet(IMainWindow& main, eChildWindow own, const char* className, const std::string& title,
-                                NodeSheet* nodeSheet)
+SidewalkSheet<E>::SidewalkSheet(IMainWindow& main, eChildWindow own, const char* className,
+                                const std::string& title, NodeSheet* nodeSheet)
     : HcmSheet<E>(main, ClassIn<E>(className), title), kind(own) {
     this->mPropSheet->OnCopyPic = nullptr;
     this->mPropSheet->SetDefaultColWidth(this->fontMetrics().horizontalAdvance("No signal") + 24);
@@ -111,7 +122,8 @@ template <class E> std::string PedSheet<E>::Analyse(TCNode& node) {
 }
 
 template <class E> SheetRows PedSheet<E>::Rows() const {
-    return SheetRowsOf(CrosswalkRows(E::fields, this->mPropFormNetwork->mIsMetric), LegOf<CrosswalkColumn>(calculator));
+    return SheetRowsOf(CrosswalkRows(E::fields, this->mPropFormNetwork->mIsMetric),
+                       LegOf<CrosswalkColumn>(calculator));
 }
 
 template <class E> std::string BicycleSheet<E>::Analyse(TCNode& node) {
@@ -123,8 +135,8 @@ template <class E> std::string BicycleSheet<E>::Analyse(TCNode& node) {
 }
 
 template <class E> SheetRows BicycleSheet<E>::Rows() const {
-    return SheetRowsOf(BicycleRows<E>(this->mPropFormNetwork->mIsMetric), LegOf<BicycleColumn<E>>(calculator),
-                       E::is6th ? Reverts::No : Reverts::Yes);
+    return SheetRowsOf(BicycleRows<E>(this->mPropFormNetwork->mIsMetric),
+                       LegOf<BicycleColumn<E>>(calculator), E::is6th ? Reverts::No : Reverts::Yes);
 }
 
 template class SidewalkSheet<Hcm2010>;

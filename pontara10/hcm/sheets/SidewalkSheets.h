@@ -3,11 +3,13 @@
 #include "NodeSheet.h"
 #include "SidewalkTables.h"
 
-// Pedestrians and bicycles at a signal: a column for each leg, and at its left what holds for the whole node.
+// Pedestrians and bicycles at a signal: a column for each leg, and at its left what holds for the
+// whole node.
 
 template <class E> class PedNodeSheet : public NodeSheet {
 public:
-    explicit PedNodeSheet(IMainWindow& main) : NodeSheet(main, ClassIn<E>("PedNodeForm"), TitleIn<E>("PEDESTRIANS")) {}
+    explicit PedNodeSheet(IMainWindow& main)
+        : NodeSheet(main, ClassIn<E>("PedNodeForm"), TitleIn<E>("PEDESTRIANS")) {}
     eChildWindow PropFormType() const override { return KindIn<E>(cwHCM2010PedNodeForm); }
 
 protected:
@@ -16,7 +18,8 @@ protected:
 
 template <class E> class BicycleNodeSheet : public NodeSheet {
 public:
-    explicit BicycleNodeSheet(IMainWindow& main) : NodeSheet(main, ClassIn<E>("BicycleNodeForm"), TitleIn<E>("BICYCLE MODE")) {}
+    explicit BicycleNodeSheet(IMainWindow& main)
+        : NodeSheet(main, ClassIn<E>("BicycleNodeForm"), TitleIn<E>("BICYCLE MODE")) {}
     eChildWindow PropFormType() const override { return KindIn<E>(cwHCM2010BicycleNodeForm); }
 
 protected:
@@ -26,7 +29,8 @@ protected:
 template <class E> class SidewalkSheet : public HcmSheet<E> {
 public:
     // It takes the node sheet over.
-    SidewalkSheet(IMainWindow& main, eChildWindow own, const char* className, const std::string& title, NodeSheet* nodeSheet);
+    SidewalkSheet(IMainWindow& main, eChildWindow own, const char* className,
+                  const std::string& title, NodeSheet* nodeSheet);
     eChildWindow PropFormType() const override { return kind; }
     void UpdateToolBar() override { this->ShowTabsWithoutApproachButtons(); }
 
@@ -41,7 +45,8 @@ private:
 template <class E> class PedSheet : public SidewalkSheet<E> {
 public:
     explicit PedSheet(IMainWindow& main)
-        : SidewalkSheet<E>(main, KindIn<E>(cwHCM2010PedForm), "PedForm", TitleIn<E>("CROSSWALK"), new PedNodeSheet<E>(main)) {}
+        : SidewalkSheet<E>(main, KindIn<E>(cwHCM2010PedForm), "PedForm", TitleIn<E>("CROSSWALK"),
+                           new PedNodeSheet<E>(main)) {}
 
 protected:
     std::string Analyse(TCNode& node) override;
@@ -54,8 +59,8 @@ private:
 template <class E> class BicycleSheet : public SidewalkSheet<E> {
 public:
     explicit BicycleSheet(IMainWindow& main)
-        : SidewalkSheet<E>(main, KindIn<E>(cwHCM2010BicycleForm), "BicycleForm", "HCM BICYCLE SETTINGS",
-                           new BicycleNodeSheet<E>(main)) {}
+        : SidewalkSheet<E>(main, KindIn<E>(cwHCM2010BicycleForm), "BicycleForm",
+                           "HCM BICYCLE SETTINGS", new BicycleNodeSheet<E>(main)) {}
 
 protected:
     std::string Analyse(TCNode& node) override;

@@ -16,14 +16,16 @@
 namespace rows {
 
 SheetRow HcmPeakHourFactor() {
-    return {.label = "Peak Hour Factor",
-            .tip = "Peak Hour Factor (0.25 to 1.0)  PHF is fixed at 1 when Analysis Period >= 30 minutes.",
-            .type = riDecimal,
-            .decimals = 2,
-            .limits = {25, 100},
-            .where = AtMovement,
-            .show = [](Cell c) { return Scaled(*hcm6th::GetPeakHourFactor(*c.group), 2); },
-            .store = itPhf};
+    return {
+        .label = "Peak Hour Factor",
+        .tip =
+            "Peak Hour Factor (0.25 to 1.0)  PHF is fixed at 1 when Analysis Period >= 30 minutes.",
+        .type = riDecimal,
+        .decimals = 2,
+        .limits = {25, 100},
+        .where = AtMovement,
+        .show = [](Cell c) { return Scaled(*hcm6th::GetPeakHourFactor(*c.group), 2); },
+        .store = itPhf};
 }
 
 SheetRow HcmAdjustedFlow() {
@@ -72,14 +74,16 @@ template <class E> struct MovementRows {
     static SignalMovement Of(Cell c) { return *SignalMovement::Of<E>(*c.group); }
 
     static SheetRows WhereAnalysed(SheetRows rows) {
-        for (SheetRow& row : rows) row.where = [where = row.where](Cell c) { return TookPart(c) && (!where || where(c)); };
+        for (SheetRow& row : rows)
+            row.where = [where = row.where](Cell c) { return TookPart(c) && (!where || where(c)); };
         return rows;
     }
 
     // ---- phases ----
 
     static CellValue WalkAndClearance(Cell c) {
-        const int entered = c.phase->mWalkTime + c.phase->mFlashDontWalkTime, analysed = Of(c).PedestrianGreen();
+        const int entered = c.phase->mWalkTime + c.phase->mFlashDontWalkTime,
+                  analysed = Of(c).PedestrianGreen();
         return RedIf(analysed != entered, analysed);
     }
 
@@ -94,16 +98,18 @@ template <class E> struct MovementRows {
                 rows::TurnType(),
                 EmptiedByRevert(rows::ProtectedPhases()),
                 EmptiedByRevert(rows::PermittedPhases()),
-                Labelled("Passage Time (s)",
-                         Tipped("Passage time (s) equals Vehicle Extension or Maximum Gap (Time Detector extends green.)",
-                                rows::VehicleExtension())),
+                Labelled("Passage Time (s)", Tipped("Passage time (s) equals Vehicle Extension or "
+                                                    "Maximum Gap (Time Detector extends green.)",
+                                                    rows::VehicleExtension())),
                 Labelled("Minimum Green (s)",
-                         Tipped("Minimum Green Time also called Minimum Initial Green Time,  ", rows::MinimumInitial())),
+                         Tipped("Minimum Green Time also called Minimum Initial Green Time,  ",
+                                rows::MinimumInitial())),
                 rows::MaximumSplit(),
                 rows::YellowTime(),
                 rows::AllRedTime(),
                 {.label = "Maximum Green (s)",
-                 .tip = "Maximum Green (s) equals (\"Maximum Split\" - \"Yellow Time\" - \"All-Red Time\")",
+                 .tip = "Maximum Green (s) equals (\"Maximum Split\" - \"Yellow Time\" - \"All-Red "
+                        "Time\")",
                  .decimals = 1,
                  .where = AtPhase,
                  .show = [](Cell c) { return c.phase->maxSplit - c.phase->PhaseYelPlusRedTime(); }},
@@ -125,48 +131,57 @@ template <class E> struct MovementRows {
 
     static int AdjustedFlow(Cell c) {
         const SignalMovement movement = Of(c);
-        return std::min(movement.FlowRate() + Scaled(movement.values.IntUnsigVolumeN[1][movement.number], 0), 9999);
+        return std::min(movement.FlowRate() +
+                            Scaled(movement.values.IntUnsigVolumeN[1][movement.number], 0),
+                        9999);
     }
 
     static SheetRows Flows() {
-        return {{.label = "Adjusted Flow Rate (veh/h)",
-                 .tip = "Movement vehicle volume minus RTOR volume, vehicles per hour",
-                 .show = AdjustedFlow},
-                {.label = "Adjusted No of Lanes",
-                 .tip = "Number of lanes used to perform computation.",
-                 .show = [](Cell c) { return Of(c).Lanes(); }},
-                {.label = "Right Turn on Red Volume (vph)",
-                 .tip = "Right Turn on Red Volume (vph)",
-                 .type = riDecimal,
-                 .limits = {0, 10000},
-                 .where = [](Cell c) { return THCM6thController::IsLaneGroupRightMost(*c.approach, c.group); },
-                 .show = [](Cell c) { return OverridableValue(c.group->*E::fields.rtorVolume); },
-                 .store = RowStore::TakingReverts([](Cell c, const Entry& entry) {
-                     c.group->SetData(std::min<int>(entry.value, c.group->mLaneGroupVolume), E::fields.rtorVolumeItem);
-                 })},
-                {.label = "Ideal Satd. Flow (vphpl)",
-                 .tip = "Ideal Saturated Flow,  unadjusted (1000 to 2500 vphpl)",
-                 .type = riOverDec,
-                 .limits = {1000, 2500},
-                 .where = [](Cell c) { return !c.net.mUseBaseSatFlowRate; },
-                 .show = [](Cell c) { return c.group->mIdealFlow; },
-                 .store = [](Cell c, const Entry& entry) { hcm6th::SetIdealSatdFlow(*c.group, entry.value); }},
-                Only(AtLanes, Labelled("Percent Heavy Vehicles (%)", rows::HcmHeavyVehicles())),
-                {.label = "Lane Utilization Adj.Factor",
-                 .tip = "Lane Utilization Factor for multi-lane approaches (0.20 to 1.00)",
-                 .type = riOverDec,
-                 .decimals = 2,
-                 .limits = {20, 100},
-                 .where = [](Cell c) { return c.group->mLaneGroupLanesNumber > 1; },
-                 .show = [](Cell c) { return c.group->mLaneUtilFactorOv; },
-                 .store = itLaneUtil},
-                rows::HcmPeakHourFactor(),
-                rows::GrowthFactor()};
+        return {
+            {.label = "Adjusted Flow Rate (veh/h)",
+             .tip = "Movement vehicle volume minus RTOR volume, vehicles per hour",
+             .show = AdjustedFlow},
+            {.label = "Adjusted No of Lanes",
+             .tip = "Number of lanes used to perform computation.",
+             .show = [](Cell c) { return Of(c).Lanes(); }},
+            {.label = "Right Turn on Red Volume (vph)",
+             .tip = "Right Turn on Red Volume (vph)",
+             .type = riDecimal,
+             .limits = {0, 10000},
+             .where =
+                 [](Cell c) {
+                     return THCM6thController::IsLaneGroupRightMost(*c.approach, c.group);
+                 },
+             .show = [](Cell c) { return OverridableValue(c.group->*E::fields.rtorVolume); },
+             .store = RowStore::TakingReverts([](Cell c, const Entry& entry) {
+                 c.group->SetData(std::min<int>(entry.value, c.group->mLaneGroupVolume),
+                                  E::fields.rtorVolumeItem);
+             })},
+            {.label = "Ideal Satd. Flow (vphpl)",
+             .tip = "Ideal Saturated Flow,  unadjusted (1000 to 2500 vphpl)",
+             .type = riOverDec,
+             .limits = {1000, 2500},
+             .where = [](Cell c) { return !c.net.mUseBaseSatFlowRate; },
+             .show = [](Cell c) { return c.group->mIdealFlow; },
+             .store = [](Cell c,
+                         const Entry& entry) { hcm6th::SetIdealSatdFlow(*c.group, entry.value); }},
+            Only(AtLanes, Labelled("Percent Heavy Vehicles (%)", rows::HcmHeavyVehicles())),
+            {.label = "Lane Utilization Adj.Factor",
+             .tip = "Lane Utilization Factor for multi-lane approaches (0.20 to 1.00)",
+             .type = riOverDec,
+             .decimals = 2,
+             .limits = {20, 100},
+             .where = [](Cell c) { return c.group->mLaneGroupLanesNumber > 1; },
+             .show = [](Cell c) { return c.group->mLaneUtilFactorOv; },
+             .store = itLaneUtil},
+            rows::HcmPeakHourFactor(),
+            rows::GrowthFactor()};
     }
 
     static CellValue PlatoonRatio(Cell c) {
         const int ratio = Of(c).PlatoonRatio();
-        return c.group->*E::fields.didUserChangeValue ? CellValue(ratio, csOverride) : CellValue(General(ratio / 100.0));
+        return c.group->*E::fields.didUserChangeValue ? CellValue(ratio, csOverride)
+                                                      : CellValue(General(ratio / 100.0));
     }
 
     static void StorePlatoonRatio(Cell c, const Entry& entry) {
@@ -178,59 +193,65 @@ template <class E> struct MovementRows {
     }
 
     static SheetRows Arrivals() {
-        return {Only(AtLanes, rows::LostTimeAdjust()),
-                {.label = "Startup Lost Time (s)",
-                 .tip = "Startup Lost Time (s)",
-                 .type = riDecimal,
-                 .decimals = 1,
-                 .limits = {0, 100},
-                 .where = AtLanes,
-                 .show = [](Cell c) { return c.group->mStartUpLostTimeDiff + hcm6th::kUsualStartUpLoss; },
-                 .store = itStartUpLostTime},
-                {.label = "Extension of Effect.Green Time (s)",
-                 .tip = "Extension of Effective Green Time (s)",
-                 .decimals = 1,
-                 .where = AtLanes,
-                 .show = [](Cell c) { return c.group->GetExtEffGreenTimes(); }},
-                {.label = "HCM Platoon Ratio",
-                 .tip = "HCM Platoon Ratio, 0 (poor progression) to 2 (exceptional progression)",
-                 .type = riOverride,
-                 .decimals = 2,
-                 .limits = {0, 300},
-                 .show = PlatoonRatio,
-                 .store = RowStore::TakingReverts(StorePlatoonRatio)},
-                {.label = "HCM Upstream Filtering Factor",
-                 .tip = "HCM Upstream Filtering Factor",
-                 .decimals = 2,
-                 .show = [](Cell c) { return Scaled(SignalValues::UpstreamFilteringFactor(*c.node, c.approachId), 2); }},
-                {.label = "Pedestrian volume (p/h)",
-                 .tip = "Conflicting peds for right turn, peds per hour",
-                 .type = riNumber,
-                 .limits = {0, 3000},
-                 .where = AtRightTurn,
-                 .show = [](Cell c) { return c.group->mLaneGroupConflictPeds; },
-                 .store = itPeds},
-                {.label = "Bicycle volume (bicycles/h)",
-                 .tip = "Conflicting Bicycles for right turn, bicycles per hour",
-                 .type = riNumber,
-                 .limits = {0, 1700},
-                 .where = AtRightTurn,
-                 .show = [](Cell c) { return c.group->mLGConflictingBicycles; },
-                 .store = itBikes},
-                {.label = "Opposing right-turn lane influence",
-                 .tip = "Opposing right-turn lane influence",
-                 .type = riCombo,
-                 .choices = {"Yes", "No"},
-                 .where = [](Cell c) { return c.movement < LN_THRU; },
-                 .show = [](Cell c) { return c.group->*E::fields.rightTurnInfluence ? 0 : 1; },
-                 .store = E::fields.rightTurnInfluenceItem},
-                {.label = "Initial Queue (veh)",
-                 .tip = "Initial number of vehicles in the queue",
-                 .type = riNumber,
-                 .limits = {0, 1000},
-                 .where = AtLanes,
-                 .show = [](Cell c) { return c.group->mInitialQueue; },
-                 .store = [](Cell c, const Entry& entry) { hcm6th::SetInitialQueue(*c.group, entry.value); }}};
+        return {
+            Only(AtLanes, rows::LostTimeAdjust()),
+            {.label = "Startup Lost Time (s)",
+             .tip = "Startup Lost Time (s)",
+             .type = riDecimal,
+             .decimals = 1,
+             .limits = {0, 100},
+             .where = AtLanes,
+             .show =
+                 [](Cell c) { return c.group->mStartUpLostTimeDiff + hcm6th::kUsualStartUpLoss; },
+             .store = itStartUpLostTime},
+            {.label = "Extension of Effect.Green Time (s)",
+             .tip = "Extension of Effective Green Time (s)",
+             .decimals = 1,
+             .where = AtLanes,
+             .show = [](Cell c) { return c.group->GetExtEffGreenTimes(); }},
+            {.label = "HCM Platoon Ratio",
+             .tip = "HCM Platoon Ratio, 0 (poor progression) to 2 (exceptional progression)",
+             .type = riOverride,
+             .decimals = 2,
+             .limits = {0, 300},
+             .show = PlatoonRatio,
+             .store = RowStore::TakingReverts(StorePlatoonRatio)},
+            {.label = "HCM Upstream Filtering Factor",
+             .tip = "HCM Upstream Filtering Factor",
+             .decimals = 2,
+             .show =
+                 [](Cell c) {
+                     return Scaled(SignalValues::UpstreamFilteringFactor(*c.node, c.approachId), 2);
+                 }},
+            {.label = "Pedestrian volume (p/h)",
+             .tip = "Conflicting peds for right turn, peds per hour",
+             .type = riNumber,
+             .limits = {0, 3000},
+             .where = AtRightTurn,
+             .show = [](Cell c) { return c.group->mLaneGroupConflictPeds; },
+             .store = itPeds},
+            {.label = "Bicycle volume (bicycles/h)",
+             .tip = "Conflicting Bicycles for right turn, bicycles per hour",
+             .type = riNumber,
+             .limits = {0, 1700},
+             .where = AtRightTurn,
+             .show = [](Cell c) { return c.group->mLGConflictingBicycles; },
+             .store = itBikes},
+            {.label = "Opposing right-turn lane influence",
+             .tip = "Opposing right-turn lane influence",
+             .type = riCombo,
+             .choices = {"Yes", "No"},
+             .where = [](Cell c) { return c.movement < LN_THRU; },
+             .show = [](Cell c) { return c.group->*E::fields.rightTurnInfluence ? 0 : 1; },
+             .store = E::fields.rightTurnInfluenceItem},
+            {.label = "Initial Queue (veh)",
+             .tip = "Initial number of vehicles in the queue",
+             .type = riNumber,
+             .limits = {0, 1000},
+             .where = AtLanes,
+             .show = [](Cell c) { return c.group->mInitialQueue; },
+             .store = [](Cell c,
+                         const Entry& entry) { hcm6th::SetInitialQueue(*c.group, entry.value); }}};
     }
 
     // ---- the street ----
@@ -238,7 +259,8 @@ template <class E> struct MovementRows {
     static CellValue BayLength(Cell c) {
         const double feet = Of(c).values.IntBayLengthN[1][Of(c).number];
         if (feet < 1) return Blank();
-        return c.net.FormatDist(Scaled(c.net.mIsMetric ? feet / us_units::kFeetPerDecimetre : feet, 0));
+        return c.net.FormatDist(
+            Scaled(c.net.mIsMetric ? feet / us_units::kFeetPerDecimetre : feet, 0));
     }
 
     static CellValue DetectorLength(Cell c) {
@@ -250,52 +272,58 @@ template <class E> struct MovementRows {
     }
 
     static SheetRows Street() {
-        return {rows::SpeedLimit(),
-                rows::LaneWidth(),
-                {.label = "Receiving Lanes",
-                 .tip = "Receiving Lanes Number",
-                 .show = [](Cell c) { return c.group->mReceivingLanes; }},
-                {.label = "Turn Bay or Segment Length (ft)",
-                 .tip = "Storage length for turning bay or segment length for through lane, in feet",
-                 .metric = {"Turn Bay or Segment Length (m)",
-                            "Storage length for turning bay or segment length for through lane, in meters"},
-                 .show = BayLength},
-                {.label = "Parking present?",
-                 .tip = "Is there an adjacent parking lane?",
-                 .type = riCheck,
-                 .show = [](Cell c) { return c.group->mIsParking; },
-                 .store = itIsParking},
-                {.label = "Parking Maneuvers (#/hr)",
-                 .tip = "Number of on street parking maneuvers per hour",
-                 .type = riNumber,
-                 .limits = {0, 100},
-                 .show = [](Cell c) { return c.group->mIsParking ? c.group->mParkingNumber : 0; },
-                 .store = itNumParking},
-                {.label = "Bus Stopping Rate, (#/hr)",
-                 .tip = "Bus Blockages - Number of busses stopping per hour (0 to 100)",
-                 .type = riNumber,
-                 .limits = {0, 100},
-                 .show = [](Cell c) { return c.group->mBusStops; },
-                 .store = itBusStops},
-                {.label = "Stop Line Detector Length (ft)",
-                 .tip = "Size of leading detector or 'Pulse' for Extended detector type, in feet",
-                 .metric = {"Stop Line Detector Length (m)",
-                            "Size of leading detector or 'Pulse' for Extended detector type, in meters"},
-                 .where = AtLanes,
-                 .show = DetectorLength}};
+        return {
+            rows::SpeedLimit(),
+            rows::LaneWidth(),
+            {.label = "Receiving Lanes",
+             .tip = "Receiving Lanes Number",
+             .show = [](Cell c) { return c.group->mReceivingLanes; }},
+            {.label = "Turn Bay or Segment Length (ft)",
+             .tip = "Storage length for turning bay or segment length for through lane, in feet",
+             .metric =
+                 {"Turn Bay or Segment Length (m)",
+                  "Storage length for turning bay or segment length for through lane, in meters"},
+             .show = BayLength},
+            {.label = "Parking present?",
+             .tip = "Is there an adjacent parking lane?",
+             .type = riCheck,
+             .show = [](Cell c) { return c.group->mIsParking; },
+             .store = itIsParking},
+            {.label = "Parking Maneuvers (#/hr)",
+             .tip = "Number of on street parking maneuvers per hour",
+             .type = riNumber,
+             .limits = {0, 100},
+             .show = [](Cell c) { return c.group->mIsParking ? c.group->mParkingNumber : 0; },
+             .store = itNumParking},
+            {.label = "Bus Stopping Rate, (#/hr)",
+             .tip = "Bus Blockages - Number of busses stopping per hour (0 to 100)",
+             .type = riNumber,
+             .limits = {0, 100},
+             .show = [](Cell c) { return c.group->mBusStops; },
+             .store = itBusStops},
+            {.label = "Stop Line Detector Length (ft)",
+             .tip = "Size of leading detector or 'Pulse' for Extended detector type, in feet",
+             .metric =
+                 {"Stop Line Detector Length (m)",
+                  "Size of leading detector or 'Pulse' for Extended detector type, in meters"},
+             .where = AtLanes,
+             .show = DetectorLength}};
     }
 
     // ---- results ----
 
-    static int ApproachDelay(Cell c) { return std::min(Scaled(Of(c).ApproachDelay(), 1), E::is6th ? 9999 : 99999); }
+    static int ApproachDelay(Cell c) {
+        return std::min(Scaled(Of(c).ApproachDelay(), 1), E::is6th ? 9999 : 99999);
+    }
 
     static SheetRows Capacity() {
         return {{.label = E::shortName + std::string(" Capacity (veh/h)"),
                  .tip = E::shortName + std::string(" capacity, vehicles per hour"),
                  .show = [](Cell c) { return Of(c).Capacity(); }},
-                {.label = "HCM Volume/Capacity", .tip = "HCM volume to capacity ratio", .decimals = 3, .show = [](Cell c) {
-                     return Of(c).VolumeToCapacity();
-                 }}};
+                {.label = "HCM Volume/Capacity",
+                 .tip = "HCM volume to capacity ratio",
+                 .decimals = 3,
+                 .show = [](Cell c) { return Of(c).VolumeToCapacity(); }}};
     }
 
     static SheetRows Delays() {
@@ -305,7 +333,11 @@ template <class E> struct MovementRows {
                  .show = [](Cell c) { return Scaled(Of(c).Delay(), 1); }},
                 {.label = "HCM Lane Group LOS",
                  .tip = "HCM Level Of Service for movement.",
-                 .show = [](Cell c) { return Of(c).IsOverCapacity() ? "F" : SignalValues::LOSByDelay(Of(c).Delay()); }},
+                 .show =
+                     [](Cell c) {
+                         return Of(c).IsOverCapacity() ? "F"
+                                                       : SignalValues::LOSByDelay(Of(c).Delay());
+                     }},
                 {.label = "HCM Approach Delay (s/veh)",
                  .tip = "HCM average delay per vehicle for approach.",
                  .decimals = 1,
@@ -321,17 +353,20 @@ template <class E> struct MovementRows {
 // ---- what the 6th edition adds ----
 
 void StoreWorkZoneWidth(Cell c, const Entry& entry) {
-    if (entry.value <= PresentApproachWidth(*c.approach)) SetWorkZoneWidth(*c.approach, entry.value);
+    if (entry.value <= PresentApproachWidth(*c.approach))
+        SetWorkZoneWidth(*c.approach, entry.value);
 }
 
 void RestoreWorkZoneWidth(Cell c) {
-    if (c.approach->mHCM6thWorkZoneTotalApproachWidthChangedByUser) SetWorkZoneWidth(*c.approach, std::nullopt);
+    if (c.approach->mHCM6thWorkZoneTotalApproachWidthChangedByUser)
+        SetWorkZoneWidth(*c.approach, std::nullopt);
 }
 
 void RestoreOpenLanes(Cell c) {
     if (!IsOverridden(c.group->mHCM6thNumberOfLanesOpenDuringWorkZone)) return;
     const NodeEdit edit(*c.node, dirVol);
-    c.group->mHCM6thNumberOfLanesOpenDuringWorkZone = OverridableRaw(c.group->mLaneGroupLanesNumber);
+    c.group->mHCM6thNumberOfLanesOpenDuringWorkZone =
+        OverridableRaw(c.group->mLaneGroupLanesNumber);
 }
 
 SheetRows WorkZoneRows() {
@@ -340,7 +375,10 @@ SheetRows WorkZoneRows() {
              .type = riCheck,
              .where = AtMainMovement,
              .show = AtWorkZone,
-             .store = [](Cell c, const Entry& entry) { hcm6th::SetWorkZoneOnApproach(*c.group, entry.value != 0); }},
+             .store =
+                 [](Cell c, const Entry& entry) {
+                     hcm6th::SetWorkZoneOnApproach(*c.group, entry.value != 0);
+                 }},
             {.label = "Total Approach Width",
              .tip = "Description undefined",
              .type = riOverride,
@@ -359,7 +397,10 @@ SheetRows WorkZoneRows() {
              .limits = {0, 4},
              .where = [](Cell c) { return AtLanes(c) && AtWorkZone(c); },
              .show = [](Cell c) { return c.group->mHCM6thNumberOfLanesOpenDuringWorkZone; },
-             .store = [](Cell c, const Entry& entry) { hcm6th::SetLanesOpenDuringWorkZone(*c.group, entry.value); },
+             .store =
+                 [](Cell c, const Entry& entry) {
+                     hcm6th::SetLanesOpenDuringWorkZone(*c.group, entry.value);
+                 },
              .revert = RestoreOpenLanes}};
 }
 
@@ -382,10 +423,11 @@ SheetRow UnsignalisedDelayRow() {
 
 template <class E> SheetRows SignalMovementRows() {
     using Of = MovementRows<E>;
-    return Joined(
-        {Of::Phases(),
-         Of::WhereAnalysed(Joined({Of::Flows(), Of::Arrivals(), Of::Street(), E::is6th ? WorkZoneRows() : SheetRows(),
-                                   Of::Capacity(), E::is6th ? SheetRows{UnsignalisedDelayRow()} : SheetRows(), Of::Delays()}))});
+    return Joined({Of::Phases(), Of::WhereAnalysed(Joined(
+                                     {Of::Flows(), Of::Arrivals(), Of::Street(),
+                                      E::is6th ? WorkZoneRows() : SheetRows(), Of::Capacity(),
+                                      E::is6th ? SheetRows{UnsignalisedDelayRow()} : SheetRows(),
+                                      Of::Delays()}))});
 }
 
 template SheetRows SignalMovementRows<Hcm2010>();

@@ -8,24 +8,34 @@
 
 namespace {
 
-SheetRow Decimal(std::string label, std::string tip, int decimals, RowLimits limits, MetricRow metric = {}) {
-    return {.label = label, .tip = tip, .type = riDecimal, .decimals = decimals, .limits = limits, .metric = metric};
+SheetRow Decimal(std::string label, std::string tip, int decimals, RowLimits limits,
+                 MetricRow metric = {}) {
+    return {.label = label,
+            .tip = tip,
+            .type = riDecimal,
+            .decimals = decimals,
+            .limits = limits,
+            .metric = metric};
 }
 
-// A setting that the network keeps as a real number. It is read in the network's units and written in feet or mph.
-SheetRow RealSetting(SheetRow row, std::function<float(const TCNetwork&)> get, std::function<void(TCNetwork&, float)> set,
-                     double usUnitsPerMetric = 1) {
+// A setting that the network keeps as a real number. It is read in the network's units and written
+// in feet or mph.
+SheetRow RealSetting(SheetRow row, std::function<float(const TCNetwork&)> get,
+                     std::function<void(TCNetwork&, float)> set, double usUnitsPerMetric = 1) {
     const int decimals = row.decimals;
     return NetworkSetting(
         std::move(row), [=](const TSNetwork& net) { return Scaled(get(net), decimals); },
         [=](TSNetwork& net, int value) {
-            set(net, static_cast<float>(value / std::pow(10.0, decimals) * (net.mIsMetric ? usUnitsPerMetric : 1)));
+            set(net, static_cast<float>(value / std::pow(10.0, decimals) *
+                                        (net.mIsMetric ? usUnitsPerMetric : 1)));
         });
 }
 
 // A setting of the node, stored as the difference from its usual value.
 SheetRow NodeSetting(SheetRow row, float NodeBlock::*difference, double usual) {
-    const auto shown = [=, decimals = row.decimals](Cell c) { return Scaled(c.node->*difference + usual, decimals); };
+    const auto shown = [=, decimals = row.decimals](Cell c) {
+        return Scaled(c.node->*difference + usual, decimals);
+    };
     row.show = shown;
     row.store = [=, unit = std::pow(10.0, row.decimals)](Cell c, const Entry& entry) {
         if (entry.value == shown(c)) return;
@@ -37,8 +47,8 @@ SheetRow NodeSetting(SheetRow row, float NodeBlock::*difference, double usual) {
 
 SheetRows SaturationRows() {
     SheetRow rate = NetworkSetting(
-        Decimal("Saturation Flow Rate (pc/h/ln)", "Base (ideal) saturation flow rate, vehicles per hour per lane", 0,
-                {1000, 2500}),
+        Decimal("Saturation Flow Rate (pc/h/ln)",
+                "Base (ideal) saturation flow rate, vehicles per hour per lane", 0, {1000, 2500}),
         [](const TSNetwork& net) { return net.mBaseSaturationFlowRate; },
         [](TSNetwork& net, int flow) { net.mBaseSaturationFlowRate = Narrow<int16_t>(flow); });
     rate.where = [](Cell c) { return c.net.mUseBaseSatFlowRate == 1; };
@@ -52,18 +62,24 @@ SheetRows SaturationRows() {
 
 SheetRows VehicleLengthRows() {
     return {NetworkSetting(
-                Decimal("Stored Passenger Car Length (ft)", "Stored passenger car lane length, ft/veh", 0, {1, 1000},
-                        {"Stored Passenger Car Length (m)", "Stored passenger car lane length, m/veh", 1}),
+                Decimal("Stored Passenger Car Length (ft)",
+                        "Stored passenger car lane length, ft/veh", 0, {1, 1000},
+                        {"Stored Passenger Car Length (m)",
+                         "Stored passenger car lane length, m/veh", 1}),
                 [](const TSNetwork& net) { return net.mVehLength; },
                 [](TSNetwork& net, int length) { net.mVehLength = Narrow<int16_t>(length); }),
-            NetworkSetting(Decimal("Stored Heavy Vehicle Length (ft)", "Stored heavy vehicle lane length, ft/veh", 0, {1, 1000},
-                                   {"Stored Heavy Vehicle Length (m)", "Stored heavy vehicle lane length, m/veh", 1}),
-                           &TCNetwork::GetStoredHeavyVehicleLength, &TCNetwork::UpdateStoredHeavyVehicleLength)};
+            NetworkSetting(Decimal("Stored Heavy Vehicle Length (ft)",
+                                   "Stored heavy vehicle lane length, ft/veh", 0, {1, 1000},
+                                   {"Stored Heavy Vehicle Length (m)",
+                                    "Stored heavy vehicle lane length, m/veh", 1}),
+                           &TCNetwork::GetStoredHeavyVehicleLength,
+                           &TCNetwork::UpdateStoredHeavyVehicleLength)};
 }
 
 SheetRow IterationRow(const HcmEdition& edition) {
     return NetworkSetting(
-        Decimal("Number of Calc.Iterations", "Number of calculation iterations for " + std::string(edition.name), 0, {1, 100}),
+        Decimal("Number of Calc.Iterations",
+                "Number of calculation iterations for " + std::string(edition.name), 0, {1, 100}),
         [&edition](const TSNetwork& net) { return net.GetIterationNumber(edition); },
         [&edition](TSNetwork& net, int count) { net.UpdateIterationNumber(edition, count); });
 }
@@ -75,7 +91,8 @@ SheetRows CalibrationRows(const HcmEdition& edition) {
                                void (Net::*set)(const HcmEdition&, float)) {
         return RealSetting(
             std::move(row), [&edition, get](const Net& net) { return (net.*get)(edition); },
-            [&edition, set](Net& net, float feet) { (net.*set)(edition, feet); }, us_units::kFeetPerMetre);
+            [&edition, set](Net& net, float feet) { (net.*set)(edition, feet); },
+            us_units::kFeetPerMetre);
     };
     // clang-format off
     return {
@@ -133,16 +150,19 @@ template <class E> void SignalNodeSheet<E>::Calculate() {
     NodeSheet::Calculate();
     std::string refusal;
     if (!mOwnerSheet && !inView)
-        HcmSignalAnalysis<E>::PerformComputation(Nodes().empty() ? nullptr : AsSignal(Nodes().back()), false, refusal);
+        HcmSignalAnalysis<E>::PerformComputation(
+            Nodes().empty() ? nullptr : AsSignal(Nodes().back()), false, refusal);
     analysed = refusal.empty();
 }
 
 template <class E> SheetRows SignalNodeSheet<E>::ControlRows() const {
-    const Refuse refuse =
-        E::is6th ? Refuse([this](const std::string& why) { refusals.push_back(why); }) : ToActivityLog(E::shortName);
-    SheetRow control = rows::SignalControlType(*this, refuse,
-                                               E::is6th ? "HCM 6th Edition methodology does not support this node type"
-                                                        : "HCM 2010 Auto do not support this node type");
+    const Refuse refuse = E::is6th
+                              ? Refuse([this](const std::string& why) { refusals.push_back(why); })
+                              : ToActivityLog(E::shortName);
+    SheetRow control = rows::SignalControlType(
+        *this, refuse,
+        E::is6th ? "HCM 6th Edition methodology does not support this node type"
+                 : "HCM 2010 Auto do not support this node type");
     control.tip = "Type of signal control for a signalized intersection.";
     return {rows::NodeNumber(*this), rows::Description(), control,
             Labelled("Cycle Length (s)", rows::SignalCycleLength(*this, refuse)),
@@ -150,29 +170,38 @@ template <class E> SheetRows SignalNodeSheet<E>::ControlRows() const {
 }
 
 template <class E> SheetRows SignalNodeSheet<E>::ResultRows() const {
-    const auto result = [this](const char* label, const char* tip, CellValue (*figure)(const SignalValues&)) {
-        return rows::OfLastNode(*this, {.label = label,
-                                        .tip = tip,
-                                        .decimals = 1,
-                                        .where = [this](Cell c) { return analysed && c.node->IsSignal(); },
-                                        .show = [figure](Cell c) { return figure(SignalResults<E>::Of(*AsSignal(c.node))); }});
+    const auto result = [this](const char* label, const char* tip,
+                               CellValue (*figure)(const SignalValues&)) {
+        return rows::OfLastNode(
+            *this,
+            {.label = label,
+             .tip = tip,
+             .decimals = 1,
+             .where = [this](Cell c) { return analysed && c.node->IsSignal(); },
+             .show = [figure](Cell c) { return figure(SignalResults<E>::Of(*AsSignal(c.node))); }});
     };
-    return {result("HCM Equilibrium Cycle(s)", "HCM Equilibrium Cycle Length (s)",
-                   [](const SignalValues& node) -> CellValue { return Scaled(node.CycleLength[1], 1); }),
-            result("HCM Control Delay(s)", "HCM Intersection Control Delay (s)",
-                   [](const SignalValues& node) -> CellValue { return Scaled(node.NodeDelay(), 1); }),
-            result("HCM Intersection LOS", "HCM Intersection LOS",
-                   [](const SignalValues& node) -> CellValue { return node.LOSByDelay(node.NodeDelay()); })};
+    return {
+        result(
+            "HCM Equilibrium Cycle(s)", "HCM Equilibrium Cycle Length (s)",
+            [](const SignalValues& node) -> CellValue { return Scaled(node.CycleLength[1], 1); }),
+        result("HCM Control Delay(s)", "HCM Intersection Control Delay (s)",
+               [](const SignalValues& node) -> CellValue { return Scaled(node.NodeDelay(), 1); }),
+        result("HCM Intersection LOS", "HCM Intersection LOS",
+               [](const SignalValues& node) -> CellValue {
+                   return node.LOSByDelay(node.NodeDelay());
+               })};
 }
 
 template <class E> SheetRows SignalNodeSheet<E>::Rows() const {
     const SheetRow sneakers =
-        NodeSetting(Decimal("Sneakers Per Cycle (veh)", "Number of left turn sneaking vehicles per cycle", 1, {0, 100}),
+        NodeSetting(Decimal("Sneakers Per Cycle (veh)",
+                            "Number of left turn sneaking vehicles per cycle", 1, {0, 100}),
                     &NodeBlock::mSneakersPerCycleDiff, 2.0);
-    const SheetRow pushing =
-        NodeSetting(Decimal("Probability Peds. Pushing Button",
-                            "Probability that pedestrians are pushing the button in a cycle to cross the road", 2, {0, 100}),
-                    &NodeBlock::mPortionPedsPushingButtonDiff, 0.51);
+    const SheetRow pushing = NodeSetting(
+        Decimal("Probability Peds. Pushing Button",
+                "Probability that pedestrians are pushing the button in a cycle to cross the road",
+                2, {0, 100}),
+        &NodeBlock::mPortionPedsPushingButtonDiff, 0.51);
     return Joined({ControlRows(),
                    ResultRows(),
                    {Labelled("Analysis Time Period (h)", rows::AnalysisPeriod())},
@@ -183,7 +212,8 @@ template <class E> SheetRows SignalNodeSheet<E>::Rows() const {
                    CalibrationRows(E::fields)});
 }
 
-template <class E> void SignalNodeSheet<E>::DataChanged(int col, int row, int value, const std::string& text) {
+template <class E>
+void SignalNodeSheet<E>::DataChanged(int col, int row, int value, const std::string& text) {
     NodeSheet::DataChanged(col, row, value, text);
     for (const std::string& reason : std::exchange(refusals, {})) Prompts().Message({reason});
 }

@@ -2,13 +2,16 @@
 #include "HcmSheetBase.h"
 #include "NodeSheet.h"
 
-// A signal as a whole: its control and cycle, the three results of its analysis, and the network's parameters of the method.
+// A signal as a whole: its control and cycle, the three results of its analysis, and the network's
+// parameters of the method.
 template <class E> class SignalNodeSheet : public NodeSheet {
 public:
-    explicit SignalNodeSheet(IMainWindow& main) : NodeSheet(main, ClassIn<E>("NodeForm"), TitleIn<E>("INTERSECTION")) {}
+    explicit SignalNodeSheet(IMainWindow& main)
+        : NodeSheet(main, ClassIn<E>("NodeForm"), TitleIn<E>("INTERSECTION")) {}
     eChildWindow PropFormType() const override { return KindIn<E>(cwHCM2010NodeForm); }
 
-    // In a window that is no sheet, which has analysed the node whenever it refills this one. The rows line up with its grid's.
+    // In a window that is no sheet, which has analysed the node whenever it refills this one. The
+    // rows line up with its grid's.
     void EmbedInView(int headerHeight);
 
 protected:

@@ -14,7 +14,8 @@ namespace {
 void OpenLanesFollow(TCNode& node) {
     ForEachLaneGroup(node, [](TCLaneGroup& group) {
         SIM_Overridable& open = group.mHCM6thNumberOfLanesOpenDuringWorkZone;
-        if (group.LaneGroupApproach().mHCM6thWorkZonePresentOnIntersectionApproach && !IsOverridden(open))
+        if (group.LaneGroupApproach().mHCM6thWorkZonePresentOnIntersectionApproach &&
+            !IsOverridden(open))
             open = OverridableRaw(group.mLaneGroupLanesNumber);
     });
 }
@@ -28,7 +29,8 @@ void UpdateShowCaptions(IMainWindow& main, TSSignal& signal, const SignalValues&
 
 template <class E>
 SignalSettingsSheet<E>::SignalSettingsSheet(IMainWindow& main)
-    : HcmSheet<E, SignalGridSheet>(main, ClassIn<E>("Form"), TitleIn<E>("SETTINGS"), new SignalNodeSheet<E>(main)) {
+    : HcmSheet<E, SignalGridSheet>(main, ClassIn<E>("Form"), TitleIn<E>("SETTINGS"),
+                                   new SignalNodeSheet<E>(main)) {
     this->AddModeTabs(SignalModes(E::is6th), SignalModes(E::is6th).front().kind);
 }
 
@@ -37,12 +39,15 @@ template <class E> std::string SignalSettingsSheet<E>::Analyse(TCNode& node) {
     std::string refusal;
     try {
         HcmSignalAnalysis<E>::PerformComputation(AsSignal(&node), true, refusal);
-    } catch (const std::exception& failure) { return failure.what(); } // to the log, as a refusal goes
+    } catch (const std::exception& failure) {
+        return failure.what();
+    } // to the log, as a refusal goes
     return refusal;
 }
 
 template <class E> SheetRows SignalSettingsSheet<E>::Rows() const {
-    return Joined({{rows::Lanes(), rows::TrafficVolume(), rows::FutureVolume()}, SignalMovementRows<E>()});
+    return Joined(
+        {{rows::Lanes(), rows::TrafficVolume(), rows::FutureVolume()}, SignalMovementRows<E>()});
 }
 
 template <class E> void SignalSettingsSheet<E>::Filled() {

@@ -33,18 +33,25 @@ SheetRow UpstreamSignalRow() {
 }
 
 SheetRows PedestrianRows(const HcmEdition& edition) {
-    const auto inTenths = [&edition](SheetRow row, void (TCNode::*set)(const HcmEdition&, bool, double)) {
+    const auto inTenths = [&edition](SheetRow row,
+                                     void (TCNode::*set)(const HcmEdition&, bool, double)) {
         row.type = riDecimal;
         row.decimals = 1;
         row.limits = {1, 100};
-        row.store = [&edition, set](Cell c, const Entry& entry) { (c.node->*set)(edition, true, entry.value / 10.0); };
+        row.store = [&edition, set](Cell c, const Entry& entry) {
+            (c.node->*set)(edition, true, entry.value / 10.0);
+        };
         return row;
     };
-    return {inTenths(WalkingSpeed([&edition](Cell c) { return Scaled(c.node->TWSCPedWalkSpeed(edition), 1); }),
+    return {inTenths(WalkingSpeed([&edition](Cell c) {
+                         return Scaled(c.node->TWSCPedWalkSpeed(edition), 1);
+                     }),
                      &TCNode::SetTWSCPedWalkSpeed),
-            inTenths(
-                Output("Ped Clearance Time (s)", [&edition](Cell c) { return Scaled(c.node->TWSCPedClearanceTime(edition), 1); }),
-                &TCNode::SetTWSCPedClearanceTime)};
+            inTenths(Output("Ped Clearance Time (s)",
+                            [&edition](Cell c) {
+                                return Scaled(c.node->TWSCPedClearanceTime(edition), 1);
+                            }),
+                     &TCNode::SetTWSCPedClearanceTime)};
 }
 
 } // namespace
@@ -53,48 +60,63 @@ SheetRows PedestrianRows(const HcmEdition& edition) {
 
 template <class E>
 StopNodeSheet<E>::StopNodeSheet(IMainWindow& main, StopRole theRole)
-    : NodeSheet(main, ClassIn<E>("AWSCNodeForm"), TitleIn<E>(theRole == StopRole::TwoWayPeds ? "PEDESTRIANS" : "INTERSECTION")),
+    : NodeSheet(main, ClassIn<E>("AWSCNodeForm"),
+                TitleIn<E>(theRole == StopRole::TwoWayPeds ? "PEDESTRIANS" : "INTERSECTION")),
       role(theRole) {}
 
 template <class E> void StopNodeSheet<E>::Calculate() {
     NodeSheet::Calculate();
-    if (!mOwnerSheet) analysis = Node() && Node()->IsUnsig() ? StopAnalysis<E>::RunAllWay(*Node()) : StopAnalysis<E>();
+    if (!mOwnerSheet)
+        analysis =
+            Node() && Node()->IsUnsig() ? StopAnalysis<E>::RunAllWay(*Node()) : StopAnalysis<E>();
 }
 
 template <class E> SheetRows StopNodeSheet<E>::ResultRows() const {
     constexpr double kNoDelay = -1;
-    const double delay = analysis.allWay   ? analysis.allWay->IntersectionInformation.controlDelay_intersection
-                         : analysis.twoWay ? analysis.twoWay->IntersectionInformation.controlDelay_intersection
-                                           : kNoDelay;
+    const double delay =
+        analysis.allWay   ? analysis.allWay->IntersectionInformation.controlDelay_intersection
+        : analysis.twoWay ? analysis.twoWay->IntersectionInformation.controlDelay_intersection
+                          : kNoDelay;
     const std::string level =
-        analysis.allWay ? Figure(analysis.allWay->IntersectionInformation.levelOfService_intersection).text : "";
+        analysis.allWay
+            ? Figure(analysis.allWay->IntersectionInformation.levelOfService_intersection).text
+            : "";
     return {Output(
-                "HCM Intersection Delay (s)", [delay](Cell) { return delay == kNoDelay ? Blank() : General(delay); },
+                "HCM Intersection Delay (s)",
+                [delay](Cell) { return delay == kNoDelay ? Blank() : General(delay); },
                 "HCM Intersection Delay"),
             Output("HCM Intersection LOS", [level](Cell) { return level; }),
-            Output("Analysis Period (Hr)", [](Cell c) { return General(c.net.mAnalysisPeriodMins / 60.0); })};
+            Output("Analysis Period (Hr)",
+                   [](Cell c) { return General(c.net.mAnalysisPeriodMins / 60.0); })};
 }
 
 template <class E> SheetRows StopNodeSheet<E>::Rows() const {
-    SheetRow control = rows::SignalControlType(*this, ToActivityLog(E::shortName),
-                                               E::is6th ? "HCM 6th Edition methodology does not support this node type."
-                                                        : "HCM 2010 Auto do not support this node type");
+    SheetRow control = rows::SignalControlType(
+        *this, ToActivityLog(E::shortName),
+        E::is6th ? "HCM 6th Edition methodology does not support this node type."
+                 : "HCM 2010 Auto do not support this node type");
     control.tip = "Type of signal control for a signalized intersection.";
-    const SheetRows common =
-        Joined({{rows::NodeNumber(*this), rows::Zone(*this)},
-                rows::Coordinates(),
-                {rows::Description(), control, EmptyRow(""),
-                 Output("HCM Control Type", [this](Cell) { return role == StopRole::AllWay ? "AWSC" : "TWSC"; })}});
+    const SheetRows common = Joined(
+        {{rows::NodeNumber(*this), rows::Zone(*this)},
+         rows::Coordinates(),
+         {rows::Description(), control, EmptyRow(""), Output("HCM Control Type", [this](Cell) {
+              return role == StopRole::AllWay ? "AWSC" : "TWSC";
+          })}});
     if (role == StopRole::TwoWayPeds) return Joined({common, PedestrianRows(E::fields)});
     if (role == StopRole::AllWay) return Joined({common, ResultRows()});
-    return Joined({common, ResultRows(), {WalkingSpeed([](Cell c) { return General(c.net.mPedSpeed); }), UpstreamSignalRow()}});
+    return Joined(
+        {common,
+         ResultRows(),
+         {WalkingSpeed([](Cell c) { return General(c.net.mPedSpeed); }), UpstreamSignalRow()}});
 }
 
 // ---- its owners ----
 
 template <class E>
-StopSheet<E>::StopSheet(IMainWindow& main, const char* className, const std::string& title, StopRole theRole)
-    : HcmSheet<E>(main, ClassIn<E>(className), title), role(theRole), nodeSheet(new StopNodeSheet<E>(main, theRole)) {
+StopSheet<E>::StopSheet(IMainWindow& main, const char* className, const std::string& title,
+                        StopRole theRole)
+    : HcmSheet<E>(main, ClassIn<E>(className), title), role(theRole),
+      nodeSheet(new StopNodeSheet<E>(main, theRole)) {
     this->Embed(nodeSheet, TPropForm::Place::Left);
 }
 
@@ -105,13 +127,15 @@ template <class E> void StopSheet<E>::EmbedLanes(TPropForm* lanes) {
 
 template <class E> std::string StopSheet<E>::Analyse(TCNode& node) {
     const bool allWay = role == StopRole::AllWay;
-    nodeSheet->analysis = allWay ? StopAnalysis<E>::RunAllWay(node) : StopAnalysis<E>::RunTwoWay(node);
+    nodeSheet->analysis =
+        allWay ? StopAnalysis<E>::RunAllWay(node) : StopAnalysis<E>::RunTwoWay(node);
     if (allWay && Analysis().inputs == 0) AddToActivityLog(E::logType, kNoAllWayMovements<E>);
     return Analysis().refusal;
 }
 
 template <class E> void StopSheet<E>::FormKeyDown(uint16_t& key, Shift shift) {
-    if (key == Key::Enter && shift == Qt::NoModifier) TPropForm::FormKeyDown(key, shift); // it ends a cell's edit
+    if (key == Key::Enter && shift == Qt::NoModifier)
+        TPropForm::FormKeyDown(key, shift); // it ends a cell's edit
 }
 
 template class StopNodeSheet<Hcm2010>;
@@ -121,7 +145,8 @@ template class StopSheet<Hcm6th>;
 
 // ---- lanes ----
 
-LaneSheet::LaneSheet(IMainWindow& main, eChildWindow own, std::string className, const std::string& title)
+LaneSheet::LaneSheet(IMainWindow& main, eChildWindow own, std::string className,
+                     const std::string& title)
     : TPropForm(main, std::move(className), title), kind(own) {
     mPropSheet->SetPicHeight(0);
     mPropSheet->SetRowHeights(0, mPropSheet->DefaultRowHeight() + 4);
@@ -130,7 +155,8 @@ LaneSheet::LaneSheet(IMainWindow& main, eChildWindow own, std::string className,
 void LaneSheet::SetupColumns(eChildWindow) {
     std::vector<TColInfo> columns;
     for (int lane = 0; lane < std::ssize(laneNames); ++lane)
-        columns.push_back({.mColApproachId = lane + 1, .mColLabel = laneNames[lane], .mColParameter = lane});
+        columns.push_back(
+            {.mColApproachId = lane + 1, .mColLabel = laneNames[lane], .mColParameter = lane});
     if (columns.empty()) columns.emplace_back();
     SetColumns(columns);
 }

@@ -13,11 +13,12 @@ SheetRow EmptyRow(const char* tip = "Blank");
 SheetRow Labelled(const char* label, SheetRow row);
 SheetRow Tipped(const char* tip, SheetRow row);
 
-// `columnOf` answers what a cell's column stands for, or none for one that stays empty. With `reverts`, F12 brings the computed
-// value of an overridable row back.
+// `columnOf` answers what a cell's column stands for, or none for one that stays empty. With
+// `reverts`, F12 brings the computed value of an overridable row back.
 enum class Reverts { No, Yes };
 template <class Column, class ColumnOf>
-SheetRows SheetRowsOf(const ResultRows<Column>& table, ColumnOf columnOf, Reverts reverts = Reverts::No) {
+SheetRows SheetRowsOf(const ResultRows<Column>& table, ColumnOf columnOf,
+                      Reverts reverts = Reverts::No) {
     SheetRows rows;
     for (const ResultRow<Column>& source : table) {
         SheetRow& row = rows.emplace_back(SheetRowOf(source.format));
@@ -34,7 +35,8 @@ SheetRows SheetRowsOf(const ResultRows<Column>& table, ColumnOf columnOf, Revert
             trans.end();
         };
         row.store = [enter](Cell c, const Entry& entry) { enter(c, entry.value); };
-        if (reverts == Reverts::Yes && source.format.input == Input::Overridable) row.revert = [enter](Cell c) { enter(c, 0); };
+        if (reverts == Reverts::Yes && source.format.input == Input::Overridable)
+            row.revert = [enter](Cell c) { enter(c, 0); };
     }
     return rows;
 }

@@ -20,20 +20,25 @@ using Movement = HCM6thMovementInformationT;
 template <class E> const char* WhyNotTheseLanes(Cell c, int lanes) {
     constexpr int kMostLanes = 3;
     if (c.approach->mApproachUnsigType != UNSIGNAL_FREE) {
-        if (lanes - c.group->mLaneGroupLanesNumber + c.approach->ApproachLanesNumber() <= kMostLanes) return nullptr;
+        if (lanes - c.group->mLaneGroupLanesNumber + c.approach->ApproachLanesNumber() <=
+            kMostLanes)
+            return nullptr;
         return E::is6th ? "Research does not support more than 3 lanes at an minor street approach"
                         : "Research does not support more than 3 lanes at an minor-street approach";
     }
     if (c.movement != LN_THRU || lanes <= kMostLanes) return nullptr;
-    return E::is6th ? "Research does not support more than 3 through lanes at a major street approach"
-                    : "Research does not support more than 3 throught lanes at an major-street approach";
+    return E::is6th
+               ? "Research does not support more than 3 through lanes at a major street approach"
+               : "Research does not support more than 3 throught lanes at an major-street approach";
 }
 
 template <class E> SheetRow LanesWithinResearch() {
     SheetRow row = rows::Lanes();
     row.store = [store = row.store](Cell c, const Entry& entry) {
-        const int lanes = DecodeLanesAndSharing(ShareDirectionsOf(c.approach, c.movement), entry.value).lanes;
-        if (const char* reason = WhyNotTheseLanes<E>(c, lanes)) return AddToActivityLog(E::shortName, reason);
+        const int lanes =
+            DecodeLanesAndSharing(ShareDirectionsOf(c.approach, c.movement), entry.value).lanes;
+        if (const char* reason = WhyNotTheseLanes<E>(c, lanes))
+            return AddToActivityLog(E::shortName, reason);
         store(c, entry);
     };
     return row;
@@ -55,61 +60,78 @@ SheetRow StorageLength() {
 }
 
 SheetRows InputRows(const HcmEdition& edition) {
-    return {rows::TrafficVolume(),
-            rows::FutureVolume(),
-            {.label = "Conflicting Peds. (#/hr)",
-             .tip = "# of Pedestrians per hour conflicting with turns",
-             .where = [](Cell c) { return c.group && c.movement != LN_THRU; },
-             .show = [](Cell c) { return c.group->mLaneGroupConflictPeds; }},
-            {.label = "Sign Control",
-             .tip = "Sign Control for unsignalized intersection approach.",
-             .where = AtApproach,
-             .show = [](Cell c) { return kSignControlNames.at(c.approach->mApproachUnsigType); }},
-            StorageLength(),
-            {.label = "Vehicles in median storage (#)",
-             .tip = "Median Storage",
-             .type = riCombo,
-             .choices = {"0", "1", "2"},
-             .where = [](Cell c) { return AtMainMovement(c) && c.approach->mApproachUnsigType == UNSIGNAL_STOP; },
-             .show = [&edition](Cell c) { return OverridableValue(c.approach->*edition.vehiclesInMedian); },
-             .store = [&edition](Cell c, const Entry& entry) { c.approach->SetData(entry.value, edition.vehiclesInMedianItem); }},
-            {.label = "Grade (%)",
-             .tip = "Grade is slope percentage (-15% to 15%).",
-             .where = AtMainMovement,
-             .show = [](Cell c) { return c.approach->mGrade; }},
-            Tipped("Adjustment for Growth (0.5 to 3.0)", rows::HcmPeakHourFactor()),
-            Tipped("Growth Rate (Percentage). With 100 meaning there is no change.", Shown(rows::GrowthFactor())),
-            rows::HcmAdjustedFlow(),
-            Shown(rows::HcmHeavyVehicles()),
-            rows::RightTurnChannelized(),
-            rows::CurbRadius()};
+    return {
+        rows::TrafficVolume(),
+        rows::FutureVolume(),
+        {.label = "Conflicting Peds. (#/hr)",
+         .tip = "# of Pedestrians per hour conflicting with turns",
+         .where = [](Cell c) { return c.group && c.movement != LN_THRU; },
+         .show = [](Cell c) { return c.group->mLaneGroupConflictPeds; }},
+        {.label = "Sign Control",
+         .tip = "Sign Control for unsignalized intersection approach.",
+         .where = AtApproach,
+         .show = [](Cell c) { return kSignControlNames.at(c.approach->mApproachUnsigType); }},
+        StorageLength(),
+        {.label = "Vehicles in median storage (#)",
+         .tip = "Median Storage",
+         .type = riCombo,
+         .choices = {"0", "1", "2"},
+         .where =
+             [](Cell c) {
+                 return AtMainMovement(c) && c.approach->mApproachUnsigType == UNSIGNAL_STOP;
+             },
+         .show =
+             [&edition](Cell c) { return OverridableValue(c.approach->*edition.vehiclesInMedian); },
+         .store =
+             [&edition](Cell c, const Entry& entry) {
+                 c.approach->SetData(entry.value, edition.vehiclesInMedianItem);
+             }},
+        {.label = "Grade (%)",
+         .tip = "Grade is slope percentage (-15% to 15%).",
+         .where = AtMainMovement,
+         .show = [](Cell c) { return c.approach->mGrade; }},
+        Tipped("Adjustment for Growth (0.5 to 3.0)", rows::HcmPeakHourFactor()),
+        Tipped("Growth Rate (Percentage). With 100 meaning there is no change.",
+               Shown(rows::GrowthFactor())),
+        rows::HcmAdjustedFlow(),
+        Shown(rows::HcmHeavyVehicles()),
+        rows::RightTurnChannelized(),
+        rows::CurbRadius()};
 }
 
 // ---- results of a movement ----
 
 class MovementRows {
 public:
-    MovementRows(Record computed, const HcmEdition& fields) : record(std::move(computed)), edition(fields) {}
+    MovementRows(Record computed, const HcmEdition& fields)
+        : record(std::move(computed)), edition(fields) {}
 
     SheetRows All() const {
-        return {Result("Conflicting Flow Rate - All", &Movement::_conflictingFlowRate,
-                       [](Cell, const Movement& movement) { return General(movement._conflictingFlowRate); }),
-                Headway("Critical Headway", &Movement::_criticalHeadway, edition.criticalHeadway),
-                Headway("Critical Headway Stage 1", &Movement::_criticalHeadway_stage1, edition.criticalHeadwayStage1),
-                Headway("Critical Headway Stage 2", &Movement::_criticalHeadway_stage2, edition.criticalHeadwayStage2),
-                Headway("Follow-up Headway", &Movement::_followUpHeadway, edition.followUpHeadway),
-                Tipped("Potential Capacity-1 Maneuver)",
-                       Capacity("Potential Capacity-1 Maneuver", &Movement::_potentialCapacity, "~ ")),
-                TimeBlocked(),
-                Capacity("Movement Capacity-1 Maneuver", &Movement::_movementCapacity, "~"),
-                Capacity("Movement Capacity-2 Maneuver", &Movement::_movementCapacity_TwoStage, "~ ")};
+        return {
+            Result("Conflicting Flow Rate - All", &Movement::_conflictingFlowRate,
+                   [](Cell, const Movement& movement) {
+                       return General(movement._conflictingFlowRate);
+                   }),
+            Headway("Critical Headway", &Movement::_criticalHeadway, edition.criticalHeadway),
+            Headway("Critical Headway Stage 1", &Movement::_criticalHeadway_stage1,
+                    edition.criticalHeadwayStage1),
+            Headway("Critical Headway Stage 2", &Movement::_criticalHeadway_stage2,
+                    edition.criticalHeadwayStage2),
+            Headway("Follow-up Headway", &Movement::_followUpHeadway, edition.followUpHeadway),
+            Tipped("Potential Capacity-1 Maneuver)",
+                   Capacity("Potential Capacity-1 Maneuver", &Movement::_potentialCapacity, "~ ")),
+            TimeBlocked(),
+            Capacity("Movement Capacity-1 Maneuver", &Movement::_movementCapacity, "~"),
+            Capacity("Movement Capacity-2 Maneuver", &Movement::_movementCapacity_TwoStage, "~ ")};
     }
 
 private:
     // Blank where the engine has not computed the field.
-    SheetRow Result(const char* label, double Movement::*field, std::function<CellValue(Cell, const Movement&)> show) const {
+    SheetRow Result(const char* label, double Movement::*field,
+                    std::function<CellValue(Cell, const Movement&)> show) const {
         const auto of = [record = record](Cell c) {
-            return record && c.group ? TwscMovementOf(*record, *c.approach, c.movement).results : nullptr;
+            return record && c.group ? TwscMovementOf(*record, *c.approach, c.movement).results
+                                     : nullptr;
         };
         return {.label = label,
                 .tip = label,
@@ -117,7 +139,8 @@ private:
                 .show = [=](Cell c) { return show(c, *of(c)); }};
     }
 
-    SheetRow Headway(const char* label, double Movement::*field, const HeadwayFields& stored) const {
+    SheetRow Headway(const char* label, double Movement::*field,
+                     const HeadwayFields& stored) const {
         SheetRow row = Result(label, field, [&stored](Cell c, const Movement&) {
             return RedIf(c.group->*stored.byUser, Scaled(stored.seconds.get(*c.group), 1));
         });
@@ -134,7 +157,8 @@ private:
     SheetRow Capacity(const char* label, double Movement::*field, const char* belowFlow) const {
         return Result(label, field, [=](Cell, const Movement& movement) {
             const double computed = movement.*field;
-            const double capacity = field == &Movement::_potentialCapacity ? roundHalfUp(computed) : computed;
+            const double capacity =
+                field == &Movement::_potentialCapacity ? roundHalfUp(computed) : computed;
             return (capacity < movement._flowRate              ? belowFlow
                     : movement.isAllConflictingVolumeInPlatoon ? "*"
                                                                : "") +
@@ -144,15 +168,19 @@ private:
 
     SheetRow TimeBlocked() const {
         SheetRow row =
-            Result("Time blocked by platoon(%)", &Movement::proportionTimeBlockedByPlatoon, [](Cell, const Movement& movement) {
-                const int percent = PercentBlocked(movement);
-                if (movement.hasPropTimeBlockedBeenOverWritten) return CellValue(percent, csOverride);
-                return percent != 0 ? CellValue(percent) : CellValue("");
-            });
+            Result("Time blocked by platoon(%)", &Movement::proportionTimeBlockedByPlatoon,
+                   [](Cell, const Movement& movement) {
+                       const int percent = PercentBlocked(movement);
+                       if (movement.hasPropTimeBlockedBeenOverWritten)
+                           return CellValue(percent, csOverride);
+                       return percent != 0 ? CellValue(percent) : CellValue("");
+                   });
         row.tip = "Proportion of time blocked by upstream platoon crossing intersection";
         row.type = riOverride;
         row.limits = {0, 100};
-        row.where = [where = row.where](Cell c) { return c.node->mHCMUseUpstreamSignal && where(c); };
+        row.where = [where = row.where](Cell c) {
+            return c.node->mHCMUseUpstreamSignal && where(c);
+        };
         row.store = RowStore::TakingReverts([&edition = edition](Cell c, const Entry& entry) {
             const bool entered = entry.value != kBackToComputed;
             if (!entered && !(c.group->*edition.didUserChangeValue)) return;
@@ -174,7 +202,9 @@ using Role = const TwscMovement&;
 std::string ApproachDelay(Role c) {
     using namespace twsc;
     const double delay = c.approach->controlDelay_approach;
-    return delay == kOverCapacity ? "~" : delay == kNotComputed ? "+" : (delay > kLongDelay ? "$ " : "") + General(delay);
+    return delay == kOverCapacity  ? "~"
+           : delay == kNotComputed ? "+"
+                                   : (delay > kLongDelay ? "$ " : "") + General(delay);
 }
 
 ResultRows<TwscMovement> RoleRows() {
@@ -195,7 +225,8 @@ ResultRows<TwscMovement> ApproachRows() {
 template <class E>
 TwoWaySheet<E>::TwoWaySheet(IMainWindow& main)
     : StopSheet<E>(main, "TWSCForm", "MOVEMENT SETTINGS", StopRole::TwoWay),
-      lanes(new LaneSheet(main, KindIn<E>(cwHCM2010TWSCLaneForm), ClassIn<E>("TWSCLaneForm"), TitleIn<E>("LANE"))) {
+      lanes(new LaneSheet(main, KindIn<E>(cwHCM2010TWSCLaneForm), ClassIn<E>("TWSCLaneForm"),
+                          TitleIn<E>("LANE"))) {
     this->EmbedLanes(lanes);
     this->AddModeTabs(TwoWayModes(E::is6th), KindIn<E>(cwHCM2010TWSCForm));
     this->modeTabs->MayLeave = [this] { return PedestriansCanBeAnalysed(); };
@@ -203,8 +234,8 @@ TwoWaySheet<E>::TwoWaySheet(IMainWindow& main)
 
 template <class E> bool TwoWaySheet<E>::PedestriansCanBeAnalysed() const {
     const TCNode* node = this->Node();
-    const std::string reason =
-        node ? HCM6thTWSCPedNodeCompliance::IsCurrentNodeCompliant(node) : "Debug message: Not a valid intersection.";
+    const std::string reason = node ? HCM6thTWSCPedNodeCompliance::IsCurrentNodeCompliant(node)
+                                    : "Debug message: Not a valid intersection.";
     this->mPropFormNetwork->mNetworkIsChanged = true; // their analysis stores what it measures
     if (!reason.empty()) Prompts().Message({reason, mtError, mbOK | mbCancel});
     return reason.empty();
@@ -213,7 +244,9 @@ template <class E> bool TwoWaySheet<E>::PedestriansCanBeAnalysed() const {
 // The second column of its approach, or its only one.
 template <class E> bool TwoWaySheet<E>::CarriesApproachResults(Cell c) const {
     const TPropSheet& grid = *this->mPropSheet;
-    const auto same = [&](int col) { return col >= 1 && col < grid.ColCount() && grid.GetColApproachId(col) == c.approachId; };
+    const auto same = [&](int col) {
+        return col >= 1 && col < grid.ColCount() && grid.GetColApproachId(col) == c.approachId;
+    };
     return same(c.col - 1) ? !same(c.col - 2) : !same(c.col + 1);
 }
 
@@ -236,7 +269,9 @@ template <class E> SheetRows TwoWaySheet<E>::Rows() const {
 template <class E> void TwoWaySheet<E>::Filled() {
     const Record record = this->Analysis().twoWay;
     bool notes = false;
-    lanes->SetLanes(record ? TwscLaneColumns(*record, Medium::Sheet, notes) : std::vector<TwscLane>(), TwscLaneRows(), record);
+    lanes->SetLanes(record ? TwscLaneColumns(*record, Medium::Sheet, notes)
+                           : std::vector<TwscLane>(),
+                    TwscLaneRows(), record);
 }
 
 // ---- pedestrians ----
@@ -265,8 +300,9 @@ template <class E> void TwoWayPedSheet<E>::SetupColumns(eChildWindow) {
     for (const TCApproach* approach : free) {
         const int id = approach ? approach->mApproachId : 0;
         for (const int place : {kMainColumn, kApproachColumn, kAdditionalColumn})
-            columns.push_back(
-                {.mColApproachId = id, .mColLabel = place == kApproachColumn ? kApproachNames[id] : "", .mColParameter = place});
+            columns.push_back({.mColApproachId = id,
+                               .mColLabel = place == kApproachColumn ? kApproachNames[id] : "",
+                               .mColParameter = place});
     }
     this->SetColumns(columns);
 }
@@ -280,16 +316,20 @@ template <class E> SheetRows TwoWayPedSheet<E>::Rows() const {
     const auto crosswalkOf = [](Cell c) -> std::optional<TwscCrosswalk> {
         if (!c.approach || c.parameter == kApproachColumn) return std::nullopt;
         const TwscCrosswalk crosswalk{*c.approach, E::fields,
-                                      c.parameter == kMainColumn ? TWSCCrosswalk::Main : TWSCCrosswalk::Additional};
-        return c.parameter == kMainColumn || crosswalk.HasMedian() ? std::optional(crosswalk) : std::nullopt;
+                                      c.parameter == kMainColumn ? TWSCCrosswalk::Main
+                                                                 : TWSCCrosswalk::Additional};
+        return c.parameter == kMainColumn || crosswalk.HasMedian() ? std::optional(crosswalk)
+                                                                   : std::nullopt;
     };
-    const ResultRows<TwscCrosswalk> median = {{{"Median Present"}, [](Walk c) { return c.HasMedian() ? "Yes" : "No"; }}};
+    const ResultRows<TwscCrosswalk> median = {
+        {{"Median Present"}, [](Walk c) { return c.HasMedian() ? "Yes" : "No"; }}};
     const ResultRows<TwscCrosswalk> totals = {
         {{"Approach Delay"}, [](Walk c) { return HalvesAway(c.Results().ApproachDelay, 2); }},
         {{"Approach Level of Service"}, [](Walk c) { return c.Results().ApproachLOS; }}};
     return Joined({SheetRowsOf(median, approachOf),
                    {EmptyRow("")},
-                   SheetRowsOf(TwscCrosswalkRows(Medium::Sheet, this->mPropFormNetwork->mIsMetric), crosswalkOf),
+                   SheetRowsOf(TwscCrosswalkRows(Medium::Sheet, this->mPropFormNetwork->mIsMetric),
+                               crosswalkOf),
                    {EmptyRow()},
                    SheetRowsOf(totals, approachOf)});
 }

@@ -18,8 +18,8 @@ private:
     LaneSheet* lanes;
 };
 
-// The pedestrians who cross its major street: for each free approach its main crosswalk, itself, and the crosswalk behind a
-// median.
+// The pedestrians who cross its major street: for each free approach its main crosswalk, itself,
+// and the crosswalk behind a median.
 template <class E> class TwoWayPedSheet : public StopSheet<E> {
 public:
     explicit TwoWayPedSheet(IMainWindow& main);

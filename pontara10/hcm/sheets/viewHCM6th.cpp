@@ -7,10 +7,13 @@
 #include <QScopedValueRollback>
 
 TviewHCM6thForm::TviewHCM6thForm(IMainWindow& main)
-    : TviewPontaraChildBaseForm(main), viewModelHCM6th(main), FrameNavigationBar(new ApproachToolBar(this)),
-      HCM6thModeTabControl(new ModeTabs(main, *FrameNavigationBar, SignalModes(true), cwDXHCM6thAuto)),
-      FramePropertyGrid(new TFramePropertyGrid(main, this)), FrameSplitPicImage(new SplitPicBox(main, this)),
-      mHCM6thNodeForm(new THCM6thNodeForm(main)), departure(main, [] { return cwDXHCM6thAuto; }) {
+    : TviewPontaraChildBaseForm(main), viewModelHCM6th(main),
+      FrameNavigationBar(new ApproachToolBar(this)),
+      HCM6thModeTabControl(
+          new ModeTabs(main, *FrameNavigationBar, SignalModes(true), cwDXHCM6thAuto)),
+      FramePropertyGrid(new TFramePropertyGrid(main, this)),
+      FrameSplitPicImage(new SplitPicBox(main, this)), mHCM6thNodeForm(new THCM6thNodeForm(main)),
+      departure(main, [] { return cwDXHCM6thAuto; }) {
     setAutoFillBackground(true);
     auto* body = new QGridLayout(this);
     body->setContentsMargins(0, 0, 0, 0);
@@ -24,7 +27,9 @@ TviewHCM6thForm::TviewHCM6thForm(IMainWindow& main)
     mHCM6thNodeForm->EmbedInView(TviewModelHCM6th::kHeaderHeight);
 
     FrameNavigationBar->OnGoto = [this](int d) { Guarded([&] { GotoD(d); }); };
-    FrameNavigationBar->OnClose = [this] { Guarded([&] { Main.DoOpenPropertyForm(cwMap, -1, 0, true, fvUseCurrent); }); };
+    FrameNavigationBar->OnClose = [this] {
+        Guarded([&] { Main.DoOpenPropertyForm(cwMap, -1, 0, true, fvUseCurrent); });
+    };
     FramePropertyGrid->OnDblClick = [this] { Guarded([&] { ShowNetworkSettings(); }); };
     FramePropertyGrid->InitFrame(&viewModelHCM6th);
 
@@ -43,10 +48,13 @@ TviewHCM6thForm::~TviewHCM6thForm() {
     FramePropertyGrid->InitFrame(nullptr); // it outlives the view-model
 }
 
-std::string TviewHCM6thForm::SetNodeApproachNetwork(int node_id, int approach_id, TSNetwork* network) {
+std::string TviewHCM6thForm::SetNodeApproachNetwork(int node_id, int approach_id,
+                                                    TSNetwork* network) {
     if (node_id == 0) return "Invalid Node";
     const QScopedValueRollback busy(binding, true);
-    if (std::string refusal = viewModelHCM6th.SetNode(AsSignal(network->NetNode(node_id))); !refusal.empty()) return refusal;
+    if (std::string refusal = viewModelHCM6th.SetNode(AsSignal(network->NetNode(node_id)));
+        !refusal.empty())
+        return refusal;
     departure.Cancel();
     TviewPontaraChildBaseForm::SetNodeApproachNetwork(node_id, approach_id, network);
     viewModelHCM6th.fApproachID = approach_id;
@@ -55,10 +63,12 @@ std::string TviewHCM6thForm::SetNodeApproachNetwork(int node_id, int approach_id
 }
 
 void TviewHCM6thForm::InitializeForm() {
-    for (QWidget* ofWholeNode : std::initializer_list<QWidget*>{mHCM6thNodeForm, FrameSplitPicImage, HCM6thModeTabControl})
+    for (QWidget* ofWholeNode :
+         std::initializer_list<QWidget*>{mHCM6thNodeForm, FrameSplitPicImage, HCM6thModeTabControl})
         ofWholeNode->setVisible(fApproachID <= 0);
     layout()->activate();
-    FramePropertyGrid->CancelInput(); // what the main window did not store belonged to the former node
+    FramePropertyGrid
+        ->CancelInput(); // what the main window did not store belonged to the former node
     mHCM6thNodeForm->GetPropSheet().CancelInput();
     viewModelHCM6th.CreateHCM6thDataset();
     FramePropertyGrid->DoBuildGridFieldList();
@@ -70,7 +80,8 @@ void TviewHCM6thForm::InitializeForm() {
 
 void TviewHCM6thForm::FillFrames() {
     TSSignal& node = *fNode();
-    FrameNavigationBar->ShowApproaches([&node](int approach) { return node.GetAdjacentNodeId(approach) != 0; }, fApproachID);
+    FrameNavigationBar->ShowApproaches(
+        [&node](int approach) { return node.GetAdjacentNodeId(approach) != 0; }, fApproachID);
     FrameSplitPicImage->SetTimePlan(node.SPlan());
     mHCM6thNodeForm->SetLocalI(fNodeID);
     if (fApproachID <= 0) mHCM6thNodeForm->UpdateData();
@@ -79,12 +90,14 @@ void TviewHCM6thForm::FillFrames() {
 void TviewHCM6thForm::UpdateUI() {
     if (binding || fNodeID <= 0) return;
     const TCNode* node = fNetwork->NetNode(fNodeID);
-    const bool gone = fNetwork->mNetworkChangedFlags.HasAny({NET_CHANGED_DELETED_NODE, NET_CHANGED_NEW_OR_OLD}) || !node ||
-                      (fApproachID > 0 && node->GetAdjacentNodeId(fApproachID) == 0);
+    const bool gone =
+        fNetwork->mNetworkChangedFlags.HasAny({NET_CHANGED_DELETED_NODE, NET_CHANGED_NEW_OR_OLD}) ||
+        !node || (fApproachID > 0 && node->GetAdjacentNodeId(fApproachID) == 0);
     if (gone || !node->IsSignal()) {
         fNodeID = viewModelHCM6th.fNodeID = 0;
         FrameSplitPicImage->SetTimePlan(nullptr);
-        return gone ? Main.DoOpenPropertyForm(cwMap, 0, 0, false, fvSidePanel) : departure.For(AutoSheetOf(*node, true));
+        return gone ? Main.DoOpenPropertyForm(cwMap, 0, 0, false, fvSidePanel)
+                    : departure.For(AutoSheetOf(*node, true));
     }
     viewModelHCM6th.SetupHCM6thDataset(false);
     if (viewModelHCM6th.fNode()) FillFrames();
@@ -100,7 +113,8 @@ void TviewHCM6thForm::SaveData() {
 void TviewHCM6thForm::FormKeyDown(uint16_t& key, Shift shift) {
     if (key == Key::Enter && mHCM6thNodeForm->isAncestorOf(QApplication::focusWidget()))
         return mHCM6thNodeForm->FormKeyDown(key, shift);
-    const bool ofGrid = (key == Key::Enter && shift == Qt::NoModifier) || (key == 'U' && shift == Qt::ControlModifier);
+    const bool ofGrid = (key == Key::Enter && shift == Qt::NoModifier) ||
+                        (key == 'U' && shift == Qt::ControlModifier);
     if (ofGrid && FramePropertyGrid->isAncestorOf(QApplication::focusWidget()))
         FramePropertyGrid->KeyDown(std::exchange(key, Key::None), shift);
 }
@@ -114,7 +128,8 @@ void TviewHCM6thForm::GotoD(int d) {
 }
 
 void TviewHCM6thForm::ShowNetworkSettings() {
-    if (!fNode() || FramePropertyGrid->HasChildren(FramePropertyGrid->Row())) return; // two clicks fold such a row twice
+    if (!fNode() || FramePropertyGrid->HasChildren(FramePropertyGrid->Row()))
+        return; // two clicks fold such a row twice
     TNetSettings(this, *fNetwork).Show(PropFormType());
     FramePropertyGrid->Reselect();
 }

@@ -6,16 +6,17 @@
 
 class SplitPicBox;
 
-// The 6th edition's screen for a signal: its settings by movement in a folding grid, and for the whole node the node's sheet at
-// the left and its splits below.
+// The 6th edition's screen for a signal: its settings by movement in a folding grid, and for the
+// whole node the node's sheet at the left and its splits below.
 class TviewHCM6thForm : public TviewPontaraChildBaseForm {
 public:
     explicit TviewHCM6thForm(IMainWindow& main);
     ~TviewHCM6thForm() override;
 
     eChildWindow PropFormType() const override { return cwDXHCM6thAuto; }
-    std::string SetNodeApproachNetwork(int node_id, int approach_id,
-                                       TSNetwork* network) override; // with a message nothing changes
+    std::string
+    SetNodeApproachNetwork(int node_id, int approach_id,
+                           TSNetwork* network) override; // with a message nothing changes
     void UpdateUI() override;
     void SaveData() override;
     void FormKeyDown(uint16_t& key, Shift shift) override;

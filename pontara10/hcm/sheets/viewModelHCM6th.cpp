@@ -28,9 +28,10 @@ std::vector<TGridRow> TviewModelHCM6th::DoBuildGridRows() const {
         const int approach = leg.mColApproachId;
         ForEachLaneGroup(*fNode()->GetApproach(approach), [&](const TCLaneGroup& group) {
             const DirectionEnum movement = group.mLaneGroupDirection;
-            const bool visible =
-                (fApproachID <= 0 || fApproachID == approach) && (movement != LN_U_TURN || DoGetApproachUTurnShown(group));
-            rows.push_back({static_cast<int>(rows.size()), approach, movement, MovementName(approach, movement),
+            const bool visible = (fApproachID <= 0 || fApproachID == approach) &&
+                                 (movement != LN_U_TURN || DoGetApproachUTurnShown(group));
+            rows.push_back({static_cast<int>(rows.size()), approach, movement,
+                            MovementName(approach, movement),
                             TurnMovementId(approach, group.mDestinationApproachId), visible});
         });
     }
@@ -48,9 +49,11 @@ void TviewModelHCM6th::CreateHCM6thDataset() {
 
 bool TviewModelHCM6th::DatasetFits() const {
     const auto fits = [](const TGridRow& needed, const TGridRow& built) {
-        return needed.fLabel == built.fLabel && needed.fPicIndex == built.fPicIndex && (built.fVisible || !needed.fVisible);
+        return needed.fLabel == built.fLabel && needed.fPicIndex == built.fPicIndex &&
+               (built.fVisible || !needed.fVisible);
     };
-    return builtMetric == bool(fNetwork->mIsMetric) && std::ranges::equal(DoBuildGridRows(), fGridController.fRowList, fits);
+    return builtMetric == bool(fNetwork->mIsMetric) &&
+           std::ranges::equal(DoBuildGridRows(), fGridController.fRowList, fits);
 }
 
 void TviewModelHCM6th::SetupHCM6thDataset(bool aFirstRun) {

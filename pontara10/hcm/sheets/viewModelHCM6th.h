@@ -4,7 +4,8 @@
 
 class IMainWindow;
 
-// The state of the 6th edition's screen for a signal: a record for each lane group, a field for each setting or result.
+// The state of the 6th edition's screen for a signal: a record for each lane group, a field for
+// each setting or result.
 class TviewModelHCM6th : public TviewModelBaseGrid {
 public:
     static constexpr int kHeaderHeight = 44; // pixels, of the records' pictures and labels
@@ -14,7 +15,8 @@ public:
     // Analyses the node, which may ask the user. With a message the former node stays bound.
     std::string SetNode(TSSignal* Value);
     void CreateHCM6thDataset(); // its fields, records and an empty table
-    // Fills the table; after the first run with a new analysis. When that refuses, it says so, unbinds and shows the map.
+    // Fills the table; after the first run with a new analysis. When that refuses, it says so,
+    // unbinds and shows the map.
     void SetupHCM6thDataset(bool aFirstRun);
 
 private:

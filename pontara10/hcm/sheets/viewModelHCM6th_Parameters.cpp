@@ -29,8 +29,9 @@ template <typename Value> Value FromGrid(const GridValue& value) {
     if constexpr (std::is_same_v<Value, bool> || std::is_same_v<Value, std::string>) {
         return std::get<Value>(value);
     } else {
-        const double number =
-            std::holds_alternative<double>(value) ? std::get<double>(value) : static_cast<double>(std::get<int64_t>(value));
+        const double number = std::holds_alternative<double>(value)
+                                  ? std::get<double>(value)
+                                  : static_cast<double>(std::get<int64_t>(value));
         if constexpr (std::is_same_v<Value, int>) return Scaled(number, 0);
         return static_cast<Value>(number);
     }
@@ -41,18 +42,24 @@ struct Caption {
     const char* format = ""; // of a real number
 };
 
-// One field while it is being described. Its kind follows from its getter; it is read-only until it has a setter.
+// One field while it is being described. Its kind follows from its getter; it is read-only until it
+// has a setter.
 class Parameter {
 public:
     template <typename Value>
-    Parameter(TviewModelHCM6th& screen, TGridColumn& built, const Caption& caption, Getter<Value> get)
+    Parameter(TviewModelHCM6th& screen, TGridColumn& built, const Caption& caption,
+              Getter<Value> get)
         : model(screen), column(built) {
-        column = {
-            .fName = caption.name, .fLabel = caption.label, .fTip = caption.tip, .fColInputType = itEdit, .fIsReadOnly = true};
+        column = {.fName = caption.name,
+                  .fLabel = caption.label,
+                  .fTip = caption.tip,
+                  .fColInputType = itEdit,
+                  .fIsReadOnly = true};
         if (std::is_same_v<Value, int>) column.fClass = tNumberColumn{};
         if (std::is_same_v<Value, double>) column.fClass = tFloatColumn{caption.format};
         if (std::is_same_v<Value, std::string>) column.fClass = tStringColumn{};
-        if (std::is_same_v<Value, bool>) std::tie(column.fClass, column.fColInputType) = std::pair(tBooleanColumn{}, itCheck);
+        if (std::is_same_v<Value, bool>)
+            std::tie(column.fClass, column.fColInputType) = std::pair(tBooleanColumn{}, itCheck);
         column.OnGetData = [&screen, get](TGridColumn& sender, const TGridRow& row, bool&) {
             const TCLaneGroup* group = screen.GetLaneGroup(row);
             const std::optional<Value> value = group ? get(*group) : std::nullopt;
@@ -61,9 +68,14 @@ public:
         };
     }
 
-    template <typename Value> Parameter& Set(Refusal (*set)(TCLaneGroup&, std::optional<Value>)) { return Take<Value>(set); }
-    template <typename Value> Parameter& Set(Refusal (*set)(TCLaneGroup&, Value)) { // it has no default
-        return Take<Value>([set](TCLaneGroup& group, std::optional<Value> value) { return value ? set(group, *value) : ""; });
+    template <typename Value> Parameter& Set(Refusal (*set)(TCLaneGroup&, std::optional<Value>)) {
+        return Take<Value>(set);
+    }
+    template <typename Value>
+    Parameter& Set(Refusal (*set)(TCLaneGroup&, Value)) { // it has no default
+        return Take<Value>([set](TCLaneGroup& group, std::optional<Value> value) {
+            return value ? set(group, *value) : "";
+        });
     }
 
     Parameter& Under(const char* parent) {
@@ -75,10 +87,11 @@ public:
         return *this;
     }
     Parameter& RedWhen(bool (*entered)(Group)) {
-        column.OnGetData = [&screen = model, get = column.OnGetData, entered](TGridColumn& sender, const TGridRow& row,
-                                                                              bool& aDefault) {
+        column.OnGetData = [&screen = model, get = column.OnGetData,
+                            entered](TGridColumn& sender, const TGridRow& row, bool& aDefault) {
             const GridValue value = get(sender, row, aDefault);
-            aDefault = sender.fCellList[row.fRowID].fDisabled || !entered(*screen.GetLaneGroup(row));
+            aDefault =
+                sender.fCellList[row.fRowID].fDisabled || !entered(*screen.GetLaneGroup(row));
             return value;
         };
         return *this;
@@ -95,13 +108,15 @@ public:
     }
 
 private:
-    template <typename Value> Parameter& Take(std::function<Refusal(TCLaneGroup&, std::optional<Value>)> set) {
+    template <typename Value>
+    Parameter& Take(std::function<Refusal(TCLaneGroup&, std::optional<Value>)> set) {
         column.fIsReadOnly = false;
-        column.OnSetData = [&screen = model, set](const TGridColumn& sender, const TGridRow& row, GridValue aValue,
-                                                  bool aDefault) {
+        column.OnSetData = [&screen = model, set](const TGridColumn& sender, const TGridRow& row,
+                                                  GridValue aValue, bool aDefault) {
             std::string message;
             TCLaneGroup* group = screen.GetLaneGroup(row);
-            if (!group || (!aDefault && !screen.DoValidateInputValue(sender, aValue, message))) return message;
+            if (!group || (!aDefault && !screen.DoValidateInputValue(sender, aValue, message)))
+                return message;
             return set(*group, aDefault ? std::nullopt : std::optional(FromGrid<Value>(aValue)));
         };
         return *this;
@@ -134,7 +149,9 @@ std::string LanesAndSharingChoiceList(Group group) {
 }
 
 std::string TurnTypeList(Group group) {
-    return group.mLaneGroupDirection == LN_THRU ? " " : Listed(TurnTypeChoices(group.mLaneGroupDirection));
+    return group.mLaneGroupDirection == LN_THRU
+               ? " "
+               : Listed(TurnTypeChoices(group.mLaneGroupDirection));
 }
 
 std::string GetRecallSelectionList(Group group) {
@@ -150,7 +167,8 @@ std::string OpenLanesList(Group group) {
 // ---- values that may be no defaults ----
 
 Real WalkPedClearAnalysed(Group group) {
-    return GetWalkPedClear(group) ? std::min(GetWalkPedClear(group), GetPhasePedGreen(group)) : std::nullopt;
+    return GetWalkPedClear(group) ? std::min(GetWalkPedClear(group), GetPhasePedGreen(group))
+                                  : std::nullopt;
 }
 
 bool WalkWasChanged(Group group) {
@@ -159,7 +177,9 @@ bool WalkWasChanged(Group group) {
 
 bool WorkZoneIsNarrower(Group group) {
     constexpr double kRoundingSlack = 0.001;
-    return PresentApproachWidth(group.LaneGroupApproach()) - WorkZoneWidth(group.LaneGroupApproach()) > kRoundingSlack;
+    return PresentApproachWidth(group.LaneGroupApproach()) -
+               WorkZoneWidth(group.LaneGroupApproach()) >
+           kRoundingSlack;
 }
 
 // ---- the list ----
@@ -291,7 +311,8 @@ private:
 
 void TviewModelHCM6th::DoBuildGridColumns() {
     constexpr int kLabelTop = 27;
-    const auto DrawCellFieldLabel = [this](const TGridRow& row, QPainter& canvas, const QRect& place) {
+    const auto DrawCellFieldLabel = [this](const TGridRow& row, QPainter& canvas,
+                                           const QRect& place) {
         Main.DoCopyPic(place, canvas, row.fPicIndex, true, QPainter::CompositionMode_SourceOver);
         DrawCellText(canvas, place.adjusted(0, kLabelTop, 0, 0), Qt::AlignHCenter, row.fLabel);
     };

@@ -10,7 +10,8 @@ constexpr double equivalentThruInLeftLane = 5.0 / 7, equivalentRightInLeftLane =
 constexpr double equivalentLeftInThruLane = 1.4, equivalentRightInThruLane = 1.5;
 constexpr double equivalentLeftInRightLane = 15.0 / 14, equivalentThruInRightLane = 2.0 / 3;
 
-// What turning vehicles weigh against the others in the shared lane when it is decided whose lane it is.
+// What turning vehicles weigh against the others in the shared lane when it is decided whose lane
+// it is.
 double Claim(double turns) {
     return adjustmentFactor * preferenceFactor * turns;
 }
@@ -30,8 +31,10 @@ std::optional<SharedLaneCase> SelectAdjustmentCase(const ApproachSlots& slots, i
     const TCLaneGroup *left = slots.ColumnLeftLaneGroups[k], *thru = slots.ColumnThruLaneGroups[k],
                       *right = slots.ColumnRightLaneGroups[k];
     const bool leftLanes = Lanes(left) > 0, rightLanes = Lanes(right) > 0;
-    if (IsCurrentMovementSharedWithNeighbor(thru, left) && IsCurrentMovementSharedWithNeighbor(thru, right)) {
-        if (Lanes(thru) == 1 && (leftLanes || rightLanes)) return !leftLanes ? Case2 : !rightLanes ? Case3 : Case1;
+    if (IsCurrentMovementSharedWithNeighbor(thru, left) &&
+        IsCurrentMovementSharedWithNeighbor(thru, right)) {
+        if (Lanes(thru) == 1 && (leftLanes || rightLanes))
+            return !leftLanes ? Case2 : !rightLanes ? Case3 : Case1;
         if (Lanes(thru) >= 2 && leftLanes && rightLanes) return Case4;
     }
     if (Lanes(thru) >= 1 && leftLanes && left->mIsSharedBySettings) return Case5;
@@ -42,9 +45,11 @@ std::optional<SharedLaneCase> SelectAdjustmentCase(const ApproachSlots& slots, i
     return leftLanes && right->mIsSharedBySettings ? std::optional(Case10) : std::nullopt;
 }
 
-AdjustLanesAndVolume::AdjustLanesAndVolume(SharedLaneCase a_geometry, const SharedApproach& approach)
-    : geometry(a_geometry), VL(approach.volumes.left), VT(approach.volumes.thru), VR(approach.volumes.right),
-      NL(approach.lanes.left), NT(approach.lanes.thru), NR(approach.lanes.right), thruSharesLeft(approach.thruSharesLeft),
+AdjustLanesAndVolume::AdjustLanesAndVolume(SharedLaneCase a_geometry,
+                                           const SharedApproach& approach)
+    : geometry(a_geometry), VL(approach.volumes.left), VT(approach.volumes.thru),
+      VR(approach.volumes.right), NL(approach.lanes.left), NT(approach.lanes.thru),
+      NR(approach.lanes.right), thruSharesLeft(approach.thruSharesLeft),
       thruSharesRight(approach.thruSharesRight) {}
 
 // ---- who uses the shared lane ----
@@ -56,7 +61,9 @@ ByTurn<double> AdjustLanesAndVolume::SharedLaneVolumes() const {
     case Case1: return GetSharedLaneLeftsAndRights();
     case Case2: return {VL, VT, AtLeast0(VR / NR - meanLane())};
     case Case3: return {AtLeast0(VL / NL - meanLane()), VT, VR};
-    case Case4: return {VT / NT >= VL / NL ? 0 : VL / (2 * NL + 1), 0, VT / NT >= VR / NR ? 0 : VR / (2 * NR + 1)};
+    case Case4:
+        return {VT / NT >= VL / NL ? 0 : VL / (2 * NL + 1), 0,
+                VT / NT >= VR / NR ? 0 : VR / (2 * NR + 1)};
     case Case5: return SharedWithLeftLanes();
     case Case6: return SharedWithRightLanes();
     case Case7: return {AtLeast0(VL - meanLane() * (NL - 1)), 0, AtLeast0(VR - NR * meanLane())};
@@ -70,7 +77,8 @@ ByTurn<double> AdjustLanesAndVolume::SharedLaneVolumes() const {
 ByTurn<double> AdjustLanesAndVolume::GetSharedLaneLeftsAndRights() const {
     if (NL < 1 || NT < 1 || NR < 1) return {0, VT, 0};
     const double thruLane = VT / NT, leftLane = VL / NL, rightLane = VR / NR;
-    if (thruLane > leftLane) return {0, VT, thruLane > rightLane ? 0 : AtLeast0((VR + VT) / (NR + NT) - VT)};
+    if (thruLane > leftLane)
+        return {0, VT, thruLane > rightLane ? 0 : AtLeast0((VR + VT) / (NR + NT) - VT)};
     if (thruLane > rightLane) return {AtLeast0((VL + VT) / (NL + NT) - thruLane), VT, 0};
     if (leftLane < rightLane) {
         const double lefts = (VL - NL * VT) / (2 * NL + 1);
@@ -114,9 +122,13 @@ AdjustLanesAndVolume::Estimate AdjustLanesAndVolume::BetweenTurnLanes(ByTurn<dou
     const double UL = shared.left, UR = shared.right;
     const bool leftsPrevail = Claim(UL) > VT;
     if ((leftsPrevail ? UL : VT) < Claim(UR))
-        return {{VL - UL, 0, UL * equivalentLeftInRightLane + VT * equivalentThruInRightLane + VR}, {NL, 0, NR + 1}};
-    if (leftsPrevail) return {{VT * equivalentThruInLeftLane + VL + UR * equivalentRightInLeftLane, 0, VR - UR}, {NL + 1, 0, NR}};
-    return {{VL - UL, UL * equivalentLeftInThruLane + VT + UR * equivalentRightInThruLane, VR - UR}, {NL, NT, NR}};
+        return {{VL - UL, 0, UL * equivalentLeftInRightLane + VT * equivalentThruInRightLane + VR},
+                {NL, 0, NR + 1}};
+    if (leftsPrevail)
+        return {{VT * equivalentThruInLeftLane + VL + UR * equivalentRightInLeftLane, 0, VR - UR},
+                {NL + 1, 0, NR}};
+    return {{VL - UL, UL * equivalentLeftInThruLane + VT + UR * equivalentRightInThruLane, VR - UR},
+            {NL, NT, NR}};
 }
 
 AdjustLanesAndVolume::Estimate AdjustLanesAndVolume::OuterThruLanes(ByTurn<double> shared) const {
@@ -147,16 +159,19 @@ AdjustLanesAndVolume::Estimate AdjustLanesAndVolume::OuterThruLanes(ByTurn<doubl
 // A turn without a lane of its own needs a through lane to stand in, even an empty one.
 AdjustLanesAndVolume::Estimate AdjustLanesAndVolume::BesideLeftLanes(ByTurn<double> shared) const {
     const auto [UL, UT, UR] = shared;
-    if (UT + UR >= Claim(UL)) return {{VL - UL, UL * equivalentLeftInThruLane + VT, VR}, {NL, NT, NR}};
+    if (UT + UR >= Claim(UL))
+        return {{VL - UL, UL * equivalentLeftInThruLane + VT, VR}, {NL, NT, NR}};
     return {{UT * equivalentThruInLeftLane + VL + UR * equivalentRightInLeftLane, VT - UT, VR - UR},
             {NL + 1, NT == 1 && NR == 0 ? 1 : NT - 1, NR}};
 }
 
 AdjustLanesAndVolume::Estimate AdjustLanesAndVolume::BesideRightLanes(ByTurn<double> shared) const {
     const auto [UL, UT, UR] = shared;
-    if (UT + UL >= Claim(UR)) return {{VL, UR * equivalentRightInThruLane + VT, VR - UR}, {NL, NT, NR}};
-    return {{VL - UL, VT - UT, UT * equivalentThruInRightLane + VR + UL * equivalentLeftInRightLane},
-            {NL, NT == 1 && NL == 0 ? 1 : NT - 1, NR + 1}};
+    if (UT + UL >= Claim(UR))
+        return {{VL, UR * equivalentRightInThruLane + VT, VR - UR}, {NL, NT, NR}};
+    return {
+        {VL - UL, VT - UT, UT * equivalentThruInRightLane + VR + UL * equivalentLeftInRightLane},
+        {NL, NT == 1 && NL == 0 ? 1 : NT - 1, NR + 1}};
 }
 
 AdjustLanesAndVolume::Estimate AdjustLanesAndVolume::Estimated() const {
@@ -172,9 +187,15 @@ AdjustLanesAndVolume::Estimate AdjustLanesAndVolume::Estimated() const {
     case Case5: return BesideLeftLanes(shared);
     case Case2:
     case Case6: return BesideRightLanes(shared);
-    case Case7: return Claim(UR) > UL ? Estimate{asRightLane, {NL - 1, 0, NR + 1}} : Estimate{asLeftLane, {NL, 0, NR}};
-    case Case8: return VR < Claim(UL) ? Estimate{asLeftLane, {NL, 0, 1}} : Estimate{asRightLane, {NL - 1, 0, 1}};
-    case Case9: return VL < Claim(UR) ? Estimate{asRightLane, {1, 0, NR + 1}} : Estimate{asLeftLane, {1, 0, NR}};
+    case Case7:
+        return Claim(UR) > UL ? Estimate{asRightLane, {NL - 1, 0, NR + 1}}
+                              : Estimate{asLeftLane, {NL, 0, NR}};
+    case Case8:
+        return VR < Claim(UL) ? Estimate{asLeftLane, {NL, 0, 1}}
+                              : Estimate{asRightLane, {NL - 1, 0, 1}};
+    case Case9:
+        return VL < Claim(UR) ? Estimate{asRightLane, {1, 0, NR + 1}}
+                              : Estimate{asLeftLane, {1, 0, NR}};
     case Case10: break;
     }
     return {{VL, 1, VR}, {0, 1, 0}};
@@ -182,7 +203,9 @@ AdjustLanesAndVolume::Estimate AdjustLanesAndVolume::Estimated() const {
 
 AdjustedApproach AdjustLanesAndVolume::execute() const {
     const auto [volumes, lanes] = Estimated();
-    return {{Round(AtLeast0(volumes.left)), Round(AtLeast0(volumes.thru)), Round(AtLeast0(volumes.right))}, lanes};
+    return {{Round(AtLeast0(volumes.left)), Round(AtLeast0(volumes.thru)),
+             Round(AtLeast0(volumes.right))},
+            lanes};
 }
 
 AdjustLanesAndVolume::VolumeDistribution AdjustLanesAndVolume::GetVolumeDistribution() const {

@@ -2,9 +2,10 @@
 #include "ApproachSlots.h"
 #include <optional>
 
-// The method wants every movement in whole lanes of its own or in those of the through movement. An approach whose turns have
-// lanes of their own and share another one besides is given to it as the nearest such approach: traffic spreads until the
-// lanes are equally full, and the shared lane then counts as a through lane or as one more turn lane.
+// The method wants every movement in whole lanes of its own or in those of the through movement. An
+// approach whose turns have lanes of their own and share another one besides is given to it as the
+// nearest such approach: traffic spreads until the lanes are equally full, and the shared lane then
+// counts as a through lane or as one more turn lane.
 
 template <typename T> struct ByTurn {
     T left{}, thru{}, right{};
@@ -14,7 +15,8 @@ template <typename T> struct ByTurn {
 struct SharedApproach {
     ByTurn<double> volumes; // veh/h
     ByTurn<int> lanes;
-    bool thruSharesLeft = false, thruSharesRight = false; // its lanes carry some of the next movement on that side
+    bool thruSharesLeft = false,
+         thruSharesRight = false; // its lanes carry some of the next movement on that side
 };
 
 struct AdjustedApproach {

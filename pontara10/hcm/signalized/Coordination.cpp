@@ -27,8 +27,8 @@ Coordination::Coordination(HCM6thApproachInformationT& approach) {
     ClearUpstreamSignal(approach);
 }
 
-void Coordination::PopulateUpstreamParametersForCurrentApproach(HCM6thApproachInformationT& approach, const TCNode& inputNode,
-                                                                int approachCounter) {
+void Coordination::PopulateUpstreamParametersForCurrentApproach(
+    HCM6thApproachInformationT& approach, const TCNode& inputNode, int approachCounter) {
     constexpr double kMphPerKmh = 0.621371;
     const int leg = NthApproach(inputNode, approachCounter);
     const TCNode* up = FindUpstreamNode(inputNode, leg);
@@ -37,13 +37,14 @@ void Coordination::PopulateUpstreamParametersForCurrentApproach(HCM6thApproachIn
     approach.isUpstreamSignalPresent = isFree && up && up->IsSignal();
     approach.isDownstreamSignalPresent = isFree && down && down->IsSignal();
     ClearUpstreamSignal(approach);
-    if (!approach.isUpstreamSignalPresent || !ReferencePhaseLeadsToNode(inputNode.mNodeId, *up)) return;
+    if (!approach.isUpstreamSignalPresent || !ReferencePhaseLeadsToNode(inputNode.mNodeId, *up))
+        return;
 
     approach.doesUpstreamRefPhasePointToNode = true;
     approach.offsetCoordinatedUpstreamPhase = up->Plan()->GetTimePlanOffset() / 10.0;
     approach.lengthOfUpstreamSignalSegment = GetUpstreamDistance(inputNode, leg);
-    approach.speedOfUpstreamSignalSegment =
-        inputNode.GetApproach(leg)->mApproachSpeed * (inputNode.GetNodeNet().mIsMetric ? kMphPerKmh : 1);
+    approach.speedOfUpstreamSignalSegment = inputNode.GetApproach(leg)->mApproachSpeed *
+                                            (inputNode.GetNodeNet().mIsMetric ? kMphPerKmh : 1);
     approach.cycleLengthOfUpstreamSignal = up->Plan()->mTimePlanCycle / 10.0;
     approach.numberOfVehiclesInPlatoon = PlatoonSize(inputNode, *up);
 }

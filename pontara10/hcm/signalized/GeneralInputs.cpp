@@ -22,11 +22,16 @@ LeftModes GetCurrentMovementLeftMode(const ApproachSlots& slots, int localApproa
     if (leftPerm == 0 && leftProt == 0 && thruProt != 0) return {{}, kPermittedMode};
     if (slots.IsApproachSplitPhased(localApproachIndex)) return {{}, kSplitMode};
     if (leftProt != 0 || leftPerm != thruProt)
-        return leftProt == thruProt ? LeftModes{}
-                                    : LeftModes{leftPerm == 0 ? kProtectedMode : kProtectedPermittedMode, kOwnPhaseMode};
+        return leftProt == thruProt
+                   ? LeftModes{}
+                   : LeftModes{leftPerm == 0 ? kProtectedMode : kProtectedPermittedMode,
+                               kOwnPhaseMode};
 
-    const auto opposite = slots.AssignPhases(GetCorrespondingOppositeLocalApproachIndex(localApproachIndex));
-    return {{}, opposite.LeftProt == opposite.ThruProt && opposite.LeftPerm == 0 ? kSplitMode : kPermittedMode};
+    const auto opposite =
+        slots.AssignPhases(GetCorrespondingOppositeLocalApproachIndex(localApproachIndex));
+    return {{},
+            opposite.LeftProt == opposite.ThruProt && opposite.LeftPerm == 0 ? kSplitMode
+                                                                             : kPermittedMode};
 }
 
 std::string_view GetPhaseLeftModeN(const ApproachSlots& slots, int phase) {
@@ -38,7 +43,9 @@ template <class E> void GeneralInputs<E>::GetGeneralInputs(const SignalReading<E
     const auto& [node, slots, caller, parameters] = reading;
     const char* area = node.bCBD ? "CBD" : "Other";
     const char* direction =
-        slots.ColumnApproaches[1] ? kApproachNames.at(static_cast<std::size_t>(slots.GetApproachIndex(1))) : "";
+        slots.ColumnApproaches[1]
+            ? kApproachNames.at(static_cast<std::size_t>(slots.GetApproachIndex(1)))
+            : "";
     if constexpr (E::is6th) {
         parameters.AreaType = area;
         parameters.Phase2Direction = direction;
@@ -57,7 +64,8 @@ template <class E> void GeneralInputs<E>::GetGeneralInputs(const SignalReading<E
         const TCLaneGroup* right = slots.ColumnRightLaneGroups[k];
         if (!right || !IsOverlapTurn(*right)) continue;
         const bool counterClockwise = slots.AreCurrentNodeApproachesCounterClockwise();
-        parameters.IsIntersectionGeometryInClockwiseOrientation = counterClockwise; // in spite of its name
+        parameters.IsIntersectionGeometryInClockwiseOrientation =
+            counterClockwise; // in spite of its name
         parameters.PhaseProtRightN[1][NemaPhase(ThruMovement(k) + (counterClockwise ? 5 : 1))] = 1;
     }
 }

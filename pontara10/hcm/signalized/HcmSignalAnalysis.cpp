@@ -24,15 +24,17 @@ bool Compute(T_HCM_SIGNAL_IN& record) {
 
 bool Compute(T_HCM6th_SIGNAL_IN& object) {
     TJSONSerializer serializer(&object, T_HCM6th_SIGNAL_IN::Description());
-    const std::string answer = CoHCM6thInterface::Create()->ComputeJSON(serializer.DoSerializeObject());
+    const std::string answer =
+        CoHCM6thInterface::Create()->ComputeJSON(serializer.DoSerializeObject());
     return serializer.DoDeSerializeObject(answer);
 }
 
-// The engine passes over traffic that fits none of its lane groups, such as a left turn with a phase of its own in a shared
-// lane. The delays would then look sound and be too low.
+// The engine passes over traffic that fits none of its lane groups, such as a left turn with a
+// phase of its own in a shared lane. The delays would then look sound and be too low.
 template <class E> std::string CheckTrafficIsCounted(const SignalReading<E>& reading) {
-    constexpr SignalWording kUnsupported{"HCM 2010 methodology does not support the lanes and phasing of approach ",
-                                         "HCM 6th Edition methodology does not support the lanes and phasing of approach "};
+    constexpr SignalWording kUnsupported{
+        "HCM 2010 methodology does not support the lanes and phasing of approach ",
+        "HCM 6th Edition methodology does not support the lanes and phasing of approach "};
     const auto& computed = reading.parameters;
     if (computed.CycleLength[1] == 0) return {}; // an answer without results
     for (const int k : kLocalApproaches) {
@@ -58,19 +60,23 @@ void SetToOne(std::initializer_list<float (*)[19]> factors) {
 
 } // namespace
 
-template <class E> void HcmSignalAnalysis<E>::PerformComputation(TSSignal* currentNode, bool bShowErr, std::string& result) {
+template <class E>
+void HcmSignalAnalysis<E>::PerformComputation(TSSignal* currentNode, bool bShowErr,
+                                              std::string& result) {
     const auto parameters = std::make_unique<Parameters>();
-    result = Run(currentNode, {kMethodOf<E>, bShowErr ? UserIs::Present : UserIs::Absent}, *parameters,
-                 [](Parameters& filled) { return Compute(filled); });
+    result = Run(currentNode, {kMethodOf<E>, bShowErr ? UserIs::Present : UserIs::Absent},
+                 *parameters, [](Parameters& filled) { return Compute(filled); });
 }
 
 template <class E>
-std::string HcmSignalAnalysis<E>::Run(TSSignal* node, SignalCaller caller, Parameters& parameters, const Engine& engine) {
+std::string HcmSignalAnalysis<E>::Run(TSSignal* node, SignalCaller caller, Parameters& parameters,
+                                      const Engine& engine) {
     NodeCompliance compliance(node, caller);
     if (std::string message = compliance.Check(); !message.empty()) return message;
     ClearParameters(parameters);
     const SignalReading<E> reading{*node, compliance.slots, caller, parameters};
-    if (std::string message = SignalParseData<E>::ReadPontaraInput(reading); !message.empty()) return message;
+    if (std::string message = SignalParseData<E>::ReadPontaraInput(reading); !message.empty())
+        return message;
     if (!engine(parameters)) return kComputationFailed.For(caller.method);
     if (std::string message = CheckTrafficIsCounted(reading); !message.empty()) return message;
     WriteResultsBack(reading);
@@ -79,7 +85,8 @@ std::string HcmSignalAnalysis<E>::Run(TSSignal* node, SignalCaller caller, Param
 
 template <class E> void HcmSignalAnalysis<E>::ClearParameters(Parameters& parameters) {
     parameters = {};
-    SetToOne({parameters.IntPedBikeSatFlowAdjN, parameters.IntParkBusSatFlowAdjN, parameters.IntLaneGradeHVAreaFactorsN});
+    SetToOne({parameters.IntPedBikeSatFlowAdjN, parameters.IntParkBusSatFlowAdjN,
+              parameters.IntLaneGradeHVAreaFactorsN});
     if constexpr (E::is6th) {
         SetToOne({parameters.IntMidSegCapFactorN, parameters.IntSpillbackFactorN});
         parameters.MultiPeriod = parameters.NbrIntersections = 1;
@@ -103,16 +110,20 @@ template <class E> void HcmSignalAnalysis<E>::WriteResultsBack(const SignalReadi
 #undef COPY_KEY
     CopyAnalysed(results->PhaseIntergreenN, from.PhaseIntergreenN);
     if (reading.caller.method != SignalMethod::Hcm6th)
-        results->IsIntersectionGeometryInClockwiseOrientation = from.IsIntersectionGeometryInClockwiseOrientation;
+        results->IsIntersectionGeometryInClockwiseOrientation =
+            from.IsIntersectionGeometryInClockwiseOrientation;
     SignalResults<E>::Install(reading.node, std::move(results));
 }
 
 // ---- reading ----
 
-template <class E> std::string SignalParseData<E>::ReadPontaraInput(const SignalReading<E>& reading) {
-    if (std::string message = LanesAndVolumes<E>::GetLanesAndVolumes(reading); !message.empty()) return message;
+template <class E>
+std::string SignalParseData<E>::ReadPontaraInput(const SignalReading<E>& reading) {
+    if (std::string message = LanesAndVolumes<E>::GetLanesAndVolumes(reading); !message.empty())
+        return message;
     GeneralInputs<E>::GetGeneralInputs(reading);
-    if (std::string message = PhaseSettings<E>::GetPhaseSettings(reading); !message.empty()) return message;
+    if (std::string message = PhaseSettings<E>::GetPhaseSettings(reading); !message.empty())
+        return message;
     TrafficCharacteristics<E>::GetTrafficCharacteristics(reading);
     ApproachCharacteristics<E>::GetApproachCharacteristics(reading);
     CalibrationParameters<E>::GetCalibrationParameters(reading);
@@ -120,16 +131,19 @@ template <class E> std::string SignalParseData<E>::ReadPontaraInput(const Signal
     return {};
 }
 
-template <class E> void SignalParseData<E>::ReadActuatedCoordinationInput(const SignalReading<E>& reading) {
+template <class E>
+void SignalParseData<E>::ReadActuatedCoordinationInput(const SignalReading<E>& reading) {
     auto& in = reading.parameters;
     const TCTimePlan& plan = *reading.node.Plan();
     const bool coordinated = reading.node.GetControlType() == ACT_COORDINATED_CONTROLLER_TYPE;
     in.IsActCoord = coordinated;
     in.ActCoordCycleLength = coordinated ? Round(plan.mTimePlanCycle / 10.0) : 0;
-    for (const int ring : {1, 2}) in.RefPhase[ring - 1] = coordinated ? plan.mRingsRefPhaseIds[ring] : -1;
+    for (const int ring : {1, 2})
+        in.RefPhase[ring - 1] = coordinated ? plan.mRingsRefPhaseIds[ring] : -1;
 }
 
-template <class E> int SignalParseData<E>::GetCurrentLocalIndex(const TSSignal* node, const TCLaneGroup* group) {
+template <class E>
+int SignalParseData<E>::GetCurrentLocalIndex(const TSSignal* node, const TCLaneGroup* group) {
     return node ? SignalResults<E>::Of(*node).Slots(*node).GetCurrentLocalIndex(group) : -1;
 }
 

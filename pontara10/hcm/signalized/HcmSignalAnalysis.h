@@ -3,21 +3,24 @@
 #include "SignalResults.h"
 #include <functional>
 
-// The analysis of one signal: is it compliant, read it, compute, hang the results on the node (SignalResults<E>::Of).
+// The analysis of one signal: is it compliant, read it, compute, hang the results on the node
+// (SignalResults<E>::Of).
 //
-// It changes the network only where a user who is present agrees. With a message or an exception the node keeps its former
-// results. Nothing is shared between analyses, so one may start while another waits for an answer.
+// It changes the network only where a user who is present agrees. With a message or an exception
+// the node keeps its former results. Nothing is shared between analyses, so one may start while
+// another waits for an answer.
 template <class E> class HcmSignalAnalysis {
 public:
     using Parameters = SignalParameters<E>;
     using Engine = std::function<bool(Parameters&)>; // computes in place; false: failed
 
-    // `result` is empty after a success, else the message of the step that stopped it; showing that is the caller's business.
-    // With bShowErr a user is present and may be asked.
+    // `result` is empty after a success, else the message of the step that stopped it; showing that
+    // is the caller's business. With bShowErr a user is present and may be asked.
     static void PerformComputation(TSSignal* currentNode, bool bShowErr, std::string& result);
 
     // The same for a caller with parameters and an engine of its own.
-    static std::string Run(TSSignal* node, SignalCaller caller, Parameters& parameters, const Engine& engine);
+    static std::string Run(TSSignal* node, SignalCaller caller, Parameters& parameters,
+                           const Engine& engine);
 
     static void ClearParameters(Parameters& parameters);
 
@@ -26,7 +29,8 @@ private:
 };
 
 template <class E> struct SignalParseData {
-    static std::string ReadPontaraInput(const SignalReading<E>& reading); // all readers, up to the first message
+    static std::string
+    ReadPontaraInput(const SignalReading<E>& reading); // all readers, up to the first message
     static void ReadActuatedCoordinationInput(const SignalReading<E>& reading);
 
     // The movement that a lane group was in the node's last successful analysis, -1 for none.

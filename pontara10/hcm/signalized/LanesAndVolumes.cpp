@@ -8,10 +8,12 @@ namespace {
 
 constexpr SignalWording kNotApproved{
     "HCM 2010 Computation does not support turning movement with Shared and Exclusive lanes. ",
-    "HCM 6th Edition methodology does not support turning movements with shared & exclusive lanes. "};
-constexpr SignalWording kUnknownGeometry{"HCM 2010 does not recognise the approach geometry.",
-                                         "HCM 6th Edition does not recognize the approach geometry.",
-                                         "HCM 6th Edition does not recognise the approach geometry."};
+    "HCM 6th Edition methodology does not support turning movements with shared & exclusive "
+    "lanes. "};
+constexpr SignalWording kUnknownGeometry{
+    "HCM 2010 does not recognise the approach geometry.",
+    "HCM 6th Edition does not recognize the approach geometry.",
+    "HCM 6th Edition does not recognise the approach geometry."};
 
 int Lanes(const TCLaneGroup* group) {
     return group ? group->mLaneGroupLanesNumber : 0;
@@ -23,30 +25,36 @@ bool Shares(const TCLaneGroup* group) {
 
 } // namespace
 
-bool HasSharedAndExclusiveLanes(const TCLaneGroup* left, const TCLaneGroup* thru, const TCLaneGroup* right) {
+bool HasSharedAndExclusiveLanes(const TCLaneGroup* left, const TCLaneGroup* thru,
+                                const TCLaneGroup* right) {
     if (thru) return (Shares(left) && Lanes(left) > 0) || (Shares(right) && Lanes(right) > 0);
     return Shares(right) && Lanes(left) >= (Lanes(right) > 0 ? 1 : 2);
 }
 
 template <class E> float LanesAndVolumes<E>::GetCurrentVolume(const TCLaneGroup* group) {
     if (!group) return 0;
-    if constexpr (!E::is6th) { // the 6th edition takes turns round an island out later, and counts their delay
+    if constexpr (!E::is6th) { // the 6th edition takes turns round an island out later, and counts
+                               // their delay
         if (group->IsUnsigVolumeApplicable()) return 0;
         if (group->mLaneGroupDirection < LN_RIGHT_TURN) return group->mPHFAdjustedVol;
     }
     const double onRed = OverridableValue(group->*E::fields.rtorVolume);
-    const double onRedInPeak = group->mPeakHourFactor > 0 ? onRed * group->growthFactor / group->mPeakHourFactor : onRed;
+    const double onRedInPeak =
+        group->mPeakHourFactor > 0 ? onRed * group->growthFactor / group->mPeakHourFactor : onRed;
     return static_cast<float>(std::max(group->mPHFAdjustedVol - onRedInPeak, 0.0));
 }
 
-template <class E> std::string LanesAndVolumes<E>::GetLanesAndVolumes(const SignalReading<E>& reading) {
+template <class E>
+std::string LanesAndVolumes<E>::GetLanesAndVolumes(const SignalReading<E>& reading) {
     const ApproachSlots& slots = reading.slots;
     for (const int k : kLocalApproaches) {
         if (!slots.ColumnApproaches[k]) continue;
-        const TCLaneGroup *left = slots.ColumnLeftLaneGroups[k], *thru = slots.ColumnThruLaneGroups[k],
+        const TCLaneGroup *left = slots.ColumnLeftLaneGroups[k],
+                          *thru = slots.ColumnThruLaneGroups[k],
                           *right = slots.ColumnRightLaneGroups[k];
         const bool sharedAndExclusive = HasSharedAndExclusiveLanes(left, thru, right);
-        if (sharedAndExclusive && !MayRedistribute(reading)) return kNotApproved.For(reading.caller.method);
+        if (sharedAndExclusive && !MayRedistribute(reading))
+            return kNotApproved.For(reading.caller.method);
         if (!sharedAndExclusive && !(left && !thru && Shares(right)))
             ReadApproachLanesAndVolumes(reading, k);
         else if (!AdjustApproachLanesAndVolumes(reading, k))
@@ -57,26 +65,33 @@ template <class E> std::string LanesAndVolumes<E>::GetLanesAndVolumes(const Sign
 
 template <class E> bool LanesAndVolumes<E>::MayRedistribute(const SignalReading<E>& reading) {
     uint8_t& approved = reading.node.*E::fields.approved.volumeAdjustments;
-    if (!approved && reading.caller.MayAsk()) approved = reading.caller.IsModel() || UserAgrees(kRedistributeQuestion);
+    if (!approved && reading.caller.MayAsk())
+        approved = reading.caller.IsModel() || UserAgrees(kRedistributeQuestion);
     return approved || reading.caller.IsModel();
 }
 
-template <class E> void LanesAndVolumes<E>::ReadApproachLanesAndVolumes(const SignalReading<E>& reading, int k) {
+template <class E>
+void LanesAndVolumes<E>::ReadApproachLanesAndVolumes(const SignalReading<E>& reading, int k) {
     for (const int movement : {LeftMovement(k), ThruMovement(k), RightMovement(k)}) {
         const TCLaneGroup* group = reading.slots.LaneGroupOf(movement);
         if (!group) continue;
-        reading.parameters.IntVolumeN[1][movement] = static_cast<float>(roundHalfUp(GetCurrentVolume(group)));
+        reading.parameters.IntVolumeN[1][movement] =
+            static_cast<float>(roundHalfUp(GetCurrentVolume(group)));
         reading.parameters.IntLanesN[1][movement] = Lanes(group);
-        reading.parameters.IntLaneUseFactorN[1][movement] = static_cast<float>(std::clamp(group->GetLaneUtilFactor(), 0.0, 1.0));
+        reading.parameters.IntLaneUseFactorN[1][movement] =
+            static_cast<float>(std::clamp(group->GetLaneUtilFactor(), 0.0, 1.0));
     }
 
-    // The engine passes over an approach that only turns one way, unless an empty lane for the other turn stands beside it.
-    const TCLaneGroup *left = reading.slots.ColumnLeftLaneGroups[k], *right = reading.slots.ColumnRightLaneGroups[k];
+    // The engine passes over an approach that only turns one way, unless an empty lane for the
+    // other turn stands beside it.
+    const TCLaneGroup *left = reading.slots.ColumnLeftLaneGroups[k],
+                      *right = reading.slots.ColumnRightLaneGroups[k];
     if (!reading.slots.ColumnThruLaneGroups[k] && !left != !right)
         reading.parameters.IntLanesN[1][left ? RightMovement(k) : LeftMovement(k)] = 1;
 }
 
-template <class E> bool LanesAndVolumes<E>::AdjustApproachLanesAndVolumes(const SignalReading<E>& reading, int k) {
+template <class E>
+bool LanesAndVolumes<E>::AdjustApproachLanesAndVolumes(const SignalReading<E>& reading, int k) {
     ApproachSlots& slots = reading.slots;
     const std::optional<SharedLaneCase> geometry = SelectAdjustmentCase(slots, k);
     if (!geometry) return false;
@@ -84,12 +99,14 @@ template <class E> bool LanesAndVolumes<E>::AdjustApproachLanesAndVolumes(const 
     const TCLaneGroup *left = slots.ColumnLeftLaneGroups[k], *thru = slots.ColumnThruLaneGroups[k],
                       *right = slots.ColumnRightLaneGroups[k];
     const auto thruSharesWith = [&](auto neighbour) {
-        return thru && IsCurrentMovementSharedWithNeighbor(thru, neighbour(thru->LaneGroupApproach(), thru->mLaneGroupDirection));
+        return thru && IsCurrentMovementSharedWithNeighbor(
+                           thru, neighbour(thru->LaneGroupApproach(), thru->mLaneGroupDirection));
     };
-    const SharedApproach shared{.volumes = {GetCurrentVolume(left), GetCurrentVolume(thru), GetCurrentVolume(right)},
-                                .lanes = {Lanes(left), Lanes(thru), Lanes(right)},
-                                .thruSharesLeft = thruSharesWith(GetLeftNeighbor),
-                                .thruSharesRight = thruSharesWith(GetRightNeighbor)};
+    const SharedApproach shared{
+        .volumes = {GetCurrentVolume(left), GetCurrentVolume(thru), GetCurrentVolume(right)},
+        .lanes = {Lanes(left), Lanes(thru), Lanes(right)},
+        .thruSharesLeft = thruSharesWith(GetLeftNeighbor),
+        .thruSharesRight = thruSharesWith(GetRightNeighbor)};
     const AdjustedApproach adjusted = AdjustLanesAndVolume(*geometry, shared).execute();
     if (geometry == SharedLaneCase::Case10) slots.SplitSharedLeftRightLane(k);
 

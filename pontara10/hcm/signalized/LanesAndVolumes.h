@@ -1,12 +1,14 @@
 #pragma once
 #include "SignalReading.h"
 
-// The first reader: every movement's volume, lanes and lane utilisation. Approaches with shared and exclusive lanes for one
-// turn go through AdjustLanes.h, once the user has agreed; the model does not wait for that.
+// The first reader: every movement's volume, lanes and lane utilisation. Approaches with shared and
+// exclusive lanes for one turn go through AdjustLanes.h, once the user has agreed; the model does
+// not wait for that.
 template <class E> class LanesAndVolumes {
 public:
     static std::string GetLanesAndVolumes(const SignalReading<E>& reading);
-    static float GetCurrentVolume(const TCLaneGroup* group); // the peak's, less what does not wait for green; 0 for none
+    static float GetCurrentVolume(
+        const TCLaneGroup* group); // the peak's, less what does not wait for green; 0 for none
 
 private:
     static bool MayRedistribute(const SignalReading<E>& reading);
@@ -17,4 +19,5 @@ private:
 using SignalHCM2010SupportLanesAndVolumes = LanesAndVolumes<Hcm2010>;
 using SignalHCM6thSupportLanesAndVolumes = LanesAndVolumes<Hcm6th>;
 
-bool HasSharedAndExclusiveLanes(const TCLaneGroup* left, const TCLaneGroup* thru, const TCLaneGroup* right); // any may be null
+bool HasSharedAndExclusiveLanes(const TCLaneGroup* left, const TCLaneGroup* thru,
+                                const TCLaneGroup* right); // any may be null

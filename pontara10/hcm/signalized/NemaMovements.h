@@ -1,6 +1,7 @@
 #pragma once
 
-// The signalised analyses number a signal's approaches and movements after the phases that serve them in standard phasing:
+// The signalised analyses number a signal's approaches and movements after the phases that serve
+// them in standard phasing:
 //
 //      local approach     1    2    3    4         1 faces 3, 2 faces 4
 //      left               5    7    1    3
@@ -32,7 +33,9 @@ constexpr int RightMovement(int k) {
 
 constexpr int LookupLocalApproachIndex(int movement) { // -1 for a number that is no movement
     for (const int k : kLocalApproaches)
-        if (movement == LeftMovement(k) || movement == ThruMovement(k) || movement == RightMovement(k)) return k;
+        if (movement == LeftMovement(k) || movement == ThruMovement(k) ||
+            movement == RightMovement(k))
+            return k;
     return -1;
 }
 

@@ -10,8 +10,9 @@
 
 namespace {
 
-constexpr int kLongestCycle = 5500, kShortestYellow = 30, kLongestYellow = 60, kLongestAllRed = 60; // tenths of a second
-constexpr int kFarthestDetector = 20;                                                               // feet
+constexpr int kLongestCycle = 5500, kShortestYellow = 30, kLongestYellow = 60,
+              kLongestAllRed = 60;    // tenths of a second
+constexpr int kFarthestDetector = 20; // feet
 
 template <typename Range, typename Test> bool Any(const Range& range, Test test) {
     return std::ranges::any_of(range, test);
@@ -22,7 +23,8 @@ bool IsNemaPhase(int phase) {
 }
 
 bool IsChannelised(const TCLaneGroup& group) {
-    return IsCurrentLaneGroupRightTurningWithRTI(&group.LaneGroupApproach(), group.mLaneGroupDirection);
+    return IsCurrentLaneGroupRightTurningWithRTI(&group.LaneGroupApproach(),
+                                                 group.mLaneGroupDirection);
 }
 
 bool IsInUse(const TCLaneGroup* group) {
@@ -35,7 +37,8 @@ int FirstPhase(const SIM_PhaseIdsBlock& block) {
 }
 
 bool HoldsOnly(const SIM_PhaseIdsBlock& block, std::initializer_list<int> allowed) {
-    return std::ranges::all_of(block.ids, [&](int phase) { return phase == 0 || std::ranges::count(allowed, phase) > 0; });
+    return std::ranges::all_of(
+        block.ids, [&](int phase) { return phase == 0 || std::ranges::count(allowed, phase) > 0; });
 }
 
 // Where the phases 1 to 8 stand in a plan.
@@ -69,28 +72,34 @@ struct RightTurnConversion {
     void (*convert)(SIM_ControlPhaseIds& phases, int throughPhase);
 };
 
-constexpr const char* kProtQuestion =
-    "Right turn type \"Prot\" conflicts with pedestrian volume.\r\nPress OK to change to \"Perm\".\r\n\r\n";
-constexpr const char* kProtOverQuestion =
-    "Right turn type \"pt+ov\" conflicts with pedestrian volume.\r\nPress OK to change to \"pm+ov\".\r\n\r\n";
+constexpr const char* kProtQuestion = "Right turn type \"Prot\" conflicts with pedestrian "
+                                      "volume.\r\nPress OK to change to \"Perm\".\r\n\r\n";
+constexpr const char* kProtOverQuestion = "Right turn type \"pt+ov\" conflicts with pedestrian "
+                                          "volume.\r\nPress OK to change to \"pm+ov\".\r\n\r\n";
 
 constexpr RightTurnConversion kRightTurnConversions[] = {
     {R_PROT_TURN_TYPE,
      true,
      {kProtQuestion, kProtQuestion},
-     [](SIM_ControlPhaseIds& phases, int) { phases[SIM_PERMITTED] = std::exchange(phases[SIM_PROTECTED], {}); }},
+     [](SIM_ControlPhaseIds& phases, int) {
+         phases[SIM_PERMITTED] = std::exchange(phases[SIM_PROTECTED], {});
+     }},
     {R_OVER_TURN_TYPE,
      false,
-     {"Right turn type \"Over\" not supported by HCM 2010 computational engine.\r\nPress OK to change to \"pm+ov\".\r\n\r\n",
+     {"Right turn type \"Over\" not supported by HCM 2010 computational engine.\r\nPress OK to "
+      "change to \"pm+ov\".\r\n\r\n",
       "Right turn type \"Over\" not supported by HCM 6th Edition computational engine.\r\n"
       "Press OK to change to \"pm+ov\".\r\n\r\n"},
-     [](SIM_ControlPhaseIds& phases, int throughPhase) { phases[SIM_PERMITTED][0] = throughPhase; }},
+     [](SIM_ControlPhaseIds& phases, int throughPhase) {
+         phases[SIM_PERMITTED][0] = throughPhase;
+     }},
     {R_PROT_OVER_TURN_TYPE,
      true,
      {kProtOverQuestion, kProtOverQuestion},
      [](SIM_ControlPhaseIds& phases, int throughPhase) {
          for (int entry = 3; entry >= 0; --entry)
-             if (phases[SIM_PROTECTED][entry] == throughPhase) PhaseIdsBlockDelete(phases[SIM_PROTECTED], entry);
+             if (phases[SIM_PROTECTED][entry] == throughPhase)
+                 PhaseIdsBlockDelete(phases[SIM_PROTECTED], entry);
          phases[SIM_PERMITTED][0] = throughPhase;
      }},
 };
@@ -100,8 +109,8 @@ constexpr RightTurnConversion kRightTurnConversions[] = {
 // Each test answers whether its rule is broken, and may rely on those before it.
 struct NodeCompliance::Rules {
     explicit Rules(NodeCompliance& a_check)
-        : check(a_check), node(*a_check.node), plan(*node.Plan()), slots(a_check.slots), caller(a_check.caller),
-          approved(caller.Edition().approved), layout(plan) {
+        : check(a_check), node(*a_check.node), plan(*node.Plan()), slots(a_check.slots),
+          caller(a_check.caller), approved(caller.Edition().approved), layout(plan) {
         ForEachApproach(node, [this](TCApproach& approach) { approaches.push_back(&approach); });
         ForEachLaneGroup(node, [this](TCLaneGroup& group) {
             if (group.mLaneGroupDirection != LN_U_TURN) groups.push_back(&group);
@@ -113,15 +122,17 @@ struct NodeCompliance::Rules {
     // ---- legs and lanes ----
 
     int LanedApproaches() const {
-        return static_cast<int>(std::ranges::count_if(approaches, [](const TCApproach* leg) { return TurningLanes(*leg) > 0; }));
+        return static_cast<int>(std::ranges::count_if(
+            approaches, [](const TCApproach* leg) { return TurningLanes(*leg) > 0; }));
     }
     bool TooManyApproaches() { return approaches.size() > 4 || LanedApproaches() == 0; }
 
     bool PermProtLeftInSharedLane() {
         std::vector<std::string> phases;
         for (const TCLaneGroup* group : groups)
-            if (group->mLaneGroupDirection == LN_LEFT_TURN && group->mLaneGroupVolume > 0 && group->mLaneGroupLanesNumber == 0 &&
-                FirstPhase(group->ProtPhases()) > 0 && FirstPhase(group->PermPhases()) > 0)
+            if (group->mLaneGroupDirection == LN_LEFT_TURN && group->mLaneGroupVolume > 0 &&
+                group->mLaneGroupLanesNumber == 0 && FirstPhase(group->ProtPhases()) > 0 &&
+                FirstPhase(group->PermPhases()) > 0)
                 phases.push_back(std::to_string(FirstPhase(group->ProtPhases())));
         if (phases.empty()) return false;
         std::ranges::sort(phases);
@@ -133,13 +144,16 @@ struct NodeCompliance::Rules {
     bool SpeedOutOfRange() {
         const bool metric = node.GetNodeNet().mIsMetric;
         const double lowest = metric ? 40.2335 : 25, highest = metric ? 88.5137 : 55;
-        return Any(approaches,
-                   [&](const TCApproach* leg) { return leg->mApproachSpeed < lowest || leg->mApproachSpeed > highest; });
+        return Any(approaches, [&](const TCApproach* leg) {
+            return leg->mApproachSpeed < lowest || leg->mApproachSpeed > highest;
+        });
     }
 
     // A user who opens the analysis accepts that they are left out.
     bool UTurnsNotAccepted() {
-        if (!Any(approaches, [](const TCApproach* leg) { return IsInUse(leg->GetLaneGroup(LN_U_TURN)); })) return false;
+        if (!Any(approaches,
+                 [](const TCApproach* leg) { return IsInUse(leg->GetLaneGroup(LN_U_TURN)); }))
+            return false;
         if (caller.MayAsk()) node.*approved.ignoreUTurns = true;
         return !(node.*approved.ignoreUTurns);
     }
@@ -148,28 +162,37 @@ struct NodeCompliance::Rules {
 
     bool SharedPlan() { return plan.mTimePlanNodeNumber > 1; }
     bool PedOrHoldPhases() {
-        return Any(plan.mTimePlanPedHoldPhases, [](const SIM_PhaseIdsBlock& phases) { return FirstPhase(phases) > 0; });
+        return Any(plan.mTimePlanPedHoldPhases,
+                   [](const SIM_PhaseIdsBlock& phases) { return FirstPhase(phases) > 0; });
     }
     bool TooManyBarriers() { return layout.barriers.size() > 2; }
     bool TooManyRings() { return layout.rings.size() > 2; }
-    bool StreetAcrossBarriers() { return !layout.ShareBarrier({1, 2, 5, 6}) || !layout.ShareBarrier({3, 4, 7, 8}); }
+    bool StreetAcrossBarriers() {
+        return !layout.ShareBarrier({1, 2, 5, 6}) || !layout.ShareBarrier({3, 4, 7, 8});
+    }
     bool CycleTooLong() { return plan.mTimePlanCycle > kLongestCycle; }
 
     bool AnyPhaseOutside(int16_t PhaseBlock::*time, int shortest, int longest) const {
         for (int id = 1; id <= kMaxPhaseId; ++id)
-            if (const TCPhase* phase = plan.GetCPhaseObject(id); phase && (phase->*time < shortest || phase->*time > longest))
+            if (const TCPhase* phase = plan.GetCPhaseObject(id);
+                phase && (phase->*time < shortest || phase->*time > longest))
                 return true;
         return false;
     }
-    bool YellowOutOfRange() { return AnyPhaseOutside(&PhaseBlock::mPhaseYellowTime, kShortestYellow, kLongestYellow); }
-    bool AllRedOutOfRange() { return AnyPhaseOutside(&PhaseBlock::mPhaseAllRedtime, 0, kLongestAllRed); }
+    bool YellowOutOfRange() {
+        return AnyPhaseOutside(&PhaseBlock::mPhaseYellowTime, kShortestYellow, kLongestYellow);
+    }
+    bool AllRedOutOfRange() {
+        return AnyPhaseOutside(&PhaseBlock::mPhaseAllRedtime, 0, kLongestAllRed);
+    }
 
     // ---- the phases of movements ----
 
     bool PhasesConflict() {
         return Any(groups, [this](const TCLaneGroup* group) {
             return Any(std::array{SIM_PROTECTED, SIM_PERMITTED}, [&](SIM_ProtPermPhaseType use) {
-                return node.PhaseBlockConflicts(group->mControlPhaseIds[use].ids.items, use, group->mLaneGroupApproachId,
+                return node.PhaseBlockConflicts(group->mControlPhaseIds[use].ids.items, use,
+                                                group->mLaneGroupApproachId,
                                                 group->mLaneGroupDirection);
             });
         });
@@ -185,13 +208,15 @@ struct NodeCompliance::Rules {
     bool CustomTurnType() {
         return Any(groups, [](const TCLaneGroup* group) {
             const int type = TurnTypeOf(*group);
-            return (type == CUSTOM_TURN_TYPE || type == R_PROHIB_TURN_TYPE || type == R_CUSTOM_TURN_TYPE) &&
+            return (type == CUSTOM_TURN_TYPE || type == R_PROHIB_TURN_TYPE ||
+                    type == R_CUSTOM_TURN_TYPE) &&
                    !IsChannelised(*group);
         });
     }
 
     bool NoLocalApproaches() {
-        messageEnd = slots.IdentifyApproachesAndLaneGroupsAtCurrentIntersection(node, caller.method);
+        messageEnd =
+            slots.IdentifyApproachesAndLaneGroupsAtCurrentIntersection(node, caller.method);
         return !messageEnd.empty();
     }
 
@@ -200,13 +225,14 @@ struct NodeCompliance::Rules {
             const int own = ThruMovement(k), ownLeft = LeftMovement(k);
             const int opposing = ThruMovement(GetCorrespondingOppositeLocalApproachIndex(k));
             const int crossing = NemaPhase(own + 2), otherCrossing = NemaPhase(own + 6);
-            const TCLaneGroup *left = slots.ColumnLeftLaneGroups[k], *thru = slots.ColumnThruLaneGroups[k],
+            const TCLaneGroup *left = slots.ColumnLeftLaneGroups[k],
+                              *thru = slots.ColumnThruLaneGroups[k],
                               *right = slots.ColumnRightLaneGroups[k];
             return (left && !HoldsOnly(left->ProtPhases(), {own, ownLeft, opposing})) ||
                    (left && !HoldsOnly(left->PermPhases(), {own, ownLeft, opposing})) ||
                    (thru && !HoldsOnly(thru->ProtPhases(), {own})) ||
-                   (right &&
-                    !HoldsOnly(right->ProtPhases(), {own, ownLeft, crossing, crossing - 1, otherCrossing, otherCrossing - 1}));
+                   (right && !HoldsOnly(right->ProtPhases(), {own, ownLeft, crossing, crossing - 1,
+                                                              otherCrossing, otherCrossing - 1}));
         });
     }
 
@@ -215,7 +241,8 @@ struct NodeCompliance::Rules {
     bool ApproachesOutOfOrder() {
         using enum ApproachSlots::Turning;
         return Any(kLocalApproaches, [this](int k) {
-            return slots.ColumnApproaches[k] && !slots.FollowsInOrder(k, Clockwise) && !slots.FollowsInOrder(k, CounterClockwise);
+            return slots.ColumnApproaches[k] && !slots.FollowsInOrder(k, Clockwise) &&
+                   !slots.FollowsInOrder(k, CounterClockwise);
         });
     }
 
@@ -236,15 +263,18 @@ struct NodeCompliance::Rules {
             NewPhases ofThisType;
             bool needed = false;
             for (TCLaneGroup* group : groups) {
-                if (group->mLaneGroupDirection < LN_THRU || TurnTypeOf(*group) != conversion.type) continue;
+                if (group->mLaneGroupDirection < LN_THRU || TurnTypeOf(*group) != conversion.type)
+                    continue;
                 const TCLaneGroup* through = group->LaneGroupApproach().GetLaneGroup(LN_THRU);
-                if (!conversion.onlyWithPedestrians || group->mLaneGroupConflictPeds + group->mLGConflictingBicycles > 0) {
+                if (!conversion.onlyWithPedestrians ||
+                    group->mLaneGroupConflictPeds + group->mLGConflictingBicycles > 0) {
                     if (!IsInUse(through)) return true;
                     needed = true;
                 }
                 if (!through && conversion.type == R_PROT_OVER_TURN_TYPE) continue;
                 ofThisType.emplace_back(group, group->mControlPhaseIds);
-                conversion.convert(ofThisType.back().second, through ? through->ProtPhases()[0] : 0);
+                conversion.convert(ofThisType.back().second,
+                                   through ? through->ProtPhases()[0] : 0);
             }
             if (!needed) continue;
             question += conversion.question.For(caller.method);
@@ -253,7 +283,8 @@ struct NodeCompliance::Rules {
         if (converted.empty()) return false;
         if (!caller.MayAsk()) {
             for (const auto& [group, phases] : converted)
-                check.phasesToPutBack.emplace_back(group, std::exchange(group->mControlPhaseIds, phases));
+                check.phasesToPutBack.emplace_back(group,
+                                                   std::exchange(group->mControlPhaseIds, phases));
             return false;
         }
         if (!(node.*approved.overlapModification) && !UserAgrees(question)) return true;
@@ -265,17 +296,20 @@ struct NodeCompliance::Rules {
         const NodeEdit edit(node, {dirPhase});
         node.*approved.overlapModification = true;
         for (const auto& [group, phases] : converted)
-            group->SetPhases(phases[SIM_PROTECTED], phases[SIM_PERMITTED], group->mIsFlashingYellowArrow);
+            group->SetPhases(phases[SIM_PROTECTED], phases[SIM_PERMITTED],
+                             group->mIsFlashingYellowArrow);
     }
 
     // ---- detectors ----
 
     template <typename Test> bool AnyDetectedGroup(Test test) const {
         const SIM_ControlTypeEnum control = node.GetControlType();
-        if (control != ACTUATED_CONTROLLER_TYPE && control != SEMI_CONTROLLER_TYPE && control != ACT_COORDINATED_CONTROLLER_TYPE)
+        if (control != ACTUATED_CONTROLLER_TYPE && control != SEMI_CONTROLLER_TYPE &&
+            control != ACT_COORDINATED_CONTROLLER_TYPE)
             return false;
         return Any(groups, [&](const TCLaneGroup* group) {
-            return group->mLaneGroupLanesNumber > 0 && group->LaneGroupApproach().IsPhaseable(group->mLaneGroupDirection) &&
+            return group->mLaneGroupLanesNumber > 0 &&
+                   group->LaneGroupApproach().IsPhaseable(group->mLaneGroupDirection) &&
                    !IsChannelised(*group) && test(*group);
         });
     }
@@ -284,14 +318,17 @@ struct NodeCompliance::Rules {
     }
     bool DetectorTooFarBack() {
         return AnyDetectedGroup([this](const TCLaneGroup& group) {
-            return Round(LengthInFeet(node.GetNodeNet(), group.mLaneGroupDetects[0].mDetectorPosition)) > kFarthestDetector;
+            return Round(LengthInFeet(node.GetNodeNet(),
+                                      group.mLaneGroupDetects[0].mDetectorPosition)) >
+                   kFarthestDetector;
         });
     }
 
     // ---- the questions that the model asks beforehand ----
 
     // Each occasion asks anew, until one is accepted.
-    bool AllRefused(std::ptrdiff_t occasions, uint8_t NodeBlock::*answer, const std::string& question) {
+    bool AllRefused(std::ptrdiff_t occasions, uint8_t NodeBlock::*answer,
+                    const std::string& question) {
         if (!caller.MayAsk() || occasions == 0) return false;
         for (; occasions > 0 && !(node.*answer); --occasions) node.*answer = UserAgrees(question);
         return !(node.*answer);
@@ -299,7 +336,8 @@ struct NodeCompliance::Rules {
 
     bool RedistributionRefused() {
         const auto occasions = std::ranges::count_if(approaches, [](const TCApproach* leg) {
-            return HasSharedAndExclusiveLanes(leg->GetLaneGroup(LN_LEFT_TURN), leg->GetLaneGroup(LN_THRU),
+            return HasSharedAndExclusiveLanes(leg->GetLaneGroup(LN_LEFT_TURN),
+                                              leg->GetLaneGroup(LN_THRU),
                                               leg->GetLaneGroup(LN_RIGHT_TURN));
         });
         return AllRefused(occasions, approved.volumeAdjustments, kRedistributeQuestion);
@@ -310,9 +348,10 @@ struct NodeCompliance::Rules {
             const TCPhase* phase = plan.GetCPhaseObject(ThruMovement(k));
             return phase && PedGreen10(*phase) > MaxGreen10(*phase);
         });
-        return AllRefused(occasions, approved.reducedPedGreen,
-                          "Pedestrian interval has to be less than phase max green.\r\n"
-                          "Press OK to reduce pedestrian interval to phase max green, Cancel to review.");
+        return AllRefused(
+            occasions, approved.reducedPedGreen,
+            "Pedestrian interval has to be less than phase max green.\r\n"
+            "Press OK to reduce pedestrian interval to phase max green, Cancel to review.");
     }
 
     NodeCompliance& check;
@@ -339,11 +378,13 @@ std::string NodeCompliance::Rules::FirstMessage() {
         SignalWording message;
         int methods = InAll;
     };
-    constexpr SignalWording kLeftBayNeeded{"HCM 2010 edition methodology does not support a perm + prot left-turn type from a "
-                                           "shared lane. Left-turn bay is needed for phases ",
-                                           "HCM 6th Edition methodology does not support a perm + prot left-turn type from a "
-                                           "shared lane. Left-turn bay is needed for phases "};
-    constexpr const char* kLongCycle = "Cycle length is greater than currently supported by computation.";
+    constexpr SignalWording kLeftBayNeeded{
+        "HCM 2010 edition methodology does not support a perm + prot left-turn type from a "
+        "shared lane. Left-turn bay is needed for phases ",
+        "HCM 6th Edition methodology does not support a perm + prot left-turn type from a "
+        "shared lane. Left-turn bay is needed for phases "};
+    constexpr const char* kLongCycle =
+        "Cycle length is greater than currently supported by computation.";
     static constexpr Rule kRules[] = {
         {&Rules::TooManyApproaches,
          {"HCM 2010 methodology does not support more than 4 approaches.",
@@ -363,16 +404,23 @@ std::string NodeCompliance::Rules::FirstMessage() {
          {"HCM 2010 methodology does not support exclusive ped or hold phases.",
           "HCM 6th Edition methodology does not support exclusive ped or hold phases."}},
         {&Rules::CustomTurnType,
-         {"HCM 2010 analysis does not support custom phasing.", "HCM 6th Edition methodology does not support custom phasing.",
+         {"HCM 2010 analysis does not support custom phasing.",
+          "HCM 6th Edition methodology does not support custom phasing.",
           "HCM 6th Edition analysis does not support custom phasing."}},
         {&Rules::TooManyBarriers,
-         {"HCM 2010 analysis expects standard NEMA quad ring-barrier structure. Does not support multiple barriers.",
-          "HCM 6th Edition methodology expects standard NEMA quad ring-barrier structure. Does not support multiple barriers.",
-          "HCM 6th Edition analysis expects standard NEMA quad ring-barrier structure. Does not support multiple barriers."}},
+         {"HCM 2010 analysis expects standard NEMA quad ring-barrier structure. Does not support "
+          "multiple barriers.",
+          "HCM 6th Edition methodology expects standard NEMA quad ring-barrier structure. Does not "
+          "support multiple barriers.",
+          "HCM 6th Edition analysis expects standard NEMA quad ring-barrier structure. Does not "
+          "support multiple barriers."}},
         {&Rules::TooManyRings,
-         {"HCM 2010 analysis expects standard NEMA quad ring-barrier structure. Can support maximum of 2 rings.",
-          "HCM 6th Edition methodology expects standard NEMA quad ring-barrier structure. Can support maximum of 2 rings.",
-          "HCM 6th Edition analysis expects standard NEMA quad ring-barrier structure. Can support maximum of 2 rings."}},
+         {"HCM 2010 analysis expects standard NEMA quad ring-barrier structure. Can support "
+          "maximum of 2 rings.",
+          "HCM 6th Edition methodology expects standard NEMA quad ring-barrier structure. Can "
+          "support maximum of 2 rings.",
+          "HCM 6th Edition analysis expects standard NEMA quad ring-barrier structure. Can support "
+          "maximum of 2 rings."}},
         {&Rules::StreetAcrossBarriers,
          {"HCM 2010 analysis does not support current Ring-Barrier structure.",
           "HCM 6th Edition methodology does not support current ring-barrier structure.",
@@ -380,24 +428,32 @@ std::string NodeCompliance::Rules::FirstMessage() {
         {&Rules::PermProtLeftInSharedLane, kLeftBayNeeded, In6th},
         {&Rules::NoLocalApproaches, {"", ""}},
         {&Rules::NotStrictNema,
-         {"HCM 2010 analysis expects strict NEMA phasing.", "HCM 6th Edition methodology expects strict NEMA phasing.",
+         {"HCM 2010 analysis expects strict NEMA phasing.",
+          "HCM 6th Edition methodology expects strict NEMA phasing.",
           "HCM 6th Edition analysis expects strict NEMA phasing."}},
         {&Rules::NotQuadPhasing,
          {"HCM 2010 methodology expects a standard NEMA quad phasing.",
           "HCM 6th Edition methodology expects a standard NEMA quad phasing."}},
         {&Rules::RightTurnTypeRefused,
-         {"HCM 2010 does not allow existing right turn type.", "HCM 6th Edition does not allow existing right turn type."}},
+         {"HCM 2010 does not allow existing right turn type.",
+          "HCM 6th Edition does not allow existing right turn type."}},
         {&Rules::ApproachesOutOfOrder,
-         {"HCM 2010 analysis does not support current phasing, requires strict NEMA phasing (2-4-6-8) arranged clockwise.",
-          "HCM 6th Edition methodology does not support current phasing, requires strict NEMA phasing (2-4-6-8) arranged "
+         {"HCM 2010 analysis does not support current phasing, requires strict NEMA phasing "
+          "(2-4-6-8) arranged clockwise.",
+          "HCM 6th Edition methodology does not support current phasing, requires strict NEMA "
+          "phasing (2-4-6-8) arranged "
           "clockwise.",
-          "HCM 6th Edition analysis does not support current phasing, requires strict NEMA phasing (2-4-6-8) arranged "
+          "HCM 6th Edition analysis does not support current phasing, requires strict NEMA phasing "
+          "(2-4-6-8) arranged "
           "clockwise."}},
         {&Rules::DetectorMissing,
-         {"HCM 2010 analysis cannot be performed without detectors for actuated controller type.", ""},
+         {"HCM 2010 analysis cannot be performed without detectors for actuated controller type.",
+          ""},
          In2010},
         {&Rules::DetectorTooFarBack,
-         {"HCM 2010 analysis expects stop-line detection. Detectors cannot be further than 20 feet from the stop bar.", ""},
+         {"HCM 2010 analysis expects stop-line detection. Detectors cannot be further than 20 feet "
+          "from the stop bar.",
+          ""},
          In2010},
         {&Rules::SpeedOutOfRange,
          {"HCM 2010 analysis supports speed limit in the range of 25 and 55 mph",
@@ -417,12 +473,15 @@ std::string NodeCompliance::Rules::FirstMessage() {
           "HCM 6th Edition analysis does not support free right turn mode."}},
         {&Rules::CycleTooLong, {kLongCycle, kLongCycle}},
         {&Rules::UTurnsNotAccepted,
-         {"HCM 2010 cannot analyze U-Turning movements.", "HCM 6th Edition cannot analyze u-turn movements."}},
+         {"HCM 2010 cannot analyze U-Turning movements.",
+          "HCM 6th Edition cannot analyze u-turn movements."}},
         {&Rules::RedistributionRefused,
-         {"", "HCM 6th Computation does not support turning movement with shared and exclusive lanes."},
+         {"",
+          "HCM 6th Computation does not support turning movement with shared and exclusive lanes."},
          InModel},
         {&Rules::ShorterWalkRefused,
-         {"", "HCM 6th Computation does not support pedestrian interval less than phase max green."},
+         {"",
+          "HCM 6th Computation does not support pedestrian interval less than phase max green."},
          InModel},
     };
     for (const Rule& rule : kRules)

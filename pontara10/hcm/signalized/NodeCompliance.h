@@ -3,11 +3,13 @@
 
 class TSSignal;
 
-// Whether a signal fits the signalised method: at most four legs on standard dual-ring phasing, with plausible speeds and
-// clearances. The rules are tested in the order of the caller's method, and the first broken one gives the message.
+// Whether a signal fits the signalised method: at most four legs on standard dual-ring phasing,
+// with plausible speeds and clearances. The rules are tested in the order of the caller's method,
+// and the first broken one gives the message.
 //
-// Right turns of a type that the engine lacks are converted. A user who agrees gets that as an edit with its undo step;
-// without a user it lasts only as long as this object, and the network is afterwards what it was.
+// Right turns of a type that the engine lacks are converted. A user who agrees gets that as an edit
+// with its undo step; without a user it lasts only as long as this object, and the network is
+// afterwards what it was.
 class NodeCompliance {
 public:
     NodeCompliance(TSSignal* node, SignalCaller caller) : node(node), caller(caller) {}
@@ -29,12 +31,16 @@ private:
 
 struct SignalHCM2010SupportNodeCompliance {
     static void GetComplianceMessage(TSSignal* currentNode, bool bShowErr, std::string& result) {
-        result = NodeCompliance(currentNode, {SignalMethod::Hcm2010, bShowErr ? UserIs::Present : UserIs::Absent}).Check();
+        result = NodeCompliance(currentNode, {SignalMethod::Hcm2010,
+                                              bShowErr ? UserIs::Present : UserIs::Absent})
+                     .Check();
     }
 };
 
 struct SignalHCM6thSupportNodeCompliance {
     static void CheckNodeCompliant(TSSignal* currentNode, bool bShowErr, std::string& result) {
-        result = NodeCompliance(currentNode, {SignalMethod::Hcm6th, bShowErr ? UserIs::Present : UserIs::Absent}).Check();
+        result = NodeCompliance(currentNode,
+                                {SignalMethod::Hcm6th, bShowErr ? UserIs::Present : UserIs::Absent})
+                     .Check();
     }
 };

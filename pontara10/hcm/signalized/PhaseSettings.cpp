@@ -7,8 +7,9 @@
 namespace {
 
 constexpr int kShortestMinGreen = 20; // tenths of a second
-constexpr const char* kShortenWalkQuestion = "Pedestrian interval has to be less than phase max green. Press OK to reduce "
-                                             "pedestrian interval to phase max green, Cancel to review.";
+constexpr const char* kShortenWalkQuestion =
+    "Pedestrian interval has to be less than phase max green. Press OK to reduce "
+    "pedestrian interval to phase max green, Cancel to review.";
 enum TimerSlot { PhaseSlot, LeftSlot, ThruSlot, RightSlot };
 
 float Seconds(int tenths) {
@@ -22,12 +23,16 @@ const TCPhase* TimingOf(const ApproachSlots& slots, int phase) {
     const TCPhase* timing = group ? SinglePrimePhase(*group) : nullptr;
     if (timing || IsLeftMovement(phase)) return timing;
 
-    // A stem may have no left turn to go by (a one-way street is one too), and another approach no through movement.
+    // A stem may have no left turn to go by (a one-way street is one too), and another approach no
+    // through movement.
     const int k = LookupLocalApproachIndex(phase);
-    for (const TCLaneGroup* other : {slots.ColumnThruLaneGroups[k], slots.ColumnRightLaneGroups[k]}) {
+    for (const TCLaneGroup* other :
+         {slots.ColumnThruLaneGroups[k], slots.ColumnRightLaneGroups[k]}) {
         if (!other) continue;
-        if (other->HasPhase(phase, SIM_PERMITTED)) return other->GetNode().Plan()->GetCPhaseObject(phase);
-        if (TCPhase* serving = SinglePrimePhase(*other); serving && (slots.IsStem(k) || serving->mPhaseId == phase))
+        if (other->HasPhase(phase, SIM_PERMITTED))
+            return other->GetNode().Plan()->GetCPhaseObject(phase);
+        if (TCPhase* serving = SinglePrimePhase(*other);
+            serving && (slots.IsStem(k) || serving->mPhaseId == phase))
             return serving;
     }
     return nullptr;
@@ -36,7 +41,9 @@ const TCPhase* TimingOf(const ApproachSlots& slots, int phase) {
 std::string CheckMinGreen(int phase, const TCPhase& timing) {
     if (timing.mPhaseMinGreen < kShortestMinGreen)
         return "Min green cannot be less than 2 seconds, (Phase " + std::to_string(phase) + ").";
-    return timing.mPhaseMinGreen > MaxGreen10(timing) ? "Min green cannot be greater than Max Green." : "";
+    return timing.mPhaseMinGreen > MaxGreen10(timing)
+               ? "Min green cannot be greater than Max Green."
+               : "";
 }
 
 bool WalkOutlastsGreen(int phase, const TCPhase& timing) {
@@ -69,7 +76,8 @@ int PedGreen10(const TCPhase& phase) {
 
 TCPhase* SinglePrimePhase(const TCLaneGroup& group) {
     const auto& node = static_cast<const TSSignal&>(group.GetNode());
-    const TSSignal::PrimePhase prime = node.GetPrimePhaseId(group.mLaneGroupApproachId, group.mLaneGroupDirection);
+    const TSSignal::PrimePhase prime =
+        node.GetPrimePhaseId(group.mLaneGroupApproachId, group.mLaneGroupDirection);
     return prime.single && prime.phase > 0 ? node.Plan()->GetCPhaseObject(prime.phase) : nullptr;
 }
 
@@ -77,7 +85,9 @@ template <class E> std::string PhaseSettings<E>::GetPhaseSettings(const SignalRe
     for (int phase = 1; phase <= kNemaPhases; ++phase) {
         const TCPhase* timing = TimingOf(reading.slots, phase);
         if (!timing) continue;
-        if (std::string message = CheckMinGreen(phase, *timing); !message.empty() && !reading.caller.IsModel()) return message;
+        if (std::string message = CheckMinGreen(phase, *timing);
+            !message.empty() && !reading.caller.IsModel())
+            return message;
         if (WalkOutlastsGreen(phase, *timing) && !MayShortenWalk(reading))
             return "Pedestrian Green has to be less than Phase Max Green.";
         ReadPhase(reading, phase, *timing);
@@ -87,7 +97,9 @@ template <class E> std::string PhaseSettings<E>::GetPhaseSettings(const SignalRe
     return {};
 }
 
-template <class E> bool PhaseSettings<E>::viewmodelDoGetPhaseSettings(const TSSignal& currentNode, std::string& aDlgMsg) {
+template <class E>
+bool PhaseSettings<E>::viewmodelDoGetPhaseSettings(const TSSignal& currentNode,
+                                                   std::string& aDlgMsg) {
     if (!currentNode.Plan()) {
         aDlgMsg = "Time Plan not provided";
         return false;
@@ -98,7 +110,8 @@ template <class E> bool PhaseSettings<E>::viewmodelDoGetPhaseSettings(const TSSi
         const TCPhase* timing = TimingOf(slots, phase);
         if (!timing) continue;
         aDlgMsg = CheckMinGreen(phase, *timing);
-        if (aDlgMsg.empty() && WalkOutlastsGreen(phase, *timing) && !(currentNode.*E::fields.approved.reducedPedGreen))
+        if (aDlgMsg.empty() && WalkOutlastsGreen(phase, *timing) &&
+            !(currentNode.*E::fields.approved.reducedPedGreen))
             aDlgMsg = kShortenWalkQuestion;
     }
     return aDlgMsg.empty();
@@ -114,7 +127,9 @@ template <class E> bool PhaseSettings<E>::MayShortenWalk(const SignalReading<E>&
     return true;
 }
 
-template <class E> void PhaseSettings<E>::ReadPhase(const SignalReading<E>& reading, int phase, const TCPhase& timing) {
+template <class E>
+void PhaseSettings<E>::ReadPhase(const SignalReading<E>& reading, int phase,
+                                 const TCPhase& timing) {
     auto& in = reading.parameters;
     const bool isLeft = IsLeftMovement(phase);
     in.PhasePassTimeN[1][phase] = Seconds(timing.mVehicleExtension10);
@@ -123,7 +138,8 @@ template <class E> void PhaseSettings<E>::ReadPhase(const SignalReading<E>& read
     in.PhaseYellowN[1][phase] = Seconds(timing.mPhaseYellowTime);
     in.PhaseRedClearN[1][phase] = Seconds(timing.mPhaseAllRedtime);
     if constexpr (E::is6th) in.PhaseIntergreenN[1][phase] = Seconds(timing.PhaseYelPlusRedTime());
-    in.PhasePedGreenN[1][phase] = isLeft ? 0 : Seconds(std::min(PedGreen10(timing), MaxGreen10(timing)));
+    in.PhasePedGreenN[1][phase] =
+        isLeft ? 0 : Seconds(std::min(PedGreen10(timing), MaxGreen10(timing)));
 
     const int recall = reading.node.Plan()->GetRecall(timing.mPhaseId);
     in.PhaseRecall2MaxN[1][phase] = recall == MAX_RECALL || (recall >= COORD_RECALL && !isLeft);
@@ -160,14 +176,15 @@ template <class E> void PhaseSettings<E>::AssignTimers(const SignalReading<E>& r
     }
 }
 
-// A protected and permitted left turn without a lane belongs to the timer of the lanes that it shares.
+// A protected and permitted left turn without a lane belongs to the timer of the lanes that it
+// shares.
 template <class E> void PhaseSettings<E>::JoinSharedLeftTurns(const SignalReading<E>& reading) {
     auto& in = reading.parameters;
     auto& timers = in.TimerPhaseAssign[1];
     for (const int k : kLocalApproaches) {
         const int left = LeftMovement(k), own = TimerOf(*reading.node.Plan(), left);
-        if (!(in.PhaseLeftModeN[1][left] == kProtectedPermittedMode) || in.IntLanesN[1][left] >= 1 ||
-            timers[own][LeftSlot] != left)
+        if (!(in.PhaseLeftModeN[1][left] == kProtectedPermittedMode) ||
+            in.IntLanesN[1][left] >= 1 || timers[own][LeftSlot] != left)
             continue;
         const int shared = TimerOf(*reading.node.Plan(), ThruMovement(k));
         if (timers[shared][ThruSlot] != ThruMovement(k)) continue;

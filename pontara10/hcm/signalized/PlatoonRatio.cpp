@@ -21,18 +21,23 @@ template <typename Test> int FirstApproachThat(const TCNode& node, Test test) {
 }
 
 int ApproachOnFreeRouteTo(const TCNode& node, const TCNode& target) {
-    return FirstApproachThat(
-        node, [&](const TCApproach& leg) { return ReachesNodeAlongFreeRoute(target.mNodeId, node, leg.mAppSourceNodeId); });
+    return FirstApproachThat(node, [&](const TCApproach& leg) {
+        return ReachesNodeAlongFreeRoute(target.mNodeId, node, leg.mAppSourceNodeId);
+    });
 }
 
 int ApproachWhoseWalkEndsAt(const TCNode& node, const TCNode& target) {
-    return FirstApproachThat(node, [&](const TCApproach& leg) { return FindUpstreamNode(node, leg.mApproachId) == &target; });
+    return FirstApproachThat(node, [&](const TCApproach& leg) {
+        return FindUpstreamNode(node, leg.mApproachId) == &target;
+    });
 }
 
 const TCLaneGroup* GroupToOppositeLeg(const TCNode& node, int approach) {
     const int beyond = node.GetAdjacentNodeId(node.FindClassicThruApproachId(approach));
     for (int movement = LN_LEFT_TURN_2; movement <= LN_RIGHT_TURN_2 && beyond != 0; ++movement)
-        if (const TCLaneGroup* group = node.GetLG(approach, movement); group && group->mDestinationNodeId == beyond) return group;
+        if (const TCLaneGroup* group = node.GetLG(approach, movement);
+            group && group->mDestinationNodeId == beyond)
+            return group;
     return nullptr;
 }
 
@@ -42,16 +47,19 @@ double TimeGap(int speed) {
         int speed;
         double gap;
     };
-    constexpr Point kGaps[] = {{0, 0.5}, {9, 0.86}, {10, 0.9}, {15, 1.03}, {25, 1.35}, {30, 1.4}, {40, 1.5}, {50, 1.6}};
+    constexpr Point kGaps[] = {{0, 0.5},   {9, 0.86}, {10, 0.9}, {15, 1.03},
+                               {25, 1.35}, {30, 1.4}, {40, 1.5}, {50, 1.6}};
     for (std::size_t i = 1; i < std::size(kGaps); ++i) {
         const Point &from = kGaps[i - 1], &to = kGaps[i];
-        if (speed <= to.speed) return from.gap + (to.gap - from.gap) * (speed - from.speed) / (to.speed - from.speed);
+        if (speed <= to.speed)
+            return from.gap + (to.gap - from.gap) * (speed - from.speed) / (to.speed - from.speed);
     }
     return std::end(kGaps)[-1].gap;
 }
 
 int FeetPerSecond(const TCApproach& approach) {
-    const double mph = approach.mApproachSpeed * (approach.ApproachNet().mIsMetric ? us_units::kMphPerKmh : 1);
+    const double mph =
+        approach.mApproachSpeed * (approach.ApproachNet().mIsMetric ? us_units::kMphPerKmh : 1);
     return Nearest(Nearest(mph) * 1.46667);
 }
 
@@ -71,7 +79,8 @@ int PhaseStart(const TCNode& signal, int phase) {
     return object ? Nearest(object->mPhaseOffset / 10.0) : 0;
 }
 
-int ArrivalsOnGreen(const TCNode& node, int approach, const TCNode& up, int vehicles, int distance) {
+int ArrivalsOnGreen(const TCNode& node, int approach, const TCNode& up, int vehicles,
+                    int distance) {
     const int phase = CoordinatedPhase(node, approach);
     const int upstreamPhase = CoordinatedPhase(up, ApproachWhoseWalkEndsAt(up, node));
     const int speed = FeetPerSecond(*node.GetApproach(approach));
@@ -79,8 +88,10 @@ int ArrivalsOnGreen(const TCNode& node, int approach, const TCNode& up, int vehi
     if (phase == 0 || upstreamPhase == 0 || duration == 0) return 0;
     DelayInfo through;
     SLaneGroup(node, approach, LN_THRU)->CalcVCRatioAct(through);
-    const int arrival = PhaseStart(up, upstreamPhase) + Nearest(static_cast<double>(distance) / speed);
-    return PercentArrivingOnGreen({arrival, duration}, {PhaseStart(node, phase), Nearest(through.gr10 / 10)},
+    const int arrival =
+        PhaseStart(up, upstreamPhase) + Nearest(static_cast<double>(distance) / speed);
+    return PercentArrivingOnGreen({arrival, duration},
+                                  {PhaseStart(node, phase), Nearest(through.gr10 / 10)},
                                   {CycleSeconds(node), CycleSeconds(up)});
 }
 
@@ -96,9 +107,13 @@ bool GoesMostlyStraight(const TCApproach& approach) {
 
 int PlatoonSize(const TCNode& node, const TCNode& up) {
     const TCLaneGroup* arriving = GroupToOppositeLeg(node, ApproachOnFreeRouteTo(node, up));
-    const TCLaneGroup* leaving = GroupToOppositeLeg(up, up.FindClassicThruApproachId(ApproachOnFreeRouteTo(up, node)));
-    if (!arriving || arriving->mLaneGroupLanesNumber <= 0 || !leaving || !up.Plan() || up.Plan()->mTimePlanCycle <= 0) return 0;
-    const int volumePerLane = Nearest(static_cast<double>(arriving->mLaneGroupVolume) / arriving->mLaneGroupLanesNumber);
+    const TCLaneGroup* leaving =
+        GroupToOppositeLeg(up, up.FindClassicThruApproachId(ApproachOnFreeRouteTo(up, node)));
+    if (!arriving || arriving->mLaneGroupLanesNumber <= 0 || !leaving || !up.Plan() ||
+        up.Plan()->mTimePlanCycle <= 0)
+        return 0;
+    const int volumePerLane =
+        Nearest(static_cast<double>(arriving->mLaneGroupVolume) / arriving->mLaneGroupLanesNumber);
     const int cyclesPerHour = Nearest(36000.0 / up.Plan()->mTimePlanCycle);
     return Nearest(static_cast<double>(volumePerLane) / cyclesPerHour);
 }
@@ -106,7 +121,8 @@ int PlatoonSize(const TCNode& node, const TCNode& up) {
 int PlatoonDuration(int vehicles, int distance, int speed) {
     constexpr double kAcceleration = 3.5, kVehicleLength = 25; // feet
     if (speed <= 0) return 0;
-    const int reached = Nearest(std::min<double>(speed, std::sqrt(2 * kAcceleration * std::max(distance, 0))));
+    const int reached =
+        Nearest(std::min<double>(speed, std::sqrt(2 * kAcceleration * std::max(distance, 0))));
     const double spacing = reached * TimeGap(reached);
     const int length = Nearest(kVehicleLength * vehicles + spacing * std::max(vehicles - 1, 0));
     return Nearest(static_cast<double>(length) / speed);
@@ -114,15 +130,19 @@ int PlatoonDuration(int vehicles, int distance, int speed) {
 
 int PlatoonOverlap(TimeWindow platoon, TimeWindow green, int cycle) {
     const auto tenth = [](TimeWindow window) { return Nearest(window.duration * 10 / 100.0); };
-    const int greenStart = (green.start < platoon.start ? green.start + tenth(green) : green.start - tenth(green)) % cycle;
-    int arrival = platoon.start < greenStart ? platoon.start + tenth(platoon) : platoon.start - tenth(platoon);
+    const int greenStart =
+        (green.start < platoon.start ? green.start + tenth(green) : green.start - tenth(green)) %
+        cycle;
+    int arrival = platoon.start < greenStart ? platoon.start + tenth(platoon)
+                                             : platoon.start - tenth(platoon);
     arrival %= cycle;
     const int greenEnd = greenStart + green.duration, platoonEnd = arrival + platoon.duration;
     const bool greenWraps = cycle < greenEnd, platoonWraps = cycle < platoonEnd;
 
     const auto length = [](int from, int to) { return std::max(to - from, 0); };
     const int both = std::max(arrival, greenStart);
-    if (greenWraps && platoonWraps) return length(both, cycle) + length(cycle, std::min(platoonEnd, greenEnd));
+    if (greenWraps && platoonWraps)
+        return length(both, cycle) + length(cycle, std::min(platoonEnd, greenEnd));
     if (platoonWraps)
         return length(both, std::min(cycle, greenEnd)) +
                length(std::max(cycle, cycle + greenStart), std::min(platoonEnd, cycle + greenEnd));
@@ -138,7 +158,8 @@ int PercentArrivingOnGreen(TimeWindow platoon, TimeWindow green, CyclePair cycle
     if (cycles.node == cycles.upstream) {
         onGreen = PlatoonOverlap(platoon, green, cycles.node);
     } else if (cycles.node == 2 * cycles.upstream) {
-        for (int start = platoon.start % cycles.upstream; start < cycles.node; start += cycles.upstream)
+        for (int start = platoon.start % cycles.upstream; start < cycles.node;
+             start += cycles.upstream)
             onGreen += PlatoonOverlap({start, platoon.duration}, green, cycles.node);
     } else if (cycles.upstream == 2 * cycles.node) {
         for (int start = green.start % cycles.node; start < cycles.upstream; start += cycles.node)
@@ -148,12 +169,14 @@ int PercentArrivingOnGreen(TimeWindow platoon, TimeWindow green, CyclePair cycle
 }
 
 float Coordination::GetPlatoonRate(const TCNode& node, int approach, DirectionEnum) {
-    constexpr IndexedArray<float, 1, 6> kRatioOfArrivalType{{0.33f, 0.67f, 1.0f, 1.33f, 1.67f, 2.0f}};
+    constexpr IndexedArray<float, 1, 6> kRatioOfArrivalType{
+        {0.33f, 0.67f, 1.0f, 1.33f, 1.67f, 2.0f}};
     const TCNode* up = FindCoordinatedUpstreamSignal(node, approach);
     const int vehicles = up ? PlatoonSize(node, *up) : 0;
     if (vehicles <= 1) return 1;
     const int fed = ApproachWhoseWalkEndsAt(node, *up);
-    const int percent = ArrivalsOnGreen(node, fed, *up, vehicles, GetUpstreamDistance(node, approach));
+    const int percent =
+        ArrivalsOnGreen(node, fed, *up, vehicles, GetUpstreamDistance(node, approach));
     const int best = GoesMostlyStraight(*node.GetApproach(fed)) ? 6 : 5;
     return kRatioOfArrivalType[percent < 80 ? percent / 20 + 1 : best];
 }

@@ -4,12 +4,13 @@
 #include <string>
 #include <type_traits>
 
-// Between namesakes of the engine's record, the HCM 6th document and the results, which differ in how they hold a text, in a
-// few types and in one length.
+// Between namesakes of the engine's record, the HCM 6th document and the results, which differ in
+// how they hold a text, in a few types and in one length.
 
 template <typename To, typename From> void CopyElements(To& to, const From& from) {
     if constexpr (std::is_array_v<To> && std::is_array_v<From>) {
-        for (std::size_t i = 0; i < std::min(std::extent_v<To>, std::extent_v<From>); ++i) CopyElements(to[i], from[i]);
+        for (std::size_t i = 0; i < std::min(std::extent_v<To>, std::extent_v<From>); ++i)
+            CopyElements(to[i], from[i]);
     } else if constexpr (std::is_same_v<From, RecordText>) {
         to = from.view();
     } else if constexpr (std::is_integral_v<To> && std::is_floating_point_v<From>) {

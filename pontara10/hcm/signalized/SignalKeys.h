@@ -1,12 +1,13 @@
 #pragma once
 
-// The keys of the document that the HCM 6th component takes and answers, in their order, each as (type, name, dimensions).
-// Indexes and units are those of HcmSignalRecord.h.
+// The keys of the document that the HCM 6th component takes and answers, in their order, each as
+// (type, name, dimensions). Indexes and units are those of HcmSignalRecord.h.
 //
 //   BOTH    also a field of the engine's record, and kept in the results of both editions
 //   SIXTH   not in the engine's record; kept in the results
 //   ENGINE  in the engine's record; the results lack it or hold it in a way of their own
-//   UNUSED  belongs to the methods for street segments, or is a result that nobody reads: it only travels there and back
+//   UNUSED  belongs to the methods for street segments, or is a result that nobody reads: it only
+//   travels there and back
 
 // clang-format off
 #define HCM_SIGNAL_KEYS(BOTH, SIXTH, ENGINE, UNUSED) \

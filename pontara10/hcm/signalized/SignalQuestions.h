@@ -8,5 +8,6 @@ constexpr const char* kRedistributeQuestion =
     "Press OK to re-distribute volumes based on Kestrova's volume distribution algorithm.";
 
 inline bool UserAgrees(const std::string& question) {
-    return Prompts().Message({.text = question, .type = mtWarning, .buttons = mbOK | mbCancel}) == mrOk;
+    return Prompts().Message({.text = question, .type = mtWarning, .buttons = mbOK | mbCancel}) ==
+           mrOk;
 }

@@ -9,16 +9,19 @@ void CheckTimerSlot(int timer, int slot) {
     if (timer < 0 || timer > 8 || slot < 0 || slot > 3) ThrowRangeError("timer slot");
 }
 
-// Its arrivals are as regular as that signal lets them be, unless it stands more than 0.6 miles away.
+// Its arrivals are as regular as that signal lets them be, unless it stands more than 0.6 miles
+// away.
 const TSSignal* GetUpstreamSignal(const TCNode& node, int approach) {
     const TCApproach* leg = node.GetApproach(approach);
-    if (!node.IsSignal() || node.GetControlType() != ACT_COORDINATED_CONTROLLER_TYPE || !leg) return nullptr;
+    if (!node.IsSignal() || node.GetControlType() != ACT_COORDINATED_CONTROLLER_TYPE || !leg)
+        return nullptr;
     const TCNetwork& net = node.GetNodeNet();
     if (leg->InputApproachLinkDistance() > (net.mIsMetric ? 9656.06 : 3168)) return nullptr;
     return AsSignal(net.NetNode(node.GetAdjacentNodeId(approach)));
 }
 
-template <class E> constexpr auto kResultsField = E::is6th ? &TSSignal::mHCM6th : &TSSignal::mHCM2010;
+template <class E>
+constexpr auto kResultsField = E::is6th ? &TSSignal::mHCM6th : &TSSignal::mHCM2010;
 
 } // namespace
 
@@ -32,18 +35,25 @@ float SignalValues::NodeDelay() const {
 }
 
 std::string SignalValues::LOSByDelay(float delay) {
-    return delay <= 10 ? "A" : delay <= 20 ? "B" : delay <= 35 ? "C" : delay <= 55 ? "D" : delay <= 80 ? "E" : "F";
+    return delay <= 10   ? "A"
+           : delay <= 20 ? "B"
+           : delay <= 35 ? "C"
+           : delay <= 55 ? "D"
+           : delay <= 80 ? "E"
+                         : "F";
 }
 
 float SignalValues::TimerVolumeToCapacity(int timer, int slot) const {
     CheckTimerSlot(timer, slot);
-    const float volume = TimerGroupVolume[1][timer][slot], capacity = TimerGroupCapacity[1][timer][slot];
+    const float volume = TimerGroupVolume[1][timer][slot],
+                capacity = TimerGroupCapacity[1][timer][slot];
     return volume == 0 || capacity == 0 ? 0 : static_cast<float>(volume / (capacity + 0.0001));
 }
 
 float SignalValues::TimerControlDelay(int timer, int slot) const {
     CheckTimerSlot(timer, slot);
-    return TimerGroupUniformDelay[1][timer][slot] + TimerGroupIncDelay[1][timer][slot] + TimerGroupD3Delay[1][timer][slot];
+    return TimerGroupUniformDelay[1][timer][slot] + TimerGroupIncDelay[1][timer][slot] +
+           TimerGroupD3Delay[1][timer][slot];
 }
 
 std::optional<SignalValues::TimerSlot> SignalValues::FindTimerSlot(int movement) const {
@@ -66,7 +76,9 @@ int SignalValues::ApproachMovementToNema(int approachId, DirectionEnum direction
     if (approachId == 0 || direction < LN_LEFT_TURN_2 || direction > LN_RIGHT_TURN_2) return 0;
     for (const int k : kLocalApproaches)
         if (mColumnApproach[k].approach == approachId)
-            return direction < LN_THRU ? LeftMovement(k) : direction == LN_THRU ? ThruMovement(k) : RightMovement(k);
+            return direction < LN_THRU    ? LeftMovement(k)
+                   : direction == LN_THRU ? ThruMovement(k)
+                                          : RightMovement(k);
     return 0;
 }
 
@@ -91,7 +103,9 @@ float SignalValues::UpstreamFilteringFactor(const TCNode& node, int approach) {
         weighted += actuated.x * group.mLGTotalVolume;
         volume += group.mLGTotalVolume;
     });
-    return volume > 0 && weighted > 0 ? static_cast<float>(std::max(1 - 0.91 * std::pow(weighted / volume, 2.68), 0.09)) : 1;
+    return volume > 0 && weighted > 0
+               ? static_cast<float>(std::max(1 - 0.91 * std::pow(weighted / volume, 2.68), 0.09))
+               : 1;
 }
 
 float SignalValues::PlatoonRate(const TCNode& node, int approach, DirectionEnum direction) {
@@ -106,11 +120,13 @@ template <class E> const SignalResults<E>& SignalResults<E>::Of(const TSSignal& 
     return results ? static_cast<const SignalResults&>(*results) : none;
 }
 
-template <class E> void SignalResults<E>::Install(TSSignal& node, std::unique_ptr<SignalResults> results) {
+template <class E>
+void SignalResults<E>::Install(TSSignal& node, std::unique_ptr<SignalResults> results) {
     node.*kResultsField<E> = std::move(results);
 }
 
-template <class E> std::string SignalResults<E>::MovementLOS(int approachId, DirectionEnum direction) const {
+template <class E>
+std::string SignalResults<E>::MovementLOS(int approachId, DirectionEnum direction) const {
     if (MovementVolumeToCapacity(approachId, direction) > 1) return "F";
     const float delay = MovementControlDelay(approachId, direction);
     return delay == 0 && !E::is6th ? "" : LOSByDelay(delay);

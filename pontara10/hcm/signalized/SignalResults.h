@@ -5,8 +5,9 @@
 
 class TSSignal;
 
-// The inputs and results of a signal's last successful analysis, with the indexes and units of HcmSignalRecord.h: always feet
-// and mph, always row 1. What only the 6th edition has stays 0 in the other.
+// The inputs and results of a signal's last successful analysis, with the indexes and units of
+// HcmSignalRecord.h: always feet and mph, always row 1. What only the 6th edition has stays 0 in
+// the other.
 class SignalValues : public INodeResults {
 public:
     HCM_SIGNAL_KEYS(HCM_KEY_DECLARED, HCM_KEY_DECLARED, HCM_KEY_IGNORED, HCM_KEY_IGNORED)
@@ -21,7 +22,8 @@ public:
     // Delays are seconds a vehicle. What the analysis does not know is 0.
     float NodeDelay() const;
     static std::string LOSByDelay(float delay);
-    float TimerVolumeToCapacity(int timer, int slot) const; // outside 0 to 8 and 0 to 3 a RangeError
+    float TimerVolumeToCapacity(int timer,
+                                int slot) const; // outside 0 to 8 and 0 to 3 a RangeError
     float TimerControlDelay(int timer, int slot) const;
     float GetControlDelay(int movement) const;
     double GetMovementPlatoonRatio(int movement) const; // 1 for a number that is no movement
@@ -41,8 +43,9 @@ public:
     std::optional<TimerSlot> FindTimerSlot(int movement) const; // the first that serves it
 };
 
-// A successful analysis replaces the node's object, so keep no reference across one. A refused or failed analysis leaves the
-// former figures: show none unless the last analysis ended without a message.
+// A successful analysis replaces the node's object, so keep no reference across one. A refused or
+// failed analysis leaves the former figures: show none unless the last analysis ended without a
+// message.
 template <class E> class SignalResults : public SignalValues {
 public:
     static const SignalResults& Of(const TSSignal& node); // all zeros before the first analysis

@@ -20,8 +20,9 @@ const TCLaneGroup* CarrierOf(const ApproachSlots& slots, int movement) {
     const TCLaneGroup *own = slots.LaneGroupOf(movement), *thru = slots.ColumnThruLaneGroups[k];
     if (HasLanes(own)) return own;
     if (IsRightMovement(movement)) return HasLanes(thru) ? thru : nullptr;
-    for (const TCLaneGroup* other : {IsLeftMovement(movement) ? thru : slots.ColumnLeftLaneGroups[k],
-                                     static_cast<const TCLaneGroup*>(slots.ColumnRightLaneGroups[k])})
+    for (const TCLaneGroup* other :
+         {IsLeftMovement(movement) ? thru : slots.ColumnLeftLaneGroups[k],
+          static_cast<const TCLaneGroup*>(slots.ColumnRightLaneGroups[k])})
         if (HasLanes(other)) return other;
     return nullptr;
 }
@@ -36,7 +37,8 @@ const TCLaneGroup* DetectedBy(const ApproachSlots& slots, int movement) {
     return nullptr;
 }
 
-// Pedestrians and bicycles are told at the through movement, whichever turn they stand in the way of.
+// Pedestrians and bicycles are told at the through movement, whichever turn they stand in the way
+// of.
 int ConflictingWithTurns(const ApproachSlots& slots, int k, int16_t LaneGroupBlock::*flow) {
     int most = 0;
     for (const TCLaneGroup* turn : {slots.ColumnLeftLaneGroups[k], slots.ColumnRightLaneGroups[k]})
@@ -51,8 +53,8 @@ double LaneWidthFactor(double feet) {
 }
 
 double HeavyVehicleAndGradeFactor(double percentHeavy, double grade) {
-    const double percent =
-        grade < 0 ? 100 - 0.79 * percentHeavy - 2.07 * grade : 100 - 0.78 * percentHeavy - 0.31 * grade * grade;
+    const double percent = grade < 0 ? 100 - 0.79 * percentHeavy - 2.07 * grade
+                                     : 100 - 0.78 * percentHeavy - 0.31 * grade * grade;
     return std::max(percent, 0.0) / 100;
 }
 
@@ -65,10 +67,12 @@ double WorkZoneFactor(const TCApproach& approach, SignalCaller caller) {
         if (const TCLaneGroup* group = approach.GetLaneGroup(direction))
             closedLanes += group->mLaneGroupLanesNumber - LanesOpenDuringWorkZone(*group);
     constexpr double kWorkZone = 0.858;
-    return kWorkZone / std::max((1 + 0.0402 * closedLanes) * (1 - 0.0057 * (width - 12)), kWorkZone);
+    return kWorkZone /
+           std::max((1 + 0.0402 * closedLanes) * (1 - 0.0057 * (width - 12)), kWorkZone);
 }
 
-// A turn round an island does not wait for the signal. Its delay is the user's, and counts only if they say so.
+// A turn round an island does not wait for the signal. Its delay is the user's, and counts only if
+// they say so.
 void TakeOutUnsignalised(T_HCM6th_SIGNAL_IN& in, int movement, const TCLaneGroup& group) {
     in.IntUnsigDelayN[1][movement] = Single(group.mHCM6thIntUnsigDelayN / 100.0);
     if (!group.IsUnsigVolumeApplicable()) return;
@@ -79,45 +83,53 @@ void TakeOutUnsignalised(T_HCM6th_SIGNAL_IN& in, int movement, const TCLaneGroup
 } // namespace
 
 template <class E>
-double TrafficCharacteristics<E>::GetSatFlow(const TCLaneGroup& group, double percentHeavy, SignalCaller caller) {
+double TrafficCharacteristics<E>::GetSatFlow(const TCLaneGroup& group, double percentHeavy,
+                                             SignalCaller caller) {
     const TCNetwork& net = group.LaneGroupNet();
     const TCApproach& approach = group.LaneGroupApproach();
     const double flow = (net.mUseBaseSatFlowRate ? net.mBaseSaturationFlowRate : group.mIdealFlow) *
                         LaneWidthFactor(LengthInFeet(net, group.mLaneWidth));
     if constexpr (E::is6th)
-        return flow * HeavyVehicleAndGradeFactor(percentHeavy, approach.mGrade) * (approach.Node().bCBD ? 0.9 : 1.0) *
-               WorkZoneFactor(approach, caller);
+        return flow * HeavyVehicleAndGradeFactor(percentHeavy, approach.mGrade) *
+               (approach.Node().bCBD ? 0.9 : 1.0) * WorkZoneFactor(approach, caller);
     else
         return flow * group.mHeavyVehFactor * group.mApproachGradeFactor * group.mAreaTypeFactor;
 }
 
-template <class E> void TrafficCharacteristics<E>::GetTrafficCharacteristics(const SignalReading<E>& reading) {
+template <class E>
+void TrafficCharacteristics<E>::GetTrafficCharacteristics(const SignalReading<E>& reading) {
     const auto& [node, slots, caller, in] = reading;
     for (const int k : kLocalApproaches) {
         const TCApproach* approach = slots.ColumnApproaches[k];
         if (!approach) continue;
         const float platoonRatio = SignalValues::PlatoonRate(node, approach->mApproachId, LN_THRU);
         const float filtering = SignalValues::UpstreamFilteringFactor(node, approach->mApproachId);
-        const double speed = std::clamp(SpeedInMph(node.GetNodeNet(), approach->mApproachSpeed), 25.0, 55.0);
+        const double speed =
+            std::clamp(SpeedInMph(node.GetNodeNet(), approach->mApproachSpeed), 25.0, 55.0);
 
         for (const int m : {LeftMovement(k), ThruMovement(k), RightMovement(k)}) {
             if (!slots.LaneGroupOf(m)) continue;
             const TCLaneGroup& group = *slots.LaneGroupOf(m);
             const TCLaneGroup* carrier = CarrierOf(slots, m);
-            if (IsRightMovement(m)) in.IntRTORVolumeN[1][m] = Single(OverridableValue(group.*E::fields.rtorVolume));
+            if (IsRightMovement(m))
+                in.IntRTORVolumeN[1][m] = Single(OverridableValue(group.*E::fields.rtorVolume));
             if constexpr (E::is6th) TakeOutUnsignalised(in, m, group);
             in.IntPctHeavyVehN[1][m] = carrier ? Single(carrier->mHeavyVehicles) : 0;
             in.IntStartUpLostTimeN[1][m] = Single((group.mStartUpLostTimeDiff + 20.0) / 10);
             in.IntEndUseN[1][m] = Single(group.GetExtEffGreenTimes() / 10.0);
-            in.IntPlatoonRatioN[1][m] = group.*E::fields.didUserChangeValue
-                                            ? Single(OverridableValue(group.*E::fields.blockageTimeOrPlatoonRatio) / 100.0)
-                                            : platoonRatio;
+            in.IntPlatoonRatioN[1][m] =
+                group.*E::fields.didUserChangeValue
+                    ? Single(OverridableValue(group.*E::fields.blockageTimeOrPlatoonRatio) / 100.0)
+                    : platoonRatio;
             in.IntFilterFactorN[1][m] = filtering;
             if (IsThruMovement(m)) {
-                in.IntPedVolumeN[1][m] = Single(ConflictingWithTurns(slots, k, &LaneGroupBlock::mLaneGroupConflictPeds));
-                in.IntBikeVolumeN[1][m] = Single(ConflictingWithTurns(slots, k, &LaneGroupBlock::mLGConflictingBicycles));
+                in.IntPedVolumeN[1][m] =
+                    Single(ConflictingWithTurns(slots, k, &LaneGroupBlock::mLaneGroupConflictPeds));
+                in.IntBikeVolumeN[1][m] =
+                    Single(ConflictingWithTurns(slots, k, &LaneGroupBlock::mLGConflictingBicycles));
             }
-            in.IntRightLaneInfluenceN[1][m] = group.*E::fields.rightTurnInfluence == 1 ? "Yes" : "No";
+            in.IntRightLaneInfluenceN[1][m] =
+                group.*E::fields.rightTurnInfluence == 1 ? "Yes" : "No";
             in.IntInitialQueN[1][m] = Single(group.mInitialQueue);
             in.IntSpeedLimitN[1][m] = Single(speed);
             in.IntSatFlowN[1][m] = Single(GetSatFlow(group, in.IntPctHeavyVehN[1][m], caller));
@@ -127,7 +139,8 @@ template <class E> void TrafficCharacteristics<E>::GetTrafficCharacteristics(con
     }
 }
 
-template <class E> void ApproachCharacteristics<E>::GetApproachCharacteristics(const SignalReading<E>& reading) {
+template <class E>
+void ApproachCharacteristics<E>::GetApproachCharacteristics(const SignalReading<E>& reading) {
     const auto& [node, slots, caller, in] = reading;
     for (int m = 1; m <= kLastMovement; ++m) {
         const TCLaneGroup* group = slots.LaneGroupOf(m);
@@ -135,28 +148,38 @@ template <class E> void ApproachCharacteristics<E>::GetApproachCharacteristics(c
         if (IsThruMovement(m)) in.IntReceivedLanesN[1][m] = Single(group->mReceivingLanes);
         if (HasLanes(group)) { // these are feet in every network
             const TCApproach& approach = group->LaneGroupApproach();
-            const SIM_StorageType type = IsRightMovement(m) ? STORAGE_RIGHT : IsLeftMovement(m) ? STORAGE_LEFT : STORAGE_THRU;
+            const SIM_StorageType type = IsRightMovement(m)  ? STORAGE_RIGHT
+                                         : IsLeftMovement(m) ? STORAGE_LEFT
+                                                             : STORAGE_THRU;
             const SIM_Overridable bay = (approach.*E::fields.bayLength)[type];
-            in.IntBayLengthN[1][m] = Single(IsOverridden(bay) ? OverridableValue(bay) : approach.DefaultBayLength(type));
+            in.IntBayLengthN[1][m] =
+                Single(IsOverridden(bay) ? OverridableValue(bay) : approach.DefaultBayLength(type));
         }
-        if (group->mLaneGroupDirection != LN_THRU) in.IntParkingPresenceN[1][m] = group->mIsParking ? "Yes" : "No";
+        if (group->mLaneGroupDirection != LN_THRU)
+            in.IntParkingPresenceN[1][m] = group->mIsParking ? "Yes" : "No";
         in.IntParkingManeuversN[1][m] = group->mParkingNumber;
         in.IntBusStopRateN[1][m] = group->mBusStops;
-        if (const TCLaneGroup* detected = DetectedBy(slots, m); detected && detected->mDetectsNumber > 0)
-            in.IntDetectorLengthN[1][m] = Single(LengthInFeet(node.GetNodeNet(), detected->mLeadingDetectorPositionPlusSize));
+        if (const TCLaneGroup* detected = DetectedBy(slots, m);
+            detected && detected->mDetectsNumber > 0)
+            in.IntDetectorLengthN[1][m] =
+                Single(LengthInFeet(node.GetNodeNet(), detected->mLeadingDetectorPositionPlusSize));
     }
 }
 
-template <class E> void CalibrationParameters<E>::GetCalibrationParameters(const SignalReading<E>& reading) {
+template <class E>
+void CalibrationParameters<E>::GetCalibrationParameters(const SignalReading<E>& reading) {
     auto& in = reading.parameters;
     const TCNetwork& net = reading.node.GetNodeNet();
-    const auto fromMetres = [&](float value) { return Single(net.mIsMetric ? value * us_units::kFeetPerMetre : value); };
+    const auto fromMetres = [&](float value) {
+        return Single(net.mIsMetric ? value * us_units::kFeetPerMetre : value);
+    };
 
     in.AnalysisTime = Single(net.mAnalysisPeriodMins / 60.0);
     in.SatFlowRate = net.mBaseSaturationFlowRate;
     in.Sneakers = reading.node.mSneakersPerCycleDiff + 2;
     in.PortionPushingButton = reading.node.mPortionPedsPushingButtonDiff + 0.51F;
-    in.QueLengthPercent = static_cast<decltype(in.QueLengthPercent)>(net.GetQueueLengthPercentile());
+    in.QueLengthPercent =
+        static_cast<decltype(in.QueLengthPercent)>(net.GetQueueLengthPercentile());
     in.LeftTurnEquivalency = net.GetLeftTurnEquivalencyFactor();
     in.RightTurnEquivalency = net.GetRightTurnEquivalencyFactor();
     in.HeavyVehEquivalency = net.GetHeavyVehEquivalencyFactor();
@@ -168,11 +191,15 @@ template <class E> void CalibrationParameters<E>::GetCalibrationParameters(const
     in.StoredTruckLength = Single(LengthInFeet(net, net.GetStoredHeavyVehicleLength()));
     in.StopSpeed = Single(SpeedInMph(net, net.GetStopThresholdSpeed()));
 
-    const int iterations = E::is6th ? net.GetHCM6thIterationNumber() : net.GetHCM2010IterationNumber();
+    const int iterations =
+        E::is6th ? net.GetHCM6thIterationNumber() : net.GetHCM2010IterationNumber();
     in.maxIterations = iterations <= 0 ? 35 : std::min(iterations, 100);
-    in.DistBetweenStoredVeh = fromMetres(E::is6th ? net.GetHCM6thDistBetweenStoredVeh() : net.GetHCM2010DistBetweenStoredVeh());
-    in.DecelRate = fromMetres(E::is6th ? net.GetHCM6thDecelerationRate() : net.GetHCM2010DecelerationRate());
-    in.AccelRate = fromMetres(E::is6th ? net.GetHCM6thAccelerationRate() : net.GetHCM2010AccelerationRate());
+    in.DistBetweenStoredVeh = fromMetres(E::is6th ? net.GetHCM6thDistBetweenStoredVeh()
+                                                  : net.GetHCM2010DistBetweenStoredVeh());
+    in.DecelRate =
+        fromMetres(E::is6th ? net.GetHCM6thDecelerationRate() : net.GetHCM2010DecelerationRate());
+    in.AccelRate =
+        fromMetres(E::is6th ? net.GetHCM6thAccelerationRate() : net.GetHCM2010AccelerationRate());
 }
 
 template struct TrafficCharacteristics<Hcm2010>;

@@ -1,17 +1,23 @@
 #pragma once
 #include "SignalReading.h"
 
-// The readers of each movement's traffic and road, and of the network's calibration. They follow the lanes and volumes.
+// The readers of each movement's traffic and road, and of the network's calibration. They follow
+// the lanes and volumes.
 
 template <class E> struct TrafficCharacteristics {
     static void GetTrafficCharacteristics(const SignalReading<E>& reading);
-    // Of one lane, veh/h, before the engine's factors for turns, parking, buses, pedestrians and lane use.
+    // Of one lane, veh/h, before the engine's factors for turns, parking, buses, pedestrians and
+    // lane use.
     static double GetSatFlow(const TCLaneGroup& group, double percentHeavy, SignalCaller caller);
 };
 
-template <class E> struct ApproachCharacteristics { static void GetApproachCharacteristics(const SignalReading<E>& reading); };
+template <class E> struct ApproachCharacteristics {
+    static void GetApproachCharacteristics(const SignalReading<E>& reading);
+};
 
-template <class E> struct CalibrationParameters { static void GetCalibrationParameters(const SignalReading<E>& reading); };
+template <class E> struct CalibrationParameters {
+    static void GetCalibrationParameters(const SignalReading<E>& reading);
+};
 
 using SignalHCM2010SupportTrafficCharacteristics = TrafficCharacteristics<Hcm2010>;
 using SignalHCM6thSupportTrafficCharacteristics = TrafficCharacteristics<Hcm6th>;

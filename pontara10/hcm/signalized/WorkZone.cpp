@@ -4,7 +4,9 @@
 
 double PresentApproachWidth(const TCApproach& approach) {
     int width = 0;
-    ForEachLaneGroup(approach, [&](const TCLaneGroup& group) { width += group.mLaneGroupLanesNumber * group.mLaneWidth; });
+    ForEachLaneGroup(approach, [&](const TCLaneGroup& group) {
+        width += group.mLaneGroupLanesNumber * group.mLaneWidth;
+    });
     return LengthInFeet(approach.ApproachNet(), width);
 }
 

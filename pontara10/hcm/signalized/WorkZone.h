@@ -6,8 +6,10 @@ class TCLaneGroup;
 
 // The width that road works leave to an approach, in the 6th edition. Feet in every network.
 
-double PresentApproachWidth(const TCApproach& approach);                 // of all its lanes
-double WorkZoneWidth(const TCApproach& approach);                        // what the user has entered, else the present one
-void SetWorkZoneWidth(TCApproach& approach, std::optional<double> feet); // none: the present one, as it changes
+double PresentApproachWidth(const TCApproach& approach); // of all its lanes
+double WorkZoneWidth(const TCApproach& approach); // what the user has entered, else the present one
+void SetWorkZoneWidth(TCApproach& approach,
+                      std::optional<double> feet); // none: the present one, as it changes
 
-int LanesOpenDuringWorkZone(const TCLaneGroup& group); // what the user has entered, else all that it has now
+int LanesOpenDuringWorkZone(
+    const TCLaneGroup& group); // what the user has entered, else all that it has now

@@ -20,12 +20,15 @@ int VolumeOf(Lane c, double proportion) {
 }
 
 std::string Ratio(Lane c) {
-    return c.lane.laneCapacity > 0 ? General(RoundToDecimals(Scaled(c.lane.laneFlowRate, 0) / c.lane.laneCapacity, 3)) : "0";
+    return c.lane.laneCapacity > 0
+               ? General(RoundToDecimals(Scaled(c.lane.laneFlowRate, 0) / c.lane.laneCapacity, 3))
+               : "0";
 }
 
 } // namespace
 
-const AwscApproach* AwscApproachUnder(const HCM6th_AWSC_IN& record, int approach, int movement, Medium medium) {
+const AwscApproach* AwscApproachUnder(const HCM6th_AWSC_IN& record, int approach, int movement,
+                                      Medium medium) {
     const AwscApproach* leg = AllWaySupport::GetCurrentApproach(approach, record);
     if (!leg || leg->numberOfLanes < 1) return nullptr;
     for (const AWSCMovementRecord& listed : leg->movementsAtIntersection) {
@@ -39,21 +42,28 @@ ResultRows<AwscApproach> AwscApproachRows() {
     return {
         {{"Approach Data", "Approach"}, [](Leg c) { return Text(c.recordName); }},
         {{"Opposing Approach"}, [](Leg c) { return Text(c.ApproachRecordName_Opposing); }},
-        {{"Opposing Lanes", "", "Number of Opposing Lanes"}, [](Leg c) { return c.numberOfLanes_Opposing; }},
-        {{"Conflicting Approach Left"}, [](Leg c) { return Text(c.ApproachRecordName_conflictingLeft); }},
+        {{"Opposing Lanes", "", "Number of Opposing Lanes"},
+         [](Leg c) { return c.numberOfLanes_Opposing; }},
+        {{"Conflicting Approach Left"},
+         [](Leg c) { return Text(c.ApproachRecordName_conflictingLeft); }},
         {{"Conflicting Lanes Left"}, [](Leg c) { return c.numberOfLanes_ConflictingLeft; }},
-        {{"Conflicting Approach Right"}, [](Leg c) { return Text(c.ApproachRecordName_conflictingRight); }},
+        {{"Conflicting Approach Right"},
+         [](Leg c) { return Text(c.ApproachRecordName_conflictingRight); }},
         {{"Conflicting Lanes Right"}, [](Leg c) { return c.numberOfLanes_ConflictingRight; }},
-        {{"HCM Approach Control Delay (s)", "HCM Control Delay"}, [](Leg c) { return General(c.controlDelay_approach); }},
-        {{"HCM Approach LOS", "HCM LOS", "HCM Approach Level of Service (LOS)"}, [](Leg c) { return c.levelOfService_approach; }},
+        {{"HCM Approach Control Delay (s)", "HCM Control Delay"},
+         [](Leg c) { return General(c.controlDelay_approach); }},
+        {{"HCM Approach LOS", "HCM LOS", "HCM Approach Level of Service (LOS)"},
+         [](Leg c) { return c.levelOfService_approach; }},
     };
 }
 
 std::vector<AwscLane> AwscLaneColumns(const HCM6th_AWSC_IN& record) {
     std::vector<AwscLane> lanes;
     for (const AwscApproach& leg : record.IntersectionInformation.approachesAtIntersection)
-        for (int lane = 0; lane < std::min<int>(leg.numberOfLanes, std::size(leg.lanesAtIntersection)); ++lane)
-            lanes.push_back({leg, leg.lanesAtIntersection[lane], Text(leg.recordName) + "Ln" + IntToAnsiStr(lane + 1)});
+        for (int lane = 0;
+             lane < std::min<int>(leg.numberOfLanes, std::size(leg.lanesAtIntersection)); ++lane)
+            lanes.push_back({leg, leg.lanesAtIntersection[lane],
+                             Text(leg.recordName) + "Ln" + IntToAnsiStr(lane + 1)});
     return lanes;
 }
 

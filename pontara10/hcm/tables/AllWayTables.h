@@ -6,8 +6,10 @@
 
 using AwscApproach = HCM6thApproachInformation;
 
-// The results of an approach stand under the first of its movements that has a column; null under the others.
-const AwscApproach* AwscApproachUnder(const HCM6th_AWSC_IN& record, int approach, int movement, Medium medium);
+// The results of an approach stand under the first of its movements that has a column; null under
+// the others.
+const AwscApproach* AwscApproachUnder(const HCM6th_AWSC_IN& record, int approach, int movement,
+                                      Medium medium);
 ResultRows<AwscApproach> AwscApproachRows();
 
 struct AwscLane {
@@ -19,5 +21,6 @@ std::vector<AwscLane> AwscLaneColumns(const HCM6th_AWSC_IN& record);
 ResultRows<AwscLane> AwscLaneCells();
 
 template <class E>
-constexpr const char* kNoAllWayMovements = E::is6th ? "No movement information to run AWSC HCM 6th Edition methodology."
-                                                    : "No movement information to compute AWSC HCM 2010";
+constexpr const char* kNoAllWayMovements =
+    E::is6th ? "No movement information to run AWSC HCM 6th Edition methodology."
+             : "No movement information to compute AWSC HCM 2010";

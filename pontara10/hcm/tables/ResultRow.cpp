@@ -14,7 +14,8 @@ std::string RowFormat::Printed(const Figure& figure) const {
     if (figure.kind != Figure::Kind::Number) return figure.text;
     if (input == Input::Check) return figure.number ? "Yes" : "No";
     if (input != Input::Choice) return FixedToStr(figure.number, decimals);
-    return figure.number >= 0 && figure.number < std::ssize(choices) ? choices[figure.number] : std::string();
+    return figure.number >= 0 && figure.number < std::ssize(choices) ? choices[figure.number]
+                                                                     : std::string();
 }
 
 int Scaled(double value, int decimals) {

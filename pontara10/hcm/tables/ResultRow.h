@@ -4,8 +4,8 @@
 #include <string>
 #include <vector>
 
-// The inputs and results of an analysis as rows, said once for its sheet and its report in both editions. `Column` is what one
-// column stands for: a crosswalk, a lane, an approach.
+// The inputs and results of an analysis as rows, said once for its sheet and its report in both
+// editions. `Column` is what one column stands for: a crosswalk, a lane, an approach.
 
 enum class Medium { Sheet, Report }; // for the few tables whose rows differ in order or rounding
 
@@ -15,7 +15,8 @@ struct Figure {
 
     Figure() = default;
     Figure(int value) : kind(Kind::Number), number(value) {}
-    Figure(SIM_Overridable value) : kind(Kind::Number), number(OverridableValue(value)), entered(IsOverridden(value)) {}
+    Figure(SIM_Overridable value)
+        : kind(Kind::Number), number(OverridableValue(value)), entered(IsOverridden(value)) {}
     Figure(std::string value) : kind(Kind::Text), text(std::move(value)) {}
     Figure(const char* value) : Figure(std::string(value)) {}
     Figure(char letter) : Figure(letter ? std::string(1, letter) : std::string()) {}
@@ -52,7 +53,7 @@ template <class Column> struct ResultRow {
 };
 template <class Column> using ResultRows = std::vector<ResultRow<Column>>;
 
-int Scaled(double value, int decimals);             // to implied decimals, halves to even; held to 32 bits
+int Scaled(double value, int decimals); // to implied decimals, halves to even; held to 32 bits
 std::string HalvesAway(double value, int decimals); // 7.25 is "7.3"
 double RoundToDecimals(double value, int n);        // halves up; -1.25 is -1.2
 

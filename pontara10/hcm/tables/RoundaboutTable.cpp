@@ -14,11 +14,18 @@ constexpr int kLongestHeadway = 32000; // milliseconds, in 16 bits
 constexpr int kYield = 1, kFree = 2;   // channels
 
 std::string MoveLetters(RoundaboutMoves moves) {
-    return std::string(moves & rmL ? "L" : "") + (moves & rmT ? "T" : "") + (moves & rmR ? "R" : "");
+    return std::string(moves & rmL ? "L" : "") + (moves & rmT ? "T" : "") +
+           (moves & rmR ? "R" : "");
 }
 
 RowFormat FollowUpFormat(int highest) {
-    return {"Follow-Up Headway (s)", "Follow-Up Headway, s", "Follow-up headway, seconds", 3, Overridable, 0, highest};
+    return {"Follow-Up Headway (s)",
+            "Follow-Up Headway, s",
+            "Follow-up headway, seconds",
+            3,
+            Overridable,
+            0,
+            highest};
 }
 
 template <class E> struct Table {
@@ -30,10 +37,12 @@ template <class E> struct Table {
     static const Lane& LaneOf(Column c) { return LegOf(c).mRoundaboutLanes[c.lane]; }
     static bool IsBypass(Column c) { return c.lane == RB_BYPASS_LANE; }
     static bool HasLane(Column c) {
-        return IsBypass(c) ? LaneOf(c).mDesignatedMoves == rmBypass : LaneOf(c).mDesignatedMoves != rmNone;
+        return IsBypass(c) ? LaneOf(c).mDesignatedMoves == rmBypass
+                           : LaneOf(c).mDesignatedMoves != rmNone;
     }
 
-    template <typename Record, typename Value> static Row Field(RowFormat format, Value Record::*field) {
+    template <typename Record, typename Value>
+    static Row Field(RowFormat format, Value Record::*field) {
         return {format, [field, decimals = format.decimals](Column c) -> Figure {
                     const auto read = [&] {
                         if constexpr (std::is_same_v<Record, Leg>)
@@ -49,14 +58,18 @@ template <class E> struct Table {
     }
 
     static Row Only(std::function<bool(Column)> applies, Row row, Figure elsewhere = {}) {
-        row.figure = [=, figure = row.figure](Column c) { return applies(c) ? figure(c) : elsewhere; };
+        row.figure = [=, figure = row.figure](Column c) {
+            return applies(c) ? figure(c) : elsewhere;
+        };
         return row;
     }
 
-    // ---- headways: the 6th edition stores them as they are, HCM 2010 as differences from its defaults ----
+    // ---- headways: the 6th edition stores them as they are, HCM 2010 as differences from its
+    // defaults ----
 
     static Row LegFollowUp() {
-        return {FollowUpFormat(100000), [](Column c) { return c.calculator.GetRoundaboutFollowUpHeadway(Id(c)); },
+        return {FollowUpFormat(100000),
+                [](Column c) { return c.calculator.GetRoundaboutFollowUpHeadway(Id(c)); },
                 [](Column c, int value) {
                     c.approach.SetData(value ? value - c.calculator.kUsualFollowUpHeadway : 0,
                                        itHCM2010RoundaboutFollowUpHeadway);
@@ -64,7 +77,8 @@ template <class E> struct Table {
     }
 
     static Row LaneFollowUp() {
-        static constexpr ByLane<eAprItem> kItems{{itHCM6thRoundaboutFollowUpHeadwayLeft, itHCM6thRoundaboutFollowUpHeadwayRight,
+        static constexpr ByLane<eAprItem> kItems{{itHCM6thRoundaboutFollowUpHeadwayLeft,
+                                                  itHCM6thRoundaboutFollowUpHeadwayRight,
                                                   itHCM6thRoundaboutFollowUpHeadwayByPass}};
         return {FollowUpFormat(kLongestHeadway),
                 [](Column c) { return c.calculator.GetRoundaboutFollowUpHeadway(Id(c), c.lane); },
@@ -75,17 +89,20 @@ template <class E> struct Table {
         static constexpr ByLane<eAprItem> kItems{{E::fields.roundaboutCriticalHeadwayLeftItem,
                                                   E::fields.roundaboutCriticalHeadwayRightItem,
                                                   itHCM6thRoundaboutCriticalHeadwayByPass}};
-        return {{"Critical Headway (s)", "Critical Headway, s", "Critical headway, seconds", 3, Overridable, 0, kLongestHeadway},
+        return {{"Critical Headway (s)", "Critical Headway, s", "Critical headway, seconds", 3,
+                 Overridable, 0, kLongestHeadway},
                 [](Column c) { return c.calculator.GetRoundaboutCriticalHeadway(Id(c), c.lane); },
                 [](Column c, int value) {
-                    if constexpr (!E::is6th) value -= value ? c.calculator.DefaultCriticalHeadway(Id(c), c.lane) : 0;
+                    if constexpr (!E::is6th)
+                        value -= value ? c.calculator.DefaultCriticalHeadway(Id(c), c.lane) : 0;
                     c.approach.SetData(value, kItems[c.lane]);
                 }};
     }
 
     static std::vector<Row> Headways(Medium medium) {
         const auto yields = [medium](Column c) {
-            return !IsBypass(c) || (E::is6th && medium == Medium::Sheet && c.approach.mRightChannelType == kYield);
+            return !IsBypass(c) ||
+                   (E::is6th && medium == Medium::Sheet && c.approach.mRightChannelType == kYield);
         };
         if (E::is6th) return {Only(yields, LaneFollowUp()), Only(yields, CriticalHeadway())};
         return {Only(yields, CriticalHeadway())};
@@ -153,7 +170,9 @@ template <class E> struct Table {
 
 template <class E> ResultRows<RoundaboutColumn<E>> RoundaboutLegRows() {
     auto rows = Table<E>::OfLeg();
-    for (auto& row : rows) row = Table<E>::Only([](const RoundaboutColumn<E>& c) { return c.lane == RB_RIGHT_LANE; }, row, "");
+    for (auto& row : rows)
+        row = Table<E>::Only([](const RoundaboutColumn<E>& c) { return c.lane == RB_RIGHT_LANE; },
+                             row, "");
     return rows;
 }
 
@@ -162,7 +181,8 @@ template <class E> ResultRows<RoundaboutColumn<E>> RoundaboutLaneRows(Medium med
         {{"Lane"}, [](const RoundaboutColumn<E>& c) { return kRoundaboutLaneNames[c.lane]; }}};
     const auto headways = Table<E>::Headways(medium), moves = Table<E>::Moves(medium);
     const bool headwaysFirst = medium == Medium::Sheet;
-    for (const auto& part : {headwaysFirst ? headways : moves, headwaysFirst ? moves : headways, Table<E>::Results()})
+    for (const auto& part :
+         {headwaysFirst ? headways : moves, headwaysFirst ? moves : headways, Table<E>::Results()})
         rows.insert(rows.end(), part.begin(), part.end());
     for (auto& row : rows) row = Table<E>::Only(Table<E>::HasLane, row);
     return rows;

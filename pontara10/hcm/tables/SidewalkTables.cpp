@@ -52,12 +52,14 @@ ResultRow<CrosswalkColumn> Plain(RowFormat format, int32_t Crosswalk::*field) {
 
 ResultRow<CrosswalkColumn> PedestrianFlow(const char* label, const char* tip, SIM_SideEnum from) {
     return CrosswalkInput(
-        {label, "", tip, 0, Number, 0, 50000}, [from](Walk c) { return RecordOf(c).mWaitingAreas[from]; },
+        {label, "", tip, 0, Number, 0, 50000},
+        [from](Walk c) { return RecordOf(c).mWaitingAreas[from]; },
         [from](Walk c, int value) { RecordOf(c).mWaitingAreas[from] = value; });
 }
 
 void EnterCornerArea(Walk c, int value) {
-    RecordOf(c).mRightCorner.mCornerArea = EnteredOrComputed(value, c.calculator.CalculateCrosswalkRightCornerArea(c.approach));
+    RecordOf(c).mRightCorner.mCornerArea =
+        EnteredOrComputed(value, c.calculator.CalculateCrosswalkRightCornerArea(c.approach));
 }
 
 // The corner's area follows its measures, also one that was entered.
@@ -71,7 +73,8 @@ ResultRow<CrosswalkColumn> CornerMeasure(RowFormat format, int32_t Corner::*fiel
 }
 
 void EnterCrosswalkLength(const HcmEdition& edition, TCApproach& approach, int length) {
-    const auto stored = static_cast<float>(SidewalkUnits(approach.ApproachNet().mIsMetric).TenthsOfFoot(length));
+    const auto stored =
+        static_cast<float>(SidewalkUnits(approach.ApproachNet().mIsMetric).TenthsOfFoot(length));
     if (length <= 0 || stored == edition.crosswalkWidthInFeet.get(approach)) return;
     const NodeEdit edit(approach.Node(), NODE_CHANGE_PED);
     edition.crosswalkWidthInFeet.set(approach, stored);
@@ -79,12 +82,13 @@ void EnterCrosswalkLength(const HcmEdition& edition, TCApproach& approach, int l
 }
 
 void EnterLanesCrossed(Walk c, int lanes) {
-    RecordOf(c).mCrossVehLanesNumber =
-        EnteredOrComputed(lanes, PedCalcBase::CalculateCrosswalkVehLanesNumber(c.signal.GetLink(c.approach)));
+    RecordOf(c).mCrossVehLanesNumber = EnteredOrComputed(
+        lanes, PedCalcBase::CalculateCrosswalkVehLanesNumber(c.signal.GetLink(c.approach)));
 }
 
 void EnterPhase(Walk c, int phase) {
-    RecordOf(c).mCrosswalkPhase = phase != 0 ? phase : PedCalcBase::CalculateCrosswalkPhase(&c.signal, c.approach);
+    RecordOf(c).mCrosswalkPhase =
+        phase != 0 ? phase : PedCalcBase::CalculateCrosswalkPhase(&c.signal, c.approach);
 }
 
 void EnterSpeed(Walk c, int speed) {
@@ -95,7 +99,8 @@ void EnterSpeed(Walk c, int speed) {
 
 const TSignalized* DrawnSignal(TSNetwork& net, int node) {
     const TNode* drawn = net.NetNode(node) ? net.Drawn().Node(node) : nullptr;
-    return drawn && drawn->kind == DrawnKind::Signalised ? static_cast<const TSignalized*>(drawn) : nullptr;
+    return drawn && drawn->kind == DrawnKind::Signalised ? static_cast<const TSignalized*>(drawn)
+                                                         : nullptr;
 }
 
 ResultRows<CrosswalkColumn> CrosswalkRows(const HcmEdition& edition, bool metric) {
@@ -167,25 +172,37 @@ template <class E> ResultRows<BicycleColumn<E>> BicycleRows(bool metric) {
     const int widest = metric ? 777 : 255; // 25.5 ft
 
     const auto output = [](RowFormat format, auto field) {
-        return Row{std::move(format), [field](Ride c) { return c.calculator.mBicycleLanes[c.approach].*field; }};
+        return Row{std::move(format),
+                   [field](Ride c) { return c.calculator.mBicycleLanes[c.approach].*field; }};
     };
     const auto real = [](RowFormat format, float Lane::*field) {
-        return Row{format, [=](Ride c) { return Scaled(c.calculator.mBicycleLanes[c.approach].*field, format.decimals); }};
+        return Row{format, [=](Ride c) {
+                       return Scaled(c.calculator.mBicycleLanes[c.approach].*field,
+                                     format.decimals);
+                   }};
     };
     const auto input = [&]<typename Value>(RowFormat format, Value Lane::*field) {
         Row row = output(std::move(format), field);
         row.enter = [field](Ride c, int value) {
             Lane& lane = c.calculator.mBicycleLanes[c.approach];
             if constexpr (std::is_same_v<Value, SIM_Overridable>)
-                lane.*field = EnteredOrComputed(value, c.calculator.GetCrossStreetWidth(&c.signal, c.approach));
+                lane.*field = EnteredOrComputed(
+                    value, c.calculator.GetCrossStreetWidth(&c.signal, c.approach));
             else
                 lane.*field = static_cast<Value>(value);
             c.calculator.WriteBikeLaneParameters(c.signal.GetLink(c.approach));
         };
         return row;
     };
-    const auto width = [&](const std::string& label, const std::string& tip, Input kind, int highest) {
-        return RowFormat{label + " " + in.length, "", tip + " " + in.lengthInFull, in.decimals, kind, 0, highest};
+    const auto width = [&](const std::string& label, const std::string& tip, Input kind,
+                           int highest) {
+        return RowFormat{label + " " + in.length,
+                         "",
+                         tip + " " + in.lengthInFull,
+                         in.decimals,
+                         kind,
+                         0,
+                         highest};
     };
 
     // clang-format off

@@ -1,10 +1,11 @@
 #pragma once
 #include "SignalResults.h"
 
-// One lane group in its signal's last analysis, with the limits that sheets and reports put on its figures. It holds until the
-// next analysis.
+// One lane group in its signal's last analysis, with the limits that sheets and reports put on its
+// figures. It holds until the next analysis.
 struct SignalMovement {
-    template <class E> static std::optional<SignalMovement> Of(const TCLaneGroup& group); // none when it took no part
+    template <class E>
+    static std::optional<SignalMovement> Of(const TCLaneGroup& group); // none when it took no part
 
     int FlowRate() const; // vehicles an hour
     int Lanes() const;
@@ -25,6 +26,7 @@ struct SignalMovement {
 
 bool AnyVolumeAboveCapacity(const SignalValues& values);
 
-// False where the engine has changed the change period of the timer at this position, to cross the barrier in both rings at once.
+// False where the engine has changed the change period of the timer at this position, to cross the
+// barrier in both rings at once.
 bool ClearanceKept(const SignalValues& values, int position);
 bool ClearanceChanged(const SignalValues& values); // at any position

@@ -15,7 +15,8 @@ using Movement = HCM6thMovementInformationT;
 double SharedCapacity(const Movement& uTurn, const Movement& left) {
     const double cU = uTurn._movementCapacity, cL = left._movementCapacity;
     if (cU <= 0 || cL <= 0 || uTurn._flowRate + left._flowRate <= 0) return cL;
-    return roundHalfUp((uTurn._flowRate + left._flowRate) / (uTurn._flowRate / cU + left._flowRate / cL));
+    return roundHalfUp((uTurn._flowRate + left._flowRate) /
+                       (uTurn._flowRate / cU + left._flowRate / cL));
 }
 
 class LaneList {
@@ -24,24 +25,30 @@ public:
 
     void AddMajor(const Approach& major, const RecordBool* exists) { // U-turn, left, through, right
         const bool sharedUTurn = exists[0] && major.movementU.numberOfLanes < 1;
-        for (const Movement* movement : {&major.movementU, &major.movementLeft, &major.movementThru, &major.movementRight}) {
+        for (const Movement* movement :
+             {&major.movementU, &major.movementLeft, &major.movementThru, &major.movementRight}) {
             if (!*exists++ || (sharedUTurn && movement == &major.movementU)) continue;
             const bool shared = sharedUTurn && movement == &major.movementLeft;
-            const double capacity = shared ? SharedCapacity(major.movementU, *movement) : movement->_movementCapacity;
+            const double capacity =
+                shared ? SharedCapacity(major.movementU, *movement) : movement->_movementCapacity;
             Add(std::string(movement->recordName.view()),
-                TwoWayResults::PrefixSymbols_Capacity(notes, movement->isAllConflictingVolumeInPlatoon, movement->_flowRate,
-                                                      capacity),
+                TwoWayResults::PrefixSymbols_Capacity(notes,
+                                                      movement->isAllConflictingVolumeInPlatoon,
+                                                      movement->_flowRate, capacity),
                 {movement->volumeToCapacityRatio, movement->delay_Movement, movement->LOS_Movement,
                  movement->QueueLength_Movement});
         }
     }
 
     void AddMinor(const Approach& minor) {
-        for (int lane = 0; lane < std::min<int>(minor.numberOfLanes, std::size(minor.levelOfService_lane)); ++lane)
+        for (int lane = 0;
+             lane < std::min<int>(minor.numberOfLanes, std::size(minor.levelOfService_lane));
+             ++lane)
             Add(std::string(minor.recordName.view()) + "Ln" + IntToAnsiStr(lane + 1),
-                TwoWayResults::PrefixSymbols_Capacity(notes, false, 0, minor.actualCapacity_Lane[lane]),
-                {minor.volumeToCapacityRatio[lane], minor.delayMinorApproach_Lane[lane], minor.levelOfService_lane[lane],
-                 minor.queueLength_Lane[lane]});
+                TwoWayResults::PrefixSymbols_Capacity(notes, false, 0,
+                                                      minor.actualCapacity_Lane[lane]),
+                {minor.volumeToCapacityRatio[lane], minor.delayMinorApproach_Lane[lane],
+                 minor.levelOfService_lane[lane], minor.queueLength_Lane[lane]});
     }
 
     std::vector<TwscLane> lanes;
@@ -55,11 +62,13 @@ private:
 
     void Add(std::string name, std::string capacity, const Results& results) {
         const auto tenths = [](double value) { return std::nearbyint(value * 10) / 10; };
-        lanes.push_back(
-            {std::move(name), std::move(capacity), TwoWayResults::PrefixSymbols_VCRatio(notes, results.ratio),
-             TwoWayResults::PrefixSymbols_Delay(notes, medium == Medium::Report ? tenths(results.delay) : results.delay),
-             TwoWayResults::PrefixSymbols_LOS(notes, Figure(results.level).text),
-             TwoWayResults::PrefixSymbols_QueueLength(notes, tenths(results.queue))});
+        lanes.push_back({std::move(name), std::move(capacity),
+                         TwoWayResults::PrefixSymbols_VCRatio(notes, results.ratio),
+                         TwoWayResults::PrefixSymbols_Delay(notes, medium == Medium::Report
+                                                                       ? tenths(results.delay)
+                                                                       : results.delay),
+                         TwoWayResults::PrefixSymbols_LOS(notes, Figure(results.level).text),
+                         TwoWayResults::PrefixSymbols_QueueLength(notes, tenths(results.queue))});
     }
 
     const Medium medium;
@@ -68,12 +77,14 @@ private:
 
 } // namespace
 
-TwscMovement TwscMovementOf(const HCM6th_TWSC_IN& record, const TCApproach& approach, int movement) {
+TwscMovement TwscMovementOf(const HCM6th_TWSC_IN& record, const TCApproach& approach,
+                            int movement) {
     const HCM6thIntersectionInformationT& roles = record.IntersectionInformation;
     const Approach* slot = TwoWayResults::GetCorrespondingApproach(approach.mApproachId, record);
     if (!slot) return {};
     const bool hardTurn = movement == LN_LEFT_TURN_2 || movement == LN_RIGHT_TURN_2;
-    return {slot, hardTurn ? nullptr : &TwoWayResults::MovementSlotOfLaneGroup(*slot, approach, movement),
+    return {slot,
+            hardTurn ? nullptr : &TwoWayResults::MovementSlotOfLaneGroup(*slot, approach, movement),
             slot == &roles.majorApproach1 || slot == &roles.majorApproach2,
             slot == &roles.majorApproach1 || slot == &roles.minorApproach1 ? '1' : '2'};
 }
@@ -86,7 +97,8 @@ std::vector<TwscLane> TwscLaneColumns(const HCM6th_TWSC_IN& record, Medium mediu
     constexpr int kMajorMovements = 4;
     const HCM6thIntersectionInformationT& roles = record.IntersectionInformation;
     LaneList list(medium, notes);
-    for (const Approach& listed : roles.approachesAtIntersection | std::views::take(roles.numberOfApproaches)) {
+    for (const Approach& listed :
+         roles.approachesAtIntersection | std::views::take(roles.numberOfApproaches)) {
         if (listed.recordName == roles.majorApproach1.recordName)
             list.AddMajor(roles.majorApproach1, roles.doesMovementExist);
         else if (listed.recordName == roles.majorApproach2.recordName)
@@ -114,16 +126,18 @@ ResultRows<TwscLane> TwscLaneRows() {
 std::vector<TCApproach*> FreeApproaches(const TCNode& node) {
     std::vector<TCApproach*> free;
     for (const auto& approach : node.mApproachs)
-        if (approach && approach->mApproachUnsigType == UNSIGNAL_FREE) free.push_back(approach.get());
+        if (approach && approach->mApproachUnsigType == UNSIGNAL_FREE)
+            free.push_back(approach.get());
     return free;
 }
 
 ResultRows<TwscCrosswalk> TwscCrosswalkRows(Medium medium, bool metric) {
     using Walk = const TwscCrosswalk&;
     const auto result = [](RowFormat format, float TWSCPedCrossing::*field) {
-        return ResultRow<TwscCrosswalk>{std::move(format), [field](Walk c) {
-                                            return HalvesAway(c.Results().crossings[static_cast<int>(c.crosswalk)].*field, 2);
-                                        }};
+        return ResultRow<TwscCrosswalk>{
+            std::move(format), [field](Walk c) {
+                return HalvesAway(c.Results().crossings[static_cast<int>(c.crosswalk)].*field, 2);
+            }};
     };
     // clang-format off
     ResultRows<TwscCrosswalk> rows = {
@@ -147,7 +161,10 @@ ResultRows<TwscCrosswalk> TwscCrosswalkRows(Medium medium, bool metric) {
         result({"Delay For Adq Gap", "Delay for adq Gap"}, &TWSCPedCrossing::DelayForAdqGap),
         result({"Average Ped Delay", "Avg Ped Delay (s)"}, &TWSCPedCrossing::AvgPedDelay)};
     // clang-format on
-    rows.insert(rows.end() - (medium == Medium::Sheet ? 1 : 3), // before the average delay, or before the blocked lane
-                result({"Prob Delayed Crossing", "Prob of Delayed X-ing"}, &TWSCPedCrossing::ProbDelayedCrossing));
+    rows.insert(rows.end() - (medium == Medium::Sheet
+                                  ? 1
+                                  : 3), // before the average delay, or before the blocked lane
+                result({"Prob Delayed Crossing", "Prob of Delayed X-ing"},
+                       &TWSCPedCrossing::ProbDelayedCrossing));
     return rows;
 }

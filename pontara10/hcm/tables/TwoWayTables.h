@@ -9,18 +9,20 @@ constexpr double kOverCapacity = -2, kNotComputed = -1; // in place of the engin
 constexpr double kLongDelay = 300;                      // seconds, beyond which a delay gets a sign
 } // namespace twsc
 
-// ---- movements: sheet and report print them with different signs, and share where they are found ----
+// ---- movements: sheet and report print them with different signs, and share where they are found
+// ----
 
 struct TwscMovement {
     const HCM6thApproachInformationT* approach = nullptr; // null for a leg that has no role
-    const HCM6thMovementInformationT* results = nullptr;  // null too for a second left or right turn
+    const HCM6thMovementInformationT* results = nullptr; // null too for a second left or right turn
     bool major = false;
     char number = ' '; // '1' or '2'
 
     const char* Role() const { return major ? "Major" : "Minor"; }
 };
 TwscMovement TwscMovementOf(const HCM6th_TWSC_IN& record, const TCApproach& approach, int movement);
-int PercentBlocked(const HCM6thMovementInformationT& movement); // of the time, by platoons; negative when not computed
+int PercentBlocked(const HCM6thMovementInformationT&
+                       movement); // of the time, by platoons; negative when not computed
 
 // ---- the movements of the major street and the lanes of the minor one ----
 
@@ -44,4 +46,5 @@ struct TwscCrosswalk {
     bool HasMedian() const { return approach.*edition.medianPresent != 0; }
 };
 std::vector<TCApproach*> FreeApproaches(const TCNode& node);
-ResultRows<TwscCrosswalk> TwscCrosswalkRows(Medium medium, bool metric); // the inputs, an empty row, the results
+ResultRows<TwscCrosswalk> TwscCrosswalkRows(Medium medium,
+                                            bool metric); // the inputs, an empty row, the results

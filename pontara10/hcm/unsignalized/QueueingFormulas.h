@@ -1,7 +1,8 @@
 #pragma once
 #include <cmath>
 
-// The time-dependent queue at a sign, which all editions share. Seconds; the analysis period is in hours.
+// The time-dependent queue at a sign, which all editions share. Seconds; the analysis period is in
+// hours.
 struct SignQueue {
     double headway; // at which the queue leaves: 3600 / capacity
     double ratio;   // of flow to capacity
@@ -13,7 +14,8 @@ struct SignQueue {
 private:
     double Growth(double randomness) const {
         const double excess = ratio - 1;
-        return 900 * hours * (excess + std::sqrt(excess * excess + headway * ratio / (randomness * hours)));
+        return 900 * hours *
+               (excess + std::sqrt(excess * excess + headway * ratio / (randomness * hours)));
     }
 };
 

@@ -22,10 +22,11 @@ struct LaneConfiguration {
     int conflictingLanes; // that circulate; for a bypass those of the exit that it joins
     int critical, followUp;
 };
-constexpr LaneConfiguration kConfigurations[] = {{RB_LEFT_LANE, 1, 1, 4976, 2609},   {RB_LEFT_LANE, 2, 1, 4544, 2535},
-                                                 {RB_RIGHT_LANE, 2, 1, 4544, 2535},  {RB_LEFT_LANE, 1, 2, 4328, 2535},
-                                                 {RB_LEFT_LANE, 2, 2, 4645, 2667},   {RB_RIGHT_LANE, 2, 2, 4328, 2535},
-                                                 {RB_BYPASS_LANE, 0, 1, 4976, 2609}, {RB_BYPASS_LANE, 0, 2, 4327, 2535}};
+constexpr LaneConfiguration kConfigurations[] = {
+    {RB_LEFT_LANE, 1, 1, 4976, 2609},   {RB_LEFT_LANE, 2, 1, 4544, 2535},
+    {RB_RIGHT_LANE, 2, 1, 4544, 2535},  {RB_LEFT_LANE, 1, 2, 4328, 2535},
+    {RB_LEFT_LANE, 2, 2, 4645, 2667},   {RB_RIGHT_LANE, 2, 2, 4328, 2535},
+    {RB_BYPASS_LANE, 0, 1, 4976, 2609}, {RB_BYPASS_LANE, 0, 2, 4327, 2535}};
 
 struct HeadwayKind {
     const char* getter;
@@ -33,21 +34,22 @@ struct HeadwayKind {
     int LaneConfiguration::*usual;
     IndexedArray<int16_t ApproachBlock::*, RB_LEFT_LANE, RB_BYPASS_LANE> entered;
 };
-constexpr HeadwayKind kCritical{
-    "HCM6th_SIM_HCM6thRoundabout.GetRoundaboutCriticalHeadway",
-    HCM6th_SIM_HCM6thRoundabout::kUsualCriticalHeadway,
-    &LaneConfiguration::critical,
-    {{&ApproachBlock::mHCM6thRoundaboutCriticalHeadwayLeft, &ApproachBlock::mHCM6thRoundaboutCriticalHeadwayRight,
-      &ApproachBlock::mHCM6thROundaboutCriticalHeadwayByPass}}};
-constexpr HeadwayKind kFollowUp{
-    "HCM6th_SIM_HCM6thRoundabout.GetRoundaboutFollowUpHeadway",
-    HCM6th_SIM_HCM6thRoundabout::kUsualFollowUpHeadway,
-    &LaneConfiguration::followUp,
-    {{&ApproachBlock::mHCM6thRoundaboutFollowUpHeadwayLeft, &ApproachBlock::mHCM6thRoundaboutFollowUpHeadwayRight,
-      &ApproachBlock::mHCM6thRoundaboutFollowUpHeadwayByPass}}};
+constexpr HeadwayKind kCritical{"HCM6th_SIM_HCM6thRoundabout.GetRoundaboutCriticalHeadway",
+                                HCM6th_SIM_HCM6thRoundabout::kUsualCriticalHeadway,
+                                &LaneConfiguration::critical,
+                                {{&ApproachBlock::mHCM6thRoundaboutCriticalHeadwayLeft,
+                                  &ApproachBlock::mHCM6thRoundaboutCriticalHeadwayRight,
+                                  &ApproachBlock::mHCM6thROundaboutCriticalHeadwayByPass}}};
+constexpr HeadwayKind kFollowUp{"HCM6th_SIM_HCM6thRoundabout.GetRoundaboutFollowUpHeadway",
+                                HCM6th_SIM_HCM6thRoundabout::kUsualFollowUpHeadway,
+                                &LaneConfiguration::followUp,
+                                {{&ApproachBlock::mHCM6thRoundaboutFollowUpHeadwayLeft,
+                                  &ApproachBlock::mHCM6thRoundaboutFollowUpHeadwayRight,
+                                  &ApproachBlock::mHCM6thRoundaboutFollowUpHeadwayByPass}}};
 
 SIM_Overridable Entered(int64_t milliseconds) {
-    return MakeOverridden(static_cast<int>(std::clamp<int64_t>(milliseconds, 0, kOverridableValueMask)));
+    return MakeOverridden(
+        static_cast<int>(std::clamp<int64_t>(milliseconds, 0, kOverridableValueMask)));
 }
 
 SIM_Overridable Headway6th(const HeadwayKind& kind, const RoundaboutFlows& flows, int leg,
@@ -55,15 +57,18 @@ SIM_Overridable Headway6th(const HeadwayKind& kind, const RoundaboutFlows& flows
     const TCircle* circle = flows.mRoundaboutCircle;
     const TLink* link = circle ? circle->GetLink(leg) : nullptr;
     if (!link) return MakeOverridden(kind.outsideTable);
-    int entryLanes = flows.mRoundaboutLegs[leg].mRoundaboutEntryLanes, conflictingLanes = circle->CirculatingLanesNumber(leg);
-    if (!IsOneOrTwo(entryLanes) || !IsOneOrTwo(conflictingLanes)) return MakeOverridden(kind.outsideTable);
+    int entryLanes = flows.mRoundaboutLegs[leg].mRoundaboutEntryLanes,
+        conflictingLanes = circle->CirculatingLanesNumber(leg);
+    if (!IsOneOrTwo(entryLanes) || !IsOneOrTwo(conflictingLanes))
+        return MakeOverridden(kind.outsideTable);
     if (const int entered = link->mLinkApproach->*kind.entered[lane]) return Entered(entered);
     if (lane == RB_BYPASS_LANE) {
         entryLanes = 0;
         conflictingLanes = circle->mCircleExitLanesNumber[circle->NextCcwApproachId(leg)];
     }
     for (const LaneConfiguration& row : kConfigurations)
-        if (row.lane == lane && row.entryLanes == entryLanes && row.conflictingLanes == conflictingLanes)
+        if (row.lane == lane && row.entryLanes == entryLanes &&
+            row.conflictingLanes == conflictingLanes)
             return OverridableRaw(row.*kind.usual);
     throw TPonError("Invalid roundabout lane configuration.");
 } catch (TPonError& error) { RaisePreparedException(error, kind.getter); }
@@ -89,36 +94,44 @@ struct MeanDelay {
 // ---- headways ----
 
 template <class E>
-int RoundaboutCalc<E>::LookupCriticalHeadway(LaneType lane, int entryLanes, int circulatingLanes) requires(!E::is6th) {
-    if (lane == RB_BYPASS_LANE || !IsOneOrTwo(entryLanes) || circulatingLanes != 2) return kUsualCriticalHeadway;
+int RoundaboutCalc<E>::LookupCriticalHeadway(LaneType lane, int entryLanes,
+                                             int circulatingLanes) requires(!E::is6th) {
+    if (lane == RB_BYPASS_LANE || !IsOneOrTwo(entryLanes) || circulatingLanes != 2)
+        return kUsualCriticalHeadway;
     return lane == RB_LEFT_LANE && entryLanes == 2 ? 4293 : 4113;
 }
 
-template <class E> int RoundaboutCalc<E>::DefaultCriticalHeadway(int leg, LaneType lane) const requires(!E::is6th) {
+template <class E>
+int RoundaboutCalc<E>::DefaultCriticalHeadway(int leg, LaneType lane) const requires(!E::is6th) {
     return LookupCriticalHeadway(lane, mRoundaboutLegs[leg].mRoundaboutEntryLanes,
-                                 mRoundaboutCircle ? mRoundaboutCircle->CirculatingLanesNumber(leg) : 0);
+                                 mRoundaboutCircle ? mRoundaboutCircle->CirculatingLanesNumber(leg)
+                                                   : 0);
 }
 
-template <class E> SIM_Overridable RoundaboutCalc<E>::GetRoundaboutCriticalHeadway(int leg, LaneType lane) const {
+template <class E>
+SIM_Overridable RoundaboutCalc<E>::GetRoundaboutCriticalHeadway(int leg, LaneType lane) const {
     if constexpr (E::is6th) {
         return Headway6th(kCritical, *this, leg, lane);
     } else {
         const TCApproach* approach = lane != RB_BYPASS_LANE ? ApproachOf(leg) : nullptr;
-        const auto field =
-            lane == RB_LEFT_LANE ? E::fields.roundaboutCriticalHeadwayLeft : E::fields.roundaboutCriticalHeadwayRight;
+        const auto field = lane == RB_LEFT_LANE ? E::fields.roundaboutCriticalHeadwayLeft
+                                                : E::fields.roundaboutCriticalHeadwayRight;
         return WithDifference(DefaultCriticalHeadway(leg, lane), approach ? approach->*field : 0);
     }
 }
 
-template <class E> SIM_Overridable RoundaboutCalc<E>::GetRoundaboutFollowUpHeadway(int leg, LaneType lane) const {
+template <class E>
+SIM_Overridable RoundaboutCalc<E>::GetRoundaboutFollowUpHeadway(int leg, LaneType lane) const {
     if constexpr (E::is6th) return Headway6th(kFollowUp, *this, leg, lane);
     const TCApproach* approach = ApproachOf(leg);
-    return WithDifference(kUsualFollowUpHeadway, approach ? approach->mHCM2010RoundaboutFollowUpHeadway : 0);
+    return WithDifference(kUsualFollowUpHeadway,
+                          approach ? approach->mHCM2010RoundaboutFollowUpHeadway : 0);
 }
 
 // ---- formulas ----
 
-template <class E> double RoundaboutCalc<E>::ControlDelay(double hours, double capacity, double ratio) {
+template <class E>
+double RoundaboutCalc<E>::ControlDelay(double hours, double capacity, double ratio) {
     if (capacity <= 0) return 0;
     const SignQueue queue{3600 / capacity, ratio, hours};
     return queue.headway + queue.Waiting() + kSlowingForSign * std::min(ratio, 1.0);
@@ -132,7 +145,8 @@ template <class E> std::string RoundaboutCalc<E>::LevelOfService(double ratio, d
     return {delay == 0 ? '-' : ratio > 1 ? 'F' : UnsigLOSByDelay(delay)};
 }
 
-template <class E> double RoundaboutCalc<E>::EntryCapacity(int leg, LaneType lane, int conflictingFlow) const {
+template <class E>
+double RoundaboutCalc<E>::EntryCapacity(int leg, LaneType lane, int conflictingFlow) const {
     const double critical = OverridableValue(GetRoundaboutCriticalHeadway(leg, lane)) / 1000.0;
     const double followUp = OverridableValue(GetRoundaboutFollowUpHeadway(leg, lane)) / 1000.0;
     if (followUp == 0) return 0;
@@ -150,21 +164,30 @@ template <class E> double RoundaboutCalc<E>::YieldingBypassCapacity(int leg, int
 
 // ---- lanes, legs, the roundabout ----
 
-// From the lane's capacity in passenger cars, or from that in vehicles of a bypass that yields to nobody.
-template <class E> void RoundaboutCalc<E>::SetLaneResults(int legId, LaneType type, std::optional<double> freeCapacity) {
+// From the lane's capacity in passenger cars, or from that in vehicles of a bypass that yields to
+// nobody.
+template <class E>
+void RoundaboutCalc<E>::SetLaneResults(int legId, LaneType type,
+                                       std::optional<double> freeCapacity) {
     constexpr double kNoCapacity = 9999, kNextToNoDelay = 0.00001;
     Leg& leg = mRoundaboutLegs[legId];
     Lane& lane = leg.mRoundaboutLanes[type];
-    const double hours = std::max(mRoundaboutCircle->mTCNode->GetNodeNet().mAnalysisPeriodMins, 1) / 60.0;
-    const double vehiclesPerCar = double{lane.mLaneHeavyVehAdjustFactor} * leg.mPedCapacityAdjustment;
+    const double hours =
+        std::max(mRoundaboutCircle->mTCNode->GetNodeNet().mAnalysisPeriodMins, 1) / 60.0;
+    const double vehiclesPerCar =
+        double{lane.mLaneHeavyVehAdjustFactor} * leg.mPedCapacityAdjustment;
     if (freeCapacity && vehiclesPerCar > 0)
         lane.mPasCarCapacity = static_cast<float>(std::nearbyint(*freeCapacity / vehiclesPerCar));
-    lane.mVehCapacity = static_cast<float>(freeCapacity.value_or(lane.mPasCarCapacity * vehiclesPerCar));
+    lane.mVehCapacity =
+        static_cast<float>(freeCapacity.value_or(lane.mPasCarCapacity * vehiclesPerCar));
 
     const double capacity = lane.mVehCapacity;
-    const double ratio = capacity > 0 ? lane.mVehFlowRate / capacity : lane.mVehFlowRate > 0 ? kNoCapacity : 0;
+    const double ratio = capacity > 0            ? lane.mVehFlowRate / capacity
+                         : lane.mVehFlowRate > 0 ? kNoCapacity
+                                                 : 0;
     lane.mVolumeToCapacity = static_cast<float>(ratio);
-    lane.mControlDelay = static_cast<float>(freeCapacity ? kNextToNoDelay : ControlDelay(hours, capacity, ratio));
+    lane.mControlDelay =
+        static_cast<float>(freeCapacity ? kNextToNoDelay : ControlDelay(hours, capacity, ratio));
     lane.mLegLaneLOS = LevelOfService(ratio, lane.mControlDelay);
     lane.mLane95PercentileQueue = static_cast<float>(Queue95(hours, capacity, ratio));
     leg.mMaxVolumeToCapacity = std::max(leg.mMaxVolumeToCapacity, lane.mVolumeToCapacity);
@@ -180,17 +203,22 @@ template <class E> std::string RoundaboutCalc<E>::CalculateLegCapacity(int legId
     for (Lane& lane : lanes) lane.mPasCarCapacity = lane.mVehCapacity = 0;
 
     std::vector<LaneType> entryLanes{RB_LEFT_LANE};
-    if (!E::is6th || lanes[RB_RIGHT_LANE].mDesignatedMoves != rmNone) entryLanes.push_back(RB_RIGHT_LANE);
+    if (!E::is6th || lanes[RB_RIGHT_LANE].mDesignatedMoves != rmNone)
+        entryLanes.push_back(RB_RIGHT_LANE);
     for (const LaneType type : entryLanes)
-        lanes[type].mPasCarCapacity = static_cast<float>(EntryCapacity(legId, type, leg.mCirculatingFlowRate));
+        lanes[type].mPasCarCapacity =
+            static_cast<float>(EntryCapacity(legId, type, leg.mCirculatingFlowRate));
 
-    if (lanes[RB_BYPASS_LANE].mDesignatedMoves == rmBypass && approach->mRightChannelType >= kFirstChannelWithoutYield) {
+    if (lanes[RB_BYPASS_LANE].mDesignatedMoves == rmBypass &&
+        approach->mRightChannelType >= kFirstChannelWithoutYield) {
         SetLaneResults(legId, RB_BYPASS_LANE, approach->ApproachNet().mBaseSaturationFlowRate);
     } else if (lanes[RB_BYPASS_LANE].mDesignatedMoves == rmBypass) {
         const int exit = mRoundaboutCircle->NextCcwApproachId(legId);
         if (mRoundaboutCircle->mCircleExitLanesNumber[exit] > 2)
-            return kApproachNames[static_cast<std::size_t>(exit)] + std::string(" approach has more than 2 exit lanes");
-        lanes[RB_BYPASS_LANE].mPasCarCapacity = static_cast<float>(YieldingBypassCapacity(legId, exit));
+            return kApproachNames[static_cast<std::size_t>(exit)] +
+                   std::string(" approach has more than 2 exit lanes");
+        lanes[RB_BYPASS_LANE].mPasCarCapacity =
+            static_cast<float>(YieldingBypassCapacity(legId, exit));
         SetLaneResults(legId, RB_BYPASS_LANE);
     }
     for (const LaneType type : entryLanes) SetLaneResults(legId, type);
@@ -216,7 +244,8 @@ template <class E> bool RoundaboutCalc<E>::CalculateLegs() {
     for (int leg = 1; leg <= 9; ++leg) { // a bypass needs what leaves by the next leg
         if (CalculatePedCapacityAdjustment(leg)) CalculateLegCapacity(leg);
         const Leg& results = mRoundaboutLegs[leg];
-        mMaxVolumeToCapacityRatio = std::max(mMaxVolumeToCapacityRatio, results.mMaxVolumeToCapacity);
+        mMaxVolumeToCapacityRatio =
+            std::max(mMaxVolumeToCapacityRatio, results.mMaxVolumeToCapacity);
         delay.Add(results.mApproachVehFlowRate, results.mApproachDelay);
     }
     mRoundaboutDelay = delay.Mean();

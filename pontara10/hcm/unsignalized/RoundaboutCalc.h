@@ -7,14 +7,16 @@
 //      RoundaboutCalc<E> circle(net.Drawn().Terrain());
 //      if (circle.SetRoundaboutNode(id)) circle.CalculateLegs();
 //
-// Headways are milliseconds, marked as overridden where the user has entered them. HCM 2010 has one follow-up headway for a leg
-// and stores the user's as differences from the defaults; the 6th edition has both for every lane and stores them as they are.
+// Headways are milliseconds, marked as overridden where the user has entered them. HCM 2010 has one
+// follow-up headway for a leg and stores the user's as differences from the defaults; the 6th
+// edition has both for every lane and stores them as they are.
 template <class E> class RoundaboutCalc : public RoundaboutFlows {
 public:
     using RoundaboutFlows::RoundaboutFlows;
     using LaneType = HCM2010_SIM_RoundaboutLaneType;
 
-    // Legs that the method doesn't fit stay without results. The 6th edition throws for a bypass that leads to no exit lane.
+    // Legs that the method doesn't fit stay without results. The 6th edition throws for a bypass
+    // that leads to no exit lane.
     bool CalculateLegs();
     std::string CalculateLegCapacity(int leg); // why it stopped; empty when it didn't
 
@@ -26,7 +28,8 @@ public:
     SIM_Overridable GetRoundaboutCriticalHeadway(int leg, LaneType lane) const;
     SIM_Overridable GetRoundaboutFollowUpHeadway(int leg, LaneType lane = RB_LEFT_LANE) const;
     int DefaultCriticalHeadway(int leg, LaneType lane) const requires(!E::is6th);
-    static int LookupCriticalHeadway(LaneType lane, int entryLanes, int circulatingLanes) requires(!E::is6th);
+    static int LookupCriticalHeadway(LaneType lane, int entryLanes,
+                                     int circulatingLanes) requires(!E::is6th);
     static constexpr int kUsualCriticalHeadway = 5193, kUsualFollowUpHeadway = 3186;
 
     static double ControlDelay(double hours, double capacity, double ratio);

@@ -21,16 +21,24 @@ struct Flow {
     int cars = 0;        // passenger cars
     double vehicles = 0; // that these make
 
-    Flow operator+(const Flow& other) const { return {demand + other.demand, cars + other.cars, vehicles + other.vehicles}; }
-    Flow operator-(const Flow& other) const { return {demand - other.demand, cars - other.cars, vehicles - other.vehicles}; }
-    Flow Share(double share) const { return {Round(demand * share), Round(cars * share), vehicles * share}; }
+    Flow operator+(const Flow& other) const {
+        return {demand + other.demand, cars + other.cars, vehicles + other.vehicles};
+    }
+    Flow operator-(const Flow& other) const {
+        return {demand - other.demand, cars - other.cars, vehicles - other.vehicles};
+    }
+    Flow Share(double share) const {
+        return {Round(demand * share), Round(cars * share), vehicles * share};
+    }
 };
 
 // Left and right turns keep their vehicles; the others take them from the whole passenger cars.
 Flow FlowOf(const TCLaneGroup& group) {
     const int cars = Round(PassengerCars(group));
-    const bool keepsVehicles = group.mLaneGroupDirection == LN_LEFT_TURN || group.mLaneGroupDirection >= LN_RIGHT_TURN;
-    return {group.mPHFAdjustedVol, cars, keepsVehicles ? group.mPHFAdjustedVol : cars * HeavyVehicleFactor(group)};
+    const bool keepsVehicles =
+        group.mLaneGroupDirection == LN_LEFT_TURN || group.mLaneGroupDirection >= LN_RIGHT_TURN;
+    return {group.mPHFAdjustedVol, cars,
+            keepsVehicles ? group.mPHFAdjustedVol : cars * HeavyVehicleFactor(group)};
 }
 
 struct EntryFlows {
@@ -104,7 +112,9 @@ LanePair DeFactoLanes(LanePair designated, const EntryFlows& flows) {
     const int left = flows.left.cars, through = flows.through.cars, right = flows.right.cars;
     constexpr LanePair kLeftAlone{rmL, rmTR}, kRightAlone{rmLT, rmR};
     if (designated == LanePair{rmLT, rmTR})
-        return left > through + right ? kLeftAlone : left + through < right ? kRightAlone : designated;
+        return left > through + right   ? kLeftAlone
+               : left + through < right ? kRightAlone
+                                        : designated;
     if (designated == LanePair{rmL, rmLTR} && through + right > left) return kLeftAlone;
     if (designated == LanePair{rmLTR, rmR} && left + through > right) return kRightAlone;
     return designated;
@@ -116,7 +126,8 @@ Flow FlowOfLeftLane(LanePair assumed, const EntryFlows& flows) {
     if (assumed == LanePair{rmL, rmTR}) return flows.left;
     if (assumed == LanePair{rmLT, rmR}) return flows.left + flows.through;
     if (assumed == LanePair{rmL, rmLTR}) return flows.All().Share(0.53);
-    return flows.All().Share(assumed == LanePair{rmLT, rmTR} || assumed == LanePair{rmLTR, rmR} ? 0.47 : 0.5);
+    return flows.All().Share(
+        assumed == LanePair{rmLT, rmTR} || assumed == LanePair{rmLTR, rmR} ? 0.47 : 0.5);
 }
 
 void AssignFlows(Leg& leg, LanePair designated, const EntryFlows& flows) {
@@ -128,12 +139,16 @@ void AssignFlows(Leg& leg, LanePair designated, const EntryFlows& flows) {
         lane.mLaneFlowRate = static_cast<float>(flow.demand);
         lane.mPasCarFlowRate = flow.cars;
         lane.mVehFlowRate = static_cast<float>(flow.vehicles);
-        lane.mLaneUtilization = moves == rmNone ? 0 : all.cars > 0 ? static_cast<float>(1.0 * flow.cars / all.cars) : evenShare;
-        lane.mLaneHeavyVehAdjustFactor = flow.cars != 0 ? static_cast<float>(flow.vehicles / flow.cars) : 1;
+        lane.mLaneUtilization = moves == rmNone ? 0
+                                : all.cars > 0  ? static_cast<float>(1.0 * flow.cars / all.cars)
+                                                : evenShare;
+        lane.mLaneHeavyVehAdjustFactor =
+            flow.cars != 0 ? static_cast<float>(flow.vehicles / flow.cars) : 1;
     };
     assign(leg.mRoundaboutLanes[RB_LEFT_LANE], assumed.left, ofLeftLane);
     assign(leg.mRoundaboutLanes[RB_RIGHT_LANE], assumed.right, all - ofLeftLane);
-    leg.mRoundaboutLanes[RB_BYPASS_LANE].mAssumedMoves = leg.mRoundaboutLanes[RB_BYPASS_LANE].mDesignatedMoves;
+    leg.mRoundaboutLanes[RB_BYPASS_LANE].mAssumedMoves =
+        leg.mRoundaboutLanes[RB_BYPASS_LANE].mDesignatedMoves;
 }
 
 // ---- pedestrians ----
@@ -141,22 +156,27 @@ void AssignFlows(Leg& leg, LanePair designated, const EntryFlows& flows) {
 double PedFactorOfOneLane(double pedestrians, double circulating) {
     if (circulating > 881) return 1; // they cross between waiting vehicles
     if (pedestrians <= 101) return 1 - 0.000137 * pedestrians;
-    return (1119.5 - 0.715 * circulating - 0.644 * pedestrians + 0.00073 * circulating * pedestrians) /
+    return (1119.5 - 0.715 * circulating - 0.644 * pedestrians +
+            0.00073 * circulating * pedestrians) /
            (1068.6 - 0.654 * circulating);
 }
 
 double PedFactorOfTwoLanes(double pedestrians, double circulating) {
     const double withoutPedestrians = 1380 - 0.5 * circulating;
     if (withoutPedestrians <= 0) return 1;
-    const auto with = [&](double people) { return (1260.6 - 0.329 * circulating - 0.381 * people) / withoutPedestrians; };
-    return std::min(pedestrians < 100 ? 1 - pedestrians / 100 * (1 - with(100)) : with(pedestrians), 1.0);
+    const auto with = [&](double people) {
+        return (1260.6 - 0.329 * circulating - 0.381 * people) / withoutPedestrians;
+    };
+    return std::min(pedestrians < 100 ? 1 - pedestrians / 100 * (1 - with(100)) : with(pedestrians),
+                    1.0);
 }
 
 } // namespace
 
 bool RoundaboutFlows::SetRoundaboutNode(int node) {
     const TNode* drawn = terrain.DrawnNode(node);
-    mRoundaboutCircle = drawn && drawn->kind == DrawnKind::Circle ? static_cast<const TCircle*>(drawn) : nullptr;
+    mRoundaboutCircle =
+        drawn && drawn->kind == DrawnKind::Circle ? static_cast<const TCircle*>(drawn) : nullptr;
     return mRoundaboutCircle != nullptr;
 }
 
@@ -175,13 +195,15 @@ std::string RoundaboutFlows::CalculateLegFlows(int legId) {
     if (approach->HasRightChannel() && link.mRTIslandLanesNumber > 1)
         return name + " approach has more than 1 RT channel islands";
     const int bypassed = approach->HasRightChannel() ? approach->FindRightestDirection() : 0;
-    if (bypassed != 0) SetBypass(leg.mRoundaboutLanes[RB_BYPASS_LANE], *approach->GetLaneGroup(bypassed));
+    if (bypassed != 0)
+        SetBypass(leg.mRoundaboutLanes[RB_BYPASS_LANE], *approach->GetLaneGroup(bypassed));
 
     leg.mRoundaboutEntryLanes = link.mNotRTOnlyLanesNumber;
     if (leg.mRoundaboutEntryLanes <= 0) return name + " approach has no lanes";
     if (leg.mRoundaboutEntryLanes > 2) return name + " approach has more than 2 lanes";
     const LanePair designated =
-        Completed({MovesOfLane(link, 0, bypassed), leg.mRoundaboutEntryLanes == 2 ? MovesOfLane(link, 1, bypassed) : rmNone});
+        Completed({MovesOfLane(link, 0, bypassed),
+                   leg.mRoundaboutEntryLanes == 2 ? MovesOfLane(link, 1, bypassed) : rmNone});
     leg.mRoundaboutLanes[RB_LEFT_LANE].mDesignatedMoves = designated.left;
     leg.mRoundaboutLanes[RB_RIGHT_LANE].mDesignatedMoves = designated.right;
     SetLegTotals(leg, *approach);
@@ -191,7 +213,8 @@ std::string RoundaboutFlows::CalculateLegFlows(int legId) {
 }
 
 void RoundaboutFlows::CalculateCirculatingFlow(int leg) {
-    mRoundaboutLegs[leg].mCirculatingFlowRate = ApproachOf(leg) ? mRoundaboutCircle->CircularAdjustedFlowRate(leg) : 0;
+    mRoundaboutLegs[leg].mCirculatingFlowRate =
+        ApproachOf(leg) ? mRoundaboutCircle->CircularAdjustedFlowRate(leg) : 0;
 }
 
 void RoundaboutFlows::CalculateExitingAndPedFlow(int legId) {
@@ -199,7 +222,8 @@ void RoundaboutFlows::CalculateExitingAndPedFlow(int legId) {
     leg.mExitingFlowRate = leg.mPedFlowRate = 0;
     if (!mRoundaboutCircle) return;
     ForEachLaneGroup(*mRoundaboutCircle->mTCNode, [&](const TCLaneGroup& group) {
-        if (group.mDestinationApproachId != legId || group.LaneGroupApproach().LaneGroupIsRightChannel(group.mLaneGroupDirection))
+        if (group.mDestinationApproachId != legId ||
+            group.LaneGroupApproach().LaneGroupIsRightChannel(group.mLaneGroupDirection))
             return;
         leg.mExitingFlowRate += Round(PassengerCars(group));
         leg.mPedFlowRate = std::max<int32_t>(leg.mPedFlowRate, group.mLaneGroupConflictPeds);
@@ -211,6 +235,7 @@ bool RoundaboutFlows::CalculatePedCapacityAdjustment(int legId) {
     if (!ApproachOf(legId)) return true;
     if (leg.mRoundaboutEntryLanes != 1 && leg.mRoundaboutEntryLanes != 2) return false;
     const auto factor = leg.mRoundaboutEntryLanes == 1 ? PedFactorOfOneLane : PedFactorOfTwoLanes;
-    leg.mPedCapacityAdjustment = static_cast<float>(factor(leg.mPedFlowRate, leg.mCirculatingFlowRate));
+    leg.mPedCapacityAdjustment =
+        static_cast<float>(factor(leg.mPedFlowRate, leg.mCirculatingFlowRate));
     return true;
 }

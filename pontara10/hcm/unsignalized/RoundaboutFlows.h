@@ -8,20 +8,41 @@ class SIM_NetworkTerrain;
 class TCApproach;
 class TCircle;
 
-// Flows are by the hour, in vehicles ("Veh") or passenger cars ("PasCar"); delays in seconds, queues in vehicles.
+// Flows are by the hour, in vehicles ("Veh") or passenger cars ("PasCar"); delays in seconds,
+// queues in vehicles.
 
-enum HCM2010_SIM_RoundaboutLaneType { RB_LEFT_LANE, RB_RIGHT_LANE, RB_BYPASS_LANE }; // a single entry lane is the left one
+enum HCM2010_SIM_RoundaboutLaneType {
+    RB_LEFT_LANE,
+    RB_RIGHT_LANE,
+    RB_BYPASS_LANE
+}; // a single entry lane is the left one
 constexpr std::array kRoundaboutLaneNames = {"Left", "Right", "Bypass"};
-enum HCM2010_SIM_RoundaboutApproachCase { RB_NONE_CASE, RB_L_TR_CASE, RB_LT_TR_CASE, RB_L_LTR_CASE, RB_LTR_R_CASE };
+enum HCM2010_SIM_RoundaboutApproachCase {
+    RB_NONE_CASE,
+    RB_L_TR_CASE,
+    RB_LT_TR_CASE,
+    RB_L_LTR_CASE,
+    RB_LTR_R_CASE
+};
 
 // What a lane serves, as bits. U-turns count as left turns.
-enum RoundaboutMoves : uint8_t { rmNone = 0, rmL = 1, rmT = 2, rmLT = 3, rmR = 4, rmLR = 5, rmTR = 6, rmLTR = 7, rmBypass = 8 };
+enum RoundaboutMoves : uint8_t {
+    rmNone = 0,
+    rmL = 1,
+    rmT = 2,
+    rmLT = 3,
+    rmR = 4,
+    rmLR = 5,
+    rmTR = 6,
+    rmLTR = 7,
+    rmBypass = 8
+};
 
 struct HCM2010_SIM_RoundaboutLane {
     RoundaboutMoves mDesignatedMoves = rmNone;
     RoundaboutMoves mAssumedMoves = rmNone; // as the traffic comes to use it
-    float mLaneUtilization = 0;             // its share of the entry's passenger cars, without the bypass
-    float mLaneFlowRate = 0;                // of the demand volumes
+    float mLaneUtilization = 0; // its share of the entry's passenger cars, without the bypass
+    float mLaneFlowRate = 0;    // of the demand volumes
     int32_t mPasCarFlowRate = 0;
     float mVehFlowRate = 0; // of the passenger cars
     float mPasCarCapacity = 0, mVehCapacity = 0, mVolumeToCapacity = 0, mControlDelay = 0;
@@ -50,8 +71,9 @@ using HCM6th_SIM_RoundaboutApproachCase = HCM2010_SIM_RoundaboutApproachCase;
 using HCM6th_SIM_RoundaboutLane = HCM2010_SIM_RoundaboutLane;
 using HCM6th_SIM_RoundaboutLeg = HCM2010_SIM_RoundaboutLeg;
 
-// The first half of a roundabout's analysis, the same in both editions: which lanes its traffic takes and what it meets.
-// It refers to the drawn node, so it is bound again after every edit of the network.
+// The first half of a roundabout's analysis, the same in both editions: which lanes its traffic
+// takes and what it meets. It refers to the drawn node, so it is bound again after every edit of
+// the network.
 class RoundaboutFlows {
 public:
     explicit RoundaboutFlows(const SIM_NetworkTerrain& drawn) : terrain(drawn) {}
@@ -59,7 +81,8 @@ public:
     bool SetRoundaboutNode(int node); // false, and unbound, for what is no roundabout
     void ClearLegResults() { mRoundaboutLegs = {}; }
 
-    std::string CalculateLegFlows(int leg); // why the method doesn't fit the leg; empty when it does
+    std::string
+    CalculateLegFlows(int leg); // why the method doesn't fit the leg; empty when it does
     void CalculateCirculatingFlow(int leg);
     void CalculateExitingAndPedFlow(int leg);
     bool CalculatePedCapacityAdjustment(int leg); // false unless the leg has one or two entry lanes

@@ -37,7 +37,8 @@ template <class E> StopAnalysis<E> StopAnalysis<E>::RunTwoWay(TCNode& node) {
 }
 
 template <class E> StopAnalysis<E> StopAnalysis<E>::Run(TCNode& node) {
-    return node.IsUnsig() && AllWaySupport::IsCurrentIntersectionAllWayStop(node) ? RunAllWay(node) : RunTwoWay(node);
+    return node.IsUnsig() && AllWaySupport::IsCurrentIntersectionAllWayStop(node) ? RunAllWay(node)
+                                                                                  : RunTwoWay(node);
 }
 
 template struct StopAnalysis<Hcm2010>;
@@ -48,5 +49,7 @@ HcmNodeKind HCM6thNodeKind(const TCNode& node) {
     if (!node.IsIntersection()) return HcmNodeKind::None;
     if (node.mUnsigNodeType == CIRCLE_CONTROLLER_TYPE) return HcmNodeKind::Roundabout;
     if (AllWayHCM6thSupport::IsCurrentIntersectionAllWayStop(node)) return HcmNodeKind::AllWayStop;
-    return TwoWayHCM6thSupport::IsCurrentIntersectionTwoWayStop(node).empty() ? HcmNodeKind::TwoWayStop : HcmNodeKind::None;
+    return TwoWayHCM6thSupport::IsCurrentIntersectionTwoWayStop(node).empty()
+               ? HcmNodeKind::TwoWayStop
+               : HcmNodeKind::None;
 }

@@ -12,6 +12,7 @@ int SharedCodeOfMovement(const TCApproach& approach, int movement) {
 
 int SharedTrafficPercent(const TCApproach& approach, int movement) {
     const TCLaneGroup* group = approach.GetLaneGroup(movement);
-    const bool shares = group && group->mLaneGroupLanesNumber > 0 && approach.LaneGroupIsSharedWithMain(movement);
+    const bool shares =
+        group && group->mLaneGroupLanesNumber > 0 && approach.LaneGroupIsSharedWithMain(movement);
     return shares ? OverridableValue(group->FPercShared) : 0;
 }

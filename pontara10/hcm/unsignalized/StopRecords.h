@@ -13,7 +13,8 @@ int SharedCodeOfMovement(const TCApproach& approach, int movement);
 int SharedTrafficPercent(const TCApproach& approach, int movement);
 
 // Name, lanes, volume, sharing and destination. RangeError for a movement that leads to no leg.
-template <typename MovementRecord> void DescribeMovement(MovementRecord& record, const TCLaneGroup& group) {
+template <typename MovementRecord>
+void DescribeMovement(MovementRecord& record, const TCLaneGroup& group) {
     const TCApproach& approach = group.LaneGroupApproach();
     if (!IsApproachId(group.mDestinationApproachId)) ThrowRangeError("destination approach");
     record.recordName = MovementName(approach.mApproachId, group.mLaneGroupDirection);
@@ -23,7 +24,8 @@ template <typename MovementRecord> void DescribeMovement(MovementRecord& record,
     record.sharedCode = SharedCodeOfMovement(approach, group.mLaneGroupDirection);
     record.trafficInSharedLane = SharedTrafficPercent(approach, group.mLaneGroupDirection);
     record.destinationNode = group.mDestinationNodeId;
-    record.destinationApproachRecordName = kApproachNames[static_cast<std::size_t>(group.mDestinationApproachId)];
+    record.destinationApproachRecordName =
+        kApproachNames[static_cast<std::size_t>(group.mDestinationApproachId)];
 }
 
 // 'U', 'L', 'T' or 'R'; 0 for an entry without a name

@@ -16,20 +16,27 @@ constexpr double kNotComputed = -1, kOverCapacity = -2;
 
 // Of a free approach the through lanes, of others all but those for U-turns.
 int CountApproachLanes(const TCApproach& approach) {
-    const auto lanes = [&](int movement) { return approach.Node().GetLanes(approach.mApproachId, movement); };
-    return approach.mApproachUnsigType == UNSIGNAL_FREE ? lanes(LN_THRU) : approach.ApproachLanesNumber() - lanes(LN_U_TURN);
+    const auto lanes = [&](int movement) {
+        return approach.Node().GetLanes(approach.mApproachId, movement);
+    };
+    return approach.mApproachUnsigType == UNSIGNAL_FREE
+               ? lanes(LN_THRU)
+               : approach.ApproachLanesNumber() - lanes(LN_U_TURN);
 }
 
 // ---- filling the record ----
 
 int WholeFeet(const TCNetwork& net, int length) {
-    return net.mIsMetric ? static_cast<int>(roundHalfUp(length / 10.0 * us_units::kFeetPerMetre)) : length;
+    return net.mIsMetric ? static_cast<int>(roundHalfUp(length / 10.0 * us_units::kFeetPerMetre))
+                         : length;
 }
 
 bool IsMovementSharedInto(const TCApproach& approach, int movement) {
     const auto neighbourShares = [&](int step, int code) {
-        for (int next = movement + step; next >= LN_LEFT_TURN_2 && next <= LN_RIGHT_TURN_2; next += step)
-            if (approach.GetLaneGroup(next)) return (SharedCodeOfMovement(approach, next) & code) != 0;
+        for (int next = movement + step; next >= LN_LEFT_TURN_2 && next <= LN_RIGHT_TURN_2;
+             next += step)
+            if (approach.GetLaneGroup(next))
+                return (SharedCodeOfMovement(approach, next) & code) != 0;
         return false;
     };
     return movement != LN_U_TURN && (neighbourShares(-1, 2) || neighbourShares(1, 1));
@@ -38,7 +45,8 @@ bool IsMovementSharedInto(const TCApproach& approach, int movement) {
 bool IsListed(const TCLaneGroup& group) {
     constexpr int kFreeChannel = 2;
     const TCApproach& approach = group.LaneGroupApproach();
-    if (group.mLaneGroupDirection >= LN_RIGHT_TURN && approach.mRightChannelType == kFreeChannel) return false;
+    if (group.mLaneGroupDirection >= LN_RIGHT_TURN && approach.mRightChannelType == kFreeChannel)
+        return false;
     return group.mLaneGroupLanesNumber > 0 || GetTIAFutureVolume(&group) > 0 ||
            IsMovementSharedInto(approach, group.mLaneGroupDirection);
 }
@@ -49,13 +57,16 @@ void FillUserValues(MovementRecord& record, const TCLaneGroup& group, const HcmE
         return flag ? headway.seconds.get(group) : 0;
     };
     record._criticalHeadway = entered(edition.criticalHeadway, record.didUserChangeCriticalHeadway);
-    record._criticalHeadway_stage1 = entered(edition.criticalHeadwayStage1, record.didUserChangeCriticalHeadwayStage1);
-    record._criticalHeadway_stage2 = entered(edition.criticalHeadwayStage2, record.didUserChangeCriticalHeadwayStage2);
+    record._criticalHeadway_stage1 =
+        entered(edition.criticalHeadwayStage1, record.didUserChangeCriticalHeadwayStage1);
+    record._criticalHeadway_stage2 =
+        entered(edition.criticalHeadwayStage2, record.didUserChangeCriticalHeadwayStage2);
     record._followUpHeadway = entered(edition.followUpHeadway, record.didUserChangeFollowUpHeadway);
     record.hasPropTimeBlockedBeenOverWritten = group.*edition.didUserChangeValue != 0;
-    record.proportionTimeBlockedByPlatoon = record.hasPropTimeBlockedBeenOverWritten
-                                                ? OverridableValue(group.*edition.blockageTimeOrPlatoonRatio) / 100.0
-                                                : kNotComputed;
+    record.proportionTimeBlockedByPlatoon =
+        record.hasPropTimeBlockedBeenOverWritten
+            ? OverridableValue(group.*edition.blockageTimeOrPlatoonRatio) / 100.0
+            : kNotComputed;
 }
 
 void FillMovement(MovementRecord& record, const TCLaneGroup& group, const HcmEdition& edition) {
@@ -77,12 +88,15 @@ void FillApproach(ApproachRecord& record, const TCApproach& approach, const HcmE
     record.recordName = kApproachNames[static_cast<std::size_t>(approach.mApproachId)];
     record.median = WholeFeet(approach.ApproachNet(), OverridableValue(approach.FMedianWidth));
     record.numberOfVehiclesInMedianStorage = OverridableValue(approach.*edition.vehiclesInMedian);
-    record.flagDidUserOverrideNumberOfVehiclesInMedianStorage = IsOverridden(approach.*edition.vehiclesInMedian);
+    record.flagDidUserOverrideNumberOfVehiclesInMedianStorage =
+        IsOverridden(approach.*edition.vehiclesInMedian);
     record.twoWayLeftTurnLane = approach.TWLTL;
     record.pedVolume = approach.mPedVolumeCrossingLeg;
     record.signControl = approach.mApproachUnsigType;
     ForEachLaneGroup(approach, [&](const TCLaneGroup& group) {
-        if (IsListed(group)) FillMovement(record.movementsAtIntersection[record.numberOfMovements++], group, edition);
+        if (IsListed(group))
+            FillMovement(record.movementsAtIntersection[record.numberOfMovements++], group,
+                         edition);
     });
 }
 
@@ -91,7 +105,8 @@ void EnsureMajorThroughVolume(HCM6th_TWSC_IN& record) {
     for (ApproachRecord& approach : record.IntersectionInformation.approachesAtIntersection) {
         if (approach.signControl != UNSIGNAL_FREE || approach.numberOfLanes <= 0) continue;
         int64_t volume = 0;
-        for (const MovementRecord& movement : approach.movementsAtIntersection) volume += movement.volume;
+        for (const MovementRecord& movement : approach.movementsAtIntersection)
+            volume += movement.volume;
         for (MovementRecord& movement : approach.movementsAtIntersection)
             if (volume == 0 && TurnLetter(movement) == 'T') movement.volume = 1;
     }
@@ -99,14 +114,17 @@ void EnsureMajorThroughVolume(HCM6th_TWSC_IN& record) {
 
 // ---- what the lane groups keep ----
 
-void ReadBackBlockedProportions(TCLaneGroup& group, const MovementRecord& computed, const HcmEdition& edition) {
+void ReadBackBlockedProportions(TCLaneGroup& group, const MovementRecord& computed,
+                                const HcmEdition& edition) {
     if (group.*edition.didUserChangeValue) return;
     const double blocked = computed.proportionTimeBlockedByPlatoon;
     group.*edition.blockageTimeOrPlatoonRatio =
-        blocked == kNotComputed ? OverridableRaw(-1) : MakeOverridden(Round(roundHalfUp(100 * blocked)));
+        blocked == kNotComputed ? OverridableRaw(-1)
+                                : MakeOverridden(Round(roundHalfUp(100 * blocked)));
 }
 
-void ReadBackHeadways(TCLaneGroup& group, const MovementRecord& computed, const HcmEdition& edition) {
+void ReadBackHeadways(TCLaneGroup& group, const MovementRecord& computed,
+                      const HcmEdition& edition) {
     const auto keep = [&](const HeadwayFields& headway, double seconds) {
         if (!(group.*headway.byUser)) headway.seconds.set(group, seconds);
     };
@@ -140,19 +158,26 @@ std::string Symbol(bool& notes, double code) {
 
 } // namespace
 
-template <class E> std::string TwoWaySupport<E>::IsCurrentIntersectionTwoWayStop(const TCNode& node) {
+template <class E>
+std::string TwoWaySupport<E>::IsCurrentIntersectionTwoWayStop(const TCNode& node) {
     if (!node.IsUnsig()) return "Intersection is not unsignalized.";
     const std::string unsupported = std::string(E::shortName) + " research does not support ";
-    const int free = CountApproaches(node, UNSIGNAL_FREE), stop = CountApproaches(node, UNSIGNAL_STOP);
-    if (free + stop > 4 || free + stop == 0) return unsupported + "more than 4 approaches at the intersection.";
-    if (free == 0 || stop == 0 || free > 2 || stop > 2) return unsupported + "the number of Free / Stop approaches.";
+    const int free = CountApproaches(node, UNSIGNAL_FREE),
+              stop = CountApproaches(node, UNSIGNAL_STOP);
+    if (free + stop > 4 || free + stop == 0)
+        return unsupported + "more than 4 approaches at the intersection.";
+    if (free == 0 || stop == 0 || free > 2 || stop > 2)
+        return unsupported + "the number of Free / Stop approaches.";
     for (const auto& leg : node.mApproachs)
         if (leg && leg->mApproachUnsigType == UNSIGNAL_STOP && CountApproachLanes(*leg) > 3)
-            return unsupported + "more than three lanes on the " + (E::is6th ? "minor street" : "minor-street") + " approach.";
+            return unsupported + "more than three lanes on the " +
+                   (E::is6th ? "minor street" : "minor-street") + " approach.";
     return {};
 }
 
-template <class E> int TwoWaySupport<E>::InitializeIntersectionData(const TCNode* node, std::unique_ptr<HCM6th_TWSC_IN>& record) {
+template <class E>
+int TwoWaySupport<E>::InitializeIntersectionData(const TCNode* node,
+                                                 std::unique_ptr<HCM6th_TWSC_IN>& record) {
     constexpr int kUnsignalised = 3;
     if (!node) return 0;
     if (record)
@@ -165,7 +190,8 @@ template <class E> int TwoWaySupport<E>::InitializeIntersectionData(const TCNode
     intersection.nodeType = kUnsignalised;
     intersection.lenghtOfAnalysisPeriod = net.mAnalysisPeriodMins / 60.0;
     intersection.isUpstreamSignalIncludedInAnalysis = node->mHCMUseUpstreamSignal != 0;
-    intersection.vehicleLength = net.mIsMetric ? net.mVehLength / 10.0 * us_units::kFeetPerMetre : net.mVehLength;
+    intersection.vehicleLength =
+        net.mIsMetric ? net.mVehLength / 10.0 * us_units::kFeetPerMetre : net.mVehLength;
     intersection.pedSpeed = net.mPedSpeed * (net.mIsMetric ? us_units::kFeetPerMetre : 1);
     intersection.controlDelay_intersection = kNotComputed;
 
@@ -173,7 +199,8 @@ template <class E> int TwoWaySupport<E>::InitializeIntersectionData(const TCNode
     ForEachApproach(*node, [&](const TCApproach& approach) {
         ++position; // among all legs, also those that only lead away
         if (CountApproachLanes(approach) <= 0) return;
-        ApproachRecord& entry = intersection.approachesAtIntersection[intersection.numberOfApproaches++];
+        ApproachRecord& entry =
+            intersection.approachesAtIntersection[intersection.numberOfApproaches++];
         FillApproach(entry, approach, E::fields);
         Coordination::PopulateUpstreamParametersForCurrentApproach(entry, *node, position);
         lanes += approach.ApproachLanesNumber();
@@ -181,7 +208,8 @@ template <class E> int TwoWaySupport<E>::InitializeIntersectionData(const TCNode
     return lanes;
 }
 
-template <class E> int TwoWaySupport<E>::CallTwoWayStopDLL(TCNode& node, HCM6th_TWSC_IN& record, int lanes) {
+template <class E>
+int TwoWaySupport<E>::CallTwoWayStopDLL(TCNode& node, HCM6th_TWSC_IN& record, int lanes) {
     constexpr int kRefused = 1;
     if (lanes <= 0) return -1;
     EnsureMajorThroughVolume(record);
@@ -191,7 +219,8 @@ template <class E> int TwoWaySupport<E>::CallTwoWayStopDLL(TCNode& node, HCM6th_
     ForEachLaneGroup(node, [&](TCLaneGroup& group) {
         const ApproachRecord* slot = GetCorrespondingApproach(group.mLaneGroupApproachId, record);
         if (!slot) return;
-        const MovementRecord& computed = MovementSlotOfLaneGroup(*slot, group.LaneGroupApproach(), group.mLaneGroupDirection);
+        const MovementRecord& computed =
+            MovementSlotOfLaneGroup(*slot, group.LaneGroupApproach(), group.mLaneGroupDirection);
         ReadBackBlockedProportions(group, computed, E::fields);
         ReadBackHeadways(group, computed, E::fields);
     });
@@ -201,16 +230,18 @@ template <class E> int TwoWaySupport<E>::CallTwoWayStopDLL(TCNode& node, HCM6th_
 template class TwoWaySupport<Hcm2010>;
 template class TwoWaySupport<Hcm6th>;
 
-const ApproachRecord* TwoWayResults::GetCorrespondingApproach(int approach, const HCM6th_TWSC_IN& record) {
+const ApproachRecord* TwoWayResults::GetCorrespondingApproach(int approach,
+                                                              const HCM6th_TWSC_IN& record) {
     if (!IsApproachId(approach)) return nullptr;
     const HCM6thIntersectionInformationT& roles = record.IntersectionInformation;
-    for (const ApproachRecord* slot :
-         {&roles.majorApproach1, &roles.majorApproach2, &roles.minorApproach1, &roles.minorApproach2})
+    for (const ApproachRecord* slot : {&roles.majorApproach1, &roles.majorApproach2,
+                                       &roles.minorApproach1, &roles.minorApproach2})
         if (slot->recordName == kApproachNames[static_cast<std::size_t>(approach)]) return slot;
     return nullptr;
 }
 
-const MovementRecord& TwoWayResults::MovementSlotOfLaneGroup(const ApproachRecord& slot, const TCApproach& approach,
+const MovementRecord& TwoWayResults::MovementSlotOfLaneGroup(const ApproachRecord& slot,
+                                                             const TCApproach& approach,
                                                              int movement) {
     const auto has = [&](int other) { return approach.GetLaneGroup(other) != nullptr; };
     switch (movement) {
@@ -225,20 +256,30 @@ const MovementRecord& TwoWayResults::MovementSlotOfLaneGroup(const ApproachRecor
     }
 }
 
-std::string TwoWayResults::GetDataToBeDisplayedForCurrentLaneGroup(const ApproachRecord& slot, int lane,
-                                                                   const TCApproach& approach, StopDataType type, int movement) {
+std::string TwoWayResults::GetDataToBeDisplayedForCurrentLaneGroup(const ApproachRecord& slot,
+                                                                   int lane,
+                                                                   const TCApproach& approach,
+                                                                   StopDataType type,
+                                                                   int movement) {
     if (slot.signControl == UNSIGNAL_FREE) {
         const MovementRecord& results = MovementSlotOfLaneGroup(slot, approach, movement);
-        if (movement == LN_U_TURN || (movement == LN_THRU && &results != &slot.movementThru)) return {};
-        return ResultText(type, results.delay_Movement, results.LOS_Movement, results.volumeToCapacityRatio);
+        if (movement == LN_U_TURN || (movement == LN_THRU && &results != &slot.movementThru))
+            return {};
+        return ResultText(type, results.delay_Movement, results.LOS_Movement,
+                          results.volumeToCapacityRatio);
     }
-    if (slot.signControl != UNSIGNAL_STOP || lane < 0 || lane >= std::ssize(slot.levelOfService_lane)) return "N/A";
-    return ResultText(type, slot.delayMinorApproach_Lane[lane], slot.levelOfService_lane[lane], slot.volumeToCapacityRatio[lane]);
+    if (slot.signControl != UNSIGNAL_STOP || lane < 0 ||
+        lane >= std::ssize(slot.levelOfService_lane))
+        return "N/A";
+    return ResultText(type, slot.delayMinorApproach_Lane[lane], slot.levelOfService_lane[lane],
+                      slot.volumeToCapacityRatio[lane]);
 }
 
-std::string TwoWayResults::PrefixSymbols_Capacity(bool& notes, bool allInPlatoons, double volume, double capacity) {
+std::string TwoWayResults::PrefixSymbols_Capacity(bool& notes, bool allInPlatoons, double volume,
+                                                  double capacity) {
     if (capacity <= 0) return Symbol(notes, capacity == 0 ? kNotComputed : capacity);
-    const std::string signs = std::string(capacity < volume ? "~ " : "") + (allInPlatoons ? "* " : "");
+    const std::string signs =
+        std::string(capacity < volume ? "~ " : "") + (allInPlatoons ? "* " : "");
     notes |= !signs.empty();
     return signs + General(capacity);
 }

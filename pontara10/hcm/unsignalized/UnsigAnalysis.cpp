@@ -12,8 +12,10 @@ void ClearResults(TCUnsig& node) {
         leg.UNSPedRate = leg.UNSFlaredRight = leg.UNS_totLanes = 0;
         leg.UNSPedWidth = leg.UNSPedBlockage = leg.UNS_Dist = leg.mUnsigApproachDelay = 0;
         leg.UNS_VolCrossing = leg.UNS_VolTotal = 0;
-        leg.mUnsigLaneVolume = leg.UNSLaneVolumeLeft = leg.UNSLaneVolumeRight = leg.UNSLaneVolumeHV = {};
-        leg.UNS_cSH = leg.UNS_Vc = leg.UNS_Queue = leg.mUnsigLaneDelay = leg.UNS_hAdj = leg.UNS_hDFinal = leg.UNS_Capacity = {};
+        leg.mUnsigLaneVolume = leg.UNSLaneVolumeLeft = leg.UNSLaneVolumeRight =
+            leg.UNSLaneVolumeHV = {};
+        leg.UNS_cSH = leg.UNS_Vc = leg.UNS_Queue = leg.mUnsigLaneDelay = leg.UNS_hAdj =
+            leg.UNS_hDFinal = leg.UNS_Capacity = {};
     });
 }
 
@@ -33,7 +35,9 @@ void PerformUnsigCalc(TCUnsig& node) {
 double GetUnsigMaxVC(const TCUnsig& node) {
     double highest = 0;
     ForEachApproach(node, [&](const TSApproach& approach) {
-        highest = std::max(highest, node.UNS_IntType == uCircle ? approach.UNS_Vc[1] : std::ranges::max(approach.UNS_Vc));
+        highest =
+            std::max(highest, node.UNS_IntType == uCircle ? approach.UNS_Vc[1]
+                                                          : std::ranges::max(approach.UNS_Vc));
     });
     return highest;
 }
@@ -47,7 +51,9 @@ bool THCMUnsigAnalysis::CheckLaneCount(const TCNode* node) {
 void THCMUnsigAnalysis::IsAllWayCheck(TCUnsig& node) try {
     node.UNS_IntType = uTooMany;
     const DataDirections legs(node);
-    node.UNS_IntType = legs.IsNorthSouthFree() ? u2WayNS : legs.IsEastWestFree() ? u2WayEW : uAllWay;
+    node.UNS_IntType = legs.IsNorthSouthFree() ? u2WayNS
+                       : legs.IsEastWestFree() ? u2WayEW
+                                               : uAllWay;
 } catch (TPonError& error) { RaisePreparedException(error, "THCMUnsigAnalysis.IsAllWayCheck"); }
 
 void THCMUnsigAnalysis::PerformHCMCalc(TCUnsig& intersection) try {
@@ -116,7 +122,8 @@ int THCMUnsigAnalysis::AssignLanes(Slot slot, const TSApproach& approach) {
         const bool shares = approach.LaneGroupIsSharedWithMain(movement);
         if (shares && movement > LN_THRU) join(used);
         for (int own = 0; own < group->mLaneGroupLanesNumber; ++own) join(++used);
-        if (turn == SIM_RIGHT_MOVEMENT && approach.UNSFlaredRight > 0) join(--used); // a flare is no lane
+        if (turn == SIM_RIGHT_MOVEMENT && approach.UNSFlaredRight > 0)
+            join(--used); // a flare is no lane
         if (used > kMostLanes) return kMostLanes;
         if (shares && movement <= LN_THRU) join(used + 1);
     }
@@ -130,7 +137,9 @@ void THCMUnsigAnalysis::AssignLaneFlows() {
         dirs.ForEachTurn(slot, [&](SIM_MovementType turn, TSLaneGroup& group) {
             const auto weight = [&](int lane) {
                 const LaneMovements served = laneChannels[slot][lane];
-                return served == group.mLaneGroupDirection ? 2 : served.Has(group.mLaneGroupDirection) ? 1 : 0;
+                return served == group.mLaneGroupDirection     ? 2
+                       : served.Has(group.mLaneGroupDirection) ? 1
+                                                               : 0;
             };
             int weights = 0;
             for (int lane = 1; lane <= lanes; ++lane) weights += weight(lane);
@@ -161,7 +170,8 @@ void THCMUnsigAnalysis::CalcTwoWay() {
         node->UNS_IntType = uTooManyLanes;
         return;
     }
-    for (const int through : {2, 5}) b4Lane |= movementLGs[through] && movementLGs[through]->mLaneGroupLanesNumber > 1;
+    for (const int through : {2, 5})
+        b4Lane |= movementLGs[through] && movementLGs[through]->mLaneGroupLanesNumber > 1;
     AssignLaneFlows();
     CalcPedestrianBlockage();
     CalcUpstreamSignals();
@@ -184,7 +194,8 @@ int THCMUnsigAnalysis::MedianStorage() const {
     int vehicles = 0;
     dirs.ForEachLeg([&](Slot slot, const TSApproach& approach) {
         if (!dirs.IsFree(slot)) return;
-        if (vehicleLength > 0) vehicles = std::max(vehicles, OverridableValue(approach.FMedianWidth) / vehicleLength);
+        if (vehicleLength > 0)
+            vehicles = std::max(vehicles, OverridableValue(approach.FMedianWidth) / vehicleLength);
         if (approach.TWLTL >= 1) vehicles = std::max(vehicles, kInTwoWayLeftTurnLane);
     });
     return vehicles;
@@ -199,9 +210,11 @@ void THCMUnsigAnalysis::MeasureLanes(Slot slot, TSApproach& approach) const {
     if (net.mIsMetric) approach.UNSPedWidth /= 10;
 
     const TSLaneGroup* right = dirs.Group(slot, SIM_RIGHT_MOVEMENT);
-    const bool hasBay = right && right->mLaneGroupLanesNumber > 0 && OverridableValue(approach.mFStorageLanes[SIM_RIGHT]) > 0;
+    const bool hasBay = right && right->mLaneGroupLanesNumber > 0 &&
+                        OverridableValue(approach.mFStorageLanes[SIM_RIGHT]) > 0;
     if (!IsMinor(slot) || !hasBay || net.mVehLength <= 0) return;
-    approach.UNSFlaredRight = Round(static_cast<double>(approach.mStorageLength[SIM_RIGHT]) / net.mVehLength);
+    approach.UNSFlaredRight =
+        Round(static_cast<double>(approach.mStorageLength[SIM_RIGHT]) / net.mVehLength);
     if (approach.UNSFlaredRight > 0) --approach.UNS_totLanes;
 }
 
@@ -215,7 +228,9 @@ void THCMUnsigAnalysis::CalcPedestrianBlockage() const {
         });
     const double speed = node->GetNodeNet().mPedSpeed;
     dirs.ForEachLeg([&](Slot, TSApproach& leg) {
-        if (speed > 0) leg.UNSPedBlockage = std::min(kMostBlocked, leg.UNSPedRate * leg.UNSPedWidth / (speed * 3600));
+        if (speed > 0)
+            leg.UNSPedBlockage =
+                std::min(kMostBlocked, leg.UNSPedRate * leg.UNSPedWidth / (speed * 3600));
     });
 }
 
@@ -233,7 +248,8 @@ void THCMUnsigAnalysis::SetGapParameters(Slot slot, TSLaneGroup& group) const {
     const double heavyVehicles = group.mHeavyVehicles / 100.0;
     double critical = (b4Lane ? base.fourLanes : base.twoLanes) + heavyVehicles * (b4Lane ? 2 : 1) +
                       dirs.Approach(slot)->mGrade / 100.0 * base.gradeFactor;
-    if (IsMinor(slot) && turn == SIM_LEFT_MOVEMENT && !dirs.Approach(DataDirections::Destination(slot, SIM_THRU_MOVEMENT)))
+    if (IsMinor(slot) && turn == SIM_LEFT_MOVEMENT &&
+        !dirs.Approach(DataDirections::Destination(slot, SIM_THRU_MOVEMENT)))
         critical -= kWithoutOpposingLeg;
     critical = HeadwayInUse(group.FTC, critical);
     group.UNS_tC = {{critical, critical - 1, critical - 1}};
@@ -250,14 +266,17 @@ void THCMUnsigAnalysis::CalcRoundabout() const {
             if (entry.LaneGroupIsRightChannel(group.mLaneGroupDirection)) return;
             entry.UNS_VolTotal += group.UNSHourlyFlowRate;
             // Traffic circulates against the clockwise steps of the compass.
-            for (int steps = 7; steps > ApproachStepsBetween(entry.mApproachId, group.mDestinationApproachId); --steps)
+            for (int steps = 7;
+                 steps > ApproachStepsBetween(entry.mApproachId, group.mDestinationApproachId);
+                 --steps)
                 if (TSApproach* passed = SApproach(*node, RotateApproach(entry.mApproachId, steps)))
                     passed->UNS_VolCrossing += group.UNSHourlyFlowRate;
         });
     });
     ForEachApproach(*node, [&](TSApproach& entry) {
         for (const int bound : {1, 2}) {
-            const double capacity = PotentialCapacity(entry.UNS_VolCrossing, kUpperAndLowerBound[bound]);
+            const double capacity =
+                PotentialCapacity(entry.UNS_VolCrossing, kUpperAndLowerBound[bound]);
             entry.UNS_cSH[bound] = capacity;
             entry.UNS_Vc[bound] = capacity > 0 ? entry.UNS_VolTotal / capacity : kNoCapacity;
         }

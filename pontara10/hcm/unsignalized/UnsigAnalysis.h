@@ -1,13 +1,15 @@
 #pragma once
 #include "DataDirections.h"
 
-// Unsignalised intersections by the HCM 2000: two-way stops, all-way stops and the capacity bounds of roundabouts. The later
-// editions have engines of their own, whose formulas differ on purpose.
+// Unsignalised intersections by the HCM 2000: two-way stops, all-way stops and the capacity bounds
+// of roundabouts. The later editions have engines of their own, whose formulas differ on purpose.
 //
-// The results stand in the node (`UNS_IntType`, `mNodeDelay`), its approaches and its lane groups (`UNS...`): vehicles an hour,
-// seconds, queues in vehicles, 9999 for "no capacity". Where `UNS_IntType` says that no method fits, they are all 0.
+// The results stand in the node (`UNS_IntType`, `mNodeDelay`), its approaches and its lane groups
+// (`UNS...`): vehicles an hour, seconds, queues in vehicles, 9999 for "no capacity". Where
+// `UNS_IntType` says that no method fits, they are all 0.
 void PerformUnsigCalc(TCUnsig& node);
-double GetUnsigMaxVC(const TCUnsig& node); // of the last calculation; at a roundabout by the upper bound of capacity
+double GetUnsigMaxVC(
+    const TCUnsig& node); // of the last calculation; at a roundabout by the upper bound of capacity
 
 // One calculation of one node.
 class THCMUnsigAnalysis {
@@ -47,7 +49,14 @@ private:
     void CalcUpstreamSignals();
 
     // UnsigAnalysis_Capacities.cpp
-    enum class Share { All, UnlessChannelised, HalfIfShared, OfOneLane, OfOpposingRightTurn, HalfIfSingleLane };
+    enum class Share {
+        All,
+        UnlessChannelised,
+        HalfIfShared,
+        OfOneLane,
+        OfOpposingRightTurn,
+        HalfIfSingleLane
+    };
     enum class Crosswalks { Both, First, Second };
     void CalcMovementCapacities() const;
     double MovementFlow(int movement, Share share = Share::All) const;
@@ -78,11 +87,13 @@ private:
     TCUnsig* node = nullptr;
     DataDirections dirs;
     DataDirections::MajorStreet majorStreet = DataDirections::MajorStreet::EastWest;
-    std::array<IndexedArray<LaneMovements, 1, kMostLanes>, 4> laneChannels{}; // by slot, lanes from the left
+    std::array<IndexedArray<LaneMovements, 1, kMostLanes>, 4>
+        laneChannels{}; // by slot, lanes from the left
     IndexedArray<TSLaneGroup*, 1, 12> movementLGs{};
     IndexedArray<TSApproach*, 13, 16> crosswalks{};
     int medianStorage = 0; // vehicles
     bool b4Lane = false;   // the major street has more than one through lane a direction
-    // By the major street's through movements 2 and 5: the share of time in which platoons pass, and their flow
+    // By the major street's through movements 2 and 5: the share of time in which platoons pass,
+    // and their flow
     IndexedArray<double, 2, 5> plat{}, sat_main{};
 };

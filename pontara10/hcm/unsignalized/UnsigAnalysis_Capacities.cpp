@@ -6,10 +6,12 @@ namespace {
 
 constexpr int kOneStage = 0, kFirstStage = 1, kSecondStage = 2;
 
-// The intersection is the same when it is turned half round. Formulas are written for a movement of the first major or the
-// first minor leg (1, 7, 8, 9); this gives the movement or crosswalk that plays the same part for one of the second legs.
+// The intersection is the same when it is turned half round. Formulas are written for a movement of
+// the first major or the first minor leg (1, 7, 8, 9); this gives the movement or crosswalk that
+// plays the same part for one of the second legs.
 int SeenFrom(int movement, int other) {
-    constexpr IndexedArray<int, 1, 16> kTurnedRound{{4, 5, 6, 1, 2, 3, 10, 11, 12, 7, 8, 9, 14, 13, 16, 15}};
+    constexpr IndexedArray<int, 1, 16> kTurnedRound{
+        {4, 5, 6, 1, 2, 3, 10, 11, 12, 7, 8, 9, 14, 13, 16, 15}};
     return kTurnedRound[movement] < movement ? kTurnedRound[other] : other;
 }
 
@@ -34,7 +36,8 @@ bool LeavesIntoTwoLanes(const TSLaneGroup& group) {
 } // namespace
 
 double THCMUnsigAnalysis::MovementFlow(int movement, Share share) const {
-    if (crosswalks.Holds(movement)) return crosswalks[movement] ? crosswalks[movement]->UNSPedRate : 0;
+    if (crosswalks.Holds(movement))
+        return crosswalks[movement] ? crosswalks[movement]->UNSPedRate : 0;
     const TSLaneGroup* group = movementLGs[movement];
     if (!group) return 0;
     const TSApproach& approach = group->SLaneGroupSApproach();
@@ -62,7 +65,9 @@ double THCMUnsigAnalysis::PedImpedance(int movement, Crosswalks which) const {
     const int twin = FirstLegTwin(movement);
     if (twin == 1) return clear(16);
     const double first = clear(15), second = clear(twin == 7 ? 13 : twin == 8 ? 16 : 14);
-    return which == Crosswalks::First ? first : which == Crosswalks::Second ? second : first * second;
+    return which == Crosswalks::First    ? first
+           : which == Crosswalks::Second ? second
+                                         : first * second;
 }
 
 double THCMUnsigAnalysis::MovementImpedance(int movement) const {
@@ -76,7 +81,9 @@ double THCMUnsigAnalysis::MovementImpedanceStage1(int movement) const {
 void THCMUnsigAnalysis::SetConflictingVolumes(TSLaneGroup& group) const {
     using enum Share;
     const int movement = group.UNSMovementNumber;
-    const auto v = [&](int other, Share share = All) { return MovementFlow(SeenFrom(movement, other), share); };
+    const auto v = [&](int other, Share share = All) {
+        return MovementFlow(SeenFrom(movement, other), share);
+    };
     const auto inTwoStages = [&](double farSide) {
         const double nearSide = 2 * v(1) + v(2) + v(3, HalfIfShared) + v(15);
         group.UNS_Vc = {{nearSide + farSide, nearSide, farSide}};
@@ -86,7 +93,8 @@ void THCMUnsigAnalysis::SetConflictingVolumes(TSLaneGroup& group) const {
     case 9: group.UNS_Vc[kOneStage] = v(2, OfOneLane) + v(3, HalfIfShared) + v(15) + v(14); break;
     case 8: inTwoStages(2 * v(4) + v(5) + v(6, UnlessChannelised) + v(16)); break;
     case 7:
-        inTwoStages(2 * v(4) + v(5, OfOneLane) + v(6, HalfIfSingleLane) + v(12, OfOpposingRightTurn) + 0.5 * v(11) + v(13));
+        inTwoStages(2 * v(4) + v(5, OfOneLane) + v(6, HalfIfSingleLane) +
+                    v(12, OfOpposingRightTurn) + 0.5 * v(11) + v(13));
         break;
     }
 }
@@ -115,26 +123,32 @@ double THCMUnsigAnalysis::AdjustmentFactor(int movement) const {
     if (FirstLegTwin(movement) == 8 || !movementLGs[SeenFrom(movement, 8)]) return majorLefts;
     const int opposing = SeenFrom(movement, 11);
     const double independent = majorLefts * MovementImpedance(opposing) * PedImpedance(opposing);
-    const double correlated = 0.65 * independent - independent / (independent + 3) + 0.6 * std::sqrt(independent);
+    const double correlated =
+        0.65 * independent - independent / (independent + 3) + 0.6 * std::sqrt(independent);
     return correlated * MovementImpedance(SeenFrom(movement, 12));
 }
 
 void THCMUnsigAnalysis::CalcTwoStageCapacity(TSLaneGroup& group) const {
     const int movement = group.UNSMovementNumber;
     const auto queueFree = [&](int other) { return MovementImpedance(SeenFrom(movement, other)); };
-    const double opposing = FirstLegTwin(movement) == 7 ? queueFree(12) * MovementImpedanceStage1(SeenFrom(movement, 11)) : 1;
-    const double first = UnblockedCapacity(group, kFirstStage) * queueFree(1) * PedImpedance(movement, Crosswalks::First);
-    const double second =
-        UnblockedCapacity(group, kSecondStage) * queueFree(4) * opposing * PedImpedance(movement, Crosswalks::Second);
-    const double leftOfSecond = second - MovementFlow(SeenFrom(movement, 1)); // major left turns wait in the median too
+    const double opposing = FirstLegTwin(movement) == 7
+                                ? queueFree(12) * MovementImpedanceStage1(SeenFrom(movement, 11))
+                                : 1;
+    const double first = UnblockedCapacity(group, kFirstStage) * queueFree(1) *
+                         PedImpedance(movement, Crosswalks::First);
+    const double second = UnblockedCapacity(group, kSecondStage) * queueFree(4) * opposing *
+                          PedImpedance(movement, Crosswalks::Second);
+    const double leftOfSecond =
+        second - MovementFlow(SeenFrom(movement, 1)); // major left turns wait in the median too
     const double oneStage = group.UNS_cM;
 
     if (leftOfSecond - oneStage > 0) {
         const double y = (first - oneStage) / (leftOfSecond - oneStage);
         const double m = medianStorage, a = 1 - 0.32 * std::exp(-1.3 * m);
-        const double total = y == 1
-                                 ? a / (m + 1) * (m * leftOfSecond + oneStage)
-                                 : a / (std::pow(y, m + 1) - 1) * (y * (std::pow(y, m) - 1) * leftOfSecond + (y - 1) * oneStage);
+        const double total =
+            y == 1 ? a / (m + 1) * (m * leftOfSecond + oneStage)
+                   : a / (std::pow(y, m + 1) - 1) *
+                         (y * (std::pow(y, m) - 1) * leftOfSecond + (y - 1) * oneStage);
         if (std::isfinite(total)) group.UNS_cM = total;
     }
     group.UNS_p0 = QueueFreeProbability(group.UNSHourlyFlowRate, group.UNS_cM);
@@ -148,8 +162,10 @@ void THCMUnsigAnalysis::CalcMovementCapacities() const {
         TSLaneGroup* group = movementLGs[movement];
         if (!group) continue;
         SetConflictingVolumes(*group);
-        group->UNS_cM = UnblockedCapacity(*group, kOneStage) * AdjustmentFactor(movement) * PedImpedance(movement);
-        group->UNS_p0 = group->UNS_p0I = QueueFreeProbability(group->UNSHourlyFlowRate, group->UNS_cM);
+        group->UNS_cM = UnblockedCapacity(*group, kOneStage) * AdjustmentFactor(movement) *
+                        PedImpedance(movement);
+        group->UNS_p0 = group->UNS_p0I =
+            QueueFreeProbability(group->UNSHourlyFlowRate, group->UNS_cM);
         if (group->UNSTwoStage) CalcTwoStageCapacity(*group);
     }
 }

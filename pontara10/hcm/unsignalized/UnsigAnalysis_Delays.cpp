@@ -21,9 +21,10 @@ void SetUnhindered(TSApproach& approach, int lane) {
 // The share of a shared lane's other traffic that comes to wait behind a left turn.
 double ShareHeldUp(const TSLaneGroup& left, double otherFlow) {
     const double queued = 1 - left.UNS_p0;
-    return queued == 0                      ? 0
-           : otherFlow == kFreeLaneCapacity ? 1
-                                            : std::clamp(queued / (1 - otherFlow / kFreeLaneCapacity), 0.0, 1.0);
+    return queued == 0 ? 0
+           : otherFlow == kFreeLaneCapacity
+               ? 1
+               : std::clamp(queued / (1 - otherFlow / kFreeLaneCapacity), 0.0, 1.0);
 }
 
 } // namespace
@@ -36,7 +37,8 @@ double THCMUnsigAnalysis::ControlDelay(Load load) const {
 
 double THCMUnsigAnalysis::Queue95(Load load) const {
     if (load.capacity <= 0) return load.flow == 0 ? 0 : kNoCapacity;
-    return std::fmin(SignQueue{3600 / load.capacity, load.flow / load.capacity, Hours()}.Length95(), kNoCapacity);
+    return std::fmin(SignQueue{3600 / load.capacity, load.flow / load.capacity, Hours()}.Length95(),
+                     kNoCapacity);
 }
 
 // ---- the minor street ----
@@ -51,10 +53,13 @@ double THCMUnsigAnalysis::SharedLaneCapacity(Slot slot, int lane) const {
         else
             blocked = true;
     });
-    return blocked ? 0 : occupied != 0 ? dirs.Approach(slot)->mUnsigLaneVolume[lane] / occupied : kFreeLaneCapacity;
+    return blocked         ? 0
+           : occupied != 0 ? dirs.Approach(slot)->mUnsigLaneVolume[lane] / occupied
+                           : kFreeLaneCapacity;
 }
 
-// Raises the lane's capacity towards that of two lanes. Where the flare holds the whole queue, the answer is their delay.
+// Raises the lane's capacity towards that of two lanes. Where the flare holds the whole queue, the
+// answer is their delay.
 std::optional<double> THCMUnsigAnalysis::WidenByFlare(Slot slot, int lane) const {
     TSApproach& approach = *dirs.Approach(slot);
     Load others{0, 0}, right{0, 1};
@@ -71,8 +76,8 @@ std::optional<double> THCMUnsigAnalysis::WidenByFlare(Slot slot, int lane) const
 
     const double othersDelay = ControlDelay(others), rightDelay = ControlDelay(right);
     const int needed = Round(others.flow * std::max(othersDelay, rightDelay) / 3600 + 1);
-    const double separate =
-        std::min((1 + right.flow / others.flow) * others.capacity, (1 + others.flow / right.flow) * right.capacity);
+    const double separate = std::min((1 + right.flow / others.flow) * others.capacity,
+                                     (1 + others.flow / right.flow) * right.capacity);
     double& capacity = approach.UNS_cSH[lane];
     if (approach.UNSFlaredRight < needed) {
         capacity += (separate - capacity) * approach.UNSFlaredRight / needed;
@@ -92,11 +97,13 @@ void THCMUnsigAnalysis::CalcSharedLanes() const {
             }
             approach.UNS_cSH[lane] = SharedLaneCapacity(slot, lane);
             const bool flared = approach.UNSFlaredRight > 0 && lane == approach.UNS_totLanes;
-            const std::optional<double> delayOfTwoLanes = flared ? WidenByFlare(slot, lane) : std::nullopt;
+            const std::optional<double> delayOfTwoLanes =
+                flared ? WidenByFlare(slot, lane) : std::nullopt;
             const Load load{approach.UNS_cSH[lane], flow};
             approach.UNS_Vc[lane] = Ratio(flow, load.capacity);
             const bool overloaded = approach.UNS_Vc[lane] > kHighestRatio;
-            approach.mUnsigLaneDelay[lane] = overloaded ? kNoCapacity : delayOfTwoLanes.value_or(ControlDelay(load));
+            approach.mUnsigLaneDelay[lane] =
+                overloaded ? kNoCapacity : delayOfTwoLanes.value_or(ControlDelay(load));
             approach.UNS_Queue[lane] = overloaded ? kNoCapacity : Queue95(load);
         }
     });
@@ -128,16 +135,19 @@ void THCMUnsigAnalysis::CalcMajorLeftDelays(Slot slot, TSApproach& approach) con
         const double turning = left->mLGLaneVolume[lane];
         const double behindLeft = ShareHeldUp(*left, flow - turning) * approach.mUnsigLaneDelay[1];
         dirs.ForEachTurn(slot, [&](SIM_MovementType, TSLaneGroup& group) {
-            if (&group != left && served.Has(group.mLaneGroupDirection) && group.UNSHourlyFlowRate > 0)
+            if (&group != left && served.Has(group.mLaneGroupDirection) &&
+                group.UNSHourlyFlowRate > 0)
                 group.UNS_Delay = behindLeft * group.mLGLaneVolume[lane] / group.UNSHourlyFlowRate;
         });
-        approach.mUnsigLaneDelay[lane] = (left->UNS_Delay * turning + (flow - turning) * behindLeft) / flow;
+        approach.mUnsigLaneDelay[lane] =
+            (left->UNS_Delay * turning + (flow - turning) * behindLeft) / flow;
     }
 }
 
 // ---- movements, approaches and the node ----
 
-// Gives each movement the mean delay and the worst queue and ratio of its lanes. False when traffic has no lane.
+// Gives each movement the mean delay and the worst queue and ratio of its lanes. False when traffic
+// has no lane.
 bool THCMUnsigAnalysis::SpreadLaneResults(Slot slot, const TSApproach& approach) const {
     bool allHaveLanes = true;
     dirs.ForEachTurn(slot, [&](SIM_MovementType turn, TSLaneGroup& group) {

@@ -1,4 +1,5 @@
-// Two-way stops: for how much of the time the platoons of nearby signals leave no gaps in the major street's traffic.
+// Two-way stops: for how much of the time the platoons of nearby signals leave no gaps in the major
+// street's traffic.
 #include "PonNodeSUnit.h"
 #include "UnsigAnalysis.h"
 #include "UsUnits.h"
@@ -33,10 +34,13 @@ double Dispersion::BlockedSeconds(const PlatoonSource& source) const {
     const double discharge = saturationFlow * passing / volume;
     const double peak = (1 - std::pow(1 - smoothing, clearing)) * discharge;
     clearing = std::min(clearing, green);
-    const double atEndOfGreen = passing + (peak - passing) * std::pow(1 - smoothing, green - clearing);
+    const double atEndOfGreen =
+        passing + (peak - passing) * std::pow(1 - smoothing, green - clearing);
     if (std::max(peak, atEndOfGreen) < blockingFlow) return 0;
 
-    const auto lag = [&](double ratio) { return std::log((1 - blockingFlow / discharge) * ratio) / std::log(1 - smoothing); };
+    const auto lag = [&](double ratio) {
+        return std::log((1 - blockingFlow / discharge) * ratio) / std::log(1 - smoothing);
+    };
     const double peakRatio = (peak - passing) / (blockingFlow - passing);
     const double blocked = peak < blockingFlow           ? lag(peakRatio) + (green - clearing)
                            : atEndOfGreen < blockingFlow ? clearing - lag(peakRatio)
@@ -46,32 +50,38 @@ double Dispersion::BlockedSeconds(const PlatoonSource& source) const {
 
 double ShareOfInput(const TInpFlow& inputs, const TSLaneGroup& source) {
     for (int i = 1; i < inputs.nUsed; ++i)
-        if (inputs.mNodeIds[i] == source.mLaneGroupNodeId && inputs.Dirs[i] == source.mLaneGroupApproachId &&
+        if (inputs.mNodeIds[i] == source.mLaneGroupNodeId &&
+            inputs.Dirs[i] == source.mLaneGroupApproachId &&
             inputs.LGs[i] == source.mLaneGroupDirection)
             return inputs.perc10000[i] / 10000.0;
     return 0;
 }
 
-double BlockedShareOfTime(const NearSignal& near, TSLaneGroup& through, double dispersionFactor, double blockingFlow) {
+double BlockedShareOfTime(const NearSignal& near, TSLaneGroup& through, double dispersionFactor,
+                          double blockingFlow) {
     constexpr int kAllPhases = 2;
     TSTimePlan& plan = *near.signal->SPlan();
     plan.CalcAvgActGreens();
     const double travelFactor = 1 / (1 + dispersionFactor);
-    const Dispersion dispersion{.cycle = plan.actCycles[kAveraged] / 10.0,
-                                .smoothing = 1 / (1 + dispersionFactor * travelFactor * near.travelTime / 10),
-                                .blockingFlow = blockingFlow};
+    const Dispersion dispersion{
+        .cycle = plan.actCycles[kAveraged] / 10.0,
+        .smoothing = 1 / (1 + dispersionFactor * travelFactor * near.travelTime / 10),
+        .blockingFlow = blockingFlow};
     if (dispersion.cycle <= 0) return 0;
 
     TInpFlow inputs;
     bool searched = false;
-    inputs.FindInputs(through.LaneGroupNet(), 0, through.LaneGroupApproach(), through.mLaneGroupDirection, true, searched);
+    inputs.FindInputs(through.LaneGroupNet(), 0, through.LaneGroupApproach(),
+                      through.mLaneGroupDirection, true, searched);
     const auto blockedBy = [&](const TSLaneGroup& group, int phases) {
         TGreenFlowPattern greens;
         group.MakePhaseArrayHCM(greens, phases, true, false);
         PlatoonSource source{.green = greens.TotalTimeFlowRateOverBase(0) / 10.0};
         source.saturationFlow = group.GetSatFlowRateProt();
-        source.volume = std::min<double>(group.mLGTotalVolume, source.saturationFlow * source.green / dispersion.cycle);
-        source.passing = std::min(ShareOfInput(inputs, group) * through.mLGTotalVolume, source.volume);
+        source.volume = std::min<double>(group.mLGTotalVolume,
+                                         source.saturationFlow * source.green / dispersion.cycle);
+        source.passing =
+            std::min(ShareOfInput(inputs, group) * through.mLGTotalVolume, source.volume);
         return dispersion.BlockedSeconds(source);
     };
     const TSLaneGroup* straight = near.GroupFrom(near.StraightApproach());
@@ -86,18 +96,24 @@ double BlockedShareOfTime(const NearSignal& near, TSLaneGroup& through, double d
 void THCMUnsigAnalysis::CalcUpstreamSignals() {
     constexpr double kBlockingFlowPerLane = 1000;
     dirs.ForEachLeg([&](Slot slot, TSApproach& approach) {
-        const std::optional<NearSignal> near = dirs.IsFree(slot) ? NearSignal::Of(approach) : std::nullopt;
+        const std::optional<NearSignal> near =
+            dirs.IsFree(slot) ? NearSignal::Of(approach) : std::nullopt;
         if (!near) return;
-        approach.UNS_Dist = node->GetNodeNet().mIsMetric ? Round(near->feet / us_units::kFeetPerMetre) : near->feet;
+        approach.UNS_Dist =
+            node->GetNodeNet().mIsMetric ? Round(near->feet / us_units::kFeetPerMetre) : near->feet;
         TSLaneGroup* through = dirs.Group(slot, SIM_THRU_MOVEMENT);
         if (!through) return;
-        const double blockingFlow = kBlockingFlowPerLane * std::max<int>(through->mLaneGroupLanesNumber, 1);
-        plat[through->UNSMovementNumber] = BlockedShareOfTime(*near, *through, b4Lane ? 0.35 : 0.40, blockingFlow);
+        const double blockingFlow =
+            kBlockingFlowPerLane * std::max<int>(through->mLaneGroupLanesNumber, 1);
+        plat[through->UNSMovementNumber] =
+            BlockedShareOfTime(*near, *through, b4Lane ? 0.35 : 0.40, blockingFlow);
         sat_main[through->UNSMovementNumber] = 1.5 * blockingFlow;
     });
 
-    const double first = 1 - plat[2], second = 1 - plat[5]; // unblocked, by the direction of the major street
-    const double both = std::max(0.0, 1 - std::max(plat[2], plat[5]) + std::min(plat[2], plat[5]) / 2);
+    const double first = 1 - plat[2],
+                 second = 1 - plat[5]; // unblocked, by the direction of the major street
+    const double both =
+        std::max(0.0, 1 - std::max(plat[2], plat[5]) + std::min(plat[2], plat[5]) / 2);
     for (TSLaneGroup* group : movementLGs) {
         if (!group) continue;
         switch (group->UNSMovementNumber) {

@@ -39,14 +39,16 @@ std::vector<int> OnwardLegs(const TCNode& node, const TCNode& from) {
     const bool twoLegs = node.NumberOfNotNilApproaches() == 2;
     std::vector<int> legs;
     for (const auto& leg : node.mApproachs)
-        if (leg && leg->mAppSourceNodeId != from.mNodeId && (twoLegs || leg->mApproachUnsigType == UNSIGNAL_FREE))
+        if (leg && leg->mAppSourceNodeId != from.mNodeId &&
+            (twoLegs || leg->mApproachUnsigType == UNSIGNAL_FREE))
             legs.push_back(leg->mApproachId);
     return legs;
 }
 
 int LegToContinueOn(const TCNode& node, const TCNode& from) {
     constexpr int kWithoutMainStreet = 1;
-    if (node.NumberOfNotNilApproaches() != 2 && CountApproaches(node, UNSIGNAL_FREE) != 2) return kWithoutMainStreet;
+    if (node.NumberOfNotNilApproaches() != 2 && CountApproaches(node, UNSIGNAL_FREE) != 2)
+        return kWithoutMainStreet;
     const std::vector<int> legs = OnwardLegs(node, from);
     return legs.empty() ? 0 : legs.back();
 }
@@ -74,22 +76,25 @@ WalkEnd WalkUpstream(const TCNode& start, int approach) {
 
 std::vector<int> GetReferencePhases(const TCNode& node) {
     const SIM_ControlTypeEnum control = node.GetControlType();
-    const bool coordinated =
-        control == PRETIMED_CONTROLLER_TYPE || control == ACT_COORDINATED_CONTROLLER_TYPE || control == NTCIP_CONTROLLER_TYPE;
+    const bool coordinated = control == PRETIMED_CONTROLLER_TYPE ||
+                             control == ACT_COORDINATED_CONTROLLER_TYPE ||
+                             control == NTCIP_CONTROLLER_TYPE;
     if (!coordinated || !node.Plan()) return {};
     const int code = static_cast<const TSTimePlan*>(node.Plan())->GetRefPhaseOld();
     return code < 100 ? std::vector{code} : std::vector{code / 100, code % 100};
 }
 
 bool CyclesFit(int cycle, int upstream) {
-    return upstream > 0 && (2 * cycle == upstream || (cycle % upstream == 0 && cycle >= upstream && cycle <= 4 * upstream));
+    return upstream > 0 && (2 * cycle == upstream ||
+                            (cycle % upstream == 0 && cycle >= upstream && cycle <= 4 * upstream));
 }
 
 } // namespace
 
 int CountApproaches(const TCNode& node, SIM_UnsigAproachType control) {
-    return static_cast<int>(
-        std::ranges::count_if(node.mApproachs, [=](const auto& leg) { return leg && leg->mApproachUnsigType == control; }));
+    return static_cast<int>(std::ranges::count_if(node.mApproachs, [=](const auto& leg) {
+        return leg && leg->mApproachUnsigType == control;
+    }));
 }
 
 const TCNode* FindUpstreamNode(const TCNode& node, int approach) {
@@ -102,7 +107,8 @@ std::vector<int> NodesOnWayUpstream(const TCNode& node, int approach) {
 
 int GetUpstreamDistance(const TCNode& node, int approach) {
     const double distance = WalkUpstream(node, approach).distance;
-    const double feet = node.GetNodeNet().mIsMetric ? distance / 10 * us_units::kFeetPerMetre : distance;
+    const double feet =
+        node.GetNodeNet().mIsMetric ? distance / 10 * us_units::kFeetPerMetre : distance;
     return static_cast<int>(std::min(roundHalfUp(feet), 1e9));
 }
 
@@ -110,7 +116,8 @@ bool ReachesNodeAlongFreeRoute(int target, const TCNode& from, int next) {
     VisitedNodes visited(from);
     for (const TCNode* at = &from; next != target;) {
         const TCNode* node = from.GetNodeNet().NetNode(next);
-        if (!node || node->IsSignal() || !visited.Enter(*node) || !IsEnteredFreely(*node, *at)) return false;
+        if (!node || node->IsSignal() || !visited.Enter(*node) || !IsEnteredFreely(*node, *at))
+            return false;
         const std::vector<int> legs = OnwardLegs(*node, *at);
         if (legs.empty()) return false;
         next = node->GetAdjacentNodeId(legs.front());
@@ -128,13 +135,15 @@ bool PhaseLeadsToNode(int target, const TCNode& signal, int phase) {
         for (const SIM_PhaseIdsBlock& phases : group.mControlPhaseIds.blocks)
             for (const int id : phases.ids)
                 if (id == phase && ++served <= kMostMovements && !leads)
-                    leads = group.mDestinationNodeId != 0 && ReachesNodeAlongFreeRoute(target, signal, group.mDestinationNodeId);
+                    leads = group.mDestinationNodeId != 0 &&
+                            ReachesNodeAlongFreeRoute(target, signal, group.mDestinationNodeId);
     });
     return leads;
 }
 
 bool ReferencePhaseLeadsToNode(int target, const TCNode& signal) {
-    return std::ranges::any_of(GetReferencePhases(signal), [&](int phase) { return PhaseLeadsToNode(target, signal, phase); });
+    return std::ranges::any_of(GetReferencePhases(signal),
+                               [&](int phase) { return PhaseLeadsToNode(target, signal, phase); });
 }
 
 int CycleSeconds(const TCNode& signal) {
@@ -143,9 +152,12 @@ int CycleSeconds(const TCNode& signal) {
 
 const TCNode* FindCoordinatedUpstreamSignal(const TCNode& node, int approach) {
     const SIM_ControlTypeEnum control = node.GetControlType();
-    if (control != PRETIMED_CONTROLLER_TYPE && control != ACT_COORDINATED_CONTROLLER_TYPE) return nullptr;
+    if (control != PRETIMED_CONTROLLER_TYPE && control != ACT_COORDINATED_CONTROLLER_TYPE)
+        return nullptr;
     const TCNode* up = FindUpstreamNode(node, approach);
-    const bool coordinated = up && up->IsSignal() && GetUpstreamDistance(node, approach) <= kPlatoonReach &&
-                             CyclesFit(CycleSeconds(node), CycleSeconds(*up)) && ReferencePhaseLeadsToNode(node.mNodeId, *up);
+    const bool coordinated = up && up->IsSignal() &&
+                             GetUpstreamDistance(node, approach) <= kPlatoonReach &&
+                             CyclesFit(CycleSeconds(node), CycleSeconds(*up)) &&
+                             ReferencePhaseLeadsToNode(node.mNodeId, *up);
     return coordinated ? up : nullptr;
 }

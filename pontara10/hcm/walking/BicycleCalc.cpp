@@ -12,7 +12,8 @@ SidewalkUnits UnitsOf(const TLink& link) {
 }
 
 const TSLaneGroup* MainLaneGroup(const TLink* link) {
-    return link ? static_cast<const TSLaneGroup*>(link->mLinkApproach->GetLaneGroup(link->mLinkApproach->FindMainDirection()))
+    return link ? static_cast<const TSLaneGroup*>(
+                      link->mLinkApproach->GetLaneGroup(link->mLinkApproach->FindMainDirection()))
                 : nullptr;
 }
 
@@ -26,21 +27,27 @@ void ReadTraffic(BicycleLane& lane, const TSLaneGroup& main) {
 
 double BicycleDelay(double flow, double capacity, double greenShare, double cycle) {
     if (greenShare >= 1) return 0;
-    return 0.5 * cycle * (1 - greenShare) * (1 - greenShare) / (1 - std::min(flow / capacity, 1.0) * greenShare);
+    return 0.5 * cycle * (1 - greenShare) * (1 - greenShare) /
+           (1 - std::min(flow / capacity, 1.0) * greenShare);
 }
 
 // The outside lane and all that a cyclist can use beside it, in feet.
 template <class E> double OutsideWidth(const BicycleLane& lane, SidewalkUnits units) {
     constexpr double kLostAtCurb = 1.5;
     const double lanes = units.Feet(lane.mThroughLaneWidth) + units.Feet(lane.mBicycleLaneWidth);
-    const double shoulder = std::max(units.Feet(lane.mPavedShoulderWidth) - (lane.mCurbIsPresent ? kLostAtCurb : 0), 0.0);
-    if constexpr (E::is6th) return lanes + shoulder + (lane.mOnStreetParking ? 0 : units.Feet(lane.mStripedParkingWidth));
+    const double shoulder = std::max(
+        units.Feet(lane.mPavedShoulderWidth) - (lane.mCurbIsPresent ? kLostAtCurb : 0), 0.0);
+    if constexpr (E::is6th)
+        return lanes + shoulder +
+               (lane.mOnStreetParking ? 0 : units.Feet(lane.mStripedParkingWidth));
     return lanes + (lane.mOnStreetParking ? 0 : shoulder);
 }
 
 template <class E> double BicycleScore(const BicycleLane& lane, SidewalkUnits units) {
-    const double forWidth = 0.0153 * units.Feet(OverridableValue(lane.mCrossStreetWidth)) - 0.2144 * OutsideWidth<E>(lane, units);
-    const double forVolume = 0.0066 * lane.mVehTotalFlowRate / (4 * std::max(lane.mThroughLanesNumber, 1));
+    const double forWidth = 0.0153 * units.Feet(OverridableValue(lane.mCrossStreetWidth)) -
+                            0.2144 * OutsideWidth<E>(lane, units);
+    const double forVolume =
+        0.0066 * lane.mVehTotalFlowRate / (4 * std::max(lane.mThroughLanesNumber, 1));
     return 4.1324 + forWidth + forVolume;
 }
 
@@ -54,7 +61,8 @@ template <class E> std::string BicycleCalc<E>::BicycleLOS(double score) {
     return {LetterOfScore(score, {1.5, 2.5, 3.5, 4.5, 5.5})};
 }
 
-template <class E> int BicycleCalc<E>::GetCrossStreetWidth(const TSignalized* signal, int approach) {
+template <class E>
+int BicycleCalc<E>::GetCrossStreetWidth(const TSignalized* signal, int approach) {
     const TLink* crossing = signal ? signal->GetLink(signal->NextCcwApproachId(approach)) : nullptr;
     return crossing ? crossing->GetStopBarLength() : 0;
 }
@@ -68,7 +76,8 @@ template <class E> bool BicycleCalc<E>::ReadBikeParameters(const TSignalized* si
         ReadBikeLaneParameters(link.get());
         const int width = link->mLinkApproach->mBicycleCrossStreetWidth;
         mBicycleLanes[link->mLinkApproachId].mCrossStreetWidth =
-            EnteredOr(width, UnitsOf(*link).Length(width), GetCrossStreetWidth(signal, link->mLinkApproachId));
+            EnteredOr(width, UnitsOf(*link).Length(width),
+                      GetCrossStreetWidth(signal, link->mLinkApproachId));
     }
     return true;
 }
@@ -94,10 +103,13 @@ template <class E> void BicycleCalc<E>::WriteBikeLaneParameters(const TLink* lin
     TCApproach& approach = *link->mLinkApproach;
     const BicycleLane& lane = mBicycleLanes[link->mLinkApproachId];
     const SidewalkInputWriter writer(approach.Node());
-    const auto storeWidth = [&](auto field, int width) { writer.Store(approach, field, UnitsOf(*link).StoredLength(width)); };
+    const auto storeWidth = [&](auto field, int width) {
+        writer.Store(approach, field, UnitsOf(*link).StoredLength(width));
+    };
     writer.Store(approach, &ApproachBlock::mBicycleFlowRate, lane.mBicycleFlowRate);
     storeWidth(&ApproachBlock::mBicycleLaneWidth, lane.mBicycleLaneWidth);
-    if constexpr (E::is6th) storeWidth(&ApproachBlock::mStripedParkingWidth, lane.mStripedParkingWidth);
+    if constexpr (E::is6th)
+        storeWidth(&ApproachBlock::mStripedParkingWidth, lane.mStripedParkingWidth);
     storeWidth(&ApproachBlock::mBicyclePavedShoulderWidth, lane.mPavedShoulderWidth);
     writer.Store(approach, AF_CURBE_IS_PRESENT, lane.mCurbIsPresent);
     writer.Store(approach, AF_BIKE_VEHICLE_PARKED, lane.mOnStreetParking);

@@ -5,8 +5,8 @@
 class TLink;
 class TSignalized;
 
-// Bicycles at a signal: capacity, delay and level of service of every approach. They move with its main movement. Units as in
-// SidewalkInputs.h; flows are by the hour.
+// Bicycles at a signal: capacity, delay and level of service of every approach. They move with its
+// main movement. Units as in SidewalkInputs.h; flows are by the hour.
 
 struct HCM2010_SIM_BicycleLane {
     std::string mBicycleCompliance;
@@ -35,9 +35,14 @@ public:
     // What has changed, inside the caller's transaction. RangeError for what a field can't hold.
     void WriteBikeLaneParameters(const TLink* link) const;
 
-    bool Calculate(const TSignalized* signal); // with the inputs as they stand here; false without a cycle
-    bool CalculateHCM2010Bicycle(const TSignalized* signal) requires(!E::is6th) { return Calculate(signal); }
-    bool CalculateHCM6thBicycle(const TSignalized* signal) requires(E::is6th) { return Calculate(signal); }
+    bool Calculate(
+        const TSignalized* signal); // with the inputs as they stand here; false without a cycle
+    bool CalculateHCM2010Bicycle(const TSignalized* signal) requires(!E::is6th) {
+        return Calculate(signal);
+    }
+    bool CalculateHCM6thBicycle(const TSignalized* signal) requires(E::is6th) {
+        return Calculate(signal);
+    }
     void ClearBikeResults(const TSignalized* signal);
 
     static int GetCrossStreetWidth(const TSignalized* signal, int approach); // as it is drawn

@@ -36,7 +36,8 @@ SidewalkUnits PedCalcBase::Units() const {
 
 char PedCalcBase::CornerQualityOfService(double squareFeet) {
     constexpr double kBounds[] = {60, 40, 24, 15, 8};
-    return static_cast<char>('A' + std::ranges::count_if(kBounds, [=](double bound) { return squareFeet <= bound; }));
+    return static_cast<char>(
+        'A' + std::ranges::count_if(kBounds, [=](double bound) { return squareFeet <= bound; }));
 }
 
 char PedCalcBase::PedCirculationAreaCode(double squareFeet) {
@@ -61,14 +62,17 @@ void PedCalcBase::SetDefaultAdjustedPedSpeed() {
 // Pedestrians walk with the through traffic that passes beside them.
 int PedCalcBase::CalculateCrosswalkPhase(const TSignalized* signal, int approach) {
     const TLink* beside = signal ? signal->GetLink(signal->NextCwApproachId(approach)) : nullptr;
-    const TCLaneGroup* main = beside ? beside->mLinkApproach->GetLaneGroup(beside->mLinkApproach->FindMainDirection()) : nullptr;
+    const TCLaneGroup* main =
+        beside ? beside->mLinkApproach->GetLaneGroup(beside->mLinkApproach->FindMainDirection())
+               : nullptr;
     return main ? std::max(main->PhaseId(SIM_PROTECTED, 0), 0) : 0;
 }
 
 int PedCalcBase::CalculateCrosswalkVehLanesNumber(const TLink* link) {
     if (!link) return 0;
     const TLink* leaving = link->GetReverseLink();
-    return link->mNotRTOnlyLanesNumber + (leaving ? leaving->mLinkMainLanesNumber - leaving->mMergeRightAddedLanesNumber : 0);
+    return link->mNotRTOnlyLanesNumber +
+           (leaving ? leaving->mLinkMainLanesNumber - leaving->mMergeRightAddedLanesNumber : 0);
 }
 
 int PedCalcBase::CalculateCrosswalkRightCornerArea(int approach) const {
@@ -76,7 +80,8 @@ int PedCalcBase::CalculateCrosswalkRightCornerArea(int approach) const {
     const HCM2010_SIM_Corner& corner = mCrosswalks[approach].mRightCorner;
     const double radius = corner.mCornerRadius;
     const double area =
-        std::nearbyint(static_cast<double>(corner.mCornerSizeA) * corner.mCornerSizeB - kCutOffByCurb * radius * radius);
+        std::nearbyint(static_cast<double>(corner.mCornerSizeA) * corner.mCornerSizeB -
+                       kCutOffByCurb * radius * radius);
     return Round(std::clamp<double>(isMetric ? area / 100 : area, 0, kOverridableValueMask));
 }
 
@@ -84,7 +89,8 @@ int PedCalcBase::CalculateEffectiveWalkTime(const TCTimePlan* plan, int approach
     constexpr int kIntoFlashing = 40; // people still set out
     const Crosswalk& crosswalk = mCrosswalks[approach];
     const int id = crosswalk.mCrosswalkPhase;
-    const TCPhase* phase = plan && id >= 1 && id <= kMaxPhaseId ? plan->GetCPhaseObject(id) : nullptr;
+    const TCPhase* phase =
+        plan && id >= 1 && id <= kMaxPhaseId ? plan->GetCPhaseObject(id) : nullptr;
     if (!phase) return 0;
     switch (crosswalk.mCrosswalkControlType) {
     case ccActuated:
@@ -104,18 +110,21 @@ bool PedCalcBase::ReadPedParameters(const TSignalized* signal) {
     mElderlyPedPercent = node.mCrosswalkElderlyPedPercent;
     mUpgradeSlopePercent = node.mCrosswalkUpgradeSlopePercent;
     SetDefaultAdjustedPedSpeed();
-    if (node.mNodePedCrosswalkSpeed != 0) mPedSpeed = MakeOverridden(Units().Length(node.mNodePedCrosswalkSpeed));
+    if (node.mNodePedCrosswalkSpeed != 0)
+        mPedSpeed = MakeOverridden(Units().Length(node.mNodePedCrosswalkSpeed));
 
     for (Crosswalk& crosswalk : mCrosswalks) crosswalk.mLeftCorner = nullptr;
     for (int approach = 1; approach <= 9; ++approach) {
         HCM2010_SIM_Corner& corner = mCrosswalks[approach].mRightCorner;
         corner.mRightApproachId = signal->NextCcwApproachId(approach);
-        if (ReadCrosswalkParameters(signal, approach)) mCrosswalks[corner.mRightApproachId].mLeftCorner = &corner;
+        if (ReadCrosswalkParameters(signal, approach))
+            mCrosswalks[corner.mRightApproachId].mLeftCorner = &corner;
     }
     return true;
 }
 
-SIM_Overridable PedCalcBase::ReadCrosswalkLength(const TSignalized& signal, TCApproach& approach) const {
+SIM_Overridable PedCalcBase::ReadCrosswalkLength(const TSignalized& signal,
+                                                 TCApproach& approach) const {
     const SidewalkUnits units(approach.ApproachNet().mIsMetric);
     const float stored = edition.crosswalkWidthInFeet.get(approach);
     int length = 0;
@@ -130,14 +139,18 @@ SIM_Overridable PedCalcBase::ReadCrosswalkLength(const TSignalized& signal, TCAp
 
 void PedCalcBase::ReadCorner(const TCApproach& approach) {
     const SidewalkUnits units = Units();
-    const auto sidewalk = [&](int stored) { return units.Length(stored != 0 ? stored : kUsualSidewalkWidth); };
+    const auto sidewalk = [&](int stored) {
+        return units.Length(stored != 0 ? stored : kUsualSidewalkWidth);
+    };
     HCM2010_SIM_Corner& corner = mCrosswalks[approach.mApproachId].mRightCorner;
     corner.mSidewalkPedFlow = approach.mCrosswalkRightCornerSidewalkPedFlow;
     corner.mCornerSizeA = sidewalk(approach.mCrosswalkRightCornerSizeA);
     corner.mCornerSizeB = sidewalk(approach.mCrosswalkRightCornerSizeB);
     corner.mCornerRadius = units.Length(approach.mCrosswalkRightCornerRadius);
-    const int area = static_cast<int>(std::min(approach.mCrosswalkRightCornerArea, kOverridableValueMask));
-    corner.mCornerArea = EnteredOr(area, units.Area(area), CalculateCrosswalkRightCornerArea(approach.mApproachId));
+    const int area =
+        static_cast<int>(std::min(approach.mCrosswalkRightCornerArea, kOverridableValueMask));
+    corner.mCornerArea =
+        EnteredOr(area, units.Area(area), CalculateCrosswalkRightCornerArea(approach.mApproachId));
 }
 
 bool PedCalcBase::ReadCrosswalkParameters(const TSignalized* signal, int approachId) {
@@ -149,20 +162,25 @@ bool PedCalcBase::ReadCrosswalkParameters(const TSignalized* signal, int approac
     Crosswalk& crosswalk = mCrosswalks[approachId];
     crosswalk.mCrosswalkIsClosed = approach.GetApproachFlag(AF_CROSSWALK_IS_CLOSED);
     crosswalk.mCrosswalkLength = ReadCrosswalkLength(*signal, approach);
-    crosswalk.mCrosswalkWidth = units.Length(approach.mCrosswalkWidth != 0 ? approach.mCrosswalkWidth : kUsualCrosswalkWidth);
+    crosswalk.mCrosswalkWidth = units.Length(
+        approach.mCrosswalkWidth != 0 ? approach.mCrosswalkWidth : kUsualCrosswalkWidth);
     const int lanes = approach.mCrosswalkVehLanesNumber;
-    crosswalk.mCrossVehLanesNumber = EnteredOr(lanes, lanes, CalculateCrosswalkVehLanesNumber(link));
+    crosswalk.mCrossVehLanesNumber =
+        EnteredOr(lanes, lanes, CalculateCrosswalkVehLanesNumber(link));
     crosswalk.mRTIslandsNumber = approach.mCrosswalkRTIslandsNumber;
     crosswalk.mCrosswalkControlType = approach.mCrosswalkControlType;
-    crosswalk.mCrosswalkPhase =
-        approach.mCrosswalkPhase != 0 ? approach.mCrosswalkPhase : CalculateCrosswalkPhase(signal, approachId);
+    crosswalk.mCrosswalkPhase = approach.mCrosswalkPhase != 0
+                                    ? approach.mCrosswalkPhase
+                                    : CalculateCrosswalkPhase(signal, approachId);
     crosswalk.mEffectiveWalkTime = CalculateEffectiveWalkTime(approach.Node().Plan(), approachId);
-    crosswalk.mWaitingAreas = {{approach.mCrosswalkLeftCornerLeavingPedFlow, approach.mCrosswalkRightCornerLeavingPedFlow}};
+    crosswalk.mWaitingAreas = {{approach.mCrosswalkLeftCornerLeavingPedFlow,
+                                approach.mCrosswalkRightCornerLeavingPedFlow}};
     crosswalk.mWalkExitPermLTurnVehFlow = approach.mCrosswalkExitPermLTurnVehFlow;
     crosswalk.mWalkExitPermRTurnVehFlow = approach.mCrosswalkExitPermRTurnVehFlow;
     crosswalk.mWalkEnterRTORVehFlow = approach.mCrosswalkEnterRTORVehFlow;
     const int speed = approach.m85thPercentileSpeed;
-    crosswalk.mVeh85thPercentileSpeed = EnteredOr(speed, units.Speed(speed), approach.mApproachSpeed);
+    crosswalk.mVeh85thPercentileSpeed =
+        EnteredOr(speed, units.Speed(speed), approach.mApproachSpeed);
     ReadCorner(approach);
     return true;
 }
@@ -191,8 +209,9 @@ bool PedCalcBase::WriteCrosswalkParameters(const TSignalized* signal, int approa
 
     store(AF_CROSSWALK_IS_CLOSED, crosswalk.mCrosswalkIsClosed);
     store(&ApproachBlock::mCrosswalkWidth, units.StoredLength(crosswalk.mCrosswalkWidth));
-    store(&ApproachBlock::mCrosswalkVehLanesNumber,
-          ValueUnlessDefault(crosswalk.mCrossVehLanesNumber, CalculateCrosswalkVehLanesNumber(link)));
+    store(
+        &ApproachBlock::mCrosswalkVehLanesNumber,
+        ValueUnlessDefault(crosswalk.mCrossVehLanesNumber, CalculateCrosswalkVehLanesNumber(link)));
     store(&ApproachBlock::mCrosswalkRTIslandsNumber, crosswalk.mRTIslandsNumber);
     store(&ApproachBlock::mCrosswalkControlType, crosswalk.mCrosswalkControlType);
     store(&ApproachBlock::mCrosswalkPhase, crosswalk.mCrosswalkPhase);
@@ -202,13 +221,15 @@ bool PedCalcBase::WriteCrosswalkParameters(const TSignalized* signal, int approa
     store(&ApproachBlock::mCrosswalkRightCornerSizeA, units.StoredLength(corner.mCornerSizeA));
     store(&ApproachBlock::mCrosswalkRightCornerSizeB, units.StoredLength(corner.mCornerSizeB));
     store(&ApproachBlock::mCrosswalkRightCornerRadius, units.StoredLength(corner.mCornerRadius));
-    const int area = ValueUnlessDefault(corner.mCornerArea, CalculateCrosswalkRightCornerArea(approachId));
+    const int area =
+        ValueUnlessDefault(corner.mCornerArea, CalculateCrosswalkRightCornerArea(approachId));
     store(&ApproachBlock::mCrosswalkRightCornerArea, units.StoredArea(area));
     store(&ApproachBlock::mCrosswalkExitPermLTurnVehFlow, crosswalk.mWalkExitPermLTurnVehFlow);
     store(&ApproachBlock::mCrosswalkExitPermRTurnVehFlow, crosswalk.mWalkExitPermRTurnVehFlow);
     store(&ApproachBlock::mCrosswalkEnterRTORVehFlow, crosswalk.mWalkEnterRTORVehFlow);
-    store(&ApproachBlock::m85thPercentileSpeed,
-          units.Mph(ValueUnlessDefault(crosswalk.mVeh85thPercentileSpeed, approach.mApproachSpeed)));
+    store(
+        &ApproachBlock::m85thPercentileSpeed,
+        units.Mph(ValueUnlessDefault(crosswalk.mVeh85thPercentileSpeed, approach.mApproachSpeed)));
     return true;
 }
 
@@ -217,7 +238,8 @@ bool PedCalcBase::WriteCrosswalkParameters(const TSignalized* signal, int approa
 void PedCalcBase::ClearPedResults(const TSignalized* signal) {
     if (!signal) return;
     for (Crosswalk& crosswalk : mCrosswalks) {
-        crosswalk.mPedCirculationArea = crosswalk.mPedestrianDelay = crosswalk.mPedestrianCrosswalkScore = 0;
+        crosswalk.mPedCirculationArea = crosswalk.mPedestrianDelay =
+            crosswalk.mPedestrianCrosswalkScore = 0;
         crosswalk.mPedCirculationAreaCode = crosswalk.mPedestrianCrosswalkLOS = '-';
         crosswalk.mPedestrianComplianceCode = "-";
         crosswalk.mRightCorner.mCornerCirculationAreaPerPed = 0;
@@ -228,7 +250,8 @@ void PedCalcBase::ClearPedResults(const TSignalized* signal) {
 void PedCalcBase::CalculateCorner(Crosswalk& crosswalk, double cycle) const {
     constexpr double kStandingRoom = 5.0, kSecondsInCorner = 4.0;
     HCM2010_SIM_Corner& corner = crosswalk.mRightCorner;
-    double waiting = 0, passing = corner.mSidewalkPedFlow; // person-seconds a cycle; persons an hour
+    double waiting = 0,
+           passing = corner.mSidewalkPedFlow; // person-seconds a cycle; persons an hour
     const auto add = [&](const Crosswalk& from, SIM_SideEnum thisCorner) {
         waiting += PerCycle(from.mWaitingAreas[thisCorner], cycle) * PedestrianDelay(from, cycle);
         passing += from.mWaitingAreas[SIM_LEFT] + from.mWaitingAreas[SIM_RIGHT];
@@ -236,7 +259,8 @@ void PedCalcBase::CalculateCorner(Crosswalk& crosswalk, double cycle) const {
     add(crosswalk, SIM_RIGHT);
     if (corner.mRightApproachId >= 1) add(mCrosswalks[corner.mRightApproachId], SIM_LEFT);
     if (passing == 0) return;
-    const double timeSpace = cycle * Units().SquareFeet(OverridableValue(corner.mCornerArea)) - kStandingRoom * waiting;
+    const double timeSpace =
+        cycle * Units().SquareFeet(OverridableValue(corner.mCornerArea)) - kStandingRoom * waiting;
     const double area = timeSpace / (kSecondsInCorner * PerCycle(passing, cycle));
     corner.mCornerCirculationAreaPerPed = Units().AreaShown(area);
     corner.mCornerQualityOfService = CornerQualityOfService(area);
@@ -246,15 +270,20 @@ void PedCalcBase::CalculateCirculation(Crosswalk& crosswalk, double cycle) const
     constexpr double kSweptByVehicle = 40, kStartUp = 3.2, kNarrow = 10;
     const SidewalkUnits units = Units();
     const double speed = units.Feet(OverridableValue(mPedSpeed)), walk = WalkSeconds(crosswalk);
-    const double length = units.Feet(OverridableValue(crosswalk.mCrosswalkLength)), width = units.Feet(crosswalk.mCrosswalkWidth);
+    const double length = units.Feet(OverridableValue(crosswalk.mCrosswalkLength)),
+                 width = units.Feet(crosswalk.mCrosswalkWidth);
     if (speed <= 0) return;
-    const double turning = PerCycle(crosswalk.mWalkExitPermLTurnVehFlow + crosswalk.mWalkExitPermRTurnVehFlow, cycle);
+    const double turning =
+        PerCycle(crosswalk.mWalkExitPermLTurnVehFlow + crosswalk.mWalkExitPermRTurnVehFlow, cycle);
     double timeSpace = walk * length * width - kSweptByVehicle * turning * width;
     if (timeSpace <= 0) timeSpace = 0.1;
     double occupancy = 0;
     for (const int flow : crosswalk.mWaitingAreas) {
-        const double pedestrians = PerCycle(flow, cycle), platoon = (cycle - walk) * pedestrians / cycle;
-        occupancy += (length / speed + kStartUp + (width > kNarrow ? 2.7 * platoon / width : 0.27 * platoon)) * pedestrians;
+        const double pedestrians = PerCycle(flow, cycle),
+                     platoon = (cycle - walk) * pedestrians / cycle;
+        occupancy += (length / speed + kStartUp +
+                      (width > kNarrow ? 2.7 * platoon / width : 0.27 * platoon)) *
+                     pedestrians;
     }
     if (occupancy <= 0) return;
     crosswalk.mPedCirculationArea = units.AreaShown(timeSpace / occupancy);
@@ -268,14 +297,16 @@ void PedCalcBase::CalculateScore(Crosswalk& crosswalk, double cycle, const TLink
     const int lanes = OverridableValue(crosswalk.mCrossVehLanesNumber);
     if (lanes <= 0) return;
     const TLink* leaving = link.GetReverseLink();
-    const int traffic =
-        link.mLinkApproach->ApproachExitVolume(true) + (leaving ? leaving->mLinkApproach->ApproachEntryVolume(true) : 0);
+    const int traffic = link.mLinkApproach->ApproachExitVolume(true) +
+                        (leaving ? leaving->mLinkApproach->ApproachEntryVolume(true) : 0);
     const double laneVolume = 0.25 * traffic / lanes; // in a quarter of an hour
 
     const double forWidth = 0.681 * std::pow(lanes, 0.514);
-    const double forVolume = 0.00569 * (crosswalk.mWalkEnterRTORVehFlow + crosswalk.mWalkExitPermLTurnVehFlow) / 4 -
-                             crosswalk.mRTIslandsNumber * (0.0027 * laneVolume - 0.1946);
-    const double forSpeed = 0.00013 * laneVolume * Units().Mph(OverridableValue(crosswalk.mVeh85thPercentileSpeed));
+    const double forVolume =
+        0.00569 * (crosswalk.mWalkEnterRTORVehFlow + crosswalk.mWalkExitPermLTurnVehFlow) / 4 -
+        crosswalk.mRTIslandsNumber * (0.0027 * laneVolume - 0.1946);
+    const double forSpeed =
+        0.00013 * laneVolume * Units().Mph(OverridableValue(crosswalk.mVeh85thPercentileSpeed));
     const double forDelay = delay > 0 ? 0.0401 * std::log(delay) : 0;
     const double score = 0.5997 + forWidth + forVolume + forSpeed + forDelay;
     crosswalk.mPedestrianCrosswalkScore = static_cast<float>(score);

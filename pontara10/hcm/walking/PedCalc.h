@@ -10,8 +10,9 @@ class TCTimePlan;
 class TLink;
 class TSignalized;
 
-// Pedestrians at a signal: room at the corners and in the crosswalks, delay and level of service. Every leg has the crosswalk
-// over it and the corner to the right of its arriving traffic. Units as in SidewalkInputs.h; flows are by the hour.
+// Pedestrians at a signal: room at the corners and in the crosswalks, delay and level of service.
+// Every leg has the crosswalk over it and the corner to the right of its arriving traffic. Units as
+// in SidewalkInputs.h; flows are by the hour.
 //
 //      -------------+
 //        leg 4      #
@@ -20,7 +21,8 @@ class TSignalized;
 //                   | leg 2 |
 
 enum eCrosswalkControl { ccNone, ccActuated, ccPretimed, ccActuatedWithRest, ccNoSignal };
-constexpr std::array kCrosswalkControlNames = {"None", "Actuated", "Pretimed", "Act+Rest", "No signal"};
+constexpr std::array kCrosswalkControlNames = {"None", "Actuated", "Pretimed", "Act+Rest",
+                                               "No signal"};
 
 struct HCM2010_SIM_Corner {
     int32_t mCornerSizeA = 0, mCornerSizeB = 0; // the widths of its two sidewalks
@@ -33,8 +35,9 @@ struct HCM2010_SIM_Corner {
 };
 
 struct HCM2010_SIM_Crosswalk {
-    IndexedArray<int32_t, SIM_LEFT, SIM_RIGHT> mWaitingAreas{}; // who set out from its left and its right corner
-    const HCM2010_SIM_Corner* mLeftCorner = nullptr;            // another crosswalk's right one
+    IndexedArray<int32_t, SIM_LEFT, SIM_RIGHT>
+        mWaitingAreas{}; // who set out from its left and its right corner
+    const HCM2010_SIM_Corner* mLeftCorner = nullptr; // another crosswalk's right one
     HCM2010_SIM_Corner mRightCorner;
     bool mCrosswalkIsClosed = false;
     SIM_Overridable mCrosswalkLength{};
@@ -57,7 +60,8 @@ struct HCM2010_SIM_Crosswalk {
 using HCM6th_SIM_Corner = HCM2010_SIM_Corner;
 using HCM6th_SIM_Crosswalk = HCM2010_SIM_Crosswalk;
 
-// The editions differ in nothing but the field that keeps a crosswalk's length. A missing node or link answers false or 0.
+// The editions differ in nothing but the field that keeps a crosswalk's length. A missing node or
+// link answers false or 0.
 class PedCalcBase {
 public:
     PedCalcBase(const PedCalcBase&) = delete;
@@ -71,7 +75,8 @@ public:
     bool ReadPedParameters(const TSignalized* signal);
     bool ReadCrosswalkParameters(const TSignalized* signal, int approach);
     SIM_Overridable ReadCrosswalkLength(const TSignalized& signal, TCApproach& approach) const;
-    // What has changed, inside the caller's transaction; not the crosswalk's length. RangeError for what a field can't hold.
+    // What has changed, inside the caller's transaction; not the crosswalk's length. RangeError for
+    // what a field can't hold.
     void WritePedParameters(TCNode* node) const;
     bool WriteCrosswalkParameters(const TSignalized* signal, int approach) const;
 
@@ -108,8 +113,12 @@ private:
 template <class E> class PedCalc : public PedCalcBase {
 public:
     PedCalc() : PedCalcBase(E::fields) {}
-    bool CalculateHCM2010Ped(const TSignalized* signal) requires(!E::is6th) { return Calculate(signal); }
-    bool CalculateHCM6thPed(const TSignalized* signal) requires(E::is6th) { return Calculate(signal); }
+    bool CalculateHCM2010Ped(const TSignalized* signal) requires(!E::is6th) {
+        return Calculate(signal);
+    }
+    bool CalculateHCM6thPed(const TSignalized* signal) requires(E::is6th) {
+        return Calculate(signal);
+    }
 };
 
 using SIM_HCM2010Ped = PedCalc<Hcm2010>;

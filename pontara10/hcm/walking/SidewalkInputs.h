@@ -3,8 +3,8 @@
 #include "UsUnits.h"
 #include <span>
 
-// What the pedestrian and the bicycle method share. The network stores their inputs in US units whatever its own are; the
-// calculators hold them as the sheets show them:
+// What the pedestrian and the bicycle method share. The network stores their inputs in US units
+// whatever its own are; the calculators hold them as the sheets show them:
 //
 //                  stored, and in feet        metric
 //      lengths     tenths of a foot           centimetres
@@ -15,15 +15,21 @@ public:
     explicit SidewalkUnits(bool isMetric) : metric(isMetric) {}
 
     int Length(double stored) const { return Round(stored / Factor(us_units::kFeetPerDecimetre)); }
-    int Area(double stored) const { return Round(stored / Factor(us_units::kSquareFeetPerSquareMetre)); }
+    int Area(double stored) const {
+        return Round(stored / Factor(us_units::kSquareFeetPerSquareMetre));
+    }
     int Speed(double stored) const { return Round(stored / Factor(us_units::kMphPerKmh)); }
     double TenthsOfFoot(int length) const { return length * Factor(us_units::kFeetPerDecimetre); }
     int StoredLength(int length) const { return Round(TenthsOfFoot(length)); }
-    int StoredArea(int area) const { return Round(area * Factor(us_units::kSquareFeetPerSquareMetre)); }
+    int StoredArea(int area) const {
+        return Round(area * Factor(us_units::kSquareFeetPerSquareMetre));
+    }
     int Mph(int speed) const { return Round(speed * Factor(us_units::kMphPerKmh)); }
 
     double Feet(int length) const { return TenthsOfFoot(length) / 10; }
-    double SquareFeet(int area) const { return area / 100.0 * Factor(us_units::kSquareFeetPerSquareMetre); }
+    double SquareFeet(int area) const {
+        return area / 100.0 * Factor(us_units::kSquareFeetPerSquareMetre);
+    }
     float AreaShown(double squareFeet) const {
         return static_cast<float>(squareFeet / Factor(us_units::kSquareFeetPerSquareMetre));
     }
@@ -77,5 +83,8 @@ inline const char* ComplianceCode(double delay) {
 
 // 'A' up to the first bound, 'F' beyond the last one; '-' without a score.
 inline char LetterOfScore(double score, const std::array<double, 5>& bounds) {
-    return score > 0 ? static_cast<char>('A' + std::ranges::count_if(bounds, [=](double bound) { return score > bound; })) : '-';
+    return score > 0
+               ? static_cast<char>('A' + std::ranges::count_if(
+                                             bounds, [=](double bound) { return score > bound; }))
+               : '-';
 }

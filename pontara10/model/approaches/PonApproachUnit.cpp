@@ -41,11 +41,15 @@ void TCApproach::CreateFromFile(RecordReader& reader, int size) {
 void TCApproach::RepairValues() {
     ApproachBlock& approach = *this;
     constexpr int kLongest = 1'000'000; // of any width, offset or radius
-    if (approach.mAppSourceNodeId < 0 || approach.mAppSourceNodeId > kMaxNodeId) approach.mAppSourceNodeId = 0;
-    if (approach.mReverseApproachId < 0 || approach.mReverseApproachId > 9) approach.mReverseApproachId = 0;
+    if (approach.mAppSourceNodeId < 0 || approach.mAppSourceNodeId > kMaxNodeId)
+        approach.mAppSourceNodeId = 0;
+    if (approach.mReverseApproachId < 0 || approach.mReverseApproachId > 9)
+        approach.mReverseApproachId = 0;
     if (approach.mForcedApproachId > 9) approach.mForcedApproachId = 0;
     if (approach.mApproachUnsigType > UNSIGNAL_YIELD) approach.mApproachUnsigType = UNSIGNAL_STOP;
-    const auto limit = [](int32_t& value, int least, int most) { value = std::clamp(value, least, most); };
+    const auto limit = [](int32_t& value, int least, int most) {
+        value = std::clamp(value, least, most);
+    };
     limit(approach.mApproachSpeed, 0, 1000);
     limit(approach.PercMidBlock, 0, 100);
     limit(approach.mGrade, -100, 100);
@@ -58,23 +62,29 @@ void TCApproach::RepairValues() {
     LimitEntry(approach.mHCM2010NumberOfVehiclesInMedianStorage, 10);
     LimitEntry(approach.mHCM6thNumberOfVehiclesInMedianStorage, 10);
     for (int32_t& taper : approach.mTaper) limit(taper, 0, kLongest);
-    for (PointInfo* point : {&approach.mBezierPoint1, &approach.mBezierPoint2}) LimitToWorld(*point);
-    const auto within = [](double value, double least, double most) { return value >= least && value <= most ? value : 0; };
+    for (PointInfo* point : {&approach.mBezierPoint1, &approach.mBezierPoint2})
+        LimitToWorld(*point);
+    const auto within = [](double value, double least, double most) {
+        return value >= least && value <= most ? value : 0;
+    };
     approach.mStreetNameRelStation = within(approach.mStreetNameRelStation, -0.5, 0.5);
     approach.mVolDiagramRelStation = within(approach.mVolDiagramRelStation, 0, 1);
 }
 
 void TCApproach::Install(std::unique_ptr<TBaseClass> self, RecordReader& reader) {
     TCNode* node = reader.net.NetNode(mAppDestinNodeId);
-    if (!node || mApproachId < 1 || mApproachId > 9 || mApproachId == 5) return reader.Drop("approach without its node");
+    if (!node || mApproachId < 1 || mApproachId > 9 || mApproachId == 5)
+        return reader.Drop("approach without its node");
     // Of two in one slot, the one that has its lane groups is right.
     const TCApproach* other = node->GetApproach(mApproachId);
-    if (other && other->FindRightestDirection() != 0) return reader.Drop("a second approach in one place");
+    if (other && other->FindRightestDirection() != 0)
+        return reader.Drop("a second approach in one place");
     mApproachNode = node;
     RepairValues();
     if (!bLinkWeights) sinkWtFact.fill(100);
     mNewApproachLanesNumber = -1;
-    if (!mHCM6thWorkZoneTotalApproachWidthChangedByUser) mHCM6thWorkZoneTotalApproachWidthInFeet = kNoWorkZoneWidth;
+    if (!mHCM6thWorkZoneTotalApproachWidthChangedByUser)
+        mHCM6thWorkZoneTotalApproachWidthInFeet = kNoWorkZoneWidth;
     self.release();
     node->SetApprch(mApproachId, std::unique_ptr<TCApproach>(this));
 }
@@ -145,7 +155,8 @@ void TCApproach::writeChildren(DBufferedFile& file) {
 
 uint32_t TCApproach::CheckSum() const {
     uint32_t sum = 0;
-    for (const auto range : mApproachNet->Classes().approachCheckSum) sum += RangeSum(Bytes(), range);
+    for (const auto range : mApproachNet->Classes().approachCheckSum)
+        sum += RangeSum(Bytes(), range);
     for (const auto& group : lngrps)
         if (group) sum += group->CheckSum();
     return sum;
@@ -154,7 +165,9 @@ uint32_t TCApproach::CheckSum() const {
 bool TCApproach::AllowQuick(const TCApproach& other) const {
     const auto own = Bytes(), others = other.Bytes();
     for (const auto range : mApproachNet->Classes().approachQuick)
-        if (BlockDiffers(own.data() + range.from, own.data() + range.to, others.data() + range.from)) return false;
+        if (BlockDiffers(own.data() + range.from, own.data() + range.to,
+                         others.data() + range.from))
+            return false;
     for (int movement = LN_U_TURN; movement <= LN_RIGHT_TURN_2; ++movement) {
         const TCLaneGroup *group = GetLaneGroup(movement), *twin = other.GetLaneGroup(movement);
         if (!group != !twin || (group && !group->AllowQuick(*twin))) return false;
@@ -187,7 +200,8 @@ int Renumbered(int id, int node1, int node2, int node3) {
 
 void TCApproach::UpdateApproachNodes(int node1, int node2, int node3) {
     mAppDestinNodeId = Renumbered(mAppDestinNodeId, node1, node2, node3);
-    if (const int source = Renumbered(mAppSourceNodeId, node1, node2, node3); source != mAppSourceNodeId) {
+    if (const int source = Renumbered(mAppSourceNodeId, node1, node2, node3);
+        source != mAppSourceNodeId) {
         mApproachNode->SaveForUndo();
         mAppSourceNodeId = source;
     }
@@ -198,7 +212,8 @@ void TCApproach::UpdateLGsNodes(int node1, int node2, int node3) {
     for (const auto& group : lngrps) {
         if (!group) continue;
         group->mLaneGroupNodeId = Renumbered(group->mLaneGroupNodeId, node1, node2, node3);
-        if (const int to = Renumbered(group->mDestinationNodeId, node1, node2, node3); to != group->mDestinationNodeId) {
+        if (const int to = Renumbered(group->mDestinationNodeId, node1, node2, node3);
+            to != group->mDestinationNodeId) {
             mApproachNode->SaveForUndo();
             group->mDestinationNodeId = to;
         }
@@ -214,7 +229,8 @@ void TCApproach::updateAdjs(const TMergeRenumInfo& renumber) {
 void TCApproach::ChangeLaneGroupsAppId(const IndexedArray<int, 1, 9>& newIds) {
     for (const auto& group : lngrps) {
         if (!group) continue;
-        if (group->mDestinationApproachId != 0) group->mDestinationApproachId = newIds[group->mDestinationApproachId];
+        if (group->mDestinationApproachId != 0)
+            group->mDestinationApproachId = newIds[group->mDestinationApproachId];
         group->mLaneGroupApproachId = newIds[group->mLaneGroupApproachId];
     }
 }
@@ -259,14 +275,16 @@ int TCApproach::FindRightestDirection() const {
 int TCApproach::FindMainDirection() const {
     if (const int through = mApproachNode->FindClassicThruApproachId(mApproachId))
         for (const int movement : {LN_LEFT_TURN, LN_THRU, LN_RIGHT_TURN})
-            if (lngrps[movement] && lngrps[movement]->mDestinationApproachId == through) return movement;
+            if (lngrps[movement] && lngrps[movement]->mDestinationApproachId == through)
+                return movement;
     return FindPrimeDirection();
 }
 
 int TCApproach::FindDirectionToApproach(int approach) const {
     if (approach < 1 || approach > 9) return 0;
     for (int movement = LN_U_TURN; movement <= LN_RIGHT_TURN_2; ++movement)
-        if (lngrps[movement] && lngrps[movement]->mDestinationApproachId == approach) return movement;
+        if (lngrps[movement] && lngrps[movement]->mDestinationApproachId == approach)
+            return movement;
     return 0;
 }
 
@@ -299,7 +317,8 @@ bool TCApproach::LaneGroupIsSharedWithMain(int movement) const {
     if (group->mLaneGroupLanesNumber == 0 && group->mLaneGroupVolume > 0) return true;
     const int main = FindPrimeDirection();
     if (movement == main) return false;
-    // From the main movement outwards: the lanes are reached unless a movement without lanes stands between.
+    // From the main movement outwards: the lanes are reached unless a movement without lanes stands
+    // between.
     bool reached = false;
     const TCLaneGroup* between = nullptr;
     const int step = movement < main ? -1 : 1;
@@ -323,7 +342,8 @@ bool TCApproach::IsPhaseable(int movement) const {
     const TCLaneGroup* group = GetLaneGroup(movement);
     if (!group) return false;
     if (group->mLaneGroupLanesNumber >= 1) return true;
-    return movement <= LN_THRU && (group->mLaneGroupVolume >= 1 || LaneGroupIsSharedWithMain(movement));
+    return movement <= LN_THRU &&
+           (group->mLaneGroupVolume >= 1 || LaneGroupIsSharedWithMain(movement));
 }
 
 void TCApproach::GetShareDirections(int movement, int& right, int& left) const {
@@ -362,9 +382,10 @@ namespace {
 int TurnLanes(const TCApproach& approach, int side) {
     const int through = approach.Node().FindClassicThruApproachId(approach.mApproachId);
     int lanes = 0;
-    for (int movement = side == 0 ? LN_U_TURN : LN_RIGHT_TURN; movement <= (side == 0 ? LN_LEFT_TURN : LN_RIGHT_TURN_2);
-         ++movement)
-        if (const TCLaneGroup* group = approach.GetLaneGroup(movement); group && group->mDestinationApproachId != through)
+    for (int movement = side == 0 ? LN_U_TURN : LN_RIGHT_TURN;
+         movement <= (side == 0 ? LN_LEFT_TURN : LN_RIGHT_TURN_2); ++movement)
+        if (const TCLaneGroup* group = approach.GetLaneGroup(movement);
+            group && group->mDestinationApproachId != through)
             lanes += group->mLaneGroupLanesNumber;
     return lanes;
 }
@@ -378,7 +399,8 @@ void TCApproach::UpdateToVer7() {
         for (const int side : {0, 1}) {
             mTaper[side] = mApproachNet->defTaper;
             SIM_Overridable& stored = mFStorageLanes[side];
-            if (!IsOverridden(stored) && TurnLanes(*this, side) != OverridableValue(stored)) SetOverridden(stored);
+            if (!IsOverridden(stored) && TurnLanes(*this, side) != OverridableValue(stored))
+                SetOverridden(stored);
         }
     }
     for (const auto& group : lngrps)
@@ -386,7 +408,8 @@ void TCApproach::UpdateToVer7() {
     if (!old || !mApproachNode->IsUnsig() || mApproachUnsigType != UNSIGNAL_FREE) return;
     for (const auto& approach : mApproachNode->mApproachs) {
         if (!approach || approach->mApproachUnsigType == UNSIGNAL_FREE) continue;
-        if (approach->cMedianType == 1) SetData(mApproachNet->mVehLength * approach->nMedianStorage, itMedian);
+        if (approach->cMedianType == 1)
+            SetData(mApproachNet->mVehLength * approach->nMedianStorage, itMedian);
         if (approach->cMedianType == 2) SetData(1, itTWLTL);
     }
 }
@@ -397,7 +420,8 @@ void TCApproach::UpdateAppMembers() {
     if (!IsOverridden(FTravelTime)) FTravelTime = OverridableRaw(CalcTravelTime());
     for (int type = CHANGE_LANE_MAND_DIST; type <= CHANGE_LANE_TRY_DIST_2; ++type)
         if (!IsOverridden(mLaneChangeDists[type]))
-            mLaneChangeDists[type] = OverridableRaw(CalcLaneChangeDist(static_cast<SIM_ChangeLaneDistanceType>(type)));
+            mLaneChangeDists[type] =
+                OverridableRaw(CalcLaneChangeDist(static_cast<SIM_ChangeLaneDistanceType>(type)));
     for (const int side : {0, 1}) {
         const int lanes = TurnLanes(*this, side);
         // A user value that equals the computed one is none any more.
@@ -416,5 +440,6 @@ void TCApproach::UpdateSourceNodeAppReceivingLanes() {
     for (const auto& approach : upstream->mApproachs)
         if (approach)
             for (const auto& group : approach->lngrps)
-                if (group && group->mDestinationNodeId == mApproachNode->mNodeId) group->mReceivingLanes = lanes;
+                if (group && group->mDestinationNodeId == mApproachNode->mNodeId)
+                    group->mReceivingLanes = lanes;
 }

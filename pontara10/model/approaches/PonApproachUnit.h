@@ -14,7 +14,8 @@ struct TMergeRenumInfo {
     IndexedArray<int16_t, 1, kMaxNodeId> newNde;
 };
 
-// One leg of a node: the link that arrives here from the node upstream, with a lane group for each movement.
+// One leg of a node: the link that arrives here from the node upstream, with a lane group for each
+// movement.
 class TCApproach : public TBaseClass, public ApproachBlock {
 public:
     ~TCApproach() override;
@@ -67,7 +68,9 @@ public:
     bool IsPhaseable(int movement) const;
     void GetShareDirections(int movement, int& right, int& left) const;
 
-    bool GetApproachFlag(SIM_ApproachFlagEnum flag) const { return (mApproachFlags >> flag & 1) != 0; }
+    bool GetApproachFlag(SIM_ApproachFlagEnum flag) const {
+        return (mApproachFlags >> flag & 1) != 0;
+    }
     void SetApproachFlag(SIM_ApproachFlagEnum flag, int on);
     void UpdateToVer7();
     void RepairValues(); // what a damaged file may hold where others index or multiply with it
@@ -103,12 +106,17 @@ public:
     bool ChangeBayLength(const HcmEdition& edition, SIM_StorageType type, int length);
     bool DoHCM2010UpdateBayLength(SIM_StorageType type) { return UpdateBayLength(kHcm2010, type); }
     bool DoHCM6thUpdateBayLength(SIM_StorageType type) { return UpdateBayLength(kHcm6th, type); }
-    bool DoHCM2010ChangeBayLength(SIM_StorageType type, int length) { return ChangeBayLength(kHcm2010, type, length); }
-    bool DoHCM6thChangeBayLength(SIM_StorageType type, int length) { return ChangeBayLength(kHcm6th, type, length); }
+    bool DoHCM2010ChangeBayLength(SIM_StorageType type, int length) {
+        return ChangeBayLength(kHcm2010, type, length);
+    }
+    bool DoHCM6thChangeBayLength(SIM_StorageType type, int length) {
+        return ChangeBayLength(kHcm6th, type, length);
+    }
 
     IndexedArray<std::unique_ptr<TCLaneGroup>, 1, 6> lngrps;
-    std::string mApproachName;            // the street's name
-    int32_t mNewApproachLanesNumber = -1; // lanes that the next rebuilding of the lane groups gives the through movement
+    std::string mApproachName; // the street's name
+    int32_t mNewApproachLanesNumber =
+        -1; // lanes that the next rebuilding of the lane groups gives the through movement
     bool bLinkUsed = false;
     std::array<TWSCPedResults, 2> mTWSCPedResults; // by HcmEdition::index, until the next analysis
 

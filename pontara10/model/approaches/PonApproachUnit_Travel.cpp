@@ -17,7 +17,8 @@ const PointInfo& UpstreamPoint(const TCApproach& approach) {
 
 int TCApproach::FindLinkDistanceBetweenNodes() const {
     const PointInfo from = mApproachNode->mCNodePoint, to = UpstreamPoint(*this);
-    return mApproachIsCurved ? BezierLength(CurveOf(*this, from, to)) : LineBetween(from, to).length;
+    return mApproachIsCurved ? BezierLength(CurveOf(*this, from, to))
+                             : LineBetween(from, to).length;
 }
 
 int TCApproach::LineAngle() const {
@@ -34,7 +35,8 @@ int TCApproach::DistanceAdjusted80(int distance) const {
 }
 
 int TCApproach::CalcTravelTime() const {
-    return MulDiv(InputApproachLinkDistance(), 36000, MulChk(mApproachSpeed, mApproachNet->mIsMetric ? 10000 : 5280));
+    return MulDiv(InputApproachLinkDistance(), 36000,
+                  MulChk(mApproachSpeed, mApproachNet->mIsMetric ? 10000 : 5280));
 }
 
 int TCApproach::SpeedInTenthsPerSecond() const {
@@ -44,8 +46,8 @@ int TCApproach::SpeedInTenthsPerSecond() const {
 int TCApproach::CalcLaneChangeDist(SIM_ChangeLaneDistanceType type) const {
     constexpr int tenthsOfSeconds[] = {0, 30, 20, 40};
     constexpr int minimum[] = {200, 300, 200, 300};
-    int distance =
-        std::max(minimum[type] * mApproachNet->MetricCoeff(), MulChk(SpeedInTenthsPerSecond(), tenthsOfSeconds[type]) / 10);
+    int distance = std::max(minimum[type] * mApproachNet->MetricCoeff(),
+                            MulChk(SpeedInTenthsPerSecond(), tenthsOfSeconds[type]) / 10);
     if (type != CHANGE_LANE_MAND_DIST) return distance;
     if (mApproachNode->IsBend()) return distance / 2;
     // Before a signal drivers are in their lane where a queue of one cycle ends.
@@ -73,7 +75,8 @@ int TCApproach::StorageLanesWidth(int side) const {
 
 namespace {
 
-// The median that one approach needs: its left-turn lanes, and what the reverse direction's left bay is wider.
+// The median that one approach needs: its left-turn lanes, and what the reverse direction's left
+// bay is wider.
 int MedianOf(const TCApproach& approach) {
     int width = 0;
     if (approach.Node().IsIntersection())
@@ -81,7 +84,8 @@ int MedianOf(const TCApproach& approach) {
             if (const TCLaneGroup* group = approach.GetLaneGroup(movement))
                 width += group->mLaneGroupLanesNumber * group->mLaneWidth;
     const TCApproach* reverse = approach.ReverseApp();
-    return width + std::max(0, (reverse ? reverse->StorageLanesWidth(0) : 0) - approach.StorageLanesWidth(0));
+    return width + std::max(0, (reverse ? reverse->StorageLanesWidth(0) : 0) -
+                                   approach.StorageLanesWidth(0));
 }
 
 } // namespace
@@ -107,7 +111,8 @@ struct CurveEdit {
     NetTrans trans;
 
     explicit CurveEdit(TCApproach& edited)
-        : approach(edited), node(edited.Node()), upstream(edited.ApproachNet().NetNode(edited.mAppSourceNodeId)),
+        : approach(edited), node(edited.Node()),
+          upstream(edited.ApproachNet().NetNode(edited.mAppSourceNodeId)),
           trans(edited.ApproachNet()) {
         node.SaveForUndo();
         if (upstream) upstream->SaveForUndo();
@@ -189,7 +194,8 @@ int TCApproach::ApproachEntryVolume(bool adjusted) const {
     for (const auto& approach : node->mApproachs)
         if (approach && approach->mAppSourceNodeId > 0)
             for (const auto& group : approach->lngrps)
-                if (group && group->mDestinationApproachId == slot) volume = AddChk(volume, VolumeOf(*group, adjusted));
+                if (group && group->mDestinationApproachId == slot)
+                    volume = AddChk(volume, VolumeOf(*group, adjusted));
     return volume;
 }
 
@@ -221,7 +227,8 @@ int TCApproach::DefaultBayLength(SIM_StorageType type) const {
     int length = Round(drawn / 10.0);
     if (type != STORAGE_THRU) {
         const int side = type == STORAGE_LEFT ? 0 : 1;
-        if (mStorageLength[side] != 0 && OverridableValue(mFStorageLanes[side]) != 0) length = mStorageLength[side];
+        if (mStorageLength[side] != 0 && OverridableValue(mFStorageLanes[side]) != 0)
+            length = mStorageLength[side];
     }
     return mApproachNet->mIsMetric ? Round(length * 0.328084 + 0.5) : length;
 }
@@ -253,7 +260,9 @@ bool TCApproach::ChangeBayLength(const HcmEdition& edition, SIM_StorageType type
 
 void TCApproach::ConvertUnits(double speedFactor, double lengthFactor) {
     const auto scale = [lengthFactor](int value) { return Round(value * lengthFactor); };
-    const auto scalePoint = [&](const PointInfo& point) { return PointInfo{scale(point.x), scale(point.y), scale(point.z)}; };
+    const auto scalePoint = [&](const PointInfo& point) {
+        return PointInfo{scale(point.x), scale(point.y), scale(point.z)};
+    };
     for (const auto& group : lngrps)
         if (group) group->ConvertUnits(speedFactor, lengthFactor);
     for (int16_t& length : mStorageLength) length = Narrow<int16_t>(scale(length));
@@ -264,13 +273,17 @@ void TCApproach::ConvertUnits(double speedFactor, double lengthFactor) {
     mInputLinkOffset = scale(mInputLinkOffset);
     CWWidth = scale(CWWidth);
     for (const HcmEdition& edition : {kHcm2010, kHcm6th})
-        for (const CrosswalkFields& crosswalk : {edition.mainCrosswalk, edition.additionalCrosswalk})
-            if (this->*crosswalk.lengthByUser) this->*crosswalk.length = Narrow<int16_t>(scale(this->*crosswalk.length));
+        for (const CrosswalkFields& crosswalk :
+             {edition.mainCrosswalk, edition.additionalCrosswalk})
+            if (this->*crosswalk.lengthByUser)
+                this->*crosswalk.length = Narrow<int16_t>(scale(this->*crosswalk.length));
     for (int32_t& taper : mTaper) taper = scale(taper);
-    mInputApproachLinkDistance = IsOverridden(mInputApproachLinkDistance) ? MakeOverridden(scale(InputApproachLinkDistance()))
-                                                                          : OverridableRaw(FindLinkDistanceBetweenNodes());
+    mInputApproachLinkDistance = IsOverridden(mInputApproachLinkDistance)
+                                     ? MakeOverridden(scale(InputApproachLinkDistance()))
+                                     : OverridableRaw(FindLinkDistanceBetweenNodes());
     SetData(Round(mApproachSpeed * speedFactor), itSpeed);
     for (SIM_Overridable& distance : mLaneChangeDists)
         if (IsOverridden(distance)) distance = MakeOverridden(scale(OverridableValue(distance)));
-    if (IsOverridden(FMedianWidth)) FMedianWidth = MakeOverridden(scale(OverridableValue(FMedianWidth)));
+    if (IsOverridden(FMedianWidth))
+        FMedianWidth = MakeOverridden(scale(OverridableValue(FMedianWidth)));
 }

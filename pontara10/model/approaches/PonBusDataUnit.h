@@ -1,7 +1,8 @@
 #pragma once
 #include <cstdint>
 
-// How a controller serves a transit call. Four belong to every plan; the network's file does not hold them.
+// How a controller serves a transit call. Four belong to every plan; the network's file does not
+// hold them.
 struct TTransitPriorityStrategy {
     int16_t TimeServiceDesired = 0;
     int16_t TimeEstDepart = 0;

@@ -32,7 +32,8 @@ void TCDetectTemplate::clear() {
 }
 
 std::unique_ptr<TCDetectTemplate> TCDetectTemplate::Duplicate(TCNetwork& owner) const {
-    std::unique_ptr<TCDetectTemplate> copy(static_cast<TCDetectTemplate*>(owner.Make(OT_DETECT_TEMPLATE).release()));
+    std::unique_ptr<TCDetectTemplate> copy(
+        static_cast<TCDetectTemplate*>(owner.Make(OT_DETECT_TEMPLATE).release()));
     copy->mOwner = &owner;
     copy->assign(*this);
     return copy;
@@ -71,7 +72,8 @@ void TCDetectTemplate::SetnumDetects(int count) {
         }
         for (int k = std::max(2, mDetectsNumber + 1); k <= count; ++k) {
             Detects[k] = Detects[k - 1];
-            Detects[k].mDetectorPosition = Narrow<int16_t>(Detects[k - 1].mDetectorPosition + 50 * c);
+            Detects[k].mDetectorPosition =
+                Narrow<int16_t>(Detects[k - 1].mDetectorPosition + 50 * c);
             Detects[k].mDetectorSize = static_cast<int16_t>(6 * c);
             Detects[k].Delay = Detects[k].queue = 0;
         }
@@ -84,7 +86,9 @@ void TCDetectTemplate::MakeNameUnique() {
     if (name.length >= 14) name = name.str().substr(0, 13);
     const auto taken = [this](const std::string& text) {
         return std::any_of(mOwner->detectTemplates.begin(), mOwner->detectTemplates.end(),
-                           [&](const auto& other) { return other && other.get() != this && other->GetName() == text; });
+                           [&](const auto& other) {
+                               return other && other.get() != this && other->GetName() == text;
+                           });
     };
     std::string stem = name;
     if (!taken(stem)) return;
@@ -110,13 +114,15 @@ int TCDetectTemplate::GetDetectLast() const {
     int nearest = -1;
     for (int i = 1; i <= mDetectsNumber; ++i)
         if (Extends(Detects[i]))
-            nearest = nearest < 0 ? Detects[i].mDetectorPosition : std::min<int>(nearest, Detects[i].mDetectorPosition);
+            nearest = nearest < 0 ? Detects[i].mDetectorPosition
+                                  : std::min<int>(nearest, Detects[i].mDetectorPosition);
     return std::max(nearest, 0);
 }
 
 int TCDetectTemplate::GetDetectMax() const {
     int farthest = 0;
     for (int i = 1; i <= mDetectsNumber; ++i)
-        if (Extends(Detects[i])) farthest = std::max(farthest, Detects[i].mDetectorPosition + Detects[i].mDetectorSize);
+        if (Extends(Detects[i]))
+            farthest = std::max(farthest, Detects[i].mDetectorPosition + Detects[i].mDetectorSize);
     return farthest;
 }

@@ -85,7 +85,8 @@ const char* DefaultTemplateName(int movement) {
 }
 
 void InfluenceRightTurnLanes(LaneGroupBlock& group) {
-    if (!group.mHCM2010RightTurnLaneInfluence_DidUserChange) group.mHCM2010RightTurnLaneInfluence = 1;
+    if (!group.mHCM2010RightTurnLaneInfluence_DidUserChange)
+        group.mHCM2010RightTurnLaneInfluence = 1;
     if (!group.mHCM6thRightTurnLaneInfluence_DidUserChange) group.mHCM6thRightTurnLaneInfluence = 1;
 }
 
@@ -93,10 +94,13 @@ void InfluenceRightTurnLanes(LaneGroupBlock& group) {
 
 void TCLaneGroup::RepairValues() {
     LaneGroupBlock& group = *this;
-    if (group.mDestinationNodeId < 0 || group.mDestinationNodeId > kMaxNodeId) group.mDestinationNodeId = 0;
-    if (group.mDestinationApproachId < 0 || group.mDestinationApproachId > 9) group.mDestinationApproachId = 0;
+    if (group.mDestinationNodeId < 0 || group.mDestinationNodeId > kMaxNodeId)
+        group.mDestinationNodeId = 0;
+    if (group.mDestinationApproachId < 0 || group.mDestinationApproachId > 9)
+        group.mDestinationApproachId = 0;
     if (group.mLGSwitchPhase < 0 || group.mLGSwitchPhase > kMaxPhaseId) group.mLGSwitchPhase = 0;
-    for (SIM_PhaseIdsBlock* block : {&group.mControlPhaseIds[0], &group.mControlPhaseIds[1], &group.mExtendPhaseIdsBlock})
+    for (SIM_PhaseIdsBlock* block :
+         {&group.mControlPhaseIds[0], &group.mControlPhaseIds[1], &group.mExtendPhaseIdsBlock})
         for (int i = 3; i >= 0; --i)
             if ((*block)[i] < -1 || (*block)[i] > kMaxPhaseId) PhaseIdsBlockDelete(*block, i);
     group.mDetectsNumber = std::clamp(group.mDetectsNumber, 0, 5);
@@ -107,14 +111,18 @@ void TCLaneGroup::RepairValues() {
     group.growthFactor = std::clamp<int16_t>(group.growthFactor, 0, 1000);
     constexpr int kMost = 10'000'000; // of any volume, queue or time
     for (int32_t* value :
-         {&group.mLGTotalVolume, &group.iTIADevelopmentVolume, &group.mLaneGroupDelay, &group.blockDelay, &group.mLostTimeAdjust,
-          &group.FFRT1000Perm, &group.mInitialQueue, &group.mHCMPlatoonRatioDiff, &group.mUpstreamFilteringFactor,
-          &group.mStartUpLostTimeDiff, &group.mHCM6thInitialQueue, &group.mHCM6thPlatoonRatioDiff,
-          &group.mHCM6thUpstreamFilteringFactor, &group.mHCM6thStartUpLostTimeDiff, &group.mHCM6thIntUnsigDelayN})
+         {&group.mLGTotalVolume, &group.iTIADevelopmentVolume, &group.mLaneGroupDelay,
+          &group.blockDelay, &group.mLostTimeAdjust, &group.FFRT1000Perm, &group.mInitialQueue,
+          &group.mHCMPlatoonRatioDiff, &group.mUpstreamFilteringFactor, &group.mStartUpLostTimeDiff,
+          &group.mHCM6thInitialQueue, &group.mHCM6thPlatoonRatioDiff,
+          &group.mHCM6thUpstreamFilteringFactor, &group.mHCM6thStartUpLostTimeDiff,
+          &group.mHCM6thIntUnsigDelayN})
         *value = std::clamp(*value, -kMost, kMost);
     LimitEntry(group.mLaneUtilFactorOv, 200); // all well beyond what the sheets take
-    for (SIM_Overridable* factor : {&group.mFfLT1000[0], &group.mFfLT1000[1], &group.mFfRT1000}) LimitEntry(*factor, 2000);
-    for (SIM_Overridable* flow : {&group.mSatFlowRateProt, &group.mSatFlowRatePerm, &group.mSatFlowRateRTOR})
+    for (SIM_Overridable* factor : {&group.mFfLT1000[0], &group.mFfLT1000[1], &group.mFfRT1000})
+        LimitEntry(*factor, 2000);
+    for (SIM_Overridable* flow :
+         {&group.mSatFlowRateProt, &group.mSatFlowRatePerm, &group.mSatFlowRateRTOR})
         LimitEntry(*flow, 50'000);
     group.DetectTemplate = group.DetectTemplate.str();
 }
@@ -179,10 +187,12 @@ void TCLaneGroup::clear() {
     FRPB = FLPB = 1000.0;
     wtFact.fill(100);
     mReceivingLanes = 1;
-    mLaneWidthFactor = mHeavyVehFactor = mApproachGradeFactor = mParkingFactor = mBusBlockingFactor = mAreaTypeFactor = 1;
+    mLaneWidthFactor = mHeavyVehFactor = mApproachGradeFactor = mParkingFactor =
+        mBusBlockingFactor = mAreaTypeFactor = 1;
 
     const bool left = movement == LN_LEFT_TURN_2 || movement == LN_LEFT_TURN;
-    const bool right = movement == LN_U_TURN || movement == LN_RIGHT_TURN || movement == LN_RIGHT_TURN_2;
+    const bool right =
+        movement == LN_U_TURN || movement == LN_RIGHT_TURN || movement == LN_RIGHT_TURN_2;
     mTurnSpeed = net.defSpeed[left ? 0 : right ? 2 : 1];
     DetectTemplate = left ? "Left" : right ? "Right" : "Thru";
     mLaneGroupAlignment = movement > LN_THRU ? 1 : 0;
@@ -237,7 +247,8 @@ uint32_t TCLaneGroup::CheckSum() const {
 
 bool TCLaneGroup::AllowQuick(const TCLaneGroup& other) const {
     const auto own = Bytes(), others = other.Bytes();
-    return SameRange(own, others, 4, 26) && SameRange(own, others, 46, 72) && SameRange(own, others, 288, 612);
+    return SameRange(own, others, 4, 26) && SameRange(own, others, 46, 72) &&
+           SameRange(own, others, 288, 612);
 }
 
 void TCLaneGroup::UpdateToVer7() {
@@ -246,7 +257,9 @@ void TCLaneGroup::UpdateToVer7() {
         if (shared >= 0 && mPHFAdjustedVol >= shared && mPHFAdjustedVol > 0)
             FPercShared = MakeOverridden(Round(shared * 100.0 / mPHFAdjustedVol));
         mLGTotalVolume = 0;
-        mLaneGroupAlignment = mLaneGroupDirection == LN_U_TURN ? 3 : mLaneGroupDirection > LN_THRU ? 1 : 0;
+        mLaneGroupAlignment = mLaneGroupDirection == LN_U_TURN ? 3
+                              : mLaneGroupDirection > LN_THRU  ? 1
+                                                               : 0;
         mLostTimeAdjust = lostTime10 - GetYelRed();
         setDetectFromOld();
         mLGSwitchPhase = 0;
@@ -255,7 +268,9 @@ void TCLaneGroup::UpdateToVer7() {
 }
 
 void TCLaneGroup::ConvertUnits(double speedFactor, double lengthFactor) {
-    const auto scaled = [](int value, double factor) { return Narrow<int16_t>(Round(value * factor)); };
+    const auto scaled = [](int value, double factor) {
+        return Narrow<int16_t>(Round(value * factor));
+    };
     mLaneWidth = scaled(mLaneWidth, lengthFactor);
     mLeadingDetectorPositionPlusSize = scaled(mLeadingDetectorPositionPlusSize, lengthFactor);
     mTrailingDetectorPosition = scaled(mTrailingDetectorPosition, lengthFactor);
@@ -280,25 +295,32 @@ bool TCLaneGroup::PhaseBlockIsEmpty(SIM_ProtPermPhaseType type) const {
     return PhaseIdsBlockIsEmpty(mControlPhaseIds[type]);
 }
 
-int TCLaneGroup::ComparePhaseBlocks(SIM_ProtPermPhaseType type, const TCLaneGroup& other, SIM_ProtPermPhaseType otherType) const {
+int TCLaneGroup::ComparePhaseBlocks(SIM_ProtPermPhaseType type, const TCLaneGroup& other,
+                                    SIM_ProtPermPhaseType otherType) const {
     return ComparePhaseIdsBlocks(mControlPhaseIds[type], other.mControlPhaseIds[otherType]);
 }
 
-bool TCLaneGroup::HasSamePhaseIds(SIM_ProtPermPhaseType type, const TCLaneGroup& other, SIM_ProtPermPhaseType otherType) const {
+bool TCLaneGroup::HasSamePhaseIds(SIM_ProtPermPhaseType type, const TCLaneGroup& other,
+                                  SIM_ProtPermPhaseType otherType) const {
     return ComparePhaseBlocks(type, other, otherType) <= 1;
 }
 
-SIM_PhaseIdsBlock TCLaneGroup::PhaseBlockDifference(SIM_ProtPermPhaseType type, const TCLaneGroup& other,
+SIM_PhaseIdsBlock TCLaneGroup::PhaseBlockDifference(SIM_ProtPermPhaseType type,
+                                                    const TCLaneGroup& other,
                                                     SIM_ProtPermPhaseType otherType) const {
     SIM_PhaseIdsBlock difference{};
     int count = 0;
     for (const int id : mControlPhaseIds[type].ids)
-        if (id != 0 && !PhaseIdsBlockContains(id, other.mControlPhaseIds[otherType])) difference[count++] = id;
+        if (id != 0 && !PhaseIdsBlockContains(id, other.mControlPhaseIds[otherType]))
+            difference[count++] = id;
     return difference;
 }
 
-void TCLaneGroup::SetPhases(const SIM_PhaseIdsBlock& prot, const SIM_PhaseIdsBlock& perm, bool flashingYellowArrow) {
-    if (prot == ProtPhases() && perm == PermPhases() && flashingYellowArrow == (mIsFlashingYellowArrow != 0)) return;
+void TCLaneGroup::SetPhases(const SIM_PhaseIdsBlock& prot, const SIM_PhaseIdsBlock& perm,
+                            bool flashingYellowArrow) {
+    if (prot == ProtPhases() && perm == PermPhases() &&
+        flashingYellowArrow == (mIsFlashingYellowArrow != 0))
+        return;
     NetTrans trans(*mLaneGroupNet);
     const auto plan = GetNode().GetTimePlan();
     if (plan)
@@ -322,7 +344,9 @@ void TCLaneGroup::SetPhases(const SIM_PhaseIdsBlock& prot, const SIM_PhaseIdsBlo
                 // A new phase takes over the settings of the one that stood in its place.
                 const int former = old[type][entry];
                 plan->CreateNewPhase(phase);
-                if (const TCPhase* source = former > 0 && former <= kMaxPhaseId ? plan->GetCPhaseObject(former) : nullptr) {
+                if (const TCPhase* source = former > 0 && former <= kMaxPhaseId
+                                                ? plan->GetCPhaseObject(former)
+                                                : nullptr) {
                     plan->GetCPhaseObject(phase)->AssignPhase(*source);
                     plan->GetCPhaseObject(phase)->mPhaseId = static_cast<int16_t>(phase);
                 }
@@ -352,7 +376,8 @@ void TCLaneGroup::RemoveInactivePhases(const TCTimePlan& plan) {
     for (const int type : {SIM_PROTECTED, SIM_PERMITTED}) {
         SIM_PhaseIdsBlock& block = mControlPhaseIds[type];
         for (int entry = 3; entry >= 0; --entry)
-            if (const int phase = block[entry]; phase > 0 && (phase > kMaxPhaseId || !plan.GetCPhaseObject(phase)))
+            if (const int phase = block[entry];
+                phase > 0 && (phase > kMaxPhaseId || !plan.GetCPhaseObject(phase)))
                 PhaseIdsBlockDelete(block, entry);
     }
     if (extendWasDefault) SetExtendPhases();
@@ -362,9 +387,10 @@ void TCLaneGroup::RemoveInactivePhases(const TCTimePlan& plan) {
 
 namespace {
 
-// A left turn on red leads from a one-way street into a one-way street: nothing comes out of the leg that it enters,
-// and nothing enters the leg that it comes from.
-bool LeadsBetweenOneWayStreets(const TCNode& node, const TCApproach& own, const TCApproach& entered) {
+// A left turn on red leads from a one-way street into a one-way street: nothing comes out of the
+// leg that it enters, and nothing enters the leg that it comes from.
+bool LeadsBetweenOneWayStreets(const TCNode& node, const TCApproach& own,
+                               const TCApproach& entered) {
     if (entered.ApproachLanesNumber() >= 1 || entered.ApproachExitVolume(true) >= 1) return false;
     for (const auto& approach : node.mApproachs) {
         if (!approach || approach.get() == &own) continue;
@@ -387,7 +413,8 @@ bool TCLaneGroup::PossibleTurnOnRed() const {
     if (mLaneGroupDirection != LN_LEFT_TURN && mLaneGroupDirection != LN_LEFT_TURN_2) return false;
     const int neighbour = node.FindNeighborApproachId(mLaneGroupApproachId, false);
     const TCApproach* entered = node.GetApproach(neighbour);
-    return entered && neighbour == mDestinationApproachId && LeadsBetweenOneWayStreets(node, *mLaneGroupApproach, *entered);
+    return entered && neighbour == mDestinationApproachId &&
+           LeadsBetweenOneWayStreets(node, *mLaneGroupApproach, *entered);
 }
 
 void TCLaneGroup::ChangeLaneGroupDirection(int movement) {
@@ -417,5 +444,6 @@ void TCLaneGroup::ChangeLaneGroupDirection(int movement) {
     const std::string name = DetectTemplate;
     if (name != "Left" && name != "Thru" && name != "Right") return; // the user's own choice stays
     if (const int found = mLaneGroupNet->FindTemplate(DefaultTemplateName(movement)); found >= 0)
-        SetDetectsFromTemplate(mLaneGroupNet->detectTemplates[static_cast<std::size_t>(found)].get());
+        SetDetectsFromTemplate(
+            mLaneGroupNet->detectTemplates[static_cast<std::size_t>(found)].get());
 }

@@ -47,15 +47,22 @@ public:
     const SIM_PhaseIdsBlock& ProtPhases() const { return mControlPhaseIds[SIM_PROTECTED]; }
     const SIM_PhaseIdsBlock& PermPhases() const { return mControlPhaseIds[SIM_PERMITTED]; }
     bool HasPhase(int phase, SIM_ProtPermPhaseType type) const;
-    int PhaseId(SIM_ProtPermPhaseType type, int position) const { return mControlPhaseIds[type][position]; }
-    void SetPhaseId(int phase, SIM_ProtPermPhaseType type, int position) { mControlPhaseIds[type][position] = phase; }
+    int PhaseId(SIM_ProtPermPhaseType type, int position) const {
+        return mControlPhaseIds[type][position];
+    }
+    void SetPhaseId(int phase, SIM_ProtPermPhaseType type, int position) {
+        mControlPhaseIds[type][position] = phase;
+    }
     bool IsFree() const;
     bool PhaseBlockIsEmpty(SIM_ProtPermPhaseType type) const;
-    int ComparePhaseBlocks(SIM_ProtPermPhaseType type, const TCLaneGroup& other, SIM_ProtPermPhaseType otherType) const;
-    bool HasSamePhaseIds(SIM_ProtPermPhaseType type, const TCLaneGroup& other, SIM_ProtPermPhaseType otherType) const;
+    int ComparePhaseBlocks(SIM_ProtPermPhaseType type, const TCLaneGroup& other,
+                           SIM_ProtPermPhaseType otherType) const;
+    bool HasSamePhaseIds(SIM_ProtPermPhaseType type, const TCLaneGroup& other,
+                         SIM_ProtPermPhaseType otherType) const;
     SIM_PhaseIdsBlock PhaseBlockDifference(SIM_ProtPermPhaseType type, const TCLaneGroup& other,
                                            SIM_ProtPermPhaseType otherType) const;
-    void SetPhases(const SIM_PhaseIdsBlock& prot, const SIM_PhaseIdsBlock& perm, bool flashingYellowArrow);
+    void SetPhases(const SIM_PhaseIdsBlock& prot, const SIM_PhaseIdsBlock& perm,
+                   bool flashingYellowArrow);
     void SetExtendPhases();
     bool IsExtendDefault() const;
     void RemoveInactivePhases(const TCTimePlan& plan);
@@ -73,9 +80,15 @@ public:
     bool IsUnsigVolumeApplicable() const;
 
     // Saturation flow and lost time, tenths of a second
-    int GetSatFlowRateProt() const { return static_cast<int>(mSatFlowRateProt.mDataAndFlag & kOverridableValueMask); }
-    int GetSatFlowRatePerm() const { return static_cast<int>(mSatFlowRatePerm.mDataAndFlag & kOverridableValueMask); }
-    int GetSatFlowRateRTOR() const { return static_cast<int>(mSatFlowRateRTOR.mDataAndFlag & kOverridableValueMask); }
+    int GetSatFlowRateProt() const {
+        return static_cast<int>(mSatFlowRateProt.mDataAndFlag & kOverridableValueMask);
+    }
+    int GetSatFlowRatePerm() const {
+        return static_cast<int>(mSatFlowRatePerm.mDataAndFlag & kOverridableValueMask);
+    }
+    int GetSatFlowRateRTOR() const {
+        return static_cast<int>(mSatFlowRateRTOR.mDataAndFlag & kOverridableValueMask);
+    }
     double GetLaneUtilFactor() const;
     void UpdateLaneUtilFactor();
     int CalcLaneUtilFactor() const; // hundredths

@@ -33,7 +33,8 @@ void TCLaneGroup::AdjustLeadTrailDetectPositions() {
     int leading = 0, trailing = none;
     for (int i = 0; i < mDetectsNumber; ++i) {
         DetectorRecord& detector = mLaneGroupDetects[i];
-        detector.mDetectorSize = static_cast<int16_t>(std::min<int>(detector.mDetectorSize, 100 * c));
+        detector.mDetectorSize =
+            static_cast<int16_t>(std::min<int>(detector.mDetectorSize, 100 * c));
         if (detector.mDetectorPosition + detector.mDetectorSize > 900 * c)
             detector.mDetectorPosition = static_cast<int16_t>(900 * c - detector.mDetectorSize);
         if (!Extends(detector)) continue;
@@ -64,7 +65,8 @@ void TCLaneGroup::setDetectFromOld() {
     const int zone = leading - trailing, stored = mDetectsNumber;
     // A first detector that only calls stays; the others spread over the old detection zone.
     const int first = stored >= 1 && !Extends(mLaneGroupDetects[0]) ? 1 : 0;
-    const int count = std::min(5, zone > 100 * a ? (zone - size) / (150 * a) + first + 2 : first + 1);
+    const int count =
+        std::min(5, zone > 100 * a ? (zone - size) / (150 * a) + first + 2 : first + 1);
     mDetectsNumber = count;
     for (int i = first; i < count; ++i) {
         DetectorRecord& detector = mLaneGroupDetects[i];
@@ -73,7 +75,8 @@ void TCLaneGroup::setDetectFromOld() {
             detector.mDetectorType = 3;
             detector.mDetectorSize = static_cast<int16_t>(size);
         }
-        detector.mDetectorPosition = Narrow<int16_t>(i == first ? trailing : trailing + (zone - size) * i / (count - 1));
+        detector.mDetectorPosition =
+            Narrow<int16_t>(i == first ? trailing : trailing + (zone - size) * i / (count - 1));
         if (count - first == 1) detector.mDetectorSize = Narrow<int16_t>(zone);
     }
 }
@@ -87,19 +90,23 @@ namespace {
 
 // Tenths of a second over a distance at the approach's speed.
 int TimeOver(const TCApproach& approach, int distance) {
-    return MulDiv(distance, 36000, approach.mApproachSpeed * (approach.ApproachNet().mIsMetric ? 10000 : 5280));
+    return MulDiv(distance, 36000,
+                  approach.mApproachSpeed * (approach.ApproachNet().mIsMetric ? 10000 : 5280));
 }
 
 } // namespace
 
 int TCLaneGroup::MaxTravelTIme() const {
-    return mLaneGroupApproach->mApproachSpeed == 0 ? 0 : TimeOver(*mLaneGroupApproach, mLeadingDetectorPositionPlusSize);
+    return mLaneGroupApproach->mApproachSpeed == 0
+               ? 0
+               : TimeOver(*mLaneGroupApproach, mLeadingDetectorPositionPlusSize);
 }
 
 int TCLaneGroup::CrossTravelTIme() const {
     return mLaneGroupApproach->mApproachSpeed == 0
                ? 0
-               : TimeOver(*mLaneGroupApproach, mLeadingDetectorPositionPlusSize - mTrailingDetectorPosition);
+               : TimeOver(*mLaneGroupApproach,
+                          mLeadingDetectorPositionPlusSize - mTrailingDetectorPosition);
 }
 
 void TCLaneGroup::SetTravelTime() {

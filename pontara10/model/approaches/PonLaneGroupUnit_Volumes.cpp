@@ -58,7 +58,8 @@ int TCLaneGroup::laneGrpVolR(TCLaneGroup*& farthest) const {
 
 bool TCLaneGroup::IsUnsigVolumeApplicable() const {
     const int channel = mLaneGroupApproach->mRightChannelType;
-    return (mLaneGroupDirection == LN_RIGHT_TURN || mLaneGroupDirection == LN_RIGHT_TURN_2) && channel >= 1 && channel <= 3;
+    return (mLaneGroupDirection == LN_RIGHT_TURN || mLaneGroupDirection == LN_RIGHT_TURN_2) &&
+           channel >= 1 && channel <= 3;
 }
 
 // ---- saturation flow ----
@@ -68,7 +69,8 @@ double TCLaneGroup::GetLaneUtilFactor() const {
 }
 
 void TCLaneGroup::UpdateLaneUtilFactor() {
-    if (!IsOverridden(mLaneUtilFactorOv)) mLaneUtilFactorOv = OverridableRaw(std::max(CalcLaneUtilFactor(), 1));
+    if (!IsOverridden(mLaneUtilFactorOv))
+        mLaneUtilFactorOv = OverridableRaw(std::max(CalcLaneUtilFactor(), 1));
 }
 
 int TCLaneGroup::CalcLaneUtilFactor() const {
@@ -77,7 +79,8 @@ int TCLaneGroup::CalcLaneUtilFactor() const {
     int movement = mLaneGroupDirection;
     // Lanes of the neighbours that share with the main movement count with this group's own.
     const auto addShared = [&](int step, bool countsAsThrough) {
-        for (int next = mLaneGroupDirection + step; next >= LN_U_TURN && next <= LN_RIGHT_TURN_2; next += step) {
+        for (int next = mLaneGroupDirection + step; next >= LN_U_TURN && next <= LN_RIGHT_TURN_2;
+             next += step) {
             const TCLaneGroup* group = approach.GetLaneGroup(next);
             if (!group || group->mLaneGroupLanesNumber == 0) continue;
             if (!approach.LaneGroupIsSharedWithMain(next)) return;
@@ -89,7 +92,8 @@ int TCLaneGroup::CalcLaneUtilFactor() const {
     if (mLaneGroupDirection >= LN_THRU) addShared(+1, false);
     const int prime = approach.FindPrimeDirection();
     if (approach.LaneGroupIsSharedWithMain(mLaneGroupDirection) && prime != mLaneGroupDirection)
-        if (const TCLaneGroup* main = approach.GetLaneGroup(prime); main && main->mLaneGroupLanesNumber > 0) {
+        if (const TCLaneGroup* main = approach.GetLaneGroup(prime);
+            main && main->mLaneGroupLanesNumber > 0) {
             lanes += main->mLaneGroupLanesNumber;
             movement = LN_THRU;
         }
@@ -143,6 +147,7 @@ int TCLaneGroup::GetYelRed() const {
     if (!plan) return usual;
     for (const int phase : {ProtPhases()[0], PermPhases()[0]})
         if (phase > 0)
-            if (const TCPhase* object = plan->GetCPhaseObject(phase)) return object->PhaseYelPlusRedTime();
+            if (const TCPhase* object = plan->GetCPhaseObject(phase))
+                return object->PhaseYelPlusRedTime();
     return usual;
 }

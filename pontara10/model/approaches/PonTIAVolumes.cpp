@@ -13,8 +13,10 @@ int GetVolumeWithTIA(const TCLaneGroup& group) {
 }
 
 int GetTIAFutureVolume(const TCLaneGroup* group) {
-    if (!group || group->mLaneGroupNodeId <= 0 || !IsApproachId(group->mLaneGroupApproachId)) return 0;
-    if (group->mLaneGroupDirection < LN_U_TURN || group->mLaneGroupDirection > LN_RIGHT_TURN_2) return 0;
+    if (!group || group->mLaneGroupNodeId <= 0 || !IsApproachId(group->mLaneGroupApproachId))
+        return 0;
+    if (group->mLaneGroupDirection < LN_U_TURN || group->mLaneGroupDirection > LN_RIGHT_TURN_2)
+        return 0;
     const TCNetwork& net = group->LaneGroupNet();
     const int years = std::max(0, Round(net.FTIAFutureYears));
     return Round(GetVolumeWithTIA(*group) * std::pow(1 + net.FTIAGrowthRate * 0.01, years));

@@ -2,8 +2,9 @@
 
 class TCLaneGroup;
 
-// Volumes with what a traffic-impact study adds to them, vehicles per hour: plain arithmetic on the lane group and its
-// network, which hold the study's results. Without a study the future volume is the volume as counted.
+// Volumes with what a traffic-impact study adds to them, vehicles per hour: plain arithmetic on the
+// lane group and its network, which hold the study's results. Without a study the future volume is
+// the volume as counted.
 int GetTIADevelopmentVolume(const TCLaneGroup& group);
 int GetVolumeWithTIA(const TCLaneGroup& group);
 int GetTIAFutureVolume(const TCLaneGroup* group); // grown to the year of the chosen scenario

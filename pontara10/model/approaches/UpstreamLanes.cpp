@@ -7,23 +7,29 @@ namespace {
 int FeedingLanes(const TCApproach& approach, int movement) {
     const TCLaneGroup& group = *approach.GetLaneGroup(movement);
     int lanes = group.mLaneGroupLanesNumber;
-    if (movement != approach.FindPrimeDirection() && approach.LaneGroupIsSharedWithMain(movement)) ++lanes;
+    if (movement != approach.FindPrimeDirection() && approach.LaneGroupIsSharedWithMain(movement))
+        ++lanes;
     if (lanes == 0 && group.mLaneGroupVolume > 0) lanes = 1;
     // A single through lane that left and right turns share, and nobody goes through.
-    const TCLaneGroup *left = approach.GetLaneGroup(LN_LEFT_TURN), *right = approach.GetLaneGroup(LN_RIGHT_TURN);
+    const TCLaneGroup *left = approach.GetLaneGroup(LN_LEFT_TURN),
+                      *right = approach.GetLaneGroup(LN_RIGHT_TURN);
     const bool turnsOnly = left && right && left->mIsSharedBySettings && right->mIsSharedBySettings;
-    return movement == LN_THRU && lanes == 1 && group.mLaneGroupVolume == 0 && turnsOnly ? 0 : lanes;
+    return movement == LN_THRU && lanes == 1 && group.mLaneGroupVolume == 0 && turnsOnly ? 0
+                                                                                         : lanes;
 }
 
 } // namespace
 
 UpstreamLanes ScanUpstreamLanes(const TCNode& node, int slot) {
     int exit = node.GetReverseApproachId(slot);
-    const TCNode* far = node.GetNodeNet().FindBendFirstIntersection(node.GetAdjacentNodeId(slot), exit);
+    const TCNode* far =
+        node.GetNodeNet().FindBendFirstIntersection(node.GetAdjacentNodeId(slot), exit);
     UpstreamLanes feed;
     if (!far || !far->IsIntersection()) return feed;
     for (const auto& approach : far->mApproachs) {
-        const int movement = approach && approach->mAppSourceNodeId > 0 ? approach->FindDirectionToApproach(exit) : 0;
+        const int movement = approach && approach->mAppSourceNodeId > 0
+                                 ? approach->FindDirectionToApproach(exit)
+                                 : 0;
         if (movement == 0) continue;
         int lanes = FeedingLanes(*approach, movement);
         if (approach->LaneGroupIsRightChannel(movement)) {
@@ -40,5 +46,6 @@ UpstreamLanes ScanUpstreamLanes(const TCNode& node, int slot) {
 
 UpstreamLanes GetUpstreamLanesEx(const TCNode& node, int slot) {
     const UpstreamLanes feed = ScanUpstreamLanes(node, slot);
-    return feed.added > feed.lanes ? UpstreamLanes{feed.added, 0, feed.channel, feed.channel} : feed;
+    return feed.added > feed.lanes ? UpstreamLanes{feed.added, 0, feed.channel, feed.channel}
+                                   : feed;
 }

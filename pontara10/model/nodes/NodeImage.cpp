@@ -53,7 +53,8 @@ template <typename Object> std::string BytesOf(const Object& object) {
 template <typename Object> bool IsEqual(const Object& object, std::string_view bytes) {
     bool equal = true;
     Pieces(object, [&](std::span<const std::byte> piece) {
-        equal = equal && piece.size() <= bytes.size() && std::memcmp(piece.data(), bytes.data(), piece.size()) == 0;
+        equal = equal && piece.size() <= bytes.size() &&
+                std::memcmp(piece.data(), bytes.data(), piece.size()) == 0;
         if (equal) bytes.remove_prefix(piece.size());
     });
     return equal && bytes.empty();
@@ -96,7 +97,9 @@ NodeImage::NodeImage(const TCNode* node, const NodeImage& former) {
     const auto keep = [&](std::size_t part, const auto* object) {
         if (!object) return;
         const auto& before = former.parts[part];
-        parts[part] = before && IsEqual(*object, *before) ? before : std::make_shared<const std::string>(BytesOf(*object));
+        parts[part] = before && IsEqual(*object, *before)
+                          ? before
+                          : std::make_shared<const std::string>(BytesOf(*object));
     };
     keep(0, node);
     for (int d = 1; d <= 9; ++d) keep(static_cast<std::size_t>(d), node->GetApproach(d));
@@ -124,7 +127,8 @@ bool PutBackLaneGroups(TCApproach& approach, PartReader& part) {
         if (exists != (approach.GetLaneGroup(movement) != nullptr)) {
             std::unique_ptr<TCLaneGroup> group;
             if (exists) {
-                group.reset(static_cast<TCLaneGroup*>(approach.ApproachNet().Make(OT_LG).release()));
+                group.reset(
+                    static_cast<TCLaneGroup*>(approach.ApproachNet().Make(OT_LG).release()));
                 group->CreateB(&approach, movement, approach.ApproachNet());
             }
             approach.SetLaneGroup(movement, std::move(group));
@@ -157,7 +161,8 @@ bool NodeImage::PutBack(TCNetwork& net, int id) const {
             continue;
         }
         other = other || !node->GetApproach(d);
-        TCApproach& approach = node->GetApproach(d) ? *node->GetApproach(d) : node->CreateApproach(d);
+        TCApproach& approach =
+            node->GetApproach(d) ? *node->GetApproach(d) : node->CreateApproach(d);
         PartReader part(*stored);
         part.Block(approach);
         approach.mApproachName = part.Text();
@@ -171,7 +176,8 @@ void NodeImage::PutBackPlan(TCNetwork& net, int id) const {
     if (!parts[kPlan]) return;
     TimePlanBlock stored;
     std::memcpy(&stored, parts[kPlan]->data(), sizeof stored);
-    const std::vector<int> ids(stored.mTimePlanNodesIds.data(), stored.mTimePlanNodesIds.data() + stored.mTimePlanNodeNumber);
+    const std::vector<int> ids(stored.mTimePlanNodesIds.data(),
+                               stored.mTimePlanNodesIds.data() + stored.mTimePlanNodeNumber);
     std::shared_ptr<TCTimePlan> plan = net.NetNode(id)->GetTimePlan();
     if (!plan || !std::ranges::equal(plan->NodeIds(), ids)) {
         plan.reset(static_cast<TCTimePlan*>(net.Make(OT_TIME_PLAN).release()));
@@ -201,8 +207,10 @@ void NodeImage::PutBackPlan(TCNetwork& net, int id) const {
 
 // ---- all nodes ----
 
-// Every byte of a large network is read, which is mostly waiting for memory: several threads wait side by side.
-void NetworkImage::ForDiffering(const TCNetwork& net, const std::function<void(int id)>& action) const {
+// Every byte of a large network is read, which is mostly waiting for memory: several threads wait
+// side by side.
+void NetworkImage::ForDiffering(const TCNetwork& net,
+                                const std::function<void(int id)>& action) const {
     const auto compare = [&](int id) {
         if (!(*this)[id].Shows(net.NetNode(id))) action(id);
     };
@@ -228,7 +236,8 @@ std::set<int> NetworkImage::DifferingNodes(const TCNetwork& net) const {
 void NetworkImage::PutBack(TCNetwork& net) const {
     const auto forChanged = [&](auto action) {
         for (int id = 1; id <= kMaxNodeId; ++id)
-            if (const NodeImage& image = (*this)[id]; !image.Shows(net.NetNode(id))) action(image, id);
+            if (const NodeImage& image = (*this)[id]; !image.Shows(net.NetNode(id)))
+                action(image, id);
     };
     forChanged([&](const NodeImage& image, int id) {
         if (image.PutBack(net, id) && image.Exists()) net.NodeReplaced(id);

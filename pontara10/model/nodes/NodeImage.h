@@ -10,8 +10,9 @@ class TCNetwork;
 class TCNode;
 class TCTimePlan;
 
-// Everything that the file holds of one node, byte by byte: the node, each approach with its lane groups, and, at the first
-// signal of a timing plan, the plan with its phases. Images share the parts that are equal.
+// Everything that the file holds of one node, byte by byte: the node, each approach with its lane
+// groups, and, at the first signal of a timing plan, the plan with its phases. Images share the
+// parts that are equal.
 class NodeImage {
 public:
     NodeImage() = default; // no node
@@ -20,8 +21,8 @@ public:
     bool Exists() const { return parts[0] != nullptr; }
     bool Shows(const TCNode* node) const;
 
-    // Makes the node what it was; what is still of the same kind stays the same object. Answers whether any object came or
-    // went. Plans come after all nodes, which they name.
+    // Makes the node what it was; what is still of the same kind stays the same object. Answers
+    // whether any object came or went. Plans come after all nodes, which they name.
     bool PutBack(TCNetwork& net, int id) const;
     void PutBackPlan(TCNetwork& net, int id) const;
 
@@ -43,7 +44,8 @@ public:
     NodeImage Exchange(int id, NodeImage image); // answers the former one
 
 private:
-    void ForDiffering(const TCNetwork& net, const std::function<void(int id)>& action) const; // on several threads
+    void ForDiffering(const TCNetwork& net,
+                      const std::function<void(int id)>& action) const; // on several threads
 
     std::vector<NodeImage> nodes;
 };

@@ -5,8 +5,9 @@
 #include <cstddef>
 
 // The stored fields of nodes, approaches and lane groups.
-// The fields lie in memory as they lie in the file, so a block is copied whole, never field by field, and grows only
-// at its end. Flags are bytes, since a file may hold any value. Doubles may lie unaligned: take no references to them.
+// The fields lie in memory as they lie in the file, so a block is copied whole, never field by
+// field, and grows only at its end. Flags are bytes, since a file may hold any value. Doubles may
+// lie unaligned: take no references to them.
 
 #pragma pack(push, 1)
 
@@ -14,17 +15,17 @@ struct alignas(4) NodeBlock {
     PointInfo2D OldPnt; // node position (x, y) as stored by files before version 60
     uint8_t bCBD;       // node lies in a central business district
     uint8_t pad1;
-    int16_t mNodeId;                    // node id, 1..9999
-    ShortText<7> mNodeZone;             // zone name: length byte then up to 7 single-byte characters
-    int32_t reprColor;                  // colour in which the node is represented
+    int16_t mNodeId;        // node id, 1..9999
+    ShortText<7> mNodeZone; // zone name: length byte then up to 7 single-byte characters
+    int32_t reprColor;      // colour in which the node is represented
     SIM_ControlTypeEnum mUnsigNodeType; // control type of an unsignalised node
     uint8_t pad2[3];
-    int32_t mCircleInsideRadius;              // roundabout inside radius, network length units
-    int32_t mCircleOutsideRadius;             // roundabout outside radius, network length units
-    int32_t mCircleLanesNumber;               // roundabout circulating lanes
-    int32_t circspeed;                        // roundabout speed limit (mph or km/h)
-    int32_t inColor;                          // roundabout inside colour
-    PointInfo mCNodePoint;                    // node centroid (x, y, z), network length units; z is the elevation
+    int32_t mCircleInsideRadius;  // roundabout inside radius, network length units
+    int32_t mCircleOutsideRadius; // roundabout outside radius, network length units
+    int32_t mCircleLanesNumber;   // roundabout circulating lanes
+    int32_t circspeed;            // roundabout speed limit (mph or km/h)
+    int32_t inColor;              // roundabout inside colour
+    PointInfo mCNodePoint; // node centroid (x, y, z), network length units; z is the elevation
     float mSneakersPerCycleDiff;              // sneakers per cycle, stored as the difference from 2
     float mPortionPedsPushingButtonDiff;      // portion of pedestrians pushing the button less 0.51
     uint16_t mCrosswalkElderlyPedPercent;     // elderly pedestrians in crosswalk (%)
@@ -42,8 +43,10 @@ struct alignas(4) NodeBlock {
     uint8_t mHCM6thPermittedProtectedFromSharedLaneConvertedToProtected;
     uint8_t mHCM6thUserApproavedIgnoreUTurns;
     uint8_t mHCM6thUserApprovedOverlapModification;
-    uint8_t bHCM2010TWSCPedWalkSpeedUserChanged;     // the HCM 2010 two-way-stop walk speed below was entered by the user
-    uint8_t bHCM2010TWSCPedClearanceTimeUserChanged; // the HCM 2010 clearance time below was entered by the user
+    uint8_t bHCM2010TWSCPedWalkSpeedUserChanged; // the HCM 2010 two-way-stop walk speed below was
+                                                 // entered by the user
+    uint8_t bHCM2010TWSCPedClearanceTimeUserChanged; // the HCM 2010 clearance time below was
+                                                     // entered by the user
     uint8_t pad3[3];
     float dHCM2010TWSCPedWalkSpeed;
     float dHCM2010TWSCPedClearanceTime; // seconds
@@ -66,10 +69,10 @@ static_assert(offsetof(NodeBlock, mControllerPatternNumber) == 110);
 
 struct alignas(4) ApproachBlock {
     int32_t dataStart;
-    int32_t mAppDestinNodeId;                   // id of the node that owns the approach (the link's downstream node)
-    int32_t mApproachId;                        // approach id 1..9
-    int32_t mAppSourceNodeId;                   // id of the upstream node; 0 or less: none
-    int32_t mReverseApproachId;                 // the link's other direction, at the upstream node; 0: none
+    int32_t mAppDestinNodeId; // id of the node that owns the approach (the link's downstream node)
+    int32_t mApproachId;      // approach id 1..9
+    int32_t mAppSourceNodeId; // id of the upstream node; 0 or less: none
+    int32_t mReverseApproachId; // the link's other direction, at the upstream node; 0: none
     SIM_Overridable mInputApproachLinkDistance; // link distance
     int32_t unused70;
     int32_t mApproachSpeed; // link speed
@@ -79,18 +82,18 @@ struct alignas(4) ApproachBlock {
     uint8_t pad1;
     int16_t mInputApproachLanesNumberPlus1; // user's number of travel lanes plus 1; 0: not given
     uint8_t bDropLeft;                      // lane drop on the left side
-    uint8_t bOldNoRTOR;                     // files older than version 41; read into the lane groups
+    uint8_t bOldNoRTOR; // files older than version 41; read into the lane groups
     uint8_t pad2[2];
     PointInfo2D pntVolDiag;    // position of the volume diagram
     uint8_t bvolDiagMoved;     // the volume diagram was moved by the user
     uint8_t mForcedApproachId; // forced direction; 0: none
     uint8_t pad3[2];
-    int32_t appHeadway;                                 // headway factor in percent
-    IndexedArray<int16_t, 1, 9> sinkWtFact;             // by approach: link weight factors, percent
-    IndexedArray<int16_t, 1, 9> SinkFromVol;            // by approach
-    uint8_t bLinkWeights;                               // the weight factors are in use
-    uint8_t cMedianType;                                // files below version 70: 1 storage median, 2 two-way left turn
-    int16_t nMedianStorage;                             // vehicles stored in the median, files older than version 70
+    int32_t appHeadway;                      // headway factor in percent
+    IndexedArray<int16_t, 1, 9> sinkWtFact;  // by approach: link weight factors, percent
+    IndexedArray<int16_t, 1, 9> SinkFromVol; // by approach
+    uint8_t bLinkWeights;                    // the weight factors are in use
+    uint8_t cMedianType;    // files below version 70: 1 storage median, 2 two-way left turn
+    int16_t nMedianStorage; // vehicles stored in the median, files older than version 70
     IndexedArray<int16_t, 0, 1> mStorageLength;         // left and right storage bay length
     IndexedArray<SIM_Overridable, 0, 1> mFStorageLanes; // left and right storage lanes
     SIM_Overridable FTravelTime;                        // link travel time in tenths of a second
@@ -107,17 +110,17 @@ struct alignas(4) ApproachBlock {
     SIM_Overridable FMedianWidth;                         // median width
     int32_t mInputLinkOffset;                             // link offset
     int32_t CWWidth;                                      // crosswalk width
-    int32_t TWLTL;                                        // two-way left-turn lane ; kept equal in both directions of the link
-    IndexedArray<int32_t, 0, 1> mTaper;                   // left and right taper length
-    uint8_t mStreetNameOverLink;                          // the street name is drawn over the link
+    int32_t TWLTL; // two-way left-turn lane ; kept equal in both directions of the link
+    IndexedArray<int32_t, 0, 1> mTaper; // left and right taper length
+    uint8_t mStreetNameOverLink;        // the street name is drawn over the link
     uint8_t pad6[3];
     double mStreetNameRelStation;      // relative position of the street name along the link
     uint8_t mVolDiagramSwitchPosition; // the volume diagram is drawn on the other side
     uint8_t pad7[7];
-    double mVolDiagramRelStation;                   // relative position of the volume diagram
-    int32_t mApproachFlags;                         // bit set of SIM_ApproachFlagEnum (bit n = value n)
-    int16_t mConflictingCircleLanesDiff;            // item itConflictingCircleLanes
-    int16_t mPedVolumeCrossingLeg;                  // pedestrian volume crossing the leg
+    double mVolDiagramRelStation;        // relative position of the volume diagram
+    int32_t mApproachFlags;              // bit set of SIM_ApproachFlagEnum (bit n = value n)
+    int16_t mConflictingCircleLanesDiff; // item itConflictingCircleLanes
+    int16_t mPedVolumeCrossingLeg;       // pedestrian volume crossing the leg
     int16_t mHCM2010RoundaboutCriticalHeadwayLeft;  // roundabout critical headway, left lane
     int16_t mHCM2010RoundaboutCriticalHeadwayRight; // roundabout critical headway, right lane
     int32_t mHCM2010RoundaboutFollowUpHeadway;      // roundabout follow-up headway
@@ -168,7 +171,8 @@ struct alignas(4) ApproachBlock {
     uint8_t mHCM6thCrosswalkWidthChangedByUser;
     uint8_t mHCM6thWorkZoneTotalApproachWidthChangedByUser;
     uint8_t pad13;
-    // Pedestrians crossing the major street of a two-way stop: user values with their marks, and what was last computed.
+    // Pedestrians crossing the major street of a two-way stop: user values with their marks, and
+    // what was last computed.
     uint8_t bHCM2010TWSCMedianPresent;
     uint8_t bHCM6thTWSCMedianPresent;
     int16_t iHCM2010TWSCMainCrossWalkLength;
@@ -247,11 +251,13 @@ struct alignas(4) LaneGroupBlock {
     int16_t mPHFAdjustedVol;        // adjusted volume
     int16_t mLGConflictingBicycles; // conflicting bicycles per hour
     int16_t unused0;
-    IndexedArray<int16_t, 1, 6> mAssignedSharedVolumes; // the volume of each movement that this group carries
-    int16_t mLaneGroupLanesNumber;                      // lanes
-    int16_t mLaneWidth;                                 // lane width
+    IndexedArray<int16_t, 1, 6>
+        mAssignedSharedVolumes;    // the volume of each movement that this group carries
+    int16_t mLaneGroupLanesNumber; // lanes
+    int16_t mLaneWidth;            // lane width
     int16_t unused1;
-    uint8_t mIsSharedBySettings; // the movement shares the lanes of its neighbour by the user's setting
+    uint8_t
+        mIsSharedBySettings; // the movement shares the lanes of its neighbour by the user's setting
     uint8_t pad4;
     int16_t mIdealFlow;                            // ideal saturation flow per lane
     int16_t mLeadingDetectorPositionPlusSize;      // far end of the farthest extending detector
@@ -296,14 +302,14 @@ struct alignas(4) LaneGroupBlock {
     SIM_Overridable FTC;
     SIM_Overridable FTF;
     int32_t blockDelay;
-    int32_t mLaneGroupAlignment;                          // 0 "Left", 1 "Right", 2 "L-NA", 3 "R-NA"
-    int32_t mEnterBlockedIntersection;                    // 0 No, 1 Yes, 2 one vehicle, 3 two vehicles
-    SIM_Overridable FPercShared;                          // percent of the volume that shares
-    int32_t mDetectsNumber;                               // detectors in use, 0..5
-    ShortText<15> DetectTemplate;                         // detector template name, a length byte and up to 15 characters
+    int32_t mLaneGroupAlignment;       // 0 "Left", 1 "Right", 2 "L-NA", 3 "R-NA"
+    int32_t mEnterBlockedIntersection; // 0 No, 1 Yes, 2 one vehicle, 3 two vehicles
+    SIM_Overridable FPercShared;       // percent of the volume that shares
+    int32_t mDetectsNumber;            // detectors in use, 0..5
+    ShortText<15> DetectTemplate; // detector template name, a length byte and up to 15 characters
     IndexedArray<DetectorRecord, 0, 4> mLaneGroupDetects; // 5 detector records of 16 bytes
     int32_t mLostTimeAdjust;                              // lost-time adjustment in tenths
-    uint8_t mIsFlashingYellowArrow;                       // the movement runs a flashing yellow arrow
+    uint8_t mIsFlashingYellowArrow; // the movement runs a flashing yellow arrow
     uint8_t pad8[3];
     int32_t mInitialQueue;        // item itInitialQueue
     int32_t mHCMPlatoonRatioDiff; // item itHCM2010PlatoonRatio

@@ -38,7 +38,8 @@ void TCNode::Install(std::unique_ptr<TBaseClass> self, RecordReader& reader) {
     if (other) reader.Drop("a second node " + std::to_string(id));
     if (other && other->NumberOfNotNilApproaches() > 0) return;
     LimitToWorld(mCNodePoint);
-    for (int32_t* value : {&mCircleInsideRadius, &mCircleOutsideRadius, &mCircleLanesNumber, &circspeed})
+    for (int32_t* value :
+         {&mCircleInsideRadius, &mCircleOutsideRadius, &mCircleLanesNumber, &circspeed})
         *value = std::clamp(*value, 0, 100'000);
     // Both are differences from their defaults, and go straight into the analyses of a signal.
     if (!(std::abs(mSneakersPerCycleDiff) <= 1000)) mSneakersPerCycleDiff = 0;
@@ -84,7 +85,8 @@ void TCNode::Assign(TCNetwork& owner, const TCNode& source) {
     mNodeCurChanges = source.mNodeCurChanges;
     mNodeChangedFlags = source.mNodeChangedFlags;
     for (int slot = 1; slot <= 9; ++slot)
-        if (const TCApproach* approach = source.GetApproach(slot)) mApproachs[slot] = approach->Duplicate(*this);
+        if (const TCApproach* approach = source.GetApproach(slot))
+            mApproachs[slot] = approach->Duplicate(*this);
 }
 
 void TCNode::Convert(TCNetwork& owner, TCNode& source) {
@@ -118,7 +120,8 @@ void TCNode::UpdatetoVer7() {
             if (approach->FindRightestDirection() != 0) approach->mRightTurnAddedLanesNumber = 0;
         }
         // Once for each plan, however many signals share it.
-        if (TCTimePlan* plan = Plan(); plan && plan->mTimePlanNodesIds[1] == mNodeId) plan->UpdatetoVer6();
+        if (TCTimePlan* plan = Plan(); plan && plan->mTimePlanNodesIds[1] == mNodeId)
+            plan->UpdatetoVer6();
     }
     if (version <= 70)
         for (const auto& approach : mApproachs)
@@ -138,7 +141,8 @@ int TCNode::FindApproachIdFromNode(int node) const {
 }
 
 int TCNode::NumberOfNotNilApproaches() const {
-    return static_cast<int>(std::ranges::count_if(mApproachs, [](const auto& approach) { return approach != nullptr; }));
+    return static_cast<int>(std::ranges::count_if(
+        mApproachs, [](const auto& approach) { return approach != nullptr; }));
 }
 
 int TCNode::GetLanes(int d, int movement) const {
@@ -155,7 +159,9 @@ TCLaneGroup* TCNode::ReverseLaneGroup(int d, int movement) const {
     const TCLaneGroup* group = GetLG(d, movement);
     const int destination = group ? group->mDestinationApproachId : 0;
     for (int back = LN_LEFT_TURN_2; back <= LN_RIGHT_TURN_2; ++back)
-        if (TCLaneGroup* reverse = GetLG(destination, back); reverse && reverse->mDestinationApproachId == d) return reverse;
+        if (TCLaneGroup* reverse = GetLG(destination, back);
+            reverse && reverse->mDestinationApproachId == d)
+            return reverse;
     return nullptr;
 }
 
@@ -201,7 +207,8 @@ std::string TCNode::GetIntersectionName(const TCNode& node) {
 }
 
 std::string TCNode::GetTIAIntersection(const TCNode& node, const std::string& objectKind, int id) {
-    return (objectKind == "Origin" ? "Origin " : "Driveway ") + IntToAnsiStr(id) + " (Node " + IntToAnsiStr(node.mNodeId) + ")";
+    return (objectKind == "Origin" ? "Origin " : "Driveway ") + IntToAnsiStr(id) + " (Node " +
+           IntToAnsiStr(node.mNodeId) + ")";
 }
 
 // ---- settings ----
@@ -236,8 +243,9 @@ void TCNode::SetNodeData(int value, SIM_DataTypeEnum item) {
         if (std::abs(int64_t{value} - coordinate) <= kLongestMove)
             store(coordinate);
         else
-            host.Log("Move", mNodeNet->mIsMetric ? "Intersections can not be moved by more than 2000 m."
-                                                 : "Intersections can not be moved by more than 20000 ft.");
+            host.Log("Move", mNodeNet->mIsMetric
+                                 ? "Intersections can not be moved by more than 2000 m."
+                                 : "Intersections can not be moved by more than 20000 ft.");
     };
     switch (item) {
     case itCBD:
@@ -245,17 +253,22 @@ void TCNode::SetNodeData(int value, SIM_DataTypeEnum item) {
         store(bCBD);
         break;
     case itNodeNumber:
-        if (value >= 1 && value <= kMaxNodeId && value != mNodeId) mNodeNet->ChangeNetNodeId(value, mNodeId);
+        if (value >= 1 && value <= kMaxNodeId && value != mNodeId)
+            mNodeNet->ChangeNetNodeId(value, mNodeId);
         break;
     case itInRad:
-        storeCircle(mCircleInsideRadius, ValidCircle(mCircleLanesNumber, mCircleOutsideRadius, value), "Not valid inside radius");
+        storeCircle(mCircleInsideRadius,
+                    ValidCircle(mCircleLanesNumber, mCircleOutsideRadius, value),
+                    "Not valid inside radius");
         break;
     case itOutRad:
-        storeCircle(mCircleOutsideRadius, ValidCircle(mCircleLanesNumber, value, mCircleInsideRadius),
+        storeCircle(mCircleOutsideRadius,
+                    ValidCircle(mCircleLanesNumber, value, mCircleInsideRadius),
                     "Not valid outside radius");
         break;
     case itNLanes:
-        storeCircle(mCircleLanesNumber, ValidCircle(value, mCircleOutsideRadius, mCircleInsideRadius),
+        storeCircle(mCircleLanesNumber,
+                    ValidCircle(value, mCircleOutsideRadius, mCircleInsideRadius),
                     "Not valid number of lanes");
         break;
     case itCircSpeed: store(circspeed); break;
@@ -285,15 +298,18 @@ void TCNode::SetNodeId(int newId) {
 }
 
 void TCNode::ConvertUnits(bool toMetric) {
-    const double length = toMetric ? kDecimetresPerFoot : kFeetPerDecimetre, speed = toMetric ? kKmhPerMph : kMphPerKmh;
-    for (int32_t* field : {&mCNodePoint.x, &mCNodePoint.y, &mCNodePoint.z, &mCircleInsideRadius, &mCircleOutsideRadius})
+    const double length = toMetric ? kDecimetresPerFoot : kFeetPerDecimetre,
+                 speed = toMetric ? kKmhPerMph : kMphPerKmh;
+    for (int32_t* field : {&mCNodePoint.x, &mCNodePoint.y, &mCNodePoint.z, &mCircleInsideRadius,
+                           &mCircleOutsideRadius})
         *field = Round(*field * length);
     circspeed = Round(circspeed * speed);
     constexpr double kMetresPerFootWalked = 0.3; // as the network's own walking speed is converted
     for (const HcmEdition& edition : {kHcm2010, kHcm6th})
         if (this->*edition.walkSpeedByUser)
             this->*edition.walkSpeed =
-                static_cast<float>(this->*edition.walkSpeed * (toMetric ? kMetresPerFootWalked : 1 / kMetresPerFootWalked));
+                static_cast<float>(this->*edition.walkSpeed *
+                                   (toMetric ? kMetresPerFootWalked : 1 / kMetresPerFootWalked));
 }
 
 void TCNode::RecalcStage1(int /*stage*/) {
@@ -305,14 +321,16 @@ void TCNode::RecalcStage1(int /*stage*/) {
 
 uint32_t TCNode::CheckSum() const {
     const auto block = Bytes();
-    uint32_t sum = 6 + static_cast<uint32_t>(BlockCheckSum(block.data(), block.data() + block.size()));
+    uint32_t sum =
+        6 + static_cast<uint32_t>(BlockCheckSum(block.data(), block.data() + block.size()));
     for (const auto& approach : mApproachs)
         if (approach) sum += approach->CheckSum();
     return sum;
 }
 
 bool TCNode::AllowQuick(const TCNode& other) const {
-    constexpr std::size_t from = offsetof(NodeBlock, mUnsigNodeType), to = offsetof(NodeBlock, futureUse);
+    constexpr std::size_t from = offsetof(NodeBlock, mUnsigNodeType),
+                          to = offsetof(NodeBlock, futureUse);
     for (int slot = 1; slot <= 9; ++slot) {
         const TCApproach *own = GetApproach(slot), *twin = other.GetApproach(slot);
         if (!own != !twin || (own && !own->AllowQuick(*twin))) return false;
@@ -370,12 +388,15 @@ void TCNode::CheckReverse(TCApproach& approach, const TCNode& upstream) {
     for (int back = 1; back <= 9; ++back) {
         if (upstream.GetAdjacentNodeId(back) != mNodeId) continue;
         if (found) {
-            host.Log("Check", "Node " + IntToAnsiStr(upstream.mNodeId) + " connected to node " + id + " twice");
+            host.Log("Check", "Node " + IntToAnsiStr(upstream.mNodeId) + " connected to node " +
+                                  id + " twice");
             host.Log("Check", "Suggest deleting node " + id);
         }
         found = true;
         correct(upstream.GetApproach(back)->mReverseApproachId, slot);
         correct(approach.mReverseApproachId, back);
     }
-    if (!found) host.Log("Check", "Link not connected in reverse direction. " + id + " " + kApproachNames[slot]);
+    if (!found)
+        host.Log("Check",
+                 "Link not connected in reverse direction. " + id + " " + kApproachNames[slot]);
 }

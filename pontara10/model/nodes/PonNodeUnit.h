@@ -13,8 +13,8 @@ public:
     virtual ~INodeResults() = default;
 };
 
-// A point of the street network with up to eight legs; itself the end of a street at the edge of the network. Its
-// other kinds are intersections and bends.
+// A point of the street network with up to eight legs; itself the end of a street at the edge of
+// the network. Its other kinds are intersections and bends.
 class TCNode : public TBaseClass, public NodeBlock {
 public:
     explicit TCNode(eObjType type = OT_NODE) : mObjType(type) {}
@@ -31,17 +31,22 @@ public:
 
     std::unique_ptr<TCNode> Duplicate(TCNetwork& owner) const; // a signal comes without a plan
     virtual void Assign(TCNetwork& owner, const TCNode& source);
-    virtual void Convert(TCNetwork& owner, TCNode& source); // takes over approaches, leaves the source empty
+    virtual void Convert(TCNetwork& owner,
+                         TCNode& source); // takes over approaches, leaves the source empty
 
     TCNetwork& GetNodeNet() const { return *mNodeNet; }
     bool IsSignal() const { return mObjType == OT_SIGNAL; }
     bool IsUnsig() const { return mObjType == OT_UNSIG; }
     bool IsBend() const { return mObjType == OT_BEND; }
-    bool IsIntersection() const { return mObjType == OT_INT || mObjType == OT_SIGNAL || mObjType == OT_UNSIG; }
+    bool IsIntersection() const {
+        return mObjType == OT_INT || mObjType == OT_SIGNAL || mObjType == OT_UNSIG;
+    }
     bool IsIntersectionOrBend() const { return IsIntersection() || IsBend(); }
 
     // Legs 1..9 by compass; a slot outside or without a leg answers null or 0.
-    TCApproach* GetApproach(int d) const noexcept { return d >= 1 && d <= 9 ? mApproachs.items[d - 1].get() : nullptr; }
+    TCApproach* GetApproach(int d) const noexcept {
+        return d >= 1 && d <= 9 ? mApproachs.items[d - 1].get() : nullptr;
+    }
     void SetApprch(int d, std::unique_ptr<TCApproach> approach);
     inline int GetAdjacentNodeId(int d) const noexcept;
     inline int GetReverseApproachId(int d) const noexcept;
@@ -63,7 +68,8 @@ public:
     static int GetIntType(const TCNode& node); // 0 signal, 1 external, 2 bend, 3 other intersection
     static std::string GetIntersectionType(const TCNode& node);
     static std::string GetIntersectionName(const TCNode& node);
-    static std::string GetTIAIntersection(const TCNode& node, const std::string& objectKind, int id);
+    static std::string GetTIAIntersection(const TCNode& node, const std::string& objectKind,
+                                          int id);
 
     // Changes
     void AddToNodeCurrentChanges(ChangeEnumsSet changes) { mNodeCurChanges += changes; }
@@ -77,15 +83,26 @@ public:
     virtual void RecalcStage2(int /*stage*/) {}
     void RecalcUnsig() { RecalcStage1(1); }
 
-    // Pedestrians who cross the major street of a two-way stop, in each edition of the HCM; a change computes them anew
-    double GetHCM2010TWSCPedClearanceTime() const { return TWSCPedClearanceTime(kHcm2010); } // seconds
+    // Pedestrians who cross the major street of a two-way stop, in each edition of the HCM; a
+    // change computes them anew
+    double GetHCM2010TWSCPedClearanceTime() const {
+        return TWSCPedClearanceTime(kHcm2010);
+    } // seconds
     double GetHCM2010TWSCPedWalkSpeed() const { return TWSCPedWalkSpeed(kHcm2010); }
     double GetHCM6thTWSCPedClearanceTime() const { return TWSCPedClearanceTime(kHcm6th); }
     double GetHCM6thTWSCPedWalkSpeed() const { return TWSCPedWalkSpeed(kHcm6th); }
-    void SetHCM2010TWSCPedClearanceTime(bool byUser, double value) { SetTWSCPedClearanceTime(kHcm2010, byUser, value); }
-    void SetHCM2010TWSCPedWalkSpeed(bool byUser, double value) { SetTWSCPedWalkSpeed(kHcm2010, byUser, value); }
-    void SetHCM6thTWSCPedClearanceTime(bool byUser, double value) { SetTWSCPedClearanceTime(kHcm6th, byUser, value); }
-    void SetHCM6thTWSCPedWalkSpeed(bool byUser, double value) { SetTWSCPedWalkSpeed(kHcm6th, byUser, value); }
+    void SetHCM2010TWSCPedClearanceTime(bool byUser, double value) {
+        SetTWSCPedClearanceTime(kHcm2010, byUser, value);
+    }
+    void SetHCM2010TWSCPedWalkSpeed(bool byUser, double value) {
+        SetTWSCPedWalkSpeed(kHcm2010, byUser, value);
+    }
+    void SetHCM6thTWSCPedClearanceTime(bool byUser, double value) {
+        SetTWSCPedClearanceTime(kHcm6th, byUser, value);
+    }
+    void SetHCM6thTWSCPedWalkSpeed(bool byUser, double value) {
+        SetTWSCPedWalkSpeed(kHcm6th, byUser, value);
+    }
     void PerformHCM2010_TWSC_PedestrianAnalysis() { PerformTWSCPedestrianAnalysis(kHcm2010); }
     void PerformHCM6th_TWSC_PedestrianAnalysis() { PerformTWSCPedestrianAnalysis(kHcm6th); }
     double TWSCPedClearanceTime(const HcmEdition& edition) const;
@@ -130,8 +147,9 @@ public:
 
     IndexedArray<std::unique_ptr<TCApproach>, 1, 9> mApproachs;
     std::string description;
-    ChangeEnumsSet mNodeCurChanges;   // of the open transaction
-    ChangeEnumsSet mNodeChangedFlags; // since the outermost one began; views read it while they refresh
+    ChangeEnumsSet mNodeCurChanges; // of the open transaction
+    ChangeEnumsSet
+        mNodeChangedFlags; // since the outermost one began; views read it while they refresh
     bool bBkClean = false;
 
 protected:

@@ -14,7 +14,8 @@ std::string TCIntersection::GetIntName(bool display) const {
     std::array<std::string, 10> names;
     std::array<bool, 10> combined{};
     for (int slot = 1; slot <= 9; ++slot)
-        if (const TCApproach* approach = GetApproach(slot); approach && !approach->GetApproachFlag(AF_HIDE_NAME_IN_REPORT))
+        if (const TCApproach* approach = GetApproach(slot);
+            approach && !approach->GetApproachFlag(AF_HIDE_NAME_IN_REPORT))
             names[slot] = approach->mApproachName;
 
     // A street that goes on is named once; one that changes its name is named by both: "Oak/Elm".
@@ -26,7 +27,8 @@ std::string TCIntersection::GetIntName(bool display) const {
             }
     for (int slot = 1; slot <= 9; ++slot) {
         const int through = FindClassicThruApproachId(slot);
-        if (names[slot].empty() || combined[slot] || names[through].empty() || combined[through]) continue;
+        if (names[slot].empty() || combined[slot] || names[through].empty() || combined[through])
+            continue;
         names[slot] += "/" + names[through];
         names[through].clear();
         combined[slot] = combined[through] = true;
@@ -54,7 +56,8 @@ void TCIntersection::Get3Names(std::string& name1, std::string& name2, std::stri
         names.push_back(GetApproachName(slot));
     }
     const auto firstOther = [&](const std::string& a, const std::string& b) {
-        const auto found = std::ranges::find_if(names, [&](const std::string& name) { return name != a && name != b; });
+        const auto found = std::ranges::find_if(
+            names, [&](const std::string& name) { return name != a && name != b; });
         return found == names.end() ? std::string() : *found;
     };
     name1 = names.empty() ? "" : names.front();
@@ -107,7 +110,9 @@ void TCUnsig::RecalcStage1(int stage) {
     for (const auto& approach : mApproachs) {
         if (!approach) continue;
         for (const auto& group : approach->lngrps)
-            if (group) group->mPHFAdjustedVol = static_cast<int16_t>(std::clamp(GetTIAAdjustedFlow(*group), -32768, 32767));
+            if (group)
+                group->mPHFAdjustedVol =
+                    static_cast<int16_t>(std::clamp(GetTIAAdjustedFlow(*group), -32768, 32767));
     }
 }
 
@@ -127,7 +132,8 @@ void TCSignal::CreateB(TBaseClass* owner, int id, TCNetwork& net) {
 }
 
 void TCSignal::MakeOwnPlan() {
-    std::shared_ptr<TCTimePlan> plan(static_cast<TCTimePlan*>(mNodeNet->Make(OT_TIME_PLAN).release()));
+    std::shared_ptr<TCTimePlan> plan(
+        static_cast<TCTimePlan*>(mNodeNet->Make(OT_TIME_PLAN).release()));
     plan->CreateB(mNodeNet, mNodeId, *mNodeNet);
     mSignalTimePlan = std::move(plan);
 }
@@ -135,7 +141,8 @@ void TCSignal::MakeOwnPlan() {
 void TCSignal::writeChildren(DBufferedFile& file) {
     TCIntersection::writeChildren(file);
     // After the last of its signals, so that a reader knows them all.
-    if (mSignalTimePlan && mSignalTimePlan->NodeIds().back() == mNodeId) mSignalTimePlan->WriteToFile(file);
+    if (mSignalTimePlan && mSignalTimePlan->NodeIds().back() == mNodeId)
+        mSignalTimePlan->WriteToFile(file);
 }
 
 void TCSignal::Convert(TCNetwork& owner, TCNode& source) {
@@ -149,7 +156,8 @@ void TCSignal::Convert(TCNetwork& owner, TCNode& source) {
 bool TCSignal::AllowQuick(const TCNode& other) const {
     if (!other.IsSignal() || !TCIntersection::AllowQuick(other)) return false;
     const TCTimePlan* twin = other.Plan();
-    return mSignalTimePlan && twin ? mSignalTimePlan->AllowQuick(*twin) : mSignalTimePlan.get() == twin;
+    return mSignalTimePlan && twin ? mSignalTimePlan->AllowQuick(*twin)
+                                   : mSignalTimePlan.get() == twin;
 }
 
 void TCSignal::RemoveInactivePhases() {
@@ -180,5 +188,6 @@ int TCBend::FindClassicThruApproachId(int entry) const {
 
 void TCBend::MarkApproachsAsNew() {
     for (int slot = 1; slot <= 9; ++slot)
-        if (TCApproach* approach = GetApproach(slot)) approach->mNewApproachLanesNumber = GetLinkMainLanesNumber(slot, false);
+        if (TCApproach* approach = GetApproach(slot))
+            approach->mNewApproachLanesNumber = GetLinkMainLanesNumber(slot, false);
 }

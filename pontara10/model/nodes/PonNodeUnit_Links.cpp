@@ -4,8 +4,8 @@
 #include "UpstreamLanes.h"
 #include <algorithm>
 
-// From a node along one of its links to the next intersection. Bends only shape the road; where nobody has to stop, an
-// unsignalised crossing is passed as well.
+// From a node along one of its links to the next intersection. Bends only shape the road; where
+// nobody has to stop, an unsignalised crossing is passed as well.
 
 namespace {
 
@@ -19,11 +19,15 @@ int SlotPassedThrough(const TCNode& node, int entry, bool unsigOK) {
     if (!node.IsUnsig() || unsigOK) return 0;
     const int through = node.FindClassicThruApproachId(entry);
     const TCApproach *in = node.GetApproach(entry), *out = node.GetApproach(through);
-    return in && out && in->mApproachUnsigType == UNSIGNAL_FREE && out->mApproachUnsigType == UNSIGNAL_FREE ? through : 0;
+    return in && out && in->mApproachUnsigType == UNSIGNAL_FREE &&
+                   out->mApproachUnsigType == UNSIGNAL_FREE
+               ? through
+               : 0;
 }
 
 // `passed` gets the approach by which the link goes on, at each node on the way.
-template <typename Passed> LinkEnd FollowLink(const TCNode& from, int slot, bool unsigOK, Passed passed) {
+template <typename Passed>
+LinkEnd FollowLink(const TCNode& from, int slot, bool unsigOK, Passed passed) {
     constexpr int kMostNodes = 9;
     const TCNetwork& net = from.GetNodeNet();
     LinkEnd at{net.NetNode(from.GetAdjacentNodeId(slot)), from.GetReverseApproachId(slot)};
@@ -31,7 +35,8 @@ template <typename Passed> LinkEnd FollowLink(const TCNode& from, int slot, bool
         const int through = SlotPassedThrough(*at.node, at.entrySlot, unsigOK);
         if (through == 0) return at;
         passed(*at.node->GetApproach(through));
-        at = {net.NetNode(at.node->GetAdjacentNodeId(through)), at.node->GetReverseApproachId(through)};
+        at = {net.NetNode(at.node->GetAdjacentNodeId(through)),
+              at.node->GetReverseApproachId(through)};
     }
     return {};
 }
@@ -66,7 +71,8 @@ int TCNode::GetSpeedEx(int slot, bool unsigOK) const {
     int distance = 0, time = 0;
     const auto add = [&](const TCApproach& link) {
         distance += link.InputApproachLinkDistance();
-        if (link.mApproachSpeed > 0) time += MulDiv(link.InputApproachLinkDistance(), 100, link.mApproachSpeed);
+        if (link.mApproachSpeed > 0)
+            time += MulDiv(link.InputApproachLinkDistance(), 100, link.mApproachSpeed);
     };
     add(*first);
     FollowLink(*this, slot, unsigOK, add);
@@ -83,7 +89,8 @@ int TCNode::GetLinkMainLanesNumber(int slot, bool raw) const {
     int entry = slot;
     const TCNode* end = mNodeNet->FindBendFirstIntersection(mNodeId, entry);
     const TCApproach* entered = end && end->IsIntersection() ? end->GetApproach(entry) : nullptr;
-    return entered ? entered->ApproachLanesNumberWithoutStorage() : GetFarIntersectionEntryLanes(slot).total;
+    return entered ? entered->ApproachLanesNumberWithoutStorage()
+                   : GetFarIntersectionEntryLanes(slot).total;
 }
 
 TCNode::EntryLanes TCNode::GetFarIntersectionEntryLanes(int slot) const {
@@ -106,7 +113,8 @@ int TCNode::GetArterialDirectionWithVolume(int slot, const std::string& arterial
     for (const int movement : {LN_LEFT_TURN, LN_THRU, LN_RIGHT_TURN}) {
         const TCLaneGroup* group = GetLG(slot, movement);
         if (!group || group->mLaneGroupVolume <= 0) continue;
-        if (StreetNameMatches(GetApproachName(group->mDestinationApproachId), arterial)) matching = movement;
+        if (StreetNameMatches(GetApproachName(group->mDestinationApproachId), arterial))
+            matching = movement;
         if (movement != LN_RIGHT_TURN || other == 0) other = movement;
     }
     return matching != 0 ? matching : other;
@@ -119,14 +127,17 @@ int TCNode::GetTemplateMovementPhaseId(int orientation, int slot, int movement) 
 }
 
 int TCNode::GetMovementPhaseId(int orientation, int slot, int movement) const {
-    // The template knows the main directions best: a diagonal leg counts as the one that it stands for.
+    // The template knows the main directions best: a diagonal leg counts as the one that it stands
+    // for.
     if (!IsEven(slot))
-        if (const int through = FindClassicThruApproachId(slot); through > 0) slot = OppositeApproach(through);
+        if (const int through = FindClassicThruApproachId(slot); through > 0)
+            slot = OppositeApproach(through);
     if (!IsEven(slot)) {
         const int next = RotateApproach(slot, 1), previous = RotateApproach(slot, 7);
         slot = !GetApproach(next) ? next : !GetApproach(previous) ? previous : slot;
     }
-    if (movement != SIM_RIGHT_MOVEMENT) return GetTemplateMovementPhaseId(orientation, slot, movement);
+    if (movement != SIM_RIGHT_MOVEMENT)
+        return GetTemplateMovementPhaseId(orientation, slot, movement);
     const int through = GetTemplateMovementPhaseId(orientation, slot, SIM_THRU_MOVEMENT);
     return through == 0 ? 0 : through + 10;
 }

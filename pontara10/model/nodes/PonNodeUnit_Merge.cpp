@@ -3,7 +3,8 @@
 #include <algorithm>
 #include <cstdlib>
 
-// ---- the data directions: 0 north-, 1 south-, 2 east-, 3 westbound, then two for further legs ----
+// ---- the data directions: 0 north-, 1 south-, 2 east-, 3 westbound, then two for further legs
+// ----
 
 namespace {
 
@@ -16,7 +17,9 @@ constexpr Diagonal kDiagonals[] = {{1, {0, 2}}, {3, {0, 3}}, {7, {1, 2}}, {9, {1
 struct Deviation {
     int64_t across, along;
     bool IsMainlyAlong(bool eastWest) const { return eastWest ? along >= across : along > across; }
-    bool operator<=(const Deviation& other) const { return across * other.along <= other.across * along; }
+    bool operator<=(const Deviation& other) const {
+        return across * other.along <= other.across * along;
+    }
 };
 
 Deviation DeviationOf(const TCNode& node, int slot, bool eastWest) {
@@ -46,10 +49,12 @@ void TCNode::MapDataDirs(std::span<int> dirs) const {
             const bool eastWest = direction >= 2;
             int nearest = 0;
             for (const Diagonal& diagonal : kDiagonals) {
-                if (!left[diagonal.slot] || std::ranges::count(diagonal.directions, direction) == 0) continue;
+                if (!left[diagonal.slot] || std::ranges::count(diagonal.directions, direction) == 0)
+                    continue;
                 const Deviation deviation = DeviationOf(*this, diagonal.slot, eastWest);
                 if (onlyItsWay && !deviation.IsMainlyAlong(eastWest)) continue;
-                if (nearest == 0 || deviation <= DeviationOf(*this, nearest, eastWest)) nearest = diagonal.slot;
+                if (nearest == 0 || deviation <= DeviationOf(*this, nearest, eastWest))
+                    nearest = diagonal.slot;
             }
             take(direction, nearest);
         }
@@ -67,7 +72,8 @@ namespace {
 
 void MergeLanes(TCApproach& to, const TCApproach& from) {
     to.SetData(from.mApproachSpeed, itSpeed);
-    if (!from.mApproachName.empty()) to.mApproachName = from.mApproachName; // a template's streets have none
+    if (!from.mApproachName.empty())
+        to.mApproachName = from.mApproachName; // a template's streets have none
     to.mGrade = from.mGrade;
     to.mInputApproachLanesNumberPlus1 = from.mInputApproachLanesNumberPlus1;
     to.bDropLeft = from.bDropLeft;
@@ -126,10 +132,12 @@ void MergeTiming(TCLaneGroup& to, const TCLaneGroup& from) {
     to.mLGSwitchPhase = from.mLGSwitchPhase;
 }
 
-// Whether each leg of one node has a counterpart at the other; only leg `current` counts when there is one.
+// Whether each leg of one node has a counterpart at the other; only leg `current` counts when there
+// is one.
 bool HaveSameLegs(const TCNode& a, const TCNode& b, int current) {
     for (int slot = 1; slot <= 9; ++slot)
-        if (current == 0 && (a.GetAdjacentNodeId(slot) > 0) != (b.GetAdjacentNodeId(slot) > 0)) return false;
+        if (current == 0 && (a.GetAdjacentNodeId(slot) > 0) != (b.GetAdjacentNodeId(slot) > 0))
+            return false;
     return true;
 }
 
@@ -141,9 +149,11 @@ void TCNode::mergeInt(const TCNode& other, sMergeOptions options) {
     const std::string name = "Node #" + IntToAnsiStr(mNodeId);
     const int current = host.CurrentApproach();
     const bool lacksCurrent = current != 0 && !other.GetApproach(current) && other.IsIntersection();
-    const bool differs = current == 0 && !options.Has(moTemplate) && !HaveSameLegs(*this, other, current);
+    const bool differs =
+        current == 0 && !options.Has(moTemplate) && !HaveSameLegs(*this, other, current);
     if (lacksCurrent || differs) {
-        if (other.IsIntersection()) host.Log("Merge", name + " Intersection geometries differ, data not merged.");
+        if (other.IsIntersection())
+            host.Log("Merge", name + " Intersection geometries differ, data not merged.");
         return;
     }
 
@@ -188,6 +198,7 @@ void TCNode::MoveBy(const PointInfo& to, const PointInfo& from) {
         if (approach->bvolDiagMoved) move(approach->pntVolDiag);
         if (!approach->mApproachIsCurved) continue;
         move(approach->mBezierPoint1);
-        if (TCApproach* reverse = approach->ReverseApp()) reverse->mBezierPoint2 = approach->mBezierPoint1;
+        if (TCApproach* reverse = approach->ReverseApp())
+            reverse->mBezierPoint2 = approach->mBezierPoint1;
     }
 }

@@ -27,8 +27,10 @@ void TCNode::SetTWSCPedWalkSpeed(const HcmEdition& edition, bool byUser, double 
 void TCNode::PerformTWSCPedestrianAnalysis(const HcmEdition& edition) {
     try {
         for (const auto& approach : mApproachs)
-            if (approach && approach->mApproachUnsigType == UNSIGNAL_FREE) TWSCPedestrians(*approach, edition).PerformAnalysis();
+            if (approach && approach->mApproachUnsigType == UNSIGNAL_FREE)
+                TWSCPedestrians(*approach, edition).PerformAnalysis();
     } catch (std::exception& error) {
-        RaisePreparedException(error, "TCNode.Perform" + std::string(edition.key) + "_TWSC_PedestrianAnalysis");
+        RaisePreparedException(error, "TCNode.Perform" + std::string(edition.key) +
+                                          "_TWSC_PedestrianAnalysis");
     }
 }

@@ -4,11 +4,13 @@
 #include <algorithm>
 #include <cstdlib>
 
-// Which slot each leg takes, and what follows from it for the movements and for the links' other ends.
+// Which slot each leg takes, and what follows from it for the movements and for the links' other
+// ends.
 
 namespace {
 
-constexpr int kBearings[] = {0, 225, 180, 135, 270, 0, 90, 315, 0, 45}; // of the leg in slots 1..9, degrees from north
+constexpr int kBearings[] = {0, 225, 180, 135, 270,
+                             0, 90,  315, 0,   45}; // of the leg in slots 1..9, degrees from north
 
 int AzimuthDifference(int slot, int angle) {
     const int turn = ModCycle(angle - kBearings[slot], 360);
@@ -31,18 +33,22 @@ public:
     };
     const std::vector<Leg>& Assign() {
         PlacePinned();
-        // First the main directions, then the diagonals, each for the legs that run closely their way; then whatever is left.
-        constexpr int kThresholds[] = {35, 40, 50, 70, 181}; // the last takes even a leg that runs the opposite way
+        // First the main directions, then the diagonals, each for the legs that run closely their
+        // way; then whatever is left.
+        constexpr int kThresholds[] = {35, 40, 50, 70,
+                                       181}; // the last takes even a leg that runs the opposite way
         for (int pass = 0; pass < 5; ++pass)
             for (int slot = 1; slot <= 9; ++slot)
-                if (IsFree(slot) && (pass > 1 || IsEven(slot) == (pass == 0))) PlaceNearest(slot, kThresholds[pass]);
+                if (IsFree(slot) && (pass > 1 || IsEven(slot) == (pass == 0)))
+                    PlaceNearest(slot, kThresholds[pass]);
         ExchangeBadPairs();
         return legs;
     }
 
 private:
     bool IsFree(int slot) const {
-        return slot != kPedApproach && std::ranges::none_of(legs, [&](const Leg& leg) { return leg.slot == slot; });
+        return slot != kPedApproach &&
+               std::ranges::none_of(legs, [&](const Leg& leg) { return leg.slot == slot; });
     }
 
     void PlacePinned() {
@@ -73,7 +79,8 @@ private:
                 Leg &a = legs[j], &b = legs[k];
                 const int present = std::max(a.difference, b.difference);
                 if (a.slot == 0 || b.slot == 0 || a.pinned || b.pinned || present < kBad) continue;
-                const int aThere = AzimuthDifference(b.slot, a.angle), bThere = AzimuthDifference(a.slot, b.angle);
+                const int aThere = AzimuthDifference(b.slot, a.angle),
+                          bThere = AzimuthDifference(a.slot, b.angle);
                 if (std::max(aThere, bThere) >= present) continue;
                 std::swap(a.slot, b.slot);
                 a.difference = aThere;
@@ -87,7 +94,8 @@ private:
 } // namespace
 
 void TCNode::ExchangeApproachesByAzimuth() {
-    for (const auto& approach : mApproachs) Assert(!approach || &approach->Node() == this, "orphaned approaches");
+    for (const auto& approach : mApproachs)
+        Assert(!approach || &approach->Node() == this, "orphaned approaches");
 
     IndexedArray<int, 1, 9> newSlots{};
     IndexedArray<std::unique_ptr<TCApproach>, 1, 9> former;
@@ -111,7 +119,8 @@ void TCNode::ExchangeApproachesByAzimuth() {
 }
 
 void TCNode::SetReverseApproachId(int node, int value) {
-    if (TCApproach* approach = GetApproach(FindApproachIdFromNode(node))) approach->mReverseApproachId = value;
+    if (TCApproach* approach = GetApproach(FindApproachIdFromNode(node)))
+        approach->mReverseApproachId = value;
 }
 
 TCApproach& TCNode::CreateApproach(int slot) {
@@ -127,14 +136,16 @@ void TCNode::AddApproachFromNode(int fromNode, int toNode, bool setLanes) {
     int slot = FindApproachIdFromNode(fromNode);
     if (slot == 0) {
         slot = 9;
-        while (slot == kPedApproach || GetApproach(slot)) --slot; // slot 0 is no approach's: RangeError below
+        while (slot == kPedApproach || GetApproach(slot))
+            --slot; // slot 0 is no approach's: RangeError below
         TCApproach& created = CreateApproach(slot);
         created.mAppSourceNodeId = fromNode;
         const TCNode* model = mNodeNet->NetNode(toNode);
         const int modelSlot = model ? model->FindApproachIdFromNode(fromNode) : 0;
         if (modelSlot != 0) {
             created.CopyApproachInfo(*model->GetApproach(modelSlot));
-            if (setLanes) created.mNewApproachLanesNumber = model->GetLinkMainLanesNumber(modelSlot, false);
+            if (setLanes)
+                created.mNewApproachLanesNumber = model->GetLinkMainLanesNumber(modelSlot, false);
         }
     }
     mApproachs[slot]->bvolDiagMoved = false;
@@ -163,10 +174,12 @@ void TCNode::ChangeAdjacentNode(int oldNode, int newNode) {
 
 void TCNode::RemoveApproach(int slot) {
     mApproachs[slot].reset();
-    // Its movements go with it: another leg may take the place before the lane groups are built anew.
+    // Its movements go with it: another leg may take the place before the lane groups are built
+    // anew.
     for (const auto& approach : mApproachs)
         for (int movement = LN_U_TURN; approach && movement <= LN_RIGHT_TURN_2; ++movement)
-            if (const TCLaneGroup* group = approach->GetLaneGroup(movement); group && group->mDestinationApproachId == slot)
+            if (const TCLaneGroup* group = approach->GetLaneGroup(movement);
+                group && group->mDestinationApproachId == slot)
                 approach->SetLaneGroup(movement, nullptr);
 }
 
@@ -202,7 +215,8 @@ public:
     void Build() {
         const int own = approach.mApproachId;
         if (groups[OppositeApproach(own)] && approach.mNewApproachLanesNumber != -1) {
-            groups[OppositeApproach(own)]->mLaneGroupLanesNumber = Narrow<int16_t>(approach.mNewApproachLanesNumber);
+            groups[OppositeApproach(own)]->mLaneGroupLanesNumber =
+                Narrow<int16_t>(approach.mNewApproachLanesNumber);
             approach.mNewApproachLanesNumber = -1;
         }
         Place(LN_THRU, OppositeApproach(own));
@@ -230,7 +244,8 @@ private:
         return true;
     }
 
-    // From the slightest turn to the sharpest, in clockwise steps; a third leg on one side gets no movement.
+    // From the slightest turn to the sharpest, in clockwise steps; a third leg on one side gets no
+    // movement.
     void PlaceTurns(int first, int second, std::initializer_list<int> steps) {
         int movement = first;
         for (const int step : steps) {
@@ -260,12 +275,14 @@ void TCNode::RebuildApproachLaneGroups(int slot) {
         approach->bvolDiagMoved = false;
     }
     if (!IsOverridden(approach->mInputApproachLinkDistance))
-        approach->mInputApproachLinkDistance = OverridableRaw(approach->FindLinkDistanceBetweenNodes());
+        approach->mInputApproachLinkDistance =
+            OverridableRaw(approach->FindLinkDistanceBetweenNodes());
     const TCApproach* reverse = approach->ReverseApp();
     if (approach->mApproachIsCurved && reverse && !reverse->mApproachIsCurved) {
-        mNodeNet->Host().Log("Load Geometry", "Approach from node " + IntToAnsiStr(reverse->mAppSourceNodeId) + " to node " +
-                                                  IntToAnsiStr(reverse->mAppDestinNodeId) +
-                                                  " is not a curve. Set the reverse approach as not curved.");
+        mNodeNet->Host().Log("Load Geometry",
+                             "Approach from node " + IntToAnsiStr(reverse->mAppSourceNodeId) +
+                                 " to node " + IntToAnsiStr(reverse->mAppDestinNodeId) +
+                                 " is not a curve. Set the reverse approach as not curved.");
         approach->mApproachIsCurved = false;
     }
 }

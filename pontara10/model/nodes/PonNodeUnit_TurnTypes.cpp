@@ -1,15 +1,17 @@
 // Users think in turn types, the file in protected and permitted phases: the way there and back.
 //
-// A turn type is never stored. It follows from the phases of the movement, of its approach's main movement, and of the
-// movements back from where the two lead: the cross street's left turn and the opposing through movement.
+// A turn type is never stored. It follows from the phases of the movement, of its approach's main
+// movement, and of the movements back from where the two lead: the cross street's left turn and the
+// opposing through movement.
 #include "PonApproachIds.h"
 #include "PonNodeUnit.h"
 #include "TurnTypes.h"
 
 namespace {
 
-constexpr const char* kTurnTypeNames[] = {"Split", "Perm",  "Prot",  "pm+pt", "D.Pm", "D.P+P", "NA",     "custom",   "Perm",
-                                          "Prot",  "pm+ov", "pt+ov", "Over",  "Free", "NA",    "custom", "Reserved", "Reserved"};
+constexpr const char* kTurnTypeNames[] = {
+    "Split", "Perm",  "Prot",  "pm+pt", "D.Pm", "D.P+P", "NA",     "custom",   "Perm",
+    "Prot",  "pm+ov", "pt+ov", "Over",  "Free", "NA",    "custom", "Reserved", "Reserved"};
 
 bool Same(const SIM_PhaseIdsBlock& a, const SIM_PhaseIdsBlock& b) {
     return ComparePhaseIdsBlocks(a, b) <= 1;
@@ -28,7 +30,8 @@ bool HasThroughMovement(const TCApproach& approach) {
 }
 
 int MainMovementForTurnType(const TCApproach& approach) {
-    for (const int movement : {LN_THRU, LN_LEFT_TURN, LN_LEFT_TURN_2, LN_RIGHT_TURN, LN_RIGHT_TURN_2, LN_U_TURN})
+    for (const int movement :
+         {LN_THRU, LN_LEFT_TURN, LN_LEFT_TURN_2, LN_RIGHT_TURN, LN_RIGHT_TURN_2, LN_U_TURN})
         if (InUse(approach.GetLaneGroup(movement))) return movement;
     return 0;
 }
@@ -36,45 +39,59 @@ int MainMovementForTurnType(const TCApproach& approach) {
 // The movement that comes back from where a group leads, into the leg that it comes from.
 const TCLaneGroup* MovementBack(const TCNode& node, const TCLaneGroup& group) {
     const TCApproach* entered = node.GetApproach(group.mDestinationApproachId);
-    return entered ? entered->GetLaneGroup(entered->FindDirectionToApproach(group.mLaneGroupApproachId)) : nullptr;
+    return entered
+               ? entered->GetLaneGroup(entered->FindDirectionToApproach(group.mLaneGroupApproachId))
+               : nullptr;
 }
 
 bool ContainsAll(const SIM_PhaseIdsBlock& block, const SIM_PhaseIdsBlock& others) {
-    return std::all_of(others.ids.begin(), others.ids.end(), [&](int id) { return id == 0 || PhaseIdsBlockContains(id, block); });
+    return std::all_of(others.ids.begin(), others.ids.end(),
+                       [&](int id) { return id == 0 || PhaseIdsBlockContains(id, block); });
 }
 
 int RightTurnType(const TCNode& node, const TCLaneGroup& group, const TCLaneGroup& main) {
-    const auto &prot = group.ProtPhases(), &perm = group.PermPhases(), &mainProt = main.ProtPhases();
+    const auto &prot = group.ProtPhases(), &perm = group.PermPhases(),
+               &mainProt = main.ProtPhases();
     const bool permittedWithMain = !Empty(mainProt) && Same(perm, mainProt);
     bool custom = !permittedWithMain && perm[0] > 0;
     const bool protectedWithMain = !Empty(mainProt) && ContainsAll(prot, mainProt);
-    const SIM_PhaseIdsBlock extra = protectedWithMain ? group.PhaseBlockDifference(SIM_PROTECTED, main, SIM_PROTECTED) : prot;
+    const SIM_PhaseIdsBlock extra =
+        protectedWithMain ? group.PhaseBlockDifference(SIM_PROTECTED, main, SIM_PROTECTED) : prot;
     const TCLaneGroup* crossLeft = MovementBack(node, group);
-    const bool overlap = crossLeft && !Empty(crossLeft->ProtPhases()) && Same(extra, crossLeft->ProtPhases());
+    const bool overlap =
+        crossLeft && !Empty(crossLeft->ProtPhases()) && Same(extra, crossLeft->ProtPhases());
     if (!overlap) custom = custom || !Empty(extra);
     if (custom) return R_CUSTOM_TURN_TYPE;
 
     if (permittedWithMain) {
         if (protectedWithMain) return R_CUSTOM_TURN_TYPE;
         if (overlap) return R_PERM_OVER_TURN_TYPE;
-        return group.mIsFlashingYellowArrow == 1 ? R_FLASH_YELLOW_ARROW_TURN_TYPE : R_PERM_TURN_TYPE;
+        return group.mIsFlashingYellowArrow == 1 ? R_FLASH_YELLOW_ARROW_TURN_TYPE
+                                                 : R_PERM_TURN_TYPE;
     }
     if (protectedWithMain) return overlap ? R_PROT_OVER_TURN_TYPE : R_PROT_TURN_TYPE;
     if (overlap) return R_OVER_TURN_TYPE;
-    if (perm[0] != 0 || prot[0] != 0) return perm[0] == -1 && Empty(prot) ? R_FREE_TURN_TYPE : R_CUSTOM_TURN_TYPE;
+    if (perm[0] != 0 || prot[0] != 0)
+        return perm[0] == -1 && Empty(prot) ? R_FREE_TURN_TYPE : R_CUSTOM_TURN_TYPE;
     return R_PROHIB_TURN_TYPE;
 }
 
 int LeftTurnType(const TCNode& node, const TCLaneGroup& group, const TCLaneGroup& main) {
-    const auto &prot = group.ProtPhases(), &perm = group.PermPhases(), &mainProt = main.ProtPhases();
-    if (perm[0] == 0) return Empty(prot) ? PROHIB_TURN_TYPE : Same(prot, mainProt) ? SPLIT_TURN_TYPE : PROT_TURN_TYPE;
+    const auto &prot = group.ProtPhases(), &perm = group.PermPhases(),
+               &mainProt = main.ProtPhases();
+    if (perm[0] == 0)
+        return Empty(prot)            ? PROHIB_TURN_TYPE
+               : Same(prot, mainProt) ? SPLIT_TURN_TYPE
+                                      : PROT_TURN_TYPE;
     if (Same(perm, mainProt)) {
         if (Empty(prot)) return PERM_TURN_TYPE;
         if (Same(prot, mainProt)) return CUSTOM_TURN_TYPE;
-        return group.mIsFlashingYellowArrow == 1 ? L_FLASH_YELLOW_ARROW_TURN_TYPE : PERM_PROT_TURN_TYPE;
+        return group.mIsFlashingYellowArrow == 1 ? L_FLASH_YELLOW_ARROW_TURN_TYPE
+                                                 : PERM_PROT_TURN_TYPE;
     }
     const TCLaneGroup* opposing = MovementBack(node, main);
-    if (!opposing || Empty(opposing->ProtPhases()) || !Same(perm, opposing->ProtPhases())) return CUSTOM_TURN_TYPE;
+    if (!opposing || Empty(opposing->ProtPhases()) || !Same(perm, opposing->ProtPhases()))
+        return CUSTOM_TURN_TYPE;
     if (Empty(prot)) return D_PERM_TURN_TYPE;
     return Same(prot, opposing->ProtPhases()) ? CUSTOM_TURN_TYPE : D_PERM_PROT_TURN_TYPE;
 }
@@ -94,24 +111,29 @@ public:
             if (!InSameRing(prot, perm)) return PERM_PROT_TURN_TYPE;
             return UsedByOthers(perm) ? D_PERM_PROT_TURN_TYPE : CUSTOM_TURN_TYPE;
         }
-        return perm == 0 ? CUSTOM_TURN_TYPE : UsedByOthers(perm) ? D_PERM_TURN_TYPE : PERM_TURN_TYPE;
+        return perm == 0            ? CUSTOM_TURN_TYPE
+               : UsedByOthers(perm) ? D_PERM_TURN_TYPE
+                                    : PERM_TURN_TYPE;
     }
 
     int Right() const {
         if (group.mLaneGroupLanesNumber < 1) return PROHIB_TURN_TYPE;
         const auto &prot = group.ProtPhases(), &permitted = group.PermPhases();
-        const auto phases = std::count_if(prot.ids.begin(), prot.ids.end(), [](int id) { return id > 0; });
+        const auto phases =
+            std::count_if(prot.ids.begin(), prot.ids.end(), [](int id) { return id > 0; });
         const int crossLeft = CrossLeftProtectedPhase();
         const int first = prot[0], second = prot[1];
         int perm = permitted[0];
         if (perm == first) perm = permitted[1];
         if (perm == second) perm = permitted[1];
-        if (phases == 0) return perm == -1 ? R_FREE_TURN_TYPE : perm > 0 ? R_PERM_TURN_TYPE : R_CUSTOM_TURN_TYPE;
+        if (phases == 0)
+            return perm == -1 ? R_FREE_TURN_TYPE : perm > 0 ? R_PERM_TURN_TYPE : R_CUSTOM_TURN_TYPE;
         if (phases == 1) {
             if (perm == 0) return crossLeft == first ? R_OVER_TURN_TYPE : R_PROT_TURN_TYPE;
             return crossLeft == first ? R_PERM_OVER_TURN_TYPE : R_CUSTOM_TURN_TYPE;
         }
-        return phases == 2 && (crossLeft == first || crossLeft == second) ? R_PROT_OVER_TURN_TYPE : R_CUSTOM_TURN_TYPE;
+        return phases == 2 && (crossLeft == first || crossLeft == second) ? R_PROT_OVER_TURN_TYPE
+                                                                          : R_CUSTOM_TURN_TYPE;
     }
 
 private:
@@ -131,7 +153,8 @@ private:
         if (!entered) return 0;
         for (int movement = LN_LEFT_TURN_2; movement <= LN_RIGHT_TURN_2; ++movement)
             if (const TCLaneGroup* back = entered->GetLaneGroup(movement);
-                back && back->mDestinationApproachId == group.mLaneGroupApproachId && back->ProtPhases()[0] > 0)
+                back && back->mDestinationApproachId == group.mLaneGroupApproachId &&
+                back->ProtPhases()[0] > 0)
                 return back->ProtPhases()[0];
         return 0;
     }
@@ -150,15 +173,18 @@ const char* TCSignal::TurnTypeName(int code) {
 int TCSignal::GetLaneGroupTurnType(int slot, int movement) const {
     const TCApproach* approach = mApproachs[slot].get();
     const TCLaneGroup* group = approach ? approach->lngrps[movement].get() : nullptr;
-    if (!group || (group->mLaneGroupLanesNumber < 1 && group->mLaneGroupVolume < 1)) return PROHIB_TURN_TYPE;
+    if (!group || (group->mLaneGroupLanesNumber < 1 && group->mLaneGroupVolume < 1))
+        return PROHIB_TURN_TYPE;
     if (!HasThroughMovement(*approach)) {
         const StemOfT stem(*this, *mSignalTimePlan, *group);
         return movement <= LN_THRU ? stem.LeftOrThrough() : stem.Right();
     }
     const int mainMovement = approach->FindMainDirection();
     const TCLaneGroup* main = approach->GetLaneGroup(mainMovement);
-    if (!main || movement == mainMovement || !approach->IsPhaseable(movement)) return PROHIB_TURN_TYPE;
-    return movement > mainMovement ? RightTurnType(*this, *group, *main) : LeftTurnType(*this, *group, *main);
+    if (!main || movement == mainMovement || !approach->IsPhaseable(movement))
+        return PROHIB_TURN_TYPE;
+    return movement > mainMovement ? RightTurnType(*this, *group, *main)
+                                   : LeftTurnType(*this, *group, *main);
 }
 
 void TCSignal::SetLaneGroupTurnType(int slot, int movement, const std::string& text) {
@@ -185,10 +211,12 @@ void TCSignal::SetLaneGroupTurnType(int slot, int movement, const std::string& t
             perm = main.PermPhases();
             if (perm[0] == 0 && movement < mainMovement) perm = main.ProtPhases();
             if (perm[0] == 0)
-                perm[0] = GetTemplateMovementPhaseId(mSignalTimePlan->mTimePlanMainStreetOrientation, slot, SIM_THRU_MOVEMENT);
+                perm[0] = GetTemplateMovementPhaseId(
+                    mSignalTimePlan->mTimePlanMainStreetOrientation, slot, SIM_THRU_MOVEMENT);
         }
         if (text == "Split") prot = main.ProtPhases();
-        if (text == "Prot" || text == "pm+pt" || text == "Reserved" || text == "D.P+P") prot[0] = DefaultProtectedLeftPhase(slot);
+        if (text == "Prot" || text == "pm+pt" || text == "Reserved" || text == "D.P+P")
+            prot[0] = DefaultProtectedLeftPhase(slot);
         if (text == "pm+pt" || text == "Reserved") perm = main.ProtPhases();
         if (text == "D.P+P" || text == "D.Pm") perm = opposite;
         flashing = text == "Reserved";
@@ -199,7 +227,8 @@ void TCSignal::SetLaneGroupTurnType(int slot, int movement, const std::string& t
 int TCSignal::DefaultProtectedLeftPhase(int slot) const {
     const TCTimePlan& plan = *mSignalTimePlan;
     const TCApproach* approach = mApproachs[slot].get();
-    const TCLaneGroup* main = approach ? approach->GetLaneGroup(approach->FindMainDirection()) : nullptr;
+    const TCLaneGroup* main =
+        approach ? approach->GetLaneGroup(approach->FindMainDirection()) : nullptr;
     const TCLaneGroup* opposing = main ? MovementBack(*this, *main) : nullptr;
     const int opposite = opposing ? std::max(opposing->ProtPhases()[0], 0) : 0;
     // The left turn runs before or after the opposing through movement, in the same ring ...
@@ -208,7 +237,8 @@ int TCSignal::DefaultProtectedLeftPhase(int slot) const {
     // ... or else in the other ring beside its own through movement.
     if (const int own = main ? main->ProtPhases()[0] : 0; own > 0 && plan.mTimePlanRings[own] > 0) {
         const auto& ring =
-            plan.mTimePlaneBarRingPosPhases[plan.mTimePlanBarriers[own]][std::max(3 - plan.mTimePlanRings[own], 1)];
+            plan.mTimePlaneBarRingPosPhases[plan.mTimePlanBarriers[own]]
+                                           [std::max(3 - plan.mTimePlanRings[own], 1)];
         for (const int k : {1, 2})
             if (ring[k] > 0 && ring[k] != opposite) return ring[k];
     }

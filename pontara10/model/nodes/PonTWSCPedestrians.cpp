@@ -12,7 +12,8 @@ double Growth(double exponent) { // stays finite
     return std::exp(std::min(exponent, 500.0));
 }
 
-// Lengths and volumes are stored in 16 bits. Nobody gets across at the largest of them, nor beyond it.
+// Lengths and volumes are stored in 16 bits. Nobody gets across at the largest of them, nor beyond
+// it.
 int16_t Held(double value) {
     return static_cast<int16_t>(std::clamp<double>(value, INT16_MIN, INT16_MAX));
 }
@@ -35,10 +36,12 @@ bool TWSCPedestrians::GetMedianPresent() const {
     const bool present = street ? street->medianWidth > kWidestGapWithoutMedian : stored;
     if (present != stored)
         for (const HcmEdition& affected : {kHcm2010, kHcm6th}) {
-            if (edition.index == kHcm6th.index && affected.index != edition.index) continue; // it leaves the older one alone
-            for (const CrosswalkFields* fields : {&affected.mainCrosswalk, &affected.additionalCrosswalk})
-                for (const auto byUser :
-                     {fields->lengthByUser, fields->pedestriansByUser, fields->yieldRateByUser, fields->platooningByUser})
+            if (edition.index == kHcm6th.index && affected.index != edition.index)
+                continue; // it leaves the older one alone
+            for (const CrosswalkFields* fields :
+                 {&affected.mainCrosswalk, &affected.additionalCrosswalk})
+                for (const auto byUser : {fields->lengthByUser, fields->pedestriansByUser,
+                                          fields->yieldRateByUser, fields->platooningByUser})
                     approach.*byUser = 0;
         }
     return present;
@@ -71,7 +74,8 @@ namespace {
 const TCLaneGroup* OtherFreeThrough(const TCApproach& approach) {
     for (int d = 9; d >= 1; --d) {
         const TCApproach* other = approach.Node().GetApproach(d);
-        if (other && other != &approach && other->mApproachUnsigType == UNSIGNAL_FREE) return other->GetLaneGroup(LN_THRU);
+        if (other && other != &approach && other->mApproachUnsigType == UNSIGNAL_FREE)
+            return other->GetLaneGroup(LN_THRU);
     }
     return nullptr;
 }
@@ -88,14 +92,17 @@ int TWSCPedestrians::GetThroughLanesCrossed(TWSCCrosswalk crosswalk) const {
         const auto street = Measured();
         lanes = street ? street->farThroughLanes : 0;
     } else
-        lanes = Lanes(approach.GetLaneGroup(LN_THRU)) + (GetMedianPresent() ? 0 : Lanes(OtherFreeThrough(approach)));
+        lanes = Lanes(approach.GetLaneGroup(LN_THRU)) +
+                (GetMedianPresent() ? 0 : Lanes(OtherFreeThrough(approach)));
     return approach.*FieldsOf(crosswalk).lanesCrossed = Narrow<int16_t>(lanes);
 }
 
 int TWSCPedestrians::GetVehicularVolumeCrossed(TWSCCrosswalk crosswalk) const {
     double volume = 0;
-    if (crosswalk == TWSCCrosswalk::Main) volume = GetTIAFutureVolume(approach.GetLaneGroup(LN_THRU));
-    if (crosswalk == TWSCCrosswalk::Additional || !GetMedianPresent()) volume += GetTIAFutureVolume(OtherFreeThrough(approach));
+    if (crosswalk == TWSCCrosswalk::Main)
+        volume = GetTIAFutureVolume(approach.GetLaneGroup(LN_THRU));
+    if (crosswalk == TWSCCrosswalk::Additional || !GetMedianPresent())
+        volume += GetTIAFutureVolume(OtherFreeThrough(approach));
     return approach.*FieldsOf(crosswalk).volumeCrossed = Held(volume);
 }
 
@@ -114,9 +121,12 @@ bool TWSCPedestrians::GetPedestrianPlatooning(TWSCCrosswalk crosswalk) const {
     return approach.*fields.platooningByUser && approach.*fields.platooning;
 }
 
-template <typename T> void TWSCPedestrians::Set(T ApproachBlock::*field, uint8_t ApproachBlock::*byUser, int value) const {
+template <typename T>
+void TWSCPedestrians::Set(T ApproachBlock::*field, uint8_t ApproachBlock::*byUser,
+                          int value) const {
     const NodeEdit edit(approach.Node(), NODE_CHANGE_PED);
-    SetMedianPresent(GetMedianPresent()); // first: a median that is new drops what was entered before
+    SetMedianPresent(
+        GetMedianPresent()); // first: a median that is new drops what was entered before
     approach.*field = Narrow<T>(value);
     approach.*byUser = 1;
     approach.Node().PerformTWSCPedestrianAnalysis(edition);
@@ -138,19 +148,21 @@ void TWSCPedestrians::SetPedestrianPlatooning(TWSCCrosswalk crosswalk, bool plat
 // ---- the analysis ----
 
 TWSCPedCrossing TWSCPedestrians::Cross(TWSCCrosswalk crosswalk) const {
-    // A metric network keeps lengths in decimetres and the speed in metres a second; the procedure's width is one in feet.
+    // A metric network keeps lengths in decimetres and the speed in metres a second; the
+    // procedure's width is one in feet.
     constexpr double kDecimetresPerMetre = 10, kFeetPerDecimetre = 0.328084;
     const TCNode& node = approach.Node();
     const bool metric = approach.ApproachNet().mIsMetric;
-    return TWSCPedCrossingDelay({.platooning = GetPedestrianPlatooning(crosswalk),
-                                 .pedestrians = GetPedestrianVolume(crosswalk),
-                                 .vehicles = GetVehicularVolumeCrossed(crosswalk),
-                                 .yieldRate = GetYieldRate(crosswalk),
-                                 .lanes = GetThroughLanesCrossed(crosswalk),
-                                 .walkSpeed = node.TWSCPedWalkSpeed(edition) * (metric ? kDecimetresPerMetre : 1),
-                                 .clearanceTime = node.TWSCPedClearanceTime(edition),
-                                 .width = Round(GetCrossWalkWidth() * (metric ? kFeetPerDecimetre : 1)),
-                                 .length = GetCrossWalkLength(crosswalk)});
+    return TWSCPedCrossingDelay(
+        {.platooning = GetPedestrianPlatooning(crosswalk),
+         .pedestrians = GetPedestrianVolume(crosswalk),
+         .vehicles = GetVehicularVolumeCrossed(crosswalk),
+         .yieldRate = GetYieldRate(crosswalk),
+         .lanes = GetThroughLanesCrossed(crosswalk),
+         .walkSpeed = node.TWSCPedWalkSpeed(edition) * (metric ? kDecimetresPerMetre : 1),
+         .clearanceTime = node.TWSCPedClearanceTime(edition),
+         .width = Round(GetCrossWalkWidth() * (metric ? kFeetPerDecimetre : 1)),
+         .length = GetCrossWalkLength(crosswalk)});
 }
 
 void TWSCPedestrians::PerformAnalysis() const {
@@ -169,33 +181,43 @@ void TWSCPedestrians::PerformAnalysis() const {
 TWSCPedCrossing TWSCPedCrossingDelay(const TWSCPedCrossingInput& in) {
     constexpr double kHeadwayWithoutTraffic = 8.5;
     constexpr int kMostYieldEvents = 9;
-    constexpr double kLargestPlatoon = 1e6, kEndlessDelay = 1e9; // across a busy street both grow beyond any number
-    const double headway =
-        in.length > 0 && in.clearanceTime > 0 && in.walkSpeed > 0 ? in.length / in.walkSpeed + in.clearanceTime : 0;
+    constexpr double kLargestPlatoon = 1e6,
+                     kEndlessDelay = 1e9; // across a busy street both grow beyond any number
+    const double headway = in.length > 0 && in.clearanceTime > 0 && in.walkSpeed > 0
+                               ? in.length / in.walkSpeed + in.clearanceTime
+                               : 0;
     const double walkers = in.pedestrians / 3600.0, traffic = in.vehicles / 3600.0;
     const int lanes = std::max(in.lanes, 1);
 
     // A platoon walks in rows, and each further row needs two seconds more.
     int rows = 1;
     if (in.platooning && in.width > 0) {
-        const double gathered = walkers * Growth(traffic * headway) + traffic * std::exp(-walkers * headway);
-        const int platoon = walkers + traffic == 0 ? 0 : Round(std::min(gathered / (walkers + traffic), kLargestPlatoon));
+        const double gathered =
+            walkers * Growth(traffic * headway) + traffic * std::exp(-walkers * headway);
+        const int platoon = walkers + traffic == 0
+                                ? 0
+                                : Round(std::min(gathered / (walkers + traffic), kLargestPlatoon));
         rows = Round(8.0 * (platoon - 1) / in.width + 1);
     }
     const double groupHeadway = headway + 2.0 * (rows - 1);
     const double blocked = 1 - std::exp(-traffic * groupHeadway / lanes);
     const double delayed = 1 - std::pow(1 - blocked, lanes);
     const double arrivals = traffic * groupHeadway;
-    const double gapDelay = traffic == 0 ? 0 : std::min((Growth(arrivals) - arrivals - 1) / traffic, kEndlessDelay); // of all
+    const double gapDelay = traffic == 0 ? 0
+                                         : std::min((Growth(arrivals) - arrivals - 1) / traffic,
+                                                    kEndlessDelay);    // of all
     const double waitingDelay = delayed == 0 ? 0 : gapDelay / delayed; // of those who wait
 
     double delay = gapDelay;
     if (in.yieldRate != 0) {
-        const double vehicleHeadway = in.vehicles == 0 ? kHeadwayWithoutTraffic : lanes * 3600.0 / in.vehicles;
+        const double vehicleHeadway =
+            in.vehicles == 0 ? kHeadwayWithoutTraffic : lanes * 3600.0 / in.vehicles;
         const int events = Round(std::min<double>(gapDelay / vehicleHeadway, kMostYieldEvents));
         // In every blocked lane the motorist yields; the procedure knows this for up to four lanes.
         const double yield = in.yieldRate / 100.0;
-        const double yieldAtOnce = lanes > 4 ? 0 : std::pow(yield * blocked + 1 - blocked, lanes) - std::pow(1 - blocked, lanes);
+        const double yieldAtOnce = lanes > 4 ? 0
+                                             : std::pow(yield * blocked + 1 - blocked, lanes) -
+                                                   std::pow(1 - blocked, lanes);
         double yielded = 0;
         delay = 0;
         for (int i = 1; i <= events && delayed > 0; ++i) {
@@ -211,7 +233,8 @@ TWSCPedCrossing TWSCPedCrossingDelay(const TWSCPedCrossingInput& in) {
 }
 
 char TWSCPedLOS(double delay) {
-    constexpr std::pair<double, char> kLimits[] = {{5, 'A'}, {10, 'B'}, {20, 'C'}, {30, 'D'}, {45, 'E'}};
+    constexpr std::pair<double, char> kLimits[] = {
+        {5, 'A'}, {10, 'B'}, {20, 'C'}, {30, 'D'}, {45, 'E'}};
     if (delay < 0) return 'F';
     for (const auto& [limit, letter] : kLimits)
         if (delay <= limit) return letter;

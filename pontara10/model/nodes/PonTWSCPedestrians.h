@@ -6,8 +6,9 @@
 class TCApproach;
 struct DrawnCrossing;
 
-// Pedestrians at a two-way stop cross the major street in gaps of its traffic. Each free approach has a main crosswalk;
-// where a median divides the street it covers the approach's own half, and an additional one the other half.
+// Pedestrians at a two-way stop cross the major street in gaps of its traffic. Each free approach
+// has a main crosswalk; where a median divides the street it covers the approach's own half, and an
+// additional one the other half.
 enum class TWSCCrosswalk : uint8_t { Main, Additional };
 
 struct TWSCPedCrossing {
@@ -27,13 +28,16 @@ struct TWSCPedResults {
 // The pedestrians of one approach by one edition. A changed input analyses the node again.
 class TWSCPedestrians {
 public:
-    TWSCPedestrians(TCApproach& approach, const HcmEdition& edition) : approach(approach), edition(edition) {}
+    TWSCPedestrians(TCApproach& approach, const HcmEdition& edition)
+        : approach(approach), edition(edition) {}
 
-    // From the drawn streets. When the answer is not the stored one, the user's values no longer fit and are dropped.
+    // From the drawn streets. When the answer is not the stored one, the user's values no longer
+    // fit and are dropped.
     bool GetMedianPresent() const;
     void SetMedianPresent(bool present) const;
 
-    int GetCrossWalkLength(TWSCCrosswalk crosswalk, bool aIsDefault = false) const; // the default is the measured one
+    int GetCrossWalkLength(TWSCCrosswalk crosswalk,
+                           bool aIsDefault = false) const; // the default is the measured one
     int GetCrossWalkWidth() const;
     int GetThroughLanesCrossed(TWSCCrosswalk crosswalk) const;
     int GetVehicularVolumeCrossed(TWSCCrosswalk crosswalk) const;
@@ -48,10 +52,12 @@ public:
     void PerformAnalysis() const;
 
 private:
-    std::optional<DrawnCrossing> Measured() const; // none without a drawing: what is stored then holds
+    std::optional<DrawnCrossing>
+    Measured() const; // none without a drawing: what is stored then holds
     TWSCPedCrossing Cross(TWSCCrosswalk crosswalk) const;
     const CrosswalkFields& FieldsOf(TWSCCrosswalk crosswalk) const;
-    template <typename T> void Set(T ApproachBlock::*field, uint8_t ApproachBlock::*byUser, int value) const;
+    template <typename T>
+    void Set(T ApproachBlock::*field, uint8_t ApproachBlock::*byUser, int value) const;
 
     TCApproach& approach;
     const HcmEdition& edition;

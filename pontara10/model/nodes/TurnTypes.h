@@ -1,7 +1,8 @@
 #pragma once
 #include <cstdint>
 
-// How a turn is signalled, as TCSignal::GetLaneGroupTurnType answers it: left turns first, then those with "R_" for right turns.
+// How a turn is signalled, as TCSignal::GetLaneGroupTurnType answers it: left turns first, then
+// those with "R_" for right turns.
 enum SIM_TurnTypeEnum : uint8_t {
     SPLIT_TURN_TYPE = 0,
     PERM_TURN_TYPE = 1, // on the through lane's lamps

@@ -47,7 +47,8 @@ void TCPhase::Install(std::unique_ptr<TBaseClass> self, RecordReader& reader) {
     if (id < 1 || id > kMaxPhaseId || reader.plan->mTimePlanRings[id] == 0)
         return reader.Drop("phase " + std::to_string(id) + " outside the rings of its timing plan");
     mNodeId = static_cast<int16_t>(reader.plan->mTimePlanNodesIds[1]);
-    if (mExtendedSplit < 0 || mExtendedSplit > reader.plan->mTimePlanCycle) mExtendedSplit = std::max<int>(maxSplit, 0);
+    if (mExtendedSplit < 0 || mExtendedSplit > reader.plan->mTimePlanCycle)
+        mExtendedSplit = std::max<int>(maxSplit, 0);
     self.release();
     reader.plan->SetPhase(id, std::unique_ptr<TCPhase>(this));
 }
@@ -99,5 +100,6 @@ void TCPhase::SetMins() {
 }
 
 int TCPhase::GetExtendedSplitFinishTime() const {
-    return mPhaseTimePlan ? ModCycle(mPhaseOffset + mExtendedSplit, mPhaseTimePlan->mTimePlanCycle) : 0;
+    return mPhaseTimePlan ? ModCycle(mPhaseOffset + mExtendedSplit, mPhaseTimePlan->mTimePlanCycle)
+                          : 0;
 }

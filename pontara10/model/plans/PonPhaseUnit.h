@@ -2,12 +2,24 @@
 #include "PonBaseUnit.h"
 #include "PonTimingBlocks.h"
 
-enum eTermCode { tcSkip, tcMin, tcGap, tcSimGap, tcHold, tcMax, tcPed, tcMaxRecall, tcDwell, tcCoordinated };
+enum eTermCode {
+    tcSkip,
+    tcMin,
+    tcGap,
+    tcSimGap,
+    tcHold,
+    tcMax,
+    tcPed,
+    tcMaxRecall,
+    tcDwell,
+    tcCoordinated
+};
 
 // How a phase ran in one evaluated cycle, tenths of a second.
 struct TActInfo {
     bool bSkip = false, bWalk = false;
-    int32_t mActInfoPhaseOffset = 0, mQueueClear10 = 0, nGapTime10 = 0, nUnusedTime10 = 0, nSimGapTime10 = 0, nDwellTime10 = 0;
+    int32_t mActInfoPhaseOffset = 0, mQueueClear10 = 0, nGapTime10 = 0, nUnusedTime10 = 0,
+            nSimGapTime10 = 0, nDwellTime10 = 0;
     int32_t nActualSplit10 = 0;
     eTermCode tcTermCode = tcSkip;
     int32_t nOldStart10 = 0, nOldSplit = 0;

@@ -9,7 +9,9 @@ void TSigIntervals::Start(int cycle, int offset) {
 }
 
 void TSigIntervals::UpdateOrAddSigInterval(int endTime, int yellowPlusRed, int allRed) {
-    const auto place = [this](int time) { return ModCycle(time - mSigIntervalsOffset, mSigIntervalsCycle); };
+    const auto place = [this](int time) {
+        return ModCycle(time - mSigIntervalsOffset, mSigIntervalsCycle);
+    };
     int at = mSigIntervalsNumber;
     for (int i = 0; i < mSigIntervalsNumber; ++i) {
         Interval& interval = intervals[i];
@@ -27,7 +29,8 @@ void TSigIntervals::UpdateOrAddSigInterval(int endTime, int yellowPlusRed, int a
 
 void TSigIntervals::SetSigIntervalsRingPhase(int phase, int startTime, int ring, int duration) {
     for (int i = 0; i < mSigIntervalsNumber; ++i)
-        if (ModCycle(intervals[i].finishTime - startTime, mSigIntervalsCycle) < duration) intervals[i].phases[ring] = phase;
+        if (ModCycle(intervals[i].finishTime - startTime, mSigIntervalsCycle) < duration)
+            intervals[i].phases[ring] = phase;
 }
 
 bool TSigIntervals::SigIntervalHasPhase(int interval, int phase) const {
@@ -55,11 +58,13 @@ int TSigIntervals::GetNextSigIntervalYellowSeconds(int interval) const {
 int TSigIntervals::GetNextSigIntervalGreenTime(int interval, int& yellowPlusRed) const {
     const Interval& next = intervals[Next(interval)];
     yellowPlusRed = next.yellowPlusRed;
-    return ModCycle(next.finishTime - intervals[interval].finishTime, mSigIntervalsCycle) - yellowPlusRed;
+    return ModCycle(next.finishTime - intervals[interval].finishTime, mSigIntervalsCycle) -
+           yellowPlusRed;
 }
 
 int TSigIntervals::GetNextSigIntervalGreenSeconds(int interval) const {
-    const int from = (intervals[interval].finishTime + 5) / 10, to = (intervals[Next(interval)].finishTime + 5) / 10;
+    const int from = (intervals[interval].finishTime + 5) / 10,
+              to = (intervals[Next(interval)].finishTime + 5) / 10;
     return ModCycle(to - from, mSigIntervalsCycle / 10) - GetNextSigIntervalYellowSeconds(interval);
 }
 

@@ -1,7 +1,8 @@
 #pragma once
 #include "IndexedArray.h"
 
-// One cycle of a signal as intervals: one ends wherever a phase of any ring ends. Times are tenths of a second.
+// One cycle of a signal as intervals: one ends wherever a phase of any ring ends. Times are tenths
+// of a second.
 class TSigIntervals {
 public:
     void Start(int cycle, int offset);

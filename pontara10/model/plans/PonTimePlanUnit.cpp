@@ -31,7 +31,8 @@ void RepairTables(TimePlanBlock& plan) {
         for (int i = 3; i >= 0; --i)
             if (list[i] < 0 || list[i] > kMaxPhaseId) PhaseIdsBlockDelete(list, i);
     for (int phase = 1; phase <= kMaxPhaseId; ++phase)
-        plan.mTimePlanRings[phase] = plan.mTimePlanBarriers[phase] = plan.mTimePlanPhasePosn[phase] = 0;
+        plan.mTimePlanRings[phase] = plan.mTimePlanBarriers[phase] =
+            plan.mTimePlanPhasePosn[phase] = 0;
     for (int b = 1; b <= 4; ++b)
         for (int r = 1; r <= 4; ++r)
             for (int k = 1; k <= 4; ++k)
@@ -58,11 +59,13 @@ void TCTimePlan::Install(std::unique_ptr<TBaseClass> self, RecordReader& reader)
     for (int i = 1; i <= count; ++i) {
         const int id = mTimePlanNodesIds[i];
         const TCNode* node = reader.net.NetNode(id);
-        if (node && node->IsSignal() && !node->Plan() && std::find(nodes.begin(), nodes.end(), id) == nodes.end())
+        if (node && node->IsSignal() && !node->Plan() &&
+            std::find(nodes.begin(), nodes.end(), id) == nodes.end())
             nodes.push_back(id);
     }
     if (nodes.empty()) return reader.Drop("timing plan without a signal");
-    if (static_cast<int>(nodes.size()) != mTimePlanNodeNumber) reader.Drop("signals that a timing plan names wrongly");
+    if (static_cast<int>(nodes.size()) != mTimePlanNodeNumber)
+        reader.Drop("signals that a timing plan names wrongly");
     std::sort(nodes.begin(), nodes.end());
     RepairTables(*this);
     mTimePlanNodeNumber = static_cast<int32_t>(nodes.size());
@@ -82,7 +85,9 @@ void TCTimePlan::clear() {
     constexpr bool noExceptions[3]{};
     setPhaseSeq(noExceptions, true);
     UpdRingBarrs();
-    mTimePlanControlType = net.mDefaultControl > ACT_COORDINATED_CONTROLLER_TYPE ? PRETIMED_CONTROLLER_TYPE : net.mDefaultControl;
+    mTimePlanControlType = net.mDefaultControl > ACT_COORDINATED_CONTROLLER_TYPE
+                               ? PRETIMED_CONTROLLER_TYPE
+                               : net.mDefaultControl;
     const int reference = net.defRefPhase;
     const int both[] = {reference % 100, reference / 100};
     SetRefPhases(reference < 100 ? std::span(both, 1) : std::span(both));
@@ -157,7 +162,8 @@ bool TCTimePlan::iSNodePart(int node) const {
 void TCTimePlan::AddRef(int node) {
     if (iSNodePart(node) || mTimePlanNodeNumber >= 8) return;
     int place = ++mTimePlanNodeNumber;
-    for (; place > 1 && mTimePlanNodesIds[place - 1] > node; --place) mTimePlanNodesIds[place] = mTimePlanNodesIds[place - 1];
+    for (; place > 1 && mTimePlanNodesIds[place - 1] > node; --place)
+        mTimePlanNodesIds[place] = mTimePlanNodesIds[place - 1];
     mTimePlanNodesIds[place] = node;
     SetPhaseNodeIds();
 }
@@ -204,7 +210,8 @@ void TCTimePlan::ChangeNodeNumber(int newId, int oldId) {
 void TCTimePlan::PrunePedHoldPhases() {
     for (auto& list : mTimePlanPedHoldPhases)
         for (int i = 3; i >= 0; --i)
-            if (const int phase = list[i]; phase < 1 || phase > kMaxPhaseId || !mTimePlanPhases[phase])
+            if (const int phase = list[i];
+                phase < 1 || phase > kMaxPhaseId || !mTimePlanPhases[phase])
                 PhaseIdsBlockDelete(list, i);
 }
 
@@ -236,7 +243,8 @@ int TCTimePlan::GetMaxRing() const {
 }
 
 bool TCTimePlan::IsRefPhase(int phase) const {
-    return phase != 0 && std::find(mRingsRefPhaseIds.begin(), mRingsRefPhaseIds.end(), phase) != mRingsRefPhaseIds.end();
+    return phase != 0 && std::find(mRingsRefPhaseIds.begin(), mRingsRefPhaseIds.end(), phase) !=
+                             mRingsRefPhaseIds.end();
 }
 
 void TCTimePlan::SetPedHoldPhases(int list, const SIM_PhaseIdsBlock& phases) {
@@ -254,7 +262,8 @@ void TCTimePlan::SetPedHoldPhases(int list, const SIM_PhaseIdsBlock& phases) {
         } else if (!mTimePlanPhases[phase]) {
             CreateNewPhase(phase);
             AddToTimePlanChanges(dirSetPhases);
-            const TCPhase* former = old[entry] > 0 && old[entry] <= kMaxPhaseId ? GetCPhaseObject(old[entry]) : nullptr;
+            const TCPhase* former =
+                old[entry] > 0 && old[entry] <= kMaxPhaseId ? GetCPhaseObject(old[entry]) : nullptr;
             if (former) {
                 mTimePlanPhases[phase]->AssignPhase(*former);
                 mTimePlanPhases[phase]->mPhaseId = static_cast<int16_t>(phase);
@@ -267,7 +276,8 @@ void TCTimePlan::SetPedHoldPhases(int list, const SIM_PhaseIdsBlock& phases) {
 // ---- control ----
 
 bool TCTimePlan::TimePlanControlTypeIsActuated() const {
-    return mTimePlanControlType == ACTUATED_CONTROLLER_TYPE || mTimePlanControlType == SEMI_CONTROLLER_TYPE;
+    return mTimePlanControlType == ACTUATED_CONTROLLER_TYPE ||
+           mTimePlanControlType == SEMI_CONTROLLER_TYPE;
 }
 
 bool TCTimePlan::IsIntCompatCycle(int cycle) const {
@@ -287,7 +297,9 @@ SIM_ControlTypeEnum TCTimePlan::ScanControlType() const {
             ++phases;
             atMaximum += phase->mPhaseRecall == MAX_RECALL;
         }
-    return atMaximum == phases ? PRETIMED_CONTROLLER_TYPE : atMaximum == 0 ? ACTUATED_CONTROLLER_TYPE : SEMI_CONTROLLER_TYPE;
+    return atMaximum == phases ? PRETIMED_CONTROLLER_TYPE
+           : atMaximum == 0    ? ACTUATED_CONTROLLER_TYPE
+                               : SEMI_CONTROLLER_TYPE;
 }
 
 void TCTimePlan::SetPhaseControls(bool soft) {
@@ -309,7 +321,8 @@ int TCTimePlan::GetRecall(int phase) const {
     const TCPhase* object = GetCPhaseObject(phase);
     if (!object) return NO_RECALL;
     const int ring = mTimePlanRings[phase];
-    if (mTimePlanControlType == ACT_COORDINATED_CONTROLLER_TYPE && ring > 0 && mRingsRefPhaseIds[ring] == phase)
+    if (mTimePlanControlType == ACT_COORDINATED_CONTROLLER_TYPE && ring > 0 &&
+        mRingsRefPhaseIds[ring] == phase)
         return object->mPhaseRecall == MIN_RECALL ? COORD_MIN_RECALL : COORD_RECALL;
     return object->mPhaseRecall;
 }
@@ -344,13 +357,15 @@ void TCTimePlan::SetFlashingYellowArrow(int slot, int movement, int32_t& bits, b
     const int bit = FlashingYellowArrowBit(slot, movement);
     if (bit < 0) return;
     const uint32_t mask = 1u << bit;
-    bits = static_cast<int32_t>(on ? static_cast<uint32_t>(bits) | mask : static_cast<uint32_t>(bits) & ~mask);
+    bits = static_cast<int32_t>(on ? static_cast<uint32_t>(bits) | mask
+                                   : static_cast<uint32_t>(bits) & ~mask);
 }
 
 void TCTimePlan::UpdatetoVer6() {
     if (mTimePlanControlType == ACT_COORDINATED_CONTROLLER_TYPE)
         for (const int id : mRingsRefPhaseIds)
-            if (TCPhase* phase = id > 0 ? GetCPhaseObject(id) : nullptr; phase && phase->mPhaseRecall == MIN_RECALL)
+            if (TCPhase* phase = id > 0 ? GetCPhaseObject(id) : nullptr;
+                phase && phase->mPhaseRecall == MIN_RECALL)
                 phase->mPhaseRecall = MAX_RECALL;
     for (int p = 1; p <= kMaxPhaseId; ++p)
         if (TCPhase* phase = GetCPhaseObject(p)) {
@@ -361,10 +376,11 @@ void TCTimePlan::UpdatetoVer6() {
 
 bool TCTimePlan::AllowQuick(const TCTimePlan& other) const {
     const auto own = Bytes(), others = other.Bytes();
-    const bool sameControl =
-        (mTimePlanControlType == PRETIMED_CONTROLLER_TYPE) == (other.mTimePlanControlType == PRETIMED_CONTROLLER_TYPE);
+    const bool sameControl = (mTimePlanControlType == PRETIMED_CONTROLLER_TYPE) ==
+                             (other.mTimePlanControlType == PRETIMED_CONTROLLER_TYPE);
     // The natural cycle is no setting: it comes into the file whenever a window has asked for it.
-    constexpr auto natural = offsetof(TimePlanBlock, mNaturalCycle), behind = natural + sizeof mNaturalCycle;
+    constexpr auto natural = offsetof(TimePlanBlock, mNaturalCycle),
+                   behind = natural + sizeof mNaturalCycle;
     return sameControl && std::equal(own.begin() + 4, own.begin() + natural, others.begin() + 4) &&
            std::equal(own.begin() + behind, own.end(), others.begin() + behind);
 }

@@ -16,12 +16,16 @@ struct RingPhase {
 using RingPhases = IndexedArray<RingPhase, 1, kMaxPhaseId>;
 enum class EmptyRings { Stay, WaitAtBarrier }; // those whose splits within a barrier are all 0
 // Answers the cycle, which may be 0. Steps over the gaps of the table.
-int LayOutRings(const BarRingPosPhases& table, RingPhases& phases, EmptyRings emptyRings = EmptyRings::Stay);
+int LayOutRings(const BarRingPosPhases& table, RingPhases& phases,
+                EmptyRings emptyRings = EmptyRings::Stay);
 
 // The timing of up to eight signals that run on one controller. Times are tenths of a second.
 //
-// Each listed signal holds the plan; with the last of them it ends. The node list is in ascending order.
-class TCTimePlan : public TBaseClass, public TimePlanBlock, public std::enable_shared_from_this<TCTimePlan> {
+// Each listed signal holds the plan; with the last of them it ends. The node list is in ascending
+// order.
+class TCTimePlan : public TBaseClass,
+                   public TimePlanBlock,
+                   public std::enable_shared_from_this<TCTimePlan> {
 public:
     ~TCTimePlan() override;
 
@@ -72,7 +76,8 @@ public:
     virtual void SetTimePlan(const struct TimePlanInput&) {} // the calculation side's
 
     // Rings and barriers
-    void setPhaseSeq(std::span<const bool> exceptions, bool automatic); // entry b: barrier b in one ring
+    void setPhaseSeq(std::span<const bool> exceptions,
+                     bool automatic); // entry b: barrier b in one ring
     void UpdRingBarrs();
     void SetRefPhases(std::span<const int> phases);
     static sSequencePlan ClassifyPhaseSequence(const BarRingPosPhases& table);
@@ -86,7 +91,8 @@ public:
 
     // Who is served
     std::vector<TCLaneGroup*> GetLGList(int phase, sPhaseType options) const;
-    std::string PhaseStr(int phase, int& node) const; // "EBTL"; node 0 takes the first that the phase serves
+    std::string PhaseStr(int phase,
+                         int& node) const; // "EBTL"; node 0 takes the first that the phase serves
     bool PedPhaseConflict(int phase, int node, bool rightConflicts, int linkSlot) const;
 
     IndexedArray<TTransitPriorityStrategy, 1, 4> tpsReport{};

@@ -4,17 +4,21 @@
 
 namespace {
 
-// The group that stands in for a turn without lanes and volume of its own: the nearest one with lanes towards the
-// through movement whose lanes the turn shares.
+// The group that stands in for a turn without lanes and volume of its own: the nearest one with
+// lanes towards the through movement whose lanes the turn shares.
 TCLaneGroup* Representative(const TCApproach& approach, int movement) {
     if (movement > LN_LEFT_TURN || !approach.LaneGroupIsSharedWithMain(movement)) return nullptr;
     for (int next = movement + 1; next <= LN_THRU; ++next)
-        if (TCLaneGroup* group = approach.GetLaneGroup(next); group && group->mLaneGroupLanesNumber > 0) return group;
+        if (TCLaneGroup* group = approach.GetLaneGroup(next);
+            group && group->mLaneGroupLanesNumber > 0)
+            return group;
     return nullptr;
 }
 
 bool Serves(int phase, const TCLaneGroup& group, sPhaseType options) {
-    if (options.Has(lglExtend)) return PhaseIdsBlockHasId(group.mExtendPhaseIdsBlock, phase) || group.mLGSwitchPhase == phase;
+    if (options.Has(lglExtend))
+        return PhaseIdsBlockHasId(group.mExtendPhaseIdsBlock, phase) ||
+               group.mLGSwitchPhase == phase;
     if (options.Has(lglCall)) return PhaseIdsBlockHasId(group.mExtendPhaseIdsBlock, phase);
     return (options.Has(lglProt) && PhaseIdsBlockHasId(group.ProtPhases(), phase)) ||
            (options.Has(lglPerm) && PhaseIdsBlockHasId(group.PermPhases(), phase));
@@ -57,12 +61,16 @@ std::vector<TCLaneGroup*> TCTimePlan::GetLGList(int phase, sPhaseType options) c
                 if (!group) continue;
                 if (options.Has(lglByLane) && group->mLGTotalVolume == 0) {
                     if (!options.Has(lglExtend) && !options.Has(lglCall)) continue;
-                    group = group->mLaneGroupLanesNumber > 0 ? nullptr : Representative(*approach, movement);
-                    if (!group || std::find(list.begin(), list.end(), group) != list.end()) continue;
-                } else if (!options.Has(lglByLane) && options.Has(lglByVol) && group->mLaneGroupVolume == 0) {
+                    group = group->mLaneGroupLanesNumber > 0 ? nullptr
+                                                             : Representative(*approach, movement);
+                    if (!group || std::find(list.begin(), list.end(), group) != list.end())
+                        continue;
+                } else if (!options.Has(lglByLane) && options.Has(lglByVol) &&
+                           group->mLaneGroupVolume == 0) {
                     continue;
                 }
-                if (Serves(phase, *group, options) && std::find(list.begin(), list.end(), group) == list.end())
+                if (Serves(phase, *group, options) &&
+                    std::find(list.begin(), list.end(), group) == list.end())
                     list.push_back(group);
             }
         }
@@ -78,7 +86,9 @@ std::string TCTimePlan::PhaseStr(int phase, int& node) const {
         const int movement = group->mLaneGroupDirection;
         LabelPart* part = nullptr;
         for (LabelPart& candidate : parts)
-            if (!part && (candidate.approach == 0 || candidate.approach == group->mLaneGroupApproachId)) part = &candidate;
+            if (!part &&
+                (candidate.approach == 0 || candidate.approach == group->mLaneGroupApproachId))
+                part = &candidate;
         if (!part && kLeftAndThru & 1 << movement)
             for (LabelPart& candidate : parts)
                 if (!part && !(candidate.movements & kLeftAndThru)) {
@@ -100,8 +110,8 @@ std::string TCTimePlan::PhaseStr(int phase, int& node) const {
 
     if (parts[1].approach) {
         const bool through = (parts[0].movements | parts[1].movements) & 1 << LN_THRU;
-        return std::string(kApproachNames[parts[0].approach]) + std::string(kApproachNames[parts[1].approach]) +
-               (through ? "" : "L");
+        return std::string(kApproachNames[parts[0].approach]) +
+               std::string(kApproachNames[parts[1].approach]) + (through ? "" : "L");
     }
     if (parts[0].approach) return LabelOfOne(parts[0]);
     if (PhaseIdsBlockHasId(mTimePlanPedHoldPhases[0], phase)) return "Ped";
@@ -121,12 +131,15 @@ bool TCTimePlan::PedPhaseConflict(int phase, int nodeId, bool rightConflicts, in
             const int from = approach->mApproachId, to = group->mDestinationApproachId;
             if ((from != linkSlot && to != linkSlot) || !approach->IsPhaseable(movement)) continue;
             // Right turns that end in the link yield to those who walk across it.
-            const bool yielding = movement >= LN_RIGHT_TURN && from != linkSlot && ApproachStepsBetween(from, to) >= 6;
+            const bool yielding = movement >= LN_RIGHT_TURN && from != linkSlot &&
+                                  ApproachStepsBetween(from, to) >= 6;
             if (rightConflicts && yielding) continue;
             for (const int served : group->ProtPhases().ids) {
                 if (served == 0) break;
                 if (served < 0 || !GetCPhaseObject(served)) continue;
-                if (served == phase || (mTimePlanBarriers[served] == barrier && mTimePlanRings[served] != ring)) return true;
+                if (served == phase ||
+                    (mTimePlanBarriers[served] == barrier && mTimePlanRings[served] != ring))
+                    return true;
             }
         }
     }

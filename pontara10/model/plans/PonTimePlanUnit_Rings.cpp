@@ -1,4 +1,5 @@
-// The layout of a plan's phases in rings and barriers, and the point at which its offset is measured.
+// The layout of a plan's phases in rings and barriers, and the point at which its offset is
+// measured.
 #include "PonGrapHelpUnit.h"
 #include "PonNodeUnit.h"
 
@@ -58,7 +59,8 @@ int LayOutRings(const BarRingPosPhases& table, RingPhases& phases, EmptyRings em
             end = std::max(end, ringEnd[r]);
         }
         for (int r = 1; r <= 4; ++r) {
-            const bool waits = emptyRings == EmptyRings::WaitAtBarrier ? last[r] != 0 : ringEnd[r] > start;
+            const bool waits =
+                emptyRings == EmptyRings::WaitAtBarrier ? last[r] != 0 : ringEnd[r] > start;
             if (waits) phases[last[r]].length += end - ringEnd[r];
         }
         start = end;
@@ -75,7 +77,8 @@ void TCTimePlan::setPhaseSeq(std::span<const bool> exceptions, bool automatic) {
     SequencePlan = sequence.ToBits();
 
     for (int b = 1; b <= 4; ++b) {
-        const bool single = b < static_cast<int>(exceptions.size()) && exceptions[static_cast<std::size_t>(b)];
+        const bool single =
+            b < static_cast<int>(exceptions.size()) && exceptions[static_cast<std::size_t>(b)];
         for (int r = 1; r <= 4; ++r) {
             Ring& ring = mTimePlaneBarRingPosPhases[b][r];
             for (const int k : {1, 3}) {
@@ -118,7 +121,9 @@ void TCTimePlan::UpdRingBarrs() {
     }
 
     // Reference phases stand in one barrier, each in its own ring.
-    const auto exists = [this](int phase) { return phase > 0 && mTimePlanPhases[phase] != nullptr; };
+    const auto exists = [this](int phase) {
+        return phase > 0 && mTimePlanPhases[phase] != nullptr;
+    };
     int barrier = 0;
     for (int r = 1; r <= 4; ++r)
         if (exists(mRingsRefPhaseIds[r])) barrier = mTimePlanBarriers[mRingsRefPhaseIds[r]];
@@ -132,7 +137,8 @@ void TCTimePlan::UpdRingBarrs() {
         } else if (ownRing == r) {
             confirmed = true;
         } else {
-            if (!exists(mRingsRefPhaseIds[ownRing])) mRingsRefPhaseIds[ownRing] = static_cast<int16_t>(phase);
+            if (!exists(mRingsRefPhaseIds[ownRing]))
+                mRingsRefPhaseIds[ownRing] = static_cast<int16_t>(phase);
             mRingsRefPhaseIds[r] = 0;
         }
     }
@@ -177,7 +183,8 @@ int TCTimePlan::SwappedPositionPhaseId(int phase) const {
     if (phase < 1) return 0;
     const int barrier = mTimePlanBarriers[phase];
     if (barrier == 0) return 0;
-    const int partner = mTimePlaneBarRingPosPhases[barrier][mTimePlanRings[phase]][Partner(mTimePlanPhasePosn[phase])];
+    const int partner = mTimePlaneBarRingPosPhases[barrier][mTimePlanRings[phase]]
+                                                  [Partner(mTimePlanPhasePosn[phase])];
     return partner > 0 && mTimePlanPhases[partner] ? partner : 0;
 }
 
@@ -221,7 +228,8 @@ namespace {
 int BeforeEnd(eRefPos position, const TCPhase& phase) {
     if (position == refRed) return 0;
     int before = phase.PhaseYelPlusRedTime();
-    if (position == ref170 && phase.mIsPedestrianPhase && phase.mPhaseRecall != MIN_RECALL) before += phase.mFlashDontWalkTime;
+    if (position == ref170 && phase.mIsPedestrianPhase && phase.mPhaseRecall != MIN_RECALL)
+        before += phase.mFlashDontWalkTime;
     return before;
 }
 
@@ -241,9 +249,10 @@ int TCTimePlan::GetOffsetRefPhase() const {
             at = ModCycle(phase->mPhaseOffset - from, mTimePlanCycle);
             wins = at > best;
         } else {
-            at = RefPos == refFirstGreen
-                     ? ModCycle(phase->mPhaseOffset - from, mTimePlanCycle)
-                     : ModCycleNonZero(phase->GetExtendedSplitFinishTime() - BeforeEnd(RefPos, *phase) - from, mTimePlanCycle);
+            at = RefPos == refFirstGreen ? ModCycle(phase->mPhaseOffset - from, mTimePlanCycle)
+                                         : ModCycleNonZero(phase->GetExtendedSplitFinishTime() -
+                                                               BeforeEnd(RefPos, *phase) - from,
+                                                           mTimePlanCycle);
             wins = best == -1 || at < best;
         }
         if (wins) {
@@ -259,11 +268,13 @@ int TCTimePlan::GetTimePlanOffset() const {
     const TCPhase* phase = reference > 0 ? GetCPhaseObject(reference) : nullptr;
     if (!phase || RefPos > ref170) return 0;
     if (RefPos == refGreen || RefPos == refFirstGreen) return phase->mPhaseOffset;
-    return ModCycle(phase->GetExtendedSplitFinishTime() - BeforeEnd(RefPos, *phase), mTimePlanCycle);
+    return ModCycle(phase->GetExtendedSplitFinishTime() - BeforeEnd(RefPos, *phase),
+                    mTimePlanCycle);
 }
 
 eCoordinationMode TCTimePlan::GetCoordinationMode() const {
-    if (mTimePlanControlType != PRETIMED_CONTROLLER_TYPE && mTimePlanControlType != ACT_COORDINATED_CONTROLLER_TYPE)
+    if (mTimePlanControlType != PRETIMED_CONTROLLER_TYPE &&
+        mTimePlanControlType != ACT_COORDINATED_CONTROLLER_TYPE)
         return cmNone;
     bool fixed = true, floating = true;
     for (int p = 1; p <= kMaxPhaseId; ++p)
@@ -277,5 +288,6 @@ eCoordinationMode TCTimePlan::GetCoordinationMode() const {
 void TCTimePlan::SetCoordinationMode(eCoordinationMode mode) {
     if (mode != cmFixed && mode != cmFloat) return;
     for (int p = 1; p <= kMaxPhaseId; ++p)
-        if (TCPhase* phase = GetCPhaseObject(p)) phase->mPhaseInhibitMax = mode == cmFixed || IsRefPhase(p);
+        if (TCPhase* phase = GetCPhaseObject(p))
+            phase->mPhaseInhibitMax = mode == cmFixed || IsRefPhase(p);
 }

@@ -5,8 +5,9 @@
 #include <cstddef>
 
 // The stored fields of phases, timing plans and detector templates.
-// The fields lie in memory as they lie in the file, so a block is copied whole, never field by field, and grows only
-// at its end. Flags are bytes, since a file may hold any value. Doubles may lie unaligned: take no references to them.
+// The fields lie in memory as they lie in the file, so a block is copied whole, never field by
+// field, and grows only at its end. Flags are bytes, since a file may hold any value. Doubles may
+// lie unaligned: take no references to them.
 
 #pragma pack(push, 1)
 
@@ -52,15 +53,18 @@ static_assert(offsetof(PhaseBlock, mExtendedSplit) == 40);
 
 struct alignas(4) TimePlanBlock {
     int32_t dataStart;
-    int32_t mTimePlanNodeNumber;                   // number of signals sharing the plan, 1..8
-    IndexedArray<int32_t, 1, 8> mTimePlanNodesIds; // their node ids in ascending order; unused entries 0
-    SIM_ControlTypeEnum mTimePlanControlType;      // SIM_ControlTypeEnum
+    int32_t mTimePlanNodeNumber; // number of signals sharing the plan, 1..8
+    IndexedArray<int32_t, 1, 8>
+        mTimePlanNodesIds;                    // their node ids in ascending order; unused entries 0
+    SIM_ControlTypeEnum mTimePlanControlType; // SIM_ControlTypeEnum
     uint8_t pad1;
     BarRingPosPhases mTimePlaneBarRingPosPhases; // phase at [barrier][ring][position], 0: none
     uint8_t pad2[2];
-    IndexedArray<int32_t, 1, 32> mTimePlanRings;     // ring of phase 1..32, 0 when the phase is not in the layout
-    IndexedArray<int32_t, 1, 32> mTimePlanBarriers;  // barrier of phase 1..32
-    IndexedArray<int32_t, 1, 32> mTimePlanPhasePosn; // position (1..4) of phase 1..32 within its ring and barrier
+    IndexedArray<int32_t, 1, 32>
+        mTimePlanRings; // ring of phase 1..32, 0 when the phase is not in the layout
+    IndexedArray<int32_t, 1, 32> mTimePlanBarriers; // barrier of phase 1..32
+    IndexedArray<int32_t, 1, 32>
+        mTimePlanPhasePosn; // position (1..4) of phase 1..32 within its ring and barrier
     uint8_t bUnused;
     uint8_t pad3;
     IndexedArray<int16_t, 1, 4> mRingsRefPhaseIds; // reference phase of ring 1..4, 0 = none
@@ -69,9 +73,10 @@ struct alignas(4) TimePlanBlock {
     uint8_t mTimePlanIsLocked;                     // timings locked against optimisation
     uint8_t mFirstNodeIsMaster;                    // the first node is the master of the group
     uint8_t pad4;
-    IndexedArray<SIM_PhaseIdsBlock, 0, 1> mTimePlanPedHoldPhases; // 0 pedestrian-only phases, 1 hold phases
-    int32_t mTimePlanMainStreetOrientation;                       // row of the network's mTemplateMovementPhaseIds
-    uint8_t SequencePlan;                                         // sSequencePlan
+    IndexedArray<SIM_PhaseIdsBlock, 0, 1>
+        mTimePlanPedHoldPhases;             // 0 pedestrian-only phases, 1 hold phases
+    int32_t mTimePlanMainStreetOrientation; // row of the network's mTemplateMovementPhaseIds
+    uint8_t SequencePlan;                   // sSequencePlan
     uint8_t pad5;
     int16_t mNaturalCycle;  // natural cycle found by the calculation side
     uint8_t unused[32];     // zero
@@ -91,9 +96,10 @@ static_assert(offsetof(TimePlanBlock, futureUse) == 656);
 
 struct alignas(4) DetectTemplateBlock {
     int32_t dataStart;
-    int32_t mDetectsNumber;                     // number of detectors in use, 0..5
-    ShortText<15> name;                         // template name: length byte, then up to 15 single-byte characters
-    IndexedArray<DetectorRecord, 1, 5> Detects; // detectors 1..5, detector 1 closest to the stop bar
+    int32_t mDetectsNumber; // number of detectors in use, 0..5
+    ShortText<15> name;     // template name: length byte, then up to 15 single-byte characters
+    IndexedArray<DetectorRecord, 1, 5>
+        Detects; // detectors 1..5, detector 1 closest to the stop bar
 };
 static_assert(sizeof(DetectTemplateBlock) == 104);
 

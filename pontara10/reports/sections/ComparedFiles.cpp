@@ -20,7 +20,9 @@ void TStatTracker::setInfo(const TCNetwork& net, const std::string& curZone) {
     sigInts = static_cast<int>(cycles.size());
     std::map<int, int> signalsAt;
     for (const int cycle : cycles) ++signalsAt[cycle];
-    if (!cycles.empty()) popCycle = *std::ranges::max_element(cycles, {}, [&](int cycle) { return signalsAt[cycle]; });
+    if (!cycles.empty())
+        popCycle =
+            *std::ranges::max_element(cycles, {}, [&](int cycle) { return signalsAt[cycle]; });
 }
 
 std::vector<ApproachMeasures> MeasuresOf(TCNode& intersection) {
@@ -45,7 +47,8 @@ namespace {
 bool IsSaved(TSNetwork& open, IReportHost& host) {
     if (!open.mNetworkIsChanged) return true;
     const char* question = "OK to Save File\nFile must be saved before Comparison Reports.";
-    if (DontAskMessageDlg(question, mtConfirmation, mbOK | mbCancel, "SaveReport") != mrOk) return false;
+    if (DontAskMessageDlg(question, mtConfirmation, mbOK | mbCancel, "SaveReport") != mrOk)
+        return false;
     host.SaveNetwork();
     return !open.mNetworkIsChanged;
 }
@@ -54,15 +57,18 @@ ComparedFile Evaluate(TSNetwork& net, const TReportInfo& selection) {
     ComparedFile file;
     file.stats.setInfo(net, selection.FCurZone);
     net.CalcNetMOEs(0);
-    for (const TReportType type : {rptFile1, rptFile2}) file.arterials[type].resize(selection.FArterials[type].size());
+    for (const TReportType type : {rptFile1, rptFile2})
+        file.arterials[type].resize(selection.FArterials[type].size());
     for (const auto& node : net.nodes) {
-        if (!node || !node->IsIntersection() || !net.IsIntInScope(node->mNodeId, selection.FCurZone, selection.FReportNodeId))
+        if (!node || !node->IsIntersection() ||
+            !net.IsIntInScope(node->mNodeId, selection.FCurZone, selection.FReportNodeId))
             continue;
         for (const ApproachMeasures& measures : MeasuresOf(*node)) {
             file.total.AddMOEReportInfo(measures.total);
             for (const TReportType type : {rptFile1, rptFile2})
                 for (std::size_t k = 0; k < file.arterials[type].size(); ++k)
-                    if (StreetNameMatches(measures.approach.mApproachName, selection.FArterials[type][k]))
+                    if (StreetNameMatches(measures.approach.mApproachName,
+                                          selection.FArterials[type][k]))
                         file.arterials[type][k].AddMOEReportInfo(measures.total);
         }
     }
@@ -71,18 +77,22 @@ ComparedFile Evaluate(TSNetwork& net, const TReportInfo& selection) {
 
 } // namespace
 
-ComparedFiles LoadComparisonFiles(const TReportInfo& selection, TSNetwork& open, IReportHost& host) {
+ComparedFiles LoadComparisonFiles(const TReportInfo& selection, TSNetwork& open,
+                                  IReportHost& host) {
     ComparedFiles files;
-    if (!selection.FReportTypeSet.HasAny({rptFile1, rptFile2}) || !IsSaved(open, host)) return files;
+    if (!selection.FReportTypeSet.HasAny({rptFile1, rptFile2}) || !IsSaved(open, host))
+        return files;
     for (const std::filesystem::path& name : selection.FReportFileNames) {
         host.ShowProgress("Analyzing File #" + std::to_string(files.size() + 1));
         AnalysingHost silent;
         const auto net = std::make_unique<TSNetwork>(silent);
         if (net->OpenFile(name, true) == TSNetwork::OpenResult::Refused) {
-            AddToActivityLog("Report", "\"" + FromDisplay(name.string()) + "\" can't be read and is left out of the comparison.");
+            AddToActivityLog("Report", "\"" + FromDisplay(name.string()) +
+                                           "\" can't be read and is left out of the comparison.");
             continue;
         }
-        if (net->mIsMetric != open.mIsMetric) net->convertUnits(open.mIsMetric); // a table has one unit for all its columns
+        if (net->mIsMetric != open.mIsMetric)
+            net->convertUnits(open.mIsMetric); // a table has one unit for all its columns
         files.push_back(Evaluate(*net, selection));
     }
     host.ShowProgress("");

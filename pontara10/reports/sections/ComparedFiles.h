@@ -27,10 +27,12 @@ std::vector<ApproachMeasures> MeasuresOf(TCNode& intersection);
 struct ComparedFile {
     TStatTracker stats;
     TMOEReportInfo total;
-    IndexedArray<std::vector<TMOEReportInfo>, rptFile1, rptFile2> arterials; // as the selection lists them
+    IndexedArray<std::vector<TMOEReportInfo>, rptFile1, rptFile2>
+        arterials; // as the selection lists them
 };
 using ComparedFiles = std::vector<ComparedFile>;
 
-// Reads and calculates the files that the selection compares, without touching the open network, which is saved first. None
-// when the user won't have it saved. A file that can't be read is named in the log.
+// Reads and calculates the files that the selection compares, without touching the open network,
+// which is saved first. None when the user won't have it saved. A file that can't be read is named
+// in the log.
 ComparedFiles LoadComparisonFiles(const TReportInfo& selection, TSNetwork& open, IReportHost& host);

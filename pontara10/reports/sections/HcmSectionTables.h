@@ -12,22 +12,28 @@ template <class Column> void Append(TableRows<Column>& rows, const TableRows<Col
 
 // The rows have cells only in some columns, besides their own conditions.
 template <class Column>
-TableRows<Column> FilledWhen(std::type_identity_t<bool (*)(const Column&)> applies, TableRows<Column> rows) {
+TableRows<Column> FilledWhen(std::type_identity_t<bool (*)(const Column&)> applies,
+                             TableRows<Column> rows) {
     for (TableRow<Column>& row : rows)
-        row.filledWhen = [=, also = row.filledWhen](const Column& c) { return applies(c) && (!also || also(c)); };
+        row.filledWhen = [=, also = row.filledWhen](const Column& c) {
+            return applies(c) && (!also || also(c));
+        };
     return rows;
 }
 
-// `subjectOf` gives what the results are about in a column, or a pointer to it; null leaves the cell empty.
+// `subjectOf` gives what the results are about in a column, or a pointer to it; null leaves the
+// cell empty.
 template <class Column, class Subject, class SubjectOf>
-TableRows<Column> PrintedRows(const ResultRows<Subject>& results, SubjectOf subjectOf, TLineFormat firstFormat = lfNone) {
+TableRows<Column> PrintedRows(const ResultRows<Subject>& results, SubjectOf subjectOf,
+                              TLineFormat firstFormat = lfNone) {
     TableRows<Column> rows;
     for (const ResultRow<Subject>& result : results) {
         if (!result.format.printed) continue;
         rows.push_back({result.format.ReportLabel(), [result, subjectOf](Column& column) {
                             const auto& subject = subjectOf(column);
                             if constexpr (std::is_pointer_v<std::remove_cvref_t<decltype(subject)>>)
-                                return subject ? result.format.Printed(result.figure(*subject)) : std::string();
+                                return subject ? result.format.Printed(result.figure(*subject))
+                                               : std::string();
                             else
                                 return result.format.Printed(result.figure(subject));
                         }});
@@ -43,7 +49,8 @@ template <class Column> TableRows<Column> WithWideLabels(TableRows<Column> rows)
 }
 
 // A row whose one figure stands in the first column.
-inline TableRow<MovementColumn> TotalRow(std::string label, std::string figure, const std::vector<MovementColumn>& columns) {
+inline TableRow<MovementColumn> TotalRow(std::string label, std::string figure,
+                                         const std::vector<MovementColumn>& columns) {
     return {std::move(label), [figure](MovementColumn&) { return figure; },
             [&columns](const MovementColumn& column) { return &column == columns.data(); }};
 }

@@ -13,11 +13,14 @@ namespace {
 using Column = MovementColumn;
 
 template <class E>
-void RenderLegs(TReportWriter& writer, TCNode& node, const char* what, const TableRows<Column>& rows,
-                std::vector<Column>& columns) {
+void RenderLegs(TReportWriter& writer, TCNode& node, const char* what,
+                const TableRows<Column>& rows, std::vector<Column>& columns) {
     try {
         AddTable(writer.FReportImage, rows, columns);
-    } catch (std::exception& e) { RaisePreparedException(e, std::string("TReportWriter.DoCreateReport") + E::fields.key + what); }
+    } catch (std::exception& e) {
+        RaisePreparedException(e,
+                               std::string("TReportWriter.DoCreateReport") + E::fields.key + what);
+    }
     writer.RenderSection(node);
 }
 
@@ -39,9 +42,13 @@ template <class E> void DoCreateReportPed(TReportWriter& writer, TCNode& node) {
     PedCalc<E> calculator;
     if (!signal || !calculator.Calculate(signal)) return;
     BeginHcmSection(writer, node, std::string(E::shortName) + " Signals-Pedestrians");
-    auto columns = ColumnsFor(writer, E::is6th ? rptHCM6thSignalizedPedestrians : rptHCM2010SignalizedPedestrians, node);
-    const auto crosswalk = [&](Column& c) { return CrosswalkColumn{calculator, *signal, c.approachId}; };
-    const auto rows = PrintedRows<Column>(CrosswalkRows(E::fields, writer.Net().mIsMetric), crosswalk);
+    auto columns = ColumnsFor(
+        writer, E::is6th ? rptHCM6thSignalizedPedestrians : rptHCM2010SignalizedPedestrians, node);
+    const auto crosswalk = [&](Column& c) {
+        return CrosswalkColumn{calculator, *signal, c.approachId};
+    };
+    const auto rows =
+        PrintedRows<Column>(CrosswalkRows(E::fields, writer.Net().mIsMetric), crosswalk);
     RenderLegs<E>(writer, node, "Ped", UnderApproachNames(rows), columns);
 }
 
@@ -50,8 +57,11 @@ template <class E> void DoCreateReportBicycle(TReportWriter& writer, TCNode& nod
     BicycleCalc<E> calculator;
     if (!signal || !calculator.ReadBikeParameters(signal) || !calculator.Calculate(signal)) return;
     BeginHcmSection(writer, node, std::string(E::shortName) + " Signals-Bicycles");
-    auto columns = ColumnsFor(writer, E::is6th ? rptHCM6thSignalizedBicycles : rptHCM2010SignalizedBicycles, node);
-    const auto lane = [&](Column& c) { return BicycleColumn<E>{calculator, *signal, c.approachId}; };
+    auto columns = ColumnsFor(
+        writer, E::is6th ? rptHCM6thSignalizedBicycles : rptHCM2010SignalizedBicycles, node);
+    const auto lane = [&](Column& c) {
+        return BicycleColumn<E>{calculator, *signal, c.approachId};
+    };
     const auto rows = PrintedRows<Column>(BicycleRows<E>(writer.Net().mIsMetric), lane);
     RenderLegs<E>(writer, node, "Bicycle", UnderApproachNames(rows), columns);
 }
@@ -62,18 +72,20 @@ template <class E> void DoCreateReportRoundabout(TReportWriter& writer, TCNode& 
     if (!calculator.SetRoundaboutNode(node.mNodeId)) return;
     calculator.CalculateLegs();
     BeginHcmSection(writer, node, std::string(E::shortName) + " Roundabout");
-    auto columns = ColumnsFor(writer, E::is6th ? rptHCM6thRoundaboutDetail : rptHCM2010RoundaboutDetail, node);
+    auto columns =
+        ColumnsFor(writer, E::is6th ? rptHCM6thRoundaboutDetail : rptHCM2010RoundaboutDetail, node);
     const auto lane = [&](Column& c) {
         return RoundaboutColumn<E>{calculator, *c.approach,
                                    c.movement == LN_LEFT_TURN ? RB_LEFT_LANE
                                    : c.movement == LN_THRU    ? RB_RIGHT_LANE
                                                               : RB_BYPASS_LANE};
     };
-    TableRows<Column> rows = {{"Intersection"},
-                              TotalRow("Intersection Delay, s/veh", Rounded(calculator.mRoundaboutDelay, 1), columns),
-                              TotalRow("Intersection LOS", calculator.mRoundaboutLOS, columns),
-                              {"Approach", [](Column& c) { return kApproachNames[c.approachId]; },
-                               [](const Column& c) { return c.movement == LN_THRU; }, lfNewSection}};
+    TableRows<Column> rows = {
+        {"Intersection"},
+        TotalRow("Intersection Delay, s/veh", Rounded(calculator.mRoundaboutDelay, 1), columns),
+        TotalRow("Intersection LOS", calculator.mRoundaboutLOS, columns),
+        {"Approach", [](Column& c) { return kApproachNames[c.approachId]; },
+         [](const Column& c) { return c.movement == LN_THRU; }, lfNewSection}};
     Append(rows, PrintedRows<Column>(RoundaboutLegRows<E>(), lane));
     Append(rows, PrintedRows<Column>(RoundaboutLaneRows<E>(Medium::Report), lane, lfNewSection));
     RenderLegs<E>(writer, node, "Roundabout", rows, columns);

@@ -22,11 +22,19 @@ template <class E> struct SignalColumn : MovementColumn {
     bool IsThrough() const { return number == Results().Through(); }
     bool IsLeftTurn() const { return number % 2 == 1; }
     bool CarriesApproach() const {
-        return number == values.ApproachMovementToNema(approachId, static_cast<DirectionEnum>(approach->FindPrimeDirection()));
+        return number ==
+               values.ApproachMovementToNema(
+                   approachId, static_cast<DirectionEnum>(approach->FindPrimeDirection()));
     }
-    bool IsUnsignalised() const { return E::is6th && group->IsUnsigVolumeApplicable(); } // a right turn in its own channel
-    bool HasIncludedDelay() const { return IsUnsignalised() && group->mHCM6thUnsigDelayChooseToInclude; }
-    float EnteredDelay() const { return HasIncludedDelay() ? static_cast<float>(group->mHCM6thIntUnsigDelayN / 100.0) : 0; }
+    bool IsUnsignalised() const {
+        return E::is6th && group->IsUnsigVolumeApplicable();
+    } // a right turn in its own channel
+    bool HasIncludedDelay() const {
+        return IsUnsignalised() && group->mHCM6thUnsigDelayChooseToInclude;
+    }
+    float EnteredDelay() const {
+        return HasIncludedDelay() ? static_cast<float>(group->mHCM6thIntUnsigDelayN / 100.0) : 0;
+    }
 
     TimerColumn Timer() const {
         const auto place = values.FindTimerSlot(number);
@@ -66,12 +74,14 @@ template <class E> struct LaneGroupTable {
     }
     static std::string ProportionInLane(Column& c) {
         const TimerColumn place = c.Timer();
-        const auto& turns = place.slot == 1 ? c.values.TimerPortionLeftsInsideLane : c.values.TimerPortionRightsOutsideLane;
+        const auto& turns = place.slot == 1 ? c.values.TimerPortionLeftsInsideLane
+                                            : c.values.TimerPortionRightsOutsideLane;
         return place.slot == 2 ? "" : FloatToStrFixed(2, turns[1][place.timer]);
     }
     static std::string LanesOpen(Column& c) {
-        const bool applies =
-            !c.IsRightTurn() && c.approach->mHCM6thWorkZonePresentOnIntersectionApproach && c.group->mLaneGroupLanesNumber > 0;
+        const bool applies = !c.IsRightTurn() &&
+                             c.approach->mHCM6thWorkZonePresentOnIntersectionApproach &&
+                             c.group->mLaneGroupLanesNumber > 0;
         return applies ? IntToAnsiStr(LanesOpenDuringWorkZone(*c.group)) : "";
     }
 
@@ -88,35 +98,48 @@ template <class E> struct LaneGroupTable {
     static Row WorkZone() {
         return If(E::is6th,
                   {"Work Zone On Approach",
-                   [](Column& c) { return YesNo(c.approach->mHCM6thWorkZonePresentOnIntersectionApproach); }, &Column::IsPrime});
+                   [](Column& c) {
+                       return YesNo(c.approach->mHCM6thWorkZonePresentOnIntersectionApproach);
+                   },
+                   &Column::IsPrime});
     }
     static Row UnsignalisedDelay(const char* label) {
         return If(E::is6th, {label, Of(&Values::IntUnsigDelayN, 2), &Column::HasIncludedDelay});
     }
     static Row Capacity() {
-        return {"Cap, veh/h", [](Column& c) { return IntToAnsiStr(c.Results().Capacity()); }, HasCapacity};
+        return {"Cap, veh/h", [](Column& c) { return IntToAnsiStr(c.Results().Capacity()); },
+                HasCapacity};
     }
 
     static Rows Flows() {
-        return {{"Adj Sat Flow, veh/h/ln", WholeOf(&Values::IntSatFlowN)},
-                {"Adj Flow Rate, veh/h", Of(&Values::IntVolumeN, 0)},
-                If(!E::is6th, {"Adj No. of Lanes", [](Column& c) { return IntToAnsiStr(c.values.IntLanesN[1][c.number]); }}),
-                {"Peak Hour Factor", [](Column& c) { return FixedToStr(c.group->mPeakHourFactor, 2); }},
-                {"Percent Heavy Veh, %", Of(&Values::IntPctHeavyVehN, 0)}};
+        return {
+            {"Adj Sat Flow, veh/h/ln", WholeOf(&Values::IntSatFlowN)},
+            {"Adj Flow Rate, veh/h", Of(&Values::IntVolumeN, 0)},
+            If(!E::is6th,
+               {"Adj No. of Lanes",
+                [](Column& c) { return IntToAnsiStr(c.values.IntLanesN[1][c.number]); }}),
+            {"Peak Hour Factor", [](Column& c) { return FixedToStr(c.group->mPeakHourFactor, 2); }},
+            {"Percent Heavy Veh, %", Of(&Values::IntPctHeavyVehN, 0)}};
     }
 
     static Rows OfApproach(TLineFormat format) {
         return FilledWhen<Column>(
             [](const Column& c) { return c.CarriesApproach(); },
-            {{"Approach Vol, veh/h", [](Column& c) { return Rounded(c.Results().ApproachVolume(), 0); }, {}, format},
-             {"Approach Delay, s/veh", [](Column& c) { return FloatToStrFixed(1, c.Results().ApproachDelay()); }},
-             {"Approach LOS", [](Column& c) { return Values::LOSByDelay(c.Results().ApproachDelay()); },
+            {{"Approach Vol, veh/h",
+              [](Column& c) { return Rounded(c.Results().ApproachVolume(), 0); },
+              {},
+              format},
+             {"Approach Delay, s/veh",
+              [](Column& c) { return FloatToStrFixed(1, c.Results().ApproachDelay()); }},
+             {"Approach LOS",
+              [](Column& c) { return Values::LOSByDelay(c.Results().ApproachDelay()); },
               [](const Column& c) { return c.Results().ApproachVolume() != 0; }}});
     }
 
     static Rows OfTimer(int percentile) {
         const auto ratio = [](Column& c) {
-            return FloatToStrFixed(2, c.values.TimerVolumeToCapacity(c.Timer().timer, c.Timer().slot));
+            return FloatToStrFixed(2,
+                                   c.values.TimerVolumeToCapacity(c.Timer().timer, c.Timer().slot));
         };
         return FilledWhen<Column>(
             [](const Column& c) { return c.Timer().timer != 0; },
@@ -134,52 +157,60 @@ template <class E> struct LaneGroupTable {
              {"Uniform Delay (d), s/veh", Of(&Values::TimerGroupUniformDelay, 1)},
              {"Incr Delay (d2), s/veh", Of(&Values::TimerGroupIncDelay, 1)},
              {"Initial Q Delay(d3),s/veh", Of(&Values::TimerGroupD3Delay, 1)},
-             {"%ile BackOfQ(" + IntToAnsiStr(percentile) + "%),veh/ln", [](Column& c) { return BackOfQueue(c.Timer()); }},
+             {"%ile BackOfQ(" + IntToAnsiStr(percentile) + "%),veh/ln",
+              [](Column& c) { return BackOfQueue(c.Timer()); }},
              UnsignalisedDelay("Unsig. Movement Delay, s/veh"),
              {"LnGrp Delay(d),s/veh", Delay},
              {"LnGrp LOS", Level}});
     }
 
     static Rows UnderVolumes(std::initializer_list<Rows> results) {
-        Rows rows =
-            FilledWhen<Column>([](const Column& c) { return c.HasGroup(); },
-                               {{"Movement", &Column::Name},
-                                {.label = "Lane Configurations", .cell = &Column::Lanes, .lanePictures = true},
-                                {"Traffic Volume (veh/h)", [](Column& c) { return IntToAnsiStr(c.group->mLaneGroupVolume); }},
-                                {"Future Volume (veh/h)", [](Column& c) { return IntToAnsiStr(GetTIAFutureVolume(c.group)); }}});
-        for (const Rows& part : results) Append(rows, FilledWhen<Column>([](const Column& c) { return c.number != 0; }, part));
+        Rows rows = FilledWhen<Column>(
+            [](const Column& c) { return c.HasGroup(); },
+            {{"Movement", &Column::Name},
+             {.label = "Lane Configurations", .cell = &Column::Lanes, .lanePictures = true},
+             {"Traffic Volume (veh/h)",
+              [](Column& c) { return IntToAnsiStr(c.group->mLaneGroupVolume); }},
+             {"Future Volume (veh/h)",
+              [](Column& c) { return IntToAnsiStr(GetTIAFutureVolume(c.group)); }}});
+        for (const Rows& part : results)
+            Append(rows, FilledWhen<Column>([](const Column& c) { return c.number != 0; }, part));
         return rows;
     }
 
     static Rows Summary(int percentile) {
-        return UnderVolumes({{If(!E::is6th, {"Number", Number}),
-                              {"Initial Q (Qb), veh", WholeOf(&Values::IntInitialQueN)},
-                              {"Ped-Bike Adj(A_pbT)", Of(&Values::IntPedBikeSatFlowAdjN, 2), IsTurn},
-                              {"Parking Bus, Adj", Of(&Values::IntParkBusSatFlowAdjN, 2)},
-                              WorkZone()},
-                             Flows(),
-                             {Capacity(), {"Arrive On Green", Of(&Values::IntPortionOnGreenN, 2)}},
-                             OfTimer(percentile),
-                             OfApproach(lfLine)});
+        return UnderVolumes(
+            {{If(!E::is6th, {"Number", Number}),
+              {"Initial Q (Qb), veh", WholeOf(&Values::IntInitialQueN)},
+              {"Ped-Bike Adj(A_pbT)", Of(&Values::IntPedBikeSatFlowAdjN, 2), IsTurn},
+              {"Parking Bus, Adj", Of(&Values::IntParkBusSatFlowAdjN, 2)},
+              WorkZone()},
+             Flows(),
+             {Capacity(), {"Arrive On Green", Of(&Values::IntPortionOnGreenN, 2)}},
+             OfTimer(percentile),
+             OfApproach(lfLine)});
     }
 
     static Rows Detail() {
-        const auto influence = [](Column& c) { return YesNo(c.values.IntRightLaneInfluenceN[1][c.number] == "Yes"); };
-        return UnderVolumes({{{"Number", Number},
-                              {"Initial Q, veh", WholeOf(&Values::IntInitialQueN)},
-                              {"Ped-Bike Adj (A_pbT)", Of(&Values::IntPedBikeSatFlowAdjN, 2), IsTurn},
-                              {"Parking Bus Adj", Of(&Values::IntParkBusSatFlowAdjN, 2)},
-                              WorkZone(),
-                              If(E::is6th, {"Lanes Open During Work Zone", LanesOpen})},
-                             Flows(),
-                             {{"Opposing Right Turn Influence", influence, &Column::IsLeftTurn},
-                              Capacity(),
-                              {"HCM Platoon Ratio", PlatoonRatio},
-                              {"Prop Arrive On Green", Of(&Values::IntPortionOnGreenN, 2)},
-                              UnsignalisedDelay("Unsig. Movement Delay"),
-                              {"Ln Grp Delay, s/veh", Delay},
-                              {"Ln Grp LOS", Level}},
-                             OfApproach(lfNone)});
+        const auto influence = [](Column& c) {
+            return YesNo(c.values.IntRightLaneInfluenceN[1][c.number] == "Yes");
+        };
+        return UnderVolumes(
+            {{{"Number", Number},
+              {"Initial Q, veh", WholeOf(&Values::IntInitialQueN)},
+              {"Ped-Bike Adj (A_pbT)", Of(&Values::IntPedBikeSatFlowAdjN, 2), IsTurn},
+              {"Parking Bus Adj", Of(&Values::IntParkBusSatFlowAdjN, 2)},
+              WorkZone(),
+              If(E::is6th, {"Lanes Open During Work Zone", LanesOpen})},
+             Flows(),
+             {{"Opposing Right Turn Influence", influence, &Column::IsLeftTurn},
+              Capacity(),
+              {"HCM Platoon Ratio", PlatoonRatio},
+              {"Prop Arrive On Green", Of(&Values::IntPortionOnGreenN, 2)},
+              UnsignalisedDelay("Unsig. Movement Delay"),
+              {"Ln Grp Delay, s/veh", Delay},
+              {"Ln Grp LOS", Level}},
+             OfApproach(lfNone)});
     }
 };
 
@@ -191,35 +222,45 @@ std::string UnsignalisedTurns(const TCNode& node, bool included) {
     std::string names;
     ForEachApproach(node, [&](const TSApproach& approach) {
         const int turn = approach.FindRightestDirection();
-        if (turn == LN_NONE || !approach.LaneGroupIsRightChannel(turn) || approach.mRightChannelType == kSignalChannel) return;
+        if (turn == LN_NONE || !approach.LaneGroupIsRightChannel(turn) ||
+            approach.mRightChannelType == kSignalChannel)
+            return;
         if (included == (approach.GetLaneGroup(turn)->mHCM6thUnsigDelayChooseToInclude != 0))
             names += (names.empty() ? "" : ", ") + MovementName(approach.mApproachId, turn);
     });
     return names;
 }
 
-template <class E> std::vector<std::string> NotesNeeded(const TSSignal& node, const std::string& engine) {
+template <class E>
+std::vector<std::string> NotesNeeded(const TSSignal& node, const std::string& engine) {
     const ApprovalFields& approved = E::fields.approved;
     std::vector<std::string> notes;
     const auto note = [&](bool needed, const std::string& text) {
         if (needed) notes.push_back(text);
     };
-    note(node.*approved.reducedPedGreen, "User approved pedestrian interval to be less than phase max green.");
-    note(node.*approved.volumeAdjustments, "User approved volume balancing among the lanes for turning movement.");
-    note(node.*approved.sharedLaneProtected, "User approved coversion from 'Pt-Pm' to 'Perm' turn type from shared lane.");
+    note(node.*approved.reducedPedGreen,
+         "User approved pedestrian interval to be less than phase max green.");
+    note(node.*approved.volumeAdjustments,
+         "User approved volume balancing among the lanes for turning movement.");
+    note(node.*approved.sharedLaneProtected,
+         "User approved coversion from 'Pt-Pm' to 'Perm' turn type from shared lane.");
     note(node.*approved.ignoreUTurns, "User approved ignoring U-Turning movement.");
     note(ClearanceChanged(SignalResults<E>::Of(node)),
-         "* " + engine + " computational engine requires equal clearance times for the phases crossing the barrier.");
+         "* " + engine +
+             " computational engine requires equal clearance times for the phases crossing the "
+             "barrier.");
     note(node.*approved.overlapModification, "User approved changes to right turn type.");
     ForEachApproach(node, [&](const TSApproach& approach) {
-        note(approach.*approved.thruOnSharedLR, E::is6th ? "Shared L-R not supported by HCM Engine. Results calculated based on "
-                                                           "KS's interpretation of HCM 6th to continue analysis."
-                                                         : "Shared L-R not supported by HCM Engine. Results calculated based on "
-                                                           "Kestrova's interpretation of HCM 2010 to continue analysis.");
+        note(approach.*approved.thruOnSharedLR,
+             E::is6th ? "Shared L-R not supported by HCM Engine. Results calculated based on "
+                        "KS's interpretation of HCM 6th to continue analysis."
+                      : "Shared L-R not supported by HCM Engine. Results calculated based on "
+                        "Kestrova's interpretation of HCM 2010 to continue analysis.");
     });
     for (const bool included : {true, false}) {
         const std::string turns = E::is6th ? UnsignalisedTurns(node, included) : "";
-        note(!turns.empty(), "Unsignalized Delay for [" + turns + (included ? "] is included in" : "] is excluded from") +
+        note(!turns.empty(), "Unsignalized Delay for [" + turns +
+                                 (included ? "] is included in" : "] is excluded from") +
                                  " calculations of the approach delay and intersection delay.");
     }
     return notes;
@@ -227,11 +268,11 @@ template <class E> std::vector<std::string> NotesNeeded(const TSSignal& node, co
 
 // ---- the page ----
 
-// Analyses the signal and writes its lane groups; the image then stands at a new section. Null where the page has been printed
-// with the reason why there are no results.
+// Analyses the signal and writes its lane groups; the image then stands at a new section. Null
+// where the page has been printed with the reason why there are no results.
 template <class E>
-const Values* BeginPage(TReportWriter& writer, TSSignal& signal, TReportType type, const char* title,
-                        const TableRows<SignalColumn<E>>& rows) {
+const Values* BeginPage(TReportWriter& writer, TSSignal& signal, TReportType type,
+                        const char* title, const TableRows<SignalColumn<E>>& rows) {
     std::string refusal;
     HcmSignalAnalysis<E>::PerformComputation(&signal, false, refusal);
     BeginHcmSection(writer, signal, E::shortName + std::string(title));
@@ -250,7 +291,8 @@ const Values* BeginPage(TReportWriter& writer, TSSignal& signal, TReportType typ
     return &SignalResults<E>::Of(signal);
 }
 
-template <class E> void FinishPage(TReportWriter& writer, TSSignal& signal, const std::string& engine) {
+template <class E>
+void FinishPage(TReportWriter& writer, TSSignal& signal, const std::string& engine) {
     TSReportImage& image = writer.FReportImage;
     const float delay = SignalResults<E>::Of(signal).NodeDelay();
     const std::string edition = E::shortName, gap = "\t\t\t" + ColumnEnds(1);
@@ -268,9 +310,10 @@ template <class E> void FinishPage(TReportWriter& writer, TSSignal& signal, cons
 template <class E> void DoCreateReportSignalizedSummary(TReportWriter& writer, TCNode& node) {
     TSSignal* signal = AsSignal(&node);
     if (!signal) return;
-    const Values* values =
-        BeginPage<E>(writer, *signal, E::is6th ? rptHCM6thSignalizedSummary : rptHCM2010SignalizedSummary,
-                     " Signalized Intersection Summary", LaneGroupTable<E>::Summary(writer.Net().GetQueueLengthPercentile()));
+    const Values* values = BeginPage<E>(
+        writer, *signal, E::is6th ? rptHCM6thSignalizedSummary : rptHCM2010SignalizedSummary,
+        " Signalized Intersection Summary",
+        LaneGroupTable<E>::Summary(writer.Net().GetQueueLengthPercentile()));
     if (!values) return;
     std::vector<PhaseColumn> phases;
     for (int phase = 1; phase <= kTimers; ++phase) {
@@ -285,8 +328,9 @@ template <class E> void DoCreateReportSignalizedSummary(TReportWriter& writer, T
 template <class E> void DoCreateReportSignalizedDetail(TReportWriter& writer, TCNode& node) {
     TSSignal* signal = AsSignal(&node);
     if (!signal) return;
-    const Values* values = BeginPage<E>(writer, *signal, E::is6th ? rptHCM6thSignalizedDetail : rptHCM2010SignalizedDetail,
-                                        " Signalized Intersection Capacity Analysis", LaneGroupTable<E>::Detail());
+    const Values* values = BeginPage<E>(
+        writer, *signal, E::is6th ? rptHCM6thSignalizedDetail : rptHCM2010SignalizedDetail,
+        " Signalized Intersection Capacity Analysis", LaneGroupTable<E>::Detail());
     if (!values) return;
     std::vector<TimerColumn> timers;
     for (int timer = 1; timer <= kTimers; ++timer) timers.push_back({*values, timer});

@@ -17,10 +17,11 @@ using Column = MovementColumn;
 using Rows = TableRows<Column>;
 
 Rows MovementRows() {
-    return {{"Movement", &Column::Name, {}, lfNewSection},
-            LaneConfigurationRow(),
-            {"Traffic Vol, veh/h", [](Column& c) { return IntToAnsiStr(c.group->mLaneGroupVolume); }},
-            {"Future Vol, veh/h", [](Column& c) { return IntToAnsiStr(GetTIAFutureVolume(c.group)); }}};
+    return {
+        {"Movement", &Column::Name, {}, lfNewSection},
+        LaneConfigurationRow(),
+        {"Traffic Vol, veh/h", [](Column& c) { return IntToAnsiStr(c.group->mLaneGroupVolume); }},
+        {"Future Vol, veh/h", [](Column& c) { return IntToAnsiStr(GetTIAFutureVolume(c.group)); }}};
 }
 
 TableRow<Column> HeavyVehiclesRow() {
@@ -29,11 +30,13 @@ TableRow<Column> HeavyVehiclesRow() {
 
 // Below the movements, in as many tables as the width of the page asks for.
 template <class Lane>
-void AddLaneTables(TReportWriter& writer, const char* heading, const ResultRows<Lane>& results, const std::vector<Lane>& lanes) {
+void AddLaneTables(TReportWriter& writer, const char* heading, const ResultRows<Lane>& results,
+                   const std::vector<Lane>& lanes) {
     constexpr int kFewestPerTable = 8; // the image has room for five tables
     TableRows<Lane> rows = {{heading, &Lane::name}};
     Append(rows, PrintedRows<Lane>(results, std::identity()));
-    const std::ptrdiff_t perTable = std::max(writer.FPrintContext->NumbColumns() - 1, kFewestPerTable);
+    const std::ptrdiff_t perTable =
+        std::max(writer.FPrintContext->NumbColumns() - 1, kFewestPerTable);
     auto next = lanes.begin();
     do {
         std::vector<Lane> some(next, next + std::min(perTable, lanes.end() - next));
@@ -51,13 +54,19 @@ template <class E> Rows AllWayInputRows(const TCNetwork& net) {
     const bool peak = net.mAnalysisPeriodMins < kPeriodWithoutPeak;
     Rows rows = MovementRows();
     Append(rows, {{"Peak Hour Factor",
-                   [peak](Column& c) { return peak       ? FixedToStr(c.group->GetPeakHourFactor(), 2)
-                                              : E::is6th ? "100"
-                                                         : "1.00"; }},
+                   [peak](Column& c) {
+                       return peak       ? FixedToStr(c.group->GetPeakHourFactor(), 2)
+                              : E::is6th ? "100"
+                                         : "1.00";
+                   }},
                   HeavyVehiclesRow(),
                   {"Mvmt Flow",
-                   [peak](Column& c) { return IntToAnsiStr(peak ? GetTIAAdjustedFlow(*c.group) : GetTIAFutureVolume(c.group)); }},
-                  {"Number of Lanes", [](Column& c) { return IntToAnsiStr(c.group->mLaneGroupLanesNumber); }}});
+                   [peak](Column& c) {
+                       return IntToAnsiStr(peak ? GetTIAAdjustedFlow(*c.group)
+                                                : GetTIAFutureVolume(c.group));
+                   }},
+                  {"Number of Lanes",
+                   [](Column& c) { return IntToAnsiStr(c.group->mLaneGroupLanesNumber); }}});
     return FilledWhen([](const Column& c) { return c.HasGroup(); }, rows);
 }
 
@@ -66,24 +75,30 @@ template <class E> Rows AllWayInputRows(const TCNetwork& net) {
 using namespace twsc;
 
 bool IsTwoWayMovement(const Column& c) {
-    return c.group && (c.movement != LN_U_TURN || c.group->mLaneGroupLanesNumber > 0 || c.group->mLaneGroupVolume > 0);
+    return c.group && (c.movement != LN_U_TURN || c.group->mLaneGroupLanesNumber > 0 ||
+                       c.group->mLaneGroupVolume > 0);
 }
 
 std::string StorageLength(Column& c) {
     const SIM_StorageType bay = c.approach->StorageType(c.movement);
     if (bay != STORAGE_LEFT && bay != STORAGE_RIGHT) return "-";
     const auto side = bay == STORAGE_LEFT ? SIM_LEFT : SIM_RIGHT;
-    return OverridableValue(c.approach->mFStorageLanes[side]) >= 1 ? IntToAnsiStr(c.approach->mStorageLength[side]) : "-";
+    return OverridableValue(c.approach->mFStorageLanes[side]) >= 1
+               ? IntToAnsiStr(c.approach->mStorageLength[side])
+               : "-";
 }
 
 class TwoWayTable {
 public:
-    TwoWayTable(const HCM6th_TWSC_IN& computed, const std::vector<Column>& shown) : record(computed), columns(shown) {}
+    TwoWayTable(const HCM6th_TWSC_IN& computed, const std::vector<Column>& shown)
+        : record(computed), columns(shown) {}
 
     // Its cells set `notes`; the table must outlive them.
     Rows All() {
         const double delay = record.IntersectionInformation.controlDelay_intersection;
-        Rows rows = {{"Intersection"}, TotalRow("Int Delay, s/veh", delay == kNotComputed ? "-" : General(delay), columns)};
+        Rows rows = {
+            {"Intersection"},
+            TotalRow("Int Delay, s/veh", delay == kNotComputed ? "-" : General(delay), columns)};
         for (const Rows& part : {MovementRows(), Inputs(), Results(), OfApproach()})
             Append(rows, FilledWhen(IsTwoWayMovement, part));
         return rows;
@@ -95,7 +110,9 @@ private:
     using Movement = HCM6thMovementInformationT;
     static constexpr const char *kStage1 = "          Stage 1", *kStage2 = "          Stage 2";
 
-    TwscMovement Of(const Column& c) const { return TwscMovementOf(record, *c.approach, c.movement); }
+    TwscMovement Of(const Column& c) const {
+        return TwscMovementOf(record, *c.approach, c.movement);
+    }
 
     std::string Noted(const std::string& sign) {
         notes = true;
@@ -105,32 +122,46 @@ private:
     Rows Inputs() const {
         return {
             {"Conflicting Peds, #/hr",
-             [](Column& c) { return IntToAnsiStr(c.movement == LN_THRU ? 0 : c.group->mLaneGroupConflictPeds); }},
-            {"Sign Control ", [](Column& c) { return kSignControlNames.at(c.approach->mApproachUnsigType); }},
+             [](Column& c) {
+                 return IntToAnsiStr(c.movement == LN_THRU ? 0 : c.group->mLaneGroupConflictPeds);
+             }},
+            {"Sign Control ",
+             [](Column& c) { return kSignControlNames.at(c.approach->mApproachUnsigType); }},
             {"RT Channelized",
-             [](Column& c) { return c.approach->FindRightestDirection() == c.movement ? RightChannelName(*c.approach) : "-"; }},
+             [](Column& c) {
+                 return c.approach->FindRightestDirection() == c.movement
+                            ? RightChannelName(*c.approach)
+                            : "-";
+             }},
             {"Storage Length", StorageLength},
             {"Veh in Median Storage, #",
              [this](Column& c) {
-                 return c.IsPrime() && Of(c).approach ? IntToAnsiStr(Of(c).approach->numberOfVehiclesInMedianStorage) : "-";
+                 return c.IsPrime() && Of(c).approach
+                            ? IntToAnsiStr(Of(c).approach->numberOfVehiclesInMedianStorage)
+                            : "-";
              }},
-            {"Grade, %", [](Column& c) { return c.IsPrime() ? IntToAnsiStr(c.approach->mGrade) : "-"; }},
+            {"Grade, %",
+             [](Column& c) { return c.IsPrime() ? IntToAnsiStr(c.approach->mGrade) : "-"; }},
             {"Peak Hour Factor", [](Column& c) { return IntToAnsiStr(c.group->mPeakHourFactor); }},
             HeavyVehiclesRow(),
             {"Mvmt Flow", [](Column& c) { return IntToAnsiStr(GetTIAAdjustedFlow(*c.group)); }},
             {" "}};
     }
 
-    TableRow<Column> Result(const char* label, std::function<std::string(const Movement&)> text) const {
-        return {label, [this, text](Column& c) { return Of(c).results ? text(*Of(c).results) : ""; }};
+    TableRow<Column> Result(const char* label,
+                            std::function<std::string(const Movement&)> text) const {
+        return {label,
+                [this, text](Column& c) { return Of(c).results ? text(*Of(c).results) : ""; }};
     }
 
     TableRow<Column> Flow(const char* label, double Movement::*field) const {
-        return Result(label, [field](const Movement& m) { return m.*field < 0 ? "-" : Whole(m.*field); });
+        return Result(label,
+                      [field](const Movement& m) { return m.*field < 0 ? "-" : Whole(m.*field); });
     }
 
     TableRow<Column> Headway(const char* label, double Movement::*field) const {
-        return Result(label, [field](const Movement& m) { return m.*field <= 0 ? "-" : General(m.*field); });
+        return Result(
+            label, [field](const Movement& m) { return m.*field <= 0 ? "-" : General(m.*field); });
     }
 
     TableRow<Column> Capacity(const char* label, double Movement::*field) {
@@ -139,7 +170,8 @@ private:
             if (capacity == kOverCapacity) return Noted("~");
             if (capacity == kNotComputed) return "-";
             const std::string platoon = m.isAllConflictingVolumeInPlatoon ? Noted("*") : "";
-            return platoon + (capacity != 0 && capacity < m._flowRate ? Noted("~ ") : "") + Whole(capacity);
+            return platoon + (capacity != 0 && capacity < m._flowRate ? Noted("~ ") : "") +
+                   Whole(capacity);
         });
     }
 
@@ -150,48 +182,62 @@ private:
             const auto isOfApproach = [&](const Column& other) {
                 return other.approach == c.approach && IsTwoWayMovement(other);
             };
-            return Of(c).approach && &*std::ranges::find_if(columns, isOfApproach) == &c ? text(Of(c)) : "";
+            return Of(c).approach && &*std::ranges::find_if(columns, isOfApproach) == &c
+                       ? text(Of(c))
+                       : "";
         };
         return {label, cell, {}, format};
     }
 
     Rows Results() {
-        return {
-            Once(
-                "Major/Minor", [](const TwscMovement& m) { return m.Role() + std::string(1, m.number); }, lfNewSection),
-            Flow("Conflicting Flow All", &Movement::_conflictingFlowRate),
-            Flow(kStage1, &Movement::_conflictingFlowRate_stage1),
-            Flow(kStage2, &Movement::_conflictingFlowRate_stage2),
-            Headway("Critical Hdwy", &Movement::_criticalHeadway),
-            Headway("Critical Hdwy Stg 1", &Movement::_criticalHeadway_stage1),
-            Headway("Critical Hdwy Stg 2", &Movement::_criticalHeadway_stage2),
-            Headway("Follow-up Hdwy", &Movement::_followUpHeadway),
-            Capacity("Pot Cap-1 Maneuver", &Movement::_potentialCapacity),
-            Capacity(kStage1, &Movement::_potentialCapacity_stage1),
-            Capacity(kStage2, &Movement::_potentialCapacity_stage2),
-            Result("Platoon blocked, %",
-                   [](const Movement& m) { return m.proportionTimeBlockedByPlatoon < 0 ? "-" : Positive(PercentBlocked(m)); }),
-            Capacity("Mov Cap-1 Maneuver", &Movement::_movementCapacity),
-            Capacity("Mov Cap-2 Maneuver", &Movement::_movementCapacity_TwoStage),
-            Capacity(kStage1, &Movement::_movementCapacity_stage1),
-            Capacity(kStage2, &Movement::_movementcapacity_stage2),
-            {" "}};
+        return {Once(
+                    "Major/Minor",
+                    [](const TwscMovement& m) { return m.Role() + std::string(1, m.number); },
+                    lfNewSection),
+                Flow("Conflicting Flow All", &Movement::_conflictingFlowRate),
+                Flow(kStage1, &Movement::_conflictingFlowRate_stage1),
+                Flow(kStage2, &Movement::_conflictingFlowRate_stage2),
+                Headway("Critical Hdwy", &Movement::_criticalHeadway),
+                Headway("Critical Hdwy Stg 1", &Movement::_criticalHeadway_stage1),
+                Headway("Critical Hdwy Stg 2", &Movement::_criticalHeadway_stage2),
+                Headway("Follow-up Hdwy", &Movement::_followUpHeadway),
+                Capacity("Pot Cap-1 Maneuver", &Movement::_potentialCapacity),
+                Capacity(kStage1, &Movement::_potentialCapacity_stage1),
+                Capacity(kStage2, &Movement::_potentialCapacity_stage2),
+                Result("Platoon blocked, %",
+                       [](const Movement& m) {
+                           return m.proportionTimeBlockedByPlatoon < 0
+                                      ? "-"
+                                      : Positive(PercentBlocked(m));
+                       }),
+                Capacity("Mov Cap-1 Maneuver", &Movement::_movementCapacity),
+                Capacity("Mov Cap-2 Maneuver", &Movement::_movementCapacity_TwoStage),
+                Capacity(kStage1, &Movement::_movementCapacity_stage1),
+                Capacity(kStage2, &Movement::_movementcapacity_stage2),
+                {" "}};
     }
 
     Rows OfApproach() {
         const auto delay = [this](const TwscMovement& m) -> std::string {
             const double seconds = m.approach->controlDelay_approach;
             if (seconds == kOverCapacity) return Noted("~");
-            return seconds == kNotComputed ? "" : (seconds > kLongDelay ? Noted("$ ") : "") + General(seconds);
+            return seconds == kNotComputed
+                       ? ""
+                       : (seconds > kLongDelay ? Noted("$ ") : "") + General(seconds);
         };
-        return {Once(
-                    "Approach", [](const TwscMovement& m) { return std::string(m.approach->recordName.view()); }, lfNewSection),
-                Once("HCM Control Delay, s", delay),
-                Once("HCM LOS",
-                     [](const TwscMovement& m) {
-                         return m.approach->signControl != 0 ? Figure(m.approach->levelOfService_approach).text : "";
-                     }),
-                {" "}};
+        return {
+            Once(
+                "Approach",
+                [](const TwscMovement& m) { return std::string(m.approach->recordName.view()); },
+                lfNewSection),
+            Once("HCM Control Delay, s", delay),
+            Once("HCM LOS",
+                 [](const TwscMovement& m) {
+                     return m.approach->signControl != 0
+                                ? Figure(m.approach->levelOfService_approach).text
+                                : "";
+                 }),
+            {" "}};
     }
 
     const HCM6th_TWSC_IN& record;
@@ -203,14 +249,20 @@ private:
 void WriteApproach(TSReportImage& image, const TwscCrosswalk& main) try {
     using Walk = TwscCrosswalk;
     std::vector columns = {main};
-    AddTable(image,
-             WithWideLabels<Walk>({{"Approach"},
-                                   {"Approach Direction ", [](Walk& c) { return kApproachNames[c.approach.mApproachId]; }},
-                                   {"Median Present? ", [](Walk& c) { return YesNo(c.HasMedian()); }},
-                                   {"Approach Delay(s)", [](Walk& c) { return HalvesAway(c.Results().ApproachDelay, 1); }},
-                                   {"Level of Service", [](Walk& c) { return std::string(1, c.Results().ApproachLOS); }}}),
-             columns);
-} catch (std::exception& e) { RaisePreparedException(e, main.edition.key + std::string("TWSC_WriteApproach")); }
+    AddTable(
+        image,
+        WithWideLabels<Walk>({{"Approach"},
+                              {"Approach Direction ",
+                               [](Walk& c) { return kApproachNames[c.approach.mApproachId]; }},
+                              {"Median Present? ", [](Walk& c) { return YesNo(c.HasMedian()); }},
+                              {"Approach Delay(s)",
+                               [](Walk& c) { return HalvesAway(c.Results().ApproachDelay, 1); }},
+                              {"Level of Service",
+                               [](Walk& c) { return std::string(1, c.Results().ApproachLOS); }}}),
+        columns);
+} catch (std::exception& e) {
+    RaisePreparedException(e, main.edition.key + std::string("TWSC_WriteApproach"));
+}
 
 void WriteCrosswalks(TSReportImage& image, const TwscCrosswalk& main) try {
     using Place = const TwscCrosswalk*; // null for the empty column before a crosswalk
@@ -218,10 +270,14 @@ void WriteCrosswalks(TSReportImage& image, const TwscCrosswalk& main) try {
     std::vector<Place> columns = {nullptr, &main};
     if (main.HasMedian()) columns.insert(columns.end(), {nullptr, &additional});
     TableRows<Place> rows = {{"Crosswalk"}};
-    Append(rows, PrintedRows<Place>(TwscCrosswalkRows(Medium::Report, main.approach.ApproachNet().mIsMetric), std::identity()));
+    Append(rows, PrintedRows<Place>(
+                     TwscCrosswalkRows(Medium::Report, main.approach.ApproachNet().mIsMetric),
+                     std::identity()));
     rows.push_back({});
     AddTable(image, rows, columns);
-} catch (std::exception& e) { RaisePreparedException(e, main.edition.key + std::string("TWSC_WriteCrosswalks")); }
+} catch (std::exception& e) {
+    RaisePreparedException(e, main.edition.key + std::string("TWSC_WriteCrosswalks"));
+}
 
 } // namespace
 
@@ -229,16 +285,22 @@ template <class E> void DoCreateReportAWSC(TReportWriter& writer, TCNode& node) 
     if (!node.IsUnsig() || !AllWaySupport::IsCurrentIntersectionAllWayStop(node)) return;
     const auto analysis = StopAnalysis<E>::RunAllWay(node);
     BeginHcmSection(writer, node, std::string(E::shortName) + " AWSC");
-    if (!analysis.allWay) return RenderRefusal(writer, analysis.refusal.empty() ? kNoAllWayMovements<E> : analysis.refusal);
+    if (!analysis.allWay)
+        return RenderRefusal(writer,
+                             analysis.refusal.empty() ? kNoAllWayMovements<E> : analysis.refusal);
 
     const HCM6th_AWSC_IN& record = *analysis.allWay;
     writer.DoSetupColumns(E::is6th ? rptHCM6thAWSCDetail : rptHCM2010AWSCDetail, {}, node);
     std::vector<Column> columns = writer.Columns();
-    const auto approach = [&](const Column& c) { return AwscApproachUnder(record, c.approachId, c.movement, Medium::Report); };
+    const auto approach = [&](const Column& c) {
+        return AwscApproachUnder(record, c.approachId, c.movement, Medium::Report);
+    };
     Rows rows = {
         {"Intersection"},
-        TotalRow("Intersection Delay, s/veh", General(record.IntersectionInformation.controlDelay_intersection), columns),
-        TotalRow("Intersection LOS", Figure(record.IntersectionInformation.levelOfService_intersection).text, columns),
+        TotalRow("Intersection Delay, s/veh",
+                 General(record.IntersectionInformation.controlDelay_intersection), columns),
+        TotalRow("Intersection LOS",
+                 Figure(record.IntersectionInformation.levelOfService_intersection).text, columns),
         {}};
     Append(rows, AllWayInputRows<E>(writer.Net()));
     Append(rows, PrintedRows<Column>(AwscApproachRows(), approach, lfNewSection));
@@ -249,12 +311,15 @@ template <class E> void DoCreateReportAWSC(TReportWriter& writer, TCNode& node) 
 }
 
 template <class E> void DoCreateReportTWSC(TReportWriter& writer, TCNode& node) {
-    if (!node.IsUnsig() || node.mUnsigNodeType == CIRCLE_CONTROLLER_TYPE || AllWaySupport::IsCurrentIntersectionAllWayStop(node))
+    if (!node.IsUnsig() || node.mUnsigNodeType == CIRCLE_CONTROLLER_TYPE ||
+        AllWaySupport::IsCurrentIntersectionAllWayStop(node))
         return;
     const auto analysis = StopAnalysis<E>::RunTwoWay(node);
     BeginHcmSection(writer, node, std::string(E::shortName) + " TWSC");
     if (!analysis.twoWay)
-        return RenderRefusal(writer, analysis.refusal.empty() ? "No input data to perform Two Way Analysis" : analysis.refusal);
+        return RenderRefusal(writer, analysis.refusal.empty()
+                                         ? "No input data to perform Two Way Analysis"
+                                         : analysis.refusal);
 
     TSReportImage& image = writer.FReportImage;
     writer.FPrintContext->StdTabs(TPrintContext::TabSet::TwoWayStop);
@@ -266,7 +331,8 @@ template <class E> void DoCreateReportTWSC(TReportWriter& writer, TCNode& node) 
                   TwscLaneColumns(*analysis.twoWay, Medium::Report, table.notes));
     if (table.notes) {
         image.AddLine("Notes", lfNewSection);
-        image.AddLine("~: Volume exceeds capacity       $: Delay exceeds 300s      +: Computation Not Defined      "
+        image.AddLine("~: Volume exceeds capacity       $: Delay exceeds 300s      +: Computation "
+                      "Not Defined      "
                       "*: All major volume in platoon");
     }
     image.SetReportImageNode(node, nullptr, writer.FReportInfo.Display == rptColor);
@@ -280,7 +346,9 @@ template <class E> void DoCreateReportTWSCPed(TReportWriter& writer, TCNode& nod
     const std::vector<TCApproach*> approaches = FreeApproaches(node);
     for (std::size_t i = 0; i < approaches.size(); ++i) {
         if (i % kPerImage == 0)
-            BeginHcmSection(writer, node, E::is6th ? "HCM 6th Edition TWSC-Pedestrians" : "HCM 2010 TWSC-Pedestrians");
+            BeginHcmSection(writer, node,
+                            E::is6th ? "HCM 6th Edition TWSC-Pedestrians"
+                                     : "HCM 2010 TWSC-Pedestrians");
         else
             writer.FReportImage.StartNewSection();
         const TwscCrosswalk main{*approaches[i], E::fields, TWSCCrosswalk::Main};

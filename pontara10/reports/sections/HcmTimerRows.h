@@ -2,7 +2,8 @@
 #include "HcmSectionTables.h"
 #include "SignalResults.h"
 
-// A signal's analysis by timers. Each has a phase, and up to three lane groups in its slots: left, middle and right.
+// A signal's analysis by timers. Each has a phase, and up to three lane groups in its slots: left,
+// middle and right.
 struct TimerColumn {
     const SignalValues& values;
     int timer;    // 0: none

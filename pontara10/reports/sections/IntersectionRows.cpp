@@ -27,8 +27,9 @@ const TSLaneGroup::QueueLengths& IntersectionColumn::Queues() {
 double IntersectionColumn::Fuel() const {
     int distance = 0;
     node.GetTimeDistEx(approachId, distance, true);
-    return CalcFuelUsed(group->stops, group->GetLGVolSpec(VOL_ADJ_GROWTH), node.GetSpeedEx(approachId, true),
-                        node.GetNodeNet().mIsMetric, distance, group->mLaneGroupDelay / 3600.0);
+    return CalcFuelUsed(group->stops, group->GetLGVolSpec(VOL_ADJ_GROWTH),
+                        node.GetSpeedEx(approachId, true), node.GetNodeNet().mIsMetric, distance,
+                        group->mLaneGroupDelay / 3600.0);
 }
 
 namespace {
@@ -63,7 +64,8 @@ using Rows = std::vector<IntReportRow>;
 
 constexpr TReportOptions kAnyReport = TReportOptions::FromBits((1u << irSkipUnused) - 1);
 constexpr TReportOptions kTiming{irTimingInputs, irActuatedInputs}, kDelays{irLOS, irVCDelay};
-constexpr sRowOpts kOfPhase{roSignal, roPhase, roNoLGOK}, kOfTraffic{roSignal, roVolume}, kOfDetectors{roSignal, roPhaseable};
+constexpr sRowOpts kOfPhase{roSignal, roPhase, roNoLGOK}, kOfTraffic{roSignal, roVolume},
+    kOfDetectors{roSignal, roPhaseable};
 
 // ---- cells that take more than a line ----
 
@@ -87,11 +89,13 @@ Text PedBikeFactor(Column& c) {
 }
 
 Text SharedLaneTraffic(Column& c) {
-    const bool shares = c.group->mLaneGroupLanesNumber > 0 && c.approach->LaneGroupIsSharedWithMain(c.movement);
+    const bool shares =
+        c.group->mLaneGroupLanesNumber > 0 && c.approach->LaneGroupIsSharedWithMain(c.movement);
     return shares ? Percent(OverridableValue(c.group->FPercShared)) : "";
 }
 
-template <std::size_t count> Text NameOf(const std::array<const char*, count>& names, std::size_t number) {
+template <std::size_t count>
+Text NameOf(const std::array<const char*, count>& names, std::size_t number) {
     return number < count ? names[number] : "";
 }
 
@@ -103,13 +107,15 @@ Text Channels(const DetectorRecord& detector) {
 }
 
 int TotalSplit(const Column& c) {
-    return c.group ? c.plan->GetMaxSplit(c.group->ProtPhases(), c.group->PermPhases()) : c.phase->maxSplit;
+    return c.group ? c.plan->GetMaxSplit(c.group->ProtPhases(), c.group->PermPhases())
+                   : c.phase->maxSplit;
 }
 
 Text SplitShare(Column& c) {
     const int cycle = c.plan->mTimePlanCycle;
     if (cycle <= 0) return "";
-    return c.group ? Tenths(MulDiv(TotalSplit(c), 1000, cycle)) + "%" : Percent(MulDiv(TotalSplit(c), 100, cycle));
+    return c.group ? Tenths(MulDiv(TotalSplit(c), 1000, cycle)) + "%"
+                   : Percent(MulDiv(TotalSplit(c), 100, cycle));
 }
 
 bool HasLanes(const Column& c) {
@@ -132,7 +138,9 @@ Text ApproachDelay(Column& c) {
 }
 
 Text Emission(const Column& c, double imperial, double metric) {
-    return c.Fuel() < 0 ? "" : Rounded(c.Fuel() * (c.node.GetNodeNet().mIsMetric ? metric : imperial), 0);
+    return c.Fuel() < 0
+               ? ""
+               : Rounded(c.Fuel() * (c.node.GetNodeNet().mIsMetric ? metric : imperial), 0);
 }
 
 Text Queue(Column& c, int percentile, const char* beyondCapacity, eFootNote note) {
@@ -147,7 +155,9 @@ Text Queue95(Column& c) {
 }
 
 Text TurnBayLength(Column& c) {
-    const int length = c.movement == LN_THRU ? 0 : c.approach->mStorageLength[c.IsRightTurn() ? SIM_RIGHT : SIM_LEFT];
+    const int length = c.movement == LN_THRU
+                           ? 0
+                           : c.approach->mStorageLength[c.IsRightTurn() ? SIM_RIGHT : SIM_LEFT];
     return length > 0 ? c.Distance(length) : "";
 }
 
@@ -314,7 +324,8 @@ Rows StopAndQueueRows() {
 const Rows& IntReportRows() {
     static const Rows all = [] {
         Rows rows;
-        for (const auto part : {LaneRows, VolumeRows, SimulationRows, DetectorRows, TimingRows, DelayRows, StopAndQueueRows})
+        for (const auto part : {LaneRows, VolumeRows, SimulationRows, DetectorRows, TimingRows,
+                                DelayRows, StopAndQueueRows})
             std::ranges::move(part(), std::back_inserter(rows));
         return rows;
     }();
@@ -322,8 +333,9 @@ const Rows& IntReportRows() {
 }
 
 bool HasCell(sRowOpts opts, const Column& c) {
-    return (c.group || opts.Has(roNoLGOK)) && (c.phase || !opts.Has(roPhase)) && (c.HasVolume() || !opts.Has(roVolume)) &&
-           (!opts.Has(roPhaseable) || c.IsPhaseable()) && (!opts.Has(roPrime) || c.IsPrime());
+    return (c.group || opts.Has(roNoLGOK)) && (c.phase || !opts.Has(roPhase)) &&
+           (c.HasVolume() || !opts.Has(roVolume)) && (!opts.Has(roPhaseable) || c.IsPhaseable()) &&
+           (!opts.Has(roPrime) || c.IsPrime());
 }
 
 const char* UnitOf(sRowOpts opts, bool metric) {
@@ -335,15 +347,18 @@ const char* UnitOf(sRowOpts opts, bool metric) {
 
 } // namespace
 
-std::vector<TableRow<Column>> IntersectionRows(TReportOptions options, const TCNode& node, TRowSkipOptions groupsInUse) {
+std::vector<TableRow<Column>> IntersectionRows(TReportOptions options, const TCNode& node,
+                                               TRowSkipOptions groupsInUse) {
     std::vector<TableRow<Column>> rows;
     for (const IntReportRow& row : IntReportRows()) {
-        if (!row.reports.HasAny(options) || row.opts.Has(node.IsSignal() ? roUnsig : roSignal)) continue;
+        if (!row.reports.HasAny(options) || row.opts.Has(node.IsSignal() ? roUnsig : roSignal))
+            continue;
         if (!row.groups.Empty() && !row.groups.HasAny(groupsInUse)) continue;
-        rows.push_back({.label = row.label + UnitOf(row.opts, node.GetNodeNet().mIsMetric),
-                        .cell = row.cell,
-                        .filledWhen = [opts = row.opts](const Column& c) { return HasCell(opts, c); },
-                        .lanePictures = row.opts.Has(roLaneConfig)});
+        rows.push_back(
+            {.label = row.label + UnitOf(row.opts, node.GetNodeNet().mIsMetric),
+             .cell = row.cell,
+             .filledWhen = [opts = row.opts](const Column& c) { return HasCell(opts, c); },
+             .lanePictures = row.opts.Has(roLaneConfig)});
     }
     return rows;
 }

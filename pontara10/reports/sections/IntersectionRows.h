@@ -2,7 +2,8 @@
 #include "ReportTable.h"
 #include <optional>
 
-// A column of an intersection's table. What takes time to calculate is found when a row first asks for it.
+// A column of an intersection's table. What takes time to calculate is found when a row first asks
+// for it.
 struct IntersectionColumn : MovementColumn {
     using MovementColumn::MovementColumn;
 
@@ -21,5 +22,5 @@ private:
 };
 
 // Those of all rows that the options choose, the node has and its inputs make worth printing.
-std::vector<TableRow<IntersectionColumn>> IntersectionRows(TReportOptions options, const TCNode& node,
-                                                           TRowSkipOptions groupsInUse);
+std::vector<TableRow<IntersectionColumn>>
+IntersectionRows(TReportOptions options, const TCNode& node, TRowSkipOptions groupsInUse);

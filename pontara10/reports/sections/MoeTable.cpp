@@ -11,8 +11,10 @@ constexpr double kSecondsPerHour = 3600;
 
 Rows HeadRows(MoeTableKind kind) {
     const auto name = [](MoeColumn& c) { return c.name; };
-    const TableRow<MoeColumn> volume{"Future Volume (vph)", [](MoeColumn& c) { return Whole(c.moe.unVolume); }};
-    const TableRow<MoeColumn> count{"Number of Intersections", [](MoeColumn& c) { return Whole(c.file->numInts); }};
+    const TableRow<MoeColumn> volume{"Future Volume (vph)",
+                                     [](MoeColumn& c) { return Whole(c.moe.unVolume); }};
+    const TableRow<MoeColumn> count{"Number of Intersections",
+                                    [](MoeColumn& c) { return Whole(c.file->numInts); }};
     const auto shortened = [](const QString& text) { return StoredText(text.left(8)); };
     switch (kind) {
     case LaneGroups: return {{"Lane Group", name}, volume};
@@ -27,7 +29,9 @@ Rows HeadRows(MoeTableKind kind) {
             {"Most Popular Cycle (s)", [](MoeColumn& c) { return TenthsToStr(c.file->popCycle); }},
             {"Alternative", [=](MoeColumn& c) { return shortened(c.file->alternative); }},
             {"Timing Plan ID", [=](MoeColumn& c) { return shortened(c.file->planId); }},
-            {"Data Time", [](MoeColumn& c) { return c.file->dataTime < 0 ? "" : MinutesToTimeStr(c.file->dataTime); }}};
+            {"Data Time", [](MoeColumn& c) {
+                 return c.file->dataTime < 0 ? "" : MinutesToTimeStr(c.file->dataTime);
+             }}};
 }
 
 double TotalDelay(const MoeColumn& c) {
@@ -43,32 +47,48 @@ void AddMeasureRows(Rows& rows, MoeTableKind kind, EnumSet<Moe> measures, bool m
     const auto add = [&](Moe measure, const char* label, std::function<std::string(Column&)> cell) {
         if (measures.Has(measure)) rows.push_back({label, std::move(cell)});
     };
-    const auto travelled = [metric](const Column& c) { return c.moe.dist / (metric ? 10000 : 5280); }; // kilometres or miles
+    const auto travelled = [metric](const Column& c) {
+        return c.moe.dist / (metric ? 10000 : 5280);
+    }; // kilometres or miles
     const auto kilograms = [](double grams) { return FixedToStr(Round(grams / 10), 2); };
 
-    add(Moe::ControlDelay, "Control Delay / Veh (s/v)", [](Column& c) { return PerVehicle(c, c.moe.delayPerc); });
-    add(Moe::QueueDelay, "Queue Delay / Veh (s/v)", [](Column& c) { return PerVehicle(c, c.moe.Blockdelays); });
-    add(Moe::DelayPerVehicle, "Total Delay / Veh (s/v)", [](Column& c) { return PerVehicle(c, TotalDelay(c)); });
-    add(Moe::TotalDelay, "Total Delay (hr)", [](Column& c) { return Rounded(TotalDelay(c) / kSecondsPerHour, 0); });
-    add(Moe::StopsPerVehicle, "Stops / Veh",
-        [](Column& c) { return c.moe.unVolume > 0 ? FixedToStr(MulDiv(c.moe.mMOEStops, 100, c.moe.unVolume), 2) : ""; });
+    add(Moe::ControlDelay, "Control Delay / Veh (s/v)",
+        [](Column& c) { return PerVehicle(c, c.moe.delayPerc); });
+    add(Moe::QueueDelay, "Queue Delay / Veh (s/v)",
+        [](Column& c) { return PerVehicle(c, c.moe.Blockdelays); });
+    add(Moe::DelayPerVehicle, "Total Delay / Veh (s/v)",
+        [](Column& c) { return PerVehicle(c, TotalDelay(c)); });
+    add(Moe::TotalDelay, "Total Delay (hr)",
+        [](Column& c) { return Rounded(TotalDelay(c) / kSecondsPerHour, 0); });
+    add(Moe::StopsPerVehicle, "Stops / Veh", [](Column& c) {
+        return c.moe.unVolume > 0 ? FixedToStr(MulDiv(c.moe.mMOEStops, 100, c.moe.unVolume), 2)
+                                  : "";
+    });
     add(Moe::TotalStops, "Stops  (#)", [](Column& c) { return Whole(c.moe.mMOEStops); });
-    add(Moe::Speed, metric ? "Average Speed (km/hr" : "Average Speed (mph)",
-        [=](Column& c) { return Rounded(c.moe.travelTime > 0 ? travelled(c) / c.moe.travelTime * kSecondsPerHour : 0, 0); });
-    add(Moe::Speed, "Total Travel Time (hr)", [](Column& c) { return Rounded(c.moe.travelTime / kSecondsPerHour, 0); });
+    add(Moe::Speed, metric ? "Average Speed (km/hr" : "Average Speed (mph)", [=](Column& c) {
+        return Rounded(c.moe.travelTime > 0 ? travelled(c) / c.moe.travelTime * kSecondsPerHour : 0,
+                       0);
+    });
+    add(Moe::Speed, "Total Travel Time (hr)",
+        [](Column& c) { return Rounded(c.moe.travelTime / kSecondsPerHour, 0); });
     add(Moe::Speed, metric ? "Distance Traveled (km)" : "Distance Traveled (mi)",
         [=](Column& c) { return Rounded(travelled(c), 0); });
-    add(Moe::Fuel, metric ? "Fuel Consumed (l)" : "Fuel Consumed (gal)", [](Column& c) { return Rounded(c.moe.fuel, 0); });
+    add(Moe::Fuel, metric ? "Fuel Consumed (l)" : "Fuel Consumed (gal)",
+        [](Column& c) { return Rounded(c.moe.fuel, 0); });
     add(Moe::Fuel, metric ? "Fuel Economy (km/l)" : "Fuel Economy (mpg)",
         [=](Column& c) { return c.moe.fuel > 1 ? Rounded(travelled(c) / c.moe.fuel, 1) : "NA"; });
     add(Moe::Emissions, "CO Emissions (kg)", [=](Column& c) { return kilograms(c.moe.CO); });
     add(Moe::Emissions, "NOx Emissions (kg)", [=](Column& c) { return kilograms(c.moe.NOX); });
     add(Moe::Emissions, "VOC Emissions (kg)", [=](Column& c) { return kilograms(c.moe.VOC); });
-    add(Moe::Unserved, "Unserved Vehicles (#)", [](Column& c) { return Rounded(c.moe.unservedVehs, 0); });
-    add(Moe::DilemmaZone, kind == LaneGroups ? "Vehs dilemma zone (#)" : "Vehicles in dilemma zone (#)",
+    add(Moe::Unserved, "Unserved Vehicles (#)",
+        [](Column& c) { return Rounded(c.moe.unservedVehs, 0); });
+    add(Moe::DilemmaZone,
+        kind == LaneGroups ? "Vehs dilemma zone (#)" : "Vehicles in dilemma zone (#)",
         [](Column& c) { return Rounded(c.moe.yellowCutoff, 0); });
     if (kind != LaneGroups && kind != Approaches)
-        rows.push_back({"Performance Index", [](Column& c) { return Rounded(c.moe.MOEDelayScore() / kSecondsPerHour, 1); }});
+        rows.push_back({"Performance Index", [](Column& c) {
+                            return Rounded(c.moe.MOEDelayScore() / kSecondsPerHour, 1);
+                        }});
 }
 
 } // namespace

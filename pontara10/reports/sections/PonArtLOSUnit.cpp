@@ -3,7 +3,8 @@
 
 namespace {
 
-constexpr double kFeetPerMile = 5280, kDecimetresPerKm = 10000, kFeetPerDecimetre = 0.328084, kKmPerMile = 1.6;
+constexpr double kFeetPerMile = 5280, kDecimetresPerKm = 10000, kFeetPerDecimetre = 0.328084,
+                 kKmPerMile = 1.6;
 constexpr double kTenthsPerHour = 36000;
 
 // Seconds a mile, for segments of 0.05, 0.10, ... 0.50 miles.
@@ -12,29 +13,37 @@ struct RunningTimes {
     IndexedArray<int, 1, 10> perMile;
 };
 constexpr RunningTimes kRunningTimes[] = {
-    {1, 45, {{104, 104, 104, 104, 104, 99, 97, 94, 91, 88}}},      {1, 50, {{100, 100, 100, 100, 100, 95, 91, 86, 82, 78}}},
-    {1, 55, {{97, 97, 97, 97, 97, 92, 87, 82, 78, 73}}},           {2, 35, {{125, 125, 125, 125, 119, 110, 108, 105, 104, 103}}},
-    {2, 40, {{115, 115, 115, 115, 110, 102, 99, 96, 95, 93}}},     {2, 45, {{109, 109, 109, 109, 104, 99, 96, 94, 91, 88}}},
-    {3, 30, {{155, 141, 134, 127, 127, 127, 127, 127, 127, 127}}}, {3, 35, {{145, 135, 128, 120, 120, 120, 120, 120, 120, 120}}},
-    {4, 25, {{265, 220, 180, 165, 153, 153, 153, 153, 153, 153}}}, {4, 30, {{227, 180, 150, 140, 132, 132, 132, 132, 132, 132}}},
+    {1, 45, {{104, 104, 104, 104, 104, 99, 97, 94, 91, 88}}},
+    {1, 50, {{100, 100, 100, 100, 100, 95, 91, 86, 82, 78}}},
+    {1, 55, {{97, 97, 97, 97, 97, 92, 87, 82, 78, 73}}},
+    {2, 35, {{125, 125, 125, 125, 119, 110, 108, 105, 104, 103}}},
+    {2, 40, {{115, 115, 115, 115, 110, 102, 99, 96, 95, 93}}},
+    {2, 45, {{109, 109, 109, 109, 104, 99, 96, 94, 91, 88}}},
+    {3, 30, {{155, 141, 134, 127, 127, 127, 127, 127, 127, 127}}},
+    {3, 35, {{145, 135, 128, 120, 120, 120, 120, 120, 120, 120}}},
+    {4, 25, {{265, 220, 180, 165, 153, 153, 153, 153, 153, 153}}},
+    {4, 30, {{227, 180, 150, 140, 132, 132, 132, 132, 132, 132}}},
     {4, 35, {{165, 165, 140, 130, 122, 122, 122, 122, 122, 122}}}};
 
 // By class: the speeds in mph above which the level of service is A, B, C, D, E.
-constexpr IndexedArray<std::array<int, 5>, 1, 4> kLevelSpeeds{
-    {std::array{42, 34, 27, 21, 16}, {35, 28, 22, 17, 13}, {30, 24, 18, 14, 10}, {25, 19, 13, 9, 7}}};
+constexpr IndexedArray<std::array<int, 5>, 1, 4> kLevelSpeeds{{std::array{42, 34, 27, 21, 16},
+                                                               {35, 28, 22, 17, 13},
+                                                               {30, 24, 18, 14, 10},
+                                                               {25, 19, 13, 9, 7}}};
 
 // The class nearest to the arterial's that has the speed.
 const RunningTimes& RunningTimesFor(int arterialClass, int mph) {
     const RunningTimes* nearest = nullptr;
     for (const RunningTimes& times : kRunningTimes)
-        if (times.mph == mph &&
-            (!nearest || std::abs(times.arterialClass - arterialClass) < std::abs(nearest->arterialClass - arterialClass)))
+        if (times.mph == mph && (!nearest || std::abs(times.arterialClass - arterialClass) <
+                                                 std::abs(nearest->arterialClass - arterialClass)))
             nearest = &times;
     return *nearest;
 }
 
 double Speed(int distance, int time, bool metric) { // km/h or mph
-    return time > 0 ? distance * kTenthsPerHour / time / (metric ? kDecimetresPerKm : kFeetPerMile) : 0;
+    return time > 0 ? distance * kTenthsPerHour / time / (metric ? kDecimetresPerKm : kFeetPerMile)
+                    : 0;
 }
 
 double InMph(double speed, bool metric) {
@@ -43,7 +52,8 @@ double InMph(double speed, bool metric) {
 
 int DelayAt(const TCNode& node, int approach, int movement) {
     constexpr int kAtSign = 5;
-    if (!node.IsSignal()) return node.GetApproach(approach)->mApproachUnsigType == UNSIGNAL_FREE ? 0 : kAtSign;
+    if (!node.IsSignal())
+        return node.GetApproach(approach)->mApproachUnsigType == UNSIGNAL_FREE ? 0 : kAtSign;
     const TCLaneGroup& group = *node.GetLG(approach, movement);
     const int volume = group.GetLGVolSpec(VOL_ADJ_GROWTH);
     return volume < 1 ? 0 : Round(group.mLaneGroupDelay * 10.0 / volume);
@@ -91,8 +101,9 @@ void TArtLOSInfo::outputLine(SIM_ReportRows& rows) const {
 
     std::string line = name + "\t\t" + kClassNames.at(aclass) + ColumnEnds(1);
     for (const std::string& cell :
-         {Positive(spd), Tenths(time1), Tenths(delay), Tenths(time1 + delay), FixedToStr(Round(dist / (bMetric ? 100 : 52.8)), 2),
-          Rounded(speed, 1), std::string(1, level)})
+         {Positive(spd), Tenths(time1), Tenths(delay), Tenths(time1 + delay),
+          FixedToStr(Round(dist / (bMetric ? 100 : 52.8)), 2), Rounded(speed, 1),
+          std::string(1, level)})
         line += ColumnEnds(1) + cell;
     rows.AddRowString(line);
 }

@@ -4,7 +4,8 @@
 class SIM_ReportRows;
 class TCNode;
 
-// Urban streets by the Highway Capacity Manual 2000. Lengths are feet or decimetres, times tenths of a second.
+// Urban streets by the Highway Capacity Manual 2000. Lengths are feet or decimetres, times tenths
+// of a second.
 
 int ArterialClass(int distance, int time, int signals, bool metric); // 1 to 4
 

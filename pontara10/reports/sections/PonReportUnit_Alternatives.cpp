@@ -11,11 +11,13 @@ constexpr std::size_t kFilesPerTable = 7;
 std::vector<std::string> ScenarioLines(const TStatTracker& file) {
     std::vector<std::string> lines = {"Filename: " + FromDisplay(file.filename.string()),
                                       "Location: " + StoredText(file.description)};
-    const std::string when = (file.dataDate > 0 ? "Data Date: " + DateToDisplayText(false, file.dataDate) + "  " : "") +
-                             (file.dataTime >= 0 ? "Data Time: " + MinutesToTimeStr(file.dataTime) : "");
+    const std::string when =
+        (file.dataDate > 0 ? "Data Date: " + DateToDisplayText(false, file.dataDate) + "  " : "") +
+        (file.dataTime >= 0 ? "Data Time: " + MinutesToTimeStr(file.dataTime) : "");
     if (!when.empty()) lines.push_back(when);
     if (!file.planId.isEmpty()) lines.push_back("Timing Plan ID: " + StoredText(file.planId));
-    if (!file.alternative.isEmpty()) lines.push_back("Alternative: " + StoredText(file.alternative));
+    if (!file.alternative.isEmpty())
+        lines.push_back("Alternative: " + StoredText(file.alternative));
     lines.push_back("Number of Signalized Intersections: " + IntToAnsiStr(file.sigInts));
     lines.push_back("Most Popular Cycle Length: " + TenthsToStr(file.popCycle));
     return lines;
@@ -31,7 +33,8 @@ void TReportWriter::PrintScenarioInformation() {
         FReportImage.NoColumnHeader();
         for (std::size_t i = first; i < std::min(first + kFilesPerImage, compared.size()); ++i) {
             FReportImage.AddLine("Scenario #" + std::to_string(i + 1), lfNewSection);
-            for (const std::string& line : ScenarioLines(compared[i].stats)) FReportImage.AddLine(line);
+            for (const std::string& line : ScenarioLines(compared[i].stats))
+                FReportImage.AddLine(line);
         }
         Render();
     }
@@ -40,7 +43,8 @@ void TReportWriter::PrintScenarioInformation() {
 void TReportWriter::DoCreateReportAlternatives(TReportType report) {
     if (compared.empty()) return;
     FPrintContext->StartNewPage();
-    for (const ComparedFile& file : compared) FPrintContext->SetHeaderVarsST(&file == &compared.front(), file.stats);
+    for (const ComparedFile& file : compared)
+        FPrintContext->SetHeaderVarsST(&file == &compared.front(), file.stats);
     FPrintContext->SetTitle(ReportTitle(report));
     FPrintContext->SetTitle2("");
     PrintScenarioInformation();
@@ -50,7 +54,8 @@ void TReportWriter::DoCreateReportAlternatives(TReportType report) {
         for (std::size_t first = 0; first < compared.size(); first += kFilesPerTable) {
             MoeTable table{kind, title};
             for (std::size_t i = first; i < std::min(first + kFilesPerTable, compared.size()); ++i)
-                table.columns.push_back({std::to_string(i + 1), measuresOf(compared[i]), &compared[i].stats});
+                table.columns.push_back(
+                    {std::to_string(i + 1), measuresOf(compared[i]), &compared[i].stats});
             PrintMOETable(report, table);
         }
     };

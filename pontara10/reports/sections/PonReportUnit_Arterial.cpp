@@ -6,21 +6,28 @@
 namespace {
 
 int ClassOf(const ArterialDirection& direction, bool metric) {
-    return ArterialClass(direction.distance, direction.time, static_cast<int>(direction.stops.size()), metric);
+    return ArterialClass(direction.distance, direction.time,
+                         static_cast<int>(direction.stops.size()), metric);
 }
 
-void FillTable(TReportImage& image, const std::string& name, const ArterialDirection& direction, bool metric) {
+void FillTable(TReportImage& image, const std::string& name, const ArterialDirection& direction,
+               bool metric) {
     image.clear();
-    image.title = std::string("Arterial Level of Service: ") + kApproachNames[direction.mainApproach] + " " + name;
+    image.title = std::string("Arterial Level of Service: ") +
+                  kApproachNames[direction.mainApproach] + " " + name;
     image.NoColumnHeader();
-    image.AddLine("\t\tArterial\006\006Flow\006Running\006Signal\006Travel\006Dist\006Arterial\006Arterial", lfNewSection1);
-    image.AddLine(std::string("Cross Street\t\tClass\006\006Speed\006Time\006Delay\006Time (s)\006") +
-                      (metric ? "(km)" : "(mi)") + "\006Speed\006LOS",
-                  lfNewSection2);
+    image.AddLine(
+        "\t\tArterial\006\006Flow\006Running\006Signal\006Travel\006Dist\006Arterial\006Arterial",
+        lfNewSection1);
+    image.AddLine(
+        std::string("Cross Street\t\tClass\006\006Speed\006Time\006Delay\006Time (s)\006") +
+            (metric ? "(km)" : "(mi)") + "\006Speed\006LOS",
+        lfNewSection2);
     TArtLOSInfo total(metric);
     for (const auto& [node, approach] : direction.stops) {
         const int movement = node->GetArterialDirectionWithVolume(approach, name);
-        if (!node->GetLG(approach, movement) || image.UsedRows() == SIM_ReportRows::kRows - 1) continue;
+        if (!node->GetLG(approach, movement) || image.UsedRows() == SIM_ReportRows::kRows - 1)
+            continue;
         TArtLOSInfo segment(metric);
         segment.SetData(*node, approach, movement, ClassOf(direction, metric));
         segment.outputLine(image);
@@ -39,8 +46,8 @@ void TReportWriter::DoArterialLOSReport() {
     FPrintContext->SetTitle2("");
     FPrintContext->Tabs10();
     for (const std::string& name : FReportInfo.FArterials[rptArt])
-        for (const ArterialDirection& direction :
-             DirectionsOfArterial(Net(), name, FReportInfo.FCurZone, FReportInfo.FReportNodeId, &TCNode::IsSignal)) {
+        for (const ArterialDirection& direction : DirectionsOfArterial(
+                 Net(), name, FReportInfo.FCurZone, FReportInfo.FReportNodeId, &TCNode::IsSignal)) {
             FPrintContext->NewPageForLines(kLinesKeptTogether);
             FillTable(FReportImage, name, direction, Net().mIsMetric);
             Render();

@@ -7,8 +7,8 @@ namespace {
 
 using Column = MovementColumn;
 using Rows = std::vector<TableRow<Column>>;
-constexpr auto kGroup = &Column::HasGroup, kLoaded = &Column::HasVolume, kPhaseable = &Column::IsPhaseable,
-               kPrime = &Column::IsPrime;
+constexpr auto kGroup = &Column::HasGroup, kLoaded = &Column::HasVolume,
+               kPhaseable = &Column::IsPhaseable, kPrime = &Column::IsPrime;
 
 auto Factor(double LaneGroupHCM::*term) {
     return [=](Column& c) { return Rounded(c.group->*term, 2); };
@@ -19,7 +19,8 @@ auto Figure(double LaneGroupHCM::*term, int decimals) {
 }
 
 auto Delay(double LaneGroupHCM::*term) {
-    return [=](Column& c) { return c.group->HCM_X < 0 ? "Error" : FloatToStrErr(1, c.group->*term); };
+    return
+        [=](Column& c) { return c.group->HCM_X < 0 ? "Error" : FloatToStrErr(1, c.group->*term); };
 }
 
 std::string FlowRatio(const Column& c, SIM_ProtPermPhaseType use) {
@@ -101,14 +102,18 @@ Rows SignalRows(const TSSignal& signal) {
 
 void AddSummary(TReportImage& image, TSSignal& signal) {
     const std::string first = "\t\t\t" + ColumnEnds(1), second = ColumnEnds(5);
-    const double cycle = signal.mSignal_HCM_Cycle, lost = signal.mSignal_HCM_Lost, delay = signal.mSignal_HCM_Delay;
+    const double cycle = signal.mSignal_HCM_Cycle, lost = signal.mSignal_HCM_Lost,
+                 delay = signal.mSignal_HCM_Delay;
     image.AddLine("Intersection Summary", lfNewSection);
-    image.AddLine("HCM 2000 Control Delay" + first + DelayText(delay) + "\tHCM 2000 Level of Service" + second + LevelOf(delay));
-    image.AddLine("HCM 2000 Volume to Capacity ratio" + first +
-                  (cycle > lost ? Rounded(signal.mSignal_HCM_SumVS * cycle / (cycle - lost), 2) : "Err"));
-    image.AddLine("Actuated Cycle Length (s) " + first + FloatToStrErr(1, cycle) + "\tSum of lost time (s)" + second +
-                  FloatToStrErr(1, lost));
-    image.AddLine(IcuLine(signal, "Intersection Capacity Utilization" + first, "ICU Level of Service" + second));
+    image.AddLine("HCM 2000 Control Delay" + first + DelayText(delay) +
+                  "\tHCM 2000 Level of Service" + second + LevelOf(delay));
+    image.AddLine(
+        "HCM 2000 Volume to Capacity ratio" + first +
+        (cycle > lost ? Rounded(signal.mSignal_HCM_SumVS * cycle / (cycle - lost), 2) : "Err"));
+    image.AddLine("Actuated Cycle Length (s) " + first + FloatToStrErr(1, cycle) +
+                  "\tSum of lost time (s)" + second + FloatToStrErr(1, lost));
+    image.AddLine(IcuLine(signal, "Intersection Capacity Utilization" + first,
+                          "ICU Level of Service" + second));
     image.AddLine(AnalysisPeriodLine(signal.GetNodeNet()));
 }
 

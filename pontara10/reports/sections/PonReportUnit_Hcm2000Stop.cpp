@@ -38,13 +38,16 @@ struct Lane {
     const TSApproach& approach;
     int number; // from 1, the leftmost
 
-    std::string Name() const { return kApproachNames[approach.mApproachId] + (" " + IntToAnsiStr(number)); }
+    std::string Name() const {
+        return kApproachNames[approach.mApproachId] + (" " + IntToAnsiStr(number));
+    }
     bool IsFirst() const { return number == 1; }
     bool IsFree() const { return approach.mApproachUnsigType == UNSIGNAL_FREE; }
 };
 
 auto OfLane(UnsignalisedLanes TSApproach::*figures, int decimals) {
-    return [=](Lane& lane) { return FloatToStrErr(decimals, (lane.approach.*figures)[lane.number]); };
+    return
+        [=](Lane& lane) { return FloatToStrErr(decimals, (lane.approach.*figures)[lane.number]); };
 }
 
 auto RoundedOfLane(UnsignalisedLanes TSApproach::*figures) {
@@ -64,14 +67,16 @@ void AddLanes(TSReportImage& image, const TCNode& node, const std::vector<TableR
     std::vector<Lane> lanes;
     ForEachApproachInColumnOrder(node, [&](const TSApproach& approach) {
         if (approach.ApproachLanesNumber() == 0) return;
-        for (int number = 1; number <= std::min(count(approach), kMostLanes); ++number) lanes.push_back({approach, number});
+        for (int number = 1; number <= std::min(count(approach), kMostLanes); ++number)
+            lanes.push_back({approach, number});
     });
     image.StartNewSection();
     AddTable(image, rows, lanes);
 }
 
 void AddClosingLines(TReportImage& image, TCNode& node) {
-    image.AddLine(IcuLine(node, "Intersection Capacity Utilization \t" + ColumnEnds(3), "ICU Level of Service " + ColumnEnds(5)));
+    image.AddLine(IcuLine(node, "Intersection Capacity Utilization \t" + ColumnEnds(3),
+                          "ICU Level of Service " + ColumnEnds(5)));
     image.AddLine(AnalysisPeriodLine(node.GetNodeNet()));
 }
 
@@ -86,12 +91,16 @@ int RaisedMedianStorage(const Column& c) {
 Rows TwoWayRows(const TCNetwork& net) {
     const std::string length = net.mIsMetric ? "m" : "ft";
     const auto crossed = [](const Column& c) { return c.IsPrime() && c.approach->UNSPedRate > 0; };
-    const auto free = [](const Column& c) { return c.IsPrime() && c.approach->mApproachUnsigType == UNSIGNAL_FREE; };
+    const auto free = [](const Column& c) {
+        return c.IsPrime() && c.approach->mApproachUnsigType == UNSIGNAL_FREE;
+    };
     const auto yields = [](const Column& c) { // all but the major street's throughs and rights
         const int number = c.group ? c.group->UNSMovementNumber : 0;
         return c.group && number != 2 && number != 3 && number != 5 && number != 6;
     };
-    const auto inTwoStages = [yields](const Column& c) { return yields(c) && c.group->UNSTwoStage; };
+    const auto inTwoStages = [yields](const Column& c) {
+        return yields(c) && c.group->UNSTwoStage;
+    };
     // clang-format off
     return {
         {"Movement", &Column::Name},
@@ -160,15 +169,16 @@ void AddTwoWay(TSReportImage& image, TCUnsig& node, std::vector<Column> columns)
 // ---- all-way stop ----
 
 void AddAllWay(TSReportImage& image, TCUnsig& node, std::vector<Column> columns) {
-    AddTable(image,
-             Rows{{"Movement", &Column::Name},
-                  {.label = "Lanes", .cell = &Column::Lanes, .filledWhen = kGroup, .lanePictures = true},
-                  {"Sign Control", SignControl, kPrime},
-                  {"Traffic Volume (vph)", TrafficVolume, kGroup},
-                  {"Future Volume (vph)", FutureVolume, kGroup},
-                  {"Peak Hour Factor", PeakHourFactor, kGroup},
-                  {"Hourly flow rate (vph)", HourlyFlow, kGroup}},
-             columns);
+    AddTable(
+        image,
+        Rows{{"Movement", &Column::Name},
+             {.label = "Lanes", .cell = &Column::Lanes, .filledWhen = kGroup, .lanePictures = true},
+             {"Sign Control", SignControl, kPrime},
+             {"Traffic Volume (vph)", TrafficVolume, kGroup},
+             {"Future Volume (vph)", FutureVolume, kGroup},
+             {"Peak Hour Factor", PeakHourFactor, kGroup},
+             {"Hourly flow rate (vph)", HourlyFlow, kGroup}},
+        columns);
     AddLanes(image, node,
              {{"Direction, Lane #", &Lane::Name},
               {"Volume Total (vph)", OfLane(&TSApproach::mUnsigLaneVolume, 0)},
@@ -196,17 +206,22 @@ void AddRoundabout(TSReportImage& image, TCUnsig& node, std::vector<Column> colu
         return [=](Column& c) { return FloatToStrErr(decimals, (c.approach->*figures)[estimate]); };
     };
     const auto crossing = [](Column& c) {
-        return FloatToStrErr(0, c.approach->UNS_VolCrossing) + (c.approach->UNS_VolCrossing > kMostCrossingFlow ? "#" : "");
+        return FloatToStrErr(0, c.approach->UNS_VolCrossing) +
+               (c.approach->UNS_VolCrossing > kMostCrossingFlow ? "#" : "");
     };
     AddTable(image,
              Rows{{"Movement", &Column::Name},
                   {"Right Turn Channelized",
-                   [](Column& c) { return c.approach->LaneGroupIsRightChannel(c.movement) ? "MOYes" : ""; }, kGroup},
+                   [](Column& c) {
+                       return c.approach->LaneGroupIsRightChannel(c.movement) ? "MOYes" : "";
+                   },
+                   kGroup},
                   {"Traffic Volume (veh/h)", TrafficVolume, kGroup},
                   {"Future Volume (veh/h)", FutureVolume, kGroup},
                   {"Peak Hour Factor", PeakHourFactor, kGroup},
                   {"Hourly flow rate (vph)", HourlyFlow, kGroup},
-                  {"Approach Volume (veh/h)", [](Column& c) { return FloatToStrErr(0, c.approach->UNS_VolTotal); }, kPrime},
+                  {"Approach Volume (veh/h)",
+                   [](Column& c) { return FloatToStrErr(0, c.approach->UNS_VolTotal); }, kPrime},
                   {"Crossing Volume (veh/h)", crossing, kPrime},
                   {"High Capacity (veh/h)", figure(&TSApproach::UNS_cSH, kHigh, 0), kPrime},
                   {"High v/c (veh/h)", figure(&TSApproach::UNS_Vc, kHigh, 2), kPrime},
@@ -224,8 +239,10 @@ void AddRoundabout(TSReportImage& image, TCUnsig& node, std::vector<Column> colu
     image.AddLine("Intersection Summary", lfNewSection);
     image.AddLine("Maximum v/c High\t" + ColumnEnds(3) + FloatToStrErr(2, high));
     image.AddLine("Maximum v/c Low\t" + ColumnEnds(3) + FloatToStrErr(2, low));
-    image.AddLine(IcuLine(node, "Intersection Capacity Utilization\t" + ColumnEnds(3), "ICU Level of Service" + ColumnEnds(5)));
-    if (crossingFlow > kMostCrossingFlow) image.AddLine("#   Crossing flow exceeds 1200, method is not applicable");
+    image.AddLine(IcuLine(node, "Intersection Capacity Utilization\t" + ColumnEnds(3),
+                          "ICU Level of Service" + ColumnEnds(5)));
+    if (crossingFlow > kMostCrossingFlow)
+        image.AddLine("#   Crossing flow exceeds 1200, method is not applicable");
 }
 
 void AddRefusal(TSReportImage& image, std::initializer_list<const char*> lines) {
@@ -249,12 +266,16 @@ void TReportWriter::DoCreateReportHCM2000Unsignalized(TCNode& intersection) {
     case u2WayEW: AddTwoWay(FReportImage, node, Columns()); break;
     case uAllWay: AddAllWay(FReportImage, node, Columns()); break;
     case uCircle: AddRoundabout(FReportImage, node, Columns()); break;
-    case uTooMany: AddRefusal(FReportImage, {"Intersection has too many legs for HCM analysis."}); break;
-    case uInvalidSign: AddRefusal(FReportImage, {"Intersection Sign configuration not allowed in HCM analysis."}); break;
+    case uTooMany:
+        AddRefusal(FReportImage, {"Intersection has too many legs for HCM analysis."});
+        break;
+    case uInvalidSign:
+        AddRefusal(FReportImage, {"Intersection Sign configuration not allowed in HCM analysis."});
+        break;
     case uTooManyLanes:
-        AddRefusal(FReportImage,
-                   {"Intersection has too many lanes per leg.", "HCM All-Way analysis is limited to two lanes per leg.",
-                    "Channelized right turn lanes are not counted."});
+        AddRefusal(FReportImage, {"Intersection has too many lanes per leg.",
+                                  "HCM All-Way analysis is limited to two lanes per leg.",
+                                  "Channelized right turn lanes are not counted."});
         break;
     }
     DoNodeDescription(node);

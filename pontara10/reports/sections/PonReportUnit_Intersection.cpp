@@ -31,14 +31,16 @@ void TReportWriter::WriteIntSummary(TReportOptions options, TCNode& node) {
         add("Actuated Cycle Length: " + TenthsToStr(plan->GetAvarageActCycle()));
         if (!RunsFree(*plan)) add(BuildOffsetText(*plan));
     }
-    if (plan && options.Has(irTimingInputs)) add("Natural Cycle: " + TenthsToStr(plan->mNaturalCycle));
+    if (plan && options.Has(irTimingInputs))
+        add("Natural Cycle: " + TenthsToStr(plan->mNaturalCycle));
     if (timing) add(std::string("Control Type: ") + ControlTypeName(node));
     if (plan && delays) {
         double delay = 0;
         std::string level;
         signal->GetIntLOS(delay, level);
         add("Maximum v/c Ratio: " + FloatToStrErr(2, plan->findMaxVC()));
-        add("Intersection Signal Delay: " + FloatToStrErr(1, delay) + "\t\t\t\t\tIntersection LOS: " + level);
+        add("Intersection Signal Delay: " + FloatToStrErr(1, delay) +
+            "\t\t\t\t\tIntersection LOS: " + level);
     }
     if (delays) {
         add(IcuLine(node, "Intersection Capacity Utilization ", "\t\t\t\tICU Level of Service "));
@@ -46,7 +48,8 @@ void TReportWriter::WriteIntSummary(TReportOptions options, TCNode& node) {
     }
     if (plan && RunsFree(*plan) && options.Has(irActuatedGreens))
         for (int s = kScenarios; s >= 1; --s)
-            add(IntToAnsiStr(PercentileOf(s)) + "th %ile Actuated Cycle: " + TenthsToStr(plan->actCycles[s]));
+            add(IntToAnsiStr(PercentileOf(s)) +
+                "th %ile Actuated Cycle: " + TenthsToStr(plan->actCycles[s]));
     DoNodeDescription(node);
 }
 
@@ -100,7 +103,8 @@ void TReportWriter::DoPermittedLeftWorksheet(TCNode& node) {
         FReportImage.SetCurFirstRow();
         TSLaneGroup* lefts = nullptr;
         const LaneGroupState before(*column.group);
-        column.group->CalcLeftFactor(&FReportImage, true, column.group->AssignedLeftVolumeProportion(lefts), false);
+        column.group->CalcLeftFactor(&FReportImage, true,
+                                     column.group->AssignedLeftVolumeProportion(lefts), false);
         before.RestoreTo(*column.group);
     }
     FReportImage.bDoColumnPic = true;

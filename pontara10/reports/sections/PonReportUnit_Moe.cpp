@@ -6,7 +6,8 @@ namespace {
 
 using ByApproach = IndexedArray<TMOEReportInfo, 1, 9>;
 
-// Where an arterial bends, its diagonal approaches count for the busier of the directions beside them.
+// Where an arterial bends, its diagonal approaches count for the busier of the directions beside
+// them.
 void FoldDiagonals(ByApproach& directions) {
     constexpr int kPasses = 3;
     for (int pass = 0; pass < kPasses; ++pass)
@@ -14,7 +15,8 @@ void FoldDiagonals(ByApproach& directions) {
             TMOEReportInfo &own = directions[d], &next = directions[RotateApproach(d, 1)],
                            &before = directions[RotateApproach(d, -1)];
             TMOEReportInfo& busier = next.unVolume > before.unVolume ? next : before;
-            if (own.unVolume > 0 && next.unVolume != before.unVolume && busier.unVolume > own.unVolume)
+            if (own.unVolume > 0 && next.unVolume != before.unVolume &&
+                busier.unVolume > own.unVolume)
                 busier.AddMOEReportInfo(std::exchange(own, {}));
         }
 }
@@ -44,25 +46,30 @@ void TReportWriter::PrintMOETable(TReportType report, MoeTable table) {
 void TReportWriter::PrintIntersectionMOEs(TReportType report, const TCNode& node,
                                           const std::vector<ApproachMeasures>& approaches) {
     const EnumSet<MoeDetail> detail = FReportInfo.FMOEReportDetail[report];
-    MoeTable byGroup{MoeTableKind::LaneGroups, node.GetIntNameEx(true)}, byApproach{MoeTableKind::Approaches, byGroup.title};
+    MoeTable byGroup{MoeTableKind::LaneGroups, node.GetIntNameEx(true)},
+        byApproach{MoeTableKind::Approaches, byGroup.title};
     TMOEReportInfo total;
     for (const ApproachMeasures& measures : approaches) {
         const int d = measures.approach.mApproachId;
-        for (const auto& [movement, moe] : measures.byMovement) byGroup.columns.push_back({MovementName(d, movement), moe});
+        for (const auto& [movement, moe] : measures.byMovement)
+            byGroup.columns.push_back({MovementName(d, movement), moe});
         if (detail.Has(MoeDetail::Approach) && measures.total.unVolume > 0)
             byApproach.columns.push_back({kApproachNames[d], measures.total});
         total.AddMOEReportInfo(measures.total);
     }
     const bool groupTable = detail.Has(MoeDetail::LaneGroup);
-    const bool approachTable = detail.Has(MoeDetail::Approach) || (detail.Has(MoeDetail::Intersection) && !groupTable);
-    if (detail.Has(MoeDetail::Intersection)) (approachTable ? byApproach : byGroup).columns.push_back({"All", total});
+    const bool approachTable =
+        detail.Has(MoeDetail::Approach) || (detail.Has(MoeDetail::Intersection) && !groupTable);
+    if (detail.Has(MoeDetail::Intersection))
+        (approachTable ? byApproach : byGroup).columns.push_back({"All", total});
     if (groupTable) PrintMOETable(report, byGroup);
     if (approachTable) PrintMOETable(report, byApproach);
 }
 
 void TReportWriter::DoMOEReport(TReportType report) {
     const EnumSet<MoeDetail> detail = FReportInfo.FMOEReportDetail[report];
-    const bool ofNodes = detail.HasAny({MoeDetail::LaneGroup, MoeDetail::Approach, MoeDetail::Intersection});
+    const bool ofNodes =
+        detail.HasAny({MoeDetail::LaneGroup, MoeDetail::Approach, MoeDetail::Intersection});
     const int onlyNode = ofNodes ? FReportInfo.FReportNodeId : 0;
     const std::vector<std::string>& names = FReportInfo.FArterials[report];
     FPrintContext->StartNewPage();
@@ -72,7 +79,9 @@ void TReportWriter::DoMOEReport(TReportType report) {
     TMOEReportInfo total;
     std::vector<ByApproach> arterials(names.size());
     for (const auto& node : Net().nodes) {
-        if (!node || !node->IsIntersection() || !Net().IsIntInScope(node->mNodeId, FReportInfo.FCurZone, onlyNode)) continue;
+        if (!node || !node->IsIntersection() ||
+            !Net().IsIntInScope(node->mNodeId, FReportInfo.FCurZone, onlyNode))
+            continue;
         if (FPrintContext->IsPastPreviewPage()) return;
         const std::vector<ApproachMeasures> approaches = MeasuresOf(*node);
         PrintIntersectionMOEs(report, *node, approaches);
@@ -85,10 +94,13 @@ void TReportWriter::DoMOEReport(TReportType report) {
     }
 
     if (detail.Has(MoeDetail::Arterial))
-        for (std::size_t k = 0; k < names.size(); ++k) PrintMOETable(report, ArterialTable(names[k], arterials[k]));
+        for (std::size_t k = 0; k < names.size(); ++k)
+            PrintMOETable(report, ArterialTable(names[k], arterials[k]));
     if (detail.Has(MoeDetail::Total) && onlyNode < 1) {
         TStatTracker stats;
         stats.setInfo(Net(), FReportInfo.FCurZone);
-        PrintMOETable(report, {MoeTableKind::Total, TotalsTitle(FReportInfo.FCurZone), {{"", total, &stats}}});
+        PrintMOETable(
+            report,
+            {MoeTableKind::Total, TotalsTitle(FReportInfo.FCurZone), {{"", total, &stats}}});
     }
 }

@@ -14,8 +14,10 @@ struct PhaseColumn {
     int Yield() const { return End() - phase.PhaseYelPlusRedTime(); }
     // Such a controller leaves the phase when the walk ends.
     int Yield170() const {
-        const bool coordinated = plan.mTimePlanControlType == ACT_COORDINATED_CONTROLLER_TYPE && plan.IsRefPhase(Number());
-        const bool early = ServesPedestrians() && (coordinated || plan.GetRecall(Number()) != MIN_RECALL);
+        const bool coordinated = plan.mTimePlanControlType == ACT_COORDINATED_CONTROLLER_TYPE &&
+                                 plan.IsRefPhase(Number());
+        const bool early =
+            ServesPedestrians() && (coordinated || plan.GetRecall(Number()) != MIN_RECALL);
         return Yield() - (early ? phase.mFlashDontWalkTime : 0);
     }
     std::string InCycle(int time) const { return TenthsToStr(ModCycle(time, plan.mTimePlanCycle)); }
@@ -28,39 +30,46 @@ struct PhaseColumn {
 };
 
 std::string SplitShare(PhaseColumn& c) {
-    return c.plan.mTimePlanCycle > 0 ? Tenths(MulDiv(c.phase.maxSplit, 1000, c.plan.mTimePlanCycle)) + "%" : "";
+    return c.plan.mTimePlanCycle > 0
+               ? Tenths(MulDiv(c.phase.maxSplit, 1000, c.plan.mTimePlanCycle)) + "%"
+               : "";
 }
 
 std::vector<TableRow<PhaseColumn>> PhaseRows(bool sharedPlan) {
     using Column = PhaseColumn;
-    const auto time = [](int16_t PhaseBlock::*field) { return [=](Column& c) { return TenthsToStr(c.phase.*field); }; };
-    return {{"Phase Number", [](Column& c) { return Whole(c.Number()); }},
-            {.label = "Node Number", .cell = [](Column& c) { return Whole(c.MovementAndNode().second); }, .shown = sharedPlan},
-            {"Movement", [](Column& c) { return c.MovementAndNode().first; }},
-            {"Lead/Lag", [](Column& c) { return LeadOrLag(c.plan, c.Number()); }},
-            {"Lead-Lag Optimize", [](Column& c) { return LeadLagOptimised(c.plan, c.Number()); }},
-            {"Recall Mode", [](Column& c) { return RecallOf(c.plan, c.Number()); }},
-            {"Maximum Split (s)", time(&PhaseBlock::maxSplit)},
-            {"Maximum Split (%)", SplitShare},
-            {"Minimum Split (s)", time(&PhaseBlock::minSplit)},
-            {"Yellow Time (s)", time(&PhaseBlock::mPhaseYellowTime)},
-            {"All-Red Time (s)", time(&PhaseBlock::mPhaseAllRedtime)},
-            {"Minimum Initial (s)", time(&PhaseBlock::mPhaseMinGreen)},
-            {"Vehicle Extension (s)", time(&PhaseBlock::mVehicleExtension10)},
-            {"Minimum Gap (s)", time(&PhaseBlock::mMinimumGap10)},
-            {"Time Before Reduce (s)", time(&PhaseBlock::mTimeBeforeReduce)},
-            {"Time To Reduce (s)", time(&PhaseBlock::mTimeToReduce)},
-            {"Walk Time (s)", time(&PhaseBlock::mWalkTime), &Column::ServesPedestrians},
-            {"Flash Dont Walk (s)", time(&PhaseBlock::mFlashDontWalkTime), &Column::ServesPedestrians},
-            {"Dual Entry", [](Column& c) { return YesNo(c.phase.mPhaseDualEntry); }},
-            {"Inhibit Max", [](Column& c) { return YesNo(c.phase.mPhaseInhibitMax); }},
-            {"Start Time (s)", time(&PhaseBlock::mPhaseOffset)},
-            {"End Time (s)", [](Column& c) { return c.InCycle(c.End()); }},
-            {"Yield/Force Off (s)", [](Column& c) { return c.InCycle(c.Yield()); }},
-            {"Yield/Force Off 170(s)", [](Column& c) { return c.InCycle(c.Yield170()); }},
-            {"Local Start Time (s)", [](Column& c) { return c.Local(c.phase.mPhaseOffset); }},
-            {"Local Yield (s)", [](Column& c) { return c.Local(c.Yield()); }},
-            {"Local Yield 170(s)", [](Column& c) { return c.Local(c.Yield170()); }}};
+    const auto time = [](int16_t PhaseBlock::*field) {
+        return [=](Column& c) { return TenthsToStr(c.phase.*field); };
+    };
+    return {
+        {"Phase Number", [](Column& c) { return Whole(c.Number()); }},
+        {.label = "Node Number",
+         .cell = [](Column& c) { return Whole(c.MovementAndNode().second); },
+         .shown = sharedPlan},
+        {"Movement", [](Column& c) { return c.MovementAndNode().first; }},
+        {"Lead/Lag", [](Column& c) { return LeadOrLag(c.plan, c.Number()); }},
+        {"Lead-Lag Optimize", [](Column& c) { return LeadLagOptimised(c.plan, c.Number()); }},
+        {"Recall Mode", [](Column& c) { return RecallOf(c.plan, c.Number()); }},
+        {"Maximum Split (s)", time(&PhaseBlock::maxSplit)},
+        {"Maximum Split (%)", SplitShare},
+        {"Minimum Split (s)", time(&PhaseBlock::minSplit)},
+        {"Yellow Time (s)", time(&PhaseBlock::mPhaseYellowTime)},
+        {"All-Red Time (s)", time(&PhaseBlock::mPhaseAllRedtime)},
+        {"Minimum Initial (s)", time(&PhaseBlock::mPhaseMinGreen)},
+        {"Vehicle Extension (s)", time(&PhaseBlock::mVehicleExtension10)},
+        {"Minimum Gap (s)", time(&PhaseBlock::mMinimumGap10)},
+        {"Time Before Reduce (s)", time(&PhaseBlock::mTimeBeforeReduce)},
+        {"Time To Reduce (s)", time(&PhaseBlock::mTimeToReduce)},
+        {"Walk Time (s)", time(&PhaseBlock::mWalkTime), &Column::ServesPedestrians},
+        {"Flash Dont Walk (s)", time(&PhaseBlock::mFlashDontWalkTime), &Column::ServesPedestrians},
+        {"Dual Entry", [](Column& c) { return YesNo(c.phase.mPhaseDualEntry); }},
+        {"Inhibit Max", [](Column& c) { return YesNo(c.phase.mPhaseInhibitMax); }},
+        {"Start Time (s)", time(&PhaseBlock::mPhaseOffset)},
+        {"End Time (s)", [](Column& c) { return c.InCycle(c.End()); }},
+        {"Yield/Force Off (s)", [](Column& c) { return c.InCycle(c.Yield()); }},
+        {"Yield/Force Off 170(s)", [](Column& c) { return c.InCycle(c.Yield170()); }},
+        {"Local Start Time (s)", [](Column& c) { return c.Local(c.phase.mPhaseOffset); }},
+        {"Local Yield (s)", [](Column& c) { return c.Local(c.Yield()); }},
+        {"Local Yield 170(s)", [](Column& c) { return c.Local(c.Yield170()); }}};
 }
 
 } // namespace

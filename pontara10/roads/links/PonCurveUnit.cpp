@@ -7,12 +7,15 @@ void TCurvedLink::SetMedian3() {
     TLink::SetMedian3();
     const PointInfo down = mOwnerTObject->mNodePoint, up = UpstreamNode()->mNodePoint;
     const auto handle = [](const PointInfo& point, const PointInfo& near, const PointInfo& far) {
-        return PointInfo{MulChk(point.x, 10), MulChk(point.y, 10), AddChk(MulChk(2, near.z), far.z) / 3};
+        return PointInfo{MulChk(point.x, 10), MulChk(point.y, 10),
+                         AddChk(MulChk(2, near.z), far.z) / 3};
     };
     const LineInfo in = LineBetween(handle(mLinkApproach->mBezierPoint1, down, up), down);
     const LineInfo out = LineBetween(up, handle(mLinkApproach->mBezierPoint2, up, down));
-    mDraftBaseBezier = {StationToPoint(out, {0, LeftCurbOffset(true)}), StationToPoint(out, {out.length, LeftCurbOffset(true)}),
-                        StationToPoint(in, {0, LeftCurbOffset(false)}), StationToPoint(in, {in.length, LeftCurbOffset(false)})};
+    mDraftBaseBezier = {StationToPoint(out, {0, LeftCurbOffset(true)}),
+                        StationToPoint(out, {out.length, LeftCurbOffset(true)}),
+                        StationToPoint(in, {0, LeftCurbOffset(false)}),
+                        StationToPoint(in, {in.length, LeftCurbOffset(false)})};
     mBezLength = BezierLength(mBezPts);
     mLeftCurbAtUpNode = mDraftBaseBezier[0];
     mLeftCurbAtDownNode = mDraftBaseBezier[3];
@@ -25,14 +28,16 @@ void TCurvedLink::SetCrosswalk() {
     mBezPts[3] = StationToPoint(back, {setback, 0});
     mBezPts[2] = StationToPoint(back, {back.length, 0});
 
-    const auto log = [this](const std::string& text) { Terrain().GetNet().Host().Log("Set Geometry", text); };
+    const auto log = [this](const std::string& text) {
+        Terrain().GetNet().Host().Log("Set Geometry", text);
+    };
     TLink* reverse = GetReverseLink();
     if (!reverse)
-        return log("Approach " + std::to_string(mLinkApproachId) + " of node " + std::to_string(mLinkNodeId) +
-                   " has no reverse link");
+        return log("Approach " + std::to_string(mLinkApproachId) + " of node " +
+                   std::to_string(mLinkNodeId) + " has no reverse link");
     if (!reverse->isCurved)
-        return log("Approach " + std::to_string(reverse->mLinkApproachId) + " of node " + std::to_string(reverse->mLinkNodeId) +
-                   " is not a curved link");
+        return log("Approach " + std::to_string(reverse->mLinkApproachId) + " of node " +
+                   std::to_string(reverse->mLinkNodeId) + " is not a curved link");
     auto& other = static_cast<TCurvedLink&>(*reverse);
     const LineInfo out = LineBetween(other.mDraftBaseBezier[0], other.mDraftBaseBezier[1]);
     other.mBezPts[0] = StationToPoint(out, {setback, 0});
@@ -41,9 +46,10 @@ void TCurvedLink::SetCrosswalk() {
 }
 
 void TCurvedLink::CalcInternalDist() {
-    mLinkLength =
-        AddChk(AddChk(BezierLength(mBezPts), mUpNodeToRTIDist - mNodeToLinkEntry), mDownRTIToNodeDist - mLinkExitToNode);
-    mInputLinkLength = MulChk(mLinkApproach->InputApproachLinkDistance(), 10) - mLinkExitToNode - mNodeToLinkEntry;
+    mLinkLength = AddChk(AddChk(BezierLength(mBezPts), mUpNodeToRTIDist - mNodeToLinkEntry),
+                         mDownRTIToNodeDist - mLinkExitToNode);
+    mInputLinkLength =
+        MulChk(mLinkApproach->InputApproachLinkDistance(), 10) - mLinkExitToNode - mNodeToLinkEntry;
 }
 
 void TCurvedLink::MakeLinkPath() {
@@ -57,7 +63,8 @@ void TCurvedLink::MakeLinkPath() {
 }
 
 int TCurvedLink::FromExitTangent(int station) const {
-    return station + mLinkLength + mNodeToLinkEntry + mLinkExitToNode - GetLinkDraftExitLine().length;
+    return station + mLinkLength + mNodeToLinkEntry + mLinkExitToNode -
+           GetLinkDraftExitLine().length;
 }
 
 // ---- lines and points ----
@@ -78,8 +85,10 @@ void TCurvedLink::GetLaneExitLine(int lane, LineInfo& line) const {
 
 LineInfo TCurvedLink::GetPointLineInfo(double t) const {
     const int at = Round(BezierLength(mBezPts) * std::clamp(t, 0.0, 1.0));
-    const PointInfo point = BezierPointAtDistance(at, mBezPts), direction = BezierDirectionAtDistance(at, mBezPts);
-    return LineBetween(point, {point.x + direction.x, point.y + direction.y, point.z + direction.z});
+    const PointInfo point = BezierPointAtDistance(at, mBezPts),
+                    direction = BezierDirectionAtDistance(at, mBezPts);
+    return LineBetween(point,
+                       {point.x + direction.x, point.y + direction.y, point.z + direction.z});
 }
 
 StationInfo TCurvedLink::maxCurveOffset() const {
@@ -87,7 +96,8 @@ StationInfo TCurvedLink::maxCurveOffset() const {
     const int length = BezierLength(mBezPts);
     StationInfo least, most;
     for (int i = 1; i <= 20; ++i) {
-        const StationInfo at = PointToStation(chord, BezierPointAtDistance(Round(length * i / 20.0), mBezPts));
+        const StationInfo at =
+            PointToStation(chord, BezierPointAtDistance(Round(length * i / 20.0), mBezPts));
         if (at.offset < least.offset) least = at;
         if (at.offset > most.offset) most = at;
     }
@@ -97,27 +107,32 @@ StationInfo TCurvedLink::maxCurveOffset() const {
 LineInfo TCurvedLink::GetDiagramVector(bool upstream) const {
     const StationInfo& at = mOutlineSIs[upstream ? 2 : 5];
     const int station = CurveStation(at.station);
-    return LineBetween(BezierStationToPoint(mBezPts, {station, at.offset}),
-                       BezierStationToPoint(mBezPts, {station + (upstream ? 100 : -100), at.offset}));
+    return LineBetween(
+        BezierStationToPoint(mBezPts, {station, at.offset}),
+        BezierStationToPoint(mBezPts, {station + (upstream ? 100 : -100), at.offset}));
 }
 
-void TCurvedLink::GetLinkLanePoint(int lane, double position, double distance, PointInfo& point) const {
+void TCurvedLink::GetLinkLanePoint(int lane, double position, double distance,
+                                   PointInfo& point) const {
     if (!HasLane(lane)) return;
     const TLane& on = *mLanes[lane];
     const int station = CurveStation(StretchedStation(distance) + mNodeToLinkEntry);
-    point = BezierStationToPoint(mBezPts, {station, Round(on.mWidth * (position - 0.5)) + on.mOffset});
+    point =
+        BezierStationToPoint(mBezPts, {station, Round(on.mWidth * (position - 0.5)) + on.mOffset});
     if (station < 0) point.z = on.mLaneEntryPoint.z;
     if (distance > mInputLinkLength) point.z = on.mLaneExitPoint.z;
 }
 
-void TCurvedLink::FindPoint(double distance, int lane, double offset, int upCurve, PointInfoF& point,
-                            PointInfoF& direction) const {
+void TCurvedLink::FindPoint(double distance, int lane, double offset, int upCurve,
+                            PointInfoF& point, PointInfoF& direction) const {
     if (!HasLane(lane)) return;
     const TLane& on = *mLanes[lane];
-    if (upCurve >= 0 && on.mLaneEntryNodePaths[upCurve] && distance < -on.mLaneEntryNodePaths[upCurve]->mNodePathExitToLaneEntry)
+    if (upCurve >= 0 && on.mLaneEntryNodePaths[upCurve] &&
+        distance < -on.mLaneEntryNodePaths[upCurve]->mNodePathExitToLaneEntry)
         return on.mLaneEntryNodePaths[upCurve]->GetCurveUpPoint(distance, point, direction);
     double station = distance;
-    if (mLinkLength != mInputLinkLength && mInputLinkLength > 0) station = distance * mLinkLength / mInputLinkLength;
+    if (mLinkLength != mInputLinkLength && mInputLinkLength > 0)
+        station = distance * mLinkLength / mInputLinkLength;
     station += mNodeToLinkEntry - mUpNodeToRTIDist;
     BezierStationToPointF(mBezPts, {station, on.mWidth * offset + on.mOffset}, point);
     direction = BezierDirectionAtDistanceF(mBezPts, station);
@@ -125,7 +140,8 @@ void TCurvedLink::FindPoint(double distance, int lane, double offset, int upCurv
 
 // ---- scene ----
 
-void TCurvedLink::AppendStretch(std::vector<PointInfo>& row, StationInfo from, StationInfo to) const {
+void TCurvedLink::AppendStretch(std::vector<PointInfo>& row, StationInfo from,
+                                StationInfo to) const {
     from.station = CurveStation(from.station);
     to.station = CurveStation(to.station);
     std::array<PointInfo, 64> points{};
@@ -147,9 +163,11 @@ void TCurvedLink::AddLinkToScene(SIM_Scene& scene, bool back, int z) const {
     const SIM_NetworkTerrain& terrain = Terrain();
     if (mLinkLanesNumberAtExit == 0) {
         const TLink* reverse = GetReverseLink();
-        if (!reverse || reverse->mLinkLanesNumberAtExit > 0 || mLinkNodeId > reverse->mLinkNodeId) return;
+        if (!reverse || reverse->mLinkLanesNumberAtExit > 0 || mLinkNodeId > reverse->mLinkNodeId)
+            return;
         scene.AddBezier(terrain.mLayers[back ? miTraveledWay : miCenterLine], LayerColour,
-                        back ? terrain.GetNet().DefWidth * 7 : terrain.settings.sizes[miCenterLine], mBezPts);
+                        back ? terrain.GetNet().DefWidth * 7 : terrain.settings.sizes[miCenterLine],
+                        mBezPts);
         return;
     }
     if (back) {
@@ -209,7 +227,8 @@ void TCurvedLink::AddSurface(SIM_Scene& scene) const {
 void TCurvedLink::AddCurvedDoubleLine(SIM_Scene& scene, StationInfo from, StationInfo to) const {
     const UnitDependentSizes& dash = Terrain().Sizes();
     const int apart = 5 * Terrain().adjust;
-    AddStretch(scene, miCenterLine, {from.station, from.offset + apart}, {to.station, to.offset + apart});
+    AddStretch(scene, miCenterLine, {from.station, from.offset + apart},
+               {to.station, to.offset + apart});
     const double length = to.station - from.station;
     const auto at = [&](int station) {
         const double part = length == 0 ? 0 : (station - from.station) / length;
@@ -232,16 +251,20 @@ void TCurvedLink::AddCurvedLaneLines(SIM_Scene& scene) const {
     int offset = 0, upstream = 0;
     for (int lane = 0; lane < mLinkLanesNumberAtExit - 1; ++lane) {
         offset += mLanes[lane]->mWidth;
-        const auto along = [&](int from, int to) { AddStretch(scene, miLaneDividers, {from, offset}, {to, offset}); };
+        const auto along = [&](int from, int to) {
+            AddStretch(scene, miLaneDividers, {from, offset}, {to, offset});
+        };
         const int stop = FromExitTangent(GetLaneStopStations(lane, upstream)) - underBar;
         if (lane < mLeftStorageLanesNum) {
             along(bayStart(mLanes[lane]->mLaneStorageLength, mLanes[lane]->mTaper), stop);
         } else if (lane >= lastMain) {
-            along(bayStart(mLanes[lane + 1]->mLaneStorageLength, mLinkApproach->mTaper[1] * 10), stop);
+            along(bayStart(mLanes[lane + 1]->mLaneStorageLength, mLinkApproach->mTaper[1] * 10),
+                  stop);
         } else {
             int dashes = stop;
             if (solidBehindBar) {
-                dashes = dash.SolidLaneLineLength < mLinkLength ? end - dash.SolidLaneLineLength : upstream;
+                dashes = dash.SolidLaneLineLength < mLinkLength ? end - dash.SolidLaneLineLength
+                                                                : upstream;
                 along(dashes, stop);
             }
             for (int at = dashes - dash.LaneDashPeriod; at >= upstream; at -= dash.LaneDashPeriod)
@@ -252,12 +275,14 @@ void TCurvedLink::AddCurvedLaneLines(SIM_Scene& scene) const {
 
 void TCurvedLink::MakeLaneShape(SIM_Scene& scene, int lane, Colour colour) const {
     const TLane& on = *mLanes[lane];
-    const LineInfo stop = LineBetween(mOutlinePnts[8], mOutlinePnts[7]), entry = LineBetween(mOutlinePnts[11], mOutlinePnts[0]);
+    const LineInfo stop = LineBetween(mOutlinePnts[8], mOutlinePnts[7]),
+                   entry = LineBetween(mOutlinePnts[11], mOutlinePnts[0]);
     const LineInfo draftExit = GetLinkDraftExitLine(), draftEntry = GetLinkDraftEntryLine();
     StationInfo atStop[2], atEntry[2];
     for (const int side : {0, 1}) {
         const int offset = on.mOffset + (side == 0 ? -(on.mWidth / 2) : on.mWidth / 2);
-        LineInfo out = LineBetween(mBezPts[2], mLeftCurbAtDownNode), in = LineBetween(mLeftCurbAtUpNode, mBezPts[1]);
+        LineInfo out = LineBetween(mBezPts[2], mLeftCurbAtDownNode),
+                 in = LineBetween(mLeftCurbAtUpNode, mBezPts[1]);
         OffsetLine(out, offset);
         OffsetLine(in, offset);
         PointInfo corner = out.p2;
@@ -265,7 +290,9 @@ void TCurvedLink::MakeLaneShape(SIM_Scene& scene, int lane, Colour colour) const
         atStop[side] = PointToStation(draftExit, corner);
         atStop[side].station = FromExitTangent(atStop[side].station);
         if (on.mLaneStorageLength > 0) {
-            corner = StationToPoint(out, {out.length - mLinkExitToNode - std::min(on.mLaneStorageLength, mLinkLength), 0});
+            corner = StationToPoint(
+                out,
+                {out.length - mLinkExitToNode - std::min(on.mLaneStorageLength, mLinkLength), 0});
             atEntry[side] = PointToStation(draftExit, corner);
             atEntry[side].station = FromExitTangent(atEntry[side].station);
         } else {

@@ -3,9 +3,9 @@
 
 // A link along third-degree Bezier curves instead of lines.
 //
-// The draft curve runs from node to node along the left edge, the link curve from where the other direction stops to this
-// one's stop bar. Three bases of stations meet here: along the curve itself, along the draft from the upstream end, and
-// the distances of lanes from the link entry.
+// The draft curve runs from node to node along the left edge, the link curve from where the other
+// direction stops to this one's stop bar. Three bases of stations meet here: along the curve
+// itself, along the draft from the upstream end, and the distances of lanes from the link entry.
 class TCurvedLink : public TLink {
 public:
     TCurvedLink(TNode& node, int approach) : TLink(node, approach, true) {}
@@ -15,8 +15,12 @@ public:
     void CalcInternalDist() override;
     void MakeLinkPath() override;
 
-    LineInfo GetLinkDraftEntryLine() const override { return LineBetween(mLeftCurbAtUpNode, mDraftBaseBezier[1]); }
-    LineInfo GetLinkDraftExitLine() const override { return LineBetween(mDraftBaseBezier[2], mLeftCurbAtDownNode); }
+    LineInfo GetLinkDraftEntryLine() const override {
+        return LineBetween(mLeftCurbAtUpNode, mDraftBaseBezier[1]);
+    }
+    LineInfo GetLinkDraftExitLine() const override {
+        return LineBetween(mDraftBaseBezier[2], mLeftCurbAtDownNode);
+    }
     LineInfo GetLinkEntryLine() const override { return LineBetween(mLinkEntryPoint, mBezPts[1]); }
     LineInfo GetLinkExitLine() const override { return LineBetween(mBezPts[2], mLinkExitPoint); }
     LineInfo GetChordLine() const { return LineBetween(mLinkEntryPoint, mLinkExitPoint); }
@@ -26,7 +30,8 @@ public:
     LineInfo GetDiagramVector(bool upstream) const override;
     StationInfo maxCurveOffset() const override;
 
-    void GetLinkLanePoint(int lane, double position, double distance, PointInfo& point) const override;
+    void GetLinkLanePoint(int lane, double position, double distance,
+                          PointInfo& point) const override;
     void FindPoint(double distance, int lane, double offset, int upCurve, PointInfoF& point,
                    PointInfoF& direction) const override;
 
@@ -39,7 +44,8 @@ public:
 
 private:
     int CurveStation(int draftStation) const { return draftStation - mUpNodeToRTIDist; }
-    int FromExitTangent(int station) const; // a station on the draft exit line as one along the draft
+    int
+    FromExitTangent(int station) const; // a station on the draft exit line as one along the draft
     void AppendStretch(std::vector<PointInfo>& row, StationInfo from, StationInfo to) const;
     void AddStretch(SIM_Scene& scene, int item, StationInfo from, StationInfo to) const;
     void AddCurvedDoubleLine(SIM_Scene& scene, StationInfo from, StationInfo to) const;

@@ -20,7 +20,8 @@ void TLane::TakeLaneGroups(const TCNode& node) {
     };
     if (mLaneId < mLink->mLeftStorageLanesNum) takeBay(0, mLaneId + 1, mLink->mLeftStorageLanesNum);
     const int lanes = mLink->mLinkLanesNumberAtExit;
-    if (mLaneId >= lanes - mLink->mRightStorageLanesNum) takeBay(1, lanes - mLaneId, mLink->mRightStorageLanesNum);
+    if (mLaneId >= lanes - mLink->mRightStorageLanesNum)
+        takeBay(1, lanes - mLaneId, mLink->mRightStorageLanesNum);
 
     const int prime = approach.FindPrimeDirection();
     int own = prime, place = mLaneId;
@@ -45,11 +46,13 @@ void TLane::TakeLaneGroups(const TCNode& node) {
     // Neighbouring movements without lanes of their own use the outer lane on their side.
     const auto addNeighbours = [&](int step) {
         bool nearest = true;
-        for (int movement = own + step; movement >= LN_U_TURN && movement <= LN_RIGHT_TURN_2; movement += step) {
+        for (int movement = own + step; movement >= LN_U_TURN && movement <= LN_RIGHT_TURN_2;
+             movement += step) {
             const TCLaneGroup* group = approach.GetLaneGroup(movement);
             if (!group) continue;
             const bool carried = group->mLaneGroupLanesNumber == 0 && group->mLaneGroupVolume > 0;
-            if ((nearest && group->mIsSharedBySettings) || carried || approach.LaneGroupIsSharedWithMain(movement))
+            if ((nearest && group->mIsSharedBySettings) || carried ||
+                approach.LaneGroupIsSharedWithMain(movement))
                 mLaneDirectionsSet += static_cast<DirectionEnum>(movement);
             nearest = false;
             if (group->mLaneGroupLanesNumber > 0) return;
@@ -72,7 +75,8 @@ void TLane::TakeBend(const TCNode& node) {
         const int onwards = next->GetLinkMainLanesNumber(node.GetReverseApproachId(through), false);
         const int lanes = mLink->mLinkLanesNumberAtExit;
         const bool dropLeft = mLink->mLinkApproach && mLink->mLinkApproach->bDropLeft;
-        if (onwards < lanes && (dropLeft ? mLaneId < lanes - onwards : mLaneId >= onwards)) mLaneDirectionsSet = {};
+        if (onwards < lanes && (dropLeft ? mLaneId < lanes - onwards : mLaneId >= onwards))
+            mLaneDirectionsSet = {};
     }
     mWidth = node.GetNodeNet().DefWidth * 10;
 }

@@ -26,7 +26,9 @@ public:
     LineInfo GetVector() const; // from entry to stop bar
     void GetSBPoint(PointInfo& point) const;
     int GetExtendedCurveLength(int curve) const;
-    bool Serves(int movement) const { return mLaneDirectionsSet.Has(static_cast<DirectionEnum>(movement)); }
+    bool Serves(int movement) const {
+        return mLaneDirectionsSet.Has(static_cast<DirectionEnum>(movement));
+    }
 
     int32_t mLaneId;
     TLink* mLink;
@@ -39,9 +41,11 @@ public:
     int32_t mLaneLength = 0;
     int32_t mLaneEntryCurvesNumber = 0;
     int32_t mLaneExitToCurveEntryNegativeDist = 0, mLaneExitToRTICurveEntryDist = 0;
-    IndexedArray<int32_t, 1, 6> mMinDestLaneId, mMaxDestLaneId;                // by movement; -1 for none
-    IndexedArray<IndexedArray<int32_t, 0, kMaxLanes - 1>, 1, 6> mDestCurveIds; // by movement and lane of destination
-    IndexedArray<std::unique_ptr<TNodePathCurve>, 0, kMaxLaneEntryCurves - 1> mLaneEntryNodePaths; // that end in this lane
+    IndexedArray<int32_t, 1, 6> mMinDestLaneId, mMaxDestLaneId; // by movement; -1 for none
+    IndexedArray<IndexedArray<int32_t, 0, kMaxLanes - 1>, 1, 6>
+        mDestCurveIds; // by movement and lane of destination
+    IndexedArray<std::unique_ptr<TNodePathCurve>, 0, kMaxLaneEntryCurves - 1>
+        mLaneEntryNodePaths; // that end in this lane
     LaneDetectInfo mLDI;
     IndexedArray<int32_t, 1, 6> mDestNodeId{}, mDestAppId{};
 

@@ -2,8 +2,8 @@
 #include "PonNodestUnit.h"
 
 TLink::TLink(TNode& node, int approach, bool curved)
-    : isCurved(curved), mOwnerTObject(&node), mLinkApproach(node.mTCNode->GetApproach(approach)), mLinkApproachId(approach),
-      mLinkNodeId(node.mNodeId) {}
+    : isCurved(curved), mOwnerTObject(&node), mLinkApproach(node.mTCNode->GetApproach(approach)),
+      mLinkApproachId(approach), mLinkNodeId(node.mNodeId) {}
 
 TLink::~TLink() = default;
 
@@ -27,7 +27,8 @@ void TLink::Create() {
     for (int movement = LN_U_TURN; movement <= LN_RIGHT_TURN_2; ++movement) {
         for (int lane = 0; lane < mLinkLanesNumberAtExit; ++lane)
             mDirectionsLanesNumber[movement] += mLanes[lane]->Serves(movement);
-        if (const TCLaneGroup* group = mLinkApproach->GetLaneGroup(movement); group && !node.IsBend()) {
+        if (const TCLaneGroup* group = mLinkApproach->GetLaneGroup(movement);
+            group && !node.IsBend()) {
             mDestinationApproachIds[movement] = group->mDestinationApproachId;
             mDestinationNodeIds[movement] = group->mDestinationNodeId;
         }
@@ -40,13 +41,15 @@ void TLink::Create() {
 
     const TCNode* upstream = node.GetNodeNet().NetNode(mLinkApproach->mAppSourceNodeId);
     const PointInfo here = node.mCNodePoint;
-    mLinkElevation = upstream ? MulChk(AddChk(here.z, upstream->mCNodePoint.z), 5) : MulChk(here.z, 10);
+    mLinkElevation =
+        upstream ? MulChk(AddChk(here.z, upstream->mCNodePoint.z), 5) : MulChk(here.z, 10);
     zCoord = mLinkElevation;
     const int reverse = node.GetReverseApproachId(mLinkApproachId);
     if (reverse == 0 || !upstream) return;
     mOrigDirections.fill(LN_THRU);
     for (const DirectionEnum movement : {LN_LEFT_TURN, LN_RIGHT_TURN})
-        if (const TCLaneGroup* group = upstream->GetLG(reverse, movement); group && group->mDestinationApproachId > 0)
+        if (const TCLaneGroup* group = upstream->GetLG(reverse, movement);
+            group && group->mDestinationApproachId > 0)
             mOrigDirections[group->mDestinationApproachId] = movement;
     const PointInfo there = upstream->mCNodePoint;
     const int margin = Terrain().influenceCircle;
@@ -66,7 +69,8 @@ void FitBaysIntoLanes(TCApproach& approach) {
     const int lanes = approach.ApproachLanesNumber();
     for (const int side : {1, 0}) {
         const int bay = BayLanes(approach, side), other = BayLanes(approach, 1 - side);
-        if (bay > 0 && lanes - bay - other <= 0) approach.mFStorageLanes[side] = MakeOverridden(std::max(0, lanes - other - 1));
+        if (bay > 0 && lanes - bay - other <= 0)
+            approach.mFStorageLanes[side] = MakeOverridden(std::max(0, lanes - other - 1));
     }
 }
 
@@ -76,8 +80,9 @@ void TLink::CalcLanesNumbers() {
     mLeftStorageLanesNum = BayLanes(*mLinkApproach, 0);
     mRightStorageLanesNum = BayLanes(*mLinkApproach, 1);
     const int bays = mLeftStorageLanesNum + mRightStorageLanesNum;
-    mLinkLanesNumberAtExit =
-        node.IsIntersection() ? mLinkApproach->ApproachLanesNumber() : node.GetLinkMainLanesNumber(mLinkApproachId, false) + bays;
+    mLinkLanesNumberAtExit = node.IsIntersection()
+                                 ? mLinkApproach->ApproachLanesNumber()
+                                 : node.GetLinkMainLanesNumber(mLinkApproachId, false) + bays;
     mLinkMainLanesNumber = mLinkLanesNumberAtExit - bays;
     mLinkLanesNumberAtExit = std::clamp(mLinkLanesNumberAtExit, 0, kMaxLanes);
     mLinkMainLanesNumber = std::min(mLinkMainLanesNumber, mLinkLanesNumberAtExit);
@@ -85,7 +90,9 @@ void TLink::CalcLanesNumbers() {
 
 void TLink::MakeLanes() {
     for (int lane = 0; lane < kMaxLanes; ++lane)
-        mLanes[lane] = lane < mLinkLanesNumberAtExit ? std::make_unique<TLane>(*mOwnerTObject->mTCNode, *this, lane) : nullptr;
+        mLanes[lane] = lane < mLinkLanesNumberAtExit
+                           ? std::make_unique<TLane>(*mOwnerTObject->mTCNode, *this, lane)
+                           : nullptr;
 }
 
 int TLink::CalcPocketWidth(int side) const {
@@ -110,7 +117,8 @@ void TLink::SetMedian2() {
     mLeftPocketWidth = CalcPocketWidth(0);
     mRightPocketWidth = CalcPocketWidth(1);
     mMedianWidth =
-        10 * (IsOverridden(approach.FMedianWidth) ? OverridableValue(approach.FMedianWidth) : approach.CalcMedianWidth());
+        10 * (IsOverridden(approach.FMedianWidth) ? OverridableValue(approach.FMedianWidth)
+                                                  : approach.CalcMedianWidth());
     mLinkOffset = MulChk(approach.mInputLinkOffset, 10);
     if (TLink* reverse = GetReverseLink()) {
         reverse->mMedianWidthUp = mMedianWidth;
@@ -120,7 +128,8 @@ void TLink::SetMedian2() {
 
 int TLink::LeftCurbOffset(bool up) const {
     // The two halves of an odd median add up to the whole.
-    return up ? (mMedianWidthUp + 1) / 2 - mLinkOffsetUp - mLeftPocketWidth : mMedianWidth / 2 + mLinkOffset - mLeftLanesWidth;
+    return up ? (mMedianWidthUp + 1) / 2 - mLinkOffsetUp - mLeftPocketWidth
+              : mMedianWidth / 2 + mLinkOffset - mLeftLanesWidth;
 }
 
 void TLink::SetMedian3() {
@@ -136,11 +145,15 @@ void TLink::SetMedian3() {
     const TCNode& node = *mOwnerTObject->mTCNode;
     if (!node.IsBend()) return;
     const TNode* beyond = Terrain().DrawnNode(mDestinationNodeIds[LN_THRU]);
-    const TLink* onwards = beyond ? beyond->GetLink(node.GetReverseApproachId(mDestinationApproachIds[LN_THRU])) : nullptr;
+    const TLink* onwards =
+        beyond ? beyond->GetLink(node.GetReverseApproachId(mDestinationApproachIds[LN_THRU]))
+               : nullptr;
     const int kept = onwards ? onwards->mLinkMainLanesNumber : 0, lanes = mLinkLanesNumberAtExit;
     for (int lane = 0; lane < lanes; ++lane) {
-        const bool dropped = kept < lanes && (mLinkApproach->bDropLeft ? lane < lanes - kept : lane >= kept);
-        mLanes[lane]->mLaneDirectionsSet = dropped ? SIM_DirectionEnumSet{} : SIM_DirectionEnumSet{LN_THRU};
+        const bool dropped =
+            kept < lanes && (mLinkApproach->bDropLeft ? lane < lanes - kept : lane >= kept);
+        mLanes[lane]->mLaneDirectionsSet =
+            dropped ? SIM_DirectionEnumSet{} : SIM_DirectionEnumSet{LN_THRU};
     }
 }
 
@@ -148,7 +161,8 @@ void TLink::SetWidth() {
     const TLink* reverse = GetReverseLink();
     mLinkExitRightCurbeOffset = mTotalLanesWidth;
     if (mTotalLanesWidth == 0 && reverse) mLinkExitRightCurbeOffset = -reverse->mLeftPocketWidth;
-    mLinkEntryRightCurbeOffset = reverse ? reverse->mTotalLanesWidth - reverse->mRightPocketWidth : 0;
+    mLinkEntryRightCurbeOffset =
+        reverse ? reverse->mTotalLanesWidth - reverse->mRightPocketWidth : 0;
 }
 
 // ---- lengths and lanes ----
@@ -227,8 +241,9 @@ LineInfo TLink::GetPointLineInfo(double t) const {
     LineInfo line = GetLinkExitLine();
     const double at = std::clamp(t, 0.0, 1.0);
     const PointInfo shift{Round(line.delX * at), Round(line.delY * at), Round(line.delZ * at)};
-    return LineBetween({line.x1 + shift.x, line.y1 + shift.y, line.z1 + shift.z},
-                       {AddChk(line.x2, shift.x), AddChk(line.y2, shift.y), AddChk(line.z2, shift.z)});
+    return LineBetween(
+        {line.x1 + shift.x, line.y1 + shift.y, line.z1 + shift.z},
+        {AddChk(line.x2, shift.x), AddChk(line.y2, shift.y), AddChk(line.z2, shift.z)});
 }
 
 LineInfo TLink::GetDiagramVector(bool upstream) const {

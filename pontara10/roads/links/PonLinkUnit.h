@@ -7,15 +7,18 @@
 class SIM_NetworkTerrain;
 class TNode;
 
-// One approach as it is drawn: the street from the node upstream into the node downstream, with its lanes.
+// One approach as it is drawn: the street from the node upstream into the node downstream, with its
+// lanes.
 //
 //      upstream node                                             downstream node
-//          o=== mNodeToLinkEntry ===|==== link line ====|=== mLinkExitToNode ===o     the draft line: the left edge of
-//                              entry point          exit point, stop bar              the widest cross-section
+//          o=== mNodeToLinkEntry ===|==== link line ====|=== mLinkExitToNode ===o     the draft
+//          line: the left edge of
+//                              entry point          exit point, stop bar              the widest
+//                              cross-section
 //
-// Lengths are world units, ten times the stored ones. Offsets are measured to the right of the direction of travel,
-// stations along it. Geometry is computed in passes over the whole network, see SIM_NetworkTerrain: later steps read what
-// earlier ones wrote on this link and on its reverse.
+// Lengths are world units, ten times the stored ones. Offsets are measured to the right of the
+// direction of travel, stations along it. Geometry is computed in passes over the whole network,
+// see SIM_NetworkTerrain: later steps read what earlier ones wrote on this link and on its reverse.
 class TLink {
 public:
     TLink(TNode& node, int approach, bool curved = false);
@@ -49,14 +52,18 @@ public:
     virtual LineInfo GetLinkDraftEntryLine() const { return GetLinkDraftExitLine(); }
     virtual LineInfo GetLinkExitLine() const;
     virtual LineInfo GetLinkEntryLine() const { return GetLinkExitLine(); }
-    virtual void GetLaneEntryLine(int lane, LineInfo& line) const; // untouched for a lane out of range
+    virtual void GetLaneEntryLine(int lane,
+                                  LineInfo& line) const; // untouched for a lane out of range
     virtual void GetLaneExitLine(int lane, LineInfo& line) const;
-    virtual LineInfo GetPointLineInfo(double t) const; // at the relative position 0..1 of the link line
+    virtual LineInfo
+    GetPointLineInfo(double t) const; // at the relative position 0..1 of the link line
     virtual LineInfo GetDiagramVector(bool upstream) const;
     virtual StationInfo maxCurveOffset() const { return {}; }
     int GetStraightLinkStation(const PointInfo& point) const;
     int GetStraightLinkLength() const;
-    bool HasRoomForMarkings() const { return mLinkLength > 0; } // else the intersections at its ends overlap
+    bool HasRoomForMarkings() const {
+        return mLinkLength > 0;
+    } // else the intersections at its ends overlap
     bool IsLevelLink() const { return mLeftCurbAtUpNode.z == mLeftCurbAtDownNode.z; }
 
     // Stop bar, crosswalk, detectors
@@ -67,19 +74,24 @@ public:
     virtual bool GetDetectorLine(int lane, int position, int length, LineInfo& line) const;
     bool GetRTIDetectorLine(int lane, int position, int length, LineInfo& line) const;
     bool PointOnDetector(const PointInfo& point, int& movement, int& lane, int& detector) const;
-    void HighlightDetector(int lane, int detector, const WorldInfo& world) const; // twice restores the picture
+    void HighlightDetector(int lane, int detector,
+                           const WorldInfo& world) const; // twice restores the picture
 
-    // Points on lanes. Distances are in the user's link length from the entry; positions 0 left edge, 0.5 centre, 1 right.
-    // Outputs stay untouched for a lane out of range.
-    virtual void GetLinkLanePoint(int lane, double position, double distance, PointInfo& point) const;
+    // Points on lanes. Distances are in the user's link length from the entry; positions 0 left
+    // edge, 0.5 centre, 1 right. Outputs stay untouched for a lane out of range.
+    virtual void GetLinkLanePoint(int lane, double position, double distance,
+                                  PointInfo& point) const;
     bool GetLanePointFromExit(int lane, int distance, double position, PointInfo& point) const;
-    virtual void FindPoint(double distance, int lane, double offset, int upCurve, PointInfoF& point, PointInfoF& direction) const;
+    virtual void FindPoint(double distance, int lane, double offset, int upCurve, PointInfoF& point,
+                           PointInfoF& direction) const;
     int GetLaneStopStations(int lane, int& upstream) const;
-    virtual void GetDestinCurveEntryPoint(int lane, bool inside, bool porkchop, LineInfo& exitLine, PointInfo& entry,
-                                          int& exitToCurve, int& enterToCurve) const;
-    void GetLaneStopCrossing(int lane, bool inside, bool porkchop, LineInfo& exitLine, PointInfo& entry, int& exitToCurve,
-                             int& enterToCurve) const;
-    virtual void GetSourceCurveExitPoint(int lane, bool inside, const TLink* porkLink, LineInfo& revEntryLine, PointInfo& exit,
+    virtual void GetDestinCurveEntryPoint(int lane, bool inside, bool porkchop, LineInfo& exitLine,
+                                          PointInfo& entry, int& exitToCurve,
+                                          int& enterToCurve) const;
+    void GetLaneStopCrossing(int lane, bool inside, bool porkchop, LineInfo& exitLine,
+                             PointInfo& entry, int& exitToCurve, int& enterToCurve) const;
+    virtual void GetSourceCurveExitPoint(int lane, bool inside, const TLink* porkLink,
+                                         LineInfo& revEntryLine, PointInfo& exit,
                                          int& curveToEntry) const;
     TLink* NextLinkByDirection(int movement) const;
     bool DirectionLanesExist(int movement) const { return mDirectionsLanesNumber[movement] > 0; }
@@ -90,17 +102,21 @@ public:
     void FindMergeRightAddedLanes();
 
     // Channelised right turns
-    bool LaneIsPorkchop(int lane) const { return lane >= mLinkLanesNumberAtExit - mRTIslandLanesNumber; }
+    bool LaneIsPorkchop(int lane) const {
+        return lane >= mLinkLanesNumberAtExit - mRTIslandLanesNumber;
+    }
     LineInfo FindPorkchopCrossLine() const;
     LineInfo GetPorkchopLaneExitLine(int lane) const;
     void AddRTIslandToScene(SIM_Scene& scene, bool back) const;
 
-    // Scene: `back` asks for the surfaces below everything, else for lines and details; a link draws at its own height only.
+    // Scene: `back` asks for the surfaces below everything, else for lines and details; a link
+    // draws at its own height only.
     virtual void AddLinkToScene(SIM_Scene& scene, bool back, int z) const;
     void AddLinkDetailsToScene(SIM_Scene& scene, bool back, int z);
     void DrawLinkSigns(SIM_Scene& scene) const;
     virtual void MakeLaneShape(SIM_Scene& scene, int lane, Colour colour) const;
-    virtual void AddLaneSpanToScene(SIM_Scene& scene, int from, int to, Colour colour, int length, int position) const;
+    virtual void AddLaneSpanToScene(SIM_Scene& scene, int from, int to, Colour colour, int length,
+                                    int position) const;
     struct NamePlace {
         std::string name;
         PointInfo point;
@@ -112,7 +128,9 @@ public:
     bool ShowsName(int z) const;
     LineInfo FindVolDiagramLineInfo(double relStation, bool& reversed) const;
 
-    void InreaseLinkPedestrianNumber(int pedestrians) { mLinkPedestrianNumber = std::max(mLinkPedestrianNumber, pedestrians); }
+    void InreaseLinkPedestrianNumber(int pedestrians) {
+        mLinkPedestrianNumber = std::max(mLinkPedestrianNumber, pedestrians);
+    }
 
     const bool isCurved;
     TNode* mOwnerTObject;
@@ -131,17 +149,22 @@ public:
     int32_t mLinkOffset = 0, mLinkOffsetUp = 0;
     int32_t mLinkExitRightCurbeOffset = 0, mLinkEntryRightCurbeOffset = 0;
     IndexedArray<int32_t, 1, 6> mDestinationApproachIds{}, mDestinationNodeIds{};
-    IndexedArray<DirectionEnum, 1, 9> mOrigDirections{}; // by which movement of the other direction each upstream leg is reached
-    int32_t mRightestSourceApproachId = 0, mRightestSourceLanesNumber = 0, mMergeRightAddedLanesNumber = 0;
+    IndexedArray<DirectionEnum, 1, 9>
+        mOrigDirections{}; // by which movement of the other direction each upstream leg is reached
+    int32_t mRightestSourceApproachId = 0, mRightestSourceLanesNumber = 0,
+            mMergeRightAddedLanesNumber = 0;
 
     // Lengths and points
     int32_t mLinkLength = 0;
     double mInputLinkLength = 0; // by the user's link distance
     int32_t mLinkExitToNode = 0, mNodeToLinkEntry = 0, mDownRTIToNodeDist = 0, mUpNodeToRTIDist = 0;
-    PointInfo mLeftCurbAtDownNode{}, mLeftCurbAtUpNode{}, mLinkEntryPoint{}, mLinkExitPoint{}, mStopL{}, mStopR{};
-    IndexedArray<PointInfo, 0, 11> mOutlinePnts{}; // counter-clockwise from the right edge at the entry
+    PointInfo mLeftCurbAtDownNode{}, mLeftCurbAtUpNode{}, mLinkEntryPoint{}, mLinkExitPoint{},
+        mStopL{}, mStopR{};
+    IndexedArray<PointInfo, 0, 11>
+        mOutlinePnts{}; // counter-clockwise from the right edge at the entry
     IndexedArray<StationInfo, 0, 11> mOutlineSIs{};
-    IndexedArray<PointInfo, 0, 3> mLeftSidePnts{}; // stop bar, start of the storage, start of its taper, entry
+    IndexedArray<PointInfo, 0, 3>
+        mLeftSidePnts{}; // stop bar, start of the storage, start of its taper, entry
     IndexedArray<StationInfo, 0, 3> mLeftSideSIs{};
     IndexedArray<PointInfo, 0, 1> mPedestrianPnts{};
     int32_t mPedestrianPathLength = 0;
@@ -162,11 +185,13 @@ public:
     int32_t mRTIslandLanesNumber = 0, mNotRTOnlyLanesNumber = 0, RTSplitDist = 0;
     int32_t mRTIDestNodeId = 0, mRTIDestApproachId = 0;
     int32_t mRTOutLeftCurbRadius = 0, mRTOutRightCurbRadius = 0;
-    PointInfo mRTRadiusCenterPoint{}, mRTOutStartLeftPoint{}, mRTOutStartRightPoint{}, mRTOutFinishLeftPoint{};
+    PointInfo mRTRadiusCenterPoint{}, mRTOutStartLeftPoint{}, mRTOutStartRightPoint{},
+        mRTOutFinishLeftPoint{};
     PointInfo mRTOutFinishRightPoint{}, mRTOutRoadJuncturePoint{};
     PointInfo mRTInLeftPoint{}, mRTInRightPoint{}, mRTInRoadJuncturePoint{};
     int32_t mRTICurveLength = 0, mRTINodePathExitToLaneEntry = 0, mRTIRTLaneStopFromLaneEntry = 0;
-    double mPorkchopStartAngle = 0, mPorkchopEndAngle = 0, mPorkchopMiddleStartAngle = 0, mPorkchopAngleStretch = 0;
+    double mPorkchopStartAngle = 0, mPorkchopEndAngle = 0, mPorkchopMiddleStartAngle = 0,
+           mPorkchopAngleStretch = 0;
     int32_t mPorkchopStartZ = 0;
     double mPorkchopZcoef = 0;
 
@@ -174,8 +199,8 @@ public:
 
 protected:
     bool HasLane(int lane) const { return lane >= 0 && lane < mLinkLanesNumberAtExit; }
-    void StopCrossing(int lane, bool inside, bool porkchop, bool level, LineInfo& exitLine, PointInfo& entry, int& exitToCurve,
-                      int& enterToCurve) const;
+    void StopCrossing(int lane, bool inside, bool porkchop, bool level, LineInfo& exitLine,
+                      PointInfo& entry, int& exitToCurve, int& enterToCurve) const;
     int StretchedStation(double distance) const; // from the user's length onto the drawn one
     void JoinSurfaces(SIM_Scene& scene) const;
     int SeamWidth() const; // of a line that closes the hairline gap between two surfaces
@@ -189,5 +214,6 @@ protected:
     void AddRTIslandSurfaceToScene(SIM_Scene& scene) const;
 };
 
-// Storage lanes that use up every lane of an intersection's approach leave one for the street itself.
+// Storage lanes that use up every lane of an intersection's approach leave one for the street
+// itself.
 void FitBaysIntoLanes(TCApproach& approach);

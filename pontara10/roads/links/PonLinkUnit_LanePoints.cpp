@@ -4,28 +4,33 @@
 
 namespace {
 
-// Where a lane meets the stop bar between two points. A bar that runs almost along the lane meets it anywhere, or nowhere:
-// the lane then ends beside the bar.
+// Where a lane meets the stop bar between two points. A bar that runs almost along the lane meets
+// it anywhere, or nowhere: the lane then ends beside the bar.
 PointInfo StopPoint(const LineInfo& lane, const PointInfo& left, const PointInfo& right) {
-    const auto [first, last] = std::minmax({PointToStation(lane, left).station, PointToStation(lane, right).station});
+    const auto [first, last] =
+        std::minmax({PointToStation(lane, left).station, PointToStation(lane, right).station});
     const int margin = last - first + 1000; // lanes may lie outside the bar
     PointInfo meeting{};
-    if (!LineIntersection(lane, LineBetween(left, right), meeting)) return StationToPoint(lane, {(first + last) / 2, 0});
-    const int station = PointToStation(lane, meeting).station, near = std::clamp(station, first - margin, last + margin);
+    if (!LineIntersection(lane, LineBetween(left, right), meeting))
+        return StationToPoint(lane, {(first + last) / 2, 0});
+    const int station = PointToStation(lane, meeting).station,
+              near = std::clamp(station, first - margin, last + margin);
     return near == station ? meeting : StationToPoint(lane, {near, 0});
 }
 
 } // namespace
 
 int TLink::StretchedStation(double distance) const {
-    if (mLinkLength != mInputLinkLength && mInputLinkLength > 0) return Round(distance * mLinkLength / mInputLinkLength);
+    if (mLinkLength != mInputLinkLength && mInputLinkLength > 0)
+        return Round(distance * mLinkLength / mInputLinkLength);
     return Round(distance);
 }
 
 void TLink::GetLinkLanePoint(int lane, double position, double distance, PointInfo& point) const {
     if (!HasLane(lane)) return;
     point =
-        StationToPoint(mLanes[lane]->GetVector(), {StretchedStation(distance), Round(mLanes[lane]->mWidth * (position - 0.5))});
+        StationToPoint(mLanes[lane]->GetVector(), {StretchedStation(distance),
+                                                   Round(mLanes[lane]->mWidth * (position - 0.5))});
 }
 
 bool TLink::GetLanePointFromExit(int lane, int distance, double position, PointInfo& point) const {
@@ -38,13 +43,16 @@ bool TLink::GetLanePointFromExit(int lane, int distance, double position, PointI
     } catch (const ArithmeticError&) { return false; }
 }
 
-void TLink::FindPoint(double distance, int lane, double offset, int upCurve, PointInfoF& point, PointInfoF& direction) const {
+void TLink::FindPoint(double distance, int lane, double offset, int upCurve, PointInfoF& point,
+                      PointInfoF& direction) const {
     if (!HasLane(lane)) return;
     const TLane& on = *mLanes[lane];
-    if (upCurve >= 0 && on.mLaneEntryNodePaths[upCurve] && distance < -on.mLaneEntryNodePaths[upCurve]->mNodePathExitToLaneEntry)
+    if (upCurve >= 0 && on.mLaneEntryNodePaths[upCurve] &&
+        distance < -on.mLaneEntryNodePaths[upCurve]->mNodePathExitToLaneEntry)
         return on.mLaneEntryNodePaths[upCurve]->GetCurveUpPoint(distance, point, direction);
     double station = distance;
-    if (mLinkLength != mInputLinkLength && mInputLinkLength > 0) station = distance * mLinkLength / mInputLinkLength;
+    if (mLinkLength != mInputLinkLength && mInputLinkLength > 0)
+        station = distance * mLinkLength / mInputLinkLength;
     StationToPointF(on.GetVector(), {station, on.mWidth * offset}, point);
     if (distance > mInputLinkLength) point.z = mLeftCurbAtDownNode.z;
     if (distance < 0) point.z = mLeftCurbAtUpNode.z;
@@ -60,8 +68,9 @@ int TLink::GetLaneStopStations(int lane, int& upstream) const {
     };
     LineInfo line;
     GetLaneExitLine(lane, line);
-    const PointInfo end =
-        mBuiltOutgoingRTIsland && LaneIsPorkchop(lane) ? mRTOutStartRightPoint : StopPoint(rightEdge(line), mStopL, mStopR);
+    const PointInfo end = mBuiltOutgoingRTIsland && LaneIsPorkchop(lane)
+                              ? mRTOutStartRightPoint
+                              : StopPoint(rightEdge(line), mStopL, mStopR);
     const int station = PointToStation(draft, end).station;
     upstream = station;
 
@@ -71,25 +80,27 @@ int TLink::GetLaneStopStations(int lane, int& upstream) const {
     PointInfo start = StopPoint(rightEdge(line), reverse->mStopL, reverse->mStopR);
     if (reverse->mReverseLinkHasIncomingRTI) {
         const TNode& from = *reverse->mOwnerTObject;
-        const TLink* turning = from.GetLink(from.FindNeighborLinkId(reverse->mLinkApproachId, SIM_LEFT));
-        if (turning && lane >= mLinkLanesNumberAtExit - turning->mRTIslandLanesNumber) start = turning->mRTOutFinishRightPoint;
+        const TLink* turning =
+            from.GetLink(from.FindNeighborLinkId(reverse->mLinkApproachId, SIM_LEFT));
+        if (turning && lane >= mLinkLanesNumberAtExit - turning->mRTIslandLanesNumber)
+            start = turning->mRTOutFinishRightPoint;
     }
     upstream = PointToStation(GetLinkDraftEntryLine(), start).station;
     return station;
 }
 
-void TLink::GetDestinCurveEntryPoint(int lane, bool inside, bool porkchop, LineInfo& exitLine, PointInfo& entry, int& exitToCurve,
-                                     int& enterToCurve) const {
+void TLink::GetDestinCurveEntryPoint(int lane, bool inside, bool porkchop, LineInfo& exitLine,
+                                     PointInfo& entry, int& exitToCurve, int& enterToCurve) const {
     StopCrossing(lane, inside, porkchop, true, exitLine, entry, exitToCurve, enterToCurve);
 }
 
-void TLink::GetLaneStopCrossing(int lane, bool inside, bool porkchop, LineInfo& exitLine, PointInfo& entry, int& exitToCurve,
-                                int& enterToCurve) const {
+void TLink::GetLaneStopCrossing(int lane, bool inside, bool porkchop, LineInfo& exitLine,
+                                PointInfo& entry, int& exitToCurve, int& enterToCurve) const {
     StopCrossing(lane, inside, porkchop, false, exitLine, entry, exitToCurve, enterToCurve);
 }
 
-void TLink::StopCrossing(int lane, bool inside, bool porkchop, bool level, LineInfo& exitLine, PointInfo& entry, int& exitToCurve,
-                         int& enterToCurve) const {
+void TLink::StopCrossing(int lane, bool inside, bool porkchop, bool level, LineInfo& exitLine,
+                         PointInfo& entry, int& exitToCurve, int& enterToCurve) const {
     if (!HasLane(lane)) return;
     GetLaneExitLine(lane, exitLine);
     if (level) {
@@ -98,7 +109,8 @@ void TLink::StopCrossing(int lane, bool inside, bool porkchop, bool level, LineI
     }
     if (inside) OffsetLine(exitLine, -(mLanes[lane]->mWidth / 2));
     if (porkchop)
-        entry = StationToPoint(exitLine, {PointToStation(exitLine, mRTOutStartRightPoint).station, 0});
+        entry =
+            StationToPoint(exitLine, {PointToStation(exitLine, mRTOutStartRightPoint).station, 0});
     else
         entry = StopPoint(exitLine, mStopL, mStopR);
     exitToCurve = PointToStation(exitLine, entry).station - exitLine.length;
@@ -106,7 +118,8 @@ void TLink::StopCrossing(int lane, bool inside, bool porkchop, bool level, LineI
     if (!porkchop) exitToCurve = std::max(exitToCurve, 0);
 }
 
-void TLink::GetSourceCurveExitPoint(int lane, bool inside, const TLink* porkLink, LineInfo& revEntryLine, PointInfo& exit,
+void TLink::GetSourceCurveExitPoint(int lane, bool inside, const TLink* porkLink,
+                                    LineInfo& revEntryLine, PointInfo& exit,
                                     int& curveToEntry) const {
     const TLink* reverse = GetReverseLink();
     if (!reverse || !HasLane(lane)) return;
@@ -117,7 +130,9 @@ void TLink::GetSourceCurveExitPoint(int lane, bool inside, const TLink* porkLink
     from.z = to.z = reverse->mLeftCurbAtDownNode.z;
     revEntryLine = LineBetween(from, to);
     if (porkLink)
-        exit = StationToPoint(revEntryLine, {PointToStation(revEntryLine, porkLink->mRTOutFinishRightPoint).station, 0});
+        exit = StationToPoint(
+            revEntryLine,
+            {PointToStation(revEntryLine, porkLink->mRTOutFinishRightPoint).station, 0});
     else
         exit = StopPoint(revEntryLine, reverse->mStopL, reverse->mStopR);
     curveToEntry = PointToStation(revEntryLine, exit).station - revEntryLine.length;
@@ -131,7 +146,8 @@ TLink* TLink::NextLinkByDirection(int movement) const {
 }
 
 int TLink::LaneMainDirection(int lane) const {
-    for (const int movement : {LN_THRU, LN_LEFT_TURN, LN_LEFT_TURN_2, LN_U_TURN, LN_RIGHT_TURN, LN_RIGHT_TURN_2})
+    for (const int movement :
+         {LN_THRU, LN_LEFT_TURN, LN_LEFT_TURN_2, LN_U_TURN, LN_RIGHT_TURN, LN_RIGHT_TURN_2})
         if (mLanes[lane]->Serves(movement)) return movement;
     return LN_NONE;
 }
@@ -148,8 +164,8 @@ int TLink::FreeLeftDestination() const {
     while (movement <= LN_RIGHT_TURN_2 && !DirectionLanesExist(movement)) ++movement;
     if (movement == LN_U_TURN || movement > LN_RIGHT_TURN_2) return 0;
     const TCLaneGroup* group = mLinkApproach->GetLaneGroup(movement);
-    const int to =
-        node.IsIntersection() ? (group ? group->mDestinationApproachId : 0) : node.FindClassicThruApproachId(mLinkApproachId);
+    const int to = node.IsIntersection() ? (group ? group->mDestinationApproachId : 0)
+                                         : node.FindClassicThruApproachId(mLinkApproachId);
     const int turn = ApproachStepsBetween(mLinkApproachId, to);
     for (int steps = 1; steps <= 7; ++steps) {
         const TLink* other = mOwnerTObject->GetLink(RotateApproach(mLinkApproachId, steps));
@@ -188,5 +204,6 @@ void TLink::FindMergeRightAddedLanes() {
     if (mRightestSourceApproachId == 0) return;
     const TCApproach& source = *upstream->GetLink(mRightestSourceApproachId)->mLinkApproach;
     if (source.LaneGroupIsRightChannel(sourceMovement))
-        mMergeRightAddedLanesNumber = std::clamp(source.mRightTurnAddedLanesNumber, 0, mRightestSourceLanesNumber);
+        mMergeRightAddedLanesNumber =
+            std::clamp(source.mRightTurnAddedLanesNumber, 0, mRightestSourceLanesNumber);
 }

@@ -1,8 +1,10 @@
-// The outline of a link: twelve points counter-clockwise, up the right edge, across the stop bar, down the left edge.
+// The outline of a link: twelve points counter-clockwise, up the right edge, across the stop bar,
+// down the left edge.
 //
-//        10---9---8        The left edge has a storage bay from 9 to 8 with its taper from 10 to 9, the right edge one
-//      11          7       from 4 to 5 with its taper from 3 to 4. Where a channelised right turn leaves or joins, the
-//      0..2        6,5     points 5, 6 and 1, 2 are its ends.
+//        10---9---8        The left edge has a storage bay from 9 to 8 with its taper from 10 to 9,
+//        the right edge one
+//      11          7       from 4 to 5 with its taper from 3 to 4. Where a channelised right turn
+//      leaves or joins, the 0..2        6,5     points 5, 6 and 1, 2 are its ends.
 //        3---4------
 #include "PonNodestUnit.h"
 
@@ -28,7 +30,10 @@ void TLink::CalcOutlinePts() {
     if (hasLanes && reverseBar.length != 0) {
         LineIntersection(reverseBar, moved(entryDraft, mLeftPocketWidth), mLeftSidePnts[3]);
         points[11] = mLeftSidePnts[3];
-        if (twoWayLeft) LineIntersection(reverseBar, moved(entryDraft, mLeftPocketWidth - mMedianWidthUp / 2 - 1), points[11]);
+        if (twoWayLeft)
+            LineIntersection(reverseBar,
+                             moved(entryDraft, mLeftPocketWidth - mMedianWidthUp / 2 - 1),
+                             points[11]);
     }
     points[1] = points[2] = points[0];
     if (reverse->mReverseLinkHasIncomingRTI) {
@@ -49,12 +54,15 @@ void TLink::CalcOutlinePts() {
     // The stop bar
     const LineInfo bar = LineBetween(mStopL, mStopR);
     points[8] = points[7];
-    if (hasLanes && bar.length >= Terrain().GetNet().DefWidth * 10 / 3) LineIntersection(bar, draft, points[8]);
+    if (hasLanes && bar.length >= Terrain().GetNet().DefWidth * 10 / 3)
+        LineIntersection(bar, draft, points[8]);
     points[5] = points[6] = points[7];
     points[9] = points[10] = points[8];
     if (mBuiltOutgoingRTIsland) {
         points[5] = mRTOutStartRightPoint;
-        if (PointToStation(draft, mRTOutStartRightPoint).offset - PointToStation(draft, mRTOutStartLeftPoint).offset > 4)
+        if (PointToStation(draft, mRTOutStartRightPoint).offset -
+                PointToStation(draft, mRTOutStartLeftPoint).offset >
+            4)
             points[6] = mRTOutStartLeftPoint;
         if (mNotRTOnlyLanesNumber == 0) points[7] = points[8] = points[9] = points[10] = points[6];
     }
@@ -63,9 +71,10 @@ void TLink::CalcOutlinePts() {
     // Storage bays with their tapers
     int first = 3, last = 10;
     const int barStation = draft.length - mLinkExitToNode;
-    const auto addBay = [&](int side, int taperPoint, int bayPoint, int taperOffset, int bayOffset, int entryPoint, int& limit,
-                            int step) {
-        const int length = approach.mStorageLength[side] * 10, taper = MulChk(approach.mTaper[side], 10);
+    const auto addBay = [&](int side, int taperPoint, int bayPoint, int taperOffset, int bayOffset,
+                            int entryPoint, int& limit, int step) {
+        const int length = approach.mStorageLength[side] * 10,
+                  taper = MulChk(approach.mTaper[side], 10);
         if (length + taper < mLinkLength) {
             points[taperPoint] = StationToPoint(draft, {barStation - length - taper, taperOffset});
         } else {
@@ -73,10 +82,12 @@ void TLink::CalcOutlinePts() {
             mOutlineSIs[taperPoint] = mOutlineSIs[entryPoint];
             limit += step;
         }
-        const int bayStart = length < mLinkLength ? barStation - length : barStation - mLinkLength + taper / 4;
+        const int bayStart =
+            length < mLinkLength ? barStation - length : barStation - mLinkLength + taper / 4;
         points[bayPoint] = StationToPoint(draft, {bayStart, bayOffset});
     };
-    if (mRightStorageLanesNum >= 1) addBay(1, 3, 4, mTotalLanesWidth - mRightPocketWidth, mTotalLanesWidth, 2, first, +1);
+    if (mRightStorageLanesNum >= 1)
+        addBay(1, 3, 4, mTotalLanesWidth - mRightPocketWidth, mTotalLanesWidth, 2, first, +1);
     if (mLeftStorageLanesNum >= 1) addBay(0, 10, 9, mLeftPocketWidth, 0, 11, last, -1);
     for (const int i : {0, 1, 2}) mLeftSidePnts[i] = points[8 + i];
     if (twoWayLeft) {

@@ -9,7 +9,8 @@ void MoveThrough(LineInfo& line, const PointInfo& point) {
     OffsetLine(line, PointToStation(line, point).offset);
 }
 
-// Where a bar meets a curb. One that runs almost along the street would meet it far beyond either end.
+// Where a bar meets a curb. One that runs almost along the street would meet it far beyond either
+// end.
 void MeetCurb(const LineInfo& across, const LineInfo& curb, PointInfo& end) {
     if (!LineIntersection(across, curb, end)) return;
     const int station = PointToStation(curb, end).station;
@@ -22,7 +23,8 @@ void MeetCurb(const LineInfo& across, const LineInfo& curb, PointInfo& end) {
 void TLink::SetCrosswalk() {
     const TNode& node = *mOwnerTObject;
     const UnitDependentSizes& sizes = Terrain().Sizes();
-    LineInfo right = node.RightCurbLine(mLinkApproachId), left = node.DepartingCurbLine(mLinkApproachId);
+    LineInfo right = node.RightCurbLine(mLinkApproachId),
+             left = node.DepartingCurbLine(mLinkApproachId);
     const auto barOnCorners = [this] {
         mStopR = mPedestrianPnts[1] = mRightJuncturePoint;
         mStopL = mPedestrianPnts[0] = mLeftJuncturePoint;
@@ -35,9 +37,11 @@ void TLink::SetCrosswalk() {
     }
     // A corner that is rounded on one side only is squared with the other.
     if (mIsRightConnection && !mIsLeftConnection)
-        mRightJuncturePoint = StationToPoint(right, {PointToStation(left, mLeftJuncturePoint).station, 0});
+        mRightJuncturePoint =
+            StationToPoint(right, {PointToStation(left, mLeftJuncturePoint).station, 0});
     if (mIsLeftConnection && !mIsRightConnection)
-        mLeftJuncturePoint = StationToPoint(left, {PointToStation(right, mRightJuncturePoint).station, 0});
+        mLeftJuncturePoint =
+            StationToPoint(left, {PointToStation(right, mRightJuncturePoint).station, 0});
     if (mBuiltOutgoingRTIsland) MoveThrough(right, mRightJuncturePoint);
     if (mReverseLinkHasIncomingRTI) MoveThrough(left, mLeftJuncturePoint);
 
@@ -46,13 +50,16 @@ void TLink::SetCrosswalk() {
     } else {
         LineInfo across = LineBetween(mLeftJuncturePoint, mRightJuncturePoint);
         if (!IsLevelLink()) {
-            const StationInfo a = PointToStation(left, mLeftJuncturePoint), b = PointToStation(left, mRightJuncturePoint);
+            const StationInfo a = PointToStation(left, mLeftJuncturePoint),
+                              b = PointToStation(left, mRightJuncturePoint);
             const int station = std::min(a.station, b.station);
-            across = LineBetween(StationToPoint(left, {station, a.offset}), StationToPoint(left, {station, b.offset}));
+            across = LineBetween(StationToPoint(left, {station, a.offset}),
+                                 StationToPoint(left, {station, b.offset}));
         }
         const TCNode& stored = *node.mTCNode;
         const int width = MulChk(mLinkApproach->CWWidth, 10);
-        if (stored.IsIntersectionOrBend()) OffsetLine(across, width); // to the right is back along the link
+        if (stored.IsIntersectionOrBend())
+            OffsetLine(across, width); // to the right is back along the link
         MeetCurb(across, right, mStopR);
         MeetCurb(across, left, mStopL);
         mStopR.z = mStopL.z = node.mNodePoint.z;
@@ -72,8 +79,10 @@ void TLink::SetCrosswalk() {
     };
     mLinkExitToNode = std::max({0, setback(left, mStopL), setback(right, mStopR)});
     mDownRTIToNodeDist = mLinkExitToNode;
-    if (mBuiltOutgoingRTIsland) mDownRTIToNodeDist = std::max(mDownRTIToNodeDist, setback(right, mRTOutStartRightPoint));
-    if (mReverseLinkHasIncomingRTI) mDownRTIToNodeDist = std::max(mDownRTIToNodeDist, setback(right, mRTInRightPoint));
+    if (mBuiltOutgoingRTIsland)
+        mDownRTIToNodeDist = std::max(mDownRTIToNodeDist, setback(right, mRTOutStartRightPoint));
+    if (mReverseLinkHasIncomingRTI)
+        mDownRTIToNodeDist = std::max(mDownRTIToNodeDist, setback(right, mRTInRightPoint));
 }
 
 int TLink::GetStopBarLength() const {
@@ -92,7 +101,9 @@ void TLink::SetLinkDetectors() {
     for (const auto& group : mLinkApproach->lngrps) {
         if (!group || group->mLaneGroupLanesNumber == 0) continue;
         group->AdjustLeadTrailDetectPositions();
-        for (int inGroup = 0; inGroup < group->mLaneGroupLanesNumber && lane < mLinkLanesNumberAtExit; ++inGroup, ++lane) {
+        for (int inGroup = 0;
+             inGroup < group->mLaneGroupLanesNumber && lane < mLinkLanesNumberAtExit;
+             ++inGroup, ++lane) {
             LaneDetectInfo& info = mLanes[lane]->mLDI;
             info.mDetectorExtendPhases = group->mExtendPhaseIdsBlock;
             info.mDetectorSwitchPhase = group->mLGSwitchPhase;
@@ -114,13 +125,16 @@ bool TLink::GetDetectorLine(int lane, int position, int length, LineInfo& line) 
         const bool onlyTurns = lane >= mNotRTOnlyLanesNumber;
         const bool ownSignal = mLinkApproach->mRightChannelType == 4;
         if (onlyTurns && !ownSignal) return false;
-        if ((onlyTurns || LaneIsPorkchop(lane)) && ownSignal && position < on.mLaneExitToRTICurveEntryDist - toCurve)
+        if ((onlyTurns || LaneIsPorkchop(lane)) && ownSignal &&
+            position < on.mLaneExitToRTICurveEntryDist - toCurve)
             return GetRTIDetectorLine(lane, position, length, line);
     }
     if (length == 0) return false;
     const auto clampedToBay = [&](double distance) {
-        return on.mLaneStorageLength > 0 ? std::max<double>(distance, mNodeToLinkEntry + mLinkLength - on.mLaneStorageLength)
-                                         : distance;
+        return on.mLaneStorageLength > 0
+                   ? std::max<double>(distance,
+                                      mNodeToLinkEntry + mLinkLength - on.mLaneStorageLength)
+                   : distance;
     };
     const double down = clampedToBay(mInputLinkLength - toCurve - position);
     const double up = clampedToBay(mInputLinkLength - toCurve - (position + length));
@@ -138,7 +152,8 @@ bool TLink::GetRTIDetectorLine(int lane, int position, int length, LineInfo& lin
     const int destination = movement > 0 ? mLanes[lane]->mMinDestLaneId[movement] : -1;
     if (!next || destination < 0 || !next->HasLane(destination)) return false;
     const int id = mLanes[lane]->mDestCurveIds[movement][destination];
-    const TNodePathCurve* curve = id < 0 ? nullptr : next->mLanes[destination]->mLaneEntryNodePaths[id].get();
+    const TNodePathCurve* curve =
+        id < 0 ? nullptr : next->mLanes[destination]->mLaneEntryNodePaths[id].get();
     if (!curve) return false;
     const auto pointAt = [&](int distance) {
         PointInfoF point, direction;
@@ -157,9 +172,13 @@ bool TLink::PointOnDetector(const PointInfo& point, int& movement, int& lane, in
         const LaneDetectInfo& info = mLanes[l]->mLDI;
         for (int d = 0; d < info.mDetectorsNumber; ++d) {
             LineInfo line;
-            if (!GetDetectorLine(l, info.mDetectors[d].mDetectorPosition, info.mDetectors[d].mDetectorSize, line)) continue;
+            if (!GetDetectorLine(l, info.mDetectors[d].mDetectorPosition,
+                                 info.mDetectors[d].mDetectorSize, line))
+                continue;
             const StationInfo at = PointToStation(line, point);
-            if (at.station < 0 || at.station > line.length || std::abs(2 * at.offset) > mLanes[l]->mWidth) continue;
+            if (at.station < 0 || at.station > line.length ||
+                std::abs(2 * at.offset) > mLanes[l]->mWidth)
+                continue;
             movement = LaneMainDirection(l);
             lane = l;
             detector = d;
@@ -174,11 +193,13 @@ void TLink::HighlightDetector(int lane, int detector, const WorldInfo& world) co
     LineInfo line;
     if (!GetDetectorLine(lane, record.mDetectorPosition, record.mDetectorSize, line)) return;
     // The mapping of this call works in the network's units.
-    for (int32_t* value : {&line.x1, &line.y1, &line.z1, &line.x2, &line.y2, &line.z2}) *value /= 10;
+    for (int32_t* value : {&line.x1, &line.y1, &line.z1, &line.x2, &line.y2, &line.z2})
+        *value /= 10;
     CalcLineInfo(line);
     PaintDevice& device = *world.mWorldOutputHandle;
     const PaintPen former = device.Pen();
-    const int width = Round(double(mLanes[lane]->mWidth) * world.mWorldToOutputMul / (world.mWorldToOutputDiv * 20.0));
+    const int width = Round(double(mLanes[lane]->mWidth) * world.mWorldToOutputMul /
+                            (world.mWorldToOutputDiv * 20.0));
     device.SetPen({.colour = 0xFF0000, .width = width, .operation = RasterOp::NotXor});
     DrawWorldLine(world, line);
     device.SetPen(former);

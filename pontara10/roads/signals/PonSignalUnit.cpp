@@ -46,7 +46,8 @@ void TSignalized::SetControllerOverlaps() {
             for (const SIM_PhaseIdsBlock* block : {&group->ProtPhases(), &group->PermPhases()})
                 for (int i = 0; i < 4; ++i)
                     for (int j = i + 1; j < 4; ++j)
-                        if ((*block)[i] > 0 && (*block)[j] > 0) mSignalController->SetOverlap((*block)[i], (*block)[j]);
+                        if ((*block)[i] > 0 && (*block)[j] > 0)
+                            mSignalController->SetOverlap((*block)[i], (*block)[j]);
         }
     }
 }
@@ -59,16 +60,20 @@ void TSignalized::InitVirtualControllerSignalHeads() {
             if (!head) continue;
             const SIM_SignalBoxDirections& serves = head->GetSignalsBoxDirections();
             head->mVirtualControllerHeadId = controller->mVirtualControllerData.AddSignalsHead(
-                {mNodeId, head->SignalsBoxType(), approach, serves[0], serves[1], serves[2], head->mToDrawBox});
+                {mNodeId, head->SignalsBoxType(), approach, serves[0], serves[1], serves[2],
+                 head->mToDrawBox});
         }
     });
     const int node = controller->mVirtualControllerNodeId;
     const TCNetwork& net = mTerrain.GetNet();
-    if (const auto former = mTerrain.formerHeadData.find(node); former != mTerrain.formerHeadData.end())
+    if (const auto former = mTerrain.formerHeadData.find(node);
+        former != mTerrain.formerHeadData.end())
         controller->mVirtualControllerData.TakeOver(former->second);
     else if (!controller->ReadVirtualController(net.NetworkFileName) && mTerrain.errorCheck &&
-             std::filesystem::exists(SIM_VirtualControllerData::HeadFile(net.NetworkFileName, node)))
-        net.Host().Log("Load", "The signal heads of node " + std::to_string(node) + " could not be read completely.");
+             std::filesystem::exists(
+                 SIM_VirtualControllerData::HeadFile(net.NetworkFileName, node)))
+        net.Host().Log("Load", "The signal heads of node " + std::to_string(node) +
+                                   " could not be read completely.");
 }
 
 // ---- indications ----
@@ -81,7 +86,8 @@ void TSignalized::SetNodeTime(int32_t time) {
 }
 
 void TSignalized::UpdateNodeTrafficSignals(bool advance) {
-    IndexedArray<SIM_DirectionEnumSet, 1, 9> seen{}; // the first head that serves a movement speaks for it
+    IndexedArray<SIM_DirectionEnumSet, 1, 9>
+        seen{}; // the first head that serves a movement speaks for it
     ForEachArm([&](int approach, const SIM_SignalsBoxesArm& arm) {
         for (const auto& head : arm.mSignalsBoxes) {
             if (!head) continue;
@@ -90,7 +96,8 @@ void TSignalized::UpdateNodeTrafficSignals(bool advance) {
                 seen[approach] += movement;
                 SIM_TrafficSignalEnum& shown = mNodeTrafficSignals[approach][movement];
                 int32_t& duration = mNodeSignalsDuration[approach][movement];
-                const SIM_TrafficSignalEnum former = std::exchange(shown, head->GetTrafficSignal(movement));
+                const SIM_TrafficSignalEnum former =
+                    std::exchange(shown, head->GetTrafficSignal(movement));
                 duration = advance && shown == former ? duration + 1 : 0;
             }
         }
@@ -100,34 +107,44 @@ void TSignalized::UpdateNodeTrafficSignals(bool advance) {
 // ---- pedestrians ----
 
 bool TSignalized::LinkPedestrianWalkSignal(int approach) const {
-    if (const VirtualControllerHeads* outside = VirtualHeads(); outside && !outside->GoesByPhases()) {
+    if (const VirtualControllerHeads* outside = VirtualHeads();
+        outside && !outside->GoesByPhases()) {
         uint8_t shown = 0;
-        return outside->GetCrosswalkChannelValue(approach, shown) && (shown & 4) != 0; // green, as on a head
+        return outside->GetCrosswalkChannelValue(approach, shown) &&
+               (shown & 4) != 0; // green, as on a head
     }
     const TLink* link = GetLink(approach);
-    return link && mSignalController && mSignalController->ControllerPedestrianWalkSignal(link->mLinkPedestrianPhase);
+    return link && mSignalController &&
+           mSignalController->ControllerPedestrianWalkSignal(link->mLinkPedestrianPhase);
 }
 
 void TSignalized::SetLinkPedestrians() {
     TIntersection::SetLinkPedestrians();
     const bool outside = VirtualHeads() && !VirtualHeads()->GoesByPhases();
     for (int d = 1; d <= 9; ++d)
-        if (TLink* link = GetLink(d)) link->mLinkPedestrianPhase = outside ? 0 : FindLinkPedestrianPhase(d);
+        if (TLink* link = GetLink(d))
+            link->mLinkPedestrianPhase = outside ? 0 : FindLinkPedestrianPhase(d);
     for (int id = 1; id <= kMaxPhaseId; ++id) {
         const TCPhase* phase = mTCNode->Plan()->GetCPhaseObject(id);
         if (!phase || !phase->mIsPedestrianPhase || phase->nNumPeds <= 0) continue;
-        const auto walksWith = [id](const auto& link) { return link && link->mLinkPedestrianPhase == id; };
+        const auto walksWith = [id](const auto& link) {
+            return link && link->mLinkPedestrianPhase == id;
+        };
         const auto links = std::ranges::count_if(mNodeLinks, walksWith);
         for (const auto& link : mNodeLinks)
-            if (walksWith(link)) link->InreaseLinkPedestrianNumber(Round(double(phase->nNumPeds) / static_cast<double>(links)));
+            if (walksWith(link))
+                link->InreaseLinkPedestrianNumber(
+                    Round(double(phase->nNumPeds) / static_cast<double>(links)));
     }
 }
 
-// They walk beside the traffic of the leg on their left, if need be with any phase that keeps the leg itself still.
+// They walk beside the traffic of the leg on their left, if need be with any phase that keeps the
+// leg itself still.
 int TSignalized::FindLinkPedestrianPhase(int approach) const {
     const TCTimePlan& plan = *mTCNode->Plan();
     const int beside = FindNeighborLinkId(approach, SIM_LEFT);
-    const TCApproach* traffic = beside != approach && GetLink(beside) ? GetLink(beside)->mLinkApproach : nullptr;
+    const TCApproach* traffic =
+        beside != approach && GetLink(beside) ? GetLink(beside)->mLinkApproach : nullptr;
 
     enum Source { Through, AllMovements, AllPhases };
     static constexpr struct {
@@ -140,10 +157,11 @@ int TSignalized::FindLinkPedestrianPhase(int approach) const {
         std::vector<int> phases;
         if (pass.source == AllPhases)
             for (int id = 1; id <= kMaxPhaseId; ++id) phases.push_back(id);
-        for (int movement = LN_LEFT_TURN_2; pass.source != AllPhases && traffic && movement <= LN_RIGHT_TURN_2; ++movement) {
+        for (int movement = LN_LEFT_TURN_2;
+             pass.source != AllPhases && traffic && movement <= LN_RIGHT_TURN_2; ++movement) {
             const TCLaneGroup* group = traffic->GetLaneGroup(movement);
-            if ((pass.source == Through && movement != LN_THRU) || !group || group->mDestinationApproachId == approach ||
-                !traffic->IsPhaseable(movement))
+            if ((pass.source == Through && movement != LN_THRU) || !group ||
+                group->mDestinationApproachId == approach || !traffic->IsPhaseable(movement))
                 continue;
             for (const SIM_PhaseIdsBlock* block : {&group->ProtPhases(), &group->PermPhases()})
                 for (int i = 0; i < 4 && (*block)[i] != 0; ++i)
@@ -164,11 +182,13 @@ int TSignalized::FindLinkPedestrianPhase(int approach) const {
 void TSignalized::AddElevation() {
     TIntersection::AddElevation();
     bool changed = false;
-    mTerrain.mElevationsList.AddIntegerValueToSortedList(mNodeElevation + 250 * mTerrain.adjust, changed); // the arms
+    mTerrain.mElevationsList.AddIntegerValueToSortedList(mNodeElevation + 250 * mTerrain.adjust,
+                                                         changed); // the arms
 }
 
 bool TSignalized::PtOnSomething(const PointInfo& point, int& objType, int& id) const {
-    if (LineBetween(mNodePoint, point).length > mTerrain.GetNet().mInrtersectionRadius * 10) return false;
+    if (LineBetween(mNodePoint, point).length > mTerrain.GetNet().mInrtersectionRadius * 10)
+        return false;
     objType = OT_NODE;
     id = mNodeId;
     return true;

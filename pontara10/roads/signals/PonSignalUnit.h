@@ -3,11 +3,12 @@
 #include "PonSignalsBoxesUnit.h"
 #include "PonUnsignalUnit.h"
 
-// An intersection with signals: an arm for each approach, on the far side of the node, and a second one for the lanes of
-// a channelised right turn that has its own signal.
+// An intersection with signals: an arm for each approach, on the far side of the node, and a second
+// one for the lanes of a channelised right turn that has its own signal.
 class TSignalized : public TIntersection {
 public:
-    TSignalized(SIM_NetworkTerrain& terrain, int node) : TIntersection(terrain, node, DrawnKind::Signalised) {}
+    TSignalized(SIM_NetworkTerrain& terrain, int node)
+        : TIntersection(terrain, node, DrawnKind::Signalised) {}
 
     void UpdateNode() override;
     void SetLinkPedestrians() override;
@@ -23,7 +24,8 @@ public:
     LaneBulbs GetLaneBulbs(int approach, SIM_DirectionEnumSet movements) const;
     bool HasSignalizedPorkchop(int approach) const;
     bool PointOnSignal(const PointInfo& point, int approach) const;
-    void HighlightLinkSignal(int approach, const WorldInfo& world) const; // twice restores the picture
+    void HighlightLinkSignal(int approach,
+                             const WorldInfo& world) const; // twice restores the picture
 
     // What the heads show to each movement, and for how many updates it has been the same
     void UpdateNodeTrafficSignals(bool advance);
@@ -35,9 +37,13 @@ public:
     int FindLinkPedestrianPhase(int approach) const;
 
     std::shared_ptr<TSignalController> mSignalController; // of all nodes of the timing plan
-    TSignalController* OwnController() const;             // only for the plan's first node, which speaks for all
-    VirtualControllerHeads* VirtualHeads() const { return mSignalController ? mSignalController->mVirtualHeads : nullptr; }
-    IndexedArray<std::unique_ptr<SIM_SignalsBoxesArm>, 1, 9> mSignalsBoxesArms, mPorkchopSignalsBoxesArms;
+    TSignalController*
+    OwnController() const; // only for the plan's first node, which speaks for all
+    VirtualControllerHeads* VirtualHeads() const {
+        return mSignalController ? mSignalController->mVirtualHeads : nullptr;
+    }
+    IndexedArray<std::unique_ptr<SIM_SignalsBoxesArm>, 1, 9> mSignalsBoxesArms,
+        mPorkchopSignalsBoxesArms;
 
 private:
     void ChooseController();

@@ -43,7 +43,9 @@ LaneBulbs TSignalized::GetLaneBulbs(int d, SIM_DirectionEnumSet movements) const
             if (turnType == SPLIT_TURN_TYPE) need(BALL_BULB_TYPE, LN_THRU);
         }
         if (hasPhase(left, SIM_PERMITTED))
-            need(turnType == L_FLASH_YELLOW_ARROW_TURN_TYPE ? FYA_LEFT_BULB_TYPE : PERM_LEFT_BULB_TYPE, left);
+            need(turnType == L_FLASH_YELLOW_ARROW_TURN_TYPE ? FYA_LEFT_BULB_TYPE
+                                                            : PERM_LEFT_BULB_TYPE,
+                 left);
     }
     const DirectionEnum right = FirstOf(movements, {LN_RIGHT_TURN, LN_RIGHT_TURN_2});
     const TCLaneGroup* group = approach.GetLaneGroup(right);
@@ -52,7 +54,8 @@ LaneBulbs TSignalized::GetLaneBulbs(int d, SIM_DirectionEnumSet movements) const
     lane.noRightTurnOnRed = group->mNoRTOR != 0;
     const bool phaseable = approach.IsPhaseable(right);
     if (phaseable && !hasPhase(right, SIM_PERMITTED)) return lane;
-    const bool flashing = phaseable && signal.GetLaneGroupTurnType(d, right) == R_FLASH_YELLOW_ARROW_TURN_TYPE;
+    const bool flashing =
+        phaseable && signal.GetLaneGroupTurnType(d, right) == R_FLASH_YELLOW_ARROW_TURN_TYPE;
     need(flashing ? FYA_RIGHT_BULB_TYPE : PERM_RIGHT_BULB_TYPE, right);
     return lane;
 }
@@ -63,13 +66,15 @@ void TSignalized::UpdateNodeSignalsBoxes() {
         mPorkchopSignalsBoxesArms[d].reset();
         const TLink* link = GetLink(d);
         if (!link || link->mLinkLanesNumberAtExit == 0) continue;
-        const auto rightest = static_cast<DirectionEnum>(link->mLinkApproach->FindRightestDirection());
+        const auto rightest =
+            static_cast<DirectionEnum>(link->mLinkApproach->FindRightestDirection());
         const bool island = HasSignalizedPorkchop(d);
         const int lanes = link->mNotRTOnlyLanesNumber;
         LineInfo leftLane, rightLane;
         link->GetLaneExitLine(0, leftLane);
         link->GetLaneExitLine(link->mLinkLanesNumberAtExit - 1, rightLane);
-        mSignalsBoxesArms[d] = std::make_unique<SIM_SignalsBoxesArm>(mTerrain, GetSignalArmLine(d), leftLane, rightLane);
+        mSignalsBoxesArms[d] = std::make_unique<SIM_SignalsBoxesArm>(mTerrain, GetSignalArmLine(d),
+                                                                     leftLane, rightLane);
         for (int lane = 0; lane < lanes; ++lane) {
             if (!link->mLanes[lane]) continue;
             SIM_DirectionEnumSet movements = link->mLanes[lane]->mLaneDirectionsSet;
@@ -91,7 +96,8 @@ void TSignalized::AddIslandHeads(int d, DirectionEnum movement) {
         if (!mPorkchopSignalsBoxesArms[d]) {
             LineInfo across = link.FindPorkchopCrossLine();
             across = LineBetween(StationToPoint(across, {-20 * mTerrain.adjust, 0}), across.p2);
-            mPorkchopSignalsBoxesArms[d] = std::make_unique<SIM_SignalsBoxesArm>(mTerrain, across, line, line);
+            mPorkchopSignalsBoxesArms[d] =
+                std::make_unique<SIM_SignalsBoxesArm>(mTerrain, across, line, line);
         }
         LaneBulbs bulbs = GetLaneBulbs(d, movement);
         bulbs.noRightTurnOnRed = true;
@@ -114,10 +120,12 @@ void KeepOffRoadway(PointInfo& pole, const TLink* turning, int clearance) {
 
 } // namespace
 
-// Beside the stop bar of another leg, at best 40 ft beyond the node's near side and in line with the approach.
+// Beside the stop bar of another leg, at best 40 ft beyond the node's near side and in line with
+// the approach.
 PointInfo TSignalized::FindPole(int d, const LineInfo& base) const {
     const int unit = mTerrain.adjust, clearance = 60 * unit;
-    PointInfo best = StationToPoint(base, {base.length + 400 * unit, GetLink(d)->mLinkExitRightCurbeOffset});
+    PointInfo best =
+        StationToPoint(base, {base.length + 400 * unit, GetLink(d)->mLinkExitRightCurbeOffset});
     float bestScore = 1e8f;
     const auto consider = [&](const PointInfo& pole) {
         const StationInfo at = PointToStation(base, pole);
@@ -152,7 +160,9 @@ LineInfo TSignalized::GetSignalArmLine(int d) const {
     PointInfo pole = FindPole(d, base);
     const StationInfo at = PointToStation(base, pole);
     const int half = mTerrain.settings.sizes[miSignalHeads] / 2;
-    const int offset = at.offset >= 0 && at.offset < half ? -half : at.offset < 0 && at.offset > -half ? half : 0;
+    const int offset = at.offset >= 0 && at.offset < half   ? -half
+                       : at.offset < 0 && at.offset > -half ? half
+                                                            : 0;
     PointInfo end = StationToPoint(base, {at.station, offset});
     pole.z = end.z = mNodePoint.z;
     return LineBetween(pole, end);
@@ -162,13 +172,15 @@ LineInfo TSignalized::GetSignalArmLine(int d) const {
 
 void TSignalized::DrawNodeSignalsArms(SIM_Scene& scene) const {
     ForEachArm([&](int d, const SIM_SignalsBoxesArm& arm) {
-        if (!GetLink(d)->mLinkApproach->GetApproachFlag(AF_HIDE_LINK)) arm.DrawSignalsBoxesArm(scene);
+        if (!GetLink(d)->mLinkApproach->GetApproachFlag(AF_HIDE_LINK))
+            arm.DrawSignalsBoxesArm(scene);
     });
 }
 
 void TSignalized::DrawNodeSignalsBoxesBulbs(SIM_Scene& scene) const {
     ForEachArm([&](int d, const SIM_SignalsBoxesArm& arm) {
-        if (!GetLink(d)->mLinkApproach->GetApproachFlag(AF_HIDE_LINK)) arm.DrawSignalsBoxesBulbs(scene);
+        if (!GetLink(d)->mLinkApproach->GetApproachFlag(AF_HIDE_LINK))
+            arm.DrawSignalsBoxesBulbs(scene);
     });
 }
 
@@ -194,7 +206,8 @@ void TSignalized::HighlightLinkSignal(int d, const WorldInfo& world) const {
     PaintDevice& device = *world.mWorldOutputHandle;
     const PaintPen former = device.Pen();
     const int width =
-        Round(double(world.mWorldToOutputMul) * mTerrain.settings.sizes[miSignalPoles] * 4 / (world.mWorldToOutputDiv * 10.0));
+        Round(double(world.mWorldToOutputMul) * mTerrain.settings.sizes[miSignalPoles] * 4 /
+              (world.mWorldToOutputDiv * 10.0));
     device.SetPen({.colour = 0xFF0000, .width = width, .operation = RasterOp::NotXor});
     DrawWorldLine(world, LineBetween(mapPoint(0), mapPoint(link->mLinkLanesNumberAtExit - 1)));
     device.SetPen(former);
@@ -208,5 +221,6 @@ bool TSignalized::PointOnSignal(const PointInfo& point, int d) const {
     const int size = mTerrain.settings.sizes[miSignalPoles];
     if (at.offset > 2 * size || at.offset < -4 * size) return false;
     if (at.station > LaneStation(*link, 0, arm) + 2 * size && at.station > 0) return false;
-    return at.station >= 0 || at.station >= LaneStation(*link, link->mLinkLanesNumberAtExit - 1, arm) - 2 * size;
+    return at.station >= 0 ||
+           at.station >= LaneStation(*link, link->mLinkLanesNumberAtExit - 1, arm) - 2 * size;
 }

@@ -22,9 +22,19 @@ constexpr HeadKind kHeads[] = {
     {"Empty", {}, 0},
     {"Protect", {kBallRed, kBallYellow, kBallGreen}, 3},
     {"Through", {kBallRed, kBallYellow, kBallGreen}, 3},
-    {"Perm L", {{{PERM_LEFT_BULB_TYPE, BULB_RED}, {PERM_LEFT_BULB_TYPE, BULB_YELLOW}, {PERM_LEFT_BULB_TYPE, BULB_GREEN}}}, 3},
+    {"Perm L",
+     {{{PERM_LEFT_BULB_TYPE, BULB_RED},
+       {PERM_LEFT_BULB_TYPE, BULB_YELLOW},
+       {PERM_LEFT_BULB_TYPE, BULB_GREEN}}},
+     3},
     {"Prot L", {{kBallRed, {LEFT_BULB_TYPE, BULB_YELLOW}, {LEFT_BULB_TYPE, BULB_GREEN}}}, 3},
-    {"Pr L T", {{kBallRed, kBallYellow, kBallGreen, {LEFT_BULB_TYPE, BULB_YELLOW}, {LEFT_BULB_TYPE, BULB_GREEN}}}, 5},
+    {"Pr L T",
+     {{kBallRed,
+       kBallYellow,
+       kBallGreen,
+       {LEFT_BULB_TYPE, BULB_YELLOW},
+       {LEFT_BULB_TYPE, BULB_GREEN}}},
+     5},
     {"T Pm L", {{kBallRed, kBallYellow, kBallGreen, {PERM_LEFT_BULB_TYPE, BULB_GREEN}}}, 4},
     {"Pr Pm L",
      {{{PERM_LEFT_BULB_TYPE, BULB_RED},
@@ -34,10 +44,25 @@ constexpr HeadKind kHeads[] = {
        {LEFT_BULB_TYPE, BULB_GREEN},
        {FYA_LEFT_BULB_TYPE, BULB_GREEN}}},
      6},
-    {"FYA L", {{kBallRed, {FYA_LEFT_BULB_TYPE, BULB_YELLOW}, {LEFT_BULB_TYPE, BULB_YELLOW}, {LEFT_BULB_TYPE, BULB_GREEN}}}, 4},
-    {"Perm R", {{{PERM_RIGHT_BULB_TYPE, BULB_RED}, {PERM_RIGHT_BULB_TYPE, BULB_YELLOW}, {PERM_RIGHT_BULB_TYPE, BULB_GREEN}}}, 3},
+    {"FYA L",
+     {{kBallRed,
+       {FYA_LEFT_BULB_TYPE, BULB_YELLOW},
+       {LEFT_BULB_TYPE, BULB_YELLOW},
+       {LEFT_BULB_TYPE, BULB_GREEN}}},
+     4},
+    {"Perm R",
+     {{{PERM_RIGHT_BULB_TYPE, BULB_RED},
+       {PERM_RIGHT_BULB_TYPE, BULB_YELLOW},
+       {PERM_RIGHT_BULB_TYPE, BULB_GREEN}}},
+     3},
     {"Prot R", {{kBallRed, {RIGHT_BULB_TYPE, BULB_YELLOW}, {RIGHT_BULB_TYPE, BULB_GREEN}}}, 3},
-    {"Pr R T", {{kBallRed, kBallYellow, kBallGreen, {RIGHT_BULB_TYPE, BULB_YELLOW}, {RIGHT_BULB_TYPE, BULB_GREEN}}}, 5},
+    {"Pr R T",
+     {{kBallRed,
+       kBallYellow,
+       kBallGreen,
+       {RIGHT_BULB_TYPE, BULB_YELLOW},
+       {RIGHT_BULB_TYPE, BULB_GREEN}}},
+     5},
     {"T Pm R", {{kBallRed, kBallYellow, kBallGreen, {PERM_RIGHT_BULB_TYPE, BULB_GREEN}}}, 4},
     {"Pr Pm R",
      {{{PERM_RIGHT_BULB_TYPE, BULB_RED},
@@ -46,7 +71,12 @@ constexpr HeadKind kHeads[] = {
        {RIGHT_BULB_TYPE, BULB_YELLOW},
        {RIGHT_BULB_TYPE, BULB_GREEN}}},
      5},
-    {"FYA R", {{kBallRed, {FYA_RIGHT_BULB_TYPE, BULB_YELLOW}, {RIGHT_BULB_TYPE, BULB_YELLOW}, {RIGHT_BULB_TYPE, BULB_GREEN}}}, 4},
+    {"FYA R",
+     {{kBallRed,
+       {FYA_RIGHT_BULB_TYPE, BULB_YELLOW},
+       {RIGHT_BULB_TYPE, BULB_YELLOW},
+       {RIGHT_BULB_TYPE, BULB_GREEN}}},
+     4},
     {"Last", {}, 0},
 };
 static_assert(std::size(kHeads) == LAST_BOX_TYPE + 1);
@@ -56,10 +86,14 @@ SIM_SignalsBoxType HeadFor(const IndexedArray<bool, 0, kBulbTypes - 1>& needs) {
     if (needs[BALL_BULB_TYPE]) {
         if (left) return PROT_THRU_PROT_LEFT_BOX_TYPE;
         if (right) return PROT_THRU_PROT_RIGHT_BOX_TYPE;
-        if (needs[PERM_LEFT_BULB_TYPE] || needs[FYA_LEFT_BULB_TYPE]) return PROT_THRU_PERM_LEFT_BOX_TYPE;
+        if (needs[PERM_LEFT_BULB_TYPE] || needs[FYA_LEFT_BULB_TYPE])
+            return PROT_THRU_PERM_LEFT_BOX_TYPE;
         return needs[FYA_RIGHT_BULB_TYPE] ? PROT_THRU_PERM_RIGHT_BOX_TYPE : PROTECTED_BOX_TYPE;
     }
-    if (needs[THRU_BULB_TYPE]) return left ? PROT_THRU_PROT_LEFT_BOX_TYPE : right ? PROT_THRU_PROT_RIGHT_BOX_TYPE : THRU_BOX_TYPE;
+    if (needs[THRU_BULB_TYPE])
+        return left    ? PROT_THRU_PROT_LEFT_BOX_TYPE
+               : right ? PROT_THRU_PROT_RIGHT_BOX_TYPE
+                       : THRU_BOX_TYPE;
     if (left)
         return needs[FYA_LEFT_BULB_TYPE]    ? FYA_LEFT_BOX_TYPE
                : needs[PERM_LEFT_BULB_TYPE] ? PROT_PERM_LEFT_BOX_TYPE
@@ -96,7 +130,8 @@ void SIM_SignalsBox::SetSignalBoxByBulbs(const LaneBulbs& lane) {
     const HeadKind& head = kHeads[mSignalsBoxType];
     mBulbsNumber = head.count;
     for (int i = 0; i < head.count; ++i)
-        mBulbs[i + 1] = {head.lamps[static_cast<std::size_t>(i)].type, head.lamps[static_cast<std::size_t>(i)].colour};
+        mBulbs[i + 1] = {head.lamps[static_cast<std::size_t>(i)].type,
+                         head.lamps[static_cast<std::size_t>(i)].colour};
     mToDrawBox = mBulbsNumber > 0;
     mNoRightTurnOnRed = lane.noRightTurnOnRed;
     SetDirections(lane);
@@ -109,7 +144,8 @@ void SIM_SignalsBox::SetDirections(const LaneBulbs& lane) {
     mToDrawPermitBulbs = false;
     const auto of = [&](SIM_SignalBulbType bulb) { return lane.directions[bulb]; };
     const auto needs = [&](SIM_SignalBulbType bulb) { return lane.enabled[bulb]; };
-    const DirectionEnum through = of(BALL_BULB_TYPE) == LN_NONE ? of(THRU_BULB_TYPE) : of(BALL_BULB_TYPE);
+    const DirectionEnum through =
+        of(BALL_BULB_TYPE) == LN_NONE ? of(THRU_BULB_TYPE) : of(BALL_BULB_TYPE);
     const auto withLefts = [&](int place, DirectionEnum direction) {
         serves[place] = direction;
         if (direction == LN_LEFT_TURN || direction == LN_LEFT_TURN_2) serves[3] = LN_U_TURN;
@@ -119,7 +155,9 @@ void SIM_SignalsBox::SetDirections(const LaneBulbs& lane) {
         serves[place] = direction;
         if (direction == LN_RIGHT_TURN) serves[5] = LN_RIGHT_TURN_2;
     };
-    const auto ownSignal = [&](SIM_SignalBulbType bulb) { return lane.turnTypes[bulb] != PERM_TURN_TYPE; };
+    const auto ownSignal = [&](SIM_SignalBulbType bulb) {
+        return lane.turnTypes[bulb] != PERM_TURN_TYPE;
+    };
 
     switch (mSignalsBoxType) {
     case PROTECTED_BOX_TYPE:
@@ -173,7 +211,8 @@ void SIM_SignalsBox::SetDirections(const LaneBulbs& lane) {
         return;
     default: return;
     }
-    if (needs(PERM_RIGHT_BULB_TYPE)) withRight(2, of(PERM_RIGHT_BULB_TYPE)); // a right turn from the same lane
+    if (needs(PERM_RIGHT_BULB_TYPE))
+        withRight(2, of(PERM_RIGHT_BULB_TYPE)); // a right turn from the same lane
 }
 
 // ---- where it hangs ----
@@ -197,18 +236,21 @@ void SIM_SignalsBox::InitSignalBoxPoints(const LineInfo& arm, const LineInfo& la
 //      traffic ->      3 ---- 0
 //      ------ axis ----|--x   | arm
 //                      2 ---- 1          the top's corners are numbered the other way round
-SIM_SignalsBox::Body SIM_SignalsBox::PlaceBody(const LineInfo& arm, LineInfo lane, int size, int bulbs) const {
+SIM_SignalsBox::Body SIM_SignalsBox::PlaceBody(const LineInfo& arm, LineInfo lane, int size,
+                                               int bulbs) const {
     lane.z1 = lane.z2 = arm.z1;
     CalcLineInfo(lane);
     const int station = PointToStation(lane, arm.p2).station;
     const int middle = station - Round((size + mTerrain.settings.sizes[miSignalPoles]) / 2.0);
     Body body;
-    PointInfo from = StationToPoint(lane, {middle, 1}), to = StationToPoint(lane, {middle - 2 * size, 1});
+    PointInfo from = StationToPoint(lane, {middle, 1}),
+              to = StationToPoint(lane, {middle - 2 * size, 1});
     from.z += 250 * mTerrain.adjust;
     to.z += 250 * mTerrain.adjust;
     body.axis = LineBetween(from, to);
     const int left = -(size / 2), right = left + size;
-    const StationInfo corners[] = {{station, left}, {station - size, left}, {station - size, right}, {station, right}};
+    const StationInfo corners[] = {
+        {station, left}, {station - size, left}, {station - size, right}, {station, right}};
     for (std::size_t i = 0; i < 4; ++i) {
         PointInfo& corner = body.bottom[i] = StationToPoint(lane, corners[i]);
         body.top[3 - i] = {corner.x, corner.y, corner.z + size / 2};
@@ -241,9 +283,13 @@ void SIM_SignalsBox::PlaceInSpace(const LineInfo& arm, const LineInfo& lane, int
             switch (bulb.mBulbType) {
             case THRU_BULB_TYPE: bulb.mBulbPoints[j] = at(front + 2, -aside, height - ahead); break;
             case RIGHT_BULB_TYPE:
-            case FYA_RIGHT_BULB_TYPE: bulb.mBulbPoints[j] = at(front + 2, ahead, height - aside); break;
+            case FYA_RIGHT_BULB_TYPE:
+                bulb.mBulbPoints[j] = at(front + 2, ahead, height - aside);
+                break;
             case LEFT_BULB_TYPE:
-            case FYA_LEFT_BULB_TYPE: bulb.mBulbPoints[j] = at(front + 2, -ahead, height + aside); break;
+            case FYA_LEFT_BULB_TYPE:
+                bulb.mBulbPoints[j] = at(front + 2, -ahead, height + aside);
+                break;
             default: bulb.mBulbPoints[j] = at(j == 0 ? front + 1 : 3 * size, 0, height);
             }
         }
@@ -261,12 +307,19 @@ void SIM_SignalsBox::PlaceFromAbove(const LineInfo& arm, const LineInfo& lane, i
 
     // Two lamps may show at once: a turn's arrow then stands behind the ball.
     const SIM_SignalsBoxType type = mSignalsBoxType;
-    const auto isOneOf = [type](std::initializer_list<SIM_SignalsBoxType> types) { return std::ranges::count(types, type) > 0; };
-    const bool permittedInBox =
-        isOneOf({PROT_PERM_LEFT_BOX_TYPE, PROT_PERM_RIGHT_BOX_TYPE, PERMITED_LEFT_BOX_TYPE, PERMITED_RIGHT_BOX_TYPE});
-    const int left = isOneOf({PROT_THRU_PROT_LEFT_BOX_TYPE, PROT_THRU_PERM_LEFT_BOX_TYPE, PROT_PERM_LEFT_BOX_TYPE}) ? size : 0;
-    const int right =
-        isOneOf({PROT_THRU_PROT_RIGHT_BOX_TYPE, PROT_THRU_PERM_RIGHT_BOX_TYPE, PROT_PERM_RIGHT_BOX_TYPE}) ? size : 0;
+    const auto isOneOf = [type](std::initializer_list<SIM_SignalsBoxType> types) {
+        return std::ranges::count(types, type) > 0;
+    };
+    const bool permittedInBox = isOneOf({PROT_PERM_LEFT_BOX_TYPE, PROT_PERM_RIGHT_BOX_TYPE,
+                                         PERMITED_LEFT_BOX_TYPE, PERMITED_RIGHT_BOX_TYPE});
+    const int left = isOneOf({PROT_THRU_PROT_LEFT_BOX_TYPE, PROT_THRU_PERM_LEFT_BOX_TYPE,
+                              PROT_PERM_LEFT_BOX_TYPE})
+                         ? size
+                         : 0;
+    const int right = isOneOf({PROT_THRU_PROT_RIGHT_BOX_TYPE, PROT_THRU_PERM_RIGHT_BOX_TYPE,
+                               PROT_PERM_RIGHT_BOX_TYPE})
+                          ? size
+                          : 0;
     mPermBulbCenter = StationToPoint(body.axis, {permittedInBox ? 0 : size, 0});
     for (std::size_t j = 0; j < kArrow.size(); ++j) {
         const int ahead = Part(length, kArrow[j].first), aside = Part(length, kArrow[j].second);

@@ -8,8 +8,8 @@
 class SIM_NetworkTerrain;
 class TCTimePlan;
 
-// The lamps that a lane may need, by the movements that it serves. A ball and the permitted lamps are discs, the others
-// arrows. FYA is the flashing yellow arrow.
+// The lamps that a lane may need, by the movements that it serves. A ball and the permitted lamps
+// are discs, the others arrows. FYA is the flashing yellow arrow.
 enum SIM_SignalBulbType : uint8_t {
     BALL_BULB_TYPE,
     PERM_LEFT_BULB_TYPE,
@@ -66,8 +66,9 @@ struct LaneBulbs {
 };
 
 using SIM_SignalBoxDirections = IndexedArray<DirectionEnum, 0, 5>;
-using SIM_SignalBoxValues = std::array<uint8_t, 3>; // the outputs of a controller's channels, a lamp for each bit
-using ArrowPoints = std::array<PointInfo, 9>;       // 0 is the tip
+using SIM_SignalBoxValues =
+    std::array<uint8_t, 3>; // the outputs of a controller's channels, a lamp for each bit
+using ArrowPoints = std::array<PointInfo, 9>; // 0 is the tip
 
 struct SIM_SignalBulb {
     SIM_SignalBulbType mBulbType = BALL_BULB_TYPE;
@@ -76,8 +77,8 @@ struct SIM_SignalBulb {
     ArrowPoints mBulbPoints{}; // of a disc: its centre and a point straight in front of it
 };
 
-// A signal head over one lane: up to six lamps from top to bottom. On the map it is seen from above, as a square beside
-// the arm with the lamp that is lit.
+// A signal head over one lane: up to six lamps from top to bottom. On the map it is seen from
+// above, as a square beside the arm with the lamp that is lit.
 class SIM_SignalsBox {
 public:
     explicit SIM_SignalsBox(const SIM_NetworkTerrain& terrain) : mTerrain(terrain) {}
@@ -88,19 +89,20 @@ public:
     SIM_SignalsBoxType SignalsBoxType() const { return mSignalsBoxType; }
     const SIM_SignalBoxDirections& GetSignalsBoxDirections() const { return mBoxDirections; }
 
-    // Both answer the lamp that decides, or 0, 6 or -1 when none does; the approach and the plan say whether a left arrow
-    // flashes.
-    int LightBulbsByIndication(int approach, SIM_TrafficSignalEnumSet prime, SIM_TrafficSignalEnumSet second,
+    // Both answer the lamp that decides, or 0, 6 or -1 when none does; the approach and the plan
+    // say whether a left arrow flashes.
+    int LightBulbsByIndication(int approach, SIM_TrafficSignalEnumSet prime,
+                               SIM_TrafficSignalEnumSet second,
                                const SIM_SignalBoxDirections& directions, const TCTimePlan& plan);
-    int LightBulbsByChannels(int approach, const SIM_SignalBoxValues& channels, const SIM_SignalBoxDirections& directions,
-                             const TCTimePlan& plan);
+    int LightBulbsByChannels(int approach, const SIM_SignalBoxValues& channels,
+                             const SIM_SignalBoxDirections& directions, const TCTimePlan& plan);
     SIM_TrafficSignalEnum GetTrafficSignal(DirectionEnum direction) const;
 
     void DrawSignalBox(SIM_Scene& scene) const;
     void DrawSignalBoxBulbs(SIM_Scene& scene) const;
 
-    // The movements that the head serves: 0 and 1 by its lamps, 2 a right turn past it, 3 and 4 the sharper and softer
-    // lefts that go with the left turn, 5 the second right turn.
+    // The movements that the head serves: 0 and 1 by its lamps, 2 a right turn past it, 3 and 4 the
+    // sharper and softer lefts that go with the left turn, 5 the second right turn.
     SIM_SignalBoxDirections mBoxDirections{};
     IndexedArray<SIM_SignalBulb, 1, 6> mBulbs;
     int32_t mBulbsNumber = 0;
@@ -124,7 +126,8 @@ public:
     LineInfo mSignalBoxLineInfo3D{};
 
 private:
-    // A protected-permitted head with a flashing yellow arrow shows one arrow in place of its lamps.
+    // A protected-permitted head with a flashing yellow arrow shows one arrow in place of its
+    // lamps.
     enum class OneArrow : uint8_t { None, FlashYellow, SolidGreen, SolidYellow };
     struct Body { // size by size from above, one size high for each lamp
         std::array<PointInfo, 4> bottom{}, top{};
@@ -135,7 +138,8 @@ private:
     bool Lit(int bulb) const { return bulb <= mBulbsNumber && mBulbs[bulb].mIsLighted; }
     int LightOnly(int bulb); // of the first three
     int LightProtectedPermitted(SIM_TrafficSignalEnumSet shown, bool flashingArrow);
-    bool HasFlashingArrow(int approach, const SIM_SignalBoxDirections& directions, const TCTimePlan& plan) const;
+    bool HasFlashingArrow(int approach, const SIM_SignalBoxDirections& directions,
+                          const TCTimePlan& plan) const;
     void SetDirections(const LaneBulbs& lane);
 
     bool IsDrawn(const SIM_SignalBulb& bulb) const;

@@ -15,7 +15,8 @@ int LampFor(Signals shown, Signals green, Signals yellow) {
     return shown.HasAny(green) ? 3 : shown.HasAny(yellow) ? 2 : 1;
 }
 
-constexpr Colour kLit[] = {0x0000FF, 0x00FFFF, 0x00FF00, 0}, kUnlit[] = {0x000040, 0x004040, 0x004000, 0};
+constexpr Colour kLit[] = {0x0000FF, 0x00FFFF, 0x00FF00, 0},
+                 kUnlit[] = {0x000040, 0x004040, 0x004000, 0};
 constexpr Colour kGreenArrow = 0x59B200, kAmberArrow = 0x0DACFE;
 
 bool IsFlashing(SIM_SignalBulbType type) {
@@ -34,12 +35,15 @@ int SIM_SignalsBox::LightOnly(int bulb) {
     return bulb;
 }
 
-bool SIM_SignalsBox::HasFlashingArrow(int approach, const SIM_SignalBoxDirections& directions, const TCTimePlan& plan) const {
-    return mSignalsBoxType == PROT_PERM_LEFT_BOX_TYPE && TCTimePlan::FlashingYellowArrowAllowed(directions[0]) &&
+bool SIM_SignalsBox::HasFlashingArrow(int approach, const SIM_SignalBoxDirections& directions,
+                                      const TCTimePlan& plan) const {
+    return mSignalsBoxType == PROT_PERM_LEFT_BOX_TYPE &&
+           TCTimePlan::FlashingYellowArrowAllowed(directions[0]) &&
            plan.GetFlashingYellowArrow(approach, directions[0]);
 }
 
-int SIM_SignalsBox::LightBulbsByIndication(int approach, Signals prime, Signals second, const SIM_SignalBoxDirections& directions,
+int SIM_SignalsBox::LightBulbsByIndication(int approach, Signals prime, Signals second,
+                                           const SIM_SignalBoxDirections& directions,
                                            const TCTimePlan& plan) {
     switch (mSignalsBoxType) {
     case PROTECTED_BOX_TYPE:
@@ -73,7 +77,8 @@ int SIM_SignalsBox::LightBulbsByIndication(int approach, Signals prime, Signals 
         return lamp;
     }
     case PROT_PERM_LEFT_BOX_TYPE:
-    case PROT_PERM_RIGHT_BOX_TYPE: return LightProtectedPermitted(prime, HasFlashingArrow(approach, directions, plan));
+    case PROT_PERM_RIGHT_BOX_TYPE:
+        return LightProtectedPermitted(prime, HasFlashingArrow(approach, directions, plan));
     default: return 0;
     }
 }
@@ -105,13 +110,15 @@ int SIM_SignalsBox::LightProtectedPermitted(Signals shown, bool flashingArrow) {
 }
 
 int SIM_SignalsBox::LightBulbsByChannels(int approach, const SIM_SignalBoxValues& channels,
-                                         const SIM_SignalBoxDirections& directions, const TCTimePlan& plan) {
+                                         const SIM_SignalBoxDirections& directions,
+                                         const TCTimePlan& plan) {
     // The channel (0 or 1) and the bit that light each lamp, and the state that the lamp stands for
     struct Source {
         int channel, bit, state;
     };
     static constexpr Source kThree[] = {{0, 1, 1}, {0, 2, 2}, {0, 4, 3}};
-    static constexpr Source kTwoChannels[] = {{1, 1, 1}, {1, 2, 2}, {1, 4, 3}, {0, 2, 4}, {0, 4, 5}};
+    static constexpr Source kTwoChannels[] = {
+        {1, 1, 1}, {1, 2, 2}, {1, 4, 3}, {0, 2, 4}, {0, 4, 5}};
     static constexpr Source kThroughAndTurn[] = {{0, 1, 1}, {0, 2, 2}, {0, 4, 3}, {1, 16, 4}};
     static constexpr Source kFlashingArrow[] = {{0, 1, 1}, {1, 16, 4}, {0, 2, 2}, {0, 4, 3}};
 
@@ -137,7 +144,9 @@ int SIM_SignalsBox::LightBulbsByChannels(int approach, const SIM_SignalBoxValues
     }
     mOneArrow = OneArrow::None;
     if (state >= 3 && HasFlashingArrow(approach, directions, plan)) {
-        mOneArrow = state == 3 ? OneArrow::FlashYellow : state == 4 ? OneArrow::SolidYellow : OneArrow::SolidGreen;
+        mOneArrow = state == 3   ? OneArrow::FlashYellow
+                    : state == 4 ? OneArrow::SolidYellow
+                                 : OneArrow::SolidGreen;
         if (state == 3) state = 6;
     }
     return state;
@@ -157,17 +166,25 @@ SIM_TrafficSignalEnum SIM_SignalsBox::GetTrafficSignal(DirectionEnum direction) 
         return NA_TRAFFIC_SIGNAL;
     };
     const auto full = [&] {
-        return byLamps({{1, PROT_RED_TRAFFIC_SIGNAL}, {2, PROT_YELLOW_TRAFFIC_SIGNAL}, {3, PROT_GREEN_TRAFFIC_SIGNAL}});
+        return byLamps({{1, PROT_RED_TRAFFIC_SIGNAL},
+                        {2, PROT_YELLOW_TRAFFIC_SIGNAL},
+                        {3, PROT_GREEN_TRAFFIC_SIGNAL}});
     };
-    const auto permitted = [&] { return byLamps({{2, PERM_YELLOW_TRAFFIC_SIGNAL}, {3, PERM_GREEN_TRAFFIC_SIGNAL}}); };
-    const auto arrows = [&] { return byLamps({{4, PROT_YELLOW_TRAFFIC_SIGNAL}, {5, PROT_GREEN_TRAFFIC_SIGNAL}}); };
+    const auto permitted = [&] {
+        return byLamps({{2, PERM_YELLOW_TRAFFIC_SIGNAL}, {3, PERM_GREEN_TRAFFIC_SIGNAL}});
+    };
+    const auto arrows = [&] {
+        return byLamps({{4, PROT_YELLOW_TRAFFIC_SIGNAL}, {5, PROT_GREEN_TRAFFIC_SIGNAL}});
+    };
     const auto leftOnThrough = [&](SIM_TrafficSignalEnum otherwise) {
-        const SIM_TrafficSignalEnum signal = mPermitLeftTurnOnThru ? permitted() : NA_TRAFFIC_SIGNAL;
+        const SIM_TrafficSignalEnum signal =
+            mPermitLeftTurnOnThru ? permitted() : NA_TRAFFIC_SIGNAL;
         return signal == NA_TRAFFIC_SIGNAL ? otherwise : signal;
     };
     // The rightmost turn may go on red after a stop.
     const auto turnsOnRed = [&](int place) {
-        return !mNoRightTurnOnRed && (serves[5] == direction || (serves[place] == direction && serves[5] == LN_NONE));
+        return !mNoRightTurnOnRed &&
+               (serves[5] == direction || (serves[place] == direction && serves[5] == LN_NONE));
     };
     const auto rightOnRed = [&](SIM_TrafficSignalEnum forbidden) {
         if (mNoRightTurnOnRed) return forbidden;
@@ -179,11 +196,15 @@ SIM_TrafficSignalEnum SIM_SignalsBox::GetTrafficSignal(DirectionEnum direction) 
                         {yellow, PERM_YELLOW_TRAFFIC_SIGNAL},
                         {green, PERM_GREEN_TRAFFIC_SIGNAL}});
     };
-    const auto fourthLamp = [&] { return Lit(4) ? PERM_GREEN_TRAFFIC_SIGNAL : PERM_RED_TRAFFIC_SIGNAL; };
+    const auto fourthLamp = [&] {
+        return Lit(4) ? PERM_GREEN_TRAFFIC_SIGNAL : PERM_RED_TRAFFIC_SIGNAL;
+    };
 
     switch (mSignalsBoxType) {
     case PROTECTED_BOX_TYPE:
-        return is({0}) ? full() : is({1, 3, 4}) ? leftOnThrough(PERM_RED_TRAFFIC_SIGNAL) : rightPastHead(2, 3);
+        return is({0})         ? full()
+               : is({1, 3, 4}) ? leftOnThrough(PERM_RED_TRAFFIC_SIGNAL)
+                               : rightPastHead(2, 3);
     case THRU_BOX_TYPE: return is({0}) ? full() : rightPastHead(2, 3);
     case PROTECTED_LEFT_BOX_TYPE: return is({0, 3, 4}) ? full() : rightPastHead(2, 3);
     case PROTECTED_RIGHT_BOX_TYPE: return is({0, 5}) ? full() : NA_TRAFFIC_SIGNAL;
@@ -191,29 +212,36 @@ SIM_TrafficSignalEnum SIM_SignalsBox::GetTrafficSignal(DirectionEnum direction) 
     case PERMITED_RIGHT_BOX_TYPE:
         if (is({0, 3, 4, 5})) {
             if (!Lit(1)) return permitted();
-            return mSignalsBoxType == PERMITED_LEFT_BOX_TYPE ? PERM_RED_TRAFFIC_SIGNAL : rightOnRed(PERM_RED_TRAFFIC_SIGNAL);
+            return mSignalsBoxType == PERMITED_LEFT_BOX_TYPE ? PERM_RED_TRAFFIC_SIGNAL
+                                                             : rightOnRed(PERM_RED_TRAFFIC_SIGNAL);
         }
         return is({1}) ? full() : rightPastHead(2, 3);
     case PROT_THRU_PROT_LEFT_BOX_TYPE:
-        if (is({0, 3, 4})) return Lit(4) || Lit(5) ? arrows() : leftOnThrough(PERM_RED_TRAFFIC_SIGNAL);
+        if (is({0, 3, 4}))
+            return Lit(4) || Lit(5) ? arrows() : leftOnThrough(PERM_RED_TRAFFIC_SIGNAL);
         return is({1}) ? full() : rightPastHead(2, 3);
     case PROT_THRU_PROT_RIGHT_BOX_TYPE:
     case PROT_PERM_RIGHT_BOX_TYPE: {
         const bool withThrough = mSignalsBoxType == PROT_THRU_PROT_RIGHT_BOX_TYPE;
         if (is({0, 5})) {
             if (Lit(4) || Lit(5)) return arrows();
-            return Lit(1) ? rightOnRed(withThrough ? PERM_RED_TRAFFIC_SIGNAL : PROT_RED_TRAFFIC_SIGNAL) : permitted();
+            return Lit(1)
+                       ? rightOnRed(withThrough ? PERM_RED_TRAFFIC_SIGNAL : PROT_RED_TRAFFIC_SIGNAL)
+                       : permitted();
         }
         if (!withThrough) return NA_TRAFFIC_SIGNAL;
         if (is({1})) return full();
-        if (is({2, 3, 4})) return Lit(1) ? PROT_RED_TRAFFIC_SIGNAL : leftOnThrough(NA_TRAFFIC_SIGNAL);
+        if (is({2, 3, 4}))
+            return Lit(1) ? PROT_RED_TRAFFIC_SIGNAL : leftOnThrough(NA_TRAFFIC_SIGNAL);
         return NA_TRAFFIC_SIGNAL;
     }
     case PROT_PERM_LEFT_BOX_TYPE:
         if (!is({0, 3, 4})) return rightPastHead(2, 3);
         return Lit(4) || Lit(5) ? arrows() : Lit(1) ? PROT_RED_TRAFFIC_SIGNAL : permitted();
-    case PROT_THRU_PERM_LEFT_BOX_TYPE: return is({0}) ? full() : is({1, 4}) ? fourthLamp() : rightPastHead(2, 3);
-    case PROT_THRU_PERM_RIGHT_BOX_TYPE: return is({0}) ? full() : is({1}) ? fourthLamp() : NA_TRAFFIC_SIGNAL;
+    case PROT_THRU_PERM_LEFT_BOX_TYPE:
+        return is({0}) ? full() : is({1, 4}) ? fourthLamp() : rightPastHead(2, 3);
+    case PROT_THRU_PERM_RIGHT_BOX_TYPE:
+        return is({0}) ? full() : is({1}) ? fourthLamp() : NA_TRAFFIC_SIGNAL;
     case FYA_LEFT_BOX_TYPE:
     case FYA_RIGHT_BOX_TYPE:
         if (is({0}))
@@ -253,7 +281,8 @@ void SIM_SignalsBox::DrawSignalBoxBulbs(SIM_Scene& scene) const {
         const PointInfo step = FromBoxTo(mLeftArrow);
         ArrowPoints inBox = mLeftArrow;
         for (PointInfo& point : inBox) point = {point.x - step.x, point.y - step.y, point.z};
-        return DrawArrow(scene, inBox, mOneArrow == OneArrow::SolidGreen ? kGreenArrow : kAmberArrow);
+        return DrawArrow(scene, inBox,
+                         mOneArrow == OneArrow::SolidGreen ? kGreenArrow : kAmberArrow);
     }
     for (int i = 1; i <= mBulbsNumber; ++i)
         if (mBulbs[i].mIsLighted && IsDrawn(mBulbs[i])) DrawBulbFromAbove(scene, mBulbs[i]);
@@ -267,9 +296,11 @@ void SIM_SignalsBox::DrawBulbsInSpace(SIM_SceneFile& scene) const {
         const bool lit = bulb.mIsLighted && (!IsFlashing(bulb.mBulbType) || mTerrain.IsFlashTime());
         const Colour colour = (lit ? kLit : kUnlit)[bulb.mBulbColor];
         if (IsDisc(bulb.mBulbType))
-            scene.AddCircle3D(layer, bulb.mBulbPoints[0], bulb.mBulbPoints[1], mBulbRadius3D, 0, colour);
+            scene.AddCircle3D(layer, bulb.mBulbPoints[0], bulb.mBulbPoints[1], mBulbRadius3D, 0,
+                              colour);
         else
-            scene.AddPolygon(layer, colour, bulb.mBulbPoints, static_cast<int>(bulb.mBulbPoints.size()));
+            scene.AddPolygon(layer, colour, bulb.mBulbPoints,
+                             static_cast<int>(bulb.mBulbPoints.size()));
     }
 }
 
@@ -277,13 +308,16 @@ void SIM_SignalsBox::DrawBulbFromAbove(SIM_Scene& scene, const SIM_SignalBulb& b
     const Colour colour = kLit[bulb.mBulbColor];
     const SceneRef layer = mTerrain.mLayers[miSignalHeads];
     if (IsDisc(bulb.mBulbType)) {
-        const PointInfo& centre = bulb.mBulbType == BALL_BULB_TYPE ? mSignalBoxLineInfo.p1 : mPermBulbCenter;
+        const PointInfo& centre =
+            bulb.mBulbType == BALL_BULB_TYPE ? mSignalBoxLineInfo.p1 : mPermBulbCenter;
         scene.AddCircle(layer, centre, mBulbRadius, 0, colour);
         return;
     }
     if (IsFlashing(bulb.mBulbType) && !mTerrain.IsFlashTime()) return;
     const bool left = bulb.mBulbType == LEFT_BULB_TYPE || bulb.mBulbType == FYA_LEFT_BULB_TYPE;
-    const ArrowPoints& arrow = bulb.mBulbType == THRU_BULB_TYPE ? mThruArrow : left ? mLeftArrow : mRightArrow;
+    const ArrowPoints& arrow = bulb.mBulbType == THRU_BULB_TYPE ? mThruArrow
+                               : left                           ? mLeftArrow
+                                                                : mRightArrow;
     if (mSignalsBoxType == PROT_PERM_LEFT_BOX_TYPE || mSignalsBoxType == PROT_PERM_RIGHT_BOX_TYPE) {
         // The arrow stands in a box of its own behind the first.
         const PointInfo step = FromBoxTo(arrow);

@@ -5,8 +5,10 @@
 #include <ranges>
 
 bool SIM_VirtualControllerHeadRecord::SameHead(const SIM_VirtualControllerHeadRecord& other) const {
-    return mHeadNodeId == other.mHeadNodeId && mHeadType == other.mHeadType && mHeadApproachId == other.mHeadApproachId &&
-           mHeadPrimeDirection == other.mHeadPrimeDirection && mHeadSecondDirection == other.mHeadSecondDirection &&
+    return mHeadNodeId == other.mHeadNodeId && mHeadType == other.mHeadType &&
+           mHeadApproachId == other.mHeadApproachId &&
+           mHeadPrimeDirection == other.mHeadPrimeDirection &&
+           mHeadSecondDirection == other.mHeadSecondDirection &&
            mHeadThirdDirection == other.mHeadThirdDirection;
 }
 
@@ -26,10 +28,12 @@ void SIM_VirtualControllerData::TakeOver(const SIM_VirtualControllerData& former
     mSignalsHeadsNumber = count;
     for (int i = 1; i <= count; ++i)
         for (int j = 1; j <= former.mSignalsHeadsNumber; ++j)
-            if (heads[i].SameHead(former.mSignalsHeads[j])) mSignalsHeads[i] = former.mSignalsHeads[j];
+            if (heads[i].SameHead(former.mSignalsHeads[j]))
+                mSignalsHeads[i] = former.mSignalsHeads[j];
 }
 
-std::filesystem::path SIM_VirtualControllerData::HeadFile(const std::filesystem::path& network, int node) {
+std::filesystem::path SIM_VirtualControllerData::HeadFile(const std::filesystem::path& network,
+                                                          int node) {
     std::filesystem::path file = network;
     file.replace_extension();
     return file += "_" + std::to_string(node) + ".txt";
@@ -67,7 +71,9 @@ std::string Numbers(int count) {
 
 } // namespace
 
-std::string SIM_VirtualControllerData::WriteVirtualControllerData(const std::filesystem::path& network, int node) const {
+std::string
+SIM_VirtualControllerData::WriteVirtualControllerData(const std::filesystem::path& network,
+                                                      int node) const {
     using Overlap = SIM_VirtualControllerOverlapRecord;
     using Channel = SIM_VirtualControllerChannelRecord;
     using Head = SIM_VirtualControllerHeadRecord;
@@ -76,11 +82,16 @@ std::string SIM_VirtualControllerData::WriteVirtualControllerData(const std::fil
 
     std::string text = Numbers(16) + Line(mCompatiblePhases, PhaseListText);
     text += Numbers(16) + Line(overlaps, [](const Overlap& o) { return ToText(o.mOverlapType); });
-    text += Line(overlaps, [](const Overlap& o) { return PhaseListText(o.mOverlapIncludedPhases); });
-    text += Line(overlaps, [](const Overlap& o) { return PhaseListText(o.mOverlapModifierPhases); });
-    text += Numbers(16) + Line(mVirtualControllerChannels, [](const Channel& c) { return ToText(c.mChannelType); });
-    text += Line(mVirtualControllerChannels, [](const Channel& c) { return ToText(c.mChannelSource); });
-    text += Numbers(16) + Line(mVirtualControllerRing1, ToText) + Line(mVirtualControllerRing2, ToText);
+    text +=
+        Line(overlaps, [](const Overlap& o) { return PhaseListText(o.mOverlapIncludedPhases); });
+    text +=
+        Line(overlaps, [](const Overlap& o) { return PhaseListText(o.mOverlapModifierPhases); });
+    text += Numbers(16) + Line(mVirtualControllerChannels,
+                               [](const Channel& c) { return ToText(c.mChannelType); });
+    text +=
+        Line(mVirtualControllerChannels, [](const Channel& c) { return ToText(c.mChannelSource); });
+    text +=
+        Numbers(16) + Line(mVirtualControllerRing1, ToText) + Line(mVirtualControllerRing2, ToText);
     text += ToText(mSignalsHeadsNumber) + "\r\n" + Numbers(mSignalsHeadsNumber);
     text += Line(heads, [](const Head& head) { return ToText(head.mHeadChannel1); });
     text += Line(heads, [](const Head& head) { return ToText(head.mHeadChannel2); });
@@ -144,11 +155,14 @@ private:
 };
 
 constexpr auto kNumber = [](int32_t& value, std::string_view text) { value = ToNumber(text); };
-constexpr auto kPhases = [](VirtualPhaseList& value, std::string_view text) { value = ToPhaseList(text); };
+constexpr auto kPhases = [](VirtualPhaseList& value, std::string_view text) {
+    value = ToPhaseList(text);
+};
 
 } // namespace
 
-bool SIM_VirtualControllerData::ReadVirtualControllerData(const std::filesystem::path& network, int node) {
+bool SIM_VirtualControllerData::ReadVirtualControllerData(const std::filesystem::path& network,
+                                                          int node) {
     HeadFileReader file(HeadFile(network, node));
     if (!file.IsOpen()) return false;
     // One field of each record in a row

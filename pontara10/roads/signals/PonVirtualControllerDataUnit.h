@@ -3,7 +3,8 @@
 #include <filesystem>
 #include <optional>
 
-using VirtualPhaseList = std::array<int32_t, 8>; // phases from the first entry on, -1 for "free", then 0
+using VirtualPhaseList =
+    std::array<int32_t, 8>; // phases from the first entry on, -1 for "free", then 0
 
 struct SIM_VirtualControllerChannelRecord {
     int32_t mChannelType = 0, mChannelSource = 0;
@@ -20,22 +21,28 @@ struct SIM_VirtualControllerHeadRecord {
     int32_t mHeadNodeId = 0;
     SIM_SignalsBoxType mHeadType = EMPTY_BOX_TYPE;
     int32_t mHeadApproachId = 0;
-    DirectionEnum mHeadPrimeDirection = LN_NONE, mHeadSecondDirection = LN_NONE, mHeadThirdDirection = LN_NONE;
+    DirectionEnum mHeadPrimeDirection = LN_NONE, mHeadSecondDirection = LN_NONE,
+                  mHeadThirdDirection = LN_NONE;
     bool mHeadToDraw = false;
     int32_t mHeadChannel1 = 0, mHeadChannel2 = 0; // the user's
     bool SameHead(const SIM_VirtualControllerHeadRecord& other) const;
 };
 
-// How a controller's outputs belong to the signal heads, its phases to rings and overlaps. The user keeps it in a file
-// beside the network's, one for each controller: "Grid_7.txt" for node 7 of "Grid.pon".
+// How a controller's outputs belong to the signal heads, its phases to rings and overlaps. The user
+// keeps it in a file beside the network's, one for each controller: "Grid_7.txt" for node 7 of
+// "Grid.pon".
 class SIM_VirtualControllerData {
 public:
-    int AddSignalsHead(const SIM_VirtualControllerHeadRecord& head); // its number; 0 when there is no place left
-    void TakeOver(const SIM_VirtualControllerData& former);          // what the user entered, for the heads that are still there
+    int AddSignalsHead(
+        const SIM_VirtualControllerHeadRecord& head); // its number; 0 when there is no place left
+    void TakeOver(const SIM_VirtualControllerData&
+                      former); // what the user entered, for the heads that are still there
 
     static std::filesystem::path HeadFile(const std::filesystem::path& network, int node);
-    std::string WriteVirtualControllerData(const std::filesystem::path& network, int node) const; // empty, or what went wrong
-    // False without a file, or where a value is missing or no number; what stands before it is taken.
+    std::string WriteVirtualControllerData(const std::filesystem::path& network,
+                                           int node) const; // empty, or what went wrong
+    // False without a file, or where a value is missing or no number; what stands before it is
+    // taken.
     bool ReadVirtualControllerData(const std::filesystem::path& network, int node);
 
     IndexedArray<SIM_VirtualControllerChannelRecord, 1, 16> mVirtualControllerChannels{};

@@ -3,7 +3,8 @@
 #include "PonVirtualControllerDataUnit.h"
 #include <array>
 
-// The outputs of a controller outside the program: what the user says about them, and their last known states.
+// The outputs of a controller outside the program: what the user says about them, and their last
+// known states.
 class VirtualControllerHeads {
 public:
     explicit VirtualControllerHeads(int node) : mVirtualControllerNodeId(node) {}
@@ -16,11 +17,17 @@ public:
         return mVirtualControllerData.ReadVirtualControllerData(network, mVirtualControllerNodeId);
     }
 
-    virtual int32_t InitTOLVAR() { return -1; }         // connects it
-    virtual bool GoesByPhases() const { return false; } // the plan is timed in its place, the crosswalks too
+    virtual int32_t InitTOLVAR() { return -1; } // connects it
+    virtual bool GoesByPhases() const {
+        return false;
+    } // the plan is timed in its place, the crosswalks too
     // What the controller shows; nothing as long as none is connected.
-    virtual bool GetHeadChannelValues(int /*head*/, SIM_SignalBoxValues& /*shown*/) const { return false; }
-    virtual bool GetCrosswalkChannelValue(int /*approach*/, uint8_t& /*shown*/) const { return false; }
+    virtual bool GetHeadChannelValues(int /*head*/, SIM_SignalBoxValues& /*shown*/) const {
+        return false;
+    }
+    virtual bool GetCrosswalkChannelValue(int /*approach*/, uint8_t& /*shown*/) const {
+        return false;
+    }
 
     const int32_t mVirtualControllerNodeId; // names the file
     SIM_VirtualControllerData mVirtualControllerData;
@@ -30,7 +37,8 @@ public:
 // The editor's, which runs nothing.
 class TVirtualController : public TActuatedCI, public VirtualControllerHeads {
 public:
-    explicit TVirtualController(const TCNode& node) : TActuatedCI(node), VirtualControllerHeads(node.mNodeId) {
+    explicit TVirtualController(const TCNode& node)
+        : TActuatedCI(node), VirtualControllerHeads(node.mNodeId) {
         mVirtualHeads = this;
     }
 };

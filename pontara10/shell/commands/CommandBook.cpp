@@ -29,5 +29,6 @@ RibbonItem* CommandBook::Item(const std::string& name) const {
 
 void CommandBook::On(const std::string& name, std::function<void()> handler) {
     RibbonItem* item = Item(name);
-    QObject::connect(item, &QAction::triggered, item, [handler = std::move(handler)] { Guarded(handler); });
+    QObject::connect(item, &QAction::triggered, item,
+                     [handler = std::move(handler)] { Guarded(handler); });
 }

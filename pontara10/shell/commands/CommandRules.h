@@ -6,9 +6,10 @@ struct CommandContext {
     bool map = false, mapInFront = false, printable = false;
     bool node = false; // alone, without an approach
     bool approach = false, several = false, arterial = false;
-    bool intersection = false;                              // a node alone that is an intersection
-    bool signal = false, unsignalized = false, hcm = false; // of the node, with or without an approach
-    bool named = false;                                     // the network has a file
+    bool intersection = false; // a node alone that is an intersection
+    bool signal = false, unsignalized = false,
+         hcm = false;   // of the node, with or without an approach
+    bool named = false; // the network has a file
     bool canUndo = false, canRedo = false;
 
     bool AnyNode() const { return node || approach; }

@@ -13,7 +13,8 @@ namespace {
 
 namespace fs = std::filesystem;
 
-// The simulation's window has no parent, so that either of the two can be in front. It ends with the editor all the same.
+// The simulation's window has no parent, so that either of the two can be in front. It ends with
+// the editor all the same.
 class SimulationLauncher : public QObject {
 public:
     explicit SimulationLauncher(TfrmPontaraMain& editor) : QObject(&editor), main(editor) {}
@@ -49,7 +50,8 @@ void HandToOstrel(const WindowAddress& window, const fs::path& volumes) {
 
 const char* WhyItDidNotStart(const fs::path& program) {
     std::error_code ignored;
-    if (!fs::exists(program.parent_path(), ignored)) return "Error: The specified path was not found.";
+    if (!fs::exists(program.parent_path(), ignored))
+        return "Error: The specified path was not found.";
     if (!fs::exists(program, ignored)) return "Error: The specified file was not found.";
     if ((fs::status(program, ignored).permissions() & fs::perms::owner_exec) == fs::perms::none)
         return "Error: The .EXE file is invalid (non-Win32 .EXE or error in .EXE image).";
@@ -61,16 +63,18 @@ void StartOstrel(const fs::path& volumes) {
     const bool started = StartProgram(program) != 0;
     AddToActivityLog(kOstrel, '"' + FromDisplay(program.string()) + '"');
     if (!started) return AddToActivityLog(kOstrel, WhyItDidNotStart(program));
-    WhenWindowAppears(kOstrel, std::chrono::seconds(15), [volumes](const std::optional<WindowAddress>& window) {
-        if (window) HandToOstrel(*window, volumes);
-    });
+    WhenWindowAppears(kOstrel, std::chrono::seconds(15),
+                      [volumes](const std::optional<WindowAddress>& window) {
+                          if (window) HandToOstrel(*window, volumes);
+                      });
 }
 
 void OstrelClick(TfrmPontaraMain& main) {
     LogUsageMetric(0, "LaunchOstrel", "Click", "None");
     TSNetwork& network = *main.FLoadedNetwork;
-    if (network.mNetworkIsChanged && DontAskMessageDlg("OK to Save File\nFile will be saved for use with Ostrel.", mtInformation,
-                                                       mbOK | mbCancel, "SaveQL") != mrOk)
+    if (network.mNetworkIsChanged &&
+        DontAskMessageDlg("OK to Save File\nFile will be saved for use with Ostrel.", mtInformation,
+                          mbOK | mbCancel, "SaveQL") != mrOk)
         return;
     if (!main.AskSaveChanges(true) || network.NetworkFileName.empty()) return;
     const fs::path volumes = fs::path(network.NetworkFileName).replace_extension(".csv");
@@ -84,6 +88,7 @@ void OstrelClick(TfrmPontaraMain& main) {
 } // namespace
 
 void ConnectCompanionCommands(TfrmPontaraMain& main) {
-    main.On("actionLoadQuillon", [launcher = new SimulationLauncher(main)] { launcher->actionLoadQuillonExecute(); });
+    main.On("actionLoadQuillon",
+            [launcher = new SimulationLauncher(main)] { launcher->actionLoadQuillonExecute(); });
     main.On("dxbOstrel", [&main] { OstrelClick(main); });
 }

@@ -22,8 +22,10 @@ template <class E> HCMSheet RoundaboutSheet(const TCNode& node) {
     RoundaboutCalc<E> circle(static_cast<TSNetwork&>(node.GetNodeNet()).Drawn().Terrain());
     if (!circle.SetRoundaboutNode(node.mNodeId)) return {};
     const std::string limit =
-        E::fields.name + std::string(" Roundabout analysis is limited to a maximum of 2 lanes per approach.");
-    return Sheet<E>(cwHCM2010RoundaboutPropertyForm, circle.IsValidRoundabout().empty() ? "" : limit);
+        E::fields.name +
+        std::string(" Roundabout analysis is limited to a maximum of 2 lanes per approach.");
+    return Sheet<E>(cwHCM2010RoundaboutPropertyForm,
+                    circle.IsValidRoundabout().empty() ? "" : limit);
 }
 
 template <class E> HCMSheet StopSheet(TCUnsig& node) {
@@ -41,13 +43,16 @@ template <class E> HCMSheet SheetOfEdition(TCNode& node) {
     if (TSSignal* signal = AsSignal(&node)) return SignalSheet<E>(*signal);
     if (!node.IsUnsig()) return {};
     if (node.mUnsigNodeType == CIRCLE_CONTROLLER_TYPE) return RoundaboutSheet<E>(node);
-    return node.mUnsigNodeType == UNSIGNALLED_CONTROLLER_TYPE ? StopSheet<E>(static_cast<TCUnsig&>(node)) : HCMSheet{};
+    return node.mUnsigNodeType == UNSIGNALLED_CONTROLLER_TYPE
+               ? StopSheet<E>(static_cast<TCUnsig&>(node))
+               : HCMSheet{};
 }
 
 } // namespace
 
 HCMSheet HCMSheetFor(TCNode& node, HCMRequest request) {
     if (request == HCMRequest::HCM2010) return SheetOfEdition<Hcm2010>(node);
-    if (request == HCMRequest::HCM6th && node.IsSignal()) return {cwDXHCM6thAuto}; // which analyses for itself
+    if (request == HCMRequest::HCM6th && node.IsSignal())
+        return {cwDXHCM6thAuto}; // which analyses for itself
     return SheetOfEdition<Hcm6th>(node);
 }

@@ -9,11 +9,13 @@
 
 namespace {
 
-void OnUnlockedSignal(TfrmPontaraMain& main, const char* name, std::function<void(TSSignal&)> optimize) {
+void OnUnlockedSignal(TfrmPontaraMain& main, const char* name,
+                      std::function<void(TSSignal&)> optimize) {
     main.On(name, [&main, optimize = std::move(optimize)] {
         TSSignal* signal = main.CurrentSignal();
         if (!signal) return;
-        if (signal->Plan()->mTimePlanIsLocked) return main.DoSetStatus("Timings locked, value can't be changed", clRed);
+        if (signal->Plan()->mTimePlanIsLocked)
+            return main.DoSetStatus("Timings locked, value can't be changed", clRed);
         optimize(*signal);
     });
 }
@@ -22,7 +24,8 @@ void OnUnlockedSignal(TfrmPontaraMain& main, const char* name, std::function<voi
 
 void ConnectOptimisationCommands(TfrmPontaraMain& main) {
     TSNetwork& net = *main.FLoadedNetwork;
-    OnUnlockedSignal(main, "dxbOptSplits", [](TSSignal& signal) { signal.SetNodeData(0, itCycle); });
+    OnUnlockedSignal(main, "dxbOptSplits",
+                     [](TSSignal& signal) { signal.SetNodeData(0, itCycle); });
     OnUnlockedSignal(main, "dxbOptCycle", [&net](TSSignal& signal) {
         net.CalcNatCycs(signal.mNodeId);
         signal.SetNodeData(signal.SPlan()->mNaturalCycle, itCycle);

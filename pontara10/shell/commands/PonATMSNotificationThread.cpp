@@ -4,7 +4,8 @@
 static bool NewFilesAvailable() noexcept {
     try {
         TATMSIntegration exchange;
-        return exchange.Init(false) && exchange.GetNotificationsActive() && exchange.GetNewFilesAvailable();
+        return exchange.Init(false) && exchange.GetNotificationsActive() &&
+               exchange.GetNewFilesAvailable();
     } catch (const std::exception&) { return false; }
 }
 

@@ -16,12 +16,17 @@ public:
     explicit EditorReportHost(TfrmPontaraMain& window) : main(window) {}
 
     void SaveNetwork() override { main.Save(); }
-    void ShowProgress(const std::string& text) override { text.empty() ? main.DoClearStatus() : main.DoSetStatus(text, clBlue); }
-    void DoReportTimeTracker(SIM_ReportRows& rows) override { main.TimeTracker().DoReportTimeTracker(rows); }
+    void ShowProgress(const std::string& text) override {
+        text.empty() ? main.DoClearStatus() : main.DoSetStatus(text, clBlue);
+    }
+    void DoReportTimeTracker(SIM_ReportRows& rows) override {
+        main.TimeTracker().DoReportTimeTracker(rows);
+    }
     void ReportTrafficImpact(StudyReport which, Output output, const PageTexts& texts) override {
         QWidget* dialog = QApplication::activeModalWidget();
         const TSNetwork& net = *main.FLoadedNetwork;
-        TfrmTIAReport report(dialog ? dialog : &main, main.TrafficImpact()->study.dmTIA, net, HeaderVariablesOf(net));
+        TfrmTIAReport report(dialog ? dialog : &main, main.TrafficImpact()->study.dmTIA, net,
+                             HeaderVariablesOf(net));
         const bool print = output == Output::Print;
         which == StudyReport::DrivewayDistribution ? report.DoDrivewayReport(print, texts)
                                                    : report.DoImpactedReport(print, texts);
@@ -32,25 +37,27 @@ private:
 };
 
 // Each command with the report that it chooses in the dialog.
-constexpr std::pair<const char*, const char*> kCommands[] = {{"dxbCreateReport", ""},
-                                                             {"dxbReportIntersection", "Intersection"},
-                                                             {"dxbReportHCM2000", "HCM 2000"},
-                                                             {"dxbReportHCM2010", "HCM 2010 Signalized"},
-                                                             {"dxbReportHCM6th", "HCM 6th Signalized"},
-                                                             {"dxbReportTIA", "Traffic Impact Analysis"}};
+constexpr std::pair<const char*, const char*> kCommands[] = {
+    {"dxbCreateReport", ""},
+    {"dxbReportIntersection", "Intersection"},
+    {"dxbReportHCM2000", "HCM 2000"},
+    {"dxbReportHCM2010", "HCM 2010 Signalized"},
+    {"dxbReportHCM6th", "HCM 6th Signalized"},
+    {"dxbReportTIA", "Traffic Impact Analysis"}};
 
-constexpr std::pair<eChildWindow, TReportType> kSheetReports[] = {{cwLane, rptInt2},
-                                                                  {cwVolume, rptInt3},
-                                                                  {cwTiming, rptInt4},
-                                                                  {cwPhase, rptInt5},
-                                                                  {cwSimulate, rptInt7},
-                                                                  {cwDetector, rptInt7},
-                                                                  {cwHCM2010AutoForm, rptHCM2010SignalizedDetail},
-                                                                  {cwHCM2010PedForm, rptHCM2010SignalizedPedestrians},
-                                                                  {cwHCM2010RoundaboutPropertyForm, rptHCM2010RoundaboutDetail},
-                                                                  {cwHCM6thAutoForm, rptHCM6thSignalizedDetail},
-                                                                  {cwHCM6thPedForm, rptHCM6thSignalizedPedestrians},
-                                                                  {cwHCM6thRoundaboutPropertyForm, rptHCM6thRoundaboutDetail}};
+constexpr std::pair<eChildWindow, TReportType> kSheetReports[] = {
+    {cwLane, rptInt2},
+    {cwVolume, rptInt3},
+    {cwTiming, rptInt4},
+    {cwPhase, rptInt5},
+    {cwSimulate, rptInt7},
+    {cwDetector, rptInt7},
+    {cwHCM2010AutoForm, rptHCM2010SignalizedDetail},
+    {cwHCM2010PedForm, rptHCM2010SignalizedPedestrians},
+    {cwHCM2010RoundaboutPropertyForm, rptHCM2010RoundaboutDetail},
+    {cwHCM6thAutoForm, rptHCM6thSignalizedDetail},
+    {cwHCM6thPedForm, rptHCM6thSignalizedPedestrians},
+    {cwHCM6thRoundaboutPropertyForm, rptHCM6thRoundaboutDetail}};
 
 std::optional<TReportType> ReportOf(eChildWindow sheet) {
     for (const auto& [kind, report] : kSheetReports)
@@ -71,7 +78,8 @@ void ConnectReportCommands(TfrmPontaraMain& main) {
 }
 
 bool IsPrintableSheet(eChildWindow sheet) {
-    return ReportOf(sheet) || sheet == cwVirtualController; // which prints the reports that were chosen last
+    return ReportOf(sheet) ||
+           sheet == cwVirtualController; // which prints the reports that were chosen last
 }
 
 void PrintSheetAsReport(TfrmPontaraMain& main) {
@@ -81,7 +89,8 @@ void PrintSheetAsReport(TfrmPontaraMain& main) {
     selection.FReportNodeId = main.DoGetCurrentI();
     selection.FReportApproachId = main.DoGetCurrentD();
     if (const std::optional<TReportType> report = ReportOf(sheet))
-        selection.FReportTypeSet = sheet == cwTiming && !AsSignal(main.CurrentNode()) ? rptHCMUnsig : *report;
+        selection.FReportTypeSet =
+            sheet == cwTiming && !AsSignal(main.CurrentNode()) ? rptHCMUnsig : *report;
     EditorReportHost host(main);
     TReportWriter(selection, *main.FLoadedNetwork, host).DoRunReport();
 }
@@ -90,8 +99,10 @@ void PreviewCoordinatability(TfrmPontaraMain& main, LinkPlace link, bool natural
     TReportInfo selection(*main.FLoadedNetwork);
     selection.FReportNodeId = link.node;
     selection.FReportApproachId = link.approach;
-    selection.Display = static_cast<eReportDisplay>(Settings("pontara.ini").ReadInteger("report70", "Display"));
-    selection.FReportTypeSet = naturalCycles ? TReportSet{rptCoordinatability, rptNat} : rptCoordinatability;
+    selection.Display =
+        static_cast<eReportDisplay>(Settings("pontara.ini").ReadInteger("report70", "Display"));
+    selection.FReportTypeSet =
+        naturalCycles ? TReportSet{rptCoordinatability, rptNat} : rptCoordinatability;
     EditorReportHost host(main);
     SIM_ReportPreview(&main).ShowReportPreview(selection, *main.FLoadedNetwork, host);
 }

@@ -19,8 +19,8 @@ enum class PendingEdit : uint8_t {
 struct CommandInfo {
     // After the hint, in any order, what differs from a plain command that can always be used.
     template <typename... Traits>
-    constexpr CommandInfo(const char* name, const char* caption, const char* picture, const char* key, const char* hint,
-                          Traits... traits)
+    constexpr CommandInfo(const char* name, const char* caption, const char* picture,
+                          const char* key, const char* hint, Traits... traits)
         : name(name), caption(caption), picture(picture), key(key), hint(hint) {
         (Take(traits), ...);
     }

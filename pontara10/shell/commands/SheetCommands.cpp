@@ -21,7 +21,8 @@ TSTimePlan* PlanToEdit(const TfrmPontaraMain& main, const char* whenLocked) {
 } // namespace
 
 void ConnectSheetCommands(TfrmPontaraMain& main) {
-    main.On("dxbNetworkSettings", [&main] { TNetSettings(&main, *main.FLoadedNetwork).Show(main.DoGetCurFormType()); });
+    main.On("dxbNetworkSettings",
+            [&main] { TNetSettings(&main, *main.FLoadedNetwork).Show(main.DoGetCurFormType()); });
     main.On("miEditPhaseTemplates", [&main] { TPhaseTempWnd(&main, *main.FLoadedNetwork).Show(); });
     main.On("dxbDetectorTemplate", [&main] { TDetectTempWnd(&main, *main.FLoadedNetwork).Show(); });
     main.On("dxbRingBarrier", [&main] {

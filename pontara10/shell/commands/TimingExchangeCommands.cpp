@@ -5,22 +5,25 @@
 #include "RibbonItem.h"
 
 TimingExchangeCommands::TimingExchangeCommands(TfrmPontaraMain& window)
-    : main(window), address(window.windowTitle().toStdString(), [this](const ProgramMessage& message) {
+    : main(window),
+      address(window.windowTitle().toStdString(), [this](const ProgramMessage& message) {
           if (message.number == kCheckExchangeMessage) StartCheck();
           return 0;
       }) {
-    connect(&window, &QWidget::windowTitleChanged, this, [this](const QString& title) { address.SetTitle(title.toStdString()); });
+    connect(&window, &QWidget::windowTitleChanged, this,
+            [this](const QString& title) { address.SetTitle(title.toStdString()); });
     RegisterExchangeViews();
     main.On("actionATMSImport", [this] { Open(TimingExchange::Import, "Ribbon Bar"); });
     main.On("actionATMSExport", [this] { Open(TimingExchange::Export, "Ribbon Bar"); });
     main.On("actionATMSManage", [this] {
-        TMVVMController::GetInstance().CreateFormView(vATMSManage, main.ChildFormPanel, std::string("Ribbon Bar"), {});
+        TMVVMController::GetInstance().CreateFormView(vATMSManage, main.ChildFormPanel,
+                                                      std::string("Ribbon Bar"), {});
     });
 }
 
 void TimingExchangeCommands::Open(TimingExchange way, const std::string& caller) {
-    TMVVMController::GetInstance().CreateFormView(way == TimingExchange::Import ? vATMSImport : vATMSExport, main.ChildFormPanel,
-                                                  caller, {});
+    TMVVMController::GetInstance().CreateFormView(
+        way == TimingExchange::Import ? vATMSImport : vATMSExport, main.ChildFormPanel, caller, {});
 }
 
 void TimingExchangeCommands::CheckIfAsked() {
@@ -40,7 +43,8 @@ void TimingExchangeCommands::StartCheck() {
 }
 
 void TimingExchangeCommands::ATMSCheckDone() {
-    main.Item("dxbATMS")->SetPicture(FATMSNotificationThread->FNewFilesAvailable ? "central-system-news" : "central-system");
+    main.Item("dxbATMS")->SetPicture(
+        FATMSNotificationThread->FNewFilesAvailable ? "central-system-news" : "central-system");
     fInATMSNotificationThread = false;
     if (askedAgain) StartCheck();
 }

@@ -7,8 +7,9 @@
 
 class TfrmPontaraMain;
 
-// The main window's three commands of the timing exchange, and the mark on their button while there are files that the user has
-// not seen. Asking for those may take a while, so another thread does it.
+// The main window's three commands of the timing exchange, and the mark on their button while there
+// are files that the user has not seen. Asking for those may take a while, so another thread does
+// it.
 class TimingExchangeCommands : public QObject {
 public:
     explicit TimingExchangeCommands(TfrmPontaraMain& window); // ends after a check under way has

@@ -16,7 +16,8 @@ TrafficImpactCommands::TrafficImpactCommands(TfrmPontaraMain& window, StatusPane
     main.On("dxbTIA", [this] { dxbTIAcClick(); });
     pendingCheck.setSingleShot(true);
     pendingCheck.callOnTimeout([this] { Guarded([this] { Check(); }); });
-    QObject::connect(&status, &StatusPanel::WarningDoubleClicked, &pendingCheck, [this] { RequestTiaCheck(); });
+    QObject::connect(&status, &StatusPanel::WarningDoubleClicked, &pendingCheck,
+                     [this] { RequestTiaCheck(); });
 }
 
 void TrafficImpactCommands::RequestTiaCheck() {
@@ -47,7 +48,9 @@ void TrafficImpactCommands::dxbTIAcClick() {
     LogUsageMetric(0, "OpenTIA", "TIA Opened", "None");
     TSNetwork& net = *main.FLoadedNetwork;
     if (study.dmTIA.GetTIA() == -1)
-        study.dmTIA.InsTIA(ProcessId(), std::filesystem::path(net.NetworkFileName).replace_extension(".tia").string());
+        study.dmTIA.InsTIA(
+            ProcessId(),
+            std::filesystem::path(net.NetworkFileName).replace_extension(".tia").string());
     const bool closedItself = Guarded([this] { ShowWindow(); });
     QApplication::setQuitOnLastWindowClosed(true);
     main.show();
@@ -73,7 +76,8 @@ void TrafficImpactCommands::ShowWindow() {
     PlaceOnDesktop(window, main.screen()->availableGeometry());
     window.setWindowState(Qt::WindowMaximized);
     QApplication::setQuitOnLastWindowClosed(false);
-    main.setAttribute(Qt::WA_Moved); // comes back where it stood, not where the desktop would put a new window
+    main.setAttribute(
+        Qt::WA_Moved); // comes back where it stood, not where the desktop would put a new window
     main.hide();
     window.exec();
 }

@@ -23,9 +23,11 @@ void WriteAndTell(const std::function<bool()>& write) {
 
 } // namespace
 
-TfrmAppend::TfrmAppend(QWidget* owner, TCalcNetwork& network, TdmOpt& results, int node, const std::string& zone)
-    : SuiteDialog(owner, "Append To Files"), scope(new ScopeBox), oneIntersection(new QRadioButton("Intersection")),
-      intersections(new QComboBox), moeFile(new QLineEdit), timingFile(new QLineEdit), plan(new QLineEdit("Timing")),
+TfrmAppend::TfrmAppend(QWidget* owner, TCalcNetwork& network, TdmOpt& results, int node,
+                       const std::string& zone)
+    : SuiteDialog(owner, "Append To Files"), scope(new ScopeBox),
+      oneIntersection(new QRadioButton("Intersection")), intersections(new QComboBox),
+      moeFile(new QLineEdit), timingFile(new QLineEdit), plan(new QLineEdit("Timing")),
       mNet(network), dmOpt(results) {
     FillScope(node, zone);
     summaryKind = SummaryKindList(dmOpt, *moeFile);
@@ -33,11 +35,13 @@ TfrmAppend::TfrmAppend(QWidget* owner, TCalcNetwork& network, TdmOpt& results, i
     auto* page = new QVBoxLayout(this);
     page->addWidget(scope);
     page->addWidget(FileGroup(
-        "MOE File", moeFile, "", summaryKind, [this] { ShowFile(*moeFile, dmOpt.GetMOEFile(FileIn(*moeFile))); },
+        "MOE File", moeFile, "", summaryKind,
+        [this] { ShowFile(*moeFile, dmOpt.GetMOEFile(FileIn(*moeFile))); },
         [this] { WriteMeasures(); }));
     page->addWidget(FileGroup(
         "Timing File", timingFile, "Timing Plan", plan,
-        [this] { ShowFile(*timingFile, dmOpt.GetTimingFile(FileIn(*timingFile))); }, [this] { WriteTimings(); }));
+        [this] { ShowFile(*timingFile, dmOpt.GetTimingFile(FileIn(*timingFile))); },
+        [this] { WriteTimings(); }));
     page->addStretch();
     page->addWidget(OkCancelButtons("", "&Close"));
 }
@@ -46,7 +50,8 @@ void TfrmAppend::FillScope(int node, const std::string& zone) {
     scope->grid->addWidget(oneIntersection, 0, 0);
     scope->grid->addWidget(intersections, 0, 1);
     scope->Fill(mNet);
-    for (const NodeNameItem& item : mNet.NodeNamesList(false, {SIG_STAT_TYPE, UNSIG_STAT_TYPE}, "%any%"))
+    for (const NodeNameItem& item :
+         mNet.NodeNamesList(false, {SIG_STAT_TYPE, UNSIG_STAT_TYPE}, "%any%"))
         intersections->addItem(ShownText(item.text), item.nodeId);
     const int current = intersections->findData(node);
     const bool hasZone = !zone.empty() && zone != "%any%";
@@ -54,12 +59,14 @@ void TfrmAppend::FillScope(int node, const std::string& zone) {
     if (hasZone) scope->ZoneList->setEditText(ShownText(zone));
     oneIntersection->setEnabled(intersections->count() > 0);
     (current >= 0 ? oneIntersection : hasZone ? scope->ZoneRad : scope->NetRad)->setChecked(true);
-    connect(intersections, &QComboBox::activated, this, [this] { oneIntersection->setChecked(true); });
+    connect(intersections, &QComboBox::activated, this,
+            [this] { oneIntersection->setChecked(true); });
     connect(scope->ZoneList, &QComboBox::activated, this, [this] { scope->Store(mNet); });
 }
 
-QWidget* TfrmAppend::FileGroup(const char* title, QLineEdit* file, const char* label, QWidget* choice,
-                               std::function<void()> browse, std::function<void()> write) {
+QWidget* TfrmAppend::FileGroup(const char* title, QLineEdit* file, const char* label,
+                               QWidget* choice, std::function<void()> browse,
+                               std::function<void()> write) {
     auto* group = new QGroupBox(title);
     auto* grid = new QGridLayout(group);
     file->setMinimumWidth(340);

@@ -28,10 +28,14 @@ struct FilePage {
     std::string (DataExchange::*write)(const DataExchange::Path&);
 };
 constexpr IndexedArray<FilePage, TDataAcc::Timing, TDataAcc::Layout> kFilePages{{{
-    {"TimeFile", "TIMING.CSV", "Select File for Timing Data", &DataExchange::ReadTimings, &DataExchange::WriteTimings},
-    {"PhaseFile", "PHASING.CSV", "Select File for Phasing Data", &DataExchange::ReadPhasings, &DataExchange::WritePhasings},
-    {"LaneFile", "LANES.CSV", "Select File for Lane Data", &DataExchange::ReadLanes, &DataExchange::WriteLanes},
-    {"LayoutFile", "LAYOUT.CSV", "Select File for Layout Data", &DataExchange::ReadLayout, &DataExchange::WriteLayout},
+    {"TimeFile", "TIMING.CSV", "Select File for Timing Data", &DataExchange::ReadTimings,
+     &DataExchange::WriteTimings},
+    {"PhaseFile", "PHASING.CSV", "Select File for Phasing Data", &DataExchange::ReadPhasings,
+     &DataExchange::WritePhasings},
+    {"LaneFile", "LANES.CSV", "Select File for Lane Data", &DataExchange::ReadLanes,
+     &DataExchange::WriteLanes},
+    {"LayoutFile", "LAYOUT.CSV", "Select File for Layout Data", &DataExchange::ReadLayout,
+     &DataExchange::WriteLayout},
 }}};
 
 std::string TextOf(const QComboBox* box) {
@@ -46,11 +50,15 @@ int16_t TimeOf(const QComboBox* box) {
 }
 
 QString DateText(double date) {
-    return date >= 0 && date < 2'958'466 ? ShownText(DateToDisplayText(true, date)) : ""; // up to the year 9999
+    return date >= 0 && date < 2'958'466 ? ShownText(DateToDisplayText(true, date))
+                                         : ""; // up to the year 9999
 }
-// What stands in the region's order and was not touched keeps its meaning; anything else is read month first.
+// What stands in the region's order and was not touched keeps its meaning; anything else is read
+// month first.
 double DateOf(const QComboBox* box, double stored) {
-    return !box->currentText().isEmpty() && box->currentText() == DateText(stored) ? stored : AnsiTextToDateInt(TextOf(box));
+    return !box->currentText().isEmpty() && box->currentText() == DateText(stored)
+               ? stored
+               : AnsiTextToDateInt(TextOf(box));
 }
 
 void FillCombo(QComboBox* box, const QStringList& items) {
@@ -87,9 +95,10 @@ void TDataAcc::CallUp(TSNetwork& network, Page page, int node) {
     show();
     raise();
     activateWindow();
-    DontAskMessageDlg("Combined data file type is also available.;\nUse Save-As, Open, and Merge from File menu\n"
-                      "to read and write CSV data files with all network data.",
-                      mtInformation, mbOK, "Data 7");
+    DontAskMessageDlg(
+        "Combined data file type is also available.;\nUse Save-As, Open, and Merge from File menu\n"
+        "to read and write CSV data files with all network data.",
+        mtInformation, mbOK, "Data 7");
 }
 
 void TDataAcc::ShowScope(int node) {
@@ -99,7 +108,8 @@ void TDataAcc::ShowScope(int node) {
     FillCombo(ZoneList, zones);
     ZoneList->setEditText(ShownText(net->mNetworkCurZone.str()));
     IntList->clear();
-    for (const NodeNameItem& item : net->NodeNamesList(false, {SIG_STAT_TYPE, UNSIG_STAT_TYPE, NODE_NUM_STAT_TYPE}, "%any%"))
+    for (const NodeNameItem& item :
+         net->NodeNamesList(false, {SIG_STAT_TYPE, UNSIG_STAT_TYPE, NODE_NUM_STAT_TYPE}, "%any%"))
         IntList->addItem(ShownText(item.text), item.nodeId);
     const int listed = IntList->findData(node);
     IntList->setCurrentIndex(std::max(listed, 0));
@@ -119,7 +129,8 @@ void TDataAcc::hideEvent(QHideEvent* event) {
 
 // Another network may have been opened meanwhile.
 void TDataAcc::changeEvent(QEvent* event) {
-    if (event->type() == QEvent::ActivationChange && isActiveWindow() && net && !ShowsLoadedNetwork())
+    if (event->type() == QEvent::ActivationChange && isActiveWindow() && net &&
+        !ShowsLoadedNetwork())
         Guarded([this] {
             ShowScope(0);
             LoadPageSettings();
@@ -142,7 +153,8 @@ void TDataAcc::LoadPageSettings() {
     const QScopedValueRollback settingUp(bSettingUp, true);
     if (kFilePages.Holds(shownPage)) {
         const FilePage& page = kFilePages[shownPage];
-        ActiveFile[shownPage]->setText(ShownText(net->CreateNetIniFileObject().ReadString(kSection, page.key, page.usualFile)));
+        ActiveFile[shownPage]->setText(ShownText(
+            net->CreateNetIniFileObject().ReadString(kSection, page.key, page.usualFile)));
         TimePlanCombo->setEditText(ShownText(net->dataTiming.str()));
     } else {
         LoadVolumeSettings();
@@ -152,7 +164,8 @@ void TDataAcc::LoadPageSettings() {
 
 void TDataAcc::LoadVolumeSettings() {
     const IniFile settings = net->CreateNetIniFileObject();
-    volStyle = shownPage == ReadVolume ? VolumeStyleOf(settings.ReadInteger(kSection, "VolStyle")) : vsCSV;
+    volStyle =
+        shownPage == ReadVolume ? VolumeStyleOf(settings.ReadInteger(kSection, "VolStyle")) : vsCSV;
     StyleRd->setCurrentIndex(volStyle);
     ActiveFile[shownPage]->setText(ShownText(ReadVolumeDataPath(settings, kSection, volStyle)));
     ReadVolMethod->setCurrentIndex(StoredReduction(*net).method);
@@ -171,7 +184,9 @@ void TDataAcc::LoadVolumeSettings() {
 void TDataAcc::ShowDayOfWeek() {
     const double date = net ? DateOf(DateWr, net->dataDate) : -1;
     const QDate day = QDate(1899, 12, 30).addDays(static_cast<qint64>(date));
-    DowWr->setText(date >= 0 ? QLocale().toString(day, "ddd") : TextOf(DateWr).empty() ? "" : "Err");
+    DowWr->setText(date >= 0                ? QLocale().toString(day, "ddd")
+                   : TextOf(DateWr).empty() ? ""
+                                            : "Err");
 }
 
 void TDataAcc::StorePageSettings(Sync sync) {
@@ -192,12 +207,15 @@ void TDataAcc::StoreReadVolumeSettings(Sync sync) {
     if (sync == Sync::ScenarioFollows) {
         if (net->dataTimeFrom >= 0 && net->dataTimeFrom <= net->dataTimeTo + 120)
             net->dataTimeDisp = net->dataTime = net->dataTimeFrom;
-        if (TextOf(DateFrom) == TextOf(DateTo) && net->dataDateFrom >= 1000) net->dataDate = net->dataDateFrom;
+        if (TextOf(DateFrom) == TextOf(DateTo) && net->dataDateFrom >= 1000)
+            net->dataDate = net->dataDateFrom;
     }
     StoreDays(*net, TextOf(DayofWeekCmb));
-    StoreReduction(*net, {static_cast<VolumeMethod>(ReadVolMethod->currentIndex()), PHFSet->isChecked()});
+    StoreReduction(*net,
+                   {static_cast<VolumeMethod>(ReadVolMethod->currentIndex()), PHFSet->isChecked()});
     const TVolumeStyle chosen = VolumeStyleOf(StyleRd->currentIndex());
-    if (std::exchange(volStyle, chosen) != chosen) net->CreateNetIniFileObject().WriteInteger(kSection, "VolStyle", chosen);
+    if (std::exchange(volStyle, chosen) != chosen)
+        net->CreateNetIniFileObject().WriteInteger(kSection, "VolStyle", chosen);
 }
 
 void TDataAcc::StoreWriteVolumeSettings() {
@@ -245,7 +263,8 @@ void TDataAcc::Read() {
     ShowStatus("");
     const WaitCursor busy;
     DataExchange exchange(*net, curI, curZone);
-    if (shownPage != ReadVolume) return ShowStatus((exchange.*kFilePages[shownPage].read)(ChosenPath()));
+    if (shownPage != ReadVolume)
+        return ShowStatus((exchange.*kFilePages[shownPage].read)(ChosenPath()));
     TWindowErrorCheck messages("Pontara Volume: Errors and Warnings", true, "");
     ShowStatus(exchange.ReadVolumes(ChosenPath(), volStyle, messages));
 }
@@ -256,7 +275,8 @@ void TDataAcc::Write() {
     const WaitCursor busy;
     DataExchange exchange(*net, curI, curZone);
     const std::string outcome =
-        (exchange.*(shownPage == WriteVolume ? &DataExchange::WriteVolumes : kFilePages[shownPage].write))(ChosenPath());
+        (exchange.*(shownPage == WriteVolume ? &DataExchange::WriteVolumes
+                                             : kFilePages[shownPage].write))(ChosenPath());
     LoadPageSettings();
     ShowStatus(outcome);
 }
@@ -266,7 +286,8 @@ void TDataAcc::Write() {
 void TDataAcc::StartScan() {
     StopScan();
     if (shownPage > Timing) return;
-    if (shownPage == Timing ? scan.BeginTimings(*net, ChosenPath()) : scan.BeginVolumes(*net, ChosenPath(), volStyle))
+    if (shownPage == Timing ? scan.BeginTimings(*net, ChosenPath())
+                            : scan.BeginVolumes(*net, ChosenPath(), volStyle))
         idle.start(0);
     ContinueScan();
 }
@@ -284,26 +305,32 @@ void TDataAcc::StopScan() {
 
 void TDataAcc::RefreshCombos() {
     if (!std::exchange(scan.bCombosDirty, false)) return;
-    if (shownPage == Timing) return FillCombo(TimePlanCombo, Texts(scan.commentList, std::identity()));
-    for (QComboBox* box : {TimeFrom, TimeWr}) FillCombo(box, Texts(scan.timeList, MinutesToHHMMStr));
+    if (shownPage == Timing)
+        return FillCombo(TimePlanCombo, Texts(scan.commentList, std::identity()));
+    for (QComboBox* box : {TimeFrom, TimeWr})
+        FillCombo(box, Texts(scan.timeList, MinutesToHHMMStr));
     FillCombo(TimeTo, Texts(scan.timeList2, MinutesToHHMMStr));
-    for (QComboBox* box : {DateFrom, DateTo, DateWr}) FillCombo(box, Texts(scan.dateList, DateToFileText));
+    for (QComboBox* box : {DateFrom, DateTo, DateWr})
+        FillCombo(box, Texts(scan.dateList, DateToFileText));
 }
 
 // ---- the main window's commands ----
 
 void ConnectDataAccessCommands(TfrmPontaraMain& main) {
-    constexpr std::pair<const char*, TDataAcc::Page> kCommands[] = {{"miKTDFReadVolumes", TDataAcc::ReadVolume},
-                                                                    {"miKTDFWriteVolumes", TDataAcc::WriteVolume},
-                                                                    {"miKTDFTiming", TDataAcc::Timing},
-                                                                    {"miKTDFPhasing", TDataAcc::Phasing},
-                                                                    {"miKTDFLane", TDataAcc::Lane},
-                                                                    {"miKTDFLayout", TDataAcc::Layout}};
-    const auto DataAcc = std::make_shared<QPointer<TDataAcc>>(); // made on first use; the main window owns it
+    constexpr std::pair<const char*, TDataAcc::Page> kCommands[] = {
+        {"miKTDFReadVolumes", TDataAcc::ReadVolume},
+        {"miKTDFWriteVolumes", TDataAcc::WriteVolume},
+        {"miKTDFTiming", TDataAcc::Timing},
+        {"miKTDFPhasing", TDataAcc::Phasing},
+        {"miKTDFLane", TDataAcc::Lane},
+        {"miKTDFLayout", TDataAcc::Layout}};
+    const auto DataAcc =
+        std::make_shared<QPointer<TDataAcc>>(); // made on first use; the main window owns it
     for (const auto& [name, page] : kCommands)
         main.On(name, [&main, DataAcc, page = page] {
             if (!main.AskSaveChanges(false)) return;
             if (!*DataAcc) *DataAcc = new TDataAcc(&main);
-            (*DataAcc)->CallUp(*main.FLoadedNetwork, page, main.DoGetCurrentD() == 0 ? main.DoGetCurrentI() : 0);
+            (*DataAcc)->CallUp(*main.FLoadedNetwork, page,
+                               main.DoGetCurrentD() == 0 ? main.DoGetCurrentI() : 0);
         });
 }

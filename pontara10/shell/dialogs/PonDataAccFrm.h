@@ -13,17 +13,27 @@ class QRadioButton;
 class QTabWidget;
 class TfrmPontaraMain;
 
-// "KTDF Database Access": reads and writes volumes, timings, phasings, lanes and layout as data files. It keeps the places of
-// the files in the network's side settings and its choices in the network. While it is idle it scans the chosen volume or
-// timing file, so that its lists offer what the file holds. Closing hides it; the editor can be used beside it.
+// "KTDF Database Access": reads and writes volumes, timings, phasings, lanes and layout as data
+// files. It keeps the places of the files in the network's side settings and its choices in the
+// network. While it is idle it scans the chosen volume or timing file, so that its lists offer what
+// the file holds. Closing hides it; the editor can be used beside it.
 class TDataAcc : public SuiteDialog {
 public:
-    enum Page { ReadVolume, WriteVolume, Timing, Phasing, Lane, Layout, Pages }; // the numbers are stored
+    enum Page {
+        ReadVolume,
+        WriteVolume,
+        Timing,
+        Phasing,
+        Lane,
+        Layout,
+        Pages
+    }; // the numbers are stored
 
     explicit TDataAcc(QWidget* owner);
 
-    void CallUp(TSNetwork& network, Page page, int node); // node 0: the network's zone, or all of it
-    void SelectFile();                                    // of the page in front, as the next two
+    void CallUp(TSNetwork& network, Page page,
+                int node); // node 0: the network's zone, or all of it
+    void SelectFile();     // of the page in front, as the next two
     void Read();
     void Write();
     bool InScan() const { return scan.InScan(); }
@@ -54,7 +64,10 @@ private:
     QWidget* PlanNameRow();
     QGroupBox* ScopeGroup();
 
-    enum class Sync { No, ScenarioFollows }; // the network's data date and time follow those that are read
+    enum class Sync {
+        No,
+        ScenarioFollows
+    }; // the network's data date and time follow those that are read
     void ShowScope(int node);
     void ChangePage(Page next);
     void LoadPageSettings();

@@ -63,7 +63,8 @@ constexpr int kLongestTime = 8, kLongestDate = 20;
 } // namespace
 
 TDataAcc::TDataAcc(QWidget* owner)
-    : SuiteDialog(owner, "KTDF Database Access"), TabbedNotebook1(new QTabWidget), Panel1(new QLabel) {
+    : SuiteDialog(owner, "KTDF Database Access"), TabbedNotebook1(new QTabWidget),
+      Panel1(new QLabel) {
     AddPage(ReadVolume, {FileGroup(ReadVolume), ReadOptionsGroup(), LimitsGroup()});
     AddPage(WriteVolume, {FileGroup(WriteVolume), WriteTimeGroup()});
     AddPage(Timing, {FileGroup(Timing), PlanNameRow()});
@@ -75,16 +76,20 @@ TDataAcc::TDataAcc(QWidget* owner)
     Panel1->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);
     auto* bottom = new QHBoxLayout;
     bottom->addWidget(Panel1, 1);
-    bottom->addWidget(Named("CloseButton", CommandButton("&Close", "Close this window (Esc)", [this] { hide(); })));
+    bottom->addWidget(Named(
+        "CloseButton", CommandButton("&Close", "Close this window (Esc)", [this] { hide(); })));
     auto* rows = new QVBoxLayout(this);
     rows->addWidget(TabbedNotebook1, 1);
     rows->addWidget(ScopeGroup());
     rows->addLayout(bottom);
     resize(sizeHint().expandedTo({580, 0}));
 
-    connect(TabbedNotebook1, &QTabWidget::currentChanged, this, [this](int page) { Guarded([&] { ChangePage(Page(page)); }); });
-    connect(StyleRd, &QComboBox::currentIndexChanged, this, [this] { Guarded([&] { ChangePage(shownPage); }); });
-    connect(DateWr, &QComboBox::currentTextChanged, this, [this] { Guarded([&] { ShowDayOfWeek(); }); });
+    connect(TabbedNotebook1, &QTabWidget::currentChanged, this,
+            [this](int page) { Guarded([&] { ChangePage(Page(page)); }); });
+    connect(StyleRd, &QComboBox::currentIndexChanged, this,
+            [this] { Guarded([&] { ChangePage(shownPage); }); });
+    connect(DateWr, &QComboBox::currentTextChanged, this,
+            [this] { Guarded([&] { ShowDayOfWeek(); }); });
     connect(&idle, &QTimer::timeout, this, [this] {
         if (!Guarded([&] { ContinueScan(); })) StopScan();
     });
@@ -98,10 +103,14 @@ void TDataAcc::AddPage(Page page, const std::vector<QWidget*>& groups) {
     auto* actions = new QHBoxLayout;
     actions->addStretch();
     if (const char* name = kPages[page].read)
-        actions->addWidget(Named(name, CommandButton("Read", "Take the file's data into the network", [this] { Read(); })));
+        actions->addWidget(
+            Named(name, CommandButton("Read", "Take the file's data into the network",
+                                      [this] { Read(); })));
     if (const char* name = kPages[page].write)
         actions->addWidget(Named(
-            name, CommandButton("Write", "Put the network's data into the file; its other records stay", [this] { Write(); })));
+            name,
+            CommandButton("Write", "Put the network's data into the file; its other records stay",
+                          [this] { Write(); })));
     rows->addLayout(actions);
     TabbedNotebook1->addTab(sheet, kPages[page].caption);
 }
@@ -114,12 +123,13 @@ QGroupBox* TDataAcc::FileGroup(Page page) {
     ActiveFile[page]->setPlaceholderText("(none)");
     ActiveFile[page]->setToolTip("A file without a folder lies beside the network's file");
     grid->addWidget(ActiveFile[page], 0, 0);
-    grid->addWidget(Named(kPages[page].select, CommandButton("&Select", "Choose where the data are", [this] { SelectFile(); })),
+    grid->addWidget(Named(kPages[page].select, CommandButton("&Select", "Choose where the data are",
+                                                             [this] { SelectFile(); })),
                     0, 1);
     if (page != ReadVolume) return group;
-    StyleRd =
-        Choice({"Single File comma delim (Volume.CSV)  ", "By Date, comma delim (Vyymmdd.CSV)", "By Int, TMC style (TMC###.VOL)"},
-               "How the counts are divided among files");
+    StyleRd = Choice({"Single File comma delim (Volume.CSV)  ",
+                      "By Date, comma delim (Vyymmdd.CSV)", "By Int, TMC style (TMC###.VOL)"},
+                     "How the counts are divided among files");
     grid->addWidget(StyleRd, 1, 0);
     return group;
 }
@@ -127,8 +137,8 @@ QGroupBox* TDataAcc::FileGroup(Page page) {
 QGroupBox* TDataAcc::ReadOptionsGroup() {
     auto* group = new QGroupBox("Read Options");
     auto* grid = new QGridLayout(group);
-    ReadVolMethod = Choice({"Average All Times", "Average Daily Peak Hours", "Maximum Peak Hour", "95th Percentile Peak Hour",
-                            "75th Percentile Peak Hour"},
+    ReadVolMethod = Choice({"Average All Times", "Average Daily Peak Hours", "Maximum Peak Hour",
+                            "95th Percentile Peak Hour", "75th Percentile Peak Hour"},
                            "How the counts become hourly volumes");
     PHFSet = new QCheckBox("Set PHF");
     PHFSet->setToolTip("Take the peak hour factors from the counts as well");
@@ -140,12 +150,14 @@ QGroupBox* TDataAcc::ReadOptionsGroup() {
 QGroupBox* TDataAcc::LimitsGroup() {
     auto* group = new QGroupBox("Limit Records By");
     auto* grid = new QGridLayout(group);
-    AddField(*grid, 0, 0, "Start Time From:", TimeFrom = Offer("As 0730; empty for all times", kLongestTime));
-    AddField(*grid, 0, 1, "To:", TimeTo = Offer("Counts that start before this time", kLongestTime));
+    AddField(*grid, 0, 0,
+             "Start Time From:", TimeFrom = Offer("As 0730; empty for all times", kLongestTime));
+    AddField(*grid, 0, 1,
+             "To:", TimeTo = Offer("Counts that start before this time", kLongestTime));
     AddField(*grid, 1, 0, "Date From:", DateFrom = Offer("Empty for all dates", kLongestDate));
     AddField(*grid, 1, 1, "To:", DateTo = Offer("Empty for that one day", kLongestDate));
-    DayofWeekCmb =
-        Offer("S = Sunday, H = Thursday, A = Saturday", 7, {"MTWHF", "SA", "SMTWHFA", "MTWH", "S", "M", "T", "W", "H", "F", "A"});
+    DayofWeekCmb = Offer("S = Sunday, H = Thursday, A = Saturday", 7,
+                         {"MTWHF", "SA", "SMTWHFA", "MTWH", "S", "M", "T", "W", "H", "F", "A"});
     AddField(*grid, 2, 0, "Days Of Week:", DayofWeekCmb);
     return group;
 }
@@ -172,7 +184,8 @@ QGroupBox* TDataAcc::ScopeGroup() {
     grid->addWidget(IntRad = new QRadioButton("Single &Intersection"), 0, 0);
     grid->addWidget(IntList = Choice({}, "The intersection to read or write"), 0, 1);
     grid->addWidget(ZoneRad = new QRadioButton("&Zone"), 1, 0);
-    grid->addWidget(ZoneList = Offer("The zone to read or write; several are separated by commas", 9), 1, 1);
+    grid->addWidget(
+        ZoneList = Offer("The zone to read or write; several are separated by commas", 9), 1, 1);
     grid->addWidget(NetRad = new QRadioButton("Entire &Network"), 2, 0);
     grid->setColumnStretch(1, 1);
     IntList->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);

@@ -31,23 +31,25 @@ const Figures kVolumes = {{"10thPercentile", Volume<1>},
                           {"50thPercentile", Volume<3>},
                           {"70thPercentile", Volume<4>},
                           {"90thPercentile", Volume<5>}};
-const Figures kSaturation = {{"FinalSatFlow", [](Group g) -> double { return g.GetSatFlowRatePerm(); }},
-                             {"BaseSatFLow", Field<&TSLaneGroup::mIdealFlow>},
-                             {"NumberOfLanes", Field<&TSLaneGroup::mLaneGroupLanesNumber>},
-                             {"AdjFactorForLaneWidth", Field<&TSLaneGroup::mLaneWidthFactor>},
-                             {"AdjFactorForHeavyVeh", Field<&TSLaneGroup::mHeavyVehFactor>},
-                             {"AdjFactorForApproachGrade", Field<&TSLaneGroup::mApproachGradeFactor>},
-                             {"AdjFactorForParkingActivity", Field<&TSLaneGroup::mParkingFactor>},
-                             {"AdjFactorForBlockingEffectBuses", Field<&TSLaneGroup::mBusBlockingFactor>},
-                             {"AdjFactorForAreaType", Field<&TSLaneGroup::mAreaTypeFactor>},
-                             {"AdjFactorForLaneUtilization", [](Group g) { return g.GetLaneUtilFactor(); }},
-                             {"AdjFactorForLeftTurnsPROT", TurnFactor<SIM_PROTECTED>},
-                             {"AdjFactorForLeftTurnsPERM", TurnFactor<SIM_PERMITTED>},
-                             {"AdjFactorForRightTurns", [](Group g) { return TurnFactor<SIM_PROTECTED>(g) * g.FRPB; }},
-                             {"AdjFactorForPedForLeft", [](Group g) -> double { return g.FLPB; }},
-                             {"AdjFactorForPedBikeForRight", [](Group g) -> double { return g.FRPB; }}};
+const Figures kSaturation = {
+    {"FinalSatFlow", [](Group g) -> double { return g.GetSatFlowRatePerm(); }},
+    {"BaseSatFLow", Field<&TSLaneGroup::mIdealFlow>},
+    {"NumberOfLanes", Field<&TSLaneGroup::mLaneGroupLanesNumber>},
+    {"AdjFactorForLaneWidth", Field<&TSLaneGroup::mLaneWidthFactor>},
+    {"AdjFactorForHeavyVeh", Field<&TSLaneGroup::mHeavyVehFactor>},
+    {"AdjFactorForApproachGrade", Field<&TSLaneGroup::mApproachGradeFactor>},
+    {"AdjFactorForParkingActivity", Field<&TSLaneGroup::mParkingFactor>},
+    {"AdjFactorForBlockingEffectBuses", Field<&TSLaneGroup::mBusBlockingFactor>},
+    {"AdjFactorForAreaType", Field<&TSLaneGroup::mAreaTypeFactor>},
+    {"AdjFactorForLaneUtilization", [](Group g) { return g.GetLaneUtilFactor(); }},
+    {"AdjFactorForLeftTurnsPROT", TurnFactor<SIM_PROTECTED>},
+    {"AdjFactorForLeftTurnsPERM", TurnFactor<SIM_PERMITTED>},
+    {"AdjFactorForRightTurns", [](Group g) { return TurnFactor<SIM_PROTECTED>(g) * g.FRPB; }},
+    {"AdjFactorForPedForLeft", [](Group g) -> double { return g.FLPB; }},
+    {"AdjFactorForPedBikeForRight", [](Group g) -> double { return g.FRPB; }}};
 
-void ShowRows(QTableWidget& table, const QStringList& headers, const std::vector<QStringList>& rows) {
+void ShowRows(QTableWidget& table, const QStringList& headers,
+              const std::vector<QStringList>& rows) {
     table.setEditTriggers(QAbstractItemView::NoEditTriggers);
     table.setColumnCount(static_cast<int>(headers.size()));
     table.setHorizontalHeaderLabels(headers);
@@ -109,8 +111,11 @@ QWidget* Page(std::initializer_list<QWidget*> controls, std::initializer_list<QW
 } // namespace
 
 void OpenTestPanel(TfrmPontaraMain& main) {
-    const QString code = ShownText(Settings().ReadString("TestPanel", "AccessCode", kShippedAccessCode));
-    if (code.isEmpty() || QInputDialog::getText(&main, "Enter Password", "Enter Password", QLineEdit::Password) != code) return;
+    const QString code =
+        ShownText(Settings().ReadString("TestPanel", "AccessCode", kShippedAccessCode));
+    if (code.isEmpty() || QInputDialog::getText(&main, "Enter Password", "Enter Password",
+                                                QLineEdit::Password) != code)
+        return;
     if (!main.CurrentNode()) {
         Prompts().Message({"Please open an intersection property window."});
         return;
@@ -123,7 +128,8 @@ void OpenTestPanel(TfrmPontaraMain& main) {
 
 TDevPanelFrm::TDevPanelFrm(QWidget* owner, TCNetwork& network, SqlConnection& database)
     : SuiteDialog(owner), oNetwork(network), currentNode(new QLabel), lastRefresh(new QLabel),
-      memTblVolumePercentile(new QTableWidget), memTblSatFlowBreakout(new QTableWidget), buckets(new QListWidget) {
+      memTblVolumePercentile(new QTableWidget), memTblSatFlowBreakout(new QTableWidget),
+      buckets(new QListWidget) {
     setObjectName("DevPanel");
     auto* tabs = new QTabWidget;
     tabs->addTab(BuildVolumesTab(), "Percentile Volumes");
@@ -134,11 +140,13 @@ TDevPanelFrm::TDevPanelFrm(QWidget* owner, TCNetwork& network, SqlConnection& da
     tabs->addTab(BuildExchangeTab(), "ATMS Integration");
     auto* all = new QVBoxLayout(this);
     all->setContentsMargins({});
-    all->addWidget(
-        Page({CommandButton("Get Selected Node", "Read its figures again", [this] { InitData(iNodeID); }),
-              CommandButton("     Previous Node", "The next lower number", [this] { StepNode(-1); }),
-              CommandButton("     Next Node", "The next higher number", [this] { StepNode(1); }), currentNode, lastRefresh},
-             {tabs}));
+    all->addWidget(Page(
+        {CommandButton("Get Selected Node", "Read its figures again",
+                       [this] { InitData(iNodeID); }),
+         CommandButton("     Previous Node", "The next lower number", [this] { StepNode(-1); }),
+         CommandButton("     Next Node", "The next higher number", [this] { StepNode(1); }),
+         currentNode, lastRefresh},
+        {tabs}));
     resize(900, 560);
 }
 
@@ -149,7 +157,8 @@ void TDevPanelFrm::InitData(int NodeID) {
     ShowFigures(*memTblSatFlowBreakout, kSaturation, AsSignal(oNode));
     if (!oNode) return;
     currentNode->setText("Current Node: " + QString::number(NodeID));
-    lastRefresh->setText(ShownText("Last Refresh: " + FormatDateTime("mm/dd/yyyy hh:nn:ss", Now())));
+    lastRefresh->setText(
+        ShownText("Last Refresh: " + FormatDateTime("mm/dd/yyyy hh:nn:ss", Now())));
 }
 
 void TDevPanelFrm::StepNode(int step) {
@@ -163,10 +172,13 @@ void TDevPanelFrm::StepNode(int step) {
 QWidget* TDevPanelFrm::BuildVolumesTab() {
     const auto recalculate = [this] {
         if (const TSSignal* signal = AsSignal(oNetwork.NetNode(iNodeID)))
-            ForEachLaneGroup(*signal, [&](TSLaneGroup& group) { group.PercentileVolumes(signal->Plan()->mTimePlanCycle); });
+            ForEachLaneGroup(*signal, [&](TSLaneGroup& group) {
+                group.PercentileVolumes(signal->Plan()->mTimePlanCycle);
+            });
         InitData(iNodeID);
     };
-    return Page({CommandButton("ReCalc Percentile Volumes", "At the plan's cycle", recalculate)}, {memTblVolumePercentile});
+    return Page({CommandButton("ReCalc Percentile Volumes", "At the plan's cycle", recalculate)},
+                {memTblVolumePercentile});
 }
 
 QWidget* TDevPanelFrm::BuildApproachTab() {
@@ -175,8 +187,10 @@ QWidget* TDevPanelFrm::BuildApproachTab() {
     const auto load = [=, this] {
         TCNode* node = oNetwork.NetNode(iNodeID);
         TCApproach* approach = node ? node->GetApproach(kNorthbound) : nullptr;
-        text->setPlainText(approach ? QString::fromStdString(TJSONSerializer(approach, kApproachClass).DoSerializeObject())
-                                    : QString());
+        text->setPlainText(approach
+                               ? QString::fromStdString(
+                                     TJSONSerializer(approach, kApproachClass).DoSerializeObject())
+                               : QString());
     };
     return Page({CommandButton("Load Approach JSON", "Of the northbound approach", load)}, {text});
 }
@@ -189,12 +203,15 @@ QWidget* TDevPanelFrm::BuildSqlTab(SqlConnection& database) {
     const auto run = [=, &database] {
         try {
             const std::string statement = sql->toPlainText().toStdString();
-            if (execute->isChecked()) return result->setText("Rows Affected: " + QString::number(database.Run(statement)));
+            if (execute->isChecked())
+                return result->setText("Rows Affected: " +
+                                       QString::number(database.Run(statement)));
             QStringList headers;
             std::vector<QStringList> rows;
             for (const SqlRow& row : database.Query(statement)) {
                 rows.emplace_back();
-                for (int i = 0; i < row.Count(); ++i) rows.back() << QString::fromStdString(row.Text(i));
+                for (int i = 0; i < row.Count(); ++i)
+                    rows.back() << QString::fromStdString(row.Text(i));
                 while (headers.size() < row.Count())
                     headers << QString::fromStdString(row.Name(static_cast<int>(headers.size())));
             }
@@ -202,7 +219,8 @@ QWidget* TDevPanelFrm::BuildSqlTab(SqlConnection& database) {
             result->setText("Query Succeeded.");
         } catch (const SqlError& e) { result->setText(e.what()); }
     };
-    return Page({CommandButton("Run Query", "On the program's own database", run), execute, result}, {sql, table});
+    return Page({CommandButton("Run Query", "On the program's own database", run), execute, result},
+                {sql, table});
 }
 
 std::string TDevPanelFrm::SelectedBucket() const {
@@ -211,21 +229,24 @@ std::string TDevPanelFrm::SelectedBucket() const {
 
 void TDevPanelFrm::FillBuckets() {
     buckets->clear();
-    for (const ExchangeFolder& folder : exchange->GetBuckets()) buckets->addItem(ShownText(folder.BucketGUID));
+    for (const ExchangeFolder& folder : exchange->GetBuckets())
+        buckets->addItem(ShownText(folder.BucketGUID));
 }
 
 QWidget* TDevPanelFrm::BuildExchangeTab() {
     auto *key = new QLineEdit, *clientId = new QLineEdit("6866");
     auto *files = new QListWidget, *notifications = new QListWidget;
     const auto subscribe = [=, this] {
-        exchange->SubscribeToBucket(StoredText(key->text())) ? FillBuckets() : key->setStyleSheet("color: red");
+        exchange->SubscribeToBucket(StoredText(key->text())) ? FillBuckets()
+                                                             : key->setStyleSheet("color: red");
     };
     const auto unsubscribe = [this] {
         if (exchange->UnsubscribeFromBucket(SelectedBucket())) FillBuckets();
     };
     const auto viewFiles = [=, this] {
         files->clear();
-        for (const ExchangeFile& file : exchange->GetFiles(SelectedBucket())) files->addItem(ShownText(file.FileGUID));
+        for (const ExchangeFile& file : exchange->GetFiles(SelectedBucket()))
+            files->addItem(ShownText(file.FileGUID));
     };
     connect(key, &QLineEdit::textEdited, this, [key] { key->setStyleSheet({}); });
     connect(buckets, &QListWidget::itemClicked, this, [viewFiles] { Guarded(viewFiles); });
@@ -233,7 +254,8 @@ QWidget* TDevPanelFrm::BuildExchangeTab() {
         Page({clientId, key, CommandButton("Subscribe", "With this key", subscribe),
               CommandButton("Unsubscribe", "From the selected folder", unsubscribe),
               CommandButton("View Files", "Of the selected folder", viewFiles),
-              CommandButton("Refresh", "The list of files", viewFiles), new QPushButton("Upload"), new QPushButton("Download"),
+              CommandButton("Refresh", "The list of files", viewFiles), new QPushButton("Upload"),
+              new QPushButton("Download"),
               CommandButton("Clear", "The notifications", [=] { notifications->clear(); })},
              {buckets, files, notifications});
     QWidget* page = Page({CommandButton("Init DLL", "Connect to the exchange",

@@ -8,8 +8,8 @@ class QTableWidget;
 class SqlConnection;
 class TfrmPontaraMain;
 
-// A look behind the calculation, the database and the exchange, for those who know its access code: "AccessCode" in the
-// section "TestPanel" of the settings. An empty one shuts it.
+// A look behind the calculation, the database and the exchange, for those who know its access code:
+// "AccessCode" in the section "TestPanel" of the settings. An empty one shuts it.
 void OpenTestPanel(TfrmPontaraMain& main);
 
 class TDevPanelFrm : public SuiteDialog {

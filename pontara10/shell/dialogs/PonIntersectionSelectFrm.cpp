@@ -15,15 +15,17 @@
 
 namespace {
 
-constexpr int kArterials = static_cast<int>(kNodeListKinds.size()); // the kind of list after those of nodes
+constexpr int kArterials =
+    static_cast<int>(kNodeListKinds.size()); // the kind of list after those of nodes
 constexpr const char* kAnyZone = "%any%";
 
 } // namespace
 
 TIntSel::TIntSel(QWidget* owner, const TCNetwork& net)
     : SuiteDialog(owner), kindBox(new QComboBox), zoneButton(new QRadioButton("&Zone(s)")),
-      entireNetwork(new QRadioButton("Entire &Network")), zoneBox(new QComboBox), search(new QLineEdit), list(new QListWidget),
-      network(net), searchLabel(new QLabel("Search")) {
+      entireNetwork(new QRadioButton("Entire &Network")), zoneBox(new QComboBox),
+      search(new QLineEdit), list(new QListWidget), network(net),
+      searchLabel(new QLabel("Search")) {
     setWindowTitle("Select Intersection");
     resize(430, 480);
     for (const NodeListKind& kind : kNodeListKinds) kindBox->addItem(kind.caption);
@@ -64,12 +66,14 @@ TIntSel::TIntSel(QWidget* owner, const TCNetwork& net)
     connect(list, &QListWidget::itemDoubleClicked, this, &QDialog::accept);
 }
 
-void TIntSel::Show(IMainWindow& main, int currentNode, const std::string& currentZone, const std::string& currentArterial) {
+void TIntSel::Show(IMainWindow& main, int currentNode, const std::string& currentZone,
+                   const std::string& currentArterial) {
     Prepare(currentNode, currentZone, currentArterial);
     if (exec() == QDialog::Accepted) Apply(main);
 }
 
-void TIntSel::Prepare(int currentNode, const std::string& currentZone, const std::string& currentArterial) {
+void TIntSel::Prepare(int currentNode, const std::string& currentZone,
+                      const std::string& currentArterial) {
     bSetup = true;
     iCur = currentNode;
     nmeCUr = currentArterial;
@@ -79,7 +83,8 @@ void TIntSel::Prepare(int currentNode, const std::string& currentZone, const std
     zoneBox->clear();
     for (const std::string& zone : network.ListZones()) zoneBox->addItem(ShownText(zone));
     const bool limited = zneCur != kAnyZone;
-    zoneBox->setCurrentIndex(limited ? zoneBox->findText(ShownText(zneCur), Qt::MatchFixedString) : -1);
+    zoneBox->setCurrentIndex(limited ? zoneBox->findText(ShownText(zneCur), Qt::MatchFixedString)
+                                     : -1);
     (limited ? zoneButton : entireNetwork)->setChecked(true);
     bSetup = false;
     FillList();
@@ -121,5 +126,6 @@ void TIntSel::Apply(IMainWindow& main) {
         return;
     }
     main.DoOpenPropertyForm(main.DoGetCurFormType(), iCur, 0, true, fvUseCurrent);
-    if (auto* map = dynamic_cast<IMapWindow*>(main.ChildForm(cwMap)); map && iCur > 0) map->ZoomToInt(iCur);
+    if (auto* map = dynamic_cast<IMapWindow*>(main.ChildForm(cwMap)); map && iCur > 0)
+        map->ZoomToInt(iCur);
 }

@@ -15,10 +15,12 @@ class TIntSel : public SuiteDialog {
 public:
     TIntSel(QWidget* owner, const TCNetwork& network);
 
-    void Show(IMainWindow& main, int currentNode, const std::string& currentZone, const std::string& currentArterial);
+    void Show(IMainWindow& main, int currentNode, const std::string& currentZone,
+              const std::string& currentArterial);
 
     // What Show does around the modal dialog
-    void Prepare(int currentNode, const std::string& currentZone, const std::string& currentArterial);
+    void Prepare(int currentNode, const std::string& currentZone,
+                 const std::string& currentArterial);
     void Apply(IMainWindow& main);
 
     QComboBox* kindBox;

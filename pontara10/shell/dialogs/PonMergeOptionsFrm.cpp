@@ -28,7 +28,8 @@ constexpr PartBox kParts[] = {{moLane, "Merge Lane Geometry"},
 } // namespace
 
 TMergeWnd::TMergeWnd(QWidget* owner, std::string file)
-    : SuiteDialog(owner), networkFile(std::move(file)), fileName(new QLineEdit), matching(new QButtonGroup(this)) {
+    : SuiteDialog(owner), networkFile(std::move(file)), fileName(new QLineEdit),
+      matching(new QButtonGroup(this)) {
     setWindowTitle("Merge Options");
     auto* rows = new QVBoxLayout(this);
 
@@ -44,7 +45,8 @@ TMergeWnd::TMergeWnd(QWidget* owner, std::string file)
 
     auto* matchingBox = new QGroupBox("&Merge Option");
     auto* matchingRows = new QVBoxLayout(matchingBox);
-    const char* const ways[] = {"Merge/Add Intersections by Location", "Merge Intersections by ID#"};
+    const char* const ways[] = {"Merge/Add Intersections by Location",
+                                "Merge Intersections by ID#"};
     for (int i = 0; i < 2; ++i) {
         auto* way = new QRadioButton(ways[i]);
         matching->addButton(way, i);
@@ -74,7 +76,8 @@ sMergeOptions TMergeWnd::Options() const {
 
 void TMergeWnd::SetOptions(sMergeOptions options) {
     matching->button(options.Has(moByID))->setChecked(true);
-    for (std::size_t i = 0; i < parts.size(); ++i) parts[i]->setChecked(options.Has(kParts[i].option));
+    for (std::size_t i = 0; i < parts.size(); ++i)
+        parts[i]->setChecked(options.Has(kParts[i].option));
 }
 
 std::string TMergeWnd::AskForFile() const {
@@ -92,15 +95,17 @@ void TMergeWnd::Show() {
     const std::string file = AskForFile();
     if (file.empty()) return;
     if (SameText(std::filesystem::path(file).extension().string(), ".csv")) {
-        const int answer = DontAskMessageDlg("File Merge with CSV file will read data in Combined, Lanes, and Phashing formats.\n"
-                                             "No nodes or links will be created, moved, or renumbered.\n"
-                                             "Remove any data from the CSV file that you dont want merged.",
-                                             mtInformation, mbOK | mbCancel, "Merge7");
+        const int answer = DontAskMessageDlg(
+            "File Merge with CSV file will read data in Combined, Lanes, and Phashing formats.\n"
+            "No nodes or links will be created, moved, or renumbered.\n"
+            "Remove any data from the CSV file that you dont want merged.",
+            mtInformation, mbOK | mbCancel, "Merge7");
         if (answer == mrOk && MergeDataFile) MergeDataFile(file);
         return;
     }
     fileName->setText(QString::fromStdString(file));
-    SetOptions(sMergeOptions::FromBits(static_cast<uint8_t>(Settings().ReadInteger(kSection, "Options", kEverything))));
+    SetOptions(sMergeOptions::FromBits(
+        static_cast<uint8_t>(Settings().ReadInteger(kSection, "Options", kEverything))));
     if (exec() != QDialog::Accepted) return;
     Settings().WriteInteger(kSection, "Options", static_cast<int>(Options().ToBits()));
     if (MergeFile) MergeFile(fileName->text().toStdString(), Options());

@@ -8,8 +8,8 @@ class QButtonGroup;
 class QCheckBox;
 class QLineEdit;
 
-// Asks for a file to merge into the network and for what to take of it. The choice is remembered. A data file (CSV) brings
-// values for nodes that are there and is merged without the options.
+// Asks for a file to merge into the network and for what to take of it. The choice is remembered. A
+// data file (CSV) brings values for nodes that are there and is merged without the options.
 class TMergeWnd : public SuiteDialog {
     Q_OBJECT
 public:

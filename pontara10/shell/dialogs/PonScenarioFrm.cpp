@@ -25,11 +25,17 @@ QLineEdit* Box(const char* hint, int width) {
 
 TScenarioWnd::TScenarioWnd(QWidget* owner)
     : SuiteDialog(owner), description(Box("Name of city or area modeled. (%description%)", 380)),
-      date(Box("Date volume data was collected, or date of future traffic projection. (%data_date%)", 110)),
-      time(Box("Time volume data was collected, or time of future traffic projection. (%data_time%)", 110)),
+      date(
+          Box("Date volume data was collected, or date of future traffic projection. (%data_date%)",
+              110)),
+      time(
+          Box("Time volume data was collected, or time of future traffic projection. (%data_time%)",
+              110)),
       planId(Box("Name of timing plan, such as AMPEAK.  (%PlanID%)", 110)),
       analyst(Box("Name of person or organization performing analysis.  (%Analyzer%)", 380)),
-      alternative(Box("For multiple design alternatives such as \"Build\" and \"No Build\".  (%Alternative%)", 380)) {
+      alternative(Box(
+          "For multiple design alternatives such as \"Build\" and \"No Build\".  (%Alternative%)",
+          380)) {
     setWindowTitle("Scenario Manager");
     planId->setMaxLength(kLongestPlanId);
     auto* when = new QHBoxLayout;
@@ -62,8 +68,10 @@ void TScenarioWnd::Show(TCNetwork& network) {
 
 void TScenarioWnd::Fill(const TCNetwork& network) {
     description->setText(ShownText(network.FileDesc));
-    date->setText(ShownText(DateToDisplayText(false, network.dataDateDisp == kNotSet ? Now() : network.dataDateDisp)));
-    time->setText(network.dataTimeDisp == kNotSet ? "" : ShownText(MinutesToTimeStr(network.dataTimeDisp)));
+    date->setText(ShownText(
+        DateToDisplayText(false, network.dataDateDisp == kNotSet ? Now() : network.dataDateDisp)));
+    time->setText(
+        network.dataTimeDisp == kNotSet ? "" : ShownText(MinutesToTimeStr(network.dataTimeDisp)));
     planId->setText(ShownText(network.dataTiming.str()));
     analyst->setText(ShownText(network.analyst));
     alternative->setText(ShownText(network.altern));
@@ -72,7 +80,8 @@ void TScenarioWnd::Fill(const TCNetwork& network) {
 void TScenarioWnd::Store(TCNetwork& network) const {
     NetTrans trans(network);
     network.FileDesc = StoredText(description->text());
-    network.dataDate = network.dataDateDisp = static_cast<int32_t>(TextToDate(StoredText(date->text())));
+    network.dataDate = network.dataDateDisp =
+        static_cast<int32_t>(TextToDate(StoredText(date->text())));
     network.dataTimeDisp = StrToMinutes(StoredText(time->text()));
     if (network.dataTimeDisp >= 0) network.dataTime = network.dataTimeDisp;
     network.dataTiming = StoredText(planId->text());

@@ -44,13 +44,16 @@ void DrawSignal(QPainter& painter, QPointF at) {
 } // namespace
 
 TfrmSplash::TfrmSplash()
-    : QWidget(nullptr, Qt::SplashScreen | Qt::FramelessWindowHint | Qt::WindowStaysOnTopHint), pb(new QProgressBar(this)) {
+    : QWidget(nullptr, Qt::SplashScreen | Qt::FramelessWindowHint | Qt::WindowStaysOnTopHint),
+      pb(new QProgressBar(this)) {
     setWindowTitle("Splash");
     setFixedSize(kWidth, kPictureHeight + kBarHeight + kGap);
     pb->setTextVisible(false);
     pb->setGeometry(0, kPictureHeight + kGap, kWidth, kBarHeight);
-    pb->setStyleSheet("QProgressBar{background:white;border:1px solid #22b259}QProgressBar::chunk{background:#22b259}");
-    if (const QScreen* screen = QApplication::primaryScreen()) move(screen->availableGeometry().center() - rect().center());
+    pb->setStyleSheet("QProgressBar{background:white;border:1px solid "
+                      "#22b259}QProgressBar::chunk{background:#22b259}");
+    if (const QScreen* screen = QApplication::primaryScreen())
+        move(screen->availableGeometry().center() - rect().center());
     qApp->installEventFilter(this);
     QTimer::singleShot(kMinimumDisplay, this, [this] {
         FMinimumDisplayTimeReached = true;
@@ -115,7 +118,8 @@ void TfrmSplash::paintEvent(QPaintEvent*) {
     QFont small = font();
     small.setPixelSize(16);
     painter.setFont(small);
-    painter.drawText(QPointF(41, 236), image == imgPontara ? "Signal timing and traffic analysis" : "Traffic simulation");
+    painter.drawText(QPointF(41, 236), image == imgPontara ? "Signal timing and traffic analysis"
+                                                           : "Traffic simulation");
     small.setPixelSize(12);
     painter.setFont(small);
     painter.drawText(QPointF(41, 300), QString("Version %1").arg(kProgramBuild));

@@ -3,8 +3,8 @@
 #include <QProgressBar>
 #include <QWidget>
 
-// Greets while the main window is being built, and stays at least three seconds. It gives way to the first question or
-// warning, which it would cover.
+// Greets while the main window is being built, and stays at least three seconds. It gives way to
+// the first question or warning, which it would cover.
 class TfrmSplash : public QWidget {
     Q_OBJECT
 public:

@@ -9,7 +9,8 @@
 static constexpr const char* kSection = "Merge60";
 
 TTemplateOptions::TTemplateOptions(QWidget* owner)
-    : SuiteDialog(owner), lanes(new QCheckBox("Lanes")), volumes(new QCheckBox("Volumes")), timings(new QCheckBox("Timings")),
+    : SuiteDialog(owner), lanes(new QCheckBox("Lanes")), volumes(new QCheckBox("Volumes")),
+      timings(new QCheckBox("Timings")),
       file(new QLineEdit(QString::fromStdString(Settings().ReadString(kSection, "Template")))) {
     setWindowTitle("Merge Template");
     auto* rows = new QVBoxLayout(this);
@@ -51,7 +52,8 @@ TTemplateOptions::~TTemplateOptions() {
 void TTemplateOptions::UpdateOk() {
     if (!ok) return;
     std::error_code ignored;
-    const bool exists = !GetFileName().empty() && std::filesystem::is_regular_file(GetFileName(), ignored);
+    const bool exists =
+        !GetFileName().empty() && std::filesystem::is_regular_file(GetFileName(), ignored);
     ok->setEnabled(exists && (GetIsLanes() || GetIsVolumes() || GetIsTimings()));
 }
 
@@ -60,7 +62,8 @@ void TTemplateOptions::Browse() {
     prompt.caption = "Select template file";
     prompt.folder = std::filesystem::path(GetFileName()).parent_path();
     prompt.name = std::filesystem::path(GetFileName()).filename();
-    prompt.filters = {{"Pontara Template File", {"*.tf"}}, {"Pontara File", {"*.pon"}}, {"All Files", {"*.*"}}};
+    prompt.filters = {
+        {"Pontara Template File", {"*.tf"}}, {"Pontara File", {"*.pon"}}, {"All Files", {"*.*"}}};
     prompt.defaultExtension = "tf";
     const auto chosen = Prompts().OpenFiles(prompt);
     if (!chosen.empty()) file->setText(QString::fromStdString(chosen.front().string()));

@@ -66,14 +66,18 @@ void ReportFailure(const char* category, int error) {
         {EDQUOT, "Disk is full, time tracker is disabled"},
     };
     const auto* reason = std::ranges::find(kReasons, error, &Reason::error);
-    AddToActivityLog(category, reason != std::end(kReasons) ? reason->text : "Time tracker open error, time tracker is disabled");
+    AddToActivityLog(category, reason != std::end(kReasons)
+                                   ? reason->text
+                                   : "Time tracker open error, time tracker is disabled");
 }
 
 // The user's short date and long time, without the zone.
 std::string Timestamp() {
     const QLocale locale = QLocale::system();
-    const QString time = locale.timeFormat(QLocale::LongFormat).remove(QRegularExpression("\\s*\\(?t+\\)?"));
-    return DateToDisplayText(true, Now()) + ' ' + StoredText(locale.toString(QTime::currentTime(), time));
+    const QString time =
+        locale.timeFormat(QLocale::LongFormat).remove(QRegularExpression("\\s*\\(?t+\\)?"));
+    return DateToDisplayText(true, Now()) + ' ' +
+           StoredText(locale.toString(QTime::currentTime(), time));
 }
 
 std::string ClockText(int seconds, const char* format) {
@@ -85,7 +89,8 @@ std::string ClockText(int seconds, const char* format) {
 } // namespace
 
 TfrmTimeTracker::TfrmTimeTracker(QWidget* owner, std::function<Time()> now)
-    : SuiteDialog(owner, Qt::Dialog | Qt::WindowStaysOnTopHint), clock(std::move(now)), userName(new QComboBox) {
+    : SuiteDialog(owner, Qt::Dialog | Qt::WindowStaysOnTopHint), clock(std::move(now)),
+      userName(new QComboBox) {
     setWindowTitle("Time Tracker");
     auto* rows = new QVBoxLayout(this);
     rows->setSizeConstraint(QLayout::SetFixedSize);
@@ -115,13 +120,15 @@ TfrmTimeTracker::~TfrmTimeTracker() {
 
 // ---- the journal ----
 
-// Nothing for a file that can't be read or is somebody's own text; an empty journal for one that is not there yet.
+// Nothing for a file that can't be read or is somebody's own text; an empty journal for one that is
+// not there yet.
 std::optional<TfrmTimeTracker::Journal> TfrmTimeTracker::ReadJournal(const fs::path& file) {
     std::error_code ignored;
     Journal journal;
     if (!fs::exists(file, ignored)) return journal;
     const auto foreign = [&file] {
-        AddToActivityLog("TTRead", FromDisplay(file.string()) + " is no time tracker journal, time tracker is disabled");
+        AddToActivityLog("TTRead", FromDisplay(file.string()) +
+                                       " is no time tracker journal, time tracker is disabled");
         return std::nullopt;
     };
     if (!fs::is_regular_file(file, ignored)) return foreign();
@@ -135,7 +142,8 @@ std::optional<TfrmTimeTracker::Journal> TfrmTimeTracker::ReadJournal(const fs::p
         if (journal.lines.empty() && !IsJournalLine(fields)) return foreign();
         journal.lines.push_back(fields);
         if (fields.mUserName.empty()) continue;
-        auto user = std::ranges::find(journal.users, fields.mUserName, &SIM_TimeTrackerUser::mUserName);
+        auto user =
+            std::ranges::find(journal.users, fields.mUserName, &SIM_TimeTrackerUser::mUserName);
         if (user == journal.users.end()) user = journal.users.insert(user, {fields.mUserName});
         user->mDateTime = fields.mDateTime;
         if (fields.mOperation == "closed") user->mTotalSeconds += fields.mSessionSeconds;
@@ -145,8 +153,8 @@ std::optional<TfrmTimeTracker::Journal> TfrmTimeTracker::ReadJournal(const fs::p
 
 bool TfrmTimeTracker::WriteLine(const char* operation) {
     if (FTimeTrackerFileName.empty() || FTimeTrackerUserName.empty()) return false;
-    const std::string line = FTimeTrackerUserName + kSeparator + operation + kSeparator + Timestamp() + kSeparator +
-                             std::to_string(SessionSeconds()) + "\r\n";
+    const std::string line = FTimeTrackerUserName + kSeparator + operation + kSeparator +
+                             Timestamp() + kSeparator + std::to_string(SessionSeconds()) + "\r\n";
     std::FILE* journal = std::fopen(FTimeTrackerFileName.c_str(), "ab");
     bool written = journal && std::fwrite(line.data(), 1, line.size(), journal) == line.size();
     if (journal) written = std::fclose(journal) == 0 && written;
@@ -164,12 +172,14 @@ bool TfrmTimeTracker::DoOpenTimeTracker(const fs::path& ProjFileName) {
     const std::optional<Journal> journal = ReadJournal(JournalOf(ProjFileName));
     if (!journal) return false;
     userName->clear();
-    for (const SIM_TimeTrackerUser& user : journal->users) userName->addItem(ShownText(user.mUserName));
+    for (const SIM_TimeTrackerUser& user : journal->users)
+        userName->addItem(ShownText(user.mUserName));
     userName->setEditText(journal->lines.empty() ? "" : ShownText(journal->lines.back().mUserName));
     userName->lineEdit()->selectAll();
     userName->setFocus();
     if (exec() != QDialog::Accepted) return false;
-    return StartSession(JournalOf(ProjFileName), *journal, StoredText(userName->currentText().simplified()));
+    return StartSession(JournalOf(ProjFileName), *journal,
+                        StoredText(userName->currentText().simplified()));
 }
 
 bool TfrmTimeTracker::DoRenameTimeTracker(const fs::path& ProjFileName) {
@@ -181,7 +191,8 @@ bool TfrmTimeTracker::DoRenameTimeTracker(const fs::path& ProjFileName) {
     return journal && StartSession(JournalOf(ProjFileName), *journal, user);
 }
 
-bool TfrmTimeTracker::StartSession(const fs::path& file, const Journal& journal, const std::string& user) {
+bool TfrmTimeTracker::StartSession(const fs::path& file, const Journal& journal,
+                                   const std::string& user) {
     if (user.empty()) return false;
     const auto known = std::ranges::find(journal.users, user, &SIM_TimeTrackerUser::mUserName);
     FPreviousTimeCounterSeconds = known != journal.users.end() ? known->mTotalSeconds : 0;
@@ -192,7 +203,9 @@ bool TfrmTimeTracker::StartSession(const fs::path& file, const Journal& journal,
 }
 
 void TfrmTimeTracker::StopClock() {
-    if (FStartDateTime) FCurrentTimeCounter += std::max(clock() - *FStartDateTime, {}); // the clock may have been set back
+    if (FStartDateTime)
+        FCurrentTimeCounter +=
+            std::max(clock() - *FStartDateTime, {}); // the clock may have been set back
     FStartDateTime.reset();
 }
 
@@ -237,8 +250,9 @@ void TfrmTimeTracker::DoReportTimeTracker(SIM_ReportRows& Report) const {
     Report.Clear();
     Report.NoColumnHeader();
     std::error_code ignored;
-    const std::optional<Journal> journal =
-        IsTracking() && fs::exists(FTimeTrackerFileName, ignored) ? ReadJournal(FTimeTrackerFileName) : std::nullopt;
+    const std::optional<Journal> journal = IsTracking() && fs::exists(FTimeTrackerFileName, ignored)
+                                               ? ReadJournal(FTimeTrackerFileName)
+                                               : std::nullopt;
     if (!journal) {
         Report.title = "No Time Tracker file!";
         return;
@@ -253,24 +267,29 @@ void TfrmTimeTracker::DoReportTimeTracker(SIM_ReportRows& Report) const {
     // A long journal shows its latest lines.
     constexpr std::size_t kHeadings = 4;
     const std::size_t users = std::min(journal->users.size(), SIM_ReportRows::kRows - kHeadings);
-    const std::size_t lines = std::min(journal->lines.size(), SIM_ReportRows::kRows - kHeadings - users);
+    const std::size_t lines =
+        std::min(journal->lines.size(), SIM_ReportRows::kRows - kHeadings - users);
     section("Journal");
     section("Name\t\tOperation\t\tDate/Time\t\t\t\tSession work length");
-    for (auto line = journal->lines.end() - static_cast<std::ptrdiff_t>(lines); line != journal->lines.end(); ++line)
-        Report.AddRowString(line->mUserName + "\t\t" + line->mOperation + "\t\t" + line->mDateTime + "\t\t\t\t" +
-                            length(line->mSessionSeconds));
+    for (auto line = journal->lines.end() - static_cast<std::ptrdiff_t>(lines);
+         line != journal->lines.end(); ++line)
+        Report.AddRowString(line->mUserName + "\t\t" + line->mOperation + "\t\t" + line->mDateTime +
+                            "\t\t\t\t" + length(line->mSessionSeconds));
     section("Users statisctics");
     section("Name\t\tLast Date/Time\t\t\t\tTotal work length");
     for (std::size_t i = 0; i < users; ++i) {
         const SIM_TimeTrackerUser& user = journal->users[i];
-        Report.AddRowString(user.mUserName + "\t\t" + user.mDateTime + "\t\t\t\t" + length(user.mTotalSeconds));
+        Report.AddRowString(user.mUserName + "\t\t" + user.mDateTime + "\t\t\t\t" +
+                            length(user.mTotalSeconds));
     }
 }
 
 // ---- the switch for all networks ----
 
 namespace {
-constexpr const char *kSection = "NetTS6", *kDisabled = "IsTrackerActive"; // true turns the tracker off, whatever its name says
+constexpr const char *kSection = "NetTS6",
+                     *kDisabled =
+                         "IsTrackerActive"; // true turns the tracker off, whatever its name says
 } // namespace
 
 bool TfrmTimeTracker::GetIsGlobalDisabled() const {

@@ -16,13 +16,15 @@ struct SIM_TimeTrackerUser {
     int mSessionSeconds = 0, mTotalSeconds = 0;
 };
 
-// Keeps a journal of who worked how long on a network: a text file of the network's name beside it, one line for each
-// opening, pause and end. As a dialog it asks who works. A journal that can't be written ends the tracking.
+// Keeps a journal of who worked how long on a network: a text file of the network's name beside it,
+// one line for each opening, pause and end. As a dialog it asks who works. A journal that can't be
+// written ends the tracking.
 class TfrmTimeTracker : public SuiteDialog {
     Q_OBJECT
 public:
     using Time = std::chrono::system_clock::time_point;
-    explicit TfrmTimeTracker(QWidget* owner = nullptr, std::function<Time()> clock = std::chrono::system_clock::now);
+    explicit TfrmTimeTracker(QWidget* owner = nullptr,
+                             std::function<Time()> clock = std::chrono::system_clock::now);
     ~TfrmTimeTracker() override;
 
     bool DoOpenTimeTracker(const std::filesystem::path& ProjFileName); // asks for the user's name
@@ -48,7 +50,8 @@ private:
         std::vector<SIM_TimeTrackerUser> lines, users; // users in the order of their first line
     };
     static std::optional<Journal> ReadJournal(const std::filesystem::path& file);
-    bool StartSession(const std::filesystem::path& file, const Journal& journal, const std::string& user);
+    bool StartSession(const std::filesystem::path& file, const Journal& journal,
+                      const std::string& user);
     bool WriteLine(const char* operation);
     void StopClock();
     int SessionSeconds() const;
@@ -57,7 +60,7 @@ private:
     QComboBox* userName;
     std::filesystem::path FTimeTrackerFileName; // empty while tracking is off
     std::string FTimeTrackerUserName;
-    std::optional<Time> FStartDateTime;                        // of the stretch that runs; none while paused
+    std::optional<Time> FStartDateTime; // of the stretch that runs; none while paused
     std::chrono::system_clock::duration FCurrentTimeCounter{}; // of the session's earlier stretches
     int FPreviousTimeCounterSeconds = 0;                       // of the user's earlier sessions
 };

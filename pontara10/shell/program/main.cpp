@@ -18,7 +18,8 @@ bool EnginesArePresent() {
         ProgramHcmEngines();
         return true;
     } catch (const EFileOpenError& error) {
-        QMessageBox::critical(nullptr, QApplication::applicationName(), QString::fromStdString(error.Message));
+        QMessageBox::critical(nullptr, QApplication::applicationName(),
+                              QString::fromStdString(error.Message));
         return false;
     }
 }
@@ -47,10 +48,13 @@ int RunSimulation(const std::string& file) {
 } // namespace
 
 int main(int argc, char** argv) {
-    const bool simulation = ReadCommandLine(std::vector<std::string>(argv + 1, argv + argc)).simulation;
-    SuiteApplication application(argc, argv, simulation ? kSimulation : ProgramIdentity{}); // takes its own words away
+    const bool simulation =
+        ReadCommandLine(std::vector<std::string>(argv + 1, argv + argc)).simulation;
+    SuiteApplication application(
+        argc, argv, simulation ? kSimulation : ProgramIdentity{}); // takes its own words away
     StartValues start = ReadCommandLine(std::vector<std::string>(argv + 1, argv + argc));
-    if (start.usageLogging && LogCacheIsFull(SuiteDataFolder() / "LogCache")) start.usageLogging = false;
+    if (start.usageLogging && LogCacheIsFull(SuiteDataFolder() / "LogCache"))
+        start.usageLogging = false;
     SetUsageLogging(start.usageLogging);
     if (start.usageLogging) Guarded(StartHelperProgram);
     if (simulation) return RunSimulation(start.fileName);
@@ -68,7 +72,10 @@ int main(int argc, char** argv) {
         window.FLoadedNetwork->Autosave(); // offered again at the next start
         QApplication::exit(1);
     };
-    Guarded([&] { window.Start(start.fileName, [splash](const TProgressInfo& info) { splash->UpdateProgressBar(info); }); });
+    Guarded([&] {
+        window.Start(start.fileName,
+                     [splash](const TProgressInfo& info) { splash->UpdateProgressBar(info); });
+    });
     splash->raise();
     splash->DoRequestFree();
     return QApplication::exec();

@@ -14,7 +14,8 @@ bool ISimWindow::TestBoxReady(int32_t time) {
 
 uint32_t ISimWindow::TickCount() const {
     const auto now = std::chrono::steady_clock::now().time_since_epoch();
-    return static_cast<uint32_t>(std::chrono::duration_cast<std::chrono::milliseconds>(now).count());
+    return static_cast<uint32_t>(
+        std::chrono::duration_cast<std::chrono::milliseconds>(now).count());
 }
 
 void ISimWindow::Sleep(int milliseconds) {

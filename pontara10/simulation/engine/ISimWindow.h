@@ -17,11 +17,13 @@ struct MapSight {
     double unitsAPixel = 0;
 
     bool Holds(double x, double y, int margin) const {
-        return x + margin >= left && x - margin <= right && y + margin >= bottom && y - margin <= top;
+        return x + margin >= left && x - margin <= right && y + margin >= bottom &&
+               y - margin <= top;
     }
 };
 
-// All that the engine asks of its window and of the devices around it. Left alone, it is a simulation without a window.
+// All that the engine asks of its window and of the devices around it. Left alone, it is a
+// simulation without a window.
 class ISimWindow {
 public:
     virtual ~ISimWindow() = default;
@@ -33,7 +35,7 @@ public:
     virtual void DisplayPlayTime(int32_t /*time*/) {}
     virtual void DisplaySpeed() {} // by TScheduler::GetSpd
     virtual void doMapDisplay() {} // a recording has ended whose measures were asked for
-    virtual void StopDazUzor() {}  // the 3D viewer lets go of its file, which is about to be written
+    virtual void StopDazUzor() {} // the 3D viewer lets go of its file, which is about to be written
 
     // Information boxes
     virtual void UpdateChildren() {}
@@ -48,7 +50,9 @@ public:
     // Runs and what follows them
     virtual void FillRunCombo() {}
     virtual void ShowReportSetup() {}
-    virtual bool AskToDeleteRuns(const std::vector<std::filesystem::path>& /*names*/) { return false; }
+    virtual bool AskToDeleteRuns(const std::vector<std::filesystem::path>& /*names*/) {
+        return false;
+    }
     virtual void ReleaseTrajectoryButton() {}
     virtual bool ContinuousPlay() const { return false; }
     virtual bool Record3d() const { return false; }

@@ -21,11 +21,13 @@ void* AllocateLargePages(std::size_t bytes) {
 
 void AdviseLargePages(std::span<const void* const> objects) {
     std::vector<uintptr_t> pages;
-    for (const void* object : objects) pages.push_back(reinterpret_cast<uintptr_t>(object) / kLargePage * kLargePage);
+    for (const void* object : objects)
+        pages.push_back(reinterpret_cast<uintptr_t>(object) / kLargePage * kLargePage);
     std::ranges::sort(pages);
     pages.erase(std::ranges::unique(pages).begin(), pages.end());
 #ifdef MADV_COLLAPSE
-    for (const uintptr_t page : pages) ::madvise(reinterpret_cast<void*>(page), kLargePage, MADV_COLLAPSE);
+    for (const uintptr_t page : pages)
+        ::madvise(reinterpret_cast<void*>(page), kLargePage, MADV_COLLAPSE);
 #endif
 }
 

@@ -41,7 +41,8 @@ static_assert(sizeof(TimeStepRecord) == 5 && sizeof(VehicleRecord) == 42);
 } // namespace
 
 template <typename Record> void SSAM_File::WriteRecord(const Record& record) {
-    if (mSSAMFileHandle.is_open()) mSSAMFileHandle.write(reinterpret_cast<const char*>(&record), sizeof record);
+    if (mSSAMFileHandle.is_open())
+        mSSAMFileHandle.write(reinterpret_cast<const char*>(&record), sizeof record);
 }
 
 bool SSAM_File::OpenWriteSSAM(const std::filesystem::path& fileName) {
@@ -63,7 +64,8 @@ void SSAM_File::WriteTimeStep(float seconds) {
     WriteRecord(TimeStepRecord{.seconds = seconds});
 }
 
-void SSAM_File::WriteVehicle(const TVehicle3D& vehicle, int approach, int lane, const Motion& motion) {
+void SSAM_File::WriteVehicle(const TVehicle3D& vehicle, int approach, int lane,
+                             const Motion& motion) {
     WriteRecord(VehicleRecord{.id = vehicle.id,
                               .link = vehicle.node * 10 + approach,
                               .lane = static_cast<uint8_t>(std::max(lane, 0)),

@@ -7,7 +7,8 @@ class TCNetwork;
 
 namespace quillon {
 
-// Writes the trajectories of vehicles (.trj) in format 1.04 of the Surrogate Safety Assessment Model.
+// Writes the trajectories of vehicles (.trj) in format 1.04 of the Surrogate Safety Assessment
+// Model.
 class SSAM_File {
 public:
     // In feet or metres

@@ -32,15 +32,19 @@ void THistoryManager::SetStartTime(int32_t time) {
 }
 
 int THistoryManager::SliceIdByTime(int32_t time) const {
-    return std::clamp((time - mHistoryStartTime) / kTicksPerSlice, 0, std::max(GetNumSlices() - 1, 0));
+    return std::clamp((time - mHistoryStartTime) / kTicksPerSlice, 0,
+                      std::max(GetNumSlices() - 1, 0));
 }
 
 int32_t THistoryManager::SliceTimeById(int id) const {
-    return mSliceOffsets.empty() ? 0 : mHistoryStartTime + kTicksPerSlice * std::clamp(id, 0, GetNumSlices() - 1);
+    return mSliceOffsets.empty()
+               ? 0
+               : mHistoryStartTime + kTicksPerSlice * std::clamp(id, 0, GetNumSlices() - 1);
 }
 
 int64_t THistoryManager::GetSliceOffset(int slice) const {
-    return slice < GetNumSlices() ? mSliceOffsets[static_cast<std::size_t>(slice)] : HistBufferOffset();
+    return slice < GetNumSlices() ? mSliceOffsets[static_cast<std::size_t>(slice)]
+                                  : HistBufferOffset();
 }
 
 // ---- writing ----
@@ -48,7 +52,10 @@ int64_t THistoryManager::GetSliceOffset(int slice) const {
 void THistoryManager::WriteAt(int64_t offset, const void* data, std::size_t size) {
     mHistoryFileStream.clear();
     mHistoryFileStream.seekp(offset);
-    if (!mHistoryFileStream.write(static_cast<const char*>(data), static_cast<std::streamsize>(size)).flush()) ThrowWriteError();
+    if (!mHistoryFileStream
+             .write(static_cast<const char*>(data), static_cast<std::streamsize>(size))
+             .flush())
+        ThrowWriteError();
 }
 
 // From here on the file's size tells how far the records have come.
@@ -86,7 +93,8 @@ void THistoryManager::FlushWriteBuffer() {
 
 void THistoryManager::Truncate(int32_t time) {
     if (mSliceOffsets.empty()) return;
-    if (time < mHistoryStartTime || time > LastSliceTime()) sim.Log("Assert", "Truncate time out of range");
+    if (time < mHistoryStartTime || time > LastSliceTime())
+        sim.Log("Assert", "Truncate time out of range");
     DropSlicesFrom(SliceIdByTime(time) + 1);
 }
 
@@ -139,7 +147,8 @@ THistoryInfo THistoryManager::MakeHeader() const {
             .slicesStored = GetNumSlices(),
             .StatOffset = writeBufOffset,
             .LinkInfoOffset = writeBufOffset,
-            .histState = static_cast<uint8_t>(mHistoryManagerState.ToBits() & kStoredState.ToBits())};
+            .histState =
+                static_cast<uint8_t>(mHistoryManagerState.ToBits() & kStoredState.ToBits())};
 }
 
 void THistoryManager::WriteFrame(const THistoryInfo& header) {
@@ -195,9 +204,11 @@ void TTrafHistoryManager::writeExtras(std::ostream& file, THistoryInfo& header) 
 void TTrafHistoryManager::ReadExtras(std::istream& file, const THistoryInfo& header, int run) {
     if (!sHistState::FromBits(header.histState).Has(ivReportReady)) return;
     sim.gSimTerrain.ReadStats(file.seekg(header.StatOffset), run);
-    if (!file || file.tellg() != header.LinkInfoOffset) throw EInOutError("The statistics are damaged");
+    if (!file || file.tellg() != header.LinkInfoOffset)
+        throw EInOutError("The statistics are damaged");
     TailMark tail;
-    file.seekg(-std::streamoff{sizeof tail}, std::ios::end).read(reinterpret_cast<char*>(&tail), sizeof tail);
+    file.seekg(-std::streamoff{sizeof tail}, std::ios::end)
+        .read(reinterpret_cast<char*>(&tail), sizeof tail);
     if (tail.mark != TailMark{}.mark) return;
     sim.gSimTerrain.ReadStatsTail(file.seekg(tail.offset), run);
     if (!file) throw EInOutError("The statistics are damaged");
@@ -205,14 +216,18 @@ void TTrafHistoryManager::ReadExtras(std::istream& file, const THistoryInfo& hea
 
 void T3dHistoryManager::writeExtras(std::ostream& file, THistoryInfo& header) {
     {
-        SIM_SceneFile streets([&file](const void* bytes, int count) { file.write(static_cast<const char*>(bytes), count); },
-                              sim.gSimTerrain.settings.visible.items);
+        SIM_SceneFile streets(
+            [&file](const void* bytes, int count) {
+                file.write(static_cast<const char*>(bytes), count);
+            },
+            sim.gSimTerrain.settings.visible.items);
         sim.gSimTerrain.MakeNetworkScene(streets, false);
     }
     TSNetwork& net = sim.net;
     net.FindExts();
     header.metric = net.mIsMetric != 0;
-    header.extents = {MulChk(net.mNetMinX, 10), MulChk(net.mNetMaxY, 10), MulChk(net.mNetMaxX, 10), MulChk(net.mNetMinY, 10)};
+    header.extents = {MulChk(net.mNetMinX, 10), MulChk(net.mNetMaxY, 10), MulChk(net.mNetMaxX, 10),
+                      MulChk(net.mNetMinY, 10)};
     sim.gVehicleTypes.SaveDriverVehicles(); // the viewer reads them there
     sim.gScheduler.SaveIntervals();
 }

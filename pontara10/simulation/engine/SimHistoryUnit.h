@@ -34,12 +34,14 @@ using sSeedReasons = EnumSet<eSeedReason, uint8_t>;
 
 enum SIM_FileMode : uint8_t { SIM_WRITE_FILE, SIM_READ_FILE };
 
-PON_ERROR_CLASS(EHistoryWriteError, EInOutError); // the disk is full, or the file has no room for another slice
+PON_ERROR_CLASS(EHistoryWriteError,
+                EInOutError); // the disk is full, or the file has no room for another slice
 
-// One history file (docs/history-files.md): it opens and checks it, adds slices, cuts them back and finds them again.
+// One history file (docs/history-files.md): it opens and checks it, adds slices, cuts them back and
+// finds them again.
 //
-// From the first record after a flush until the next flush the header on the disk is invalid, so a file left by a crash is
-// refused. Closing flushes a seeded history and deletes any other.
+// From the first record after a flush until the next flush the header on the disk is invalid, so a
+// file left by a crash is refused. Closing flushes a seeded history and deletes any other.
 class THistoryManager {
 public:
     explicit THistoryManager(SimContext& context) : sim(context) {}
@@ -50,17 +52,19 @@ public:
     // Names: run 3 of "net.pon" is "net-3.hst", run 0 "net.hst".
     virtual const char* FileExtension() const { return ".hst"; }
     std::filesystem::path MakeHistoryFileName(const std::filesystem::path& name, int run) const;
-    std::filesystem::path PlaceOf(const std::filesystem::path& name) const; // the temporary folder, if it had to go there
+    std::filesystem::path
+    PlaceOf(const std::filesystem::path& name) const; // the temporary folder, if it had to go there
     std::string GetRunNumber(const std::filesystem::path& name = {}) const;
     const std::filesystem::path& HistoryFileName() const { return mHistoryFileName; }
     std::vector<int> ListRuns() const; // that have a history beside the network, in rising order
     void DeleteMultiRunFiles();        // when the user agrees
 
-    // Without a name the network's. A file that is missing is made; one that doesn't fit the network is made anew when the
-    // user agrees, else this throws. `run` is where the file's statistics go: 0 for the one that is shown.
+    // Without a name the network's. A file that is missing is made; one that doesn't fit the
+    // network is made anew when the user agrees, else this throws. `run` is where the file's
+    // statistics go: 0 for the one that is shown.
     bool OpenHistoryFile(SIM_FileMode mode, const std::filesystem::path& name = {}, int run = 0);
-    // For reports: reads the statistics of another run's file and changes nothing else. False, with a line in the log, for
-    // a file that is not a whole run of this network.
+    // For reports: reads the statistics of another run's file and changes nothing else. False, with
+    // a line in the log, for a file that is not a whole run of this network.
     bool ReadRunStatistics(const std::filesystem::path& name, int run);
     bool HistoryFileIsOpened() const { return mHistoryFileStream.is_open(); }
     bool IsWritable() const { return HistoryFileIsOpened() && !bReadOnly; }
@@ -74,11 +78,14 @@ public:
     void SetStartTime(int32_t time); // drops all slices
     int32_t HistoryStartTime() const { return mHistoryStartTime; }
     int GetNumSlices() const { return static_cast<int>(mSliceOffsets.size()); }
-    int32_t LastSliceTime() const { return mHistoryStartTime + kTicksPerSlice * (GetNumSlices() - 1); }
+    int32_t LastSliceTime() const {
+        return mHistoryStartTime + kTicksPerSlice * (GetNumSlices() - 1);
+    }
     int SliceIdByTime(int32_t time) const;
     int32_t SliceTimeById(int id) const;
 
-    // Writing throws EHistoryWriteError; KeepWholeSlices then makes the best of what is on the disk.
+    // Writing throws EHistoryWriteError; KeepWholeSlices then makes the best of what is on the
+    // disk.
     void StartSlice();
     void AddRecord0(const void* data, int length) {
         const auto size = static_cast<std::size_t>(length);
@@ -126,7 +133,9 @@ private:
     void FlushWriteBuffer();
     void MakeRoomInWriteBuffer(std::size_t size);
     void DropSlicesFrom(int slice);
-    int64_t HistBufferOffset() const { return writeBufOffset + static_cast<int64_t>(writeBufUsed); } // of the next record
+    int64_t HistBufferOffset() const {
+        return writeBufOffset + static_cast<int64_t>(writeBufUsed);
+    }                                        // of the next record
     int64_t GetSliceOffset(int slice) const; // for the one after the last, the end of the records
 
     std::filesystem::path mHistoryFileName;
@@ -149,12 +158,15 @@ class TTrafHistoryManager : public THistoryManager {
 public:
     using THistoryManager::THistoryManager;
 
-    template <typename Record> void AddRecord(const Record& record) { AddRecord0(&record, sizeof record); }
+    template <typename Record> void AddRecord(const Record& record) {
+        AddRecord0(&record, sizeof record);
+    }
     void EndSlice() {
         AddRecord(SIM_END_SLICE_RECORD);
         mSliceIsOpen = false;
     }
-    // The next one of the slice at the read pointer; none at its end. EInOutError for what is no record.
+    // The next one of the slice at the read pointer; none at its end. EInOutError for what is no
+    // record.
     std::optional<HistoryRecord> NextRecordPointer();
 
 protected:
@@ -171,7 +183,9 @@ public:
 protected:
     void writeExtras(std::ostream& file, THistoryInfo& header) override;
     void ReadExtras(std::istream&, const THistoryInfo&, int) override {}
-    bool IsWorthKeeping() const override { return TTrafHistoryManager::IsWorthKeeping() && GetNumSlices() > 1; }
+    bool IsWorthKeeping() const override {
+        return TTrafHistoryManager::IsWorthKeeping() && GetNumSlices() > 1;
+    }
 };
 
 } // namespace quillon

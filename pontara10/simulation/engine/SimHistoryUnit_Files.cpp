@@ -52,7 +52,8 @@ fs::path THistoryManager::PlaceOf(const fs::path& name) const {
 
 fs::path THistoryManager::MakeHistoryFileName(const fs::path& name, int run) const {
     if (name.empty()) return {};
-    return fs::path(name).replace_extension() += (run != 0 ? "-" + std::to_string(run) : "") + FileExtension();
+    return fs::path(name).replace_extension() +=
+           (run != 0 ? "-" + std::to_string(run) : "") + FileExtension();
 }
 
 std::string THistoryManager::GetRunNumber(const fs::path& name) const {
@@ -67,8 +68,8 @@ std::vector<int> THistoryManager::ListRuns() const {
     if (network.empty()) return runs;
     std::set<fs::path> files;
     std::error_code error;
-    for (fs::directory_iterator entry(fs::absolute(network, error).parent_path(), error), end; entry != end;
-         entry.increment(error))
+    for (fs::directory_iterator entry(fs::absolute(network, error).parent_path(), error), end;
+         entry != end; entry.increment(error))
         files.insert(network.parent_path() / entry->path().filename());
     for (const fs::path& file : sim.gScheduler.mDivertedHistories)
         if (Exists(PlaceOf(file))) files.insert(file);
@@ -87,9 +88,11 @@ std::vector<int> THistoryManager::ListRuns() const {
 
 void THistoryManager::DeleteMultiRunFiles() {
     std::vector<fs::path> names;
-    for (const int run : ListRuns()) names.push_back(MakeHistoryFileName(sim.net.NetworkFileName, run).filename());
+    for (const int run : ListRuns())
+        names.push_back(MakeHistoryFileName(sim.net.NetworkFileName, run).filename());
     if (names.empty() || !sim.window.AskToDeleteRuns(names)) return;
-    for (const fs::path& name : names) Delete(PlaceOf(sim.net.NetworkFileName.parent_path() / name));
+    for (const fs::path& name : names)
+        Delete(PlaceOf(sim.net.NetworkFileName.parent_path() / name));
 }
 
 int THistoryManager::CIAdjust() const {
@@ -106,7 +109,10 @@ bool THistoryManager::OpenHistoryFile(SIM_FileMode mode, const fs::path& name, i
         throw EFileOpenError("No network file is opened");
     }
     const int recordedRun = scheduler.bRecordingMultiple ? scheduler.mCurRunIndex : 0;
-    OpenFile(mode, PlaceOf(MakeHistoryFileName(name.empty() ? sim.net.NetworkFileName : name, recordedRun)), run);
+    OpenFile(
+        mode,
+        PlaceOf(MakeHistoryFileName(name.empty() ? sim.net.NetworkFileName : name, recordedRun)),
+        run);
     return true;
 }
 
@@ -117,7 +123,8 @@ void THistoryManager::SwitchHistToReadOnlyMode(bool readOnly) {
 
 void THistoryManager::OpenFile(SIM_FileMode mode, fs::path name, int run) {
     // No file knows that it is out of date.
-    const auto dirty = sHistState::FromBits(name == mHistoryFileName ? mHistoryManagerState.ToBits() & kDirty.ToBits() : 0);
+    const auto dirty = sHistState::FromBits(
+        name == mHistoryFileName ? mHistoryManagerState.ToBits() & kDirty.ToBits() : 0);
     CloseHistoryFile();
     Reset();
     mHistoryFileName = std::move(name);
@@ -132,8 +139,10 @@ void THistoryManager::OpenFile(SIM_FileMode mode, fs::path name, int run) {
 
 bool THistoryManager::OpenStream(SIM_FileMode mode) {
     bReadOnly = mode == SIM_READ_FILE;
-    if (bReadOnly ? IsBeingWritten(mHistoryFileName) : !mLock.TryLock(mHistoryFileName)) return false;
-    mHistoryFileStream.rdbuf()->pubsetbuf(nullptr, 0); // what failed to be written must not be written later
+    if (bReadOnly ? IsBeingWritten(mHistoryFileName) : !mLock.TryLock(mHistoryFileName))
+        return false;
+    mHistoryFileStream.rdbuf()->pubsetbuf(nullptr,
+                                          0); // what failed to be written must not be written later
     mHistoryFileStream.open(mHistoryFileName, bReadOnly ? kReading : kWriting);
     return HistoryFileIsOpened();
 }
@@ -141,9 +150,11 @@ bool THistoryManager::OpenStream(SIM_FileMode mode) {
 // Leaves no file open when the user has it made anew.
 void THistoryManager::OpenExisting(SIM_FileMode mode, int run) {
     const std::string name = Shown(mHistoryFileName);
-    const std::string unwritable = "Failure to open the history file\n\n" + name + "\n\nfor reading and writing.";
+    const std::string unwritable =
+        "Failure to open the history file\n\n" + name + "\n\nfor reading and writing.";
     if (!OpenStream(mode)) {
-        if (mode == SIM_WRITE_FILE) return Refuse(unwritable, "Failure to open the Simulation for writing");
+        if (mode == SIM_WRITE_FILE)
+            return Refuse(unwritable, "Failure to open the Simulation for writing");
         Warn("Failure to read the history file\n\n" + name + "\n\n");
         GiveUp("Failure to read the simulation");
     }
@@ -155,12 +166,18 @@ void THistoryManager::OpenExisting(SIM_FileMode mode, int run) {
         sim.Log("Error", damage.what());
         header.reset();
     }
-    if (!header && mode == SIM_WRITE_FILE) return Refuse(unwritable, "Failure to open the Simulation for writing");
-    if (!header) return Refuse("Failure to read the history file\n\n" + name, "Failure to read the simulation");
+    if (!header && mode == SIM_WRITE_FILE)
+        return Refuse(unwritable, "Failure to open the Simulation for writing");
+    if (!header)
+        return Refuse("Failure to read the history file\n\n" + name,
+                      "Failure to read the simulation");
     const eSeedReason reason = *Misfit(*header);
     sim.gScheduler.SeedReason(reason);
-    if (reason == srVersion) return Refuse("Wrong version of the history file \n\n" + name, "Wrong version of the history file");
-    Refuse("The history file \n\n" + name + "\n\ndoes not correspond with the current Pontara file.",
+    if (reason == srVersion)
+        return Refuse("Wrong version of the history file \n\n" + name,
+                      "Wrong version of the history file");
+    Refuse("The history file \n\n" + name +
+               "\n\ndoes not correspond with the current Pontara file.",
            "History is not valid, the Pontara file has changed");
 }
 
@@ -184,7 +201,8 @@ void THistoryManager::TakeOver(const THistoryInfo& header, int run) {
 void THistoryManager::Refuse(const std::string& problem, const char* error) {
     CloseStream();
     if (Warn(problem + "\n\nTry to re-create this file?", mbYes | mbNo) != mrYes) GiveUp(error);
-    if (!IsBeingWritten(mHistoryFileName)) Delete(mHistoryFileName); // else the new one goes into the temporary folder
+    if (!IsBeingWritten(mHistoryFileName))
+        Delete(mHistoryFileName); // else the new one goes into the temporary folder
 }
 
 void THistoryManager::GiveUp(const char* error) {
@@ -198,7 +216,8 @@ void THistoryManager::CreateFile() {
         return CreateAsNamed();
     } catch (const EInOutError& error) { TellOfTemporaryFolder(error); }
     try {
-        const fs::path wanted = std::exchange(mHistoryFileName, InTemporaryFolder(mHistoryFileName));
+        const fs::path wanted =
+            std::exchange(mHistoryFileName, InTemporaryFolder(mHistoryFileName));
         if (!IsBeingWritten(mHistoryFileName)) Delete(mHistoryFileName);
         CreateAsNamed();
         sim.gScheduler.mDivertedHistories.insert(wanted);
@@ -213,22 +232,27 @@ void THistoryManager::CreateFile() {
 // Once for a folder, not for each file and run.
 void THistoryManager::TellOfTemporaryFolder(const EInOutError& error) const {
     const fs::path folder = mHistoryFileName.parent_path();
-    if (std::ranges::count(sim.gScheduler.mDivertedHistories, folder, &fs::path::parent_path) > 0) return;
-    const std::string advice = "The network can be simulated all the same: its recordings go into the temporary folder " +
-                               Shown(InTemporaryFolder(mHistoryFileName).parent_path()) +
-                               ". To keep them and the simulation's settings, save the network in a folder of your own.";
-    Prompts().Message({"No recording can be made in this network's folder.\n\n" + advice + "\n\n" + error.ClassName() +
-                           " error raised, with message : " + error.Message,
+    if (std::ranges::count(sim.gScheduler.mDivertedHistories, folder, &fs::path::parent_path) > 0)
+        return;
+    const std::string advice =
+        "The network can be simulated all the same: its recordings go into the temporary folder " +
+        Shown(InTemporaryFolder(mHistoryFileName).parent_path()) +
+        ". To keep them and the simulation's settings, save the network in a folder of your own.";
+    Prompts().Message({"No recording can be made in this network's folder.\n\n" + advice + "\n\n" +
+                           error.ClassName() + " error raised, with message : " + error.Message,
                        mtInformation, mbOK, "Quillon"});
 }
 
 // Never through a name that somebody else has put there: the temporary folder is everybody's.
 void THistoryManager::CreateAsNamed() {
     std::FILE* made = std::fopen(mHistoryFileName.c_str(), "wbx");
-    if (!made) throw EFileOpenError("Cannot create file " + Shown(mHistoryFileName) + ". " + std::strerror(errno));
+    if (!made)
+        throw EFileOpenError("Cannot create file " + Shown(mHistoryFileName) + ". " +
+                             std::strerror(errno));
     std::fclose(made);
     try {
-        if (!OpenStream(SIM_WRITE_FILE)) throw EFileOpenError("Cannot open file " + Shown(mHistoryFileName));
+        if (!OpenStream(SIM_WRITE_FILE))
+            throw EFileOpenError("Cannot open file " + Shown(mHistoryFileName));
         WriteFrame(THistoryInfo{});
     } catch (const EInOutError&) {
         CloseStream();
@@ -243,8 +267,8 @@ bool THistoryManager::ReadRunStatistics(const fs::path& name, int run) {
         std::ifstream file(name, kReading);
         const THistoryInfo header = ReadHistoryHeader(file);
         if (const auto reason = Misfit(header))
-            problem =
-                reason == srVersion ? "Wrong version of the history file" : "History is not valid, the Pontara file has changed";
+            problem = reason == srVersion ? "Wrong version of the history file"
+                                          : "History is not valid, the Pontara file has changed";
         else if (!sHistState::FromBits(header.histState).Has(ivReportReady))
             problem = "The run was not recorded to its end";
         else
@@ -272,7 +296,8 @@ void THistoryManager::CloseHistoryFile() {
 }
 
 void THistoryManager::ClearHistoryManager() {
-    if (IsWritable() && !bFileStable) Delete(mHistoryFileName); // with its invalid header it is of no use to anybody
+    if (IsWritable() && !bFileStable)
+        Delete(mHistoryFileName); // with its invalid header it is of no use to anybody
     CloseStream();
     Reset();
 }

@@ -8,10 +8,13 @@
 
 namespace quillon {
 
-// Vehicles lie in memory in the order of their ids, in which every tick visits them. Room that was never used costs nothing.
+// Vehicles lie in memory in the order of their ids, in which every tick visits them. Room that was
+// never used costs nothing.
 class VehicleStore {
 public:
-    TVehicle* Make(SimContext& context, int id) { return std::construct_at(room.get() + id, context, id); }
+    TVehicle* Make(SimContext& context, int id) {
+        return std::construct_at(room.get() + id, context, id);
+    }
 
 private:
     struct Release {
@@ -21,9 +24,11 @@ private:
         static_cast<TVehicle*>(AllocateLargePages(sizeof(TVehicle) * (kMaxVehicles + 1)))};
 };
 
-SIM_NetworkTerrain::SIM_NetworkTerrain(TSNetwork& network, TScheduler& scheduler, ISimWindow& window)
+SIM_NetworkTerrain::SIM_NetworkTerrain(TSNetwork& network, TScheduler& scheduler,
+                                       ISimWindow& window)
     : ::SIM_NetworkTerrain(network),
-      gVehicleTypes(std::make_unique<TVehicleTypes>(network)), context{network, *this, scheduler, *gVehicleTypes, window},
+      gVehicleTypes(std::make_unique<TVehicleTypes>(network)), context{network, *this, scheduler,
+                                                                       *gVehicleTypes, window},
       mVehicleStore(std::make_unique<VehicleStore>()) {}
 
 SIM_NetworkTerrain::~SIM_NetworkTerrain() {
@@ -67,7 +72,9 @@ void SIM_NetworkTerrain::UpdateNetwork() {
 }
 
 void SIM_NetworkTerrain::LoadFuelTables() {
-    gFuelInfoManager.LoadInfo([this](const std::string& kind, const std::string& message) { context.Log(kind, message); });
+    gFuelInfoManager.LoadInfo([this](const std::string& kind, const std::string& message) {
+        context.Log(kind, message);
+    });
 }
 
 void SIM_NetworkTerrain::MakeTraffic() {
@@ -75,7 +82,8 @@ void SIM_NetworkTerrain::MakeTraffic() {
         if (!drawn) continue;
         TNode& node = *(mNodeTraffic[drawn->mNodeId] = MakeNodeTraffic(context, *drawn));
         mNodesInOrder.push_back(&node);
-        if (node.kind == DrawnKind::Signalised) mSignalsInOrder.push_back(static_cast<TSignalized*>(&node));
+        if (node.kind == DrawnKind::Signalised)
+            mSignalsInOrder.push_back(static_cast<TSignalized*>(&node));
         std::ranges::copy(node.Links(), std::back_inserter(mLinksInOrder));
     }
 }
@@ -150,9 +158,12 @@ void SIM_NetworkTerrain::RebuildLinkVehicleLists() {
     bValidLinks = true;
 }
 
-SIM_NetworkTerrain::Hit SIM_NetworkTerrain::ObjectHitTest(const PointInfo& point, int interplt) const {
+SIM_NetworkTerrain::Hit SIM_NetworkTerrain::ObjectHitTest(const PointInfo& point,
+                                                          int interplt) const {
     for (int id = 1; id < mostVehs; ++id)
-        if (const TVehicle* vehicle = GetNetworkVehicle(id); vehicle && vehicle->PtOnVehicle(interplt, point)) return {otVeh, id};
+        if (const TVehicle* vehicle = GetNetworkVehicle(id);
+            vehicle && vehicle->PtOnVehicle(interplt, point))
+            return {otVeh, id};
     for (const TNode* node : Nodes())
         if (Hit hit; node->PtOnSomething(point, hit.obType, hit.id)) return hit;
     return {};
@@ -179,7 +190,8 @@ void SIM_NetworkTerrain::averageRuns(int runs) {
     for (TNode* node : Nodes()) node->averageRuns(runs);
 }
 
-void SIM_NetworkTerrain::DrawStatics(SIM_Scene& scene, eMapDisplay display, bool bPrint, int ivDisplay) {
+void SIM_NetworkTerrain::DrawStatics(SIM_Scene& scene, eMapDisplay display, bool bPrint,
+                                     int ivDisplay) {
     for (const TLink* link : Links()) link->DrawLinkStatics(scene, display, ivDisplay, bPrint);
 }
 

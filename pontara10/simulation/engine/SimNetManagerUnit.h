@@ -12,38 +12,45 @@ class VehicleStore;
 
 constexpr int kHiddenVehicles = 4; // among the colour schemes of the map settings
 
-// The simulation's world: the drawn network with the traffic of every node beside it, and all vehicles.
-// Nodes, links and vehicles are always visited in the order of their ids: the random draws depend on it.
+// The simulation's world: the drawn network with the traffic of every node beside it, and all
+// vehicles. Nodes, links and vehicles are always visited in the order of their ids: the random
+// draws depend on it.
 class SIM_NetworkTerrain : public ::SIM_NetworkTerrain {
 public:
     SIM_NetworkTerrain(TSNetwork& network, TScheduler& scheduler, ISimWindow& window);
     ~SIM_NetworkTerrain() override;
 
     // Nodes and links; null for what there isn't
-    TNode* Node(int id) const { return id >= 1 && id <= kMaxNodeId ? mNodeTraffic[id].get() : nullptr; }
+    TNode* Node(int id) const {
+        return id >= 1 && id <= kMaxNodeId ? mNodeTraffic[id].get() : nullptr;
+    }
     TLink* Link(int node, int approach) const;
     std::span<TNode* const> Nodes() const { return mNodesInOrder; }
     std::span<TSignalized* const> Signals() const { return mSignalsInOrder; }
     std::span<TLink* const> Links() const { return mLinksInOrder; }
 
     void MakeTerrainFromNetwork(bool bErrChk); // all nodes anew, without vehicles
-    void UpdateNetwork();                      // the stored network was read anew, and its streets are the same
-    void InitSignalHeads();                    // connects the controllers outside the program
+    void UpdateNetwork();   // the stored network was read anew, and its streets are the same
+    void InitSignalHeads(); // connects the controllers outside the program
     void ClearTerrain(int32_t time);
     void UpdateNodesToNetworkTime();
     void IncreaseNetworkTime(int32_t ticks) { SetNetworkTime(NetworkTime() + ticks); }
     void SetInvalid() { bValid = false; } // the interval that is beginning can't be simulated
 
-    // Vehicles. One stays where it is until it is freed; its id is its slot, which a later one may get.
-    TVehicle* GetNetworkVehicle(int id) const { return mNetworkVehArray[id]; } // null for an empty slot
-    TVehicle* addVehicle();                                                    // a blank one in the first empty slot, if any
-    TVehicle& VehicleInSlot(int id);                                           // a blank one when the slot is empty
+    // Vehicles. One stays where it is until it is freed; its id is its slot, which a later one may
+    // get.
+    TVehicle* GetNetworkVehicle(int id) const {
+        return mNetworkVehArray[id];
+    }                                // null for an empty slot
+    TVehicle* addVehicle();          // a blank one in the first empty slot, if any
+    TVehicle& VehicleInSlot(int id); // a blank one when the slot is empty
     void FreeVehicle(int id);
     void ClearVehs();
     void RebuildLinkVehicleLists();
     template <typename Action> void ForEachVehicle(Action action) const {
         for (int slot = 0; slot < mostVehs - 1; ++slot)
-            if (TVehicle* vehicle = mNetworkVehArray.items[static_cast<std::size_t>(slot)]) action(*vehicle);
+            if (TVehicle* vehicle = mNetworkVehArray.items[static_cast<std::size_t>(slot)])
+                action(*vehicle);
     }
 
     // Statistics of all nodes
@@ -68,8 +75,9 @@ public:
     int32_t mCurSimulationInterval = 0; // after the last one, their number
     bool bRecording = false;            // this interval's statistics are counted
     bool bValid = true;
-    bool bValidLinks = true; // the links' lists agree with the vehicles, which they don't during playback
-    int32_t mostVehs = 1;    // beyond the highest slot that was ever used
+    bool bValidLinks =
+        true; // the links' lists agree with the vehicles, which they don't during playback
+    int32_t mostVehs = 1; // beyond the highest slot that was ever used
 
 protected:
     void GatherMemory() const; // of a large network, into large pages

@@ -3,7 +3,8 @@
 
 namespace quillon {
 
-// The one generator of a run. Recorded runs are repeated from their seed, so its sequence and the order of all draws are fixed.
+// The one generator of a run. Recorded runs are repeated from their seed, so its sequence and the
+// order of all draws are fixed.
 class SimRandom {
 public:
     void Seed(uint32_t seed) { mSeed = seed; }

@@ -21,14 +21,18 @@ TInterval ReadInterval(const IniFile& settings, int index) {
     const std::string section = kSection + std::to_string(index);
     const bool first = index == 0;
     TInterval interval;
-    interval.mIntervalVolAdjusts = sVolAdjusts::FromBits(static_cast<uint16_t>(settings.ReadInteger(section, "Options", 2)));
-    interval.mIntervalStartTime = settings.ReadInteger(section, "Start", 250200); // later ones follow the first
+    interval.mIntervalVolAdjusts =
+        sVolAdjusts::FromBits(static_cast<uint16_t>(settings.ReadInteger(section, "Options", 2)));
+    interval.mIntervalStartTime =
+        settings.ReadInteger(section, "Start", 250200); // later ones follow the first
     interval.dataTime = settings.ReadInteger(section, "DataTime", -1);
     interval.mIntvlDuration = settings.ReadInteger(section, "Duration", first ? 1800 : 6000);
     interval.mIsRecordIntvl = settings.ReadBool(section, "Record", !first);
-    interval.mIntvlComment = settings.ReadString(section, "Comment", interval.mIsRecordIntvl ? "Recording" : "Seeding");
+    interval.mIntvlComment =
+        settings.ReadString(section, "Comment", interval.mIsRecordIntvl ? "Recording" : "Seeding");
     interval.mIntervalStartCondition = static_cast<eStartCond>(
-        std::clamp<int>(settings.ReadInteger(section, "StartCond", first ? stQuick : stContinue), stContinue, stClear));
+        std::clamp<int>(settings.ReadInteger(section, "StartCond", first ? stQuick : stContinue),
+                        stContinue, stClear));
     interval.randomSeed = settings.ReadInteger(section, "Seed", 1);
     interval.mIntervalPercentile = settings.ReadInteger(section, "Percentile", 50);
     interval.PlanID = settings.ReadString(section, "PlanID", "AMPEAK");
@@ -52,21 +56,27 @@ void WriteInterval(IniFile& settings, int index, const TInterval& interval) {
 } // namespace
 
 void SimSchedule::ReadIntervals(const TCNetwork& network, bool defaults) {
-    const bool own = !defaults && network.CreateNetIniFileObject().ReadInteger(kSection, "InUse") != 0;
-    const IniFile settings = own ? network.CreateNetIniFileObject() : TCNetwork::NetDefaultsIniFile();
+    const bool own =
+        !defaults && network.CreateNetIniFileObject().ReadInteger(kSection, "InUse") != 0;
+    const IniFile settings =
+        own ? network.CreateNetIniFileObject() : TCNetwork::NetDefaultsIniFile();
     bVolData = settings.ReadBool(kSection, "VolData");
     bTimeData = settings.ReadBool(kSection, "TimeData");
     dataDate = settings.ReadInteger(kSection, "DataDate", static_cast<int32_t>(Now()));
-    volStyle = static_cast<TVolumeStyle>(std::clamp<int>(settings.ReadInteger(kSection, "VolStyle"), vsCSV, vsTMC));
+    volStyle = static_cast<TVolumeStyle>(
+        std::clamp<int>(settings.ReadInteger(kSection, "VolStyle"), vsCSV, vsTMC));
     dataFile = ReadVolumeDataPath(settings, kSection, volStyle);
     dataTimeFile = settings.ReadString(kSection, "TimingFile", "Timing.csv");
     defPlanID = settings.ReadString(kSection, "PlanID", "AMPEAK");
 
     const int number = settings.ReadInteger(kSection, "Number", 2);
     if (number > kMaxIntervals)
-        AddToSimActivityLog(network, "Warning", "Only the first " + std::to_string(kMaxIntervals) + " intervals are simulated.");
+        AddToSimActivityLog(network, "Warning",
+                            "Only the first " + std::to_string(kMaxIntervals) +
+                                " intervals are simulated.");
     mIntervalsNumber = std::clamp(number, 0, kMaxIntervals);
-    for (int index = 0; index < mIntervalsNumber; ++index) mScheduledIntervals[index] = ReadInterval(settings, index);
+    for (int index = 0; index < mIntervalsNumber; ++index)
+        mScheduledIntervals[index] = ReadInterval(settings, index);
     NormalizeIntervals();
 }
 
@@ -83,9 +93,11 @@ bool SimSchedule::WriteIntervals(const TCNetwork& network) {
     settings.WriteString(kSection, "TimingFile", dataTimeFile);
     settings.WriteString(kSection, "PlanID", defPlanID);
     settings.WriteInteger(kSection, "Number", mIntervalsNumber);
-    for (int index = 0; index < mIntervalsNumber; ++index) WriteInterval(settings, index, mScheduledIntervals[index]);
+    for (int index = 0; index < mIntervalsNumber; ++index)
+        WriteInterval(settings, index, mScheduledIntervals[index]);
     if (batch.Finish()) return true;
-    AddToSimActivityLog(network, "Warning", "The intervals could not be saved. " + settings.Error());
+    AddToSimActivityLog(network, "Warning",
+                        "The intervals could not be saved. " + settings.Error());
     return false;
 }
 
@@ -104,12 +116,15 @@ void SimSchedule::NormalizeIntervals() {
         if (interval.mIsRecordIntvl) mSeedIntervalsNumber = std::min(mSeedIntervalsNumber, index);
         interval.mIsRecordIntvl = index >= mSeedIntervalsNumber;
     }
-    const int32_t shift = mSeedIntervalsNumber < mIntervalsNumber ? FirstRecordTime() % kMinute : time;
-    for (int index = 0; index < mIntervalsNumber; ++index) mScheduledIntervals[index].mIntervalStartTime -= shift;
+    const int32_t shift =
+        mSeedIntervalsNumber < mIntervalsNumber ? FirstRecordTime() % kMinute : time;
+    for (int index = 0; index < mIntervalsNumber; ++index)
+        mScheduledIntervals[index].mIntervalStartTime -= shift;
 }
 
 int32_t SimSchedule::IntervalEndTime(int interval) const {
-    return mScheduledIntervals[interval].mIntervalStartTime + mScheduledIntervals[interval].mIntvlDuration;
+    return mScheduledIntervals[interval].mIntervalStartTime +
+           mScheduledIntervals[interval].mIntvlDuration;
 }
 
 int32_t SimSchedule::ScheduledFinishTime() const {
@@ -117,13 +132,15 @@ int32_t SimSchedule::ScheduledFinishTime() const {
 }
 
 int32_t SimSchedule::FirstRecordTime() const {
-    return mSeedIntervalsNumber < mIntervalsNumber ? mScheduledIntervals[mSeedIntervalsNumber].mIntervalStartTime
-                                                   : ScheduledFinishTime();
+    return mSeedIntervalsNumber < mIntervalsNumber
+               ? mScheduledIntervals[mSeedIntervalsNumber].mIntervalStartTime
+               : ScheduledFinishTime();
 }
 
 int SimSchedule::IntervalAt(int32_t time) const {
     for (int index = mIntervalsNumber - 1; index > 0; --index)
-        if (time >= mScheduledIntervals[index].mIntervalStartTime && time < IntervalEndTime(index)) return index;
+        if (time >= mScheduledIntervals[index].mIntervalStartTime && time < IntervalEndTime(index))
+            return index;
     return 0;
 }
 
@@ -133,18 +150,21 @@ uint32_t SimSchedule::IntervalsCheckSum() const {
     for (int index = 0; index < mIntervalsNumber; ++index) {
         const TInterval& interval = mScheduledIntervals[index];
         const int32_t options = interval.mIntervalVolAdjusts.ToBits();
-        const int32_t times[] = {interval.mIntervalStartTime, interval.mIntvlDuration, interval.mIsRecordIntvl,
-                                 interval.mIntervalPercentile};
-        sum += CheckSumBytes(&options, 4) + CheckSumBytes(times, 16) + CheckSumBytes(&interval.dataTime, 4) +
-               CheckSumBytes(&interval.mIsRecordIntvl, 1);
+        const int32_t times[] = {interval.mIntervalStartTime, interval.mIntvlDuration,
+                                 interval.mIsRecordIntvl, interval.mIntervalPercentile};
+        sum += CheckSumBytes(&options, 4) + CheckSumBytes(times, 16) +
+               CheckSumBytes(&interval.dataTime, 4) + CheckSumBytes(&interval.mIsRecordIntvl, 1);
     }
     return sum;
 }
 
 uint32_t SimSchedule::DataFilesCheckSum(const TCNetwork& network) const {
-    uint32_t sum = FileDateCheckSum(std::filesystem::path(network.NetworkFileName).replace_extension(".pz7"));
+    uint32_t sum =
+        FileDateCheckSum(std::filesystem::path(network.NetworkFileName).replace_extension(".pz7"));
     if (bTimeData) sum += FileDateCheckSum(DataFilePath(network, dataTimeFile));
-    if (bVolData) sum += (volStyle == vsCSV ? FileDateCheckSum : FilesDateCheckSum)(DataFilePath(network, dataFile));
+    if (bVolData)
+        sum += (volStyle == vsCSV ? FileDateCheckSum
+                                  : FilesDateCheckSum)(DataFilePath(network, dataFile));
     return sum;
 }
 

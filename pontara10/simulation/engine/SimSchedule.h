@@ -7,14 +7,17 @@ class TCNetwork;
 
 namespace quillon {
 
-// The intervals of a run, one after the other: those that only fill the streets, then those that are recorded.
-// A network keeps them in its settings file.
+// The intervals of a run, one after the other: those that only fill the streets, then those that
+// are recorded. A network keeps them in its settings file.
 class SimSchedule : public SimDataSettings {
 public:
-    // From the network's settings file; from the program's defaults when asked to, or when that has none.
+    // From the network's settings file; from the program's defaults when asked to, or when that has
+    // none.
     void ReadIntervals(const TCNetwork& network, bool defaults);
-    bool WriteIntervals(const TCNetwork& network); // false, with a line in the log, when the file can't be written
-    // Closes the gaps, records all after the first recorded one, and lets that begin on a whole minute.
+    bool WriteIntervals(
+        const TCNetwork& network); // false, with a line in the log, when the file can't be written
+    // Closes the gaps, records all after the first recorded one, and lets that begin on a whole
+    // minute.
     void NormalizeIntervals();
 
     int32_t ScheduleStartTime() const { return mScheduledIntervals[0].mIntervalStartTime; }

@@ -11,7 +11,8 @@ namespace {
 
 constexpr int kMsPerTick = 100, kMsPerSlice = kTicksPerSlice * kMsPerTick;
 constexpr uint32_t kPlayPaintPeriod = 50, kRecordPaintPeriod = 1000; // milliseconds
-constexpr uint32_t kLongestWork = 100; // of one call: the window must not freeze where playing is slower than the clock
+constexpr uint32_t kLongestWork =
+    100; // of one call: the window must not freeze where playing is slower than the clock
 constexpr int kIdleSleep = 10;
 
 uint32_t TickDiff(uint32_t earlier, uint32_t later) {
@@ -20,20 +21,22 @@ uint32_t TickDiff(uint32_t earlier, uint32_t later) {
 
 // How far playback has come from the slice before the current one to that
 int PercentOfSlice(int64_t targetMs, int64_t sliceMs) {
-    return static_cast<int>(std::clamp<int64_t>((targetMs - sliceMs + kMsPerSlice) * 100 / kMsPerSlice, 0, 100));
+    return static_cast<int>(
+        std::clamp<int64_t>((targetMs - sliceMs + kMsPerSlice) * 100 / kMsPerSlice, 0, 100));
 }
 
 } // namespace
 
 TScheduler::TScheduler(TSNetwork& a_net, ISimWindow& a_window)
-    : SIM_NetworkTerrain(a_net, *this, a_window), net(a_net), mHistoryManager(context), m3DHistoryManager(context),
-      window(a_window) {
+    : SIM_NetworkTerrain(a_net, *this, a_window), net(a_net), mHistoryManager(context),
+      m3DHistoryManager(context), window(a_window) {
     hooks = this;
     net.inputs = this;
 }
 
 TScheduler::~TScheduler() {
-    for (THistoryManager* history : std::initializer_list<THistoryManager*>{&mHistoryManager, &m3DHistoryManager}) {
+    for (THistoryManager* history :
+         std::initializer_list<THistoryManager*>{&mHistoryManager, &m3DHistoryManager}) {
         try {
             history->CloseHistoryFile();
         } catch (const std::exception& error) {
@@ -50,7 +53,8 @@ std::shared_ptr<::TSignalController> TScheduler::MakeController(TCNode& node) {
 }
 
 uint32_t TScheduler::CheckSum() const {
-    return IntervalsCheckSum() + gFuelInfoManager.CheckSum() + gVehicleTypes->checkSum() + DataFilesCheckSum(net);
+    return IntervalsCheckSum() + gFuelInfoManager.CheckSum() + gVehicleTypes->checkSum() +
+           DataFilesCheckSum(net);
 }
 
 // The files' extras are made of the network, so they are finished while it stands.
@@ -103,12 +107,14 @@ void TScheduler::SetSchedMode(eSchedMode mode) {
 int TScheduler::GetSpd() const {
     if (mSchedMode == SCHEDULER_IDLE || mSchedMode == SCHEDULER_RECORD) return 5;
     constexpr int kFastSpeeds[] = {12, 25, 50, 100};
-    const auto slowness = static_cast<int>(std::ranges::find(kFastSpeeds, mTicksPerPlayDecaSecond) - kFastSpeeds);
+    const auto slowness =
+        static_cast<int>(std::ranges::find(kFastSpeeds, mTicksPerPlayDecaSecond) - kFastSpeeds);
     return mSchedMode == SCHEDULER_REV_PLAY ? slowness : 10 - slowness;
 }
 
 void TScheduler::ShowStatus(const std::string& work, int32_t endTime) {
-    window.ShowStatus(bRecordingMultiple ? work + ", Run " + std::to_string(mCurRunIndex) : work, endTime);
+    window.ShowStatus(bRecordingMultiple ? work + ", Run " + std::to_string(mCurRunIndex) : work,
+                      endTime);
 }
 
 // ---- pace ----
@@ -123,10 +129,12 @@ int64_t TScheduler::PlayTargetMs() {
     const int64_t elapsed = TickDiff(mPlayInitialTicks, window.TickCount());
     if (IsSeedingOrRecording()) return mPlayInitialNetworkTicks + elapsed;
     if (mSchedMode == SCHEDULER_PLAY && window.VideoIsRecording()) {
-        window.mCurVideoFrameTick += Round(window.VideoFramePeriodMillis() * window.VideoRecordSpeed());
+        window.mCurVideoFrameTick +=
+            Round(window.VideoFramePeriodMillis() * window.VideoRecordSpeed());
         return mPlayInitialNetworkTicks + window.mCurVideoFrameTick;
     }
-    const int64_t speed = std::max(mTicksPerPlayDecaSecond, 1), played = (elapsed * kMsPerTick + speed / 2) / speed;
+    const int64_t speed = std::max(mTicksPerPlayDecaSecond, 1),
+                  played = (elapsed * kMsPerTick + speed / 2) / speed;
     return mPlayInitialNetworkTicks + (mSchedMode == SCHEDULER_REV_PLAY ? -played : played);
 }
 
@@ -160,7 +168,9 @@ void TScheduler::DoWork() {
             PlayBackwards();
         else if (mSchedMode != SCHEDULER_IDLE)
             Play();
-    } catch (const EHistoryWriteError& error) { AbortRun("Warning", error.Message); } catch (const std::exception& error) {
+    } catch (const EHistoryWriteError& error) {
+        AbortRun("Warning", error.Message);
+    } catch (const std::exception& error) {
         mFileIsReady = false; // first: what has failed may be the painting
         context.Log("Warning", error.what());
         StopScheduler();
@@ -191,7 +201,8 @@ void TScheduler::Play() {
     const int64_t target = PlayTargetMs();
     const uint32_t begun = window.TickCount();
     while (NetworkTimeMs() < target) {
-        if (ReachedEnd()) return EndPlay(mode == SCHEDULER_PLAY_REC && NetworkTime() >= mPlayRecDestTime);
+        if (ReachedEnd())
+            return EndPlay(mode == SCHEDULER_PLAY_REC && NetworkTime() >= mPlayRecDestTime);
         if (mode == SCHEDULER_PLAY)
             PlayHistorySlice();
         else
@@ -228,7 +239,8 @@ bool TScheduler::FallsBehind(uint32_t begun) const {
 
 bool TScheduler::ReachedEnd() const {
     switch (mSchedMode) {
-    case SCHEDULER_PLAY_REC: return NetworkTime() >= std::min(ScheduledFinishTime(), mPlayRecDestTime);
+    case SCHEDULER_PLAY_REC:
+        return NetworkTime() >= std::min(ScheduledFinishTime(), mPlayRecDestTime);
     case SCHEDULER_RECORD: return NetworkTime() >= ScheduledFinishTime();
     case SCHEDULER_PLAY: return NetworkTime() >= GetEndHistTime();
     case SCHEDULER_REV_PLAY: return NetworkTime() - kTicksPerSlice <= GetStartHistTime();
@@ -311,7 +323,9 @@ void TScheduler::AbortRun(const std::string& kind, const std::string& message) {
     bRecordingMultiple = false;
     if (several) window.FillRunCombo();
     if (IsSeeded() && SeekHistory(GetEndHistTime())) PaintDynamic(100);
-    Prompts().Message({"The simulation was stopped before its end. What was recorded until then can be played.\n\n" + message,
+    Prompts().Message({"The simulation was stopped before its end. What was recorded until then "
+                       "can be played.\n\n" +
+                           message,
                        mtWarning, mbOK, "Quillon"});
 }
 

@@ -16,8 +16,16 @@ enum eSchedMode : uint8_t {
     SCHEDULER_REV_PLAY,
     SCHEDULER_RECORD // simulates as fast as it can, and counts statistics
 };
-enum eSchedState : uint8_t { SHED_STATE_SEEDING, SHED_STATE_REPORT_WHEN_DONE, SHED_STATE_STATICS_WHEN_DONE };
-enum SIM_TimeOffsetEnum : uint8_t { OFFSET_FROM_START_TIME, OFFSET_FROM_CURRENT_TIME, OFFSET_NONE_FROM_START_TIME };
+enum eSchedState : uint8_t {
+    SHED_STATE_SEEDING,
+    SHED_STATE_REPORT_WHEN_DONE,
+    SHED_STATE_STATICS_WHEN_DONE
+};
+enum SIM_TimeOffsetEnum : uint8_t {
+    OFFSET_FROM_START_TIME,
+    OFFSET_FROM_CURRENT_TIME,
+    OFFSET_NONE_FROM_START_TIME
+};
 
 struct TCountInfo {
     int32_t curTime = 0;
@@ -31,15 +39,21 @@ struct TCountInfo {
 //
 //     net.LoadSNetworkFile(name);  scheduler.MakeNetwork();  scheduler.mFileIsReady = true;
 //     scheduler.StartRecordMode();
-//     while (scheduler.WorkToDo()) scheduler.DoWork();       // the window does so whenever it is idle
+//     while (scheduler.WorkToDo()) scheduler.DoWork();       // the window does so whenever it is
+//     idle
 //
-// A command only sets the mode; the work is done in small units by DoWork. Network and window outlive the scheduler.
-class TScheduler : public SIM_NetworkTerrain, public SimSchedule, private ITerrainHooks, private ISimInputs {
+// A command only sets the mode; the work is done in small units by DoWork. Network and window
+// outlive the scheduler.
+class TScheduler : public SIM_NetworkTerrain,
+                   public SimSchedule,
+                   private ITerrainHooks,
+                   private ISimInputs {
 public:
     TScheduler(TSNetwork& a_net, ISimWindow& window);
     ~TScheduler() override; // finishes the history files
 
-    // The network was loaded; was loaded anew with changes that the run can take; is gone; or the run's settings changed.
+    // The network was loaded; was loaded anew with changes that the run can take; is gone; or the
+    // run's settings changed.
     void MakeNetwork();
     void UpdateNetwork();
     void SetForNoFile();
@@ -74,21 +88,27 @@ public:
 
     bool IsRealTime() const { return mSchedulerCIConfig.mIsRealTime; }
     bool IsCIActive() const { return mSchedulerCIConfig.mIsCIActive; }
-    int NodeCIRecordId(int node, int& type, int& map) const; // the port of a node's real controller, or 0
+    int NodeCIRecordId(int node, int& type,
+                       int& map) const; // the port of a node's real controller, or 0
 
     // Intervals
     void LoadIntervals(bool defaults);
     void SaveIntervals() { WriteIntervals(net); }
-    const TInterval& GetCurIntvl() const { return mScheduledIntervals[std::min(mCurSimulationInterval, mIntervalsNumber - 1)]; }
+    const TInterval& GetCurIntvl() const {
+        return mScheduledIntervals[std::min(mCurSimulationInterval, mIntervalsNumber - 1)];
+    }
     void BeginSchedulerSimulationInterval(bool bClear);
     TDataAcc& DataAccess(); // made on first use
 
-    void AdvanceSimulation(bool write); // a slice, or in real time a tick; begins and ends intervals as their times come
+    void AdvanceSimulation(bool write); // a slice, or in real time a tick; begins and ends
+                                        // intervals as their times come
     void SimulateTick();
-    // The vehicles and signals of the first slice at or after the time. A damaged one stops the scheduler, and answers false.
+    // The vehicles and signals of the first slice at or after the time. A damaged one stops the
+    // scheduler, and answers false.
     bool SeekHistory(int32_t time);
 
-    // What the window shows. The interpolation is the percentage of the way from the slice before to the current one.
+    // What the window shows. The interpolation is the percentage of the way from the slice before
+    // to the current one.
     void PaintDynamic(int intrp);
     void DrawScene(SIM_Scene& scene, int interplt, bool bPrint);
     std::unique_ptr<SIM_Scene> MakeSchedulerScene(); // the streets
@@ -100,7 +120,8 @@ public:
     TSNetwork& net;
     TTrafHistoryManager mHistoryManager;
     T3dHistoryManager m3DHistoryManager;
-    std::set<std::filesystem::path> mDivertedHistories; // could not be made under these names, and are in the temporary folder
+    std::set<std::filesystem::path>
+        mDivertedHistories; // could not be made under these names, and are in the temporary folder
     std::unique_ptr<TDataAcc> gSimDataAcc;
     TCICOnfig mSchedulerCIConfig;
 
@@ -165,7 +186,9 @@ private:
     void MakeHistoriesWritable();
     bool MakeHistoriesReadOnly();
     void TruncateHistories(int32_t time);
-    void CopyStateTo3d() { m3DHistoryManager.mHistoryManagerState = mHistoryManager.mHistoryManagerState; }
+    void CopyStateTo3d() {
+        m3DHistoryManager.mHistoryManagerState = mHistoryManager.mHistoryManagerState;
+    }
 
     // _Tick.cpp
     bool StartIntervalAtTime();

@@ -30,8 +30,10 @@ void TScheduler::DrawScene(SIM_Scene& scene, int interplt, bool bPrint) {
     try {
         SetupLayers(scene, bPrint);
         const bool atRest = GetSpd() == 5;
-        const bool flash =
-            (atRest ? window.TickCount() / kFlashPeriod : static_cast<uint32_t>(NetworkTime() / kTicksPerSlice)) % 2 == 0;
+        const bool flash = (atRest ? window.TickCount() / kFlashPeriod
+                                   : static_cast<uint32_t>(NetworkTime() / kTicksPerSlice)) %
+                               2 ==
+                           0;
         const MapSight sight = bPrint ? MapSight{} : window.Sight();
         const auto addLayer = [&](const char* name) {
             return static_cast<DLayer*>(scene.CreateAddLayer(name, kLayerColour).item);
@@ -40,14 +42,18 @@ void TScheduler::DrawScene(SIM_Scene& scene, int interplt, bool bPrint) {
         const SceneRef labels = scene.CreateAddStyle("Names", 40, "Arial", false, false);
 
         for (const int z : mElevationsList) {
-            if (z != kNoElevation) MakeNetworkSceneAtElevation(scene, z, bPrint); // covers the traffic below
+            if (z != kNoElevation)
+                MakeNetworkSceneAtElevation(scene, z, bPrint); // covers the traffic below
             scene.SetLayer(signalsLayer);
             for (const TNode* node : Nodes()) node->NodePaintDynamic(scene, interplt, bPrint, z);
             scene.SetLayer(vehiclesLayer);
             if (settings.vehicleColourScheme != kHiddenVehicles)
-                ForEachVehicle([&](const TVehicle& vehicle) { vehicle.draw(scene, labels, interplt, bPrint, z, flash, sight); });
+                ForEachVehicle([&](const TVehicle& vehicle) {
+                    vehicle.draw(scene, labels, interplt, bPrint, z, flash, sight);
+                });
             scene.SetLayer(signalsLayer);
-            for (const TSignalized* signal : Signals()) signal->drawn.DrawNodeSignalsBoxesBulbs(scene);
+            for (const TSignalized* signal : Signals())
+                signal->drawn.DrawNodeSignalsBoxesBulbs(scene);
         }
         ClearLayers();
     } catch (std::exception& error) {

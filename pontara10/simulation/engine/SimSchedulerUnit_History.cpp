@@ -10,8 +10,8 @@ namespace quillon {
 namespace {
 
 [[noreturn]] void ThrowMisfit(const HistoryRecord& record) {
-    throw EInOutError("History record " + std::to_string(record.tag) + " of " + std::to_string(record.id) +
-                      " does not fit the network");
+    throw EInOutError("History record " + std::to_string(record.tag) + " of " +
+                      std::to_string(record.id) + " does not fit the network");
 }
 
 } // namespace
@@ -26,13 +26,15 @@ void TScheduler::WriteSlices(bool write) {
 
 void TScheduler::WriteHistorySlice(TTrafHistoryManager& history, bool is3D) {
     if (!history.IsWritable()) return;
-    if (NetworkTime() != history.LastSliceTime() + kTicksPerSlice) { // a slice's place in the file is its time
-        if (is3D) return;                                            // it was switched on in the middle of a run
+    if (NetworkTime() !=
+        history.LastSliceTime() + kTicksPerSlice) { // a slice's place in the file is its time
+        if (is3D) return;                           // it was switched on in the middle of a run
         throw EHistoryWriteError("Time out of range");
     }
     history.StartSlice();
     if (!is3D && OpenTrajectoryFile())
-        mSSAM_File.WriteTimeStep(static_cast<float>(NetworkTime() - history.HistoryStartTime()) / 10);
+        mSSAM_File.WriteTimeStep(static_cast<float>(NetworkTime() - history.HistoryStartTime()) /
+                                 10);
     ForEachVehicle([&](const TVehicle& vehicle) {
         if (!is3D) return vehicle.WriteVehHistoryRecord(history);
         if (TVehicle3D record; vehicle.GetVehicle3DRecord(record)) history.AddRecord(record);
@@ -51,7 +53,8 @@ bool TScheduler::PlayHistorySlice() {
 // Every slice is whole in itself; the one before tells where the vehicles are drawn from.
 bool TScheduler::SeekHistory(int32_t time) {
     ClearVehs();
-    const int32_t wanted = mHistoryManager.SliceTimeById(mHistoryManager.SliceIdByTime(time + kTicksPerSlice - 1));
+    const int32_t wanted =
+        mHistoryManager.SliceTimeById(mHistoryManager.SliceIdByTime(time + kTicksPerSlice - 1));
     if (mHistoryManager.GetNumSlices() == 0) {
         SetNetworkTime(time);
         return true;
@@ -70,7 +73,8 @@ std::string TScheduler::ReadNextSlice() {
     bValidLinks = false;
     try {
         mHistoryManager.SetReadPointer(NetworkTime());
-        while (const std::optional<HistoryRecord> record = mHistoryManager.NextRecordPointer()) PlayRecord(*record);
+        while (const std::optional<HistoryRecord> record = mHistoryManager.NextRecordPointer())
+            PlayRecord(*record);
         return {};
     } catch (const EHistoryWriteError&) { throw; } catch (const TPonError& error) {
         ClearVehs();
@@ -95,7 +99,8 @@ void TScheduler::PlayRecord(const HistoryRecord& record) {
         return;
     }
     case SIM_VEH_POSITION_RECORD:
-        if (!VehicleInSlot(record.id).ReadVehHistoryRecord(record.tag, record.bytes)) ThrowMisfit(record);
+        if (!VehicleInSlot(record.id).ReadVehHistoryRecord(record.tag, record.bytes))
+            ThrowMisfit(record);
         return;
     default:
         if (!Node(record.id)) ThrowMisfit(record);
@@ -111,7 +116,8 @@ bool TScheduler::EndPlayedSlice(const std::string& problem) {
     SetSchedMode(SCHEDULER_IDLE);
     window.DisplaySpeed();
     Prompts().Message(
-        {"The history file is damaged at this time of the run. Record the simulation again.", mtWarning, mbOK, "Quillon"});
+        {"The history file is damaged at this time of the run. Record the simulation again.",
+         mtWarning, mbOK, "Quillon"});
     return false;
 }
 
@@ -121,13 +127,15 @@ bool TScheduler::EndPlayedSlice(const std::string& problem) {
 bool TScheduler::OpenTrajectoryFile() {
     if (!mWriteVehTrajectoryFile || mVehTrajectoryFileOpened) return mWriteVehTrajectoryFile;
     std::filesystem::path name = mHistoryManager.HistoryFileName();
-    mVehTrajectoryFileOpened = !name.empty() && mSSAM_File.OpenWriteSSAM(name.replace_extension(".trj"));
+    mVehTrajectoryFileOpened =
+        !name.empty() && mSSAM_File.OpenWriteSSAM(name.replace_extension(".trj"));
     if (mVehTrajectoryFileOpened) {
         net.FindExts();
         mSSAM_File.WriteOpeningRecords(net);
         return true;
     }
-    context.Log("Record", "Animate/SSAM Export option has been disabled because the Vehicle Trajectory File could not be opened");
+    context.Log("Record", "Animate/SSAM Export option has been disabled because the Vehicle "
+                          "Trajectory File could not be opened");
     mWriteVehTrajectoryFile = false;
     window.ReleaseTrajectoryButton();
     return false;
@@ -135,14 +143,15 @@ bool TScheduler::OpenTrajectoryFile() {
 
 void TScheduler::WriteTrajectoryStep() {
     // A run that was stopped within this slice has closed its file, and opening would empty it.
-    if (WorkToDo() && OpenTrajectoryFile()) ForEachVehicle([this](const TVehicle& vehicle) { WriteTrajectoryVehicle(vehicle); });
+    if (WorkToDo() && OpenTrajectoryFile())
+        ForEachVehicle([this](const TVehicle& vehicle) { WriteTrajectoryVehicle(vehicle); });
 }
 
 void TScheduler::WriteTrajectoryVehicle(const TVehicle& vehicle) {
     if (TVehicle3D record; vehicle.GetVehicle3DRecord(record))
-        mSSAM_File.WriteVehicle(
-            record, vehicle.mCurLinkId, vehicle.mCurLaneId,
-            {vehicle.GetUnitVehLength(), vehicle.GetUnitVehWidth(), vehicle.GetUnitVehSpeed(), vehicle.GetUnitVehAccel()});
+        mSSAM_File.WriteVehicle(record, vehicle.mCurLinkId, vehicle.mCurLaneId,
+                                {vehicle.GetUnitVehLength(), vehicle.GetUnitVehWidth(),
+                                 vehicle.GetUnitVehSpeed(), vehicle.GetUnitVehAccel()});
 }
 
 void TScheduler::CloseTrajectoryRecording() {

@@ -8,10 +8,12 @@ namespace {
 
 constexpr int kRealTimeSpeed = 100;
 constexpr sHistState kSeededAndWhole{HIST_STATE_SEEDED, ivReportReady};
-constexpr EnumSet<eSchedState, uint8_t> kWhenDone{SHED_STATE_REPORT_WHEN_DONE, SHED_STATE_STATICS_WHEN_DONE};
+constexpr EnumSet<eSchedState, uint8_t> kWhenDone{SHED_STATE_REPORT_WHEN_DONE,
+                                                  SHED_STATE_STATICS_WHEN_DONE};
 
 bool IsStale(const THistoryManager& history) {
-    return history.mHistoryManagerState.Has(ivSeedDirty) || !history.mHistoryManagerState.Has(HIST_STATE_SEEDED);
+    return history.mHistoryManagerState.Has(ivSeedDirty) ||
+           !history.mHistoryManagerState.Has(HIST_STATE_SEEDED);
 }
 
 } // namespace
@@ -38,7 +40,8 @@ bool TScheduler::MakeHistoriesReadOnly() {
 
 void TScheduler::TruncateHistories(int32_t time) {
     mHistoryManager.Truncate(time);
-    m3DHistoryManager.Truncate(std::min(time, m3DHistoryManager.LastSliceTime())); // it may have been switched off
+    m3DHistoryManager.Truncate(
+        std::min(time, m3DHistoryManager.LastSliceTime())); // it may have been switched off
 }
 
 void TScheduler::CloseHistories() {
@@ -106,7 +109,8 @@ void TScheduler::UpdateNetwork() {
 void TScheduler::SetForNoFile() {
     mSchedState -= SHED_STATE_SEEDING;
     mCurSimulationInterval = 0;
-    for (THistoryManager* history : std::initializer_list<THistoryManager*>{&mHistoryManager, &m3DHistoryManager})
+    for (THistoryManager* history :
+         std::initializer_list<THistoryManager*>{&mHistoryManager, &m3DHistoryManager})
         history->ClearHistoryManager();
     CloseCI();
     ClearTerrain(ScheduleStartTime());
@@ -138,7 +142,8 @@ bool TScheduler::RefuseVideo(const std::string& reason) {
 }
 
 void TScheduler::SetPace(int tickSpd) {
-    mTicksPerPlayDecaSecond = mSchedMode == SCHEDULER_PLAY_REC && IsRealTime() ? kRealTimeSpeed : tickSpd;
+    mTicksPerPlayDecaSecond =
+        mSchedMode == SCHEDULER_PLAY_REC && IsRealTime() ? kRealTimeSpeed : tickSpd;
     SetInitialPlayTicks();
 }
 
@@ -150,7 +155,8 @@ void TScheduler::StartPlayback(eSchedMode mode, int tickSpd) {
 }
 
 void TScheduler::StartPlayMode(int tickSpd) {
-    const std::string unrecorded = "The simulation must be reseeded and recorded before creating a video file.";
+    const std::string unrecorded =
+        "The simulation must be reseeded and recorded before creating a video file.";
     if (!IsSeeded()) {
         if (!RefuseVideo(unrecorded)) StartPlayAndRecordMode(tickSpd);
     } else if (GetStartHistTime() >= GetEndHistTime()) {
@@ -183,7 +189,8 @@ void TScheduler::StopScheduler() {
     const eSchedMode stopped = mSchedMode;
     SetSchedMode(SCHEDULER_IDLE);
     if (stopped == SCHEDULER_PLAY_REC && IsRealTime() && IsSeeded()) SeekTo(GetEndHistTime());
-    if (stopped == SCHEDULER_REV_PLAY) SeekHistory(std::max(NetworkTime() - kTicksPerSlice, GetStartHistTime()));
+    if (stopped == SCHEDULER_REV_PLAY)
+        SeekHistory(std::max(NetworkTime() - kTicksPerSlice, GetStartHistTime()));
     PaintDynamic(100);
     window.DisplaySpeed();
     MakeHistoriesReadOnly();
@@ -192,9 +199,11 @@ void TScheduler::StopScheduler() {
 void TScheduler::SeekSchedulerTime(SIM_TimeOffsetEnum reference, int32_t time_offset) {
     if (IsRealTime() && IsSeedingOrRecording()) return;
     if (mSchedMode == SCHEDULER_PLAY_REC) StopScheduler();
-    const int64_t origin = reference == OFFSET_FROM_CURRENT_TIME ? NetworkTime() : GetStartHistTime();
+    const int64_t origin =
+        reference == OFFSET_FROM_CURRENT_TIME ? NetworkTime() : GetStartHistTime();
     const int64_t goal = reference == OFFSET_NONE_FROM_START_TIME ? origin : origin + time_offset;
-    SeekTo(static_cast<int32_t>(std::max<int64_t>(std::min<int64_t>(goal, ScheduledFinishTime()), GetStartHistTime())));
+    SeekTo(static_cast<int32_t>(
+        std::max<int64_t>(std::min<int64_t>(goal, ScheduledFinishTime()), GetStartHistTime())));
 }
 
 // Beyond the history the simulation runs on to that time.
@@ -207,7 +216,8 @@ void TScheduler::SeekTo(int32_t time) {
     } else if (!IsSeeded()) {
         SeedReason(srSeedDirty);
         SeedNetwork();
-    } else if ((NetworkTime() == GetEndHistTime() || SeekHistory(GetEndHistTime())) && PrepareToRecord() && !IsRealTime()) {
+    } else if ((NetworkTime() == GetEndHistTime() || SeekHistory(GetEndHistTime())) &&
+               PrepareToRecord() && !IsRealTime()) {
         StartPlayAndRecordMode(std::abs(mTicksPerPlayDecaSecond));
         mPlayRecDestTime = time;
     }
@@ -223,7 +233,8 @@ void TScheduler::SeedNetwork() {
     mSchedState += SHED_STATE_SEEDING;
     mCurSimulationInterval = 0;
     ClearVehs();
-    net.RestoreBack(true); // the controllers begin with the stored timings, not with the last of a former run
+    net.RestoreBack(
+        true); // the controllers begin with the stored timings, not with the last of a former run
     InitSignalHeads();
     SetTime(ScheduleStartTime());
     SetSchedMode(SCHEDULER_IDLE);
@@ -242,8 +253,9 @@ bool TScheduler::PrepareToRecord() {
     const bool dirty = mHistoryManager.mHistoryManagerState.Has(ivSeedDirtyData);
     const bool dirty3d = mToRecord3d && m3DHistoryManager.mHistoryManagerState.Has(ivSeedDirtyData);
     if (dirty || dirty3d) {
-        if (DontAskMessageDlg("Network must be reseeded before recording.  Do you wish to continue?", mtInformation,
-                              mbOK | mbCancel, "SeedRecord") != mrOk)
+        if (DontAskMessageDlg(
+                "Network must be reseeded before recording.  Do you wish to continue?",
+                mtInformation, mbOK | mbCancel, "SeedRecord") != mrOk)
             return false;
         if (dirty) SeedReason(srSeedDirty);
         if (dirty3d) SeedReason(sr3dSeedDirty);
@@ -257,11 +269,13 @@ bool TScheduler::PrepareToRecord() {
     return true;
 }
 
-// From a recorded slice, so that the next one follows it without a gap, and with the volumes of its interval.
+// From a recorded slice, so that the next one follows it without a gap, and with the volumes of its
+// interval.
 bool TScheduler::PrepareToGoOn() {
     const int32_t recorded = std::clamp(NetworkTime(), GetStartHistTime(), GetEndHistTime());
     if (recorded != NetworkTime() && !SeekHistory(recorded)) return false;
-    if (!bTimeData) return (NetworkTime() == GetEndHistTime() && bValidLinks) || StartIntervalAtTime();
+    if (!bTimeData)
+        return (NetworkTime() == GetEndHistTime() && bValidLinks) || StartIntervalAtTime();
     if (NetworkTime() == GetEndHistTime()) return true;
     context.Log("Record", "Can only record at end of simulation when using timing data");
     return false;

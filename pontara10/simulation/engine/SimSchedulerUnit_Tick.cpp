@@ -42,11 +42,16 @@ bool TScheduler::StartIntervalAtTime() {
 void TScheduler::BeginSchedulerSimulationInterval(bool bClear) {
     const auto seed = static_cast<uint32_t>(mScheduledIntervals[0].randomSeed);
     const int interval = std::min(mCurSimulationInterval, mIntervalsNumber - 1);
-    context.random.Seed(seed == 0 ? static_cast<uint32_t>(std::chrono::steady_clock::now().time_since_epoch().count())
-                                  : seed + static_cast<uint32_t>((bRecordingMultiple ? mCurRunIndex : 0) + 1000 * interval));
+    context.random.Seed(
+        seed == 0
+            ? static_cast<uint32_t>(std::chrono::steady_clock::now().time_since_epoch().count())
+            : seed +
+                  static_cast<uint32_t>((bRecordingMultiple ? mCurRunIndex : 0) + 1000 * interval));
     if (!bValidLinks) RebuildLinkVehicleLists();
-    if (interval > 0 && mCurSimulationInterval == mSeedIntervalsNumber && NetworkTime() == GetCurIntvl().mIntervalStartTime) {
-        --mCurSimulationInterval; // counts who is there, also where the seeding was only played back
+    if (interval > 0 && mCurSimulationInterval == mSeedIntervalsNumber &&
+        NetworkTime() == GetCurIntvl().mIntervalStartTime) {
+        --mCurSimulationInterval; // counts who is there, also where the seeding was only played
+                                  // back
         EndSchedulerSimulationInterval();
         ++mCurSimulationInterval;
     }
@@ -123,7 +128,8 @@ void TScheduler::SimulateTick() {
     IsShow = true;
     IncreaseNetworkTime(1);
     if (mostVehs >= kMaxVehicles) {
-        context.Log("Simulate", "Maximum number of vehicles " + std::to_string(kMaxVehicles) + " is exceeded.");
+        context.Log("Simulate",
+                    "Maximum number of vehicles " + std::to_string(kMaxVehicles) + " is exceeded.");
         return StopScheduler();
     }
     mSchedulerCountInfo.mCountInfoWaiting = 0;
@@ -131,8 +137,8 @@ void TScheduler::SimulateTick() {
         node.ClearGapTimes();
         for (TLink* link : node.Links()) {
             link->ClearDownLaneList();
-            mSchedulerCountInfo.mCountInfoWaiting +=
-                link->mWaitingTopVehicles.SortedListSize() + link->mWaitingMidVehicles.SortedListSize();
+            mSchedulerCountInfo.mCountInfoWaiting += link->mWaitingTopVehicles.SortedListSize() +
+                                                     link->mWaitingMidVehicles.SortedListSize();
         }
     });
     PassOverVehicles<LiningUpPass>(*this);
@@ -146,7 +152,8 @@ void TScheduler::SimulateTick() {
 }
 
 void TScheduler::AddTraffic() {
-    PassOverNodes<ArrivingPass>(*this, [this](TNode& node) { node.AddNodeTraffic(mCurSimulationInterval); });
+    PassOverNodes<ArrivingPass>(
+        *this, [this](TNode& node) { node.AddNodeTraffic(mCurSimulationInterval); });
 }
 
 } // namespace quillon

@@ -19,7 +19,8 @@ int32_t Sum(int32_t a, int32_t b) {
 // The fields of a packed record are handed over by value: `own = combine(own, other's)`.
 #define COMBINE(field) own.field = combine(own.field, other.field)
 
-template <typename Combine> void CombineMeasures(Record& own, const Record& other, Combine combine) {
+template <typename Combine>
+void CombineMeasures(Record& own, const Record& other, Combine combine) {
     COMBINE(mIntvlDist);
     COMBINE(mIntvlTime);
     COMBINE(mIntvlOnLinkTime);
@@ -33,7 +34,8 @@ template <typename Combine> void CombineMeasures(Record& own, const Record& othe
     COMBINE(NOx);
 }
 
-template <typename Combine> void CombinePassages(Record& own, const Record& other, Combine combine) {
+template <typename Combine>
+void CombinePassages(Record& own, const Record& other, Combine combine) {
     COMBINE(mEnteredVehsNumber);
     COMBINE(mExitedVehsNumber);
     COMBINE(mEnteredNetVehNumber);
@@ -47,7 +49,8 @@ template <typename Combine> void CombinePresent(Record& own, const Record& other
     COMBINE(mWaitingToEnterVehsNumber);
 }
 
-template <typename Combine> void CombineQueueCounts(Record& own, const Record& other, Combine combine) {
+template <typename Combine>
+void CombineQueueCounts(Record& own, const Record& other, Combine combine) {
     COMBINE(numQueue120);
     COMBINE(sumQueue120);
     COMBINE(sumQueueSq120);
@@ -65,7 +68,8 @@ template <typename Combine> void CombineRates(Record& own, const Record& other, 
     COMBINE(upPenalty);
 }
 
-template <typename Combine> void CombineAveraged(Record& own, const Record& other, Combine combine) {
+template <typename Combine>
+void CombineAveraged(Record& own, const Record& other, Combine combine) {
     CombinePresent(own, other, combine);
     CombinePassages(own, other, combine);
     CombineMeasures(own, other, combine);
@@ -95,11 +99,15 @@ const TStatInfo kNothing;
 // ---- one interval ----
 
 void TIntvlStatInfo::ClearIntvlStatInfo() {
-    *this = {.upBlockNow = upBlockNow, .stBlockNow = stBlockNow, .upExternal = upExternal, .occupiedNow = occupiedNow};
+    *this = {.upBlockNow = upBlockNow,
+             .stBlockNow = stBlockNow,
+             .upExternal = upExternal,
+             .occupiedNow = occupiedNow};
 }
 
 void TIntvlStatInfo::ReadIntvlStatInfo(std::istream& file) {
-    if (!file.read(reinterpret_cast<char*>(this), sizeof *this)) throw EInOutError("The statistics end too early");
+    if (!file.read(reinterpret_cast<char*>(this), sizeof *this))
+        throw EInOutError("The statistics end too early");
 }
 
 void TIntvlStatInfo::WriteIntvlStatInfo(std::ostream& file) const {
@@ -144,7 +152,9 @@ void TIntvlStatInfo::AddQueue(QueueSample sample, const MotionConstants& motion)
     const double extent = sample.frontToLinkEnd + sample.vehicleLength;
     if (extent > maxQueue) maxQueue = Round(extent);
     if (extent > maxQueue120) maxQueue120 = Round(extent);
-    const auto blocks = [&](int place) { return extent >= place - motion.QUEUE_GAP_DIST && sample.frontToLinkEnd <= place; };
+    const auto blocks = [&](int place) {
+        return extent >= place - motion.QUEUE_GAP_DIST && sample.frontToLinkEnd <= place;
+    };
     if (blocks(linkDist)) upBlockNow = true;
     if (storeDist >= 1 && blocks(storeDist)) stBlockNow = true;
 }
@@ -190,12 +200,15 @@ void TIntvlStatInfo::AccumulateInterval(const TIntvlStatInfo& iv, bool bFirst) {
     maxQueue = std::max(maxQueue, iv.maxQueue);
     const double before = mIntvlStatInfoTimeCounted, added = iv.mIntvlStatInfoTimeCounted;
     if (before + added > 0)
-        CombineRates(*this, iv, [=](double own, double other) { return (before * own + added * other) / (before + added); });
+        CombineRates(*this, iv, [=](double own, double other) {
+            return (before * own + added * other) / (before + added);
+        });
     CombineQueueCounts(*this, iv, Add{});
 }
 
 void TIntvlStatInfo::AddIntvlStatInfo(const TIntvlStatInfo& other, bool bAddExit) {
-    const int32_t exited = Sum(mExitedVehsNumber, bAddExit ? other.mExitedVehsNumber : other.mExitedNetVehNumber);
+    const int32_t exited =
+        Sum(mExitedVehsNumber, bAddExit ? other.mExitedVehsNumber : other.mExitedNetVehNumber);
     CombinePresent(*this, other, Add{});
     CombinePassages(*this, other, Add{});
     mExitedVehsNumber = exited;
@@ -257,7 +270,8 @@ void TStatInfo::AddCurIntervalStatInfo(int interval, bool bFirst, VehicleCounts 
 void TStatInfo::SetLinkDistPlus(double ldp) {
     mStatInfoSum.linkDistPlus = Round(ldp);
     for (int interval = 0; interval <= mStatInfoMaxIntvl; ++interval)
-        if (const auto& record = mIntvlStatInfoArray[interval]) record->linkDistPlus = mStatInfoSum.linkDistPlus;
+        if (const auto& record = mIntvlStatInfoArray[interval])
+            record->linkDistPlus = mStatInfoSum.linkDistPlus;
 }
 
 void TStatInfo::MakeNet() {
@@ -271,7 +285,8 @@ void TStatInfo::MakeNet() {
 void TStatInfo::AddStatInfo(const TStatInfo& si2, bool bAddExit, int runs) {
     if (mStatInfoMaxIntvl == 0) mStatInfoMaxIntvl = si2.mStatInfoMaxIntvl;
     for (int interval = 0; interval < kMaxIntervals; ++interval)
-        if (const auto& record = si2.mIntvlStatInfoArray[interval]) Record(interval).AddIntvlStatInfo(*record, bAddExit);
+        if (const auto& record = si2.mIntvlStatInfoArray[interval])
+            Record(interval).AddIntvlStatInfo(*record, bAddExit);
     mStatInfoSum.AddIntvlStatInfo(si2.mStatInfoSum, bAddExit);
     for (int run = 1; run <= runs; ++run) Run(run).AddStatInfo(si2.GetRun(run), bAddExit, 0);
 }
@@ -280,9 +295,11 @@ void TStatInfo::AverageRuns(int nRuns) {
     ClearRecords();
     for (int run = 1; run <= nRuns; ++run) {
         const TStatInfo& one = GetRun(run);
-        mStatInfoMaxIntvl = std::max(mStatInfoMaxIntvl, one.mStatInfoMaxIntvl); // the run that is shown may not have ended
+        mStatInfoMaxIntvl = std::max(
+            mStatInfoMaxIntvl, one.mStatInfoMaxIntvl); // the run that is shown may not have ended
         for (int interval = 0; interval <= mStatInfoMaxIntvl; ++interval)
-            if (const auto& record = one.mIntvlStatInfoArray[interval]) Record(interval).AddForAverage(*record);
+            if (const auto& record = one.mIntvlStatInfoArray[interval])
+                Record(interval).AddForAverage(*record);
         mStatInfoSum.AddForAverage(one.mStatInfoSum);
     }
     if (nRuns < 1) return;
@@ -315,7 +332,8 @@ TStatInfo& TStatInfo::Run(int run) {
 
 void TStatInfo::WriteStatInfo(std::ostream& file) const {
     file.write(reinterpret_cast<const char*>(&mStatInfoMaxIntvl), sizeof mStatInfoMaxIntvl);
-    for (int interval = 0; interval <= mStatInfoMaxIntvl; ++interval) GetInterval(interval).WriteIntvlStatInfo(file);
+    for (int interval = 0; interval <= mStatInfoMaxIntvl; ++interval)
+        GetInterval(interval).WriteIntvlStatInfo(file);
     mStatInfoSum.WriteIntvlStatInfo(file);
 }
 
@@ -323,7 +341,8 @@ void TStatInfo::ReadStatInfo(std::istream& file, int run) {
     if (run != 0) return Run(run).ReadStatInfo(file, 0);
     ClearRecords();
     int32_t last = -1;
-    if (!file.read(reinterpret_cast<char*>(&last), sizeof last) || last < 0 || last >= kMaxIntervals)
+    if (!file.read(reinterpret_cast<char*>(&last), sizeof last) || last < 0 ||
+        last >= kMaxIntervals)
         throw EInOutError("The statistics are damaged");
     mStatInfoMaxIntvl = last;
     for (int interval = 0; interval <= last; ++interval) Record(interval).ReadIntvlStatInfo(file);

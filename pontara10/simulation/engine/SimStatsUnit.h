@@ -8,21 +8,34 @@
 // The measures of effectiveness of a run. Times are ticks, distances the simulation's unit.
 namespace quillon {
 
-enum eMapDisplay : uint8_t { mdNormal, mdDelay, mdStopDelay, mdStops, mdSpeed, mdFuel, mdQueue, mdBackLog, mdQueueLength };
+enum eMapDisplay : uint8_t {
+    mdNormal,
+    mdDelay,
+    mdStopDelay,
+    mdStops,
+    mdSpeed,
+    mdFuel,
+    mdQueue,
+    mdBackLog,
+    mdQueueLength
+};
 
-constexpr double kFuelAGallon = 1e7, kEmissionAGram = 1e4; // the units of the tables and of their sums
+constexpr double kFuelAGallon = 1e7,
+                 kEmissionAGram = 1e4; // the units of the tables and of their sums
 
 // What a vehicle tells of one tick.
 struct TVehStatInfo {
     double tickVehCurSpeed = 0, tickVehMaxSpeed = 0, tickMovedDistance = 0, tickVehAccel = 0;
     int32_t tickVehType = 0;
-    bool tickWaitToEnter = false, tickExitLink = false, tickJustEntered = false, tickExitNet = false, tickAddStop = false;
+    bool tickWaitToEnter = false, tickExitLink = false, tickJustEntered = false,
+         tickExitNet = false, tickAddStop = false;
     double tickFuel = 0, tickHC = 0, tickCO = 0, tickNOX = 0; // the link fills these
 };
 
 // The same with its delays, each 0 to 1 tick.
 struct TickMeasures {
-    TickMeasures(const TVehStatInfo& told, const MotionConstants& motion) : sti(told), waited(told.tickWaitToEnter) {
+    TickMeasures(const TVehStatInfo& told, const MotionConstants& motion)
+        : sti(told), waited(told.tickWaitToEnter) {
         if (sti.tickWaitToEnter) return;
         const double speed = sti.tickVehCurSpeed;
         lost = speed <= 0 ? 1 : speed < sti.tickVehMaxSpeed ? 1 - speed / sti.tickVehMaxSpeed : 0;
@@ -43,7 +56,8 @@ struct VehicleCounts {
 
 #pragma pack(push, 4)
 
-// Of one movement or lane in one interval; history files hold it as it stands. Its doubles are not aligned: take them by value.
+// Of one movement or lane in one interval; history files hold it as it stands. Its doubles are not
+// aligned: take them by value.
 struct TIntvlStatInfo {
     void ClearIntvlStatInfo();
     void ReadIntvlStatInfo(std::istream& file);
@@ -61,15 +75,17 @@ struct TIntvlStatInfo {
     void CountTicksWithoutQueue(int ticks); // as many of them at once
     void CloseInterval(VehicleCounts counts);
 
-    void AccumulateInterval(const TIntvlStatInfo& iv, bool bFirst);    // intervals into their run
-    void AddIntvlStatInfo(const TIntvlStatInfo& other, bool bAddExit); // movements or lanes into a total
-    void AddForAverage(const TIntvlStatInfo& other);                   // runs into their total
+    void AccumulateInterval(const TIntvlStatInfo& iv, bool bFirst); // intervals into their run
+    void AddIntvlStatInfo(const TIntvlStatInfo& other,
+                          bool bAddExit);            // movements or lanes into a total
+    void AddForAverage(const TIntvlStatInfo& other); // runs into their total
     void DivideIntvlStatInfo(int n);
     void MakeNetCounts(); // only those count who enter or leave the network
 
     int32_t mInitVehsNumber = 0, mCurVehsNumber = 0;
     int32_t mInitWaitingToEnterVehsNumber = 0, mWaitingToEnterVehsNumber = 0;
-    int32_t mEnteredVehsNumber = 0, mExitedVehsNumber = 0, mEnteredNetVehNumber = 0, mExitedNetVehNumber = 0;
+    int32_t mEnteredVehsNumber = 0, mExitedVehsNumber = 0, mEnteredNetVehNumber = 0,
+            mExitedNetVehNumber = 0;
     int32_t mServedVehsNumber = 0;
     double mIntvlDist = 0, mIntvlTime = 0, mIntvlOnLinkTime = 0;
     double mIntvlMaxSpeedDelay = 0, mIntvlWaitToEnterDelay = 0, mIntvlStopDelay = 0;
@@ -77,11 +93,13 @@ struct TIntvlStatInfo {
     double fuel = 0;
     double HC = 0, CO = 0, NOx = 0;
     int32_t mIntvlStatInfoTimeCounted = 0;
-    int32_t linkDist = 0, linkDistPlus = 0;                    // without and with the way through the node upstream
-    int32_t maxQueue120 = 0, numQueue120 = 0, sumQueue120 = 0; // of the longest queue of every two minutes
+    int32_t linkDist = 0, linkDistPlus = 0; // without and with the way through the node upstream
+    int32_t maxQueue120 = 0, numQueue120 = 0,
+            sumQueue120 = 0; // of the longest queue of every two minutes
     double sumQueueSq120 = 0;
     int32_t maxQueue = 0;
-    int32_t upBlock = 0, storeDist = 0, storeBlock = 0; // ticks in which a queue blocks the link's entry, or its bay
+    int32_t upBlock = 0, storeDist = 0,
+            storeBlock = 0; // ticks in which a queue blocks the link's entry, or its bay
     uint8_t upBlockNow = 0, stBlockNow = 0, reserved1[2] = {};
     double upstreamVol = 0;
     uint8_t upExternal = 0, reserved2[3] = {};
@@ -93,8 +111,10 @@ struct TIntvlStatInfo {
 #pragma pack(pop)
 
 static_assert(sizeof(TIntvlStatInfo) == 224 && offsetof(TIntvlStatInfo, fuel) == 88);
-static_assert(offsetof(TIntvlStatInfo, sumQueueSq120) == 144 && offsetof(TIntvlStatInfo, upstreamVol) == 172);
-static_assert(offsetof(TIntvlStatInfo, inputVol) == 184 && offsetof(TIntvlStatInfo, occupiedNow) == 220);
+static_assert(offsetof(TIntvlStatInfo, sumQueueSq120) == 144 &&
+              offsetof(TIntvlStatInfo, upstreamVol) == 172);
+static_assert(offsetof(TIntvlStatInfo, inputVol) == 184 &&
+              offsetof(TIntvlStatInfo, occupiedNow) == 220);
 
 inline void TIntvlStatInfo::AddVehStatInfo(const TickMeasures& tick) {
     const TVehStatInfo& sti = tick.sti;
@@ -112,20 +132,23 @@ inline void TIntvlStatInfo::AddVehStatInfo(const TickMeasures& tick) {
     NOx += sti.tickNOX;
 }
 
-// The intervals of a run and their sum; for a report of several runs also each run, and then their average. An interval
-// outside 0 to 20 or a run outside 1 to 200 is a RangeError.
+// The intervals of a run and their sum; for a report of several runs also each run, and then their
+// average. An interval outside 0 to 20 or a run outside 1 to 200 is a RangeError.
 class TStatInfo {
 public:
     void Clear();
 
     void BeginStatInfoInterval(int interval);
-    void IncrementVehicleNumber(int interval, bool bEnterWaiting) { Record(interval).CountVehicle(bEnterWaiting); }
+    void IncrementVehicleNumber(int interval, bool bEnterWaiting) {
+        Record(interval).CountVehicle(bEnterWaiting);
+    }
     void BeginStatInfoTick(int interval) { Record(interval).BeginTickFlags(); }
     void AddStatInfoQueue(int interval, QueueSample sample, const MotionConstants& motion) {
         Record(interval).AddQueue(sample, motion);
     }
     void EndStatInfoTick(int interval) { Record(interval).EndTickCounts(); }
-    void AddCurIntervalStatInfo(int interval, bool bFirst, VehicleCounts counts); // ends it; the first recorded starts the sum
+    void AddCurIntervalStatInfo(int interval, bool bFirst,
+                                VehicleCounts counts); // ends it; the first recorded starts the sum
 
     // For reports
     void SetLinkDistPlus(double ldp);
@@ -137,7 +160,8 @@ public:
     const TStatInfo& GetRun(int run) const; // an empty one when it was not read
 
     void WriteStatInfo(std::ostream& file) const;
-    void ReadStatInfo(std::istream& file, int run); // run 0 into this one itself; EInOutError for what is damaged
+    void ReadStatInfo(std::istream& file,
+                      int run); // run 0 into this one itself; EInOutError for what is damaged
 
     TIntvlStatInfo& Record(int interval) { // made on demand, and then stays where it is
         auto& record = mIntvlStatInfoArray[interval];

@@ -3,11 +3,12 @@
 #include "SimNodestUnit.h"
 #include "SimVehicleUnit.h"
 
-// The passes of a tick over all vehicles and all nodes. Vehicles go by id, on which the results depend, so each stands in another
-// corner of the network than the one before, and a large network is far more than a processor keeps at hand. While one is at work
-// (`Run`), a pass therefore asks for what the next ones will read, a pointer at a time: what they point at (`Near`), and what
-// those point at (`Far`). Each stage reads only what the one before has fetched, or it would wait itself. None of this can change
-// a result.
+// The passes of a tick over all vehicles and all nodes. Vehicles go by id, on which the results
+// depend, so each stands in another corner of the network than the one before, and a large network
+// is far more than a processor keeps at hand. While one is at work
+// (`Run`), a pass therefore asks for what the next ones will read, a pointer at a time: what they
+// point at (`Near`), and what those point at (`Far`). Each stage reads only what the one before has
+// fetched, or it would wait itself. None of this can change a result.
 namespace quillon {
 
 // ---- vehicles ----
@@ -19,7 +20,8 @@ struct LiningUpPass {
         Prefetch(v.mNextVeh);
         Prefetch(v.mCurNodePath, sizeof(TNodePathCurve));
         if (v.mPathSource && v.Rear() < 0) v.mPathSource->PrefetchHead();
-        if (const TLink* next = v.mVehRouteLinks[2]; next && v.RouteStepIsApproved(1)) next->PrefetchHead();
+        if (const TLink* next = v.mVehRouteLinks[2]; next && v.RouteStepIsApproved(1))
+            next->PrefetchHead();
     }
     static void Far(const TVehicle& v, const TLink& link) {
         if (v.mNextVeh) Prefetch(v.mNextVeh->mNextVeh);
@@ -50,7 +52,8 @@ struct DrivingPass {
     }
     static void Far(const TVehicle& v, const TLink& link) {
         link.PrefetchDownLaneList(v.mCurLaneId);
-        if (v.mPathSource && v.mVehLinkDistance < 0) v.mPathSource->PrefetchDownLaneList(v.mCurNodePath->mSourceLaneId);
+        if (v.mPathSource && v.mVehLinkDistance < 0)
+            v.mPathSource->PrefetchDownLaneList(v.mCurNodePath->mSourceLaneId);
     }
     static void Run(TVehicle& v) { v.Simulate(); }
 };
@@ -63,18 +66,23 @@ struct MovingPass {
         Prefetch(v.mPrevVeh);
     }
     static void Far(const TVehicle& v, const TLink& link) {
-        link.PrefetchRecords({.direction = v.RouteDirection(1), .lastLinkId = v.mLastLinkId, .lane = v.mCurLaneId});
+        link.PrefetchRecords(
+            {.direction = v.RouteDirection(1), .lastLinkId = v.mLastLinkId, .lane = v.mCurLaneId});
     }
     static void Run(TVehicle& v) { v.MoveToNewPos(); }
 };
 
 template <typename Pass> void PassOverVehicles(const SIM_NetworkTerrain& terrain) {
     constexpr int kStage = 3; // vehicles, in whose time memory answers
-    const auto vehicle = [&terrain](int id) { return id < terrain.mostVehs ? terrain.GetNetworkVehicle(id) : nullptr; };
+    const auto vehicle = [&terrain](int id) {
+        return id < terrain.mostVehs ? terrain.GetNetworkVehicle(id) : nullptr;
+    };
     for (int id = 1; id < terrain.mostVehs; ++id) {
         if (const TVehicle* v = vehicle(id + 3 * kStage)) Prefetch(v, sizeof(TVehicle));
-        if (const TVehicle* v = vehicle(id + 2 * kStage); v && v->IsOnLane()) Pass::Near(*v, *v->mVehRouteLinks[1]);
-        if (const TVehicle* v = vehicle(id + kStage); v && v->IsOnLane()) Pass::Far(*v, *v->mVehRouteLinks[1]);
+        if (const TVehicle* v = vehicle(id + 2 * kStage); v && v->IsOnLane())
+            Pass::Near(*v, *v->mVehRouteLinks[1]);
+        if (const TVehicle* v = vehicle(id + kStage); v && v->IsOnLane())
+            Pass::Far(*v, *v->mVehRouteLinks[1]);
         if (TVehicle* v = vehicle(id)) Pass::Run(*v);
     }
 }
@@ -116,12 +124,14 @@ struct ClearingPass {
     static void Far(const TLink&) {}
 };
 
-template <typename Pass, typename Action> void PassOverNodes(const SIM_NetworkTerrain& terrain, Action run) {
+template <typename Pass, typename Action>
+void PassOverNodes(const SIM_NetworkTerrain& terrain, Action run) {
     constexpr std::size_t kStage = 5;   // links: a little more than a node has
     const auto links = terrain.Links(); // node after node
     std::size_t at = 0;
     for (TNode* node : terrain.Nodes()) {
-        for (const std::size_t end = at + node->Links().size(); at < end && at + 2 * kStage < links.size(); ++at) {
+        for (const std::size_t end = at + node->Links().size();
+             at < end && at + 2 * kStage < links.size(); ++at) {
             Pass::Near(*links[at + 2 * kStage]);
             Pass::Far(*links[at + kStage]);
             Prefetch(&links[at + kStage]->node, 2 * kCacheLine);

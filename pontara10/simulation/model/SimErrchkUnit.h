@@ -4,17 +4,21 @@
 
 namespace quillon {
 
-// Looks for coding errors that make a simulation fail or behave badly, and writes to the simulation's error list.
+// Looks for coding errors that make a simulation fail or behave badly, and writes to the
+// simulation's error list.
 class TQuillonErrorCheck : public TErrorCheckBase {
 public:
     // Begins the list anew; the end of the check closes it when it has stayed empty.
-    TQuillonErrorCheck(ISimHost& host, const std::string& title, Sorting sorting, const std::string& topLabel = "");
+    TQuillonErrorCheck(ISimHost& host, const std::string& title, Sorting sorting,
+                       const std::string& topLabel = "");
     ~TQuillonErrorCheck() override;
     TQuillonErrorCheck(const TQuillonErrorCheck&) = delete;
     TQuillonErrorCheck& operator=(const TQuillonErrorCheck&) = delete;
 
-    // False after a fatal finding: such a network can't be simulated. The scope is one node, else zones.
-    bool CheckQuillonForErrors(const TCNetwork& network, int curI = 0, const std::string& curZone = "%any%");
+    // False after a fatal finding: such a network can't be simulated. The scope is one node, else
+    // zones.
+    bool CheckQuillonForErrors(const TCNetwork& network, int curI = 0,
+                               const std::string& curZone = "%any%");
     bool CheckQuillonNodeForErrors(const TCNetwork& network, int node);
 
     void EnableSorting() { host.SetErrorSorting(Sorting::Enabled); }

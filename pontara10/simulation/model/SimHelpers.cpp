@@ -9,7 +9,8 @@ namespace quillon {
 
 std::string TenthsToClockStr(int32_t time) {
     const int minutes = ModCycle(time, 12 * 36000) / 600;
-    return std::to_string(ModCycleNonZero(minutes / 60, 12)) + ":" + IntToStrZeroPad(minutes % 60, 2);
+    return std::to_string(ModCycleNonZero(minutes / 60, 12)) + ":" +
+           IntToStrZeroPad(minutes % 60, 2);
 }
 
 void CutCsvField(std::string& line, std::string& field) {
@@ -30,8 +31,10 @@ uint32_t FileDateCheckSum(const std::filesystem::path& file) {
     const std::time_t moment = system_clock::to_time_t(floor<seconds>(file_clock::to_sys(written)));
     std::tm local{};
     if (!localtime_r(&moment, &local)) return 3;
-    const auto date = static_cast<uint32_t>((local.tm_year - 80) << 9 | (local.tm_mon + 1) << 5 | local.tm_mday);
-    const auto time = static_cast<uint32_t>(local.tm_hour << 11 | local.tm_min << 5 | local.tm_sec / 2);
+    const auto date =
+        static_cast<uint32_t>((local.tm_year - 80) << 9 | (local.tm_mon + 1) << 5 | local.tm_mday);
+    const auto time =
+        static_cast<uint32_t>(local.tm_hour << 11 | local.tm_min << 5 | local.tm_sec / 2);
     return date << 16 | time;
 }
 

@@ -25,8 +25,9 @@ inline void SetIntervalDefaults(TInterval& interval) {
     interval = {};
 }
 
-// Which data files take the place of the network's own volumes and timings. Paths are as the settings file holds them: in
-// the files' code page, and where they are relative, to the network's folder (see DataFilePath).
+// Which data files take the place of the network's own volumes and timings. Paths are as the
+// settings file holds them: in the files' code page, and where they are relative, to the network's
+// folder (see DataFilePath).
 struct SimDataSettings {
     bool bVolData = false, bTimeData = false;
     std::string dataFile; // one file, or the pattern of a set in its folder

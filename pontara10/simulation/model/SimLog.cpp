@@ -9,18 +9,23 @@ ISimHost& SilentSimHost() {
     return host;
 }
 
-void AddToSimActivityLog(const TCNetwork& net, const std::string& kind, const std::string& message) {
+void AddToSimActivityLog(const TCNetwork& net, const std::string& kind,
+                         const std::string& message) {
     net.Host().Log(kind, message);
 }
 
-void LogSimPhaseError(const TCNetwork& net, const std::string& kind, const std::string& message, int node, int phase) {
+void LogSimPhaseError(const TCNetwork& net, const std::string& kind, const std::string& message,
+                      int node, int phase) {
     constexpr char kPhaseSign = '\xD8';
-    AddToSimActivityLog(net, kind, message + " Node #" + std::to_string(node) + kPhaseSign + std::to_string(phase));
+    AddToSimActivityLog(
+        net, kind, message + " Node #" + std::to_string(node) + kPhaseSign + std::to_string(phase));
 }
 
-void LogSimMovementError(const TCNetwork& net, const std::string& kind, const std::string& message, int node, int movement,
-                         int approach) {
-    AddToSimActivityLog(net, kind, message + " Node #" + std::to_string(node) + " " + MovementName(approach, movement));
+void LogSimMovementError(const TCNetwork& net, const std::string& kind, const std::string& message,
+                         int node, int movement, int approach) {
+    AddToSimActivityLog(net, kind,
+                        message + " Node #" + std::to_string(node) + " " +
+                            MovementName(approach, movement));
 }
 
 } // namespace quillon

@@ -3,18 +3,21 @@
 #include "PonPoints.h"
 #include "SimNames.h"
 
-// How the simulation tells its user things. It has an activity log and an error list of its own, apart from the editor's.
+// How the simulation tells its user things. It has an activity log and an error list of its own,
+// apart from the editor's.
 namespace quillon {
 
 enum class Sorting { Disabled, Enabled };
 
-// What the simulation's network needs of its window; `Log` is the simulation's activity log. The defaults work without one.
+// What the simulation's network needs of its window; `Log` is the simulation's activity log. The
+// defaults work without one.
 class ISimHost : public INetworkHost {
 public:
     // The error list. Each check begins it anew; it is shown with its first line.
     virtual void BeginErrorList(const std::string& /*title*/, const std::string& /*topLabel*/) {}
     virtual void SetErrorSorting(Sorting) {}
-    virtual void AddToErrorList(const std::string& /*type*/, int /*code*/, int /*node*/, const std::string& /*text*/) {}
+    virtual void AddToErrorList(const std::string& /*type*/, int /*code*/, int /*node*/,
+                                const std::string& /*text*/) {}
     virtual bool ErrorListIsEmpty() const { return true; }
     virtual void CloseErrorList() {}
 
@@ -29,8 +32,9 @@ public:
 ISimHost& SilentSimHost();
 
 void AddToSimActivityLog(const TCNetwork& net, const std::string& kind, const std::string& message);
-void LogSimPhaseError(const TCNetwork& net, const std::string& kind, const std::string& message, int node, int phase);
-void LogSimMovementError(const TCNetwork& net, const std::string& kind, const std::string& message, int node, int movement,
-                         int approach);
+void LogSimPhaseError(const TCNetwork& net, const std::string& kind, const std::string& message,
+                      int node, int phase);
+void LogSimMovementError(const TCNetwork& net, const std::string& kind, const std::string& message,
+                         int node, int movement, int approach);
 
 } // namespace quillon

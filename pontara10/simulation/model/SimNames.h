@@ -2,9 +2,10 @@
 #include "EnumSet.h"
 #include <cstdint>
 
-// The names that the simulation shares with the editor. Every file of the simulation sees this header, so that inside
-// `quillon` such a name always means the simulation's own class, and a forgotten include fails to compile instead of picking
-// the editor's. The editor's is written `::TLink`.
+// The names that the simulation shares with the editor. Every file of the simulation sees this
+// header, so that inside `quillon` such a name always means the simulation's own class, and a
+// forgotten include fails to compile instead of picking the editor's. The editor's is written
+// `::TLink`.
 namespace quillon {
 
 class TSNetwork;

@@ -20,7 +20,8 @@ const ObjClasses& SimulationClasses() {
         own.make[OT_SIGNAL] = MakeObject<TQuillonSSignal>;
         own.make[OT_PHASE] = MakeObject<TQuillonSPhase>;
         own.make[OT_TIME_PLAN] = MakeObject<TQuillonSTimePlan>;
-        // The simulation knows an approach's first 520 bytes, and none of the fields that came with the HCM's 6th edition.
+        // The simulation knows an approach's first 520 bytes, and none of the fields that came with
+        // the HCM's 6th edition.
         own.approachCheckSum[1].to = 520;
         own.approachQuick[1].to = offsetof(ApproachBlock, mHCM6thBaySegmentLength);
         return own;
@@ -31,7 +32,8 @@ const ObjClasses& SimulationClasses() {
 template <typename Action> void ForEachGroup(const TCNode& node, Action action) {
     for (const auto& approach : node.mApproachs)
         for (int movement = LN_U_TURN; approach && movement <= LN_RIGHT_TURN_2; ++movement)
-            if (TCLaneGroup* group = approach->GetLaneGroup(movement)) action(static_cast<TQuillonSLaneGroup&>(*group));
+            if (TCLaneGroup* group = approach->GetLaneGroup(movement))
+                action(static_cast<TQuillonSLaneGroup&>(*group));
 }
 
 } // namespace
@@ -45,7 +47,8 @@ void TQuillonSLaneGroup::SetData(int value, eLGItem item) {
 
 double TQuillonSLaneGroup::GetFutureVolume() const {
     const TCNetwork& net = LaneGroupNet();
-    const double growth = std::pow(1 + net.FTIAGrowthRate / 100.0, std::floor(net.FTIAFutureYears + 0.5));
+    const double growth =
+        std::pow(1 + net.FTIAGrowthRate / 100.0, std::floor(net.FTIAFutureYears + 0.5));
     return std::floor(growth * (double(mLaneGroupVolume) + iTIADevelopmentVolume) + 0.5);
 }
 
@@ -57,7 +60,8 @@ int GetAdjSpeed(const TCApproach& approach) {
 int GetArterialDirection(const TCNode& node, int approach, const std::string& arterial) {
     for (const int movement : {LN_RIGHT_TURN, LN_THRU, LN_LEFT_TURN})
         if (const TCLaneGroup* group = node.GetLG(approach, movement);
-            group && StreetNameMatches(node.GetApproachName(group->mDestinationApproachId), arterial))
+            group &&
+            StreetNameMatches(node.GetApproachName(group->mDestinationApproachId), arterial))
             return movement;
     for (const int movement : {LN_THRU, LN_LEFT_TURN, LN_RIGHT_TURN})
         if (node.GetLG(approach, movement)) return movement;
@@ -89,7 +93,8 @@ void RestoreNodeBack(TCNode& node, Restore what) {
         group.SetData(group.volumeBackStore, itVolume);
         group.SetData(group.phfBackStore, itPhf);
     });
-    if (TQuillonSTimePlan* plan = SignalPlan(node); plan && what == Restore::VolumesAndTimings) plan->RestoreBack();
+    if (TQuillonSTimePlan* plan = SignalPlan(node); plan && what == Restore::VolumesAndTimings)
+        plan->RestoreBack();
 }
 
 // ---- the network ----
@@ -99,7 +104,9 @@ TSNetwork::TSNetwork(ISimHost& host) : TCNetwork(SimulationClasses(), host) {}
 TSNetwork::~TSNetwork() {
     try {
         TSNetwork::clear();
-    } catch (const std::exception& problem) { Host().Log("Error", UnpackException(problem.what()).Message); }
+    } catch (const std::exception& problem) {
+        Host().Log("Error", UnpackException(problem.what()).Message);
+    }
 }
 
 void TSNetwork::clear() {
@@ -110,8 +117,8 @@ void TSNetwork::clear() {
     TCNetwork::clear();
 }
 
-// With the editor's view of the time: once that has moved, the simulation's window follows it instead. A folder that can't
-// be written only costs the view.
+// With the editor's view of the time: once that has moved, the simulation's window follows it
+// instead. A folder that can't be written only costs the view.
 void TSNetwork::SaveView() const {
     const auto view = NetworkFileName.empty() ? std::nullopt : SimHost().ViewOf(*this);
     if (!view) return;
@@ -141,9 +148,13 @@ void TSNetwork::ApplyFutureVolumes() {
         ForEachGroup(*node, [&](TQuillonSLaneGroup& group) {
             const double volume = group.GetFutureVolume();
             if (volume > kMost)
-                LogSimMovementError(*this, "Load", "Future volume is limited to " + std::to_string(kMost) + ".", node->mNodeId,
-                                    group.mLaneGroupDirection, group.mLaneGroupApproachId);
-            group.SetData(volume > kMost ? kMost : volume > 0 ? static_cast<int>(volume) : 0, itVolume);
+                LogSimMovementError(
+                    *this, "Load", "Future volume is limited to " + std::to_string(kMost) + ".",
+                    node->mNodeId, group.mLaneGroupDirection, group.mLaneGroupApproachId);
+            group.SetData(volume > kMost ? kMost
+                          : volume > 0   ? static_cast<int>(volume)
+                                         : 0,
+                          itVolume);
         });
     }
 }
@@ -174,11 +185,13 @@ void TSNetwork::SetCheckSum() {
         {offsetof(NetworkBlock, mMaxNodeId), offsetof(NetworkBlock, mAttachedDXF)},
         {offsetof(NetworkBlock, minSplitThru), offsetof(NetworkBlock, mMapNodeInfoType)},
         {offsetof(NetworkBlock, pad12), offsetof(NetworkBlock, bLoadRecalcNeededUnused)}};
-    static_assert(kSettings[0].to - kSettings[0].from == 59 && kSettings[1].to - kSettings[1].from == 218 &&
+    static_assert(kSettings[0].to - kSettings[0].from == 59 &&
+                  kSettings[1].to - kSettings[1].from == 218 &&
                   kSettings[2].to - kSettings[2].from == 14);
 
     uint32_t sum = 6;
-    for (const auto [from, to] : kSettings) sum += CheckSumBytes(Bytes().data() + from, static_cast<std::size_t>(to - from));
+    for (const auto [from, to] : kSettings)
+        sum += CheckSumBytes(Bytes().data() + from, static_cast<std::size_t>(to - from));
     for (const auto& node : nodes)
         if (node) sum += node->CheckSum();
     if (inputs) sum += inputs->CheckSum();

@@ -3,21 +3,25 @@
 #include "SimLog.h"
 #include "SimTimePlanUnit.h"
 
-// The simulation's own network, read from the same file as the editor's and made of the stored classes, with four of its own.
-// Never take one of its objects for an editor's calculation class.
+// The simulation's own network, read from the same file as the editor's and made of the stored
+// classes, with four of its own. Never take one of its objects for an editor's calculation class.
 namespace quillon {
 
 class TQuillonSLaneGroup : public TCLaneGroup {
 public:
     void SetData(int value, eLGItem item) override; // volume and peak hour factor alone
-    // With the volume of the traffic-impact study, grown to its year; it may pass what a lane group can hold.
+    // With the volume of the traffic-impact study, grown to its year; it may pass what a lane group
+    // can hold.
     double GetFutureVolume() const;
 };
 
 class TQuillonSSignal : public TCSignal {
 public:
-    TQuillonSTimePlan* GetSignalPlan() const { return static_cast<TQuillonSTimePlan*>(mSignalTimePlan.get()); }
-    int GetSignalNemaMovementId(int approach, SIM_MovementType movement) const; // its phase by the standard, not the template
+    TQuillonSTimePlan* GetSignalPlan() const {
+        return static_cast<TQuillonSTimePlan*>(mSignalTimePlan.get());
+    }
+    int GetSignalNemaMovementId(int approach, SIM_MovementType movement)
+        const; // its phase by the standard, not the template
     uint32_t CheckSum() const override;
 };
 
@@ -26,7 +30,8 @@ inline TQuillonSTimePlan* SignalPlan(const TCNode& node) {
     return static_cast<TQuillonSTimePlan*>(node.Plan());
 }
 
-// What an intersection has as it was loaded, for each interval to begin with; other nodes have nothing.
+// What an intersection has as it was loaded, for each interval to begin with; other nodes have
+// nothing.
 enum class Restore { Volumes, VolumesAndTimings };
 void BackStoreNode(TCNode& node);
 void RestoreNodeBack(TCNode& node, Restore what);
@@ -35,13 +40,16 @@ void RestoreNodeBack(TCNode& node, Restore what);
 int GetArterialDirection(const TCNode& node, int approach, const std::string& arterial);
 int GetAdjSpeed(const TCApproach& approach); // feet or decimetres a second
 
-// What a run has beside its network. The scheduler gives it, and takes itself out of the network before it ends.
+// What a run has beside its network. The scheduler gives it, and takes itself out of the network
+// before it ends.
 class ISimInputs {
 public:
     virtual ~ISimInputs() = default;
-    virtual uint32_t CheckSum() const = 0;           // of intervals, vehicles, fuel tables and the dates of data files
+    virtual uint32_t
+    CheckSum() const = 0; // of intervals, vehicles, fuel tables and the dates of data files
     virtual void LoadMapSettings() = 0;              // after every load, a failed one too
-    virtual void FlushHistory(const TSNetwork&) = 0; // before a network is cleared; it may be another than the scheduler's
+    virtual void FlushHistory(const TSNetwork&) = 0; // before a network is cleared; it may be
+                                                     // another than the scheduler's
 };
 
 class TSNetwork : public TCNetwork {
@@ -59,7 +67,8 @@ public:
 
     // kLoaded, or 0. Afterwards the lane groups hold their future volumes.
     int LoadSNetworkFile(const std::filesystem::path& name);
-    // At the start of an interval: volumes as they were loaded, and for the first one timings and checksum too.
+    // At the start of an interval: volumes as they were loaded, and for the first one timings and
+    // checksum too.
     void RestoreBack(bool first);
     // Whether a run can go on in the other network without a new seeding.
     bool AllowQuick(const TSNetwork& other) const;

@@ -15,33 +15,40 @@ TDataAcc::TDataAcc(TSNetwork& network) : net(network) {}
 void TDataAcc::TimeRead(const TInterval& interval, const SimDataSettings& settings) {
     std::vector<TQuillonSTimePlan*> plans;
     for (const auto& node : net.nodes)
-        if (node && node->IsSignal() && node->Plan()->NodeIds().front() == node->mNodeId) plans.push_back(SignalPlan(*node));
+        if (node && node->IsSignal() && node->Plan()->NodeIds().front() == node->mNodeId)
+            plans.push_back(SignalPlan(*node));
     for (TQuillonSTimePlan* plan : plans) plan->SetNoNextTimePlan();
 
     TTimingFile file(net);
-    file.SetFilter({.planID = UpperCase(interval.PlanID.empty() ? settings.defPlanID : interval.PlanID)});
+    file.SetFilter(
+        {.planID = UpperCase(interval.PlanID.empty() ? settings.defPlanID : interval.PlanID)});
     file.ReadData(DataFilePath(net, settings.dataTimeFile), 0, 0);
 
     const int all = static_cast<int>(plans.size());
-    const int read = static_cast<int>(std::ranges::count_if(plans, &TQuillonSTimePlan::mNextTimePlanIsSet));
+    const int read =
+        static_cast<int>(std::ranges::count_if(plans, &TQuillonSTimePlan::mNextTimePlanIsSet));
     Report("Read Timings", interval, read, all,
-           "Read Timings, " + std::to_string(read) + " of " + std::to_string(all) + " Intersections's Read. " +
-               std::to_string(file.recsDone) + " Records.");
+           "Read Timings, " + std::to_string(read) + " of " + std::to_string(all) +
+               " Intersections's Read. " + std::to_string(file.recsDone) + " Records.");
 }
 
 void TDataAcc::VolRead(const TInterval& interval, const SimDataSettings& settings) {
-    TQuillonErrorCheck messages(net.SimHost(), "Quillon Volume: Errors and Warnings", Sorting::Enabled);
+    TQuillonErrorCheck messages(net.SimHost(), "Quillon Volume: Errors and Warnings",
+                                Sorting::Enabled);
     try {
-        const int from = (interval.dataTime >= 0 ? interval.dataTime : interval.mIntervalStartTime) / 600;
+        const int from =
+            (interval.dataTime >= 0 ? interval.dataTime : interval.mIntervalStartTime) / 600;
         TVolumeFile file(net);
         file.SetFilter({.date1 = settings.dataDate,
                         .date2 = settings.dataDate,
                         .time1 = from,
                         .time2 = from + interval.mIntvlDuration / 600});
         const int records = file.ReadFiles(DataFilePath(net, settings.dataFile), settings.volStyle);
-        for (auto& [node, counts] : file.IntCounts) counts.SetIntData(*net.NetNode(node), {vmAllTimes}, messages);
+        for (auto& [node, counts] : file.IntCounts)
+            counts.SetIntData(*net.NetNode(node), {vmAllTimes}, messages);
         messages.Abort();
-        Report("Read Volumes", interval, static_cast<int>(file.IntCounts.size()), net.CountIntersections(),
+        Report("Read Volumes", interval, static_cast<int>(file.IntCounts.size()),
+               net.CountIntersections(),
                "Read Volumes, All Intersections's Read. " + std::to_string(records) + " Records.");
     } catch (std::exception& problem) {
         messages.Abort();
@@ -49,12 +56,14 @@ void TDataAcc::VolRead(const TInterval& interval, const SimDataSettings& setting
     }
 }
 
-void TDataAcc::Report(const std::string& what, const TInterval& interval, int read, int all, const std::string& complete) const {
+void TDataAcc::Report(const std::string& what, const TInterval& interval, int read, int all,
+                      const std::string& complete) const {
     if (read == all) return net.Host().Status(complete);
-    const std::string outcome = read == 0
-                                    ? ", No Intersections Read."
-                                    : ", Only " + std::to_string(read) + " of " + std::to_string(all) + " Intersections Read.";
-    AddToSimActivityLog(net, what, what + " for time = " + TenthsToClockStr(interval.mIntervalStartTime) + outcome);
+    const std::string outcome = read == 0 ? ", No Intersections Read."
+                                          : ", Only " + std::to_string(read) + " of " +
+                                                std::to_string(all) + " Intersections Read.";
+    AddToSimActivityLog(
+        net, what, what + " for time = " + TenthsToClockStr(interval.mIntervalStartTime) + outcome);
 }
 
 // ---- the scan ----
@@ -64,7 +73,8 @@ void TDataAcc::StartScan(IDataScanWindow& window) {
     scanWindow = &window;
     scanStat = scTimeReady;
     const SimDataSettings chosen = window.ChosenData();
-    if (!chosen.bTimeData || !BeginTimings(net, DataFilePath(net, chosen.dataTimeFile))) return StartVolumeScan();
+    if (!chosen.bTimeData || !BeginTimings(net, DataFilePath(net, chosen.dataTimeFile)))
+        return StartVolumeScan();
     scanStat = scTiming;
     ContinueScan();
 }
@@ -72,7 +82,8 @@ void TDataAcc::StartScan(IDataScanWindow& window) {
 void TDataAcc::StartVolumeScan() {
     scanStat = scVolReady;
     const SimDataSettings chosen = scanWindow->ChosenData();
-    if (!chosen.bVolData || !BeginVolumes(net, DataFilePath(net, chosen.dataFile), chosen.volStyle)) return StopScan();
+    if (!chosen.bVolData || !BeginVolumes(net, DataFilePath(net, chosen.dataFile), chosen.volStyle))
+        return StopScan();
     scanStat = chosen.volStyle == vsCSV ? scVolScan : scVolMulti;
     ContinueScan();
 }

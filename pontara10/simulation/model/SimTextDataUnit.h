@@ -11,11 +11,13 @@ class IDataScanWindow {
 public:
     virtual ~IDataScanWindow() = default;
     virtual SimDataSettings ChosenData() const = 0; // as its controls stand
-    virtual void UpdateCombos(bool bTime) = 0;      // from `commentList` (plans), else from `dateList` and `timeList`
+    virtual void
+    UpdateCombos(bool bTime) = 0; // from `commentList` (plans), else from `dateList` and `timeList`
 };
 
-// Volumes and timings out of data files: it reads them into the simulation's network at the start of each interval, and scans
-// the files for the plans, dates and times that they hold. The two never disturb one another.
+// Volumes and timings out of data files: it reads them into the simulation's network at the start
+// of each interval, and scans the files for the plans, dates and times that they hold. The two
+// never disturb one another.
 class TDataAcc : public DataFileScan {
 public:
     explicit TDataAcc(TSNetwork& network); // which outlives it
@@ -24,7 +26,8 @@ public:
     void TimeRead(const TInterval& interval, const SimDataSettings& settings);
     void VolRead(const TInterval& interval, const SimDataSettings& settings);
 
-    // First the timing file, then the counts, a tenth of a second with each call. The window stops the scan before it ends.
+    // First the timing file, then the counts, a tenth of a second with each call. The window stops
+    // the scan before it ends.
     void StartScan(IDataScanWindow& window);
     void ContinueScan();
     void StopScan();
@@ -34,7 +37,8 @@ public:
 private:
     void StartVolumeScan();
     void UpdateCombosIfDirty();
-    void Report(const std::string& what, const TInterval& interval, int read, int all, const std::string& complete) const;
+    void Report(const std::string& what, const TInterval& interval, int read, int all,
+                const std::string& complete) const;
 
     TSNetwork& net;
     IDataScanWindow* scanWindow = nullptr;

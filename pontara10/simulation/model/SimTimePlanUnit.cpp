@@ -7,17 +7,20 @@
 namespace quillon {
 
 uint32_t TQuillonSPhase::CheckSum() const {
-    constexpr std::size_t from = offsetof(PhaseBlock, mPhaseId), to = offsetof(PhaseBlock, futureUse);
+    constexpr std::size_t from = offsetof(PhaseBlock, mPhaseId),
+                          to = offsetof(PhaseBlock, futureUse);
     static_assert(to - from == 54);
     return CheckSumBytes(Bytes().data() + from, to - from);
 }
 
 uint32_t TQuillonSTimePlan::CheckSum() const {
-    constexpr std::size_t from = offsetof(TimePlanBlock, mTimePlanNodeNumber), to = offsetof(TimePlanBlock, mNaturalCycle);
+    constexpr std::size_t from = offsetof(TimePlanBlock, mTimePlanNodeNumber),
+                          to = offsetof(TimePlanBlock, mNaturalCycle);
     static_assert(to - from == 606);
     uint32_t sum = 6 + CheckSumBytes(Bytes().data() + from, to - from);
     for (int id = 1; id <= kMaxPhaseId; ++id)
-        if (const TQuillonSPhase* phase = GetPhase(id)) sum += static_cast<uint32_t>(id) + phase->CheckSum();
+        if (const TQuillonSPhase* phase = GetPhase(id))
+            sum += static_cast<uint32_t>(id) + phase->CheckSum();
     return sum;
 }
 
@@ -43,14 +46,16 @@ void TQuillonSTimePlan::TakeSplit(int id, const TimePlanInput& input) {
     TCPhase* phase = GetCPhaseObject(id);
     if (!phase) {
         if (split > 0)
-            LogSimPhaseError(*mTimePlanNet, "SIM_ERROR_LOG 501", "Non-zero split in data file for unused phase ", node, id);
+            LogSimPhaseError(*mTimePlanNet, "SIM_ERROR_LOG 501",
+                             "Non-zero split in data file for unused phase ", node, id);
         return;
     }
     if (phase->maxSplit != split) mNextTimePlanIsChanged = true;
     if (split > 0)
         phase->maxSplit = Narrow<int16_t>(split);
     else
-        LogSimPhaseError(*mTimePlanNet, "SIM_ERROR_LOG 502", "Zero split in data file for active phase ", node, id);
+        LogSimPhaseError(*mTimePlanNet, "SIM_ERROR_LOG 502",
+                         "Zero split in data file for active phase ", node, id);
     if (input.leads[id] && GetLagging(id) && SwappedPositionPhaseId(id) > 0) {
         mNextTimePlanIsChanged = true;
         SwapPhasePosition(id);
@@ -64,7 +69,8 @@ void TQuillonSTimePlan::LayOutPhases(const std::string& logKind) {
         for (auto& ring : barrier) {
             std::fill(std::ranges::find(ring, 0), ring.end(), 0); // a ring ends at its first gap
             for (const int id : ring)
-                if (const TCPhase* phase = id > 0 ? GetCPhaseObject(id) : nullptr) laidOut[id] = {phase->maxSplit, true};
+                if (const TCPhase* phase = id > 0 ? GetCPhaseObject(id) : nullptr)
+                    laidOut[id] = {phase->maxSplit, true};
         }
     const int cycle = LayOutRings(table, laidOut, EmptyRings::WaitAtBarrier);
     for (int id = 1; id <= kMaxPhaseId; ++id) {
@@ -75,7 +81,8 @@ void TQuillonSTimePlan::LayOutPhases(const std::string& logKind) {
 
     if (cycle > 0 && cycle != mTimePlanCycle) {
         mTimePlanCycle = Narrow<int16_t>(cycle);
-        if (mTimePlanControlType == PRETIMED_CONTROLLER_TYPE || mTimePlanControlType == ACT_COORDINATED_CONTROLLER_TYPE)
+        if (mTimePlanControlType == PRETIMED_CONTROLLER_TYPE ||
+            mTimePlanControlType == ACT_COORDINATED_CONTROLLER_TYPE)
             AddToSimActivityLog(*mTimePlanNet, logKind,
                                 "Int #" + std::to_string(mTimePlanNodesIds[1]) +
                                     ": Phases don't add up to Cycle Length, cycle adjusted.");
@@ -84,23 +91,28 @@ void TQuillonSTimePlan::LayOutPhases(const std::string& logKind) {
     AddToTimePlanChanges(dirTiming);
 }
 
-// The offset is measured at the last reference phase to turn green, or else at the first to reach the reference point.
+// The offset is measured at the last reference phase to turn green, or else at the first to reach
+// the reference point.
 void TQuillonSTimePlan::ApplyOffset(const TimePlanInput& input) {
     const bool atGreen = input.refTo == refGreen || input.refTo == refFirstGreen;
     std::optional<int> reference;
     for (const int id : input.refPhases) {
         const TCPhase* phase = id > 0 ? GetCPhaseObject(id) : nullptr;
         if (!phase || phase->maxSplit == mTimePlanCycle) continue;
-        const int point =
-            ModCycle(atGreen ? phase->mPhaseOffset : phase->GetExtendedSplitFinishTime() - input.clearance, mTimePlanCycle);
-        if (!reference || (input.refTo == refGreen ? point > *reference : point < *reference)) reference = point;
+        const int point = ModCycle(atGreen ? phase->mPhaseOffset
+                                           : phase->GetExtendedSplitFinishTime() - input.clearance,
+                                   mTimePlanCycle);
+        if (!reference || (input.refTo == refGreen ? point > *reference : point < *reference))
+            reference = point;
     }
     ShiftPhaseOffsets(input.offset - reference.value_or(0));
 }
 
 void TQuillonSTimePlan::ShiftPhaseOffsets(int shift) {
     for (const auto& phase : mTimePlanPhases)
-        if (phase) phase->mPhaseOffset = static_cast<int16_t>(ModCycle(phase->mPhaseOffset + shift, mTimePlanCycle));
+        if (phase)
+            phase->mPhaseOffset =
+                static_cast<int16_t>(ModCycle(phase->mPhaseOffset + shift, mTimePlanCycle));
 }
 
 // ---- as it was loaded ----

@@ -10,19 +10,23 @@ public:
     uint32_t CheckSum() const;
 };
 
-// A timing plan that a timing file may change between the intervals of a run, and that can go back to what was loaded.
-// Times are tenths of a second.
+// A timing plan that a timing file may change between the intervals of a run, and that can go back
+// to what was loaded. Times are tenths of a second.
 class TQuillonSTimePlan : public TCTimePlan {
 public:
-    TQuillonSPhase* GetPhase(int phase) const { return static_cast<TQuillonSPhase*>(GetCPhaseObject(phase)); }
+    TQuillonSPhase* GetPhase(int phase) const {
+        return static_cast<TQuillonSPhase*>(GetCPhaseObject(phase));
+    }
     uint32_t CheckSum() const;
 
-    // The plan holds the new timing at once; a running controller works from its own copy until it has changed over.
+    // The plan holds the new timing at once; a running controller works from its own copy until it
+    // has changed over.
     void SetTimePlan(const TimePlanInput& input) override;
     void SetNoNextTimePlan() { mNextTimePlanIsSet = false; }
     bool NextTimePlanChanged() const { return mNextTimePlanIsSet && mNextTimePlanIsChanged; }
 
-    void LayOutPhases(const std::string& logKind); // from 0, barrier by barrier; the cycle follows the phases
+    void LayOutPhases(
+        const std::string& logKind); // from 0, barrier by barrier; the cycle follows the phases
     void ApplyOffset(const TimePlanInput& input);
     void ShiftPhaseOffsets(int shift);
 
@@ -38,7 +42,8 @@ private:
     SIM_ControlTypeEnum ControlTypeBackStore = PRETIMED_CONTROLLER_TYPE;
     int32_t cycleBackStore = 0;
     BarRingPosPhases phaseSeqBackStore{};
-    IndexedArray<int32_t, 1, kMaxPhaseId> phPosnBackStore{}, SplitBackStore{}, startBackStore{}, mSavedExtendedSplit{};
+    IndexedArray<int32_t, 1, kMaxPhaseId> phPosnBackStore{}, SplitBackStore{}, startBackStore{},
+        mSavedExtendedSplit{};
 };
 
 } // namespace quillon

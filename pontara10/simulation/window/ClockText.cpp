@@ -5,7 +5,8 @@
 namespace quillon {
 
 QString ClockText(int32_t time, QString format) {
-    const int seconds = ModCycle(time, 24 * kTicksPerHour) / 10, hours = seconds / 3600, onDial = (hours + 11) % 12 + 1;
+    const int seconds = ModCycle(time, 24 * kTicksPerHour) / 10, hours = seconds / 3600,
+              onDial = (hours + 11) % 12 + 1;
     const auto twoDigits = [](int value) { return QString::number(value).rightJustified(2, '0'); };
     return format.replace("hh", twoDigits(onDial))
         .replace("h", QString::number(onDial))

@@ -12,14 +12,16 @@ class BoxPainter : public QStyledItemDelegate {
 public:
     explicit BoxPainter(InfoBoxList& owner) : QStyledItemDelegate(&owner), list(owner) {}
 
-    void paint(QPainter* canvas, const QStyleOptionViewItem& option, const QModelIndex& index) const override {
+    void paint(QPainter* canvas, const QStyleOptionViewItem& option,
+               const QModelIndex& index) const override {
         constexpr int kBar = 12;
         const QRect& place = option.rect;
         const bool selected = option.state & QStyle::State_Selected;
         canvas->save();
         canvas->setClipRect(place);
         canvas->fillRect(place.left() + 1, place.top() + 1, kBar - 5, place.height() - 2,
-                         selected ? option.palette.color(QPalette::Active, QPalette::Highlight) : QColor(Qt::darkRed));
+                         selected ? option.palette.color(QPalette::Active, QPalette::Highlight)
+                                  : QColor(Qt::darkRed));
         QFont font = option.font;
         font.setPixelSize(11);
         canvas->setFont(font);
@@ -84,7 +86,8 @@ int InfoBoxList::NeededHeight() const {
 }
 
 void InfoBoxList::keyPressEvent(QKeyEvent* event) {
-    if (event->key() == Qt::Key_Delete && currentRow() >= 0) Guarded([this] { CloseAt(currentRow()); });
+    if (event->key() == Qt::Key_Delete && currentRow() >= 0)
+        Guarded([this] { CloseAt(currentRow()); });
 }
 
 } // namespace quillon

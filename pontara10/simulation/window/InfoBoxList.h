@@ -5,7 +5,8 @@
 
 namespace quillon {
 
-// Tells of one thing on the map as it is at the time that is shown. It knows that thing by its number, and outlives it.
+// Tells of one thing on the map as it is at the time that is shown. It knows that thing by its
+// number, and outlives it.
 class TInfoBoxRow {
 public:
     virtual ~TInfoBoxRow() = default;

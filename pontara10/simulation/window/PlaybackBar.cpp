@@ -15,13 +15,14 @@ namespace quillon {
 
 namespace {
 
-constexpr std::pair<const char*, int> kSpeeds[] = {{"-8x", 12},    {"-4x", 25}, {"-2x", 50},   {"-1x", 100},
-                                                   {"-1/2x", 200}, {"Stop", 0}, {"1/2x", 200}, {"1", 100},
-                                                   {"2", 50},      {"4", 25},   {"8", 12}};
+constexpr std::pair<const char*, int> kSpeeds[] = {
+    {"-8x", 12},   {"-4x", 25}, {"-2x", 50}, {"-1x", 100}, {"-1/2x", 200}, {"Stop", 0},
+    {"1/2x", 200}, {"1", 100},  {"2", 50},   {"4", 25},    {"8", 12}};
 
 // Steps between two marks of the track, for a run of so many ticks
 int TickSpacing(int32_t span) {
-    constexpr std::pair<int32_t, int> kSpacings[] = {{1200, 20}, {3000, 60}, {6000, 120}, {18000, 240}, {36000, 600}};
+    constexpr std::pair<int32_t, int> kSpacings[] = {
+        {1200, 20}, {3000, 60}, {6000, 120}, {18000, 240}, {36000, 600}};
     for (const auto& [longest, spacing] : kSpacings)
         if (span <= longest) return spacing;
     return 1200;
@@ -44,7 +45,8 @@ protected:
     void mousePressEvent(QMouseEvent* event) override {
         const int handle = style()->pixelMetric(QStyle::PM_SliderLength, nullptr, this);
         if (event->button() == Qt::LeftButton)
-            setValue(QStyle::sliderValueFromPosition(minimum(), maximum(), event->position().toPoint().x() - handle / 2,
+            setValue(QStyle::sliderValueFromPosition(minimum(), maximum(),
+                                                     event->position().toPoint().x() - handle / 2,
                                                      width() - handle));
         QSlider::mousePressEvent(event);
     }
@@ -57,8 +59,8 @@ int PlaybackBar::MillisecondsATick(int index) {
 }
 
 PlaybackBar::PlaybackBar()
-    : TimeCtl(new TimeTrack), MinTime(new QLabel), MaxTime(new QLabel), TimeDisplay(new QLabel), cboSpeed(new QComboBox),
-      runSelector(new QComboBox) {
+    : TimeCtl(new TimeTrack), MinTime(new QLabel), MaxTime(new QLabel), TimeDisplay(new QLabel),
+      cboSpeed(new QComboBox), runSelector(new QComboBox) {
     TimeCtl->setTickPosition(QSlider::TicksBelow);
     TimeCtl->setToolTip("Go to a time of the run");
     for (QLabel* label : {MinTime, MaxTime}) {
@@ -76,7 +78,8 @@ PlaybackBar::PlaybackBar()
     cboSpeed->setToolTip("Speed of playback (1, 2, 4, 8; backwards with Shift; 0 stops)");
     runSelector->setToolTip("Which of several recorded runs is played");
     runSelector->setMinimumContentsLength(3);
-    for (QWidget* control : std::initializer_list<QWidget*>{TimeCtl, cboSpeed, runSelector}) control->setFocusPolicy(Qt::NoFocus);
+    for (QWidget* control : std::initializer_list<QWidget*>{TimeCtl, cboSpeed, runSelector})
+        control->setFocusPolicy(Qt::NoFocus);
 
     auto* track = new QHBoxLayout;
     track->setSpacing(2);
@@ -90,7 +93,8 @@ PlaybackBar::PlaybackBar()
     controls->addWidget(dxbPlayPause = Button("resume", "Play / Pause", onPlayPause));
     controls->addWidget(Button("frame-forward", "Frame Advance", onFrameForward));
     controls->addWidget(Button("skip-forward", "Skip to the End of Recording", onFastForward));
-    for (QWidget* control : std::initializer_list<QWidget*>{cboSpeed, TimeDisplay, new QLabel("Run Number"), runSelector}) {
+    for (QWidget* control : std::initializer_list<QWidget*>{
+             cboSpeed, TimeDisplay, new QLabel("Run Number"), runSelector}) {
         controls->addSpacing(8);
         controls->addWidget(control);
     }
@@ -100,13 +104,16 @@ PlaybackBar::PlaybackBar()
     rows->addLayout(track);
     rows->addLayout(controls);
 
-    connect(TimeCtl, &QSlider::valueChanged, this, [this](int step) { onSeek((step - TimeCtl->minimum()) * kTicksPerSlice); });
+    connect(TimeCtl, &QSlider::valueChanged, this,
+            [this](int step) { onSeek((step - TimeCtl->minimum()) * kTicksPerSlice); });
     connect(cboSpeed, &QComboBox::activated, this, [this](int index) { onSpeed(index); });
-    connect(runSelector, &QComboBox::activated, this, [this](int index) { onRun(runSelector->itemText(index).toInt()); });
+    connect(runSelector, &QComboBox::activated, this,
+            [this](int index) { onRun(runSelector->itemText(index).toInt()); });
     ShowSpeed(kStop);
 }
 
-QToolButton* PlaybackBar::Button(const char* picture, const char* hint, const std::function<void()>& event) {
+QToolButton* PlaybackBar::Button(const char* picture, const char* hint,
+                                 const std::function<void()>& event) {
     auto* button = new QToolButton;
     button->setIcon(Icon(picture));
     button->setIconSize({22, 22});
@@ -134,7 +141,8 @@ void PlaybackBar::ShowSpeed(int index) {
 }
 
 void PlaybackBar::SetPlayButton(bool playing) {
-    if (std::exchange(FPlaying, playing) != playing) dxbPlayPause->setIcon(Icon(playing ? "pause" : "resume"));
+    if (std::exchange(FPlaying, playing) != playing)
+        dxbPlayPause->setIcon(Icon(playing ? "pause" : "resume"));
 }
 
 void PlaybackBar::ShowRuns(std::span<const int> runs, int current) {

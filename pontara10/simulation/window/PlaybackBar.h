@@ -10,7 +10,8 @@ class QToolButton;
 
 namespace quillon {
 
-// The controls of playback. They tell what the user wants and show what they are told; showing raises no event.
+// The controls of playback. They tell what the user wants and show what they are told; showing
+// raises no event.
 class PlaybackBar : public QWidget {
 public:
     // In the speed selector, where each step doubles the speed

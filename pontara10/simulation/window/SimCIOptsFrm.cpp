@@ -31,7 +31,8 @@ QString TextOf(std::span<const char* const> texts, int number) {
     return number >= 0 && number < std::ssize(texts) ? texts[number] : QString::number(number);
 }
 
-// The editor writes its files into the current folder, where the test boxes' library looks for them.
+// The editor writes its files into the current folder, where the test boxes' library looks for
+// them.
 void Button1Click() {
     StartProgram("Vantor.exe");
 }
@@ -66,16 +67,22 @@ public:
         return std::max(font.horizontalAdvance(QString(kLetters[column], 'A')), 1);
     }
 
-    void paint(QPainter* painter, const QStyleOptionViewItem& option, const QModelIndex& index) const override {
+    void paint(QPainter* painter, const QStyleOptionViewItem& option,
+               const QModelIndex& index) const override {
         const bool selected = option.state & QStyle::State_Selected;
-        painter->fillRect(option.rect, selected ? option.palette.highlight() : option.palette.base());
-        painter->setPen(option.palette.color(selected ? QPalette::HighlightedText : QPalette::Text));
+        painter->fillRect(option.rect,
+                          selected ? option.palette.highlight() : option.palette.base());
+        painter->setPen(
+            option.palette.color(selected ? QPalette::HighlightedText : QPalette::Text));
         const QString line = index.data().toString();
         for (int column = 0; column < 4; ++column) {
             QRect cell = option.rect.adjusted(ColumnStart(option.fontMetrics, column), 0, 0, 0);
-            if (column < 3) cell.setRight(ColumnStart(option.fontMetrics, column + 1) - option.fontMetrics.averageCharWidth());
+            if (column < 3)
+                cell.setRight(ColumnStart(option.fontMetrics, column + 1) -
+                              option.fontMetrics.averageCharWidth());
             painter->drawText(cell,
-                              option.fontMetrics.elidedText(line.section('\t', column, column), Qt::ElideRight, cell.width()));
+                              option.fontMetrics.elidedText(line.section('\t', column, column),
+                                                            Qt::ElideRight, cell.width()));
         }
     }
     QSize sizeHint(const QStyleOptionViewItem& option, const QModelIndex&) const override {
@@ -87,10 +94,12 @@ public:
 
 TCIOptions::TCIOptions(QWidget* owner, TScheduler& scheduler)
     : SuiteDialog(owner, "CI Options"), ComList(new ChoiceList([this] { ComListClick(); })),
-      IntList(new ChoiceList([this] { IntListClick(); })), Port(new QLabel), TS2(new QRadioButton("TS2")),
-      T2070(new QRadioButton("2070/ATC - 2A (170)")), ATC(new QRadioButton("2070/ATC - 8 (NEMA)")), Mapping(new QComboBox),
+      IntList(new ChoiceList([this] { IntListClick(); })), Port(new QLabel),
+      TS2(new QRadioButton("TS2")), T2070(new QRadioButton("2070/ATC - 2A (170)")),
+      ATC(new QRadioButton("2070/ATC - 8 (NEMA)")), Mapping(new QComboBox),
       CheckBox1(new QCheckBox("CI Active")), RadioButton3(new QRadioButton("Virtual Time")),
-      RadioButton4(new QRadioButton("Real Time")), scheduler(scheduler), CIConfig(scheduler.mSchedulerCIConfig) {
+      RadioButton4(new QRadioButton("Real Time")), scheduler(scheduler),
+      CIConfig(scheduler.mSchedulerCIConfig) {
     ComList->setItemDelegate(new PortLine(ComList));
     ComList->setMinimumWidth(PortLine::ColumnStart(ComList->fontMetrics(), 4));
     auto* rows = new QVBoxLayout(this);
@@ -104,8 +113,11 @@ TCIOptions::TCIOptions(QWidget* owner, TScheduler& scheduler)
 QWidget* TCIOptions::PortHeadings() const {
     auto* headings = new QWidget;
     headings->setFixedHeight(fontMetrics().height());
-    for (int column = 0; const char* caption : {"Port:", "Intersection", "Controller Type", "I/O Mapping"})
-        (new QLabel(caption, headings))->move(ComList->frameWidth() + PortLine::ColumnStart(ComList->fontMetrics(), column++), 0);
+    for (int column = 0;
+         const char* caption : {"Port:", "Intersection", "Controller Type", "I/O Mapping"})
+        (new QLabel(caption, headings))
+            ->move(ComList->frameWidth() + PortLine::ColumnStart(ComList->fontMetrics(), column++),
+                   0);
     return headings;
 }
 
@@ -143,10 +155,12 @@ QLayout* TCIOptions::ModeRow() {
     auto* times = new QButtonGroup(this);
     for (QRadioButton* button : {RadioButton3, RadioButton4}) times->addButton(button);
     connect(CheckBox1, &QCheckBox::toggled, this, &TCIOptions::CheckBox1Click);
-    QPushButton* Button1 = CommandButton("Vantor", "Edit the I/O maps and the monitor cards", Button1Click);
+    QPushButton* Button1 =
+        CommandButton("Vantor", "Edit the I/O maps and the monitor cards", Button1Click);
 
     auto* row = new QHBoxLayout;
-    for (QWidget* control : std::initializer_list<QWidget*>{CheckBox1, RadioButton3, RadioButton4}) row->addWidget(control);
+    for (QWidget* control : std::initializer_list<QWidget*>{CheckBox1, RadioButton3, RadioButton4})
+        row->addWidget(control);
     row->addStretch();
     row->addWidget(Button1);
     row->addWidget(new QLabel("for 2070/ATC"));
@@ -154,7 +168,8 @@ QLayout* TCIOptions::ModeRow() {
 }
 
 void TCIOptions::Show() {
-    std::vector<NodeNameItem> choices = scheduler.net.NodeNamesList(true, {SIG_STAT_TYPE, NODE_NUM_STAT_TYPE}, "%any%");
+    std::vector<NodeNameItem> choices =
+        scheduler.net.NodeNamesList(true, {SIG_STAT_TYPE, NODE_NUM_STAT_TYPE}, "%any%");
     choices.insert(choices.begin(), {"0: (Not Used)", 0});
     for (const NodeNameItem& node : choices)
         (new QListWidgetItem(ShownText(node.text), IntList))->setData(Qt::UserRole, node.nodeId);
@@ -170,7 +185,8 @@ void TCIOptions::Apply() {
     CIConfig.mIsCIActive = CheckBox1->isChecked();
     CIConfig.mIsRealTime = RadioButton4->isChecked();
     scheduler.mSchedulerCIConfig = CIConfig;
-    if (!SaveCIConfig(scheduler.net, CIConfig)) scheduler.context.Log("Warning", "The CI options could not be saved.");
+    if (!SaveCIConfig(scheduler.net, CIConfig))
+        scheduler.context.Log("Warning", "The CI options could not be saved.");
     scheduler.UpdateNetwork();
 }
 
@@ -179,7 +195,8 @@ QString TCIOptions::GetPortString(int port) const {
     if (record.node <= 0) return QString::number(port) + "\t\t";
     const TCNode* node = scheduler.net.NetNode(record.node);
     QStringList columns{QString::number(port),
-                        node ? ShownText(node->GetIntNameEx(true)) : QString::number(record.node) + ":not used",
+                        node ? ShownText(node->GetIntNameEx(true))
+                             : QString::number(record.node) + ":not used",
                         TextOf(kTypeTexts, record.type)};
     if (record.type > 0) columns += TextOf(kMapNames, record.map);
     return columns.join('\t');
@@ -207,10 +224,12 @@ void TCIOptions::IntListClick() {
     const int id = ChosenNode(*IntList);
     if (id != 0) {
         for (int port = 1; port <= CIConfig.mCIConfigRecords.last; ++port)
-            if (port != mCurCIRecordId && CIConfig.mCIConfigRecords[port].node == id) return ComList->setCurrentRow(port - 1);
+            if (port != mCurCIRecordId && CIConfig.mCIConfigRecords[port].node == id)
+                return ComList->setCurrentRow(port - 1);
         const TCTimePlan* plan = scheduler.net.NetNode(id)->Plan();
         if (!plan || plan->mTimePlanControlType != ACT_COORDINATED_CONTROLLER_TYPE) {
-            Prompts().Message({"Signal controller is not Actuated-Coordinated for CI.", mtWarning, mbOK});
+            Prompts().Message(
+                {"Signal controller is not Actuated-Coordinated for CI.", mtWarning, mbOK});
             return;
         }
     }

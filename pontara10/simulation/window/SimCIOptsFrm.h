@@ -12,7 +12,8 @@ namespace quillon {
 
 class TScheduler;
 
-// "CI Options": which signal hangs on which serial port, and whether the real controllers run them. It works on a copy.
+// "CI Options": which signal hangs on which serial port, and whether the real controllers run them.
+// It works on a copy.
 class TCIOptions : public SuiteDialog {
 public:
     TCIOptions(QWidget* owner, TScheduler& scheduler);

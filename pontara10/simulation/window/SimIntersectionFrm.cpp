@@ -12,8 +12,8 @@
 namespace quillon {
 
 TfrmSimIntSel::TfrmSimIntSel(QWidget* owner, const TCNetwork& network)
-    : SuiteDialog(owner, "Zoom to Intersection"), RadioGroup1(new QButtonGroup(this)), edtSearch(new QLineEdit),
-      List1(new QListWidget), net(network), searchRow(new QWidget) {
+    : SuiteDialog(owner, "Zoom to Intersection"), RadioGroup1(new QButtonGroup(this)),
+      edtSearch(new QLineEdit), List1(new QListWidget), net(network), searchRow(new QWidget) {
     auto* select = new QGroupBox("Select");
     auto* kinds = new QVBoxLayout(select);
     for (const NodeListKind& kind : kNodeListKinds) {
@@ -32,13 +32,17 @@ TfrmSimIntSel::TfrmSimIntSel(QWidget* owner, const TCNetwork& network)
     resize(430, 480);
 
     connect(RadioGroup1, &QButtonGroup::idClicked, this, &TfrmSimIntSel::FillList);
-    connect(edtSearch, &QLineEdit::textEdited, this, [this](const QString& text) { SelectBeginning(*List1, text); });
+    connect(edtSearch, &QLineEdit::textEdited, this,
+            [this](const QString& text) { SelectBeginning(*List1, text); });
     connect(List1, &QListWidget::itemDoubleClicked, this, &QDialog::accept);
 }
 
 int TfrmSimIntSel::Show() {
     constexpr const char *kSection = "ListInt60", *kKey = "bynum2";
-    RadioGroup1->button(std::clamp<int>(Settings().ReadInteger(kSection, kKey), 0, kNodeListKinds.size() - 1))->setChecked(true);
+    RadioGroup1
+        ->button(
+            std::clamp<int>(Settings().ReadInteger(kSection, kKey), 0, kNodeListKinds.size() - 1))
+        ->setChecked(true);
     FillList();
     if (exec() != Accepted) return 0;
     Settings().WriteInteger(kSection, kKey, RadioGroup1->checkedId());
@@ -46,7 +50,8 @@ int TfrmSimIntSel::Show() {
 }
 
 void TfrmSimIntSel::FillList() {
-    const NodeListKind& kind = kNodeListKinds.at(static_cast<std::size_t>(RadioGroup1->checkedId()));
+    const NodeListKind& kind =
+        kNodeListKinds.at(static_cast<std::size_t>(RadioGroup1->checkedId()));
     edtSearch->clear();
     searchRow->setVisible(kind.byNumber);
     FillNodeList(*List1, net, kind, "%any%", ChosenNode(*List1));

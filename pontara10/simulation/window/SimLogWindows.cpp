@@ -18,7 +18,8 @@ void SimLogWindows::Log(const std::string& kind, const std::string& message) {
         mActivityLog = new TfrmSimErrLogWnd(mOwner);
         // "Save As" does nothing here: the simulation never changes the network.
         QObject::connect(
-            mActivityLog, &TErrLogWnd::QuitRequested, mActivityLog, [this] { Guarded(OnQuit); }, Qt::QueuedConnection);
+            mActivityLog, &TErrLogWnd::QuitRequested, mActivityLog, [this] { Guarded(OnQuit); },
+            Qt::QueuedConnection);
     }
     mActivityLog->show();
     mActivityLog->AddErr(kind, message);
@@ -27,7 +28,8 @@ void SimLogWindows::Log(const std::string& kind, const std::string& message) {
 TErrorMemoWnd& SimLogWindows::OpenErrorList() {
     if (mErrorList) return *mErrorList;
     mErrorList = new TErrorMemoWnd(mOwner);
-    QObject::connect(mErrorList, &TErrorMemoWnd::Closed, mErrorList, [this] { mErrorList.clear(); }); // it frees itself
+    QObject::connect(mErrorList, &TErrorMemoWnd::Closed, mErrorList,
+                     [this] { mErrorList.clear(); }); // it frees itself
     return *mErrorList;
 }
 
@@ -42,7 +44,8 @@ void SimLogWindows::SetErrorSorting(Sorting sorting) {
     if (mErrorList) mErrorList->ShowSorting(sorting == Sorting::Enabled);
 }
 
-void SimLogWindows::AddToErrorList(const std::string& type, int /*code*/, int node, const std::string& text) {
+void SimLogWindows::AddToErrorList(const std::string& type, int /*code*/, int node,
+                                   const std::string& text) {
     TErrorMemoWnd& list = OpenErrorList();
     list.show();
     list.Add(type, node, text);

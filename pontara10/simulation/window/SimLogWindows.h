@@ -8,10 +8,12 @@ namespace quillon {
 
 using TfrmSimErrLogWnd = TErrLogWnd;
 
-std::string MessageOf(const std::exception& error); // for a line of the log: without the places that it has passed
+std::string MessageOf(
+    const std::exception& error); // for a line of the log: without the places that it has passed
 
-// The simulation's activity log and error list: the editor's kinds of window, but windows of its own, each made when it is
-// first needed. The simulation's window derives its host from this and adds status line, questions and view.
+// The simulation's activity log and error list: the editor's kinds of window, but windows of its
+// own, each made when it is first needed. The simulation's window derives its host from this and
+// adds status line, questions and view.
 class SimLogWindows : public ISimHost {
 public:
     explicit SimLogWindows(QWidget* owner) : mOwner(owner) {}
@@ -23,7 +25,8 @@ public:
 
     void BeginErrorList(const std::string& title, const std::string& topLabel) override;
     void SetErrorSorting(Sorting sorting) override;
-    void AddToErrorList(const std::string& type, int code, int node, const std::string& text) override;
+    void AddToErrorList(const std::string& type, int code, int node,
+                        const std::string& text) override;
     bool ErrorListIsEmpty() const override { return !mErrorList || mErrorList->Lines().isEmpty(); }
     void CloseErrorList() override;
     TErrorMemoWnd* ErrorList() const { return mErrorList; } // null while it is closed

@@ -35,9 +35,10 @@ constexpr int kPauseOfPlayback = 4; // it follows the clock, and has nothing to 
 } // namespace
 
 TQL7FrameWnd::TQL7FrameWnd()
-    : SimLogWindows(this), MapPanel1(new TMapPanel6), dxPlaybackTab(new PlaybackBar), ListBox1(new InfoBoxList),
-      statusWindow(new TfrmSimStatusWnd(MapPanel1)), lblRecordingStatus(new QLabel),
-      mVideoRecorderSettings(new TmVideoRecorderSettings(this)), simRecorder(new TSimRecorder(this)) {
+    : SimLogWindows(this), MapPanel1(new TMapPanel6), dxPlaybackTab(new PlaybackBar),
+      ListBox1(new InfoBoxList), statusWindow(new TfrmSimStatusWnd(MapPanel1)),
+      lblRecordingStatus(new QLabel), mVideoRecorderSettings(new TmVideoRecorderSettings(this)),
+      simRecorder(new TSimRecorder(this)) {
     setWindowIcon(Picture("simulation"));
     setMinimumSize(805, 500);
     resize(QSize(1280, 800).boundedTo(screen()->availableSize()));
@@ -53,11 +54,13 @@ TQL7FrameWnd::TQL7FrameWnd()
     qApp->installEventFilter(this);
     new KeyTips(*dxRibbonMain); // the filter that comes last is asked first
 
-    address.emplace(kSimulationTitle, [this](const ProgramMessage& message) { return AnswerMessage(message); });
+    address.emplace(kSimulationTitle,
+                    [this](const ProgramMessage& message) { return AnswerMessage(message); });
     address->onRaise = [this] { ComeToFront(); };
     OnQuit = [this] { close(); };
     idle.callOnTimeout([this] { Guarded([this] { AppIdle(); }); });
-    connect(QAbstractEventDispatcher::instance(), &QAbstractEventDispatcher::aboutToBlock, &idle, [this] { ScheduleWork(); });
+    connect(QAbstractEventDispatcher::instance(), &QAbstractEventDispatcher::aboutToBlock, &idle,
+            [this] { ScheduleWork(); });
     Timer1.callOnTimeout([this] { Guarded([this] { Timer1Timer(); }); });
     Timer1.start(kRestingRepaint);
     DropNetwork();
@@ -81,7 +84,8 @@ void TQL7FrameWnd::BuildPanels() {
     auto* pnlTime = new StatusPanel(dxRibbonMain->Scheme());
     delete pnlTime->layout()->replaceWidget(pnlTime->Status, lblRecordingStatus);
     lblRecordingStatus->setSizePolicy(pnlTime->Status->sizePolicy());
-    for (QLabel* unused : {pnlTime->Status, pnlTime->pnlWarning, pnlTime->XCoord, pnlTime->YCoord}) unused->hide();
+    for (QLabel* unused : {pnlTime->Status, pnlTime->pnlWarning, pnlTime->XCoord, pnlTime->YCoord})
+        unused->hide();
 
     auto* rows = new QVBoxLayout(this);
     rows->setContentsMargins({});
@@ -96,7 +100,8 @@ void TQL7FrameWnd::Start(const std::filesystem::path& aCurrentFilePath) {
     show();
     MapPanel1->setFocus();
     const std::filesystem::path last = Settings().ReadString(kFilesSection, "Current");
-    OpenNetworkFile(aCurrentFilePath.empty() ? last : std::filesystem::absolute(aCurrentFilePath), Update::Rebuild);
+    OpenNetworkFile(aCurrentFilePath.empty() ? last : std::filesystem::absolute(aCurrentFilePath),
+                    Update::Rebuild);
 }
 
 void TQL7FrameWnd::ComeToFront() {
@@ -115,11 +120,13 @@ bool TQL7FrameWnd::IsScanningData() const {
     return scheduler.gSimDataAcc && scheduler.gSimDataAcc->scanStat != scDone;
 }
 
-// Whatever has given the scheduler work, it is seen here before the program waits for its next event.
+// Whatever has given the scheduler work, it is seen here before the program waits for its next
+// event.
 void TQL7FrameWnd::ScheduleWork() {
     const bool works = holds == 0 && scheduler.mFileIsReady && scheduler.WorkToDo();
     if (!works && !IsScanningData()) return idle.stop();
-    const bool hurries = IsScanningData() || VideoIsRecording() || (scheduler.IsSeedingOrRecording() && !scheduler.IsRealTime());
+    const bool hurries = IsScanningData() || VideoIsRecording() ||
+                         (scheduler.IsSeedingOrRecording() && !scheduler.IsRealTime());
     const int pause = hurries ? 0 : kPauseOfPlayback;
     if (!idle.isActive() || idle.interval() != pause) idle.start(pause);
 }
@@ -132,7 +139,8 @@ void TQL7FrameWnd::AppIdle() {
             QElapsedTimer working;
             working.start();
             do scheduler.DoWork();
-            while (scheduler.IsSeedingOrRecording() && !scheduler.IsRealTime() && !working.hasExpired(kWorkBetweenEvents));
+            while (scheduler.IsSeedingOrRecording() && !scheduler.IsRealTime() &&
+                   !working.hasExpired(kWorkBetweenEvents));
         }
     } catch (std::exception& error) { RaisePreparedException(error, "TQL7FrameWnd.AppIdle"); }
     ScheduleWork();
@@ -148,7 +156,8 @@ void TQL7FrameWnd::ContinueScan() {
 }
 
 void TQL7FrameWnd::Timer1Timer() {
-    if (holds == 0 && !scheduler.WorkToDo() && map.Graphic().display == mdNormal && !isMinimized()) scheduler.PaintDynamic(100);
+    if (holds == 0 && !scheduler.WorkToDo() && map.Graphic().display == mdNormal && !isMinimized())
+        scheduler.PaintDynamic(100);
 }
 
 // ---- closing ----
@@ -191,13 +200,15 @@ void TQL7FrameWnd::Warn(const std::string& text) {
 }
 
 void TQL7FrameWnd::FetchMapTiles(TCNetwork& network) {
-    if (std::ranges::any_of(network.BingRegions, &BingRegion::used)) TfrmBing(this, network).DownloadAllRegions();
+    if (std::ranges::any_of(network.BingRegions, &BingRegion::used))
+        TfrmBing(this, network).DownloadAllRegions();
 }
 
 void TQL7FrameWnd::CheckForErrors() {
     scheduler.StopScheduler();
     TQuillonErrorCheck check(*this, "Quillon: Check For Errors", Sorting::Enabled);
-    if (!check.CheckQuillonForErrors(mQuillonFrameNet)) check.AddLog("Info", 0, "There were fatal errors.");
+    if (!check.CheckQuillonForErrors(mQuillonFrameNet))
+        check.AddLog("Info", 0, "There were fatal errors.");
     check.AddLog("Info", 0, "Checking Quillon for errors is finished.");
 }
 

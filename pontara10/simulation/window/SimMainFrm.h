@@ -22,8 +22,8 @@ class TmVideoRecorderSettings;
 class TQuillonErrorCheck;
 class TSimRecorder;
 
-// The simulation's main window. It owns a network of its own with its scheduler, lets that work whenever the program is idle,
-// and shows the traffic. Its code is divided by topic:
+// The simulation's main window. It owns a network of its own with its scheduler, lets that work
+// whenever the program is idle, and shows the traffic. Its code is divided by topic:
 //   SimMainFrm.cpp            life, idle work, what the user is told
 //   SimMainFrm_Commands.cpp   the ribbon and the keys
 //   SimMainFrm_Open.cpp       opening networks, recent files
@@ -37,8 +37,9 @@ public:
     TQL7FrameWnd();
     ~TQL7FrameWnd() override;
 
-    void Start(const std::filesystem::path& aCurrentFilePath); // shows itself with that network, or else with its last one
-    void AppIdle();                                            // some milliseconds of work
+    void Start(const std::filesystem::path&
+                   aCurrentFilePath); // shows itself with that network, or else with its last one
+    void AppIdle();                   // some milliseconds of work
     void ComeToFront();
 
     TSNetwork& FrameNet() { return mQuillonFrameNet; }
@@ -50,7 +51,8 @@ public:
     // Files
     enum class Update { Rebuild, QuickIfPossible };
     void OpenNetworkFile(const std::filesystem::path& file, Update update);
-    bool TakeOverFile(const std::filesystem::path& file); // from the editor; refused while a dialog is open
+    bool TakeOverFile(
+        const std::filesystem::path& file); // from the editor; refused while a dialog is open
 
     // Playback
     void SetPlaySpeed(int index); // of the speed selector
@@ -112,7 +114,8 @@ protected:
     bool eventFilter(QObject* watched, QEvent* event) override;
 
 private:
-    // The scheduler may ask its user in the middle of a call. While a hold lives, no further work of it begins.
+    // The scheduler may ask its user in the middle of a call. While a hold lives, no further work
+    // of it begins.
     class Hold {
     public:
         explicit Hold(TQL7FrameWnd& window) : holds(++window.holds) {}
@@ -140,8 +143,9 @@ private:
     void BuildRibbon();
     void BuildBackstage();
     void UpdateCommands();
-    void Steer(const std::function<void()>& control); // of the playback bar or a key; guarded, held, and only with a network
-    bool FormKeyDown(uint16_t key, Shift shift);      // true uses the key up
+    void Steer(const std::function<void()>&
+                   control); // of the playback bar or a key; guarded, held, and only with a network
+    bool FormKeyDown(uint16_t key, Shift shift); // true uses the key up
     bool FormKeyPress(char character);
     void ShowParameters(int page);
 
@@ -163,7 +167,9 @@ private:
     void ConnectPlaybackBar();
     void Seek(SIM_TimeOffsetEnum reference, int32_t offset);
     void RewindClick() { Seek(OFFSET_FROM_START_TIME, 0); }
-    void FFClick() { Seek(OFFSET_FROM_START_TIME, scheduler.GetEndHistTime() - scheduler.GetStartHistTime()); }
+    void FFClick() {
+        Seek(OFFSET_FROM_START_TIME, scheduler.GetEndHistTime() - scheduler.GetStartHistTime());
+    }
     void FrameAdvClick() { Seek(OFFSET_FROM_CURRENT_TIME, kTicksPerSlice); }
     void FrameBackClick() { Seek(OFFSET_FROM_CURRENT_TIME, -kTicksPerSlice); }
     void dxbPlayPauseClick();
@@ -217,7 +223,8 @@ private:
     Backstage* QuillonRibbonBackstageView = nullptr;
     QWidget* mapArea = nullptr; // holds the map and the information boxes
     TRecentDocumentsController FRecentDocumentsController;
-    std::optional<ProgramWindow> address; // under the whole name of its file, which the title may shorten
+    std::optional<ProgramWindow>
+        address; // under the whole name of its file, which the title may shorten
 
     QTimer idle, Timer1;
     int holds = 0;

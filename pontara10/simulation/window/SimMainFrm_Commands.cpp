@@ -46,26 +46,41 @@ const Group kGroups[] = {
       {"dxbIntSel"}}},
     {"Home",
      "Record Simulation",
-     {{"dxbRecord"}, {"dxbSimPlay"}, {"dxbRuns", Small}, {"dxbErase", Small}, {"dxbRecord3d", Small}}},
+     {{"dxbRecord"},
+      {"dxbSimPlay"},
+      {"dxbRuns", Small},
+      {"dxbErase", Small},
+      {"dxbRecord3d", Small}}},
     {"Home", "Playback", {{nullptr}}},
     {"Transfer",
      "Record Video",
-     {{"dxbOrvik"}, {"dxbVideoSettings"}, {"dxbRecordVideo"}, {"dxbStopRecording"}, {"mVideoRecorderButton"}, {"dxbCID"}}},
-    {"Options", "Options", {{"dxbContinuous"}, {"dxbErrorCheck"}, {"dxbStatics"}, {"dxbMapSettings"}}},
-    {"Calibration", "Calibration", {{"dxbIntervals"}, {"dxbDrivers"}, {"dxbVehicles"}, {"dxbDataOptions"}}},
+     {{"dxbOrvik"},
+      {"dxbVideoSettings"},
+      {"dxbRecordVideo"},
+      {"dxbStopRecording"},
+      {"mVideoRecorderButton"},
+      {"dxbCID"}}},
+    {"Options",
+     "Options",
+     {{"dxbContinuous"}, {"dxbErrorCheck"}, {"dxbStatics"}, {"dxbMapSettings"}}},
+    {"Calibration",
+     "Calibration",
+     {{"dxbIntervals"}, {"dxbDrivers"}, {"dxbVehicles"}, {"dxbDataOptions"}}},
     {"Reports", "Reports", {{"dxbCreateReports"}, {"dxbPrintWindow"}}},
     {"Help", "Help", {{"dxbHelp"}, {"dxbUserGuide"}, {"dxbJITVideos"}}}};
 
-constexpr std::pair<const char*, bool> kQuickItems[] = {{"dxbOpen", true},         {"dxbRecord", false},
-                                                        {"dxbStatics", false},     {"dxbZoomAll", false},
-                                                        {"dxbPrintWindow", false}, {"dxbCreateReports", false}};
+constexpr std::pair<const char*, bool> kQuickItems[] = {
+    {"dxbOpen", true},     {"dxbRecord", false},      {"dxbStatics", false},
+    {"dxbZoomAll", false}, {"dxbPrintWindow", false}, {"dxbCreateReports", false}};
 
 // With Shift a digit's key gives another character, which one depends on the keyboard.
 uint16_t DigitKey(const QKeyEvent& event) {
-    constexpr std::pair<int, char> kShifted[] = {{Qt::Key_Exclam, '1'}, {Qt::Key_At, '2'},       {Qt::Key_QuoteDbl, '2'},
-                                                 {Qt::Key_Dollar, '4'}, {Qt::Key_Asterisk, '8'}, {Qt::Key_ParenLeft, '8'}};
+    constexpr std::pair<int, char> kShifted[] = {{Qt::Key_Exclam, '1'},   {Qt::Key_At, '2'},
+                                                 {Qt::Key_QuoteDbl, '2'}, {Qt::Key_Dollar, '4'},
+                                                 {Qt::Key_Asterisk, '8'}, {Qt::Key_ParenLeft, '8'}};
     const auto* found = std::ranges::find(kShifted, event.key(), &std::pair<int, char>::first);
-    return ShiftOf(event) == Qt::ShiftModifier && found != std::end(kShifted) ? found->second : Key::None;
+    return ShiftOf(event) == Qt::ShiftModifier && found != std::end(kShifted) ? found->second
+                                                                              : Key::None;
 }
 
 } // namespace
@@ -78,7 +93,9 @@ struct TQL7FrameWnd::Command {
 
 std::span<const TQL7FrameWnd::Command> TQL7FrameWnd::Commands() {
     using Window = TQL7FrameWnd;
-    const auto parameters = [](int page) { return [page](Window& window) { window.ShowParameters(page); }; };
+    const auto parameters = [](int page) {
+        return [page](Window& window) { window.ShowParameters(page); };
+    };
     const auto onPanel = [](void (TMapPanel6::*command)()) {
         return [command](Window& window) { (window.MapPanel1->*command)(); };
     };
@@ -150,9 +167,11 @@ std::span<const TQL7FrameWnd::Command> TQL7FrameWnd::Commands() {
 
 void TQL7FrameWnd::BuildCommands() {
     for (const Command& command : Commands()) {
-        RibbonItem* item = items[command.name] = new RibbonItem(command.name, command.caption, command.picture, this);
+        RibbonItem* item = items[command.name] =
+            new RibbonItem(command.name, command.caption, command.picture, this);
         item->setCheckable(command.traits.Has(Check));
-        command.traits.Has(RoutedKey) ? item->SetKeyName(command.key) : item->setShortcut(QKeySequence(command.key));
+        command.traits.Has(RoutedKey) ? item->SetKeyName(command.key)
+                                      : item->setShortcut(QKeySequence(command.key));
         item->SetHint(command.hint);
         addAction(item);
         connect(item, &QAction::triggered, this, [this, &command] {
@@ -182,8 +201,9 @@ void TQL7FrameWnd::BuildRibbon() {
     }
     for (const auto& [name, shown] : kQuickItems) ribbon->QuickBar().Add(Item(name), shown);
     ribbon->SetLayout(QString::fromStdString(Settings().ReadString(kRibbonSection, "Layout")));
-    connect(ribbon, &Ribbon::LayoutChanged, this,
-            [ribbon] { Settings().WriteString(kRibbonSection, "Layout", ribbon->Layout().toStdString()); });
+    connect(ribbon, &Ribbon::LayoutChanged, this, [ribbon] {
+        Settings().WriteString(kRibbonSection, "Layout", ribbon->Layout().toStdString());
+    });
 }
 
 void TQL7FrameWnd::BuildBackstage() {
@@ -196,11 +216,13 @@ void TQL7FrameWnd::BuildBackstage() {
     connect(open, &RecentFilesPage::BrowseFrom, this, [this, backstage](const QString& folder) {
         backstage->hide();
         Guarded([&] {
-            BrowseFrom(folder.isEmpty() ? GetSpecialFolderPath(sfDocuments) : std::filesystem::path(folder.toStdString()));
+            BrowseFrom(folder.isEmpty() ? GetSpecialFolderPath(sfDocuments)
+                                        : std::filesystem::path(folder.toStdString()));
         });
     });
     backstage->AddPage("Open", open);
-    for (const char* name : {"dxbCreateReports", "dxbPrintWindow"}) backstage->AddCommand(Item(name));
+    for (const char* name : {"dxbCreateReports", "dxbPrintWindow"})
+        backstage->AddCommand(Item(name));
     backstage->AddSeparator();
     backstage->AddCommand(Item("dxbClose"));
     FillRecentFiles();
@@ -208,7 +230,8 @@ void TQL7FrameWnd::BuildBackstage() {
 
 void TQL7FrameWnd::UpdateCommands() {
     for (const Command& command : Commands())
-        Item(command.name)->setEnabled(scheduler.mFileIsReady || command.traits.Has(WithoutNetwork));
+        Item(command.name)
+            ->setEnabled(scheduler.mFileIsReady || command.traits.Has(WithoutNetwork));
     dxPlaybackTab->setEnabled(scheduler.mFileIsReady);
     const eLineStat mouse = MapPanel1->LineStat();
     Item("dxbHand")->SetDown(mouse == lsPan || mouse == lsPanDrag);
@@ -260,8 +283,10 @@ bool TQL7FrameWnd::FormKeyDown(uint16_t key, Shift shift) {
     case '4':
     case '8': {
         const int doublings = std::countr_zero(static_cast<unsigned>(key - '0'));
-        if (shift == Qt::NoModifier) Steer([=, this] { SetPlaySpeed(PlaybackBar::kRealTime + doublings); });
-        if (shift == Qt::ShiftModifier) Steer([=, this] { SetPlaySpeed(PlaybackBar::kRealTimeBackwards - doublings); });
+        if (shift == Qt::NoModifier)
+            Steer([=, this] { SetPlaySpeed(PlaybackBar::kRealTime + doublings); });
+        if (shift == Qt::ShiftModifier)
+            Steer([=, this] { SetPlaySpeed(PlaybackBar::kRealTimeBackwards - doublings); });
         break;
     }
     case 'C':

@@ -29,12 +29,12 @@ void TQL7FrameWnd::ConnectMapPanel() {
     panel.OnSetStatus = [this](eLineStat ls, const std::string& stat, Colour, bool bSetStat) {
         MapPanel1SetStatus(ls, stat, bSetStat);
     };
-    panel.OnMouseDown = [this](eLineStat ls, Qt::MouseButton button, Shift, const PointInfo& pt, QPoint) {
-        MapPanel1MouseDown(ls, button, pt);
-    };
+    panel.OnMouseDown = [this](eLineStat ls, Qt::MouseButton button, Shift, const PointInfo& pt,
+                               QPoint) { MapPanel1MouseDown(ls, button, pt); };
     ListBox1->onChange = [this] {
         FormResize();
-        if (map.Graphic().display == mdNormal) scheduler.PaintDynamic(100); // the labels of vehicles
+        if (map.Graphic().display == mdNormal)
+            scheduler.PaintDynamic(100); // the labels of vehicles
     };
 }
 
@@ -52,7 +52,8 @@ void TQL7FrameWnd::RedrawBackground() {
         map.RedrawBackground();
     } else {
         const WaitCursor wait;
-        const auto restore = qScopeGuard([this, before = lblRecordingStatus->text()] { lblRecordingStatus->setText(before); });
+        const auto restore = qScopeGuard(
+            [this, before = lblRecordingStatus->text()] { lblRecordingStatus->setText(before); });
         SetStatus("Redrawing");
         map.RedrawBackground();
     }
@@ -79,8 +80,8 @@ void TQL7FrameWnd::FormResize() {
     const int needed = ListBox1->NeededHeight();
     const bool beside = ListBox1->count() > 0 && area.height() < needed;
     MapPanel1->setGeometry(0, 0, area.width() - (beside ? InfoBoxList::kWidth : 0), area.height());
-    ListBox1->setGeometry(area.width() - InfoBoxList::kWidth - (beside ? 0 : 2), 0, InfoBoxList::kWidth,
-                          std::min(needed, area.height()));
+    ListBox1->setGeometry(area.width() - InfoBoxList::kWidth - (beside ? 0 : 2), 0,
+                          InfoBoxList::kWidth, std::min(needed, area.height()));
     ListBox1->setVisible(ListBox1->count() > 0);
     ListBox1->raise();
 }
@@ -102,7 +103,8 @@ void TQL7FrameWnd::DragMapClick() {
 }
 
 void TQL7FrameWnd::changeEvent(QEvent* event) {
-    if (event->type() == QEvent::ActivationChange && isActiveWindow()) MapPanel1->SetLineStat(lsReady);
+    if (event->type() == QEvent::ActivationChange && isActiveWindow())
+        MapPanel1->SetLineStat(lsReady);
     QWidget::changeEvent(event);
 }
 
@@ -117,9 +119,11 @@ void TQL7FrameWnd::wheelEvent(QWheelEvent* event) {
 void TQL7FrameWnd::ZoomScaleClick() {
     const bool metric = mQuillonFrameNet.mIsMetric;
     std::string text = FixedToStr(FrameScaleFactor() * 5 / 2, metric ? 1 : 0);
-    const char* question = metric ? "Scale Map.  Enter Number of Meters per Inch" : "Scale Map.  Enter Number of Feet per Inch";
+    const char* question = metric ? "Scale Map.  Enter Number of Meters per Inch"
+                                  : "Scale Map.  Enter Number of Feet per Inch";
     if (!Prompts().Input(kSimulationTitle, question, text)) return;
-    const int perInch = metric ? StrToFixed(text, 1, 15, false, 36000) : StrToFixed(text, 0, 5, false, 12000);
+    const int perInch =
+        metric ? StrToFixed(text, 1, 15, false, 36000) : StrToFixed(text, 0, 5, false, 12000);
     MapPanel1->DoZoomScale(perInch * 2 / 5);
 }
 
@@ -150,8 +154,10 @@ void TQL7FrameWnd::StaticGraphicsClick() {
 }
 
 void TQL7FrameWnd::AskForStatics(eMapDisplay display, int interval) {
-    const Results results = display == mdNormal ? Results::Declined : RecordBeforeResults(SHED_STATE_STATICS_WHEN_DONE);
-    if (results != Results::Declined) pending = {display, interval}; // else one that waits for the recording still does
+    const Results results =
+        display == mdNormal ? Results::Declined : RecordBeforeResults(SHED_STATE_STATICS_WHEN_DONE);
+    if (results != Results::Declined)
+        pending = {display, interval}; // else one that waits for the recording still does
     results == Results::Ready ? doMapDisplay() : ShowNormalMap();
 }
 

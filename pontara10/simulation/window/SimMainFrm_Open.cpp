@@ -18,8 +18,8 @@ static std::string TitleFor(const std::string& file) {
     return file.empty() ? kSimulationTitle : kSimulationTitle + (" - " + file);
 }
 
-// From the load until the simulation stands again, the drawn nodes refer to stored ones that are gone: nothing may paint them or
-// let them work, not even behind a question.
+// From the load until the simulation stands again, the drawn nodes refer to stored ones that are
+// gone: nothing may paint them or let them work, not even behind a question.
 void TQL7FrameWnd::OpenNetworkFile(const fs::path& file, Update update) {
     if (IsOpenElsewhere(file)) {
         Prompts().Message({"File is already in use, please choose another file to open."});
@@ -46,8 +46,9 @@ void TQL7FrameWnd::OpenNetworkFile(const fs::path& file, Update update) {
     scheduler.gVehicleTypes->SetupConsts();
     UpdateFrameCaption();
     {
-        TQuillonErrorCheck check(*this, "Quillon: Errors and Warnings", Sorting::Disabled,
-                                 "To sort and review errors, use 'Check For Errors' in 'Animate' menu");
+        TQuillonErrorCheck check(
+            *this, "Quillon: Errors and Warnings", Sorting::Disabled,
+            "To sort and review errors, use 'Check For Errors' in 'Animate' menu");
         if (!(quick ? UpdateSimulation(check) : BuildSimulation(check))) return;
     }
     map.RenewStreets();
@@ -61,11 +62,12 @@ void TQL7FrameWnd::OpenNetworkFile(const fs::path& file, Update update) {
 
 // Two windows would write one history.
 bool TQL7FrameWnd::IsOpenElsewhere(const fs::path& file) const {
-    return !file.empty() && file != mQuillonFrameNet.NetworkFileName && FindWindowByTitle(TitleFor(file.string()));
+    return !file.empty() && file != mQuillonFrameNet.NetworkFileName &&
+           FindWindowByTitle(TitleFor(file.string()));
 }
 
-// Whether the file has changed, and only in what the running simulation can take over. Under another name it needs a history of
-// its own.
+// Whether the file has changed, and only in what the running simulation can take over. Under
+// another name it needs a history of its own.
 bool TQL7FrameWnd::CanGoOnWith(const fs::path& file) {
     if (!scheduler.mFileIsReady || file != mQuillonFrameNet.NetworkFileName) return false;
     TSNetwork edited;
@@ -73,7 +75,8 @@ bool TQL7FrameWnd::CanGoOnWith(const fs::path& file) {
     edited.inputs = mQuillonFrameNet.inputs;
     edited.SetCheckSum();
     const sHistState state = scheduler.mHistoryManager.mHistoryManagerState.Without(ivReportReady);
-    return edited.GetCheckSum() != mQuillonFrameNet.GetCheckSum() || state != sHistState(HIST_STATE_SEEDED);
+    return edited.GetCheckSum() != mQuillonFrameNet.GetCheckSum() ||
+           state != sHistState(HIST_STATE_SEEDED);
 }
 
 static bool Passes(TQuillonErrorCheck& check, const TSNetwork& net) {
@@ -143,9 +146,11 @@ void TQL7FrameWnd::RestoreView() {
     };
     PointInfo corner{Tenfold(net.mNetworkScreenPoint.x), Tenfold(net.mNetworkScreenPoint.y)};
     int scale = net.mFeetPer4Points * 10;
-    if (PointInfo2D{stored("X0"), stored("Y0")} == net.mNetworkScreenPoint && stored("SCALE0") == net.mFeetPer4Points) {
+    if (PointInfo2D{stored("X0"), stored("Y0")} == net.mNetworkScreenPoint &&
+        stored("SCALE0") == net.mFeetPer4Points) {
         const int limit = Tenfold(kWorldLimit);
-        corner = {std::clamp(stored("X", corner.x), -limit, limit), std::clamp(stored("Y", corner.y), -limit, limit)};
+        corner = {std::clamp(stored("X", corner.x), -limit, limit),
+                  std::clamp(stored("Y", corner.y), -limit, limit)};
         scale = stored("SCALE", scale);
     }
     MapPanel1->SetPos(corner, std::clamp(scale, 1, kLargestScale));
@@ -171,12 +176,14 @@ void TQL7FrameWnd::AddRecentFile(const std::string& file) {
 
 void TQL7FrameWnd::FillRecentFiles() {
     const std::vector<std::string> files = ReadRecentFiles(Settings(), kFilesSection);
-    for (auto file = files.rbegin(); file != files.rend(); ++file) FRecentDocumentsController.Add(*file);
+    for (auto file = files.rbegin(); file != files.rend(); ++file)
+        FRecentDocumentsController.Add(*file);
 }
 
 void TQL7FrameWnd::OpenBtnClick() {
     const fs::path file = mQuillonFrameNet.NetworkFileName;
-    BrowseFrom(file.empty() ? ProgramFolder() / "Sample Files" : file.parent_path(), file.filename());
+    BrowseFrom(file.empty() ? ProgramFolder() / "Sample Files" : file.parent_path(),
+               file.filename());
 }
 
 void TQL7FrameWnd::BrowseFrom(const fs::path& folder, const fs::path& name) {

@@ -48,7 +48,9 @@ void TQL7FrameWnd::DisplaySpeed() {
 
 void TQL7FrameWnd::DisplayPlayTime(int32_t tCur) {
     dispTime = tCur;
-    dxPlaybackTab->ShowTime({.start = scheduler.GetStartHistTime(), .now = tCur, .finish = scheduler.ScheduledFinishTime()});
+    dxPlaybackTab->ShowTime({.start = scheduler.GetStartHistTime(),
+                             .now = tCur,
+                             .finish = scheduler.ScheduledFinishTime()});
 }
 
 void TQL7FrameWnd::dxbPlayPauseClick() {
@@ -86,8 +88,8 @@ void TQL7FrameWnd::EraseBtnClick() {
 void TQL7FrameWnd::CutRecording() {
     if (scheduler.IsSeedingOrRecording()) return;
     scheduler.StopScheduler();
-    for (THistoryManager* history :
-         std::initializer_list<THistoryManager*>{&scheduler.mHistoryManager, &scheduler.m3DHistoryManager}) {
+    for (THistoryManager* history : std::initializer_list<THistoryManager*>{
+             &scheduler.mHistoryManager, &scheduler.m3DHistoryManager}) {
         history->SwitchHistToReadOnlyMode(false);
         history->Truncate(std::min(scheduler.NetworkTime(), history->LastSliceTime()));
     }
@@ -141,13 +143,15 @@ void TQL7FrameWnd::ChooseRun(int run) {
     scheduler.StopScheduler();
     scheduler.CloseTrajectoryRecording();
     try {
-        history.OpenHistoryFile(SIM_READ_FILE, history.MakeHistoryFileName(mQuillonFrameNet.NetworkFileName, run));
+        history.OpenHistoryFile(SIM_READ_FILE,
+                                history.MakeHistoryFileName(mQuillonFrameNet.NetworkFileName, run));
     } catch (const EFileOpenError&) { // the user has been told, and wants that file left alone
         history.OpenHistoryFile(SIM_READ_FILE);
     }
     FillRunCombo();
     if (!history.mHistoryManagerState.Has(HIST_STATE_SEEDED)) return scheduler.SeedNetwork();
-    scheduler.SeekHistory(scheduler.GetStartHistTime()); // also where the other run stood at that time
+    scheduler.SeekHistory(
+        scheduler.GetStartHistTime()); // also where the other run stood at that time
     SetPlaySpeed(PlaybackBar::kRealTime);
 }
 
@@ -157,21 +161,25 @@ TQL7FrameWnd::Results TQL7FrameWnd::RecordBeforeResults(eSchedState wanted) {
     const bool reports = wanted == SHED_STATE_REPORT_WHEN_DONE;
     if (!scheduler.IsSeedingOrRecording()) {
         if (scheduler.DataAvailable()) return Results::Ready;
-        const char* question =
-            reports ? "To create reports, MOE data for all intervals must be recorded.  Click OK to record data now?"
-                    : "To show static graphics, MOE data for all intervals must be recorded.  Click OK to record data now?";
-        if (DontAskMessageDlg(question, mtInformation, mbOK | mbCancel, reports ? "RecordSeed" : "StaticRecord") != mrOk)
+        const char* question = reports ? "To create reports, MOE data for all intervals must be "
+                                         "recorded.  Click OK to record data now?"
+                                       : "To show static graphics, MOE data for all intervals must "
+                                         "be recorded.  Click OK to record data now?";
+        if (DontAskMessageDlg(question, mtInformation, mbOK | mbCancel,
+                              reports ? "RecordSeed" : "StaticRecord") != mrOk)
             return Results::Declined;
         RecordBtnClick();
         if (!scheduler.IsSeedingOrRecording()) return Results::Declined;
     }
     scheduler.mSchedState += wanted;
-    SetStatus(reports ? "Reports available after recording" : "Static Graphics available after recording");
+    SetStatus(reports ? "Reports available after recording"
+                      : "Static Graphics available after recording");
     return Results::AfterRecording;
 }
 
 void TQL7FrameWnd::CreateReports() {
-    if (RecordBeforeResults(SHED_STATE_REPORT_WHEN_DONE) != Results::AfterRecording) RunReportSetup();
+    if (RecordBeforeResults(SHED_STATE_REPORT_WHEN_DONE) != Results::AfterRecording)
+        RunReportSetup();
 }
 
 // Not from within the scheduler's work, which the dialog may start anew.
@@ -182,7 +190,8 @@ void TQL7FrameWnd::ShowReportSetup() {
 
 void TQL7FrameWnd::RunReportSetup() {
     SetPlaySpeed(PlaybackBar::kStop);
-    if (TfrmSimReportSetup(this, scheduler).Show() == TfrmSimReportSetup::Wanted::RecordNow) RecordMultiClick();
+    if (TfrmSimReportSetup(this, scheduler).Show() == TfrmSimReportSetup::Wanted::RecordNow)
+        RecordMultiClick();
 }
 
 } // namespace quillon

@@ -16,11 +16,14 @@ void TQL7FrameWnd::PrintMapWindow() {
     const TSNetwork& net = mQuillonFrameNet;
     TPrinterObject printer;
     IniFile settings = net.CreateNetIniFileObject();
-    const ShownMapScale scale{[this] { return FrameScaleFactor() * 25; }, [this] { ZoomScaleClick(); }, 1};
-    if (!TPrintingSetup(this).ShowPrintingSetup(printer.mPrintInfo, settings, net.mIsMetric, scale)) return;
+    const ShownMapScale scale{[this] { return FrameScaleFactor() * 25; },
+                              [this] { ZoomScaleClick(); }, 1};
+    if (!TPrintingSetup(this).ShowPrintingSetup(printer.mPrintInfo, settings, net.mIsMetric, scale))
+        return;
     try {
-        const auto job = PrintJob::Begin(QString::fromStdString(net.NetworkFileName.stem().string()) + " - Screen Print",
-                                         net.NetworkFileName.parent_path());
+        const auto job = PrintJob::Begin(
+            QString::fromStdString(net.NetworkFileName.stem().string()) + " - Screen Print",
+            net.NetworkFileName.parent_path());
         if (!job) return;
         const WaitCursor wait;
         const auto done = qScopeGuard([this] {
@@ -31,7 +34,9 @@ void TQL7FrameWnd::PrintMapWindow() {
         repaint();
         PrintMapPage(job->Canvas(), printer);
         job->Finish();
-    } catch (const EPrinter& error) { Prompts().Message({error.Message, mtError}); } catch (std::exception& error) {
+    } catch (const EPrinter& error) {
+        Prompts().Message({error.Message, mtError});
+    } catch (std::exception& error) {
         RaisePreparedException(error, "TQL7FrameWnd.PrintMapWindow");
     }
 }
@@ -44,13 +49,17 @@ void TQL7FrameWnd::PrintMapPage(QPainter& canvas, TPrinterObject& printer) {
     canvas.save();
     canvas.setClipRect(image.left, image.top, image.Width(), image.Height());
     canvas.translate(image.left, image.top);
-    PrintMapContent(canvas, MapOnPaper({{corner.x, corner.y}, FrameScaleFactor(), MapPanel1->size()}, *canvas.device(), printer),
+    PrintMapContent(canvas,
+                    MapOnPaper({{corner.x, corner.y}, FrameScaleFactor(), MapPanel1->size()},
+                               *canvas.device(), printer),
                     printer);
     canvas.restore();
-    printer.PrintPageDecoration(canvas, PrintWindowTitle(), PrintViewDescription()); // the frame covers the picture's edge
+    printer.PrintPageDecoration(canvas, PrintWindowTitle(),
+                                PrintViewDescription()); // the frame covers the picture's edge
 }
 
-void TQL7FrameWnd::PrintMapContent(QPainter& canvas, const WorldInfo& world, const TPrinterObject& printer) {
+void TQL7FrameWnd::PrintMapContent(QPainter& canvas, const WorldInfo& world,
+                                   const TPrinterObject& printer) {
     const QSize size(printer.mImagePrintRect.Width(), printer.mImagePrintRect.Height());
     const QColor paper = QPainterDevice::ToColor(scheduler.settings.colours[1][miBackground]);
     if (paper != Qt::white) canvas.fillRect(QRect({}, size), paper);
@@ -67,25 +76,29 @@ void TQL7FrameWnd::PrintMapContent(QPainter& canvas, const WorldInfo& world, con
     PaperDevice device(canvas);
     WorldInfo onPaper = world;
     onPaper.mWorldOutputHandle = &device;
-    for (const SIM_Scene* scene : {&streets, &above}) scene->PaintScene(onPaper, device, RasterOp::Copy, NoColour);
+    for (const SIM_Scene* scene : {&streets, &above})
+        scene->PaintScene(onPaper, device, RasterOp::Copy, NoColour);
 
     if (tiles) DrawTileCredit(canvas, {0, size.height()}, printer.mPrinterPixelsPerLogInch.x);
     if (graphic.display == mdNormal) return;
-    const double dotsAPixel = double(printer.mPrinterPixelsPerLogInch.y) / printer.mScreenPixelsPerLogInch.y;
+    const double dotsAPixel =
+        double(printer.mPrinterPixelsPerLogInch.y) / printer.mScreenPixelsPerLogInch.y;
     canvas.scale(dotsAPixel, dotsAPixel);
-    DrawStaticLegend(canvas, Round(size.height() / dotsAPixel), graphic, scheduler.settings.congestionColours[1],
-                     scheduler.NetIsMetric());
+    DrawStaticLegend(canvas, Round(size.height() / dotsAPixel), graphic,
+                     scheduler.settings.congestionColours[1], scheduler.NetIsMetric());
 }
 
 QString TQL7FrameWnd::PrintWindowTitle() const {
     const TSNetwork& net = mQuillonFrameNet;
-    const QString name = net.FileDesc.empty() ? QString::fromStdString(net.NetworkFileName.string()) : ShownText(net.FileDesc);
+    const QString name = net.FileDesc.empty() ? QString::fromStdString(net.NetworkFileName.string())
+                                              : ShownText(net.FileDesc);
     return kSimulationTitle + (name.isEmpty() ? name : " - " + name);
 }
 
 QString TQL7FrameWnd::PrintViewDescription() const {
     const eMapDisplay display = map.Graphic().display;
-    return display == mdNormal ? "Network at time = " + ClockText(dispTime, "h:mm:ss A/P") : TextsOf(display).printed;
+    return display == mdNormal ? "Network at time = " + ClockText(dispTime, "h:mm:ss A/P")
+                               : TextsOf(display).printed;
 }
 
 } // namespace quillon

@@ -1,4 +1,5 @@
-// Two kinds of video: the map as the user sees it, in real time (`simRecorder`), and a playback frame by frame.
+// Two kinds of video: the map as the user sees it, in real time (`simRecorder`), and a playback
+// frame by frame.
 #include "Folders.h"
 #include "Prompts.h"
 #include "Reelcast.h"
@@ -28,7 +29,8 @@ void TQL7FrameWnd::ShowVideoButton() {
 // ---- as the user sees it ----
 
 void TQL7FrameWnd::VideoSettingsClick() {
-    if (mQuillonFrameNet.NetworkFileName.empty()) return Tell("Please open a valid Pontara file.", mtInformation);
+    if (mQuillonFrameNet.NetworkFileName.empty())
+        return Tell("Please open a valid Pontara file.", mtInformation);
     ClearStatus();
     simRecorder->Show(mQuillonFrameNet.NetworkFileName);
 }
@@ -38,9 +40,11 @@ void TQL7FrameWnd::RecordVideoClick() {
     if (VideoIsRecording()) return scheduler.StopScheduler();
     if (capture.IsCapturing()) return;
     if (capture.FileName.empty())
-        return Tell("Please set video recording parameters at Transfer | Video Setings prior to recording the Quillon video.",
+        return Tell("Please set video recording parameters at Transfer | Video Setings prior to "
+                    "recording the Quillon video.",
                     mtInformation);
-    if (!capture.Start(MapPanel1->mMapPanelImage)) return Tell("Failure to start the video recording", mtWarning);
+    if (!capture.Start(MapPanel1->mMapPanelImage))
+        return Tell("Failure to start the video recording", mtWarning);
     SetStatus("Recording " + FromDisplay(capture.FileName.string()));
 }
 
@@ -59,7 +63,8 @@ void TQL7FrameWnd::StopRecordingClick() {
 void TQL7FrameWnd::mVideoRecorderButtonClick() {
     const bool ends = VideoIsRecording();
     scheduler.StopScheduler();
-    if (!ends && mVideoRecorderSettings->Show(mQuillonFrameNet.NetworkFileName, EvenSize(MapPanel1->mMapPanelImage)))
+    if (!ends && mVideoRecorderSettings->Show(mQuillonFrameNet.NetworkFileName,
+                                              EvenSize(MapPanel1->mMapPanelImage)))
         StartVideoRecord();
 }
 
@@ -71,8 +76,8 @@ void TQL7FrameWnd::StartVideoRecord() {
     if (scheduler.mSchedMode != SCHEDULER_PLAY) return;
     const QSize size = EvenSize(MapPanel1->mMapPanelImage);
     const VideoParametersBox& wanted = *mVideoRecorderSettings->parameters;
-    if (vr_open_wmv_file(file.c_str(), wanted.FramesPerSecond(), wanted.Preset() == 0, size.width(), size.height(),
-                         wanted.Quality(), 24) != 1) {
+    if (vr_open_wmv_file(file.c_str(), wanted.FramesPerSecond(), wanted.Preset() == 0, size.width(),
+                         size.height(), wanted.Quality(), 24) != 1) {
         scheduler.mVideoFileName.clear();
         return Tell("Failure to start the video recording", mtWarning);
     }
@@ -85,7 +90,8 @@ void TQL7FrameWnd::StartVideoRecord() {
 // One for each step of the scheduler, however often the map is painted.
 void TQL7FrameWnd::AddVideoFrame() {
     if (std::exchange(lastVideoFrameTick, mCurVideoFrameTick) == mCurVideoFrameTick) return;
-    CopyToFrame(MapPanel1->mMapPanelImage, {vr_frame_width(), vr_frame_height()}, vr_frame_color_array());
+    CopyToFrame(MapPanel1->mMapPanelImage, {vr_frame_width(), vr_frame_height()},
+                vr_frame_color_array());
     if (!vr_add_video_frame()) StopVideoRecord();
 }
 
@@ -96,7 +102,8 @@ void TQL7FrameWnd::StopVideoRecord() {
     ShowVideoButton();
     if (!ran) return;
     if (complete)
-        Tell("Video recording of file\n\n" + FromDisplay(file.string()) + "\n\nis now completed.", mtInformation);
+        Tell("Video recording of file\n\n" + FromDisplay(file.string()) + "\n\nis now completed.",
+             mtInformation);
     else
         Tell(NotWritten(file), mtWarning);
     scheduler.SetInitialPlayTicks();
@@ -118,8 +125,9 @@ double TQL7FrameWnd::VideoRecordSpeed() const {
 
 void TQL7FrameWnd::Record3dClick() {
     mRecord3dMenuIsOn =
-        !mRecord3dMenuIsOn && Prompts().Message({"A large 3D file will be created during simulation recording. Continue?",
-                                                 mtConfirmation, mbYes | mbNo, kMessageCaption}) == mrYes;
+        !mRecord3dMenuIsOn &&
+        Prompts().Message({"A large 3D file will be created during simulation recording. Continue?",
+                           mtConfirmation, mbYes | mbNo, kMessageCaption}) == mrYes;
     scheduler.StopScheduler();
     scheduler.mToRecord3d = mRecord3dMenuIsOn;
     Settings().WriteBool(kOptionsSection, "Record3D", mRecord3dMenuIsOn);

@@ -8,7 +8,8 @@
 
 namespace quillon {
 
-SimMap::SimMap(TMapPanel6& mapPanel, TScheduler& simulation) : panel(mapPanel), scheduler(simulation) {}
+SimMap::SimMap(TMapPanel6& mapPanel, TScheduler& simulation)
+    : panel(mapPanel), scheduler(simulation) {}
 
 SimMap::~SimMap() = default;
 
@@ -38,9 +39,11 @@ bool SimMap::PaintBackgrounds(Backgrounds& read, const WorldInfo& world, QPainte
     TSNetwork& net = scheduler.net;
     if (!scheduler.settings.bitmapVisible || net.mNetBackObjList.Empty()) return false;
     WorldInfo units = world; // of the network
-    for (int* edge : {&units.mWorldLeft, &units.mWorldTop, &units.mWorldRight, &units.mWorldBottom}) *edge = Round(*edge / 10.0);
+    for (int* edge : {&units.mWorldLeft, &units.mWorldTop, &units.mWorldRight, &units.mWorldBottom})
+        *edge = Round(*edge / 10.0);
     units.mWorldToOutputMul *= 10;
-    read.Prepare(net.mNetBackObjList, units, net.NetworkFileName.parent_path(), net.mIsMetric, [](const std::string&) {});
+    read.Prepare(net.mNetBackObjList, units, net.NetworkFileName.parent_path(), net.mIsMetric,
+                 [](const std::string&) {});
 
     // The corner was rounded to a whole unit, which may be many pixels.
     const double pixelsATenth = double(world.mWorldToOutputMul) / world.mWorldToOutputDiv;
@@ -55,12 +58,14 @@ bool SimMap::PaintBackgrounds(Backgrounds& read, const WorldInfo& world, QPainte
 MapSight SimMap::Sight() const {
     WorldInfo view;
     panel.SetWorldInfoToScreen(view);
-    return {view.mWorldLeft, view.mWorldTop, view.mWorldRight, view.mWorldBottom, double(panel.GetScle()) / panel.Density()};
+    return {view.mWorldLeft, view.mWorldTop, view.mWorldRight, view.mWorldBottom,
+            double(panel.GetScle()) / panel.Density()};
 }
 
 void SimMap::RedrawBackground() {
     QImage& picture = mMapBackgroundImage;
-    if (picture.size() != panel.mMapPanelImage.size()) picture = QImage(panel.mMapPanelImage.size(), QImage::Format_RGB32);
+    if (picture.size() != panel.mMapPanelImage.size())
+        picture = QImage(panel.mMapPanelImage.size(), QImage::Format_RGB32);
     picture.fill(QPainterDevice::ToColor(scheduler.settings.colours[0][miBackground]));
     if (!mSchedulerScene) return;
     WorldInfo world;
@@ -92,15 +97,20 @@ void SimMap::ComposeMap() {
     if (graphic.display == mdNormal) return;
     canvas.painter.setCompositionMode(QPainter::CompositionMode_SourceOver);
     canvas.painter.scale(panel.Density() / 4.0, panel.Density() / 4.0);
-    DrawStaticLegend(canvas.painter, panel.height(), graphic, scheduler.settings.congestionColours[0], scheduler.NetIsMetric());
+    DrawStaticLegend(canvas.painter, panel.height(), graphic,
+                     scheduler.settings.congestionColours[0], scheduler.NetIsMetric());
 }
 
-// As many threads as are free write straight into the picture. Bands begin where whole units and whole pixels meet, so that all
-// of them round alike, and look a little beyond their edges, where a wide line may run.
+// As many threads as are free write straight into the picture. Bands begin where whole units and
+// whole pixels meet, so that all of them round alike, and look a little beyond their edges, where a
+// wide line may run.
 void SimMap::PaintInBands(const SIM_Scene& scene, Layer layer) {
     constexpr int kMargin = 4, kLowestBand = 16; // in steps of four pixels of the window
     const bool above = layer == Layer::AboveStreets;
-    const int fine = above ? 8 : 1; // parts of a pixel: with its corners on whole ones, a moving vehicle would wobble
+    const int fine =
+        above
+            ? 8
+            : 1; // parts of a pixel: with its corners on whole ones, a moving vehicle would wobble
     QImage& picture = above ? panel.mMapPanelImage : mMapBackgroundImage;
     WorldInfo view;
     panel.SetWorldInfoToScreen(view);
@@ -109,7 +119,8 @@ void SimMap::PaintInBands(const SIM_Scene& scene, Layer layer) {
         QPainterDevice device(painter);
         MeasureScene(scene, device);
     }
-    const int step = panel.Density(), scale = panel.GetScle(), steps = (picture.height() + step - 1) / step;
+    const int step = panel.Density(), scale = panel.GetScle(),
+              steps = (picture.height() + step - 1) / step;
     const int bands = std::clamp(steps / kLowestBand, 1, QThread::idealThreadCount());
     uchar* const pixels = picture.bits();
     const qsizetype line = picture.bytesPerLine();
@@ -117,7 +128,8 @@ void SimMap::PaintInBands(const SIM_Scene& scene, Layer layer) {
         const int from = steps * band / bands, to = steps * (band + 1) / bands;
         const int top = from * step, height = std::min(to * step, picture.height()) - top;
         if (above)
-            std::memcpy(pixels + top * line, mMapBackgroundImage.constScanLine(top), static_cast<std::size_t>(height * line));
+            std::memcpy(pixels + top * line, mMapBackgroundImage.constScanLine(top),
+                        static_cast<std::size_t>(height * line));
         QImage image(pixels + top * line, picture.width(), height, line, QImage::Format_RGB32);
         QPainter painter(&image);
         painter.setRenderHint(QPainter::Antialiasing);
@@ -125,9 +137,10 @@ void SimMap::PaintInBands(const SIM_Scene& scene, Layer layer) {
         painter.scale(1.0 / fine, 1.0 / fine);
         QPainterDevice device(painter);
         device.FadeFineLines();
-        PaintWhatFits(scene, {view.mWorldLeft - kMargin * scale, view.mWorldTop - (from - kMargin) * scale,
-                              view.mWorldRight + kMargin * scale, view.mWorldTop - (to + kMargin) * scale, step * fine, scale,
-                              &device, above ? fine : 0});
+        PaintWhatFits(scene,
+                      {view.mWorldLeft - kMargin * scale, view.mWorldTop - (from - kMargin) * scale,
+                       view.mWorldRight + kMargin * scale, view.mWorldTop - (to + kMargin) * scale,
+                       step * fine, scale, &device, above ? fine : 0});
     });
 }
 

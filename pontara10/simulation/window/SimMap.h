@@ -10,8 +10,9 @@ namespace quillon {
 
 class TScheduler;
 
-// The picture on the simulation's map panel, whose world counts in tenths of the network's unit. Backgrounds and streets are
-// painted only when the view changes; each moment of the traffic, or a static graphic, is laid over a copy of them.
+// The picture on the simulation's map panel, whose world counts in tenths of the network's unit.
+// Backgrounds and streets are painted only when the view changes; each moment of the traffic, or a
+// static graphic, is laid over a copy of them.
 class SimMap {
 public:
     SimMap(TMapPanel6& panel, TScheduler& scheduler); // both outlive it
@@ -37,7 +38,8 @@ private:
 
     TMapPanel6& panel;
     TScheduler& scheduler;
-    std::unique_ptr<SIM_Scene> mSchedulerScene, mVehiclesScene, mTerrainScene; // streets, traffic, static graphic
+    std::unique_ptr<SIM_Scene> mSchedulerScene, mVehiclesScene,
+        mTerrainScene; // streets, traffic, static graphic
     StaticGraphic graphic;
     Backgrounds backgrounds;
     QImage mMapBackgroundImage;

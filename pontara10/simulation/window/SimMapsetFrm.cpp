@@ -18,7 +18,8 @@ namespace quillon {
 namespace {
 
 // What the first ten colours stand for in each scheme
-constexpr const char* kTurns[kVehicleTypes] = {"U-Turn", "Left 2", "Left", "Thru", "Right", "Right 2", "", "Exit", "Sink", ""};
+constexpr const char* kTurns[kVehicleTypes] = {"U-Turn",  "Left 2", "Left", "Thru", "Right",
+                                               "Right 2", "",       "Exit", "Sink", ""};
 constexpr const char* kPayments[kVehicleTypes] = {"Cash", "Exact Ch", "ETC"};
 constexpr int kTurnSignalColour = 11, kPedestrianColour = 12;
 
@@ -26,7 +27,8 @@ QGridLayout* HeadedGrid(std::initializer_list<const char*> headings) {
     auto* grid = new QGridLayout;
     grid->setHorizontalSpacing(16);
     grid->setVerticalSpacing(5);
-    for (const char* heading : headings) grid->addWidget(MapItemRows::Heading(heading), 0, grid->count());
+    for (const char* heading : headings)
+        grid->addWidget(MapItemRows::Heading(heading), 0, grid->count());
     return grid;
 }
 
@@ -41,8 +43,8 @@ QWidget* Page(std::initializer_list<QLayout*> parts) {
 } // namespace
 
 TfrmSimMapSettings::TfrmSimMapSettings(QWidget* owner, TScheduler& scheduler)
-    : SuiteDialog(owner, "Map Settings"), items(new MapItemRows(miArrowDiagrams)), ComboBox1(new QComboBox),
-      TurnSigChk(new QCheckBox("Show Turn Si&gnal")), terrain(scheduler) {
+    : SuiteDialog(owner, "Map Settings"), items(new MapItemRows(miArrowDiagrams)),
+      ComboBox1(new QComboBox), TurnSigChk(new QCheckBox("Show Turn Si&gnal")), terrain(scheduler) {
     auto* layout = new QVBoxLayout;
     layout->addWidget(items);
     auto* tabs = new QTabWidget;
@@ -66,14 +68,16 @@ TfrmSimMapSettings::TfrmSimMapSettings(QWidget* owner, TScheduler& scheduler)
     rows->setSizeConstraint(QLayout::SetFixedSize);
 }
 
-TfrmSimMapSettings::Swatches TfrmSimMapSettings::AddSwatches(QGridLayout& grid, int row, int column) {
+TfrmSimMapSettings::Swatches TfrmSimMapSettings::AddSwatches(QGridLayout& grid, int row,
+                                                             int column) {
     const Swatches swatches{new ColourSwatch, new ColourSwatch};
     for (ColourSwatch* swatch : swatches) grid.addWidget(swatch, row, column++);
     return swatches;
 }
 
 QWidget* TfrmSimMapSettings::BuildVehicles() {
-    ComboBox1->addItems({"One Color", "By Turn", "By Driver", "By Vehicle", "Hide Vehicles", "By Payment"});
+    ComboBox1->addItems(
+        {"One Color", "By Turn", "By Driver", "By Vehicle", "Hide Vehicles", "By Payment"});
     auto* label = new QLabel("Color Sche&me");
     label->setBuddy(ComboBox1);
     auto* scheme = new QHBoxLayout;
@@ -84,9 +88,11 @@ QWidget* TfrmSimMapSettings::BuildVehicles() {
     QGridLayout* grid = HeadedGrid({"Turn", "Vehicle", "Driver", "Payment", "Screen", "Printer"});
     for (int type = 0; type < kVehicleTypes; ++type) {
         const int row = type + 1;
-        const QString meanings[kSchemes] = {kTurns[type], ShownText(terrain.gVehicleTypes->GetName(type)), QString::number(row),
-                                            kPayments[type]};
-        for (int column = 0; column < kSchemes; ++column) grid->addWidget(new QLabel(meanings[column]), row, column);
+        const QString meanings[kSchemes] = {kTurns[type],
+                                            ShownText(terrain.gVehicleTypes->GetName(type)),
+                                            QString::number(row), kPayments[type]};
+        for (int column = 0; column < kSchemes; ++column)
+            grid->addWidget(new QLabel(meanings[column]), row, column);
         vehicleColours[row] = AddSwatches(*grid, row, kSchemes);
     }
     grid->addWidget(new QLabel("Pedestrians"), 11, 0, 1, kSchemes);
@@ -112,7 +118,8 @@ void TfrmSimMapSettings::Setup() {
     ComboBox1->setCurrentIndex(settings.vehicleColourScheme);
     TurnSigChk->setChecked(settings.turnSignals);
     for (const int medium : {0, 1}) {
-        for (int i = 1; i <= vehicleColours.last; ++i) vehicleColours[i][medium]->SetValue(settings.vehicleColours[medium][i]);
+        for (int i = 1; i <= vehicleColours.last; ++i)
+            vehicleColours[i][medium]->SetValue(settings.vehicleColours[medium][i]);
         for (int i = 1; i <= congestionColours.last; ++i)
             congestionColours[i][medium]->SetValue(settings.congestionColours[medium][i]);
     }
@@ -125,7 +132,8 @@ void TfrmSimMapSettings::Apply() {
     settings.vehicleColourScheme = std::max(ComboBox1->currentIndex(), 0);
     settings.turnSignals = TurnSigChk->isChecked();
     for (const int medium : {0, 1}) {
-        for (int i = 1; i <= vehicleColours.last; ++i) settings.vehicleColours[medium][i] = vehicleColours[i][medium]->Value();
+        for (int i = 1; i <= vehicleColours.last; ++i)
+            settings.vehicleColours[medium][i] = vehicleColours[i][medium]->Value();
         for (int i = 1; i <= congestionColours.last; ++i)
             settings.congestionColours[medium][i] = congestionColours[i][medium]->Value();
     }
@@ -138,7 +146,8 @@ bool TfrmSimMapSettings::Show() {
     try {
         terrain.SaveMapSettings(terrain.net.NetworkFileName);
     } catch (const std::exception& error) { // they hold for now all the same
-        AddToSimActivityLog(terrain.net, "Warning", "The map settings could not be saved. " + MessageOf(error));
+        AddToSimActivityLog(terrain.net, "Warning",
+                            "The map settings could not be saved. " + MessageOf(error));
     }
     return true;
 }

@@ -12,7 +12,8 @@ namespace quillon {
 
 class TScheduler;
 
-// "Map Settings": how streets, vehicles and static graphics are drawn. "Defaults" and "Classic Colors" act at once.
+// "Map Settings": how streets, vehicles and static graphics are drawn. "Defaults" and "Classic
+// Colors" act at once.
 class TfrmSimMapSettings : public SuiteDialog {
 public:
     TfrmSimMapSettings(QWidget* owner, TScheduler& terrain);

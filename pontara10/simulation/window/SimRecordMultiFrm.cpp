@@ -12,7 +12,8 @@
 namespace quillon {
 
 TRecordMult::TRecordMult(QWidget* owner)
-    : SuiteDialog(owner, "Record Multiple Runs"), numRUns(new TRangeEdit), FirstRun(new TRangeEdit) {
+    : SuiteDialog(owner, "Record Multiple Runs"), numRUns(new TRangeEdit),
+      FirstRun(new TRangeEdit) {
     for (TRangeEdit* edit : {numRUns, FirstRun}) edit->SetRange(1, kMaxRuns);
     FirstRun->setToolTip("A run's number is added to the random number seed");
     auto* rows = new QFormLayout(this);
@@ -33,19 +34,22 @@ std::optional<TRecordMult::Runs> TRecordMult::Show() {
     return runs;
 }
 
-TMultiRunFileList::TMultiRunFileList(QWidget* owner, const std::vector<std::filesystem::path>& names)
+TMultiRunFileList::TMultiRunFileList(QWidget* owner,
+                                     const std::vector<std::filesystem::path>& names)
     : SuiteDialog(owner, "Existing Multiple Runs Files") {
     auto* MultiRunsFileListBox = new QListWidget;
     MultiRunsFileListBox->setSelectionMode(QAbstractItemView::NoSelection);
-    for (const std::filesystem::path& name : names) MultiRunsFileListBox->addItem(QString::fromStdString(name.string()));
+    for (const std::filesystem::path& name : names)
+        MultiRunsFileListBox->addItem(QString::fromStdString(name.string()));
     QDialogButtonBox* buttons = OkCancelButtons("", "Keep Files");
-    connect(buttons->addButton("Delete Files", QDialogButtonBox::DestructiveRole), &QPushButton::clicked, this,
-            [this] { done(mrYes); });
+    connect(buttons->addButton("Delete Files", QDialogButtonBox::DestructiveRole),
+            &QPushButton::clicked, this, [this] { done(mrYes); });
     auto* rows = new QVBoxLayout(this);
     rows->addWidget(new QLabel("These runs of the network were recorded earlier:"));
     rows->addWidget(MultiRunsFileListBox);
     rows->addWidget(new QLabel("A new run replaces the file that has its number."));
-    rows->addWidget(new QLabel("Delete the others too, so that no report mixes old runs with new ones?"));
+    rows->addWidget(
+        new QLabel("Delete the others too, so that no report mixes old runs with new ones?"));
     rows->addWidget(buttons);
 }
 

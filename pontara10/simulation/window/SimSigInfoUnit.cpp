@@ -16,8 +16,9 @@ struct Column {
     const char* heading;
     int left, width;
 };
-constexpr Column kColumns[] = {{"Ph", 4, 16},   {"Dir", 21, 37},  {"Time", 61, 32}, {"Mn", 96, 26},
-                               {"Mx", 123, 26}, {"Rcl", 148, 31}, {"Gap", 188, 31}, {"Ped", 226, 28}};
+constexpr Column kColumns[] = {{"Ph", 4, 16},    {"Dir", 21, 37}, {"Time", 61, 32},
+                               {"Mn", 96, 26},   {"Mx", 123, 26}, {"Rcl", 148, 31},
+                               {"Gap", 188, 31}, {"Ped", 226, 28}};
 constexpr std::size_t kTimeColumn = 2, kMaxColumn = 4, kPedColumn = 7;
 
 constexpr QColor kGreen(0, 178, 89), kYellow(254, 172, 13), kRed(178, 20, 0);
@@ -32,10 +33,13 @@ bool ShowsForceOffs(const TActStat& stat) {
 }
 
 void DrawLeft(QPainter& canvas, const QRect& place, const std::string& text) {
-    canvas.drawText(place, Qt::AlignVCenter, canvas.fontMetrics().elidedText(ShownText(text), Qt::ElideRight, place.width()));
+    canvas.drawText(
+        place, Qt::AlignVCenter,
+        canvas.fontMetrics().elidedText(ShownText(text), Qt::ElideRight, place.width()));
 }
 
-void DrawCell(QPainter& canvas, const QRect& place, const std::string& text, const QColor& lamp = {}) {
+void DrawCell(QPainter& canvas, const QRect& place, const std::string& text,
+              const QColor& lamp = {}) {
     canvas.save();
     if (lamp.isValid()) {
         canvas.fillRect(place.adjusted(0, 0, 1, -1), lamp);
@@ -47,21 +51,25 @@ void DrawCell(QPainter& canvas, const QRect& place, const std::string& text, con
 
 void DrawChannels(QPainter& canvas, const TActStat& stat) {
     for (int channel = 1; channel <= 16; ++channel)
-        DrawCell(canvas, {16 * (channel - 1), 30, 14, 15}, std::to_string(channel), LampColour(stat.ciState[channel]));
+        DrawCell(canvas, {16 * (channel - 1), 30, 14, 15}, std::to_string(channel),
+                 LampColour(stat.ciState[channel]));
 }
 
 void DrawPhases(QPainter& canvas, const TActStat& stat, int rings) {
     const auto place = [](std::size_t column, int ring) {
-        return QRect(kColumns[column].left, kTableTop + (ring > 0 ? kLine * ring + 1 : 0), kColumns[column].width, kLine);
+        return QRect(kColumns[column].left, kTableTop + (ring > 0 ? kLine * ring + 1 : 0),
+                     kColumns[column].width, kLine);
     };
     for (std::size_t column = 0; column < std::size(kColumns); ++column)
-        DrawCell(canvas, place(column, 0), column == kMaxColumn && ShowsForceOffs(stat) ? "FO" : kColumns[column].heading);
+        DrawCell(canvas, place(column, 0),
+                 column == kMaxColumn && ShowsForceOffs(stat) ? "FO" : kColumns[column].heading);
     canvas.drawLine(QPoint(1, place(0, 0).bottom()), place(kPedColumn, 0).bottomRight());
     for (int ring = 1; ring <= rings; ++ring) {
         if (stat.activePhases[ring] == 0) continue;
         std::array<QColor, std::size(kColumns)> lamps;
         lamps[kTimeColumn] = LampColour(stat.ind[ring]);
-        if (stat.pedItvl[ring] != pedDontWalk) lamps[kPedColumn] = stat.pedItvl[ring] == pedWalk ? kGreen : kRed;
+        if (stat.pedItvl[ring] != pedDontWalk)
+            lamps[kPedColumn] = stat.pedItvl[ring] == pedWalk ? kGreen : kRed;
         const TSigInfo::RingTexts texts = TSigInfo::RingRow(stat, ring);
         for (std::size_t column = 0; column < texts.size(); ++column)
             DrawCell(canvas, place(column, ring), texts[column], lamps[column]);
@@ -71,7 +79,8 @@ void DrawPhases(QPainter& canvas, const TActStat& stat, int rings) {
 void DrawCalls(QPainter& canvas, const TActStat& stat, bool fourRows) {
     const int top = kCallsTop + (fourRows ? 2 * kLine : 0);
     for (int line = 0; line < (fourRows ? 4 : 1); ++line)
-        DrawLeft(canvas, {6, top + line * kLine, 111, kLine}, "Calls:" + TSigInfo::CallsText(stat.calls, 8 * line + 1));
+        DrawLeft(canvas, {6, top + line * kLine, 111, kLine},
+                 "Calls:" + TSigInfo::CallsText(stat.calls, 8 * line + 1));
     DrawLeft(canvas, {118, top, 135, kLine}, "Ped Calls:" + TSigInfo::CallsText(stat.pedCalls, 1));
 }
 
@@ -79,13 +88,16 @@ void DrawCalls(QPainter& canvas, const TActStat& stat, bool fourRows) {
 
 std::string TSigInfo::CycleText(const TActStat& stat) {
     if (!stat.bCoordinated) return stat.bTrans ? "CL: T" : "";
-    return "CL:" + TenthsToStr(stat.cycle) + (stat.bTrans ? " T" : "") + " Clk:" + FixedToStr(stat.clk10, 1);
+    return "CL:" + TenthsToStr(stat.cycle) + (stat.bTrans ? " T" : "") +
+           " Clk:" + FixedToStr(stat.clk10, 1);
 }
 
 std::string TSigInfo::CallsText(uint32_t calls, int firstPhase) {
     std::string text;
     for (int phase = firstPhase; phase < firstPhase + 8; ++phase)
-        text += static_cast<char>(!(calls & PhaseBit(phase)) ? '_' : phase <= 9 ? '0' + phase : 'A' + phase - 10);
+        text += static_cast<char>(!(calls & PhaseBit(phase)) ? '_'
+                                  : phase <= 9               ? '0' + phase
+                                                             : 'A' + phase - 10);
     return text;
 }
 
@@ -94,8 +106,10 @@ TSigInfo::RingTexts TSigInfo::RingRow(const TActStat& stat, int ring) {
         const char* name;
         bool gapsOut;
     };
-    constexpr Recall kRecalls[] = {{"", true}, {"Min", true}, {"Ped", true}, {"Max", false}, {"Crd", false}, {"CMin", true}};
-    const Recall recall = stat.recalls[ring] < std::size(kRecalls) ? kRecalls[stat.recalls[ring]] : Recall{"", false};
+    constexpr Recall kRecalls[] = {{"", true},     {"Min", true},  {"Ped", true},
+                                   {"Max", false}, {"Crd", false}, {"CMin", true}};
+    const Recall recall =
+        stat.recalls[ring] < std::size(kRecalls) ? kRecalls[stat.recalls[ring]] : Recall{"", false};
     const int gap = stat.gap10s[ring];
     return {std::to_string(stat.activePhases[ring]),
             stat.dirs[ring],
@@ -113,7 +127,8 @@ bool TSigInfo::UsesFourRows() const {
     const TCNode* node = terrain.GetNet().NetNode(nodeID);
     const TCTimePlan* plan = node ? node->Plan() : nullptr;
     for (int phase = 1; plan && phase <= kMaxPhaseId; ++phase)
-        if (plan->GetCPhaseObject(phase) && (phase > 8 || plan->mTimePlanRings[phase] > 2)) return true;
+        if (plan->GetCPhaseObject(phase) && (phase > 8 || plan->mTimePlanRings[phase] > 2))
+            return true;
     return false;
 }
 
@@ -122,7 +137,8 @@ void TSigInfo::DrawBox(QPainter& canv, const QRect& rect) const {
     if (!signal || !signal->mSignalController) return;
     TActStat stat;
     signal->GetSigStat(stat);
-    const bool real = signal->mSignalController->UsesTestBox() || signal->mSignalController->mVirtualHeads,
+    const bool real = signal->mSignalController->UsesTestBox() ||
+                      signal->mSignalController->mVirtualHeads,
                fourRows = UsesFourRows();
     const std::string cycle = real ? "" : CycleText(stat);
 

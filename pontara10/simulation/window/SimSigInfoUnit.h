@@ -4,7 +4,8 @@
 
 namespace quillon {
 
-// A signal's controller: its clock, its calls and the active phase of each ring; of a real controller, its channels.
+// A signal's controller: its clock, its calls and the active phase of each ring; of a real
+// controller, its channels.
 class TSigInfo : public TInfoBoxRow {
 public:
     TSigInfo(int id, const SIM_NetworkTerrain& world) : nodeID(id), terrain(world) {}
@@ -15,7 +16,8 @@ public:
 
     static std::string CycleText(const TActStat& stat);
     static std::string CallsText(uint32_t calls, int firstPhase); // eight phases
-    using RingTexts = std::array<std::string, 8>;                 // phase, movements, time, min, max, recall, gap, pedestrians
+    using RingTexts =
+        std::array<std::string, 8>; // phase, movements, time, min, max, recall, gap, pedestrians
     static RingTexts RingRow(const TActStat& stat, int ring);
 
 private:

@@ -9,7 +9,8 @@ namespace quillon {
 
 class SimSchedule;
 
-// "Select Static Information To Display": the measure that colours the lanes, and the interval that it is taken from.
+// "Select Static Information To Display": the measure that colours the lanes, and the interval that
+// it is taken from.
 class TStaticWnd : public SuiteDialog {
 public:
     TStaticWnd(QWidget* owner, const SimSchedule& schedule);

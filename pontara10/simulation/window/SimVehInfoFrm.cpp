@@ -28,7 +28,8 @@ constexpr Label kLabels[] = {{"Vehicle ID#:"},
                              {"Dest Lane:"}};
 
 const char* TurnName(int code) {
-    constexpr IndexedArray<const char*, 1, 10> kNames{{"U", "L2", "Left", "Thru", "Right", "R2", "", "Exit", "Sink", ""}};
+    constexpr IndexedArray<const char*, 1, 10> kNames{
+        {"U", "L2", "Left", "Thru", "Right", "R2", "", "Exit", "Sink", ""}};
     return kNames.Holds(code) ? kNames[code] : "";
 }
 
@@ -44,7 +45,8 @@ int TVehInfoBox::GetHeight(int def) const {
     return Round(1.15 * def);
 }
 
-TVehInfoBox::Texts TVehInfoBox::ValuesOf(int id, const TVehStat& stat, const std::string& type, bool metric) {
+TVehInfoBox::Texts TVehInfoBox::ValuesOf(int id, const TVehStat& stat, const std::string& type,
+                                         bool metric) {
     const double scale = metric ? 10 : 1;
     return {std::to_string(id),
             type,
@@ -64,22 +66,27 @@ TVehInfoBox::Texts TVehInfoBox::Values() const {
     const TVehicle* vehicle = terrain.GetNetworkVehicle(vehID);
     if (!vehicle || !vehicle->IsOnLane()) return {"", "NA"};
     const TVehStat stat = vehicle->GetVehStat();
-    return ValuesOf(vehID, stat, terrain.gVehicleTypes->GetName(stat.vehType), terrain.NetIsMetric());
+    return ValuesOf(vehID, stat, terrain.gVehicleTypes->GetName(stat.vehType),
+                    terrain.NetIsMetric());
 }
 
 void TVehInfoBox::DrawBox(QPainter& canv, const QRect& rect) const {
-    constexpr int kRight = Qt::AlignRight | Qt::AlignVCenter, kLeft = Qt::AlignLeft | Qt::AlignVCenter;
+    constexpr int kRight = Qt::AlignRight | Qt::AlignVCenter,
+                  kLeft = Qt::AlignLeft | Qt::AlignVCenter;
     const Texts values = Values();
-    const int column = rect.width() / 2, row = rect.height() / kRows, labelWidth = MulDiv(rect.width(), 101, 277);
+    const int column = rect.width() / 2, row = rect.height() / kRows,
+              labelWidth = MulDiv(rect.width(), 101, 277);
     for (int cell = 0; cell < std::ssize(values); ++cell) {
         const Label& label = kLabels[cell];
-        const QPoint corner = rect.topLeft() + QPoint(cell / kRows * column, cell % kRows * row + 1);
+        const QPoint corner =
+            rect.topLeft() + QPoint(cell / kRows * column, cell % kRows * row + 1);
         canv.drawText(QRect(corner, QSize(labelWidth, row)), kRight,
                       terrain.NetIsMetric() && label.metric ? label.metric : label.us);
         // A type's name may reach into the other column, whose label is short there.
         const int end = cell == kTypeCell ? MulDiv(rect.width(), 170, 277) : column - 2;
         canv.drawText(QRect(corner + QPoint(labelWidth + 2, 0), QSize(end - labelWidth - 2, row)),
-                      cell == kTypeCell ? kLeft : kRight, ShownText(values[static_cast<std::size_t>(cell)]));
+                      cell == kTypeCell ? kLeft : kRight,
+                      ShownText(values[static_cast<std::size_t>(cell)]));
     }
 }
 

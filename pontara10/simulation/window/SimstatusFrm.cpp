@@ -34,7 +34,8 @@ QLabel* AddValue(QFormLayout& rows, const char* caption) {
 
 } // namespace
 
-TfrmSimStatusWnd::TfrmSimStatusWnd(QWidget* map) : QFrame(map), captionPanel(new QLabel("Seeding Network")) {
+TfrmSimStatusWnd::TfrmSimStatusWnd(QWidget* map)
+    : QFrame(map), captionPanel(new QLabel("Seeding Network")) {
     setAccessibleName("Simulating");
     setFrameShape(QFrame::StyledPanel);
     setAutoFillBackground(true);
@@ -58,7 +59,8 @@ TfrmSimStatusWnd::TfrmSimStatusWnd(QWidget* map) : QFrame(map), captionPanel(new
     for (QFormLayout* form : {times, counts}) form->setVerticalSpacing(2);
 
     auto* buttons = new QHBoxLayout;
-    const auto addButton = [&](const char* caption, const char* hint, const std::function<void()>& event) {
+    const auto addButton = [&](const char* caption, const char* hint,
+                               const std::function<void()>& event) {
         auto* button = new QPushButton(caption);
         button->setToolTip(hint);
         button->setFocusPolicy(Qt::NoFocus);
@@ -89,8 +91,8 @@ void TfrmSimStatusWnd::Show(const std::string& cap, int32_t endTime) {
     show();
 }
 
-// It is called by the user's clock, at any time of the run: what was counted over more than a minute is shown as a minute's
-// share.
+// It is called by the user's clock, at any time of the run: what was counted over more than a
+// minute is shown as a minute's share.
 void TfrmSimStatusWnd::UpdateWnd(TScheduler& scheduler) {
     const TCountInfo counts = scheduler.GetCountInfo();
     curTimeLbl->setText(ClockText(counts.curTime, kTimeFormat));

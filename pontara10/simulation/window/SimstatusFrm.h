@@ -19,7 +19,8 @@ public:
 
     std::function<void()> onStop, onWhy;
     QLabel *captionPanel, *curTimeLbl, *EndTimeLbl;
-    QLabel *EnteredLbl, *ExitedLbl, *ActiveLbl, *WaitingLbl, *EnteredMinLbl, *ExitedMinLbl, *StoppedLbl;
+    QLabel *EnteredLbl, *ExitedLbl, *ActiveLbl, *WaitingLbl, *EnteredMinLbl, *ExitedMinLbl,
+        *StoppedLbl;
 
 protected:
     void mousePressEvent(QMouseEvent*) override {} // not a click on the map below

@@ -34,11 +34,12 @@ const StaticTexts& TextsOf(eMapDisplay display) {
     return kTexts[display];
 }
 
-void DrawStaticLegend(QPainter& canvas, int height, const StaticGraphic& graphic, const IndexedArray<Colour, 1, 7>& colours,
-                      bool metric) {
+void DrawStaticLegend(QPainter& canvas, int height, const StaticGraphic& graphic,
+                      const IndexedArray<Colour, 1, 7>& colours, bool metric) {
     constexpr int kWidth = 161, kHeight = 158, kRow = 14, kTextsLeft = 49;
     const StaticTexts& texts = TextsOf(graphic.display);
-    const auto write = [&canvas](int x, int y, const QString& text, int size, QFont::Weight weight) {
+    const auto write = [&canvas](int x, int y, const QString& text, int size,
+                                 QFont::Weight weight) {
         QFont font("Arial");
         font.setPixelSize(size);
         font.setWeight(weight);
@@ -51,7 +52,9 @@ void DrawStaticLegend(QPainter& canvas, int height, const StaticGraphic& graphic
     canvas.setBrush(Qt::white);
     canvas.drawRect(0, 0, kWidth - 1, kHeight - 1);
     write(4, 4, texts.title, 13, QFont::Bold);
-    write(4, 20, graphic.interval < 0 ? "All Intervals" : "Interval #" + QString::number(graphic.interval), 11, QFont::Bold);
+    write(4, 20,
+          graphic.interval < 0 ? "All Intervals" : "Interval #" + QString::number(graphic.interval),
+          11, QFont::Bold);
     write(4, 36, "Color", 11, QFont::Bold);
     write(kTextsLeft, 36, texts.unit[metric], 11, QFont::Bold);
     canvas.drawLine(4, 51, kWidth - 5, 51);

@@ -8,7 +8,8 @@
 namespace {
 
 bool ConfirmExistingScenario() {
-    return Prompts().Message({"This year and growth rate have already been entered. Press OK to use previously entered rate, or "
+    return Prompts().Message({"This year and growth rate have already been entered. Press OK to "
+                              "use previously entered rate, or "
                               "press Cancel to enter a different value.",
                               mtConfirmation, mbOK | mbCancel}) == mrOk;
 }
@@ -23,7 +24,8 @@ void FocusLater(QWidget& edit) {
 } // namespace
 
 FutureScenariosPanel::FutureScenariosPanel(TIAWorkspace& workspace)
-    : chkInclude(new QCheckBox("Use future scenarios")), lblCurSel(new QLabel), work(workspace), pnlScenarioBase(new QWidget) {
+    : chkInclude(new QCheckBox("Use future scenarios")), lblCurSel(new QLabel), work(workspace),
+      pnlScenarioBase(new QWidget) {
     auto* table = new QGridLayout(pnlScenarioBase);
     table->setContentsMargins(0, 0, 0, 0);
     table->setVerticalSpacing(3);
@@ -46,10 +48,12 @@ FutureScenariosPanel::FutureScenariosPanel(TIAWorkspace& workspace)
             });
         });
         table->addWidget(row.rdoScen, line, 0);
-        for (int column = 1; const auto& [edit, other] : {std::pair(row.edtY, row.edtG), std::pair(row.edtG, row.edtY)}) {
+        for (int column = 1; const auto& [edit, other] :
+                             {std::pair(row.edtY, row.edtG), std::pair(row.edtG, row.edtY)}) {
             edit->setAlignment(Qt::AlignCenter);
             table->addWidget(edit, line, column++);
-            subscriptions.push_back(edit->OnExit.Subscribe([this, &row, edit, other] { EditLeft(row, *edit, *other); }));
+            subscriptions.push_back(edit->OnExit.Subscribe(
+                [this, &row, edit, other] { EditLeft(row, *edit, *other); }));
             connect(edit, &QLineEdit::returnPressed, this, [this] { focusNextChild(); });
         }
         ++line;
@@ -90,8 +94,9 @@ void FutureScenariosPanel::DoLoadScenarios() {
 
 void FutureScenariosPanel::DoShowCurrentScenario() {
     const FutureScenario selected = work.dmTIA.GetFutureScenario();
-    const std::string text =
-        std::to_string(selected.Year) + (selected.Year < 2 ? " year at " : " years at ") + General(selected.GrowthRate) + "%";
+    const std::string text = std::to_string(selected.Year) +
+                             (selected.Year < 2 ? " year at " : " years at ") +
+                             General(selected.GrowthRate) + "%";
     lblCurSel->setText(selected.Selected ? QString::fromStdString(text) : "None");
 }
 

@@ -6,8 +6,9 @@
 #include <QLabel>
 #include <QRadioButton>
 
-// Up to four pairs of years and growth rate, of which the selected one makes the network's future volumes. A row is stored
-// when its second value has been entered, and deleted when one of the two is set to 0.
+// Up to four pairs of years and growth rate, of which the selected one makes the network's future
+// volumes. A row is stored when its second value has been entered, and deleted when one of the two
+// is set to 0.
 class FutureScenariosPanel : public QWidget {
 public:
     struct Row {

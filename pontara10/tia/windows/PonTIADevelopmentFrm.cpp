@@ -15,20 +15,22 @@ constexpr struct {
     QLineEdit* Form::*edit;
     std::string TDevelopment::*text;
     int length = 50;
-} kTexts[] = {{"Development Name", "Enter development name  (Required)", &Form::edtDev, &TDevelopment::Name},
-              {"Description", "Enter development description", &Form::edtDesc, &TDevelopment::Desc, 500},
-              {"Owner", "Enter development owner", &Form::edtOwner, &TDevelopment::Owner},
-              {"Designer", "Enter development designer", &Form::edtDesigner, &TDevelopment::Designer},
-              {"Engineer", "Enter development engineer", &Form::edtEngineer, &TDevelopment::Engineer},
-              {"Builder", "Enter development builder", &Form::edtBuilder, &TDevelopment::Builder},
-              {"Analyst", "Enter development analyst", &Form::edtAnalyst, &TDevelopment::Analyst}};
+} kTexts[] = {
+    {"Development Name", "Enter development name  (Required)", &Form::edtDev, &TDevelopment::Name},
+    {"Description", "Enter development description", &Form::edtDesc, &TDevelopment::Desc, 500},
+    {"Owner", "Enter development owner", &Form::edtOwner, &TDevelopment::Owner},
+    {"Designer", "Enter development designer", &Form::edtDesigner, &TDevelopment::Designer},
+    {"Engineer", "Enter development engineer", &Form::edtEngineer, &TDevelopment::Engineer},
+    {"Builder", "Enter development builder", &Form::edtBuilder, &TDevelopment::Builder},
+    {"Analyst", "Enter development analyst", &Form::edtAnalyst, &TDevelopment::Analyst}};
 
 constexpr struct {
     const char *label, *hint;
     QDateEdit* Form::*picker;
     TDateTime TDevelopment::*date;
-} kDates[] = {{"Analysis Date", "Enter development analysis date", &Form::dtpADate, &TDevelopment::ADate},
-              {"Open Date", "Enter development open date", &Form::dtpODate, &TDevelopment::ODate}};
+} kDates[] = {
+    {"Analysis Date", "Enter development analysis date", &Form::dtpADate, &TDevelopment::ADate},
+    {"Open Date", "Enter development open date", &Form::dtpODate, &TDevelopment::ODate}};
 
 const QDate kDayZero(1899, 12, 30);
 
@@ -38,7 +40,8 @@ void Refuse(const char* why) {
 
 } // namespace
 
-TfrmTIADeveloment::TfrmTIADeveloment(QWidget* AOwner, TdmTIADevelopment& developments, int aDefaultDevID)
+TfrmTIADeveloment::TfrmTIADeveloment(QWidget* AOwner, TdmTIADevelopment& developments,
+                                     int aDefaultDevID)
     : SuiteDialog(AOwner, "Manage Developments"), dmTIADevelopment(developments) {
     auto* rows = new QVBoxLayout(this);
     rows->addLayout(BuildBar());
@@ -54,7 +57,8 @@ QLayout* TfrmTIADeveloment::BuildBar() {
     bar->addWidget(cboDevelopment = new QComboBox, 1);
     cboDevelopment->setMinimumWidth(199);
     cboDevelopment->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Fixed);
-    connect(cboDevelopment, &QComboBox::activated, this, [this] { Guarded([this] { cboDevelopmentChange(); }); });
+    connect(cboDevelopment, &QComboBox::activated, this,
+            [this] { Guarded([this] { cboDevelopmentChange(); }); });
     const auto add = [&](const char* caption, const char* picture, std::function<void()> click) {
         QPushButton* button = CommandButton(caption, caption, [this, click = std::move(click)] {
             Guarded(click);
@@ -102,13 +106,17 @@ void TfrmTIADeveloment::ShowDevelopment(const TDevelopment& development) {
     }
     for (const auto& input : kDates) {
         const TDateTime date = development.*input.date;
-        (this->*input.picker)->setDate(date == 0 ? QDate::currentDate() : kDayZero.addDays(static_cast<qint64>(date)));
+        (this->*input.picker)
+            ->setDate(date == 0 ? QDate::currentDate()
+                                : kDayZero.addDays(static_cast<qint64>(date)));
     }
 }
 
 void TfrmTIADeveloment::DoRefreshEditState() {
-    const bool editing = FEditState != esReadOnly, any = dmTIADevelopment.DevelopmentRecordCount() > 0;
-    for (QPushButton* button : {btnNew, btnEdit, btnCancel, btnSave, btnDelete, btnDone}) button->hide(); // never all at once
+    const bool editing = FEditState != esReadOnly,
+               any = dmTIADevelopment.DevelopmentRecordCount() > 0;
+    for (QPushButton* button : {btnNew, btnEdit, btnCancel, btnSave, btnDelete, btnDone})
+        button->hide(); // never all at once
     for (QPushButton* button : {btnNew, btnDone}) button->setVisible(!editing);
     for (QPushButton* button : {btnEdit, btnDelete}) button->setVisible(!editing && any);
     for (QPushButton* button : {btnSave, btnCancel}) button->setVisible(editing);
@@ -149,10 +157,13 @@ void TfrmTIADeveloment::btnSaveClick() {
         return Refuse("You already have a development with this name.");
     if (edtDev->text().trimmed().isEmpty()) return Refuse("Development Name cannot be blank.");
 
-    TDevelopment development = FEditState == esNew ? TDevelopment() : dmTIADevelopment.FCurrentDevelopment;
-    for (const auto& input : kTexts) development.*input.text = (this->*input.edit)->text().toStdString();
+    TDevelopment development =
+        FEditState == esNew ? TDevelopment() : dmTIADevelopment.FCurrentDevelopment;
+    for (const auto& input : kTexts)
+        development.*input.text = (this->*input.edit)->text().toStdString();
     for (const auto& input : kDates)
-        development.*input.date = static_cast<TDateTime>(kDayZero.daysTo((this->*input.picker)->date()));
+        development.*input.date =
+            static_cast<TDateTime>(kDayZero.daysTo((this->*input.picker)->date()));
     if (FEditState == esNew)
         dmTIADevelopment.DoDevelopmentInsert(development);
     else
@@ -162,7 +173,9 @@ void TfrmTIADeveloment::btnSaveClick() {
 }
 
 void TfrmTIADeveloment::btnDeleteClick() {
-    if (Prompts().Message({"Are you sure you want to delete this development?", mtWarning, mbYes | mbCancel}) != mrYes) return;
+    if (Prompts().Message({"Are you sure you want to delete this development?", mtWarning,
+                           mbYes | mbCancel}) != mrYes)
+        return;
     dmTIADevelopment.DoDevelopmentDelete(dmTIADevelopment.FCurrentDevelopment);
     DoFillDevelopmentCombo(-1);
 }
@@ -174,5 +187,6 @@ void TfrmTIADeveloment::keyPressEvent(QKeyEvent* event) {
         auto* focused = qobject_cast<QPushButton*>(focusWidget());
         return (focused ? focused : editing ? btnSave : btnDone)->click();
     }
-    editing && event->key() == Qt::Key_Escape ? btnCancel->click() : SuiteDialog::keyPressEvent(event);
+    editing && event->key() == Qt::Key_Escape ? btnCancel->click()
+                                              : SuiteDialog::keyPressEvent(event);
 }

@@ -6,7 +6,8 @@
 #include <QLineEdit>
 #include <QPushButton>
 
-// Makes, describes and deletes the developments of the TIA. Its caller takes over the one that is selected at the end.
+// Makes, describes and deletes the developments of the TIA. Its caller takes over the one that is
+// selected at the end.
 class TfrmTIADeveloment : public SuiteDialog {
 public:
     enum TEditState { esNew, esEdit, esReadOnly };

@@ -18,7 +18,8 @@ namespace {
 
 class TfrmTIAInfo : public SuiteDialog {
 public:
-    explicit TfrmTIAInfo(const std::vector<std::string>& lines) : SuiteDialog(nullptr, "TIA Integrity Information") {
+    explicit TfrmTIAInfo(const std::vector<std::string>& lines)
+        : SuiteDialog(nullptr, "TIA Integrity Information") {
         auto* lbInfo = new QListWidget;
         lbInfo->setSelectionMode(QAbstractItemView::NoSelection);
         for (const std::string& line : lines) lbInfo->addItem(QString::fromStdString(line));
@@ -32,8 +33,9 @@ public:
 } // namespace
 
 TfrmTIA::TfrmTIA(IMainWindow& main, TrafficImpactStudy& trafficImpact)
-    : SuiteDialog(nullptr, Qt::Window), TIAWorkspace(trafficImpact.dmTIA, *main.FLoadedNetwork), MapPanel1(new TMapPanel6),
-      Main(main), study(trafficImpact), scenariosShownAtOpening(FNet.bScenarioInclude), mapArea(new QWidget) {
+    : SuiteDialog(nullptr, Qt::Window), TIAWorkspace(trafficImpact.dmTIA, *main.FLoadedNetwork),
+      MapPanel1(new TMapPanel6), Main(main), study(trafficImpact),
+      scenariosShownAtOpening(FNet.bScenarioInclude), mapArea(new QWidget) {
     mapSettings.LoadColors();
     auto* rows = new QVBoxLayout(this);
     auto* mapAlone = new QVBoxLayout(mapArea);
@@ -73,9 +75,10 @@ void TfrmTIA::CheckIntegrity() {
 
 // ---- tool bar ----
 
-QAction* TfrmTIA::AddTool(QToolBar& bar, const char* picture, const QString& caption, const QString& hint,
-                          std::function<void()> command) {
-    QAction* tool = bar.addAction(Picture(picture), caption, this, [this, command = std::move(command)] { Command(command); });
+QAction* TfrmTIA::AddTool(QToolBar& bar, const char* picture, const QString& caption,
+                          const QString& hint, std::function<void()> command) {
+    QAction* tool = bar.addAction(Picture(picture), caption, this,
+                                  [this, command = std::move(command)] { Command(command); });
     tool->setToolTip(hint);
     return tool;
 }
@@ -84,27 +87,34 @@ QToolBar* TfrmTIA::BuildToolBar() {
     auto* bar = new QToolBar;
     bar->setIconSize({24, 24});
     bar->setToolButtonStyle(Qt::ToolButtonTextUnderIcon);
-    bar->setStyleSheet("QToolBar{background:white;border:0;border-bottom:1px solid #d3d8dd;padding:3px;spacing:2px}");
-    dxDevelopments = AddTool(*bar, "traffic-impact", "Manage Developments", "Add, Delete, and Modify Developments",
-                             [this] { dxDevelopmentsClick(); });
-    dxTGBarBtn = AddTool(*bar, "trip-generation", "Trip Generation", "Input Trip Volumes", [this] { pnlHarbek->Open(); });
-    dxODBarButton = AddTool(*bar, "origins-driveways", "Origins / Driveways", "Define Orgin and Destination Points",
-                            [this] { pnlOrigin->Open(); });
+    bar->setStyleSheet("QToolBar{background:white;border:0;border-bottom:1px solid "
+                       "#d3d8dd;padding:3px;spacing:2px}");
+    dxDevelopments =
+        AddTool(*bar, "traffic-impact", "Manage Developments",
+                "Add, Delete, and Modify Developments", [this] { dxDevelopmentsClick(); });
+    dxTGBarBtn = AddTool(*bar, "trip-generation", "Trip Generation", "Input Trip Volumes",
+                         [this] { pnlHarbek->Open(); });
+    dxODBarButton = AddTool(*bar, "origins-driveways", "Origins / Driveways",
+                            "Define Orgin and Destination Points", [this] { pnlOrigin->Open(); });
     bar->addSeparator();
-    dxRoutingBarButton = AddTool(*bar, "routing", "Routing", "View or Update Routes", [this] { pnlRouting->Open(); });
-    dxVolDistBarButton = AddTool(*bar, "trip-distribution", "Trip Distribution", "View or Adjust Distribution Percentages",
-                                 [this] { pnlTripDist->Open(); });
-    dxTripAssignBarButton = AddTool(*bar, "trip-assignment", "Trip Assignment",
-                                    "View Volume Assignments, Set Future Scenerios, and Choose Developments to Analyze",
-                                    [this] { pnlTripAssn->Open(); });
+    dxRoutingBarButton = AddTool(*bar, "routing", "Routing", "View or Update Routes",
+                                 [this] { pnlRouting->Open(); });
+    dxVolDistBarButton =
+        AddTool(*bar, "trip-distribution", "Trip Distribution",
+                "View or Adjust Distribution Percentages", [this] { pnlTripDist->Open(); });
+    dxTripAssignBarButton =
+        AddTool(*bar, "trip-assignment", "Trip Assignment",
+                "View Volume Assignments, Set Future Scenerios, and Choose Developments to Analyze",
+                [this] { pnlTripAssn->Open(); });
     bar->addSeparator();
     bar->addWidget(cboDevelopment = new QComboBox);
     cboDevelopment->setFixedWidth(154);
     cboDevelopment->setToolTip("The development that the panes show");
-    connect(cboDevelopment, &QComboBox::activated, this, [this] { Command([this] { DoChangeDevelopment(); }); });
+    connect(cboDevelopment, &QComboBox::activated, this,
+            [this] { Command([this] { DoChangeDevelopment(); }); });
     bar->addSeparator();
-    btnSaveClose =
-        AddTool(*bar, "save", "Save and Close", "Put the trips on the network and close", [this] { btnSaveCloseClick(); });
+    btnSaveClose = AddTool(*bar, "save", "Save and Close", "Put the trips on the network and close",
+                           [this] { btnSaveCloseClick(); });
     bar->addSeparator();
     AddMapTools(*bar);
     return bar;
@@ -119,7 +129,8 @@ void TfrmTIA::Command(const std::function<void()>& command) {
 }
 
 TIAPane* TfrmTIA::OpenPane() const {
-    for (TIAPane* pane : std::initializer_list<TIAPane*>{pnlHarbek, pnlOrigin, pnlRouting, pnlTripDist, pnlTripAssn})
+    for (TIAPane* pane : std::initializer_list<TIAPane*>{pnlHarbek, pnlOrigin, pnlRouting,
+                                                         pnlTripDist, pnlTripAssn})
         if (!pane->isHidden()) return pane;
     return nullptr;
 }
@@ -130,7 +141,8 @@ void TfrmTIA::DoEnableButtons() {
     dxDevelopments->setEnabled(noPane);
     for (QAction* tool : {dxTGBarBtn, dxODBarButton}) tool->setEnabled(chosen);
     const bool complete = chosen && dmTIA.GetIsOriginDrivewayValidRecs(FCurDev.ID);
-    for (QAction* tool : {dxRoutingBarButton, dxVolDistBarButton, dxTripAssignBarButton}) tool->setEnabled(complete);
+    for (QAction* tool : {dxRoutingBarButton, dxVolDistBarButton, dxTripAssignBarButton})
+        tool->setEnabled(complete);
     if (noPane && !cboDevelopment->hasFocus()) MapPanel1->setFocus();
     MapPanel1SetStatus();
 }
@@ -176,7 +188,8 @@ void TfrmTIA::DoCalcRoutes() {
 
 // ---- closing ----
 
-// What an open pane shows is saved too. After an error the window stays, and with it the user's work.
+// What an open pane shows is saved too. After an error the window stays, and with it the user's
+// work.
 void TfrmTIA::btnSaveCloseClick() {
     if (TIAPane* pane = OpenPane(); pane && !pane->Finish()) return;
     DoCalcVolumesToBeSentBackToPontara();
@@ -191,7 +204,8 @@ void TfrmTIA::DoCalcVolumesToBeSentBackToPontara() {
 
 void TfrmTIA::reject() {
     Command([this] {
-        if (Confirmed("Do you want to save your TIA data before exiting?")) return btnSaveCloseClick();
+        if (Confirmed("Do you want to save your TIA data before exiting?"))
+            return btnSaveCloseClick();
         SuiteDialog::reject(); // first: an edit that loses the focus still stores what it holds
         DoReloadTIAFile();
     });

@@ -13,9 +13,10 @@ class IMainWindow;
 class QToolBar;
 class TrafficImpactStudy;
 
-// The window in which the traffic of planned developments is put on the loaded network: a map, and over it one pane at a
-// time for the current development. It works on the study's tables; when it closes they are either stored in the network
-// or read from it again. The network must not be edited meanwhile.
+// The window in which the traffic of planned developments is put on the loaded network: a map, and
+// over it one pane at a time for the current development. It works on the study's tables; when it
+// closes they are either stored in the network or read from it again. The network must not be
+// edited meanwhile.
 //   PonTIAFrm.cpp        tool bar, developments, panes, closing
 //   PonTIAFrm_Map.cpp    the map with its tools and colours
 class TfrmTIA : public SuiteDialog, public TIAWorkspace {
@@ -23,7 +24,8 @@ public:
     TfrmTIA(IMainWindow& main, TrafficImpactStudy& study);
     ~TfrmTIA() override;
 
-    void CheckIntegrity(); // tells what edits of the network have outdated; before the window is shown
+    void
+    CheckIntegrity(); // tells what edits of the network have outdated; before the window is shown
     void Command(const std::function<void()>& command) override;
     void DoDrawMap() override;
     void DoCalcRoutes() override;
@@ -32,7 +34,8 @@ public:
 
     TMapPanel6* MapPanel1;
     QComboBox* cboDevelopment;
-    QAction *dxDevelopments, *dxTGBarBtn, *dxODBarButton, *dxRoutingBarButton, *dxVolDistBarButton, *dxTripAssignBarButton;
+    QAction *dxDevelopments, *dxTGBarBtn, *dxODBarButton, *dxRoutingBarButton, *dxVolDistBarButton,
+        *dxTripAssignBarButton;
     QAction* btnSaveClose;
     TripGenerationPane* pnlHarbek;
     SitePointsPane* pnlOrigin;
@@ -47,8 +50,8 @@ protected:
 
 private:
     QToolBar* BuildToolBar();
-    QAction* AddTool(QToolBar& bar, const char* picture, const QString& caption, const QString& hint,
-                     std::function<void()> command);
+    QAction* AddTool(QToolBar& bar, const char* picture, const QString& caption,
+                     const QString& hint, std::function<void()> command);
     TIAPane* OpenPane() const; // null while none is
     void DoEnableButtons();
     void DoLoadDevelopmentList(int DevID); // selects that one, or the first

@@ -13,16 +13,18 @@ namespace {
 constexpr struct {
     const char *caption, *hint;
     Colour TIAMapSettings::*colour;
-} kColourMenus[] = {{"Origin Color", "Color of Origins", &TIAMapSettings::FOriginColor},
-                    {"Driveway Color", "Color used to draw driveways.", &TIAMapSettings::FDrivewayColor},
-                    {"Route Color", "Color used when drawing routes.", &TIAMapSettings::FRouteColor},
-                    {"Highlight Color", "Color used when highlighting a node.", &TIAMapSettings::FHighlightColor}};
+} kColourMenus[] = {
+    {"Origin Color", "Color of Origins", &TIAMapSettings::FOriginColor},
+    {"Driveway Color", "Color used to draw driveways.", &TIAMapSettings::FDrivewayColor},
+    {"Route Color", "Color used when drawing routes.", &TIAMapSettings::FRouteColor},
+    {"Highlight Color", "Color used when highlighting a node.", &TIAMapSettings::FHighlightColor}};
 
 constexpr std::pair<const char*, Colour> kNamedColours[] = {
-    {"Black", 0x000000}, {"Gray", 0x808080},   {"Silver", 0xC0C0C0}, {"White", 0xFFFFFF},    {"Maroon", 0x000080},
-    {"Red", 0x0000FF},   {"Orange", 0x0080FF}, {"Yellow", 0x00FFFF}, {"Olive", 0x008080},    {"Lime", 0x00FF00},
-    {"Green", 0x008000}, {"Teal", 0x808000},   {"Aqua", 0xFFFF00},   {"Sky Blue", 0xF0CAA6}, {"Blue", 0xFF0000},
-    {"Navy", 0x800000},  {"Purple", 0x800080}, {"Fuchsia", 0xFF00FF}};
+    {"Black", 0x000000},  {"Gray", 0x808080},     {"Silver", 0xC0C0C0}, {"White", 0xFFFFFF},
+    {"Maroon", 0x000080}, {"Red", 0x0000FF},      {"Orange", 0x0080FF}, {"Yellow", 0x00FFFF},
+    {"Olive", 0x008080},  {"Lime", 0x00FF00},     {"Green", 0x008000},  {"Teal", 0x808000},
+    {"Aqua", 0xFFFF00},   {"Sky Blue", 0xF0CAA6}, {"Blue", 0xFF0000},   {"Navy", 0x800000},
+    {"Purple", 0x800080}, {"Fuchsia", 0xFF00FF}};
 
 QIcon Swatch(Colour colour) {
     QPixmap picture(16, 16);
@@ -36,11 +38,14 @@ QIcon Swatch(Colour colour) {
 void TfrmTIA::ConnectMap() {
     MapPanel1->setFocusPolicy(Qt::StrongFocus);
     MapPanel1->OnZoomMap = [this](const PointInfo&, int) { MapPanel1ZoomMap(); };
-    MapPanel1->OnFindExts = [this](RectInfo& range, int& smallestView) { MapPanel1FindExts(range, smallestView); };
-    MapPanel1->OnSetStatus = [this](eLineStat, const std::string&, Colour, bool) { MapPanel1SetStatus(); };
-    MapPanel1->OnMouseDown = [this](eLineStat, Qt::MouseButton, Shift, const PointInfo& point, QPoint) {
-        MapPanel1MouseDown(point);
+    MapPanel1->OnFindExts = [this](RectInfo& range, int& smallestView) {
+        MapPanel1FindExts(range, smallestView);
     };
+    MapPanel1->OnSetStatus = [this](eLineStat, const std::string&, Colour, bool) {
+        MapPanel1SetStatus();
+    };
+    MapPanel1->OnMouseDown = [this](eLineStat, Qt::MouseButton, Shift, const PointInfo& point,
+                                    QPoint) { MapPanel1MouseDown(point); };
 }
 
 void TfrmTIA::MapPanel1ZoomMap() {
@@ -73,10 +78,12 @@ void TfrmTIA::AddMapTools(QToolBar& bar) {
     TMapPanel6* map = MapPanel1;
     const auto add = [&](const char* picture, const char* hint, std::function<void()> command) {
         QAction* tool = AddTool(bar, picture, hint, hint, std::move(command));
-        static_cast<QToolButton*>(bar.widgetForAction(tool))->setToolButtonStyle(Qt::ToolButtonIconOnly);
+        static_cast<QToolButton*>(bar.widgetForAction(tool))
+            ->setToolButtonStyle(Qt::ToolButtonIconOnly);
         return tool;
     };
-    btnHandTool = add("drag-map", "Drag Map [End]", [map] { map->SetLineStat(map->LineStat() == lsPan ? lsReady : lsPan); });
+    btnHandTool = add("drag-map", "Drag Map [End]",
+                      [map] { map->SetLineStat(map->LineStat() == lsPan ? lsReady : lsPan); });
     add("zoom-out", "Zoom Out [Page Up]", [map] { map->ZoomOutClick(); });
     add("zoom-in", "Zoom In [Page Down]", [map] { map->ZoomInClick(); });
     add("zoom-all", "Zoom All [Home]", [map] { map->ZoomAll(); });
@@ -141,7 +148,8 @@ void TfrmTIA::DoDrawMap() {
 }
 
 void TfrmTIA::MapPanel1MouseDown(const PointInfo& point) {
-    if (const int node = FNet.NodeInPoint(point); node > 0 && OpenPane()) Command([&] { OpenPane()->NodeClicked(node); });
+    if (const int node = FNet.NodeInPoint(point); node > 0 && OpenPane())
+        Command([&] { OpenPane()->NodeClicked(node); });
 }
 
 // Escape ends a mode of the map, never the window.

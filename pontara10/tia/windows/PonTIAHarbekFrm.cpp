@@ -23,10 +23,12 @@ int ChosenId(const QComboBox& list) {
 } // namespace
 
 TfrmHarbek::TfrmHarbek(QWidget* owner, TdmTIA& tables, int development, std::filesystem::path file)
-    : SuiteDialog(owner, "Trip Generation"), sbHarbek(new QLabel), dmTIA(tables), dmTG(tables, development), DevID(development),
-      TGFilename(std::move(file)), pnlTop(BuildChoices()) {
+    : SuiteDialog(owner, "Trip Generation"), sbHarbek(new QLabel), dmTIA(tables),
+      dmTG(tables, development), DevID(development), TGFilename(std::move(file)),
+      pnlTop(BuildChoices()) {
     BuildGrids();
-    QPushButton* imgTG = CommandButton("", "Open current project file in Harbek", [this] { imgTGClick(); });
+    QPushButton* imgTG =
+        CommandButton("", "Open current project file in Harbek", [this] { imgTGClick(); });
     imgTG->setIcon(Picture("trip-generation"));
     imgTG->setIconSize({56, 56});
     imgTG->setFlat(true);
@@ -66,7 +68,8 @@ QWidget* TfrmHarbek::BuildChoices() {
     const auto add = [&](const char* title, int share, void (TfrmHarbek::*chosen)()) {
         auto* list = new QComboBox;
         list->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Fixed);
-        connect(list, &QComboBox::activated, this, [this, chosen] { Guarded([&] { (this->*chosen)(); }); });
+        connect(list, &QComboBox::activated, this,
+                [this, chosen] { Guarded([&] { (this->*chosen)(); }); });
         table->addWidget(new QLabel(title), 0, column);
         table->addWidget(list, 1, column);
         table->setColumnStretch(column++, share);
@@ -81,18 +84,23 @@ QWidget* TfrmHarbek::BuildChoices() {
 void TfrmHarbek::BuildGrids() {
     const auto withTrips = [](std::vector<SqlColumn> columns) {
         columns.insert(columns.end(),
-                       {IdColumn("Entering", "Enter", 11), IdColumn("Exiting", "Exit", 11), IdColumn("Total", "Total", 11)});
+                       {IdColumn("Entering", "Enter", 11), IdColumn("Exiting", "Exit", 11),
+                        IdColumn("Total", "Total", 11)});
         return columns;
     };
     dbgLandUse = new SqlGrid;
-    dbgLandUse->SetColumns(withTrips({IdColumn("ITECode", "ITE", 8),
-                                      {.field = "LandUse", .title = "Land Use", .share = 25},
-                                      {.field = "Size", .title = "Size", .share = 7, .alignment = Qt::AlignHCenter},
-                                      {.field = "Units", .title = "Units", .share = 27}}));
+    dbgLandUse->SetColumns(
+        withTrips({IdColumn("ITECode", "ITE", 8),
+                   {.field = "LandUse", .title = "Land Use", .share = 25},
+                   {.field = "Size", .title = "Size", .share = 7, .alignment = Qt::AlignHCenter},
+                   {.field = "Units", .title = "Units", .share = 27}}));
     dbgLandUse->OnCellLook = [](const SqlRow& row, const SqlColumn& column) {
         constexpr std::string_view trips[] = {"Entering", "Exiting", "Total"};
-        const bool lacking = std::ranges::any_of(trips, [&](std::string_view field) { return row.Int(field) == 0; });
-        return SqlCellLook{.ink = lacking && std::ranges::count(trips, column.field) > 0 ? QColor(Qt::red) : QColor()};
+        const bool lacking =
+            std::ranges::any_of(trips, [&](std::string_view field) { return row.Int(field) == 0; });
+        return SqlCellLook{.ink = lacking && std::ranges::count(trips, column.field) > 0
+                                      ? QColor(Qt::red)
+                                      : QColor()};
     };
     dbgTotals = new SqlGrid;
     dbgTotals->SetColumns(withTrips({{.field = "LineName", .title = "", .share = 37}}));
@@ -118,8 +126,10 @@ bool TfrmHarbek::DoReadProjectFile() {
 
 void TfrmHarbek::DoLoadProject() {
     const bool valid = DoReadProjectFile();
-    for (QWidget* part : std::initializer_list<QWidget*>{pnlTop, dbgLandUse, dbgTotals, btnAccept}) part->setEnabled(valid);
-    sbHarbek->setText(QString::fromStdString(TGFilename.string()) + (valid ? "" : " <Invalid File>"));
+    for (QWidget* part : std::initializer_list<QWidget*>{pnlTop, dbgLandUse, dbgTotals, btnAccept})
+        part->setEnabled(valid);
+    sbHarbek->setText(QString::fromStdString(TGFilename.string()) +
+                      (valid ? "" : " <Invalid File>"));
     if (!valid) return cancelButton->setFocus();
     DoFillAlternatives();
 }
@@ -141,7 +151,8 @@ void TfrmHarbek::DoFillTimeFrames() {
 }
 
 void TfrmHarbek::FillGrids() {
-    const TdmTG::Choice choice{ChosenId(*cbAlternative), ChosenId(*cbPhase), cbTimeFrame->currentText().toStdString()};
+    const TdmTG::Choice choice{ChosenId(*cbAlternative), ChosenId(*cbPhase),
+                               cbTimeFrame->currentText().toStdString()};
     dbgLandUse->SetRows(dmTG.DoFillLandUseGrid(choice), "LandUseID");
     dbgTotals->SetRows(dmTG.DoFillTotalGrid(choice));
     cbTimeFrame->setToolTip(cbTimeFrame->currentText());

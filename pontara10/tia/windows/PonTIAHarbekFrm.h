@@ -7,13 +7,14 @@
 #include <QLabel>
 #include <QPushButton>
 
-// Shows the trips of a project of the trip-generation program by alternative, phase and time frame, for one development to
-// take them over. Call DoLoadProject before showing it.
+// Shows the trips of a project of the trip-generation program by alternative, phase and time frame,
+// for one development to take them over. Call DoLoadProject before showing it.
 class TfrmHarbek : public SuiteDialog {
 public:
     TfrmHarbek(QWidget* owner, TdmTIA& tables, int development, std::filesystem::path file);
 
-    void DoLoadProject(); // throws for a file that can't be opened or is no XML; the window then stays as it was
+    void DoLoadProject(); // throws for a file that can't be opened or is no XML; the window then
+                          // stays as it was
     const TripGeneration& Totals() const { return totals; } // once it has been accepted
     void accept() override;
 

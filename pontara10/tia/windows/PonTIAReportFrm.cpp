@@ -7,7 +7,8 @@
 
 namespace {
 
-constexpr const char *kDrivewayTitle = "TIA Driveway Distribution Report", *kImpactedTitle = "TIA Impacted Intersection Report";
+constexpr const char *kDrivewayTitle = "TIA Driveway Distribution Report",
+                     *kImpactedTitle = "TIA Impacted Intersection Report";
 
 constexpr const char* kPage = R"(
 page portrait margin=28.8
@@ -49,7 +50,8 @@ master frxImpactedDS
 
 } // namespace
 
-TfrmTIAReport::TfrmTIAReport(QWidget* window, TdmTIA& tables, const TCNetwork& network, HeaderVariables ofNetwork)
+TfrmTIAReport::TfrmTIAReport(QWidget* window, TdmTIA& tables, const TCNetwork& network,
+                             HeaderVariables ofNetwork)
     : owner(window), dmTIA(tables), Net(network), variables(std::move(ofNetwork)) {}
 
 QString TfrmTIAReport::CheckForHeaderMacros(const QString& text, const QString& title) const {
@@ -58,9 +60,11 @@ QString TfrmTIAReport::CheckForHeaderMacros(const QString& text, const QString& 
     return ExpandMacros(text, macros, Qt::CaseInsensitive, MacroPlaces::All);
 }
 
-ReportRun TfrmTIAReport::Pages(const char* layout, ReportData data, const QString& title, const PageTexts& texts) const {
+ReportRun TfrmTIAReport::Pages(const char* layout, ReportData data, const QString& title,
+                               const PageTexts& texts) const {
     for (std::size_t i = 0; i + 1 < texts.size(); ++i)
-        data.variables["Text" + QString::number(i + 1)] = CheckForHeaderMacros(ShownText(texts[i]), title);
+        data.variables["Text" + QString::number(i + 1)] =
+            CheckForHeaderMacros(ShownText(texts[i]), title);
     ReportRun run;
     run.Prepare(ReportLayout::Parse(QString(kPage) + layout), data);
     return run;
@@ -78,8 +82,8 @@ ReportRun TfrmTIAReport::ImpactedPages(const PageTexts& texts) {
     ReportSource& ImpactedDS = data.sources["frxImpactedDS"] = {{"NodeID", "Name"}, {}};
     for (const SqlRow& row : dmTIA.Rows(qryPathNode)) {
         const TCNode* node = Net.NetNode(IntOf(row, "NodeID"));
-        ImpactedDS.rows.push_back(
-            {QString::number(row.Int("NodeID")), node ? ShownText(TCNode::GetIntersectionName(*node)) : "N/A"});
+        ImpactedDS.rows.push_back({QString::number(row.Int("NodeID")),
+                                   node ? ShownText(TCNode::GetIntersectionName(*node)) : "N/A"});
     }
     return Pages(frxImpacted, std::move(data), kImpactedTitle, texts);
 }

@@ -7,22 +7,25 @@ class QWidget;
 class TCNetwork;
 class TdmTIA;
 
-// The two reports of the traffic impact analysis, on its included developments. The page texts still hold their macros; the
-// eighth gives way to the page number.
+// The two reports of the traffic impact analysis, on its included developments. The page texts
+// still hold their macros; the eighth gives way to the page number.
 class TfrmTIAReport {
 public:
-    TfrmTIAReport(QWidget* owner, TdmTIA& tables, const TCNetwork& network, HeaderVariables variables);
+    TfrmTIAReport(QWidget* owner, TdmTIA& tables, const TCNetwork& network,
+                  HeaderVariables variables);
 
     void DoDrivewayReport(bool print, const PageTexts& texts); // false: preview
     void DoImpactedReport(bool print, const PageTexts& texts);
 
-    ReportRun DrivewayPages(const PageTexts& texts); // the routes to and from each driveway with their shares and trips
+    ReportRun DrivewayPages(
+        const PageTexts& texts); // the routes to and from each driveway with their shares and trips
     ReportRun ImpactedPages(const PageTexts& texts); // the nodes that the routes pass through
 
     QString CheckForHeaderMacros(const QString& text, const QString& title) const;
 
 private:
-    ReportRun Pages(const char* layout, ReportData data, const QString& title, const PageTexts& texts) const;
+    ReportRun Pages(const char* layout, ReportData data, const QString& title,
+                    const PageTexts& texts) const;
     void PrintOrShow(bool print, ReportRun pages, const QString& title) const;
 
     QWidget* const owner;

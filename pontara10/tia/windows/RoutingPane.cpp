@@ -9,7 +9,8 @@
 
 ManualRoutePanel::ManualRoutePanel(QWidget* over, TIAWorkspace& workspace, Commands commands)
     : TIAFloatingPanel(over, workspace, "Manual Route", {1, 1, 390, 240}), lblManual(new QLabel),
-      lbxManualRoutes(new QListWidget), spbBack(Button("Back", "Remove Last Selected Node", std::move(commands.back))),
+      lbxManualRoutes(new QListWidget),
+      spbBack(Button("Back", "Remove Last Selected Node", std::move(commands.back))),
       spbSaveRoute(Button("Save Route", "Save Manual Route", std::move(commands.save))),
       spdManualClose(TitleButton("Close", "Close", std::move(commands.close))) {
     lblManual->setWordWrap(true);
@@ -24,50 +25,64 @@ ManualRoutePanel::ManualRoutePanel(QWidget* over, TIAWorkspace& workspace, Comma
 }
 
 void ManualRoutePanel::ShowRoute(const ManualRoute& route) {
-    lblManual->setText(route.IsComplete() ? "Destination reached. Route complete!"
-                                          : "Select highlighted intersections to establish the route.");
+    lblManual->setText(route.IsComplete()
+                           ? "Destination reached. Route complete!"
+                           : "Select highlighted intersections to establish the route.");
     spbSaveRoute->setEnabled(route.IsComplete());
     lbxManualRoutes->clear();
     for (const int id : route.Nodes()) {
         const TCNode* node = work.FNet.NetNode(id);
-        lbxManualRoutes->addItem(QString::number(id) + " : " + (node ? ShownText(TCNode::GetIntersectionName(*node)) : "N/A"));
+        lbxManualRoutes->addItem(QString::number(id) + " : " +
+                                 (node ? ShownText(TCNode::GetIntersectionName(*node)) : "N/A"));
     }
     lbxManualRoutes->scrollToBottom();
 }
 
 RoutingPane::RoutingPane(QWidget* over, TIAWorkspace& workspace)
-    : TIAPane(over, workspace, "Routing", {610, 360}), rdoQuickest(new QRadioButton("Quickest (time)")),
+    : TIAPane(over, workspace, "Routing", {610, 360}),
+      rdoQuickest(new QRadioButton("Quickest (time)")),
       rdoShortest(new QRadioButton("Shortest (distance)")),
-      pnlManual(new ManualRoutePanel(
-          over, workspace, {[this] { spbBackClick(); }, [this] { spbSaveRouteClick(); }, [this] { spdManualCloseClick(); }})),
+      pnlManual(new ManualRoutePanel(over, workspace,
+                                     {[this] { spbBackClick(); }, [this] { spbSaveRouteClick(); },
+                                      [this] { spdManualCloseClick(); }})),
       lblChanged(new QLabel("The trips will be distributed anew with OK.")) {
-    TitleButton("Recalculate Routes", "Recalculate All Routes Not Designated Manual", [this] { btnReCalcClick(); });
+    TitleButton("Recalculate Routes", "Recalculate All Routes Not Designated Manual",
+                [this] { btnReCalcClick(); });
     auto* methods = new QHBoxLayout;
     for (QRadioButton* method : {rdoQuickest, rdoShortest}) {
         methods->addWidget(method);
-        connect(method, &QRadioButton::clicked, this,
-                [this] { work.Command([this] { DoUpdateRouteMethod(rdoQuickest->isChecked()); }); });
+        connect(method, &QRadioButton::clicked, this, [this] {
+            work.Command([this] { DoUpdateRouteMethod(rdoQuickest->isChecked()); });
+        });
     }
     methods->addStretch();
     body->addLayout(methods);
 
     using enum SqlColumn::Kind;
-    dbgRouting = NewGrid({IdColumn("OriginID", "Origin #", 11),
-                          IdColumn("DrivewayID", "Driveway #", 14),
-                          {.field = "Route", .title = "Route", .share = 55},
-                          {.field = "Hide", .title = "Omit", .share = 8, .kind = Check, .editable = true},
-                          {.field = "Define", .title = "Manual Define", .share = 12, .kind = Check, .editable = true}});
+    dbgRouting =
+        NewGrid({IdColumn("OriginID", "Origin #", 11),
+                 IdColumn("DrivewayID", "Driveway #", 14),
+                 {.field = "Route", .title = "Route", .share = 55},
+                 {.field = "Hide", .title = "Omit", .share = 8, .kind = Check, .editable = true},
+                 {.field = "Define",
+                  .title = "Manual Define",
+                  .share = 12,
+                  .kind = Check,
+                  .editable = true}});
     dbgRouting->setSelectionMode(QAbstractItemView::ExtendedSelection);
-    dbgRouting->setToolTip("Select Route to show route on map  (Double-click to redefine manual route).");
+    dbgRouting->setToolTip(
+        "Select Route to show route on map  (Double-click to redefine manual route).");
     dbgRouting->OnPost = [this](const SqlRow& row, const SqlColumn& column, const SqlValue& value) {
-        work.Command([&] { FlagChanged(IntOf(row, "RouteID"), column.field, SqlRow::ToInt(value) != 0); });
+        work.Command(
+            [&] { FlagChanged(IntOf(row, "RouteID"), column.field, SqlRow::ToInt(value) != 0); });
     };
     subscriptions.push_back(dbgRouting->CellDoubleClicked.Subscribe([this](const SqlRow& row, int) {
         if (row.Int("Define") && !manual)
-            work.Command([&] { BeginManualRoute(work.dmTIA.Route(IntOf(row, "RouteID")).value()); });
+            work.Command(
+                [&] { BeginManualRoute(work.dmTIA.Route(IntOf(row, "RouteID")).value()); });
     }));
-    pgcRoutes =
-        AddDirectionTabs("Inbound Routes", "Outbound Routes", dbgRouting, [this](bool inbound) { tbcRoutesChange(inbound); });
+    pgcRoutes = AddDirectionTabs("Inbound Routes", "Outbound Routes", dbgRouting,
+                                 [this](bool inbound) { tbcRoutesChange(inbound); });
     body->addWidget(lblChanged);
     setFocusProxy(dbgRouting);
 }
@@ -86,9 +101,13 @@ bool RoutingPane::Store() {
 }
 
 void RoutingPane::tbcRoutesChange(bool inbound) {
-    dbgRouting->SetEmptyText(inbound ? "<No Inbound Routes Defined>" : "<No Outbound Routes Defined>");
-    dbgRouting->SetQuery([this, inbound] { return work.dmTIA.Rows(qryGetRoutesByDirection, work.FCurDev.ID, inbound); },
-                         "RouteID");
+    dbgRouting->SetEmptyText(inbound ? "<No Inbound Routes Defined>"
+                                     : "<No Outbound Routes Defined>");
+    dbgRouting->SetQuery(
+        [this, inbound] {
+            return work.dmTIA.Rows(qryGetRoutesByDirection, work.FCurDev.ID, inbound);
+        },
+        "RouteID");
 }
 
 void RoutingPane::SetRoutingChanged(bool changed) {
@@ -98,8 +117,9 @@ void RoutingPane::SetRoutingChanged(bool changed) {
 
 void RoutingPane::DoUpdateRouteMethod(bool quickest) {
     if (quickest == work.FCurDev.RouteTime) return;
-    work.dmTIA.Run({qryUpdateRouteTime, quickest ? "TfrmTIA.rdoQuickestClick" : "TfrmTIA.rdoShortestClick"}, quickest,
-                   work.FCurDev.ID);
+    work.dmTIA.Run(
+        {qryUpdateRouteTime, quickest ? "TfrmTIA.rdoQuickestClick" : "TfrmTIA.rdoShortestClick"},
+        quickest, work.FCurDev.ID);
     const WaitCursor waiting;
     work.FCurDev.RouteTime = quickest;
     SetRoutingChanged(true);
@@ -179,11 +199,14 @@ void RoutingPane::spbSaveRouteClick() {
 
 bool RoutingPane::spdManualCloseClick() {
     const bool complete = manual->IsComplete();
-    if (!complete && !Confirmed("The current manual route is not fully defined. Exiting now will reset this route to be "
+    if (!complete && !Confirmed("The current manual route is not fully defined. Exiting now will "
+                                "reset this route to be "
                                 "automatically defined.  Do you wish to exit now?"))
         return false;
-    if (complete && !manual->IsSaved() && Confirmed("Do you wish to save your manual route?")) manual->DoSaveManualRoute();
-    if (!complete || work.dmTIA.RoutePath(manual->Route().RouteID).empty()) { // without a path its trips would vanish
+    if (complete && !manual->IsSaved() && Confirmed("Do you wish to save your manual route?"))
+        manual->DoSaveManualRoute();
+    if (!complete || work.dmTIA.RoutePath(manual->Route().RouteID)
+                         .empty()) { // without a path its trips would vanish
         MakeAutomatic(manual->Route());
         SetRoutingChanged(changedBeforeManual);
     }

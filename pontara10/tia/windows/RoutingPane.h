@@ -20,8 +20,8 @@ public:
     QPushButton *spbBack, *spbSaveRoute, *spdManualClose;
 };
 
-// The routes of the development: quickest or shortest, omitted, or drawn by hand. While one is being drawn, the pane rests
-// and the clicks on the map go to that route.
+// The routes of the development: quickest or shortest, omitted, or drawn by hand. While one is
+// being drawn, the pane rests and the clicks on the map go to that route.
 class RoutingPane : public TIAPane {
 public:
     RoutingPane(QWidget* over, TIAWorkspace& workspace);

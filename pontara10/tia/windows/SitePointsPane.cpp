@@ -14,28 +14,30 @@ struct SiteTexts {
     const char *list, *idField, *descField; // the grid's statement and its columns
     const char *idTitle, *empty, *takenByOther, *noneSelected, *deleteSeveral, *noneDefined;
 };
-constexpr SiteTexts kOrigins{
-    qryOriginList,
-    "OriginID",
-    "OriginDesc",
-    "Origin #",
-    "<No Origins Defined>",
-    "The node you selected is currently defined as a driveway for the current development and cannot be selected as an origin "
-    "at this time.",
-    "Please select at least one origin to delete.",
-    "Deleting multiple FOrigins.  Are you sure?",
-    "No origins have been defined for this TIA.  Please define at least one origin prior to proceeding."};
-constexpr SiteTexts kDriveways{
-    qryDrivewayList,
-    "DrivewayID",
-    "DrivewayDesc",
-    "Driveway #",
-    "<No Driveways Defined>",
-    "The node you selected is currently defined as an origin for the current development and cannot be selected as a driveway "
-    "at this time.",
-    "Please select at least one driveway to delete.",
-    "Deleting multiple FDriveways.  Are you sure?",
-    "No driveways have been defined for this TIA.  Please define at least one driveway prior to proceeding."};
+constexpr SiteTexts kOrigins{qryOriginList,
+                             "OriginID",
+                             "OriginDesc",
+                             "Origin #",
+                             "<No Origins Defined>",
+                             "The node you selected is currently defined as a driveway for the "
+                             "current development and cannot be selected as an origin "
+                             "at this time.",
+                             "Please select at least one origin to delete.",
+                             "Deleting multiple FOrigins.  Are you sure?",
+                             "No origins have been defined for this TIA.  Please define at least "
+                             "one origin prior to proceeding."};
+constexpr SiteTexts kDriveways{qryDrivewayList,
+                               "DrivewayID",
+                               "DrivewayDesc",
+                               "Driveway #",
+                               "<No Driveways Defined>",
+                               "The node you selected is currently defined as an origin for the "
+                               "current development and cannot be selected as a driveway "
+                               "at this time.",
+                               "Please select at least one driveway to delete.",
+                               "Deleting multiple FDriveways.  Are you sure?",
+                               "No driveways have been defined for this TIA.  Please define at "
+                               "least one driveway prior to proceeding."};
 
 const SiteTexts& Texts(SiteKind kind) {
     return kind == SiteKind::Origin ? kOrigins : kDriveways;
@@ -66,7 +68,8 @@ void MoveOnWithEnter(SqlGrid* grid) {
         const int next = std::min(grid->currentIndex().row() + 1, grid->model()->rowCount() - 1);
         grid->setCurrentIndex(grid->model()->index(next, kDescription));
     };
-    for (const Qt::Key key : {Qt::Key_Return, Qt::Key_Enter}) new QShortcut(key, grid, moveOn, Qt::WidgetShortcut);
+    for (const Qt::Key key : {Qt::Key_Return, Qt::Key_Enter})
+        new QShortcut(key, grid, moveOn, Qt::WidgetShortcut);
     QObject::connect(grid->itemDelegate(), &QAbstractItemDelegate::closeEditor, grid,
                      [moveOn](QWidget*, QAbstractItemDelegate::EndEditHint how) {
                          if (how == QAbstractItemDelegate::SubmitModelCache) moveOn();
@@ -76,30 +79,37 @@ void MoveOnWithEnter(SqlGrid* grid) {
 } // namespace
 
 SitePointsPane::SitePointsPane(QWidget* over, TIAWorkspace& workspace)
-    : TIAPane(over, workspace, "Origins and Driveways", {400, 320}), rdoOrigins(new QRadioButton("Origins")),
-      rdoDriveways(new QRadioButton("Driveways")) {
+    : TIAPane(over, workspace, "Origins and Driveways", {400, 320}),
+      rdoOrigins(new QRadioButton("Origins")), rdoDriveways(new QRadioButton("Driveways")) {
     TitleButton("Delete", "Delete an Origin / Driveway", [this] { spdOriginDeleteClick(); });
     auto* kinds = new QHBoxLayout;
     for (QRadioButton* kind : {rdoOrigins, rdoDriveways}) {
         kind->setToolTip("Click the highlighted nodes on the map to pick them");
         kinds->addWidget(kind);
-        connect(kind, &QRadioButton::clicked, this, [this] { work.Command([this] { ShowKind(); }); });
+        connect(kind, &QRadioButton::clicked, this,
+                [this] { work.Command([this] { ShowKind(); }); });
     }
     kinds->addStretch();
     body->addLayout(kinds);
     dbgOrigins = AddGrid(SiteKind::Origin);
     dbgDriveways = AddGrid(SiteKind::Driveway);
     new QShortcut(
-        Qt::Key_Delete, dbgOrigins, [this] { work.Command([this] { DeleteKeyPressed(); }); }, Qt::WidgetShortcut);
+        Qt::Key_Delete, dbgOrigins, [this] { work.Command([this] { DeleteKeyPressed(); }); },
+        Qt::WidgetShortcut);
 }
 
 SqlGrid* SitePointsPane::AddGrid(SiteKind kind) {
     const SiteTexts& texts = Texts(kind);
     SqlGrid* grid = NewGrid({IdColumn(texts.idField, texts.idTitle, 20),
-                             {.field = texts.descField, .title = "Description", .share = 80, .editable = true, .length = 100}},
+                             {.field = texts.descField,
+                              .title = "Description",
+                              .share = 80,
+                              .editable = true,
+                              .length = 100}},
                             texts.empty);
     grid->setSelectionMode(QAbstractItemView::ExtendedSelection);
-    grid->SetQuery([this, &texts] { return work.dmTIA.Rows(texts.list, work.FCurDev.ID); }, "RecID");
+    grid->SetQuery([this, &texts] { return work.dmTIA.Rows(texts.list, work.FCurDev.ID); },
+                   "RecID");
     grid->OnPost = [this, kind](const SqlRow& row, const SqlColumn&, const SqlValue& text) {
         work.dmTIA.DescribeSitePoint(kind, IntOf(row, "RecID"), SqlRow::ToText(text));
     };
@@ -157,9 +167,11 @@ void SitePointsPane::DrawOverMap(TIAMapPainter& painter) {
 
 void SitePointsPane::NodeClicked(int node) {
     if (At(Points(Other(Kind())), node)) return Tell(Texts(Kind()).takenByOther);
-    if (!IsExternal(work.FNet.NetNode(node))) return Tell("Please select one of the highlighted nodes.");
+    if (!IsExternal(work.FNet.NetNode(node)))
+        return Tell("Please select one of the highlighted nodes.");
     const std::vector<SitePoint> points = Points(Kind());
-    if (const SitePoint* picked = At(points, node)) return DeleteIfConfirmed({*picked}, DeleteQuestion(Kind(), *picked));
+    if (const SitePoint* picked = At(points, node))
+        return DeleteIfConfirmed({*picked}, DeleteQuestion(Kind(), *picked));
     work.Trips().AddSitePoint(Kind(), node);
     ShowKind();
 }
@@ -169,13 +181,16 @@ void SitePointsPane::NodeClicked(int node) {
 std::vector<SitePoint> SitePointsPane::SelectedPoints() const {
     std::vector<SitePoint> points;
     for (const SqlRow& row : Grid().Selected())
-        points.push_back(work.dmTIA.SitePointOf(Kind(), work.FCurDev.ID, IntOf(row, Texts(Kind()).idField)));
+        points.push_back(
+            work.dmTIA.SitePointOf(Kind(), work.FCurDev.ID, IntOf(row, Texts(Kind()).idField)));
     return points;
 }
 
-void SitePointsPane::DeleteIfConfirmed(const std::vector<SitePoint>& points, const std::string& question) {
+void SitePointsPane::DeleteIfConfirmed(const std::vector<SitePoint>& points,
+                                       const std::string& question) {
     if (Confirmed(question))
-        for (const SitePoint& point : points) work.dmTIA.DeleteSitePoint(Kind(), work.FCurDev.ID, point.ID);
+        for (const SitePoint& point : points)
+            work.dmTIA.DeleteSitePoint(Kind(), work.FCurDev.ID, point.ID);
     ShowKind();
 }
 
@@ -184,11 +199,13 @@ void SitePointsPane::spdOriginDeleteClick() {
     if (points.empty())
         Prompts().Message({Texts(Kind()).noneSelected, mtError});
     else
-        DeleteIfConfirmed(points, points.size() == 1 ? DeleteQuestion(Kind(), points.front()) : Texts(Kind()).deleteSeveral);
+        DeleteIfConfirmed(points, points.size() == 1 ? DeleteQuestion(Kind(), points.front())
+                                                     : Texts(Kind()).deleteSeveral);
 }
 
 void SitePointsPane::DeleteKeyPressed() {
     const std::vector<SitePoint> points = SelectedPoints();
     if (points.size() != 1) return spdOriginDeleteClick();
-    DeleteIfConfirmed(points, "Deleting Origin " + std::to_string(points.front().NodeID) + ". Are you sure?");
+    DeleteIfConfirmed(points, "Deleting Origin " + std::to_string(points.front().NodeID) +
+                                  ". Are you sure?");
 }

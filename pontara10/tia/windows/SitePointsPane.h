@@ -2,8 +2,8 @@
 #include "TIAPane.h"
 #include <QRadioButton>
 
-// Origins and driveways are picked on the map among the external nodes; a second click deletes one. Routes are found anew
-// when the pane closes with others than it opened with.
+// Origins and driveways are picked on the map among the external nodes; a second click deletes one.
+// Routes are found anew when the pane closes with others than it opened with.
 class SitePointsPane : public TIAPane {
 public:
     SitePointsPane(QWidget* over, TIAWorkspace& workspace);
@@ -19,11 +19,15 @@ private:
     void Load() override;
     bool Store() override;
 
-    SiteKind Kind() const { return rdoOrigins->isChecked() ? SiteKind::Origin : SiteKind::Driveway; }
+    SiteKind Kind() const {
+        return rdoOrigins->isChecked() ? SiteKind::Origin : SiteKind::Driveway;
+    }
     SqlGrid& Grid() const { return Kind() == SiteKind::Origin ? *dbgOrigins : *dbgDriveways; }
     SqlGrid* AddGrid(SiteKind kind);
     void ShowKind();
-    std::vector<SitePoint> Points(SiteKind kind) const { return work.dmTIA.SitePoints(kind, work.FCurDev.ID); }
+    std::vector<SitePoint> Points(SiteKind kind) const {
+        return work.dmTIA.SitePoints(kind, work.FCurDev.ID);
+    }
     std::vector<SitePoint> SelectedPoints() const;
     std::vector<int> RowIds() const;
     void DoSnapshotOriginsDriveways();

@@ -19,25 +19,30 @@ QColor Shown(Colour colour) {
 } // namespace
 
 void TIAMapSettings::LoadColors() {
-    for (const auto& [name, colour] : kColours) this->*colour = Settings().ReadInteger(kColourKey, name, this->*colour);
+    for (const auto& [name, colour] : kColours)
+        this->*colour = Settings().ReadInteger(kColourKey, name, this->*colour);
     FShowNode = Settings().ReadBool(kColourKey, "ShowNode", FShowNode);
     SaveColors();
 }
 
 void TIAMapSettings::SaveColors() const {
     const IniFile::Batch batch(Settings());
-    for (const auto& [name, colour] : kColours) Settings().WriteInteger(kColourKey, name, this->*colour);
+    for (const auto& [name, colour] : kColours)
+        Settings().WriteInteger(kColourKey, name, this->*colour);
     Settings().WriteBool(kColourKey, "ShowNode", FShowNode);
 }
 
-TIAMapPainter::TIAMapPainter(TMapPanel6& panel, const TCNetwork& network, const TIAMapSettings& look)
-    : canvas(panel), net(network), settings(look), pixelsPerUnit(double(panel.Density()) / panel.GetScle()),
-      fineness(panel.Density() / 4.0) {
+TIAMapPainter::TIAMapPainter(TMapPanel6& panel, const TCNetwork& network,
+                             const TIAMapSettings& look)
+    : canvas(panel), net(network), settings(look),
+      pixelsPerUnit(double(panel.Density()) / panel.GetScle()), fineness(panel.Density() / 4.0) {
     canvas.painter.setRenderHint(QPainter::Antialiasing);
 }
 
 QPointF TIAMapPainter::Pixel(const PointInfo& point) const {
-    return QPointF(double(point.x) - canvas.world.mWorldLeft, double(canvas.world.mWorldTop) - point.y) * pixelsPerUnit;
+    return QPointF(double(point.x) - canvas.world.mWorldLeft,
+                   double(canvas.world.mWorldTop) - point.y) *
+           pixelsPerUnit;
 }
 
 std::optional<QPointF> TIAMapPainter::Place(int node) const {
@@ -73,8 +78,8 @@ void TIAMapPainter::DrawSitePoint(SiteKind kind, const SitePoint& point) {
     font.setPixelSize(qRound(std::min(radius * (label.size() > 2 ? 0.8 : 1.2), 400.0)));
     painter.setFont(font);
     painter.setPen(Shown(ContrastTextColor(fill)));
-    painter.drawText(QRectF(*centre, QSizeF()).adjusted(-radius, -radius, radius, radius), Qt::AlignCenter | Qt::TextDontClip,
-                     label);
+    painter.drawText(QRectF(*centre, QSizeF()).adjusted(-radius, -radius, radius, radius),
+                     Qt::AlignCenter | Qt::TextDontClip, label);
 }
 
 // A light edge sets them off against the dark streets.
@@ -92,8 +97,10 @@ void TIAMapPainter::DrawRouteLegs(const RouteList& path) {
             legs.lineTo(*to);
     }
     const double width = std::max(12 * 0.875 * pixelsPerUnit, 5 * fineness);
-    canvas.painter.strokePath(legs, QPen(Qt::white, width + 3 * fineness, Qt::SolidLine, Qt::RoundCap));
-    canvas.painter.strokePath(legs, QPen(Shown(settings.FRouteColor), width, Qt::SolidLine, Qt::RoundCap));
+    canvas.painter.strokePath(legs,
+                              QPen(Qt::white, width + 3 * fineness, Qt::SolidLine, Qt::RoundCap));
+    canvas.painter.strokePath(
+        legs, QPen(Shown(settings.FRouteColor), width, Qt::SolidLine, Qt::RoundCap));
 }
 
 // A pin stands on the start, a flag on the finish.
@@ -101,7 +108,8 @@ void TIAMapPainter::DrawEnds(int start, int finish, double factor) {
     const int side = qRound(std::min(Radius(factor, 16), 400.0));
     const auto stand = [&](const char* picture, int node, double foot) {
         if (const auto at = Place(node); at && std::abs(at->x()) + std::abs(at->y()) < 1e6)
-            Picture(picture).paint(&canvas.painter, QRect(qRound(at->x() - foot * side), qRound(at->y()) - side, side, side));
+            Picture(picture).paint(&canvas.painter, QRect(qRound(at->x() - foot * side),
+                                                          qRound(at->y()) - side, side, side));
     };
     stand("route-start", start, 0.4);
     stand("route-finish", finish, 0);

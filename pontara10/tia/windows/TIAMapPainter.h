@@ -6,16 +6,18 @@ class TCNetwork;
 
 // The colours of the TIA's map, kept in the user's settings.
 struct TIAMapSettings {
-    Colour FOriginColor = 0x00FFFF, FDrivewayColor = 0xF0CAA6, FRouteColor = 0x800080, FHighlightColor = 0xFF0000;
+    Colour FOriginColor = 0x00FFFF, FDrivewayColor = 0xF0CAA6, FRouteColor = 0x800080,
+           FHighlightColor = 0xFF0000;
     Colour FActiveColor = 0xF0CAA6, FInactiveColor = 0xC0C0C0; // kept, but nothing is drawn in them
-    bool FShowNode = false;                                    // symbols carry node numbers instead of their own
+    bool FShowNode = false; // symbols carry node numbers instead of their own
 
     void LoadColors(); // and writes those that were missing
     void SaveColors() const;
 };
 
-// Draws origins, driveways and routes over the network in a map panel. Sizes follow the network's intersection radius, but
-// stay large enough to be seen from afar. Nodes that are gone are passed over.
+// Draws origins, driveways and routes over the network in a map panel. Sizes follow the network's
+// intersection radius, but stay large enough to be seen from afar. Nodes that are gone are passed
+// over.
 class TIAMapPainter {
 public:
     TIAMapPainter(TMapPanel6& panel, const TCNetwork& network, const TIAMapSettings& look);

@@ -17,7 +17,11 @@ const QColor kPaneColour(235, 236, 239);
 } // namespace
 
 SqlColumn IdColumn(const char* field, const QString& title, double share) {
-    return {.field = field, .title = title, .share = share, .alignment = Qt::AlignHCenter, .kind = SqlColumn::Kind::Whole};
+    return {.field = field,
+            .title = title,
+            .share = share,
+            .alignment = Qt::AlignHCenter,
+            .kind = SqlColumn::Kind::Whole};
 }
 
 bool Confirmed(const std::string& question) {
@@ -40,14 +44,16 @@ void TIAWorkspace::ShowRoute(int RouteID) {
     if (std::exchange(FRtID, RouteID) == RouteID) return;
     DoDrawMap();
     if (RouteID > 0 && dmTIA.RoutePath(RouteID).empty())
-        Tell("Based on the network configuration and/or movements\nallowed, no possible route exists.");
+        Tell("Based on the network configuration and/or movements\nallowed, no possible route "
+             "exists.");
 }
 
 // ---- a floating panel ----
 
-TIAFloatingPanel::TIAFloatingPanel(QWidget* over, TIAWorkspace& workspace, const QString& title, const QRect& place)
-    : QFrame(over, Qt::SubWindow), work(workspace), titleLabel(new QLabel(title)), body(new QVBoxLayout), strip(new QHBoxLayout),
-      grip(new QSizeGrip(this)) {
+TIAFloatingPanel::TIAFloatingPanel(QWidget* over, TIAWorkspace& workspace, const QString& title,
+                                   const QRect& place)
+    : QFrame(over, Qt::SubWindow), work(workspace), titleLabel(new QLabel(title)),
+      body(new QVBoxLayout), strip(new QHBoxLayout), grip(new QSizeGrip(this)) {
     setObjectName("pane");
     setStyleSheet("#pane{background:" + kPaneColour.name() +
                   ";border:1px solid #9aa5ae}"
@@ -71,15 +77,18 @@ TIAFloatingPanel::TIAFloatingPanel(QWidget* over, TIAWorkspace& workspace, const
     hide();
 }
 
-QPushButton* TIAFloatingPanel::Button(const QString& caption, const QString& hint, std::function<void()> command) {
+QPushButton* TIAFloatingPanel::Button(const QString& caption, const QString& hint,
+                                      std::function<void()> command) {
     auto* button = new QPushButton(caption);
     button->setToolTip(hint);
     button->setAutoDefault(false);
-    connect(button, &QPushButton::clicked, this, [this, command = std::move(command)] { work.Command(command); });
+    connect(button, &QPushButton::clicked, this,
+            [this, command = std::move(command)] { work.Command(command); });
     return button;
 }
 
-QPushButton* TIAFloatingPanel::TitleButton(const QString& caption, const QString& hint, std::function<void()> command) {
+QPushButton* TIAFloatingPanel::TitleButton(const QString& caption, const QString& hint,
+                                           std::function<void()> command) {
     QPushButton* button = Button(caption, hint, std::move(command));
     strip->insertWidget(1, button);
     return button;
@@ -88,7 +97,8 @@ QPushButton* TIAFloatingPanel::TitleButton(const QString& caption, const QString
 void TIAFloatingPanel::ShowWithin() {
     const QSize room = parentWidget()->size();
     resize(size().boundedTo(room - QSize(2, 2)).expandedTo(minimumSizeHint()));
-    move(std::max(std::min(x(), room.width() - width()), 1), std::max(std::min(y(), room.height() - height()), 1));
+    move(std::max(std::min(x(), room.width() - width()), 1),
+         std::max(std::min(y(), room.height() - height()), 1));
     show();
     raise();
 }
@@ -96,11 +106,13 @@ void TIAFloatingPanel::ShowWithin() {
 void TIAFloatingPanel::EnableControls(bool enabled) {
     for (QWidget* control : findChildren<QWidget*>(Qt::FindDirectChildrenOnly))
         if (control != grip && control != strip->parentWidget()) control->setEnabled(enabled);
-    for (QWidget* button : strip->parentWidget()->findChildren<QPushButton*>()) button->setEnabled(enabled);
+    for (QWidget* button : strip->parentWidget()->findChildren<QPushButton*>())
+        button->setEnabled(enabled);
 }
 
 void TIAFloatingPanel::mousePressEvent(QMouseEvent* event) {
-    const bool takesHold = event->button() == Qt::LeftButton && (isMovedByItsBody || event->position().y() < kTitleHeight);
+    const bool takesHold = event->button() == Qt::LeftButton &&
+                           (isMovedByItsBody || event->position().y() < kTitleHeight);
     heldAt = takesHold ? std::optional(event->position().toPoint()) : std::nullopt;
     raise();
 }
@@ -122,7 +134,8 @@ void TIAFloatingPanel::resizeEvent(QResizeEvent*) {
 // ---- a pane ----
 
 TIAPane::TIAPane(QWidget* over, TIAWorkspace& workspace, const QString& title, QSize size)
-    : TIAFloatingPanel(over, workspace, title, {QPoint(1, 1), size}), btnOK(TitleButton("OK", "Close", [this] { Finish(); })) {}
+    : TIAFloatingPanel(over, workspace, title, {QPoint(1, 1), size}),
+      btnOK(TitleButton("OK", "Close", [this] { Finish(); })) {}
 
 void TIAPane::Open() {
     Load();

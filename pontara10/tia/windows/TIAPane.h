@@ -18,7 +18,8 @@ public:
 
     virtual void DoDrawMap() = 0;
     virtual void DoCalcRoutes() = 0; // of the current development, behind a progress window
-    // Runs what the user asked for. Afterwards, also after an error, map and buttons show the state of things.
+    // Runs what the user asked for. Afterwards, also after an error, map and buttons show the state
+    // of things.
     virtual void Command(const std::function<void()>& command) = 0;
 
     DevelopmentTrips Trips() { return {dmTIA, Network(), FCurDev.ID}; }
@@ -33,10 +34,12 @@ private:
     const TCNetwork& Network() const;
 };
 
-// A panel that floats over the map of the TIA window. It is moved by its title and sized by its corner.
+// A panel that floats over the map of the TIA window. It is moved by its title and sized by its
+// corner.
 class TIAFloatingPanel : public QFrame {
 public:
-    TIAFloatingPanel(QWidget* over, TIAWorkspace& workspace, const QString& title, const QRect& place);
+    TIAFloatingPanel(QWidget* over, TIAWorkspace& workspace, const QString& title,
+                     const QRect& place);
 
     void ShowWithin(); // as much of it as its parent has room for
 
@@ -44,7 +47,7 @@ protected:
     QPushButton* Button(const QString& caption, const QString& hint, std::function<void()> command);
     QPushButton* TitleButton(const QString& caption, const QString& hint,
                              std::function<void()> command); // left of the earlier ones
-    void EnableControls(bool enabled);                       // it can be moved out of the way all the same
+    void EnableControls(bool enabled); // it can be moved out of the way all the same
     void mousePressEvent(QMouseEvent* event) override;
     void mouseMoveEvent(QMouseEvent* event) override;
     void resizeEvent(QResizeEvent* event) override;
@@ -75,8 +78,10 @@ public:
     QPushButton* btnOK;
 
 protected:
-    virtual void Load() = 0;                         // before it is shown
-    virtual bool Store() { return true; }            // before it is hidden, when what was being typed has been posted
+    virtual void Load() = 0; // before it is shown
+    virtual bool Store() {
+        return true;
+    } // before it is hidden, when what was being typed has been posted
     virtual SqlGrid* RouteGrid() { return nullptr; } // whose current row is the route on the map
 
     void FollowRouteGrid(); // makes it so

@@ -28,19 +28,26 @@ TripAssignmentPane::TripAssignmentPane(QWidget* over, TIAWorkspace& workspace)
     : TIAPane(over, workspace, "Trip Assignment", {590, 680}), grdTripAssn(NewGrid({})),
       scenarios(new FutureScenariosPanel(workspace)) {
     grdTripAssn->ShowFooter(true);
-    directions = AddDirectionTabs("Inbound", "Outbound", grdTripAssn, [this](bool inbound) { ShowDirection(inbound); });
+    directions = AddDirectionTabs("Inbound", "Outbound", grdTripAssn,
+                                  [this](bool inbound) { ShowDirection(inbound); });
 
-    dbgPassByAssn = NewGrid({IdColumn("DrivewayID", "Driveway #", 10),
-                             {.field = "DrivewayDesc", .title = "Driveway Name", .share = 60},
-                             {.field = "Direction", .title = "Direction", .share = 10, .alignment = Qt::AlignHCenter},
-                             TripsColumn("Pass-By Volume")},
-                            "<No Pass-By Trips To Assign>");
+    dbgPassByAssn = NewGrid(
+        {IdColumn("DrivewayID", "Driveway #", 10),
+         {.field = "DrivewayDesc", .title = "Driveway Name", .share = 60},
+         {.field = "Direction", .title = "Direction", .share = 10, .alignment = Qt::AlignHCenter},
+         TripsColumn("Pass-By Volume")},
+        "<No Pass-By Trips To Assign>");
     dbgPassByAssn->ShowFooter(true);
-    dbgPassByAssn->SetQuery([this] { return work.dmTIA.Rows(qryGetPassByAssn, shownDevID); }, "RecID");
+    dbgPassByAssn->SetQuery([this] { return work.dmTIA.Rows(qryGetPassByAssn, shownDevID); },
+                            "RecID");
     body->addWidget(pnlPassBy = Titled("Pass By Volume", dbgPassByAssn), 2);
 
     dbgDev = NewGrid({{.field = "Name", .title = "Development", .share = 80},
-                      {.field = "Include", .title = "Include", .share = 20, .kind = SqlColumn::Kind::Check, .editable = true}},
+                      {.field = "Include",
+                       .title = "Include",
+                       .share = 20,
+                       .kind = SqlColumn::Kind::Check,
+                       .editable = true}},
                      "<No Development Data To Display>");
     dbgDev->setSelectionMode(QAbstractItemView::ExtendedSelection);
     dbgDev->SetQuery([this] { return work.dmTIA.Rows(qrySelectDevelopments); }, "DevID");
@@ -77,8 +84,10 @@ void TripAssignmentPane::ShowDevelopment(int DevID) {
 }
 
 void TripAssignmentPane::ShowDirection(bool inbound) {
-    grdTripAssn->SetEmptyText(inbound ? "<No Inbound Trips To Assign>" : "<No Outbound Trips To Assign>");
-    grdTripAssn->SetQuery([this, inbound] { return work.dmTIA.Rows(qryTripAssn, shownDevID, inbound); }, "RecID");
+    grdTripAssn->SetEmptyText(inbound ? "<No Inbound Trips To Assign>"
+                                      : "<No Outbound Trips To Assign>");
+    grdTripAssn->SetQuery(
+        [this, inbound] { return work.dmTIA.Rows(qryTripAssn, shownDevID, inbound); }, "RecID");
     grdTripAssn->SetColumns({IdColumn("OriginID", "Origin #", 11),
                              IdColumn("DrivewayID", "Driveway #", 14),
                              {.field = "Route", .title = "Route", .share = 61},

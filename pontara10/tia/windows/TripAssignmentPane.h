@@ -2,8 +2,8 @@
 #include "FutureScenariosPanel.h"
 #include <QTabBar>
 
-// The trips on each route, the future scenarios, and which developments count. A click on a development shows its trips
-// here; the window's current development stays.
+// The trips on each route, the future scenarios, and which developments count. A click on a
+// development shows its trips here; the window's current development stays.
 class TripAssignmentPane : public TIAPane {
 public:
     TripAssignmentPane(QWidget* over, TIAWorkspace& workspace);

@@ -19,7 +19,8 @@ SqlColumn PercentColumn(const char* field, const QString& title) {
             .summed = true};
 }
 
-// The total under its column; in its place a warning from the first text column on, where it is not 100.00%.
+// The total under its column; in its place a warning from the first text column on, where it is not
+// 100.00%.
 void ShowTotal(SqlGrid& grid, const char* warningField, std::function<double()> total) {
     grid.ShowFooter(true);
     grid.OnFooterCell = [=](const SqlColumn& column, double, QString& text, SqlCellLook& look) {
@@ -38,13 +39,16 @@ void ShowTotal(SqlGrid& grid, const char* warningField, std::function<double()> 
 
 TripDistributionPane::TripDistributionPane(QWidget* over, TIAWorkspace& workspace)
     : TIAPane(over, workspace, "Trip Distribution", {590, 500}), grdTripDist(NewGrid({})) {
-    TitleButton("Recalculate Distribution", "Reset To Default Distribution Percentages", [this] { btnRecalcDistClick(); });
-    ShowTotal(*grdTripDist, "Route", [this] { return grdTripDist->Sum(grdTripDist->model()->columnCount() - 1); });
+    TitleButton("Recalculate Distribution", "Reset To Default Distribution Percentages",
+                [this] { btnRecalcDistClick(); });
+    ShowTotal(*grdTripDist, "Route",
+              [this] { return grdTripDist->Sum(grdTripDist->model()->columnCount() - 1); });
     grdTripDist->OnPost = [this](const SqlRow& row, const SqlColumn&, const SqlValue& percent) {
         work.dmTIA.UpdateTripDistTripPerc(IntOf(row, "RecID"), SqlRow::ToReal(percent));
         work.dmTIA.CalcPassByVolume(work.FCurDev.ID);
     };
-    directions = AddDirectionTabs("Inbound", "Outbound", grdTripDist, [this](bool inbound) { ShowDirection(inbound); });
+    directions = AddDirectionTabs("Inbound", "Outbound", grdTripDist,
+                                  [this](bool inbound) { ShowDirection(inbound); });
     AddPassByPart();
     setFocusProxy(grdTripDist);
 }
@@ -55,24 +59,35 @@ void TripDistributionPane::AddPassByPart() {
     question->addWidget(rdoPBN = new QRadioButton("No"));
     question->addWidget(rdoPBY = new QRadioButton("Yes"));
     question->addStretch();
-    connect(rdoPBN, &QRadioButton::clicked, this, [this] { work.Command([this] { rdoPBNClick(); }); });
-    connect(rdoPBY, &QRadioButton::clicked, this, [this] { work.Command([this] { rdoPBYClick(); }); });
+    connect(rdoPBN, &QRadioButton::clicked, this,
+            [this] { work.Command([this] { rdoPBNClick(); }); });
+    connect(rdoPBY, &QRadioButton::clicked, this,
+            [this] { work.Command([this] { rdoPBYClick(); }); });
 
-    dbgPassBy = NewGrid({IdColumn("DrivewayID", "Driveway #", 12),
-                         {.field = "DrivewayDesc", .title = "Driveway Name", .share = 50},
-                         {.field = "Direction", .title = "Direction", .share = 12, .alignment = Qt::AlignHCenter},
-                         PercentColumn("PercInOut", "Pass-By %"),
-                         {.field = "Omit", .title = "Omit", .share = 12, .kind = SqlColumn::Kind::Check, .editable = true}},
-                        "<No Pass-By Trips To Distribute>");
+    dbgPassBy = NewGrid(
+        {IdColumn("DrivewayID", "Driveway #", 12),
+         {.field = "DrivewayDesc", .title = "Driveway Name", .share = 50},
+         {.field = "Direction", .title = "Direction", .share = 12, .alignment = Qt::AlignHCenter},
+         PercentColumn("PercInOut", "Pass-By %"),
+         {.field = "Omit",
+          .title = "Omit",
+          .share = 12,
+          .kind = SqlColumn::Kind::Check,
+          .editable = true}},
+        "<No Pass-By Trips To Distribute>");
     dbgPassBy->setSelectionMode(QAbstractItemView::ExtendedSelection);
-    dbgPassBy->SetQuery([this] { return work.dmTIA.Rows(qryGetPassByDist, work.FCurDev.ID); }, "RecID");
+    dbgPassBy->SetQuery([this] { return work.dmTIA.Rows(qryGetPassByDist, work.FCurDev.ID); },
+                        "RecID");
     ShowTotal(*dbgPassBy, "DrivewayDesc", [this] {
         double total = 0;
-        for (const SqlRow& row : dbgPassBy->Rows()) total += row.Int("Omit") ? 0 : row.Real("PercInOut");
+        for (const SqlRow& row : dbgPassBy->Rows())
+            total += row.Int("Omit") ? 0 : row.Real("PercInOut");
         return total;
     });
     dbgPassBy->OnPost = [this](const SqlRow& row, const SqlColumn& column, const SqlValue& value) {
-        const auto now = [&](const char* field) { return column.field == field ? value : row[field]; };
+        const auto now = [&](const char* field) {
+            return column.field == field ? value : row[field];
+        };
         work.dmTIA.Run(qryUpdatePassByDist, now("PercInOut"), now("Omit"), row["RecID"]);
         work.dmTIA.CalcPassByVolume(work.FCurDev.ID);
     };
@@ -82,7 +97,9 @@ void TripDistributionPane::AddPassByPart() {
 
 void TripDistributionPane::Load() {
     const int DevID = work.FCurDev.ID;
-    if (work.dmTIA.Rows({qryGetPassByDist, "TfrmTIA.dxVolDistBarButtonClick.GetTripDistRecCnt"}, DevID).empty()) {
+    if (work.dmTIA
+            .Rows({qryGetPassByDist, "TfrmTIA.dxVolDistBarButtonClick.GetTripDistRecCnt"}, DevID)
+            .empty()) {
         work.dmTIA.InsTripDist(DevID);
         work.Trips().DoCalculatePassBy();
         work.dmTIA.CalcPassByVolume(DevID);
@@ -93,8 +110,11 @@ void TripDistributionPane::Load() {
 }
 
 void TripDistributionPane::ShowDirection(bool inbound) {
-    grdTripDist->SetEmptyText(inbound ? "<No Inbound Trips To Distribute>" : "<No Outbound Trips To Distribute>");
-    grdTripDist->SetQuery([this, inbound] { return work.dmTIA.Rows(qryTripDist, work.FCurDev.ID, inbound); }, "RecID");
+    grdTripDist->SetEmptyText(inbound ? "<No Inbound Trips To Distribute>"
+                                      : "<No Outbound Trips To Distribute>");
+    grdTripDist->SetQuery(
+        [this, inbound] { return work.dmTIA.Rows(qryTripDist, work.FCurDev.ID, inbound); },
+        "RecID");
     grdTripDist->SetColumns({IdColumn("OriginID", "Origin #", 11),
                              IdColumn("DrivewayID", "Driveway #", 14),
                              {.field = "Route", .title = "Route", .share = 61},
@@ -112,7 +132,8 @@ void TripDistributionPane::btnRecalcDistClick() {
 // ---- pass-by trips ----
 
 void TripDistributionPane::SetPassBy(bool used) {
-    work.dmTIA.Run({qryUpdatePassByTIADev, used ? "TfrmTIA.rdoPBYClick" : "TfrmTIA.rdoPBNClick"}, used, work.FCurDev.ID);
+    work.dmTIA.Run({qryUpdatePassByTIADev, used ? "TfrmTIA.rdoPBYClick" : "TfrmTIA.rdoPBNClick"},
+                   used, work.FCurDev.ID);
     work.FCurDev.PassBy = used;
     (used ? rdoPBY : rdoPBN)->setChecked(true);
     dbgPassBy->Reload();
@@ -126,9 +147,11 @@ void TripDistributionPane::rdoPBNClick() {
 void TripDistributionPane::rdoPBYClick() {
     if (work.Trips().HasPassByRoutes()) return SetPassBy(true);
     const TripGeneration trips = work.dmTIA.GetManualTG(work.FCurDev.ID);
-    if (trips.PbIn > 0 && Confirmed("There are no valid routes available for pass-by calculation.  Do you wish to remove pass-by "
+    if (trips.PbIn > 0 && Confirmed("There are no valid routes available for pass-by calculation.  "
+                                    "Do you wish to remove pass-by "
                                     "volume from Trip Generation?")) {
-        work.dmTIA.InsManualTG(work.FCurDev.ID, TripGeneration::Of(trips.TripsIn, trips.TripsOut, 0));
+        work.dmTIA.InsManualTG(work.FCurDev.ID,
+                               TripGeneration::Of(trips.TripsIn, trips.TripsOut, 0));
         work.dmTIA.CalcPassByVolume(work.FCurDev.ID);
     }
     SetPassBy(false);

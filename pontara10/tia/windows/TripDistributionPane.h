@@ -3,8 +3,8 @@
 #include <QRadioButton>
 #include <QTabBar>
 
-// The share of the trips that each route takes, and of the pass-by trips that each approach brings. Shares that don't add up
-// to 100 percent are stored all the same; the footer warns of them.
+// The share of the trips that each route takes, and of the pass-by trips that each approach brings.
+// Shares that don't add up to 100 percent are stored all the same; the footer warns of them.
 class TripDistributionPane : public TIAPane {
 public:
     TripDistributionPane(QWidget* over, TIAWorkspace& workspace);

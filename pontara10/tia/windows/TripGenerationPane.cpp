@@ -15,10 +15,14 @@ constexpr struct {
     TFloatEdit* Pane::*edit;
     int TripGeneration::*trips;
     bool typed = false;
-} kCells[] = {{&Pane::edtTripsIn, &TripGeneration::TripsIn, true}, {&Pane::edtTripsOut, &TripGeneration::TripsOut, true},
-              {&Pane::edtTotalTrips, &TripGeneration::TripsTot},   {&Pane::edtPbIn, &TripGeneration::PbIn, true},
-              {&Pane::edtPbOut, &TripGeneration::PbOut},           {&Pane::edtTotalPb, &TripGeneration::PbTot},
-              {&Pane::edtAdjIn, &TripGeneration::TotIn},           {&Pane::edtAdjOut, &TripGeneration::TotOut},
+} kCells[] = {{&Pane::edtTripsIn, &TripGeneration::TripsIn, true},
+              {&Pane::edtTripsOut, &TripGeneration::TripsOut, true},
+              {&Pane::edtTotalTrips, &TripGeneration::TripsTot},
+              {&Pane::edtPbIn, &TripGeneration::PbIn, true},
+              {&Pane::edtPbOut, &TripGeneration::PbOut},
+              {&Pane::edtTotalPb, &TripGeneration::PbTot},
+              {&Pane::edtAdjIn, &TripGeneration::TotIn},
+              {&Pane::edtAdjOut, &TripGeneration::TotOut},
               {&Pane::edtTotAdj, &TripGeneration::TotTot}};
 
 constexpr double kMostTrips = 99999999.9;
@@ -33,7 +37,8 @@ TripGenerationPane::TripGenerationPane(QWidget* over, TIAWorkspace& workspace)
     for (int row = 0; const char* title : {"Driveway Volume", "Pass-By Volume", "Adjusted Volume"})
         table->addWidget(new QLabel(title), ++row, 0);
     for (int place = 0; const auto& cell : kCells) {
-        TFloatEdit* edit = this->*cell.edit = new TFloatEdit(0, cell.typed ? 0 : -kMostTrips, kMostTrips);
+        TFloatEdit* edit = this->*cell.edit =
+                               new TFloatEdit(0, cell.typed ? 0 : -kMostTrips, kMostTrips);
         edit->setEnabled(cell.typed);
         if (!cell.typed) KeepLegibleWhenDisabled(*edit);
         table->addWidget(edit, 1 + place / 3, 1 + place % 3);
@@ -41,7 +46,8 @@ TripGenerationPane::TripGenerationPane(QWidget* over, TIAWorkspace& workspace)
         connect(edit, &QLineEdit::returnPressed, this, [this] { focusNextChild(); });
         ++place;
     }
-    btnImportTG = Button("Import Harbek Volumes", "Import Volumes From Harbek 10 File", [this] { btnImportTGClick(); });
+    btnImportTG = Button("Import Harbek Volumes", "Import Volumes From Harbek 10 File",
+                         [this] { btnImportTGClick(); });
     body->addLayout(table);
     body->addStretch();
     body->addWidget(btnImportTG, 0, Qt::AlignRight);
@@ -75,7 +81,8 @@ bool TripGenerationPane::Store() {
 }
 
 std::string TripGenerationPane::GetTGfilename() const {
-    return SqlRow::ToText(work.dmTIA.First({qryGetTGFileName, "TfrmTIA.btnImportTGClick.GetTGfilename"}, work.FCurDev.ID));
+    return SqlRow::ToText(work.dmTIA.First(
+        {qryGetTGFileName, "TfrmTIA.btnImportTGClick.GetTGfilename"}, work.FCurDev.ID));
 }
 
 void TripGenerationPane::btnImportTGClick() {

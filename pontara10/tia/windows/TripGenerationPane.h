@@ -2,14 +2,16 @@
 #include "FloatEdit.h"
 #include "TIAPane.h"
 
-// How many trips the development makes: typed, or taken from a project of the trip-generation program.
+// How many trips the development makes: typed, or taken from a project of the trip-generation
+// program.
 class TripGenerationPane : public TIAPane {
 public:
     TripGenerationPane(QWidget* over, TIAWorkspace& workspace);
 
     void btnImportTGClick();
 
-    TFloatEdit *edtTripsIn, *edtTripsOut, *edtTotalTrips, *edtPbIn, *edtPbOut, *edtTotalPb, *edtAdjIn, *edtAdjOut, *edtTotAdj;
+    TFloatEdit *edtTripsIn, *edtTripsOut, *edtTotalTrips, *edtPbIn, *edtPbOut, *edtTotalPb,
+        *edtAdjIn, *edtAdjOut, *edtTotAdj;
     QPushButton* btnImportTG;
 
 private:

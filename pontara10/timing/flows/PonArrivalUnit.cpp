@@ -42,12 +42,16 @@ void TFlowPattern::CopyFlowPattern(const TFlowPattern& srcFlow) {
 }
 
 bool TFlowPattern::IsExact(const TFlowPattern& srcFlow) const {
-    return mFlowCycle == srcFlow.mFlowCycle && mFlowIntervalsNumber == srcFlow.mFlowIntervalsNumber &&
+    return mFlowCycle == srcFlow.mFlowCycle &&
+           mFlowIntervalsNumber == srcFlow.mFlowIntervalsNumber &&
            std::equal(mFlowIntervals, mFlowIntervals + mFlowIntervalsNumber, srcFlow.mFlowIntervals,
-                      [](FlowInterval a, FlowInterval b) { return a.start == b.start && a.rate == b.rate; });
+                      [](FlowInterval a, FlowInterval b) {
+                          return a.start == b.start && a.rate == b.rate;
+                      });
 }
 
-// The scan begins at `hint`: a walk through rising times that starts where it last was finds its interval at once.
+// The scan begins at `hint`: a walk through rising times that starts where it last was finds its
+// interval at once.
 int TFlowPattern::FindInterval(int32_t time, int hint) const {
     if (mFlowCycle <= 0) return 0;
     const int32_t t = ModCycle(time, mFlowCycle);
@@ -82,7 +86,8 @@ int TFlowPattern::SplitAtTime(int32_t time) {
     if (At(i).start == t) return i;
     if (mFlowIntervalsNumber >= kFullProfile) throw TPonError("Too many flow intervals");
     Reserve(mFlowIntervalsNumber + 1);
-    std::copy_backward(mFlowIntervals + i, mFlowIntervals + mFlowIntervalsNumber, mFlowIntervals + mFlowIntervalsNumber + 1);
+    std::copy_backward(mFlowIntervals + i, mFlowIntervals + mFlowIntervalsNumber,
+                       mFlowIntervals + mFlowIntervalsNumber + 1);
     At(i + 1).start = t;
     ++mFlowIntervalsNumber;
     return i + 1;
@@ -96,9 +101,11 @@ void TFlowPattern::DeleteInterval(int i) {
 void TFlowPattern::MergeEqualRates() {
     FlowInterval* const begin = mFlowIntervals;
     FlowInterval* const end =
-        std::unique(begin, begin + mFlowIntervalsNumber, [](FlowInterval a, FlowInterval b) { return a.rate == b.rate; });
+        std::unique(begin, begin + mFlowIntervalsNumber,
+                    [](FlowInterval a, FlowInterval b) { return a.rate == b.rate; });
     mFlowIntervalsNumber = static_cast<int32_t>(end - begin);
-    if (mFlowIntervalsNumber > 1 && At(mFlowIntervalsNumber - 1).rate == At(0).rate) DeleteInterval(0);
+    if (mFlowIntervalsNumber > 1 && At(mFlowIntervalsNumber - 1).rate == At(0).rate)
+        DeleteInterval(0);
 }
 
 // ---- measures ----
@@ -210,7 +217,8 @@ void TFlowPattern::AddFlowToTimeSegment(int32_t start10, int32_t duration10, int
         for (int i = 0; i < mFlowIntervalsNumber; ++i) At(i).rate = AddChk(At(i).rate, flow_rate);
         return;
     }
-    const int32_t start = ModCycle(start10, mFlowCycle), end = ModCycle(start10 + duration10, mFlowCycle);
+    const int32_t start = ModCycle(start10, mFlowCycle),
+                  end = ModCycle(start10 + duration10, mFlowCycle);
     if (mFlowIntervalsNumber == 1) {
         const int32_t base = At(0).rate;
         mFlowIntervals[0] = {start, AddChk(base, flow_rate)};
@@ -220,11 +228,13 @@ void TFlowPattern::AddFlowToTimeSegment(int32_t start10, int32_t duration10, int
     }
     SplitAtTime(start);
     SplitAtTime(end);
-    for (int i = FindInterval(start, 0); At(i).start != end; i = NextInterval(i)) At(i).rate = AddChk(At(i).rate, flow_rate);
+    for (int i = FindInterval(start, 0); At(i).start != end; i = NextInterval(i))
+        At(i).rate = AddChk(At(i).rate, flow_rate);
     MergeEqualRates();
 }
 
-template <typename Rule> void TFlowPattern::ChangeSegment(int32_t start, int32_t duration, Rule rule) {
+template <typename Rule>
+void TFlowPattern::ChangeSegment(int32_t start, int32_t duration, Rule rule) {
     if (duration <= 0) return;
     const int32_t first = ModCycle(start, mFlowCycle), end = ModCycle(first + duration, mFlowCycle);
     SplitAtTime(first);
@@ -242,16 +252,19 @@ void TFlowPattern::SetTimeSegmentFlowRate(int32_t st10, int32_t duration10, int3
 }
 
 void TFlowPattern::RaiseToMinimumFlowRate(int32_t start, int32_t duration10, int32_t flow_rate) {
-    ChangeSegment(start, duration10, [flow_rate](int32_t rate) { return std::max(rate, flow_rate); });
+    ChangeSegment(start, duration10,
+                  [flow_rate](int32_t rate) { return std::max(rate, flow_rate); });
 }
 
 void TFlowPattern::OffsetFlowPattern(int32_t offsetTime10) {
-    for (int i = 0; i < mFlowIntervalsNumber; ++i) At(i).start = ModCycle(At(i).start + offsetTime10, mFlowCycle);
+    for (int i = 0; i < mFlowIntervalsNumber; ++i)
+        At(i).start = ModCycle(At(i).start + offsetTime10, mFlowCycle);
 }
 
 void TFlowPattern::MulDivFlowPattern(int32_t mul, int32_t divd) {
     if (mul == divd) return;
-    for (int i = 0; i < mFlowIntervalsNumber; ++i) At(i).rate = MulDiv(At(i).rate, mul, divd == 0 ? 1 : divd);
+    for (int i = 0; i < mFlowIntervalsNumber; ++i)
+        At(i).rate = MulDiv(At(i).rate, mul, divd == 0 ? 1 : divd);
 }
 
 void TFlowPattern::RemoveBase(int32_t base) {
@@ -272,7 +285,8 @@ void TFlowPattern::DoubleCyc() {
     std::copy_n(mFlowIntervals, n, mFlowIntervals + n);
     int wrap = 0;
     while (At(wrap).start < At(NextInterval(wrap)).start) ++wrap;
-    const int second = NextInterval(wrap); // from here on everything is a cycle later, until the copy wraps too
+    const int second =
+        NextInterval(wrap); // from here on everything is a cycle later, until the copy wraps too
     for (int i = second; i < second + n; ++i) At(i).start += cycle;
     mFlowIntervalsNumber = 2 * n;
     MergeEqualRates();
@@ -284,7 +298,8 @@ void TFlowPattern::ExtendFlowPatternCycle(int32_t newCyc) {
     SplitAtTime(0);
     FlowInterval* const begin = mFlowIntervals;
     FlowInterval* const end =
-        std::remove_if(begin, begin + mFlowIntervalsNumber, [newCyc](FlowInterval v) { return v.start >= newCyc; });
+        std::remove_if(begin, begin + mFlowIntervalsNumber,
+                       [newCyc](FlowInterval v) { return v.start >= newCyc; });
     mFlowIntervalsNumber = std::max(static_cast<int32_t>(end - begin), 1);
     mFlowCycle = newCyc;
     MergeEqualRates();
@@ -312,15 +327,20 @@ void TFlowPattern::SuperCleanup(bool bDouble) {
     if (bDouble && RepeatsAtHalfCyc()) HalveCyc();
 }
 
-// An interval of two seconds or less that is no peak goes to its neighbours, which meet at its middle.
+// An interval of two seconds or less that is no peak goes to its neighbours, which meet at its
+// middle.
 bool TFlowPattern::ShareOutShortInterval(int i) {
     const int before = PrevInterval(i), after = NextInterval(i);
     const int32_t duration = IntervalDuration(i);
-    if (duration > 20 || At(i).rate > At(before).rate + 100 || At(i).rate > At(after).rate + 100) return false;
+    if (duration > 20 || At(i).rate > At(before).rate + 100 || At(i).rate > At(after).rate + 100)
+        return false;
     const int32_t middle = ModCycle(At(i).start + duration / 2, mFlowCycle);
-    const int64_t half = IntervalVolume(i) / 2, volumeBefore = IntervalVolume(before), volumeAfter = IntervalVolume(after);
-    At(before).rate = RoundedQuotient(volumeBefore + half, ModCycle(middle - At(before).start, mFlowCycle));
-    At(after).rate = RoundedQuotient(volumeAfter + half, ModCycle(At(NextInterval(after)).start - middle, mFlowCycle));
+    const int64_t half = IntervalVolume(i) / 2, volumeBefore = IntervalVolume(before),
+                  volumeAfter = IntervalVolume(after);
+    At(before).rate =
+        RoundedQuotient(volumeBefore + half, ModCycle(middle - At(before).start, mFlowCycle));
+    At(after).rate = RoundedQuotient(volumeAfter + half,
+                                     ModCycle(At(NextInterval(after)).start - middle, mFlowCycle));
     At(after).start = middle;
     DeleteInterval(i);
     return true;
@@ -379,7 +399,8 @@ void TFlowPattern::HalveCyc() {
             AddToActivityLog("Halve", "Too many flows");
             return;
         }
-        const int32_t toFirst = whole.TimeToIntervalEnd(first, t), toSecond = whole.TimeToIntervalEnd(second, t + half);
+        const int32_t toFirst = whole.TimeToIntervalEnd(first, t),
+                      toSecond = whole.TimeToIntervalEnd(second, t + half);
         if (toFirst <= toSecond) first = whole.NextInterval(first);
         if (toSecond <= toFirst) second = whole.NextInterval(second);
         t += std::min(toFirst, toSecond);
@@ -420,15 +441,20 @@ void TFlowPattern::AddFlowPattern(const TFlowPattern& srcFlow) {
 }
 
 void TFlowPattern::BinaryAndWithSourceFlow(const TFlowPattern& srcFlow) {
-    Combine(srcFlow, [](int, int32_t rate, int32_t other) { return rate > 0 && other > 0 ? 1 : 0; });
+    Combine(srcFlow,
+            [](int, int32_t rate, int32_t other) { return rate > 0 && other > 0 ? 1 : 0; });
 }
 
 void TFlowPattern::LimitFlow(const TFlowPattern& srcFlow) {
-    Combine(srcFlow, [](int, int32_t rate, int32_t other) { return rate > 0 ? std::min(rate, other) : rate; });
+    Combine(srcFlow, [](int, int32_t rate, int32_t other) {
+        return rate > 0 ? std::min(rate, other) : rate;
+    });
 }
 
 void TFlowPattern::BlockIfLessThanSource(const TFlowPattern& srcFlow, int32_t maxSat) {
-    Combine(srcFlow, [maxSat](int, int32_t rate, int32_t other) { return other >= rate || other >= maxSat ? 0 : rate; });
+    Combine(srcFlow, [maxSat](int, int32_t rate, int32_t other) {
+        return other >= rate || other >= maxSat ? 0 : rate;
+    });
 }
 
 int32_t TFlowPattern::LimitFlowBlocking(const TFlowPattern& srcFlow, double lanediv) {
@@ -455,7 +481,8 @@ void TFlowPattern::RemoveIfNonZeroSourceFlow(const TFlowPattern& srcFlow) {
     int32_t t = begin;
     do {
         Append({t, srcFlow.At(other).rate <= 0 ? former.At(own).rate : 0});
-        const int32_t toOwn = former.TimeToIntervalEnd(own, t), toOther = srcFlow.TimeToIntervalEnd(other, t);
+        const int32_t toOwn = former.TimeToIntervalEnd(own, t),
+                      toOther = srcFlow.TimeToIntervalEnd(other, t);
         if (toOwn <= toOther) own = former.NextInterval(own);
         if (toOther <= toOwn) other = srcFlow.NextInterval(other);
         t = ModCycle(t + std::min(toOwn, toOther), mFlowCycle);

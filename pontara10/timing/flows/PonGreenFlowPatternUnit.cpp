@@ -6,7 +6,9 @@ void TGreenFlowPattern::BridgeGaps(int32_t lost, int32_t base_flow_rate) {
     bool changed = false;
     for (int i = 0; i < mFlowIntervalsNumber; ++i) {
         const int32_t before = At(PrevInterval(i)).rate, after = At(NextInterval(i)).rate;
-        if (At(i).rate != base_flow_rate || before <= base_flow_rate || after != before || IntervalDuration(i) != lost) continue;
+        if (At(i).rate != base_flow_rate || before <= base_flow_rate || after != before ||
+            IntervalDuration(i) != lost)
+            continue;
         At(i).rate = before;
         changed = true;
     }
@@ -56,7 +58,8 @@ int32_t TGreenFlowPattern::FindBeginPulse() const {
     return At(best).start;
 }
 
-// Of equal pulses the later one is the best. Whenever a pulse takes the lead, the former leader becomes the second.
+// Of equal pulses the later one is the best. Whenever a pulse takes the lead, the former leader
+// becomes the second.
 TGreenFlowPattern::PulseEnds TGreenFlowPattern::FindPulseEnds() const {
     int drops = 0;
     PulseEnds ends{0, -1};

@@ -5,22 +5,26 @@
 class TArtList;
 class TSPhase;
 
-// A profile of greens: its rate is a saturation flow, or an indication, while the movement may move.
+// A profile of greens: its rate is a saturation flow, or an indication, while the movement may
+// move.
 class TGreenFlowPattern : public TFlowPattern {
 public:
-    // Fills gaps of exactly `lost` tenths at the base rate between two stretches of one higher rate.
+    // Fills gaps of exactly `lost` tenths at the base rate between two stretches of one higher
+    // rate.
     void BridgeGaps(int32_t lost, int32_t base_flow_rate);
 
-    void AddGreenTS(const TSPhase& phase, int s); // indications: 2 for green, 1 for the clearance; s 1 to 6
-    void AddGreenMD(const TSPhase& phase);        // 1 for green
+    void AddGreenTS(const TSPhase& phase,
+                    int s); // indications: 2 for green, 1 for the clearance; s 1 to 6
+    void AddGreenMD(const TSPhase& phase); // 1 for green
 
-    // This profile becomes 1 while a vehicle that passes node nde, coming in on `dir`, meets green at every coordinated signal
-    // along the arterial; without bArterial at this signal and the next one upstream.
-    void CalcBandwidth(TArtList& art_list, int nde, int dir, int s, bool bArterial, const std::string& nme,
-                       const std::string& zne);
+    // This profile becomes 1 while a vehicle that passes node nde, coming in on `dir`, meets green
+    // at every coordinated signal along the arterial; without bArterial at this signal and the next
+    // one upstream.
+    void CalcBandwidth(TArtList& art_list, int nde, int dir, int s, bool bArterial,
+                       const std::string& nme, const std::string& zne);
 
-    // The heaviest pulse, and another one beside it. A pulse weighs what lies under its staircase: away from its
-    // beginning or end the rate may only fall.
+    // The heaviest pulse, and another one beside it. A pulse weighs what lies under its staircase:
+    // away from its beginning or end the rate may only fall.
     int32_t FindBeginPulse() const;
     int32_t FindEndPulse() const;
     int32_t Find2ndEndPulse() const; // -1 with fewer than two pulses

@@ -18,16 +18,19 @@ void TGreenFlowPattern::AddGreenTS(const TSPhase& phase, int s) {
 }
 
 void TGreenFlowPattern::AddGreenMD(const TSPhase& phase) {
-    RaiseToMinimumFlowRate(phase.mPhaseOffset, phase.mExtendedSplit - phase.PhaseYelPlusRedTime(), 1);
+    RaiseToMinimumFlowRate(phase.mPhaseOffset, phase.mExtendedSplit - phase.PhaseYelPlusRedTime(),
+                           1);
 }
 
 namespace {
 
-// Signals whose cycle fits the first one's: equal, or all half, or all double, but not both of them.
+// Signals whose cycle fits the first one's: equal, or all half, or all double, but not both of
+// them.
 class CompatibleCycles {
 public:
     explicit CompatibleCycles(const TSTimePlan& start)
-        : actuated(start.TimePlanControlTypeIsActuated()), firstNode(start.mTimePlanNodesIds[1]), cycle(start.mTimePlanCycle) {}
+        : actuated(start.TimePlanControlTypeIsActuated()), firstNode(start.mTimePlanNodesIds[1]),
+          cycle(start.mTimePlanCycle) {}
 
     bool Takes(const TSTimePlan& plan) {
         if (plan.TimePlanControlTypeIsActuated() != actuated) return false;
@@ -47,20 +50,23 @@ private:
 
 } // namespace
 
-void TGreenFlowPattern::CalcBandwidth(TArtList& art_list, int nde, int dir, int s, bool bArterial, const std::string& nme,
-                                      const std::string& zne) {
+void TGreenFlowPattern::CalcBandwidth(TArtList& art_list, int nde, int dir, int s, bool bArterial,
+                                      const std::string& nme, const std::string& zne) {
     art_list.BuildArterialList(nde, dir, nme, zne);
     ClearFlowPattern(1000);
     const int count = art_list.Count();
     const auto signalAt = [&](int j) { return AsSignal(art_list.GetArterialNode(j)); };
 
     int entry = 0;
-    while (entry < count && (art_list.node(entry).nde != nde || art_list.node(entry).mNodeArterialForwardAppId != dir)) ++entry;
+    while (entry < count && (art_list.node(entry).nde != nde ||
+                             art_list.node(entry).mNodeArterialForwardAppId != dir))
+        ++entry;
     if (entry == count) entry = 0;
     art_list.node(0).delT = 0;
     for (int j = 1; j < count; ++j) {
         const TSApproach* approach = art_list.GetApp(j);
-        art_list.node(j).delT = art_list.node(j - 1).delT + (approach ? OverridableValue(approach->FTravelTime) : 0);
+        art_list.node(j).delT =
+            art_list.node(j - 1).delT + (approach ? OverridableValue(approach->FTravelTime) : 0);
     }
 
     int start = entry; // at a bend or a sign the next signal counts
@@ -89,7 +95,8 @@ void TGreenFlowPattern::CalcBandwidth(TArtList& art_list, int nde, int dir, int 
         if (!signalAt(j)) continue;
         const TSApproach& approach = *art_list.GetApp(j);
         const int leaves = art_list.GetNodeArterialBackwardAppId(j);
-        const int movement = leaves > 0 ? approach.FindDirectionToApproach(leaves) : approach.FindPrimeDirection();
+        const int movement =
+            leaves > 0 ? approach.FindDirectionToApproach(leaves) : approach.FindPrimeDirection();
         const TSLaneGroup* group = movement > 0 ? approach.GetLG(movement) : nullptr;
         TGreenFlowPattern green;
         green.ClearFlowPattern(cycles.CommonCycle());

@@ -26,7 +26,8 @@ void TInpFlow::clear() {
 
 // ---- the search upstream ----
 
-// One link of the search: the share of the arrivals that comes along it, and the time from its downstream end.
+// One link of the search: the share of the arrivals that comes along it, and the time from its
+// downstream end.
 struct TInpFlow::Trace {
     int filter;
     TCApproach* approach;
@@ -35,7 +36,8 @@ struct TInpFlow::Trace {
     bool singleMovement; // the movement alone, not all that its lane group carries
 };
 
-void TInpFlow::FindInputs(TCNetwork& a_net, int cycFilter, TCApproach& app, int lg, bool redo, bool& redoOut) {
+void TInpFlow::FindInputs(TCNetwork& a_net, int cycFilter, TCApproach& app, int lg, bool redo,
+                          bool& redoOut) {
     net = &a_net;
     curApp = &app;
     if (!redo) {
@@ -54,16 +56,19 @@ bool ChangesInputs(const TCNode* node) {
 
 bool TInpFlow::UpstreamChanged(const TCNode& node) const {
     if (ChangesInputs(&node) || nSrcNodes == 0) return true;
-    return std::any_of(srcNodes.begin(), srcNodes.begin() + nSrcNodes, [&](int id) { return ChangesInputs(net->NetNode(id)); });
+    return std::any_of(srcNodes.begin(), srcNodes.begin() + nSrcNodes,
+                       [&](int id) { return ChangesInputs(net->NetNode(id)); });
 }
 
 void TInpFlow::AddSourceNode(int id) {
     const auto end = srcNodes.begin() + nSrcNodes;
     if (std::find(srcNodes.begin(), end, id) != end) return;
     if (nSrcNodes == kMaxSourceNodes) {
-        AddToActivityLog("Bends", "Too many bends, limit of 30 bends between intersections.  Node #" +
-                                      std::to_string(curApp->mAppDestinNodeId) + " " +
-                                      (IsApproachId(curApp->mApproachId) ? kApproachNames[curApp->mApproachId] : ""));
+        AddToActivityLog(
+            "Bends",
+            "Too many bends, limit of 30 bends between intersections.  Node #" +
+                std::to_string(curApp->mAppDestinNodeId) + " " +
+                (IsApproachId(curApp->mApproachId) ? kApproachNames[curApp->mApproachId] : ""));
         return;
     }
     srcNodes[nSrcNodes++] = id;
@@ -82,20 +87,24 @@ void TInpFlow::AddInput(const TCLaneGroup& group, int movement, int time, int sh
 
 namespace {
 
-// How much of a lane group's volume comes from each leg upstream, where the user has weighted the link.
+// How much of a lane group's volume comes from each leg upstream, where the user has weighted the
+// link.
 class WeightedOrigins {
 public:
     WeightedOrigins(const TCApproach& a_approach, int a_movement, bool single)
         : approach(a_approach), group(*a_approach.GetLaneGroup(a_movement)),
-          singleMovement(single || group.mAssignedSharedVolumes[a_movement] == group.mPHFAdjustedVol) {}
+          singleMovement(single ||
+                         group.mAssignedSharedVolumes[a_movement] == group.mPHFAdjustedVol) {}
 
     int Volume() const { return singleMovement ? group.mPHFAdjustedVol : group.mLGTotalVolume; }
     int From(int leg) const {
         if (singleMovement) return group.fromVol[leg];
         int volume = 0;
         for (int m = 1; m <= 6; ++m)
-            if (const TCLaneGroup* part = approach.GetLaneGroup(m); part && group.mAssignedSharedVolumes[m] > 0)
-                volume += MulDiv(part->fromVol[leg], group.mAssignedSharedVolumes[m], part->mPHFAdjustedVol);
+            if (const TCLaneGroup* part = approach.GetLaneGroup(m);
+                part && group.mAssignedSharedVolumes[m] > 0)
+                volume += MulDiv(part->fromVol[leg], group.mAssignedSharedVolumes[m],
+                                 part->mPHFAdjustedVol);
         return volume;
     }
 
@@ -106,10 +115,12 @@ private:
 };
 
 struct LinkVolumes {
-    int all, midBlock, entering; // midBlock begins along the link, entering comes from the intersection before it
+    int all, midBlock,
+        entering; // midBlock begins along the link, entering comes from the intersection before it
 };
 
-LinkVolumes VolumesOnLink(const TCApproach& approach, int movement, const std::optional<WeightedOrigins>& weighted) {
+LinkVolumes VolumesOnLink(const TCApproach& approach, int movement,
+                          const std::optional<WeightedOrigins>& weighted) {
     if (weighted) {
         const int all = std::max(weighted->Volume(), 1), midBlock = weighted->From(kPedApproach);
         return {all, midBlock, std::max(all - midBlock, 1)};
@@ -120,7 +131,8 @@ LinkVolumes VolumesOnLink(const TCApproach& approach, int movement, const std::o
 }
 
 // The bends between an approach and the next intersection.
-template <typename Action> void ForBendsOf(const TCApproach& approach, int intersection, Action action) {
+template <typename Action>
+void ForBendsOf(const TCApproach& approach, int intersection, Action action) {
     constexpr int kMostBends = 8;
     const TCApproach* link = &approach;
     for (int i = 0; i < kMostBends && link && link->mAppSourceNodeId != intersection; ++i) {
@@ -132,10 +144,12 @@ template <typename Action> void ForBendsOf(const TCApproach& approach, int inter
     }
 }
 
-// Whether platoons of this plan can be followed into signals that are coordinated as the filter says.
+// Whether platoons of this plan can be followed into signals that are coordinated as the filter
+// says.
 bool PassesFilter(const TCTimePlan& plan, int filter) {
     if (filter < 0) return plan.mTimePlanNodesIds[1] == -filter;
-    return filter == 0 || (!plan.TimePlanControlTypeIsActuated() && CyclesCompatible(plan.mTimePlanCycle, filter));
+    return filter == 0 ||
+           (!plan.TimePlanControlTypeIsActuated() && CyclesCompatible(plan.mTimePlanCycle, filter));
 }
 
 } // namespace
@@ -153,7 +167,8 @@ void TInpFlow::CollectInputs(const Trace& trace, int depth) {
     }
 
     int entry = 0;
-    const TCNode* upstream = net->NetNode(node.FindNextIntersection(approach.mApproachId, entry, true));
+    const TCNode* upstream =
+        net->NetNode(node.FindNextIntersection(approach.mApproachId, entry, true));
     AddSourceNode(approach.mAppSourceNodeId);
     if (!upstream) return AddUntracedShare(share);
     if (approach.mAppSourceNodeId != upstream->mNodeId) {
@@ -175,31 +190,37 @@ void TInpFlow::CollectInputs(const Trace& trace, int depth) {
         share -= untraced;
     }
     if (share <= 0 || (volume == 0 && node.IsIntersection())) return AddUntracedShare(share);
-    if (const TCTimePlan* plan = upstream->Plan(); plan && !PassesFilter(*plan, trace.filter)) return AddUntracedShare(share);
+    if (const TCTimePlan* plan = upstream->Plan(); plan && !PassesFilter(*plan, trace.filter))
+        return AddUntracedShare(share);
 
     int found = 0;
     ForEachLaneGroup(*upstream, [&](TSLaneGroup& source) {
-        if (source.LaneGroupApproach().mAppSourceNodeId <= 0 || source.mDestinationApproachId != entry ||
-            source.mPHFAdjustedVol == 0)
+        if (source.LaneGroupApproach().mAppSourceNodeId <= 0 ||
+            source.mDestinationApproachId != entry || source.mPHFAdjustedVol == 0)
             return;
         const int leg = source.mLaneGroupApproachId, movement = source.mLaneGroupDirection;
-        const int part = MulDiv(share, weighted ? weighted->From(leg) : source.mPHFAdjustedVol, entering);
+        const int part =
+            MulDiv(share, weighted ? weighted->From(leg) : source.mPHFAdjustedVol, entering);
         found += part;
         if (upstream->IsUnsig()) {
             if (source.LaneGroupApproach().mApproachUnsigType != UNSIGNAL_FREE)
                 AddUntracedShare(part);
             else
-                CollectInputs({trace.filter, &source.LaneGroupApproach(), movement, part, time, true}, depth + 1);
+                CollectInputs(
+                    {trace.filter, &source.LaneGroupApproach(), movement, part, time, true},
+                    depth + 1);
         } else if (source.mAssignedSharedVolumes[movement] == source.mPHFAdjustedVol) {
             AddInput(source, movement, time, part);
         } else {
             ForEachLaneGroup(source.SLaneGroupSApproach(), [&](const TSLaneGroup& carrier) {
                 if (const int carried = carrier.mAssignedSharedVolumes[movement]; carried > 0)
-                    AddInput(carrier, movement, time, MulDiv(carried, part, source.mPHFAdjustedVol));
+                    AddInput(carrier, movement, time,
+                             MulDiv(carried, part, source.mPHFAdjustedVol));
             });
         }
     });
-    if (weighted && found < share) AddUntracedShare(share - found); // weights may leave a movement without origins
+    if (weighted && found < share)
+        AddUntracedShare(share - found); // weights may leave a movement without origins
 }
 
 // ---- arrivals ----
@@ -221,7 +242,8 @@ void Scale(TFlowPattern& profile, int volume, int share, int average) {
 
 } // namespace
 
-void TInpFlow::GetArrivalFlow(int vol, int s, int cyc10, TFlowPattern& arrv, bool doubleAllowed, bool adjVol, int pass) const {
+void TInpFlow::GetArrivalFlow(int vol, int s, int cyc10, TFlowPattern& arrv, bool doubleAllowed,
+                              bool adjVol, int pass) const {
     if (adjVol) vol = ScenarioVolume(vol, s, cyc10);
     if (doubleAllowed && IsDouble(cyc10, s, pass)) cyc10 *= 2;
     arrv.ClearFlowPattern(cyc10);
@@ -245,7 +267,8 @@ void TInpFlow::GetArrivalFlow(int vol, int s, int cyc10, TFlowPattern& arrv, boo
 void TInpFlow::GetArrivalSats(int vol, int s, int cyc10, TFlowPattern& arrv, int /*pass*/) const {
     if (cyc10 == 0) {
         TGreenFlowPattern first; // has a cycle of its own
-        if (const TSLaneGroup* source = nUsed > 1 ? GetLGInp(1) : nullptr) source->MakeGreenArrayAct(first, s, MAX_RECALL);
+        if (const TSLaneGroup* source = nUsed > 1 ? GetLGInp(1) : nullptr)
+            source->MakeGreenArrayAct(first, s, MAX_RECALL);
         cyc10 = first.mFlowCycle;
     }
     vol = ScenarioVolume(vol, s, cyc10);
@@ -257,7 +280,8 @@ void TInpFlow::GetArrivalSats(int vol, int s, int cyc10, TFlowPattern& arrv, int
         if (!source) continue;
         TGreenFlowPattern greens;
         source->MakeGreenArrayAct(greens, s, NO_RECALL);
-        if (const int average = greens.FindAvarageFlowRate(), most = 2 * source->mLGTotalVolume; average > most)
+        if (const int average = greens.FindAvarageFlowRate(), most = 2 * source->mLGTotalVolume;
+            average > most)
             greens.MulDivFlowPattern(most, average);
         greens.OffsetFlowPattern(tDelay[i]);
         if (2 * greens.mFlowCycle == arrv.mFlowCycle) {
@@ -283,7 +307,8 @@ void TInpFlow::FilterInputs(TCNetwork& a_net, int upCycle10, bool upActuated, in
     for (int i = 1; i < nUsed; ++i) {
         const TCNode* node = a_net.NetNode(mNodeIds[i]);
         const auto* plan = node ? static_cast<const TSTimePlan*>(node->Plan()) : nullptr;
-        if (!plan || plan->TimePlanControlTypeIsActuated() != upActuated || !CyclesCompatible(plan->actCycles[s], upCycle10)) {
+        if (!plan || plan->TimePlanControlTypeIsActuated() != upActuated ||
+            !CyclesCompatible(plan->actCycles[s], upCycle10)) {
             AddUntracedShare(perc10000[i]);
             continue;
         }
@@ -316,14 +341,17 @@ double TInpFlow::FindHCMI() const {
         const TSLaneGroup* source = GetLGInp(i);
         if (!source || source->mLGTotalVolume <= 0) continue;
         if (const int capacity = source->GetGrCap(); capacity > 0)
-            saturation += static_cast<double>(perc10000[i]) / kWhole * source->mLGTotalVolume / capacity;
+            saturation +=
+                static_cast<double>(perc10000[i]) / kWhole * source->mLGTotalVolume / capacity;
     }
     return saturation >= 1 ? 0.09 : 1 - 0.91 * std::pow(saturation, 2.68);
 }
 
 bool TInpFlow::IsDouble(int cyc10, int s, int pass) const {
     for (int i = 1; i < nUsed; ++i)
-        if (const TSLaneGroup* source = GetLGInp(i); source && source->depFlows[s][pass].mFlowCycle == 2 * cyc10) return true;
+        if (const TSLaneGroup* source = GetLGInp(i);
+            source && source->depFlows[s][pass].mFlowCycle == 2 * cyc10)
+            return true;
     return false;
 }
 

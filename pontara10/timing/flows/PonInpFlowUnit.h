@@ -11,11 +11,13 @@ class TSLaneGroup;
 // The flow of a scenario, where `volume` is that of the whole hour.
 int ScenarioVolume(int volume, int s, int cycle10);
 
-// Whether the vehicles that come by this node must be traced anew: the open transaction has changed it, or it is gone.
+// Whether the vehicles that come by this node must be traced anew: the open transaction has changed
+// it, or it is gone.
 bool ChangesInputs(const TCNode* node);
 
-// Where the vehicles of one movement come from and when they arrive: the upstream movements that feed its link, each with
-// its share and travel time. Entry 0 is what cannot be traced; it arrives evenly over the cycle.
+// Where the vehicles of one movement come from and when they arrive: the upstream movements that
+// feed its link, each with its share and travel time. Entry 0 is what cannot be traced; it arrives
+// evenly over the cycle.
 class TInpFlow {
 public:
     static constexpr int kMaxInputs = 15, kMaxSourceNodes = 31;
@@ -27,14 +29,16 @@ public:
     TSLaneGroup* GetLGInp(int n) const;    // 1 to 15
     void clear();
 
-    // cycFilter: a cycle (only signals that are coordinated with it are traced), minus the first node of an actuated plan
-    // (only its own signals), or 0 for all. Collects when asked, or when something upstream has changed; redoOut is set
-    // then and never cleared.
-    void FindInputs(TCNetwork& a_net, int cycFilter, TCApproach& app, int lg, bool redo, bool& redoOut);
+    // cycFilter: a cycle (only signals that are coordinated with it are traced), minus the first
+    // node of an actuated plan (only its own signals), or 0 for all. Collects when asked, or when
+    // something upstream has changed; redoOut is set then and never cleared.
+    void FindInputs(TCNetwork& a_net, int cycFilter, TCApproach& app, int lg, bool redo,
+                    bool& redoOut);
     void FilterInputs(TCNetwork& a_net, int upCycle10, bool upActuated, int s);
 
     // The arrivals of `vol` vehicles an hour, from the departures upstream after the given pass.
-    void GetArrivalFlow(int vol, int s, int cyc10, TFlowPattern& arrv, bool doubleAllowed, bool adjVol, int pass) const;
+    void GetArrivalFlow(int vol, int s, int cyc10, TFlowPattern& arrv, bool doubleAllowed,
+                        bool adjVol, int pass) const;
     // The same as if everybody upstream left at saturation flow throughout the green.
     void GetArrivalSats(int vol, int s, int cyc10, TFlowPattern& arrv, int pass) const;
 

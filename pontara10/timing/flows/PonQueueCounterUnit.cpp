@@ -16,15 +16,16 @@ int32_t SurplusShare(int32_t arrivals, int32_t departures) {
     return arrivals > 0 ? MulDiv(arrivals - departures, TFlowPattern::kWholeShare, arrivals) : 0;
 }
 
-// The point that takes the latest one's place when the line goes on at the same rate, or when the list is full.
+// The point that takes the latest one's place when the line goes on at the same rate, or when the
+// list is full.
 int32_t PlaceForPoint(int32_t count, int32_t capacity, bool sameRate) {
     return sameRate || count == capacity ? count - 1 : count;
 }
 
 // When a line passes a distance; `beyond` where it never gets there.
 template <size_t N>
-int32_t TimeAtDistance(const std::array<int32_t, N>& times, const std::array<int32_t, N>& distances, int32_t count, int32_t dist,
-                       int32_t cycle10, int32_t beyond) {
+int32_t TimeAtDistance(const std::array<int32_t, N>& times, const std::array<int32_t, N>& distances,
+                       int32_t count, int32_t dist, int32_t cycle10, int32_t beyond) {
     for (size_t i = 0; i < static_cast<size_t>(count); ++i) {
         if (distances[i] == dist) return times[i];
         if (distances[i] < dist) continue;
@@ -32,21 +33,23 @@ int32_t TimeAtDistance(const std::array<int32_t, N>& times, const std::array<int
             AddToActivityLog("Err", "Distance Problem, calc stops");
             ThrowRangeError("distance in a queue");
         }
-        return times[i - 1] + MulDiv(ModCycleNonZero(times[i] - times[i - 1], cycle10), dist - distances[i - 1],
-                                     distances[i] - distances[i - 1]);
+        return times[i - 1] + MulDiv(ModCycleNonZero(times[i] - times[i - 1], cycle10),
+                                     dist - distances[i - 1], distances[i] - distances[i - 1]);
     }
     return beyond;
 }
 
 // A wait of ten seconds is a full stop; below that drivers slow down more than they stop.
 constexpr int32_t kFullStopWait = 100;
-constexpr std::array<int32_t, 10> kStopPercent{10, 24, 56, 71, 81, 88, 92, 95, 96, 98}; // by the second of the wait
+constexpr std::array<int32_t, 10> kStopPercent{10, 24, 56, 71, 81,
+                                               88, 92, 95, 96, 98}; // by the second of the wait
 
 // Stops of n vehicles (x 3600) whose waits run evenly from one to the other.
 int32_t StopsInSlice(int32_t n, int32_t wait1, int32_t wait2) {
     auto [low, high] = std::minmax({wait1, wait2});
     if (low > kFullStopWait) return n;
-    if (low == high) return low > 0 ? MulDiv(n, kStopPercent[static_cast<size_t>((low - 1) / 10)], 100) : 0;
+    if (low == high)
+        return low > 0 ? MulDiv(n, kStopPercent[static_cast<size_t>((low - 1) / 10)], 100) : 0;
     int32_t stops = 0;
     if (high > kFullStopWait) {
         stops = MulDiv(n, high - kFullStopWait, high - low);
@@ -56,7 +59,8 @@ int32_t StopsInSlice(int32_t n, int32_t wait1, int32_t wait2) {
     for (int32_t second = 9; second >= 0 && low < high; --second) {
         if (10 * second >= high) continue;
         const int32_t from = std::max(10 * second, low);
-        stops += MulDiv(n, (high - from) * kStopPercent[static_cast<size_t>(second)], (high - low) * 100);
+        stops += MulDiv(n, (high - from) * kStopPercent[static_cast<size_t>(second)],
+                        (high - low) * 100);
         n -= MulDiv(n, high - from, high - low);
         high = from;
     }
@@ -80,7 +84,8 @@ int TQueueCounter::NewQueue() {
 
 void TQueueCounter::AddFrontPoint(int q, int32_t t1, int32_t dist, int32_t newRate) {
     TQueueTrace& queue = Queues[q];
-    const int32_t at = PlaceForPoint(queue.nFront, TQueueTrace::kMaxFront, newRate == queue.frontRate);
+    const int32_t at =
+        PlaceForPoint(queue.nFront, TQueueTrace::kMaxFront, newRate == queue.frontRate);
     queue.frontDist = dist;
     queue.frontRate = newRate;
     queue.frontT[static_cast<size_t>(at)] = t1;
@@ -88,7 +93,8 @@ void TQueueCounter::AddFrontPoint(int q, int32_t t1, int32_t dist, int32_t newRa
     queue.nFront = at + 1;
 }
 
-void TQueueCounter::AddBackPoint(int q, int32_t t1, int32_t dist, int32_t newRate, int32_t FlowRate) {
+void TQueueCounter::AddBackPoint(int q, int32_t t1, int32_t dist, int32_t newRate,
+                                 int32_t FlowRate) {
     TQueueTrace& queue = Queues[q];
     const int32_t at = PlaceForPoint(queue.nBack, TQueueTrace::kMaxBack, newRate == queue.backRate);
     queue.backDist = dist;
@@ -99,22 +105,27 @@ void TQueueCounter::AddBackPoint(int q, int32_t t1, int32_t dist, int32_t newRat
     queue.nBack = at + 1;
 }
 
-void TQueueCounter::AddInterval(int32_t t, int32_t dT, int32_t ArrRate, int32_t DepRate, int32_t moveUpRate, int32_t waiting) {
+void TQueueCounter::AddInterval(int32_t t, int32_t dT, int32_t ArrRate, int32_t DepRate,
+                                int32_t moveUpRate, int32_t waiting) {
     bool absorbed = false;
-    for (int q = 0; q < counterQueues; ++q) absorbed |= ContinueQueue(q, t, dT, ArrRate, DepRate, moveUpRate);
+    for (int q = 0; q < counterQueues; ++q)
+        absorbed |= ContinueQueue(q, t, dT, ArrRate, DepRate, moveUpRate);
 
     const bool queueForms = (ArrRate > 0 && DepRate == 0) || (!absorbed && ArrRate > DepRate);
     const bool joinsLast = counterQueues > 0 && Queues[counterQueues - 1].frontDist <= 0;
     const int32_t length = waiting / 10;
-    if (!queueForms || joinsLast || length <= 0) return; // a trace without length would count as cleared, and take all others
+    if (!queueForms || joinsLast || length <= 0)
+        return; // a trace without length would count as cleared, and take all others
     const int q = NewQueue();
     if (q < 0) return;
     AddBackPoint(q, t, 0, 0, 0);
-    AddBackPoint(q, t + dT, length, ArrRate - DepRate, ArrRate > 0 ? SurplusShare(ArrRate, DepRate) : TFlowPattern::kWholeShare);
+    AddBackPoint(q, t + dT, length, ArrRate - DepRate,
+                 ArrRate > 0 ? SurplusShare(ArrRate, DepRate) : TFlowPattern::kWholeShare);
 }
 
 // Answers whether the arrivals of the whole stretch joined this queue while it moved.
-bool TQueueCounter::ContinueQueue(int q, int32_t t, int32_t dT, int32_t ArrRate, int32_t DepRate, int32_t moveUpRate) {
+bool TQueueCounter::ContinueQueue(int q, int32_t t, int32_t dT, int32_t ArrRate, int32_t DepRate,
+                                  int32_t moveUpRate) {
     constexpr int32_t kMovesAnyQueue = 900;
     const int32_t front = Queues[q].frontDist, back = Queues[q].backDist;
     if (front >= back) return false;
@@ -122,10 +133,12 @@ bool TQueueCounter::ContinueQueue(int q, int32_t t, int32_t dT, int32_t ArrRate,
     const bool discharges = front > 0 || DepRate > kMovesAnyQueue || DepRate > ArrRate;
     if (!discharges) {
         const int32_t surplus = ArrRate - DepRate;
-        AddBackPoint(q, t + dT, AddChk(back, Travelled(surplus, dT)), surplus, SurplusShare(ArrRate, DepRate));
+        AddBackPoint(q, t + dT, AddChk(back, Travelled(surplus, dT)), surplus,
+                     SurplusShare(ArrRate, DepRate));
         return false;
     }
-    int32_t newFront = AddChk(front, Travelled(moveUpRate, dT)), newBack = AddChk(back, Travelled(ArrRate, dT));
+    int32_t newFront = AddChk(front, Travelled(moveUpRate, dT)),
+            newBack = AddChk(back, Travelled(ArrRate, dT));
     int32_t end = t + dT;
     const bool clears = newFront > newBack;
     if (clears) {
@@ -142,13 +155,16 @@ bool TQueueCounter::ContinueQueue(int q, int32_t t, int32_t dT, int32_t ArrRate,
 int32_t TQueueCounter::GetFrontTime(int32_t dist, int qT) const {
     constexpr int32_t kLeavesAfterLast = 20;
     const TQueueTrace& queue = Queues[qT];
-    const int32_t lastBack = queue.nBack > 0 ? queue.backT[static_cast<size_t>(queue.nBack - 1)] : 0;
-    return TimeAtDistance(queue.frontT, queue.frontD, queue.nFront, dist, cycle10, lastBack + kLeavesAfterLast);
+    const int32_t lastBack =
+        queue.nBack > 0 ? queue.backT[static_cast<size_t>(queue.nBack - 1)] : 0;
+    return TimeAtDistance(queue.frontT, queue.frontD, queue.nFront, dist, cycle10,
+                          lastBack + kLeavesAfterLast);
 }
 
 int32_t TQueueCounter::GetBackTime(int32_t dist, int qT) const {
     const TQueueTrace& queue = Queues[qT];
-    const int32_t lastBack = queue.nBack > 0 ? queue.backT[static_cast<size_t>(queue.nBack - 1)] : 0;
+    const int32_t lastBack =
+        queue.nBack > 0 ? queue.backT[static_cast<size_t>(queue.nBack - 1)] : 0;
     return TimeAtDistance(queue.backT, queue.backD, queue.nBack, dist, cycle10, lastBack);
 }
 
@@ -161,10 +177,12 @@ void TQueueCounter::EvalQueues(TQueueInfo& queueInfo) const {
     if (queueInfo.blockTime) queueInfo.blockTime->ClearFlowPattern(cycle10);
     for (int q = 0; q < counterQueues; ++q) {
         const int32_t length = Queues[q].backDist;
-        if (length > queueInfo.maxQueue) queueInfo.maxQueue = std::max(queueInfo.maxQueue, PersistingLength(q));
+        if (length > queueInfo.maxQueue)
+            queueInfo.maxQueue = std::max(queueInfo.maxQueue, PersistingLength(q));
         if (length > queueInfo.numberOfVehiclesInQueue1) {
             queueInfo.tCheckPt1 += GetTimeDiff(queueInfo.numberOfVehiclesInQueue1, q);
-            if (queueInfo.blockTime) AddBlockedTime(q, queueInfo.numberOfVehiclesInQueue1, *queueInfo.blockTime);
+            if (queueInfo.blockTime)
+                AddBlockedTime(q, queueInfo.numberOfVehiclesInQueue1, *queueInfo.blockTime);
         }
         if (length > queueInfo.numberOfVehiclesInQueue2)
             queueInfo.tCheckPt2 += GetTimeDiff(queueInfo.numberOfVehiclesInQueue2, q);

@@ -8,7 +8,8 @@
 
 using sBlocks = EnumSet<DirectionEnum>; // movements
 
-// One queue as two lines over the cycle: its back, where vehicles join, and its front, how far the discharge has reached.
+// One queue as two lines over the cycle: its back, where vehicles join, and its front, how far the
+// discharge has reached.
 //
 //   distance |      ____,        Distances count vehicles x 3600 from the stop bar.
 //            |  back   /|        Neither line ever falls, and the front never passes the back:
@@ -22,7 +23,8 @@ struct TQueueTrace {
     int32_t frontRate, backRate; // recorded with the latest points, -1 when there is none
     std::array<int32_t, kMaxFront> frontT, frontD;
     std::array<int32_t, kMaxBack> backT, backD;
-    std::array<int32_t, kMaxBack> backFlow; // share of the arrivals that join up to this point; 32767 = all
+    std::array<int32_t, kMaxBack>
+        backFlow; // share of the arrivals that join up to this point; 32767 = all
 };
 
 // The caller sets the check levels and the profile, the counter answers.
@@ -34,12 +36,12 @@ struct TQueueInfo {
     sBlocks storeblks;
     int32_t volChk1 = 0;
     int32_t volChk2 = 0;
-    int32_t maxQueue = 0;              // the longest queue that persists for six seconds, a distance
+    int32_t maxQueue = 0; // the longest queue that persists for six seconds, a distance
     TFlowPattern* blockTime = nullptr; // receives the share of arrivals that join beyond level 1
 };
 
-// Traces the queues of one lane group through one cycle. A pass is Clear, then AddInterval for each stretch of constant
-// rates in the order of time, then the questions.
+// Traces the queues of one lane group through one cycle. A pass is Clear, then AddInterval for each
+// stretch of constant rates in the order of time, then the questions.
 class TQueueCounter {
 public:
     static constexpr int kMaxQueues = 8; // later ones of the same cycle are not traced
@@ -49,8 +51,10 @@ public:
     IndexedArray<TQueueTrace, 0, kMaxQueues - 1> Queues;
 
     void Clear(int32_t cyc10);
-    // Rates in vehicles an hour; `waiting` is the caller's queue at the end of the stretch, a profile volume.
-    void AddInterval(int32_t t, int32_t dT, int32_t ArrRate, int32_t DepRate, int32_t moveUpRate, int32_t waiting);
+    // Rates in vehicles an hour; `waiting` is the caller's queue at the end of the stretch, a
+    // profile volume.
+    void AddInterval(int32_t t, int32_t dT, int32_t ArrRate, int32_t DepRate, int32_t moveUpRate,
+                     int32_t waiting);
     void EvalQueues(TQueueInfo& queueInfo) const;
     int32_t GetStops() const; // 3600 = one stop; short waits count in part
 
@@ -62,7 +66,8 @@ public:
     int NewQueue(); // -1 when there are kMaxQueues
 
 private:
-    bool ContinueQueue(int q, int32_t t, int32_t dT, int32_t ArrRate, int32_t DepRate, int32_t moveUpRate);
+    bool ContinueQueue(int q, int32_t t, int32_t dT, int32_t ArrRate, int32_t DepRate,
+                       int32_t moveUpRate);
     int32_t PersistingLength(int q) const;
     void AddBlockedTime(int q, int32_t level, TFlowPattern& blockTime) const;
     int32_t QueueStops(int q) const;

@@ -12,7 +12,8 @@ void TSApproach::Assign(TCNode& owner, const TCApproach& source) {
     const auto* approach = dynamic_cast<const TSApproach*>(&source);
     if (!approach) return;
     mApproachCoordFactor = approach->mApproachCoordFactor;
-    if (mApproachVolDiagram && approach->mApproachVolDiagram) mApproachVolDiagram->Assign(*approach->mApproachVolDiagram);
+    if (mApproachVolDiagram && approach->mApproachVolDiagram)
+        mApproachVolDiagram->Assign(*approach->mApproachVolDiagram);
 }
 
 // ---- lane groups ----
@@ -56,14 +57,18 @@ int TSApproach::OncomingFlowAppId() const {
     if (!plan) return std::max(node.FindClassicThruApproachId(mApproachId), 0);
 
     // Where legs stand askew, the opposing flow may meet this approach's left or right turn.
-    constexpr struct { int left, right; } kSkewed[] = {{}, {8, 6}, {7, 9}, {4, 8}, {9, 3}, {}, {1, 7}, {6, 2}, {3, 1}, {2, 4}};
+    constexpr struct {
+        int left, right;
+    } kSkewed[] = {{}, {8, 6}, {7, 9}, {4, 8}, {9, 3}, {}, {1, 7}, {6, 2}, {3, 1}, {2, 4}};
     const auto phaseOf = [](const TCLaneGroup& group) {
-        return group.PhaseId(SIM_PROTECTED, 0) != 0 ? group.PhaseId(SIM_PROTECTED, 0) : group.PhaseId(SIM_PERMITTED, 0);
+        return group.PhaseId(SIM_PROTECTED, 0) != 0 ? group.PhaseId(SIM_PROTECTED, 0)
+                                                    : group.PhaseId(SIM_PERMITTED, 0);
     };
     int otherwise = 0;
     for (const int movement : {LN_THRU, LN_LEFT_TURN, LN_RIGHT_TURN}) {
         const TSLaneGroup* group = GetLG(movement);
-        const TCApproach* opposing = group ? node.GetApproach(group->mDestinationApproachId) : nullptr;
+        const TCApproach* opposing =
+            group ? node.GetApproach(group->mDestinationApproachId) : nullptr;
         if (!opposing) continue;
         const int destination = opposing->mApproachId;
         if ((movement == LN_LEFT_TURN && destination != kSkewed[mApproachId].left) ||
@@ -91,11 +96,14 @@ int TSApproach::GetConjMovement() const {
 namespace {
 
 constexpr bool HasComputedValue(eAprItem item) {
-    return item == itStorageLanes || item == itStorageLanesRt || item == itTravelTime || item == itDistance || item == itMedian ||
-           (item >= itLaneChange0 && item <= itLaneChange3) || (item >= itHCM2010LeftBayLength && item <= itHCM6thRightBayLength);
+    return item == itStorageLanes || item == itStorageLanesRt || item == itTravelTime ||
+           item == itDistance || item == itMedian ||
+           (item >= itLaneChange0 && item <= itLaneChange3) ||
+           (item >= itHCM2010LeftBayLength && item <= itHCM6thRightBayLength);
 }
 
-using ApproachField = std::variant<int32_t ApproachBlock::*, int16_t ApproachBlock::*, uint8_t ApproachBlock::*>;
+using ApproachField =
+    std::variant<int32_t ApproachBlock::*, int16_t ApproachBlock::*, uint8_t ApproachBlock::*>;
 struct PlainItem {
     eAprItem item;
     ApproachField field;
@@ -113,19 +121,28 @@ constexpr PlainItem kPlainItems[] = {
     {itCLOffset, &ApproachBlock::mInputLinkOffset, dirLane},
     {itCWWidth, &ApproachBlock::CWWidth, dirLane},
     {itConflictingCircleLanes, &ApproachBlock::mConflictingCircleLanesDiff, dirTrivial},
-    {itHCM2010RoundaboutCriticalHeadwayLeft, &ApproachBlock::mHCM2010RoundaboutCriticalHeadwayLeft, dirLane},
-    {itHCM2010RoundaboutCriticalHeadwayRight, &ApproachBlock::mHCM2010RoundaboutCriticalHeadwayRight, dirLane},
-    {itHCM2010RoundaboutFollowUpHeadway, &ApproachBlock::mHCM2010RoundaboutFollowUpHeadway, dirLane},
-    {itHCM6thRoundaboutCriticalHeadwayLeft, &ApproachBlock::mHCM6thRoundaboutCriticalHeadwayLeft, dirLane},
-    {itHCM6thRoundaboutCriticalHeadwayRight, &ApproachBlock::mHCM6thRoundaboutCriticalHeadwayRight, dirLane},
-    {itHCM6thRoundaboutCriticalHeadwayByPass, &ApproachBlock::mHCM6thROundaboutCriticalHeadwayByPass, dirLane},
-    {itHCM6thRoundaboutFollowUpHeadwayLeft, &ApproachBlock::mHCM6thRoundaboutFollowUpHeadwayLeft, dirLane},
-    {itHCM6thRoundaboutFollowUpHeadwayRight, &ApproachBlock::mHCM6thRoundaboutFollowUpHeadwayRight, dirLane},
-    {itHCM6thRoundaboutFollowUpHeadwayByPass, &ApproachBlock::mHCM6thRoundaboutFollowUpHeadwayByPass, dirLane},
+    {itHCM2010RoundaboutCriticalHeadwayLeft, &ApproachBlock::mHCM2010RoundaboutCriticalHeadwayLeft,
+     dirLane},
+    {itHCM2010RoundaboutCriticalHeadwayRight,
+     &ApproachBlock::mHCM2010RoundaboutCriticalHeadwayRight, dirLane},
+    {itHCM2010RoundaboutFollowUpHeadway, &ApproachBlock::mHCM2010RoundaboutFollowUpHeadway,
+     dirLane},
+    {itHCM6thRoundaboutCriticalHeadwayLeft, &ApproachBlock::mHCM6thRoundaboutCriticalHeadwayLeft,
+     dirLane},
+    {itHCM6thRoundaboutCriticalHeadwayRight, &ApproachBlock::mHCM6thRoundaboutCriticalHeadwayRight,
+     dirLane},
+    {itHCM6thRoundaboutCriticalHeadwayByPass,
+     &ApproachBlock::mHCM6thROundaboutCriticalHeadwayByPass, dirLane},
+    {itHCM6thRoundaboutFollowUpHeadwayLeft, &ApproachBlock::mHCM6thRoundaboutFollowUpHeadwayLeft,
+     dirLane},
+    {itHCM6thRoundaboutFollowUpHeadwayRight, &ApproachBlock::mHCM6thRoundaboutFollowUpHeadwayRight,
+     dirLane},
+    {itHCM6thRoundaboutFollowUpHeadwayByPass,
+     &ApproachBlock::mHCM6thRoundaboutFollowUpHeadwayByPass, dirLane},
 };
 
-// One edit. What it changes is recorded for undo before, and told to the node afterwards; settings of the whole link
-// concern the node at its far end as well.
+// One edit. What it changes is recorded for undo before, and told to the node afterwards; settings
+// of the whole link concern the node at its far end as well.
 class ApproachEdit {
 public:
     ApproachEdit(TSApproach& edited, int newValue) : approach(edited), value(newValue) {}
@@ -139,30 +156,41 @@ public:
         case itStorageLength:
         case itStorageLengthRt: return SetStorageLength(item == itStorageLength ? 0 : 1);
         case itStorageLanes:
-        case itStorageLanesRt: return SetStorageLanes(approach.mFStorageLanes[item == itStorageLanes ? 0 : 1]);
+        case itStorageLanesRt:
+            return SetStorageLanes(approach.mFStorageLanes[item == itStorageLanes ? 0 : 1]);
         case itTaper:
         case itTaperRt: Store(approach.mTaper[item == itTaper ? 0 : 1], value, dirLane); return;
         case itForceDir: return SetForcedApproach();
-        case itTravelTime: return SetComputable(approach.FTravelTime, approach.CalcTravelTime(), dirLane);
+        case itTravelTime:
+            return SetComputable(approach.FTravelTime, approach.CalcTravelTime(), dirLane);
         case itDistance:
-            return SetComputable(approach.mInputApproachLinkDistance, approach.FindLinkDistanceBetweenNodes(), dirExtFlow);
-        case itMedian: return SetComputable(approach.FMedianWidth, approach.CalcMedianWidth(), dirLane);
+            return SetComputable(approach.mInputApproachLinkDistance,
+                                 approach.FindLinkDistanceBetweenNodes(), dirExtFlow);
+        case itMedian:
+            return SetComputable(approach.FMedianWidth, approach.CalcMedianWidth(), dirLane);
         case itLaneChange0:
         case itLaneChange1:
         case itLaneChange2:
-        case itLaneChange3: return SetLaneChange(static_cast<SIM_ChangeLaneDistanceType>(item - itLaneChange0));
+        case itLaneChange3:
+            return SetLaneChange(static_cast<SIM_ChangeLaneDistanceType>(item - itLaneChange0));
         case itTWLTL: return SetTurnLane();
-        case itHCM2010NumberVehiclesInMedianStorage: return SetMedianStorage(approach.mHCM2010NumberOfVehiclesInMedianStorage);
-        case itHCM6thNumberVehiclesInMedianStorage: return SetMedianStorage(approach.mHCM6thNumberOfVehiclesInMedianStorage);
+        case itHCM2010NumberVehiclesInMedianStorage:
+            return SetMedianStorage(approach.mHCM2010NumberOfVehiclesInMedianStorage);
+        case itHCM6thNumberVehiclesInMedianStorage:
+            return SetMedianStorage(approach.mHCM6thNumberOfVehiclesInMedianStorage);
         case itLinkIsHidden: return SetFlag(AF_HIDE_LINK);
         case itHideNameInTitle: return SetFlag(AF_HIDE_NAME_IN_REPORT);
         default: break;
         }
-        if (item >= itHCM2010LeftBayLength && item <= itHCM6thRightBayLength) return SetBayLength(item - itHCM2010LeftBayLength);
+        if (item >= itHCM2010LeftBayLength && item <= itHCM6thRightBayLength)
+            return SetBayLength(item - itHCM2010LeftBayLength);
         for (const PlainItem& plain : kPlainItems)
             if (plain.item == item)
                 std::visit(
-                    [&](auto field) { Store(approach.*field, std::clamp(value, plain.lowest, plain.highest), plain.change); },
+                    [&](auto field) {
+                        Store(approach.*field, std::clamp(value, plain.lowest, plain.highest),
+                              plain.change);
+                    },
                     plain.field);
     }
 
@@ -178,19 +206,26 @@ private:
         node->AddToNodeCurrentChanges(changes);
         if (far) far->AddToNodeCurrentChanges(changes);
     }
-    template <typename Field> bool Store(Field& field, int wanted, ChangeEnumsSet changes, bool wholeLink = false) {
+    template <typename Field>
+    bool Store(Field& field, int wanted, ChangeEnumsSet changes, bool wholeLink = false) {
         if (field == wanted) return false;
         const Field stored = Narrow<Field>(wanted);
         Make(changes, wholeLink, [&] { field = stored; });
         return true;
     }
-    void Store(SIM_Overridable& field, SIM_Overridable wanted, ChangeEnumsSet changes, bool wholeLink = false) {
-        if (OverridableRaw(field) != OverridableRaw(wanted)) Make(changes, wholeLink, [&] { field = wanted; });
+    void Store(SIM_Overridable& field, SIM_Overridable wanted, ChangeEnumsSet changes,
+               bool wholeLink = false) {
+        if (OverridableRaw(field) != OverridableRaw(wanted))
+            Make(changes, wholeLink, [&] { field = wanted; });
     }
-    bool CanBeEntered() const { return value >= 0 && value <= static_cast<int>(kOverridableValueMask); }
+    bool CanBeEntered() const {
+        return value >= 0 && value <= static_cast<int>(kOverridableValueMask);
+    }
 
     void SetSpeed() {
-        if (value <= 0) value = approach.mApproachSpeed > 0 ? approach.mApproachSpeed : approach.ApproachNet().mTravelSpeed;
+        if (value <= 0)
+            value = approach.mApproachSpeed > 0 ? approach.mApproachSpeed
+                                                : approach.ApproachNet().mTravelSpeed;
         if (Store(approach.mApproachSpeed, value, dirExtFlow))
             ForEachLaneGroup(approach, [](TSLaneGroup& group) { group.SetTravelTime(); });
     }
@@ -202,12 +237,14 @@ private:
     }
 
     void SetTravelLanes() {
-        const bool automatic = value == approach.Node().GetLinkMainLanesNumber(approach.mApproachId, true) + 1;
+        const bool automatic =
+            value == approach.Node().GetLinkMainLanesNumber(approach.mApproachId, true) + 1;
         Store(approach.mInputApproachLanesNumberPlus1, automatic ? 0 : value, dirLane);
     }
 
     void SetStorageLength(int side) {
-        if (Store(approach.mStorageLength[side], value, dirLane, true) && value == 0) approach.mFStorageLanes[side] = {};
+        if (Store(approach.mStorageLength[side], value, dirLane, true) && value == 0)
+            approach.mFStorageLanes[side] = {};
     }
     void SetStorageLanes(SIM_Overridable& lanes) {
         if (value == kBackToComputed) {
@@ -222,7 +259,8 @@ private:
         const bool wasForced = approach.mForcedApproachId != 0;
         if (!Store(approach.mForcedApproachId, value, {dirLane, dirSetLGs}) || !wasForced) return;
         ForEachApproach(approach.Node(), [&](TSApproach& other) {
-            if (&other != &approach && other.mForcedApproachId == value) other.mForcedApproachId = 0;
+            if (&other != &approach && other.mForcedApproachId == value)
+                other.mForcedApproachId = 0;
         });
     }
 
@@ -236,7 +274,8 @@ private:
     void SetLaneChange(SIM_ChangeLaneDistanceType type) {
         SIM_Overridable& field = approach.mLaneChangeDists[type];
         if (value == kBackToComputed || value == approach.GetLaneChangeDist(type))
-            Store(field, OverridableRaw(OverridableValue(field)), dirExtFlow); // the next recalculation fills it in
+            Store(field, OverridableRaw(OverridableValue(field)),
+                  dirExtFlow); // the next recalculation fills it in
         else if (CanBeEntered() && value != OverridableValue(field))
             Store(field, MakeOverridden(value), dirExtFlow);
     }
@@ -247,7 +286,8 @@ private:
     }
 
     void SetMedianStorage(SIM_Overridable& vehicles) {
-        if (value >= 0 && value <= 2) Make(dirLane, false, [&] { vehicles = MakeOverridden(value); });
+        if (value >= 0 && value <= 2)
+            Make(dirLane, false, [&] { vehicles = MakeOverridden(value); });
     }
 
     void SetFlag(SIM_ApproachFlagEnum flag) {
@@ -295,7 +335,9 @@ int TSApproach::DiagramSpace(bool bReverse) {
     if (GetApproachNet().mMapDiagramType == ttNone) return 0;
     TSApproach* owner = this;
     if (bReverse)
-        owner = Node().IsIntersection() ? SApproach(Node(), Node().FindNeighborApproachId(mApproachId, false)) : nullptr;
+        owner = Node().IsIntersection()
+                    ? SApproach(Node(), Node().FindNeighborApproachId(mApproachId, false))
+                    : nullptr;
     IVolDiagram* diagram = owner ? owner->mApproachVolDiagram.get() : nullptr;
     if (!diagram) return 0;
     diagram->FindSpaceAndScale();
@@ -306,7 +348,8 @@ namespace {
 
 LineInfo LinkLine(const TCApproach& approach) {
     const TCNode* far = approach.ApproachNet().NetNode(approach.mAppSourceNodeId);
-    return LineBetween(approach.Node().mCNodePoint, far ? far->mCNodePoint : approach.Node().mCNodePoint);
+    return LineBetween(approach.Node().mCNodePoint,
+                       far ? far->mCNodePoint : approach.Node().mCNodePoint);
 }
 
 } // namespace
@@ -316,7 +359,8 @@ TSApproach::NameSpace TSApproach::GetNameSpace() const {
     const auto taken = [&](const TCNode* node, bool& isPlace) {
         isPlace = node && node->IsIntersectionOrBend();
         if (!node || !node->IsIntersection()) return 2 * net.htNames;
-        return net.mMapDiagramType != ttNone ? net.widLink + 2 * net.htDiagNames + net.lenArrows : int{net.mInrtersectionRadius};
+        return net.mMapDiagramType != ttNone ? net.widLink + 2 * net.htDiagNames + net.lenArrows
+                                             : int{net.mInrtersectionRadius};
     };
     NameSpace space{};
     space.length = LinkLine(*this).length;
@@ -329,7 +373,9 @@ TSApproach::NameSpace TSApproach::GetNameSpace() const {
 
 TSApproach::LinkPoint TSApproach::GetPointOnLink(int percent, int offset) const {
     const LineInfo line = LinkLine(*this);
-    if (!mApproachIsCurved) return {StationToPoint(line, {MulDiv(line.length, percent, 100), offset}), LineAngle(), line.length};
+    if (!mApproachIsCurved)
+        return {StationToPoint(line, {MulDiv(line.length, percent, 100), offset}), LineAngle(),
+                line.length};
     const Bez curve{line.p1, mBezierPoint1, mBezierPoint2, line.p2};
     const int station = MulDiv(BezierLength(curve), percent, 100);
     const PointInfo point = BezierStationToPoint(curve, {station, offset});

@@ -4,7 +4,8 @@
 #include "PonNodeUnit.h"
 #include <memory>
 
-// The volume diagram that the map draws beside an approach. The map brings it; without one there is no space to keep.
+// The volume diagram that the map draws beside an approach. The map brings it; without one there is
+// no space to keep.
 class IVolDiagram {
 public:
     virtual ~IVolDiagram() = default;
@@ -16,7 +17,8 @@ public:
 // Four lanes of the stop-controlled analysis.
 using UnsignalisedLanes = IndexedArray<double, 1, 4>;
 
-// An approach with its side of the calculation: volumes assigned to lane groups, the opposing flow, capacity utilisation.
+// An approach with its side of the calculation: volumes assigned to lane groups, the opposing flow,
+// capacity utilisation.
 class TSApproach : public TCApproach {
 public:
     void Assign(TCNode& owner, const TCApproach& source) override;
@@ -69,7 +71,8 @@ public:
     int32_t UNSPedRate = 0;
     double UNSPedWidth = 0, UNSPedBlockage = 0;
     int32_t UNSFlaredRight = 0;
-    UnsignalisedLanes mUnsigLaneVolume{}, UNSLaneVolumeLeft{}, UNSLaneVolumeRight{}, UNSLaneVolumeHV{};
+    UnsignalisedLanes mUnsigLaneVolume{}, UNSLaneVolumeLeft{}, UNSLaneVolumeRight{},
+        UNSLaneVolumeHV{};
     int32_t UNS_totLanes = 0;
     double UNS_Dist = 0, UNS_p = 0;
     UnsignalisedLanes UNS_cSH{}, UNS_Vc{}, UNS_Queue{}, mUnsigLaneDelay{};
@@ -94,7 +97,8 @@ template <typename Action> void ForEachApproach(const TCNode& node, Action actio
 }
 template <typename Action> void ForEachLaneGroup(const TCApproach& approach, Action action) {
     for (int movement = 1; movement <= 6; ++movement)
-        if (TCLaneGroup* group = approach.GetLaneGroup(movement)) action(static_cast<TSLaneGroup&>(*group));
+        if (TCLaneGroup* group = approach.GetLaneGroup(movement))
+            action(static_cast<TSLaneGroup&>(*group));
 }
 template <typename Action> void ForEachLaneGroup(const TCNode& node, Action action) {
     ForEachApproach(node, [&](TSApproach& approach) { ForEachLaneGroup(approach, action); });

@@ -6,10 +6,12 @@
 
 namespace {
 
-// Moves the volumes of shared lanes to the lane groups that carry them, and finds the saturation flows of what results.
+// Moves the volumes of shared lanes to the lane groups that carry them, and finds the saturation
+// flows of what results.
 class CapacityFactors {
 public:
-    explicit CapacityFactors(TSApproach& a_approach) : approach(a_approach), net(a_approach.GetApproachNet()) {}
+    explicit CapacityFactors(TSApproach& a_approach)
+        : approach(a_approach), net(a_approach.GetApproachNet()) {}
 
     void Calculate() {
         ForEachLaneGroup(approach, [&](TSLaneGroup& group) { Begin(group); });
@@ -34,7 +36,11 @@ private:
         const int m = group.mLaneGroupDirection, count = group.mLaneGroupLanesNumber;
         group.ICUVolAdjusted = group.mLaneGroupVolume * group.growthFactor / 100.0;
         group.ICUVolCombined = group.ICUVolSepLeft = group.ICUVolSepLeft2 = group.ICUVolAdjusted;
-        group.ICULaneUtFact = count < 2 ? 1 : m < LN_THRU ? 0.971 : m > LN_THRU ? 0.885 : count == 2 ? 0.952 : 0.908;
+        group.ICULaneUtFact = count < 2     ? 1
+                              : m < LN_THRU ? 0.971
+                              : m > LN_THRU ? 0.885
+                              : count == 2  ? 0.952
+                                            : 0.908;
         group.ICUPedIntf = 0;
         lanes[m] = {.combined = count, .separate = count};
     }
@@ -86,7 +92,8 @@ private:
             if (volume > 0) factor = (1 - 0.15 * right) * (1 - 0.05 * used.leftIn / volume);
             if (group.ICUVolSepLeft > 0) separate = 1 - 0.15 * used.rightIn / group.ICUVolSepLeft;
         }
-        const double lane = group.mIdealFlow * (approach.Node().bCBD ? 0.9 : 1) * group.ICULaneUtFact;
+        const double lane =
+            group.mIdealFlow * (approach.Node().bCBD ? 0.9 : 1) * group.ICULaneUtFact;
         const int ownLanes = group.mLaneGroupLanesNumber + approach.LaneGroupIsSharedWithMain(m);
         group.ICUTurnFactor = factor;
         group.ICUSatFlow = used.combined * lane * factor;
@@ -96,18 +103,21 @@ private:
 
     // Seconds of green that right turns lose to people on the crosswalk.
     double Interference(double pedestrians) const {
-        return 24 - 8 * std::exp(-pedestrians * (net.refCycle - 8) / 7200.0) - 16 * std::exp(-4 * pedestrians / 7200.0);
+        return 24 - 8 * std::exp(-pedestrians * (net.refCycle - 8) / 7200.0) -
+               16 * std::exp(-4 * pedestrians / 7200.0);
     }
 
     bool CalledByButton() const {
         const TCTimePlan* plan = approach.Node().Plan();
         if (!plan) return true;
         const auto recalled = [plan](const SIM_PhaseIdsBlock& phases) {
-            return std::ranges::any_of(phases.ids,
-                                       [plan](int phase) { return phase > 0 && plan->GetRecall(phase) >= PED_RECALL; });
+            return std::ranges::any_of(phases.ids, [plan](int phase) {
+                return phase > 0 && plan->GetRecall(phase) >= PED_RECALL;
+            });
         };
         for (const int m : {+LN_LEFT_TURN, Group(LN_THRU) ? +LN_THRU : +LN_RIGHT_TURN})
-            if (const TSLaneGroup* group = Group(m); group && (recalled(group->ProtPhases()) || recalled(group->PermPhases())))
+            if (const TSLaneGroup* group = Group(m);
+                group && (recalled(group->ProtPhases()) || recalled(group->PermPhases())))
                 return false;
         return true;
     }
@@ -115,7 +125,8 @@ private:
     void Pedestrians() {
         int pedestrians = 0;
         for (const int m : {LN_RIGHT_TURN, LN_RIGHT_TURN_2})
-            if (const TSLaneGroup* group = Group(m)) pedestrians = std::max<int>(pedestrians, group->mLaneGroupConflictPeds);
+            if (const TSLaneGroup* group = Group(m))
+                pedestrians = std::max<int>(pedestrians, group->mLaneGroupConflictPeds);
         approach.ICUPedFreq = 0;
         if (pedestrians <= 0) return;
         ForEachLaneGroup(approach, [&](TSLaneGroup& group) {
@@ -123,10 +134,12 @@ private:
             if (m > LN_THRU && group.mLaneGroupConflictPeds > 0)
                 group.ICUPedIntf = Interference(group.mLaneGroupConflictPeds);
             else if ((m == LN_LEFT_TURN || m == LN_THRU) && lanes[m].rightIn > 0)
-                group.ICUPedIntf = Interference(pedestrians) * lanes[m].rightIn / group.ICUVolCombined;
+                group.ICUPedIntf =
+                    Interference(pedestrians) * lanes[m].rightIn / group.ICUVolCombined;
         });
         approach.ICUPedButton = CalledByButton();
-        approach.ICUPedFreq = approach.ICUPedButton ? 1 - std::exp(-pedestrians * net.refCycle / 3600.0) : 1;
+        approach.ICUPedFreq =
+            approach.ICUPedButton ? 1 - std::exp(-pedestrians * net.refCycle / 3600.0) : 1;
     }
 
     TSApproach& approach;
@@ -152,12 +165,16 @@ bool LeftsStandAside(const TSApproach& approach) {
 void TSApproach::CalcICUFactors() {
     CapacityFactors(*this).Calculate();
     TSApproach* opposite = SApproach(Node(), OppositeApproach(mApproachId));
-    if (opposite && opposite->mApproachId >= mApproachId) return; // the pair is settled once, from here with the higher id
+    if (opposite && opposite->mApproachId >= mApproachId)
+        return; // the pair is settled once, from here with the higher id
     ICUProtAllowed = false;
     if (!opposite) return;
-    ICUProtAllowed = opposite->ICUProtAllowed = LeftsStandAside(*this) && LeftsStandAside(*opposite);
+    ICUProtAllowed = opposite->ICUProtAllowed =
+        LeftsStandAside(*this) && LeftsStandAside(*opposite);
     constexpr int kFewEnough = 120; // vehicles an hour that turn left out of the through lanes
-    const auto few = [](const TSLaneGroup* through) { return !through || through->ICUVolSepLeft <= kFewEnough; };
+    const auto few = [](const TSLaneGroup* through) {
+        return !through || through->ICUVolSepLeft <= kFewEnough;
+    };
     const TSLaneGroup* through = GetLG(LN_THRU);
     if (through) opposite->ICUPermAllowedB = few(through);
     ICUPermAllowedB = through && few(opposite->GetLG(LN_THRU));

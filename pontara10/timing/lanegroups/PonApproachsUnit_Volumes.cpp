@@ -7,10 +7,11 @@
 
 namespace {
 
-// A volume as its 16-bit field holds it; far beyond what a lane group can carry it stays at the limit.
+// A volume as its 16-bit field holds it; far beyond what a lane group can carry it stays at the
+// limit.
 int16_t StoredVolume(int volume) {
-    return static_cast<int16_t>(
-        std::clamp<int>(volume, std::numeric_limits<int16_t>::min(), std::numeric_limits<int16_t>::max()));
+    return static_cast<int16_t>(std::clamp<int>(volume, std::numeric_limits<int16_t>::min(),
+                                                std::numeric_limits<int16_t>::max()));
 }
 
 } // namespace
@@ -19,12 +20,14 @@ void TSApproach::calcAdjustedFlow() {
     constexpr int kMostVolume = 24000;
     ForEachLaneGroup(*this, [](TSLaneGroup& group) {
         const int future = GetTIAFutureVolume(&group), peak = group.GetPeakHourFactor();
-        const double adjusted = peak > 0 ? static_cast<double>(group.growthFactor) * future / peak : future;
+        const double adjusted =
+            peak > 0 ? static_cast<double>(group.growthFactor) * future / peak : future;
         Assert(adjusted >= 0 && adjusted <= kMostVolume, "lane group vol error");
         group.mPHFAdjustedVol = StoredVolume(Round(adjusted));
         group.mLGTotalVolume = GetTIAAdjustedFlow(group);
         group.mAssignedSharedVolumes = {};
-        group.mAssignedSharedVolumes[group.mLaneGroupDirection] = StoredVolume(group.mLGTotalVolume);
+        group.mAssignedSharedVolumes[group.mLaneGroupDirection] =
+            StoredVolume(group.mLGTotalVolume);
         group.UpdateLaneUtilFactor();
     });
 }
@@ -35,14 +38,16 @@ DirectionEnum TSApproach::GetShareMainDirection(int lane_group_dir) const {
     int nearest = prime;
     if (isLeft ? prime >= lane_group_dir : prime <= lane_group_dir)
         for (int m = prime; m != lane_group_dir; m += isLeft ? -1 : 1)
-            if (const TSLaneGroup* group = GetLG(m); group && group->mLaneGroupLanesNumber > 0) nearest = m;
+            if (const TSLaneGroup* group = GetLG(m); group && group->mLaneGroupLanesNumber > 0)
+                nearest = m;
     return static_cast<DirectionEnum>(nearest);
 }
 
 namespace {
 
-// Spreads the movements of an approach over its lane groups. A movement without lanes uses those of its neighbour; one
-// that shares lanes takes as much of them as evens out the lanes, counted in through vehicles.
+// Spreads the movements of an approach over its lane groups. A movement without lanes uses those of
+// its neighbour; one that shares lanes takes as much of them as evens out the lanes, counted in
+// through vehicles.
 class VolumeAssignment {
 public:
     explicit VolumeAssignment(TSApproach& a_approach) : approach(a_approach) {
@@ -88,7 +93,8 @@ private:
         if (group.mLaneGroupDirection == LN_THRU) return 1;
         if (group.mLaneGroupDirection > LN_THRU) return 1 / 0.85;
         if (!group.IsPermMovement()) return 1.05;
-        return group.IsProtMovement() ? DivChk(2, 0.95 + group.estLeftFactor) : DivChk(1, group.estLeftFactor);
+        return group.IsProtMovement() ? DivChk(2, 0.95 + group.estLeftFactor)
+                                      : DivChk(1, group.estLeftFactor);
     }
 
     // Splits a movement between the main lanes and its own.
@@ -125,10 +131,12 @@ private:
         const int mainLanes = movements[movement.main].lanes;
         const double own = movement.volume * movement.equivalent, ownOthers = OthersIn(m, m),
                      mainOthers = OthersIn(movement.main, m);
-        const double even = mainLanes * (own + ownOthers + mainOthers) / std::max(movement.lanes + mainLanes, 1) - mainOthers;
+        const double even =
+            mainLanes * (own + ownOthers + mainOthers) / std::max(movement.lanes + mainLanes, 1) -
+            mainOthers;
         const double oneLane = (own + ownOthers) / std::max(movement.lanes + 1, 1);
-        const double shared =
-            std::clamp(std::min(even, oneLane) / movement.equivalent, 0.1 * movement.volume, 0.9 * movement.volume);
+        const double shared = std::clamp(std::min(even, oneLane) / movement.equivalent,
+                                         0.1 * movement.volume, 0.9 * movement.volume);
         const int percent = Round(100 * shared / std::max(movement.volume, 1));
         movement.group->FPercShared = OverridableRaw(percent);
         Split(m, MulDiv(movement.volume, percent, 100));
@@ -154,14 +162,16 @@ constexpr int kMidBlock = kPedApproach; // traffic that begins along the link
 // The volumes of a link from where they come to where they go, balanced until both sides are met.
 class LinkVolumes {
 public:
-    void AddDestination(int volume, IndexedArray<int16_t, 1, 9>& weights, IndexedArray<int16_t, 1, 9>& volumes) {
+    void AddDestination(int volume, IndexedArray<int16_t, 1, 9>& weights,
+                        IndexedArray<int16_t, 1, 9>& volumes) {
         destinations.push_back({volume, &weights, &volumes});
     }
 
     void Distribute(int total) {
         for (Destination& to : destinations)
             for (int i = 1; i <= 9; ++i)
-                (*to.volumes)[i] = StoredVolume(MulDiv(MulChk((*to.weights)[i], to.volume), origins[i], MulChk(total, 100)));
+                (*to.volumes)[i] = StoredVolume(
+                    MulDiv(MulChk((*to.weights)[i], to.volume), origins[i], MulChk(total, 100)));
     }
 
     void Balance() {
@@ -187,7 +197,8 @@ private:
             for (const int volume : *to.volumes) sum += volume;
             if (to.volume == 0 || std::abs(to.volume - sum) < kCloseEnough) continue;
             off = true;
-            for (int16_t& volume : *to.volumes) volume = StoredVolume(MulDiv(volume, to.volume, sum == 0 ? 1 : sum));
+            for (int16_t& volume : *to.volumes)
+                volume = StoredVolume(MulDiv(volume, to.volume, sum == 0 ? 1 : sum));
         }
         return off;
     }
@@ -213,7 +224,8 @@ private:
 
 void TSApproach::CalcODVolFlows(bool bForce) {
     int entry = 0;
-    const TCNode* upstream = GetApproachNet().NetNode(Node().FindNextIntersection(mApproachId, entry, true));
+    const TCNode* upstream =
+        GetApproachNet().NetNode(Node().FindNextIntersection(mApproachId, entry, true));
     if (!upstream) return;
     const auto isWeighted = [](const IndexedArray<int16_t, 1, 9>& weights) {
         return std::ranges::any_of(weights, [](int weight) { return weight != 100; });
@@ -229,13 +241,17 @@ void TSApproach::CalcODVolFlows(bool bForce) {
     LinkVolumes link;
     int entering = 0;
     ForEachApproach(*upstream, [&](const TSApproach& origin) {
-        const int movement = origin.mAppSourceNodeId > 0 ? origin.FindDirectionToApproach(entry) : 0;
+        const int movement =
+            origin.mAppSourceNodeId > 0 ? origin.FindDirectionToApproach(entry) : 0;
         const TCLaneGroup* group = origin.GetLaneGroup(movement);
         entering += link.origins[origin.mApproachId] = group ? group->mPHFAdjustedVol : 0;
     });
-    const int midBlock = link.origins[kMidBlock] = std::max(leaving - entering, MulDiv(leaving, PercMidBlock, 100));
+    const int midBlock = link.origins[kMidBlock] =
+        std::max(leaving - entering, MulDiv(leaving, PercMidBlock, 100));
     const int total = midBlock + entering == 0 ? 1 : midBlock + entering;
-    ForEachLaneGroup(*this, [&](TSLaneGroup& group) { link.AddDestination(group.mPHFAdjustedVol, group.wtFact, group.fromVol); });
+    ForEachLaneGroup(*this, [&](TSLaneGroup& group) {
+        link.AddDestination(group.mPHFAdjustedVol, group.wtFact, group.fromVol);
+    });
     link.AddDestination(total - leaving, sinkWtFact, SinkFromVol);
     link.Distribute(total);
     if (bLinkWeights) link.Balance();

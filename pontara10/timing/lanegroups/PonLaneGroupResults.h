@@ -2,10 +2,12 @@
 #include "PonArrivalUnit.h"
 #include "PonEngineTypes.h"
 
-// What the calculation keeps for a lane group, by the method that fills it. Nothing of it is stored in files.
+// What the calculation keeps for a lane group, by the method that fills it. Nothing of it is stored
+// in files.
 
 template <typename T> using ByScenario = IndexedArray<T, 1, kScenarios>;
-template <typename T> using ByScenarioAndPass = IndexedArray<IndexedArray<T, 1, kFlowPasses>, 1, kScenarios>;
+template <typename T>
+using ByScenarioAndPass = IndexedArray<IndexedArray<T, 1, kFlowPasses>, 1, kScenarios>;
 
 constexpr int kMaxLGPhases = 8;
 
@@ -25,11 +27,13 @@ struct LaneGroupFlows {
 
     ByScenarioAndPass<int32_t> depFlowsVer{};  // grows with every change of a departure profile
     ByScenarioAndPass<bool> bDepartsChanged{}; // differs from the pass before
-    ByScenarioAndPass<int32_t> ArrFlowsVer{};  // of the arrivals from which the departures were computed
-    ByScenario<int32_t> adjVols{};             // volume of the scenario
-    ByScenario<int32_t> overFlowQueue{};       // left over from busier cycles, a profile volume
-    IndexedArray<IndexedArray<int32_t, 1, kFlowPasses>, 0, 1> mDelayLG{}; // scenario 3, doubled, and 5
-    int32_t mSavedDelayValue = 0;                                         // before an improvement run
+    ByScenarioAndPass<int32_t>
+        ArrFlowsVer{};                   // of the arrivals from which the departures were computed
+    ByScenario<int32_t> adjVols{};       // volume of the scenario
+    ByScenario<int32_t> overFlowQueue{}; // left over from busier cycles, a profile volume
+    IndexedArray<IndexedArray<int32_t, 1, kFlowPasses>, 0, 1>
+        mDelayLG{};               // scenario 3, doubled, and 5
+    int32_t mSavedDelayValue = 0; // before an improvement run
 
     sCheckCong CheckCong;
     double congStoreSuck = 0;   // vehicles that a lane of the upstream link holds
@@ -47,15 +51,18 @@ struct LaneGroupFlows {
 // Intersection capacity utilisation: volumes, saturation flows, seconds of the reference cycle.
 struct LaneGroupICU {
     double ICUVolAdjusted = 0, ICUVolCombined = 0, ICUVolSepLeft = 0, ICUVolSepLeft2 = 0;
-    double ICULaneUtFact = 0, ICUTurnFactor = 0, ICUSatFlow = 0, ICUSatFlowSep = 0, ICUSatFlowSep2 = 0, ICUPedIntf = 0;
+    double ICULaneUtFact = 0, ICUTurnFactor = 0, ICUSatFlow = 0, ICUSatFlowSep = 0,
+           ICUSatFlowSep2 = 0, ICUPedIntf = 0;
     double ICUProtRefTime = 0, ICUProtAdjRef = 0;
-    double ICUAdjSatA = 0, ICUPermRefTimeA = 0, ICUAdjSatB = 0, ICUPermRefTimeB = 0; // A shared lanes, B a separate left lane
+    double ICUAdjSatA = 0, ICUPermRefTimeA = 0, ICUAdjSatB = 0,
+           ICUPermRefTimeB = 0; // A shared lanes, B a separate left lane
     double ICUPermRefTime = 0, ICUPermAdjRef = 0;
     double ICUSplitRefCombined = 0, ICUSplitRefSeperate = 0;
     double ICUV90 = 0; // vehicles in a busy cycle
 };
 
-// The stop-controlled analysis. Arrays of three hold one stage, then the first and the second of two.
+// The stop-controlled analysis. Arrays of three hold one stage, then the first and the second of
+// two.
 struct LaneGroupUnsignalised {
     int32_t UNSMovementNumber = 0;
     double UNSHourlyFlowRate = 0;

@@ -31,13 +31,16 @@ void TSLaneGroup::Assign(TCApproach& owner, const TCLaneGroup& source) {
     depFlows = group->depFlows;
     mLaneGroupArrivalFlows = group->mLaneGroupArrivalFlows;
     inpFlow = group->inpFlow;
-    inpFlow.net = &GetLaneGroupNet(); // a copy may stand in another network, and outlive the first one
+    inpFlow.net =
+        &GetLaneGroupNet(); // a copy may stand in another network, and outlive the first one
     inpFlow.curApp = &LaneGroupApproach();
 }
 
 void TSLaneGroup::ReportFailure(const std::exception& error) {
     if (std::exchange(failureReported, true)) return;
-    ReportNotCalculated("Node #" + std::to_string(mLaneGroupNodeId) + " " + GetMovementString(mLaneGroupDirection), error);
+    ReportNotCalculated("Node #" + std::to_string(mLaneGroupNodeId) + " " +
+                            GetMovementString(mLaneGroupDirection),
+                        error);
 }
 
 // ---- place ----
@@ -57,7 +60,9 @@ TSTimePlan* TSLaneGroup::SPlan() const {
 TSLaneGroup* TSLaneGroup::OpposingGroup() const {
     const TCNode& node = GetNode();
     const TSApproach* opposing = SApproach(node, SLaneGroupSApproach().OncomingFlowAppId());
-    return opposing ? SLaneGroup(node, opposing->mApproachId, opposing->FindDirectionToApproach(mLaneGroupApproachId)) : nullptr;
+    return opposing ? SLaneGroup(node, opposing->mApproachId,
+                                 opposing->FindDirectionToApproach(mLaneGroupApproachId))
+                    : nullptr;
 }
 
 // ---- movements ----
@@ -174,7 +179,8 @@ void FlagBends(const TCApproach& leg) {
     for (int i = 0; i < kMostBends && entry && entry->Node().IsBend(); ++i) {
         TCNode& bend = entry->Node();
         bend.AddToNodeCurrentChanges(dirLane);
-        const TCApproach* exit = bend.GetApproach(bend.FindClassicThruApproachId(entry->mApproachId));
+        const TCApproach* exit =
+            bend.GetApproach(bend.FindClassicThruApproachId(entry->mApproachId));
         entry = exit ? exit->ReverseApp() : nullptr;
     }
 }

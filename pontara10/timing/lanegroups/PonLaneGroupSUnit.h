@@ -14,8 +14,9 @@ class TSApproach;
 class TSSignal;
 class TSTimePlan;
 
-// A lane group with everything that the calculation finds about it: the phases that serve it, its saturation flows, the
-// platoons that arrive and leave in every scenario, queues, delays and what congestion takes away.
+// A lane group with everything that the calculation finds about it: the phases that serve it, its
+// saturation flows, the platoons that arrive and leave in every scenario, queues, delays and what
+// congestion takes away.
 //
 // Where s stands, it is a scenario 1 to 5; pass is a flow pass 1 to 4.
 class TSLaneGroup : public TCLaneGroup,
@@ -32,9 +33,10 @@ public:
 
     TCNetwork& GetLaneGroupNet() const { return LaneGroupNet(); }
     TSApproach& SLaneGroupSApproach() const;
-    TSSignal* Signal() const;           // null at other nodes
-    TSTimePlan* SPlan() const;          // the signal's
-    TSLaneGroup* OpposingGroup() const; // that of the opposing flow whose movement leads to this approach; null for none
+    TSSignal* Signal() const;  // null at other nodes
+    TSTimePlan* SPlan() const; // the signal's
+    TSLaneGroup* OpposingGroup()
+        const; // that of the opposing flow whose movement leads to this approach; null for none
 
     // ---- movement, volumes (PonLaneGroupSUnit.cpp; SetData in PonLaneGroupSUnit_Edits.cpp) ----
     void SetWeightFactor(int fact, int d);
@@ -49,8 +51,10 @@ public:
     void SetControlPhaseIds();
     void CalcAdjustedSat(int stage);
     double EstimatedSharedLeftTurnFactor() const;
-    double CalcLeftFactor(SIM_ReportRows* asa, bool bDoRept, double assign_left_vol_prop, bool bHCM);
-    void MakePhaseArrayHCM(TGreenFlowPattern& grn, int pm, bool bEffective, bool bSats) const; // pm 2: both kinds
+    double CalcLeftFactor(SIM_ReportRows* asa, bool bDoRept, double assign_left_vol_prop,
+                          bool bHCM);
+    void MakePhaseArrayHCM(TGreenFlowPattern& grn, int pm, bool bEffective,
+                           bool bSats) const; // pm 2: both kinds
     void MakePhaseArray(TGreenFlowPattern& grn, int pm, bool bEffective) const;
 
     // ---- HCM 2000 (PonLaneGroupSUnit_HCM.cpp) ----
@@ -86,19 +90,22 @@ public:
     bool SetDeparts(int cyc, TSSignal& signal, int s, int pass);
 
     // ---- queues (PonLaneGroupSUnit_Queues.cpp) ----
-    // Runs arrivals through a green. dep may be null; waiting is the queue at the start, if queues are evaluated, and at
-    // the end. Delay in vehicle-seconds an hour.
-    void RouteThrough(const TFlowPattern& arr, const TGreenFlowPattern& grn, TFlowPattern* dep, bool countStops, bool evalQueues,
-                      int& delay, int& stops, int& waiting, TQueueInfo& qi) const;
+    // Runs arrivals through a green. dep may be null; waiting is the queue at the start, if queues
+    // are evaluated, and at the end. Delay in vehicle-seconds an hour.
+    void RouteThrough(const TFlowPattern& arr, const TGreenFlowPattern& grn, TFlowPattern* dep,
+                      bool countStops, bool evalQueues, int& delay, int& stops, int& waiting,
+                      TQueueInfo& qi) const;
     struct QueueLengths {
-        IndexedArray<int32_t, 0, 1> maxQueues{}; // 50th and 95th percentile; negative when the cycle does not clear them
+        IndexedArray<int32_t, 0, 1>
+            maxQueues{}; // 50th and 95th percentile; negative when the cycle does not clear them
         bool metered = false;
     };
     QueueLengths CalcQueueInfo(bool bDisconnect, bool bNotCalced);
     void CalcOverQueues();
     void PercentileVolumes(int cycle);
-    void CalcCongBlock(int s, int pass, const TFlowPattern& arrFlows, const TGreenFlowPattern& green, const TInpFlow& inputs,
-                       TQueueInfo& qi, int offset);
+    void CalcCongBlock(int s, int pass, const TFlowPattern& arrFlows,
+                       const TGreenFlowPattern& green, const TInpFlow& inputs, TQueueInfo& qi,
+                       int offset);
 
     // ---- congestion (PonLaneGroupSUnit_Congestion.cpp) ----
     int calcCongestion(const TGreenFlowPattern& green, int s, int pass, int typ, TFlowPattern* blk);
@@ -123,14 +130,15 @@ public:
     int GetGrCap() const;
     void UpdateMoeReportInfo(TMOEReportInfo& info, bool bDisconnect, bool bCalced);
     std::string GetMovementString(DirectionEnum aDirection) const; // "NBL"
-    std::string GetDirectionString() const;                        // "LT", the movements that it carries
+    std::string GetDirectionString() const; // "LT", the movements that it carries
 
     ByScenarioAndPass<TFlowPattern> depFlows;
     TFlowPattern mLaneGroupArrivalFlows;
     TInpFlow inpFlow;
 
 private:
-    // Runs a step of the calculation. A lane group that fails is reported, once until its next recalculation, and stops no other.
+    // Runs a step of the calculation. A lane group that fails is reported, once until its next
+    // recalculation, and stops no other.
     template <typename Step> bool Calculate(Step step) {
         try {
             step();
@@ -155,7 +163,8 @@ private:
     void FindHCMDelay();
     int CalcStarvation(const TGreenFlowPattern& green, int s, int pass, TFlowPattern* blk);
     int CalcSpillback(const TGreenFlowPattern& green, int s, int pass, TFlowPattern* blk);
-    void SweepOffsets(TGreenFlowPattern green, int s, int pass, const TInpFlow& inputs, TQueueInfo& queue, TFlowPattern* blk);
+    void SweepOffsets(TGreenFlowPattern green, int s, int pass, const TInpFlow& inputs,
+                      TQueueInfo& queue, TFlowPattern* blk);
 };
 
 // What a lane group holds before volumes, lanes or timings are tried out on it.

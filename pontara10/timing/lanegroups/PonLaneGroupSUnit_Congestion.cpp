@@ -1,4 +1,5 @@
-// Lane groups on short links: green that starves for lack of arrivals, and queues that block the signal upstream.
+// Lane groups on short links: green that starves for lack of arrivals, and queues that block the
+// signal upstream.
 #include "NumberTexts.h"
 #include "PonApproachIds.h"
 #include "PonErrorCheck.h"
@@ -9,7 +10,12 @@
 
 namespace {
 
-enum { kStarvationProfile = 0, kSpillbackProfile = 1, kStorageProfile = 2, kNoProfile = -1 }; // what a caller wants to see
+enum {
+    kStarvationProfile = 0,
+    kSpillbackProfile = 1,
+    kStorageProfile = 2,
+    kNoProfile = -1
+}; // what a caller wants to see
 constexpr int kDisplayPass = kFlowPasses + 1;
 
 // Scenarios 3 and 5 stand for all.
@@ -18,7 +24,8 @@ int Summary(const ByScenario<int32_t>& reductions) {
 }
 
 // Vehicle-seconds an hour that a movement loses when its capacity shrinks.
-int AddedDelay(const TSLaneGroup& group, int capacity, int lost, int green, int greenLeft, int cycle) {
+int AddedDelay(const TSLaneGroup& group, int capacity, int lost, int green, int greenLeft,
+               int cycle) {
     const int volume = group.mLGTotalVolume;
     return Round(volume * (group.QuickDelay2(volume, capacity - lost, greenLeft, cycle) -
                            group.QuickDelay2(volume, capacity, green, cycle)));
@@ -29,7 +36,8 @@ int AddedDelay(const TSLaneGroup& group, int capacity, int lost, int green, int 
 // ---- analysis of one scenario ----
 
 // The vehicles that the link holds leave first. After them nobody can leave faster than he arrives.
-int TSLaneGroup::CalcStarvation(const TGreenFlowPattern& green, int s, int pass, TFlowPattern* blk) {
+int TSLaneGroup::CalcStarvation(const TGreenFlowPattern& green, int s, int pass,
+                                TFlowPattern* blk) {
     if (green.mFlowIntervalsNumber <= 1) return 0;
     const int onRed = GetSatFlowRateRTOR();
     TGreenFlowPattern discharge = green;
@@ -60,17 +68,20 @@ int TSLaneGroup::CalcStarvation(const TGreenFlowPattern& green, int s, int pass,
 int TSLaneGroup::CalcSpillback(const TGreenFlowPattern& green, int s, int pass, TFlowPattern* blk) {
     TFlowPattern blocked;
     TQueueInfo queue;
-    queue.numberOfVehiclesInQueue1 = Round(mLaneGroupLanesNumber * std::max(congStoreSuck, 1.0) * 3600);
+    queue.numberOfVehiclesInQueue1 =
+        Round(mLaneGroupLanesNumber * std::max(congStoreSuck, 1.0) * 3600);
     queue.numberOfVehiclesInQueue2 = std::numeric_limits<int32_t>::max();
     queue.blockTime = &blocked;
 
-    // Signals that are not coordinated with this one are no inputs of it: for the display they are searched all the same.
+    // Signals that are not coordinated with this one are no inputs of it: for the display they are
+    // searched all the same.
     const bool coordinated = inpFlow.numFlows() >= 2;
     TInpFlow searched(GetLaneGroupNet());
     if (!coordinated) {
         if (pass < kDisplayPass) return 0;
         bool found = false;
-        searched.FindInputs(GetLaneGroupNet(), 0, LaneGroupApproach(), mLaneGroupDirection, true, found);
+        searched.FindInputs(GetLaneGroupNet(), 0, LaneGroupApproach(), mLaneGroupDirection, true,
+                            found);
     }
     const TInpFlow& inputs = coordinated ? inpFlow : searched;
     const int count = std::min(inputs.numFlows() - 1, 6);
@@ -100,39 +111,48 @@ int TSLaneGroup::CalcSpillback(const TGreenFlowPattern& green, int s, int pass, 
         const UpBlockRecord& record = UpBlockData[j];
         const TSLaneGroup* source = inputs.GetLGInp(j);
         if (record.mCapacityLoss[s] <= 0 || !source) continue;
-        delay = AddChk(delay, AddedDelay(*source, record.mCapacity, record.mCapacityLoss[s], record.mGreen,
-                                         record.mGreen - record.mGreenLoss[s], record.mCycle));
+        delay = AddChk(delay,
+                       AddedDelay(*source, record.mCapacity, record.mCapacityLoss[s], record.mGreen,
+                                  record.mGreen - record.mGreenLoss[s], record.mCycle));
     }
     return delay;
 }
 
-// Without coordination any offset is as likely as another: the losses are averaged over all of them.
-void TSLaneGroup::SweepOffsets(TGreenFlowPattern green, int s, int pass, const TInpFlow& inputs, TQueueInfo& queue,
-                               TFlowPattern* blk) {
+// Without coordination any offset is as likely as another: the losses are averaged over all of
+// them.
+void TSLaneGroup::SweepOffsets(TGreenFlowPattern green, int s, int pass, const TInpFlow& inputs,
+                               TQueueInfo& queue, TFlowPattern* blk) {
     constexpr int kStep = 50, kSometimesBlocked = 10;
     const TSLaneGroup* source = inputs.GetLGInp(1);
     const TSTimePlan* plan = source ? source->SPlan() : nullptr;
     if (!plan) return;
-    const int cycle = plan->mTimePlanControlType == PRETIMED_CONTROLLER_TYPE ? plan->mTimePlanCycle : plan->actCycles[s];
+    const int cycle = plan->mTimePlanControlType == PRETIMED_CONTROLLER_TYPE ? plan->mTimePlanCycle
+                                                                             : plan->actCycles[s];
     TFlowPattern arrivals;
     inputs.GetArrivalFlow(mLGTotalVolume, s, cycle, arrivals, false, true, pass - 1);
     green.OffsetFlowPattern(-green.FindEndPulse());
     const int steps = std::max(cycle / kStep, 1);
-    for (int k = 0; k < steps; ++k) CalcCongBlock(s, pass - 1, arrivals, green, inputs, queue, kStep * k);
+    for (int k = 0; k < steps; ++k)
+        CalcCongBlock(s, pass - 1, arrivals, green, inputs, queue, kStep * k);
     for (int j = 1; j <= nUpBlockData; ++j) {
-        if (blk && UpBlockData[j].mCapacityLoss[s] > 0) blk->AddFlowToTimeSegment(0, blk->mFlowCycle, kSometimesBlocked);
+        if (blk && UpBlockData[j].mCapacityLoss[s] > 0)
+            blk->AddFlowToTimeSegment(0, blk->mFlowCycle, kSometimesBlocked);
         UpBlockData[j].mCapacityLoss[s] /= steps;
         UpBlockData[j].mGreenLoss[s] /= steps;
     }
 }
 
-int TSLaneGroup::calcCongestion(const TGreenFlowPattern& green, int s, int pass, int typ, TFlowPattern* blk) {
+int TSLaneGroup::calcCongestion(const TGreenFlowPattern& green, int s, int pass, int typ,
+                                TFlowPattern* blk) {
     nUpBlockData = 0;
     reducedCapStarve[s] = reducedCapStore[s] = 0;
     if (mLGTotalVolume == 0) return 0;
     int delay = 0;
-    if (CheckCong.Has(CongSuck)) delay = CalcStarvation(green, s, pass, typ == kStarvationProfile ? blk : nullptr);
-    if (CheckCong.Has(CongBlock)) delay = AddChk(delay, CalcSpillback(green, s, pass, typ == kSpillbackProfile ? blk : nullptr));
+    if (CheckCong.Has(CongSuck))
+        delay = CalcStarvation(green, s, pass, typ == kStarvationProfile ? blk : nullptr);
+    if (CheckCong.Has(CongBlock))
+        delay =
+            AddChk(delay, CalcSpillback(green, s, pass, typ == kSpillbackProfile ? blk : nullptr));
     return delay;
 }
 
@@ -154,7 +174,8 @@ void TSLaneGroup::GetCapCycGr(int& cap, int& cyc, double& gr) const {
         if (green.mFlowCycle <= 0) continue;
         capacities += green.FindAvarageFlowRate();
         cycles += green.mFlowCycle;
-        ratios += static_cast<double>(green.TotalTimeFlowRateOverBase(GetSatFlowRateRTOR())) / green.mFlowCycle;
+        ratios += static_cast<double>(green.TotalTimeFlowRateOverBase(GetSatFlowRateRTOR())) /
+                  green.mFlowCycle;
     }
     cap = Round(capacities / kScenarios);
     cyc = Round(cycles / kScenarios);
@@ -168,17 +189,20 @@ int TSLaneGroup::BlockingReducedCap(TSLaneGroup*& lngrp) const {
     int best = 0;
     for (int leg = 1; leg <= 9; ++leg) {
         int entry = 0;
-        const TCNode* downstream = node.GetNodeNet().NetNode(node.FindNextIntersection(leg, entry, false));
+        const TCNode* downstream =
+            node.GetNodeNet().NetNode(node.FindNextIntersection(leg, entry, false));
         const TSApproach* approach = downstream ? SApproach(*downstream, entry) : nullptr;
         if (!approach) continue;
         ForEachLaneGroup(*approach, [&](TSLaneGroup& blocking) {
             if (!blocking.CheckCong.Has(CongBlock)) return;
             for (int j = 1; j <= blocking.nUpBlockData; ++j) {
                 const UpBlockRecord& record = blocking.UpBlockData[j];
-                if (record.mNodeId != mLaneGroupNodeId || record.mApproachId != mLaneGroupApproachId ||
+                if (record.mNodeId != mLaneGroupNodeId ||
+                    record.mApproachId != mLaneGroupApproachId ||
                     record.mDirection != mLaneGroupDirection)
                     continue;
-                const int score = 2 * record.mCapacityLoss[SIM_50_TH_PERCENTILE] + record.mCapacityLoss[SIM_90_TH_PERCENTILE];
+                const int score = 2 * record.mCapacityLoss[SIM_50_TH_PERCENTILE] +
+                                  record.mCapacityLoss[SIM_90_TH_PERCENTILE];
                 if (score <= best) continue;
                 best = score;
                 lngrp = &blocking;
@@ -202,8 +226,9 @@ struct ReductionEffect {
         const int volume = group.mLGTotalVolume, left = full.vehicles - reduction;
         ratioBefore = static_cast<double>(volume) / full.vehicles;
         ratio = static_cast<double>(volume) / std::max(left, 1);
-        delay = group.QuickDelay2(volume, left, Round(left * full.green / full.vehicles), full.cycle) -
-                group.QuickDelay2(volume, full.vehicles, Round(full.green), full.cycle);
+        delay =
+            group.QuickDelay2(volume, left, Round(left * full.green / full.vehicles), full.cycle) -
+            group.QuickDelay2(volume, full.vehicles, Round(full.green), full.cycle);
     }
     bool Matters() const { return ratio > 0.9 && delay > 3 && ratio - ratioBefore > 0.02; }
 
@@ -242,8 +267,10 @@ void TSLaneGroup::blockingDelay() {
 
 DirectionEnum TSLaneGroup::StoreBlockedBy() const {
     const auto firstWithLanes = [this](int step) {
-        for (int movement = mLaneGroupDirection + step; movement >= LN_U_TURN && movement <= LN_RIGHT_TURN_2; movement += step)
-            if (const TSLaneGroup* other = SLaneGroupSApproach().GetLG(movement); other && other->mLaneGroupLanesNumber > 0)
+        for (int movement = mLaneGroupDirection + step;
+             movement >= LN_U_TURN && movement <= LN_RIGHT_TURN_2; movement += step)
+            if (const TSLaneGroup* other = SLaneGroupSApproach().GetLG(movement);
+                other && other->mLaneGroupLanesNumber > 0)
                 return static_cast<DirectionEnum>(movement);
         return LN_NONE;
     };
@@ -271,14 +298,16 @@ void TSLaneGroup::GetBlockingTime(int typ, int s, TFlowPattern& blk) {
     if (typ == kStarvation) {
         if (CheckCong.Has(CongSuck)) show(*this, kStarvationProfile);
     } else if (typ == kStorage) {
-        if (CheckCong.HasAny({CongStoreLeft, CongStoreRight, CongStoreByLeft, CongStoreByRight})) show(*this, kStorageProfile);
+        if (CheckCong.HasAny({CongStoreLeft, CongStoreRight, CongStoreByLeft, CongStoreByRight}))
+            show(*this, kStorageProfile);
     } else {
         TSLaneGroup* blocking = nullptr;
         BlockingReducedCap(blocking);
         if (!blocking) return;
         show(*blocking, kSpillbackProfile);
         int distance = 0;
-        blk.OffsetFlowPattern(-blocking->GetNode().GetTimeDistEx(blocking->mLaneGroupApproachId, distance, false));
+        blk.OffsetFlowPattern(
+            -blocking->GetNode().GetTimeDistEx(blocking->mLaneGroupApproachId, distance, false));
     }
 }
 
@@ -296,8 +325,9 @@ void TSLaneGroup::blockingErrors(TErrorCheckBase& el) {
         const ReductionEffect effect(*this, full, reduction);
         logLane("Info", 0,
                 "  Capacity is reduced from " + std::to_string(full.vehicles) + " vph to " +
-                    std::to_string(full.vehicles - reduction) + " vph.  v/c ratio is increased from " +
-                    FloatToStrErr(2, effect.ratioBefore) + " to " + FloatToStrErr(2, effect.ratio) + ".");
+                    std::to_string(full.vehicles - reduction) +
+                    " vph.  v/c ratio is increased from " + FloatToStrErr(2, effect.ratioBefore) +
+                    " to " + FloatToStrErr(2, effect.ratio) + ".");
         logLane("Info", 0, "  Delay is increased by " + FloatToStrErr(0, effect.delay) + " s/veh.");
     };
 
@@ -309,9 +339,12 @@ void TSLaneGroup::blockingErrors(TErrorCheckBase& el) {
         logEffect(info.reducedCapStarve);
     }
     if (info.reducedCapStore > 0 && info.bBlocking[2]) {
-        const auto name = [this](int movement) { return MovementName(mLaneGroupApproachId, movement); };
+        const auto name = [this](int movement) {
+            return MovementName(mLaneGroupApproachId, movement);
+        };
         el.AddLogI("Warning", 174, mLaneGroupNodeId,
-                   "Storage blocking, " + name(mLaneGroupDirection) + " is blocked by " + name(StoreBlockedBy()) + ".");
+                   "Storage blocking, " + name(mLaneGroupDirection) + " is blocked by " +
+                       name(StoreBlockedBy()) + ".");
         logEffect(info.reducedCapStore);
     }
     if (info.reducedCapSpill > 0 && info.bBlocking[3]) {

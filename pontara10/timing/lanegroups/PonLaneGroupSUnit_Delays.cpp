@@ -31,7 +31,8 @@ void TSLaneGroup::CalcVCRatioAct(DelayInfo& di) const {
         TGreenFlowPattern green;
         MakeGreenArrayAct(green, s, MIN_RECALL);
         if (green.mFlowCycle <= 0) continue;
-        greenRatios += static_cast<double>(green.TotalTimeFlowRateOverBase(GetSatFlowRateRTOR())) / green.mFlowCycle;
+        greenRatios += static_cast<double>(green.TotalTimeFlowRateOverBase(GetSatFlowRateRTOR())) /
+                       green.mFlowCycle;
         capacities += green.FindAvarageFlowRate();
         cycles += green.mFlowCycle;
     }
@@ -49,21 +50,26 @@ int TSLaneGroup::GetGrCap() const {
         volume += green.FindFlowPatternTotalVolume();
         cycles += green.mFlowCycle;
     }
-    return cycles > 0 ? Round(static_cast<double>(volume) / static_cast<double>(cycles)) : Narrow<int32_t>(volume);
+    return cycles > 0 ? Round(static_cast<double>(volume) / static_cast<double>(cycles))
+                      : Narrow<int32_t>(volume);
 }
 
 // ---- one cycle of a scenario ----
 
 namespace {
 
-// Vehicles that stand over the detectors of a phase that ended by itself cannot have been cut off by its yellow.
+// Vehicles that stand over the detectors of a phase that ended by itself cannot have been cut off
+// by its yellow.
 void RemoveDetectedArrivals(const TSLaneGroup& group, int s, TFlowPattern& arrivals) {
     for (const int id : group.mExtendPhaseIdsBlock.ids) {
-        const TSPhase* phase = id > 0 && id <= kMaxPhaseId ? group.SPlan()->GetPhaseObject(id) : nullptr;
+        const TSPhase* phase =
+            id > 0 && id <= kMaxPhaseId ? group.SPlan()->GetPhaseObject(id) : nullptr;
         if (!phase || phase->actinfo[s].tcTermCode >= tcMax) continue;
-        const int crossing = group.CrossTravelTIme(), greenEnd = phase->actinfo[s].mActInfoPhaseOffset +
-                                                                 phase->actinfo[s].nActualSplit10 - phase->PhaseYelPlusRedTime();
-        arrivals.SetTimeSegmentFlowRate(greenEnd - phase->mVehicleExtension10 + group.MaxTravelTIme() - crossing,
+        const int crossing = group.CrossTravelTIme(),
+                  greenEnd = phase->actinfo[s].mActInfoPhaseOffset +
+                             phase->actinfo[s].nActualSplit10 - phase->PhaseYelPlusRedTime();
+        arrivals.SetTimeSegmentFlowRate(greenEnd - phase->mVehicleExtension10 +
+                                            group.MaxTravelTIme() - crossing,
                                         crossing + phase->mVehicleExtension10, 0);
     }
 }
@@ -93,7 +99,9 @@ void TSLaneGroup::GetMOEInfo(int s, sGetDelayopts opts, TMOEInfo& mi) {
         }
     }
     if (even || opts.Has(gdDisconnect)) {
-        arrivals.SetUniform(mi.cyc10, even ? mLGTotalVolume : PercentileVolume(mLGTotalVolume, PercentileOf(s), mi.cyc10));
+        arrivals.SetUniform(mi.cyc10,
+                            even ? mLGTotalVolume
+                                 : PercentileVolume(mLGTotalVolume, PercentileOf(s), mi.cyc10));
     } else {
         inpFlow.GetArrivalFlow(mLGTotalVolume, s, mi.cyc10, arrivals, false, true, kFlowPasses);
     }
@@ -101,15 +109,16 @@ void TSLaneGroup::GetMOEInfo(int s, sGetDelayopts opts, TMOEInfo& mi) {
     const int arriving = arrivals.FindAvarageFlowRate(), capacity = green.FindAvarageFlowRate();
     if (arriving > capacity) arrivals.MulDivFlowPattern(capacity, arriving);
     TQueueInfo queue;
-    RouteThrough(arrivals, green, nullptr, opts.Has(gdDoStops), false, mi.mMOEAverageDelayPerDecaSec, mi.mMOEStops,
-                 mi.mMOEWaiting, queue);
+    RouteThrough(arrivals, green, nullptr, opts.Has(gdDoStops), false,
+                 mi.mMOEAverageDelayPerDecaSec, mi.mMOEStops, mi.mMOEWaiting, queue);
     mi.mMOEAverageFlowRate = std::min(arriving, capacity);
     if (even) return;
 
     if (opts.Has(gdDoStops)) {
         if (plan.mTimePlanControlType != PRETIMED_CONTROLLER_TYPE && !opts.Has(gdNotCalced))
             RemoveDetectedArrivals(*this, s, arrivals);
-        mi.cutOff = green.FindYellowCutoff(GetLaneGroupNet().coBefore10, GetLaneGroupNet().coDuration10, arrivals);
+        mi.cutOff = green.FindYellowCutoff(GetLaneGroupNet().coBefore10,
+                                           GetLaneGroupNet().coDuration10, arrivals);
     }
     if (arriving > capacity && opts.Has(gdAddOver)) {
         constexpr int kUnservedDelay = 60;
@@ -124,12 +133,15 @@ void TSLaneGroup::GetMOEInfo(int s, sGetDelayopts opts, TMOEInfo& mi) {
 
 namespace {
 
-// Queues that random arrivals leave over a period of T minutes, seconds a vehicle. `spread` grows with the randomness.
+// Queues that random arrivals leave over a period of T minutes, seconds a vehicle. `spread` grows
+// with the randomness.
 double RandomDelay(double minutes, double x, double capacity, double spread) {
-    return 0.25 * 60 * minutes * ((x - 1) + std::sqrt((x - 1) * (x - 1) + DivChk(spread * x, minutes * capacity / 60)));
+    return 0.25 * 60 * minutes *
+           ((x - 1) + std::sqrt((x - 1) * (x - 1) + DivChk(spread * x, minutes * capacity / 60)));
 }
 
-// The factor for actuated control, by degree of saturation 0.5 to 1.0 and unit extension 2.0 to 5.0 s.
+// The factor for actuated control, by degree of saturation 0.5 to 1.0 and unit extension 2.0 to 5.0
+// s.
 constexpr double kActuatedFactors[6][7] = {
     {0.04, 0.08, 0.11, 0.13, 0.15, 0.19, 0.23}, {0.13, 0.16, 0.19, 0.20, 0.22, 0.25, 0.28},
     {0.22, 0.25, 0.27, 0.28, 0.29, 0.31, 0.34}, {0.32, 0.33, 0.34, 0.35, 0.36, 0.38, 0.39},
@@ -137,13 +149,16 @@ constexpr double kActuatedFactors[6][7] = {
 };
 
 double ActuatedFactor(double x, int extension10) {
-    const int extension = std::max(extension10, 20), column = std::clamp(extension / 5, 4, 9), beyond = extension - 5 * column;
+    const int extension = std::max(extension10, 20), column = std::clamp(extension / 5, 4, 9),
+              beyond = extension - 5 * column;
     const auto factor = [&](int row) {
         const double* k = kActuatedFactors[row] + (column - 4);
         return ((5 - beyond) * k[0] + beyond * k[1]) / 5;
     };
-    const int percent = static_cast<int>(std::clamp(100 * x, 50.0, 100.0)), row = percent / 10 - 5, rest = percent % 10;
-    return std::min(row == 5 ? factor(5) : ((10 - rest) * factor(row) + rest * factor(row + 1)) / 10, 0.5);
+    const int percent = static_cast<int>(std::clamp(100 * x, 50.0, 100.0)), row = percent / 10 - 5,
+              rest = percent % 10;
+    return std::min(
+        row == 5 ? factor(5) : ((10 - rest) * factor(row) + rest * factor(row + 1)) / 10, 0.5);
 }
 
 } // namespace
@@ -187,12 +202,14 @@ void TSLaneGroup::GetDelay2(double& capTot, double& dp2Tot, double& stop2, bool 
     if (mLGTotalVolume == 0 || capTot == 0) return;
     capTot /= kScenarios;
     const double filtering = bNotCalced ? 1 : inpFlow.FindHCMI();
-    dp2Tot = RandomDelay(GetLaneGroupNet().mAnalysisPeriodMins, mLGTotalVolume / capTot, capTot, 4 * filtering);
+    dp2Tot = RandomDelay(GetLaneGroupNet().mAnalysisPeriodMins, mLGTotalVolume / capTot, capTot,
+                         4 * filtering);
     stop2 = DivChk(mLGTotalVolume * dp2Tot, Round(cycles / kScenarios)) * 0.45;
 }
 
 void TSLaneGroup::CalcLGDelays(DelayInfo& di) {
-    if (!Calculate([&] { FindDelays(di); })) di.x = di.delay1 = di.delay2 = di.delayControl = di.delayBlock = di.mTotalDelay = -1;
+    if (!Calculate([&] { FindDelays(di); }))
+        di.x = di.delay1 = di.delay2 = di.delayControl = di.delayBlock = di.mTotalDelay = -1;
 }
 
 void TSLaneGroup::FindDelays(DelayInfo& di) {
@@ -234,15 +251,18 @@ struct HourTotals {
         delay = flow > 0 ? delay / flow : 0;
         double random = 0;
         group.GetDelay2(capacity, random, randomStops, options.Has(gdNotCalced));
-        if (group.mLGTotalVolume > capacity && group.mLGTotalVolume > 0) delay *= capacity / group.mLGTotalVolume;
+        if (group.mLGTotalVolume > capacity && group.mLGTotalVolume > 0)
+            delay *= capacity / group.mLGTotalVolume;
         delay += random;
     }
 
-    int flow = 0, stops = 0, cutOff = 0; // vehicles an hour; the flow and the cut-off ones five times
-    double delay = 0;                    // seconds a vehicle
+    int flow = 0, stops = 0,
+        cutOff = 0;   // vehicles an hour; the flow and the cut-off ones five times
+    double delay = 0; // seconds a vehicle
     double capacity = 0, randomStops = 0;
 
-    // Of an hour's volume. Behind a signal that hardly lets anybody pass it has no end; those of a node must add up.
+    // Of an hour's volume. Behind a signal that hardly lets anybody pass it has no end; those of a
+    // node must add up.
     int DelayOf(int volume) const { return Round(std::min(volume * delay, 1e8)); }
 };
 
@@ -266,7 +286,8 @@ void TSLaneGroup::FindMeasures(int volume) {
     mLaneGroupDelay = totals.DelayOf(volume);
     constexpr int kMostStops = 32000;
     if (mLGTotalVolume > 0)
-        stops = Narrow<int16_t>(std::min(MulDiv(totals.stops + Round(totals.randomStops), volume, mLGTotalVolume), kMostStops));
+        stops = Narrow<int16_t>(std::min(
+            MulDiv(totals.stops + Round(totals.randomStops), volume, mLGTotalVolume), kMostStops));
 
     // Only fast traffic has a dilemma at the yellow.
     const int fast = GetLaneGroupNet().mIsMetric ? 55 : 35;
@@ -286,7 +307,8 @@ void UnsignalisedMeasures(const TSLaneGroup& group, TMOEReportInfo& info) {
     }
     const TSApproach& approach = group.SLaneGroupSApproach();
     for (int m = 1; m <= 6; ++m)
-        if (const TSLaneGroup* movement = approach.GetLG(m); movement && group.mAssignedSharedVolumes[m] > 0)
+        if (const TSLaneGroup* movement = approach.GetLG(m);
+            movement && group.mAssignedSharedVolumes[m] > 0)
             info.delayPerc += group.mAssignedSharedVolumes[m] * movement->UNS_Delay;
     if (group.mLGTotalVolume > 0) info.delayPerc = volume * info.delayPerc / group.mLGTotalVolume;
     switch (approach.mApproachUnsigType) {
@@ -310,12 +332,14 @@ void TSLaneGroup::FindReportMeasures(TMOEReportInfo& info, bool bDisconnect, boo
     if (!Signal()) {
         UnsignalisedMeasures(*this, info);
     } else if (bDisconnect) {
-        const HourTotals totals(*this, sGetDelayopts{gdDoStops, gdDisconnect, gdAddOver} +
-                                           (bCalced ? sGetDelayopts() : sGetDelayopts(gdNotCalced)));
+        const HourTotals totals(*this,
+                                sGetDelayopts{gdDoStops, gdDisconnect, gdAddOver} +
+                                    (bCalced ? sGetDelayopts() : sGetDelayopts(gdNotCalced)));
         capacity = totals.capacity;
         info.delayPerc = totals.DelayOf(volume);
         info.Blockdelays = blockDelay;
-        if (mLGTotalVolume > 0) info.mMOEStops = Round(volume * (totals.stops + totals.randomStops) / mLGTotalVolume);
+        if (mLGTotalVolume > 0)
+            info.mMOEStops = Round(volume * (totals.stops + totals.randomStops) / mLGTotalVolume);
         info.yellowCutoff = totals.flow > 0 ? MulDiv(totals.cutOff, volume, totals.flow) : 0;
     } else {
         info.delayPerc = mLaneGroupDelay;
@@ -329,14 +353,16 @@ void TSLaneGroup::FindReportMeasures(TMOEReportInfo& info, bool bDisconnect, boo
     const int time = GetNode().GetTimeDistEx(mLaneGroupApproachId, distance, true);
     const double delay = info.Blockdelays + info.delayPerc;
     info.travelTime = static_cast<double>(volume) * time / 10 + delay;
-    info.fuel = CalcFuelUsed(info.mMOEStops, volume, GetNode().GetSpeedEx(mLaneGroupApproachId, true), net.mIsMetric, distance,
-                             delay / 3600);
+    info.fuel =
+        CalcFuelUsed(info.mMOEStops, volume, GetNode().GetSpeedEx(mLaneGroupApproachId, true),
+                     net.mIsMetric, distance, delay / 3600);
     info.dist = static_cast<double>(volume) * distance;
     info.CO = info.fuel * (net.mIsMetric ? net.mEmissionsMetricCO : net.mEmissionsImperialCO);
     info.NOX = info.fuel * (net.mIsMetric ? net.mEmissionsMetricNOX : net.mEmissionsImperialNOX);
     info.VOC = info.fuel * (net.mIsMetric ? net.mEmissionsMetricVOC : net.mEmissionsImperialVOC);
     if (Signal() && mLGTotalVolume > 0)
-        info.unservedVehs = std::max(0.0, volume * (mLGTotalVolume - (bCalced ? GetGrCap() : capacity)) / mLGTotalVolume);
+        info.unservedVehs = std::max(
+            0.0, volume * (mLGTotalVolume - (bCalced ? GetGrCap() : capacity)) / mLGTotalVolume);
 }
 
 // ---- names ----

@@ -7,12 +7,14 @@
 
 namespace {
 
-constexpr int kAny = std::numeric_limits<int32_t>::min(), kNoLimit = std::numeric_limits<int32_t>::max();
+constexpr int kAny = std::numeric_limits<int32_t>::min(),
+              kNoLimit = std::numeric_limits<int32_t>::max();
 
 // Settings that are stored as they come, but for their limits.
 struct PlainItem {
     eLGItem item;
-    std::variant<int16_t LaneGroupBlock::*, int32_t LaneGroupBlock::*, uint8_t LaneGroupBlock::*> field;
+    std::variant<int16_t LaneGroupBlock::*, int32_t LaneGroupBlock::*, uint8_t LaneGroupBlock::*>
+        field;
     int lowest, highest;
     eNodeChange change;
 };
@@ -43,11 +45,14 @@ struct OverridableItem {
     int afterReset = 0; // until the next recalculation
 };
 constexpr OverridableItem kOverridableItems[] = {
-    {itLaneUtil, [](LaneGroupBlock& b) -> SIM_Overridable& { return b.mLaneUtilFactorOv; }, dirVol, 1},
+    {itLaneUtil, [](LaneGroupBlock& b) -> SIM_Overridable& { return b.mLaneUtilFactorOv; }, dirVol,
+     1},
     {itPercShared, [](LaneGroupBlock& b) -> SIM_Overridable& { return b.FPercShared; }, dirVol},
     {itProtRT, [](LaneGroupBlock& b) -> SIM_Overridable& { return b.mFfRT1000; }, dirLane},
-    {itProtLT, [](LaneGroupBlock& b) -> SIM_Overridable& { return b.mFfLT1000[SIM_PROTECTED]; }, dirLane},
-    {itPermLT, [](LaneGroupBlock& b) -> SIM_Overridable& { return b.mFfLT1000[SIM_PERMITTED]; }, dirLane},
+    {itProtLT, [](LaneGroupBlock& b) -> SIM_Overridable& { return b.mFfLT1000[SIM_PROTECTED]; },
+     dirLane},
+    {itPermLT, [](LaneGroupBlock& b) -> SIM_Overridable& { return b.mFfLT1000[SIM_PERMITTED]; },
+     dirLane},
     {itPermSat, [](LaneGroupBlock& b) -> SIM_Overridable& { return b.mSatFlowRatePerm; }, dirLane},
     {itProtSat, [](LaneGroupBlock& b) -> SIM_Overridable& { return b.mSatFlowRateProt; }, dirLane},
     {itRTORSat, [](LaneGroupBlock& b) -> SIM_Overridable& { return b.mSatFlowRateRTOR; }, dirLane},
@@ -58,8 +63,8 @@ constexpr OverridableItem kOverridableItems[] = {
 
 const HeadwayFields* FindHeadway(eLGItem item) {
     for (const HcmEdition* e : kHcmEditions)
-        for (const HeadwayFields* headway :
-             {&e->criticalHeadway, &e->criticalHeadwayStage1, &e->criticalHeadwayStage2, &e->followUpHeadway})
+        for (const HeadwayFields* headway : {&e->criticalHeadway, &e->criticalHeadwayStage1,
+                                             &e->criticalHeadwayStage2, &e->followUpHeadway})
             if (headway->item == item) return headway;
     return nullptr;
 }
@@ -84,7 +89,8 @@ constexpr DetectorItem kDetectorItems[] = {
 };
 
 template <typename Items> auto Find(const Items& items, eLGItem item) {
-    const auto found = std::find_if(std::begin(items), std::end(items), [item](const auto& i) { return i.item == item; });
+    const auto found = std::find_if(std::begin(items), std::end(items),
+                                    [item](const auto& i) { return i.item == item; });
     return found == std::end(items) ? nullptr : &*found;
 }
 
@@ -94,7 +100,8 @@ public:
     LaneGroupEdit(TSLaneGroup& edited, int newValue) : group(edited), value(newValue) {}
 
     void Apply(eLGItem item) {
-        if (const auto* overridable = Find(kOverridableItems, item)) return SetOverridableItem(*overridable);
+        if (const auto* overridable = Find(kOverridableItems, item))
+            return SetOverridableItem(*overridable);
         if (const auto* headway = FindHeadway(item)) return SetHeadway(*headway);
         switch (item) {
         case itIdealFlow:
@@ -102,10 +109,13 @@ public:
             Store(group.mIdealFlow, value, dirLane);
             return;
         case itLostAdjust: return SetLostTimeAdjust();
-        case itHCM2010PlatoonRatio: return SetPlatoonRatio(group.mHCM2010BlockageTimeOrPlatoonRatio);
+        case itHCM2010PlatoonRatio:
+            return SetPlatoonRatio(group.mHCM2010BlockageTimeOrPlatoonRatio);
         case itHCM6thPlatoonRatio: return SetPlatoonRatio(group.mHCM6thBlockageTimeOrPlatoonRatio);
-        case itHCM2010RTORVolume: return SetTurnsOnRed(group.mHCM2010RTORVolume, group.mHCM2010_RTORReduct);
-        case itHCM6thRTORVolume: return SetTurnsOnRed(group.mHCM6thRTORVolume, group.mHCM6th_RTORReduct);
+        case itHCM2010RTORVolume:
+            return SetTurnsOnRed(group.mHCM2010RTORVolume, group.mHCM2010_RTORReduct);
+        case itHCM6thRTORVolume:
+            return SetTurnsOnRed(group.mHCM6thRTORVolume, group.mHCM6th_RTORReduct);
         default: break;
         }
         if (value == kBackToComputed) return; // the others have no computed value
@@ -124,7 +134,8 @@ private:
         Put(field, stored, changes);
         return true;
     }
-    template <typename Field, typename Value> void Put(Field& field, Value stored, ChangeEnumsSet changes) {
+    template <typename Field, typename Value>
+    void Put(Field& field, Value stored, ChangeEnumsSet changes) {
         SaveForUndo();
         field = stored;
         Changed(changes);
@@ -135,7 +146,9 @@ private:
         const bool changed = std::visit(
             [&](auto field) {
                 using Field = std::remove_reference_t<decltype(group.*field)>;
-                return Store(group.*field, std::is_same_v<Field, uint8_t> ? limited & 0xFF : limited, item.change);
+                return Store(group.*field,
+                             std::is_same_v<Field, uint8_t> ? limited & 0xFF : limited,
+                             item.change);
             },
             item.field);
         if (!changed) return;
@@ -147,7 +160,8 @@ private:
         SIM_Overridable& field = item.field(group);
         if (value == kBackToComputed) {
             if (IsOverridden(field)) Put(field, OverridableRaw(item.afterReset), item.change);
-        } else if (value >= 0 && value <= static_cast<int>(kOverridableValueMask) && value != OverridableValue(field)) {
+        } else if (value >= 0 && value <= static_cast<int>(kOverridableValueMask) &&
+                   value != OverridableValue(field)) {
             Put(field, MakeOverridden(value), item.change);
         }
     }
@@ -160,25 +174,36 @@ private:
     }
 
     void SetLostTimeAdjust() {
-        if (!Store(group.mLostTimeAdjust, value == kBackToComputed ? 0 : std::clamp(value, -50, 30), dirTiming)) return;
-        group.mStartUpLostTimeDiff = std::max(group.mStartUpLostTimeDiff, group.mLostTimeAdjust - kUsualStartUpLoss);
+        if (!Store(group.mLostTimeAdjust, value == kBackToComputed ? 0 : std::clamp(value, -50, 30),
+                   dirTiming))
+            return;
+        group.mStartUpLostTimeDiff =
+            std::max(group.mStartUpLostTimeDiff, group.mLostTimeAdjust - kUsualStartUpLoss);
         group.lostTime10 = Narrow<int16_t>(group.GetLostTime10());
     }
     void SetStartUpLostTime() {
-        if (!Store(group.mStartUpLostTimeDiff, std::clamp(value, 0, 100) - kUsualStartUpLoss, dirTiming)) return;
-        group.mLostTimeAdjust = std::min(group.mLostTimeAdjust, group.mStartUpLostTimeDiff + kUsualStartUpLoss);
+        if (!Store(group.mStartUpLostTimeDiff, std::clamp(value, 0, 100) - kUsualStartUpLoss,
+                   dirTiming))
+            return;
+        group.mLostTimeAdjust =
+            std::min(group.mLostTimeAdjust, group.mStartUpLostTimeDiff + kUsualStartUpLoss);
         group.lostTime10 = Narrow<int16_t>(group.GetLostTime10());
     }
 
     void SetPlatoonRatio(SIM_Overridable& field) {
-        Put(field, value == kBackToComputed ? SIM_Overridable{} : MakeOverridden(std::clamp(value, 0, 200)), dirLane);
+        Put(field,
+            value == kBackToComputed ? SIM_Overridable{}
+                                     : MakeOverridden(std::clamp(value, 0, 200)),
+            dirLane);
     }
 
     void SetTurnsOnRed(SIM_Overridable& field, double computed) {
         if (value < 1) {
             if (IsOverridden(field)) Put(field, OverridableRaw(Round(computed)), dirVol);
         } else if (value != OverridableValue(field)) {
-            Put(field, MakeOverridden(std::clamp<int>(value, 0, std::max<int>(group.mPHFAdjustedVol, 0))), dirVol);
+            Put(field,
+                MakeOverridden(std::clamp<int>(value, 0, std::max<int>(group.mPHFAdjustedVol, 0))),
+                dirVol);
         }
     }
 
@@ -204,7 +229,8 @@ private:
 
     void SetDetector(const DetectorItem& item) {
         constexpr int kDetector = 10000;
-        const int below = item.item == itDetectPosition ? 100 : 0; // a detector may reach beyond the stop bar
+        const int below =
+            item.item == itDetectPosition ? 100 : 0; // a detector may reach beyond the stop bar
         if (value < -below) ThrowRangeError("detector");
         const int index = (value + below) / kDetector;
         DetectorRecord& detector = group.mLaneGroupDetects[index];
@@ -240,7 +266,8 @@ private:
     // The detection zone as older files give it, by its two ends.
     void SetDetectionFarEnd() {
         const int nearest = group.LaneGroupNet().mIsMetric ? 15 : 5;
-        if (Store(group.mLeadingDetectorPositionPlusSize, value == 0 ? 0 : std::max(value, nearest), dirLane)) {
+        if (Store(group.mLeadingDetectorPositionPlusSize, value == 0 ? 0 : std::max(value, nearest),
+                  dirLane)) {
             if (value == 0)
                 group.mDetectsNumber = 0;
             else
@@ -256,10 +283,12 @@ private:
     void SetOther(eLGItem item) {
         switch (item) {
         case itHCM2010RightTurnInfluence:
-            ToggleInfluence(group.mHCM2010RightTurnLaneInfluence, group.mHCM2010RightTurnLaneInfluence_DidUserChange);
+            ToggleInfluence(group.mHCM2010RightTurnLaneInfluence,
+                            group.mHCM2010RightTurnLaneInfluence_DidUserChange);
             break;
         case itHCM6thRightTurnInfluence:
-            ToggleInfluence(group.mHCM6thRightTurnLaneInfluence, group.mHCM6thRightTurnLaneInfluence_DidUserChange);
+            ToggleInfluence(group.mHCM6thRightTurnLaneInfluence,
+                            group.mHCM6thRightTurnLaneInfluence_DidUserChange);
             break;
         case itDetectMax: SetDetectionFarEnd(); break;
         case itDetectLast: SetDetectionNearEnd(); break;
@@ -271,9 +300,13 @@ private:
             break;
         case itDetectTemplate: SetDetectorTemplate(); break;
         case itInitialQueue: Put(group.mInitialQueue, value % 1000, dirLane); break;
-        case itUpstreamFilteringFactor: Put(group.mUpstreamFilteringFactor, value - 100, dirLane); break;
+        case itUpstreamFilteringFactor:
+            Put(group.mUpstreamFilteringFactor, value - 100, dirLane);
+            break;
         case itStartUpLostTime: SetStartUpLostTime(); break;
-        case itIdeal: Put(group.mIdealFlow, static_cast<int16_t>(std::clamp(value, 0, 3600)), {}); break;
+        case itIdeal:
+            Put(group.mIdealFlow, static_cast<int16_t>(std::clamp(value, 0, 3600)), {});
+            break;
         case itHCM6thUnSigDelay: Put(group.mHCM6thIntUnsigDelayN, value, dirLane); break;
         default: break;
         }

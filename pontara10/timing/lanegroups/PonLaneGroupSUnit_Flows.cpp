@@ -7,7 +7,8 @@
 namespace {
 
 template <typename Action> void ForListedPhases(const TSLaneGroup& group, Action action) {
-    for (int slot = 0; slot < kMaxLGPhases && group.mLGPhaseIds[slot] != 0; ++slot) action(slot, group.mLGPhaseIds[slot]);
+    for (int slot = 0; slot < kMaxLGPhases && group.mLGPhaseIds[slot] != 0; ++slot)
+        action(slot, group.mLGPhaseIds[slot]);
 }
 
 void AddThroughout(TFlowPattern& profile, int rate) {
@@ -19,10 +20,12 @@ void AddThroughout(TFlowPattern& profile, int rate) {
 // ---- greens ----
 
 void TSLaneGroup::MakeGreenArray(TGreenFlowPattern& grn) const {
-    if (const TSSignal* signal = Signal()) signal->MakeGreenArray(mLaneGroupApproachId, mLaneGroupDirection, grn);
+    if (const TSSignal* signal = Signal())
+        signal->MakeGreenArray(mLaneGroupApproachId, mLaneGroupDirection, grn);
 }
 
-void TSLaneGroup::MakeGreenArrayAct(TGreenFlowPattern& grn, int s, SIM_RecallTypeEnum recall) const {
+void TSLaneGroup::MakeGreenArrayAct(TGreenFlowPattern& grn, int s,
+                                    SIM_RecallTypeEnum recall) const {
     const TSSignal* signal = Signal();
     const TSTimePlan* plan = signal ? SPlan() : nullptr;
     if (!plan) return;
@@ -33,8 +36,8 @@ void TSLaneGroup::MakeGreenArrayAct(TGreenFlowPattern& grn, int s, SIM_RecallTyp
     AddThroughout(grn, mLGFreeSatFlowRate);
     ForListedPhases(*this, [&](int slot, int phase) {
         const bool extends = PhaseIdsBlockContains(phase, mExtendPhaseIdsBlock);
-        signal->AddGreenFlowAct(grn, mLaneGroupApproachId, mLaneGroupDirection, slot, mLGPhaseSatFlowRate[slot], lost, s,
-                                extends ? recall : NO_RECALL);
+        signal->AddGreenFlowAct(grn, mLaneGroupApproachId, mLaneGroupDirection, slot,
+                                mLGPhaseSatFlowRate[slot], lost, s, extends ? recall : NO_RECALL);
     });
     grn.BridgeGaps(lost, mLGFreeSatFlowRate);
 }
@@ -47,8 +50,8 @@ void TSLaneGroup::BuildOtherGreens(int cyc, int s, int ph, int pass, TGreenFlowP
     ForListedPhases(*this, [&](int slot, int phase) {
         if (phase == ph) return;
         if (pass == 2)
-            signal.AddGreenFlowAct(grn, mLaneGroupApproachId, mLaneGroupDirection, slot, mLGPhaseSatFlowRate[slot], lost, s,
-                                   NO_RECALL);
+            signal.AddGreenFlowAct(grn, mLaneGroupApproachId, mLaneGroupDirection, slot,
+                                   mLGPhaseSatFlowRate[slot], lost, s, NO_RECALL);
         else
             signal.AddGreenFlow(grn, mLaneGroupApproachId, mLaneGroupDirection, slot, lost, false);
     });
@@ -75,7 +78,8 @@ void TSLaneGroup::MakeGreenArrayTS(TGreenFlowPattern& grn, int s, bool bLeft) co
     };
     forShown([&](const TSPhase& phase) { grn.AddGreenTS(phase, s); });
     forShown([&](const TSPhase& phase) {
-        if (const int clearance = phase.PhaseYelPlusRedTime(); clearance > 0) grn.BridgeGaps(clearance, 1);
+        if (const int clearance = phase.PhaseYelPlusRedTime(); clearance > 0)
+            grn.BridgeGaps(clearance, 1);
     });
 }
 
@@ -90,7 +94,8 @@ void TSLaneGroup::MakeGreenArrayMD(TGreenFlowPattern& grn) const {
     };
     forEach([&](const TSPhase& phase) { grn.AddGreenMD(phase); });
     forEach([&](const TSPhase& phase) {
-        if (const int clearance = phase.PhaseYelPlusRedTime(); clearance > 0) grn.BridgeGaps(clearance, 0);
+        if (const int clearance = phase.PhaseYelPlusRedTime(); clearance > 0)
+            grn.BridgeGaps(clearance, 0);
     });
 }
 
@@ -115,8 +120,9 @@ void TSLaneGroup::GetArrivalSats(int cyc10, int s, int pass, TFlowPattern& sats)
 
 // ---- departures ----
 
-// The first pass sends even arrivals through the green; every later one takes the platoons that the pass before left
-// upstream. Where they are the same as before, so are the departures. Answers false, always.
+// The first pass sends even arrivals through the green; every later one takes the platoons that the
+// pass before left upstream. Where they are the same as before, so are the departures. Answers
+// false, always.
 bool TSLaneGroup::SetDeparts(int cyc, TSSignal& signal, int s, int pass) {
     if (!Calculate([&] { FindDepartures(cyc, signal, s, pass); })) {
         depFlows[s][pass].ClearFlowPattern(cyc); // what it sends on arrives evenly
@@ -152,13 +158,15 @@ void TSLaneGroup::FindDepartures(int cyc, TSSignal& signal, int s, int pass) {
     TGreenFlowPattern green;
     MakeGreenArrayAct(green, s, MIN_RECALL);
     if (mLaneGroupArrivalFlows.mFlowCycle == 2 * green.mFlowCycle) green.DoubleCyc();
-    const int arriving = mLaneGroupArrivalFlows.FindFlowPatternTotalVolume(), capacity = green.FindFlowPatternTotalVolume();
+    const int arriving = mLaneGroupArrivalFlows.FindFlowPatternTotalVolume(),
+              capacity = green.FindFlowPatternTotalVolume();
     if (arriving > capacity) mLaneGroupArrivalFlows.MulDivFlowPattern(capacity, arriving);
 
     TFlowPattern routed;
     TQueueInfo queue;
     int delay = 0, stops = 0, waiting = 0;
-    RouteThrough(mLaneGroupArrivalFlows, green, &routed, false, false, delay, stops, waiting, queue);
+    RouteThrough(mLaneGroupArrivalFlows, green, &routed, false, false, delay, stops, waiting,
+                 queue);
     delay = AddChk(delay, calcCongestion(green, s, pass, -1, nullptr));
     if (s == SIM_50_TH_PERCENTILE) mDelayLG[0][pass] = MulChk(2, delay);
     if (s == SIM_90_TH_PERCENTILE) mDelayLG[1][pass] = delay;

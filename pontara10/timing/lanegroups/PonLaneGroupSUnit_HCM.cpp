@@ -14,7 +14,8 @@ struct TurnShares {
     explicit TurnShares(const TSLaneGroup& group) {
         const auto share = [&](int first, int last) {
             double volume = 0;
-            for (int movement = first; movement <= last; ++movement) volume += group.mAssignedSharedVolumes[movement];
+            for (int movement = first; movement <= last; ++movement)
+                volume += group.mAssignedSharedVolumes[movement];
             return volume > 0 ? volume / group.TotalAssignedLGVolume() : 0;
         };
         left = share(LN_U_TURN, LN_LEFT_TURN);
@@ -39,9 +40,9 @@ double HCMGreen(const TSLaneGroup& group, int kind, bool effective) {
 
 void TSLaneGroup::CalcHCMSat() {
     UpdateLaneUtilFactor();
-    const double base = mLaneGroupLanesNumber * mIdealFlow * CalcLaneWidthFactor() * CalcHeavyVehFactor() *
-                        CalcApproachGradeFactor() * CalcParkingFactor() * CalcBusBlockingFactor() * CalcAreaTypeFactor() *
-                        GetLaneUtilFactor();
+    const double base = mLaneGroupLanesNumber * mIdealFlow * CalcLaneWidthFactor() *
+                        CalcHeavyVehFactor() * CalcApproachGradeFactor() * CalcParkingFactor() *
+                        CalcBusBlockingFactor() * CalcAreaTypeFactor() * GetLaneUtilFactor();
     TSLaneGroup* leftGroup = nullptr;
     const double opposedLefts = AssignedLeftVolumeProportion(leftGroup);
     const TurnShares turns(*this);
@@ -49,18 +50,23 @@ void TSLaneGroup::CalcHCMSat() {
         return IsOverridden(factor) ? OverridableValue(factor) / 1000.0 : computed;
     };
 
-    HCM_fRT = entered(mFfRT1000, 1 - (LaneGroupApproach().ApproachLanesNumber() == 1 ? 0.135 : 0.15) * turns.right);
-    HCM_fLT[SIM_PROTECTED] = entered(mFfLT1000[SIM_PROTECTED], turns.left < 1 ? 1 / (1 + 0.05 * turns.left) : 0.95);
+    HCM_fRT =
+        entered(mFfRT1000,
+                1 - (LaneGroupApproach().ApproachLanesNumber() == 1 ? 0.135 : 0.15) * turns.right);
+    HCM_fLT[SIM_PROTECTED] =
+        entered(mFfLT1000[SIM_PROTECTED], turns.left < 1 ? 1 / (1 + 0.05 * turns.left) : 0.95);
     HCM_fLT[SIM_PERMITTED] = entered(mFfLT1000[SIM_PERMITTED], HCM_fLT[SIM_PROTECTED]);
     HCM_gQ = 0;
-    if (!IsOverridden(mFfLT1000[SIM_PERMITTED]) && (turns.left > 0 || opposedLefts > 0) && IsPermMovement())
+    if (!IsOverridden(mFfLT1000[SIM_PERMITTED]) && (turns.left > 0 || opposedLefts > 0) &&
+        IsPermMovement())
         HCM_fLT[SIM_PERMITTED] = CalcLeftFactor(nullptr, false, opposedLefts, true);
     Calc_PedBike(turns.left, turns.right, true);
 
     for (const int kind : {SIM_PROTECTED, SIM_PERMITTED}) {
         const SIM_Overridable satFlow = kind == SIM_PROTECTED ? mSatFlowRateProt : mSatFlowRatePerm;
-        HCM_SatFlow[kind] =
-            IsOverridden(satFlow) ? OverridableValue(satFlow) : base * HCM_fRT * HCM_fLT[kind] * HCM_fLPB * HCM_fRPB;
+        HCM_SatFlow[kind] = IsOverridden(satFlow)
+                                ? OverridableValue(satFlow)
+                                : base * HCM_fRT * HCM_fLT[kind] * HCM_fLPB * HCM_fRPB;
     }
 }
 
@@ -68,13 +74,16 @@ void TSLaneGroup::CalcHCMSat() {
 
 namespace {
 
-// Turning vehicles wait for the people who cross the leg that they enter. One pass looks at left turns, one at right turns.
+// Turning vehicles wait for the people who cross the leg that they enter. One pass looks at left
+// turns, one at right turns.
 class TurnConflict {
 public:
     TurnConflict(const TSLaneGroup& laneGroup, bool forLeft, bool forHCM)
-        : group(laneGroup), node(laneGroup.GetNode()), plan(*laneGroup.SPlan()), left(forLeft), hcm(forHCM),
+        : group(laneGroup), node(laneGroup.GetNode()), plan(*laneGroup.SPlan()), left(forLeft),
+          hcm(forHCM),
           cycle(forHCM ? laneGroup.Signal()->mSignal_HCM_Cycle : plan.mTimePlanCycle / 10.0),
-          queueTime(forHCM ? laneGroup.HCM_gQ : laneGroup._gQ), exit(laneGroup.mDestinationApproachId) {}
+          queueTime(forHCM ? laneGroup.HCM_gQ : laneGroup._gQ),
+          exit(laneGroup.mDestinationApproachId) {}
 
     // The factor for this share of turns among the vehicles.
     double Factor(double turns) {
@@ -104,9 +113,12 @@ private:
     }
 
     void CountConflicts() {
-        const int first = left ? LN_U_TURN : LN_RIGHT_TURN, last = left ? LN_LEFT_TURN : LN_RIGHT_TURN_2;
+        const int first = left ? LN_U_TURN : LN_RIGHT_TURN,
+                  last = left ? LN_LEFT_TURN : LN_RIGHT_TURN_2;
         for (int movement = first; movement <= last; ++movement) {
-            if (group.mAssignedSharedVolumes[movement] <= 0 && movement != group.mLaneGroupDirection) continue;
+            if (group.mAssignedSharedVolumes[movement] <= 0 &&
+                movement != group.mLaneGroupDirection)
+                continue;
             const TSLaneGroup* turn = SLaneGroup(node, group.mLaneGroupApproachId, movement);
             if (!turn) continue;
             const int walking = std::max<int>(turn->mLaneGroupConflictPeds, 0);
@@ -117,8 +129,8 @@ private:
         }
     }
 
-    // Of a group's first protected phase, else its first permitted one. The opposing group's counts for left turns, even
-    // where it is 0.
+    // Of a group's first protected phase, else its first permitted one. The opposing group's counts
+    // for left turns, even where it is 0.
     double WalkTime() const {
         const auto walkOf = [this](const TSLaneGroup& served, bool onlyPositive) {
             for (const int phase : {served.ProtPhases()[0], served.PermPhases()[0]}) {
@@ -130,7 +142,8 @@ private:
             return kNoPedestrianPhase;
         };
         if (const TSLaneGroup* opposing = left ? group.OpposingGroup() : nullptr)
-            if (const double walk = walkOf(*opposing, false); walk != kNoPedestrianPhase) return walk;
+            if (const double walk = walkOf(*opposing, false); walk != kNoPedestrianPhase)
+                return walk;
         return walkOf(group, true);
     }
 
@@ -147,7 +160,9 @@ private:
         return walking + cycling - walking * cycling;
     }
 
-    int TurningLanes() const { return group.mLaneGroupDirection == LN_THRU ? 1 : group.mLaneGroupLanesNumber; }
+    int TurningLanes() const {
+        return group.mLaneGroupDirection == LN_THRU ? 1 : group.mLaneGroupLanesNumber;
+    }
     int ReceivingLanes() const {
         const TCNode* next = node.GetNodeNet().NetNode(node.GetAdjacentNodeId(exit));
         return next ? next->GetLinkMainLanesNumber(node.GetReverseApproachId(exit), false) : 0;
@@ -215,18 +230,23 @@ namespace {
 double UniformDelay(double cycle, double green, double ratio) {
     if (green >= cycle) return 0;
     const double share = green / cycle;
-    const double delay = 0.5 * cycle * (1 - share) * (1 - share) / (1 - std::min(ratio, 1.0) * share);
+    const double delay =
+        0.5 * cycle * (1 - share) * (1 - share) / (1 - std::min(ratio, 1.0) * share);
     return std::isfinite(delay) ? delay : 0.5 * cycle;
 }
 
-// Left turns with a protected and a permitted part of green: the area of their queue over the cycle, seconds a vehicle.
+// Left turns with a protected and a permitted part of green: the area of their queue over the
+// cycle, seconds a vehicle.
 //
-//    queue |\  /\_             red, green behind the opposing queue (gq), free green (gu), protected green (gp);
+//    queue |\  /\_             red, green behind the opposing queue (gq), free green (gu),
+//    protected green (gp);
 //          | \/   \____        the protected part leads or lags
 //          |____________ time
-double ProtectedPermittedDelay(const TSLaneGroup& group, double cycle, double green, double protectedGreen, bool lags) {
+double ProtectedPermittedDelay(const TSLaneGroup& group, double cycle, double green,
+                               double protectedGreen, bool lags) {
     const double permitted = green - protectedGreen;
-    const double gu = std::max(permitted - group.HCM_gQ, 4.0), gq = permitted - gu, gp = protectedGreen, red = cycle - green;
+    const double gu = std::max(permitted - group.HCM_gQ, 4.0), gq = permitted - gu,
+                 gp = protectedGreen, red = cycle - green;
     // Vehicles a second: arrivals, protected and permitted departures
     const double qa = group.HCM_Volume / (3600 * std::max(group.HCM_X, 1.0));
     const double s = group.HCM_SatFlow[SIM_PROTECTED] / 3600;
@@ -244,8 +264,10 @@ double ProtectedPermittedDelay(const TSLaneGroup& group, double cycle, double gr
             area += (atFreeGreen + left) * gu + clearing(left, s);
         }
     } else if ((gq + gu) * qa > sp * gu) { // the permitted part leaves a queue for the red
-        const double atFreeGreen = qa * gq, left = atFreeGreen - (sp - qa) * gu, afterRed = qa * red + left;
-        area = gq * atFreeGreen + (atFreeGreen + left) * gu + (left + afterRed) * red + clearing(afterRed, s);
+        const double atFreeGreen = qa * gq, left = atFreeGreen - (sp - qa) * gu,
+                     afterRed = qa * red + left;
+        area = gq * atFreeGreen + (atFreeGreen + left) * gu + (left + afterRed) * red +
+               clearing(afterRed, s);
     } else {
         const double afterRed = qa * red;
         area = red * afterRed;
@@ -291,9 +313,12 @@ void TSLaneGroup::FindHCMDelay() {
     } else {
         HCM_Delay1 = UniformDelay(cycle, mHCM_Green, HCM_X);
         const double protectedGreen = HCMGreen(*this, SIM_PROTECTED, true);
-        if (mLaneGroupDirection <= LN_LEFT_TURN && HCM_X > 0 && protectedGreen > 0 && protectedGreen < mHCM_Green) {
-            const double delay = ProtectedPermittedDelay(*this, cycle, mHCM_Green, protectedGreen, greens.IsLag());
-            if (std::isfinite(delay) && delay >= 0) HCM_Delay1 = delay; // arrivals as fast as departures have no such area
+        if (mLaneGroupDirection <= LN_LEFT_TURN && HCM_X > 0 && protectedGreen > 0 &&
+            protectedGreen < mHCM_Green) {
+            const double delay =
+                ProtectedPermittedDelay(*this, cycle, mHCM_Green, protectedGreen, greens.IsLag());
+            if (std::isfinite(delay) && delay >= 0)
+                HCM_Delay1 = delay; // arrivals as fast as departures have no such area
         }
     }
     CalcHCM_PF();

@@ -11,9 +11,12 @@ constexpr double kNoTime = 9999;
 class ReferenceTimes {
 public:
     explicit ReferenceTimes(TSLaneGroup& laneGroup)
-        : group(laneGroup), approach(laneGroup.SLaneGroupSApproach()), movement(laneGroup.mLaneGroupDirection),
-          cycle(std::max<int>(laneGroup.GetLaneGroupNet().refCycle, 1)), lanes(std::max<int>(laneGroup.mLaneGroupLanesNumber, 1)),
-          volume(laneGroup.ICUVolCombined), satFlow(laneGroup.ICUSatFlow), lost(std::max(laneGroup.GetLostTime10() / 10.0, 4.0)) {
+        : group(laneGroup), approach(laneGroup.SLaneGroupSApproach()),
+          movement(laneGroup.mLaneGroupDirection),
+          cycle(std::max<int>(laneGroup.GetLaneGroupNet().refCycle, 1)),
+          lanes(std::max<int>(laneGroup.mLaneGroupLanesNumber, 1)),
+          volume(laneGroup.ICUVolCombined), satFlow(laneGroup.ICUSatFlow),
+          lost(std::max(laneGroup.GetLostTime10() / 10.0, 4.0)) {
         FindGreens();
     }
 
@@ -30,10 +33,12 @@ private:
 
     void FindGreens() {
         const TSTimePlan* plan = group.Signal() ? group.SPlan() : nullptr;
-        const int phase = group.ProtPhases()[0] != 0 ? group.ProtPhases()[0] : group.PermPhases()[0];
+        const int phase =
+            group.ProtPhases()[0] != 0 ? group.ProtPhases()[0] : group.PermPhases()[0];
         const TSPhase* object = plan && phase >= 1 ? plan->GetPhaseObject(phase) : nullptr;
         if (!object) return;
-        walk = object->mIsPedestrianPhase ? (object->mWalkTime + object->mFlashDontWalkTime) / 10.0 : 0;
+        walk = object->mIsPedestrianPhase ? (object->mWalkTime + object->mFlashDontWalkTime) / 10.0
+                                          : 0;
         minGreen = std::max(object->mPhaseMinGreen / 10.0, 4.0);
     }
 
@@ -44,14 +49,16 @@ private:
     // With clearance and the pedestrians of those cycles that have some.
     double Adjusted(double time) const {
         const double walkers = approach.ICUPedFreq;
-        return (1 - walkers) * std::max(minGreen, time) + lost + walkers * std::max({walk, minGreen, time});
+        return (1 - walkers) * std::max(minGreen, time) + lost +
+               walkers * std::max({walk, minGreen, time});
     }
 
     void Protected() {
         const IntersectionICU* node = ICUOf(group.GetNode());
         const bool diamond = node && node->ICUDiamondI > 0;
-        group.ICUProtRefTime =
-            !approach.ICUProtAllowed && movement <= LN_THRU && !diamond ? kNoTime : TimeFor(volume, satFlow, group.ICUPedIntf);
+        group.ICUProtRefTime = !approach.ICUProtAllowed && movement <= LN_THRU && !diamond
+                                   ? kNoTime
+                                   : TimeFor(volume, satFlow, group.ICUPedIntf);
         if (satFlow == 0 || group.ICUProtRefTime == kNoTime)
             group.ICUProtAdjRef = group.ICUProtRefTime;
         else if (movement < approach.FindPrimeDirection())
@@ -69,18 +76,21 @@ private:
             laneVolume = volume * std::max(share, (4 * share + 1) / lanes - 4 * share);
             leftShare = laneVolume > 0 ? share * volume / laneVolume : 0;
         }
-        const double equivalent =
-            (0.8 * leftShare + 0.5 - 0.3 * leftShare * leftShare) / ((1 + leftShare) * 4 / cycle + OpposingLefts());
+        const double equivalent = (0.8 * leftShare + 0.5 - 0.3 * leftShare * leftShare) /
+                                  ((1 + leftShare) * 4 / cycle + OpposingLefts());
         group.ICUAdjSatA = satFlow / ((equivalent - 1) * leftShare + 1) / lanes;
-        group.ICUPermRefTimeA =
-            group.ICUAdjSatA != 0 ? TimeFor(laneVolume, group.ICUAdjSatA, group.ICUPedIntf) : TimeFor(volume, 0, 0);
+        group.ICUPermRefTimeA = group.ICUAdjSatA != 0
+                                    ? TimeFor(laneVolume, group.ICUAdjSatA, group.ICUPedIntf)
+                                    : TimeFor(volume, 0, 0);
         if (lanes > 1 && satFlow > 0)
-            group.ICUPermRefTimeA = std::max(group.ICUPermRefTimeA, TimeFor(volume, satFlow, group.ICUPedIntf));
+            group.ICUPermRefTimeA =
+                std::max(group.ICUPermRefTimeA, TimeFor(volume, satFlow, group.ICUPedIntf));
     }
 
     // The share of left turns on a single opposing lane: while they wait, ours can go.
     double OpposingLefts() const {
-        const TSApproach* opposing = SApproach(group.GetNode(), OppositeApproach(approach.mApproachId));
+        const TSApproach* opposing =
+            SApproach(group.GetNode(), OppositeApproach(approach.mApproachId));
         if (!opposing || opposing->ApproachLanesNumber() != 1) return 0;
         double left = 0, all = 0;
         ForEachLaneGroup(*opposing, [&](const TSLaneGroup& other) {
@@ -90,7 +100,8 @@ private:
         return all > 0 ? left / all : 0.5;
     }
 
-    // Option B: left turns have a lane of their own, and two of them clear at the end of every green.
+    // Option B: left turns have a lane of their own, and two of them clear at the end of every
+    // green.
     void PermittedFromOwnLane() {
         constexpr double kTurnsAtTheEnd = 8;
         group.ICUAdjSatB = 0;
@@ -101,12 +112,16 @@ private:
             group.ICUPermRefTimeB = TimeFor(group.ICUVolSepLeft, group.ICUSatFlowSep, more);
             return;
         }
-        group.ICUAdjSatB = volume > group.ICUVolSepLeft ? (lanes - 1) * group.ICUSatFlowSep / lanes : satFlow;
+        group.ICUAdjSatB =
+            volume > group.ICUVolSepLeft ? (lanes - 1) * group.ICUSatFlowSep / lanes : satFlow;
         group.ICUPermRefTimeB =
-            satFlow != 0 ? TimeFor(volume - kTurnsAtTheEnd * group.ICUAdjSatB / cycle, satFlow, more) : TimeFor(volume, 0, 0);
+            satFlow != 0
+                ? TimeFor(volume - kTurnsAtTheEnd * group.ICUAdjSatB / cycle, satFlow, more)
+                : TimeFor(volume, 0, 0);
     }
 
-    // The through group speaks for its approach: the better option of the two, each by its slowest movement.
+    // The through group speaks for its approach: the better option of the two, each by its slowest
+    // movement.
     void Permitted() {
         group.ICUPermRefTime = group.ICUPermAdjRef = kNoTime;
         if (movement != LN_THRU) return;
@@ -124,8 +139,10 @@ private:
     // The approach with a phase of its own.
     void Split() {
         group.ICUSplitRefCombined = TimeFor(volume, satFlow, group.ICUPedIntf);
-        group.ICUSplitRefSeperate = TimeFor(group.ICUVolSepLeft2, group.ICUSatFlowSep2, group.ICUPedIntf);
-        approach.ICUSplitRefTime = std::max({approach.ICUSplitRefTime, group.ICUSplitRefSeperate, group.ICUSplitRefCombined});
+        group.ICUSplitRefSeperate =
+            TimeFor(group.ICUVolSepLeft2, group.ICUSatFlowSep2, group.ICUPedIntf);
+        approach.ICUSplitRefTime = std::max(
+            {approach.ICUSplitRefTime, group.ICUSplitRefSeperate, group.ICUSplitRefCombined});
         const bool unused = approach.ICUPedFreq == 0 && approach.ICUSplitRefTime == 0;
         approach.ICUSplitAdjRef = unused ? 0 : Adjusted(approach.ICUSplitRefTime);
     }

@@ -7,14 +7,15 @@
 
 namespace {
 
-// Vehicles over time between what arrives and what can leave. The walk begins where the heaviest green ends; a queue that
-// is left then shows that it began too early, and it begins again where the queue builds up.
+// Vehicles over time between what arrives and what can leave. The walk begins where the heaviest
+// green ends; a queue that is left then shows that it began too early, and it begins again where
+// the queue builds up.
 class QueueWalk {
 public:
-    QueueWalk(const TFlowPattern& a_arrivals, const TGreenFlowPattern& a_green, TFlowPattern* a_departures, bool traceQueues,
-              int a_onRed)
-        : arrivals(a_arrivals), green(a_green), departures(a_departures), traces(traceQueues), onRed(a_onRed),
-          moveUpRate(a_green.MaxFlowRate()) {}
+    QueueWalk(const TFlowPattern& a_arrivals, const TGreenFlowPattern& a_green,
+              TFlowPattern* a_departures, bool traceQueues, int a_onRed)
+        : arrivals(a_arrivals), green(a_green), departures(a_departures), traces(traceQueues),
+          onRed(a_onRed), moveUpRate(a_green.MaxFlowRate()) {}
 
     // Walks one cycle from `begin`; answers from where to begin instead.
     int Pass(int begin, int queue) {
@@ -26,11 +27,14 @@ public:
         int restart = begin, lastLeaving = 0, lastArriving = 0, greenAt = 0, arrivalsAt = 0;
         for (int elapsed = 0, time = begin, duration = 0; elapsed < cycle; elapsed += duration) {
             time = ModCycle(begin + elapsed, cycle);
-            duration = std::clamp(green.GetDelT(time, arrivals, greenAt, arrivalsAt), 1, cycle - elapsed);
-            const int leaving = green.mFlowIntervals[greenAt].rate, arriving = arrivals.mFlowIntervals[arrivalsAt].rate;
+            duration =
+                std::clamp(green.GetDelT(time, arrivals, greenAt, arrivalsAt), 1, cycle - elapsed);
+            const int leaving = green.mFlowIntervals[greenAt].rate,
+                      arriving = arrivals.mFlowIntervals[arrivalsAt].rate;
             Stretch(time, duration, arriving, leaving);
             if (traces) Trace(time, duration, arriving, leaving);
-            if (elapsed > 0 && restart == begin && arriving > leaving && (leaving < lastLeaving || lastArriving <= lastLeaving))
+            if (elapsed > 0 && restart == begin && arriving > leaving &&
+                (leaving < lastLeaving || lastArriving <= lastLeaving))
                 restart = time;
             lastLeaving = leaving;
             lastArriving = arriving;
@@ -45,13 +49,15 @@ public:
 
 private:
     void Leave(int time, int duration, int rate) {
-        if (departures && rate > 0 && duration > 0) departures->AddFlowToTimeSegment(time, duration, rate);
+        if (departures && rate > 0 && duration > 0)
+            departures->AddFlowToTimeSegment(time, duration, rate);
     }
 
     // Single turns on red do not set the queue in motion: those behind would stop a second time.
     void Trace(int time, int duration, int arriving, int leaving) {
         const bool green = leaving > onRed || leaving == moveUpRate;
-        counter.AddInterval(time, duration, arriving, green ? leaving : std::min(leaving, arriving), moveUpRate, waiting);
+        counter.AddInterval(time, duration, arriving, green ? leaving : std::min(leaving, arriving),
+                            moveUpRate, waiting);
     }
 
     void Stretch(int time, int duration, int arriving, int leaving) {
@@ -79,17 +85,21 @@ private:
 
 } // namespace
 
-void TSLaneGroup::RouteThrough(const TFlowPattern& arr, const TGreenFlowPattern& grn, TFlowPattern* dep, bool countStops,
-                               bool evalQueues, int& delay, int& stops, int& waiting, TQueueInfo& qi) const {
+void TSLaneGroup::RouteThrough(const TFlowPattern& arr, const TGreenFlowPattern& grn,
+                               TFlowPattern* dep, bool countStops, bool evalQueues, int& delay,
+                               int& stops, int& waiting, TQueueInfo& qi) const {
     try {
         const int initial = evalQueues ? waiting : 0;
-        if (dep && !evalQueues && grn.FindFlowPatternTotalVolume() < arr.FindFlowPatternTotalVolume()) {
+        if (dep && !evalQueues &&
+            grn.FindFlowPatternTotalVolume() < arr.FindFlowPatternTotalVolume()) {
             dep->CopyFlowPattern(grn); // saturated: every green is used to its end
             dep = nullptr;
         }
         QueueWalk walk(arr, grn, dep, countStops || evalQueues, GetSatFlowRateRTOR());
         const int pulseEnd = grn.FindEndPulse();
-        const auto fromPulseEnd = [&](int time) { return ModCycle(time - pulseEnd, grn.mFlowCycle); };
+        const auto fromPulseEnd = [&](int time) {
+            return ModCycle(time - pulseEnd, grn.mFlowCycle);
+        };
         waiting = std::numeric_limits<int32_t>::max();
         for (int begin = pulseEnd;;) {
             const int restart = walk.Pass(begin, initial);
@@ -109,7 +119,8 @@ void TSLaneGroup::RouteThrough(const TFlowPattern& arr, const TGreenFlowPattern&
 
 TSLaneGroup::QueueLengths TSLaneGroup::CalcQueueInfo(bool bDisconnect, bool bNotCalced) {
     QueueLengths lengths;
-    if (mLGTotalVolume > 0 && mLaneGroupLanesNumber > 0) Calculate([&] { FindQueueLengths(lengths, bDisconnect, bNotCalced); });
+    if (mLGTotalVolume > 0 && mLaneGroupLanesNumber > 0)
+        Calculate([&] { FindQueueLengths(lengths, bDisconnect, bNotCalced); });
     return lengths;
 }
 
@@ -130,7 +141,9 @@ void TSLaneGroup::FindQueueLengths(QueueLengths& lengths, bool bDisconnect, bool
         if (pass == 1) {
             constexpr int kLongPeriod = 30, kBusiestShare = 90;
             const bool evensOut = GetLaneGroupNet().mAnalysisPeriodMins >= kLongPeriod;
-            volume = meteredVolume(95, evensOut ? 100 : std::min<int>(mPeakHourFactor, kBusiestShare), cycle, lengths.metered);
+            volume =
+                meteredVolume(95, evensOut ? 100 : std::min<int>(mPeakHourFactor, kBusiestShare),
+                              cycle, lengths.metered);
         }
         TFlowPattern arrivals;
         if (bDisconnect)
@@ -141,8 +154,10 @@ void TSLaneGroup::FindQueueLengths(QueueLengths& lengths, bool bDisconnect, bool
         int delay = 0, stops = 0, waiting = 0;
         RouteThrough(arrivals, green, nullptr, false, true, delay, stops, waiting, queue);
         const bool grows = waiting > 0; // then that of the next cycle is told
-        if (grows) RouteThrough(arrivals, green, nullptr, false, true, delay, stops, waiting, queue);
-        int length = Round(static_cast<double>(GetLaneGroupNet().mVehLength) * queue.maxQueue / 3600);
+        if (grows)
+            RouteThrough(arrivals, green, nullptr, false, true, delay, stops, waiting, queue);
+        int length =
+            Round(static_cast<double>(GetLaneGroupNet().mVehLength) * queue.maxQueue / 3600);
         if (const int use = OverridableValue(mLaneUtilFactorOv); use != 0)
             length = MulChk(length, 100) / (use * mLaneGroupLanesNumber);
         lengths.maxQueues[pass] = grows ? -length : length;
@@ -152,7 +167,8 @@ void TSLaneGroup::FindQueueLengths(QueueLengths& lengths, bool bDisconnect, bool
 // ---- scenarios ----
 
 void TSLaneGroup::PercentileVolumes(int cycle) {
-    for (int s = 1; s <= kScenarios; ++s) adjVols[s] = PercentileVolume(mLGTotalVolume, PercentileOf(s), cycle);
+    for (int s = 1; s <= kScenarios; ++s)
+        adjVols[s] = PercentileVolume(mLGTotalVolume, PercentileOf(s), cycle);
 }
 
 // What a busy cycle cannot serve waits for the calmer ones.
@@ -181,9 +197,11 @@ void TSLaneGroup::FindOverflow() {
 
 // ---- blocking ----
 
-// Adds to each record what the queue takes from its movement upstream, when the two cycles stand `offset` apart.
-void TSLaneGroup::CalcCongBlock(int s, int /*pass*/, const TFlowPattern& arrFlows, const TGreenFlowPattern& green,
-                                const TInpFlow& inputs, TQueueInfo& qi, int offset) {
+// Adds to each record what the queue takes from its movement upstream, when the two cycles stand
+// `offset` apart.
+void TSLaneGroup::CalcCongBlock(int s, int /*pass*/, const TFlowPattern& arrFlows,
+                                const TGreenFlowPattern& green, const TInpFlow& inputs,
+                                TQueueInfo& qi, int offset) {
     constexpr int kHardlyBlocked = 20;
     TFlowPattern arrivals = arrFlows, departures;
     arrivals.OffsetFlowPattern(offset);
@@ -196,8 +214,11 @@ void TSLaneGroup::CalcCongBlock(int s, int /*pass*/, const TFlowPattern& arrFlow
     for (int j = 1; j <= nUpBlockData; ++j) {
         const TSLaneGroup* source = inputs.GetLGInp(j);
         if (!source) continue;
-        double lanes = inputs.movements[j] == source->mLaneGroupDirection ? 1 : std::max<int>(source->mLaneGroupLanesNumber, 1);
-        if (mLaneGroupLanesNumber < linkLanes) lanes = std::max(lanes, DivChk(linkLanes, mLaneGroupLanesNumber));
+        double lanes = inputs.movements[j] == source->mLaneGroupDirection
+                           ? 1
+                           : std::max<int>(source->mLaneGroupLanesNumber, 1);
+        if (mLaneGroupLanesNumber < linkLanes)
+            lanes = std::max(lanes, DivChk(linkLanes, mLaneGroupLanesNumber));
         TGreenFlowPattern upstream;
         source->MakeGreenArrayAct(upstream, s, MAX_RECALL);
         if (2 * upstream.mFlowCycle == arrFlows.mFlowCycle) upstream.DoubleCyc();

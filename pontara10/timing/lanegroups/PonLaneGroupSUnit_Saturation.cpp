@@ -9,22 +9,26 @@
 
 namespace {
 
-// The lane group next to this one, on the side of the main movement, that has phases; else that of the main movement.
+// The lane group next to this one, on the side of the main movement, that has phases; else that of
+// the main movement.
 const TCLaneGroup* PhasedNeighbour(const TCApproach& approach, int movement) {
     const int prime = approach.FindPrimeDirection(), step = prime < movement ? 1 : -1;
     const TCLaneGroup* nearest = approach.GetLaneGroup(prime);
     for (int m = prime; m != movement; m += step)
         if (const TCLaneGroup* group = approach.GetLaneGroup(m);
-            group && (!group->PhaseBlockIsEmpty(SIM_PROTECTED) || !group->PhaseBlockIsEmpty(SIM_PERMITTED)))
+            group &&
+            (!group->PhaseBlockIsEmpty(SIM_PROTECTED) || !group->PhaseBlockIsEmpty(SIM_PERMITTED)))
             nearest = group;
     return nearest;
 }
 
 bool MainStreetIsEastWest(const TCNode& node) {
     for (int d = 1; d <= 9; ++d) {
-        const TCLaneGroup* through = node.GetAdjacentNodeId(d) > 0 ? node.GetLG(d, LN_THRU) : nullptr;
+        const TCLaneGroup* through =
+            node.GetAdjacentNodeId(d) > 0 ? node.GetLG(d, LN_THRU) : nullptr;
         const int phase = through ? node.GetMovementPhaseId(1, d, SIM_THRU_MOVEMENT) : 0;
-        if (phase != 0 && (through->PhaseId(SIM_PROTECTED, 0) == phase || through->PhaseId(SIM_PERMITTED, 0) == phase))
+        if (phase != 0 && (through->PhaseId(SIM_PROTECTED, 0) == phase ||
+                           through->PhaseId(SIM_PERMITTED, 0) == phase))
             return true;
     }
     return false;
@@ -39,11 +43,14 @@ void TSLaneGroup::SetControlPhaseIds() {
     const bool isPrime = approach.FindPrimeDirection() == mLaneGroupDirection;
     if (!isPrime)
         if (const TCLaneGroup* neighbour = PhasedNeighbour(approach, mLaneGroupDirection))
-            mControlPhaseIds[SIM_PERMITTED] =
-                neighbour->PhaseBlockIsEmpty(SIM_PROTECTED) ? neighbour->PermPhases() : neighbour->ProtPhases();
+            mControlPhaseIds[SIM_PERMITTED] = neighbour->PhaseBlockIsEmpty(SIM_PROTECTED)
+                                                  ? neighbour->PermPhases()
+                                                  : neighbour->ProtPhases();
     if (PhaseBlockIsEmpty(SIM_PERMITTED)) {
-        const int phase = GetNode().GetMovementPhaseId(MainStreetIsEastWest(GetNode()), mLaneGroupApproachId, SIM_THRU_MOVEMENT);
-        const bool runs = phase >= 1 && phase <= kMaxPhaseId && SPlan() && SPlan()->mTimePlanRings[phase] != 0;
+        const int phase = GetNode().GetMovementPhaseId(MainStreetIsEastWest(GetNode()),
+                                                       mLaneGroupApproachId, SIM_THRU_MOVEMENT);
+        const bool runs =
+            phase >= 1 && phase <= kMaxPhaseId && SPlan() && SPlan()->mTimePlanRings[phase] != 0;
         mControlPhaseIds[isPrime ? SIM_PROTECTED : SIM_PERMITTED][0] = runs ? phase : 0;
     }
     if (extendsOwnPhases) SetExtendPhases();
@@ -79,8 +86,10 @@ void TSLaneGroup::FindSaturationFlows(bool hcm, bool estimated) {
     mBusBlockingFactor = CalcBusBlockingFactor();
     mAreaTypeFactor = CalcAreaTypeFactor();
     UpdateLaneUtilFactor();
-    const double surroundings = mLaneWidthFactor * mApproachGradeFactor * mParkingFactor * mBusBlockingFactor * mAreaTypeFactor;
-    const double base = mLaneGroupLanesNumber * mIdealFlow * surroundings * mHeavyVehFactor * GetLaneUtilFactor();
+    const double surroundings = mLaneWidthFactor * mApproachGradeFactor * mParkingFactor *
+                                mBusBlockingFactor * mAreaTypeFactor;
+    const double base =
+        mLaneGroupLanesNumber * mIdealFlow * surroundings * mHeavyVehFactor * GetLaneUtilFactor();
 
     TSLaneGroup* leftGroup = nullptr;
     const double opposedLefts = AssignedLeftVolumeProportion(leftGroup);
@@ -91,13 +100,17 @@ void TSLaneGroup::FindSaturationFlows(bool hcm, bool estimated) {
     SetComputed(mFfRT1000, right > 0 ? 1000 - MulDiv(rightLoss, right, total) : 1000);
     _gQ = 0;
     if (left > 0 || opposedLefts > 0) {
-        SetComputed(mFfLT1000[SIM_PROTECTED], left == total ? 950 : MulDiv(20000, total, 20 * total + left));
+        SetComputed(mFfLT1000[SIM_PROTECTED],
+                    left == total ? 950 : MulDiv(20000, total, 20 * total + left));
         if (!IsOverridden(mFfLT1000[SIM_PERMITTED])) {
             if (!IsPermMovement())
-                mFfLT1000[SIM_PERMITTED] = OverridableRaw(OverridableValue(mFfLT1000[SIM_PROTECTED]));
+                mFfLT1000[SIM_PERMITTED] =
+                    OverridableRaw(OverridableValue(mFfLT1000[SIM_PROTECTED]));
             else
-                SetComputed(mFfLT1000[SIM_PERMITTED],
-                            Round(1000 * (estimated ? estLeftFactor : CalcLeftFactor(nullptr, false, opposedLefts, hcm))));
+                SetComputed(
+                    mFfLT1000[SIM_PERMITTED],
+                    Round(1000 * (estimated ? estLeftFactor
+                                            : CalcLeftFactor(nullptr, false, opposedLefts, hcm))));
         }
     } else {
         SetComputed(mFfLT1000[SIM_PROTECTED], 1000);
@@ -106,9 +119,11 @@ void TSLaneGroup::FindSaturationFlows(bool hcm, bool estimated) {
     Calc_PedBike(left > 0 ? DivChk(left, total) : 0, right > 0 ? DivChk(right, total) : 0, hcm);
 
     const auto flow = [&](SIM_ProtPermPhaseType kind, double pedestrians) {
-        return Round(base / 1e6 * OverridableValue(mFfLT1000[kind]) * OverridableValue(mFfRT1000) * pedestrians);
+        return Round(base / 1e6 * OverridableValue(mFfLT1000[kind]) * OverridableValue(mFfRT1000) *
+                     pedestrians);
     };
-    SetComputed(mSatFlowRateProt, flow(SIM_PROTECTED, mLaneGroupDirection >= LN_RIGHT_TURN ? 1 : FRPB));
+    SetComputed(mSatFlowRateProt,
+                flow(SIM_PROTECTED, mLaneGroupDirection >= LN_RIGHT_TURN ? 1 : FRPB));
     SetComputed(mSatFlowRatePerm, flow(SIM_PERMITTED, FRPB * FLPB));
     const double headway = mIdealFlow / 1900.0 * surroundings;
     SetComputed(mFheadwayFact, headway == 0 ? 100 : Round(130 / headway - 30));
@@ -120,14 +135,16 @@ double TSLaneGroup::EstimatedSharedLeftTurnFactor() const {
     constexpr double kUnopposed = 0.95;
     const TSLaneGroup* opposing = OpposingGroup();
     if (!opposing) return kUnopposed;
-    const int volume = Round(DivChk(opposing->mLaneGroupVolume * opposing->growthFactor, opposing->GetPeakHourFactor()));
+    const int volume = Round(
+        DivChk(opposing->mLaneGroupVolume * opposing->growthFactor, opposing->GetPeakHourFactor()));
     return std::max(kUnopposed * (900 - volume) / 900, 0.15);
 }
 
 namespace {
 
-// The model of permitted left turns: they leave before an opposing vehicle has arrived (gf), wait for the opposing queue
-// (gq) and use the gaps that remain (gu). Times are tenths of a second, volumes vehicles an hour.
+// The model of permitted left turns: they leave before an opposing vehicle has arrived (gf), wait
+// for the opposing queue (gq) and use the gaps that remain (gu). Times are tenths of a second,
+// volumes vehicles an hour.
 struct PermittedLefts {
     int cycle = 0, anyGreen = 0, green = 0, opposingGreen = 0, lost = 0;
     int lanes = 0, opposingLanes = 0, opposingApproachLanes = 0;
@@ -150,23 +167,26 @@ double PermittedLeftEquivalent(double opposingVolume, int laneUse, bool exclusiv
     double volume = laneUse > 0 ? opposingVolume * 100 / laneUse : opposingVolume;
     if (volume == 0) volume = 1;
     const double followUp = exclusive ? 2.5 : 4.5;
-    const double flow = volume * std::exp(-4.5 * volume / 3600) / (1 - std::exp(-followUp * volume / 3600));
+    const double flow =
+        volume * std::exp(-4.5 * volume / 3600) / (1 - std::exp(-followUp * volume / 3600));
     const double cars = 1900 / std::max(flow, 1e-6); // an endless stream leaves no gaps
     return exclusive ? cars : cars - 1;
 }
 
 void PermittedLefts::FindTimeBeforeOpposing() {
     if (Exclusive()) return;
-    const double untilFirstLeft =
-        lanes > 1 ? std::exp(-0.882 * std::pow(leftsPerCycle, 0.717)) : std::exp(-0.860 * std::pow(leftsPerCycle, 0.629));
+    const double untilFirstLeft = lanes > 1 ? std::exp(-0.882 * std::pow(leftsPerCycle, 0.717))
+                                            : std::exp(-0.860 * std::pow(leftsPerCycle, 0.629));
     gf = std::clamp<double>(anyGreen * untilFirstLeft - lost, 0, green);
 }
 
 double PermittedLefts::OpposingQueue(int lefts, int lostTime) const {
     if (lefts > 0 && SingleOpposingLane())
-        return 10 * 4.943 * std::pow(opposingPerCycle, 0.762) * std::pow(opposingRedShare, 1.061) - lostTime;
+        return 10 * 4.943 * std::pow(opposingPerCycle, 0.762) * std::pow(opposingRedShare, 1.061) -
+               lostTime;
     const double surplus = 0.5 - 10 * opposingPerCycle * (1 - opposingRedShare) / opposingGreen;
-    return surplus <= 0.001 ? 2.0 * cycle : 10 * opposingPerCycle * opposingRedShare / surplus - lostTime;
+    return surplus <= 0.001 ? 2.0 * cycle
+                            : 10 * opposingPerCycle * opposingRedShare / surplus - lostTime;
 }
 
 void PermittedLefts::Solve() {
@@ -231,7 +251,8 @@ void PermittedLefts::Report(SIM_ReportRows& rows, const std::string& movement) c
 
 } // namespace
 
-double TSLaneGroup::CalcLeftFactor(SIM_ReportRows* asa, bool bDoRept, double assign_left_vol_prop, bool bHCM) {
+double TSLaneGroup::CalcLeftFactor(SIM_ReportRows* asa, bool bDoRept, double assign_left_vol_prop,
+                                   bool bHCM) {
     constexpr double kUnopposed = 0.95;
     const TSTimePlan* plan = SPlan();
     const TSLaneGroup* opposing = OpposingGroup();
@@ -264,8 +285,10 @@ double TSLaneGroup::CalcLeftFactor(SIM_ReportRows* asa, bool bDoRept, double ass
     turn.opposingVolume = opposing->mLGTotalVolume;
     turn.opposingLanes = std::max<int>(opposing->mLaneGroupLanesNumber, 1);
     turn.opposingApproachLanes = std::max(opposing->LaneGroupApproach().ApproachLanesNumber(), 1);
-    const int entered = OverridableValue(opposing->mLaneUtilFactorOv), opposingUse = entered > 0 ? entered : 100;
-    turn.opposingPerCycle = turn.opposingVolume * turn.cycle / (turn.opposingLanes * 360.0 * opposingUse);
+    const int entered = OverridableValue(opposing->mLaneUtilFactorOv),
+              opposingUse = entered > 0 ? entered : 100;
+    turn.opposingPerCycle =
+        turn.opposingVolume * turn.cycle / (turn.opposingLanes * 360.0 * opposingUse);
     turn.opposingRedShare = 1 - static_cast<double>(turn.opposingGreen) / turn.cycle;
     const int opposingLefts = VolumeOf(*opposing, LN_U_TURN, opposing->mLaneGroupDirection - 1);
     if (turn.opposingVolume > 0) turn.opposingLeftShare = opposingLefts / turn.opposingVolume;
@@ -274,7 +297,8 @@ double TSLaneGroup::CalcLeftFactor(SIM_ReportRows* asa, bool bDoRept, double ass
     const double queue = turn.OpposingQueue(opposingLefts, opposing->GetLostTime10());
     const int start = bHCM ? 0 : plan->GetRefOffset(false);
     const int lag = opposed.TimeToNotZeroInterval(start) - permitted.TimeToNotZeroInterval(start);
-    turn.gq = std::clamp<double>(std::clamp<double>(queue, 0, turn.opposingGreen) + lag, 0, turn.green);
+    turn.gq =
+        std::clamp<double>(std::clamp<double>(queue, 0, turn.opposingGreen) + lag, 0, turn.green);
     (bHCM ? HCM_gQ : _gQ) = turn.gq / 10;
 
     turn.el1 = PermittedLeftEquivalent(turn.opposingVolume, opposingUse, turn.Exclusive());
@@ -302,8 +326,10 @@ void BridgeClearances(const TSLaneGroup& group, bool effective, TGreenFlowPatter
     }
 }
 
-// Calls add(slot, lost time) for each phase of the group that is of the kind wanted; kind 2 takes both.
-template <typename Add> void ForPhasesOfKind(const TSLaneGroup& group, int kind, bool effective, Add add) {
+// Calls add(slot, lost time) for each phase of the group that is of the kind wanted; kind 2 takes
+// both.
+template <typename Add>
+void ForPhasesOfKind(const TSLaneGroup& group, int kind, bool effective, Add add) {
     for (int slot = 0; slot < kMaxLGPhases && group.mLGPhaseIds[slot] != 0; ++slot) {
         const TSPhase* phase = group.SPlan()->GetPhaseObject(group.mLGPhaseIds[slot]);
         if (phase && (kind == 2 || kind == group.mLGPhaseProtPerm[slot]))
@@ -313,15 +339,18 @@ template <typename Add> void ForPhasesOfKind(const TSLaneGroup& group, int kind,
 
 } // namespace
 
-void TSLaneGroup::MakePhaseArrayHCM(TGreenFlowPattern& grn, int pm, bool bEffective, bool bSats) const {
+void TSLaneGroup::MakePhaseArrayHCM(TGreenFlowPattern& grn, int pm, bool bEffective,
+                                    bool bSats) const {
     const int cycle = SPlan()->actCycles[kAveraged];
     const auto rate = [&](int kind) { return bSats ? Round(HCM_SatFlow[kind]) : 2 - kind; };
     grn.ClearFlowPattern(cycle);
-    if (PhaseId(SIM_PROTECTED, 0) < 0 && pm != SIM_PERMITTED) grn.RaiseToMinimumFlowRate(0, cycle, rate(SIM_PROTECTED));
-    if (PhaseId(SIM_PERMITTED, 0) < 0 && pm != SIM_PROTECTED) grn.RaiseToMinimumFlowRate(0, cycle, rate(SIM_PERMITTED));
+    if (PhaseId(SIM_PROTECTED, 0) < 0 && pm != SIM_PERMITTED)
+        grn.RaiseToMinimumFlowRate(0, cycle, rate(SIM_PROTECTED));
+    if (PhaseId(SIM_PERMITTED, 0) < 0 && pm != SIM_PROTECTED)
+        grn.RaiseToMinimumFlowRate(0, cycle, rate(SIM_PERMITTED));
     ForPhasesOfKind(*this, pm, bEffective, [&](int slot, int lost) {
-        Signal()->AddGreenFlowAct(grn, mLaneGroupApproachId, mLaneGroupDirection, slot, rate(mLGPhaseProtPerm[slot]), lost,
-                                  kAveraged, NO_RECALL);
+        Signal()->AddGreenFlowAct(grn, mLaneGroupApproachId, mLaneGroupDirection, slot,
+                                  rate(mLGPhaseProtPerm[slot]), lost, kAveraged, NO_RECALL);
     });
     BridgeClearances(*this, bEffective, grn);
 }
@@ -332,8 +361,11 @@ void TSLaneGroup::MakePhaseArray(TGreenFlowPattern& grn, int pm, bool bEffective
     ForPhasesOfKind(*this, pm, bEffective, [&](int slot, int lost) {
         Signal()->AddGreenFlow(grn, mLaneGroupApproachId, mLaneGroupDirection, slot, lost, true);
     });
-    for (int i = 0; i < grn.mFlowIntervalsNumber; ++i) grn.mFlowIntervals[i].rate = std::min(grn.mFlowIntervals[i].rate, 1);
-    if (PhaseId(SIM_PROTECTED, 0) < 0 && pm != SIM_PERMITTED) grn.RaiseToMinimumFlowRate(0, cycle, 1);
-    if (PhaseId(SIM_PERMITTED, 0) < 0 && pm != SIM_PROTECTED) grn.RaiseToMinimumFlowRate(0, cycle, 2);
+    for (int i = 0; i < grn.mFlowIntervalsNumber; ++i)
+        grn.mFlowIntervals[i].rate = std::min(grn.mFlowIntervals[i].rate, 1);
+    if (PhaseId(SIM_PROTECTED, 0) < 0 && pm != SIM_PERMITTED)
+        grn.RaiseToMinimumFlowRate(0, cycle, 1);
+    if (PhaseId(SIM_PERMITTED, 0) < 0 && pm != SIM_PROTECTED)
+        grn.RaiseToMinimumFlowRate(0, cycle, 2);
     BridgeClearances(*this, bEffective, grn);
 }

@@ -50,7 +50,8 @@ void TSLaneGroup::UpdateLGPhases() {
     mLGFreeSatFlowRate = GetSatFlowRateRTOR();
     mLGPhaseIds.fill(0);
     mLGPhaseSatFlowRate.fill(0);
-    const auto add = [this](const SIM_PhaseIdsBlock& phases, SIM_ProtPermPhaseType kind, int satFlow) {
+    const auto add = [this](const SIM_PhaseIdsBlock& phases, SIM_ProtPermPhaseType kind,
+                            int satFlow) {
         for (const int phase : phases.ids) {
             if (phase == 0) break;
             AddLGPhase(phase, kind, satFlow);
@@ -66,7 +67,8 @@ void TSLaneGroup::UpdateLGPhases() {
     }
     // A left turn that waits for its own phase stands in the way until then: a lane is lost.
     constexpr int kLane = 1800;
-    const int besideLeft = left->PermPhases()[0] != 0 ? GetSatFlowRatePerm() : std::max(GetSatFlowRatePerm() - kLane, 0);
+    const int besideLeft = left->PermPhases()[0] != 0 ? GetSatFlowRatePerm()
+                                                      : std::max(GetSatFlowRatePerm() - kLane, 0);
     add(ProtPhases(), SIM_PERMITTED, besideLeft);
     add(PermPhases(), SIM_PERMITTED, besideLeft);
     add(left->ProtPhases(), SIM_PROTECTED, GetSatFlowRateProt());
@@ -88,7 +90,9 @@ const TSPhase* DemandedPhase(const TSLaneGroup& group, const TSTimePlan& plan) {
 int WeightedRate(int rate, const TSTimePlan& plan, const TSPhase& phase, const OptRunState& run) {
     if (!run.InOpt) return rate;
     int weight = 10; // tenths
-    if (run.PhaseChoice == 2 && plan.IsRefPhase(phase.mPhaseId) && !plan.TimePlanControlTypeIsActuated()) weight = run.Weight;
+    if (run.PhaseChoice == 2 && plan.IsRefPhase(phase.mPhaseId) &&
+        !plan.TimePlanControlTypeIsActuated())
+        weight = run.Weight;
     if (run.PhaseChoice == 3) weight = phase.mPhaseWeightDelay;
     return weight > 0 ? Round(rate * 10.0 / weight) : rate;
 }
@@ -103,20 +107,22 @@ void TSLaneGroup::FindSplitRequirement(TSplitReq& spltReq, int pass) const {
     const TSTimePlan& plan = *SPlan();
     const TSPhase* phase = DemandedPhase(*this, plan);
     if (!phase) return;
-    const bool listed = std::find(mLGPhaseIds.begin(), mLGPhaseIds.end(), phase->mPhaseId) != mLGPhaseIds.end();
+    const bool listed =
+        std::find(mLGPhaseIds.begin(), mLGPhaseIds.end(), phase->mPhaseId) != mLGPhaseIds.end();
     const int ownRate = listed ? capForPhase(phase->mPhaseId) : mLGPhaseSatFlowRate[0];
     const int rate = WeightedRate(ownRate, plan, *phase, CalcNetwork(GetLaneGroupNet()).mOptRun);
     if (rate <= 0) return;
 
     int volume = mLGTotalVolume;
-    const bool single =
-        mLGPhaseIds[1] == 0 && (mLGPhaseIds[0] == 0 || mLGFreeSatFlowRate <= 0) && (pass <= 1 || GetSatFlowRateRTOR() <= 0);
+    const bool single = mLGPhaseIds[1] == 0 && (mLGPhaseIds[0] == 0 || mLGFreeSatFlowRate <= 0) &&
+                        (pass <= 1 || GetSatFlowRateRTOR() <= 0);
     if (!single && pass <= 1) {
         volume /= 2;
     } else if (!single) {
         TGreenFlowPattern greens;
         MakeGreenArray(greens);
-        const int green = std::max<int>(phase->mExtendedSplit - phase->PhaseYelPlusRedTime() - mLostTimeAdjust, 0);
+        const int green = std::max<int>(
+            phase->mExtendedSplit - phase->PhaseYelPlusRedTime() - mLostTimeAdjust, 0);
         if (const int all = greens.FindFlowPatternTotalVolume(); all > 0)
             volume = static_cast<int>(double(green) * rate / all * volume);
     }
@@ -132,7 +138,8 @@ void TSLaneGroup::FindSplitRequirement(TSplitReq& spltReq, int pass) const {
     raise(2, MulDiv(MulChk(95, volume), cycle, MulChk(100, rate)));
     raise(1, MulDiv(MulChk(90, volume), cycle, MulChk(100, rate)));
     // Busier cycles: 0.6 and 1.6 standard deviations more arrivals.
-    const int deviation10 = std::max(IntSqrt(MulDiv(volume, cycle, TFlowPattern::kVehicle) * 100), 5);
+    const int deviation10 =
+        std::max(IntSqrt(MulDiv(volume, cycle, TFlowPattern::kVehicle) * 100), 5);
     raise(4, MulDiv(volume + MulDiv(deviation10, 2160, cycle), cycle, rate));
     const int busiest = raise(5, MulDiv(volume + MulDiv(deviation10, 5760, cycle), cycle, rate));
     required[6] = std::max<int>(required[6], 4 * busiest);
@@ -140,7 +147,8 @@ void TSLaneGroup::FindSplitRequirement(TSplitReq& spltReq, int pass) const {
 
 // ---- critical movements ----
 
-// What the group would need of the time between every two transitions. The highest ratio makes it critical there.
+// What the group would need of the time between every two transitions. The highest ratio makes it
+// critical there.
 void TSLaneGroup::calcVSRatios(std::vector<CriticalTransition>& transitions) {
     critLG.fill(false);
     TGreenFlowPattern greens;
@@ -149,7 +157,8 @@ void TSLaneGroup::calcVSRatios(std::vector<CriticalTransition>& transitions) {
     MakePhaseArrayHCM(greens, 2, true, true);
     const double flow = greens.FindFlowPatternTotalVolume();
     const auto ratio = [&](int kind, double served) {
-        return flow > 0 && HCM_SatFlow[kind] > 0 ? HCM_Volume / HCM_SatFlow[kind] * served / flow : 0;
+        return flow > 0 && HCM_SatFlow[kind] > 0 ? HCM_Volume / HCM_SatFlow[kind] * served / flow
+                                                 : 0;
     };
     vsRatios[SIM_PROTECTED] = ratio(SIM_PROTECTED, protectedFlow);
     vsRatios[SIM_PERMITTED] = ratio(SIM_PERMITTED, flow - protectedFlow);
@@ -160,11 +169,14 @@ void TSLaneGroup::calcVSRatios(std::vector<CriticalTransition>& transitions) {
         const int rate = greens.GetFlowRateAtTime(start + kGreenStarts);
         if (rate <= 0) continue;
         const int highest = std::max(greens.GetFlowRateAtTime(start), rate);
-        const double needed = HCM_Volume / highest * greens.FlowVolumeBetweenTimes(start, next) / (flow > 0 ? flow : 1);
+        const double needed = HCM_Volume / highest * greens.FlowVolumeBetweenTimes(start, next) /
+                              (flow > 0 ? flow : 1);
         if (needed <= transition.maxVS) continue;
         const bool wasGreen = greens.GetFlowRateAtTime(start + kGreenStarts - 1) > 0;
-        const bool isProtected = highest == Round(HCM_SatFlow[SIM_PROTECTED]) && ProtPhases()[0] != 0;
-        transition = {start, needed, wasGreen ? 0 : GetLostTime10(), this, isProtected ? SIM_PROTECTED : SIM_PERMITTED};
+        const bool isProtected =
+            highest == Round(HCM_SatFlow[SIM_PROTECTED]) && ProtPhases()[0] != 0;
+        transition = {start, needed, wasGreen ? 0 : GetLostTime10(), this,
+                      isProtected ? SIM_PROTECTED : SIM_PERMITTED};
     }
 }
 
@@ -172,8 +184,12 @@ void TSLaneGroup::calcVSRatios(std::vector<CriticalTransition>& transitions) {
 
 LaneGroupState::LaneGroupState(const TSLaneGroup& group)
     : block(group), flows(group), hcm(group),
-      receivingLanes(group.mReceivingLanes), factors{group.mLaneWidthFactor, group.mHeavyVehFactor,    group.mApproachGradeFactor,
-                                                     group.mParkingFactor,   group.mBusBlockingFactor, group.mAreaTypeFactor} {}
+      receivingLanes(group.mReceivingLanes), factors{group.mLaneWidthFactor,
+                                                     group.mHeavyVehFactor,
+                                                     group.mApproachGradeFactor,
+                                                     group.mParkingFactor,
+                                                     group.mBusBlockingFactor,
+                                                     group.mAreaTypeFactor} {}
 
 void LaneGroupState::RestoreTo(TSLaneGroup& group) const {
     static_cast<LaneGroupBlock&>(group) = block;
@@ -196,7 +212,8 @@ double RatioNow(const TSLaneGroup& group) {
     return info.x;
 }
 
-// The ratio that a lane would have if only the turning volume used it; the movements from `first` to `last` go elsewhere.
+// The ratio that a lane would have if only the turning volume used it; the movements from `first`
+// to `last` go elsewhere.
 double RatioOfTurnLane(TSLaneGroup& group, int volume, int first, int last) {
     const struct Trial {
         explicit Trial(TSLaneGroup& g) : group(g), before(g) {}
@@ -205,7 +222,8 @@ double RatioOfTurnLane(TSLaneGroup& group, int volume, int first, int last) {
         const LaneGroupState before;
     } trial(group);
     group.mLGTotalVolume = volume;
-    for (int movement = first; movement <= last; ++movement) group.mAssignedSharedVolumes[movement] = 0;
+    for (int movement = first; movement <= last; ++movement)
+        group.mAssignedSharedVolumes[movement] = 0;
     group.mLaneGroupLanesNumber = 1;
     group.CalcAdjustedSat(3);
     group.UpdateLGPhases();
@@ -218,17 +236,24 @@ int TSLaneGroup::CheckForDefactoLane(bool& bLeft, bool& bRight) {
     bLeft = bRight = false;
     const double present = RatioNow(*this);
     int result = Round(100 * present);
-    if (mLaneGroupLanesNumber <= 1 || mAssignedSharedVolumes[mLaneGroupDirection] == TotalAssignedLGVolume()) return result;
-    const auto isTurnLane = [present](double ratio) { return ratio > 0.85 && ratio > present + 0.02; };
+    if (mLaneGroupLanesNumber <= 1 ||
+        mAssignedSharedVolumes[mLaneGroupDirection] == TotalAssignedLGVolume())
+        return result;
+    const auto isTurnLane = [present](double ratio) {
+        return ratio > 0.85 && ratio > present + 0.02;
+    };
 
     TCLaneGroup* farthest = nullptr;
     if (const int volume = laneGrpVolR(farthest); volume > 0)
-        if (const double ratio = RatioOfTurnLane(*this, volume, LN_U_TURN, mLaneGroupDirection); isTurnLane(ratio)) {
+        if (const double ratio = RatioOfTurnLane(*this, volume, LN_U_TURN, mLaneGroupDirection);
+            isTurnLane(ratio)) {
             result = Round(100 * ratio);
             bRight = true;
         }
     if (const int volume = laneGrpVolL(farthest); volume > 0)
-        if (const double ratio = RatioOfTurnLane(*this, volume, mLaneGroupDirection, LN_RIGHT_TURN_2); isTurnLane(ratio)) {
+        if (const double ratio =
+                RatioOfTurnLane(*this, volume, mLaneGroupDirection, LN_RIGHT_TURN_2);
+            isTurnLane(ratio)) {
             result = std::max(result, Round(100 * ratio));
             bLeft = true;
         }

@@ -38,7 +38,8 @@ TSTimePlan* TSPhase::SPlan() const {
     return static_cast<TSTimePlan*>(PhasePlan());
 }
 
-// The lists of lane groups stay empty: the plan fills them before it uses them, and those of the source may soon be gone.
+// The lists of lane groups stay empty: the plan fills them before it uses them, and those of the
+// source may soon be gone.
 void TSPhase::AssignPhase(const TCPhase& source) {
     TCPhase::AssignPhase(source);
     if (const auto* phase = dynamic_cast<const TSPhase*>(&source)) actinfo = phase->actinfo;
@@ -47,7 +48,8 @@ void TSPhase::AssignPhase(const TCPhase& source) {
 }
 
 void TSPhase::UpdatePhaseMaxSplit() {
-    if (mSPhaseDatMaxGreen > 0) maxSplit = Narrow<int16_t>(mSPhaseDatMaxGreen + PhaseYelPlusRedTime());
+    if (mSPhaseDatMaxGreen > 0)
+        maxSplit = Narrow<int16_t>(mSPhaseDatMaxGreen + PhaseYelPlusRedTime());
 }
 
 TSPhase* TSPhase::Partner() const {
@@ -73,10 +75,11 @@ void TSPhase::SetPhaseData(int dat, ePhItem item, bool resetMins) {
     const sChecks minSplitChecks = FlagMinSplitChecks();
     sChecks checks;
 
-    const auto* plain =
-        std::find_if(std::begin(kPlainItems), std::end(kPlainItems), [item](const auto& p) { return p.item == item; });
+    const auto* plain = std::find_if(std::begin(kPlainItems), std::end(kPlainItems),
+                                     [item](const auto& p) { return p.item == item; });
     if (plain != std::end(kPlainItems)) {
-        const bool changed = Store(this->*plain->field, std::max(dat, plain->smallest), plain->change);
+        const bool changed =
+            Store(this->*plain->field, std::max(dat, plain->smallest), plain->change);
         if (changed && plain->raisesMinSplit) checks = minSplitChecks;
     }
     switch (item) {
@@ -85,13 +88,15 @@ void TSPhase::SetPhaseData(int dat, ePhItem item, bool resetMins) {
         Store(maxSplit, mSPhaseDatMaxGreen + PhaseYelPlusRedTime(), dirStartsCycle);
         break;
     case itMinSplit:
-        if (Store(minSplit, std::max(dat, leastSplit), dirTiming)) checks = {chSplit, chGreenFromSplit};
+        if (Store(minSplit, std::max(dat, leastSplit), dirTiming))
+            checks = {chSplit, chGreenFromSplit};
         break;
     case itmaxSplit: Store(maxSplit, std::max(dat, leastSplit), dirStartsCycle); break;
     case itLagging: SetLagging(flag != 0); break;
     case itSwappable:
         if (TSPhase* partner = Partner();
-            Store(bSwappable, flag, partner ? ChangeEnumsSet(dirTrivial) : ChangeEnumsSet()) && partner)
+            Store(bSwappable, flag, partner ? ChangeEnumsSet(dirTrivial) : ChangeEnumsSet()) &&
+            partner)
             partner->bSwappable = bSwappable;
         break;
     case itRecall: SetRecall(flag, checks); break;
@@ -138,7 +143,8 @@ void TSPhase::SetRecall(int value, sChecks& checks) {
     plan.AddToTimePlanChanges(dirAct);
 
     if (value == MAX_RECALL) {
-        if (plan.mTimePlanControlType == ACTUATED_CONTROLLER_TYPE) plan.SetTimePlanData(SEMI_CONTROLLER_TYPE, itControlTypeSoft);
+        if (plan.mTimePlanControlType == ACTUATED_CONTROLLER_TYPE)
+            plan.SetTimePlanData(SEMI_CONTROLLER_TYPE, itControlTypeSoft);
     } else if (plan.mTimePlanControlType == PRETIMED_CONTROLLER_TYPE) {
         plan.SetTimePlanData(ACT_COORDINATED_CONTROLLER_TYPE, itControlTypeSoft);
     }
@@ -150,16 +156,19 @@ void TSPhase::SetRecall(int value, sChecks& checks) {
 
 // A minimum split that was already too short for the pedestrians was meant so, and stays.
 TSPhase::sChecks TSPhase::FlagMinSplitChecks() const {
-    const bool shortByIntent = mIsPedestrianPhase && minSplit < PhaseYelPlusRedTime() + mWalkTime + mFlashDontWalkTime;
+    const bool shortByIntent =
+        mIsPedestrianPhase && minSplit < PhaseYelPlusRedTime() + mWalkTime + mFlashDontWalkTime;
     return shortByIntent ? sChecks(chMinGreen) : sChecks{chMinGreen, chPedestrian};
 }
 
 void TSPhase::RunChecks(sChecks checks) {
     if (checks.Empty()) return;
     const int clearance = PhaseYelPlusRedTime();
-    if (checks.Has(chMinGreen)) Store(minSplit, std::max<int>(minSplit, mPhaseMinGreen + clearance), dirTiming);
+    if (checks.Has(chMinGreen))
+        Store(minSplit, std::max<int>(minSplit, mPhaseMinGreen + clearance), dirTiming);
     if (checks.Has(chPedestrian) && mIsPedestrianPhase)
-        Store(minSplit, std::max<int>(minSplit, mWalkTime + mFlashDontWalkTime + clearance), dirTiming);
+        Store(minSplit, std::max<int>(minSplit, mWalkTime + mFlashDontWalkTime + clearance),
+              dirTiming);
     if (checks.Has(chGreenFromSplit) && minSplit - clearance < mPhaseMinGreen) {
         Store(mPhaseMinGreen, std::max(minSplit - clearance, kLeastGreen), dirTiming);
         Store(minSplit, std::max<int>(minSplit, kLeastGreen + clearance), dirTiming);

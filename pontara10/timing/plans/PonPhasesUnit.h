@@ -13,9 +13,11 @@ public:
     TSTimePlan* SPlan() const; // null for a phase on its own
     TCNetwork& SPhaseNet() const { return GetPhaseNet(); }
     int MinSplitAllowed() const { return PhaseYelPlusRedTime() + 20; }
-    void UpdatePhaseMaxSplit(); // from the maximum green that a file brought; without one the split stays
+    void UpdatePhaseMaxSplit(); // from the maximum green that a file brought; without one the split
+                                // stays
 
-    // Every edit of a phase. Related settings follow, so that greens, walks and splits fit into one another.
+    // Every edit of a phase. Related settings follow, so that greens, walks and splits fit into one
+    // another.
     void SetPhaseData(int dat, ePhItem item, bool resetMins = false);
 
     // Scenario results (PonPhasesUnit_Scenarios.cpp); slots 1 to 5, and 6 for the average
@@ -23,7 +25,8 @@ public:
     int GetActSplit(int scenario) const { return actinfo[scenario].GetSplit(); }
     int GetActGreen(int scenario) const;
     void CalcAvgActGreens();
-    // How the phase runs in a scenario. ringStart moves on by its split; answers whether it is served.
+    // How the phase runs in a scenario. ringStart moves on by its split; answers whether it is
+    // served.
     bool SkipGap(int cycle, int scenario, sFlowRecalcs flags, int& ringStart, int pass);
     int ExtendQueueClearTime(int ringStart, int cycle, int pass, int scenario, int split) const;
     struct Demand {
@@ -47,7 +50,8 @@ private:
     void SetRecall(int value, sChecks& checks);
     void SetLagging(bool lagging);
     TSPhase* Partner() const;
-    bool IsSkipped(const Demand& demand, int cycle, int split, int travelTime, int scenario, int recall) const;
+    bool IsSkipped(const Demand& demand, int cycle, int split, int travelTime, int scenario,
+                   int recall) const;
     bool IsWalkServed(int cycle, int split, int scenario) const;
     void EndScenarioSplit(TActInfo& info, int ringStart, int recall) const;
 };

@@ -43,7 +43,8 @@ void TSPhase::CalcAvgActGreens() {
         cycles += cycle;
         ratios += static_cast<double>(GetActGreen(s)) / cycle;
     }
-    const double green = cycles * ratios / (kScenarios * kScenarios); // mean cycle x mean share of green
+    const double green =
+        cycles * ratios / (kScenarios * kScenarios); // mean cycle x mean share of green
     TActInfo& average = actinfo[kAveraged];
     average.bSkip = cycles * ratios < 50.1;
     average.nActualSplit10 = average.bSkip ? 0 : Round(green) + PhaseYelPlusRedTime();
@@ -61,7 +62,8 @@ TSPhase::Demand TSPhase::CallingDemand(int cycle, int scenario) const {
     return demand;
 }
 
-int TSPhase::ExtendQueueClearTime(int ringStart, int cycle, int pass, int scenario, int split) const {
+int TSPhase::ExtendQueueClearTime(int ringStart, int cycle, int pass, int scenario,
+                                  int split) const {
     const int green = split - PhaseYelPlusRedTime();
     const int red = cycle - green + kGreenStarts;
     int longest = kGreenStarts;
@@ -70,19 +72,21 @@ int TSPhase::ExtendQueueClearTime(int ringStart, int cycle, int pass, int scenar
         const TFlowPattern arrivals = Uniform(cycle, volume);
         TGreenFlowPattern otherGreens;
         group->BuildOtherGreens(cycle, scenario, mPhaseId, pass, otherGreens);
-        const int queue =
-            otherGreens.OneIntervalWithNoFlowRate()
-                ? AddChk(MulChk(red, volume), leftOver)
-                : AddChk(arrivals.ExpectedArrivalsEx(ModCycle(ringStart + green, cycle), red, otherGreens), leftOver);
-        const int clears =
-            arrivals.QueueClearTime(ModCycle(ringStart + kGreenStarts, cycle), queue, group->capForPhase(mPhaseId));
+        const int queue = otherGreens.OneIntervalWithNoFlowRate()
+                              ? AddChk(MulChk(red, volume), leftOver)
+                              : AddChk(arrivals.ExpectedArrivalsEx(
+                                           ModCycle(ringStart + green, cycle), red, otherGreens),
+                                       leftOver);
+        const int clears = arrivals.QueueClearTime(ModCycle(ringStart + kGreenStarts, cycle), queue,
+                                                   group->capForPhase(mPhaseId));
         longest = std::max(longest, clears + kGreenStarts);
     }
     return longest;
 }
 
 // Without recall the phase waits for a call. In the busiest scenario any traffic at all calls it.
-bool TSPhase::IsSkipped(const Demand& demand, int cycle, int split, int travelTime, int scenario, int recall) const {
+bool TSPhase::IsSkipped(const Demand& demand, int cycle, int split, int travelTime, int scenario,
+                        int recall) const {
     if (recall != NO_RECALL) return false;
     if (scenario == SIM_90_TH_PERCENTILE && demand.calls > 0) return false;
     const int red = cycle - (split - PhaseYelPlusRedTime()) + travelTime;
@@ -95,7 +99,8 @@ bool TSPhase::IsWalkServed(int cycle, int split, int scenario) const {
     if (nNumPeds <= 0) return false;
     if (scenario == SIM_90_TH_PERCENTILE) return true;
     const int dontWalk = cycle - (split - mFlashDontWalkTime);
-    return int64_t{PercentileVolume(nNumPeds, PercentileOf(scenario), cycle)} * dontWalk >= TFlowPattern::kSomeoneLikely;
+    return int64_t{PercentileVolume(nNumPeds, PercentileOf(scenario), cycle)} * dontWalk >=
+           TFlowPattern::kSomeoneLikely;
 }
 
 bool TSPhase::SkipGap(int cycle, int scenario, sFlowRecalcs /*flags*/, int& ringStart, int pass) {
@@ -117,7 +122,8 @@ bool TSPhase::SkipGap(int cycle, int scenario, sFlowRecalcs /*flags*/, int& ring
     info.bSkip = IsSkipped(demand, cycle, split, travelTime, scenario, recall);
 
     info.mQueueClear10 = ExtendQueueClearTime(ringStart, cycle, pass, scenario, split);
-    if (info.mQueueClear10 >= kLongestClearance + kGreenStarts) info.mQueueClear10 = std::max(GetGreen(), kLongestClearance);
+    if (info.mQueueClear10 >= kLongestClearance + kGreenStarts)
+        info.mQueueClear10 = std::max(GetGreen(), kLongestClearance);
 
     const int passage = mVehicleExtension10 + crossTime;
     const bool gapShrinks = mTimeBeforeReduce + mTimeToReduce > 0;
@@ -125,8 +131,9 @@ bool TSPhase::SkipGap(int cycle, int scenario, sFlowRecalcs /*flags*/, int& ring
     const auto secondsLeft = [&info](int time10) { return (time10 - info.mQueueClear10) / 10; };
     info.nGapTime10 =
         Uniform(cycle, demand.vehicles)
-            .TimeToGap10(ModCycle(ringStart + info.mQueueClear10 + travelTime, wrap), passage, secondsLeft(mTimeBeforeReduce),
-                         secondsLeft(mTimeToReduce), smallestGap, std::max(GetGreen() - info.mQueueClear10, 500));
+            .TimeToGap10(ModCycle(ringStart + info.mQueueClear10 + travelTime, wrap), passage,
+                         secondsLeft(mTimeBeforeReduce), secondsLeft(mTimeToReduce), smallestGap,
+                         std::max(GetGreen() - info.mQueueClear10, 500));
     info.nUnusedTime10 = std::max(mVehicleExtension10 - (travelTime - crossTime), -1);
     info.nSimGapTime10 = info.nDwellTime10 = 0;
 
@@ -152,10 +159,13 @@ void TSPhase::EndScenarioSplit(TActInfo& info, int ringStart, int recall) const 
     if (mPhaseMinGreen + clearance >= info.nActualSplit10) end(mPhaseMinGreen + clearance, tcMin);
     // A fixed force-off lies at one place in the cycle, however early the phase began.
     const int latest =
-        mPhaseInhibitMax && !actuated ? ModCycleNonZero(GetExtendedSplitFinishTime() - ringStart, plan.mTimePlanCycle) : maxSplit;
+        mPhaseInhibitMax && !actuated
+            ? ModCycleNonZero(GetExtendedSplitFinishTime() - ringStart, plan.mTimePlanCycle)
+            : maxSplit;
     if (info.nActualSplit10 >= latest) end(latest, tcMax);
     if (mPhaseRecall == MAX_RECALL) end(latest, tcMaxRecall);
     if (recall == COORD_RECALL) end(latest, tcCoordinated);
     const int pedestrians = mWalkTime + mFlashDontWalkTime + clearance;
-    if (info.bWalk && pedestrians > info.nActualSplit10) end(actuated ? pedestrians : std::min(pedestrians, latest), tcPed);
+    if (info.bWalk && pedestrians > info.nActualSplit10)
+        end(actuated ? pedestrians : std::min(pedestrians, latest), tcPed);
 }

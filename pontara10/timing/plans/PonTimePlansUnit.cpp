@@ -6,7 +6,8 @@
 
 void TSTimePlan::Assign(TCNetwork& owner, const TCTimePlan& source) {
     TCTimePlan::Assign(owner, source);
-    if (const auto* plan = dynamic_cast<const TSTimePlan*>(&source)) static_cast<TimePlanResults&>(*this) = *plan;
+    if (const auto* plan = dynamic_cast<const TSTimePlan*>(&source))
+        static_cast<TimePlanResults&>(*this) = *plan;
 }
 
 std::vector<TSSignal*> TSTimePlan::Signals() const {
@@ -20,7 +21,8 @@ std::vector<TSLaneGroup*> TSTimePlan::LoadedLaneGroups(bool volumesEntered) cons
     std::vector<TSLaneGroup*> groups;
     for (TSSignal* signal : Signals())
         ForEachLaneGroup(*signal, [&](TSLaneGroup& group) {
-            if (group.mLGTotalVolume != 0 || (volumesEntered && group.mLaneGroupVolume > 0)) groups.push_back(&group);
+            if (group.mLGTotalVolume != 0 || (volumesEntered && group.mLaneGroupVolume > 0))
+                groups.push_back(&group);
         });
     return groups;
 }
@@ -37,7 +39,8 @@ void TSTimePlan::AddRemovePhases() {
             if (phase > 0) used[phase] = true;
         }
     };
-    constexpr int kNearestFirst[] = {LN_THRU, LN_LEFT_TURN, LN_RIGHT_TURN, LN_LEFT_TURN_2, LN_U_TURN, LN_RIGHT_TURN_2};
+    constexpr int kNearestFirst[] = {LN_THRU,        LN_LEFT_TURN, LN_RIGHT_TURN,
+                                     LN_LEFT_TURN_2, LN_U_TURN,    LN_RIGHT_TURN_2};
     for (TSSignal* signal : Signals())
         ForEachApproach(*signal, [&](TSApproach& approach) {
             for (const int movement : kNearestFirst) {
@@ -49,7 +52,8 @@ void TSTimePlan::AddRemovePhases() {
                     group->mLGSwitchPhase = 0;
                     continue;
                 }
-                if (group->PhaseBlockIsEmpty(SIM_PROTECTED) && group->PhaseBlockIsEmpty(SIM_PERMITTED) && !mTimePlanIsLocked) {
+                if (group->PhaseBlockIsEmpty(SIM_PROTECTED) &&
+                    group->PhaseBlockIsEmpty(SIM_PERMITTED) && !mTimePlanIsLocked) {
                     group->SetControlPhaseIds();
                     changed = true;
                 }
@@ -104,7 +108,8 @@ void TSTimePlan::setDynPhases() {
     FindReferencePhases();
 }
 
-// One for each ring, all in one barrier: as the user chose, else the ring's first even phase there, else its last one.
+// One for each ring, all in one barrier: as the user chose, else the ring's first even phase there,
+// else its last one.
 void TSTimePlan::FindReferencePhases() {
     dynRefPhase = {};
     int barrier = 0;
@@ -112,7 +117,8 @@ void TSTimePlan::FindReferencePhases() {
         const int chosen = mRingsRefPhaseIds[r];
         if (chosen == 0 || !GetPhaseObject(chosen)) continue;
         if (barrier == 0) barrier = mTimePlanBarriers[chosen];
-        if (mTimePlanBarriers[chosen] == barrier && mTimePlanRings[chosen] == r) dynRefPhase[r] = chosen;
+        if (mTimePlanBarriers[chosen] == barrier && mTimePlanRings[chosen] == r)
+            dynRefPhase[r] = chosen;
     }
     for (int b = 1; b <= 4 && barrier == 0; ++b)
         for (int r = 1; r <= 4; ++r)
@@ -147,10 +153,13 @@ struct BarrierSigns {
 
 } // namespace
 
-// Approaches whose left turns run with their through movement need a phase each, one after the other in one ring.
+// Approaches whose left turns run with their through movement need a phase each, one after the
+// other in one ring.
 void TSTimePlan::SetAutoPhaseSequence() {
     IndexedArray<BarrierSigns, 0, 4> signs{}; // 0 for phases outside the layout
-    const auto barrierOf = [this](const TSLaneGroup& group) { return mTimePlanBarriers[group.ProtPhases()[0]]; };
+    const auto barrierOf = [this](const TSLaneGroup& group) {
+        return mTimePlanBarriers[group.ProtPhases()[0]];
+    };
     for (const TSSignal* signal : Signals()) {
         IndexedArray<int, 0, 4> protectedMovements{}, splitPhased{};
         ForEachApproach(*signal, [&](const TSApproach& approach) {
@@ -163,10 +172,13 @@ void TSTimePlan::SetAutoPhaseSequence() {
                 ++protectedMovements[b];
                 if (!left) return;
                 if (!leftProtected) {
-                    if (left->HasSamePhaseIds(SIM_PERMITTED, *through, SIM_PROTECTED)) signs[b].permittedLeft = true;
+                    if (left->HasSamePhaseIds(SIM_PERMITTED, *through, SIM_PROTECTED))
+                        signs[b].permittedLeft = true;
                 } else if (left->HasSamePhaseIds(SIM_PROTECTED, *through, SIM_PROTECTED)) {
                     ++splitPhased[b];
-                } else if (StandardRing(left->ProtPhases()[0]) + StandardRing(through->ProtPhases()[0]) == 3) {
+                } else if (StandardRing(left->ProtPhases()[0]) +
+                               StandardRing(through->ProtPhases()[0]) ==
+                           3) {
                     signs[b].leftInOtherRing = true;
                 }
             } else if (leftProtected) {
@@ -232,7 +244,8 @@ int TSTimePlan::GetMaxSplit(const SIM_PhaseIdsBlock& prot, const SIM_PhaseIdsBlo
     int sum = 0;
     if (block)
         for (const int phase : block->ids)
-            if (const TSPhase* object = phase > 0 ? GetPhaseObject(phase) : nullptr) sum += object->maxSplit;
+            if (const TSPhase* object = phase > 0 ? GetPhaseObject(phase) : nullptr)
+                sum += object->maxSplit;
     return sum;
 }
 
@@ -251,7 +264,8 @@ void TSTimePlan::TakeFileInput(const TSTimePlan& from) {
     mDesiredOffset = from.mDesiredOffset;
     for (int phase = 1; phase <= kMaxPhaseId; ++phase)
         if (GetPhaseObject(phase) && from.GetPhaseObject(phase))
-            GetPhaseObject(phase)->mSPhaseDatMaxGreen = from.GetPhaseObject(phase)->mSPhaseDatMaxGreen;
+            GetPhaseObject(phase)->mSPhaseDatMaxGreen =
+                from.GetPhaseObject(phase)->mSPhaseDatMaxGreen;
 }
 
 // ---- start times ----
@@ -264,7 +278,8 @@ void TSTimePlan::SetCYcle() {
     for (int phase = 1; phase <= kMaxPhaseId; ++phase)
         if (const TSPhase* object = GetPhaseObject(phase)) phases[phase] = {object->maxSplit, true};
     constexpr int kShortestCycle = 30;
-    mTimePlanCycle = Narrow<int16_t>(std::max(LayOutRings(mTimePlaneBarRingPosPhases, phases), kShortestCycle));
+    mTimePlanCycle =
+        Narrow<int16_t>(std::max(LayOutRings(mTimePlaneBarRingPosPhases, phases), kShortestCycle));
     for (int phase = 1; phase <= kMaxPhaseId; ++phase) {
         TSPhase* object = GetPhaseObject(phase);
         if (!object || dynPhPosn[phase] == 0) continue;
@@ -289,7 +304,8 @@ void TSTimePlan::IncreaseTimePlanOffset(int change, bool inRecalculation) {
     for (int phase = 1; phase <= kMaxPhaseId; ++phase)
         if (TSPhase* object = GetPhaseObject(phase)) {
             object->mPhaseOffset = static_cast<int16_t>(shift(object->mPhaseOffset));
-            for (TActInfo& info : object->actinfo) info.mActInfoPhaseOffset = shift(info.mActInfoPhaseOffset);
+            for (TActInfo& info : object->actinfo)
+                info.mActInfoPhaseOffset = shift(info.mActInfoPhaseOffset);
         }
     AddToTimePlanChanges(dirTiming);
     if (trans) trans->end();
@@ -316,9 +332,11 @@ int TSTimePlan::NextBarrier(int barrier) const {
 
 namespace {
 
-// A phase gives or takes time at its end; its green stays with the split unless it was shorter than its barrier.
+// A phase gives or takes time at its end; its green stays with the split unless it was shorter than
+// its barrier.
 void ExtendSplit(TSPhase& phase, int change) {
-    if (phase.mExtendedSplit == phase.maxSplit) phase.maxSplit = Narrow<int16_t>(phase.maxSplit + change);
+    if (phase.mExtendedSplit == phase.maxSplit)
+        phase.maxSplit = Narrow<int16_t>(phase.maxSplit + change);
     phase.mExtendedSplit += change;
     phase.maxSplit = static_cast<int16_t>(std::min<int>(phase.maxSplit, phase.mExtendedSplit));
 }
@@ -331,14 +349,18 @@ int Spare(const TSPhase& phase) {
 
 TSTimePlan::SplitLimits TSTimePlan::GetMinMaxSplit(int phase) const {
     const TSPhase& own = *GetPhaseObject(phase);
-    const int barrier = mTimePlanBarriers[phase], ring = mTimePlanRings[phase], position = dynPhPosn[phase];
+    const int barrier = mTimePlanBarriers[phase], ring = mTimePlanRings[phase],
+              position = dynPhPosn[phase];
     const int behind = position < 4 ? DynamicPhaseId(barrier, ring, position + 1) : 0;
-    if (behind != 0) return {own.MinSplitAllowed(), own.maxSplit + Spare(*GetPhaseObject(behind)), own.MinSplitAllowed()};
+    if (behind != 0)
+        return {own.MinSplitAllowed(), own.maxSplit + Spare(*GetPhaseObject(behind)),
+                own.MinSplitAllowed()};
 
     // The last phase moves the barrier: all rings before and behind it have to follow.
     int shrinks = Spare(own);
     for (int r = 1; r <= 4; ++r)
-        if (const int last = LastPhaseOf(barrier, r); last != 0) shrinks = std::min(shrinks, Spare(*GetPhaseObject(last)));
+        if (const int last = LastPhaseOf(barrier, r); last != 0)
+            shrinks = std::min(shrinks, Spare(*GetPhaseObject(last)));
     int grows = mTimePlanCycle;
     const int next = NextBarrier(barrier);
     for (int r = 1; r <= 4; ++r)
@@ -358,11 +380,13 @@ void TSTimePlan::SetSingleSplit(int phase, int split, bool keepOffset) {
     if (change == 0) return;
     saveForUndo();
 
-    const int barrier = mTimePlanBarriers[phase], ring = mTimePlanRings[phase], position = dynPhPosn[phase];
+    const int barrier = mTimePlanBarriers[phase], ring = mTimePlanRings[phase],
+              position = dynPhPosn[phase];
     const int behind = position < 4 ? DynamicPhaseId(barrier, ring, position + 1) : 0;
     const auto startLater = [this](TSPhase& follower, int by) {
         ExtendSplit(follower, -by);
-        follower.mPhaseOffset = static_cast<int16_t>(ModCycle(follower.mPhaseOffset + by, mTimePlanCycle));
+        follower.mPhaseOffset =
+            static_cast<int16_t>(ModCycle(follower.mPhaseOffset + by, mTimePlanCycle));
     };
     own.maxSplit = Narrow<int16_t>(own.maxSplit + change);
     if (behind != 0) {
@@ -376,7 +400,8 @@ void TSTimePlan::SetSingleSplit(int phase, int split, bool keepOffset) {
                 ExtendSplit(*GetPhaseObject(last), barrierMoves);
         const int next = NextBarrier(barrier);
         for (int r = 1; r <= 4 && barrierMoves != 0; ++r)
-            if (const int first = DynamicPhaseId(next, r, 1); first != 0) startLater(*GetPhaseObject(first), barrierMoves);
+            if (const int first = DynamicPhaseId(next, r, 1); first != 0)
+                startLater(*GetPhaseObject(first), barrierMoves);
     }
     if (keepOffset) SetOffsetForInt(offset);
     AddToTimePlanChanges({dirTiming, dirStartsCycle});

@@ -16,19 +16,23 @@ struct TimePlanResults {
     bool bPCRedoNeeded = false;
     bool bNeedsNC = false; // the natural cycle is out of date
     // The phases in use, packed: [barrier][ring][position]
-    IndexedArray<IndexedArray<IndexedArray<int32_t, 1, 4>, 1, 4>, 1, 4> mDynamicBarrierRingPosPhases{};
+    IndexedArray<IndexedArray<IndexedArray<int32_t, 1, 4>, 1, 4>, 1, 4>
+        mDynamicBarrierRingPosPhases{};
     IndexedArray<int32_t, 1, kMaxPhaseId> dynPhPosn{}; // a phase's position there, 0 for none
     IndexedArray<int32_t, 1, 4> dynRefPhase{};         // by ring
     IndexedArray<bool, 1, kMaxPhaseId> bIsRefPhase{};
 };
 
-// The timing of up to eight signals with all that turns splits into a running signal: start times around rings and
-// barriers, offsets, the scenarios of actuated control, optimised splits and the natural cycle.
+// The timing of up to eight signals with all that turns splits into a running signal: start times
+// around rings and barriers, offsets, the scenarios of actuated control, optimised splits and the
+// natural cycle.
 class TSTimePlan : public TCTimePlan, public TimePlanResults {
 public:
     void Assign(TCNetwork& owner, const TCTimePlan& source) override;
 
-    TSPhase* GetPhaseObject(int phase) const { return static_cast<TSPhase*>(GetCPhaseObject(phase)); }
+    TSPhase* GetPhaseObject(int phase) const {
+        return static_cast<TSPhase*>(GetCPhaseObject(phase));
+    }
     int DynamicPhaseId(int barrier, int ring, int position) const {
         return mDynamicBarrierRingPosPhases[barrier][ring][position];
     }
@@ -63,7 +67,8 @@ public:
     SplitLimits GetMinMaxSplit(int phase) const;
     void SetSingleSplit(int phase, int split, bool keepOffset);
 
-    // Recalculation (PonTimePlansUnit_Scenarios.cpp), stage 1 to 3: 1 and 2 prepare splits, 3 is the full one
+    // Recalculation (PonTimePlansUnit_Scenarios.cpp), stage 1 to 3: 1 and 2 prepare splits, 3 is
+    // the full one
     void RecalcIntFactors(int stage);
     void SetTimePlanNodesNeedToRecalc();
     void RecalcFloatDeparts();
@@ -81,7 +86,8 @@ public:
     int GetAvarageActCycle() const;
     double findMaxVC(); // 9999 when a lane group has no capacity
 
-    // Split optimisation (PonTimePlansUnit_Splits.cpp); answers 2 to 5, the highest scenario whose needs fit
+    // Split optimisation (PonTimePlansUnit_Splits.cpp); answers 2 to 5, the highest scenario whose
+    // needs fit
     int OptimizeSplits(int cycle); // 0: the present one
     void GetSplitRequirements(TSplitReq& requirements, int iteration);
     int AllocateSplits(int iteration);
@@ -92,10 +98,12 @@ public:
     bool IsImproveable(bool phasesOptimised, int& swappable, int& fixed) const;
     bool IsOptable(bool phaseOrder) const;
     void BuildSwapPhaseRecord(TTimePlanSwapPhaseRecord& record, bool phaseOrder, bool force) const;
-    bool SwapToLLCombo(TTimePlanSwapPhaseRecord& record, int combination, bool recalculate, uint32_t& phaseSet);
+    bool SwapToLLCombo(TTimePlanSwapPhaseRecord& record, int combination, bool recalculate,
+                       uint32_t& phaseSet);
     void ReportPhaseChanges(uint32_t phaseSet, TErrorCheckBase& log) const;
 
-    int32_t mDesiredOffset = -1; // that a file brought, until the recalculation that ends its reading
+    int32_t mDesiredOffset =
+        -1; // that a file brought, until the recalculation that ends its reading
 
 private:
     friend class RingWalk;

@@ -12,7 +12,8 @@ namespace {
 std::vector<int> PhasesOfNumber(int number) {
     std::vector<int> phases;
     for (; number > 0; number /= 100)
-        if (const int phase = number % 100; phase >= 1 && phase <= kMaxPhaseId) phases.insert(phases.begin(), phase);
+        if (const int phase = number % 100; phase >= 1 && phase <= kMaxPhaseId)
+            phases.insert(phases.begin(), phase);
     return phases;
 }
 
@@ -28,11 +29,13 @@ void TSTimePlan::SetTimePlanData(int dat, SIM_DataTypeEnum item) {
     };
     const auto store = [&](auto& field, int value, ChangeEnumsSet changes) {
         if (static_cast<int>(field) == value) return false;
-        change(changes, [&] { field = static_cast<std::remove_reference_t<decltype(field)>>(value); });
+        change(changes,
+               [&] { field = static_cast<std::remove_reference_t<decltype(field)>>(value); });
         return true;
     };
     const auto setControlType = [&](bool soft) {
-        if (store(mTimePlanControlType, dat & 0xFF, {dirTiming, dirMapView})) SetPhaseControls(soft);
+        if (store(mTimePlanControlType, dat & 0xFF, {dirTiming, dirMapView}))
+            SetPhaseControls(soft);
     };
     const int flag = dat & 0xFF;
 
@@ -57,7 +60,8 @@ void TSTimePlan::SetTimePlanData(int dat, SIM_DataTypeEnum item) {
             saveForUndo();
             AddToTimePlanChanges(dirTrivial);
             if (flag == 0) mFirstNodeIsMaster = false;
-            CalcNetwork(*mTimePlanNet).AdjustOffsets2(mTimePlanCycle, flag == 0 ? 0 : mTimePlanNodesIds[1], false);
+            CalcNetwork(*mTimePlanNet)
+                .AdjustOffsets2(mTimePlanCycle, flag == 0 ? 0 : mTimePlanNodesIds[1], false);
             break;
         case itControlType: setControlType(mTimePlanControlType != PRETIMED_CONTROLLER_TYPE); break;
         case itControlTypeSoft: setControlType(true); break;
@@ -99,16 +103,20 @@ void TSTimePlan::SetTimePlan(const TimePlanInput& input) {
     const bool fixedCycle = input.cycle > 0;
     if (fixedCycle) {
         mTimePlanCycle = Narrow<int16_t>(input.cycle);
-        SetTimePlanData(scanned == PRETIMED_CONTROLLER_TYPE ? PRETIMED_CONTROLLER_TYPE : ACT_COORDINATED_CONTROLLER_TYPE,
+        SetTimePlanData(scanned == PRETIMED_CONTROLLER_TYPE ? PRETIMED_CONTROLLER_TYPE
+                                                            : ACT_COORDINATED_CONTROLLER_TYPE,
                         itControlTypeSoft);
     } else {
-        SetTimePlanData(scanned == ACTUATED_CONTROLLER_TYPE ? ACTUATED_CONTROLLER_TYPE : SEMI_CONTROLLER_TYPE, itControlTypeSoft);
+        SetTimePlanData(scanned == ACTUATED_CONTROLLER_TYPE ? ACTUATED_CONTROLLER_TYPE
+                                                            : SEMI_CONTROLLER_TYPE,
+                        itControlTypeSoft);
     }
     for (int id = 1; id <= kMaxPhaseId; ++id) {
         TSPhase* phase = GetPhaseObject(id);
         if (!phase) continue;
         phase->SetPhaseData(input.splits[id], itmaxSplit);
-        if (SwappedPositionPhaseId(id) > 0) phase->SetPhaseData((input.leads[id] ^ 1) & 127, itLagging);
+        if (SwappedPositionPhaseId(id) > 0)
+            phase->SetPhaseData((input.leads[id] ^ 1) & 127, itLagging);
     }
     AddToTimePlanChanges({dirTiming, dirStartsCycle});
     if (fixedCycle) {
@@ -129,7 +137,8 @@ void TSTimePlan::Adopt(int nodeId) {
     if (!signal || signal->Plan() == this) return;
     if (mTimePlanNodeNumber >= mTimePlanNodesIds.size) {
         AddToActivityLog("Error",
-                         "Node #" + std::to_string(nodeId) + " keeps its own timing plan: eight signals share the other one.");
+                         "Node #" + std::to_string(nodeId) +
+                             " keeps its own timing plan: eight signals share the other one.");
         return;
     }
     NetTrans trans(*mTimePlanNet);

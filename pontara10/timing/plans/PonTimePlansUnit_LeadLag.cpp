@@ -5,7 +5,8 @@
 
 namespace {
 
-// Visits the pairs of positions (1, 2) and (3, 4) of every ring; a ring ends at its first empty position.
+// Visits the pairs of positions (1, 2) and (3, 4) of every ring; a ring ends at its first empty
+// position.
 template <typename Table, typename Action> void ForEachPair(const Table& table, Action action) {
     for (const auto& barrier : table)
         for (const auto& ring : barrier)
@@ -35,20 +36,25 @@ bool TSTimePlan::IsOptable(bool phaseOrder) const {
     return swappable > 0;
 }
 
-void TSTimePlan::BuildSwapPhaseRecord(TTimePlanSwapPhaseRecord& record, bool phaseOrder, bool force) const {
+void TSTimePlan::BuildSwapPhaseRecord(TTimePlanSwapPhaseRecord& record, bool phaseOrder,
+                                      bool force) const {
     record = {};
     if (!phaseOrder && !force) return;
     ForEachPair(mDynamicBarrierRingPosPhases, [&](int first, int second) {
-        const bool canSwap = GetPhaseObject(first)->bSwappable && GetPhaseObject(second)->bSwappable;
-        if ((!canSwap && !force) || record.mSwapPhaseNumber >= TTimePlanSwapPhaseRecord::kMaxPairs) return;
+        const bool canSwap =
+            GetPhaseObject(first)->bSwappable && GetPhaseObject(second)->bSwappable;
+        if ((!canSwap && !force) || record.mSwapPhaseNumber >= TTimePlanSwapPhaseRecord::kMaxPairs)
+            return;
         record.mSwapPhase1[record.mSwapPhaseNumber] = first;
         record.mSwapPhase2[record.mSwapPhaseNumber] = second;
         ++record.mSwapPhaseNumber;
     });
 }
 
-bool TSTimePlan::SwapToLLCombo(TTimePlanSwapPhaseRecord& record, int combination, bool recalculate, uint32_t& phaseSet) {
-    if (combination < 0 || combination >> TTimePlanSwapPhaseRecord::kMaxPairs != 0) ThrowRangeError("combination of phases");
+bool TSTimePlan::SwapToLLCombo(TTimePlanSwapPhaseRecord& record, int combination, bool recalculate,
+                               uint32_t& phaseSet) {
+    if (combination < 0 || combination >> TTimePlanSwapPhaseRecord::kMaxPairs != 0)
+        ThrowRangeError("combination of phases");
     const int changes = record.mCurSwapPhaseBits ^ combination;
     std::optional<NetTrans> trans;
     if (recalculate) {
@@ -76,8 +82,10 @@ void TSTimePlan::ReportPhaseChanges(uint32_t phaseSet, TErrorCheckBase& log) con
     for (int phase = 1; phase <= kMaxPhaseId; ++phase) {
         if ((phaseSet >> (phase - 1) & 1) == 0) continue;
         int node = mTimePlanNodesIds[1];
-        const std::string place =
-            "Node #" + std::to_string(node) + " Phase:" + std::to_string(phase) + " " + PhaseStr(phase, node);
-        log.AddLog("Info", 0, place + (GetLagging(phase) ? ", Change to a lagging phase." : ", Change to a leading phase."));
+        const std::string place = "Node #" + std::to_string(node) +
+                                  " Phase:" + std::to_string(phase) + " " + PhaseStr(phase, node);
+        log.AddLog("Info", 0,
+                   place + (GetLagging(phase) ? ", Change to a lagging phase."
+                                              : ", Change to a leading phase."));
     }
 }

@@ -46,14 +46,17 @@ void TSTimePlan::calcOverQueues() {
 void TSTimePlan::FindInputs(bool redo, bool& changed) {
     constexpr ChangeEnumsSet kHarmless{dirTrivial, dirMapView};
     const std::vector<TSSignal*> signals = Signals();
-    for (const TSSignal* signal : signals) redo = redo || !signal->mNodeChangedFlags.Without(kHarmless).Empty();
+    for (const TSSignal* signal : signals)
+        redo = redo || !signal->mNodeChangedFlags.Without(kHarmless).Empty();
     changed = redo;
-    if (!redo && std::ranges::all_of(signals, &TSSignal::InputsStand)) return; // most, and no lane group of theirs is read
-    for (TSSignal* signal : signals) signal->mSourceNodes.clear();             // should the search fail
+    if (!redo && std::ranges::all_of(signals, &TSSignal::InputsStand))
+        return; // most, and no lane group of theirs is read
+    for (TSSignal* signal : signals) signal->mSourceNodes.clear(); // should the search fail
     const int filter = TimePlanControlTypeIsActuated() ? -mTimePlanNodesIds[1] : mTimePlanCycle;
     for (TSLaneGroup* group : LoadedLaneGroups()) {
         bool traced = redo;
-        group->inpFlow.FindInputs(*mTimePlanNet, filter, group->SLaneGroupSApproach(), group->mLaneGroupDirection, redo, traced);
+        group->inpFlow.FindInputs(*mTimePlanNet, filter, group->SLaneGroupSApproach(),
+                                  group->mLaneGroupDirection, redo, traced);
         if (traced || group->Signal()->mSignal_NeedsRecalc) group->IsConstrained();
         changed = changed || traced;
     }
@@ -68,7 +71,8 @@ void TSTimePlan::FindInputs(bool redo, bool& changed) {
 void TSTimePlan::FindPhaseLgLists() {
     const auto fill = [this](std::vector<TSLaneGroup*>& list, int phase, sPhaseType kind) {
         list.clear();
-        for (TCLaneGroup* group : GetLGList(phase, kind)) list.push_back(static_cast<TSLaneGroup*>(group));
+        for (TCLaneGroup* group : GetLGList(phase, kind))
+            list.push_back(static_cast<TSLaneGroup*>(group));
     };
     for (int phase = 1; phase <= kMaxPhaseId; ++phase)
         if (TSPhase* object = GetPhaseObject(phase)) {
@@ -98,8 +102,9 @@ void TSTimePlan::SkipGapWrapper() {
     } catch (std::exception& error) { RaisePreparedException(error, "TSTimePlan.SkipGapWrapper"); }
 }
 
-// One walk around the rings and barriers for one scenario. A coordinated plan begins with its reference phases and closes
-// with them: they take whatever the other phases leave, so that the cycle stays what it is.
+// One walk around the rings and barriers for one scenario. A coordinated plan begins with its
+// reference phases and closes with them: they take whatever the other phases leave, so that the
+// cycle stays what it is.
 //
 //     | reference barrier | barrier | barrier | reference barrier |
 //       from the ref. phase                     up to its saved end
@@ -129,15 +134,18 @@ public:
             CloseReference(reference);
         }
         for (int phase = 1; phase <= kMaxPhaseId; ++phase)
-            if (TSPhase* object = plan.GetPhaseObject(phase); object && object->actinfo[scenario].bSkip)
+            if (TSPhase* object = plan.GetPhaseObject(phase);
+                object && object->actinfo[scenario].bSkip)
                 object->actinfo[scenario].tcTermCode = tcSkip;
-        plan.actCycles[scenario] = actuated ? std::max(barrierEnd, kLeastCycle) : plan.mTimePlanCycle;
+        plan.actCycles[scenario] =
+            actuated ? std::max(barrierEnd, kLeastCycle) : plan.mTimePlanCycle;
     }
 
 private:
     TActInfo& Info(int phase) const { return plan.GetPhaseObject(phase)->actinfo[scenario]; }
     bool Serve(int phase, int ring) {
-        const bool served = plan.GetPhaseObject(phase)->SkipGap(cycle, scenario, flags, ringTime[ring], pass);
+        const bool served =
+            plan.GetPhaseObject(phase)->SkipGap(cycle, scenario, flags, ringTime[ring], pass);
         if (served) ringServed[ring] = true;
         return served;
     }
@@ -147,7 +155,8 @@ private:
                 return plan.mTimePlanBarriers[phase];
         return 0;
     }
-    // The cycle begins at the yield point of the first phase there, as long as nothing has been served.
+    // The cycle begins at the yield point of the first phase there, as long as nothing has been
+    // served.
     void StartAtYieldPoint(int barrier) {
         for (int r = 1; r <= rings && !started; ++r)
             if (const int phase = plan.DynamicPhaseId(barrier, r, 1); phase != 0) {
@@ -166,7 +175,8 @@ private:
                 if (phase == 0) break;
                 if (Serve(phase, r)) started = true;
             }
-        if (std::none_of(ringServed.begin(), ringServed.end(), [](bool served) { return served; })) return;
+        if (std::none_of(ringServed.begin(), ringServed.end(), [](bool served) { return served; }))
+            return;
         for (int r = 1; r <= rings; ++r)
             if (!ringServed[r]) HoldDualEntry(barrier, r);
         LevelRings(barrier, false);
@@ -190,12 +200,14 @@ private:
     void LevelRings(int barrier, bool reference) {
         int longest = 0;
         for (int r = 1; r <= rings; ++r)
-            if (ringServed[r]) longest = std::max(longest, ModCycleNonZero(ringTime[r] - origin, wrap));
+            if (ringServed[r])
+                longest = std::max(longest, ModCycleNonZero(ringTime[r] - origin, wrap));
         barrierEnd = ModCycle(origin + longest, wrap);
         for (int r = 1; r <= rings; ++r) {
             if (!ringServed[r]) {
                 if (reference || !started) referenceEnd[r] = barrierEnd;
-            } else if (const int wait = longest - ModCycleNonZero(ringTime[r] - origin, wrap); wait > 0) {
+            } else if (const int wait = longest - ModCycleNonZero(ringTime[r] - origin, wrap);
+                       wait > 0) {
                 const int last = LastServed(barrier, r);
                 if (last == 0) continue;
                 Info(last).nActualSplit10 += wait;
@@ -237,7 +249,9 @@ private:
         }
         LevelRings(barrier, true);
     }
-    int ReferencePosition(int ring) const { return plan.dynRefPhase[ring] > 0 ? plan.dynPhPosn[plan.dynRefPhase[ring]] : 0; }
+    int ReferencePosition(int ring) const {
+        return plan.dynRefPhase[ring] > 0 ? plan.dynPhPosn[plan.dynRefPhase[ring]] : 0;
+    }
 
     void CloseReference(int barrier) {
         StartAtYieldPoint(barrier);
@@ -250,7 +264,8 @@ private:
             Serve(reference, r);
             TActInfo& info = Info(reference);
             info.bSkip = false;
-            info.nActualSplit10 = ModCycleNonZero(referenceEnd[r] - info.mActInfoPhaseOffset, plan.mTimePlanCycle);
+            info.nActualSplit10 =
+                ModCycleNonZero(referenceEnd[r] - info.mActInfoPhaseOffset, plan.mTimePlanCycle);
             info.tcTermCode = tcCoordinated;
         }
     }
@@ -277,25 +292,35 @@ int TSTimePlan::GetYieldPoint(int phase) const {
     if (TimePlanControlTypeIsActuated()) return 0;
     const int origin = GetFirstPhaseOffset();
     int earliest = -1;
-    const auto take = [&earliest](int time) { earliest = earliest < 0 ? time : std::min(earliest, time); };
+    const auto take = [&earliest](int time) {
+        earliest = earliest < 0 ? time : std::min(earliest, time);
+    };
     if (YieldPoint == ypLate) {
         take(ModCycle(GetPhaseObject(phase)->mPhaseOffset - origin, mTimePlanCycle));
         for (int r = 1; r <= 4; ++r)
-            if (const int first = DynamicPhaseId(mTimePlanBarriers[phase], r, 1); first != 0 && r != mTimePlanRings[phase])
+            if (const int first = DynamicPhaseId(mTimePlanBarriers[phase], r, 1);
+                first != 0 && r != mTimePlanRings[phase])
                 take(ModCycle(GetPhaseObject(first)->mPhaseOffset - origin, mTimePlanCycle));
     } else {
-        const auto exists = [this](int reference) { return reference > 0 && GetPhaseObject(reference); };
+        const auto exists = [this](int reference) {
+            return reference > 0 && GetPhaseObject(reference);
+        };
         const bool chosen = std::any_of(mRingsRefPhaseIds.begin(), mRingsRefPhaseIds.end(), exists);
         for (int r = 1; r <= 4; ++r) {
-            const int reference = chosen ? mRingsRefPhaseIds[r] : dynRefPhase[r]; // the phases that stand in for missing ones
+            const int reference = chosen
+                                      ? mRingsRefPhaseIds[r]
+                                      : dynRefPhase[r]; // the phases that stand in for missing ones
             if (exists(reference) && GetPhaseObject(reference)->maxSplit != mTimePlanCycle)
-                take(ModCycleNonZero(GetPhaseObject(reference)->GetExtendedSplitFinishTime() - origin, mTimePlanCycle));
+                take(ModCycleNonZero(GetPhaseObject(reference)->GetExtendedSplitFinishTime() -
+                                         origin,
+                                     mTimePlanCycle));
         }
     }
     return ModCycle(origin + earliest, mTimePlanCycle);
 }
 
-// ---- dwell: an actuated signal rests in its recalled phases until somebody else is likely to have come ----
+// ---- dwell: an actuated signal rests in its recalled phases until somebody else is likely to have
+// come ----
 
 namespace {
 
@@ -313,7 +338,8 @@ DwellPhases FindDwellPhases(const TSTimePlan& plan) {
         const TSPhase* object = plan.GetPhaseObject(phase);
         const int ring = plan.mTimePlanRings[phase], barrier = plan.mTimePlanBarriers[phase];
         if (!object || object->mPhaseRecall == NO_RECALL || ring == 0) continue;
-        if (dwell.phases[ring] != 0 || (dwell.barrier != 0 && dwell.barrier != barrier)) return {.possible = false};
+        if (dwell.phases[ring] != 0 || (dwell.barrier != 0 && dwell.barrier != barrier))
+            return {.possible = false};
         dwell.phases[ring] = phase;
         dwell.barrier = barrier;
     }
@@ -354,8 +380,8 @@ void Rest(const TSTimePlan& plan, int scenario, const DwellPhases& dwell, int re
             info.nActualSplit10 += rest;
             info.nDwellTime10 += rest;
             info.tcTermCode = tcDwell;
-        } else if (barrier > dwell.barrier ||
-                   (barrier == dwell.barrier && dwelling != 0 && plan.dynPhPosn[phase] > plan.dynPhPosn[dwelling])) {
+        } else if (barrier > dwell.barrier || (barrier == dwell.barrier && dwelling != 0 &&
+                                               plan.dynPhPosn[phase] > plan.dynPhPosn[dwelling])) {
             info.mActInfoPhaseOffset += rest;
         }
     }
@@ -371,7 +397,9 @@ void TSTimePlan::DwellTimeAdjust(int scenario) {
     for (const int phase : dwell.phases)
         if (phase != 0) {
             const TSPhase& object = *GetPhaseObject(phase);
-            restEnds = std::max(restEnds, ModCycle(object.actinfo[scenario].mActInfoPhaseOffset + AssuredGreen(object), cycle));
+            restEnds = std::max(restEnds, ModCycle(object.actinfo[scenario].mActInfoPhaseOffset +
+                                                       AssuredGreen(object),
+                                                   cycle));
         }
 
     // Who has arrived elsewhere by then
@@ -382,14 +410,16 @@ void TSTimePlan::DwellTimeAdjust(int scenario) {
         const int ring = phase ? mTimePlanRings[id] : 0;
         if (ring == 0 || dwell.phases[ring] == id) continue;
         const TActInfo& info = phase->actinfo[scenario];
-        const int greenEnds = info.mActInfoPhaseOffset + (info.bSkip ? 0 : info.nActualSplit10 - phase->PhaseYelPlusRedTime());
+        const int greenEnds = info.mActInfoPhaseOffset +
+                              (info.bSkip ? 0 : info.nActualSplit10 - phase->PhaseYelPlusRedTime());
         volume += group->adjVols[scenario];
-        waiting += int64_t{group->adjVols[scenario]} * ModCycle(restEnds - greenEnds + group->MaxTravelTIme(), cycle);
+        waiting += int64_t{group->adjVols[scenario]} *
+                   ModCycle(restEnds - greenEnds + group->MaxTravelTIme(), cycle);
     }
 
     int rest = waiting >= TFlowPattern::kSomeoneLikely ? 0
-               : volume > 0                            ? static_cast<int>((TFlowPattern::kSomeoneLikely - waiting) / volume)
-                                                       : kNobodyComes;
+               : volume > 0 ? static_cast<int>((TFlowPattern::kSomeoneLikely - waiting) / volume)
+                            : kNobodyComes;
     rest = std::min(std::max(rest, kShortestRest - cycle), kLongestDwell);
     rest = std::max(std::min(rest, kLongestRest - cycle), 0);
     if (rest == 0) return;
@@ -410,7 +440,8 @@ int TSTimePlan::GetDwellTime(int scenario, int& start) const {
     }
     int result = 0;
     for (int phase = 1; phase <= kMaxPhaseId; ++phase)
-        if (const TSPhase* object = GetPhaseObject(phase); object && object->actinfo[scenario].nDwellTime10 > 0) {
+        if (const TSPhase* object = GetPhaseObject(phase);
+            object && object->actinfo[scenario].nDwellTime10 > 0) {
             start = std::max(start, object->actinfo[scenario].mActInfoPhaseOffset + kGreenStarts);
             result = object->actinfo[scenario].nDwellTime10;
         }

@@ -1,4 +1,5 @@
-// Plans: splits for a cycle from what the lane groups need, and the cycle that the intersection would choose by itself.
+// Plans: splits for a cycle from what the lane groups need, and the cycle that the intersection
+// would choose by itself.
 #include "PonCalcNetworkUnit.h"
 #include "PonGrapHelpUnit.h"
 #include "PonNodeSUnit.h"
@@ -39,21 +40,25 @@ int TSTimePlan::OptimizeSplits(int cycle) {
 void TSTimePlan::GetSplitRequirements(TSplitReq& requirements, int iteration) {
     requirements = {};
     for (int phase = 1; phase <= kMaxPhaseId; ++phase)
-        if (const TSPhase* object = GetPhaseObject(phase)) requirements[phase].fill(std::max<int>(object->minSplit, 0));
+        if (const TSPhase* object = GetPhaseObject(phase))
+            requirements[phase].fill(std::max<int>(object->minSplit, 0));
     for (TSLaneGroup* group : LoadedLaneGroups()) group->GetSplitReqd(requirements, iteration);
     for (int phase = 1; phase <= kMaxPhaseId; ++phase) {
         const TSPhase* object = GetPhaseObject(phase);
         if (!object) continue;
         for (int level = 1; level <= 6; ++level) {
             int32_t& required = requirements[phase][level];
-            if (iteration > 1) required = Round(required * 0.5 + object->maxSplit * 0.5); // halfway to the former splits
+            if (iteration > 1)
+                required =
+                    Round(required * 0.5 + object->maxSplit * 0.5); // halfway to the former splits
             if (object->minSplit % 10 == 0) required = WholeSeconds(required);
         }
     }
 }
 
-// Deals the cycle out. The highest scenario whose needs fit is served in full, the next one in part; rings of a barrier end
-// together; what is left goes to all phases in whole seconds, and the rest of it to the reference phases.
+// Deals the cycle out. The highest scenario whose needs fit is served in full, the next one in
+// part; rings of a barrier end together; what is left goes to all phases in whole seconds, and the
+// rest of it to the reference phases.
 class SplitAllocation {
 public:
     SplitAllocation(TSTimePlan& timePlan, const TSplitReq& required)
@@ -81,7 +86,8 @@ private:
         for (int b = 1; b <= 4; ++b) {
             int longest = 0;
             for (int r = 1; r <= 4; ++r)
-                longest = std::max(longest, RingSum(b, r, [&](int phase) { return requirements[phase][level]; }));
+                longest = std::max(
+                    longest, RingSum(b, r, [&](int phase) { return requirements[phase][level]; }));
             total += longest;
         }
         return total;
@@ -102,8 +108,10 @@ private:
 
     // What the scenario needs, with a part of what the next one would add.
     int InterpolateSplit(int phase) const {
-        const int required = requirements[phase][scenario], more = requirements[phase][scenario + 1] - required;
-        return std::max(WholeSeconds(required + static_cast<int>(int64_t{more} * slack / step)), required);
+        const int required = requirements[phase][scenario],
+                  more = requirements[phase][scenario + 1] - required;
+        return std::max(WholeSeconds(required + static_cast<int>(int64_t{more} * slack / step)),
+                        required);
     }
 
     void FillBarrier(int barrier) {
@@ -127,7 +135,8 @@ private:
         slots += most;
     }
 
-    // A shorter ring first takes the needs of the highest scenario that it can, then its through phase takes the rest.
+    // A shorter ring first takes the needs of the highest scenario that it can, then its through
+    // phase takes the rest.
     void Lengthen(int barrier, int ring, int missing) {
         const int present = RingSum(barrier, ring, [&](int phase) { return splits[phase]; });
         if (present == 0) return;
@@ -138,9 +147,11 @@ private:
             if (IsEven(phase) && phase <= 8) lastThrough = phase;
         }
         for (int level = 5; level >= scenario && phasesInRing[barrier][ring] > 1; --level) {
-            const int needed = RingSum(barrier, ring, [&](int phase) { return requirements[phase][level]; });
+            const int needed =
+                RingSum(barrier, ring, [&](int phase) { return requirements[phase][level]; });
             if (needed - present > missing) continue;
-            if (const int first = Ring(barrier, ring)[1]; requirements[first][level] >= splits[first]) {
+            if (const int first = Ring(barrier, ring)[1];
+                requirements[first][level] >= splits[first]) {
                 for (const int phase : Ring(barrier, ring))
                     if (phase != 0) splits[phase] = requirements[phase][level];
                 missing -= needed - present;
@@ -152,7 +163,8 @@ private:
 
     void ShareSpareTime() {
         const int spare = cycle - end;
-        int share = WholeSeconds(spare >= 0 ? std::min(spare / slots, 20) : -((slots - 1 - spare) / slots));
+        int share =
+            WholeSeconds(spare >= 0 ? std::min(spare / slots, 20) : -((slots - 1 - spare) / slots));
         int rest = spare - (slots - 1) * share;
         share += WholeSeconds(rest / slots);
         rest = spare - (slots - 1) * share;
@@ -165,7 +177,8 @@ private:
                     TSPhase& object = *plan.GetPhaseObject(phase);
                     int split = splits[phase] + (plan.bIsRefPhase[phase] ? rest : share);
                     if (position == phasesInRing[b][r]) split += (most - position) * share;
-                    object.maxSplit = Narrow<int16_t>(std::max(split, object.MinSplitAllowed())); // the cycle grows instead
+                    object.maxSplit = Narrow<int16_t>(
+                        std::max(split, object.MinSplitAllowed())); // the cycle grows instead
                 }
         }
     }
@@ -194,7 +207,9 @@ int TSTimePlan::AllocateSplits(int iteration) {
 // ---- natural cycle ----
 
 int TSTimePlan::CycleTargetPercentile(int cycle) {
-    return cycle <= 600 ? SIM_90_TH_PERCENTILE : cycle <= 900 ? SIM_70_TH_PERCENTILE : SIM_50_TH_PERCENTILE;
+    return cycle <= 600   ? SIM_90_TH_PERCENTILE
+           : cycle <= 900 ? SIM_70_TH_PERCENTILE
+                          : SIM_50_TH_PERCENTILE;
 }
 
 namespace {
@@ -230,7 +245,8 @@ Score ScoreTiming(const TSTimePlan& plan) {
 
 } // namespace
 
-// Cycles are tried from the shortest one on until one serves its scenario; the best of those before it wins.
+// Cycles are tried from the shortest one on until one serves its scenario; the best of those before
+// it wins.
 void TSTimePlan::CalcNaturalCyc() {
     constexpr int kShortestTrial = 400;
     const int longest = mTimePlanNet->maxCycle;

@@ -3,11 +3,15 @@
 #include <utility>
 #include <vector>
 
-// Keeps a plan and what its signals compute while timings are tried out, and puts everything back on every way out. The
-// objects stay the same ones: whoever points at an approach or a phase still may.
+// Keeps a plan and what its signals compute while timings are tried out, and puts everything back
+// on every way out. The objects stay the same ones: whoever points at an approach or a phase still
+// may.
 class TrialTiming {
 public:
-    enum class Departures : uint8_t { Stay, Change }; // whether the trial computes what leaves the signals
+    enum class Departures : uint8_t {
+        Stay,
+        Change
+    }; // whether the trial computes what leaves the signals
     explicit TrialTiming(TSTimePlan& timePlan, Departures departures = Departures::Stay);
     ~TrialTiming();
     void Keep() { kept = true; } // the trial has succeeded and stays

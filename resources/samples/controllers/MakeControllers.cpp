@@ -1,5 +1,5 @@
-// make_sample_controllers FOLDER   writes the data files of the two controllers of "vc.xml": the eight-phase preset, set to
-// follow.
+// make_sample_controllers FOLDER   writes the data files of the two controllers of "vc.xml": the
+// eight-phase preset, set to follow.
 #include "database/Presets.h"
 #include "SampleSystem.h"
 #include <iostream>
@@ -14,13 +14,16 @@ bool WriteController(const std::filesystem::path& file, int which) {
     LoadDatabasePreset(*controller, kStd8);
     db.unit.unitRunEnable = 1;
     db.coordOptions.systemControlEnable = 1;
-    db.coordModes.coordCorrectionMode = 2; // also the short way: else a clock set by one second costs several long cycles
+    db.coordModes.coordCorrectionMode =
+        2; // also the short way: else a clock set by one second costs several long cycles
     db.communities.user[0].communityNameAccessMask = 1; // the station's community may write
     db.detectorSettings.volumeOccupancyPeriod = kSamplePeriod;
-    db.detectorSettings.volOccPeriodMinutes = 0; // they would be added, but a station is told only the seconds
+    db.detectorSettings.volOccPeriodMinutes =
+        0; // they would be added, but a station is told only the seconds
     for (const int detector : kMainStreetDetectors)
         db.vehicleDetector[detector - 1].vehicleDetectorOptions |= kCountsVolume | kCountsOccupancy;
-    for (int phase = 0; phase < 8; ++phase) db.phase[phase].phaseOptions |= kMaximumRecall; // the splits show without traffic
+    for (int phase = 0; phase < 8; ++phase)
+        db.phase[phase].phaseOptions |= kMaximumRecall; // the splits show without traffic
     for (uint8_t number = 1; const Pattern& pattern : kSamplePatterns) {
         db.pattern[number - 1] = {pattern.cycle, pattern.offsets[which], number, 1};
         db.patternOptions[number - 1].fastPercent = 12;
@@ -38,7 +41,8 @@ bool WriteController(const std::filesystem::path& file, int which) {
 int main(int count, char** arguments) {
     if (count != 2) return std::cerr << "make_sample_controllers FOLDER\n", 2;
     const std::filesystem::path folder = arguments[1];
-    if (WriteController(folder / "ASC0002.dat", 0) && WriteController(folder / "ASC0003.dat", 1)) return 0;
+    if (WriteController(folder / "ASC0002.dat", 0) && WriteController(folder / "ASC0003.dat", 1))
+        return 0;
     std::cerr << "Could not write into " << folder << '\n';
     return 1;
 }

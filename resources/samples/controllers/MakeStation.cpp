@@ -1,4 +1,5 @@
-// make_sample_station FOLDER   writes the data file of the field station of "vc.xml": the master preset with one section.
+// make_sample_station FOLDER   writes the data file of the field station of "vc.xml": the master
+// preset with one section.
 #include "database/Presets.h"
 #include "SampleSystem.h"
 #include "sections/TrafficResponsive.h"
@@ -15,9 +16,11 @@ void SetUpSection(StationDatabase& db) {
         db.intersectionSetup[which].intersectionAddress = kFirstControllerAddress + which;
         db.intersectionSetup[which].intersectionSection = 1;
     }
-    for (int slot = 0; slot < 4; ++slot) // time, sync, pattern and special functions: a broadcast would reach nobody
+    for (int slot = 0; slot < 4;
+         ++slot) // time, sync, pattern and special functions: a broadcast would reach nobody
         db.commandSetup[0][slot].commandIntersection = kEachIntersection;
-    for (int number = 0; const Pattern& pattern : kSamplePatterns) db.pattern[0][number++].patternLength = pattern.cycle;
+    for (int number = 0; const Pattern& pattern : kSamplePatterns)
+        db.pattern[0][number++].patternLength = pattern.cycle;
     db.controlMode[0].manualOperationEnable = db.controlMode[0].manualSpecFunctEnable = kDisabled;
     db.controlMode[0].minIntersectionsActive = 2;
     db.controlMode[0].intersectionFailTime = 120;

@@ -2,8 +2,8 @@
 #include "PonArtListUnit.h"
 #include <gtest/gtest.h>
 
-// Half a minute between the signals. The first is green or clears until 50 s, the second from 40 to 90 s: who passes it
-// between 40 and 80 s has met no red.
+// Half a minute between the signals. The first is green or clears until 50 s, the second from 40 to
+// 90 s: who passes it between 40 and 80 s has met no red.
 TEST(Arterial, TheBandPassesEverySignal) {
     TwoSignals two(1320, 40, 700);
     const int north = NetworkBuilder::Slot("NB");

@@ -25,15 +25,18 @@ std::vector<std::string> FindingsOf(TSLaneGroup& group) {
 
 // 1500 feet take 34 s: a green that begins then meets the platoon.
 TEST(Congestion, PlatoonsMakeTheDelayDependOnTheOffset) {
-    const auto delay = [](int offset) { return TwoSignals(1500, offset, 1400).northbound(6).mDelayLG[0][kFlowPasses]; };
+    const auto delay = [](int offset) {
+        return TwoSignals(1500, offset, 1400).northbound(6).mDelayLG[0][kFlowPasses];
+    };
     const int met = delay(30), late = delay(50), missed = delay(75);
     EXPECT_LT(4 * met, late);
     EXPECT_LT(2 * late, missed);
     EXPECT_TRUE(TwoSignals(1500, 75, 1400).northbound(6).CheckCong.Empty());
 }
 
-// 300 feet hold 8 vehicles in each lane. Green begins at 47.5 s, they are gone at 63.5 s, and then nobody comes any more: the
-// platoon has passed at 55.3 s. 30 s of green are lost, 1203 of 1845 vehicles an hour.
+// 300 feet hold 8 vehicles in each lane. Green begins at 47.5 s, they are gone at 63.5 s, and then
+// nobody comes any more: the platoon has passed at 55.3 s. 30 s of green are lost, 1203 of 1845
+// vehicles an hour.
 TEST(Congestion, ShortLinksStarveTheNextSignalAndBlockTheOneBefore) {
     TwoSignals town(300, 45, 1400);
     TSLaneGroup &upstream = town.northbound(5), &downstream = town.northbound(6);
@@ -44,26 +47,29 @@ TEST(Congestion, ShortLinksStarveTheNextSignalAndBlockTheOneBefore) {
     EXPECT_EQ(info.cap, 1845);
     EXPECT_NEAR(info.reducedCapStarve, 1203, 3);
     EXPECT_NEAR(info.reducedVC, 1400 / 642.0, 0.01);
-    EXPECT_THAT(
-        FindingsOf(downstream),
-        ElementsAre("6 Error 172 NBT : Poor Coordination upstream is causing starvation.",
-                    "6 Info 0 NBT :   Capacity is reduced from 1845 vph to 642 vph.  v/c ratio is increased from 0.76 to 2.18.",
-                    "6 Info 0 NBT :   Delay is increased by 52 s/veh."));
+    EXPECT_THAT(FindingsOf(downstream),
+                ElementsAre("6 Error 172 NBT : Poor Coordination upstream is causing starvation.",
+                            "6 Info 0 NBT :   Capacity is reduced from 1845 vph to 642 vph.  v/c "
+                            "ratio is increased from 0.76 to 2.18.",
+                            "6 Info 0 NBT :   Delay is increased by 52 s/veh."));
 
     TGreenFlowPattern shown;
     downstream.GetBlockingTime(1, SIM_50_TH_PERCENTILE, shown);
-    EXPECT_NEAR(shown.FindBeginPulse(), 635, 10); // from the last stored vehicle to the end of green
+    EXPECT_NEAR(shown.FindBeginPulse(), 635,
+                10); // from the last stored vehicle to the end of green
     EXPECT_NEAR(shown.TotalTimeFlowRateOverBase(0), 300, 10);
     downstream.GetBlockingTime(4, SIM_50_TH_PERCENTILE, shown);
     EXPECT_TRUE(shown.OneIntervalWithNoFlowRate());
-    upstream.GetBlockingTime(3, SIM_50_TH_PERCENTILE, shown); // while the queue in front fills the link
+    upstream.GetBlockingTime(3, SIM_50_TH_PERCENTILE,
+                             shown); // while the queue in front fills the link
     EXPECT_GT(shown.TotalTimeFlowRateOverBase(0), 100);
     EXPECT_LT(shown.TotalTimeFlowRateOverBase(0), 900);
 
     TSLaneGroup* blocking = nullptr;
     EXPECT_GT(upstream.BlockingReducedCap(blocking), 500);
     EXPECT_EQ(blocking, &downstream);
-    EXPECT_THAT(FindingsOf(upstream).front(), "5 Warning 170 NBT : Poor Coordination downstream is causing spillback.");
+    EXPECT_THAT(FindingsOf(upstream).front(),
+                "5 Warning 170 NBT : Poor Coordination downstream is causing spillback.");
 
     TwoSignals coordinated(300, 7, 1400); // as long as the way takes
     EXPECT_THAT(FindingsOf(coordinated.northbound(6)), IsEmpty());

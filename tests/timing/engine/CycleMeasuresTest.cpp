@@ -4,7 +4,8 @@
 namespace {
 
 struct Rows : IOptimisationRecords {
-    void MOENetInfo(const Place& place, const TMOEReportInfo& measures, const TNonMOEData& more) override {
+    void MOENetInfo(const Place& place, const TMOEReportInfo& measures,
+                    const TNonMOEData& more) override {
         places.push_back(place);
         volume += measures.unVolume;
         data.push_back(more);
@@ -21,7 +22,8 @@ TEST(CycleMeasures, TellEachLaneGroupAndTheTotals) {
     Rows rows;
     TCicleOptimizationMOEInfo moe;
     int last = 0;
-    n1.net.CalculateMOENetInfo(moe, 900, "%any%", rows, [&](const TProgressInfo& done) { last = done.CurrentPosition; });
+    n1.net.CalculateMOENetInfo(moe, 900, "%any%", rows,
+                               [&](const TProgressInfo& done) { last = done.CurrentPosition; });
 
     ASSERT_EQ(rows.places.size(), 4u); // in the order of the legs: NB, EB, WB, SB
     EXPECT_EQ(rows.places[0].node, 5);

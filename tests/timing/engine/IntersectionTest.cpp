@@ -19,8 +19,8 @@ void GiveLane(N1& n1, TSLaneGroup& turn, int volume) {
 
 } // namespace
 
-// Northbound right turns merge on red with the eastbound vehicles, which pass at 1250 an hour of their green: every gap of
-// 6.2 s lets one turn, every further 3.3 s another one.
+// Northbound right turns merge on red with the eastbound vehicles, which pass at 1250 an hour of
+// their green: every gap of 6.2 s lets one turn, every further 3.3 s another one.
 TEST(Intersection, RightTurnsOnRedUseTheGapsOfTheCrossStreet) {
     N1 n1;
     TSLaneGroup& right = Turn(n1.signal(), "NB", LN_RIGHT_TURN);
@@ -34,7 +34,8 @@ TEST(Intersection, RightTurnsOnRedUseTheGapsOfTheCrossStreet) {
     EXPECT_EQ(right.GetSatFlowRateRTOR(), 55);
 }
 
-// 46 s of green. The 1000 oncoming vehicles on two lanes need 14.2 s of it; in the rest a left turn is worth 3.49 through cars.
+// 46 s of green. The 1000 oncoming vehicles on two lanes need 14.2 s of it; in the rest a left turn
+// is worth 3.49 through cars.
 TEST(Intersection, LeftTurnsWaitForTheOncomingQueue) {
     N1 n1;
     TSLaneGroup& left = Turn(n1.signal(), "SB", LN_LEFT_TURN);
@@ -45,7 +46,8 @@ TEST(Intersection, LeftTurnsWaitForTheOncomingQueue) {
     EXPECT_NEAR(left.HCM_gQ, 14.18, 0.01);
 }
 
-// Left turns look for gaps in the oncoming volume as it is now, so that figures do not depend on the edits before.
+// Left turns look for gaps in the oncoming volume as it is now, so that figures do not depend on
+// the edits before.
 TEST(Intersection, OneRecalculationSaysItAll) {
     N1 n1;
     n1.plan().SetTimePlanData(ACTUATED_CONTROLLER_TYPE, itControlType);
@@ -59,7 +61,8 @@ TEST(Intersection, OneRecalculationSaysItAll) {
     EXPECT_EQ(n1.phase(2).actinfo[SIM_50_TH_PERCENTILE].mQueueClear10, clears);
 }
 
-// Turns pass pedestrians more easily where they enter two lanes; the bay of the next signal, calculated later, is none.
+// Turns pass pedestrians more easily where they enter two lanes; the bay of the next signal,
+// calculated later, is none.
 TEST(Intersection, TurnsKnowTheLanesThatTheyEnterAtOnce) {
     TwoSignals two(1000, 0, 1000);
     NetTrans trans(two.net);
@@ -78,7 +81,8 @@ TEST(Intersection, TurnsKnowTheLanesThatTheyEnterAtOnce) {
     EXPECT_EQ(right.GetSatFlowRatePerm(), satFlow);
 }
 
-// Fewer vehicles than before turn on red beside the pedestrians: those must not seem to walk all the time.
+// Fewer vehicles than before turn on red beside the pedestrians: those must not seem to walk all
+// the time.
 TEST(Intersection, TurnsOnRedForgetTheVolumesBefore) {
     N1 n1;
     n1.plan().SetTimePlanData(ACTUATED_CONTROLLER_TYPE, itControlType);
@@ -105,20 +109,24 @@ TEST(Intersection, RightTurnsNeedTheTimeOfWhomTheyMeet) {
     GiveLane(n1, Turn(n1.signal(), "NB", LN_RIGHT_TURN), 400);
     CalcIntersectionICU(n1.signal());
     const int north = NetworkBuilder::Slot("NB");
-    EXPECT_NEAR(n1.signal().ICURightTimeSum[north][LN_RIGHT_TURN], 120 * (400 / 0.85 + 500) / 1900 + 8, 0.001);
+    EXPECT_NEAR(n1.signal().ICURightTimeSum[north][LN_RIGHT_TURN],
+                120 * (400 / 0.85 + 500) / 1900 + 8, 0.001);
     EXPECT_EQ(n1.signal().ICUCrossThruDir[north][LN_RIGHT_TURN], NetworkBuilder::Slot("EB"));
     EXPECT_EQ(n1.signal().ICUOnLeftDir[north][LN_RIGHT_TURN], 0);
 }
 
-// A diamond interchange: off-ramps from the north at node 5 and from the south at node 6, on-ramps across from them.
+// A diamond interchange: off-ramps from the north at node 5 and from the south at node 6, on-ramps
+// across from them.
 //
 //             off-ramp 300 L   on-ramp
 //                   |             |
-//    EBT 500 ------ 5 -- 600 ft - 6 ------ WBT 500      on the bridge 400 straight on and 200 to the on-ramp, each way
+//    EBT 500 ------ 5 -- 600 ft - 6 ------ WBT 500      on the bridge 400 straight on and 200 to
+//    the on-ramp, each way
 //                   |             |
 //                on-ramp    off-ramp 300 L
 //
-// Alone each signal needs 76.8 of 120 s for the turns to the on-ramp, the traffic from outside and the off-ramp.
+// Alone each signal needs 76.8 of 120 s for the turns to the on-ramp, the traffic from outside and
+// the off-ramp.
 TEST(Intersection, TheSignalsOfADiamondShareTheirCycle) {
     TCalcNetwork net;
     SetReferenceValues(net);
@@ -136,11 +144,13 @@ TEST(Intersection, TheSignalsOfADiamondShareTheirCycle) {
     town.Street("West Ramps", 30, {10, 5, 20});
     town.Street("East Ramps", 30, {610, 6, 620});
     town.Connect();
-    for (const auto& [node, outer, inner, ramp] : {std::tuple{5, "EB", "WB", "SB"}, {6, "WB", "EB", "NB"}}) {
+    for (const auto& [node, outer, inner, ramp] :
+         {std::tuple{5, "EB", "WB", "SB"}, {6, "WB", "EB", "NB"}}) {
         town.Leg(node, outer, {0, 0}, {1, 500}, {0, 0});
         town.Leg(node, inner, {1, 200}, {1, 400}, {0, 0});
         town.Leg(node, ramp, {1, 300}, {0, 0}, {0, 0});
-        town.Timing(node, PRETIMED_CONTROLLER_TYPE, 0, {{1, 20}, {2, 40}, {4, 30}, {5, 20}, {6, 40}, {8, 30}});
+        town.Timing(node, PRETIMED_CONTROLLER_TYPE, 0,
+                    {{1, 20}, {2, 40}, {4, 30}, {5, 20}, {6, 40}, {8, 30}});
         net.NetNode(node)->AddToNodeCurrentChanges({dirVol, dirLane, dirPhase});
     }
     trans.end();
@@ -149,7 +159,8 @@ TEST(Intersection, TheSignalsOfADiamondShareTheirCycle) {
     CalcIntersectionICU(west);
     EXPECT_EQ(west.ICUDiamondI, 6);
     EXPECT_EQ(east.ICUDiamondI, 5);
-    const double outer = 120 * 500 / 1900.0 + 4, toRamp = 120 * 200 / 1805.0 + 4, offRamp = 120 * 300 / 1805.0 + 4, travel = 13.6;
+    const double outer = 120 * 500 / 1900.0 + 4, toRamp = 120 * 200 / 1805.0 + 4,
+                 offRamp = 120 * 300 / 1805.0 + 4, travel = 13.6;
     EXPECT_NEAR(east.ICUDLagging, outer + toRamp + offRamp, 0.001);
     EXPECT_NEAR(east.ICUDLeading, 2 * (2 * travel + outer - travel), 0.001);
     EXPECT_NEAR(west.icuVStoreOff, (10 + 1.28 * std::sqrt(10)) / (520 / 25.0), 0.001);
@@ -188,7 +199,8 @@ TEST(Intersection, OneThatCannotBeCalculatedDoesNotStopTheOthers) {
     TwoSignals two(1000, 0, 1000);
     NetTrans trans(two.net);
     Turn(two.signal(5), "NB", LN_LEFT_TURN).mLaneGroupVolume = 50;
-    Turn(two.signal(5), "SB", LN_THRU).mSatFlowRateProt = MakeOverridden(50'000'000); // more than can be counted
+    Turn(two.signal(5), "SB", LN_THRU).mSatFlowRateProt =
+        MakeOverridden(50'000'000); // more than can be counted
     two.northbound(6).mLaneGroupVolume = 700;
     for (const int id : {5, 6}) two.signal(id).AddToNodeCurrentChanges({dirVol, dirLane});
     EXPECT_NO_THROW(trans.end());
@@ -196,7 +208,8 @@ TEST(Intersection, OneThatCannotBeCalculatedDoesNotStopTheOthers) {
     EXPECT_NEAR(two.northbound(6).depFlows[SIM_50_TH_PERCENTILE][1].FindAvarageFlowRate(), 700, 5);
 }
 
-// More than anybody can count wait behind a signal that lets four vehicles pass an hour: the others are told their delays.
+// More than anybody can count wait behind a signal that lets four vehicles pass an hour: the others
+// are told their delays.
 TEST(Intersection, EndlessDelaysHaveALimit) {
     N1 n1;
     n1.through("EB").SetData(10, itProtSat);

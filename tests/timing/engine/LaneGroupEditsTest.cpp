@@ -15,20 +15,24 @@ TEST(LaneGroupEdits, HoldValuesWithinTheirLimits) {
         {itVolume, 40000, [](Group g) -> int { return g.mLaneGroupVolume; }, 32000},
         {itVolume, 500, [](Group g) -> int { return g.mLaneGroupVolume; }, 500},
         {itPhf, 10, [](Group g) -> int { return g.mPeakHourFactor; }, 25},
-        {itPeds, -9999, [](Group g) -> int { return g.mLaneGroupConflictPeds; }, 0}, // nothing computes it
+        {itPeds, -9999, [](Group g) -> int { return g.mLaneGroupConflictPeds; },
+         0}, // nothing computes it
         {itTurnSpeed, 3, [](Group g) -> int { return g.mTurnSpeed; }, 5},
         {itIdeal, 4000, [](Group g) -> int { return g.mIdealFlow; }, 3600},
         {itIdealFlow, -9999, [](Group g) -> int { return g.mIdealFlow; }, 1900},
         {itInitialQueue, 1234, [](Group g) -> int { return g.mInitialQueue; }, 234},
         {itGrowth, 200, [](Group g) -> int { return g.growthFactor; }, 200},
         {itAdjVol, 1000, [](Group g) -> int { return g.mLaneGroupVolume; }, 500},
-        {itHCM2010CriticalHeadway, 150, [](Group g) { return Round(10 * g.mHCM2010TWSC_CriticalHeadway); }, 100},
-        {itHCM2010CriticalHeadway, -9999, [](Group g) -> int { return g.mHCM2010TWSC_UserChangedCriticalHeadway; }, 0},
+        {itHCM2010CriticalHeadway, 150,
+         [](Group g) { return Round(10 * g.mHCM2010TWSC_CriticalHeadway); }, 100},
+        {itHCM2010CriticalHeadway, -9999,
+         [](Group g) -> int { return g.mHCM2010TWSC_UserChangedCriticalHeadway; }, 0},
         {itHCM6thRTORVolume, 20000, [](Group g) { return OverridableValue(g.mHCM6thRTORVolume); },
          4000}, // 500 x 200 % / 0.25, all there are
         {itDetectMax, 3, [](Group g) -> int { return g.mLeadingDetectorPositionPlusSize; }, 5},
         {itNumDetects, 3, [](Group g) -> int { return g.mDetectsNumber; }, 3},
-        {itDetectPosition, 20150, [](Group g) -> int { return g.mLaneGroupDetects[2].mDetectorPosition; }, 150},
+        {itDetectPosition, 20150,
+         [](Group g) -> int { return g.mLaneGroupDetects[2].mDetectorPosition; }, 150},
         {itDetectMax, 0, [](Group g) -> int { return g.mDetectsNumber; }, 0},
         // The adjustment of the lost time takes no more than is lost at the start.
         {itLostAdjust, 30, [](Group g) -> int { return g.mStartUpLostTimeDiff; }, 10},

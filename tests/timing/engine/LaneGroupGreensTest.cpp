@@ -21,7 +21,8 @@ std::vector<std::pair<int, int>> Steps(const TFlowPattern& profile) {
 
 TEST(LaneGroup, RunsWithTheLeftTurnThatSharesItsLanes) {
     N1 n1;
-    TSLaneGroup &through = n1.through("NB"), &left = *SLaneGroup(n1.signal(), NetworkBuilder::Slot("NB"), LN_LEFT_TURN);
+    TSLaneGroup &through = n1.through("NB"),
+                &left = *SLaneGroup(n1.signal(), NetworkBuilder::Slot("NB"), LN_LEFT_TURN);
     through.mSatFlowRateProt = MakeOverridden(3500);
     through.mSatFlowRatePerm = MakeOverridden(2500);
     left.mLaneGroupVolume = 100; // without a lane of its own
@@ -87,7 +88,8 @@ TEST(LaneGroup, AsksForTheSplitThatItsVolumeNeeds) {
     group.mLGPhaseSatFlowRate[0] = 1800;
     TSplitReq required{};
     group.GetSplitReqd(required, 1);
-    // 17 vehicles a cycle, 4.1 more or less: the scenarios above the average add 89 and 236 vehicles an hour.
+    // 17 vehicles a cycle, 4.1 more or less: the scenarios above the average add 89 and 236
+    // vehicles an hour.
     EXPECT_THAT(required[4].items, ElementsAre(0, 350, 367, 383, 433, 514, 4 * 514));
 
     group.mExtendPhaseIdsBlock = {}; // the phase that serves it
@@ -116,8 +118,8 @@ TEST(LaneGroup, FindsTheCriticalMovements) {
     EXPECT_NEAR(n1.through("WB").vsRatios[SIM_PROTECTED], 700 / 1900.0, 1e-9);
 }
 
-// One lane for 500 through and 100 left-turning vehicles. Alone it takes 40 of the 120 s, and 50 s with pedestrians, who
-// come every fourth cycle.
+// One lane for 500 through and 100 left-turning vehicles. Alone it takes 40 of the 120 s, and 50 s
+// with pedestrians, who come every fourth cycle.
 TEST(LaneGroup, FindsItsReferenceTimes) {
     N1 n1;
     TSLaneGroup& group = n1.through("EB");
@@ -153,10 +155,12 @@ TEST(LaneGroup, FindsItsReferenceTimes) {
     EXPECT_EQ(group.ICUPermRefTimeA, 9999);
 }
 
-// 800 of 1000 vehicles turn right and keep to one of two lanes: 1900 x 0.865 x 46 s of 90 s are 840 an hour.
+// 800 of 1000 vehicles turn right and keep to one of two lanes: 1900 x 0.865 x 46 s of 90 s are 840
+// an hour.
 TEST(LaneGroup, SeesWhenTurnsTakeALaneForThemselves) {
     N1 n1;
-    TSLaneGroup &group = n1.through("NB"), &right = *SLaneGroup(n1.signal(), NetworkBuilder::Slot("NB"), LN_RIGHT_TURN);
+    TSLaneGroup &group = n1.through("NB"),
+                &right = *SLaneGroup(n1.signal(), NetworkBuilder::Slot("NB"), LN_RIGHT_TURN);
     group.SetData(200, itVolume);
     right.SetData(800, itVolume);
     const LaneGroupState before(group);
@@ -164,7 +168,8 @@ TEST(LaneGroup, SeesWhenTurnsTakeALaneForThemselves) {
     EXPECT_EQ(group.CheckForDefactoLane(bLeft, bRight), 95);
     EXPECT_TRUE(bRight);
     EXPECT_FALSE(bLeft);
-    EXPECT_FALSE(BlockDiffers(&before.block, &before.block + 1, static_cast<LaneGroupBlock*>(&group)));
+    EXPECT_FALSE(
+        BlockDiffers(&before.block, &before.block + 1, static_cast<LaneGroupBlock*>(&group)));
 
     group.SetData(800, itVolume);
     right.SetData(200, itVolume);
@@ -182,7 +187,8 @@ TEST(LaneGroup, CopiesStandInTheirOwnNetwork) {
     EXPECT_EQ(group.capForPhase(2), 3610);
 }
 
-// Ten vehicles come early in the red and wait for its end. Now and then one turns right meanwhile; the others stop once.
+// Ten vehicles come early in the red and wait for its end. Now and then one turns right meanwhile;
+// the others stop once.
 TEST(LaneGroup, TurnsOnRedMakeNobodyStopTwice) {
     N1 n1;
     TSLaneGroup& group = n1.through("NB");

@@ -21,8 +21,9 @@ TEST(LaneGroupHCM, DelayOfAPlainThroughMovement) {
     EXPECT_EQ(group.HCM_Delay, -1);
 }
 
-// 400 people an hour cross the leg that the right turns enter, in 20 of 100 s: they are in the way for 0.608 of the time.
-// With a second lane to turn into, 0.3 turning vehicles of all leave 0.89056 of the flow.
+// 400 people an hour cross the leg that the right turns enter, in 20 of 100 s: they are in the way
+// for 0.608 of the time. With a second lane to turn into, 0.3 turning vehicles of all leave 0.89056
+// of the flow.
 TEST(LaneGroupHCM, TurnsWaitForPedestrians) {
     N1 n1;
     n1.signal().mSignal_HCM_Cycle = 100;
@@ -36,7 +37,9 @@ TEST(LaneGroupHCM, TurnsWaitForPedestrians) {
     phase.mWalkTime = 70;
     phase.mFlashDontWalkTime = 130;
     group.mLGPhaseProtPerm[0] = SIM_PERMITTED;
-    n1.net.GetApprch(right.mDestinationNodeId, n1.signal().GetReverseApproachId(right.mDestinationApproachId))
+    n1.net
+        .GetApprch(right.mDestinationNodeId,
+                   n1.signal().GetReverseApproachId(right.mDestinationApproachId))
         ->mInputApproachLanesNumberPlus1 = 3;
     group.Calc_PedBike(0, 0.3, true);
     EXPECT_NEAR(group.HCM_fRPB, 0.89056, 1e-5);
@@ -47,15 +50,19 @@ namespace {
 
 // A left turn's queue over some cycles, a hundredth of a second after the other: seconds a vehicle.
 double SimulatedDelay(const TSLaneGroup& g, double cycle, double protectedGreen, bool lags) {
-    const double permitted = g.mHCM_Green - protectedGreen, free = std::max(permitted - g.HCM_gQ, 4.0);
-    const double arrivals = g.HCM_Volume / 3600 / std::max(g.HCM_X, 1.0), red = cycle - g.mHCM_Green;
+    const double permitted = g.mHCM_Green - protectedGreen,
+                 free = std::max(permitted - g.HCM_gQ, 4.0);
+    const double arrivals = g.HCM_Volume / 3600 / std::max(g.HCM_X, 1.0),
+                 red = cycle - g.mHCM_Green;
     const double onProtected = g.HCM_SatFlow[SIM_PROTECTED] / 3600;
     const double onPermitted = permitted * g.HCM_SatFlow[SIM_PERMITTED] / 3600 / free;
     struct Stretch {
         double length, rate;
     };
-    const Stretch leading[] = {{red, 0}, {protectedGreen, onProtected}, {permitted - free, 0}, {free, onPermitted}};
-    const Stretch lagging[] = {{red, 0}, {permitted - free, 0}, {free, onPermitted}, {protectedGreen, onProtected}};
+    const Stretch leading[] = {
+        {red, 0}, {protectedGreen, onProtected}, {permitted - free, 0}, {free, onPermitted}};
+    const Stretch lagging[] = {
+        {red, 0}, {permitted - free, 0}, {free, onPermitted}, {protectedGreen, onProtected}};
     constexpr double step = 0.01;
     double queue = 0, waited = 0;
     for (int n = 0; n < 6; ++n) {
@@ -78,7 +85,8 @@ TEST(LaneGroupHCM, LeftTurnsInAProtectedAndAPermittedPart) {
             n1.signal().mSignal_HCM_Cycle = 90;
             {
                 NetTrans trans(n1.net);
-                TSLaneGroup& left = *SLaneGroup(n1.signal(), NetworkBuilder::Slot("SB"), LN_LEFT_TURN);
+                TSLaneGroup& left =
+                    *SLaneGroup(n1.signal(), NetworkBuilder::Slot("SB"), LN_LEFT_TURN);
                 left.mLaneGroupLanesNumber = 1;
                 left.mLaneGroupVolume = static_cast<int16_t>(volume);
                 left.SetPhases({{{1, 0, 0, 0}}}, {{{6, 0, 0, 0}}}, false);

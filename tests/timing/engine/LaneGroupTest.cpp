@@ -14,8 +14,8 @@ DelayInfo Delays(N1& n1, const char* approach) {
 
 } // namespace
 
-// Worked by hand: 50 s of green and clearance less 4 s lost; 2 x 1900 x 0.95 vehicles an hour of green. The queue of 44 s red
-// clears 16.8 s into the green.
+// Worked by hand: 50 s of green and clearance less 4 s lost; 2 x 1900 x 0.95 vehicles an hour of
+// green. The queue of 44 s red clears 16.8 s into the green.
 TEST(LaneGroup, TwoLanesUnderPretimedControl) {
     N1 n1;
     const DelayInfo info = Delays(n1, "NB");
@@ -57,7 +57,8 @@ TEST(LaneGroup, RightTurnsShareTheThroughLanesEvenly) {
 // 110 x 0.91 and 20 x 0.92 are 118.5 exactly: a half goes to the even number.
 TEST(LaneGroup, GivesBackThePeakHourFactorsOfItsMovements) {
     N1 n1;
-    TSLaneGroup &group = n1.through("NB"), &right = *SLaneGroup(n1.signal(), NetworkBuilder::Slot("NB"), LN_RIGHT_TURN);
+    TSLaneGroup &group = n1.through("NB"),
+                &right = *SLaneGroup(n1.signal(), NetworkBuilder::Slot("NB"), LN_RIGHT_TURN);
     group.mAssignedSharedVolumes[LN_THRU] = 110;
     group.mAssignedSharedVolumes[LN_RIGHT_TURN] = 20;
     group.mLGTotalVolume = 130;
@@ -66,7 +67,8 @@ TEST(LaneGroup, GivesBackThePeakHourFactorsOfItsMovements) {
     EXPECT_EQ(group.GetLGVolSpec(VOL_ADJ_GROWTH), 118);
 }
 
-// Two signals half a minute apart on a street at 40 mph, both with 30 s of green and clearance in a cycle of 60 s.
+// Two signals half a minute apart on a street at 40 mph, both with 30 s of green and clearance in a
+// cycle of 60 s.
 TEST(LaneGroup, PlatoonsArriveWhenTheOffsetSaysSo) {
     TCalcNetwork net;
     net.netCycle = 600;
@@ -83,7 +85,8 @@ TEST(LaneGroup, PlatoonsArriveWhenTheOffsetSaysSo) {
     town.Street("Elm Street", 30, {6, 3, 8});
     town.Connect();
     for (const int signal : {2, 3}) {
-        for (const char* leg : {"EB", "WB", "NB", "SB"}) town.Leg(signal, leg, {0, 0}, {1, 600}, {0, 0});
+        for (const char* leg : {"EB", "WB", "NB", "SB"})
+            town.Leg(signal, leg, {0, 0}, {1, 600}, {0, 0});
         town.Timing(signal, PRETIMED_CONTROLLER_TYPE, 0, {{2, 30}, {6, 30}, {4, 30}, {8, 30}});
         net.NetNode(signal)->AddToNodeCurrentChanges({dirVol, dirLane, dirPhase});
     }
@@ -114,7 +117,8 @@ TEST(Intersection, CapacityUtilisation) {
     CalcIntersectionICU(n1.signal());
     // SB 600 and WB 700 an hour on a lane of 1900, with 4 s lost each
     EXPECT_NEAR(n1.signal().ICUTotal, (120 * (600 + 700) / 1900.0 + 8) / 120, 0.0001);
-    for (auto [icu, letter] : {std::pair{0.55, 'A'}, {0.5501, 'B'}, {1.0, 'F'}, {1.0901, 'H'}, {99.99, 'H'}})
+    for (auto [icu, letter] :
+         {std::pair{0.55, 'A'}, {0.5501, 'B'}, {1.0, 'F'}, {1.0901, 'H'}, {99.99, 'H'}})
         EXPECT_EQ(ICULevelOfService(icu), letter) << icu;
 }
 
@@ -131,13 +135,16 @@ TEST(Intersection, DelayAndPhases) {
 
     const int north = NetworkBuilder::Slot("NB");
     EXPECT_EQ(n1.signal().GetPrimePhaseId(north, LN_THRU).phase, 2);
-    EXPECT_TRUE(n1.signal().PhaseConflicts(4, SIM_PROTECTED, north, LN_THRU));  // that of the street across
-    EXPECT_FALSE(n1.signal().PhaseConflicts(6, SIM_PROTECTED, north, LN_THRU)); // that of the oncoming traffic
+    EXPECT_TRUE(
+        n1.signal().PhaseConflicts(4, SIM_PROTECTED, north, LN_THRU)); // that of the street across
+    EXPECT_FALSE(n1.signal().PhaseConflicts(6, SIM_PROTECTED, north,
+                                            LN_THRU)); // that of the oncoming traffic
 
     TSigIntervals intervals;
     n1.signal().CalcSigIntervals(intervals, false);
     EXPECT_EQ(intervals.mSigIntervalsNumber, 2);
-    EXPECT_EQ(intervals.intervals[0].finishTime, 0); // the east-west street's; the cycle begins again
+    EXPECT_EQ(intervals.intervals[0].finishTime,
+              0); // the east-west street's; the cycle begins again
     EXPECT_EQ(intervals.intervals[1].finishTime, 500);
 }
 
@@ -153,7 +160,8 @@ TEST(Intersection, TheMainStreetTurns) {
     EXPECT_EQ(n1.phase(2).maxSplit, 500);
 }
 
-// Nobody can say how many vehicles leave on 50 million vehicles an hour of green. The others don't mind.
+// Nobody can say how many vehicles leave on 50 million vehicles an hour of green. The others don't
+// mind.
 TEST(LaneGroup, OneThatFailsStopsNoOther) {
     N1 n1;
     const LogLines log;
@@ -161,9 +169,11 @@ TEST(LaneGroup, OneThatFailsStopsNoOther) {
     n1.through("NB").SetData(900, itVolume);
     EXPECT_EQ(Delays(n1, "EB").mTotalDelay, -1);
     EXPECT_FALSE(log.lines.empty());
-    for (const std::string& line : log.lines) EXPECT_EQ(line, "Error: Node #5 EBT could not be calculated: Integer overflow");
+    for (const std::string& line : log.lines)
+        EXPECT_EQ(line, "Error: Node #5 EBT could not be calculated: Integer overflow");
 
     N1 fresh;
     fresh.through("NB").SetData(900, itVolume);
-    for (const char* leg : {"NB", "SB", "WB"}) EXPECT_EQ(Delays(n1, leg).mTotalDelay, Delays(fresh, leg).mTotalDelay) << leg;
+    for (const char* leg : {"NB", "SB", "WB"})
+        EXPECT_EQ(Delays(n1, leg).mTotalDelay, Delays(fresh, leg).mTotalDelay) << leg;
 }

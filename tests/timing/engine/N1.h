@@ -25,8 +25,8 @@ inline void SetReferenceValues(TCNetwork& net) {
     net.maxCycle = 1500;
 }
 
-// One signal with a road on each side, only through traffic, 50 s of north-south green and clearance, 40 s of east-west.
-// Small enough to follow every figure by hand.
+// One signal with a road on each side, only through traffic, 50 s of north-south green and
+// clearance, 40 s of east-west. Small enough to follow every figure by hand.
 //
 //                 SBT 600, one lane
 //   EBT 500, one lane     WBT 700, one lane        phases 2 NBT, 6 SBT, 4 EBT, 8 WBT
@@ -43,7 +43,8 @@ struct N1 {
         town.Leg(5, "EB", {0, 0}, {1, 500}, {0, 0});
         town.Leg(5, "WB", {0, 0}, {1, 700}, {0, 0});
         town.Timing(5, PRETIMED_CONTROLLER_TYPE, 0, {{2, 50}, {6, 50}, {4, 40}, {8, 40}});
-        for (const int phase : {2, 4, 6, 8}) plan().GetPhaseObject(phase)->mPhaseRecall = MAX_RECALL;
+        for (const int phase : {2, 4, 6, 8})
+            plan().GetPhaseObject(phase)->mPhaseRecall = MAX_RECALL;
         signal().AddToNodeCurrentChanges({dirVol, dirLane, dirPhase});
         trans.end();
     }
@@ -51,13 +52,15 @@ struct N1 {
     TSSignal& signal() { return *AsSignal(net.NetNode(5)); }
     TSTimePlan& plan() { return *signal().SPlan(); }
     TSPhase& phase(int id) { return *plan().GetPhaseObject(id); }
-    TSLaneGroup& through(const char* approach) { return *SLaneGroup(signal(), NetworkBuilder::Slot(approach), LN_THRU); }
+    TSLaneGroup& through(const char* approach) {
+        return *SLaneGroup(signal(), NetworkBuilder::Slot(approach), LN_THRU);
+    }
 
     TCalcNetwork net;
 };
 
-// Two such signals in a row on Main Street, `distance` feet apart. Node 6 stands north of node 5 and begins its green `offset`
-// seconds later. Two lanes each way, and a side street with one.
+// Two such signals in a row on Main Street, `distance` feet apart. Node 6 stands north of node 5
+// and begins its green `offset` seconds later. Two lanes each way, and a side street with one.
 struct TwoSignals {
     TwoSignals(int distance, int offset, int volume) {
         SetReferenceValues(net);
@@ -72,20 +75,24 @@ struct TwoSignals {
             const int y = signal == 6 ? distance : 0;
             town.External(10 * signal, -2000, y);
             town.External(10 * signal + 1, 2000, y);
-            town.Street("Street " + std::to_string(signal), 30, {10 * signal, signal, 10 * signal + 1});
+            town.Street("Street " + std::to_string(signal), 30,
+                        {10 * signal, signal, 10 * signal + 1});
         }
         town.Connect();
         for (const int signal : {5, 6}) {
             for (const char* leg : {"NB", "SB"}) town.Leg(signal, leg, {0, 0}, {2, volume}, {0, 0});
             for (const char* leg : {"EB", "WB"}) town.Leg(signal, leg, {0, 0}, {1, 500}, {0, 0});
-            town.Timing(signal, PRETIMED_CONTROLLER_TYPE, signal == 6 ? offset : 0, {{2, 50}, {6, 50}, {4, 40}, {8, 40}});
+            town.Timing(signal, PRETIMED_CONTROLLER_TYPE, signal == 6 ? offset : 0,
+                        {{2, 50}, {6, 50}, {4, 40}, {8, 40}});
             this->signal(signal).AddToNodeCurrentChanges({dirVol, dirLane, dirPhase});
         }
         trans.end();
     }
 
     TSSignal& signal(int id) { return *AsSignal(net.NetNode(id)); }
-    TSLaneGroup& northbound(int id) { return *SLaneGroup(signal(id), NetworkBuilder::Slot("NB"), LN_THRU); }
+    TSLaneGroup& northbound(int id) {
+        return *SLaneGroup(signal(id), NetworkBuilder::Slot("NB"), LN_THRU);
+    }
 
     TCalcNetwork net;
 };

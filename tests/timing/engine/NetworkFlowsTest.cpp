@@ -12,7 +12,8 @@ std::vector<TFlowPattern> Departures(const TCNetwork& net) {
     for (const auto& node : net.nodes)
         if (AsSignal(node.get()))
             ForEachLaneGroup(*node, [&](const TSLaneGroup& group) {
-                for (int s = 1; s <= kScenarios; ++s) departures.push_back(group.depFlows[s][kFlowPasses]);
+                for (int s = 1; s <= kScenarios; ++s)
+                    departures.push_back(group.depFlows[s][kFlowPasses]);
             });
     return departures;
 }
@@ -53,7 +54,8 @@ TEST(NetworkFlows, OneEditGivesWhatAFullRecalculationGives) {
     }
 }
 
-// Vehicles that turn north at the first signal share the lanes there with pedestrians: with one lane less they wait longer.
+// Vehicles that turn north at the first signal share the lanes there with pedestrians: with one
+// lane less they wait longer.
 TEST(NetworkFlows, LanesCountAtBothEndsOfALink) {
     TwoSignals two(1000, 0, 1000);
     TSLaneGroup& right = *SLaneGroup(two.signal(5), NetworkBuilder::Slot("WB"), LN_RIGHT_TURN);
@@ -69,8 +71,8 @@ TEST(NetworkFlows, LanesCountAtBothEndsOfALink) {
     EXPECT_EQ(OverridableValue(right.mSatFlowRatePerm), after);
 }
 
-// Six busy signals on short links under every kind of control, where queues block one another: whatever is edited, the figures
-// are those of the network as it stands.
+// Six busy signals on short links under every kind of control, where queues block one another:
+// whatever is edited, the figures are those of the network as it stands.
 TEST(NetworkFlows, FiguresDoNotDependOnTheEditsBefore) {
     std::mt19937 random(21);
     const auto pick = [&](int least, int most) {
@@ -82,9 +84,10 @@ TEST(NetworkFlows, FiguresDoNotDependOnTheEditsBefore) {
         for (const auto& node : net.nodes)
             if (AsSignal(node.get()))
                 ForEachLaneGroup(*node, [&](const TSLaneGroup& group) {
-                    all.insert(all.end(),
-                               {group.mLGTotalVolume, group.GetSatFlowRateProt(), OverridableValue(group.mSatFlowRatePerm),
-                                group.GetSatFlowRateRTOR(), group.mLaneGroupDelay, group.blockDelay, group.stops});
+                    all.insert(all.end(), {group.mLGTotalVolume, group.GetSatFlowRateProt(),
+                                           OverridableValue(group.mSatFlowRatePerm),
+                                           group.GetSatFlowRateRTOR(), group.mLaneGroupDelay,
+                                           group.blockDelay, group.stops});
                 });
         return all;
     };
@@ -97,7 +100,8 @@ TEST(NetworkFlows, FiguresDoNotDependOnTheEditsBefore) {
             if (TSSignal* signal = AsSignal(node.get())) signals.push_back(signal);
         for (TSSignal* signal : signals) {
             for (const char* leg : {"NB", "SB", "EB", "WB"})
-                NetworkBuilder(net).Leg(signal->mNodeId, leg, {pick(0, 1), pick(0, 300), true}, {pick(1, 3), pick(100, 1500)},
+                NetworkBuilder(net).Leg(signal->mNodeId, leg, {pick(0, 1), pick(0, 300), true},
+                                        {pick(1, 3), pick(100, 1500)},
                                         {pick(0, 1), pick(0, 300), true});
             signal->Plan()->mTimePlanControlType = static_cast<SIM_ControlTypeEnum>(pick(0, 3));
         }
@@ -113,12 +117,14 @@ TEST(NetworkFlows, FiguresDoNotDependOnTheEditsBefore) {
             }
             const auto told = figures(net);
             RecalculateAll(net);
-            EXPECT_EQ(told, figures(net)) << "town " << town << ", edit " << edit << " of node " << signal.mNodeId;
+            EXPECT_EQ(told, figures(net))
+                << "town " << town << ", edit " << edit << " of node " << signal.mNodeId;
         }
     }
 }
 
-// A third of the vehicles begins along the link. Weights move the others between their origins, and lose nobody.
+// A third of the vehicles begins along the link. Weights move the others between their origins, and
+// lose nobody.
 TEST(NetworkFlows, WeightedLinksKeepTheirVehicles) {
     TwoSignals two(1500, 0, 1400);
     TSLaneGroup& group = two.northbound(6);
@@ -127,7 +133,8 @@ TEST(NetworkFlows, WeightedLinksKeepTheirVehicles) {
     for (const int weight : {120, 0}) {
         group.SetWeightFactor(weight, south);
         const TInpFlow& inputs = group.inpFlow;
-        EXPECT_EQ(inputs.perc10000[0] + (inputs.numFlows() > 1 ? inputs.perc10000[1] : 0), 10000) << weight;
+        EXPECT_EQ(inputs.perc10000[0] + (inputs.numFlows() > 1 ? inputs.perc10000[1] : 0), 10000)
+            << weight;
         if (weight == 0) continue;
         ASSERT_EQ(inputs.numFlows(), 2);
         EXPECT_NEAR(inputs.perc10000[1], 10000 * group.fromVol[south] / 1400.0, 20);

@@ -11,7 +11,8 @@ std::vector<int> Splits(N1& n1) {
     return {n1.phase(2).maxSplit, n1.phase(6).maxSplit, n1.phase(4).maxSplit, n1.phase(8).maxSplit};
 }
 std::vector<int> Starts(N1& n1) {
-    return {n1.phase(2).mPhaseOffset, n1.phase(6).mPhaseOffset, n1.phase(4).mPhaseOffset, n1.phase(8).mPhaseOffset};
+    return {n1.phase(2).mPhaseOffset, n1.phase(6).mPhaseOffset, n1.phase(4).mPhaseOffset,
+            n1.phase(8).mPhaseOffset};
 }
 
 // Protected left turns on the main street, pedestrians and a shrinking gap on the side street.
@@ -33,14 +34,18 @@ struct BusyCrossing : N1 {
         for (const int id : {2, 6}) phase(id).SetPhaseData(MIN_RECALL, itRecall);
         phase(4).SetPhaseData(1, itPedPhase);
         phase(4).SetPhaseData(20, itNumPeds);
-        for (const auto& [item, value] :
-             {std::pair{itMaxExt10, 40}, {itMinExt10, 20}, {itTimeBeforeReduce, 80}, {itTimeToReduce, 200}})
+        for (const auto& [item, value] : {std::pair{itMaxExt10, 40},
+                                          {itMinExt10, 20},
+                                          {itTimeBeforeReduce, 80},
+                                          {itTimeToReduce, 200}})
             phase(8).SetPhaseData(value, item);
     }
 };
 
 struct Findings : TErrorCheckBase {
-    void AddFinding(const std::string& type, int, int, const std::string& text) override { lines.push_back(type + " " + text); }
+    void AddFinding(const std::string& type, int, int, const std::string& text) override {
+        lines.push_back(type + " " + text);
+    }
     std::vector<std::string> lines;
 };
 
@@ -94,8 +99,10 @@ TEST(Plan, PretimedScenariosAreThePlanItself) {
     N1 n1;
     for (int s = 1; s <= kScenarios; ++s) {
         EXPECT_EQ(n1.plan().actCycles[s], 900);
-        for (auto [phase, split, ends] :
-             {std::tuple{2, 500, tcCoordinated}, {6, 500, tcCoordinated}, {4, 400, tcMaxRecall}, {8, 400, tcMaxRecall}}) {
+        for (auto [phase, split, ends] : {std::tuple{2, 500, tcCoordinated},
+                                          {6, 500, tcCoordinated},
+                                          {4, 400, tcMaxRecall},
+                                          {8, 400, tcMaxRecall}}) {
             EXPECT_EQ(n1.phase(phase).GetActSplit(s), split) << phase;
             EXPECT_EQ(n1.phase(phase).actinfo[s].tcTermCode, ends) << phase;
         }
@@ -104,14 +111,15 @@ TEST(Plan, PretimedScenariosAreThePlanItself) {
     EXPECT_EQ(n1.plan().GetAvarageActCycle(), 900);
 }
 
-// The 70th percentile's needs fit into 90 s: 39 s for SBT and 44 s for WBT. A part of the busiest cycle's needs is added,
-// and the second that is left goes to the reference phases.
+// The 70th percentile's needs fit into 90 s: 39 s for SBT and 44 s for WBT. A part of the busiest
+// cycle's needs is added, and the second that is left goes to the reference phases.
 TEST(Plan, OptimisesSplits) {
     N1 n1;
     EXPECT_EQ(n1.plan().OptimizeSplits(0), SIM_70_TH_PERCENTILE);
     EXPECT_THAT(Splits(n1), ElementsAre(430, 430, 470, 470));
 
-    n1.plan().SetTimePlanData(100, itCycle); // ten seconds are too short for anybody: the cycle grows
+    n1.plan().SetTimePlanData(100,
+                              itCycle); // ten seconds are too short for anybody: the cycle grows
     for (const int split : Splits(n1)) EXPECT_GE(split, 60);
     EXPECT_GE(n1.plan().mTimePlanCycle, 120);
 }
@@ -162,7 +170,8 @@ TEST(Plan, ActuatedSignalsFollowTheirTraffic) {
     EXPECT_EQ(n1.phase(8).actinfo[5].tcTermCode, tcSkip);
 }
 
-// Splits of the five cycles from a calm to a busy one, and their average; figures of a calculation beside this one.
+// Splits of the five cycles from a calm to a busy one, and their average; figures of a calculation
+// beside this one.
 TEST(Plan, ActuatedSplitsToTheDigit) {
     using Splits = std::vector<int>;
     const struct {
@@ -189,10 +198,12 @@ TEST(Plan, ActuatedSplitsToTheDigit) {
     };
     for (const auto& c : cases) {
         BusyCrossing crossing(c.control);
-        EXPECT_EQ(Splits(crossing.plan().actCycles.begin(), crossing.plan().actCycles.end()), c.cycles);
+        EXPECT_EQ(Splits(crossing.plan().actCycles.begin(), crossing.plan().actCycles.end()),
+                  c.cycles);
         for (const auto& [phase, expected] : c.phases) {
             Splits splits;
-            for (int s = 1; s <= kAveraged; ++s) splits.push_back(crossing.phase(phase).GetActSplit(s));
+            for (int s = 1; s <= kAveraged; ++s)
+                splits.push_back(crossing.phase(phase).GetActSplit(s));
             EXPECT_EQ(splits, expected) << "phase " << phase << ", control " << c.control;
         }
     }

@@ -15,20 +15,23 @@ void Lay(TSLaneGroup& group, int lanes, int volume, bool shared) {
     group.mIsSharedBySettings = shared;
 }
 
-// 37 U-turns in the lane of 430 left turns; left and right turns have one lane each and share the two through lanes.
+// 37 U-turns in the lane of 430 left turns; left and right turns have one lane each and share the
+// two through lanes.
 TEST(SharedLanes, EvenOutInThroughVehicles) {
     const struct {
         int protectedPhase, permittedPhase, through, right;
         int leftsShared, rightsShared;
     } cases[] = {
-        {0, 4, 310, 520, 198, 166}, // a left turn counts 1 / 0.62: 53, 47, 46 % of them; 30, 32, 32 % of the right turns
+        {0, 4, 310, 520, 198,
+         166}, // a left turn counts 1 / 0.62: 53, 47, 46 % of them; 30, 32, 32 % of the right turns
         {7, 4, 310, 520, 163, 198}, // 2 / 1.57: 53, 40, 38 %; 34, 38, 38 %
         {7, 0, 310, 520, 133, 218}, // 1.05: 50, 33, 31 %; 37, 42, 42 %
         {7, 0, 40, 150, 232, 20},   // no more than one lane's worth: (430 + 37) / 2 is 54 % of 430
     };
     for (const auto& c : cases) {
         N1 n1;
-        TSLaneGroup &uTurn = Group(n1.signal(), "EB", LN_U_TURN), &left = Group(n1.signal(), "EB", LN_LEFT_TURN);
+        TSLaneGroup &uTurn = Group(n1.signal(), "EB", LN_U_TURN),
+                    &left = Group(n1.signal(), "EB", LN_LEFT_TURN);
         TSLaneGroup &through = n1.through("EB"), &right = Group(n1.signal(), "EB", LN_RIGHT_TURN);
         Lay(uTurn, 0, 37, true);
         Lay(left, 1, 430, true);
@@ -47,9 +50,11 @@ TEST(SharedLanes, EvenOutInThroughVehicles) {
     }
 }
 
-// 110 left, 620 through and 75 right leave the link, at least 12 % of them from the block; 140 and 95 turn into it.
+// 110 left, 620 through and 75 right leave the link, at least 12 % of them from the block; 140 and
+// 95 turn into it.
 TEST(LinkVolumes, AreSharedOutByOriginAndWeight) {
-    using Table = std::vector<std::array<int, 4>>; // left, through, right, into the block; from south, west, east, the block
+    using Table = std::vector<std::array<int, 4>>; // left, through, right, into the block; from
+                                                   // south, west, east, the block
     const struct {
         int fromSouth;
         bool weighted;
@@ -67,7 +72,8 @@ TEST(LinkVolumes, AreSharedOutByOriginAndWeight) {
         Lay(Group(street.signal(5), "EB", LN_LEFT_TURN), 1, 140, false);
         Lay(Group(street.signal(5), "WB", LN_RIGHT_TURN), 1, 95, false);
         TSApproach& link = *SApproach(street.signal(6), NetworkBuilder::Slot("NB"));
-        TSLaneGroup &left = *link.GetLG(LN_LEFT_TURN), &through = *link.GetLG(LN_THRU), &right = *link.GetLG(LN_RIGHT_TURN);
+        TSLaneGroup &left = *link.GetLG(LN_LEFT_TURN), &through = *link.GetLG(LN_THRU),
+                    &right = *link.GetLG(LN_RIGHT_TURN);
         Lay(left, 1, 110, false);
         Lay(through, 2, 620, false);
         Lay(right, 1, 75, false);
@@ -79,7 +85,8 @@ TEST(LinkVolumes, AreSharedOutByOriginAndWeight) {
         }
         link.CalcODVolFlows(true);
         Table found;
-        for (const auto* from : {&left.fromVol, &through.fromVol, &right.fromVol, &link.SinkFromVol})
+        for (const auto* from :
+             {&left.fromVol, &through.fromVol, &right.fromVol, &link.SinkFromVol})
             found.push_back({(*from)[2], (*from)[4], (*from)[6], (*from)[5]});
         EXPECT_EQ(found, c.table) << c.fromSouth;
     }
@@ -116,13 +123,15 @@ TEST(CapacityUtilisation, TakesTheBestPhasingOfEachStreet) {
     }
     for (const auto& leg : legs) {
         const SIM_PhaseIdsBlock phases = n1.through(leg.name).ProtPhases();
-        for (const auto& [movement, turn] :
-             {std::pair{LN_LEFT_TURN, leg.left}, {LN_THRU, leg.through}, {LN_RIGHT_TURN, leg.right}}) {
+        for (const auto& [movement, turn] : {std::pair{LN_LEFT_TURN, leg.left},
+                                             {LN_THRU, leg.through},
+                                             {LN_RIGHT_TURN, leg.right}}) {
             TSLaneGroup& group = Group(signal, leg.name, movement);
             Lay(group, turn.lanes, turn.volume, turn.shared);
             if (movement != LN_THRU) group.SetPhases({}, phases, false);
         }
-        Group(signal, leg.name, LN_RIGHT_TURN).mLaneGroupConflictPeds = static_cast<int16_t>(leg.pedestrians);
+        Group(signal, leg.name, LN_RIGHT_TURN).mLaneGroupConflictPeds =
+            static_cast<int16_t>(leg.pedestrians);
     }
     CalcIntersectionICU(signal);
 
@@ -131,13 +140,16 @@ TEST(CapacityUtilisation, TakesTheBestPhasingOfEachStreet) {
         const TSLaneGroup& through = n1.through(leg.name);
         EXPECT_NEAR(through.ICUSatFlow, leg.satFlow, 0.001);
         EXPECT_NEAR(through.ICUPedIntf, leg.interference, 0.001);
-        EXPECT_NEAR(SApproach(signal, NetworkBuilder::Slot(leg.name))->ICUSplitAdjRef, leg.split, 0.001);
+        EXPECT_NEAR(SApproach(signal, NetworkBuilder::Slot(leg.name))->ICUSplitAdjRef, leg.split,
+                    0.001);
         EXPECT_NEAR(through.ICUPermAdjRef, leg.permitted, 0.001);
     }
-    EXPECT_NEAR(n1.through("EB").ICUPermRefTimeB, 21.629, 0.001); // 115 oncoming vehicles are few enough for it
+    EXPECT_NEAR(n1.through("EB").ICUPermRefTimeB, 21.629,
+                0.001); // 115 oncoming vehicles are few enough for it
     EXPECT_NEAR(n1.through("WB").ICUSatFlowSep, 1609.630, 0.001); // 1710 x (1 - 0.15 x 45 / 115)
     EXPECT_NEAR(Group(signal, "SB", LN_RIGHT_TURN).ICUProtAdjRef, 20.399, 0.001);
-    // Protected lefts north-south: 14.390 s for the southbound ones and the northbound 41.179 s. East-west runs split.
+    // Protected lefts north-south: 14.390 s for the southbound ones and the northbound 41.179 s.
+    // East-west runs split.
     EXPECT_NEAR(signal.ICUDirTime[2], 55.569, 0.001);
     EXPECT_NEAR(signal.ICUDirTime[4], 22.165 + 20.485, 0.001);
     EXPECT_NEAR(signal.ICUTotal, 0.81849, 0.00001);
@@ -145,7 +157,8 @@ TEST(CapacityUtilisation, TakesTheBestPhasingOfEachStreet) {
     EXPECT_NEAR(signal.ICURightTimeSum[4][LN_RIGHT_TURN], 14.407 + 32.859 + 20.485, 0.002);
 }
 
-// Phase 4 serves the eastbound lane. Its detectors begin 5 s before the stop bar and take 2 s to cross.
+// Phase 4 serves the eastbound lane. Its detectors begin 5 s before the stop bar and take 2 s to
+// cross.
 struct ActuatedScenario : testing::Test, N1 {
     static constexpr int kMedian = 3, kCycle = 1170, kStart = 300;
 

@@ -9,7 +9,8 @@
 
 namespace {
 
-// One row of each kind, for two approaches of three movements; calculated values are twice the lanes.
+// One row of each kind, for two approaches of three movements; calculated values are twice the
+// lanes.
 class SampleSheet : public TPropSheet {
 public:
     SampleSheet() {
@@ -20,7 +21,14 @@ public:
             {riLongString, 0, 60, 0, {}, {}, "", "Street Name"},
             {riOverDec, 0, 6000, 1, {}, {}, "", "Travel Time (s)"},
             {riDecimal, 25, 100, 2, {}, {}, "", "Peak Hour Factor"},
-            {riCombo, 0, 5, 0, {"None", "Yield", "Free", "Stop", "Signal"}, {}, "", "Right Turn Channelized"},
+            {riCombo,
+             0,
+             5,
+             0,
+             {"None", "Yield", "Free", "Stop", "Signal"},
+             {},
+             "",
+             "Right Turn Channelized"},
             {riCheck, 0, 2, 0, {}, {}, "", "Right Turn on Red?"},
             {riButton, 0, 0, 0, {}, {}, "", "Link OD Volumes"},
             {riOutput, 0, 20000, 0, {}, {}, "", "Adjusted Flow (vph)"},
@@ -34,7 +42,9 @@ public:
         SetCells(0, 0, "LANE SETTINGS");
         for (int row = 0; row < RowCount(); ++row) SetRowInfo(rows[row], row);
         for (int col = 1; col <= 6; ++col)
-            SetColInfo({col <= 3 ? 4 : 6, col, std::string(col <= 3 ? "EB" : "WB") + kTurns[(col - 1) % 3]}, col);
+            SetColInfo({col <= 3 ? 4 : 6, col,
+                        std::string(col <= 3 ? "EB" : "WB") + kTurns[(col - 1) % 3]},
+                       col);
         UpdateApproachCellSizes();
         const auto store = [this](int col, int row, int value, const std::string& text) {
             if (row == 3)
@@ -44,7 +54,9 @@ public:
             Fill();
         };
         OnPostChange = store;
-        OnRevert = [this](int col, int row, int, const std::string&) { values[row][col] = 0, Fill(); };
+        OnRevert = [this](int col, int row, int, const std::string&) {
+            values[row][col] = 0, Fill();
+        };
         for (int col = 1; col <= 6; ++col) {
             names[col] = col <= 3 ? "Main Street" : "Harbour Boulevard West";
             values[1][col] = col % 3 == 2 ? 2 : 1;
@@ -63,11 +75,13 @@ private:
             for (int row : {1, 2, 5}) SetCellLong(col, row, values[row][col], csNormal);
             SetCellString(col, 3, names[col], csNormal);
             const SIM_Overridable time = OverridableRaw(values[4][col]);
-            SetCellOverridable(col, 4, IsOverridden(time) ? time : OverridableRaw(values[1][col] * 125));
+            SetCellOverridable(col, 4,
+                               IsOverridden(time) ? time : OverridableRaw(values[1][col] * 125));
             if (!main) SetCellLong(col, 4, 0, csDisabled);
             SetCellLong(col, 6, values[6][col], right ? csNormal : csDisabled);
             SetCellLong(col, 7, values[7][col], main ? csDisabled : csNormal);
-            SetCellString(col, 8, main ? (col <= 3 ? "EB" : "WB") : "", main ? csNormal : csDisabled);
+            SetCellString(col, 8, main ? (col <= 3 ? "EB" : "WB") : "",
+                          main ? csNormal : csDisabled);
             SetCellLong(col, 9, MulDiv(values[2][col], 100, values[5][col]), csOutput);
             SetCellLong(col, 10, values[10][col], main ? csNormal : csDisabled);
         }
@@ -84,7 +98,8 @@ int main(int count, char** arguments) {
     window.setWindowTitle("Grid");
     auto* table = new CountTable;
     auto* night = new QCheckBox("Show the night hours");
-    QObject::connect(night, &QCheckBox::toggled, table, [table](bool shown) { table->ShowNight(shown); });
+    QObject::connect(night, &QCheckBox::toggled, table,
+                     [table](bool shown) { table->ShowNight(shown); });
     table->ShowNight(false);
     table->SetRow(kFixed + 24);
     auto* counts = new QWidget;

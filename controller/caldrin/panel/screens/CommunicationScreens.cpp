@@ -14,7 +14,8 @@ bool ResetPortChangeFlags(PanelEngine& panel) {
 
 bool NotePortRowChanged(PanelEngine& panel) {
     auto& portRowChanged = Of(panel).work.panel.portRowChanged;
-    if (panel.state.rowNumber < std::size(portRowChanged)) portRowChanged[panel.state.rowNumber] = 1;
+    if (panel.state.rowNumber < std::size(portRowChanged))
+        portRowChanged[panel.state.rowNumber] = 1;
     return true;
 }
 
@@ -22,7 +23,8 @@ bool CheckSyncPortChange(PanelEngine& panel) {
     return RunTimerIsOff(panel) && NotePortRowChanged(panel);
 }
 
-bool Reconfigure(Controller& c, int port) { // false: the channel is closed or full, or no buffer is free
+bool Reconfigure(Controller& c,
+                 int port) { // false: the channel is closed or full, or no buffer is free
     MessageBuffer* reconfigureMessage = c.queues.Port(port).present ? c.queues.Take() : nullptr;
     if (!reconfigureMessage) return false;
     reconfigureMessage->messageKind = kReconfigureMessage;
@@ -38,26 +40,30 @@ bool ApplySerialPorts(PanelEngine& panel) {
     Copy(c.state.module.portSettings.serialPort, c.db.ports.serialPort);
     for (int line = 0; line < kAsyncLines; ++line) {
         const int port = c.db.ports.asyncChannel[line].hardwarePort;
-        if (port >= 1 && port <= kSerialPorts && c.work.panel.portRowChanged[port]) Reconfigure(c, kAsyncPort[line]);
+        if (port >= 1 && port <= kSerialPorts && c.work.panel.portRowChanged[port])
+            Reconfigure(c, kAsyncPort[line]);
     }
     return true;
 }
 
 bool SharePort(const auto& channels) {
     return std::ranges::any_of(channels, [&](const auto& one) {
-        return one.hardwarePort &&
-               std::ranges::count_if(channels, [&](const auto& other) { return other.hardwarePort == one.hardwarePort; }) > 1;
+        return one.hardwarePort && std::ranges::count_if(channels, [&](const auto& other) {
+                                       return other.hardwarePort == one.hardwarePort;
+                                   }) > 1;
     });
 }
 
 bool ApplyPortBinding(PanelEngine& panel) {
     Controller& c = Of(panel);
     const PortSettings& ports = c.db.ports;
-    if (SharePort(ports.asyncChannel) || SharePort(ports.syncChannel)) return panel.PanelWarningBox(WarningBox::PortShared);
+    if (SharePort(ports.asyncChannel) || SharePort(ports.syncChannel))
+        return panel.PanelWarningBox(WarningBox::PortShared);
     Copy(c.state.module.portSettings.asyncChannel, ports.asyncChannel);
     Copy(c.state.module.portSettings.syncChannel, ports.syncChannel);
     for (int line = 0; line < kAsyncLines; ++line)
-        if (c.work.panel.portRowChanged[line + 1] && Reconfigure(c, kAsyncPort[line])) SignalTask(c, kAsyncPort[line]);
+        if (c.work.panel.portRowChanged[line + 1] && Reconfigure(c, kAsyncPort[line]))
+            SignalTask(c, kAsyncPort[line]);
     c.work.now.portsApplied = 0;
     return true;
 }
@@ -65,15 +71,18 @@ bool ApplyPortBinding(PanelEngine& panel) {
 bool ApplyIpSetup(PanelEngine& panel) {
     Controller& c = Of(panel);
     Copy(c.state.module.portSettings.ip, c.db.ports.ip);
-    if (const int failure = Reconfigure(c, kUdpPort) ? SignalTask(c, kUdpPort) : 0) c.LogEvent(18, 1, 31, failure);
+    if (const int failure = Reconfigure(c, kUdpPort) ? SignalTask(c, kUdpPort) : 0)
+        c.LogEvent(18, 1, 31, failure);
     return true;
 }
 
 Screen SerialPorts() {
     const std::string_view columns = "/SP# Baud FCM";
-    return Down("Hardware Port Parameters", Under(columns), {kSerialPorts, sizeof(SerialPortRecord)},
+    return Down("Hardware Port Parameters", Under(columns),
+                {kSerialPorts, sizeof(SerialPortRecord)},
                 {RowNumber(),
-                 Choice(DB(ports.serialPort[0].baudCode), "1200|2400|4800|9600|19.2|38.4").Before(NotePortRowChanged),
+                 Choice(DB(ports.serialPort[0].baudCode), "1200|2400|4800|9600|19.2|38.4")
+                     .Before(NotePortRowChanged),
                  Number(DB(ports.serialPort[0].fcm), 6).Before(NotePortRowChanged)})
         .Subtitle(Line(columns))
         .Markers(15)
@@ -82,9 +91,9 @@ Screen SerialPorts() {
 
 Screen PortBinding() {
     constexpr const char* kLines = "NONE|ASYNC1|ASYNC2|ASYNC3|ASYNC4";
-    constexpr const char* kChannels[kAsyncLines] = {"Async1:   @        @  @     Sync1:     @",
-                                                    "Async2:   @        @  @     Sync2:     @", "Async3:   @        @  @",
-                                                    "Async4:   @        @  @"};
+    constexpr const char* kChannels[kAsyncLines] = {
+        "Async1:   @        @  @     Sync1:     @", "Async2:   @        @  @     Sync2:     @",
+        "Async3:   @        @  @", "Async4:   @        @  @"};
     constexpr const char* kUses[kFunctions] = {"TS2 CVM:      @           FIO20  : SYNC1",
                                                "CMU/MMU:      @           TS2IO  : SYNC2",
                                                "Opticom:      @",
@@ -95,12 +104,17 @@ Screen PortBinding() {
                                                "Shell  :      @"};
     std::vector<PanelLine> lines;
     for (int n = 0; n < kAsyncLines; ++n) {
-        const auto noted = [&](Field field) { return field.Moved(n * sizeof(AsyncChannelRecord)).Before(NotePortRowChanged); };
-        const Field sync = Choice(DB(ports.syncChannel[0].hardwarePort), "OFF|||SP3S||SP5S||||SPBS").Before(CheckSyncPortChange);
-        lines.push_back(Line(kChannels[n], {noted(Choice(DB(ports.asyncChannel[0].hardwarePort), "OFF|SP1|SP2|SP3|SP4||||SP8")),
-                                            noted(Choice(DB(ports.asyncChannel[0].echoChannel), kLines)),
-                                            noted(Number(DB(ports.asyncChannel[0].mode), 2)),
-                                            sync.Moved(n * sizeof(SyncChannelRecord)).Times(n < 2)}));
+        const auto noted = [&](Field field) {
+            return field.Moved(n * sizeof(AsyncChannelRecord)).Before(NotePortRowChanged);
+        };
+        const Field sync = Choice(DB(ports.syncChannel[0].hardwarePort), "OFF|||SP3S||SP5S||||SPBS")
+                               .Before(CheckSyncPortChange);
+        lines.push_back(Line(
+            kChannels[n],
+            {noted(Choice(DB(ports.asyncChannel[0].hardwarePort), "OFF|SP1|SP2|SP3|SP4||||SP8")),
+             noted(Choice(DB(ports.asyncChannel[0].echoChannel), kLines)),
+             noted(Number(DB(ports.asyncChannel[0].mode), 2)),
+             sync.Moved(n * sizeof(SyncChannelRecord)).Times(n < 2)}));
     }
     lines.push_back(Line("Func     Chan"));
     for (int n = 0; n < kFunctions; ++n)
@@ -119,7 +133,8 @@ Screen IpSetup() {
     return Lines("IP Setup",
                  {Line("Addr   @.  @.  @.  @ 1   @.  @.  @.  @",
                        {octets(DB(ports.ip[0].address)), octets(DB(ports.ip[1].address))}),
-                  Line("Mask   @.  @.  @.  @ 2   @.  @.  @.  @", {octets(DB(ports.ip[0].mask)), octets(DB(ports.ip[2].address))}),
+                  Line("Mask   @.  @.  @.  @ 2   @.  @.  @.  @",
+                       {octets(DB(ports.ip[0].mask)), octets(DB(ports.ip[2].address))}),
                   Line("Bcst   @.  @.  @.  @", octets(DB(ports.ip[0].broadcast))),
                   Line("Gate   @.  @.  @.  @", octets(DB(ports.ip[0].gateway))),
                   Line("Port    @", {Number(DB(ports.ip[0].port), 9999)})})
@@ -141,10 +156,12 @@ bool MasterCommandHandler(PanelEngine& panel) {
 }
 
 bool LoadCommCounters(PanelEngine& panel) {
-    std::ranges::transform(panel.unit.instance.channelCounters, EditArea(panel).counters, [](const ChannelCounters& counted) {
-        return ShownCounters{counted.rxBytes,     counted.rxCount, counted.rxErrors,
-                             counted.rxCrcErrors, counted.txBytes, counted.txCount};
-    });
+    std::ranges::transform(panel.unit.instance.channelCounters, EditArea(panel).counters,
+                           [](const ChannelCounters& counted) {
+                               return ShownCounters{counted.rxBytes,  counted.rxCount,
+                                                    counted.rxErrors, counted.rxCrcErrors,
+                                                    counted.txBytes,  counted.txCount};
+                           });
     return true;
 }
 
@@ -158,8 +175,10 @@ Screen ChannelCounterScreen() {
     const Composer name = [](PanelEngine&, int channel) {
         return channel == kEthernetChannel ? PanelText{"Enet"} : PanelText::Of("%d", channel + 1);
     };
-    return Down("     Rx..................... Tx.........", Under(columns), {kEthernetChannel + 1, sizeof(ShownCounters)},
-                {Text(name, 4).Drawn(LoadCommCounters), Number(EDIT(counters[0].rxBytes), 65535).Shown().Times(6)})
+    return Down("     Rx..................... Tx.........", Under(columns),
+                {kEthernetChannel + 1, sizeof(ShownCounters)},
+                {Text(name, 4).Drawn(LoadCommCounters),
+                 Number(EDIT(counters[0].rxBytes), 65535).Shown().Times(6)})
         .Subtitle(Line(columns))
         .Then(Line("C-Clear Counters"))
         .Live()
@@ -175,24 +194,30 @@ bool ClearCommCounters(PanelEngine& panel) {
 }
 
 void AddCommunicationScreens(Screens& screens) {
-    screens[73] = Menu("Communication Menu",
-                       {"1.General Parms  4.Req Downld 7.Status", "2.Port Parms     5.IP Setup", "3.Reserved       6.Binding"},
-                       {74, {76, ResetPortChangeFlags}, 0, 170, 249, {167, ResetPortChangeFlags}, 98})
-                      .Help(kCommunicationHelp);
-    screens[74] = Lines("General Parms       SysUp Modem Parms",
-                        {Line("Station ID      @   Modem           @",
-                              {Number(DB(comm.controllerAddress), 65535), OnOff(DB(comm.dialEnable)).Right()}),
-                         Line("Group ID        @   DialTime        @",
-                              {Number(DB(comm.groupAddress), 65535), Number(DB(comm.dialTimeoutSeconds))}),
-                         Line("Master ID       @   IdleTime        @",
-                              {Number(DB(comm.lenientScalarWord), 65535), Number(DB(comm.relayHoldSeconds))}),
-                         Line("                    Tel  @@@@@@@@@@@@", Number(DB(comm.dialDigits[0]), 9).Times(12))});
+    screens[73] =
+        Menu("Communication Menu",
+             {"1.General Parms  4.Req Downld 7.Status", "2.Port Parms     5.IP Setup",
+              "3.Reserved       6.Binding"},
+             {74, {76, ResetPortChangeFlags}, 0, 170, 249, {167, ResetPortChangeFlags}, 98})
+            .Help(kCommunicationHelp);
+    screens[74] = Lines(
+        "General Parms       SysUp Modem Parms",
+        {Line("Station ID      @   Modem           @",
+              {Number(DB(comm.controllerAddress), 65535), OnOff(DB(comm.dialEnable)).Right()}),
+         Line("Group ID        @   DialTime        @",
+              {Number(DB(comm.groupAddress), 65535), Number(DB(comm.dialTimeoutSeconds))}),
+         Line("Master ID       @   IdleTime        @",
+              {Number(DB(comm.lenientScalarWord), 65535), Number(DB(comm.relayHoldSeconds))}),
+         Line("                    Tel  @@@@@@@@@@@@",
+              Number(DB(comm.dialDigits[0]), 9).Times(12))});
     screens[76] = SerialPorts();
     screens[167] = PortBinding();
     screens[249] = IpSetup();
-    screens[170] = Form("Request Download", 15,
-                        {{"Download", Choice(EDIT(downloadChoice), "NONE|LOCAL|MASTER").After(MasterCommandHandler)}})
-                       .OnEntry(ClearEditArea);
+    screens[170] =
+        Form("Request Download", 15,
+             {{"Download",
+               Choice(EDIT(downloadChoice), "NONE|LOCAL|MASTER").After(MasterCommandHandler)}})
+            .OnEntry(ClearEditArea);
     screens[98] = ChannelCounterScreen();
 }
 

@@ -14,7 +14,8 @@ bool OpenCopy(PanelEngine& panel, CopyKind kind) {
 }
 
 void CopyWithin(auto& table, const FrontPanelState& copy) {
-    if (std::max(copy.copyFrom, copy.copyTo) <= std::size(table)) table[copy.copyTo - 1] = table[copy.copyFrom - 1];
+    if (std::max(copy.copyFrom, copy.copyTo) <= std::size(table))
+        table[copy.copyTo - 1] = table[copy.copyFrom - 1];
 }
 
 void CopyProgramRecords(Controller& c) {
@@ -22,7 +23,9 @@ void CopyProgramRecords(Controller& c) {
     switch (copy.copyKind) {
     case kCopyPhase: CopyWithin(c.db.phase, copy); break;
     case kCopyDayPlan: CopyWithin(c.db.dayPlan, copy); break;
-    case kCopyDetector: CopyWithin(c.db.vehicleDetector, copy); CopyWithin(c.db.enhancedDetector, copy);
+    case kCopyDetector:
+        CopyWithin(c.db.vehicleDetector, copy);
+        CopyWithin(c.db.enhancedDetector, copy);
     }
 }
 
@@ -61,9 +64,11 @@ bool ClearCopyNumbers(PanelEngine& panel) {
     return OpenCopy(panel, {});
 }
 
-Screen CopyScreen(const char* title, int records, Routine storeSource = StoreCopySource, Routine storeTarget = StoreCopyTarget) {
-    return Lines(title, {Line("   From #:  @     To #:  @", {Number(WORK(panel.copyFrom), records, 1).After(storeSource),
-                                                             Number(WORK(panel.copyTo), records, 1).After(storeTarget)})});
+Screen CopyScreen(const char* title, int records, Routine storeSource = StoreCopySource,
+                  Routine storeTarget = StoreCopyTarget) {
+    return Lines(title, {Line("   From #:  @     To #:  @",
+                              {Number(WORK(panel.copyFrom), records, 1).After(storeSource),
+                               Number(WORK(panel.copyTo), records, 1).After(storeTarget)})});
 }
 
 } // namespace
@@ -83,9 +88,11 @@ bool OpenDayPlanCopy(PanelEngine& panel) {
 void AddCopyScreens(Screens& screens) {
     screens[171] = CopyScreen("Copy Phase Program", kPhases);
     screens[172] = CopyScreen("Copy Vehicle Detector Progam", kDetectors);
-    screens[173] = CopyScreen("Copy DayPlan Progam", std::extent_v<decltype(ControllerDatabase::dayPlan)>);
-    screens[188] =
-        CopyScreen("Copy System Detector Data", kSystemDetectors, CopyRecordReset, CopyRecordHandler).OnEntry(ClearCopyNumbers);
+    screens[173] =
+        CopyScreen("Copy DayPlan Progam", std::extent_v<decltype(ControllerDatabase::dayPlan)>);
+    screens[188] = CopyScreen("Copy System Detector Data", kSystemDetectors, CopyRecordReset,
+                              CopyRecordHandler)
+                       .OnEntry(ClearCopyNumbers);
 }
 
 } // namespace caldrin

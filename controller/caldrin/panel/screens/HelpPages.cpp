@@ -7,24 +7,30 @@ namespace {
 void AddMenus(Screens& pages) {
     pages[kMainHelp] =
         Menu("Help Main Menu",
-             {"1.Entry Rules 4.Detectors 7.Comm", "2.Controller  5.Preempts  8.Status", "3.Coordinate  6.Scheduler 9.Login"},
-             {kEntryHelp, kControllerHelp, kCoordinationHelp, kDetectorHelp, kPreemptHelp, kSchedulerHelp, kCommunicationHelp,
-              kStatusHelp, kUtilityHelp})
+             {"1.Entry Rules 4.Detectors 7.Comm", "2.Controller  5.Preempts  8.Status",
+              "3.Coordinate  6.Scheduler 9.Login"},
+             {kEntryHelp, kControllerHelp, kCoordinationHelp, kDetectorHelp, kPreemptHelp,
+              kSchedulerHelp, kCommunicationHelp, kStatusHelp, kUtilityHelp})
             .Help(kNoParentPage);
-    pages[kControllerHelp] = Menu(
-        "Controller Help",
-        {"1.Phases     4.Flash     7.Enable Run", "2.Unit,Ring  5.Overlaps  8.Clear Fault", "3.Chan,SDLC  6.Alarms"},
-        {kPhasesHelp, kUnitHelp, kChannelHelp, kFlashHelp, kOverlapHelp, kEventsAndAlarmsHelp, kRunHelp, kControllerFaultHelp});
+    pages[kControllerHelp] =
+        Menu("Controller Help",
+             {"1.Phases     4.Flash     7.Enable Run", "2.Unit,Ring  5.Overlaps  8.Clear Fault",
+              "3.Chan,SDLC  6.Alarms"},
+             {kPhasesHelp, kUnitHelp, kChannelHelp, kFlashHelp, kOverlapHelp, kEventsAndAlarmsHelp,
+              kRunHelp, kControllerFaultHelp});
     pages[kEventsAndAlarmsHelp] =
-        Menu("Event/Alarm Help", {"1.Logs", "2.Parameters"}, {kAlarmHelp, kAlarmParametersHelp}).Help(kControllerHelp);
-    pages[kStatusHelp] =
-        Menu("Status Help", {"1.Timing  4.Easy Calcs  7.Coord Fault", "2.Coord   5.CIC", "3.Inputs  6.Diagnostics"},
-             {kTimingStatusHelp, kCoordStatusHelp, kInputStatusHelp, kEasyCalcsHelp, kSplitsInForceHelp, kCoordDiagnosticHelp,
-              kCoordFaultHelp});
-    pages[kPhasesHelp] =
-        Menu("Phases Help", {"1.Times,Options", "2.Ring,Start,Inhibit"}, {kPhaseTimesHelp, kRingHelp}).Help(kControllerHelp);
-    pages[kCoordinationHelp] =
-        Menu("Coordination Help", {"1.Modes", "2.Patterns", "3.Splits"}, {kCoordModesHelp, kPatternHelp, kSplitHelp});
+        Menu("Event/Alarm Help", {"1.Logs", "2.Parameters"}, {kAlarmHelp, kAlarmParametersHelp})
+            .Help(kControllerHelp);
+    pages[kStatusHelp] = Menu(
+        "Status Help",
+        {"1.Timing  4.Easy Calcs  7.Coord Fault", "2.Coord   5.CIC", "3.Inputs  6.Diagnostics"},
+        {kTimingStatusHelp, kCoordStatusHelp, kInputStatusHelp, kEasyCalcsHelp, kSplitsInForceHelp,
+         kCoordDiagnosticHelp, kCoordFaultHelp});
+    pages[kPhasesHelp] = Menu("Phases Help", {"1.Times,Options", "2.Ring,Start,Inhibit"},
+                              {kPhaseTimesHelp, kRingHelp})
+                             .Help(kControllerHelp);
+    pages[kCoordinationHelp] = Menu("Coordination Help", {"1.Modes", "2.Patterns", "3.Splits"},
+                                    {kCoordModesHelp, kPatternHelp, kSplitHelp});
 }
 
 // clang-format off
@@ -256,7 +262,8 @@ void AddMainTopics(Screens& pages) {
 
 Screens HelpPages() {
     Screens pages(kHelpPages);
-    for (const auto add : {AddMenus, AddMainTopics, AddPhaseHelp, AddControllerHelp, AddCoordinationHelp, AddStatusHelp})
+    for (const auto add : {AddMenus, AddMainTopics, AddPhaseHelp, AddControllerHelp,
+                           AddCoordinationHelp, AddStatusHelp})
         add(pages);
     return pages;
 }

@@ -77,7 +77,8 @@ constexpr int kClearKeySlot = 3; // 'C'
 #define WORK(member) DATUM(work.member)
 #define EDIT(member) DATUM(work.panel.panelEditArea.member)
 // A member of the record that lies at `place`.
-#define MEMBER(Record, place, member) (Datum{Place((place) + offsetof(Record, member)), sizeof std::declval<Record&>().member})
+#define MEMBER(Record, place, member)                                                              \
+    (Datum{Place((place) + offsetof(Record, member)), sizeof std::declval<Record&>().member})
 
 inline Field Phase(Datum datum) { // or an overlap; 0: none
     return Number(datum, kPhases);
@@ -97,9 +98,10 @@ inline Field Figure(Datum datum) { // only shown
     return Number(datum, 999).Shown();
 }
 
-Screen RecordPrompt(const char* text, int records, Routine open);       // for the table index
-Field RowsTwoRecords(int half);                                         // the number of a line's left (0) or right (1) record
-Field EightNumbers(int first = 1);                                      // "  9-16" on a table's second line of eight
-Screen EnableScreen(const char* title, Datum mask, int firstPoint = 1); // a bit for each numbered point, eight to a line
+Screen RecordPrompt(const char* text, int records, Routine open); // for the table index
+Field RowsTwoRecords(int half);    // the number of a line's left (0) or right (1) record
+Field EightNumbers(int first = 1); // "  9-16" on a table's second line of eight
+Screen EnableScreen(const char* title, Datum mask,
+                    int firstPoint = 1); // a bit for each numbered point, eight to a line
 
 } // namespace caldrin

@@ -6,12 +6,14 @@ void CoordinationTask(Controller& c) {
     CoordState& coord = c.work.coord;
     DiamondSequenceChange(c);
     for (int p = 0; p < kPhases; ++p)
-        coord.phaseDisabled[p] = c.work.plan.phaseTableNow[p].phaseOptions & kPhaseEnabled ? 0 : kOn;
+        coord.phaseDisabled[p] =
+            c.work.plan.phaseTableNow[p].phaseOptions & kPhaseEnabled ? 0 : kOn;
     UpdateWalkRecyclePermission(c);
     DecideFreeStatus(c);
 
     if (coord.coordCalcState == kForceOffsDue) {
-        if (CalculateForceOffs(c)) return; // it stays ready: the permissives follow in the next pass
+        if (CalculateForceOffs(c))
+            return; // it stays ready: the permissives follow in the next pass
     } else if (coord.coordCalcState == kPermissivesDue) {
         CalculatePermissives(c);
     } else {

@@ -1,7 +1,8 @@
 #include "timing/coord/Coordination.h"
 
-// The time-of-day counter places the cycle on the clock, the master counter follows it, and the local counter is kept the
-// offset behind the master's by longer or shorter seconds, or by a dwell at local zero.
+// The time-of-day counter places the cycle on the clock, the master counter follows it, and the
+// local counter is kept the offset behind the master's by longer or shorter seconds, or by a dwell
+// at local zero.
 namespace caldrin {
 
 namespace {
@@ -18,7 +19,9 @@ template <class Divider> bool SecondEnds(Divider& divider, int step, int length)
 bool SyncPhaseActive(const Working& work) {
     for (int ring = 0; ring < kRings; ++ring) {
         const int next = work.rings.ringNextPhase[ring];
-        if (Lists(work.plan.patternOptionsNow.fastDisablePhases, next ? next : work.rings.ringCurrentPhase[ring])) return true;
+        if (Lists(work.plan.patternOptionsNow.fastDisablePhases,
+                  next ? next : work.rings.ringCurrentPhase[ring]))
+            return true;
     }
     return false;
 }
@@ -44,8 +47,8 @@ void RunLocalCycleTimer(Working& work) {
     }
     coord.localCount = coord.localStart = coord.localMax;
     coord.localUp = 0;
-    const bool sequenceWaits =
-        coord.coordActive && !coord.sequenceChangeWait && work.plan.sequenceLoaded != work.plan.sequenceInEffect;
+    const bool sequenceWaits = coord.coordActive && !coord.sequenceChangeWait &&
+                               work.plan.sequenceLoaded != work.plan.sequenceInEffect;
     coord.sequenceChangeWait = sequenceWaits ? 2 : 0;
     coord.coordCalcState = sequenceWaits ? kPointsStand : kPlanDue;
     coord.dwellLeft = coord.dwellNow;
@@ -61,7 +64,8 @@ void RunMasterCycleTimer(CoordState& coord) {
 }
 
 void RunCoordSecondTimers(CoordState& coord) {
-    if (SecondEnds(coord.dwellDivider, kSixtiethsStep, 60) && coord.dwellLeft > 0 && --coord.dwellLeft == 0)
+    if (SecondEnds(coord.dwellDivider, kSixtiethsStep, 60) && coord.dwellLeft > 0 &&
+        --coord.dwellLeft == 0)
         coord.dwellActive = 0;
     if (SecondEnds(coord.todDivider, kSixtiethsStep, 60)) {
         if (coord.todCount > 0)
@@ -80,9 +84,10 @@ void RunCoordSecondTimers(CoordState& coord) {
 
 int OffsetInEffect(Working& work, int cycle) {
     CoordState& coord = work.coord;
-    return coord.offsetTarget = work.now.coordOptions.systemControlEnable
-                                    ? uint16_t((coord.offsetNow + work.plan.offsetAdjustment) % cycle)
-                                    : coord.offsetNow;
+    return coord.offsetTarget =
+               work.now.coordOptions.systemControlEnable
+                   ? uint16_t((coord.offsetNow + work.plan.offsetAdjustment) % cycle)
+                   : coord.offsetNow;
 }
 
 int CycleOrDefault(const CoordState& coord) {
@@ -103,7 +108,9 @@ bool FollowSyncSource(Working& work) {
 
     const bool interconnected = work.now.coordOptions.interconnectSelectEnable;
     coord.timeBaseSync = !interconnected || coord.resyncSettled ? kOn : 0;
-    if (coord.timeBaseSync && !std::exchange(coord.syncPulsePrev, coord.syncPulse) && coord.syncPulse) coord.syncEdge = kOn;
+    if (coord.timeBaseSync && !std::exchange(coord.syncPulsePrev, coord.syncPulse) &&
+        coord.syncPulse)
+        coord.syncEdge = kOn;
     if (!std::exchange(coord.resyncRequest, 0)) return coord.timeBaseSync && coord.syncEdge;
     coord.resyncDelay = 60;
     coord.resyncTenths = coord.calcsSinceResync = coord.resyncSettled = 0;
@@ -139,7 +146,8 @@ void ChooseCorrection(Working& work) {
     const int late = CycleOffsetError(coord) - OffsetInEffect(work, cycle);
     if (late == 0) return EndCorrection(coord);
     if (!fast && !slow) return void(coord.dwellActive = kOn);
-    const bool longWayIsQuicker = late >= 0 ? late >= coord.shortWayLimit : -late < coord.longWayLimit;
+    const bool longWayIsQuicker =
+        late >= 0 ? late >= coord.shortWayLimit : -late < coord.longWayLimit;
     const bool lengthen = longWayIsQuicker ? slow != 0 : fast == 0;
     coord.correctLong = lengthen ? kOn : 0;
     coord.correctShort = lengthen ? 0 : kOn;
@@ -150,7 +158,8 @@ void ChooseCorrection(Working& work) {
 int CycleOffsetError(const CoordState& coord) {
     const int cycle = coord.cycleNow;
     if (cycle == 0) return 0;
-    const int lag = ((cycle + coord.localCount - coord.masterCount) * 100 + coord.localHundredths - coord.masterHundredths + 50) /
+    const int lag = ((cycle + coord.localCount - coord.masterCount) * 100 + coord.localHundredths -
+                     coord.masterHundredths + 50) /
                     100 % cycle;
     return lag < 0 ? lag + cycle : lag;
 }
@@ -164,11 +173,13 @@ void UpdateCoordTimers(Controller& c) {
 void SyncMasterToTimeOfDay(Controller& c) {
     CoordState& coord = c.work.coord;
     if (coord.todMax == 0) return;
-    if (std::exchange(coord.todMaxSynced, coord.todMax) == coord.todMax && !std::exchange(coord.clockChanged, 0)) return;
+    if (std::exchange(coord.todMaxSynced, coord.todMax) == coord.todMax &&
+        !std::exchange(coord.clockChanged, 0))
+        return;
     const BcdTime& now = c.work.frame.clock.clockBcd;
     constexpr int kDay = 86400;
-    const int sinceReference =
-        FromBcd(now.hour) * 3600 + FromBcd(now.minute) * 60 + FromBcd(now.second) - c.work.now.syncReference * 60;
+    const int sinceReference = FromBcd(now.hour) * 3600 + FromBcd(now.minute) * 60 +
+                               FromBcd(now.second) - c.work.now.syncReference * 60;
     const int position = (sinceReference % kDay + kDay) % kDay % (coord.todMax + 1);
     if (position >= 1000) return void(coord.coordFault = kClockOutOfRange);
     coord.todUp = uint16_t(position);
@@ -181,7 +192,8 @@ void DecideCorrection(Controller& c) {
     CoordState& coord = c.work.coord;
     const bool masterStartsAnew = coord.coordCalcState == kPointsStand && FollowSyncSource(c.work);
     if (masterStartsAnew) SyncMaster(coord);
-    !masterStartsAnew && (coord.correctShort || coord.correctLong) ? WatchCorrection(c.work) : ChooseCorrection(c.work);
+    !masterStartsAnew && (coord.correctShort || coord.correctLong) ? WatchCorrection(c.work)
+                                                                   : ChooseCorrection(c.work);
 }
 
 } // namespace caldrin

@@ -1,7 +1,8 @@
 #include "timing/coord/Coordination.h"
 #include "timing/detectors/Detectors.h"
 
-// One controller runs both intersections of a diamond interchange; phases 9 to 16 are the movements between them.
+// One controller runs both intersections of a diamond interchange; phases 9 to 16 are the movements
+// between them.
 namespace caldrin {
 
 namespace {
@@ -15,7 +16,8 @@ bool Among(int phase, Phases phases) {
 class Diamond {
 public:
     explicit Diamond(Working& work)
-        : work(work), coord(work.coord), ring1(work.rings.ringCurrentPhase[0]), ring2(work.rings.ringCurrentPhase[1]) {}
+        : work(work), coord(work.coord), ring1(work.rings.ringCurrentPhase[0]),
+          ring2(work.rings.ringCurrentPhase[1]) {}
 
     // ---- changing over, which is safe only while certain phases time ----
 
@@ -29,7 +31,8 @@ public:
         if (from == to || work.calls.manualControlEnable || AnyRingStopTime(work)) return;
         coord.diamondChangeActive = kOn;
         const bool safe = to == kSeparate || (from == kSeparate && to == kThreePhase)
-                              ? EitherPhaseActive({1, 2, 3, 4, 5, 6, 7, 8}) && !EitherPhaseActive({9, 10, 11, 12, 13, 14, 15, 16})
+                              ? EitherPhaseActive({1, 2, 3, 4, 5, 6, 7, 8}) &&
+                                    !EitherPhaseActive({9, 10, 11, 12, 13, 14, 15, 16})
                               : EitherPhaseActive({1, 2, 5, 6});
         const bool blocked = AnySet(work.rings.ringNextPhase);
         if (safe && !blocked) return to == kFourPhase ? EnterFourPhase() : Switch();
@@ -37,7 +40,8 @@ public:
         for (const int ramp : {3, 4, 7, 8})
             if (to == kThreePhase) coord.diamondChangeOmit[ramp - 1] = kOn;
         if (from == kFourPhase || !safe)
-            coord.diamondChangeCall[2 - 1] = coord.diamondChangeCall[6 - 1] = 1; // or the rings would rest
+            coord.diamondChangeCall[2 - 1] = coord.diamondChangeCall[6 - 1] =
+                1; // or the rings would rest
     }
 
     // ---- calls and omits of the sequence in effect ----
@@ -52,22 +56,26 @@ public:
         else
             Omit({9, 10, 11, 12, 13, 14, 15, 16}, true);
         for (int p = 0; p < kPhases; ++p) {
-            const bool omitted = work.calls.phaseOmit[p] || coord.diamondChangeOmit[p] || coord.diamondOmit[p];
+            const bool omitted =
+                work.calls.phaseOmit[p] || coord.diamondChangeOmit[p] || coord.diamondOmit[p];
             work.calls.phaseVehCall[p] =
-                coord.diamondChangeCall[p] || ((work.calls.phaseVehCall[p] || coord.diamondCall[p]) && !omitted);
+                coord.diamondChangeCall[p] ||
+                ((work.calls.phaseVehCall[p] || coord.diamondCall[p]) && !omitted);
         }
     }
 
     void ThreePhaseDetectors() {
-        for (const int side : {0, 4}) { // the second intersection's numbers are the first one's plus 4
-            const int left = 1 + side, through = 2 + side, rampA = 3 + side, rampB = 4 + side, innerA = 9 + side,
-                      innerB = 10 + side;
+        for (const int side :
+             {0, 4}) { // the second intersection's numbers are the first one's plus 4
+            const int left = 1 + side, through = 2 + side, rampA = 3 + side, rampB = 4 + side,
+                      innerA = 9 + side, innerB = 10 + side;
             const bool atLeftTurn = Detects({left});
             if (!atLeftTurn && !Detects({innerA, innerB})) continue;
             Output(left).vehicleCall |= atLeftTurn && Green(through);
             Output(innerA).vehicleCall |= Green(rampA);
             Output(innerB).vehicleCall |= Green(rampB);
-            const bool waiting = DetectorCall({rampA, rampB}) || (atLeftTurn && DetectorCall({through}));
+            const bool waiting =
+                DetectorCall({rampA, rampB}) || (atLeftTurn && DetectorCall({through}));
             Extend(left, atLeftTurn && waiting);
             Extend(innerA, waiting);
             Extend(innerB, waiting);
@@ -89,7 +97,8 @@ public:
 
 private:
     bool EitherPhaseActive(Phases phases) const {
-        return std::ranges::any_of(phases, [this](int phase) { return Lists(work.rings.ringCurrentPhase, phase); });
+        return std::ranges::any_of(
+            phases, [this](int phase) { return Lists(work.rings.ringCurrentPhase, phase); });
     }
 
     void Switch() {
@@ -115,15 +124,18 @@ private:
 
     void EnterFourPhase() {
         work.plan.diamondModeNow = kFourPhase;
-        EitherPhaseActive({5, 2}) ? LeadTo(coord.diamondAwait5or9, 5, 9) : LeadTo(coord.diamondAwait1or13, 1, 13);
+        EitherPhaseActive({5, 2}) ? LeadTo(coord.diamondAwait5or9, 5, 9)
+                                  : LeadTo(coord.diamondAwait1or13, 1, 13);
     }
 
     bool Green(int phase) const { return work.io.phaseSignals[phase - 1].green; }
     bool Dark(int phase) const {
-        return !Green(phase) && !work.io.phaseSignals[phase - 1].yellow && !work.io.phaseSignals[phase - 1].red;
+        return !Green(phase) && !work.io.phaseSignals[phase - 1].yellow &&
+               !work.io.phaseSignals[phase - 1].red;
     }
     bool Called(Phases phases) const {
-        return std::ranges::any_of(phases, [this](int phase) { return work.calls.phaseVehCall[phase - 1]; });
+        return std::ranges::any_of(
+            phases, [this](int phase) { return work.calls.phaseVehCall[phase - 1]; });
     }
     void Omit(Phases phases, bool when) {
         for (const int phase : phases) coord.diamondOmit[phase - 1] |= when;
@@ -137,7 +149,8 @@ private:
         Omit({13}, !Green(1) || (Among(ring2, {7, 8}) && Called({2})));
         for (const int ramp : {3, 4, 7, 8}) Omit({ramp + 8}, !Green(ramp));
         Omit({10, 14}, true);
-        const bool first = Called({2, 3, 4}), second = Called({6, 7, 8}); // somebody waits at that intersection
+        const bool first = Called({2, 3, 4}),
+                   second = Called({6, 7, 8}); // somebody waits at that intersection
         Call({1}, ring1 != 1 && (Among(ring1, {9, 11, 12}) || second));
         Call({5}, ring2 != 5 && (Among(ring2, {13, 15, 16}) || first));
         Call({2}, ring2 == 13 && !first);
@@ -170,9 +183,12 @@ private:
         Call({1}, ring1 == 10 && ring2 == 8 && Called({6}) && !Called({4, 2}));
     }
 
-    PhaseDetectorOutput& Output(int phase) const { return work.detectors.phaseDetectorOutputs[phase - 1]; }
+    PhaseDetectorOutput& Output(int phase) const {
+        return work.detectors.phaseDetectorOutputs[phase - 1];
+    }
     bool Detects(Phases detectors) const {
-        return std::ranges::any_of(detectors, [this](int number) { return work.detectors.status[number - 1].callActive; });
+        return std::ranges::any_of(
+            detectors, [this](int number) { return work.detectors.status[number - 1].callActive; });
     }
     bool DetectorCall(Phases phases) const {
         return std::ranges::any_of(phases, [this](int phase) { return Output(phase).vehicleCall; });
@@ -199,8 +215,10 @@ void DiamondCallsAndOmits(Controller& c) {
 }
 
 void DiamondDetectorCalls(Controller& c) {
-    if (IsDiamond(c) && c.work.plan.diamondModeNow == kThreePhase) Diamond(c.work).ThreePhaseDetectors();
-    if (IsDiamond(c) && c.work.plan.diamondModeNow == kFourPhase) Diamond(c.work).FourPhaseDetectors();
+    if (IsDiamond(c) && c.work.plan.diamondModeNow == kThreePhase)
+        Diamond(c.work).ThreePhaseDetectors();
+    if (IsDiamond(c) && c.work.plan.diamondModeNow == kFourPhase)
+        Diamond(c.work).FourPhaseDetectors();
 }
 
 void DiamondLockPhases(Controller& c) {

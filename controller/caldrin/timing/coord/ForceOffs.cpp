@@ -1,7 +1,8 @@
 #include "timing/coord/Coordination.h"
 #include <array>
 
-// Where in the local cycle each phase must end, and from when on the phases after the coordinated one may begin.
+// Where in the local cycle each phase must end, and from when on the phases after the coordinated
+// one may begin.
 namespace caldrin {
 
 namespace {
@@ -10,10 +11,12 @@ constexpr int kPositions = 8;
 
 class ForceOffs {
 public:
-    explicit ForceOffs(Working& work) : work(work), coord(work.coord), plan(work.plan), cycle(coord.cycleNow) {
+    explicit ForceOffs(Working& work)
+        : work(work), coord(work.coord), plan(work.plan), cycle(coord.cycleNow) {
         for (int ring = 0; ring < kRings; ++ring)
             for (int at = 0; at < kPositions; ++at)
-                if (const int phase = plan.sequenceNow.sequenceData[ring][at]; IsPhaseNumber(phase)) rings[ring][at] = phase;
+                if (const int phase = plan.sequenceNow.sequenceData[ring][at]; IsPhaseNumber(phase))
+                    rings[ring][at] = phase;
     }
 
     void Calculate() {
@@ -40,18 +43,26 @@ private:
     int Split(int phase) const { return coord.phaseSplitNow[phase - 1]; }
     bool Enabled(int phase) const { return phase && !coord.phaseDisabled[phase - 1]; }
     bool Concurrent(int phase, int other) const { return phaseCompatMask[phase] & BitOf(other); }
-    int PositionOf(int phase, int ring) const { return int(std::ranges::find(rings[ring], phase) - rings[ring].begin()); }
-    int16_t Wrapped(int time) const { return int16_t(time < 0 ? time + cycle : time >= cycle ? time - cycle : time); }
-    int16_t Earlier(int time, int by) const { return int16_t(((time - by) % cycle + cycle) % cycle); }
+    int PositionOf(int phase, int ring) const {
+        return int(std::ranges::find(rings[ring], phase) - rings[ring].begin());
+    }
+    int16_t Wrapped(int time) const {
+        return int16_t(time < 0 ? time + cycle : time >= cycle ? time - cycle : time);
+    }
+    int16_t Earlier(int time, int by) const {
+        return int16_t(((time - by) % cycle + cycle) % cycle);
+    }
 
     void TakeSplits() {
         coord.coordClearance = 0;
         coord.minClearance = 255;
         for (int p = 0; p < kPhases; ++p) {
             const PhaseRecord& times = plan.phaseTableNow[p];
-            const auto clearance = uint8_t((std::clamp(times.phaseYellowChange + times.phaseRedClear, 1, 255) + 9) / 10);
+            const auto clearance = uint8_t(
+                (std::clamp(times.phaseYellowChange + times.phaseRedClear, 1, 255) + 9) / 10);
             coord.phaseClearanceSecs[p] = clearance;
-            coord.phaseForceOff[p] = coord.phaseSplitNow[p] = int16_t(plan.loadedSplits.phase[p].splitTime);
+            coord.phaseForceOff[p] = coord.phaseSplitNow[p] =
+                int16_t(plan.loadedSplits.phase[p].splitTime);
             coord.phaseSplitGreen[p] = int16_t(std::max(coord.phaseSplitNow[p] - clearance, 0));
             coord.phaseYield[p] = 0;
             if (!Enabled(p + 1)) continue;
@@ -62,11 +73,13 @@ private:
 
     void FindCoordinatedPhases() {
         for (int ring = 0; ring < kRings; ++ring) {
-            const auto found =
-                std::ranges::find_if(rings[ring], [this](int p) { return p && plan.loadedSplits.phase[p - 1].splitCoordPhase; });
+            const auto found = std::ranges::find_if(rings[ring], [this](int p) {
+                return p && plan.loadedSplits.phase[p - 1].splitCoordPhase;
+            });
             coord.ringCoordPhase[ring] = found == rings[ring].end() ? 0 : uint8_t(*found);
             coord.ringCoordPosition[ring] = uint8_t((found - rings[ring].begin()) % kPositions);
-            coord.ringLagReference[ring] = coord.ringAligned[ring] = coord.ringReferencePhase[ring] = 0;
+            coord.ringLagReference[ring] = coord.ringAligned[ring] =
+                coord.ringReferencePhase[ring] = 0;
         }
     }
 
@@ -77,7 +90,8 @@ private:
             ringCompatMask[ring] = 0xFFFF;
             for (const int phase : rings[ring]) {
                 if (!phase) continue;
-                for (const uint8_t other : plan.phaseTableNow[phase - 1].phaseConcurrency) phaseCompatMask[phase] |= BitOf(other);
+                for (const uint8_t other : plan.phaseTableNow[phase - 1].phaseConcurrency)
+                    phaseCompatMask[phase] |= BitOf(other);
                 ringPhaseMask[ring] |= BitOf(phase);
                 ringCompatMask[ring] &= phaseCompatMask[phase];
             }
@@ -94,15 +108,18 @@ private:
     unsigned SharedPartners(int a, int b, int ring) const {
         return phaseCompatMask[a] & phaseCompatMask[b] & ~ringCompatMask[ring];
     }
-    bool PhasesShareCompatible(int a, int b, int ring) const { return SharedPartners(a, b, ring) != 0; }
+    bool PhasesShareCompatible(int a, int b, int ring) const {
+        return SharedPartners(a, b, ring) != 0;
+    }
 
     int FindCompatibleForward(int phase, int ring) const {
-        const auto found = std::ranges::find_if(rings[ring], [=, this](int own) { return Concurrent(own, phase); });
+        const auto found = std::ranges::find_if(
+            rings[ring], [=, this](int own) { return Concurrent(own, phase); });
         return found == rings[ring].end() ? 0 : *found;
     }
     int FindCompatibleBackward(int phase, int ring) const {
-        const auto found =
-            std::find_if(rings[ring].rbegin(), rings[ring].rend(), [=, this](int own) { return Concurrent(own, phase); });
+        const auto found = std::find_if(rings[ring].rbegin(), rings[ring].rend(),
+                                        [=, this](int own) { return Concurrent(own, phase); });
         return found == rings[ring].rend() ? 0 : *found;
     }
 
@@ -114,12 +131,16 @@ private:
         coord.coordClearance = coord.phaseClearanceSecs[key - 1];
         int running = ForceOff(key) = fromEndOfGreen ? 0 : coord.phaseSplitGreen[key - 1];
         for (int at = position + 1; at < kPositions; ++at)
-            if (const int phase = rings[ring][at]) ForceOff(phase) = int16_t(running += Split(phase));
+            if (const int phase = rings[ring][at])
+                ForceOff(phase) = int16_t(running += Split(phase));
 
-        const auto before = [this](int time, int phase) { return time - Split(phase) + (Split(phase) >= time ? cycle : 0); };
+        const auto before = [this](int time, int phase) {
+            return time - Split(phase) + (Split(phase) >= time ? cycle : 0);
+        };
         running = before(fromEndOfGreen ? cycle : ForceOff(key), key);
         for (int at = position - 1; at >= 0; --at)
-            if (const int phase = rings[ring][at]) ForceOff(phase) = int16_t(running), running = before(running, phase);
+            if (const int phase = rings[ring][at])
+                ForceOff(phase) = int16_t(running), running = before(running, phase);
     }
 
     void FindStandardReference(int ring) {
@@ -139,11 +160,15 @@ private:
 
     void AssignReferencePhases() {
         for (int ring = 0; ring < kRings; ++ring) {
-            if (coord.ringCoordPhase[ring] || std::ranges::none_of(rings[ring], [this](int phase) { return Enabled(phase); }))
+            if (coord.ringCoordPhase[ring] ||
+                std::ranges::none_of(rings[ring], [this](int phase) { return Enabled(phase); }))
                 continue;
             int leader = 0;
-            while (leader < kRings && (!coord.ringCoordPhase[leader] || RingsMutuallyCompatible(ring, leader))) ++leader;
-            if (leader == kRings) leader = int(std::ranges::find(coord.ringAligned, kOn) - coord.ringAligned);
+            while (leader < kRings &&
+                   (!coord.ringCoordPhase[leader] || RingsMutuallyCompatible(ring, leader)))
+                ++leader;
+            if (leader == kRings)
+                leader = int(std::ranges::find(coord.ringAligned, kOn) - coord.ringAligned);
             if (leader < kRings) AlignRingToReference(ring, leader);
         }
     }
@@ -152,16 +177,21 @@ private:
     int PartnerOfCoordinatedPhase(int ring, int leader) const {
         const auto& led = rings[leader];
         int at = coord.ringCoordPosition[leader];
-        const bool backward = at == kPositions - 1 || (at > 0 && PhasesShareCompatible(led[at], led[at - 1], leader));
-        while (backward && at + 1 < kPositions && PhasesShareCompatible(led[at], led[at + 1], leader)) ++at;
-        const int partner = backward ? FindCompatibleBackward(led[at], ring) : FindCompatibleForward(led[at], ring);
+        const bool backward =
+            at == kPositions - 1 || (at > 0 && PhasesShareCompatible(led[at], led[at - 1], leader));
+        while (backward && at + 1 < kPositions &&
+               PhasesShareCompatible(led[at], led[at + 1], leader))
+            ++at;
+        const int partner =
+            backward ? FindCompatibleBackward(led[at], ring) : FindCompatibleForward(led[at], ring);
         return partner ? partner : coord.ringCoordPhase[leader];
     }
 
     void AlignRingToReference(int ring, int leader) {
         const int first = FindCompatibleForward(rings[ring][0], leader);
         if (!first) return;
-        coord.ringReferencePhase[ring] = uint8_t(coord.ringCoordPhase[leader] ? PartnerOfCoordinatedPhase(ring, leader) : first);
+        coord.ringReferencePhase[ring] =
+            uint8_t(coord.ringCoordPhase[leader] ? PartnerOfCoordinatedPhase(ring, leader) : first);
         coord.ringAligned[ring] = kOn;
         int previous = 0, previousPartner = 0;
         for (const int phase : rings[ring]) {
@@ -169,7 +199,9 @@ private:
             int partner = FindCompatibleForward(phase, leader);
             if (Concurrent(previous, partner)) partner = previousPartner;
             const bool afterBarrier = partner && partner != previousPartner;
-            const int begin = afterBarrier ? ForceOff(partner) - Split(partner) : previous ? ForceOff(previous) : 0;
+            const int begin = afterBarrier ? ForceOff(partner) - Split(partner)
+                              : previous   ? ForceOff(previous)
+                                           : 0;
             ForceOff(phase) = Wrapped(begin + Split(phase));
             previous = phase, previousPartner = partner;
         }
@@ -182,7 +214,8 @@ private:
             coord.ringLagReference[ring] = coord.ringCoordPhase[leader];
             int running = 0;
             for (int at = coord.ringCoordPosition[leader]; at < kPositions; ++at)
-                if (rings[leader][at]) running = std::max<int>(running, ForceOff(rings[leader][at]));
+                if (rings[leader][at])
+                    running = std::max<int>(running, ForceOff(rings[leader][at]));
             for (const int phase : rings[ring])
                 if (phase) running = ForceOff(phase) = Wrapped(running + Split(phase));
             return;
@@ -199,13 +232,15 @@ private:
             if (!phase) continue;
             if (Yield(phase) == cycle) Yield(phase) = 0;
             if (Yield(phase) != 0) continue;
-            Yield(phase) = phase == key ? Wrapped(ForceOff(groupEnd) + KeyYieldShift()) : ForceOff(groupEnd);
+            Yield(phase) =
+                phase == key ? Wrapped(ForceOff(groupEnd) + KeyYieldShift()) : ForceOff(groupEnd);
             if (Yield(phase) == ForceOff(phase)) Yield(phase) = Wrapped(Yield(phase) + 1);
         }
         if (cycle > 0 && plan.earlyYieldNow()) YieldEarly(ring, key, groupEnd);
     }
 
-    // The phases that follow the key phase before the barrier may begin when it ends. Answers the last of them.
+    // The phases that follow the key phase before the barrier may begin when it ends. Answers the
+    // last of them.
     int YieldWithinGroup(int ring, int key) {
         unsigned enabled = 0;
         for (int phase = 1; phase <= kPhases; ++phase) enabled |= Enabled(phase) ? BitOf(phase) : 0;
@@ -214,7 +249,8 @@ private:
             const int phase = rings[ring][at];
             if (!Enabled(phase)) continue;
             if (!(SharedPartners(phase, key, ring) & enabled)) break;
-            if (key != coord.ringReferencePhase[ring]) Yield(phase) = ForceOff(key) ? ForceOff(key) : int16_t(cycle);
+            if (key != coord.ringReferencePhase[ring])
+                Yield(phase) = ForceOff(key) ? ForceOff(key) : int16_t(cycle);
             groupEnd = phase;
         }
         return groupEnd;
@@ -231,15 +267,18 @@ private:
         coord.earlyYieldStart[ring] = Yield(key);
         coord.earlyYieldEnd[ring] = Earlier(ForceOff(groupEnd), early);
         for (const int phase : rings[ring]) {
-            const bool stays = !phase || (!coord.ringCoordPhase[ring] && phase == groupEnd && phase != key);
-            if (!stays) Yield(phase) = Earlier(Yield(phase), phase == key ? std::min(early, 9) : early);
+            const bool stays =
+                !phase || (!coord.ringCoordPhase[ring] && phase == groupEnd && phase != key);
+            if (!stays)
+                Yield(phase) = Earlier(Yield(phase), phase == key ? std::min(early, 9) : early);
         }
     }
 
     void Finish() {
         for (int phase = 1; phase <= kPhases; ++phase) {
             if (!Enabled(phase)) Yield(phase) = kNever;
-            const int own = ForceOff(phase) + coord.coordClearance - coord.phaseClearanceSecs[phase - 1];
+            const int own =
+                ForceOff(phase) + coord.coordClearance - coord.phaseClearanceSecs[phase - 1];
             ForceOff(phase) = own == cycle ? int16_t(own) : Wrapped(own);
         }
         Copy(coord.phasePedYield, coord.phaseYield);
@@ -281,7 +320,8 @@ bool CalculateForceOffs(Controller& c) {
 
     NoteChangeOfPattern(c);
     coord.localMax = coord.cycleNow - 1;
-    if (!std::exchange(coord.cycleStartHold, 0) && !coord.coordStartPending) coord.localCount = coord.localStart = coord.localMax;
+    if (!std::exchange(coord.cycleStartHold, 0) && !coord.coordStartPending)
+        coord.localCount = coord.localStart = coord.localMax;
     ForceOffs(c.work).Calculate();
     coord.coordCalcState = kPermissivesDue;
     return true;

@@ -10,7 +10,8 @@ constexpr int kLeastCycle = 30, kMostFastPercent = 25, kSplitSumLimit = 1000;
 
 class PatternChecks {
 public:
-    explicit PatternChecks(Controller& c) : work(c.work), db(c.db), coord(c.work.coord), plan(c.work.plan) {}
+    explicit PatternChecks(Controller& c)
+        : work(c.work), db(c.db), coord(c.work.coord), plan(c.work.plan) {}
 
     void Decide() {
         const uint8_t pattern = plan.patternCommand;
@@ -25,7 +26,8 @@ public:
         }
         const bool offsetFits = plan.loadedOffset < plan.loadedCycle;
         coord.cycleCandidate = int16_t(plan.loadedCycle);
-        coord.offsetCandidate = int16_t(offsetFits ? plan.loadedOffset : plan.loadedOffset - plan.loadedCycle);
+        coord.offsetCandidate =
+            int16_t(offsetFits ? plan.loadedOffset : plan.loadedOffset - plan.loadedCycle);
         if (!offsetFits) return Refuse(kFreeBadOffset);
 
         const bool known = std::exchange(coord.patternCandidate, pattern) == pattern;
@@ -112,15 +114,17 @@ private:
 
     Verdict CheckBarrier(int barrier) {
         const int first = 2 * barrier - 1;
-        return SplitOf(first) + SplitOf(first + 1) == SplitOf(first + 4) + SplitOf(first + 5) ? Verdict()
-                                                                                              : Fault(kBarrierDiffers, barrier);
+        return SplitOf(first) + SplitOf(first + 1) == SplitOf(first + 4) + SplitOf(first + 5)
+                   ? Verdict()
+                   : Fault(kBarrierDiffers, barrier);
     }
 
     Verdict CheckSums(uint8_t mode) {
         if (mode == kUserSequenceMode) return {};
         if (mode == kEightInSequenceMode) return FillsTheCycle(Sum({1, 2, 3, 4, 5, 6, 7, 8}, 0), 0);
-        if (const auto status = FillsTheCycle(mode == kStandardEightMode ? Sum({1, 2, 3, 4}, 1) : Sum({1, 2, 3, 4, 7, 8}, 1),
-                                              coord.cycleCandidate))
+        if (const auto status = FillsTheCycle(
+                mode == kStandardEightMode ? Sum({1, 2, 3, 4}, 1) : Sum({1, 2, 3, 4, 7, 8}, 1),
+                coord.cycleCandidate))
             return status;
         if (mode == kStandardEightMode) {
             const auto second = Sum({5, 6, 7, 8}, 2);
@@ -136,24 +140,33 @@ private:
     Verdict CheckPhase(int phase) {
         int available = 0;
         AddPhaseSplit(phase, available);
-        if (available == 0) return coord.phaseDisabled[phase - 1] ? Verdict() : Fault(kSplitIsZero, phase, kFreeBadSplit);
+        if (available == 0)
+            return coord.phaseDisabled[phase - 1] ? Verdict()
+                                                  : Fault(kSplitIsZero, phase, kFreeBadSplit);
         const PatternOptionsRecord& options = plan.loadedPatternOptions;
-        if (options.fastPercent > kMostFastPercent) return Fault(kTooFastCorrection, options.fastPercent);
-        if (!Lists(options.fastDisablePhases, phase)) available = available * (100 - options.fastPercent) / 100;
-        const auto needed = MinimumServiceTime(plan.phaseTablePending[phase - 1], plan.phasePrivatePending[phase - 1]);
-        return needed && available >= *needed ? Verdict() : Fault(kSplitTooShort, phase, kFreeByPattern);
+        if (options.fastPercent > kMostFastPercent)
+            return Fault(kTooFastCorrection, options.fastPercent);
+        if (!Lists(options.fastDisablePhases, phase))
+            available = available * (100 - options.fastPercent) / 100;
+        const auto needed = MinimumServiceTime(plan.phaseTablePending[phase - 1],
+                                               plan.phasePrivatePending[phase - 1]);
+        return needed && available >= *needed ? Verdict()
+                                              : Fault(kSplitTooShort, phase, kFreeByPattern);
     }
 
-    std::optional<int> MinimumServiceTime(const PhaseRecord& times, const PhasePrivateRecord& extra) const {
+    std::optional<int> MinimumServiceTime(const PhaseRecord& times,
+                                          const PhasePrivateRecord& extra) const {
         int green = std::max(times.phaseMinimumGreen, times.phaseMaximumInitial);
         if (times.phaseOptions & kRestInWalk || !work.stopInWalkNow()) {
-            const int walking = times.phaseWalk + times.phasePedestrianClear -
-                                (extra.options & pedClearIntoYellow ? times.phaseYellowChange / 10 : 0);
+            const int walking =
+                times.phaseWalk + times.phasePedestrianClear -
+                (extra.options & pedClearIntoYellow ? times.phaseYellowChange / 10 : 0);
             if (walking > 255) return {};
             green = std::max(green, walking);
         }
         const int clearance = std::min(times.phaseYellowChange + times.phaseRedClear, 255);
-        return green + (clearance + 9) / 10 + (extra.options & addedStartTimeOn ? extra.addedStartTime : 0);
+        return green + (clearance + 9) / 10 +
+               (extra.options & addedStartTimeOn ? extra.addedStartTime : 0);
     }
 
     Verdict CheckCoordinatedPhases() {
@@ -175,12 +188,15 @@ private:
 
     Verdict CheckOperation() {
         if (AnyRingStopTime(work)) return Fault(kStopTimeActive, coord.coordFaultData, kFreeOther);
-        if (work.calls.manualControlEnable) return Fault(kManualControlActive, coord.coordFaultData, kFreeOther);
+        if (work.calls.manualControlEnable)
+            return Fault(kManualControlActive, coord.coordFaultData, kFreeOther);
         if (work.externalFreeInput() || work.monitor.systemFreeCommand) return kFreeByInput;
         if (work.monitor.coordFailure || AnySet(db.skippedPhases)) return kFreeAfterFailure;
         const PreemptState& preempt = work.preempt;
-        return preempt.transitPriorityActive || preempt.preemptCoordState == 2 || preempt.preemptExitTimer ? Verdict(kFreeOther)
-                                                                                                           : Verdict();
+        return preempt.transitPriorityActive || preempt.preemptCoordState == 2 ||
+                       preempt.preemptExitTimer
+                   ? Verdict(kFreeOther)
+                   : Verdict();
     }
 
     const Working& work;

@@ -1,6 +1,7 @@
 #include "timing/coord/Coordination.h"
 
-// Until when in the local cycle a phase, or its walk, may still begin and be served in full before its force-off.
+// Until when in the local cycle a phase, or its walk, may still begin and be served in full before
+// its force-off.
 namespace caldrin {
 
 namespace {
@@ -11,14 +12,15 @@ constexpr uint8_t kKeyPhasesNeverOmitted = 0x8F;
 class Permissives {
 public:
     Permissives(Working& work, int index)
-        : work(work), coord(work.coord), p(index), times(work.plan.phaseTableNow[p]), flags(work.plan.patternFlagsNow()),
-          secondWalk(work.plan.phaseWalkRecord[p].walk2Time), forceOff(coord.phaseForceOff[p]),
-          cycle(std::max<int>(coord.cycleNow, 1)) {}
+        : work(work), coord(work.coord), p(index), times(work.plan.phaseTableNow[p]),
+          flags(work.plan.patternFlagsNow()), secondWalk(work.plan.phaseWalkRecord[p].walk2Time),
+          forceOff(coord.phaseForceOff[p]), cycle(std::max<int>(coord.cycleNow, 1)) {}
 
     void ForVehicles() {
-        coord.phaseVehPermissiveEnd[p] = flags & kVehiclesUntilOwnStart
-                                             ? AfterStartOfGreen(0)
-                                             : Before(Before(forceOff, coord.minClearance - 1), times.phaseMinimumGreen);
+        coord.phaseVehPermissiveEnd[p] =
+            flags & kVehiclesUntilOwnStart
+                ? AfterStartOfGreen(0)
+                : Before(Before(forceOff, coord.minClearance - 1), times.phaseMinimumGreen);
     }
 
     void ForPedestrians() {
@@ -46,7 +48,9 @@ public:
 
 private:
     int16_t Before(int time, int by) const { return int16_t(time - by + (time < by ? cycle : 0)); }
-    int16_t AfterStartOfGreen(int by) const { return int16_t((cycle + forceOff - coord.phaseSplitGreen[p] + by) % cycle); }
+    int16_t AfterStartOfGreen(int by) const {
+        return int16_t((cycle + forceOff - coord.phaseSplitGreen[p] + by) % cycle);
+    }
 
     const Working& work;
     CoordState& coord;
@@ -62,7 +66,8 @@ void CalculatePermissives(Controller& c) {
     for (int p = 0; p < kPhases; ++p) Permissives(c.work, p).ForVehicles();
     if ((c.work.yieldOptionsNow() & kKeyPhasesNeverOmitted) == kKeyPhasesNeverOmitted)
         for (int ring = 0; ring < kRings; ++ring)
-            if (const int key = KeyPhaseOf(coord, ring)) coord.phaseVehPermissiveEnd[key - 1] = kNever;
+            if (const int key = KeyPhaseOf(coord, ring))
+                coord.phaseVehPermissiveEnd[key - 1] = kNever;
     for (int p = 0; p < kPhases; ++p) Permissives(c.work, p).ForPedestrians();
     coord.coordCalcState = kPointsStand;
 }

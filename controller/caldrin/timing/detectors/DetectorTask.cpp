@@ -7,7 +7,8 @@ namespace {
 
 // ---- the cycle profile ----
 
-constexpr int kProfileCycles = 50, kProfileHoldCycles = 10, kProfileBins = std::size(CycleProfile{}.bin);
+constexpr int kProfileCycles = 50, kProfileHoldCycles = 10,
+              kProfileBins = std::size(CycleProfile{}.bin);
 
 void RestartProfile(Controller& c) {
     DetectorState& state = c.work.detectors;
@@ -23,10 +24,14 @@ void RestartProfile(Controller& c) {
 CycleProfile::Bin* StepCycleProfile(Controller& c) {
     DetectorState& state = c.work.detectors;
     const CoordState& coord = c.work.coord;
-    const bool cycleBegins = std::exchange(state.profileLastCycleSecond, uint8_t(coord.localUp)) != 0 && coord.localUp == 0;
-    if (state.profileReady && state.profileLength == 0) state.profileRestart = kOn; // it was fetched
+    const bool cycleBegins =
+        std::exchange(state.profileLastCycleSecond, uint8_t(coord.localUp)) != 0 &&
+        coord.localUp == 0;
+    if (state.profileReady && state.profileLength == 0)
+        state.profileRestart = kOn; // it was fetched
     if (cycleBegins) CountDown(state.profileHoldCycles);
-    if (!coord.coordActive || coord.correctShort || coord.correctLong || AnySet(coord.ringPedActive) || state.profileHoldCycles)
+    if (!coord.coordActive || coord.correctShort || coord.correctLong ||
+        AnySet(coord.ringPedActive) || state.profileHoldCycles)
         return nullptr;
     if (state.profileRestart && cycleBegins) RestartProfile(c);
     state.profileBin = coord.localUp / 2;
@@ -38,14 +43,16 @@ CycleProfile::Bin* StepCycleProfile(Controller& c) {
     state.profileMaxBin = std::max(state.profileMaxBin, state.profileBin);
     if (state.profileBin == 0 && before != kProfileBins) state.profileCycleDone = kOn;
     bin.number = uint8_t(state.profileBin + 1);
-    if (++bin.cycles > kProfileCycles) state.profileHoldCycles = kProfileHoldCycles, state.profileRestart = kOn;
+    if (++bin.cycles > kProfileCycles)
+        state.profileHoldCycles = kProfileHoldCycles, state.profileRestart = kOn;
     for (int p = 0; p < 8; ++p) bin.greenPasses[p] += c.work.io.phaseSignals[p].green != 0;
     return &bin;
 }
 
 void OfferCycleProfile(DetectorState& state) {
     if (!state.profileCycleDone || state.profileReady) return;
-    state.profileLength = uint16_t(offsetof(CycleProfile, bin) + (state.profileMaxBin + 1) * sizeof(CycleProfile::Bin));
+    state.profileLength = uint16_t(offsetof(CycleProfile, bin) +
+                                   (state.profileMaxBin + 1) * sizeof(CycleProfile::Bin));
     state.profileReady = kOn;
 }
 
@@ -85,7 +92,8 @@ void EndVolumeOccupancyPeriod(Controller& c) {
     Clear(state.pedActuationCount);
     uint8_t active = 0;
     for (int d = 0; d < kDetectors; ++d) {
-        const bool sampled = c.work.plan.detectorParams[d].vehicleDetectorOptions & (kCountsVolume | kCountsOccupancy);
+        const bool sampled = c.work.plan.detectorParams[d].vehicleDetectorOptions &
+                             (kCountsVolume | kCountsOccupancy);
         state.volumeValid[d] = state.occupancyValid[d] = sampled ? kOn : 0;
         SetBits(state.volOccActiveBits[d / 8], 1 << d % 8, sampled);
         if (!sampled) continue;
@@ -126,7 +134,8 @@ void StartVolumeOccupancyPeriod(Controller& c) {
 void DetectorTask(Controller& c) {
     DetectorState& state = c.work.detectors;
     GpsTimeSyncStep(c);
-    state.vehicleAlarmPresent = state.lastAlarmedDetector = state.vehicleFaultPresent = state.lastFaultedDetector = 0;
+    state.vehicleAlarmPresent = state.lastAlarmedDetector = state.vehicleFaultPresent =
+        state.lastFaultedDetector = 0;
     CycleProfile::Bin* bin = StepCycleProfile(c);
     DiamondLockPhases(c);
     StepCentralDetectorFeed(state.feed, c.work.io);
@@ -136,7 +145,8 @@ void DetectorTask(Controller& c) {
         const uint8_t options = c.work.plan.detectorParams[d].vehicleDetectorOptions;
         if (options == 0) continue;
         const bool arrived = ProcessVehicleDetector(c, int(d));
-        if (bin && options & kCountsVolume && profiled < std::size(bin->actuations)) bin->actuations[profiled++] += arrived;
+        if (bin && options & kCountsVolume && profiled < std::size(bin->actuations))
+            bin->actuations[profiled++] += arrived;
     }
     UpdateSpeedTraps(c);
     StepVolumeOccupancyPeriod(c);
@@ -146,7 +156,8 @@ void DetectorTask(Controller& c) {
     c.tasks.Finish();
 }
 
-void WatchChangedLimits(Working& work, std::span<const VehicleDetectorRecord, kDetectors> vehiclesBefore,
+void WatchChangedLimits(Working& work,
+                        std::span<const VehicleDetectorRecord, kDetectors> vehiclesBefore,
                         std::span<const PedDetectorRecord, kPedDetectors> pedsBefore) {
     for (int d = 0; d < kDetectors; ++d) {
         const VehicleDetectorRecord &now = work.plan.detectorParams[d], &before = vehiclesBefore[d];
@@ -179,8 +190,10 @@ void ResetDetectorDiagnostics(Controller& c) {
     for (int d = 0; d < kDetectors; ++d) {
         DetectorStatus& status = state.status[d];
         const VehicleDetectorRecord& limits = c.work.plan.detectorParams[d];
-        status.delayTimer = status.extendTimer = status.queueTimer = status.occupancyTenths = status.volumeCount = 0;
-        status.failTimer = status.alarms = status.occupancy = status.lockPhase = status.lastCall = status.resetHoldoff = 0;
+        status.delayTimer = status.extendTimer = status.queueTimer = status.occupancyTenths =
+            status.volumeCount = 0;
+        status.failTimer = status.alarms = status.occupancy = status.lockPhase = status.lastCall =
+            status.resetHoldoff = 0;
         status.noActivityTimer = limits.vehicleDetectorNoActivity * 60;
         status.maxPresenceTimer = limits.vehicleDetectorMaxPresence * 60;
         status.erraticRemaining = limits.vehicleDetectorErraticCounts;
@@ -190,7 +203,8 @@ void ResetDetectorDiagnostics(Controller& c) {
         status.resetPulseTimer = 20;
     }
     state.volOccCountdown = state.volOccElapsed = 0;
-    state.volumeOccupancySequence = state.activeVolumeOccupancyDetectors = state.profileHoldCycles = 0;
+    state.volumeOccupancySequence = state.activeVolumeOccupancyDetectors = state.profileHoldCycles =
+        0;
     Clear(state.phaseDetectorOutputs);
     state.profileRestart = 1;
 }

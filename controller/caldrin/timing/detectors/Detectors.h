@@ -12,9 +12,11 @@ void DiamondLockPhases(Controller& c);
 void DiamondDetectorCalls(Controller& c);
 void StartVolumeOccupancyPeriod(Controller& c);
 
-// A fault limit that has changed, as all do when the tables are first loaded, is watched from its full value. Left at 0, a
-// sound detector would be erratic after a minute and a push button dead at once.
-void WatchChangedLimits(Working& work, std::span<const VehicleDetectorRecord, kDetectors> vehiclesBefore,
+// A fault limit that has changed, as all do when the tables are first loaded, is watched from its
+// full value. Left at 0, a sound detector would be erratic after a minute and a push button dead at
+// once.
+void WatchChangedLimits(Working& work,
+                        std::span<const VehicleDetectorRecord, kDetectors> vehiclesBefore,
                         std::span<const PedDetectorRecord, kPedDetectors> pedsBefore);
 
 inline int SamplePeriod(const DetectorSettings& settings) { // seconds; 0: nothing is sampled

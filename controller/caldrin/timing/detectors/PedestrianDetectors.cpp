@@ -12,8 +12,9 @@ constexpr uint8_t kLongPush = 30; // passes after which a push asks for the long
 class PedestrianDetector {
 public:
     PedestrianDetector(Controller& c, int index)
-        : c(c), all(c.work.detectors), clock(c.work.frame.clock), d(index), params(c.work.plan.pedDetectorParams[d]),
-          p(params.pedestrianDetectorCallPhase - 1), status(all.pedStatus[d]), pushed(c.work.io.pedDetectorInputs[d]),
+        : c(c), all(c.work.detectors), clock(c.work.frame.clock), d(index),
+          params(c.work.plan.pedDetectorParams[d]), p(params.pedestrianDetectorCallPhase - 1),
+          status(all.pedStatus[d]), pushed(c.work.io.pedDetectorInputs[d]),
           signal(c.work.io.phaseSignals[p]) {}
 
     void Process() {
@@ -26,7 +27,8 @@ public:
         else
             --status.holdTimer;
         Diagnose();
-        if (pushed && !std::exchange(all.pedServedLatch[d], 1) && !signal.walk) ++all.pedActuationCount[d];
+        if (pushed && !std::exchange(all.pedServedLatch[d], 1) && !signal.walk)
+            ++all.pedActuationCount[d];
 
         const bool calls = pushed || status.alarms;
         SetBits(all.pedCallBits, 1 << d, calls);
@@ -41,9 +43,12 @@ private:
             if (std::exchange(all.pedWalkSeen[d], 0)) all.walk2Request[p] = 0;
             return;
         }
-        const int threshold = c.work.now.coordOptions.walkRemainingThreshold, ring = c.work.plan.phaseTableNow[p].phaseRing - 1;
+        const int threshold = c.work.now.coordOptions.walkRemainingThreshold,
+                  ring = c.work.plan.phaseTableNow[p].phaseRing - 1;
         const int left =
-            ring >= 0 && ring < kRings ? std::max(c.work.rings.ringLimitC[ring] - c.work.rings.ringTimerC[ring].count, 0) : 0;
+            ring >= 0 && ring < kRings
+                ? std::max(c.work.rings.ringLimitC[ring] - c.work.rings.ringTimerC[ring].count, 0)
+                : 0;
         if (threshold == 0 || left == 0)
             all.pedActuatedInWalk[p] = 0;
         else if ((all.pedServedLatch[d] || pushed) && left >= threshold)
@@ -60,11 +65,14 @@ private:
     }
 
     void Diagnose() {
-        Watch(status.maxPresenceTimer, params.pedestrianDetectorMaxPresence, kMaxPresenceAlarm, pushed);
-        Watch(status.noActivityTimer, params.pedestrianDetectorNoActivity, kNoActivityAlarm, !pushed);
+        Watch(status.maxPresenceTimer, params.pedestrianDetectorMaxPresence, kMaxPresenceAlarm,
+              pushed);
+        Watch(status.noActivityTimer, params.pedestrianDetectorNoActivity, kNoActivityAlarm,
+              !pushed);
         const uint8_t allowed = params.pedestrianDetectorErraticCounts;
         if (allowed == 0 || clock.minuteTick)
-            SetBits(status.alarms, kErraticAlarm, std::exchange(status.erraticRemaining, allowed) == 0 && allowed);
+            SetBits(status.alarms, kErraticAlarm,
+                    std::exchange(status.erraticRemaining, allowed) == 0 && allowed);
         if (pushed && !all.pedDetectorPrevInputs[d]) CountDown(status.erraticRemaining);
 
         const auto number = uint8_t(d + 1);
@@ -93,7 +101,8 @@ void ProcessPedestrianDetectors(Controller& c) {
     Clear(all.pedPhaseHasDetector);
     all.pedAlarmPresent = all.lastAlarmedPedDetector = 0;
     for (int d = 0; d < kPedDetectors; ++d)
-        if (IsPhaseNumber(c.work.plan.pedDetectorParams[d].pedestrianDetectorCallPhase)) PedestrianDetector(c, d).Process();
+        if (IsPhaseNumber(c.work.plan.pedDetectorParams[d].pedestrianDetectorCallPhase))
+            PedestrianDetector(c, d).Process();
 }
 
 void ResetPedDetectorDiagnostics(Controller& c) {
@@ -107,8 +116,10 @@ void ResetPedDetectorDiagnostics(Controller& c) {
                             0,
                             kLongPush};
     }
-    for (auto* flags : {&all.pedActuationCount, &all.pedServedLatch, &all.pedWalkSeen}) Clear(*flags);
-    for (auto* flags : {&all.pedPhaseCall, &all.pedActuatedInWalk, &all.walk2Request}) Clear(*flags);
+    for (auto* flags : {&all.pedActuationCount, &all.pedServedLatch, &all.pedWalkSeen})
+        Clear(*flags);
+    for (auto* flags : {&all.pedPhaseCall, &all.pedActuatedInWalk, &all.walk2Request})
+        Clear(*flags);
 }
 
 } // namespace caldrin

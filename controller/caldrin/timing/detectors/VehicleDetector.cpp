@@ -16,9 +16,11 @@ class VehicleDetector {
 public:
     VehicleDetector(Controller& c, int index)
         : c(c), all(c.work.detectors), clock(c.work.frame.clock), index(index), bit(1 << index % 8),
-          params(c.work.plan.detectorParams[index]), enhanced(c.work.plan.detectorEnhancedParams[index]),
+          params(c.work.plan.detectorParams[index]),
+          enhanced(c.work.plan.detectorEnhancedParams[index]),
           mode(enhanced.detectorModeAndIntervals & 0xF0), status(all.status[index]),
-          input(c.work.io.detectorInputs[enhanced.detectorInputSource >= 1 && enhanced.detectorInputSource <= kDetectors
+          input(c.work.io.detectorInputs[enhanced.detectorInputSource >= 1 &&
+                                                 enhanced.detectorInputSource <= kDetectors
                                              ? enhanced.detectorInputSource - 1
                                              : index]) {}
 
@@ -36,7 +38,8 @@ public:
         if (!phase || colour == kGreen || colour == kRed || colour == kYellow) Count();
         if (!status.delayRunning) status.delayTimer = 0;
         if (mode == kQueueAlarmDetector && Has(kQueue))
-            SetBits(all.queueAlarmBits, BitOf(enhanced.detectorDelayPhaseA), status.queueAlarmTimer == 0);
+            SetBits(all.queueAlarmBits, BitOf(enhanced.detectorDelayPhaseA),
+                    status.queueAlarmTimer == 0);
         Diagnose();
         if (phase) Output();
         ShowInGroup();
@@ -45,7 +48,9 @@ public:
 
 private:
     bool Has(unsigned option) const { return params.vehicleDetectorOptions & option; }
-    bool IsGreen(int number) const { return IsPhaseNumber(number) && c.work.io.phaseSignals[number - 1].green; }
+    bool IsGreen(int number) const {
+        return IsPhaseNumber(number) && c.work.io.phaseSignals[number - 1].green;
+    }
     bool IsFaulty() const { return status.alarms || status.reportedFaults; }
 
     void StepResetPulse() {
@@ -67,7 +72,9 @@ private:
         input.state = input.state != 0;
         input.pulse = input.pulse != 0;
         const bool occupied =
-            mode == kCentralFeedDetector ? !all.feed.commDetectorValid || BitAt(all.feed.commDetectorBits, index) : input.state;
+            mode == kCentralFeedDetector
+                ? !all.feed.commDetectorValid || BitAt(all.feed.commDetectorBits, index)
+                : input.state;
         SetBits(all.detectorGroupStatus[index / 8].groupInput, bit, occupied);
         status.inputEdge = input.pulse || occupied != status.inputState;
         status.inputState = occupied;
@@ -77,11 +84,13 @@ private:
     void FindDrivePhase() {
         status.driveSource = kNoPhase;
         if (!IsPhaseNumber(params.vehicleDetectorCallPhase)) return;
-        const bool switched = IsGreen(params.vehicleDetectorSwitchPhase) && !IsGreen(params.vehicleDetectorCallPhase);
+        const bool switched =
+            IsGreen(params.vehicleDetectorSwitchPhase) && !IsGreen(params.vehicleDetectorCallPhase);
         status.driveSource = switched ? kSwitchPhase : kCallPhase;
         phase = switched ? params.vehicleDetectorSwitchPhase : params.vehicleDetectorCallPhase;
         const PhaseSignal& signal = c.work.io.phaseSignals[phase - 1];
-        colour = (signal.red ? kRed : 0) | (signal.yellow ? kYellow : 0) | (signal.green ? kGreen : 0);
+        colour =
+            (signal.red ? kRed : 0) | (signal.yellow ? kYellow : 0) | (signal.green ? kGreen : 0);
         status.colourChange = status.prevColour ^ colour;
     }
 
@@ -95,16 +104,20 @@ private:
     }
 
     void EndGreen() {
-        if (mode == kBikeDetector && (status.extendActive || status.passageExtend) && colour & kYellow) HandBikeClearanceToRing();
+        if (mode == kBikeDetector && (status.extendActive || status.passageExtend) &&
+            colour & kYellow)
+            HandBikeClearanceToRing();
         status.queueExtend = status.passageExtend = status.extendActive = 0;
     }
 
     void BeginGreen() {
         if (mode == kBikeDetector && (status.yellowLock || status.redLock))
             status.extendTimer = params.vehicleDetectorExtend * 10, status.extendActive = 1;
-        status.callActive = status.yellowLock = status.redLock = status.actuationCount = status.delayRunning = 0;
+        status.callActive = status.yellowLock = status.redLock = status.actuationCount =
+            status.delayRunning = 0;
         status.extendAllowed = 1;
-        if (mode == kStopBarA || mode == kStopBarB) status.extendTimer = params.vehicleDetectorExtend;
+        if (mode == kStopBarA || mode == kStopBarB)
+            status.extendTimer = params.vehicleDetectorExtend;
         if (mode == kStopBarB && params.vehicleDetectorExtend) status.extendActive = 1;
     }
 
@@ -140,13 +153,15 @@ private:
     }
 
     void AllowAgainWithoutLockCall() {
-        if (IsPhaseNumber(status.lockPhase) && !all.phaseDetectorOutputs[status.lockPhase - 1].vehicleCall)
+        if (IsPhaseNumber(status.lockPhase) &&
+            !all.phaseDetectorOutputs[status.lockPhase - 1].vehicleCall)
             status.extendAllowed = 1;
     }
 
     void OccupiedInGreen() {
         if (status.colourChange)
-            status.greenOnVacant = 0, status.queueExtend = 1, status.queueTimer = params.vehicleDetectorQueueLimit * 10;
+            status.greenOnVacant = 0, status.queueExtend = 1,
+            status.queueTimer = params.vehicleDetectorQueueLimit * 10;
         if (status.queueTimer == 0) status.queueExtend = 0;
         CountDown(status.queueTimer);
         if (mode == kStopBarA) RunStopBarWindow();
@@ -164,7 +179,8 @@ private:
             presence == kJustVacated ? void(status.extendAllowed = 0) : RunStopBarWindow();
         } else if (presence == kJustVacated) {
             AllowAgainWithoutLockCall();
-            status.extendTimer = params.vehicleDetectorExtend * (mode == kBikeDetector && HandBikeClearanceToRing() ? 10 : 1);
+            status.extendTimer = params.vehicleDetectorExtend *
+                                 (mode == kBikeDetector && HandBikeClearanceToRing() ? 10 : 1);
             if (status.extendTimer) status.extendActive = status.extendAllowed;
         } else if (status.extendTimer == 0) {
             status.extendActive = 0;
@@ -179,9 +195,12 @@ private:
         status.failed = IsFaulty();
         switch (presence) {
         case kVacant:
-            if (status.queueGapTimer == 0) status.queueAlarmTimer = params.vehicleDetectorQueueLimit * 600;
+            if (status.queueGapTimer == 0)
+                status.queueAlarmTimer = params.vehicleDetectorQueueLimit * 600;
             return CountDown(status.queueGapTimer);
-        case kJustVacated: status.callActive = 0, status.queueGapTimer = params.vehicleDetectorExtend; return;
+        case kJustVacated:
+            status.callActive = 0, status.queueGapTimer = params.vehicleDetectorExtend;
+            return;
         case kOccupied: return CountDown(status.queueAlarmTimer);
         case kJustOccupied: status.callActive = 1, ++status.actuationCount;
         }
@@ -198,9 +217,13 @@ private:
 
     void Count() {
         if (presence < kOccupied)
-            return Watch(status.noActivityTimer, params.vehicleDetectorNoActivity, kNoActivityAlarm, presence == kJustVacated);
-        Watch(status.maxPresenceTimer, params.vehicleDetectorMaxPresence, kMaxPresenceAlarm, presence == kJustOccupied);
-        const int intervals = enhanced.detectorModeAndIntervals & 7, now = colour == kGreen ? 1 : colour == kYellow ? 2 : 4;
+            return Watch(status.noActivityTimer, params.vehicleDetectorNoActivity, kNoActivityAlarm,
+                         presence == kJustVacated);
+        Watch(status.maxPresenceTimer, params.vehicleDetectorMaxPresence, kMaxPresenceAlarm,
+              presence == kJustOccupied);
+        const int intervals = enhanced.detectorModeAndIntervals & 7, now = colour == kGreen    ? 1
+                                                                           : colour == kYellow ? 2
+                                                                                               : 4;
         if (intervals == 0 || intervals & now) ++status.occupancyTenths;
         if (presence != kJustOccupied) return;
         ++status.volumeCount;
@@ -208,7 +231,8 @@ private:
     }
 
     uint8_t FaultCode() const {
-        for (const auto& [alarm, code] : {std::pair{kNoActivityAlarm, 211}, {kMaxPresenceAlarm, 210}, {kErraticAlarm, 217}})
+        for (const auto& [alarm, code] :
+             {std::pair{kNoActivityAlarm, 211}, {kMaxPresenceAlarm, 210}, {kErraticAlarm, 217}})
             if (status.alarms & alarm) return uint8_t(code);
         for (const auto& [fault, code] : {std::pair{1, 216}, {2, 212}, {4, 213}, {8, 214}})
             if (status.reportedFaults & fault) return uint8_t(code);
@@ -223,41 +247,49 @@ private:
             SetBits(status.alarms, kErraticAlarm, false);
         else if (clock.minuteTick)
             SetBits(status.alarms, kErraticAlarm,
-                    std::exchange(status.erraticRemaining, params.vehicleDetectorErraticCounts) == 0);
-        const bool takesFaults =
-            Has(kCountsVolume | kCountsOccupancy | kPassage | kCalls) && settings.detectorFaultHandling != kIgnoreReportedFaults;
+                    std::exchange(status.erraticRemaining, params.vehicleDetectorErraticCounts) ==
+                        0);
+        const bool takesFaults = Has(kCountsVolume | kCountsOccupancy | kPassage | kCalls) &&
+                                 settings.detectorFaultHandling != kIgnoreReportedFaults;
         if (clock.secondTick) status.reportedFaults = takesFaults ? input.faults : 0;
 
         if (!Has(kAddsInitial)) status.actuationCount = 0;
         if (!Has(kCountsVolume)) status.volumeCount = 0;
         const int period = SamplePeriod(settings);
         status.faultCode = FaultCode();
-        status.occupancy = status.faultCode                  ? status.faultCode
-                           : Has(kCountsOccupancy) && period ? uint8_t(status.occupancyTenths * 20 / period)
-                                                             : 0;
-        if (status.reportedFaults & 1 && !status.resetHoldoff && settings.detectorFaultHandling == kResetOnFault)
+        status.occupancy = status.faultCode ? status.faultCode
+                           : Has(kCountsOccupancy) && period
+                               ? uint8_t(status.occupancyTenths * 20 / period)
+                               : 0;
+        if (status.reportedFaults & 1 && !status.resetHoldoff &&
+            settings.detectorFaultHandling == kResetOnFault)
             status.resetRequest = 1;
 
         const auto number = uint8_t(index + 1);
         if (status.alarms) all.vehicleAlarmPresent = 1, all.lastAlarmedDetector = number;
         if (status.reportedFaults) all.vehicleFaultPresent = 1, all.lastFaultedDetector = number;
         if (std::exchange(status.loggedCode, status.faultCode) != status.faultCode)
-            AppendDetectorLogRecord(c, MakeEventRecord(c, kDetectorEvent, {number, status.faultCode}));
+            AppendDetectorLogRecord(c,
+                                    MakeEventRecord(c, kDetectorEvent, {number, status.faultCode}));
     }
 
     // ---- what the phase gets ----
 
     bool HealthyOutput(PhaseDetectorOutput& output) {
-        if (mode != kBikeDetector) status.yellowLock &= Has(kYellowLock), status.redLock &= Has(kRedLock);
+        if (mode != kBikeDetector)
+            status.yellowLock &= Has(kYellowLock), status.redLock &= Has(kRedLock);
         status.queueExtend &= Has(kQueue);
         status.passageExtend &= Has(kPassage);
-        if (enhanced.detectorDelayPhaseA && !IsGreen(enhanced.detectorDelayPhaseA) && !IsGreen(enhanced.detectorDelayPhaseB))
+        if (enhanced.detectorDelayPhaseA && !IsGreen(enhanced.detectorDelayPhaseA) &&
+            !IsGreen(enhanced.detectorDelayPhaseB))
             status.delayRunning = 0;
         output.extension |= status.passageExtend | status.queueExtend | status.extendActive;
-        output.largestActuationCount = std::max(output.largestActuationCount, status.actuationCount);
+        output.largestActuationCount =
+            std::max(output.largestActuationCount, status.actuationCount);
         output.actuationSum += status.actuationCount;
         if (IsPhaseNumber(params.vehicleDetectorSwitchPhase))
-            all.switchPhaseExtend[params.vehicleDetectorSwitchPhase] = status.driveSource == kSwitchPhase ? output.extension : 0;
+            all.switchPhaseExtend[params.vehicleDetectorSwitchPhase] =
+                status.driveSource == kSwitchPhase ? output.extension : 0;
         return IsCalling();
     }
 
@@ -268,11 +300,14 @@ private:
         return status.failed;
     }
 
-    bool IsCalling() const { return (status.callActive || status.yellowLock || status.redLock) && !status.delayRunning; }
+    bool IsCalling() const {
+        return (status.callActive || status.yellowLock || status.redLock) && !status.delayRunning;
+    }
 
     void Output() {
         PhaseDetectorOutput& output = all.phaseDetectorOutputs[phase - 1];
-        const bool call = (IsFaulty() ? FailedOutput(output) : HealthyOutput(output)) && Has(kCalls);
+        const bool call =
+            (IsFaulty() ? FailedOutput(output) : HealthyOutput(output)) && Has(kCalls);
         if (mode == kRedRevertDetector && call && !status.lastCall) all.detectorRevertRequest = 1;
         output.vehicleCall |= status.lastCall = call;
         if (colour & kGreen) output.vehicleCall = status.lastCall = 0;
@@ -282,7 +317,8 @@ private:
 
     void ShowInGroup() {
         DetectorGroupStatus& group = all.detectorGroupStatus[index / 8];
-        const bool active = IsCalling() || status.passageExtend || status.queueExtend || status.extendActive || status.failed;
+        const bool active = IsCalling() || status.passageExtend || status.queueExtend ||
+                            status.extendActive || status.failed;
         SetBits(group.groupAlarm, bit, IsFaulty());
         SetBits(group.groupActive, bit, active && Has(kCalls | kPassage));
     }

@@ -16,14 +16,18 @@ void NoteIncludedListLength(Controller& c) {
 } // namespace
 
 RingView::RingView(const RingState& rings)
-    : current(SetOf(rings.ringCurrentPhase)), next(SetOf(rings.ringNextPhase)), green(Flagged(rings.phaseGreenOn)),
-      yellow(Flagged(rings.phaseYellowOn)), walk(Flagged(rings.phaseWalkOn)), pedClear(Flagged(rings.phasePedClearOn)) {}
+    : current(SetOf(rings.ringCurrentPhase)), next(SetOf(rings.ringNextPhase)),
+      green(Flagged(rings.phaseGreenOn)), yellow(Flagged(rings.phaseYellowOn)),
+      walk(Flagged(rings.phaseWalkOn)), pedClear(Flagged(rings.phasePedClearOn)) {}
 
-Overlap::Overlap(Working& work, const RingView& shown, const OverlapOptionsRecord& options, int index)
+Overlap::Overlap(Working& work, const RingView& shown, const OverlapOptionsRecord& options,
+                 int index)
     : work(work), state(work.overlaps), shown(shown), n(index), record(work.now.overlap[index]),
       conflicts(work.now.overlapConflicts[index]), options(options),
-      includedList(BytesOf(record).first(8 + state.overlapExtraIncluded)), included(SetOf(includedList)),
-      modifiers(SetOf(ConstBytes(record.overlapModifierPhases).subspan(state.overlapExtraIncluded))) {}
+      includedList(BytesOf(record).first(8 + state.overlapExtraIncluded)),
+      included(SetOf(includedList)),
+      modifiers(
+          SetOf(ConstBytes(record.overlapModifierPhases).subspan(state.overlapExtraIncluded))) {}
 
 bool Overlap::Time() {
     state.overlapPedNextParent[n] = 0;
@@ -55,7 +59,8 @@ bool Overlap::TimeVehicles() {
     return state.overlapTerminating[n];
 }
 
-// A trailing green waits for a parent that the preemption is about to serve, unless a conflicting phase could come first.
+// A trailing green waits for a parent that the preemption is about to serve, unless a conflicting
+// phase could come first.
 void Overlap::FreezeOrThaw() {
     uint8_t& terminating = state.overlapTerminating[n];
     if (!InPreemptionEntry()) {
@@ -63,7 +68,8 @@ void Overlap::FreezeOrThaw() {
         return;
     }
     const PhaseSet served = ~Flagged(work.preempt.preemptPhaseOmit), parents = included & served;
-    const bool onlyCompatiblesServed = !(served & ~(parents | ConcurrentWithAny(work.plan, parents)));
+    const bool onlyCompatiblesServed =
+        !(served & ~(parents | ConcurrentWithAny(work.plan, parents)));
     if (parents & (shown.next | (shown.current & shown.green))) {
         if (terminating == kTrailFrozen) terminating = state.overlapAdvance[n] = 0;
     } else if (work.preempt.preemptKind != kPriorityKind && parents && onlyCompatiblesServed) {
@@ -75,7 +81,8 @@ void Overlap::FreezeOrThaw() {
 }
 
 bool Overlap::ManualWithoutStopTime() const {
-    return work.calls.manualControlEnable && std::ranges::count(work.calls.ringStopTime, 0) == kRings;
+    return work.calls.manualControlEnable &&
+           std::ranges::count(work.calls.ringStopTime, 0) == kRings;
 }
 
 bool Overlap::IntervalOver(bool advanceIsDropped) {
@@ -100,14 +107,18 @@ void Overlap::FollowParents() {
     const bool green = state.overlapGreen[n];
     if (!green && !included) return;
     PhaseSet live = shown.green;
-    if (options.overlapOptions & kDelayedGreenIsLive) live |= SetOf(work.rings.ringDelayedGreenPhase);
-    const auto parent = std::ranges::find_if(includedList, [live](uint8_t phase) { return live & BitOf(phase); });
+    if (options.overlapOptions & kDelayedGreenIsLive)
+        live |= SetOf(work.rings.ringDelayedGreenPhase);
+    const auto parent =
+        std::ranges::find_if(includedList, [live](uint8_t phase) { return live & BitOf(phase); });
     const bool hasLiveParent = parent != includedList.end();
     if (hasLiveParent && work.now.overlapSettings.overlapParentClearance) {
         const PhaseRecord& phase = work.plan.phaseTableNow[*parent - 1];
-        state.overlapTrailTimes[n] = {record.overlapTrailGreen, phase.phaseYellowChange, phase.phaseRedClear};
+        state.overlapTrailTimes[n] = {record.overlapTrailGreen, phase.phaseYellowChange,
+                                      phase.phaseRedClear};
     }
-    const PhaseSet nextParents = included & shown.next & ~(record.overlapType == kMinusGreenYellowOverlap ? modifiers : 0);
+    const PhaseSet nextParents =
+        included & shown.next & ~(record.overlapType == kMinusGreenYellowOverlap ? modifiers : 0);
     const bool proceeds = (hasLiveParent || (green && nextParents)) && !Blocked();
     if (proceeds && !hasLiveParent) state.overlapAwaitedParents[n] = nextParents;
     if (!green) {
@@ -122,8 +133,8 @@ void Overlap::FollowParents() {
 bool Overlap::AnyOverlapActive(PhaseSet overlaps) const {
     for (; overlaps; overlaps &= overlaps - 1) {
         const int other = FirstOf(overlaps) - 1;
-        if (state.overlapGreen[other] || state.overlapYellow[other] || state.overlapTerminating[other] ||
-            state.overlapPedNextParent[other])
+        if (state.overlapGreen[other] || state.overlapYellow[other] ||
+            state.overlapTerminating[other] || state.overlapPedNextParent[other])
             return true;
     }
     return false;
@@ -132,17 +143,20 @@ bool Overlap::AnyOverlapActive(PhaseSet overlaps) const {
 bool Overlap::Blocked() {
     const PhaseSet peds = SetOf(conflicts.overlapConflictPeds);
     if (peds & (shown.walk | shown.pedClear)) state.overlapConflictHoldoff[n] = kPedConflictHoldoff;
-    if (state.overlapConflictHoldoff[n] || ConflictingPhaseTimes() || AnyOverlapActive(SetOf(conflicts.overlapConflictOverlaps)))
+    if (state.overlapConflictHoldoff[n] || ConflictingPhaseTimes() ||
+        AnyOverlapActive(SetOf(conflicts.overlapConflictOverlaps)))
         return true;
     for (int ring = 0; ring < kRings; ++ring)
-        if (work.rings.ringPedReservice[ring] && peds & BitOf(work.rings.ringCurrentPhase[ring])) return true;
+        if (work.rings.ringPedReservice[ring] && peds & BitOf(work.rings.ringCurrentPhase[ring]))
+            return true;
     return peds & shown.next && peds & shown.next & Flagged(work.calls.phasePedCall);
 }
 
 void Overlap::StartGreen() {
     SetBase(Colour::Green);
     state.overlapStartDelay[n] = 1;
-    if (record.overlapType == kMinimumGreenOverlap && !std::exchange(state.overlapMinGreenStarted[n], kOn))
+    if (record.overlapType == kMinimumGreenOverlap &&
+        !std::exchange(state.overlapMinGreenStarted[n], kOn))
         StartTimer(record.overlapTrailGreen, kInSeconds);
 }
 
@@ -161,7 +175,8 @@ void Overlap::StartYellow(uint8_t tenths) {
     SetBase(Colour::Yellow);
     state.overlapTerminating[n] = kOn;
     state.overlapMinGreenStarted[n] = 0;
-    StartTimer(work.now.unit.allowShortYellow ? tenths : std::max(tenths, kShortestYellow), kInTenths);
+    StartTimer(work.now.unit.allowShortYellow ? tenths : std::max(tenths, kShortestYellow),
+               kInTenths);
 }
 
 void Overlap::StartOverlapYellow() {
@@ -193,14 +208,16 @@ void Overlap::MatchStartIntervals() {
     state.overlapFlash[n] = state.overlapParentPhase[n] = state.overlapPedNextParent[n] = 0;
     state.fyaFlashOut[n] = state.fyaFlashing[n] = state.overlapTerminating[n] = 0;
     state.overlapPermLatch[n] = kOn;
-    state.overlapTrailTimes[n] = {record.overlapTrailGreen, record.overlapTrailYellow, record.overlapTrailRed};
+    state.overlapTrailTimes[n] = {record.overlapTrailGreen, record.overlapTrailYellow,
+                                  record.overlapTrailRed};
     if (record.overlapType == kPedOverlap) return;
 
     const RingState& rings = work.rings;
     bool parentInYellow = false;
     for (int ring = 0; ring < kRings; ++ring) {
         const PhaseSet current = BitOf(rings.ringCurrentPhase[ring]);
-        if (rings.ringStartNextPhase[ring] && current & SetOf(conflicts.overlapConflictPhases)) return;
+        if (rings.ringStartNextPhase[ring] && current & SetOf(conflicts.overlapConflictPhases))
+            return;
         parentInYellow |= rings.ringStartClearance[ring] == kOn && current & included;
     }
     if (!parentInYellow) return;
@@ -231,7 +248,8 @@ void InitOverlapStates(Controller& c) {
 void ResetOverlapStates(Controller& c) {
     OverlapState& state = c.work.overlaps;
     Clear(state.overlapTimer);
-    for (auto* table : {&state.overlapMinGreenStarted, &state.fyaCount, &state.fyaState}) Clear(*table);
+    for (auto* table : {&state.overlapMinGreenStarted, &state.fyaCount, &state.fyaState})
+        Clear(*table);
     InitOverlapStates(c);
 }
 

@@ -34,10 +34,14 @@ private:
     bool IntervalOver(bool advanceIsDropped);
     void SetBase(Colour colour);
     void Show(Colour colour);
-    bool ConflictingPhaseTimes() const { return SetOf(conflicts.overlapConflictPhases) & (shown.current | shown.next); }
+    bool ConflictingPhaseTimes() const {
+        return SetOf(conflicts.overlapConflictPhases) & (shown.current | shown.next);
+    }
     bool AnyOverlapActive(PhaseSet overlaps) const;
     bool OffByPattern() const { return n < 8 && work.plan.overlapsOffNow >> n & 1; }
-    bool InPreemptionEntry() const { return work.preempt.preemptCoordState && work.preempt.preemptStep == kEntryStep; }
+    bool InPreemptionEntry() const {
+        return work.preempt.preemptCoordState && work.preempt.preemptStep == kEntryStep;
+    }
     bool ManualWithoutStopTime() const;
 
     // OverlapTypes.cpp: what the type makes of the base state

@@ -4,15 +4,24 @@ namespace caldrin {
 
 namespace {
 
-enum ArrowState : uint8_t { kArrowOff = 1, kArrowSuppressed, kArrowAwaitsCleanStart, kArrowRunning, kArrowEnding };
+enum ArrowState : uint8_t {
+    kArrowOff = 1,
+    kArrowSuppressed,
+    kArrowAwaitsCleanStart,
+    kArrowRunning,
+    kArrowEnding
+};
 constexpr uint8_t kShortestArrow = 21, kMinusHold = 4; // ticks
 
 } // namespace
 
 void Overlap::ApplyTypeRule() {
-    const bool dark = !state.overlapOutGreen[n] && !state.overlapOutYellow[n] && !state.overlapOutRed[n];
+    const bool dark =
+        !state.overlapOutGreen[n] && !state.overlapOutYellow[n] && !state.overlapOutRed[n];
     if (dark && state.overlapYellow[n]) return;
-    Show(state.overlapGreen[n] ? Colour::Green : state.overlapYellow[n] ? Colour::Yellow : Colour::Red);
+    Show(state.overlapGreen[n]    ? Colour::Green
+         : state.overlapYellow[n] ? Colour::Yellow
+                                  : Colour::Red);
     if (!state.overlapOutRed[n]) state.fyaFlashing[n] = 0;
     state.overlapFlash[n] = state.fyaFlashOut[n] = 0;
 
@@ -53,7 +62,9 @@ bool Overlap::MinusGreenYellowHeldRed() {
 bool Overlap::LeftPermissiveHeldRed() {
     uint8_t& latch = state.overlapPermLatch[n];
     if (state.overlapRed[n]) latch = kOn;
-    if (state.overlapGreen[n] && (!ModifierPhaseTiming() || (ModifierPhaseGreen() && IncludedNonModifierGreen()))) latch = 0;
+    if (state.overlapGreen[n] &&
+        (!ModifierPhaseTiming() || (ModifierPhaseGreen() && IncludedNonModifierGreen())))
+        latch = 0;
     return latch;
 }
 
@@ -73,8 +84,11 @@ int Overlap::ModifierPhaseTiming() const {
 
 void Overlap::FlashYellowArrow() {
     const PreemptState& preempt = work.preempt;
-    const bool off = OffByPattern(), suppressed = preempt.preemptCoordState && !preempt.preemptOverlapsAllowed[n];
-    const auto unlessHeld = [&](ArrowState next) { return off ? kArrowOff : suppressed ? kArrowSuppressed : next; };
+    const bool off = OffByPattern(),
+               suppressed = preempt.preemptCoordState && !preempt.preemptOverlapsAllowed[n];
+    const auto unlessHeld = [&](ArrowState next) {
+        return off ? kArrowOff : suppressed ? kArrowSuppressed : next;
+    };
     uint8_t &arrow = state.fyaState[n], &flashing = state.fyaFlashing[n];
     switch (arrow) {
     case kArrowOff:
@@ -84,7 +98,8 @@ void Overlap::FlashYellowArrow() {
     case kArrowSuppressed:
         flashing = 0;
         if (suppressed && preempt.preemptSeqState) state.fyaPreemptState = preempt.preemptSeqState;
-        arrow = unlessHeld(state.fyaPreemptState < kSeqDwellEnded ? kArrowAwaitsCleanStart : kArrowRunning);
+        arrow = unlessHeld(state.fyaPreemptState < kSeqDwellEnded ? kArrowAwaitsCleanStart
+                                                                  : kArrowRunning);
         break;
     case kArrowAwaitsCleanStart:
         flashing = 0;
@@ -114,9 +129,11 @@ void Overlap::FyaPermissiveCheck() {
     flashing = 0;
     if (state.overlapOutRed[n]) {
         const int modifier = ModifierPhaseTiming();
-        PhaseSet& awaited = state.overlapAwaitedParents[n]; // should the ring give it up, other greens wait for the yellow
+        PhaseSet& awaited = state.overlapAwaitedParents[n]; // should the ring give it up, other
+                                                            // greens wait for the yellow
         for (int ring = 0; ring < kRings && modifier; ++ring)
-            if (work.rings.ringCurrentPhase[ring] == modifier && OverlapIncludesPhase(work.rings.ringNextPhase[ring]))
+            if (work.rings.ringCurrentPhase[ring] == modifier &&
+                OverlapIncludesPhase(work.rings.ringNextPhase[ring]))
                 awaited = BitOf(work.rings.ringNextPhase[ring]);
         if (shown.green & BitOf(modifier) || awaited || (count && count < kShortestArrow))
             flashing = kOn;

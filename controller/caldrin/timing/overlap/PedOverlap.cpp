@@ -6,12 +6,14 @@ namespace caldrin {
 
 void Overlap::TimePedestrians() {
     for (const uint8_t next : work.rings.ringNextPhase)
-        if (OverlapIncludesPhase(next) && work.calls.phasePedCall[next - 1]) state.overlapPedNextParent[n] = next;
+        if (OverlapIncludesPhase(next) && work.calls.phasePedCall[next - 1])
+            state.overlapPedNextParent[n] = next;
     state.overlapTerminating[n] = 0;
 
     if (state.overlapYellow[n]) {
         if (work.preempt.preemptCoordState) state.overlapTimerEnd[n].count = PedClearance();
-        if (IntervalOver(ManualWithoutStopTime() && work.now.unit.unitAutoPedestrianClear)) SetBase(Colour::Red);
+        if (IntervalOver(ManualWithoutStopTime() && work.now.unit.unitAutoPedestrianClear))
+            SetBase(Colour::Red);
     } else {
         state.overlapAdvance[n] = 0;
         const bool wasWalking = state.overlapGreen[n];
@@ -35,18 +37,23 @@ bool Overlap::WalkGoesOn() {
         parentRing = ring;
     }
     if (!parent) return false;
-    if (!(shown.walk & BitOf(parent)) && !(state.overlapGreen[n] && WalkCarriesIntoNextPhase(parentRing, parent))) return false;
-    const PhaseSet others = (SetOf(conflicts.overlapConflictOverlaps) | SetOf(conflicts.overlapConflictPeds)) & ~BitOf(n + 1);
+    if (!(shown.walk & BitOf(parent)) &&
+        !(state.overlapGreen[n] && WalkCarriesIntoNextPhase(parentRing, parent)))
+        return false;
+    const PhaseSet others =
+        (SetOf(conflicts.overlapConflictOverlaps) | SetOf(conflicts.overlapConflictPeds)) &
+        ~BitOf(n + 1);
     return !ConflictingPhaseTimes() && !AnyOverlapActive(others);
 }
 
 bool Overlap::WalkCarriesIntoNextPhase(int ring, int parent) const {
-    if (*std::find_if(includedList.rbegin(), includedList.rend(), [](uint8_t phase) { return phase != 0; }) == parent)
+    if (*std::find_if(includedList.rbegin(), includedList.rend(),
+                      [](uint8_t phase) { return phase != 0; }) == parent)
         return false;
     const int next = NextPhaseInRingSequence(ring, parent);
     if (!OverlapIncludesPhase(next) || !work.calls.phasePedCall[next - 1]) return false;
-    const bool coordinated =
-        work.coord.coordActive && !work.preempt.preemptCoordState && SetOf(work.coord.ringCoordPhase) & BitOf(parent);
+    const bool coordinated = work.coord.coordActive && !work.preempt.preemptCoordState &&
+                             SetOf(work.coord.ringCoordPhase) & BitOf(parent);
     return coordinated || !work.calls.phasePedOmit[next - 1];
 }
 
@@ -55,7 +62,8 @@ int Overlap::NextPhaseInRingSequence(int ring, int phase) const {
     const size_t position = std::ranges::find(sequence, phase) - sequence;
     for (size_t step = 1; step <= std::size(sequence) && position < std::size(sequence); ++step) {
         const int next = sequence[(position + step) % std::size(sequence)];
-        if (BitOf(next) && work.plan.phaseTableNow[next - 1].phaseOptions & kPhaseEnabled) return next;
+        if (BitOf(next) && work.plan.phaseTableNow[next - 1].phaseOptions & kPhaseEnabled)
+            return next;
     }
     return 0;
 }
@@ -63,7 +71,8 @@ int Overlap::NextPhaseInRingSequence(int ring, int phase) const {
 uint8_t Overlap::PedClearance() const {
     constexpr uint8_t kWithoutOwnTime = 5;
     const int parent = state.overlapParentPhase[n];
-    const uint8_t seconds = BitOf(parent) ? work.plan.phaseTableNow[parent - 1].phasePedestrianClear : 0;
+    const uint8_t seconds =
+        BitOf(parent) ? work.plan.phaseTableNow[parent - 1].phasePedestrianClear : 0;
     return seconds ? seconds : kWithoutOwnTime;
 }
 

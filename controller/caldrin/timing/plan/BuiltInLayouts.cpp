@@ -63,11 +63,13 @@ void RingLayout::ApplyTo(std::span<PhaseRecord, kPhases> phases) const {
 void DiamondLayout::ApplyTo(std::span<PhaseRecord, kPhases> phases) const {
     rings.ApplyTo(phases);
     for (const int ramp : {4, 8})
-        ChangeOptions(phases[ramp - 1], rampsServeConditionally ? kConditionalService : 0, kConditionalService);
+        ChangeOptions(phases[ramp - 1], rampsServeConditionally ? kConditionalService : 0,
+                      kConditionalService);
     for (int phase = 1; phase <= kPhases; ++phase)
         if (unusedPhases & BitOf(phase)) ChangeOptions(phases[phase - 1], 0, kPhaseEnabled);
     for (const auto& [phase, leader] : followers)
-        if (phase && !(phases[leader - 1].phaseOptions & kPhaseEnabled)) ChangeOptions(phases[phase - 1], 0, kPhaseEnabled);
+        if (phase && !(phases[leader - 1].phaseOptions & kPhaseEnabled))
+            ChangeOptions(phases[phase - 1], 0, kPhaseEnabled);
 }
 
 void DiamondLayout::ApplyTo(std::span<VehicleDetectorRecord, kDetectors> records) const {
@@ -78,11 +80,15 @@ void DiamondLayout::ApplyTo(std::span<VehicleDetectorRecord, kDetectors> records
 }
 
 const RingLayout& BuiltInLayout(SequenceMode mode) {
-    return mode == kQuadSequenceMode ? kQuadSequence : mode == kEightInSequenceMode ? kEightInSequence : kStandardEight;
+    return mode == kQuadSequenceMode      ? kQuadSequence
+           : mode == kEightInSequenceMode ? kEightInSequence
+                                          : kStandardEight;
 }
 
 const DiamondLayout& DiamondLayoutOf(int diamondMode) {
-    return diamondMode == kThreePhase ? kThreePhaseDiamond : diamondMode == kSeparate ? kSeparateDiamond : kFourPhaseDiamond;
+    return diamondMode == kThreePhase ? kThreePhaseDiamond
+           : diamondMode == kSeparate ? kSeparateDiamond
+                                      : kFourPhaseDiamond;
 }
 
 } // namespace caldrin

@@ -28,7 +28,8 @@ struct DiamondLayout {
     void ApplyTo(std::span<VehicleDetectorRecord, kDetectors> records) const;
 };
 
-const RingLayout& BuiltInLayout(SequenceMode mode);    // not the user's
-const DiamondLayout& DiamondLayoutOf(int diamondMode); // 1 three-phase, 2 separate, any other four-phase
+const RingLayout& BuiltInLayout(SequenceMode mode); // not the user's
+const DiamondLayout&
+DiamondLayoutOf(int diamondMode); // 1 three-phase, 2 separate, any other four-phase
 
 } // namespace caldrin

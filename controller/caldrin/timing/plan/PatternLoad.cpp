@@ -41,7 +41,8 @@ void LoadPatternRecords(Controller& c) {
     plan.loadedOffset = pattern.patternOffsetTime;
     plan.loadedSplitNumber = pattern.patternSplitNumber;
     plan.loadedSequenceNumber = pattern.patternSequenceNumber;
-    if (c.work.coordCorrectionModeNow() == kOnlyLengthens) plan.loadedPatternOptions.fastPercent = 0;
+    if (c.work.coordCorrectionModeNow() == kOnlyLengthens)
+        plan.loadedPatternOptions.fastPercent = 0;
 }
 
 void LoadSequence(Controller& c) {
@@ -53,7 +54,8 @@ void LoadSequence(Controller& c) {
         plan.sequenceLoaded = diamond.sequenceNumber;
         plan.loadedSequence = diamond.rings.sequence;
     } else {
-        plan.sequenceLoaded = NumberedEntry(c.db.sequence, plan.loadedSequenceNumber) ? plan.loadedSequenceNumber : 1;
+        plan.sequenceLoaded =
+            NumberedEntry(c.db.sequence, plan.loadedSequenceNumber) ? plan.loadedSequenceNumber : 1;
         plan.loadedSequence = c.db.sequence[plan.sequenceLoaded - 1];
     }
 }
@@ -78,7 +80,8 @@ void LoadPreemptTables(Controller& c) {
     Copy(plan.preemptDwell, c.db.preemptDwell);
     Copy(plan.priorityRecord, c.db.priorityRecord);
     const uint8_t kind = c.work.preempt.preemptKind;
-    if (kind == kNoRequest || kind == kAutoFlashKind) plan.preemptAuxFunctions = plan.tbAuxFunctions;
+    if (kind == kNoRequest || kind == kAutoFlashKind)
+        plan.preemptAuxFunctions = plan.tbAuxFunctions;
     for (const int index : {0, 1}) {
         const int choice = plan.preemptAuxFunctions >> (4 + 2 * index) & 3;
         if (choice != 1 && choice != 2) continue;

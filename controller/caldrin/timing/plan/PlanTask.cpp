@@ -5,7 +5,11 @@ namespace {
 
 constexpr uint8_t kFirstReloadSeconds = 5, kReloadSeconds = 113;
 
-enum MasterCommandOctet { masterCommand = 64, masterPattern, masterOffsetAdjust }; // in the remote command block
+enum MasterCommandOctet {
+    masterCommand = 64,
+    masterPattern,
+    masterOffsetAdjust
+}; // in the remote command block
 
 uint8_t AsBits(ConstBytes flags) { // of the first eight
     uint8_t bits = 0;
@@ -35,8 +39,8 @@ uint8_t SystemPattern(Working& work) {
 
 bool SelectTimeBaseOrInterconnect(Working& work) {
     PlanState& plan = work.plan;
-    plan.interconnectInUse =
-        work.now.coordOptions.interconnectSelectEnable && !work.coord.resyncSettled && plan.tbPattern < kPatternFree;
+    plan.interconnectInUse = work.now.coordOptions.interconnectSelectEnable &&
+                             !work.coord.resyncSettled && plan.tbPattern < kPatternFree;
     plan.patternCommand = plan.interconnectInUse ? work.coord.interconnectPattern : plan.tbPattern;
     return plan.interconnectInUse;
 }
@@ -44,7 +48,9 @@ bool SelectTimeBaseOrInterconnect(Working& work) {
 void ReloadWhenDue(Controller& c) {
     PlanState& plan = c.work.plan;
     const uint8_t diamondMode = c.work.now.unit.diamondModeSetting;
-    if (plan.patternCommand == plan.patternCommandSeen && diamondMode == plan.diamondModeSeen && plan.planReloadCountdown) return;
+    if (plan.patternCommand == plan.patternCommandSeen && diamondMode == plan.diamondModeSeen &&
+        plan.planReloadCountdown)
+        return;
     plan.patternCommandSeen = plan.patternCommand;
     plan.diamondModeSeen = diamondMode;
     plan.planReloadCountdown = kReloadSeconds;
@@ -80,9 +86,11 @@ void TransferWhenSafe(Controller& c) {
 void SelectPattern(Controller& c) {
     Working& work = c.work;
     PlanState& plan = work.plan;
-    plan.tbPattern = plan.tbPatternOverride ? plan.tbPatternOverride : work.timeBase.timeBasePattern;
+    plan.tbPattern =
+        plan.tbPatternOverride ? plan.tbPatternOverride : work.timeBase.timeBasePattern;
     plan.tbAuxFunctions = work.timeBase.timeBaseAuxFunctions;
-    plan.specialFunctionsNow = work.timeBase.timeBaseSpecialFunctions | AsBits(plan.forcedSpecialFunctions);
+    plan.specialFunctionsNow =
+        work.timeBase.timeBaseSpecialFunctions | AsBits(plan.forcedSpecialFunctions);
     plan.interconnectInUse = plan.offsetAdjustment = 0;
     plan.systemPattern = SystemPattern(work);
 
@@ -91,17 +99,21 @@ void SelectPattern(Controller& c) {
         plan.patternSource = source;
     };
     const bool flashAsked = work.io.input[kInAutoFlash] || work.io.flashInputSelected;
-    if (flashAsked && work.now.flash.autoFlashMode < 3) return command(kPatternFlash, kSourceInputs);
-    if (work.externalFreeInput() || work.monitor.systemFreeCommand) return command(kPatternFree, kSourceInputs);
-    if (const uint8_t mode = work.coordOperationalModeNow()) return command(mode, kSourceOperationalMode);
+    if (flashAsked && work.now.flash.autoFlashMode < 3)
+        return command(kPatternFlash, kSourceInputs);
+    if (work.externalFreeInput() || work.monitor.systemFreeCommand)
+        return command(kPatternFree, kSourceInputs);
+    if (const uint8_t mode = work.coordOperationalModeNow())
+        return command(mode, kSourceOperationalMode);
     if (work.preempt.preemptSelected && work.preempt.preemptDwellPatternNow)
         return command(work.preempt.preemptDwellPatternNow, kSourcePreemptDwell);
     if (work.monitor.remoteOverridePattern == kRemoteStopTime) return;
-    if (work.monitor.remoteOverridePattern) return command(work.monitor.remoteOverridePattern, kSourceRemoteOverride);
+    if (work.monitor.remoteOverridePattern)
+        return command(work.monitor.remoteOverridePattern, kSourceRemoteOverride);
     if (plan.systemPattern) return command(plan.systemPattern, kSourceSystem);
     const PatternSource timeBase = !work.now.coordOptions.systemControlEnable ? kSourceTimeBase
-                                   : plan.masterPatternTimer                  ? kSourceTimeBaseUnderMaster
-                                                                              : kSourceTimeBaseAsBackup;
+                                   : plan.masterPatternTimer ? kSourceTimeBaseUnderMaster
+                                                             : kSourceTimeBaseAsBackup;
     plan.patternSource = timeBase + SelectTimeBaseOrInterconnect(work);
 }
 
@@ -132,7 +144,8 @@ void PlanTask(Controller& c) {
     ApplyTimingOverrides(c);
     if (work.coord.coordCalcState == kPlanDue) work.coord.coordCalcState = kForceOffsDue;
     if (std::exchange(plan.callInhibitTransferDue, 0))
-        for (int p = 0; p < kPhases; ++p) plan.phasePrivateNow[p].program = plan.phasePrivatePending[p].program;
+        for (int p = 0; p < kPhases; ++p)
+            plan.phasePrivateNow[p].program = plan.phasePrivatePending[p].program;
     Clear(plan.walk2InEffect);
     if (!work.coord.coordActive || work.stopInWalkNow()) ApplyWalk2(work);
     work.coord.localTime = work.coord.localUp;

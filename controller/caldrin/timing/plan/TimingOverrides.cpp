@@ -14,10 +14,12 @@ void ReplaceUnlessZero(uint8_t& time, uint8_t replacement) {
 }
 
 void RestoreTimes(PhaseRecord& phase, const PhaseRecord& saved) {
-    for (const auto time : {&PhaseRecord::phaseWalk, &PhaseRecord::phasePedestrianClear, &PhaseRecord::phaseMinimumGreen,
-                            &PhaseRecord::phaseYellowChange, &PhaseRecord::phaseRedClear, &PhaseRecord::phaseMaximumInitial})
+    for (const auto time : {&PhaseRecord::phaseWalk, &PhaseRecord::phasePedestrianClear,
+                            &PhaseRecord::phaseMinimumGreen, &PhaseRecord::phaseYellowChange,
+                            &PhaseRecord::phaseRedClear, &PhaseRecord::phaseMaximumInitial})
         phase.*time = saved.*time;
-    for (const auto time : {&PhaseRecord::phaseMaximum1, &PhaseRecord::phaseMaximum2, &PhaseRecord::phaseDynamicMaxLimit})
+    for (const auto time : {&PhaseRecord::phaseMaximum1, &PhaseRecord::phaseMaximum2,
+                            &PhaseRecord::phaseDynamicMaxLimit})
         phase.*time = saved.*time;
 }
 
@@ -25,7 +27,8 @@ void OverrideTimes(Working& work, int p) {
     PhaseRecord& phase = work.plan.phaseTableNow[p];
     const PreemptTimingValues& values = work.preempt.preemptTimingValues;
     const auto hurry = [&] {
-        if (values.yellow >= kShortestYellow || work.now.unit.allowShortYellow) Lower(phase.phaseYellowChange, values.yellow);
+        if (values.yellow >= kShortestYellow || work.now.unit.allowShortYellow)
+            Lower(phase.phaseYellowChange, values.yellow);
         Lower(phase.phaseRedClear, values.red);
         phase.phaseMaximumInitial = 0;
     };
@@ -35,7 +38,9 @@ void OverrideTimes(Working& work, int p) {
         Lower(phase.phaseWalk, values.walk);
         Lower(phase.phasePedestrianClear, values.pedClear);
         return hurry();
-    case kTrackTiming: ReplaceUnlessZero(phase.phaseMinimumGreen, values.minimumGreen); return hurry();
+    case kTrackTiming:
+        ReplaceUnlessZero(phase.phaseMinimumGreen, values.minimumGreen);
+        return hurry();
     case kExitTiming:
         ReplaceUnlessZero(phase.phasePedestrianClear, values.pedClear);
         ReplaceUnlessZero(phase.phaseYellowChange, values.yellow);
@@ -64,17 +69,22 @@ void ApplyTimingCode(Controller& c) {
 
 void EnablePhases(PlanState& plan, ConstBytes phases) {
     for (const uint8_t number : phases)
-        if (PhaseRecord* phase = NumberedEntry(plan.phaseTableNow, number)) ChangeOptions(*phase, kPhaseEnabled);
+        if (PhaseRecord* phase = NumberedEntry(plan.phaseTableNow, number))
+            ChangeOptions(*phase, kPhaseEnabled);
 }
 
 void RestoreEnables(PlanState& plan) {
-    for (int p = 0; p < kPhases; ++p) ChangeOptions(plan.phaseTableNow[p], plan.phaseTableSaved[p].phaseOptions & 0xFF, 0xFF);
+    for (int p = 0; p < kPhases; ++p)
+        ChangeOptions(plan.phaseTableNow[p], plan.phaseTableSaved[p].phaseOptions & 0xFF, 0xFF);
 }
 
 void EnablePriorityPhases(PlanState& plan, PreemptState& preempt) {
-    const PriorityRecord* request = NumberedEntry(plan.priorityRecord, preempt.preemptSelected - kPreempts);
-    if (!request && preempt.priorityPhaseEnable != kRestoreTiming) return; // it is asked for also when a preempt takes over
-    if (request && preempt.priorityPhaseEnable == 1) return EnablePhases(plan, {request->priorityPhases, 4});
+    const PriorityRecord* request =
+        NumberedEntry(plan.priorityRecord, preempt.preemptSelected - kPreempts);
+    if (!request && preempt.priorityPhaseEnable != kRestoreTiming)
+        return; // it is asked for also when a preempt takes over
+    if (request && preempt.priorityPhaseEnable == 1)
+        return EnablePhases(plan, {request->priorityPhases, 4});
     RestoreEnables(plan);
     Clear(preempt.priorityWaiting);
     Clear(preempt.priorityServed);
@@ -98,11 +108,15 @@ void ApplyTimingOverrides(Controller& c) {
     if (preempt.preemptTimingCode) ApplyTimingCode(c);
     for (int overlap = 1; overlap <= kOverlaps && preempt.applyAllowedOverlaps; ++overlap)
         if (!std::ranges::count(preempt.allowedOverlapList, overlap))
-            std::ranges::fill(BytesOf(c.work.now.overlap[overlap - 1]).first(8 + c.work.overlaps.overlapExtraIncluded), 0);
+            std::ranges::fill(BytesOf(c.work.now.overlap[overlap - 1])
+                                  .first(8 + c.work.overlaps.overlapExtraIncluded),
+                              0);
     EnablePriorityPhases(plan, preempt);
     EnableTrackPhases(plan, preempt);
-    for (int p = 0; p < kPhases; ++p) ReplaceUnlessZero(plan.phaseTableNow[p].phaseMinimumGreen, preempt.minimumGreenOverride[p]);
-    if (std::ranges::count(preempt.minimumGreenOverride, 0) == kPhases) preempt.minimumGreenOverridden = 0;
+    for (int p = 0; p < kPhases; ++p)
+        ReplaceUnlessZero(plan.phaseTableNow[p].phaseMinimumGreen, preempt.minimumGreenOverride[p]);
+    if (std::ranges::count(preempt.minimumGreenOverride, 0) == kPhases)
+        preempt.minimumGreenOverridden = 0;
 }
 
 void ApplyWalk2(Working& work) {
@@ -113,7 +127,8 @@ void ApplyWalk2(Working& work) {
         const uint8_t walk2 = plan.phaseWalkRecord[p].walk2Time;
         plan.walk2InEffect[p] = work.detectors.walk2Request[p] && walk2;
         if (plan.walk2InEffect[p] && !saved)
-            saved = std::max<uint8_t>(std::exchange(walk, walk2), 1); // no walk is shorter, and 0 would never be put back
+            saved = std::max<uint8_t>(std::exchange(walk, walk2),
+                                      1); // no walk is shorter, and 0 would never be put back
         else if (!plan.walk2InEffect[p] && saved)
             walk = std::exchange(saved, 0);
     }

@@ -24,14 +24,16 @@ void TakeAlternateTimes(PlanState& plan, const ControllerDatabase& db) {
         phase->phaseRedClear = times.phaseRedClear;
     }
     for (const AlternateWalkTimes& entry : db.alternateWalkTimes[set - 1])
-        if (PhaseWalkRecord* record = NumberedEntry(plan.phaseWalkRecordPending, entry.phase)) *record = entry.times;
+        if (PhaseWalkRecord* record = NumberedEntry(plan.phaseWalkRecordPending, entry.phase))
+            *record = entry.times;
 }
 
 // The two phases no longer list each other as concurrent.
 void KeepApart(PlanState& plan, uint8_t first, uint8_t second) {
     if (!BitOf(first) || !BitOf(second)) return;
     for (const auto& [phase, other] : {std::pair{first, second}, {second, first}})
-        std::ranges::fill(std::ranges::remove(plan.phaseTablePending[phase - 1].phaseConcurrency, other), 0);
+        std::ranges::fill(
+            std::ranges::remove(plan.phaseTablePending[phase - 1].phaseConcurrency, other), 0);
 }
 
 void TakeAlternateOptions(PlanState& plan, const ControllerDatabase& db) {
@@ -43,8 +45,8 @@ void TakeAlternateOptions(PlanState& plan, const ControllerDatabase& db) {
         if (!phase) continue;
         ChangeOptions(*phase, entry.phaseOptions & kAlternateOptions, kAlternateOptions);
         PhasePrivateRecord& record = plan.phasePrivatePending[entry.phase - 1];
-        record.options =
-            uint8_t((record.options & ~kAlternatePrivateOptions) | (entry.privateOptions & kAlternatePrivateOptions));
+        record.options = uint8_t((record.options & ~kAlternatePrivateOptions) |
+                                 (entry.privateOptions & kAlternatePrivateOptions));
         if (entry.privateOptions & addedStartTimeOn) record.addedStartTime = 0;
         record.phaseNonConcurrent = entry.phaseNonConcurrent;
         Copy(phase->phaseConcurrency, db.phase[entry.phase - 1].phaseConcurrency);
@@ -72,14 +74,16 @@ void BuildWorkingDetectorTables(Controller& c) {
     Copy(plan.detectorParams, c.db.vehicleDetector);
     Copy(plan.detectorEnhancedParams, c.db.enhancedDetector);
     Copy(plan.pedDetectorParams, c.db.pedDetector);
-    if (const uint8_t set = plan.patternOptionsNow.detectorGroupSet; NumberedEntry(c.db.alternateDetectors, set)) {
+    if (const uint8_t set = plan.patternOptionsNow.detectorGroupSet;
+        NumberedEntry(c.db.alternateDetectors, set)) {
         for (const AlternateDetector& entry : c.db.alternateDetectors[set - 1]) {
             if (!NumberedEntry(plan.detectorParams, entry.detector)) continue;
             plan.detectorParams[entry.detector - 1] = entry.record;
             plan.detectorEnhancedParams[entry.detector - 1] = entry.enhanced;
         }
         for (const AlternatePedDetector& entry : c.db.alternatePedDetectors[set - 1])
-            if (PedDetectorRecord* record = NumberedEntry(plan.pedDetectorParams, entry.detector)) *record = entry.record;
+            if (PedDetectorRecord* record = NumberedEntry(plan.pedDetectorParams, entry.detector))
+                *record = entry.record;
     }
     if (InDiamondMode(c.work)) DiamondLayoutOf(plan.diamondModeNow).ApplyTo(plan.detectorParams);
     WatchChangedLimits(c.work, vehiclesBefore, pedsBefore);
@@ -98,8 +102,10 @@ void BuildPendingTimingSet(Controller& c) {
         KeepApart(plan, p + 1, plan.phasePrivatePending[p].phaseNonConcurrent);
         TakeSplitMode(plan.phaseTablePending[p], plan.loadedSplits.phase[p].splitMode);
     }
-    if (InDiamondMode(c.work)) return DiamondLayoutOf(plan.diamondModeLoaded).ApplyTo(plan.phaseTablePending);
-    if (const auto* set = NumberedEntry(c.db.alternateCallInhibit, plan.loadedPatternOptions.callInhibitSet))
+    if (InDiamondMode(c.work))
+        return DiamondLayoutOf(plan.diamondModeLoaded).ApplyTo(plan.phaseTablePending);
+    if (const auto* set =
+            NumberedEntry(c.db.alternateCallInhibit, plan.loadedPatternOptions.callInhibitSet))
         for (const AlternateCallInhibit& entry : *set)
             if (PhasePrivateRecord* record = NumberedEntry(plan.phasePrivatePending, entry.phase))
                 record->program = entry.program;
@@ -111,7 +117,8 @@ void ApplyPendingTimingSet(Controller& c) {
     Copy(plan.phaseTableSaved, plan.phaseTablePending);
     Copy(plan.phaseWalkRecord, plan.phaseWalkRecordPending);
     Copy(plan.phaseWalkRecordSaved, plan.phaseWalkRecordPending);
-    for (int p = 0; p < kPhases; ++p) { // of the program only the omits: the plan task says when the calls follow
+    for (int p = 0; p < kPhases;
+         ++p) { // of the program only the omits: the plan task says when the calls follow
         CallInhibitProgram program = plan.phasePrivateNow[p].program;
         program.omitPhases = plan.phasePrivatePending[p].program.omitPhases;
         plan.phasePrivateNow[p] = plan.phasePrivatePending[p];
@@ -137,7 +144,9 @@ void TakeLoadedSequence(PlanState& plan) {
 }
 
 void ApplyPendingSequence(Working& work) {
-    if (!(work.plan.pendingTransfer & kSequencePending) || work.coord.coordActive || InDiamondMode(work)) return;
+    if (!(work.plan.pendingTransfer & kSequencePending) || work.coord.coordActive ||
+        InDiamondMode(work))
+        return;
     TakeLoadedSequence(work.plan);
     work.plan.pendingTransfer &= kTimingSetPending;
 }

@@ -28,24 +28,28 @@ ConstBytes After(ConstBytes phases, int phase) {
 
 bool FitsOtherRings(const Working& work, const uint8_t (&phases)[kRings], int ring, int candidate) {
     for (int other = 0; other < kRings; ++other)
-        if (other != ring && phases[other] && !PhasesConcurrent(work, candidate, phases[other])) return false;
+        if (other != ring && phases[other] && !PhasesConcurrent(work, candidate, phases[other]))
+            return false;
     return true;
 }
 
 bool HasCallAgainst(const Working& work, ConstBytes phases, int current) {
-    return FirstPhase(
-        phases, [&](int phase) { return Called(work, phase) && phase != current && !PhasesConcurrent(work, phase, current); });
+    return FirstPhase(phases, [&](int phase) {
+        return Called(work, phase) && phase != current && !PhasesConcurrent(work, phase, current);
+    });
 }
 
 uint8_t ReferencePhase(const Working& work) {
     for (const ConstBytes phases :
-         {ConstBytes(work.rings.ringCurrentPhase), ConstBytes(work.rings.ringLastPhase), BytesOf(work.plan.sequenceNow)})
+         {ConstBytes(work.rings.ringCurrentPhase), ConstBytes(work.rings.ringLastPhase),
+          BytesOf(work.plan.sequenceNow)})
         if (const uint8_t phase = FirstPhase(phases, [](int) { return true; })) return phase;
     return 0;
 }
 
-// Walks on from the reference through all sequences. A phase that may time beside the reference belongs to the group that
-// has just been served and comes last, or steady calls there would keep the other street waiting for ever.
+// Walks on from the reference through all sequences. A phase that may time beside the reference
+// belongs to the group that has just been served and comes last, or steady calls there would keep
+// the other street waiting for ever.
 size_t FirstPlaceOfNextGroup(const Working& work) {
     const ConstBytes all = BytesOf(work.plan.sequenceNow);
     const int reference = ReferencePhase(work);
@@ -54,7 +58,8 @@ size_t FirstPlaceOfNextGroup(const Working& work) {
         for (size_t step = 1; step <= all.size(); ++step) {
             const size_t place = (from + step) % all.size();
             if (!Called(work, all[place])) continue;
-            if (anyGroup || (!SameConcurrencySet(work, reference, all[place]) && !PhasesConcurrent(work, reference, all[place])))
+            if (anyGroup || (!SameConcurrencySet(work, reference, all[place]) &&
+                             !PhasesConcurrent(work, reference, all[place])))
                 return place;
         }
     return all.size();
@@ -64,16 +69,22 @@ size_t FirstPlaceOfNextGroup(const Working& work) {
 bool PrepareServiceWithinMaximum(Working& work, int ring, uint8_t candidate) {
     RingState& rings = work.rings;
     const PhaseRecord& current = work.plan.phaseTableNow[rings.ringCurrentPhase[ring] - 1];
-    const bool gappedOrMaxed = rings.ringTermination[ring] == kGapOut || rings.ringTermination[ring] == kMaxOut;
-    if (!(current.phaseOptions & kConditionalService) || !gappedOrMaxed || !Called(work, candidate)) return false;
-    if (!CandidateFitsCurrentPhases(work, ring, candidate) || !CandidateFitsNextPhases(work, ring, candidate)) return false;
+    const bool gappedOrMaxed =
+        rings.ringTermination[ring] == kGapOut || rings.ringTermination[ring] == kMaxOut;
+    if (!(current.phaseOptions & kConditionalService) || !gappedOrMaxed || !Called(work, candidate))
+        return false;
+    if (!CandidateFitsCurrentPhases(work, ring, candidate) ||
+        !CandidateFitsNextPhases(work, ring, candidate))
+        return false;
 
     const PhaseRecord& served = work.plan.phaseTableNow[candidate - 1];
-    const int pedTime = work.calls.phasePedCall[candidate - 1] ? served.phaseWalk + served.phasePedestrianClear : 0;
+    const int pedTime =
+        work.calls.phasePedCall[candidate - 1] ? served.phaseWalk + served.phasePedestrianClear : 0;
     const int clearance = (current.phaseYellowChange + current.phaseRedClear) / 10;
     const int needed = std::max<int>(pedTime, served.phaseMinimumGreen) + clearance;
     for (int other = 0; other < kRings && needed < 256; ++other) {
-        const int phase = rings.ringCurrentPhase[other], remaining = rings.ringExtendLimit[other] - rings.ringExtendCount[other];
+        const int phase = rings.ringCurrentPhase[other],
+                  remaining = rings.ringExtendLimit[other] - rings.ringExtendCount[other];
         if (other == ring || !IsPhaseNumber(phase) || !rings.phaseGreenOn[phase - 1]) continue;
         if (rings.ringBarrierReady[other] || needed > remaining) continue;
         rings.ringConditionalMaximum[ring] = uint16_t(remaining - clearance);
@@ -86,7 +97,8 @@ bool PrepareServiceWithinMaximum(Working& work, int ring, uint8_t candidate) {
 bool LiveOverlapLists(const Working& work, uint8_t (OverlapConflictRecord::*list)[8], int phase) {
     const OverlapState& overlaps = work.overlaps;
     for (int o = 0; o < kOverlaps && phase; ++o) {
-        const bool live = overlaps.overlapGreen[o] || overlaps.overlapYellow[o] || overlaps.overlapTerminating[o];
+        const bool live =
+            overlaps.overlapGreen[o] || overlaps.overlapYellow[o] || overlaps.overlapTerminating[o];
         if (live && Lists(work.now.overlapConflicts[o].*list, phase)) return true;
     }
     return false;
@@ -107,14 +119,16 @@ bool PhasesConcurrent(const Working& work, int a, int b) {
 bool SameConcurrencySet(const Working& work, int a, int b) {
     const auto others = [&](int phase) {
         unsigned set = 0;
-        for (const uint8_t listed : work.plan.phaseTableNow[phase - 1].phaseConcurrency) set |= BitOf(listed);
+        for (const uint8_t listed : work.plan.phaseTableNow[phase - 1].phaseConcurrency)
+            set |= BitOf(listed);
         return set & ~(BitOf(a) | BitOf(b));
     };
     return IsPhaseNumber(a) && IsPhaseNumber(b) && others(a) == others(b);
 }
 
 bool TwoRingsActive(const Working& work) {
-    return std::ranges::count_if(work.plan.sequenceNow.sequenceData, [](const auto& ring) { return AnySet(ring); }) >= 2;
+    return std::ranges::count_if(work.plan.sequenceNow.sequenceData,
+                                 [](const auto& ring) { return AnySet(ring); }) >= 2;
 }
 
 bool AllRingsAtBarrier(const RingState& rings) {
@@ -128,8 +142,9 @@ uint8_t NextCalledPhaseBeforeWrap(const Working& work, int ring) {
 
 uint8_t NextCalledPhaseInRing(const Working& work, int ring) {
     if (const uint8_t phase = NextCalledPhaseBeforeWrap(work, ring)) return phase;
-    return FirstPhase(SequenceOf(work, ring),
-                      [&](int phase) { return Called(work, phase) && phase != work.rings.ringCurrentPhase[ring]; });
+    return FirstPhase(SequenceOf(work, ring), [&](int phase) {
+        return Called(work, phase) && phase != work.rings.ringCurrentPhase[ring];
+    });
 }
 
 uint8_t PhaseAfterInRing(const Working& work, int ring, int phase) {
@@ -153,9 +168,13 @@ bool CandidateFitsCurrentPhases(const Working& work, int ring, int candidate) {
 }
 
 bool CandidateConflictsIdleRing(const Working& work, int ring, int candidate) {
-    const auto waitsBeside = [&](int phase) { return Called(work, phase) && PhasesConcurrent(work, phase, candidate); };
+    const auto waitsBeside = [&](int phase) {
+        return Called(work, phase) && PhasesConcurrent(work, phase, candidate);
+    };
     for (int other = 0; other < kRings; ++other)
-        if (other != ring && !work.rings.ringCurrentPhase[other] && FirstPhase(SequenceOf(work, other), waitsBeside)) return true;
+        if (other != ring && !work.rings.ringCurrentPhase[other] &&
+            FirstPhase(SequenceOf(work, other), waitsBeside))
+            return true;
     return false;
 }
 
@@ -165,34 +184,42 @@ bool ConflictingCallExists(const Working& work, int ring) {
 
 bool OtherRingHasConflictingCall(const Working& work, int ring) {
     for (int other = 0; other < kRings; ++other)
-        if (other != ring && HasCallAgainst(work, SequenceOf(work, other), work.rings.ringCurrentPhase[ring])) return true;
+        if (other != ring &&
+            HasCallAgainst(work, SequenceOf(work, other), work.rings.ringCurrentPhase[ring]))
+            return true;
     return false;
 }
 
 bool UnservedCallExists(const Working& work) {
     for (int phase = 1; phase <= kPhases; ++phase)
-        if (Called(work, phase) && !Lists(work.rings.ringCurrentPhase, phase) && !Lists(work.rings.ringNextPhase, phase))
+        if (Called(work, phase) && !Lists(work.rings.ringCurrentPhase, phase) &&
+            !Lists(work.rings.ringNextPhase, phase))
             return true;
     return false;
 }
 
 void SelectDualEntryPhase(Working& work, int ring) {
     work.rings.ringNextPhase[ring] = FirstPhase(SequenceOf(work, ring), [&](int phase) {
-        return work.plan.phaseTableNow[phase - 1].phaseOptions & kDualEntry && !work.calls.phaseUnavailable[phase - 1] &&
-               phase != work.rings.ringCurrentPhase[ring] && CandidateFitsNextPhases(work, ring, phase);
+        return work.plan.phaseTableNow[phase - 1].phaseOptions & kDualEntry &&
+               !work.calls.phaseUnavailable[phase - 1] &&
+               phase != work.rings.ringCurrentPhase[ring] &&
+               CandidateFitsNextPhases(work, ring, phase);
     });
 }
 
-// A ring that gave up its next phase at the end of the clearance goes on from where it was, and returns to the phase that it
-// ended only when nobody waits against that: else the phases behind it would never be served.
+// A ring that gave up its next phase at the end of the clearance goes on from where it was, and
+// returns to the phase that it ended only when nobody waits against that: else the phases behind it
+// would never be served.
 void SelectFromRedRest(Working& work, int ring) {
     const int ended = work.rings.ringRecordedPhase[ring];
     const auto mayStart = [&](int phase) {
-        return Called(work, phase) && CandidateFitsNextPhases(work, ring, phase) && CandidateFitsCurrentPhases(work, ring, phase);
+        return Called(work, phase) && CandidateFitsNextPhases(work, ring, phase) &&
+               CandidateFitsCurrentPhases(work, ring, phase);
     };
     uint8_t& next = work.rings.ringNextPhase[ring];
-    next = FirstPhase(After(SequenceOf(work, ring), ended),
-                      [&](int phase) { return SameConcurrencySet(work, ended, phase) && mayStart(phase); });
+    next = FirstPhase(After(SequenceOf(work, ring), ended), [&](int phase) {
+        return SameConcurrencySet(work, ended, phase) && mayStart(phase);
+    });
     if (next || !AnySet(work.rings.phaseGreenOn)) return;
     next = FirstPhase(SequenceOf(work, ring), [&](int phase) {
         return mayStart(phase) && !(phase == ended && HasCallAgainst(work, kEveryPhase, ended));
@@ -203,7 +230,8 @@ void SelectNextPhaseGroup(Working& work) {
     RingState& rings = work.rings;
     Clear(rings.ringNextPhase);
     if (!AnySet(work.calls.phaseVehCall)) {
-        if (std::exchange(work.detectors.detectorRevertRequest, 0)) std::ranges::fill(rings.ringCrossing, kCrossingToRevert);
+        if (std::exchange(work.detectors.detectorRevertRequest, 0))
+            std::ranges::fill(rings.ringCrossing, kCrossingToRevert);
         return;
     }
     const int place = int(FirstPlaceOfNextGroup(work)), leadingRing = place / kPositions;
@@ -219,13 +247,15 @@ void SelectNextPhaseGroup(Working& work) {
 
 bool PrepareConditionalService(Working& work, int ring) {
     const uint8_t current = work.rings.ringCurrentPhase[ring];
-    if (!PrepareServiceWithinMaximum(work, ring, PhaseBeforeInRing(work, ring, current))) return false;
+    if (!PrepareServiceWithinMaximum(work, ring, PhaseBeforeInRing(work, ring, current)))
+        return false;
     work.rings.ringCallSuppress[ring] = current;
     return true;
 }
 
 bool PrepareEarlyNextPhase(Working& work, int ring) {
-    return PrepareServiceWithinMaximum(work, ring, PhaseAfterInRing(work, ring, work.rings.ringCurrentPhase[ring]));
+    return PrepareServiceWithinMaximum(
+        work, ring, PhaseAfterInRing(work, ring, work.rings.ringCurrentPhase[ring]));
 }
 
 bool OverlapHoldsNextPhase(const Working& work) {
@@ -237,12 +267,14 @@ bool OverlapHoldsNextPhase(const Working& work) {
 }
 
 bool OverlapHoldsPhase(const Working& work, int ring) {
-    return LiveOverlapLists(work, &OverlapConflictRecord::overlapConflictPeds, work.rings.ringCurrentPhase[ring]);
+    return LiveOverlapLists(work, &OverlapConflictRecord::overlapConflictPeds,
+                            work.rings.ringCurrentPhase[ring]);
 }
 
 bool OverlapHoldsRingNextPhase(const Working& work, int ring) {
     const int next = work.rings.ringNextPhase[ring];
-    return IsPhaseNumber(next) && work.calls.phasePedCall[next - 1] && !work.calls.phasePedOmit[next - 1] &&
+    return IsPhaseNumber(next) && work.calls.phasePedCall[next - 1] &&
+           !work.calls.phasePedOmit[next - 1] &&
            LiveOverlapLists(work, &OverlapConflictRecord::overlapConflictPeds, next);
 }
 

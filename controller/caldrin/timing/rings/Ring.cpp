@@ -4,7 +4,8 @@ namespace caldrin {
 
 Ring::Visit Ring::RingIntervalStep() {
     const uint8_t interval = rings.ringIntervalState[ring];
-    if ((TimesGreen(interval) || ClearsPhase(interval)) && !IsPhaseNumber(Current())) return StartRedRest();
+    if ((TimesGreen(interval) || ClearsPhase(interval)) && !IsPhaseNumber(Current()))
+        return StartRedRest();
     TimeCarriedClearance();
     switch (interval) {
     case kGreenStart: return StartGreen();
@@ -23,17 +24,23 @@ Ring::Visit Ring::RingIntervalStep() {
     case kRedClearance: return TimeRedClearance();
     case kRedClearanceEnd: return EndRedClearance();
     case kAwaitingClearances:
-        return AnySet(rings.ringCrossing) || AnySet(rings.ringStartClearance) ? Wait(4) : EnterWait(kAwaitingOverlaps, 6);
+        return AnySet(rings.ringCrossing) || AnySet(rings.ringStartClearance)
+                   ? Wait(4)
+                   : EnterWait(kAwaitingOverlaps, 6);
     case kAwaitingOverlaps: return AwaitOverlaps();
     case kCrossingToGreen: return AnySet(rings.ringCrossing) ? Wait(3) : CheckGreenStart();
     case kCrossingToRest: return AnySet(rings.ringCrossing) ? Wait(3) : ChooseFromRedRest();
     case kRedRevert: {
         const bool advanced = TakeAdvance() && Stopped();
-        return rings.ringTimerG[ring].count < rings.ringLimitG[ring] && !advanced ? kDoneForTick : Enter(kInhibitWait, kAgain);
+        return rings.ringTimerG[ring].count < rings.ringLimitG[ring] && !advanced
+                   ? kDoneForTick
+                   : Enter(kInhibitWait, kAgain);
     }
     case kInhibitWait:
         if (PreemptOmits(rings.ringNextPhase[ring])) return StartRedRest();
-        return OverlapsDelayGreen() || OverlapHoldsRingNextPhase(work, ring) ? kDoneForTick : Enter(kGreenStart, kAgain);
+        return OverlapsDelayGreen() || OverlapHoldsRingNextPhase(work, ring)
+                   ? kDoneForTick
+                   : Enter(kGreenStart, kAgain);
     case kRedAtBarrier:
     case kCrossingPending: return RestAtBarrier();
     case kDualEntryWait:
@@ -55,7 +62,8 @@ Ring::Visit Ring::EnterWait(RingInterval interval, uint8_t visits) {
     return Enter(interval, kAgain);
 }
 
-// A waiting ring looks several times in a tick, so that it moves in the same tick as the ring that it waits for.
+// A waiting ring looks several times in a tick, so that it moves in the same tick as the ring that
+// it waits for.
 Ring::Visit Ring::Wait(uint8_t visits) {
     const bool again = rings.ringWaitCount[ring];
     rings.ringWaitCount[ring] = again ? rings.ringWaitCount[ring] - 1 : visits;
@@ -70,7 +78,8 @@ void Ring::ShowVehicles(uint8_t* indication) {
 
 void RingTimingTask(Controller& c) {
     const int ring = c.tasks.Current().parameter - 1;
-    const bool again = ring >= 0 && ring < kRings && Ring(c.work, ring).RingIntervalStep() == Ring::kAgain;
+    const bool again =
+        ring >= 0 && ring < kRings && Ring(c.work, ring).RingIntervalStep() == Ring::kAgain;
     again ? c.tasks.TaskComplete() : c.tasks.Finish();
 }
 

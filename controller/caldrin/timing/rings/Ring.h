@@ -4,9 +4,11 @@
 
 namespace caldrin {
 
-// One visit of the scheduler to one ring: it does the work of the ring's interval and may move on to the next.
+// One visit of the scheduler to one ring: it does the work of the ring's interval and may move on
+// to the next.
 //
-//   green start -> walk -> pedestrian clearance -> green -> decision -> (barrier) -> yellow -> red clearance
+//   green start -> walk -> pedestrian clearance -> green -> decision -> (barrier) -> yellow -> red
+//   clearance
 //        ^------------------ waits for other rings and overlaps <---- (red rest) <----------------'
 class Ring {
 public:
@@ -80,7 +82,9 @@ private:
     Visit Wait(uint8_t visits);
     void ShowVehicles(uint8_t* indication);
     bool TakeAdvance() { return std::exchange(calls.ringCtlAdvance[ring], 0); }
-    void DropConditionalService() { rings.ringConditionalMaximum[ring] = rings.ringCallSuppress[ring] = 0; }
+    void DropConditionalService() {
+        rings.ringConditionalMaximum[ring] = rings.ringCallSuppress[ring] = 0;
+    }
 
     // The current phase; those below it only while there is one.
     uint8_t Current() const { return rings.ringCurrentPhase[ring]; }
@@ -89,16 +93,24 @@ private:
     const PhasePrivateRecord& Private() const { return work.plan.phasePrivateNow[Index()]; }
     bool Has(unsigned options) const { return Phase().phaseOptions & options; }
     bool NonActuated() const {
-        return (calls.callNonActuated1 && Has(kNonActuated1)) || (calls.callNonActuated2 && Has(kNonActuated2));
+        return (calls.callNonActuated1 && Has(kNonActuated1)) ||
+               (calls.callNonActuated2 && Has(kNonActuated2));
     }
-    bool Held() const { return calls.phaseHold[Index()] || (Coordinated() && work.coord.ringHold[ring]); }
+    bool Held() const {
+        return calls.phaseHold[Index()] || (Coordinated() && work.coord.ringHold[ring]);
+    }
 
     bool Coordinated() const { return work.coord.coordActive; }
     bool Preempted() const { return work.preempt.preemptCoordState; }
-    bool PreemptOmits(int phase) const { return IsPhaseNumber(phase) && work.preempt.preemptPhaseOmit[phase - 1]; }
+    bool PreemptOmits(int phase) const {
+        return IsPhaseNumber(phase) && work.preempt.preemptPhaseOmit[phase - 1];
+    }
     bool Stopped() const { return calls.ringStopTime[ring] || calls.globalStopTime; }
-    // The outputs are set in a tick's first pass. An interval begun in a later one would show a tenth short.
-    bool OutputsAreSet() const { return work.frame.scheduler.pendingSubTicks % TaskScheduler::kStepsPerTick; }
+    // The outputs are set in a tick's first pass. An interval begun in a later one would show a
+    // tenth short.
+    bool OutputsAreSet() const {
+        return work.frame.scheduler.pendingSubTicks % TaskScheduler::kStepsPerTick;
+    }
 
     Working& work;
     RingState& rings;
@@ -110,7 +122,8 @@ constexpr bool TimesGreen(uint8_t interval) {
     return interval >= kVehicleGreen && interval <= kGreenAtBarrier;
 }
 constexpr bool ClearsPhase(uint8_t interval) {
-    return interval == kGreenEnd || interval == kExtraGreen || interval == kYellowChange || interval == kRedClearance;
+    return interval == kGreenEnd || interval == kExtraGreen || interval == kYellowChange ||
+           interval == kRedClearance;
 }
 
 } // namespace caldrin

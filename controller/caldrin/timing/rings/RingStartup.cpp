@@ -7,12 +7,16 @@ namespace caldrin {
 namespace {
 
 void ClearPhaseIndications(RingState& rings) {
-    for (auto* off : {&rings.phaseGreenOn, &rings.phaseYellowOn, &rings.phaseWalkOn, &rings.phasePedClearOn}) Clear(*off);
-    for (uint8_t phase = 1; phase <= kPhases; ++phase) rings.phaseRedOn[phase - 1] = rings.phaseDontWalkOn[phase - 1] = phase;
+    for (auto* off :
+         {&rings.phaseGreenOn, &rings.phaseYellowOn, &rings.phaseWalkOn, &rings.phasePedClearOn})
+        Clear(*off);
+    for (uint8_t phase = 1; phase <= kPhases; ++phase)
+        rings.phaseRedOn[phase - 1] = rings.phaseDontWalkOn[phase - 1] = phase;
 }
 
 bool SequencesMatch(ConstBytes builtIn, ConstBytes stored) {
-    return std::ranges::all_of(builtIn, [&](uint8_t phase) { return !phase || std::ranges::count(stored, phase) == 1; });
+    return std::ranges::all_of(
+        builtIn, [&](uint8_t phase) { return !phase || std::ranges::count(stored, phase) == 1; });
 }
 
 // The user may change the order of the phases on one side of a barrier.
@@ -23,7 +27,9 @@ bool FollowsLayout(uint8_t mode, int ring, ConstBytes builtIn, ConstBytes stored
     };
     switch (mode) {
     case kStandardEightMode: return bothSides(2);
-    case kQuadSequenceMode: return ring == 0 ? stored[2] == 0 && bothSides(3) : ring == 1 && SequencesMatch(builtIn, stored);
+    case kQuadSequenceMode:
+        return ring == 0 ? stored[2] == 0 && bothSides(3)
+                         : ring == 1 && SequencesMatch(builtIn, stored);
     case kEightInSequenceMode: return SequencesMatch(builtIn, stored);
     default: return false;
     }
@@ -31,8 +37,8 @@ bool FollowsLayout(uint8_t mode, int ring, ConstBytes builtIn, ConstBytes stored
 
 void TakeBuiltInLayout(Controller& c, uint8_t mode) {
     PlanState& plan = c.work.plan;
-    const RingLayout& layout =
-        InDiamondMode(c.work) ? DiamondLayoutOf(plan.diamondModeNow).rings : BuiltInLayout(SequenceMode(mode));
+    const RingLayout& layout = InDiamondMode(c.work) ? DiamondLayoutOf(plan.diamondModeNow).rings
+                                                     : BuiltInLayout(SequenceMode(mode));
     layout.ApplyTo(plan.phaseTableNow);
     layout.ApplyTo(c.db.phase);
     for (int ring = 0; ring < kRings; ++ring) {
@@ -47,7 +53,9 @@ void TakeBuiltInLayout(Controller& c, uint8_t mode) {
 bool TakeUserLayout(Controller& c) {
     for (int phase = 1; phase <= kPhases; ++phase)
         for (const uint8_t listed : c.db.phase[phase - 1].phaseConcurrency)
-            if (listed && !(IsPhaseNumber(listed) && Lists(c.db.phase[listed - 1].phaseConcurrency, phase))) return false;
+            if (listed &&
+                !(IsPhaseNumber(listed) && Lists(c.db.phase[listed - 1].phaseConcurrency, phase)))
+                return false;
     for (int p = 0; p < kPhases; ++p) {
         Copy(c.work.plan.phaseTableNow[p].phaseConcurrency, c.db.phase[p].phaseConcurrency);
         c.work.plan.phaseTableNow[p].phaseRing = c.db.phase[p].phaseRing;
@@ -57,12 +65,14 @@ bool TakeUserLayout(Controller& c) {
 
 // Whoever waited while the signals flashed is served once.
 void CallEveryPhase(Working& work) {
-    const bool withPeds = !std::exchange(work.now.unit.startWithoutPedCalls, 0), diamond = InDiamondMode(work);
+    const bool withPeds = !std::exchange(work.now.unit.startWithoutPedCalls, 0),
+               diamond = InDiamondMode(work);
     for (int p = 0; p < kPhases; ++p) {
         const bool enabled = work.plan.phaseTableNow[p].phaseOptions & kPhaseEnabled;
         work.coord.phaseDisabled[p] = !enabled;
         work.rings.phaseNotYetServed[p] = enabled && !(diamond && p >= 8);
-        work.calls.phasePedCall[p] = work.rings.phaseNotYetServed[p] && withPeds && !(diamond && p % 4 == 0);
+        work.calls.phasePedCall[p] =
+            work.rings.phaseNotYetServed[p] && withPeds && !(diamond && p % 4 == 0);
     }
 }
 
@@ -81,7 +91,8 @@ bool PlaceRing(Working& work, int ring) {
         case kStartRedClear:
             rings.ringCurrentPhase[ring] = phase;
             rings.ringIntervalState[ring] = kGreenDecision;
-            rings.ringStartClearance[ring] = startup == kStartYellow ? kStartsInYellow : kStartsInRedClearance;
+            rings.ringStartClearance[ring] =
+                startup == kStartYellow ? kStartsInYellow : kStartsInRedClearance;
             rings.ringStartNextPhase[ring] = work.plan.phasePrivateNow[phase - 1].startNextPhase;
             return true;
         default: return false;
@@ -96,12 +107,17 @@ RingStartupResult CheckStartPhases(const Working& work) {
         if (const int next = rings.ringStartNextPhase[ring];
             next && !(IsPhaseNumber(next) && Lists(SequenceOf(work, ring), next)))
             return kStartNextNotInSequence;
-    const auto shown = [&](int ring) { return rings.ringNextPhase[ring] | rings.ringCurrentPhase[ring]; };
-    const auto coming = [&](int ring) { return rings.ringNextPhase[ring] | rings.ringStartNextPhase[ring]; };
+    const auto shown = [&](int ring) {
+        return rings.ringNextPhase[ring] | rings.ringCurrentPhase[ring];
+    };
+    const auto coming = [&](int ring) {
+        return rings.ringNextPhase[ring] | rings.ringStartNextPhase[ring];
+    };
     const auto conflict = [&](int a, int b) { return a && b && !PhasesConcurrent(work, a, b); };
     for (int a = 0; a < kRings; ++a)
         for (int b = 0; b < a; ++b)
-            if (conflict(shown(a), shown(b)) || conflict(coming(a), coming(b))) return kStartPhasesConflict;
+            if (conflict(shown(a), shown(b)) || conflict(coming(a), coming(b)))
+                return kStartPhasesConflict;
     return kRingsStarted;
 }
 
@@ -122,7 +138,8 @@ RingStartupResult StartRings(Controller& c) {
 
 void StartRingsAllRed(Controller& c) {
     RingState& rings = c.work.rings;
-    for (auto* none : {&rings.ringCurrentPhase, &rings.ringNextPhase, &rings.ringStartClearance, &rings.ringStartNextPhase})
+    for (auto* none : {&rings.ringCurrentPhase, &rings.ringNextPhase, &rings.ringStartClearance,
+                       &rings.ringStartNextPhase})
         Clear(*none);
     std::ranges::fill(rings.ringIntervalState, kRedClearanceEnd);
     ClearPhaseIndications(rings);

@@ -19,12 +19,14 @@ Ring::Visit Ring::StartYellow() {
 
 Ring::Visit Ring::TimeYellow() {
     const PhaseRecord& phase = Phase();
-    const bool forVehicles = phase.phasePassage || phase.phaseMinimumGreen || (!phase.phaseWalk && !phase.phasePedestrianClear);
+    const bool forVehicles = phase.phasePassage || phase.phaseMinimumGreen ||
+                             (!phase.phaseWalk && !phase.phasePedestrianClear);
     rings.ringLimitG[ring] =
-        std::max<uint8_t>(phase.phaseYellowChange, forVehicles && !work.now.unit.allowShortYellow ? kShortestYellow : 0);
+        std::max<uint8_t>(phase.phaseYellowChange,
+                          forVehicles && !work.now.unit.allowShortYellow ? kShortestYellow : 0);
     const int remaining = rings.ringLimitG[ring] - rings.ringTimerG[ring].count;
-    if (remaining <= 10 && Private().options & kSkipsRedWithoutCall && !Has(kMinimumRecall | kMaximumRecall) &&
-        !calls.phaseVehCall[Index()])
+    if (remaining <= 10 && Private().options & kSkipsRedWithoutCall &&
+        !Has(kMinimumRecall | kMaximumRecall) && !calls.phaseVehCall[Index()])
         rings.ringSkipsRedClear[ring] = kOn;
     return AdvanceEndsClearance() || remaining <= 0 ? StartRedClearance() : kDoneForTick;
 }
@@ -37,15 +39,18 @@ Ring::Visit Ring::StartRedClearance() {
     rings.ringStatusCode[ring] = kInRedClearance;
     ShowVehicles(rings.phaseRedOn);
     rings.ringTimerG[ring].Start(ClearsSlowly() ? kAtHalfSpeed : kInTenths);
-    if (calls.ringCtlOmitRedClear[ring] || rings.ringSkipsRedClear[ring]) return Enter(kRedClearanceEnd);
+    if (calls.ringCtlOmitRedClear[ring] || rings.ringSkipsRedClear[ring])
+        return Enter(kRedClearanceEnd);
     Enter(kRedClearance);
     return TimeRedClearance();
 }
 
 Ring::Visit Ring::TimeRedClearance() {
     rings.ringLimitG[ring] = Phase().phaseRedClear;
-    const bool cyclistCrosses = work.detectors.ringBikeClearance[ring] && !calls.manualControlEnable && !Preempted();
-    const bool stays = rings.ringTimerG[ring].count < rings.ringLimitG[ring] || cyclistCrosses || rings.ringRedClearHold[ring];
+    const bool cyclistCrosses =
+        work.detectors.ringBikeClearance[ring] && !calls.manualControlEnable && !Preempted();
+    const bool stays = rings.ringTimerG[ring].count < rings.ringLimitG[ring] || cyclistCrosses ||
+                       rings.ringRedClearHold[ring];
     const bool over = AdvanceEndsClearance() || !stays;
     rings.ringTimerGSlow[ring] = !over && ClearsSlowly() ? kOn : 0;
     return over ? Enter(kRedClearanceEnd) : kDoneForTick;
@@ -54,32 +59,41 @@ Ring::Visit Ring::TimeRedClearance() {
 Ring::Visit Ring::EndRedClearance() {
     enum { kWhenCallsHaveGone = 1, kAlways };
     rings.ringStartClearance[ring] = 0;
-    const auto stillCalled = [this](int phase) { return IsPhaseNumber(phase) && calls.phaseVehCall[phase - 1]; };
-    const bool callsHaveGone = AnySet(rings.ringNextPhase) && std::ranges::none_of(rings.ringNextPhase, stillCalled);
+    const auto stillCalled = [this](int phase) {
+        return IsPhaseNumber(phase) && calls.phaseVehCall[phase - 1];
+    };
+    const bool callsHaveGone =
+        AnySet(rings.ringNextPhase) && std::ranges::none_of(rings.ringNextPhase, stillCalled);
     const uint8_t holdsBack = Preempted() ? 0 : work.now.unit.clearanceDecision;
     if (holdsBack == kAlways || (holdsBack == kWhenCallsHaveGone && callsHaveGone)) {
         rings.ringRecordedPhase[ring] = Current();
         const Visit visit = StartRedRest();
-        return AnySet(rings.ringCrossing) ? visit : ChooseFromRedRest(); // before another ring takes it for idle and leaves
+        return AnySet(rings.ringCrossing)
+                   ? visit
+                   : ChooseFromRedRest(); // before another ring takes it for idle and leaves
     }
     if (!rings.ringNextPhase[ring]) return StartRedRest();
     rings.ringCrossing[ring] = 0;
     return EnterWait(kAwaitingClearances, 4);
 }
 
-// The rings move several times in a tick, the overlaps once: one may still be green for a next phase that has been given up.
+// The rings move several times in a tick, the overlaps once: one may still be green for a next
+// phase that has been given up.
 bool Ring::OverlapHasLostItsParent() const {
-    const PhaseSet coming = SetOf(rings.ringNextPhase) | SetOf(rings.ringDelayedGreenPhase) | Flagged(rings.phaseGreenOn);
-    return std::ranges::any_of(work.overlaps.overlapAwaitedParents,
-                               [coming](PhaseSet awaited) { return awaited && !(awaited & coming); });
+    const PhaseSet coming = SetOf(rings.ringNextPhase) | SetOf(rings.ringDelayedGreenPhase) |
+                            Flagged(rings.phaseGreenOn);
+    return std::ranges::any_of(work.overlaps.overlapAwaitedParents, [coming](PhaseSet awaited) {
+        return awaited && !(awaited & coming);
+    });
 }
 
 bool Ring::OverlapsDelayGreen() const {
     const OverlapSettings& settings = work.now.overlapSettings;
-    if (settings.overlapLockInhibit) return settings.overlapConflictLock && OverlapHoldsNextPhase(work);
+    if (settings.overlapLockInhibit)
+        return settings.overlapConflictLock && OverlapHoldsNextPhase(work);
     const auto terminating = [](uint8_t flag) { return flag && flag != kTrailFrozen; };
-    return std::ranges::any_of(work.overlaps.overlapTerminating, terminating) || OverlapHasLostItsParent() ||
-           OverlapHoldsNextPhase(work);
+    return std::ranges::any_of(work.overlaps.overlapTerminating, terminating) ||
+           OverlapHasLostItsParent() || OverlapHoldsNextPhase(work);
 }
 
 Ring::Visit Ring::AwaitOverlaps() {
@@ -121,7 +135,8 @@ bool Ring::SomeRingChangesPhase() const {
     return false;
 }
 
-// A ring that finds the others not ready sets its flag again in the same visit, or four rings would never meet.
+// A ring that finds the others not ready sets its flag again in the same visit, or four rings would
+// never meet.
 Ring::Visit Ring::RestAtBarrier() {
     if (!rings.ringCrossing[ring]) BeginCrossing();
     if (rings.ringCrossing[ring]) return Cross();
@@ -148,16 +163,20 @@ void Ring::BeginCrossing() {
     Clear(rings.ringConditionalMaximum);
 }
 
-// With a return hold, a new pattern is taken up at a barrier instead of at local zero: the rings wait for its points once.
+// With a return hold, a new pattern is taken up at a barrier instead of at local zero: the rings
+// wait for its points once.
 bool Ring::CoordinationHoldsCrossing() {
     CoordState& coord = work.coord;
-    const bool toCoordPhase =
-        std::ranges::any_of(rings.ringNextPhase, [&](int next) { return Lists(coord.ringCoordPhase, next); });
+    const bool toCoordPhase = std::ranges::any_of(
+        rings.ringNextPhase, [&](int next) { return Lists(coord.ringCoordPhase, next); });
     if (rings.crossingHoldArmed) {
-        if (rings.crossingHoldByCycle || !toCoordPhase) coord.coordActive = rings.crossingHoldByCycle = 0;
+        if (rings.crossingHoldByCycle || !toCoordPhase)
+            coord.coordActive = rings.crossingHoldByCycle = 0;
         return false;
     }
-    if (!coord.coordActive || !work.plan.returnHoldNow() || work.plan.patternCommand == coord.patternInEffect) return false;
+    if (!coord.coordActive || !work.plan.returnHoldNow() ||
+        work.plan.patternCommand == coord.patternInEffect)
+        return false;
     if (!toCoordPhase && coord.localTime > coord.cycleNow - coord.cycleNow / 4) return false;
     if (!toCoordPhase) rings.crossingHoldByCycle = kOn;
     Clear(rings.ringCrossing);

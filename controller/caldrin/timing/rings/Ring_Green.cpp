@@ -6,17 +6,20 @@ namespace caldrin {
 Ring::Visit Ring::StartGreen() {
     if (OutputsAreSet()) return kDoneForTick;
     const uint8_t phase = rings.ringNextPhase[ring];
-    if (!IsPhaseNumber(phase) || PreemptOmits(phase)) return StartRedRest(); // an overlap may stay green for the preempt
-    for (int other = 0; other < kRings; ++other) { // the tables may have changed since the phase was chosen
+    if (!IsPhaseNumber(phase) || PreemptOmits(phase))
+        return StartRedRest(); // an overlap may stay green for the preempt
+    for (int other = 0; other < kRings;
+         ++other) { // the tables may have changed since the phase was chosen
         if (other == ring || PhasesConcurrent(work, phase, rings.ringCurrentPhase[other])) continue;
         if (ClearsPhase(rings.ringIntervalState[other])) return kDoneForTick;
         if (TimesGreen(rings.ringIntervalState[other])) return StartRedRest();
     }
     if (rings.ringCarriedPedPhase[ring]) ShowPedestrians(nullptr);
     rings.ringCurrentPhase[ring] = phase;
-    for (uint8_t* flags : {rings.ringNextPhase, rings.ringRecordedPhase, rings.ringMaxedOut, rings.ringTermination,
-                           rings.ringStatusCode, rings.ringPedReservice, rings.ringSkipsRedClear, rings.ringRedClearHold,
-                           rings.ringManualAdvance, calls.ringCtlAdvance, work.coord.ringWalkRecycle})
+    for (uint8_t* flags : {rings.ringNextPhase, rings.ringRecordedPhase, rings.ringMaxedOut,
+                           rings.ringTermination, rings.ringStatusCode, rings.ringPedReservice,
+                           rings.ringSkipsRedClear, rings.ringRedClearHold, rings.ringManualAdvance,
+                           calls.ringCtlAdvance, work.coord.ringWalkRecycle})
         flags[ring] = 0;
     rings.phaseNotYetServed[Index()] = 0;
     SetLeadingPedestrianInterval();
@@ -31,7 +34,8 @@ Ring::Visit Ring::StartGreen() {
     rings.ringPassageState[ring] = kPassageRuns;
     const int actuations = std::exchange(calls.phaseAddedInitialCount[Index()], 0) + 1;
     rings.ringActuations[ring] = uint8_t(std::min(actuations, 255));
-    rings.gapReduction[ring].atOnce = Phase().phaseCarsBeforeReduction && Phase().phaseCarsBeforeReduction < actuations;
+    rings.gapReduction[ring].atOnce =
+        Phase().phaseCarsBeforeReduction && Phase().phaseCarsBeforeReduction < actuations;
     SetUpGapReduction();
     KeepGreenTimers();
 
@@ -40,8 +44,9 @@ Ring::Visit Ring::StartGreen() {
 }
 
 bool Ring::ReasonToLeave() const {
-    return ConflictingCallExists(work, ring) || NextCalledPhaseInRing(work, ring) || calls.ringCtlRedRest[ring] ||
-           work.detectors.detectorRevertRequest || Private().options & kNeverRests;
+    return ConflictingCallExists(work, ring) || NextCalledPhaseInRing(work, ring) ||
+           calls.ringCtlRedRest[ring] || work.detectors.detectorRevertRequest ||
+           Private().options & kNeverRests;
 }
 
 Ring::Visit Ring::TimeGreen() {
@@ -52,8 +57,8 @@ Ring::Visit Ring::TimeGreen() {
     }
     if (Stopped() || calls.manualControlEnable) return kDoneForTick;
     if (GreenIsOver()) return Decide();
-    const bool gapped =
-        rings.ringStatusCode[ring] != kInMinimum && (rings.ringPassageState[ring] == kGapped || rings.ringMaxedOut[ring]);
+    const bool gapped = rings.ringStatusCode[ring] != kInMinimum &&
+                        (rings.ringPassageState[ring] == kGapped || rings.ringMaxedOut[ring]);
     const bool mayWalk = gapped || (!ReasonToLeave() && !calls.ringCtlForceOff[ring] &&
                                     (rings.ringStatusCode[ring] == kInMinimum || !Coordinated()));
     return mayWalk && MayRecycleWalk() ? StartWalk() : kDoneForTick;
@@ -66,11 +71,13 @@ bool Ring::GreenIsOver() {
     if (TimesAddedInitial() || rings.ringTimerA[ring].count < rings.ringLimitA[ring]) return false;
     status = kInExtension;
     const bool reason = ReasonToLeave();
-    if ((reason && calls.ringCtlForceOff[ring]) || (work.preempt.preemptRingForceOff[ring] && PreemptOmits(Current()))) {
+    if ((reason && calls.ringCtlForceOff[ring]) ||
+        (work.preempt.preemptRingForceOff[ring] && PreemptOmits(Current()))) {
         termination = kForcedOff;
         return true;
     }
-    const bool maximumRuns = MaximumTimerRuns(), gapped = NonActuated() || rings.ringPassageState[ring] == kGapped;
+    const bool maximumRuns = MaximumTimerRuns(),
+               gapped = NonActuated() || rings.ringPassageState[ring] == kGapped;
     rings.ringMaxedOut[ring] = MaxedOut();
     termination = rings.ringMaxedOut[ring] && maximumRuns ? kMaxOut : kGapOut;
     if (gapped) status = maximumRuns && !rings.ringMaxedOut[ring] ? kInMaximum : kInGreenRest;
@@ -79,9 +86,11 @@ bool Ring::GreenIsOver() {
 
 bool Ring::MayFollowWithinGroup(int candidate) const {
     if (!TwoRingsActive(work)) return true;
-    return CandidateFitsCurrentPhases(work, ring, candidate) && CandidateFitsNextPhases(work, ring, candidate) &&
+    return CandidateFitsCurrentPhases(work, ring, candidate) &&
+           CandidateFitsNextPhases(work, ring, candidate) &&
            !CandidateConflictsIdleRing(work, ring, candidate) &&
-           (candidate == NextCalledPhaseBeforeWrap(work, ring) || !OtherRingHasConflictingCall(work, ring));
+           (candidate == NextCalledPhaseBeforeWrap(work, ring) ||
+            !OtherRingHasConflictingCall(work, ring));
 }
 
 Ring::Visit Ring::Decide() {
@@ -102,19 +111,23 @@ Ring::Visit Ring::Decide() {
     const bool preempted = work.preempt.preemptRingForceOff[ring] && PreemptOmits(Current());
     if (candidate || work.detectors.detectorRevertRequest || ConflictingCallExists(work, ring)) {
         if (preempted && AnySet(rings.ringNextPhase)) return endFor(0);
-        if (PrepareConditionalService(work, ring) || PrepareEarlyNextPhase(work, ring)) return Enter(kGreenEnd, kAgain);
+        if (PrepareConditionalService(work, ring) || PrepareEarlyNextPhase(work, ring))
+            return Enter(kGreenEnd, kAgain);
         rings.ringBarrierReady[ring] = kOn;
-        return rings.ringIntervalState[ring] == kGreenAtBarrier ? Wait(3) : EnterWait(kGreenAtBarrier, 3);
+        return rings.ringIntervalState[ring] == kGreenAtBarrier ? Wait(3)
+                                                                : EnterWait(kGreenAtBarrier, 3);
     }
     if (preempted || calls.ringCtlRedRest[ring]) return endFor(0);
-    const bool walksAgain = NonActuated() && (calls.walkRestModifier || calls.ringCtlPedRecycle[ring]) && !Preempted() &&
-                            !calls.phasePedOmit[Index()] && !OverlapHoldsPhase(work, ring);
+    const bool walksAgain =
+        NonActuated() && (calls.walkRestModifier || calls.ringCtlPedRecycle[ring]) &&
+        !Preempted() && !calls.phasePedOmit[Index()] && !OverlapHoldsPhase(work, ring);
     if (walksAgain || MayRecycleWalk()) return StartWalk();
     rings.ringStatusCode[ring] = kInGreenRest;
     return Enter(kGreenAfterPeds);
 }
 
-// Until all rings are ready the phase may be extended again, unless it was ended from outside or need not gap with the others.
+// Until all rings are ready the phase may be extended again, unless it was ended from outside or
+// need not gap with the others.
 Ring::Visit Ring::WaitAtBarrier() {
     if (!rings.ringCrossing[ring]) {
         KeepGreenTimers();
@@ -148,7 +161,8 @@ Ring::Visit Ring::EndGreen() {
 }
 
 Ring::Visit Ring::TimeExtraGreen() {
-    return TakeAdvance() || rings.ringTimerA[ring].count >= rings.ringLimitA[ring] ? StartYellow() : kDoneForTick;
+    return TakeAdvance() || rings.ringTimerA[ring].count >= rings.ringLimitA[ring] ? StartYellow()
+                                                                                   : kDoneForTick;
 }
 
 } // namespace caldrin

@@ -1,14 +1,16 @@
 #include "timing/plan/Plan.h"
 #include "timing/rings/Ring.h"
 
-// Initial, passage and maximum. The limits are read anew at every visit: a preemption may shorten them.
+// Initial, passage and maximum. The limits are read anew at every visit: a preemption may shorten
+// them.
 namespace caldrin {
 namespace {
 
 constexpr uint8_t kFloatingForceOffs = 2; // a force mode
 
 bool SplitsLimitGreens(const Working& work) {
-    return work.coordForceModeNow() == kFloatingForceOffs || work.plan.patternFlagsNow() & kMaximumIsSplit;
+    return work.coordForceModeNow() == kFloatingForceOffs ||
+           work.plan.patternFlagsNow() & kMaximumIsSplit;
 }
 
 } // namespace
@@ -24,14 +26,15 @@ uint8_t Ring::AdjustedLimit(int seconds) const {
 }
 
 bool Ring::MaximumTimerRuns() const {
-    return Has(kMaximumRecall) || work.detectors.detectorRevertRequest || ConflictingCallExists(work, ring) ||
-           NextCalledPhaseInRing(work, ring);
+    return Has(kMaximumRecall) || work.detectors.detectorRevertRequest ||
+           ConflictingCallExists(work, ring) || NextCalledPhaseInRing(work, ring);
 }
 
 void Ring::KeepGreenTimers() {
     ReleaseDelays();
     rings.ringLimitA[ring] = AdjustedLimit(Phase().phaseMinimumGreen + rings.ringGreenDelay[ring]);
-    rings.ringLimitB[ring] = AdjustedLimit(Phase().phaseMaximumInitial + rings.ringGreenDelay[ring]);
+    rings.ringLimitB[ring] =
+        AdjustedLimit(Phase().phaseMaximumInitial + rings.ringGreenDelay[ring]);
     TimesAddedInitial();
     if (MaximumTimerRuns()) {
         ReduceGap();
@@ -47,7 +50,9 @@ void Ring::KeepGreenTimers() {
 
 bool Ring::TimesAddedInitial() {
     IntervalTimer& added = rings.ringTenthsDownA[ring];
-    if (rings.ringTimerB[ring].count >= rings.ringLimitB[ring] || !Phase().phaseAddedInitial || NonActuated()) return false;
+    if (rings.ringTimerB[ring].count >= rings.ringLimitB[ring] || !Phase().phaseAddedInitial ||
+        NonActuated())
+        return false;
     if (!added.count && rings.ringActuations[ring] && --rings.ringActuations[ring])
         added.Start(kInTenths, Phase().phaseAddedInitial);
     return added.count;
@@ -66,11 +71,14 @@ void Ring::SetUpGapReduction() {
     Clear(rings.ringTenthsDownB[ring]);
 }
 
-// The first of eleven steps only starts the timer; each of the others takes a tenth of the way to the minimum gap.
+// The first of eleven steps only starts the timer; each of the others takes a tenth of the way to
+// the minimum gap.
 void Ring::ReduceGap() {
     GapReduction& reduction = rings.gapReduction[ring];
-    if (!Phase().phaseTimeToReduce && !Phase().phaseMinimumGap) return; // not configured: the passage would shrink to nothing
-    if (!reduction.stepsLeft || rings.ringTenthsDownB[ring].count || (rings.ringExtendDown[ring].count && !reduction.atOnce))
+    if (!Phase().phaseTimeToReduce && !Phase().phaseMinimumGap)
+        return; // not configured: the passage would shrink to nothing
+    if (!reduction.stepsLeft || rings.ringTenthsDownB[ring].count ||
+        (rings.ringExtendDown[ring].count && !reduction.atOnce))
         return;
     rings.ringTenthsDownB[ring].Start(kInTenths, Phase().phaseTimeToReduce);
     if (--reduction.stepsLeft == 10) return;
@@ -82,7 +90,8 @@ void Ring::ReduceGap() {
 void Ring::TimePassage() {
     uint8_t& state = rings.ringPassageState[ring];
     IntervalTimer& gap = rings.ringTimerG[ring];
-    const bool staysGapped = state == kGapped && rings.ringBarrierReady[ring] && Has(kSimultaneousGapDisable);
+    const bool staysGapped =
+        state == kGapped && rings.ringBarrierReady[ring] && Has(kSimultaneousGapDisable);
     const bool extended = calls.phaseMaxRecall[Index()] && !staysGapped;
     if (extended) {
         state = kPassageRuns;
@@ -91,7 +100,9 @@ void Ring::TimePassage() {
     if (state == kPassageRuns) rings.ringLimitG[ring] = rings.ringPassage[ring];
     if (extended || state == kGapped || gap.count < rings.ringLimitG[ring]) return;
     const int reducedBy = rings.gapReduction[ring].passageAtStart - rings.ringPassage[ring];
-    state = state == kPassageRuns && Has(kGuaranteedPassage) && reducedBy > 0 ? kGuaranteedPassageRuns : kGapped;
+    state = state == kPassageRuns && Has(kGuaranteedPassage) && reducedBy > 0
+                ? kGuaranteedPassageRuns
+                : kGapped;
     if (state == kGapped) return;
     rings.ringLimitG[ring] = uint8_t(reducedBy);
     gap.Start(kInTenths);
@@ -100,8 +111,9 @@ void Ring::TimePassage() {
 void Ring::ChooseMaximum() {
     DynamicMaximum& dynamic = rings.dynamicMaximum[Index()];
     const uint16_t normal = calls.ringCtlMax2[ring] ? Phase().phaseMaximum2 : Phase().phaseMaximum1;
-    const uint16_t other =
-        Phase().phaseDynamicMaxLimit && Phase().phaseDynamicMaxStep ? uint16_t(Phase().phaseDynamicMaxLimit) : normal;
+    const uint16_t other = Phase().phaseDynamicMaxLimit && Phase().phaseDynamicMaxStep
+                               ? uint16_t(Phase().phaseDynamicMaxLimit)
+                               : normal;
     std::tie(dynamic.base, dynamic.upperLimit) = std::minmax(normal, other);
     dynamic.maximum = std::clamp(dynamic.maximum, dynamic.base, dynamic.upperLimit);
 
@@ -109,8 +121,9 @@ void Ring::ChooseMaximum() {
     uint16_t& limit = rings.ringExtendLimit[ring];
     if (rings.ringConditionalMaximum[ring])
         limit = rings.ringConditionalMaximum[ring];
-    else if (const uint8_t ofPriority =
-                 work.preempt.preemptTimingCode == kPriorityMaximumTiming ? work.preempt.priorityMaximum : 0;
+    else if (const uint8_t ofPriority = work.preempt.preemptTimingCode == kPriorityMaximumTiming
+                                            ? work.preempt.priorityMaximum
+                                            : 0;
              ofPriority)
         limit = ofPriority;
     else if (Coordinated())
@@ -124,7 +137,8 @@ void Ring::ChooseMaximum() {
 }
 
 bool Ring::MaxedOut() const {
-    const bool inhibited = calls.ringCtlMaxInhibit[ring] && !(Coordinated() && SplitsLimitGreens(work));
+    const bool inhibited =
+        calls.ringCtlMaxInhibit[ring] && !(Coordinated() && SplitsLimitGreens(work));
     return rings.ringExtendCount[ring] >= rings.ringExtendLimit[ring] && !inhibited;
 }
 
@@ -140,7 +154,8 @@ void Ring::StepDynamicMaximum() {
             dynamic.maxOuts = dynamic.rises = 0;
         else if (raised <= dynamic.upperLimit && dynamic.rises < 255)
             ++dynamic.rises;
-        dynamic.maximum = raised >= 1000 ? dynamic.upperLimit : uint16_t(std::min<int>(raised, dynamic.upperLimit));
+        dynamic.maximum = raised >= 1000 ? dynamic.upperLimit
+                                         : uint16_t(std::min<int>(raised, dynamic.upperLimit));
     } else if (rings.ringTermination[ring] == kGapOut) {
         CountDown(dynamic.maxOuts);
         if (dynamic.maxOuts) return;

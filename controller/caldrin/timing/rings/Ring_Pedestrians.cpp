@@ -2,7 +2,8 @@
 
 namespace caldrin {
 
-// Walk or clearance for the current phase's crossing; null: whatever the ring showed gives way to steady don't walk.
+// Walk or clearance for the current phase's crossing; null: whatever the ring showed gives way to
+// steady don't walk.
 void Ring::ShowPedestrians(uint8_t* indication) {
     uint8_t& shown = rings.ringPedPhase[ring];
     if (IsPhaseNumber(shown)) {
@@ -31,11 +32,13 @@ void Ring::SetLeadingPedestrianInterval() {
 
 void Ring::ReleaseDelays() {
     const bool atOnce = calls.ringCtlAdvance[ring] || calls.manualControlEnable;
-    if (rings.ringDelayedGreenPhase[ring] && (atOnce || rings.ringTimerA[ring].count >= rings.ringGreenDelay[ring])) {
+    if (rings.ringDelayedGreenPhase[ring] &&
+        (atOnce || rings.ringTimerA[ring].count >= rings.ringGreenDelay[ring])) {
         rings.ringDelayedGreenPhase[ring] = 0;
         ShowVehicles(rings.phaseGreenOn);
     }
-    if (rings.ringWalkPending[ring] && (atOnce || rings.ringTimerC[ring].count >= rings.ringWalkDelay[ring]))
+    if (rings.ringWalkPending[ring] &&
+        (atOnce || rings.ringTimerC[ring].count >= rings.ringWalkDelay[ring]))
         ShowPedestrians(rings.phaseWalkOn);
 }
 
@@ -47,7 +50,8 @@ bool Ring::MayRecycleWalk() {
     if (!Coordinated() && Held()) wanted = wanted && calls.ringCtlPedRecycle[ring];
     if (Coordinated() && calls.ringCtlForceOff[ring] && Has(kRestInWalk)) {
         const int mode = work.walkRecycleModeNow();
-        wanted = mode == kAlways || (mode == kUnlessOmitted ? free : mode && work.coord.ringWalkRecycle[ring]);
+        wanted = mode == kAlways ||
+                 (mode == kUnlessOmitted ? free : mode && work.coord.ringWalkRecycle[ring]);
     }
     wanted = wanted && (!Preempted() || work.preempt.preemptSeqState == kSeqDwell);
     rings.ringPedReservice[ring] = wanted && OverlapHoldsPhase(work, ring) ? kOn : 0;
@@ -65,20 +69,24 @@ Ring::Visit Ring::StartWalk() {
 }
 
 bool Ring::RestsInWalk() {
-    if (Preempted() || work.preempt.preemptRingForceOff[ring]) return false; // automatic flash only forces off
+    if (Preempted() || work.preempt.preemptRingForceOff[ring])
+        return false; // automatic flash only forces off
     if (rings.ringIntervalState[ring] == kNonActuatedWalk) {
-        if (!ReasonToLeave()) return (Has(kRestInWalk) || calls.walkRestModifier) && calls.phaseHold[Index()];
+        if (!ReasonToLeave())
+            return (Has(kRestInWalk) || calls.walkRestModifier) && calls.phaseHold[Index()];
         if (calls.ringCtlForceOff[ring]) rings.ringTermination[ring] = kForcedOff;
         return false;
     }
-    const bool mustClear = Coordinated() && work.coord.localTime == work.coord.phaseWalkEnd[Index()];
+    const bool mustClear =
+        Coordinated() && work.coord.localTime == work.coord.phaseWalkEnd[Index()];
     return Has(kRestInWalk) && !calls.ringCtlForceOff[ring] && !mustClear && !ReasonToLeave();
 }
 
 Ring::Visit Ring::TimeWalk() {
     KeepGreenTimers();
     rings.ringLimitC[ring] = AdjustedLimit(Phase().phaseWalk + rings.ringWalkDelay[ring]);
-    const bool timed = rings.ringTimerC[ring].count >= rings.ringLimitC[ring] && !Stopped() && !calls.manualControlEnable;
+    const bool timed = rings.ringTimerC[ring].count >= rings.ringLimitC[ring] && !Stopped() &&
+                       !calls.manualControlEnable;
     if (!TakeAdvance() && (!timed || RestsInWalk())) return kDoneForTick;
     rings.ringWalkDelay[ring] = 0; // a recycled walk starts at once
     ShowPedestrians(rings.phasePedClearOn);
@@ -87,11 +95,15 @@ Ring::Visit Ring::TimeWalk() {
     return Enter(rings.ringIntervalState[ring] == kWalk ? kPedClearance : kNonActuatedPedClearance);
 }
 
-// A crossing that is watched may have a shorter clearance, which runs on towards the whole one while somebody is still on it.
+// A crossing that is watched may have a shorter clearance, which runs on towards the whole one
+// while somebody is still on it.
 uint8_t Ring::PedClearanceLimit() const {
-    const uint8_t whole = Phase().phasePedestrianClear, shortened = work.plan.phaseWalkRecord[Index()].phasePedClearTime;
+    const uint8_t whole = Phase().phasePedestrianClear,
+                  shortened = work.plan.phaseWalkRecord[Index()].phasePedClearTime;
     const bool occupied = Current() <= 8 && work.io.input[kInPedExtend + Index()];
-    return shortened && !occupied && rings.ringTimerC[ring].count >= shortened ? std::min(shortened, whole) : whole;
+    return shortened && !occupied && rings.ringTimerC[ring].count >= shortened
+               ? std::min(shortened, whole)
+               : whole;
 }
 
 Ring::Visit Ring::TimePedClearance() {
@@ -103,15 +115,17 @@ Ring::Visit Ring::TimePedClearance() {
         ShowPedestrians(nullptr);
         return Enter(kGreenAfterPeds, kAgain);
     }
-    const bool fitsIntoYellow =
-        Private().options & pedClearIntoYellow && remaining <= std::min(5, Phase().phaseYellowChange / 10);
-    if (!fitsIntoYellow || Preempted() || rings.ringIntervalState[ring] != kPedClearance) return kDoneForTick;
+    const bool fitsIntoYellow = Private().options & pedClearIntoYellow &&
+                                remaining <= std::min(5, Phase().phaseYellowChange / 10);
+    if (!fitsIntoYellow || Preempted() || rings.ringIntervalState[ring] != kPedClearance)
+        return kDoneForTick;
     rings.ringCarriedPedPhase[ring] = Current();
     return Enter(kVehicleGreen, kAgain);
 }
 
 void Ring::TimeCarriedClearance() {
-    if (rings.ringCarriedPedPhase[ring] && rings.ringTimerC[ring].count >= rings.ringLimitC[ring]) ShowPedestrians(nullptr);
+    if (rings.ringCarriedPedPhase[ring] && rings.ringTimerC[ring].count >= rings.ringLimitC[ring])
+        ShowPedestrians(nullptr);
 }
 
 } // namespace caldrin

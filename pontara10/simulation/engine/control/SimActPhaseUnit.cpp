@@ -16,13 +16,16 @@ int16_t OneMore(int timer) {
 void TActPhase::UpdatePhaseState() {
     Remove({dpVehCall, dpDelayCall});
     if (mRecallType == NO_RECALL) return;
-    if (Indication() == INDICATION_BLANK_RED || mRecallType == MAX_RECALL || mRecallType == COORD_RECALL) Add(dpVehCall);
+    if (Indication() == INDICATION_BLANK_RED || mRecallType == MAX_RECALL ||
+        mRecallType == COORD_RECALL)
+        Add(dpVehCall);
     if (mRecallType == PED_RECALL) Add(dpPedCall);
 }
 
 void TActPhase::PlaceCall(int extension) {
     Add(dpVehCall);
-    if (extension > dynamicInfo.mPhaseExtendTicks) dynamicInfo.mPhaseExtendTicks = static_cast<int16_t>(extension);
+    if (extension > dynamicInfo.mPhaseExtendTicks)
+        dynamicInfo.mPhaseExtendTicks = static_cast<int16_t>(extension);
 }
 
 void TActPhase::CountCallTimers() {
@@ -66,7 +69,8 @@ bool TActPhase::IncrementActPhase(int nextBarrier, sActTermCode& termCode) {
         dynamicInfo.nGreenTime10 = 0;
     }
     if (Indication() != INDICATION_RED || dynamicInfo.nGreenTime10 < allred10) return false;
-    if (nextBarrier == TActuatedController::kToRest || dynamicInfo.nGreenTime10 >= allred10 + kLongestWaitInRed)
+    if (nextBarrier == TActuatedController::kToRest ||
+        dynamicInfo.nGreenTime10 >= allred10 + kLongestWaitInRed)
         Show(INDICATION_BLANK_RED);
     return true;
 }
@@ -89,7 +93,8 @@ void TActPhase::TimeGreen(sActTermCode& termCode) {
     if (controller->bCoordinated && ReachesYield()) Add(dpYield);
     if (!hadMinimum || Has(dpDoingPed)) return;
 
-    if (timers.nMaxTimer10 >= MaxGreen() && (!controller->bCoordinated || controller->bTransitioning || Has(dpYield))) {
+    if (timers.nMaxTimer10 >= MaxGreen() &&
+        (!controller->bCoordinated || controller->bTransitioning || Has(dpYield))) {
         Add(dpDone);
         termCode += tcMax;
     }
@@ -99,7 +104,8 @@ void TActPhase::TimeGreen(sActTermCode& termCode) {
 int TActPhase::AllowedGap() const {
     const int reducing = dynamicInfo.nMaxTimer10 - TimeBefore10;
     if (TimeBefore10 + TimeTo10 == 0 || reducing < 0) return maxGap10;
-    return reducing >= TimeTo10 ? minGap10 : maxGap10 - MulDiv(maxGap10 - minGap10, reducing, TimeTo10);
+    return reducing >= TimeTo10 ? minGap10
+                                : maxGap10 - MulDiv(maxGap10 - minGap10, reducing, TimeTo10);
 }
 
 // At its force-off point, or from the start when it came up less than half its split ahead of that.
@@ -107,7 +113,8 @@ bool TActPhase::ReachesYield() const {
     if (!inhibitMax) return dynamicInfo.nMaxTimer10 >= MaxGreen();
     const int cycle = controller->mSignalControllerCycle;
     const int sinceForceOff = ModCycle(controller->mControllerCycleTime - forceOff10, cycle);
-    return sinceForceOff == 0 || (dynamicInfo.nGreenTime10 <= 1 && sinceForceOff >= cycle - maxSplit10 / 2);
+    return sinceForceOff == 0 ||
+           (dynamicInfo.nGreenTime10 <= 1 && sinceForceOff >= cycle - maxSplit10 / 2);
 }
 
 void TActPhase::ResetCounters() {
@@ -139,8 +146,10 @@ int TActPhase::RemainingTime() const {
     if (Has(dpDone)) return ClearanceTime();
     int green = MaxGreen() - dynamicInfo.nMaxTimer10;
     if (controller->bCoordinated && !controller->bTransitioning && inhibitMax && !Has(dpYield))
-        green = std::max(green, ModCycle(forceOff10 - controller->mControllerCycleTime, controller->mSignalControllerCycle));
-    if (Has(dpDoingPed)) green = std::max(green, WalkTime10 + DontWalkTime10 - dynamicInfo.nPedTimer10);
+        green = std::max(green, ModCycle(forceOff10 - controller->mControllerCycleTime,
+                                         controller->mSignalControllerCycle));
+    if (Has(dpDoingPed))
+        green = std::max(green, WalkTime10 + DontWalkTime10 - dynamicInfo.nPedTimer10);
     return green + ClearanceTime();
 }
 

@@ -10,11 +10,11 @@ using PhaseStatistics = SIM_ActPhaseStatistics;
 using Interval = SIM_ActStatisticsIntvl;
 
 // What adds up over intervals and runs
-constexpr int32_t PhaseStatistics::*kPhaseSums[] = {&PhaseStatistics::terminations, &PhaseStatistics::maxOuts,
-                                                    &PhaseStatistics::atMinimum,    &PhaseStatistics::withPedestrians,
-                                                    &PhaseStatistics::skipped,      &PhaseStatistics::totalGreen};
-constexpr int32_t Interval::*kCycleSums[] = {&Interval::numCycles, &Interval::totCycles, &Interval::numRedDwell,
-                                             &Interval::totRedDwell};
+constexpr int32_t PhaseStatistics::*kPhaseSums[] = {
+    &PhaseStatistics::terminations,    &PhaseStatistics::maxOuts, &PhaseStatistics::atMinimum,
+    &PhaseStatistics::withPedestrians, &PhaseStatistics::skipped, &PhaseStatistics::totalGreen};
+constexpr int32_t Interval::*kCycleSums[] = {&Interval::numCycles, &Interval::totCycles,
+                                             &Interval::numRedDwell, &Interval::totRedDwell};
 
 constexpr std::size_t kHalf = sizeof(Interval) / 2;
 constexpr std::string_view kTailMark = "ACT2";
@@ -28,7 +28,9 @@ void AddUp(int32_t& sum, int32_t more) { // a damaged file may hold anything
 }
 
 SIM_RecallTypeEnum CommonRecall(SIM_RecallTypeEnum a, SIM_RecallTypeEnum b) {
-    const auto holdsToItsMaximum = [](SIM_RecallTypeEnum recall) { return recall == MAX_RECALL || recall == COORD_RECALL; };
+    const auto holdsToItsMaximum = [](SIM_RecallTypeEnum recall) {
+        return recall == MAX_RECALL || recall == COORD_RECALL;
+    };
     return a == b ? a : holdsToItsMaximum(a) && holdsToItsMaximum(b) ? MAX_RECALL : VERIED_RECALL;
 }
 
@@ -66,7 +68,8 @@ void Interval::AddCycle(int length, int dwell) {
 void Interval::ComputeAverages() {
     avgCycles = Average(totCycles, numCycles);
     avgRedDwell = Average(totRedDwell, numRedDwell);
-    for (PhaseStatistics& phase : phaseStats) phase.averageGreen = Average(phase.totalGreen, phase.terminations);
+    for (PhaseStatistics& phase : phaseStats)
+        phase.averageGreen = Average(phase.totalGreen, phase.terminations);
 }
 
 void Interval::Merge(const Interval& source, bool first) {
@@ -118,7 +121,9 @@ void TActStatistics::EndIntervalStats(int interval, bool firstRecorded) {
 // ---- history files ----
 
 void TActStatistics::WriteHalves(std::ostream& file, std::size_t from) const {
-    const auto write = [&](const Interval& record) { file.write(reinterpret_cast<const char*>(&record) + from, kHalf); };
+    const auto write = [&](const Interval& record) {
+        file.write(reinterpret_cast<const char*>(&record) + from, kHalf);
+    };
     for (int interval = 0; interval <= nIntervals; ++interval) write(GetInterval(interval));
     write(mActStatTot);
 }
@@ -126,7 +131,8 @@ void TActStatistics::WriteHalves(std::ostream& file, std::size_t from) const {
 void TActStatistics::ReadHalves(std::istream& file, std::size_t from) {
     const auto read = [&](Interval& record) {
         file.read(reinterpret_cast<char*>(&record) + from, kHalf);
-        for (PhaseStatistics& phase : record.phaseStats) phase.recall = std::min(phase.recall, VERIED_RECALL);
+        for (PhaseStatistics& phase : record.phaseStats)
+            phase.recall = std::min(phase.recall, VERIED_RECALL);
     };
     for (int interval = 0; interval <= nIntervals; ++interval) read(Record(interval));
     read(mActStatTot);
@@ -165,7 +171,8 @@ void TActStatistics::ReadRunTail(std::istream& file, int run) {
     if (!file) return;
     const auto start = file.tellg();
     std::string mark(kTailMark.size(), ' ');
-    if (file.read(mark.data(), std::ssize(mark)) && mark == kTailMark) return OfRun(run).ReadHalves(file, kHalf);
+    if (file.read(mark.data(), std::ssize(mark)) && mark == kTailMark)
+        return OfRun(run).ReadHalves(file, kHalf);
     file.clear();
     file.seekg(start);
 }

@@ -14,12 +14,14 @@ struct SIM_ActPhaseStatistics {
     int32_t averageGreen = 0;
     uint8_t served = 0; // in the cycle that is being counted
     uint8_t pad3[3] = {};
-    int32_t terminations = 0; // greens, and those that ended at the maximum, at the minimum, and had pedestrians
+    int32_t terminations =
+        0; // greens, and those that ended at the maximum, at the minimum, and had pedestrians
     int32_t maxOuts = 0, atMinimum = 0, withPedestrians = 0;
     int32_t skipped = 0; // cycles without it
     int32_t totalGreen = 0;
 };
-static_assert(sizeof(SIM_ActPhaseStatistics) == 48 && offsetof(SIM_ActPhaseStatistics, served) == 20);
+static_assert(sizeof(SIM_ActPhaseStatistics) == 48 &&
+              offsetof(SIM_ActPhaseStatistics, served) == 20);
 
 // What an actuated controller did in one interval, or in several.
 struct SIM_ActStatisticsIntvl {
@@ -34,25 +36,30 @@ struct SIM_ActStatisticsIntvl {
 
     ByPhase<SIM_ActPhaseStatistics> phaseStats{};
     int32_t numCycles = 0, totCycles = 0, avgCycles = 0;
-    int32_t totTime = 0;                                       // reserved
-    int32_t numRedDwell = 0, totRedDwell = 0, avgRedDwell = 0; // cycles in which all rings waited in red, and for how long
+    int32_t totTime = 0; // reserved
+    int32_t numRedDwell = 0, totRedDwell = 0,
+            avgRedDwell = 0; // cycles in which all rings waited in red, and for how long
 };
 static_assert(sizeof(SIM_ActStatisticsIntvl) == 1564);
 
-// The observed timing of an actuated controller: by interval and in all, of this run or averaged over several.
+// The observed timing of an actuated controller: by interval and in all, of this run or averaged
+// over several.
 //
-// A history file holds the number of the last interval, then the first half of each interval's record and of the totals. The
-// second halves, with the cycles and the higher phases, follow under a mark in the file's tail; without one they are 0.
+// A history file holds the number of the last interval, then the first half of each interval's
+// record and of the totals. The second halves, with the cycles and the higher phases, follow under
+// a mark in the file's tail; without one they are 0.
 class TActStatistics {
 public:
     void Clear() { *this = {}; }
-    const SIM_ActStatisticsIntvl& GetInterval(int interval) const; // the totals below 0; zeros for one that never ran
-    SIM_ActStatisticsIntvl& Record(int interval);                  // to count in
+    const SIM_ActStatisticsIntvl&
+    GetInterval(int interval) const; // the totals below 0; zeros for one that never ran
+    SIM_ActStatisticsIntvl& Record(int interval); // to count in
 
     void BeginIntervalStats(int interval);
     void EndIntervalStats(int interval, bool firstRecorded);
 
-    // Run 0 is this one itself, 1 to 200 are kept for the average. Damage sets the stream's fail bit.
+    // Run 0 is this one itself, 1 to 200 are kept for the average. Damage sets the stream's fail
+    // bit.
     void WriteToStream(std::ostream& file) const;
     void WriteTail(std::ostream& file) const;
     void ReadRunStats(std::istream& file, int run);

@@ -4,7 +4,8 @@
 
 namespace quillon {
 
-TActuatedController::TActuatedController(SimContext& context, const TCNode& node) : TSignalController(context, node) {
+TActuatedController::TActuatedController(SimContext& context, const TCNode& node)
+    : TSignalController(context, node) {
     for (int id = 1; id <= kMaxPhaseId; ++id) {
         mActPhases[id].controller = this;
         mActPhases[id].nemaPhase = id;
@@ -38,19 +39,22 @@ void TActuatedController::SetStaticInfo() {
         if (!phase.mActPhaseIsActive) continue;
         mPlanPhases.push_back(&phase);
         TakeSettings(phase, *plan.GetCPhaseObject(phase.nemaPhase));
-        if (bCoordinated && plan.IsRefPhase(phase.nemaPhase)) barrCoord = plan.mTimePlanBarriers[phase.nemaPhase];
+        if (bCoordinated && plan.IsRefPhase(phase.nemaPhase))
+            barrCoord = plan.mTimePlanBarriers[phase.nemaPhase];
     }
     FindCycleStart();
     if (bCoordinated) SetPermissiveWindows();
 }
 
 void TActuatedController::TakeSettings(TActPhase& phase, const TCPhase& stored) {
-    phase.mRecallType = static_cast<SIM_RecallTypeEnum>(std::min<int>(Plan().GetRecall(phase.nemaPhase), VERIED_RECALL));
+    phase.mRecallType = static_cast<SIM_RecallTypeEnum>(
+        std::min<int>(Plan().GetRecall(phase.nemaPhase), VERIED_RECALL));
     phase.bLagging = Plan().GetLagging(phase.nemaPhase);
     phase.dualEntry = stored.mPhaseDualEntry;
     phase.inhibitMax = stored.mPhaseInhibitMax;
     phase.offset10 = stored.mPhaseOffset;
-    phase.forceOff10 = InCycle(stored.mPhaseOffset + Limited(stored.mExtendedSplit) - stored.PhaseYelPlusRedTime());
+    phase.forceOff10 = InCycle(stored.mPhaseOffset + Limited(stored.mExtendedSplit) -
+                               stored.PhaseYelPlusRedTime());
     phase.minGreen10 = stored.mPhaseMinGreen;
     phase.maxSplit10 = stored.maxSplit;
     phase.yellow10 = stored.mPhaseYellowTime;
@@ -72,7 +76,8 @@ void TActuatedController::SetOverlap(int phase, int otherPhase) {
 
 // ---- jumps in time ----
 
-// As if the plan ran as fixed time. Nothing stays of the time before, so that a run can be repeated.
+// As if the plan ran as fixed time. Nothing stays of the time before, so that a run can be
+// repeated.
 void TActuatedController::SetControllerTime(int32_t time) {
     mControllerCycleTime = InCycle(time);
     mActivePhase = mNextPhase = {};
@@ -95,15 +100,21 @@ void TActuatedController::PutIntoSplit(TActPhase& phase, int elapsed, int split)
     mCurrentBarrier = plan.mTimePlanBarriers[phase.nemaPhase];
 
     const int yellowFrom = split - phase.ClearanceTime(), redFrom = split - phase.allred10;
-    phase.Show(elapsed >= redFrom ? INDICATION_RED : elapsed >= yellowFrom ? INDICATION_YELLOW : INDICATION_GREEN);
+    phase.Show(elapsed >= redFrom      ? INDICATION_RED
+               : elapsed >= yellowFrom ? INDICATION_YELLOW
+                                       : INDICATION_GREEN);
     TDynamicPhase& timers = phase.dynamicInfo;
-    timers.nGreenTime10 = Limited(elapsed - (elapsed >= redFrom ? redFrom : elapsed >= yellowFrom ? yellowFrom : 0));
+    timers.nGreenTime10 = Limited(elapsed - (elapsed >= redFrom      ? redFrom
+                                             : elapsed >= yellowFrom ? yellowFrom
+                                                                     : 0));
     timers.nMaxTimer10 = timers.nPedTimer10 = timers.nGreenTime10;
     timers.GapTimer10 = Limited(phase.maxGap10);
     if (phase.IsGreen()) return;
 
     for (const TActPhase* next : mPlanPhases) {
-        if (plan.mTimePlanRings[next->nemaPhase] != ring || next->offset10 != InCycle(phase.offset10 + split)) continue;
+        if (plan.mTimePlanRings[next->nemaPhase] != ring ||
+            next->offset10 != InCycle(phase.offset10 + split))
+            continue;
         const int barrier = plan.mTimePlanBarriers[next->nemaPhase];
         mNextPhase[ring] = next->nemaPhase;
         mNextBarrier = barrier == mCurrentBarrier ? kStayInBarrier : barrier;
@@ -129,12 +140,15 @@ void TActuatedController::BeginInterval(bool bClear) {
     timeDwell = 0;
     recordPhases = {}; // a green that is running is not measured
     for (const TActPhase* phase : mPlanPhases)
-        Counted().SetPhaseSettings(phase->nemaPhase, phase->MaxGreen(), phase->mRecallType, phase->minGreen10);
+        Counted().SetPhaseSettings(phase->nemaPhase, phase->MaxGreen(), phase->mRecallType,
+                                   phase->minGreen10);
 }
 
 void TActuatedController::EndInterval() {
     const TScheduler& run = sim.gScheduler;
-    if (run.bRecording) stats.EndIntervalStats(run.mCurSimulationInterval, run.mCurSimulationInterval == run.nSeedIntvls());
+    if (run.bRecording)
+        stats.EndIntervalStats(run.mCurSimulationInterval,
+                               run.mCurSimulationInterval == run.nSeedIntvls());
 }
 
 // ---- the tick ----
@@ -150,12 +164,14 @@ void TActuatedController::IncrementControllerTime() {
         mNextPhase = {};
     }
     for (int ring = 1; ring <= maxRing && KeepsTheCycle(); ++ring)
-        if (TActPhase* phase = Active(ring); phase && phase->IsCoordinated() && phase->offset10 == mControllerCycleTime)
+        if (TActPhase* phase = Active(ring);
+            phase && phase->IsCoordinated() && phase->offset10 == mControllerCycleTime)
             phase->ResetCounters();
     TerminatePhases();
 
     bool dwells = true;
-    for (int ring = 1; ring <= maxRing; ++ring) dwells = dwells && (mRingIsReady[ring] || !Active(ring));
+    for (int ring = 1; ring <= maxRing; ++ring)
+        dwells = dwells && (mRingIsReady[ring] || !Active(ring));
     timeDwell += dwells;
     if (KeepsTheCycle() && mControllerCycleTime == cycleStart) RecordCycleEnd(0);
 }
@@ -165,7 +181,8 @@ bool TActuatedController::TimeRings() {
     bool allReady = true;
     for (int ring = 1; ring <= maxRing; ++ring) {
         TActPhase* phase = Active(ring);
-        mRingIsReady[ring] = phase && phase->IncrementActPhase(mNextBarrier, recordPhases[phase->nemaPhase].code);
+        mRingIsReady[ring] =
+            phase && phase->IncrementActPhase(mNextBarrier, recordPhases[phase->nemaPhase].code);
         if (phase && phase->Indication() == INDICATION_BLANK_RED) mActivePhase[ring] = 0;
 
         if (Active(ring) && !mRingIsReady[ring]) {
@@ -196,13 +213,15 @@ void TActuatedController::StartRingPhase(int ring, int phase) {
     mActivePhase[ring] = phase;
     if (phase == 0) return;
     mActPhases[phase].StartActPhase();
-    if (sim.gScheduler.bRecording) recordPhases[phase] = {.started = true, .startTime = sim.gScheduler.NetworkTime()};
+    if (sim.gScheduler.bRecording)
+        recordPhases[phase] = {.started = true, .startTime = sim.gScheduler.NetworkTime()};
 }
 
-// Greens that are done give way to the next phase of their ring; the last ones of a barrier end so that their clearances run
-// out together.
+// Greens that are done give way to the next phase of their ring; the last ones of a barrier end so
+// that their clearances run out together.
 void TActuatedController::TerminatePhases() {
-    const Windows windows = KeepsTheCycle() && AllRingsInCoordPhase() ? Windows::Kept : Windows::Ignored;
+    const Windows windows =
+        KeepsTheCycle() && AllRingsInCoordPhase() ? Windows::Kept : Windows::Ignored;
     const auto doneGreen = [this](int ring) {
         TActPhase* phase = Active(ring);
         return phase && phase->IsGreen() && phase->Has(dpDone) ? phase : nullptr;
@@ -223,7 +242,8 @@ void TActuatedController::TerminatePhases() {
     if (!time) return;
     if (mNextBarrier != kToRest) PresetNextBarrierPhases();
     for (int ring = 1; ring <= maxRing; ++ring)
-        if (TActPhase* phase = doneGreen(ring); phase && phase->ClearanceTime() >= *time && mNextPhase[ring] != phase->nemaPhase)
+        if (TActPhase* phase = doneGreen(ring);
+            phase && phase->ClearanceTime() >= *time && mNextPhase[ring] != phase->nemaPhase)
             EndGreen(*phase);
 }
 

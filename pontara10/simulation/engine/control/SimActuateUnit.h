@@ -6,15 +6,17 @@ struct LaneDetectInfo;
 
 namespace quillon {
 
-// A ring-and-barrier controller. Detectors, pedestrians and recalls call phases; a green ends when its gap or its maximum has
-// run; each ring serves its called phases in order, and all cross a barrier together.
+// A ring-and-barrier controller. Detectors, pedestrians and recalls call phases; a green ends when
+// its gap or its maximum has run; each ring serves its called phases in order, and all cross a
+// barrier together.
 //
 //                  barrier 1   barrier 2
 //     ring 1      |  1    2  |  3    4  |
 //     ring 2      |  5    6  |  7    8  |
 //
-// Under coordination the reference phases hold until their point in the cycle, and give way only to calls that stand within a
-// permissive window, which may be one tick wide: the order of the steps of a tick matters.
+// Under coordination the reference phases hold until their point in the cycle, and give way only to
+// calls that stand within a permissive window, which may be one tick wide: the order of the steps
+// of a tick matters.
 class TActuatedController : public TSignalController {
 public:
     // What `mNextBarrier` holds beside the barriers 1 to 4
@@ -25,7 +27,8 @@ public:
 
     TActuatedController(SimContext& context, const TCNode& node);
 
-    SIM_SignalIndicationEnum GetIndicationForLights(int phase, int& duration, bool& isNext) const override;
+    SIM_SignalIndicationEnum GetIndicationForLights(int phase, int& duration,
+                                                    bool& isNext) const override;
     bool ControllerPedestrianWalkSignal(int phase) const override;
     void GetSigStat(TActStat& state, int node) const override;
     void SetOverlap(int phase, int otherPhase) override;
@@ -34,7 +37,8 @@ public:
     void IncrementControllerTime() override;
     void EndInterval() override;
     void WriteControllerHistoryRecord(TTrafHistoryManager& history, bool b3d) const override;
-    void ReadControllerHistoryRecord(SIM_HistoryRecordType tag, std::span<const uint8_t> bytes) override;
+    void ReadControllerHistoryRecord(SIM_HistoryRecordType tag,
+                                     std::span<const uint8_t> bytes) override;
     void WriteStats(std::ostream& file) const override { stats.WriteToStream(file); }
     void WriteStatsTail(std::ostream& file) const override { stats.WriteTail(file); }
     void ReadStats(std::istream& file, int run) override { stats.ReadRunStats(file, run); }
@@ -42,9 +46,11 @@ public:
     void AverageRuns(int runs) override { stats.AverageRunStats(runs); }
     TActuatedController* AsActuated() override { return this; }
 
-    // Calls, in every tick anew. Where those of a lane are in force already, nobody need look at its detectors.
+    // Calls, in every tick anew. Where those of a lane are in force already, nobody need look at
+    // its detectors.
     virtual bool CallsPlaced(const LaneDetectInfo& lane) const;
-    virtual bool PlaceDetectorCall(const LaneDetectInfo& lane, int detector); // 0 to 4, occupied; answers CallsPlaced
+    virtual bool PlaceDetectorCall(const LaneDetectInfo& lane,
+                                   int detector); // 0 to 4, occupied; answers CallsPlaced
     virtual void PedCall(int phase);
     virtual void UpdateControlDetectors();
     void SetStaticInfo(); // sequence and settings from the plan
@@ -64,9 +70,15 @@ private:
     enum class Windows { Ignored, Kept };
     using Ring = std::vector<int>; // its phases in one barrier, in order
 
-    TActPhase* Active(int ring) { return mActivePhase[ring] > 0 ? &mActPhases[mActivePhase[ring]] : nullptr; }
-    const TActPhase* Active(int ring) const { return mActivePhase[ring] > 0 ? &mActPhases[mActivePhase[ring]] : nullptr; }
-    bool Runs(int phase) const { return mActPhases.Holds(phase) && mActPhases[phase].mActPhaseIsActive; }
+    TActPhase* Active(int ring) {
+        return mActivePhase[ring] > 0 ? &mActPhases[mActivePhase[ring]] : nullptr;
+    }
+    const TActPhase* Active(int ring) const {
+        return mActivePhase[ring] > 0 ? &mActPhases[mActivePhase[ring]] : nullptr;
+    }
+    bool Runs(int phase) const {
+        return mActPhases.Holds(phase) && mActPhases[phase].mActPhaseIsActive;
+    }
     bool ShowsGreen(int phase) const { return Runs(phase) && mActPhases[phase].IsGreen(); }
     bool KeepsTheCycle() const { return bCoordinated && !bTransitioning; }
     uint32_t PhasesWith(eDynamicPhaseState flag) const;
@@ -100,7 +112,9 @@ private:
 
     // _Coordination.cpp
     bool AllRingsInCoordPhase() const;
-    bool InPermissiveWindow(int phase) const { return mWindows[phase].Holds(mControllerCycleTime, mSignalControllerCycle); }
+    bool InPermissiveWindow(int phase) const {
+        return mWindows[phase].Holds(mControllerCycleTime, mSignalControllerCycle);
+    }
     void SetPermissiveWindows();
     void FindCycleStart();
     void ChangeTimePlan();
@@ -119,13 +133,16 @@ private:
     int32_t cycleStart = -1; // where the first of them begins
     struct Window {
         int from = 0, to = 0; // both included
-        bool Holds(int clock, int cycle) const { return ModCycle(to - from, cycle) >= ModCycle(clock - from, cycle); }
+        bool Holds(int clock, int cycle) const {
+            return ModCycle(to - from, cycle) >= ModCycle(clock - from, cycle);
+        }
     };
     ByPhase<Window> mWindows{};
     ByPhase<uint32_t> overlapArray{}; // the phases that serve a movement of this one
 
-    uint32_t reserviceLeading = 0; // phases that a new timing makes lag in mid-barrier: each gives way to its partner once
-    ByRing<bool> mRingIsReady{};   // in this tick: its clearance has run
+    uint32_t reserviceLeading =
+        0; // phases that a new timing makes lag in mid-barrier: each gives way to its partner once
+    ByRing<bool> mRingIsReady{}; // in this tick: its clearance has run
 
     // For the statistics, in network time
     struct Green {

@@ -19,11 +19,14 @@ int TActuatedController::FirstPhaseInRing(int ring) const {
 }
 
 // The phases behind a ring's active one in its barrier; a partner that is to lag has had its turn.
-template <typename Found> int TActuatedController::FindLaterPhase(int ring, Windows windows, Found found) const {
+template <typename Found>
+int TActuatedController::FindLaterPhase(int ring, Windows windows, Found found) const {
     if (mActivePhase[ring] == 0 || mCurrentBarrier == 0) return 0;
     const Ring& sequence = mPhaseSeq[mCurrentBarrier][ring];
-    const int partner = reserviceLeading != 0 ? Plan().SwappedPositionPhaseId(mActivePhase[ring]) : 0;
-    for (auto id = std::ranges::find(sequence, mActivePhase[ring]); id != sequence.end() && ++id != sequence.end();) {
+    const int partner =
+        reserviceLeading != 0 ? Plan().SwappedPositionPhaseId(mActivePhase[ring]) : 0;
+    for (auto id = std::ranges::find(sequence, mActivePhase[ring]);
+         id != sequence.end() && ++id != sequence.end();) {
         const bool hadItsTurn = *id == partner && (reserviceLeading & PhaseBit(partner));
         if (!hadItsTurn && MayBeServed(*id, windows) && found(*id)) return *id;
     }
@@ -32,13 +35,19 @@ template <typename Found> int TActuatedController::FindLaterPhase(int ring, Wind
 
 int TActuatedController::PartnerToReserve(int ring) const {
     const int active = mActivePhase[ring];
-    const int partner = active > 0 && (reserviceLeading & PhaseBit(active)) ? Plan().SwappedPositionPhaseId(active) : 0;
-    return partner > 0 && (mActPhases[partner].IsPhaseCalling() || mNextPhase[ring] == partner) ? partner : 0;
+    const int partner = active > 0 && (reserviceLeading & PhaseBit(active))
+                            ? Plan().SwappedPositionPhaseId(active)
+                            : 0;
+    return partner > 0 && (mActPhases[partner].IsPhaseCalling() || mNextPhase[ring] == partner)
+               ? partner
+               : 0;
 }
 
-// Once a ring is promised a phase beyond the barrier, a late call must not keep the others on this side: both would be green.
+// Once a ring is promised a phase beyond the barrier, a late call must not keep the others on this
+// side: both would be green.
 bool TActuatedController::IsBoundToCross() const {
-    return mNextBarrier > 0 && mNextBarrier != mCurrentBarrier && std::ranges::any_of(mNextPhase, [this](int next) {
+    return mNextBarrier > 0 && mNextBarrier != mCurrentBarrier &&
+           std::ranges::any_of(mNextPhase, [this](int next) {
                return next > 0 && Plan().mTimePlanBarriers[next] == mNextBarrier;
            });
 }
@@ -46,11 +55,13 @@ bool TActuatedController::IsBoundToCross() const {
 int TActuatedController::NextPhaseInRing(int ring, Windows windows) const {
     if (IsBoundToCross()) return 0;
     if (const int partner = PartnerToReserve(ring)) return partner;
-    return FindLaterPhase(ring, windows,
-                          [this](int id) { return mActPhases[id].IsPhaseCalling() && !mActPhases[id].Has(dpSkipLag); });
+    return FindLaterPhase(ring, windows, [this](int id) {
+        return mActPhases[id].IsPhaseCalling() && !mActPhases[id].Has(dpSkipLag);
+    });
 }
 
-// The ring's green is done: those up to the next that have no call now have missed their turn in this barrier.
+// The ring's green is done: those up to the next that have no call now have missed their turn in
+// this barrier.
 void TActuatedController::PassOnTo(int ring, int next, Windows windows) {
     if (PartnerToReserve(ring) != 0) {
         reserviceLeading &= ~PhaseBit(mActivePhase[ring]);
@@ -66,7 +77,8 @@ void TActuatedController::PassOnTo(int ring, int next, Windows windows) {
 
 int TActuatedController::NextBarrier(Windows windows) const {
     for (int ring = 1; ring <= maxRing; ++ring)
-        if (mNextPhase[ring] > 0 || NextPhaseInRing(ring, windows) > 0) return mNextBarrier > 0 ? mNextBarrier : kStayInBarrier;
+        if (mNextPhase[ring] > 0 || NextPhaseInRing(ring, windows) > 0)
+            return mNextBarrier > 0 ? mNextBarrier : kStayInBarrier;
     for (int barrier = mCurrentBarrier + 1; barrier <= maxBarr; ++barrier)
         for (const Ring& sequence : mPhaseSeq[barrier])
             for (const int id : sequence)
@@ -74,7 +86,8 @@ int TActuatedController::NextBarrier(Windows windows) const {
     return BarrierOfNextCycle(windows);
 }
 
-// Round again, up to the current barrier. Behind a ring's active phase only those count that were passed over.
+// Round again, up to the current barrier. Behind a ring's active phase only those count that were
+// passed over.
 int TActuatedController::BarrierOfNextCycle(Windows windows) const {
     bool greenCalls = false;
     for (int barrier = 1; barrier <= mCurrentBarrier; ++barrier)
@@ -87,7 +100,8 @@ int TActuatedController::BarrierOfNextCycle(Windows windows) const {
                     if (calls && !phase.IsGreen()) return barrier;
                     behindActive = true;
                     greenCalls = greenCalls || calls;
-                } else if (calls && MayBeServed(id, windows) && (!behindActive || phase.Has(dpSkipLag))) {
+                } else if (calls && MayBeServed(id, windows) &&
+                           (!behindActive || phase.Has(dpSkipLag))) {
                     return barrier;
                 }
             }
@@ -102,7 +116,9 @@ std::optional<int> TActuatedController::TimeToBarrier(Windows windows) const {
         const TActPhase* phase = Active(ring);
         if (!phase) continue;
         if (NextPhaseInRing(ring, windows) > 0) return {};
-        if (phase->IsGreen() && mNextBarrier == mCurrentBarrier && mNextPhase[ring] == phase->nemaPhase) continue; // it stays
+        if (phase->IsGreen() && mNextBarrier == mCurrentBarrier &&
+            mNextPhase[ring] == phase->nemaPhase)
+            continue; // it stays
         clearance = std::max(clearance, phase->ClearanceTime());
         remaining = std::max(remaining, phase->RemainingTime());
     }
@@ -116,15 +132,21 @@ void TActuatedController::PresetNextBarrierPhases() {
         mNextPhase[ring] = kNoPhase;
         if (Active(ring) && !Active(ring)->IsGreen()) continue;
         const Ring& sequence = mPhaseSeq[mNextBarrier][ring];
-        auto first = std::ranges::find_if(sequence, [this](int id) { return mActPhases[id].IsPhaseCalling(); });
-        if (first == sequence.end()) first = std::ranges::find_if(sequence, [this](int id) { return mActPhases[id].dualEntry; });
-        if (first != sequence.end() && (mNextBarrier == mCurrentBarrier || OverlapsActivePhase(*first)))
+        auto first = std::ranges::find_if(
+            sequence, [this](int id) { return mActPhases[id].IsPhaseCalling(); });
+        if (first == sequence.end())
+            first =
+                std::ranges::find_if(sequence, [this](int id) { return mActPhases[id].dualEntry; });
+        if (first != sequence.end() &&
+            (mNextBarrier == mCurrentBarrier || OverlapsActivePhase(*first)))
             mNextPhase[ring] = *first;
     }
 }
 
 bool TActuatedController::OverlapsActivePhase(int phase) const {
-    return std::ranges::any_of(mActivePhase, [&](int active) { return active > 0 && (overlapArray[phase] & PhaseBit(active)); });
+    return std::ranges::any_of(mActivePhase, [&](int active) {
+        return active > 0 && (overlapArray[phase] & PhaseBit(active));
+    });
 }
 
 } // namespace quillon

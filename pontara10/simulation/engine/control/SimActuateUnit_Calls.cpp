@@ -9,7 +9,8 @@ namespace {
 
 constexpr int kPlacesCalls = 1, kExtendsGreen = 2; // bits of a detector's type
 
-// A queue detector falls silent after its share of the green. Only a lane's first detector has a queue time or a delay.
+// A queue detector falls silent after its share of the green. Only a lane's first detector has a
+// queue time or a delay.
 bool Extends(const DetectorRecord& detector, bool first, const TActPhase& green) {
     return (detector.mDetectorType & kExtendsGreen) &&
            !(first && detector.queue > 0 && green.dynamicInfo.nGreenTime10 >= detector.queue);
@@ -27,7 +28,8 @@ void TActuatedController::UpdateControlDetectors() {
 
 void TActuatedController::CollectNodeCalls() {
     for (int i = 0; i < mControllerNodeNumber; ++i)
-        if (TNode* node = sim.gSimTerrain.Node(mSignalControllerNodeIds[i]); node && node->kind == DrawnKind::Signalised)
+        if (TNode* node = sim.gSimTerrain.Node(mSignalControllerNodeIds[i]);
+            node && node->kind == DrawnKind::Signalised)
             static_cast<TSignalized*>(node)->UpdateNodeDetectors();
 }
 
@@ -78,14 +80,17 @@ bool TActuatedController::CallsPlaced(const LaneDetectInfo& lane) const {
         if (!Runs(id)) continue;
         const TActPhase& phase = mActPhases[id];
         anyGreen = anyGreen || phase.IsGreen();
-        if (!isExtended(phase) && !(extension == 0 && phase.Has(dpVehCall)) && !(switched && !phase.IsGreen())) return false;
+        if (!isExtended(phase) && !(extension == 0 && phase.Has(dpVehCall)) &&
+            !(switched && !phase.IsGreen()))
+            return false;
     }
     return anyGreen || !switched || isExtended(mActPhases[lane.mDetectorSwitchPhase]);
 }
 
 // ---- answers ----
 
-SIM_SignalIndicationEnum TActuatedController::GetIndicationForLights(int phase, int& duration, bool& isNext) const {
+SIM_SignalIndicationEnum TActuatedController::GetIndicationForLights(int phase, int& duration,
+                                                                     bool& isNext) const {
     duration = 0;
     if (!Runs(phase)) return INDICATION_BLANK_RED;
     const int ring = Plan().mTimePlanRings[phase];
@@ -96,7 +101,8 @@ SIM_SignalIndicationEnum TActuatedController::GetIndicationForLights(int phase, 
 }
 
 bool TActuatedController::ControllerPedestrianWalkSignal(int phase) const {
-    return ShowsGreen(phase) && mActPhases[phase].dynamicInfo.nPedTimer10 <= mActPhases[phase].WalkTime10;
+    return ShowsGreen(phase) &&
+           mActPhases[phase].dynamicInfo.nPedTimer10 <= mActPhases[phase].WalkTime10;
 }
 
 uint32_t TActuatedController::PhasesWith(eDynamicPhaseState flag) const {
@@ -128,7 +134,8 @@ void TActuatedController::GetSigStat(TActStat& state, int node) const {
         state.gap10s[ring] = phase->Has(dpGapOut) ? -1 : phase->dynamicInfo.GapTimer10;
         state.recalls[ring] = phase->mRecallType;
         if (phase->Has(dpDoingPed))
-            state.SetPedestrianTime(ring, phase->dynamicInfo.nPedTimer10, phase->WalkTime10, phase->DontWalkTime10);
+            state.SetPedestrianTime(ring, phase->dynamicInfo.nPedTimer10, phase->WalkTime10,
+                                    phase->DontWalkTime10);
     }
 }
 

@@ -26,29 +26,37 @@ bool TActuatedController::AllRingsInCoordPhase() const {
     return green;
 }
 
-// When the coordinated phases may give way to each phase, by the clock at which their yellow would begin.
+// When the coordinated phases may give way to each phase, by the clock at which their yellow would
+// begin.
 void TActuatedController::SetPermissiveWindows() {
     const TCTimePlan& plan = Plan();
     IndexedArray<int, 1, 4> barrierStart{{-1, -1, -1, -1}};
     for (int barrier = 1; barrier <= maxBarr; ++barrier)
         for (const Ring& sequence : mPhaseSeq[barrier])
-            if (!sequence.empty() && barrierStart[barrier] < 0) barrierStart[barrier] = mActPhases[sequence.front()].offset10;
+            if (!sequence.empty() && barrierStart[barrier] < 0)
+                barrierStart[barrier] = mActPhases[sequence.front()].offset10;
     int following = barrCoord % maxBarr + 1;
-    for (int tried = 1; tried < maxBarr && barrierStart[following] < 0; ++tried) following = following % maxBarr + 1;
+    for (int tried = 1; tried < maxBarr && barrierStart[following] < 0; ++tried)
+        following = following % maxBarr + 1;
 
-    // Each ring may yield from the end of its reference phase, or of that one's minimum; all of them from the last of these.
+    // Each ring may yield from the end of its reference phase, or of that one's minimum; all of
+    // them from the last of these.
     std::optional<int> yield;
     int clearance = 0;
     uint32_t lagging = 0; // phases behind a reference phase in its ring and barrier
     for (int ring = 1; ring <= maxRing && barrCoord > 0; ++ring) {
         const Ring& sequence = mPhaseSeq[barrCoord][ring];
-        const auto found = std::ranges::find_if(sequence, [&](int id) { return plan.IsRefPhase(id); });
+        const auto found =
+            std::ranges::find_if(sequence, [&](int id) { return plan.IsRefPhase(id); });
         if (found == sequence.end()) continue;
         const TActPhase& reference = mActPhases[*found];
         const int own = reference.ClearanceTime(), end = InCycle(reference.forceOff10 + own);
         const bool early = reference.mRecallType == COORD_MIN_RECALL && plan.YieldPoint != ypLate;
-        const int ringYield = early ? InCycle(reference.offset10 + reference.minGreen10 + own) : end;
-        const auto place = [this](int clock) { return ModCycleNonZero(clock - cycleStart, mSignalControllerCycle); };
+        const int ringYield =
+            early ? InCycle(reference.offset10 + reference.minGreen10 + own) : end;
+        const auto place = [this](int clock) {
+            return ModCycleNonZero(clock - cycleStart, mSignalControllerCycle);
+        };
         if (!yield || place(ringYield) > place(*yield)) yield = ringYield;
         clearance = std::max(clearance, own);
         for (const int id : std::span(found + 1, sequence.end())) {
@@ -59,7 +67,8 @@ void TActuatedController::SetPermissiveWindows() {
 
     for (const TActPhase* phase : mPlanPhases) {
         const int id = phase->nemaPhase, ownStart = barrierStart[plan.mTimePlanBarriers[id]];
-        const int from = plan.YieldPoint == ypLate ? ownStart : yield.value_or(barrierStart[following]);
+        const int from =
+            plan.YieldPoint == ypLate ? ownStart : yield.value_or(barrierStart[following]);
         const int to = plan.YieldPoint == ypSingle ? barrierStart[following] : ownStart;
         if (!(lagging & PhaseBit(id))) mWindows[id] = {from - clearance, to - clearance};
     }
@@ -74,7 +83,8 @@ void TActuatedController::ChangeTimePlan() {
     StartTransition();
 }
 
-// Where a running or promised phase changes from lead to lag, its partner would lose its turn in this cycle.
+// Where a running or promised phase changes from lead to lag, its partner would lose its turn in
+// this cycle.
 void TActuatedController::KeepLeadingPhasesServed() {
     const auto partnerThatNowLeads = [this](int phase) {
         const bool nowLags = phase > 0 && Plan().GetLagging(phase) && !mActPhases[phase].bLagging;
@@ -83,10 +93,12 @@ void TActuatedController::KeepLeadingPhasesServed() {
     reserviceLeading = 0;
     for (int ring = 1; ring <= maxRing; ++ring) {
         if (const int partner = partnerThatNowLeads(mActivePhase[ring])) {
-            if (mNextPhase[ring] == 0 && mActPhases[partner].IsPhaseCalling()) mNextPhase[ring] = partner;
+            if (mNextPhase[ring] == 0 && mActPhases[partner].IsPhaseCalling())
+                mNextPhase[ring] = partner;
             if (mNextPhase[ring] == partner) reserviceLeading |= PhaseBit(mActivePhase[ring]);
         }
-        if (const int partner = partnerThatNowLeads(mNextPhase[ring]); partner > 0 && mActPhases[partner].IsPhaseCalling())
+        if (const int partner = partnerThatNowLeads(mNextPhase[ring]);
+            partner > 0 && mActPhases[partner].IsPhaseCalling())
             reserviceLeading |= PhaseBit(mNextPhase[ring]);
     }
 }
@@ -94,7 +106,8 @@ void TActuatedController::KeepLeadingPhasesServed() {
 // How far the phases are ahead of the clock.
 int TActuatedController::OffsetError() const {
     for (int ring = 1; ring <= maxRing; ++ring)
-        if (const TActPhase* phase = Active(ring)) return InCycle(phase->GetCurrentClock() - mControllerCycleTime);
+        if (const TActPhase* phase = Active(ring))
+            return InCycle(phase->GetCurrentClock() - mControllerCycleTime);
     return 0;
 }
 
@@ -103,7 +116,8 @@ int TActuatedController::SetTransitionSplits(bool shorten) {
     for (TActPhase* phase : mPlanPhases) {
         const int planned = Plan().GetCPhaseObject(phase->nemaPhase)->GetGreen();
         const int crossing = phase->WalkTime10 + phase->DontWalkTime10;
-        int green = shorten ? std::max(Round(planned * 0.83), phase->minGreen10) : Round(planned * 1.17);
+        int green =
+            shorten ? std::max(Round(planned * 0.83), phase->minGreen10) : Round(planned * 1.17);
         if (shorten && green < crossing && crossing <= planned) green = crossing;
         phase->maxSplit10 = phase->ClearanceTime() + green;
     }
@@ -126,19 +140,22 @@ void TActuatedController::StartTransition() {
     bTransShort = false;
     CheckTransitionEnd();
     if (!bTransitioning) return;
-    bTransShort = OffsetError() > mSignalControllerCycle / 2 && SetTransitionSplits(true) <= 0.9 * mSignalControllerCycle;
+    bTransShort = OffsetError() > mSignalControllerCycle / 2 &&
+                  SetTransitionSplits(true) <= 0.9 * mSignalControllerCycle;
     if (!bTransShort) SetTransitionSplits(false);
 }
 
 // What is left of the error the coordinated phases absorb by waiting for their force-off point.
 void TActuatedController::CheckTransitionEnd() {
-    const double share = mCurrentBarrier == barrCoord ? (bTransShort ? 0.5 : 0.3) : (bTransShort ? 0.3 : 0.2);
+    const double share =
+        mCurrentBarrier == barrCoord ? (bTransShort ? 0.5 : 0.3) : (bTransShort ? 0.3 : 0.2);
     if (OffsetError() < share * mSignalControllerCycle) EndTransition();
 }
 
 void TActuatedController::EndTransition() {
     bTransitioning = false;
-    for (TActPhase* phase : mPlanPhases) phase->maxSplit10 = Plan().GetCPhaseObject(phase->nemaPhase)->maxSplit;
+    for (TActPhase* phase : mPlanPhases)
+        phase->maxSplit10 = Plan().GetCPhaseObject(phase->nemaPhase)->maxSplit;
 }
 
 } // namespace quillon

@@ -4,7 +4,8 @@
 
 namespace quillon {
 
-void TActuatedController::WriteControllerHistoryRecord(TTrafHistoryManager& history, bool b3d) const {
+void TActuatedController::WriteControllerHistoryRecord(TTrafHistoryManager& history,
+                                                       bool b3d) const {
     if (b3d) return;
     SIM_ActuatedNodeRecord record{.node = Limited(OwningNode()),
                                   .mCurrentBarrier = static_cast<uint8_t>(mCurrentBarrier),
@@ -21,7 +22,8 @@ void TActuatedController::WriteControllerHistoryRecord(TTrafHistoryManager& hist
     for (int ring = 1; ring <= kRings; ++ring) {
         record.mActivePhase[ring - 1] = static_cast<uint8_t>(mActivePhase[ring]);
         record.mNextPhase[ring - 1] = static_cast<int8_t>(mNextPhase[ring]);
-        if (const TActPhase* phase = Active(ring)) record.activePhases[ring - 1] = phase->dynamicInfo;
+        if (const TActPhase* phase = Active(ring))
+            record.activePhases[ring - 1] = phase->dynamicInfo;
     }
     for (const TActPhase* phase : mPlanPhases) {
         record.maxSplit10[phase->nemaPhase - 1] = Limited(phase->maxSplit10);
@@ -33,19 +35,26 @@ void TActuatedController::WriteControllerHistoryRecord(TTrafHistoryManager& hist
 
 bool TActuatedController::FitsThePlan(const SIM_ActuatedNodeRecord& record) const {
     for (int ring = 1; ring <= kRings; ++ring) {
-        const auto isOfRing = [&](int phase) { return Runs(phase) && Plan().mTimePlanRings[phase] == ring; };
+        const auto isOfRing = [&](int phase) {
+            return Runs(phase) && Plan().mTimePlanRings[phase] == ring;
+        };
         const int active = record.mActivePhase[ring - 1], next = record.mNextPhase[ring - 1];
-        if (active != 0 && (!isOfRing(active) || record.activePhases[ring - 1].mSignalIndication > INDICATION_RED)) return false;
+        if (active != 0 &&
+            (!isOfRing(active) || record.activePhases[ring - 1].mSignalIndication > INDICATION_RED))
+            return false;
         if (next != 0 && next != kNoPhase && !isOfRing(next)) return false;
     }
-    return record.mCurrentBarrier <= maxBarr && record.mNextBarrier >= kStayGreen && record.mNextBarrier <= maxBarr &&
+    return record.mCurrentBarrier <= maxBarr && record.mNextBarrier >= kStayGreen &&
+           record.mNextBarrier <= maxBarr &&
            record.mSignalControllerCycle == Limited(record.mSignalControllerCycle) &&
            std::ranges::max(record.mRecallType) <= VERIED_RECALL;
 }
 
-void TActuatedController::ReadControllerHistoryRecord(SIM_HistoryRecordType tag, std::span<const uint8_t> bytes) {
+void TActuatedController::ReadControllerHistoryRecord(SIM_HistoryRecordType tag,
+                                                      std::span<const uint8_t> bytes) {
     SIM_ActuatedNodeRecord record;
-    if (tag != SIM_ACTUATED_NODE_RECORD || !TakeRecord(bytes, record) || !FitsThePlan(record)) return;
+    if (tag != SIM_ACTUATED_NODE_RECORD || !TakeRecord(bytes, record) || !FitsThePlan(record))
+        return;
     mControllerCycleTime = record.mControllerCycleTime;
     mSignalControllerCycle = record.mSignalControllerCycle;
     mCurrentBarrier = record.mCurrentBarrier;

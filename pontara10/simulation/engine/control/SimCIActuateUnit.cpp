@@ -7,7 +7,8 @@ namespace quillon {
 
 namespace {
 
-// The detector inputs that a lane's detector calls: its own channel, or those numbered like the lane's phases.
+// The detector inputs that a lane's detector calls: its own channel, or those numbered like the
+// lane's phases.
 template <typename Visit> void ForEachInput(const LaneDetectInfo& lane, int detector, Visit visit) {
     if (const int channel = lane.mDetectors[detector].channels[0]) return visit(channel);
     for (const int phase : lane.mDetectorExtendPhases.ids) {
@@ -25,11 +26,13 @@ uint32_t CallBits(std::span<const uint8_t> calls) {
 
 } // namespace
 
-std::shared_ptr<TActuatedCI> TActuatedCI::Create(SimContext& context, const TCNode& node, int port, int type, int map) {
+std::shared_ptr<TActuatedCI> TActuatedCI::Create(SimContext& context, const TCNode& node, int port,
+                                                 int type, int map) {
     TActuatedCIData* block = start_tessel_interface(port, node.mNodeId, type, map);
-    if (block && ReadShared(block->thread_Active)) return std::make_shared<TActuatedCI>(context, node, *block);
-    context.Log("Warning", "Port " + std::to_string(port) + " can't be used: node " + std::to_string(node.mNodeId) +
-                               " is run by a simulated controller.");
+    if (block && ReadShared(block->thread_Active))
+        return std::make_shared<TActuatedCI>(context, node, *block);
+    context.Log("Warning", "Port " + std::to_string(port) + " can't be used: node " +
+                               std::to_string(node.mNodeId) + " is run by a simulated controller.");
     return nullptr;
 }
 
@@ -48,7 +51,9 @@ void TActuatedCI::IncrementControllerTime() {
         const uint8_t state = ReadShared(mExternalCIData.mChannelsState[channel - 1]);
         mActuatedCIData.mChannelsState[channel - 1] = state;
         int32_t& clock = mActuatedControllerPhaseClocks[channel];
-        clock = state == mPrevActuatedCIData.mChannelsState[channel - 1] ? std::min(clock + 1, kLongestDuration) : 0;
+        clock = state == mPrevActuatedCIData.mChannelsState[channel - 1]
+                    ? std::min(clock + 1, kLongestDuration)
+                    : 0;
     }
     mPrevActuatedCIData = mActuatedCIData;
 }
@@ -57,8 +62,10 @@ void TActuatedCI::UpdateControlDetectors() {
     mControllerDetectors = {};
     CollectNodeCalls();
     for (int at = 0; const Input& input : mControllerDetectors) {
-        WriteShared(mExternalCIData.phaseCall[at], mActuatedCIData.phaseCall[at] = input.detectorCall);
-        WriteShared(mExternalCIData.pedCall[at], mActuatedCIData.pedCall[at] = input.pedestrianCall);
+        WriteShared(mExternalCIData.phaseCall[at],
+                    mActuatedCIData.phaseCall[at] = input.detectorCall);
+        WriteShared(mExternalCIData.pedCall[at],
+                    mActuatedCIData.pedCall[at] = input.pedestrianCall);
         ++at;
     }
 }
@@ -89,13 +96,18 @@ bool TActuatedCI::CallsPlaced(const LaneDetectInfo& lane) const {
 // ---- answers ----
 
 int TActuatedCI::ChannelState(int channel) const {
-    return mActuatedControllerPhaseClocks.Holds(channel) ? mActuatedCIData.mChannelsState[channel - 1] : kChannelRed;
+    return mActuatedControllerPhaseClocks.Holds(channel)
+               ? mActuatedCIData.mChannelsState[channel - 1]
+               : kChannelRed;
 }
 
-SIM_SignalIndicationEnum TActuatedCI::GetIndicationForLights(int phase, int& duration, bool&) const {
+SIM_SignalIndicationEnum TActuatedCI::GetIndicationForLights(int phase, int& duration,
+                                                             bool&) const {
     const int state = ChannelState(phase);
     duration = state <= kChannelYellow ? mActuatedControllerPhaseClocks[phase] : 0;
-    return state == kChannelGreen ? INDICATION_GREEN : state == kChannelYellow ? INDICATION_YELLOW : INDICATION_BLANK_RED;
+    return state == kChannelGreen    ? INDICATION_GREEN
+           : state == kChannelYellow ? INDICATION_YELLOW
+                                     : INDICATION_BLANK_RED;
 }
 
 bool TActuatedCI::ControllerPedestrianWalkSignal(int phase) const {
@@ -106,7 +118,8 @@ void TActuatedCI::GetSigStat(TActStat& state, int) const {
     state = {.bActuated = true,
              .calls = CallBits({mActuatedCIData.phaseCall, 16}),
              .pedCalls = CallBits({mActuatedCIData.pedCall, 8})};
-    for (int channel = 1; channel <= kBoxChannels; ++channel) state.ciState[channel] = ChannelState(channel);
+    for (int channel = 1; channel <= kBoxChannels; ++channel)
+        state.ciState[channel] = ChannelState(channel);
 }
 
 // ---- history ----
@@ -122,8 +135,10 @@ void TActuatedCI::WriteControllerHistoryRecord(TTrafHistoryManager& history, boo
     history.AddRecord(record);
 }
 
-void TActuatedCI::ReadControllerHistoryRecord(SIM_HistoryRecordType tag, std::span<const uint8_t> bytes) {
-    if (tag != SIM_CI_CONTROLLER_RECORD) return TActuatedController::ReadControllerHistoryRecord(tag, bytes);
+void TActuatedCI::ReadControllerHistoryRecord(SIM_HistoryRecordType tag,
+                                              std::span<const uint8_t> bytes) {
+    if (tag != SIM_CI_CONTROLLER_RECORD)
+        return TActuatedController::ReadControllerHistoryRecord(tag, bytes);
     SIM_CIControllerRecord record;
     if (!TakeRecord(bytes, record)) return;
     std::ranges::copy(record.channels, mActuatedCIData.mChannelsState);

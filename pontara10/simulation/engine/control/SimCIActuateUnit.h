@@ -4,24 +4,28 @@
 
 namespace quillon {
 
-// A real controller in a test box runs the signals: it gets the calls of every tick, and phase p shows what its channel p
-// shows. None of the actuated controller's timing runs.
+// A real controller in a test box runs the signals: it gets the calls of every tick, and phase p
+// shows what its channel p shows. None of the actuated controller's timing runs.
 class TActuatedCI : public TActuatedController {
 public:
     static constexpr int kLongestDuration = 30000; // ticks
 
     // Starts the port's thread. Null, with a line in the log, when there can be none.
-    static std::shared_ptr<TActuatedCI> Create(SimContext& context, const TCNode& node, int port, int type, int map);
-    TActuatedCI(SimContext& context, const TCNode& node, TActuatedCIData& block); // which outlives it
-    ~TActuatedCI() override;                                                      // ends the thread
+    static std::shared_ptr<TActuatedCI> Create(SimContext& context, const TCNode& node, int port,
+                                               int type, int map);
+    TActuatedCI(SimContext& context, const TCNode& node,
+                TActuatedCIData& block); // which outlives it
+    ~TActuatedCI() override;             // ends the thread
 
-    SIM_SignalIndicationEnum GetIndicationForLights(int phase, int& duration, bool& isNext) const override;
+    SIM_SignalIndicationEnum GetIndicationForLights(int phase, int& duration,
+                                                    bool& isNext) const override;
     bool ControllerPedestrianWalkSignal(int phase) const override;
     void GetSigStat(TActStat& state, int node) const override;
     void SetControllerTime(int32_t) override {}
     void IncrementControllerTime() override;
     void WriteControllerHistoryRecord(TTrafHistoryManager& history, bool b3d) const override;
-    void ReadControllerHistoryRecord(SIM_HistoryRecordType tag, std::span<const uint8_t> bytes) override;
+    void ReadControllerHistoryRecord(SIM_HistoryRecordType tag,
+                                     std::span<const uint8_t> bytes) override;
     bool UsesTestBox() const override { return true; }
 
     bool CallsPlaced(const LaneDetectInfo& lane) const override;
@@ -33,11 +37,14 @@ private:
     struct Input {
         bool pedestrianCall = false, detectorCall = false;
     };
-    bool IsCalled(int input) const { return mControllerDetectors.Holds(input) && mControllerDetectors[input].detectorCall; }
+    bool IsCalled(int input) const {
+        return mControllerDetectors.Holds(input) && mControllerDetectors[input].detectorCall;
+    }
     int ChannelState(int channel) const; // red for one that the box doesn't have
 
-    TActuatedCIData mActuatedCIData{};                                       // calls and channels of this tick
-    IndexedArray<int32_t, 1, kBoxChannels> mActuatedControllerPhaseClocks{}; // since the channel changed
+    TActuatedCIData mActuatedCIData{}; // calls and channels of this tick
+    IndexedArray<int32_t, 1, kBoxChannels>
+        mActuatedControllerPhaseClocks{}; // since the channel changed
     IndexedArray<Input, 1, 64> mControllerDetectors{};
     TActuatedCIData& mExternalCIData;
     TActuatedCIData mPrevActuatedCIData{};

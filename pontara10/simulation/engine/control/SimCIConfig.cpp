@@ -9,7 +9,9 @@ namespace {
 constexpr const char* kSection = "CIMapping";
 enum Activity { kOff, kInterface, kRealTimeOnly };
 constexpr std::pair<const char*, int32_t TCICOnfig::Record::*> kKeys[] = {
-    {"Node", &TCICOnfig::Record::node}, {"Type", &TCICOnfig::Record::type}, {"Map", &TCICOnfig::Record::map}};
+    {"Node", &TCICOnfig::Record::node},
+    {"Type", &TCICOnfig::Record::type},
+    {"Map", &TCICOnfig::Record::map}};
 
 } // namespace
 
@@ -20,14 +22,18 @@ void LoadCIConfig(const TCNetwork& network, TCICOnfig& config) {
     if (!settings.SectionExists(kSection)) return;
     for (int port = 1; port <= config.mCIConfigRecords.last; ++port)
         for (const auto& [key, field] : kKeys)
-            config.mCIConfigRecords[port].*field = settings.ReadInteger(kSection, key + std::to_string(port));
+            config.mCIConfigRecords[port].*field =
+                settings.ReadInteger(kSection, key + std::to_string(port));
 }
 
 bool SaveCIConfig(const TCNetwork& network, const TCICOnfig& config) {
     IniFile settings = network.CreateNetIniFileObject();
     IniFile::Batch batch(settings);
     settings.EraseSection(kSection);
-    settings.WriteInteger(kSection, "active", config.mIsCIActive ? kInterface : config.mIsRealTime ? kRealTimeOnly : kOff);
+    settings.WriteInteger(kSection, "active",
+                          config.mIsCIActive   ? kInterface
+                          : config.mIsRealTime ? kRealTimeOnly
+                                               : kOff);
     for (int port = 1; port <= config.mCIConfigRecords.last; ++port)
         for (const auto& [key, field] : kKeys)
             if (const auto& record = config.mCIConfigRecords[port]; record.node != 0)

@@ -5,18 +5,21 @@ class TCNetwork;
 
 namespace quillon {
 
-// Which signals are run by real controllers, each at a serial port. A network keeps it in its settings file.
+// Which signals are run by real controllers, each at a serial port. A network keeps it in its
+// settings file.
 struct TCICOnfig {
     struct Record {
         int32_t node = 0; // 0: the port is not used
         int32_t type = 0, map = 0;
     };
     bool mIsCIActive = false;
-    bool mIsRealTime = false;                      // the run keeps to the clock, as it always does with an active interface
+    bool mIsRealTime =
+        false; // the run keeps to the clock, as it always does with an active interface
     IndexedArray<Record, 1, 256> mCIConfigRecords; // by port
 };
 
 void LoadCIConfig(const TCNetwork& network, TCICOnfig& config);
-bool SaveCIConfig(const TCNetwork& network, const TCICOnfig& config); // false when the file can't be written
+bool SaveCIConfig(const TCNetwork& network,
+                  const TCICOnfig& config); // false when the file can't be written
 
 } // namespace quillon

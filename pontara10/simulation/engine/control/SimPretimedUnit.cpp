@@ -3,7 +3,8 @@
 
 namespace quillon {
 
-TPretimedController::TPretimedController(SimContext& context, const TCNode& node) : TSignalController(context, node) {
+TPretimedController::TPretimedController(SimContext& context, const TCNode& node)
+    : TSignalController(context, node) {
     LoadPlanTiming();
 }
 
@@ -18,7 +19,8 @@ void TPretimedController::LoadPlanTiming() {
         mPhaseSplits[id] = Limited(phase.mExtendedSplit);
         mPhaseOffsets[id] = phase.mPhaseOffset;
         if (mPhaseSplits[id] > 0)
-            mPhases.push_back({id, plan.mTimePlanRings[id], phase.PhaseYelPlusRedTime(), phase.mPhaseAllRedtime});
+            mPhases.push_back(
+                {id, plan.mTimePlanRings[id], phase.PhaseYelPlusRedTime(), phase.mPhaseAllRedtime});
     }
     const int first = plan.GetFirstPhaseOffset();
     int latest = 0;
@@ -32,18 +34,24 @@ void TPretimedController::LoadPlanTiming() {
 void TPretimedController::ComputeIndications(int clock) {
     mActivePhase = mNextPhase = {};
     for (const Phase& phase : mPhases) {
-        const int start = mPhaseOffsets[phase.id], split = mPhaseSplits[phase.id], elapsed = InCycle(clock - start);
+        const int start = mPhaseOffsets[phase.id], split = mPhaseSplits[phase.id],
+                  elapsed = InCycle(clock - start);
         if (elapsed >= split) continue;
-        const int ring = phase.ring, yellowFrom = split - phase.clearance, redFrom = split - phase.allRed;
+        const int ring = phase.ring, yellowFrom = split - phase.clearance,
+                  redFrom = split - phase.allRed;
         mActivePhase[ring] = phase.id;
         mPhaseForceOffTime[ring] = InCycle(start + yellowFrom);
         mPhaseMaxGreenLength[ring] = yellowFrom;
         if (elapsed >= yellowFrom) SetNextPhasesAt(InCycle(start + split));
 
-        const auto shown = elapsed >= redFrom ? INDICATION_RED : elapsed >= yellowFrom ? INDICATION_YELLOW : INDICATION_GREEN;
+        const auto shown = elapsed >= redFrom      ? INDICATION_RED
+                           : elapsed >= yellowFrom ? INDICATION_YELLOW
+                                                   : INDICATION_GREEN;
         mPretimedSignalInd[ring] = shown;
         mPretimedPhasesDuration[ring] =
-            shown == INDICATION_GREEN ? elapsed : InCycle(elapsed - (shown == INDICATION_YELLOW ? yellowFrom : redFrom));
+            shown == INDICATION_GREEN
+                ? elapsed
+                : InCycle(elapsed - (shown == INDICATION_YELLOW ? yellowFrom : redFrom));
     }
 }
 
@@ -72,7 +80,8 @@ void TPretimedController::IncrementControllerTime() {
     mControllerCycleTime = InCycle(mControllerCycleTime + 1);
     const bool atSyncPoint = mControllerCycleTime == mMaxRefPhaseOffset;
     if (mTransitionState == TS_ON_PONTARA_POINT && !atSyncPoint) {
-        for (int ring = 1; ring <= kRings; ++ring) mPretimedPhasesDuration[ring] += mActivePhase[ring] > 0;
+        for (int ring = 1; ring <= kRings; ++ring)
+            mPretimedPhasesDuration[ring] += mActivePhase[ring] > 0;
         return;
     }
     ComputeIndications(mControllerCycleTime);
@@ -88,7 +97,8 @@ void TPretimedController::ChangeOver() {
 
 // ---- answers ----
 
-SIM_SignalIndicationEnum TPretimedController::GetIndicationForLights(int phase, int& duration, bool& isNext) const {
+SIM_SignalIndicationEnum TPretimedController::GetIndicationForLights(int phase, int& duration,
+                                                                     bool& isNext) const {
     SIM_SignalIndicationEnum shown = INDICATION_BLANK_RED;
     duration = 0;
     for (int ring = 1; ring <= kRings && phase > 0; ++ring) {
@@ -136,15 +146,18 @@ void TPretimedController::GetSigStat(TActStat& state, int node) const {
 
 // ---- history ----
 
-void TPretimedController::WriteControllerHistoryRecord(TTrafHistoryManager& history, bool b3d) const {
+void TPretimedController::WriteControllerHistoryRecord(TTrafHistoryManager& history,
+                                                       bool b3d) const {
     if (b3d) return;
     SIM_PretimedNodeRecord record{.node = Limited(OwningNode()),
                                   .mControllerCycleTime = Limited(mControllerCycleTime),
                                   .mSignalControllerCycle = Limited(mSignalControllerCycle),
                                   .mTransitionState = mTransitionState};
     for (int ring = 1; ring <= kRings; ++ring) {
-        if (mNextPhase[ring] > 0) record.mNextPhase[ring - 1] = static_cast<uint8_t>(mNextPhase[ring]);
-        if (mActivePhase[ring] == 0) continue; // what an idle ring showed last depends on the runs before
+        if (mNextPhase[ring] > 0)
+            record.mNextPhase[ring - 1] = static_cast<uint8_t>(mNextPhase[ring]);
+        if (mActivePhase[ring] == 0)
+            continue; // what an idle ring showed last depends on the runs before
         record.mActivePhase[ring - 1] = static_cast<uint8_t>(mActivePhase[ring]);
         record.mPretimedSignalInd[ring - 1] = static_cast<uint8_t>(mPretimedSignalInd[ring]);
         record.mPretimedPhasesDuration[ring - 1] = Limited(mPretimedPhasesDuration[ring]);
@@ -154,11 +167,15 @@ void TPretimedController::WriteControllerHistoryRecord(TTrafHistoryManager& hist
     history.AddRecord(record);
 }
 
-void TPretimedController::ReadControllerHistoryRecord(SIM_HistoryRecordType tag, std::span<const uint8_t> bytes) {
+void TPretimedController::ReadControllerHistoryRecord(SIM_HistoryRecordType tag,
+                                                      std::span<const uint8_t> bytes) {
     SIM_PretimedNodeRecord record;
-    if (tag != SIM_PRETIMED_NODE_RECORD || !TakeRecord(bytes, record) || record.mTransitionState > TS_ON_PONTARA_POINT) return;
+    if (tag != SIM_PRETIMED_NODE_RECORD || !TakeRecord(bytes, record) ||
+        record.mTransitionState > TS_ON_PONTARA_POINT)
+        return;
     const auto isPhase = [this](int phase) { return phase == 0 || HasPhase(phase); };
-    if (!std::ranges::all_of(record.mActivePhase, isPhase) || !std::ranges::all_of(record.mNextPhase, isPhase) ||
+    if (!std::ranges::all_of(record.mActivePhase, isPhase) ||
+        !std::ranges::all_of(record.mNextPhase, isPhase) ||
         std::ranges::max(record.mPretimedSignalInd) > INDICATION_RED)
         return;
     mControllerCycleTime = record.mControllerCycleTime;
@@ -167,7 +184,8 @@ void TPretimedController::ReadControllerHistoryRecord(SIM_HistoryRecordType tag,
     for (int ring = 1; ring <= kRings; ++ring) {
         mActivePhase[ring] = record.mActivePhase[ring - 1];
         mNextPhase[ring] = record.mNextPhase[ring - 1];
-        mPretimedSignalInd[ring] = static_cast<SIM_SignalIndicationEnum>(record.mPretimedSignalInd[ring - 1]);
+        mPretimedSignalInd[ring] =
+            static_cast<SIM_SignalIndicationEnum>(record.mPretimedSignalInd[ring - 1]);
         mPretimedPhasesDuration[ring] = record.mPretimedPhasesDuration[ring - 1];
         mPhaseForceOffTime[ring] = record.mPhaseForceOffTime[ring - 1];
         mPhaseMaxGreenLength[ring] = record.mPhaseMaxGreenLength[ring - 1];

@@ -43,28 +43,35 @@ struct TActStat {
     void SetPedestrianTime(int ring, int elapsed, int walk, int dontWalk); // since the walk began
 };
 
-// Runs the signals of one timing plan. All nodes of the plan share it and ask it for indications; only the first of them
-// passes on ticks, intervals, records and statistics, so that each happens once. Times are ticks of a tenth of a second.
+// Runs the signals of one timing plan. All nodes of the plan share it and ask it for indications;
+// only the first of them passes on ticks, intervals, records and statistics, so that each happens
+// once. Times are ticks of a tenth of a second.
 class TSignalController : public ::TSignalController {
 public:
     TSignalController(SimContext& context, const TCNode& node);
 
-    // `duration` is that of the indication so far. `isNext` is set, and never cleared, when the phase comes next in its ring.
-    SIM_SignalIndicationEnum GetIndicationForLights(int phase, int& duration, bool& isNext) const override = 0;
-    virtual SIM_SignalIndicationEnum GetIndicationForVehicles(int phase, int& duration, bool& isNext) const {
+    // `duration` is that of the indication so far. `isNext` is set, and never cleared, when the
+    // phase comes next in its ring.
+    SIM_SignalIndicationEnum GetIndicationForLights(int phase, int& duration,
+                                                    bool& isNext) const override = 0;
+    virtual SIM_SignalIndicationEnum GetIndicationForVehicles(int phase, int& duration,
+                                                              bool& isNext) const {
         return GetIndicationForLights(phase, duration, isNext);
     }
     bool ControllerPedestrianWalkSignal(int phase) const override = 0;
     virtual void GetSigStat(TActStat& state, int node) const = 0;
 
-    void SetControllerTime(int32_t time) override = 0; // to what the plan gives at this network time
-    virtual void BeginInterval(bool bClear) = 0;       // `bClear`: a run begins
+    void
+    SetControllerTime(int32_t time) override = 0; // to what the plan gives at this network time
+    virtual void BeginInterval(bool bClear) = 0;  // `bClear`: a run begins
     virtual void IncrementControllerTime() = 0;
     virtual void EndInterval() {}
 
-    // Nothing goes into the 3D graphics file. A record of another kind, or with a value that can't be, is ignored.
+    // Nothing goes into the 3D graphics file. A record of another kind, or with a value that can't
+    // be, is ignored.
     virtual void WriteControllerHistoryRecord(TTrafHistoryManager& history, bool b3d) const = 0;
-    virtual void ReadControllerHistoryRecord(SIM_HistoryRecordType tag, std::span<const uint8_t> bytes) = 0;
+    virtual void ReadControllerHistoryRecord(SIM_HistoryRecordType tag,
+                                             std::span<const uint8_t> bytes) = 0;
 
     // See TActStatistics; only actuated controllers have any.
     virtual void WriteStats(std::ostream&) const {}
@@ -74,7 +81,9 @@ public:
     virtual void AverageRuns(int /*runs*/) {}
 
     virtual TActuatedController* AsActuated() { return nullptr; }
-    virtual bool UsesTestBox() const { return false; } // holds a serial port, which its end gives back
+    virtual bool UsesTestBox() const {
+        return false;
+    } // holds a serial port, which its end gives back
     TQuillonSTimePlan& Plan() const { return *mPlan; }
     int OwningNode() const { return mSignalControllerNodeIds[0]; }
 
@@ -90,7 +99,9 @@ protected:
     int InCycle(int time) const { return ModCycle(time, mSignalControllerCycle); }
     bool HasPhase(int phase) const; // of any number; only one with a place in a ring can run
     // Whatever a damaged file holds, times stay within what records and sums can take.
-    static int16_t Limited(int time) { return static_cast<int16_t>(std::clamp(time, -32768, 32767)); }
+    static int16_t Limited(int time) {
+        return static_cast<int16_t>(std::clamp(time, -32768, 32767));
+    }
 
     SimContext& sim;
 

@@ -25,10 +25,12 @@ void TVirtualController::FillChannels() {
         int duration = 0;
         bool isNext = false;
         const SIM_SignalIndicationEnum shown = GetIndicationForLights(phase, duration, isNext);
-        mVirtualControllerChannelState[phase - 1] = uint8_t(std::min(shown, INDICATION_RED)); // numbered alike
+        mVirtualControllerChannelState[phase - 1] =
+            uint8_t(std::min(shown, INDICATION_RED)); // numbered alike
     }
     for (const int phase : {2, 4, 6, 8})
-        if (!HasPhase(WalkChannel(phase)) && mActPhases[phase].bPedPhase && ControllerPedestrianWalkSignal(phase))
+        if (!HasPhase(WalkChannel(phase)) && mActPhases[phase].bPedPhase &&
+            ControllerPedestrianWalkSignal(phase))
             mVirtualControllerChannelState[WalkChannel(phase) - 1] = kChannelGreen;
 }
 
@@ -37,7 +39,8 @@ void TVirtualController::GetSigStat(TActStat& state, int node) const {
     std::ranges::copy(mVirtualControllerChannelState, state.ciState.begin());
 }
 
-void TVirtualController::WriteControllerHistoryRecord(TTrafHistoryManager& history, bool b3d) const {
+void TVirtualController::WriteControllerHistoryRecord(TTrafHistoryManager& history,
+                                                      bool b3d) const {
     if (b3d) return;
     TActuatedController::WriteControllerHistoryRecord(history, b3d);
     SIM_CIControllerRecord record{.node = Limited(mVirtualControllerNodeId)};
@@ -45,8 +48,10 @@ void TVirtualController::WriteControllerHistoryRecord(TTrafHistoryManager& histo
     history.AddRecord(record);
 }
 
-void TVirtualController::ReadControllerHistoryRecord(SIM_HistoryRecordType tag, std::span<const uint8_t> bytes) {
-    if (tag != SIM_CI_CONTROLLER_RECORD) return TActuatedController::ReadControllerHistoryRecord(tag, bytes);
+void TVirtualController::ReadControllerHistoryRecord(SIM_HistoryRecordType tag,
+                                                     std::span<const uint8_t> bytes) {
+    if (tag != SIM_CI_CONTROLLER_RECORD)
+        return TActuatedController::ReadControllerHistoryRecord(tag, bytes);
     if (SIM_CIControllerRecord record; TakeRecord(bytes, record))
         std::ranges::copy(record.channels, mVirtualControllerChannelState.begin());
 }

@@ -31,7 +31,9 @@ void LinkPedestrians::SetPedestrianTimes() {
     const int length = mLink.mPedestrianPathLength, allowance = mSim.motion.PED_CURB_ALLOWANCE;
     mPedestrianWalkDuration = std::max(Round(length / PED_WALK_SPEED() * 10), 1);
     const int span = mLink.mCurbToCurb + allowance / 2;
-    const auto ticksTo = [&](int fromCurb) { return Round(MulDiv(fromCurb, length, span) * 10.0 / PED_WALK_SPEED()); };
+    const auto ticksTo = [&](int fromCurb) {
+        return Round(MulDiv(fromCurb, length, span) * 10.0 / PED_WALK_SPEED());
+    };
 
     // From a curb inwards. The other direction has no bays at this end.
     const auto cross = [&](const ::TLink& link, int curbLane, PedTime& enter, PedTime& exit) {
@@ -45,14 +47,15 @@ void LinkPedestrians::SetPedestrianTimes() {
     };
     cross(mLink, mLink.mLinkLanesNumberAtExit - 1, mPedEnterLaneTime, mPedExitLaneTime);
     if (const ::TLink* reverse = mLink.GetReverseLink())
-        cross(*reverse, reverse->mLinkLanesNumberAtExit - reverse->mRightStorageLanesNum - 1, mPedEnterReverceLaneTime,
-              mPedExitReverceLaneTime);
+        cross(*reverse, reverse->mLinkLanesNumberAtExit - reverse->mRightStorageLanesNum - 1,
+              mPedEnterReverceLaneTime, mPedExitReverceLaneTime);
 }
 
 void LinkPedestrians::Step() {
     auto& [first, last, ready] = mPedestrianRemainLife.items;
     for (const int direction : kDirections) {
-        const bool mayWalk = ready[direction] > 0 && mLink.mOwnerTObject->LinkPedestrianWalkSignal(mLink.mLinkApproachId);
+        const bool mayWalk = ready[direction] > 0 &&
+                             mLink.mOwnerTObject->LinkPedestrianWalkSignal(mLink.mLinkApproachId);
         mPedestrianIsWaiting[direction] = mayWalk && !mPedestrianIsReady[direction];
         if (mayWalk && mPedestrianIsReady[direction]) {
             if (first[direction] == 0)
@@ -66,36 +69,44 @@ void LinkPedestrians::Step() {
     }
     if (mLink.mLinkPedestrianNumber <= 0) return;
     int32_t& comes = ready[mSim.gSimTerrain.NetworkTime() & 1]; // the directions take turns
-    if (comes == 0 && mSim.random.random36000() < mLink.mLinkPedestrianNumber) comes = mPedestrianWalkDuration;
+    if (comes == 0 && mSim.random.random36000() < mLink.mLinkPedestrianNumber)
+        comes = mPedestrianWalkDuration;
 }
 
 bool LinkPedestrians::newPedApproved() const {
     return std::ranges::max(mPedestrianRemainLife[SIM_FIRST_PED]) >= mPedestrianWalkDuration;
 }
 
-bool LinkPedestrians::ConflictingWithPedestrian(int tVehMin, int tVehMax, int lane, bool bReceive, bool bCheckNew) const {
+bool LinkPedestrians::ConflictingWithPedestrian(int tVehMin, int tVehMax, int lane, bool bReceive,
+                                                bool bCheckNew) const {
     for (int type = SIM_FIRST_PED; type <= (bCheckNew ? SIM_READY_PED : SIM_LAST_PED); ++type)
         for (const int direction : kDirections) {
-            const ClearTimes times = GetPedEnterExitLaneTime(direction, type, lane, bReceive, false);
+            const ClearTimes times =
+                GetPedEnterExitLaneTime(direction, type, lane, bReceive, false);
             if (times != ClearTimes{} && tVehMin < times.exit && times.entry < tVehMax) return true;
         }
     return false;
 }
 
 void LinkPedestrians::SetPedestrianReadiness() {
-    for (const int direction : kDirections) mPedestrianIsReady[direction] = mPedestrianRemainLife[SIM_READY_PED][direction] > 0;
+    for (const int direction : kDirections)
+        mPedestrianIsReady[direction] = mPedestrianRemainLife[SIM_READY_PED][direction] > 0;
 }
 
-LinkPedestrians::ClearTimes LinkPedestrians::GetPedEnterExitLaneTime(int direction, int type, int lane, bool reverseLink,
+LinkPedestrians::ClearTimes LinkPedestrians::GetPedEnterExitLaneTime(int direction, int type,
+                                                                     int lane, bool reverseLink,
                                                                      bool checkStart) const {
     const int remains = mPedestrianRemainLife[type][direction];
     if (remains == 0) return {};
     const int enter = (reverseLink ? mPedEnterReverceLaneTime : mPedEnterLaneTime)[lane];
     const int exit = (reverseLink ? mPedExitReverceLaneTime : mPedExitLaneTime)[lane];
-    // The tables count from the curb of their own lanes, which is where the right-to-left walk begins on the link's side.
+    // The tables count from the curb of their own lanes, which is where the right-to-left walk
+    // begins on the link's side.
     const bool fromOwnCurb = reverseLink == (direction == SIM_LEFT_TO_RIGHT);
     ClearTimes times{remains - exit, remains - enter};
-    if (fromOwnCurb) times = {remains - (mPedestrianWalkDuration - enter), remains + exit - mPedestrianWalkDuration};
+    if (fromOwnCurb)
+        times = {remains - (mPedestrianWalkDuration - enter),
+                 remains + exit - mPedestrianWalkDuration};
     if (type != SIM_READY_PED || checkStart) return times;
     if (!mPedestrianIsWaiting[direction]) return {};
     times.exit += 100; // may start a little later
@@ -113,20 +124,24 @@ double LinkPedestrians::PathStation(double twentieths) const {
 PedestrianFigure LinkPedestrians::Figure(int direction, double from, double to, bool stands) const {
     const LineInfo path = LineBetween(mLink.mPedestrianPnts[0], mLink.mPedestrianPnts[1]);
     const bool metric = mLink.Terrain().NetIsMetric();
-    const int side = mLink.Terrain().Sizes().PedestrianFigureOffset * (direction == SIM_RIGHT_TO_LEFT ? -1 : 1);
+    const int side =
+        mLink.Terrain().Sizes().PedestrianFigureOffset * (direction == SIM_RIGHT_TO_LEFT ? -1 : 1);
     if (direction == SIM_LEFT_TO_RIGHT) {
         from = mLink.mPedestrianPathLength - from;
         to = mLink.mPedestrianPathLength - to;
     }
     if (stands) to = from + 3 * side;
-    PedestrianFigure figure{.frame = std::abs(Round(to) / (metric ? 30 : 10)) % 6, .stands = stands};
+    PedestrianFigure figure{.frame = std::abs(Round(to) / (metric ? 30 : 10)) % 6,
+                            .stands = stands};
     StationToPointF(path, {from, double(side)}, figure.from);
     StationToPointF(path, {to, double(side)}, figure.to);
     return figure;
 }
 
-PedestrianFigure LinkPedestrians::GetPedestrianFigure(int type, int direction, int interpolation) const {
-    const double at = PathStation(20.0 * mPedestrianRemainLife[type][direction] - interpolation + 100);
+PedestrianFigure LinkPedestrians::GetPedestrianFigure(int type, int direction,
+                                                      int interpolation) const {
+    const double at =
+        PathStation(20.0 * mPedestrianRemainLife[type][direction] - interpolation + 100);
     return Figure(direction, at, at, true);
 }
 
@@ -149,15 +164,17 @@ void LinkPedestrians::LinkPaintDynamic(SIM_Scene& scene, int interpolation, bool
     const MapSettings& settings = mSim.gSimTerrain.settings;
     if (settings.vehicleColourScheme == kHiddenVehicles) return;
     for (const PedestrianFigure& figure : Figures(interpolation))
-        mSim.gVehicleTypes.pedShapes[figure.frame].DrawPed(scene, figure, mSim.motion.PED_SIDE_OFFSET,
-                                                           settings.vehicleColours[print][kPedestrianColour]);
+        mSim.gVehicleTypes.pedShapes[figure.frame].DrawPed(
+            scene, figure, mSim.motion.PED_SIDE_OFFSET,
+            settings.vehicleColours[print][kPedestrianColour]);
 }
 
 // ---- history ----
 
 void LinkPedestrians::WriteLinkHistoryRecord(TTrafHistoryManager& history, bool for3d) {
     if (for3d) return Write3DRecords(history);
-    SIM_PedestrianRecord record{.node = Narrow<int16_t>(mLink.mLinkNodeId), .link = Narrow<uint8_t>(mLink.mLinkApproachId)};
+    SIM_PedestrianRecord record{.node = Narrow<int16_t>(mLink.mLinkNodeId),
+                                .link = Narrow<uint8_t>(mLink.mLinkApproachId)};
     bool anybody = false;
     for (const int type : kTypes)
         for (const int direction : kDirections) {
@@ -170,12 +187,14 @@ void LinkPedestrians::WriteLinkHistoryRecord(TTrafHistoryManager& history, bool 
 
 void LinkPedestrians::ReadLinkHistoryRecord(const SIM_PedestrianRecord& record) {
     for (const int type : kTypes)
-        for (const int direction : kDirections) mPedestrianRemainLife[type][direction] = record.pedPosns[type][direction];
+        for (const int direction : kDirections)
+            mPedestrianRemainLife[type][direction] = record.pedPosns[type][direction];
 }
 
 // Who waits and then walks first keeps one id; who walks behind has another.
 int LinkPedestrians::TakeId(int type, int direction, TTrafHistoryManager& history) {
-    int32_t &shared = mLinkPedestrianIndex[0][direction], &last = mLinkPedestrianIndex[1][direction];
+    int32_t &shared = mLinkPedestrianIndex[0][direction],
+            &last = mLinkPedestrianIndex[1][direction];
     int32_t& own = type == SIM_LAST_PED ? last : shared;
     if (own == -1 && (type == SIM_LAST_PED || last == -1)) own = ++history.mCurrentPedId;
     return own;
@@ -194,12 +213,12 @@ void LinkPedestrians::Write3DRecords(TTrafHistoryManager& history) {
                 continue;
             }
             const PedestrianFigure figure = GetPedestrianFigure3D(type, direction);
-            history.AddRecord(
-                TPedInfo{.id = TakeId(type, direction, history),
-                         .node = Narrow<int16_t>(mLink.mLinkNodeId),
-                         .speed = Narrow<int16_t>(figure.stands ? 0 : walkingSpeed),
-                         .frame = static_cast<int16_t>(figure.frame),
-                         .pts = {{figure.from.x, figure.from.y, figure.from.z}, {figure.to.x, figure.to.y, figure.to.z}}});
+            history.AddRecord(TPedInfo{.id = TakeId(type, direction, history),
+                                       .node = Narrow<int16_t>(mLink.mLinkNodeId),
+                                       .speed = Narrow<int16_t>(figure.stands ? 0 : walkingSpeed),
+                                       .frame = static_cast<int16_t>(figure.frame),
+                                       .pts = {{figure.from.x, figure.from.y, figure.from.z},
+                                               {figure.to.x, figure.to.y, figure.to.z}}});
         }
 }
 

@@ -9,31 +9,43 @@ namespace quillon {
 
 class TTrafHistoryManager;
 
-enum SIM_PedestrianType { SIM_FIRST_PED, SIM_LAST_PED, SIM_READY_PED }; // two who walk, one who waits at the curb
-enum SIM_PedestrianDirection { SIM_LEFT_TO_RIGHT, SIM_RIGHT_TO_LEFT };  // as the link's traffic sees them
+enum SIM_PedestrianType {
+    SIM_FIRST_PED,
+    SIM_LAST_PED,
+    SIM_READY_PED
+}; // two who walk, one who waits at the curb
+enum SIM_PedestrianDirection {
+    SIM_LEFT_TO_RIGHT,
+    SIM_RIGHT_TO_LEFT
+}; // as the link's traffic sees them
 
-// Those who cross a drawn link before its stop bar. A recorded run holds them beside the link, which itself knows only how
-// many they are an hour and with which phase they walk. Times are tenths of a second.
+// Those who cross a drawn link before its stop bar. A recorded run holds them beside the link,
+// which itself knows only how many they are an hour and with which phase they walk. Times are
+// tenths of a second.
 class LinkPedestrians {
 public:
     LinkPedestrians(SimContext& sim, const ::TLink& link);
 
     void SetPedestrianTimes(); // how long the crosswalk takes, and when each lane is reached
-    void Step();               // a tick: who may starts, who walks goes on, and somebody may come to the curb
+    void Step(); // a tick: who may starts, who walks goes on, and somebody may come to the curb
 
     void ClearPeds() { mPedestrianRemainLife = {}; }
     void SetPedestrianReadiness();
 
-    // From now until the lane is entered and free again: less than 0 for what has passed, both -1 for nobody.
+    // From now until the lane is entered and free again: less than 0 for what has passed, both -1
+    // for nobody.
     struct ClearTimes {
         int entry = -1, exit = -1;
         bool operator==(const ClearTimes&) const = default;
     };
     // A waiting pedestrian counts only when the walk signal is on, or at the start of a walk.
-    ClearTimes GetPedEnterExitLaneTime(int direction, int type, int lane, bool reverseLink, bool checkStart) const;
-    // Whether a vehicle that is in a lane between two times, counted from now, meets somebody there. With bReceive the lane
-    // is one of the other direction; with bCheckNew those count who are about to start.
-    bool ConflictingWithPedestrian(int tVehMin, int tVehMax, int lane, bool bReceive, bool bCheckNew) const;
+    ClearTimes GetPedEnterExitLaneTime(int direction, int type, int lane, bool reverseLink,
+                                       bool checkStart) const;
+    // Whether a vehicle that is in a lane between two times, counted from now, meets somebody
+    // there. With bReceive the lane is one of the other direction; with bCheckNew those count who
+    // are about to start.
+    bool ConflictingWithPedestrian(int tVehMin, int tVehMax, int lane, bool bReceive,
+                                   bool bCheckNew) const;
     bool newPedApproved() const; // somebody has just been let onto the crosswalk
 
     // Between two recorded moments, in percent of the way from one to the next
@@ -53,12 +65,16 @@ private:
     const ::TLink& mLink;
 
 public:
-    int32_t mPedestrianWalkDuration = 150;                                                    // at least 1
-    IndexedArray<ByDirection<int32_t>, SIM_FIRST_PED, SIM_READY_PED> mPedestrianRemainLife{}; // 0 for nobody
-    ByDirection<bool> mPedestrianIsReady{}, mPedestrianIsWaiting{};                           // at the curb; for the signal
-    IndexedArray<ByDirection<int32_t>, 0, 1> mLinkPedestrianIndex; // ids in the 3D graphics file, -1 for none
-    PedTime mPedEnterLaneTime{}, mPedExitLaneTime{};               // from the start of a walk; of the link's own lanes
-    PedTime mPedEnterReverceLaneTime{}, mPedExitReverceLaneTime{}; // and of those of the other direction
+    int32_t mPedestrianWalkDuration = 150; // at least 1
+    IndexedArray<ByDirection<int32_t>, SIM_FIRST_PED, SIM_READY_PED>
+        mPedestrianRemainLife{};                                    // 0 for nobody
+    ByDirection<bool> mPedestrianIsReady{}, mPedestrianIsWaiting{}; // at the curb; for the signal
+    IndexedArray<ByDirection<int32_t>, 0, 1>
+        mLinkPedestrianIndex; // ids in the 3D graphics file, -1 for none
+    PedTime mPedEnterLaneTime{},
+        mPedExitLaneTime{}; // from the start of a walk; of the link's own lanes
+    PedTime mPedEnterReverceLaneTime{},
+        mPedExitReverceLaneTime{}; // and of those of the other direction
 
 private:
     double PathStation(double twentieths) const;

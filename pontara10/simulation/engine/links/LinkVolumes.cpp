@@ -8,7 +8,8 @@ namespace quillon {
 namespace {
 
 constexpr int kMostBends = 7;
-constexpr int kHighestVolume = 1000000; // keeps all sums within 32 bits; a link admits a vehicle a tick at most
+constexpr int kHighestVolume =
+    1000000; // keeps all sums within 32 bits; a link admits a vehicle a tick at most
 
 int Percent(int value) {
     return std::clamp(value, 0, 100);
@@ -38,11 +39,13 @@ LegOfNode NextIntersection(const TCNode& from, int leg) {
 int VolumeInto(LegOfNode exit, int origin, eFleet fleet, const TInterval& interval) {
     if (exit.node->GetAdjacentNodeId(origin) <= 0) return 0;
     const TCApproach& approach = *exit.node->GetApproach(origin);
-    const TCLaneGroup* group = approach.GetLaneGroup(approach.FindDirectionToApproach(exit.approach));
+    const TCLaneGroup* group =
+        approach.GetLaneGroup(approach.FindDirectionToApproach(exit.approach));
     return group ? IntervalLaneGroupVolume(*group, fleet, interval) : 0;
 }
 
-// One pass of proportional fitting, over rows or columns. True when all were near their targets already.
+// One pass of proportional fitting, over rows or columns. True when all were near their targets
+// already.
 template <typename Targets, typename Cell> bool FitLines(const Targets& targets, Cell cell) {
     constexpr int kNear = 2;
     bool fits = true;
@@ -51,7 +54,8 @@ template <typename Targets, typename Cell> bool FitLines(const Targets& targets,
         for (int i = 1; i <= 9; ++i) sum += cell(line, i);
         if (targets[line] == 0 || std::abs(targets[line] - sum) <= kNear) continue;
         fits = false;
-        for (int i = 1; i <= 9; ++i) cell(line, i) = Scaled(cell(line, i), targets[line], std::max(sum, 1));
+        for (int i = 1; i <= 9; ++i)
+            cell(line, i) = Scaled(cell(line, i), targets[line], std::max(sum, 1));
     }
     return fits;
 }
@@ -67,17 +71,21 @@ int IntervalLaneGroupVolume(const TCLaneGroup& group, eFleet fleet, const TInter
         volume = Bounded(MulDiv(volume, 100, peakHourFactor));
     else if (adjusts.Has(vaAntiPHF)) // the other three
         volume = Bounded(Round(volume * (1 - (100.0 / peakHourFactor - 1) / 3)));
-    if (adjusts.Has(vaPercentile)) volume = PercentileVolume(volume, interval.mIntervalPercentile, interval.mIntvlDuration);
+    if (adjusts.Has(vaPercentile))
+        volume = PercentileVolume(volume, interval.mIntervalPercentile, interval.mIntvlDuration);
     const int heavy = MulDiv(volume, Percent(group.mHeavyVehicles), 100);
     return fleet == FL_HV ? heavy : volume - heavy;
 }
 
-int UpstreamIntervalVolume(const TCNode& node, int approach, eFleet fleet, const TInterval& interval) {
+int UpstreamIntervalVolume(const TCNode& node, int approach, eFleet fleet,
+                           const TInterval& interval) {
     const auto across = [](const TCNode& from, int leg) {
-        return LegOfNode{from.GetNodeNet().NetNode(from.GetAdjacentNodeId(leg)), from.GetReverseApproachId(leg)};
+        return LegOfNode{from.GetNodeNet().NetNode(from.GetAdjacentNodeId(leg)),
+                         from.GetReverseApproachId(leg)};
     };
     LegOfNode exit = across(node, approach);
-    for (int bends = 1; exit.node && exit.node->IsBend() && exit.approach >= 1 && exit.approach <= 9; ++bends) {
+    for (int bends = 1;
+         exit.node && exit.node->IsBend() && exit.approach >= 1 && exit.approach <= 9; ++bends) {
         if (bends > kMostBends) return 0;
         exit = across(*exit.node, exit.node->FindClassicThruApproachId(exit.approach));
     }
@@ -99,11 +107,13 @@ void LinkVolumes::SetVol(const TCNode& node, int approach, const TInterval& inte
         else
             SetPassingVolumes(demand);
         mVolTot[fleet] = mVolDown[fleet] + mVolDest[fleet][LN_EXIT] + mVolDest[fleet][LN_SINK];
-        if (node.IsIntersection() && node.GetApproach(approach)->bLinkWeights) BalanceOriginDestination(demand);
+        if (node.IsIntersection() && node.GetApproach(approach)->bLinkWeights)
+            BalanceOriginDestination(demand);
     }
 }
 
-// The movements say what must arrive. What upstream doesn't deliver is made mid-block, what it delivers beyond ends there.
+// The movements say what must arrive. What upstream doesn't deliver is made mid-block, what it
+// delivers beyond ends there.
 void LinkVolumes::SetIntersectionVolumes(const Demand& demand) {
     const auto& [node, approach, upstream, fleet, interval] = demand;
     int &down = mVolDown[fleet], &up = mVolUp[fleet], &added = mVolAdd[fleet];
@@ -121,7 +131,8 @@ void LinkVolumes::SetIntersectionVolumes(const Demand& demand) {
     mVolDest[fleet][LN_SINK] = up - down + added;
 }
 
-// Bends that begin at the edge of the network carry what the first intersection downstream asks for.
+// Bends that begin at the edge of the network carry what the first intersection downstream asks
+// for.
 void LinkVolumes::SetPassingVolumes(const Demand& demand) {
     const auto& [node, approach, upstream, fleet, interval] = demand;
     mVolUp[fleet] = UpstreamIntervalVolume(node, approach, fleet, interval);
@@ -135,7 +146,8 @@ void LinkVolumes::SetPassingVolumes(const Demand& demand) {
         int volume = 0;
         for (const auto& group : served->lngrps)
             if (group) volume += IntervalLaneGroupVolume(*group, fleet, interval);
-        (upstream && upstream->IsBend() ? mVolUp : mVolAddTop)[fleet] = MulDiv(volume, 100 - Percent(served->PercMidBlock), 100);
+        (upstream && upstream->IsBend() ? mVolUp : mVolAddTop)[fleet] =
+            MulDiv(volume, 100 - Percent(served->PercMidBlock), 100);
     }
     mVolDest[fleet][LN_THRU] = mVolDown[fleet] = mVolUp[fleet] + mVolAddTop[fleet];
 }
@@ -148,7 +160,8 @@ void LinkVolumes::BalanceOriginDestination(const Demand& demand) {
     if (!mUseOD) return;
     ByOrigin origins{};
     for (int origin = 1; origin <= 9; ++origin)
-        origins[origin] = origin == kOwnOrigin ? mVolAdd[fleet] : VolumeInto(exit, origin, fleet, interval);
+        origins[origin] =
+            origin == kOwnOrigin ? mVolAdd[fleet] : VolumeInto(exit, origin, fleet, interval);
 
     auto& table = mVolDestOD[fleet];
     const auto& destinations = mVolDest[fleet];
@@ -156,14 +169,20 @@ void LinkVolumes::BalanceOriginDestination(const Demand& demand) {
     for (int direction = LN_U_TURN; direction <= LN_SINK; ++direction)
         for (int origin = 1; origin <= 9; ++origin) {
             const TCLaneGroup* group = node.GetLG(approach, direction);
-            const int64_t weight = direction >= LN_MID ? node.GetApproach(approach)->sinkWtFact[origin]
-                                   : group             ? group->wtFact[origin]
-                                                       : 0;
-            table[direction][origin] = Scaled(weight * destinations[direction], origins[origin], total * 100);
+            const int64_t weight = direction >= LN_MID
+                                       ? node.GetApproach(approach)->sinkWtFact[origin]
+                                   : group ? group->wtFact[origin]
+                                           : 0;
+            table[direction][origin] =
+                Scaled(weight * destinations[direction], origins[origin], total * 100);
         }
     for (int round = 0; round < 5; ++round)
-        if (FitLines(destinations, [&](int direction, int origin) -> int32_t& { return table[direction][origin]; }) ||
-            FitLines(origins, [&](int origin, int direction) -> int32_t& { return table[direction][origin]; }))
+        if (FitLines(
+                destinations,
+                [&](int direction, int origin) -> int32_t& { return table[direction][origin]; }) ||
+            FitLines(origins, [&](int origin, int direction) -> int32_t& {
+                return table[direction][origin];
+            }))
             break;
 
     for (int origin = 1; origin <= 9; ++origin) {
@@ -172,11 +191,13 @@ void LinkVolumes::BalanceOriginDestination(const Demand& demand) {
         for (const ByOrigin& row : table) mVolTotOD[fleet][origin] += row[origin];
     }
     if (origins[kOwnOrigin] >= 10) return; // fewer can't be divided
-    for (int direction = LN_U_TURN; direction <= LN_SINK; ++direction) table[direction][kOwnOrigin] = destinations[direction];
+    for (int direction = LN_U_TURN; direction <= LN_SINK; ++direction)
+        table[direction][kOwnOrigin] = destinations[direction];
     mVolTotOD[fleet][kOwnOrigin] = mVolTot[fleet];
 }
 
-DirectionEnum LinkVolumes::DiceLinkLaneEnum(eFleet fleet, int origin, int randomValue, int randomInterval) const {
+DirectionEnum LinkVolumes::DiceLinkLaneEnum(eFleet fleet, int origin, int randomValue,
+                                            int randomInterval) const {
     const int total = mUseOD ? mVolTotOD[fleet][origin] : mVolTot[fleet];
     if (total < 1) return LN_EXIT;
     int place = std::clamp(MulDiv(randomValue, total, randomInterval), 0, total - 1);

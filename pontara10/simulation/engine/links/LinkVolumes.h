@@ -15,7 +15,8 @@ constexpr int kOwnOrigin = 5; // among the approaches upstream: vehicles made on
 
 int IntervalLaneGroupVolume(const TCLaneGroup& group, eFleet fleet, const TInterval& interval);
 // What the next intersection upstream, through seven bends at most, sends into a leg.
-int UpstreamIntervalVolume(const TCNode& node, int approach, eFleet fleet, const TInterval& interval);
+int UpstreamIntervalVolume(const TCNode& node, int approach, eFleet fleet,
+                           const TInterval& interval);
 
 // Where the traffic of a link comes from and goes to in one interval, in vehicles an hour.
 //
@@ -26,8 +27,11 @@ class LinkVolumes {
 public:
     void SetVol(const TCNode& node, int approach, const TInterval& interval);
     // The movement at the link's end for a draw of 0 to randomInterval - 1.
-    DirectionEnum DiceLinkLaneEnum(eFleet fleet, int origin, int randomValue, int randomInterval) const;
-    int BothFleets(int direction) const { return mVolDest[FL_CAR][direction] + mVolDest[FL_HV][direction]; }
+    DirectionEnum DiceLinkLaneEnum(eFleet fleet, int origin, int randomValue,
+                                   int randomInterval) const;
+    int BothFleets(int direction) const {
+        return mVolDest[FL_CAR][direction] + mVolDest[FL_HV][direction];
+    }
 
     template <typename T> using ByFleet = IndexedArray<T, FL_CAR, FL_HV>;
     template <typename T> using ByDirection = IndexedArray<T, LN_U_TURN, LN_SINK>;

@@ -1,25 +1,29 @@
 #pragma once
 #include "SimVehicleUnit.h"
 
-// How a vehicle looks at the lanes beside its own. Neither changes any vehicle; both are made for the moment.
+// How a vehicle looks at the lanes beside its own. Neither changes any vehicle; both are made for
+// the moment.
 namespace quillon {
 
-// Lowers a speed so that the vehicle falls in behind somebody of another lane. With flags, only those count who are in that lane
-// and have them all; without, everybody who reaches into it.
+// Lowers a speed so that the vehicle falls in behind somebody of another lane. With flags, only
+// those count who are in that lane and have them all; without, everybody who reaches into it.
 class NeighbourYield {
 public:
     NeighbourYield(const TVehicle& vehicle, double speed) : limit(speed), v(vehicle) {}
 
-    // Both answer whom it yields to. Of two who are exactly level, the one goes first who looks to the right.
+    // Both answer whom it yields to. Of two who are exactly level, the one goes first who looks to
+    // the right.
     const TVehicle* YieldToLaneVehicles(int lane, sVehFlags mask, bool toTheRight);
-    const TVehicle* YieldToLaneVehiclesOnLink(const TLink& link, int lane, sVehFlags mask, double position); // further on
+    const TVehicle* YieldToLaneVehiclesOnLink(const TLink& link, int lane, sVehFlags mask,
+                                              double position); // further on
 
     double limit;
     bool slowed = false;
 
 private:
     template <typename Test>
-    const TVehicle* FindNearest(const TLink& link, int lane, sVehFlags mask, double position, Test test) const;
+    const TVehicle* FindNearest(const TLink& link, int lane, sVehFlags mask, double position,
+                                Test test) const;
     bool WillBeAhead(const TVehicle& other, bool ownWish, bool toTheRight) const;
     void FallBehind(const TVehicle& other, double position);
     bool IsAlongside(const TVehicle& other, double position) const;
@@ -39,6 +43,7 @@ struct LaneGaps {
 };
 
 // A source lane below 0 is a waiting list.
-LaneGaps CheckLaneGaps(const TVehicle& vehicle, int sourceLane, int targetLane, bool onIsland = false);
+LaneGaps CheckLaneGaps(const TVehicle& vehicle, int sourceLane, int targetLane,
+                       bool onIsland = false);
 
 } // namespace quillon

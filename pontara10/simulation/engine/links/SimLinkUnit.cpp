@@ -20,7 +20,9 @@ DownLaneVehicles::Vehicle DownLaneVehicles::GetDownLaneList(double position) con
     Vehicle nearest;
     for (int i = 0; i < mDownLaneVehNumber; ++i) {
         const Vehicle& vehicle = mVehicles[i];
-        if (vehicle.position > position && (nearest.id == -1 || vehicle.position < nearest.position)) nearest = vehicle;
+        if (vehicle.position > position &&
+            (nearest.id == -1 || vehicle.position < nearest.position))
+            nearest = vehicle;
     }
     return nearest;
 }
@@ -28,14 +30,17 @@ DownLaneVehicles::Vehicle DownLaneVehicles::GetDownLaneList(double position) con
 // ---- the link ----
 
 TLink::TLink(SimContext& context, TNode& owner, ::TLink& drawn)
-    : mInputLinkLength(drawn.mInputLinkLength), mLinkNodeId(drawn.mLinkNodeId), mLinkApproachId(drawn.mLinkApproachId),
-      mLinkLanesNumberAtExit(drawn.mLinkLanesNumberAtExit), mLinkExitToNode(drawn.mLinkExitToNode),
-      mDownRTIToNodeDist(drawn.mDownRTIToNodeDist), mUpNodeToRTIDist(drawn.mUpNodeToRTIDist), RTSplitDist(drawn.RTSplitDist),
-      mExitingCircle(drawn.mExitingCircle), mBuiltOutgoingRTIsland(drawn.mBuiltOutgoingRTIsland), road(drawn), node(owner),
-      sim(context), mLaneTraffic(static_cast<std::size_t>(drawn.mLinkLanesNumberAtExit)), mOrigDirections(drawn.mOrigDirections),
-      mPedestrians(context, drawn) {
+    : mInputLinkLength(drawn.mInputLinkLength), mLinkNodeId(drawn.mLinkNodeId),
+      mLinkApproachId(drawn.mLinkApproachId), mLinkLanesNumberAtExit(drawn.mLinkLanesNumberAtExit),
+      mLinkExitToNode(drawn.mLinkExitToNode), mDownRTIToNodeDist(drawn.mDownRTIToNodeDist),
+      mUpNodeToRTIDist(drawn.mUpNodeToRTIDist), RTSplitDist(drawn.RTSplitDist),
+      mExitingCircle(drawn.mExitingCircle), mBuiltOutgoingRTIsland(drawn.mBuiltOutgoingRTIsland),
+      road(drawn), node(owner), sim(context),
+      mLaneTraffic(static_cast<std::size_t>(drawn.mLinkLanesNumberAtExit)),
+      mOrigDirections(drawn.mOrigDirections), mPedestrians(context, drawn) {
     for (int lane = 0; lane < mLinkLanesNumberAtExit; ++lane)
-        mSetbacks[lane] = {Lane(lane).mLaneExitToCurveEntryNegativeDist, Lane(lane).mLaneExitToRTICurveEntryDist};
+        mSetbacks[lane] = {Lane(lane).mLaneExitToCurveEntryNegativeDist,
+                           Lane(lane).mLaneExitToRTICurveEntryDist};
     MakeStatistics();
 }
 
@@ -52,11 +57,14 @@ void TLink::Connect() {
 }
 
 double TLink::GetTurnSpeed(DirectionEnum direction, int driverType) const {
-    if (road.mOwnerTObject->kind == DrawnKind::Circle) return static_cast<const ::TCircle&>(*road.mOwnerTObject).speedLimit;
+    if (road.mOwnerTObject->kind == DrawnKind::Circle)
+        return static_cast<const ::TCircle&>(*road.mOwnerTObject).speedLimit;
     const int factor = sim.gVehicleTypes.GetSpeedFactor(driverType);
-    if (direction == LN_NONE || direction == LN_THRU || direction > LN_RIGHT_TURN_2) return factor * mLinkSpeed / 100;
+    if (direction == LN_NONE || direction == LN_THRU || direction > LN_RIGHT_TURN_2)
+        return factor * mLinkSpeed / 100;
     const TCLaneGroup* group = app().GetLaneGroup(direction);
-    const double typed = 10.0 * (group && group->mTurnSpeed != 0 ? group->mTurnSpeed : sim.net.defSpeed[0]);
+    const double typed =
+        10.0 * (group && group->mTurnSpeed != 0 ? group->mTurnSpeed : sim.net.defSpeed[0]);
     return (sim.net.mIsMetric ? typed / 0.36 : typed * 1.46667) * factor / 100;
 }
 
@@ -104,13 +112,17 @@ void TLink::AddDownLaneList(int lane, const DownLaneVehicles::Vehicle& vehicle) 
 void TLink::GetLinkVehicleAhead(SIM_NeighborVehArray& found, const AheadSearch& search) const {
     found = {};
     const double from = mExitingCircle ? std::max(search.minDistance, 0.0) : search.minDistance;
-    const auto isAhead = [&](double distance) { return distance >= from || (search.linkLength > 0 && distance < 0); };
+    const auto isAhead = [&](double distance) {
+        return distance >= from || (search.linkLength > 0 && distance < 0);
+    };
     TVehicle* other = search.first ? search.first : FirstSortedVeh();
-    while (other && !(isAhead(other->mVehLinkDistance) && other->mVehicleId != search.ignoredId)) other = other->mNextVeh;
+    while (other && !(isAhead(other->mVehLinkDistance) && other->mVehicleId != search.ignoredId))
+        other = other->mNextVeh;
 
     for (; other && other->mVehLinkDistance <= search.maxDistance; other = other->mNextVeh) {
         if (other->mVehicleId == search.ignoredId) continue;
-        if (other->IsOnIsland() && !EntryPathBeforeRTStop(search.lane, search.pathId, from)) continue;
+        if (other->IsOnIsland() && !EntryPathBeforeRTStop(search.lane, search.pathId, from))
+            continue;
         if (search.inDirectionToRTI && !other->InDirectionToRTI(1) &&
             other->Rear() >= DistanceToPathCurveEntry(other->mCurLaneId, false, RTSplitDist))
             continue; // beyond where the island's lanes turn away
@@ -123,8 +135,11 @@ void TLink::GetVehicleBehind(SIM_NeighborVehArray& found, const BehindSearch& se
     TVehicle* other = search.first ? search.first : LastSortedVeh();
     while (other && other->mVehLinkDistance >= search.distance) other = other->mPrevVeh;
     for (; other; other = other->mPrevVeh) {
-        if (other->mVehicleId == search.ignoredId || (search.onRTI && other->OnRTIPathLane())) continue;
-        if (other->SetVehAsNeighbor(found, {.lane = search.lane, .use_detail = search.useDetail, .veh_behind = search.vehBehind}))
+        if (other->mVehicleId == search.ignoredId || (search.onRTI && other->OnRTIPathLane()))
+            continue;
+        if (other->SetVehAsNeighbor(found, {.lane = search.lane,
+                                            .use_detail = search.useDetail,
+                                            .veh_behind = search.vehBehind}))
             return;
     }
 }
@@ -135,17 +150,22 @@ void TLink::SetVol() {
     if (!sim.gSimTerrain.errorCheck) return;
     const TCNode& stored = *road.mOwnerTObject->mTCNode;
     mVolumes.SetVol(stored, mLinkApproachId, sim.gScheduler.GetCurIntvl());
-    for (int movement = LN_U_TURN; stored.IsIntersection() && movement <= LN_RIGHT_TURN_2; ++movement) {
+    for (int movement = LN_U_TURN; stored.IsIntersection() && movement <= LN_RIGHT_TURN_2;
+         ++movement) {
         if (mVolumes.BothFleets(movement) == 0 || road.DirectionLanesExist(movement)) continue;
-        LogSimMovementError(sim.net, "Error 500", "Volume for movement but no lanes.", mLinkNodeId, movement, mLinkApproachId);
+        LogSimMovementError(sim.net, "Error 500", "Volume for movement but no lanes.", mLinkNodeId,
+                            movement, mLinkApproachId);
         sim.gSimTerrain.SetInvalid();
     }
 }
 
 void TLink::AddLinkTraffic(int interval) {
-    const auto arrives = [this](int volume) { return volume > 0 && sim.random.random36000() < volume; };
+    const auto arrives = [this](int volume) {
+        return volume > 0 && sim.random.random36000() < volume;
+    };
     for (const eFleet fleet : {FL_CAR, FL_HV}) {
-        if (arrives(mVolumes.mVolAddTop[fleet]) && !Arrive(interval, fleet, kWaitingTopLane)) return;
+        if (arrives(mVolumes.mVolAddTop[fleet]) && !Arrive(interval, fleet, kWaitingTopLane))
+            return;
         if (arrives(mVolumes.mVolAdd[fleet]) && !Arrive(interval, fleet, kWaitingMidLane)) return;
     }
     mPedestrians.Step();
@@ -172,7 +192,8 @@ bool TLink::Arrive(int interval, eFleet fleet, int lane) {
 
 void TLink::TryEnterWaitingVehicles() {
     for (const TVehSortedList* waiting : {&mWaitingMidVehicles, &mWaitingTopVehicles})
-        if (TVehicle* first = waiting->FirstSortedVeh()) first->TryToEnter(waiting->SortedListSize() > 1);
+        if (TVehicle* first = waiting->FirstSortedVeh())
+            first->TryToEnter(waiting->SortedListSize() > 1);
 }
 
 } // namespace quillon

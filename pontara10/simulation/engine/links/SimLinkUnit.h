@@ -22,8 +22,9 @@ public:
         bool operator==(const Vehicle&) const = default;
     };
     void Clear() { mDownLaneVehNumber = 0; }
-    void AddDownLaneList(const Vehicle& vehicle);   // the farthest makes room
-    Vehicle GetDownLaneList(double position) const; // the nearest one beyond a position; id -1 for none
+    void AddDownLaneList(const Vehicle& vehicle); // the farthest makes room
+    Vehicle
+    GetDownLaneList(double position) const; // the nearest one beyond a position; id -1 for none
 
 private:
     int32_t mDownLaneVehNumber = 0;
@@ -55,19 +56,25 @@ struct StatPlace {
     int lane;       // less than 0 while it waits to enter
 };
 
-// The traffic of a drawn link: the vehicles on its lanes from upstream to downstream, those that wait to enter, its demand,
-// its pedestrians and its statistics. It stands beside the drawn link and ends before it.
+// The traffic of a drawn link: the vehicles on its lanes from upstream to downstream, those that
+// wait to enter, its demand, its pedestrians and its statistics. It stands beside the drawn link
+// and ends before it.
 class alignas(kCacheLine) TLink : public TVehSortedList {
 public:
     TLink(SimContext& context, TNode& owner, ::TLink& drawn);
     TLink(const TLink&) = delete;
     TLink& operator=(const TLink&) = delete;
-    void Connect(); // the terrain's call once all nodes have their traffic, and after the stored network was read anew
+    void Connect(); // the terrain's call once all nodes have their traffic, and after the stored
+                    // network was read anew
 
     TCApproach& app() const { return *road.mLinkApproach; }
-    const TLane& Lane(int lane) const { return *road.mLanes[lane]; } // one of mLinkLanesNumberAtExit
+    const TLane& Lane(int lane) const {
+        return *road.mLanes[lane];
+    } // one of mLinkLanesNumberAtExit
     bool HasLane(int lane) const { return lane >= 0 && lane < mLinkLanesNumberAtExit; }
-    TLink* NextLinkByDirection(int movement) const { return mNextLinks.Holds(movement) ? mNextLinks[movement] : nullptr; }
+    TLink* NextLinkByDirection(int movement) const {
+        return mNextLinks.Holds(movement) ? mNextLinks[movement] : nullptr;
+    }
     TLink* GetReverseLink() const { return mReverseLink; }
 
     // Vehicles
@@ -77,7 +84,8 @@ public:
     void ClearNodeLists(); // pending, approved, on the island
     void AddDownLaneList(int lane, const DownLaneVehicles::Vehicle& vehicle);
     DownLaneVehicles::Vehicle GetDownLaneList(int lane, double position) const {
-        return mLanesWithDownList >> lane & 1 ? Traffic(lane).leaving.GetDownLaneList(position) : DownLaneVehicles::Vehicle{};
+        return mLanesWithDownList >> lane & 1 ? Traffic(lane).leaving.GetDownLaneList(position)
+                                              : DownLaneVehicles::Vehicle{};
     }
     void ClearDownLaneList() { mLanesWithDownList = mLanesWantingLeft = mLanesWantingRight = 0; }
     void GetLinkVehicleAhead(SIM_NeighborVehArray& found, const AheadSearch& search) const;
@@ -85,15 +93,18 @@ public:
 
     bool EntryPathBeforeRTStop(int lane, int path, double distance) const;
     double DistanceToPathCurveEntry(int lane, bool useRTExit, double distance) const {
-        return mInputLinkLength - (useRTExit ? mSetbacks[lane].island : mSetbacks[lane].node) - distance;
+        return mInputLinkLength - (useRTExit ? mSetbacks[lane].island : mSetbacks[lane].node) -
+               distance;
     }
     double GetLinkSpeed() const { return mLinkSpeed; }
     double GetTurnSpeed(DirectionEnum direction, int driverType) const;
 
     // Demand
     void SetVol();
-    void AddLinkTraffic(int interval); // a tick's arrivals, of pedestrians too; then those who wait try to enter
-    DirectionEnum DiceLinkLaneEnum(eFleet fleet, int origin, int randomValue, int randomInterval) const {
+    void AddLinkTraffic(
+        int interval); // a tick's arrivals, of pedestrians too; then those who wait try to enter
+    DirectionEnum DiceLinkLaneEnum(eFleet fleet, int origin, int randomValue,
+                                   int randomInterval) const {
         return mVolumes.DiceLinkLaneEnum(fleet, origin, randomValue, randomInterval);
     }
 
@@ -102,8 +113,10 @@ public:
     // Statistics; ticks count only while a run is recorded.
     void BeginLinkSimulationInterval(int interval, bool bClear);
     void AddLinkVehicleStat(int interval, TVehStatInfo& sti, const StatPlace& place);
-    int CountedMovement(int direction) const { // who makes no turn that the link has counts as through
-        return mDirectionsStatInfo.Holds(direction) && mDirectionsStatInfo[direction] ? direction : LN_THRU;
+    int
+    CountedMovement(int direction) const { // who makes no turn that the link has counts as through
+        return mDirectionsStatInfo.Holds(direction) && mDirectionsStatInfo[direction] ? direction
+                                                                                      : LN_THRU;
     }
     void AddLaneQueue(int interval, int lane, QueueSample sample);
     void EndLinkTick(int interval); // and begins the next
@@ -132,7 +145,8 @@ public:
     void PrefetchRecords(const StatPlace& place) const { // after their index
         const MovementRecords& records = mMovementRecords[place.direction];
         for (const TIntvlStatInfo* record :
-             {records.all, records.byTurnIn[mOrigDirections[place.lastLinkId]], mLaneRecords[place.lane]})
+             {records.all, records.byTurnIn[mOrigDirections[place.lastLinkId]],
+              mLaneRecords[place.lane]})
             if (record) Prefetch(&record->mServedVehsNumber, 3 * kCacheLine);
     }
 
@@ -142,8 +156,11 @@ public:
     const int32_t mLinkExitToNode, mDownRTIToNodeDist, mUpNodeToRTIDist, RTSplitDist;
     const bool mExitingCircle, mBuiltOutgoingRTIsland;
 
-    bool mLampsAreSeen = false; // by every vehicle on it; not by one who has come or changed lanes since
-    uint32_t mLanesWantingLeft = 0, mLanesWantingRight = 0; // a bit for each lane that somebody wants to leave in this tick
+    bool mLampsAreSeen =
+        false; // by every vehicle on it; not by one who has come or changed lanes since
+    uint32_t mLanesWantingLeft = 0,
+             mLanesWantingRight =
+                 0; // a bit for each lane that somebody wants to leave in this tick
 
     ::TLink& road;
     TNode& node; // at its downstream end
@@ -193,7 +210,9 @@ public:
 
 private:
     friend class LaneDetection;
-    const LaneTraffic& Traffic(int lane) const { return mLaneTraffic[static_cast<std::size_t>(lane)]; }
+    const LaneTraffic& Traffic(int lane) const {
+        return mLaneTraffic[static_cast<std::size_t>(lane)];
+    }
     void TakeDetectors();
     void FindRecords(int interval);
     TVehSortedList& ListOf(int lane);

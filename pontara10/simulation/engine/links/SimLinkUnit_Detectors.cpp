@@ -1,4 +1,5 @@
-// Vehicles on a link's detectors call the phases of an actuated signal. Positions are measured upstream from the lane's end.
+// Vehicles on a link's detectors call the phases of an actuated signal. Positions are measured
+// upstream from the lane's end.
 #include "SimActuateUnit.h"
 #include "SimLinkUnit.h"
 #include "SimVehicleUnit.h"
@@ -15,16 +16,20 @@ public:
     void Scan() {
         if (detectors.mDetectorsNumber == 0 || controller.CallsPlaced(detectors)) return;
         ScanNode();
-        if (link.mBuiltOutgoingRTIsland && link.app().mRightChannelType == kSignalisedChannel && link.road.LaneIsPorkchop(lane))
+        if (link.mBuiltOutgoingRTIsland && link.app().mRightChannelType == kSignalisedChannel &&
+            link.road.LaneIsPorkchop(lane))
             ScanIsland();
         ScanLane();
     }
 
 private:
     int UpstreamEdge(int detector) const {
-        return detectors.mDetectors[detector].mDetectorPosition + detectors.mDetectors[detector].mDetectorSize;
+        return detectors.mDetectors[detector].mDetectorPosition +
+               detectors.mDetectors[detector].mDetectorSize;
     }
-    bool IsBeforeFirstDetector(double rear) const { return detectors.mDetectors[0].mDetectorPosition <= rear; }
+    bool IsBeforeFirstDetector(double rear) const {
+        return detectors.mDetectors[0].mDetectorPosition <= rear;
+    }
 
     // A vehicle whose front has passed the stop bar
     void ScanNode() {
@@ -37,10 +42,13 @@ private:
     // Those who wait on the island's way are on the next link already.
     void ScanIsland() {
         const TLink* next = link.NextLinkByDirection(link.app().FindRightestDirection());
-        for (const TVehicle* vehicle = next ? next->FirstSortedVeh() : nullptr; vehicle; vehicle = vehicle->mNextVeh) {
+        for (const TVehicle* vehicle = next ? next->FirstSortedVeh() : nullptr; vehicle;
+             vehicle = vehicle->mNextVeh) {
             if (vehicle->OnRTIPathLane()) {
-                const double rear = vehicle->CurNodePath()->mRTLaneStopFromLaneEntry - vehicle->Rear();
-                if (rear > 0 && IsBeforeFirstDetector(rear)) controller.PlaceDetectorCall(detectors, 0);
+                const double rear =
+                    vehicle->CurNodePath()->mRTLaneStopFromLaneEntry - vehicle->Rear();
+                if (rear > 0 && IsBeforeFirstDetector(rear))
+                    controller.PlaceDetectorCall(detectors, 0);
             }
             if (vehicle->mVehLinkDistance > next->mUpNodeToRTIDist) return;
         }
@@ -49,12 +57,17 @@ private:
     void ScanLane() {
         const int reach = UpstreamEdge(detectors.mDetectorsNumber - 1);
         for (const TVehicle* vehicle = link.LastSortedVeh(); vehicle; vehicle = vehicle->mPrevVeh) {
-            const double front = link.DistanceToPathCurveEntry(lane, false, vehicle->mVehLinkDistance);
+            const double front =
+                link.DistanceToPathCurveEntry(lane, false, vehicle->mVehLinkDistance);
             if (front > reach) return;
-            if (vehicle->mCurLaneId != lane && !(vehicle->mCurLaneId == lane - 1 && vehicle->mVehLaneOffset > 0)) continue;
-            const double rear = front + vehicle->mVehLength + Round(vehicle->mVehSpeed / 10); // where it was a tick ago
+            if (vehicle->mCurLaneId != lane &&
+                !(vehicle->mCurLaneId == lane - 1 && vehicle->mVehLaneOffset > 0))
+                continue;
+            const double rear = front + vehicle->mVehLength +
+                                Round(vehicle->mVehSpeed / 10); // where it was a tick ago
             for (int detector = 0; detector < detectors.mDetectorsNumber; ++detector)
-                if (UpstreamEdge(detector) >= front && detectors.mDetectors[detector].mDetectorPosition <= rear &&
+                if (UpstreamEdge(detector) >= front &&
+                    detectors.mDetectors[detector].mDetectorPosition <= rear &&
                     controller.PlaceDetectorCall(detectors, detector))
                     break;
         }
@@ -69,9 +82,11 @@ private:
 void TLink::TakeDetectors() {
     double begin = std::numeric_limits<float>::max();
     for (int lane = 0; lane < mLinkLanesNumberAtExit; ++lane) {
-        const LaneDetectInfo& info = mLaneTraffic[static_cast<std::size_t>(lane)].detectors = Lane(lane).mLDI;
+        const LaneDetectInfo& info = mLaneTraffic[static_cast<std::size_t>(lane)].detectors =
+            Lane(lane).mLDI;
         for (int detector = 0; detector < info.mDetectorsNumber; ++detector) {
-            const int upstreamEdge = info.mDetectors[detector].mDetectorPosition + info.mDetectors[detector].mDetectorSize;
+            const int upstreamEdge = info.mDetectors[detector].mDetectorPosition +
+                                     info.mDetectors[detector].mDetectorSize;
             begin = std::min(begin, DistanceToPathCurveEntry(lane, false, upstreamEdge + 1));
         }
     }
@@ -81,7 +96,8 @@ void TLink::TakeDetectors() {
 void TLink::UpdateLinkDetectors(TActuatedController& controller) const {
     const bool reached = LastSortedVeh() && LastSortedVeh()->mVehLinkDistance >= mDetectorsBegin;
     if (!reached && mLanesWithDownList == 0 && !mBuiltOutgoingRTIsland) return;
-    for (int lane = 0; lane < mLinkLanesNumberAtExit; ++lane) LaneDetection(*this, lane, controller).Scan();
+    for (int lane = 0; lane < mLinkLanesNumberAtExit; ++lane)
+        LaneDetection(*this, lane, controller).Scan();
 }
 
 } // namespace quillon

@@ -8,28 +8,32 @@ namespace {
 
 // Programs outside the suite know this order and these widths.
 struct LinkInfoBlock {
-    int32_t mLinkNodeId, mLinkOffset, mLinkOffsetUp, mMedianWidth, mMedianWidthUp, mMergeRightAddedLanesNumber, mNodeToLinkEntry;
+    int32_t mLinkNodeId, mLinkOffset, mLinkOffsetUp, mMedianWidth, mMedianWidthUp,
+        mMergeRightAddedLanesNumber, mNodeToLinkEntry;
     IndexedArray<PointInfo, 0, 11> mOutlinePnts;
     IndexedArray<StationInfo, 0, 11> mOutlineSIs;
     int32_t unusedOwner;
     int32_t mRightestSourceApproachId, mRightestSourceLanesNumber;
     PointInfo mRightJuncturePoint;
     int32_t mRightPocketWidth, mRightStorageLanesNum;
-    int32_t mRTICurveLength, mRTIDestApproachId, mRTIDestNodeId, mRTINodePathExitToLaneEntry, mRTIRTLaneStopFromLaneEntry;
+    int32_t mRTICurveLength, mRTIDestApproachId, mRTIDestNodeId, mRTINodePathExitToLaneEntry,
+        mRTIRTLaneStopFromLaneEntry;
     PointInfo mStopL, mStopR;
     int32_t mTotalLanesWidth, mUpNodeToRTIDist;
     PointInfo ptL0, ptR0;
     IndexedArray<int32_t, 1, 6> mDestinationApproachIds, mDestinationNodeIds;
     IndexedArray<DirectionEnum, 1, 9> mOrigDirections;
     uint8_t fill[3];
-    LinkPedestrians::PedTime mPedEnterLaneTime, mPedEnterReverceLaneTime, mPedExitLaneTime, mPedExitReverceLaneTime;
+    LinkPedestrians::PedTime mPedEnterLaneTime, mPedEnterReverceLaneTime, mPedExitLaneTime,
+        mPedExitReverceLaneTime;
     uint8_t unusedIsFree[8];
     RectInfo boundingRect;
     uint8_t bOverpass;
     uint8_t fillToEnd[3];
 };
 static_assert(sizeof(LinkInfoBlock) == 984 && offsetof(LinkInfoBlock, mStopL) == 320);
-static_assert(offsetof(LinkInfoBlock, mPedEnterLaneTime) == 436 && offsetof(LinkInfoBlock, boundingRect) == 956);
+static_assert(offsetof(LinkInfoBlock, mPedEnterLaneTime) == 436 &&
+              offsetof(LinkInfoBlock, boundingRect) == 956);
 
 struct InfoHeader {
     int32_t kind, size;
@@ -87,7 +91,8 @@ void TLink::WriteLinkInfos(std::ostream& file) const {
                   .bOverpass = link.bOverpass,
                   .fillToEnd = {},
               });
-    for (int lane = 0; lane < link.mLinkLanesNumberAtExit; ++lane) WriteInfo(file, kLaneInfo, link.mLinkNodeId);
+    for (int lane = 0; lane < link.mLinkLanesNumberAtExit; ++lane)
+        WriteInfo(file, kLaneInfo, link.mLinkNodeId);
 }
 
 } // namespace quillon

@@ -11,13 +11,15 @@ constexpr int kLevels = 7;
 // The level of a whole number: 1 up to the first limit, and one more beyond each.
 int RisingLevel(double value, std::initializer_list<int> limits) {
     const double whole = std::trunc(value);
-    return 1 + static_cast<int>(std::ranges::count_if(limits, [=](int limit) { return !(whole >= 0 && whole <= limit); }));
+    return 1 + static_cast<int>(std::ranges::count_if(
+                   limits, [=](int limit) { return !(whole >= 0 && whole <= limit); }));
 }
 
 // Where more is better. The first limit is that of belief: what reaches it counts as worst.
 int FallingLevel(double value, std::initializer_list<int> limits) {
     if (!(value < *limits.begin())) return kLevels;
-    return static_cast<int>(std::ranges::count_if(limits, [=](int limit) { return value < limit; }));
+    return static_cast<int>(
+        std::ranges::count_if(limits, [=](int limit) { return value < limit; }));
 }
 
 // 0 for a lane that has nothing to show
@@ -25,16 +27,27 @@ int LaneLevel(const TIntvlStatInfo& lane, eMapDisplay display, bool metric) {
     const double served = lane.mServedVehsNumber, waited = lane.mIntvlWaitToEnterDelay;
     if (lane.mIntvlTime == 0) return 0;
     switch (display) {
-    case mdDelay: return served > 0 ? RisingLevel((lane.mIntvlMaxSpeedDelay + waited) / (10 * served), {10, 20, 35, 55, 80}) : 0;
-    case mdStopDelay: return served > 0 ? RisingLevel((lane.mIntvlStopDelay + waited) / (10 * served), {8, 15, 27, 42, 62}) : 0;
-    case mdStops: return served > 0 ? RisingLevel(10.0 * lane.stops / served, {0, 1, 2, 4, 6, 9}) : 0;
+    case mdDelay:
+        return served > 0 ? RisingLevel((lane.mIntvlMaxSpeedDelay + waited) / (10 * served),
+                                        {10, 20, 35, 55, 80})
+                          : 0;
+    case mdStopDelay:
+        return served > 0 ? RisingLevel((lane.mIntvlStopDelay + waited) / (10 * served),
+                                        {8, 15, 27, 42, 62})
+                          : 0;
+    case mdStops:
+        return served > 0 ? RisingLevel(10.0 * lane.stops / served, {0, 1, 2, 4, 6, 9}) : 0;
     case mdSpeed:
-        return metric ? FallingLevel(lane.mIntvlDist / lane.mIntvlTime * 36000 / 100000, {200, 60, 45, 30, 20, 10, 5})
-                      : FallingLevel(lane.mIntvlDist / (lane.mIntvlTime - waited) * 36000 / 52800, {100, 40, 30, 20, 15, 10, 5});
+        return metric ? FallingLevel(lane.mIntvlDist / lane.mIntvlTime * 36000 / 100000,
+                                     {200, 60, 45, 30, 20, 10, 5})
+                      : FallingLevel(lane.mIntvlDist / (lane.mIntvlTime - waited) * 36000 / 52800,
+                                     {100, 40, 30, 20, 15, 10, 5});
     case mdFuel:
         if (lane.fuel == 0) return 0;
-        return metric ? FallingLevel(lane.mIntvlDist * kFuelAGallon / (lane.fuel * 100000 * 3.78), {100, 15, 10, 8, 6, 4, 2})
-                      : FallingLevel(lane.mIntvlDist * kFuelAGallon / (lane.fuel * 52800), {100, 30, 25, 20, 15, 10, 5});
+        return metric ? FallingLevel(lane.mIntvlDist * kFuelAGallon / (lane.fuel * 100000 * 3.78),
+                                     {100, 15, 10, 8, 6, 4, 2})
+                      : FallingLevel(lane.mIntvlDist * kFuelAGallon / (lane.fuel * 52800),
+                                     {100, 30, 25, 20, 15, 10, 5});
     default: return 0;
     }
 }
@@ -43,7 +56,8 @@ class LinkMeasures {
 public:
     LinkMeasures(const TLink& link, SIM_Scene& scene, int interval, bool print)
         : link(link), road(link.road), scene(scene), interval(interval),
-          colours(road.Terrain().settings.congestionColours[print]), bandLength(link.sim.motion.QUEUE_GAP_DIST) {}
+          colours(road.Terrain().settings.congestionColours[print]),
+          bandLength(link.sim.motion.QUEUE_GAP_DIST) {}
 
     void Draw(eMapDisplay display) const {
         if (display == mdBackLog) return DrawBackLog();
@@ -63,12 +77,14 @@ private:
     void DrawBand(int lane, double upstreamEdge, int length, int level) const {
         constexpr double kFarthest = 1e7; // a damaged history may hold anything
         if (upstreamEdge >= 0 && upstreamEdge < kFarthest)
-            road.AddLaneSpanToScene(scene, lane, lane, colours[level], length, Round(upstreamEdge) - length);
+            road.AddLaneSpanToScene(scene, lane, lane, colours[level], length,
+                                    Round(upstreamEdge) - length);
     }
 
     void DrawBlocking(int lane, const TIntvlStatInfo& record) const {
         const auto draw = [&](int blocked, int place) {
-            const int level = RisingLevel(MulDiv(blocked, 100, record.mIntvlStatInfoTimeCounted), {0, 4, 9, 19, 29, 49});
+            const int level = RisingLevel(MulDiv(blocked, 100, record.mIntvlStatInfoTimeCounted),
+                                          {0, 4, 9, 19, 29, 49});
             if (blocked >= 1 && level > 1) DrawBand(lane, place, bandLength, level);
         };
         draw(record.storeBlock, record.storeDist);
@@ -78,7 +94,8 @@ private:
     void DrawQueues(int lane, const TIntvlStatInfo& record) const {
         if (record.sumQueue120 < 1) return;
         const double periods = record.numQueue120, mean = record.sumQueue120 / periods;
-        const double deviation = std::sqrt(std::max(record.sumQueueSq120 / periods - mean * mean, 0.0));
+        const double deviation =
+            std::sqrt(std::max(record.sumQueueSq120 / periods - mean * mean, 0.0));
         DrawBand(lane, mean, bandLength / 3, 2);
         DrawBand(lane, mean + 1.65 * deviation, bandLength / 3, 4); // the 95th percentile
         if (record.maxQueue >= 1) DrawBand(lane, record.maxQueue, bandLength / 3, 6);
@@ -92,9 +109,12 @@ private:
         const int waiting = all.GetInterval(interval).mWaitingToEnterVehsNumber;
         if (waiting < 1) return;
         const ::TNode* upstream = road.UpstreamNode();
-        const int place = upstream && upstream->kind != DrawnKind::Plain ? road.mLinkLength / 2 : road.mLinkLength;
-        road.AddLaneSpanToScene(scene, road.mLeftStorageLanesNum, road.mLeftStorageLanesNum + road.mLinkMainLanesNumber - 1,
-                                colours[RisingLevel(waiting, {0, 10, 20, 50, 100, 200})], bandLength, place);
+        const int place = upstream && upstream->kind != DrawnKind::Plain ? road.mLinkLength / 2
+                                                                         : road.mLinkLength;
+        road.AddLaneSpanToScene(scene, road.mLeftStorageLanesNum,
+                                road.mLeftStorageLanesNum + road.mLinkMainLanesNumber - 1,
+                                colours[RisingLevel(waiting, {0, 10, 20, 50, 100, 200})],
+                                bandLength, place);
     }
 
     const TLink& link;

@@ -23,36 +23,42 @@ public:
             return;
         }
         const LinkVolumes& volumes = link.mVolumes;
-        const int arriving =
-            volumes.mVolUp[FL_CAR] + volumes.mVolUp[FL_HV] + volumes.mVolAddTop[FL_CAR] + volumes.mVolAddTop[FL_HV];
+        const int arriving = volumes.mVolUp[FL_CAR] + volumes.mVolUp[FL_HV] +
+                             volumes.mVolAddTop[FL_CAR] + volumes.mVolAddTop[FL_HV];
         record.upstreamVol = MulDiv(arriving, 1, std::max(road.mLinkMainLanesNumber, 1));
         if (const int left = BayLength(lane - 1); left != 0) {
             record.storeDist = left;
             record.storeVol += Demand(0, firstMain);
         }
         // A queue that is measured against a shorter left bay need not reach the right one.
-        if (const int right = BayLength(lane + 1); right != 0 && (record.storeDist == 0 || record.storeDist > right)) {
+        if (const int right = BayLength(lane + 1);
+            right != 0 && (record.storeDist == 0 || record.storeDist > right)) {
             record.storeDist = right;
             record.storeVol += Demand(firstRightBay, link.mLinkLanesNumberAtExit);
         }
     }
 
 private:
-    int BayLength(int lane) const { return link.HasLane(lane) ? link.Lane(lane).mLaneStorageLength : 0; }
+    int BayLength(int lane) const {
+        return link.HasLane(lane) ? link.Lane(lane).mLaneStorageLength : 0;
+    }
 
     // A full bay blocks the lane beside it, and where that is the only one, all that lies beyond.
     int BesideBay(int bay) const {
         const bool oneMain = road.mLinkMainLanesNumber < 2;
-        if (bay < firstMain) return Demand(firstMain, oneMain ? link.mLinkLanesNumberAtExit : firstMain + 1);
+        if (bay < firstMain)
+            return Demand(firstMain, oneMain ? link.mLinkLanesNumberAtExit : firstMain + 1);
         return Demand(oneMain ? 0 : firstRightBay - 1, firstRightBay);
     }
 
     int Demand(int firstLane, int endLane) const {
         int volume = 0;
         for (int lane = firstLane; lane < endLane; ++lane)
-            for (int movement = LN_U_TURN; link.HasLane(lane) && movement <= LN_RIGHT_TURN_2; ++movement)
+            for (int movement = LN_U_TURN; link.HasLane(lane) && movement <= LN_RIGHT_TURN_2;
+                 ++movement)
                 if (link.Lane(lane).Serves(movement))
-                    volume += link.mVolumes.BothFleets(movement) / std::max(road.mDirectionsLanesNumber[movement], 1);
+                    volume += link.mVolumes.BothFleets(movement) /
+                              std::max(road.mDirectionsLanesNumber[movement], 1);
         return volume;
     }
 
@@ -93,13 +99,15 @@ void TLink::BeginLinkSimulationInterval(int interval, bool bClear) {
         statistics->BeginStatInfoTick(interval);
     }
     for (int direction = LN_U_TURN; direction <= LN_SINK; ++direction)
-        mDirectionsStatInfo[CountedMovement(direction)]->Record(interval).inputVol += mVolumes.BothFleets(direction);
+        mDirectionsStatInfo[CountedMovement(direction)]->Record(interval).inputVol +=
+            mVolumes.BothFleets(direction);
     if (road.mOwnerTObject->kind != DrawnKind::Plain) SetLaneReferences(interval);
 }
 
 void TLink::SetLaneReferences(int interval) {
     int facing = 0;
-    const bool fedFromEdge = road.mOwnerTObject->mTCNode->FindNextIntersection(mLinkApproachId, facing, true) == 0;
+    const bool fedFromEdge =
+        road.mOwnerTObject->mTCNode->FindNextIntersection(mLinkApproachId, facing, true) == 0;
     for (int lane = 0; lane < mLinkLanesNumberAtExit; ++lane) {
         TIntvlStatInfo& record = mLanesStatInfo[lane]->Record(interval);
         record.upExternal = fedFromEdge;
@@ -114,7 +122,8 @@ void TLink::EndLinkSimulationInterval(int interval) {
     IndexedArray<VehicleCounts, LN_U_TURN, LN_RIGHT_TURN_2> byMovement{};
     IndexedArray<VehicleCounts, 0, kMaxLanes - 1> byLane{};
     for (const int list : {kWaitingMidLane, kWaitingTopLane, 0})
-        for (const TVehicle* vehicle = ListOf(list).FirstSortedVeh(); vehicle; vehicle = vehicle->mNextVeh) {
+        for (const TVehicle* vehicle = ListOf(list).FirstSortedVeh(); vehicle;
+             vehicle = vehicle->mNextVeh) {
             VehicleCounts& counts = byMovement[CountedMovement(vehicle->RouteDirection(1))];
             ++(list < 0 ? counts.waiting : counts.onLink);
             if (list == 0) ++byLane[vehicle->mCurLaneId].onLink;
@@ -143,9 +152,11 @@ void TLink::FindRecords(int interval) {
         const int movement = CountedMovement(direction);
         mMovementRecords[direction].all = &mDirectionsStatInfo[movement]->Record(interval);
         for (const int turn : {LN_LEFT_TURN, LN_THRU, LN_RIGHT_TURN})
-            mMovementRecords[direction].byTurnIn[turn] = &mChangeDirectionsStatInfo[turn][movement]->Record(interval);
+            mMovementRecords[direction].byTurnIn[turn] =
+                &mChangeDirectionsStatInfo[turn][movement]->Record(interval);
     }
-    for (int lane = 0; lane < mLinkLanesNumberAtExit; ++lane) mLaneRecords[lane] = &mLanesStatInfo[lane]->Record(interval);
+    for (int lane = 0; lane < mLinkLanesNumberAtExit; ++lane)
+        mLaneRecords[lane] = &mLanesStatInfo[lane]->Record(interval);
 }
 
 void TLink::AddLinkVehicleStat(int interval, TVehStatInfo& sti, const StatPlace& place) {

@@ -20,7 +20,8 @@ double Swing(double angle) { // -pi to pi
 }
 
 const TCircleNodePathCurve* CirclePath(const TNodePathCurve* path) {
-    return path && path->kind == PathKind::Circle ? static_cast<const TCircleNodePathCurve*>(path) : nullptr;
+    return path && path->kind == PathKind::Circle ? static_cast<const TCircleNodePathCurve*>(path)
+                                                  : nullptr;
 }
 
 TVehInfo PlaceOnCircle(const TVehicle& veh, const TCircleNodePathCurve& path, double dist) {
@@ -39,59 +40,77 @@ int CrossedExit(const ::TCircle& circle, const TVehInfo& place) {
     return next == place.mCircleExitApproachId ? 0 : next;
 }
 
-bool MeetsPedestrians(const TLink* leg, const CrossingTimes& times, TVehicle::Crosswalk crosswalk, bool aboutToStartToo) {
+bool MeetsPedestrians(const TLink* leg, const CrossingTimes& times, TVehicle::Crosswalk crosswalk,
+                      bool aboutToStartToo) {
     const bool atExit = crosswalk == TVehicle::Crosswalk::AtExit;
     return leg && (!atExit || times.enter_time < kHeedsPedestrians) &&
-           leg->mPedestrians.ConflictingWithPedestrian(times.enter_time, times.exit_time, times.lane_id, atExit, aboutToStartToo);
+           leg->mPedestrians.ConflictingWithPedestrian(times.enter_time, times.exit_time,
+                                                       times.lane_id, atExit, aboutToStartToo);
 }
 
 // One who wants to enter, against where each of the others will be by then
 class CircleEntry {
 public:
-    CircleEntry(const TCircle& roundabout, const TVehicle& vehicle, const TVehInfo& place, int timeToStopBar)
-        : node(roundabout), circle(roundabout.circle), motion(roundabout.sim.motion), v(vehicle), own(place),
-          ticks(timeToStopBar), radius(roundabout.InnerLaneRadius()), crossed(CrossedExit(circle, place)) {
+    CircleEntry(const TCircle& roundabout, const TVehicle& vehicle, const TVehInfo& place,
+                int timeToStopBar)
+        : node(roundabout), circle(roundabout.circle), motion(roundabout.sim.motion), v(vehicle),
+          own(place), ticks(timeToStopBar), radius(roundabout.InnerLaneRadius()),
+          crossed(CrossedExit(circle, place)) {
         const double room = v.mVehLength + motion.STANDSTILL_GAP;
-        const double speed = std::min<double>(circle.speedLimit, v.mVehSpeed + 20 * motion.QUICK_ACCEL);
+        const double speed =
+            std::min<double>(circle.speedLimit, v.mVehSpeed + 20 * motion.QUICK_ACCEL);
         const double entry = circle.mEntryPointArcAngle[own.mCircleEntryApproachId];
         const double exit = circle.mAngleFromAdjacentNode[own.mCircleExitApproachId];
         tail = own.angle + room / radius;
         clearOfSameExit = Turn((room + 0.2 * speed) / radius);
-        clearOfOtherExit = std::min(clearOfSameExit, std::max(Turn(own.angle - exit), Turn(entry - exit)));
+        clearOfOtherExit =
+            std::min(clearOfSameExit, std::max(Turn(own.angle - exit), Turn(entry - exit)));
         clearOfEntry = Turn(tail - entry) + room / radius;
     }
 
     bool IsInTheWay(const TVehInfo& other) const {
         const bool sameEntry = other.mCircleEntryApproachId == own.mCircleEntryApproachId;
-        const bool keepsApart =
-            HeadedLane(other) < own.mVehListItemLane || (sameEntry && other.mVehListItemLane != own.mVehListItemLane);
-        if ((keepsApart && other.mCircleExitApproachId != crossed) || other.mCircleExitApproachId == own.mCircleEntryApproachId)
+        const bool keepsApart = HeadedLane(other) < own.mVehListItemLane ||
+                                (sameEntry && other.mVehListItemLane != own.mVehListItemLane);
+        if ((keepsApart && other.mCircleExitApproachId != crossed) ||
+            other.mCircleExitApproachId == own.mCircleEntryApproachId)
             return false;
 
-        const int slowest = Nearest((std::max(other.speed - ticks * motion.NORMAL_DECEL, 0.0) + other.speed) / 2);
-        const double otherTail = Turn(other.angle + (other.length + motion.STANDSTILL_GAP - ticks * slowest / 10.0) / radius);
+        const int slowest =
+            Nearest((std::max(other.speed - ticks * motion.NORMAL_DECEL, 0.0) + other.speed) / 2);
+        const double otherTail = Turn(
+            other.angle + (other.length + motion.STANDSTILL_GAP - ticks * slowest / 10.0) / radius);
         if (Turn(otherTail - tail) < Sweep(other, otherTail) && MustBrake(other)) return true;
         if (other.bTailInExit) return false;
         const double lead = Turn(tail - otherTail);
-        return lead < (other.mCircleExitApproachId == own.mCircleExitApproachId ? clearOfSameExit : clearOfOtherExit) ||
+        return lead < (other.mCircleExitApproachId == own.mCircleExitApproachId
+                           ? clearOfSameExit
+                           : clearOfOtherExit) ||
                (lead < clearOfEntry && lead + 2 * other.speed / radius < clearOfEntry);
     }
 
 private:
-    // The arc that the other covers from its tail until two seconds after this one has entered, or to its exit
+    // The arc that the other covers from its tail until two seconds after this one has entered, or
+    // to its exit
     double Sweep(const TVehInfo& other, double otherTail) const {
-        const double meanSpeed = (std::max(other.speed - ticks * motion.NORMAL_DECEL, other.speed / 2) + other.speed) / 2;
-        const double driven = Turn(otherTail - (other.angle - (ticks + 20) * meanSpeed / 10 / radius));
+        const double meanSpeed =
+            (std::max(other.speed - ticks * motion.NORMAL_DECEL, other.speed / 2) + other.speed) /
+            2;
+        const double driven =
+            Turn(otherTail - (other.angle - (ticks + 20) * meanSpeed / 10 / radius));
         if (other.mCircleExitApproachId == own.mCircleExitApproachId) return driven;
-        const double exit = circle.mExitPointArcAngle[other.mCircleExitApproachId], toExit = Turn(otherTail - exit);
-        const bool hasLeft = other.bInExit || (toExit > 3 * pi / 2 && Turn(other.angle - exit) < pi / 2);
+        const double exit = circle.mExitPointArcAngle[other.mCircleExitApproachId],
+                     toExit = Turn(otherTail - exit);
+        const bool hasLeft =
+            other.bInExit || (toExit > 3 * pi / 2 && Turn(other.angle - exit) < pi / 2);
         return hasLeft ? 0 : std::min(toExit, driven);
     }
 
     bool MustBrake(const TVehInfo& other) const {
         const TVehicle& follower = node.Vehicle(other);
         const Distance behind{double(Nearest(radius * Swing(other.angle - own.angle)))};
-        return follower.MaxSpeedToTarget(Speed{v.mVehSpeed}, behind) < std::max(follower.mVehSpeed - motion.HARD_DECEL, 1.0);
+        return follower.MaxSpeedToTarget(Speed{v.mVehSpeed}, behind) <
+               std::max(follower.mVehSpeed - motion.HARD_DECEL, 1.0);
     }
 
     const TCircle& node;
@@ -102,19 +121,21 @@ private:
     const int ticks;
     const double radius;
     const int crossed;
-    double tail = 0; // angles: of its tail with the gap behind, and how far ahead of that the others' tails must be
+    double tail = 0; // angles: of its tail with the gap behind, and how far ahead of that the
+                     // others' tails must be
     double clearOfSameExit = 0, clearOfOtherExit = 0, clearOfEntry = 0;
 };
 
 // One who is on its way through the roundabout, behind the others of the table
 class CircleFollowing {
 public:
-    CircleFollowing(const TCircle& roundabout, const TVehicle& vehicle, const TCircleNodePathCurve& ownPath, double dist)
-        : node(roundabout), circle(roundabout.circle), motion(roundabout.sim.motion), v(vehicle), path(ownPath),
-          own(PlaceOnCircle(vehicle, ownPath, dist)) {
+    CircleFollowing(const TCircle& roundabout, const TVehicle& vehicle,
+                    const TCircleNodePathCurve& ownPath, double dist)
+        : node(roundabout), circle(roundabout.circle), motion(roundabout.sim.motion), v(vehicle),
+          path(ownPath), own(PlaceOnCircle(vehicle, ownPath, dist)) {
         const double radius = node.GetInsideRadius();
-        const double toExit =
-            Turn(own.angle - circle.mExitPointArcAngle[path.mExitApproachId]) + motion.gVehicleLookDist / radius;
+        const double toExit = Turn(own.angle - circle.mExitPointArcAngle[path.mExitApproachId]) +
+                              motion.gVehicleLookDist / radius;
         look = std::min((3 * v.mVehSpeed + motion.gVehicleLookDist) / radius,
                         own.bInEntry ? std::max(toExit, pi) : std::min(toExit, 1.8 * pi));
     }
@@ -123,46 +144,62 @@ public:
     std::optional<double> SpeedBehind(const TVehInfo& other) const {
         if (other.vehID == own.vehID) return {};
         double ahead = Swing(own.angle - other.angle);
-        if (ahead < 0 || ahead > look || (ahead == 0 && own.mVehListItemLane > other.mVehListItemLane) || !SharesWay(other))
+        if (ahead < 0 || ahead > look ||
+            (ahead == 0 && own.mVehListItemLane > other.mVehListItemLane) || !SharesWay(other))
             return {};
-        if (own.bInEntry && other.bInExit && own.mCircleEntryApproachId == other.mCircleExitApproachId && ahead < pi)
+        if (own.bInEntry && other.bInExit &&
+            own.mCircleEntryApproachId == other.mCircleExitApproachId && ahead < pi)
             ahead += 2 * pi;
 
-        const int gap =
-            Nearest(circle.CircleLaneCenterRadius(own.mVehListItemLane) * ahead - other.length - motion.STANDSTILL_GAP);
+        const int gap = Nearest(circle.CircleLaneCenterRadius(own.mVehListItemLane) * ahead -
+                                other.length - motion.STANDSTILL_GAP);
         const bool sameLeg = own.mCircleEntryApproachId == other.mCircleEntryApproachId;
         if (own.bInEntry && other.bInEntry && sameLeg && gap <= 0) return {};
-        const double speed = gap < 0 ? 0 : v.MaxSpeedToTarget(Speed{other.speed}, Distance{double(gap)});
+        const double speed =
+            gap < 0 ? 0 : v.MaxSpeedToTarget(Speed{other.speed}, Distance{double(gap)});
         const bool joining = own.bInEntry != other.bInEntry || (own.bInEntry && !sameLeg);
         const double toLine = joining ? AngleToWaitLine(other) : -1;
-        return toLine >= 0 ? std::max(speed, v.MaxSpeedToStop(Nearest(circle.CircleLaneCenterRadius(0) * toLine))) : speed;
+        return toLine >= 0
+                   ? std::max(speed,
+                              v.MaxSpeedToStop(Nearest(circle.CircleLaneCenterRadius(0) * toLine)))
+                   : speed;
     }
 
 private:
     bool SharesWay(const TVehInfo& other) const {
         const bool sameExit = other.mCircleExitApproachId == own.mCircleExitApproachId;
-        if (other.bTailInEntry && other.mCircleEntryApproachId == path.mExitApproachId) return false;
-        if ((own.bInExit && (!sameExit || own.bInEntry)) || (other.bTailInExit && !sameExit)) return false;
-        return (sameExit && node.Vehicle(other).mCurLaneId == path.mDestinLaneId) || LanesMeet(other);
+        if (other.bTailInEntry && other.mCircleEntryApproachId == path.mExitApproachId)
+            return false;
+        if ((own.bInExit && (!sameExit || own.bInEntry)) || (other.bTailInExit && !sameExit))
+            return false;
+        return (sameExit && node.Vehicle(other).mCurLaneId == path.mDestinLaneId) ||
+               LanesMeet(other);
     }
 
     bool LanesMeet(const TVehInfo& other) const {
         const int lane = own.mVehListItemLane, otherLane = other.mVehListItemLane;
         if (other.bTailInEntry && own.bInEntry)
-            return own.mCircleEntryApproachId == other.mCircleEntryApproachId ? lane == otherLane : HeadedLane(own) >= otherLane;
-        if (other.bTailInEntry) return own.mCircleExitApproachId == CrossedExit(circle, other) || HeadedLane(own) >= otherLane;
+            return own.mCircleEntryApproachId == other.mCircleEntryApproachId
+                       ? lane == otherLane
+                       : HeadedLane(own) >= otherLane;
+        if (other.bTailInEntry)
+            return own.mCircleExitApproachId == CrossedExit(circle, other) ||
+                   HeadedLane(own) >= otherLane;
         if (own.bInEntry)
             return other.mCircleExitApproachId == CrossedExit(circle, own) ||
-                   (HeadedLane(other) >= lane && (lane >= otherLane || otherLane < circle.mCircleLanesNumber));
+                   (HeadedLane(other) >= lane &&
+                    (lane >= otherLane || otherLane < circle.mCircleLanesNumber));
         return lane == otherLane || HeadedLane(own) == otherLane || HeadedLane(other) == lane;
     }
 
     // Up to where the entry and the circle are apart it may drive on whatever the other does.
     double AngleToWaitLine(const TVehInfo& other) const {
         const int lane = own.mVehListItemLane;
-        const double onCircle = Swing(own.angle - circle.mCircleWaitAngle[other.mCircleEntryApproachId][lane]);
+        const double onCircle =
+            Swing(own.angle - circle.mCircleWaitAngle[other.mCircleEntryApproachId][lane]);
         if (!own.bInEntry) return onCircle;
-        const double onEntry = Swing(own.angle - circle.mEntryWaitAngle[own.mCircleEntryApproachId][lane]);
+        const double onEntry =
+            Swing(own.angle - circle.mEntryWaitAngle[own.mCircleEntryApproachId][lane]);
         if (!other.bTailInEntry) return onEntry;
         return std::max(onEntry, onCircle) < 0 ? pi / 2 : std::max(onEntry, onCircle);
     }
@@ -186,7 +223,9 @@ void TCircle::ClearGapTimes() {
 }
 
 void TCircle::Track(const TVehicle& veh, const TNodePathCurve* path, double dist) {
-    if (CirclePath(path)) mCircleVehList.AddListVehInfo(veh.mVehicleId, 0, LN_NONE) = PlaceOnCircle(veh, *CirclePath(path), dist);
+    if (CirclePath(path))
+        mCircleVehList.AddListVehInfo(veh.mVehicleId, 0, LN_NONE) =
+            PlaceOnCircle(veh, *CirclePath(path), dist);
 }
 
 void TCircle::SetupTrackingTable() {
@@ -195,8 +234,10 @@ void TCircle::SetupTrackingTable() {
     for (const TLink* link : Links()) {
         const TLink* leaving = link->GetReverseLink();
         for (const TVehicle* veh = leaving ? leaving->FirstSortedVeh() : nullptr;
-             veh && veh->mVehLinkDistance < motion.gVehicleLookDist - motion.PATH_END_MARGIN; veh = veh->mNextVeh)
-            if (veh->Rear() < -motion.PATH_END_MARGIN) Track(*veh, veh->CurNodePath(), veh->mVehLinkDistance);
+             veh && veh->mVehLinkDistance < motion.gVehicleLookDist - motion.PATH_END_MARGIN;
+             veh = veh->mNextVeh)
+            if (veh->Rear() < -motion.PATH_END_MARGIN)
+                Track(*veh, veh->CurNodePath(), veh->mVehLinkDistance);
         for (const TVehInfo& entry : link->mApprovedVehList) {
             const TVehicle& veh = Vehicle(entry);
             if (veh.mDistToStopBar[entry.mVehRouteStep] / GetInsideRadius() > pi) continue;
@@ -223,8 +264,8 @@ bool TCircle::IsReadyToEnter(const TVehicle& veh, int approach, int step) const 
     const MotionConstants& motion = sim.motion;
     const double dist = veh.mDistToStopBar[step];
     const int ticks = veh.mTimeToStopBar[step];
-    const bool rolls = Control(approach) == UNSIGNAL_YIELD && dist <= motion.NEAR_STOPBAR_DIST && ticks <= rollingUp &&
-                       veh.mVehSpeed >= motion.STOP_SPEED;
+    const bool rolls = Control(approach) == UNSIGNAL_YIELD && dist <= motion.NEAR_STOPBAR_DIST &&
+                       ticks <= rollingUp && veh.mVehSpeed >= motion.STOP_SPEED;
     return (rolls || dist <= motion.gStopZoneDist) && !CircleEntryHasConflict(veh, step, ticks);
 }
 
@@ -233,20 +274,25 @@ bool TCircle::CircleEntryHasConflict(const TVehicle& veh, int step, int timeToSt
     const TCircleNodePathCurve* path = CirclePath(beyond.curve);
     if (!path) return false;
     for (const auto crosswalk : {TVehicle::Crosswalk::AtEntry, TVehicle::Crosswalk::AtExit}) {
-        const TLink* leg = GetLink(crosswalk == TVehicle::Crosswalk::AtEntry ? path->mSourceApproachId : path->mExitApproachId);
-        if (MeetsPedestrians(leg, veh.GetPassPedCrossingTimes(crosswalk, TVehicle::Place::BeforeNode, step), crosswalk, true))
+        const TLink* leg =
+            GetLink(crosswalk == TVehicle::Crosswalk::AtEntry ? path->mSourceApproachId
+                                                              : path->mExitApproachId);
+        if (MeetsPedestrians(
+                leg, veh.GetPassPedCrossingTimes(crosswalk, TVehicle::Place::BeforeNode, step),
+                crosswalk, true))
             return true;
     }
     const TVehInfo place = PlaceOnCircle(veh, *path, beyond.dist);
     const CircleEntry entry(*this, veh, place, timeToStopBar);
-    return std::ranges::any_of(mCircleVehList,
-                               [&](const TVehInfo& other) { return other.vehID != place.vehID && entry.IsInTheWay(other); });
+    return std::ranges::any_of(mCircleVehList, [&](const TVehInfo& other) {
+        return other.vehID != place.vehID && entry.IsInTheWay(other);
+    });
 }
 
 // ---- driving round ----
 
-double GetVehPathSpeed(const TNodePathCurve& path, const TVehicle& veh, int tn, Distance dist, Speed minSpeed,
-                       const SimContext& sim) {
+double GetVehPathSpeed(const TNodePathCurve& path, const TVehicle& veh, int tn, Distance dist,
+                       Speed minSpeed, const SimContext& sim) {
     constexpr double noLimit = 9999;
     const TCircleNodePathCurve* circlePath = CirclePath(&path);
     if (!circlePath) return noLimit;
@@ -259,10 +305,13 @@ double GetVehPathSpeed(const TNodePathCurve& path, const TVehicle& veh, int tn, 
             if (speed <= minSpeed.value) return speed;
         }
 
-    const double toCrosswalk = -path.mNodePathExitToLaneEntry - sim.motion.PATH_END_MARGIN - dist.value;
+    const double toCrosswalk =
+        -path.mNodePathExitToLaneEntry - sim.motion.PATH_END_MARGIN - dist.value;
     constexpr auto atExit = TVehicle::Crosswalk::AtExit;
-    if (toCrosswalk >= 0 && MeetsPedestrians(node.GetLink(circlePath->mExitApproachId),
-                                             veh.GetPassPedCrossingTimes(atExit, TVehicle::Place::InNode, tn), atExit, false))
+    if (toCrosswalk >= 0 &&
+        MeetsPedestrians(node.GetLink(circlePath->mExitApproachId),
+                         veh.GetPassPedCrossingTimes(atExit, TVehicle::Place::InNode, tn), atExit,
+                         false))
         speed = std::min(speed, veh.MaxSpeedToStop(toCrosswalk));
     return speed;
 }

@@ -6,8 +6,9 @@ namespace quillon {
 
 enum eGapType : uint8_t { LEFT_MAIN_GAP_TYPE, LEFT_GAP_TYPE, THRU_GAP_TYPE, RIGHT_GAP_TYPE };
 
-// For each path through an intersection, of what vehicles have reported in this tick: how many ticks the next approved one
-// needs to the stop bar, and how many percent of the path the last one inside has cleared. 100 while nobody has reported.
+// For each path through an intersection, of what vehicles have reported in this tick: how many
+// ticks the next approved one needs to the stop bar, and how many percent of the path the last one
+// inside has cleared. 100 while nobody has reported.
 struct PathGaps {
     PathGaps() { Clear(); }
     void Clear() {
@@ -48,7 +49,8 @@ struct GapRequest {
     bool update_app_dir = true;         // note the movements that it crosses, for CondApprove
 };
 
-// What signals, stop signs and roundabouts have in common: who would meet whom, and the right-turn islands.
+// What signals, stop signs and roundabouts have in common: who would meet whom, and the right-turn
+// islands.
 class TIntersection : public TNode {
 public:
     TIntersection(SimContext& context, ::TNode& drawn);
@@ -57,19 +59,23 @@ public:
 
     // The ticks that this driver wants; with a link, for the island's way that leads into it.
     int GetGap(const TVehicle& veh, eGapType gt, const TLink* CurveLink = nullptr) const;
-    // True when the vehicle must wait. `canSneak` is cleared when a right arrow protects others on their way into its exit.
+    // True when the vehicle must wait. `canSneak` is cleared when a right arrow protects others on
+    // their way into its exit.
     bool VehHasConflict(TVehicle& veh, const GapRequest& request, bool& canSneak);
     bool VehHasConflict(TVehicle& veh, const GapRequest& request) {
         bool canSneak = true;
         return VehHasConflict(veh, request, canSneak);
     }
     void CondApprove(); // those whom the last vehicle tested will cross
-    // Approves an entry of a link's pending list, and then CondApprove; one without room beyond the node loses its priority.
+    // Approves an entry of a link's pending list, and then CondApprove; one without room beyond the
+    // node loses its priority.
     bool ApprovePending(TLink& link, int index);
 
     void ApproveVehsOnPorkchops();
     void ManageVehiclesOnRTI();
-    virtual bool VehNoticesGreen(const TVehicle&, int /*approach*/, int /*direction*/) const { return false; }
+    virtual bool VehNoticesGreen(const TVehicle&, int /*approach*/, int /*direction*/) const {
+        return false;
+    }
 
     void AddToHistory2(TTrafHistoryManager& hist, bool b3d); // the pedestrians' records
 
@@ -91,7 +97,8 @@ private:
         bool sameExit;
     };
     void FindConflicts(int approach, int exit);
-    IndexedArray<IndexedArray<std::vector<Conflict>, 0, 7>, 1, 9> mConflicts; // by approach and steps to the exit
+    IndexedArray<IndexedArray<std::vector<Conflict>, 0, 7>, 1, 9>
+        mConflicts; // by approach and steps to the exit
 };
 
 } // namespace quillon

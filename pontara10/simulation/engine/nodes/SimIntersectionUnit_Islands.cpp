@@ -2,8 +2,8 @@
 #include "SimNetManagerUnit.h"
 #include "SimVehTypesUnit.h"
 
-// Right turns round an island. They leave their link before its stop bar, and so belong to the next link, when they come to
-// the island's own stop line:
+// Right turns round an island. They leave their link before its stop bar, and so belong to the next
+// link, when they come to the island's own stop line:
 //
 //      ----------------|   node
 //      --------.  /\            their way, approved as step 0
@@ -14,7 +14,13 @@ namespace quillon {
 
 namespace {
 
-enum RightChannel { kNoChannel, kYieldChannel, kFreeChannel, kStopChannel, kSignalChannel }; // an approach's mRightChannelType
+enum RightChannel {
+    kNoChannel,
+    kYieldChannel,
+    kFreeChannel,
+    kStopChannel,
+    kSignalChannel
+}; // an approach's mRightChannelType
 
 constexpr int kRedLamp = 1; // as mCurLaneDirIndStatus; 0 is none
 
@@ -26,15 +32,18 @@ public:
 
     bool RTIMergeHasConflict(int gap) const {
         constexpr int perLane = 250; // the nearer the lane is to the island, the less one needs
-        const double needed = v.mVehRouteLinksSpeed[1] / 10 * std::min(gap, sim.motion.MAX_GAP_TIME - 1) / 10 + 100;
+        const double needed =
+            v.mVehRouteLinksSpeed[1] / 10 * std::min(gap, sim.motion.MAX_GAP_TIME - 1) / 10 + 100;
         for (int lane = v.mCurLaneId; lane < link.mLinkLanesNumberAtExit; ++lane) {
-            const TNodePathCurve* path = link.Lane(lane).mLaneEntryNodePaths[v.mVehNodePathId].get();
+            const TNodePathCurve* path =
+                link.Lane(lane).mLaneEntryNodePaths[v.mVehNodePathId].get();
             if (!path) continue;
             const Coming coming = FindComing(lane, MergeStart(*path));
-            if (!coming.vehicle || coming.node != v.mLastNodeId || coming.approach == v.mLastLinkId ||
-                coming.vehicle->mVehSpeed <= 0)
+            if (!coming.vehicle || coming.node != v.mLastNodeId ||
+                coming.approach == v.mLastLinkId || coming.vehicle->mVehSpeed <= 0)
                 continue;
-            const double distance = coming.distance + coming.vehicle->mVehLength + (link.mLinkLanesNumberAtExit - lane) * perLane;
+            const double distance = coming.distance + coming.vehicle->mVehLength +
+                                    (link.mLinkLanesNumberAtExit - lane) * perLane;
             if (distance / 10 < needed) return true;
         }
         return false;
@@ -48,35 +57,43 @@ private:
     };
 
     static int MergeStart(const TNodePathCurve& path) {
-        const auto* arc = path.kind == PathKind::RightTurnArc ? static_cast<const TNodeRTPathCurve*>(&path) : nullptr;
-        return -(path.mNodePathExitToLaneEntry + (arc ? Nearest(arc->mRadius * arc->mEndStretchAngle) : 0));
+        const auto* arc = path.kind == PathKind::RightTurnArc
+                              ? static_cast<const TNodeRTPathCurve*>(&path)
+                              : nullptr;
+        return -(path.mNodePathExitToLaneEntry +
+                 (arc ? Nearest(arc->mRadius * arc->mEndStretchAngle) : 0));
     }
 
     Coming FindComing(int lane, int mergeStart) const {
         if (const TVehicle* inNode = FindRTIMergeVehicle(link, mergeStart, lane))
-            return {inNode, inNode->mLastNodeId, inNode->mLastLinkId, std::abs(mergeStart - inNode->mVehLinkDistance)};
+            return {inNode, inNode->mLastNodeId, inNode->mLastLinkId,
+                    std::abs(mergeStart - inNode->mVehLinkDistance)};
         const TVehicle* other = FindBeforeNode(lane);
         if (!other || other->InDirectionToRTI(1)) return {};
-        const double toNode =
-            other->mVehRouteLinks[1]->DistanceToPathCurveEntry(other->mCurLaneId, false, other->mVehLinkDistance);
+        const double toNode = other->mVehRouteLinks[1]->DistanceToPathCurveEntry(
+            other->mCurLaneId, false, other->mVehLinkDistance);
         const int setback = link.Lane(lane).mLaneExitToCurveEntryNegativeDist;
-        return {other, other->mCurNodeId, other->mCurLinkId, toNode + std::abs(mergeStart) + std::abs(setback)};
+        return {other, other->mCurNodeId, other->mCurLinkId,
+                toNode + std::abs(mergeStart) + std::abs(setback)};
     }
 
     const TVehicle* FindBeforeNode(int lane) const {
         const TLink* reverse = link.GetReverseLink();
         if (!reverse) return nullptr;
         for (const TLink* feeder : reverse->node.Links()) {
-            if (feeder->mLinkNodeId == v.mLastNodeId && feeder->mLinkApproachId == v.mLastApproachId) continue;
+            if (feeder->mLinkNodeId == v.mLastNodeId &&
+                feeder->mLinkApproachId == v.mLastApproachId)
+                continue;
             for (int from = 0; from < feeder->mLinkLanesNumberAtExit; ++from)
                 for (int movement = LN_U_TURN; movement <= LN_RIGHT_TURN_2; ++movement) {
                     const TLane& source = feeder->Lane(from);
-                    const int left = source.mMinDestLaneId[movement], right = source.mMaxDestLaneId[movement];
+                    const int left = source.mMinDestLaneId[movement],
+                              right = source.mMaxDestLaneId[movement];
                     if (!LeadsHere(source, movement) || left < 0 ||
                         (left != right && (v.mCurLaneId < left || v.mCurLaneId > right)))
                         continue;
-                    if (const TVehicle* other =
-                            FindRTIMergeVehicle(*feeder, feeder->mInputLinkLength + 200, left == right ? lane : from))
+                    if (const TVehicle* other = FindRTIMergeVehicle(
+                            *feeder, feeder->mInputLinkLength + 200, left == right ? lane : from))
                         return other;
                 }
         }
@@ -84,15 +101,21 @@ private:
     }
 
     bool LeadsHere(const TLane& source, int movement) const {
-        return source.mDestNodeId[movement] == link.mLinkNodeId && source.mDestAppId[movement] == link.app().mReverseApproachId;
+        return source.mDestNodeId[movement] == link.mLinkNodeId &&
+               source.mDestAppId[movement] == link.app().mReverseApproachId;
     }
 
     const TVehicle* FindRTIMergeVehicle(const TLink& searched, double dist, int lane) const {
-        BehindSearch search{.distance = dist, .lane = lane, .ignoredId = v.mVehicleId, .onRTI = true, .vehBehind = true};
+        BehindSearch search{.distance = dist,
+                            .lane = lane,
+                            .ignoredId = v.mVehicleId,
+                            .onRTI = true,
+                            .vehBehind = true};
         for (SIM_NeighborVehArray found;;) {
             searched.GetVehicleBehind(found, search);
             TVehicle* other = found[kSameLaneNeighbour];
-            if (!other || (&searched == &link ? CrossesNodeInto(*other, lane) : WillTurnInto(*other, searched, lane)))
+            if (!other || (&searched == &link ? CrossesNodeInto(*other, lane)
+                                              : WillTurnInto(*other, searched, lane)))
                 return other;
             search.distance = other->mVehLinkDistance;
             search.ignoredId = other->mVehicleId;
@@ -102,23 +125,25 @@ private:
     }
 
     bool CrossesNodeInto(const TVehicle& other, int lane) const {
-        if (&other == &v || other.mLastLinkId == v.mLastLinkId || !sim.gSimTerrain.Link(other.mLastNodeId, other.mLastLinkId))
+        if (&other == &v || other.mLastLinkId == v.mLastLinkId ||
+            !sim.gSimTerrain.Link(other.mLastNodeId, other.mLastLinkId))
             return false;
         const TLane& own = link.Lane(other.mCurLaneId);
         for (int id = 0; id < own.mLaneEntryCurvesNumber; ++id)
-            if (const TNodePathCurve& path = *own.mLaneEntryNodePaths[id]; path.mCurveDirection == other.mLastDir) {
+            if (const TNodePathCurve& path = *own.mLaneEntryNodePaths[id];
+                path.mCurveDirection == other.mLastDir) {
                 if (lane <= path.mDestinLaneId) return true;
                 break;
             }
-        return other.mLastMinDestLaneId == other.mLastMaxDestLaneId && other.mLastMinDestLaneId != -1 &&
-               other.mCurLaneId == lane && !other.IsOnIsland();
+        return other.mLastMinDestLaneId == other.mLastMaxDestLaneId &&
+               other.mLastMinDestLaneId != -1 && other.mCurLaneId == lane && !other.IsOnIsland();
     }
 
     bool WillTurnInto(const TVehicle& other, const TLink& feeder, int lane) const {
         const DirectionEnum movement = other.mVehRouteDirections[1];
         const TLane& source = feeder.Lane(other.mCurLaneId);
-        return IsTurn(movement) && LeadsHere(source, movement) && source.mMaxDestLaneId[movement] >= lane &&
-               other.mCurLaneDirIndStatus != kRedLamp;
+        return IsTurn(movement) && LeadsHere(source, movement) &&
+               source.mMaxDestLaneId[movement] >= lane && other.mCurLaneDirIndStatus != kRedLamp;
     }
 
     const TVehicle& v;
@@ -154,7 +179,8 @@ public:
             ComeToStop();
             if (HasStopped() && !HasConflict() && !noTurnOnRed) Release(Accelerated());
         }
-        if (IsAtLine() && v.mVehSpeed == 0 && (v.mCurLaneDirIndStatus == 0 || v.mCurLaneDirIndStatus == kRedLamp))
+        if (IsAtLine() && v.mVehSpeed == 0 &&
+            (v.mCurLaneDirIndStatus == 0 || v.mCurLaneDirIndStatus == kRedLamp))
             v.mWait_RT_Stopbar = true;
         if (v.mWait_RT_Stopbar) v.mHas_Made_RT_Stop = true;
     }
@@ -166,9 +192,13 @@ public:
 
 private:
     // Or would be beyond it after this tick
-    bool IsAtLine() const { return v.mWait_RT_Stopbar || toLine <= std::max(2.0, v.mVehSpeed / 100); }
+    bool IsAtLine() const {
+        return v.mWait_RT_Stopbar || toLine <= std::max(2.0, v.mVehSpeed / 100);
+    }
     bool HasStopped() const { return v.mWait_RT_Stopbar && v.mHas_Made_RT_Stop; }
-    double Accelerated() const { return v.mVehSpeed + node.sim.gVehicleTypes.GetMaxSpeedAccel(v.mVehicleType, v.mVehSpeed); }
+    double Accelerated() const {
+        return v.mVehSpeed + node.sim.gVehicleTypes.GetMaxSpeedAccel(v.mVehicleType, v.mVehSpeed);
+    }
 
     bool HasConflict() {
         const int gap = node.GetGap(v, RIGHT_GAP_TYPE, v.mVehRouteLinks[1]) + v.TimeToStopBar(1);
@@ -180,7 +210,8 @@ private:
     void ComeToStop() {
         constexpr double rolling = 5;
         if (v.mWait_RT_Stopbar || toLine > motion.gStopZoneDist) return;
-        if (!v.mHas_Made_RT_Stop && v.mVehSpeed - motion.NORMAL_DECEL > rolling) v.mVehSpeed -= motion.NORMAL_DECEL;
+        if (!v.mHas_Made_RT_Stop && v.mVehSpeed - motion.NORMAL_DECEL > rolling)
+            v.mVehSpeed -= motion.NORMAL_DECEL;
         if (IsAtLine()) Hold();
     }
 
@@ -210,8 +241,11 @@ bool MayGoRoundIsland(const TIntersection& node, const TLink& link, const TVehIn
     const double toLine = beyond.curve->mRTLaneStopFromLaneEntry - beyond.dist;
     if (toLine > motion.gStopZoneDist && veh.mVehSpeed == 0) return false;
 
-    const bool onIsland = entry.mVehRouteStep == 0, atLine = onIsland && toLine <= motion.gStopZoneDist;
-    const auto canEnter = [&](int lane) { return veh.CanEnterLink(lane, motion.NORMAL_DECEL, TVehicle::Entering::OnIsland); };
+    const bool onIsland = entry.mVehRouteStep == 0,
+               atLine = onIsland && toLine <= motion.gStopZoneDist;
+    const auto canEnter = [&](int lane) {
+        return veh.CanEnterLink(lane, motion.NORMAL_DECEL, TVehicle::Entering::OnIsland);
+    };
     switch (link.app().mRightChannelType) {
     case kYieldChannel:
         if (!onIsland || toLine > motion.NEAR_STOPBAR_DIST) return false;
@@ -220,8 +254,9 @@ bool MayGoRoundIsland(const TIntersection& node, const TLink& link, const TVehIn
         return true;
     case kStopChannel: return atLine && veh.mVehSpeed <= 0 && canEnter(beyond.lane);
     case kSignalChannel:
-        return (node.kind == DrawnKind::Signalised ? node.VehNoticesGreen(veh, link.mLinkApproachId, entry.mVehDirection)
-                                                   : atLine) &&
+        return (node.kind == DrawnKind::Signalised
+                    ? node.VehNoticesGreen(veh, link.mLinkApproachId, entry.mVehDirection)
+                    : atLine) &&
                canEnter(beyond.lane);
     default: return true;
     }
@@ -231,18 +266,22 @@ bool MayGoRoundIsland(const TIntersection& node, const TLink& link, const TVehIn
 
 void TIntersection::ApproveVehsOnPorkchops() {
     for (TLink* link : Links())
-        for (int index = 0, count = link->mBuiltOutgoingRTIsland ? link->mPendingVehList.Count() : 0; index < count; ++index) {
+        for (int index = 0,
+                 count = link->mBuiltOutgoingRTIsland ? link->mPendingVehList.Count() : 0;
+             index < count; ++index) {
             const TVehInfo entry = link->mPendingVehList.GetListVehInfo(index);
-            if (Vehicle(entry).InDirectionToRTI(entry.mVehRouteStep) && MayGoRoundIsland(*this, *link, entry))
+            if (Vehicle(entry).InDirectionToRTI(entry.mVehRouteStep) &&
+                MayGoRoundIsland(*this, *link, entry))
                 Vehicle(entry).ApproveVeh(entry.mVehRouteStep);
         }
 }
 
 void TIntersection::ManageVehiclesOnRTI() {
     for (const TLink* link : Links()) {
-        const TLink* entered = link->mBuiltOutgoingRTIsland
-                                   ? sim.gSimTerrain.Link(link->road.mRTIDestNodeId, link->road.mRTIDestApproachId)
-                                   : nullptr;
+        const TLink* entered =
+            link->mBuiltOutgoingRTIsland
+                ? sim.gSimTerrain.Link(link->road.mRTIDestNodeId, link->road.mRTIDestApproachId)
+                : nullptr;
         if (!entered) continue;
         for (const TVehInfo& entry : entered->mPorkChopVehList) {
             TVehicle& veh = Vehicle(entry);
@@ -261,8 +300,9 @@ void TIntersection::ManageVehiclesOnRTI() {
             case kStopChannel: line.Stop(); break;
             case kSignalChannel:
                 if (kind == DrawnKind::Signalised)
-                    line.ObeySignal(VehNoticesGreen(veh, link->mLinkApproachId, entry.mVehDirection),
-                                    rightTurn && rightTurn->mNoRTOR);
+                    line.ObeySignal(
+                        VehNoticesGreen(veh, link->mLinkApproachId, entry.mVehDirection),
+                        rightTurn && rightTurn->mNoRTOR);
                 else
                     line.Watch();
                 break;

@@ -8,15 +8,19 @@ namespace quillon {
 std::unique_ptr<TNode> MakeNodeTraffic(SimContext& context, ::TNode& road) {
     switch (road.kind) {
     case DrawnKind::Bend: return std::make_unique<TBend>(context, road);
-    case DrawnKind::Unsignalised: return std::make_unique<TUnsig>(context, static_cast<::TUnsig&>(road));
-    case DrawnKind::Circle: return std::make_unique<TCircle>(context, static_cast<::TCircle&>(road));
-    case DrawnKind::Signalised: return std::make_unique<TSignalized>(context, static_cast<::TSignalized&>(road));
+    case DrawnKind::Unsignalised:
+        return std::make_unique<TUnsig>(context, static_cast<::TUnsig&>(road));
+    case DrawnKind::Circle:
+        return std::make_unique<TCircle>(context, static_cast<::TCircle&>(road));
+    case DrawnKind::Signalised:
+        return std::make_unique<TSignalized>(context, static_cast<::TSignalized&>(road));
     case DrawnKind::Plain: break;
     }
     return std::make_unique<TNode>(context, road);
 }
 
-TNode::TNode(SimContext& context, ::TNode& drawn) : kind(drawn.kind), mNodeId(drawn.mNodeId), road(drawn), sim(context) {
+TNode::TNode(SimContext& context, ::TNode& drawn)
+    : kind(drawn.kind), mNodeId(drawn.mNodeId), road(drawn), sim(context) {
     for (int d = 1; d <= 9; ++d)
         if (::TLink* link = drawn.GetLink(d)) {
             mNodeLinks[d] = std::make_unique<TLink>(context, *this, *link);
@@ -70,7 +74,8 @@ void TNode::ClearPeds() {
 void TNode::NodePaintDynamic(SIM_Scene& img, int interplt, bool prn, int z) const {
     if (z != road.mNodeElevation) return;
     for (const TLink* link : Links())
-        if (!link->app().GetApproachFlag(AF_HIDE_LINK)) link->mPedestrians.LinkPaintDynamic(img, interplt, prn);
+        if (!link->app().GetApproachFlag(AF_HIDE_LINK))
+            link->mPedestrians.LinkPaintDynamic(img, interplt, prn);
 }
 
 // ---- files ----

@@ -6,11 +6,12 @@
 
 namespace quillon {
 
-// The traffic of a drawn node, and of the links that end there. It stands beside the drawn node and ends before it. This
-// class itself serves a node at the edge of the network, which has no rules.
+// The traffic of a drawn node, and of the links that end there. It stands beside the drawn node and
+// ends before it. This class itself serves a node at the edge of the network, which has no rules.
 //
-// A tick goes over all nodes for each of its steps: ClearGapTimes; the vehicles line up; SetupTrackingTable;
-// IncrementNodeTime, where the node approves vehicles; AddNodeTraffic; the vehicles move.
+// A tick goes over all nodes for each of its steps: ClearGapTimes; the vehicles line up;
+// SetupTrackingTable; IncrementNodeTime, where the node approves vehicles; AddNodeTraffic; the
+// vehicles move.
 class TNode {
 public:
     TNode(SimContext& context, ::TNode& drawn);
@@ -20,11 +21,16 @@ public:
 
     bool IsIntersection() const { return kind >= DrawnKind::Unsignalised; }
     TCNode& Stored() const { return *road.mTCNode; }
-    TLink* GetLink(int d) const noexcept { return d >= 1 && d <= 9 ? mNodeLinks.items[d - 1].get() : nullptr; }
-    TLink* GetReverseLink(int d) const { return GetLink(d) ? GetLink(d)->GetReverseLink() : nullptr; } // that leaves by the leg
-    std::span<TLink* const> Links() const { return mLinksInOrder; }                                    // by approach
+    TLink* GetLink(int d) const noexcept {
+        return d >= 1 && d <= 9 ? mNodeLinks.items[d - 1].get() : nullptr;
+    }
+    TLink* GetReverseLink(int d) const {
+        return GetLink(d) ? GetLink(d)->GetReverseLink() : nullptr;
+    }                                                               // that leaves by the leg
+    std::span<TLink* const> Links() const { return mLinksInOrder; } // by approach
 
-    // After the drawn node's own UpdateNode, once every node has its traffic: volumes, and what the kinds add.
+    // After the drawn node's own UpdateNode, once every node has its traffic: volumes, and what the
+    // kinds add.
     virtual void UpdateNode();
     virtual void SetNodeTime(int32_t /*t*/) {} // the network's time has jumped
     virtual void BeginInterval(bool /*bClear*/) {}
@@ -40,11 +46,14 @@ public:
     void ClearNodeLinksVehLists();
     void ClearPeds();
 
-    void NodePaintDynamic(SIM_Scene& img, int interplt, bool prn, int z) const; // pedestrians, at the node's own height
-    virtual bool PtOnSomething(const PointInfo&, eObType& /*obType*/, int& /*id*/) const { return false; }
+    void NodePaintDynamic(SIM_Scene& img, int interplt, bool prn,
+                          int z) const; // pedestrians, at the node's own height
+    virtual bool PtOnSomething(const PointInfo&, eObType& /*obType*/, int& /*id*/) const {
+        return false;
+    }
 
-    // A moment of the run: the 3D graphics file gets figures and lamps, the history what it takes to play on. A record with
-    // a value that can't be is dropped.
+    // A moment of the run: the 3D graphics file gets figures and lamps, the history what it takes
+    // to play on. A record with a value that can't be is dropped.
     virtual void WriteNodeHistoryRecord(TTrafHistoryManager& hist, bool b3d);
     virtual void ReadNodeHistoryRecord(SIM_HistoryRecordType tag, std::span<const uint8_t> ptr);
 
@@ -75,6 +84,7 @@ public:
     void IncrementNodeTime() override;
 };
 
-std::unique_ptr<TNode> MakeNodeTraffic(SimContext& context, ::TNode& road); // of the drawn node's kind
+std::unique_ptr<TNode> MakeNodeTraffic(SimContext& context,
+                                       ::TNode& road); // of the drawn node's kind
 
 } // namespace quillon

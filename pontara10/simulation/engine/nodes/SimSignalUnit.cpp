@@ -8,7 +8,8 @@
 
 namespace quillon {
 
-TSignalized::TSignalized(SimContext& context, ::TSignalized& node) : TIntersection(context, node), drawn(node) {
+TSignalized::TSignalized(SimContext& context, ::TSignalized& node)
+    : TIntersection(context, node), drawn(node) {
     TakeController();
 }
 
@@ -65,7 +66,8 @@ void TSignalized::UpdateNodeDetectors() {
 
 bool TSignalized::VehNoticesGreen(const TVehicle& veh, int approach, int direction) const {
     return kGreenSignals.Has(drawn.mNodeTrafficSignals[approach][direction]) &&
-           drawn.mNodeSignalsDuration[approach][direction] >= sim.gVehicleTypes.mDriverTypes[veh.mDriverType].greenReact;
+           drawn.mNodeSignalsDuration[approach][direction] >=
+               sim.gVehicleTypes.mDriverTypes[veh.mDriverType].greenReact;
 }
 
 bool TSignalized::PtOnSomething(const PointInfo& point, eObType& obType, int& id) const {

@@ -5,10 +5,12 @@
 
 namespace quillon {
 
-constexpr SIM_TrafficSignalEnumSet kGreenSignals{PROT_GREEN_TRAFFIC_SIGNAL, PERM_GREEN_TRAFFIC_SIGNAL};
+constexpr SIM_TrafficSignalEnumSet kGreenSignals{PROT_GREEN_TRAFFIC_SIGNAL,
+                                                 PERM_GREEN_TRAFFIC_SIGNAL};
 
-// An intersection with signals. In each tick the controller's phases light the drawn node's heads, the heads say what every
-// movement sees (`drawn.mNodeTrafficSignals`), and vehicles are approved by that: they obey lamps, never phases.
+// An intersection with signals. In each tick the controller's phases light the drawn node's heads,
+// the heads say what every movement sees (`drawn.mNodeTrafficSignals`), and vehicles are approved
+// by that: they obey lamps, never phases.
 class TSignalized : public TIntersection {
 public:
     TSignalized(SimContext& context, ::TSignalized& node);
@@ -19,10 +21,14 @@ public:
     void IncrementNodeTime() override;
     void EndInterval() override;
 
-    void LightNodeSignalsBoxes(); // also before they are drawn in playback, where records set the controller
-    void UpdateNodeDetectors();   // calls the actuated controller for its pedestrians and the vehicles on its detectors
+    void LightNodeSignalsBoxes(); // also before they are drawn in playback, where records set the
+                                  // controller
+    void UpdateNodeDetectors();   // calls the actuated controller for its pedestrians and the
+                                  // vehicles on its detectors
     bool VehNoticesGreen(const TVehicle& veh, int approach, int direction) const override;
-    bool LinkPedestrianWalkSignal(int link_id) const override { return drawn.LinkPedestrianWalkSignal(link_id); }
+    bool LinkPedestrianWalkSignal(int link_id) const override {
+        return drawn.LinkPedestrianWalkSignal(link_id);
+    }
 
     bool PtOnSomething(const PointInfo& point, eObType& obType, int& id) const override;
     void GetSigStat(TActStat& state) const { mSignalController->GetSigStat(state, mNodeId); }
@@ -36,8 +42,9 @@ public:
     void averageRuns(int runs) override;
 
     ::TSignalized& drawn;
-    std::shared_ptr<TSignalController> mSignalController; // the drawn node's, taken anew in UpdateNode
-    TActuatedController* mActuatedController = nullptr;   // the same, unless it is pretimed
+    std::shared_ptr<TSignalController>
+        mSignalController; // the drawn node's, taken anew in UpdateNode
+    TActuatedController* mActuatedController = nullptr; // the same, unless it is pretimed
 
 private:
     bool OwnsController() const { return mSignalController->OwningNode() == mNodeId; }

@@ -6,7 +6,8 @@ namespace quillon {
 
 namespace {
 
-constexpr SIM_TrafficSignalEnumSet kYellowSignals{PROT_YELLOW_TRAFFIC_SIGNAL, PERM_YELLOW_TRAFFIC_SIGNAL};
+constexpr SIM_TrafficSignalEnumSet kYellowSignals{PROT_YELLOW_TRAFFIC_SIGNAL,
+                                                  PERM_YELLOW_TRAFFIC_SIGNAL};
 constexpr SIM_TrafficSignalEnumSet kRedSignals{PROT_RED_TRAFFIC_SIGNAL, PERM_RED_TRAFFIC_SIGNAL};
 constexpr int kGapAtGreen = 40;        // ticks that through and right-turning traffic needs free
 constexpr int kLongestSneak = 9;       // ticks into the red; driver type n gives up after n
@@ -26,8 +27,12 @@ public:
         for (int i = 0; i < link.mApprovedVehList.Count(); ++i) {
             const TVehInfo entry = link.mApprovedVehList.GetListVehInfo(i);
             const DirectionEnum movement = entry.mVehDirection;
-            if (entry.mVehRouteStep < 1 || !shown.Holds(movement) || !kYellowSignals.Has(shown[movement])) continue;
-            if (duration[movement] < types.minYellowReact || duration[movement] > types.maxYellowReact) continue;
+            if (entry.mVehRouteStep < 1 || !shown.Holds(movement) ||
+                !kYellowSignals.Has(shown[movement]))
+                continue;
+            if (duration[movement] < types.minYellowReact ||
+                duration[movement] > types.maxYellowReact)
+                continue;
             if (TVehicle& veh = node.Vehicle(entry);
                 StopsAtYellow(veh, veh.mDistToStopBar[entry.mVehRouteStep], duration[movement]))
                 veh.UnApprove(entry.mVehRouteStep);
@@ -39,9 +44,12 @@ public:
             TVehInfo& entry = link.mPendingVehList.GetListVehInfo(i);
             const int step = entry.mVehRouteStep;
             const DirectionEnum movement = entry.mVehDirection;
-            if (step < 1 || !shown.Holds(movement) || !SignalSuits(pass, movement) || !LaneGroupSuits(pass, movement)) continue;
+            if (step < 1 || !shown.Holds(movement) || !SignalSuits(pass, movement) ||
+                !LaneGroupSuits(pass, movement))
+                continue;
             TVehicle& veh = node.Vehicle(entry);
-            if (!veh.InDirectionToRTI(step) && !veh.RouteStepIsApproved(step) && MayGo({veh, entry, step, movement}, pass))
+            if (!veh.InDirectionToRTI(step) && !veh.RouteStepIsApproved(step) &&
+                MayGo({veh, entry, step, movement}, pass))
                 node.ApprovePending(link, i);
         }
     }
@@ -55,20 +63,27 @@ private:
     };
 
     bool StopsAtYellow(const TVehicle& veh, double distance, int yellow) const {
-        if (node.mSignalController->Plan().mNoReactionDelayOnYellow == 1) return veh.MinStopDist10(veh.mVehSpeed) <= distance;
+        if (node.mSignalController->Plan().mNoReactionDelayOnYellow == 1)
+            return veh.MinStopDist10(veh.mVehSpeed) <= distance;
         return (distance >= motion.NEAR_STOPBAR_DIST || veh.mVehSpeed <= 0) &&
-               yellow == types.mDriverTypes[veh.mDriverType].yellowReact && veh.getYellowStopDist10(veh.mVehSpeed) <= distance;
+               yellow == types.mDriverTypes[veh.mDriverType].yellowReact &&
+               veh.getYellowStopDist10(veh.mVehSpeed) <= distance;
     }
 
     bool SignalSuits(SIM_PriorityEnum pass, int movement) const {
         const SIM_TrafficSignalEnum signal = shown[movement];
         switch (pass) {
-        case SNEAK_LEFT_RED_PRIORITY: return movement < LN_THRU && kRedSignals.Has(signal) && duration[movement] <= kLongestSneak;
+        case SNEAK_LEFT_RED_PRIORITY:
+            return movement < LN_THRU && kRedSignals.Has(signal) &&
+                   duration[movement] <= kLongestSneak;
         case MAIN_PRIORITY: return movement >= LN_THRU && kGreenSignals.Has(signal);
         case MAIN_LEFT_PRIORITY:
             return movement < LN_THRU &&
-                   (!kRedSignals.Has(signal) || (movement == LN_LEFT_TURN && signal == PERM_RED_TRAFFIC_SIGNAL));
-        default: return movement > LN_U_TURN && (signal == PERM_RED_TRAFFIC_SIGNAL || signal == STOP_TRAFFIC_SIGNAL);
+                   (!kRedSignals.Has(signal) ||
+                    (movement == LN_LEFT_TURN && signal == PERM_RED_TRAFFIC_SIGNAL));
+        default:
+            return movement > LN_U_TURN &&
+                   (signal == PERM_RED_TRAFFIC_SIGNAL || signal == STOP_TRAFFIC_SIGNAL);
         }
     }
     bool LaneGroupSuits(SIM_PriorityEnum pass, int movement) const {
@@ -85,21 +100,27 @@ private:
         }
         if (pass == MAIN_PRIORITY || signal == PROT_GREEN_TRAFFIC_SIGNAL) {
             who.entry.priority = pass;
-            return !node.VehHasConflict(who.veh,
-                                        {who.step, pass == MAIN_PRIORITY ? kGapAtGreen : Gap(who, LEFT_MAIN_GAP_TYPE), pass});
+            return !node.VehHasConflict(
+                who.veh,
+                {who.step, pass == MAIN_PRIORITY ? kGapAtGreen : Gap(who, LEFT_MAIN_GAP_TYPE),
+                 pass});
         }
-        const bool onGreenBall =
-            signal == PERM_RED_TRAFFIC_SIGNAL && who.movement == LN_LEFT_TURN && who.veh.mCurLaneDirIndStatus == kGreenLamp;
-        return signal == PERM_GREEN_TRAFFIC_SIGNAL || onGreenBall ? FindsGapInOncoming(who, pass) : MaySneak(who, pass);
+        const bool onGreenBall = signal == PERM_RED_TRAFFIC_SIGNAL &&
+                                 who.movement == LN_LEFT_TURN &&
+                                 who.veh.mCurLaneDirIndStatus == kGreenLamp;
+        return signal == PERM_GREEN_TRAFFIC_SIGNAL || onGreenBall ? FindsGapInOncoming(who, pass)
+                                                                  : MaySneak(who, pass);
     }
 
     // A permitted left turn that finds none waits inside the node, and so may the one behind it.
     bool FindsGapInOncoming(const Waiting& who, SIM_PriorityEnum pass) {
         TVehicle& veh = who.veh;
-        if (!HasReacted(who) || veh.mDistToStopBar[who.step] > motion.NEAR_STOPBAR_DIST) return false;
+        if (!HasReacted(who) || veh.mDistToStopBar[who.step] > motion.NEAR_STOPBAR_DIST)
+            return false;
         who.entry.priority = pass;
         bool canSneak = true;
-        const bool free = !node.VehHasConflict(veh, {who.step, Gap(who, LEFT_MAIN_GAP_TYPE), pass}, canSneak);
+        const bool free =
+            !node.VehHasConflict(veh, {who.step, Gap(who, LEFT_MAIN_GAP_TYPE), pass}, canSneak);
         veh.mVehFlags -= VF_WAIT_SNEAK;
         if (free) return true;
         if (canSneak) veh.mVehFlags += VF_WAIT_SNEAK;
@@ -122,8 +143,8 @@ private:
             return false;
         }
         who.entry.priority = pass;
-        if (node.VehHasConflict(veh,
-                                {who.step, Gap(who, LEFT_MAIN_GAP_TYPE), red ? SNEAK_LEFT_RED_PRIORITY : MAIN_LEFT_PRIORITY}))
+        if (node.VehHasConflict(veh, {who.step, Gap(who, LEFT_MAIN_GAP_TYPE),
+                                      red ? SNEAK_LEFT_RED_PRIORITY : MAIN_LEFT_PRIORITY}))
             return false;
         veh.mVehFlags -= VF_WAIT_SNEAK;
         return true;
@@ -142,7 +163,9 @@ private:
     bool HasReacted(const Waiting& who) const {
         return duration[who.movement] >= types.mDriverTypes[who.veh.mDriverType].greenReact;
     }
-    int Gap(const Waiting& who, eGapType type) const { return node.GetGap(who.veh, type) + who.veh.mTimeToStopBar[who.step]; }
+    int Gap(const Waiting& who, eGapType type) const {
+        return node.GetGap(who.veh, type) + who.veh.mTimeToStopBar[who.step];
+    }
     static TVehicle* Follower(const TVehicle& veh) {
         TVehicle* behind = veh.mPrevVeh;
         while (behind && behind->mCurLaneId != veh.mCurLaneId) behind = behind->mPrevVeh;
@@ -163,9 +186,11 @@ void TSignalized::ApproveSignalVehicles() {
     for (TLink* link : Links()) SignalApproval(*this, *link).DecideAtYellow();
     ApproveVehsOnPorkchops();
     ManageVehiclesOnRTI();
-    for (const SIM_PriorityEnum pass : {SNEAK_LEFT_RED_PRIORITY, MAIN_PRIORITY, MAIN_LEFT_PRIORITY, RTOR_PRIORITY})
+    for (const SIM_PriorityEnum pass :
+         {SNEAK_LEFT_RED_PRIORITY, MAIN_PRIORITY, MAIN_LEFT_PRIORITY, RTOR_PRIORITY})
         for (TLink* link : Links())
-            if (link->mPendingVehList.Count() > 0) SignalApproval(*this, *link).ApprovePending(pass);
+            if (link->mPendingVehList.Count() > 0)
+                SignalApproval(*this, *link).ApprovePending(pass);
 }
 
 } // namespace quillon

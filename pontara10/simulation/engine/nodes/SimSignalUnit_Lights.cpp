@@ -14,7 +14,8 @@ bool TSignalized::AskController() {
     for (PhaseLight& light : mPhaseLights) {
         int duration = 0;
         bool isNext = false;
-        const SIM_SignalIndicationEnum indication = mSignalController->GetIndicationForLights(light.phase, duration, isNext);
+        const SIM_SignalIndicationEnum indication =
+            mSignalController->GetIndicationForLights(light.phase, duration, isNext);
         if (indication == light.indication && isNext == light.isNext) continue;
         light = {light.phase, indication, isNext};
         changed = true;
@@ -26,7 +27,8 @@ void TSignalized::LightHeads() {
     for (TLink* link : Links()) {
         link->mLampsAreSeen = false;
         const int approach = link->mLinkApproachId;
-        const auto &mainArm = drawn.mSignalsBoxesArms[approach], &islandArm = drawn.mPorkchopSignalsBoxesArms[approach];
+        const auto &mainArm = drawn.mSignalsBoxesArms[approach],
+                   &islandArm = drawn.mPorkchopSignalsBoxesArms[approach];
         mLaneLights[approach].resize(static_cast<std::size_t>(link->mLinkLanesNumberAtExit));
         for (int lane = 0; LaneLight & light : mLaneLights[approach]) {
             SIM_SignalsBox* island = islandArm ? islandArm->Head(lane) : nullptr;
@@ -43,11 +45,13 @@ void TSignalized::LightHeads() {
 int TSignalized::LightLaneSignalsBox(int approach, SIM_SignalsBox& head) const {
     const SIM_SignalBoxDirections& serves = head.GetSignalsBoxDirections();
     return head.LightBulbsByIndication(approach, MovementSignalStatus(approach, serves[0]),
-                                       MovementSignalStatus(approach, serves[1]), serves, mSignalController->Plan());
+                                       MovementSignalStatus(approach, serves[1]), serves,
+                                       mSignalController->Plan());
 }
 
 // A right turn without lanes goes by the phases of the lanes that it shares.
-SIM_TrafficSignalEnumSet TSignalized::MovementSignalStatus(int approach, DirectionEnum direction) const {
+SIM_TrafficSignalEnumSet TSignalized::MovementSignalStatus(int approach,
+                                                           DirectionEnum direction) const {
     if (direction == LN_NONE) return {};
     const TCApproach& leg = *Stored().GetApproach(approach);
     const int prime = leg.FindPrimeDirection();
@@ -59,18 +63,21 @@ SIM_TrafficSignalEnumSet TSignalized::MovementSignalStatus(int approach, Directi
     const TCLaneGroup* group = leg.GetLaneGroup(serving);
     if (!group) return NA_TRAFFIC_SIGNAL;
 
-    const auto bits = [this](const SIM_PhaseIdsBlock& phases, SIM_TrafficSignalEnum green) -> SIM_TrafficSignalEnumSet {
-        const int shown = ListIndication(phases); // yellow and red follow green in both enumerations
+    const auto bits = [this](const SIM_PhaseIdsBlock& phases,
+                             SIM_TrafficSignalEnum green) -> SIM_TrafficSignalEnumSet {
+        const int shown =
+            ListIndication(phases); // yellow and red follow green in both enumerations
         if (shown > INDICATION_RED) return {};
         return static_cast<SIM_TrafficSignalEnum>(green + shown);
     };
-    SIM_TrafficSignalEnumSet status =
-        bits(group->PermPhases(), PERM_GREEN_TRAFFIC_SIGNAL) + bits(group->ProtPhases(), PROT_GREEN_TRAFFIC_SIGNAL);
+    SIM_TrafficSignalEnumSet status = bits(group->PermPhases(), PERM_GREEN_TRAFFIC_SIGNAL) +
+                                      bits(group->ProtPhases(), PROT_GREEN_TRAFFIC_SIGNAL);
     if (serving < direction) status += bits(group->ProtPhases(), PERM_GREEN_TRAFFIC_SIGNAL);
     return status;
 }
 
-// The best that any of the phases shows. A movement that goes on in the next phase stays green through the clearance.
+// The best that any of the phases shows. A movement that goes on in the next phase stays green
+// through the clearance.
 SIM_SignalIndicationEnum TSignalized::ListIndication(const SIM_PhaseIdsBlock& phases) const {
     constexpr int kFree = -1;
     SIM_SignalIndicationEnum best = INDICATION_BLANK_RED;
@@ -78,8 +85,9 @@ SIM_SignalIndicationEnum TSignalized::ListIndication(const SIM_PhaseIdsBlock& ph
     for (const int phase : phases.ids) {
         if (phase == 0) break;
         int duration = 0;
-        best = std::min(best,
-                        phase == kFree ? INDICATION_GREEN : mSignalController->GetIndicationForLights(phase, duration, goesOn));
+        best = std::min(best, phase == kFree ? INDICATION_GREEN
+                                             : mSignalController->GetIndicationForLights(
+                                                   phase, duration, goesOn));
     }
     return goesOn && best < INDICATION_BLANK_RED ? INDICATION_GREEN : best;
 }

@@ -12,7 +12,8 @@ void TUnsig::IncrementNodeTime() {
 }
 
 bool TUnsig::AnyNewPedApproved() const {
-    return std::ranges::any_of(Links(), [](const TLink* link) { return link->mPedestrians.newPedApproved(); });
+    return std::ranges::any_of(
+        Links(), [](const TLink* link) { return link->mPedestrians.newPedApproved(); });
 }
 
 // ---- the main street ----
@@ -21,7 +22,8 @@ bool TUnsig::ApproveMainStreetVehicles() {
     bool any = false;
     for (const SIM_PriorityEnum pass : {MAIN_PRIORITY, MAIN_LEFT_PRIORITY})
         for (TLink* link : Links())
-            if (Control(link->mLinkApproachId) == UNSIGNAL_FREE) any |= ApproveMainStreetApproach(*link, pass);
+            if (Control(link->mLinkApproachId) == UNSIGNAL_FREE)
+                any |= ApproveMainStreetApproach(*link, pass);
     return any;
 }
 
@@ -39,8 +41,10 @@ bool TUnsig::ApproveMainStreetApproach(TLink& link, SIM_PriorityEnum pass) {
             const int opposite = Stored().FindClassicThruApproachId(link.mLinkApproachId);
             if (GetLink(opposite) && Control(opposite) == UNSIGNAL_FREE) continue;
         }
-        const int gap = turnsLeft ? GetGap(veh, LEFT_MAIN_GAP_TYPE) + veh.mTimeToStopBar[step] : gapWithRightOfWay;
-        if (!VehHasConflict(veh, {.route_step = step, .required_gap_time = gap, .required_priority = pass}))
+        const int gap = turnsLeft ? GetGap(veh, LEFT_MAIN_GAP_TYPE) + veh.mTimeToStopBar[step]
+                                  : gapWithRightOfWay;
+        if (!VehHasConflict(
+                veh, {.route_step = step, .required_gap_time = gap, .required_priority = pass}))
             any |= ApprovePending(link, index);
     }
     return any;
@@ -57,7 +61,8 @@ TLink* TUnsig::MinorLink(int stepsFromCurrent) const {
 bool TUnsig::IsAtLine(const TLink& link, const TVehInfo& entry) const {
     const TVehicle& veh = Vehicle(entry);
     if (veh.InDirectionToRTI(entry.mVehRouteStep)) return false;
-    const int zone = Control(link.mLinkApproachId) == UNSIGNAL_YIELD ? sim.motion.NEAR_STOPBAR_DIST : sim.motion.gStopZoneDist;
+    const int zone = Control(link.mLinkApproachId) == UNSIGNAL_YIELD ? sim.motion.NEAR_STOPBAR_DIST
+                                                                     : sim.motion.gStopZoneDist;
     return veh.mDistToStopBar[entry.mVehRouteStep] - Nearest(veh.mVehSpeed / 10) <= zone;
 }
 
@@ -78,10 +83,13 @@ TUnsig::Served TUnsig::ServeMinorApproach(TLink& link, bool newPeds) {
         if (!IsAtLine(link, entry)) continue;
         TVehicle& veh = Vehicle(entry);
         const DirectionEnum turn = veh.mVehRouteDirections[1];
-        const eGapType type = turn < LN_THRU ? LEFT_GAP_TYPE : turn == LN_THRU ? THRU_GAP_TYPE : RIGHT_GAP_TYPE;
+        const eGapType type = turn < LN_THRU    ? LEFT_GAP_TYPE
+                              : turn == LN_THRU ? THRU_GAP_TYPE
+                                                : RIGHT_GAP_TYPE;
         entry.priority = MINOR_PRIORITY;
         if (VehHasConflict(veh, {.route_step = entry.mVehRouteStep,
-                                 .required_gap_time = GetGap(veh, type) + veh.mTimeToStopBar[entry.mVehRouteStep],
+                                 .required_gap_time =
+                                     GetGap(veh, type) + veh.mTimeToStopBar[entry.mVehRouteStep],
                                  .required_priority = MINOR_PRIORITY,
                                  .bPedApprove = newPeds})) {
             served.anyHeld = true;
@@ -96,7 +104,9 @@ TUnsig::Served TUnsig::ServeMinorApproach(TLink& link, bool newPeds) {
 void TUnsig::AdvanceApproachToApprove() {
     for (int steps = 1; steps <= 7; ++steps) {
         const TLink* link = MinorLink(steps);
-        if (!link || std::ranges::none_of(link->mPendingVehList, [&](const TVehInfo& entry) { return IsAtLine(*link, entry); }))
+        if (!link || std::ranges::none_of(link->mPendingVehList, [&](const TVehInfo& entry) {
+                return IsAtLine(*link, entry);
+            }))
             continue;
         mCurApproachToApprove = link->mLinkApproachId;
         return;
@@ -107,12 +117,14 @@ void TUnsig::AdvanceApproachToApprove() {
 
 void TUnsig::WriteNodeHistoryRecord(TTrafHistoryManager& hist, bool b3d) {
     if (!b3d)
-        hist.AddRecord(SIM_UnsigNodeRecord{.node = Narrow<int16_t>(mNodeId), .approach = Narrow<uint8_t>(mCurApproachToApprove)});
+        hist.AddRecord(SIM_UnsigNodeRecord{.node = Narrow<int16_t>(mNodeId),
+                                           .approach = Narrow<uint8_t>(mCurApproachToApprove)});
     AddToHistory2(hist, b3d);
 }
 
 void TUnsig::ReadNodeHistoryRecord(SIM_HistoryRecordType tag, std::span<const uint8_t> ptr) {
-    if (SIM_UnsigNodeRecord record; tag == SIM_UNSIG_NODE_RECORD && TakeRecord(ptr, record) && IsApproachId(record.approach) &&
+    if (SIM_UnsigNodeRecord record; tag == SIM_UNSIG_NODE_RECORD && TakeRecord(ptr, record) &&
+                                    IsApproachId(record.approach) &&
                                     record.approach != kPedApproach)
         mCurApproachToApprove = record.approach;
     TNode::ReadNodeHistoryRecord(tag, ptr);

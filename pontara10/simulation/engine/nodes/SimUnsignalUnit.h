@@ -4,8 +4,8 @@
 
 namespace quillon {
 
-// An intersection without signals. Free approaches go first, their left turns last; those that stop or yield take turns,
-// clockwise.
+// An intersection without signals. Free approaches go first, their left turns last; those that stop
+// or yield take turns, clockwise.
 class TUnsig : public TIntersection {
 public:
     TUnsig(SimContext& context, ::TUnsig& drawn) : TIntersection(context, drawn) {}
@@ -15,7 +15,9 @@ public:
     void WriteNodeHistoryRecord(TTrafHistoryManager& hist, bool b3d) override;
     void ReadNodeHistoryRecord(SIM_HistoryRecordType tag, std::span<const uint8_t> ptr) override;
 
-    SIM_UnsigAproachType Control(int approach) const { return static_cast<const ::TUnsig&>(road).mUnsigApproachType[approach]; }
+    SIM_UnsigAproachType Control(int approach) const {
+        return static_cast<const ::TUnsig&>(road).mUnsigApproachType[approach];
+    }
 
     int32_t mCurApproachToApprove = 1; // whose turn it is
 
@@ -23,7 +25,8 @@ private:
     bool ApproveMainStreetVehicles();
     bool ApproveMainStreetApproach(TLink& link, SIM_PriorityEnum pass);
     bool AnyNewPedApproved() const;
-    bool ApproveMinorStreetVehicles(bool mainApproved, bool newPeds); // true when the turn may pass on
+    bool ApproveMinorStreetVehicles(bool mainApproved,
+                                    bool newPeds); // true when the turn may pass on
     struct Served {
         bool anyWent = false, anyHeld = false;
     };

@@ -10,7 +10,8 @@ namespace quillon {
 struct MotionConstants;
 struct TDriverTypeInfo;
 
-// A vehicle knows its way ten links ahead. Step 1 is the link that it is on; a step's direction is the turn at its end.
+// A vehicle knows its way ten links ahead. Step 1 is the link that it is on; a step's direction is
+// the turn at its end.
 constexpr int kRouteSteps = 10;
 template <typename T> using ByRouteStep = IndexedArray<T, 1, kRouteSteps>;
 
@@ -19,7 +20,8 @@ constexpr bool IsTurn(DirectionEnum direction) {
     return direction <= LN_RIGHT_TURN_2;
 }
 
-// How far before the end of its link a lane is left, for the sake of the route. All 0 in a lane that may be kept.
+// How far before the end of its link a lane is left, for the sake of the route. All 0 in a lane
+// that may be kept.
 struct LaneChangeDistances {
     int32_t first = 0;  // from here the driver looks for a better lane
     int32_t second = 0; // from here the change is mandatory
@@ -27,10 +29,12 @@ struct LaneChangeDistances {
     bool operator==(const LaneChangeDistances&) const = default;
 };
 
-// The distances of every lane along one vehicle's route. A step without a link, and a lane that is not there, answer 0.
+// The distances of every lane along one vehicle's route. A step without a link, and a lane that is
+// not there, answer 0.
 class LaneChangeTable {
 public:
-    void BuildLaneChangeDistances(const ByRouteStep<TLink*>& links, const ByRouteStep<DirectionEnum>& directions,
+    void BuildLaneChangeDistances(const ByRouteStep<TLink*>& links,
+                                  const ByRouteStep<DirectionEnum>& directions,
                                   const TDriverTypeInfo& driver, const MotionConstants& motion);
 
     std::span<const LaneChangeDistances> Lanes(int step) const {
@@ -38,10 +42,12 @@ public:
     }
     LaneChangeDistances At(int step, int lane) const {
         const auto lanes = Lanes(step);
-        return static_cast<size_t>(lane) < lanes.size() ? lanes[static_cast<size_t>(lane)] : LaneChangeDistances{};
+        return static_cast<size_t>(lane) < lanes.size() ? lanes[static_cast<size_t>(lane)]
+                                                        : LaneChangeDistances{};
     }
     bool LaneServesRoute(int step, int lane) const { return At(step, lane).third == 0; }
-    // The third distance; a little more in every other lane, so that two who want each other's lane don't stand level.
+    // The third distance; a little more in every other lane, so that two who want each other's lane
+    // don't stand level.
     int LaneChangeCost(int step, int lane) const {
         const int third = At(step, lane).third;
         return third > 0 && lane % 2 == 0 ? third + 5 : third;
@@ -62,7 +68,8 @@ private:
     struct Step {
         uint16_t start = 0;
         uint8_t lanes = 0;
-        int8_t leftRoute = 0, rightRoute = 0, leftPosition = 0, rightPosition = 0, leftReachable = 0, rightReachable = 0;
+        int8_t leftRoute = 0, rightRoute = 0, leftPosition = 0, rightPosition = 0,
+               leftReachable = 0, rightReachable = 0;
     };
     std::vector<LaneChangeDistances> mLanes; // step after step
     ByRouteStep<Step> mSteps{};

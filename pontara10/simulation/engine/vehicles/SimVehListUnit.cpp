@@ -23,7 +23,8 @@ void TVehSortedList::Unlink(TVehicle& vehicle) {
 void TVehSortedList::InsertNear(TVehicle* before, TVehicle& vehicle) {
     const double distance = vehicle.mVehLinkDistance;
     while (before && before->mVehLinkDistance >= distance) before = before->mPrevVeh;
-    for (TVehicle* next = before ? before->mNextVeh : mFirstVeh; next && next->mVehLinkDistance < distance; next = next->mNextVeh)
+    for (TVehicle* next = before ? before->mNextVeh : mFirstVeh;
+         next && next->mVehLinkDistance < distance; next = next->mNextVeh)
         before = next;
     LinkAfter(before, vehicle);
 }

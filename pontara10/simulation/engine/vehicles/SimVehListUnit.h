@@ -8,8 +8,9 @@ namespace quillon {
 
 class TVehicle;
 
-// Vehicles in the order of a key, threaded through their own mNextVeh (larger keys) and mPrevVeh. A vehicle is in one list at
-// most, and the list does not own it. Of equal keys the one added last comes first.
+// Vehicles in the order of a key, threaded through their own mNextVeh (larger keys) and mPrevVeh. A
+// vehicle is in one list at most, and the list does not own it. Of equal keys the one added last
+// comes first.
 class TVehSortedList {
 public:
     void ClearVehList() { *this = {}; } // the vehicles keep their links
@@ -36,11 +37,16 @@ private:
 class TVehInfoList {
 public:
     TVehInfo& AddListVehInfo(int vehicle, int routeStep, DirectionEnum direction) {
-        return mItems.emplace_back(TVehInfo{.vehID = vehicle, .mVehRouteStep = routeStep, .mVehDirection = direction});
+        return mItems.emplace_back(
+            TVehInfo{.vehID = vehicle, .mVehRouteStep = routeStep, .mVehDirection = direction});
     }
     TVehInfo& GetListVehInfo(int index) { return mItems.at(static_cast<std::size_t>(index)); }
-    const TVehInfo& GetListVehInfo(int index) const { return mItems.at(static_cast<std::size_t>(index)); }
-    void Delete(int index) { mItems.erase(mItems.begin() + (&GetListVehInfo(index) - mItems.data())); }
+    const TVehInfo& GetListVehInfo(int index) const {
+        return mItems.at(static_cast<std::size_t>(index));
+    }
+    void Delete(int index) {
+        mItems.erase(mItems.begin() + (&GetListVehInfo(index) - mItems.data()));
+    }
     void Clear() { mItems.clear(); }
     void PrefetchAll() const { Prefetch(mItems.data(), mItems.size() * sizeof(TVehInfo)); }
     void PrefetchEnd() const { Prefetch(mItems.data() + mItems.size(), 2 * kCacheLine); }

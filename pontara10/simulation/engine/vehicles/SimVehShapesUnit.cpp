@@ -22,16 +22,22 @@ struct Corner {
 };
 
 PointInfoF Towards(const PointInfoF& from, const PointInfoF& to, double distance) {
-    const double length = std::hypot(to.x - from.x, to.y - from.y), part = length > 0 ? distance / length : 0;
-    return {from.x + (to.x - from.x) * part, from.y + (to.y - from.y) * part, from.z + (to.z - from.z) * part};
+    const double length = std::hypot(to.x - from.x, to.y - from.y),
+                 part = length > 0 ? distance / length : 0;
+    return {from.x + (to.x - from.x) * part, from.y + (to.y - from.y) * part,
+            from.z + (to.z - from.z) * part};
 }
 
 // Eleven points of a Bezier curve take the corner's place.
-void AddRoundedCorner(std::vector<PointInfo>& points, const PointInfoF& before, const Corner& corner, const PointInfoF& after) {
-    const PointInfoF controls[] = {Towards(corner.at, before, corner.radius), Towards(corner.at, before, corner.radius * 2 / 3),
-                                   Towards(corner.at, after, corner.radius * 2 / 3), Towards(corner.at, after, corner.radius)};
+void AddRoundedCorner(std::vector<PointInfo>& points, const PointInfoF& before,
+                      const Corner& corner, const PointInfoF& after) {
+    const PointInfoF controls[] = {Towards(corner.at, before, corner.radius),
+                                   Towards(corner.at, before, corner.radius * 2 / 3),
+                                   Towards(corner.at, after, corner.radius * 2 / 3),
+                                   Towards(corner.at, after, corner.radius)};
     for (int step = 0; step <= 10; ++step) {
-        const double t = step / 10.0, u = 1 - t, weights[] = {u * u * u, 3 * u * u * t, 3 * u * t * t, t * t * t};
+        const double t = step / 10.0, u = 1 - t,
+                     weights[] = {u * u * u, 3 * u * u * t, 3 * u * t * t, t * t * t};
         PointInfoF point;
         for (int i = 0; i < 4; ++i) {
             point.x += weights[i] * controls[i].x;
@@ -45,7 +51,8 @@ void AddRoundedCorner(std::vector<PointInfo>& points, const PointInfoF& before, 
 // Puts a shape's outlines on the map, each point where `place` says.
 template <typename Place> class OutlinePainter {
 public:
-    OutlinePainter(const TVehicleShape& shape, SIM_Scene& scene, Place place) : shape(shape), scene(scene), place(place) {}
+    OutlinePainter(const TVehicleShape& shape, SIM_Scene& scene, Place place)
+        : shape(shape), scene(scene), place(place) {}
 
     void Paint(const std::vector<TVehicleShape::Outline>& outlines, Colour ownColour) {
         for (const auto& outline : outlines) {
@@ -56,11 +63,13 @@ public:
             const std::size_t count = corners.size();
             for (std::size_t i = 0; i < count; ++i)
                 if (corners[i].radius > 0)
-                    AddRoundedCorner(points, corners[(i + count - 1) % count].at, corners[i], corners[(i + 1) % count].at);
+                    AddRoundedCorner(points, corners[(i + count - 1) % count].at, corners[i],
+                                     corners[(i + 1) % count].at);
                 else
                     points.push_back(RoundPointF(corners[i].at));
             if (count > 0)
-                scene.AddPolygon({}, outline.colour == -1 ? ownColour : outline.colour, points, static_cast<int>(points.size()));
+                scene.AddPolygon({}, outline.colour == -1 ? ownColour : outline.colour, points,
+                                 static_cast<int>(points.size()));
         }
     }
 
@@ -95,13 +104,16 @@ void TVehicleShape::Clear() {
     length = 16;
     mPoints = {{{0, 0, 1}, {0, 6, 1}, {16, 6, 1}, {16, 0, 1}}};
     mShapes = {{0, 4}};
-    constexpr Point kLamps[3][2] = {{{0, 0}, {15, 0}}, {{0, 5}, {15, 5}}, {{15, 1}, {15, 4}}}; // squares, by their first corner
+    constexpr Point kLamps[3][2] = {
+        {{0, 0}, {15, 0}}, {{0, 5}, {15, 5}}, {{15, 1}, {15, 4}}}; // squares, by their first corner
     int32_t next = 4;
     for (std::size_t kind = 0; kind < mLamps.size(); ++kind) {
         mLamps[kind].clear();
         for (const Point& at : kLamps[kind]) {
             mLamps[kind].push_back({next, 4});
-            for (const Point& corner : {at, {at.x, at.y + 1}, {at.x + 1, at.y + 1}, {at.x + 1, at.y}}) mPoints[next++] = corner;
+            for (const Point& corner :
+                 {at, {at.x, at.y + 1}, {at.x + 1, at.y + 1}, {at.x + 1, at.y}})
+                mPoints[next++] = corner;
         }
     }
 }
@@ -115,8 +127,10 @@ void TVehicleShape::ReadFromFile(std::istream& file) {
         fields.resize(5);
         const std::string word = LowerCase(fields[0]);
         const auto number = [&](std::size_t field) { return StrToIntLoose(fields[field]); };
-        const auto begin = [&](std::vector<Outline>& outlines, std::size_t most, Colour colour = -1) {
-            if (outlines.size() == most || number(1) < 0 || number(1) > std::ssize(mPoints) - next) ThrowRangeError("shape");
+        const auto begin = [&](std::vector<Outline>& outlines, std::size_t most,
+                               Colour colour = -1) {
+            if (outlines.size() == most || number(1) < 0 || number(1) > std::ssize(mPoints) - next)
+                ThrowRangeError("shape");
             outlines.push_back({next, number(1), colour});
         };
         if ((word == "end" && --level <= 0) || (word.empty() && level == 0)) return;
@@ -125,7 +139,9 @@ void TVehicleShape::ReadFromFile(std::istream& file) {
         if (word == "length") length = Tenfold(fields[1]);
         if (word == "shape")
             begin(mShapes, kMostPolygons,
-                  number(2) < 0 ? -1 : (number(2) & 255) | (number(3) & 255) << 8 | (number(4) & 255) << 16);
+                  number(2) < 0
+                      ? -1
+                      : (number(2) & 255) | (number(3) & 255) << 8 | (number(4) & 255) << 16);
         if (word == "lsignal") begin(mLamps[kLeftSignal], kMostLamps);
         if (word == "rsignal") begin(mLamps[kRightSignal], kMostLamps);
         if (word == "break") begin(mLamps[kBrakeLight], kMostLamps);
@@ -136,12 +152,15 @@ void TVehicleShape::ReadFromFile(std::istream& file) {
     }
 }
 
-void TVehicleShape::Draw(SIM_Scene& scene, const TDrawInfo& drawInfo, VehicleSize size, bool bFlash) const {
+void TVehicleShape::Draw(SIM_Scene& scene, const TDrawInfo& drawInfo, VehicleSize size,
+                         bool bFlash) const {
     if (width == 0 || length == 0) return;
     OutlinePainter painter(*this, scene, [&](const Point& point) {
         Corner corner{.radius = double(MulDiv(point.round, size.width, width))};
         const double station = drawInfo.frntSta - double(point.x) * size.length / length;
-        LineFStationToPointF(drawInfo.li, {station, double(point.y) * size.width / width - size.width / 2.0}, corner.at);
+        LineFStationToPointF(drawInfo.li,
+                             {station, double(point.y) * size.width / width - size.width / 2.0},
+                             corner.at);
         return corner;
     });
     painter.Paint(mShapes, drawInfo.color);
@@ -150,7 +169,8 @@ void TVehicleShape::Draw(SIM_Scene& scene, const TDrawInfo& drawInfo, VehicleSiz
     if (drawInfo.bBreak) painter.Paint(mLamps[kBrakeLight], kBrakeRed);
 }
 
-void TVehicleShape::DrawPed(SIM_Scene& scene, const PedestrianFigure& figure, int size, Colour colour) const {
+void TVehicleShape::DrawPed(SIM_Scene& scene, const PedestrianFigure& figure, int size,
+                            Colour colour) const {
     if (width == 0 || length == 0) return;
     LineInfoF line;
     line.p1 = figure.from;
@@ -158,7 +178,8 @@ void TVehicleShape::DrawPed(SIM_Scene& scene, const PedestrianFigure& figure, in
     CalcLineInfoF(line);
     OutlinePainter(*this, scene, [&](const Point& point) {
         Corner corner{.radius = double(MulDiv(point.round, size, width))};
-        LineFStationToPointF(line, {double(point.y) * size / width, point.x * 2.0 * size / length}, corner.at);
+        LineFStationToPointF(line, {double(point.y) * size / width, point.x * 2.0 * size / length},
+                             corner.at);
         return corner;
     }).Paint(mShapes, colour);
 }

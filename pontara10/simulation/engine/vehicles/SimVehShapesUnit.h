@@ -10,7 +10,8 @@ class SIM_Scene;
 
 namespace quillon {
 
-// The next line of a comma-separated file as its trimmed fields, at least one. RangeError for more than maxFields.
+// The next line of a comma-separated file as its trimmed fields, at least one. RangeError for more
+// than maxFields.
 std::vector<std::string> ReadCsvLineFields(std::istream& file, int maxFields);
 
 // Where and how a vehicle is drawn.
@@ -28,20 +29,22 @@ struct VehicleSize {
     int length, width;
 };
 
-// Where a pedestrian is drawn. One who walks has come from `from`, one who stands there looks at `to`.
+// Where a pedestrian is drawn. One who walks has come from `from`, one who stands there looks at
+// `to`.
 struct PedestrianFigure {
     PointInfoF from, to;
     int frame = 0; // of six steps
     bool stands = false;
 };
 
-// A vehicle or a pedestrian's step from above: polygons and lamps, x back from the front and y from the left side. A value
-// without an owner; whoever draws it says how large.
+// A vehicle or a pedestrian's step from above: polygons and lamps, x back from the front and y from
+// the left side. A value without an owner; whoever draws it says how large.
 class TVehicleShape {
 public:
     TVehicleShape() { Clear(); }
     void Clear();                          // a rounded box with all its lamps
-    void ReadFromFile(std::istream& file); // one body of cars.dat; RangeError when it has more parts than there is room for
+    void ReadFromFile(std::istream& file); // one body of cars.dat; RangeError when it has more
+                                           // parts than there is room for
 
     // Into the scene's current layer
     void Draw(SIM_Scene& scene, const TDrawInfo& drawInfo, VehicleSize size, bool bFlash) const;

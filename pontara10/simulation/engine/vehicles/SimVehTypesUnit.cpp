@@ -14,7 +14,8 @@ namespace quillon {
 
 namespace {
 
-// One key of the settings file, which is followed there by the type's number. The bounds are wider than what the user may type.
+// One key of the settings file, which is followed there by the type's number. The bounds are wider
+// than what the user may type.
 template <typename Record, typename Value> struct Setting {
     const char* key;
     Value Record::*field;
@@ -31,7 +32,12 @@ constexpr Setting<Driver, double> kDriverDecelerations[] = {
      1000,
      {12, 12, 12, 12, 12, 11, 10, 9, 8, 7},
      {36, 36, 36, 36, 36, 33, 30, 27, 24, 21}},
-    {"yieldDecel", &Driver::yieldDecel, 0.1, 1000, {10, 9, 8, 7, 6, 5, 4, 4, 3, 3}, {30, 27, 24, 21, 18, 15, 12, 12, 9, 9}},
+    {"yieldDecel",
+     &Driver::yieldDecel,
+     0.1,
+     1000,
+     {10, 9, 8, 7, 6, 5, 4, 4, 3, 3},
+     {30, 27, 24, 21, 18, 15, 12, 12, 9, 9}},
 };
 constexpr Setting<Driver, int32_t> kDriverSettings[] = {
     {"speedFactor", &Driver::speedFactor, 1, 300, {85, 88, 92, 95, 98, 102, 105, 108, 112, 115}},
@@ -42,12 +48,28 @@ constexpr Setting<Driver, int32_t> kDriverSettings[] = {
     {"headway50", &Driver::headway50, 1, 1000, {220, 200, 190, 180, 170, 150, 140, 130, 120, 100}},
     {"headway80", &Driver::headway80, 1, 1000, {220, 200, 190, 180, 170, 150, 140, 130, 120, 100}},
     {"gapFactor", &Driver::gapFactor, 0, 1000, {115, 112, 110, 105, 100, 100, 95, 90, 88, 85}},
-    {"PositioningAdvantage", &Driver::PositioningAdvantage, 0, 10000, {150, 150, 150, 150, 150, 20, 20, 20, 12, 12}},
-    {"DesiredAdvantage", &Driver::DesiredAdvantage, 0, 10000, {23, 23, 23, 10, 10, 10, 10, 10, 5, 5}},
+    {"PositioningAdvantage",
+     &Driver::PositioningAdvantage,
+     0,
+     10000,
+     {150, 150, 150, 150, 150, 20, 20, 20, 12, 12}},
+    {"DesiredAdvantage",
+     &Driver::DesiredAdvantage,
+     0,
+     10000,
+     {23, 23, 23, 10, 10, 10, 10, 10, 5, 5}},
     {"MandFactor", &Driver::MandFactor, 1, 1000, {200, 170, 150, 135, 110, 90, 80, 70, 60, 50}},
     {"PositFactor", &Driver::PositFactor, 0, 1000, {150, 140, 130, 120, 110, 95, 90, 80, 70, 60}},
-    {"AvgLaneChangeTime", &Driver::AvgLaneChangeTime, 0, 10000, {55, 50, 45, 40, 35, 30, 25, 20, 15, 10}},
-    {"LaneChangeVariance", &Driver::LaneChangeVariance, 0, 1000, {10, 10, 10, 20, 20, 20, 30, 30, 30, 30}},
+    {"AvgLaneChangeTime",
+     &Driver::AvgLaneChangeTime,
+     0,
+     10000,
+     {55, 50, 45, 40, 35, 30, 25, 20, 15, 10}},
+    {"LaneChangeVariance",
+     &Driver::LaneChangeVariance,
+     0,
+     1000,
+     {10, 10, 10, 20, 20, 20, 30, 30, 30, 30}},
 };
 
 using Type = TVehTypeInfo;
@@ -67,7 +89,11 @@ constexpr Setting<Type, int32_t> kVehicleSettings[] = {
      {180, 180, 240, 240, 240, 240, 240, 180, 180, 180}},
     {"fleet", &Type::fleet, FLEET_CAR, FLEET_CARPOOL, {0, 0, 1, 1, 1, 1, 2, 3, 3, 0}},
     {"occupancy10", &Type::occupancy10, 0, 10000, {13, 13, 12, 12, 12, 12, 200, 28, 28, 13}},
-    {"discharge100", &Type::discharge100, 0, 10000, {100, 100, 120, 120, 120, 120, 120, 100, 100, 100}},
+    {"discharge100",
+     &Type::discharge100,
+     0,
+     10000,
+     {100, 100, 120, 120, 120, 120, 120, 100, 100, 100}},
     {"tableIndex", &Type::tableIndex, 1, 7, {1, 2, 3, 4, 5, 6, 7, 1, 2, 1}},
     {"exactchange", &Type::percExact, 0, 100, {20, 20, 0, 0, 0, 0, 0, 30, 30, 20}},
     {"fastrak", &Type::percETC, 0, 100, {10, 10, 5, 5, 5, 5, 20, 20, 20, 10}},
@@ -79,8 +105,13 @@ struct TextSetting {
     std::array<const char*, 10> builtIn;
 };
 constexpr TextSetting kVehicleTexts[] = {
-    {"name", &Type::name, {"Car1", "Car2", "Truck SU", "SemiTrk1", "SemiTrk2", "Truck DB", "Bus", "Carpool1", "Carpool2", ""}},
-    {"shape", &Type::shape, {"Car", "Car", "Truck", "SemiTrk", "SemiTrk", "DBTruck", "Bus", "Car", "Car", "Car"}},
+    {"name",
+     &Type::name,
+     {"Car1", "Car2", "Truck SU", "SemiTrk1", "SemiTrk2", "Truck DB", "Bus", "Carpool1", "Carpool2",
+      ""}},
+    {"shape",
+     &Type::shape,
+     {"Car", "Car", "Truck", "SemiTrk", "SemiTrk", "DBTruck", "Bus", "Car", "Car", "Car"}},
 };
 
 constexpr double kAccelWithoutTable = 6;
@@ -96,15 +127,16 @@ std::string Key(const char* name, int type) {
 }
 
 template <typename Record, typename Value, size_t Count>
-void Read(const IniFile& file, const char* section, const Setting<Record, Value> (&settings)[Count], bool metric, int type,
-          Record& record) {
+void Read(const IniFile& file, const char* section, const Setting<Record, Value> (&settings)[Count],
+          bool metric, int type, Record& record) {
     for (const auto& setting : settings) {
         Value value = (metric ? setting.metric : setting.builtIn)[size_t(type)];
         if constexpr (std::is_integral_v<Value>)
             value = file.ReadInteger(section, Key(setting.key, type), value);
         else
             value = file.ReadFloat(section, Key(setting.key, type), value);
-        record.*setting.field = value >= setting.least ? std::min(value, setting.most) : setting.least;
+        record.*setting.field =
+            value >= setting.least ? std::min(value, setting.most) : setting.least;
     }
 }
 
@@ -121,7 +153,8 @@ void TVehicleTypes::SetupConsts() {
 
 void TVehicleTypes::LoadDriverVehicles(Source source) {
     mMetric = mNet->mIsMetric;
-    ReadTypes(source == Source::Defaults ? TCNetwork::NetDefaultsIniFile() : mNet->CreateNetIniFileObject());
+    ReadTypes(source == Source::Defaults ? TCNetwork::NetDefaultsIniFile()
+                                         : mNet->CreateNetIniFileObject());
     ReadVehShapes();
     ReadAccelTable();
 }
@@ -133,8 +166,8 @@ void TVehicleTypes::ReadTypes(const IniFile& file) {
     }
     for (int type = 0; type < kVehicleTypes; ++type) {
         for (const TextSetting& text : kVehicleTexts)
-            vehTypes[type].*text.field =
-                file.ReadString(VehicleSection(mMetric), Key(text.key, type), text.builtIn[size_t(type)]);
+            vehTypes[type].*text.field = file.ReadString(
+                VehicleSection(mMetric), Key(text.key, type), text.builtIn[size_t(type)]);
         Read(file, VehicleSection(mMetric), kVehicleSettings, mMetric, type, vehTypes[type]);
     }
     FindExtremes();
@@ -151,7 +184,8 @@ bool TVehicleTypes::SaveDriverVehicles() {
             file.WriteInteger(drivers, Key(setting.key, type), mDriverTypes[type].*setting.field);
     }
     for (int type = 0; type < kVehicleTypes; ++type) {
-        for (const TextSetting& text : kVehicleTexts) file.WriteString(vehicles, Key(text.key, type), vehTypes[type].*text.field);
+        for (const TextSetting& text : kVehicleTexts)
+            file.WriteString(vehicles, Key(text.key, type), vehTypes[type].*text.field);
         for (const auto& setting : kVehicleSettings)
             file.WriteInteger(vehicles, Key(setting.key, type), vehTypes[type].*setting.field);
     }
@@ -168,8 +202,8 @@ void TVehicleTypes::FindExtremes() {
     maxGreenReact = green.max.greenReact;
     minYellowReact = yellow.min.yellowReact;
     maxYellowReact = yellow.max.yellowReact;
-    MAX_VEH_LENGTH10 =
-        std::ranges::max_element(vehTypes.items, {}, &Type::length10)->length10 + MotionFor(mMetric).STANDSTILL_GAP + 1;
+    MAX_VEH_LENGTH10 = std::ranges::max_element(vehTypes.items, {}, &Type::length10)->length10 +
+                       MotionFor(mMetric).STANDSTILL_GAP + 1;
 }
 
 void TVehicleTypes::Assign(const TVehicleTypes& source) {
@@ -196,7 +230,8 @@ void TVehicleTypes::ReadAccelTable() {
     const std::filesystem::path name = ProgramFolder() / "accels.csv";
     std::ifstream file(name, std::ios::binary);
     if (!file) {
-        AddToSimActivityLog(*mNet, "Warning", "Cannot open file \"" + name.string() + "\". " + std::strerror(errno));
+        AddToSimActivityLog(*mNet, "Warning",
+                            "Cannot open file \"" + name.string() + "\". " + std::strerror(errno));
         AddToSimActivityLog(*mNet, "", "Acceleration data table is missing.");
         return;
     }
@@ -205,10 +240,12 @@ void TVehicleTypes::ReadAccelTable() {
         const std::vector<std::string> fields = ReadCsvLineFields(file, mostFields);
         const int row = StrToIntLoose(fields[0]);
         for (TVehTypeInfo& type : vehTypes)
-            for (size_t point = 0; type.tableIndex == row && point < type.maxAccel.items.size() && point + 2 < fields.size();
+            for (size_t point = 0; type.tableIndex == row && point < type.maxAccel.items.size() &&
+                                   point + 2 < fields.size();
                  ++point)
                 if (!fields[point + 2].empty())
-                    type.maxAccel.items[point] = std::clamp(StrToFloatLoose(fields[point + 2]), -100.0, 100.0);
+                    type.maxAccel.items[point] =
+                        std::clamp(StrToFloatLoose(fields[point + 2]), -100.0, 100.0);
     }
 }
 
@@ -234,14 +271,18 @@ void TVehicleTypes::ReadVehShapes() {
                 read = &type.vehShape;
             }
         }
-    } catch (std::exception& error) { RaisePreparedException(error, "TVehicleTypes.ReadVehShapes", elCritical, "Main"); }
+    } catch (std::exception& error) {
+        RaisePreparedException(error, "TVehicleTypes.ReadVehShapes", elCritical, "Main");
+    }
 }
 
 // ---- draws ----
 
 TVehicleTypes::Drawn TVehicleTypes::RandomDriverAndVehType(eFleet fleet, SimRandom& random) const {
     const int driver = random.Random(kDriverTypes);
-    const auto share = [&](int type) { return IsHeavyType(type) == (fleet == FL_HV) ? vehTypes[type].occurance : 0; };
+    const auto share = [&](int type) {
+        return IsHeavyType(type) == (fleet == FL_HV) ? vehTypes[type].occurance : 0;
+    };
     int total = 0;
     for (int type = 0; type < kVehicleTypes; ++type) total += share(type);
     int drawn = random.Random(std::max(total, 1));
@@ -252,7 +293,8 @@ TVehicleTypes::Drawn TVehicleTypes::RandomDriverAndVehType(eFleet fleet, SimRand
 
 ePayment TVehicleTypes::RandomPayment(int type, SimRandom& random) const {
     const TVehTypeInfo& info = vehTypes[type];
-    const int drawn = random.Random(10000), electronic = info.percETC * 100, paid = electronic + info.percExact * 100;
+    const int drawn = random.Random(10000), electronic = info.percETC * 100,
+              paid = electronic + info.percExact * 100;
     return drawn < electronic                    ? PAY_ELECTRONIC
            : drawn < paid                        ? PAY_EXACT_CHANGE
            : drawn < paid + info.percViolator100 ? PAY_VIOLATOR

@@ -14,12 +14,14 @@ constexpr int kDriverTypes = 10, kVehicleTypes = 10;
 
 // Higher types are the bolder ones, as long as the user leaves them so.
 struct TDriverTypeInfo {
-    int32_t AvgLaneChangeTime = 0, LaneChangeVariance = 0;             // between two changes of choice: seconds, percent
-    int32_t gapFactor = 0, speedFactor = 0;                            // percent
-    int32_t greenReact = 0, yellowReact = 0;                           // ticks
-    int32_t headway0 = 0, headway20 = 0, headway50 = 0, headway80 = 0; // hundredths of a second, at so many miles an hour
-    int32_t MandFactor = 0, PositFactor = 0;                           // percent of an approach's lane-change distances
-    int32_t DesiredAdvantage = 0, PositioningAdvantage = 0;            // weighted vehicles
+    int32_t AvgLaneChangeTime = 0,
+            LaneChangeVariance = 0;          // between two changes of choice: seconds, percent
+    int32_t gapFactor = 0, speedFactor = 0;  // percent
+    int32_t greenReact = 0, yellowReact = 0; // ticks
+    int32_t headway0 = 0, headway20 = 0, headway50 = 0,
+            headway80 = 0;                   // hundredths of a second, at so many miles an hour
+    int32_t MandFactor = 0, PositFactor = 0; // percent of an approach's lane-change distances
+    int32_t DesiredAdvantage = 0, PositioningAdvantage = 0; // weighted vehicles
     double YellowDecel = 0, yieldDecel = 0;
     bool operator==(const TDriverTypeInfo&) const = default;
 };
@@ -35,7 +37,8 @@ struct TVehTypeInfo {
     int32_t occupancy10 = 0;
     int32_t discharge100 = 0;
     int32_t percETC = 0, percExact = 0, percViolator100 = 0;
-    int32_t tableIndex = 1;                 // 1 to 7: the row of accelerations, and the tables of fuel and emissions
+    int32_t tableIndex =
+        1; // 1 to 7: the row of accelerations, and the tables of fuel and emissions
     IndexedArray<double, 0, 11> maxAccel{}; // ft/s² at 0, 10 ... 110 ft/s
     TVehicleShape vehShape;
 };
@@ -46,7 +49,8 @@ class TVehicleTypes {
 public:
     enum class Source { Network, Defaults }; // the network's side settings file, or "defaults.sim"
 
-    explicit TVehicleTypes(const TCNetwork& net); // with the built-in types; the network outlives it
+    explicit TVehicleTypes(
+        const TCNetwork& net); // with the built-in types; the network outlives it
     void SetNet(const TCNetwork& net) { mNet = &net; }
 
     void SetupConsts(); // for the network's units, then its types
@@ -60,7 +64,9 @@ public:
     double GetYellowDecel(int driver) const { return mDriverTypes[driver].YellowDecel; }
     int GetVehLength(int type) const { return vehTypes[type].length10; }
     int GetVehWidth(int type) const { return vehTypes[type].width10; }
-    bool IsHeavyType(int type) const { return vehTypes[type].fleet != FLEET_CAR && vehTypes[type].fleet != FLEET_CARPOOL; }
+    bool IsHeavyType(int type) const {
+        return vehTypes[type].fleet != FLEET_CAR && vehTypes[type].fleet != FLEET_CARPOOL;
+    }
     inline double GetMaxSpeedAccel(int type, double speed) const;
     // Hundredths of a second; the factor is in percent, and 0 stands for 100.
     inline double HeadwayAtSpeed(int driver, int factor, double speed) const;
@@ -93,14 +99,16 @@ inline double TVehicleTypes::GetMaxSpeedAccel(int type, double speed) const {
     double accel = place <= 0 ? points.front() : points.back();
     if (place > 0 && place < 11) {
         const auto below = static_cast<size_t>(static_cast<int>(place));
-        accel = points[below] + (place - static_cast<int>(place)) * (points[below + 1] - points[below]);
+        accel =
+            points[below] + (place - static_cast<int>(place)) * (points[below + 1] - points[below]);
     }
     return mMetric ? accel * 3 : accel;
 }
 
 inline double TVehicleTypes::HeadwayAtSpeed(int driver, int factor, double speed) const {
     const TDriverTypeInfo& type = mDriverTypes[driver];
-    const double slow = mMetric ? 833 : 294, fast = mMetric ? 2222 : 735, top = mMetric ? 3611 : 1176;
+    const double slow = mMetric ? 833 : 294, fast = mMetric ? 2222 : 735,
+                 top = mMetric ? 3611 : 1176;
     const auto between = [speed](double from, double to, int atFrom, int atTo) {
         return atFrom + (atTo - atFrom) * (speed - from) / (to - from);
     };

@@ -3,27 +3,34 @@
 #include "SimNodestUnit.h"
 #include "SimVehTypesUnit.h"
 
-// A vehicle's life: how it arrives, enters a lane, takes over its new position and passes from link to link.
+// A vehicle's life: how it arrives, enters a lane, takes over its new position and passes from link
+// to link.
 namespace quillon {
 
 TVehicle::TVehicle(SimContext& context, int id)
-    : mVehicleId(Narrow<uint16_t>(id)), sim(context), types(context.gVehicleTypes), motion(context.motion) {}
+    : mVehicleId(Narrow<uint16_t>(id)), sim(context), types(context.gVehicleTypes),
+      motion(context.motion) {}
 
 TLink* TVehicle::FindLink(int node, int approach) const {
     return sim.gSimTerrain.Link(node, approach);
 }
 
 void TVehicle::TakeNodePath(int nodePath, const TLink& link) {
-    const bool exists = link.HasLane(mCurLaneId) && nodePath >= 0 && nodePath < link.Lane(mCurLaneId).mLaneEntryCurvesNumber;
+    const bool exists = link.HasLane(mCurLaneId) && nodePath >= 0 &&
+                        nodePath < link.Lane(mCurLaneId).mLaneEntryCurvesNumber;
     mCurNodePath = exists ? link.Lane(mCurLaneId).mLaneEntryNodePaths[nodePath].get() : nullptr;
     mVehNodePathId = mCurNodePath ? nodePath : -1;
-    mPathSource = mCurNodePath ? FindLink(mCurNodePath->mPathNodeId, mCurNodePath->mSourceApproachId) : nullptr;
-    mIslandPath = mCurNodePath && mCurNodePath->kind == PathKind::RightTurnArc ? mCurNodePath : nullptr;
+    mPathSource = mCurNodePath
+                      ? FindLink(mCurNodePath->mPathNodeId, mCurNodePath->mSourceApproachId)
+                      : nullptr;
+    mIslandPath =
+        mCurNodePath && mCurNodePath->kind == PathKind::RightTurnArc ? mCurNodePath : nullptr;
 }
 
 // ---- arriving ----
 
-void TVehicle::create(TLink& link, int a_lane, Speed a_speed, Distance dist, DirectionEnum direction, eFleet fl) {
+void TVehicle::create(TLink& link, int a_lane, Speed a_speed, Distance dist,
+                      DirectionEnum direction, eFleet fl) {
     mVehCreateTime = sim.gSimTerrain.NetworkTime();
     mCurNodeId = mNewNodeId = mLastNodeId = link.mLinkNodeId;
     mCurLinkId = mNewLinkId = mLastLinkId = link.mLinkApproachId;
@@ -61,15 +68,20 @@ void TVehicle::computeInternals() {
         SetRouteLink(step);
         DirectionEnum& direction = mVehRouteDirections[step];
         const TLink* link = mVehRouteLinks[step];
-        if (IsTurn(direction) && !(link && link->NextLinkByDirection(direction))) direction = LN_EXIT; // a damaged history
+        if (IsTurn(direction) && !(link && link->NextLinkByDirection(direction)))
+            direction = LN_EXIT; // a damaged history
     }
     SetRouteSpeeds();
-    if (mCurNodePath) mOrigTurnSpeed = std::max(PathSource().GetTurnSpeed(CurNodePathDirection(), mDriverType), 1.0);
+    if (mCurNodePath)
+        mOrigTurnSpeed =
+            std::max(PathSource().GetTurnSpeed(CurNodePathDirection(), mDriverType), 1.0);
 }
 
 int TVehicle::NewOptionalLaneChangeTimer() const {
     const TDriverTypeInfo& driver = types.mDriverTypes[mDriverType];
-    const int spread = Round(sim.random.Random(100) * (driver.AvgLaneChangeTime * driver.LaneChangeVariance) / 100.0 - 50);
+    const int spread = Round(sim.random.Random(100) *
+                                 (driver.AvgLaneChangeTime * driver.LaneChangeVariance) / 100.0 -
+                             50);
     return static_cast<int>(spread / 100.0 + driver.AvgLaneChangeTime) * 10;
 }
 
@@ -91,13 +103,15 @@ bool TVehicle::LaneReachableAtDist(int lane, bool useThird, double dist) const {
 }
 
 bool TVehicle::TryToEnter(bool traffic) {
-    constexpr int patience = 40; // ticks, after which any lane will do from which the route can still be followed
+    constexpr int patience =
+        40; // ticks, after which any lane will do from which the route can still be followed
     KeepStateAsNew();
     const int now = sim.gSimTerrain.NetworkTime();
     if (now < mGreenReact || mGreenReact == 0) mGreenReact = now;
     const bool relaxed = traffic || now - mGreenReact > patience;
     const TLink& link = Link();
-    const double reach = mCurLaneId == kWaitingTopLane ? link.mInputLinkLength : link.mInputLinkLength / 2;
+    const double reach =
+        mCurLaneId == kWaitingTopLane ? link.mInputLinkLength : link.mInputLinkLength / 2;
 
     int first = -1, last = -1;
     for (int lane = 0; lane < link.mLinkLanesNumberAtExit; ++lane)
@@ -105,7 +119,8 @@ bool TVehicle::TryToEnter(bool traffic) {
             if (first < 0) first = lane;
             last = lane;
         }
-    // Drivers spread over the lanes by their type: each accepts a slightly shorter headway in one of them.
+    // Drivers spread over the lanes by their type: each accepts a slightly shorter headway in one
+    // of them.
     const int preferred = first + Round(mDriverType * (last - first) / 10.0);
     for (int lane = std::max(first, 0); lane <= last; ++lane) {
         const int bonus = first == last ? 0 : lane == preferred ? -2 : mDriverType > 3 ? 4 : 8;
@@ -123,11 +138,14 @@ bool TVehicle::TryEntryLane(int lane, int headwayBonus) {
     const TLink& link = Link();
     double changeBy = link.mInputLinkLength - mRouteChangeLaneDistances.LaneChangeCost(1, lane);
     if (changeBy < mVehLinkDistance) changeBy = mVehLinkDistance + 1;
-    double speed = std::min(mVehSpeed, std::sqrt(20 * motion.NORMAL_DECEL * (changeBy - mVehLinkDistance)));
+    double speed =
+        std::min(mVehSpeed, std::sqrt(20 * motion.NORMAL_DECEL * (changeBy - mVehLinkDistance)));
 
     SIM_NeighborVehArray ahead;
-    link.GetLinkVehicleAhead(ahead,
-                             {.lane = lane, .minDistance = mVehLinkDistance, .maxDistance = kFarthest, .ignoredId = mVehicleId});
+    link.GetLinkVehicleAhead(ahead, {.lane = lane,
+                                     .minDistance = mVehLinkDistance,
+                                     .maxDistance = kFarthest,
+                                     .ignoredId = mVehicleId});
     double freeUpTo = kFarthest;
     for (const TVehicle* leader : ahead) {
         if (!leader) continue;
@@ -182,7 +200,8 @@ void TVehicle::EnterNodePath() {
         return;
     }
     mPrevLink = &Link();
-    mDistToZero = next.curve->mSourceLaneEntryToDestLaneEntry - Link().DistanceToPathCurveEntry(mCurLaneId, false, 0);
+    mDistToZero = next.curve->mSourceLaneEntryToDestLaneEntry -
+                  Link().DistanceToPathCurveEntry(mCurLaneId, false, 0);
     mOrigTurnSpeed = mVehRouteTurnSpeed[1];
     mNewVehFlags = FlagsBeyondNode(mNewVehFlags, InDirectionToRTI(1));
     mNewNodeId = next.link->mLinkNodeId;
@@ -205,7 +224,8 @@ void TVehicle::MoveToNewPos() {
 
     if (nodeChanged || entering) link.RemoveVehicle(mCurLaneId, *this);
     if (mNewVehSpeed >= motion.GO_SPEED) mNewVehFlags -= VF_LN_QUEUE;
-    if (sim.gSimTerrain.bRecording) AddTickStatistics(sim.gSimTerrain.mCurSimulationInterval, nodeChanged, entering, waiting);
+    if (sim.gSimTerrain.bRecording)
+        AddTickStatistics(sim.gSimTerrain.mCurSimulationInterval, nodeChanged, entering, waiting);
     if (mNewVehSpeed <= motion.STOP_SPEED) mStopped = true;
     if (mNewVehSpeed >= motion.GO_SPEED) mStopped = false;
     if (mNewLaneId < 0) return;
@@ -255,11 +275,14 @@ void TVehicle::AddTickStatistics(int interval, bool left, bool entering, bool wa
                       .tickJustEntered = entering,
                       .tickExitNet = left && mNewNodeId == 0,
                       .tickAddStop = mNewVehSpeed < motion.STOP_SPEED && !mStopped};
-    link.AddLinkVehicleStat(
-        interval, tick, {.direction = RouteDirection(1), .lastLinkId = mLastLinkId, .lane = entering ? mNewLaneId : mCurLaneId});
+    link.AddLinkVehicleStat(interval, tick,
+                            {.direction = RouteDirection(1),
+                             .lastLinkId = mLastLinkId,
+                             .lane = entering ? mNewLaneId : mCurLaneId});
     if (mVehSpeed < motion.STOP_SPEED && !waiting && mNewVehFlags.Has(VF_LN_QUEUE))
         link.AddLaneQueue(interval, HeadedLane(),
-                          {.frontToLinkEnd = link.mInputLinkLength - mVehLinkDistance, .vehicleLength = double(mVehLength)});
+                          {.frontToLinkEnd = link.mInputLinkLength - mVehLinkDistance,
+                           .vehicleLength = double(mVehLength)});
     if (left && mNewNodeId > 0) CountOnNextLink(interval);
 }
 
@@ -267,7 +290,8 @@ void TVehicle::CountOnNextLink(int interval) const {
     const TLink& next = *mVehRouteLinks[2];
     const int side = std::clamp(RouteDirection(1), LN_LEFT_TURN, LN_RIGHT_TURN);
     for (const auto* statistics : {&next.mDirectionsStatInfo[RouteDirection(2)],
-                                   &next.mChangeDirectionsStatInfo[side][RouteDirection(2)], &next.mLanesStatInfo[mNewLaneId]})
+                                   &next.mChangeDirectionsStatInfo[side][RouteDirection(2)],
+                                   &next.mLanesStatInfo[mNewLaneId]})
         (*statistics)->IncrementVehicleNumber(interval, false);
 }
 

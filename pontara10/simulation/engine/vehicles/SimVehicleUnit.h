@@ -44,15 +44,19 @@ constexpr int kApprovalSteps = 3;         // nodes ahead that can approve a vehi
 constexpr int kWatchedSteps = 4;          // links ahead on which it knows its leaders
 constexpr double kFarthest = 134217727.0; // along a link
 
-constexpr int kSameLaneNeighbour = 1, kRightNeighbour = 2, kLeftNeighbour = 3; // in a SIM_NeighborVehArray
+constexpr int kSameLaneNeighbour = 1, kRightNeighbour = 2,
+              kLeftNeighbour = 3; // in a SIM_NeighborVehArray
 
-// Round for the estimates of every tick, where a result beyond all reason is only "very far" or "very late".
+// Round for the estimates of every tick, where a result beyond all reason is only "very far" or
+// "very late".
 inline int Nearest(double value) {
     constexpr double most = 1e8, wholeNumbersOnly = 0x1.8p52;
-    return static_cast<int>((value > -most ? std::min(value, most) : -most) + wholeNumbersOnly - wholeNumbersOnly);
+    return static_cast<int>((value > -most ? std::min(value, most) : -most) + wholeNumbersOnly -
+                            wholeNumbersOnly);
 }
 
-// Where a vehicle stands as seen from a link of its route, and the lane and path by which it will enter that.
+// Where a vehicle stands as seen from a link of its route, and the lane and path by which it will
+// enter that.
 struct RoutePosition {
     TLink* link = nullptr; // none: the route has ended before
     const TNodePathCurve* curve = nullptr;
@@ -81,24 +85,27 @@ struct TVehStat {
     ByRouteStep<DirectionEnum> turns_array{};
 };
 
-// A vehicle with its driver. Lengths are tenths of a foot or centimetres, speeds those a second, accelerations the speed
-// gained in a tick of 0.1 s. Lane 0 is the leftmost.
+// A vehicle with its driver. Lengths are tenths of a foot or centimetres, speeds those a second,
+// accelerations the speed gained in a tick of 0.1 s. Lane 0 is the leftmost.
 //
 //            link of step 1                    node                 link of step 2
 //     0 ----------------------- stop bar ~~~ node path ~~~ 0 -----------------------
 //        mVehLinkDistance >= 0               < 0: it is on the next link already
 //
-// A tick has two phases. Every vehicle computes its `mNew...` fields from what the others were at the start (Simulate); then
-// all take them over (MoveToNewPos). Nobody enters a node without its approval, for which vehicles line up in UpdateGapTimes.
+// A tick has two phases. Every vehicle computes its `mNew...` fields from what the others were at
+// the start (Simulate); then all take them over (MoveToNewPos). Nobody enters a node without its
+// approval, for which vehicles line up in UpdateGapTimes.
 class alignas(64) TVehicle {
 public:
-    TVehicle(SimContext& context, int id); // a blank one: `create` starts it, or playback fills it from records
+    TVehicle(SimContext& context,
+             int id); // a blank one: `create` starts it, or playback fills it from records
     TVehicle(const TVehicle&) = delete;
     TVehicle& operator=(const TVehicle&) = delete;
 
     // ---- Life ----
     // Arrives at a link, to wait at its top or mid-block; LN_NONE has the first turn diced.
-    void create(TLink& link, int a_lane, Speed a_speed, Distance dist, DirectionEnum direction, eFleet fl);
+    void create(TLink& link, int a_lane, Speed a_speed, Distance dist, DirectionEnum direction,
+                eFleet fl);
     bool JustEntered() const { return mPrevNodeId == 0 || mPrevLaneId < 0; }
     bool IsOnLane() const { return mCurNodeId != 0 && mCurLaneId >= 0; }
     void AddToLink();
@@ -107,7 +114,8 @@ public:
     void computeInternals();       // what a history doesn't keep, so that it can drive on
 
     // ---- The tick, in its order ----
-    void UpdateGapTimes(int route_step); // finds its leaders, and lines up at the nodes from this step on
+    void UpdateGapTimes(
+        int route_step); // finds its leaders, and lines up at the nodes from this step on
     void AddToDownLaneList();
     void Simulate();
     void MoveToNewPos();
@@ -117,9 +125,13 @@ public:
         return IsTurn(mVehRouteDirections[turn]) ? mVehRouteDirections[turn] : LN_THRU;
     }
     enum class Moment { Now, EndOfTick };
-    // `d_lane` supposes it so many lanes further right. A route that no lane allows stops the scheduler.
-    inline RoutePosition GetRouteLinkPosition(int route_step, Moment moment = Moment::Now, int d_lane = 0) const;
-    const TNodePathCurve* GetUpCurve(int veh_route_step) const { return GetRouteLinkPosition(veh_route_step).curve; }
+    // `d_lane` supposes it so many lanes further right. A route that no lane allows stops the
+    // scheduler.
+    inline RoutePosition GetRouteLinkPosition(int route_step, Moment moment = Moment::Now,
+                                              int d_lane = 0) const;
+    const TNodePathCurve* GetUpCurve(int veh_route_step) const {
+        return GetRouteLinkPosition(veh_route_step).curve;
+    }
     int GetDownCurveDist() const; // the length of the path through the next node
     double Lateral() const { return mCurLaneId + mVehLaneOffset; }
     int HeadedLane() const { return mLaneChangeTime10 > 0 ? mCurLaneId + 1 : mCurLaneId; }
@@ -134,35 +146,51 @@ public:
 
     // ---- Right-turn islands ----
     bool OnRTIPathLane() const { return mIslandPath != nullptr; }
-    bool VehOnRTI(double dist) const { return mIslandPath && mIslandPath->mRTLaneStopFromLaneEntry > dist; }
+    bool VehOnRTI(double dist) const {
+        return mIslandPath && mIslandPath->mRTLaneStopFromLaneEntry > dist;
+    }
     bool IsOnIsland() const { return VehOnRTI(mVehLinkDistance); }
-    bool InDirectionToRTI(int route_step) const { return route_step == 0 ? OnRTIPathLane() : mIslandSteps[route_step]; }
+    bool InDirectionToRTI(int route_step) const {
+        return route_step == 0 ? OnRTIPathLane() : mIslandSteps[route_step];
+    }
     bool BeforeRTIStopZone() const;
 
     // ---- Approvals, of the steps 0 to 3 ----
-    bool RouteStepIsApproved(int route_step) const { return HasStepFlag(mVehFlags, VF_APPROVED_0, route_step); }
-    bool RouteStepIsCondApproved(int route_step) const { return HasStepFlag(mVehFlags, VF_COND_APPROVED_0, route_step); }
-    bool NewRouteStepIsApproved(int step) const { return HasStepFlag(mNewVehFlags, VF_APPROVED_0, step); }
-    bool NewRouteStepIsCondApproved(int step) const { return HasStepFlag(mNewVehFlags, VF_COND_APPROVED_0, step); }
-    // False without room beyond the node. It lines up at once at the nodes that follow: lists of links may grow.
+    bool RouteStepIsApproved(int route_step) const {
+        return HasStepFlag(mVehFlags, VF_APPROVED_0, route_step);
+    }
+    bool RouteStepIsCondApproved(int route_step) const {
+        return HasStepFlag(mVehFlags, VF_COND_APPROVED_0, route_step);
+    }
+    bool NewRouteStepIsApproved(int step) const {
+        return HasStepFlag(mNewVehFlags, VF_APPROVED_0, step);
+    }
+    bool NewRouteStepIsCondApproved(int step) const {
+        return HasStepFlag(mNewVehFlags, VF_COND_APPROVED_0, step);
+    }
+    // False without room beyond the node. It lines up at once at the nodes that follow: lists of
+    // links may grow.
     bool ApproveVeh(int veh_route_step);
     void CondApproveVeh(int veh_route_step);
     void UnApprove(int veh_route_step); // and all later steps
     bool HasRoomDownstream(int step);   // it would not have to stop inside the node
 
     // ---- Speeds and times ----
-    // For the end of this tick: following a target that moves, or stopping at one that stands. Below 0 for one behind it.
+    // For the end of this tick: following a target that moves, or stopping at one that stands.
+    // Below 0 for one behind it.
     double MaxSpeedToTarget(Speed target_speed, Distance dist_to_target) const;
     double MaxSpeedToStop(double dist) const { return MaxSpeedToTarget(Speed{0}, Distance{dist}); }
     double getYellowStopDist10(double spd) const;
     double MinStopDist10(double spd) const;
     int TimeToStopBar(int step) {
-        return mTimeToStopBar[step] == kNotEstimated ? EstimateTimeToStopBar(step) : mTimeToStopBar[step];
+        return mTimeToStopBar[step] == kNotEstimated ? EstimateTimeToStopBar(step)
+                                                     : mTimeToStopBar[step];
     }
     int TravelTimeTo(Speed target, Distance dist) const; // ticks
     enum class Crosswalk { AtEntry, AtExit };            // of the node
     enum class Place { BeforeNode, InNode };
-    CrossingTimes GetPassPedCrossingTimes(Crosswalk crosswalk, Place place, int veh_route_step) const;
+    CrossingTimes GetPassPedCrossingTimes(Crosswalk crosswalk, Place place,
+                                          int veh_route_step) const;
 
     // ---- Neighbours and gaps ----
     enum class Entering { ChangingLanes, OnIsland, AddingTraffic };
@@ -179,13 +207,16 @@ public:
         double lane_offset = 0, lane_change_time = 0;
         bool use_detail = true, veh_behind = false;
     };
-    // Takes a free slot if it overlaps the subject's lane; true when that is the slot of the same lane.
+    // Takes a free slot if it overlaps the subject's lane; true when that is the slot of the same
+    // lane.
     bool SetVehAsNeighbor(SIM_NeighborVehArray& neighbor_vehs, const Subject& subject);
 
     // ---- History ----
-    void SaveCurVehPositionToPrevious(); // at the start of a slice, when those who have left are freed
+    void
+    SaveCurVehPositionToPrevious(); // at the start of a slice, when those who have left are freed
     void WriteVehHistoryRecord(TTrafHistoryManager& hist) const;
-    // Takes a link or a position record. False for one that doesn't fit the network; the vehicle is then of no use.
+    // Takes a link or a position record. False for one that doesn't fit the network; the vehicle is
+    // then of no use.
     bool ReadVehHistoryRecord(SIM_HistoryRecordType tag, std::span<const uint8_t> ptr);
     bool GetVehicle3DRecord(TVehicle3D& record) const; // false when it can't be drawn
     // Feet or metres, and seconds
@@ -202,7 +233,8 @@ public:
     };
     VehLine GetVehLine(int interplt) const;
     TDrawInfo GetDrawInfo(int interplt, bool prn) const;
-    void draw(SIM_Scene& image, SceneRef sty, int interplt, bool prn, int z, bool bFlash, const MapSight& sight = {}) const;
+    void draw(SIM_Scene& image, SceneRef sty, int interplt, bool prn, int z, bool bFlash,
+              const MapSight& sight = {}) const;
     bool PtOnVehicle(int interplt, const PointInfo& pt) const;
     TVehStat GetVehStat() const;
 
@@ -216,8 +248,8 @@ public:
     sVehFlags mVehFlags;
     uint16_t mVehicleId = 0;
     const TNodePathCurve* mIslandPath = nullptr; // its node path, if that goes round an island
-    double mLaneChangeTime10 = 0;                // ticks done; above 0 to the right, below 0 to the left
-    int32_t mCurNodeId = 0, mCurLinkId = 0;      // node 0: it has left the network
+    double mLaneChangeTime10 = 0;           // ticks done; above 0 to the right, below 0 to the left
+    int32_t mCurNodeId = 0, mCurLinkId = 0; // node 0: it has left the network
     int32_t mVehNodePathId = -1;
     int32_t mDestLanesChoiceIndex = 0; // on the next link, from the leftmost lane that it may reach
     int32_t mDriverType = 0, mVehicleType = 0;
@@ -230,7 +262,8 @@ public:
     double mNewLinkDistance = 0, mNewLaneOffset = 0, mNewVehSpeed = 0;
     double mMaxVehSpeed = 0; // had nothing held it up; only while recording
     bool mStopped = false, mOLC_Requested = false;
-    bool mWait_RT_Stopbar = false, mHas_Made_RT_Stop = false, mRTI_Approve_No_Conflict = false; // at an island's stop line
+    bool mWait_RT_Stopbar = false, mHas_Made_RT_Stop = false,
+         mRTI_Approve_No_Conflict = false; // at an island's stop line
 
 private:
     struct NextEntry { // into the link of step 2, as traced last
@@ -248,15 +281,18 @@ private:
     const MotionConstants& motion;
 
 public:
-    // Those who line up at a node know their time to it; the many who queue behind them estimate it only when asked.
+    // Those who line up at a node know their time to it; the many who queue behind them estimate it
+    // only when asked.
     static constexpr int32_t kNotEstimated = 1'000'000'000;
     IndexedArray<int32_t, 1, kWatchedSteps> mTimeToStopBar{};
     IndexedArray<double, 1, kWatchedSteps> mDistToStopBar{};
-    IndexedArray<SIM_NeighborVehArray, 1, kWatchedSteps> mRouteNeighborVehs{}; // its leaders in this tick
+    IndexedArray<SIM_NeighborVehArray, 1, kWatchedSteps>
+        mRouteNeighborVehs{}; // its leaders in this tick
     ByRouteStep<DirectionEnum> mVehRouteDirections{};
     ByRouteStep<bool> mIslandSteps{};
     ByRouteStep<TLink*> mVehRouteLinks{};
-    ByRouteStep<double> mVehRouteLinksSpeed{}, mVehRouteTurnSpeed{}; // that this driver wants; at least 1
+    ByRouteStep<double> mVehRouteLinksSpeed{},
+        mVehRouteTurnSpeed{}; // that this driver wants; at least 1
     LaneChangeTable mRouteChangeLaneDistances;
     double mOrigTurnSpeed = 1; // of the node path that it is on
     double mDistToZero = 0;    // from the start of that path to the lane's entry
@@ -274,7 +310,8 @@ public:
     int32_t mPayment = 1;
 
     // At the start of the slice; node 0: it was not there yet
-    int32_t mPrevNodeId = 0, mPrevLinkId = 0, mPrevLaneId = 0, mPrevDestLanesChoiceIndex = 0, mPrevCurveId = -1;
+    int32_t mPrevNodeId = 0, mPrevLinkId = 0, mPrevLaneId = 0, mPrevDestLanesChoiceIndex = 0,
+            mPrevCurveId = -1;
     DirectionEnum mPrevRouteDirection = LN_NONE;
     double mPrevDistance10 = 0, mPrevLaneOffset = 0, mPrevVehSpeed = 0;
 
@@ -314,13 +351,15 @@ private:
     RoutePosition NoAllowableLane(const TLink& link) const;
     enum class LaneChoice { ByRoute, ByCount };
     void ChooseDestLane(LaneChoice choice);
-    int NextLinkLaneChoiceByVehCount(int first_dest_lane_id, int min_dest_lane_id, int max_dest_lane_id); // -1: refused
+    int NextLinkLaneChoiceByVehCount(int first_dest_lane_id, int min_dest_lane_id,
+                                     int max_dest_lane_id); // -1: refused
     using LaneCounts = IndexedArray<int, 0, kMaxLanes>;
     struct CountedStretch {
         int step, leftLane, rightLane;
         double near, far;
     };
-    void CountVehiclesByDestLane(LaneCounts& counts, CountedStretch stretch) const; // slow ones weigh more
+    void CountVehiclesByDestLane(LaneCounts& counts,
+                                 CountedStretch stretch) const; // slow ones weigh more
     void CalcDistTimeToStopBar(int step, int lane, double dist);
     int EstimateTimeToStopBar(int step);
     int TicksToStopBar(int step, Speed from, Distance dist) const;
@@ -350,9 +389,11 @@ private:
     // Lanes
     void AdvanceLaneChange();
     int MandatoryLaneDecision(int remaining) const; // -1 to the left, 0 stay, 1 to the right
-    // Up to where its lane will be free behind it, once it and those ahead have stopped; beyond `limit` is of no interest.
+    // Up to where its lane will be free behind it, once it and those ahead have stopped; beyond
+    // `limit` is of no interest.
     double ClearDistanceAhead(int depth, double limit) const;
-    bool SomebodyWouldBrake(const LaneGaps& gaps, int lane, double decel) const; // harder than so, if it entered the lane
+    bool SomebodyWouldBrake(const LaneGaps& gaps, int lane,
+                            double decel) const; // harder than so, if it entered the lane
 
     // Records and pictures
     bool TakeLinkRecord(const SIM_VehLinkRecord& record);
@@ -376,10 +417,15 @@ inline void TVehicle::KeepStateAsNew() {
     mNewVehFlags = mVehFlags;
 }
 
-inline RoutePosition TVehicle::GetRouteLinkPosition(int route_step, Moment moment, int d_lane) const {
+inline RoutePosition TVehicle::GetRouteLinkPosition(int route_step, Moment moment,
+                                                    int d_lane) const {
     const double dist = moment == Moment::Now ? mVehLinkDistance : mNewLinkDistance;
     if (route_step != 1) return TraceRoute(route_step, dist, d_lane);
-    return {.link = mVehRouteLinks[1], .curve = mCurNodePath, .dist = dist, .lane = mCurLaneId, .nodePath = mVehNodePathId};
+    return {.link = mVehRouteLinks[1],
+            .curve = mCurNodePath,
+            .dist = dist,
+            .lane = mCurLaneId,
+            .nodePath = mVehNodePathId};
 }
 
 } // namespace quillon

@@ -2,7 +2,8 @@
 #include "SimNetManagerUnit.h"
 #include "SimVehTypesUnit.h"
 
-// A vehicle's side of passing a node: whom it follows, where it lines up, and what it does with an approval.
+// A vehicle's side of passing a node: whom it follows, where it lines up, and what it does with an
+// approval.
 namespace quillon {
 
 namespace {
@@ -22,8 +23,8 @@ TIntersection* IntersectionAtEndOf(const TLink& link) {
 }
 
 bool SomebodyIsReady(const TLink* link) {
-    return link &&
-           (link->mPedestrians.mPedestrianIsReady[SIM_LEFT_TO_RIGHT] || link->mPedestrians.mPedestrianIsReady[SIM_RIGHT_TO_LEFT]);
+    return link && (link->mPedestrians.mPedestrianIsReady[SIM_LEFT_TO_RIGHT] ||
+                    link->mPedestrians.mPedestrianIsReady[SIM_RIGHT_TO_LEFT]);
 }
 
 } // namespace
@@ -41,7 +42,8 @@ bool TVehicle::ApproveVeh(int veh_route_step) {
 
 void TVehicle::CondApproveVeh(int veh_route_step) {
     if (veh_route_step > kApprovalSteps) return;
-    mVehFlags -= FromStepOn(VF_APPROVED_0, veh_route_step) + FromStepOn(VF_COND_APPROVED_0, veh_route_step);
+    mVehFlags -=
+        FromStepOn(VF_APPROVED_0, veh_route_step) + FromStepOn(VF_COND_APPROVED_0, veh_route_step);
     mVehFlags += StepFlag(VF_COND_APPROVED_0, veh_route_step);
 }
 
@@ -62,11 +64,12 @@ void TVehicle::WithdrawApprovals(sVehFlags& flags, int step) {
 void TVehicle::CheckLeadersApproval(int step, double point) {
     for (const TVehicle* leader : mRouteNeighborVehs[step]) {
         if (!leader || leader->mVehLinkDistance > point) continue;
-        if (step == 1 && OnRTIPathLane() && RouteStepIsApproved(0) && leader->OnRTIPathLane() && !leader->RouteStepIsApproved(0))
+        if (step == 1 && OnRTIPathLane() && RouteStepIsApproved(0) && leader->OnRTIPathLane() &&
+            !leader->RouteStepIsApproved(0))
             mNewVehFlags -= FromStepOn(VF_APPROVED_0, 0);
         if (step > kApprovalSteps || InDirectionToRTI(step)) continue;
-        if ((NewRouteStepIsApproved(step) || RouteStepIsApproved(step)) && mNewVehFlags.HasAny(FromStepOn(VF_APPROVED_0, step)) &&
-            !leader->RouteStepIsApproved(1))
+        if ((NewRouteStepIsApproved(step) || RouteStepIsApproved(step)) &&
+            mNewVehFlags.HasAny(FromStepOn(VF_APPROVED_0, step)) && !leader->RouteStepIsApproved(1))
             WithdrawApprovals(mNewVehFlags, step);
         if (RouteStepIsCondApproved(step) && !leader->RouteStepIsCondApproved(1))
             mNewVehFlags -= StepFlag(VF_COND_APPROVED_0, step);
@@ -79,15 +82,16 @@ class RoomDownstream {
 public:
     RoomDownstream(const TVehicle& vehicle, const RoutePosition& beyond, int vehiclesInNode)
         : v(vehicle), motion(vehicle.motion), link(*beyond.link), lane(beyond.lane),
-          ownRoom(v.mVehLength + motion.STANDSTILL_GAP), extra(beyond.curve->mNodePathExitToLaneEntry + vehiclesInNode * ownRoom),
-          need(ownRoom), space(std::max<double>(link.mInputLinkLength + extra, ownRoom)) {}
+          ownRoom(v.mVehLength + motion.STANDSTILL_GAP),
+          extra(beyond.curve->mNodePathExitToLaneEntry + vehiclesInNode * ownRoom), need(ownRoom),
+          space(std::max<double>(link.mInputLinkLength + extra, ownRoom)) {}
 
     bool IsThere(const TNode& node) {
         constexpr int mostAhead = 3;
         for (const TLink* feeder : node.Links())
             for (const TVehInfo& entry : feeder->mApprovedVehList) CountIfItWillStop(entry);
-        return ahead <= mostAhead && need <= space && FitsInto(lane) && (!someGoRight || FitsInto(lane + 1)) &&
-               (!someGoLeft || FitsInto(lane - 1));
+        return ahead <= mostAhead && need <= space && FitsInto(lane) &&
+               (!someGoRight || FitsInto(lane + 1)) && (!someGoLeft || FitsInto(lane - 1));
     }
 
 private:
@@ -99,9 +103,11 @@ private:
             return;
         need += other.mVehLength + motion.STANDSTILL_GAP;
         ++ahead;
-        const int leftBays = link.road.mLeftStorageLanesNum, rightBays = link.road.mRightStorageLanesNum;
+        const int leftBays = link.road.mLeftStorageLanesNum,
+                  rightBays = link.road.mRightStorageLanesNum;
         const LaneChangeTable& table = other.mRouteChangeLaneDistances;
-        someGoRight |= rightBays > 0 && lane == link.mLinkLanesNumberAtExit - rightBays - 1 && lane < table.LeftRouteLane(step);
+        someGoRight |= rightBays > 0 && lane == link.mLinkLanesNumberAtExit - rightBays - 1 &&
+                       lane < table.LeftRouteLane(step);
         someGoLeft |= leftBays > 0 && lane == leftBays && table.RightRouteLane(step) < lane;
     }
 
@@ -125,7 +131,8 @@ private:
     // A queue that leaves room for nobody counts as reaching the link's entry.
     void NoteFullLane(const TVehicle& last) const {
         const SIM_NetworkTerrain& terrain = v.sim.gSimTerrain;
-        if (terrain.bRecording && last.mVehSpeed < motion.STOP_SPEED && last.mVehFlags.Has(VF_LN_QUEUE) && ownRoom >= space)
+        if (terrain.bRecording && last.mVehSpeed < motion.STOP_SPEED &&
+            last.mVehFlags.Has(VF_LN_QUEUE) && ownRoom >= space)
             link.AddLaneQueue(terrain.mCurSimulationInterval, lane,
                               {.frontToLinkEnd = link.mInputLinkLength - motion.QUEUE_GAP_DIST,
                                .vehicleLength = double(motion.QUEUE_GAP_DIST)});
@@ -143,7 +150,8 @@ private:
 };
 
 bool TVehicle::HasRoomDownstream(int step) {
-    constexpr int entersBlocked = 1; // above it: with so many vehicles, less one, standing in the node
+    constexpr int entersBlocked =
+        1; // above it: with so many vehicles, less one, standing in the node
     ChooseDestLane(LaneChoice::ByCount);
     const TLink* link = mVehRouteLinks[step];
     if (!link || link->node.kind == DrawnKind::Circle) return true;
@@ -151,7 +159,8 @@ bool TVehicle::HasRoomDownstream(int step) {
     if (!group || group->mEnterBlockedIntersection == entersBlocked) return true;
     const int rule = group->mEnterBlockedIntersection;
     const RoutePosition beyond = GetRouteLinkPosition(step + 1);
-    return !beyond.curve || RoomDownstream(*this, beyond, rule == 2 || rule == 3 ? rule - 1 : 0).IsThere(link->node);
+    return !beyond.curve ||
+           RoomDownstream(*this, beyond, rule == 2 || rule == 3 ? rule - 1 : 0).IsThere(link->node);
 }
 
 // ---- leaders ----
@@ -174,8 +183,11 @@ bool TVehicle::SetVehAsNeighbor(SIM_NeighborVehArray& neighbor_vehs, const Subje
         return false;
     }
     if (neighbor_vehs[kSameLaneNeighbour]) return false;
-    const auto hidesIt = [&](const TVehicle* nearer) { return nearer && std::abs(nearer->Lateral() - Lateral()) < overlapping; };
-    if (!subject.use_detail || (!hidesIt(neighbor_vehs[kLeftNeighbour]) && !hidesIt(neighbor_vehs[kRightNeighbour])))
+    const auto hidesIt = [&](const TVehicle* nearer) {
+        return nearer && std::abs(nearer->Lateral() - Lateral()) < overlapping;
+    };
+    if (!subject.use_detail ||
+        (!hidesIt(neighbor_vehs[kLeftNeighbour]) && !hidesIt(neighbor_vehs[kRightNeighbour])))
         neighbor_vehs[kSameLaneNeighbour] = this;
     return true;
 }
@@ -185,13 +197,17 @@ void TVehicle::FindSideNeighbours(SIM_NeighborVehArray& slots, int lane, bool to
     if (!mNextVeh) return;
     const TLink& link = Link();
     const bool onIsland = IsOnIsland(), seesStreet = !onIsland || !BeforeRTIStopZone();
-    const bool turnsAway = toIsland && link.HasLane(lane) && link.Lane(lane).Serves(RouteDirection(1));
-    const double split = turnsAway ? link.DistanceToPathCurveEntry(lane, false, link.RTSplitDist) : kFarthest;
-    const Subject subject{.lane = lane, .lane_offset = mVehLaneOffset, .lane_change_time = mLaneChangeTime10};
+    const bool turnsAway =
+        toIsland && link.HasLane(lane) && link.Lane(lane).Serves(RouteDirection(1));
+    const double split =
+        turnsAway ? link.DistanceToPathCurveEntry(lane, false, link.RTSplitDist) : kFarthest;
+    const Subject subject{
+        .lane = lane, .lane_offset = mVehLaneOffset, .lane_change_time = mLaneChangeTime10};
     for (TVehicle* other = mNextVeh; other; other = other->mNextVeh) {
         if (other->IsOnIsland() ? !onIsland : !seesStreet) continue;
         if (other->Rear() >= split && !other->InDirectionToRTI(1)) continue;
-        if (link.mExitingCircle && other->mVehLinkDistance <= 0) continue; // on the circle its table says who is ahead
+        if (link.mExitingCircle && other->mVehLinkDistance <= 0)
+            continue; // on the circle its table says who is ahead
         if (other->SetVehAsNeighbor(slots, subject)) return;
     }
 }
@@ -207,8 +223,10 @@ void TVehicle::FindLeaders(int step, const RoutePosition& at, bool toIsland, boo
                                                       .ignoredId = mVehicleId,
                                                       .inDirectionToRTI = toIsland,
                                                       .pathId = at.nodePath});
-    for (TVehicle* other = at.link->FirstSortedVeh(); other && !leaders[kSameLaneNeighbour]; other = other->mNextVeh)
-        if (other != this && other->mCurLaneId == at.lane && other->IsOnIsland()) leaders[kSameLaneNeighbour] = other;
+    for (TVehicle* other = at.link->FirstSortedVeh(); other && !leaders[kSameLaneNeighbour];
+         other = other->mNextVeh)
+        if (other != this && other->mCurLaneId == at.lane && other->IsOnIsland())
+            leaders[kSameLaneNeighbour] = other;
 }
 
 // ---- lining up ----
@@ -232,7 +250,9 @@ void TVehicle::UpdateGapTimes(int route_step) {
         FindLeaders(step, at, toIsland, islandIsFree);
         if (step > kApprovalSteps || (step > 1 && !RouteStepIsApproved(step - 1))) break;
         LineUp(step, *at.link, toIsland);
-        if ((!RouteStepIsApproved(step) && !InDirectionToRTI(step)) || TimeToStopBar(step) > kLongestApproval) break;
+        if ((!RouteStepIsApproved(step) && !InDirectionToRTI(step)) ||
+            TimeToStopBar(step) > kLongestApproval)
+            break;
     }
     if (route_step == 1 && mCurNodePath && !OnRTIPathLane() && Rear() < 0) {
         ReportPathPercCleared();
@@ -255,8 +275,11 @@ void TVehicle::LineUp(int step, TLink& link, bool toIsland) {
     }
 
     if (mDistToStopBar[step] >= motion.NEAR_STOPBAR_DIST && mVehSpeed <= motion.GO_SPEED) return;
-    const auto waits = [](const TVehicle* leader) { return leader && !leader->RouteStepIsApproved(1); };
-    if ((toIsland || std::ranges::none_of(mRouteNeighborVehs[step], waits)) && TimeToStopBar(step) < motion.MAX_GAP_TIME)
+    const auto waits = [](const TVehicle* leader) {
+        return leader && !leader->RouteStepIsApproved(1);
+    };
+    if ((toIsland || std::ranges::none_of(mRouteNeighborVehs[step], waits)) &&
+        TimeToStopBar(step) < motion.MAX_GAP_TIME)
         link.mPendingVehList.AddListVehInfo(mVehicleId, step, direction);
 }
 
@@ -264,13 +287,15 @@ void TVehicle::LineUp(int step, TLink& link, bool toIsland) {
 
 void TVehicle::ReportNodePathTime(int step) const {
     const TLink& link = *mVehRouteLinks[step];
-    IntersectionAtEndOf(link)->mGaps.UpdateNodePathTime(link.mLinkApproachId, mVehRouteDirections[step], mTimeToStopBar[step]);
+    IntersectionAtEndOf(link)->mGaps.UpdateNodePathTime(
+        link.mLinkApproachId, mVehRouteDirections[step], mTimeToStopBar[step]);
 }
 
 void TVehicle::ReportPathPercCleared() const {
     TIntersection* node = IntersectionAtEndOf(PathSource());
     if (node && !InDirectionToRTI(1))
-        node->mGaps.UpdatePathPercCleared(CurNodePathSourceAppId(), CurNodePathDirection(), CurNodePathPercCleared());
+        node->mGaps.UpdatePathPercCleared(CurNodePathSourceAppId(), CurNodePathDirection(),
+                                          CurNodePathPercCleared());
 }
 
 void TVehicle::ClearReadyPedestriansOnPath() const {
@@ -282,20 +307,27 @@ void TVehicle::ClearReadyPedestriansAhead(int step) const {
 }
 
 // Who stands at the curb doesn't step out in front of a vehicle that is under way.
-void TVehicle::HoldBackPedestrians(TLink& source, DirectionEnum direction, Place place, int step) const {
+void TVehicle::HoldBackPedestrians(TLink& source, DirectionEnum direction, Place place,
+                                   int step) const {
     constexpr int near = 50, nearOnCircle = 30; // ticks
-    if (const TIntersection* node = IntersectionAtEndOf(source); !node || !node->mPedestriansAreReady) return;
-    const bool slowOnCircle = place == Place::InNode && source.node.kind == DrawnKind::Circle && mVehSpeed < 2 * motion.GO_SPEED;
+    if (const TIntersection* node = IntersectionAtEndOf(source);
+        !node || !node->mPedestriansAreReady)
+        return;
+    const bool slowOnCircle = place == Place::InNode && source.node.kind == DrawnKind::Circle &&
+                              mVehSpeed < 2 * motion.GO_SPEED;
     for (const Crosswalk crosswalk : {Crosswalk::AtEntry, Crosswalk::AtExit}) {
         const bool atExit = crosswalk == Crosswalk::AtExit;
-        TLink* link = atExit ? source.node.GetLink(source.road.mDestinationApproachIds[direction]) : &source;
+        TLink* link =
+            atExit ? source.node.GetLink(source.road.mDestinationApproachIds[direction]) : &source;
         if (!SomebodyIsReady(link)) continue;
         const CrossingTimes own = GetPassPedCrossingTimes(crosswalk, place, step);
         if (own.enter_time > (slowOnCircle ? nearOnCircle : near)) continue;
         LinkPedestrians& pedestrians = link->mPedestrians;
         for (const int way : {SIM_LEFT_TO_RIGHT, SIM_RIGHT_TO_LEFT}) {
-            const auto theirs = pedestrians.GetPedEnterExitLaneTime(way, SIM_READY_PED, own.lane_id, atExit, true);
-            if (own.exit_time >= theirs.entry && theirs.exit >= own.enter_time) pedestrians.mPedestrianIsReady[way] = false;
+            const auto theirs =
+                pedestrians.GetPedEnterExitLaneTime(way, SIM_READY_PED, own.lane_id, atExit, true);
+            if (own.exit_time >= theirs.entry && theirs.exit >= own.enter_time)
+                pedestrians.mPedestrianIsReady[way] = false;
         }
     }
 }

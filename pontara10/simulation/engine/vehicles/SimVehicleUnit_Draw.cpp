@@ -3,7 +3,8 @@
 #include "SimVehicleUnit.h"
 #include "SimVehTypesUnit.h"
 
-// A vehicle on the map. Its axles lie a fifth of its length from its ends, and both follow the lane.
+// A vehicle on the map. Its axles lie a fifth of its length from its ends, and both follow the
+// lane.
 namespace quillon {
 
 namespace {
@@ -20,7 +21,8 @@ struct LanePlace {
 
     int LaneId() const { return static_cast<int>(lateral); }
     const TNodePathCurve* Path() const {
-        const bool exists = link->HasLane(LaneId()) && nodePath >= 0 && nodePath < link->Lane(LaneId()).mLaneEntryCurvesNumber;
+        const bool exists = link->HasLane(LaneId()) && nodePath >= 0 &&
+                            nodePath < link->Lane(LaneId()).mLaneEntryCurvesNumber;
         return exists ? link->Lane(LaneId()).mLaneEntryNodePaths[nodePath].get() : nullptr;
     }
 
@@ -32,7 +34,9 @@ struct LanePlace {
             nodePath = -1;
             return;
         }
-        if (position >= std::max(0, -path->mNodePathExitToLaneEntry) - std::max(0, path->mSourceLaneExitToDestLaneEntry)) return;
+        if (position >= std::max(0, -path->mNodePathExitToLaneEntry) -
+                            std::max(0, path->mSourceLaneExitToDestLaneEntry))
+            return;
         *this = {link->sim.gSimTerrain.Link(path->mPathNodeId, path->mSourceApproachId),
                  position + path->mSourceLaneEntryToDestLaneEntry, double(path->mSourceLaneId), -1};
     }
@@ -44,8 +48,10 @@ struct LanePlace {
     }
 };
 
-// In a sharp turn the axles come closer than the vehicle allows: it keeps its length, along the mean of their directions.
-void StretchInCurve(LineInfoF& line, const PointInfoF& atRear, const PointInfoF& atFront, int halfWheelbase) {
+// In a sharp turn the axles come closer than the vehicle allows: it keeps its length, along the
+// mean of their directions.
+void StretchInCurve(LineInfoF& line, const PointInfoF& atRear, const PointInfoF& atFront,
+                    int halfWheelbase) {
     const double rear = std::hypot(atRear.x, atRear.y), front = std::hypot(atFront.x, atFront.y);
     if (2 * halfWheelbase <= line.length || rear == 0 || front == 0) return;
     const double alongX = (atRear.x / rear + atFront.x / front) * halfWheelbase / 2;
@@ -72,16 +78,22 @@ TVehicle::VehLine TVehicle::GetVehLine(int interplt) const {
     if (!CanBeDrawn(interplt)) return {};
     VehLine result{.colourClass = mVehRouteDirections[1]};
     LanePlace place{&Link(), Round(mVehLinkDistance), Lateral(), mVehNodePathId};
-    const auto between = [interplt](double from, double to) { return (to - from) * interplt / 100 + from; };
+    const auto between = [interplt](double from, double to) {
+        return (to - from) * interplt / 100 + from;
+    };
     if (interplt < 100 && mCurNodeId != mPrevNodeId && mCurNodePath) {
         const int linkToLink = mCurNodePath->mSourceLaneEntryToDestLaneEntry;
-        place.position = Round(between(mPrevDistance10, linkToLink + mVehLinkDistance)) - linkToLink;
+        place.position =
+            Round(between(mPrevDistance10, linkToLink + mVehLinkDistance)) - linkToLink;
     } else if (interplt < 100) {
         const bool sameLink = mCurNodeId == mPrevNodeId;
-        const double reached = sameLink ? mVehLinkDistance : mPrevDistance10 + (mVehSpeed + mPrevVehSpeed) / 4;
-        place = {sameLink ? &Link() : FindLink(mPrevNodeId, mPrevLinkId), Round(between(mPrevDistance10, reached)),
-                 mPrevLaneId + mPrevLaneOffset, mPrevCurveId};
-        if (sameLink && place.lateral != Lateral()) place = {place.link, place.position, between(place.lateral, Lateral()), -1};
+        const double reached =
+            sameLink ? mVehLinkDistance : mPrevDistance10 + (mVehSpeed + mPrevVehSpeed) / 4;
+        place = {sameLink ? &Link() : FindLink(mPrevNodeId, mPrevLinkId),
+                 Round(between(mPrevDistance10, reached)), mPrevLaneId + mPrevLaneOffset,
+                 mPrevCurveId};
+        if (sameLink && place.lateral != Lateral())
+            place = {place.link, place.position, between(place.lateral, Lateral()), -1};
         result.colourClass = mPrevRouteDirection;
     }
 
@@ -107,30 +119,33 @@ TDrawInfo TVehicle::GetDrawInfo(int interplt, bool prn) const {
                                                   : mPayment;
     const int back = -mVehLength / 5, front = Round(line.length - back);
     const double left = -types.GetVehWidth(mVehicleType) / 2.0;
-    return {
-        .bVisible = true,
-        .li = line,
-        .pts = {PointAt(line, front, left), PointAt(line, back, left), PointAt(line, front, -left), PointAt(line, back, -left)},
-        .frntSta = front,
-        .bkSta = back,
-        .color = settings.vehicleColours[prn][colour],
-        .signalColor = settings.vehicleColours[prn][kTurnSignalColour],
-        .id = mVehicleId,
-        .bLeft = settings.turnSignals && mVehFlags.Has(VF_LEFT_SIG),
-        .bRight = settings.turnSignals && mVehFlags.Has(VF_RIGHT_SIG),
-        .bBreak = settings.turnSignals && mVehFlags.Has(VF_BREAK)};
+    return {.bVisible = true,
+            .li = line,
+            .pts = {PointAt(line, front, left), PointAt(line, back, left),
+                    PointAt(line, front, -left), PointAt(line, back, -left)},
+            .frntSta = front,
+            .bkSta = back,
+            .color = settings.vehicleColours[prn][colour],
+            .signalColor = settings.vehicleColours[prn][kTurnSignalColour],
+            .id = mVehicleId,
+            .bLeft = settings.turnSignals && mVehFlags.Has(VF_LEFT_SIG),
+            .bRight = settings.turnSignals && mVehFlags.Has(VF_RIGHT_SIG),
+            .bBreak = settings.turnSignals && mVehFlags.Has(VF_BREAK)};
 }
 
 // That of the highest road which it has been on within the last second
 int TVehicle::DrawnElevation() const {
     int level = Link().road.mLinkElevation;
     const int rearBefore = Round(mVehLinkDistance - mVehSpeed) - mVehLength;
-    if (rearBefore >= 0 && !(mCurNodePath && rearBefore < -mCurNodePath->mNodePathExitToLaneEntry)) return level;
-    if (const ::TNode* upstream = Link().road.UpstreamNode()) level = std::max(level, upstream->mNodeElevation);
+    if (rearBefore >= 0 && !(mCurNodePath && rearBefore < -mCurNodePath->mNodePathExitToLaneEntry))
+        return level;
+    if (const ::TNode* upstream = Link().road.UpstreamNode())
+        level = std::max(level, upstream->mNodeElevation);
     return mCurNodePath ? std::max(level, PathSource().road.mLinkElevation) : level;
 }
 
-void TVehicle::draw(SIM_Scene& image, SceneRef sty, int interplt, bool prn, int z, bool bFlash, const MapSight& sight) const {
+void TVehicle::draw(SIM_Scene& image, SceneRef sty, int interplt, bool prn, int z, bool bFlash,
+                    const MapSight& sight) const {
     constexpr int kNarrowestShape = 4; // pixels; in fewer only its colour can be told
     if (!CanBeDrawn(interplt) || z != DrawnElevation()) return;
     const TDrawInfo info = GetDrawInfo(interplt, prn);
@@ -139,20 +154,24 @@ void TVehicle::draw(SIM_Scene& image, SceneRef sty, int interplt, bool prn, int 
     if (type.width10 >= kNarrowestShape * sight.unitsAPixel) {
         type.vehShape.Draw(image, info, {.length = type.length10, .width = type.width10}, bFlash);
     } else {
-        const PointInfo box[] = {RoundPointF(info.pts[0]), RoundPointF(info.pts[1]), RoundPointF(info.pts[3]),
-                                 RoundPointF(info.pts[2])};
+        const PointInfo box[] = {RoundPointF(info.pts[0]), RoundPointF(info.pts[1]),
+                                 RoundPointF(info.pts[3]), RoundPointF(info.pts[2])};
         image.AddPolygon({}, info.color, box, 4);
     }
     if (!sim.window.IsChild(otVeh, mVehicleId, false)) return;
 
     // Its number stands beside the road, with a line to it.
-    const int size = sim.gSimTerrain.settings.sizes[miNodeNumbers], curb = Link().road.mLinkExitRightCurbeOffset;
-    const auto beside = [&](int offset) { return RoundPointF(PointAt(info.li, info.li.length / 2, offset)); };
+    const int size = sim.gSimTerrain.settings.sizes[miNodeNumbers],
+              curb = Link().road.mLinkExitRightCurbeOffset;
+    const auto beside = [&](int offset) {
+        return RoundPointF(PointAt(info.li, info.li.length / 2, offset));
+    };
     image.AddLine({}, info.color, 0, beside(curb), beside(2 * (type.width10 / 4)));
     PointInfo label = beside(curb + size / 4);
     label.y -= size / 4;
     image.AddText({}, sty, info.color, label, 0, std::to_string(mVehicleId), size / 2, 1,
-                  sim.gSimTerrain.settings.colours[prn][miTraveledWay]); // against which its colour was chosen
+                  sim.gSimTerrain.settings
+                      .colours[prn][miTraveledWay]); // against which its colour was chosen
 }
 
 bool TVehicle::PtOnVehicle(int interplt, const PointInfo& pt) const {
@@ -160,31 +179,36 @@ bool TVehicle::PtOnVehicle(int interplt, const PointInfo& pt) const {
     if (line.length == 0) return false;
     const StationInfoF at = LineFPointToStation(line, PointToPointF(pt));
     const int overhang = mVehLength / 4, halfWidth = types.GetVehWidth(mVehicleType) / 2 + 1;
-    return at.station >= -overhang && at.station <= line.length + overhang && std::abs(at.offset) <= halfWidth;
+    return at.station >= -overhang && at.station <= line.length + overhang &&
+           std::abs(at.offset) <= halfWidth;
 }
 
 // ---- information ----
 
 TVehicle::LanePair TVehicle::LanesFromTo() const {
     if (mVehLaneOffset <= 0) return {mCurLaneId, mCurLaneId};
-    return mLaneChangeTime10 < 0 ? LanePair{mCurLaneId + 1, mCurLaneId} : LanePair{mCurLaneId, mCurLaneId + 1};
+    return mLaneChangeTime10 < 0 ? LanePair{mCurLaneId + 1, mCurLaneId}
+                                 : LanePair{mCurLaneId, mCurLaneId + 1};
 }
 
 double TVehicle::DistanceToStopLine() const {
     const TLink& link = Link();
     if (mCurLaneId < 0) return link.mInputLinkLength - mVehLinkDistance;
-    const TLink* beyond =
-        link.mBuiltOutgoingRTIsland ? FindLink(link.road.mRTIDestNodeId, link.road.mRTIDestApproachId) : nullptr;
+    const TLink* beyond = link.mBuiltOutgoingRTIsland
+                              ? FindLink(link.road.mRTIDestNodeId, link.road.mRTIDestApproachId)
+                              : nullptr;
     if (beyond && mVehRouteDirections[1] == link.app().FindRightestDirection())
-        return link.DistanceToPathCurveEntry(mCurLaneId, true, mVehLinkDistance) + beyond->road.mRTICurveLength -
-               std::abs(beyond->road.mRTINodePathExitToLaneEntry) + beyond->road.mRTIRTLaneStopFromLaneEntry;
+        return link.DistanceToPathCurveEntry(mCurLaneId, true, mVehLinkDistance) +
+               beyond->road.mRTICurveLength - std::abs(beyond->road.mRTINodePathExitToLaneEntry) +
+               beyond->road.mRTIRTLaneStopFromLaneEntry;
     if (IsOnIsland()) return mIslandPath->mRTLaneStopFromLaneEntry - mVehLinkDistance;
     return link.DistanceToPathCurveEntry(mCurLaneId, false, mVehLinkDistance);
 }
 
 TVehStat TVehicle::GetVehStat() const {
     const LanePair lanes = LanesFromTo();
-    return {.bApproved = {RouteStepIsApproved(0), RouteStepIsApproved(1), RouteStepIsApproved(2), RouteStepIsApproved(3)},
+    return {.bApproved = {RouteStepIsApproved(0), RouteStepIsApproved(1), RouteStepIsApproved(2),
+                          RouteStepIsApproved(3)},
             .dist = mCurNodeId != 0 ? double(Round(DistanceToStopLine() / 10)) : 0,
             .driverType = mDriverType + 1,
             .vehType = mVehicleType,

@@ -9,9 +9,11 @@ namespace quillon {
 // ---- yielding ----
 
 template <typename Test>
-const TVehicle* NeighbourYield::FindNearest(const TLink& link, int lane, sVehFlags mask, double position, Test test) const {
+const TVehicle* NeighbourYield::FindNearest(const TLink& link, int lane, sVehFlags mask,
+                                            double position, Test test) const {
     if (!link.HasLane(lane)) return nullptr;
-    if (!mask.Empty() && !((mask.Has(VF_MERGE_LEFT) ? link.mLanesWantingLeft : link.mLanesWantingRight) >> lane & 1))
+    if (!mask.Empty() &&
+        !((mask.Has(VF_MERGE_LEFT) ? link.mLanesWantingLeft : link.mLanesWantingRight) >> lane & 1))
         return nullptr;
     AheadSearch search{.lane = lane,
                        .minDistance = position - 2 * link.GetLinkSpeed(),
@@ -36,7 +38,8 @@ const TVehicle* NeighbourYield::FindNearest(const TLink& link, int lane, sVehFla
                 more = true;
             }
             if (nearest && other->mVehLinkDistance > nearest->mVehLinkDistance) return nearest;
-            const bool matches = mask.Empty() || (other->mCurLaneId == lane && mask.Without(other->mVehFlags).Empty());
+            const bool matches = mask.Empty() || (other->mCurLaneId == lane &&
+                                                  mask.Without(other->mVehFlags).Empty());
             if (matches && test(*other)) nearest = other;
         }
     }
@@ -52,11 +55,13 @@ bool NeighbourYield::WillBeAhead(const TVehicle& other, bool ownWish, bool toThe
     if (own != theirs) {
         const double decel = own > theirs && mustChange ? motion.MAX_DECEL : motion.FIRM_DECEL;
         const int ticks = std::max(Nearest(std::abs(own - theirs) / decel), 1);
-        const double slowing = (own + theirs) * ticks / 20, steady = ticks * std::min(own, theirs) / 10;
+        const double slowing = (own + theirs) * ticks / 20,
+                     steady = ticks * std::min(own, theirs) / 10;
         ownPoint += own > theirs ? slowing : steady;
         otherPoint += own > theirs ? steady : slowing;
     }
-    if (!mustChange && !other.mVehFlags.Has(VF_LC_MAND)) return ownPoint <= otherPoint - other.mVehLength - motion.STANDSTILL_GAP;
+    if (!mustChange && !other.mVehFlags.Has(VF_LC_MAND))
+        return ownPoint <= otherPoint - other.mVehLength - motion.STANDSTILL_GAP;
     otherPoint += (v.mVehLength - other.mVehLength) / 2; // centre against centre
     return toTheRight ? ownPoint < otherPoint : ownPoint <= otherPoint;
 }
@@ -68,18 +73,21 @@ bool NeighbourYield::IsAlongside(const TVehicle& other, double position) const {
 void NeighbourYield::FallBehind(const TVehicle& other, double position) {
     const double decel = v.motion.HARD_DECEL;
     const bool alongside = IsAlongside(other, position);
-    const double speed = alongside ? std::max(v.mVehSpeed - decel, other.mVehSpeed - 12 * decel) : v.FollowSpeed(other, position);
+    const double speed = alongside ? std::max(v.mVehSpeed - decel, other.mVehSpeed - 12 * decel)
+                                   : v.FollowSpeed(other, position);
     limit = std::min(limit, speed);
     slowed |= alongside || speed < v.mVehSpeed;
 }
 
 const TVehicle* NeighbourYield::YieldToLaneVehicles(int lane, sVehFlags mask, bool toTheRight) {
-    const TVehicle* other = FindNearest(v.Link(), lane, mask, v.mVehLinkDistance, [&](const TVehicle& candidate) {
-        return WillBeAhead(candidate, mask.Empty(), toTheRight);
-    });
+    const TVehicle* other =
+        FindNearest(v.Link(), lane, mask, v.mVehLinkDistance, [&](const TVehicle& candidate) {
+            return WillBeAhead(candidate, mask.Empty(), toTheRight);
+        });
     if (!other) return nullptr;
-    const bool wantsOwnLane = (other->mCurLaneId == v.mCurLaneId + 1 && other->mVehFlags.Has(VF_MERGE_LEFT)) ||
-                              (other->mCurLaneId == v.mCurLaneId - 1 && other->mVehFlags.Has(VF_MERGE_RIGHT));
+    const bool wantsOwnLane =
+        (other->mCurLaneId == v.mCurLaneId + 1 && other->mVehFlags.Has(VF_MERGE_LEFT)) ||
+        (other->mCurLaneId == v.mCurLaneId - 1 && other->mVehFlags.Has(VF_MERGE_RIGHT));
     if (wantsOwnLane && other->mVehSpeed <= v.mVehSpeed && IsAlongside(*other, v.mVehLinkDistance))
         slowed = false; // making way is driving on
     else
@@ -87,9 +95,11 @@ const TVehicle* NeighbourYield::YieldToLaneVehicles(int lane, sVehFlags mask, bo
     return other;
 }
 
-const TVehicle* NeighbourYield::YieldToLaneVehiclesOnLink(const TLink& link, int lane, sVehFlags mask, double position) {
-    const TVehicle* other = FindNearest(
-        link, lane, mask, position, [](const TVehicle& candidate) { return candidate.Rear() >= 0 || candidate.mVehSpeed != 0; });
+const TVehicle* NeighbourYield::YieldToLaneVehiclesOnLink(const TLink& link, int lane,
+                                                          sVehFlags mask, double position) {
+    const TVehicle* other = FindNearest(link, lane, mask, position, [](const TVehicle& candidate) {
+        return candidate.Rear() >= 0 || candidate.mVehSpeed != 0;
+    });
     if (other) FallBehind(*other, position);
     return other;
 }
@@ -97,7 +107,8 @@ const TVehicle* NeighbourYield::YieldToLaneVehiclesOnLink(const TLink& link, int
 double TVehicle::ClearDistanceAhead(int depth, double limit) const {
     constexpr int deepest = 4;
     if (Rear() >= limit) return limit;
-    if (mVehSpeed < motion.STOP_SPEED || depth >= deepest) return Rear() + mVehSpeed * mVehSpeed / (20 * motion.HARD_DECEL);
+    if (mVehSpeed < motion.STOP_SPEED || depth >= deepest)
+        return Rear() + mVehSpeed * mVehSpeed / (20 * motion.HARD_DECEL);
     const double linkLength = Link().mInputLinkLength;
     const bool sinks = mVehRouteDirections[1] == LN_SINK;
     if (RouteStepIsApproved(1) && !sinks) return linkLength;
@@ -108,7 +119,9 @@ double TVehicle::ClearDistanceAhead(int depth, double limit) const {
         if (leader) clear = std::min(clear, leader->ClearDistanceAhead(depth + 1, limit + ownRoom));
     };
     std::ranges::for_each(mRouteNeighborVehs[1], queueBehind);
-    if (const int side = mVehLaneOffset == 0 ? MandatoryLaneDecision(Nearest(linkLength - mVehLinkDistance)) : 0) {
+    if (const int side = mVehLaneOffset == 0
+                             ? MandatoryLaneDecision(Nearest(linkLength - mVehLinkDistance))
+                             : 0) {
         SIM_NeighborVehArray beside;
         FindSideNeighbours(beside, mCurLaneId + side, InDirectionToRTI(1));
         queueBehind(beside[side > 0 ? kRightNeighbour : kLeftNeighbour]);
@@ -120,9 +133,11 @@ double TVehicle::ClearDistanceAhead(int depth, double limit) const {
 
 TVehicle* TVehicle::GetVehInFront(const FrontSearch& search) const {
     if (!search.LookLink) return nullptr;
-    const bool fromHere = search.LookLink == &Link() && IsOnLane() && search.SourceLinkDist >= mVehLinkDistance;
+    const bool fromHere =
+        search.LookLink == &Link() && IsOnLane() && search.SourceLinkDist >= mVehLinkDistance;
     TVehicle* other = fromHere ? mNextVeh : search.LookLink->FirstSortedVeh();
-    while (other && (other->mVehLinkDistance <= search.SourceLinkDist || other == this || (search.OnRTI && !other->IsOnIsland())))
+    while (other && (other->mVehLinkDistance <= search.SourceLinkDist || other == this ||
+                     (search.OnRTI && !other->IsOnIsland())))
         other = other->mNextVeh;
 
     const int source = search.SourceVehLaneId, target = search.TargetLaneId;
@@ -141,8 +156,9 @@ TVehicle* TVehicle::GetVehInFront(const FrontSearch& search) const {
 class LaneGapSearch {
 public:
     LaneGapSearch(const TVehicle& vehicle, int sourceLane, int targetLane)
-        : v(vehicle), motion(vehicle.motion), link(vehicle.Link()), source(sourceLane < 0 ? targetLane : sourceLane),
-          target(targetLane), front(vehicle.mNewLinkDistance), toIsland(vehicle.InDirectionToRTI(1)) {}
+        : v(vehicle), motion(vehicle.motion), link(vehicle.Link()),
+          source(sourceLane < 0 ? targetLane : sourceLane), target(targetLane),
+          front(vehicle.mNewLinkDistance), toIsland(vehicle.InDirectionToRTI(1)) {}
 
     LaneGaps::Side Leader() const {
         const bool inBay = toIsland && HasReachedTargetLane();
@@ -175,7 +191,8 @@ public:
         }
         TVehicle* follower = FollowerBeforeNode();
         if (!follower) return {};
-        const double gap = v.mDistToZero + rear + v.mPrevLink->mInputLinkLength - follower->mVehLinkDistance;
+        const double gap =
+            v.mDistToZero + rear + v.mPrevLink->mInputLinkLength - follower->mVehLinkDistance;
         return {.vehicle = follower, .gap = gap, .onOtherLink = true};
     }
 
@@ -184,33 +201,44 @@ private:
         if (!link.HasLane(target)) return false;
         const TLane& lane = link.Lane(target);
         return lane.mTaper == 0 ||
-               (lane.mTaper > 0 && front >= link.mInputLinkLength - lane.mLaneStorageLength - lane.mTaper + v.mVehLength);
+               (lane.mTaper > 0 && front >= link.mInputLinkLength - lane.mLaneStorageLength -
+                                                lane.mTaper + v.mVehLength);
     }
 
     TVehicle* InFront(int lane) const {
-        return v.GetVehInFront({.LookLink = &link, .SourceVehLaneId = source, .TargetLaneId = lane, .SourceLinkDist = front});
+        return v.GetVehInFront({.LookLink = &link,
+                                .SourceVehLaneId = source,
+                                .TargetLaneId = lane,
+                                .SourceLinkDist = front});
     }
 
     LaneGaps::Side LeaderOnLink(TVehicle& leader) const {
         const double gap = leader.Rear() - front, speed = v.mNewVehSpeed;
-        NeighbourYield yield(v, std::min(speed + v.types.GetMaxSpeedAccel(v.mVehicleType, v.mVehSpeed),
-                                         v.MaxSpeedToTarget(Speed{speed}, Distance{motion.STANDSTILL_GAP + gap})));
+        NeighbourYield yield(
+            v, std::min(speed + v.types.GetMaxSpeedAccel(v.mVehicleType, v.mVehSpeed),
+                        v.MaxSpeedToTarget(Speed{speed}, Distance{motion.STANDSTILL_GAP + gap})));
         const TVehicle* yieldsTo = yield.YieldToLaneVehicles(target, {}, false);
         const bool brakes = yield.limit < speed;
-        bool acceptable = yield.slowed ? brakes && leader.mVehSpeed > 0 : gap >= motion.STANDSTILL_GAP;
-        if (!yield.slowed && yieldsTo && yieldsTo != &leader) acceptable &= brakes && leader.mVehSpeed >= 0;
+        bool acceptable =
+            yield.slowed ? brakes && leader.mVehSpeed > 0 : gap >= motion.STANDSTILL_GAP;
+        if (!yield.slowed && yieldsTo && yieldsTo != &leader)
+            acceptable &= brakes && leader.mVehSpeed >= 0;
         return {.vehicle = &leader, .gap = gap, .acceptable = acceptable};
     }
 
     LaneGaps::Side LeaderBeyondNode(TVehicle& leader, const RoutePosition& next, int lane) const {
-        const double there = leader.mVehLinkDistance, acrossNode = std::max(leader.mDistToZero, 0.0);
+        const double there = leader.mVehLinkDistance,
+                     acrossNode = std::max(leader.mDistToZero, 0.0);
         const bool inNode = there < 0;
         const double reach = front + v.mVehSpeed + v.mNewVehSpeed / 20;
         const bool acceptable =
-            toIsland ? next.curve->mSourceLaneEntryToDestLaneEntry + leader.Rear() - motion.STANDSTILL_GAP >= front
-                     : reach <= leader.Rear() + leader.mDistToZero + link.DistanceToPathCurveEntry(OwnLane(source), false, 0);
-        const double toNode =
-            toIsland ? link.DistanceToPathCurveEntry(OwnLane(target), true, front) : link.mInputLinkLength - front;
+            toIsland ? next.curve->mSourceLaneEntryToDestLaneEntry + leader.Rear() -
+                               motion.STANDSTILL_GAP >=
+                           front
+                     : reach <= leader.Rear() + leader.mDistToZero +
+                                    link.DistanceToPathCurveEntry(OwnLane(source), false, 0);
+        const double toNode = toIsland ? link.DistanceToPathCurveEntry(OwnLane(target), true, front)
+                                       : link.mInputLinkLength - front;
         double gap = toNode + acrossNode + leader.Rear();
         if (!acceptable)
             gap = acrossNode + (inNode ? there + leader.mVehLength : leader.Rear()) +
@@ -227,7 +255,8 @@ private:
         if (!before) return nullptr;
         int lane = target;
         if (link.mLinkLanesNumberAtExit < before->mLinkLanesNumberAtExit)
-            lane = std::clamp(target + (v.mNewVehFlags.Has(VF_MERGE_LEFT) ? 1 : -1), 0, before->mLinkLanesNumberAtExit - 1);
+            lane = std::clamp(target + (v.mNewVehFlags.Has(VF_MERGE_LEFT) ? 1 : -1), 0,
+                              before->mLinkLanesNumberAtExit - 1);
         TVehicle* follower = before->LastSortedVeh();
         while (follower && follower->mCurLaneId != lane) follower = follower->mPrevVeh;
         return follower;
@@ -255,32 +284,44 @@ LaneGaps CheckLaneGaps(const TVehicle& vehicle, int sourceLane, int targetLane, 
 namespace {
 
 bool TakesLane(const TVehicle& vehicle, int lane) {
-    const bool beginsToTheLeft = vehicle.mLaneChangeTime10 < 0 && vehicle.mVehLaneOffset == 0; // in this very tick
-    return std::abs(vehicle.Lateral() - lane) < 1 || (beginsToTheLeft ? vehicle.mCurLaneId - 1 : vehicle.HeadedLane()) == lane;
+    const bool beginsToTheLeft =
+        vehicle.mLaneChangeTime10 < 0 && vehicle.mVehLaneOffset == 0; // in this very tick
+    return std::abs(vehicle.Lateral() - lane) < 1 ||
+           (beginsToTheLeft ? vehicle.mCurLaneId - 1 : vehicle.HeadedLane()) == lane;
 }
 
-// With the vehicle in that lane, it or one behind it would run into the one ahead, should both brake their hardest.
+// With the vehicle in that lane, it or one behind it would run into the one ahead, should both
+// brake their hardest.
 bool SomebodyCouldNotStop(const TVehicle& v, int lane, const MotionConstants& motion) {
     const TLink& link = *v.mVehRouteLinks[1];
     const auto stoppingWay = [&](double speed) { return speed * speed / (20 * motion.MAX_DECEL); };
     const auto runsInto = [&](const TVehicle& behind, const TVehicle& ahead, double gap) {
-        const double unaware = &behind == &v ? 0.5 : 0.1; // seconds; who changes lanes looks into the new one a little late
-        return gap < std::max<double>(stoppingWay(behind.mVehSpeed) + unaware * behind.mVehSpeed - stoppingWay(ahead.mVehSpeed),
+        const double unaware =
+            &behind == &v ? 0.5
+                          : 0.1; // seconds; who changes lanes looks into the new one a little late
+        return gap < std::max<double>(stoppingWay(behind.mVehSpeed) + unaware * behind.mVehSpeed -
+                                          stoppingWay(ahead.mVehSpeed),
                                       motion.STANDSTILL_GAP);
     };
     const auto meets = [&](const TVehicle& other) {
-        return other.mVehLinkDistance >= v.mVehLinkDistance ? runsInto(v, other, other.Rear() - v.mVehLinkDistance)
-                                                            : runsInto(other, v, v.Rear() - other.mVehLinkDistance);
+        return other.mVehLinkDistance >= v.mVehLinkDistance
+                   ? runsInto(v, other, other.Rear() - v.mVehLinkDistance)
+                   : runsInto(other, v, v.Rear() - other.mVehLinkDistance);
     };
-    for (const TVehicle* entering : {link.mWaitingMidVehicles.FirstSortedVeh(), link.mWaitingTopVehicles.FirstSortedVeh()})
-        if (entering && entering != &v && entering->mNewLaneId == lane && meets(*entering)) return true;
+    for (const TVehicle* entering :
+         {link.mWaitingMidVehicles.FirstSortedVeh(), link.mWaitingTopVehicles.FirstSortedVeh()})
+        if (entering && entering != &v && entering->mNewLaneId == lane && meets(*entering))
+            return true;
     for (const TVehicle* other = link.FirstSortedVeh(); other; other = other->mNextVeh) {
         if (other == &v || !TakesLane(*other, lane)) continue;
         if (meets(*other)) return true;
-        if (other->mVehLinkDistance > v.mVehLinkDistance && other->mLaneChangeTime10 == 0) break; // it hides the others
+        if (other->mVehLinkDistance > v.mVehLinkDistance && other->mLaneChangeTime10 == 0)
+            break; // it hides the others
     }
-    // Who has left the lane for the node is on the next link's list, while the rest of a truck still stands here.
-    for (auto leaving = link.GetDownLaneList(lane, -kFarthest); leaving.id != -1 && leaving.position < v.mVehLinkDistance;
+    // Who has left the lane for the node is on the next link's list, while the rest of a truck
+    // still stands here.
+    for (auto leaving = link.GetDownLaneList(lane, -kFarthest);
+         leaving.id != -1 && leaving.position < v.mVehLinkDistance;
          leaving = link.GetDownLaneList(lane, leaving.position))
         if (!leaving.onIsland) return true;
     const TLink* reverse = link.GetReverseLink();
@@ -301,9 +342,11 @@ bool TVehicle::CanEnterLink(int lane, double max_deceleration, Entering entering
     const LaneGaps gaps = CheckLaneGaps(*this, mCurLaneId, lane, entering == Entering::OnIsland);
     if (!gaps.Possible()) return false;
     if (gaps.leader.vehicle && entering != Entering::AddingTraffic &&
-        mNewVehSpeed - MaxSpeedToTarget(Speed{mNewVehSpeed}, Distance{gaps.leader.gap}) > motion.NORMAL_DECEL)
+        mNewVehSpeed - MaxSpeedToTarget(Speed{mNewVehSpeed}, Distance{gaps.leader.gap}) >
+            motion.NORMAL_DECEL)
         return false;
-    // The law of following never asks for more than the hardest braking, so it can't tell when even that is too little.
+    // The law of following never asks for more than the hardest braking, so it can't tell when even
+    // that is too little.
     if (max_deceleration < motion.MAX_DECEL ? SomebodyWouldBrake(gaps, lane, max_deceleration)
                                             : SomebodyCouldNotStop(*this, lane, motion))
         return false;
@@ -312,21 +355,27 @@ bool TVehicle::CanEnterLink(int lane, double max_deceleration, Entering entering
 }
 
 bool TVehicle::SomebodyWouldBrake(const LaneGaps& gaps, int lane, double decel) const {
-    const auto brakes = [decel](const TVehicle& who, double newSpeed) { return newSpeed < who.mVehSpeed - decel; };
+    const auto brakes = [decel](const TVehicle& who, double newSpeed) {
+        return newSpeed < who.mVehSpeed - decel;
+    };
     const TVehicle *leader = gaps.leader.vehicle, *follower = gaps.follower.vehicle;
-    if (leader && brakes(*this, FollowSpeed(*leader, mVehLinkDistance + gaps.leader.gap))) return true;
+    if (leader && brakes(*this, FollowSpeed(*leader, mVehLinkDistance + gaps.leader.gap)))
+        return true;
 
     for (const int side : {-1, 1}) { // those who must come into the same lane
         const sVehFlags mask{side < 0 ? VF_MERGE_RIGHT : VF_MERGE_LEFT, VF_LC_MAND, VF_LC_ANTIC};
         if (!Link().HasLane(lane + side)) continue;
         NeighbourYield yield(*this, mVehSpeed);
         if (gaps.leader.onOtherLink)
-            yield.YieldToLaneVehiclesOnLink(*mVehRouteLinks[2], lane + side, mask, leader->mVehLength + gaps.leader.gap);
+            yield.YieldToLaneVehiclesOnLink(*mVehRouteLinks[2], lane + side, mask,
+                                            leader->mVehLength + gaps.leader.gap);
         else
             yield.YieldToLaneVehicles(lane + side, mask, false);
         if (brakes(*this, yield.limit)) return true;
     }
-    if (follower && brakes(*follower, follower->FollowSpeed(*this, follower->mVehLinkDistance + gaps.follower.gap))) return true;
+    if (follower && brakes(*follower, follower->FollowSpeed(*this, follower->mVehLinkDistance +
+                                                                       gaps.follower.gap)))
+        return true;
 
     const TLink* reverse = Link().GetReverseLink();
     if (!reverse) return false;
@@ -335,7 +384,8 @@ bool TVehicle::SomebodyWouldBrake(const LaneGaps& gaps, int lane, double decel) 
             if (!other->RouteStepIsApproved(1) || other->mVehRouteLinks[2] != &Link()) continue;
             const RoutePosition at = other->GetRouteLinkPosition(2);
             if (at.link && at.lane == lane &&
-                brakes(*other, other->MaxSpeedToTarget(Speed{mVehSpeed}, Distance{mVehLinkDistance - at.dist})))
+                brakes(*other, other->MaxSpeedToTarget(Speed{mVehSpeed},
+                                                       Distance{mVehLinkDistance - at.dist})))
                 return true;
         }
     return false;

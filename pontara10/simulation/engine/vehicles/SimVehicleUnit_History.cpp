@@ -17,12 +17,15 @@ void TVehicle::SaveCurVehPositionToPrevious() {
     mPrevRouteDirection = mVehRouteDirections[1];
     mPrevLaneOffset = mVehLaneOffset;
     mPrevVehSpeed = mVehSpeed;
-    mRouteNeighborVehs[1] = {}; // others may ask for its leaders before it has looked again, and one may be gone by then
+    mRouteNeighborVehs[1] = {}; // others may ask for its leaders before it has looked again, and
+                                // one may be gone by then
 }
 
 void TVehicle::WriteVehHistoryRecord(TTrafHistoryManager& hist) const {
     if ((mPrevNodeId == 0) != (mCurNodeId == 0))
-        hist.AddRecord(SIM_VehIdRecord{.tag = mCurNodeId == 0 ? SIM_VEH_REMOVE_RECORD : SIM_VEH_START_RECORD, .id = mVehicleId});
+        hist.AddRecord(
+            SIM_VehIdRecord{.tag = mCurNodeId == 0 ? SIM_VEH_REMOVE_RECORD : SIM_VEH_START_RECORD,
+                            .id = mVehicleId});
     if (mCurNodeId == 0) return;
 
     SIM_VehLinkRecord link{.id = mVehicleId,
@@ -34,20 +37,22 @@ void TVehicle::WriteVehHistoryRecord(TTrafHistoryManager& hist) const {
                            .payment = Narrow<uint8_t>(mPayment)};
     std::ranges::copy(mVehRouteDirections, link.directions);
     hist.AddRecord(link);
-    hist.AddRecord(SIM_VehPositionRecord{.id = mVehicleId,
-                                         .distance = mVehLinkDistance,
-                                         .lanePosition = Lateral(),
-                                         .speed = mVehSpeed,
-                                         .destLanesChoice = Narrow<uint8_t>(mDestLanesChoiceIndex),
-                                         .nodePath = Narrow<int8_t>(mVehNodePathId),
-                                         .greenReact = mGreenReact,
-                                         .sneakWaitRedTime = Narrow<int8_t>(mSneakWaitRedTimeCounter),
-                                         .laneChangeTime = mLaneChangeTime10,
-                                         .flags = mVehFlags.ToBits()});
+    hist.AddRecord(
+        SIM_VehPositionRecord{.id = mVehicleId,
+                              .distance = mVehLinkDistance,
+                              .lanePosition = Lateral(),
+                              .speed = mVehSpeed,
+                              .destLanesChoice = Narrow<uint8_t>(mDestLanesChoiceIndex),
+                              .nodePath = Narrow<int8_t>(mVehNodePathId),
+                              .greenReact = mGreenReact,
+                              .sneakWaitRedTime = Narrow<int8_t>(mSneakWaitRedTimeCounter),
+                              .laneChangeTime = mLaneChangeTime10,
+                              .flags = mVehFlags.ToBits()});
 }
 
 bool TVehicle::ReadVehHistoryRecord(SIM_HistoryRecordType tag, std::span<const uint8_t> ptr) {
-    if (SIM_VehLinkRecord record; tag == SIM_VEH_LINK_RECORD) return TakeRecord(ptr, record) && TakeLinkRecord(record);
+    if (SIM_VehLinkRecord record; tag == SIM_VEH_LINK_RECORD)
+        return TakeRecord(ptr, record) && TakeLinkRecord(record);
     if (SIM_VehPositionRecord record; tag == SIM_VEH_POSITION_RECORD)
         return TakeRecord(ptr, record) && TakePositionRecord(record);
     return true;
@@ -55,10 +60,12 @@ bool TVehicle::ReadVehHistoryRecord(SIM_HistoryRecordType tag, std::span<const u
 
 bool TVehicle::TakeLinkRecord(const SIM_VehLinkRecord& record) {
     TLink* link = FindLink(record.node, record.link);
-    const bool known =
-        record.typeCode >= 0 && record.typeCode < kVehicleTypes * 10 && record.payment >= PAY_CASH &&
-        record.payment <= PAY_VIOLATOR && IsApproachId(record.lastLink) &&
-        std::ranges::all_of(record.directions, [](int direction) { return direction > LN_NONE && direction <= LN_NA; });
+    const bool known = record.typeCode >= 0 && record.typeCode < kVehicleTypes * 10 &&
+                       record.payment >= PAY_CASH && record.payment <= PAY_VIOLATOR &&
+                       IsApproachId(record.lastLink) &&
+                       std::ranges::all_of(record.directions, [](int direction) {
+                           return direction > LN_NONE && direction <= LN_NA;
+                       });
     if (!link || !known) return false;
 
     mVehRouteLinks = {};
@@ -84,12 +91,15 @@ bool TVehicle::TakeLinkRecord(const SIM_VehLinkRecord& record) {
 bool TVehicle::TakePositionRecord(const SIM_VehPositionRecord& record) {
     constexpr double fastest = 16000; // twice this still fits the 3D record
     const double lateral = record.lanePosition, changing = record.laneChangeTime;
-    if (mCurNodeId == 0 || !(std::abs(record.distance) <= kFarthest) || !(std::abs(record.speed) <= fastest)) return false;
+    if (mCurNodeId == 0 || !(std::abs(record.distance) <= kFarthest) ||
+        !(std::abs(record.speed) <= fastest))
+        return false;
     const TLink& link = Link();
     if (!(lateral >= kWaitingMidLane && lateral <= link.mLinkLanesNumberAtExit - 1)) return false;
     const int lane = static_cast<int>(lateral);
     const bool betweenLanes = lateral != lane;
-    if (betweenLanes != (changing != 0) || (betweenLanes && lateral < 0) || !(std::abs(changing) <= 2 * motion.LANE_CHANGE_TICKS))
+    if (betweenLanes != (changing != 0) || (betweenLanes && lateral < 0) ||
+        !(std::abs(changing) <= 2 * motion.LANE_CHANGE_TICKS))
         return false;
 
     mVehLinkDistance = record.distance;
@@ -124,15 +134,18 @@ bool TVehicle::GetVehicle3DRecord(TVehicle3D& record) const {
               .node = Narrow<int16_t>(mCurNodeId),
               .upNode = Narrow<int16_t>(Link().app().mAppSourceNodeId),
               .speed3d = Narrow<int16_t>(Round(mVehSpeed)),
-              .accel10 = Narrow<int16_t>(mPrevNodeId != 0 ? Round((mVehSpeed - mPrevVehSpeed) * 2) : 0),
+              .accel10 =
+                  Narrow<int16_t>(mPrevNodeId != 0 ? Round((mVehSpeed - mPrevVehSpeed) * 2) : 0),
               .width = Narrow<int16_t>(types.GetVehWidth(mVehicleType)),
               .length = Narrow<int16_t>(types.GetVehLength(mVehicleType)),
               .lane = Narrow<uint8_t>(lanes.from),
               .destLane = Narrow<uint8_t>(lanes.to),
               .flags = mVehFlags.ToBits(),
               .color = static_cast<int32_t>(now.color),
-              .mVehFrontRearAxles = {{line.p2.x, line.p2.y, line.p2.z}, {line.p1.x, line.p1.y, line.p1.z}},
-              .mPrevFrontRearAxles = {{before.p2.x, before.p2.y, before.p2.z}, {before.p1.x, before.p1.y, before.p1.z}}};
+              .mVehFrontRearAxles = {{line.p2.x, line.p2.y, line.p2.z},
+                                     {line.p1.x, line.p1.y, line.p1.z}},
+              .mPrevFrontRearAxles = {{before.p2.x, before.p2.y, before.p2.z},
+                                      {before.p1.x, before.p1.y, before.p1.z}}};
     return true;
 }
 

@@ -3,7 +3,8 @@
 #include "SimNodestUnit.h"
 #include "SimVehTypesUnit.h"
 
-// Vehicles change lanes because they must, to be placed well for their route, or to pass. Sides are -1 left, 0 none, 1 right.
+// Vehicles change lanes because they must, to be placed well for their route, or to pass. Sides are
+// -1 left, 0 none, 1 right.
 namespace quillon {
 
 namespace {
@@ -12,7 +13,8 @@ constexpr sVehFlags kSignals{VF_LEFT_SIG, VF_RIGHT_SIG}, kMerges{VF_MERGE_LEFT, 
 constexpr sVehFlags kDecision = kMerges + sVehFlags{VF_LC_MAND, VF_LC_ANTIC, VF_LANE_CALCED};
 
 constexpr sVehFlags WishTo(int side) {
-    return side < 0 ? sVehFlags{VF_LEFT_SIG, VF_MERGE_LEFT} : sVehFlags{VF_RIGHT_SIG, VF_MERGE_RIGHT};
+    return side < 0 ? sVehFlags{VF_LEFT_SIG, VF_MERGE_LEFT}
+                    : sVehFlags{VF_RIGHT_SIG, VF_MERGE_RIGHT};
 }
 
 void SlowDown(double& speed, double by) {
@@ -28,7 +30,8 @@ int TVehicle::MandatoryLaneDecision(int remaining) const {
     const LaneChangeDistances left = at(-1), right = at(1);
     const bool hasLeft = mCurLaneId > 0, hasRight = Link().HasLane(mCurLaneId + 1);
     if (own.third == 0) {
-        if (hasLeft && left.third == 0 && left.second < own.second) return hasRight && right.second < left.second ? 1 : -1;
+        if (hasLeft && left.third == 0 && left.second < own.second)
+            return hasRight && right.second < left.second ? 1 : -1;
         return hasRight && right.third == 0 && right.second < own.second ? 1 : 0;
     }
     if (hasLeft && own.third >= left.third) return hasRight && right.third < left.third ? 1 : -1;
@@ -39,24 +42,30 @@ int TVehicle::MandatoryLaneDecision(int remaining) const {
 class LaneChange {
 public:
     explicit LaneChange(TVehicle& vehicle)
-        : v(vehicle), motion(vehicle.motion), link(vehicle.Link()), flags(vehicle.mNewVehFlags), lane(vehicle.mCurLaneId) {}
+        : v(vehicle), motion(vehicle.motion), link(vehicle.Link()), flags(vehicle.mNewVehFlags),
+          lane(vehicle.mCurLaneId) {}
 
     void TryStartLaneChange() {
         const int rethink = v.mVehSpeed <= motion.STOP_SPEED ? 10 : 5; // ticks
-        if (!flags.Has(VF_LANE_CALCED) || v.sim.gSimTerrain.NetworkTime() % rethink == 0) DecideLaneChange();
+        if (!flags.Has(VF_LANE_CALCED) || v.sim.gSimTerrain.NetworkTime() % rethink == 0)
+            DecideLaneChange();
         const int side = Wish();
         if (side == 0 || !link.HasLane(lane + side) || !TargetLaneHasBegun(side)) return;
-        if (!v.CanEnterLink(lane + side, motion.MAX_DECEL, TVehicle::Entering::ChangingLanes)) return;
+        if (!v.CanEnterLink(lane + side, motion.MAX_DECEL, TVehicle::Entering::ChangingLanes))
+            return;
         v.mLaneChangeTime10 = side;
         flags -= kDecision;
     }
 
 private:
     int Wish() const { return flags.Has(VF_MERGE_LEFT) ? -1 : flags.Has(VF_MERGE_RIGHT) ? 1 : 0; }
-    LaneChangeDistances Distances(int side) const { return v.mRouteChangeLaneDistances.At(1, lane + side); }
+    LaneChangeDistances Distances(int side) const {
+        return v.mRouteChangeLaneDistances.At(1, lane + side);
+    }
     int FirstAddedLane() const { // of those that an island's way brings; none without
         const int added = link.road.mMergeRightAddedLanesNumber;
-        return added > 0 ? link.mLinkLanesNumberAtExit - link.road.mRightStorageLanesNum - added : -1;
+        return added > 0 ? link.mLinkLanesNumberAtExit - link.road.mRightStorageLanesNum - added
+                         : -1;
     }
     double HeadwayDistance(const TVehicle& who) const {
         return v.types.HeadwayAtSpeed(who.mDriverType, v.mHWFactor, who.mVehSpeed) * who.mVehSpeed;
@@ -68,17 +77,20 @@ private:
     bool TargetLaneHasBegun(int side) const {
         const TLane& target = link.Lane(lane + side);
         const double remaining = link.mInputLinkLength - v.mVehLinkDistance;
-        const bool beforeBay =
-            target.mLaneStorageLength > 0 && target.mLaneStorageLength + target.mTaper - v.mVehLength < remaining;
-        if (beforeBay && remaining >= motion.MIN_LC_DIST && remaining >= motion.LANE_CHANGE_TICKS * v.mVehSpeed / 10)
+        const bool beforeBay = target.mLaneStorageLength > 0 &&
+                               target.mLaneStorageLength + target.mTaper - v.mVehLength < remaining;
+        if (beforeBay && remaining >= motion.MIN_LC_DIST &&
+            remaining >= motion.LANE_CHANGE_TICKS * v.mVehSpeed / 10)
             return false;
-        return side < 0 || lane + 1 != FirstAddedLane() || link.mUpNodeToRTIDist - link.road.mNodeToLinkEntry <= v.Rear();
+        return side < 0 || lane + 1 != FirstAddedLane() ||
+               link.mUpNodeToRTIDist - link.road.mNodeToLinkEntry <= v.Rear();
     }
 
     // ---- deciding ----
 
     void DecideLaneChange() {
-        const double toNode = link.DistanceToPathCurveEntry(lane, v.InDirectionToRTI(1), v.mVehLinkDistance);
+        const double toNode =
+            link.DistanceToPathCurveEntry(lane, v.InDirectionToRTI(1), v.mVehLinkDistance);
         flags = flags.Without(kSignals + kDecision) + VF_LANE_CALCED;
         v.mOLC_Requested = false;
         if (const int side = v.MandatoryLaneDecision(Nearest(toNode))) {
@@ -87,13 +99,15 @@ private:
         } else
             DecideOptionalLaneChange(toNode);
 
-        if (const DirectionEnum turn = v.RouteDirection(1); toNode < 10 * motion.MIN_LC_DIST && turn != LN_THRU)
+        if (const DirectionEnum turn = v.RouteDirection(1);
+            toNode < 10 * motion.MIN_LC_DIST && turn != LN_THRU)
             flags = flags.Without(kSignals) + (turn < LN_THRU ? VF_LEFT_SIG : VF_RIGHT_SIG);
 
         const int side = Wish();
         if (side == 0) return;
         const bool mandatory = flags.Has(VF_LC_MAND);
-        const bool acrossIsland = v.mVehLinkDistance < 0 && std::max(lane, lane + side) == FirstAddedLane();
+        const bool acrossIsland =
+            v.mVehLinkDistance < 0 && std::max(lane, lane + side) == FirstAddedLane();
         if (acrossIsland || (!mandatory && !HasRoomToChange())) {
             flags -= kSignals + kMerges + VF_LC_ANTIC;
             return;
@@ -101,7 +115,8 @@ private:
         if (mandatory) return;
         const LaneGaps gaps = CheckLaneGaps(v, lane, lane + side);
         const bool urgent =
-            flags.Has(VF_LC_ANTIC) || (!gaps.Possible() && (Distances(0).first == 0 || Distances(0).first < toNode));
+            flags.Has(VF_LC_ANTIC) ||
+            (!gaps.Possible() && (Distances(0).first == 0 || Distances(0).first < toNode));
         AdjustSpeedsForMerge(gaps, urgent ? motion.HARD_DECEL : motion.NORMAL_DECEL);
     }
 
@@ -112,11 +127,13 @@ private:
         if (speed == 0 && v.mDistToStopBar[1] <= longest) return false;
         if (speed <= motion.STOP_SPEED) return true;
         const int braking = Nearest((speed - crawl) / decel);
-        const double needed = ticks * decel + crawl >= speed ? ((speed + crawl) / 2 * braking + crawl * (ticks - braking)) / 10
-                                                             : (speed + (speed - ticks * decel)) * ticks / 20;
+        const double needed = ticks * decel + crawl >= speed
+                                  ? ((speed + crawl) / 2 * braking + crawl * (ticks - braking)) / 10
+                                  : (speed + (speed - ticks * decel)) * ticks / 20;
         const double end = v.mVehLinkDistance + needed;
         return std::ranges::none_of(v.mRouteNeighborVehs[1], [=](const TVehicle* leader) {
-            return leader && leader->mVehLinkDistance <= end + longest && leader->ClearDistanceAhead(1, end + 1) < end;
+            return leader && leader->mVehLinkDistance <= end + longest &&
+                   leader->ClearDistanceAhead(1, end + 1) < end;
         });
     }
 
@@ -133,56 +150,68 @@ private:
 
     // There is a lane on that side, which the driver would not want to leave again at once.
     bool NeighbourLaneDistExceeded(int side, bool useFirst, double toNode) const {
-        return link.HasLane(lane + side) && toNode > (useFirst ? Distances(side).first : Distances(side).second);
+        return link.HasLane(lane + side) &&
+               toNode > (useFirst ? Distances(side).first : Distances(side).second);
     }
 
     void DecideOptionalLaneChange(double toNode) {
         const double speed = v.mNewVehSpeed;
         if (toNode < motion.LANE_CHANGE_DIST_STEP ||
-            (toNode < motion.LANE_CHANGE_TICKS * speed / 10 && toNode < speed * speed / (20 * motion.HARD_DECEL)))
+            (toNode < motion.LANE_CHANGE_TICKS * speed / 10 &&
+             toNode < speed * speed / (20 * motion.HARD_DECEL)))
             return;
         const TDriverTypeInfo& driver = v.types.mDriverTypes[v.mDriverType];
         if (const int side = PositioningLaneDecision(Nearest(toNode))) {
             if (link.mInputLinkLength - Distances(0).first >= v.mVehLinkDistance) return;
             const TVehicle::LaneCounts counts = CountAhead();
-            if (counts[lane] >= counts[lane + side] - driver.PositioningAdvantage) flags += WishTo(side) + VF_LC_ANTIC;
+            if (counts[lane] >= counts[lane + side] - driver.PositioningAdvantage)
+                flags += WishTo(side) + VF_LC_ANTIC;
         } else if (v.mOptionalLaneChangeTimer < 1)
             DecideToPass(toNode, driver.DesiredAdvantage);
     }
 
     void DecideToPass(double toNode, int advantage) {
         constexpr int lastToKeepRight = 6; // of the driver types
-        if (!NeighbourLaneDistExceeded(-1, false, toNode) && !NeighbourLaneDistExceeded(1, false, toNode)) return;
+        if (!NeighbourLaneDistExceeded(-1, false, toNode) &&
+            !NeighbourLaneDistExceeded(1, false, toNode))
+            return;
         const auto isOpen = [&](int side) {
-            return (NeighbourLaneDistExceeded(side, true, toNode) || NeighbourLaneDistExceeded(side, false, toNode)) &&
+            return (NeighbourLaneDistExceeded(side, true, toNode) ||
+                    NeighbourLaneDistExceeded(side, false, toNode)) &&
                    link.Lane(lane + side).Serves(v.RouteDirection(1));
         };
         const bool left = isOpen(-1), right = isOpen(1);
         const TLink* reverse = link.GetReverseLink();
         const bool fromEdge = !reverse || reverse->node.kind == DrawnKind::Plain;
         const double reference = motion.LC_REFERENCE_SPEED;
-        if ((!left && !right) || (fromEdge && toNode <= reference * reference / (20 * motion.HARD_DECEL))) return;
+        if ((!left && !right) ||
+            (fromEdge && toNode <= reference * reference / (20 * motion.HARD_DECEL)))
+            return;
 
         const TVehicle::LaneCounts counts = CountAhead();
-        const bool keepsRight = v.mDriverType <= lastToKeepRight && NeighbourLaneDistExceeded(1, true, toNode);
+        const bool keepsRight =
+            v.mDriverType <= lastToKeepRight && NeighbourLaneDistExceeded(1, true, toNode);
         if (left && counts[lane - 1] + advantage < counts[lane])
             flags += WishTo(-1);
-        else if (right && counts[lane + 1] + (keepsRight ? std::min(advantage, 0) : advantage) < counts[lane])
+        else if (right && counts[lane + 1] + (keepsRight ? std::min(advantage, 0) : advantage) <
+                              counts[lane])
             flags += WishTo(1);
         v.mOLC_Requested = Wish() != 0;
     }
 
     TVehicle::LaneCounts CountAhead() const {
         TVehicle::LaneCounts counts{};
-        v.CountVehiclesByDestLane(counts, {.step = 1,
-                                           .leftLane = lane - 1,
-                                           .rightLane = lane + 1,
-                                           .near = v.mVehLinkDistance,
-                                           .far = v.mVehLinkDistance + v.mVehRouteLinksSpeed[1] * 5});
+        v.CountVehiclesByDestLane(counts,
+                                  {.step = 1,
+                                   .leftLane = lane - 1,
+                                   .rightLane = lane + 1,
+                                   .near = v.mVehLinkDistance,
+                                   .far = v.mVehLinkDistance + v.mVehRouteLinksSpeed[1] * 5});
         return counts;
     }
 
-    // ---- making room: its own new speed counts for this tick's test of the gap; the others' speeds change at once ----
+    // ---- making room: its own new speed counts for this tick's test of the gap; the others'
+    // speeds change at once ----
 
     void CooperateMandatoryChange(int target) {
         const LaneGaps gaps = CheckLaneGaps(v, lane, target);
@@ -194,12 +223,16 @@ private:
     }
 
     void FallBehindLeader(const LaneGaps& gaps, int target) {
-        NeighbourYield yield(v, v.MaxSpeedToTarget(Speed{v.mNewVehSpeed}, Distance{motion.STANDSTILL_GAP + gaps.leader.gap}));
+        NeighbourYield yield(v,
+                             v.MaxSpeedToTarget(Speed{v.mNewVehSpeed},
+                                                Distance{motion.STANDSTILL_GAP + gaps.leader.gap}));
         yield.YieldToLaneVehicles(target, {}, false);
         const int bolder = gaps.leader.vehicle->mDriverType - v.mDriverType;
         const bool gently = !yield.slowed && bolder <= 1 && bolder != 0;
-        v.mNewVehSpeed = std::max(yield.limit - (gently ? motion.NORMAL_DECEL : motion.MAX_DECEL), 0.0);
-        if (gaps.follower.vehicle && !gaps.follower.onOtherLink) gaps.follower.vehicle->mVehSpeed -= motion.NORMAL_DECEL;
+        v.mNewVehSpeed =
+            std::max(yield.limit - (gently ? motion.NORMAL_DECEL : motion.MAX_DECEL), 0.0);
+        if (gaps.follower.vehicle && !gaps.follower.onOtherLink)
+            gaps.follower.vehicle->mVehSpeed -= motion.NORMAL_DECEL;
     }
 
     void GetAwayFromFollower(const LaneGaps& gaps, int target) {
@@ -207,19 +240,23 @@ private:
         const bool wellAhead = v.mVehLinkDistance - v.mVehLength / 2.0 > follower.mVehLinkDistance;
         if (wellAhead || v.mVehSpeed != 0 || follower.mVehSpeed != 0) {
             const bool gently = wellAhead || HeadwayDistance(v) <= HeadwayDistance(follower);
-            v.mNewVehSpeed = std::max(v.mVehSpeed - (gently ? motion.NORMAL_DECEL : motion.MAX_DECEL), 0.0);
+            v.mNewVehSpeed =
+                std::max(v.mVehSpeed - (gently ? motion.NORMAL_DECEL : motion.MAX_DECEL), 0.0);
         } else if (gaps.leader.acceptable)
             v.mNewVehSpeed = Accelerated(v);
         else { // they stand side by side: the other goes on if the lane beyond is free
             const DirectionEnum turn = v.mVehRouteDirections[1];
             if (turn == LN_LEFT_TURN && target > 0) --target;
             if (turn == LN_RIGHT_TURN && target < link.mLinkLanesNumberAtExit - 2) ++target;
-            if (CheckLaneGaps(v, follower.mCurLaneId, target).leader.acceptable) follower.mVehSpeed = Accelerated(follower);
+            if (CheckLaneGaps(v, follower.mCurLaneId, target).leader.acceptable)
+                follower.mVehSpeed = Accelerated(follower);
         }
     }
 
     void AdjustSpeedsForMerge(const LaneGaps& gaps, double decel) {
-        const auto harder = [this](double than) { return than == motion.NORMAL_DECEL ? motion.HARD_DECEL : motion.MAX_DECEL; };
+        const auto harder = [this](double than) {
+            return than == motion.NORMAL_DECEL ? motion.HARD_DECEL : motion.MAX_DECEL;
+        };
         const auto isHalfAhead = [this](const TVehicle& other) {
             return other.mVehLinkDistance - other.mVehLength / 2.0 >= v.mVehLinkDistance;
         };
@@ -247,7 +284,8 @@ private:
     const int lane;
 };
 
-// A change is never given up. To the right the vehicle belongs to its old lane until it is done, to the left at once to the new.
+// A change is never given up. To the right the vehicle belongs to its old lane until it is done, to
+// the left at once to the new.
 void TVehicle::AdvanceLaneChange() {
     --mOptionalLaneChangeTimer;
     double& ticks = mLaneChangeTime10;

@@ -7,8 +7,9 @@ namespace quillon {
 int TVehicle::CurNodePathPercCleared() const {
     const TNodePathCurve& path = *mCurNodePath;
     const int usable = path.mCurveLength - 2 * motion.PATH_END_MARGIN;
-    const double cleared = path.mSourceLaneExitToDestLaneEntry - std::max(0, path.mLaneExitToNodePathEntry) -
-                           motion.PATH_END_MARGIN + Rear() + mVehSpeed / 2;
+    const double cleared = path.mSourceLaneExitToDestLaneEntry -
+                           std::max(0, path.mLaneExitToNodePathEntry) - motion.PATH_END_MARGIN +
+                           Rear() + mVehSpeed / 2;
     return cleared <= 0 ? 0 : cleared >= usable ? 100 : Nearest(cleared * 100 / usable);
 }
 
@@ -25,14 +26,18 @@ void TVehicle::AddToDownLaneList() {
     const double keptClear = Rear() - motion.STANDSTILL_GAP;
     if (const TNodePathCurve* path = mCurNodePath) {
         if (Rear() > -path->mNodePathExitToLaneEntry) return;
-        PathSource().AddDownLaneList(path->mSourceLaneId, {.position = path->mSourceLaneEntryToDestLaneEntry + keptClear,
-                                                           .speed = mVehSpeed,
-                                                           .onIsland = OnRTIPathLane(),
-                                                           .id = mVehicleId});
-    } else if (link.mBuiltOutgoingRTIsland && !InDirectionToRTI(1)) { // it may stand where the island's way branches off
+        PathSource().AddDownLaneList(path->mSourceLaneId,
+                                     {.position = path->mSourceLaneEntryToDestLaneEntry + keptClear,
+                                      .speed = mVehSpeed,
+                                      .onIsland = OnRTIPathLane(),
+                                      .id = mVehicleId});
+    } else if (link.mBuiltOutgoingRTIsland &&
+               !InDirectionToRTI(1)) { // it may stand where the island's way branches off
         const double toNode = link.DistanceToPathCurveEntry(mCurLaneId, false, Rear());
         if (toNode > link.RTSplitDist && toNode <= link.mDownRTIToNodeDist - link.mLinkExitToNode)
-            link.AddDownLaneList(mCurLaneId, {.position = keptClear, .speed = mVehSpeed, .onIsland = true, .id = mVehicleId});
+            link.AddDownLaneList(
+                mCurLaneId,
+                {.position = keptClear, .speed = mVehSpeed, .onIsland = true, .id = mVehicleId});
     }
 }
 
@@ -40,9 +45,13 @@ void TVehicle::AddToDownLaneList() {
 
 void TVehicle::CalcDistTimeToStopBar(int step, int lane, double dist) {
     const TLink& link = *mVehRouteLinks[step];
-    const auto inLane = [&](int id) { return link.DistanceToPathCurveEntry(id, InDirectionToRTI(step), dist); };
-    // Changing to the right it still stops at its old lane's line, and a sign must see it there when that is the nearer one.
-    double toStopBar = step == 1 && mLaneChangeTime10 > 0 ? std::min(inLane(lane), inLane(lane + 1)) : inLane(lane);
+    const auto inLane = [&](int id) {
+        return link.DistanceToPathCurveEntry(id, InDirectionToRTI(step), dist);
+    };
+    // Changing to the right it still stops at its old lane's line, and a sign must see it there
+    // when that is the nearer one.
+    double toStopBar = step == 1 && mLaneChangeTime10 > 0 ? std::min(inLane(lane), inLane(lane + 1))
+                                                          : inLane(lane);
     if (step == 1 && InDirectionToRTI(1)) {
         if (const RoutePosition next = GetRouteLinkPosition(2, Moment::EndOfTick); next.curve) {
             toStopBar += next.curve->mCurveLength - std::abs(next.curve->mNodePathExitToLaneEntry);
@@ -58,17 +67,23 @@ void TVehicle::CalcDistTimeToStopBar(int step, int lane, double dist) {
 }
 
 int TVehicle::EstimateTimeToStopBar(int step) {
-    if (step == 1) return mTimeToStopBar[1] = TicksToStopBar(1, Speed{std::max(mVehSpeed, 0.0)}, Distance{mDistToStopBar[1]});
+    if (step == 1)
+        return mTimeToStopBar[1] =
+                   TicksToStopBar(1, Speed{std::max(mVehSpeed, 0.0)}, Distance{mDistToStopBar[1]});
     const Distance along{mDistToStopBar[step] - mDistToStopBar[step - 1]};
-    return mTimeToStopBar[step] = TimeToStopBar(step - 1) + TicksToStopBar(step, Speed{mVehRouteTurnSpeed[step - 1]}, along);
+    return mTimeToStopBar[step] = TimeToStopBar(step - 1) +
+                                  TicksToStopBar(step, Speed{mVehRouteTurnSpeed[step - 1]}, along);
 }
 
-// Along a step's link, with nothing in the way: up to the link's speed if there is room, and down to that of the turn.
+// Along a step's link, with nothing in the way: up to the link's speed if there is room, and down
+// to that of the turn.
 int TVehicle::TicksToStopBar(int step, Speed from, Distance dist) const {
     const double length = dist.value, start = from.value;
     if (length < 0) return 0;
-    const double cruise = mVehRouteLinksSpeed[step], turn = std::min(mVehRouteTurnSpeed[step], cruise);
-    const double accel = std::max(types.GetMaxSpeedAccel(mVehicleType, mVehSpeed), motion.ACCEL_STEP);
+    const double cruise = mVehRouteLinksSpeed[step],
+                 turn = std::min(mVehRouteTurnSpeed[step], cruise);
+    const double accel =
+        std::max(types.GetMaxSpeedAccel(mVehicleType, mVehSpeed), motion.ACCEL_STEP);
     const double slowing = Nearest((cruise * cruise - turn * turn) / (20 * motion.NORMAL_DECEL));
     const double speedingUp = Nearest((cruise * cruise - start * start) / (20 * accel));
     if (slowing + speedingUp <= length)
@@ -95,41 +110,54 @@ int TVehicle::TravelTimeTo(Speed target, Distance dist) const {
         const double mean = accel * ticks / 2 + speed;
         return mean > top || mean == 0 ? (2 * top + speed) / 3 : mean;
     };
-    return Nearest(tenfold / meanSpeedOver(tenfold / meanSpeedOver(Nearest(tenfold / ((top + speed) / 2)))));
+    return Nearest(tenfold /
+                   meanSpeedOver(tenfold / meanSpeedOver(Nearest(tenfold / ((top + speed) / 2)))));
 }
 
 CrossingTimes WidenedForSafety(CrossingTimes times) {
     int& exit = times.exit_time;
-    exit = exit > 80 ? exit * 2 : exit > 60 ? exit * 3 / 2 : exit > 30 ? exit * 4 / 3 : exit > 10 ? exit * 11 / 10 : exit;
-    if (times.enter_time > 10) times.enter_time = static_cast<int>(int64_t{times.enter_time} * 9 / 10);
+    exit = exit > 80   ? exit * 2
+           : exit > 60 ? exit * 3 / 2
+           : exit > 30 ? exit * 4 / 3
+           : exit > 10 ? exit * 11 / 10
+                       : exit;
+    if (times.enter_time > 10)
+        times.enter_time = static_cast<int>(int64_t{times.enter_time} * 9 / 10);
     return times;
 }
 
-CrossingTimes TVehicle::GetPassPedCrossingTimes(Crosswalk crosswalk, Place place, int veh_route_step) const {
+CrossingTimes TVehicle::GetPassPedCrossingTimes(Crosswalk crosswalk, Place place,
+                                                int veh_route_step) const {
     constexpr int early = 5, late = 10;
     const int step = veh_route_step, margin = motion.PATH_END_MARGIN;
-    const Speed speed{place == Place::InNode && step <= 1 ? mOrigTurnSpeed : mVehRouteTurnSpeed[step]};
+    const Speed speed{place == Place::InNode && step <= 1 ? mOrigTurnSpeed
+                                                          : mVehRouteTurnSpeed[step]};
     const auto ticksFor = [&](double dist) { return TravelTimeTo(speed, Distance{dist}); };
     CrossingTimes times;
     if (place == Place::InNode && crosswalk == Crosswalk::AtExit) {
         const int pathEnd = mCurNodePath ? -mCurNodePath->mNodePathExitToLaneEntry : 0;
-        times = {std::max(ticksFor(pathEnd - margin - mVehLinkDistance) - early, 0), ticksFor(-Rear()) + late, mCurLaneId};
+        times = {std::max(ticksFor(pathEnd - margin - mVehLinkDistance) - early, 0),
+                 ticksFor(-Rear()) + late, mCurLaneId};
     } else if (place == Place::InNode) {
         if (!mCurNodePath) return times;
         times.lane_id = mCurNodePath->mSourceLaneId;
-        if (const double left = margin - mCurNodePath->mSourceLaneExitToDestLaneEntry - Rear(); left > 0)
+        if (const double left = margin - mCurNodePath->mSourceLaneExitToDestLaneEntry - Rear();
+            left > 0)
             times.exit_time = ticksFor(left) + late;
     } else if (crosswalk == Crosswalk::AtExit) {
-        const RoutePosition before = GetRouteLinkPosition(step), beyond = GetRouteLinkPosition(step + 1);
+        const RoutePosition before = GetRouteLinkPosition(step),
+                            beyond = GetRouteLinkPosition(step + 1);
         if (!beyond.curve) return times;
-        const int across =
-            before.link->Lane(before.lane).mLaneExitToCurveEntryNegativeDist + beyond.curve->mSourceLaneExitToDestLaneEntry;
+        const int across = before.link->Lane(before.lane).mLaneExitToCurveEntryNegativeDist +
+                           beyond.curve->mSourceLaneExitToDestLaneEntry;
         const int atStopBar = mTimeToStopBar[step];
-        times = {atStopBar + std::max(ticksFor(across - margin) - early, 0), atStopBar + ticksFor(mVehLength + across) + late,
-                 beyond.lane};
+        times = {atStopBar + std::max(ticksFor(across - margin) - early, 0),
+                 atStopBar + ticksFor(mVehLength + across) + late, beyond.lane};
     } else {
         const int atStopBar = mTimeToStopBar[step];
-        times = {atStopBar, atStopBar + Nearest((mVehLength + margin) * 10 / mVehRouteTurnSpeed[1]) + late, HeadedLane()};
+        times = {atStopBar,
+                 atStopBar + Nearest((mVehLength + margin) * 10 / mVehRouteTurnSpeed[1]) + late,
+                 HeadedLane()};
     }
     return WidenedForSafety(times);
 }

@@ -2,7 +2,8 @@
 #include "SimSchedulerUnit.h"
 #include "SimVehTypesUnit.h"
 
-// The ten links ahead of a vehicle, the lanes that it will take on them, and its choice among the lanes of the next.
+// The ten links ahead of a vehicle, the lanes that it will take on them, and its choice among the
+// lanes of the next.
 namespace quillon {
 
 void TVehicle::SetRouteLink(int step) {
@@ -11,7 +12,8 @@ void TVehicle::SetRouteLink(int step) {
         return;
     }
     const TLink* before = mVehRouteLinks[step - 1];
-    mVehRouteLinks[step] = before ? before->NextLinkByDirection(mVehRouteDirections[step - 1]) : nullptr;
+    mVehRouteLinks[step] =
+        before ? before->NextLinkByDirection(mVehRouteDirections[step - 1]) : nullptr;
 }
 
 void TVehicle::DiceRouteDirection(int step) {
@@ -19,9 +21,11 @@ void TVehicle::DiceRouteDirection(int step) {
     if (!mVehRouteLinks[step]) return;
     int origin = kPedApproach; // stands for the link itself
     for (int before = 1; before < step; ++before)
-        if (mVehRouteLinks[before]->node.IsIntersection()) origin = mVehRouteLinks[before]->mLinkApproachId;
+        if (mVehRouteLinks[before]->node.IsIntersection())
+            origin = mVehRouteLinks[before]->mLinkApproachId;
     const eFleet fleet = types.IsHeavyType(mVehicleType) ? FL_HV : FL_CAR;
-    mVehRouteDirections[step] = mVehRouteLinks[step]->DiceLinkLaneEnum(fleet, origin, sim.random.random3600(), 3600);
+    mVehRouteDirections[step] =
+        mVehRouteLinks[step]->DiceLinkLaneEnum(fleet, origin, sim.random.random3600(), 3600);
 }
 
 void TVehicle::SetRouteSpeeds() {
@@ -39,12 +43,14 @@ void TVehicle::SetRouteSpeeds() {
     for (int step = 1; step <= kRouteSteps && mVehRouteLinks[step]; ++step) {
         const TLink& link = *mVehRouteLinks[step];
         const DirectionEnum direction = mVehRouteDirections[step];
-        mVehRouteLinksSpeed[step] = std::max(types.GetSpeedFactor(mDriverType) * link.GetLinkSpeed() / 100, 1.0);
+        mVehRouteLinksSpeed[step] =
+            std::max(types.GetSpeedFactor(mDriverType) * link.GetLinkSpeed() / 100, 1.0);
         mVehRouteTurnSpeed[step] = std::max(link.GetTurnSpeed(direction, mDriverType), 1.0);
-        mIslandSteps[step] = link.mBuiltOutgoingRTIsland && direction == link.app().FindRightestDirection();
+        mIslandSteps[step] =
+            link.mBuiltOutgoingRTIsland && direction == link.app().FindRightestDirection();
     }
-    mRouteChangeLaneDistances.BuildLaneChangeDistances(mVehRouteLinks, mVehRouteDirections, types.mDriverTypes[mDriverType],
-                                                       motion);
+    mRouteChangeLaneDistances.BuildLaneChangeDistances(mVehRouteLinks, mVehRouteDirections,
+                                                       types.mDriverTypes[mDriverType], motion);
 }
 
 // ---- tracing ----
@@ -52,19 +58,23 @@ void TVehicle::SetRouteSpeeds() {
 RoutePosition TVehicle::TraceRoute(int step, double dist, int laneOffset) const {
     if (!mVehRouteLinks[step]) return {};
     const LaneChangeTable& table = mRouteChangeLaneDistances;
-    const bool known =
-        laneOffset == 0 && mNextEntry.curve && mNextEntry.fromLane == mCurLaneId && mNextEntry.choice == mDestLanesChoiceIndex;
+    const bool known = laneOffset == 0 && mNextEntry.curve && mNextEntry.fromLane == mCurLaneId &&
+                       mNextEntry.choice == mDestLanesChoiceIndex;
     RoutePosition at{.link = &Link(), .dist = dist, .lane = mCurLaneId + laneOffset};
-    if (known) at = {mVehRouteLinks[2], mNextEntry.curve, dist - mNextEntry.linkToLink, mNextEntry.lane, mNextEntry.nodePath};
+    if (known)
+        at = {mVehRouteLinks[2], mNextEntry.curve, dist - mNextEntry.linkToLink, mNextEntry.lane,
+              mNextEntry.nodePath};
     for (int from = known ? 2 : 1; from < step; ++from) {
         const DirectionEnum direction = mVehRouteDirections[from];
-        const int sourceId = std::min(std::max(at.lane, table.LeftRouteLane(from)), table.RightRouteLane(from));
+        const int sourceId =
+            std::min(std::max(at.lane, table.LeftRouteLane(from)), table.RightRouteLane(from));
         const TLane* source = at.link->HasLane(sourceId) ? &at.link->Lane(sourceId) : nullptr;
         const int leftmost = source ? source->mMinDestLaneId[direction] : -1;
         if (leftmost < 0) return NoAllowableLane(*at.link);
 
         const bool chosen = from == 1 && sourceId == mCurLaneId;
-        const int wanted = chosen ? leftmost + mDestLanesChoiceIndex : std::max(leftmost, table.LeftPositionLane(from + 1));
+        const int wanted = chosen ? leftmost + mDestLanesChoiceIndex
+                                  : std::max(leftmost, table.LeftPositionLane(from + 1));
         at.lane = std::min(wanted, source->mMaxDestLaneId[direction]);
         at.nodePath = source->mDestCurveIds[direction][at.lane];
         if (at.nodePath < 0) return NoAllowableLane(*at.link);
@@ -80,7 +90,8 @@ RoutePosition TVehicle::TraceRoute(int step, double dist, int laneOffset) const 
 }
 
 RoutePosition TVehicle::NoAllowableLane(const TLink& link) const {
-    sim.Log("Vehicle", "ID:" + std::to_string(mVehicleId) + " Has no allowable lane. Node:" + std::to_string(link.mLinkNodeId) +
+    sim.Log("Vehicle", "ID:" + std::to_string(mVehicleId) +
+                           " Has no allowable lane. Node:" + std::to_string(link.mLinkNodeId) +
                            " Dir:" + kApproachNames[static_cast<size_t>(link.mLinkApproachId)]);
     sim.gScheduler.StopScheduler();
     return {};
@@ -108,15 +119,19 @@ void TVehicle::ChooseDestLane(LaneChoice choice) {
     const bool keepsRight = next && (turnsRight || next->road.mMergeRightAddedLanesNumber > 0);
     if (left < right) {
         const LaneChangeTable& table = mRouteChangeLaneDistances;
-        left = std::clamp(keepsRight ? table.LeftReachableLane(2) : table.LeftPositionLane(2), left, right);
-        right = std::clamp(keepsRight ? table.RightReachableLane(2) : table.RightPositionLane(2), left, right);
+        left = std::clamp(keepsRight ? table.LeftReachableLane(2) : table.LeftPositionLane(2), left,
+                          right);
+        right = std::clamp(keepsRight ? table.RightReachableLane(2) : table.RightPositionLane(2),
+                           left, right);
     }
     int chosen = turnsRight ? right : left;
-    if (left < right && choice == LaneChoice::ByCount && !keepsRight) chosen = NextLinkLaneChoiceByVehCount(first, left, right);
+    if (left < right && choice == LaneChoice::ByCount && !keepsRight)
+        chosen = NextLinkLaneChoiceByVehCount(first, left, right);
     if (chosen >= 0 || first < 0) mDestLanesChoiceIndex = chosen - first;
 }
 
-int TVehicle::NextLinkLaneChoiceByVehCount(int first_dest_lane_id, int min_dest_lane_id, int max_dest_lane_id) {
+int TVehicle::NextLinkLaneChoiceByVehCount(int first_dest_lane_id, int min_dest_lane_id,
+                                           int max_dest_lane_id) {
     constexpr int safeGap = 60;
     LaneCounts counts{};
     CountVehiclesByDestLane(counts, {.step = 2,
@@ -132,10 +147,14 @@ int TVehicle::NextLinkLaneChoiceByVehCount(int first_dest_lane_id, int min_dest_
     if (before == mDestLanesChoiceIndex) return best;
     TimeToStopBar(1); // the node will ask
     TNode& node = Link().node;
-    const GapRequest request{
-        .route_step = 1, .required_gap_time = safeGap, .required_priority = MAIN_PRIORITY, .update_app_dir = false};
-    const bool refused = (node.IsIntersection() && static_cast<TIntersection&>(node).VehHasConflict(*this, request)) ||
-                         (RouteStepIsApproved(1) && mVehSpeed - SpeedForRouteStep(2, mVehSpeed) > motion.FIRM_DECEL);
+    const GapRequest request{.route_step = 1,
+                             .required_gap_time = safeGap,
+                             .required_priority = MAIN_PRIORITY,
+                             .update_app_dir = false};
+    const bool refused =
+        (node.IsIntersection() &&
+         static_cast<TIntersection&>(node).VehHasConflict(*this, request)) ||
+        (RouteStepIsApproved(1) && mVehSpeed - SpeedForRouteStep(2, mVehSpeed) > motion.FIRM_DECEL);
     if (!refused) return best;
     mDestLanesChoiceIndex = before;
     return -1;
@@ -145,7 +164,8 @@ void TVehicle::CountVehiclesByDestLane(LaneCounts& counts, CountedStretch stretc
     const TLink* link = mVehRouteLinks[stretch.step];
     if (!link) return;
     const double limit = mVehRouteLinksSpeed[stretch.step];
-    const int left = std::max(stretch.leftLane, 0), right = std::min(stretch.rightLane, link->mLinkLanesNumberAtExit - 1);
+    const int left = std::max(stretch.leftLane, 0),
+              right = std::min(stretch.rightLane, link->mLinkLanesNumberAtExit - 1);
     IndexedArray<double, 0, kMaxLanes> slowest;
     for (int lane = left; lane <= right; ++lane) {
         counts[lane] = 0;
@@ -157,8 +177,10 @@ void TVehicle::CountVehiclesByDestLane(LaneCounts& counts, CountedStretch stretc
     };
 
     const TVehicle* from = stretch.step == 1 ? mNextVeh : link->FirstSortedVeh();
-    for (const TVehicle* other = from; other && other->mVehLinkDistance <= stretch.far; other = other->mNextVeh)
-        if (const int lane = other->HeadedLane(); other->mVehLinkDistance > stretch.near && lane >= left && lane <= right)
+    for (const TVehicle* other = from; other && other->mVehLinkDistance <= stretch.far;
+         other = other->mNextVeh)
+        if (const int lane = other->HeadedLane();
+            other->mVehLinkDistance > stretch.near && lane >= left && lane <= right)
             count(*other, lane);
 
     bool reachesBeyond = stretch.far > link->mInputLinkLength;
@@ -168,15 +190,17 @@ void TVehicle::CountVehiclesByDestLane(LaneCounts& counts, CountedStretch stretc
             const RoutePosition at = GetRouteLinkPosition(step, Moment::Now, lane - mCurLaneId);
             if (!at.link) break;
             const double remaining = stretch.far - (mVehLinkDistance - at.dist);
-            for (const TVehicle* other = at.link->FirstSortedVeh(); other && other->mVehLinkDistance <= remaining;
-                 other = other->mNextVeh)
-                if (other->mVehLinkDistance > at.dist && other->HeadedLane() == at.lane) count(*other, lane);
+            for (const TVehicle* other = at.link->FirstSortedVeh();
+                 other && other->mVehLinkDistance <= remaining; other = other->mNextVeh)
+                if (other->mVehLinkDistance > at.dist && other->HeadedLane() == at.lane)
+                    count(*other, lane);
             reachesBeyond |= remaining > at.link->mInputLinkLength;
         }
     }
 
     for (int lane = left; lane <= right; ++lane)
-        if (counts[lane] > 0 && slowest[lane] < limit) counts[lane] *= Nearest(10 * (limit - slowest[lane]) / limit);
+        if (counts[lane] > 0 && slowest[lane] < limit)
+            counts[lane] *= Nearest(10 * (limit - slowest[lane]) / limit);
 }
 
 } // namespace quillon

@@ -14,7 +14,9 @@ constexpr double Square(double value) {
 
 // Whom a driver lets in: the bold ones only those who must change lanes, the mildest everybody.
 sVehFlags CourtesyMask(int boldness, eVehFlags merge) {
-    return boldness >= 6 ? sVehFlags{merge, VF_LC_MAND, VF_LC_ANTIC} : boldness >= 1 ? sVehFlags{merge, VF_LC_ANTIC} : merge;
+    return boldness >= 6   ? sVehFlags{merge, VF_LC_MAND, VF_LC_ANTIC}
+           : boldness >= 1 ? sVehFlags{merge, VF_LC_ANTIC}
+                           : merge;
 }
 
 } // namespace
@@ -35,7 +37,8 @@ double TVehicle::MaxSpeedToTarget(Speed target_speed, Distance dist_to_target) c
         const double headway = types.HeadwayAtSpeed(mDriverType, mHWFactor, speed);
         double spare = dist - speed * headway / 100;
         if (target < speed) spare += (Square(target) - Square(speed)) / (20 * motion.NORMAL_DECEL);
-        const double thousandths = spare * 100000 / (std::max(speed, 1.0) * headway); // of the headway's distance
+        const double thousandths =
+            spare * 100000 / (std::max(speed, 1.0) * headway); // of the headway's distance
         accel = thousandths >= -300 ? thousandths * motion.MAX_DECEL * 2 / 3000
                                     : ((thousandths + 300) * 8 / 7000 - 0.2) * motion.MAX_DECEL;
     } else {
@@ -43,7 +46,11 @@ double TVehicle::MaxSpeedToTarget(Speed target_speed, Distance dist_to_target) c
         const auto couldStop = [&](int steps) {
             return Square(speed + steps * motion.ACCEL_STEP) < motion.NORMAL_DECEL * 20 * room;
         };
-        if (room > 0) accel = (couldStop(2) ? couldStop(3) ? 3 : 2 : couldStop(1) ? 1 : 0) * motion.ACCEL_STEP;
+        if (room > 0)
+            accel = (couldStop(2)   ? couldStop(3) ? 3 : 2
+                     : couldStop(1) ? 1
+                                    : 0) *
+                    motion.ACCEL_STEP;
         if (accel == 0) {
             const double braking = dist - speed / 10 - 10;
             accel = braking <= 0 ? -motion.MAX_DECEL : -Square(speed) / (20 * braking);
@@ -53,7 +60,8 @@ double TVehicle::MaxSpeedToTarget(Speed target_speed, Distance dist_to_target) c
 }
 
 double TVehicle::FollowSpeed(const TVehicle& leader, double ownPosition) const {
-    return MaxSpeedToTarget(Speed{leader.mVehSpeed}, Distance{leader.Rear() - motion.STANDSTILL_GAP - ownPosition});
+    return MaxSpeedToTarget(Speed{leader.mVehSpeed},
+                            Distance{leader.Rear() - motion.STANDSTILL_GAP - ownPosition});
 }
 
 double TVehicle::getYellowStopDist10(double spd) const {
@@ -66,37 +74,45 @@ double TVehicle::MinStopDist10(double spd) const {
 
 double TVehicle::StopWithinSpeed(double dist) const {
     double speed = mVehSpeed + motion.QUICK_ACCEL;
-    if (dist > 0) speed = std::min(std::sqrt(std::max(0.0, (dist - speed / 10) * 20 * motion.HARD_DECEL)), speed);
+    if (dist > 0)
+        speed =
+            std::min(std::sqrt(std::max(0.0, (dist - speed / 10) * 20 * motion.HARD_DECEL)), speed);
     return std::max(mVehSpeed - motion.MAX_DECEL, speed);
 }
 
 double TVehicle::DecelEnvelopeSpeed(Distance dist, Speed target) const {
-    const double speed = dist.value > 0 ? std::sqrt(20 * motion.NORMAL_DECEL * dist.value + Square(target.value)) : target.value;
+    const double speed =
+        dist.value > 0 ? std::sqrt(20 * motion.NORMAL_DECEL * dist.value + Square(target.value))
+                       : target.value;
     return std::max(mVehSpeed - motion.FIRM_DECEL, speed);
 }
 
-// To where the island's way branches off, also for one who is not in its lane yet: further on there is no way to its stop line.
+// To where the island's way branches off, also for one who is not in its lane yet: further on there
+// is no way to its stop line.
 double TVehicle::DistanceToIsland(int step, int lane, double dist) const {
     const LaneChangeTable& table = mRouteChangeLaneDistances;
     return mVehRouteLinks[step]->DistanceToPathCurveEntry(
-        std::min(std::max(lane, table.LeftRouteLane(step)), table.RightRouteLane(step)), true, dist);
+        std::min(std::max(lane, table.LeftRouteLane(step)), table.RightRouteLane(step)), true,
+        dist);
 }
 
 // ---- the limits along the route ----
 
-// Lowers a speed by all that one step of the route asks for. Each limit answers whether the speed is still above what the
-// vehicle could brake to in this tick; once it is not, the rest needn't be asked.
+// Lowers a speed by all that one step of the route asks for. Each limit answers whether the speed
+// is still above what the vehicle could brake to in this tick; once it is not, the rest needn't be
+// asked.
 class RouteStepSpeed {
 public:
-    RouteStepSpeed(TVehicle& vehicle, int routeStep, const RoutePosition& position, double reachable)
+    RouteStepSpeed(TVehicle& vehicle, int routeStep, const RoutePosition& position,
+                   double reachable)
         : v(vehicle), motion(vehicle.motion), step(routeStep), at(position), link(*position.link),
           toIsland(vehicle.InDirectionToRTI(routeStep)), longest(vehicle.types.MAX_VEH_LENGTH10),
           floor(std::max(vehicle.mVehSpeed - motion.MAX_DECEL, 0.0)),
           look(reachable + Square(reachable) / (20 * motion.NORMAL_DECEL)), speed(reachable) {}
 
     double Find() {
-        if (KeepLinkSpeedAndLeaders() && StopAtStopBar() && FollowIntoNode() && FollowInsideNode() && TakeTheTurn() &&
-            BeCourteous() && MakeLaneChangeInTime())
+        if (KeepLinkSpeedAndLeaders() && StopAtStopBar() && FollowIntoNode() &&
+            FollowInsideNode() && TakeTheTurn() && BeCourteous() && MakeLaneChangeInTime())
             LookThroughNode();
         return std::max(speed, floor);
     }
@@ -106,14 +122,18 @@ private:
         speed = std::min(speed, limit);
         return speed > floor;
     }
-    bool SlowForLaneChange() { return Limit(std::max(v.mVehSpeed - motion.HARD_DECEL, motion.CRAWL_SPEED)); }
+    bool SlowForLaneChange() {
+        return Limit(std::max(v.mVehSpeed - motion.HARD_DECEL, motion.CRAWL_SPEED));
+    }
     double ToPathEnd() const { return -at.curve->mNodePathExitToLaneEntry - at.dist; }
     int IslandSetback() const { return link.mDownRTIToNodeDist - link.mLinkExitToNode; }
 
     bool KeepLinkSpeedAndLeaders() {
         const double wanted = v.mVehRouteLinksSpeed[step];
         if (wanted < speed)
-            Limit(at.curve && ToPathEnd() > 0 ? std::sqrt(Square(wanted) + 20 * motion.NORMAL_DECEL * ToPathEnd()) : wanted);
+            Limit(at.curve && ToPathEnd() > 0
+                      ? std::sqrt(Square(wanted) + 20 * motion.NORMAL_DECEL * ToPathEnd())
+                      : wanted);
         const double point = at.dist + look + longest;
         const bool anyLeader = LeaderSpeedLimit(point);
         if (anyLeader) v.CheckLeadersApproval(step, point);
@@ -127,8 +147,8 @@ private:
         for (const TVehicle* leader : v.mRouteNeighborVehs[step]) {
             if (!leader || leader->mVehLinkDistance > point) continue;
             any = true;
-            const bool passed =
-                creeps && leader->mVehLaneOffset == 0 && (v.mLaneChangeTime10 < 0) == (leader->mCurLaneId > at.lane);
+            const bool passed = creeps && leader->mVehLaneOffset == 0 &&
+                                (v.mLaneChangeTime10 < 0) == (leader->mCurLaneId > at.lane);
             const double behind = v.FollowSpeed(*leader, at.dist);
             Limit(passed ? std::max(behind, motion.STOP_SPEED) : behind);
         }
@@ -138,18 +158,23 @@ private:
     bool StopAtStopBar() {
         toNode = toIsland ? v.DistanceToIsland(step, at.lane, at.dist) - IslandSetback()
                           : link.DistanceToPathCurveEntry(at.lane, false, at.dist);
-        if (toIsland || toNode >= look || !IsTurn(v.mVehRouteDirections[step]) || v.RouteStepIsApproved(step) ||
-            v.TimeToStopBar(step) >= motion.MAX_GAP_TIME)
+        if (toIsland || toNode >= look || !IsTurn(v.mVehRouteDirections[step]) ||
+            v.RouteStepIsApproved(step) || v.TimeToStopBar(step) >= motion.MAX_GAP_TIME)
             return true;
-        return Limit(v.RouteStepIsCondApproved(step) ? v.StopWithinSpeed(toNode) : v.MaxSpeedToStop(toNode));
+        return Limit(v.RouteStepIsCondApproved(step) ? v.StopWithinSpeed(toNode)
+                                                     : v.MaxSpeedToStop(toNode));
     }
 
-    // Behind one who has left the same lane, wherever that is bound, over the first half of the path
+    // Behind one who has left the same lane, wherever that is bound, over the first half of the
+    // path
     bool FollowIntoNode() {
-        if (step != 1 || longest + look + IslandSetback() <= toNode || v.mRouteNeighborVehs[1][kLeftNeighbour]) return true;
+        if (step != 1 || longest + look + IslandSetback() <= toNode ||
+            v.mRouteNeighborVehs[1][kLeftNeighbour])
+            return true;
         const DownLaneVehicles::Vehicle ahead = link.GetDownLaneList(at.lane, at.dist);
         const TNodePathCurve* path = ahead.position > 0 ? v.GetUpCurve(2) : nullptr;
-        if (!path || path->mSourceLaneEntryToDestLaneEntry - ahead.position <= path->mSourceLaneExitToDestLaneEntry / 2)
+        if (!path || path->mSourceLaneEntryToDestLaneEntry - ahead.position <=
+                         path->mSourceLaneExitToDestLaneEntry / 2)
             return true;
         return Limit(v.MaxSpeedToTarget(Speed{ahead.speed}, Distance{ahead.position - at.dist}));
     }
@@ -159,10 +184,13 @@ private:
         const TNodePathCurve& path = *at.curve;
         const TLink& source = v.PathSource();
         const double position = path.mSourceLaneEntryToDestLaneEntry + at.dist;
-        const DownLaneVehicles::Vehicle ahead = source.GetDownLaneList(path.mSourceLaneId, position);
-        const double intoNode = ahead.position - (path.mLaneExitToNodePathEntry + source.mInputLinkLength);
+        const DownLaneVehicles::Vehicle ahead =
+            source.GetDownLaneList(path.mSourceLaneId, position);
+        const double intoNode =
+            ahead.position - (path.mLaneExitToNodePathEntry + source.mInputLinkLength);
         if (ahead.position <= 0 || intoNode >= path.mSourceLaneExitToDestLaneEntry / 2) return true;
-        if (Limit(v.MaxSpeedToTarget(Speed{ahead.speed}, Distance{ahead.position - position}))) return true;
+        if (Limit(v.MaxSpeedToTarget(Speed{ahead.speed}, Distance{ahead.position - position})))
+            return true;
         if (speed == 0) v.mNewVehFlags -= VF_APPROVED_0;
         return false;
     }
@@ -172,29 +200,37 @@ private:
         const TNodePathCurve& path = *at.curve;
         Limit(GetVehPathSpeed(path, v, step, Distance{at.dist}, Speed{floor}, v.sim));
         const double turnSpeed = step == 1 ? v.mOrigTurnSpeed : v.mVehRouteTurnSpeed[step - 1];
-        const double toCurve = path.mSourceLaneEntryToCurveEntry - (path.mSourceLaneEntryToDestLaneEntry + at.dist);
+        const double toCurve =
+            path.mSourceLaneEntryToCurveEntry - (path.mSourceLaneEntryToDestLaneEntry + at.dist);
         if (turnSpeed < speed) Limit(v.DecelEnvelopeSpeed(Distance{toCurve}, Speed{turnSpeed}));
         const double toIslandStop = path.mRTLaneStopFromLaneEntry - at.dist;
-        if (path.kind == PathKind::RightTurnArc && !v.RouteStepIsApproved(step - 1) && toIslandStop > 0)
+        if (path.kind == PathKind::RightTurnArc && !v.RouteStepIsApproved(step - 1) &&
+            toIslandStop > 0)
             Limit(v.MaxSpeedToStop(toIslandStop));
         return speed > floor;
     }
 
     // Fits into the lane that it wants, and lets in those who want its own.
     bool BeCourteous() {
-        const int wish = step != 1 ? 0 : v.mNewVehFlags.Has(VF_MERGE_LEFT) ? -1 : v.mNewVehFlags.Has(VF_MERGE_RIGHT) ? 1 : 0;
+        const int wish = step != 1                            ? 0
+                         : v.mNewVehFlags.Has(VF_MERGE_LEFT)  ? -1
+                         : v.mNewVehFlags.Has(VF_MERGE_RIGHT) ? 1
+                                                              : 0;
         if (wish == 0 && (link.mLanesWantingLeft | link.mLanesWantingRight) == 0) return true;
         NeighbourYield yield(v, speed);
-        if (wish != 0 && speed >= SlowestForWish()) yield.YieldToLaneVehicles(at.lane + wish, {}, wish > 0);
+        if (wish != 0 && speed >= SlowestForWish())
+            yield.YieldToLaneVehicles(at.lane + wish, {}, wish > 0);
 
         const int lane = step == 1 ? v.HeadedLane() : at.lane;
         for (const int side : {-1, 1}) {
             if (side == wish || !link.HasLane(lane + side)) continue;
             const eVehFlags towardsUs = side < 0 ? VF_MERGE_RIGHT : VF_MERGE_LEFT;
             if (step == 1)
-                yield.YieldToLaneVehicles(lane + side, CourtesyMask(v.mDriverType, towardsUs), side > 0);
+                yield.YieldToLaneVehicles(lane + side, CourtesyMask(v.mDriverType, towardsUs),
+                                          side > 0);
             else
-                yield.YieldToLaneVehiclesOnLink(link, lane + side, CourtesyMask(v.mDriverType - 1, towardsUs), at.dist);
+                yield.YieldToLaneVehiclesOnLink(
+                    link, lane + side, CourtesyMask(v.mDriverType - 1, towardsUs), at.dist);
         }
         slowed = yield.slowed;
         return Limit(yield.limit);
@@ -211,15 +247,18 @@ private:
         const bool changing = step == 1 && v.mVehLaneOffset > 0;
         if (slowed && speed > motion.CRAWL_SPEED) {
             const int cost = table.LaneChangeCost(step, changing ? v.HeadedLane() : at.lane);
-            if (cost > 0 && at.dist + look >= link.mInputLinkLength - cost && !SlowForLaneChange()) return false;
+            if (cost > 0 && at.dist + look >= link.mInputLinkLength - cost && !SlowForLaneChange())
+                return false;
         }
         if (!changing) return true;
 
-        double room = toNode - table.LaneChangeCost(1, v.mLaneChangeTime10 >= 0 ? at.lane + 1 : at.lane);
+        double room =
+            toNode - table.LaneChangeCost(1, v.mLaneChangeTime10 >= 0 ? at.lane + 1 : at.lane);
         if (room < 0) room = 1;
         double clearUpTo = link.mInputLinkLength;
         for (const TVehicle* leader : v.mRouteNeighborVehs[1])
-            if (leader) clearUpTo = std::min(clearUpTo, leader->ClearDistanceAhead(1, at.dist + look + 1));
+            if (leader)
+                clearUpTo = std::min(clearUpTo, leader->ClearDistanceAhead(1, at.dist + look + 1));
         if (clearUpTo > at.dist) room = std::min(room, clearUpTo - at.dist);
         const double needed = (motion.LANE_CHANGE_TICKS + v.mLaneChangeTime10) / 10 * v.mVehSpeed;
         return room <= 0 || room > look || needed <= room || SlowForLaneChange();
@@ -261,11 +300,13 @@ void TVehicle::Simulate() {
     AdvanceLaneChange();
 
     if (mVehSpeed < 0) mVehSpeed = 0;
-    mNewVehSpeed = SpeedForRouteStep(1, mVehSpeed + types.GetMaxSpeedAccel(mVehicleType, mVehSpeed));
+    mNewVehSpeed =
+        SpeedForRouteStep(1, mVehSpeed + types.GetMaxSpeedAccel(mVehicleType, mVehSpeed));
     if (mNewVehSpeed < 0.1) mNewVehSpeed = 0;
     if (mVehSpeed < 0.1) mVehSpeed = 0;
     if (!IsOnIsland()) mWait_RT_Stopbar = mHas_Made_RT_Stop = mRTI_Approve_No_Conflict = false;
-    if (!NewRouteStepIsApproved(0)) mRTI_Approve_No_Conflict = false; // held up after its release, it needs a new one
+    if (!NewRouteStepIsApproved(0))
+        mRTI_Approve_No_Conflict = false; // held up after its release, it needs a new one
     if (!mWait_RT_Stopbar) mNewLinkDistance = mVehLinkDistance + (mVehSpeed + mNewVehSpeed) / 20;
 
     if (mNewVehSpeed == 0) mNewVehFlags -= VF_COND_APPROVED_1;
@@ -279,19 +320,23 @@ void TVehicle::Simulate() {
     }
 
     mNewNodePathId = mVehNodePathId;
-    if (mVehRouteDirections[1] == LN_SINK && mNewLinkDistance > link.mInputLinkLength / 2) mNewNodeId = 0;
-    const double toNode = InDirectionToRTI(1) ? DistanceToIsland(1, mCurLaneId, mNewLinkDistance)
-                                              : link.DistanceToPathCurveEntry(mCurLaneId, false, mNewLinkDistance);
+    if (mVehRouteDirections[1] == LN_SINK && mNewLinkDistance > link.mInputLinkLength / 2)
+        mNewNodeId = 0;
+    const double toNode = InDirectionToRTI(1)
+                              ? DistanceToIsland(1, mCurLaneId, mNewLinkDistance)
+                              : link.DistanceToPathCurveEntry(mCurLaneId, false, mNewLinkDistance);
     if (toNode < 0) EnterNodePath();
 }
 
 // ---- for the statistics ----
 
 double TVehicle::UnconstrainedSpeed() const {
-    double speed = std::min(mVehRouteLinksSpeed[1], mMaxVehSpeed + types.GetMaxSpeedAccel(mVehicleType, mMaxVehSpeed));
+    double speed = std::min(mVehRouteLinksSpeed[1],
+                            mMaxVehSpeed + types.GetMaxSpeedAccel(mVehicleType, mMaxVehSpeed));
     if (RouteDirection(1) != LN_THRU)
-        speed = std::min(speed,
-                         DecelEnvelopeSpeed(Distance{Link().mInputLinkLength - mVehLinkDistance}, Speed{mVehRouteTurnSpeed[1]}));
+        speed =
+            std::min(speed, DecelEnvelopeSpeed(Distance{Link().mInputLinkLength - mVehLinkDistance},
+                                               Speed{mVehRouteTurnSpeed[1]}));
     if (mCurNodePath && mVehLinkDistance < std::min(0, -mCurNodePath->mNodePathExitToLaneEntry))
         speed = std::min(speed, mOrigTurnSpeed);
     return speed;
@@ -301,7 +346,9 @@ bool TVehicle::IsInQueue() const {
     if (mNewVehSpeed >= motion.STOP_SPEED) return false;
     if (Link().mInputLinkLength - mVehLinkDistance < motion.NEAR_STOPBAR_DIST) return true;
     return std::ranges::any_of(mRouteNeighborVehs[1], [this](const TVehicle* leader) {
-        return leader && (leader->mVehFlags.Has(VF_LN_QUEUE) || (leader->mVehSpeed == 0 && !OnRTIPathLane())) &&
+        return leader &&
+               (leader->mVehFlags.Has(VF_LN_QUEUE) ||
+                (leader->mVehSpeed == 0 && !OnRTIPathLane())) &&
                leader->Rear() - motion.QUEUE_GAP_DIST <= mVehLinkDistance;
     });
 }

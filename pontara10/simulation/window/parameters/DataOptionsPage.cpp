@@ -37,10 +37,11 @@ void Offer(QComboBox& box, const QStringList& choices) {
 
 DataOptionsPage::DataOptionsPage(const TCNetwork& network, const SimDataSettings& settings)
     : VolDataChk(new QCheckBox("&Read Volumes from KTDF Data File")),
-      TimeDataChk(new QCheckBox("R&ead Timings from KTDF Data File")), volDataFile(new QLabel), TimingFile(new QLabel),
-      VolStyle(new QComboBox), VolDate(new QComboBox), TimePlanCombo(new QComboBox), net(network), given(settings) {
-    VolStyle->addItems(
-        {"Single File comma delim (Volume.CSV)  ", "By Date, comma delim (Vyymmdd.CSV)", "By Int, TMC style (TMC###.VOL)"});
+      TimeDataChk(new QCheckBox("R&ead Timings from KTDF Data File")), volDataFile(new QLabel),
+      TimingFile(new QLabel), VolStyle(new QComboBox), VolDate(new QComboBox),
+      TimePlanCombo(new QComboBox), net(network), given(settings) {
+    VolStyle->addItems({"Single File comma delim (Volume.CSV)  ",
+                        "By Date, comma delim (Vyymmdd.CSV)", "By Int, TMC style (TMC###.VOL)"});
     for (QComboBox* typed : {VolDate, TimePlanCombo}) {
         typed->setEditable(true);
         typed->setInsertPolicy(QComboBox::NoInsert);
@@ -62,7 +63,8 @@ DataOptionsPage::DataOptionsPage(const TCNetwork& network, const SimDataSettings
     connect(VolStyle, &QComboBox::activated, this, &DataOptionsPage::VolStyleChange);
 }
 
-void DataOptionsPage::AddGroup(QCheckBox* use, const char* caption, QLabel* file, void (DataOptionsPage::*select)(),
+void DataOptionsPage::AddGroup(QCheckBox* use, const char* caption, QLabel* file,
+                               void (DataOptionsPage::*select)(),
                                std::initializer_list<std::pair<const char*, QComboBox*>> fields) {
     file->setFrameShape(QFrame::StyledPanel);
     file->setIndent(4);
@@ -70,7 +72,8 @@ void DataOptionsPage::AddGroup(QCheckBox* use, const char* caption, QLabel* file
     file->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);
     auto* button = new QPushButton("&Select");
     button->setToolTip("Read Multiple Volumes from DBF to Pontara ");
-    connect(button, &QPushButton::clicked, this, [this, select] { Guarded([&] { (this->*select)(); }); });
+    connect(button, &QPushButton::clicked, this,
+            [this, select] { Guarded([&] { (this->*select)(); }); });
     auto* chooser = new QHBoxLayout;
     chooser->addWidget(file, 1);
     chooser->addWidget(button);
@@ -119,13 +122,14 @@ void DataOptionsPage::wrVolClickClick() {
 
 void DataOptionsPage::SelTimeFileClick() {
     const std::filesystem::path shown = DataFilePath(net, FileOf(*TimingFile));
-    FilePrompt prompt{.caption = "Select File for Timing Data",
-                      .folder = shown.parent_path(),
-                      .name = shown.filename(),
-                      .filters = {{"Column Aligned (*.dat)", {"*.dat"}}, {"Comma Seperated (*.csv)", {"*.csv"}}},
-                      .filter = SameText(shown.extension().string(), ".CSV") ? 1 : 0,
-                      .defaultExtension = "dat",
-                      .keepsContent = true};
+    FilePrompt prompt{
+        .caption = "Select File for Timing Data",
+        .folder = shown.parent_path(),
+        .name = shown.filename(),
+        .filters = {{"Column Aligned (*.dat)", {"*.dat"}}, {"Comma Seperated (*.csv)", {"*.csv"}}},
+        .filter = SameText(shown.extension().string(), ".CSV") ? 1 : 0,
+        .defaultExtension = "dat",
+        .keepsContent = true};
     const auto chosen = Prompts().SaveFile(prompt);
     if (!chosen) return;
     ShowFile(*TimingFile, FromDisplay(chosen->string()));
@@ -133,8 +137,8 @@ void DataOptionsPage::SelTimeFileClick() {
 }
 
 void DataOptionsPage::VolStyleChange() {
-    ShowFile(*volDataFile,
-             ReadVolumeDataPath(net.CreateNetIniFileObject(), "Intervals7_", VolumeStyleOf(VolStyle->currentIndex())));
+    ShowFile(*volDataFile, ReadVolumeDataPath(net.CreateNetIniFileObject(), "Intervals7_",
+                                              VolumeStyleOf(VolStyle->currentIndex())));
 }
 
 } // namespace quillon

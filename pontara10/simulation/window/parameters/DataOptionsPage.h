@@ -27,7 +27,8 @@ public:
     QComboBox *const VolStyle, *const VolDate, *const TimePlanCombo;
 
 private:
-    void AddGroup(QCheckBox* use, const char* caption, QLabel* file, void (DataOptionsPage::*select)(),
+    void AddGroup(QCheckBox* use, const char* caption, QLabel* file,
+                  void (DataOptionsPage::*select)(),
                   std::initializer_list<std::pair<const char*, QComboBox*>> fields);
     void wrVolClickClick();
     void SelTimeFileClick();

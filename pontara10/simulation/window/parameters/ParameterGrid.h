@@ -3,7 +3,8 @@
 
 namespace quillon {
 
-// A row of a parameter page, said once: how it looks, what it shows for each thing, and where an entry goes.
+// A row of a parameter page, said once: how it looks, what it shows for each thing, and where an
+// entry goes.
 struct ParameterRow {
     struct Cell {
         int value = 0;
@@ -15,7 +16,8 @@ struct ParameterRow {
     std::function<void(int thing, const Cell& entered)> write{};
 };
 
-// A column for each vehicle type, driver type or interval. After every entry all cells are read anew.
+// A column for each vehicle type, driver type or interval. After every entry all cells are read
+// anew.
 class ParameterGrid : public TPropSheet {
 public:
     ParameterGrid(const std::string& corner, int columnWidth);

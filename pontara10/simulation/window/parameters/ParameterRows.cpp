@@ -31,15 +31,19 @@ TRowInfo Text(const char* label, int longest, const char* tip) {
 }
 
 TRowInfo Choice(const char* label, const std::vector<std::string>& choices, const char* tip) {
-    return {
-        .RowType = riCombo, .lMax = static_cast<int>(choices.size()), .ComboValues = choices, .RowTip = tip, .RowLabel = label};
+    return {.RowType = riCombo,
+            .lMax = static_cast<int>(choices.size()),
+            .ComboValues = choices,
+            .RowTip = tip,
+            .RowLabel = label};
 }
 
 TRowInfo YesNo(const char* label, const char* tip) {
     return Choice(label, {"No", "Yes"}, tip);
 }
 
-// A row that is a field of each record: a text, a whole number, or a real one that is entered in tenths.
+// A row that is a field of each record: a text, a whole number, or a real one that is entered in
+// tenths.
 template <typename Records, typename Record, typename Value>
 ParameterRow Field(Records& records, Value Record::*field, TRowInfo info) {
     const auto read = [&records, field](int index) -> Cell {
@@ -64,12 +68,16 @@ ParameterRow Field(Records& records, Value Record::*field, TRowInfo info) {
 ParameterRow StartTimeRow(SimSchedule& schedule) {
     auto& intervals = schedule.mScheduledIntervals;
     return {Text("Start time (hhmm)", 2399, "Start time for interval as hhmm in 24 hour format."),
-            [&](int k) { return Cell{.text = ClockText(intervals[k].mIntervalStartTime, "hh:mm A/P").toStdString()}; },
+            [&](int k) {
+                return Cell{
+                    .text = ClockText(intervals[k].mIntervalStartTime, "hh:mm A/P").toStdString()};
+            },
             [&](int k, const Cell& entered) {
                 std::string time = UpperCase(Trim(entered.text));
                 if (time.empty()) return;
                 if (time.back() == 'A' || time.back() == 'P') time += 'M'; // as the row shows it
-                intervals[0].mIntervalStartTime += StrToMinutes(time) * kMinute - intervals[k].mIntervalStartTime;
+                intervals[0].mIntervalStartTime +=
+                    StrToMinutes(time) * kMinute - intervals[k].mIntervalStartTime;
                 RefreshIntervalTimes(schedule);
             }};
 }
@@ -85,7 +93,8 @@ ParameterRow DurationRow(SimSchedule& schedule) {
 
 // The recorded intervals are always the last ones.
 ParameterRow RecordRow(SimSchedule& schedule) {
-    return {YesNo("Record Statistics", "Enter Yes to record statistics for report, Enter No for seed interval."),
+    return {YesNo("Record Statistics",
+                  "Enter Yes to record statistics for report, Enter No for seed interval."),
             [&](int k) { return Cell{schedule.mScheduledIntervals[k].mIsRecordIntvl}; },
             [&](int k, const Cell& entered) {
                 const bool record = entered.value != 0;
@@ -94,9 +103,12 @@ ParameterRow RecordRow(SimSchedule& schedule) {
             }};
 }
 
-ParameterRow AdjustRow(SimSchedule& schedule, eVolAdjust adjust, const char* label, const char* tip) {
+ParameterRow AdjustRow(SimSchedule& schedule, eVolAdjust adjust, const char* label,
+                       const char* tip) {
     return {YesNo(label, tip),
-            [&schedule, adjust](int k) { return Cell{schedule.mScheduledIntervals[k].mIntervalVolAdjusts.Has(adjust)}; },
+            [&schedule, adjust](int k) {
+                return Cell{schedule.mScheduledIntervals[k].mIntervalVolAdjusts.Has(adjust)};
+            },
             [&schedule, adjust](int k, const Cell& entered) {
                 sVolAdjusts& adjusts = schedule.mScheduledIntervals[k].mIntervalVolAdjusts;
                 entered.value ? adjusts += adjust : adjusts -= adjust;
@@ -104,17 +116,19 @@ ParameterRow AdjustRow(SimSchedule& schedule, eVolAdjust adjust, const char* lab
 }
 
 ParameterRow PercentileRow(SimSchedule& schedule) {
-    ParameterRow row =
-        Field(schedule.mScheduledIntervals, &TInterval::mIntervalPercentile,
-              Number("Percentile Adjust (%ile)", {0, 1, 99}, "Enter percentile to adjust traffic by, 50 = no adjustment."));
+    ParameterRow row = Field(schedule.mScheduledIntervals, &TInterval::mIntervalPercentile,
+                             Number("Percentile Adjust (%ile)", {0, 1, 99},
+                                    "Enter percentile to adjust traffic by, 50 = no adjustment."));
     row.read = [&schedule](int k) {
         const TInterval& interval = schedule.mScheduledIntervals[k];
-        return interval.mIntervalVolAdjusts.Has(vaPercentile) ? Cell{interval.mIntervalPercentile} : Cell{.state = csDisabled};
+        return interval.mIntervalVolAdjusts.Has(vaPercentile) ? Cell{interval.mIntervalPercentile}
+                                                              : Cell{.state = csDisabled};
     };
     return row;
 }
 
-// A choice among the values that a data file holds. A value that is none of them shows as "(other)", and stays.
+// A choice among the values that a data file holds. A value that is none of them shows as
+// "(other)", and stays.
 template <typename Value> struct DataRow {
     const char *label, *tip;
     bool enabled;
@@ -126,13 +140,15 @@ template <typename Value> struct DataRow {
         for (const auto& choice : choices) texts.push_back(choice.first);
         texts.emplace_back("(other)");
         const auto read = [&schedule, *this](int k) {
-            const auto found =
-                std::ranges::find(choices, schedule.mScheduledIntervals[k].*field, &std::pair<std::string, Value>::second);
-            return enabled ? Cell{static_cast<int>(found - choices.begin())} : Cell{.state = csDisabled};
+            const auto found = std::ranges::find(choices, schedule.mScheduledIntervals[k].*field,
+                                                 &std::pair<std::string, Value>::second);
+            return enabled ? Cell{static_cast<int>(found - choices.begin())}
+                           : Cell{.state = csDisabled};
         };
         const auto write = [&schedule, *this](int k, const Cell& entered) {
             if (entered.value >= 0 && entered.value < std::ssize(choices))
-                schedule.mScheduledIntervals[k].*field = choices[static_cast<std::size_t>(entered.value)].second;
+                schedule.mScheduledIntervals[k].*field =
+                    choices[static_cast<std::size_t>(entered.value)].second;
         };
         return {Choice(label, texts, tip), read, write};
     }
@@ -143,23 +159,31 @@ template <typename Value> struct DataRow {
 std::vector<ParameterRow> VehicleRows(TVehicleTypes& types, bool metric) {
     using Type = TVehTypeInfo;
     auto& all = types.vehTypes;
-    const TRowInfo acceleration{
-        .RowType = riOutput, .RowTip = "Vehicle Acceleration Rates, edit file accels.csv (ft/^2)", .RowLabel = "Acceleration"};
-    return {Field(all, &Type::name, Text("Vehicle Name", 8, "Name of Vehicle Type")),
-            Field(all, &Type::occurance, Number("Vehicle Occurence (%)", {2, 0, 100}, "Percent of total vehicle fleet")),
-            {acceleration, [](int) { return Cell{.text = "File", .state = csOutput}; }},
-            Field(all, &Type::length10,
-                  metric ? Number("Vehicle Length (m)", {2, 100, 3600}, "Length of Vehicle (m)")
-                         : Number("Vehicle Length (ft)", {1, 3, 1200}, "Length of Vehicle (ft)")),
-            Field(all, &Type::width10,
-                  metric ? Number("Vehicle Width (m)", {2, 100, 500}, "Width of Vehicle (m)")
-                         : Number("Vehicle Width (ft)", {1, 3, 160}, "Width of Vehicle (ft)")),
-            Field(all, &Type::fleet,
-                  Choice("Vehicle Fleet", {"Car", "Trk", "Bus", "Pool"}, "Fleet classification for type of vehicle")),
-            Field(all, &Type::occupancy10, Number("Occupancy (# people)", {1, 0, 500}, "Average Number of people per vehicle")),
-            Field(all, &Type::shape, Text("Graphics Shape", 8, "Vehicle Graphics Shape Name, cars.dat file")),
-            Field(all, &Type::tableIndex,
-                  Number("Table Index (1 to 7)", {0, 1, 7}, "Index to acceleration, fuel, and emissions table"))};
+    const TRowInfo acceleration{.RowType = riOutput,
+                                .RowTip =
+                                    "Vehicle Acceleration Rates, edit file accels.csv (ft/^2)",
+                                .RowLabel = "Acceleration"};
+    return {
+        Field(all, &Type::name, Text("Vehicle Name", 8, "Name of Vehicle Type")),
+        Field(all, &Type::occurance,
+              Number("Vehicle Occurence (%)", {2, 0, 100}, "Percent of total vehicle fleet")),
+        {acceleration, [](int) { return Cell{.text = "File", .state = csOutput}; }},
+        Field(all, &Type::length10,
+              metric ? Number("Vehicle Length (m)", {2, 100, 3600}, "Length of Vehicle (m)")
+                     : Number("Vehicle Length (ft)", {1, 3, 1200}, "Length of Vehicle (ft)")),
+        Field(all, &Type::width10,
+              metric ? Number("Vehicle Width (m)", {2, 100, 500}, "Width of Vehicle (m)")
+                     : Number("Vehicle Width (ft)", {1, 3, 160}, "Width of Vehicle (ft)")),
+        Field(all, &Type::fleet,
+              Choice("Vehicle Fleet", {"Car", "Trk", "Bus", "Pool"},
+                     "Fleet classification for type of vehicle")),
+        Field(all, &Type::occupancy10,
+              Number("Occupancy (# people)", {1, 0, 500}, "Average Number of people per vehicle")),
+        Field(all, &Type::shape,
+              Text("Graphics Shape", 8, "Vehicle Graphics Shape Name, cars.dat file")),
+        Field(all, &Type::tableIndex,
+              Number("Table Index (1 to 7)", {0, 1, 7},
+                     "Index to acceleration, fuel, and emissions table"))};
 }
 
 std::vector<ParameterRow> DriverRows(TVehicleTypes& types, bool metric) {
@@ -170,7 +194,8 @@ std::vector<ParameterRow> DriverRows(TVehicleTypes& types, bool metric) {
     const auto headway = [&](int32_t Type::*field, const char* mph, const char* kph) {
         const std::string speed = metric ? kph : mph;
         return Field(all, field,
-                     Number("Headway @ " + speed + " (s)", {2, 10, 300}, "Headway between vehicles at " + speed + " (s)"));
+                     Number("Headway @ " + speed + " (s)", {2, 10, 300},
+                            "Headway between vehicles at " + speed + " (s)"));
     };
     // clang-format off
     return {
@@ -210,17 +235,23 @@ std::vector<ParameterRow> IntervalRows(SimSchedule& schedule, const DataChoices&
                            data.volDataOn,
                            &TInterval::dataTime,
                            {{"(Same)", -1}}};
-    for (const int32_t minutes : data.timeList) times.choices.emplace_back(MinutesToHHMMStr(minutes), minutes * kMinute);
+    for (const int32_t minutes : data.timeList)
+        times.choices.emplace_back(MinutesToHHMMStr(minutes), minutes * kMinute);
 
     return {Field(schedule.mScheduledIntervals, &TInterval::mIntvlComment,
-                  Text("Interval Name", 36, "Description of interval such as \"seeding\" or \"15 Min Peak\".")),
+                  Text("Interval Name", 36,
+                       "Description of interval such as \"seeding\" or \"15 Min Peak\".")),
             StartTimeRow(schedule),
             DurationRow(schedule),
             RecordRow(schedule),
-            AdjustRow(schedule, vaGrowth, "Growth Factor Adjust", "Enter Yes to adjust volumes by growth factor."),
-            AdjustRow(schedule, vaPHF, "PHF Adjust", "Enter Yes to adjust volumes by Peak Hour Factor factor."),
-            AdjustRow(schedule, vaAntiPHF, "AntiPHF Adjust", "Enter Yes to adjust volumes by Inverse Peak Hour Factor factor."),
-            AdjustRow(schedule, vaPercentile, "Percentile Adjust", "Enter Yes to adjust volumes by percentile scaling."),
+            AdjustRow(schedule, vaGrowth, "Growth Factor Adjust",
+                      "Enter Yes to adjust volumes by growth factor."),
+            AdjustRow(schedule, vaPHF, "PHF Adjust",
+                      "Enter Yes to adjust volumes by Peak Hour Factor factor."),
+            AdjustRow(schedule, vaAntiPHF, "AntiPHF Adjust",
+                      "Enter Yes to adjust volumes by Inverse Peak Hour Factor factor."),
+            AdjustRow(schedule, vaPercentile, "Percentile Adjust",
+                      "Enter Yes to adjust volumes by percentile scaling."),
             PercentileRow(schedule),
             plans.For(schedule),
             times.For(schedule)};

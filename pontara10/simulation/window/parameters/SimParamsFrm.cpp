@@ -22,8 +22,8 @@ constexpr const char* kPlacementSection = "Params70";
 constexpr int kMostIntervals = 20;
 
 auto ValuesOf(const SimDataSettings& data) {
-    return std::tie(data.bVolData, data.bTimeData, data.dataFile, data.volStyle, data.dataDate, data.dataTimeFile,
-                    data.defPlanID);
+    return std::tie(data.bVolData, data.bTimeData, data.dataFile, data.volStyle, data.dataDate,
+                    data.dataTimeFile, data.defPlanID);
 }
 
 } // namespace
@@ -31,7 +31,8 @@ auto ValuesOf(const SimDataSettings& data) {
 TParamWnd::TParamWnd(QWidget* owner, TScheduler& simulation)
     : SuiteDialog(owner, "Quillon Parameters"), PageControl1(new QTabWidget), Random(new QLineEdit),
       dataOptions(new DataOptionsPage(simulation.net, simulation)), scheduler(simulation),
-      vehTypesCopy(*simulation.gVehicleTypes), schedule(simulation), DefLbl(new QLabel), Status(new QLabel) {
+      vehTypesCopy(*simulation.gVehicleTypes), schedule(simulation), DefLbl(new QLabel),
+      Status(new QLabel) {
     BuildGrids();
     PageControl1->addTab(Props[Vehicles], "Vehicles");
     PageControl1->addTab(Props[Drivers], "Drivers");
@@ -40,7 +41,8 @@ TParamWnd::TParamWnd(QWidget* owner, TScheduler& simulation)
     Status->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);
 
     auto* buttons = new QHBoxLayout;
-    buttons->addWidget(Default = CommandButton("&Default", "Back to the program's own values", [this] { DefaultClick(); }));
+    buttons->addWidget(Default = CommandButton("&Default", "Back to the program's own values",
+                                               [this] { DefaultClick(); }));
     buttons->addWidget(DefLbl);
     buttons->addWidget(OkCancelButtons(), 1);
     auto* rows = new QVBoxLayout(this);
@@ -70,18 +72,22 @@ TParamWnd::~TParamWnd() {
 
 void TParamWnd::BuildGrids() {
     const bool metric = scheduler.NetIsMetric();
-    Props = {new ParameterGrid("Vehicles Types", 55), new ParameterGrid("Driver Types", 55), new ParameterGrid("Intervals", 70)};
+    Props = {new ParameterGrid("Vehicles Types", 55), new ParameterGrid("Driver Types", 55),
+             new ParameterGrid("Intervals", 70)};
     Props[Vehicles]->things = [] { return ParameterGrid::Things{kVehicleTypes, 1}; };
     Props[Vehicles]->rows = [this, metric] { return VehicleRows(vehTypesCopy, metric); };
     Props[Drivers]->things = [] { return ParameterGrid::Things{kDriverTypes, 1}; };
     Props[Drivers]->rows = [this, metric] { return DriverRows(vehTypesCopy, metric); };
     Props[Intervals]->things = [this] {
-        return ParameterGrid::Things{.count = schedule.mIntervalsNumber, .firstNumber = 0, .spareColumn = true};
+        return ParameterGrid::Things{
+            .count = schedule.mIntervalsNumber, .firstNumber = 0, .spareColumn = true};
     };
     Props[Intervals]->rows = [this] { return IntervalRows(schedule, choices); };
     for (const Page page : {Vehicles, Drivers, Intervals}) {
         Props[page]->onEdit = [this, page] { pageDirty[page] = true; };
-        Props[page]->OnDisplayTip = [this](const std::string& tip) { Status->setText(ShownText(tip)); };
+        Props[page]->OnDisplayTip = [this](const std::string& tip) {
+            Status->setText(ShownText(tip));
+        };
     }
 }
 
@@ -92,8 +98,10 @@ QWidget* TParamWnd::BuildIntervalsPage() {
     connect(Random, &QLineEdit::textChanged, this, [this] { pageDirty[Intervals] = true; });
     auto* Panel2 = new QHBoxLayout;
     Panel2->setContentsMargins(8, 0, 8, 8);
-    Panel2->addWidget(CommandButton("&Insert", "Insert Interval ([shift]+[Insert])", [this] { AddCmdClick(); }));
-    Panel2->addWidget(CommandButton("&Delete", "Remove Interval ([shift]+[Delete])", [this] { DelCmdClick(); }));
+    Panel2->addWidget(
+        CommandButton("&Insert", "Insert Interval ([shift]+[Insert])", [this] { AddCmdClick(); }));
+    Panel2->addWidget(
+        CommandButton("&Delete", "Remove Interval ([shift]+[Delete])", [this] { DelCmdClick(); }));
     Panel2->addStretch();
     Panel2->addWidget(new QLabel("Random Number Seed:"));
     Panel2->addWidget(Random);
@@ -141,9 +149,11 @@ void TParamWnd::Apply() {
     if (pageDirty[Vehicles] || pageDirty[Drivers]) {
         scheduler.gVehicleTypes->Assign(vehTypesCopy);
         if (!scheduler.gVehicleTypes->SaveDriverVehicles())
-            AddToSimActivityLog(scheduler.net, "Warning", "The drivers and vehicles could not be saved.");
+            AddToSimActivityLog(scheduler.net, "Warning",
+                                "The drivers and vehicles could not be saved.");
         else
-            scheduler.gVehicleTypes->LoadDriverVehicles(TVehicleTypes::Source::Network); // with the rows of their table indexes
+            scheduler.gVehicleTypes->LoadDriverVehicles(
+                TVehicleTypes::Source::Network); // with the rows of their table indexes
     }
     const SimDataSettings data = ChosenData();
     const bool timingData = scheduler.bTimeData || data.bTimeData;
@@ -192,7 +202,8 @@ void TParamWnd::DelCmdClick() {
     const int k = Props[Intervals]->Col() - 1;
     if (k >= schedule.mIntervalsNumber) return;
     --schedule.mIntervalsNumber;
-    for (int i = k; i < schedule.mIntervalsNumber; ++i) schedule.mScheduledIntervals[i] = schedule.mScheduledIntervals[i + 1];
+    for (int i = k; i < schedule.mIntervalsNumber; ++i)
+        schedule.mScheduledIntervals[i] = schedule.mScheduledIntervals[i + 1];
     IntervalsChanged();
 }
 
@@ -200,7 +211,8 @@ void TParamWnd::DefaultClick() {
     PostSheets();
     if (PageControl1->currentIndex() == Intervals) {
         schedule.ReadIntervals(scheduler.net, true);
-        static_cast<SimDataSettings&>(scheduler) = schedule; // Cancel brings back only the intervals
+        static_cast<SimDataSettings&>(scheduler) =
+            schedule; // Cancel brings back only the intervals
         Random->setText(QString::number(schedule.mScheduledIntervals[0].randomSeed));
         return IntervalsChanged();
     }
@@ -213,10 +225,13 @@ void TParamWnd::DefaultClick() {
 
 // The grid's editor would take these keys for its own.
 bool TParamWnd::eventFilter(QObject* watched, QEvent* event) {
-    if (event->type() != QEvent::KeyPress || watched != focusWidget() || PageControl1->currentIndex() != Intervals)
+    if (event->type() != QEvent::KeyPress || watched != focusWidget() ||
+        PageControl1->currentIndex() != Intervals)
         return SuiteDialog::eventFilter(watched, event);
     const auto& key = static_cast<const QKeyEvent&>(*event);
-    if (ShiftOf(key) != Qt::ShiftModifier || (key.key() != Qt::Key_Insert && key.key() != Qt::Key_Delete)) return false;
+    if (ShiftOf(key) != Qt::ShiftModifier ||
+        (key.key() != Qt::Key_Insert && key.key() != Qt::Key_Delete))
+        return false;
     Guarded([&] { key.key() == Qt::Key_Insert ? AddCmdClick() : DelCmdClick(); });
     return true;
 }

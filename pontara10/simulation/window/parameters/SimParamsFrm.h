@@ -14,8 +14,8 @@ namespace quillon {
 class DataOptionsPage;
 class TScheduler;
 
-// "Quillon Parameters": vehicles, drivers, intervals and data files. It works on copies; OK hands them to the scheduler, which
-// stores them beside the network and will seed anew.
+// "Quillon Parameters": vehicles, drivers, intervals and data files. It works on copies; OK hands
+// them to the scheduler, which stores them beside the network and will seed anew.
 class TParamWnd : public SuiteDialog, private IDataScanWindow {
 public:
     enum Page { Vehicles, Drivers, Intervals, DataSht };

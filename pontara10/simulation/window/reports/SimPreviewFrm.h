@@ -8,7 +8,8 @@ class TReportWriter;
 // The simulation's reports page by page, as they will be printed.
 class SIM_ReportPreview : public PagedReportPreview {
 public:
-    SIM_ReportPreview(QWidget* owner, TReportWriter& writer) : PagedReportPreview(owner), reportWriter(writer) {}
+    SIM_ReportPreview(QWidget* owner, TReportWriter& writer)
+        : PagedReportPreview(owner), reportWriter(writer) {}
     bool ShowReportPreview(); // true: the user went back
 
 protected:

@@ -15,7 +15,8 @@ TReportInfo::TReportInfo(const TCNetwork& net)
 
 void TReportInfo::clear() {
     TReportFormat::clear();
-    header = {"%report_title%", "", "%alternative%", "%date%", "%description%", "Quillon Report", "%analyst%", "Page %page%"};
+    header = {"%report_title%", "",          "%alternative%", "%date%", "%description%",
+              "Quillon Report", "%analyst%", "Page %page%"};
     Options = {};
     section = sctMove;
     arts.clear();
@@ -27,12 +28,14 @@ void TReportInfo::ReadFromIni(Source source) {
     TReportFormat::ReadFromIni(source);
     const IniFile& file = FileOf(source);
     Options = sReportOptions::FromBits(static_cast<uint32_t>(file.ReadInteger(sect, "Options")));
-    if (const int stored = file.ReadInteger(sect, "section", sctMove); stored >= sctApp && stored <= sctTotal)
+    if (const int stored = file.ReadInteger(sect, "section", sctMove);
+        stored >= sctApp && stored <= sctTotal)
         section = static_cast<eReportSection>(stored);
     if (UsesDefaults(source)) return;
     IntSel = file.ReadInteger(sect, "IntSel");
     curZone = file.ReadString(sect, "Zone", kAnyZone);
-    for (std::string name; arts.size() < kMostArterials && !(name = file.ReadString(sect, ArterialKey(arts.size()))).empty();)
+    for (std::string name; arts.size() < kMostArterials &&
+                           !(name = file.ReadString(sect, ArterialKey(arts.size()))).empty();)
         arts.push_back(name);
 }
 

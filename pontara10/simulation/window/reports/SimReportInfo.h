@@ -42,7 +42,8 @@ using sReportOptions = EnumSet<eReportOption>;
 // The columns of the performance report; from sctRun on they are runs.
 enum eReportSection : uint8_t { sctApp, sctMove, sctLane, sctRun, sctAppRun, sctTotal };
 
-// Which of the simulation's reports are wanted, of what, and how they look; a network keeps it in its settings file.
+// Which of the simulation's reports are wanted, of what, and how they look; a network keeps it in
+// its settings file.
 class TReportInfo : public TReportFormat {
 public:
     static constexpr const char* kAnyZone = "%any%";

@@ -13,11 +13,12 @@ namespace quillon {
 
 namespace {
 
-constexpr std::pair<eReportOption, void (*)(TReportWriter&)> kSections[] = {{rptOverall, DoSimulationSummary},
-                                                                            {rptMOE, DoPerformanceReport},
-                                                                            {rptArterial, DoArterialReports},
-                                                                            {rptQueue, DoQueueReport},
-                                                                            {rptActuated, DoActuatedReport}};
+constexpr std::pair<eReportOption, void (*)(TReportWriter&)> kSections[] = {
+    {rptOverall, DoSimulationSummary},
+    {rptMOE, DoPerformanceReport},
+    {rptArterial, DoArterialReports},
+    {rptQueue, DoQueueReport},
+    {rptActuated, DoActuatedReport}};
 
 } // namespace
 
@@ -37,7 +38,8 @@ bool TReportWriter::DoLoadMultiRunStats() {
         if (nRuns() < kMaxRuns && history.ReadRunStatistics(file, nRuns() + 1))
             runNums.push_back(FromDisplay(history.GetRunNumber(file)));
     if (nRuns() == 0)
-        AddToSimActivityLog(net, "Report", "None of the chosen files holds a whole run of this network.");
+        AddToSimActivityLog(net, "Report",
+                            "None of the chosen files holds a whole run of this network.");
     else
         scheduler.averageRuns(nRuns());
     return nRuns() > 0;
@@ -69,13 +71,16 @@ void TReportWriter::DoReport(const std::filesystem::path& txtFile, QPainter* can
 
 bool TReportWriter::StartContext(const std::filesystem::path& txtFile, QPainter* canv) {
     if (!txtFile.empty() && SafeFileWriter(txtFile).Failed()) {
-        AddToSimActivityLog(net, "Report", "Cant create report file \"" + FromDisplay(txtFile.string()) + "\"!");
+        AddToSimActivityLog(net, "Report",
+                            "Cant create report file \"" + FromDisplay(txtFile.string()) + "\"!");
         return false;
     }
-    pc = txtFile.empty() ? std::make_unique<TPrintContext>() : std::make_unique<TFileContext>(txtFile);
+    pc = txtFile.empty() ? std::make_unique<TPrintContext>()
+                         : std::make_unique<TFileContext>(txtFile);
     if (canv) pc->SetPreview(*canv, PreviewPage);
     pc->SetLook({.header = reportInfo.header}); // the chosen fonts are those of the tables
-    pc->SetHeaderVars(HeaderVariablesOf(net), reportInfo.page1, reportInfo.graphOptions.Has(goHLines));
+    pc->SetHeaderVars(HeaderVariablesOf(net), reportInfo.page1,
+                      reportInfo.graphOptions.Has(goHLines));
     return pc->StartReport();
 }
 
@@ -91,7 +96,8 @@ bool TReportWriter::ByInterval() const {
 
 std::vector<int> TReportWriter::Intervals() const {
     std::vector<int> intervals;
-    for (int interval = scheduler.nSeedIntvls(); ByInterval() && interval < scheduler.mIntervalsNumber; ++interval)
+    for (int interval = scheduler.nSeedIntvls();
+         ByInterval() && interval < scheduler.mIntervalsNumber; ++interval)
         intervals.push_back(interval);
     intervals.push_back(kWholeRun);
     return intervals;
@@ -137,7 +143,8 @@ void TReportWriter::AddColumn(const Column& cells) {
 // ---- cells ----
 
 std::string Fixed(double value, int decimals) {
-    return FloatToStrFixed(decimals, std::nearbyint(value) / std::pow(10.0, decimals) + 0.0); // no "-0"
+    return FloatToStrFixed(decimals,
+                           std::nearbyint(value) / std::pow(10.0, decimals) + 0.0); // no "-0"
 }
 
 std::string MovementCodes(SIM_DirectionEnumSet movements) {

@@ -11,19 +11,22 @@ namespace quillon {
 class TScheduler;
 class TSNetwork;
 
-// Writes the statistics of a run, or the average of several, to the printer, to a page of a preview or to a text file.
-// Each section is a function in a file of its own: SimReportUnit_Summary.cpp, _Performance, _Arterial, _Queues, _Actuated.
+// Writes the statistics of a run, or the average of several, to the printer, to a page of a preview
+// or to a text file. Each section is a function in a file of its own: SimReportUnit_Summary.cpp,
+// _Performance, _Arterial, _Queues, _Actuated.
 class TReportWriter {
 public:
-    TReportWriter(const TReportInfo& a_reportInfo, TScheduler& scheduler); // both outlive it, and the scheduler stands still
-    ~TReportWriter();                                                      // gives the scheduler its own statistics back
+    TReportWriter(const TReportInfo& a_reportInfo,
+                  TScheduler& scheduler); // both outlive it, and the scheduler stands still
+    ~TReportWriter();                     // gives the scheduler its own statistics back
 
-    // For rptMultiple, the average of the chosen runs takes the place of the scheduler's statistics. A file that is no whole run
-    // of this network is left out with a line in the log; false when none remains.
+    // For rptMultiple, the average of the chosen runs takes the place of the scheduler's
+    // statistics. A file that is no whole run of this network is left out with a line in the log;
+    // false when none remains.
     bool DoLoadMultiRunStats();
 
-    // To the text file if one is named, to the canvas in a preview, else to the printer. A report that fails prints nothing and
-    // leaves an older file whole.
+    // To the text file if one is named, to the canvas in a preview, else to the printer. A report
+    // that fails prints nothing and leaves an older file whole.
     void DoReport(const std::filesystem::path& txtFile = {}, QPainter* canv = nullptr);
     void DoSetPreviewPage(int page) { PreviewPage = page; }
     int DoCurOutputPage() const { return lastPage; } // how far the last report got
@@ -33,11 +36,15 @@ public:
     bool Wants(eReportOption option) const { return reportInfo.Options.Has(option); }
     bool InScope(const TCNode& node) const;
     bool ByInterval() const;
-    std::vector<int> Intervals() const;             // that get tables: the recorded ones if ByInterval, and then kWholeRun
-    std::string IntervalLabel(int interval) const;  // "Interval #1 7:00", "Entire Run"; empty unless ByInterval
+    std::vector<int>
+    Intervals() const; // that get tables: the recorded ones if ByInterval, and then kWholeRun
+    std::string
+    IntervalLabel(int interval) const; // "Interval #1 7:00", "Entire Run"; empty unless ByInterval
     std::string IntervalSuffix(int interval) const; // ", Interval #1", ", All Intervals"; likewise
     int nRuns() const { return static_cast<int>(runNums.size()); }
-    const std::string& RunLabel(int run) const { return runNums.at(static_cast<std::size_t>(run - 1)); }
+    const std::string& RunLabel(int run) const {
+        return runNums.at(static_cast<std::size_t>(run - 1));
+    }
 
     // A table is built column by column, each from its heading down.
     using Column = std::vector<std::string>;
@@ -69,7 +76,8 @@ void DoActuatedReport(TReportWriter& writer);
 
 // ---- cells ----
 
-// Rounded to the nearest whole number, halves to the even one, which counts in units of its last decimal.
+// Rounded to the nearest whole number, halves to the even one, which counts in units of its last
+// decimal.
 std::string Fixed(double value, int decimals = 0);
 std::string MovementCodes(SIM_DirectionEnumSet movements); // "LT"
 

@@ -23,16 +23,20 @@ struct TArtLOSInfo {
     void ArtLOSInfoSetData(const TLink& lnk, int f, int fUp, int iv) {
         const TCNode& stored = lnk.node.Stored();
         node = stored.mNodeId;
-        if (const int cross = lnk.app().CrossLink(); cross > 0) name = stored.GetApproachName(cross).substr(0, 20);
+        if (const int cross = lnk.app().CrossLink(); cross > 0)
+            name = stored.GetApproachName(cross).substr(0, 20);
         mArtLOSInfoLinkLength = lnk.app().InputApproachLinkDistance();
         for (int run = 0; run < std::ssize(times); ++run)
-            for (const auto* statistics : {lnk.mChangeDirectionsStatInfo[fUp][f].get(), lnk.mDirectionsStatInfo[f].get()}) {
+            for (const auto* statistics :
+                 {lnk.mChangeDirectionsStatInfo[fUp][f].get(), lnk.mDirectionsStatInfo[f].get()}) {
                 if (!statistics) continue;
-                const TIntvlStatInfo& r = (run == 0 ? *statistics : statistics->GetRun(run)).GetInterval(iv);
+                const TIntvlStatInfo& r =
+                    (run == 0 ? *statistics : statistics->GetRun(run)).GetInterval(iv);
                 if (r.mServedVehsNumber <= 0) continue;
                 const double ticks = 10.0 * r.mServedVehsNumber;
-                times[static_cast<std::size_t>(run)] = {r.mIntvlMaxSpeedDelay / ticks, r.mIntvlTime / ticks,
-                                                        (r.mIntvlTime - r.mIntvlWaitToEnterDelay) / ticks};
+                times[static_cast<std::size_t>(run)] = {
+                    r.mIntvlMaxSpeedDelay / ticks, r.mIntvlTime / ticks,
+                    (r.mIntvlTime - r.mIntvlWaitToEnterDelay) / ticks};
                 break;
             }
     }
@@ -49,12 +53,16 @@ struct TArtLOSInfo {
     std::string outputLine(bool bMetric) const {
         const double length = mArtLOSInfoLinkLength / (DistanceUnit(bMetric) / 10);
         std::string line = name + SIM_ReportRows::kColumnEnd;
-        const auto add = [&line](const std::string& cell) { line += SIM_ReportRows::kColumnEnd + cell; };
+        const auto add = [&line](const std::string& cell) {
+            line += SIM_ReportRows::kColumnEnd + cell;
+        };
         const auto seconds = [](const Times& of, double value) {
             return of.mArtLOSInfoLinkTime > 0 ? FloatToStrErr(1, value) : "-";
         };
         const auto speed = [length](const Times& of) {
-            return of.mArtLOSInfoLinkTime > 0 ? FloatToStrErr(0, length * 3600 / of.mArtLOSInfoLinkTime) : "-";
+            return of.mArtLOSInfoLinkTime > 0
+                       ? FloatToStrErr(0, length * 3600 / of.mArtLOSInfoLinkTime)
+                       : "-";
         };
         add(node != 0 ? std::to_string(node) : "");
         add(seconds(times[0], times[0].mArtLOSInfoDelay));
@@ -86,7 +94,8 @@ int MainApproach(const Direction& direction) {
     for (const auto& [node, d] : direction)
         if (const TCApproach* approach = node->GetApproach(d))
             distances.at(static_cast<std::size_t>(d)) += approach->InputApproachLinkDistance();
-    return static_cast<int>(std::max_element(distances.begin() + 1, distances.end()) - distances.begin());
+    return static_cast<int>(std::max_element(distances.begin() + 1, distances.end()) -
+                            distances.begin());
 }
 
 bool CarriesTraffic(const Direction& direction) {
@@ -96,20 +105,27 @@ bool CarriesTraffic(const Direction& direction) {
     });
 }
 
-// Eastbound before westbound, northbound before southbound; none for a street that no intersection of the zone has.
-std::vector<Direction> DirectionsOf(TCNetwork& net, const std::string& name, const std::string& zone) {
+// Eastbound before westbound, northbound before southbound; none for a street that no intersection
+// of the zone has.
+std::vector<Direction> DirectionsOf(TCNetwork& net, const std::string& name,
+                                    const std::string& zone) {
     for (const auto& start : net.nodes) {
-        if (!start || !start->IsIntersection() || !net.IsIntInScope(start->mNodeId, zone, 0)) continue;
+        if (!start || !start->IsIntersection() || !net.IsIntInScope(start->mNodeId, zone, 0))
+            continue;
         for (int d = 1; d <= 9; ++d) {
-            if (start->GetAdjacentNodeId(d) <= 0 || !StreetNameMatches(start->GetApproachName(d), name)) continue;
+            if (start->GetAdjacentNodeId(d) <= 0 ||
+                !StreetNameMatches(start->GetApproachName(d), name))
+                continue;
             TArtList list(net);
             list.BuildArterialList(start->mNodeId, d, name, zone);
             Direction forward, backward;
             for (int j = 0; j < list.Count(); ++j) {
                 forward.push_back({list.GetArterialNode(j), list.GetNodeArterialForwardAppId(j)});
-                backward.insert(backward.begin(), {list.GetArterialNode(j), list.GetNodeArterialBackwardAppId(j)});
+                backward.insert(backward.begin(),
+                                {list.GetArterialNode(j), list.GetNodeArterialBackwardAppId(j)});
             }
-            return MainApproach(forward) > 4 ? std::vector{backward, forward} : std::vector{forward, backward};
+            return MainApproach(forward) > 4 ? std::vector{backward, forward}
+                                             : std::vector{forward, backward};
         }
     }
     return {};
@@ -117,21 +133,24 @@ std::vector<Direction> DirectionsOf(TCNetwork& net, const std::string& name, con
 
 // By which the arterial's traffic leaves that node for the next; through where it begins there.
 int TurnAt(const Stop& stop, const std::string& arterial) {
-    const int movement =
-        stop.node->GetApproach(stop.arrivesBy) ? GetArterialDirection(*stop.node, stop.arrivesBy, arterial) : LN_NONE;
+    const int movement = stop.node->GetApproach(stop.arrivesBy)
+                             ? GetArterialDirection(*stop.node, stop.arrivesBy, arterial)
+                             : LN_NONE;
     return movement != LN_NONE ? movement : LN_THRU;
 }
 
 int MovementOnwards(const TLink& link, const std::string& arterial) {
     const TCNode& node = link.node.Stored();
     if (node.IsBend()) return link.app().LinkVol() != 0 ? LN_THRU : LN_NONE;
-    return node.IsIntersection() ? node.GetArterialDirectionWithVolume(link.mLinkApproachId, arterial) : LN_NONE;
+    return node.IsIntersection()
+               ? node.GetArterialDirectionWithVolume(link.mLinkApproachId, arterial)
+               : LN_NONE;
 }
 
 void BeginArterialTable(TReportWriter& writer, const std::string& title, int runs) {
     std::string above = "\t\6\6Delay\6Travel\6Dist\6Arterial";
-    std::string below =
-        std::string("Cross Street\t\6Node\6(s/veh)\6time (s)\6") + (writer.net.mIsMetric ? "(km)" : "(mi)") + "\6Speed";
+    std::string below = std::string("Cross Street\t\6Node\6(s/veh)\6time (s)\6") +
+                        (writer.net.mIsMetric ? "(km)" : "(mi)") + "\6Speed";
     for (int run = 1; run <= runs; ++run) {
         above += "\6Run " + writer.RunLabel(run) + "\6Run " + writer.RunLabel(run);
         below += "\6Speed\6Delay";
@@ -145,10 +164,12 @@ void BeginArterialTable(TReportWriter& writer, const std::string& title, int run
     writer.sa.AddLine(below, lfNewSection2);
 }
 
-void DoArterial(TReportWriter& writer, const std::string& arterial, const Direction& direction, int interval) {
+void DoArterial(TReportWriter& writer, const std::string& arterial, const Direction& direction,
+                int interval) {
     const int runs = writer.Wants(rptArterialRuns) ? writer.nRuns() : 0;
-    const std::string title = "Arterial Level of Service: " + std::string(kApproachNames[MainApproach(direction)]) + " " +
-                              arterial + (writer.ByInterval() ? ", " + writer.IntervalLabel(interval) : "");
+    const std::string title =
+        "Arterial Level of Service: " + std::string(kApproachNames[MainApproach(direction)]) + " " +
+        arterial + (writer.ByInterval() ? ", " + writer.IntervalLabel(interval) : "");
     const auto render = [&writer] {
         writer.sa.SetSectionBottom();
         writer.Render();
@@ -157,11 +178,13 @@ void DoArterial(TReportWriter& writer, const std::string& arterial, const Direct
     TArtLOSInfo total(runs);
     total.name = "Total";
     for (std::size_t j = 0; j < direction.size(); ++j) {
-        const TLink* link = writer.scheduler.Link(direction[j].node->mNodeId, direction[j].arrivesBy);
+        const TLink* link =
+            writer.scheduler.Link(direction[j].node->mNodeId, direction[j].arrivesBy);
         const int onwards = link ? MovementOnwards(*link, arterial) : LN_NONE;
         if (onwards == LN_NONE) continue;
         TArtLOSInfo row(runs);
-        row.ArtLOSInfoSetData(*link, onwards, j > 0 ? TurnAt(direction[j - 1], arterial) : LN_THRU, interval);
+        row.ArtLOSInfoSetData(*link, onwards, j > 0 ? TurnAt(direction[j - 1], arterial) : LN_THRU,
+                              interval);
         total.Add(row);
         writer.sa.AddLine(row.outputLine(writer.net.mIsMetric));
         if (writer.sa.UsedRows() < SIM_ReportRows::kRows - 1) continue;
@@ -177,11 +200,13 @@ void DoArterial(TReportWriter& writer, const std::string& arterial, const Direct
 void DoArterialReports(TReportWriter& writer) {
     bool begun = false;
     for (const std::string& arterial : writer.reportInfo.arts)
-        for (const Direction& direction : DirectionsOf(writer.net, arterial, writer.reportInfo.curZone)) {
+        for (const Direction& direction :
+             DirectionsOf(writer.net, arterial, writer.reportInfo.curZone)) {
             if (!CarriesTraffic(direction)) continue;
             if (!std::exchange(begun, true)) writer.BeginSection("Arterial Level of Service");
             writer.pc->WideTabs();
-            for (int interval = 0; writer.ByInterval() && interval < writer.scheduler.mIntervalsNumber; ++interval)
+            for (int interval = 0;
+                 writer.ByInterval() && interval < writer.scheduler.mIntervalsNumber; ++interval)
                 DoArterial(writer, arterial, direction, interval); // those that only seed, too
             DoArterial(writer, arterial, direction, TReportWriter::kWholeRun);
         }

@@ -34,7 +34,8 @@ std::string Hours(double ticks) {
 std::string Density(Record r, bool metric) {
     const double counted = r.mIntvlStatInfoTimeCounted;
     if (r.linkDistPlus <= 0 || counted <= 0 || r.mIntvlOnLinkTime / counted < 0.5) return "";
-    return FloatToStrFixed(0, r.linkDistPlus / (metric ? 100.0 : 10.0) * counted / r.mIntvlOnLinkTime);
+    return FloatToStrFixed(0,
+                           r.linkDistPlus / (metric ? 100.0 : 10.0) * counted / r.mIntvlOnLinkTime);
 }
 
 // Ticks are tenths of a second, so a time for each vehicle has its decimal already.
@@ -80,24 +81,28 @@ class MoeTable {
 public:
     enum Kind { Plain, Lanes };
 
-    MoeTable(TReportWriter& report, const std::string& title, const std::string& subtitle, const char* firstHeading,
-             Kind kind = Plain)
+    MoeTable(TReportWriter& report, const std::string& title, const std::string& subtitle,
+             const char* firstHeading, Kind kind = Plain)
         : writer(report), ofLanes(kind == Lanes) {
         Column labels{firstHeading};
         if (ofLanes) labels.emplace_back("Movements Served");
         for (const MoeRow& row : kMoeRows)
-            if (Shows(row)) labels.emplace_back(writer.net.mIsMetric && row.metricLabel ? row.metricLabel : row.label);
+            if (Shows(row))
+                labels.emplace_back(writer.net.mIsMetric && row.metricLabel ? row.metricLabel
+                                                                            : row.label);
         writer.BeginTable(title + " " + subtitle);
         writer.AddLabels(labels);
     }
 
-    void AddMOEColumn(const std::string& heading, Record record, std::optional<SIM_DirectionEnumSet> lane = {}) {
+    void AddMOEColumn(const std::string& heading, Record record,
+                      std::optional<SIM_DirectionEnumSet> lane = {}) {
         Column cells{heading};
         if (ofLanes) cells.push_back(lane ? MovementCodes(*lane) : "");
         for (const MoeRow& row : kMoeRows)
             if (Shows(row))
-                cells.push_back(lane && row.inLaneTables == InLaneTables::OnlyInAll ? ""
-                                                                                    : row.cell(record, writer.net.mIsMetric));
+                cells.push_back(lane && row.inLaneTables == InLaneTables::OnlyInAll
+                                    ? ""
+                                    : row.cell(record, writer.net.mIsMetric));
         writer.AddColumn(cells);
     }
 
@@ -129,7 +134,8 @@ bool HasData(const TStatInfo& statistics, int interval) {
 
 class NodeTables {
 public:
-    NodeTables(TReportWriter& report, const TNode& traffic, int runs) : writer(report), node(traffic) {
+    NodeTables(TReportWriter& report, const TNode& traffic, int runs)
+        : writer(report), node(traffic) {
         for (const TLink* link : node.Links()) {
             TStatInfo& approach = approaches[link->mLinkApproachId];
             for (const auto& movement : link->mDirectionsStatInfo)
@@ -151,8 +157,9 @@ public:
         if (layout == sctTotal || (!stored.IsIntersection() && !writer.Wants(rptShowBend))) return;
 
         name = stored.GetIntNameEx(true);
-        constexpr void (NodeTables::*kLayouts[])(int) = {&NodeTables::ByApproach, &NodeTables::ByMovement, &NodeTables::ByLane,
-                                                         &NodeTables::ByRun, &NodeTables::ApproachesByRun};
+        constexpr void (NodeTables::*kLayouts[])(int) = {
+            &NodeTables::ByApproach, &NodeTables::ByMovement, &NodeTables::ByLane,
+            &NodeTables::ByRun, &NodeTables::ApproachesByRun};
         for (const int interval : writer.Intervals())
             if (HasData(total, interval)) (this->*kLayouts[layout])(interval);
     }
@@ -162,47 +169,57 @@ public:
 private:
     template <typename Action> void ForEachLink(Action action) const {
         for (int column = 1; column <= 9; ++column)
-            if (const TLink* link = node.GetLink(ApproachIdAtColumn(column))) action(*link, link->mLinkApproachId);
+            if (const TLink* link = node.GetLink(ApproachIdAtColumn(column)))
+                action(*link, link->mLinkApproachId);
     }
 
     void ByApproach(int interval) {
-        MoeTable table(writer, name + " Performance by approach", writer.IntervalLabel(interval), "Approach");
+        MoeTable table(writer, name + " Performance by approach", writer.IntervalLabel(interval),
+                       "Approach");
         ForEachLink([&](const TLink&, int d) {
-            if (HasData(approaches[d], interval)) table.AddMOEColumn(kApproachNames[d], approaches[d].GetInterval(interval));
+            if (HasData(approaches[d], interval))
+                table.AddMOEColumn(kApproachNames[d], approaches[d].GetInterval(interval));
         });
         table.Finish("All", total.GetInterval(interval));
     }
 
     void ByMovement(int interval) {
-        MoeTable table(writer, name + " Performance by movement", writer.IntervalLabel(interval), "Movement");
+        MoeTable table(writer, name + " Performance by movement", writer.IntervalLabel(interval),
+                       "Movement");
         ForEachLink([&](const TLink& link, int d) {
             for (int movement = LN_U_TURN; movement <= LN_RIGHT_TURN_2; ++movement)
-                if (const auto& statistics = link.mDirectionsStatInfo[movement]; statistics && HasData(*statistics, interval))
-                    table.AddMOEColumn(MovementName(d, movement), statistics->GetInterval(interval));
+                if (const auto& statistics = link.mDirectionsStatInfo[movement];
+                    statistics && HasData(*statistics, interval))
+                    table.AddMOEColumn(MovementName(d, movement),
+                                       statistics->GetInterval(interval));
         });
         table.Finish("All", total.GetInterval(interval));
     }
 
     void ByLane(int interval) {
-        MoeTable table(writer, name + " Performance by lane", writer.IntervalLabel(interval), "Lane", MoeTable::Lanes);
+        MoeTable table(writer, name + " Performance by lane", writer.IntervalLabel(interval),
+                       "Lane", MoeTable::Lanes);
         ForEachLink([&](const TLink& link, int d) {
             for (int lane = 0; lane < link.mLinkLanesNumberAtExit; ++lane)
-                if (const TStatInfo& statistics = *link.mLanesStatInfo[lane]; HasData(statistics, interval))
-                    table.AddMOEColumn(kApproachNames[d], statistics.GetInterval(interval), link.Lane(lane).mLaneDirectionsSet);
+                if (const TStatInfo& statistics = *link.mLanesStatInfo[lane];
+                    HasData(statistics, interval))
+                    table.AddMOEColumn(kApproachNames[d], statistics.GetInterval(interval),
+                                       link.Lane(lane).mLaneDirectionsSet);
         });
         table.Finish("All", total.GetInterval(interval));
     }
 
     void ByRun(int interval) {
-        MoeTable(writer, name + " Performance by run number", writer.IntervalLabel(interval), "Run Number")
+        MoeTable(writer, name + " Performance by run number", writer.IntervalLabel(interval),
+                 "Run Number")
             .FinishWithRuns(total, interval);
     }
 
     void ApproachesByRun(int interval) {
         ForEachLink([&](const TLink&, int d) {
             if (!HasData(approaches[d], interval)) return;
-            MoeTable(writer, name + " " + kApproachNames[d] + ", Performance by run number", writer.IntervalLabel(interval),
-                     "Run Number")
+            MoeTable(writer, name + " " + kApproachNames[d] + ", Performance by run number",
+                     writer.IntervalLabel(interval), "Run Number")
                 .FinishWithRuns(approaches[d], interval);
         });
     }
@@ -215,19 +232,23 @@ private:
 
 // ---- the network or the zone ----
 
-void WriteTotals(TReportWriter& writer, const std::string& title, const TStatInfo& total, bool byRun) {
+void WriteTotals(TReportWriter& writer, const std::string& title, const TStatInfo& total,
+                 bool byRun) {
     constexpr int kWholeRun = TReportWriter::kWholeRun;
     writer.pc->WideTabs();
     if (byRun) {
         for (const int interval : writer.Intervals())
-            MoeTable(writer, title, writer.ByInterval() ? writer.IntervalLabel(interval) : "By Run", "Run Number")
+            MoeTable(writer, title, writer.ByInterval() ? writer.IntervalLabel(interval) : "By Run",
+                     "Run Number")
                 .FinishWithRuns(total, interval);
     } else if (writer.ByInterval()) {
         MoeTable table(writer, title, "By Interval", "Interval Start");
         for (const int interval : writer.Intervals())
             if (interval != kWholeRun)
-                table.AddMOEColumn(TenthsToClockStr(writer.scheduler.mScheduledIntervals[interval].mIntervalStartTime),
-                                   total.GetInterval(interval));
+                table.AddMOEColumn(
+                    TenthsToClockStr(
+                        writer.scheduler.mScheduledIntervals[interval].mIntervalStartTime),
+                    total.GetInterval(interval));
         table.Finish("All", total.GetInterval(kWholeRun));
     } else {
         MoeTable(writer, title, "", "").Finish("", total.GetInterval(kWholeRun));
@@ -250,8 +271,10 @@ void DoPerformanceReport(TReportWriter& writer) {
     }
     if (wanted.IntSel != 0) return;
     total.MakeNet();
-    WriteTotals(writer, wanted.curZone == TReportInfo::kAnyZone ? "Total Network Performance" : "Total Zone Performance", total,
-                runs > 0);
+    WriteTotals(writer,
+                wanted.curZone == TReportInfo::kAnyZone ? "Total Network Performance"
+                                                        : "Total Zone Performance",
+                total, runs > 0);
 }
 
 } // namespace quillon

@@ -16,9 +16,12 @@ public:
 
     void WriteNode(const TNode& node) {
         const TCNode& stored = node.Stored();
-        if (!writer.InScope(stored) || !(stored.IsIntersection() || (stored.IsBend() && HasOwnQueue(node)))) return;
+        if (!writer.InScope(stored) ||
+            !(stored.IsIntersection() || (stored.IsBend() && HasOwnQueue(node))))
+            return;
         for (const int interval : writer.Intervals()) {
-            AddQueueHeadings("Intersection: " + stored.GetIntNameEx(true) + writer.IntervalSuffix(interval));
+            AddQueueHeadings("Intersection: " + stored.GetIntNameEx(true) +
+                             writer.IntervalSuffix(interval));
             for (int column = 1; column <= 9; ++column)
                 if (const TLink* link = node.GetLink(ApproachIdAtColumn(column));
                     link && (stored.IsIntersection() || LeadsNowhere(*link)))
@@ -28,12 +31,13 @@ public:
     }
 
     void WriteSummary() {
-        const std::string scope = writer.reportInfo.curZone == TReportInfo::kAnyZone ? "Network" : "Zone";
+        const std::string scope =
+            writer.reportInfo.curZone == TReportInfo::kAnyZone ? "Network" : "Zone";
         writer.BeginTable(scope + " Summary");
         writer.sa.NoColumnHeader();
         for (const int interval : writer.Intervals())
-            writer.sa.AddLine(scope + " wide Queuing Penalty" + writer.IntervalSuffix(interval) + ": " +
-                              FloatToStrErr(0, penalties[interval]));
+            writer.sa.AddLine(scope + " wide Queuing Penalty" + writer.IntervalSuffix(interval) +
+                              ": " + FloatToStrErr(0, penalties[interval]));
         writer.Render();
     }
 
@@ -43,13 +47,16 @@ private:
         const TCNode& bend = link.node.Stored();
         int entry = 0;
         const int ahead = bend.FindClassicThruApproachId(link.mLinkApproachId);
-        const TCNode* next = ahead > 0 ? writer.net.NetNode(bend.FindNextIntersection(ahead, entry, true)) : nullptr;
+        const TCNode* next =
+            ahead > 0 ? writer.net.NetNode(bend.FindNextIntersection(ahead, entry, true)) : nullptr;
         return !next || !next->IsIntersection();
     }
 
     bool HasOwnQueue(const TNode& bend) const {
         return std::ranges::any_of(bend.Links(), [this](const TLink* link) {
-            const auto queued = [](const auto& lane) { return lane && lane->mStatInfoSum.maxQueue > 0; };
+            const auto queued = [](const auto& lane) {
+                return lane && lane->mStatInfoSum.maxQueue > 0;
+            };
             return LeadsNowhere(*link) && std::ranges::any_of(link->mLanesStatInfo, queued);
         });
     }
@@ -59,18 +66,21 @@ private:
         const TCNode& node = link.node.Stored();
         const TCNode* bend = writer.net.NetNode(node.GetAdjacentNodeId(link.mLinkApproachId));
         if (!bend || !bend->IsBend()) return nullptr;
-        return writer.scheduler.Link(bend->mNodeId,
-                                     bend->FindClassicThruApproachId(node.GetReverseApproachId(link.mLinkApproachId)));
+        return writer.scheduler.Link(
+            bend->mNodeId,
+            bend->FindClassicThruApproachId(node.GetReverseApproachId(link.mLinkApproachId)));
     }
 
     void AddQueueHeadings(const std::string& title) {
         const bool metric = writer.net.mIsMetric;
         writer.BeginTable(title);
-        writer.AddLabels({"Movement", "Directions Served", metric ? "Maximum Queue (m)" : "Maximum Queue (ft)",
-                          metric ? "Average Queue (m)" : "Average Queue (ft)", metric ? "95th Queue (m)" : "95th Queue (ft)",
-                          metric ? "Link Distance (m)" : "Link Distance (ft)", "Upstream Blk Time (%)", "Queuing Penalty (veh)",
-                          metric ? "Storage Bay Dist (m)" : "Storage Bay Dist (ft)", "Storage Blk Time (%)",
-                          "Queuing Penalty (veh)"});
+        writer.AddLabels(
+            {"Movement", "Directions Served", metric ? "Maximum Queue (m)" : "Maximum Queue (ft)",
+             metric ? "Average Queue (m)" : "Average Queue (ft)",
+             metric ? "95th Queue (m)" : "95th Queue (ft)",
+             metric ? "Link Distance (m)" : "Link Distance (ft)", "Upstream Blk Time (%)",
+             "Queuing Penalty (veh)", metric ? "Storage Bay Dist (m)" : "Storage Bay Dist (ft)",
+             "Storage Blk Time (%)", "Queuing Penalty (veh)"});
     }
 
     void AddApproach(const TLink& approach, int interval) {
@@ -79,26 +89,33 @@ private:
             for (int lane = 0; lane < link->mLinkLanesNumberAtExit; ++lane) {
                 const TIntvlStatInfo& record = link->mLanesStatInfo[lane]->GetInterval(interval);
                 if (record.maxQueue <= 0) continue;
-                AddQueueColumn(bends == 0 ? kApproachNames[link->mLinkApproachId] : "B" + std::to_string(link->mLinkNodeId),
+                AddQueueColumn(bends == 0 ? kApproachNames[link->mLinkApproachId]
+                                          : "B" + std::to_string(link->mLinkNodeId),
                                link->Lane(lane), record);
                 penalties[interval] += record.upPenalty + record.storePenalty;
             }
     }
 
     void AddQueueColumn(const std::string& heading, const TLane& lane, const TIntvlStatInfo& r) {
-        const auto length = [this](double tenths) { return Fixed(tenths / 10, writer.net.mIsMetric ? 1 : 0); };
+        const auto length = [this](double tenths) {
+            return Fixed(tenths / 10, writer.net.mIsMetric ? 1 : 0);
+        };
         const auto percent = [&r](int blocked) {
             return blocked > 0 ? Fixed(MulDiv(blocked, 100, r.mIntvlStatInfoTimeCounted)) : "";
         };
-        const auto penalty = [](int blocked, double vehicles) { return blocked > 0 ? FloatToStrFixed(0, vehicles) : ""; };
+        const auto penalty = [](int blocked, double vehicles) {
+            return blocked > 0 ? FloatToStrFixed(0, vehicles) : "";
+        };
         const bool sampled = r.numQueue120 > 0;
         const double samples = std::max(r.numQueue120, 1), mean = r.sumQueue120 / samples;
         const double deviation = std::sqrt(std::max(r.sumQueueSq120 / samples - mean * mean, 0.0));
-        writer.AddColumn({heading, MovementCodes(lane.mLaneDirectionsSet), length(r.maxQueue), sampled ? length(mean) : "NA",
-                          sampled ? length(mean + 1.65 * deviation) : "NA", r.upstreamVol > 0 ? length(r.linkDist) : "",
-                          percent(r.upBlock), penalty(r.upBlock, r.upPenalty),
-                          lane.mLaneStorageLength > 0 ? length(lane.mLaneStorageLength) : "", percent(r.storeBlock),
-                          penalty(r.storeBlock, r.storePenalty)});
+        writer.AddColumn({heading, MovementCodes(lane.mLaneDirectionsSet), length(r.maxQueue),
+                          sampled ? length(mean) : "NA",
+                          sampled ? length(mean + 1.65 * deviation) : "NA",
+                          r.upstreamVol > 0 ? length(r.linkDist) : "", percent(r.upBlock),
+                          penalty(r.upBlock, r.upPenalty),
+                          lane.mLaneStorageLength > 0 ? length(lane.mLaneStorageLength) : "",
+                          percent(r.storeBlock), penalty(r.storeBlock, r.storePenalty)});
     }
 
     TReportWriter& writer;

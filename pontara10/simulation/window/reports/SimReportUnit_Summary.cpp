@@ -35,7 +35,8 @@ std::string AdjustmentsText(const TInterval& interval) {
 
 class Summary {
 public:
-    explicit Summary(TReportWriter& report) : writer(report), schedule(report.scheduler), metric(report.net.mIsMetric) {
+    explicit Summary(TReportWriter& report)
+        : writer(report), schedule(report.scheduler), metric(report.net.mIsMetric) {
         for (const TLink* link : writer.scheduler.Links())
             for (const auto& movement : link->mDirectionsStatInfo)
                 if (movement) network.AddStatInfo(*movement, true, writer.nRuns());
@@ -53,14 +54,18 @@ public:
         const auto addFact = [this](const char* label, const std::string& value) {
             writer.sa.AddLine(label + (SIM_ReportRows::kColumnEnd + value));
         };
-        BeginTable("Interval #" + std::to_string(index) + " Information  " + interval.mIntvlComment);
+        BeginTable("Interval #" + std::to_string(index) + " Information  " +
+                   interval.mIntvlComment);
         addFact("Start Time", TenthsToClockStr(interval.mIntervalStartTime));
         addFact("End Time", TenthsToClockStr(schedule.IntervalEndTime(index)));
         addFact("Total Time (min)", std::to_string(interval.mIntvlDuration / kMinute));
-        if (const std::string adjustments = AdjustmentsText(interval); !adjustments.empty()) writer.sa.AddLine(adjustments);
+        if (const std::string adjustments = AdjustmentsText(interval); !adjustments.empty())
+            writer.sa.AddLine(adjustments);
         if (schedule.bTimeData)
-            writer.sa.AddLine("Timing data from " + Quoted(schedule.dataTimeFile) + " data file, " +
-                              "timing plan = " + Quoted(interval.PlanID.empty() ? schedule.defPlanID : interval.PlanID) + ".");
+            writer.sa.AddLine(
+                "Timing data from " + Quoted(schedule.dataTimeFile) + " data file, " +
+                "timing plan = " +
+                Quoted(interval.PlanID.empty() ? schedule.defPlanID : interval.PlanID) + ".");
         if (interval.mIsRecordIntvl)
             AddSection({}, index);
         else
@@ -76,14 +81,17 @@ private:
 
     Rows RunFacts() const {
         const int32_t start = schedule.ScheduleStartTime(), end = schedule.ScheduledFinishTime();
-        Rows rows = {{"Start Time", TenthsToClockStr(start)},
-                     {"End Time", TenthsToClockStr(end)},
-                     {"Total Time (min)", std::to_string((end - start) / kMinute)},
-                     {"Time Recorded (min)", std::to_string((end - schedule.FirstRecordTime()) / kMinute)},
-                     {"# of Intervals", std::to_string(schedule.mIntervalsNumber)},
-                     {"# of Recorded Intervals", std::to_string(schedule.mIntervalsNumber - schedule.nSeedIntvls())}};
+        Rows rows = {
+            {"Start Time", TenthsToClockStr(start)},
+            {"End Time", TenthsToClockStr(end)},
+            {"Total Time (min)", std::to_string((end - start) / kMinute)},
+            {"Time Recorded (min)", std::to_string((end - schedule.FirstRecordTime()) / kMinute)},
+            {"# of Intervals", std::to_string(schedule.mIntervalsNumber)},
+            {"# of Recorded Intervals",
+             std::to_string(schedule.mIntervalsNumber - schedule.nSeedIntvls())}};
         if (schedule.bVolData) {
-            rows.emplace_back("Volume counts from " + Quoted(schedule.dataFile) + " data file(s)", "");
+            rows.emplace_back("Volume counts from " + Quoted(schedule.dataFile) + " data file(s)",
+                              "");
             rows.emplace_back("Volume date = " + DateToDisplayText(false, schedule.dataDate), "");
         }
         return rows;
@@ -94,13 +102,18 @@ private:
                      {"Vehs Exited", Fixed(total.mExitedVehsNumber)},
                      {"Starting Vehs", Fixed(total.mInitVehsNumber)},
                      {"Ending Vehs", Fixed(total.mCurVehsNumber)}};
-        if (writer.Wants(rptWaitingBefore)) rows.emplace_back("Denied Entry Before", Fixed(total.mInitWaitingToEnterVehsNumber));
-        if (writer.Wants(rptWaitingAfter)) rows.emplace_back("Denied Entry After", Fixed(total.mWaitingToEnterVehsNumber));
+        if (writer.Wants(rptWaitingBefore))
+            rows.emplace_back("Denied Entry Before", Fixed(total.mInitWaitingToEnterVehsNumber));
+        if (writer.Wants(rptWaitingAfter))
+            rows.emplace_back("Denied Entry After", Fixed(total.mWaitingToEnterVehsNumber));
         rows.insert(
             rows.end(),
-            {{metric ? "Travel Distance (km)" : "Travel Distance (mi)", Fixed(total.mIntvlDist / DistanceUnit(metric))},
+            {{metric ? "Travel Distance (km)" : "Travel Distance (mi)",
+              Fixed(total.mIntvlDist / DistanceUnit(metric))},
              {"Travel Time (hr)", FloatToStrFixed(1, total.mIntvlTime / kTicksAnHour)},
-             {"Total Delay (hr)", FloatToStrFixed(1, (total.mIntvlMaxSpeedDelay + total.mIntvlWaitToEnterDelay) / kTicksAnHour)},
+             {"Total Delay (hr)",
+              FloatToStrFixed(1, (total.mIntvlMaxSpeedDelay + total.mIntvlWaitToEnterDelay) /
+                                     kTicksAnHour)},
              {"Total Stops", Fixed(total.stops)},
              {metric ? "Fuel Used (l)" : "Fuel Used (gal)",
               FloatToStrFixed(1, (metric ? kLitresAGallon : 1) * total.fuel / kFuelAGallon)}});
@@ -110,17 +123,21 @@ private:
     // The facts, then the totals: of each run, and their average.
     void AddSection(const Rows& facts, int interval) {
         const bool ofRuns = writer.Wants(rptMultiple);
-        const auto column = [&](const std::string& heading, const TStatInfo& statistics, std::string Rows::value_type::*part) {
+        const auto column = [&](const std::string& heading, const TStatInfo& statistics,
+                                std::string Rows::value_type::*part) {
             Column cells(ofRuns, heading);
             for (const Rows& rows : {facts, Totals(statistics.GetInterval(interval))})
                 for (const auto& row : rows) cells.push_back(row.*part);
             return cells;
         };
         writer.sa.StartNewSection();
-        if (!ofRuns) writer.sa.AddCurRowFormat(facts.empty() ? lf50Space : lfNone); // its first row is no heading
+        if (!ofRuns)
+            writer.sa.AddCurRowFormat(facts.empty() ? lf50Space
+                                                    : lfNone); // its first row is no heading
         writer.AddLabels(column("Run Number", network, &Rows::value_type::first));
         for (int run = 1; run <= writer.nRuns(); ++run)
-            writer.AddColumn(column(writer.RunLabel(run), network.GetRun(run), &Rows::value_type::second));
+            writer.AddColumn(
+                column(writer.RunLabel(run), network.GetRun(run), &Rows::value_type::second));
         writer.AddColumn(column("Avg", network, &Rows::value_type::second));
     }
 
@@ -137,7 +154,8 @@ void DoSimulationSummary(TReportWriter& writer) {
     writer.pc->WideTabs();
     Summary summary(writer);
     summary.WriteRun();
-    for (int interval = 0; interval < writer.scheduler.mIntervalsNumber; ++interval) summary.WriteInterval(interval);
+    for (int interval = 0; interval < writer.scheduler.mIntervalsNumber; ++interval)
+        summary.WriteInterval(interval);
 }
 
 } // namespace quillon

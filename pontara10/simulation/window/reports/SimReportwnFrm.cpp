@@ -45,9 +45,15 @@ constexpr Moe kMoes[] = {{"Delay", "Total Delay", rptTotDelay},
                          {"Other", "Density", rptDensity},
                          {"Other", "Occupancy", rptOccupancy}};
 
-const QStringList kOfferedTexts = {
-    "%report_title%",          "%filename%", "Page %page%", "%date%", "%description%", "%alternative%",
-    "%data_date% %data_time%", "%analyst%",  "%planid%"};
+const QStringList kOfferedTexts = {"%report_title%",
+                                   "%filename%",
+                                   "Page %page%",
+                                   "%date%",
+                                   "%description%",
+                                   "%alternative%",
+                                   "%data_date% %data_time%",
+                                   "%analyst%",
+                                   "%planid%"};
 
 QWidget* Page(QWidget* panel) {
     auto* page = new QWidget;
@@ -58,7 +64,11 @@ QWidget* Page(QWidget* panel) {
 // "plan-am.pon" gives "plan*.hst". A filter of a file dialog holds no blanks or brackets.
 std::string PatternOfRuns(const fs::path& network) {
     static const QRegularExpression special("[^A-Za-z0-9_.]");
-    return QString::fromStdString(network.stem().string()).section('-', 0, 0).replace(special, "?").toStdString() + "*.hst";
+    return QString::fromStdString(network.stem().string())
+               .section('-', 0, 0)
+               .replace(special, "?")
+               .toStdString() +
+           "*.hst";
 }
 
 std::optional<fs::path> AskForTextFile(const fs::path& network) {
@@ -73,9 +83,9 @@ std::optional<fs::path> AskForTextFile(const fs::path& network) {
 } // namespace
 
 TfrmSimReportSetup::TfrmSimReportSetup(QWidget* owner, TScheduler& simulation)
-    : SuiteDialog(owner, "Select Report(s)"), GroupList(new QComboBox), tvReport(new CheckTree), ArtList(new QListWidget),
-      scope(new ReportScopeBox), scheduler(simulation), reportInfo(simulation.net),
-      headerPanel(new ReportHeaderPanel(kOfferedTexts)),
+    : SuiteDialog(owner, "Select Report(s)"), GroupList(new QComboBox), tvReport(new CheckTree),
+      ArtList(new QListWidget), scope(new ReportScopeBox), scheduler(simulation),
+      reportInfo(simulation.net), headerPanel(new ReportHeaderPanel(kOfferedTexts)),
       graphicsPanel(new ReportGraphicsPanel(ReportGraphicsPanel::Pictures::None)) {
     auto* pages = new QTabWidget;
     pages->addTab(BuildReportsPage(), "Reports");
@@ -115,8 +125,9 @@ QWidget* TfrmSimReportSetup::BuildReportsPage() {
     left->addLayout(runs);
     left->addWidget(arterials, 1);
 
-    GroupList->addItems({"Intersection, Approach", "Intersection, Movement", "Intersection, Lane", "Intersection, Run Number",
-                         "Approach, RunNumber", "Totals Only, Run Number"});
+    GroupList->addItems({"Intersection, Approach", "Intersection, Movement", "Intersection, Lane",
+                         "Intersection, Run Number", "Approach, RunNumber",
+                         "Totals Only, Run Number"});
     connect(GroupList, &QComboBox::currentIndexChanged, this, &TfrmSimReportSetup::GroupListClick);
     for (const Moe& moe : kMoes) tvReport->AddChoice(moe.group, moe.caption, moe.option);
     tvReport->setToolTip("A click chooses one measure alone; with Ctrl it is added or taken away");
@@ -142,13 +153,17 @@ QLayout* TfrmSimReportSetup::BuildButtons() {
         reportInfo.ReadFromIni(TReportFormat::Source::Defaults);
         SetupControls();
     }));
-    row->addWidget(CommandButton("Print Set&up", "Printer or PDF file, paper and orientation", [this] {
-        try {
-            ShowPrinterSetup(this);
-        } catch (std::exception& error) { RaisePreparedException(error, "TfrmSimReportSetup.PrintSetup1_Click"); }
-    }));
+    row->addWidget(
+        CommandButton("Print Set&up", "Printer or PDF file, paper and orientation", [this] {
+            try {
+                ShowPrinterSetup(this);
+            } catch (std::exception& error) {
+                RaisePreparedException(error, "TfrmSimReportSetup.PrintSetup1_Click");
+            }
+        }));
     row->addStretch();
-    row->addWidget(Button("Save &Text", "A file with tabs between the columns, for a spreadsheet", Wanted::Text));
+    row->addWidget(Button("Save &Text", "A file with tabs between the columns, for a spreadsheet",
+                          Wanted::Text));
     row->addWidget(Button("Previe&w", "See the pages first", Wanted::Preview));
     QPushButton* print = Button("&Print", "Print the chosen reports [Enter]", Wanted::Print);
     print->setDefault(true);
@@ -162,8 +177,8 @@ QLayout* TfrmSimReportSetup::BuildButtons() {
 void TfrmSimReportSetup::SetupControls() {
     const TSNetwork& net = scheduler.net;
     std::vector<ReportScopeBox::Intersection> intersections;
-    for (const auto& [name, node] :
-         net.NodeNamesList(false, {UNSIG_STAT_TYPE, SIG_STAT_TYPE, NODE_NUM_STAT_TYPE}, TReportInfo::kAnyZone))
+    for (const auto& [name, node] : net.NodeNamesList(
+             false, {UNSIG_STAT_TYPE, SIG_STAT_TYPE, NODE_NUM_STAT_TYPE}, TReportInfo::kAnyZone))
         intersections.push_back({name, node});
     scope->Show(intersections, net.ListZones(), reportInfo.IntSel,
                 reportInfo.curZone == TReportInfo::kAnyZone ? "" : reportInfo.curZone);
@@ -171,11 +186,13 @@ void TfrmSimReportSetup::SetupControls() {
     graphicsPanel->Show(reportInfo);
     for (const auto& [option, box] : boxes) box->setChecked(reportInfo.Options.Has(option));
     GroupList->setCurrentIndex(reportInfo.section);
-    tvReport->SetChosen([this](int option) { return reportInfo.Options.Has(static_cast<eReportOption>(option)); });
+    tvReport->SetChosen(
+        [this](int option) { return reportInfo.Options.Has(static_cast<eReportOption>(option)); });
     GroupListClick();
     ArtList->clear();
     for (const std::string& name : net.ListArterials())
-        (new QListWidgetItem(ShownText(name), ArtList))->setSelected(std::ranges::count(reportInfo.arts, name) > 0);
+        (new QListWidgetItem(ShownText(name), ArtList))
+            ->setSelected(std::ranges::count(reportInfo.arts, name) > 0);
 }
 
 // Who waits to enter has no lane yet.
@@ -191,10 +208,13 @@ void TfrmSimReportSetup::Collect() {
     reportInfo.Options = {};
     for (const auto& [option, box] : boxes)
         if (box->isChecked()) reportInfo.Options += option;
-    for (const int option : tvReport->Chosen()) reportInfo.Options += static_cast<eReportOption>(option);
+    for (const int option : tvReport->Chosen())
+        reportInfo.Options += static_cast<eReportOption>(option);
     reportInfo.arts.clear();
-    for (int row = 0; row < ArtList->count() && reportInfo.arts.size() < TReportInfo::kMostArterials; ++row)
-        if (ArtList->item(row)->isSelected()) reportInfo.arts.push_back(StoredText(ArtList->item(row)->text()));
+    for (int row = 0;
+         row < ArtList->count() && reportInfo.arts.size() < TReportInfo::kMostArterials; ++row)
+        if (ArtList->item(row)->isSelected())
+            reportInfo.arts.push_back(StoredText(ArtList->item(row)->text()));
     headerPanel->Take(reportInfo);
     graphicsPanel->Take(reportInfo);
 }
@@ -217,18 +237,22 @@ void TfrmSimReportSetup::KeepSelection() {
     try {
         reportInfo.WriteToIni();
     } catch (const std::exception& error) {
-        AddToSimActivityLog(scheduler.net, "Warning", "The choice of reports could not be saved. " + MessageOf(error));
+        AddToSimActivityLog(scheduler.net, "Warning",
+                            "The choice of reports could not be saved. " + MessageOf(error));
     }
 }
 
 bool TfrmSimReportSetup::AskForRuns() {
     if (!reportInfo.Options.Has(rptMultiple)) return true;
     const fs::path& network = scheduler.net.NetworkFileName;
-    const fs::path& shown = scheduler.mHistoryManager.HistoryFileName(); // beside the network, unless that can't be written
-    FilePrompt prompt{.caption = "Select Files For Averaging",
-                      .folder = (shown.empty() ? network : shown).parent_path(),
-                      .filters = {{"Pontara Files", {PatternOfRuns(network)}}, {"All Runs", {"*.hst"}}},
-                      .several = true};
+    const fs::path& shown =
+        scheduler.mHistoryManager
+            .HistoryFileName(); // beside the network, unless that can't be written
+    FilePrompt prompt{
+        .caption = "Select Files For Averaging",
+        .folder = (shown.empty() ? network : shown).parent_path(),
+        .filters = {{"Pontara Files", {PatternOfRuns(network)}}, {"All Runs", {"*.hst"}}},
+        .several = true};
     std::vector<fs::path>& files = reportInfo.fileNames = Prompts().OpenFiles(prompt);
     std::ranges::sort(files, {}, [](const fs::path& file) { return file.string(); });
     if (std::ssize(files) > kMaxRuns) {
@@ -239,10 +263,12 @@ bool TfrmSimReportSetup::AskForRuns() {
 }
 
 bool TfrmSimReportSetup::MakeReport(Wanted output) {
-    const auto textFile = output == Wanted::Text ? AskForTextFile(scheduler.net.NetworkFileName) : fs::path();
+    const auto textFile =
+        output == Wanted::Text ? AskForTextFile(scheduler.net.NetworkFileName) : fs::path();
     TReportWriter writer(reportInfo, scheduler);
     if (!textFile || !writer.DoLoadMultiRunStats()) return false;
-    if (output == Wanted::Preview) return !SIM_ReportPreview(parentWidget(), writer).ShowReportPreview();
+    if (output == Wanted::Preview)
+        return !SIM_ReportPreview(parentWidget(), writer).ShowReportPreview();
     writer.DoReport(*textFile);
     return true;
 }

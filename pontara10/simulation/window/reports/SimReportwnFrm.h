@@ -15,7 +15,8 @@ namespace quillon {
 
 class TScheduler;
 
-// "Select Report(s)": which reports, of which runs and intersections, how they look, and where they go.
+// "Select Report(s)": which reports, of which runs and intersections, how they look, and where they
+// go.
 class TfrmSimReportSetup : public SuiteDialog {
 public:
     enum class Wanted { Nothing = Rejected, Print, Preview, Text, RecordNow };

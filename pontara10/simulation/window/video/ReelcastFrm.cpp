@@ -18,8 +18,8 @@ constexpr const char* kSection = "VideoPath";
 } // namespace
 
 TSimRecorder::TSimRecorder(QWidget* owner)
-    : SuiteDialog(owner, "Video Recorder Parameters"), sbFPS(new LabelledSlider(20, 40)), cbVideo(new QComboBox),
-      edtFile(new QLineEdit) {
+    : SuiteDialog(owner, "Video Recorder Parameters"), sbFPS(new LabelledSlider(20, 40)),
+      cbVideo(new QComboBox), edtFile(new QLineEdit) {
     auto* type = new QGroupBox("File Type");
     auto* rbAVI = new QRadioButton("AVI");
     rbAVI->setChecked(true);
@@ -37,7 +37,8 @@ TSimRecorder::TSimRecorder(QWidget* owner)
     edtFile->setMinimumWidth(320);
     file->addWidget(new QLabel("Output File"));
     file->addWidget(edtFile, 1);
-    file->addWidget(CommandButton("Browse", "Choose the video's file", [this] { btnBrowseClick(); }));
+    file->addWidget(
+        CommandButton("Browse", "Choose the video's file", [this] { btnBrowseClick(); }));
     auto* rows = new QVBoxLayout(this);
     rows->addWidget(video);
     rows->addLayout(file);
@@ -48,11 +49,12 @@ TSimRecorder::TSimRecorder(QWidget* owner)
 void TSimRecorder::Show(const fs::path& network) {
     cbVideo->clear();
     cbVideo->addItems(TScreen2Video::GetVideoCompressors());
-    cbVideo->setCurrentIndex(
-        cbVideo->findText(QString::fromStdString(Settings().ReadString(kSection, "Codec", "Microsoft Video 1"))));
+    cbVideo->setCurrentIndex(cbVideo->findText(
+        QString::fromStdString(Settings().ReadString(kSection, "Codec", "Microsoft Video 1"))));
     sbFPS->SetValue(Settings().ReadInteger(kSection, "FPS", 20));
     const fs::path folder = Settings().ReadString(kSection, "Path");
-    const fs::path file = (folder.empty() ? network.parent_path() : folder) / network.filename().replace_extension(".avi");
+    const fs::path file = (folder.empty() ? network.parent_path() : folder) /
+                          network.filename().replace_extension(".avi");
     edtFile->setText(QString::fromStdString(file.string()));
     show();
     raise();
@@ -65,7 +67,8 @@ void TSimRecorder::btnBrowseClick() {
                       .name = shown.filename(),
                       .filters = {{"Audio Video Interleave", {"*.avi"}}},
                       .defaultExtension = "avi"};
-    if (const auto chosen = Prompts().SaveFile(prompt)) edtFile->setText(QString::fromStdString(chosen->string()));
+    if (const auto chosen = Prompts().SaveFile(prompt))
+        edtFile->setText(QString::fromStdString(chosen->string()));
 }
 
 void TSimRecorder::accept() {

@@ -14,18 +14,19 @@ namespace {
 
 namespace fs = std::filesystem;
 
-const VideoParametersBox::Texts kTexts{.presets = "Predefined Settings",
-                                       .presetNames = {"Larger File Size", "Medium File Size", "Smaller File Size"},
-                                       .size = "Screen Size",
-                                       .frames = "Frames per second",
-                                       .quality = "Video quality"};
+const VideoParametersBox::Texts kTexts{
+    .presets = "Predefined Settings",
+    .presetNames = {"Larger File Size", "Medium File Size", "Smaller File Size"},
+    .size = "Screen Size",
+    .frames = "Frames per second",
+    .quality = "Video quality"};
 
 } // namespace
 
 TmVideoRecorderSettings::TmVideoRecorderSettings(QWidget* owner)
     : SuiteDialog(owner, "Video Recorder Settings"), mResolutionLabel(new QLabel),
-      parameters(new VideoParametersBox(kTexts, mResolutionLabel)), VideoSpeedComboBox(new QComboBox),
-      mOutputFileEdit(new QLineEdit) {
+      parameters(new VideoParametersBox(kTexts, mResolutionLabel)),
+      VideoSpeedComboBox(new QComboBox), mOutputFileEdit(new QLineEdit) {
     VideoSpeedComboBox->addItems({"0.5", "1", "2", "4", "8"});
     VideoSpeedComboBox->setCurrentText("1");
     auto* speed = new QGroupBox("Video Play Speed");
@@ -37,7 +38,8 @@ TmVideoRecorderSettings::TmVideoRecorderSettings(QWidget* owner)
     mOutputFileEdit->setMinimumWidth(320);
     file->addWidget(new QLabel("Output File:"));
     file->addWidget(mOutputFileEdit, 1);
-    file->addWidget(CommandButton("Select...", "Choose the video's file", [this] { mSelectOutputFileButtonClick(); }));
+    file->addWidget(CommandButton("Select...", "Choose the video's file",
+                                  [this] { mSelectOutputFileButtonClick(); }));
     auto* rows = new QVBoxLayout(this);
     rows->addWidget(parameters);
     rows->addWidget(speed);
@@ -47,8 +49,10 @@ TmVideoRecorderSettings::TmVideoRecorderSettings(QWidget* owner)
 }
 
 bool TmVideoRecorderSettings::Show(const fs::path& network, QSize frame) {
-    mResolutionLabel->setText(QString::number(frame.width()) + " x " + QString::number(frame.height()));
-    mOutputFileEdit->setText(QString::fromStdString(fs::path(network).replace_extension(".wmv").string()));
+    mResolutionLabel->setText(QString::number(frame.width()) + " x " +
+                              QString::number(frame.height()));
+    mOutputFileEdit->setText(
+        QString::fromStdString(fs::path(network).replace_extension(".wmv").string()));
     return exec() == Accepted;
 }
 
@@ -74,7 +78,8 @@ void TmVideoRecorderSettings::mSelectOutputFileButtonClick() {
                       .name = OutputFile().filename(),
                       .filters = {{"Windows Media Video", {"*.wmv"}}},
                       .defaultExtension = "wmv"};
-    if (const auto chosen = Prompts().SaveFile(prompt)) mOutputFileEdit->setText(QString::fromStdString(chosen->string()));
+    if (const auto chosen = Prompts().SaveFile(prompt))
+        mOutputFileEdit->setText(QString::fromStdString(chosen->string()));
 }
 
 } // namespace quillon

@@ -8,7 +8,8 @@ class QLineEdit;
 
 namespace quillon {
 
-// "Video Recorder Settings": how a playback becomes a video, frame by frame. It keeps the choices between its showings.
+// "Video Recorder Settings": how a playback becomes a video, frame by frame. It keeps the choices
+// between its showings.
 class TmVideoRecorderSettings : public SuiteDialog {
 public:
     explicit TmVideoRecorderSettings(QWidget* owner);

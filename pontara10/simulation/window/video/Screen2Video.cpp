@@ -8,11 +8,13 @@ QSize EvenSize(const QImage& picture) {
 }
 
 void CopyToFrame(const QImage& picture, QSize size, uint8_t* frame) {
-    const QImage sized =
-        EvenSize(picture) == size ? picture : picture.scaled(size, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
+    const QImage sized = EvenSize(picture) == size ? picture
+                                                   : picture.scaled(size, Qt::IgnoreAspectRatio,
+                                                                    Qt::SmoothTransformation);
     const QImage mVideoBitmap = sized.convertToFormat(QImage::Format_BGR888);
     const auto row = static_cast<std::size_t>(size.width()) * 3;
-    for (int y = size.height() - 1; y >= 0; --y, frame += row) std::memcpy(frame, mVideoBitmap.constScanLine(y), row);
+    for (int y = size.height() - 1; y >= 0; --y, frame += row)
+        std::memcpy(frame, mVideoBitmap.constScanLine(y), row);
 }
 
 TScreen2Video::TScreen2Video() {
@@ -21,9 +23,10 @@ TScreen2Video::TScreen2Video() {
 
 bool TScreen2Video::Start(const QImage& picture) {
     const QSize size = EvenSize(picture);
-    video = VideoWriter::Open(
-        FileName,
-        {.container = VideoFormat::Container::Avi, .width = size.width(), .height = size.height(), .framesPerSecond = FPS});
+    video = VideoWriter::Open(FileName, {.container = VideoFormat::Container::Avi,
+                                         .width = size.width(),
+                                         .height = size.height(),
+                                         .framesPerSecond = FPS});
     if (!video) return false;
     filmed = &picture;
     frames = 0;
@@ -33,14 +36,16 @@ bool TScreen2Video::Start(const QImage& picture) {
     return true;
 }
 
-// A timer that comes late repeats its frame, so that the video keeps to the clock; but not at the cost of the window.
+// A timer that comes late repeats its frame, so that the video keeps to the clock; but not at the
+// cost of the window.
 void TScreen2Video::AddDueFrames() {
     constexpr int kMostAtOnce = 4;
     const VideoFormat& format = video->Format();
     const int64_t due = clock.elapsed() * format.framesPerSecond / 1000 + 1;
     if (due <= frames) return;
     CopyToFrame(*filmed, {format.width, format.height}, video->Frame().data());
-    for (frames = std::max(frames, due - kMostAtOnce); frames < due; ++frames) video->AddFrame(); // Finish tells of a failure
+    for (frames = std::max(frames, due - kMostAtOnce); frames < due; ++frames)
+        video->AddFrame(); // Finish tells of a failure
 }
 
 bool TScreen2Video::Stop() {
