@@ -59,9 +59,12 @@ void StageSequenceCode(HostConfig& config, int ring, int position, uint32_t phas
 void StageOverlapCode(HostConfig& config, int code, int overlap, int entry, uint8_t value) {
     if (!Within(overlap, kOverlaps) || (code != 502 && !Within(entry, 7))) return;
     OverlapRecord& record = Writing(config.overlaps)[overlap - 1];
-    (code == 502   ? record.overlapType
-     : code == 500 ? record.overlapIncludedPhases[entry - 1]
-                   : record.overlapModifierPhases[entry - 1]) = value;
+    if (code == 502)
+        record.overlapType = value;
+    else if (code == 500)
+        record.overlapIncludedPhases[entry - 1] = value;
+    else
+        record.overlapModifierPhases[entry - 1] = value;
 }
 
 void StagePatternCode(HostConfig& config, int code, int phase, uint16_t value) {

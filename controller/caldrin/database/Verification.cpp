@@ -225,9 +225,8 @@ private:
 
     FaultCode RingMembers(const SequenceRecord& sequence, int ring) const {
         const uint16_t sequenceRingMask = MaskOf(sequence.sequenceData[ring - 1]);
-        return ringPhaseMask(ring) & ~sequenceRingMask   ? kPhaseOmitted
-               : sequenceRingMask != ringPhaseMask(ring) ? kForeignPhaseInRing
-                                                         : kNoVerificationError;
+        if (ringPhaseMask(ring) & ~sequenceRingMask) return kPhaseOmitted;
+        return sequenceRingMask == ringPhaseMask(ring) ? kNoVerificationError : kForeignPhaseInRing;
     }
 
     FaultCode GroupsTogether(const SequenceRecord& sequence, int ring) const {

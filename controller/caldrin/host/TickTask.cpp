@@ -70,9 +70,8 @@ private:
         const bool fault = CabinetFault() || ConfigurationFault();
         if (fault || unit.preemptInputSeen)
             unit.startupFlashTimer = settings.unitStartupFlash ? 10 * settings.unitStartupFlash : 2;
-        unit.unitFlashState = fault                   ? kFlashHeldByFault
-                              : unit.preemptInputSeen ? kFlashHeldByPreempt
-                                                      : kStartupFlash;
+        unit.unitFlashState = unit.preemptInputSeen ? kFlashHeldByPreempt : kStartupFlash;
+        if (fault) unit.unitFlashState = kFlashHeldByFault;
         unit.watchdogEnable = !fault;
         ArmReducedTasks(c);
         unit.startupFlashActive = kOn;

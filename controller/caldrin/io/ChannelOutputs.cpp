@@ -75,11 +75,16 @@ private:
         Yellow(yellow && InItsHalf());
     }
 
+    const uint8_t* ListOfYellowFlashes() const {
+        switch (params.channelControlType) {
+        case kVehicleChannel: return work.preempt.preemptFlashPhases;
+        case kOverlapChannel: return work.preempt.preemptFlashOverlaps;
+        default: return nullptr;
+        }
+    }
+
     void FlashByLists(uint8_t clearance) {
-        const uint8_t* list =
-            params.channelControlType == kVehicleChannel   ? work.preempt.preemptFlashPhases
-            : params.channelControlType == kOverlapChannel ? work.preempt.preemptFlashOverlaps
-                                                           : nullptr;
+        const uint8_t* list = ListOfYellowFlashes();
         const bool yellow = list && source < kPhases && list[source];
         if (clearance != kFlashing)
             return clearance == kClearingInYellow && yellow ? Yellow(true) : Red(true);

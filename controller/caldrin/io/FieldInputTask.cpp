@@ -75,11 +75,19 @@ void KeepCabinetFlashCause(Working& work) {
     enum { kNoCause, kCycleFailure = 4, kSequenceFault = 7 };
     const bool cycleFailed =
         work.monitor.cycleFailFlag && work.now.monitorSettings.cycleFailureFlashes == 1;
-    if (!work.io.ioCommFault)
-        work.io.cabinetFlashCause = cycleFailed                ? kCycleFailure
-                                    : work.rings.sequenceFault ? kSequenceFault
-                                                               : kNoCause;
+    if (!work.io.ioCommFault) {
+        work.io.cabinetFlashCause = work.rings.sequenceFault ? kSequenceFault : kNoCause;
+        if (cycleFailed) work.io.cabinetFlashCause = kCycleFailure;
+    }
     work.io.cabinetFlashCausePrev = work.io.cabinetFlashCause;
+}
+
+int FlashInput(uint8_t source) {
+    switch (source) {
+    case 1: return kInTestA;
+    case 2: return kInTestB;
+    default: return kInFlash;
+    }
 }
 
 void TimeOutManualControl(FieldIoState& io, uint8_t minutes) {
@@ -159,8 +167,7 @@ void FieldInputTask(Controller& c) {
     if ((c.db.unit.keypadStopTimeEnable == 1 && io.keypadStopTime) ||
         work.monitor.remoteOverridePattern == kRemoteStopTime)
         io.input[kInR1StopTime] = io.input[kInR2StopTime] = 1;
-    const uint8_t source = work.now.flash.flashInputSource;
-    io.flashInputSelected = io.input[source == 1 ? kInTestA : source == 2 ? kInTestB : kInFlash];
+    io.flashInputSelected = io.input[FlashInput(work.now.flash.flashInputSource)];
     InhibitInputs(work);
     io.input[kInTbcInput] |= work.remote.controls.unitControl & 64;
     io.input[kInDimEnable] |= work.remote.controls.unitControl & 128;

@@ -109,9 +109,8 @@ private:
             OidFromBer(answer.bindings[0].name.Octets()) != tx.name)
             return;
         const SnmpValue& value = answer.bindings[0].value;
-        tx.value = IsIntegerTag(value.tag)                   ? value.integer
-                   : value.tag == kTagOctets && value.length ? value.data[0]
-                                                             : 0;
+        tx.value = value.tag == kTagOctets && value.length ? value.data[0] : 0;
+        if (IsIntegerTag(value.tag)) tx.value = value.integer;
         tx.txState = kTxAnswered;
     }
 

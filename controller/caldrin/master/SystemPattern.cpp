@@ -29,10 +29,12 @@ struct Commands {
     }
 
     CommandSource SourceOf(uint8_t SystemCommand::*octet) const {
-        return manual.*octet ? kManualSource : system.*octet ? kSystemSource : kTimeBaseSource;
+        if (manual.*octet) return kManualSource;
+        return system.*octet ? kSystemSource : kTimeBaseSource;
     }
     const SystemCommand& Of(uint8_t source) const {
-        return source == kManualSource ? manual : source == kSystemSource ? system : timeBase;
+        if (source == kManualSource) return manual;
+        return source == kSystemSource ? system : timeBase;
     }
 
     SystemCommand manual, system, timeBase;
@@ -46,10 +48,12 @@ void ChooseSources(SystemSelection& selection, const Commands& commands, const C
     const bool followsUnit =
         selection.patternSourcePattern == kFollowInterconnect && coord.localFreeStatus <= 2;
 
-    selection.offsetSource = commands.manual.offset ? kManualSource : kTimeBaseSource;
-    selection.selectedOffset = commands.manual.offset ? commands.manual.offset - 1
-                               : followsUnit          ? coord.interconnectOffset
-                                                      : commands.timeBase.offset;
+    selection.offsetSource = kTimeBaseSource;
+    selection.selectedOffset = followsUnit ? coord.interconnectOffset : commands.timeBase.offset;
+    if (commands.manual.offset) {
+        selection.offsetSource = kManualSource;
+        selection.selectedOffset = commands.manual.offset - 1;
+    }
 
     const CommandSource secondSource = commands.SourceOf(&SystemCommand::second);
     selection.selectedSecond = commands.Of(secondSource).second;
@@ -68,14 +72,19 @@ uint8_t CommandedPattern(const SystemSelection& selection, const Commands& comma
     return selection.selectedSecond;
 }
 
+PatternMode ModeOf(uint8_t pattern) {
+    if (pattern >= 1 && pattern <= kPatterns) return kCoordinatedMode;
+    switch (pattern) {
+    case 0: return kStandbyMode;
+    case kPatternFlash: return kFlashMode;
+    default: return kFreeMode;
+    }
+}
+
 void SetCommand(SystemSelection& selection, uint8_t pattern, const MasterDatabase& db) {
-    const bool coordinated = pattern >= 1 && pattern <= kPatterns;
     selection.systemPatternCommand = pattern;
-    selection.systemPatternMode = coordinated                ? kCoordinatedMode
-                                  : pattern == 0             ? kStandbyMode
-                                  : pattern == kPatternFlash ? kFlashMode
-                                                             : kFreeMode;
-    if (coordinated) {
+    selection.systemPatternMode = ModeOf(pattern);
+    if (selection.systemPatternMode == kCoordinatedMode) {
         selection.cycleIndex = (pattern - 1) / 3;
         selection.offsetIndex = (pattern - 1) % 3;
         selection.splitNumber = db.splitOfCycle[selection.cycleIndex];
@@ -102,6 +111,14 @@ void NoteChange(Controller& c, const SystemSelection& before) {
         master.alarms.alarmPoint[kLogFullAlarm] = 1;
 }
 
+uint8_t PriorityOf(uint8_t source) {
+    switch (source) {
+    case kManualSource: return 8;
+    case kSystemSource: return 7;
+    default: return 1;
+    }
+}
+
 } // namespace
 
 void LoadTrpPlanRecord(Controller& c) {
@@ -125,10 +142,7 @@ void SelectSystemPattern(Controller& c) {
 
     const uint8_t strongest =
         std::min({selection.systemPatternSource, selection.planSource, selection.offsetSource});
-    if (IsMaster(c))
-        selection.sourcePriority = strongest == kManualSource   ? 8
-                                   : strongest == kSystemSource ? 7
-                                                                : 1;
+    if (IsMaster(c)) selection.sourcePriority = PriorityOf(strongest);
     master.alarms.alarmPoint[kOffScheduleAlarm] = strongest != kTimeBaseSource;
     if (selection.plan.offsetAdjust && selection.selectedSecond &&
         selection.selectedSecond < std::size(db.offsetAdjust))
@@ -148,8 +162,8 @@ void MasterStatusSnapshot(Controller& c) {
     const Commands commands(c.work);
     const uint8_t kind = polling.tx.masterRequestKind;
     const uint8_t shownKind = kind == kRelayRequest ? 5 : std::min<uint8_t>(kind, 4);
-    const uint8_t item =
-        !kind ? 0 : 1 + (kind == kDetectorRequest ? r.pollDetectorIndex : polling.tx.local);
+    const uint8_t asked = kind == kDetectorRequest ? r.pollDetectorIndex : polling.tx.local;
+    const uint8_t item = kind ? asked + 1 : 0;
     const uint8_t responsive[] = {r.matrixPattern,     r.secondMatrixPattern, r.groupValue[0],
                                   r.groupValue[1],     r.groupValue[2],       r.compositeVolume,
                                   r.directionalFigure, r.offsetFigure,        r.cycleLevel,

@@ -49,12 +49,15 @@ Interval PedClearance(const RingView& ring, const PhaseView& phase) {
     return {kPext, left};
 }
 
+IntervalCode RunningMaximum(const TimingView& view, const RingView& ring) {
+    if (view.coordActive && view.maximumFloats) return kMxFl;
+    return ring.ringMax2 ? kMax2 : kMax1;
+}
+
 Interval VehicleGreen(const TimingView& view, const RingView& ring, const PhaseView& phase) {
     if (ring.ringMinTimer < ring.ringMinTime || ring.ringMinHold)
         return {ring.ringWarning ? kWarn : kMin, Left(ring.ringMinTime, ring.ringMinTimer)};
-    IntervalCode code = view.coordActive && view.maximumFloats ? kMxFl
-                        : ring.ringMax2                        ? kMax2
-                                                               : kMax1;
+    IntervalCode code = RunningMaximum(view, ring);
     if (phase.phaseMaxExtension && phase.phaseMaxExtensionTime)
         code = code == kMax1 ? kMx1E : kMx2E;
     return {code, Left(ring.ringMaxTime, ring.ringMaxElapsed)};
@@ -86,10 +89,8 @@ Interval RingChangeInterval(const TimingView& view, int ringNumber) { // in tent
     if (phase.phaseGreen) {
         if (ring.ringGapTimer < ring.ringGapTime && ring.ringActuatedTime)
             return {kTAc, ring.ringTimeToActuate};
-        return {ring.ringRestState == kInGreenRest           ? kRest
-                : ring.ringLastCar == kGuaranteedPassageRuns ? kLCar
-                                                             : kExt,
-                left};
+        if (ring.ringRestState == kInGreenRest) return {kRest, left};
+        return {ring.ringLastCar == kGuaranteedPassageRuns ? kLCar : kExt, left};
     }
     if (phase.phaseTerminating) return {ring.ringBikeClear ? kYelB : kYel, left};
     if (!ring.ringBikeClear) return {kRed, left};
@@ -127,16 +128,16 @@ char VehicleLetter(const TimingView& view, int number, int statusView) {
         if (phase.vehRedState == 2) return 'R';
     }
     if (phase.vehLock1 || phase.vehLock2) return 'K';
-    return (statusView ? phase.vehCallView1 : phase.vehCallView0) ? 'C' : '.';
+    const bool called = statusView ? phase.vehCallView1 : phase.vehCallView0;
+    return called ? 'C' : '.';
 }
 
 char PedLetter(const PhaseView& phase, int statusView) {
     if (phase.pedInhibit && statusView) return 'I';
-    return phase.pedRed      ? 'R'
-           : phase.pedActive ? 'P'
-           : phase.pedLock   ? 'K'
-           : phase.pedCall   ? 'C'
-                             : '.';
+    if (phase.pedRed) return 'R';
+    if (phase.pedActive) return 'P';
+    if (phase.pedLock) return 'K';
+    return phase.pedCall ? 'C' : '.';
 }
 
 PanelText CoordinationTail(const TimingView& view) {
@@ -210,15 +211,20 @@ private:
     int firstColumn;
 };
 
+enum ShownColour : uint8_t { kRedOrDark, kGreenShown, kYellowShown };
+ShownColour Shown(bool green, bool yellow) {
+    if (green) return kGreenShown;
+    return yellow ? kYellowShown : kRedOrDark;
+}
+
 } // namespace
 
 std::string_view TransitionText(const TimingView& view) {
     if (view.coordState != kNotFree)
         return Entry(kFreeStatusNames, std::max<int>(view.coordState, kFreeOther));
-    return view.transLonger    ? "CoLong  "
-           : view.transShorter ? "CoShrt  "
-           : view.transDwell   ? "CoDwll  "
-                               : "CoSync  ";
+    if (view.transLonger) return "CoLong  ";
+    if (view.transShorter) return "CoShrt  ";
+    return view.transDwell ? "CoDwll  " : "CoSync  ";
 }
 
 RingStatusRows BuildRingStatusRows(const TimingView& view, int statusRingA, int statusRingB,
@@ -255,17 +261,16 @@ OverlapStatusCells BuildOverlapStatus(const TimingView& view, int overlapPage) {
     for (int k = 0; k < 8; ++k) {
         const OverlapView& overlap = view.overlap[8 * overlapPage + k];
         const int left = Left(overlap.time, overlap.timer);
-        cells.overlapState[k] = overlap.green ? 1 : overlap.yellow ? 2 : 0;
+        cells.overlapState[k] = Shown(overlap.green, overlap.yellow);
         const PanelText time = overlap.green ? PanelText::Of(" %3d", left)
                                              : PanelText::Of("%2d.%1d", left / 10, left % 10);
         std::memcpy(&cells.time[4 * k], time.chars, 4);
     }
     for (int r = 0; r < kRings; ++r) {
-        const int phase = cells.ringPhase[r] = uint8_t(view.ring[r].ringActivePhase);
-        if (phase)
-            cells.ringPhaseState[r] = view.phase[phase - 1].phaseGreen         ? 1
-                                      : view.phase[phase - 1].phaseTerminating ? 2
-                                                                               : 0;
+        const int number = cells.ringPhase[r] = uint8_t(view.ring[r].ringActivePhase);
+        if (!number) continue;
+        const PhaseView& phase = view.phase[number - 1];
+        cells.ringPhaseState[r] = Shown(phase.phaseGreen, phase.phaseTerminating);
     }
     return cells;
 }

@@ -61,7 +61,9 @@ PreemptCallState NextCallState(Working& work, int index, bool call) {
     const bool dropped = !call && record.preemptControl & kNotLocked;
     switch (input.state) {
     case kCallIdle: input.delayTimer = record.preemptDelay; return call ? kCallDelay : kCallIdle;
-    case kCallDelay: return dropped ? kCallIdle : input.delayTimer ? kCallDelay : kCallActive;
+    case kCallDelay:
+        if (dropped) return kCallIdle;
+        return input.delayTimer ? kCallDelay : kCallActive;
     case kCallTooLong: return call ? kCallTooLong : kCallIdle;
     }
     if (record.preemptMaximumPresence && !input.direct.presenceTimer) return kCallTooLong;
@@ -81,7 +83,10 @@ void UpdatePriorityCall(Working& work, int request) {
                        work.remote.remotePreempt == kFirstPriorityNumber + request);
     preempt.priorityCall[request] = call ? kOn : 0;
     uint8_t& state = preempt.priorityRequestState[request];
-    state = call ? kPriorityCalling : state && !preempt.priorityHoldoff ? kPriorityRemembered : 0;
+    if (call)
+        state = kPriorityCalling;
+    else if (state)
+        state = preempt.priorityHoldoff ? 0 : kPriorityRemembered;
 }
 
 void SelectPreempt(Working& work) {
@@ -141,9 +146,11 @@ void DecodePriorityInputs(Working& work) {
         if (on == std::exchange(preempt.priorityInputLast[request], on)) {
             if (!window) state = on ? kSteady : kNoPulse;
         } else if (on || state % 2 == 0) {
-            state = !on                                          ? state + 1
-                    : state == kFirstGap || state == kPulsingGap ? kPulsing
-                                                                 : kNoPulse;
+            const bool afterGap = state == kFirstGap || state == kPulsingGap;
+            if (on)
+                state = afterGap ? kPulsing : kNoPulse;
+            else
+                ++state;
             window = kPulseWindow;
         }
         preempt.priorityRequest[request] = state == kPulsing || state == kPulsingGap ? kOn : 0;

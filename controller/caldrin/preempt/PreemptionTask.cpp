@@ -60,13 +60,17 @@ int RunningPreempt(const PreemptState& preempt) {
                : 0;
 }
 
-void ReportStates(PreemptState& preempt) {
-    for (int index = 0; index < kPreempts; ++index) {
-        const uint8_t call = preempt.preemptInput[index].state;
-        preempt.preemptState[index] = call == kCallIdle      ? kNotActive
-                                      : call == kCallTooLong ? kMaxPresence
-                                                             : kNotActiveWithCall;
+ReportedState WhileNotRunning(uint8_t call) {
+    switch (call) {
+    case kCallIdle: return kNotActive;
+    case kCallTooLong: return kMaxPresence;
+    default: return kNotActiveWithCall;
     }
+}
+
+void ReportStates(PreemptState& preempt) {
+    for (int index = 0; index < kPreempts; ++index)
+        preempt.preemptState[index] = WhileNotRunning(preempt.preemptInput[index].state);
     const int running = RunningPreempt(preempt);
     if (!running || preempt.preemptStep < kEntryStep || preempt.preemptStep > kExitStep) return;
     constexpr ReportedState kOfStep[] = {kEntryStarted, kTrackService, kDwelling, kExitStarted};

@@ -46,7 +46,10 @@ struct BlockHeader {
         std::copy_n(octets.begin(), std::min(octets.size(), sizeof *this), BytesOf(*this).begin());
     }
     const BlockType& Type() const { return kBlockTypes[type]; }
-    size_t Size() const { return Type().limit[1] ? 6 : Type().limit[0] ? 4 : 2; }
+    size_t Size() const {
+        if (Type().limit[1]) return 6;
+        return Type().limit[0] ? 4 : 2;
+    }
     int Start(int level) const { return Type().limit[level] ? range[level].start : 0; }
     int Count(int level) const { return Type().limit[level] ? range[level].count : 1; }
 

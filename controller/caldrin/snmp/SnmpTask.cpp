@@ -47,7 +47,8 @@ uint32_t Rs232PortHandler(const SerialPortRecord& port) {
 uint32_t ComputedValue(const Controller& c, ObjectHandler handler, int column, int row) {
     const Working& work = c.work;
     const auto byColour = [column](auto red, auto yellow, auto green) {
-        return column == 2 ? red : column == 3 ? yellow : green;
+        if (column == 2) return red;
+        return column == 3 ? yellow : green;
     };
     switch (handler) {
     case kUdpGroup: return UdpGroupHandler(c.db.ports);

@@ -123,13 +123,16 @@ private:
         });
     }
 
+    uint8_t RecallKind(int p) const {
+        if (Green(p)) return 0;
+        return Has(p, kMaximumRecall) ? 2 : Has(p, kMinimumRecall);
+    }
+
     bool VehicleCall(int p) {
         const bool detected = called & BitOf(p + 1);
         calls.phaseCallMemory[p] =
             (calls.phaseCallMemory[p] || detected) && !Has(p, kNonLockMemory) && !Green(p);
-        calls.phaseRecallKind[p] = Green(p)                 ? 0
-                                   : Has(p, kMaximumRecall) ? 2
-                                                            : Has(p, kMinimumRecall);
+        calls.phaseRecallKind[p] = RecallKind(p);
         calls.phaseRecallAny[p] =
             (calls.phaseRecallKind[p] || input[kInMinRecall]) && Has(p, kPhaseEnabled);
         const bool byUnit = diamond

@@ -18,7 +18,8 @@ bool OpenPlusFeatures(PanelEngine& panel) {
     const ControllerDatabase& db =
         Of(panel).db; // the running copy of the force-off mode is never "OTHER"
     const int plusMode = db.coordModes.coordForceMode == 1 ? db.coordOptions.forceOffPlusMode : 0;
-    panel.OpenScreen(plusMode == 2 ? 222 : plusMode >= 3 && plusMode <= 6 ? 221 : 223);
+    constexpr int kScreenOf[] = {223, 223, 222, 221, 221, 221, 221};
+    panel.OpenScreen(plusMode < int(std::size(kScreenOf)) ? kScreenOf[plusMode] : 223);
     return false;
 }
 

@@ -188,9 +188,12 @@ Screen InitializeMaps() {
 
 template <Side kSide> PanelText IoStatusFlag(PanelEngine& panel, int function) {
     Working& work = Of(panel).work;
-    return (kSide == Side::Input ? InputByte(work.io, function) != 0 : OutputOn(work, function))
-               ? PanelText{"Actv"}
-               : PanelText{"----"};
+    bool active;
+    if constexpr (kSide == Side::Input)
+        active = InputByte(work.io, function) != 0;
+    else
+        active = OutputOn(work, function);
+    return PanelText::Of("%s", active ? "Actv" : "----");
 }
 
 PanelText RowsInputs256(PanelEngine& panel, int) {

@@ -50,6 +50,8 @@ template <LogOf kLog> bool LogRowAddressHandler(PanelEngine& panel) {
     return true;
 }
 
+constexpr const char* kLoginKinds[] = {"COMM", "KYBD", "LOFF"};
+
 PanelText DetailText(const EventRecord& record) {
     const uint8_t* d = record.detail;
     PanelText text;
@@ -61,8 +63,7 @@ PanelText DetailText(const EventRecord& record) {
         text = PanelText::Of("#%3d %s ", d[0] + 1, d[2] ? " ON" : "OFF");
         hex(9, d[3]);
         return text;
-    case kLoginEvent:
-        return PanelText::Of("%s %3d", d[0] == 0 ? "COMM" : d[0] == 1 ? "KYBD" : "LOFF", d[1]);
+    case kLoginEvent: return PanelText::Of("%s %3d", kLoginKinds[std::min<int>(d[0], 2)], d[1]);
     case kPreemptEvent: return PanelText::Of("%1d %1d %1d", d[0], d[1], d[2]);
     case kCoordinationEvent:
         return PanelText::Of("%2d %2d %2d %2d %3d", d[0], d[1], d[2], d[3], d[4]);

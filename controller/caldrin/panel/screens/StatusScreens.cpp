@@ -61,12 +61,15 @@ Screen OverlapStatusPage(const char* title) {
         .Live();
 }
 
+int CoordinationFlag(int coordState) {
+    if (coordState == kNotFree) return 1;
+    return coordState <= kFreeOther ? 2 : 0;
+}
+
 bool StatusTextHandler(PanelEngine& panel) {
     const TimingView view = ViewTiming(Of(panel).work);
     EditArea(panel).diagnostic = BuildCoordDiagnostic(view);
-    EditArea(panel).coordinationFlag = view.coordState == kNotFree     ? 1
-                                       : view.coordState <= kFreeOther ? 2
-                                                                       : 0;
+    EditArea(panel).coordinationFlag = CoordinationFlag(view.coordState);
     return true;
 }
 
@@ -121,22 +124,25 @@ void DescribeController(const Working& work, char (&rows)[3][11]) {
     Set(rows[0], work.unit.unitNotRunning
                      ? "OFF"
                      : ChoiceText(kByFlashStatus, work.monitor.unitFlashStatus));
-    Set(rows[1], !UnitIsTiming(work) ? "" : work.coord.coordActive ? "COORD" : "FREE");
+    const char* const timing = work.coord.coordActive ? "COORD" : "FREE";
+    Set(rows[1], UnitIsTiming(work) ? timing : "");
     Set(rows[2], preempted ? PanelText::Of("PREEMPT %d", preempt.preemptSelected) : PanelText{});
 }
 
-void DescribeMonitor(const Working& work, char (&rows)[3][12]) {
+std::string_view FaultText(const Working& work) {
     constexpr const char* kByStartupResult =
         "||START STATE|START NEXT|START CONFL|CONCURRENCY||PHASE MODE";
-    const MonitorState& monitor = work.monitor;
-    const std::string_view fault = work.rings.ringStartupResult
-                                       ? ChoiceText(kByStartupResult, work.rings.ringStartupResult)
-                                   : work.rings.sequenceFault ? "SEQUENCE"
-                                   : monitor.cycleFailFlag    ? "CYCLE FAIL"
-                                                              : "";
+    if (work.rings.ringStartupResult)
+        return ChoiceText(kByStartupResult, work.rings.ringStartupResult);
+    if (work.rings.sequenceFault) return "SEQUENCE";
+    return work.monitor.cycleFailFlag ? "CYCLE FAIL" : "";
+}
+
+void DescribeMonitor(const Working& work, char (&rows)[3][12]) {
+    const std::string_view fault = FaultText(work);
     Set(rows[0], fault.empty() ? "OK" : "FAULT");
     Set(rows[1], fault);
-    Set(rows[2], monitor.coordFailure ? "COORD FAIL" : "");
+    Set(rows[2], work.monitor.coordFailure ? "COORD FAIL" : "");
 }
 
 bool UnitStatusHandler(PanelEngine& panel) {

@@ -100,16 +100,19 @@ bool HoldsItsKeyPhase(const Working& work, int ring) {
                           : reference == phase && !has(phase + 1, kMinimumRecall);
 }
 
+uint16_t SyncStatus(const CoordState& coord) {
+    if (!coord.coordActive) return 0;
+    if (coord.correctShort) return 1;
+    return coord.correctLong ? 2 : 3;
+}
+
 } // namespace
 
 // Four passes make one round; only the last waits for the next arming.
 void CoordRingControl(Controller& c) {
     CoordState& coord = c.work.coord;
     coord.coordCycleStatus = coord.localUp;
-    coord.coordSyncStatus = !coord.coordActive   ? 0
-                            : coord.correctShort ? 1
-                            : coord.correctLong  ? 2
-                                                 : 3;
+    coord.coordSyncStatus = SyncStatus(coord);
     if (!coord.coordActive) {
         for (auto* flags :
              {&coord.ringForceOff, &coord.ringMaxInhibit, &coord.ringHold, &coord.ringPedActive})

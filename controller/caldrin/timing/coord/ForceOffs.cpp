@@ -47,7 +47,8 @@ private:
         return int(std::ranges::find(rings[ring], phase) - rings[ring].begin());
     }
     int16_t Wrapped(int time) const {
-        return int16_t(time < 0 ? time + cycle : time >= cycle ? time - cycle : time);
+        if (time < 0) return int16_t(time + cycle);
+        return int16_t(time >= cycle ? time - cycle : time);
     }
     int16_t Earlier(int time, int by) const {
         return int16_t(((time - by) % cycle + cycle) % cycle);
@@ -199,9 +200,8 @@ private:
             int partner = FindCompatibleForward(phase, leader);
             if (Concurrent(previous, partner)) partner = previousPartner;
             const bool afterBarrier = partner && partner != previousPartner;
-            const int begin = afterBarrier ? ForceOff(partner) - Split(partner)
-                              : previous   ? ForceOff(previous)
-                                           : 0;
+            int begin = previous ? ForceOff(previous) : 0;
+            if (afterBarrier) begin = ForceOff(partner) - Split(partner);
             ForceOff(phase) = Wrapped(begin + Split(phase));
             previous = phase, previousPartner = partner;
         }
@@ -259,7 +259,8 @@ private:
     int KeyYieldShift() const {
         const uint8_t options = work.yieldOptionsNow();
         const int seconds = options & 0x0F;
-        return seconds == 0 ? 10 : options & 0x80 ? -seconds : seconds;
+        if (seconds == 0) return 10;
+        return options & 0x80 ? -seconds : seconds;
     }
 
     void YieldEarly(int ring, int key, int groupEnd) {

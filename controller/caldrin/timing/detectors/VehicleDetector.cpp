@@ -215,16 +215,20 @@ private:
             status.alarms |= alarm;
     }
 
+    enum OccupancyInterval { kDuringGreen = 1, kDuringYellow = 2, kDuringRed = 4 };
+    OccupancyInterval IntervalNow() const {
+        if (colour == kGreen) return kDuringGreen;
+        return colour == kYellow ? kDuringYellow : kDuringRed;
+    }
+
     void Count() {
         if (presence < kOccupied)
             return Watch(status.noActivityTimer, params.vehicleDetectorNoActivity, kNoActivityAlarm,
                          presence == kJustVacated);
         Watch(status.maxPresenceTimer, params.vehicleDetectorMaxPresence, kMaxPresenceAlarm,
               presence == kJustOccupied);
-        const int intervals = enhanced.detectorModeAndIntervals & 7, now = colour == kGreen    ? 1
-                                                                           : colour == kYellow ? 2
-                                                                                               : 4;
-        if (intervals == 0 || intervals & now) ++status.occupancyTenths;
+        const int intervals = enhanced.detectorModeAndIntervals & 7;
+        if (intervals == 0 || intervals & IntervalNow()) ++status.occupancyTenths;
         if (presence != kJustOccupied) return;
         ++status.volumeCount;
         CountDown(status.erraticRemaining);
@@ -257,10 +261,9 @@ private:
         if (!Has(kCountsVolume)) status.volumeCount = 0;
         const int period = SamplePeriod(settings);
         status.faultCode = FaultCode();
-        status.occupancy = status.faultCode ? status.faultCode
-                           : Has(kCountsOccupancy) && period
-                               ? uint8_t(status.occupancyTenths * 20 / period)
-                               : 0;
+        const bool measured = Has(kCountsOccupancy) && period;
+        status.occupancy = measured ? uint8_t(status.occupancyTenths * 20 / period) : 0;
+        if (status.faultCode) status.occupancy = status.faultCode;
         if (status.reportedFaults & 1 && !status.resetHoldoff &&
             settings.detectorFaultHandling == kResetOnFault)
             status.resetRequest = 1;

@@ -19,9 +19,8 @@ void Overlap::ApplyTypeRule() {
     const bool dark =
         !state.overlapOutGreen[n] && !state.overlapOutYellow[n] && !state.overlapOutRed[n];
     if (dark && state.overlapYellow[n]) return;
-    Show(state.overlapGreen[n]    ? Colour::Green
-         : state.overlapYellow[n] ? Colour::Yellow
-                                  : Colour::Red);
+    const Colour clearing = state.overlapYellow[n] ? Colour::Yellow : Colour::Red;
+    Show(state.overlapGreen[n] ? Colour::Green : clearing);
     if (!state.overlapOutRed[n]) state.fyaFlashing[n] = 0;
     state.overlapFlash[n] = state.fyaFlashOut[n] = 0;
 
@@ -87,7 +86,8 @@ void Overlap::FlashYellowArrow() {
     const bool off = OffByPattern(),
                suppressed = preempt.preemptCoordState && !preempt.preemptOverlapsAllowed[n];
     const auto unlessHeld = [&](ArrowState next) {
-        return off ? kArrowOff : suppressed ? kArrowSuppressed : next;
+        if (off) return kArrowOff;
+        return suppressed ? kArrowSuppressed : next;
     };
     uint8_t &arrow = state.fyaState[n], &flashing = state.fyaFlashing[n];
     switch (arrow) {

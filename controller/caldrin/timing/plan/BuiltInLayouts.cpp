@@ -80,15 +80,19 @@ void DiamondLayout::ApplyTo(std::span<VehicleDetectorRecord, kDetectors> records
 }
 
 const RingLayout& BuiltInLayout(SequenceMode mode) {
-    return mode == kQuadSequenceMode      ? kQuadSequence
-           : mode == kEightInSequenceMode ? kEightInSequence
-                                          : kStandardEight;
+    switch (mode) {
+    case kQuadSequenceMode: return kQuadSequence;
+    case kEightInSequenceMode: return kEightInSequence;
+    default: return kStandardEight;
+    }
 }
 
 const DiamondLayout& DiamondLayoutOf(int diamondMode) {
-    return diamondMode == kThreePhase ? kThreePhaseDiamond
-           : diamondMode == kSeparate ? kSeparateDiamond
-                                      : kFourPhaseDiamond;
+    switch (diamondMode) {
+    case kThreePhase: return kThreePhaseDiamond;
+    case kSeparate: return kSeparateDiamond;
+    default: return kFourPhaseDiamond;
+    }
 }
 
 } // namespace caldrin

@@ -83,6 +83,11 @@ void TransferWhenSafe(Controller& c) {
 
 } // namespace
 
+PatternSource TimeBaseSource(const Working& work) {
+    if (!work.now.coordOptions.systemControlEnable) return kSourceTimeBase;
+    return work.plan.masterPatternTimer ? kSourceTimeBaseUnderMaster : kSourceTimeBaseAsBackup;
+}
+
 void SelectPattern(Controller& c) {
     Working& work = c.work;
     PlanState& plan = work.plan;
@@ -111,10 +116,7 @@ void SelectPattern(Controller& c) {
     if (work.monitor.remoteOverridePattern)
         return command(work.monitor.remoteOverridePattern, kSourceRemoteOverride);
     if (plan.systemPattern) return command(plan.systemPattern, kSourceSystem);
-    const PatternSource timeBase = !work.now.coordOptions.systemControlEnable ? kSourceTimeBase
-                                   : plan.masterPatternTimer ? kSourceTimeBaseUnderMaster
-                                                             : kSourceTimeBaseAsBackup;
-    plan.patternSource = timeBase + SelectTimeBaseOrInterconnect(work);
+    plan.patternSource = TimeBaseSource(work) + SelectTimeBaseOrInterconnect(work);
 }
 
 void PlanSetUp(Controller& c) {
