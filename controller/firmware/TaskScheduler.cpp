@@ -6,10 +6,20 @@ namespace {
 
 template <class Tables> auto TableOf(Tables& tables, int level) {
     using Table = decltype(std::span(&tables.level1Tasks[0], 0));
-    return level == 1   ? Table(tables.level1Tasks)
-           : level == 2 ? Table(tables.level2Tasks)
-           : level == 3 ? Table(tables.level3Tasks)
-                        : Table();
+    switch (level) {
+    case 1: return Table(tables.level1Tasks);
+    case 2: return Table(tables.level2Tasks);
+    case 3: return Table(tables.level3Tasks);
+    default: return Table();
+    }
+}
+
+size_t CurrentSlot(const SchedulerState& state) {
+    switch (state.currentLevel) {
+    case 1: return state.level1Index;
+    case 2: return state.level2Index;
+    default: return state.level3Index;
+    }
 }
 
 } // namespace
@@ -29,9 +39,7 @@ void TaskScheduler::ResetTaskRecord(int level, int slot) {
 
 void TaskScheduler::TaskComplete() {
     const auto table = TableOf(state.tables, state.currentLevel);
-    const size_t slot = state.currentLevel == 1   ? state.level1Index
-                        : state.currentLevel == 2 ? state.level2Index
-                                                  : state.level3Index;
+    const size_t slot = CurrentSlot(state);
     if (slot < table.size()) table[slot] = state.currentTask;
 }
 

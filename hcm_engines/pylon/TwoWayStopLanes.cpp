@@ -122,9 +122,11 @@ double flareStorage(const Approach& minor, const LaneUsers& users, double vehicl
 
     const Movement& right = minor.movementRight;
     const double radius = std::max(14.0, double(right.rightRadius));
-    const double width = users[rightTurn].exists ? right.width
-                         : users[through].exists ? minor.movementThru.width
-                                                 : -1;
+    double width = -1;
+    if (users[rightTurn].exists)
+        width = right.width;
+    else if (users[through].exists)
+        width = minor.movementThru.width;
     if (width == -1 || !(vehicleLength > 0)) return 0;
 
     const double path = radius + pathOffset;

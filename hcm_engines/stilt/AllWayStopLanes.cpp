@@ -214,14 +214,17 @@ void FindConflictingApproaches(Intersection& node, Approach& a) {
 }
 
 // Seconds that left turns, right turns and heavy vehicles add to the saturation headway.
+struct HeadwayAdjustment {
+    double left, right, heavyVehicles;
+};
+HeadwayAdjustment HeadwayAdjustmentOf(int geometryGroup) {
+    if (geometryGroup == 0) return {0, 0, 0};
+    if (geometryGroup < 7) return {0.2, -0.6, 1.7};
+    return {0.5, -0.7, 1.7};
+}
+
 void ComputeHeadwayAdjustments(Approach& a) {
-    struct Adjustment {
-        double left, right, heavyVehicles;
-    };
-    const int group = a.GeometryGroupCode;
-    const Adjustment by = group == 0  ? Adjustment{0, 0, 0}
-                          : group < 7 ? Adjustment{0.2, -0.6, 1.7}
-                                      : Adjustment{0.5, -0.7, 1.7};
+    const HeadwayAdjustment by = HeadwayAdjustmentOf(a.GeometryGroupCode);
     for (int i = 0; i < laneCount(a); ++i) {
         const auto volume = [&](int direction) {
             return double{a.table_Volumes_Movement_Lane[i][direction]};

@@ -7,7 +7,8 @@ namespace stilt {
 namespace {
 
 double moveUpTime(int group) {
-    return group == 0 ? 0 : group < 7 ? 2.0 : 2.3;
+    if (group == 0) return 0;
+    return group < 7 ? 2.0 : 2.3;
 }
 
 // The flow at which the lane's headway uses up the hour, found in steps of a hundredth of its own
@@ -50,14 +51,17 @@ char levelOfService(double delay) {
         (std::lower_bound(std::begin(upperBounds), std::end(upperBounds), delay) - upperBounds));
 }
 
+char laneLevelOfService(const Lane& lane) {
+    if (lane.laneCapacity == 0) return 'N';
+    if (lane.degreeOfUtilization > 1) return 'F';
+    return levelOfService(lane.laneControlDelay);
+}
+
 void computeLane(Lane& lane, int group, double hours) {
     lane.laneCapacity = laneCapacity(lane.laneFlowRate, lane.departureHeadway);
     lane.serviceTime = round3(lane.departureHeadway - moveUpTime(group));
     lane.laneControlDelay = controlDelay(lane, hours);
-    lane.laneLevelOfService = lane.laneCapacity == 0 ? 'N'
-                              : lane.degreeOfUtilization > 1
-                                  ? 'F'
-                                  : levelOfService(lane.laneControlDelay);
+    lane.laneLevelOfService = laneLevelOfService(lane);
     lane.queueLength95th = queueLength(lane, hours);
 }
 

@@ -16,11 +16,10 @@ protected:
     }
     char Shown() {
         const OverlapState& state = work.overlaps;
-        return state.overlapOutGreen[0]    ? 'G'
-               : state.overlapOutYellow[0] ? 'Y'
-               : state.overlapFlash[0]     ? 'F'
-               : state.overlapOutRed[0]    ? 'R'
-                                           : '-';
+        if (state.overlapOutGreen[0]) return 'G';
+        if (state.overlapOutYellow[0]) return 'Y';
+        if (state.overlapFlash[0]) return 'F';
+        return state.overlapOutRed[0] ? 'R' : '-';
     }
 };
 

@@ -2,6 +2,7 @@
 #include "ControllerRig.h"
 #include "CurrentFolder.h"
 #include "panel/Panel.h"
+#include "PanelKeys.h"
 #include <gtest/gtest.h>
 
 namespace caldrin {
@@ -19,18 +20,11 @@ struct PanelRig : testing::Test, ControllerRig {
         Press("==");
     }
 
-    // Beside the keypad's own characters: ^ v > < the arrows, ~ ESC, = ENTER, ? HELP. Blanks are
-    // for the reader. No time passes: only the panel's task runs.
+    // Blanks are for the reader. No time passes: only the panel's task runs.
     void Press(std::string_view keys) {
-        constexpr std::string_view kArrows = "^v><~";
         for (const char key : keys) {
             if (key == ' ') continue;
-            const size_t arrow = kArrows.find(key);
-            c.SetData(kCodePanelKey, 0, 0,
-                      key == '='              ? kKeyEnter
-                      : key == '?'            ? kKeyHelp
-                      : arrow != kArrows.npos ? arrow + kKeyUp
-                                              : key);
+            c.SetData(kCodePanelKey, 0, 0, PanelKeyOf(key));
             Settle();
         }
     }

@@ -30,10 +30,14 @@ struct EveryScreen : PanelRig, testing::WithParamInterface<char> {
 
 size_t StoredSize(const FieldCodec& codec) {
     using enum FieldType;
-    return codec.type == Binary || codec.type == Bcd             ? codec.n
-           : codec.type == DayMask                               ? 4
-           : codec.type == HourMinute || codec.type == MonthMask ? 2
-                                                                 : 1;
+    switch (codec.type) {
+    case Binary:
+    case Bcd: return codec.n;
+    case DayMask: return 4;
+    case HourMinute:
+    case MonthMask: return 2;
+    default: return 1;
+    }
 }
 
 // The value differs from the one shown. It is shown afterwards, is reported, and no other byte of
@@ -46,10 +50,9 @@ void EveryScreen::TypeIntoField(const PanelItem& item) {
     const Style style = item.format.style;
     const bool twoPairs =
         style == Style::TimeOfDay || style == Style::MonthRange || style == Style::DayRange;
-    const std::string keys = item.kind != ItemKind::Number ? "1"
-                             : twoPairs
-                                 ? "0311"
-                                 : std::to_string(item.format.maximum - (shownBefore == highest));
+    std::string keys = std::to_string(item.format.maximum - (shownBefore == highest));
+    if (twoPairs) keys = "0311";
+    if (item.kind != ItemKind::Number) keys = "1";
     Press(keys + "=");
 
     std::string digits = Shown(item);

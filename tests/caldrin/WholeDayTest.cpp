@@ -87,9 +87,9 @@ void Configure(ControllerDatabase& db) {
 class WholeDay : public testing::Test, public ControllerRig {
 protected:
     static PhaseSet PhasesOf(int channel) {
-        return channel <= 8    ? BitOf(channel)
-               : channel <= 12 ? SetOf(kParents[channel - 9])
-                               : BitOf(2 * (channel - 12));
+        if (channel <= 8) return BitOf(channel);
+        if (channel <= 12) return SetOf(kParents[channel - 9]);
+        return BitOf(2 * (channel - 12));
     }
     bool Conflict(int a, int b) const {
         return !(PhasesOf(a) & (PhasesOf(b) | ConcurrentWithAny(work.plan, PhasesOf(b))));
@@ -98,7 +98,8 @@ protected:
         return channel <= 8 ? db.phase[channel - 1].phaseYellowChange : 36;
     }
     int RedClearance(int channel) const {
-        return channel <= 8 ? db.phase[channel - 1].phaseRedClear : channel <= 12 ? 12 : 0;
+        if (channel <= 8) return db.phase[channel - 1].phaseRedClear;
+        return channel <= 12 ? 12 : 0;
     }
 
     void Watch() {
@@ -115,6 +116,11 @@ protected:
         }
     }
 
+    static int Next(int colour) {
+        if (colour == kRed) return kGreen;
+        return colour == kGreen ? kYellow : kRed;
+    }
+
     void Change(int channel, int colour) {
         SCOPED_TRACE(testing::Message()
                      << "channel " << channel << " turns " << colour << " at tick " << now
@@ -123,10 +129,7 @@ protected:
         const Signal before = std::exchange(shown[channel - 1], {colour, now});
         const int lasted = now - before.since;
         const bool walksAgain = channel > 12 && before.colour == kYellow && colour == kGreen;
-        if (!walksAgain)
-            ASSERT_EQ(colour, before.colour == kRed     ? kGreen
-                              : before.colour == kGreen ? kYellow
-                                                        : kRed);
+        if (!walksAgain) ASSERT_EQ(colour, Next(before.colour));
         if (colour == kYellow && channel <= 8)
             ASSERT_GE(lasted, lastPreempted >= before.since ? 10 * kEntryMinimum : 50);
         if (colour == kRed && channel <= 12) ASSERT_GE(lasted, Yellow(channel));
@@ -145,8 +148,9 @@ protected:
         if (random() % 30 == 0) PedButton(2 + 2 * (random() % 4), random() % 6 == 0);
         constexpr uint8_t kCommands[] = {1, 2, 3, 1, 2, 3, kPatternFree, kPatternFlash};
         if (random() % 4000 == 0) db.coordModes.coordOperationalMode = kCommands[random() % 8];
+        const int betweenCalls = now / 18000 % 2 ? 30000 : 5000;
         for (uint8_t& call : work.remote.controls.preemptControlState)
-            if (random() % (call ? 250 : now / 18000 % 2 ? 30000 : 5000) == 0) call = !call;
+            if (random() % (call ? 250 : betweenCalls) == 0) call = !call;
         if (random() % 5000 == 0)
             work.remote.remotePreempt = 7 + random() % 2, work.remote.remotePreemptMinutes = 1;
     }

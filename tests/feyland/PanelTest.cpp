@@ -1,6 +1,7 @@
 #include "panel/Panel.h"
 #include "CurrentFolder.h"
 #include "database/Presets.h"
+#include "PanelKeys.h"
 #include "StationRig.h"
 #include <gmock/gmock.h>
 #include <random>
@@ -12,17 +13,11 @@ namespace {
 using testing::HasSubstr;
 
 struct StationPanelKeys : testing::Test, StationRig {
-    // Beside the keypad's own characters: ^ v < > the arrows, = ENTER, ~ ESC. Blanks are for the
-    // reader.
+    // Blanks are for the reader.
     void Press(std::string_view keys) {
-        constexpr std::string_view kArrows = "^v><~";
         for (const char key : keys) {
             if (key == ' ') continue;
-            const size_t arrow = kArrows.find(key);
-            s.SetData(106, 0, 0,
-                      key == '='              ? kKeyEnter
-                      : arrow != kArrows.npos ? arrow + kKeyUp
-                                              : key);
+            s.SetData(106, 0, 0, PanelKeyOf(key));
             do Step();
             while (s.display.pendingKey || panel.panelKey || panel.paintRequest > Paint::Refresh);
         }

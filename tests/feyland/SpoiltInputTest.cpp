@@ -20,13 +20,15 @@ struct SpoiltStation : testing::Test, Central {
     // Intersections on every transport, with sensors; section 1 runs adaptively, the others by
     // their algorithms.
     void StartBusy() {
+        constexpr uint8_t kTransports[] = {kUDPIP, kUDPIP, kUDPIP, kUDPIP, kUDPIP,
+                                           kPMPIP, kPMPIP, kT2NPN, kT2NPN};
         LoadDefaults();
         for (uint8_t i = 0; i < 9; ++i) {
             IntersectionSetup& intersection = s.db.intersectionSetup[i];
             intersection.intersectionAddress = 0x0A000100 + i;
             intersection.stationID = i + 1;
             intersection.intersectionSection = i / 3 + 1;
-            intersection.ifType = i < 5 ? kUDPIP : i < 7 ? kPMPIP : kT2NPN;
+            intersection.ifType = kTransports[i];
             intersection.ifPhysAddress = i < 7 ? kEnet0 : i - 7;
             s.db.sensor[i] = {uint8_t(i + 1), 1, 10, 100};
             s.db.groupSensors[i / 3][i % 3][0].sensor = i + 1;
@@ -78,9 +80,8 @@ struct SpoiltStation : testing::Test, Central {
         binding.value = AnyValue(binding.value.tag);
         if (random() % 8 == 0) {
             const SnmpValue data = AnyValue(kTagOctets);
-            const uint32_t address = uint32_t(random() % (random() % 2   ? 12
-                                                          : random() % 2 ? 90000
-                                                                         : 400000));
+            constexpr int kReaches[] = {12, 12, 90000, 400000};
+            const uint32_t address = uint32_t(random() % kReaches[random() % 4]);
             binding = {Name("3.2.2.1"),
                        Value(MemoryHeader(random() % 7, address, uint16_t(data.length),
                                           {data.data, data.data + data.length}))};

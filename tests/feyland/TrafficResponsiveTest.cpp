@@ -61,10 +61,11 @@ TEST_F(TrafficResponse, GroupsCombineTheirFreshSensors) {
                                          {3, 1, 1, 2, 1, 100},
                                          {4, 1, 1, 3, 2, 10, 150},
                                          {5, 4, 1, 1, 2, 100}};
+    const int smoothed[] = {99, 12, 40, 40, 40};
     for (int group = 0; group < 5; ++group) {
         s.db.detectorGroup[1][group] = rules[group];
         Copy(s.db.groupSensors[1][group], {{1}, {0}, {2}, {200}, {3}, {4}});
-        sensors.groupOutputs[1][group].smoothed = group == 0 ? 99 : group == 1 ? 12 : 40;
+        sensors.groupOutputs[1][group].smoothed = smoothed[group];
     }
     ComputeGroupOutputs(s, 1);
     std::vector<int> outputs;

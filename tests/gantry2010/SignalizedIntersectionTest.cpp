@@ -131,7 +131,8 @@ TEST(SignalizedIntersection, ProtectedPermittedLeftTurnsAreServedTwice) {
     EXPECT_NEAR(i->TimerGroupCapacity[1][5][LeftSlot],
                 (15 * protectedFlow + free * satFlow + 2 * 3600) / cycle, 0.5);
     const auto service = [&](double t) {
-        return t < 15 ? protectedFlow / 3600 : t >= 45 - free && t < 45 ? satFlow / 3600 : 0;
+        if (t < 15) return protectedFlow / 3600;
+        return t >= 45 - free && t < 45 ? satFlow / 3600 : 0;
     };
     EXPECT_NEAR(i->TimerGroupUniformDelay[1][5][LeftSlot],
                 SteppedDelay(200 / 3600.0, cycle, service, 2, 45), 0.05);

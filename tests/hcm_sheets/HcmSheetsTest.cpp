@@ -216,15 +216,17 @@ TEST_F(HcmWindow, TheRoundaboutSheetsKeepHeadwaysEachInItsWay) {
 
 // ---- all of them ----
 
+eChildWindow Of6thEdition(eChildWindow of2010) {
+    if (of2010 == cwHCM2010NodeForm) return cwDXHCM6thAuto;
+    return static_cast<eChildWindow>(of2010 + Hcm6th::kindOffset);
+}
+
 class EveryHcmSheet : public HcmWindow,
                       public testing::WithParamInterface<std::tuple<eChildWindow, bool>> {
 protected:
     void SetUp() override {
         const auto [of2010, later] = GetParam();
-        kind = !later ? of2010
-               : of2010 == cwHCM2010NodeForm
-                   ? cwDXHCM6thAuto
-                   : static_cast<eChildWindow>(of2010 + Hcm6th::kindOffset);
+        kind = later ? Of6thEdition(of2010) : of2010;
         if (of2010 == cwHCM2010RoundaboutPropertyForm) LayPublishedRoundabout(town);
         if (of2010 == cwHCM2010AWSCForm) LayPublishedAllWayTee(town, 95, 2);
         if (of2010 >= cwHCM2010TWSCForm) LayBehindSignal(town, OT_UNSIG);

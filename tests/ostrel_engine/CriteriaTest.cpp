@@ -60,7 +60,8 @@ TEST(Warrant1, ThresholdsAreThePublishedOnesToTheVehicle) {
             EXPECT_EQ(std::tuple(criterion.hoursMetA, criterion.hoursMetB, criterion.met),
                       std::tuple(reached ? 8 : 0, reached ? 9 : 0, reached))
                 << column.majorA;
-            EXPECT_EQ(criterion.GetHoursMet(), !reached ? 0 : column.combination ? 8 : 9);
+            const int hoursOfTheBetter = column.combination ? 8 : 9;
+            EXPECT_EQ(criterion.GetHoursMet(), reached ? hoursOfTheBetter : 0);
         }
 }
 

@@ -63,10 +63,11 @@ private:
             if (!leg) continue;
             LayLanes(*leg, circle ? static_cast<TCUnsig&>(node).mCircleLanesNumber : 0);
             const bool main = leg->mApproachId == 4 || leg->mApproachId == 6;
-            if (node.IsUnsig() && !circle)
-                leg->mApproachUnsigType = main && !allWay ? UNSIGNAL_FREE
-                                          : OneIn(4)      ? UNSIGNAL_YIELD
-                                                          : UNSIGNAL_STOP;
+            if (!node.IsUnsig() || circle) continue;
+            if (main && !allWay)
+                leg->mApproachUnsigType = UNSIGNAL_FREE;
+            else
+                leg->mApproachUnsigType = OneIn(4) ? UNSIGNAL_YIELD : UNSIGNAL_STOP;
         }
         if (node.IsSignal())
             builder.Timing(node.mNodeId,
@@ -75,14 +76,14 @@ private:
     }
 
     void LayLanes(TCApproach& leg, int circleLanes) {
-        const int prime = leg.FindPrimeDirection();
+        const int prime = leg.FindPrimeDirection(), mostThrough = circleLanes ? circleLanes : 2;
         for (const auto& group : leg.lngrps) {
             if (!group || group->mLaneGroupDirection == LN_U_TURN) continue;
             const int turn = group->mLaneGroupDirection;
             const bool ownLane =
                 !circleLanes && (turn == LN_LEFT_TURN || turn == LN_RIGHT_TURN) && OneIn(2);
             group->mLaneGroupLanesNumber =
-                int16_t(turn == prime ? Between(1, circleLanes ? circleLanes : 2) : ownLane);
+                int16_t(turn == prime ? Between(1, mostThrough) : ownLane);
             group->mIsSharedBySettings = group->mLaneGroupLanesNumber == 0;
             group->mLaneGroupVolume = int16_t(turn == LN_THRU ? Between(60, 220) : Between(10, 60));
             group->mHeavyVehicles = Between(0, 12);

@@ -66,6 +66,13 @@ inline AllWayStopRecord makeAllWayStop() {
     return record;
 }
 
+// Where a movement leaves, in eighths of a circle from the leg that it enters by
+inline int legsFurther(std::string_view suffix) {
+    if (suffix == "L") return 2;
+    if (suffix == "T") return 4;
+    return suffix == "R" ? 6 : 0;
+}
+
 inline HCM6thApproachInformation& addApproach(HCM6th_AWSC_IN& record, const std::string& name,
                                               std::initializer_list<TurnInput> turns,
                                               double peakHourFactor = 1, double heavyVehicles = 0) {
@@ -88,10 +95,7 @@ inline HCM6thApproachInformation& addApproach(HCM6th_AWSC_IN& record, const std:
         movement.sharedCode = turn.sharedCode;
         movement.peakHourFactor = peakHourFactor;
         movement.growthFactor = 100;
-        movement.destinationApproachRecordName = leg(turn.suffix == "L"   ? 2
-                                                     : turn.suffix == "T" ? 4
-                                                     : turn.suffix == "R" ? 6
-                                                                          : 0);
+        movement.destinationApproachRecordName = leg(legsFurther(turn.suffix));
         approach.numberOfLanes = approach.numberOfLanes + turn.lanes;
     }
     for (AWSCLaneRecord& lane : approach.lanesAtIntersection)

@@ -36,7 +36,10 @@ int StepOfArrivals(SslRecord& record) {
     if (!std::exchange(record.arrivalNew, 0) || count == 0) return 0;
     const int tenths =
         std::accumulate(record.arrivalOccupancy, record.arrivalOccupancy + count, 0) * 10 / count;
-    return tenths > 20 ? -3 : tenths > 12 ? -2 : tenths > 6 ? -1 : tenths > 1 ? 0 : 1;
+    if (tenths > 20) return -3;
+    if (tenths > 12) return -2;
+    if (tenths > 6) return -1;
+    return tenths > 1 ? 0 : 1;
 }
 
 void SG_SL_OffsetStep(SslRecord& record, const PathOfSsl& path) {

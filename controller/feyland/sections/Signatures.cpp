@@ -44,11 +44,12 @@ int Score(const Station& s, int section, int signature, const Samples& samples) 
         sum += difference;
         squares += difference * difference;
     }
-    const uint8_t scoring = s.db.signatureTable[section][signature].algorithm;
-    const int64_t score = scoring == kSquaredDifferences ? squares
-                          : scoring == kDifferenceOfSums ? std::abs(sum)
-                                                         : 0;
-    return int(std::min<int64_t>(score, kNoMatch));
+    const auto limited = [](int64_t score) { return int(std::min<int64_t>(score, kNoMatch)); };
+    switch (s.db.signatureTable[section][signature].algorithm) {
+    case kSquaredDifferences: return limited(squares);
+    case kDifferenceOfSums: return limited(std::abs(sum));
+    default: return 0;
+    }
 }
 
 template <class ValueOfSample> LogText<64> RowOf(ValueOfSample valueOf) {

@@ -48,9 +48,11 @@ struct BitField {
     unsigned mask, specialValue, specialBit;
 };
 BitField BitFieldOf(FieldType type) {
-    return type == TwoBits     ? BitField{3, 9, 0x40}
-           : type == ThreeBits ? BitField{7, 9, 0x80}
-                               : BitField{15, 99, 0x80};
+    switch (type) {
+    case TwoBits: return {3, 9, 0x40};
+    case ThreeBits: return {7, 9, 0x80};
+    default: return {15, 99, 0x80};
+    }
 }
 
 unsigned RangeOfMask(uint32_t mask) { // first x 100 + last
@@ -140,12 +142,10 @@ uint8_t WithBitField(const FieldCodec& codec, unsigned byte, unsigned value) {
 }
 
 PanelText DateText(std::string_view yearMonthDay, Style style) {
-    const std::string_view year = yearMonthDay.substr(0, 2);
-    const bool rule = style == Style::DateOrRule;
-    return PanelText::Of("%.2s-%.2s-%.2s", &yearMonthDay[2], &yearMonthDay[4],
-                         rule && year == "86"   ? "FL"
-                         : rule && year == "87" ? "AN"
-                                                : year.data());
+    std::string_view year = yearMonthDay.substr(0, 2);
+    if (style == Style::DateOrRule && year == "86") year = "FL";
+    if (style == Style::DateOrRule && year == "87") year = "AN";
+    return PanelText::Of("%.2s-%.2s-%.2s", &yearMonthDay[2], &yearMonthDay[4], year.data());
 }
 
 PanelText NumberText(const PanelItem& item, const ValueDigits& valueDigits) {
@@ -220,17 +220,19 @@ std::string_view ChoiceText(std::string_view choices, unsigned choice) {
     return choices.substr(0, choices.find('|'));
 }
 
+static uint32_t LoadPackedTime(const FieldCodec& codec, const uint8_t* stored) {
+    if (codec.type == Bcd) return ReadNumber(stored, codec.n);
+    const BcdTime time = SecondsToBcdTime(ReadNumber(stored, 4));
+    if (codec.type == DateOfSeconds) return time.year << 16 | time.month << 8 | time.day;
+    return time.hour << 8 | time.minute;
+}
+
 ValueDigits PanelLoadDigits(const PanelItem& item, const uint8_t* stored) {
     const FieldCodec& codec = item.codec;
     if (const auto number = LoadNumber(codec, stored))
         return item.kind == ItemKind::Choice ? ValueDigits{uint8_t(*number)} : DigitsOf(*number);
     if (codec.type == Bcd || codec.type == DateOfSeconds || codec.type == TimeOfSeconds) {
-        const BcdTime time =
-            codec.type == Bcd ? BcdTime{} : SecondsToBcdTime(ReadNumber(stored, 4));
-        uint32_t packed = codec.type == Bcd ? ReadNumber(stored, codec.n)
-                          : codec.type == DateOfSeconds
-                              ? time.year << 16 | time.month << 8 | time.day
-                              : time.hour << 8 | time.minute;
+        uint32_t packed = LoadPackedTime(codec, stored);
         if (IsDate(item) && (packed & 0xFFFF) == (0x200 | kLastOfFebruary))
             packed += 0x29 - kLastOfFebruary;
         return DigitsOf(packed, 16);

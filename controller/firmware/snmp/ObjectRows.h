@@ -40,13 +40,13 @@ inline Row Text(StateField field, uint8_t type = kTagOctets, int maximum = 255) 
 inline Row CountedText(StateField field) {
     return Text({field.at, field.size - 1}, kCountedText);
 }
+inline uint8_t BytesOfConstant(int value, uint8_t type) {
+    if (type != kTagInteger) return 4;
+    return value > 255 ? 2 : 1;
+}
 inline Row Constant(int value, uint8_t type = kTagInteger) {
-    return {{.type = type,
-             .size = uint8_t(type != kTagInteger ? 4
-                             : value > 255       ? 2
-                                                 : 1),
-             .maximum = value,
-             .flags = kConstant}};
+    return {
+        {.type = type, .size = BytesOfConstant(value, type), .maximum = value, .flags = kConstant}};
 }
 inline Row Index(uint8_t ofLevel = 1) {
     return {{.indexColumn = ofLevel}};

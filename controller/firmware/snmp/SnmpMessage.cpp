@@ -41,13 +41,15 @@ int DecodeBindings(SnmpMessage& message, ConstBytes input) {
     return kNoError;
 }
 
+uint8_t StmpKindOf(const SnmpMessage& answer) {
+    if (answer.errorStatus) return kStmpError;
+    return answer.pdu == kSetRequest ? kStmpSetResponse : kStmpGetResponse;
+}
+
 void EncodeStmp(const SnmpMessage& message, MessageBuffer& buffer) {
-    const uint8_t kind = message.errorStatus          ? kStmpError
-                         : message.pdu == kSetRequest ? kStmpSetResponse
-                                                      : kStmpGetResponse;
     const ConstBytes content =
         message.errorStatus ? ConstBytes() : message.bindings[0].value.Octets();
-    buffer.data[0] = kind | message.dynamicObjectNumber;
+    buffer.data[0] = StmpKindOf(message) | message.dynamicObjectNumber;
     std::ranges::copy(content, buffer.data + 1);
     buffer.dataLength = uint16_t(1 + content.size());
 }

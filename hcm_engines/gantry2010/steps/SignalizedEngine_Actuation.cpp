@@ -1,6 +1,24 @@
 #include "SignalizedEngine.h"
 #include <cmath>
 
+namespace {
+
+// Vehicles follow one another in bunches.
+struct Bunching {
+    float headway; // s
+    double factor;
+};
+Bunching BunchingOn(int lanes) {
+    if (lanes <= 0) return {0, 0};
+    if (lanes == 1) return {1.5f, 0.6};
+    return {0.5f, lanes == 2 ? 0.5 : 0.8};
+}
+
+// The second timer of the other ring's half of the barrier, by timer
+constexpr int kPartner[9] = {0, 6, 6, 8, 8, 2, 2, 4, 4};
+
+} // namespace
+
 ArrivalHeadways SignalizedEngine::SetArrivalHeadways() const {
     ArrivalHeadways a;
     for (int timer = 1; timer <= 8; ++timer)
@@ -8,8 +26,7 @@ ArrivalHeadways SignalizedEngine::SetArrivalHeadways() const {
             const float v = TimerGroupVolume[timer][slot];
             const int lanes = TimerGroupLanes[timer][slot];
             if (!(v > 0)) continue;
-            const float bunched = lanes <= 0 ? 0 : lanes == 1 ? 1.5f : 0.5f;
-            const double bunching = lanes <= 0 ? 0 : lanes == 1 ? 0.6 : lanes == 2 ? 0.5 : 0.8;
+            const auto [bunched, bunching] = BunchingOn(lanes);
             const float free = 1 - v * bunched / 3600;
             a.phi[timer][slot] = float(std::exp(-bunching * bunched * v / 3600));
             a.lambda[timer][slot] = free > 0 ? a.phi[timer][slot] * v / 3600 / free : 99;
@@ -41,7 +58,7 @@ ArrivalHeadways SignalizedEngine::SetArrivalHeadways() const {
     }
     for (int timer = 1; timer <= 8; ++timer) {
         // With dual entry a phase also runs for a call in the other ring's half of the barrier.
-        const int partner = timer <= 2 ? 6 : timer <= 4 ? 8 : timer <= 6 ? 2 : 4;
+        const int partner = kPartner[timer];
         const bool dualEntry = PhaseDualEntryN[TimerPhaseAssign[timer][0]] == 1;
         a.callFlow[timer] =
             (demand[timer] + (dualEntry ? demand[partner - 1] + demand[partner] : 0)) / 3600;
@@ -73,10 +90,11 @@ void SignalizedEngine::MaxAllowableHeadways(const float (&slotFlows)[9][4]) {
         const float leftEquivalent =
             LeftTurnEquivalency / (m.mode == LeftMode::Split ? PedBikeFactor(m.L) : 1);
         const float permittedFlow = TimerPermSatFlow[timer];
-        const float slowerL = !permitted ? byEquivalent(leftEquivalent)
-                              : permittedFlow > 0
-                                  ? limited(3600 / permittedFlow - FollowUpLeftTurnGap_excl)
-                                  : 0;
+        float slowerL = 0;
+        if (!permitted)
+            slowerL = byEquivalent(leftEquivalent);
+        else if (permittedFlow > 0)
+            slowerL = limited(3600 / permittedFlow - FollowUpLeftTurnGap_excl);
         const float slowerR = byEquivalent(RightTurnEquivalency / PedBikeFactor(m.R));
         const auto turning = [&](float slower, int detected) {
             return IntDetectorLengthN[detected] > 1 ? slower : 0;
@@ -151,9 +169,9 @@ void SignalizedEngine::SetPhaseDurations(const ArrivalHeadways& arrivals) {
     for (int timer = 1; timer <= 8; ++timer) {
         const int phase = TimerPhaseAssign[timer][0];
         const bool first = phase == 1 || phase == 2 || phase == 5 || phase == 6;
+        const float together = barriers[first ? 0 : 1];
         float fitted = 0;
-        if (phase > 0)
-            fitted = timer % 2 ? estimate[timer] : barriers[first ? 0 : 1] - estimate[timer - 1];
+        if (phase > 0) fitted = timer % 2 ? estimate[timer] : together - estimate[timer - 1];
         const float old = TimerDuration[timer];
         TimerDuration[timer] = ((old < 1e-20f ? 0 : old) + (fitted < 1e-20f ? 0 : fitted)) * 0.5f;
     }
@@ -256,11 +274,11 @@ float SignalizedEngine::EstimatePhaseDuration(int timer, const ArrivalHeadways& 
 void SignalizedEngine::LengthenRing(int firstTimer, float seconds) {
     float &a = TimerDuration[firstTimer], &b = TimerDuration[firstTimer + 1];
     if (a == 0 && b == 0) return;
-    const int phase =
-        TimerPhaseAssign[firstTimer]
-                        [0]; // a lagging left turn leaves the first place to the through phase
+    // A lagging left turn leaves the first place to the through phase.
+    const int phase = TimerPhaseAssign[firstTimer][0];
     const bool coordinated = phase > 0 && (RefPhase[0] == phase || RefPhase[1] == phase);
-    float& chosen = a == 0 ? b : b == 0 || coordinated ? a : b;
+    const bool firstAlone = a != 0 && b == 0, both = a != 0 && b != 0;
+    float& chosen = firstAlone || (both && coordinated) ? a : b;
     chosen = std::max(0.0f, chosen + seconds);
 }
 

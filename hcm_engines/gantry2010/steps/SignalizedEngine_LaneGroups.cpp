@@ -25,9 +25,10 @@ int LaneCase(const TimerMovements& m) {
     case LeftMode::Permitted: return fourLayouts(5);
     case LeftMode::Split: return fourLayouts(9);
     case LeftMode::None:
-        if (m.shared == 0) return m.lanesR >= 1 ? 3 : m.lanesR == 0 ? 4 : 0;
-        if (m.shared < 0 || m.lanesL != 0) return 0;
-        return m.lanesT <= 0 || m.lanesR < 0 ? 0 : m.lanesR > 0 ? 13 : 14;
+        if (m.lanesR < 0) return 0;
+        if (m.shared == 0) return m.lanesR > 0 ? 3 : 4;
+        if (m.shared < 0 || m.lanesL != 0 || m.lanesT <= 0) return 0;
+        return m.lanesR > 0 ? 13 : 14;
     case LeftMode::Unknown: break;
     }
     return 0;
@@ -182,15 +183,15 @@ void LaneGroupsOfTimer::FormOwnLanes() {
         if (lanes > 0) e.SetLaneGroup(t, slot, label, perLane, lanes, volume, Layout::Form);
     };
     if (ownLeft) {
-        const float perLane = laneCase == 5 || laneCase == 6
-                                  ? e.TimerPermSatFlow[t]
-                                  : e.IntSatFlowN[m.L] / e.LeftTurnEquivalency *
-                                        e.IntLaneUseFactorN[m.L] * (split ? parkBus[m.L] : 1);
-        form(1,
-             laneCase == 1   ? "(Pr/Pm)"
-             : laneCase == 2 ? "(Prot)"
-                             : " ",
-             perLane, m.lanesL, m.vL);
+        const float kerb = split ? parkBus[m.L] : 1;
+        const float perLane =
+            laneCase == 5 || laneCase == 6
+                ? e.TimerPermSatFlow[t]
+                : e.IntSatFlowN[m.L] / e.LeftTurnEquivalency * e.IntLaneUseFactorN[m.L] * kerb;
+        std::string_view label = " ";
+        if (laneCase == 1) label = "(Pr/Pm)";
+        if (laneCase == 2) label = "(Prot)";
+        form(1, label, perLane, m.lanesL, m.vL);
     }
     if (ownRight) {
         form(3, "R",
@@ -225,16 +226,18 @@ void LaneGroupsOfTimer::FormSharedLanes() {
     } else {
         const float apart = float(m.lanesT - int(sharedLeft) - int(sharedRight)) * laneUse;
         const float together = (sharedLeft ? (1 - PL) * fL : 0) + (sharedRight ? (1 - PR) * fR : 0);
-        satFlow[2] =
-            m.lanesT > 0 ? (apart + together) * sT * (sharedRight || laneCase == 11 ? kerb : 1) : 0;
+        const float kerbOfThrough = sharedRight || laneCase == 11 ? kerb : 1;
+        satFlow[2] = m.lanesT > 0 ? (apart + together) * sT * kerbOfThrough : 0;
     }
 
     // Beside a right turn with its own lane, buses and parking are that lane's affair; else they
     // weigh on the through lanes unless a shared lane bears them.
     const bool kerbIsFree = laneCase == 7 || laneCase == 13;
-    const bool throughBears = PL > 0   ? PR <= 0 && sharedRight
-                              : PR > 0 ? laneCase == 12
-                                       : !kerbIsFree;
+    bool throughBears = !kerbIsFree;
+    if (PL > 0)
+        throughBears = PR <= 0 && sharedRight;
+    else if (PR > 0)
+        throughBears = laneCase == 12;
     e.LayOutSharedLanes(m,
                         {PL, PR, sharedVolume, sT * fL, sT * laneUse * (throughBears ? kerb : 1),
                          sT * fR, kerbIsFree ? sT : kerb * sT},

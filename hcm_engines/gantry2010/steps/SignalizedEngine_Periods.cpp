@@ -64,10 +64,13 @@ void SignalizedEngine::SetInitialQueues(int period) {
             return m.lanesT > 0 ? pooled * float(TimerGroupLanes[timer][slot]) / float(m.lanesT)
                                 : 0.0f;
         };
+        const auto own = [&](int movement, int slot) {
+            return first ? IntInitialQueN[movement] : left[slot];
+        };
         float(&initial)[4] = TimerGroupInitialQue[timer];
-        initial[1] = m.lanesL > 0 ? (first ? IntInitialQueN[m.L] : left[1]) : share(1);
+        initial[1] = m.lanesL > 0 ? own(m.L, 1) : share(1);
         if (m.lanesT > 0) initial[2] = share(2);
-        initial[3] = m.lanesR > 0 ? (first ? IntInitialQueN[m.R] : left[3]) : share(3);
+        initial[3] = m.lanesR > 0 ? own(m.R, 3) : share(3);
     }
 }
 

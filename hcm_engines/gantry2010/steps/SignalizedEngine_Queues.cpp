@@ -95,13 +95,13 @@ void SignalizedEngine::DrawQueues(bool last, const TimerMovements& m) {
         protectedGreen = GreenFor(m.shared, m.L);
     }
     if (!lefts) return throughAndRight(split ? 10 : 6);
-    const int laneCase = (split ? 11 : protectedToo ? 13 : 7) + int(rights && m.lanesR == 0);
+    const int rightsToo = rights && m.lanesR == 0;
     if (split)
-        together(laneCase);
+        together(11 + rightsToo);
     else if (protectedToo)
-        SharedLeftPolygons(last, m, phase, gT - protectedGreen, protectedGreen, laneCase);
+        SharedLeftPolygons(last, m, phase, gT - protectedGreen, protectedGreen, 13 + rightsToo);
     else
-        SharedLeftPolygons(last, m, phase, permitted, gT, laneCase);
+        SharedLeftPolygons(last, m, phase, permitted, gT, 7 + rightsToo);
     if (m.lanesR > 0) right();
 }
 
@@ -261,14 +261,13 @@ void SignalizedEngine::RightTurnOverlapPolygon(bool last, int timer, int phase, 
                 state = OverlapLast;
         }
     }
-    const float redBefore = state == CrossLags     ? crossThrough
-                            : state == OwnLags     ? ownLeft
-                            : state == OverlapLast ? red
-                                                   : 0;
-    const float redAfter = state == CrossLags     ? ownLeft
-                           : state == OwnLags     ? crossThrough
-                           : state == OverlapLast ? 0
-                                                  : red;
+    float redBefore = 0, redAfter = red;
+    if (state == CrossLags)
+        redBefore = crossThrough, redAfter = ownLeft;
+    else if (state == OwnLags)
+        redBefore = ownLeft, redAfter = crossThrough;
+    else if (state == OverlapLast)
+        std::swap(redBefore, redAfter);
 
     float held = 0, start = 0, q1 = 0, q3 = 0;
     QueueEnd atOverlap{}, atGreen{};

@@ -85,11 +85,17 @@ void SignalizedEngine::IncrementalDelayAndQueue() {
         }
 }
 
+static double StandardNormalQuantile(int percent) {
+    switch (percent) {
+    case 85: return 1.04;
+    case 90: return 1.28;
+    case 95: return 1.64;
+    default: return 0;
+    }
+}
+
 void SignalizedEngine::PercentileQueueAndStorage() {
-    const double z = QueLengthPercent == 85   ? 1.04
-                     : QueLengthPercent == 90 ? 1.28
-                     : QueLengthPercent == 95 ? 1.64
-                                              : 0;
+    const double z = StandardNormalQuantile(QueLengthPercent);
     const auto vehicleLength = [&](int movement) {
         const float heavy = IntPctHeavyVehN[movement] / 100;
         return (1 - heavy) * StoredCarLength + heavy * StoredTruckLength;

@@ -109,10 +109,13 @@ void SignalizedEngine::DrawSharedPermittedLane(bool last, const TimerMovements& 
         before = QueuePiece(q1, satFlow[0] / 3600 - a.onGreen, green.beforeBlock);
         blocked = QueuePiece(before.queue, satFlow[1] / 3600 - a.onGreen, green.blocked);
         unblocked = QueuePiece(blocked.queue, satFlow[2] / 3600 - a.onGreen, green.unblocked);
-        TimerQueClearTime[t][1] =
-            unblocked.queue == 0 && blocked.queue == 0
-                ? (before.queue == 0 ? before.clears : green.beforeBlock + blocked.clears)
-                : green.beforeBlock + green.blocked + unblocked.clears;
+        float& clears = TimerQueClearTime[t][1];
+        if (unblocked.queue != 0 || blocked.queue != 0)
+            clears = green.beforeBlock + green.blocked + unblocked.clears;
+        else if (before.queue != 0)
+            clears = green.beforeBlock + blocked.clears;
+        else
+            clears = before.clears;
         if (unblocked.queue > sneakers) {
             held = unblocked.queue - sneakers;
             unblocked.queue = sneakers;

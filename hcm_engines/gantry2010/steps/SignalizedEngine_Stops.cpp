@@ -168,7 +168,9 @@ void SignalizedEngine::SharedProtPermLeftStops(int timer, int left, Sequence seq
 void SignalizedEngine::RightOverlapStops(int timer, int state, const LaneArrivals& a, float satFlow,
                                          float green, float redBetween, float queued) {
     const float C = CycleLength, overlap = TimerProtRTEffGreen[timer];
-    const float start = state == 1 ? green : state == 4 ? C - overlap : green + redBetween;
+    float start = green + redBetween;
+    if (state == 1) start = green;
+    if (state == 4) start = C - overlap;
     CountStops(
         timer, 3, TimerPhaseAssign[timer][3], a.demand,
         {{0, green, a.onGreen}, {green, C, a.onRed}},

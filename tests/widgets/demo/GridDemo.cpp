@@ -80,8 +80,8 @@ private:
             if (!main) SetCellLong(col, 4, 0, csDisabled);
             SetCellLong(col, 6, values[6][col], right ? csNormal : csDisabled);
             SetCellLong(col, 7, values[7][col], main ? csDisabled : csNormal);
-            SetCellString(col, 8, main ? (col <= 3 ? "EB" : "WB") : "",
-                          main ? csNormal : csDisabled);
+            const char* direction = col <= 3 ? "EB" : "WB";
+            SetCellString(col, 8, main ? direction : "", main ? csNormal : csDisabled);
             SetCellLong(col, 9, MulDiv(values[2][col], 100, values[5][col]), csOutput);
             SetCellLong(col, 10, values[10][col], main ? csNormal : csDisabled);
         }
