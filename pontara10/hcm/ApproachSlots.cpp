@@ -104,9 +104,10 @@ bool ApproachSlots::PlaceLaneGroups(int k) {
     const auto active = [&](int direction) { return ActiveLaneGroup(approach, direction); };
     const auto count = std::ranges::count_if(kDirections, active);
     if (count == 3) {
+        TCLaneGroup** const columns[] = {&left, &thru, &right, &right, &right};
+        auto column = std::begin(columns);
         for (const int direction : kDirections)
-            if (TCLaneGroup* group = approach.GetLaneGroup(direction))
-                (!left ? left : !thru ? thru : right) = group;
+            if (TCLaneGroup* group = approach.GetLaneGroup(direction)) **column++ = group;
     } else if (count < 3) {
         left = active(LN_LEFT_TURN_2);
         thru = active(LN_THRU);
@@ -173,9 +174,9 @@ bool ApproachSlots::AreCurrentNodeApproachesCounterClockwise() const {
 TCLaneGroup* ApproachSlots::LaneGroupOf(int movement) const {
     const int k = LookupLocalApproachIndex(movement);
     if (k < 0) return nullptr;
-    return (IsRightMovement(movement)  ? ColumnRightLaneGroups
-            : IsLeftMovement(movement) ? ColumnLeftLaneGroups
-                                       : ColumnThruLaneGroups)[k];
+    if (IsRightMovement(movement)) return ColumnRightLaneGroups[k];
+    if (IsLeftMovement(movement)) return ColumnLeftLaneGroups[k];
+    return ColumnThruLaneGroups[k];
 }
 
 int ApproachSlots::LookupCurrentNodeApproachID(int movement) const {

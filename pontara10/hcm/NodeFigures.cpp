@@ -53,10 +53,9 @@ template <class E> Figures SignalRow(const SignalResults<E>& results, const TSLa
     const bool hasLevel =
         E::is6th ? results.IntCapacityN[1][results.ApproachMovementToNema(approach, movement)] != 0
                  : overflows || delay != 0;
+    const std::string level = overflows ? "F" : results.MovementLOS(approach, movement);
     return {.delay = overflows ? kError : FixedToStr(Round(delay * 10.0), 1),
-            .level = !hasLevel   ? kNotAvailable
-                     : overflows ? "F"
-                                 : results.MovementLOS(approach, movement),
+            .level = hasLevel ? level : kNotAvailable,
             .ratio = ratio != 0 ? FixedToStr(Round(ratio * 100.0), 2) : kNotAvailable};
 }
 

@@ -11,9 +11,8 @@ constexpr FieldDescription kFields[] = {
 static_assert(std::size(kFields) == 184);
 
 JsonTypeCode TypeCodeOf(const FieldDescription& field) {
-    return field.elementKind == tkFloat     ? jtSingle
-           : field.elementKind == tkInteger ? jtInt32
-                                            : jtString;
+    if (field.elementKind == tkFloat) return jtSingle;
+    return field.elementKind == tkInteger ? jtInt32 : jtString;
 }
 
 std::string DimensionsOf(const FieldDescription& field) {

@@ -14,9 +14,8 @@ std::string THCM6thModel::SetNode(TSSignal* Value, bool aPromptUserForModificati
     network = Value ? &Value->GetNodeNet() : nullptr;
     nodeId = Value ? Value->mNodeId : 0;
     fLastError.clear();
-    fLastError = Value ? DoAnalyseNode(*Value, aPromptUserForModifications ? UserIs::Present
-                                                                           : UserIs::Absent)
-                       : "Invalid Node.";
+    const UserIs user = aPromptUserForModifications ? UserIs::Present : UserIs::Absent;
+    fLastError = Value ? DoAnalyseNode(*Value, user) : "Invalid Node.";
     if (!fLastError.empty()) network = nullptr;
     return fLastError;
 }

@@ -97,13 +97,19 @@ private:
         using enum JsonValue::Kind;
         if (depth > kDeepest) return false;
         const std::size_t first = SkipBlanks();
-        value.kind = TakeHere('[')   ? Array
-                     : TakeHere('{') ? Object
-                     : TakeHere('"') ? String
-                                     : Literal;
-        if (value.kind == Array) return ReadElements(value, depth + 1);
-        if (value.kind == Object) return ReadMembers(value, depth + 1);
-        if (value.kind == String) return ReadString(value.text);
+        if (TakeHere('[')) {
+            value.kind = Array;
+            return ReadElements(value, depth + 1);
+        }
+        if (TakeHere('{')) {
+            value.kind = Object;
+            return ReadMembers(value, depth + 1);
+        }
+        if (TakeHere('"')) {
+            value.kind = String;
+            return ReadString(value.text);
+        }
+        value.kind = Literal;
         if (TakeWord("null")) {
             value.kind = Null;
             return true;

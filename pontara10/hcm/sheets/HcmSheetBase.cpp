@@ -2,13 +2,16 @@
 #include "AllWaySupport.h"
 #include "PonNodeUnit.h"
 
+static eChildWindow Sheet2010WithoutSignal(const TCNode& node) {
+    if (node.mUnsigNodeType == CIRCLE_CONTROLLER_TYPE) return cwHCM2010RoundaboutPropertyForm;
+    const bool allWay = AllWaySupport::IsCurrentIntersectionAllWayStop(node);
+    return allWay ? cwHCM2010AWSCForm : cwHCM2010TWSCForm;
+}
+
 eChildWindow AutoSheetOf(const TCNode& node, bool of6th) {
     if (node.IsSignal()) return of6th ? cwDXHCM6thAuto : cwHCM2010AutoForm;
     if (!node.IsUnsig()) return cwMap;
-    const eChildWindow kind =
-        node.mUnsigNodeType == CIRCLE_CONTROLLER_TYPE          ? cwHCM2010RoundaboutPropertyForm
-        : AllWaySupport::IsCurrentIntersectionAllWayStop(node) ? cwHCM2010AWSCForm
-                                                               : cwHCM2010TWSCForm;
+    const eChildWindow kind = Sheet2010WithoutSignal(node);
     return of6th ? KindIn<Hcm6th>(kind) : kind;
 }
 

@@ -73,10 +73,11 @@ template <class E> void StopNodeSheet<E>::Calculate() {
 
 template <class E> SheetRows StopNodeSheet<E>::ResultRows() const {
     constexpr double kNoDelay = -1;
-    const double delay =
-        analysis.allWay   ? analysis.allWay->IntersectionInformation.controlDelay_intersection
-        : analysis.twoWay ? analysis.twoWay->IntersectionInformation.controlDelay_intersection
-                          : kNoDelay;
+    double delay = kNoDelay;
+    if (analysis.allWay)
+        delay = analysis.allWay->IntersectionInformation.controlDelay_intersection;
+    else if (analysis.twoWay)
+        delay = analysis.twoWay->IntersectionInformation.controlDelay_intersection;
     const std::string level =
         analysis.allWay
             ? Figure(analysis.allWay->IntersectionInformation.levelOfService_intersection).text

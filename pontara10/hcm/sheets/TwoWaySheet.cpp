@@ -159,10 +159,8 @@ private:
             const double computed = movement.*field;
             const double capacity =
                 field == &Movement::_potentialCapacity ? roundHalfUp(computed) : computed;
-            return (capacity < movement._flowRate              ? belowFlow
-                    : movement.isAllConflictingVolumeInPlatoon ? "*"
-                                                               : "") +
-                   General(capacity);
+            if (capacity < movement._flowRate) return belowFlow + General(capacity);
+            return (movement.isAllConflictingVolumeInPlatoon ? "*" : "") + General(capacity);
         });
     }
 
@@ -202,9 +200,9 @@ using Role = const TwscMovement&;
 std::string ApproachDelay(Role c) {
     using namespace twsc;
     const double delay = c.approach->controlDelay_approach;
-    return delay == kOverCapacity  ? "~"
-           : delay == kNotComputed ? "+"
-                                   : (delay > kLongDelay ? "$ " : "") + General(delay);
+    if (delay == kOverCapacity) return "~";
+    if (delay == kNotComputed) return "+";
+    return (delay > kLongDelay ? "$ " : "") + General(delay);
 }
 
 ResultRows<TwscMovement> RoleRows() {

@@ -33,9 +33,13 @@ std::optional<SharedLaneCase> SelectAdjustmentCase(const ApproachSlots& slots, i
     const bool leftLanes = Lanes(left) > 0, rightLanes = Lanes(right) > 0;
     if (IsCurrentMovementSharedWithNeighbor(thru, left) &&
         IsCurrentMovementSharedWithNeighbor(thru, right)) {
-        if (Lanes(thru) == 1 && (leftLanes || rightLanes))
-            return !leftLanes ? Case2 : !rightLanes ? Case3 : Case1;
-        if (Lanes(thru) >= 2 && leftLanes && rightLanes) return Case4;
+        if (leftLanes && rightLanes) {
+            if (Lanes(thru) == 1) return Case1;
+            if (Lanes(thru) >= 2) return Case4;
+        } else if (Lanes(thru) == 1) {
+            if (rightLanes) return Case2;
+            if (leftLanes) return Case3;
+        }
     }
     if (Lanes(thru) >= 1 && leftLanes && left->mIsSharedBySettings) return Case5;
     if (Lanes(thru) >= 1 && rightLanes && right->mIsSharedBySettings) return Case6;

@@ -9,7 +9,8 @@ std::string_view SequenceText(const TCTimePlan& plan, const ApproachSlots& slots
     if (!IsLeftMovement(phase)) return "--";
     if (!slots.ColumnApproaches[LookupLocalApproachIndex(phase)]) return {};
     const int position = plan.mTimePlanPhasePosn[phase];
-    return position == 1 ? "Lead" : position == 2 ? "Lag" : "";
+    if (position == 1) return "Lead";
+    return position == 2 ? "Lag" : "";
 }
 
 } // namespace

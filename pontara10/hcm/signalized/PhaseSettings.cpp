@@ -61,7 +61,8 @@ bool Leads(const TCTimePlan& plan, int first, int second) {
 
 int TimerOf(const TCTimePlan& plan, int phase) {
     const int left = IsLeftMovement(phase) ? phase : phase - 1, thru = left + 1;
-    return Leads(plan, left, thru) ? phase : phase == left ? thru : left;
+    if (Leads(plan, left, thru)) return phase;
+    return phase == left ? thru : left;
 }
 
 } // namespace

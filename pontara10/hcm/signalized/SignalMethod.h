@@ -31,8 +31,7 @@ struct SignalWording {
     const char* model = nullptr; // null: as hcm6th
 
     constexpr const char* For(SignalMethod method) const {
-        return method == SignalMethod::Hcm2010                ? hcm2010
-               : method == SignalMethod::Hcm6thModel && model ? model
-                                                              : hcm6th;
+        if (method == SignalMethod::Hcm2010) return hcm2010;
+        return method == SignalMethod::Hcm6thModel && model ? model : hcm6th;
     }
 };

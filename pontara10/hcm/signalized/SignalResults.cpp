@@ -35,12 +35,11 @@ float SignalValues::NodeDelay() const {
 }
 
 std::string SignalValues::LOSByDelay(float delay) {
-    return delay <= 10   ? "A"
-           : delay <= 20 ? "B"
-           : delay <= 35 ? "C"
-           : delay <= 55 ? "D"
-           : delay <= 80 ? "E"
-                         : "F";
+    if (delay <= 10) return "A";
+    if (delay <= 20) return "B";
+    if (delay <= 35) return "C";
+    if (delay <= 55) return "D";
+    return delay <= 80 ? "E" : "F";
 }
 
 float SignalValues::TimerVolumeToCapacity(int timer, int slot) const {
@@ -74,11 +73,11 @@ double SignalValues::GetMovementPlatoonRatio(int movement) const {
 
 int SignalValues::ApproachMovementToNema(int approachId, DirectionEnum direction) const {
     if (approachId == 0 || direction < LN_LEFT_TURN_2 || direction > LN_RIGHT_TURN_2) return 0;
-    for (const int k : kLocalApproaches)
-        if (mColumnApproach[k].approach == approachId)
-            return direction < LN_THRU    ? LeftMovement(k)
-                   : direction == LN_THRU ? ThruMovement(k)
-                                          : RightMovement(k);
+    for (const int k : kLocalApproaches) {
+        if (mColumnApproach[k].approach != approachId) continue;
+        if (direction == LN_THRU) return ThruMovement(k);
+        return direction < LN_THRU ? LeftMovement(k) : RightMovement(k);
+    }
     return 0;
 }
 

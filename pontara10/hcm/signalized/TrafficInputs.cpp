@@ -46,10 +46,16 @@ int ConflictingWithTurns(const ApproachSlots& slots, int k, int16_t LaneGroupBlo
     return most;
 }
 
+SIM_StorageType StorageOf(int movement) {
+    if (IsRightMovement(movement)) return STORAGE_RIGHT;
+    return IsLeftMovement(movement) ? STORAGE_LEFT : STORAGE_THRU;
+}
+
 // ---- factors of the saturation flow ----
 
 double LaneWidthFactor(double feet) {
-    return feet < 10 ? 0.96 : feet <= 12.9 ? 1.0 : 1.04;
+    if (feet < 10) return 0.96;
+    return feet <= 12.9 ? 1.0 : 1.04;
 }
 
 double HeavyVehicleAndGradeFactor(double percentHeavy, double grade) {
@@ -148,9 +154,7 @@ void ApproachCharacteristics<E>::GetApproachCharacteristics(const SignalReading<
         if (IsThruMovement(m)) in.IntReceivedLanesN[1][m] = Single(group->mReceivingLanes);
         if (HasLanes(group)) { // these are feet in every network
             const TCApproach& approach = group->LaneGroupApproach();
-            const SIM_StorageType type = IsRightMovement(m)  ? STORAGE_RIGHT
-                                         : IsLeftMovement(m) ? STORAGE_LEFT
-                                                             : STORAGE_THRU;
+            const SIM_StorageType type = StorageOf(m);
             const SIM_Overridable bay = (approach.*E::fields.bayLength)[type];
             in.IntBayLengthN[1][m] =
                 Single(IsOverridden(bay) ? OverridableValue(bay) : approach.DefaultBayLength(type));

@@ -142,7 +142,8 @@ template <class E> double RoundaboutCalc<E>::Queue95(double hours, double capaci
 }
 
 template <class E> std::string RoundaboutCalc<E>::LevelOfService(double ratio, double delay) {
-    return {delay == 0 ? '-' : ratio > 1 ? 'F' : UnsigLOSByDelay(delay)};
+    if (delay == 0) return "-";
+    return {ratio > 1 ? 'F' : UnsigLOSByDelay(delay)};
 }
 
 template <class E>
@@ -182,9 +183,8 @@ void RoundaboutCalc<E>::SetLaneResults(int legId, LaneType type,
         static_cast<float>(freeCapacity.value_or(lane.mPasCarCapacity * vehiclesPerCar));
 
     const double capacity = lane.mVehCapacity;
-    const double ratio = capacity > 0            ? lane.mVehFlowRate / capacity
-                         : lane.mVehFlowRate > 0 ? kNoCapacity
-                                                 : 0;
+    double ratio = lane.mVehFlowRate > 0 ? kNoCapacity : 0;
+    if (capacity > 0) ratio = lane.mVehFlowRate / capacity;
     lane.mVolumeToCapacity = static_cast<float>(ratio);
     lane.mControlDelay =
         static_cast<float>(freeCapacity ? kNextToNoDelay : ControlDelay(hours, capacity, ratio));
@@ -256,7 +256,8 @@ template <class E> bool RoundaboutCalc<E>::CalculateLegs() {
 template <class E> std::string RoundaboutCalc<E>::IsValidRoundabout() {
     bool fits = true;
     for (int leg = 1; leg <= 9; ++leg) fits &= CalculateLegFlows(leg).empty();
-    return fits ? "" : E::is6th ? "Invalid HCM6th Roundabout" : "Invalid HCM2010 Roundabout";
+    if (fits) return "";
+    return E::is6th ? "Invalid HCM6th Roundabout" : "Invalid HCM2010 Roundabout";
 }
 
 template class RoundaboutCalc<Hcm2010>;

@@ -45,18 +45,23 @@ struct EntryFlows {
     Flow left, through, right;
 
     Flow All() const { return left + through + right; }
+
+    Flow& Of(RoundaboutMoves move) {
+        if (move == rmL) return left;
+        return move == rmT ? through : right;
+    }
 };
 
 RoundaboutMoves MoveOf(int movement) {
-    return movement < LN_THRU ? rmL : movement == LN_THRU ? rmT : rmR;
+    if (movement == LN_THRU) return rmT;
+    return movement < LN_THRU ? rmL : rmR;
 }
 
 EntryFlows FlowsOfEntry(const TCApproach& approach, int bypassed) {
     EntryFlows flows;
     ForEachLaneGroup(approach, [&](const TCLaneGroup& group) {
         if (group.mLaneGroupDirection == bypassed) return;
-        const RoundaboutMoves move = MoveOf(group.mLaneGroupDirection);
-        Flow& sum = move == rmL ? flows.left : move == rmT ? flows.through : flows.right;
+        Flow& sum = flows.Of(MoveOf(group.mLaneGroupDirection));
         sum = sum + FlowOf(group);
     });
     return flows;
@@ -111,10 +116,10 @@ LanePair Completed(LanePair marked) {
 LanePair DeFactoLanes(LanePair designated, const EntryFlows& flows) {
     const int left = flows.left.cars, through = flows.through.cars, right = flows.right.cars;
     constexpr LanePair kLeftAlone{rmL, rmTR}, kRightAlone{rmLT, rmR};
-    if (designated == LanePair{rmLT, rmTR})
-        return left > through + right   ? kLeftAlone
-               : left + through < right ? kRightAlone
-                                        : designated;
+    if (designated == LanePair{rmLT, rmTR}) {
+        if (left > through + right) return kLeftAlone;
+        if (right > left + through) return kRightAlone;
+    }
     if (designated == LanePair{rmL, rmLTR} && through + right > left) return kLeftAlone;
     if (designated == LanePair{rmLTR, rmR} && left + through > right) return kRightAlone;
     return designated;
@@ -134,14 +139,16 @@ void AssignFlows(Leg& leg, LanePair designated, const EntryFlows& flows) {
     const LanePair assumed = DeFactoLanes(designated, flows);
     const Flow all = flows.All(), ofLeftLane = FlowOfLeftLane(assumed, flows);
     const float evenShare = assumed.left != rmNone && assumed.right != rmNone ? 0.5f : 1;
+    const auto share = [&](RoundaboutMoves moves, const Flow& flow) {
+        if (moves == rmNone) return 0.0f;
+        return all.cars > 0 ? static_cast<float>(1.0 * flow.cars / all.cars) : evenShare;
+    };
     const auto assign = [&](Lane& lane, RoundaboutMoves moves, const Flow& flow) {
         lane.mAssumedMoves = moves;
         lane.mLaneFlowRate = static_cast<float>(flow.demand);
         lane.mPasCarFlowRate = flow.cars;
         lane.mVehFlowRate = static_cast<float>(flow.vehicles);
-        lane.mLaneUtilization = moves == rmNone ? 0
-                                : all.cars > 0  ? static_cast<float>(1.0 * flow.cars / all.cars)
-                                                : evenShare;
+        lane.mLaneUtilization = share(moves, flow);
         lane.mLaneHeavyVehAdjustFactor =
             flow.cars != 0 ? static_cast<float>(flow.vehicles / flow.cars) : 1;
     };

@@ -137,7 +137,8 @@ void ReadBackHeadways(TCLaneGroup& group, const MovementRecord& computed,
 // ---- texts ----
 
 std::string FormatResultValue(double value) {
-    return value == kNotComputed ? "-" : value == 0 ? "" : General(value);
+    if (value == kNotComputed) return "-";
+    return value == 0 ? "" : General(value);
 }
 
 std::string ResultText(StopDataType type, double delay, char level, double ratio) {
@@ -290,7 +291,8 @@ std::string TwoWayResults::PrefixSymbols_VCRatio(bool& notes, double ratio) {
 
 std::string TwoWayResults::PrefixSymbols_Delay(bool& notes, double delay) {
     constexpr double kLongestDelay = 300;
-    return delay < 0 ? Symbol(notes, delay) : (delay > kLongestDelay ? "$ " : "") + General(delay);
+    if (delay < 0) return Symbol(notes, delay);
+    return (delay > kLongestDelay ? "$ " : "") + General(delay);
 }
 
 std::string TwoWayResults::PrefixSymbols_LOS(bool& notes, const std::string& level) {

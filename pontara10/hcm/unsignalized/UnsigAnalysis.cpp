@@ -51,9 +51,10 @@ bool THCMUnsigAnalysis::CheckLaneCount(const TCNode* node) {
 void THCMUnsigAnalysis::IsAllWayCheck(TCUnsig& node) try {
     node.UNS_IntType = uTooMany;
     const DataDirections legs(node);
-    node.UNS_IntType = legs.IsNorthSouthFree() ? u2WayNS
-                       : legs.IsEastWestFree() ? u2WayEW
-                                               : uAllWay;
+    if (legs.IsNorthSouthFree())
+        node.UNS_IntType = u2WayNS;
+    else
+        node.UNS_IntType = legs.IsEastWestFree() ? u2WayEW : uAllWay;
 } catch (TPonError& error) { RaisePreparedException(error, "THCMUnsigAnalysis.IsAllWayCheck"); }
 
 void THCMUnsigAnalysis::PerformHCMCalc(TCUnsig& intersection) try {
@@ -137,9 +138,8 @@ void THCMUnsigAnalysis::AssignLaneFlows() {
         dirs.ForEachTurn(slot, [&](SIM_MovementType turn, TSLaneGroup& group) {
             const auto weight = [&](int lane) {
                 const LaneMovements served = laneChannels[slot][lane];
-                return served == group.mLaneGroupDirection     ? 2
-                       : served.Has(group.mLaneGroupDirection) ? 1
-                                                               : 0;
+                if (served == group.mLaneGroupDirection) return 2;
+                return served.Has(group.mLaneGroupDirection) ? 1 : 0;
             };
             int weights = 0;
             for (int lane = 1; lane <= lanes; ++lane) weights += weight(lane);

@@ -102,7 +102,9 @@ int AllWayStop::GeometryGroup(Slot slot) const {
     const bool wideCrossing = std::max(numLanes[left], numLanes[right]) > 1;
     switch (numLanes[ConflictingApproach(slot, SIM_THRU_MOVEMENT)]) {
     case 1: return wideCrossing ? 2 : 1;
-    case 2: return !wideCrossing ? 3 : dirs.Approach(left) && dirs.Approach(right) ? 6 : 4;
+    case 2:
+        if (!wideCrossing) return 3;
+        return dirs.Approach(left) && dirs.Approach(right) ? 6 : 4;
     default: return 1;
     }
 }

@@ -51,7 +51,8 @@ double THCMUnsigAnalysis::MovementFlow(int movement, Share share) const {
     case Share::OfOneLane: return flow / std::max(lanes, 1);
     case Share::OfOpposingRightTurn:
         if (channelised) return 0;
-        return approach.UNSFlaredRight <= 0 ? flow : LeavesIntoTwoLanes(*group) ? 0 : flow / 2;
+        if (approach.UNSFlaredRight <= 0) return flow;
+        return LeavesIntoTwoLanes(*group) ? 0 : flow / 2;
     case Share::HalfIfSingleLane: return approach.ApproachLanesNumber() > 1 ? 0 : flow / 2;
     }
     return flow;
@@ -64,10 +65,13 @@ double THCMUnsigAnalysis::PedImpedance(int movement, Crosswalks which) const {
     };
     const int twin = FirstLegTwin(movement);
     if (twin == 1) return clear(16);
-    const double first = clear(15), second = clear(twin == 7 ? 13 : twin == 8 ? 16 : 14);
-    return which == Crosswalks::First    ? first
-           : which == Crosswalks::Second ? second
-                                         : first * second;
+    const auto secondCrosswalk = [twin] {
+        if (twin == 7) return 13;
+        return twin == 8 ? 16 : 14;
+    };
+    const double first = clear(15), second = clear(secondCrosswalk());
+    if (which == Crosswalks::First) return first;
+    return which == Crosswalks::Second ? second : first * second;
 }
 
 double THCMUnsigAnalysis::MovementImpedance(int movement) const {

@@ -8,9 +8,13 @@ constexpr double kFreeLaneCapacity = 1700;
 constexpr double kHighestRatio = 3; // beyond it delays and queues mean nothing
 
 double Ratio(double flow, double capacity) {
-    return capacity > 0 ? std::min(flow / capacity, THCMUnsigAnalysis::kNoCapacity)
-           : flow > 0   ? THCMUnsigAnalysis::kNoCapacity
-                        : 0;
+    if (capacity > 0) return std::min(flow / capacity, THCMUnsigAnalysis::kNoCapacity);
+    return flow > 0 ? THCMUnsigAnalysis::kNoCapacity : 0;
+}
+
+double MeanDelay(double sum, double flow, bool allServed) {
+    if (!allServed) return THCMUnsigAnalysis::kNoCapacity;
+    return flow > 0 ? sum / flow : 0;
 }
 
 void SetUnhindered(TSApproach& approach, int lane) {
@@ -21,10 +25,9 @@ void SetUnhindered(TSApproach& approach, int lane) {
 // The share of a shared lane's other traffic that comes to wait behind a left turn.
 double ShareHeldUp(const TSLaneGroup& left, double otherFlow) {
     const double queued = 1 - left.UNS_p0;
-    return queued == 0 ? 0
-           : otherFlow == kFreeLaneCapacity
-               ? 1
-               : std::clamp(queued / (1 - otherFlow / kFreeLaneCapacity), 0.0, 1.0);
+    if (queued == 0) return 0;
+    if (otherFlow == kFreeLaneCapacity) return 1;
+    return std::clamp(queued / (1 - otherFlow / kFreeLaneCapacity), 0.0, 1.0);
 }
 
 } // namespace
@@ -53,9 +56,9 @@ double THCMUnsigAnalysis::SharedLaneCapacity(Slot slot, int lane) const {
         else
             blocked = true;
     });
-    return blocked         ? 0
-           : occupied != 0 ? dirs.Approach(slot)->mUnsigLaneVolume[lane] / occupied
-                           : kFreeLaneCapacity;
+    if (blocked) return 0;
+    return occupied != 0 ? dirs.Approach(slot)->mUnsigLaneVolume[lane] / occupied
+                         : kFreeLaneCapacity;
 }
 
 // Raises the lane's capacity towards that of two lanes. Where the flare holds the whole queue, the
@@ -179,10 +182,10 @@ void THCMUnsigAnalysis::CalcApproachDelays() const {
             flow += approach.mUnsigLaneVolume[lane];
             served &= approach.UNS_cSH[lane] != 0;
         }
-        approach.mUnsigApproachDelay = !served ? kNoCapacity : flow > 0 ? delay / flow : 0;
+        approach.mUnsigApproachDelay = MeanDelay(delay, flow, served);
         nodeDelay += delay;
         nodeFlow += flow;
         allServed &= served;
     });
-    node->mNodeDelay = !allServed ? kNoCapacity : nodeFlow > 0 ? nodeDelay / nodeFlow : 0;
+    node->mNodeDelay = MeanDelay(nodeDelay, nodeFlow, allServed);
 }

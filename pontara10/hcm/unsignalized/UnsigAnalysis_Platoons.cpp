@@ -42,9 +42,11 @@ double Dispersion::BlockedSeconds(const PlatoonSource& source) const {
         return std::log((1 - blockingFlow / discharge) * ratio) / std::log(1 - smoothing);
     };
     const double peakRatio = (peak - passing) / (blockingFlow - passing);
-    const double blocked = peak < blockingFlow           ? lag(peakRatio) + (green - clearing)
-                           : atEndOfGreen < blockingFlow ? clearing - lag(peakRatio)
-                                                         : green - lag(atEndOfGreen / blockingFlow);
+    double blocked = green - lag(atEndOfGreen / blockingFlow);
+    if (peak < blockingFlow)
+        blocked = lag(peakRatio) + (green - clearing);
+    else if (atEndOfGreen < blockingFlow)
+        blocked = clearing - lag(peakRatio);
     return std::isfinite(blocked) ? blocked : 0;
 }
 

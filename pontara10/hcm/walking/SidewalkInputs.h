@@ -78,7 +78,9 @@ inline int WholeCycleSeconds(const TCNode& signal) {
 
 // How likely people are to wait for their signal, by their delay in seconds.
 inline const char* ComplianceCode(double delay) {
-    return delay > 30 ? "Poor" : delay > 10 ? "Fair" : delay > 0 ? "Good" : "-";
+    if (delay > 30) return "Poor";
+    if (delay > 10) return "Fair";
+    return delay > 0 ? "Good" : "-";
 }
 
 // 'A' up to the first bound, 'F' beyond the last one; '-' without a score.
