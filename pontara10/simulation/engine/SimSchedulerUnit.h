@@ -98,7 +98,8 @@ public:
         return mScheduledIntervals[std::min(mCurSimulationInterval, mIntervalsNumber - 1)];
     }
     void BeginSchedulerSimulationInterval(bool bClear);
-    TDataAcc& DataAccess(); // made on first use
+    uint32_t RandomSeedOf(int interval) const; // with a stored seed of 0 each run differs
+    TDataAcc& DataAccess();                    // made on first use
 
     void AdvanceSimulation(bool write); // a slice, or in real time a tick; begins and ends
                                         // intervals as their times come

@@ -39,14 +39,17 @@ bool TScheduler::StartIntervalAtTime() {
     return false;
 }
 
-void TScheduler::BeginSchedulerSimulationInterval(bool bClear) {
+uint32_t TScheduler::RandomSeedOf(int interval) const {
     const auto seed = static_cast<uint32_t>(mScheduledIntervals[0].randomSeed);
+    if (seed == 0)
+        return static_cast<uint32_t>(std::chrono::steady_clock::now().time_since_epoch().count());
+    const int run = bRecordingMultiple ? mCurRunIndex : 0;
+    return seed + static_cast<uint32_t>(run + 1000 * interval);
+}
+
+void TScheduler::BeginSchedulerSimulationInterval(bool bClear) {
     const int interval = std::min(mCurSimulationInterval, mIntervalsNumber - 1);
-    context.random.Seed(
-        seed == 0
-            ? static_cast<uint32_t>(std::chrono::steady_clock::now().time_since_epoch().count())
-            : seed +
-                  static_cast<uint32_t>((bRecordingMultiple ? mCurRunIndex : 0) + 1000 * interval));
+    context.random.Seed(RandomSeedOf(interval));
     if (!bValidLinks) RebuildLinkVehicleLists();
     if (interval > 0 && mCurSimulationInterval == mSeedIntervalsNumber &&
         NetworkTime() == GetCurIntvl().mIntervalStartTime) {

@@ -38,7 +38,10 @@ struct TickMeasures {
         : sti(told), waited(told.tickWaitToEnter) {
         if (sti.tickWaitToEnter) return;
         const double speed = sti.tickVehCurSpeed;
-        lost = speed <= 0 ? 1 : speed < sti.tickVehMaxSpeed ? 1 - speed / sti.tickVehMaxSpeed : 0;
+        if (speed <= 0)
+            lost = 1;
+        else if (speed < sti.tickVehMaxSpeed)
+            lost = 1 - speed / sti.tickVehMaxSpeed;
         stood = speed < motion.STOP_SPEED;
     }
     const TVehStatInfo& sti;

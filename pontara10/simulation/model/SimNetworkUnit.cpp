@@ -151,9 +151,7 @@ void TSNetwork::ApplyFutureVolumes() {
                 LogSimMovementError(
                     *this, "Load", "Future volume is limited to " + std::to_string(kMost) + ".",
                     node->mNodeId, group.mLaneGroupDirection, group.mLaneGroupApproachId);
-            group.SetData(volume > kMost ? kMost
-                          : volume > 0   ? static_cast<int>(volume)
-                                         : 0,
+            group.SetData(static_cast<int>(std::min<double>(std::max(0.0, volume), kMost)),
                           itVolume);
         });
     }

@@ -209,6 +209,11 @@ void TCIOptions::RefreshComList() {
     }
 }
 
+QRadioButton* TCIOptions::ButtonOf(int type) const {
+    if (type == 1) return T2070;
+    return type == 2 ? ATC : TS2;
+}
+
 void TCIOptions::ComListClick() {
     mCurCIRecordId = ComList->currentRow() + 1;
     const TCICOnfig::Record& record = CurrentRecord();
@@ -216,7 +221,7 @@ void TCIOptions::ComListClick() {
     IntList->setCurrentRow(-1);
     for (int row = 0; row < IntList->count(); ++row)
         if (IntList->item(row)->data(Qt::UserRole) == record.node) IntList->setCurrentRow(row);
-    (record.type == 1 ? T2070 : record.type == 2 ? ATC : TS2)->setChecked(true);
+    ButtonOf(record.type)->setChecked(true);
     Mapping->setCurrentIndex(record.map);
 }
 

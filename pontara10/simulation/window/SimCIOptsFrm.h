@@ -34,6 +34,7 @@ private:
 
     TCICOnfig::Record& CurrentRecord() { return CIConfig.mCIConfigRecords[mCurCIRecordId]; }
     QString GetPortString(int port) const;
+    QRadioButton* ButtonOf(int type) const;
     void RefreshComList();
     void ComListClick();
     void IntListClick();

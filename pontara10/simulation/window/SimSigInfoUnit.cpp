@@ -93,11 +93,11 @@ std::string TSigInfo::CycleText(const TActStat& stat) {
 }
 
 std::string TSigInfo::CallsText(uint32_t calls, int firstPhase) {
+    constexpr std::string_view kPhaseSigns = "0123456789ABCDEFGHIJKLMNOPQRSTUVW";
+    static_assert(kPhaseSigns.size() == kMaxPhaseId + 1);
     std::string text;
     for (int phase = firstPhase; phase < firstPhase + 8; ++phase)
-        text += static_cast<char>(!(calls & PhaseBit(phase)) ? '_'
-                                  : phase <= 9               ? '0' + phase
-                                                             : 'A' + phase - 10);
+        text += calls & PhaseBit(phase) ? kPhaseSigns[phase] : '_';
     return text;
 }
 
@@ -111,15 +111,14 @@ TSigInfo::RingTexts TSigInfo::RingRow(const TActStat& stat, int ring) {
     const Recall recall =
         stat.recalls[ring] < std::size(kRecalls) ? kRecalls[stat.recalls[ring]] : Recall{"", false};
     const int gap = stat.gap10s[ring];
+    const std::string gapLeft = gap < 0 ? "X" : FixedToStr(gap, 1);
     return {std::to_string(stat.activePhases[ring]),
             stat.dirs[ring],
             FixedToStr(stat.nElapsedTime10[ring], 1),
             TenthsToStr(stat.minGreens[ring]),
             TenthsToStr(ShowsForceOffs(stat) ? stat.forceOffs[ring] : stat.maxGreens[ring]),
             recall.name,
-            !recall.gapsOut ? ""
-            : gap < 0       ? "X"
-                            : FixedToStr(gap, 1),
+            recall.gapsOut ? gapLeft : "",
             stat.pedItvl[ring] == pedDontWalk ? "" : FixedToStr(stat.pedTime10[ring], 1)};
 }
 
@@ -147,7 +146,10 @@ void TSigInfo::DrawBox(QPainter& canv, const QRect& rect) const {
              "Int:" + std::to_string(nodeID) + "  " + signal->Stored().GetIntName(false));
     DrawLeft(canv, {158, 1, rect.width() - 158, kLine}, cycle);
     if (stat.bActuated) DrawCalls(canv, stat, fourRows);
-    real ? DrawChannels(canv, stat) : DrawPhases(canv, stat, fourRows ? 4 : 2);
+    if (real)
+        DrawChannels(canv, stat);
+    else
+        DrawPhases(canv, stat, fourRows ? 4 : 2);
 }
 
 } // namespace quillon

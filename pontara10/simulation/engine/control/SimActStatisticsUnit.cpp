@@ -31,7 +31,8 @@ SIM_RecallTypeEnum CommonRecall(SIM_RecallTypeEnum a, SIM_RecallTypeEnum b) {
     const auto holdsToItsMaximum = [](SIM_RecallTypeEnum recall) {
         return recall == MAX_RECALL || recall == COORD_RECALL;
     };
-    return a == b ? a : holdsToItsMaximum(a) && holdsToItsMaximum(b) ? MAX_RECALL : VERIED_RECALL;
+    if (a == b) return a;
+    return holdsToItsMaximum(a) && holdsToItsMaximum(b) ? MAX_RECALL : VERIED_RECALL;
 }
 
 } // namespace

@@ -100,13 +100,10 @@ void TActuatedController::PutIntoSplit(TActPhase& phase, int elapsed, int split)
     mCurrentBarrier = plan.mTimePlanBarriers[phase.nemaPhase];
 
     const int yellowFrom = split - phase.ClearanceTime(), redFrom = split - phase.allred10;
-    phase.Show(elapsed >= redFrom      ? INDICATION_RED
-               : elapsed >= yellowFrom ? INDICATION_YELLOW
-                                       : INDICATION_GREEN);
+    const auto [shown, since] = AtMomentOfSplit(elapsed, yellowFrom, redFrom);
+    phase.Show(shown);
     TDynamicPhase& timers = phase.dynamicInfo;
-    timers.nGreenTime10 = Limited(elapsed - (elapsed >= redFrom      ? redFrom
-                                             : elapsed >= yellowFrom ? yellowFrom
-                                                                     : 0));
+    timers.nGreenTime10 = Limited(elapsed - since);
     timers.nMaxTimer10 = timers.nPedTimer10 = timers.nGreenTime10;
     timers.GapTimer10 = Limited(phase.maxGap10);
     if (phase.IsGreen()) return;

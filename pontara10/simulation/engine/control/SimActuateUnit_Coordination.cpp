@@ -147,8 +147,8 @@ void TActuatedController::StartTransition() {
 
 // What is left of the error the coordinated phases absorb by waiting for their force-off point.
 void TActuatedController::CheckTransitionEnd() {
-    const double share =
-        mCurrentBarrier == barrCoord ? (bTransShort ? 0.5 : 0.3) : (bTransShort ? 0.3 : 0.2);
+    const double inBarrier = bTransShort ? 0.5 : 0.3, elsewhere = bTransShort ? 0.3 : 0.2;
+    const double share = mCurrentBarrier == barrCoord ? inBarrier : elsewhere;
     if (OffsetError() < share * mSignalControllerCycle) EndTransition();
 }
 

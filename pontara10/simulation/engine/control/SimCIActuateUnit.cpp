@@ -105,9 +105,8 @@ SIM_SignalIndicationEnum TActuatedCI::GetIndicationForLights(int phase, int& dur
                                                              bool&) const {
     const int state = ChannelState(phase);
     duration = state <= kChannelYellow ? mActuatedControllerPhaseClocks[phase] : 0;
-    return state == kChannelGreen    ? INDICATION_GREEN
-           : state == kChannelYellow ? INDICATION_YELLOW
-                                     : INDICATION_BLANK_RED;
+    if (state == kChannelGreen) return INDICATION_GREEN;
+    return state == kChannelYellow ? INDICATION_YELLOW : INDICATION_BLANK_RED;
 }
 
 bool TActuatedCI::ControllerPedestrianWalkSignal(int phase) const {

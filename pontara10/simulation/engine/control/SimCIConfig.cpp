@@ -13,6 +13,11 @@ constexpr std::pair<const char*, int32_t TCICOnfig::Record::*> kKeys[] = {
     {"Type", &TCICOnfig::Record::type},
     {"Map", &TCICOnfig::Record::map}};
 
+int StoredActivity(const TCICOnfig& config) {
+    if (config.mIsCIActive) return kInterface;
+    return config.mIsRealTime ? kRealTimeOnly : kOff;
+}
+
 } // namespace
 
 void LoadCIConfig(const TCNetwork& network, TCICOnfig& config) {
@@ -30,10 +35,7 @@ bool SaveCIConfig(const TCNetwork& network, const TCICOnfig& config) {
     IniFile settings = network.CreateNetIniFileObject();
     IniFile::Batch batch(settings);
     settings.EraseSection(kSection);
-    settings.WriteInteger(kSection, "active",
-                          config.mIsCIActive   ? kInterface
-                          : config.mIsRealTime ? kRealTimeOnly
-                                               : kOff);
+    settings.WriteInteger(kSection, "active", StoredActivity(config));
     for (int port = 1; port <= config.mCIConfigRecords.last; ++port)
         for (const auto& [key, field] : kKeys)
             if (const auto& record = config.mCIConfigRecords[port]; record.node != 0)

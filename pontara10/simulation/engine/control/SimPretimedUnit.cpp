@@ -44,14 +44,9 @@ void TPretimedController::ComputeIndications(int clock) {
         mPhaseMaxGreenLength[ring] = yellowFrom;
         if (elapsed >= yellowFrom) SetNextPhasesAt(InCycle(start + split));
 
-        const auto shown = elapsed >= redFrom      ? INDICATION_RED
-                           : elapsed >= yellowFrom ? INDICATION_YELLOW
-                                                   : INDICATION_GREEN;
+        const auto [shown, since] = AtMomentOfSplit(elapsed, yellowFrom, redFrom);
         mPretimedSignalInd[ring] = shown;
-        mPretimedPhasesDuration[ring] =
-            shown == INDICATION_GREEN
-                ? elapsed
-                : InCycle(elapsed - (shown == INDICATION_YELLOW ? yellowFrom : redFrom));
+        mPretimedPhasesDuration[ring] = InCycle(elapsed - since);
     }
 }
 

@@ -6,6 +6,12 @@
 
 namespace quillon {
 
+MomentOfSplit AtMomentOfSplit(int elapsed, int yellowFrom, int redFrom) {
+    if (elapsed >= redFrom) return {INDICATION_RED, redFrom};
+    if (elapsed >= yellowFrom) return {INDICATION_YELLOW, yellowFrom};
+    return {INDICATION_GREEN, 0};
+}
+
 void TActStat::SetPedestrianTime(int ring, int elapsed, int walk, int dontWalk) {
     if (elapsed > walk + dontWalk) return;
     pedItvl[ring] = elapsed <= walk ? pedWalk : pedFlashingDontWalk;

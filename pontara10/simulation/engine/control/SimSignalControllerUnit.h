@@ -20,6 +20,13 @@ constexpr uint32_t PhaseBit(int phase) {
 
 enum ePedInterval { pedDontWalk, pedWalk, pedFlashingDontWalk };
 
+// What a phase shows at a moment of its split, and since when.
+struct MomentOfSplit {
+    SIM_SignalIndicationEnum shown;
+    int since; // the split's begin
+};
+MomentOfSplit AtMomentOfSplit(int elapsed, int yellowFrom, int redFrom);
+
 // The state of a running controller, for who shows it. Times are ticks.
 struct TActStat {
     bool bActuated = false, bCoordinated = false;

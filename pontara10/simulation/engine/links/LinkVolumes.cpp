@@ -60,6 +60,12 @@ template <typename Targets, typename Cell> bool FitLines(const Targets& targets,
     return fits;
 }
 
+int OriginWeight(const TCNode& node, int approach, int direction, int origin) {
+    if (direction >= LN_MID) return node.GetApproach(approach)->sinkWtFact[origin];
+    const TCLaneGroup* group = node.GetLG(approach, direction);
+    return group ? group->wtFact[origin] : 0;
+}
+
 } // namespace
 
 int IntervalLaneGroupVolume(const TCLaneGroup& group, eFleet fleet, const TInterval& interval) {
@@ -168,11 +174,7 @@ void LinkVolumes::BalanceOriginDestination(const Demand& demand) {
     const int64_t total = std::max(mVolTot[fleet], 1);
     for (int direction = LN_U_TURN; direction <= LN_SINK; ++direction)
         for (int origin = 1; origin <= 9; ++origin) {
-            const TCLaneGroup* group = node.GetLG(approach, direction);
-            const int64_t weight = direction >= LN_MID
-                                       ? node.GetApproach(approach)->sinkWtFact[origin]
-                                   : group ? group->wtFact[origin]
-                                           : 0;
+            const int64_t weight = OriginWeight(node, approach, direction, origin);
             table[direction][origin] =
                 Scaled(weight * destinations[direction], origins[origin], total * 100);
         }

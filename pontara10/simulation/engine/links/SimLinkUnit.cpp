@@ -77,7 +77,8 @@ bool TLink::EntryPathBeforeRTStop(int lane, int path, double distance) const {
 // ---- its vehicles ----
 
 TVehSortedList& TLink::ListOf(int lane) {
-    return lane >= 0 ? *this : lane == kWaitingTopLane ? mWaitingTopVehicles : mWaitingMidVehicles;
+    if (lane >= 0) return *this;
+    return lane == kWaitingTopLane ? mWaitingTopVehicles : mWaitingMidVehicles;
 }
 
 void TLink::AddVehicleToLInk(int lane, TVehicle& vehicle) {

@@ -3,6 +3,15 @@
 
 namespace quillon {
 
+namespace {
+
+eGapType MinorGapType(DirectionEnum turn) {
+    if (turn < LN_THRU) return LEFT_GAP_TYPE;
+    return turn == LN_THRU ? THRU_GAP_TYPE : RIGHT_GAP_TYPE;
+}
+
+} // namespace
+
 void TUnsig::IncrementNodeTime() {
     mIntersectionCondApproveDirections.ClearCondApproveDirections();
     ApproveVehsOnPorkchops();
@@ -82,10 +91,7 @@ TUnsig::Served TUnsig::ServeMinorApproach(TLink& link, bool newPeds) {
         TVehInfo& entry = link.mPendingVehList.GetListVehInfo(index);
         if (!IsAtLine(link, entry)) continue;
         TVehicle& veh = Vehicle(entry);
-        const DirectionEnum turn = veh.mVehRouteDirections[1];
-        const eGapType type = turn < LN_THRU    ? LEFT_GAP_TYPE
-                              : turn == LN_THRU ? THRU_GAP_TYPE
-                                                : RIGHT_GAP_TYPE;
+        const eGapType type = MinorGapType(veh.mVehRouteDirections[1]);
         entry.priority = MINOR_PRIORITY;
         if (VehHasConflict(veh, {.route_step = entry.mVehRouteStep,
                                  .required_gap_time =

@@ -295,10 +295,9 @@ ePayment TVehicleTypes::RandomPayment(int type, SimRandom& random) const {
     const TVehTypeInfo& info = vehTypes[type];
     const int drawn = random.Random(10000), electronic = info.percETC * 100,
               paid = electronic + info.percExact * 100;
-    return drawn < electronic                    ? PAY_ELECTRONIC
-           : drawn < paid                        ? PAY_EXACT_CHANGE
-           : drawn < paid + info.percViolator100 ? PAY_VIOLATOR
-                                                 : PAY_CASH;
+    if (drawn < electronic) return PAY_ELECTRONIC;
+    if (drawn < paid) return PAY_EXACT_CHANGE;
+    return drawn < paid + info.percViolator100 ? PAY_VIOLATOR : PAY_CASH;
 }
 
 } // namespace quillon

@@ -84,6 +84,7 @@ public:
     int32_t minGreenReact = 0, maxGreenReact = 0, minYellowReact = 0, maxYellowReact = 0;
 
 private:
+    inline double OwnHeadwayAtSpeed(const TDriverTypeInfo& type, double speed) const;
     void ReadTypes(const IniFile& file);
     void FindExtremes();
     void ReadVehShapes();
@@ -105,18 +106,21 @@ inline double TVehicleTypes::GetMaxSpeedAccel(int type, double speed) const {
     return mMetric ? accel * 3 : accel;
 }
 
-inline double TVehicleTypes::HeadwayAtSpeed(int driver, int factor, double speed) const {
-    const TDriverTypeInfo& type = mDriverTypes[driver];
+inline double TVehicleTypes::OwnHeadwayAtSpeed(const TDriverTypeInfo& type, double speed) const {
     const double slow = mMetric ? 833 : 294, fast = mMetric ? 2222 : 735,
                  top = mMetric ? 3611 : 1176;
     const auto between = [speed](double from, double to, int atFrom, int atTo) {
         return atFrom + (atTo - atFrom) * (speed - from) / (to - from);
     };
-    const double headway = speed <= 0      ? type.headway0
-                           : speed <= slow ? between(0, slow, type.headway0, type.headway20)
-                           : speed <= fast ? between(slow, fast, type.headway20, type.headway50)
-                           : speed <= top  ? between(fast, top, type.headway50, type.headway80)
-                                           : type.headway80;
+    if (speed <= 0) return type.headway0;
+    if (speed <= slow) return between(0, slow, type.headway0, type.headway20);
+    if (speed <= fast) return between(slow, fast, type.headway20, type.headway50);
+    if (speed <= top) return between(fast, top, type.headway50, type.headway80);
+    return type.headway80;
+}
+
+inline double TVehicleTypes::HeadwayAtSpeed(int driver, int factor, double speed) const {
+    const double headway = OwnHeadwayAtSpeed(mDriverTypes[driver], speed);
     return factor > 0 && factor != 100 ? headway * factor / 100 : headway;
 }
 

@@ -122,8 +122,9 @@ bool TVehicle::TryToEnter(bool traffic) {
     // Drivers spread over the lanes by their type: each accepts a slightly shorter headway in one
     // of them.
     const int preferred = first + Round(mDriverType * (last - first) / 10.0);
+    const int inPreferred = first == last ? 0 : -2, elsewhere = mDriverType > 3 ? 4 : 8;
     for (int lane = std::max(first, 0); lane <= last; ++lane) {
-        const int bonus = first == last ? 0 : lane == preferred ? -2 : mDriverType > 3 ? 4 : 8;
+        const int bonus = lane == preferred ? inPreferred : elsewhere;
         if (LaneReachableAtDist(lane, relaxed, reach) && TryEntryLane(lane, bonus)) {
             mNewVehSpeed = mVehSpeed;
             mNewLaneId = lane;
@@ -263,11 +264,10 @@ void TVehicle::MoveToNewPos() {
 void TVehicle::AddTickStatistics(int interval, bool left, bool entering, bool waiting) {
     TLink& link = Link();
     const double advance = mNewLinkDistance - mVehLinkDistance;
+    const double moved = advance >= 0 ? advance : (mVehSpeed + mNewVehSpeed) / 20;
     TVehStatInfo tick{.tickVehCurSpeed = waiting ? 0 : mVehSpeed,
                       .tickVehMaxSpeed = mMaxVehSpeed,
-                      .tickMovedDistance = waiting        ? 0
-                                           : advance >= 0 ? advance
-                                                          : (mVehSpeed + mNewVehSpeed) / 20,
+                      .tickMovedDistance = waiting ? 0 : moved,
                       .tickVehAccel = waiting ? 0 : mNewVehSpeed - mVehSpeed,
                       .tickVehType = mVehicleType,
                       .tickWaitToEnter = waiting,

@@ -40,6 +40,12 @@ enum eVehFlags : uint8_t {
 };
 using sVehFlags = EnumSet<eVehFlags>;
 
+// Of the lane change that a vehicle wants: -1 left, 1 right, 0 none
+inline int WishedSide(sVehFlags flags) {
+    if (flags.Has(VF_MERGE_LEFT)) return -1;
+    return flags.Has(VF_MERGE_RIGHT) ? 1 : 0;
+}
+
 constexpr int kApprovalSteps = 3;         // nodes ahead that can approve a vehicle
 constexpr int kWatchedSteps = 4;          // links ahead on which it knows its leaders
 constexpr double kFarthest = 134217727.0; // along a link
@@ -233,6 +239,7 @@ public:
     };
     VehLine GetVehLine(int interplt) const;
     TDrawInfo GetDrawInfo(int interplt, bool prn) const;
+    int ColourNumber(int scheme, int turn) const; // among the vehicles' colours
     void draw(SIM_Scene& image, SceneRef sty, int interplt, bool prn, int z, bool bFlash,
               const MapSight& sight = {}) const;
     bool PtOnVehicle(int interplt, const PointInfo& pt) const;

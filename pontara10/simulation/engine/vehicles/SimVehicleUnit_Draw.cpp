@@ -107,16 +107,21 @@ TVehicle::VehLine TVehicle::GetVehLine(int interplt) const {
     return result;
 }
 
+int TVehicle::ColourNumber(int scheme, int turn) const {
+    switch (scheme) {
+    case kOneColour: return 2;
+    case kByTurn: return turn;
+    case kByDriver: return mDriverType + 1;
+    case kByVehicleType: return mVehicleType + 1;
+    default: return mPayment;
+    }
+}
+
 TDrawInfo TVehicle::GetDrawInfo(int interplt, bool prn) const {
     if (!CanBeDrawn(interplt)) return {};
     const auto [line, turn] = GetVehLine(interplt);
     const MapSettings& settings = sim.gSimTerrain.settings;
-    const int scheme = settings.vehicleColourScheme;
-    const int colour = scheme == kOneColour       ? 2
-                       : scheme == kByTurn        ? turn
-                       : scheme == kByDriver      ? mDriverType + 1
-                       : scheme == kByVehicleType ? mVehicleType + 1
-                                                  : mPayment;
+    const int colour = ColourNumber(settings.vehicleColourScheme, turn);
     const int back = -mVehLength / 5, front = Round(line.length - back);
     const double left = -types.GetVehWidth(mVehicleType) / 2.0;
     return {.bVisible = true,

@@ -58,7 +58,7 @@ public:
     }
 
 private:
-    int Wish() const { return flags.Has(VF_MERGE_LEFT) ? -1 : flags.Has(VF_MERGE_RIGHT) ? 1 : 0; }
+    int Wish() const { return WishedSide(flags); }
     LaneChangeDistances Distances(int side) const {
         return v.mRouteChangeLaneDistances.At(1, lane + side);
     }

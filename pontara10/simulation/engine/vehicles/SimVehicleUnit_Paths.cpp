@@ -10,7 +10,8 @@ int TVehicle::CurNodePathPercCleared() const {
     const double cleared = path.mSourceLaneExitToDestLaneEntry -
                            std::max(0, path.mLaneExitToNodePathEntry) - motion.PATH_END_MARGIN +
                            Rear() + mVehSpeed / 2;
-    return cleared <= 0 ? 0 : cleared >= usable ? 100 : Nearest(cleared * 100 / usable);
+    if (cleared <= 0) return 0;
+    return cleared >= usable ? 100 : Nearest(cleared * 100 / usable);
 }
 
 bool TVehicle::BeforeRTIStopZone() const {
@@ -114,13 +115,15 @@ int TVehicle::TravelTimeTo(Speed target, Distance dist) const {
                    meanSpeedOver(tenfold / meanSpeedOver(Nearest(tenfold / ((top + speed) / 2)))));
 }
 
+static int WidenedExitTime(int exit) { // in ticks
+    if (exit > 80) return exit * 2;
+    if (exit > 60) return exit * 3 / 2;
+    if (exit > 30) return exit * 4 / 3;
+    return exit > 10 ? exit * 11 / 10 : exit;
+}
+
 CrossingTimes WidenedForSafety(CrossingTimes times) {
-    int& exit = times.exit_time;
-    exit = exit > 80   ? exit * 2
-           : exit > 60 ? exit * 3 / 2
-           : exit > 30 ? exit * 4 / 3
-           : exit > 10 ? exit * 11 / 10
-                       : exit;
+    times.exit_time = WidenedExitTime(times.exit_time);
     if (times.enter_time > 10)
         times.enter_time = static_cast<int>(int64_t{times.enter_time} * 9 / 10);
     return times;

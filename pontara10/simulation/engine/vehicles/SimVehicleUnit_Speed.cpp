@@ -14,9 +14,9 @@ constexpr double Square(double value) {
 
 // Whom a driver lets in: the bold ones only those who must change lanes, the mildest everybody.
 sVehFlags CourtesyMask(int boldness, eVehFlags merge) {
-    return boldness >= 6   ? sVehFlags{merge, VF_LC_MAND, VF_LC_ANTIC}
-           : boldness >= 1 ? sVehFlags{merge, VF_LC_ANTIC}
-                           : merge;
+    if (boldness >= 6) return {merge, VF_LC_MAND, VF_LC_ANTIC};
+    if (boldness >= 1) return {merge, VF_LC_ANTIC};
+    return merge;
 }
 
 } // namespace
@@ -43,14 +43,12 @@ double TVehicle::MaxSpeedToTarget(Speed target_speed, Distance dist_to_target) c
                                     : ((thousandths + 300) * 8 / 7000 - 0.2) * motion.MAX_DECEL;
     } else {
         const double room = dist - 2 * speed / 10 - 10;
-        const auto couldStop = [&](int steps) {
-            return Square(speed + steps * motion.ACCEL_STEP) < motion.NORMAL_DECEL * 20 * room;
+        const auto couldStop = [&](int more) {
+            return Square(speed + more * motion.ACCEL_STEP) < motion.NORMAL_DECEL * 20 * room;
         };
-        if (room > 0)
-            accel = (couldStop(2)   ? couldStop(3) ? 3 : 2
-                     : couldStop(1) ? 1
-                                    : 0) *
-                    motion.ACCEL_STEP;
+        int steps = 0;
+        while (steps < 3 && couldStop(steps + 1)) ++steps;
+        accel = steps * motion.ACCEL_STEP;
         if (accel == 0) {
             const double braking = dist - speed / 10 - 10;
             accel = braking <= 0 ? -motion.MAX_DECEL : -Square(speed) / (20 * braking);
@@ -212,10 +210,7 @@ private:
 
     // Fits into the lane that it wants, and lets in those who want its own.
     bool BeCourteous() {
-        const int wish = step != 1                            ? 0
-                         : v.mNewVehFlags.Has(VF_MERGE_LEFT)  ? -1
-                         : v.mNewVehFlags.Has(VF_MERGE_RIGHT) ? 1
-                                                              : 0;
+        const int wish = step == 1 ? WishedSide(v.mNewVehFlags) : 0;
         if (wish == 0 && (link.mLanesWantingLeft | link.mLanesWantingRight) == 0) return true;
         NeighbourYield yield(v, speed);
         if (wish != 0 && speed >= SlowestForWish())
@@ -237,9 +232,9 @@ private:
     }
 
     double SlowestForWish() const {
-        return v.mNewVehFlags.Has(VF_LC_MAND)    ? floor
-               : v.mNewVehFlags.Has(VF_LC_ANTIC) ? 2 * motion.CRAWL_SPEED
-                                                 : v.mVehRouteLinksSpeed[1] * 2 / 3;
+        if (v.mNewVehFlags.Has(VF_LC_MAND)) return floor;
+        if (v.mNewVehFlags.Has(VF_LC_ANTIC)) return 2 * motion.CRAWL_SPEED;
+        return v.mVehRouteLinksSpeed[1] * 2 / 3;
     }
 
     bool MakeLaneChangeInTime() {

@@ -72,13 +72,9 @@ void TSimRecorder::btnBrowseClick() {
 }
 
 void TSimRecorder::accept() {
-    const char* missing = edtFile->text().trimmed().isEmpty() ? "Please enter a valid file name."
-                          : cbVideo->currentIndex() < 0       ? "Please select a video compressor."
-                                                              : nullptr;
-    if (missing) {
-        Prompts().Message({missing});
-        return;
-    }
+    const auto refuse = [](const char* why) { Prompts().Message({why}); };
+    if (edtFile->text().trimmed().isEmpty()) return refuse("Please enter a valid file name.");
+    if (cbVideo->currentIndex() < 0) return refuse("Please select a video compressor.");
     SV.FPS = sbFPS->Value();
     SV.FileName = edtFile->text().toStdString();
     const IniFile::Batch batch(Settings());
