@@ -25,10 +25,9 @@ void AddNewText(std::vector<std::string>& list, const std::string& text) {
 }
 
 SIM_StatTypeEnum KindOf(const TCNode& node) {
-    return node.IsSignal()         ? SIG_STAT_TYPE
-           : node.IsIntersection() ? UNSIG_STAT_TYPE
-           : node.IsBend()         ? BEND_STAT_TYPE
-                                   : EXT_STAT_TYPE;
+    if (node.IsSignal()) return SIG_STAT_TYPE;
+    if (node.IsIntersection()) return UNSIG_STAT_TYPE;
+    return node.IsBend() ? BEND_STAT_TYPE : EXT_STAT_TYPE;
 }
 
 // "#12A" of "Main Road #12A North"; empty without a route.

@@ -17,7 +17,8 @@ namespace {
 int16_t HeaderVersion(const std::string& header) {
     const auto* format = std::ranges::find_if(
         kFileFormats, [&](const FormatInfo& one) { return header == one.header; });
-    return format != kFileFormats.end() ? format->version : header == kOldestHeader ? 40 : 0;
+    if (format != kFileFormats.end()) return format->version;
+    return header == kOldestHeader ? 40 : 0;
 }
 
 } // namespace

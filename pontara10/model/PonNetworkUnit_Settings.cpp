@@ -224,9 +224,10 @@ std::filesystem::path TCNetwork::SideSettingsPath(const std::filesystem::path& n
     const std::string extension = LowerCase(network.extension().string());
     if (extension == ".sav" || extension == ".sa2")
         return network.string() + ".sim"; // the network's own may lie beside it
-    return std::filesystem::path(network).replace_extension(extension == ".po6"   ? ".ql6"
-                                                            : extension == ".po7" ? ".ql7"
-                                                                                  : ".sim");
+    const char* settings = ".sim";
+    if (extension == ".po6") settings = ".ql6";
+    if (extension == ".po7") settings = ".ql7";
+    return std::filesystem::path(network).replace_extension(settings);
 }
 
 IniFile TCNetwork::CreateNetIniFileObject() const {

@@ -124,9 +124,8 @@ public:
     }
     int ApproachOf(const std::string& owner) const {
         const std::string *forward = Find(owner, "591"), *backward = Find(owner, "590");
-        const std::string* line = forward && backward ? std::min(forward, backward)
-                                  : forward           ? forward
-                                                      : backward;
+        if (forward && backward) return Value(*std::min(forward, backward));
+        const std::string* line = forward ? forward : backward;
         return line ? Value(*line) : 0;
     }
     int16_t Value(const std::string& owner, const char* code) const {
@@ -137,7 +136,8 @@ public:
     static int Value(const std::string& line) {
         const auto fields = Fields(line);
         const std::string_view text = fields[std::min<std::size_t>(1, fields.size() - 1)];
-        return text == "Yes" ? 1 : text == "No" ? 0 : StrToIntLoose(text);
+        if (text == "Yes") return 1;
+        return text == "No" ? 0 : StrToIntLoose(text);
     }
 
 private:

@@ -44,9 +44,11 @@ void MapDiagrams::RedrawChangedResults(TSNetwork& network) {
         if (!stored || !node) continue;
         const TSSignal* signal =
             IsEditionDiagram(network.mMapDiagramType) ? nullptr : AsSignal(stored);
-        const unsigned age = signal    ? signal->mSignal_ResultsAge
-                             : figures ? figures->Age(*stored)
-                                       : 0;
+        unsigned age = 0;
+        if (signal)
+            age = signal->mSignal_ResultsAge;
+        else if (figures)
+            age = figures->Age(*stored);
         if (std::exchange(drawnResults[static_cast<std::size_t>(id)], age) != age)
             node->mNeedsRedrawing = true;
     }

@@ -147,11 +147,9 @@ void TSNetwork::LGCleanUp(int id) {
         AddToNetworkCurChanges(NET_CHANGED_DELETED_NODE);
         return;
     }
-    eObjType kind = legs == 1 ? OT_NODE : OT_BEND;
-    if (legs >= 3)
-        kind = node->IsSignal() || node->IsUnsig()                 ? node->objectType()
-               : mDefaultControl > ACT_COORDINATED_CONTROLLER_TYPE ? OT_UNSIG
-                                                                   : OT_SIGNAL;
+    eObjType kind = mDefaultControl > ACT_COORDINATED_CONTROLLER_TYPE ? OT_UNSIG : OT_SIGNAL;
+    if (node->IsSignal() || node->IsUnsig()) kind = node->objectType();
+    if (legs < 3) kind = legs == 1 ? OT_NODE : OT_BEND;
     if (node->objectType() != kind) Rebuild(kind, id);
     NetNode(id)->ExchangeApproachesByAzimuth();
 }

@@ -49,15 +49,18 @@ public:
         const int travel = TravelPart(), storage = StoragePart(); // in the order of the report
         const int platoons = PlatoonPart(), volume = VolumePart(), cycle = CyclePart();
         const int factor = std::max(travel, storage) + cycle + volume + platoons;
-        Row("CF, Coordinatability Factor", IntToAnsiStr(factor),
-            factor > 70   ? "Coordination definitely recommended"
-            : factor > 50 ? "Coordination probably recommended"
-            : factor > 30 ? "Coordination probably not recommended"
-                          : "Coordination definitely not recommended");
+        Row("CF, Coordinatability Factor", IntToAnsiStr(factor), Advice(factor));
         return factor;
     }
 
 private:
+    static const char* Advice(int factor) {
+        if (factor > 70) return "Coordination definitely recommended";
+        if (factor > 50) return "Coordination probably recommended";
+        if (factor > 30) return "Coordination probably not recommended";
+        return "Coordination definitely not recommended";
+    }
+
     void Row(const std::string& name, const std::string& value,
              const std::string& comment = {}) const {
         if (report)
@@ -72,13 +75,11 @@ private:
         constexpr int kNear = 40, kFar = 800; // tenths of a second
         int distance = 0;
         const int time = here.signal.GetTimeDistEx(here.approach.mApproachId, distance, false);
-        Row("Travel Time (s)", IntToAnsiStr(time / 10),
-            time <= kNear  ? "Distance small enough to require coordination"
-            : time <= kFar ? "Travel Time okay For Coordination"
-                           : "Travel Time too far for coordination");
-        return Part("CF1", time <= kNear  ? 100
-                           : time <= kFar ? 100 - MulDiv(time - kNear, 100, kFar - kNear)
-                                          : 0);
+        const char* comment = "Travel Time okay For Coordination";
+        if (time <= kNear) comment = "Distance small enough to require coordination";
+        if (time > kFar) comment = "Travel Time too far for coordination";
+        Row("Travel Time (s)", IntToAnsiStr(time / 10), comment);
+        return Part("CF1", 100 - MulDiv(std::clamp(time, kNear, kFar) - kNear, 100, kFar - kNear));
     }
 
     int StoragePart() const {
@@ -109,23 +110,26 @@ private:
 
     int PlatoonPart() const {
         const int share = std::clamp(std::max(PlatoonShare(here), PlatoonShare(there)), 45, 100);
-        Row("Proportion of Traffic In Platoon", FixedToStr(share, 2),
-            share < 55   ? "Traffic even across cycle, coordination not appropriate"
-            : share < 80 ? "Traffic moderately platooned"
-                         : "Traffic heavily platooned, coordination is appropriate");
+        const char* comment = "Traffic moderately platooned";
+        if (share < 55) comment = "Traffic even across cycle, coordination not appropriate";
+        if (share >= 80) comment = "Traffic heavily platooned, coordination is appropriate";
+        Row("Proportion of Traffic In Platoon", FixedToStr(share, 2), comment);
         return Part("Ap, platoon adjustment", 10 - MulDiv(100 - share, 30, 55));
     }
 
     int VolumePart() const {
         const int volume =
             here.approach.ApproachExitVolume(true) + there.approach.ApproachExitVolume(true);
-        Row("Main Street Volume (vph)", IntToAnsiStr(volume),
-            volume < 500    ? "Low Volumes, coordination is lower priority"
-            : volume < 1000 ? "Moderate Volumes"
-                            : "High Volumes, coordination is high priority");
-        return Part("Av, volume adjustment", volume < 1200   ? MulDiv(10, volume - 700, 500)
-                                             : volume < 2200 ? MulDiv(5, volume - 200, 500)
-                                                             : 20);
+        const char* comment = "Moderate Volumes";
+        if (volume < 500) comment = "Low Volumes, coordination is lower priority";
+        if (volume >= 1000) comment = "High Volumes, coordination is high priority";
+        Row("Main Street Volume (vph)", IntToAnsiStr(volume), comment);
+        int adjustment = 20;
+        if (volume < 1200)
+            adjustment = MulDiv(10, volume - 700, 500);
+        else if (volume < 2200)
+            adjustment = MulDiv(5, volume - 200, 500);
+        return Part("Av, volume adjustment", adjustment);
     }
 
     static int RunningCycle(const TSTimePlan& plan) {
@@ -148,10 +152,9 @@ private:
         Row("Cycle Length", TenthsToStr(first), "at " + here.CrossStreet());
         Row("Cycle Length", TenthsToStr(second), "at " + there.CrossStreet());
         Row("Combined Cycle Length", TenthsToStr(common));
-        Row("Cycle Length Increase", TenthsToStr(both),
-            both >= 400   ? "Large increase in cycle length"
-            : both >= 200 ? "Moderate increase in cycle length"
-                          : "");
+        const char* comment = both >= 200 ? "Moderate increase in cycle length" : "";
+        if (both >= 400) comment = "Large increase in cycle length";
+        Row("Cycle Length Increase", TenthsToStr(both), comment);
         return Part("Ac, Cycle Adjustment", std::max(-both / 20, -30));
     }
 

@@ -89,9 +89,8 @@ void TSNetwork::AddLinkInfoLabel(SIM_Scene& scene, SceneRef layer, SceneRef styl
 namespace {
 
 std::string CycleText(const TCTimePlan& plan) {
-    const char* mark = plan.TimePlanControlTypeIsActuated() ? "A"
-                       : plan.mFirstNodeIsMaster            ? "*"
-                                                            : "";
+    const char* mark = plan.mFirstNodeIsMaster ? "*" : "";
+    if (plan.TimePlanControlTypeIsActuated()) mark = "A";
     return TenthsToStr(plan.mTimePlanCycle) + mark;
 }
 
@@ -129,7 +128,9 @@ std::string TSNetwork::NodeInfoText(TCNode& node) {
     case giLOS: return DelayText(node, true);
     case giZones: return node.NodeZoneName();
     case giScore: return ScoreText(node);
-    case giLocks: return !plan ? "" : plan->mTimePlanIsLocked ? "Lk" : "Un";
+    case giLocks:
+        if (!plan) return {};
+        return plan->mTimePlanIsLocked ? "Lk" : "Un";
     case giICU:
         if (!node.IsIntersection()) return {};
         CalcIntersectionICU(node);

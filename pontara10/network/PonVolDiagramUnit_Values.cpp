@@ -44,9 +44,8 @@ std::string TVolDiagram::AnalysedText(const TSLaneGroup& group) const {
 std::string TVolDiagram::GreenText(const TSLaneGroup& group) const {
     TGreenFlowPattern green;
     group.MakeGreenArrayMD(green);
-    return TenthsToStr(Type() == ttSplit   ? green.FindFlowPatternTotalVolume()
-                       : Type() == ttGreen ? green.FindBeginPulse()
-                                           : green.FindEndPulse());
+    if (Type() == ttSplit) return TenthsToStr(green.FindFlowPatternTotalVolume());
+    return TenthsToStr(Type() == ttGreen ? green.FindBeginPulse() : green.FindEndPulse());
 }
 
 std::string TVolDiagram::SpeedText(int row) const {
@@ -64,7 +63,8 @@ std::string TVolDiagram::PhaseText(const TSLaneGroup& group) const {
     if (!group.Signal()) {
         const int control = mVolDiagramApproach.mApproachUnsigType;
         if (!mVolDiagramApproach.Node().IsUnsig()) return {};
-        return control == UNSIGNAL_STOP ? "Stop" : control == UNSIGNAL_YIELD ? "Yield" : "";
+        if (control == UNSIGNAL_STOP) return "Stop";
+        return control == UNSIGNAL_YIELD ? "Yield" : "";
     }
     std::string text;
     for (const auto type : {SIM_PROTECTED, SIM_PERMITTED})
@@ -86,8 +86,9 @@ std::string TVolDiagram::RatioText(TSLaneGroup& group) const {
     if (delay.x < 0) return kError;
     bool left = false, right = false;
     const int turnLane = group.CheckForDefactoLane(left, right);
-    return left || right ? FixedToStr(turnLane, 2) + (left ? "dl" : "dr")
-                         : FixedToStr(Round(delay.x * 100), 2);
+    if (left) return FixedToStr(turnLane, 2) + "dl";
+    if (right) return FixedToStr(turnLane, 2) + "dr";
+    return FixedToStr(Round(delay.x * 100), 2);
 }
 
 std::string TVolDiagram::DelayText(TSLaneGroup& group) const {

@@ -21,7 +21,8 @@ struct DelaySum {
             delay += groupDelay * groupVolume;
     }
     double Average(double otherwise) const {
-        return !valid ? otherwise : volume > 0 ? delay / volume : 0;
+        if (!valid) return otherwise;
+        return volume > 0 ? delay / volume : 0;
     }
 };
 

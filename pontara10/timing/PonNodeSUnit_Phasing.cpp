@@ -162,10 +162,11 @@ private:
         const TCLaneGroup* opposing =
             signal.ReverseLaneGroup(through.mLaneGroupApproachId, through.mLaneGroupDirection);
         const int prot = Prot(left), perm = left.PhaseId(SIM_PERMITTED, 0);
-        if (prot != 0)
-            phases[SIM_PROTECTED][0] = prot < 0                ? prot
-                                       : prot == Prot(through) ? ThroughPhase(through)
-                                                               : LeftPhase(left);
+        if (prot < 0)
+            phases[SIM_PROTECTED][0] = prot;
+        else if (prot > 0)
+            phases[SIM_PROTECTED][0] =
+                prot == Prot(through) ? ThroughPhase(through) : LeftPhase(left);
         if (perm == 0)
             phases[SIM_PERMITTED][0] = prot == 0 ? ThroughPhase(through) : 0;
         else if (perm > 0 && perm == Prot(through))

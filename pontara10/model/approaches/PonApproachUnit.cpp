@@ -193,7 +193,8 @@ namespace {
 // Numbers that move up one place in a chain of three.
 int Renumbered(int id, int node1, int node2, int node3) {
     if (id == 0) return id;
-    return id == node2 ? node1 : id == node3 ? node2 : id;
+    if (id == node2) return node1;
+    return id == node3 ? node2 : id;
 }
 
 } // namespace

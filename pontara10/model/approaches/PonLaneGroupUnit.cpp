@@ -168,6 +168,26 @@ void TCLaneGroup::Install(std::unique_ptr<TBaseClass> self, RecordReader& reader
     approach->SetLaneGroup(mLaneGroupDirection, std::unique_ptr<TCLaneGroup>(this));
 }
 
+namespace {
+
+struct MovementDefaults {
+    int speed; // its place among the network's turning speeds
+    const char* detectors;
+};
+
+MovementDefaults DefaultsOf(DirectionEnum movement) {
+    switch (movement) {
+    case LN_LEFT_TURN_2:
+    case LN_LEFT_TURN: return {0, "Left"};
+    case LN_U_TURN:
+    case LN_RIGHT_TURN:
+    case LN_RIGHT_TURN_2: return {2, "Right"};
+    default: return {1, "Thru"};
+    }
+}
+
+} // namespace
+
 void TCLaneGroup::clear() {
     const DirectionEnum movement = mLaneGroupDirection;
     TBaseClass::clear();
@@ -190,11 +210,9 @@ void TCLaneGroup::clear() {
     mLaneWidthFactor = mHeavyVehFactor = mApproachGradeFactor = mParkingFactor =
         mBusBlockingFactor = mAreaTypeFactor = 1;
 
-    const bool left = movement == LN_LEFT_TURN_2 || movement == LN_LEFT_TURN;
-    const bool right =
-        movement == LN_U_TURN || movement == LN_RIGHT_TURN || movement == LN_RIGHT_TURN_2;
-    mTurnSpeed = net.defSpeed[left ? 0 : right ? 2 : 1];
-    DetectTemplate = left ? "Left" : right ? "Right" : "Thru";
+    const MovementDefaults defaults = DefaultsOf(movement);
+    mTurnSpeed = net.defSpeed[defaults.speed];
+    DetectTemplate = defaults.detectors;
     mLaneGroupAlignment = movement > LN_THRU ? 1 : 0;
     if (const int found = net.FindTemplate(DetectTemplate); found >= 0)
         SetDetectsFromTemplate(net.detectTemplates[static_cast<std::size_t>(found)].get());
@@ -257,9 +275,8 @@ void TCLaneGroup::UpdateToVer7() {
         if (shared >= 0 && mPHFAdjustedVol >= shared && mPHFAdjustedVol > 0)
             FPercShared = MakeOverridden(Round(shared * 100.0 / mPHFAdjustedVol));
         mLGTotalVolume = 0;
-        mLaneGroupAlignment = mLaneGroupDirection == LN_U_TURN ? 3
-                              : mLaneGroupDirection > LN_THRU  ? 1
-                                                               : 0;
+        mLaneGroupAlignment = mLaneGroupDirection > LN_THRU ? 1 : 0;
+        if (mLaneGroupDirection == LN_U_TURN) mLaneGroupAlignment = 3;
         mLostTimeAdjust = lostTime10 - GetYelRed();
         setDetectFromOld();
         mLGSwitchPhase = 0;

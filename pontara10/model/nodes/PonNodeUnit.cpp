@@ -187,7 +187,9 @@ std::string TCNode::GetIntNameEx(bool withNumber) const {
 }
 
 int TCNode::GetIntType(const TCNode& node) {
-    return node.IsSignal() ? 0 : node.IsIntersection() ? 3 : node.IsBend() ? 2 : 1;
+    if (node.IsSignal()) return 0;
+    if (node.IsIntersection()) return 3;
+    return node.IsBend() ? 2 : 1;
 }
 
 std::string TCNode::GetIntersectionType(const TCNode& node) {

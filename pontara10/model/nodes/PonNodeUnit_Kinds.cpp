@@ -34,9 +34,10 @@ std::string TCIntersection::GetIntName(bool display) const {
         combined[slot] = combined[through] = true;
     }
 
+    const char* const separator = display ? " && " : " & ";
     std::string text;
     for (const std::string& name : names)
-        if (!name.empty()) text += (text.empty() ? "" : display ? " && " : " & ") + name;
+        if (!name.empty()) text += (text.empty() ? "" : separator) + name;
     return text;
 }
 

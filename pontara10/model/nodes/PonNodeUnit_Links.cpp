@@ -134,7 +134,10 @@ int TCNode::GetMovementPhaseId(int orientation, int slot, int movement) const {
             slot = OppositeApproach(through);
     if (!IsEven(slot)) {
         const int next = RotateApproach(slot, 1), previous = RotateApproach(slot, 7);
-        slot = !GetApproach(next) ? next : !GetApproach(previous) ? previous : slot;
+        if (!GetApproach(next))
+            slot = next;
+        else if (!GetApproach(previous))
+            slot = previous;
     }
     if (movement != SIM_RIGHT_MOVEMENT)
         return GetTemplateMovementPhaseId(orientation, slot, movement);

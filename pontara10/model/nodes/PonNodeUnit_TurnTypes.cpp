@@ -79,10 +79,8 @@ int RightTurnType(const TCNode& node, const TCLaneGroup& group, const TCLaneGrou
 int LeftTurnType(const TCNode& node, const TCLaneGroup& group, const TCLaneGroup& main) {
     const auto &prot = group.ProtPhases(), &perm = group.PermPhases(),
                &mainProt = main.ProtPhases();
-    if (perm[0] == 0)
-        return Empty(prot)            ? PROHIB_TURN_TYPE
-               : Same(prot, mainProt) ? SPLIT_TURN_TYPE
-                                      : PROT_TURN_TYPE;
+    if (perm[0] == 0 && Empty(prot)) return PROHIB_TURN_TYPE;
+    if (perm[0] == 0) return Same(prot, mainProt) ? SPLIT_TURN_TYPE : PROT_TURN_TYPE;
     if (Same(perm, mainProt)) {
         if (Empty(prot)) return PERM_TURN_TYPE;
         if (Same(prot, mainProt)) return CUSTOM_TURN_TYPE;
@@ -111,9 +109,8 @@ public:
             if (!InSameRing(prot, perm)) return PERM_PROT_TURN_TYPE;
             return UsedByOthers(perm) ? D_PERM_PROT_TURN_TYPE : CUSTOM_TURN_TYPE;
         }
-        return perm == 0            ? CUSTOM_TURN_TYPE
-               : UsedByOthers(perm) ? D_PERM_TURN_TYPE
-                                    : PERM_TURN_TYPE;
+        if (perm == 0) return CUSTOM_TURN_TYPE;
+        return UsedByOthers(perm) ? D_PERM_TURN_TYPE : PERM_TURN_TYPE;
     }
 
     int Right() const {
@@ -126,8 +123,8 @@ public:
         int perm = permitted[0];
         if (perm == first) perm = permitted[1];
         if (perm == second) perm = permitted[1];
-        if (phases == 0)
-            return perm == -1 ? R_FREE_TURN_TYPE : perm > 0 ? R_PERM_TURN_TYPE : R_CUSTOM_TURN_TYPE;
+        if (phases == 0 && perm == -1) return R_FREE_TURN_TYPE;
+        if (phases == 0) return perm > 0 ? R_PERM_TURN_TYPE : R_CUSTOM_TURN_TYPE;
         if (phases == 1) {
             if (perm == 0) return crossLeft == first ? R_OVER_TURN_TYPE : R_PROT_TURN_TYPE;
             return crossLeft == first ? R_PERM_OVER_TURN_TYPE : R_CUSTOM_TURN_TYPE;

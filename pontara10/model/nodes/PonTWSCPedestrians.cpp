@@ -56,9 +56,9 @@ int TWSCPedestrians::GetCrossWalkLength(TWSCCrosswalk crosswalk, bool aIsDefault
     int16_t& stored = approach.*fields.length;
     const auto street = Measured();
     if (!street || (approach.*fields.lengthByUser && !aIsDefault)) return stored;
-    const double length = crosswalk == TWSCCrosswalk::Additional          ? street->farLength
-                          : street->medianWidth > kWidestGapWithoutMedian ? street->nearLength
-                                                                          : street->wholeLength;
+    double length = street->wholeLength;
+    if (street->medianWidth > kWidestGapWithoutMedian) length = street->nearLength;
+    if (crosswalk == TWSCCrosswalk::Additional) length = street->farLength;
     const int16_t measured = Held(std::floor(length + 0.5));
     if (!aIsDefault) stored = measured;
     return measured;

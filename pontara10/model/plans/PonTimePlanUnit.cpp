@@ -200,7 +200,12 @@ std::shared_ptr<TCTimePlan> TCTimePlan::MakeUnique(int node) {
 
 void TCTimePlan::ChangeNodeNumber(int newId, int oldId) {
     const std::span ids(mTimePlanNodesIds.data(), static_cast<std::size_t>(mTimePlanNodeNumber));
-    for (int32_t& id : ids) id = id == newId ? oldId : id == oldId ? newId : id;
+    for (int32_t& id : ids) {
+        if (id == newId)
+            id = oldId;
+        else if (id == oldId)
+            id = newId;
+    }
     std::sort(ids.begin(), ids.end());
     SetPhaseNodeIds();
 }
@@ -297,9 +302,8 @@ SIM_ControlTypeEnum TCTimePlan::ScanControlType() const {
             ++phases;
             atMaximum += phase->mPhaseRecall == MAX_RECALL;
         }
-    return atMaximum == phases ? PRETIMED_CONTROLLER_TYPE
-           : atMaximum == 0    ? ACTUATED_CONTROLLER_TYPE
-                               : SEMI_CONTROLLER_TYPE;
+    if (atMaximum == phases) return PRETIMED_CONTROLLER_TYPE;
+    return atMaximum == 0 ? ACTUATED_CONTROLLER_TYPE : SEMI_CONTROLLER_TYPE;
 }
 
 void TCTimePlan::SetPhaseControls(bool soft) {

@@ -19,7 +19,8 @@ int StandardPhase(bool singleRing, int barrier, int ring, int position) {
 }
 
 int Partner(int position) {
-    return position == 0 ? 0 : position % 2 == 1 ? position + 1 : position - 1;
+    if (position == 0) return 0;
+    return position % 2 == 1 ? position + 1 : position - 1;
 }
 
 using Ring = IndexedArray<int16_t, 1, 4>;
@@ -282,7 +283,8 @@ eCoordinationMode TCTimePlan::GetCoordinationMode() const {
             fixed = fixed && phase->mPhaseInhibitMax;
             floating = floating && (phase->mPhaseInhibitMax != 0) == IsRefPhase(p);
         }
-    return fixed ? cmFixed : floating ? cmFloat : cmCustom;
+    if (fixed) return cmFixed;
+    return floating ? cmFloat : cmCustom;
 }
 
 void TCTimePlan::SetCoordinationMode(eCoordinationMode mode) {

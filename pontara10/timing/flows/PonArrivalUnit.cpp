@@ -346,12 +346,21 @@ bool TFlowPattern::ShareOutShortInterval(int i) {
     return true;
 }
 
+namespace {
+
+// Whether two rates differ so little that one will do: the higher one, and the step to the other.
+bool Similar(int32_t high, int32_t step) {
+    if (high > 800) return step < 200;
+    return high > 400 ? 4 * step < high : step < 100;
+}
+
+} // namespace
+
 bool TFlowPattern::JoinSimilarIntervals(int i) {
     const int before = PrevInterval(i);
     const auto [low, high] = std::minmax({At(before).rate, At(i).rate});
     const int32_t step = high - low;
-    const bool similar = high > 800 ? step < 200 : high > 400 ? 4 * step < high : step < 100;
-    if (!similar) return false;
+    if (!Similar(high, step)) return false;
     const int64_t volume = int64_t{IntervalVolume(before)} + IntervalVolume(i);
     At(before).rate = RoundedQuotient(volume, TimeToIntervalEnd(i, At(before).start));
     DeleteInterval(i);

@@ -46,7 +46,8 @@ double TSApproach::AppDelay() {
         volume += group.mLGTotalVolume;
         delay += group.mLGTotalVolume * info.mTotalDelay;
     });
-    return !valid ? kNoCapacity : volume > 0 ? delay / volume : 0;
+    if (!valid) return kNoCapacity;
+    return volume > 0 ? delay / volume : 0;
 }
 
 // ---- the opposing flow ----

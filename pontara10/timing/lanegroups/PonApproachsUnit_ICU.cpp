@@ -6,6 +6,13 @@
 
 namespace {
 
+double LaneUtilisation(int movement, int lanes) {
+    if (lanes < 2) return 1;
+    if (movement < LN_THRU) return 0.971;
+    if (movement > LN_THRU) return 0.885;
+    return lanes == 2 ? 0.952 : 0.908;
+}
+
 // Moves the volumes of shared lanes to the lane groups that carry them, and finds the saturation
 // flows of what results.
 class CapacityFactors {
@@ -36,11 +43,7 @@ private:
         const int m = group.mLaneGroupDirection, count = group.mLaneGroupLanesNumber;
         group.ICUVolAdjusted = group.mLaneGroupVolume * group.growthFactor / 100.0;
         group.ICUVolCombined = group.ICUVolSepLeft = group.ICUVolSepLeft2 = group.ICUVolAdjusted;
-        group.ICULaneUtFact = count < 2     ? 1
-                              : m < LN_THRU ? 0.971
-                              : m > LN_THRU ? 0.885
-                              : count == 2  ? 0.952
-                                            : 0.908;
+        group.ICULaneUtFact = LaneUtilisation(m, count);
         group.ICUPedIntf = 0;
         lanes[m] = {.combined = count, .separate = count};
     }

@@ -150,7 +150,8 @@ private:
     // How much of the time somebody is in the way.
     double Occupancy(double green, double walk) const {
         const double flow = pedestrians * cycle / walk; // an hour of green
-        const double walking = flow <= 1000 ? flow / 2000 : flow > 5000 ? 0.9 : 0.4 + flow / 10000;
+        double walking = flow <= 1000 ? flow / 2000 : 0.4 + flow / 10000;
+        if (flow > 5000) walking = 0.9;
         if (left) {
             const TSLaneGroup* opposing = group.OpposingGroup();
             const double volume = opposing ? opposing->mLGTotalVolume : 0;
@@ -306,7 +307,8 @@ void TSLaneGroup::FindHCMDelay() {
     if (!IsOverridden(mHCM6thRTORVolume)) mHCM6thRTORVolume = {};
 
     HCM_Volume = mLGTotalVolume - mHCM_RTORReduct;
-    HCM_X = HCM_Cap > 0 ? HCM_Volume / HCM_Cap : HCM_Volume == 0 ? 0 : -1;
+    HCM_X = HCM_Volume == 0 ? 0 : -1;
+    if (HCM_Cap > 0) HCM_X = HCM_Volume / HCM_Cap;
     const double cycle = Signal()->mSignal_HCM_Cycle;
     if (HCM_X < 0) {
         HCM_Delay1 = -1;

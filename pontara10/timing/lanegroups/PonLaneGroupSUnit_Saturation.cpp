@@ -51,7 +51,7 @@ void TSLaneGroup::SetControlPhaseIds() {
                                                        mLaneGroupApproachId, SIM_THRU_MOVEMENT);
         const bool runs =
             phase >= 1 && phase <= kMaxPhaseId && SPlan() && SPlan()->mTimePlanRings[phase] != 0;
-        mControlPhaseIds[isPrime ? SIM_PROTECTED : SIM_PERMITTED][0] = runs ? phase : 0;
+        if (runs) mControlPhaseIds[isPrime ? SIM_PROTECTED : SIM_PERMITTED][0] = phase;
     }
     if (extendsOwnPhases) SetExtendPhases();
 }
@@ -257,7 +257,7 @@ double TSLaneGroup::CalcLeftFactor(SIM_ReportRows* asa, bool bDoRept, double ass
     const TSTimePlan* plan = SPlan();
     const TSLaneGroup* opposing = OpposingGroup();
     PermittedLefts turn;
-    turn.cycle = !plan ? 0 : bHCM ? plan->actCycles[kAveraged] : plan->mTimePlanCycle;
+    if (plan) turn.cycle = bHCM ? plan->actCycles[kAveraged] : plan->mTimePlanCycle;
     if (turn.cycle == 0 || !opposing) return kUnopposed;
 
     const auto phases = [bHCM](const TSLaneGroup& group, int kind, bool effective) {

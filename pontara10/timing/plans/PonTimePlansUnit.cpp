@@ -240,12 +240,12 @@ int TSTimePlan::GetMinCycle() const {
 }
 
 int TSTimePlan::GetMaxSplit(const SIM_PhaseIdsBlock& prot, const SIM_PhaseIdsBlock& perm) const {
-    const SIM_PhaseIdsBlock* block = prot[0] > 0 ? &prot : perm[0] > 0 ? &perm : nullptr;
+    const SIM_PhaseIdsBlock& block = prot[0] > 0 ? prot : perm;
+    if (block[0] <= 0) return 0;
     int sum = 0;
-    if (block)
-        for (const int phase : block->ids)
-            if (const TSPhase* object = phase > 0 ? GetPhaseObject(phase) : nullptr)
-                sum += object->maxSplit;
+    for (const int phase : block.ids)
+        if (const TSPhase* object = phase > 0 ? GetPhaseObject(phase) : nullptr)
+            sum += object->maxSplit;
     return sum;
 }
 

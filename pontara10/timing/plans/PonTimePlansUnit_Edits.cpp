@@ -88,11 +88,9 @@ void TSTimePlan::SetTimePlanData(int dat, SIM_DataTypeEnum item) {
 }
 
 void TSTimePlan::UpdateTimePlanControllerType(bool coordinated) {
-    const SIM_ControlTypeEnum scanned = ScanControlType();
-    SetTimePlanData(scanned == PRETIMED_CONTROLLER_TYPE ? PRETIMED_CONTROLLER_TYPE
-                    : coordinated                       ? ACT_COORDINATED_CONTROLLER_TYPE
-                                                        : scanned,
-                    itControlTypeSoft);
+    SIM_ControlTypeEnum type = ScanControlType();
+    if (coordinated && type != PRETIMED_CONTROLLER_TYPE) type = ACT_COORDINATED_CONTROLLER_TYPE;
+    SetTimePlanData(type, itControlTypeSoft);
 }
 
 void TSTimePlan::SetTimePlan(const TimePlanInput& input) {

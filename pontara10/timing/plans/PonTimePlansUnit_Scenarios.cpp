@@ -417,9 +417,10 @@ void TSTimePlan::DwellTimeAdjust(int scenario) {
                    ModCycle(restEnds - greenEnds + group->MaxTravelTIme(), cycle);
     }
 
-    int rest = waiting >= TFlowPattern::kSomeoneLikely ? 0
-               : volume > 0 ? static_cast<int>((TFlowPattern::kSomeoneLikely - waiting) / volume)
-                            : kNobodyComes;
+    int rest = 0;
+    if (waiting < TFlowPattern::kSomeoneLikely)
+        rest = volume > 0 ? static_cast<int>((TFlowPattern::kSomeoneLikely - waiting) / volume)
+                          : kNobodyComes;
     rest = std::min(std::max(rest, kShortestRest - cycle), kLongestDwell);
     rest = std::max(std::min(rest, kLongestRest - cycle), 0);
     if (rest == 0) return;

@@ -207,9 +207,8 @@ int TSTimePlan::AllocateSplits(int iteration) {
 // ---- natural cycle ----
 
 int TSTimePlan::CycleTargetPercentile(int cycle) {
-    return cycle <= 600   ? SIM_90_TH_PERCENTILE
-           : cycle <= 900 ? SIM_70_TH_PERCENTILE
-                          : SIM_50_TH_PERCENTILE;
+    if (cycle <= 600) return SIM_90_TH_PERCENTILE;
+    return cycle <= 900 ? SIM_70_TH_PERCENTILE : SIM_50_TH_PERCENTILE;
 }
 
 namespace {
