@@ -16,11 +16,11 @@ void Assert(bool condition, const std::string& message) {
 
 char DelayToLOS(double seconds) {
     if (seconds < 0 || seconds > 80) return 'F';
-    return seconds <= 10   ? 'A'
-           : seconds <= 20 ? 'B'
-           : seconds <= 35 ? 'C'
-           : seconds <= 55 ? 'D'
-                           : 'E';
+    if (seconds <= 10) return 'A';
+    if (seconds <= 20) return 'B';
+    if (seconds <= 35) return 'C';
+    if (seconds <= 55) return 'D';
+    return 'E';
 }
 
 bool BlockDiffers(const void* start, const void* end, const void* buffer) {

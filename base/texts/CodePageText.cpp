@@ -35,12 +35,18 @@ void AppendUtf8(std::string& out, char32_t point) {
     }
 }
 
+int BytesAfter(unsigned char lead) {
+    if (lead >= 0xF0) return 3;
+    if (lead >= 0xE0) return 2;
+    return lead >= 0xC0 ? 1 : 0;
+}
+
 // The code point at `at`, moving past it; a damaged sequence counts as one unknown character a
 // byte.
 char32_t NextCodePoint(std::string_view text, std::size_t& at) {
     const auto lead = static_cast<unsigned char>(text[at++]);
     if (lead < 0x80) return lead;
-    const int more = lead >= 0xF0 ? 3 : lead >= 0xE0 ? 2 : lead >= 0xC0 ? 1 : 0;
+    const int more = BytesAfter(lead);
     if (more == 0 || at + more > text.size()) return 0xFFFD;
     char32_t point = lead & (0x3F >> more);
     for (int i = 0; i < more; ++i) {

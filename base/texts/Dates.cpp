@@ -134,6 +134,10 @@ std::string FormatDateTime(std::string_view format, TDateTime when) {
         std::string text = std::to_string(value);
         return text.size() < width ? std::string(width - text.size(), '0') + text : text;
     };
+    const auto month = [&](std::size_t letters) {
+        if (letters > 3) return std::string(kMonths[f.month - 1]);
+        return letters == 3 ? std::string(kMonths[f.month - 1], 3) : padded(f.month, letters);
+    };
     std::string out;
     while (!format.empty()) {
         const char letter = static_cast<char>(format.front() | 0x20);
@@ -141,11 +145,7 @@ std::string FormatDateTime(std::string_view format, TDateTime when) {
         while (count < format.size() && format[count] == format.front()) ++count;
         switch (letter) {
         case 'y': out += count > 2 ? padded(f.year, 4) : padded(f.year % 100, 2); break;
-        case 'm':
-            out += count > 3    ? kMonths[f.month - 1]
-                   : count == 3 ? std::string(kMonths[f.month - 1], 3)
-                                : padded(f.month, count);
-            break;
+        case 'm': out += month(count); break;
         case 'd': out += padded(f.day, std::min<std::size_t>(count, 2)); break;
         case 'h': out += padded(f.hour, count); break;
         case 'n': out += padded(f.minute, count); break;

@@ -70,7 +70,7 @@ int32_t StrToFixed(std::string_view text, int decimals, int32_t min, bool beep, 
     const double scale = PowerOfTen(decimals);
     const double limit = 1e9 / scale;
     const int32_t value = Round(std::clamp(LeadingNumber(text), -limit, limit) * scale);
-    const int32_t limited = value > max ? max : value < min ? min : value;
+    const int32_t limited = value > max ? max : std::max(value, min);
     if (beep && limited != value && Beep()) Beep()();
     return limited;
 }

@@ -20,6 +20,13 @@ const MovementSymbols* SymbolsOf(DirectionEnum movement) {
     }
 }
 
+int SymbolOfLane(const MovementSymbols& symbols, int lanes, bool leftShared, bool rightShared) {
+    if (leftShared && rightShared) return symbols.bothShared;
+    if (leftShared) return symbols.leftShared;
+    if (rightShared) return symbols.rightShared;
+    return lanes <= 3 ? symbols.plain : symbols.narrow;
+}
+
 constexpr int kFirstCountSymbol = 16, kFewestCounted = 6,
               kMostCounted = 8; // one picture for six, seven or eight lanes
 
@@ -33,11 +40,7 @@ std::vector<int> LaneSymbolsOf(DirectionEnum movement, int lanes, bool sharedRig
     bool counted = false;
     for (int lane = lanes - 1; lane >= 0; --lane) {
         const bool leftmost = lane == 0 && sharedLeft, rightmost = lane == lanes - 1 && sharedRight;
-        int symbol = leftmost && rightmost ? symbols->bothShared
-                     : leftmost            ? symbols->leftShared
-                     : rightmost           ? symbols->rightShared
-                     : lanes <= 3          ? symbols->plain
-                                           : symbols->narrow;
+        int symbol = SymbolOfLane(*symbols, lanes, leftmost, rightmost);
         if (lanes >= kFewestCounted && lanes <= kMostCounted && !leftmost && !rightmost &&
             movement != LN_U_TURN) {
             if (counted) continue;

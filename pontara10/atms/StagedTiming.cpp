@@ -261,13 +261,18 @@ PreviewTable PhaseTable(const Staging& staging) {
     return rows;
 }
 
+static std::string ForceOffModeName(int mode) {
+    switch (mode) {
+    case Staging::foFloat: return "Float";
+    case Staging::foFixed: return "Fixed";
+    default: return "Other";
+    }
+}
+
 std::vector<std::string> NodeInfoLines(const Staging& staging) {
     if (!staging.IsCoordinated()) return {"Control Type: Actuated-Uncoordinated"};
-    const int mode = staging.Coordination_Modes_Plus_ForceOffMode;
     return {"Control Type: Actuated-Coordinated",
             "Pattern: " + IntToAnsiStr(staging.Patterns_Number),
             "Cycle Length: " + IntToAnsiStr(staging.Patterns_Cycle),
-            std::string("Force-Off Mode: ") + (mode == Staging::foFloat   ? "Float"
-                                               : mode == Staging::foFixed ? "Fixed"
-                                                                          : "Other")};
+            "Force-Off Mode: " + ForceOffModeName(staging.Coordination_Modes_Plus_ForceOffMode)};
 }

@@ -95,9 +95,9 @@ std::vector<ExchangeFolder> TATMSIntegration::GetBuckets() {
     for (const std::string& record :
          Split(FromDisplay(Ask("GetBuckets", [&] { return fIntegration->GetBuckets(); })), '`')) {
         const std::vector<std::string> fields = Split(record, '|');
-        folders.push_back(
-            {fields.at(0), fields.at(1),
-             fields.size() < 3 ? "" : fields[2] + " : " + (fields.size() > 3 ? fields[3] : "")});
+        ExchangeFolder& folder = folders.emplace_back(fields.at(0), fields.at(1));
+        if (fields.size() > 2) folder.AgencyName = fields[2] + " : ";
+        if (fields.size() > 3) folder.AgencyName += fields[3];
     }
     return folders;
 }

@@ -53,7 +53,8 @@ bool IsRightChannel(Cell c) {
 // 0 for the left bay, 1 for the right one, -1 for a movement that uses none.
 int Bay(Cell c) {
     const SIM_StorageType type = c.approach.StorageType(c.movement);
-    return type == STORAGE_LEFT ? 0 : type == STORAGE_RIGHT ? 1 : -1;
+    if (type == STORAGE_LEFT) return 0;
+    return type == STORAGE_RIGHT ? 1 : -1;
 }
 bool HasBay(Cell c) {
     return Bay(c) >= 0 && c.approach.mStorageLength[Bay(c)] > 0;

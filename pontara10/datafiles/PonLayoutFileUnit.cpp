@@ -21,8 +21,7 @@ void TLayoutFile::VAddFields(int node) {
     if (!groupBy.Has(grpByInt)) Use(faIntID);
     if (bCSV) Use(faIntName);
     for (int id = 1; id <= net.mMaxNodeId; ++id) {
-        const TCNode* written =
-            (node == 0 ? IsSelected(id) : id == node) ? net.NetNode(id) : nullptr;
+        const TCNode* written = IsInHeading(id, node) ? net.NetNode(id) : nullptr;
         for (const int d : kDirections) {
             if (!written || written->GetAdjacentNodeId(d) <= 0) continue;
             Use(LegIdField(d));

@@ -90,6 +90,10 @@ public:
 
 protected:
     void Use(SIM_FieldEnum field) { mFieldUseLevel[field] = 1; }
+    // Whether `node` gives fields to the heading of `only`'s group, or of all (0)
+    bool IsInHeading(int node, int only) const {
+        return only == 0 ? IsSelected(node) : node == only;
+    }
     bool IsSelected(int node) const {
         return node >= 1 && node <= kMaxNodeId && mNodeIsSelected[static_cast<size_t>(node)];
     }

@@ -132,7 +132,8 @@ bool EndsInsideCell(std::string_view line) {
 std::string_view TakeLine(std::string_view content, std::size_t& position) {
     const std::size_t end = std::min(content.find_first_of("\r\n", position), content.size());
     const std::string_view line = content.substr(position, end - position);
-    position = end + (content.substr(end, 2) == "\r\n" ? 2 : end < content.size() ? 1 : 0);
+    const std::size_t ending = content.substr(end, 2) == "\r\n" ? 2 : 1;
+    position = std::min(end + ending, content.size());
     return line;
 }
 

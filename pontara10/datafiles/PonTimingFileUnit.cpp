@@ -35,9 +35,13 @@ eRefPos ReferencePoint(std::string_view text, const TimePlanInput& input, const 
             longest = phase->PhaseYelPlusRedTime();
             withDontWalk = longest + phase->mFlashDontWalkTime;
         }
-    return input.clearance == longest        ? refYellow
-           : input.clearance == withDontWalk ? ref170
-                                             : refGreen;
+    if (input.clearance == longest) return refYellow;
+    return input.clearance == withDontWalk ? ref170 : refGreen;
+}
+
+std::string_view SignOf(eRefPos reference) {
+    if (reference == refGreen) return "";
+    return reference == refFirstGreen ? "+" : "-";
 }
 
 } // namespace
@@ -62,8 +66,7 @@ void TTimingFile::VAddFields(int node) {
     if (!groupBy.Has(grpByInt)) Use(faIntID);
     if (!groupBy.Has(grpByPlan)) Use(faPlanID);
     for (int id = 1; id <= net.mMaxNodeId; ++id) {
-        const TCTimePlan* plan =
-            (node == 0 ? IsSelected(id) : id == node) ? PlanUnder(id) : nullptr;
+        const TCTimePlan* plan = IsInHeading(id, node) ? PlanUnder(id) : nullptr;
         for (int phase = 1; plan && phase <= kMaxPhaseId; ++phase)
             if (plan->GetCPhaseObject(phase)) Use(SplitFieldOfPhase(phase));
     }
@@ -99,9 +102,7 @@ void TTimingFile::SetCycleAndReference(const TCTimePlan& plan) {
     for (const int id : plan.mRingsRefPhaseIds)
         if (PhaseOf(plan, id)) phases += PhaseCharacter(id);
     if (phases.empty()) return SetFieldFA(faREF, "0");
-    SetFieldFA(faREF, phases + (plan.RefPos == refGreen        ? ""
-                                : plan.RefPos == refFirstGreen ? "+"
-                                                               : "-"));
+    SetFieldFA(faREF, phases.append(SignOf(plan.RefPos)));
 
     const TCPhase* reference = PhaseOf(plan, plan.GetOffsetRefPhase());
     if (!reference || (plan.RefPos != refYellow && plan.RefPos != ref170)) return;

@@ -16,7 +16,8 @@ template <typename Action> void ForEachGroupOfLegs(const TCNode& node, Action ac
 
 CountQuality TakeFlags(std::string& count) {
     const bool questionable = std::erase(count, '?') > 0;
-    return std::erase(count, '*') > 0 ? cqBad : questionable ? cqQuestionable : cqGood;
+    if (std::erase(count, '*') > 0) return cqBad;
+    return questionable ? cqQuestionable : cqGood;
 }
 
 } // namespace

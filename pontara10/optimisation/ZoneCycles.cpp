@@ -33,15 +33,18 @@ void ZoneCycles::MakeUncoordinated(TCNode& signal) {
     for (const int id : plan.NodeIds()) nodes_moe_type[id] = isUncoord;
 }
 
+SIM_NodeMOEType ZoneCycles::TypeOfLocked(const TSTimePlan& plan) const {
+    if (plan.TimePlanControlTypeIsActuated()) return isUncoord;
+    if (plan.mTimePlanCycle == cycle) return isNormal;
+    return 2 * plan.mTimePlanCycle == cycle ? isHalf : isLockedOther;
+}
+
 void ZoneCycles::SetZoneNodesMoeTypes() {
     for (TSSignal* signal : SignalsOf(net)) {
         if (!IsInScope(*signal)) continue;
         TSTimePlan& plan = *signal->SPlan();
         if (plan.mTimePlanIsLocked) {
-            nodes_moe_type[signal->mNodeId] = plan.TimePlanControlTypeIsActuated() ? isUncoord
-                                              : plan.mTimePlanCycle == cycle       ? isNormal
-                                              : 2 * plan.mTimePlanCycle == cycle   ? isHalf
-                                                                                   : isLockedOther;
+            nodes_moe_type[signal->mNodeId] = TypeOfLocked(plan);
         } else if (plan.GetMinCycle() > cycle) {
             const std::string name = "Intersection #" + std::to_string(signal->mNodeId);
             AddToActivityLog("OptCycles", name + " requires a cycle length of at least " +

@@ -5,6 +5,7 @@
 
 class TCNode;
 class TSNetwork;
+class TSTimePlan;
 
 // Prepares the signals of some zones for a cycle length that is to be tried: which of them run at
 // it, at half of it or on their own, each with splits to match. Locked plans stay. The steps run in
@@ -25,6 +26,7 @@ private:
     bool GainsLittleFromCoordination(const TCNode& signal, int allowance);
     bool FitsHalfCycle(const TCNode& signal) const;
     void MakeUncoordinated(TCNode& signal);
+    SIM_NodeMOEType TypeOfLocked(const TSTimePlan& plan) const;
 
     TSNetwork& net;
     const std::string zones;

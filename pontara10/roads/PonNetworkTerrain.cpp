@@ -317,10 +317,11 @@ void SIM_NetworkTerrain::UpdateNodesToNetworkTime() {
 
 void SIM_NetworkTerrain::SetupLayers(SIM_Scene& scene, bool print) {
     adjust = mNetwork->MetricCoeff();
+    const auto& colours = settings.colours[print ? 1 : 0];
     for (int item = 0; item < miCount; ++item) {
         const bool shown = item == miBackground || settings.visible[item];
-        mLayers[item] = scene.CreateAddLayer(
-            std::to_string(item), shown ? settings.colours[print ? 1 : 0][item] : NoColour);
+        mLayers[item] =
+            scene.CreateAddLayer(std::to_string(item), shown ? colours[item] : NoColour);
     }
     mStreetNameTextStyle = scene.CreateAddStyle("Names", 40, "Arial", false, false);
     mDiagramTextStyle = scene.CreateAddStyle("Names", 0, "Arial Narrow", false, false);

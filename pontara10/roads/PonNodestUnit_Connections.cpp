@@ -54,9 +54,8 @@ void TNode::CalcApproachCurves(int d) {
 
     for (int movement = LN_U_TURN; movement <= LN_RIGHT_TURN_2; ++movement) {
         const TCLaneGroup* group = approach.GetLaneGroup(movement);
-        const int to = mTCNode->IsBend() ? source.mDestinationApproachIds[movement]
-                       : group           ? group->mDestinationApproachId
-                                         : 0;
+        int to = group ? group->mDestinationApproachId : 0;
+        if (mTCNode->IsBend()) to = source.mDestinationApproachIds[movement];
         if (to <= 0) continue;
         TLink* destination = GetReverseLink(to);
         if (!destination) return;

@@ -119,6 +119,7 @@ void DPolyline::PaintSimple(SIM_Canvas& canv, const DTranslator* rTrans) const {
 // begins a new run.
 void DPolyline::PaintEx(SIM_Canvas& canv, const DTranslator* rTrans) const {
     const auto* first = static_cast<const DVertex*>(vertList.mFirstListItem);
+    const DVertex* const afterLast = bClosed ? first : nullptr;
     const Colour colour = GetColor();
     Colour vertexColour = colour;
     int width = nDefaultWidth;
@@ -135,7 +136,7 @@ void DPolyline::PaintEx(SIM_Canvas& canv, const DTranslator* rTrans) const {
         if (!vertex.nBulge10000) continue;
 
         const auto* next = static_cast<const DVertex*>(vertex.pNext);
-        const DVertex* end = next ? next : bClosed ? first : nullptr;
+        const DVertex* end = next ? next : afterLast;
         if (end)
             DrawBulge(canv, rTrans, vertex.ptVert, end->ptVert, vertex.nBulge10000, width, colour);
         if (!next) return;

@@ -106,7 +106,10 @@ bool DTextStyle::DXFWrite(SIM_BackScene& img, DDXFFile& dfile) const {
     dfile.WriteGroup(50, bItal ? 10 : 0);
     dfile.WriteGroup(71, 0);
     nSize ? WriteLength(dfile, img, 42, nSize) : dfile.WriteGroup(42, 10);
-    dfile.WriteGroup(3, plain ? (bBold ? "romand" : "romans") : (bBold ? "romant" : "romanc"));
+    if (plain)
+        dfile.WriteGroup(3, bBold ? "romand" : "romans");
+    else
+        dfile.WriteGroup(3, bBold ? "romant" : "romanc");
     dfile.WriteGroup(4, "");
     return true;
 }

@@ -196,16 +196,14 @@ std::vector<TdmTG::Entry> TdmTG::Phases(int AltID) {
 }
 
 std::vector<TdmTG::Entry> TdmTG::TimeFrames(int AltID, int PhsID) {
-    return EntriesOf(PhsID == 0       ? db.Rows(qryAltTF, AltID)
-                     : IsPhase(PhsID) ? db.Rows(qryPhsTF, PhsID)
-                                      : db.Rows(qryUpTF, AltID));
+    if (PhsID == 0) return EntriesOf(db.Rows(qryAltTF, AltID));
+    return EntriesOf(IsPhase(PhsID) ? db.Rows(qryPhsTF, PhsID) : db.Rows(qryUpTF, AltID));
 }
 
 std::vector<SqlRow> TdmTG::DoFillLandUseGrid(const Choice& choice) {
     const bool single = IsPhase(choice.PhsID);
-    const int last = single              ? choice.PhsID
-                     : choice.PhsID == 0 ? std::numeric_limits<int>::max()
-                                         : lastPhaseOf.at(choice.PhsID);
+    int last = std::numeric_limits<int>::max();
+    if (choice.PhsID != 0) last = single ? choice.PhsID : lastPhaseOf.at(choice.PhsID);
     return db.Rows(qryFillLUGrid, DevID, choice.timeFrame, choice.AltID, single ? choice.PhsID : 0,
                    last);
 }

@@ -30,8 +30,12 @@ std::string Escaped(std::string_view utf8) {
     std::string text;
     while (!utf8.empty()) {
         const char32_t code = TakeCharacter(utf8);
-        if (code == '&' || code == '<' || code == '>')
-            text += code == '&' ? "&amp;" : code == '<' ? "&lt;" : "&gt;";
+        if (code == '&')
+            text += "&amp;";
+        else if (code == '<')
+            text += "&lt;";
+        else if (code == '>')
+            text += "&gt;";
         else if (code >= ' ' && code <= '~')
             text += static_cast<char>(code);
         else

@@ -156,13 +156,15 @@ QListWidget* ExchangeView::MessageList() {
     return list;
 }
 
+static QIcon MessageIcon(TIntegrationResultMessageType type) {
+    if (type == irmDetail) return {};
+    return Picture(type == irmError ? "message-error" : "message-warning");
+}
+
 void ExchangeView::ShowMessages(QListWidget& list) const {
     list.clear();
     for (const auto& [message, type] : Model().mtValidation)
-        new QListWidgetItem(type == irmDetail
-                                ? QIcon()
-                                : Picture(type == irmError ? "message-error" : "message-warning"),
-                            ShownText(message), &list);
+        new QListWidgetItem(MessageIcon(type), ShownText(message), &list);
 }
 
 void ExchangeView::ExchangeChanged() {

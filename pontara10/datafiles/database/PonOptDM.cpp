@@ -76,6 +76,14 @@ template <typename Number> SqlValue NumberIn(const std::string& item) {
     return number;
 }
 
+SqlValue RawValue(char kind, const std::string& item) {
+    switch (kind) {
+    case 'i': return NumberIn<int64_t>(item);
+    case 'r': return NumberIn<double>(item);
+    default: return item;
+    }
+}
+
 std::string LongTime(TDateTime when) {
     const DateFields time = DecodeDateTime(when);
     const RegionalFormats& region = Regional();
@@ -149,9 +157,7 @@ void TdmOpt::RawMOENetInfo(const std::string& RawData) {
         if (items.size() < kRawKinds.size()) throw SqlError("The record is incomplete.");
         insertRaw.Reset();
         for (size_t i = 0; i < kRawKinds.size(); ++i)
-            insertRaw.BindName(RawParameter(i), kRawKinds[i] == 'i'   ? NumberIn<int64_t>(items[i])
-                                                : kRawKinds[i] == 'r' ? NumberIn<double>(items[i])
-                                                                      : items[i]);
+            insertRaw.BindName(RawParameter(i), RawValue(kRawKinds[i], items[i]));
         insertRaw.Run();
     } catch (const SqlError& error) {
         ReportFailedInsert(std::string("Unable to insert record.\r\r") + error.what());

@@ -164,8 +164,8 @@ int TLink::FreeLeftDestination() const {
     while (movement <= LN_RIGHT_TURN_2 && !DirectionLanesExist(movement)) ++movement;
     if (movement == LN_U_TURN || movement > LN_RIGHT_TURN_2) return 0;
     const TCLaneGroup* group = mLinkApproach->GetLaneGroup(movement);
-    const int to = node.IsIntersection() ? (group ? group->mDestinationApproachId : 0)
-                                         : node.FindClassicThruApproachId(mLinkApproachId);
+    int to = group ? group->mDestinationApproachId : 0;
+    if (!node.IsIntersection()) to = node.FindClassicThruApproachId(mLinkApproachId);
     const int turn = ApproachStepsBetween(mLinkApproachId, to);
     for (int steps = 1; steps <= 7; ++steps) {
         const TLink* other = mOwnerTObject->GetLink(RotateApproach(mLinkApproachId, steps));

@@ -350,8 +350,8 @@ bool TLink::FindNameCoords(double relStation, NamePlace& place) const {
     const int height = Terrain().settings.sizes[miStreetNames];
     const int own = mLinkExitRightCurbeOffset,
               others = reverse ? reverse->mLinkExitRightCurbeOffset : 0;
-    int offset =
-        over ? height + (place.reversed ? others : own) : -height - (place.reversed ? own : others);
+    const int curb = over == place.reversed ? others : own;
+    int offset = over ? height + curb : -height - curb;
     if (place.reversed) offset = -offset;
     place.point = StationToPoint(line, {0, offset});
     const int boxHeight = Round(1.2 * height),

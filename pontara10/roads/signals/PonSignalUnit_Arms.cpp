@@ -160,9 +160,8 @@ LineInfo TSignalized::GetSignalArmLine(int d) const {
     PointInfo pole = FindPole(d, base);
     const StationInfo at = PointToStation(base, pole);
     const int half = mTerrain.settings.sizes[miSignalHeads] / 2;
-    const int offset = at.offset >= 0 && at.offset < half   ? -half
-                       : at.offset < 0 && at.offset > -half ? half
-                                                            : 0;
+    int offset = 0;
+    if (std::abs(at.offset) < half) offset = at.offset >= 0 ? -half : half;
     PointInfo end = StationToPoint(base, {at.station, offset});
     pole.z = end.z = mNodePoint.z;
     return LineBetween(pole, end);

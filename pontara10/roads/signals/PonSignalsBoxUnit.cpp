@@ -90,18 +90,18 @@ SIM_SignalsBoxType HeadFor(const IndexedArray<bool, 0, kBulbTypes - 1>& needs) {
             return PROT_THRU_PERM_LEFT_BOX_TYPE;
         return needs[FYA_RIGHT_BULB_TYPE] ? PROT_THRU_PERM_RIGHT_BOX_TYPE : PROTECTED_BOX_TYPE;
     }
-    if (needs[THRU_BULB_TYPE])
-        return left    ? PROT_THRU_PROT_LEFT_BOX_TYPE
-               : right ? PROT_THRU_PROT_RIGHT_BOX_TYPE
-                       : THRU_BOX_TYPE;
-    if (left)
-        return needs[FYA_LEFT_BULB_TYPE]    ? FYA_LEFT_BOX_TYPE
-               : needs[PERM_LEFT_BULB_TYPE] ? PROT_PERM_LEFT_BOX_TYPE
-                                            : PROTECTED_LEFT_BOX_TYPE;
-    if (right)
-        return needs[FYA_RIGHT_BULB_TYPE]    ? FYA_RIGHT_BOX_TYPE
-               : needs[PERM_RIGHT_BULB_TYPE] ? PROT_PERM_RIGHT_BOX_TYPE
-                                             : PROTECTED_RIGHT_BOX_TYPE;
+    if (needs[THRU_BULB_TYPE]) {
+        if (left) return PROT_THRU_PROT_LEFT_BOX_TYPE;
+        return right ? PROT_THRU_PROT_RIGHT_BOX_TYPE : THRU_BOX_TYPE;
+    }
+    if (left) {
+        if (needs[FYA_LEFT_BULB_TYPE]) return FYA_LEFT_BOX_TYPE;
+        return needs[PERM_LEFT_BULB_TYPE] ? PROT_PERM_LEFT_BOX_TYPE : PROTECTED_LEFT_BOX_TYPE;
+    }
+    if (right) {
+        if (needs[FYA_RIGHT_BULB_TYPE]) return FYA_RIGHT_BOX_TYPE;
+        return needs[PERM_RIGHT_BULB_TYPE] ? PROT_PERM_RIGHT_BOX_TYPE : PROTECTED_RIGHT_BOX_TYPE;
+    }
     if (needs[PERM_LEFT_BULB_TYPE]) return PERMITED_LEFT_BOX_TYPE;
     return needs[PERM_RIGHT_BULB_TYPE] ? PERMITED_RIGHT_BOX_TYPE : EMPTY_BOX_TYPE;
 }

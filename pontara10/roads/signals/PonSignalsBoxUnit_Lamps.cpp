@@ -12,7 +12,19 @@ constexpr Signals kReds{PROT_RED_TRAFFIC_SIGNAL, PERM_RED_TRAFFIC_SIGNAL};
 
 // The lamps 1 red, 2 yellow, 3 green
 int LampFor(Signals shown, Signals green, Signals yellow) {
-    return shown.HasAny(green) ? 3 : shown.HasAny(yellow) ? 2 : 1;
+    if (shown.HasAny(green)) return 3;
+    return shown.HasAny(yellow) ? 2 : 1;
+}
+// In a head whose arrows are the lamps 4 and 5; 6 for a dark arrow
+int ArrowFor(Signals shown) {
+    if (shown.HasAny(kProtGreen)) return 5;
+    return shown.HasAny(kProtYellow) ? 4 : 6;
+}
+// In a head with a flashing yellow arrow: the lamps 1 red, 2 flashing, 3 yellow, 4 green
+int FlashingHeadLampFor(Signals shown) {
+    if (shown.HasAny(kProtGreen)) return 4;
+    if (shown.HasAny(kProtYellow)) return 3;
+    return shown.HasAny(kPermGreen + kPermYellow) ? 2 : 1;
 }
 
 constexpr Colour kLit[] = {0x0000FF, 0x00FFFF, 0x00FF00, 0},
@@ -55,7 +67,7 @@ int SIM_SignalsBox::LightBulbsByIndication(int approach, Signals prime, Signals 
     case PROT_THRU_PROT_LEFT_BOX_TYPE:
     case PROT_THRU_PROT_RIGHT_BOX_TYPE: {
         LightOnly(LampFor(second, kProtGreen + kPermGreen, kProtYellow + kPermYellow));
-        const int arrow = prime.HasAny(kProtGreen) ? 5 : prime.HasAny(kProtYellow) ? 4 : 6;
+        const int arrow = ArrowFor(prime);
         Light(4, arrow == 4);
         Light(5, arrow == 5);
         return arrow;
@@ -69,10 +81,7 @@ int SIM_SignalsBox::LightBulbsByIndication(int approach, Signals prime, Signals 
     }
     case FYA_LEFT_BOX_TYPE:
     case FYA_RIGHT_BOX_TYPE: {
-        const int lamp = prime.HasAny(kProtGreen)                 ? 4
-                         : prime.HasAny(kProtYellow)              ? 3
-                         : prime.HasAny(kPermGreen + kPermYellow) ? 2
-                                                                  : 1;
+        const int lamp = FlashingHeadLampFor(prime);
         for (int i = 1; i <= 4; ++i) Light(i, i == lamp);
         return lamp;
     }
@@ -143,12 +152,12 @@ int SIM_SignalsBox::LightBulbsByChannels(int approach, const SIM_SignalBoxValues
         if (on) state = source.state;
     }
     mOneArrow = OneArrow::None;
-    if (state >= 3 && HasFlashingArrow(approach, directions, plan)) {
-        mOneArrow = state == 3   ? OneArrow::FlashYellow
-                    : state == 4 ? OneArrow::SolidYellow
-                                 : OneArrow::SolidGreen;
-        if (state == 3) state = 6;
+    if (state < 3 || !HasFlashingArrow(approach, directions, plan)) return state;
+    if (state == 3) {
+        mOneArrow = OneArrow::FlashYellow;
+        return 6;
     }
+    mOneArrow = state == 4 ? OneArrow::SolidYellow : OneArrow::SolidGreen;
     return state;
 }
 
@@ -202,9 +211,8 @@ SIM_TrafficSignalEnum SIM_SignalsBox::GetTrafficSignal(DirectionEnum direction) 
 
     switch (mSignalsBoxType) {
     case PROTECTED_BOX_TYPE:
-        return is({0})         ? full()
-               : is({1, 3, 4}) ? leftOnThrough(PERM_RED_TRAFFIC_SIGNAL)
-                               : rightPastHead(2, 3);
+        if (is({0})) return full();
+        return is({1, 3, 4}) ? leftOnThrough(PERM_RED_TRAFFIC_SIGNAL) : rightPastHead(2, 3);
     case THRU_BOX_TYPE: return is({0}) ? full() : rightPastHead(2, 3);
     case PROTECTED_LEFT_BOX_TYPE: return is({0, 3, 4}) ? full() : rightPastHead(2, 3);
     case PROTECTED_RIGHT_BOX_TYPE: return is({0, 5}) ? full() : NA_TRAFFIC_SIGNAL;
@@ -225,9 +233,8 @@ SIM_TrafficSignalEnum SIM_SignalsBox::GetTrafficSignal(DirectionEnum direction) 
         const bool withThrough = mSignalsBoxType == PROT_THRU_PROT_RIGHT_BOX_TYPE;
         if (is({0, 5})) {
             if (Lit(4) || Lit(5)) return arrows();
-            return Lit(1)
-                       ? rightOnRed(withThrough ? PERM_RED_TRAFFIC_SIGNAL : PROT_RED_TRAFFIC_SIGNAL)
-                       : permitted();
+            if (!Lit(1)) return permitted();
+            return rightOnRed(withThrough ? PERM_RED_TRAFFIC_SIGNAL : PROT_RED_TRAFFIC_SIGNAL);
         }
         if (!withThrough) return NA_TRAFFIC_SIGNAL;
         if (is({1})) return full();
@@ -237,11 +244,14 @@ SIM_TrafficSignalEnum SIM_SignalsBox::GetTrafficSignal(DirectionEnum direction) 
     }
     case PROT_PERM_LEFT_BOX_TYPE:
         if (!is({0, 3, 4})) return rightPastHead(2, 3);
-        return Lit(4) || Lit(5) ? arrows() : Lit(1) ? PROT_RED_TRAFFIC_SIGNAL : permitted();
+        if (Lit(4) || Lit(5)) return arrows();
+        return Lit(1) ? PROT_RED_TRAFFIC_SIGNAL : permitted();
     case PROT_THRU_PERM_LEFT_BOX_TYPE:
-        return is({0}) ? full() : is({1, 4}) ? fourthLamp() : rightPastHead(2, 3);
+        if (is({0})) return full();
+        return is({1, 4}) ? fourthLamp() : rightPastHead(2, 3);
     case PROT_THRU_PERM_RIGHT_BOX_TYPE:
-        return is({0}) ? full() : is({1}) ? fourthLamp() : NA_TRAFFIC_SIGNAL;
+        if (is({0})) return full();
+        return is({1}) ? fourthLamp() : NA_TRAFFIC_SIGNAL;
     case FYA_LEFT_BOX_TYPE:
     case FYA_RIGHT_BOX_TYPE:
         if (is({0}))
@@ -315,9 +325,8 @@ void SIM_SignalsBox::DrawBulbFromAbove(SIM_Scene& scene, const SIM_SignalBulb& b
     }
     if (IsFlashing(bulb.mBulbType) && !mTerrain.IsFlashTime()) return;
     const bool left = bulb.mBulbType == LEFT_BULB_TYPE || bulb.mBulbType == FYA_LEFT_BULB_TYPE;
-    const ArrowPoints& arrow = bulb.mBulbType == THRU_BULB_TYPE ? mThruArrow
-                               : left                           ? mLeftArrow
-                                                                : mRightArrow;
+    const ArrowPoints& turn = left ? mLeftArrow : mRightArrow;
+    const ArrowPoints& arrow = bulb.mBulbType == THRU_BULB_TYPE ? mThruArrow : turn;
     if (mSignalsBoxType == PROT_PERM_LEFT_BOX_TYPE || mSignalsBoxType == PROT_PERM_RIGHT_BOX_TYPE) {
         // The arrow stands in a box of its own behind the first.
         const PointInfo step = FromBoxTo(arrow);

@@ -121,7 +121,10 @@ void TfrmTIADeveloment::DoRefreshEditState() {
     for (QPushButton* button : {btnEdit, btnDelete}) button->setVisible(!editing && any);
     for (QPushButton* button : {btnSave, btnCancel}) button->setVisible(editing);
     inputs->setEnabled(editing);
-    (editing ? static_cast<QWidget*>(edtDev) : any ? btnDone : btnNew)->setFocus();
+    if (editing)
+        edtDev->setFocus();
+    else
+        (any ? btnDone : btnNew)->setFocus();
 }
 
 void TfrmTIADeveloment::DoFillDevelopmentCombo(int aDevID) {
@@ -184,8 +187,9 @@ void TfrmTIADeveloment::btnDeleteClick() {
 void TfrmTIADeveloment::keyPressEvent(QKeyEvent* event) {
     const bool editing = FEditState != esReadOnly;
     if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter) {
+        QPushButton* usual = editing ? btnSave : btnDone;
         auto* focused = qobject_cast<QPushButton*>(focusWidget());
-        return (focused ? focused : editing ? btnSave : btnDone)->click();
+        return (focused ? focused : usual)->click();
     }
     editing && event->key() == Qt::Key_Escape ? btnCancel->click()
                                               : SuiteDialog::keyPressEvent(event);
