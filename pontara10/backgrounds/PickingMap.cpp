@@ -27,7 +27,8 @@ PickingMap::PickingMap(TSNetwork& network)
     MapPanel1->OnZoomMap = [this](const PointInfo&, int) { PaintBitmapScale(); };
     MapPanel1->OnFindExts = [this](RectInfo& range, int& smallestView) {
         range = Extents();
-        smallestView = bShowBitmap ? 0 : net.mIsMetric ? 20000 : 8000;
+        const int smallestOfNetwork = net.mIsMetric ? 20000 : 8000;
+        smallestView = bShowBitmap ? 0 : smallestOfNetwork;
     };
     MapPanel1->OnMouseDown = [this](eLineStat mode, Qt::MouseButton button, Shift,
                                     const PointInfo& point, QPoint) {

@@ -182,9 +182,11 @@ void TBingRegionForm::SetMapMode(eMapMode mode) {
     cxbPan->setChecked(mode == mmDrag);
     cxbDrawBox->setChecked(mode == mmDrawBox);
     MapControl->scrollsByDragging = mode == mmDrag;
-    MapControl->setCursor(mode == mmDropPin ? SuiteCursor(crLocation)
-                          : mode == mmDrag  ? Qt::PointingHandCursor
-                                            : Qt::CrossCursor);
+    switch (mode) {
+    case mmDrag: MapControl->setCursor(Qt::PointingHandCursor); break;
+    case mmDrawBox: MapControl->setCursor(Qt::CrossCursor); break;
+    case mmDropPin: MapControl->setCursor(SuiteCursor(crLocation)); break;
+    }
     MapControl->SetImagery(mode == mmDropPin ? Imagery::Aerial : Imagery::Hybrid);
     if (mode != mmDrawBox) return;
     MapControl->box.reset();
@@ -290,9 +292,13 @@ bool TBingRegionForm::SaveSelectedRegion() {
     StatusText("Acquiring Bing tiles for this region. This may take a few minutes.");
     SaveRegion(net, tmp_region_id, area, StoredText(edtRegionName->text()));
     const std::string result = TfrmBing(this, net).DownloadSingleRegion(tmp_region_id);
-    if (!result.empty() && result != TfrmBing::kAborted) AddToActivityLog("Error", result);
-    StatusText(result.empty()                 ? "Selected region has been saved."
-               : result == TfrmBing::kAborted ? "Bing download process was aborted."
-                                              : "Error in downloading Bing graphics.");
+    if (result.empty()) {
+        StatusText("Selected region has been saved.");
+    } else if (result == TfrmBing::kAborted) {
+        StatusText("Bing download process was aborted.");
+    } else {
+        AddToActivityLog("Error", result);
+        StatusText("Error in downloading Bing graphics.");
+    }
     return true;
 }

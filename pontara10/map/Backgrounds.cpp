@@ -38,7 +38,9 @@ double UnitsPerDot(const WorldInfo& world) {
 int ReductionFor(const TBackObj& object, const WorldInfo& world) {
     const double pixelsPerDot =
         object.mFeetPerPixelX > 0 ? UnitsPerDot(world) / object.mFeetPerPixelX : 0;
-    return pixelsPerDot >= 8 ? 8 : pixelsPerDot >= 4 ? 4 : pixelsPerDot >= 2 ? 2 : 1;
+    for (const int reduction : {8, 4, 2})
+        if (pixelsPerDot >= reduction) return reduction;
+    return 1;
 }
 
 void Hide(TBackObj& object, const char* category, const std::string& reason) {

@@ -157,7 +157,8 @@ void TMapWnd::DiagramSelect() {
         Main.DoSetCurrentCell({mSelectedApproachId, column, row});
         Main.DoOpenPropertyForm(kind, FSelectedNodeId, mSelectedApproachId, true, fvSidePanel);
     };
-    if (type == ttSpeed) return open(cwLane, 4, fSel == LN_LEFT_TURN ? 4 : fSel == LN_THRU ? 5 : 6);
+    const int speedRow = fSel == LN_THRU ? 5 : 6;
+    if (type == ttSpeed) return open(cwLane, 4, fSel == LN_LEFT_TURN ? 4 : speedRow);
     if (!node || !node->IsIntersection()) return;
     for (const Value& value : kValues)
         if (type >= value.from && type <= value.to) return open(value.kind, fSel, value.row);

@@ -54,7 +54,8 @@ double ReadNumber(const QLineEdit& edit) {
     const bool negative = text.contains('-');
     text.remove(' ').remove(',').remove('-');
     const double value = text.toDouble();
-    return std::isfinite(value) ? (negative ? -value : value) : 0;
+    if (!std::isfinite(value)) return 0;
+    return negative ? -value : value;
 }
 
 } // namespace

@@ -132,9 +132,8 @@ bool TPrintingSetup::ShowPrintingSetup(TPrintInfo& info, IniFile& network, bool 
     choices[edited.mMapScale]->setChecked(true);
     ShowScale();
     return Run(network, [&] {
-        edited.mMapScale = SHeight->isChecked()  ? msFitVert
-                           : SWidth->isChecked() ? msFitHorz
-                                                 : msFixed;
+        edited.mMapScale = SWidth->isChecked() ? msFitHorz : msFixed;
+        if (SHeight->isChecked()) edited.mMapScale = msFitVert;
         info = edited;
     });
 }

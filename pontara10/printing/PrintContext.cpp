@@ -233,7 +233,8 @@ void TPrintContext::SetEvenTabs(int count, int first, int parts) {
 void TPrintContext::StdTabs(TabSet set) {
     constexpr int kLabelParts = 3;
     const double inches = static_cast<double>(mPrintContextWidth) / mOutputPixelsPerLogInch.x;
-    const int stops = inches >= 8.5 ? Round(2 * inches) - 2 : set == TabSet::TwoWayStop ? 17 : 13;
+    const int onNarrowPaper = set == TabSet::TwoWayStop ? 17 : 13;
+    const int stops = inches >= 8.5 ? Round(2 * inches) - 2 : onNarrowPaper;
     SetEvenTabs(stops, kLabelParts, stops + kLabelParts - 1);
 }
 

@@ -122,10 +122,8 @@ void TPrintContext::DrawRect(int x1, int x2, int wid, Colour clr, Band yPos) {
 
 void TPrintContext::DrawScale(int sclLeft, int sclWidth, int sclTime) {
     const int density = MulDiv(sclTime, 10, sclWidth);
-    const int labelStep = density > 100  ? 500
-                          : density > 40 ? 200
-                                         : 100,
-              tickStep = density > 30 ? 20 : 10;
+    const int closeLabels = density > 40 ? 200 : 100;
+    const int labelStep = density > 100 ? 500 : closeLabels, tickStep = density > 30 ? 20 : 10;
     const int tick = MulDiv(2, mOutputPixelsPerLogInch.y, kPointsPerInch);
     const int y = mPageCurY + mPrintContextTextHeight + topMargin - tick;
     const auto xOf = [this](int hundredths) {

@@ -305,7 +305,8 @@ void ReportScopeBox::Show(const std::vector<Intersection>& intersections,
     for (const std::string& name : zones) ZoneList->addItem(ShownText(name));
     ZoneList->model()->sort(0);
     ZoneList->setEditText(ShownText(zone));
-    (listed >= 0 ? IntRad : !zone.empty() ? ZoneRad : NetRad)->setChecked(true);
+    QRadioButton* wider = zone.empty() ? NetRad : ZoneRad;
+    (listed >= 0 ? IntRad : wider)->setChecked(true);
 }
 
 int ReportScopeBox::Node() const {

@@ -156,7 +156,8 @@ bool RunsFree(const TCTimePlan& plan) {
 }
 
 std::string LeadOrLag(const TCTimePlan& plan, int phase) {
-    return plan.SwappedPositionPhaseId(phase) <= 0 ? "" : plan.GetLagging(phase) ? "Lag" : "Lead";
+    if (plan.SwappedPositionPhaseId(phase) <= 0) return "";
+    return plan.GetLagging(phase) ? "Lag" : "Lead";
 }
 
 std::string LeadLagOptimised(const TCTimePlan& plan, int phase) {

@@ -42,9 +42,11 @@ INetworkHost::Compatibility EditorHost::AskCompatibility(const std::string& titl
                                           mbYes | mbNo | mbCancel,
                                           title,
                                           {"Print Reports", "Save File", "Cancel"}});
-    return answer == mrYes  ? Compatibility::PrintReports
-           : answer == mrNo ? Compatibility::Save
-                            : Compatibility::Cancel;
+    switch (answer) {
+    case mrYes: return Compatibility::PrintReports;
+    case mrNo: return Compatibility::Save;
+    default: return Compatibility::Cancel;
+    }
 }
 
 void EditorHost::FetchMapTiles(TCNetwork& network) {

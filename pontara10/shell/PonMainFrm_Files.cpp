@@ -124,9 +124,8 @@ void TfrmPontaraMain::SaveAs(bool combined) {
     const fs::path current = network.NetworkFileName;
     FilePrompt prompt;
     prompt.caption = "Save File As";
-    prompt.folder = current.empty()     ? fs::path(FLastFolder)
-                    : IsSample(current) ? GetDefaultDocumentsFolder()
-                                        : current.parent_path();
+    prompt.folder = current.empty() ? fs::path(FLastFolder) : current.parent_path();
+    if (IsSample(current)) prompt.folder = GetDefaultDocumentsFolder();
     prompt.filters = SaveFilters();
     prompt.filter = combined ? kSaveCombined : kSaveNetwork;
     prompt.defaultExtension = SaveTypes()[static_cast<std::size_t>(prompt.filter)].extension;

@@ -168,8 +168,9 @@ void TfrmPontaraMain::DoClearCoords() {
 
 void TfrmPontaraMain::DoShowcapMin(bool overCapacity, bool belowMinimum, bool conflict) {
     const QColor good = QPainterDevice::ToColor(clGreen), bad = QPainterDevice::ToColor(clRed);
-    const char* capacity = conflict ? "Conflict" : overCapacity ? "v/c > 1" : "v/c ok";
-    StatusPanel::Show(*BottomPanel->XCoord, capacity, conflict || overCapacity ? bad : good);
+    const char* capacity = overCapacity ? "v/c > 1" : "v/c ok";
+    StatusPanel::Show(*BottomPanel->XCoord, conflict ? "Conflict" : capacity,
+                      conflict || overCapacity ? bad : good);
     StatusPanel::Show(*BottomPanel->YCoord, belowMinimum ? "Min Err" : "Mins ok",
                       belowMinimum ? bad : good);
     BottomPanel->XCoord->setToolTip("Volume Exceeds Capacity Warning");

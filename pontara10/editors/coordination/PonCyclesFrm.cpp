@@ -33,6 +33,12 @@ std::string PerVehicle(const TMOEReportInfo& moe, double total, int decimals,
 }
 
 using Moe = const TMOEReportInfo&;
+
+std::string AverageSpeed(Moe moe, bool metric) {
+    const double unitsPerMile = metric ? 10000 : 5280; // or per kilometre, in decimetres
+    return Whole(moe.travelTime == 0 ? 0 : moe.dist / moe.travelTime * kHour / unitsPerMile);
+}
+
 struct Column {
     const char* header;
     std::string (*value)(Moe moe, bool metric);
@@ -51,12 +57,7 @@ constexpr Column kColumns[] = {
     {"Dilemma\nVehicles", [](Moe moe, bool) { return Whole(moe.yellowCutoff); }},
     {"% Dilemma\nVehicles",
      [](Moe moe, bool) { return PerVehicle(moe, 100 * moe.yellowCutoff, 0, "%"); }},
-    {"Average\nSpd (mph)",
-     [](Moe moe, bool metric) {
-         return Whole(
-             moe.travelTime == 0 ? 0 : moe.dist / moe.travelTime * kHour / (metric ? 10000 : 5280));
-     },
-     "Average\nSpd (km/hr)"},
+    {"Average\nSpd (mph)", AverageSpeed, "Average\nSpd (km/hr)"},
 };
 
 const char* HeaderOf(const Column& column, const TCNetwork& net) {
@@ -176,9 +177,9 @@ void TCycleSelectWnd::SelectZone() {
         for (int k = 0; k < NumCycs(); ++k)
             FillMOERow(k + 1, MeasuresOf(k), TenthsToStr(MeasuresOf(k).mMOECycleLength));
         if (mixed) FillMOERow(NumCycs() + 1, CombinedMeasures(candidates, mixedCycs), "Mixed");
-        Grd->SetRow(1 + (mixed             ? NumCycs()
-                         : curCycs.empty() ? 0
-                                           : curCycs[static_cast<size_t>(std::max(selZone, 0))]));
+        int chosen = mixed ? NumCycs() : 0;
+        if (!mixed && !curCycs.empty()) chosen = curCycs[static_cast<size_t>(std::max(selZone, 0))];
+        Grd->SetRow(1 + chosen);
     }
     UpdateSelection();
 }

@@ -177,16 +177,17 @@ void TOptCycleWnd::ReadSettings() {
     HalfChk->setChecked(settings.ReadBool(kSection, "Half", true));
     PreserveChk->setChecked(settings.ReadBool(kSection, "Preserve", false));
     Sequence->setChecked(settings.ReadBool(kSection, "Sequence", true));
-    QRadioButton* weighting =
-        settings.ReadInteger(kSection, "optNoWeight") == kNoWeight       ? optNoWeight
-        : settings.ReadInteger(kSection, "optRefPhase") == kRefPhases    ? optRefPhase
-        : settings.ReadInteger(kSection, "optPhaseWeight") == kEachPhase ? optPhaseWeight
-                                                                         : optNoWeight;
+    QRadioButton* weighting = optNoWeight;
+    if (settings.ReadInteger(kSection, "optPhaseWeight") == kEachPhase) weighting = optPhaseWeight;
+    if (settings.ReadInteger(kSection, "optRefPhase") == kRefPhases) weighting = optRefPhase;
+    if (settings.ReadInteger(kSection, "optNoWeight") == kNoWeight) weighting = optNoWeight;
     weighting->setChecked(true);
     edtRefPhase->setText(ShownText(settings.ReadString(kSection, "edtRefPhase")));
 }
 
 CycleOptions TOptCycleWnd::SaveSettings() {
+    int phaseChoice = optRefPhase->isChecked() ? kRefPhases : kNoWeight;
+    if (optPhaseWeight->isChecked()) phaseChoice = kEachPhase;
     const CycleOptions options{.zone = scope->Store(net),
                                .minCycle = MinCycle->OutputValue(),
                                .maxCycle = MaxCycle->OutputValue(),
@@ -198,9 +199,7 @@ CycleOptions TOptCycleWnd::SaveSettings() {
                                .phaseSequence = Sequence->isChecked(),
                                .preserveFiles = PreserveChk->isChecked(),
                                .writeTiming = cbWriteTiming->isChecked(),
-                               .phaseChoice = optRefPhase->isChecked()      ? kRefPhases
-                                              : optPhaseWeight->isChecked() ? kEachPhase
-                                                                            : kNoWeight,
+                               .phaseChoice = phaseChoice,
                                .weight = RefPhaseWeightTenths(edtRefPhase->text())};
     IniFile& settings = Settings();
     IniFile::Batch batch(settings);

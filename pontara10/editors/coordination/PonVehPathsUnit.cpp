@@ -63,7 +63,8 @@ struct LinkFlows {
         const TSLaneGroup* group = signal && signal->SPlan()
                                        ? SLaneGroup(*signal, approach.mApproachId, movement)
                                        : nullptr;
-        volume = group ? group->mLGTotalVolume : signal ? 0 : approach.LinkVol();
+        if (signal && !group) return;
+        volume = group ? group->mLGTotalVolume : approach.LinkVol();
         if (volume <= 0) return;
         lanes = std::max<int>(
             group ? group->mLaneGroupLanesNumber

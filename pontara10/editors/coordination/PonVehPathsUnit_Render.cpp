@@ -7,7 +7,8 @@ void TPathList::Render(QPainter& canvas, LinkExtent extent, StopRows rows,
     constexpr int kLongestWay100 =
         3600 * 100; // a longer one would be drawn for thousands of cycles, and only fill the link
     const bool downward = extent.upstreamY < extent.stopLineY;
-    (downward ? extent.stopLineY : extent.upstreamY) -= rows == StopRows::Any ? 1 : 2;
+    int& lowerEnd = downward ? extent.stopLineY : extent.upstreamY;
+    lowerEnd -= rows == StopRows::Any ? 1 : 2;
     const int repeat = RepeatCycle10 / 10;
     const double secondsAcross = extent.width / extent.pixelsPerSecond;
     canvas.setPen(QPen(colour, 1));

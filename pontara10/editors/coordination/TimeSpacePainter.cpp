@@ -90,18 +90,21 @@ public:
     }
 
     TimeSpacePainter::BandState BandStateAt(int t) const {
-        const auto moves = [&](size_t i) { return profiles[i].GetFlowRateAtTime(t) > 0; };
-        const Green green = moves(kDown) ? (moves(kUp) ? Green::BothThrough : Green::Downward)
-                            : moves(kUp) ? Green::Upward
-                            : moves(kDownLeft) || moves(kUpLeft) ? Green::LeftsOnly
-                                                                 : Green::None;
-        return {green, std::ranges::any_of(profiles, [t](const auto& profile) {
+        return {GreenAt(t), std::ranges::any_of(profiles, [t](const auto& profile) {
                     return profile.GetFlowRateAtTime(t) == 1;
                 })};
     }
 
 private:
     enum : size_t { kDown, kDownLeft, kUp, kUpLeft };
+
+    Green GreenAt(int t) const {
+        const auto moves = [&](size_t i) { return profiles[i].GetFlowRateAtTime(t) > 0; };
+        if (moves(kDown) && moves(kUp)) return Green::BothThrough;
+        if (moves(kDown)) return Green::Downward;
+        if (moves(kUp)) return Green::Upward;
+        return moves(kDownLeft) || moves(kUpLeft) ? Green::LeftsOnly : Green::None;
+    }
     std::array<TGreenFlowPattern, 4> profiles;
 };
 
@@ -130,7 +133,8 @@ void TimeSpacePainter::FillBand(const QRect& place, BandState state) {
     constexpr int kPeriod = 8, kStripe = 3;
     if (state.green == Green::None) return canvas.fillRect(place, Qt::red);
     const bool colourless = medium == Medium::Paper && !options.Has(tsPrintColor);
-    canvas.fillRect(place, state.clearing ? Qt::yellow : colourless ? Qt::white : Qt::green);
+    const Qt::GlobalColor green = colourless ? Qt::white : Qt::green;
+    canvas.fillRect(place, state.clearing ? Qt::yellow : green);
     if (state.green == Green::BothThrough || place.isEmpty()) return;
 
     canvas.save();

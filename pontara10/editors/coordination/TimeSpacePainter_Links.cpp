@@ -37,8 +37,8 @@ void TimeSpacePainter::DrawLinkTraffic(const TTSRowInfo* upper, const TTSRowInfo
     const int top = upper ? Top(*upper) + kBand : Top(*lower) - lower->mUpLinkPixels;
     const int bottom = lower ? Top(*lower) : top + upper->mDownLinkPixels;
     const TCNode* known = rows.NodeOf(upper ? *upper : *lower);
-    TCApproach* near =
-        known ? known->GetApproach(upper ? upper->mDownApproachId : lower->mUpApproachId) : nullptr;
+    const int nearId = upper ? upper->mDownApproachId : lower->mUpApproachId;
+    TCApproach* near = known ? known->GetApproach(nearId) : nullptr;
     TCApproach* far = near ? near->ReverseApp() : nullptr;
     if (!far || !IsVisible(top, bottom - 1)) return;
 
@@ -107,21 +107,28 @@ void TimeSpacePainter::DrawBands(const LinkEnd& end) {
 
 // ---- blocking ----
 
+namespace {
+
+enum Blocking { kStarved = 1, kStorage, kSpilled };
+
+const BlockingColours& ColoursOf(Blocking kind, const TFlowPattern& blocked) {
+    if (kind == kStarved) return kStarvation;
+    if (kind == kStorage) return kStorageBlocking;
+    return blocked.mFlowIntervalsNumber > 1 ? kSpillback : kSpillbackUncoordinated;
+}
+
+} // namespace
+
 void TimeSpacePainter::DrawQueueBlocking(const LinkEnd& end) {
-    enum { kStarved = 1, kStorage, kSpilled };
     if (!end.node.IsSignal()) return;
     for (int movement = LN_U_TURN; movement <= LN_RIGHT_TURN_2; ++movement) {
         TSLaneGroup* group = SLaneGroup(end.node, end.approach.mApproachId, movement);
         if (!group || group->mLaneGroupLanesNumber <= 0) continue;
         const bool leftTurn = movement < LN_THRU;
-        for (const int kind : {kStarved, kSpilled, kStorage}) {
+        for (const Blocking kind : {kStarved, kSpilled, kStorage}) {
             TFlowPattern blocked;
             group->GetBlockingTime(kind, TrafficScenarioOf(net.TSPercent), blocked);
-            const BlockingColours& colours = kind == kStarved   ? kStarvation
-                                             : kind == kStorage ? kStorageBlocking
-                                             : blocked.mFlowIntervalsNumber > 1
-                                                 ? kSpillback
-                                                 : kSpillbackUncoordinated;
+            const BlockingColours& colours = ColoursOf(kind, blocked);
             DrawBlockingPattern(blocked, end.upward ? end.y : end.y - kBand, leftTurn,
                                 leftTurn ? colours.left : colours.through);
         }

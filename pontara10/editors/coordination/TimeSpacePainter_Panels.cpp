@@ -17,6 +17,11 @@ int Middle(int bandTop) {
     return bandTop + TimeSpaceRows::kBandHeight / 2;
 }
 
+int SecondsBetweenLabels(int scale) {
+    if (scale <= 32) return 10;
+    return scale <= 48 ? 20 : 50;
+}
+
 } // namespace
 
 void TimeSpacePainter::DrawHeader() {
@@ -43,7 +48,7 @@ void TimeSpacePainter::DrawHeader() {
 }
 
 void TimeSpacePainter::DrawTimeAxis() {
-    const int scale = net.mTimeSpaceHorzScale, labelled = scale <= 32 ? 10 : scale <= 48 ? 20 : 50;
+    const int labelled = SecondsBetweenLabels(net.mTimeSpaceHorzScale);
     const int seconds = rows.TimeAt(layout.diagram.width()) / 10, bottom = kHeader - 1;
     for (int s = 0; s < seconds; s += 2) {
         const int x = layout.diagram.left() + rows.XOf(10 * s), tick = s % 10 == 0 ? 5 : 3;
@@ -61,7 +66,8 @@ void TimeSpacePainter::DrawNamePanel(std::optional<NamePick> picked) {
         canvas.fillRect(kStreetX - 8, c - 1, 17, 3, colour);
     };
     const auto reach = [](int approach, int pixels) {
-        return approach == 0 ? 0 : pixels == 0 ? 8 : pixels + 4;
+        if (approach == 0) return 0;
+        return pixels == 0 ? 8 : pixels + 4;
     };
     for (const TTSRowInfo& row : rows.mTSRowInfoArray) {
         const int c = Middle(Top(row));

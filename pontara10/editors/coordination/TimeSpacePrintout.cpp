@@ -12,6 +12,12 @@ namespace {
 
 constexpr int kHeader = TimeSpaceLayout::kHeaderHeight;
 
+const char* BandsShown(sTSSetOpts options) {
+    if (!options.HasAny({ShowUp, ShowDown})) return "Link-Link Bandwidths";
+    return options.HasAny({showLinksUp, showLinksDown}) ? "Arterial and Link-Link Bandwidths"
+                                                        : "Arterial Bandwidths";
+}
+
 } // namespace
 
 TimeSpacePrintout::TimeSpacePrintout(const TimeSpaceRows& shown, const TPrintInfo& settings,
@@ -68,11 +74,7 @@ std::string DiagramDescription(const TCNetwork& net) {
     const std::string percentile = ", " + std::to_string(10 + 20 * net.TSPercent) + "th Percentile";
     if (!options.Has(ShowBand))
         return "Traffic Flow Diagram" + (maximum ? "" : percentile + " Flow and Green Times");
-    const char* bands = !options.HasAny({ShowUp, ShowDown}) ? "Link-Link Bandwidths"
-                        : options.HasAny({showLinksUp, showLinksDown})
-                            ? "Arterial and Link-Link Bandwidths"
-                            : "Arterial Bandwidths";
-    return bands + (maximum ? ", Maximum Green Times" : percentile + " Green Times");
+    return BandsShown(options) + (maximum ? ", Maximum Green Times" : percentile + " Green Times");
 }
 
 // ---- the command ----

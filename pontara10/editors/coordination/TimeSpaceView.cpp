@@ -11,6 +11,11 @@ bool IsSwapMode(const QInputEvent& event) {
     return event.modifiers().testFlag(Qt::ControlModifier);
 }
 
+int ApproachAt(const TTSRowInfo& row, NamePick::Part part) { // 0: the node itself
+    if (part == NamePick::Node) return 0;
+    return part == NamePick::UpLink ? row.mUpApproachId : row.mDownApproachId;
+}
+
 } // namespace
 
 TimeSpaceView::TimeSpaceView(IMainWindow& mainWindow, const TimeSpaceRows& shown)
@@ -173,8 +178,6 @@ void TimeSpaceView::mouseReleaseEvent(QMouseEvent* event) {
         if (!pick || pick->row >= rows.mTSRowInfoArray.size()) return;
         update();
         const TTSRowInfo& row = rows.mTSRowInfoArray[pick->row];
-        OnPicked(row.mRowNodeId, pick->part == NamePick::Node     ? 0
-                                 : pick->part == NamePick::UpLink ? row.mUpApproachId
-                                                                  : row.mDownApproachId);
+        OnPicked(row.mRowNodeId, ApproachAt(row, pick->part));
     });
 }

@@ -134,10 +134,9 @@ void TRingBarrWnd::Show(TCTimePlan& plan) {
     mPhaseSeq = plan.mTimePlaneBarRingPosPhases;
     ShowSequence();
     const sSequencePlan before = sSequencePlan::FromBits(plan.SequencePlan);
-    (before.Has(spAuto)          ? Auto
-     : before.Has(spNonStandard) ? NonStandard
-                                 : Manual)
-        ->setChecked(true);
+    QRadioButton* chosen = before.Has(spNonStandard) ? NonStandard : Manual;
+    if (before.Has(spAuto)) chosen = Auto;
+    chosen->setChecked(true);
     S1256->setChecked(before.Has(sp1256));
     s3478->setChecked(before.Has(sp3478));
     mRingBarierStringGrid->setFocus();

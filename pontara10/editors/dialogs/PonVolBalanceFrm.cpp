@@ -208,9 +208,8 @@ SheetRows TVolumeBalance::Rows() const {
                             .show =
                                 [=](Cell c) {
                                     if (c.group) return CellValue(VolumeOf(c.group));
-                                    return ReadOnly(c.col == cTotal  ? inflow
-                                                    : c.col == cSink ? inflow - leaving
-                                                                     : leaving);
+                                    if (c.col == cTotal) return ReadOnly(inflow);
+                                    return ReadOnly(c.col == cSink ? inflow - leaving : leaving);
                                 },
                             .store = itAdjVol};
     const SheetRows fromMidblock =

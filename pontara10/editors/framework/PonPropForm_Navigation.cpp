@@ -42,7 +42,10 @@ void TPropForm::SetActiveCellToCurrent() {
         if (mPropSheet->GetColDirection(col) == LN_THRU) through = col;
         if (mPropSheet->GetColDirection(col) == cell.laneGroup && exact == 0) exact = col;
     }
-    const int col = std::min(exact ? exact : through ? through : any ? any : 1, std::max(last, 0));
+    int nearest = 1;
+    for (const int found : {any, through, exact})
+        if (found != 0) nearest = found;
+    const int col = std::min(nearest, std::max(last, 0));
     const int row = std::clamp(cell.row, 1, std::max(mPropSheet->RowCount() - 1, 1));
     if (col >= 1 && (col != mPropSheet->Col() || row != mPropSheet->Row()))
         mPropSheet->FocusCellAt(col, row, true);

@@ -97,9 +97,9 @@ bool TFramePropertyGrid::HasChildren(int row) const {
 TRowInfo TFramePropertyGrid::InfoOf(int row) const {
     constexpr int kLargest = 1'000'000'000, kLongestText = 255;
     const TGridColumn& column = ColumnAt(row);
-    const char* mark = HasChildren(row) ? (expandedRows.contains(column.fName) ? "- " : "+ ")
-                       : column.fParent.empty() ? "    "
-                                                : "    - ";
+    const char* fold = expandedRows.contains(column.fName) ? "- " : "+ ";
+    const char* indent = column.fParent.empty() ? "    " : "    - ";
+    const char* mark = HasChildren(row) ? fold : indent;
     TRowInfo info{.RowType = RowTypeOf(column),
                   .lMin = -kLargest,
                   .lMax = column.Is<tStringColumn>() ? kLongestText : kLargest,

@@ -6,13 +6,18 @@ namespace {
 
 constexpr std::string_view kAnd = " and ";
 
+const char* SqlOperator(TFilterOperator comparison) {
+    switch (comparison) {
+    case foEqual: return "=";
+    case foNotEqual: return "<>";
+    default: return "Undefined Operator";
+    }
+}
+
 std::string Condition(std::string field, int value, TFilterOperator comparison) {
     for (char& letter : field)
         letter = static_cast<char>(std::toupper(static_cast<unsigned char>(letter)));
-    const char* text = comparison == foEqual      ? "="
-                       : comparison == foNotEqual ? "<>"
-                                                  : "Undefined Operator";
-    return field + text + std::to_string(value);
+    return field + SqlOperator(comparison) + std::to_string(value);
 }
 
 std::vector<std::string> DoImportFilterTextToStringList(std::string_view filter) {
@@ -34,7 +39,8 @@ std::string DoExportFilterTextFromStringList(const std::vector<std::string>& con
 
 const char* DoGetSQLColumnType(const TGridColumn& column) {
     if (column.Is<tCategoryColumn>()) return "";
-    return column.Is<tStringColumn>() ? "TEXT" : column.Is<tFloatColumn>() ? "REAL" : "INTEGER";
+    if (column.Is<tStringColumn>()) return "TEXT";
+    return column.Is<tFloatColumn>() ? "REAL" : "INTEGER";
 }
 
 SqlValue Stored(const GridValue& value) {
@@ -186,9 +192,11 @@ void TviewModelBaseGrid::DoFillTable() {
         MemoryTable::Record& record = records.emplace_back();
         for (TGridColumn& column : fGridController.fColumnList) {
             bool isDefault = true;
-            const GridValue value = record.empty()     ? row.fLabel
-                                    : column.OnGetData ? column.OnGetData(column, row, isDefault)
-                                                       : GridValue();
+            GridValue value;
+            if (record.empty())
+                value = row.fLabel;
+            else if (column.OnGetData)
+                value = column.OnGetData(column, row, isDefault);
             column.fCellList[row.fRowID].FIsDefault = isDefault;
             record.push_back(Stored(value));
         }

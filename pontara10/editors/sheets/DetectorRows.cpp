@@ -5,7 +5,8 @@ namespace {
 constexpr int kCalls = 1, kExtends = 2;
 
 int TypeChoice(const DetectorRecord& detector) {
-    return detector.mDetectorType & kExtends ? (detector.mDetectorType & kCalls ? 2 : 1) : 0;
+    if (!(detector.mDetectorType & kExtends)) return 0;
+    return detector.mDetectorType & kCalls ? 2 : 1;
 }
 
 } // namespace

@@ -135,6 +135,12 @@ const char* WhyNotAnalysed(eUnsigType type) {
     }
 }
 
+const char* TitleFor(const TCNode& node) {
+    if (node.IsSignal()) return "TIMING SETTINGS";
+    return node.GetControlType() == CIRCLE_CONTROLLER_TYPE ? "SIGNING SETTINGS"
+                                                           : "HCM 2000 SIGNING SETTINGS";
+}
+
 } // namespace
 
 TTimingWnd::TTimingWnd(IMainWindow& main)
@@ -144,11 +150,7 @@ void TTimingWnd::Calculate() {
     SignalGridSheet::Calculate();
     const TCUnsig* analysed = mPropFormNetwork->UnsignalisedResults(*Node());
     mStopType = analysed ? analysed->UNS_IntType : uCircle;
-    const bool circle = Node()->GetControlType() == CIRCLE_CONTROLLER_TYPE;
-    mPropSheet->SetCells(0, 0,
-                         Node()->IsSignal() ? "TIMING SETTINGS"
-                         : circle           ? "SIGNING SETTINGS"
-                                            : "HCM 2000 SIGNING SETTINGS");
+    mPropSheet->SetCells(0, 0, TitleFor(*Node()));
 }
 
 SheetRows TTimingWnd::Rows() const {

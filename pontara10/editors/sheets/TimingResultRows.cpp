@@ -100,9 +100,8 @@ double DelayOfApproach(Cell c) {
 
 CellValue SignalApproachDelay(Cell c) {
     const double delay = DelayOfApproach(c);
-    return delay == 0          ? Blank()
-           : delay == kNoValue ? CellValue("Error", csOverride)
-                               : CellValue(Round(delay * 10));
+    if (delay == 0) return Blank();
+    return delay == kNoValue ? CellValue("Error", csOverride) : CellValue(Round(delay * 10));
 }
 
 CellValue SignalApproachLOS(Cell c) {

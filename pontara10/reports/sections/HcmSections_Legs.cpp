@@ -35,6 +35,15 @@ TableRows<Column> UnderApproachNames(const TableRows<Column>& results) {
     return WithWideLabels(rows);
 }
 
+// Which of a roundabout's lanes stands in a movement's column.
+HCM2010_SIM_RoundaboutLaneType LaneUnder(int movement) {
+    switch (movement) {
+    case LN_LEFT_TURN: return RB_LEFT_LANE;
+    case LN_THRU: return RB_RIGHT_LANE;
+    default: return RB_BYPASS_LANE;
+    }
+}
+
 } // namespace
 
 template <class E> void DoCreateReportPed(TReportWriter& writer, TCNode& node) {
@@ -75,10 +84,7 @@ template <class E> void DoCreateReportRoundabout(TReportWriter& writer, TCNode& 
     auto columns =
         ColumnsFor(writer, E::is6th ? rptHCM6thRoundaboutDetail : rptHCM2010RoundaboutDetail, node);
     const auto lane = [&](Column& c) {
-        return RoundaboutColumn<E>{calculator, *c.approach,
-                                   c.movement == LN_LEFT_TURN ? RB_LEFT_LANE
-                                   : c.movement == LN_THRU    ? RB_RIGHT_LANE
-                                                              : RB_BYPASS_LANE};
+        return RoundaboutColumn<E>{calculator, *c.approach, LaneUnder(c.movement)};
     };
     TableRows<Column> rows = {
         {"Intersection"},

@@ -55,9 +55,8 @@ template <class E> Rows AllWayInputRows(const TCNetwork& net) {
     Rows rows = MovementRows();
     Append(rows, {{"Peak Hour Factor",
                    [peak](Column& c) {
-                       return peak       ? FixedToStr(c.group->GetPeakHourFactor(), 2)
-                              : E::is6th ? "100"
-                                         : "1.00";
+                       if (peak) return FixedToStr(c.group->GetPeakHourFactor(), 2);
+                       return std::string(E::is6th ? "100" : "1.00");
                    }},
                   HeavyVehiclesRow(),
                   {"Mvmt Flow",
@@ -221,9 +220,8 @@ private:
         const auto delay = [this](const TwscMovement& m) -> std::string {
             const double seconds = m.approach->controlDelay_approach;
             if (seconds == kOverCapacity) return Noted("~");
-            return seconds == kNotComputed
-                       ? ""
-                       : (seconds > kLongDelay ? Noted("$ ") : "") + General(seconds);
+            if (seconds == kNotComputed) return "";
+            return (seconds > kLongDelay ? Noted("$ ") : "") + General(seconds);
         };
         return {
             Once(

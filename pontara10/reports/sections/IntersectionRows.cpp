@@ -70,7 +70,8 @@ constexpr sRowOpts kOfPhase{roSignal, roPhase, roNoLGOK}, kOfTraffic{roSignal, r
 // ---- cells that take more than a line ----
 
 Text Heading(Column& c) {
-    return c.group ? c.Name() : c.phase ? "\xD8" + IntToAnsiStr(c.phase->mPhaseId) : "";
+    if (c.group) return c.Name();
+    return c.phase ? "\xD8" + IntToAnsiStr(c.phase->mPhaseId) : "";
 }
 
 std::optional<SIM_SideEnum> BayOf(const Column& c) {
@@ -138,9 +139,8 @@ Text ApproachDelay(Column& c) {
 }
 
 Text Emission(const Column& c, double imperial, double metric) {
-    return c.Fuel() < 0
-               ? ""
-               : Rounded(c.Fuel() * (c.node.GetNodeNet().mIsMetric ? metric : imperial), 0);
+    if (c.Fuel() < 0) return "";
+    return Rounded(c.Fuel() * (c.node.GetNodeNet().mIsMetric ? metric : imperial), 0);
 }
 
 Text Queue(Column& c, int percentile, const char* beyondCapacity, eFootNote note) {
@@ -155,10 +155,14 @@ Text Queue95(Column& c) {
 }
 
 Text TurnBayLength(Column& c) {
-    const int length = c.movement == LN_THRU
-                           ? 0
-                           : c.approach->mStorageLength[c.IsRightTurn() ? SIM_RIGHT : SIM_LEFT];
+    if (c.movement == LN_THRU) return "";
+    const int length = c.approach->mStorageLength[c.IsRightTurn() ? SIM_RIGHT : SIM_LEFT];
     return length > 0 ? c.Distance(length) : "";
+}
+
+Text ProtectedPhases(Column& c) {
+    if (c.IsPhaseable()) return c.Phases(SIM_PROTECTED);
+    return c.phase ? Whole(c.phase->mPhaseId) : "";
 }
 
 // ---- the rows, in the order in which they are printed ----
@@ -250,7 +254,7 @@ Rows TimingRows() {
     constexpr TReportOptions kPhasing{irLOS, irTimingInputs, irActuatedInputs, irActuatedGreens};
     return {
         {"Turn Type", {irLOS, irTimingInputs}, kOfDetectors, &Column::TurnType},
-        {"Protected Phases", kPhasing, {roSignal, roNoLGOK}, CELL(c.IsPhaseable() ? c.Phases(SIM_PROTECTED) : c.phase ? Whole(c.phase->mPhaseId) : "")},
+        {"Protected Phases", kPhasing, {roSignal, roNoLGOK}, ProtectedPhases},
         {"Permitted Phases", kPhasing, kOfDetectors, CELL(c.Phases(SIM_PERMITTED))},
         {"Detector Phase", irTimingInputs, kOfDetectors, CELL(PhaseListToStr(SIM_PhaseIdsBlock(c.group->mExtendPhaseIdsBlock).ids, " ")), roActuated},
         {"Switch Phase", irTimingInputs, kOfDetectors, CELL(Positive(c.group->mLGSwitchPhase)), roActuated},

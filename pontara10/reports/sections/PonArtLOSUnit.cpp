@@ -42,8 +42,8 @@ const RunningTimes& RunningTimesFor(int arterialClass, int mph) {
 }
 
 double Speed(int distance, int time, bool metric) { // km/h or mph
-    return time > 0 ? distance * kTenthsPerHour / time / (metric ? kDecimetresPerKm : kFeetPerMile)
-                    : 0;
+    if (time <= 0) return 0;
+    return distance * kTenthsPerHour / time / (metric ? kDecimetresPerKm : kFeetPerMile);
 }
 
 double InMph(double speed, bool metric) {
@@ -65,7 +65,8 @@ int ArterialClass(int distance, int time, int signals, bool metric) {
     const int mph = Round(InMph(Speed(distance, time, metric), metric));
     if (mph < 0 || mph > 45) return 1;
     if (mph > 35) return 2;
-    return mph >= 30 && distance / std::max(signals, 1) >= (metric ? 2000 : 660) ? 3 : 4;
+    const int suburbanSpacing = metric ? 2000 : 660;
+    return mph >= 30 && distance / std::max(signals, 1) >= suburbanSpacing ? 3 : 4;
 }
 
 void TArtLOSInfo::SetData(const TCNode& node, int approach, int movement, int arterialClass) {

@@ -25,12 +25,14 @@ auto Delay(double LaneGroupHCM::*term) {
 
 std::string FlowRatio(const Column& c, SIM_ProtPermPhaseType use) {
     const double ratio = c.group->vsRatios[use];
-    return ratio <= 0 ? "" : (c.group->critLG[use] ? "c" : "") + FloatToStrErr(2, ratio);
+    if (ratio <= 0) return "";
+    return (c.group->critLG[use] ? "c" : "") + FloatToStrErr(2, ratio);
 }
 
 std::string VolumeToCapacity(Column& c) {
     const std::string defacto = c.DefactoRatio();
-    return !defacto.empty() ? defacto : c.group->HCM_X < 0 ? "no cap" : Rounded(c.group->HCM_X, 2);
+    if (!defacto.empty()) return defacto;
+    return c.group->HCM_X < 0 ? "no cap" : Rounded(c.group->HCM_X, 2);
 }
 
 std::string DelayText(double seconds) {

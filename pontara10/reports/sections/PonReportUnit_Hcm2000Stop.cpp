@@ -88,6 +88,11 @@ int RaisedMedianStorage(const Column& c) {
     return vehicle > 0 ? OverridableValue(c.approach->FMedianWidth) / vehicle : 0;
 }
 
+const char* MedianType(const Column& c) {
+    if (c.approach->TWLTL > 0) return "TWLTL";
+    return RaisedMedianStorage(c) > 0 ? "Raised" : "None";
+}
+
 Rows TwoWayRows(const TCNetwork& net) {
     const std::string length = net.mIsMetric ? "m" : "ft";
     const auto crossed = [](const Column& c) { return c.IsPrime() && c.approach->UNSPedRate > 0; };
@@ -116,7 +121,7 @@ Rows TwoWayRows(const TCNetwork& net) {
         {"Walking Speed (" + length + "/s)", [&net](Column&) { return Rounded(net.mPedSpeed, 1); }, crossed},
         {"Percent Blockage", [](Column& c) { return Rounded(c.approach->UNSPedBlockage * 100, 0); }, crossed},
         {"Right turn flare (veh)", [](Column& c) { return c.IsRightTurn() ? Positive(c.approach->UNSFlaredRight) : ""; }, kGroup},
-        {"Median type", [](Column& c) { return c.approach->TWLTL > 0 ? "TWLTL" : RaisedMedianStorage(c) > 0 ? "Raised" : "None"; }, free},
+        {"Median type", MedianType, free},
         {"Median storage veh)", [](Column& c) { return c.approach->TWLTL > 0 ? "2" : Positive(RaisedMedianStorage(c)); }, free},
         {"Upstream signal (" + length + ")", [](Column& c) { return c.approach->UNS_Dist > 0 ? Rounded(c.approach->UNS_Dist, 0) : ""; }, free},
         {"pX, platoon unblocked", [](Column& c) { return c.group->UNS_px[0] < 1 ? FloatToStrErr(2, c.group->UNS_px[0]) : ""; }, kGroup},

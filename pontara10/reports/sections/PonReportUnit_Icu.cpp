@@ -180,9 +180,8 @@ std::string StorageSpace(Column& c) {
 
 std::string VolumeToStorage(Column& c) {
     const IntersectionICU& icu = *ICUOf(c.node);
-    return FloatToStrErr(1, !IsInnerMovement(c)     ? icu.icuVStoreOff
-                            : c.movement == LN_THRU ? icu.icuVStoreTh
-                                                    : icu.icuVStoreLt);
+    if (!IsInnerMovement(c)) return FloatToStrErr(1, icu.icuVStoreOff);
+    return FloatToStrErr(1, c.movement == LN_THRU ? icu.icuVStoreTh : icu.icuVStoreLt);
 }
 
 Rows DiamondRows(const IntersectionICU& icu, const std::vector<Column>& columns) {

@@ -58,7 +58,8 @@ void TfrmAppend::FillScope(int node, const std::string& zone) {
     intersections->setCurrentIndex(std::max(current, 0));
     if (hasZone) scope->ZoneList->setEditText(ShownText(zone));
     oneIntersection->setEnabled(intersections->count() > 0);
-    (current >= 0 ? oneIntersection : hasZone ? scope->ZoneRad : scope->NetRad)->setChecked(true);
+    QRadioButton* wider = hasZone ? scope->ZoneRad : scope->NetRad;
+    (current >= 0 ? oneIntersection : wider)->setChecked(true);
     connect(intersections, &QComboBox::activated, this,
             [this] { oneIntersection->setChecked(true); });
     connect(scope->ZoneList, &QComboBox::activated, this, [this] { scope->Store(mNet); });

@@ -114,7 +114,8 @@ void TDataAcc::ShowScope(int node) {
     const int listed = IntList->findData(node);
     IntList->setCurrentIndex(std::max(listed, 0));
     IntRad->setEnabled(IntList->count() > 0);
-    (listed >= 0 ? IntRad : !net->mNetworkCurZone.empty() ? ZoneRad : NetRad)->setChecked(true);
+    QRadioButton* wider = net->mNetworkCurZone.empty() ? NetRad : ZoneRad;
+    (listed >= 0 ? IntRad : wider)->setChecked(true);
 }
 
 bool TDataAcc::ShowsLoadedNetwork() const {
@@ -184,9 +185,8 @@ void TDataAcc::LoadVolumeSettings() {
 void TDataAcc::ShowDayOfWeek() {
     const double date = net ? DateOf(DateWr, net->dataDate) : -1;
     const QDate day = QDate(1899, 12, 30).addDays(static_cast<qint64>(date));
-    DowWr->setText(date >= 0                ? QLocale().toString(day, "ddd")
-                   : TextOf(DateWr).empty() ? ""
-                                            : "Err");
+    const char* withoutDate = TextOf(DateWr).empty() ? "" : "Err";
+    DowWr->setText(date >= 0 ? QLocale().toString(day, "ddd") : withoutDate);
 }
 
 void TDataAcc::StorePageSettings(Sync sync) {
