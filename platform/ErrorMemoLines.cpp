@@ -18,7 +18,9 @@ void ErrorMemoLines::Clear() {
 void ErrorMemoLines::Add(const std::string& type, int node, const std::string& text) {
     const auto known = std::find(kTypes.begin(), kTypes.end(), type);
     const int order = known == kTypes.end() ? kOther : static_cast<int>(known - kTypes.begin());
-    const int number = order == kInfo ? ++infos : order == kTip ? ++tips : 0;
+    int number = 0;
+    if (order == kInfo) number = ++infos;
+    if (order == kTip) number = ++tips;
     std::string line = type;
     if (number > 0) line += " " + std::to_string(number);
     line += node != 0 ? "\tNd. " + std::to_string(node) + "\t" : "\t\t";

@@ -39,11 +39,15 @@ IPrompts* SetPrompts(IPrompts* prompts) {
 }
 
 int CancelResult(unsigned buttons) {
-    return buttons & mbCancel ? mrCancel : buttons & mbNo ? mrNo : buttons & mbOK ? mrOk : mrCancel;
+    if (buttons & mbCancel) return mrCancel;
+    if (buttons & mbNo) return mrNo;
+    return buttons & mbOK ? mrOk : mrCancel;
 }
 
 int DefaultResult(unsigned buttons) {
-    return buttons & mbOK ? mrOk : buttons & mbYes ? mrYes : buttons & mbRetry ? mrRetry : mrNone;
+    if (buttons & mbOK) return mrOk;
+    if (buttons & mbYes) return mrYes;
+    return buttons & mbRetry ? mrRetry : mrNone;
 }
 
 int DontAskMessageDlg(const std::string& text, MessageType type, unsigned buttons,

@@ -10,9 +10,8 @@ enum State { Normal, Minimized, Maximized };
 } // namespace
 
 void SaveFormPosition(const QWidget& window, const std::string& section) {
-    const State state = window.isMinimized()   ? Minimized
-                        : window.isMaximized() ? Maximized
-                                               : Normal;
+    State state = window.isMaximized() ? Maximized : Normal;
+    if (window.isMinimized()) state = Minimized;
     IniFile& settings = ProgramSettings();
     IniFile::Batch batch(settings);
     settings.WriteInteger(section, "State", state);

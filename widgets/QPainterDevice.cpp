@@ -52,9 +52,9 @@ void QPainterDevice::Soften(bool edges) {
 void QPainterDevice::UsePenAndBrush() {
     const PaintPen& pen = Pen();
     if (penIsStale) {
-        const Qt::PenStyle style = pen.style == PenStyle::Clear  ? Qt::NoPen
-                                   : pen.style == PenStyle::Dash ? Qt::DashLine
-                                                                 : Qt::SolidLine;
+        Qt::PenStyle style = Qt::SolidLine;
+        if (pen.style == PenStyle::Clear) style = Qt::NoPen;
+        if (pen.style == PenStyle::Dash) style = Qt::DashLine;
         QColor colour = ToColor(pen.colour);
         if (fading && pen.cover < 1)
             colour.setAlphaF(std::pow(pen.cover, 0.6f)); // stronger than true, to stay legible
@@ -191,9 +191,9 @@ bool QPainterDevice::TextAsLine(DevicePoint anchor, int characters) {
     penIsStale = true;
     Soften(true);
     const double length = characters * qfont.pixelSize() * 0.5, angle = Font().angle * M_PI / 180;
-    const double before = Look().across == TextAcross::Left    ? 0
-                          : Look().across == TextAcross::Right ? length
-                                                               : length / 2;
+    double before = length / 2;
+    if (Look().across == TextAcross::Left) before = 0;
+    if (Look().across == TextAcross::Right) before = length;
     const QPointF along(std::cos(angle), -std::sin(angle)),
         start = QPointF(anchor.x, anchor.y) - before * along;
     painter.drawLine(start, start + length * along);

@@ -4,10 +4,9 @@
 namespace harbek {
 
 std::string DoGetRecType(NotePlace place) {
-    return place.alt == 0       ? "Project"
-           : place.phs == 0     ? "Alternative"
-           : place.landUse == 0 ? "Phase"
-                                : "Land Use";
+    if (place.alt == 0) return "Project";
+    if (place.phs == 0) return "Alternative";
+    return place.landUse == 0 ? "Phase" : "Land Use";
 }
 
 TfrmNote::TfrmNote(QWidget* owner, TdmData& module, NotePlace about)

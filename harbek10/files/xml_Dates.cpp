@@ -22,8 +22,11 @@ std::optional<TDateTime> DateOf(const std::vector<int>& numbers, std::string ord
     if (numbers.size() == 2) std::erase(order, 'y');
     if (numbers.size() != order.size()) return std::nullopt;
     DateFields date{.year = DecodeDateTime(Today()).year};
-    for (std::size_t i = 0; i < order.size(); ++i)
-        (order[i] == 'y' ? date.year : order[i] == 'm' ? date.month : date.day) = numbers[i];
+    for (std::size_t i = 0; i < order.size(); ++i) {
+        if (order[i] == 'y') date.year = numbers[i];
+        if (order[i] == 'm') date.month = numbers[i];
+        if (order[i] == 'd') date.day = numbers[i];
+    }
     if (date.year < 0 || date.year > 9999 || date.month < 1 || date.month > 12 || date.day < 1 ||
         date.day > 31)
         return std::nullopt;

@@ -69,7 +69,8 @@ ProjectFiles::ProjectFiles(TdmData& module, QWidget* window)
 void ProjectFiles::Start(const std::string& argument) {
     LoadCustomRates();
     const std::vector<std::string> recent = document.Recent().Files();
-    const fs::path file = !argument.empty() ? argument : recent.empty() ? "" : recent.front();
+    fs::path file = argument;
+    if (argument.empty() && !recent.empty()) file = recent.front();
     if (argument != "NEW") {
         if (!Exists(file) && !argument.empty())
             Inform("File [ " + argument + " ] could not be located.");

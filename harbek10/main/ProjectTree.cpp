@@ -5,9 +5,8 @@
 namespace harbek {
 
 Scope TreeNode::Covered() const {
-    const ResultLevel level = kind == NodeKind::CaptureThroughPhase ? ResultLevel::ThroughPhase
-                              : phase != 0                          ? ResultLevel::Phase
-                                                                    : ResultLevel::Alternative;
+    ResultLevel level = phase != 0 ? ResultLevel::Phase : ResultLevel::Alternative;
+    if (kind == NodeKind::CaptureThroughPhase) level = ResultLevel::ThroughPhase;
     return {level, alternative, phase};
 }
 

@@ -74,14 +74,19 @@ void ShowReport(QWidget* owner, TdmData& data,
 
 // ---- what all reports say ----
 
+static const char* YearOf(Id version) {
+    switch (version) {
+    case 1: return ", 2008";
+    case kNinthEdition: return ", 2012";
+    default: return "";
+    }
+}
+
 std::string TfrmReports::DataVersionLine() {
     const Id version = dmData.FProject.DataVersion;
     if (dmData.Int("SELECT 1 FROM vw_ProjectRate WHERE VersionID = ? AND VersionStd", version))
         return "Source: Institute of Transportation Engineers,  " +
-               dmData.DoGetVersionSource(version) +
-               (version == 1               ? ", 2008"
-                : version == kNinthEdition ? ", 2012"
-                                           : "");
+               dmData.DoGetVersionSource(version) + YearOf(version);
     std::string sources;
     for (const SqlRow& row : dmData.Query("SELECT DISTINCT VersionSource FROM vw_ProjectRate WHERE "
                                           "RateID IS NOT NULL ORDER BY 1"))

@@ -65,10 +65,14 @@ private:
     ForEachTime(const QString& cells) const { // # is the time's number, @ counts its figures on
         QString all;
         for (int time = 1, figure = 1; time <= columns; ++time)
-            for (const QChar c : cells)
-                all += c == '#'   ? QString::number(time)
-                       : c == '@' ? QString::number(figure++)
-                                  : QString(c);
+            for (const QChar c : cells) {
+                if (c == '#')
+                    all += QString::number(time);
+                else if (c == '@')
+                    all += QString::number(figure++);
+                else
+                    all += c;
+            }
         return all + "\n";
     }
     QString Columns() const {

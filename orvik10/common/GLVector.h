@@ -33,8 +33,11 @@ struct GLVector {
     GLVector operator*(double factor) const { return {x * factor, y * factor, z * factor}; }
     GLVector operator/(double divisor) const { return {x / divisor, y / divisor, z / divisor}; }
     GLVector& operator+=(const GLVector& v) { return *this = *this + v; }
-    double& operator[](int axis) { return axis == 0 ? x : axis == 1 ? y : z; }
-    double operator[](int axis) const { return axis == 0 ? x : axis == 1 ? y : z; }
+    double& operator[](int axis) {
+        if (axis == 0) return x;
+        return axis == 1 ? y : z;
+    }
+    double operator[](int axis) const { return GLVector(*this)[axis]; }
 
     double Dot(const GLVector& v) const { return x * v.x + y * v.y + z * v.z; }
     GLVector Cross(const GLVector& v) const {

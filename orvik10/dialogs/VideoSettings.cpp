@@ -18,6 +18,11 @@ struct Preset {
 constexpr Preset kPresets[] = {{"Low", 320, 20}, {"Medium", 640, 30}, {"High", 1024, 40}};
 constexpr int kLargest = 2;
 
+int PresetNamed(const std::string& name) {
+    if (name == kPresets[0].name) return 0;
+    return name == kPresets[1].name ? 1 : kLargest;
+}
+
 } // namespace
 
 int VideoSettings::WidthIndex() const {
@@ -44,9 +49,7 @@ VideoSettings VideoSettings::Settled() const {
 VideoSettings VideoSettings::FromProfile() {
     const std::string preset = ReadProfileText(kPreset);
     if (preset.empty()) return {};
-    return {.mQualityPreset = preset == kPresets[0].name   ? 0
-                              : preset == kPresets[1].name ? 1
-                                                           : kLargest,
+    return {.mQualityPreset = PresetNamed(preset),
             .mIsCustom = ReadProfileYesNo(kCustom),
             .mFrameWidth = ReadProfileNumber(kWidth),
             .mFramesPerSecond = ReadProfileNumber(kFrames),

@@ -230,15 +230,18 @@ void Quillon3DDoc::AddTerrain(std::unique_ptr<Terrain> terrain) {
     (*mHistory.GetBackground())[Background::Ground].Add(std::move(terrain));
 }
 
+static fs::path SettingsFileOf(const fs::path& file) {
+    if (HasExtension(file, ".s3x")) return file;
+    if (HasExtension(file, ".s3d")) return WithExtension(file, ".s3x");
+    return file.string() + ".s3x";
+}
+
 bool Quillon3DDoc::SaveDocument(const fs::path& file) {
     if (!IsOpen()) {
         Tell("Cannot save file.\n\nNo recording is open.");
         return false;
     }
-    const fs::path target =
-        absolute(HasExtension(file, ".s3x")   ? file
-                 : HasExtension(file, ".s3d") ? WithExtension(file, ".s3x")
-                                              : fs::path(file.string() + ".s3x"));
+    const fs::path target = absolute(SettingsFileOf(file));
     if (const std::string error = ReplaceFile(target, WriteSettings(target.parent_path()));
         !error.empty()) {
         Tell("Cannot save file.\n\n" + error);

@@ -36,7 +36,8 @@ int DigitOf(const QKeyEvent& key) {
 }
 
 std::optional<NavigationStep> BySign(int way, NavigationStep negative, NavigationStep positive) {
-    return way == 0 ? std::nullopt : std::optional(way < 0 ? negative : positive);
+    if (way == 0) return std::nullopt;
+    return way < 0 ? negative : positive;
 }
 
 } // namespace

@@ -26,9 +26,8 @@ Background::List ListFor(const SimObjectBase& object) {
         default: return flat ? FlatMarkings : Other;
         }
     case 'l':
-        return flat                                                        ? FlatMarkings
-               : static_cast<const Line&>(object).info.layer == kPoleLayer ? Poles
-                                                                           : Other;
+        if (flat) return FlatMarkings;
+        return static_cast<const Line&>(object).info.layer == kPoleLayer ? Poles : Other;
     case 'C':
         return static_cast<const Circle&>(object).info.centre.z == 0 ? GroundCircles
                                                                      : RaisedCircles;

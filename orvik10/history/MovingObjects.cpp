@@ -28,7 +28,8 @@ double PartOfSlice(const SimObjectBase& object) {
 double HeadingDifference(double from, double to) {
     const auto wrapped = [](double heading) { return heading - 360 * std::floor(heading / 360); };
     const double difference = wrapped(to) - wrapped(from);
-    return difference > 180 ? difference - 360 : difference < -180 ? difference + 360 : difference;
+    if (difference > 180) return difference - 360;
+    return difference < -180 ? difference + 360 : difference;
 }
 
 void Pedestrian::Read(RecordStream& stream) {

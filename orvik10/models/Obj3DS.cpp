@@ -203,9 +203,9 @@ void Obj3DS::DrawGroup(const Obj3DS_ObjMesh& mesh, const Obj3DS_FaceGroup& group
     for (const uint16_t face : group.faces)
         for (int corner = 0; corner < 3; ++corner) {
             const uint16_t vertex = mesh.faces[face][corner];
-            const auto& own = vertex < coordinates.size()
-                                  ? coordinates[vertex]
-                                  : kWithoutCoordinates[coordinates.empty() ? corner : 0];
+            const int substitute = coordinates.empty() ? corner : 0;
+            const auto& own =
+                vertex < coordinates.size() ? coordinates[vertex] : kWithoutCoordinates[substitute];
             glTexCoord2fv(own.data());
             Normal(mesh.normals[vertex]);
             Vertex(mesh.vertices[vertex]);

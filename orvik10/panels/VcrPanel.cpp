@@ -13,6 +13,11 @@ QString FormatTime(int milliseconds) {
                              seconds % 60, hours > 11 ? 'P' : 'A');
 }
 
+static QColor ThumbColour(int position) {
+    if (position < kStopPosition) return 0xE08A1E;
+    return position > kStopPosition ? 0x178F58 : 0x8A949E;
+}
+
 void PlayBackSlider::paintEvent(QPaintEvent* event) {
     Slider::paintEvent(event);
     QStyleOptionSlider option;
@@ -22,9 +27,7 @@ void PlayBackSlider::paintEvent(QPaintEvent* event) {
     QPainter painter(this);
     painter.setRenderHint(QPainter::Antialiasing);
     painter.setPen(Qt::NoPen);
-    painter.setBrush(QColor(value() < kStopPosition   ? 0xE08A1E
-                            : value() > kStopPosition ? 0x178F58
-                                                      : 0x8A949E));
+    painter.setBrush(ThumbColour(value()));
     painter.drawEllipse(thumb.center(), 4, 4);
 }
 
@@ -72,9 +75,12 @@ VcrPanel::VcrPanel(QWidget* parent)
 }
 
 void VcrPanel::timerEvent(QTimerEvent*) {
-    const int mode = std::exchange(pendingMode, 0);
-    if (mode != 0)
-        (mode == 1 ? SceneModeSelected : mode == 2 ? RideModeSelected : TrackModeSelected).Fire();
+    switch (std::exchange(pendingMode, 0)) {
+    case 0: break;
+    case 1: SceneModeSelected.Fire(); break;
+    case 2: RideModeSelected.Fire(); break;
+    default: TrackModeSelected.Fire();
+    }
 }
 
 void VcrPanel::AddSkipButton(int left, const char* tip, const char* picture,
@@ -110,7 +116,8 @@ void VcrPanel::SetPlaySpeed(int step) {
     play->SetState(step != 0);
     play->SetTooltipText(step != 0 ? "Stop" : "Play");
     speedLabel->setText(step != 0 ? QString::asprintf("%dx", std::abs(step)) : "");
-    SpeedChanged.Fire(step < 0 ? Backward : step > 0 ? Forward : Stopped, step);
+    const PLAYMODE moving = step < 0 ? Backward : Forward;
+    SpeedChanged.Fire(step == 0 ? Stopped : moving, step);
 }
 
 void VcrPanel::ToggleRepeat() {

@@ -21,10 +21,9 @@ void PickableRenderer::Draw(DrawPass pass) {
     if (!bound) return;
     const PushedMatrix matrix;
     const bool boxed = bound->IsSelected() && scene.selectionShown;
-    if (Model* model = Place())
-        model->Draw(pass == DrawPass::Picking ? ModelLook::Plain
-                    : boxed                   ? ModelLook::Selected
-                                              : ModelLook::Normal);
+    ModelLook look = boxed ? ModelLook::Selected : ModelLook::Normal;
+    if (pass == DrawPass::Picking) look = ModelLook::Plain;
+    if (Model* model = Place()) model->Draw(look);
 }
 
 SimObjectBase* PickableRenderer::HitTest(int x, int y) {

@@ -24,11 +24,19 @@ double ShownPerUnit() {
 } // namespace
 
 PlayMode TourModeToPlayMode(int code) {
-    return code == 1 ? RideMode : code == 2 ? TrackMode : SceneMode;
+    switch (code) {
+    case 1: return RideMode;
+    case 2: return TrackMode;
+    default: return SceneMode;
+    }
 }
 
 int PlayModeToTourMode(PlayMode mode) {
-    return mode == RideMode ? 1 : mode == TrackMode ? 2 : 0;
+    switch (mode) {
+    case RideMode: return 1;
+    case TrackMode: return 2;
+    default: return 0;
+    }
 }
 
 void Scene::SetUnits(bool metric) {

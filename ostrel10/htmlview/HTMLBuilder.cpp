@@ -19,10 +19,9 @@ bool IsKnownTag(std::string_view name) {
 HTMLAlign AlignmentOf(const HTMLTag& tag, HTMLAlign missing) {
     const std::string side = tag.Word("align");
     if (side == "center" || side == "middle") return HTMLAlign::Centre;
-    return side == "left"      ? HTMLAlign::Left
-           : side == "right"   ? HTMLAlign::Right
-           : side == "justify" ? HTMLAlign::Justify
-                               : missing;
+    if (side == "left") return HTMLAlign::Left;
+    if (side == "right") return HTMLAlign::Right;
+    return side == "justify" ? HTMLAlign::Justify : missing;
 }
 
 HTMLBuilder::HTMLBuilder(HTMLDocument& document, HTMLItems& items, Start from)

@@ -71,7 +71,8 @@ void HTMLBuilder::Input(const HTMLTag& tag) {
         input.type = Type::Hidden;
         input.size = {0, 0};
     } else if (type == "grid" || type == "chart" || type == "literal") {
-        input.type = type == "grid" ? Type::Grid : type == "chart" ? Type::Chart : Type::Literal;
+        input.type = type == "literal" ? Type::Literal : Type::Chart;
+        if (type == "grid") input.type = Type::Grid;
         input.font = PageFont(face, size, bold, italic);
     } else {
         return;

@@ -28,11 +28,22 @@ void HTMLBuilder::OneCell(std::string_view content, int padding, Start inside) {
     afterWord = false;
 }
 
+static Float FloatOf(const HTMLTag& tag) {
+    const std::string side = tag.Word("align");
+    if (side == "left") return Float::Left;
+    return side == "right" ? Float::Right : Float::None;
+}
+
+static HTMLVAlign HeightOf(const HTMLTag& tag) {
+    const std::string place = tag.Word("valign");
+    if (place == "bottom") return HTMLVAlign::Bottom;
+    return place == "center" || place == "middle" ? HTMLVAlign::Middle : HTMLVAlign::Top;
+}
+
 void HTMLBuilder::Table(const HTMLTag& tag) {
     const auto pixels = [&](const char* name, int missing = 0) {
         return std::max(tag.Number(name, missing), 0);
     };
-    const std::string side = tag.Word("align");
     HTMLItem table{.kind = Kind::Table,
                    .align = AlignmentOf(tag, Alignment()),
                    .backColour = tag.Colour("bgcolor"),
@@ -45,9 +56,7 @@ void HTMLBuilder::Table(const HTMLTag& tag) {
                    .tableHeight = pixels("height"),
                    .innerPadding = pixels("cellpadding") + (pixels("border") > 0),
                    .cellSpacing = pixels("cellspacing", 2),
-                   .floats = side == "left"    ? Float::Left
-                             : side == "right" ? Float::Right
-                                               : Float::None};
+                   .floats = FloatOf(tag)};
     HTMLTag rowTag;
     int row = 0;
     for (HTMLTag inner = TakeTag(); inner.length > 0 && inner.name != "/table"; inner = TakeTag()) {
@@ -79,10 +88,7 @@ HTMLItem HTMLBuilder::Cell(const HTMLTag& tag, const HTMLTag& row, const HTMLIte
     cell.cellHeight = std::max(tag.Number("height"), 0);
     cell.colSpan = std::clamp(tag.Number("colspan"), 1, 1000);
     cell.rowSpan = std::clamp(tag.Number("rowspan"), 1, 1000);
-    const std::string valign = tag.Word("valign");
-    cell.valign = valign == "bottom"                         ? HTMLVAlign::Bottom
-                  : valign == "center" || valign == "middle" ? HTMLVAlign::Middle
-                                                             : HTMLVAlign::Top;
+    cell.valign = HeightOf(tag);
     cell.backColour = tag.Colour("bgcolor", row.Colour("bgcolor"));
     cell.backImageIndex = Background(tag);
     cell.borderWidth = table.borderWidth > 0;

@@ -96,13 +96,10 @@ static void Tile(QPainter& painter, const QRect& box, const QImage& image, QPoin
 }
 
 static void PaintBorder(QPainter& painter, const HTMLItem& item, bool hovered) {
-    const QColor grey(128, 128, 128), own = hovered ? QColor(Qt::red) : item.borderColour;
-    const QColor upper = item.edge == Edge::Plain    ? own
-                         : item.edge == Edge::Sunken ? grey
-                                                     : Qt::white;
-    const QColor lower = item.edge == Edge::Plain    ? own
-                         : item.edge == Edge::Sunken ? Qt::white
-                                                     : grey;
+    const QColor dark(128, 128, 128), light(Qt::white);
+    QColor upper = hovered ? QColor(Qt::red) : item.borderColour, lower = upper;
+    if (item.edge == Edge::Sunken) upper = dark, lower = light;
+    if (item.edge == Edge::Raised) upper = light, lower = dark;
     QRect box = item.Box();
     for (int ring = 0; ring < item.borderWidth && !box.isEmpty();
          ++ring, box.adjust(1, 1, -1, -1)) {
@@ -113,7 +110,9 @@ static void PaintBorder(QPainter& painter, const HTMLItem& item, bool hovered) {
     }
 }
 
-static void PaintText(QPainter& painter, const HTMLItem& item, const QColor& ink) {
+static void PaintText(QPainter& painter, const HTMLItem& item, bool hovered) {
+    QColor ink = hovered ? QColor(Qt::red) : item.textColour;
+    if (item.isSelected) ink = Qt::white;
     painter.setPen(ink);
     QFont font = item.font;
     font.setUnderline(false); // one line runs under words and blanks alike
@@ -141,11 +140,7 @@ void HTMLDocument::PaintItems(QPainter& painter, const HTMLItems& list, const QR
             Tile(painter, item.Box(), imageCache.Decode(item.backImageIndex), {item.x, item.y});
         if (item.imageIndex >= 0) painter.drawImage(item.Box(), imageCache.Decode(item.imageIndex));
         PaintItems(painter, item.children, part);
-        if (item.kind == Kind::Text)
-            PaintText(painter, item,
-                      item.isSelected ? Qt::white
-                      : hovered       ? Qt::red
-                                      : item.textColour);
+        if (item.kind == Kind::Text) PaintText(painter, item, hovered);
         PaintBorder(painter, item, hovered);
     }
 }

@@ -44,7 +44,8 @@ private:
     }
     int Offset(HTMLAlign align, int taken) const {
         const int free = std::max(Right() - Left() - taken, 0);
-        return align == HTMLAlign::Centre ? free / 2 : align == HTMLAlign::Right ? free : 0;
+        if (align == HTMLAlign::Centre) return free / 2;
+        return align == HTMLAlign::Right ? free : 0;
     }
 
     void Advance(int height) {

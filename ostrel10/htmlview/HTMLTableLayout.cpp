@@ -38,9 +38,7 @@ public:
     void Run(int right) {
         AssignTracks();
         MeasureColumns(right != 0);
-        FitColumns(table.tableWidth > 0   ? table.tableWidth
-                   : table.tableWidth < 0 ? right * -table.tableWidth / 100
-                                          : right);
+        FitColumns(WidthWithin(right));
         MeasureRows();
         PlaceCells();
     }
@@ -51,6 +49,11 @@ private:
         std::size_t column, colSpan, rowSpan;
         int contentHeight = 0;
     };
+
+    int WidthWithin(int right) const { // a negative width is a share of the room
+        if (table.tableWidth > 0) return table.tableWidth;
+        return table.tableWidth < 0 ? right * -table.tableWidth / 100 : right;
+    }
 
     Tracks ColumnsOf(const Place& place) {
         return Tracks(columns).subspan(place.column, place.colSpan);
@@ -186,9 +189,9 @@ private:
             cell.width = Inside(ColumnsOf(place)) + 2 * padding;
             cell.height = Inside(RowsOf(place)) + 2 * padding;
             const int free = cell.height - 2 * padding - place.contentHeight;
-            const int offset = cell.valign == HTMLVAlign::Bottom   ? free
-                               : cell.valign == HTMLVAlign::Middle ? free / 2
-                                                                   : 0;
+            int offset = 0;
+            if (cell.valign == HTMLVAlign::Middle) offset = free / 2;
+            if (cell.valign == HTMLVAlign::Bottom) offset = free;
             for (HTMLItem& item : cell.children)
                 ShiftItem(item, cell.x + padding, cell.y + padding + offset);
         }

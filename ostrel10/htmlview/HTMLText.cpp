@@ -123,12 +123,20 @@ QColor ParseColour(std::string_view text) {
     return {channel(0), channel(1), channel(2)};
 }
 
+static unsigned PlainCharacter(unsigned char byte) {
+    switch (byte) {
+    case 151: return '-';
+    case 160: return ' ';
+    default: return byte;
+    }
+}
+
 QString DecodeEntities(std::string_view text) {
     QString decoded;
     while (!text.empty()) {
         std::size_t used = 1;
         const auto byte = static_cast<unsigned char>(text.front());
-        unsigned code = byte == 151 ? '-' : byte == 160 ? ' ' : byte;
+        unsigned code = PlainCharacter(byte);
         if (const unsigned letter = DecodeUtf8Latin1(text)) {
             code = letter, used = 2;
         } else if (text.starts_with("&#")) {
@@ -171,9 +179,12 @@ std::string UrlEncode(std::string_view text) {
     for (const char c : text) {
         const bool plain =
             (c >= '0' && c <= '9') || (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z');
-        encoded += plain      ? std::string(1, c)
-                   : c == ' ' ? "+"
-                              : "%" + QByteArray(1, c).toHex().toStdString();
+        if (plain)
+            encoded += c;
+        else if (c == ' ')
+            encoded += '+';
+        else
+            encoded += "%" + QByteArray(1, c).toHex().toStdString();
     }
     return encoded;
 }

@@ -193,10 +193,10 @@ void HTMLViewer::SubmitForm(int form) {
                 UrlEncode(StoredText(GetControlText(window)));
     }
     const auto [action, method] = formTable[form];
-    if (SameText(method, "get"))
-        return Navigate(data.empty()
-                            ? action
-                            : action + (action.find('?') == std::string::npos ? '?' : '&') + data);
+    if (SameText(method, "get")) {
+        const char separator = action.find('?') == std::string::npos ? '?' : '&';
+        return Navigate(data.empty() ? action : action + separator + data);
+    }
     if (const auto reply = PostForm(action, data)) Show(action, *reply, action);
 }
 

@@ -84,10 +84,9 @@ bool IsLaneTitle(const std::string& title) {
 }
 
 int32_t MovementOfTitle(const std::string& title) {
-    return title.ends_with('L')   ? kLeft
-           : title.ends_with('T') ? kThrough
-           : title.ends_with('R') ? kRight
-                                  : 0;
+    if (title.ends_with('L')) return kLeft;
+    if (title.ends_with('T')) return kThrough;
+    return title.ends_with('R') ? kRight : 0;
 }
 
 // The distance to the next intersection of the study upstream, through the bends between.
@@ -303,7 +302,9 @@ void StudyCombinedFile::ApplyLaneField(const std::string& record, Approach& appr
                                        int32_t movement, int32_t value) const {
     const auto store = [&](IntProperty& left, IntProperty& through, IntProperty& right) {
         if (!movement) return;
-        (movement == kLeft ? left : movement == kThrough ? through : right).SetQuietly(value);
+        if (movement == kLeft) left.SetQuietly(value);
+        if (movement == kThrough) through.SetQuietly(value);
+        if (movement == kRight) right.SetQuietly(value);
         approach.include.SetQuietly(1);
     };
     if (record == "Lanes") store(approach.leftLanes, approach.thruLanes, approach.rightLanes);

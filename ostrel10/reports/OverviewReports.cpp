@@ -106,13 +106,17 @@ DataFiles MatrixReport::Begin(const Study&) {
               "Warrant9Met"}}};
 }
 
+static const char* VerdictOf(Warrant warrant, const Intersection& intersection,
+                             const WarrantRuleSet& rules) {
+    if (!rules.Has(warrant) || !Includes(intersection, warrant)) return "N/A";
+    return rules.IsMet(warrant) ? "Met" : "Not Met";
+}
+
 void MatrixReport::Write(Intersection& intersection, WarrantRuleSet& rules, DataFiles& files) {
     rules.EvaluateIncluded(&intersection);
     Cells row = {Text(intersection.id), intersection.GetName()};
     for (const Warrant warrant : kNumberedWarrants)
-        row.push_back(!rules.Has(warrant) || !Includes(intersection, warrant) ? "N/A"
-                      : rules.IsMet(warrant)                                  ? "Met"
-                                                                              : "Not Met");
+        row.push_back(VerdictOf(warrant, intersection, rules));
     files[0].AddRow(row);
 }
 

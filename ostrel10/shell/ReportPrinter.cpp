@@ -53,7 +53,8 @@ void ReportPrinter::PrintReport(Report& report, std::span<Intersection* const> i
 }
 
 int ReportPrinter::StepsOfAnIntersection(const Report& report) {
-    return report.key == "matrix" || report.key == "summary" ? 8 : report.key == "warrant7" ? 2 : 1;
+    if (report.key == "matrix" || report.key == "summary") return 8;
+    return report.key == "warrant7" ? 2 : 1;
 }
 
 bool ReportPrinter::Write(Report& report, std::span<Intersection* const> intersections) {

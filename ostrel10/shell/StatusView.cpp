@@ -52,11 +52,8 @@ std::string Block(const WarrantTab& tab, const WarrantRuleSet& rules, bool inclu
                         "><input name=" + tab.check + " type=checkbox" +
                         (included ? " checked" : "") + "></input></td>";
     block += "<td width=250>" + (included ? link : Grey(tab.heading)) + "</td>";
-    block += tall + ">" +
-             (!included                  ? Grey("N/A")
-              : rules.IsMet(tab.warrant) ? "Met"
-                                         : "Not Met") +
-             "</td>";
+    const std::string verdict = rules.IsMet(tab.warrant) ? "Met" : "Not Met";
+    block += tall + ">" + (included ? verdict : Grey("N/A")) + "</td>";
     block += std::string(first ? kNotesCells : "") + "</tr>";
     for (const auto& finding : findings)
         block += std::string(&finding == &findings.back() ? "<tr><td height=20>" : "<tr><td>") +

@@ -70,10 +70,8 @@ std::vector<int> LaneChoices(int turn) {
 }
 
 int LanePictureOf(int turn, int lanes, int sharing) {
-    const lanesSharingItem wanted{turn, std::min(lanes, 8),
-                                  sharing & (turn == 0   ? 1
-                                             : turn == 1 ? 3
-                                                         : 0)};
+    constexpr int kPossible[] = {1, 3, 0}; // what each turn's lanes can be shared with
+    const lanesSharingItem wanted{turn, std::min(lanes, 8), sharing & kPossible[turn]};
     const auto found = std::ranges::find(LanePictures(), wanted);
     return found == LanePictures().end() ? 0 : static_cast<int>(found - LanePictures().begin());
 }

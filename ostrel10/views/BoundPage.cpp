@@ -92,10 +92,9 @@ void StoreNumber(const Input& input, PropertyBase& property, double number) {
 }
 
 QString TextOf(const Input& input, const PropertyBase* property) {
+    if (!property) return {};
     const auto* real = dynamic_cast<const DoubleProperty*>(property);
-    return ShownText(real       ? Decimals(real->value, input.decimals)
-                     : property ? property->ToString()
-                                : "");
+    return ShownText(real ? Decimals(real->value, input.decimals) : property->ToString());
 }
 
 } // namespace

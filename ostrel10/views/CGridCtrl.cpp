@@ -244,7 +244,7 @@ bool CGridCtrl::eventFilter(QObject* watched, QEvent* event) {
 bool CGridCtrl::KeyDown(uint16_t key, Shift shift) {
     if (key == Key::Delete && !shift) return DeleteSelection(), true;
     if (key == Key::F2 || key == Key::Enter) return Activate(), true;
-    const int beyond = Row() + (key == Key::Down ? 1 : key == Key::Up ? -1 : 0);
+    const int beyond = Row() + (key == Key::Down) - (key == Key::Up);
     if (beyond < FixedRows() || beyond >= RowCount() || beyond == Row() || shift)
         return TStringGrid2::KeyDown(key, shift);
     const std::vector<int> rows = key == Key::Down ? ShownRows(beyond, RowCount() - 1)
@@ -303,9 +303,8 @@ void CGridCtrl::PaintCell(QPainter& canvas, int col, int row, const QRect& place
     option.state = QStyle::State_Enabled;
     if (kind == CellKind::Check) {
         option.rect = QStyle::alignedRect(Qt::LeftToRight, Qt::AlignCenter, {13, 13}, place);
-        option.state |= value < 0 ? QStyle::State_NoChange
-                        : value   ? QStyle::State_On
-                                  : QStyle::State_Off;
+        const QStyle::StateFlag ticked = value ? QStyle::State_On : QStyle::State_Off;
+        option.state |= value < 0 ? QStyle::State_NoChange : ticked;
         return style()->drawPrimitive(QStyle::PE_IndicatorCheckBox, &option, &canvas);
     }
     option.rect = QRect(place.right() - 10, place.top(), 10, place.height());

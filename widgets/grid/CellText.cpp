@@ -39,12 +39,11 @@ void DrawCellText(QPainter& canvas, const QRect& place, Qt::Alignment alignment,
         kept.insert(key, text);
     }
     const int width = qCeil(text->size().width()), height = qCeil(text->size().height());
-    const int left = alignment & Qt::AlignRight     ? place.right() + 1 - width
-                     : alignment & Qt::AlignHCenter ? place.left() + (place.width() - width) / 2
-                                                    : place.left();
-    const int top = alignment & Qt::AlignVCenter  ? place.top() + (place.height() - height) / 2
-                    : alignment & Qt::AlignBottom ? place.bottom() + 1 - height
-                                                  : place.top();
+    int left = place.left(), top = place.top();
+    if (alignment & Qt::AlignHCenter) left += (place.width() - width) / 2;
+    if (alignment & Qt::AlignRight) left = place.right() + 1 - width;
+    if (alignment & Qt::AlignBottom) top = place.bottom() + 1 - height;
+    if (alignment & Qt::AlignVCenter) top = place.top() + (place.height() - height) / 2;
     if (place.contains(QRect(left, top, width, height)))
         return canvas.drawStaticText(left, top, *text);
     canvas.save();

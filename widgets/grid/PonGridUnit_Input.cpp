@@ -79,10 +79,16 @@ void TCustomGrid2::MovePlain(uint16_t key, const TGridLayout& layout, Move& move
     case Key::PageDown: move.current.Y += pageHeight, move.topLeft.Y += pageHeight; break;
     case Key::PageUp: move.current.Y -= pageHeight, move.topLeft.Y -= pageHeight; break;
     case Key::Home:
-        (rowSelect ? move.current.Y : move.current.X) = rowSelect ? FFixedRows : FFixedCols;
+        if (rowSelect)
+            move.current.Y = FFixedRows;
+        else
+            move.current.X = FFixedCols;
         break;
     case Key::End:
-        (rowSelect ? move.current.Y : move.current.X) = (rowSelect ? FRowCount : FColCount) - 1;
+        if (rowSelect)
+            move.current.Y = FRowCount - 1;
+        else
+            move.current.X = FColCount - 1;
         break;
     default: move.known = false;
     }
@@ -247,7 +253,8 @@ void TCustomGrid2::TimerTick() {
     if (FGridState == gsColMoving) return DragMoveLine(at.x(), layout.Cols.LineAt(at.x()), false);
     if (FGridState != gsSelecting) return;
     const auto direction = [](const TGridAxisLayout& axis, int position) {
-        return position < axis.FixedEnd ? -1 : position > axis.FullCellsEnd ? 1 : 0;
+        if (position < axis.FixedEnd) return -1;
+        return position > axis.FullCellsEnd ? 1 : 0;
     };
     const int across = direction(layout.Cols, at.x()), down = direction(layout.Rows, at.y());
     if (across || down) AutoScrollTick(across, down);

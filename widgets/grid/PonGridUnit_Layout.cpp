@@ -162,7 +162,8 @@ void TCustomGrid2::ScrollIntoView(TGridCoord cell) {
     const TGridCoord far{layout.Cols.FurthestFirst(cell.X), layout.Rows.FurthestFirst(cell.Y)};
     const auto first = [](const TGridAxisLayout& axis, int line, int furthest) {
         if (line < axis.FixedCount) return axis.FirstCell;
-        return line < axis.FirstCell ? line : line > axis.LastFullCell ? furthest : axis.FirstCell;
+        if (line < axis.FirstCell) return line;
+        return line > axis.LastFullCell ? furthest : axis.FirstCell;
     };
     SetTopLeft(first(layout.Cols, cell.X, far.X), first(layout.Rows, cell.Y, far.Y));
 }

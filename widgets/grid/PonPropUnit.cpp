@@ -76,9 +76,9 @@ eCellStat TPropSheet::CellState(int col, int row) const {
 
 std::string TPropSheet::CellText(int row, int value, eCellStat& state) const {
     const TRowInfo& info = RowInfo(row);
-    const eRowType type = state == csDisabled ? riDisabled
-                          : state == csOutput ? riOutput
-                                              : info.RowType;
+    eRowType type = info.RowType;
+    if (state == csDisabled) type = riDisabled;
+    if (state == csOutput) type = riOutput;
     switch (type) {
     case riNumber:
     case riCheck:

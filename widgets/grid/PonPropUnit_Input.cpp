@@ -161,10 +161,10 @@ QWidget* TPropSheet::PrepareEdit(int col, int row) {
     mCalcedVal = overridable && !overridden ? GetCells(col, row) : std::string();
     FInplaceEdit->bOverride = false; // no colour while the text is loaded
     FInplaceEdit->calcedVal = ShownText(mCalcedVal);
+    QColor ink = palette().color(QPalette::Text);
+    if (overridable) ink = QPainterDevice::ToColor(overridden ? OveriddenCol : CalcedCol);
     FInplaceEdit->Load(
-        text, (type == riLongString ? Qt::AlignLeft : Qt::AlignRight) | Qt::AlignVCenter,
-        !overridable ? palette().color(QPalette::Text)
-                     : QPainterDevice::ToColor(overridden ? OveriddenCol : CalcedCol));
+        text, (type == riLongString ? Qt::AlignLeft : Qt::AlignRight) | Qt::AlignVCenter, ink);
     FInplaceEdit->bOverride = overridable;
     return FInplaceEdit;
 }
@@ -457,9 +457,9 @@ void TPropSheet::MouseUp(QMouseEvent& event) {
     if (cell.X < 0) return;
     const bool onCurrent = GetSelection() == TGridRect{cell.X, cell.Y, cell.X, cell.Y};
     if (event.button() == Qt::LeftButton && onCurrent) PressCell(cell.X, cell.Y);
-    const int button = event.button() == Qt::LeftButton    ? 0
-                       : event.button() == Qt::RightButton ? 1
-                                                           : 2;
+    int button = 2;
+    if (event.button() == Qt::LeftButton) button = 0;
+    if (event.button() == Qt::RightButton) button = 1;
     if (OnMouseClick) OnMouseClick(cell.X, cell.Y, button);
 }
 

@@ -52,8 +52,10 @@ void PaintCheckBox(QPainter& canvas, const QRect& cell, int value) {
 void TPropSheet::GetCellLook(int col, int row, TCellLook& look) {
     if (!bColor)
         look.back = Shown(row == 0 || col == 0 ? kSilver : kWhite);
+    else if (row == 0)
+        look.back = Shown(RowZeroCol);
     else
-        look.back = Shown(row == 0 ? RowZeroCol : row % 2 == 1 ? kWhite : EvenRowCol);
+        look.back = Shown(row % 2 == 1 ? kWhite : EvenRowCol);
     if (!IsData(col, row)) return;
     const TRowInfo& info = RowInfo(row);
     const eCellStat state = CellState(col, row);
@@ -126,7 +128,8 @@ void TPropSheet::PaintData(QPainter& canvas, int col, int row, const QRect& plac
         const QRect face = place.adjusted(1, 1, -1, -1);
         PaintRaised(canvas, face, disabled ? Shown(kCream) : palette().color(QPalette::Button));
         const bool typed = CellState(col, row) == csOverride;
-        canvas.setPen(disabled ? kGrey : typed ? Shown(OveriddenCol) : QColor(Qt::black));
+        const QColor ink = typed ? Shown(OveriddenCol) : QColor(Qt::black);
+        canvas.setPen(disabled ? kGrey : ink);
         DrawCellText(canvas, face.adjusted(kInset, 0, 0, 0), Qt::AlignLeft | Qt::AlignVCenter,
                      text);
         return;

@@ -124,11 +124,12 @@ void TColorSel::paintEvent(QPaintEvent*) {
     QPainter canvas(this);
     canvas.fillRect(rect(), palette().color(QPalette::Window));
     const bool fine = GridOrdering == go25x48;
+    const int usualBorder = fine ? 0 : 1, currentBorder = fine ? 2 : 3;
     const int shrink = GridOrdering == go8x2 || GridOrdering == go8x6 ? 1 : 0;
     for (int row = 0; row < nMaxRow; ++row)
         for (int col = 0; col < nMaxCol; ++col) {
             const bool current = row == nRow && col == nCOl;
-            const int border = current ? (fine ? 2 : 3) : fine ? 0 : 1;
+            const int border = current ? currentBorder : usualBorder;
             const QRect place = CellPlace(col, row).adjusted(shrink, shrink, -shrink, -shrink);
             canvas.fillRect(place, Qt::black);
             canvas.fillRect(place.adjusted(border, border, -border, -border),

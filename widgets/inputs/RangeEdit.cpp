@@ -40,10 +40,9 @@ int TRangeEdit::OutputValue() const {
 
 void TRangeEdit::ShowColour() {
     const int value = GetValue();
-    const QColor colour = value < FMinimum || value > FMaximum ? QColor(0xC0, 0xC0, 0xC0)
-                          : !HasDefault()                      ? QColor(Qt::black)
-                          : value == FDefaultValue             ? QColor(Qt::blue)
-                                                               : QColor(Qt::red);
+    QColor colour = Qt::black;
+    if (HasDefault()) colour = value == FDefaultValue ? Qt::blue : Qt::red;
+    if (value < FMinimum || value > FMaximum) colour = QColor(0xC0, 0xC0, 0xC0);
     QPalette changed = palette();
     changed.setColor(QPalette::Text, colour);
     setPalette(changed);

@@ -30,9 +30,8 @@ TypeLook LookOf(MessageType type) {
 TMessageForm::TMessageForm(const MessagePrompt& prompt, QWidget* parent)
     : SuiteDialog(parent), buttons(prompt.buttons) {
     const TypeLook look = LookOf(prompt.type);
-    setWindowTitle(!prompt.caption.empty() ? ShownText(prompt.caption)
-                   : *look.caption         ? look.caption
-                                           : QGuiApplication::applicationName());
+    setWindowTitle(*look.caption ? look.caption : QGuiApplication::applicationName());
+    if (!prompt.caption.empty()) setWindowTitle(ShownText(prompt.caption));
 
     auto* rows = new QVBoxLayout(this);
     rows->setContentsMargins(16, 16, 16, 12);

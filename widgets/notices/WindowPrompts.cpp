@@ -41,13 +41,13 @@ public:
     QIcon icon(const QFileInfo& info) const override {
         const bool network =
             QStringList{"pon", "po7", "po6", "tf"}.contains(info.suffix().toLower());
-        return info.isDir() ? folder : network ? networkFile : otherFile;
+        if (info.isDir()) return folder;
+        return network ? networkFile : otherFile;
     }
     QIcon icon(IconType type) const override { return type == File ? otherFile : folder; }
     QString type(const QFileInfo& info) const override {
-        return info.isDir()              ? "Folder"
-               : info.suffix().isEmpty() ? "File"
-                                         : info.suffix().toUpper() + " File";
+        if (info.isDir()) return "Folder";
+        return info.suffix().isEmpty() ? "File" : info.suffix().toUpper() + " File";
     }
 
 private:

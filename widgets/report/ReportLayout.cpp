@@ -71,9 +71,10 @@ private:
         for (QString word : words) {
             const QChar side = word.back();
             if (side == 'l' || side == 'c' || side == 'r') word.chop(1);
-            columns.push_back({Number(word, 0.01, 1e4), side == 'c'   ? Qt::AlignHCenter
-                                                        : side == 'r' ? Qt::AlignRight
-                                                                      : Qt::AlignLeft});
+            Qt::Alignment alignment = Qt::AlignLeft;
+            if (side == 'c') alignment = Qt::AlignHCenter;
+            if (side == 'r') alignment = Qt::AlignRight;
+            columns.push_back({Number(word, 0.01, 1e4), alignment});
         }
     }
 
