@@ -241,18 +241,18 @@ TEST_F(Frame, StopTimeHoldsItsRingAndAllOverlaps) {
     RingState& rings = work.rings;
     for (int ring : {0, 1}) {
         rings.phaseGreenOn[ring] = rings.ringCurrentPhase[ring] = uint8_t(ring + 1);
-        rings.ringTimerA[ring].Start(kInSeconds);
-        rings.ringLimitA[ring] = 9;
-        rings.ringLimitG[ring] = 25;
+        rings.own[ring].ringTimerA.Start(kInSeconds);
+        rings.own[ring].ringLimitA = 9;
+        rings.own[ring].ringLimitG = 25;
     }
-    rings.ringLimitG[2] = 99;
-    rings.timerGSlowEnable = rings.ringTimerGSlow[2] = work.calls.ringStopTime[1] = kOn;
-    work.overlaps.overlapTimerEnd[4].count = 50;
+    rings.own[2].ringLimitG = 99;
+    rings.timerGSlowEnable = rings.own[2].ringTimerGSlow = work.calls.ringStopTime[1] = kOn;
+    work.overlaps.own[4].overlapTimerEnd.count = 50;
     for (int tick = 0; tick < 39; ++tick) AdvanceTimers(c);
-    EXPECT_THAT(
-        (std::array{rings.ringTimerA[0].count, rings.ringTimerG[0].count, rings.ringTimerG[1].count,
-                    rings.ringTimerG[2].count, work.overlaps.overlapTimer[4].count}),
-        ElementsAre(3, 25, 0, 20, 0));
+    EXPECT_THAT((std::array{rings.own[0].ringTimerA.count, rings.own[0].ringTimerG.count,
+                            rings.own[1].ringTimerG.count, rings.own[2].ringTimerG.count,
+                            work.overlaps.own[4].overlapTimer.count}),
+                ElementsAre(3, 25, 0, 20, 0));
 }
 
 TEST_F(Frame, TheEventLogWrapsAndTakesOneChangedPointAtATime) {

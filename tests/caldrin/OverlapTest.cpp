@@ -18,7 +18,7 @@ protected:
         const OverlapState& state = work.overlaps;
         if (state.overlapOutGreen[0]) return 'G';
         if (state.overlapOutYellow[0]) return 'Y';
-        if (state.overlapFlash[0]) return 'F';
+        if (state.own[0].overlapFlash) return 'F';
         return state.overlapOutRed[0] ? 'R' : '-';
     }
 };
@@ -50,8 +50,8 @@ TEST_F(Overlaps, AnArrowFlashesWithTheOpposingGreenAndAPedestrianOverlapClearsLi
     PedButton(4, false);
     EXPECT_EQ(TicksUntil([&] { return work.overlaps.overlapOutRed[0]; }), 38);
     Until(10, kGreen);
-    EXPECT_NEAR(TicksUntil([&] { return work.overlaps.overlapFlash[1]; }), 50, 1);
-    EXPECT_EQ(TicksUntil([&] { return !work.overlaps.overlapFlash[1]; }), 100);
+    EXPECT_NEAR(TicksUntil([&] { return work.overlaps.own[1].overlapFlash; }), 50, 1);
+    EXPECT_EQ(TicksUntil([&] { return !work.overlaps.own[1].overlapFlash; }), 100);
 }
 
 // Ring 1 serves 3, 4 and 2 for 5 s each; the overlap is looked at in the middle of each green,

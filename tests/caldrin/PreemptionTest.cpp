@@ -294,7 +294,7 @@ TEST_F(Preemption, APriorityRequestWithoutAMaximumOfItsOwnLeavesThePhases) {
         work.remote.remotePreempt = 7, work.remote.remotePreemptMinutes = 2;
         ASSERT_TRUE(Reaches("48"));
         Seconds(1);
-        EXPECT_EQ(work.rings.ringExtendLimit[0], maximum);
+        EXPECT_EQ(work.rings.own[0].ringExtendLimit, maximum);
     }
 }
 

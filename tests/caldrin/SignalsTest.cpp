@@ -11,7 +11,7 @@ using Signals = IntersectionRig;
 TEST_F(Signals, TheDefaultsServeEveryPhaseOnceAndRest) {
     Start();
     EXPECT_EQ(GreensDuring(200), "37 48 15 26 ");
-    EXPECT_EQ(work.rings.ringStatusCode[0], kInGreenRest);
+    EXPECT_EQ(work.rings.own[0].ringStatusCode, kInGreenRest);
     EXPECT_EQ(c.state.instance.ioOutputBytes[2], 0b0010'0010); // the pins of the greens
 }
 
@@ -44,13 +44,13 @@ TEST_F(Signals, AGreenGapsOutOrMaxesOutAndRepeatedMaxOutsRaiseTheMaximum) {
     for (const int maximum : {250, 250, 290}) {
         Until(4, kGreen);
         EXPECT_EQ(Until(4, kYellow), maximum);
-        EXPECT_EQ(work.rings.ringTermination[0], kMaxOut);
+        EXPECT_EQ(work.rings.own[0].ringTermination, kMaxOut);
     }
     Until(4, kGreen);
     Seconds(9);
     Call(4, false);
     EXPECT_NEAR(Until(4, kYellow), 23, 1);
-    EXPECT_EQ(work.rings.ringTermination[0], kGapOut);
+    EXPECT_EQ(work.rings.own[0].ringTermination, kGapOut);
 }
 
 TEST_F(Signals, TheGapShrinksToItsMinimum) {
@@ -63,9 +63,9 @@ TEST_F(Signals, TheGapShrinksToItsMinimum) {
     Call(2, true);
     Call(4, true);
     Ticks(40 + 55);
-    EXPECT_EQ(work.rings.ringPassage[0], 47 - 16); // five of ten steps: 33 * 5 / 10
+    EXPECT_EQ(work.rings.own[0].ringPassage, 47 - 16); // five of ten steps: 33 * 5 / 10
     Ticks(60);
-    EXPECT_EQ(work.rings.ringPassage[0], 14);
+    EXPECT_EQ(work.rings.own[0].ringPassage, 14);
 }
 
 TEST_F(Signals, EachWaitingVehicleAddsToTheInitialUpToItsMaximum) {

@@ -118,7 +118,7 @@ private:
 
     void ShowOverlap() {
         const OverlapState& overlaps = work.overlaps;
-        Red(overlaps.overlapOutRed[source] && !(overlaps.overlapFlash[source] && io.flashHalf),
+        Red(overlaps.overlapOutRed[source] && !(overlaps.own[source].overlapFlash && io.flashHalf),
             kRedBlinks);
         ShowChange(overlaps.overlapOutYellow[source],
                    work.now.overlapSettings.overlapParentClearance ? 0 : GreenFlashOfChannel(),

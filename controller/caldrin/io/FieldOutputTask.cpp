@@ -20,7 +20,7 @@ void RefreshPhaseOutputs(Working& work) {
         output[(p < 8 ? kOutPhaseOn : kOutPhaseOn9) + p % 8] = timing >> p & 1;
     }
     for (int bit = 0; bit < 6; ++bit)
-        output[kOutRingStatus + bit] = work.rings.ringStatusCode[bit / 3] >> bit % 3 & 1;
+        output[kOutRingStatus + bit] = work.rings.own[bit / 3].ringStatusCode >> bit % 3 & 1;
 }
 
 void RefreshUnitOutputs(Controller& c) {

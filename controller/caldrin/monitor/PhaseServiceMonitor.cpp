@@ -159,7 +159,7 @@ private:
                 tenths = std::max(tenths, phase.phaseYellowChange + phase.phaseRedClear);
         for (int index = 0; index < kOverlaps; ++index)
             if (const OverlapRecord& overlap = work.now.overlap[index];
-                work.overlaps.overlapInUse[index])
+                work.overlaps.own[index].overlapInUse)
                 tenths = std::max(tenths, overlap.overlapTrailYellow + overlap.overlapTrailRed +
                                               10 * overlap.overlapTrailGreen);
         return ToSeconds(tenths);

@@ -104,10 +104,10 @@ void BuildStatusSnapshot(Controller& c) {
         snapshot.detectors[group] = work.detectors.detectorGroupStatus[group].groupActive;
     Copy(snapshot.statusPoints, monitor.pointImage);
     for (int r = 0; r < kRings; ++r)
-        snapshot.ring[r] = {rings.ringCurrentPhase[r], rings.ringNextPhase[r],
-                            rings.ringStatusCode[r],   rings.ringTimerA[r].count,
-                            rings.ringTimerC[r].count, rings.ringTimerG[r].count,
-                            rings.ringExtendCount[r]};
+        snapshot.ring[r] = {rings.ringCurrentPhase[r],     rings.ringNextPhase[r],
+                            rings.own[r].ringStatusCode,   rings.own[r].ringTimerA.count,
+                            rings.own[r].ringTimerC.count, rings.own[r].ringTimerG.count,
+                            rings.own[r].ringExtendCount};
 }
 
 } // namespace

@@ -11,10 +11,11 @@ constexpr uint32_t LayoutNumber(std::initializer_list<Place> landmarks) {
 
 constexpr ImageForm kImageForm{
     sizeof(ControllerState), STATE_PLACE(work.panel.image.stamp),
-    LayoutNumber({STATE_PLACE(work.plan), STATE_PLACE(work.rings), STATE_PLACE(work.coord),
-                  STATE_PLACE(work.detectors), STATE_PLACE(work.preempt), STATE_PLACE(work.io),
-                  STATE_PLACE(work.panel), STATE_PLACE(work.master), STATE_PLACE(database),
-                  STATE_PLACE(module)})};
+    LayoutNumber({STATE_PLACE(work.plan), STATE_PLACE(work.rings.ringCurrentPhase),
+                  STATE_PLACE(work.coord), STATE_PLACE(work.detectors),
+                  STATE_PLACE(work.overlaps.overlapGreen), STATE_PLACE(work.preempt),
+                  STATE_PLACE(work.io), STATE_PLACE(work.panel), STATE_PLACE(work.master),
+                  STATE_PLACE(database), STATE_PLACE(module)})};
 
 enum TriggerFlag : uint8_t { kOnlyWhileArmed = 1, kWritesImage = 2 };
 enum TriggerFunction : uint8_t { kEqual = 1, kUnequal, kBelow, kAtMost, kAbove, kAtLeast };

@@ -8,6 +8,7 @@ constexpr uint8_t kFloatingForceMode = 2;
 
 RingView ViewRing(const Working& work, int r) {
     const RingState& rings = work.rings;
+    const OwnRingState& own = rings.own[r];
     const int phase = BitOf(rings.ringCurrentPhase[r]) ? rings.ringCurrentPhase[r] : 0;
     const bool crosswalkOccupied =
         phase >= 1 && phase <= kPedDetectors && work.io.input[kInPedExtend + phase - 1];
@@ -15,30 +16,29 @@ RingView ViewRing(const Working& work, int r) {
         .ringActivePhase = phase,
         .ringNextPhase = BitOf(rings.ringNextPhase[r]) ? rings.ringNextPhase[r] : 0,
         .ringPedService = rings.ringDelayedGreenPhase[r] != 0,
-        .ringPedPending = rings.ringCarriedPedPhase[r] != 0,
-        .ringPedClearExtended =
-            crosswalkOccupied && rings.ringTimerC[r].count >= rings.ringLimitC[r],
-        .ringDelayWalk = rings.ringWalkPending[r] != 0,
-        .ringPedTimer = rings.ringTimerC[r].count,
-        .ringPedTime = rings.ringLimitC[r],
-        .ringMinTimer = rings.ringTimerA[r].count,
-        .ringMinTime = rings.ringLimitA[r],
-        .ringMaxElapsed = rings.ringExtendCount[r],
-        .ringMaxTime = rings.ringExtendLimit[r],
-        .ringMinHold = rings.ringStatusCode[r] == kInMinimum,
-        .ringWarning = rings.ringIntervalState[r] == kExtraGreen,
+        .ringPedPending = own.ringCarriedPedPhase != 0,
+        .ringPedClearExtended = crosswalkOccupied && own.ringTimerC.count >= own.ringLimitC,
+        .ringDelayWalk = own.ringWalkPending != 0,
+        .ringPedTimer = own.ringTimerC.count,
+        .ringPedTime = own.ringLimitC,
+        .ringMinTimer = own.ringTimerA.count,
+        .ringMinTime = own.ringLimitA,
+        .ringMaxElapsed = own.ringExtendCount,
+        .ringMaxTime = own.ringExtendLimit,
+        .ringMinHold = own.ringStatusCode == kInMinimum,
+        .ringWarning = own.ringIntervalState == kExtraGreen,
         .ringMax2 = work.calls.ringCtlMax2[r] != 0,
-        .ringTermReason = rings.ringTermination[r],
-        .ringGapTimer = rings.ringTimerB[r].count,
-        .ringGapTime = rings.ringLimitB[r],
-        .ringActuatedTime = rings.ringActuations[r] && phase &&
-                            work.plan.phaseTableNow[phase - 1].phaseAddedInitial,
-        .ringTimeToActuate = rings.ringTenthsDownA[r].count,
-        .ringChangeTimer = rings.ringTimerG[r].count,
-        .ringChangeTime = rings.ringLimitG[r],
+        .ringTermReason = own.ringTermination,
+        .ringGapTimer = own.ringTimerB.count,
+        .ringGapTime = own.ringLimitB,
+        .ringActuatedTime =
+            own.ringActuations && phase && work.plan.phaseTableNow[phase - 1].phaseAddedInitial,
+        .ringTimeToActuate = own.ringTenthsDownA.count,
+        .ringChangeTimer = own.ringTimerG.count,
+        .ringChangeTime = own.ringLimitG,
         .ringBikeClear = work.detectors.ringBikeClearance[r],
-        .ringRestState = rings.ringStatusCode[r],
-        .ringLastCar = rings.ringPassageState[r],
+        .ringRestState = own.ringStatusCode,
+        .ringLastCar = own.ringPassageState,
         .ringForce1 = work.calls.ringCtlForceOff[r] != 0,
         .ringForce2 = work.preempt.preemptRingForceOff[r] != 0,
         .ringStopTime = work.calls.ringStopTime[r] || work.calls.globalStopTime,
@@ -119,7 +119,8 @@ TimingView ViewTiming(const Working& work) {
     for (int p = 0; p < kPhases; ++p) view.phase[p] = ViewPhase(work, p);
     for (int n = 0; n < kOverlaps; ++n)
         view.overlap[n] = {overlaps.overlapGreen[n] != 0, overlaps.overlapYellow[n] != 0,
-                           overlaps.overlapTimer[n].count, overlaps.overlapTimerEnd[n].count};
+                           overlaps.own[n].overlapTimer.count,
+                           overlaps.own[n].overlapTimerEnd.count};
     ViewPreemption(work.preempt, view);
     return view;
 }

@@ -79,7 +79,7 @@ void PreemptMasks::PublishStepOverlaps() {
 
 bool PreemptMasks::RingIsFree(int ring) const {
     const int phase = rings.ringCurrentPhase[ring];
-    if (GreenOfRing(rings, ring) && rings.ringTimerA[ring].count < rings.ringLimitA[ring])
+    if (GreenOfRing(rings, ring) && rings.own[ring].ringTimerA.count < rings.own[ring].ringLimitA)
         return false;
     return !IsFlagged(rings.phaseWalkOn, phase) && !IsFlagged(rings.phasePedClearOn, phase);
 }
@@ -131,14 +131,14 @@ bool PreemptMasks::AllCleared() const {
 
 bool PreemptMasks::RedTimersRanOut() const {
     for (int ring = 0; ring < kRings; ++ring)
-        if (rings.ringTimerG[ring].count < rings.ringLimitG[ring]) return false;
+        if (rings.own[ring].ringTimerG.count < rings.own[ring].ringLimitG) return false;
     return true;
 }
 
 void PreemptMasks::RestartMinimumGreens(uint8_t seconds) {
     for (int ring = 0; ring < kRings; ++ring) {
-        rings.ringTimerA[ring].Start(kInSeconds);
-        rings.ringLimitA[ring] = seconds;
+        rings.own[ring].ringTimerA.Start(kInSeconds);
+        rings.own[ring].ringLimitA = seconds;
     }
 }
 

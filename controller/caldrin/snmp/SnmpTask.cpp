@@ -63,8 +63,9 @@ uint32_t ComputedValue(const Controller& c, ObjectHandler handler, int column, i
                                   work.overlaps.overlapOutGreen),
                          row);
     case kRingStatus: { // the state, then a bit each for gap out, max out and force off
-        const uint8_t reason = work.rings.ringTermination[row - 1];
-        return work.rings.ringStatusCode[row - 1] | (reason >= 1 && reason <= 3 ? 4 << reason : 0);
+        const uint8_t reason = work.rings.own[row - 1].ringTermination;
+        return work.rings.own[row - 1].ringStatusCode |
+               (reason >= 1 && reason <= 3 ? 4 << reason : 0);
     }
     case kSpecialFunctionStatus: return row <= 8 && work.remote.specialFunctionOutputs[row - 1];
     case kAlarmGroup: return AlarmGroup(work.io, row);

@@ -23,20 +23,26 @@ struct OverlapTrailTimes {
     uint8_t yellow, red; // tenths
 };
 
+// What only the overlap itself goes by.
+struct OwnOverlapState {
+    IntervalTimer overlapTimer;
+    IntervalTimer overlapTimerEnd; // its count is the duration, its prescaler the reload
+    OverlapTrailTimes overlapTrailTimes;
+    uint8_t overlapConflictHoldoff, overlapStartDelay; // ticks
+    uint8_t overlapParentPhase, overlapPedNextParent;
+    uint8_t overlapDisabled, overlapInUse, overlapMinGreenStarted;
+    uint8_t overlapModLatch, overlapMinusCount;
+    uint8_t overlapFlash, fyaState, fyaCount;
+};
+
 struct OverlapState {
+    OwnOverlapState own[kOverlaps];
+
     uint8_t overlapGreen[kOverlaps], overlapYellow[kOverlaps], overlapRed[kOverlaps];
     uint8_t overlapOutGreen[kOverlaps], overlapOutYellow[kOverlaps],
         overlapOutRed[kOverlaps]; // as shown
-    uint8_t overlapFlash[kOverlaps], overlapAdvance[kOverlaps], overlapTerminating[kOverlaps];
-    IntervalTimer overlapTimer[kOverlaps];
-    IntervalTimer overlapTimerEnd[kOverlaps]; // its count is the duration, its prescaler the reload
-    OverlapTrailTimes overlapTrailTimes[kOverlaps];
-    uint8_t overlapConflictHoldoff[kOverlaps], overlapStartDelay[kOverlaps]; // ticks
-    uint8_t overlapParentPhase[kOverlaps], overlapPedNextParent[kOverlaps];
-    uint8_t overlapDisabled[kOverlaps], overlapInUse[kOverlaps], overlapMinGreenStarted[kOverlaps];
-    uint8_t overlapModLatch[kOverlaps], overlapPermLatch[kOverlaps], overlapMinusCount[kOverlaps];
-    uint8_t fyaState[kOverlaps], fyaFlashing[kOverlaps], fyaFlashOut[kOverlaps],
-        fyaCount[kOverlaps], fyaPreemptState;
+    uint8_t overlapAdvance[kOverlaps], overlapTerminating[kOverlaps], overlapPermLatch[kOverlaps];
+    uint8_t fyaFlashing[kOverlaps], fyaFlashOut[kOverlaps], fyaPreemptState;
     uint16_t overlapAwaitedParents[kOverlaps]; // a bit for each next phase for which it stays
                                                // green, or its arrow flashes on
     uint8_t overlapExtraIncluded;

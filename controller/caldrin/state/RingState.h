@@ -61,41 +61,51 @@ struct DynamicMaximum { // seconds
     uint8_t maxOuts, rises;
 };
 
+// What only the ring itself goes by.
+struct OwnRingState {
+    uint8_t ringIntervalState, ringWaitCount;
+    uint8_t ringStatusCode, ringTermination;
+
+    IntervalTimer ringTimerA, ringTimerB, ringTimerC, ringTimerG; // minimum, initial, walk, gap or
+                                                                  // change
+    uint8_t ringLimitA, ringLimitB, ringLimitC, ringLimitG;
+    uint8_t ringTimerCOnly, ringTimerGSlow, ringManualAdvance;
+
+    uint16_t ringExtendCount, ringExtendLimit; // maximum green
+    uint8_t ringExtendPrescale, ringMaxedOut;
+
+    uint8_t ringPassage, ringPassageState, ringActuations;
+    IntervalTimer ringExtendDown, ringTenthsDownA, ringTenthsDownB; // before reduction, added
+                                                                    // initial, reduction step
+    GapReduction gapReduction;
+
+    uint8_t ringGreenDelay, ringWalkDelay; // seconds
+    uint8_t ringWalkPending, ringPedPhase, ringCarriedPedPhase, ringPedReservice;
+
+    uint8_t ringSkipsRedClear;
+    uint8_t ringRedClearHold; // keeps the red clearance after its time; a green start drops it
+    uint8_t ringSequenceFault;
+};
+
 // The ring interval timing.
 struct RingState {
-    uint8_t ringIntervalState[kRings], ringWaitCount[kRings], ringBarrierReady[kRings],
-        ringCrossing[kRings];
+    OwnRingState own[kRings];
+
+    // What the rings look up of one another.
+    uint8_t ringCurrentPhase[kRings], ringNextPhase[kRings], ringDelayedGreenPhase[kRings];
+    uint8_t ringBarrierReady[kRings], ringCrossing[kRings];
     uint8_t ringStartClearance[kRings], ringStartNextPhase[kRings], ringLastPhase[kRings],
         ringRecordedPhase[kRings];
-    uint8_t ringPassage[kRings], ringPassageState[kRings], ringActuations[kRings],
-        ringMaxedOut[kRings];
-    uint8_t ringGreenDelay[kRings], ringWalkDelay[kRings]; // seconds
-    uint8_t ringWalkPending[kRings], ringPedPhase[kRings], ringCarriedPedPhase[kRings],
-        ringSkipsRedClear[kRings];
     uint8_t ringCallSuppress[kRings];        // the phase that gave way to a conditional service
     uint16_t ringConditionalMaximum[kRings]; // seconds
-    uint8_t
-        ringRedClearHold[kRings]; // keeps the red clearance after its time; a green start drops it
-    GapReduction gapReduction[kRings];
+
     DynamicMaximum dynamicMaximum[kPhases];
-    uint8_t phaseNotYetServed[kPhases], ringSequenceFault[kRings], sequenceFault, crossingHoldArmed,
-        crossingHoldByCycle;
-    uint8_t ringCurrentPhase[kRings], ringNextPhase[kRings], ringDelayedGreenPhase[kRings],
-        ringPedReservice[kRings];
-    uint8_t ringStatusCode[kRings], ringTermination[kRings];
+    uint8_t phaseNotYetServed[kPhases], sequenceFault, crossingHoldArmed, crossingHoldByCycle;
 
     // Each holds the phase's number while the indication is on.
     uint8_t phaseGreenOn[kPhases], phaseYellowOn[kPhases], phaseRedOn[kPhases];
     uint8_t phaseWalkOn[kPhases], phasePedClearOn[kPhases], phaseDontWalkOn[kPhases];
 
-    IntervalTimer ringTimerA[kRings], ringTimerB[kRings], ringTimerC[kRings],
-        ringTimerG[kRings]; // minimum, initial, walk, gap or change
-    uint8_t ringLimitA[kRings], ringLimitB[kRings], ringLimitC[kRings], ringLimitG[kRings];
-    uint16_t ringExtendCount[kRings], ringExtendLimit[kRings]; // maximum green
-    uint8_t ringExtendPrescale[kRings];
-    IntervalTimer ringExtendDown[kRings], ringTenthsDownA[kRings],
-        ringTenthsDownB[kRings]; // before reduction, added initial, reduction step
-    uint8_t ringTimerCOnly[kRings], ringManualAdvance[kRings], ringTimerGSlow[kRings];
     uint8_t timerCOnlyEnable, timerGSlowEnable;
     IntervalTimer statusCountdown[12], statusCountup[2];
     uint8_t secondPrescale;

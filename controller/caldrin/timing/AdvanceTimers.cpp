@@ -3,39 +3,37 @@
 namespace caldrin {
 namespace {
 
-void AdvanceGreenTimers(RingState& rings, int ring) {
-    rings.ringTimerA[ring].CountUp(rings.ringLimitA[ring], kInSeconds);
-    rings.ringTimerB[ring].CountUp(rings.ringLimitB[ring], kInSeconds);
-    if (rings.ringExtendCount[ring] < rings.ringExtendLimit[ring] &&
-        IntervalTimer::StepIsDue(rings.ringExtendPrescale[ring], kInSeconds))
-        ++rings.ringExtendCount[ring];
-    rings.ringExtendDown[ring].CountDown(kInSeconds);
-    rings.ringTimerC[ring].CountUp(rings.ringLimitC[ring], kInSeconds);
-    rings.ringTenthsDownA[ring].CountDown(kInTenths);
-    rings.ringTenthsDownB[ring].CountDown(kInTenths);
-    rings.ringTimerG[ring].CountUp(rings.ringLimitG[ring], kInTenths);
+void AdvanceGreenTimers(OwnRingState& own) {
+    own.ringTimerA.CountUp(own.ringLimitA, kInSeconds);
+    own.ringTimerB.CountUp(own.ringLimitB, kInSeconds);
+    if (own.ringExtendCount < own.ringExtendLimit &&
+        IntervalTimer::StepIsDue(own.ringExtendPrescale, kInSeconds))
+        ++own.ringExtendCount;
+    own.ringExtendDown.CountDown(kInSeconds);
+    own.ringTimerC.CountUp(own.ringLimitC, kInSeconds);
+    own.ringTenthsDownA.CountDown(kInTenths);
+    own.ringTenthsDownB.CountDown(kInTenths);
+    own.ringTimerG.CountUp(own.ringLimitG, kInTenths);
 }
 
 void AdvanceRing(Working& work, int ring) {
     RingState& rings = work.rings;
-    const auto advancePedestrians = [&] {
-        rings.ringTimerC[ring].CountUp(rings.ringLimitC[ring], kInSeconds);
-    };
+    OwnRingState& own = rings.own[ring];
+    const auto advancePedestrians = [&] { own.ringTimerC.CountUp(own.ringLimitC, kInSeconds); };
     const uint8_t phase = rings.ringCurrentPhase[ring];
     const bool inGreen =
         BitOf(phase) && (rings.ringDelayedGreenPhase[ring] || rings.phaseGreenOn[phase - 1]);
     CountDown(work.detectors.ringBikeClearance[ring]);
     if (!inGreen) {
-        const bool slow = rings.timerGSlowEnable && rings.ringTimerGSlow[ring];
-        rings.ringTimerG[ring].CountUp(rings.ringLimitG[ring], slow ? kAtHalfSpeed : kInTenths);
-        if (rings.ringTimerCOnly[ring]) advancePedestrians();
+        const bool slow = rings.timerGSlowEnable && own.ringTimerGSlow;
+        own.ringTimerG.CountUp(own.ringLimitG, slow ? kAtHalfSpeed : kInTenths);
+        if (own.ringTimerCOnly) advancePedestrians();
     } else if (!work.calls.manualControlEnable) {
-        AdvanceGreenTimers(rings, ring);
-    } else if (rings.ringTimerCOnly[ring] && rings.timerCOnlyEnable) {
+        AdvanceGreenTimers(own);
+    } else if (own.ringTimerCOnly && rings.timerCOnlyEnable) {
         advancePedestrians();
-    } else if (rings.ringManualAdvance[ring] ||
-               (ring < 2 && WaitsForDiamondPartner(work, 1 - ring))) {
-        AdvanceGreenTimers(rings, ring);
+    } else if (own.ringManualAdvance || (ring < 2 && WaitsForDiamondPartner(work, 1 - ring))) {
+        AdvanceGreenTimers(own);
     }
 }
 
@@ -50,8 +48,8 @@ void AdvanceTimers(Controller& c) {
         if (!stopped && !WaitsForDiamondPartner(work, ring)) AdvanceRing(work, ring);
     }
     for (int overlap = 0; overlap < kOverlaps && !anyStopped; ++overlap) {
-        const IntervalTimer end = work.overlaps.overlapTimerEnd[overlap];
-        work.overlaps.overlapTimer[overlap].CountUp(end.count, end.prescaler);
+        const IntervalTimer end = work.overlaps.own[overlap].overlapTimerEnd;
+        work.overlaps.own[overlap].overlapTimer.CountUp(end.count, end.prescaler);
     }
     for (IntervalTimer& timer : work.rings.statusCountdown) timer.CountDown(kInSeconds);
     for (IntervalTimer& timer : work.rings.statusCountup) timer.CountUp(255, kInSeconds);

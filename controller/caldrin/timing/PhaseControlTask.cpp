@@ -118,8 +118,8 @@ private:
     }
 
     bool AllRingsRest() const {
-        return std::ranges::all_of(rings.ringStatusCode, [](uint8_t code) {
-            return code == kInGreenRest || code == kInRedRest;
+        return std::ranges::all_of(rings.own, [](const OwnRingState& ring) {
+            return ring.ringStatusCode == kInGreenRest || ring.ringStatusCode == kInRedRest;
         });
     }
 

@@ -45,10 +45,11 @@ private:
         }
         const int threshold = c.work.now.coordOptions.walkRemainingThreshold,
                   ring = c.work.plan.phaseTableNow[p].phaseRing - 1;
-        const int left =
-            ring >= 0 && ring < kRings
-                ? std::max(c.work.rings.ringLimitC[ring] - c.work.rings.ringTimerC[ring].count, 0)
-                : 0;
+        const int left = ring >= 0 && ring < kRings
+                             ? std::max(c.work.rings.own[ring].ringLimitC -
+                                            c.work.rings.own[ring].ringTimerC.count,
+                                        0)
+                             : 0;
         if (threshold == 0 || left == 0)
             all.pedActuatedInWalk[p] = 0;
         else if ((all.pedServedLatch[d] || pushed) && left >= threshold)

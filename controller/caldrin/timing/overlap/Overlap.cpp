@@ -22,15 +22,15 @@ RingView::RingView(const RingState& rings)
 
 Overlap::Overlap(Working& work, const RingView& shown, const OverlapOptionsRecord& options,
                  int index)
-    : work(work), state(work.overlaps), shown(shown), n(index), record(work.now.overlap[index]),
-      conflicts(work.now.overlapConflicts[index]), options(options),
-      includedList(BytesOf(record).first(8 + state.overlapExtraIncluded)),
+    : work(work), state(work.overlaps), own(state.own[index]), shown(shown), n(index),
+      record(work.now.overlap[index]), conflicts(work.now.overlapConflicts[index]),
+      options(options), includedList(BytesOf(record).first(8 + state.overlapExtraIncluded)),
       included(SetOf(includedList)),
       modifiers(
           SetOf(ConstBytes(record.overlapModifierPhases).subspan(state.overlapExtraIncluded))) {}
 
 bool Overlap::Time() {
-    state.overlapPedNextParent[n] = 0;
+    own.overlapPedNextParent = 0;
     state.overlapAwaitedParents[n] = 0;
     if (record.overlapType == kPedOverlap) {
         TimePedestrians();
@@ -43,11 +43,11 @@ bool Overlap::Time() {
 
 bool Overlap::TimeVehicles() {
     if (record.overlapType == kFlashingRedOverlap)
-        state.overlapDisabled[n] = 0;
+        own.overlapDisabled = 0;
     else if (state.overlapOutRed[n])
-        state.overlapDisabled[n] = OffByPattern();
+        own.overlapDisabled = OffByPattern();
 
-    OverlapTrailTimes& times = state.overlapTrailTimes[n];
+    OverlapTrailTimes& times = own.overlapTrailTimes;
     times.green = record.overlapTrailGreen;
     if (!work.now.overlapSettings.overlapParentClearance)
         times = {times.green, record.overlapTrailYellow, record.overlapTrailRed};
@@ -74,7 +74,7 @@ void Overlap::FreezeOrThaw() {
         if (terminating == kTrailFrozen) terminating = state.overlapAdvance[n] = 0;
     } else if (work.preempt.preemptKind != kPriorityKind && parents && onlyCompatiblesServed) {
         terminating = kTrailFrozen;
-        state.overlapTimer[n].Start(kInSeconds);
+        own.overlapTimer.Start(kInSeconds);
     } else {
         terminating = kOn;
     }
@@ -87,16 +87,16 @@ bool Overlap::ManualWithoutStopTime() const {
 
 bool Overlap::IntervalOver(bool advanceIsDropped) {
     const bool advanced = std::exchange(state.overlapAdvance[n], 0) && !advanceIsDropped;
-    return advanced || state.overlapTimer[n].count >= state.overlapTimerEnd[n].count;
+    return advanced || own.overlapTimer.count >= own.overlapTimerEnd.count;
 }
 
 bool Overlap::TimeOwnInterval() {
     if (!IntervalOver(!state.overlapGreen[n] && ManualWithoutStopTime())) return true;
     if (state.overlapGreen[n]) {
-        StartYellow(state.overlapTrailTimes[n].yellow);
+        StartYellow(own.overlapTrailTimes.yellow);
     } else if (state.overlapYellow[n]) {
         SetBase(Colour::Red);
-        StartTimer(state.overlapTrailTimes[n].red, kInTenths);
+        StartTimer(own.overlapTrailTimes.red, kInTenths);
     } else {
         return false;
     }
@@ -114,8 +114,8 @@ void Overlap::FollowParents() {
     const bool hasLiveParent = parent != includedList.end();
     if (hasLiveParent && work.now.overlapSettings.overlapParentClearance) {
         const PhaseRecord& phase = work.plan.phaseTableNow[*parent - 1];
-        state.overlapTrailTimes[n] = {record.overlapTrailGreen, phase.phaseYellowChange,
-                                      phase.phaseRedClear};
+        own.overlapTrailTimes = {record.overlapTrailGreen, phase.phaseYellowChange,
+                                 phase.phaseRedClear};
     }
     const PhaseSet nextParents =
         included & shown.next & ~(record.overlapType == kMinusGreenYellowOverlap ? modifiers : 0);
@@ -123,8 +123,8 @@ void Overlap::FollowParents() {
     if (proceeds && !hasLiveParent) state.overlapAwaitedParents[n] = nextParents;
     if (!green) {
         if (proceeds) StartGreen();
-    } else if (state.overlapStartDelay[n]) {
-        --state.overlapStartDelay[n];
+    } else if (own.overlapStartDelay) {
+        --own.overlapStartDelay;
     } else if (!proceeds) {
         StartTerminating();
     }
@@ -134,7 +134,7 @@ bool Overlap::AnyOverlapActive(PhaseSet overlaps) const {
     for (; overlaps; overlaps &= overlaps - 1) {
         const int other = FirstOf(overlaps) - 1;
         if (state.overlapGreen[other] || state.overlapYellow[other] ||
-            state.overlapTerminating[other] || state.overlapPedNextParent[other])
+            state.overlapTerminating[other] || state.own[other].overlapPedNextParent)
             return true;
     }
     return false;
@@ -142,27 +142,28 @@ bool Overlap::AnyOverlapActive(PhaseSet overlaps) const {
 
 bool Overlap::Blocked() {
     const PhaseSet peds = SetOf(conflicts.overlapConflictPeds);
-    if (peds & (shown.walk | shown.pedClear)) state.overlapConflictHoldoff[n] = kPedConflictHoldoff;
-    if (state.overlapConflictHoldoff[n] || ConflictingPhaseTimes() ||
+    if (peds & (shown.walk | shown.pedClear)) own.overlapConflictHoldoff = kPedConflictHoldoff;
+    if (own.overlapConflictHoldoff || ConflictingPhaseTimes() ||
         AnyOverlapActive(SetOf(conflicts.overlapConflictOverlaps)))
         return true;
     for (int ring = 0; ring < kRings; ++ring)
-        if (work.rings.ringPedReservice[ring] && peds & BitOf(work.rings.ringCurrentPhase[ring]))
+        if (work.rings.own[ring].ringPedReservice &&
+            peds & BitOf(work.rings.ringCurrentPhase[ring]))
             return true;
     return peds & shown.next && peds & shown.next & Flagged(work.calls.phasePedCall);
 }
 
 void Overlap::StartGreen() {
     SetBase(Colour::Green);
-    state.overlapStartDelay[n] = 1;
+    own.overlapStartDelay = 1;
     if (record.overlapType == kMinimumGreenOverlap &&
-        !std::exchange(state.overlapMinGreenStarted[n], kOn))
+        !std::exchange(own.overlapMinGreenStarted, kOn))
         StartTimer(record.overlapTrailGreen, kInSeconds);
 }
 
 void Overlap::StartTerminating() {
     state.overlapTerminating[n] = kOn;
-    const OverlapTrailTimes times = state.overlapTrailTimes[n];
+    const OverlapTrailTimes times = own.overlapTrailTimes;
     const uint8_t green = times.green ? times.green : InPreemptionEntry();
     if (green && record.overlapType == kMinimumGreenOverlap) return;
     if (!green || SetOf(options.overlapNoTrailPhases) & shown.current)
@@ -174,7 +175,7 @@ void Overlap::StartTerminating() {
 void Overlap::StartYellow(uint8_t tenths) {
     SetBase(Colour::Yellow);
     state.overlapTerminating[n] = kOn;
-    state.overlapMinGreenStarted[n] = 0;
+    own.overlapMinGreenStarted = 0;
     StartTimer(work.now.unit.allowShortYellow ? tenths : std::max(tenths, kShortestYellow),
                kInTenths);
 }
@@ -186,8 +187,8 @@ void Overlap::StartOverlapYellow() {
 }
 
 void Overlap::StartTimer(uint8_t duration, uint8_t reload) {
-    state.overlapTimerEnd[n] = {reload, duration};
-    state.overlapTimer[n].Start(reload);
+    own.overlapTimerEnd = {reload, duration};
+    own.overlapTimer.Start(reload);
 }
 
 void Overlap::SetBase(Colour colour) {
@@ -205,11 +206,11 @@ void Overlap::Show(Colour colour) {
 void Overlap::MatchStartIntervals() {
     SetBase(Colour::Red);
     Show(Colour::Red);
-    state.overlapFlash[n] = state.overlapParentPhase[n] = state.overlapPedNextParent[n] = 0;
+    own.overlapFlash = own.overlapParentPhase = own.overlapPedNextParent = 0;
     state.fyaFlashOut[n] = state.fyaFlashing[n] = state.overlapTerminating[n] = 0;
     state.overlapPermLatch[n] = kOn;
-    state.overlapTrailTimes[n] = {record.overlapTrailGreen, record.overlapTrailYellow,
-                                  record.overlapTrailRed};
+    own.overlapTrailTimes = {record.overlapTrailGreen, record.overlapTrailYellow,
+                             record.overlapTrailRed};
     if (record.overlapType == kPedOverlap) return;
 
     const RingState& rings = work.rings;
@@ -229,11 +230,11 @@ void Overlap::MatchStartIntervals() {
 void OverlapTask(Controller& c) {
     OverlapState& state = c.work.overlaps;
     NoteIncludedListLength(c);
-    for (uint8_t& ticks : state.overlapConflictHoldoff) CountDown(ticks);
+    for (OwnOverlapState& own : state.own) CountDown(own.overlapConflictHoldoff);
     const RingView shown(c.work.rings);
     for (int index = 0; index < kOverlaps; ++index) {
         const bool inUse = Overlap(c.work, shown, c.db.overlapOptions[index], index).Time();
-        if (!c.work.preempt.preemptSelected) state.overlapInUse[index] = inUse ? kOn : 0;
+        if (!c.work.preempt.preemptSelected) state.own[index].overlapInUse = inUse ? kOn : 0;
     }
     c.tasks.Finish();
 }
@@ -247,9 +248,10 @@ void InitOverlapStates(Controller& c) {
 
 void ResetOverlapStates(Controller& c) {
     OverlapState& state = c.work.overlaps;
-    Clear(state.overlapTimer);
-    for (auto* table : {&state.overlapMinGreenStarted, &state.fyaCount, &state.fyaState})
-        Clear(*table);
+    for (OwnOverlapState& own : state.own) {
+        own.overlapTimer = {};
+        own.overlapMinGreenStarted = own.fyaCount = own.fyaState = 0;
+    }
     InitOverlapStates(c);
 }
 

@@ -68,6 +68,7 @@ private:
 
     Working& work;
     OverlapState& state;
+    OwnOverlapState& own;
     const RingView& shown;
     const int n;
     const OverlapRecord& record;

@@ -22,9 +22,9 @@ void Overlap::ApplyTypeRule() {
     const Colour clearing = state.overlapYellow[n] ? Colour::Yellow : Colour::Red;
     Show(state.overlapGreen[n] ? Colour::Green : clearing);
     if (!state.overlapOutRed[n]) state.fyaFlashing[n] = 0;
-    state.overlapFlash[n] = state.fyaFlashOut[n] = 0;
+    own.overlapFlash = state.fyaFlashOut[n] = 0;
 
-    bool heldRed = state.overlapDisabled[n];
+    bool heldRed = own.overlapDisabled;
     switch (record.overlapType) {
     case kRightTurnOverlap: heldRed = heldRed || RightTurnHeldRed(); break;
     case kMinusGreenYellowOverlap: heldRed = heldRed || MinusGreenYellowHeldRed(); break;
@@ -41,7 +41,7 @@ void Overlap::ApplyTypeRule() {
 }
 
 bool Overlap::RightTurnHeldRed() {
-    uint8_t& latch = state.overlapModLatch[n];
+    uint8_t& latch = own.overlapModLatch;
     if (state.overlapGreen[n]) return std::exchange(latch, ModifierPhaseGreen() ? kOn : 0) || latch;
     if (ModifierPhaseYellow()) latch = kOn;
     if (state.overlapRed[n]) latch = 0;
@@ -51,7 +51,7 @@ bool Overlap::RightTurnHeldRed() {
 bool Overlap::MinusGreenYellowHeldRed() {
     const bool green = state.overlapGreen[n];
     if (!green && !(state.overlapYellow[n] && OverlapHasIncludedPhases())) return false;
-    uint8_t& count = state.overlapMinusCount[n];
+    uint8_t& count = own.overlapMinusCount;
     const bool modified = green ? ModifierPhaseGreen() : ModifierPhaseYellow();
     if (!modified && !count) return false;
     count = modified || state.overlapTerminating[n] ? kMinusHold : count - 1;
@@ -70,7 +70,7 @@ bool Overlap::LeftPermissiveHeldRed() {
 void Overlap::FlashRed() {
     if (work.preempt.preemptCoordState || !state.overlapOutRed[n]) return;
     if (BitOf(ModifierPhaseTiming()) & shown.green & ~(shown.walk | shown.pedClear))
-        state.overlapFlash[n] = kOn;
+        own.overlapFlash = kOn;
     else
         Show(Colour::Dark);
 }
@@ -89,7 +89,7 @@ void Overlap::FlashYellowArrow() {
         if (off) return kArrowOff;
         return suppressed ? kArrowSuppressed : next;
     };
-    uint8_t &arrow = state.fyaState[n], &flashing = state.fyaFlashing[n];
+    uint8_t &arrow = own.fyaState, &flashing = state.fyaFlashing[n];
     switch (arrow) {
     case kArrowOff:
         flashing = 0;
@@ -110,11 +110,11 @@ void Overlap::FlashYellowArrow() {
         if (off || suppressed) arrow = kArrowEnding;
         break;
     case kArrowEnding:
-        if (flashing && state.fyaCount[n] < kShortestArrow) {
-            ++state.fyaCount[n];
+        if (flashing && own.fyaCount < kShortestArrow) {
+            ++own.fyaCount;
             break;
         }
-        state.fyaCount[n] = 0;
+        own.fyaCount = 0;
         if (flashing) StartOverlapYellow();
         [[fallthrough]];
     default: arrow = unlessHeld(kArrowRunning);
@@ -125,7 +125,7 @@ void Overlap::FlashYellowArrow() {
 }
 
 void Overlap::FyaPermissiveCheck() {
-    uint8_t &flashing = state.fyaFlashing[n], &count = state.fyaCount[n];
+    uint8_t &flashing = state.fyaFlashing[n], &count = own.fyaCount;
     flashing = 0;
     if (state.overlapOutRed[n]) {
         const int modifier = ModifierPhaseTiming();

@@ -7,11 +7,11 @@ namespace caldrin {
 void Overlap::TimePedestrians() {
     for (const uint8_t next : work.rings.ringNextPhase)
         if (OverlapIncludesPhase(next) && work.calls.phasePedCall[next - 1])
-            state.overlapPedNextParent[n] = next;
+            own.overlapPedNextParent = next;
     state.overlapTerminating[n] = 0;
 
     if (state.overlapYellow[n]) {
-        if (work.preempt.preemptCoordState) state.overlapTimerEnd[n].count = PedClearance();
+        if (work.preempt.preemptCoordState) own.overlapTimerEnd.count = PedClearance();
         if (IntervalOver(ManualWithoutStopTime() && work.now.unit.unitAutoPedestrianClear))
             SetBase(Colour::Red);
     } else {
@@ -23,9 +23,9 @@ void Overlap::TimePedestrians() {
             StartTimer(PedClearance(), kInSeconds);
         }
     }
-    if (!state.overlapGreen[n] && !state.overlapYellow[n]) state.overlapParentPhase[n] = 0;
+    if (!state.overlapGreen[n] && !state.overlapYellow[n]) own.overlapParentPhase = 0;
     state.overlapOutGreen[n] = state.overlapGreen[n];
-    state.overlapOutYellow[n] = state.overlapFlash[n] = state.overlapYellow[n];
+    state.overlapOutYellow[n] = own.overlapFlash = state.overlapYellow[n];
     state.overlapOutRed[n] = state.overlapRed[n];
 }
 
@@ -33,7 +33,7 @@ bool Overlap::WalkGoesOn() {
     int parent = 0, parentRing = 0;
     for (int ring = 0; ring < kRings && !(shown.walk & BitOf(parent)); ++ring) {
         if (!OverlapIncludesPhase(work.rings.ringCurrentPhase[ring])) continue;
-        parent = state.overlapParentPhase[n] = work.rings.ringCurrentPhase[ring];
+        parent = own.overlapParentPhase = work.rings.ringCurrentPhase[ring];
         parentRing = ring;
     }
     if (!parent) return false;
@@ -70,7 +70,7 @@ int Overlap::NextPhaseInRingSequence(int ring, int phase) const {
 
 uint8_t Overlap::PedClearance() const {
     constexpr uint8_t kWithoutOwnTime = 5;
-    const int parent = state.overlapParentPhase[n];
+    const int parent = own.overlapParentPhase;
     const uint8_t seconds =
         BitOf(parent) ? work.plan.phaseTableNow[parent - 1].phasePedestrianClear : 0;
     return seconds ? seconds : kWithoutOwnTime;

@@ -70,7 +70,7 @@ bool PrepareServiceWithinMaximum(Working& work, int ring, uint8_t candidate) {
     RingState& rings = work.rings;
     const PhaseRecord& current = work.plan.phaseTableNow[rings.ringCurrentPhase[ring] - 1];
     const bool gappedOrMaxed =
-        rings.ringTermination[ring] == kGapOut || rings.ringTermination[ring] == kMaxOut;
+        rings.own[ring].ringTermination == kGapOut || rings.own[ring].ringTermination == kMaxOut;
     if (!(current.phaseOptions & kConditionalService) || !gappedOrMaxed || !Called(work, candidate))
         return false;
     if (!CandidateFitsCurrentPhases(work, ring, candidate) ||
@@ -84,7 +84,7 @@ bool PrepareServiceWithinMaximum(Working& work, int ring, uint8_t candidate) {
     const int needed = std::max<int>(pedTime, served.phaseMinimumGreen) + clearance;
     for (int other = 0; other < kRings && needed < 256; ++other) {
         const int phase = rings.ringCurrentPhase[other],
-                  remaining = rings.ringExtendLimit[other] - rings.ringExtendCount[other];
+                  remaining = rings.own[other].ringExtendLimit - rings.own[other].ringExtendCount;
         if (other == ring || !IsPhaseNumber(phase) || !rings.phaseGreenOn[phase - 1]) continue;
         if (rings.ringBarrierReady[other] || needed > remaining) continue;
         rings.ringConditionalMaximum[ring] = uint16_t(remaining - clearance);

@@ -3,7 +3,7 @@
 namespace caldrin {
 
 Ring::Visit Ring::RingIntervalStep() {
-    const uint8_t interval = rings.ringIntervalState[ring];
+    const uint8_t interval = own.ringIntervalState;
     if ((TimesGreen(interval) || ClearsPhase(interval)) && !IsPhaseNumber(Current()))
         return StartRedRest();
     TimeCarriedClearance();
@@ -32,9 +32,8 @@ Ring::Visit Ring::RingIntervalStep() {
     case kCrossingToRest: return AnySet(rings.ringCrossing) ? Wait(3) : ChooseFromRedRest();
     case kRedRevert: {
         const bool advanced = TakeAdvance() && Stopped();
-        return rings.ringTimerG[ring].count < rings.ringLimitG[ring] && !advanced
-                   ? kDoneForTick
-                   : Enter(kInhibitWait, kAgain);
+        return own.ringTimerG.count < own.ringLimitG && !advanced ? kDoneForTick
+                                                                  : Enter(kInhibitWait, kAgain);
     }
     case kInhibitWait:
         if (PreemptOmits(rings.ringNextPhase[ring])) return StartRedRest();
@@ -47,26 +46,26 @@ Ring::Visit Ring::RingIntervalStep() {
         if (SomeRingChangesPhase()) return kDoneForTick;
         if (Preempted()) rings.ringNextPhase[ring] = 0;
         return Preempted() ? ChooseFromRedRest() : CheckGreenStart();
-    case kDelayedRedRest: return rings.ringWaitCount[ring] ? Wait(0) : StartRedRest();
+    case kDelayedRedRest: return own.ringWaitCount ? Wait(0) : StartRedRest();
     default: return StartRedRest();
     }
 }
 
 Ring::Visit Ring::Enter(RingInterval interval, Visit visit) {
-    rings.ringIntervalState[ring] = interval;
+    own.ringIntervalState = interval;
     return visit;
 }
 
 Ring::Visit Ring::EnterWait(RingInterval interval, uint8_t visits) {
-    rings.ringWaitCount[ring] = visits;
+    own.ringWaitCount = visits;
     return Enter(interval, kAgain);
 }
 
 // A waiting ring looks several times in a tick, so that it moves in the same tick as the ring that
 // it waits for.
 Ring::Visit Ring::Wait(uint8_t visits) {
-    const bool again = rings.ringWaitCount[ring];
-    rings.ringWaitCount[ring] = again ? rings.ringWaitCount[ring] - 1 : visits;
+    const bool again = own.ringWaitCount;
+    own.ringWaitCount = again ? own.ringWaitCount - 1 : visits;
     return again ? kAgain : kDoneForTick;
 }
 

@@ -14,7 +14,8 @@ class Ring {
 public:
     enum Visit : bool { kDoneForTick, kAgain }; // again: in this tick, after the other rings
 
-    Ring(Working& work, int ring) : work(work), rings(work.rings), calls(work.calls), ring(ring) {}
+    Ring(Working& work, int ring)
+        : work(work), rings(work.rings), own(rings.own[ring]), calls(work.calls), ring(ring) {}
 
     Visit RingIntervalStep();
 
@@ -114,6 +115,7 @@ private:
 
     Working& work;
     RingState& rings;
+    OwnRingState& own;
     CallState& calls;
     const int ring;
 };

@@ -85,12 +85,12 @@ bool PlaceRing(Working& work, int ring) {
         case kStartGreenNoWalk: work.calls.phasePedCall[phase - 1] = 0; [[fallthrough]];
         case kStartGreenWalk:
             rings.ringNextPhase[ring] = phase;
-            rings.ringIntervalState[ring] = kGreenStart;
+            rings.own[ring].ringIntervalState = kGreenStart;
             return true;
         case kStartYellow:
         case kStartRedClear:
             rings.ringCurrentPhase[ring] = phase;
-            rings.ringIntervalState[ring] = kGreenDecision;
+            rings.own[ring].ringIntervalState = kGreenDecision;
             rings.ringStartClearance[ring] =
                 startup == kStartYellow ? kStartsInYellow : kStartsInRedClearance;
             rings.ringStartNextPhase[ring] = work.plan.phasePrivateNow[phase - 1].startNextPhase;
@@ -141,7 +141,7 @@ void StartRingsAllRed(Controller& c) {
     for (auto* none : {&rings.ringCurrentPhase, &rings.ringNextPhase, &rings.ringStartClearance,
                        &rings.ringStartNextPhase})
         Clear(*none);
-    std::ranges::fill(rings.ringIntervalState, kRedClearanceEnd);
+    for (OwnRingState& own : rings.own) own.ringIntervalState = kRedClearanceEnd;
     ClearPhaseIndications(rings);
 }
 

@@ -10,9 +10,9 @@ bool Ring::AdvanceEndsClearance() {
 }
 
 Ring::Visit Ring::StartYellow() {
-    rings.ringStatusCode[ring] = kInYellow;
+    own.ringStatusCode = kInYellow;
     ShowVehicles(rings.phaseYellowOn);
-    rings.ringTimerG[ring].Start(kInTenths);
+    own.ringTimerG.Start(kInTenths);
     Enter(kYellowChange);
     return TimeYellow();
 }
@@ -21,13 +21,13 @@ Ring::Visit Ring::TimeYellow() {
     const PhaseRecord& phase = Phase();
     const bool forVehicles = phase.phasePassage || phase.phaseMinimumGreen ||
                              (!phase.phaseWalk && !phase.phasePedestrianClear);
-    rings.ringLimitG[ring] =
+    own.ringLimitG =
         std::max<uint8_t>(phase.phaseYellowChange,
                           forVehicles && !work.now.unit.allowShortYellow ? kShortestYellow : 0);
-    const int remaining = rings.ringLimitG[ring] - rings.ringTimerG[ring].count;
+    const int remaining = own.ringLimitG - own.ringTimerG.count;
     if (remaining <= 10 && Private().options & kSkipsRedWithoutCall &&
         !Has(kMinimumRecall | kMaximumRecall) && !calls.phaseVehCall[Index()])
-        rings.ringSkipsRedClear[ring] = kOn;
+        own.ringSkipsRedClear = kOn;
     return AdvanceEndsClearance() || remaining <= 0 ? StartRedClearance() : kDoneForTick;
 }
 
@@ -36,23 +36,22 @@ bool Ring::ClearsSlowly() const {
 }
 
 Ring::Visit Ring::StartRedClearance() {
-    rings.ringStatusCode[ring] = kInRedClearance;
+    own.ringStatusCode = kInRedClearance;
     ShowVehicles(rings.phaseRedOn);
-    rings.ringTimerG[ring].Start(ClearsSlowly() ? kAtHalfSpeed : kInTenths);
-    if (calls.ringCtlOmitRedClear[ring] || rings.ringSkipsRedClear[ring])
-        return Enter(kRedClearanceEnd);
+    own.ringTimerG.Start(ClearsSlowly() ? kAtHalfSpeed : kInTenths);
+    if (calls.ringCtlOmitRedClear[ring] || own.ringSkipsRedClear) return Enter(kRedClearanceEnd);
     Enter(kRedClearance);
     return TimeRedClearance();
 }
 
 Ring::Visit Ring::TimeRedClearance() {
-    rings.ringLimitG[ring] = Phase().phaseRedClear;
+    own.ringLimitG = Phase().phaseRedClear;
     const bool cyclistCrosses =
         work.detectors.ringBikeClearance[ring] && !calls.manualControlEnable && !Preempted();
-    const bool stays = rings.ringTimerG[ring].count < rings.ringLimitG[ring] || cyclistCrosses ||
-                       rings.ringRedClearHold[ring];
+    const bool stays =
+        own.ringTimerG.count < own.ringLimitG || cyclistCrosses || own.ringRedClearHold;
     const bool over = AdvanceEndsClearance() || !stays;
-    rings.ringTimerGSlow[ring] = !over && ClearsSlowly() ? kOn : 0;
+    own.ringTimerGSlow = !over && ClearsSlowly() ? kOn : 0;
     return over ? Enter(kRedClearanceEnd) : kDoneForTick;
 }
 
@@ -104,11 +103,11 @@ Ring::Visit Ring::AwaitOverlaps() {
 }
 
 Ring::Visit Ring::StartRedRest() {
-    rings.ringStatusCode[ring] = kInRedRest;
+    own.ringStatusCode = kInRedRest;
     DropConditionalService();
     if (IsPhaseNumber(Current())) {
-        rings.ringLimitG[ring] = std::max(Phase().phaseRedRevert, work.now.unit.unitRedRevert);
-        rings.ringTimerG[ring].Start(kInTenths);
+        own.ringLimitG = std::max(Phase().phaseRedRevert, work.now.unit.unitRedRevert);
+        own.ringTimerG.Start(kInTenths);
         rings.ringLastPhase[ring] = Current();
     }
     rings.ringCurrentPhase[ring] = rings.ringNextPhase[ring] = rings.ringCrossing[ring] = 0;

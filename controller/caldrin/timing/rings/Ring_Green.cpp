@@ -11,30 +11,29 @@ Ring::Visit Ring::StartGreen() {
     for (int other = 0; other < kRings;
          ++other) { // the tables may have changed since the phase was chosen
         if (other == ring || PhasesConcurrent(work, phase, rings.ringCurrentPhase[other])) continue;
-        if (ClearsPhase(rings.ringIntervalState[other])) return kDoneForTick;
-        if (TimesGreen(rings.ringIntervalState[other])) return StartRedRest();
+        if (ClearsPhase(rings.own[other].ringIntervalState)) return kDoneForTick;
+        if (TimesGreen(rings.own[other].ringIntervalState)) return StartRedRest();
     }
-    if (rings.ringCarriedPedPhase[ring]) ShowPedestrians(nullptr);
+    if (own.ringCarriedPedPhase) ShowPedestrians(nullptr);
     rings.ringCurrentPhase[ring] = phase;
-    for (uint8_t* flags : {rings.ringNextPhase, rings.ringRecordedPhase, rings.ringMaxedOut,
-                           rings.ringTermination, rings.ringStatusCode, rings.ringPedReservice,
-                           rings.ringSkipsRedClear, rings.ringRedClearHold, rings.ringManualAdvance,
-                           calls.ringCtlAdvance, work.coord.ringWalkRecycle})
-        flags[ring] = 0;
+    own.ringMaxedOut = own.ringTermination = own.ringStatusCode = own.ringPedReservice = 0;
+    own.ringSkipsRedClear = own.ringRedClearHold = own.ringManualAdvance = 0;
+    rings.ringNextPhase[ring] = rings.ringRecordedPhase[ring] = 0;
+    calls.ringCtlAdvance[ring] = work.coord.ringWalkRecycle[ring] = 0;
     rings.phaseNotYetServed[Index()] = 0;
     SetLeadingPedestrianInterval();
     if (!rings.ringDelayedGreenPhase[ring]) ShowVehicles(rings.phaseGreenOn);
 
-    rings.ringTimerA[ring].Start(kInSeconds);
-    rings.ringTimerB[ring].Start(kInSeconds);
-    rings.ringTimerG[ring].Start(kInTenths);
-    Clear(rings.ringTenthsDownA[ring]);
-    rings.ringExtendCount[ring] = 0;
-    rings.ringExtendPrescale[ring] = kInSeconds;
-    rings.ringPassageState[ring] = kPassageRuns;
+    own.ringTimerA.Start(kInSeconds);
+    own.ringTimerB.Start(kInSeconds);
+    own.ringTimerG.Start(kInTenths);
+    Clear(own.ringTenthsDownA);
+    own.ringExtendCount = 0;
+    own.ringExtendPrescale = kInSeconds;
+    own.ringPassageState = kPassageRuns;
     const int actuations = std::exchange(calls.phaseAddedInitialCount[Index()], 0) + 1;
-    rings.ringActuations[ring] = uint8_t(std::min(actuations, 255));
-    rings.gapReduction[ring].atOnce =
+    own.ringActuations = uint8_t(std::min(actuations, 255));
+    own.gapReduction.atOnce =
         Phase().phaseCarsBeforeReduction && Phase().phaseCarsBeforeReduction < actuations;
     SetUpGapReduction();
     KeepGreenTimers();
@@ -52,23 +51,23 @@ bool Ring::ReasonToLeave() const {
 Ring::Visit Ring::TimeGreen() {
     KeepGreenTimers();
     if (TakeAdvance() && !WaitsForDiamondPartner(work, ring)) {
-        rings.ringTermination[ring] = kAdvanced;
+        own.ringTermination = kAdvanced;
         return Enter(kGreenForcedOff, kAgain);
     }
     if (Stopped() || calls.manualControlEnable) return kDoneForTick;
     if (GreenIsOver()) return Decide();
-    const bool gapped = rings.ringStatusCode[ring] != kInMinimum &&
-                        (rings.ringPassageState[ring] == kGapped || rings.ringMaxedOut[ring]);
+    const bool gapped =
+        own.ringStatusCode != kInMinimum && (own.ringPassageState == kGapped || own.ringMaxedOut);
     const bool mayWalk = gapped || (!ReasonToLeave() && !calls.ringCtlForceOff[ring] &&
-                                    (rings.ringStatusCode[ring] == kInMinimum || !Coordinated()));
+                                    (own.ringStatusCode == kInMinimum || !Coordinated()));
     return mayWalk && MayRecycleWalk() ? StartWalk() : kDoneForTick;
 }
 
 // Keeps the status and the reason of the termination up to date.
 bool Ring::GreenIsOver() {
-    uint8_t &status = rings.ringStatusCode[ring], &termination = rings.ringTermination[ring];
+    uint8_t &status = own.ringStatusCode, &termination = own.ringTermination;
     status = kInMinimum;
-    if (TimesAddedInitial() || rings.ringTimerA[ring].count < rings.ringLimitA[ring]) return false;
+    if (TimesAddedInitial() || own.ringTimerA.count < own.ringLimitA) return false;
     status = kInExtension;
     const bool reason = ReasonToLeave();
     if ((reason && calls.ringCtlForceOff[ring]) ||
@@ -77,11 +76,11 @@ bool Ring::GreenIsOver() {
         return true;
     }
     const bool maximumRuns = MaximumTimerRuns(),
-               gapped = NonActuated() || rings.ringPassageState[ring] == kGapped;
-    rings.ringMaxedOut[ring] = MaxedOut();
-    termination = rings.ringMaxedOut[ring] && maximumRuns ? kMaxOut : kGapOut;
-    if (gapped) status = maximumRuns && !rings.ringMaxedOut[ring] ? kInMaximum : kInGreenRest;
-    return (gapped || rings.ringMaxedOut[ring]) && !Held();
+               gapped = NonActuated() || own.ringPassageState == kGapped;
+    own.ringMaxedOut = MaxedOut();
+    termination = own.ringMaxedOut && maximumRuns ? kMaxOut : kGapOut;
+    if (gapped) status = maximumRuns && !own.ringMaxedOut ? kInMaximum : kInGreenRest;
+    return (gapped || own.ringMaxedOut) && !Held();
 }
 
 bool Ring::MayFollowWithinGroup(int candidate) const {
@@ -101,7 +100,7 @@ Ring::Visit Ring::Decide() {
     };
     rings.ringBarrierReady[ring] = 0;
     if (!Lists(SequenceOf(work, ring), Current())) {
-        rings.sequenceFault = rings.ringSequenceFault[ring] = kOn;
+        rings.sequenceFault = own.ringSequenceFault = kOn;
         return endFor(0);
     }
     if (rings.ringStartClearance[ring]) return endFor(rings.ringStartNextPhase[ring]);
@@ -114,15 +113,14 @@ Ring::Visit Ring::Decide() {
         if (PrepareConditionalService(work, ring) || PrepareEarlyNextPhase(work, ring))
             return Enter(kGreenEnd, kAgain);
         rings.ringBarrierReady[ring] = kOn;
-        return rings.ringIntervalState[ring] == kGreenAtBarrier ? Wait(3)
-                                                                : EnterWait(kGreenAtBarrier, 3);
+        return own.ringIntervalState == kGreenAtBarrier ? Wait(3) : EnterWait(kGreenAtBarrier, 3);
     }
     if (preempted || calls.ringCtlRedRest[ring]) return endFor(0);
     const bool walksAgain =
         NonActuated() && (calls.walkRestModifier || calls.ringCtlPedRecycle[ring]) &&
         !Preempted() && !calls.phasePedOmit[Index()] && !OverlapHoldsPhase(work, ring);
     if (walksAgain || MayRecycleWalk()) return StartWalk();
-    rings.ringStatusCode[ring] = kInGreenRest;
+    own.ringStatusCode = kInGreenRest;
     return Enter(kGreenAfterPeds);
 }
 
@@ -131,7 +129,7 @@ Ring::Visit Ring::Decide() {
 Ring::Visit Ring::WaitAtBarrier() {
     if (!rings.ringCrossing[ring]) {
         KeepGreenTimers();
-        uint8_t& termination = rings.ringTermination[ring];
+        uint8_t& termination = own.ringTermination;
         if (TakeAdvance()) termination = kAdvanced;
         const bool frozen = Stopped() || calls.manualControlEnable;
         if (termination != kAdvanced && (frozen || (termination != kForcedOff && !GreenIsOver()))) {
@@ -151,18 +149,17 @@ Ring::Visit Ring::WaitAtBarrier() {
 Ring::Visit Ring::EndGreen() {
     if (OutputsAreSet()) return kDoneForTick;
     StepDynamicMaximum();
-    rings.ringDelayedGreenPhase[ring] = rings.ringPedReservice[ring] = 0;
+    rings.ringDelayedGreenPhase[ring] = own.ringPedReservice = 0;
     if (rings.ringStartClearance[ring] == kStartsInRedClearance) return StartRedClearance();
     if (rings.ringStartClearance[ring] || !ExtraGreenSeconds()) return StartYellow();
-    rings.ringLimitA[ring] = ExtraGreenSeconds();
-    rings.ringTimerA[ring].Start(kInSeconds);
-    rings.ringManualAdvance[ring] = kOn;
+    own.ringLimitA = ExtraGreenSeconds();
+    own.ringTimerA.Start(kInSeconds);
+    own.ringManualAdvance = kOn;
     return Enter(kExtraGreen);
 }
 
 Ring::Visit Ring::TimeExtraGreen() {
-    return TakeAdvance() || rings.ringTimerA[ring].count >= rings.ringLimitA[ring] ? StartYellow()
-                                                                                   : kDoneForTick;
+    return TakeAdvance() || own.ringTimerA.count >= own.ringLimitA ? StartYellow() : kDoneForTick;
 }
 
 } // namespace caldrin

@@ -32,16 +32,15 @@ bool Ring::MaximumTimerRuns() const {
 
 void Ring::KeepGreenTimers() {
     ReleaseDelays();
-    rings.ringLimitA[ring] = AdjustedLimit(Phase().phaseMinimumGreen + rings.ringGreenDelay[ring]);
-    rings.ringLimitB[ring] =
-        AdjustedLimit(Phase().phaseMaximumInitial + rings.ringGreenDelay[ring]);
+    own.ringLimitA = AdjustedLimit(Phase().phaseMinimumGreen + own.ringGreenDelay);
+    own.ringLimitB = AdjustedLimit(Phase().phaseMaximumInitial + own.ringGreenDelay);
     TimesAddedInitial();
     if (MaximumTimerRuns()) {
         ReduceGap();
     } else {
         SetUpGapReduction();
-        rings.ringExtendCount[ring] = 0;
-        rings.ringExtendPrescale[ring] = kInSeconds;
+        own.ringExtendCount = 0;
+        own.ringExtendPrescale = kInSeconds;
     }
     if (rings.ringCallSuppress[ring] && !UnservedCallExists(work)) DropConditionalService();
     TimePassage();
@@ -49,47 +48,46 @@ void Ring::KeepGreenTimers() {
 }
 
 bool Ring::TimesAddedInitial() {
-    IntervalTimer& added = rings.ringTenthsDownA[ring];
-    if (rings.ringTimerB[ring].count >= rings.ringLimitB[ring] || !Phase().phaseAddedInitial ||
-        NonActuated())
+    IntervalTimer& added = own.ringTenthsDownA;
+    if (own.ringTimerB.count >= own.ringLimitB || !Phase().phaseAddedInitial || NonActuated())
         return false;
-    if (!added.count && rings.ringActuations[ring] && --rings.ringActuations[ring])
+    if (!added.count && own.ringActuations && --own.ringActuations)
         added.Start(kInTenths, Phase().phaseAddedInitial);
     return added.count;
 }
 
 void Ring::SetUpGapReduction() {
-    GapReduction& reduction = rings.gapReduction[ring];
+    GapReduction& reduction = own.gapReduction;
     const int span = std::max(Phase().phasePassage - Phase().phaseMinimumGap, 0);
     reduction = {.passageAtStart = Phase().phasePassage,
                  .step = uint8_t(span / 10),
                  .remainder = uint8_t(span % 10),
                  .stepsLeft = 11,
                  .atOnce = reduction.atOnce};
-    rings.ringPassage[ring] = Phase().phasePassage;
-    rings.ringExtendDown[ring].Start(kInSeconds, Phase().phaseTimeBeforeReduction);
-    Clear(rings.ringTenthsDownB[ring]);
+    own.ringPassage = Phase().phasePassage;
+    own.ringExtendDown.Start(kInSeconds, Phase().phaseTimeBeforeReduction);
+    Clear(own.ringTenthsDownB);
 }
 
 // The first of eleven steps only starts the timer; each of the others takes a tenth of the way to
 // the minimum gap.
 void Ring::ReduceGap() {
-    GapReduction& reduction = rings.gapReduction[ring];
+    GapReduction& reduction = own.gapReduction;
     if (!Phase().phaseTimeToReduce && !Phase().phaseMinimumGap)
         return; // not configured: the passage would shrink to nothing
-    if (!reduction.stepsLeft || rings.ringTenthsDownB[ring].count ||
-        (rings.ringExtendDown[ring].count && !reduction.atOnce))
+    if (!reduction.stepsLeft || own.ringTenthsDownB.count ||
+        (own.ringExtendDown.count && !reduction.atOnce))
         return;
-    rings.ringTenthsDownB[ring].Start(kInTenths, Phase().phaseTimeToReduce);
+    own.ringTenthsDownB.Start(kInTenths, Phase().phaseTimeToReduce);
     if (--reduction.stepsLeft == 10) return;
     reduction.carry += reduction.remainder;
-    CountDown(rings.ringPassage[ring], reduction.step + reduction.carry / 10);
+    CountDown(own.ringPassage, reduction.step + reduction.carry / 10);
     reduction.carry %= 10;
 }
 
 void Ring::TimePassage() {
-    uint8_t& state = rings.ringPassageState[ring];
-    IntervalTimer& gap = rings.ringTimerG[ring];
+    uint8_t& state = own.ringPassageState;
+    IntervalTimer& gap = own.ringTimerG;
     const bool staysGapped =
         state == kGapped && rings.ringBarrierReady[ring] && Has(kSimultaneousGapDisable);
     const bool extended = calls.phaseMaxRecall[Index()] && !staysGapped;
@@ -97,14 +95,14 @@ void Ring::TimePassage() {
         state = kPassageRuns;
         gap.Start(kInTenths);
     }
-    if (state == kPassageRuns) rings.ringLimitG[ring] = rings.ringPassage[ring];
-    if (extended || state == kGapped || gap.count < rings.ringLimitG[ring]) return;
-    const int reducedBy = rings.gapReduction[ring].passageAtStart - rings.ringPassage[ring];
+    if (state == kPassageRuns) own.ringLimitG = own.ringPassage;
+    if (extended || state == kGapped || gap.count < own.ringLimitG) return;
+    const int reducedBy = own.gapReduction.passageAtStart - own.ringPassage;
     state = state == kPassageRuns && Has(kGuaranteedPassage) && reducedBy > 0
                 ? kGuaranteedPassageRuns
                 : kGapped;
     if (state == kGapped) return;
-    rings.ringLimitG[ring] = uint8_t(reducedBy);
+    own.ringLimitG = uint8_t(reducedBy);
     gap.Start(kInTenths);
 }
 
@@ -118,7 +116,7 @@ void Ring::ChooseMaximum() {
     dynamic.maximum = std::clamp(dynamic.maximum, dynamic.base, dynamic.upperLimit);
 
     const uint16_t split = work.plan.loadedSplits.phase[Index()].splitTime;
-    uint16_t& limit = rings.ringExtendLimit[ring];
+    uint16_t& limit = own.ringExtendLimit;
     if (rings.ringConditionalMaximum[ring])
         limit = rings.ringConditionalMaximum[ring];
     else if (const uint8_t ofPriority = work.preempt.preemptTimingCode == kPriorityMaximumTiming
@@ -139,7 +137,7 @@ void Ring::ChooseMaximum() {
 bool Ring::MaxedOut() const {
     const bool inhibited =
         calls.ringCtlMaxInhibit[ring] && !(Coordinated() && SplitsLimitGreens(work));
-    return rings.ringExtendCount[ring] >= rings.ringExtendLimit[ring] && !inhibited;
+    return own.ringExtendCount >= own.ringExtendLimit && !inhibited;
 }
 
 // From the second max-out in a row the maximum rises by a step; gap-outs take the steps back.
@@ -147,7 +145,7 @@ void Ring::StepDynamicMaximum() {
     DynamicMaximum& dynamic = rings.dynamicMaximum[Index()];
     if (Coordinated() || dynamic.base == dynamic.upperLimit) return;
     const int step = std::max((Phase().phaseDynamicMaxStep + 5) / 10, 1); // seconds
-    if (rings.ringTermination[ring] == kMaxOut) {
+    if (own.ringTermination == kMaxOut) {
         if (dynamic.maxOuts < 2 && ++dynamic.maxOuts < 2) return;
         const int raised = dynamic.maximum + step;
         if (raised >= 1000)
@@ -156,7 +154,7 @@ void Ring::StepDynamicMaximum() {
             ++dynamic.rises;
         dynamic.maximum = raised >= 1000 ? dynamic.upperLimit
                                          : uint16_t(std::min<int>(raised, dynamic.upperLimit));
-    } else if (rings.ringTermination[ring] == kGapOut) {
+    } else if (own.ringTermination == kGapOut) {
         CountDown(dynamic.maxOuts);
         if (dynamic.maxOuts) return;
         CountDown(dynamic.rises);

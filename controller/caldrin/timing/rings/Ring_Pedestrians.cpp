@@ -5,13 +5,13 @@ namespace caldrin {
 // Walk or clearance for the current phase's crossing; null: whatever the ring showed gives way to
 // steady don't walk.
 void Ring::ShowPedestrians(uint8_t* indication) {
-    uint8_t& shown = rings.ringPedPhase[ring];
+    uint8_t& shown = own.ringPedPhase;
     if (IsPhaseNumber(shown)) {
         rings.phaseWalkOn[shown - 1] = rings.phasePedClearOn[shown - 1] = 0;
         rings.phaseDontWalkOn[shown - 1] = shown;
     }
-    shown = rings.ringCarriedPedPhase[ring] = rings.ringWalkPending[ring] = 0;
-    rings.ringTimerCOnly[ring] = indication == rings.phasePedClearOn;
+    shown = own.ringCarriedPedPhase = own.ringWalkPending = 0;
+    own.ringTimerCOnly = indication == rings.phasePedClearOn;
     if (!indication) return;
     shown = IsPhaseNumber(Private().pedestrianPhase) ? Private().pedestrianPhase : Current();
     rings.phaseDontWalkOn[shown - 1] = 0;
@@ -25,27 +25,26 @@ bool Ring::WalkIsCalled() const {
 void Ring::SetLeadingPedestrianInterval() {
     const uint8_t delay = Preempted() || calls.manualControlEnable ? 0 : Private().addedStartTime;
     const bool walkLags = Private().options & addedStartTimeOn;
-    rings.ringWalkDelay[ring] = walkLags ? delay : 0;
-    rings.ringGreenDelay[ring] = !walkLags && WalkIsCalled() ? delay : 0;
-    rings.ringDelayedGreenPhase[ring] = rings.ringGreenDelay[ring] ? Current() : 0;
+    own.ringWalkDelay = walkLags ? delay : 0;
+    own.ringGreenDelay = !walkLags && WalkIsCalled() ? delay : 0;
+    rings.ringDelayedGreenPhase[ring] = own.ringGreenDelay ? Current() : 0;
 }
 
 void Ring::ReleaseDelays() {
     const bool atOnce = calls.ringCtlAdvance[ring] || calls.manualControlEnable;
     if (rings.ringDelayedGreenPhase[ring] &&
-        (atOnce || rings.ringTimerA[ring].count >= rings.ringGreenDelay[ring])) {
+        (atOnce || own.ringTimerA.count >= own.ringGreenDelay)) {
         rings.ringDelayedGreenPhase[ring] = 0;
         ShowVehicles(rings.phaseGreenOn);
     }
-    if (rings.ringWalkPending[ring] &&
-        (atOnce || rings.ringTimerC[ring].count >= rings.ringWalkDelay[ring]))
+    if (own.ringWalkPending && (atOnce || own.ringTimerC.count >= own.ringWalkDelay))
         ShowPedestrians(rings.phaseWalkOn);
 }
 
 // While only an overlap stands in the way, it is asked to end.
 bool Ring::MayRecycleWalk() {
     enum { kAlways = 1, kUnlessOmitted = 4 };
-    const bool free = !calls.phasePedOmit[Index()] && !rings.ringCarriedPedPhase[ring];
+    const bool free = !calls.phasePedOmit[Index()] && !own.ringCarriedPedPhase;
     bool wanted = calls.phasePedCall[Index()] && !work.preempt.preemptRingForceOff[ring] && free;
     if (!Coordinated() && Held()) wanted = wanted && calls.ringCtlPedRecycle[ring];
     if (Coordinated() && calls.ringCtlForceOff[ring] && Has(kRestInWalk)) {
@@ -54,27 +53,27 @@ bool Ring::MayRecycleWalk() {
                  (mode == kUnlessOmitted ? free : mode && work.coord.ringWalkRecycle[ring]);
     }
     wanted = wanted && (!Preempted() || work.preempt.preemptSeqState == kSeqDwell);
-    rings.ringPedReservice[ring] = wanted && OverlapHoldsPhase(work, ring) ? kOn : 0;
-    return wanted && !rings.ringPedReservice[ring];
+    own.ringPedReservice = wanted && OverlapHoldsPhase(work, ring) ? kOn : 0;
+    return wanted && !own.ringPedReservice;
 }
 
 Ring::Visit Ring::StartWalk() {
-    calls.phasePedCall[Index()] = rings.ringPedReservice[ring] = 0;
-    rings.ringStatusCode[ring] = kInMinimum;
-    ShowPedestrians(rings.ringWalkDelay[ring] ? nullptr : rings.phaseWalkOn);
-    rings.ringWalkPending[ring] = rings.ringWalkDelay[ring] != 0;
-    rings.ringLimitC[ring] = AdjustedLimit(Phase().phaseWalk + rings.ringWalkDelay[ring]);
-    rings.ringTimerC[ring].Start(kInSeconds);
+    calls.phasePedCall[Index()] = own.ringPedReservice = 0;
+    own.ringStatusCode = kInMinimum;
+    ShowPedestrians(own.ringWalkDelay ? nullptr : rings.phaseWalkOn);
+    own.ringWalkPending = own.ringWalkDelay != 0;
+    own.ringLimitC = AdjustedLimit(Phase().phaseWalk + own.ringWalkDelay);
+    own.ringTimerC.Start(kInSeconds);
     return Enter(NonActuated() ? kNonActuatedWalk : kWalk);
 }
 
 bool Ring::RestsInWalk() {
     if (Preempted() || work.preempt.preemptRingForceOff[ring])
         return false; // automatic flash only forces off
-    if (rings.ringIntervalState[ring] == kNonActuatedWalk) {
+    if (own.ringIntervalState == kNonActuatedWalk) {
         if (!ReasonToLeave())
             return (Has(kRestInWalk) || calls.walkRestModifier) && calls.phaseHold[Index()];
-        if (calls.ringCtlForceOff[ring]) rings.ringTermination[ring] = kForcedOff;
+        if (calls.ringCtlForceOff[ring]) own.ringTermination = kForcedOff;
         return false;
     }
     const bool mustClear =
@@ -84,15 +83,15 @@ bool Ring::RestsInWalk() {
 
 Ring::Visit Ring::TimeWalk() {
     KeepGreenTimers();
-    rings.ringLimitC[ring] = AdjustedLimit(Phase().phaseWalk + rings.ringWalkDelay[ring]);
-    const bool timed = rings.ringTimerC[ring].count >= rings.ringLimitC[ring] && !Stopped() &&
-                       !calls.manualControlEnable;
+    own.ringLimitC = AdjustedLimit(Phase().phaseWalk + own.ringWalkDelay);
+    const bool timed =
+        own.ringTimerC.count >= own.ringLimitC && !Stopped() && !calls.manualControlEnable;
     if (!TakeAdvance() && (!timed || RestsInWalk())) return kDoneForTick;
-    rings.ringWalkDelay[ring] = 0; // a recycled walk starts at once
+    own.ringWalkDelay = 0; // a recycled walk starts at once
     ShowPedestrians(rings.phasePedClearOn);
-    rings.ringLimitC[ring] = Phase().phasePedestrianClear;
-    rings.ringTimerC[ring].Start(kInSeconds);
-    return Enter(rings.ringIntervalState[ring] == kWalk ? kPedClearance : kNonActuatedPedClearance);
+    own.ringLimitC = Phase().phasePedestrianClear;
+    own.ringTimerC.Start(kInSeconds);
+    return Enter(own.ringIntervalState == kWalk ? kPedClearance : kNonActuatedPedClearance);
 }
 
 // A crossing that is watched may have a shorter clearance, which runs on towards the whole one
@@ -101,15 +100,14 @@ uint8_t Ring::PedClearanceLimit() const {
     const uint8_t whole = Phase().phasePedestrianClear,
                   shortened = work.plan.phaseWalkRecord[Index()].phasePedClearTime;
     const bool occupied = Current() <= 8 && work.io.input[kInPedExtend + Index()];
-    return shortened && !occupied && rings.ringTimerC[ring].count >= shortened
-               ? std::min(shortened, whole)
-               : whole;
+    return shortened && !occupied && own.ringTimerC.count >= shortened ? std::min(shortened, whole)
+                                                                       : whole;
 }
 
 Ring::Visit Ring::TimePedClearance() {
     KeepGreenTimers();
-    rings.ringLimitC[ring] = PedClearanceLimit();
-    const int remaining = rings.ringLimitC[ring] - rings.ringTimerC[ring].count;
+    own.ringLimitC = PedClearanceLimit();
+    const int remaining = own.ringLimitC - own.ringTimerC.count;
     const bool timesItself = calls.manualControlEnable && rings.timerCOnlyEnable;
     if ((TakeAdvance() && !timesItself) || remaining <= 0) {
         ShowPedestrians(nullptr);
@@ -117,15 +115,14 @@ Ring::Visit Ring::TimePedClearance() {
     }
     const bool fitsIntoYellow = Private().options & pedClearIntoYellow &&
                                 remaining <= std::min(5, Phase().phaseYellowChange / 10);
-    if (!fitsIntoYellow || Preempted() || rings.ringIntervalState[ring] != kPedClearance)
+    if (!fitsIntoYellow || Preempted() || own.ringIntervalState != kPedClearance)
         return kDoneForTick;
-    rings.ringCarriedPedPhase[ring] = Current();
+    own.ringCarriedPedPhase = Current();
     return Enter(kVehicleGreen, kAgain);
 }
 
 void Ring::TimeCarriedClearance() {
-    if (rings.ringCarriedPedPhase[ring] && rings.ringTimerC[ring].count >= rings.ringLimitC[ring])
-        ShowPedestrians(nullptr);
+    if (own.ringCarriedPedPhase && own.ringTimerC.count >= own.ringLimitC) ShowPedestrians(nullptr);
 }
 
 } // namespace caldrin
