@@ -76,6 +76,14 @@ TEST_F(Companions, TheWarrantProgramGetsTheVolumesOrTheLogSaysWhyNot) {
     editor->Item("dxbOstrel")->trigger();
     EXPECT_EQ(handed, "1124 " + (folder / "Main.csv").string());
     EXPECT_THAT(FileContent(folder / "Main.csv"), testing::HasSubstr("[Lanes]"));
+
+    editor->Item("dxbOstrel")->trigger(); // its own file is replaced without a question
+    PutFile(folder / "Main.csv", "my counts");
+    const ScriptedPrompts prompts{{mrNo}, {mrYes}};
+    editor->Item("dxbOstrel")->trigger();
+    EXPECT_EQ(FileContent(folder / "Main.csv"), "my counts");
+    editor->Item("dxbOstrel")->trigger();
+    EXPECT_THAT(FileContent(folder / "Main.csv"), testing::HasSubstr("[Lanes]"));
 }
 
 } // namespace

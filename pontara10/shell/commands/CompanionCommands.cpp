@@ -2,6 +2,7 @@
 #include "ActivityLog.h"
 #include "CommonMetricLogging.h"
 #include "CompanionPrograms.h"
+#include "Folders.h"
 #include "PonCombinedFileUnit.h"
 #include "PonMainFrm.h"
 #include "Processes.h"
@@ -60,14 +61,44 @@ const char* WhyItDidNotStart(const fs::path& program) {
 
 void StartOstrel(const fs::path& volumes) {
     const fs::path program = CompanionProgram("Ostrel10");
-    const bool started = StartProgram(program) != 0;
-    AddToActivityLog(kOstrel, '"' + FromDisplay(program.string()) + '"');
-    if (!started) return AddToActivityLog(kOstrel, WhyItDidNotStart(program));
+    if (StartProgram(program) == 0) {
+        AddToActivityLog(kOstrel, '"' + FromDisplay(program.string()) + '"');
+        return AddToActivityLog(kOstrel, WhyItDidNotStart(program));
+    }
     WhenWindowAppears(kOstrel, std::chrono::seconds(15),
                       [volumes](const std::optional<WindowAddress>& window) {
                           if (window) HandToOstrel(*window, volumes);
                       });
 }
+
+// The last hand-over's file may be replaced. Any other of that name is its user's own, such as a
+// table of counts.
+class HandOverFile {
+public:
+    explicit HandOverFile(fs::path file)
+        : file(std::move(file)),
+          key(std::to_string(std::hash<std::string>()(this->file.string()))) {}
+
+    bool MayBeReplaced() const {
+        std::error_code ignored;
+        if (!fs::exists(file, ignored) || Settings().ReadString(kWritten, key) == Stamp())
+            return true;
+        return Prompts().Message({FromDisplay(file.string()) +
+                                      " exists already.\nReplace it with the volumes for Ostrel?",
+                                  mtConfirmation, mbYes | mbNo}) == mrYes;
+    }
+    void Remember() const { Settings().WriteString(kWritten, key, Stamp()); }
+
+private:
+    static constexpr const char* kWritten = "Volumes for Ostrel";
+    std::string Stamp() const {
+        std::error_code ignored;
+        return std::to_string(fs::file_size(file, ignored)) + ' ' +
+               std::to_string(fs::last_write_time(file, ignored).time_since_epoch().count());
+    }
+    const fs::path file;
+    const std::string key;
+};
 
 void OstrelClick(TfrmPontaraMain& main) {
     LogUsageMetric(0, "LaunchOstrel", "Click", "None");
@@ -78,7 +109,11 @@ void OstrelClick(TfrmPontaraMain& main) {
         return;
     if (!main.AskSaveChanges(true) || network.NetworkFileName.empty()) return;
     const fs::path volumes = fs::path(network.NetworkFileName).replace_extension(".csv");
-    if (volumes == network.NetworkFileName || !TCombinedFile(network).writeFile(volumes)) return;
+    const HandOverFile file(volumes);
+    if (volumes == network.NetworkFileName || !file.MayBeReplaced() ||
+        !TCombinedFile(network).writeFile(volumes))
+        return;
+    file.Remember();
     if (const auto window = FindWindowByTitlePrefix(kOstrel))
         HandToOstrel(*window, volumes);
     else
