@@ -1,12 +1,14 @@
 #include "Brindle.h"
 #include "BandedPreview.h"
 #include "CommonExceptionsUnit.h"
+#include "FormPosition.h"
 #include "ReportTemplate.h"
 #include "StoredText.h"
 #include "SuiteApplication.h"
 #include "SystemRegion.h"
 #include "WindowPrompts.h"
 #include <QApplication>
+#include <QCloseEvent>
 #include <QMainWindow>
 #include <QPointer>
 #include <QShowEvent>
@@ -16,6 +18,7 @@ namespace fs = std::filesystem;
 namespace brindle {
 namespace {
 
+constexpr const char* kPlace = "Report Viewer";
 constexpr int kWidthOfCommands = 690; // below it the buttons and the page number are cut
 
 QWidget* MainWindow() {
@@ -29,16 +32,21 @@ public:
     CReportViewerWnd(ReportRun pages, const fs::path& file, QSize size)
         : BandedPreview(MainWindow(), std::move(pages),
                         QString::fromStdString(file.stem().string())) {
-        setWindowTitle("Report Viewer");
+        setWindowTitle(kPlace);
         setAttribute(Qt::WA_DeleteOnClose);
         setModal(false);
         setMinimumWidth(kWidthOfCommands);
         resize(size);
         if (parentWidget()) move(parentWidget()->geometry().center() - rect().center());
+        LoadFormPosition(*this, kPlace);
         SetZoom(ZOOM_TO_WIDTH);
     }
 
 protected:
+    void closeEvent(QCloseEvent* event) override {
+        SaveFormPosition(*this, kPlace);
+        BandedPreview::closeEvent(event);
+    }
     void showEvent(QShowEvent* event) override {
         BandedPreview::showEvent(event);
         if (!event->spontaneous()) ShowEnd(1, false);
