@@ -31,7 +31,7 @@ void COstrelDoc::SetCurrentIntersection(IDocView* sender, Intersection* intersec
     currentIntersection = intersection;
     GetWarrantRuleSet().SetIntersection(intersection);
     frame->UpdateTabs();
-    for (const Warrant warrant : kWarrants) Evaluate(warrant);
+    for (const WarrantRow& row : WarrantRows()) Evaluate(row.warrant);
     UpdateAllViews(sender, kNewIntersection);
     frame->OnDocumentStateChanged();
 }
@@ -110,7 +110,7 @@ void COstrelDoc::SetTitle(std::string newTitle) {
 }
 
 void COstrelDoc::OnIdle() {
-    if (!analysisRunning || nextWarrant == std::size(kWarrants)) {
+    if (!analysisRunning || nextWarrant == WarrantRows().size()) {
         if (!std::exchange(needsAnalysis, false)) {
             idle.stop();
             if (!std::exchange(analysisRunning, false)) return;
@@ -122,7 +122,7 @@ void COstrelDoc::OnIdle() {
         frame->OnAnalysisStarted();
     }
     GetWarrantRuleSet().SetIntersection(currentIntersection);
-    Evaluate(kWarrants[nextWarrant++]);
+    Evaluate(WarrantRows()[nextWarrant++].warrant);
     frame->OnAnalysisStep();
 }
 

@@ -45,7 +45,6 @@ bool MultiwayStopCriterion::AnySignalWarrantMet() const {
 
 bool MultiwayStopCriterion::CheckVolumeHours(double majorThreshold, double minorThreshold) {
     delayMet = false;
-    std::optional<double> delay; // costly, and often not needed
     HourCounter hours;
     for (const Time start : intersection->GetMajorVehicleVolumeTimes()) {
         if (!hours.IsFree(start) || intersection->GetMajorVolumeInHour(start) < majorThreshold)
@@ -54,8 +53,8 @@ bool MultiwayStopCriterion::CheckVolumeHours(double majorThreshold, double minor
         if (vehicles + GetMinorPedVolumeInHour(start) + GetMinorBicycleVolumeInHour(start) <
             minorThreshold)
             continue;
-        if (!delay) delay = intersection->GetMinorDelay();
-        if (vehicles > 0 && *delay / vehicles >= kLeastDelay) delayMet = true;
+        if (vehicles > 0 && intersection->GetMinorDelayInHour(start) / vehicles >= kLeastDelay)
+            delayMet = true;
         qualifyingHours.push_back(start);
         hours.Count(start);
     }

@@ -93,16 +93,26 @@ void PedestrianPeakHourCriterion::BuildCurve() {
     Build(curve, kPeakHourCurves[IsReducedVolumeCase()]);
 }
 
+bool PedestrianPeakHourCriterion::Evaluate() {
+    TestHours(kQuarterHour, metHours2, unmetHours2);
+    FindPeakHour();
+    return met;
+}
+
+int32_t PedestrianPeakHourCriterion::GetHoursMet() const {
+    HourCounter hours;
+    for (const HourPoint& hour : metHours2) hours.Count(hour.time);
+    return hours.count;
+}
+
+// Of the hours that meet the warrant, where there are any. A later one wins with no fewer
+// pedestrians and more vehicles.
 void PedestrianPeakHourCriterion::FindPeakHour() {
     peakHours.clear();
     HourPoint best;
-    for (Time start = 0; start < kDay; start += kQuarterHour) {
-        const int32_t pedestrians = Truncated(intersection->GetMajorPedVolumeInHour(start));
-        if (pedestrians <= 0 || pedestrians < best.minorVolume) continue;
-        if (const int32_t major = Truncated(intersection->GetMajorVolumeInHour(start));
-            major > best.majorVolume)
-            peakHours = {best = {start, major, pedestrians}};
-    }
+    for (const HourPoint& hour : met ? metHours2 : unmetHours2)
+        if (hour.minorVolume >= best.minorVolume && hour.majorVolume > best.majorVolume)
+            peakHours = {best = hour};
 }
 
 void PedestrianWarrant::SetIntersection(const Intersection* evaluated) {
@@ -118,7 +128,6 @@ void PedestrianWarrant::BuildCurves() {
 
 bool PedestrianWarrant::Evaluate() {
     fourHourMet = fourHourPart.Evaluate();
-    peakHourPart.FindPeakHour();
     peakHourMet = peakHourPart.Evaluate();
     return met = fourHourMet || peakHourMet;
 }

@@ -21,24 +21,28 @@ public:
     bool IsReducedVolumeCase() const override { return IsSmallOrFasterThan(35); }
 
 protected:
-    PedestrianCurveCriterion() : QuadraticCurveCriterion(4) {}
+    using QuadraticCurveCriterion::QuadraticCurveCriterion;
     bool TestHours(Time step, HourPoints& above, HourPoints& below);
 };
 
 // Tests the clock hours.
 class PedestrianFourHourCriterion : public PedestrianCurveCriterion {
 public:
+    PedestrianFourHourCriterion() : PedestrianCurveCriterion(4) {}
     bool Evaluate() override { return TestHours(kHour, metHours, unmetHours); }
     void BuildCurve() override;
 };
 
-// Tests an hour every 15 minutes, and needs four of them. Its lists are metHours2 and unmetHours2,
-// so it reports 0 hours.
+// Tests an hour every 15 minutes, and needs one. Its lists are metHours2 and unmetHours2.
 class PedestrianPeakHourCriterion : public PedestrianCurveCriterion {
 public:
-    bool Evaluate() override { return TestHours(kQuarterHour, metHours2, unmetHours2); }
+    PedestrianPeakHourCriterion() : PedestrianCurveCriterion(1) {}
+    int32_t GetHoursMet() const override; // those that overlap count once
+    bool Evaluate() override;
     void BuildCurve() override;
-    void FindPeakHour(); // a later hour wins with no fewer pedestrians and more vehicles
+
+private:
+    void FindPeakHour();
 };
 
 // Since 2009: met by either part.

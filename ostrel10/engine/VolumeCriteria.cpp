@@ -5,22 +5,7 @@
 namespace ostrel {
 namespace {
 
-// [reduced][two or more lanes on the major street][on the minor street]
-using CurveTable = Quadratic[2][2][2];
-
-constexpr CurveTable kFourHourCurves = {
-    {{{0.00027, 0.73003, 557.978, 400, 1160, 80}, {0.00023, 0.73144, 643.445, 400, 1350, 115}},
-     {{0.00023, 0.73144, 643.445, 400, 1350, 80}, {0.00031, 0.97877, 858.973, 470, 1320, 115}}},
-    {{{0.00044, 0.7693, 396.803, 270, 800, 60}, {0.00037, 0.76954, 457.134, 280, 800, 80}},
-     {{0.00037, 0.76954, 457.134, 280, 940, 60}, {0.00049, 1.03083, 614.734, 330, 900, 80}}}};
-
-constexpr CurveTable kPeakHourCurves = {
-    {{{0.00021, 0.74072, 734.125, 450, 1450, 100}, {0.00015, 0.67328, 809.779, 510, 1740, 150}},
-     {{0.00015, 0.67328, 809.779, 510, 1740, 100}, {0.00023, 0.93419, 1081.658, 610, 1650, 150}}},
-    {{{0.00035, 0.80083, 529.17, 320, 1010, 75}, {0.00025, 0.73111, 586.099, 360, 1200, 100}},
-     {{0.00025, 0.73111, 586.099, 360, 1200, 75}, {0.00033, 0.95887, 762.05, 420, 1170, 100}}}};
-
-void BuildVehicleCurve(QuadraticCurveCriterion& criterion, const CurveTable& table, double xMax,
+void BuildVehicleCurve(QuadraticCurveCriterion& criterion, const LaneCurves& table, double xMax,
                        double yMax) {
     const Intersection* intersection = criterion.intersection;
     const bool wideMajor = intersection && intersection->GetMajorLaneCategory() > 1;
@@ -96,7 +81,7 @@ bool FourHourVolumeCriterion::Evaluate() {
 }
 
 void FourHourVolumeCriterion::BuildCurve() {
-    BuildVehicleCurve(*this, kFourHourCurves, 1401, 500);
+    BuildVehicleCurve(*this, kFourHourLaneCurves, 1401, 500);
 }
 
 bool PeakHourVolumeCriterion::Evaluate() {
@@ -105,7 +90,7 @@ bool PeakHourVolumeCriterion::Evaluate() {
 }
 
 void PeakHourVolumeCriterion::BuildCurve() {
-    BuildVehicleCurve(*this, kPeakHourCurves, 1400, 600);
+    BuildVehicleCurve(*this, kPeakHourLaneCurves, 1400, 600);
 }
 
 bool PeakHourDelayCriterion::Evaluate() {
@@ -115,15 +100,13 @@ bool PeakHourDelayCriterion::Evaluate() {
     HourCounter hours;
     for (const Approach* approach : intersection->ApproachesOf(Street::Minor)) {
         const bool wide = approach->totalLanes.value > 1;
-        std::optional<double> delay; // vehicle-minutes; costly, and often not needed
         for (const Time start : approach->GetVehicleVolumeTimes()) {
             if (!hours.IsFree(start)) continue;
             if ((useLeftTurnVolumes ? GetLeftTurnMinorVolume(start)
                                     : approach->GetVolumeInHour(start)) < (wide ? 150 : 100))
                 continue;
             approachVolumeMet = true;
-            if (!delay) delay = approach->GetTotalDelay();
-            if (*delay < (wide ? 300 : 240)) break;
+            if (approach->GetDelayInHour(start) < (wide ? 300 : 240)) continue;
             delayMet = true;
             if (intersection->GetTotalVolumeInHour(start) < enteringThreshold) continue;
             enteringVolumeMet = true;

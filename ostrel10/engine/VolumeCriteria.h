@@ -66,6 +66,22 @@ protected:
     using VolumeCurveCriterion::VolumeCurveCriterion;
 };
 
+// The published curves of warrants 2 and 3B: [reduced][two or more lanes on the major street][on
+// the minor street]
+using LaneCurves = Quadratic[2][2][2];
+
+inline constexpr LaneCurves kFourHourLaneCurves = {
+    {{{0.00027, 0.73003, 557.978, 400, 1160, 80}, {0.00023, 0.73144, 643.445, 400, 1350, 115}},
+     {{0.00023, 0.73144, 643.445, 400, 1350, 80}, {0.00031, 0.97877, 858.973, 470, 1320, 115}}},
+    {{{0.00044, 0.7693, 396.803, 270, 800, 60}, {0.00037, 0.76954, 457.134, 280, 800, 80}},
+     {{0.00037, 0.76954, 457.134, 280, 940, 60}, {0.00049, 1.03083, 614.734, 330, 900, 80}}}};
+
+inline constexpr LaneCurves kPeakHourLaneCurves = {
+    {{{0.00021, 0.74072, 734.125, 450, 1450, 100}, {0.00015, 0.67328, 809.779, 510, 1740, 150}},
+     {{0.00015, 0.67328, 809.779, 510, 1740, 100}, {0.00023, 0.93419, 1081.658, 610, 1650, 150}}},
+    {{{0.00035, 0.80083, 529.17, 320, 1010, 75}, {0.00025, 0.73111, 586.099, 360, 1200, 100}},
+     {{0.00025, 0.73111, 586.099, 360, 1200, 75}, {0.00033, 0.95887, 762.05, 420, 1170, 100}}}};
+
 class FourHourVolumeCriterion : public QuadraticCurveCriterion {
 public:
     FourHourVolumeCriterion() : QuadraticCurveCriterion(4) {}

@@ -1,4 +1,5 @@
 #pragma once
+#include <algorithm>
 #include <string>
 #include <vector>
 
@@ -19,8 +20,8 @@ public:
     int pointCount = 0;
 };
 
-// y = coefA x² - coefB x + coefC up to xLimit, yFloor beyond. It is drawn from xStart, but holds
-// below it too.
+// y = coefA x² - coefB x + coefC, but never below yFloor; where the parabola would rise again, the
+// floor goes on. It is drawn from xStart, but holds below it too.
 struct Quadratic {
     double coefA = 0, coefB = 0, coefC = 200, xStart = 0, xLimit = 500, yFloor = 100;
 };
@@ -29,7 +30,8 @@ class QuadraticWarrantCurve : public WarrantCurve, public Quadratic {
 public:
     void SetShape(const Quadratic& shape) { static_cast<Quadratic&>(*this) = shape; }
     double Value(double x) const override {
-        return x > xLimit ? yFloor : coefA * x * x - coefB * x + coefC;
+        const bool risesAgain = x > xLimit && 2 * coefA * x >= coefB;
+        return risesAgain ? yFloor : std::max(coefA * x * x - coefB * x + coefC, yFloor);
     }
     void Tabulate() override;
 };

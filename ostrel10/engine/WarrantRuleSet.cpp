@@ -4,22 +4,62 @@
 namespace ostrel {
 namespace {
 
-constexpr BoolProperty Intersection::*kIncludeFlags[] = {
-    &Intersection::includeWarrant1,   &Intersection::includeWarrant2,
-    &Intersection::includeWarrant3,   &Intersection::includeWarrant4,
-    &Intersection::includeWarrant5,   &Intersection::includeWarrant6,
-    &Intersection::includeWarrant7,   &Intersection::includeWarrant8,
-    &Intersection::includeWarrant9,   &Intersection::includebicycleWarrant,
-    &Intersection::includeAWSCWarrant};
+template <auto... members> std::vector<WarrantCriterion*> CriteriaAt(const WarrantRuleSet& rules) {
+    return {(rules.*members).get()...};
+}
+
+constexpr WarrantRow kRows[] = {
+    {Warrant::One, &Intersection::includeWarrant1,
+     CriteriaAt<&WarrantRuleSet::warrant1, &WarrantRuleSet::warrant1Combination>, "Warrant 1",
+     "Eight-Hour Vehicular Volume", "Warrant1", "warrant1Check", "warrant1",
+     "Warrant 1 - Eight-hour Vehicular Volume", "Warrant 1, Eight-Hour Vehicular Volume"},
+    {Warrant::Two, &Intersection::includeWarrant2, CriteriaAt<&WarrantRuleSet::warrant2>,
+     "Warrant 2", "Four-Hour Vehicular Volume", "Warrant2", "warrant2Check", "warrant2",
+     "Warrant 2 - Four-hour Vehicular Volume", "Warrant 2, Four-Hour Vehicular Volume"},
+    {Warrant::Three, &Intersection::includeWarrant3,
+     CriteriaAt<&WarrantRuleSet::warrant3Delay, &WarrantRuleSet::warrant3Volume>, "Warrant 3",
+     "Peak Hour", "Warrant3", "warrant3Check", "warrant3", "Warrant 3 - Peak Hour Delay/Volumes",
+     "Warrant 3, Peak  Hour"},
+    {Warrant::Four, &Intersection::includeWarrant4,
+     CriteriaAt<&WarrantRuleSet::warrant4, &WarrantRuleSet::pedestrianWarrant>, "Warrant 4",
+     "Pedestrian Volume", "Warrant4", "warrant4Check", "warrant4", "Warrant 4 - Pedestrian Volume",
+     "Warrant 4, Pedestrian Volume"},
+    {Warrant::Five, &Intersection::includeWarrant5, CriteriaAt<&WarrantRuleSet::warrant5>,
+     "Warrant 5", "School Crossing", "Warrant5", "warrant5Check", "warrant5",
+     "Warrant 5 - School Crossing", "Warrant 5, School Crossing"},
+    {Warrant::Six, &Intersection::includeWarrant6, CriteriaAt<&WarrantRuleSet::warrant6>,
+     "Warrant 6", "Coordinated Signal System", "Warrant6", "warrant6Check", "warrant6",
+     "Warrant 6 - Coordinated Signal System", "Warrant 6, Coordinated Signal System"},
+    {Warrant::Seven, &Intersection::includeWarrant7, CriteriaAt<&WarrantRuleSet::warrant7>,
+     "Warrant 7", "Crash Experience", "Warrant7", "warrant7Check", "warrant7",
+     "Warrant 7 - Crash Experience", "Warrant 7, Crash Experience"},
+    {Warrant::Eight, &Intersection::includeWarrant8, CriteriaAt<&WarrantRuleSet::warrant8>,
+     "Warrant 8", "Roadway Network", "Warrant8", "warrant8Check", "warrant8",
+     "Warrant 8 - Roadway Network", "Warrant 8, Roadway Network"},
+    {Warrant::Nine, &Intersection::includeWarrant9, CriteriaAt<&WarrantRuleSet::warrant9>,
+     "Warrant 9", "Grade Crossing", "Warrant9", "warrant9Check", "warrant9",
+     "Warrant 9 - Grade Crossing", "Warrant 9, Intersection Near a Grade Crossing"},
+    {Warrant::Bicycle, &Intersection::includebicycleWarrant,
+     CriteriaAt<&WarrantRuleSet::bicycleWarrant>, "Bicycle Warrant", "Bicycle Volume",
+     "BicycleWarrant", "warrantBicycleCheck", "bicycleWarrant", "Bicycle Warrant Volume",
+     "BicycleWarrant"},
+    {Warrant::AllWayStop, &Intersection::includeAWSCWarrant,
+     CriteriaAt<&WarrantRuleSet::awscWarrant>, "AWSC Warrant", "Multiway Stop Application",
+     "AWSCWarrant", "awscWarrantCheck", "awscWarrant", "AWSC Warrant - Multiway Stop Applications",
+     "AWSC Warrant, Multiway Stop Application"}};
 
 } // namespace
 
-BoolProperty& IncludeFlag(Intersection& intersection, Warrant warrant) {
-    return intersection.*kIncludeFlags[static_cast<int>(warrant)];
+std::span<const WarrantRow> WarrantRows() {
+    return kRows;
+}
+
+const WarrantRow& RowOf(Warrant warrant) {
+    return *std::ranges::find(kRows, warrant, &WarrantRow::warrant);
 }
 
 bool Includes(const Intersection& intersection, Warrant warrant) {
-    return (intersection.*kIncludeFlags[static_cast<int>(warrant)]).IsSet();
+    return (intersection.*RowOf(warrant).include).IsSet();
 }
 
 WarrantRuleSet::WarrantRuleSet(CriterionFactory::Forms forms) : factory(forms) {
@@ -55,31 +95,24 @@ California2012RuleSet::California2012RuleSet()
 }
 
 std::vector<WarrantCriterion*> WarrantRuleSet::CriteriaOf(Warrant warrant) const {
-    const std::array<WarrantCriterion*, 2> ofEachWarrant[] = {
-        {warrant1.get(), warrant1Combination.get()},
-        {warrant2.get()},
-        {warrant3Delay.get(), warrant3Volume.get()},
-        {warrant4.get(), pedestrianWarrant.get()},
-        {warrant5.get()},
-        {warrant6.get()},
-        {warrant7.get()},
-        {warrant8.get()},
-        {warrant9.get()},
-        {bicycleWarrant.get()},
-        {awscWarrant.get()}};
-    std::vector<WarrantCriterion*> present;
-    for (WarrantCriterion* criterion : ofEachWarrant[static_cast<int>(warrant)])
-        if (criterion) present.push_back(criterion);
-    return present;
+    std::vector<WarrantCriterion*> criteria = RowOf(warrant).criteria(*this);
+    std::erase(criteria, nullptr);
+    return criteria;
 }
 
 bool WarrantRuleSet::IsMet(Warrant warrant) const {
     return std::ranges::any_of(CriteriaOf(warrant), &WarrantCriterion::met);
 }
 
+const char* WarrantRuleSet::VerdictOn(const Intersection& intersection, Warrant warrant) const {
+    if (!Has(warrant) || !Includes(intersection, warrant) || !intersection.HasMajorStreet())
+        return "N/A";
+    return IsMet(warrant) ? "Met" : "Not Met";
+}
+
 void WarrantRuleSet::SetIntersection(const Intersection* intersection) {
-    for (const Warrant warrant : kWarrants)
-        for (WarrantCriterion* criterion : CriteriaOf(warrant))
+    for (const WarrantRow& row : WarrantRows())
+        for (WarrantCriterion* criterion : CriteriaOf(row.warrant))
             criterion->SetIntersection(intersection);
 }
 
@@ -90,21 +123,24 @@ void WarrantRuleSet::Evaluate(Warrant warrant) {
         criterion->met =
             false; // should its data fail, the last intersection's result must not stand
     }
-    for (WarrantCriterion* criterion : CriteriaOf(warrant)) criterion->Evaluate();
+    for (WarrantCriterion* criterion : CriteriaOf(warrant)) {
+        criterion->Evaluate();
+        criterion->met = criterion->met && criterion->intersection->HasMajorStreet();
+    }
     changed.Fire();
 }
 
 void WarrantRuleSet::EvaluateIncluded(const Intersection* intersection) {
     if (!intersection) return;
     SetIntersection(intersection);
-    for (const Warrant warrant : kWarrants)
-        if (Includes(*intersection, warrant)) Evaluate(warrant);
+    for (const WarrantRow& row : WarrantRows())
+        if (Includes(*intersection, row.warrant)) Evaluate(row.warrant);
 }
 
 void WarrantRuleSet::EvaluateAll(const Intersection* intersection) {
     if (!intersection) return;
     SetIntersection(intersection);
-    for (const Warrant warrant : kWarrants) Evaluate(warrant);
+    for (const WarrantRow& row : WarrantRows()) Evaluate(row.warrant);
 }
 
 std::unique_ptr<WarrantRuleSet> MakeRuleSet(int32_t mode) {
@@ -127,6 +163,11 @@ WarrantRuleSet& SetWarrantRuleSetMode(int32_t mode) {
 
 int32_t GetWarrantRuleSetMode() {
     return CurrentSession().mode;
+}
+
+const char* StemOf(const WarrantRow& row) {
+    const bool newerForm = row.warrant == Warrant::Four && GetWarrantRuleSet().pedestrianWarrant;
+    return newerForm ? "Warrant4_2009" : row.stem;
 }
 
 } // namespace ostrel

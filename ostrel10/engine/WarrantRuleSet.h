@@ -3,16 +3,28 @@
 #include "MultiwayStopCriterion.h"
 #include "RoadwayNetworkCriterion.h"
 #include "Study.h"
+#include <span>
 
 namespace ostrel {
 
-// The warrants as the user knows them, in the order of their evaluation and their tabs.
 enum class Warrant { One, Two, Three, Four, Five, Six, Seven, Eight, Nine, Bicycle, AllWayStop };
-constexpr Warrant kWarrants[] = {Warrant::One,     Warrant::Two,       Warrant::Three,
-                                 Warrant::Four,    Warrant::Five,      Warrant::Six,
-                                 Warrant::Seven,   Warrant::Eight,     Warrant::Nine,
-                                 Warrant::Bicycle, Warrant::AllWayStop};
-BoolProperty& IncludeFlag(Intersection& intersection, Warrant warrant);
+class WarrantRuleSet;
+
+// A warrant as its user knows it. Whatever lists warrants reads these rows: the rule sets, the
+// tabs, the status page, the reports and their list.
+struct WarrantRow {
+    Warrant warrant;
+    BoolProperty Intersection::*include;
+    std::vector<WarrantCriterion*> (*criteria)(const WarrantRuleSet&); // null in other standards
+    const char *label, *tooltip;        // of its tab, and the label among the reports too
+    const char* stem;                   // names its report and its page, where it has them
+    const char *check, *link, *heading; // on the status page
+    const char* finding;                // in the summary report
+};
+constexpr const char* kNoMajorStreet = "No major street is marked";
+std::span<const WarrantRow> WarrantRows(); // in the order of their evaluation and their tabs
+constexpr int kNumberedWarrants = 9;       // they come first
+const WarrantRow& RowOf(Warrant warrant);
 bool Includes(const Intersection& intersection, Warrant warrant);
 
 // A standard: its criteria, null where it has none, with the results of the intersection that was
@@ -28,8 +40,10 @@ public:
 
     bool Has(Warrant warrant) const { return !CriteriaOf(warrant).empty(); }
     bool IsMet(Warrant warrant) const; // by any of its criteria
-    void Evaluate(Warrant warrant);    // for the intersection that was set; fires `changed` if the
-                                       // standard has it
+    // "Met", "Not Met", or "N/A": it is not included, or no street is marked as the major one.
+    const char* VerdictOn(const Intersection& intersection, Warrant warrant) const;
+    void Evaluate(Warrant warrant); // for the intersection that was set; fires `changed` if the
+                                    // standard has it
 
     void EvaluateWarrant1() { Evaluate(Warrant::One); }
     void EvaluateWarrant2() { Evaluate(Warrant::Two); }
@@ -98,5 +112,7 @@ std::unique_ptr<WarrantRuleSet> MakeRuleSet(int32_t mode); // Federal 2003 for w
 WarrantRuleSet& GetWarrantRuleSet();
 WarrantRuleSet& SetWarrantRuleSetMode(int32_t mode);
 int32_t GetWarrantRuleSetMode();
+
+const char* StemOf(const WarrantRow& row); // under the current standard
 
 } // namespace ostrel

@@ -75,6 +75,7 @@ std::shared_ptr<DomainObject> DomainObjectCollection::TakeOut(const PropertyBase
         std::ranges::find_if(objects, [&](const auto& each) { return each.get() == &object; });
     if (found == objects.end()) return nullptr;
     std::shared_ptr<DomainObject> taken = std::move(*found);
+    taken->formerPlace = static_cast<int32_t>(found - objects.begin());
     objects.erase(found);
     taken->owner = nullptr;
     return taken;
@@ -90,8 +91,10 @@ void DomainObjectCollection::Remove(const DomainObject& object, bool notify) {
 void DomainObjectCollection::Restore(PropertyBase& saved, ChangeKind change, bool notify) {
     if (change == CollectionAddChange) TakeOut(saved);
     if (change == CollectionRemoveChange) {
-        saved.owner = this;
-        objects.push_back(static_cast<DomainObject&>(saved).shared_from_this());
+        auto& returning = static_cast<DomainObject&>(saved);
+        returning.owner = this;
+        objects.insert(objects.begin() + std::min(returning.formerPlace, GetCount()),
+                       returning.shared_from_this());
     }
     if (notify) Announce();
 }

@@ -25,6 +25,7 @@ public:
 
     const std::string& GetName() const { return nameProperty.value; }
     StringProperty nameProperty;
+    int32_t formerPlace = 0; // in the collection that it was removed from
 
 protected:
     explicit DomainObject(const char* className);
@@ -55,7 +56,7 @@ public:
     void Remove(const DomainObject& object, bool notify);
 
     void Restore(PropertyBase& saved, ChangeKind change,
-                 bool notify) override; // what was removed comes back at the end
+                 bool notify) override; // what was removed comes back to its place
     void FireChanged() override { Announce(); }
     std::string ToString() const override;
 

@@ -11,7 +11,8 @@ CTransparentStatic::CTransparentStatic(QWidget* parent, const QString& text)
 
 void CTransparentStatic::SetTextColor(const QColor& colour) {
     QPalette colours = palette();
-    colours.setColor(QPalette::WindowText, colour);
+    colours.setColor(QPalette::WindowText,
+                     colour.isValid() ? colour : QApplication::palette().windowText().color());
     setPalette(colours);
 }
 

@@ -8,7 +8,7 @@ namespace ostrel {
 class CTransparentStatic : public QLabel {
 public:
     explicit CTransparentStatic(QWidget* parent = nullptr, const QString& text = {});
-    void SetTextColor(const QColor& colour);
+    void SetTextColor(const QColor& colour); // an invalid one is the usual
 };
 
 class CThinSplitterWnd : public QSplitter {

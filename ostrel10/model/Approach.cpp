@@ -170,11 +170,16 @@ int32_t Approach::GetTrainsPerDay() const {
     return Truncated(trains);
 }
 
-double Approach::GetTotalDelay() const {
+double Approach::GetDelayInHour(Time start) const {
     double total = 0;
-    for (const Delay& delay : delays)
-        total += delay.delayTime.value *
-                 Sum(vehicleVolumes, delay.beginTime.value, delay.endTime.value, IncludedIn(*this));
+    for (const Time from :
+         {start, start - kDay}) // an hour past midnight goes on at the day's start
+        for (const Delay& delay : delays) {
+            const Time begin = std::max(delay.beginTime.value, from),
+                       end = std::min(delay.endTime.value, from + kHour);
+            if (begin < end)
+                total += delay.delayTime.value * Sum(vehicleVolumes, begin, end, IncludedIn(*this));
+        }
     return total;
 }
 

@@ -57,7 +57,7 @@ public:
     double GetBicycleVolumeInHour(Time start) const;
     double GetTrainVolumeInHour(Time start) const;
     int32_t GetTrainsPerDay() const;
-    double GetTotalDelay() const; // vehicle-minutes, of all delay records of the day
+    double GetDelayInHour(Time start) const; // vehicle-minutes
     int32_t GetGapCountInHour(Time start,
                               bool secondList) const; // -1 when no record lies within the hour
 

@@ -1,7 +1,16 @@
 #include "Counts.h"
 #include "NumberTexts.h"
+#include <charconv>
 
 namespace ostrel {
+
+std::optional<double> ReadCount(std::string_view text) {
+    double count = 0;
+    const char* end = text.data() + text.size();
+    const auto [stop, error] = std::from_chars(text.data(), end, count);
+    const bool valid = error == std::errc() && stop == end && count >= 0 && count <= kLargestCount;
+    return valid ? std::optional(count) : std::nullopt;
+}
 
 std::string FormatTimeOfDay(Time time) {
     const auto seconds = static_cast<int32_t>((time % kDay + kDay) % kDay);

@@ -8,7 +8,17 @@ using Time = int64_t; // seconds after midnight, 0 to kDay; the hour at t is [t,
 using Times = std::vector<Time>;
 constexpr Time kQuarterHour = 900, kHour = 3600, kDay = 86400;
 
+constexpr int32_t kLargestCount = 99999;
+// What was counted in one interval, or the minutes of a delay; none for any other text.
+std::optional<double> ReadCount(std::string_view text);
+
 std::string FormatTimeOfDay(Time time); // "07:15:00"; by arithmetic, so that no time zone shifts it
+
+enum CountType : int32_t {
+    kVehicleCount = 1,
+    kOtherCount = 2,
+    kHourWithoutTime = 3 // a network's hour that names no time of day; it stands at midnight
+};
 
 // Vehicles of one movement, pedestrians, bicycles or trains.
 class UnitVolume : public DomainObject {

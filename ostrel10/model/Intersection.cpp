@@ -2,6 +2,10 @@
 
 namespace ostrel {
 
+static bool IsOfHourWithoutTime(const UnitVolume& count) {
+    return count.type.Equals(kHourWithoutTime);
+}
+
 Intersection::Intersection() : DomainObject("Intersection") {
     Register("intersectionID", intersectionID,
              {{"id", id},
@@ -55,6 +59,12 @@ Approach* Intersection::FindGradeCrossingApproach() const {
     });
 }
 
+bool Intersection::HasMajorStreet() const {
+    return approaches.FindIf([](const Approach& approach) {
+        return approach.include.IsSet() && approach.major.IsSet();
+    });
+}
+
 void Intersection::ClearGradeCrossings() {
     for (Approach& approach : approaches)
         if (approach.crossingRailMovements.Differs(0)) approach.crossingRailMovements.SetQuietly(0);
@@ -62,6 +72,18 @@ void Intersection::ClearGradeCrossings() {
 
 void Intersection::UpdateLaneTotals() {
     for (Approach& approach : approaches) approach.UpdateLaneTotals();
+}
+
+void Intersection::DropHourWithoutTime() {
+    for (Approach& approach : approaches)
+        while (const UnitVolume* count = approach.vehicleVolumes.FindIf(IsOfHourWithoutTime))
+            approach.vehicleVolumes.Remove(*count, false);
+}
+
+bool Intersection::HasCounts() const {
+    return approaches.FindIf([](const Approach& approach) {
+        return approach.vehicleVolumes.FindIf(std::not_fn(IsOfHourWithoutTime));
+    });
 }
 
 std::vector<const Approach*> Intersection::ApproachesOf(Street street) const {

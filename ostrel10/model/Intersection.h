@@ -33,6 +33,8 @@ public:
     Approach* FindGradeCrossingApproach() const; // the first minor one with lanes across the track
     void ClearGradeCrossings();                  // recorded for undo; no event
     void UpdateLaneTotals();
+    void DropHourWithoutTime(); // before counts of the same traffic are added; no event
+    bool HasCounts() const;     // of vehicles, other than that hour
     std::vector<const Approach*> ApproachesOf(Street street) const;
 
     double GetMajorVolumeInHour(Time start) const;
@@ -42,7 +44,7 @@ public:
     double GetWeekendVolumeInHour(Time start) const;
     double GetMajorPedVolumeInHour(Time start) const;
     double GetBicycleVolumeInHour(Time start) const;
-    double GetMinorDelay() const; // vehicle-minutes of the whole day
+    double GetMinorDelayInHour(Time start) const; // vehicle-minutes
 
     // The federal left-turn option: the heaviest left turn against the major approach that has the
     // fewest.
@@ -57,6 +59,7 @@ public:
     int32_t GetMinorSpeedLimit() const;
     double GetMaxMajorSpeedLimit() const { return GetMajorSpeedLimit(); }
     double GetMaxMajorPct85Speed() const;
+    bool HasMajorStreet() const;      // without one no warrant has a verdict
     int GetMajorLaneCategory() const; // 1, or 2 for "two or more"
     int GetMinorLaneCategory() const;
     int GetIncludedApproachCount() const;

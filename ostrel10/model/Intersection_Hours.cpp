@@ -72,8 +72,8 @@ double Intersection::GetBicycleVolumeInHour(Time start) const {
     return Sum(ApproachesOf(Street::Both), &Approach::GetBicycleVolumeInHour, start);
 }
 
-double Intersection::GetMinorDelay() const {
-    return Sum(ApproachesOf(Street::Minor), &Approach::GetTotalDelay);
+double Intersection::GetMinorDelayInHour(Time start) const {
+    return Sum(ApproachesOf(Street::Minor), &Approach::GetDelayInHour, start);
 }
 
 double Intersection::GetMaxMajorLeftVolumeInHour(Time start) const {

@@ -1,6 +1,6 @@
 #pragma once
 #include "Study.h"
-#include <optional>
+#include <map>
 
 class DBufferedFile;
 
@@ -21,23 +21,25 @@ public:
     bool ReadAnyNode() const { return nodesRead; } // created, or found in the study
 
     // Answers the number of intersections. The volumes are those of the window, per hour. The
-    // caller closes the archive.
+    // caller closes the archive. Read takes the file back, but for what is marked on approaches.
     int Write(Time from, Time to);
 
     std::string scenarioDate, scenarioTime;
-    Time scenarioSeconds = 0;
+    std::optional<Time> scenarioSeconds; // none where the file names no time of day
 
 private:
     using Fields = std::vector<std::string>;
     using Section = std::vector<Fields>; // the first line holds the column titles
 
-    std::optional<Section> ReadSection(const std::string& name);
+    void ReadSections();
+    const Section* FindSection(const std::string& name); // null after telling that there is none
     void ReadNetwork();
     int ReadNodes();
     void ReadLinks();
     void ReadLanes();
     void ApplyLaneField(const std::string& record, Approach& approach, int32_t movement,
                         int32_t value) const;
+    void AddHour(Approach& approach, int32_t movement, int32_t vehicles) const;
 
     int WriteNodes();
     void WriteLinks();
@@ -45,7 +47,7 @@ private:
 
     DBufferedFile& archive;
     Study* study;
-    std::string heldLine; // the opening line of the next section, where it ended the last
+    std::map<std::string, Section> sections;
     bool metric = false, nodesRead = false;
 };
 

@@ -62,15 +62,16 @@ std::string_view Unmarked(std::string_view field) {
     return field.substr(field.starts_with('*') ? 1 : 0);
 }
 
-// "07:30" and "7:30 am"; midnight for anything else.
-Time SecondsOfScenarioTime(std::string_view text) {
+// "07:30" and "7:30 am"; none for anything else. Counts begin with a quarter hour.
+std::optional<Time> SecondsOfScenarioTime(std::string_view text) {
+    const auto quarterOf = [](Time time) { return time - time % kQuarterHour; };
     if (text.size() == 5)
-        return (ToInteger(text.substr(0, 2)) * kHour + ToInteger(text.substr(3)) * Time{60} +
-                kDay * 5) %
-               kDay;
+        return quarterOf((ToInteger(text.substr(0, 2)) * kHour +
+                          ToInteger(text.substr(3)) * Time{60} + kDay * 5) %
+                         kDay);
     if (text.ends_with('m') || text.ends_with('M'))
-        return std::max(0, StrToMinutes(text)) * Time{60} % kDay;
-    return 0;
+        return quarterOf(std::max(0, StrToMinutes(text)) * Time{60} % kDay);
+    return std::nullopt;
 }
 
 bool IsLinkTitle(const std::string& title) {
@@ -99,6 +100,7 @@ public:
         }
     }
     bool Knows(int32_t node) const { return upstream.contains(node); }
+    bool AreWhole() const { return upstream.empty(); } // the file names no nodes upstream
 
     // 0 where the chain reaches none.
     double ChainDistance(int32_t node, size_t column) const {
@@ -137,6 +139,7 @@ std::string NameOfStreets(const std::vector<std::string>& streets) {
 
 int StudyCombinedFile::Read() {
     if (!study) return 0;
+    ReadSections();
     ReadNetwork();
     const int created = ReadNodes();
     if (nodesRead) {
@@ -146,29 +149,33 @@ int StudyCombinedFile::Read() {
     return created;
 }
 
-std::optional<StudyCombinedFile::Section> StudyCombinedFile::ReadSection(const std::string& name) {
-    std::string line = std::exchange(heldLine, "");
-    const auto next = [&] {
-        line.clear();
-        if (archive.IsEOF() || archive.Failed()) return false;
+// A section begins with its name in brackets and a title line, and ends with an empty line or the
+// next section. Of several with one name the first counts.
+void StudyCombinedFile::ReadSections() {
+    Section* section = nullptr;
+    for (std::string line; !archive.IsEOF() && !archive.Failed();) {
         archive.ReadLine(line);
-        return true;
-    };
-    while (!line.starts_with(name))
-        if (!next()) {
-            Tell("Could not find " + name + " section. Aborting Import.");
-            return std::nullopt;
+        if (line.starts_with('[')) {
+            const auto [added, isNew] =
+                sections.try_emplace(line.substr(0, line.find(']') + 1), Section());
+            section = isNew ? &added->second : nullptr;
+            if (!archive.IsEOF()) archive.ReadLine(line);
+        } else if (line.empty()) {
+            section = nullptr;
+        } else if (section) {
+            section->push_back(SplitFields(line, ",", kCsvFields));
         }
-    next(); // its title
-    Section lines;
-    while (next() && !line.empty() && !line.starts_with('['))
-        lines.push_back(SplitFields(line, ",", kCsvFields));
-    heldLine = line;
-    return lines.size() < 2 ? std::nullopt : std::optional(std::move(lines));
+    }
 }
 
-void StudyCombinedFile::ReadNetwork() {
-    for (const Fields& line : ReadSection("[Network]").value_or(Section())) {
+const StudyCombinedFile::Section* StudyCombinedFile::FindSection(const std::string& name) {
+    const auto found = sections.find(name);
+    if (found == sections.end()) Tell("Could not find " + name + " section. Aborting Import.");
+    return found == sections.end() || found->second.size() < 2 ? nullptr : &found->second;
+}
+
+void StudyCombinedFile::ReadNetwork() { // a file without this section is complete all the same
+    for (const Fields& line : sections["[Network]"]) {
         const auto after = [&](std::string_view key) {
             const size_t column = ColumnOf(line, key) + 1;
             return column < line.size() ? &line[column] : nullptr;
@@ -181,7 +188,7 @@ void StudyCombinedFile::ReadNetwork() {
 }
 
 int StudyCombinedFile::ReadNodes() {
-    const std::optional<Section> section = ReadSection("[Nodes]");
+    const Section* section = FindSection("[Nodes]");
     if (!section) return 0;
     const Fields& titles = section->front();
     if (!std::ranges::all_of(titles, [](const std::string& title) {
@@ -227,7 +234,7 @@ int StudyCombinedFile::ReadNodes() {
 }
 
 void StudyCombinedFile::ReadLinks() {
-    const std::optional<Section> section = ReadSection("[Links]");
+    const Section* section = FindSection("[Links]");
     if (!section) return;
     const Fields& titles = section->front();
     if (!std::ranges::all_of(titles, IsLinkTitle))
@@ -254,8 +261,10 @@ void StudyCombinedFile::ReadLinks() {
                 const double speed = ToReal(Unmarked(line[column]));
                 approach->speedLimit.SetQuietly(
                     Truncated(metric ? std::round(speed / kKilometresPerMile) : speed));
-            } else if (distances.Knows(intersection->id.value)) {
-                const double distance = distances.ChainDistance(intersection->id.value, column);
+            } else if (distances.AreWhole() || distances.Knows(intersection->id.value)) {
+                const double distance =
+                    distances.AreWhole() ? ToReal(Unmarked(line[column]))
+                                         : distances.ChainDistance(intersection->id.value, column);
                 approach->adjIntDist.SetQuietly(metric ? std::round(distance / kMetresPerFoot)
                                                        : distance);
             }
@@ -265,13 +274,13 @@ void StudyCombinedFile::ReadLinks() {
 }
 
 void StudyCombinedFile::ReadLanes() {
-    const std::optional<Section> section = ReadSection("[Lanes]");
+    const Section* section = FindSection("[Lanes]");
     if (!section) return;
     const Fields& titles = section->front();
     if (!std::ranges::all_of(titles, IsLaneTitle))
         return Tell("Bad lane column title string, unable to import KTDF Links.");
 
-    Complaints missing;
+    Complaints skipped;
     for (const Fields& line : std::span(*section).subspan(1)) {
         if (line.size() > titles.size()) {
             Tell(kMalformedLinks);
@@ -282,11 +291,17 @@ void StudyCombinedFile::ReadLanes() {
         if (id.empty() ||
             (record != "Lanes" && record != "Shared" && record != "Speed" && record != "Volume"))
             continue;
-        const Intersection* intersection = study->FindIntersection(ToInteger(id));
+        Intersection* intersection = study->FindIntersection(ToInteger(id));
         if (!intersection) {
-            missing.Add("Intersection ID " + id + " does not exist, skipping...");
+            skipped.Add("Intersection ID " + id + " does not exist, skipping...");
             continue;
         }
+        if (record == "Volume" && !scenarioSeconds && intersection->HasCounts()) {
+            skipped.Add("Intersection ID " + id +
+                        " has counts, skipping an hour without a time of day...");
+            continue;
+        }
+        if (record == "Volume") intersection->DropHourWithoutTime();
         for (size_t column = 0; column < line.size(); ++column) {
             Approach* approach =
                 intersection->FindApproach(DirectionNameToBit(titles[column].substr(0, 2)));
@@ -295,7 +310,7 @@ void StudyCombinedFile::ReadLanes() {
                                ToInteger(Unmarked(line[column])));
         }
     }
-    missing.Show();
+    skipped.Show();
 }
 
 void StudyCombinedFile::ApplyLaneField(const std::string& record, Approach& approach,
@@ -312,17 +327,21 @@ void StudyCombinedFile::ApplyLaneField(const std::string& record, Approach& appr
         approach.sharing.SetQuietly(value);
         store(approach.leftShare, approach.thruShare, approach.rightShare);
     }
-    if (record != "Volume") return;
-    for (Time quarter = 0; quarter < kHour; quarter += kQuarterHour) {
-        const Time begin = (scenarioSeconds + quarter) % kDay;
+    if (record == "Volume") AddHour(approach, movement, value);
+}
+
+void StudyCombinedFile::AddHour(Approach& approach, int32_t movement, int32_t vehicles) const {
+    constexpr int32_t kQuarters = 4;
+    for (int32_t quarter = 0; quarter < kQuarters; ++quarter) {
+        const Time begin = (scenarioSeconds.value_or(0) + quarter * kQuarterHour) % kDay;
+        const int32_t share = vehicles / kQuarters + (quarter < vehicles % kQuarters);
         if (UnitVolume* counted = approach.FindVehicleVolume(begin, movement)) {
-            counted->volume.SetQuietly(value / 4);
-        } else {
-            auto count =
-                std::make_shared<UnitVolume>(begin, begin + kQuarterHour, value / 4, movement);
-            count->type.value = 1;
-            approach.vehicleVolumes.Add(std::move(count), false);
+            counted->volume.SetQuietly(share);
+            continue;
         }
+        auto count = std::make_shared<UnitVolume>(begin, begin + kQuarterHour, share, movement);
+        count->type.value = scenarioSeconds ? kVehicleCount : kHourWithoutTime;
+        approach.vehicleVolumes.Add(std::move(count), false);
     }
 }
 

@@ -5,20 +5,25 @@
 namespace ostrel {
 namespace {
 
+std::string ClockTime(Time time) {
+    return FormatTimeOfDay(time).substr(0, 5);
+}
+
 std::string Cells(std::initializer_list<int32_t> numbers) {
     std::string cells;
     for (const int32_t number : numbers) cells += ',' + std::to_string(number);
     return cells;
 }
 
-// A line of the record's name, the intersection's number and the cells of each direction.
+// A line of the record's name, the intersection's number and the cells of each direction. Those of
+// an approach that isn't included stay empty, or a reader would take it for one that is there.
 template <typename CellsOf>
-std::string Line(const char* record, const Intersection& intersection, CellsOf cellsOf) {
-    const Approach absent;
+std::string Line(const char* record, const Intersection& intersection, int cells, CellsOf cellsOf) {
     std::string line = record + Cells({intersection.id.value});
     for (const int32_t bit : kDirectionBits) {
         const Approach* approach = intersection.FindApproach(bit);
-        line += cellsOf(approach ? *approach : absent);
+        const bool included = approach && approach->include.IsSet();
+        line += included ? cellsOf(*approach) : std::string(cells, ',');
     }
     return line;
 }
@@ -33,6 +38,10 @@ std::string WithoutCommas(std::string text) {
 } // namespace
 
 int StudyCombinedFile::Write(Time from, Time to) {
+    for (const std::string& line :
+         {std::string("[Network]"), std::string("Network Settings"), std::string("RECORDNAME,DATA"),
+          "ScenarioTime," + ClockTime(from), std::string()})
+        archive.WriteLineStr(line);
     const int written = study ? WriteNodes() : 0;
     if (written > 0) {
         WriteLinks();
@@ -46,9 +55,10 @@ int StudyCombinedFile::WriteNodes() {
         archive.WriteLineStr(line);
     for (const Intersection& intersection : study->intersections) {
         const SiteInfo& site = intersection.siteInfo;
-        archive.WriteLineStr(
-            intersection.id.ToString() +
-            Cells({intersection.type.value, site.x.value, site.y.value, site.z.value}));
+        const bool typed = !intersection.type.Equals(kTypeUnset);
+        archive.WriteLineStr(intersection.id.ToString() + ',' +
+                             (typed ? intersection.type.ToString() : "") +
+                             Cells({site.x.value, site.y.value, site.z.value}));
     }
     archive.WriteLineStr("");
     return study->intersections.GetCount();
@@ -59,10 +69,10 @@ void StudyCombinedFile::WriteLinks() {
         archive.WriteLineStr(line);
     for (const Intersection& intersection : study->intersections) {
         if (intersection.id.Equals(0)) continue;
-        archive.WriteLineStr(Line("Name", intersection, [](const Approach& each) {
+        archive.WriteLineStr(Line("Name", intersection, 1, [](const Approach& each) {
             return ',' + WithoutCommas(each.GetName());
         }));
-        archive.WriteLineStr(Line("Distance", intersection, [](const Approach& each) {
+        archive.WriteLineStr(Line("Distance", intersection, 1, [](const Approach& each) {
             return ',' + each.adjIntDist.ToString();
         }));
     }
@@ -89,9 +99,9 @@ void StudyCombinedFile::WriteLaneGroups(Time from, Time to) {
         archive.WriteLineStr(line);
     for (const Intersection& intersection : study->intersections) {
         if (intersection.id.Equals(0)) continue;
-        archive.WriteLineStr(Line("Lanes", intersection, lanes));
-        archive.WriteLineStr(Line("Shared", intersection, shared));
-        archive.WriteLineStr(Line("Volume", intersection, volumes));
+        archive.WriteLineStr(Line("Lanes", intersection, 3, lanes));
+        archive.WriteLineStr(Line("Shared", intersection, 3, shared));
+        archive.WriteLineStr(Line("Volume", intersection, 3, volumes));
     }
     archive.WriteLineStr("");
 }

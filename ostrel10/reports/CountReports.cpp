@@ -29,13 +29,13 @@ Cells VolumeOf(const UnitVolume* count) {
 
 Cells DelayAt(const Approach& approach, Time begin, int32_t) {
     const Delay* delay = approach.FindDelay(begin, begin + kQuarterHour);
-    return {Decimals(delay ? delay->delayTime.value : -1, 2)};
+    return {delay ? Decimals(delay->delayTime.value, 2) : ""};
 }
 
 Cells GapsAt(const Approach& approach, Time begin, int32_t) {
     const auto count = [&](bool secondList) {
         const Gap* gap = approach.FindGap(begin, begin + kQuarterHour, secondList);
-        return Text(gap ? gap->count.value : -1);
+        return gap ? Text(gap->count.value) : "";
     };
     return {count(false), count(true)};
 }

@@ -44,44 +44,35 @@ Cells PedestrianConditions(const WarrantRuleSet& rules) {
 }
 
 // The warrant's own finding, then those of its conditions.
-Cells Findings(Warrant warrant, const WarrantRuleSet& rules) {
-    const bool met = rules.IsMet(warrant);
-    switch (warrant) {
+Cells Findings(const WarrantRow& row, const WarrantRuleSet& rules) {
+    const Cells own = Finding(row.finding, rules.IsMet(row.warrant));
+    switch (row.warrant) {
     case Warrant::One:
-        return Finding("Warrant 1, Eight-Hour Vehicular Volume", met) +
-               Finding("Condition A or B Met?", *rules.warrant1) +
+        return own + Finding("Condition A or B Met?", *rules.warrant1) +
                Finding("Condition A and B Met?", *rules.warrant1Combination);
-    case Warrant::Two: return Finding("Warrant 2, Four-Hour Vehicular Volume", *rules.warrant2);
+    case Warrant::Two: return Finding(row.finding, *rules.warrant2);
     case Warrant::Three:
-        return Finding("Warrant 3, Peak  Hour", met) +
-               Finding("Condition A Met?", *rules.warrant3Delay) +
+        return own + Finding("Condition A Met?", *rules.warrant3Delay) +
                Finding("Condition B Met?", *rules.warrant3Volume);
-    case Warrant::Four:
-        return Finding("Warrant 4, Pedestrian Volume", met) + PedestrianConditions(rules);
-    case Warrant::Five: return Finding("Warrant 5, School Crossing", met);
-    case Warrant::Six: return Finding("Warrant 6, Coordinated Signal System", met);
+    case Warrant::Four: return own + PedestrianConditions(rules);
     case Warrant::Seven:
-        return Finding("Warrant 7, Crash Experience", met) +
+        return own +
                Finding("Traffic Volume Condition?", rules.warrant7->volumeMet,
                        HoursMet(rules.warrant7->GetHoursMet(), 8)) +
                Finding("Ped Condition?", rules.warrant7->pedestrianMet,
                        HoursMet(rules.warrant7->pedestrianHours, 8));
-    case Warrant::Eight: return Finding("Warrant 8, Roadway Network", met);
-    case Warrant::Nine: return Finding("Warrant 9, Intersection Near a Grade Crossing", met);
-    case Warrant::Bicycle: return Finding("BicycleWarrant", *rules.bicycleWarrant);
+    case Warrant::Bicycle: return Finding(row.finding, *rules.bicycleWarrant);
     case Warrant::AllWayStop:
-        return Finding("AWSC Warrant, Multiway Stop Application", met) +
-               Finding("Condition A Met?", rules.awscWarrant->signalWarrantMet) +
+        return own + Finding("Condition A Met?", rules.awscWarrant->signalWarrantMet) +
                Finding("Condition B Met?", rules.awscWarrant->crashesMet) +
                Finding("Condition C Met?", rules.awscWarrant->volumesMet);
+    default: return own;
     }
-    return {};
 }
 
 const Cells kFindingTitles = {"WarrantName",  "WarrantMet",   "WarrantNotes", "ConditAName",
                               "ConditAMet",   "ConditANotes", "ConditBName",  "ConditBMet",
                               "ConditBNotes", "ConditCName",  "ConditCMet",   "ConditCNotes"};
-constexpr std::span<const Warrant> kNumberedWarrants(kWarrants, 9);
 
 Columns SiteColumns() {
     return {"IntersectionID",
@@ -106,17 +97,11 @@ DataFiles MatrixReport::Begin(const Study&) {
               "Warrant9Met"}}};
 }
 
-static const char* VerdictOf(Warrant warrant, const Intersection& intersection,
-                             const WarrantRuleSet& rules) {
-    if (!rules.Has(warrant) || !Includes(intersection, warrant)) return "N/A";
-    return rules.IsMet(warrant) ? "Met" : "Not Met";
-}
-
 void MatrixReport::Write(Intersection& intersection, WarrantRuleSet& rules, DataFiles& files) {
     rules.EvaluateIncluded(&intersection);
     Cells row = {Text(intersection.id), intersection.GetName()};
-    for (const Warrant warrant : kNumberedWarrants)
-        row.push_back(VerdictOf(warrant, intersection, rules));
+    for (const WarrantRow& numbered : WarrantRows().first(kNumberedWarrants))
+        row.push_back(rules.VerdictOn(intersection, numbered.warrant));
     files[0].AddRow(row);
 }
 
@@ -127,15 +112,16 @@ DataFiles SummaryReport::Begin(const Study&) {
 void SummaryReport::Write(Intersection& intersection, WarrantRuleSet& rules, DataFiles& files) {
     rules.EvaluateAll(&intersection);
     const Cells prefix = CellsOf(SummaryPrefix(), {intersection, rules});
-    const auto addRow = [&](Warrant warrant) {
-        if (!rules.Has(warrant) || !Includes(intersection, warrant)) return;
-        Cells findings = Findings(warrant, rules);
+    const auto addRow = [&](const WarrantRow& row) {
+        if (!rules.Has(row.warrant) || !Includes(intersection, row.warrant)) return;
+        Cells findings = {row.finding, "N/A", kNoMajorStreet};
+        if (intersection.HasMajorStreet()) findings = Findings(row, rules);
         findings.resize(kFindingTitles.size());
         files[0].AddRow(prefix + findings);
     };
-    std::ranges::for_each(kNumberedWarrants, addRow);
-    addRow(Warrant::AllWayStop);
-    addRow(Warrant::Bicycle);
+    std::ranges::for_each(WarrantRows().first(kNumberedWarrants), addRow);
+    const auto others = WarrantRows().subspan(kNumberedWarrants);
+    std::for_each(others.rbegin(), others.rend(), addRow);
 }
 
 DataFiles SiteInfoReport::Begin(const Study&) {

@@ -16,11 +16,12 @@ template <typename... Reports> std::unique_ptr<Report> MakeOneOf(std::string_vie
 
 std::unique_ptr<Report> MakeReport(std::string_view stem) {
     if (stem == "Warrant4" && GetWarrantRuleSet().pedestrianWarrant) stem = "Warrant4_2009";
+    for (const auto& reports : {VolumeReports(), SiteReports()})
+        for (const WarrantReportPlan& plan : reports)
+            if (plan.stem == stem) return std::make_unique<WarrantReport>(plan);
     return MakeOneOf<MatrixReport, SummaryReport, RawVolumes4Report, WeekendVolumes4Report,
                      PedVolumesReport, BicycleVolumesReport, DelaysReport, GapsReport,
-                     SiteInfoReport, Warrant1Report, Warrant2Report, Warrant3Report, Warrant4Report,
-                     Warrant4_2009Report, Warrant5Report, Warrant6Report, Warrant7Report,
-                     Warrant8Report, Warrant9Report, AWSCWarrantReport, BicycleWarrantReport>(stem);
+                     SiteInfoReport>(stem);
 }
 
 DataFiles WarrantReport::Begin(const Study&) {

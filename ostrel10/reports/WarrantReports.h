@@ -16,6 +16,7 @@ struct WarrantReportPlan {
     bool hasCharts = false;
     Columns columns;
     std::vector<DetailFile> details{};
+    bool (*isForm)(const WarrantRuleSet&) = nullptr; // of a warrant that has two forms
 };
 
 // The report of one warrant: a row for each intersection in the stem's "Intersections.txt", and its
@@ -27,7 +28,7 @@ public:
 
 protected:
     bool OfferedBy(const WarrantRuleSet& rules) const override {
-        return rules.Has(plan.evaluated.back());
+        return rules.Has(plan.evaluated.back()) && (!plan.isForm || plan.isForm(rules));
     }
 
 private:
@@ -37,46 +38,8 @@ private:
     WarrantReportPlan plan;
 };
 
-struct Warrant1Report : WarrantReport {
-    Warrant1Report();
-};
-struct Warrant2Report : WarrantReport {
-    Warrant2Report();
-};
-struct Warrant3Report : WarrantReport {
-    Warrant3Report();
-};
-struct Warrant4Report : WarrantReport {
-    Warrant4Report();
-    bool OfferedBy(const WarrantRuleSet& rules) const override { return rules.warrant4 != nullptr; }
-};
-struct Warrant4_2009Report : WarrantReport {
-    Warrant4_2009Report();
-    bool OfferedBy(const WarrantRuleSet& rules) const override {
-        return rules.pedestrianWarrant != nullptr;
-    }
-};
-struct Warrant5Report : WarrantReport {
-    Warrant5Report();
-};
-struct Warrant6Report : WarrantReport {
-    Warrant6Report();
-};
-struct Warrant7Report : WarrantReport {
-    Warrant7Report();
-};
-struct Warrant8Report : WarrantReport {
-    Warrant8Report();
-};
-struct Warrant9Report : WarrantReport {
-    Warrant9Report();
-};
-struct AWSCWarrantReport : WarrantReport {
-    AWSCWarrantReport();
-};
-struct BicycleWarrantReport : WarrantReport {
-    BicycleWarrantReport();
-};
+std::vector<WarrantReportPlan> VolumeReports(); // of warrants 1 to 4 and 9
+std::vector<WarrantReportPlan> SiteReports();   // of the others
 
 // A row of the intersection's number, the time and these cells for each hour; the empty row where
 // there is none.

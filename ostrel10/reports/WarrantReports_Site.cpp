@@ -101,13 +101,12 @@ Columns GrowthColumns() {
 // ---- all-way stop and bicycles ----
 
 void WriteStopHours(const Subject& s, DataFile& file) {
-    const double delay = s.at.GetMinorDelay();
     AddHourRows(file, s.at, Merged(s.rules.awscWarrant->qualifyingHours), [&](Time start) {
         return Cells{Whole(s.at.GetMajorVolumeInHour(start)),
                      Whole(s.at.GetMinorVolumeInHour(start))} +
                OfMinorApproaches(s, &Approach::GetPedVolumeInHour, start) +
                OfMinorApproaches(s, &Approach::GetBicycleVolumeInHour, start) +
-               Cells{Whole(s.at.GetMaxMinorVolumeInHour(start) > 0 ? delay : 0)};
+               Cells{Whole(s.at.GetMinorDelayInHour(start))};
     });
 }
 
@@ -125,132 +124,137 @@ void WriteBicycleHours(const Subject& s, DataFile& file) {
 
 } // namespace
 
-Warrant5Report::Warrant5Report()
-    : WarrantReport(
-          {.stem = "Warrant5",
-           .evaluated = {Warrant::Five},
-           .columns =
-               MajorStreet() +
-               Columns{
-                   "MajorApproach1Dir",
-                   "MajorApproach2Dir",
-                   {"XingTimeInterval",
-                    [](S s) { return s.at.studentInfo.studentXingInterval.value; }},
-                   "PedsDuringInterval",
-                   {"GapsDuringInterval", [](S s) { return s.at.studentInfo.intervalGaps.value; }},
-                   {"RemedialAttempted", [](S s) { return s.site.remMeasConsidered.IsSet(); }},
-                   {"Approach1AdjSignal", [](S s) { return FirstBySignal(s) != nullptr; }},
-                   {"Approach2AdjSignal", [](S s) { return LastOtherBySignal(s) != nullptr; }},
-                   {"Approach1Distance", [](S s) { return DistanceOf(FirstBySignal(s)); }},
-                   {"Approach2Distance", [](S s) { return DistanceOf(LastOtherBySignal(s)); }},
-                   {"NewSignalRestrictFlow",
-                    [](S s) { return s.site.newSignalRestrictTraffic.IsSet(); }},
-                   {"Warrant5Met", [](S s) { return s.rules.warrant5->met; }}}}) {}
+static WarrantReportPlan Warrant5Report() {
+    return {
+        .stem = "Warrant5",
+        .evaluated = {Warrant::Five},
+        .columns =
+            MajorStreet() +
+            Columns{"MajorApproach1Dir",
+                    "MajorApproach2Dir",
+                    {"XingTimeInterval",
+                     [](S s) { return s.at.studentInfo.studentXingInterval.value; }},
+                    "PedsDuringInterval",
+                    {"GapsDuringInterval", [](S s) { return s.at.studentInfo.intervalGaps.value; }},
+                    {"RemedialAttempted", [](S s) { return s.site.remMeasConsidered.IsSet(); }},
+                    {"Approach1AdjSignal", [](S s) { return FirstBySignal(s) != nullptr; }},
+                    {"Approach2AdjSignal", [](S s) { return LastOtherBySignal(s) != nullptr; }},
+                    {"Approach1Distance", [](S s) { return DistanceOf(FirstBySignal(s)); }},
+                    {"Approach2Distance", [](S s) { return DistanceOf(LastOtherBySignal(s)); }},
+                    {"NewSignalRestrictFlow",
+                     [](S s) { return s.site.newSignalRestrictTraffic.IsSet(); }},
+                    {"Warrant5Met", [](S s) { return s.rules.warrant5->met; }}}};
+}
 
-Warrant6Report::Warrant6Report()
-    : WarrantReport(
-          {.stem = "Warrant6",
-           .evaluated = {Warrant::Six},
-           .columns = MajorStreet() +
-                      Columns{Column("Warrant6Met", [](S s) { return s.rules.warrant6->met; })},
-           .details = {{"Approaches.txt",
-                        {"IntersectionID", "ApproachName", "ApproachDir", "AcceptablePlatooning",
-                         "AdjCoordSignal", "AdjIntDist"},
-                        WritePlatooning}}}) {}
+static WarrantReportPlan Warrant6Report() {
+    return {.stem = "Warrant6",
+            .evaluated = {Warrant::Six},
+            .columns = MajorStreet() +
+                       Columns{Column("Warrant6Met", [](S s) { return s.rules.warrant6->met; })},
+            .details = {{"Approaches.txt",
+                         {"IntersectionID", "ApproachName", "ApproachDir", "AcceptablePlatooning",
+                          "AdjCoordSignal", "AdjIntDist"},
+                         WritePlatooning}}};
+}
 
-Warrant7Report::Warrant7Report()
-    : WarrantReport(
-          {.stem = "Warrant7",
-           .key = "warrant7",
-           .evaluated = {Warrant::One, Warrant::Seven},
-           .columns =
-               FourApproaches() +
-               Columns{"LowPop",
-                       "SpeedLimit",
-                       "Speed85th",
-                       {"Trials", [](S s) { return s.site.failReduceCrashes.IsSet(); }},
-                       "Crashes",
-                       {"MajorACutoff",
-                        [](S s) { return Whole(s.rules.warrant1Combination->majorThresholdA); }},
-                       {"MajorBCutoff",
-                        [](S s) { return Whole(s.rules.warrant1Combination->majorThresholdB); }},
-                       {"MinorACutoff",
-                        [](S s) { return Whole(s.rules.warrant1Combination->minorThresholdA); }},
-                       {"MinorBCutoff",
-                        [](S s) { return Whole(s.rules.warrant1Combination->minorThresholdB); }},
-                       {"VehHoursMet", [](S s) { return s.rules.warrant7->GetHoursMet(); }},
-                       {"PedHoursMet", [](S s) { return s.rules.warrant7->pedestrianHours; }},
-                       {"Warrant7Met", [](S s) { return s.rules.warrant7->met; }}},
-           .details = {{"Volumes.txt",
-                        {"IntersectionID", "Time", "MajorVehVolume", "MinorVehVolume",
-                         "Approach1Peds", "Approach2Peds"},
-                        WriteCrashHours}}}) {}
+static WarrantReportPlan Warrant7Report() {
+    return {.stem = "Warrant7",
+            .key = "warrant7",
+            .evaluated = {Warrant::One, Warrant::Seven},
+            .columns =
+                FourApproaches() +
+                Columns{"LowPop",
+                        "SpeedLimit",
+                        "Speed85th",
+                        {"Trials", [](S s) { return s.site.failReduceCrashes.IsSet(); }},
+                        "Crashes",
+                        {"MajorACutoff",
+                         [](S s) { return Whole(s.rules.warrant1Combination->majorThresholdA); }},
+                        {"MajorBCutoff",
+                         [](S s) { return Whole(s.rules.warrant1Combination->majorThresholdB); }},
+                        {"MinorACutoff",
+                         [](S s) { return Whole(s.rules.warrant1Combination->minorThresholdA); }},
+                        {"MinorBCutoff",
+                         [](S s) { return Whole(s.rules.warrant1Combination->minorThresholdB); }},
+                        {"VehHoursMet", [](S s) { return s.rules.warrant7->GetHoursMet(); }},
+                        {"PedHoursMet", [](S s) { return s.rules.warrant7->pedestrianHours; }},
+                        {"Warrant7Met", [](S s) { return s.rules.warrant7->met; }}},
+            .details = {{"Volumes.txt",
+                         {"IntersectionID", "Time", "MajorVehVolume", "MinorVehVolume",
+                          "Approach1Peds", "Approach2Peds"},
+                         WriteCrashHours}}};
+}
 
-Warrant8Report::Warrant8Report()
-    : WarrantReport(
-          {.stem = "Warrant8",
-           .evaluated = {Warrant::Eight},
-           .columns =
-               MajorStreet() +
-               Columns{"MinorStreetDir",
-                       {"TotalExistingVolume",
-                        [](S s) { return s.rules.warrant8->peakEnteringVolume; }},
-                       {"TotalProjectedVolume",
-                        [](S s) { return Whole(s.rules.warrant8->projectedPeakEnteringVolume); }},
-                       {"TimePeriod", [](S s) { return Text(s.site.projectedTimeInYears); }},
-                       {"Warrant1Met", [](S s) { return s.rules.warrant8->warrant1Projected; }},
-                       {"Warrant2Met", [](S s) { return s.rules.warrant8->warrant2Projected; }},
-                       {"Warrant3Met", [](S s) { return s.rules.warrant8->warrant3Projected; }}} +
-               FiveLargest("WeekendExisting", &RoadwayNetworkCriterion::weekendHourVolumes) +
-               Columns{Column("TotalGrowthRate",
-                              [](S s) { return Text(s.site.yearlyTotalGrowthFactor); })} +
-               FiveLargest("WeekendProjected",
-                           &RoadwayNetworkCriterion::projectedWeekendHourVolumes) +
-               Columns{{"CondAMet", [](S s) { return s.rules.warrant8->conditionAMet; }},
-                       {"CondBMet", [](S s) { return s.rules.warrant8->conditionBMet; }},
-                       {"Warrant8Met", [](S s) { return s.rules.warrant8->met; }}} +
-               GrowthColumns()}) {}
+static WarrantReportPlan Warrant8Report() {
+    return {
+        .stem = "Warrant8",
+        .evaluated = {Warrant::Eight},
+        .columns =
+            MajorStreet() +
+            Columns{
+                "MinorStreetDir",
+                {"TotalExistingVolume", [](S s) { return s.rules.warrant8->peakEnteringVolume; }},
+                {"TotalProjectedVolume",
+                 [](S s) { return Whole(s.rules.warrant8->projectedPeakEnteringVolume); }},
+                {"TimePeriod", [](S s) { return Text(s.site.projectedTimeInYears); }},
+                {"Warrant1Met", [](S s) { return s.rules.warrant8->warrant1Projected; }},
+                {"Warrant2Met", [](S s) { return s.rules.warrant8->warrant2Projected; }},
+                {"Warrant3Met", [](S s) { return s.rules.warrant8->warrant3Projected; }}} +
+            FiveLargest("WeekendExisting", &RoadwayNetworkCriterion::weekendHourVolumes) +
+            Columns{Column("TotalGrowthRate",
+                           [](S s) { return Text(s.site.yearlyTotalGrowthFactor); })} +
+            FiveLargest("WeekendProjected", &RoadwayNetworkCriterion::projectedWeekendHourVolumes) +
+            Columns{{"CondAMet", [](S s) { return s.rules.warrant8->conditionAMet; }},
+                    {"CondBMet", [](S s) { return s.rules.warrant8->conditionBMet; }},
+                    {"Warrant8Met", [](S s) { return s.rules.warrant8->met; }}} +
+            GrowthColumns()};
+}
 
-AWSCWarrantReport::AWSCWarrantReport()
-    : WarrantReport(
-          {.stem = "AWSCWarrant",
-           .key = "AWSCWarrant",
-           .evaluated = {Warrant::AllWayStop},
-           .columns =
-               FourApproaches() +
-               Columns{"LowPop",
-                       "SpeedLimit",
-                       "Speed85th",
-                       {"Perc", [](S s) { return Whole(s.rules.awscWarrant->volumeFactor * 100); }},
-                       "Crashes",
-                       {"ConditionAMet", [](S s) { return s.rules.awscWarrant->signalWarrantMet; }},
-                       {"ConditionBMet", [](S s) { return s.rules.awscWarrant->crashesMet; }},
-                       {"ConditionCMet", [](S s) { return s.rules.awscWarrant->volumesMet; }},
-                       {"VehHoursMet", [](S s) { return s.rules.awscWarrant->GetHoursMet(); }},
-                       {"AWSCWarrantMet", [](S s) { return s.rules.awscWarrant->met; }}},
-           .details = {
-               {"Volumes.txt",
-                {"IntersectionID", "Time", "MajorVehVolume", "MinorVehVolume", "Approach1Peds",
-                 "Approach2Peds", "Approach1Bicycles", "Approach2Bicycless", "Delay"},
-                WriteStopHours}}}) {}
+static WarrantReportPlan AWSCWarrantReport() {
+    return {
+        .stem = "AWSCWarrant",
+        .key = "AWSCWarrant",
+        .evaluated = {Warrant::AllWayStop},
+        .columns =
+            FourApproaches() +
+            Columns{"LowPop",
+                    "SpeedLimit",
+                    "Speed85th",
+                    {"Perc", [](S s) { return Whole(s.rules.awscWarrant->volumeFactor * 100); }},
+                    "Crashes",
+                    {"ConditionAMet", [](S s) { return s.rules.awscWarrant->signalWarrantMet; }},
+                    {"ConditionBMet", [](S s) { return s.rules.awscWarrant->crashesMet; }},
+                    {"ConditionCMet", [](S s) { return s.rules.awscWarrant->volumesMet; }},
+                    {"VehHoursMet", [](S s) { return s.rules.awscWarrant->GetHoursMet(); }},
+                    {"AWSCWarrantMet", [](S s) { return s.rules.awscWarrant->met; }}},
+        .details = {{"Volumes.txt",
+                     {"IntersectionID", "Time", "MajorVehVolume", "MinorVehVolume", "Approach1Peds",
+                      "Approach2Peds", "Approach1Bicycles", "Approach2Bicycless", "Delay"},
+                     WriteStopHours}}};
+}
 
-BicycleWarrantReport::BicycleWarrantReport()
-    : WarrantReport(
-          {.stem = "BicycleWarrant",
-           .key = "bicycleWarrant",
-           .evaluated = {Warrant::One, Warrant::Bicycle},
-           .columns =
-               FourApproaches() +
-               Columns{
-                   {"Collusion", [](S s) { return s.site.bicycleCollusion.value; }},
-                   "SpeedLimit",
-                   "Speed85th",
-                   {"Path", [](S s) { return s.site.bicyclePath.IsSet(); }},
-                   "Crashes",
-                   {"BicycleHoursMet", [](S s) { return s.rules.bicycleWarrant->GetHoursMet(); }},
-                   {"BicycleWarrantMet", [](S s) { return s.rules.bicycleWarrant->met; }}},
-           .details = {{"Volumes.txt",
-                        {"IntersectionID", "Time", "VehVolume", "BiclycleVolume", "W", "Met"},
-                        WriteBicycleHours}}}) {}
+static WarrantReportPlan BicycleWarrantReport() {
+    return {
+        .stem = "BicycleWarrant",
+        .key = "bicycleWarrant",
+        .evaluated = {Warrant::One, Warrant::Bicycle},
+        .columns =
+            FourApproaches() +
+            Columns{{"Collusion", [](S s) { return s.site.bicycleCollusion.value; }},
+                    "SpeedLimit",
+                    "Speed85th",
+                    {"Path", [](S s) { return s.site.bicyclePath.IsSet(); }},
+                    "Crashes",
+                    {"BicycleHoursMet", [](S s) { return s.rules.bicycleWarrant->GetHoursMet(); }},
+                    {"BicycleWarrantMet", [](S s) { return s.rules.bicycleWarrant->met; }}},
+        .details = {{"Volumes.txt",
+                     {"IntersectionID", "Time", "VehVolume", "BiclycleVolume", "W", "Met"},
+                     WriteBicycleHours}}};
+}
+
+std::vector<WarrantReportPlan> SiteReports() {
+    return {Warrant5Report(), Warrant6Report(),    Warrant7Report(),
+            Warrant8Report(), AWSCWarrantReport(), BicycleWarrantReport()};
+}
 
 } // namespace ostrel

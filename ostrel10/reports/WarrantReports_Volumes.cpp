@@ -68,7 +68,7 @@ void WriteWarrant2Hours(const Subject& s, DataFile& file) {
 }
 
 Cells PedestriansAndGaps(const Approach* approach, Time start) {
-    if (!approach) return {"0", "-1"};
+    if (!approach) return {"0", ""};
     const int32_t gaps = approach->GetGapCountInHour(start, false);
     return {Whole(approach->GetPedVolumeInHour(start)), gaps == -1 ? "" : Text(gaps)};
 }
@@ -99,161 +99,166 @@ template <typename Value> Column OfCrossing(const char* title, Value value) {
 
 } // namespace
 
-Warrant1Report::Warrant1Report()
-    : WarrantReport(
-          {.stem = "Warrant1",
-           .evaluated = {Warrant::One},
-           .columns =
-               {"IntersectionID",
-                "IntersectionName",
-                "MajorStreetName",
-                "MajorStreetDir",
-                {"MajorABigCutoff", [](S s) { return Whole(s.rules.warrant1->majorThresholdA); }},
-                {"MajorASmallCutoff",
-                 [](S s) { return Whole(s.rules.warrant1Combination->majorThresholdA); }},
-                {"MajorBBigCutoff", [](S s) { return Whole(s.rules.warrant1->majorThresholdB); }},
-                {"MajorBSmallCutoff",
-                 [](S s) { return Whole(s.rules.warrant1Combination->majorThresholdB); }},
-                "MinorStreetDir",
-                {"MinorABigCutoff", [](S s) { return Whole(s.rules.warrant1->minorThresholdA); }},
-                {"MinorASmallCutoff",
-                 [](S s) { return Whole(s.rules.warrant1Combination->minorThresholdA); }},
-                {"MinorBBigCutoff", [](S s) { return Whole(s.rules.warrant1->minorThresholdB); }},
-                {"MinorBSmallCutoff",
-                 [](S s) { return Whole(s.rules.warrant1Combination->minorThresholdB); }},
-                {"Warrant1Met", [](S s) { return s.rules.IsMet(Warrant::One); }},
-                {"Warrant1AMet", [](S s) { return s.rules.warrant1->met; }},
-                {"Warrant1ANotes", [](S s) { return Notes(*s.rules.warrant1); }},
-                {"Warrant1BMet", [](S s) { return s.rules.warrant1Combination->met; }},
-                {"Warrant1BNotes", [](S s) { return Notes(*s.rules.warrant1Combination); }}},
-           .details = {{"Volumes.txt",
-                        {"IntersectionID", "Time", "MajorVehicles", "MinorVehicles"},
-                        WriteWarrant1Hours}}}) {}
+static WarrantReportPlan Warrant1Report() {
+    return {.stem = "Warrant1",
+            .evaluated = {Warrant::One},
+            .columns =
+                {"IntersectionID",
+                 "IntersectionName",
+                 "MajorStreetName",
+                 "MajorStreetDir",
+                 {"MajorABigCutoff", [](S s) { return Whole(s.rules.warrant1->majorThresholdA); }},
+                 {"MajorASmallCutoff",
+                  [](S s) { return Whole(s.rules.warrant1Combination->majorThresholdA); }},
+                 {"MajorBBigCutoff", [](S s) { return Whole(s.rules.warrant1->majorThresholdB); }},
+                 {"MajorBSmallCutoff",
+                  [](S s) { return Whole(s.rules.warrant1Combination->majorThresholdB); }},
+                 "MinorStreetDir",
+                 {"MinorABigCutoff", [](S s) { return Whole(s.rules.warrant1->minorThresholdA); }},
+                 {"MinorASmallCutoff",
+                  [](S s) { return Whole(s.rules.warrant1Combination->minorThresholdA); }},
+                 {"MinorBBigCutoff", [](S s) { return Whole(s.rules.warrant1->minorThresholdB); }},
+                 {"MinorBSmallCutoff",
+                  [](S s) { return Whole(s.rules.warrant1Combination->minorThresholdB); }},
+                 {"Warrant1Met", [](S s) { return s.rules.IsMet(Warrant::One); }},
+                 {"Warrant1AMet", [](S s) { return s.rules.warrant1->met; }},
+                 {"Warrant1ANotes", [](S s) { return Notes(*s.rules.warrant1); }},
+                 {"Warrant1BMet", [](S s) { return s.rules.warrant1Combination->met; }},
+                 {"Warrant1BNotes", [](S s) { return Notes(*s.rules.warrant1Combination); }}},
+            .details = {{"Volumes.txt",
+                         {"IntersectionID", "Time", "MajorVehicles", "MinorVehicles"},
+                         WriteWarrant1Hours}}};
+}
 
-Warrant2Report::Warrant2Report()
-    : WarrantReport(
-          {.stem = "Warrant2",
-           .evaluated = {Warrant::Two},
-           .hasCharts = true,
-           .columns = BothStreets() +
-                      Columns{{"Warrant2Met", [](S s) { return s.rules.warrant2->met; }},
-                              {"Warrant2Notes", [](S s) { return Notes(*s.rules.warrant2); }},
-                              Picture("ImageLocation", "Warrant2")},
-           .details = {{"HourlyVolumes.txt", kCurveHourTitles, WriteClockHours},
-                       {"WarrantedVolumes.txt",
-                        {"IntersectionID", "Time", "MajorVehVolume", "MinorVehVolume"},
-                        WriteWarrant2Hours}}}) {}
+static WarrantReportPlan Warrant2Report() {
+    return {.stem = "Warrant2",
+            .evaluated = {Warrant::Two},
+            .hasCharts = true,
+            .columns = BothStreets() +
+                       Columns{{"Warrant2Met", [](S s) { return s.rules.warrant2->met; }},
+                               {"Warrant2Notes", [](S s) { return Notes(*s.rules.warrant2); }},
+                               Picture("ImageLocation", "Warrant2")},
+            .details = {{"HourlyVolumes.txt", kCurveHourTitles, WriteClockHours},
+                        {"WarrantedVolumes.txt",
+                         {"IntersectionID", "Time", "MajorVehVolume", "MinorVehVolume"},
+                         WriteWarrant2Hours}}};
+}
 
-Warrant3Report::Warrant3Report()
-    : WarrantReport(
-          {.stem = "Warrant3",
-           .evaluated = {Warrant::Three},
-           .hasCharts = true,
-           .columns =
-               BothStreets() +
-               Columns{
-                   {"Warrant3Met", [](S s) { return s.rules.IsMet(Warrant::Three); }},
-                   {"Warrant3AMet", [](S s) { return s.rules.warrant3Delay->met; }},
-                   {"Warrant3ANotes", [](S s) { return Notes(*s.rules.warrant3Delay); }},
-                   {"ApproachVolumeMet",
-                    [](S s) { return MetOrNot(s.rules.warrant3Delay->approachVolumeMet); }},
-                   {"DelayTimeMet", [](S s) { return MetOrNot(s.rules.warrant3Delay->delayMet); }},
-                   {"IntersectionVolumeMet",
-                    [](S s) { return MetOrNot(s.rules.warrant3Delay->enteringVolumeMet); }},
-                   {"Warrant3BMet", [](S s) { return s.rules.warrant3Volume->met; }},
-                   {"Warrant3BNotes", [](S s) { return Notes(*s.rules.warrant3Volume); }},
-                   Picture("ImageLocation", "Warrant3")},
-           .details = {{"Volumes.txt", kCurveHourTitles, [](S s, DataFile& file) {
-                            WriteCurveHours(*s.rules.warrant3Volume, s, file);
-                        }}}}) {}
+static WarrantReportPlan Warrant3Report() {
+    return {
+        .stem = "Warrant3",
+        .evaluated = {Warrant::Three},
+        .hasCharts = true,
+        .columns =
+            BothStreets() +
+            Columns{{"Warrant3Met", [](S s) { return s.rules.IsMet(Warrant::Three); }},
+                    {"Warrant3AMet", [](S s) { return s.rules.warrant3Delay->met; }},
+                    {"Warrant3ANotes", [](S s) { return Notes(*s.rules.warrant3Delay); }},
+                    {"ApproachVolumeMet",
+                     [](S s) { return MetOrNot(s.rules.warrant3Delay->approachVolumeMet); }},
+                    {"DelayTimeMet", [](S s) { return MetOrNot(s.rules.warrant3Delay->delayMet); }},
+                    {"IntersectionVolumeMet",
+                     [](S s) { return MetOrNot(s.rules.warrant3Delay->enteringVolumeMet); }},
+                    {"Warrant3BMet", [](S s) { return s.rules.warrant3Volume->met; }},
+                    {"Warrant3BNotes", [](S s) { return Notes(*s.rules.warrant3Volume); }},
+                    Picture("ImageLocation", "Warrant3")},
+        .details = {{"Volumes.txt", kCurveHourTitles, [](S s, DataFile& file) {
+                         WriteCurveHours(*s.rules.warrant3Volume, s, file);
+                     }}}};
+}
 
-Warrant4Report::Warrant4Report()
-    : WarrantReport(
-          {.stem = "Warrant4",
-           .evaluated = {Warrant::Four},
-           .columns = {"IntersectionID",
-                       "IntersectionName",
-                       "MajorStreetName",
-                       "MajorStreetDir",
-                       "MinorApproach1Dir",
-                       "MinorApproach2Dir",
-                       {"MedianRefuge",
-                        [](S s) {
-                            return std::ranges::any_of(s.major.approaches, &BoolProperty::IsSet,
-                                                       &Approach::medianRefuge);
-                        }},
-                       "PedSpeed",
-                       {"Warrant4Met", [](S s) { return s.rules.warrant4->met; }},
-                       {"LowHoursMet", [](S s) { return s.rules.warrant4->fourHourCount; }},
-                       {"HighHoursMet", [](S s) { return s.rules.warrant4->peakHourCount; }}},
-           .details = {{"Volumes.txt",
-                        {"IntersectionID", "Time", "Approach1Peds", "Approach1Gaps",
-                         "Approach2Peds", "Approach2Gaps"},
-                        WriteWarrant4Hours}}}) {}
+static WarrantReportPlan Warrant4Report() {
+    return {.stem = "Warrant4",
+            .evaluated = {Warrant::Four},
+            .columns = {"IntersectionID",
+                        "IntersectionName",
+                        "MajorStreetName",
+                        "MajorStreetDir",
+                        "MinorApproach1Dir",
+                        "MinorApproach2Dir",
+                        {"MedianRefuge",
+                         [](S s) {
+                             return std::ranges::any_of(s.major.approaches, &BoolProperty::IsSet,
+                                                        &Approach::medianRefuge);
+                         }},
+                        "PedSpeed",
+                        {"Warrant4Met", [](S s) { return s.rules.warrant4->met; }},
+                        {"LowHoursMet", [](S s) { return s.rules.warrant4->fourHourCount; }},
+                        {"HighHoursMet", [](S s) { return s.rules.warrant4->peakHourCount; }}},
+            .details = {{"Volumes.txt",
+                         {"IntersectionID", "Time", "Approach1Peds", "Approach1Gaps",
+                          "Approach2Peds", "Approach2Gaps"},
+                         WriteWarrant4Hours}},
+            .isForm = [](const WarrantRuleSet& rules) { return rules.warrant4 != nullptr; }};
+}
 
-Warrant4_2009Report::Warrant4_2009Report()
-    : WarrantReport(
-          {.stem = "Warrant4_2009",
-           .evaluated = {Warrant::Four},
-           .hasCharts = true,
-           .columns =
-               BothStreets({"LowPopulation",
-                            [](S s) { return s.rules.pedestrianWarrant->IsReducedVolumeCase(); }}) +
-               Columns{
-                   {"Warrant2Met", [](S s) { return s.rules.pedestrianWarrant->IsFourHourMet(); }},
-                   {"Warrant_A_Met",
-                    [](S s) { return s.rules.pedestrianWarrant->IsFourHourMet(); }},
-                   {"Warrant_B_Met",
-                    [](S s) { return s.rules.pedestrianWarrant->IsPeakHourMet(); }},
-                   {"Warrant2Notes",
-                    [](S s) { return Notes(s.rules.pedestrianWarrant->GetFourHourPart()); }},
-                   Picture("ImageLocation", "Warrant4_2009"),
-                   Picture("ARM_SecondImageLocation", "Warrant4_2009", 1)},
-           .details = {{"Volumes.txt", kCurveHourTitles,
-                        [](S s, DataFile& file) {
-                            WriteCurveHours(s.rules.pedestrianWarrant->GetFourHourPart(), s, file);
-                        }},
-                       {"PedPeak.txt", {}, WritePedestrianPeak}}}) {}
+static WarrantReportPlan Warrant4_2009Report() {
+    return {
+        .stem = "Warrant4_2009",
+        .evaluated = {Warrant::Four},
+        .hasCharts = true,
+        .columns =
+            BothStreets({"LowPopulation",
+                         [](S s) { return s.rules.pedestrianWarrant->IsReducedVolumeCase(); }}) +
+            Columns{
+                {"Warrant2Met", [](S s) { return s.rules.pedestrianWarrant->IsFourHourMet(); }},
+                {"Warrant_A_Met", [](S s) { return s.rules.pedestrianWarrant->IsFourHourMet(); }},
+                {"Warrant_B_Met", [](S s) { return s.rules.pedestrianWarrant->IsPeakHourMet(); }},
+                {"Warrant2Notes",
+                 [](S s) { return Notes(s.rules.pedestrianWarrant->GetFourHourPart()); }},
+                Picture("ImageLocation", "Warrant4_2009"),
+                Picture("ARM_SecondImageLocation", "Warrant4_2009", 1)},
+        .details = {{"Volumes.txt", kCurveHourTitles,
+                     [](S s, DataFile& file) {
+                         WriteCurveHours(s.rules.pedestrianWarrant->GetFourHourPart(), s, file);
+                     }},
+                    {"PedPeak.txt", {}, WritePedestrianPeak}},
+        .isForm = [](const WarrantRuleSet& rules) { return rules.pedestrianWarrant != nullptr; }};
+}
 
-Warrant9Report::Warrant9Report()
-    : WarrantReport(
-          {.stem = "Warrant9",
-           .evaluated = {Warrant::Nine},
-           .hasCharts = true,
-           .columns =
-               BothStreets() +
-               Columns{{"Warrant9Met", [](S s) { return s.rules.warrant9->met; }},
-                       {"Warrant9Notes", [](S s) { return s.rules.warrant9->statusText; }},
-                       Picture("ImageLocation", "Warrant9"),
-                       OfCrossing("ApproachDirection",
-                                  [](const Approach& at) { return at.GetDirectionText(); }),
-                       OfCrossing("TrackDistance",
-                                  [](const Approach& at) { return at.trackDistance.value; }),
-                       OfCrossing("RailTraffic",
-                                  [](const Approach& at) { return at.GetTrainsPerDay(); }),
-                       OfCrossing("RailTrafficFactor",
-                                  [](const Approach& at) {
-                                      return Decimals(RailTrafficFactor(at.GetTrainsPerDay()), 2);
-                                  }),
-                       OfCrossing("BusesPercentage",
-                                  [](const Approach& at) { return Text(at.busesPercentage); }),
-                       OfCrossing("BusesPercentageFactor",
-                                  [](const Approach& at) {
-                                      return Decimals(BusFactor(at.busesPercentage.value), 2);
-                                  }),
-                       OfCrossing("TrucksPercentage",
-                                  [](const Approach& at) { return Text(at.trucksPercentage); }),
-                       OfCrossing("TrucksPercentageFactor",
-                                  [](const Approach& at) {
-                                      return Decimals(TruckFactor(at.trucksPercentage.value,
-                                                                  at.trackDistance.value),
-                                                      2);
-                                  }),
-                       OfCrossing(
-                           "UnknownTrainArivalTimes",
+static WarrantReportPlan Warrant9Report() {
+    return {
+        .stem = "Warrant9",
+        .evaluated = {Warrant::Nine},
+        .hasCharts = true,
+        .columns =
+            BothStreets() +
+            Columns{
+                {"Warrant9Met", [](S s) { return s.rules.warrant9->met; }},
+                {"Warrant9Notes", [](S s) { return s.rules.warrant9->statusText; }},
+                Picture("ImageLocation", "Warrant9"),
+                OfCrossing("ApproachDirection",
+                           [](const Approach& at) { return at.GetDirectionText(); }),
+                OfCrossing("TrackDistance",
+                           [](const Approach& at) { return at.trackDistance.value; }),
+                OfCrossing("RailTraffic", [](const Approach& at) { return at.GetTrainsPerDay(); }),
+                OfCrossing("RailTrafficFactor",
+                           [](const Approach& at) {
+                               return Decimals(RailTrafficFactor(at.GetTrainsPerDay()), 2);
+                           }),
+                OfCrossing("BusesPercentage",
+                           [](const Approach& at) { return Text(at.busesPercentage); }),
+                OfCrossing("BusesPercentageFactor",
+                           [](const Approach& at) {
+                               return Decimals(BusFactor(at.busesPercentage.value), 2);
+                           }),
+                OfCrossing("TrucksPercentage",
+                           [](const Approach& at) { return Text(at.trucksPercentage); }),
+                OfCrossing("TrucksPercentageFactor",
+                           [](const Approach& at) {
+                               return Decimals(
+                                   TruckFactor(at.trucksPercentage.value, at.trackDistance.value),
+                                   2);
+                           }),
+                OfCrossing("UnknownTrainArivalTimes",
                            [](const Approach& at) { return at.unknownTrainArrivalTimes.IsSet(); })},
-           .details = {{"Volumes.txt", kCurveHourTitles, [](S s, DataFile& file) {
-                            WriteCurveHours(*s.rules.warrant9, s, file);
-                        }}}}) {}
+        .details = {{"Volumes.txt", kCurveHourTitles,
+                     [](S s, DataFile& file) { WriteCurveHours(*s.rules.warrant9, s, file); }}}};
+}
+
+std::vector<WarrantReportPlan> VolumeReports() {
+    return {Warrant1Report(), Warrant2Report(),      Warrant3Report(),
+            Warrant4Report(), Warrant4_2009Report(), Warrant9Report()};
+}
 
 } // namespace ostrel

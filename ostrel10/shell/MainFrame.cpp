@@ -108,7 +108,7 @@ void CMainFrame::StartProgress(const QString& text, int steps) {
 }
 
 void CMainFrame::OnAnalysisStarted() {
-    StartProgress("Analyzing", std::size(kWarrants));
+    StartProgress("Analyzing", static_cast<int>(WarrantRows().size()));
 }
 
 void CMainFrame::OnAnalysisStep() {
@@ -139,12 +139,12 @@ void CMainFrame::OpenWhenNoDialogShows(const std::string& file) {
 }
 
 int CMainFrame::OnOpenCombinedFile(const std::string& file) {
-    bool opened = false;
+    bool settled = false;
     Guarded([&] {
         CommitPendingEdit();
-        opened = files.Open(file);
+        settled = files.TakeOver(file);
     });
-    return opened;
+    return settled;
 }
 
 // A box or a cell stores its text when it loses the focus, which a key or a toolbar button doesn't

@@ -15,29 +15,23 @@ namespace ostrel {
 namespace {
 
 constexpr int kLongestText = 150;
-constexpr std::pair<const char*, const char*> kEntries[] = {{"Summary Matrix", "Matrix"},
-                                                            {"Summary", "Summary"},
-                                                            {"Raw Volumes", "RawVolumes4"},
-                                                            {"Weekend Volumes", "WeekendVolumes4"},
-                                                            {"Ped Volumes", "PedVolumes"},
-                                                            {"Gaps", "Gaps"},
-                                                            {"Delays", "Delays"},
-                                                            {"Site Information", "SiteInfo"},
-                                                            {"Warrant 1", "Warrant1"},
-                                                            {"Warrant 2", "Warrant2"},
-                                                            {"Warrant 3", "Warrant3"},
-                                                            {"Warrant 4", "Warrant4"},
-                                                            {"Warrant 5", "Warrant5"},
-                                                            {"Warrant 6", "Warrant6"},
-                                                            {"Warrant 7", "Warrant7"},
-                                                            {"Warrant 8", "Warrant8"},
-                                                            {"Warrant 9", "Warrant9"},
-                                                            {"Bicycle Volumes", "BicycleVolumes"},
-                                                            {"Bicycle Warrant", "BicycleWarrant"},
-                                                            {"AWSC Warrant", "AWSCWarrant"}};
+using Entry = std::pair<const char*, const char*>; // its text, and the report's stem
+constexpr Entry kOverviews[] = {
+    {"Summary Matrix", "Matrix"},   {"Summary", "Summary"},
+    {"Raw Volumes", "RawVolumes4"}, {"Weekend Volumes", "WeekendVolumes4"},
+    {"Ped Volumes", "PedVolumes"},  {"Gaps", "Gaps"},
+    {"Delays", "Delays"},           {"Site Information", "SiteInfo"}};
 
-bool IsOffered(std::string_view stem) {
-    return MakeReport(stem == "BicycleVolumes" ? "BicycleWarrant" : stem)->IsOffered();
+std::vector<Entry> Entries() {
+    std::vector<Entry> entries(std::begin(kOverviews), std::end(kOverviews));
+    for (const WarrantRow& row : WarrantRows()) {
+        const std::unique_ptr<Report> report = MakeReport(row.stem);
+        if (!report || !report->IsOffered()) continue;
+        if (row.warrant == Warrant::Bicycle)
+            entries.emplace_back("Bicycle Volumes", "BicycleVolumes");
+        entries.emplace_back(row.label, row.stem);
+    }
+    return entries;
 }
 
 } // namespace
@@ -76,9 +70,8 @@ void MultipleReportDlg::FillLists() {
     for (const Intersection& intersection : document.GetStudy()->intersections)
         intersectionList->addItem(
             ShownText(intersection.id.ToString() + ": " + intersection.GetName()));
-    for (const auto& [text, stem] : kEntries)
-        if (IsOffered(stem)) reportList->addItem(text, stem);
-    reportList->setMaxVisibleItems(std::size(kEntries));
+    for (const auto& [text, stem] : Entries()) reportList->addItem(text, stem);
+    reportList->setMaxVisibleItems(reportList->count());
 }
 
 bool MultipleReportDlg::TextsFit() {
@@ -96,8 +89,12 @@ bool MultipleReportDlg::TextsFit() {
 
 void MultipleReportDlg::OnSave() {
     if (!TextsFit()) return;
-    const BatchEdit edit(document);
     Study& study = *document.GetStudy();
+    if (study.reportHeader.value == StoredText(header->text()) &&
+        study.reportFooter.value == StoredText(footer->text()) &&
+        study.printPageNumber.IsSet() == pageNumber->isChecked())
+        return;
+    const BatchEdit edit(document);
     study.reportHeader.Set(StoredText(header->text()));
     study.reportFooter.Set(StoredText(footer->text()));
     study.printPageNumber.Set(pageNumber->isChecked());
@@ -105,6 +102,7 @@ void MultipleReportDlg::OnSave() {
 
 void MultipleReportDlg::accept() {
     if (!TextsFit()) return;
+    OnSave(); // what stands in the boxes is what gets printed
     const auto& intersections = document.GetStudy()->intersections;
     for (int row = 0; row < intersectionList->count(); ++row)
         if (intersectionList->item(row)->isSelected())

@@ -6,7 +6,6 @@
 #include "SafeFileWriter.h"
 #include "TabFrame.h"
 #include "WaitCursor.h"
-#include "WarrantTabs.h"
 #include <QBuffer>
 
 namespace ostrel {
@@ -39,8 +38,10 @@ void ReportPrinter::PrintReport(std::string_view stem) {
 void ReportPrinter::WriteCumulativeReports() {
     Intersection* const current[] = {document.GetCurrentIntersection()};
     if (!current[0] || !Write(*MakeReport("Summary"), current)) return;
-    for (const WarrantTab& tab : kWarrantTabs)
-        if (GetWarrantRuleSet().Has(tab.warrant) && !Write(*MakeReport(tab.stem), current)) return;
+    for (const WarrantRow& row : WarrantRows()) {
+        const std::unique_ptr<Report> report = MakeReport(row.stem);
+        if (report && report->IsOffered() && !Write(*report, current)) return;
+    }
     OpenReport(CumulativeStem(GetWarrantRuleSetMode()), false);
 }
 
@@ -76,10 +77,11 @@ std::string ReportPrinter::SaveChartBitmaps(const std::string& stem, Intersectio
     if (document.GetCurrentIntersection() != &intersection)
         document.SetCurrentIntersection(nullptr, &intersection);
     DocView* page = pages.PageOf(stem);
-    for (const WarrantTab& tab : kWarrantTabs)
-        if (StemOf(tab) == stem &&
-            !Includes(intersection, tab.warrant)) { // its page still shows whichever came last
-            GetWarrantRuleSet().Evaluate(tab.warrant);
+    if (!page) return "";
+    for (const WarrantRow& row : WarrantRows())
+        if (StemOf(row) == stem &&
+            !Includes(intersection, row.warrant)) { // its page still shows whichever came last
+            GetWarrantRuleSet().Evaluate(row.warrant);
             document.UpdateAllViews(nullptr, kResultsReady);
         }
     int chart = 0;

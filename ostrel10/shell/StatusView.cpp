@@ -1,7 +1,7 @@
 #include "StatusView.h"
 #include "HTMLViewer.h"
 #include "StoredText.h"
-#include "WarrantTabs.h"
+#include "WarrantRuleSet.h"
 #include <QCheckBox>
 #include <QPlainTextEdit>
 #include <QVBoxLayout>
@@ -40,34 +40,38 @@ std::string Grey(const std::string& text) {
 }
 
 // A row with box, title and result, and one below it for each finding.
-std::string Block(const WarrantTab& tab, const WarrantRuleSet& rules, bool included) {
-    const Findings findings = included ? FindingsOf(tab.warrant, rules) : Findings();
+std::string Block(const WarrantRow& row, const WarrantRuleSet& rules, const Intersection& site) {
+    const bool included = Includes(site, row.warrant), judged = included && site.HasMajorStreet();
+    const Findings findings = judged ? FindingsOf(row.warrant, rules) : Findings();
     const std::string tall =
         "<td rowspan=" + std::to_string(1 + std::max<size_t>(findings.size(), 1));
-    const bool first = tab.warrant == Warrant::One;
+    const bool first = row.warrant == Warrant::One;
     const std::string link =
-        std::string("<a href=\"custom://") + tab.link + "\">" + tab.heading + "</a>";
+        std::string("<a href=\"custom://") + row.link + "\">" + row.heading + "</a>";
+    const char* verdict = rules.VerdictOn(site, row.warrant);
 
     std::string block = "<tr>" + tall + (first ? " width=1 align=right" : "") +
-                        "><input name=" + tab.check + " type=checkbox" +
+                        "><input name=" + row.check + " type=checkbox" +
                         (included ? " checked" : "") + "></input></td>";
-    block += "<td width=250>" + (included ? link : Grey(tab.heading)) + "</td>";
-    const std::string verdict = rules.IsMet(tab.warrant) ? "Met" : "Not Met";
-    block += tall + ">" + (included ? verdict : Grey("N/A")) + "</td>";
+    block += "<td width=250>" + (included ? link : Grey(row.heading)) + "</td>";
+    block += tall + ">" + (judged ? verdict : Grey(verdict)) + "</td>";
     block += std::string(first ? kNotesCells : "") + "</tr>";
     for (const auto& finding : findings)
         block += std::string(&finding == &findings.back() ? "<tr><td height=20>" : "<tr><td>") +
                  "<font size=1>&nbsp;&nbsp;&nbsp;&nbsp;&nbsp;- " + finding.first +
                  (finding.second ? " met" : " not met") + "</font></td></tr>";
-    return included ? block : block + "<tr><td></td></tr>";
+    return findings.empty() ? block + "<tr><td></td></tr>" : block;
 }
 
 std::string PageOf(const Intersection* intersection) {
     if (!intersection) return kEmptyPage;
     const WarrantRuleSet& rules = GetWarrantRuleSet();
     std::string page = kPageHead;
-    for (const WarrantTab& tab : kWarrantTabs)
-        if (rules.Has(tab.warrant)) page += Block(tab, rules, Includes(*intersection, tab.warrant));
+    if (!intersection->HasMajorStreet())
+        page += std::string("<tr><td colspan=5><b>") + kNoMajorStreet +
+                ". Tick \"Major\" for its approaches in Site Information.</b></td></tr>";
+    for (const WarrantRow& row : WarrantRows())
+        if (rules.Has(row.warrant)) page += Block(row, rules, *intersection);
     return page;
 }
 
@@ -79,10 +83,10 @@ StatusView::StatusView(COstrelDoc& shown, QWidget* parent)
     rows->setContentsMargins({});
     rows->addWidget(viewer);
     viewer->Subscribe("notes", [this](QWidget*) { OnNotesChanged(); });
-    for (const WarrantTab& tab : kWarrantTabs)
-        viewer->Subscribe(tab.check, [this, warrant = tab.warrant](QWidget* box) {
+    for (const WarrantRow& row : WarrantRows())
+        viewer->Subscribe(row.check, [this, include = row.include](QWidget* box) {
             if (Intersection* intersection = document.GetCurrentIntersection())
-                IncludeFlag(*intersection, warrant).Set(static_cast<QCheckBox*>(box)->isChecked());
+                (intersection->*include).Set(static_cast<QCheckBox*>(box)->isChecked());
         });
     OnUpdate(nullptr, kNewIntersection);
 }

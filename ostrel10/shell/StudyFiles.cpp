@@ -122,6 +122,11 @@ bool StudyFiles::Open(const fs::path& file) {
     return SaveModified() && OpenDocument(fs::absolute(file, ignored));
 }
 
+bool StudyFiles::TakeOver(const fs::path& file) {
+    std::error_code ignored;
+    return !SaveModified() || OpenDocument(fs::absolute(file, ignored));
+}
+
 bool StudyFiles::OpenDocument(const fs::path& file) {
     const std::string extension = file.extension().string();
     if (SameText(extension, ".swn")) return OpenStudy(file);
@@ -160,6 +165,7 @@ bool StudyFiles::ImportNetwork(const fs::path& file, const fs::path& studyFile) 
     if (archive.OpenRead(file) != 0)
         return Warn("Unable to open file, please verify that the file exists.");
     auto study = std::make_shared<Study>();
+    study->MUTCDMode.value = GetWarrantRuleSetMode();
     {
         const UndoDisabled noUndo;
         if (StudyCombinedFile(archive, study.get()).Read() == 0)
@@ -191,8 +197,8 @@ bool StudyFiles::SaveDocument(const fs::path& file) {
 
 bool StudyFiles::Reported(bool saved, const char* caption) {
     const std::string reason = FromDisplay(std::exchange(saveError, ""));
-    return saved ||
-           Warn(DescribeFileAttributes(pathName) + (reason.empty() ? "" : "\n" + reason), caption);
+    if (!reason.empty()) Warn(DescribeFileAttributes(pathName) + "\n" + reason, caption);
+    return saved; // without a reason its user has cancelled
 }
 
 bool StudyFiles::OnFileSave() {

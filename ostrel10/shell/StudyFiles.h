@@ -20,6 +20,7 @@ public:
     bool OnFileOpen();
     bool
     Open(const std::filesystem::path& file); // a study, or the main program's combined CSV file
+    bool TakeOver(const std::filesystem::path& file); // true too when its user keeps the open study
     bool OnFileSave();
     bool OnFileSaveAs();
     bool SaveModified(); // true when nothing would be lost that the user wants

@@ -4,7 +4,6 @@
 #include "HTMLViewer.h"
 #include "StatusView.h"
 #include "TabHeading.h"
-#include "WarrantTabs.h"
 #include <QVBoxLayout>
 
 namespace ostrel {
@@ -42,8 +41,8 @@ void SummaryView::OnUpdate(IDocView*, int) {
 }
 
 void SummaryView::OnStatusLink(const std::string& link) {
-    for (const WarrantTab& tab : kWarrantTabs)
-        if (link == tab.link) document.Frame().ShowTabByLabel(tab.label);
+    for (const WarrantRow& row : WarrantRows())
+        if (link == row.link) document.Frame().ShowTabByLabel(row.label);
 }
 
 void SummaryView::OnFilePrint() {

@@ -1,7 +1,6 @@
 #include "TabFrame.h"
 #include "SummaryView.h"
 #include "WarrantPageView.h"
-#include "WarrantTabs.h"
 #include <QTabBar>
 
 namespace ostrel {
@@ -18,23 +17,29 @@ void TabFrame::UpdateTabs() {
     const Intersection* intersection = document.GetCurrentIntersection();
     EnableTabStrip(intersection != nullptr);
     if (!intersection) return void(SelectTab(0));
-    for (const WarrantTab& tab : kWarrantTabs) {
-        if (!GetWarrantRuleSet().Has(tab.warrant))
-            RemoveTabByLabel(tab.label);
-        else if (Includes(*intersection, tab.warrant))
-            EnsureTab(tab);
+    for (const WarrantRow& row : WarrantRows()) {
+        if (!GetWarrantRuleSet().Has(row.warrant))
+            RemoveTabByLabel(row.label);
+        else if (Includes(*intersection, row.warrant))
+            EnsureTab(row);
         else
-            DisableTabByLabel(tab.label);
+            DisableTabByLabel(row.label);
     }
 }
 
+DocView* TabFrame::PageOf(const std::string& stem) const {
+    const auto found = pages.find(stem);
+    return found == pages.end() ? nullptr : found->second;
+}
+
 // A tab that comes late still takes its place among the others: those behind it come anew.
-void TabFrame::EnsureTab(const WarrantTab& tab) {
-    if (const int index = FindTab(tab.label); index >= 0) return EnableTab(index, true);
+void TabFrame::EnsureTab(const WarrantRow& warrant) {
+    if (!PageOf(StemOf(warrant))) return;
+    if (const int index = FindTab(warrant.label); index >= 0) return EnableTab(index, true);
     const QString inFront = tabs->tabText(CurrentTab());
     const QSignalBlocker noPageIsShownMeanwhile(tabs);
-    std::vector<std::pair<const WarrantTab*, bool>> added = {{&tab, true}};
-    for (const WarrantTab& later : std::span(&tab + 1, std::end(kWarrantTabs)))
+    std::vector<std::pair<const WarrantRow*, bool>> added = {{&warrant, true}};
+    for (const WarrantRow& later : WarrantRows().subspan(&warrant - WarrantRows().data() + 1))
         if (const int index = FindTab(later.label); index >= 0) {
             added.emplace_back(&later, tabs->isTabEnabled(index));
             RemoveTab(index);
@@ -58,7 +63,7 @@ void TabFrame::RemoveTabByLabel(const QString& label) {
 }
 
 void TabFrame::RemoveWarrantTabs() {
-    for (const WarrantTab& tab : kWarrantTabs) RemoveTabByLabel(tab.label);
+    for (const WarrantRow& row : WarrantRows()) RemoveTabByLabel(row.label);
 }
 
 } // namespace ostrel

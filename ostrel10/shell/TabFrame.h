@@ -18,13 +18,11 @@ public:
     void ShowTabByLabel(const QString& label) { SelectTab(FindTab(label)); }
 
     SummaryView* GetSummaryView() const { return summaryView; }
-    DocView* PageOf(const std::string& stem) const {
-        return pages.at(stem);
-    } // also one that has no tab now
+    DocView* PageOf(const std::string& stem) const; // also one without a tab now; null for none
     DocView* ViewInFront() const { return static_cast<DocView*>(GetActiveView()); }
 
 private:
-    void EnsureTab(const struct WarrantTab& tab);
+    void EnsureTab(const WarrantRow& warrant);
     void DisableTabByLabel(const QString& label);
     void RemoveTabByLabel(const QString& label);
 

@@ -52,10 +52,15 @@ public:
     Import(const Import&) = delete;
     Import& operator=(const Import&) = delete;
 
+    void Refuse(const std::string& count) { // tells of the first
+        if (!std::exchange(refused, true)) Tell("\"" + count + "\" is no count, skipping...");
+    }
+
     bool changed = false, created = false;
 
 private:
     COstrelDoc& document;
+    bool refused = false;
 };
 
 // ---- counts ----
@@ -64,12 +69,34 @@ struct Movement {
     int32_t direction, turn;
 };
 
-std::optional<Movement> MovementTitled(const std::string& title) { // "NBL" to "SWBR"
-    for (int side = 0; side < kDirectionCount; ++side)
-        for (int turn = 0; turn < 3; ++turn)
-            if (title == std::string(kSides[side]) + 'B' + "LTR"[turn])
-                return Movement{kDirectionBits[side], kMovements[turn]};
+std::optional<Movement> MovementTitled(const std::string& title) { // "NBL" to "SWBR", or "SWR"
+    const std::size_t turn = title.empty() ? title.npos : std::string("LTR").find(title.back());
+    if (turn == title.npos) return std::nullopt;
+    const std::string side = title.substr(0, title.size() - 1);
+    for (const Direction& direction : kDirections)
+        if (side == direction.name || side == direction.boundText)
+            return Movement{direction.bit, kMovements[turn]};
     return std::nullopt;
+}
+
+// No warrant reads U-turns and second turns.
+bool IsOtherTurn(const std::string& title) {
+    constexpr std::string_view kOthers[] = {"U", "L2", "R2"};
+    return DirectionNameToBit(title.substr(0, 2)) && std::ranges::count(kOthers, title.substr(2));
+}
+
+bool IsColumnOfCounts(const std::string& title) {
+    return title == "DATE" || title == "TIME" || title == "INTID" || MovementTitled(title) ||
+           IsOtherTurn(title);
+}
+
+// Behind some title lines, the line that names the columns.
+std::size_t LineOfColumns(const Fields& lines) {
+    for (std::size_t line = 1; line < lines.size(); ++line) {
+        const Fields fields = SplitFields(lines[line], ",", kCsvFields);
+        if (fields.size() > 1 && std::ranges::any_of(fields, IsColumnOfCounts)) return line;
+    }
+    return lines.size();
 }
 
 std::optional<Time> TimeOfDay(std::string_view hours, std::string_view minutes) {
@@ -77,16 +104,23 @@ std::optional<Time> TimeOfDay(std::string_view hours, std::string_view minutes) 
     return time >= 0 && time < kDay ? std::optional(time) : std::nullopt;
 }
 
-void AddVehicleVolume(Import& step, const Intersection& intersection, Movement movement, Time begin,
+// "?" marks a questionable count, which replaces no other, and "*" a bad one.
+void AddVehicleVolume(Import& step, Intersection& intersection, Movement movement, Time begin,
                       const std::string& text) {
     Approach* approach = intersection.FindApproach(movement.direction);
-    if (!approach) return;
+    if (!approach || text.ends_with('*')) return;
+    const bool questionable = text.ends_with('?');
+    const auto vehicles = ReadCount(text.substr(0, text.size() - questionable));
+    if (!vehicles) return step.Refuse(text);
     step.changed = true;
-    if (UnitVolume* count = approach->FindVehicleVolume(begin, movement.turn))
-        return count->volume.SetQuietly(ToInteger(text));
-    auto count =
-        std::make_shared<UnitVolume>(begin, begin + kQuarterHour, ToInteger(text), movement.turn);
-    count->type.value = 1;
+    intersection.DropHourWithoutTime();
+    if (UnitVolume* count = approach->FindVehicleVolume(begin, movement.turn)) {
+        if (!questionable) count->volume.SetQuietly(Truncated(*vehicles));
+        return;
+    }
+    auto count = std::make_shared<UnitVolume>(begin, begin + kQuarterHour, Truncated(*vehicles),
+                                              movement.turn);
+    count->type.value = kVehicleCount;
     approach->vehicleVolumes.Add(count, false);
 }
 
@@ -98,7 +132,7 @@ public:
     }
 
     void Read(const Fields& fields) {
-        const Intersection* intersection = nullptr;
+        Intersection* intersection = nullptr;
         std::optional<Time> time;
         for (std::size_t i = 0; i < fields.size(); ++i) {
             const std::string& field = fields[i];
@@ -129,7 +163,7 @@ private:
     bool toldOfSkipping = false;
 };
 
-void ImportVolFile(Import& step, const Intersection& intersection, const fs::path& file) {
+void ImportVolFile(Import& step, Intersection& intersection, const fs::path& file) {
     const Fields lines = LinesOf(file);
     if (lines.size() < 5) return Tell("VOL file contains no data.");
     std::vector<Movement> movements;
@@ -223,19 +257,20 @@ void ImportLayoutFile(COstrelDoc& document, const fs::path& file) {
 }
 
 void ImportVolumeFile(COstrelDoc& document, const fs::path& file) {
-    Fields lines = LinesOf(file);
-    lines.resize(std::max<std::size_t>(lines.size(), 4));
-    if (lines[0].find("Turning Movement Count") == std::string::npos)
+    const Fields lines = LinesOf(file);
+    if (lines.empty() || lines[0].find("Turning Movement Count") == std::string::npos)
         return Tell("Selected file is not a KTDF volume file.");
-    if (lines[2].find("15 Minute Counts") == std::string::npos)
-        return Tell("Volumes are not in 15 minute counts.");
-    const Fields titles = SplitFields(lines[3], ",", kCsvFields);
-    if (!std::ranges::all_of(titles, [](const std::string& t) {
-            return t == "DATE" || t == "TIME" || t == "INTID" || MovementTitled(t);
+    const std::size_t columns = LineOfColumns(lines);
+    if (std::ranges::none_of(std::span(lines).first(columns), [](const std::string& line) {
+            return line.find("15 Minute Counts") != std::string::npos;
         }))
+        return Tell("Volumes are not in 15 minute counts.");
+    const Fields titles =
+        columns < lines.size() ? SplitFields(lines[columns], ",", kCsvFields) : Fields{""};
+    if (!std::ranges::all_of(titles, IsColumnOfCounts))
         return Tell("Bad volume column title string, unable to continue importing KTDF volumes.");
     VolumeLines reader(document, titles);
-    for (const std::string& line : std::span(lines).subspan(4)) {
+    for (const std::string& line : std::span(lines).subspan(columns + 1)) {
         const Fields fields = SplitFields(line, ",", kCsvFields);
         if (fields.size() > titles.size()) return Tell(kMalformed);
         reader.Read(fields);

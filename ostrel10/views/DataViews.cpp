@@ -94,6 +94,8 @@ VehVolumesView::VehVolumesView(COstrelDoc& doc, QWidget* parent)
 PedVolumesView::PedVolumesView(COstrelDoc& doc, QWidget* parent)
     : CountsView(doc, parent, "Pedestrian Volumes", CountKind::Pedestrians, "PedVolumes") {
     AddNumber("Student Pedestrians During Crossing Interval", &StudentInfo::studentPeds);
+    band->addWidget(new QLabel("Warrant 4 reads the major street's approaches (2003: the minor "
+                               "street's), warrant 7 the minor street's"));
 }
 
 GapsView::GapsView(COstrelDoc& doc, QWidget* parent)

@@ -60,7 +60,8 @@ public:
 class DelaysView : public CountsView {
 public:
     explicit DelaysView(COstrelDoc& document, QWidget* parent = nullptr)
-        : CountsView(document, parent, "Delays", CountKind::Delays, "Delays") {}
+        : CountsView(document, parent, "Delays (minutes per vehicle)", CountKind::Delays,
+                     "Delays") {}
 };
 
 class BicycleVolumesView : public CountsView {

@@ -117,7 +117,7 @@ struct Counts {
         if (kind == CountKind::Delays) return std::make_shared<Delay>(begin, end, ToReal(text));
         if (kind == CountKind::Gaps) return std::make_shared<Gap>(begin, end, ToInteger(text));
         auto count = std::make_shared<UnitVolume>(begin, end, ToInteger(text), movement);
-        count->type.value = movement ? 1 : 2;
+        count->type.value = movement ? kVehicleCount : kOtherCount;
         return count;
     }
 };
@@ -247,10 +247,19 @@ int TimeGrid::SetValue(Intersection& intersection, int row, int col) {
                 {"Approach does not exist. Add approach in Site Information tab.", mtWarning});
         return -1;
     }
-    const Counts counts(kind, *approach, col);
     const std::string text = grid.GetCells(col, row);
+    const auto number = ReadCount(text.empty() ? "0" : text);
+    if (!number || (kind != CountKind::Delays && *number != std::trunc(*number))) {
+        Prompts().Message({"\"" + text + "\" is no count. Please enter a number from 0 to " +
+                               std::to_string(kLargestCount) + ".",
+                           mtWarning});
+        return -1;
+    }
+    const Counts counts(kind, *approach, col);
     const auto record = counts.RecordIn(row);
-    const bool isZero = kind == CountKind::Delays ? ToReal(text) == 0 : ToInteger(text) == 0;
+    const bool isZero = *number == 0;
+    if (!record && kind == CountKind::Vehicles && BeginOf(row) >= kHour)
+        intersection.DropHourWithoutTime();
     if (!record)
         counts.records.Add(counts.Make(BeginOf(row), text), true);
     else if (isZero && zero == Zero::RemovesTheRecord)

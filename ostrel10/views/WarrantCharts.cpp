@@ -11,44 +11,15 @@ const QColor kCurveColour(160, 32, 240), kOtherCurves(200, 200, 200), kWarranted
 constexpr const char* kLaneNames[] = {"1 Major, 1 Minor", "1 Major, 2+ Minor", "2+ Major, 1 Minor",
                                       "2+ Major, 2+ Minor"};
 
-// A figure of the standard as it is drawn: y = c - b x + a x², but not below the floor. The
-// criteria decide by curves of their own.
+// A figure of the standard: its axes at full and at reduced volumes, and its four curves.
 struct Figure {
-    int xMin, xMax, yMax;
-    struct Curve {
-        int first, step;
-        double c, b, a, floor;
-    } curves[4];
+    struct Axes {
+        int xMin, xMax, yMax;
+    } axes[2];
+    const LaneCurves& curves;
 };
-constexpr Figure kFourHours[] = { // at full and at reduced volumes
-    {300,
-     1400,
-     500,
-     {{400, 2, 557.978, 0.73003, 0.00027, 80},
-      {400, 5, 643.445, 0.73144, 0.00023, 115},
-      {400, 5, 643.445, 0.73144, 0.00023, 80},
-      {470, 5, 858.973, 0.97877, 0.00031, 115}}},
-    {200,
-     1000,
-     400,
-     {{270, 5, 396.803, 0.7693, 0.00044, 60},
-      {280, 5, 457.134, 0.76954, 0.00037, 80},
-      {280, 5, 457.134, 0.76954, 0.00037, 60},
-      {330, 5, 614.734, 1.03083, 0.00049, 80}}}};
-constexpr Figure kPeakHour[] = {{400,
-                                 1800,
-                                 600,
-                                 {{450, 5, 734.125, 0.74072, 0.00021, 100},
-                                  {510, 5, 809.779, 0.67328, 0.00015, 150},
-                                  {510, 5, 809.779, 0.67328, 0.00015, 100},
-                                  {610, 5, 1081.658, 0.93419, 0.00023, 150}}},
-                                {300,
-                                 1300,
-                                 500,
-                                 {{320, 5, 529.197, 0.80083, 0.00035, 75},
-                                  {360, 5, 586.099, 0.73111, 0.00025, 100},
-                                  {360, 5, 586.099, 0.73111, 0.00025, 75},
-                                  {420, 5, 762.05, 0.95887, 0.00033, 100}}}};
+constexpr Figure kFourHours = {{{300, 1400, 500}, {200, 1000, 400}}, kFourHourLaneCurves};
+constexpr Figure kPeakHour = {{{400, 1800, 600}, {300, 1300, 500}}, kPeakHourLaneCurves};
 
 ChartContent SetupChart(const WarrantCurve& curve) {
     ChartContent chart{
@@ -88,12 +59,12 @@ void PlotHourPoints(ChartContent& chart, const VolumeCurveCriterion& criterion) 
     Plot(chart, criterion.unmetHours, "Unwarranted", kUnwarranted, Mark::Circle, 6, 3);
 }
 
-ChartContent LaneCurvesChart(const char* title, const Figure (&figures)[2],
+ChartContent LaneCurvesChart(const char* title, const Figure& figure,
                              VolumeCurveCriterion& criterion, const Intersection& intersection) {
     const bool reduced = intersection.siteInfo.lowPopulation.IsSet() ||
                          intersection.GetMaxMajorSpeedLimit() > 40 ||
                          intersection.GetMaxMajorPct85Speed() > 40;
-    const Figure& figure = figures[criterion.IsReducedVolumeCase()];
+    const auto& [xMin, xMax, yMax] = figure.axes[criterion.IsReducedVolumeCase()];
     ChartContent chart = SetupChart(criterion.GetCurve());
     chart.titles = {
         title,
@@ -101,21 +72,22 @@ ChartContent LaneCurvesChart(const char* title, const Figure (&figures)[2],
             ? "Community Population Less Than 10,000 or Major Street Approach Speed Above 40 mph"
             : "Community Population Greater Than 10,000 and Major Street Approach Speed Below 40 "
               "mph"};
-    chart.horizontal.range = {figure.xMin, figure.xMax};
-    chart.vertical.range = {0, figure.yMax};
+    chart.horizontal.range = {xMin, xMax};
+    chart.vertical.range = {0, yMax};
     chart.horizontal.step = chart.vertical.step = 100;
     PlotHourPoints(chart, criterion);
     const int own =
         2 * (intersection.GetMajorLaneCategory() != 1) + (intersection.GetMinorLaneCategory() != 1);
     for (int lanes = 0; lanes < 4; ++lanes) {
-        const auto& [first, step, c, b, a, floor] = figure.curves[lanes];
+        QuadraticWarrantCurve curve;
+        curve.SetShape(figure.curves[criterion.IsReducedVolumeCase()][lanes / 2][lanes % 2]);
         const bool isOwn = lanes == own;
         ChartSeries& series = chart.Add({.name = kLaneNames[lanes],
                                          .colour = isOwn ? kCurveColour : kOtherCurves,
                                          .penWidth = isOwn ? 2.0 : 1.0,
                                          .z = isOwn ? 1 : -1});
-        for (int x = first; x < figure.xMax; x += step)
-            series.points.emplace_back(x, std::max(c - b * x + a * (x * x), floor));
+        for (double x = curve.xStart; x < xMax; x += 2)
+            series.points.emplace_back(x, curve.Value(x));
     }
     return chart;
 }

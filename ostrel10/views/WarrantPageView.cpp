@@ -39,16 +39,24 @@ void WarrantPageView::CatchUp() {
     WarrantRuleSet& rules = GetWarrantRuleSet();
     if (!waitingHint || !page.IsIn(rules)) return;
     const int hint = *std::exchange(waitingHint, std::nullopt);
-    const bool met = rules.IsMet(page.warrant);
-    heading->statusLine->SetTextColor(met ? kMetColour : kNotMetColour);
-    heading->statusLine->setText(rules.GetName() +
-                                 QString(met ? "Warrant MET" : "Warrant NOT MET"));
+    ShowVerdict(rules, intersection);
     heading->Show(intersection, page.description);
     try {
         htmlView->Refresh(hint);
         if (intersection) page.showResults(*htmlView, rules, *intersection);
+        if (intersection && !intersection->HasMajorStreet()) ShowNoResults(*htmlView);
     } catch (const PropertyException&) {
     } // a flag is unset: the evaluation has told the user, who can set it in the grid
+}
+
+void WarrantPageView::ShowVerdict(const WarrantRuleSet& rules, const Intersection* intersection) {
+    const bool judged = !intersection || intersection->HasMajorStreet(),
+               met = rules.IsMet(page.warrant);
+    const QString verdict = met ? "Warrant MET" : "Warrant NOT MET";
+    const QColor colour = met ? kMetColour : kNotMetColour;
+    heading->statusLine->SetTextColor(judged ? colour : kNoVerdictColour);
+    heading->statusLine->setText(judged ? rules.GetName() + verdict
+                                        : QString("N/A: %1").arg(kNoMajorStreet));
 }
 
 std::vector<QImage> WarrantPageView::ChartImages() {

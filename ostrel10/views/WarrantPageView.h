@@ -25,6 +25,7 @@ protected:
 
 private:
     void CatchUp();
+    void ShowVerdict(const WarrantRuleSet& rules, const Intersection* intersection);
     void OnChartContextMenu(QPoint place);
 
     BoundPage* htmlView;

@@ -11,7 +11,7 @@ void Status(HTMLViewer& page, const char* name, const QString& text, const QColo
     auto* literal = page.FindControl<CTransparentStatic>(name);
     if (!literal) return;
     literal->setText(text);
-    if (colour.isValid()) literal->SetTextColor(colour);
+    literal->SetTextColor(colour);
 }
 
 void Status(HTMLViewer& page, const char* name, const QString& text, bool met) {
@@ -140,8 +140,8 @@ void Warrant8(HTMLViewer& page, WarrantRuleSet& rules, const Intersection&) {
 void Warrant9(HTMLViewer& page, WarrantRuleSet& rules, const Intersection& intersection) {
     Status(page, "warrant9Status", ShownText(rules.warrant9->statusText), rules.warrant9->met);
     const Approach* crossing = intersection.FindGradeCrossingApproach();
-    page.SetControlText("railApproachDirection",
-                        crossing ? ShownText(crossing->GetDirectionText()) : "N/A");
+    Status(page, "railApproachDirection",
+           crossing ? ShownText(crossing->GetDirectionText()) : "N/A", QColor());
     OnChart(page, "volumesChart", [&] { return HoursAgainstCurve(*rules.warrant9); });
 }
 
@@ -187,6 +187,14 @@ std::vector<ApproachRow> With(std::vector<ApproachRow> rows, ApproachRow more) {
 }
 
 } // namespace
+
+void ShowNoResults(HTMLViewer& page) {
+    for (QLabel* label : page.findChildren<QLabel*>())
+        if (auto* status = dynamic_cast<CTransparentStatic*>(label)) {
+            status->setText("N/A");
+            status->SetTextColor(kNoVerdictColour);
+        }
+}
 
 std::span<const WarrantPage> WarrantPages() {
     static const std::vector lanes{arInclude, arName,           arMajor,     arSpeedLimit,

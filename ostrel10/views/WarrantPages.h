@@ -20,6 +20,9 @@ struct WarrantPage {
 
 std::span<const WarrantPage> WarrantPages(); // in the order of their tabs
 
-inline const QColor kMetColour(0, 100, 0), kNotMetColour(255, 0, 0);
+void ShowNoResults(HTMLViewer& page); // greys the status texts: there is no verdict
+
+inline const QColor kMetColour(0, 100, 0), kNotMetColour(255, 0, 0),
+    kNoVerdictColour(110, 110, 110);
 
 } // namespace ostrel

@@ -97,6 +97,43 @@ TEST(Warrant2, OverlappingHoursCountOnceAndTheCurveFollowsTheLanes) {
     EXPECT_FALSE(criterion.met);
 }
 
+TEST(Warrants2And3, NoHourBelowTheDrawnCurveOrItsFloorCounts) {
+    struct Case {
+        int majorLanes, minorLanes;
+        int32_t major, fourHour, peakHour; // the least minor volumes that meet warrants 2 and 3B
+    };
+    for (const Case& at : {Case{1, 2, 1250, 115, 203}, // 88.5 and 202.5 by the curves
+                           {1, 2, 1500, 115, 150},     // 137.4 by warrant 3B's
+                           {2, 2, 1700, 115, 159}}) {  // 158.2
+        for (const auto& [minor, fourHour, peakHour] : {std::tuple{at.fourHour - 1, false, false},
+                                                        {at.fourHour, true, false},
+                                                        {at.peakHour - 1, true, false},
+                                                        {at.peakHour, true, true}}) {
+            Site site;
+            site.west.thruLanes.Set(at.majorLanes);
+            site.south.thruLanes.Set(at.minorLanes);
+            site.Traffic(7, 4, at.major, minor);
+            WarrantRuleSet& rules = site.Evaluated();
+            EXPECT_EQ(std::pair(rules.warrant2->met, rules.warrant3Volume->met),
+                      std::pair(fourHour, peakHour))
+                << at.major << " by " << minor;
+        }
+    }
+}
+
+TEST(Warrant3, CountsTheDelayOfOneHour) {
+    Site site;
+    site.Traffic(7, 12, 700, 160);
+    site.north.delays.Add(std::make_shared<Delay>(7 * kHour, 19 * kHour, 0.25), true);
+    EXPECT_FALSE(site.Evaluated().warrant3Delay->delayMet); // 40 vehicle-minutes in each hour
+    const auto half = std::make_shared<Delay>(12 * kHour + 1800, 13 * kHour + 1800, 2.4);
+    site.north.delays.Add(half, true);
+    EXPECT_FALSE(site.Evaluated().warrant3Delay->met); // 40 + 80 x 2.4 = 232 of 240
+    half->delayTime.Set(2.6);
+    EXPECT_TRUE(site.Evaluated().warrant3Delay->met);
+    EXPECT_EQ(site.rules->warrant3Delay->GetHoursMet(), 2);
+}
+
 TEST(Warrant3, ConditionANeedsVolumeThenDelayThenTheWholeIntersection) {
     for (const auto& [major, minor, minutes, steps] : {std::tuple{660, 99, 9.0, 0},
                                                        {660, 120, 1.99, 1},
@@ -142,6 +179,36 @@ TEST(Warrant4, Since2009FollowsTwoCurves) {
     EXPECT_TRUE(warrant.IsFourHourMet() && warrant.IsPeakHourMet());
     EXPECT_EQ(warrant.GetActiveCurve().title, "Warrant 4, Pedestrian Peak Hour (70% Factor)");
     EXPECT_THAT(warrant.GetPeakHourPart().peakHours, ElementsAre(HourPoint{8 * kHour, 500, 349}));
+}
+
+TEST(Warrant4, Since2009OnePeakHourIsEnough) {
+    for (const auto& [pedestrians, met] : {std::pair{274, false}, {275, true}}) {
+        Site site;
+        site.Traffic(8, 1, 400, 10); // the curve: 650
+        CountHours(site.east.pedVolumes, 8, 1, 560);
+        site.Traffic(17, 1, 1000, 10); // 310 - 1059 + 1024 = 275
+        CountHours(site.west.pedVolumes, 17, 1, pedestrians);
+        PedestrianWarrant& warrant = *site.Evaluated().pedestrianWarrant;
+        EXPECT_EQ(warrant.met, met);
+        EXPECT_EQ(warrant.GetHoursMet(), met ? 1 : 2); // of the peak hour, or of the four hours
+        EXPECT_EQ(warrant.GetPeakHourPart().peakHours.front().time, met ? 17 * kHour : 8 * kHour);
+    }
+}
+
+TEST(Verdict, NeedsAMajorStreet) {
+    for (const bool marked : {true, false}) {
+        Site site;
+        site.Traffic(7, 8, 900, 333);
+        site.north.acceptablePlatooning.Set(0);
+        site.east.major.Set(marked);
+        site.west.major.Set(0);
+        site.Evaluated();
+        for (const Warrant warrant : {Warrant::Two, Warrant::Six, Warrant::AllWayStop}) {
+            EXPECT_STREQ(site.rules->VerdictOn(*site.at, warrant), marked ? "Met" : "N/A");
+            EXPECT_EQ(site.rules->IsMet(warrant), marked);
+        }
+        EXPECT_STREQ(site.rules->VerdictOn(*site.at, Warrant::Seven), marked ? "Not Met" : "N/A");
+    }
 }
 
 TEST(Warrants5And6, ANearCoordinatedSignalRulesThemOut) {
@@ -231,7 +298,9 @@ TEST(AllWayStop, SpeedLowersBothThresholdsAndFourCrashesNeed80Percent) {
     CountHours(site.north.bicycleVolumes, 7, 8, 5); // 125 + 20 + 10 + 5 = 160
     site.at->siteInfo.accidents.Set(4);
     MultiwayStopCriterion& stop = *site.Evaluated().awscWarrant;
-    EXPECT_FALSE(stop.met); // no delay was measured
+    site.north.delays.Add(std::make_shared<Delay>(7 * kHour, 15 * kHour, 0.08), true);
+    site.Evaluated();
+    EXPECT_FALSE(stop.met); // 0.07 minutes a vehicle in each hour, though 0.55 in all
     site.north.delays.Add(std::make_shared<Delay>(7 * kHour, 8 * kHour, 0.6), true);
     site.Evaluated();
     EXPECT_TRUE(stop.met && stop.combinationMet && !stop.volumesMet && !stop.signalWarrantMet);

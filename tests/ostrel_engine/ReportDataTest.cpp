@@ -71,18 +71,17 @@ TEST_F(ReportData, EveryFileHoldsItsRowsToTheByte) {
     const std::string four = oak + "Oak|EB/WB|NB|EB|WB|NB|-|", noFour = "9|9: |-|||-|-|-|-|";
     const std::pair<const char*, std::string> files[] = {
         {"HeaderFooter", "||California 2012|Yes;"},
-        {"Matrix", "4|Oak & Elm|Not Met|Not Met|Met|Not Met|Not Met|Not Met|Not Met|Met|Met;9||Not "
-                   "Met|Not Met|Not Met|Not "
-                   "Met|Not Met|Not Met|Not Met|Not Met|Not Met;"},
+        {"Matrix", "4|Oak & Elm|Not Met|Not Met|Met|Not Met|Not Met|Not Met|Not Met|Met|Met;"
+                   "9||N/A|N/A|N/A|N/A|N/A|N/A|N/A|N/A|N/A;"},
         {"RawVolumesHeaders", "4|NBL|NBT|NBR|EBL|EBT|WBT|;9|;"},
         {"RawVolumesVolumes", "4|07:00:00|0|0|130|0|700|0|;4|07:15:00|0|0|0|0|500|0|;9|;"},
         {"WeekendVolumesVolumes", "4|;9|;"},
         {"PedVolumesIntersections", oak + "0;9|9: |0;"},
         {"PedVolumesVolumes", "4|07:00:00|12|140|0|;9;"},
         {"BicycleVolumesIntersections", oak + ";9|9: |;"},
-        {"DelaysAmounts", "4|07:00:00|2.00|-1.00|-1.00|;9;"},
+        {"DelaysAmounts", "4|07:00:00|2.00|||;9;"},
         {"GapsHeaders", "4|NB|EB|WB|;9|;"},
-        {"GapsAmounts", "4|07:00:00|6|-1|-1|-1|-1|-1|;9;"},
+        {"GapsAmounts", "4|07:00:00|6||||||;9;"},
         {"SiteInfoIntersections",
          oak + "No|3.5|0|No|No|0|No|0.00|0.00;9|9: |No|3.5|0|No|No|0|No|0.00|0.00;"},
         {"Warrant1Intersections", oak + "Oak|EB/WB|500|400|750|600|NB|150|120|75|60|No|No|1 Hours "
@@ -102,7 +101,7 @@ TEST_F(ReportData, EveryFileHoldsItsRowsToTheByte) {
                                       "Hours met (1 required)|Warrant3Chart_9.bmp;"},
         {"Warrant3Volumes", "4|07:00:00|1200|130|Unwarranted;9|||||;"},
         {"Warrant4Intersections", oak + "Oak|EB/WB|NB|-|No|3.5|No|0|0;9|9: |-||-|-|No|3.5|No|0|0;"},
-        {"Warrant4Volumes", "4|07:00:00|12|6|0|-1;9|||||;"},
+        {"Warrant4Volumes", "4|07:00:00|12|6|0|;9|||||;"},
         {"Warrant4_2009Intersections",
          oak + streets +
              "No|No|No|1 Hours met (4 "
@@ -146,10 +145,11 @@ TEST_F(ReportData, EveryFileHoldsItsRowsToTheByte) {
                       EndsWith(";9|23:00:00 - 00:00:00|0.000000|0.000000;")));
     EXPECT_THAT(
         Rows("SummaryIntersections"),
-        AllOf(HasSubstr(";4: Oak & Elm|Oak|EB/WB|1|30|Elm|NB|1|25|Warrant 3, Peak  "
-                        "Hour|Yes||Condition A Met?|Yes|1 "
-                        "Hours met (1 required)|Condition B Met?|No|0 Hours met (1 required)|||;"),
-              EndsWith(";9: |-||1|-|-||1|-|BicycleWarrant|No|0 Hours met (1 required)|||||||||;")));
+        AllOf(
+            HasSubstr(";4: Oak & Elm|Oak|EB/WB|1|30|Elm|NB|1|25|Warrant 3, Peak  "
+                      "Hour|Yes||Condition A Met?|Yes|1 "
+                      "Hours met (1 required)|Condition B Met?|No|0 Hours met (1 required)|||;"),
+            EndsWith(";9: |-||1|-|-||1|-|BicycleWarrant|N/A|No major street is marked|||||||||;")));
 }
 
 TEST_F(ReportData, WhatWasNotWrittenIsNotASuccess) {

@@ -55,6 +55,20 @@ TEST(Hours, EachStraddlingRecordIsTruncatedAndMidnightWraps) {
     EXPECT_EQ(approach.GetGapCountInHour(kHour, false), -1);
 }
 
+TEST(Undo, WhatWasRemovedComesBackToItsPlace) {
+    Study study;
+    for (const int32_t id : {4, 7, 2, 9}) study.intersections.Add(MakeCrossroads(id), false);
+    {
+        const UndoGroup both;
+        study.intersections.Remove(*study.FindIntersection(7), false);
+        study.intersections.Remove(*study.FindIntersection(4), false);
+    }
+    GetUndoManager().Undo();
+    std::vector<int32_t> ids;
+    for (const Intersection& each : study.intersections) ids.push_back(each.id.value);
+    EXPECT_THAT(ids, ElementsAre(4, 7, 2, 9));
+}
+
 TEST(Undo, ANestedGroupIsOneStepWithOneEventAndDerivedValuesFollow) {
     Study study;
     Intersection& site = study.intersections.Add(MakeCrossroads(), false);
@@ -76,7 +90,7 @@ TEST(Undo, ANestedGroupIsOneStepWithOneEventAndDerivedValuesFollow) {
     EXPECT_EQ(events, 1);
     EXPECT_EQ(east.totalLanes.value + west.totalLanes.value, 2);
     EXPECT_EQ(west.vehicleVolumes.GetCount(), 0);
-    EXPECT_EQ(site.approaches.GetAt(7)->direction.value, kSouthbound);
+    EXPECT_EQ(site.approaches.GetAt(3)->direction.value, kSouthbound);
     GetUndoManager().Undo(); // the intersection was put together outside the study
     EXPECT_EQ(study.intersections.GetCount(), 0);
     EXPECT_FALSE(GetUndoManager().CanUndo());
@@ -188,7 +202,7 @@ TEST(CombinedFile, ASecondHourJoinsTheFirstAndIsOneStepToUndo) {
     EXPECT_EQ(north.adjIntDist.value, 720);
     EXPECT_EQ(site.FindApproach(kSouthbound)->adjIntDist.value, 0); // a bend that leads to itself
     EXPECT_EQ(north.totalLanes.value, 3);
-    EXPECT_EQ(north.GetVolumeInHour(7 * kHour + 1800), 500);
+    EXPECT_EQ(north.GetVolumeInHour(7 * kHour + 1800), 501);
     {
         const UndoGroup import;
         EXPECT_EQ(Import(study, "Metric,1\nScenarioTime,11:30 pm"), 0);
@@ -197,7 +211,7 @@ TEST(CombinedFile, ASecondHourJoinsTheFirstAndIsOneStepToUndo) {
         prompts.asked,
         ElementsAre(
             "Intersection ID 7 exists, skipping...\nIntersection ID 12 exists, skipping..."));
-    EXPECT_EQ(north.GetVolumeInHour(23 * kHour + 1800), 500);
+    EXPECT_EQ(north.GetVolumeInHour(23 * kHour + 1800), 501);
     EXPECT_EQ(north.speedLimit.value, 31);
     EXPECT_EQ(north.adjIntDist.value, 2362);
     GetUndoManager().Undo();
@@ -213,5 +227,28 @@ TEST(CombinedFile, ASecondHourJoinsTheFirstAndIsOneStepToUndo) {
                 AllOf(HasSubstr("\r\n7,0,10,20,3\r\n"),
                       HasSubstr("\r\nName,12,Oak Road,Oak Road,Elm. East,,,,,\r\n"),
                       HasSubstr("\r\nDistance,12,720.00,0.00,"),
-                      HasSubstr("\r\nVolume,12,100,400,0,0,")));
+                      HasSubstr("\r\nVolume,12,102,400,0,0,")));
+
+    Study again;
+    archive.OpenRead(folder / "out.csv");
+    EXPECT_EQ(StudyCombinedFile(archive, &again).Read(), 2);
+    const Intersection& copy = *again.FindIntersection(12);
+    EXPECT_EQ(copy.GetIncludedApproachCount(), site.GetIncludedApproachCount());
+    EXPECT_EQ(copy.FindApproach(kNorthbound)->adjIntDist.value, 720);
+    EXPECT_EQ(copy.FindApproach(kNorthbound)->GetVolumeInHour(7 * kHour + 1800), 502);
+}
+
+TEST(CombinedFile, AnHourWithoutATimeOfDayNeverStandsBesideCounts) {
+    ScriptedPrompts prompts{{mrOk}, {mrOk}, {mrOk}};
+    Study study;
+    Import(study, "");
+    const Intersection& site = *study.FindIntersection(12);
+    const Approach& north = *site.FindApproach(kNorthbound);
+    EXPECT_EQ(north.GetVolumeInHour(0), 501);
+    Import(study, "ScenarioTime,5:10 pm"); // the same traffic, and now its hour is known
+    EXPECT_EQ(north.GetVehicleVolumeTimes().front(), 17 * kHour);
+    EXPECT_EQ(north.vehicleVolumes.GetCount(), 8);
+    Import(study, "");
+    EXPECT_EQ(north.vehicleVolumes.GetCount(), 8);
+    EXPECT_THAT(prompts.asked.back(), HasSubstr("Intersection ID 12 has counts"));
 }

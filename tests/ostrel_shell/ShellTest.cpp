@@ -137,11 +137,16 @@ TEST_F(Shell, AHandOverAsksFirstFailsHarmlesslyAndNeverOverwritesUnasked) {
     EXPECT_EQ(Current().notes.value, "mine");
 
     PutFile(network, kNetwork);
+    Answer({{mrCancel}});
+    EXPECT_EQ(frame.OnOpenCombinedFile(network), 1); // its user's wish is no failure
+    EXPECT_THAT(prompts.asked, SizeIs(1));
+    EXPECT_EQ(Current().notes.value, "mine");
     Answer({{mrYes}, {mrNo}});
     EXPECT_EQ(SendMessageTo(*FindWindowByTitlePrefix("Ostrel 10"), kImportNetworkMessage,
                             network.string()),
               1);
     EXPECT_EQ(Current().FindApproach(kNorthbound)->GetVolumeInHour(17 * kHour + 900), 400);
+    EXPECT_EQ(document.GetStudy()->MUTCDMode.value, kFederal2009); // as before
     EXPECT_FALSE(GetUndoManager().CanUndo());
     EXPECT_EQ(frame.windowTitle().toStdString(), "Ostrel 10 - " + study.string());
     Answer({{.files = {folder / "b.swn"}}});
@@ -211,7 +216,6 @@ TEST_F(Shell, ARecoveredStudyNeverTakesTheFileOfOneThatWasHandedOverFirst) {
 
 TEST_F(Shell, EveryReportShowsTheChosenIntersectionsAndNoOthers) {
     document.GetStudy()->MUTCDMode.Set(kCalifornia2012);
-    document.GetStudy()->reportHeader.Set("Town of Caf\xe9");
     for (int entry = 0; entry < 20; ++entry) {
         const bool both = entry % 2;
         QTimer::singleShot(0, [&] {
@@ -219,6 +223,7 @@ TEST_F(Shell, EveryReportShowsTheChosenIntersectionsAndNoOthers) {
             auto* list = dialog->findChild<QListWidget*>();
             both ? list->selectAll() : list->setCurrentRow(1);
             dialog->findChild<QComboBox*>()->setCurrentIndex(entry);
+            dialog->findChild<QLineEdit*>()->setText("Town of Café");
             static_cast<MultipleReportDlg*>(dialog)->accept();
         });
         Do("OnMultipleReports");

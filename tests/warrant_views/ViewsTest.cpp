@@ -7,6 +7,7 @@
 #include "WarrantCharts.h"
 #include "WarrantPageView.h"
 #include <fstream>
+#include <gmock/gmock.h>
 #include <QApplication>
 #include <QCheckBox>
 #include <QClipboard>
@@ -236,6 +237,52 @@ TEST_F(Views, TheChartShowsTheOwnLanesInFrontAndKeepsHoursInside) {
     EXPECT_EQ(own.points[400].y(), 80);
 }
 
+TEST_F(Views, WithoutAMajorStreetAPageGivesNoVerdict) {
+    for (const int32_t direction : {kEastbound, kWestbound})
+        Site().FindApproach(direction)->major.Set(0);
+    doc.FinishAnalysis();
+    WarrantPageView view(doc, WarrantPages()[0]);
+    view.show();
+    EXPECT_EQ(view.heading->statusLine->text(), "N/A: No major street is marked");
+    EXPECT_EQ(Text(view, "warrant1AStatus"), "N/A");
+    Site().FindApproach(kEastbound)->major.Set(1);
+    doc.FinishAnalysis();
+    EXPECT_TRUE(view.heading->statusLine->text().endsWith("Warrant NOT MET"));
+    EXPECT_NE(Text(view, "warrant1AStatus"), "N/A");
+}
+
+TEST_F(Views, ACellKeepsItsCountWhenNoneIsTyped) {
+    VehVolumesView view(doc);
+    CGridCtrl& grid = view.Grid();
+    Paste(grid, kSeven, 8, "31");
+    for (const char* typed : {"-1200", "2147483647", "abc", "7.5"}) {
+        user.answers.assign(1, {mrOk});
+        Paste(grid, kSeven, 8, typed);
+        EXPECT_EQ(grid.GetCells(8, kSeven), "31") << typed;
+        EXPECT_THAT(user.answers, testing::IsEmpty()) << typed;
+    }
+    EXPECT_EQ(Site().FindApproach(kNorthbound)->GetVolumeInHour(7 * kHour), 31);
+}
+
+TEST_F(Views, TheDaysCountsTakeThePlaceOfAnHourWithoutATimeOfDay) {
+    const Approach& north = *Site().FindApproach(kNorthbound);
+    const auto handOver = [&] {
+        user.answers.assign(1, {mrOk}); // the intersection exists
+        ImportCombinedFile(doc, File("[Nodes]\nN\nINTID,TYPE\n12,0\n\n[Links]\nL\n\n[Lanes]\nL\n"
+                                     "RECORDNAME,INTID,NBT\nVolume,12,402\n"));
+        EXPECT_EQ(north.GetVolumeInHour(0), 402);
+    };
+    handOver();
+    ImportVolumeFile(doc, File("Turning Movement Count\n15 Minute Counts\nDATE,TIME,INTID,EBT\n"
+                               "1/2/26,0715,12,31\n"));
+    EXPECT_EQ(north.vehicleVolumes.GetCount(), 0);
+    Undo();
+    EXPECT_EQ(north.GetVolumeInHour(0), 402);
+    VehVolumesView view(doc);
+    Paste(view.Grid(), kSeven, 2, "31");
+    EXPECT_EQ(north.vehicleVolumes.GetCount(), 0);
+}
+
 TEST_F(Views, CountFilesReplaceCountsAndTellOnceWhatTheySkip) {
     user.answers.assign(4, {mrOk});
     const auto counts = File(
@@ -249,6 +296,13 @@ TEST_F(Views, CountFilesReplaceCountsAndTellOnceWhatTheySkip) {
     ASSERT_EQ(north.vehicleVolumes.GetCount(), 1);
     EXPECT_EQ(north.FindVehicleVolume(7 * kHour + 900, kLeft)->volume.value, 33);
     EXPECT_EQ(Site().FindApproach(16)->GetVolumeInHour(7 * kHour), 8);
+
+    ImportVolumeFile(doc,
+                     File("Turning Movement Count\n15 Minute Counts\nDATE,TIME,INTID,NBL,NET,NBU\n"
+                          "1/4/26,0715,12,29?,8,1\n1/4/26,0730,12,35?,9*,\n"));
+    EXPECT_EQ(north.GetVolumeInHour(7 * kHour), 33 + 35);
+    EXPECT_EQ(Site().FindApproach(16)->GetVolumeInHour(7 * kHour), 8);
+    Undo();
 
     user.answers.assign(1, {mrOk});
     ImportVolFiles(doc,
