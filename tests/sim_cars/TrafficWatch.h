@@ -1,6 +1,8 @@
 #pragma once
 #include "SimNetManagerUnit.h"
 #include "SimVehicleUnit.h"
+#include "SimVehTypesUnit.h"
+#include <complex>
 #include <map>
 #include <set>
 #include <sstream>
@@ -10,22 +12,21 @@ namespace quillon {
 // Stands at the roadside and notes what must never happen. Call it after every slice.
 class TrafficWatch {
 public:
-    explicit TrafficWatch(const SIM_NetworkTerrain& watched) : terrain(watched) {}
+    explicit TrafficWatch(const SIM_NetworkTerrain& watched)
+        : terrain(watched), motion(watched.context.motion) {}
 
     void operator()() {
-        const int graze = terrain.context.motion
-                              .STANDSTILL_GAP; // of one who creeps into the next lane, at an angle
-        for (const TLink* link : terrain.Links())
-            for (const TVehicle* behind = link->FirstSortedVeh(); behind;
-                 behind = behind->mNextVeh) {
-                NoteStanding(*behind);
-                for (const TVehicle* ahead = behind->mNextVeh;
-                     ahead && ahead->mVehLinkDistance < behind->mVehLinkDistance + 2000;
-                     ahead = ahead->mNextVeh)
-                    if (ShareLane(*behind, *ahead) &&
-                        ahead->Rear() + graze < behind->mVehLinkDistance)
-                        NoteCollision(*behind, *ahead);
-            }
+        std::map<int, std::vector<Outline>> byNode; // where streets meet; bridges don't
+        terrain.ForEachVehicle([&](const TVehicle& vehicle) {
+            if (!vehicle.IsOnLane()) return;
+            NoteStanding(vehicle);
+            const Outline outline(vehicle, *terrain.gVehicleTypes, motion);
+            byNode[vehicle.mCurNodeId].push_back(outline);
+            const TNodePathCurve* path = vehicle.CurNodePath();
+            if (path && vehicle.Rear() < -path->mNodePathExitToLaneEntry)
+                byNode[path->mPathNodeId].push_back(outline);
+        });
+        for (auto& [node, outlines] : byNode) NoteCollisions(outlines);
     }
 
     std::string Describe(const TVehicle& vehicle) const {
@@ -49,19 +50,66 @@ private:
         return {vehicle.mVehicleId, vehicle.mVehCreateTime};
     }
 
-    // Inside a node different paths to one lane lie apart.
-    static bool ShareLane(const TVehicle& behind, const TVehicle& ahead) {
-        const auto inNode = [](const TVehicle& vehicle) {
-            return vehicle.CurNodePath() &&
-                   vehicle.mVehLinkDistance < -vehicle.CurNodePath()->mNodePathExitToLaneEntry;
-        };
-        return std::abs(behind.Lateral() - ahead.Lateral()) < 0.375 &&
-               (behind.CurNodePath() == ahead.CurNodePath() || (!inNode(behind) && !inNode(ahead)));
+    // A vehicle between its axles, as the map shows it: what is beyond them swings out in a turn,
+    // where a real truck would bend.
+    struct Outline {
+        Outline(const TVehicle& drawn, const TVehicleTypes& types, const MotionConstants& motion)
+            : vehicle(&drawn) {
+            const LineInfoF line = drawn.GetVehLine(100).line; // between its axles
+            const double length = std::max(line.length, 1.0);
+            centre = {(line.x1 + line.x2) / 2, (line.y1 + line.y2) / 2};
+            ahead = {(line.x2 - line.x1) / length, (line.y2 - line.y1) / length};
+            halfLength = length / 2;
+            halfWidth = types.GetVehWidth(drawn.mVehicleType) / 2.0 - motion.STANDSTILL_GAP * 0.15;
+        }
+        double ReachAlong(std::complex<double> axis) const {
+            return halfLength * std::abs(Dot(ahead, axis)) +
+                   halfWidth * std::abs(Dot(ahead * std::complex(0.0, 1.0), axis));
+        }
+        const TVehicle* vehicle;
+        std::complex<double> centre, ahead; // `ahead` is of length 1
+        double halfLength, halfWidth;
+    };
+
+    static double Dot(std::complex<double> a, std::complex<double> b) {
+        return a.real() * b.real() + a.imag() * b.imag();
     }
 
-    void NoteCollision(const TVehicle& behind, const TVehicle& ahead) {
-        if (met.insert(std::minmax({Of(behind), Of(ahead)})).second)
-            collisions.push_back(Describe(behind) + " in " + Describe(ahead));
+    // One who creeps into the next lane does so at an angle, and may graze the other.
+    bool SharePlace(const TVehicle& a, const TVehicle& b) const {
+        return a.mCurNodeId == b.mCurNodeId && a.mCurLinkId == b.mCurLinkId &&
+               a.CurNodePath() == b.CurNodePath() && std::abs(a.Lateral() - b.Lateral()) < 0.375 &&
+               std::max(a.Rear(), b.Rear()) + motion.STANDSTILL_GAP <
+                   std::min(a.mVehLinkDistance, b.mVehLinkDistance);
+    }
+
+    // Two rectangles are apart if they are so along a side of one of them.
+    static bool Overlap(const Outline& a, const Outline& b) {
+        const std::complex quarterTurn(0.0, 1.0);
+        return std::ranges::all_of(
+            std::array{a.ahead, a.ahead * quarterTurn, b.ahead, b.ahead * quarterTurn},
+            [&](std::complex<double> axis) {
+                return std::abs(Dot(a.centre - b.centre, axis)) <
+                       a.ReachAlong(axis) + b.ReachAlong(axis);
+            });
+    }
+
+    void NoteCollisions(std::vector<Outline>& outlines) {
+        const auto west = [](const Outline& outline) {
+            return outline.centre.real() - outline.ReachAlong(1);
+        };
+        std::ranges::sort(outlines, {}, west);
+        for (auto one = outlines.begin(); one != outlines.end(); ++one)
+            for (auto other = one + 1;
+                 other != outlines.end() && west(*other) < one->centre.real() + one->ReachAlong(1);
+                 ++other)
+                if (Overlap(*one, *other) || SharePlace(*one->vehicle, *other->vehicle))
+                    NoteCollision(*one->vehicle, *other->vehicle);
+    }
+
+    void NoteCollision(const TVehicle& one, const TVehicle& other) {
+        if (met.insert(std::minmax({Of(one), Of(other)})).second)
+            collisions.push_back(Describe(one) + " in " + Describe(other));
     }
 
     void NoteStanding(const TVehicle& vehicle) {
@@ -76,6 +124,7 @@ private:
     }
 
     const SIM_NetworkTerrain& terrain;
+    const MotionConstants& motion;
     std::set<std::pair<Identity, Identity>> met;
     std::map<Identity, int> lastMoved;
 };

@@ -145,18 +145,17 @@ public:
         if (other.vehID == own.vehID) return {};
         double ahead = Swing(own.angle - other.angle);
         if (ahead < 0 || ahead > look ||
-            (ahead == 0 && own.mVehListItemLane > other.mVehListItemLane) || !SharesWay(other))
+            (ahead == 0 && own.mVehListItemLane > other.mVehListItemLane))
             return {};
+        if (!SharesWay(other)) return SpeedBeforeCrossing(other, ahead);
         if (own.bInEntry && other.bInExit &&
             own.mCircleEntryApproachId == other.mCircleExitApproachId && ahead < pi)
             ahead += 2 * pi;
 
-        const int gap = Nearest(circle.CircleLaneCenterRadius(own.mVehListItemLane) * ahead -
-                                other.length - motion.STANDSTILL_GAP);
+        const int gap = GapTo(other, ahead);
         const bool sameLeg = own.mCircleEntryApproachId == other.mCircleEntryApproachId;
         if (own.bInEntry && other.bInEntry && sameLeg && gap <= 0) return {};
-        const double speed =
-            gap < 0 ? 0 : v.MaxSpeedToTarget(Speed{other.speed}, Distance{double(gap)});
+        const double speed = FollowSpeed(other, gap);
         const bool joining = own.bInEntry != other.bInEntry || (own.bInEntry && !sameLeg);
         const double toLine = joining ? AngleToWaitLine(other) : -1;
         return toLine >= 0
@@ -166,6 +165,53 @@ public:
     }
 
 private:
+    int GapTo(const TVehInfo& other, double ahead) const {
+        return Nearest(circle.CircleLaneCenterRadius(own.mVehListItemLane) * ahead - other.length -
+                       motion.STANDSTILL_GAP);
+    }
+    double FollowSpeed(const TVehInfo& other, int gap) const {
+        return gap < 0 ? 0 : v.MaxSpeedToTarget(Speed{other.speed}, Distance{double(gap)});
+    }
+
+    // Where one of the two leaves the circle across the lane in which the other drives on, whoever
+    // is behind comes no further than that exit until the other is clear of it.
+    std::optional<double> SpeedBeforeCrossing(const TVehInfo& other, double ahead) const {
+        if (own.mVehListItemLane == other.mVehListItemLane) return {};
+        const bool leaves = own.mVehListItemLane < other.mVehListItemLane;
+        const TVehInfo &inner = leaves ? own : other, &outer = leaves ? other : own;
+        if (!PassesExitOf(outer, inner) ||
+            (inner.bTailInExit && (leaves || IsClearOf(inner, outer))))
+            return {};
+        const double toExit =
+            circle.CircleLaneCenterRadius(outer.mVehListItemLane) *
+                Swing(own.angle - circle.mExitPointArcAngle[inner.mCircleExitApproachId]) -
+            motion.STANDSTILL_GAP;
+        const double speed = FollowSpeed(other, GapTo(other, ahead));
+        return toExit >= 0 ? std::max(speed, v.MaxSpeedToStop(toExit)) : speed;
+    }
+
+    // With its tail, on its way to a later one
+    bool PassesExitOf(const TVehInfo& outer, const TVehInfo& inner) const {
+        if (inner.mCircleExitApproachId == outer.mCircleEntryApproachId) return false;
+        const double tail =
+            outer.angle + (outer.length + motion.STANDSTILL_GAP) /
+                              double(circle.CircleLaneCenterRadius(outer.mVehListItemLane));
+        const auto toExit = [&](const TVehInfo& of) {
+            return Turn(tail - circle.mExitPointArcAngle[of.mCircleExitApproachId]);
+        };
+        return toExit(inner) < toExit(outer);
+    }
+
+    // The tail of one who leaves has crossed the other's lane.
+    bool IsClearOf(const TVehInfo& leaving, const TVehInfo& outer) const {
+        const TVehicle& vehicle = node.Vehicle(leaving);
+        if (!CirclePath(vehicle.CurNodePath())) return false;
+        PointInfoF tail, direction;
+        vehicle.CurNodePath()->GetCurveUpPoint(vehicle.Rear(), tail, direction);
+        return std::hypot(tail.x - circle.mNodePoint.x, tail.y - circle.mNodePoint.y) >
+               circle.CircleLaneCenterRadius(outer.mVehListItemLane) + circle.mCircleLaneWidth / 2;
+    }
+
     bool SharesWay(const TVehInfo& other) const {
         const bool sameExit = other.mCircleExitApproachId == own.mCircleExitApproachId;
         if (other.bTailInEntry && other.mCircleEntryApproachId == path.mExitApproachId)
