@@ -31,11 +31,11 @@ TEST_F(Allocation, NothingIsAllocatedAfterTheStart) {
     ASSERT_GT(std::exchange(allocations, 0), 0) << "the count works: reading the file allocates";
     c.fileOutputEnabled = false;
     std::mt19937 random(28);
-    const auto objects = ControllerObjects();
+    const ObjectTable& objects = ControllerObjects();
     int answers = 0;
     for (size_t tick = 0; tick < 3000; ++tick) {
         VariableBinding binding{.value = {.tag = kTagNull}};
-        OidToBer(objects[1 + tick % (objects.size() - 1)].oid, binding.name);
+        OidToBer(objects.begin()[tick % objects.size()].oid, binding.name);
         MessageBuffer request{};
         BuildManagerRequest(kGetNextRequest, c.communities.admin, binding, request);
         BRENIX_UDPIO datagram{.length = request.dataLength};

@@ -68,10 +68,31 @@ protected:
     std::vector<Octets> sent;
 };
 
-TEST(ObjectTable, RowNumbersStayAsFilesHoldThem) {
-    const auto rows = ControllerObjects();
-    EXPECT_EQ(rows.size(), 726u);
-    EXPECT_EQ(rows[473].at, STATE_PLACE(database.phase[0].phaseMinimumGreen));
+TEST(ObjectTable, NumbersStayAsFilesHoldThem) {
+    const ObjectTable& objects = ControllerObjects();
+    for (const auto& [number, name] : {std::pair{147, "3.2.12.1.3.1"},
+                                       {148, "3.2.12.1.3.1"},
+                                       {473, "4.2.1.1.2.1.4"},
+                                       {725, "4.2.6.5.3.1.3"}})
+        EXPECT_EQ(objects.Numbered(number)->oid, NemaOid(name))
+            << "an object that was added needs a number of its own, see Row::Numbered";
+    for (const SnmpObject& object : objects) {
+        EXPECT_EQ(objects.Numbered(object.number), &object) << "two have number " << object.number;
+        EXPECT_EQ(objects.Holding(object.oid), &object) << "said twice: " << object.number;
+    }
+    EXPECT_EQ(objects.Numbered(0), nullptr);
+}
+
+TEST(ObjectTable, AnObjectThatIsAddedMovesNoNumber) {
+    const ObjectTable objects({{.oid = NemaOid("4.3")},
+                               {.oid = NemaOid("4.2"), .number = 4},
+                               {.oid = NemaOid("4.1"), .flags = kTwoNumbers}});
+    std::vector<std::pair<int, int>> found; // the last part of the name, by number
+    for (int number = 0; number <= 5; ++number)
+        if (const SnmpObject* object = objects.Numbered(number))
+            found.emplace_back(number, object->oid.Ids().back());
+    EXPECT_THAT(found,
+                ElementsAre(std::pair(1, 1), std::pair(2, 1), std::pair(3, 3), std::pair(4, 2)));
 }
 
 TEST(Ber, IntegersTakeTheFewestOctetsAndReadBack) {
@@ -237,13 +258,13 @@ TEST_F(Agent, TheTerminalGreetsThenPassesRepliesAndRepeatsTheLast) {
 TEST_F(Agent, NoAcceptedValueDoesHarm) {
     const char* wanted = std::getenv("FUZZ_ROUNDS");
     std::mt19937 random(27);
-    const auto objects = ControllerObjects();
+    const ObjectTable& objects = ControllerObjects();
     for (int round = 0; round < (wanted ? std::atoi(wanted) : 4000); ++round) {
         if (round % 2000 == 0)
             Start([](ControllerDatabase& stored) { stored.coordModes.coordOperationalMode = 0; });
         c.database.state.dbSaveDelay = 5;
         const SnmpObject& object =
-            random() % 8 ? objects[1 + random() % (objects.size() - 1)]
+            random() % 8 ? objects.begin()[random() % objects.size()]
                          : *std::ranges::find(objects, NemaOid("3.2.2.1"), &SnmpObject::oid);
         if (object.flags & kAdminOnly) continue;
         ObjectIndexes index{};

@@ -24,7 +24,7 @@ struct StationAgent : testing::Test, Central {
     }
 };
 
-TEST(StationObjects, RowNumbersStayAsFilesHoldThem) {
+TEST(StationObjects, NumbersStayAsFilesHoldThem) {
     const std::pair<int, const char*> kRows[] = {
         {114, ".1.3.6.1.2.1.7.1"}, {147, ".1.3.6.1.2.1.10.33.1"},
         {155, "3.2.2.1"},          {160, "3.2.12.4.1.2.1.2"},
@@ -35,9 +35,9 @@ TEST(StationObjects, RowNumbersStayAsFilesHoldThem) {
         {367, "4.2.10.14.1.1.1"},  {403, "4.2.10.19.1"},
         {439, "4.2.10.25.1.1.2"},  {442, "4.2.10.26.3"},
     };
-    EXPECT_EQ(StationObjectTable().size(), 443u);
-    for (const auto& [row, name] : kRows) EXPECT_EQ(FindRowByOid(Name(name).Octets()), row) << name;
-    EXPECT_EQ(FindRowByOid(Name("4.2.10.26.4").Octets()), -1);
+    for (const auto& [number, name] : kRows)
+        EXPECT_EQ(FindRowByOid(Name(name).Octets()), StationObjectTable().Numbered(number)) << name;
+    EXPECT_EQ(FindRowByOid(Name("4.2.10.26.4").Octets()), nullptr);
 }
 
 TEST(StationObjects, NoTwoWritableInstancesShareAByte) {
@@ -53,7 +53,7 @@ TEST(StationObjects, NoTwoWritableInstancesShareAByte) {
                     places.push_back(places[first] + index * stride);
         for (const Place place : places)
             for (Place at = place; at < place + row.size + (row.type == kCountedText); ++at) {
-                ASSERT_FALSE(taken.at(at)) << "row " << &row - StationObjectTable().data();
+                ASSERT_FALSE(taken.at(at)) << "object " << row.number;
                 taken[at] = true;
             }
     }

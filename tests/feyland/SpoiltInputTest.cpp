@@ -66,7 +66,7 @@ struct SpoiltStation : testing::Test, Central {
     }
 
     VariableBinding AnyInstance() {
-        const SnmpObject& row = StationObjectTable()[155 + random() % 288];
+        const SnmpObject& row = *StationObjectTable().Numbered(155 + random() % 288);
         ObjectIndexes index{};
         for (int level = 0; level < row.Levels(); ++level)
             index[level] = uint8_t(1 + random() % row.level[level].limit);

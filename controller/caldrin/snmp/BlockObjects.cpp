@@ -72,12 +72,12 @@ template <class Visit> int ForEachValue(SnmpAgent& agent, const BlockHeader& hea
     const BlockType& type = header.Type();
     for (const std::string_view scalar : kBlockScalars)
         if (type.table.empty() && !status)
-            status = visit(agent.SnmpFindObject(NemaOid(scalar)), ObjectIndexes{});
+            status = visit(agent.Objects().Holding(NemaOid(scalar)), ObjectIndexes{});
     for (int first = header.Start(0); first < header.Start(0) + header.Count(0); ++first)
         for (int second = header.Start(1); second < header.Start(1) + header.Count(1); ++second)
             for (const uint8_t column : type.columns)
                 if (column && !status)
-                    status = visit(agent.SnmpFindObject(NemaOid(type.table) + column),
+                    status = visit(agent.Objects().Holding(NemaOid(type.table) + column),
                                    ObjectIndexes{uint8_t(first), uint8_t(second)});
     return status;
 }
@@ -97,8 +97,8 @@ int ReadBlock(Controller& c, SnmpAgent& agent, SnmpValue& value) {
     value.SetOctets(kTagOctets, control.first(header.Size()));
     value.data[value.length++] = uint8_t(instances >> 8);
     value.data[value.length++] = uint8_t(instances);
-    return ForEachValue(agent, header, [&](unsigned row, const ObjectIndexes& index) {
-        return agent.AppendToBlock(row, index, value);
+    return ForEachValue(agent, header, [&](const SnmpObject* object, const ObjectIndexes& index) {
+        return agent.AppendToBlock(object, index, value);
     });
 }
 
@@ -107,8 +107,8 @@ int WriteBlock(Controller& c, SnmpAgent& agent, ConstBytes block, SetPass pass) 
     const BlockHeader header(block);
     if (block.size() < header.Size() + 2) return kBadValue;
     block = block.subspan(header.Size() + 2);
-    return ForEachValue(agent, header, [&](unsigned row, const ObjectIndexes& index) {
-        return agent.TakeFromBlock(row, index, block, pass);
+    return ForEachValue(agent, header, [&](const SnmpObject* object, const ObjectIndexes& index) {
+        return agent.TakeFromBlock(object, index, block, pass);
     });
 }
 

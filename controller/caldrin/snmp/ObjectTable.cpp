@@ -1,5 +1,5 @@
 #include "snmp/ObjectTable.h"
-#include "snmp/TableBuilder.h"
+#include "snmp/TableWords.h"
 
 namespace caldrin {
 namespace {
@@ -17,13 +17,15 @@ void DescribeInternetObjects(TableBuilder& t) {
                   {3, Constant(0, kTagTimeTicks)},
                   {4, systemText(0)},
                   {5, systemText(1)},
-                  {6, systemText(2)}});
-    t.Counters("7");
+                  {6, systemText(2)},
+                  {7, Constant(0)}});
     t.Group("7", {{1, Status(FIELD(instance.datagramsIn), kTagCounter)},
+                  {2, Constant(0, kTagCounter)},
                   {3, Status(FIELD(instance.datagramsDropped), kTagCounter)},
                   {4, Status(FIELD(instance.datagramsOut), kTagCounter)}});
     t.Group("7.5.1",
-            {{1, Computed(kUdpGroup, 4, kTagIpAddress)}, {2, Status(DB(ports.ip[0].port))}}, {1});
+            {{1, Computed(kUdpGroup, 4, kTagIpAddress)}, {2, Status(DB(ports.ip[0].port))}},
+            {Level{1}});
     const auto timer = [](StateField field) { return Number(field, 0, INT32_MAX); };
     t.Group("10.16.1.1",
             {{1, Index()},
@@ -31,18 +33,20 @@ void DescribeInternetObjects(TableBuilder& t) {
              {10, timer(DB(linkTimers[0].lapbAdmnT2AckDelayTimer))},
              {11, timer(DB(linkTimers[0].lapbAdmnT3DisconnectTimer))},
              {12, timer(DB(linkTimers[0].lapbAdmnT4IdleTimer))}},
-            {4, 16});
-    t.Group("10.16.2.1", {{1, Index()}, {13, Text(WORK(snmp.nothing), kTagOid).ReadOnly()}}, {4});
-    t.Group("10.33", {{1, Constant(4)}});
+            EACH(database.linkTimers));
+    t.Group(
+        "10.16.2.1",
+        {{1, Index()}, {{4, 5}, Constant(0)}, {13, Text(WORK(snmp.nothing), kTagOid).ReadOnly()}},
+        {Level{4}});
+    t.Object("10.33.1", Constant(4));
     t.Group("10.33.2.1",
             {{1, Index()},
              {2, Constant(1)},
              {5, Computed(kRs232Port, 2)},
              {6, Computed(kRs232Port, 2)}},
-            {4});
-    t.Counters("10.33.3.1");
-    t.Group("10.33.3.1", {{1, Index()}}, {4});
-    t.Counters("11");
+            {Level{4}});
+    t.Group("10.33.3.1", {{1, Index()}, {{7, 8}, Constant(0, kTagCounter)}}, {Level{4}});
+    t.Zeros("11", {{1, 5}, {8, 13}, {15, 22}, {24, 29}});
     t.Group("11", {{6, Status(WORK(snmp.agent.snmpInASNParseErrs), kTagCounter)},
                    {14, Status(WORK(snmp.agent.snmpInTotalSetVars), kTagCounter)},
                    {30, Number(DB(snmpEnableAuthenTraps), 1, 2).Type(kFromZero)}});
@@ -75,21 +79,8 @@ void DescribePhasesAndDetectors(TableBuilder& t) {
              {21, Number(DB(phase[0].phaseOptions)).Flags(kTransactionOnly)},
              {22, Number(DB(phase[0].phaseRing), 0, kRings).Flags(kTransactionOnly)},
              {23, List(DB(phase[0].phaseConcurrency))}},
-            {kPhases, sizeof(PhaseRecord)});
-    const Row bits = Computed(kPhaseStatusGroup);
-    t.Group("1.4.1",
-            {{1, Index()},
-             {2, bits},
-             {3, bits},
-             {4, bits},
-             {5, bits},
-             {6, bits},
-             {7, bits},
-             {8, bits},
-             {9, bits},
-             {10, bits},
-             {11, bits}},
-            {2});
+            EACH(database.phase));
+    t.Group("1.4.1", {{1, Index()}, {{2, 11}, Computed(kPhaseStatusGroup)}}, {Level{2}});
     t.Group("1.5.1",
             {{1, Index()},
              {2, Control(WORK(remote.controls.phaseControlGroupPhaseOmit[0]))},
@@ -98,31 +89,32 @@ void DescribePhasesAndDetectors(TableBuilder& t) {
              {5, Control(WORK(remote.controls.phaseControlGroupForceOff[0]))},
              {6, Control(WORK(remote.controls.phaseControlGroupVehCall[0]))},
              {7, Control(WORK(remote.controls.phaseControlGroupPedCall[0]))}},
-            {2, 1});
+            EACH(work.remote.controls.phaseControlGroupPhaseOmit));
 
     t.Group("2", {{1, Constant(kDetectors)}, {3, Constant(8)}, {6, Constant(kPedDetectors)}});
-    t.Group(
-        "2.2.1",
-        {{1, Index()},
-         {2, Number(DB(vehicleDetector[0].vehicleDetectorOptions))},
-         {4, Number(DB(vehicleDetector[0].vehicleDetectorCallPhase), 0, kPhases)},
-         {5, Number(DB(vehicleDetector[0].vehicleDetectorSwitchPhase), 0, kPhases)},
-         {6, Number(DB(vehicleDetector[0].vehicleDetectorDelay))},
-         {7, Number(DB(vehicleDetector[0].vehicleDetectorExtend))},
-         {8, Number(DB(vehicleDetector[0].vehicleDetectorQueueLimit))},
-         {9, Number(DB(vehicleDetector[0].vehicleDetectorNoActivity))},
-         {10, Number(DB(vehicleDetector[0].vehicleDetectorMaxPresence))},
-         {11, Number(DB(vehicleDetector[0].vehicleDetectorErraticCounts))},
-         {12, Number(DB(vehicleDetector[0].vehicleDetectorFailTime))},
-         {13, Status(WORK(detectors.status[0].alarms)).Stride(sizeof(DetectorStatus))},
-         {14, Status(WORK(detectors.status[0].reportedFaults)).Stride(sizeof(DetectorStatus))},
-         {15, Number(WORK(detectors.status[0].resetRequest), 0, 1).Stride(sizeof(DetectorStatus))}},
-        {kDetectors, sizeof(VehicleDetectorRecord)});
+    t.Group("2.2.1",
+            {{1, Index()},
+             {2, Number(DB(vehicleDetector[0].vehicleDetectorOptions))},
+             {4, Number(DB(vehicleDetector[0].vehicleDetectorCallPhase), 0, kPhases)},
+             {5, Number(DB(vehicleDetector[0].vehicleDetectorSwitchPhase), 0, kPhases)},
+             {6, Number(DB(vehicleDetector[0].vehicleDetectorDelay))},
+             {7, Number(DB(vehicleDetector[0].vehicleDetectorExtend))},
+             {8, Number(DB(vehicleDetector[0].vehicleDetectorQueueLimit))},
+             {9, Number(DB(vehicleDetector[0].vehicleDetectorNoActivity))},
+             {10, Number(DB(vehicleDetector[0].vehicleDetectorMaxPresence))},
+             {11, Number(DB(vehicleDetector[0].vehicleDetectorErraticCounts))},
+             {12, Number(DB(vehicleDetector[0].vehicleDetectorFailTime))}},
+            EACH(database.vehicleDetector));
+    t.Group("2.2.1",
+            {{13, Status(WORK(detectors.status[0].alarms))},
+             {14, Status(WORK(detectors.status[0].reportedFaults))},
+             {15, Number(WORK(detectors.status[0].resetRequest), 0, 1)}},
+            EACH(work.detectors.status));
     t.Group("2.4.1",
             {{1, Index()},
              {2, Status(WORK(detectors.detectorGroupStatus[0].groupActive))},
              {3, Status(WORK(detectors.detectorGroupStatus[0].groupAlarm))}},
-            {8, sizeof(DetectorGroupStatus)});
+            EACH(work.detectors.detectorGroupStatus));
     t.Group("2.5", {{1, Status(WORK(detectors.volumeOccupancySequence))},
                     {2, Number(DB(detectorSettings.volumeOccupancyPeriod))},
                     {3, Status(WORK(detectors.activeVolumeOccupancyDetectors))}});
@@ -130,15 +122,16 @@ void DescribePhasesAndDetectors(TableBuilder& t) {
         "2.5.4.1",
         {{1, Status(WORK(detectors.detectorVolume[0])).Flags(kSparse).Handler(kDetectorSample)},
          {2, Status(WORK(detectors.detectorOccupancy[0])).Flags(kSparse).Handler(kDetectorSample)}},
-        {kDetectors, 1});
+        EACH(work.detectors.detectorVolume));
     t.Group("2.7.1",
             {{1, Index()},
              {2, Number(DB(pedDetector[0].pedestrianDetectorCallPhase), 0, kPhases)},
              {3, Number(DB(pedDetector[0].pedestrianDetectorNoActivity))},
              {4, Number(DB(pedDetector[0].pedestrianDetectorMaxPresence))},
-             {5, Number(DB(pedDetector[0].pedestrianDetectorErraticCounts))},
-             {6, Status(WORK(detectors.pedStatus[0].alarms)).Stride(sizeof(PedDetectorStatus))}},
-            {kPedDetectors, sizeof(PedDetectorRecord)});
+             {5, Number(DB(pedDetector[0].pedestrianDetectorErraticCounts))}},
+            EACH(database.pedDetector));
+    t.Group("2.7.1", {{6, Status(WORK(detectors.pedStatus[0].alarms))}},
+            EACH(work.detectors.pedStatus));
 }
 
 void DescribeUnitAndCoordination(TableBuilder& t) {
@@ -154,12 +147,12 @@ void DescribeUnitAndCoordination(TableBuilder& t) {
                   {10, Control(WORK(remote.controls.unitControl))},
                   {11, Constant(2)},
                   {13, Constant(24)}});
-    t.Group("3.12.1", {{1, Index()}, {2, Computed(kAlarmGroup)}}, {2});
+    t.Group("3.12.1", {{1, Index()}, {2, Computed(kAlarmGroup)}}, {Level{2}});
     t.Group("3.14.1",
             {{1, Index()},
              {3, Number(WORK(remote.controls.specialFunctionOutputControl[0]), 0, 1)},
              {4, Computed(kSpecialFunctionStatus)}},
-            {24, 1});
+            EACH(work.remote.controls.specialFunctionOutputControl));
     t.Group("4", {{1, Number(DB(coordModes.coordOperationalMode))},
                   {2, Number(DB(coordModes.coordCorrectionMode), 1, 4)},
                   {3, Number(DB(coordModes.coordMaximumMode), 1, 4)},
@@ -179,14 +172,14 @@ void DescribeUnitAndCoordination(TableBuilder& t) {
              {3, Number(DB(pattern[0].patternOffsetTime), 0, 999)},
              {4, Number(DB(pattern[0].patternSplitNumber), 0, kSplits)},
              {5, Number(DB(pattern[0].patternSequenceNumber), 1, kSequences)}},
-            {kPatterns, sizeof(PatternRecord)});
+            EACH(database.pattern));
     t.Group("4.9.1",
             {{1, Index()},
              {2, Index(2)},
              {3, Number(DB(split[0].phase[0].splitTime), 0, 999)},
              {4, Number(DB(split[0].phase[0].splitMode), 1, 10)},
              {5, Number(DB(split[0].phase[0].splitCoordPhase), 0, 1)}},
-            {kSplits, sizeof(SplitRecord)}, {kPhases, sizeof(SplitEntry)});
+            LevelsOf<SplitEntry[kSplits][kPhases]>());
     t.Group("5", {{1, Number(DB(timebaseAscPatternSync))},
                   {2, Constant(100)},
                   {4, Status(WORK(timeBase.activeActionNumber))}});
@@ -195,12 +188,11 @@ void DescribeUnitAndCoordination(TableBuilder& t) {
              {2, Number(DB(action[0].timebaseAscPattern))},
              {3, Number(DB(action[0].timebaseAscAuxillaryFunction))},
              {4, Number(DB(action[0].timebaseAscSpecialFunction))}},
-            {100, sizeof(TimeBaseAction)});
+            EACH(database.action));
 }
 
 void DescribePreemptsAndOutputs(TableBuilder& t) {
-    constexpr size_t kB = sizeof(PreemptOptionsRecord), kC = sizeof(PreemptDwellRecord);
-    t.Group("6", {{1, Constant(kPreempts)}});
+    t.Object("6.1", Constant(kPreempts));
     t.Group("6.2.1",
             {{1, Index()},
              {2, Number(DB(preempt[0].preemptControl))},
@@ -214,25 +206,30 @@ void DescribePreemptsAndOutputs(TableBuilder& t) {
              {10, Number(DB(preempt[0].preemptDwellGreen))},
              {11, Number(DB(preempt[0].preemptMaximumPresence))},
              {12, List(DB(preempt[0].preemptTrackPhase))},
-             {13, List(DB(preemptDwell[0].preemptDwellPhase)).Stride(kC)},
-             {14, List(DB(preemptDwell[0].preemptDwellPed)).Stride(kC)},
              {15, List(DB(preempt[0].preemptExitPhase))},
-             {16, Status(WORK(preempt.preemptState[0])).Stride(1)},
-             {17, List(DB(preemptOptions[0].preemptTrackOverlap)).Stride(kB)},
-             {18, List(DB(preemptDwell[0].preemptDwellOverlap)).Stride(kC)},
              {19, List(DB(preempt[0].preemptCyclingPhase))},
-             {20, List(DB(preempt[0].preemptCyclingPed))},
-             {21, List(DB(preemptOptions[0].preemptCyclingOverlap)).Stride(kB)},
-             {22, Number(DB(preemptDwell[0].preemptEnterYellowChange)).Stride(kC)},
-             {23, Number(DB(preemptDwell[0].preemptEnterRedClear)).Stride(kC)},
-             {24, Number(DB(preemptDwell[0].preemptTrackYellowChange)).Stride(kC)},
-             {25, Number(DB(preemptDwell[0].preemptTrackRedClear)).Stride(kC)}},
-            {kPreempts, sizeof(PreemptRecord)});
+             {20, List(DB(preempt[0].preemptCyclingPed))}},
+            EACH(database.preempt));
+    t.Group("6.2.1", {{16, Status(WORK(preempt.preemptState[0]))}},
+            EACH(work.preempt.preemptState));
+    t.Group("6.2.1",
+            {{17, List(DB(preemptOptions[0].preemptTrackOverlap))},
+             {21, List(DB(preemptOptions[0].preemptCyclingOverlap))}},
+            EACH(database.preemptOptions));
+    t.Group("6.2.1",
+            {{13, List(DB(preemptDwell[0].preemptDwellPhase))},
+             {14, List(DB(preemptDwell[0].preemptDwellPed))},
+             {18, List(DB(preemptDwell[0].preemptDwellOverlap))},
+             {22, Number(DB(preemptDwell[0].preemptEnterYellowChange))},
+             {23, Number(DB(preemptDwell[0].preemptEnterRedClear))},
+             {24, Number(DB(preemptDwell[0].preemptTrackYellowChange))},
+             {25, Number(DB(preemptDwell[0].preemptTrackRedClear))}},
+            EACH(database.preemptDwell));
     t.Group("6.3.1", {{1, Index()}, {2, Control(WORK(remote.controls.preemptControlState[0]), 1)}},
-            {kPreempts, 1});
+            EACH(work.remote.controls.preemptControlState));
     t.Group("7", {{1, Constant(kRings)}, {2, Constant(kSequences)}, {4, Constant(1)}});
     t.Group("7.3.1", {{1, Index()}, {2, Index(2)}, {3, List(DB(sequence[0].sequenceData[0]))}},
-            {kSequences, sizeof(SequenceRecord)}, {kRings, 8});
+            {Level{kSequences, sizeof(SequenceRecord)}, Level{kRings, 8}});
     t.Group("7.5.1",
             {{1, Index()},
              {2, Control(WORK(remote.controls.ringControlGroupStopTime))},
@@ -242,8 +239,8 @@ void DescribePreemptsAndOutputs(TableBuilder& t) {
              {6, Control(WORK(remote.controls.ringControlGroupPedRecycle))},
              {7, Control(WORK(remote.controls.ringControlGroupRedRest))},
              {8, Control(WORK(remote.controls.ringControlGroupOmitRedClear))}},
-            {1});
-    t.Group("7.6.1", {{1, Computed(kRingStatus)}}, {kRings});
+            {Level{1}});
+    t.Group("7.6.1", {{1, Computed(kRingStatus)}}, {Level{kRings}});
     t.Group("8", {{1, Constant(kChannels)}, {3, Constant(3)}});
     t.Group("8.2.1",
             {{1, Index()},
@@ -251,9 +248,8 @@ void DescribePreemptsAndOutputs(TableBuilder& t) {
              {3, Number(DB(channel[0].channelControlType), 1, 4)},
              {4, Number(DB(channel[0].channelFlash))},
              {5, Number(DB(channel[0].channelDim))}},
-            {kChannels, sizeof(ChannelRecord)});
-    const Row channels = Computed(kChannelStatusGroup), overlaps = Computed(kOverlapStatusGroup);
-    t.Group("8.4.1", {{1, Index()}, {2, channels}, {3, channels}, {4, channels}}, {3});
+            EACH(database.channel));
+    t.Group("8.4.1", {{1, Index()}, {{2, 4}, Computed(kChannelStatusGroup)}}, {Level{3}});
     t.Group("9", {{1, Constant(kOverlaps)}, {3, Constant(2)}});
     t.Group("9.2.1",
             {{1, Index()},
@@ -263,14 +259,15 @@ void DescribePreemptsAndOutputs(TableBuilder& t) {
              {5, Number(DB(overlap[0].overlapTrailGreen))},
              {6, Number(DB(overlap[0].overlapTrailYellow))},
              {7, Number(DB(overlap[0].overlapTrailRed))}},
-            {kOverlaps, sizeof(OverlapRecord)});
-    t.Group("9.4.1", {{1, Index()}, {2, overlaps}, {3, overlaps}, {4, overlaps}}, {2});
-    t.Group("10", {{1, Constant(18)}});
+            EACH(database.overlap));
+    t.Group("9.4.1", {{1, Index()}, {{2, 4}, Computed(kOverlapStatusGroup)}}, {Level{2}});
+    t.Object("10.1", Constant(18));
     t.Group("10.2.1",
             {{1, Index()},
              {2, Number(DB(port1[0].port1DevicePresent), 0, 1)},
-             {3, Number(DB(port1[0].port1Frame40Enable), 0, 1)}},
-            {18, sizeof(Port1Record)});
+             {3, Number(DB(port1[0].port1Frame40Enable), 0, 1)},
+             {{4, 5}, Constant(0)}},
+            EACH(database.port1));
     t.Group("11", {{1, Text(WORK(snmp.blockGetControl), kFixedText).Handler(kBlockGetControl)},
                    {2, Special(kBlockData, kTagOctets, kHidden | kTransactionOnly)},
                    {3, Status(WORK(snmp.blockErrorStatus))}});
@@ -278,23 +275,24 @@ void DescribePreemptsAndOutputs(TableBuilder& t) {
 
 void DescribeProtocolObjects(TableBuilder& t) {
     t.Under(NemaOid("4.1"));
-    t.Counters("1.7.2");
-    t.Counters("1.7.3");
-    t.Group("1.7.1", {{1, Constant(1023)}});
+    t.Object("1.7.1.1", Constant(1023));
+    t.Zeros("1.7.2.1", {{1, 6}, {8, 12}, 15, {17, 18}, {20, 25}, {27, 28}, {31, 36}});
+    t.Zeros("1.7.3.1", {{1, 2}, 6, {8, 12}, {15, 18}, {20, 28}, {31, 36}});
     t.Group("2.2", {{1, Number(DB(dynamicObjectPersistence))},
                     {2, Status(DB(dynamicObjectTableConfigID))}});
+    t.Zeros("2.3", {1}, kTagInteger);
+    t.Zeros("2.3.2.1", {1, 3}, kTagInteger);
     t.Group(
         "3.1.1",
         {{1, Index()},
          {2, Index(2)},
          {3,
           Text(DB(dynamicObjects.dynObjVariable[0][0]), kReference).Handler(kDynObjectVariable)}},
-        {kDynamicObjects, kDynamicVariables * sizeof(ObjectReference)},
-        {kDynamicVariables, sizeof(ObjectReference)});
+        EACH(database.dynamicObjects.dynObjVariable));
     t.Group("3.3.1",
             {{1, CountedText({DB(dynamicObjects.config[0].dynObjConfigOwner).at, 40})},
              {2, Special(kDynamicStatus, kTagInteger)}},
-            {kDynamicObjects, sizeof(DynamicObjectConfig)});
+            EACH(database.dynamicObjects.config));
 }
 
 void DescribeGlobalObjects(TableBuilder& t) {
@@ -311,7 +309,7 @@ void DescribeGlobalObjects(TableBuilder& t) {
              {4, Text(WORK(snmp.moduleModel)).ReadOnly()},
              {5, Text(WORK(snmp.moduleVersion)).ReadOnly()},
              {6, Constant(1)}},
-            {1});
+            {Level{1}});
     t.Group("2", {{1, Special(kCreateTransaction, kTagInteger)},
                   {6, Status(WORK(snmp.dbVerifyStatus))},
                   {7, CountedText(WORK(snmp.dbVerifyError)).ReadOnly()}});
@@ -332,14 +330,14 @@ void DescribeGlobalObjects(TableBuilder& t) {
              {3, Number(DB(schedule[0].timeBaseScheduleDay))},
              {4, Number(DB(schedule[0].timeBaseScheduleDate))},
              {5, Number(DB(schedule[0].timeBaseScheduleDayPlan), 1, 32).Type(kFromZero)}},
-            {100, sizeof(ScheduleRecord)});
+            EACH(database.schedule));
     t.Group("3.3.5.1",
             {{1, Index()},
              {2, Index(2)},
              {3, Number(DB(dayPlan[0].event[0].dayPlanHour), 0, 23)},
              {4, Number(DB(dayPlan[0].event[0].dayPlanMinute), 0, 59)},
              {5, Special(kDayPlanAction, kTagOid)}},
-            {32, sizeof(DayPlan)}, {16, sizeof(DayPlanEvent)});
+            LevelsOf<DayPlanEvent[32][16]>());
 
     const auto anyInteger = [](StateField field) {
         return Number(field, INT32_MIN, INT32_MAX).Type(kSigned);
@@ -358,22 +356,24 @@ void DescribeGlobalObjects(TableBuilder& t) {
              {5, anyInteger(DB(eventConfig[0].eventConfigCompareValue2))},
              {6, Text(DB(eventConfig[0].eventConfigCompareOID), kReference)},
              {7, Text(DB(eventConfig[0].eventConfigLogOID), kReference)},
-             {8, Number(DB(eventConfig[0].eventConfigAction), 0, 3)}},
-            {50, sizeof(EventConfigRecord)});
+             {8, Number(DB(eventConfig[0].eventConfigAction), 0, 3)},
+             {9, Constant(0)}},
+            EACH(database.eventConfig));
     t.Group("4.4.1",
             {{1, logged(Index())},
              {2, logged(Index(2))},
              {3, logged(Number(DB(eventLog[0].eventLogID)))},
              {4, logged(Status(DB(eventLog[0].eventLogTime), kTagCounter))},
              {5, logged(Text(DB(eventLog[0].eventLogValue), kOpaqueItem))}},
-            {7}, {127});
+            {Level{7}, Level{127}});
     t.Group("4.6.1",
             {{1, Index()},
              {2, Number(DB(eventClass[0].eventClassLimit))},
              {3, Number(DB(eventClass[0].eventClassClearTime)).Type(kTagCounter)},
              {4, Text(DB(eventClass[0].eventClassDescription))},
-             {5, Status(WORK(log.eventClassNumRowsInLog[0])).Stride(1)}},
-            {7, sizeof(EventClassRecord)});
+             {5, Status(WORK(log.eventClassNumRowsInLog[0])).Stride(1)},
+             {6, Constant(0)}},
+            EACH(database.eventClass));
 
     t.Group("5", {{1, Text(DB(communities.communityNameAdmin))
                           .Lengths(DB(communityLengths.admin), 8)
@@ -387,10 +387,10 @@ void DescribeGlobalObjects(TableBuilder& t) {
              {3, Number(DB(communities.user[0].communityNameAccessMask))
                      .Type(kTagGauge)
                      .Flags(kAdminOnly)}},
-            {4, sizeof(UserCommunity)});
+            EACH(database.communities.user));
 }
 
-Rows BuildTable() {
+std::vector<SnmpObject> DescribeObjects() {
     TableBuilder table;
     DescribeInternetObjects(table);
     DescribeMakerObjects(table);
@@ -400,14 +400,15 @@ Rows BuildTable() {
     DescribeUnitAndCoordination(table);
     DescribePreemptsAndOutputs(table);
     DescribeGlobalObjects(table);
-    return std::move(table.rows);
+    return std::move(table.objects);
 }
 
 } // namespace
 
-std::span<const SnmpObject> ControllerObjects() {
-    static const Rows rows = BuildTable();
-    return rows;
+const ObjectTable& ControllerObjects() {
+    // Never destroyed: a host's threads may step their controllers while the process ends.
+    static const auto& table = *new ObjectTable(DescribeObjects());
+    return table;
 }
 
 } // namespace caldrin

@@ -41,8 +41,6 @@ enum ObjectHandler : uint8_t {
 
 constexpr firmware::Oid kDynamicDataOid = firmware::NemaOid("3.2.12.4.1.2.1.2");
 
-// The controller's 725 objects behind the empty row 0. Database files hold row numbers: no row may
-// be added or dropped.
-std::span<const firmware::SnmpObject> ControllerObjects();
+const firmware::ObjectTable& ControllerObjects();
 
 } // namespace caldrin

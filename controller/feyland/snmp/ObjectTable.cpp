@@ -6,23 +6,7 @@ namespace feyland {
 namespace {
 
 using namespace firmware::rows;
-using Level = SnmpObject::Level;
-
-#define FIELD(path) (StateField{STATION_PLACE(path), sizeof(std::declval<StationState>().path)})
-#define DB(path) FIELD(database.path)
-#define WORK(path) FIELD(work.path)
-
-// The index levels of an array of records, or of an array of such arrays.
-template <class Array>
-std::array<Level, 4> LevelsOf(size_t depth = 0, std::array<Level, 4> levels = {}) {
-    if constexpr (std::is_array_v<Array>) {
-        using Element = std::remove_extent_t<Array>;
-        levels[depth] = {std::extent_v<Array>, sizeof(Element)};
-        return LevelsOf<Element>(depth + 1, levels);
-    }
-    return levels;
-}
-#define EACH(path) LevelsOf<decltype(std::declval<StationState>().path)>()
+using State = StationState;
 
 // Constants and index columns take a SET, which changes nothing.
 Row Writable(Row row) {
@@ -46,42 +30,6 @@ Row CountedUpTo(StateField field, size_t octets) {
     return Text({field.at, octets}, kCountedText);
 }
 
-class TableBuilder {
-public:
-    using Columns = std::initializer_list<std::pair<int, Row>>;
-
-    void Under(const Oid& oid) { start = oid; }
-
-    void Object(std::string_view name, Row row) { Add(ParseOid(name, start), row); }
-
-    // A column with a stride of its own keeps it for the first level.
-    void Group(std::string_view name, Columns columns, std::array<Level, 4> levels = {}) {
-        for (auto [column, row] : columns) {
-            const uint16_t ownStride = std::exchange(row.level, levels)[0].stride;
-            if (ownStride) row.level[0].stride = ownStride;
-            Add(ParseOid(name, start) + column, row);
-        }
-    }
-
-    // Counters that nobody counts.
-    void Zeros(std::string_view name, std::initializer_list<ByteRange> columns) {
-        for (const ByteRange range : columns)
-            for (unsigned column = range.first; column <= range.last; ++column)
-                Add(ParseOid(name, start) + column, Constant(0, kTagCounter));
-    }
-
-    std::vector<SnmpObject> Sorted() && {
-        std::ranges::sort(rows, std::less(), &SnmpObject::oid);
-        return std::move(rows);
-    }
-
-private:
-    void Add(const Oid& oid, SnmpObject row) { row.oid = oid, rows.push_back(row); }
-
-    std::vector<SnmpObject> rows{1};
-    Oid start{};
-};
-
 void DescribeInternetObjects(TableBuilder& t) {
     t.Under(ParseOid("1.3.6.1.2.1"));
     const auto systemText = [](int n) {
@@ -97,9 +45,9 @@ void DescribeInternetObjects(TableBuilder& t) {
                   {5, systemText(1)},
                   {6, systemText(2)},
                   {7, Constant(0)}});
-    t.Zeros("2", {{1, 1}});
+    t.Zeros("2", {1});
     t.Zeros("2.2.1", {{1, 22}});
-    t.Zeros("4", {{1, 19}, {23, 23}});
+    t.Zeros("4", {{1, 19}, 23});
     t.Zeros("4.20.1", {{1, 5}});
     t.Zeros("4.21.1", {{1, 13}});
     t.Zeros("5", {{1, 26}});
@@ -109,7 +57,7 @@ void DescribeInternetObjects(TableBuilder& t) {
                   {2, Constant(0, kTagCounter)},
                   {3, Computed(kUdpErrors, 4, kTagCounter)},
                   {4, Status(FIELD(module.linkCounter[0]), kTagCounter)}});
-    t.Zeros("8", {{1, 4}, {6, 6}});
+    t.Zeros("8", {{1, 4}, 6});
     t.Zeros("8.5.1", {{1, 15}});
 
     const auto timer = [](StateField field) { return Number(field, 0, INT32_MAX); };
@@ -139,8 +87,8 @@ void DescribeMakerObjects(TableBuilder& t) {
     t.Group("2", {{1, Special(kMemoryObject, kTagOctets, kMaintenance)},
                   {2, Special(kBufferObject, kTagOctets, kMaintenance)},
                   {3, Special(kConsoleObject, kTagOctets, kMaintenance)}});
-    t.Zeros("12.4.1", {{1, 1}});
-    t.Zeros("12.4.1.2.1", {{1, 1}});
+    t.Zeros("12.4.1", {1});
+    t.Zeros("12.4.1.2.1", {1});
     t.Group("12.4.1.2.1", {{2, Special(kDynamicData, kTagOctets, kHidden)}},
             {Level{kDynamicObjects}});
     t.Group("12.6.2.1.1",
@@ -153,8 +101,8 @@ void DescribeMakerObjects(TableBuilder& t) {
 
 void DescribeProtocolObjects(TableBuilder& t) {
     t.Under(NemaOid("4.1"));
-    t.Zeros("1.7.2.1", {{1, 6}, {8, 12}, {15, 15}, {17, 18}, {20, 25}, {27, 28}, {31, 36}});
-    t.Zeros("1.7.3.1", {{1, 2}, {6, 6}, {8, 12}, {15, 18}, {20, 28}, {31, 36}});
+    t.Zeros("1.7.2.1", {{1, 6}, {8, 12}, 15, {17, 18}, {20, 25}, {27, 28}, {31, 36}});
+    t.Zeros("1.7.3.1", {{1, 2}, 6, {8, 12}, {15, 18}, {20, 28}, {31, 36}});
     t.Group("2.2", {{1, Number(DB(dynamicObjectPersistence))},
                     {2, Status(DB(dynamicObjectTableConfigID))}});
     t.Group("3.1.1",
@@ -459,7 +407,7 @@ void DescribeSignatures(TableBuilder& t) {
             EACH(database.signatureWeights));
 }
 
-std::vector<SnmpObject> BuildTable() {
+std::vector<SnmpObject> DescribeObjects() {
     TableBuilder table;
     DescribeInternetObjects(table);
     DescribeMakerObjects(table);
@@ -471,15 +419,15 @@ std::vector<SnmpObject> BuildTable() {
     DescribeSensors(table);
     DescribeThresholds(table);
     DescribeSignatures(table);
-    return std::move(table).Sorted();
+    return std::move(table.objects);
 }
 
 } // namespace
 
-std::span<const SnmpObject> StationObjectTable() {
-    static const auto& rows = *new std::vector(
-        BuildTable()); // a host's threads may step their stations while the process ends
-    return rows;
+const ObjectTable& StationObjectTable() {
+    // Never destroyed: a host's threads may step their stations while the process ends.
+    static const auto& table = *new ObjectTable(DescribeObjects());
+    return table;
 }
 
 } // namespace feyland

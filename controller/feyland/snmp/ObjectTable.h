@@ -36,8 +36,6 @@ enum ObjectHandler : uint8_t {
 
 constexpr firmware::Oid kDynamicDataOid = firmware::NemaOid("3.2.12.4.1.2.1.2");
 
-// The station's 442 objects behind the empty row 0. Database files hold row numbers: no row may be
-// added or dropped.
-std::span<const firmware::SnmpObject> StationObjectTable();
+const firmware::ObjectTable& StationObjectTable();
 
 } // namespace feyland

@@ -8,7 +8,8 @@ namespace {
 
 // What the station's own logic relies on, and no SET may change.
 constexpr int kFixedCommands = 6, kFixedMessageObjects = 18, kFixedDefinitions = 6;
-constexpr int kFirstMessageRow = 242, kLastMessageRow = 439; // the objects that a message may carry
+// The objects that a message may carry
+constexpr Oid kFirstCarried = NemaOid("4.2.6.3.1"), kLastCarried = NemaOid("4.2.10.25.1.1.2");
 
 uint32_t SpeedOf(const SerialPortRecord& port) {
     constexpr uint32_t kSpeeds[] = {1200, 2400, 4800, 9600, 19200, 38400};
@@ -62,8 +63,9 @@ private:
     }
 
     int Check(const SnmpResolution& resolution, const SnmpValue& value) override {
-        const int named = resolution.object->type == kReference ? FindRowByOid(value.Octets()) : -1;
-        return named > 0 && StationObjectTable()[named].Tag() == kTagOid ? kBadValue : kNoError;
+        if (resolution.object->type != kReference) return kNoError;
+        const SnmpObject* named = FindRowByOid(value.Octets());
+        return named && named->Tag() == kTagOid ? kBadValue : kNoError;
     }
 
     int GetSpecial(SnmpAgent&, const SnmpResolution& resolution, SnmpValue& value) override {
@@ -164,8 +166,8 @@ private:
         uint8_t octets[sizeof object.ssmOid + sizeof variable.ssmIndex];
         uint8_t* const index = std::ranges::copy(object.ssmOid.Octets(), octets).out;
         const ConstBytes name(octets, std::ranges::copy(variable.ssmIndex.Octets(), index).out);
-        if (const int row = FindRowByOid(name); row >= kFirstMessageRow && row <= kLastMessageRow)
-            return true;
+        const SnmpObject* named = FindRowByOid(name);
+        if (named && !(named->oid < kFirstCarried) && !(kLastCarried < named->oid)) return true;
         char text[48];
         OidToText(name, text);
         s.SyslogSend(kLogWarning, "<%d>Failed to recognize %s object  %s ", "ssm", text);
@@ -218,11 +220,8 @@ int StoreAnswer(Station& s, const SnmpResolution& object, const SnmpValue& value
     return status ? status : manager->SnmpSetValue(object, value);
 }
 
-int FindRowByOid(ConstBytes berContent) {
-    const auto rows = StationObjectTable();
-    const Oid name = OidFromBer(berContent);
-    const auto row = std::ranges::upper_bound(rows, name, std::less(), &SnmpObject::oid) - 1;
-    return row != rows.begin() && name.StartsWith(row->oid) ? int(row - rows.begin()) : -1;
+const SnmpObject* FindRowByOid(ConstBytes berContent) {
+    return StationObjectTable().Holding(OidFromBer(berContent));
 }
 
 } // namespace feyland

@@ -13,6 +13,6 @@ int SNMP_GetObjectValue(Station& s, const SnmpResolution& object, SnmpValue& val
 // fit. Starts no save.
 int StoreAnswer(Station& s, const SnmpResolution& object, const SnmpValue& value);
 
-int FindRowByOid(ConstBytes berContent); // -1: no row's identifier begins it
+const SnmpObject* FindRowByOid(ConstBytes berContent); // null: no object's identifier begins it
 
 } // namespace feyland

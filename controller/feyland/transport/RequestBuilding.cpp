@@ -131,7 +131,7 @@ private:
         RequestBinding& kept =
             exchange.request.binding[place] = {.used = 1,
                                                .nameLength = uint8_t(name.length),
-                                               .stationObject = stationObject.objectNumber,
+                                               .stationObject = stationObject.object->number,
                                                .instance = stationObject.index};
         std::ranges::copy(name.Octets(), kept.name);
 
@@ -144,13 +144,14 @@ private:
     // command's own is meant.
     int FindStationObject(InstanceName name, int place, SnmpResolution& found) {
         if (SNMP_GetObjectSpec(s, found, OidFromBer(name.Octets())) == kNoError) return kNoError;
-        const int row = FindRowByOid(name.Octets());
-        const int rows = row > 0 ? StationObjectTable()[row].level[0].limit : 0;
+        const SnmpObject* object = FindRowByOid(name.Octets());
+        const int rows = object ? object->level[0].limit : 0;
         if (rows != kSections && rows != kIntersections && rows != kSensors) {
             s.SyslogSend(
                 kLogNotice,
                 "<%d>FMSmakeTmpMsg: SNMP_GetObjectSpec %s %s[%d] id=%d OID=%s cannot be indexed",
-                operationName, definitionName, place, row, name.Dotted().text);
+                operationName, definitionName, place, object ? object->number : -1,
+                name.Dotted().text);
             return kNotBuildable;
         }
         name.SetFirstIndex((rows == kSections ? command.section : command.intersection) + 1);

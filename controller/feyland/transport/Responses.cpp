@@ -40,10 +40,10 @@ bool NamesMatch(Station& s, const SnmpMessage& response) {
 
 int StoreValue(Station& s, int place, const SnmpValue& value) {
     const RequestBinding& asked = s.work.exchange.request.binding[place];
-    if (asked.stationObject >= StationObjectTable().size()) return kNoSuchName;
+    const SnmpObject* object = StationObjectTable().Numbered(asked.stationObject);
+    if (!object) return kNoSuchName;
     SnmpResolution target;
-    if (const int status = SNMP_GetObjectSpec(
-            s, target, StationObjectTable()[asked.stationObject].NameOf(asked.instance)))
+    if (const int status = SNMP_GetObjectSpec(s, target, object->NameOf(asked.instance)))
         return status;
     if (target.object->oid != kLocalSpecFunct) return StoreAnswer(s, target, value);
     uint8_t& bits =

@@ -101,22 +101,11 @@ int SnmpAgent::Write(SnmpMessage& message) {
     return kNoError;
 }
 
-uint16_t SnmpAgent::SnmpFindObject(const Oid& name) const {
-    const auto above =
-        std::upper_bound(setup.objects.begin(), setup.objects.end(), name,
-                         [](const Oid& n, const SnmpObject& row) { return n < row.oid; });
-    auto row = uint16_t(above - setup.objects.begin() - 1);
-    while (row > 1 && setup.objects[row - 1].oid == setup.objects[row].oid)
-        --row; // a row that only keeps the numbering
-    return row;
-}
-
-int SnmpAgent::SnmpResolveObject(SnmpResolution& resolution, unsigned objectNumber,
+int SnmpAgent::SnmpResolveObject(SnmpResolution& resolution, const SnmpObject* named,
                                  const ObjectIndexes& index) {
-    if (objectNumber == 0 || objectNumber >= setup.objects.size()) return kNoSuchName;
-    const SnmpObject& object = setup.objects[objectNumber];
-    if (object.flags & kAdminOnly && !adminRequest) return kNoSuchName;
-    resolution = {&object, uint16_t(objectNumber), index, object.at,
+    if (!named || (named->flags & kAdminOnly && !adminRequest)) return kNoSuchName;
+    const SnmpObject& object = *named;
+    resolution = {&object, index, object.at,
                   object.indexColumn ? index[object.indexColumn - 1] : uint32_t(object.maximum)};
     for (size_t at = 0; at < index.size(); ++at) {
         if (index[at] > object.level[at].limit || (index[at] == 0 && object.level[at].limit))
@@ -127,22 +116,21 @@ int SnmpAgent::SnmpResolveObject(SnmpResolution& resolution, unsigned objectNumb
 }
 
 int SnmpAgent::SnmpResolveName(SnmpResolution& resolution, const Oid& name) {
-    const uint16_t row = SnmpFindObject(name);
-    const SnmpObject& object = setup.objects[row];
-    if (row == 0 || !name.StartsWith(object.oid)) return kNoSuchName;
-    const ConstBytes instance = name.Ids().subspan(object.oid.length);
-    const bool bare = instance.empty() && object.Levels() == 0 &&
-                      (object.flags & kBareScalar || setup.lenientScalars);
-    if (!bare && int(instance.size()) != std::max(object.Levels(), 1)) return kNoSuchName;
+    const SnmpObject* object = setup.objects.Holding(name);
+    if (!object) return kNoSuchName;
+    const ConstBytes instance = name.Ids().subspan(object->oid.length);
+    const bool bare = instance.empty() && object->Levels() == 0 &&
+                      (object->flags & kBareScalar || setup.lenientScalars);
+    if (!bare && int(instance.size()) != std::max(object->Levels(), 1)) return kNoSuchName;
     ObjectIndexes index{};
     std::ranges::copy(instance, index.begin());
-    return SnmpResolveObject(resolution, row, index);
+    return SnmpResolveObject(resolution, object, index);
 }
 
 int SnmpAgent::SnmpResolveNext(SnmpResolution& resolution, const Oid& name) {
-    for (size_t row = std::max<size_t>(SnmpFindObject(name), 1); row < setup.objects.size();
-         ++row) {
-        const SnmpObject& object = setup.objects[row];
+    const SnmpObject* before = setup.objects.SnmpFindObject(name);
+    for (const SnmpObject& object :
+         std::span(before ? before : setup.objects.begin(), setup.objects.end())) {
         if (object.flags & kHidden || (object.flags & kAdminOnly && !adminRequest)) continue;
         const int levels = object.Levels();
         ObjectIndexes index{};
@@ -152,7 +140,7 @@ int SnmpAgent::SnmpResolveNext(SnmpResolution& resolution, const Oid& name) {
         for (int carry = 0; carry >= 0 && index[0] <= object.level[0].limit;) {
             if (name < object.NameOf(index) &&
                 (!(object.flags & kSparse) || host.Present(object, index)))
-                return SnmpResolveObject(resolution, unsigned(row), index);
+                return SnmpResolveObject(resolution, &object, index);
             for (carry = levels - 1; carry >= 0 && index[carry]++ == object.level[carry].limit;
                  --carry)
                 index[carry] = 1;

@@ -39,7 +39,7 @@ protected:
 };
 
 struct AgentSetup {
-    std::span<const SnmpObject> objects;
+    const ObjectTable& objects;
     Oid dynamicData; // the object that STMP addresses
     const Communities& communities;
     const CommunityLengths& communityLengths;
@@ -63,8 +63,9 @@ public:
     bool AdminRequest() const { return adminRequest; }
     bool Setting() const { return setting; }
 
-    uint16_t SnmpFindObject(const Oid& name) const; // the last row that is not above the name
-    int SnmpResolveObject(SnmpResolution& resolution, unsigned objectNumber,
+    const ObjectTable& Objects() const { return setup.objects; }
+    // No object is no such name, here and in a block.
+    int SnmpResolveObject(SnmpResolution& resolution, const SnmpObject* object,
                           const ObjectIndexes& index);
     int SnmpResolveName(SnmpResolution& resolution, const Oid& name);
     int SnmpResolveNext(SnmpResolution& resolution, const Oid& name);
@@ -75,8 +76,8 @@ public:
                      const SnmpValue& value); // of a value that passed the check
 
     // One value of a block, in the compact encoding.
-    int AppendToBlock(unsigned objectNumber, const ObjectIndexes& index, SnmpValue& block);
-    int TakeFromBlock(unsigned objectNumber, const ObjectIndexes& index, ConstBytes& block,
+    int AppendToBlock(const SnmpObject* object, const ObjectIndexes& index, SnmpValue& block);
+    int TakeFromBlock(const SnmpObject* object, const ObjectIndexes& index, ConstBytes& block,
                       SetPass pass);
     int GetDynamicObject(int number, SnmpValue& block);
     int SetDynamicObject(int number, ConstBytes block, SetPass pass);

@@ -40,11 +40,8 @@ int SnmpAgent::SnmpGetValue(const SnmpResolution& resolution, SnmpValue& value) 
         value.signedValue = object.type == kSigned;
     } else if (object.type == kReference) {
         const auto& reference = *reinterpret_cast<const ObjectReference*>(field);
-        const bool names =
-            reference.objectNumber != 0 && reference.objectNumber < setup.objects.size();
-        OidToBer(names ? setup.objects[reference.objectNumber].NameOf(
-                             {reference.firstIndex, reference.secondIndex})
-                       : Oid{},
+        const SnmpObject* named = setup.objects.Numbered(reference.objectNumber);
+        OidToBer(named ? named->NameOf({reference.firstIndex, reference.secondIndex}) : Oid{},
                  value);
     } else if (object.type == kCountedText) {
         if (field[0] > object.size) return kBadValue;
@@ -82,7 +79,7 @@ int SnmpAgent::SnmpOidToObjectRef(const SnmpValue& value, ObjectReference& refer
     if (SnmpResolveName(named, OidFromBer(value.Octets())) || named.object->type == kReference ||
         named.index[2])
         return kBadValue;
-    reference = {named.objectNumber, named.index[0], named.index[1]};
+    reference = {named.object->number, named.index[0], named.index[1]};
     return kNoError;
 }
 
@@ -134,12 +131,13 @@ int SnmpAgent::SnmpSetValue(const SnmpResolution& resolution, const SnmpValue& v
     return kNoError;
 }
 
-int SnmpAgent::AppendToBlock(unsigned objectNumber, const ObjectIndexes& index, SnmpValue& block) {
+int SnmpAgent::AppendToBlock(const SnmpObject* named, const ObjectIndexes& index,
+                             SnmpValue& block) {
     if (inBlock) return kGenErr; // a block in a block might never end
     const Raised within(inBlock);
     SnmpResolution resolution;
     SnmpValue value{};
-    if (const int status = SnmpResolveObject(resolution, objectNumber, index)) return status;
+    if (const int status = SnmpResolveObject(resolution, named, index)) return status;
     if (const int status = SnmpGetValue(resolution, value)) return status;
     if (IsIntegerTag(value.tag)) {
         value.length = uint32_t(SizeInBlock(*resolution.object));
@@ -148,13 +146,13 @@ int SnmpAgent::AppendToBlock(unsigned objectNumber, const ObjectIndexes& index, 
     return BerEncodeVariable(value, block);
 }
 
-int SnmpAgent::TakeFromBlock(unsigned objectNumber, const ObjectIndexes& index, ConstBytes& block,
+int SnmpAgent::TakeFromBlock(const SnmpObject* named, const ObjectIndexes& index, ConstBytes& block,
                              SetPass pass) {
     if (inBlock) return kGenErr;
     const Raised within(inBlock);
     SnmpResolution resolution;
     SnmpValue value{};
-    if (const int status = SnmpResolveObject(resolution, objectNumber, index)) return status;
+    if (const int status = SnmpResolveObject(resolution, named, index)) return status;
     const SnmpObject& object = *resolution.object;
     if (const int status = BerDecodeVariable(
             value, block, object.Tag() == kTagOid ? SnmpValue::kNameLimit : SizeInBlock(object),
@@ -169,8 +167,8 @@ int SnmpAgent::GetDynamicObject(int number, SnmpValue& block) {
     block.SetOctets(kTagOctets, {});
     for (const ObjectReference& entry : Field(setup.dynamicObjects.dynObjVariable[number - 1])) {
         if (entry.objectNumber == 0) break;
-        if (const int status =
-                AppendToBlock(entry.objectNumber, {entry.firstIndex, entry.secondIndex}, block))
+        if (const int status = AppendToBlock(setup.objects.Numbered(entry.objectNumber),
+                                             {entry.firstIndex, entry.secondIndex}, block))
             return status;
     }
     return kNoError;
@@ -179,7 +177,7 @@ int SnmpAgent::GetDynamicObject(int number, SnmpValue& block) {
 int SnmpAgent::SetDynamicObject(int number, ConstBytes block, SetPass pass) {
     for (const ObjectReference& entry : Field(setup.dynamicObjects.dynObjVariable[number - 1])) {
         if (entry.objectNumber == 0) break;
-        if (const int status = TakeFromBlock(entry.objectNumber,
+        if (const int status = TakeFromBlock(setup.objects.Numbered(entry.objectNumber),
                                              {entry.firstIndex, entry.secondIndex}, block, pass))
             return status;
     }

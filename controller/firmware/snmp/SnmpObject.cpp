@@ -37,4 +37,28 @@ Oid SnmpObject::NameOf(const ObjectIndexes& index) const {
     return name;
 }
 
+ObjectTable::ObjectTable(std::vector<SnmpObject> all) : objects(std::move(all)) {
+    std::ranges::sort(objects, std::less(), &SnmpObject::oid);
+    uint16_t next = 1;
+    for (SnmpObject& object : objects) {
+        if (!object.number) object.number = std::exchange(next, next + object.Numbers());
+        byNumber.resize(std::max<size_t>(byNumber.size(), object.number + object.Numbers()));
+        std::fill_n(byNumber.begin() + object.number, object.Numbers(), &object);
+    }
+}
+
+const SnmpObject* ObjectTable::Numbered(unsigned number) const {
+    return number < byNumber.size() ? byNumber[number] : nullptr;
+}
+
+const SnmpObject* ObjectTable::SnmpFindObject(const Oid& name) const {
+    const auto above = std::ranges::upper_bound(objects, name, std::less(), &SnmpObject::oid);
+    return above == objects.begin() ? nullptr : &above[-1];
+}
+
+const SnmpObject* ObjectTable::Holding(const Oid& name) const {
+    const SnmpObject* object = SnmpFindObject(name);
+    return object && name.StartsWith(object->oid) ? object : nullptr;
+}
+
 } // namespace firmware

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <string_view>
+#include <vector>
 
 namespace firmware {
 
@@ -73,12 +74,12 @@ enum ObjectFlag : uint16_t {
     kAdminOnly = 0x1000,
     kComputed = 0x2000,        // the unit's Guard gives the integer
     kZeroAfterReturn = 0x4000, // in a display text a zero will do for the line feed
+    kTwoNumbers = 0x8000,      // the number that follows its own is its own too
 };
 
 using ObjectIndexes = std::array<uint8_t, 4>; // from 1; 0 for a level that the object lacks
 
-// One row of a unit's object table. The table is sorted by identifier; row 0 is empty and matches
-// nothing.
+// A managed object of a unit, or a column of a table of them.
 struct SnmpObject {
     struct Level {
         uint8_t limit;
@@ -86,6 +87,7 @@ struct SnmpObject {
     };
 
     Oid oid;
+    uint16_t number; // by which database files name it
     uint8_t access = kReadOnly, type = kTagInteger, size = 1;
     uint8_t blockSize;        // octets of an integer in a block, if not `size`
     int64_t minimum, maximum; // of a text: of each octet
@@ -100,14 +102,37 @@ struct SnmpObject {
     int Levels() const {
         return int(std::ranges::count_if(level, [](Level l) { return l.limit != 0; }));
     }
+    int Numbers() const { return flags & kTwoNumbers ? 2 : 1; }
     uint8_t Tag() const;
     Oid NameOf(const ObjectIndexes& index) const;
+};
+
+// A unit's objects, in the order of their identifiers. An object keeps its number for ever, since
+// database files hold it: those that a unit began with are numbered in this order, and each that
+// came later says its own.
+class ObjectTable {
+public:
+    explicit ObjectTable(std::vector<SnmpObject> objects);
+    ObjectTable(const ObjectTable&) = delete;
+    ObjectTable& operator=(const ObjectTable&) = delete;
+
+    const SnmpObject* begin() const { return objects.data(); }
+    const SnmpObject* end() const { return objects.data() + objects.size(); }
+    size_t size() const { return objects.size(); }
+
+    // Each gives null where there is none.
+    const SnmpObject* Numbered(unsigned number) const;
+    const SnmpObject* SnmpFindObject(const Oid& name) const; // the last that is not above the name
+    const SnmpObject* Holding(const Oid& name) const;        // whose identifier begins the name
+
+private:
+    std::vector<SnmpObject> objects;
+    std::vector<const SnmpObject*> byNumber;
 };
 
 // One instance of an object.
 struct SnmpResolution {
     const SnmpObject* object = nullptr;
-    uint16_t objectNumber = 0;
     ObjectIndexes index{};
     Place valueLocation = 0;
     uint32_t scratchValue = 0; // of a constant, an index column or a computed object
