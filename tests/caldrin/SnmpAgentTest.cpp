@@ -153,6 +153,23 @@ TEST_F(Agent, EveryKindOfBlockCanBeReadAndWrittenBack) {
     EXPECT_EQ(db.split[2].phase[15].splitTime, 0);
 }
 
+TEST_F(Agent, ADayPlansActionHasAShortNameAndTheStandardsOne) {
+    const uint8_t& action = db.dayPlan[2].event[4].dayPlanActionNumber;
+    for (const auto& [name, status, number] : {std::tuple{"5.3.1.7", kNoError, 7},
+                                               {"5.3.1.1.12", kNoError, 12},
+                                               {"5.3.1.1", kNoError, 1},
+                                               {"5.3.1.2.9", kBadValue, 1},
+                                               {"5.3.1.1.101", kBadValue, 1},
+                                               {"5.3.1.1.9.1", kBadValue, 1},
+                                               {"5.3.1", kBadValue, 1},
+                                               {"5.4.1.1.9", kBadValue, 1}}) {
+        EXPECT_EQ(Set("4.2.6.3.3.5.1.5.3.5", Name("4.2.1." + std::string(name))), status) << name;
+        EXPECT_EQ(action, number) << name;
+    }
+    ASSERT_EQ(Get("4.2.6.3.3.5.1.5.3.5"), kNoError);
+    EXPECT_EQ(OidFromBer(answer), NemaOid("4.2.1.5.3.1.1"));
+}
+
 TEST_F(Agent, CommandsAndPollingDoNotPutASaveOff) {
     ASSERT_EQ(Set("4.2.1.1.2.1.4.2", Value(17)), kNoError);
     for (int second = 0; second < 7; ++second) {

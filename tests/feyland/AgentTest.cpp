@@ -94,7 +94,7 @@ TEST_F(StationAgent, SetsAreCheckedByTheirRows) {
         {"4.2.10.12.3.1.3.100.2", Value({0, 5}), kNoError},
         {"4.2.6.3.3.2.1.5.95", Number(24), kNoError},
         {"4.2.6.3.3.5.1.5.24.16", Name("4.2.1.5.3.1.101"), kBadValue},
-        {"4.2.6.3.3.5.1.5.24.16", Name("4.2.1.5.3.1.100"), kNoError},
+        {"4.2.6.3.3.5.1.5.24.16", Name("4.2.1.5.3.1.1.100"), kNoError},
     };
     for (const auto& [name, value, status] : kCases) EXPECT_EQ(Set(name, value), status) << name;
     const Bytes image = BytesOf(s.db);

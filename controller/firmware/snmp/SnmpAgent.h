@@ -109,8 +109,9 @@ private:
     bool adminRequest = false, mayWrite = false, setting = false, inBlock = false, manager = false;
 };
 
-// A day plan's action travels as the identifier of its row in the action table; no action as the
-// identifier 0.
+// A day plan's action travels as the identifier of the action table with the action's number
+// behind it; no action as the identifier 0. What is set may also name the action as the standard
+// does, by the table's first column: 5.3.1.1.N for 5.3.1.N.
 void GetDayPlanAction(uint8_t action, SnmpValue& value);
 int SetDayPlanAction(uint8_t& action, const SnmpValue& value);
 

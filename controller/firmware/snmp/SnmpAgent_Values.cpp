@@ -5,6 +5,7 @@ namespace {
 
 constexpr size_t kLongestUncountedText = 64, kLongestOpaqueContent = 9;
 constexpr Oid kActionOid = NemaOid("4.2.1.5.3.1");
+constexpr uint8_t kActions = 100;
 
 bool InScratch(const SnmpObject& object) {
     return object.indexColumn || object.flags & (kConstant | kComputed);
@@ -221,11 +222,12 @@ void GetDayPlanAction(uint8_t action, SnmpValue& value) {
 
 int SetDayPlanAction(uint8_t& action, const SnmpValue& value) {
     const Oid named = OidFromBer(value.Octets());
-    const bool none = named == ParseOid("0.0");
-    if (!none && (named.length <= kActionOid.length || !named.StartsWith(kActionOid) ||
-                  named.id[kActionOid.length] > 100))
+    if (named == ParseOid("0.0")) return action = 0, kNoError;
+    const Oid table = named.length == kActionOid.length + 2 ? kActionOid + 1 : kActionOid;
+    const uint8_t number = named.Ids().back();
+    if (named.length != table.length + 1 || !named.StartsWith(table) || number > kActions)
         return kBadValue;
-    action = none ? 0 : named.id[kActionOid.length];
+    action = number;
     return kNoError;
 }
 
