@@ -20,6 +20,21 @@ TEST_F(Host, ThirtyStepsAreASecondOfTenTicks) {
     EXPECT_TRUE(work.unit.unitNotRunning) << "a controller without a file is dark";
 }
 
+TEST_F(Host, CallsSetBeforeTheFirstStepLastUntilAReset) {
+    const uint8_t on = 1, off = 0;
+    Start();
+    c.Reset();
+    Detector(2, true);
+    PedButton(4, true);
+    const auto calls = [&] {
+        Ticks(2);
+        return std::pair(work.io.detectorInputs[1].state, work.io.pedDetectorInputs[3]);
+    };
+    EXPECT_EQ(calls(), std::pair(on, on));
+    c.Reset();
+    EXPECT_EQ(calls(), std::pair(off, off));
+}
+
 TEST_F(Host, TheExportedClassRunsUnitsSideBySide) {
     Casc unset;
     EXPECT_EQ(unset.TOLVARsetData(0, kCodeRunTenths, 0, 0, 0, 0, 1), -1);

@@ -137,9 +137,9 @@ int ControllerInstance::GetData(int code, int index) {
 
 int ControllerInstance::SetData(int code, int index1, int index2, uint32_t value) {
     if (code == kCodePedInput)
-        Override(work.io.hostPedInputs, index1, value);
+        Override(state.module.hostPedInputs, index1, value);
     else if (code == kCodeDetectorInput)
-        Override(work.io.hostDetectorInputs, index1, value);
+        Override(state.module.hostDetectorInputs, index1, value);
     else if (!StageHostCode(state.hostConfig, code, index1, index2, value))
         return EmulatedUnit::SetData(code, index1, index2, value);
     return 0;

@@ -118,14 +118,14 @@ void InhibitInputs(Working& work) {
         input[code] = 0;
 }
 
-void ApplyInputOverrides(FieldIoState& io) {
+void ApplyInputOverrides(FieldIoState& io, const DataModule& host) {
     const auto forced = [](uint8_t how) { return how == kHostInputOn || how == kHostInputOff; };
     for (int d = 0; d < kPedDetectors; ++d)
-        if (forced(io.hostPedInputs[d]))
-            io.pedDetectorInputs[d] = io.hostPedInputs[d] == kHostInputOn;
+        if (forced(host.hostPedInputs[d]))
+            io.pedDetectorInputs[d] = host.hostPedInputs[d] == kHostInputOn;
     for (int d = 0; d < kDetectors; ++d) {
-        if (!forced(io.hostDetectorInputs[d])) continue;
-        io.detectorInputs[d].state = io.hostDetectorInputs[d] == kHostInputOn;
+        if (!forced(host.hostDetectorInputs[d])) continue;
+        io.detectorInputs[d].state = host.hostDetectorInputs[d] == kHostInputOn;
         io.detectorInputs[d].pulse = 0;
     }
 }
@@ -171,7 +171,7 @@ void FieldInputTask(Controller& c) {
     InhibitInputs(work);
     io.input[kInTbcInput] |= work.remote.controls.unitControl & 64;
     io.input[kInDimEnable] |= work.remote.controls.unitControl & 128;
-    ApplyInputOverrides(io);
+    ApplyInputOverrides(io, c.state.module);
     EvaluateIoLogic(c);
     StampDetectorChanges(work);
     c.tasks.Finish();

@@ -55,8 +55,11 @@ struct Working {
     bool externalFreeInput() const { return io.input[kInFree]; }
 };
 
-// What the firmware shares with its ports and its display.
+enum HostOverride : uint8_t { kHostLeavesInput, kHostInputOn, kHostInputOff };
+
+// What the firmware shares with its host, its ports and its display.
 struct DataModule {
+    uint8_t hostDetectorInputs[kDetectors], hostPedInputs[kPedDetectors]; // HostOverride
     QueueRecord queues[FirstOwnQueue];
     MessageBuffer buffers[64 + MessageQueues::kSystemPoolSize];
     PortRecord ports[kPorts];

@@ -129,15 +129,12 @@ struct ChannelDrive {
     uint8_t red, redAlternate, yellow, yellowAlternate, green, greenAlternate;
 };
 
-enum HostOverride : uint8_t { kHostLeavesInput, kHostInputOn, kHostInputOff };
-
 // The cabinet's inputs and outputs.
 struct FieldIoState {
     uint8_t input[kInputFunctions]; // by code; the detectors' are the two tables below
     uint8_t output[kOutputFunctions];
     DetectorInput detectorInputs[kDetectors];
     uint8_t pedDetectorInputs[kPedDetectors];
-    uint8_t hostDetectorInputs[kDetectors], hostPedInputs[kPedDetectors]; // HostOverride
     uint8_t ioMapRebuildRequest, ioCommCount, cabinetFlashCause, watchdogOutput;
     uint8_t ioInputType, ioOutputSent, ioCommFault, ioStatusBits, ioStatusReported, cmuStopCount,
         cabinetFlashCausePrev;
