@@ -181,6 +181,22 @@ TEST_F(StationPanelKeys, AnEmptyStationIsSetUpByItsKeys) {
     EXPECT_EQ(s.db.network[0].requestPort, 4711);
 }
 
+TEST_F(StationPanelKeys, TheStatusTellsOfSectionsThatHaveIntersections) {
+    const auto row = [](std::string text) {
+        return text.resize(PanelDisplay::kColumns, ' '), text;
+    };
+    s.db.intersectionSetup[7].intersectionSection = 2;
+    s.work.sections.status[1] = {.commandedPattern = 12, .sectionMode = 4, .badPatternCount = 3};
+    Step(200);
+    EXPECT_EQ(Row(4), row("      1"));
+    EXPECT_EQ(Row(5), row("      2       12  Timebase            3"));
+    EnterMenus();
+    Press("1 1= 94");
+    EXPECT_EQ(Row(5) + Row(7), row("Chosen By") + row("Ints Failed"));
+    Press("* 1 2= 94");
+    EXPECT_EQ(Row(5) + Row(7), row("Chosen By  Timebase    None") + row("Ints Failed      3"));
+}
+
 TEST_F(StationPanelKeys, AccessCodesGuardAllButAFullClear) {
     s.db.accessCodeTable[1].code = 4321;
     s.db.accessCodeTable[1].level = 2;

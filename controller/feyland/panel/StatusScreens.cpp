@@ -1,4 +1,5 @@
 #include "panel/Screens.h"
+#include "sections/Sections.h"
 
 namespace feyland {
 namespace {
@@ -11,9 +12,18 @@ Field SectionFigure(const char* name) {
 Field SectionMask(const char* name) {
     return Per(sizeof(SectionStatus), Bits(ControlModeStatusTable()[name].datum, 8, 1).Shown());
 }
-Field SectionMode(const char* name) {
-    return Per(sizeof(SectionStatus),
-               Choice(ControlModeStatusTable()[name].datum, kModeNames).Shown());
+// Null: it has no intersections, so its status means nothing.
+const SectionStatus* StatusInUse(PanelEngine& panel, int section) {
+    const Station& s = Of(panel);
+    return MembersOf(s, section).empty() ? nullptr : &s.work.sections.status[section];
+}
+template <uint8_t SectionStatus::*mode> PanelText ChosenBy(PanelEngine& panel, int) {
+    const SectionStatus* status = StatusInUse(panel, panel.state.tableIndex);
+    return status ? PanelText::Of("%s", ValueName(kModeNames, status->*mode).c_str()) : PanelText{};
+}
+PanelText IntersectionsFailed(PanelEngine& panel, int) {
+    const SectionStatus* status = StatusInUse(panel, panel.state.tableIndex);
+    return status ? PanelText::Of("%2d", status->badPatternCount) : PanelText{};
 }
 
 Screen SectionStatusScreen() {
@@ -25,20 +35,28 @@ Screen SectionStatusScreen() {
               {source("Timebase", "timebaseOperation", "timebaseSpecFunct"),
                source("Algorithm", "algorithmOperation", "algorithmSpecFunct"),
                source("In Effect", "outputPatternInEffect", "outputSpecFunctInEffect"),
-               LineWith("Chosen By", {{19, SectionMode("outputPatternInEffectMode")},
-                                      {31, SectionMode("outputSpecFunctInEffectMode")}}),
+               LineWith("Chosen By", {{19, Text(ChosenBy<&SectionStatus::sectionMode>, 9)},
+                                      {31, Text(ChosenBy<&SectionStatus::specFunctMode>, 9)}}),
                LineWith("Cycle Timer", {{17, SectionFigure("ssmSystemSyncControl")}}),
-               LineWith("Ints Failed", {{17, SectionFigure("numIntersectionsFailed")}})});
+               LineWith("Ints Failed", {{17, Text(IntersectionsFailed, 2)}})});
     screen.pages[0].heading.push_back(Line("           Pattern  SF 12345678"));
     return std::move(screen).Live();
 }
 
+// What stands behind the section's number
+PanelText SectionSummary(PanelEngine& panel, int section) {
+    const SectionStatus* status = StatusInUse(panel, section);
+    if (!status) return {};
+    return PanelText::Of("%8d  %-9s  %10d", status->commandedPattern,
+                         ValueName(kModeNames, status->sectionMode).c_str(),
+                         status->badPatternCount);
+}
+
 Screen SummaryScreen() {
-    Screen screen = Listing("Field Management Station", "Section  Pattern  Chosen.By  IntsFailed",
-                            {kSections, sizeof(SectionStatus)},
-                            {Per(0, SectionFigure("outputPatternInEffect")),
-                             Per(0, SectionMode("outputPatternInEffectMode")),
-                             Per(0, SectionFigure("numIntersectionsFailed"))});
+    constexpr std::string_view kHeadings = "Section  Pattern  Chosen.By  IntsFailed";
+    Screen screen = Listing("Field Management Station", kHeadings.data(), {kSections}, {});
+    for (int section = 0; PanelLine & line : screen.pages[0].lines)
+        AddToLine(line, int(kHeadings.size()) - 1, Text(SectionSummary, 31, section++));
     std::vector<PanelLine>& heading = screen.pages[0].heading;
     heading.insert(
         heading.begin() + 1,
