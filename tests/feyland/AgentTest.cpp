@@ -111,6 +111,27 @@ TEST_F(StationAgent, SetsAreCheckedByTheirRows) {
     EXPECT_EQ(Get("4.2.10.11.1"), 65535);
 }
 
+TEST_F(StationAgent, ARequestForMoreThanTenObjectsIsAnswered) {
+    uint8_t area[400];
+    BerWriter request(area); // from behind
+    for (int binding = 0; binding < 11; ++binding) {
+        const size_t behind = request.Written().size();
+        request.BerEncodeInteger(kTagInteger, 0);
+        request.BerEncodeValue(Name("4.2.10.1.1.0"));
+        request.BerEncodeHeader(kTagSequence, request.Written().size() - behind);
+    }
+    request.BerEncodeHeader(kTagSequence, request.Written().size());
+    for (const int number : {0, 0, 77}) request.BerEncodeInteger(kTagInteger, number);
+    request.BerEncodeHeader(kGetRequest, request.Written().size());
+    request.BerEncodeValue(TextValue("public"));
+    request.BerEncodeInteger(kTagInteger, 0);
+    request.BerEncodeHeader(kTagSequence, request.Written().size());
+
+    SnmpMessage reply;
+    ASSERT_EQ(SnmpDecodeRequest(reply, Exchange(request.Written())), kNoError);
+    EXPECT_EQ(std::pair(reply.requestId.integer, reply.errorStatus), std::pair(77u, 1u));
+}
+
 TEST_F(StationAgent, StrangersGetNothingAndUsersNoSecret) {
     for (const char* community : {"publi", "public ", ""})
         EXPECT_EQ(Ask(kGetRequest, "4.2.10.1.1.0", Number(0), community), kSilence);

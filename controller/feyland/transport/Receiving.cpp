@@ -32,7 +32,7 @@ std::optional<uint8_t> FMSisSnmpDatagram(MessageBuffer& datagram) {
     if (datagram.data[0] == kPmppFlag && PmppDecodeFrame(datagram.data, datagram.dataLength) != 0)
         return {};
     SnmpMessage message;
-    if (SnmpDecodeRequest(message, datagram.Content()) != kNoError) return {};
+    if (SnmpDecodeRequest(message, datagram.Content()) >= kUnanswered) return {};
     return message.pdu;
 }
 
