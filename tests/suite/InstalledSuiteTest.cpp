@@ -186,6 +186,26 @@ TEST_F(InstalledSuite, ControllerHostRunsTheSampleSystem) {
     EXPECT_THAT(host.Screen(1).text, HasSubstr("Field Management Station"));
 }
 
+// Each page's program, compiled by the page's own command.
+TEST_F(InstalledSuite, ProgramsOfThePagesForHosts) {
+    for (const char* page : {"controller.md", "controller-host.md"}) {
+        SCOPED_TRACE(page);
+        std::istringstream text(FileContent(Folder() / "docs" / page));
+        std::string program, line;
+        while (std::getline(text, line) && !line.starts_with("    g++"))
+            if (line.starts_with("    ")) program += line + "\n";
+        ASSERT_FALSE(line.empty());
+        PutFile(user / "example.cpp", program);
+        const std::string command =
+            SUITE_COMPILER + line.substr(7) + " && timeout 60 ./example >said";
+        EXPECT_EQ(RunningProgram({"sh", "-c", command}, {"SUITE=" + Folder().string()}, user.path)
+                      .WaitForEnd(),
+                  0);
+        EXPECT_THAT(FileContent(user / "said"),
+                    ContainsRegex("channel [24] is green after [0-9]+ s"));
+    }
+}
+
 TEST_F(InstalledSuite, ReportViewer) {
     const auto shown = [] {
         return std::ranges::count_if(QApplication::topLevelWidgets(), &QWidget::isVisible);
