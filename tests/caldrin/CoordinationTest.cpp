@@ -6,7 +6,7 @@ namespace caldrin {
 namespace {
 
 // The coordinator alone, on a loaded pattern of 90 s with phases 2 and 6 coordinated. Every phase
-// clears in 5 s but 4, in 6 s.
+// clears in 5 s but 4, in 6 s, and 6, in 7 s.
 struct Coordinator : testing::Test, ControllerRig {
     Coordinator() {
         Start();
@@ -22,12 +22,12 @@ struct Coordinator : testing::Test, ControllerRig {
             plan.loadedSplits.phase[p].splitTime = splits[p];
             plan.loadedSplits.phase[p].splitCoordPhase = p % 4 == 1;
             times.phaseOptions = kPhaseEnabled;
-            times.phaseMinimumGreen = 6, times.phaseYellowChange = 35,
-            times.phaseRedClear = p == 3 ? 16 : 10;
+            times.phaseMinimumGreen = 6, times.phaseYellowChange = 35, times.phaseRedClear = 10;
             if (p % 2) times.phaseWalk = 7, times.phasePedestrianClear = 11;
             times.phaseConcurrency[0] = uint8_t((p / 2 * 2 + 4) % 8 + 1),
             times.phaseConcurrency[1] = times.phaseConcurrency[0] + 1;
         }
+        plan.phaseTableNow[3].phaseRedClear = 16, plan.phaseTableNow[5].phaseRedClear = 30;
         Copy(plan.phaseTablePending, plan.phaseTableNow);
     }
 
@@ -47,13 +47,16 @@ struct Coordinator : testing::Test, ControllerRig {
     CoordState& coord = work.coord;
 };
 
+//  0            37   49      76        90      the barriers are at 37 s and 76 s
+//  |     2      | 3  |   4   |    1    |
+//  3    6       |  7   |  8  |   5     93
 TEST_F(Coordinator, WorksOutThePointsOfTheCycle) {
     Run(2);
     ASSERT_TRUE(coord.coordActive);
-    EXPECT_EQ(Eight(coord.phaseForceOff), (std::vector{85, 32, 44, 70, 85, 29, 44, 68}));
-    EXPECT_EQ(Eight(coord.phaseYield), (std::vector{32, 42, 32, 32, 29, 39, 29, 29}));
+    EXPECT_EQ(Eight(coord.phaseForceOff), (std::vector{85, 32, 44, 70, 88, 30, 47, 71}));
+    EXPECT_EQ(Eight(coord.phaseYield), (std::vector{32, 42, 32, 32, 30, 40, 30, 30}));
     EXPECT_EQ(Eight(coord.phaseVehPermissiveEnd),
-              (std::vector{75, 22, 34, 60, 75, 19, 34, 58})); // 4 s and the minimum green before
+              (std::vector{75, 22, 34, 60, 78, 20, 37, 61})); // 4 s and the minimum green before
     EXPECT_EQ(coord.phasePedPermissiveEnd[3], 70 - 11 - 2 + 1);
     EXPECT_EQ(coord.phaseWalkEnd[3], 59);
     EXPECT_EQ(coord.phaseYield[8], kNever);
@@ -62,8 +65,24 @@ TEST_F(Coordinator, WorksOutThePointsOfTheCycle) {
     plan.patternOptionsNow.earlyYield = 12;
     coord.coordCalcState = kPlanDue;
     Tick();
-    EXPECT_EQ(Eight(coord.phaseForceOff), (std::vector{53, 0, 12, 38, 56, 0, 15, 39}));
-    EXPECT_EQ(Eight(coord.phaseYield), (std::vector{78, 1, 78, 78, 78, 1, 78, 78}));
+    EXPECT_EQ(Eight(coord.phaseForceOff), (std::vector{53, 0, 12, 38, 56, 88, 15, 39}));
+    EXPECT_EQ(Eight(coord.phaseYield), (std::vector{78, 1, 78, 78, 76, 89, 76, 76}));
+}
+
+TEST_F(Coordinator, APhaseThatMustEndWithTheCycleIsForcedOffAtLocalZero) {
+    const int splits[] = {15, 30, 20, 25, 20, 25, 20, 25};
+    for (int p = 0; p < 8; ++p) {
+        plan.loadedSplits.phase[p].splitTime = splits[p];
+        plan.phaseTableNow[p].phaseRedClear = p == 1 ? 20 : 10; // 2 clears in 6 s, the others in 5
+    }
+    plan.loadedSplits.phase[5].splitCoordPhase = 0;
+    work.rings.ringCurrentPhase[1] = work.rings.phaseGreenOn[4] = 5;
+    Run(1200);
+    EXPECT_EQ(Eight(coord.phaseForceOff), (std::vector{85, 24, 45, 70, 0, 25, 45, 70}));
+    while (coord.localTime != 89) Tick();
+    EXPECT_FALSE(coord.ringForceOff[1]);
+    Run(11);
+    EXPECT_TRUE(coord.localTime == 0 && coord.ringForceOff[1]);
 }
 
 TEST_F(Coordinator, SaysWhyAPatternRunsFree) {

@@ -58,6 +58,16 @@ TEST_F(Patterns, NinetySecondsGetIntoStepWithTheClockAndHoldTheirForceOffs) {
     }
 }
 
+TEST_F(Patterns, AFullHourLeavesTheCycleInStep) {
+    StartOnSchedule(kSaturday + 8 * 3600 - 960, [](ControllerDatabase& db) {
+        db.pattern[0].patternOffsetTime = 0;
+        db.patternOptions[0] = {.slowPercent = 20};
+    });
+    Seconds(900);
+    for (int second = 0; second < 120; ++second, Seconds(1))
+        ASSERT_EQ(work.coord.localTime, SecondOfDay() % 90) << SecondOfDay();
+}
+
 TEST_F(Patterns, AnUnusedSplitGoesToTheNextPhaseOrWhenFloatingToTheCoordinatedOne) {
     for (const auto& [forceMode, green] : {std::pair{3, 14 + 21}, {2, 21}}) {
         StartOnSchedule(kSaturday, [&](ControllerDatabase& db) {

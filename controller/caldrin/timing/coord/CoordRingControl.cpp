@@ -56,8 +56,7 @@ int GreenPhaseOf(const RingState& rings, int ring) {
 void ForceOff(Working& work, int ring) {
     CoordState& coord = work.coord;
     const int p = GreenPhaseOf(work.rings, ring) - 1, now = coord.localTime;
-    const bool due = p >= 0 && (now == coord.phaseForceOff[p] ||
-                                (now == 0 && work.plan.loadedPatternFlags() & kOffsetAtEndOfGreen));
+    const bool due = p >= 0 && now == coord.phaseForceOff[p];
     if (p < 0)
         coord.ringPedActive[ring] =
             0; // else a green that ends while the cycle waits for it would stop the cycle for good

@@ -173,19 +173,25 @@ void UpdateCoordTimers(Controller& c) {
 void SyncMasterToTimeOfDay(Controller& c) {
     CoordState& coord = c.work.coord;
     if (coord.todMax == 0) return;
-    if (std::exchange(coord.todMaxSynced, coord.todMax) == coord.todMax &&
-        !std::exchange(coord.clockChanged, 0))
-        return;
+    const bool sameCycle = std::exchange(coord.todMaxSynced, coord.todMax) == coord.todMax;
+    if (sameCycle && !std::exchange(coord.clockChanged, 0)) return;
     const BcdTime& now = c.work.frame.clock.clockBcd;
     constexpr int kDay = 86400;
     const int sinceReference = FromBcd(now.hour) * 3600 + FromBcd(now.minute) * 60 +
                                FromBcd(now.second) - c.work.now.syncReference * 60;
     const int position = (sinceReference % kDay + kDay) % kDay % (coord.todMax + 1);
     if (position >= 1000) return void(coord.coordFault = kClockOutOfRange);
+    // Each new hour asks, since daylight saving may have begun. Mostly the counter is right, and
+    // only has yet to end its second in this tick.
+    const int counted = (coord.todUp + (coord.todDivider <= kSixtiethsStep)) % (coord.todMax + 1);
+    if (sameCycle && counted == position) return;
     coord.todUp = uint16_t(position);
     coord.todCount = coord.todMax - coord.todUp;
     coord.todDivider = 60;
-    if (coord.timeBaseSync) coord.masterCount = coord.todCount, coord.masterStart = coord.todMax;
+    if (!coord.timeBaseSync) return;
+    coord.masterCount = coord.todCount;
+    coord.masterStart = coord.todMax;
+    coord.masterHundredths = 100;
 }
 
 void DecideCorrection(Controller& c) {

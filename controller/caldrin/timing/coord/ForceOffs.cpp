@@ -30,9 +30,11 @@ public:
             else if (standard8)
                 FindStandardReference(ring);
         }
+        MeetFirstRingAtItsBarriers();
         if (!standard8) AssignReferencePhases();
         for (int ring = 0; ring < kRings; ++ring)
             if (!coord.ringCoordPhase[ring] && !coord.ringAligned[ring]) FollowRingBefore(ring);
+        LeaveEachPhaseItsOwnClearance();
         for (int ring = 0; ring < kRings; ++ring) SetYields(ring);
         Finish();
     }
@@ -124,12 +126,12 @@ private:
         return found == rings[ring].rend() ? 0 : *found;
     }
 
-    // ---- force-offs: so far all with the coordinated phase's clearance ----
+    // ---- force-offs: so far all with the clearance of the phase that the ring goes by ----
 
     void LayOutFromCoordinatedPhase(int ring) {
         const int key = coord.ringCoordPhase[ring], position = coord.ringCoordPosition[ring];
         const bool fromEndOfGreen = plan.loadedPatternFlags() & kOffsetAtEndOfGreen;
-        coord.coordClearance = coord.phaseClearanceSecs[key - 1];
+        keyClearance[ring] = coord.coordClearance = coord.phaseClearanceSecs[key - 1];
         int running = ForceOff(key) = fromEndOfGreen ? 0 : coord.phaseSplitGreen[key - 1];
         for (int at = position + 1; at < kPositions; ++at)
             if (const int phase = rings[ring][at])
@@ -142,6 +144,32 @@ private:
         for (int at = position - 1; at >= 0; --at)
             if (const int phase = rings[ring][at])
                 ForceOff(phase) = int16_t(running), running = before(running, phase);
+    }
+
+    // Behind the coordinated phase.
+    int NextBarrier(int ring) {
+        const int key = coord.ringCoordPhase[ring];
+        int barrier = ForceOff(key) + keyClearance[ring];
+        for (int step = 1; step < kPositions; ++step) {
+            const int phase = rings[ring][(coord.ringCoordPosition[ring] + step) % kPositions];
+            if (!phase) continue;
+            if (!PhasesShareCompatible(phase, key, ring)) break;
+            barrier += Split(phase);
+        }
+        return barrier;
+    }
+
+    // Only the first coordinated phase stands at local zero. With other splits or another order
+    // before the barrier, that of a later ring begins or ends sooner or later.
+    void MeetFirstRingAtItsBarriers() {
+        const int first =
+            int(std::ranges::find_if(coord.ringCoordPhase, std::identity()) - coord.ringCoordPhase);
+        for (int ring = first + 1; ring < kRings; ++ring) {
+            if (!coord.ringCoordPhase[ring] || RingsMutuallyCompatible(first, ring)) continue;
+            const int ahead = NextBarrier(ring) - NextBarrier(first);
+            for (const int phase : rings[ring])
+                if (phase) ForceOff(phase) = Earlier(ForceOff(phase), ahead);
+        }
     }
 
     void FindStandardReference(int ring) {
@@ -194,6 +222,7 @@ private:
         coord.ringReferencePhase[ring] =
             uint8_t(coord.ringCoordPhase[leader] ? PartnerOfCoordinatedPhase(ring, leader) : first);
         coord.ringAligned[ring] = kOn;
+        keyClearance[ring] = keyClearance[leader];
         int previous = 0, previousPartner = 0;
         for (const int phase : rings[ring]) {
             if (!phase) continue;
@@ -212,6 +241,7 @@ private:
             const int leader = (ring + kRings - back) % kRings;
             if (!coord.ringCoordPhase[leader]) continue;
             coord.ringLagReference[ring] = coord.ringCoordPhase[leader];
+            keyClearance[ring] = keyClearance[leader];
             int running = 0;
             for (int at = coord.ringCoordPosition[leader]; at < kPositions; ++at)
                 if (rings[leader][at])
@@ -220,6 +250,14 @@ private:
                 if (phase) running = ForceOff(phase) = Wrapped(running + Split(phase));
             return;
         }
+    }
+
+    void LeaveEachPhaseItsOwnClearance() {
+        for (int ring = 0; ring < kRings; ++ring)
+            for (const int phase : rings[ring])
+                if (phase)
+                    ForceOff(phase) = Earlier(ForceOff(phase), coord.phaseClearanceSecs[phase - 1] -
+                                                                   keyClearance[ring]);
     }
 
     // ---- yields ----
@@ -276,12 +314,8 @@ private:
     }
 
     void Finish() {
-        for (int phase = 1; phase <= kPhases; ++phase) {
+        for (int phase = 1; phase <= kPhases; ++phase)
             if (!Enabled(phase)) Yield(phase) = kNever;
-            const int own =
-                ForceOff(phase) + coord.coordClearance - coord.phaseClearanceSecs[phase - 1];
-            ForceOff(phase) = own == cycle ? int16_t(own) : Wrapped(own);
-        }
         Copy(coord.phasePedYield, coord.phaseYield);
         Copy(coord.phaseForceOffCopy, coord.phaseForceOff);
         if (!plan.returnHoldNow()) Clear(coord.ringHold);
@@ -292,7 +326,8 @@ private:
     const PlanState& plan;
     const int cycle;
     std::array<int, kPositions> rings[kRings] = {}; // 0 where a position is empty
-    unsigned phaseCompatMask[kPhases + 1] = {};     // by the phase's number
+    int keyClearance[kRings] = {};
+    unsigned phaseCompatMask[kPhases + 1] = {}; // by the phase's number
     unsigned ringPhaseMask[kRings] = {}, ringCompatMask[kRings] = {};
 };
 
