@@ -121,7 +121,7 @@ TEST_F(StatusScreens, FollowTheRunningIntersection) {
         0)
         << Display();
     EXPECT_EQ(Line(1).substr(11), " A/N ...A...A ........ STD8  ");
-    EXPECT_EQ(Line(3).substr(11, 22), " Ped KK.PKK.P ........");
+    EXPECT_EQ(Line(3).substr(11, 22), " Ped .K.P.K.P ........");
     Press("v 3= * 791 >");
     EXPECT_EQ(Line(1), "Interval GRN --- --- --- --- --- --- ---");
     EXPECT_EQ(Row(5), "Phase      4   8   0   0");

@@ -98,6 +98,16 @@ TEST_F(Signals, AGuaranteedPassageGivesBackWhatTheReductionTook) {
     }
 }
 
+TEST_F(Signals, APhaseWithoutPedestrianTimesNeverWalks) {
+    Start([](ControllerDatabase& db) {
+        db.phase[3].phaseWalk = db.phase[3].phasePedestrianClear = 0;
+    });
+    const auto walks = [&] { return Channel(14) == kGreen; };
+    EXPECT_EQ(TicksUntil(walks, 1500), -1) << "after the start";
+    Push(4);
+    EXPECT_EQ(TicksUntil(walks, 1500), -1) << "after a push";
+}
+
 TEST_F(Signals, ANonActuatedPhaseWalksUncalledAndIgnoresItsDetectors) {
     RestOnMainStreet([](ControllerDatabase& db) { ChangeOptions(db.phase[3], kNonActuated2); });
     Input(kInNonActuated2, true);

@@ -99,6 +99,12 @@ private:
         return calls.manualControlEnable && (!diamond || (p < 8 && p % 4 != 0));
     }
 
+    // By its own times: a preemption may leave none for a while.
+    bool ServesPedestrians(int p) const {
+        const PhaseRecord& times = work.plan.phaseTablePending[p];
+        return Has(p, kPhaseEnabled) && (times.phaseWalk || times.phasePedestrianClear);
+    }
+
     void GatherPedestrians(int p) {
         const bool omitAsked =
             !coordinated && Asked(p, kInPedOmit, remote.phaseControlGroupPedOmit);
@@ -114,7 +120,7 @@ private:
         const bool newCall = (pushed && !walking && !omitAsked) ||
                              (Has(p, kPedRecall) && !served) || ManualControlCallsPeds(p) ||
                              (direct && !diamond && direct->pedCall[p]);
-        calls.phasePedCall[p] = (calls.phasePedCall[p] || newCall) && Has(p, kPhaseEnabled);
+        calls.phasePedCall[p] = (calls.phasePedCall[p] || newCall) && ServesPedestrians(p);
     }
 
     bool AllRingsRest() const {
