@@ -17,8 +17,12 @@ class SignalTest : public SimulationTest {
 protected:
     static constexpr int kNode = 300;
     using Change = std::function<void(NetworkBuilder&, TCTimePlan&)>;
+    using Splits = std::vector<NetworkBuilder::Split>;
 
-    void BuildSignal(SIM_ControlTypeEnum control, const Change& change = {}) {
+    void BuildSignal(SIM_ControlTypeEnum control, const Change& change = {},
+                     const Splits& splits =
+                         {{1, 14}, {2, 36}, {3, 12}, {4, 38}, {5, 14}, {6, 36}, {7, 12}, {8, 38}},
+                     const std::vector<int>& lagging = {}) {
         Build([&](NetworkBuilder& builder, TCNetwork& made) {
             made.defRefPhase = 206;
             made.DefRefTo = refGreen;
@@ -27,9 +31,7 @@ protected:
             for (const char* leg : {"NB", "SB", "EB", "WB"})
                 builder.Leg(kNode, leg, {1, 60}, {1, 300}, {0, 50, true});
             plan.mTimePlanMainStreetOrientation = 0;
-            builder.Timing(
-                kNode, control, 10,
-                {{1, 14}, {2, 36}, {3, 12}, {4, 38}, {5, 14}, {6, 36}, {7, 12}, {8, 38}});
+            builder.Timing(kNode, control, 10, splits, lagging);
             for (int id = 1; id <= 8; ++id) {
                 TCPhase& phase = *plan.GetCPhaseObject(id);
                 phase.mPhaseYellowTime = 35;

@@ -89,7 +89,7 @@ void NetworkBuilder::Control(int node, const std::string& name, SIM_UnsigAproach
 }
 
 void NetworkBuilder::Timing(int signal, SIM_ControlTypeEnum control, int offset,
-                            const std::vector<Split>& splits) {
+                            const std::vector<Split>& splits, const std::vector<int>& lagging) {
     auto& node = static_cast<TCSignal&>(*net.NetNode(signal));
     TCTimePlan& plan = *node.Plan();
     plan.mTimePlanControlType = control;
@@ -100,6 +100,7 @@ void NetworkBuilder::Timing(int signal, SIM_ControlTypeEnum control, int offset,
         rings[phase].exists = true;
         rings[phase].split = seconds * 10;
     }
+    for (const int phase : lagging) plan.SwapPhasePosition(phase);
     plan.mTimePlanCycle = static_cast<int16_t>(LayOutRings(plan.mTimePlaneBarRingPosPhases, rings));
     for (const auto& [phase, seconds] : splits) {
         TCPhase& timed = *plan.GetCPhaseObject(phase);

@@ -42,9 +42,10 @@ public:
     struct Split {
         int phase, seconds;
     };
-    // Phases 1 to 8 by the network's template; the offset is that of the plan's reference.
+    // Phases 1 to 8 by the network's template, where the lagging ones follow their partners; the
+    // offset is that of the plan's reference.
     void Timing(int signal, SIM_ControlTypeEnum control, int offset,
-                const std::vector<Split>& splits);
+                const std::vector<Split>& splits, const std::vector<int>& lagging = {});
     // The signals of one controller: the others take the first one's plan.
     void ShareController(const std::vector<int>& nodes);
 
