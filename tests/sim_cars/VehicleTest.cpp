@@ -128,6 +128,23 @@ TEST_F(Vehicles, ThatWantEachOthersLaneGetPastEachOther) {
     EXPECT_THAT(watch.collisions, testing::IsEmpty());
 }
 
+// At equal speed neither would ever get past the other.
+TEST_F(Vehicles, ThatMustLeaveTheirLaneFallBehindWhoeverIsBesideThem) {
+    BuildTwoWayStop();
+    for (const auto& [turn, wrongLane, rightLane] :
+         {std::tuple{LN_LEFT_TURN, 1, 0}, {LN_THRU, 0, 1}})
+        for (const double ahead : {-100.0, -40.0, 0.0, 40.0, 120.0}) {
+            scheduler.ClearVehs();
+            const TVehicle& strays = Put("EB", {wrongLane, 3000 - ahead, 400, turn});
+            const TVehicle& beside = Put("EB", {rightLane, 3000, 400, turn});
+            TrafficWatch watch(scheduler);
+            const auto haveEntered = [&] { return HasEntered(strays) && HasEntered(beside); };
+            ASSERT_GE(TickUntil([&] { return watch(), haveEntered(); }), 0) << ahead;
+            EXPECT_EQ(strays.mLastLaneId, rightLane) << ahead;
+            EXPECT_THAT(watch.collisions, testing::IsEmpty()) << ahead;
+        }
+}
+
 TEST_F(Vehicles, DoNotChangeIntoATruckWhoseFrontHasEnteredTheNode) {
     BuildTwoWayStop();
     const TVehicle& truck = Put("EB", {.lane = 1, .beforeStopBar = 1, .speed = 10, .type = 3});

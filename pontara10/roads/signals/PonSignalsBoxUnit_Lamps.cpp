@@ -248,13 +248,13 @@ SIM_TrafficSignalEnum SIM_SignalsBox::GetTrafficSignal(DirectionEnum direction) 
         return Lit(1) ? PROT_RED_TRAFFIC_SIGNAL : permitted();
     case PROT_THRU_PERM_LEFT_BOX_TYPE:
         if (is({0})) return full();
-        return is({1, 4}) ? fourthLamp() : rightPastHead(2, 3);
+        return is({1, 3, 4}) ? fourthLamp() : rightPastHead(2, 3);
     case PROT_THRU_PERM_RIGHT_BOX_TYPE:
         if (is({0})) return full();
-        return is({1}) ? fourthLamp() : NA_TRAFFIC_SIGNAL;
+        return is({1, 5}) ? fourthLamp() : NA_TRAFFIC_SIGNAL;
     case FYA_LEFT_BOX_TYPE:
     case FYA_RIGHT_BOX_TYPE:
-        if (is({0}))
+        if (mSignalsBoxType == FYA_LEFT_BOX_TYPE ? is({0, 3, 4}) : is({0, 5}))
             return byLamps({{1, PROT_RED_TRAFFIC_SIGNAL},
                             {3, PROT_YELLOW_TRAFFIC_SIGNAL},
                             {4, PROT_GREEN_TRAFFIC_SIGNAL},
