@@ -56,6 +56,16 @@ double ToReal(std::string_view text) {
     return ReadNumber(text, "+-.0123456789eE");
 }
 
+std::optional<double> NumberIn(std::string_view text) {
+    while (text.ends_with(' ')) text.remove_suffix(1);
+    while (text.starts_with(' ')) text.remove_prefix(1);
+    double number = 0;
+    const char* end = text.data() + text.size();
+    const auto [stop, error] = std::from_chars(text.data(), end, number);
+    const bool whole = error == std::errc() && stop == end && std::isfinite(number);
+    return whole ? std::optional(number) : std::nullopt;
+}
+
 std::string Decimals(double value, int decimals) {
     char text[400]; // the largest double has 309 digits
     return {text,

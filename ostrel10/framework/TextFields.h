@@ -1,5 +1,6 @@
 #pragma once
 #include <cstdint>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -23,7 +24,8 @@ std::vector<std::string> SplitFields(std::string_view text, std::string_view del
 // with none.
 int32_t ToInteger(std::string_view text); // beyond 32 bits: the nearest that fits
 double ToReal(std::string_view text);
-std::string Decimals(double value, int decimals); // as "%.*f"
+std::optional<double> NumberIn(std::string_view text); // none unless the whole text is one
+std::string Decimals(double value, int decimals);      // as "%.*f"
 int32_t Truncated(double value); // toward zero; beyond 32 bits the nearest that fits
 
 } // namespace ostrel

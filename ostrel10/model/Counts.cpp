@@ -1,15 +1,12 @@
 #include "Counts.h"
 #include "NumberTexts.h"
-#include <charconv>
+#include "TextFields.h"
 
 namespace ostrel {
 
 std::optional<double> ReadCount(std::string_view text) {
-    double count = 0;
-    const char* end = text.data() + text.size();
-    const auto [stop, error] = std::from_chars(text.data(), end, count);
-    const bool valid = error == std::errc() && stop == end && count >= 0 && count <= kLargestCount;
-    return valid ? std::optional(count) : std::nullopt;
+    const auto count = NumberIn(text);
+    return count && *count >= 0 && *count <= kLargestCount ? count : std::nullopt;
 }
 
 std::string FormatTimeOfDay(Time time) {

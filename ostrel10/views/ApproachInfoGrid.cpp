@@ -168,6 +168,9 @@ int ApproachInfoGrid::SetValue(Intersection& intersection, int row, int col) {
     const std::string text = grid.GetCells(col, row);
     const int32_t number = ToInteger(text);
     PropertyBase& property = kRows[row].property(*approach, turn);
+    const bool isText = dynamic_cast<StringProperty*>(&property) != nullptr;
+    const double least = row == arGrowth ? -100 : 0;
+    if (!isText && !text.empty() && NumberIn(text).value_or(-HUGE_VAL) < least) return -1;
     if (row == arLanes) {
         if (!std::ranges::count(LaneChoices(turn), number)) return -1;
         static_cast<IntProperty&>(property).Set(LanePictures()[number].lanes);

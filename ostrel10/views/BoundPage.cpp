@@ -129,8 +129,10 @@ void BoundPage::BindInputs() {
             if (std::exchange(shownTexts[input.name], typed) == typed)
                 return; // its rounded text must not replace the value
             const std::string text = StoredText(typed);
-            StoreNumber(input, *property,
-                        dynamic_cast<DoubleProperty*>(property) ? ToReal(text) : ToInteger(text));
+            if (text.empty() || NumberIn(text))
+                StoreNumber(input, *property,
+                            dynamic_cast<DoubleProperty*>(property) ? ToReal(text)
+                                                                    : ToInteger(text));
             SetControlText(input.name, shownTexts[input.name] = TextOf(input, property));
         });
 }

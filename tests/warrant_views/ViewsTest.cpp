@@ -262,6 +262,13 @@ TEST_F(Views, ACellKeepsItsCountWhenNoneIsTyped) {
         EXPECT_THAT(user.answers, testing::IsEmpty()) << typed;
     }
     EXPECT_EQ(Site().FindApproach(kNorthbound)->GetVolumeInHour(7 * kHour), 31);
+
+    SiteInfoView site(doc);
+    CGridCtrl& approaches = *site.Page().FindControl<CGridCtrl>("approachInfo");
+    for (const auto& [typed, kept] : {std::pair{"35", 35}, {"abc", 35}, {"-5", 35}}) {
+        Paste(approaches, arSpeedLimit, 7, typed);
+        EXPECT_EQ(Site().FindApproach(kNorthbound)->speedLimit.value, kept) << typed;
+    }
 }
 
 TEST_F(Views, TheDaysCountsTakeThePlaceOfAnHourWithoutATimeOfDay) {
