@@ -3,6 +3,7 @@
 #include "CodePageText.h"
 #include "NetworkFileFormats.h"
 #include "PonNetworkSUnit.h"
+#include "PonNodeSUnit.h"
 
 namespace {
 
@@ -32,7 +33,8 @@ public:
         }
         for (int id = 1; id <= other.mMaxNodeId; ++id) {
             TCNode *from = other.NetNode(id), *to = net.NetNode(id);
-            if (!from) continue;
+            // The ends of a template's streets only share their numbers with nodes of this network.
+            if (!from || (options.Has(moTemplate) && id != selected)) continue;
             if (to && (!from->IsIntersection() || to->IsIntersection())) {
                 theirs[id] = {id, true};
                 MergeData(id, *from);
@@ -96,6 +98,18 @@ private:
         ForPlans([this](int id, const auto& plan) {
             if (theirs[id].replace) TakePlan(id, plan);
         });
+        if (options.Has(moTemplate)) ChooseReferencePhases();
+    }
+
+    // A one-way street or a T lacks some of a template's phases.
+    void ChooseReferencePhases() {
+        TSSignal* signal = AsSignal(net.NetNode(selected));
+        if (!signal) return;
+        TSTimePlan& plan = *signal->SPlan();
+        plan.setDynPhases();
+        const auto lacks = [&plan](int phase) { return phase > 0 && !plan.GetPhaseObject(phase); };
+        if (std::ranges::any_of(plan.mRingsRefPhaseIds, lacks))
+            plan.SetRefPhases(std::vector<int>(plan.dynRefPhase.begin(), plan.dynRefPhase.end()));
     }
 
     bool FitsTogether() {
@@ -293,7 +307,8 @@ void MergeTexts(TCNetwork& net, const TCNetwork& other, sMergeOptions options) {
 } // namespace
 
 bool TSNetwork::MergeFile(const std::filesystem::path& file, sMergeOptions options) {
-    TCNetwork other(Classes());
+    IEditorHost quiet;
+    TSNetwork other(quiet);
     if (other.LoadFile(file) == LoadResult::Failed) {
         Host().Warn("File '" + FromDisplay(file.string()) + "' does not exist or can't be read.");
         return false;
@@ -302,6 +317,7 @@ bool TSNetwork::MergeFile(const std::filesystem::path& file, sMergeOptions optio
         Host().Log(category, text);
         return false;
     };
+    if (options.Has(moTemplate)) other.convertUnits(mIsMetric != 0);
     if ((mIsMetric != 0) != (other.mIsMetric != 0))
         return refuse("Merge File", "Both files must use same units.");
     const int selected = Editor().CurrentNode();

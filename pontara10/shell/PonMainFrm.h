@@ -125,7 +125,8 @@ public:
     void SaveAs(bool combined);
     void SavePart();
     void MergeNetwork();
-    void MergeTemplate(const std::filesystem::path& file, sMergeOptions options);
+    void MergeTemplate(const std::filesystem::path& file,
+                       const std::function<sMergeOptions(int node)>& optionsFor);
     void MergeStoredTemplate(int number); // 1 to 6
     void DescribeStoredTemplates();
     void AskForTemplate();

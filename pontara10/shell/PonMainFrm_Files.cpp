@@ -209,16 +209,23 @@ void TfrmPontaraMain::MergeNetwork() {
 }
 
 // Into every selected intersection, or into the current one.
-void TfrmPontaraMain::MergeTemplate(const fs::path& file, sMergeOptions options) {
+void TfrmPontaraMain::MergeTemplate(const fs::path& file,
+                                    const std::function<sMergeOptions(int node)>& optionsFor) {
     DoFrameSaveData();
     TIntegerValuesList nodes = FSelectedNodeIdList;
     if (nodes.Len() == 0) nodes.AddIntegerValueToList(FFrameNodeId);
     for (const int node : nodes) {
         FFrameNodeId = node;
-        if (!network.MergeFile(file, options)) break;
+        if (!network.MergeFile(file, optionsFor(node))) break;
     }
     const int last = nodes[nodes.Len() - 1]; // the merge has dropped the selection
     if (last > 0) DoOpenPropertyForm(FCurrentFormType, last, 0, false, fvUseCurrent);
+}
+
+static bool HasVolumes(const TCNode& node) {
+    bool any = false;
+    ForEachLaneGroup(node, [&](const TCLaneGroup& group) { any |= group.mLaneGroupVolume > 0; });
+    return any;
 }
 
 static fs::path StoredTemplate(int number) {
@@ -236,8 +243,14 @@ void TfrmPontaraMain::DescribeStoredTemplates() {
     }
 }
 
+// Counts, and a timing made for them, are not replaced by a template's examples.
 void TfrmPontaraMain::MergeStoredTemplate(int number) {
-    MergeTemplate(StoredTemplate(number), {moByID, moLane, moVolume, moTiming, moTemplate});
+    MergeTemplate(StoredTemplate(number), [this](int node) {
+        const TCNode* intersection = network.NetNode(node);
+        sMergeOptions options{moByID, moLane, moTemplate};
+        if (!intersection || !HasVolumes(*intersection)) options += {moVolume, moTiming};
+        return options;
+    });
 }
 
 void TfrmPontaraMain::AskForTemplate() {
@@ -247,5 +260,5 @@ void TfrmPontaraMain::AskForTemplate() {
     if (dialog.GetIsLanes()) options += moLane;
     if (dialog.GetIsVolumes()) options += moVolume;
     if (dialog.GetIsTimings()) options += moTiming;
-    MergeTemplate(dialog.GetFileName(), options);
+    MergeTemplate(dialog.GetFileName(), [options](int) { return options; });
 }

@@ -7,7 +7,9 @@
 #include "RecentFiles.h"
 #include "ScriptedPrompts.h"
 #include "TemporaryFolder.h"
+#include "TestFolders.h"
 #include <gmock/gmock.h>
+#include <QScopeGuard>
 
 namespace {
 
@@ -135,6 +137,47 @@ TEST_F(Files, NamesFollowFromTheNetworks) {
     PutFile(folder / "net-P01.pon", "");
     EXPECT_EQ(PartFileName(folder / "net.pon"), folder / "net-P02.pon");
     EXPECT_EQ(PartFileName(folder / "a.pon"), folder / "a-P01.pon");
+}
+
+TEST_F(Files, TemplatesCodeNewIntersectionsWholeAndLeaveCountsAlone) {
+    std::filesystem::create_directory(folder / "Template");
+    for (int number = 1; number <= 6; ++number) {
+        const std::string name = "template" + std::to_string(number) + ".tf";
+        std::filesystem::copy_file(SampleFile(name), folder / "Template" / name);
+    }
+    SetProgramFolder(folder.path);
+    const auto home = qScopeGuard([] { SetProgramFolder({}); });
+    constexpr int kNew = 10, kCounted = 20;
+    NetworkBuilder build(net);
+    build.Signal(kNew, 5000, 5000);
+    build.Crossroads(kNew, 800, {11, 12, 13, 14});
+    build.Signal(kCounted, 9000, 5000);
+    build.Crossroads(kCounted, 800, {21, 22, 23, 24});
+    build.Connect();
+    for (const char* leg : {"EB", "WB", "NB", "SB"})
+        build.Leg(kCounted, leg, {0, 0, true}, {1, 960}, {0, 0, true});
+    build.Timing(kCounted, PRETIMED_CONTROLLER_TYPE, 12, {{2, 51}, {4, 33}});
+    net.convertUnits(true);
+
+    net.GetApprch(4, 4)->SetData(73, itSpeed);
+    const auto apply = [this](int number, int node) {
+        window.DoSetCurrentI(node);
+        window.Item("miTemplate" + std::to_string(number))->trigger();
+    };
+    for (int number = 1; number <= 6; ++number) {
+        SCOPED_TRACE(number);
+        apply(number, kNew);
+        EXPECT_GT(net.NetNode(kNew)->GetLG(4, LN_THRU)->mLaneGroupVolume, 0);
+        const TCTimePlan* plan = net.NetNode(kNew)->Plan();
+        for (const int phase : plan ? plan->mRingsRefPhaseIds : IndexedArray<int16_t, 1, 4>{})
+            EXPECT_TRUE(phase == 0 || plan->GetCPhaseObject(phase)) << phase;
+        net.undoMang.PerformUndo();
+    }
+    apply(1, kCounted);
+    EXPECT_EQ(net.NetNode(kCounted)->GetLG(4, LN_THRU)->mLaneGroupVolume, 960);
+    EXPECT_EQ(net.NetNode(kCounted)->Plan()->GetCPhaseObject(2)->maxSplit, 510);
+    EXPECT_GT(net.NetNode(kCounted)->GetLG(6, LN_THRU)->mLaneGroupLanesNumber, 0);
+    EXPECT_EQ(net.GetApprch(4, 4)->mApproachSpeed, 73); // the templates have a node 4 too
 }
 
 TEST_F(Files, OneNodeIsAPartToo) {
