@@ -76,6 +76,17 @@ TEST_F(Timing, WhatIsNoPhaseListLeavesThePhases) {
     EXPECT_EQ(Plan().mTimePlanPedHoldPhases[0][3], 13);
 }
 
+// Phase 3 has no traffic here: it comes for the pedestrians alone, in every cycle.
+TEST_F(Timing, APhaseForPedestriansIsServed) {
+    Enter(sheet, sheet.ColCount() - 2, "Protected Phases", "3");
+    const TSPhase& phase = *Plan().GetPhaseObject(3);
+    EXPECT_TRUE(phase.mIsPedestrianPhase);
+    EXPECT_GE(phase.minSplit,
+              phase.mWalkTime + phase.mFlashDontWalkTime + phase.PhaseYelPlusRedTime());
+    for (int s = 1; s <= 5; ++s) EXPECT_GT(phase.GetActGreen(s), 0);
+    EXPECT_EQ(UndoAll(), 1);
+}
+
 TEST_F(Timing, SpeedAndFlashingYellowAreStepsToUndo) {
     Enter(sheet, Column(sheet, "EBL"), "Turn Type", "pm");
     Go(sheet, Column(sheet, "EBL"), "Permitted Flashing Yellow");

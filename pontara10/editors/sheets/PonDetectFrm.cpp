@@ -32,13 +32,18 @@ std::string ChannelsText(const DetectorRecord& detector) {
 }
 
 void StoreChannels(Cell c, int detector, std::string text) {
-    if (text.find_first_not_of("0123456789 +,") != std::string::npos) return QApplication::beep();
-    IndexedArray<uint8_t, 0, 3> channels{};
+    constexpr int kHighest = std::numeric_limits<uint8_t>::max(), kMost = 4;
+    IndexedArray<uint8_t, 0, kMost - 1> channels{};
+    bool valid = text.find_first_not_of("0123456789 +,") == std::string::npos;
     std::string number;
-    for (int count = 0; !text.empty();) {
+    for (int count = 0; valid && !text.empty();) {
         NextToken(text, number, " +,");
-        if (!number.empty()) channels[count++] = Narrow<uint8_t>(StrToIntLoose(number));
+        if (number.empty()) continue;
+        const int channel = StrToIntLoose(number);
+        valid = channel <= kHighest && count < kMost;
+        if (valid) channels[count++] = static_cast<uint8_t>(channel);
     }
+    if (!valid) return QApplication::beep();
     auto& stored = c.group->mLaneGroupDetects[detector - 1].channels;
     if (std::ranges::equal(channels, stored)) return;
     const NodeEdit edit(*c.node, dirLane);

@@ -50,14 +50,33 @@ CellValue ShowPhases(Cell c, SIM_ProtPermPhaseType use) {
         PhaseListToStr(phases.ids.items, " "));
 }
 
+// They get a walk. Nobody but pedestrians calls a phase of their own, so without push buttons it
+// comes in every cycle.
+void StorePedestrianPhases(TSTimePlan& plan, const SIM_PhaseIdsBlock& phases) {
+    NetTrans trans(plan.GetTimePlanNet());
+    const SIM_PhaseIdsBlock former = plan.mTimePlanPedHoldPhases[0];
+    plan.SetPedHoldPhases(0, phases);
+    for (const int id : phases.ids) {
+        TSPhase* phase = id > 0 ? plan.GetPhaseObject(id) : nullptr;
+        if (!phase || PhaseIdsBlockHasId(former, id)) continue;
+        phase->SetPhaseData(true, itPedPhase);
+        const bool ownPhase = plan.GetLGList(id, {lglPerm, lglProt, lglByMove}).empty();
+        if (ownPhase && phase->nNumPeds == 0 && phase->mPhaseRecall == NO_RECALL)
+            phase->SetPhaseData(PED_RECALL, itRecall);
+    }
+    trans.end();
+}
+
 void StorePhases(Cell c, const Entry& entry, SIM_ProtPermPhaseType use) {
     SIM_ControlPhaseIds phases = c.group ? c.group->mControlPhaseIds : SIM_ControlPhaseIds{};
     if (!ReadPhaseList(entry.text, phases[use].ids.items)) return;
     if (c.group)
         c.group->SetPhases(phases[SIM_PROTECTED], phases[SIM_PERMITTED],
                            c.group->mIsFlashingYellowArrow);
+    else if (IsHoldColumnId(c.approachId))
+        c.node->Plan()->SetPedHoldPhases(1, phases[use]);
     else
-        c.node->Plan()->SetPedHoldPhases(IsHoldColumnId(c.approachId), phases[use]);
+        StorePedestrianPhases(*AsSignal(c.node)->SPlan(), phases[use]);
 }
 
 // ---- the phases that a movement's detectors serve ----
