@@ -95,7 +95,8 @@ TEST_F(Import, AFileThatIsOfNoUseCannotBeAcceptedAndKeepsTheFormerImport) {
     window.DoLoadProject();
     for (const auto& [content, message] :
          {std::pair("<HARBEK8.0/>", "saved with a prior version"),
-          {"<H><TIA><Project NumberAlternatives='2'/></TIA></H>", "An error has occurred"}}) {
+          {"<H><TIA><Project NumberAlternatives='2'/></TIA></H>", "An error has occurred"},
+          {"no XML", "An error has occurred"}}) {
         PutFile(file, content);
         ScriptedPrompts prompts{{mrOk}};
         window.DoLoadProject();
@@ -104,8 +105,6 @@ TEST_F(Import, AFileThatIsOfNoUseCannotBeAcceptedAndKeepsTheFormerImport) {
         EXPECT_TRUE(window.sbHarbek->text().endsWith(" <Invalid File>"));
         EXPECT_EQ(dm.Number("SELECT COUNT(*) FROM TIAData_LandUse"), 3);
     }
-    PutFile(file, "no XML");
-    EXPECT_THROW(window.DoLoadProject(), XmlError);
     Write({});
     window.DoLoadProject();
     EXPECT_EQ(window.cbPhase->count(), 0);

@@ -110,8 +110,8 @@ void TfrmHarbek::BuildGrids() {
 }
 
 bool TfrmHarbek::DoReadProjectFile() {
-    const std::unique_ptr<XmlElement> root = ReadXmlFile(TGFilename);
     try {
+        const std::unique_ptr<XmlElement> root = ReadXmlFile(TGFilename);
         if (const auto results = trips::ReadTripResults(*root)) {
             dmTG.Import(*results, TGFilename.string());
             return true;
