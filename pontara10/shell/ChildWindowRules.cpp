@@ -50,16 +50,6 @@ const KindRule* RuleOf(eChildWindow kind) {
     return found == std::end(kRules) ? nullptr : found;
 }
 
-eChildWindow KindThatFits(eChildWindow kind, Needs needs, const TCNode* node) {
-    if (needs == Anything) return kind;
-    if (!node || !node->IsIntersection()) return cwLane;
-    const int control = node->IsUnsig() ? node->mUnsigNodeType : NONE_CONTROLLER_TYPE;
-    const bool fits = needs == Intersection || (needs == Signal && node->IsSignal()) ||
-                      (needs == Roundabout && control == CIRCLE_CONTROLLER_TYPE) ||
-                      (needs == StopControlled && control == UNSIGNALLED_CONTROLLER_TYPE);
-    return fits ? kind : cwTiming;
-}
-
 } // namespace
 
 bool IsApproachKind(eChildWindow kind) {
@@ -68,6 +58,17 @@ bool IsApproachKind(eChildWindow kind) {
 
 bool IsNodeKind(eChildWindow kind) {
     return std::find(std::begin(kNodeKinds), std::end(kNodeKinds), kind) != std::end(kNodeKinds);
+}
+
+eChildWindow SheetThatFits(eChildWindow kind, const TCNode* node) {
+    const KindRule* rule = RuleOf(kind);
+    if (!rule || rule->needs == Anything) return kind;
+    if (!node || !node->IsIntersection()) return cwLane;
+    const int control = node->IsUnsig() ? node->mUnsigNodeType : NONE_CONTROLLER_TYPE;
+    const bool fits = rule->needs == Intersection || (rule->needs == Signal && node->IsSignal()) ||
+                      (rule->needs == Roundabout && control == CIRCLE_CONTROLLER_TYPE) ||
+                      (rule->needs == StopControlled && control == UNSIGNALLED_CONTROLLER_TYPE);
+    return fits ? kind : cwTiming;
 }
 
 ChildRequest ValidateChildRequest(ChildRequest request, const ChildRequestContext& context,
@@ -91,8 +92,7 @@ ChildRequest ValidateChildRequest(ChildRequest request, const ChildRequestContex
         }
     }
     const TCNode* node = nodeOf(request.node);
-    if (const KindRule* rule = RuleOf(request.kind))
-        request.kind = KindThatFits(request.kind, rule->needs, node);
+    request.kind = SheetThatFits(request.kind, node);
     if (request.kind == cwTimeSpace && !context.hasArterial) {
         const bool intersection = node && node->IsIntersection();
         if (request.node == 0 || (!intersection && request.approach == 0)) request.kind = cwMap;

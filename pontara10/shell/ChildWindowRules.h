@@ -2,6 +2,7 @@
 #include "PonChildForm.h"
 
 class TCNetwork;
+class TCNode;
 
 // A window that was asked for, and the node and approach that it is to show.
 struct ChildRequest {
@@ -20,6 +21,9 @@ struct ChildRequestContext {
 
 bool IsApproachKind(eChildWindow kind); // sheets that can show one approach alone
 bool IsNodeKind(eChildWindow kind);     // sheets of the intersection as a whole
+
+// The sheet itself, or the nearest one that the node has: a bend has no timing, a stop no phases.
+eChildWindow SheetThatFits(eChildWindow kind, const TCNode* node);
 
 // No request is refused: it turns into the nearest window that fits the node, down to the map. In
 // full screen an approach becomes the grid column, since such a sheet shows them all.

@@ -62,9 +62,9 @@ void TfrmPontaraMain::DoOpenPropertyForm(eChildWindow kind, int node, int approa
                                    cell.approach);
 
     // An approach was clicked while a sheet of the whole node was wanted: back to the sheet that
-    // the user chose last.
+    // the user chose last, as far as this node has it.
     if (IsNodeKind(request.kind) && request.node > 0 && request.approach > 0)
-        request.kind = FUserFormType;
+        request.kind = SheetThatFits(FUserFormType, network.NetNode(request.node));
     if (!FindChildWindowFactory(request.kind))
         request.kind = cwMap; // the lane tables exist only inside other sheets
 

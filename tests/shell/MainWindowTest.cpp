@@ -112,6 +112,8 @@ TEST_F(MainWindow, AnApproachBringsBackTheSheetThatWasChosenLast) {
     EXPECT_TRUE(Shown(cwNodeEdit));
     window.DoOpenPropertyForm(cwNodeEdit, West, 4, true, fvSidePanel);
     EXPECT_EQ(window.DoGetCurFormType(), cwVolume);
+    window.DoOpenPropertyForm(cwNodeEdit, End, 6, true, fvSidePanel);
+    EXPECT_EQ(window.DoGetCurFormType(), cwLane); // the end of a street has no volumes
 }
 
 TEST_F(MainWindow, BendsJoinSelectedIntersections) {
