@@ -89,8 +89,10 @@ void TTimingClusterWnd::Show(TSTimePlan& plan) {
     for (const int id : plan.NodeIds()) nodes.AddIntegerValueToList(id);
     FillList();
     MapPanel1->setFocus();
-    if (exec() != Accepted || !SetTimingCluster(plan, nodes)) return;
-    if (jumpNode > 0)
+    NetTrans whole(net); // the colours that the signals get on the way are part of it
+    const bool changed = exec() == Accepted && SetTimingCluster(plan, nodes);
+    whole.end();
+    if (changed && jumpNode > 0)
         Main.DoOpenPropertyForm(Main.DoGetCurFormType(), jumpNode, 0, false, fvUseCurrent);
 }
 
