@@ -14,9 +14,10 @@ enum Arrow : unsigned {
     SharpRight = 32
 };
 
+// The arrows of the movement itself, and of those that share its lane. A left turn shares with the
+// right turn, and that one with a U-turn, only where nothing lies between them.
 struct SymbolLook {
-    unsigned own,
-        shared; // arrows of the movement itself, and of the neighbour that shares the lane
+    unsigned own, shared;
 };
 constexpr SymbolLook kLooks[] = {{Left, 0},
                                  {Through, 0},
@@ -27,13 +28,13 @@ constexpr SymbolLook kLooks[] = {{Left, 0},
                                  {Left, 0},
                                  {Through, 0},
                                  {Right, 0},
-                                 {Left, Through},
+                                 {Left, Right},
                                  {Left, SharpLeft},
                                  {Right, SharpRight},
                                  {UTurn, 0},
-                                 {Left, Through | SharpLeft},
-                                 {Right, Through | SharpRight},
-                                 {Right, Through}};
+                                 {Left, Right | SharpLeft},
+                                 {Right, SharpLeft | SharpRight},
+                                 {Right, SharpLeft}};
 
 // A head whose tip lies at `tip`, pointing along (dx, dy).
 void Head(QPainterPath& path, QPointF tip, double dx, double dy, double size) {
