@@ -91,7 +91,7 @@ TEST_P(EverySheet, SurvivesExtremeEntries) {
         if (auto* list = qobject_cast<QComboBox*>(grid.OpenControl()))
             list->setCurrentIndex(below(list->count()));
         else if (grid.OpenControl())
-            Type(info.RowLabel.ends_with("Channels") ? "7" : texts[below(std::size(texts))]);
+            Type(texts[below(std::size(texts))]);
         else
             Press(Qt::Key_Space);
         grid.PostInput();
@@ -99,6 +99,24 @@ TEST_P(EverySheet, SurvivesExtremeEntries) {
     }
     form->grab();
     UndoAll();
+}
+
+// While another window is in front the sheet learns nothing of what happens to its intersection.
+TEST_P(EverySheet, WakesOnAnotherIntersectionWhenItsFormerOneHasChanged) {
+    AgreeingPrompts prompts;
+    TPropSheet& grid = dynamic_cast<TPropForm&>(*form).GetPropSheet();
+    for (int row = 1; row < grid.RowCount(); ++row) {
+        if (grid.RowInfo(row).RowType != riComboDyn) continue;
+        SCOPED_TRACE(grid.RowInfo(row).RowLabel);
+        grid.setFocus();
+        grid.FocusCellAt(grid.ColCount() > 2 ? 2 : 1, row, true);
+        const auto refresh = std::exchange(host.refresh, nullptr);
+        net.ChangeNodeControlType(1, UNSIGNALLED_CONTROLLER_TYPE);
+        form->SetNodeApproachNetwork(2, 0, &net);
+        UndoAll();
+        form->SetNodeApproachNetwork(1, 0, &net);
+        host.refresh = refresh;
+    }
 }
 
 INSTANTIATE_TEST_SUITE_P(InFeetAndMetres, EverySheet,
@@ -139,6 +157,10 @@ TEST_F(SheetTest, DetectorSheetGrowsWithItsDetectors) {
     EXPECT_EQ(group.mLaneGroupDetects[2].mDetectorType, 2);
     Enter(sheet, left, "Detector 3 Channels", "12 13+14");
     EXPECT_EQ(Text(sheet, left, "Detector 3 Channels"), "12,13,14");
+    for (const char* refused : {"256", "1 2 3 4 5", "12a"}) {
+        Enter(sheet, left, "Detector 3 Channels", refused);
+        EXPECT_EQ(Text(sheet, left, "Detector 3 Channels"), "12,13,14");
+    }
     Enter(sheet, left, "Add/Update Template", "Long loop");
     EXPECT_EQ(Text(sheet, left, "Detector Template"), "Long loop");
     Enter(sheet, left + 1, "Add/Update Template", "Long loop"); // asks, and is told no

@@ -185,6 +185,32 @@ TEST_F(SheetTest, LettersChangeSharing) {
     EXPECT_TRUE(northbound.GetLaneGroup(LN_RIGHT_TURN)->mIsSharedBySettings);
 }
 
+TEST_F(SheetTest, DigitsSetTheLanesInTheOpenListToo) {
+    const auto form = Open<TPropLaneWnd>(1);
+    TPropSheet& sheet = form->GetPropSheet();
+    sheet.FocusCellAt(Column(sheet, "NBT"), 1, true);
+    auto* lanes = qobject_cast<QComboBox*>(sheet.OpenControl());
+    lanes->showPopup();
+    QTest::keyClicks(lanes->view(), "2R");
+    QTest::keyClick(lanes->view(), Qt::Key_Return);
+    const TCApproach& northbound = *net.GetApprch(1, 2);
+    EXPECT_EQ(northbound.GetLaneGroup(LN_THRU)->mLaneGroupLanesNumber, 2);
+    EXPECT_TRUE(northbound.GetLaneGroup(LN_LEFT_TURN)->mIsSharedBySettings);
+    EXPECT_FALSE(northbound.GetLaneGroup(LN_RIGHT_TURN)->mIsSharedBySettings);
+}
+
+TEST_F(SheetTest, AnEmptiedUTurnLeavesTheOtherMovementsInTheirPlace) {
+    net.NetNode(1)->GetLG(6, LN_U_TURN)->SetData(12, itVolume);
+    const auto form = Open<TVolumeWnd>(1);
+    TPropSheet& sheet = form->GetPropSheet();
+    Enter(sheet, Column(sheet, "WBU"), "Traffic Volume (vph)", "0");
+    Type("77");
+    Press(Qt::Key_Tab);
+    const TCApproach& westbound = *net.GetApprch(1, 6);
+    EXPECT_EQ(westbound.GetLaneGroup(LN_U_TURN)->mLaneGroupVolume, 0);
+    EXPECT_EQ(westbound.GetLaneGroup(LN_LEFT_TURN)->mLaneGroupVolume, 77);
+}
+
 TEST_F(SheetTest, MetricNetworksHaveTheirOwnRows) {
     const auto form = Open<TPropLaneWnd>(1);
     EXPECT_EQ(form->GetPropSheet().RowInfo(5).RowLabel, "Link Distance (ft)");

@@ -170,6 +170,12 @@ TEST_F(SheetTest, DetectorTemplatesAreEditedInOneStep) {
         Click(editor, "Copy");
         EXPECT_EQ(Text(sheet, sheet.Col(), "Detector Template Name"), "Left1");
         Enter(sheet, col + 1, "Detector Template Name", "Thru");
+        Click(editor, "New");
+        const int added = sheet.Col();
+        Type("Long loop"); // where the cursor stands
+        sheet.PostInput();
+        EXPECT_EQ(Text(sheet, added, "Detector Template Name"), "Long loop");
+        Click(editor, "Delete");
         editor.reject();
     });
     editor.Show();

@@ -1,5 +1,6 @@
 #include "Hcm6thComponent.h"
 #include "HcmWindow.h"
+#include "PonPropForm.h"
 #include "Printer.h"
 #include <QComboBox>
 #include <QTabBar>
@@ -140,7 +141,32 @@ TEST_F(HcmWindow, ASheetGivesWayWhenItsNodeChanges) {
     EXPECT_THAT(log.lines, Contains(HasSubstr("HCM 2010")));
 }
 
+TEST_F(HcmWindow, The6thScreenSetsLanesByTheKeysOfTheOtherSheets) {
+    StartWithSignal();
+    Open(cwDXHCM6thAuto);
+    const TCApproach& northbound = *net.GetApprch(1, 2);
+    const TPropSheet& grid = *Find("NBL", "Lanes and Sharing (#RL)").grid;
+    const int columns = grid.ColCount();
+    Enter("NBL", "Lanes and Sharing (#RL)", "2L"); // shared with the U-turn
+    EXPECT_EQ(northbound.GetLaneGroup(LN_LEFT_TURN)->mLaneGroupLanesNumber, 2);
+    EXPECT_TRUE(northbound.GetLaneGroup(LN_U_TURN)->mIsSharedBySettings);
+    EXPECT_EQ(grid.ColCount(), columns + 1);
+    Undo();
+    EXPECT_EQ(grid.ColCount(), columns);
+}
+
 // ---- the manual's examples without a signal ----
+
+TEST_F(HcmWindow, AStopSheetBesideTheMapHasAllItsRoom) {
+    LayPublishedTee(town, 240, 160);
+    Start(town.net);
+    for (const eChildWindow kind : {cwHCM2010TWSCForm, cwHCM6thTWSCForm}) {
+        Open(kind, 4);
+        ASSERT_EQ(InFront(), kind);
+        const TPropSheet& grid = dynamic_cast<TPropForm&>(*window.ChildForm(kind)).GetPropSheet();
+        EXPECT_EQ(grid.geometry().bottom(), grid.parentWidget()->rect().bottom());
+    }
+}
 
 TEST_F(HcmWindow, TheTwoWaySheetTakesAHeadwayAndGivesItBack) {
     LayPublishedTee(town, 240, 160);

@@ -11,6 +11,7 @@
 #include <QApplication>
 #include <QCheckBox>
 #include <QClipboard>
+#include <QLineEdit>
 #include <QPlainTextEdit>
 #include <QProgressBar>
 #include <QPushButton>
@@ -163,6 +164,20 @@ TEST(ProgressWindow, TellsWhenItsUserCancels) {
     progress.close();
     EXPECT_TRUE(owner.isEnabled());
     EXPECT_TRUE(progress.CheckForCancel());
+}
+
+TEST(ProgressWindow, LeavesTheCursorWhereItWas) {
+    QWidget owner;
+    QLineEdit first(&owner), second(&owner);
+    owner.show();
+    owner.activateWindow();
+    second.setFocus();
+    TProgressWindow progress(&owner);
+    progress.show();
+    QApplication::processEvents();
+    progress.close();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&owner));
+    EXPECT_TRUE(second.hasFocus());
 }
 
 TEST(WindowPlacement, ComesBackInsideTheDesktop) {

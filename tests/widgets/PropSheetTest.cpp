@@ -5,6 +5,7 @@
 #include <QApplication>
 #include <QClipboard>
 #include <QTest>
+#include <QWheelEvent>
 
 namespace {
 
@@ -173,6 +174,56 @@ TEST_F(PropSheetTest, LimitsWhatIsTyped) {
         EXPECT_TRUE(posts.empty());
         EXPECT_EQ(sheet.GetCells(1, Width), "50.00");
     }
+}
+
+TEST_F(PropSheetTest, TellsOfALimitedValueUntilTheNextKey) {
+    std::string shown;
+    sheet.OnDisplayTip = [&shown](const std::string& tip) { shown = tip; };
+    GoTo(1, Volume);
+    Type("9999");
+    Key(Qt::Key_Tab);
+    EXPECT_EQ(shown, "Out of range: 2000 was taken.");
+    Key(Qt::Key_Tab);
+    EXPECT_EQ(shown, "");
+}
+
+TEST_F(PropSheetTest, TheFirstClickIntoACellLeavesItsTextSelected) {
+    GoTo(1, Volume);
+    const auto click = [this] {
+        QTest::mouseClick(sheet.OpenControl(), Qt::LeftButton, {}, {1, 5});
+    };
+    click();
+    Type("15");
+    click(); // in front
+    Type("2");
+    Key(Qt::Key_Tab);
+    EXPECT_EQ(posts, (std::vector<Post>{{1, Volume, 215, "215"}}));
+}
+
+TEST_F(PropSheetTest, TheWheelTurnsThroughChoicesOnlyWhereThePointerIsOnThem) {
+    GoTo(1, Kind);
+    auto* choices = qobject_cast<QComboBox*>(sheet.OpenControl());
+    const auto turn = [](QWidget& under, QPointF at) {
+        QWheelEvent notch({5, 5}, at, {}, {0, -120}, {}, {}, Qt::NoScrollPhase, false);
+        QApplication::sendEvent(&under, &notch);
+    };
+    turn(*sheet.viewport(), {300, 200});
+    EXPECT_EQ(choices->currentIndex(), 1);
+    turn(*choices, {300, 200}); // the cell has come under the pointer as the sheet moved
+    EXPECT_EQ(choices->currentIndex(), 1);
+    turn(*choices, {301, 200});
+    EXPECT_EQ(choices->currentIndex(), 2);
+}
+
+TEST_F(PropSheetTest, TabStaysWhereNoCellCanBeEdited) {
+    {
+        const TSheetSetUp setUp(sheet);
+        sheet.SetColCount(1);
+    }
+    QTest::mouseClick(sheet.viewport(), Qt::LeftButton, {}, sheet.CellRect(0, Volume).center());
+    Key(Qt::Key_Tab);
+    Key(Qt::Key_Backtab, Qt::ShiftModifier);
+    EXPECT_TRUE(posts.empty());
 }
 
 TEST_F(PropSheetTest, BlocksGoThroughTheClipboard) {

@@ -97,8 +97,13 @@ void TCustomGrid2::MovePlain(uint16_t key, const TGridLayout& layout, Move& move
 // The next cell at which Tab stops, row by row and round the end; the present one when there is no
 // other.
 TGridCoord TCustomGrid2::NextTabCell(bool back) {
+    const auto stopsAt = [this](TGridCoord cell) {
+        return GetTabStops(cell.X) && GetColWidths(cell.X) > 0 && GetRowHeights(cell.Y) > 0 &&
+               MergedCells(cell.X, cell.Y).TopLeft() == cell && IsTabStopCell(cell.X, cell.Y);
+    };
     TGridCoord next = FCurrent;
-    do {
+    const int64_t cells = int64_t{FColCount - FFixedCols} * (FRowCount - FFixedRows);
+    for (int64_t tried = 0; tried < cells; ++tried) {
         next.X += back ? -1 : 1;
         if (next.X < FFixedCols || next.X >= FColCount) {
             next.X = back ? FColCount - 1 : FFixedCols;
@@ -106,10 +111,9 @@ TGridCoord TCustomGrid2::NextTabCell(bool back) {
             if (next.Y < FFixedRows || next.Y >= FRowCount)
                 next.Y = back ? FRowCount - 1 : FFixedRows;
         }
-        if (next == FCurrent) break;
-    } while (!GetTabStops(next.X) || GetColWidths(next.X) <= 0 || GetRowHeights(next.Y) <= 0 ||
-             MergedCells(next.X, next.Y).TopLeft() != next || !IsTabStopCell(next.X, next.Y));
-    return next;
+        if (stopsAt(next)) return next;
+    }
+    return FCurrent;
 }
 
 bool TCustomGrid2::KeyDown(uint16_t key, Shift shift) {

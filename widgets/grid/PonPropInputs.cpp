@@ -23,13 +23,6 @@ void PaintFrame(QWidget& control) {
     PaintCursorFrame(canvas, control.rect(), control.parentWidget()->palette());
 }
 
-// A character that the sheet's owner takes as a command, such as "L" for a shared left lane.
-bool OwnerTakes(TPropSheet& grid, const QKeyEvent& event) {
-    const bool plain = !(event.modifiers() & (Qt::ControlModifier | Qt::AltModifier));
-    return plain && grid.OnKeyPress && !event.text().isEmpty() && event.text().front().isPrint() &&
-           grid.OnKeyPress(StoredText(event.text()).front());
-}
-
 bool IsBlock(const QString& text) {
     return text.contains('\t') || text.trimmed().contains('\n');
 }
@@ -41,6 +34,7 @@ bool IsBlock(const QString& text) {
 TInplaceEditD::TInplaceEditD(TPropSheet& grid) : QLineEdit(grid.viewport()), Grid(grid) {
     setFrame(false);
     hide();
+    connect(this, &QLineEdit::textEdited, this, [this] { untouched = false; });
     connect(this, &QLineEdit::textChanged, this, [this](const QString& text) {
         if (bOverride && !calcedVal.isEmpty())
             ShowColour(
@@ -61,9 +55,11 @@ void TInplaceEditD::Load(const QString& text, Qt::Alignment alignment, const QCo
     setText(text);
     ShowColour(colour);
     selectAll();
+    untouched = true;
 }
 
 void TInplaceEditD::Deselect() {
+    untouched = false;
     deselect();
     end(false);
 }
@@ -115,8 +111,7 @@ void TInplaceEditD::keyPressEvent(QKeyEvent* event) {
     if (LeavesCell(key, shift)) return event->setAccepted(Grid.KeyDown(key, shift));
     if (Grid.OnKeyDown && Grid.OnKeyDown(key, shift)) return;
     if (key == Key::F2) return Deselect();
-    if (key == Key::Enter || OwnerTakes(Grid, *event))
-        return event->setAccepted(key != Key::Enter); // Ctrl+Enter is the window's
+    if (key == Key::Enter) return event->ignore(); // with Ctrl: it is the window's
     if (!event->text().isEmpty() && event->text().front().isPrint() &&
         !Grid.EditorAcceptsKey(StoredText(event->text()).front()))
         return QApplication::beep();
@@ -126,6 +121,18 @@ void TInplaceEditD::keyPressEvent(QKeyEvent* event) {
 void TInplaceEditD::paintEvent(QPaintEvent* event) {
     QLineEdit::paintEvent(event);
     PaintFrame(*this);
+}
+
+void TInplaceEditD::focusInEvent(QFocusEvent* event) {
+    QLineEdit::focusInEvent(event);
+    if (untouched) selectAll(); // it may have lost the focus, and with it the selection
+}
+
+// A click into a cell that the keys have opened leaves its text selected, as one that opens it:
+// what is typed next takes its place.
+void TInplaceEditD::mouseReleaseEvent(QMouseEvent* event) {
+    QLineEdit::mouseReleaseEvent(event);
+    if (std::exchange(untouched, false) && !hasSelectedText()) selectAll();
 }
 
 void TInplaceEditD::mouseDoubleClickEvent(QMouseEvent*) {
@@ -181,7 +188,8 @@ TInplaceCombo::TInplaceCombo(TPropSheet& grid, bool drawn)
     : QComboBox(grid.viewport()), Grid(grid), ownerDrawn(drawn) {
     setItemDelegate(new ItemPainter(*this));
     setMaxVisibleItems(20);
-    setAttribute(Qt::WA_NoMousePropagation); // the sheet hands it the wheel
+    setAttribute(Qt::WA_NoMousePropagation);
+    view()->installEventFilter(this);
     hide();
     // A choice from the open list takes effect at once; one made with the keys of the closed list
     // when the cell is left.
@@ -270,7 +278,43 @@ void TInplaceCombo::keyPressEvent(QKeyEvent* event) {
     if (event->matches(QKeySequence::Paste)) return Grid.PasteBlock();
     if (leaves) return event->setAccepted(Grid.KeyDown(key, shift));
     if (Grid.OnKeyDown && Grid.OnKeyDown(key, shift)) return;
-    if (OwnerTakes(Grid, *event)) return;
+    if (TakesCharacter(*event)) return;
     listWasOpen = false;
     QComboBox::keyPressEvent(event);
+}
+
+// Choices that the owner draws have no texts to search for: the owner says what a character does,
+// such as "L" for a shared left lane.
+bool TInplaceCombo::TakesCharacter(const QKeyEvent& event) {
+    const bool plain = !(event.modifiers() & (Qt::ControlModifier | Qt::AltModifier));
+    if (!ownerDrawn || !plain || event.text().isEmpty() || !event.text().front().isPrint() ||
+        event.key() == Qt::Key_Space)
+        return false;
+    const bool open = view()->isVisible();
+    const int choice = open ? view()->currentIndex().row() : currentIndex();
+    const std::optional<int> changed =
+        Grid.OnChoiceKey
+            ? Grid.OnChoiceKey(Grid.inpCol, Grid.inpRow, choice, StoredText(event.text()).front())
+            : std::nullopt;
+    if (!changed) return true;
+    const int index = std::min(*changed, count() - 1);
+    if (open)
+        view()->setCurrentIndex(model()->index(index, modelColumn()));
+    else
+        setCurrentIndex(index);
+    return true;
+}
+
+bool TInplaceCombo::eventFilter(QObject* watched, QEvent* event) {
+    if (watched == view() && event->type() == QEvent::KeyPress &&
+        TakesCharacter(static_cast<const QKeyEvent&>(*event)))
+        return true;
+    return QComboBox::eventFilter(watched, event);
+}
+
+// Where the pointer is on the cell the wheel turns through its choices, but not when the cell has
+// only come there as the wheel moved the sheet.
+void TInplaceCombo::wheelEvent(QWheelEvent* event) {
+    if (event->globalPosition().toPoint() == Grid.mWheeledAt) return Grid.wheelEvent(event);
+    QComboBox::wheelEvent(event);
 }

@@ -17,11 +17,14 @@ public:
 
     bool bOverride = false; // typed and calculated values differ in colour, while typing too
     QString calcedVal;      // the calculated value; empty when it was overridden before
+    bool untouched = false; // its text is selected as a whole until the user clicks or types
 
 protected:
     bool event(QEvent* event) override;
     void keyPressEvent(QKeyEvent* event) override;
     void paintEvent(QPaintEvent* event) override;
+    void focusInEvent(QFocusEvent* event) override;
+    void mouseReleaseEvent(QMouseEvent* event) override;
     void mouseDoubleClickEvent(QMouseEvent* event) override;
     bool focusNextPrevChild(bool) override { return false; }
 
@@ -54,11 +57,14 @@ public:
     void showPopup() override;
 
 protected:
+    bool eventFilter(QObject* watched, QEvent* event) override; // the keys of the open list
     void keyPressEvent(QKeyEvent* event) override;
+    void wheelEvent(QWheelEvent* event) override;
     void paintEvent(QPaintEvent* event) override;
     bool focusNextPrevChild(bool) override { return false; }
 
 private:
+    bool TakesCharacter(const QKeyEvent& event);
     TPropSheet& Grid;
     bool ownerDrawn;
     bool listWasOpen = false;

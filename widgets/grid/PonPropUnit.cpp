@@ -274,7 +274,8 @@ bool TPropSheet::viewportEvent(QEvent* event) {
 }
 
 void TPropSheet::DisplayTip() {
-    if (!IsSettingUp() && HasFocus() && OnDisplayTip) OnDisplayTip(RowInfo(Row()).RowTip);
+    if (!IsSettingUp() && HasFocus() && OnDisplayTip)
+        OnDisplayTip(mNotice.empty() ? RowInfo(Row()).RowTip : mNotice);
 }
 
 void TPropSheet::EnterGrid() {

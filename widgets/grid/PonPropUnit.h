@@ -96,13 +96,15 @@ public:
     // ---- editing ----
     void PostInput();   // hands over what was typed; an untouched cell posts nothing
     void CancelInput(); // back to the stored text
-    void Reselect();    // ends a mouse capture that a modal dialog left over
+    // Forgets what was typed; the refill that must follow opens the cell anew. For an owner that
+    // turns to other data, of which the open cell may know nothing.
+    void DropInput() { mInputMode = eInputMode::imNone; }
+    void Reselect(); // ends a mouse capture that a modal dialog left over
     void SelectColor(int col, int row);
     void CopyBlock() const;
     void PasteBlock();
     eInputMode InputMode() const { return mInputMode; }
     int CurrentInputRowID() const { return inpRow; }
-    TInplaceCombo& InplaceComboOD() { return *FInplaceComboOD; }
     QWidget* OpenControl() const;   // null in imNone and imMulti
     QColor SelectionColour() const; // pale: selected values keep their blue and red
 
@@ -129,7 +131,8 @@ public:
     std::function<void(const QRect& place, QPainter& canvas, int picture)> OnCopyPic;
     std::function<void(const std::string& tip)> OnDisplayTip;
     std::function<void()> OnEnterGrid;
-    std::function<bool(char character)> OnKeyPress; // true uses up the character
+    // The choice that a typed character makes of the present one, where the owner draws them.
+    std::function<std::optional<int>(int col, int row, int choice, char character)> OnChoiceKey;
     // Called with the work of pasting a block, so that the owner can make one step of it.
     std::function<void(const std::function<void()>& paste)> OnPasteBlock;
 
@@ -211,6 +214,8 @@ private:
     std::string mOpenedText;    // what the control showed when it opened
     int mOpenedChoice = -1;
     std::string mCalcedVal; // the calculated value under edit; empty when it was overridden before
+    std::string mNotice;    // what became of the last entry; shown in place of the tip
+    QPoint mWheeledAt;      // where the pointer was when the wheel last moved the sheet
 
     int nSetup = 0, FPicHeight = 0;
     bool FHasFocus = true, bColor = true;

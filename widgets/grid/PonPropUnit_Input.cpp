@@ -161,7 +161,7 @@ QWidget* TPropSheet::PrepareEdit(int col, int row) {
     mCalcedVal = overridable && !overridden ? GetCells(col, row) : std::string();
     FInplaceEdit->bOverride = false; // no colour while the text is loaded
     FInplaceEdit->calcedVal = ShownText(mCalcedVal);
-    QColor ink = palette().color(QPalette::Text);
+    QColor ink = palette().color(QPalette::Active, QPalette::Text);
     if (overridable) ink = QPainterDevice::ToColor(overridden ? OveriddenCol : CalcedCol);
     FInplaceEdit->Load(
         text, (type == riLongString ? Qt::AlignLeft : Qt::AlignRight) | Qt::AlignVCenter, ink);
@@ -232,6 +232,7 @@ void TPropSheet::EnterText(int col, int row, std::string text, const std::string
     if (IsTextRow(info.RowType)) {
         if (static_cast<int>(text.size()) > info.lMax) {
             text.resize(std::max(info.lMax, 0));
+            mNotice = "Cut to " + IntToAnsiStr(info.lMax) + " characters.";
             QApplication::beep();
         }
     } else if (IsNumberRow(info.RowType)) {
@@ -245,7 +246,10 @@ void TPropSheet::EnterText(int col, int row, std::string text, const std::string
             value = StrToFixed(text, info.nDecimals);
         } else {
             value = StrToFixed(text, info.nDecimals, info.lMin, true, info.lMax);
-            if (info.RowType != riPercentOK) text = FixedToStr(value, info.nDecimals);
+            const std::string stored = FixedToStr(value, info.nDecimals);
+            if (value != StrToFixed(text, info.nDecimals))
+                mNotice = "Out of range: " + stored + " was taken.";
+            if (info.RowType != riPercentOK) text = stored;
         }
     }
     if (text == GetCells(col, row)) return;
@@ -288,6 +292,7 @@ void TPropSheet::keyPressEvent(QKeyEvent* event) {
 }
 
 bool TPropSheet::KeyDown(uint16_t key, Shift shift) {
+    mNotice.clear();
     const bool ctrl = shift.testFlag(Qt::ControlModifier), alt = shift.testFlag(Qt::AltModifier);
     if (key == Key::Enter) {
         if (ctrl || alt) return false;
@@ -423,12 +428,14 @@ bool TPropSheet::SelectByHeader(TGridCoord cell) {
     if (cell.X > 0 && cell.Y > 0) return false;
     PostInput(); // first, since the refill puts the cursor back
     const int lastCol = ColCount() - 1, lastRow = RowCount() - 1;
+    if (lastCol < 1 || lastRow < 1) return true;
     SelectCells({std::max(cell.X, 1), std::max(cell.Y, 1), cell.X > 0 ? cell.X : lastCol,
                  cell.Y > 0 ? cell.Y : lastRow});
     return true;
 }
 
 void TPropSheet::MouseDown(QMouseEvent& event) {
+    mNotice.clear();
     const QPoint at = event.position().toPoint();
     const TGridCoord cell = MouseCoord(at.x(), at.y());
     const bool left = event.button() == Qt::LeftButton,
@@ -452,6 +459,7 @@ void TPropSheet::MouseDown(QMouseEvent& event) {
 
 void TPropSheet::MouseUp(QMouseEvent& event) {
     TStringGrid2::MouseUp(event);
+    FInplaceEdit->untouched = false; // this click has opened it with its text selected
     const QPoint at = event.position().toPoint();
     const TGridCoord cell = MouseCoord(at.x(), at.y());
     if (cell.X < 0) return;
@@ -474,15 +482,10 @@ void TPropSheet::ModifyScrollBar(TScrollBarKind bar, TScrollCode code, int posit
     if (col != Col() || row != Row()) SetCurrentCell(col, row, true, false);
 }
 
-// The wheel turns through the choices of an open drop-down cell; elsewhere it moves the sheet by
-// one line.
+// By one line.
 void TPropSheet::wheelEvent(QWheelEvent* event) {
     event->accept();
-    QWidget* control = OpenControl();
-    if (control && mInputMode != imEdit) {
-        QApplication::sendEvent(control, event);
-        return;
-    }
+    mWheeledAt = event->globalPosition().toPoint();
     if (event->angleDelta().y() != 0)
         ModifyScrollBar(sbVertical, event->angleDelta().y() < 0 ? scLineDown : scLineUp, 0);
 }

@@ -73,7 +73,7 @@ void TPropSheet::GetCellLook(int col, int row, TCellLook& look) {
 }
 
 QColor TPropSheet::SelectionColour() const {
-    const QColor accent = palette().color(QPalette::Highlight);
+    const QColor accent = palette().color(QPalette::Active, QPalette::Highlight);
     const auto pale = [](int channel) { return (channel + 2 * 255) / 3; };
     return {pale(accent.red()), pale(accent.green()), pale(accent.blue())};
 }

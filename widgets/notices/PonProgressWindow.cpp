@@ -88,7 +88,10 @@ bool TProgressWindow::CheckForCancel() {
 
 void TProgressWindow::showEvent(QShowEvent* event) {
     frmResult = 0;
-    if (parentWidget()) parentWidget()->window()->setEnabled(false);
+    if (parentWidget()) {
+        focused = parentWidget()->window()->focusWidget();
+        parentWidget()->window()->setEnabled(false);
+    }
     setEnabled(true); // a window is disabled along with its owner
     QDialog::showEvent(event);
 }
@@ -98,4 +101,5 @@ void TProgressWindow::hideEvent(QHideEvent* event) {
     if (!parentWidget()) return;
     parentWidget()->window()->setEnabled(true);
     parentWidget()->window()->activateWindow();
+    if (focused) focused->setFocus();
 }

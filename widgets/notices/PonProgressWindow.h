@@ -2,6 +2,7 @@
 #include "Progress.h"
 #include "SuiteDialog.h"
 #include <QLabel>
+#include <QPointer>
 #include <QProgressBar>
 #include <QPushButton>
 
@@ -33,4 +34,5 @@ protected:
 
 private:
     void Step();
+    QPointer<QWidget> focused; // in the owner's window, which loses it as long as it is disabled
 };

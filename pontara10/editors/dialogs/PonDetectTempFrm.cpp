@@ -120,6 +120,7 @@ int TDetectTempWnd::Current() const {
 
 void TDetectTempWnd::NewClick() {
     InsertDetectorTemplate(net, std::max(Current(), 0));
+    prop->SetRow(1); // it wants a name
 }
 
 void TDetectTempWnd::CopyClick() {

@@ -30,7 +30,7 @@ void NodeSheet::FormPrepare(IMainWindow& main) {
 
 std::string NodeSheet::SetNodeApproachNetwork(int node, int approach, TSNetwork* network) {
     if (mOwnerSheet) return {};
-    mPropSheet->CancelInput();
+    mPropSheet->DropInput();
     bMultiInts = node == 0;
     if (bMultiInts) Main.DoCopyIntList(mNodeIdList);
     SetAlign(alNone);
@@ -95,7 +95,7 @@ void NodeSheet::SetupColumns(eChildWindow) {
 // ---- edits ----
 
 void NodeSheet::DataChanged(int col, int row, int value, const std::string& text) {
-    if (!RowAt(row) || !AllowsEdit(row)) return;
+    if (!IsBound() || !RowAt(row) || !AllowsEdit(row)) return;
     const SheetRow setting = *RowAt(row);
     SheetCell cell = CellOf(col);
     if (!setting.Applies(cell)) return;

@@ -32,14 +32,17 @@ TPropForm::TPropForm(IMainWindow& main, std::string className, const std::string
     sheet.SetPicHeight(24);
     sheet.SetDefaultColWidth(MulDiv(48, logicalDpiX(), 96));
     sheet.OnPostChange = [this](int c, int r, int value, const std::string& text) {
+        KeepColumn(c);
         Post([&] { DataChanged(c, r, value, text); });
     };
     sheet.OnRevert = [this](int c, int r, int value, const std::string& text) {
         Post([&] { Revert(c, r, value, text); });
     };
     sheet.OnGetStrings = [this](int c, int r, std::vector<std::string>& choices) {
-        if (const SheetRow* row = RowAt(r); row && row->offer && IsBound())
-            choices = row->offer(CellOf(c));
+        const SheetRow* row = RowAt(r);
+        if (!row || !row->offer || !IsBound()) return;
+        const SheetCell cell = CellOf(c);
+        if (row->Applies(cell)) choices = row->offer(cell);
     };
     sheet.OnIsInRange = [this](int c, int r, int value) { return IsInRange(c, r, value); };
     sheet.OnPasteBlock = [this](const std::function<void()>& paste) { PasteBlock(paste); };
@@ -56,9 +59,8 @@ TPropForm::TPropForm(IMainWindow& main, std::string className, const std::string
     sheet.OnMouseClick = [this](int c, int r, int button) {
         Guarded([&] { PropMouseClick(c, r, button); });
     };
-    sheet.OnKeyPress = [this](char character) {
-        FormKeyPress(character);
-        return character == 0;
+    sheet.OnChoiceKey = [this](int c, int, int choice, char character) {
+        return LanesAndSharingAfterKey(SharesOf(c), choice, character);
     };
     connect(listBox1, &QListWidget::itemActivated, this,
             [this] { Guarded([&] { ListBoxDblClick(); }); });
@@ -74,14 +76,14 @@ TCNode* TPropForm::Node() const {
 
 std::string TPropForm::SetNodeApproachNetwork(int node, int approach, TSNetwork* network) {
     if (node == 0) return {};
-    mPropSheet->CancelInput(); // what the main window did not store belonged to the former node
+    mPropSheet->DropInput(); // what the main window did not store belonged to the former node
     mPropFormNetwork = network;
     mPropFormNodeId = node;
     mPropFormApproachId = approach;
     SetAlign(approach > 0 ? alNone : alClient);
     Main.FChildFormIsFullScreen = approach <= 0;
     for (TPropForm* inner : mEmbedded) {
-        inner->mPropSheet->CancelInput();
+        inner->mPropSheet->DropInput();
         inner->setVisible(approach <= 0);
     }
     if (approach > 0) TimingsSetFocus(*this);
@@ -298,6 +300,13 @@ void TPropForm::UpdateData() {
 }
 
 // ---- edits ----
+
+// A U-turn that is emptied keeps its column until the sheet is opened anew: else the other
+// movements would move under the cursor, and the next number land at the wrong one.
+void TPropForm::KeepColumn(int col) {
+    if (mPropSheet->GetColDirection(col) == LN_U_TURN)
+        mToAddUTurns.at(mPropSheet->GetColApproachId(col)) = true;
+}
 
 // An edit is followed by one refill: the network's own refresh, or this one when it had none.
 void TPropForm::Post(const std::function<void()>& edit) {

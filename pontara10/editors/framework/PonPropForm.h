@@ -85,6 +85,7 @@ protected:
         mToAddUTurns{}; // by approach: show the U-turn even without volume and lanes
 
 private:
+    void KeepColumn(int col);
     void Post(const std::function<void()>& edit);
     void PasteBlock(const std::function<void()>& paste);
     bool ShowsMovement(eChildWindow propType, TCNode& node, int approach, int movement) const;

@@ -223,33 +223,7 @@ void TPropForm::FormKeyDown(uint16_t& key, Shift shift) {
     }
 }
 
-// In the row of lanes, letters and digits change the choice at hand.
 void TPropForm::FormKeyPress(char& character) {
     constexpr char kCtrlU = 21;
-    if (character == kCtrlU) {
-        character = 0;
-        return;
-    }
-    if (!mPropSheet->HasFocus() || mPropSheet->InputMode() != imComboEx || mPropSheet->Row() != 1)
-        return;
-    TInplaceCombo& list = mPropSheet->InplaceComboOD();
-    const ShareDirections shares = SharesOf(mPropSheet->Col());
-    LanesAndSharing choice = DecodeLanesAndSharing(shares, list.currentIndex());
-    switch (character) {
-    case ',':
-    case '<':
-    case 'L':
-    case 'l':
-    case 'U':
-    case 'u': choice.left = !choice.left; break;
-    case '.':
-    case '>':
-    case 'R':
-    case 'r': choice.right = !choice.right; break;
-    default:
-        if (character < '0' || character > '9') return;
-        choice.lanes = character - '0';
-    }
-    character = 0;
-    list.setCurrentIndex(std::min(EncodeLanesAndSharing(shares, choice), list.count() - 1));
+    if (character == kCtrlU) character = 0;
 }

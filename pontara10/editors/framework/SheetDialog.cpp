@@ -56,6 +56,7 @@ QPushButton* SheetDialog::SheetButton(const QString& caption, const QString& tip
         prop->PostInput();
         command();
         FillSheet();
+        prop->setFocus(); // which shows a cell ready for typing
     });
 }
 

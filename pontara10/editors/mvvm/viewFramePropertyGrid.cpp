@@ -57,6 +57,10 @@ TFramePropertyGrid::TFramePropertyGrid(IMainWindow& main, QWidget* parent)
         if (IsRecord(col))
             ColumnAt(row).OnDrawComboCell(RecordAt(col), canvas, item, place, selected);
     };
+    OnChoiceKey = [this](int col, int row, int choice, char character) -> std::optional<int> {
+        if (!IsRecord(col) || !ColumnAt(row).OnComboKey) return std::nullopt;
+        return ColumnAt(row).OnComboKey(RecordAt(col), choice, character);
+    };
     OnMouseClick = [this](int col, int row, int button) {
         if (button == 0) Guarded([&] { grHCM6thSettingsClick(col, row); });
     };
@@ -72,7 +76,7 @@ TFramePropertyGrid::TFramePropertyGrid(IMainWindow& main, QWidget* parent)
 }
 
 void TFramePropertyGrid::InitFrame(TviewModelBaseGrid* aviewModelBaseGrid) {
-    CancelInput();
+    DropInput();
     if (fviewModelBaseGrid) fviewModelBaseGrid->fGridDataset.OnChanged = nullptr;
     fviewModelBaseGrid = aviewModelBaseGrid;
     if (fviewModelBaseGrid) fviewModelBaseGrid->fGridDataset.OnChanged = [this] { ShowDataset(); };
@@ -201,6 +205,8 @@ void TFramePropertyGrid::Commit(int col, int row, const GridValue& value, bool a
         return void(
             Prompts().Message({"Error. field " + column.fName + " has no event assigned to it."}));
     if (controller.fDisableDataEvents) return;
+    if (record.fDirection == LN_U_TURN)
+        fviewModelBaseGrid->fAskedUTurns.insert(record.fApproachId); // emptied it keeps its place
     const int before = fills;
     if (const std::string message = column.OnSetData(column, record, value, aDefault);
         !message.empty())

@@ -146,6 +146,10 @@ bool TviewModelBaseGrid::DoUserCTRLUToggle(const TGridRow& senderRow) {
     TGridRow* turn = DoGetRowByApproachIDAndDirectionEnum(senderRow.fApproachId, LN_U_TURN);
     if (!group || !turn || (turn->fVisible && DoGetApproachUTurnShown(*group))) return false;
     turn->fVisible = !turn->fVisible;
+    if (turn->fVisible)
+        fAskedUTurns.insert(senderRow.fApproachId);
+    else
+        fAskedUTurns.erase(senderRow.fApproachId);
     DoApplyFilterToGridDataset();
     return true;
 }

@@ -70,6 +70,9 @@ struct TGridColumn {
     std::function<void(const TGridRow& senderRow, QPainter& aCanvas, int AIndex, const QRect& aRect,
                        bool selected)>
         OnDrawComboCell{};
+    // The choice that a typed character makes of the present one, where they are drawn.
+    std::function<std::optional<int>(const TGridRow& senderRow, int AIndex, char character)>
+        OnComboKey{};
 
     template <typename Class> bool Is() const { return std::holds_alternative<Class>(fClass); }
 };
@@ -115,6 +118,8 @@ public:
 
     TSNetwork* fNetwork = nullptr;
     int32_t fApproachID = 0; // 0: all
+    // Approaches whose U-turn shows though it is not in use: the user asked for it, or edits it.
+    std::set<int32_t> fAskedUTurns;
     SqlConnection fDbConnection;
     MemoryTable fGridDataset;
     TGridController fGridController;

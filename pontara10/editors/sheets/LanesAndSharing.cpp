@@ -40,6 +40,27 @@ LanesAndSharing DecodeLanesAndSharing(const ShareDirections& shares, int index) 
     return choice;
 }
 
+std::optional<int> LanesAndSharingAfterKey(const ShareDirections& shares, int index,
+                                           char character) {
+    LanesAndSharing choice = DecodeLanesAndSharing(shares, index);
+    switch (character) {
+    case ',':
+    case '<':
+    case 'L':
+    case 'l':
+    case 'U':
+    case 'u': choice.left = !choice.left; break;
+    case '.':
+    case '>':
+    case 'R':
+    case 'r': choice.right = !choice.right; break;
+    default:
+        if (character < '0' || character > '9') return std::nullopt;
+        choice.lanes = std::min(character - '0', kMostLanes);
+    }
+    return EncodeLanesAndSharing(shares, choice);
+}
+
 ShareDirections ShareDirectionsOf(const TCApproach* approach, int movement) {
     ShareDirections shares;
     if (approach && approach->mAppSourceNodeId > 0)

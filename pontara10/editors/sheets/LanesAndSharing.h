@@ -23,6 +23,11 @@ int CountLanesAndSharing(const ShareDirections& shares);
 int EncodeLanesAndSharing(const ShareDirections& shares, const LanesAndSharing& choice);
 LanesAndSharing DecodeLanesAndSharing(const ShareDirections& shares, int index);
 
+// What a typed character makes of a choice: a digit sets the lanes; "L", "<" or "," and "R", ">" or
+// "." share the outermost ones or keep them. Nothing for any other character.
+std::optional<int> LanesAndSharingAfterKey(const ShareDirections& shares, int index,
+                                           char character);
+
 // The place in that list; for a street without movements, its number of lanes.
 int LanesAndSharingOf(const TCApproach& approach, int movement);
 void SetLanesAndSharing(TCApproach& approach, int movement, int index);

@@ -123,7 +123,9 @@ StopSheet<E>::StopSheet(IMainWindow& main, const char* className, const std::str
 
 template <class E> void StopSheet<E>::EmbedLanes(TPropForm* lanes) {
     this->Embed(lanes, TPropForm::Place::Below);
-    this->mBody->setRowStretch(2, 1);
+    QSizePolicy half = lanes->sizePolicy(); // of the widget, not its row: hidden it takes no room
+    half.setVerticalStretch(1);
+    lanes->setSizePolicy(half);
 }
 
 template <class E> std::string StopSheet<E>::Analyse(TCNode& node) {

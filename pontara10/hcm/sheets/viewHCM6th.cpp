@@ -67,9 +67,10 @@ void TviewHCM6thForm::InitializeForm() {
          std::initializer_list<QWidget*>{mHCM6thNodeForm, FrameSplitPicImage, HCM6thModeTabControl})
         ofWholeNode->setVisible(fApproachID <= 0);
     layout()->activate();
-    FramePropertyGrid
-        ->CancelInput(); // what the main window did not store belonged to the former node
-    mHCM6thNodeForm->GetPropSheet().CancelInput();
+    // What the main window did not store belonged to the former node.
+    FramePropertyGrid->DropInput();
+    mHCM6thNodeForm->GetPropSheet().DropInput();
+    viewModelHCM6th.fAskedUTurns.clear();
     viewModelHCM6th.CreateHCM6thDataset();
     FramePropertyGrid->DoBuildGridFieldList();
     viewModelHCM6th.SetupHCM6thDataset(true);

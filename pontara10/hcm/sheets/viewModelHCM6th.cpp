@@ -29,7 +29,8 @@ std::vector<TGridRow> TviewModelHCM6th::DoBuildGridRows() const {
         ForEachLaneGroup(*fNode()->GetApproach(approach), [&](const TCLaneGroup& group) {
             const DirectionEnum movement = group.mLaneGroupDirection;
             const bool visible = (fApproachID <= 0 || fApproachID == approach) &&
-                                 (movement != LN_U_TURN || DoGetApproachUTurnShown(group));
+                                 (movement != LN_U_TURN || DoGetApproachUTurnShown(group) ||
+                                  fAskedUTurns.contains(approach));
             rows.push_back({static_cast<int>(rows.size()), approach, movement,
                             MovementName(approach, movement),
                             TurnMovementId(approach, group.mDestinationApproachId), visible});
@@ -50,7 +51,7 @@ void TviewModelHCM6th::CreateHCM6thDataset() {
 bool TviewModelHCM6th::DatasetFits() const {
     const auto fits = [](const TGridRow& needed, const TGridRow& built) {
         return needed.fLabel == built.fLabel && needed.fPicIndex == built.fPicIndex &&
-               (built.fVisible || !needed.fVisible);
+               needed.fVisible == built.fVisible;
     };
     return builtMetric == bool(fNetwork->mIsMetric) &&
            std::ranges::equal(DoBuildGridRows(), fGridController.fRowList, fits);

@@ -197,6 +197,10 @@ public:
             if (const TCLaneGroup* group = screen.GetLaneGroup(row))
                 DrawLanesAndSharing(canvas, place, row.fDirection, DecodeLanesAndSharing(SharesOf(*group), index), selected);
         };
+        columns.back().OnComboKey = [&screen = model](const TGridRow& row, int index, char character) {
+            const TCLaneGroup* group = screen.GetLaneGroup(row);
+            return group ? LanesAndSharingAfterKey(SharesOf(*group), index, character) : std::nullopt;
+        };
         Add({"Volume", "Traffic Volume (vph)", "Movement Volume, in vehicles per hour"}, GetVolume).Set(SetVolume);
         Add({"FutureVol", "Future Volume (vph)", "Combined volume projected for future year"}, GetFutureVolume).Blue();
         Add({"Phase", "Turn Type", "Left or Right Turn Treatment"}, GetTurnType).Set(SetTurnType).Choices("", TurnTypeList);
