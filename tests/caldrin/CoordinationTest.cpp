@@ -54,7 +54,7 @@ TEST_F(Coordinator, WorksOutThePointsOfTheCycle) {
     Run(2);
     ASSERT_TRUE(coord.coordActive);
     EXPECT_EQ(Eight(coord.phaseForceOff), (std::vector{85, 32, 44, 70, 88, 30, 47, 71}));
-    EXPECT_EQ(Eight(coord.phaseYield), (std::vector{32, 42, 32, 32, 30, 40, 30, 30}));
+    EXPECT_EQ(Eight(coord.phaseYield), (std::vector{32, 42, 30, 30, 30, 40, 30, 30}));
     EXPECT_EQ(Eight(coord.phaseVehPermissiveEnd),
               (std::vector{75, 22, 34, 60, 78, 20, 37, 61})); // 4 s and the minimum green before
     EXPECT_EQ(coord.phasePedPermissiveEnd[3], 70 - 11 - 2 + 1);
@@ -66,7 +66,7 @@ TEST_F(Coordinator, WorksOutThePointsOfTheCycle) {
     coord.coordCalcState = kPlanDue;
     Tick();
     EXPECT_EQ(Eight(coord.phaseForceOff), (std::vector{53, 0, 12, 38, 56, 88, 15, 39}));
-    EXPECT_EQ(Eight(coord.phaseYield), (std::vector{78, 1, 78, 78, 76, 89, 76, 76}));
+    EXPECT_EQ(Eight(coord.phaseYield), (std::vector{78, 1, 76, 76, 76, 89, 76, 76}));
 }
 
 TEST_F(Coordinator, APhaseThatMustEndWithTheCycleIsForcedOffAtLocalZero) {

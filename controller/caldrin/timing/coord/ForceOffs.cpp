@@ -35,7 +35,11 @@ public:
         for (int ring = 0; ring < kRings; ++ring)
             if (!coord.ringCoordPhase[ring] && !coord.ringAligned[ring]) FollowRingBefore(ring);
         LeaveEachPhaseItsOwnClearance();
-        for (int ring = 0; ring < kRings; ++ring) SetYields(ring);
+        for (int ring = 0; ring < kRings; ++ring)
+            if (const int key = KeyPhaseOf(coord, ring))
+                groupEnd[ring] = YieldWithinGroup(ring, key);
+        for (int ring = 0; ring < kRings; ++ring)
+            if (groupEnd[ring]) SetYields(ring, KeyPhaseOf(coord, ring));
         Finish();
     }
 
@@ -262,19 +266,27 @@ private:
 
     // ---- yields ----
 
-    void SetYields(int ring) {
-        const int key = KeyPhaseOf(coord, ring);
-        if (!key) return;
-        const int groupEnd = YieldWithinGroup(ring, key);
+    void SetYields(int ring, int key) {
+        const int end = groupEnd[ring], barrier = FirstForceOffAtBarrier(ring);
         for (const int phase : rings[ring]) {
             if (!phase) continue;
             if (Yield(phase) == cycle) Yield(phase) = 0;
             if (Yield(phase) != 0) continue;
-            Yield(phase) =
-                phase == key ? Wrapped(ForceOff(groupEnd) + KeyYieldShift()) : ForceOff(groupEnd);
+            Yield(phase) = PhasesShareCompatible(phase, key, ring) ? ForceOff(end) : barrier;
+            if (phase == key) Yield(phase) = Wrapped(ForceOff(end) + KeyYieldShift());
             if (Yield(phase) == ForceOff(phase)) Yield(phase) = Wrapped(Yield(phase) + 1);
         }
-        if (cycle > 0 && plan.earlyYieldNow()) YieldEarly(ring, key, groupEnd);
+        if (cycle > 0 && plan.earlyYieldNow()) YieldEarly(ring, key, end);
+    }
+
+    // A ring may leave with the first, and must find its phases behind the barrier available.
+    int16_t FirstForceOffAtBarrier(int ring) {
+        const auto clearance = [this](int phase) { return coord.phaseClearanceSecs[phase - 1]; };
+        const int own = groupEnd[ring];
+        int longest = clearance(own);
+        for (const int other : groupEnd)
+            if (other && Concurrent(own, other)) longest = std::max<int>(longest, clearance(other));
+        return Earlier(ForceOff(own), longest - clearance(own));
     }
 
     // The phases that follow the key phase before the barrier may begin when it ends. Answers the
@@ -327,6 +339,7 @@ private:
     const int cycle;
     std::array<int, kPositions> rings[kRings] = {}; // 0 where a position is empty
     int keyClearance[kRings] = {};
+    int groupEnd[kRings] = {}; // the last phase before the barrier behind the ring's key phase
     unsigned phaseCompatMask[kPhases + 1] = {}; // by the phase's number
     unsigned ringPhaseMask[kRings] = {}, ringCompatMask[kRings] = {};
 };
