@@ -8,7 +8,6 @@
 #include "SystemRegion.h"
 #include "WindowPrompts.h"
 #include <QApplication>
-#include <QCloseEvent>
 #include <QMainWindow>
 #include <QPointer>
 #include <QShowEvent>
@@ -43,9 +42,9 @@ public:
     }
 
 protected:
-    void closeEvent(QCloseEvent* event) override {
-        SaveFormPosition(*this, kPlace);
-        BandedPreview::closeEvent(event);
+    void hideEvent(QHideEvent* event) override { // also by Escape
+        if (!event->spontaneous()) SaveFormPosition(*this, kPlace);
+        BandedPreview::hideEvent(event);
     }
     void showEvent(QShowEvent* event) override {
         BandedPreview::showEvent(event);

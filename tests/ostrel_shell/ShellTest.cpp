@@ -271,9 +271,14 @@ TEST_F(Shell, AllReportsOfEachStandardAreOneDocument) {
 TEST_F(Shell, TheViewerFitsThePageToItsWindowAndLeavesTheMainProgramsPreviewAlone) {
     frame.PrintReport("Summary");
     auto* viewer = static_cast<BandedPreview*>(frame.findChild<QDialog*>());
-    viewer->resize(1000, 700);
+    viewer->resize(780, 700);
     QCoreApplication::processEvents();
-    EXPECT_EQ(viewer->PageGeometry().width(), 1000);
+    EXPECT_EQ(viewer->PageGeometry().width(), 780);
+    viewer->reject();
+    QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+    frame.PrintReport("Summary");
+    viewer = static_cast<BandedPreview*>(frame.findChild<QDialog*>());
+    EXPECT_EQ(viewer->size(), QSize(780, 700)); // as its user left it
     delete viewer;
     EXPECT_EQ(Settings().ReadString("Preview60", "W", ""), "");
 }
