@@ -3,6 +3,7 @@
 #include "SmallTown.h"
 #include <gmock/gmock.h>
 #include <numbers>
+#include <random>
 
 namespace {
 
@@ -45,11 +46,30 @@ TEST(TopologyTest, LegsTakeTheSlotsOfTheirDirections) {
     };
     const Case cases[] = {
         {{{0, 1}, {90, 2}, {180, 3}, {270, 4}}, {8, 6, 2, 4}},
-        {{{10, 2}, {350, 4}}, {8, 7}},                // equally far from north: the first takes it
-        {{{0, 1}, {45, 2}, {10, 3}}, {7, 9, 8}},      // the third one improves by an exchange
+        {{{10, 2}, {350, 4}}, {9, 8}},           // equally far from north: the later one takes it
+        {{{0, 1}, {45, 2}, {10, 3}}, {7, 9, 8}}, // the third one improves by an exchange
         {{{10, 1, 9}, {45, 2}, {180, 3}}, {9, 6, 2}}, // pinned by its user
     };
     for (const Case& c : cases) EXPECT_EQ(Junction(c.legs).Slots(), c.slots);
+}
+
+// They are assigned anew whenever a network is opened.
+TEST(TopologyTest, CrowdedLegsStayWhereTheyAre) {
+    std::mt19937 random(1);
+    for (int node = 0; node < 300; ++node) {
+        std::vector<Junction::Leg> legs;
+        for (const int slot : {1, 2, 3, 4, 6, 7, 8, 9}) {
+            if (slot > 3 && random() % 2) continue;
+            const bool beside = !legs.empty() && random() % 2;
+            legs.push_back({beside ? legs.back().bearing + static_cast<int>(random() % 9)
+                                   : static_cast<int>(random() % 360),
+                            slot});
+        }
+        const Junction junction(legs);
+        const std::vector<int> slots = junction.Slots();
+        junction.centre.ExchangeApproachesByAzimuth();
+        ASSERT_EQ(junction.Slots(), slots) << "node " << node;
+    }
 }
 
 TEST(TopologyTest, EveryLegGetsItsMovements) {

@@ -3,6 +3,7 @@
 #include "PonNodeUnit.h"
 #include <algorithm>
 #include <cstdlib>
+#include <tuple>
 
 // Which slot each leg takes, and what follows from it for the movements and for the links' other
 // ends.
@@ -17,21 +18,25 @@ int AzimuthDifference(int slot, int angle) {
     return std::min(turn, 360 - turn);
 }
 
-// The legs of one node on their way to new slots.
+struct Leg {
+    int formerSlot, forcedSlot, neighbour, angle;
+    int slot = formerSlot, difference = 0;
+    bool pinned = false;
+
+    auto Place() const { return std::tuple(slot, angle, neighbour); }
+};
+using Legs = std::vector<Leg>; // of one node, in the order of their slots
+
 class SlotAssignment {
 public:
-    explicit SlotAssignment(const IndexedArray<std::unique_ptr<TCApproach>, 1, 9>& approaches) {
-        for (int slot = 1; slot <= 9; ++slot)
-            if (const TCApproach* approach = approaches[slot].get())
-                legs.push_back({slot, approach->mForcedApproachId, approach->LineAngle()});
+    explicit SlotAssignment(const Legs& present) : legs(present) {
+        for (Leg& leg : legs) {
+            leg.slot = leg.difference = 0;
+            leg.pinned = false;
+        }
     }
 
-    struct Leg {
-        int formerSlot, forcedSlot, angle;
-        int slot = 0, difference = 0;
-        bool pinned = false;
-    };
-    const std::vector<Leg>& Assign() {
+    Legs Assign() {
         PlacePinned();
         // First the main directions, then the diagonals, each for the legs that run closely their
         // way; then whatever is left.
@@ -42,6 +47,7 @@ public:
                 if (IsFree(slot) && (pass > 1 || IsEven(slot) == (pass == 0)))
                     PlaceNearest(slot, kThresholds[pass]);
         ExchangeBadPairs();
+        std::ranges::sort(legs, {}, &Leg::slot);
         return legs;
     }
 
@@ -88,8 +94,28 @@ private:
             }
     }
 
-    std::vector<Leg> legs;
+    Legs legs;
 };
+
+// Crowded legs that are assigned once more may change places, and come back to the first ones some
+// rounds later. Of such a circle always the same arrangement is taken, so that a network keeps its
+// legs however often it is opened.
+Legs Settled(const Legs& present) {
+    const auto same = [](const Legs& a, const Legs& b) {
+        return std::ranges::equal(a, b, {}, &Leg::Place, &Leg::Place);
+    };
+    const auto before = [](const Legs& a, const Legs& b) {
+        return std::ranges::lexicographical_compare(a, b, {}, &Leg::Place, &Leg::Place);
+    };
+    std::vector<Legs> rounds{present};
+    while (true) {
+        Legs next = SlotAssignment(rounds.back()).Assign();
+        const auto circle =
+            std::ranges::find_if(rounds, [&](const Legs& round) { return same(round, next); });
+        if (circle != rounds.end()) return *std::min_element(circle, rounds.end(), before);
+        rounds.push_back(std::move(next));
+    }
+}
 
 } // namespace
 
@@ -100,8 +126,12 @@ void TCNode::ExchangeApproachesByAzimuth() {
     IndexedArray<int, 1, 9> newSlots{};
     IndexedArray<std::unique_ptr<TCApproach>, 1, 9> former;
     std::swap(former, mApproachs);
-    SlotAssignment assignment(former);
-    for (const auto& leg : assignment.Assign()) {
+    Legs present;
+    for (int slot = 1; slot <= 9; ++slot)
+        if (const TCApproach* approach = former[slot].get())
+            present.push_back({slot, approach->mForcedApproachId, approach->mAppSourceNodeId,
+                               approach->LineAngle()});
+    for (const Leg& leg : Settled(present)) {
         newSlots[leg.formerSlot] = leg.slot;
         if (leg.slot == 0) continue;
         mApproachs[leg.slot] = std::move(former[leg.formerSlot]);
