@@ -76,8 +76,8 @@ std::unique_ptr<TNode> SIM_NetworkTerrain::MakeDrawnNode(const TCNode& node) {
 
 // Before anything is drawn: streets without a control take their lanes from the next intersection.
 static void FitBays(const TCNode* node) {
-    for (int d = 1; node && node->IsIntersection() && d <= 9; ++d)
-        if (TCApproach* approach = node->GetApproach(d)) FitBaysIntoLanes(*approach);
+    for (int d = 1; node && d <= 9; ++d)
+        if (TCApproach* approach = node->GetApproach(d)) approach->FitBaysIntoLanes();
 }
 
 void SIM_NetworkTerrain::MakeTerrainFromNetwork(bool checkErrors) {

@@ -147,10 +147,14 @@ void TCalcNetwork::CancelTrans() {
 
 // ---- recalculation ----
 
+// A signal that has lost or gained a leg has other phases.
 void TCalcNetwork::SettleLinks() {
-    for (int id = 1; id <= mMaxNodeId; ++id)
-        if (const TCNode* node = NetNode(id); node && node->mNodeCurChanges.Has(dirSetLGs))
-            LGCleanUp(id);
+    for (int id = 1; id <= mMaxNodeId; ++id) {
+        if (const TCNode* node = NetNode(id); !node || !node->mNodeCurChanges.Has(dirSetLGs))
+            continue;
+        LGCleanUp(id);
+        if (TCNode* node = NetNode(id)) node->AddToNodeCurrentChanges(dirLane);
+    }
 }
 
 void TCalcNetwork::RecalculateNetwork(bool flows) {
@@ -183,10 +187,17 @@ void TCalcNetwork::RecalculateNetwork(bool flows) {
 // Turns at one end of a link depend on the lanes and bays at its other end: these are settled
 // before any saturation flow.
 void TCalcNetwork::RefreshLegs(bool settingsChanged) {
-    for (const auto& node : nodes)
-        if (node && (settingsChanged || !node->mNodeCurChanges.Empty()))
-            for (const auto& approach : node->mApproachs)
-                if (approach && approach->mAppSourceNodeId > 0) approach->UpdateAppMembers();
+    const auto forStaleLegs = [&](auto update) {
+        for (const auto& node : nodes)
+            if (node && (settingsChanged || !node->mNodeCurChanges.Empty()))
+                for (const auto& approach : node->mApproachs)
+                    if (approach && approach->mAppSourceNodeId > 0) update(*approach);
+    };
+    forStaleLegs([](TCApproach& approach) {
+        approach.UpdateStorageLanes();
+        approach.FitBaysIntoLanes();
+    });
+    forStaleLegs([](TCApproach& approach) { approach.UpdateAppMembers(); });
 }
 
 void TCalcNetwork::RecalculateNode(TCNode& node, bool settingsChanged) {
@@ -297,9 +308,7 @@ void TCalcNetwork::RecalcFlows() {
 
     if (!optimising) {
         Host().Status("Recalc Network");
-        const bool redo =
-            mNetworkCurChanges.HasAny({NET_CHANGED_DELETED_NODE, NET_CHANGED_NEW_OR_OLD,
-                                       NET_CHANGED_ATTACHED_DXF, NET_CHANGED_UNITS});
+        const bool redo = mNetworkCurChanges.HasAny(kEverything);
         for (TSSignal* signal : signals) {
             if (signal->SPlan()->mTimePlanNodesIds[1] != signal->mNodeId) continue;
             bool changed = false;

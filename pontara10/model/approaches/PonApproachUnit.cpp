@@ -417,18 +417,33 @@ void TCApproach::UpdateToVer7() {
 
 // ---- refresh of derived values ----
 
-void TCApproach::UpdateAppMembers() {
-    if (!IsOverridden(FTravelTime)) FTravelTime = OverridableRaw(CalcTravelTime());
-    for (int type = CHANGE_LANE_MAND_DIST; type <= CHANGE_LANE_TRY_DIST_2; ++type)
-        if (!IsOverridden(mLaneChangeDists[type]))
-            mLaneChangeDists[type] =
-                OverridableRaw(CalcLaneChangeDist(static_cast<SIM_ChangeLaneDistanceType>(type)));
+void TCApproach::FitBaysIntoLanes() {
+    if (!mApproachNode->IsIntersection()) return;
+    const auto bay = [this](int side) {
+        return mStorageLength[side] < 1 ? 0 : OverridableValue(mFStorageLanes[side]);
+    };
+    const int lanes = ApproachLanesNumber();
+    for (const int side : {1, 0})
+        if (const int other = bay(1 - side); bay(side) > 0 && lanes - bay(side) - other <= 0)
+            mFStorageLanes[side] = MakeOverridden(std::max(0, lanes - other - 1));
+}
+
+void TCApproach::UpdateStorageLanes() {
     for (const int side : {0, 1}) {
         const int lanes = TurnLanes(*this, side);
         // A user value that equals the computed one is none any more.
         if (!IsOverridden(mFStorageLanes[side]) || OverridableValue(mFStorageLanes[side]) == lanes)
             mFStorageLanes[side] = OverridableRaw(lanes);
     }
+}
+
+void TCApproach::UpdateAppMembers() {
+    if (!IsOverridden(FTravelTime)) FTravelTime = OverridableRaw(CalcTravelTime());
+    for (int type = CHANGE_LANE_MAND_DIST; type <= CHANGE_LANE_TRY_DIST_2; ++type)
+        if (!IsOverridden(mLaneChangeDists[type]))
+            mLaneChangeDists[type] =
+                OverridableRaw(CalcLaneChangeDist(static_cast<SIM_ChangeLaneDistanceType>(type)));
+    UpdateStorageLanes();
     if (!IsOverridden(FMedianWidth)) FMedianWidth = OverridableRaw(CalcMedianWidth());
     if (TCApproach* reverse = ReverseApp()) reverse->TWLTL = TWLTL;
     UpdateSourceNodeAppReceivingLanes();

@@ -89,7 +89,9 @@ public:
     int GetLaneChangeDist(SIM_ChangeLaneDistanceType type) const;
     int StorageLanesWidth(int side) const; // 0 left, 1 right
     int CalcMedianWidth() const;
-    void UpdateAppMembers();
+    void FitBaysIntoLanes(); // those of an intersection leave one lane for the street itself
+    void UpdateStorageLanes();
+    void UpdateAppMembers(); // its median goes by the storage lanes of all legs around
     void UpdateSourceNodeAppReceivingLanes();
     void SetCurvePoint(const PointInfo& point, bool second);
     void AddRemoveCurve();

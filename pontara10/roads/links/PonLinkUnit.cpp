@@ -65,18 +65,9 @@ static int BayLanes(const TCApproach& approach, int side) {
     return approach.mStorageLength[side] < 1 ? 0 : OverridableValue(approach.mFStorageLanes[side]);
 }
 
-void FitBaysIntoLanes(TCApproach& approach) {
-    const int lanes = approach.ApproachLanesNumber();
-    for (const int side : {1, 0}) {
-        const int bay = BayLanes(approach, side), other = BayLanes(approach, 1 - side);
-        if (bay > 0 && lanes - bay - other <= 0)
-            approach.mFStorageLanes[side] = MakeOverridden(std::max(0, lanes - other - 1));
-    }
-}
-
 void TLink::CalcLanesNumbers() {
     const TCNode& node = *mOwnerTObject->mTCNode;
-    if (node.IsIntersection()) FitBaysIntoLanes(*mLinkApproach);
+    mLinkApproach->FitBaysIntoLanes();
     mLeftStorageLanesNum = BayLanes(*mLinkApproach, 0);
     mRightStorageLanesNum = BayLanes(*mLinkApproach, 1);
     const int bays = mLeftStorageLanesNum + mRightStorageLanesNum;

@@ -213,7 +213,3 @@ protected:
     void AddDetectorToScene(SIM_Scene& scene, int width, const LineInfo& line) const;
     void AddRTIslandSurfaceToScene(SIM_Scene& scene) const;
 };
-
-// Storage lanes that use up every lane of an intersection's approach leave one for the street
-// itself.
-void FitBaysIntoLanes(TCApproach& approach);
