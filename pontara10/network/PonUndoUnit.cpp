@@ -70,7 +70,7 @@ void TUndoTrans::ApplyUndoRecord(TCNetwork& net, NetworkImage& image, MapSetting
 // ---- the lists ----
 
 void TUndoManager::BeginUndoRecord() {
-    if (!image.IsTaken()) image.Take(net);
+    image.Take(net); // answers to questions are stored as well, and belong to no step
     touched.clear();
     current = std::make_unique<TUndoTrans>(net, map);
 }
