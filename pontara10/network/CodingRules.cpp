@@ -38,7 +38,7 @@ bool HasFault(const TCPhase& phase, PhaseFault fault) {
     case PhaseFault::PedestriansExceedSplit:
         return pedestrians > 0 && phase.GetGreen() < pedestrians;
     case PhaseFault::PedestriansExceedMinimumSplit:
-        return pedestrians > 0 && phase.minSplit < pedestrians + phase.mPhaseYellowTime;
+        return pedestrians > 0 && phase.minSplit < pedestrians + phase.PhaseYelPlusRedTime();
     case PhaseFault::GapAboveExtension: return phase.mVehicleExtension10 < phase.mMinimumGap10;
     }
     return false;

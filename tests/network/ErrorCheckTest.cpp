@@ -73,6 +73,13 @@ TEST(ErrorCheck, FindsWhatIsWrongWithEachPart) {
         {240, [](Town& t) { t.Phase(2).minSplit = 451; }},
         {243, [](Town& t) { t.Phase(2).mPhaseYellowTime = 450; }},
         {128, [](Town& t) { t.Phase(4).mPhaseAllRedtime = 4; }},
+        {248, // by the all-red alone
+         [](Town& t) {
+             TCPhase& phase = t.Phase(4);
+             phase.mIsPedestrianPhase = 1;
+             phase.minSplit = static_cast<int16_t>(phase.mWalkTime + phase.mFlashDontWalkTime +
+                                                   phase.mPhaseYellowTime);
+         }},
         {126, [](Town& t) { t.Phase(4).mMinimumGap10 = t.Phase(4).mVehicleExtension10 + 1; }},
         {250, [](Town& t) { t.editor.net.NetNode(1)->Plan()->mRingsRefPhaseIds = {}; }},
         {252,
