@@ -170,7 +170,7 @@ void TSApproach::CalcICUFactors() {
     TSApproach* opposite = SApproach(Node(), OppositeApproach(mApproachId));
     if (opposite && opposite->mApproachId >= mApproachId)
         return; // the pair is settled once, from here with the higher id
-    ICUProtAllowed = false;
+    ICUProtAllowed = ICUPermAllowedB = false;
     if (!opposite) return;
     ICUProtAllowed = opposite->ICUProtAllowed =
         LeftsStandAside(*this) && LeftsStandAside(*opposite);
@@ -179,7 +179,7 @@ void TSApproach::CalcICUFactors() {
         return !through || through->ICUVolSepLeft <= kFewEnough;
     };
     const TSLaneGroup* through = GetLG(LN_THRU);
-    if (through) opposite->ICUPermAllowedB = few(through);
+    opposite->ICUPermAllowedB = through && few(through);
     ICUPermAllowedB = through && few(opposite->GetLG(LN_THRU));
 }
 

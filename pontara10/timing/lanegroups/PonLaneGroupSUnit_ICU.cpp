@@ -145,6 +145,7 @@ private:
             {approach.ICUSplitRefTime, group.ICUSplitRefSeperate, group.ICUSplitRefCombined});
         const bool unused = approach.ICUPedFreq == 0 && approach.ICUSplitRefTime == 0;
         approach.ICUSplitAdjRef = unused ? 0 : Adjusted(approach.ICUSplitRefTime);
+        if (approach.ICUSplitRefTime >= kNoTime) approach.ICUSplitAdjRef = kNoTime;
     }
 
     TSLaneGroup& group;
