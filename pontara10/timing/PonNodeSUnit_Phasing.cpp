@@ -1,3 +1,4 @@
+#include "PathsMeet.h"
 #include "PhaseLists.h"
 #include "PonApproachIds.h"
 #include "PonNodeSUnit.h"
@@ -62,7 +63,8 @@ TSSignal::PrimePhase TSSignal::GetPrimePhaseId(int approach, int movement) const
 bool TSSignal::PhaseConflicts(int phase, SIM_ProtPermPhaseType use, int approach,
                               int movement) const {
     const TSTimePlan& plan = *SPlan();
-    const int destination = GetSSignalLaneGroup(approach, movement)->mDestinationApproachId;
+    const TSLaneGroup& group = *GetSSignalLaneGroup(approach, movement);
+    const int destination = group.mDestinationApproachId;
     const int ownTurn = ApproachStepsBetween(approach, destination);
     const int ring = phase >= 1 ? plan.mTimePlanRings[phase] : 1;
     const int barrier = phase >= 1 ? plan.mTimePlanBarriers[phase] : 1;
@@ -83,13 +85,10 @@ bool TSSignal::PhaseConflicts(int phase, SIM_ProtPermPhaseType use, int approach
         if (GetAdjacentNodeId(from) <= 0) continue;
         for (int m = 1; m <= 6; ++m) {
             const TSLaneGroup* other = SLaneGroup(*this, from, m);
-            if (!other) continue;
+            if (!other || !PathsMeet(group, *other)) continue;
             const int otherLeg = ApproachStepsBetween(approach, from);
             const int otherExit = ApproachStepsBetween(approach, other->mDestinationApproachId);
             const int otherTurn = ApproachStepsBetween(from, other->mDestinationApproachId);
-            const bool crosses = (0 < otherLeg && otherLeg <= ownTurn && otherExit >= ownTurn) ||
-                                 (otherLeg > ownTurn && otherExit <= ownTurn);
-            if (!crosses) continue;
             const bool merges = other->mDestinationApproachId == destination;
             const bool opposes = 3 <= otherLeg && otherLeg <= 5;
             // Who turns permitted waits for the other; that is no conflict of phases.

@@ -34,6 +34,23 @@ bool MainStreetIsEastWest(const TCNode& node) {
     return false;
 }
 
+// The template's phase; another one where a second leg from the same side has it already, whose
+// traffic would cross.
+int PhaseOfItsOwn(const TSLaneGroup& group, int templatePhase) {
+    const auto isFree = [&group](int phase) {
+        bool free = true;
+        ForEachLaneGroup(group.GetNode(), [&](const TSLaneGroup& other) {
+            if (other.mLaneGroupApproachId != group.mLaneGroupApproachId)
+                free = free && !PhaseIdsBlockContains(phase, other.ProtPhases());
+        });
+        return free;
+    };
+    if (isFree(templatePhase)) return templatePhase;
+    for (const int phase : {2, 6, 4, 8, 1, 5, 3, 7})
+        if (group.SPlan()->mTimePlanRings[phase] != 0 && isFree(phase)) return phase;
+    return templatePhase;
+}
+
 } // namespace
 
 void TSLaneGroup::SetControlPhaseIds() {
@@ -51,7 +68,10 @@ void TSLaneGroup::SetControlPhaseIds() {
                                                        mLaneGroupApproachId, SIM_THRU_MOVEMENT);
         const bool runs =
             phase >= 1 && phase <= kMaxPhaseId && SPlan() && SPlan()->mTimePlanRings[phase] != 0;
-        if (runs) mControlPhaseIds[isPrime ? SIM_PROTECTED : SIM_PERMITTED][0] = phase;
+        if (runs && isPrime)
+            mControlPhaseIds[SIM_PROTECTED][0] = PhaseOfItsOwn(*this, phase);
+        else if (runs)
+            mControlPhaseIds[SIM_PERMITTED][0] = phase;
     }
     if (extendsOwnPhases) SetExtendPhases();
 }

@@ -1,5 +1,6 @@
 // Plans: phases in their rings, start times, offset and the limits of single splits.
 #include "PonTimePlansUnit.h"
+#include "PathsMeet.h"
 #include "PonGrapHelpUnit.h"
 #include "PonNodeSUnit.h"
 #include <algorithm>
@@ -151,10 +152,27 @@ struct BarrierSigns {
     bool oneAfterTheOther = false;
 };
 
+// Whether protected movements would cross if the barrier's phases ran in two rings side by side.
+bool CrossSideBySide(const TSTimePlan& plan, int barrier) {
+    std::array<std::vector<const TSLaneGroup*>, 3> byRing;
+    for (const TSSignal* signal : plan.Signals()) {
+        byRing = {};
+        ForEachLaneGroup(*signal, [&](const TSLaneGroup& group) {
+            for (const int phase : group.ProtPhases().ids)
+                if (phase > 0 && plan.mTimePlanBarriers[phase] == barrier)
+                    byRing.at(static_cast<std::size_t>(StandardRing(phase))).push_back(&group);
+        });
+        for (const TSLaneGroup* one : byRing[1])
+            for (const TSLaneGroup* other : byRing[2])
+                if (PathsMeet(*one, *other)) return true;
+    }
+    return false;
+}
+
 } // namespace
 
 // Approaches whose left turns run with their through movement need a phase each, one after the
-// other in one ring.
+// other in one ring; and so does whatever else would cross.
 void TSTimePlan::SetAutoPhaseSequence() {
     IndexedArray<BarrierSigns, 0, 4> signs{}; // 0 for phases outside the layout
     const auto barrierOf = [this](const TSLaneGroup& group) {
@@ -196,7 +214,7 @@ void TSTimePlan::SetAutoPhaseSequence() {
         if (signs[b].permittedLeft) single = false;
         if (signs[b].oneAfterTheOther) single = true;
         if (signs[b].leftInOtherRing || mTimePlanNodeNumber > 1) single = false;
-        singleRing[static_cast<size_t>(b)] = single;
+        singleRing[static_cast<size_t>(b)] = single || CrossSideBySide(*this, b);
     }
     setPhaseSeq(singleRing, true);
 }

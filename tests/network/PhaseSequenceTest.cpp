@@ -1,0 +1,96 @@
+#include "EditorNetwork.h"
+#include "PathsMeet.h"
+#include <gtest/gtest.h>
+#include <numbers>
+#include <random>
+
+namespace {
+
+bool RunTogether(const TCTimePlan& plan, const TCLaneGroup& one, const TCLaneGroup& other) {
+    for (const int a : one.ProtPhases().ids)
+        for (const int b : other.ProtPhases().ids)
+            if (a > 0 && b > 0 && plan.mTimePlanBarriers[a] == plan.mTimePlanBarriers[b] &&
+                (a == b || plan.mTimePlanRings[a] != plan.mTimePlanRings[b]))
+                return true;
+    return false;
+}
+
+struct Signals : EditorNetwork {
+    Signals() { net.mDefaultControl = PRETIMED_CONTROLLER_TYPE; }
+
+    // Streets that meet at the origin, at these bearings in degrees from north.
+    void Junction(const std::vector<int>& bearings) {
+        for (const int bearing : bearings) {
+            const double angle = bearing * std::numbers::pi / 180;
+            Line(0, 0, static_cast<int>(1000 * std::sin(angle)),
+                 static_cast<int>(1000 * std::cos(angle)));
+        }
+        LoadAllMovements();
+    }
+    void LoadAllMovements() { net.SetAllLnGrps(120, itVolume, "%any%", {}); }
+
+    TSSignal& At(int x, int y) { return *AsSignal(net.NetNode(net.NodeInPoint({x, y, 0}))); }
+    void SetLeft(TSSignal& signal, int approach, const char* type) {
+        NetTrans trans(net);
+        signal.SetLaneGroupTurnType(approach, LN_LEFT_TURN, type);
+        trans.end();
+    }
+
+    // Protected movements that cross while both have green: "EBL and WBT".
+    std::string Collisions() const {
+        std::string found;
+        for (const auto& node : net.nodes) {
+            const TSSignal* signal = AsSignal(node.get());
+            if (!signal) continue;
+            const auto name = [](const TSLaneGroup& group) {
+                return MovementName(group.mLaneGroupApproachId, group.mLaneGroupDirection);
+            };
+            ForEachLaneGroup(*signal, [&](const TSLaneGroup& one) {
+                ForEachLaneGroup(*signal, [&](const TSLaneGroup& other) {
+                    if (&one != &other && PathsMeet(one, other) &&
+                        RunTogether(*signal->SPlan(), one, other))
+                        found += name(one) + " and " + name(other) + "; ";
+                });
+            });
+        }
+        return found;
+    }
+};
+
+constexpr int EB = 4, WB = 6;
+
+} // namespace
+
+TEST(PhaseSequence, LetsNothingCrossAtANewSignalOfAnyShape) {
+    std::mt19937 random(1);
+    for (int i = 0; i < 40; ++i) {
+        std::vector<int> bearings;
+        for (int legs = 3 + i % 3; legs > 0; --legs)
+            bearings.push_back(static_cast<int>(random() % 360));
+        Signals signals;
+        signals.Junction(bearings);
+        EXPECT_EQ(signals.Collisions(), "") << testing::PrintToString(bearings);
+    }
+}
+
+TEST(PhaseSequence, KeepsAnApproachOfOnePhaseApartFromAProtectedLeft) {
+    for (const char* opposite : {"Prot", "pm+pt", "Split"}) {
+        Signals signals;
+        signals.Junction({0, 90, 180, 270});
+        signals.SetLeft(signals.At(0, 0), EB, "Split");
+        signals.SetLeft(signals.At(0, 0), WB, opposite);
+        EXPECT_EQ(signals.Collisions(), "") << opposite;
+    }
+}
+
+TEST(PhaseSequence, KeepsApproachesApartWhenAnotherSignalJoinsTheController) {
+    Signals signals;
+    signals.Line(-1000, 0, 2000, 0);
+    for (const int x : {0, 1000}) signals.Line(x, -1000, x, 1000);
+    signals.LoadAllMovements();
+    for (const int x : {0, 1000})
+        for (const int approach : {EB, WB}) signals.SetLeft(signals.At(x, 0), approach, "Split");
+    signals.At(0, 0).SPlan()->Adopt(signals.At(1000, 0).mNodeId);
+    ASSERT_EQ(signals.At(0, 0).SPlan(), signals.At(1000, 0).SPlan());
+    EXPECT_EQ(signals.Collisions(), "");
+}
