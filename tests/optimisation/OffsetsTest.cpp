@@ -74,6 +74,40 @@ TEST(Offsets, OfTwoSignalsAreTheBestOfAll) {
     EXPECT_EQ(town.Delay(), promised);
 }
 
+// North and south share phase 4; before it, phase 3 stops all traffic for pedestrians.
+void GivePedestriansAPhase(TSSignal& signal) {
+    SIM_PhaseIdsBlock pedestrians{}, traffic{};
+    pedestrians[0] = 3;
+    traffic[0] = 4;
+    NetTrans trans(signal.GetNodeNet());
+    ForEachLaneGroup(signal, [&](TSLaneGroup& group) {
+        if (group.mLaneGroupApproachId != 2 && group.mLaneGroupApproachId != 8) return;
+        if (group.mLaneGroupDirection == LN_THRU)
+            group.SetPhases(traffic, {}, false);
+        else
+            group.SetPhases({}, traffic, false);
+    });
+    signal.SPlan()->SetPedHoldPhases(0, pedestrians);
+    signal.SetNodeData(750, itCycle);
+    trans.end();
+}
+
+TEST(Offsets, OfAPhaseOrderAreAsGoodAsTheyLooked) {
+    OptimisedNetwork town(2, 2);
+    for (TSSignal* signal : SignalsOf(town.net)) GivePedestriansAPhase(*signal);
+    for (TSTimePlan* plan : PlansOf(town.net)) {
+        const int64_t before = town.Delay();
+        int64_t promised = 0;
+        OptimiseInOneStep(town.net, [&] {
+            promised = OffsetOptimiser(town.net, unwatched)
+                           .OptOffsetsSeq(*plan, 40, PhaseOrder::Swappable)
+                           .delay;
+        });
+        EXPECT_EQ(town.Delay(), promised);
+        EXPECT_LE(town.Delay(), before);
+    }
+}
+
 class ScrambledArterial : public testing::Test, public OptimisedNetwork {
 protected:
     ScrambledArterial() : OptimisedNetwork("Harbor Boulevard.pon"), designed(Delay()) {
