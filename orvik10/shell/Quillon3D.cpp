@@ -3,13 +3,14 @@
 #include "Folders.h"
 #include "Processes.h"
 #include "Profile.h"
+#include "ProgramInfo.h"
 #include "ViewerFiles.h"
 
 namespace orvik {
 
 static void ShowWebPage(const char* section, const std::string& ending = "") {
     const std::string address = Settings().ReadString(section, "Address");
-    if (address.empty()) return Tell("The address of this page has not been set on this computer.");
+    if (address.empty()) return Tell(AddressNotSet(section, kSettingsFile));
     OpenWithSystem(address + ending);
 }
 

@@ -4,22 +4,21 @@
 #include "ProgramInfo.h"
 #include "Prompts.h"
 
-static void ShowWebPage(const std::string& what, const std::string& address) {
-    if (!OpenWithSystem(address))
-        Prompts().Message({"The address of the " + what + " has not been set on this computer."});
+static void ShowWebPage(const std::string& section, const std::string& address) {
+    if (!OpenWithSystem(address)) Prompts().Message({AddressNotSet(section, "pontara10.ini")});
 }
 
 void OpenHelpPage() {
-    ShowWebPage("help page", Settings().ReadString("Help", "Address"));
+    ShowWebPage("Help", Settings().ReadString("Help", "Address"));
 }
 
 void OpenTrainingVideos() {
-    ShowWebPage("training videos", Settings().ReadString("Videos", "Address"));
+    ShowWebPage("Videos", Settings().ReadString("Videos", "Address"));
 }
 
 void OpenUserGuide() {
     const std::string address = GetUserGuideUrl();
     if (!address.empty() && OpenWithSystem(address)) return;
     if (!OpenWithSystem((ProgramFolder() / "Pontara 10 User Guide.pdf").string()))
-        ShowWebPage("user guide", address);
+        ShowWebPage("UserGuide", address);
 }
