@@ -150,6 +150,19 @@ TEST(TimingCluster, JustTheChosenSignalsShareAPlan) {
     }
 }
 
+TEST_F(SheetTest, AClusterAndItsColoursAreOneStep) {
+    TTimingClusterWnd dialog(nullptr, main);
+    InDialog(dialog, [&] {
+        dialog.ToggleNode(2, TTimingClusterWnd::Removal::NotAllowed);
+        dialog.accept();
+    });
+    dialog.Show(Plan());
+    EXPECT_EQ(net.NetNode(1)->Plan(), net.NetNode(2)->Plan());
+    EXPECT_NE(net.NetNode(1)->reprColor, net.NetNode(2)->reprColor);
+    EXPECT_EQ(UndoAll(), 1);
+    EXPECT_EQ(net.NetNode(1)->reprColor, net.NetNode(2)->reprColor);
+}
+
 TEST_F(SheetTest, DetectorTemplatesAreEditedInOneStep) {
     net.AddDefaultTemplates();
     TCLaneGroup& left = *net.NetNode(1)->GetLG(4, LN_LEFT_TURN);
