@@ -332,7 +332,6 @@ bool TCNetwork::SetTemplate(std::unique_ptr<TCDetectTemplate> added) {
 }
 
 void TCNetwork::AddDefaultTemplates() {
-    if (mDetectorTemplatesAreLoded) return;
     AddTemplate("Left")->SetDefault(LN_LEFT_TURN);
     AddTemplate("Thru")->SetDefault(LN_THRU);
     AddTemplate("Right")->SetDefault(LN_RIGHT_TURN);

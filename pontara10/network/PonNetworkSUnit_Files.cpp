@@ -222,6 +222,13 @@ bool TSNetwork::SaveFileEx(const fs::path& file, bool askWhenNotWritable, FileFo
     return saved;
 }
 
+static void KeepCourse(TCApproach& street, const ApproachBlock& former) {
+    street.mApproachIsCurved = former.mApproachIsCurved;
+    street.mBezierPoint1 = former.mBezierPoint1;
+    street.mBezierPoint2 = former.mBezierPoint2;
+    street.mInputApproachLinkDistance = former.mInputApproachLinkDistance;
+}
+
 bool TSNetwork::SavePartFile(const fs::path& file, const TIntegerValuesList& selected,
                              FileFormat format) {
     const auto isSelected = [&](int id) { return selected.IntegerValueListIndex(id) >= 0; };
@@ -251,8 +258,14 @@ bool TSNetwork::SavePartFile(const fs::path& file, const TIntegerValuesList& sel
                 end.mCNodePoint = node->mCNodePoint;
                 end.OldPnt = node->OldPnt;
                 end.AddApproachFromNode(neighbourId, id, false);
+                TCApproach& arriving = *end.GetApproach(end.FindApproachIdFromNode(neighbourId));
+                TCApproach& leaving =
+                    *neighbour->GetApproach(neighbour->FindApproachIdFromNode(id));
+                const ApproachBlock course = leaving;
+                KeepCourse(arriving, *node->GetApproach(d));
                 node->RemoveApproachFromNode(neighbourId);
                 neighbour->ChangeAdjacentNode(id, endId);
+                KeepCourse(leaving, course);
             }
         }
     }

@@ -1,13 +1,53 @@
 // Another network's data taken over: by node number into the nodes of the same number, or by place,
 // where new streets join.
 #include "CodePageText.h"
+#include "IntegerGeometry.h"
 #include "NetworkFileFormats.h"
 #include "PonNetworkSUnit.h"
 #include "PonNodeSUnit.h"
+#include "Wrapping.h"
 
 namespace {
 
 constexpr int kSamePlace = 30; // network units
+constexpr int kMostLegs = 8;
+
+bool IsSamePlace(const PointInfo& a, const PointInfo& b) {
+    return std::abs(int64_t{a.x} - b.x) <= kSamePlace && std::abs(int64_t{a.y} - b.y) <= kSamePlace;
+}
+
+struct LegPair {
+    int own, other;
+};
+
+// The legs of two nodes in one place that run the same way. Their slots don't tell: those depend on
+// the node's further legs.
+std::vector<LegPair> LegsOfOneWay(const TCNode& own, const TCNode& other) {
+    constexpr int kSameWay = 30; // degrees
+    struct Candidate {
+        int difference;
+        LegPair legs;
+    };
+    std::vector<Candidate> candidates;
+    for (const auto& a : own.mApproachs)
+        for (const auto& b : other.mApproachs) {
+            if (!a || !b) continue;
+            const int turn = ModCycle(a->LineAngle() - b->LineAngle(), 360);
+            const int difference = std::min(turn, 360 - turn);
+            if (difference <= kSameWay)
+                candidates.push_back({difference, {a->mApproachId, b->mApproachId}});
+        }
+    std::ranges::stable_sort(candidates, {}, &Candidate::difference);
+    std::vector<LegPair> pairs;
+    for (const Candidate& candidate : candidates) {
+        const LegPair& legs = candidate.legs;
+        if (std::ranges::none_of(pairs, [&](const LegPair& pair) {
+                return pair.own == legs.own || pair.other == legs.other;
+            }))
+            pairs.push_back(legs);
+    }
+    return pairs;
+}
 
 // What becomes of one node: its new number, and whether it takes (or gives up) that place.
 struct Fate {
@@ -50,9 +90,11 @@ public:
     bool ByPlace() {
         if (!FitsTogether() || !MatchNodes()) return false;
         JoinEdges();
+        FollowReplaced();
         for (TCNetwork* network : {static_cast<TCNetwork*>(&net), &other})
             Renumber(*network, network == &other ? theirs : mine);
         CopyNodes();
+        BuildIntoStreets();
         RepairLinks();
         CopyPlans();
         return true;
@@ -144,13 +186,16 @@ private:
         copied[place] = true;
     }
 
-    int NodeAt(const PointInfo& point) const {
-        for (int id = 1; id <= net.mMaxNodeId; ++id)
-            if (const TCNode* node = net.NetNode(id))
-                if (std::abs(int64_t{node->mCNodePoint.x} - point.x) <= kSamePlace &&
-                    std::abs(int64_t{node->mCNodePoint.y} - point.y) <= kSamePlace)
-                    return id;
-        return 0;
+    // The own nodes in this place: an intersection or bend first, since each of several streets may
+    // have an end of its own there.
+    std::vector<int> NodesAt(const PointInfo& point) const {
+        std::vector<int> found;
+        for (int id = 1; id <= net.mMaxNodeId; ++id) {
+            const TCNode* node = net.NetNode(id);
+            if (!node || mine[id].replace || !IsSamePlace(node->mCNodePoint, point)) continue;
+            found.insert(node->IsIntersectionOrBend() ? found.begin() : found.end(), id);
+        }
+        return found;
     }
 
     bool MatchNodes() {
@@ -158,7 +203,8 @@ private:
         for (int id = 1; id <= other.mMaxNodeId; ++id) {
             const TCNode* node = other.NetNode(id);
             if (!node) continue;
-            const int there = NodeAt(node->mCNodePoint);
+            const std::vector<int> ownNodes = NodesAt(node->mCNodePoint);
+            const int there = counterpart[id] = ownNodes.empty() ? 0 : ownNodes.front();
             if (there == 0) {
                 int free = id;
                 if (IsTaken(id))
@@ -171,14 +217,15 @@ private:
                 Copy(id, free);
             } else if (!node->IsIntersectionOrBend()) {
                 theirs[id] = {there, false};
+                isCommonEnd[there] = true;
             } else if (net.NetNode(there)->IsIntersectionOrBend()) {
                 theirs[id] = {there, false};
                 sameJunctions.push_back(id);
             } else {
-                // An intersection comes in the place of a street's end.
-                const int place = id == there || IsTaken(id) ? there : id;
-                Copy(id, place);
-                mine[there] = theirs[id];
+                // An intersection comes in the place of the streets' ends.
+                for (const int end : ownNodes) mine[end].replace = true;
+                Copy(id, IsTaken(id) ? there : id);
+                for (const int end : ownNodes) mine[end] = theirs[id];
             }
         }
         for (const int id : sameJunctions)
@@ -189,23 +236,32 @@ private:
     // Where one network ends and the other goes on, the streets' ends give way.
     void JoinEdges() {
         for (int id = 1; id <= other.mMaxNodeId; ++id) {
-            const TCNode* node = other.NetNode(id);
-            if (!node || !node->IsIntersectionOrBend()) continue;
-            const TCNode* here = nullptr;
-            for (int own = 1; own <= net.mMaxNodeId && !here; ++own)
-                if (net.NetNode(own) && mine[own].id == theirs[id].id) here = net.NetNode(own);
-            if (!here) continue;
-            for (int d = 1; d <= 9; ++d) {
-                const TCNode *ownEnd = net.NetNode(here->GetAdjacentNodeId(d)),
-                             *otherEnd = other.NetNode(node->GetAdjacentNodeId(d));
+            const TCNode *node = other.NetNode(id), *here = net.NetNode(counterpart[id]);
+            if (!node || !here) continue;
+            for (const auto& [ownLeg, otherLeg] : LegsOfOneWay(*here, *node)) {
+                const TCNode *ownEnd = net.NetNode(here->GetAdjacentNodeId(ownLeg)),
+                             *otherEnd = other.NetNode(node->GetAdjacentNodeId(otherLeg));
                 if (!ownEnd || !otherEnd) continue;
-                if (!theirs[id].replace && !ownEnd->IsIntersectionOrBend() &&
-                    otherEnd->IsIntersectionOrBend() && mine[ownEnd->mNodeId].id == ownEnd->mNodeId)
+                if (here->IsIntersectionOrBend() && otherEnd->IsIntersectionOrBend() &&
+                    GivesWay(*ownEnd))
                     mine[ownEnd->mNodeId] = {theirs[otherEnd->mNodeId].id, true};
-                if (!otherEnd->IsIntersectionOrBend() && ownEnd->IsIntersectionOrBend())
-                    theirs[otherEnd->mNodeId] = {mine[ownEnd->mNodeId].id, false};
+                if (node->IsIntersectionOrBend() && ownEnd->IsIntersectionOrBend() &&
+                    !otherEnd->IsIntersectionOrBend())
+                    theirs[otherEnd->mNodeId] = {ownEnd->mNodeId, false};
             }
         }
+    }
+
+    // An end at which both networks have a node stays.
+    bool GivesWay(const TCNode& ownEnd) const {
+        return !ownEnd.IsIntersectionOrBend() && !mine[ownEnd.mNodeId].replace &&
+               !isCommonEnd[ownEnd.mNodeId];
+    }
+
+    // What stood for an own node stands for what has come in its place.
+    void FollowReplaced() {
+        for (int id = 1; id <= other.mMaxNodeId; ++id)
+            if (other.NetNode(id) && !theirs[id].replace) theirs[id].id = mine[theirs[id].id].id;
     }
 
     static void Renumber(TCNetwork& network, const Fates& fates) {
@@ -239,6 +295,56 @@ private:
         }
     }
 
+    // A new node that lies on a straight street of ours, and is joined to an end of it, becomes a
+    // part of that street.
+    void BuildIntoStreets() {
+        for (int id = 1; id <= other.mMaxNodeId; ++id) {
+            const TCNode* added = IsNew(id) ? net.NetNode(theirs[id].id) : nullptr;
+            for (int d = 1; added && d <= 9; ++d) {
+                TCNode* end = net.NetNode(added->GetAdjacentNodeId(d));
+                if (!end || end->FindApproachIdFromNode(added->mNodeId) != 0) continue;
+                for (const auto& street : end->mApproachs) {
+                    TCNode* far = street ? net.NetNode(street->mAppSourceNodeId) : nullptr;
+                    if (!far || street->mApproachIsCurved || !IsBetween(*added, *end, *far))
+                        continue;
+                    LeadThrough(*end, added->mNodeId, *far);
+                    break;
+                }
+            }
+        }
+    }
+
+    bool IsNew(int id) const {
+        return other.NetNode(id) && theirs[id].replace && counterpart[id] == 0;
+    }
+
+    bool IsBetween(const TCNode& node, const TCNode& from, const TCNode& to) const {
+        const LineInfo street = LineBetween(from.mCNodePoint, to.mCNodePoint);
+        const StationInfo at = PointToStation(street, node.mCNodePoint);
+        const int radius = net.mInrtersectionRadius;
+        return std::abs(at.offset) < radius && at.station > radius &&
+               at.station < street.length - radius;
+    }
+
+    TCNode* NextOnTheWay(const TCNode& from, const TCNode& to) const {
+        for (int d = 1; d <= 9; ++d)
+            if (TCNode* next = net.NetNode(from.GetAdjacentNodeId(d));
+                next && IsBetween(*next, from, to))
+                return next;
+        return nullptr;
+    }
+
+    void LeadThrough(TCNode& end, int first, TCNode& far) {
+        TCNode* last = net.NetNode(first); // the other network may have more than one on the way
+        while (TCNode* next = NextOnTheWay(*last, far)) last = next;
+        if (last->FindApproachIdFromNode(far.mNodeId) == 0) {
+            if (last->NumberOfNotNilApproaches() >= kMostLegs) return;
+            last->AddApproachFromNode(far.mNodeId, end.mNodeId, true);
+        }
+        end.ChangeAdjacentNode(far.mNodeId, first);
+        far.ChangeAdjacentNode(end.mNodeId, last->mNodeId);
+    }
+
     // Every link ends up paired in both directions.
     void RepairLinks() {
         for (int id = 1; id <= net.mMaxNodeId; ++id) {
@@ -258,7 +364,7 @@ private:
                 if (adjacent && adjacentId != id && adjacent->FindApproachIdFromNode(id) != 0)
                     continue;
                 const bool taken = !adjacent || adjacentId == id ||
-                                   adjacent->NumberOfNotNilApproaches() >= 8 ||
+                                   adjacent->NumberOfNotNilApproaches() >= kMostLegs ||
                                    (!node->IsIntersectionOrBend() &&
                                     adjacent->GetApproach(node->GetReverseApproachId(d)));
                 if (taken)
@@ -288,7 +394,9 @@ private:
     sMergeOptions options;
     int selected;
     Fates mine, theirs;
-    IndexedArray<bool, 1, kMaxNodeId> copied{}; // numbers that the other network's nodes take
+    IndexedArray<int, 1, kMaxNodeId> counterpart{};  // own node in the place of the other's
+    IndexedArray<bool, 1, kMaxNodeId> isCommonEnd{}; // own node where a street of the other ends
+    IndexedArray<bool, 1, kMaxNodeId> copied{};      // numbers that the other network's nodes take
 };
 
 void MergeTexts(TCNetwork& net, const TCNetwork& other, sMergeOptions options) {

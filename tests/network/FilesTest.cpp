@@ -58,6 +58,40 @@ TEST(Files, MergedNetworksGrowTogetherWhereTheyMeet) {
     EXPECT_TRUE(IsPaired(editor.net));
 }
 
+TEST(Files, AMergedIntersectionIsBuiltIntoTheStreetOnWhichItLies) {
+    const TemporaryFolder folder;
+    EditorNetwork crossing;
+    crossing.Line(0, 0, 800, 0);
+    crossing.Line(300, -400, 300, 400);
+    crossing.Line(600, -400, 600, 400);
+    ASSERT_TRUE(crossing.SaveAs(folder / "crossings.pon"));
+
+    EditorNetwork editor;
+    Arterial(editor.net, 0, "Main Street");
+    ASSERT_TRUE(editor.net.MergeFile(folder / "crossings.pon", {moLane, moVolume, moTiming}));
+    const auto legs = [&](int id) { return editor.net.NetNode(id)->NumberOfNotNilApproaches(); };
+    const int first = editor.net.NodeInPoint({300, 0, 0}),
+              second = editor.net.NodeInPoint({600, 0, 0});
+    EXPECT_EQ(editor.net.NetNode(2)->GetAdjacentNodeId(6), first);
+    EXPECT_EQ(editor.net.NetNode(3)->GetAdjacentNodeId(4), second);
+    EXPECT_EQ((std::array{legs(2), legs(first), legs(second), legs(3)}), (std::array{4, 4, 4, 4}));
+    EXPECT_TRUE(IsPaired(editor.net));
+}
+
+TEST(Files, OlderFormatsKeepControllerNumbersAndLeaveDetectorTemplates) {
+    const TemporaryFolder folder;
+    EditorNetwork editor;
+    Arterial(editor.net, 0, "Main Street");
+    editor.net.NetNode(2)->mATMSControllerID = 77;
+    for (const auto format : {TCNetwork::FileFormat::V91, TCNetwork::FileFormat::V62}) {
+        ASSERT_TRUE(editor.net.SaveFile(folder / "old.pon", TCNetwork::SaveMode::Copy, format));
+        EditorNetwork opened;
+        ASSERT_EQ(opened.net.OpenFile(folder / "old.pon"), TSNetwork::OpenResult::Opened);
+        EXPECT_EQ(+opened.net.NetNode(2)->mATMSControllerID, 77);
+        EXPECT_EQ(opened.net.detectTemplates.size(), 3u);
+    }
+}
+
 TEST(Files, NothingIsMergedIntoAFullNetwork) {
     const TemporaryFolder folder;
     EditorNetwork other;

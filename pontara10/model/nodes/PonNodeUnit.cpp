@@ -25,9 +25,7 @@ void TCNode::CreateB(TBaseClass* /*owner*/, int id, TCNetwork& net) {
 void TCNode::CreateFromFile(RecordReader& reader, int size) {
     mNodeNet = &reader.net;
     TBaseClass::CreateFromFile(reader, size);
-    const int version = reader.net.mNetworkFileVersion;
-    if (version >= 60) reader.file.ReadString(description);
-    if (version < 102) mATMSControllerID = mControllerPatternNumber = mControllerSplitNumber = 0;
+    if (reader.net.mNetworkFileVersion >= 60) reader.file.ReadString(description);
 }
 
 void TCNode::Install(std::unique_ptr<TBaseClass> self, RecordReader& reader) {
