@@ -30,6 +30,7 @@ std::string MinutesToHHMMStr(int32_t minutes) {
 }
 
 int32_t HHMMStrToMinutes(std::string_view text) {
+    if (text.find(':') != std::string_view::npos) return StrToMinutes(text);
     const int32_t v = StrToIntLoose(text);
     return v - v / 100 * 40;
 }
@@ -44,13 +45,14 @@ int32_t StrToMinutes(std::string_view text) {
         pm = RemoveDesignator(time, "pm");
     }
 
-    const auto separator = time.find(UpperCase(Regional().timeSeparator));
+    std::string mark = UpperCase(Regional().timeSeparator);
+    if (time.find(mark) == std::string::npos) mark = ":"; // files come from everywhere
+    const auto separator = time.find(mark);
     const int32_t number = StrToIntLoose(time);
     int64_t hours = number / 100, minutes = number % 100;
     if (separator != std::string::npos) {
         hours = StrToIntLoose(std::string_view(time).substr(0, separator));
-        minutes = StrToIntLoose(
-            std::string_view(time).substr(separator + Regional().timeSeparator.size()));
+        minutes = StrToIntLoose(std::string_view(time).substr(separator + mark.size()));
     }
     if (hours == 12 && (am || pm)) hours = 0;
     if (pm && hours < 12) hours += 12; // "13:05 pm" is five past one in the afternoon

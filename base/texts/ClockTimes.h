@@ -6,5 +6,5 @@
 // Times of day, in minutes after midnight.
 std::string MinutesToTimeStr(int32_t minutes);   // "5:15 pm"
 std::string MinutesToHHMMStr(int32_t minutes);   // 615 is "1015"
-int32_t HHMMStrToMinutes(std::string_view text); // "1015" is 615
+int32_t HHMMStrToMinutes(std::string_view text); // "1015" and "10:15" are 615
 int32_t StrToMinutes(std::string_view text);     // "5:15 pm", "1715"; -1 without text

@@ -50,7 +50,11 @@ struct PlanSetting {
 constexpr PlanSetting kPlanSettings[] = {
     {"Control Type", [](const TSTimePlan& p) { return std::to_string(p.mTimePlanControlType); },
      [](TSTimePlan& p, const std::string& t, TTempDat&) {
-         p.mTimePlanControlType = static_cast<SIM_ControlTypeEnum>(Fixed(t, 0, 0, 3));
+         const int type = Fixed(t, 0, 0, NTCIP_CONTROLLER_TYPE);
+         p.mTimePlanControlType = type == NTCIP_CONTROLLER_TYPE
+                                      ? NTCIP_CONTROLLER_TYPE
+                                      : static_cast<SIM_ControlTypeEnum>(
+                                            std::min<int>(type, ACT_COORDINATED_CONTROLLER_TYPE));
      }},
     {"Cycle Length", [](const TSTimePlan& p) { return FixedToStr(p.mTimePlanCycle, 1); }, nullptr},
     {"Lock Timings", [](const TSTimePlan& p) { return std::to_string(p.mTimePlanIsLocked != 0); },

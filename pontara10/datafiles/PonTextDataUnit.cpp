@@ -93,9 +93,8 @@ void TSmartTextFile::StoreTag(eTagType type, const std::string& value) {
         groupBy += grpByPlan;
         break;
     case ttRecName:
-        mSmartTextFileCurRecord = -1;
-        for (std::size_t i = 0; i < recNames.size(); ++i)
-            if (SameText(recNames[i], value)) mSmartTextFileCurRecord = static_cast<int>(i) + 1;
+        mSmartTextFileCurRecord = RecordNamed(value);
+        if (mSmartTextFileCurRecord == 0) mSmartTextFileCurRecord = -1;
         groupBy += grpByRec;
         break;
     case ttDuration:
@@ -121,11 +120,16 @@ bool TSmartTextFile::DayPassesFilter(int day) const {
            (filter.dow.Empty() || filter.dow.Has(DayOfWeek(day)));
 }
 
+// The filter's end does not count any more, unless it is its begin as well: one moment.
+bool TSmartTextFile::TimePassesFilter(int minutes) const {
+    return filter.time1 < 0 ||
+           IsWithin(minutes, filter.time1, std::max(filter.time1, filter.time2 - 1));
+}
+
 void TSmartTextFile::UpdateGroupScope() {
     const bool otherPlan =
         !planIDCur.empty() && !filter.planID.empty() && planIDCur != filter.planID;
-    const bool otherTime =
-        timeCur > 0 && filter.time1 >= 0 && !IsWithin(timeCur, filter.time1, filter.time2 - 1);
+    const bool otherTime = timeCur >= 0 && !TimePassesFilter(timeCur);
     const bool otherDay = dateCur > 0 && !DayPassesFilter(dateCur);
     const bool otherDuration =
         durationCur > 0 && filter.duration > 0 && durationCur != filter.duration;
@@ -169,8 +173,18 @@ int TSmartTextFile::RecordNode() const {
 
 int TSmartTextFile::CurrentRecord() const {
     if (mSmartTextFileCurRecord != 0) return std::max(mSmartTextFileCurRecord, 0);
-    const auto name = std::find(recNames.begin(), recNames.end(), GetFieldFA(faRecordName));
-    return name == recNames.end() ? 0 : static_cast<int>(name - recNames.begin()) + 1;
+    return RecordNamed(GetFieldFA(faRecordName));
+}
+
+// Tag lines and columns of a fixed width hold only the beginning of a longer name.
+int TSmartTextFile::RecordNamed(const std::string& name) const {
+    const auto width = static_cast<std::size_t>(MasterFields[faRecordName].length);
+    const auto isMeant = [&](const std::string& known) {
+        return SameText(known, name) ||
+               (name.size() == width && SameText(known.substr(0, width), name));
+    };
+    const auto found = std::ranges::find_if(recNames, isMeant);
+    return found == recNames.end() ? 0 : static_cast<int>(found - recNames.begin()) + 1;
 }
 
 // ---- reading ----
@@ -185,7 +199,7 @@ bool TSmartTextFile::RecordIsInScope(int node, std::string& text) {
     if (timeCur < 0 && filter.time1 >= 0) {
         if (!HasField(faTime))
             LogOnce("Time not specified");
-        else if (!IsWithin(HHMMStrToMinutes(GetFieldFA(faTime)), filter.time1, filter.time2 - 1))
+        else if (!TimePassesFilter(HHMMStrToMinutes(GetFieldFA(faTime))))
             return false;
     }
     if (dateCur > 0) return true;

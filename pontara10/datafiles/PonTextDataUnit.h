@@ -98,6 +98,7 @@ protected:
         return node >= 1 && node <= kMaxNodeId && mNodeIsSelected[static_cast<size_t>(node)];
     }
     bool DayPassesFilter(int day) const; // -1 never does
+    bool TimePassesFilter(int minutes) const;
     int CurrentRecord()
         const; // the group's record name or the line's, from 1; 0 for one that is not in use
     void LogData(const std::string& text) const;
@@ -132,6 +133,7 @@ private:
     void ProcessSectionRecord();
     void ProcessRecord(int node, const std::string& text);
     void LogOnce(const std::string& text);
+    int RecordNamed(const std::string& name) const; // from 1; 0 for one that is not in use
 
     // Columns
     bool Knows(SIM_FieldEnum field) const;

@@ -205,19 +205,18 @@ bool TSmartTextFile::IsRenewed(int only) {
         return false;
     }
     if (!IsSelected(node) || (only > 0 && node != only)) return false;
-    if (!filter.planID.empty() &&
-        (HasField(faPlanID) ? GetFieldFA(faPlanID) : planIDCur) != filter.planID)
-        return false;
-    const int day = HasField(faDATE) ? AnsiTextToDateInt(GetFieldFA(faDATE)) : dateCur;
-    const int time = HasField(faTime) ? HHMMStrToMinutes(GetFieldFA(faTime)) : timeCur;
+    // What a record leaves empty is said in front of its table.
+    const std::string &plan = GetFieldFA(faPlanID), &date = GetFieldFA(faDATE),
+                      &clock = GetFieldFA(faTime);
+    if (!filter.planID.empty() && (plan.empty() ? planIDCur : plan) != filter.planID) return false;
+    const int day = date.empty() ? dateCur : AnsiTextToDateInt(date);
+    const int time = clock.empty() ? timeCur : HHMMStrToMinutes(clock);
     const auto isOutside = [](int value, int first, int last) {
         return (first >= 0 && value < first) || (last >= 0 && value > last);
     };
     if (isOutside(day, filter.date1, filter.date2) || isOutside(time, filter.time1, filter.time2))
         return false;
-    return !HasField(faRecordName) ||
-           std::any_of(recNames.begin(), recNames.end(),
-                       [&](const auto& name) { return SameText(name, GetFieldFA(faRecordName)); });
+    return !HasField(faRecordName) || RecordNamed(GetFieldFA(faRecordName)) != 0;
 }
 
 void TSmartTextFile::EndGroup(int only) {

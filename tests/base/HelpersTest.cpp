@@ -57,7 +57,9 @@ TEST(Helpers, ClockTimes) {
     EXPECT_EQ(MinutesToTimeStr(1035), "5:15 pm");
     EXPECT_EQ(MinutesToTimeStr(0), "12:00 am");
     EXPECT_EQ(MinutesToHHMMStr(615), "1015");
-    EXPECT_EQ(HHMMStrToMinutes("1015"), 615);
+    for (const auto& [text, minutes] :
+         {std::pair{"1015", 615}, {"10:15", 615}, {"7:05", 425}, {"5:15 PM", 1035}, {"", 0}})
+        EXPECT_EQ(HHMMStrToMinutes(text), minutes) << text;
 
     // What one region writes, the others read.
     const RegionalFormats former = Regional();

@@ -195,6 +195,51 @@ TEST_F(Exchange, WrittenVolumesReplaceTheirHourAlone) {
     EXPECT_EQ(Group("WB").mLaneGroupVolume, 410);
 }
 
+// Its line in front of the table says when the counts were made; the table has no such column, or
+// leaves it empty.
+TEST_F(Exchange, WrittenVolumesReplaceThoseOfATableWithOneTime) {
+    net.dataDate = kTuesday;
+    net.dataTime = 7 * 60 + 30;
+    for (const char* content :
+         {"Date: 03/15/2016\nTime: 0730\n60 Minute Counts\nINTID,NBT,SBT\n5,1000,1\n",
+          "Date: 03/15/2016\nTime: 07:30\n60 Minute Counts\nTIME,INTID,NBT\n,5,1000\n"}) {
+        PutFile(file, content);
+        NetTrans trans(net);
+        Group("NB").SetData(410, itVolume);
+        trans.end();
+        all.WriteVolumes(file);
+        ReadCounts(FileContent(file), {vmAllTimes});
+        EXPECT_EQ(Group("NB").mLaneGroupVolume, 410) << FileContent(file);
+    }
+}
+
+TEST_F(Exchange, ColumnsOfAFixedWidthHoldLongRecordNames) {
+    TSLaneGroup& left = static_cast<TSLaneGroup&>(Group("NB", LN_LEFT_TURN));
+    left.SetData(1, IT_SHARED);
+    left.SetData(30, itPercShared);
+    all.WriteLanes(folder / "lanes.dat");
+    left.SetData(45, itPercShared);
+    all.ReadLanes(folder / "lanes.dat");
+    EXPECT_EQ(OverridableValue(static_cast<TSLaneGroup&>(Group("NB", LN_LEFT_TURN)).FPercShared),
+              30);
+}
+
+TEST_F(Exchange, ControllersKeepTheirTypeWhenTheirOwnDataComeBack) {
+    TSTimePlan& plan = *AsSignal(net.NetNode(5))->SPlan();
+    for (const auto type :
+         {PRETIMED_CONTROLLER_TYPE, ACTUATED_CONTROLLER_TYPE, SEMI_CONTROLLER_TYPE,
+          ACT_COORDINATED_CONTROLLER_TYPE, NTCIP_CONTROLLER_TYPE}) {
+        plan.SetTimePlanData(type, itControlTypeSoft); // recalls stay as they are
+        net.dataTiming = "am";
+        all.WriteTimings(folder / "timing.csv");
+        all.ReadTimings(folder / "timing.csv");
+        EXPECT_EQ(plan.mTimePlanControlType, type);
+        ASSERT_TRUE(TCombinedFile(net).writeFile(folder / "town.csv"));
+        ASSERT_TRUE(TCombinedFile(net).ReadFile(folder / "town.csv", true));
+        EXPECT_EQ(net.NetNode(5)->Plan()->mTimePlanControlType, type);
+    }
+}
+
 TEST_F(Exchange, LanesPhasingsAndTimingsComeBack) {
     const auto phase = [this] {
         return static_cast<TSPhase*>(net.NetNode(5)->Plan()->GetCPhaseObject(4));

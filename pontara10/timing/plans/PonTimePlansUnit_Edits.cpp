@@ -93,22 +93,25 @@ void TSTimePlan::UpdateTimePlanControllerType(bool coordinated) {
     SetTimePlanData(type, itControlTypeSoft);
 }
 
+static SIM_ControlTypeEnum CoordinatedType(const TSTimePlan& plan) {
+    const bool pretimed = plan.ScanControlType() == PRETIMED_CONTROLLER_TYPE;
+    return pretimed ? PRETIMED_CONTROLLER_TYPE : ACT_COORDINATED_CONTROLLER_TYPE;
+}
+
+static SIM_ControlTypeEnum UncoordinatedType(const TSTimePlan& plan) {
+    const bool actuated = plan.ScanControlType() == ACTUATED_CONTROLLER_TYPE;
+    return actuated ? ACTUATED_CONTROLLER_TYPE : SEMI_CONTROLLER_TYPE;
+}
+
 void TSTimePlan::SetTimePlan(const TimePlanInput& input) {
     if (mTimePlanIsLocked) return;
     NetTrans trans(*mTimePlanNet);
     saveForUndo();
-    const SIM_ControlTypeEnum scanned = ScanControlType();
     const bool fixedCycle = input.cycle > 0;
-    if (fixedCycle) {
-        mTimePlanCycle = Narrow<int16_t>(input.cycle);
-        SetTimePlanData(scanned == PRETIMED_CONTROLLER_TYPE ? PRETIMED_CONTROLLER_TYPE
-                                                            : ACT_COORDINATED_CONTROLLER_TYPE,
+    if (fixedCycle) mTimePlanCycle = Narrow<int16_t>(input.cycle);
+    if (TimePlanControlTypeIsActuated() == fixedCycle) // a controller that fits the timing stays
+        SetTimePlanData(fixedCycle ? CoordinatedType(*this) : UncoordinatedType(*this),
                         itControlTypeSoft);
-    } else {
-        SetTimePlanData(scanned == ACTUATED_CONTROLLER_TYPE ? ACTUATED_CONTROLLER_TYPE
-                                                            : SEMI_CONTROLLER_TYPE,
-                        itControlTypeSoft);
-    }
     for (int id = 1; id <= kMaxPhaseId; ++id) {
         TSPhase* phase = GetPhaseObject(id);
         if (!phase) continue;
