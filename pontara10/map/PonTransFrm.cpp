@@ -1,6 +1,7 @@
 #include "PonTransFrm.h"
 #include "ActivityLog.h"
 #include "IntegerGeometry.h"
+#include "PonApproachIds.h"
 #include "PonNodeUnit.h"
 #include <cmath>
 #include <numbers>
@@ -39,6 +40,16 @@ template <typename Node, typename Action> void ForEachPoint(Node& node, Action a
     }
 }
 
+// By how many of the eight directions pinned legs turn. As with legs that find their direction by
+// themselves, one of the main four stands for all that runs closely its way.
+int DirectionsTurned(double rotation) {
+    constexpr int kCloselyItsWay = 35;
+    const int quarters = Round(rotation / 90);
+    const double rest = rotation - 90 * quarters;
+    if (std::abs(rest) < kCloselyItsWay) return 2 * quarters;
+    return 2 * quarters + (rest > 0 ? 1 : -1);
+}
+
 bool StaysInTheWorld(const TCNetwork& net, const MapTransformation& transformation) {
     try {
         for (const auto& node : net.nodes)
@@ -66,6 +77,7 @@ bool TransformNetwork(TCNetwork& net, const MapTransformation& transformation) {
                          "Transformation puts coordinates out of range, can't continue.");
         return false;
     }
+    const int directions = DirectionsTurned(transformation.rotation);
     NetTrans trans(net);
     net.clearBackground();
     for (const auto& node : net.nodes) {
@@ -73,6 +85,10 @@ bool TransformNetwork(TCNetwork& net, const MapTransformation& transformation) {
         node->SaveForUndo();
         ForEachPoint(*node, [&](PointInfo& point) { transformation.TransformPoint(point); });
         node->OldPnt = {node->mCNodePoint.x, node->mCNodePoint.y};
+        for (const auto& approach : node->mApproachs)
+            if (approach)
+                approach->mForcedApproachId =
+                    static_cast<uint8_t>(RotateApproach(approach->mForcedApproachId, directions));
         node->AddToNodeCurrentChanges(dirSetLGs);
     }
     net.AddToNetworkCurChanges(NET_CHANGED_UNITS);

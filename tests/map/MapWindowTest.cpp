@@ -391,9 +391,12 @@ TEST_F(MapWindow, AClickOnADiagramMarksItsMovement) {
 
 TEST_F(MapWindow, TheMapIsTurnedClockwiseAndNeverLeavesTheWorld) {
     DrawCrossing();
-    const int east = net.NodeInPoint({200, 0, 0});
+    const int east = net.NodeInPoint({200, 0, 0}), crossing = Crossing();
+    for (const auto& leg : net.NetNode(crossing)->mApproachs)
+        if (leg) leg->mForcedApproachId = static_cast<uint8_t>(leg->mApproachId);
     EXPECT_TRUE(TransformNetwork(net, {{100, 0, 0}, {100, 0, 0}, 90, 1}));
     EXPECT_EQ(net.NodeInPoint({100, -100, 0}), east);
+    EXPECT_EQ(net.NetNode(crossing)->FindApproachIdFromNode(east), 2) << "a pinned leg turns along";
     EXPECT_FALSE(TransformNetwork(net, {{0, 0, 0}, {0, 0, 0}, 0, 1e9}));
     EXPECT_EQ(net.NodeInPoint({100, -100, 0}), east);
     net.undoMang.PerformUndo();
