@@ -87,7 +87,7 @@ bool TBackgroundWnd::Show() {
 
     const bool accepted = exec() == Accepted;
     if (bCancelled) objects.Assign(before);
-    const bool changed = accepted || objects.IsChanged(before) || TileSettings(net) != tilesBefore;
+    const bool changed = objects.IsChanged(before) || TileSettings(net) != tilesBefore;
     SetStatus("Reviewing all Bing images and user background images.");
     RefreshBingTiles();
     if (changed) net.AddToNetworkCurChanges(NET_CHANGED_ATTACHED_DXF);

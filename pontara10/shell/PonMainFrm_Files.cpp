@@ -76,6 +76,7 @@ bool TfrmPontaraMain::LoadNetwork(const fs::path& file) {
                                                         // one all the same
     Guarded([&] { result = network.OpenFile(file); });
     if (result == TSNetwork::OpenResult::Refused) return false;
+    FFileType = static_cast<int16_t>(TCNetwork::FileFormat::Current);
     FFrameNodeId = FFrameApproachId = 0;
     for (int kind = cwMap; kind <= cwVolBalance; ++kind)
         if (auto* sheet = As<IPropertySheet>(static_cast<eChildWindow>(kind)))
@@ -106,6 +107,7 @@ void TfrmPontaraMain::NewNetwork() {
 void TfrmPontaraMain::ShowEmptyNetwork() {
     trafficImpact->study.ReadStudy(std::nullopt);
     network.ClearUpdate();
+    FFileType = static_cast<int16_t>(TCNetwork::FileFormat::Current);
     UpdateCaption();
     UpdateRibbonState(); // the steps to undo went after the windows had been refreshed
 }

@@ -118,6 +118,16 @@ TEST_F(Files, OnlyAConfirmedSaveSetsTheFormatOfLaterOnes) {
     EXPECT_EQ(IniFile(folder / "copy.sim").ReadInteger("Simulation", "Seed"), 7);
 }
 
+TEST_F(Files, AnOldFormatStaysWithTheNetworkThatWasSavedInIt) {
+    constexpr int kPontara8 = 4;
+    SaveAs("town.pon", kPontara8);
+    window.NewNetwork();
+    EXPECT_EQ(window.FFileType, 1);
+    window.FFileType = kPontara8;
+    window.OpenNetworkFile(folder / "town.pon");
+    EXPECT_EQ(window.FFileType, 1);
+}
+
 TEST_F(Files, AnotherProgramsFileIsNotReplaced) {
     PutFile(folder / "theirs.pon", "their work");
     FileLock other;

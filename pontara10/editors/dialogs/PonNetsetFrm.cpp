@@ -5,6 +5,7 @@
 #include "PonLoadDefaultsFrm.h"
 #include "PonNetworkSUnit.h"
 #include "RangeEdit.h"
+#include "SettingsEdit.h"
 #include "StoredText.h"
 #include "WaitCursor.h"
 #include <QCheckBox>
@@ -13,6 +14,7 @@
 #include <QFormLayout>
 #include <QGroupBox>
 #include <QLabel>
+#include <QMetaProperty>
 #include <QPushButton>
 #include <QRadioButton>
 #include <QRegularExpressionValidator>
@@ -80,6 +82,10 @@ int TNetSettings::Control::Value() const {
     case DefaultKind::Check: return static_cast<QCheckBox*>(widget)->isChecked();
     default: return static_cast<QComboBox*>(widget)->currentIndex();
     }
+}
+
+QVariant TNetSettings::Control::Entry() const {
+    return widget->metaObject()->userProperty().read(widget);
 }
 
 void TNetSettings::Control::SetValue(int value) const {
@@ -217,21 +223,31 @@ QWidget* TNetSettings::BuildScope() {
 
 // ---- reading and writing ----
 
-void TNetSettings::LoadSettings() {
-    for (const Control& control : controls) control.SetValue(control.setting.field.get(FNetwork));
-    for (std::size_t i = 0; i < emissions.size(); ++i)
-        emissions[i]->setText(QString::number(kEmissionFactors[i].get(FNetwork), 'g', 12));
+static QString ShownFactor(const TSNetwork& net, const EmissionFactor& factor) {
+    return QString::number(factor.get(net), 'g', 12);
 }
 
+void TNetSettings::LoadSettings() {
+    for (Control& control : controls) {
+        control.SetValue(control.setting.field.get(FNetwork));
+        control.shown = control.Entry();
+    }
+    for (std::size_t i = 0; i < emissions.size(); ++i)
+        emissions[i]->setText(ShownFactor(FNetwork, kEmissionFactors[i]));
+}
+
+// What is shown may be rounded: only what the user has changed is stored.
 void TNetSettings::StoreSettings() {
-    for (const Control& control : controls) control.setting.field.set(FNetwork, control.Value());
+    for (const Control& control : controls)
+        if (control.Entry() != control.shown) control.setting.field.set(FNetwork, control.Value());
     for (std::size_t i = 0; i < emissions.size(); ++i) {
+        const EmissionFactor& factor = kEmissionFactors[i];
+        if (emissions[i]->text() == ShownFactor(FNetwork, factor)) continue;
         bool number = false;
         const double value = emissions[i]->text().toDouble(&number);
-        kEmissionFactors[i].set(FNetwork, number ? value : kEmissionFactors[i].usual);
+        factor.set(FNetwork, number ? value : factor.usual);
     }
     ApplyScope();
-    FNetwork.AddToNetworkCurChanges(NET_CHANGED_NET_SETTINGS);
 }
 
 std::string TNetSettings::ApplyScope() {
@@ -251,7 +267,6 @@ void TNetSettings::SetAll(const Control& control) {
 void TNetSettings::Show(eChildWindow inFront) {
     for (int page = 0; page < Pages->count(); ++page)
         if (Pages->tabText(page) == PageOf(inFront)) Pages->setCurrentIndex(page);
-    NetTrans trans(FNetwork);
+    const SettingsEdit edit(FNetwork);
     if (exec() == Accepted) StoreSettings();
-    trans.end();
 }

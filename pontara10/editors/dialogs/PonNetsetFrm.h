@@ -26,7 +26,9 @@ private:
     struct Control {
         const NetworkDefault& setting;
         QWidget* widget; // a range edit, check box or list
+        QVariant shown;  // before the user changed it
         int Value() const;
+        QVariant Entry() const; // as it stands there
         void SetValue(int value) const;
     };
     QWidget* BuildPage(const DefaultsPage& page);

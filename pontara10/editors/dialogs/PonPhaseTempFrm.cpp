@@ -44,7 +44,7 @@ void TPhaseTempWnd::Show() {
     constexpr std::pair<int, int> kDiagonalFollows[] = {
         {1, 2}, {3, 6}, {7, 4}, {9, 8}}; // NE as NB, NW as WB, SE as EB, SW as SB
     constexpr int kThrough = 1;
-    if (exec() != Accepted) return;
+    if (exec() != Accepted || phases == net.mTemplateMovementPhaseIds) return;
     for (auto& set : phases)
         for (const auto& [diagonal, main] : kDiagonalFollows)
             set[diagonal][kThrough] = set[main][kThrough];

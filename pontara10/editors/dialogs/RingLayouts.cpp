@@ -83,6 +83,7 @@ BarRingPosPhases MadeStandard(const BarRingPosPhases& layout, SequentialBarriers
 }
 
 void SetRingLayout(TCTimePlan& plan, const BarRingPosPhases& layout, sSequencePlan sequence) {
+    if (plan.mTimePlaneBarRingPosPhases == layout && plan.SequencePlan == sequence.ToBits()) return;
     NetTrans trans(plan.GetTimePlanNet());
     plan.saveForUndo();
     plan.mTimePlaneBarRingPosPhases = layout;

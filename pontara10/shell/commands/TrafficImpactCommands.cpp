@@ -51,13 +51,15 @@ void TrafficImpactCommands::dxbTIAcClick() {
         study.dmTIA.InsTIA(
             ProcessId(),
             std::filesystem::path(net.NetworkFileName).replace_extension(".tia").string());
-    const bool closedItself = Guarded([this] { ShowWindow(); });
+    bool saved = false;
+    const bool closedItself = Guarded([&] { saved = ShowWindow(); });
     QApplication::setQuitOnLastWindowClosed(true);
     main.show();
     if (!closedItself) study.ReadStudy(net.mTIALines);
 
-    const WaitCursor waiting;
     RequestTiaCheck();
+    if (!saved) return;
+    const WaitCursor waiting;
     NetTrans trans(net);
     net.WriteTIAVolumeStructure(true);
     for (int id = 1; id <= net.mMaxNodeId; ++id)
@@ -66,7 +68,7 @@ void TrafficImpactCommands::dxbTIAcClick() {
 }
 
 // It takes the main window's place.
-void TrafficImpactCommands::ShowWindow() {
+bool TrafficImpactCommands::ShowWindow() {
     const QScopedValueRollback editing(isBeingEdited, true);
     std::optional<WaitCursor> waiting(std::in_place);
     TfrmTIA window(main, study);
@@ -79,5 +81,5 @@ void TrafficImpactCommands::ShowWindow() {
     main.setAttribute(
         Qt::WA_Moved); // comes back where it stood, not where the desktop would put a new window
     main.hide();
-    window.exec();
+    return window.exec() == QDialog::Accepted;
 }

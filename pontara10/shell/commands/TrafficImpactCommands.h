@@ -20,7 +20,7 @@ public:
 
 private:
     void Check();
-    void ShowWindow();
+    bool ShowWindow(); // whether the study was saved
 
     TfrmPontaraMain& main;
     StatusPanel& statusPanel;

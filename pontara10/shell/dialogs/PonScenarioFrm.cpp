@@ -1,7 +1,7 @@
 #include "PonScenarioFrm.h"
 #include "ClockTimes.h"
 #include "Dates.h"
-#include "PonNetworkUnit.h"
+#include "SettingsEdit.h"
 #include "StoredText.h"
 #include <QDialogButtonBox>
 #include <QFormLayout>
@@ -75,18 +75,25 @@ void TScenarioWnd::Fill(const TCNetwork& network) {
     planId->setText(ShownText(network.dataTiming.str()));
     analyst->setText(ShownText(network.analyst));
     alternative->setText(ShownText(network.altern));
+    for (const QLineEdit* box : {description, date, time, planId, analyst, alternative})
+        shown[box] = box->text();
+}
+
+bool TScenarioWnd::IsEdited(const QLineEdit* box) const {
+    return box->text() != shown.at(box);
 }
 
 void TScenarioWnd::Store(TCNetwork& network) const {
-    NetTrans trans(network);
-    network.FileDesc = StoredText(description->text());
-    network.dataDate = network.dataDateDisp =
-        static_cast<int32_t>(TextToDate(StoredText(date->text())));
-    network.dataTimeDisp = StrToMinutes(StoredText(time->text()));
-    if (network.dataTimeDisp >= 0) network.dataTime = network.dataTimeDisp;
-    network.dataTiming = StoredText(planId->text());
-    network.analyst = StoredText(analyst->text());
-    network.altern = StoredText(alternative->text());
-    network.AddToNetworkCurChanges(NET_CHANGED_NET_SETTINGS);
-    trans.end();
+    const SettingsEdit edit(network);
+    if (IsEdited(description)) network.FileDesc = StoredText(description->text());
+    if (IsEdited(date) || network.dataDateDisp == kNotSet) // then today's is shown, and taken
+        network.dataDate = network.dataDateDisp =
+            static_cast<int32_t>(TextToDate(StoredText(date->text())));
+    if (IsEdited(time)) {
+        network.dataTimeDisp = StrToMinutes(StoredText(time->text()));
+        if (network.dataTimeDisp >= 0) network.dataTime = network.dataTimeDisp;
+    }
+    if (IsEdited(planId)) network.dataTiming = StoredText(planId->text());
+    if (IsEdited(analyst)) network.analyst = StoredText(analyst->text());
+    if (IsEdited(alternative)) network.altern = StoredText(alternative->text());
 }

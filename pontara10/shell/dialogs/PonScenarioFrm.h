@@ -1,5 +1,6 @@
 #pragma once
 #include "SuiteDialog.h"
+#include <map>
 
 class TCNetwork;
 class QLineEdit;
@@ -17,4 +18,9 @@ public:
     void Store(TCNetwork& network) const;
 
     QLineEdit *description, *date, *time, *planId, *analyst, *alternative;
+
+private:
+    bool IsEdited(const QLineEdit* box) const;
+
+    std::map<const QLineEdit*, QString> shown; // by Fill
 };

@@ -119,7 +119,6 @@ QMenu* TfrmTIA::BuildMapSettings() {
 void TfrmTIA::showEvent(QShowEvent* event) {
     SuiteDialog::showEvent(event);
     if (event->spontaneous()) return;
-    FNet.mNetworkIsChanged = true;
     Guarded([this] { MapPanel1->ZoomAll(); });
 }
 
