@@ -108,17 +108,17 @@ OffsetOptimiser::Sequence OffsetOptimiser::OptOffsetsSeq(TSTimePlan& plan, int s
             best = found;
             bestCombination = combination;
         }
-        if (best.delay == kNotMeasured ||
-            (best.delay >= before.delay && progress.CheckForCancel())) {
-            best = before;
-            bestCombination = 0;
-        }
 
-        swapTo(bestCombination);
-        group.ShiftPlansOffsetTo(best.offset);
-        plan.AddToTimePlanChanges(dirTiming);
-        RecalculateNow(net); // a master that has moved takes the others back with it
-        result.delay = best.delay;
+        const auto apply = [&](int combination, int offset) {
+            swapTo(combination);
+            group.ShiftPlansOffsetTo(offset);
+            plan.AddToTimePlanChanges(dirTiming);
+            RecalculateNow(net); // a master that has moved takes the others back with it
+            return Delay();
+        };
+        // The search tries some offsets only, and none may be as good as the one from before.
+        if (best.delay < before.delay) result.delay = apply(bestCombination, best.offset);
+        if (result.delay > before.delay) result.delay = apply(0, before.offset);
         return result;
     } catch (std::exception& error) { RaisePreparedException(error, "TSNetwork.OptOffsetsSeq"); }
 }
@@ -134,10 +134,12 @@ void OffsetOptimiser::OptimizeClusterOffsets(const std::vector<TSTimePlan*>& pla
         const OffsetChoice before{group.offset, Delay()};
         const OffsetChoice best =
             progress.CheckForCancel() ? OffsetChoice() : Search(group, time_step);
-        const bool stays =
-            best.delay == kNotMeasured || (best.delay >= before.delay && progress.CheckForCancel());
-        group.ShiftPlansOffsetTo(stays ? before.offset : best.offset);
-        RecalculateNow(net);
+        const auto apply = [&](int offset) {
+            group.ShiftPlansOffsetTo(offset);
+            RecalculateNow(net);
+        };
+        apply(best.delay < before.delay ? best.offset : before.offset);
+        if (Delay() > before.delay) apply(before.offset);
     } catch (std::exception& error) {
         RaisePreparedException(error, "TSNetwork.OptimizeClusterOffsets");
     }

@@ -74,6 +74,25 @@ TEST(Offsets, OfTwoSignalsAreTheBestOfAll) {
     EXPECT_EQ(town.Delay(), promised);
 }
 
+TEST(Offsets, AreNotLeftForWorseOnesThatACoarseSearchTries) {
+    constexpr int kFine = 10, kCoarse = 80;
+    OptimisedNetwork town(1, 2);
+    TSTimePlan& plan = *PlansOf(town.net).back();
+    const auto run = [&](auto search) {
+        OptimiseInOneStep(town.net, [&] {
+            OffsetOptimiser optimiser(town.net, unwatched);
+            search(optimiser);
+        });
+    };
+    run([&](OffsetOptimiser& o) { o.OptOffsetsSeq(plan, kFine, PhaseOrder::Keep); });
+    ASSERT_NE(plan.GetTimePlanOffset() % kCoarse, 0);
+    const int64_t best = town.Delay();
+    run([&](OffsetOptimiser& o) { o.OptOffsetsSeq(plan, kCoarse, PhaseOrder::Keep); });
+    EXPECT_EQ(town.Delay(), best);
+    run([&](OffsetOptimiser& o) { o.OptimizeClusterOffsets({&plan}, kCoarse); });
+    EXPECT_EQ(town.Delay(), best);
+}
+
 // North and south share phase 4; before it, phase 3 stops all traffic for pedestrians.
 void GivePedestriansAPhase(TSSignal& signal) {
     SIM_PhaseIdsBlock pedestrians{}, traffic{};
@@ -219,6 +238,7 @@ TEST(Clusters, EndWhereTheirLeastDelayWasMeasuredWhenTheFirstRunsHalfTheCycle) {
     const std::vector<TSTimePlan*> plans = PlansOf(town.net);
     for (size_t i = 0; i < plans.size(); ++i)
         plans[i]->SetTimePlanData(i == 0 ? 900 : 1800, itCycle);
+    plans[2]->SetTimePlanData(700, itOffset); // for the others to follow
     IProgress progress;
     OptimiseInOneStep(town.net, [&] {
         OffsetOptimiser(town.net, progress).OptimizeClusterOffsets({plans[0], plans[1]}, 40);
