@@ -49,3 +49,15 @@ TEST(Editing, UndoGivesBackTheCycleFromBeforeAnOptimisation) {
     EXPECT_EQ(plan()->GetPhaseObject(2)->maxSplit, 500);
     EXPECT_EQ(plan()->GetTimePlanOffset(), 300);
 }
+
+TEST(Editing, UndoLeavesWhatWasAnsweredBesideTheEdits) {
+    EditorNetwork editor;
+    editor.Line(0, 0, 1000, 0);
+    TCNode &edited = *editor.net.NetNode(1), &asked = *editor.net.NetNode(2);
+    edited.SetNodeData(5, itElevation);
+    asked.mNodeBicyclesSaturationFlowRate = 1800; // as an analysis stores its results: in no step
+    edited.SetNodeData(7, itElevation);
+    editor.net.undoMang.PerformUndo();
+    EXPECT_EQ(edited.mCNodePoint.z, 5);
+    EXPECT_EQ(asked.mNodeBicyclesSaturationFlowRate, 1800);
+}
