@@ -224,10 +224,10 @@ int SetDayPlanAction(uint8_t& action, const SnmpValue& value) {
     const Oid named = OidFromBer(value.Octets());
     if (named == ParseOid("0.0")) return action = 0, kNoError;
     const Oid table = named.length == kActionOid.length + 2 ? kActionOid + 1 : kActionOid;
-    const uint8_t number = named.Ids().back();
-    if (named.length != table.length + 1 || !named.StartsWith(table) || number > kActions)
+    if (named.length != table.length + 1 || !named.StartsWith(table) ||
+        named.Ids().back() > kActions)
         return kBadValue;
-    action = number;
+    action = named.Ids().back();
     return kNoError;
 }
 
