@@ -81,6 +81,30 @@ TEST_F(History, TheSameSeedGivesTheSameRun) {
         << "in another simulation";
 }
 
+// So that two people with one file hand in one report.
+TEST_F(History, ARunIsTheSameHoweverItWasStarted) {
+    OpenCopyOf(SampleFile("Harbor Boulevard.pon"));
+    Schedule(90, 60);
+    Record();
+    const std::string first = FileContent(File(".hst")).substr(64);
+    const auto expectTheSame = [&](const char* how) {
+        const std::string again = FileContent(File(".hst")).substr(64);
+        const auto [one, other] = std::ranges::mismatch(first, again);
+        EXPECT_TRUE(first == again) << how << ": differs at " << one - first.begin();
+    };
+    Record();
+    expectTheSame("recorded again");
+    scheduler.SeekSchedulerTime(OFFSET_FROM_START_TIME, 300);
+    Record();
+    expectTheSame("after playing");
+    Open();
+    Record();
+    expectTheSame("opened again");
+    scheduler.Erase();
+    Record();
+    expectTheSame("after erasing");
+}
+
 TEST_F(History, PlaybackShowsWhatWasRecorded) {
     BuildCrossing();
     Schedule(40, 60);

@@ -193,6 +193,20 @@ TEST_F(Scheduler, SeveralRunsDifferAndAreFollowedByTheNetworksOwn) {
     EXPECT_DOUBLE_EQ(runs.GetInterval(-1).mIntvlDist, (first + second) / 2);
 }
 
+TEST_F(Scheduler, ARunOfSeveralThatIsRecordedAnewStaysItself) {
+    BuildCrossing();
+    Schedule(20, 40);
+    scheduler.RecordMultiple(2, 1);
+    Finish();
+    const auto traffic = [&](const char* ending) { return FileContent(File(ending)).substr(64); };
+    const std::string second = traffic("-2.hst");
+    EXPECT_FALSE(second == traffic(".hst"));
+    scheduler.mHistoryManager.OpenHistoryFile(SIM_READ_FILE, File("-2.hst"));
+    scheduler.DirtySeedAndRun(false);
+    Record();
+    EXPECT_TRUE(second == traffic("-2.hst"));
+}
+
 TEST_F(Scheduler, InRealTimeARecordingKeepsToTheClock) {
     BuildCrossing();
     SaveCIConfig(net, {.mIsRealTime = true});

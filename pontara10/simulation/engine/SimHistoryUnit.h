@@ -56,6 +56,7 @@ public:
     PlaceOf(const std::filesystem::path& name) const; // the temporary folder, if it had to go there
     std::string GetRunNumber(const std::filesystem::path& name = {}) const;
     const std::filesystem::path& HistoryFileName() const { return mHistoryFileName; }
+    int RunOf(const std::filesystem::path& history) const; // of several, by its file's name
     std::vector<int> ListRuns() const; // that have a history beside the network, in rising order
     void DeleteMultiRunFiles();        // when the user agrees
 

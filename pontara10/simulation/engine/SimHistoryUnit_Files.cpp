@@ -62,6 +62,18 @@ std::string THistoryManager::GetRunNumber(const fs::path& name) const {
     return hyphen == std::string::npos ? "" : stem.substr(hyphen + 1);
 }
 
+// 0 for any other file, the history of a network "net-2" among them
+int THistoryManager::RunOf(const fs::path& history) const {
+    const fs::path& network = sim.net.NetworkFileName;
+    const fs::path file = network.parent_path() / history.filename();
+    const std::string number = GetRunNumber(file);
+    int run = 0;
+    std::from_chars(number.data(), number.data() + number.size(), run);
+    if (run == 0 || number.size() > 3 || MakeHistoryFileName(network, run) != file) return 0;
+    const bool ofAnotherNetwork = Exists(fs::path(file).replace_extension(network.extension()));
+    return ofAnotherNetwork ? 0 : run;
+}
+
 std::vector<int> THistoryManager::ListRuns() const {
     const fs::path& network = sim.net.NetworkFileName;
     std::vector<int> runs;
@@ -74,14 +86,8 @@ std::vector<int> THistoryManager::ListRuns() const {
     for (const fs::path& file : sim.gScheduler.mDivertedHistories)
         if (Exists(PlaceOf(file))) files.insert(file);
 
-    for (const fs::path& file : files) {
-        const std::string number = GetRunNumber(file);
-        int run = 0;
-        std::from_chars(number.data(), number.data() + number.size(), run);
-        if (run == 0 || number.size() > 3 || MakeHistoryFileName(network, run) != file) continue;
-        const bool ofAnotherNetwork = Exists(fs::path(file).replace_extension(network.extension()));
-        if (!ofAnotherNetwork) runs.push_back(run);
-    }
+    for (const fs::path& file : files)
+        if (const int run = RunOf(file)) runs.push_back(run);
     std::ranges::sort(runs);
     return runs;
 }

@@ -177,6 +177,7 @@ private:
     void StartPlayback(eSchedMode mode, int tickSpd);
     bool NeedsReseeding();
     bool ReplaySeeding();
+    bool GoOnFromSeeding();
     void SeekTo(int32_t time);
     bool PrepareToRecord();
     bool PrepareToGoOn();

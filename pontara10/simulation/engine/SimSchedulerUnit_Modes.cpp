@@ -336,11 +336,16 @@ bool TScheduler::ReplaySeeding() {
     TruncateHistories(FirstRecordTime());
     mHistoryManager.mHistoryManagerState -= ivReportReady;
     InitSignalHeads();
-    if (!SeekHistory(FirstRecordTime())) return false;
-    UpdateNodesToNetworkTime();
+    if (!GoOnFromSeeding()) return false;
     mCurSimulationInterval = mSeedIntervalsNumber;
     ShowStatus("Recording", ScheduledFinishTime());
     return true;
+}
+
+// With what the first slice holds, and nothing else of the time before it.
+bool TScheduler::GoOnFromSeeding() {
+    SetTime(FirstRecordTime());
+    return SeekHistory(FirstRecordTime());
 }
 
 void TScheduler::RecordMultiple(int runs, int firstRunIndex) {
