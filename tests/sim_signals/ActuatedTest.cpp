@@ -158,6 +158,50 @@ TEST_F(Actuated, CoordinatedPhasesYieldOnlyAtTheirPointAndGetWhatIsLeft) {
     EXPECT_EQ(Run(signal, 3000), expected);
 }
 
+TEST_F(Actuated, APedestrianServiceBeyondItsSplitCostsTheSideStreetsNoCycle) {
+    constexpr int kCycle = 900, kCycles = 24;
+    BuildSignal(ACT_COORDINATED_CONTROLLER_TYPE,
+                [](NetworkBuilder&, TCTimePlan& plan) {
+                    for (const int id : {4, 8}) {
+                        TCPhase& phase = *plan.GetCPhaseObject(id);
+                        phase.mIsPedestrianPhase = true;
+                        phase.mWalkTime = 70;
+                        phase.mFlashDontWalkTime = 200;
+                    }
+                },
+                {{1, 15}, {2, 35}, {3, 15}, {4, 25}, {5, 15}, {6, 35}, {7, 15}, {8, 25}});
+    for (const int pressed : {1, 2, 5}) {
+        ScriptedController signal(scheduler.context, *net.NetNode(kNode));
+        Start(signal, 100);
+        signal.occupied = 0xFF;
+        ByPhase<int> greens{};
+        for (int tick = 0; tick < kCycles * kCycle; ++tick) {
+            if (tick % (pressed * kCycle) == 0) signal.PedCall(4);
+            ByPhase<bool> before{};
+            for (int id = 1; id <= 8; ++id) before[id] = signal.mActPhases[id].IsGreen();
+            Tick(signal);
+            for (int id = 1; id <= 8; ++id)
+                greens[id] += !before[id] && signal.mActPhases[id].IsGreen();
+        }
+        for (int id = 1; id <= 8; ++id)
+            EXPECT_NEAR(greens[id], kCycles, 1) << id << " every " << pressed;
+    }
+}
+
+// Phases 2 and 6 have rested in green since the cycle before; 1 lags, so 2 ends before 6.
+TEST_F(Actuated, ACoordinatedPhaseKeepsItsSplitAfterAQuietCycle) {
+    BuildSignal(ACT_COORDINATED_CONTROLLER_TYPE, {},
+                {{1, 14}, {2, 36}, {3, 12}, {4, 38}, {5, 14}, {6, 36}, {7, 12}, {8, 38}}, {1});
+    ScriptedController signal(scheduler.context, *net.NetNode(kNode));
+    Start(signal, 100);
+    signal.Occupy(5, 1700, kForEver);
+    signal.Occupy(1, 1950, 2350);
+    signal.Occupy(3, 2200, 2500);
+    const Changes expected = {{2270, "2Y 6G"}, {2305, "2R 6G"}, {2320, "1G 6G"},
+                              {2410, "1Y 6Y"}, {2445, "1R 6R"}, {2460, "3G"}};
+    EXPECT_EQ(Run(signal, 2400), expected);
+}
+
 // Whatever is called: never two barriers at once, no green cut short, no clearance left out, nobody
 // forgotten, and under coordination the reference phases green whenever they are due.
 TEST_F(Actuated, NoCallsMakeItUnsafeOrForgetful) {

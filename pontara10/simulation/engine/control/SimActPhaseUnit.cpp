@@ -93,8 +93,7 @@ void TActPhase::TimeGreen(sActTermCode& termCode) {
     if (controller->bCoordinated && ReachesYield()) Add(dpYield);
     if (!hadMinimum || Has(dpDoingPed)) return;
 
-    if (timers.nMaxTimer10 >= MaxGreen() &&
-        (!controller->bCoordinated || controller->bTransitioning || Has(dpYield))) {
+    if (MaxesOut()) {
         Add(dpDone);
         termCode += tcMax;
     }
@@ -108,23 +107,28 @@ int TActPhase::AllowedGap() const {
                                 : maxGap10 - MulDiv(maxGap10 - minGap10, reducing, TimeTo10);
 }
 
-// At its force-off point, or from the start when it came up less than half its split ahead of that.
 bool TActPhase::ReachesYield() const {
     if (!inhibitMax) return dynamicInfo.nMaxTimer10 >= MaxGreen();
-    const int cycle = controller->mSignalControllerCycle;
-    const int sinceForceOff = ModCycle(controller->mControllerCycleTime - forceOff10, cycle);
-    return sinceForceOff == 0 ||
-           (dynamicInfo.nGreenTime10 <= 1 && sinceForceOff >= cycle - maxSplit10 / 2);
+    return ModCycle(controller->mControllerCycleTime - forceOff10,
+                    controller->mSignalControllerCycle) == 0;
+}
+
+// In the cycle a green ends at its force-off point, though it began late.
+bool TActPhase::MaxesOut() const {
+    const bool keepsCycle = controller->bCoordinated && !controller->bTransitioning;
+    if (keepsCycle && inhibitMax) return Has(dpYield);
+    return dynamicInfo.nMaxTimer10 >= MaxGreen() && (!keepsCycle || Has(dpYield));
 }
 
 void TActPhase::ResetCounters() {
+    Remove({dpDone, dpYield}); // they were of the cycle before
     if (PedestriansWait() && !Has(dpDoingPed)) {
         dynamicInfo.nPedTimer10 = 0;
         Add(dpDoingPed);
     } else if (mRecallType >= PED_RECALL && mRecallType != COORD_MIN_RECALL) {
         return;
     }
-    Remove({dpGapOut, dpDone});
+    Remove(dpGapOut);
     dynamicInfo.nMaxTimer10 = 0;
 }
 

@@ -91,6 +91,7 @@ private:
     int AllowedGap() const;
     void TimeGreen(sActTermCode& termCode);
     bool ReachesYield() const;
+    bool MaxesOut() const;
 };
 
 } // namespace quillon

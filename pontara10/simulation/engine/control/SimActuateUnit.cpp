@@ -162,8 +162,11 @@ void TActuatedController::IncrementControllerTime() {
     }
     for (int ring = 1; ring <= maxRing && KeepsTheCycle(); ++ring)
         if (TActPhase* phase = Active(ring);
-            phase && phase->IsCoordinated() && phase->offset10 == mControllerCycleTime)
+            phase && phase->IsCoordinated() && phase->offset10 == mControllerCycleTime) {
             phase->ResetCounters();
+            for (TActPhase* other : mPlanPhases)
+                if (Plan().mTimePlanRings[other->nemaPhase] == ring) other->ResetSkipLag();
+        }
     TerminatePhases();
 
     bool dwells = true;

@@ -22,6 +22,8 @@ int TActuatedController::FirstPhaseInRing(int ring) const {
 template <typename Found>
 int TActuatedController::FindLaterPhase(int ring, Windows windows, Found found) const {
     if (mActivePhase[ring] == 0 || mCurrentBarrier == 0) return 0;
+    // A coordinated phase keeps to its windows whatever the other rings show.
+    if (KeepsTheCycle() && Active(ring)->IsCoordinated()) windows = Windows::Kept;
     const Ring& sequence = mPhaseSeq[mCurrentBarrier][ring];
     const int partner =
         reserviceLeading != 0 ? Plan().SwappedPositionPhaseId(mActivePhase[ring]) : 0;
