@@ -32,7 +32,8 @@ public:
     std::string Describe(const TVehicle& vehicle) const {
         std::ostringstream text;
         text << "#" << vehicle.mVehicleId << " node " << vehicle.mCurNodeId << " link "
-             << vehicle.mCurLinkId << " lane " << vehicle.Lateral() << " at "
+             << vehicle.mCurLinkId << " from " << vehicle.mLastNodeId << " link "
+             << vehicle.mLastLinkId << " lane " << vehicle.Lateral() << " at "
              << vehicle.mVehLinkDistance << " length " << vehicle.mVehLength << " speed "
              << vehicle.mVehSpeed << " turn " << int{vehicle.mVehRouteDirections[1]} << " path "
              << vehicle.mVehNodePathId << " flags " << std::hex << vehicle.mVehFlags.ToBits()

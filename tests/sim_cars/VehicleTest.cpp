@@ -145,6 +145,37 @@ TEST_F(Vehicles, ThatMustLeaveTheirLaneFallBehindWhoeverIsBesideThem) {
         }
 }
 
+TEST_F(Vehicles, LineUpBeforeTheNodeWhereTheirLanesBecomeOne) {
+    Build([](NetworkBuilder& builder, TCNetwork&) {
+        for (const auto& [node, x] : {std::pair{kNode, 0}, {7, 900}}) {
+            builder.Stop(node, x, 0);
+            builder.External(node + 1, x, -900);
+            builder.External(node + 2, x, 900);
+            builder.Street("Cross", 30, {node + 1, node, node + 2});
+        }
+        builder.External(2, -900, 0);
+        builder.External(3, 1800, 0);
+        builder.Street("Main", 30, {2, kNode, 7, 3});
+        builder.Connect();
+        for (const auto& [node, lanes] : {std::pair{kNode, 2}, {7, 1}}) {
+            builder.Leg(node, "EB", {1, 0}, {lanes, 0}, {0, 0, true});
+            builder.Bays(node, "EB", 100, 0);
+            builder.Control(node, "EB", UNSIGNAL_FREE);
+        }
+    });
+    for (const double ahead : {50.0, 200.0, 350.0, 500.0}) { // the second one is faster
+        scheduler.ClearVehs();
+        const TVehicle& first = Put("EB", {1, 1500 - ahead, 250, LN_THRU, 0});
+        const TVehicle& second = Put("EB", {2, 1500, 430, LN_THRU, 9});
+        TrafficWatch watch(scheduler);
+        const auto haveEntered = [&] { return HasEntered(first) && HasEntered(second); };
+        ASSERT_GE(TickUntil([&] { return watch(), haveEntered(); }), 0);
+        for (int tick = 0; tick < 30; ++tick, Tick()) watch();
+        ASSERT_EQ(first.CurNodePath()->mDestinLaneId, second.CurNodePath()->mDestinLaneId);
+        EXPECT_THAT(watch.collisions, testing::IsEmpty()) << ahead;
+    }
+}
+
 TEST_F(Vehicles, DoNotChangeIntoATruckWhoseFrontHasEnteredTheNode) {
     BuildTwoWayStop();
     const TVehicle& truck = Put("EB", {.lane = 1, .beforeStopBar = 1, .speed = 10, .type = 3});

@@ -109,7 +109,7 @@ public:
           look(reachable + Square(reachable) / (20 * motion.NORMAL_DECEL)), speed(reachable) {}
 
     double Find() {
-        if (KeepLinkSpeedAndLeaders() && StopAtStopBar() && FollowIntoNode() &&
+        if (KeepLinkSpeedAndLeaders() && StopAtStopBar() && FollowIntoNode() && MergeInNode() &&
             FollowInsideNode() && TakeTheTurn() && BeCourteous() && MakeLaneChangeInTime())
             LookThroughNode();
         return std::max(speed, floor);
@@ -175,6 +175,23 @@ private:
                          path->mSourceLaneExitToDestLaneEntry / 2)
             return true;
         return Limit(v.MaxSpeedToTarget(Speed{ahead.speed}, Distance{ahead.position - at.dist}));
+    }
+
+    // Where another lane leads into the same one beyond the node: at the stop bar it must be behind
+    // whoever is ahead of it there.
+    bool MergeInNode() {
+        if (step != 1 || toIsland || toNode >= look || !v.RouteStepIsApproved(1)) return true;
+        const RoutePosition beyond = v.GetRouteLinkPosition(2);
+        for (const TVehicle* other = v.mNextVeh; other && beyond.link; other = other->mNextVeh) {
+            if (other->mCurLaneId == at.lane || !other->RouteStepIsApproved(1)) continue;
+            const RoutePosition theirs = other->GetRouteLinkPosition(2);
+            if (theirs.link != beyond.link || theirs.lane != beyond.lane) continue;
+            const double room =
+                theirs.dist - other->mVehLength - motion.STANDSTILL_GAP - beyond.dist;
+            const double behind = v.MaxSpeedToTarget(Speed{other->mVehSpeed}, Distance{room});
+            if (!Limit(std::max(behind, v.MaxSpeedToStop(toNode)))) return false;
+        }
+        return true;
     }
 
     bool FollowInsideNode() {
