@@ -23,6 +23,7 @@ std::string SingleDocument::Title() const {
 
 void SingleDocument::SetPath(fs::path file) {
     path = std::move(file);
+    stamp = FileStamp(path);
     Renamed.Fire();
 }
 
@@ -77,6 +78,9 @@ bool SingleDocument::SaveAs() {
 }
 
 bool SingleDocument::Write(const fs::path& file) {
+    if (stamp.IsReplaced(file) &&
+        Prompts().Message({FileStamp::Question(file), mtConfirmation, mbYes | mbNo}) != mrYes)
+        return false;
     if (!Succeeds([&] { return document.SaveDocument(file); })) return false;
     recent.PutOnTop(file.string());
     SetPath(file);

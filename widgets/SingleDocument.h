@@ -1,5 +1,6 @@
 #pragma once
 #include "Event.h"
+#include "FileStamp.h"
 #include "Prompts.h"
 #include "RecentFileList.h"
 #include <QStringList>
@@ -29,7 +30,8 @@ struct DocumentTexts {
 };
 
 // The file commands of a program with one document. Whatever replaces the document first offers to
-// save it, and a cancelled or failed save keeps it. The name changes only after the command has
+// save it, and a cancelled or failed save keeps it. A file that somebody else has replaced since is
+// overwritten only when the user says so. The name changes only after the command has
 // succeeded. All answer whether they did.
 class SingleDocument {
 public:
@@ -58,6 +60,7 @@ private:
     DocumentTexts texts;
     RecentFileList recent;
     std::filesystem::path path;
+    FileStamp stamp; // of the document's own file
 };
 
 // Of a program's arguments, its own name first: the first that is no switch, or nothing.

@@ -26,6 +26,7 @@ public:
     Id DoGetInitialAlternative(Id project)  { return Int("SELECT min(AlternativeID) FROM HarbekData_Alternative WHERE ProjectID = ?", project); }
     Id DoGetInitialPhase(Id alt)            { return Int("SELECT PhaseID FROM HarbekData_Phase WHERE AlternativeID = ? ORDER BY CompDate, PhaseID", alt); }
     Id DoGetFirstPhaseInAlt(Id alt)         { return Int("SELECT min(PhaseID) FROM HarbekData_Phase WHERE AlternativeID = ?", alt); }
+    Id DoGetFinalPhase(Id alt)              { return Int("SELECT PhaseID FROM HarbekData_Phase WHERE AlternativeID = ? ORDER BY CompDate DESC, PhaseID DESC", alt); }
     Id DoGetLastPhaseInAlt(Id alt)          { return Int("SELECT max(PhaseID) FROM HarbekData_Phase WHERE AlternativeID = ?", alt); }
 
     Rows DoCreateAlternativeList(Id project) {
@@ -125,9 +126,10 @@ public:
     Id DoNumberDrivewaysInAlternative(Id alt) { return Int("SELECT count(*) FROM Driveway WHERE AlternativeID = ?", alt); }
     Id DoNumberDrivewaysInPhase(Id alt, Id phs) { return Int("SELECT count(*) FROM Driveway WHERE AlternativeID = ? AND PhaseID = ?", alt, phs); }
     Id DoNumberNotesInProject()               { return Int("SELECT count(*) FROM Note"); }
-    Rows DoGetDrivewayList(Id alt, Id phase) { // a driveway serves its own phase and those that were added later
-        return Query("SELECT DrivewayID, DrivewayName, Description, PhaseID FROM Driveway "
-                     "WHERE AlternativeID = ? AND PhaseID <= ? ORDER BY DrivewayID", alt, phase);
+    Rows DoGetDrivewayList(Id alt, Id phase) { // a driveway serves its own phase and those that are completed later
+        return Query("SELECT DrivewayID, DrivewayName, Description, PhaseID FROM Driveway JOIN HarbekData_Phase p USING (PhaseID) "
+                     "WHERE Driveway.AlternativeID = ? AND (p.CompDate, PhaseID) <= "
+                     "(SELECT CompDate, PhaseID FROM HarbekData_Phase WHERE PhaseID = ?) ORDER BY DrivewayID", alt, phase);
     }
     // clang-format on
 };

@@ -53,6 +53,8 @@ void TdmData::CreateSQLiteDatabaseTables(const std::filesystem::path& catalogue)
         conSqlite.Execute(DBSchema::Triggers() + DBSchema::Views() + kWorkingTables);
         if (!Int("SELECT 1 FROM HarbekData_InternalCapture WHERE SourceID = ?", kCustomSource))
             CopyStandardCaptureRates(1);
+        firstCaptureRates =
+            Query("SELECT * FROM HarbekData_InternalCapture WHERE SourceID = ?", kCustomSource);
     });
     if (!faults.empty()) Tell(FaultsText(faults));
 }

@@ -70,6 +70,15 @@ public:
     void DoDeleteVersionSourceItem(Id id);
     Id DoInsertVersionRecord(Name name, Name source, bool standard); // or finds it
 
+    // The user's own custom rates outlast every project. A project brings copies of those that it
+    // uses; they stand in for the own ones only while it is open, so every other project begins
+    // with PutBackOwnRates. What the user did to his rates since the program began can be done
+    // again on the set that another window has stored.
+    using RateChange = std::function<void(TdmData&)>;
+    std::function<void()> PutBackOwnRates;
+    std::vector<RateChange> ownRateChanges;
+    void DeleteCustomRates(); // all but the catalogue's; no project may use them
+
     void DoInsertRlRateRecord(Id landUse, const RateChoice& choice);
     void DoUpdateRLRate(Id projectRate, Id landUse, const RateChoice& choice);
     void DoDeleteProjectRateID(Id id);
@@ -169,6 +178,12 @@ public:
     TripCount GetTripValuesFromTempTripsTable(Id landUse, TimeSlot time) const;
 
 private:
+    // The change gets the id that the version has in the set that it is done on.
+    void Remember(Id version, const std::function<void(TdmData&, Id)>& change);
+    void RememberPassBy(const PassByRate& rate);
+    Id FindCustomRate(const Rate& rate); // 0 without one
+    void UpdatePassBy(Id id, const PassByRate& rate);
+
     struct CachedTrips {
         TripCount trips;
         bool hasSplit = false, custom = false;
@@ -184,6 +199,7 @@ private:
     std::string FreeName(const std::string& stem, Id after, const std::function<bool(Name)>& taken);
     Id CopyLandUse(Id source, Id phase, Name name);
     void CopyStandardCaptureRates(double share);
+    void PutBackCaptureRates(); // those that a new project begins with
     std::vector<LandUseResult> LandUsesOf(const Scope& scope, TimeSlot time);
     std::vector<ICGroupRow> CaptureAmong(const std::vector<LandUseResult>& landUses, Id alt,
                                          TimeSlot time);
@@ -194,6 +210,7 @@ private:
 
     std::map<std::pair<Id, TimeSlot>, CachedTrips> tempTrips; // the rows of temp_trips
     std::optional<int64_t> workingRevision;
+    Rows firstCaptureRates;
 };
 
 } // namespace harbek

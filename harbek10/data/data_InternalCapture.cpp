@@ -82,6 +82,13 @@ void TdmData::CopyStandardCaptureRates(double share) {
     });
 }
 
+void TdmData::PutBackCaptureRates() {
+    DeleteCustomICRates();
+    for (const SqlRow& row : firstCaptureRates)
+        DoInsertCustomICRate({row.Int("SrcICGroupID"), row.Int("DestICGroupID")},
+                             row.Int("ICTimeID"), {row.Real("ICEnter"), row.Real("ICExit")});
+}
+
 void TdmData::DoResetInternalCaptureCustomRates() {
     CopyStandardCaptureRates(1);
 }

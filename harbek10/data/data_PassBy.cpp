@@ -55,11 +55,25 @@ Id TdmData::DoCheckForExistingPassByRate(const PassByRate& rate) {
 }
 
 void TdmData::DoAddCustomPassByRate(const PassByRate& rate) {
-    if (Attempt("Creation of custom rate was unsuccesful! ", [&] { DoInsertPassByRecord(rate); }))
-        Tell("Custom rate created!");
+    if (!Attempt("Creation of custom rate was unsuccesful! ", [&] { DoInsertPassByRecord(rate); }))
+        return;
+    RememberPassBy(rate);
+    Tell("Custom rate created!");
 }
 
 void TdmData::DoUpdateCustomPassByRate(Id id, const PassByRate& rate) {
+    UpdatePassBy(id, rate);
+    RememberPassBy(rate);
+}
+
+void TdmData::RememberPassBy(const PassByRate& rate) {
+    Remember(rate.VersionID, [own = rate](TdmData& data, Id version) mutable {
+        own.VersionID = version;
+        data.DoInsertPassByRecord(own);
+    });
+}
+
+void TdmData::UpdatePassBy(Id id, const PassByRate& rate) {
     Change("UPDATE HarbekData_PassBy SET TitleID = ?, VersionID = ?, DOWID = ?, PeriodID = ?, "
            "PassBy = ?, Studies = ? "
            "WHERE PassByID = ?",
@@ -75,7 +89,7 @@ Id TdmData::DoInsertPassByRecord(const PassByRate& rate) {
     if (id < 0)
         return Change(kInsertPassBy, rate.TitleID, rate.VersionID, rate.time.dow,
                       OrNull(rate.time.period), rate.PassBy, rate.Studies);
-    DoUpdateCustomPassByRate(id, rate);
+    UpdatePassBy(id, rate);
     return id;
 }
 

@@ -1,3 +1,4 @@
+#include "Catalogue.h"
 #include "data.h"
 
 namespace harbek {
@@ -27,13 +28,16 @@ constexpr const char* kOfferedRates = R"(
 
 // ---- custom rates and their sources ----
 
+Id TdmData::FindCustomRate(const Rate& r) {
+    return Int("SELECT RateID FROM Rate WHERE VersionID = ? AND TitleID = ? AND CategoryID = ? "
+               "AND DOWID = ? AND PeriodID IS ? AND UnitID = ?",
+               r.VersionID, r.TitleID, r.CategoryID, r.DOWID, OrNull(r.PeriodID), r.UnitID);
+}
+
 Id TdmData::StoreCustomRate(const Rate& r) {
     if (DoIsITE(r.VersionID))
         throw TPonError("A custom rate can't belong to [" + DoGetVersionSource(r.VersionID) + "].");
-    Id id = Int("SELECT RateID FROM Rate WHERE VersionID = ? AND TitleID = ? AND CategoryID = ? "
-                "AND DOWID = ? AND PeriodID IS ? "
-                "AND UnitID = ?",
-                r.VersionID, r.TitleID, r.CategoryID, r.DOWID, OrNull(r.PeriodID), r.UnitID);
+    Id id = FindCustomRate(r);
     Transacted([&] {
         if (id == 0)
             id = Run("INSERT INTO Rate (VersionID, TitleID, SubTitleID, CategoryID, ICGroupID, "
@@ -57,12 +61,43 @@ Id TdmData::StoreCustomRate(const Rate& r) {
 
 Id TdmData::DoUpdateCustomRate(const Rate& arate) {
     Id id = 0;
-    Attempt("", [&] { id = StoreCustomRate(arate); });
+    if (Attempt("", [&] { id = StoreCustomRate(arate); }))
+        Remember(arate.VersionID, [own = arate](TdmData& data, Id version) mutable {
+            own.VersionID = version;
+            data.StoreCustomRate(own);
+        });
     return id;
 }
 
 void TdmData::DoDeleteRate(Id rate) {
+    const Rows found = Query("SELECT * FROM Rate WHERE RateID = ?", rate);
+    if (found.empty()) return;
+    const SqlRow& row = found.front();
+    Rate own{.TitleID = row.Int("TitleID"),
+             .CategoryID = row.Int("CategoryID"),
+             .DOWID = row.Int("DOWID"),
+             .PeriodID = row.Int("PeriodID"),
+             .UnitID = row.Int("UnitID")};
     Change("DELETE FROM Rate WHERE RateID = ?", rate);
+    Remember(row.Int("VersionID"), [own](TdmData& data, Id version) mutable {
+        own.VersionID = version;
+        data.Run("DELETE FROM Rate WHERE RateID = ?", data.FindCustomRate(own));
+    });
+}
+
+void TdmData::DeleteCustomRates() {
+    Run("DELETE FROM Rate WHERE RateID >= ?", kFirstCustomId);
+    Run("DELETE FROM HarbekData_PassBy WHERE PassByID >= ?", kFirstCustomId);
+    Run("DELETE FROM luVersion WHERE NOT VersionStd AND VersionID <> ? AND VersionID NOT IN "
+        "(SELECT VersionID FROM Rate UNION SELECT VersionID FROM HarbekData_PassBy)",
+        kUserVersion);
+}
+
+void TdmData::Remember(Id version, const std::function<void(TdmData&, Id)>& change) {
+    ownRateChanges.push_back([change, name = DoGetVersionName(version),
+                              source = DoGetVersionSource(version)](TdmData& data) {
+        change(data, data.DoInsertVersionRecord(name, source, false));
+    });
 }
 
 Id TdmData::DoInsertVersionRecord(Name name, Name source, bool standard) {
@@ -75,10 +110,14 @@ Id TdmData::DoInsertVersionRecord(Name name, Name source, bool standard) {
 }
 
 void TdmData::DoCreateNewVersionSource(Name source) {
-    DoInsertVersionRecord("Custom", source, false);
+    Remember(DoInsertVersionRecord("Custom", source, false), [](TdmData&, Id) {});
 }
 
 void TdmData::DoDeleteVersionSourceItem(Id id) {
+    Remember(id, [](TdmData& data, Id version) {
+        if (!data.DoIsVersionSourceInUse(version)) // another window may have filled it
+            data.Run("DELETE FROM luVersion WHERE VersionID = ?", version);
+    });
     Change("DELETE FROM luVersion WHERE VersionID = ?", id);
 }
 

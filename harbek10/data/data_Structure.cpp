@@ -10,6 +10,8 @@ void TdmData::ReplaceProject(const std::function<void()>& fill) {
         Transacted([&] {
             DoDeleteProjectFiles();
             FProject = {};
+            PutBackCaptureRates();
+            if (PutBackOwnRates) PutBackOwnRates();
             fill();
         });
     } catch (...) {
@@ -85,6 +87,14 @@ void TdmData::DoCopyAlternative(Name name, Id project, Id source) {
             for (const SqlRow& landUse : DoCreateLandUseList(phase.Int("PhaseID")))
                 CopyLandUse(landUse.Int("ID"), phaseCopy, landUse.Text("Name"));
         }
+        Run("INSERT INTO Distance (AlternativeID, SrcICGroupID, DestICGroupID, Distance) "
+            "SELECT ?, SrcICGroupID, DestICGroupID, Distance FROM Distance WHERE AlternativeID = ? "
+            "ORDER BY DistanceID",
+            copy, source);
+        Run("INSERT INTO Occupancy (AlternativeID, ICGroupID, Occupancy) "
+            "SELECT ?, ICGroupID, Occupancy FROM Occupancy WHERE AlternativeID = ? "
+            "ORDER BY OccupancyID",
+            copy, source);
     });
 }
 

@@ -91,8 +91,10 @@ void TfrmDriveway::Delete() {
 }
 
 void TfrmDriveway::EditPercentages() {
-    if (cbPhase->Chosen() <
-        dmData.DoGetDrivewayPhaseID(dbgDriveway->Current().value().Int("DrivewayID")))
+    const Id driveway = dbgDriveway->Current().value().Int("DrivewayID");
+    if (std::ranges::none_of(
+            dmData.DoGetDrivewayList(cbAlt->Chosen(), cbPhase->Chosen()),
+            [driveway](const SqlRow& serving) { return serving.Int("DrivewayID") == driveway; }))
         return Inform("Driveway selected is not available in the current phase.");
     TfrmDriveEdit(this, dmData, cbAlt->Chosen(), cbPhase->Chosen(), cbTime->Chosen()).exec();
     ShowGrid();

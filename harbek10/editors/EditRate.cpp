@@ -196,6 +196,10 @@ bool TfrmEditRate::SaveRate() {
         else
             rate.*std::get<double Rate::*>(field.value) = value;
     }
+    if (rate.DistIn + rate.DistOut != 100) {
+        Inform("Enter the percentages of the trips that go in and out. Together they are 100.");
+        return false;
+    }
     if (dmData.DoUpdateCustomRate(rate) <= 0) return false;
     Inform("Custom rate has been created or updated to current settings.");
     return true;

@@ -271,6 +271,12 @@ void TfrmLandUse::accept() {
         return Inform("At least one of the listed rates must be selected before\n\raccepting this "
                       "land use into the project. "
                       "If no rates are\n\rselected, you must hit Cancel to exit this screen.");
+    for (const SqlRow& row : dbGrid->Rows())
+        if (row.Int("Selected") && row.Int("DistIn") + row.Int("DistOut") == 0)
+            return Inform("The rate for [" + row.Text("DOWName") + " " + row.Text("PeriodName") +
+                          "] does not say how many of its trips go in and out, so they would be "
+                          "missing in all totals. Enter its distribution with \"Create / Edit "
+                          "Rate\", or take another rate.");
     const std::string name = edLUName->text().toStdString();
     Id id = FLandUseID;
     const bool stored = dmData.Attempt("", [&] {

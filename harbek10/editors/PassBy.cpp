@@ -4,6 +4,9 @@
 
 namespace harbek {
 
+// More than any rate: what is out of range is refused with a word, and not changed without one.
+static constexpr double kMostTyped = 99999999.9;
+
 TfrmPassBy::TfrmPassBy(QWidget* owner, TdmData& module, Id landUse)
     : TBaseForm(owner, module, "frmPassBy", "Selected Pass-By Values"), FLandUseID(landUse),
       FTitleID(dmData.DoGetLUTitleID(landUse)) {
@@ -66,13 +69,13 @@ void TfrmPassBy::accept() {
 
 TfrmEditPassBy::TfrmEditPassBy(QWidget* owner, TdmData& module, const PassByRate& start)
     : CustomRateForm(owner, module, "frmEditPassBy", "Create / Modify Custom Pass By Rate"),
-      edRate(NumberBox(2, 0, 1, start.PassBy)),
-      edStudies(NumberBox(0, 0, 99999999.9, start.Studies)), FTitleID(start.TitleID) {
+      edRate(NumberBox(2, 0, kMostTyped, start.PassBy)),
+      edStudies(NumberBox(0, 0, kMostTyped, start.Studies)), FTitleID(start.TitleID) {
     cbDOW->Select(start.time.dow);
     cbPeriod->Select(start.time.period);
     cbVersion->Fill(dmData.DoCreateVersionList(), start.VersionID);
     QFormLayout* fields = FilingRows();
-    fields->addRow("Pass By Rate", edRate);
+    fields->addRow("Pass By Rate (0.30 = 30 %)", edRate);
     fields->addRow("Studies", edStudies);
     auto* rows = new QVBoxLayout(this);
     rows->addWidget(Heading(Shown(dmData.DoGetTitleName(FTitleID))));
@@ -83,14 +86,14 @@ TfrmEditPassBy::TfrmEditPassBy(QWidget* owner, TdmData& module, const PassByRate
 }
 
 bool TfrmEditPassBy::CanSave() {
-    const double typed = QLocale().toDouble(edRate->text());
-    return FTitleID > 0 && cbDOW->Chosen() != 0 && cbVersion->Chosen() != 0 && typed >= 0.01 &&
-           typed <= 1;
+    return FTitleID > 0 && cbDOW->Chosen() != 0 && cbVersion->Chosen() != 0 &&
+           QLocale().toDouble(edRate->text()) >= 0.01;
 }
 
 bool TfrmEditPassBy::SaveRate() {
-    if (!CanSave()) {
-        Inform("A pass by rate needs a day of week and a value from 0.01 to 1.");
+    if (!CanSave() || edRate->GetValue() > 1) {
+        Inform("A pass by rate needs a day of week and a value from 0.01 to 1: 0.30 stands for 30 "
+               "percent.");
         return false;
     }
     const PassByRate rate{FTitleID,

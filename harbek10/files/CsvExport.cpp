@@ -31,10 +31,11 @@ std::string LandUseLine(const SqlRow& row, const TripCount& trips) {
 // Pass-by shrinks as the driveway volume does.
 TripCount Scaled(const TripCount& passBy, const TripCount& adjusted, const TripCount& unadjusted) {
     TripCount scaled;
-    for (const auto side : {&TripCount::total, &TripCount::enter, &TripCount::exit})
+    for (const auto side : {&TripCount::enter, &TripCount::exit})
         if (unadjusted.*side != 0)
             scaled.*side =
                 Round(static_cast<double>(adjusted.*side) / unadjusted.*side * passBy.*side);
+    scaled.total = AddChk(scaled.enter, scaled.exit);
     return scaled;
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 #include "data.h"
+#include "XmlTree.h"
 
 // Project files (.hbf) and custom-rates files (.hbx); docs/trip-files.md describes both. A file is
 // written beside its target and then put in its place, and it is read as a whole or not at all.
@@ -15,6 +16,7 @@ void DoXMLReadProject(TdmData& data,
 void DoXMLExportCustomRates(TdmData& data, const std::filesystem::path& file);
 void DoXMLImportCustomRates(TdmData& data,
                             const std::filesystem::path& file); // merged with those that there are
+void MergeCustomRates(TdmData& data, const XmlElement& root);   // the same, of a file that was read
 
 trips::TripResults CollectTripResults(TdmData& data);
 

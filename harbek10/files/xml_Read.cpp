@@ -122,7 +122,7 @@ public:
         section("PassByTable", "PassByNumber", "PassByRecord", &ProjectReader::PassBy);
         section("rlLandUsePassByTable", "LandUsePassByNumber", "LandUsePassByRecord",
                 &ProjectReader::ChosenPassBy);
-        if (root.Find("InternalCapture")) data.DeleteCustomICRates(); // those of the project before
+        if (root.Find("InternalCapture")) data.DeleteCustomICRates(); // the file holds them all
         section("InternalCapture", "NumberRecords", "ICRateRecord", &ProjectReader::CaptureRate);
         section("RLRateTable", "NumberRecords", "RLRateRecord", &ProjectReader::ChosenRate);
         section("Notes", "NumberNotes", "NoteRecord", &ProjectReader::Note);
@@ -240,11 +240,14 @@ void DoXMLReadProject(TdmData& data, const std::filesystem::path& file) {
 }
 
 void DoXMLImportCustomRates(TdmData& data, const std::filesystem::path& file) {
-    const auto root = ReadXmlFile(file);
+    MergeCustomRates(data, *ReadXmlFile(file));
+}
+
+void MergeCustomRates(TdmData& data, const XmlElement& root) {
     CustomRatesReader reader(data);
     const auto section = [&](const char* name, const char* record,
                              void (CustomRatesReader::*handler)(const XmlRecord&)) {
-        if (const auto found = XmlRecord(*root).Find(name))
+        if (const auto found = XmlRecord(root).Find(name))
             for (const XmlRecord& each : found->From(record)) (reader.*handler)(each);
     };
     data.Transacted([&] {

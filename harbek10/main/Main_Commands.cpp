@@ -260,7 +260,7 @@ void TfrmMain::DrivewayReport(Scope scope) {
     } else {
         if (dmData.DoNumberDrivewaysInAlternative(scope.alt) == 0)
             return Inform("No driveways are in current alternative for report.");
-        scope.phs = dmData.DoGetLastPhaseInAlt(scope.alt);
+        scope.phs = dmData.DoGetFinalPhase(scope.alt);
     }
     Report([&](TfrmReports& reports) { return reports.DoDrive1Report(scope); });
 }

@@ -1,4 +1,5 @@
 #include "ProjectFiles.h"
+#include "FileLock.h"
 #include "Folders.h"
 #include "OpenProject.h"
 #include "xml.h"
@@ -62,12 +63,18 @@ std::string StartArgument(const std::vector<std::string>& arguments) {
 ProjectFiles::ProjectFiles(TdmData& module, QWidget* window)
     : document(*this, ProjectTexts(), RecentFileList(HarbekSettings(), "MRU", "MRU", 5)),
       dmData(module), owner(window),
-      renamed(document.Renamed.Subscribe([this] { dmData.FProject.FileName = document.Path(); })) {}
+      renamed(document.Renamed.Subscribe([this] { dmData.FProject.FileName = document.Path(); })) {
+    dmData.PutBackOwnRates = [this] { PutBackOwnRates(); };
+}
+
+ProjectFiles::~ProjectFiles() {
+    dmData.PutBackOwnRates = nullptr;
+}
 
 // ---- the project ----
 
 void ProjectFiles::Start(const std::string& argument) {
-    LoadCustomRates();
+    ReadOwnRates();
     const std::vector<std::string> recent = document.Recent().Files();
     fs::path file = argument;
     if (argument.empty() && !recent.empty()) file = recent.front();
@@ -108,14 +115,18 @@ bool ProjectFiles::SaveDocument(const fs::path& file) {
 
 // ---- custom rates ----
 
-void ProjectFiles::LoadCustomRates() {
+bool ProjectFiles::ReadOwnRates() {
     const fs::path store = ProgramDataPath(kRatesStore),
                    file = Exists(store) ? store : ProgramFolder() / kRatesStore;
     mayStoreRates = true;
-    if (!Exists(file) ||
-        WithFile(file, "could not be read.", [&] { DoXMLImportCustomRates(dmData, file); }) ||
-        file != store)
-        return;
+    if (!Exists(file)) return false;
+    if (WithFile(file, "could not be read.", [&] {
+            std::shared_ptr<const XmlElement> read = ReadXmlFile(file);
+            MergeCustomRates(dmData, *read);
+            ownRates = std::move(read);
+        }))
+        return true;
+    if (file != store) return false;
     fs::path aside;
     for (int n = 1;
          Exists(aside = store.parent_path() / ("CustRates.unread" + std::to_string(n) + ".hbx"));)
@@ -124,19 +135,39 @@ void ProjectFiles::LoadCustomRates() {
     fs::rename(store, aside, error);
     mayStoreRates = !error;
     if (!error) Inform("The file is kept as [ " + aside.string() + " ].");
+    return false;
+}
+
+void ProjectFiles::PutBackOwnRates() {
+    dmData.DeleteCustomRates();
+    if (ownRates) MergeCustomRates(dmData, *ownRates);
+    for (const TdmData::RateChange& change : dmData.ownRateChanges) change(dmData);
 }
 
 void ProjectFiles::StoreCustomRates() {
+    if (dmData.ownRateChanges.empty()) return;
     const fs::path store = ProgramDataPath(kRatesStore);
-    if (mayStoreRates)
-        WithFile(store, "could not be saved.", [&] { DoXMLExportCustomRates(dmData, store); });
+    FileLock otherWindows; // the store itself is replaced, and no lock outlives that
+    otherWindows.WaitFor(store.string() + ".lock", std::chrono::seconds(5));
+    ReadOwnRates();
+    if (!mayStoreRates) return;
+    WithFile(store, "could not be saved.", [&] {
+        dmData.ReplaceProject([] {}); // its copies stood in for the user's own
+        DoXMLExportCustomRates(dmData, store);
+        dmData.ownRateChanges.clear();
+    });
 }
 
 void ProjectFiles::ImportCustomRates() {
     FilePrompt prompt = RatesPrompt();
     for (const fs::path& file : Prompts().OpenFiles(prompt))
         if (Exists(file))
-            WithFile(file, "could not be read.", [&] { DoXMLImportCustomRates(dmData, file); });
+            WithFile(file, "could not be read.", [&] {
+                const std::shared_ptr<const XmlElement> read = ReadXmlFile(file);
+                MergeCustomRates(dmData, *read);
+                dmData.ownRateChanges.emplace_back(
+                    [read](TdmData& data) { MergeCustomRates(data, *read); });
+            });
 }
 
 void ProjectFiles::ExportCustomRates() {

@@ -1,6 +1,7 @@
 #pragma once
 #include "data.h"
 #include "SingleDocument.h"
+#include "XmlTree.h"
 
 class QWidget;
 
@@ -15,12 +16,15 @@ std::string StartArgument(const std::vector<std::string>& arguments);
 class ProjectFiles : private IDocument {
 public:
     ProjectFiles(TdmData& module, QWidget* window);
+    ~ProjectFiles();
 
     // Takes in the stored custom rates, then opens the named project or the latest one; a new one
     // when there is none, or for "NEW". A store that can't be read is set aside, never overwritten.
     void Start(const std::string& argument);
     bool New();
-    void StoreCustomRates(); // at the program's end
+    // At the program's end; the open project is gone afterwards. Only what this window changed goes
+    // into the store, which other windows may have changed meanwhile.
+    void StoreCustomRates();
     void ImportCustomRates();
     void ExportCustomRates();
 
@@ -32,11 +36,13 @@ private:
     bool SaveDocument(const std::filesystem::path& file) override;
     bool IsChanged() const override { return dmData.FHasChanged; }
     void DoOpenNewProject();
-    void LoadCustomRates();
+    bool ReadOwnRates(); // of the store; false when there is none or it can't be read
+    void PutBackOwnRates();
 
     TdmData& dmData;
     QWidget* owner;
     Subscription renamed;
+    std::shared_ptr<const XmlElement> ownRates; // as stored; null for none
     bool mayStoreRates = false;
 };
 

@@ -81,11 +81,11 @@ void ResultView::SetColumns() {
                              Words("Title", "Title", 30), Words("Name", "Description", 20),
                              Figure("Size", "Size", 8), Words("Units", "Units", 23)});
     ratesGrid->SetColumns(
-        {Words("Day", "Day"), Words("Period", "Period"), Words("Source", "Source"),
+        {Words("Day", "Day"), Words("Period", "Period"), Figure("Adj Enter", "Enter"),
+         Figure("Adj Exit", "Exit"), Figure("Total Trips", "Trips"), Words("Source", "Source"),
          Figure("Rate", "Rate"), Figure("Min", "Min"), Figure("Max", "Max"),
          Figure("STD DEV", "Std Dev"), Figure("% Enter", "% Enter"), Figure("% Exit", "% Exit"),
-         Words("Equation", "Equation"), Words("Method", "Method"), Figure("Adj Enter", "Enter"),
-         Figure("Adj Exit", "Exit"), Figure("Total Trips", "Trips"), Figure("AdjFactor", "Adj.")});
+         Words("Equation", "Equation"), Words("Method", "Method"), Figure("AdjFactor", "Adj.")});
     timeGrid->SetColumns({Words("Name", "Time Period", 6), Figure("Enter", "Enter", 1),
                           Figure("Exit", "Exit", 1), Figure("Total", "Total", 1),
                           Figure("PassBy", "PassBy", 1)});

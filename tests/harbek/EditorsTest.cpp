@@ -95,11 +95,13 @@ TEST_F(TripEditors, PassByRatesStayWithTheirSourceAndOneCountsForATime) {
     const Id market = LandUse("Market Hall");
     TfrmPassBy form(nullptr, dm, market);
     form.dbgPass->setCurrentIndex(form.dbgPass->model()->index(0, 2));
-    Answer({mrOk});
+    Answer({mrOk, mrOk});
     InNext<TfrmEditPassBy>([](TfrmEditPassBy& editor) {
         EXPECT_EQ(editor.cbVersion->currentText(), "Example");
         editor.edRate->SetValue(0);
         EXPECT_FALSE(editor.btnCreate->isEnabled());
+        editor.edRate->SetValue(30); // meant as percent
+        editor.btnCreate->click();
         editor.edRate->SetValue(0.4);
         Pick(editor.cbVersion, "USER");
         editor.btnCreate->click();
@@ -118,8 +120,8 @@ TEST_F(TripEditors, PassByRatesStayWithTheirSourceAndOneCountsForATime) {
         sources.btnDelete->click();
     }
     EXPECT_THAT(prompts.asked,
-                testing::ElementsAre("Custom rate created!", HasSubstr("[USER] is the default"),
-                                     HasSubstr("is in use")));
+                testing::ElementsAre(HasSubstr("0.30 stands for 30"), "Custom rate created!",
+                                     HasSubstr("[USER] is the default"), HasSubstr("is in use")));
 }
 
 TEST_F(TripEditors, ARedatedPhaseStaysTheEditedOne) {

@@ -167,6 +167,7 @@ TEST_F(TripEngine, CopiesKeepRatesAndGetFreeNames) {
     const Scope copy{ResultLevel::Alternative, Alternative("Alternative 4")};
     EXPECT_EQ(dm.DoTimePeriodResultQuery(copy)[2].trips, (TripCount{834, 362, 472}));
     EXPECT_EQ(dm.DoTimePeriodResultQuery(copy)[2].PassBy, 151);
+    EXPECT_EQ(dm.DoResultPhaseQuery(copy, kEvening).PhaseTotDataSet.added.total, 554);
     dm.DoCopyLandUse(LandUse("Market Hall"));
     EXPECT_EQ(dm.DoGetLandUseName(dm.DoCopyLandUse(LandUse("Market Hall"))), "SHOPPING 2");
 

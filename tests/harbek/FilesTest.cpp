@@ -133,7 +133,7 @@ TEST_F(TripFiles, TripsBeyondCountingDoNotKeepTheWorkFromBeingSaved) {
 
 TEST_F(TripFiles, CaptureRatesOfOneProjectDoNotStayForTheNext) {
     dm.DoInsertCustomICRate({1, 5}, 2, {0.5, 0.5});
-    OpenSample();
+    NewProject();
     EXPECT_EQ(dm.DoGetICRates(kCustomSource, 2, {1, 5}).exit, 0);
 }
 

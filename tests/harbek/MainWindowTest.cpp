@@ -112,11 +112,76 @@ TEST_F(TripProgram, AStoreOfRatesThatCannotBeReadIsKeptAside) {
     EXPECT_TRUE(window.close());
     EXPECT_THAT(FileContent(store.parent_path() / "CustRates.unread1.hbx"),
                 HasSubstr("<RateRecord/>"));
-    EXPECT_THAT(FileContent(store), HasSubstr("<Coefficient>0.845<"));
+    EXPECT_FALSE(std::filesystem::exists(store)); // the project's rates are not the user's own
+}
+
+TEST_F(TripProgram, AProjectsRatesStandInForTheUsersOwnOnlyWhileItIsOpen) {
+    const auto average = [this] {
+        return dm.Query("SELECT AvgRate FROM Rate WHERE TitleID = 820 AND VersionID = ? AND "
+                        "PeriodID = ?",
+                        kUserVersion, kPmStreet);
+    };
+    const Rate own{.VersionID = kUserVersion,
+                   .TitleID = 820,
+                   .CategoryID = 10,
+                   .DOWID = kWeekday,
+                   .PeriodID = kPmStreet,
+                   .UnitID = 2,
+                   .DistIn = 50,
+                   .DistOut = 50,
+                   .AvgRate = 4};
+    window.Start({"NEW"});
+    Rate older = own;
+    older.AvgRate = 3;
+    const Id copied = dm.StoreCustomRate(older); // as a colleague's project brings it
+    AddShops("Corner", 10, {copied});
+    DoXMLWriteProject(dm, file);
+    window.Start({"NEW"});
+    EXPECT_TRUE(average().empty());
+    dm.DoUpdateCustomRate(own);
+
+    window.show();
+    EXPECT_TRUE(window.close());
+    window.Start({file.string()});
+    EXPECT_EQ(average().at(0).Real(0), 3);
+    window.show();
+    EXPECT_TRUE(window.close());
+    window.Start({"NEW"});
+    EXPECT_EQ(average().at(0).Real(0), 4);
+}
+
+TEST_F(TripProgram, EachWindowStoresOnlyWhatItChangedInTheUsersRates) {
+    SqlConnection database2, database3;
+    TdmData dm2(database2, prompts, catalogue.path), dm3(database3, prompts, catalogue.path);
+    TfrmMain second(dm2), idle(dm3);
+    for (TfrmMain* each : {&window, &second, &idle}) {
+        each->Start({"NEW"});
+        each->show();
+    }
+    Answer({mrOk, mrOk});
+    dm.DoCreateNewVersionSource("Counts of 2031");
+    dm.DoAddCustomPassByRate({820, dm.DoGetVersionID("Counts of 2031"), kEvening, 0.21});
+    dm2.DoCreateNewVersionSource("Counts of 2033"); // has the same id there
+    dm2.DoAddCustomPassByRate({820, dm2.DoGetVersionID("Counts of 2033"), kEvening, 0.23});
+    prompts.answers = {{mrNo}, {mrNo}}; // the empty projects are not saved
+    for (TfrmMain* each : {&window, &second, &idle}) EXPECT_TRUE(each->close());
+    idle.Start({"NEW"});
+    for (const auto& [source, share] :
+         {std::pair{"Counts of 2031", 0.21}, {"Counts of 2033", 0.23}})
+        EXPECT_EQ(dm3.Query("SELECT PassBy FROM HarbekData_PassBy WHERE VersionID = ?",
+                            dm3.DoGetVersionID(source))
+                      .at(0)
+                      .Real(0),
+                  share)
+            << source;
 }
 
 TEST_F(TripProgram, ReportsAndTheExportFollowTheSelectedNode) {
     window.Start({file.string()});
+    const Id early =
+        dm.DoInsertPhaseRecord(MixedUse().alt, "Clearing", // added last, completed first
+                               EncodeDateTime({2030, 12, 1}));
+    EXPECT_TRUE(dm.DoGetDrivewayList(MixedUse().alt, early).empty());
     const auto expectReport = [&](const QWidget& menus, const char* item, const char* text) {
         InNext<BandedPreview>([=](BandedPreview& preview) {
             EXPECT_THAT(preview.Run().PageText(1).toStdString(), HasSubstr(text));

@@ -202,17 +202,44 @@ TEST(BandedReport, AFaultyTemplateIsRefusedWithItsLine) {
         }
 }
 
+namespace {
+
+struct Note : IDocument {
+    bool NewDocument() override { return ++replaced, true; }
+    bool OpenDocument(const std::filesystem::path& file) override {
+        return file.stem() != "damaged";
+    }
+    bool SaveDocument(const std::filesystem::path& file) override {
+        return file.stem() != "full" && !(changed = false);
+    }
+    bool IsChanged() const override { return changed; }
+    bool changed = true;
+    int replaced = 0;
+};
+
+} // namespace
+
+TEST(SingleDocument, AFileThatSomebodyElseHasReplacedIsOverwrittenOnlyOnRequest) {
+    const TemporaryFolder folder;
+    const std::filesystem::path file = folder / "shared.n";
+    PutFile(file, "mine");
+    Note note;
+    note.changed = false;
+    IniFile settings;
+    SingleDocument document(note, {}, {settings, "MRU", "MRU", 2});
+    ASSERT_TRUE(document.Open(file));
+    EXPECT_TRUE(document.Save());
+    PutFile(file, "a colleague's");
+    ScriptedPrompts user{{mrNo}, {mrYes}};
+    EXPECT_FALSE(document.Save());
+    EXPECT_NE(user.asked.at(0).find("shared.n' has been changed"), std::string::npos);
+    EXPECT_TRUE(document.Save());
+    EXPECT_TRUE(document.Save()); // which is the document's own again
+    EXPECT_EQ(user.asked.size(), 2u);
+}
+
 TEST(SingleDocument, ACancelledOrFailedSaveKeepsTheDocumentAndItsName) {
-    struct Note : IDocument {
-        bool NewDocument() override { return ++replaced, true; }
-        bool OpenDocument(const std::filesystem::path&) override { return false; }
-        bool SaveDocument(const std::filesystem::path& file) override {
-            return file.stem() != "full" && !(changed = false);
-        }
-        bool IsChanged() const override { return changed; }
-        bool changed = true;
-        int replaced = 0;
-    } note;
+    Note note;
     IniFile settings;
     SingleDocument document(note, {}, {settings, "MRU", "MRU", 2});
     ScriptedPrompts user{{mrCancel},
