@@ -51,7 +51,8 @@ bool NeighbourYield::WillBeAhead(const TVehicle& other, bool ownWish, bool toThe
     const MotionConstants& motion = v.motion;
     const bool mustChange = ownWish && v.mNewVehFlags.Has(VF_LC_MAND);
     const double own = v.mVehSpeed, theirs = other.mVehSpeed;
-    if (mustChange && theirs >= own && IsAlongside(other, v.mVehLinkDistance) &&
+    if (mustChange && own > motion.STOP_SPEED && theirs >= own &&
+        IsAlongside(other, v.mVehLinkDistance) &&
         v.Rear() - motion.STANDSTILL_GAP < other.mVehLinkDistance)
         return true; // at equal speed neither would ever get past the other
     double ownPoint = v.mVehLinkDistance, otherPoint = other.mVehLinkDistance;
