@@ -154,6 +154,21 @@ TEST_F(Timing, ADragIsOneStepInWholeSeconds) {
     EXPECT_EQ(UndoAll(), 1);
 }
 
+// Phase 2 has 3.5 s of yellow and 0.5 s of red.
+TEST_F(Timing, ThePictureMarksThePointAtWhichTheOffsetIsMeasured) {
+    net.ChangeNodeControlType(1, PRETIMED_CONTROLLER_TYPE);
+    for (const auto& [position, seconds] :
+         {std::pair{refGreen, 0.0}, {refYellow, 43.0}, {refRed, 47.0}}) {
+        Plan().RefPos = position;
+        const QImage picture = form->GetSplitPic().grab().toImage();
+        std::vector<int> red;
+        for (int x = 0; x < picture.width(); ++x)
+            if (picture.pixelColor(x, 18) == QColor(178, 20, 0)) red.push_back(x);
+        ASSERT_FALSE(red.empty()) << position;
+        EXPECT_NEAR((red.front() + red.back()) / 2.0, At(seconds).x(), 2) << position;
+    }
+}
+
 TEST_F(Timing, ADragWithoutItsReleaseLeavesNoTransactionOpen) {
     const std::function<void()> interruptions[] = {
         [&] { Press(Qt::Key_Escape); },

@@ -158,7 +158,7 @@ private:
         const int start = pic.StartOf(phase), end = start + phase.mExtendedSplit;
         switch (plan.RefPos) {
         case refYellow: return end - phase.PhaseYelPlusRedTime();
-        case refRed: return end - phase.mPhaseAllRedtime;
+        case refRed: return end; // when all of its red has run
         case ref170: return end - phase.PhaseYelPlusRedTime() - phase.mFlashDontWalkTime;
         default: return RefPhaseStart(plan.RefPos == refFirstGreen).value_or(start);
         }
