@@ -1,5 +1,6 @@
-// One edit with its undo step in a network of 2,000 signals: under 1 ms without recalculation. A
-// hundred steps take less memory than the network.
+// One edit with its undo step in a network of 2,000 signals: about 2 ms without recalculation, most
+// of it to see what analyses have stored since the last step. A hundred steps take less memory than
+// the network.
 #include "NetworkGenerator.h"
 #include "PonNetworkSUnit.h"
 #include "PonNodeSUnit.h"
