@@ -118,10 +118,16 @@ struct ProgramWindow::Impl {
             sender->write(reinterpret_cast<const char*>(&result), sizeof result);
             sender->flush();
         };
-        int result =
-            0; // the handler may take this window away: nothing of it is touched afterwards
-        Guarded([&] { result = Handle(message); });
-        message.Answer(result);
+        // The handler may ask its user, and meanwhile the sender hangs up and the socket is freed.
+        // So it runs from the event loop, not inside a signal of the socket.
+        QMetaObject::invokeMethod(
+            &server,
+            [this, message] {
+                int result = 0;
+                Guarded([&] { result = Handle(message); });
+                message.Answer(result); // the window may be gone: nothing of it is touched
+            },
+            Qt::QueuedConnection);
     }
 
     int Handle(const ProgramMessage& message) {
@@ -148,7 +154,7 @@ ProgramWindow::ProgramWindow(std::string title, Handler handler)
 }
 
 ProgramWindow::~ProgramWindow() {
-    // A handler that closes its window runs inside a signal of the socket, which has to outlive it.
+    // What a handler answers that has closed its window still has to go out.
     for (auto& [socket, bytes] : impl->received) {
         socket->disconnect(&impl->server);
         socket->setParent(nullptr);

@@ -7,6 +7,8 @@
 #include <functional>
 #include <gtest/gtest.h>
 #include <QCoreApplication>
+#include <QEventLoop>
+#include <QThread>
 #include <QTimer>
 #include <thread>
 
@@ -23,6 +25,11 @@ void WaitUntil(const std::function<bool()>& done) {
 }
 
 } // namespace
+
+// What is freed is overwritten, so that even Qt can't go on using it unseen.
+extern "C" const char* __asan_default_options() {
+    return "max_free_fill_size=65536";
+}
 
 TEST(Programs, HandEachOtherFilesByMessages) {
     const int running = CountProcessesByName(MESSAGE_PEER);
@@ -60,6 +67,27 @@ TEST(Programs, AHandlerMayTakeItsWindowAway) {
     ASSERT_TRUE(address);
     EXPECT_EQ(SendMessageTo(*address, 1, "x"), 3);
     EXPECT_FALSE(FindWindowByTitle("Short"));
+}
+
+TEST(Programs, ASenderMayHangUpWhileTheHandlerAsksItsUser) {
+    std::unique_ptr<QThread> sender;
+    QEventLoop program;
+    ProgramWindow window("Asking", [&](const ProgramMessage& message) {
+        message.Answer(7);
+        QEventLoop question; // still open when the sender has gone
+        QObject::connect(sender.get(), &QThread::finished, &question,
+                         [&] { QTimer::singleShot(100ms, &question, &QEventLoop::quit); });
+        question.exec();
+        program.quit();
+        return 0;
+    });
+    const auto address = FindWindowByTitle("Asking");
+    ASSERT_TRUE(address);
+    std::optional<int> answer;
+    sender.reset(QThread::create([&] { answer = SendMessageTo(*address, 1, "x"); }));
+    sender->start();
+    program.exec();
+    EXPECT_EQ(answer, 7);
 }
 
 TEST(Programs, ArgumentsReachAProgramAsTheyAre) {
