@@ -4,20 +4,26 @@
 
 namespace tessel {
 
-// Keeps a simulation's steps at least a tenth of a second apart. Times are milliseconds and wrap
-// round.
+// Lets a simulation do ten steps a second. A step that comes late does not delay the next, unless
+// it is late by a whole one: lost time is not made up for in a rush. Times are milliseconds and
+// wrap round.
 class PacingClock {
 public:
-    void Restart() { last = UINT32_MAX; }
+    void Restart() { isRunning = false; }
 
     bool IsDue(uint32_t now) {
-        if (now >= last && now <= last + 100) return false;
-        last = now;
+        const uint32_t sinceDue = now - due;
+        if (isRunning && sinceDue < kStep) return false;
+        const bool onTime = isRunning && sinceDue < 2 * kStep;
+        due = onTime ? due + kStep : now;
+        isRunning = true;
         return true;
     }
 
 private:
-    std::atomic<uint32_t> last = 0;
+    static constexpr uint32_t kStep = 100;
+    std::atomic<uint32_t> due = 0; // when the last step was
+    std::atomic<bool> isRunning = false;
 };
 
 } // namespace tessel

@@ -58,8 +58,7 @@ TEST_F(RealController, GetsTheCallsOfTheTrafficAndRunsItsSignals) {
         return Eventually([&] {
             Signal()
                 .mSignalController->IncrementControllerTime(); // the traffic stands still meanwhile
-            return Shown(*Signal().mSignalController) ==
-                   lamps + " 9G 10G 11G 12G 13G 15G 16G"; // those are never lit
+            return Shown(*Signal().mSignalController) == lamps;
         });
     };
     const auto passedWithin = [&](int seconds) {
@@ -96,6 +95,23 @@ TEST_F(RealController, GetsTheCallsOfTheTrafficAndRunsItsSignals) {
     scheduler.UpdateNodesToNetworkTime();
     ASSERT_TRUE(scheduler.SeekHistory(kSeven + 5));
     EXPECT_EQ(State().ciState[2], kChannelYellow);
+}
+
+TEST_F(RealController, WithoutABoxTheSignalStaysRedAndThatIsSaidOnce) {
+    BuildSignal(ACT_COORDINATED_CONTROLLER_TYPE);
+    Connect(7);
+    const auto told = [this] {
+        return std::ranges::count(
+            log, "Warning: The test box at port 7 does not answer: the signals of node " +
+                     std::to_string(kNode) + " stay as they are.");
+    };
+    EXPECT_TRUE(Eventually([&] {
+        Signal().mSignalController->IncrementControllerTime();
+        return told() > 0;
+    }));
+    for (int tick = 0; tick < 200; ++tick) Signal().mSignalController->IncrementControllerTime();
+    EXPECT_EQ(told(), 1);
+    EXPECT_EQ(Shown(*Signal().mSignalController), "");
 }
 
 TEST_F(RealController, APortThatCanNotBeHadLeavesTheSignalToTheSimulation) {

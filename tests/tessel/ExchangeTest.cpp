@@ -170,13 +170,18 @@ TEST(Ports, OneOutsideTheBlockIsInactiveAndEveryStartMakesAStepDue) {
     }
 }
 
-TEST(Pacing, AStepIsDueAfterMoreThanATenthOrWhenTheClockHasWrapped) {
+TEST(Pacing, TenStepsASecondAreDueThoughEachComesLate) {
     PacingClock clock;
     clock.Restart();
+    int steps = 0;
+    for (uint32_t passed = 0; passed < 60'000; passed += 7)
+        steps += clock.IsDue(UINT32_MAX - 20'000 + passed); // it wraps on the way
+    EXPECT_EQ(steps, 600);
+
     std::vector<bool> due;
-    for (const uint32_t now : {5000, 5050, 5100, 5101, 5201, 3, 103})
+    for (const uint32_t now : {90'000, 90'050, 90'100, 90'199, 90'200})
         due.push_back(clock.IsDue(now));
-    EXPECT_THAT(due, ElementsAre(true, false, false, true, false, true, false));
+    EXPECT_THAT(due, ElementsAre(true, false, true, false, true)) << "nothing is made up for";
 }
 
 } // namespace

@@ -140,7 +140,7 @@ int64_t TScheduler::PlayTargetMs() {
 
 bool TScheduler::WaitsForTestBox() {
     if (!IsCIActive() || window.TestBoxReady(NetworkTime())) return false;
-    window.Sleep(kIdleSleep);
+    window.Sleep(1); // a step that is due must not wait
     return true;
 }
 

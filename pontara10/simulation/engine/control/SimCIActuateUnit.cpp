@@ -46,6 +46,7 @@ TActuatedCI::~TActuatedCI() {
 // ---- the tick ----
 
 void TActuatedCI::IncrementControllerTime() {
+    ReportSilence();
     UpdateControlDetectors();
     for (int channel = 1; channel <= kBoxChannels; ++channel) {
         const uint8_t state = ReadShared(mExternalCIData.mChannelsState[channel - 1]);
@@ -56,6 +57,17 @@ void TActuatedCI::IncrementControllerTime() {
                     : 0;
     }
     mPrevActuatedCIData = mActuatedCIData;
+}
+
+// Once in a run.
+void TActuatedCI::ReportSilence() {
+    constexpr int kPatience = 50;
+    if (mTicksWithoutAnswer == kPatience) return;
+    mTicksWithoutAnswer = ReadShared(mExternalCIData.active) ? 0 : mTicksWithoutAnswer + 1;
+    if (mTicksWithoutAnswer == kPatience)
+        sim.Log("Warning", "The test box at port " + std::to_string(mExternalCIData.port) +
+                               " does not answer: the signals of node " +
+                               std::to_string(OwningNode()) + " stay as they are.");
 }
 
 void TActuatedCI::UpdateControlDetectors() {

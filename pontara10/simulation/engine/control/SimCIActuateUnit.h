@@ -21,7 +21,7 @@ public:
                                                     bool& isNext) const override;
     bool ControllerPedestrianWalkSignal(int phase) const override;
     void GetSigStat(TActStat& state, int node) const override;
-    void SetControllerTime(int32_t) override {}
+    void SetControllerTime(int32_t) override { mTicksWithoutAnswer = 0; }
     void IncrementControllerTime() override;
     void WriteControllerHistoryRecord(TTrafHistoryManager& history, bool b3d) const override;
     void ReadControllerHistoryRecord(SIM_HistoryRecordType tag,
@@ -41,6 +41,7 @@ private:
         return mControllerDetectors.Holds(input) && mControllerDetectors[input].detectorCall;
     }
     int ChannelState(int channel) const; // red for one that the box doesn't have
+    void ReportSilence();
 
     TActuatedCIData mActuatedCIData{}; // calls and channels of this tick
     IndexedArray<int32_t, 1, kBoxChannels>
@@ -48,6 +49,7 @@ private:
     IndexedArray<Input, 1, 64> mControllerDetectors{};
     TActuatedCIData& mExternalCIData;
     TActuatedCIData mPrevActuatedCIData{};
+    int mTicksWithoutAnswer = 0;
 };
 
 // The walk signals of the phases 2, 4, 6 and 8 are on the channels 13 to 16.
