@@ -80,6 +80,28 @@ TEST_F(CIOptions, ASignalIsGivenAPortAndRunsThereAtOnce) {
     EXPECT_EQ(Stored(), "active=0 ");
 }
 
+TEST_F(CIOptions, OnlyAConfirmedChangeDropsTheRecording) {
+    BuildCrossing();
+    Schedule(10, 20);
+    Record();
+    const auto recorded = [&] { return scheduler.GetEndHistTime() - kSeven; };
+    const auto clickActive = [](TCIOptions& dialog) { dialog.CheckBox1->click(); };
+    ASSERT_EQ(recorded(), 200);
+    ScriptedPrompts prompts{{mrNo}, {mrYes}};
+    Edit([](TCIOptions&) {});
+    EXPECT_THAT(prompts.asked, testing::IsEmpty());
+    Edit(clickActive);
+    EXPECT_EQ(recorded(), 200);
+    EXPECT_FALSE(scheduler.IsCIActive());
+    EXPECT_EQ(Stored(), "");
+
+    Edit(clickActive);
+    EXPECT_EQ(recorded(), 0);
+    EXPECT_TRUE(scheduler.IsCIActive());
+    EXPECT_THAT(prompts.asked, testing::SizeIs(2)) << "and not about the version of the file";
+    EXPECT_TRUE(scheduler.mHistoryManager.HistoryFileIsOpened());
+}
+
 TEST_F(CIOptions, APretimedSignalIsRefusedAndAVanishedOneIsNamed) {
     BuildCrossing();
     scheduler.mSchedulerCIConfig.mCIConfigRecords[1] = {77000, 5, -3};

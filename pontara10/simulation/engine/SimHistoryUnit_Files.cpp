@@ -123,7 +123,11 @@ bool THistoryManager::OpenHistoryFile(SIM_FileMode mode, const fs::path& name, i
 }
 
 void THistoryManager::SwitchHistToReadOnlyMode(bool readOnly) {
-    if (mHistoryFileName.empty() || (readOnly == bReadOnly && HistoryFileIsOpened())) return;
+    if (mHistoryFileName.empty()) {
+        if (!readOnly) OpenHistoryFile(SIM_WRITE_FILE); // nothing is recorded without a file
+        return;
+    }
+    if (readOnly == bReadOnly && HistoryFileIsOpened()) return;
     OpenFile(readOnly ? SIM_READ_FILE : SIM_WRITE_FILE, mHistoryFileName, 0);
 }
 

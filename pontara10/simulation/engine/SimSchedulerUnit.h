@@ -56,6 +56,7 @@ public:
     // run's settings changed.
     void MakeNetwork();
     void UpdateNetwork();
+    void ChangeCIConfig(const TCICOnfig& config); // drops what has been recorded
     void SetForNoFile();
     void DirtySeedAndRun(bool bTimingData);
     void CloseCI();

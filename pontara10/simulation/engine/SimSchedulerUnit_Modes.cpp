@@ -105,6 +105,19 @@ void TScheduler::UpdateNetwork() {
     StopScheduler();
 }
 
+void TScheduler::ChangeCIConfig(const TCICOnfig& config) {
+    try {
+        MakeHistoriesWritable();            // while they fit: the settings decide their version
+    } catch (const EFileOpenError& error) { // the user wants a file left alone
+        context.Log("Warning", error.Message);
+        mHistoryManager.OpenHistoryFile(SIM_READ_FILE);
+        return;
+    }
+    mSchedulerCIConfig = config;
+    if (!SaveCIConfig(net, config)) context.Log("Warning", "The CI options could not be saved.");
+    UpdateNetwork();
+}
+
 // The drawn nodes go too: they refer to stored ones that may be gone already.
 void TScheduler::SetForNoFile() {
     mSchedState -= SHED_STATE_SEEDING;

@@ -181,13 +181,18 @@ void TCIOptions::Show() {
     if (exec() == Accepted) Apply();
 }
 
+bool TCIOptions::MayDropRecording() const {
+    if (scheduler.GetEndHistTime() <= scheduler.GetStartHistTime()) return true;
+    return Prompts().Message({"The recording was made with other controllers, and will be deleted."
+                              "\n\nDo you wish to continue?",
+                              mtConfirmation, mbYes | mbNo}) == mrYes;
+}
+
 void TCIOptions::Apply() {
     CIConfig.mIsCIActive = CheckBox1->isChecked();
     CIConfig.mIsRealTime = RadioButton4->isChecked();
-    scheduler.mSchedulerCIConfig = CIConfig;
-    if (!SaveCIConfig(scheduler.net, CIConfig))
-        scheduler.context.Log("Warning", "The CI options could not be saved.");
-    scheduler.UpdateNetwork();
+    if (CIConfig == scheduler.mSchedulerCIConfig || !MayDropRecording()) return;
+    scheduler.ChangeCIConfig(CIConfig);
 }
 
 QString TCIOptions::GetPortString(int port) const {

@@ -18,7 +18,8 @@ class TCIOptions : public SuiteDialog {
 public:
     TCIOptions(QWidget* owner, TScheduler& scheduler);
 
-    void Show(); // what is confirmed is stored, and the network rebuilt with it
+    // What is changed and confirmed is stored, and the simulation begins anew with it.
+    void Show();
 
     QListWidget *const ComList, *const IntList;
     QLabel* const Port;
@@ -41,6 +42,7 @@ private:
     void TS2Click(int type);
     void MappingClick(int map);
     void CheckBox1Click(bool active);
+    bool MayDropRecording() const;
     void Apply();
 
     TScheduler& scheduler;

@@ -11,11 +11,13 @@ struct TCICOnfig {
     struct Record {
         int32_t node = 0; // 0: the port is not used
         int32_t type = 0, map = 0;
+        bool operator==(const Record&) const = default;
     };
     bool mIsCIActive = false;
     bool mIsRealTime =
         false; // the run keeps to the clock, as it always does with an active interface
     IndexedArray<Record, 1, 256> mCIConfigRecords; // by port
+    bool operator==(const TCICOnfig&) const = default;
 };
 
 void LoadCIConfig(const TCNetwork& network, TCICOnfig& config);
