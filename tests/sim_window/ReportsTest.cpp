@@ -159,6 +159,41 @@ TEST_F(SimReports, MeasuresAreWorkedOutInEitherUnit) {
         EXPECT_THAT(report, HasSubstr(std::string("\n") + row));
 }
 
+TEST_F(SimReports, AZoneCountsWhoCrossesItsBorder) {
+    BuildStreet();
+    for (const int node : {3, 4}) net.NetNode(node)->mNodeZone = "Centre";
+    for (const int node : {2, 5}) net.NetNode(node)->mNodeZone = "Edge";
+    const auto count = [this](int node, const char* leg, int entered, int fromOutside, int input) {
+        TIntvlStatInfo& total = Through(node, leg);
+        total.mEnteredVehsNumber = entered;
+        total.mEnteredNetVehNumber = fromOutside;
+        total.mIntvlMaxSpeedDelay = 100 * entered;
+        total.mIntvlTime = 1000 * entered;
+        total.inputVol = input;
+    };
+    count(2, "EB", 60, 60, 500); // on its way to the zone
+    count(3, "EB", 57, 0, 480);
+    count(3, "NB", 13, 13, 90);
+    count(4, "EB", 64, 0, 460); // within it
+    count(23, "NB", 9, 0, 70);  // out of it
+    count(5, "EB", 41, 0, 410);
+    Through(4, "EB").mCurVehsNumber = 17;
+
+    wanted->curZone = "Centre";
+    wanted->section = sctApp;
+    std::string total = Report(kAllMoes + rptMOE);
+    total = total.substr(total.find("Total Zone Performance"));
+    for (const char* row : {"Vehicles Entered|70\n", "Vehicles Exited|50\n", "Input Volume|570\n",
+                            "Total Del/Veh (s)|20.0\n"}) // 1,340 s for 50 and the 17 still there
+        EXPECT_THAT(total, HasSubstr(std::string("\n") + row));
+
+    wanted->curZone = TReportInfo::kAnyZone;
+    total = Report(kAllMoes + rptMOE);
+    total = total.substr(total.find("Total Network Performance"));
+    for (const char* row : {"Vehicles Entered|73\n", "Input Volume|590\n"})
+        EXPECT_THAT(total, HasSubstr(std::string("\n") + row));
+}
+
 TEST_F(SimReports, QueuesAreListedWithTheIntersectionThatTheyWaitFor) {
     BuildStreet();
     // Queues of 100, 200 and 360 ft: their mean is 220, their deviation 107.08.
@@ -241,7 +276,9 @@ TEST_F(SimReports, TheDialogAveragesTheChosenRunsAndLeavesTheShownOneAsItWas) {
     PutFile(File("-11.hst"), "no run");
 
     ScriptedPrompts prompts{{mrOk, "", {File("-9.hst"), File("-11.hst"), File("-10.hst")}},
-                            {mrOk, "", {File(".txt")}}};
+                            {mrOk, "", {File(".txt")}},
+                            {mrOk},
+                            {mrOk}};
     InNextDialog<TfrmSimReportSetup>([](TfrmSimReportSetup& dialog) {
         for (const auto& [option, box] : dialog.boxes) box->setChecked(true);
         dialog.tvReport->SetChosen(
@@ -258,8 +295,7 @@ TEST_F(SimReports, TheDialogAveragesTheChosenRunsAndLeavesTheShownOneAsItWas) {
     const std::vector<int> entered = Figures(report, "Vehs Entered");
     ASSERT_EQ(entered.size(), 3u);
     EXPECT_NE(entered[0], entered[1]);
-    EXPECT_NEAR(entered[2], (entered[0] + entered[1]) / 2.0,
-                4); // each movement's average is a whole number
+    EXPECT_NEAR(entered[2], (entered[0] + entered[1]) / 2.0, 0.5);
     EXPECT_THAT(log, testing::Contains(HasSubstr("net-11.hst")));
     EXPECT_EQ(Report(rptOverall), own);
 

@@ -221,6 +221,20 @@ void TIntvlStatInfo::AddIntvlStatInfo(const TIntvlStatInfo& other, bool bAddExit
     linkDistPlus = Sum(linkDistPlus, other.linkDistPlus);
 }
 
+void TIntvlStatInfo::AddToArea(const TIntvlStatInfo& link, AreaLink place) {
+    const int32_t crossed = link.mEnteredVehsNumber - link.mEnteredNetVehNumber;
+    if (place == AreaLink::LeadsOut) {
+        mExitedNetVehNumber = Sum(mExitedNetVehNumber, crossed);
+        return;
+    }
+    const double inputBefore = inputVol;
+    AddIntvlStatInfo(link, false);
+    if (place == AreaLink::Inside)
+        inputVol = inputBefore;
+    else
+        mEnteredNetVehNumber = Sum(mEnteredNetVehNumber, crossed);
+}
+
 void TIntvlStatInfo::AddForAverage(const TIntvlStatInfo& other) {
     CombineAveraged(*this, other, Add{});
     linkDist = other.linkDist;
@@ -272,6 +286,8 @@ void TStatInfo::SetLinkDistPlus(double ldp) {
     for (int interval = 0; interval <= mStatInfoMaxIntvl; ++interval)
         if (const auto& record = mIntvlStatInfoArray[interval])
             record->linkDistPlus = mStatInfoSum.linkDistPlus;
+    for (const auto& run : runStats)
+        if (run) run->SetLinkDistPlus(ldp);
 }
 
 void TStatInfo::MakeNet() {
@@ -291,7 +307,17 @@ void TStatInfo::AddStatInfo(const TStatInfo& si2, bool bAddExit, int runs) {
     for (int run = 1; run <= runs; ++run) Run(run).AddStatInfo(si2.GetRun(run), bAddExit, 0);
 }
 
+void TStatInfo::AddToArea(const TStatInfo& link, AreaLink place, int runs) {
+    if (mStatInfoMaxIntvl == 0) mStatInfoMaxIntvl = link.mStatInfoMaxIntvl;
+    for (int interval = 0; interval < kMaxIntervals; ++interval)
+        if (const auto& record = link.mIntvlStatInfoArray[interval])
+            Record(interval).AddToArea(*record, place);
+    mStatInfoSum.AddToArea(link.mStatInfoSum, place);
+    for (int run = 1; run <= runs; ++run) Run(run).AddToArea(link.GetRun(run), place, 0);
+}
+
 void TStatInfo::AverageRuns(int nRuns) {
+    if (nRuns < 1) return;
     ClearRecords();
     for (int run = 1; run <= nRuns; ++run) {
         const TStatInfo& one = GetRun(run);
@@ -302,7 +328,6 @@ void TStatInfo::AverageRuns(int nRuns) {
                 Record(interval).AddForAverage(*record);
         mStatInfoSum.AddForAverage(one.mStatInfoSum);
     }
-    if (nRuns < 1) return;
     for (const auto& record : mIntvlStatInfoArray)
         if (record) record->DivideIntvlStatInfo(nRuns);
     mStatInfoSum.DivideIntvlStatInfo(nRuns);

@@ -57,6 +57,10 @@ struct VehicleCounts {
     int waiting = 0, onLink = 0;
 };
 
+// How a link lies to the network or zone whose total is made. That counts who comes into it or
+// leaves it, not who goes from link to link, and as input the volumes of the links that lead in.
+enum class AreaLink { LeadsIn, Inside, LeadsOut };
+
 #pragma pack(push, 4)
 
 // Of one movement or lane in one interval; history files hold it as it stands. Its doubles are not
@@ -80,7 +84,8 @@ struct TIntvlStatInfo {
 
     void AccumulateInterval(const TIntvlStatInfo& iv, bool bFirst); // intervals into their run
     void AddIntvlStatInfo(const TIntvlStatInfo& other,
-                          bool bAddExit);            // movements or lanes into a total
+                          bool bAddExit); // movements or lanes into a total
+    void AddToArea(const TIntvlStatInfo& link, AreaLink place);
     void AddForAverage(const TIntvlStatInfo& other); // runs into their total
     void DivideIntvlStatInfo(int n);
     void MakeNetCounts(); // only those count who enter or leave the network
@@ -157,6 +162,7 @@ public:
     void SetLinkDistPlus(double ldp);
     void MakeNet();
     void AddStatInfo(const TStatInfo& si2, bool bAddExit, int runs);
+    void AddToArea(const TStatInfo& link, AreaLink place, int runs); // then MakeNet
     void AverageRuns(int nRuns);
     // The sum for an interval that lies outside the run; zeros for one that was left out.
     const TIntvlStatInfo& GetInterval(int iv) const;

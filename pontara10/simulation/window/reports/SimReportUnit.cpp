@@ -34,14 +34,20 @@ TReportWriter::~TReportWriter() {
 bool TReportWriter::DoLoadMultiRunStats() {
     if (!Wants(rptMultiple)) return true;
     TTrafHistoryManager& history = scheduler.mHistoryManager;
-    for (const std::filesystem::path& file : reportInfo.fileNames)
-        if (nRuns() < kMaxRuns && history.ReadRunStatistics(file, nRuns() + 1))
+    std::string refused;
+    for (const std::filesystem::path& file : reportInfo.fileNames) {
+        if (nRuns() == kMaxRuns) break;
+        if (history.ReadRunStatistics(file, nRuns() + 1))
             runNums.push_back(FromDisplay(history.GetRunNumber(file)));
-    if (nRuns() == 0)
-        AddToSimActivityLog(net, "Report",
-                            "None of the chosen files holds a whole run of this network.");
-    else
-        scheduler.averageRuns(nRuns());
+        else
+            refused += "\n" + FromDisplay(file.filename().string());
+    }
+    if (!refused.empty())
+        Prompts().Message({"These files hold no whole run of the network as it is now, and are "
+                           "left out. Record them again to report on them.\n" +
+                               refused,
+                           mtWarning});
+    if (nRuns() > 0) scheduler.averageRuns(nRuns());
     return nRuns() > 0;
 }
 

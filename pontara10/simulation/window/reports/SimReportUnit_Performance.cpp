@@ -145,7 +145,9 @@ public:
                 lanesLength += link->mLanesStatInfo[lane]->mStatInfoSum.linkDistPlus;
             approach.SetLinkDistPlus(lanesLength);
             total.AddStatInfo(approach, true, runs);
+            approach.AverageRuns(runs);
         }
+        total.AverageRuns(runs);
     }
 
     void Write() {
@@ -164,7 +166,7 @@ public:
             if (HasData(total, interval)) (this->*kLayouts[layout])(interval);
     }
 
-    TStatInfo total;
+    IndexedArray<TStatInfo, 1, 9> approaches;
 
 private:
     template <typename Action> void ForEachLink(Action action) const {
@@ -226,11 +228,21 @@ private:
 
     TReportWriter& writer;
     const TNode& node;
-    IndexedArray<TStatInfo, 1, 9> approaches;
+    TStatInfo total;
     std::string name;
 };
 
 // ---- the network or the zone ----
+
+// Nothing for a link that does not touch it.
+std::optional<AreaLink> PlaceInArea(const TReportWriter& writer, const TNode& node,
+                                    const TLink& link) {
+    const TCNode* upstream = writer.net.NetNode(link.app().mAppSourceNodeId);
+    const bool comesFromArea = upstream && writer.InScope(*upstream);
+    if (!writer.InScope(node.Stored()))
+        return comesFromArea ? std::optional(AreaLink::LeadsOut) : std::nullopt;
+    return comesFromArea && upstream->IsIntersectionOrBend() ? AreaLink::Inside : AreaLink::LeadsIn;
+}
 
 void WriteTotals(TReportWriter& writer, const std::string& title, const TStatInfo& total,
                  bool byRun) {
@@ -264,13 +276,16 @@ void DoPerformanceReport(TReportWriter& writer) {
     TStatInfo total;
     for (const TNode* node : writer.scheduler.Nodes()) {
         if (writer.pc->IsPastPreviewPage()) return;
-        if (node->Links().empty() || !writer.InScope(node->Stored())) continue;
+        if (node->Links().empty()) continue;
         NodeTables tables(writer, *node, runs);
-        total.AddStatInfo(tables.total, false, runs); // who leaves a link has not left the network
-        tables.Write();
+        for (const TLink* link : node->Links())
+            if (const auto place = PlaceInArea(writer, *node, *link))
+                total.AddToArea(tables.approaches[link->mLinkApproachId], *place, runs);
+        if (writer.InScope(node->Stored())) tables.Write();
     }
     if (wanted.IntSel != 0) return;
     total.MakeNet();
+    total.AverageRuns(runs);
     WriteTotals(writer,
                 wanted.curZone == TReportInfo::kAnyZone ? "Total Network Performance"
                                                         : "Total Zone Performance",

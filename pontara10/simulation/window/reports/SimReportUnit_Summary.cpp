@@ -41,6 +41,7 @@ public:
             for (const auto& movement : link->mDirectionsStatInfo)
                 if (movement) network.AddStatInfo(*movement, true, writer.nRuns());
         network.MakeNet();
+        network.AverageRuns(writer.nRuns());
     }
 
     void WriteRun() {

@@ -61,14 +61,14 @@ QWidget* Page(QWidget* panel) {
     return page;
 }
 
-// "plan-am.pon" gives "plan*.hst". A filter of a file dialog holds no blanks or brackets.
-std::string PatternOfRuns(const fs::path& network) {
+// "plan-am.pon" gives "plan*.hst", or "plan?am-*.hst" when several runs were recorded: the
+// network's own history, which follows them for playback, is none of them. A filter of a file
+// dialog holds no blanks or brackets.
+std::string PatternOfRuns(const fs::path& network, bool several) {
     static const QRegularExpression special("[^A-Za-z0-9_.]");
-    return QString::fromStdString(network.stem().string())
-               .section('-', 0, 0)
-               .replace(special, "?")
-               .toStdString() +
-           "*.hst";
+    QString name = QString::fromStdString(network.stem().string());
+    if (!several) name = name.section('-', 0, 0);
+    return name.replace(special, "?").toStdString() + (several ? "-*.hst" : "*.hst");
 }
 
 std::optional<fs::path> AskForTextFile(const fs::path& network) {
@@ -248,10 +248,12 @@ bool TfrmSimReportSetup::AskForRuns() {
     const fs::path& shown =
         scheduler.mHistoryManager
             .HistoryFileName(); // beside the network, unless that can't be written
+    const std::vector<int> runs = scheduler.mHistoryManager.ListRuns();
+    const bool several = !runs.empty() && runs.back() > 0;
     FilePrompt prompt{
         .caption = "Select Files For Averaging",
         .folder = (shown.empty() ? network : shown).parent_path(),
-        .filters = {{"Pontara Files", {PatternOfRuns(network)}}, {"All Runs", {"*.hst"}}},
+        .filters = {{"Pontara Files", {PatternOfRuns(network, several)}}, {"All Runs", {"*.hst"}}},
         .several = true};
     std::vector<fs::path>& files = reportInfo.fileNames = Prompts().OpenFiles(prompt);
     std::ranges::sort(files, {}, [](const fs::path& file) { return file.string(); });
