@@ -10,6 +10,9 @@ SuiteDialog::SuiteDialog(QWidget* owner, const QString& title) : QDialog(owner) 
 }
 
 void SuiteDialog::setVisible(bool visible) {
+    if (!visible && isVisible()) // shown again, it stands where the user left it
+        for (const Qt::WidgetAttribute chosen : {Qt::WA_Moved, Qt::WA_Resized})
+            setAttribute(chosen);
     if (visible)
         for (QPushButton* button : findChildren<QPushButton*>())
             if (!qobject_cast<QDialogButtonBox*>(button->parentWidget()))

@@ -68,6 +68,26 @@ TEST(ProgramWindows, AnExceptionInACommandIsShownAndTheProgramGoesOn) {
     EXPECT_TRUE(windows.ActivityLog().isVisible());
 }
 
+TEST(ProgramWindows, AQuestionBelongsToTheWindowWhoseDialogHasJustClosed) {
+    QWidget main, second;
+    ProgramWindows windows(&main);
+    for (QWidget* window : {&main, &second}) {
+        window->show();
+        window->activateWindow();
+        QApplication::processEvents();
+    }
+    QDialog dialog(&second);
+    WhenShown<QDialog>([](QDialog& form) { form.accept(); });
+    dialog.exec();
+    QWidget* owner = nullptr;
+    WhenShown<TMessageForm>([&](TMessageForm& form) {
+        owner = form.parentWidget();
+        form.reject();
+    });
+    Prompts().Message({"Which runs?"});
+    EXPECT_EQ(owner, &second);
+}
+
 TEST(ExceptionWindow, UnfoldsToItsDetails) {
     TfrmExceptionForm form({Now(), "x", "TMain.Do"}, elCritical);
     form.show();

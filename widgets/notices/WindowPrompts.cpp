@@ -111,15 +111,26 @@ std::vector<std::filesystem::path> AskForFiles(QWidget* owner, FilePrompt& promp
     return chosen;
 }
 
+QWidget* MainWindowOf(QWidget* window) {
+    while (window && window->windowType() != Qt::Window)
+        window = window->parentWidget() ? window->parentWidget()->window() : nullptr;
+    return window;
+}
+
 } // namespace
+
+// When a dialog has closed and its next question comes at once, no window is active.
+WindowPrompts::WindowPrompts(QWidget* mainWindow) : main(mainWindow) {
+    QObject::connect(qApp, &QGuiApplication::focusWindowChanged, &watch, [this] {
+        if (QWidget* active = MainWindowOf(QApplication::activeWindow())) latest = active;
+    });
+}
 
 QWidget* WindowPrompts::Owner() const {
     if (QWidget* dialog = QApplication::activeModalWidget()) return dialog;
-    // A program may have a second main window.
-    if (QWidget* active = QApplication::activeWindow();
-        active && active->windowType() == Qt::Window)
-        return active;
-    return main && main->isVisible() ? main.data() : nullptr;
+    for (QWidget* window : {MainWindowOf(QApplication::activeWindow()), latest.data(), main.data()})
+        if (window && window->isVisible()) return window;
+    return nullptr;
 }
 
 int WindowPrompts::Message(const MessagePrompt& prompt) {

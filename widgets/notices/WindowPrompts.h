@@ -6,7 +6,7 @@
 // Asks the user in dialogs.
 class WindowPrompts : public IPrompts {
 public:
-    explicit WindowPrompts(QWidget* mainWindow = nullptr) : main(mainWindow) {}
+    explicit WindowPrompts(QWidget* mainWindow = nullptr);
     int Message(const MessagePrompt& prompt) override;
     bool Input(const std::string& caption, const std::string& question,
                std::string& value) override;
@@ -18,5 +18,6 @@ public:
 private:
     QWidget* Owner() const; // the dialog in front, so that a question never hides behind it
 
-    QPointer<QWidget> main;
+    QPointer<QWidget> main, latest; // the program may have several main windows
+    QObject watch;
 };
