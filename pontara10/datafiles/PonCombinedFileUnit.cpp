@@ -8,6 +8,7 @@
 #include "PonApproachsUnit.h"
 #include "PonNetworkSUnit.h"
 #include "PonNodeUnit.h"
+#include "UsUnits.h"
 #include <charconv>
 
 namespace {
@@ -171,8 +172,6 @@ int TCombinedSection::ReadSpeed(const std::string& text) {
 
 namespace {
 
-constexpr double kMphPerKmh = 0.62137;
-
 int Fixed(const std::string& text, int decimals, int least, int most) {
     return StrToFixed(text, decimals, least, false, most);
 }
@@ -229,7 +228,7 @@ constexpr Setting kSettings[] = {
     {"stopthresholdspeed", [](const TSNetwork& n) { return Tenths(n.GetStopThresholdSpeed()); },
      [](TSNetwork& n, const std::string& t) {
          n.UpdateStopThresholdSpeed(
-             static_cast<float>(Tenths(t, -50) * (n.mIsMetric ? kMphPerKmh : 1)));
+             static_cast<float>(Tenths(t, -50) * (n.mIsMetric ? us_units::kMphPerKmh : 1)));
      }},
     GAP_SETTING("criticalmergegap", CriticalMergeGap, -37),
     FIXED_SETTING("growth", defgrowth, 2, 50, 300),

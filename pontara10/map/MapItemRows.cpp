@@ -9,7 +9,7 @@ namespace {
 
 struct Item {
     const char* label;
-    int largestSize = 0; // stored units; 0: it has no size
+    int largestSize = 0; // in tenths of a foot; 0: it has no size
 };
 constexpr Item kItems[miCount] = {
     {"Background"},           {"Traveled Way"},         {"Lane Dividers"},
@@ -17,6 +17,11 @@ constexpr Item kItems[miCount] = {
     {"&Street Names", 10000}, {"Node &Numbers", 10000}, {"Lane &Markings"},
     {"Intersection &Paths"},  {"&Detectors"},           {"Right Tn Islands"},
     {"Signal Poles", 10000},  {"Signal Heads", 10000},  {"Arrow Diagrams", 10000}};
+
+int LargestSize(const Item& item, bool metric) {
+    constexpr double kCentimetresPerTenthOfAFoot = 3.048;
+    return metric ? Round(item.largestSize * kCentimetresPerTenthOfAFoot) : item.largestSize;
+}
 
 } // namespace
 
@@ -51,7 +56,6 @@ MapItemRows::MapItemRows(int items)
         grid->addWidget(row.swatches[1] = new ColourSwatch, line, 2);
         if (kItems[i].largestSize == 0) continue;
         row.size = new TRangeEdit;
-        row.size->SetRange(0, kItems[i].largestSize);
         row.size->setFixedWidth(72);
         grid->addWidget(row.size, line, 3);
     }
@@ -65,6 +69,7 @@ void MapItemRows::Show(const MapSettings& settings, bool metric) {
         row.swatches[1]->SetValue(settings.colours[1][i]);
         if (!row.size) continue;
         row.size->SetDecimal(metric ? 2 : 1);
+        row.size->SetRange(0, LargestSize(kItems[i], metric));
         row.size->SetValue(settings.sizes[i]);
     }
     ShowBitmapCheckBox->setChecked(settings.bitmapVisible);

@@ -22,7 +22,7 @@ constexpr Range RadiusRange(bool metric) {
     return metric ? Range{30, 180} : Range{10, 60};
 }
 constexpr Range UnsignalisedRadiusRange(bool metric) {
-    return metric ? Range{80, 135} : Range{8, 45};
+    return metric ? Range{24, 135} : Range{8, 45};
 }
 
 } // namespace

@@ -5,6 +5,7 @@
 #include "PonNetworkUnit.h"
 #include "PonNodeUnit.h"
 #include "SafeFileWriter.h"
+#include "UsUnits.h"
 #include <algorithm>
 #include <limits>
 
@@ -20,10 +21,9 @@ constexpr float kStopThresholdSpeed = 5, kDecelerationRate = 4, kAccelerationRat
 constexpr float kLeftTurnEquivalency = 1.05F, kRightTurnEquivalency = 1 / 0.85F,
                 kHeavyVehEquivalency = 2;
 constexpr int kIterations = 35, kQueueLengthPercentile = 50;
-constexpr double kMphPerKmh = 0.62137, kFeetPerMetre = 3.28084;
 
 float InMetres(const TCNetwork& net, float feet) {
-    return net.mIsMetric ? static_cast<float>(feet / kFeetPerMetre) : feet;
+    return net.mIsMetric ? static_cast<float>(feet / us_units::kFeetPerMetre) : feet;
 }
 
 } // namespace
@@ -73,7 +73,7 @@ void TCNetwork::UpdateFollowUpTime_Shared(float value) {
 
 float TCNetwork::GetStopThresholdSpeed() const {
     const float mph = mStopThresholdSpeedDiff + kStopThresholdSpeed;
-    return mIsMetric ? static_cast<float>(mph / kMphPerKmh) : mph;
+    return mIsMetric ? static_cast<float>(mph / us_units::kMphPerKmh) : mph;
 }
 void TCNetwork::UpdateStopThresholdSpeed(float mph) {
     mStopThresholdSpeedDiff = mph - kStopThresholdSpeed;

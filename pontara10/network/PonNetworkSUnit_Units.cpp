@@ -133,8 +133,8 @@ void TSNetwork::convertUnits(bool toMetric) {
             if (TCNode* node = NetNode(id))
                 for (const auto& approach : node->mApproachs)
                     if (approach) approach->ConvertUnits(speed, length);
-        if (mDrawn) mDrawn->AsLastDrawn().settings.ConvertUnits(length);
         UpdateBackgroundUnits(length);
+        if (mDrawn) mDrawn->AsLastDrawn().settings.ConvertUnits(length);
     } catch (const ArithmeticError&) { // half a conversion is none
         settingsBefore.Restore(*this, undoMang.map);
         nodesBefore.PutBack(*this);

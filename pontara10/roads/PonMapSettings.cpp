@@ -87,6 +87,9 @@ void MapSettings::CopyLook(const MapSettings& other) {
 
 void MapSettings::ConvertUnits(double factor) {
     for (int32_t& size : sizes) size = Round(size * factor);
+    for (int16_t* symbol : {&radius, &radiusUnsignalised})
+        *symbol = static_cast<int16_t>(std::clamp(*symbol * factor, 0.0, 32767.0));
+    dirty = true; // the file has sizes of the other units
 }
 
 bool MapSettings::AnchorLatLonValid() const {

@@ -7,7 +7,7 @@ namespace {
 
 constexpr const char* kSection = "QLMap60";
 constexpr int kNoColour = -99;
-constexpr int kLargestSize = 30000; // beyond all that the map settings offer
+constexpr int kLargestSize = 31000; // beyond all that the map settings offer
 
 std::string Key(const char* name, int number) {
     return name + std::to_string(number);
@@ -105,10 +105,11 @@ void MapSettings::Write(IniFile& file, bool metric) const {
 void SIM_NetworkTerrain::LoadMapSettingsFromINI(bool bDefault) {
     if (bDefault)
         settings.Read(TCNetwork::NetDefaultsIniFile(), NetIsMetric());
-    else if (mNetwork->NetworkFileName.empty())
-        UpdateToMapDefaults();
+    else if (const IniFile own = mNetwork->CreateNetIniFileObject();
+             mNetwork->NetworkFileName.empty() || !own.SectionExists(kSection))
+        UpdateToMapDefaults(); // a network that came without its settings looks like a new one
     else
-        settings.Read(mNetwork->CreateNetIniFileObject(), NetIsMetric());
+        settings.Read(own, NetIsMetric());
 }
 
 void SIM_NetworkTerrain::UpdateToMapDefaults() {

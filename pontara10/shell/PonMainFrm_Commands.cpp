@@ -153,8 +153,14 @@ void TfrmPontaraMain::ConvertUnits() {
     const char* question = network.mIsMetric
                                ? "Convert units of existing file to feet and mph, are you sure?"
                                : "Convert units of existing file to meters and kph, are you sure?";
-    if (Prompts().Message({question, mtConfirmation, mbYes | mbNo}) == mrYes)
+    if (Prompts().Message({question, mtConfirmation, mbYes | mbNo}) != mrYes) return;
+    try {
         network.convertUnits(!network.mIsMetric);
+    } catch (const ArithmeticError&) {
+        Prompts().Message({"The network lies too far from the origin of its coordinates to be "
+                           "converted. \"Transform Map\" can move it nearer.",
+                           mtWarning});
+    }
 }
 
 void TfrmPontaraMain::ShowHCMSheet(HCMRequest request) {

@@ -239,7 +239,9 @@ TEST_F(SheetTest, SettingsAreLimitedOnOkAndOtherwiseStayAsTheyAre) {
             settings.accept();
         });
         const int heavy = net.GetStoredHeavyVehicleLength();
+        const float stopSpeed = net.GetStopThresholdSpeed();
         settings.Show(cwMap);
+        EXPECT_EQ(net.GetStopThresholdSpeed(), stopSpeed);
         EXPECT_EQ((std::array<int, 4>{net.refCycle, net.mAnalysisPeriodMins, net.DefWidth,
                                       net.defRefPhase}),
                   (std::array{60, 5, metric ? 48 : 16, 408}));
@@ -251,6 +253,14 @@ TEST_F(SheetTest, SettingsAreLimitedOnOkAndOtherwiseStayAsTheyAre) {
             (std::array<int, 6>{expected.netCycle, expected.mVehLength, expected.defTaper,
                                 expected.defCross, expected.minSplit, expected.mTravelSpeed}));
     }
+    TNetSettings settings(nullptr, net); // the network is metric
+    InDialog(settings, [&] {
+        settings.findChild<QLineEdit*>("mStopThresholdSpeedEdit")->setText("9.5");
+        settings.accept();
+    });
+    settings.Show(cwMap);
+    EXPECT_NEAR(net.GetStopThresholdSpeed(), 9.5, 0.001);
+
     const LogLines log;
     for (const auto& [typed, corrected] :
          {std::pair{"3.", "3."}, {"-4", "0"}, {"12000", "9999.99"}, {"7x", "7"}})

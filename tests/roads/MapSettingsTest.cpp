@@ -49,4 +49,19 @@ TEST(MapSettings, ConvertTheirSizesWithHalvesToEven) {
     settings.ConvertUnits(2.5);
     EXPECT_EQ(settings.sizes[miLaneDividers], 12);
     EXPECT_EQ(settings.sizes[miCurbLine], 8);
+    EXPECT_EQ(settings.radius, 100);
+}
+
+TEST(MapSettings, ANetworkWithoutItsOwnLooksLikeANewOne) {
+    const TemporaryFolder folder;
+    TCNetwork::NetDefaultsIniFile().WriteInteger("QLMap60", "Color6_0x0", 0x654321);
+    TCNetwork net;
+    SIM_NetworkTerrain terrain(net);
+    for (const char* name : {"", "Mailed.pon"}) {
+        net.NetworkFileName = *name ? folder / name : std::filesystem::path();
+        terrain.settings = MapSettings();
+        terrain.LoadMapSettingsFromINI(false);
+        EXPECT_EQ(terrain.settings.colours[0][miBackground], 0x654321) << name;
+        EXPECT_TRUE(terrain.settings.dirty) << name;
+    }
 }

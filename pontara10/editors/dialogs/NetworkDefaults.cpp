@@ -2,6 +2,7 @@
 #include "Arithmetic.h"
 #include "PonNetworkSUnit.h"
 #include "TimingRules.h"
+#include "UsUnits.h"
 
 namespace {
 
@@ -31,6 +32,14 @@ Field TurningSpeed(SIM_MovementType turn) {
 
 const Field kHeavyVehicleLength = {&TCNetwork::GetStoredHeavyVehicleLength,
                                    &TCNetwork::UpdateStoredHeavyVehicleLength};
+// Shown in the network's units, kept in miles an hour.
+const Field kStopThresholdSpeed = {
+    [](const TSNetwork& net) { return Round(double{net.GetStopThresholdSpeed()} * 10); },
+    [](TSNetwork& net, int tenths) {
+        const double speed = tenths / 10.0;
+        net.UpdateStopThresholdSpeed(
+            static_cast<float>(net.mIsMetric ? speed * us_units::kMphPerKmh : speed));
+    }};
 const Field kTurnsOnRed = {[](const TSNetwork& net) { return !net.defNoRTOR; },
                            [](TSNetwork& net, int allowed) { net.defNoRTOR = !allowed; }};
 const Field kWalkingSpeed = {[](const TSNetwork& net) { return Round(net.mPedSpeed * 10); },
@@ -151,8 +160,7 @@ std::vector<NetworkDefault> Lanes() {
          .limits = {0, 200},
          .decimals = 1,
          .metric = {.label = "Stop threshold speed (km/h):"},
-         .field =
-             Scaled(&TCNetwork::GetStopThresholdSpeed, &TCNetwork::UpdateStopThresholdSpeed, 10)},
+         .field = kStopThresholdSpeed},
         {.name = "mCriticalMergeGapEdit",
          .caption = "Critical merge gap (s)",
          .limits = {0, 200},

@@ -303,6 +303,8 @@ void TCNode::ConvertUnits(bool toMetric) {
     for (int32_t* field : {&mCNodePoint.x, &mCNodePoint.y, &mCNodePoint.z, &mCircleInsideRadius,
                            &mCircleOutsideRadius})
         *field = Round(*field * length);
+    if (std::max(std::abs(mCNodePoint.x), std::abs(mCNodePoint.y)) > kWorldLimit)
+        ThrowRangeError("map coordinates");
     circspeed = Round(circspeed * speed);
     constexpr double kMetresPerFootWalked = 0.3; // as the network's own walking speed is converted
     for (const HcmEdition& edition : {kHcm2010, kHcm6th})

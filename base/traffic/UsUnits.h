@@ -1,6 +1,7 @@
 #pragma once
 
-// The manual's methods work in feet and miles per hour; a metric network holds decimetres and km/h.
+// The manual's methods and the calibration values are in feet and miles per hour; a metric network
+// holds decimetres and km/h.
 namespace us_units {
 
 constexpr double kFeetPerMetre = 3.28084;
