@@ -205,6 +205,14 @@ IntegrationResults TATMSIntegration::ValidateTimingData(const ExchangeFile& file
     return CheckStagedTiming(FATMSStaging.emplace(staging), *FNetwork, aNodeId);
 }
 
+// The cycle follows from the splits, which need not add up to the one that the file names.
+static std::string CycleNote(const TATMSStaging& staging, const TCTimePlan& plan) {
+    if (!staging.IsCoordinated() || plan.mTimePlanCycle == 10 * staging.Patterns_Cycle) return "";
+    return "\nThe cycle length is " + FloatToStrFixed(1, plan.mTimePlanCycle / 10.0) +
+           " s, the sum of the imported splits, and not the " +
+           IntToAnsiStr(staging.Patterns_Cycle) + " s that the file names.";
+}
+
 std::string TATMSIntegration::ImportStagingData(const ExchangeFile& file, int aNodeId) {
     const TCNode* node = FNetwork->NetNode(aNodeId);
     if (!node || !FATMSStaging) return "";
@@ -215,7 +223,7 @@ std::string TATMSIntegration::ImportStagingData(const ExchangeFile& file, int aN
     ApplyStagedTiming(*FATMSStaging, *FNetwork, aNodeId, file.ControllerNumber());
     SetDefaultBucket(file.BucketGUID);
     GuidList(kImported).Add(file.FileGUID);
-    return "Imported timing data successfully.";
+    return "Imported timing data successfully." + CycleNote(*FATMSStaging, *node->Plan());
 }
 
 IntegrationResults TATMSIntegration::UploadIntersection(int aIntersectionNumber,
@@ -229,6 +237,9 @@ IntegrationResults TATMSIntegration::UploadIntersection(int aIntersectionNumber,
     };
     if (std::ranges::none_of(node->mApproachs, isNamed))
         return {{"Intersection name must not be blank. Enter Street Names in the Lane Settings."}};
+    if (node->mATMSControllerID == 0) // nobody could import the file
+        return {{"Controller ID is required for export. Enter the Tellura Controller ID in the "
+                 "Node Settings."}};
     TATMSStaging staging;
     if (const std::string refusal = staging.PopulateFromPontara(*FNetwork, aIntersectionNumber);
         !refusal.empty())

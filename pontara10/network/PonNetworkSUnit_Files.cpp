@@ -1,5 +1,6 @@
 // Opening, saving, and the file's lock.
 #include "CodePageText.h"
+#include "FileStamp.h"
 #include "IntegerValuesList.h"
 #include "PonNetworkSUnit.h"
 #include "PonNodeSUnit.h"
@@ -184,6 +185,13 @@ static bool RefuseWhenInUse(INetworkHost& host, const fs::path& file) {
     return true;
 }
 
+// The lock stays with the file that was opened. Who can lock the one of its name has found another
+// in its place.
+static bool IsReplaced(const TSNetwork& net, const fs::path& file) {
+    FileLock probe;
+    return net.SDWIsLocked() && file == net.NetworkFileName && probe.TryLock(file);
+}
+
 void TSNetwork::SaveDataFile(const fs::path& file) {
     if (!Host().Ask("SaveCSV", "Saving file in CSV format will lose some data items.\n"
                                "CSV format is intended for sharing data with other software.\n"
@@ -196,6 +204,7 @@ void TSNetwork::SaveDataFile(const fs::path& file) {
 }
 
 bool TSNetwork::SaveFileEx(const fs::path& file, bool askWhenNotWritable, FileFormat format) {
+    if (IsReplaced(*this, file) && !Editor().Confirm(FileStamp::Question(file))) return false;
     if (IsDataFile(file)) {
         SaveDataFile(file);
         return false;

@@ -132,8 +132,14 @@ void TfrmPontaraMain::ConnectFileCommands() {
 }
 
 void TfrmPontaraMain::ConnectNetworkCommands() {
-    On("dxbUndo", [this] { network.undoMang.PerformUndo(); });
-    On("dxbRedo", [this] { network.undoMang.PerformRedo(); });
+    On("dxbUndo", [this] {
+        network.undoMang.PerformUndo();
+        trafficImpact->StepTaken();
+    });
+    On("dxbRedo", [this] {
+        network.undoMang.PerformRedo();
+        trafficImpact->StepTaken();
+    });
     for (const auto& [name, eastWest] : {std::pair{"miEastWest", 1}, {"miNorthSouth", 0}})
         On(name, [this, eastWest = eastWest] {
             if (TSSignal* signal = CurrentSignal()) ApplyOrientationTemplate(*signal, eastWest);

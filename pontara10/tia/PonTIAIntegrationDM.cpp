@@ -19,7 +19,6 @@ void TrafficImpactStudy::SaveTIAFile(TSNetwork& net) {
     net.mTIALines = WriteProjectToXML(dmTIA);
     net.mNetworkIsChanged = hasText = true;
     TakeResults();
-    net.WriteTIAVolumeStructure(true);
 }
 
 void TrafficImpactStudy::TakeResults() {

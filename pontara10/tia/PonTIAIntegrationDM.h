@@ -13,8 +13,9 @@ public:
     // In place of what the tables hold. Damage goes to the activity log and costs no more than the
     // records that it hits.
     bool ReadStudy(const std::optional<std::vector<std::string>>& lines) override;
-    void
-    SaveTIAFile(TSNetwork& net); // the tables as its text, and their volumes in its lane groups
+    // The tables as the network's text. Their volumes come into its lane groups by
+    // WriteTIAVolumeStructure, which belongs into the step that recalculates with them.
+    void SaveTIAFile(TSNetwork& net);
     bool HasText() const { return hasText; } // one has been read or stored
 
     // As they were when the study was last read or stored

@@ -4,6 +4,7 @@
 #include "PonTIADM.h"
 #include "PonTIAXmlUnit.h"
 #include "RegionalFormats.h"
+#include "TIAStatements.h"
 #include "TIAXmlSections.h"
 #include "XmlTree.h"
 #include <charconv>
@@ -212,6 +213,7 @@ void ReadProjectFromXML(TdmTIA& dmTIA, const std::vector<std::string>& lines) {
     try {
         dmTIA.Atomically([&] {
             reader.Read(text);
+            dmTIA.Run(qryNameRoutes);
             dmTIA.RollupVolumes();
         });
     } catch (const std::exception& e) {

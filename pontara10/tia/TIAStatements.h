@@ -122,6 +122,17 @@ constexpr auto qryUpdateTIARoute =
     "UPDATE TIARouting SET Hide = :Hide, Define = :Define, VolNodeID = :VolNodeID, Vol = :Vol, "
     "PBNodeID = :PBNodeID WHERE RouteID = :RouteID";
 constexpr auto qrySetVolumeTIARouting = "UPDATE TIARouting SET Vol = :Vol WHERE RouteID = :RouteID";
+// A route is named by the way that it goes; earlier versions wrote the two ends the other way
+// round.
+constexpr auto qryNameRoutes =
+    "UPDATE TIARouting SET Route = CASE WHEN Inbound THEN o.OriginDesc || ' to ' || w.DrivewayDesc "
+    "ELSE w.DrivewayDesc || ' to ' || o.OriginDesc END FROM TIAOrigin o, TIADriveway w "
+    "WHERE o.DevID = TIARouting.DevID AND o.OriginID = TIARouting.OriginID "
+    "AND w.DevID = TIARouting.DevID AND w.DrivewayID = TIARouting.DrivewayID"
+    ";UPDATE TIATripDist SET Route = r.Route FROM TIARouting r "
+    "WHERE r.RouteID = TIATripDist.RouteID"
+    ";UPDATE TIATripAssn SET Route = r.Route FROM TIARouting r "
+    "WHERE r.RouteID = TIATripAssn.RouteID";
 constexpr auto qryUpdateDefineTIARouting =
     "UPDATE TIARouting SET Define = 0 WHERE RouteID = :RouteID";
 constexpr auto qryGetRoutesByDev = "SELECT * FROM TIARouting" OF_DEV " ORDER BY RouteID";
@@ -243,7 +254,7 @@ constexpr auto qryDriveway =
 // One row for the way to and the way from each origin of a driveway.
 constexpr auto qryViewTrips =
     "SELECT r.DevID, r.DrivewayID, r.OriginID, "
-    "IFNULL(MAX(r.Route) FILTER (WHERE NOT r.Inbound), MAX(r.Route)) AS Route, "
+    "IFNULL(MAX(r.Route) FILTER (WHERE r.Inbound), MAX(r.Route)) AS Route, "
     "printf('%.2f', MAX(d.TripPerc) FILTER (WHERE r.Inbound)) AS InDisp, "
     "IFNULL(MAX(a.Volume) FILTER (WHERE r.Inbound), '---') AS VolIn, "
     "printf('%.2f', MAX(d.TripPerc) FILTER (WHERE NOT r.Inbound)) AS OutDisp, "

@@ -49,11 +49,10 @@ void DevelopmentTrips::DoCalcRoutes(IProgress& progress) {
                     DoCalcRoute({.DevID = DevID,
                                  .OriginID = origin.ID,
                                  .DrivewayID = driveway.ID,
-                                 .Route = inbound ? driveway.Desc + " to " + origin.Desc
-                                                  : origin.Desc + " to " + driveway.Desc,
                                  .Hide = former.Hide,
                                  .Inbound = inbound});
                 }
+        dmTIA.Run(qryNameRoutes);
         dmTIA.InsTIAInitialVolumes();
     });
 }

@@ -107,6 +107,27 @@ TEST_F(Exchange, AFreeRunningSignalTravelsWithItsMaximumGreens) {
     EXPECT_EQ(+bob.Plan().GetPhaseObject(3)->maxSplit, 190);
 }
 
+TEST_F(Exchange, WhatTheReceiverWouldMissOrNotExpectIsSaid) {
+    User ann(folder / "ann.ini");
+    ann.net.NetNode(1)->mATMSControllerID = 0;
+    EXPECT_THAT(ann.exchange.UploadIntersection(1, "", "", kBucket).at(0).sMessage,
+                HasSubstr("Controller ID is required for export."));
+
+    const fs::path sample = folder / "Exchange" / kBucket / kSample;
+    for (const auto& [cycle, said] : {std::pair{"100", ""},
+                                      {"120", "\nThe cycle length is 100.0 s, the sum of the "
+                                              "imported splits, and not the 120 s that the file "
+                                              "names."}}) {
+        PutFile(sample, QString::fromStdString(FileContent(sample))
+                            .replace("Patterns_Cycle\": 100", QString("Patterns_Cycle\": ") + cycle)
+                            .toStdString());
+        const ExchangeFile file = ann.exchange.GetFiles(kBucket).at(0);
+        ann.exchange.ValidateTimingData(file, Now(), 1);
+        EXPECT_EQ(ann.exchange.ImportStagingData(file, 1),
+                  std::string("Imported timing data successfully.") + said);
+    }
+}
+
 TEST_F(Exchange, AFaultyFileIsRefusedWithItsReasonBeforeAnythingChanges) {
     const std::tuple<const char*, const char*, const char*> spoilt[] = {
         {"\"101\"", "\"12A\"", "Controller ID is required for import."},

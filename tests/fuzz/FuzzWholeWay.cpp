@@ -139,6 +139,7 @@ protected:
         trips.DoCalcDistribution();
         CalcMovementVolumes(tables, net);
         study.SaveTIAFile(net);
+        net.WriteTIAVolumeStructure(true);
         net.SaveFile(folder / "studied.pon", TCNetwork::SaveMode::Copy);
         return FileContent(folder / "studied.pon");
     }

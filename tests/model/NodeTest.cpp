@@ -134,7 +134,7 @@ TEST(NodeTest, Names) {
     node.GetApproach(6)->mApproachName = "Elm";
     EXPECT_EQ(node.GetIntName(false), "Cedar & Oak/Elm");
     EXPECT_EQ(node.GetIntName(true), "Cedar && Oak/Elm");
-    EXPECT_EQ(TCNode::GetIntersectionName(node), "Cedar & Oak");
+    EXPECT_EQ(TCNode::GetIntersectionName(node), "Cedar & Oak/Elm");
     node.GetApproach(4)->SetApproachFlag(AF_HIDE_NAME_IN_REPORT, 1);
     EXPECT_EQ(node.GetIntName(false), "Cedar & Elm");
     std::string first, second, third;

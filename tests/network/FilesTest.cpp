@@ -186,6 +186,23 @@ TEST(Files, SavedWorkIsNotReplacedByAnOlderCopy) {
     EXPECT_EQ(next.Links(), 3);
 }
 
+TEST(Files, ANetworkThatSomebodyElseHasReplacedIsOverwrittenOnlyOnRequest) {
+    const TemporaryFolder folder;
+    const std::filesystem::path file = folder / "work.pon";
+    EditorNetwork editor;
+    editor.Line(0, 0, 500, 0);
+    ASSERT_TRUE(editor.SaveAs(file));
+    ASSERT_EQ(editor.net.OpenFile(file), TSNetwork::OpenResult::Opened);
+    editor.host.answer = false;
+    EXPECT_TRUE(editor.net.SaveFileEx(file, true));
+    std::filesystem::remove(file); // as a safe save does: the lock stays with the former file
+    PutFile(file, "a colleague's");
+    EXPECT_FALSE(editor.net.SaveFileEx(file, true));
+    EXPECT_EQ(FileContent(file), "a colleague's");
+    editor.host.answer = true;
+    EXPECT_TRUE(editor.net.SaveFileEx(file, true));
+}
+
 // Beside the network lie settings and files of others: a copy replaces none of them, and finds
 // another place when that one is gone.
 TEST(Files, ARecoveryCopyDisturbsNothing) {

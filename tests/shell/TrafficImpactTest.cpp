@@ -24,10 +24,19 @@ protected:
         const ScriptedPrompts prompts{{.files = {file}}};
         window.SaveAs(false);
     }
+    // Works in the window of the study, then saves and closes it.
+    void InStudy(const std::function<void(TfrmTIA&)>& work) {
+        QTimer::singleShot(0, [this, work] {
+            auto& study = dynamic_cast<TfrmTIA&>(*QApplication::activeModalWidget());
+            EXPECT_FALSE(window.isVisible());
+            work(study);
+            study.btnSaveClose->trigger();
+        });
+        window.Item("dxbTIA")->trigger();
+    }
     // 300 trips from the west into the driveway, in five years at 2 percent.
     void MakeStudy(int years = 5) {
-        QTimer::singleShot(0, [this, years] {
-            auto& study = dynamic_cast<TfrmTIA&>(*QApplication::activeModalWidget());
+        InStudy([years](TfrmTIA& study) {
             study.dmTIA.dmTIADevelopment.DoDevelopmentInsert({});
             study.FCurDev = study.dmTIA.dmTIADevelopment.FCurrentDevelopment;
             study.Trips().AddSitePoint(SiteKind::Origin, 11);
@@ -36,10 +45,7 @@ protected:
             study.dmTIA.InsFutureScenario(2, years, false);
             study.dmTIA.SelectFutureScenario(years, 2);
             study.pnlRouting->btnReCalcClick();
-            EXPECT_FALSE(window.isVisible());
-            study.btnSaveClose->trigger();
         });
-        window.Item("dxbTIA")->trigger();
     }
     TCLaneGroup& Eastbound() { return *net.NetNode(1)->GetLG(4, LN_THRU); }
     int Flow() { return Eastbound().mPHFAdjustedVol; }
@@ -105,6 +111,32 @@ TEST_F(TrafficImpact, UndoingAnOlderEditKeepsItsTrips) {
     net.undoMang.PerformRedo();
     EXPECT_EQ(Warning(), "");
     EXPECT_EQ(int{Eastbound().iTIADevelopmentVolume}, 300);
+}
+
+TEST_F(TrafficImpact, UndoAndRedoLeaveTheFiguresOfTheStudy) {
+    SaveAs(folder / "net.pon");
+    const auto figures = [this] {
+        return std::pair(AsSignal(net.NetNode(1))->CalcSignalNodeDelay(), Flow());
+    };
+    const auto alone = figures();
+    const auto staysThrough = [&](const char* command) {
+        const auto before = figures();
+        window.Item(command)->trigger();
+        EXPECT_EQ(Warning(), "") << command;
+        EXPECT_EQ(figures(), before) << command;
+    };
+    MakeStudy();
+    const auto inFiveYears = figures();
+    EXPECT_GT(inFiveYears, alone);
+    staysThrough("dxbUndo");
+    staysThrough("dxbRedo");
+    InStudy([](TfrmTIA& study) {
+        study.dmTIA.InsFutureScenario(2, 9, false);
+        study.dmTIA.SelectFutureScenario(9, 2);
+    });
+    EXPECT_GT(figures(), inFiveYears);
+    staysThrough("dxbUndo");
+    staysThrough("dxbRedo");
 }
 
 TEST_F(TrafficImpact, AGrowthBeyondAllNumbersIsAnErrorThatCanBeTakenBack) {

@@ -44,6 +44,7 @@ struct StudyFixture : testing::Test, IEditorHost {
     void Save() {
         CalcMovementVolumes(dm, net);
         study.SaveTIAFile(net);
+        net.WriteTIAVolumeStructure(true);
     }
 
     // "2 EBR": 94, for each lane group that has a development volume

@@ -50,6 +50,14 @@ TEST_F(StudyText, ComesBackWholeAsPlainAscii) {
     EXPECT_THAT(log.lines, IsEmpty());
 }
 
+TEST_F(StudyText, ARouteIsNamedByTheWayThatItGoesWhateverAnEarlierVersionWrote) {
+    Read("<Route1>", "Origin 1 (Node 11) to Driveway 1 (Node 20)",
+         "Driveway 1 (Node 20) to Origin 1 (Node 11)");
+    const std::vector<RouteDetails> routes = dm.Routes(dm.dmTIADevelopment.Developments().at(0).ID);
+    EXPECT_EQ(routes.at(0).Route, "Origin 1 (Node 11) to Driveway 1 (Node 20)");
+    EXPECT_EQ(routes.at(1).Route, "Driveway 1 (Node 20) to Origin 1 (Node 11)");
+}
+
 TEST_F(StudyText, ADateOfAnEarlierVersionIsReadAsTheRegionWritesIt) {
     const RegionalFormats before = Regional();
     for (const auto& [format, written] : {std::pair("dd.MM.yyyy", "04.03.2027 15:30:00"),

@@ -16,8 +16,19 @@ struct StudyWindow : StudyFixture {
         window->activateWindow();
         ASSERT_TRUE(QTest::qWaitForWindowActive(&*window));
     }
+    void SaveAndClose() { // the volumes come into the network behind the window
+        window->btnSaveClose->trigger();
+        net.WriteTIAVolumeStructure(true);
+    }
     void Click(std::initializer_list<int> nodes) {
         for (const int node : nodes) window->MapPanel1MouseDown(net.NetNode(node)->mCNodePoint);
+    }
+    bool IsInSight(int node) const { // not behind a pane
+        const TMapPanel6& map = *window->MapPanel1;
+        const PointInfo &at = net.NetNode(node)->mCNodePoint, &corner = map.GetPoint();
+        const QPoint pixel(4 * (at.x - corner.x) / map.GetScle(),
+                           4 * (corner.y - at.y) / map.GetScle());
+        return map.parentWidget()->childAt(pixel) == &map;
     }
     static void Click(SqlGrid& grid, int row, int column) {
         QApplication::processEvents();
@@ -82,7 +93,7 @@ TEST_F(StudyWindow, AWholeStudyIsPickedTypedAndSaved) {
     Enter(*window->pnlHarbek->edtPbIn, "30");
     EXPECT_EQ(window->pnlHarbek->edtAdjOut->text(), "-30");
     Type(*window->pnlHarbek->edtTripsOut, "100");
-    window->btnSaveClose->trigger(); // with the pane still open
+    SaveAndClose(); // with the pane still open
     EXPECT_FALSE(window->isVisible());
     EXPECT_EQ(Volumes(), kMallVolumes);
 }
@@ -105,6 +116,7 @@ TEST_F(StudyWindow, AnOriginPickedAgainGetsRoutesAndOthersKeepThoseDrawnByHand) 
     RoutingPane& routing = *window->pnlRouting;
     Click(*routing.dbgRouting, 0, 4);
     EXPECT_FALSE(routing.btnOK->isEnabled() || routing.dbgRouting->isEnabled());
+    EXPECT_TRUE(IsInSight(11) && IsInSight(1)); // where it starts, and its first choice
     prompts.answers = {{mrOk}, {mrNo}, {mrOk}};
     Click({1, 4, 3});
     routing.pnlManual->spdManualClose->click();
@@ -120,7 +132,7 @@ TEST_F(StudyWindow, AnOriginPickedAgainGetsRoutesAndOthersKeepThoseDrawnByHand) 
     prompts.answers = {{mrYes}};
     window->pnlOrigin->spdOriginDeleteClick();
     Click({13});
-    window->btnSaveClose->trigger();
+    SaveAndClose();
     EXPECT_EQ(dm.Routes(mall).size(), 4u);
     EXPECT_EQ(Volumes().at("1 EBL"), 75);
     EXPECT_EQ(Volumes().at("2 SBT"), 100);
@@ -144,7 +156,7 @@ TEST_F(StudyWindow, NoChangeInTheRoutingPaneLosesTrips) {
     Click(*routing.dbgRouting, 1, 4);
     Click({3, 4, 2, 5, 20});
     prompts.answers = {{mrNo}};
-    window->btnSaveClose->trigger();
+    SaveAndClose();
     EXPECT_EQ(Volumes().at("3 EBR"), 100);
 }
 
@@ -156,7 +168,7 @@ TEST_F(StudyWindow, AnErrorLeavesTheWindowOpenAndUsable) {
     database.conSqlite.Execute(
         "CREATE TRIGGER full BEFORE INSERT ON TIAVols BEGIN SELECT RAISE(ROLLBACK, 'full'); END");
     window->dxTripAssignBarButton->trigger();
-    window->btnSaveClose->trigger();
+    SaveAndClose();
     SetExceptionWindow({});
     EXPECT_EQ(errors, 2);
     EXPECT_TRUE(window->isVisible());
@@ -190,6 +202,11 @@ TEST_F(StudyWindow, ScenariosAreStoredSortedSelectedAndDeleted) {
         Enter(*panel.rows[row].edtY, years);
         Enter(*panel.rows[row].edtG, rate);
     };
+    prompts.answers = {{mrOk}};
+    Enter(*panel.rows[0].edtY, "2036");
+    EXPECT_THAT(prompts.asked, ElementsAre(HasSubstr("10 stands for ten years ahead")));
+    EXPECT_EQ(panel.rows[0].edtY->text(), "0");
+    prompts.asked.clear();
     enter(0, "10", "2");
     enter(1, "1", "2.5");
     EXPECT_EQ(panel.lblCurSel->text(), "None");
@@ -204,7 +221,7 @@ TEST_F(StudyWindow, ScenariosAreStoredSortedSelectedAndDeleted) {
     EXPECT_THAT(Column(qryGetFutureInfo, "Year"), ElementsAre(10));
     panel.rows[0].rdoScen->click();
     Type(*panel.rows[0].edtY, "7");
-    window->btnSaveClose->trigger();
+    SaveAndClose();
     EXPECT_EQ(float{net.FTIAFutureYears}, 7);
 }
 
@@ -250,7 +267,7 @@ TEST_F(StudyWindow, TheReportsTellOfIncludedDevelopments) {
     EXPECT_THAT(driveways, testing::Not(testing::ContainsRegex("School|eighth")));
     const std::string impacted = report.ImpactedPages(texts).PageText(1).toStdString();
     EXPECT_THAT(impacted, HasSubstr("\n1\tWest Avenue & Main Street\n2\t"));
-    EXPECT_THAT(impacted, testing::Not(testing::ContainsRegex("\n(11|20|15)\t")));
+    EXPECT_THAT(impacted, testing::Not(testing::ContainsRegex("\n(5|11|20|15)\t")));
 }
 
 } // namespace

@@ -196,14 +196,10 @@ std::string TCNode::GetIntersectionType(const TCNode& node) {
 }
 
 std::string TCNode::GetIntersectionName(const TCNode& node) {
-    std::string name;
-    int used = 0;
-    for (const auto& approach : node.mApproachs) {
-        if (!approach || approach->mApproachName.empty() || used == 2) continue;
-        name += (used == 0 ? "" : " & ") + approach->mApproachName;
-        ++used;
-    }
-    return used == 0 ? "N/A" : name;
+    std::string name = node.IsIntersection() ? node.GetIntName(false) : "";
+    for (const auto& approach : node.mApproachs) // a bend or an end has the one of its street
+        if (approach && name.empty()) name = approach->mApproachName;
+    return name.empty() ? "N/A" : name;
 }
 
 std::string TCNode::GetTIAIntersection(const TCNode& node, const std::string& objectKind, int id) {

@@ -37,8 +37,15 @@ void TrafficImpactCommands::Check() {
 }
 
 void TrafficImpactCommands::KeepVolumesCurrent() {
+    if (study.DiffersFrom(*main.FLoadedNetwork)) Recalculate();
+}
+
+void TrafficImpactCommands::StepTaken() {
+    if (main.FLoadedNetwork->mTIALines) Recalculate();
+}
+
+void TrafficImpactCommands::Recalculate() {
     TSNetwork& net = *main.FLoadedNetwork;
-    if (!study.DiffersFrom(net)) return;
     NetTrans trans(net, false);
     net.WriteTIAVolumeStructure(true);
     trans.end(efInUndo);

@@ -15,10 +15,12 @@ public:
     void RequestTiaCheck();    // it runs when the present event has been dealt with, once for all
                                // requests until then
     void KeepVolumesCurrent(); // gives every lane group the study's volume again; no step to undo
+    void StepTaken(); // back or forth: its results may be older than the study, which has no steps
 
     TrafficImpactStudy study;
 
 private:
+    void Recalculate();
     void Check();
     bool ShowWindow(); // whether the study was saved
 

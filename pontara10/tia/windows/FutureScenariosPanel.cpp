@@ -7,6 +7,8 @@
 
 namespace {
 
+constexpr int kMostYears = 1000; // so a calendar year is none of them
+
 bool ConfirmExistingScenario() {
     return Prompts().Message({"This year and growth rate have already been entered. Press OK to "
                               "use previously entered rate, or "
@@ -35,10 +37,10 @@ FutureScenariosPanel::FutureScenariosPanel(TIAWorkspace& workspace)
     selection->addWidget(lblCurSel, 1);
     lblCurSel->setStyleSheet("font-weight:bold");
     table->addLayout(selection, 0, 0, 1, 3);
-    table->addWidget(new QLabel("Year(s)"), 1, 1, Qt::AlignHCenter);
+    table->addWidget(new QLabel("Year(s) ahead"), 1, 1, Qt::AlignHCenter);
     table->addWidget(new QLabel("Growth Rate %"), 1, 2, Qt::AlignHCenter);
     for (int line = 2; Row & row : rows) {
-        row = {new QRadioButton, new TFloatEdit(0, 0, 1000), new TFloatEdit(2, 0, 100), {}};
+        row = {new QRadioButton, new TFloatEdit(0, 0, 9999), new TFloatEdit(2, 0, 100), {}};
         row.rdoScen->setAutoExclusive(false); // they show what is stored
         row.rdoScen->setToolTip("Use this scenario for the future volumes");
         connect(row.rdoScen, &QRadioButton::clicked, this, [this, &row] {
@@ -101,6 +103,11 @@ void FutureScenariosPanel::DoShowCurrentScenario() {
 }
 
 void FutureScenariosPanel::EditLeft(Row& row, TFloatEdit& left, TFloatEdit& other) {
+    if (row.edtY->GetValue() > kMostYears) {
+        Tell("The years are counted from today: 10 stands for ten years ahead.");
+        row.edtY->SetValue(row.stored.Year);
+        return FocusLater(*row.edtY);
+    }
     FutureScenario typed = row.stored;
     typed.Year = static_cast<int>(row.edtY->GetValue());
     typed.GrowthRate = row.edtG->GetValue();

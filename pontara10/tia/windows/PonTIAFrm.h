@@ -28,6 +28,7 @@ public:
     CheckIntegrity(); // tells what edits of the network have outdated; before the window is shown
     void Command(const std::function<void()>& command) override;
     void DoDrawMap() override;
+    void BringIntoView(const RouteList& nodes, const QRect& pane) override;
     void DoCalcRoutes() override;
     void MapPanel1MouseDown(const PointInfo& point);
     void reject() override; // asks whether to save

@@ -146,6 +146,33 @@ void TfrmTIA::DoDrawMap() {
     MapPanel1->FInvalid = false;
 }
 
+void TfrmTIA::BringIntoView(const RouteList& nodes, const QRect& pane) {
+    QRect room = MapPanel1->rect();
+    const bool isRightWider = room.right() - pane.right() >= pane.left() - room.left();
+    isRightWider ? room.setLeft(pane.right()) : room.setRight(pane.left());
+    if (!room.isValid()) return;
+
+    std::vector<int> x, y;
+    for (const int id : nodes)
+        if (const TCNode* node = FNet.NetNode(id)) {
+            x.push_back(node->mCNodePoint.x);
+            y.push_back(node->mCNodePoint.y);
+        }
+    if (x.empty()) return;
+    const auto [west, east] = std::ranges::minmax(x);
+    const auto [south, north] = std::ranges::minmax(y);
+    const PointInfo corner = MapPanel1->DPToLogPt(room.topLeft()),
+                    opposite = MapPanel1->DPToLogPt(room.bottomRight());
+    if (west > corner.x && east < opposite.x && north < corner.y && south > opposite.y) return;
+    // The scale is that of four pixels; a fifth of the room stays free around the nodes.
+    const int scale = std::max({MapPanel1->GetScle(), 5 * (east - west) / room.width(),
+                                5 * (north - south) / room.height()});
+    const QPoint middle = room.center();
+    MapPanel1->SetPos({(west + east) / 2 - middle.x() * scale / 4,
+                       (south + north) / 2 + middle.y() * scale / 4, 0},
+                      scale);
+}
+
 void TfrmTIA::MapPanel1MouseDown(const PointInfo& point) {
     if (const int node = FNet.NodeInPoint(point); node > 0 && OpenPane())
         Command([&] { OpenPane()->NodeClicked(node); });

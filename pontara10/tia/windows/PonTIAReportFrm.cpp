@@ -82,8 +82,9 @@ ReportRun TfrmTIAReport::ImpactedPages(const PageTexts& texts) {
     ReportSource& ImpactedDS = data.sources["frxImpactedDS"] = {{"NodeID", "Name"}, {}};
     for (const SqlRow& row : dmTIA.Rows(qryPathNode)) {
         const TCNode* node = Net.NetNode(IntOf(row, "NodeID"));
-        ImpactedDS.rows.push_back({QString::number(row.Int("NodeID")),
-                                   node ? ShownText(TCNode::GetIntersectionName(*node)) : "N/A"});
+        if (node && node->IsIntersection())
+            ImpactedDS.rows.push_back({QString::number(row.Int("NodeID")),
+                                       ShownText(TCNode::GetIntersectionName(*node))});
     }
     return Pages(frxImpacted, std::move(data), kImpactedTitle, texts);
 }

@@ -19,7 +19,7 @@ public:
 
     ReportRun DrivewayPages(
         const PageTexts& texts); // the routes to and from each driveway with their shares and trips
-    ReportRun ImpactedPages(const PageTexts& texts); // the nodes that the routes pass through
+    ReportRun ImpactedPages(const PageTexts& texts); // the intersections on the routes
 
     QString CheckForHeaderMacros(const QString& text, const QString& title) const;
 

@@ -163,6 +163,9 @@ void RoutingPane::BeginManualRoute(const RouteDetails& route) {
     pnlManual->move(x(), geometry().bottom() + 10); // off the middle of the map
     pnlManual->ShowWithin();
     EnableControls(false);
+    RouteList choice = manual->DoFindNextNodes();
+    choice.push_back(manual->Nodes().back());
+    work.BringIntoView(choice, geometry().united(pnlManual->geometry()));
 }
 
 void RoutingPane::EndManualRoute() {

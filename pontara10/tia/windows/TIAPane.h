@@ -17,6 +17,7 @@ public:
     virtual ~TIAWorkspace() = default;
 
     virtual void DoDrawMap() = 0;
+    virtual void BringIntoView(const RouteList& nodes, const QRect& pane) = 0; // beside the pane
     virtual void DoCalcRoutes() = 0; // of the current development, behind a progress window
     // Runs what the user asked for. Afterwards, also after an error, map and buttons show the state
     // of things.
