@@ -74,6 +74,14 @@ Occupancy directionOccupancy(const Intersection& node) {
     return occupancy;
 }
 
+bool isTee(const Intersection& node) {
+    const auto crosses = [](const Approach& minor) {
+        return movementExists(minor, minor.movementThru);
+    };
+    return countFreeAndStopApproaches(node).stop == 1 && !crosses(node.minorApproach1) &&
+           !crosses(node.minorApproach2);
+}
+
 static void resetMovement(Movement& m) {
     m._flowRate = notComputed;
     m._conflictingFlowRate = m._conflictingFlowRate_stage1 = m._conflictingFlowRate_stage2 =

@@ -45,6 +45,9 @@ bool approachPresent(const Approach& approach);
 // A movement with volume or lanes, or one that a neighbour takes into its lanes.
 bool movementExists(const Approach& approach, const Movement& movement);
 
+// A single minor approach that ends at the major street. Once the role slots are filled.
+bool isTee(const Intersection& node);
+
 void resetRoleSlot(Approach& slot);
 
 } // namespace pylon

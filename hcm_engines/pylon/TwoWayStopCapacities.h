@@ -6,8 +6,8 @@
 //
 //   rank 1  major through and right
 //   rank 2  major left and U-turn, minor right
-//   rank 3  minor through; at three legs the minor left
-//   rank 4  minor left at four legs
+//   rank 3  minor through; at a T the minor left
+//   rank 4  minor left elsewhere
 
 namespace pylon {
 

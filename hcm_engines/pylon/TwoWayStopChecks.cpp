@@ -2,6 +2,7 @@
 #include "TwoWayStopBasics.h"
 #include <algorithm>
 #include <span>
+#include <vector>
 
 namespace pylon {
 
@@ -72,24 +73,38 @@ static bool minorsOnOneSide(const Intersection& node) {
            (sameSide(at.free, at.stop) || sameSide(at.stop, at.free));
 }
 
-// Positions around the node as on a keypad, 7 8 9 on top: two approaches face each other when
-// theirs add up to 10.
-static int keypadPosition(const CompassName& name) {
-    constexpr std::string_view names[] = {"", "NE", "NB", "NW", "EB", "", "WB", "SE", "SB", "SW"};
-    const auto at = std::find(std::begin(names), std::end(names), name.view());
-    return at == std::end(names) ? 0 : static_cast<int>(at - names);
+constexpr int halfTurn = 4; // steps around the compass
+
+static int stepsApart(const Approach& a, const Approach& b) {
+    const auto position = [](const Approach& approach) {
+        return std::find(std::begin(compassNames), std::end(compassNames),
+                         approach.recordName.view()) -
+               compassNames;
+    };
+    const int steps = static_cast<int>(std::abs(position(a) - position(b)));
+    return std::min(steps, 2 * halfTurn - steps);
 }
 
-// Three legs of which the one that ends at the crossing street is free.
+static bool goesStraightOn(const Approach* approach) {
+    return std::any_of(std::begin(approach->movementsAtIntersection),
+                       std::end(approach->movementsAtIntersection),
+                       [](const Movement& m) { return suffixLetter(m) == 'T'; });
+}
+
+// The free leg ends at the crossing street, or the free street turns a corner. Who gives way to
+// whom is then not what the method assumes.
 static bool stemIsFree(std::span<const Approach> listed) {
-    int free = 0, stop = 0, positions = 0;
+    std::vector<const Approach*> free, stop;
     for (const Approach& approach : listed) {
-        if (approach.signControl == freeControl) ++free;
-        if (approach.signControl != stopControl) continue;
-        ++stop;
-        positions += keypadPosition(approach.recordName);
+        if (approach.signControl == freeControl) free.push_back(&approach);
+        if (approach.signControl == stopControl) stop.push_back(&approach);
     }
-    return free == 1 && stop == 2 && positions != 10;
+    if (std::none_of(free.begin(), free.end(), goesStraightOn)) return true;
+    if (free.size() == 1 && stop.size() == 2) return stepsApart(*stop[0], *stop[1]) != halfTurn;
+    if (free.size() != 2) return false;
+    const int steps = stepsApart(*free[0], *free[1]);
+    if (steps < halfTurn - 1) return true;
+    return steps < halfTurn && !std::all_of(free.begin(), free.end(), goesStraightOn);
 }
 
 static std::string_view firstRefusal(const Intersection& node, const RefusalTexts& texts) {

@@ -73,10 +73,10 @@ struct MinorView {
 static double rightTurnConflict(const MinorView& view) {
     const double crossing = pedestrians(view.own) + pedestrians(view.far);
     const int lanes = view.near.movementThru.numberOfLanes;
-    if (lanes == 0) return roundHalfUp(uTurn(view.far) + crossing);
     const double share =
-        lanes == 1 ? 1 : 0.5; // of the through traffic that keeps to the lane entered
-    return roundHalfUp(share * through(view.near) + 0.5 * rightFromSharedLane(view.near) +
+        lanes <= 1 ? 1 : 0.5; // of the through traffic that keeps to the lane entered
+    const double uTurns = lanes == 0 ? uTurn(view.far) : 0;
+    return roundHalfUp(share * through(view.near) + 0.5 * rightFromSharedLane(view.near) + uTurns +
                        crossing);
 }
 
@@ -92,7 +92,6 @@ static double throughStage2(const MinorView& view) {
 static double leftStage1(const MinorView& view) {
     const int lanes = view.near.movementThru.numberOfLanes;
     if (lanes < 0) return 0;
-    if (lanes == 0) return pedestrians(view.own);
     const double uTurns = lanes == 1 ? 0 : uTurn(view.near);
     return roundHalfUp(2 * (left(view.near) + uTurns) + through(view.near) +
                        0.5 * rightFromSharedLane(view.near) + pedestrians(view.own));
@@ -103,8 +102,7 @@ static double leftStage2(const MinorView& view) {
     const double opposite = 0.5 * through(view.opposite),
                  oppositeRight = 0.5 * unchannelizedRight(view.opposite);
     const double crossing = pedestrians(view.near);
-    if (lanes == 0) return roundHalfUp(opposite + oppositeRight + crossing);
-    if (lanes == 1)
+    if (lanes <= 1)
         return roundHalfUp(2 * left(view.far) + through(view.far) +
                            0.5 * unchannelizedRight(view.far) + opposite + oppositeRight +
                            crossing);

@@ -202,8 +202,9 @@ double intersectionDelay(const Intersection& node) {
          {&node.majorApproach1, &node.majorApproach2, &node.minorApproach1, &node.minorApproach2}) {
         if (!approachPresent(*approach)) continue;
         const double delay = approach->controlDelay_approach, flow = approachFlow(*approach);
-        if (delay == overCapacity) return notComputed;
-        if (delay != notComputed) delays += delay * flow;
+        if (flow == 0) continue;
+        if (delay < 0) return notComputed; // without this approach the others would look like all
+        delays += delay * flow;
         flows += flow;
     }
     return flows == 0 ? notComputed : round1(delays / flows);

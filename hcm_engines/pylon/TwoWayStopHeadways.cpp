@@ -1,4 +1,5 @@
 #include "TwoWayStopHeadways.h"
+#include <algorithm>
 
 namespace pylon {
 
@@ -23,7 +24,7 @@ constexpr ByLanes minorRight{6.2, 6.9, 7.1}, minorRightFollowUp{3.3, 3.3, 3.9};
 constexpr ByLanes heavyCritical{1.0, 2.0, 2.0}, heavyFollowUp{0.9, 1.0, 1.0};
 
 constexpr double minorLeftThroughGrade = 0.2, minorRightGrade = 0.1; // seconds a percent
-constexpr double threeLegRelief = 0.7; // seconds less for a left turn without opposing traffic
+constexpr double teeRelief = 0.7; // seconds less for a left turn without opposing traffic
 
 // Through lanes of the two major approaches: first is met first by a minor movement and opposes a
 // major one.
@@ -101,7 +102,7 @@ void setMajorHeadways(Approach& approach, MajorLanes lanes) {
     setHeadways(approach, approach.movementRight, {}, lanes);
 }
 
-void setMinorHeadways(Approach& approach, MajorLanes lanes, bool threeLegs) {
+void setMinorHeadways(Approach& approach, MajorLanes lanes, bool tee) {
     if (!approachPresent(approach)) return;
     setHeadways(approach, approach.movementU, {}, lanes);
     setHeadways(approach, approach.movementLeft,
@@ -110,7 +111,7 @@ void setMinorHeadways(Approach& approach, MajorLanes lanes, bool threeLegs) {
                  .stage2 = orNotComputed(minorLeftStage2(lanes.other)),
                  .followUp = ofBoth(minorLeftFollowUp, lanes),
                  .gradeFactor = minorLeftThroughGrade,
-                 .relief = threeLegs ? threeLegRelief : 0},
+                 .relief = tee ? teeRelief : 0},
                 lanes);
     setHeadways(approach, approach.movementThru,
                 {.critical = ofBoth(minorThrough, lanes),
@@ -127,21 +128,21 @@ void setMinorHeadways(Approach& approach, MajorLanes lanes, bool threeLegs) {
 }
 
 int throughLanes(const Approach& major) {
-    return approachPresent(major) && movementExists(major, major.movementThru)
-               ? major.movementThru.numberOfLanes
-               : 0;
+    const Movement& through = major.movementThru;
+    if (!approachPresent(major) || !movementExists(major, through)) return 0;
+    return std::max(int{through.numberOfLanes}, 1); // it may use the lane of a turn
 }
 
 } // namespace
 
 void computeHeadways(Intersection& node) {
-    const bool threeLegs = countFreeAndStopApproaches(node).stop == 1;
+    const bool tee = isTee(node);
     const int lanes1 = throughLanes(node.majorApproach1),
               lanes2 = throughLanes(node.majorApproach2);
     setMajorHeadways(node.majorApproach1, {lanes2, lanes1});
     setMajorHeadways(node.majorApproach2, {lanes1, lanes2});
-    setMinorHeadways(node.minorApproach1, {lanes1, lanes2}, threeLegs);
-    setMinorHeadways(node.minorApproach2, {lanes2, lanes1}, threeLegs);
+    setMinorHeadways(node.minorApproach1, {lanes1, lanes2}, tee);
+    setMinorHeadways(node.minorApproach2, {lanes2, lanes1}, tee);
 }
 
 } // namespace pylon

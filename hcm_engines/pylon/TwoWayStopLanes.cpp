@@ -40,15 +40,23 @@ void setProportions(Approach& minor) {
     }
 }
 
-bool laneHasFailedMovement(const Approach& minor, int lane) {
+// Traffic that can't leave closes the lane for the movements behind it.
+bool laneHasFailedMovement(const Approach& minor, const LaneUsers& users, int lane) {
     const auto& present = minor.table_MovementsPresentInLane[lane];
-    return (present[leftTurn] && minor.movementLeft._movementCapacity < 0) ||
-           (present[through] && minor.movementThru._movementCapacity < 0) ||
-           (present[rightTurn] && minor.movementRight._movementCapacity < 0);
+    const double capacities[] = {minor.movementLeft._movementCapacity,
+                                 minor.movementThru._movementCapacity,
+                                 minor.movementRight._movementCapacity};
+    for (int turn = leftTurn; turn <= rightTurn; ++turn) {
+        if (!present[turn]) continue;
+        if (capacities[turn] < 0) return true;
+        const double capacity = users[turn].capacity;
+        if (users[turn].flow > 0 && (capacity == 0 || capacity == notComputed)) return true;
+    }
+    return false;
 }
 
-// The capacity of a lane that its movements share, each by its part of the flow; a movement that
-// has none is left out.
+// The capacity of a lane that its movements share, each by its part of the flow; a movement without
+// traffic may have none.
 double capacityOfFlows(const Approach& minor, const LaneUsers& users, int lane) {
     double flow = 0, saturation = 0;
     for (int turn = leftTurn; turn <= rightTurn; ++turn) {
@@ -197,7 +205,7 @@ void computeMinorLaneCapacities(Approach& minor, double hours, double vehicleLen
         const bool flared = present[rightTurn] && lane == laneCount(minor) - 1 &&
                             minor.movementRight.rightChannelized != 0 &&
                             (present[leftTurn] || present[through]);
-        if (laneHasFailedMovement(minor, lane))
+        if (laneHasFailedMovement(minor, users, lane))
             minor.actualCapacity_Lane[lane] = notComputed;
         else if (flared)
             minor.actualCapacity_Lane[lane] =

@@ -4,12 +4,17 @@
 
 namespace pylon {
 
+// What the formula below comes to when the conflicting flow vanishes.
+static double unopposedCapacity(double followUpHeadway) {
+    return followUpHeadway > 0 ? roundHalfUp(3600 / followUpHeadway) : notComputed;
+}
+
 double potentialCapacity(double conflictingFlow, double criticalHeadway, double followUpHeadway) {
     if (conflictingFlow == notComputed || criticalHeadway == notComputed ||
         followUpHeadway == notComputed)
         return notComputed;
     const double used = 1 - std::exp(-conflictingFlow * followUpHeadway / 3600);
-    if (used == 0) return notComputed;
+    if (used == 0) return unopposedCapacity(followUpHeadway);
     return roundHalfUp(conflictingFlow * std::exp(-conflictingFlow * criticalHeadway / 3600) /
                        used);
 }

@@ -6,7 +6,7 @@
 
 namespace pylon {
 
-// Vehicles per hour that find a gap; -1.0 without conflicting flow or without headways.
+// Vehicles per hour that find a gap; -1.0 without headways.
 double potentialCapacity(double conflictingFlow, double criticalHeadway, double followUpHeadway);
 
 // Seconds; -1.0 when no usable platoon comes from upstream.

@@ -64,12 +64,12 @@ static void setTwoStageCapacity(Movement& movement, int storage, double majorLef
                : oneStage;
 }
 
-static void rankThreeCapacity(const Intersection& node, const MinorSide& side, bool threeLegs) {
-    Movement& movement = threeLegs ? side.own.movementLeft : side.own.movementThru;
+static void rankThreeCapacity(const Intersection& node, const MinorSide& side, bool tee) {
+    Movement& movement = tee ? side.own.movementLeft : side.own.movementThru;
     clearCapacities(movement);
     if (!movementExists(side.own, movement)) return;
 
-    const Approach& entered = threeLegs ? side.near : side.opposite;
+    const Approach& entered = tee ? side.near : side.opposite;
     const double ownCrosswalk = round3(pedestrianImpedance(side.own, node.pedSpeed));
     const double farCrosswalk = round3(pedestrianImpedance(entered, node.pedSpeed));
     const double queues1 = round3(leftByQueues(side.queueFree.major1)),
@@ -80,17 +80,17 @@ static void rankThreeCapacity(const Intersection& node, const MinorSide& side, b
                                          round3(farCrosswalk * ownCrosswalk * queues1 * queues2));
     movement._movementCapacity_stage1 =
         reduced(movement._potentialCapacity_stage1,
-                round3(threeLegs ? ownCrosswalk * queues1 * queues2 : ownCrosswalk * near));
-    movement._movementcapacity_stage2 = reduced(
-        movement._potentialCapacity_stage2, threeLegs ? farCrosswalk : round3(farCrosswalk * far));
+                round3(tee ? ownCrosswalk * queues1 * queues2 : ownCrosswalk * near));
+    movement._movementcapacity_stage2 = reduced(movement._potentialCapacity_stage2,
+                                                tee ? farCrosswalk : round3(farCrosswalk * far));
     setTwoStageCapacity(movement, medianStorageVehicles(node, side.own),
-                        leftUTurnFlow(threeLegs ? side.far : side.near));
+                        leftUTurnFlow(tee ? side.far : side.near));
 }
 
 static void computeRankThreeCapacities(const Intersection& node, const MinorSide& first,
-                                       const MinorSide& second, bool threeLegs) {
-    rankThreeCapacity(node, first, threeLegs);
-    rankThreeCapacity(node, second, threeLegs);
+                                       const MinorSide& second, bool tee) {
+    rankThreeCapacity(node, first, tee);
+    rankThreeCapacity(node, second, tee);
 }
 
 static double minorRightQueueFree(const Approach& minor) {
@@ -160,9 +160,9 @@ QueueFree computeMovementCapacities(Intersection& node) {
         node.minorApproach1, node.minorApproach2, major1, major2, queueFree, true};
     const MinorSide second{
         node.minorApproach2, node.minorApproach1, major2, major1, queueFree, false};
-    const bool threeLegs = countFreeAndStopApproaches(node).stop == 1;
-    computeRankThreeCapacities(node, first, second, threeLegs);
-    if (!threeLegs) {
+    const bool tee = isTee(node);
+    computeRankThreeCapacities(node, first, second, tee);
+    if (!tee) {
         rankFourCapacity(node, first);
         rankFourCapacity(node, second);
     }

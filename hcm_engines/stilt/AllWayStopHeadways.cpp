@@ -98,8 +98,8 @@ Occupancy occupancyOf(Approach* approach) {
     if (!approach) return result;
     for (const Lane& lane : lanesOf(*approach)) {
         if (!(lane.laneFlowRate > 0)) continue;
-        const double occupied = lane.degreeOfUtilization,
-                     empty = 1 - occupied; // in the final pass it may exceed 1
+        const double occupied = std::min(double{lane.degreeOfUtilization}, 1.0),
+                     empty = 1 - occupied;
         for (int n = 3; n >= 0; --n) {
             const double before = n > 0 ? result.probability[n - 1] : 0;
             const int statesBefore = n > 0 ? result.states[n - 1] : 0;
@@ -183,7 +183,7 @@ void iterateHeadways(Intersection& node) {
     }
     int passes = 1;
     while (!HeadwayPass(node, others, false) && passes < mostPasses) ++passes;
-    HeadwayPass(node, others, true); // once more, now with utilizations above 1
+    HeadwayPass(node, others, true); // once more, for utilizations above 1
     node.numberOfItererationsForConvergence = passes + 1;
 }
 

@@ -184,12 +184,14 @@ const Approach* widest(Intersection& node, const Approach& a, int from, int to) 
     return found;
 }
 
-// By lanes: own, of the opposing approach, of the wider conflicting one.
+// By lanes: own, of the opposing approach, of the wider conflicting one. Where nobody crosses, as
+// at a street that only leads away, it is the group for one lane: without a group the headways were
+// 0.
 int GeometryGroupOf(int approaches, int own, int opposing, int conflicting) {
     constexpr int groups[3][4][4] = {
-        {{0, 1, 2, 7}, {0, 1, 2, 7}, {0, 5, 6, 8}, {0, 7, 8, 8}},
-        {{0, 7, 7, 8}, {0, 7, 7, 8}, {0, 7, 7, 8}, {0, 8, 8, 8}},
-        {{0, 7, 7, 7}, {0, 7, 7, 7}, {0, 7, 8, 8}, {0, 7, 8, 8}},
+        {{1, 1, 2, 7}, {1, 1, 2, 7}, {5, 5, 6, 8}, {7, 7, 8, 8}},
+        {{7, 7, 7, 8}, {7, 7, 7, 8}, {7, 7, 7, 8}, {8, 8, 8, 8}},
+        {{7, 7, 7, 7}, {7, 7, 7, 7}, {7, 7, 8, 8}, {7, 7, 8, 8}},
     };
     if (own == 0) return 0;
     if (own == 1 && opposing == 2 && conflicting == 2 && approaches != 4)

@@ -12,7 +12,7 @@
 
 namespace {
 
-const std::string kError = "Err", kNotAvailable = "N/A";
+const std::string kError = "Err", kNotAvailable = "N/A", kNoDelay = "-";
 
 template <typename Of> std::vector<NodeFigures::Row> RowsOf(const TCNode& node, Of figuresOf) {
     std::vector<NodeFigures::Row> rows;
@@ -130,7 +130,7 @@ NodeFigures AllWayFigures(const TCNode& node, const HCM6th_AWSC_IN* record) {
 NodeFigures TwoWayFigures(const TCNode& node, const HCM6th_TWSC_IN* record) {
     if (!record) return {};
     const double delay = record->IntersectionInformation.controlDelay_intersection;
-    return {{delay < 0 ? kError : FloatToStrErr(1, delay)},
+    return {{delay < 0 ? kNoDelay : FloatToStrErr(1, delay)},
             RowsOf(node, [&](const TSLaneGroup& group) { return TwoWayRow(*record, group); })};
 }
 
@@ -146,8 +146,7 @@ bool CarriesFiguresOfLeg(const TSLaneGroup& group) {
 
 template <class E> NodeFigures RoundaboutFigures(TSNetwork& network, const TCNode& node) {
     RoundaboutCalc<E> circle(network.Drawn().Terrain());
-    if (!circle.SetRoundaboutNode(node.mNodeId)) return {};
-    circle.CalculateLegs();
+    if (!circle.Analyse(node.mNodeId).empty()) return {};
     const auto row = [&](const TSLaneGroup& group) -> Figures {
         const HCM2010_SIM_RoundaboutLeg& leg = circle.mRoundaboutLegs[group.mLaneGroupApproachId];
         if (!CarriesFiguresOfLeg(group)) return {};

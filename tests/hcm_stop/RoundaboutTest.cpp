@@ -126,4 +126,6 @@ TEST(Roundabout, LegsThatTheMethodDoesNotFit) {
                 testing::ThrowsMessage<TPonError>(
                     testing::HasSubstr("Invalid roundabout lane configuration.")));
     EXPECT_FALSE(circle.SetRoundaboutNode(11));
+    EXPECT_THAT(circle.Analyse(1), testing::HasSubstr("limited to a maximum of 2 lanes"));
+    EXPECT_EQ(circle.mRoundaboutLegs[SB].mApproachLOS, "-");
 }

@@ -120,7 +120,9 @@ TEST(TwoWayStopSteps, Headways) {
         for (const char* name : {"NB", "SB"}) {
             if (name[0] == 'S' && !fourLegs) break;
             auto& minor =
-                addApproach(*record, name, 1, {{"L", 1, 20}, {"T", 1, 20}, {"R", 1, 20}}, 10);
+                fourLegs
+                    ? addApproach(*record, name, 1, {{"L", 1, 20}, {"T", 1, 20}, {"R", 1, 20}}, 10)
+                    : addApproach(*record, name, 1, {{"L", 1, 20}, {"R", 1, 20}}, 10);
             for (auto& movement : minor.movementsAtIntersection) movement.grade = 2;
         }
         auto& own =
@@ -147,8 +149,10 @@ TEST(TwoWayStopSteps, Headways) {
         EXPECT_NEAR(minor.movementLeft._criticalHeadway_stage1, c.leftStage, 1e-9);
         EXPECT_NEAR(minor.movementLeft._followUpHeadway, c.leftFollowUp, 1e-9);
         EXPECT_NEAR(minor.movementRight._criticalHeadway, c.right, 1e-9);
-        EXPECT_EQ(minor.movementThru._criticalHeadway_stage1, 7);
-        EXPECT_GT(minor.movementThru._followUpHeadway, 4);
+        if (c.fourLegs) {
+            EXPECT_EQ(minor.movementThru._criticalHeadway_stage1, 7);
+            EXPECT_GT(minor.movementThru._followUpHeadway, 4);
+        }
         EXPECT_NEAR(node.majorApproach1.movementLeft._criticalHeadway, c.majorLeft, 1e-9);
         EXPECT_NEAR(node.majorApproach1.movementU._criticalHeadway, c.uTurn, 1e-9);
         EXPECT_EQ(node.majorApproach1.movementThru._criticalHeadway, -1);
@@ -158,7 +162,7 @@ TEST(TwoWayStopSteps, Headways) {
 // 500 e^(-500 x 7.1 / 3600) / (1 - e^(-500 x 3.5 / 3600)) = 186.5 / 0.385
 TEST(TwoWayStopSteps, PotentialCapacity) {
     EXPECT_EQ(potentialCapacity(500, 7.1, 3.5), 484);
-    EXPECT_EQ(potentialCapacity(0, 7.1, 3.5), -1);
+    EXPECT_EQ(potentialCapacity(0, 7.1, 3.5), 1029); // one after the other
     EXPECT_EQ(potentialCapacity(500, -1, 3.5), -1);
 }
 
@@ -304,6 +308,31 @@ TEST(TwoWayStopSteps, LaneSharesAndCapacities) {
             EXPECT_NEAR(minor.actualCapacity_Lane[lane], flow / load, 0.5);
         }
     }
+}
+
+// 750 e^(-750 x 6.5 / 3600) / (1 - e^(-750 x 4 / 3600)) = 342 can cross, 330 turn left and 698
+// right: 270 / (200 / 342 + 30 / 330 + 40 / 698) = 369.
+TEST(TwoWayStopSteps, AMinorStreetThatGoesOnIsNoTee) {
+    const TwoWayStopRecord record = makeTwoWayStop();
+    addApproach(*record, "EB", 0, {{"T", 1, 350}});
+    addApproach(*record, "WB", 0, {{"T", 1, 400}});
+    addApproach(*record, "NB", 1, {{"L", 0, 30}, {"T", 1, 200, 3}, {"R", 0, 40}});
+    const auto& minor = compute(*record).minorApproach1;
+    EXPECT_NEAR(minor.actualCapacity_Lane[0], 369, 1.5); // the engine rounds each capacity
+    EXPECT_NEAR(minor.delayMinorApproach_Lane[0], 37.3, 0.15);
+}
+
+// A full through lane in which left turns wait lets nobody cross. Without those who wait to cross,
+// the right turns in their lane and the whole intersection would look well.
+TEST(TwoWayStopSteps, TrafficWithoutCapacityLeavesNoDelay) {
+    const TwoWayStopRecord record = makeTwoWayStop();
+    addApproach(*record, "EB", 0, {{"L", 0, 20}, {"T", 1, 1800, 1}});
+    addApproach(*record, "WB", 0, {{"T", 1, 300}});
+    addApproach(*record, "NB", 1, {{"T", 1, 5, 2}, {"R", 0, 5}});
+    const auto& node = compute(*record);
+    EXPECT_EQ(node.minorApproach1.movementThru._movementCapacity, 0);
+    EXPECT_EQ(node.minorApproach1.delayMinorApproach_Lane[0], -1);
+    EXPECT_EQ(node.controlDelay_intersection, -1);
 }
 
 // r = 60 ft, lane 12 ft: |asin(60 / 68) - acos(64 / 68)| = 61.93 - 19.75 degrees of 68 ft are 50.1

@@ -55,8 +55,7 @@ TEST(AllWayStop, EqualLegs) {
     const Case cases[] = {
         {{{"L", 0, 50}, {"T", 1, 200, 3}, {"R", 0, 50}}, 1, 6.631, 0.545, 546, 17.3, 'C', 3.3},
         {{{"T", 2, 500}}, 7, 9.547, 0.659, 380, 28.9, 'D', 4.5},
-        {{{"T", 2, 900}}, 7, 23.464, 1.449, 162, 286.9, 'F', 14.4}, // the final pass takes the
-                                                                    // utilization above 1 as it is
+        {{{"T", 2, 900}}, 7, 11.497, 1.449, 320, 248.3, 'F', 24.5}, // nobody waits more than always
     };
     for (const Case& expected : cases) {
         const AllWayStopRecord record = fourLegs(expected.turns);

@@ -38,10 +38,10 @@ RoundaboutSheet<E>::RoundaboutSheet(IMainWindow& main)
 
 template <class E> std::string RoundaboutSheet<E>::Analyse(TCNode& node) {
     calculator.emplace(this->mPropFormNetwork->Drawn().Terrain());
-    if (calculator->SetRoundaboutNode(node.mNodeId)) calculator->CalculateLegs();
+    const std::string refusal = calculator->Analyse(node.mNodeId);
     nodeSheet->totals = {calculator->mMaxVolumeToCapacityRatio, calculator->mRoundaboutDelay,
                          calculator->mRoundaboutLOS};
-    return {};
+    return refusal;
 }
 
 template <class E> void RoundaboutSheet<E>::SetupColumns(eChildWindow) {

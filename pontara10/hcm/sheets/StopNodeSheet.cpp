@@ -72,20 +72,20 @@ template <class E> void StopNodeSheet<E>::Calculate() {
 }
 
 template <class E> SheetRows StopNodeSheet<E>::ResultRows() const {
-    constexpr double kNoDelay = -1;
-    double delay = kNoDelay;
+    std::optional<double> delay;
     if (analysis.allWay)
         delay = analysis.allWay->IntersectionInformation.controlDelay_intersection;
     else if (analysis.twoWay)
         delay = analysis.twoWay->IntersectionInformation.controlDelay_intersection;
+    const auto delayText = [delay](Cell) -> CellValue {
+        if (!delay) return Blank();
+        return *delay < 0 ? "-" : General(*delay); // some traffic has no capacity
+    };
     const std::string level =
         analysis.allWay
             ? Figure(analysis.allWay->IntersectionInformation.levelOfService_intersection).text
             : "";
-    return {Output(
-                "HCM Intersection Delay (s)",
-                [delay](Cell) { return delay == kNoDelay ? Blank() : General(delay); },
-                "HCM Intersection Delay"),
+    return {Output("HCM Intersection Delay (s)", delayText, "HCM Intersection Delay"),
             Output("HCM Intersection LOS", [level](Cell) { return level; }),
             Output("Analysis Period (Hr)",
                    [](Cell c) { return General(c.net.mAnalysisPeriodMins / 60.0); })};

@@ -91,8 +91,10 @@ std::string Tenths(double value) {
 } // namespace
 
 bool AllWaySupport::IsCurrentIntersectionAllWayStop(const TCNode& node) {
-    return std::ranges::all_of(node.mApproachs, [](const auto& leg) {
-        return !leg || leg->mApproachUnsigType == UNSIGNAL_STOP;
+    const auto enters = [](const auto& leg) { return leg && !OnlyLeadsAway(*leg); };
+    const bool hasTraffic = std::ranges::any_of(node.mApproachs, enters);
+    return std::ranges::all_of(node.mApproachs, [&](const auto& leg) {
+        return !leg || leg->mApproachUnsigType == UNSIGNAL_STOP || (hasTraffic && !enters(leg));
     });
 }
 

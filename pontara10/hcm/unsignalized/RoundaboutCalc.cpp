@@ -10,6 +10,8 @@ namespace {
 using Lane = HCM2010_SIM_RoundaboutLane;
 using Leg = HCM2010_SIM_RoundaboutLeg;
 
+constexpr int kFirstChannelWithoutYield = 2; // of a leg's right channel types
+
 bool IsOneOrTwo(int lanes) {
     return lanes == 1 || lanes == 2;
 }
@@ -193,8 +195,14 @@ void RoundaboutCalc<E>::SetLaneResults(int legId, LaneType type,
     leg.mMaxVolumeToCapacity = std::max(leg.mMaxVolumeToCapacity, lane.mVolumeToCapacity);
 }
 
+template <class E> bool RoundaboutCalc<E>::BypassYieldsToWideExit(int leg) const {
+    const TCApproach* approach = ApproachOf(leg);
+    return approach && approach->mRightChannelType < kFirstChannelWithoutYield &&
+           mRoundaboutLegs[leg].mRoundaboutLanes[RB_BYPASS_LANE].mDesignatedMoves == rmBypass &&
+           mRoundaboutCircle->mCircleExitLanesNumber[mRoundaboutCircle->NextCcwApproachId(leg)] > 2;
+}
+
 template <class E> std::string RoundaboutCalc<E>::CalculateLegCapacity(int legId) {
-    constexpr int kFirstChannelWithoutYield = 2;
     Leg& leg = mRoundaboutLegs[legId];
     leg.mMaxVolumeToCapacity = 0;
     const TCApproach* approach = ApproachOf(legId);
@@ -214,7 +222,7 @@ template <class E> std::string RoundaboutCalc<E>::CalculateLegCapacity(int legId
         SetLaneResults(legId, RB_BYPASS_LANE, approach->ApproachNet().mBaseSaturationFlowRate);
     } else if (lanes[RB_BYPASS_LANE].mDesignatedMoves == rmBypass) {
         const int exit = mRoundaboutCircle->NextCcwApproachId(legId);
-        if (mRoundaboutCircle->mCircleExitLanesNumber[exit] > 2)
+        if (BypassYieldsToWideExit(legId))
             return kApproachNames[static_cast<std::size_t>(exit)] +
                    std::string(" approach has more than 2 exit lanes");
         lanes[RB_BYPASS_LANE].mPasCarCapacity =
@@ -229,6 +237,17 @@ template <class E> std::string RoundaboutCalc<E>::CalculateLegCapacity(int legId
     leg.mApproachDelay = delay.Mean();
     leg.mApproachLOS = LevelOfService(0, leg.mApproachDelay);
     return {};
+}
+
+template <class E> std::string RoundaboutCalc<E>::Analyse(int node) {
+    if (!SetRoundaboutNode(node)) return "Intersection is not a roundabout.";
+    if (IsValidRoundabout().empty()) {
+        CalculateLegs();
+        return {};
+    }
+    ClearLegResults();
+    return E::fields.name +
+           std::string(" Roundabout analysis is limited to a maximum of 2 lanes per approach.");
 }
 
 template <class E> bool RoundaboutCalc<E>::CalculateLegs() {
@@ -255,7 +274,8 @@ template <class E> bool RoundaboutCalc<E>::CalculateLegs() {
 
 template <class E> std::string RoundaboutCalc<E>::IsValidRoundabout() {
     bool fits = true;
-    for (int leg = 1; leg <= 9; ++leg) fits &= CalculateLegFlows(leg).empty();
+    for (int leg = 1; leg <= 9; ++leg)
+        fits &= CalculateLegFlows(leg).empty() && !BypassYieldsToWideExit(leg);
     if (fits) return "";
     return E::is6th ? "Invalid HCM6th Roundabout" : "Invalid HCM2010 Roundabout";
 }

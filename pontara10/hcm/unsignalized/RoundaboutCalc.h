@@ -5,7 +5,7 @@
 // A roundabout's capacities, delays and queues.
 //
 //      RoundaboutCalc<E> circle(net.Drawn().Terrain());
-//      if (circle.SetRoundaboutNode(id)) circle.CalculateLegs();
+//      const std::string refusal = circle.Analyse(id);
 //
 // Headways are milliseconds, marked as overridden where the user has entered them. HCM 2010 has one
 // follow-up headway for a leg and stores the user's as differences from the defaults; the 6th
@@ -14,6 +14,9 @@ template <class E> class RoundaboutCalc : public RoundaboutFlows {
 public:
     using RoundaboutFlows::RoundaboutFlows;
     using LaneType = HCM2010_SIM_RoundaboutLaneType;
+
+    // Answers why the method doesn't fit; there are no results then.
+    std::string Analyse(int node);
 
     // Legs that the method doesn't fit stay without results. The 6th edition throws for a bypass
     // that leads to no exit lane.
@@ -43,6 +46,7 @@ public:
 private:
     double EntryCapacity(int leg, LaneType lane, int conflictingFlow) const; // passenger cars
     double YieldingBypassCapacity(int leg, int exit) const;
+    bool BypassYieldsToWideExit(int leg) const;
     void SetLaneResults(int leg, LaneType lane, std::optional<double> freeCapacity = {});
 };
 

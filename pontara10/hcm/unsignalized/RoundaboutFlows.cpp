@@ -2,6 +2,7 @@
 #include "PonApproachIds.h"
 #include "PonApproachsUnit.h"
 #include "PonCircleUnit.h"
+#include "StopRecords.h"
 
 namespace {
 
@@ -198,6 +199,7 @@ std::string RoundaboutFlows::CalculateLegFlows(int legId) {
     const TLink& link = *mRoundaboutCircle->GetLink(legId);
     Leg& leg = mRoundaboutLegs[legId];
     const std::string name = kApproachNames[static_cast<std::size_t>(legId)];
+    if (OnlyLeadsAway(*approach)) return {};
 
     if (approach->HasRightChannel() && link.mRTIslandLanesNumber > 1)
         return name + " approach has more than 1 RT channel islands";

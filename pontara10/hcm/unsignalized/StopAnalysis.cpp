@@ -6,6 +6,11 @@ template <class E> StopAnalysis<E> StopAnalysis<E>::RunAllWay(TCNode& node) {
     constexpr int kWithWarning = 1, kRefused = 2;
     StopAnalysis analysis;
     if (!AllWaySupport::IsCurrentIntersectionAllWayStop(node)) return analysis;
+    if (std::ranges::any_of(node.mApproachs,
+                            [](const auto& leg) { return leg && HasTrafficWithoutLanes(*leg); })) {
+        analysis.refusal = std::string(E::shortName) + kTrafficWithoutLanes;
+        return analysis;
+    }
     std::unique_ptr<HCM6th_AWSC_IN> record;
     analysis.inputs = AllWaySupport::InitializeIntersectionData(node, record);
     if (analysis.inputs == 0) return analysis;

@@ -14,14 +14,19 @@ using MovementRecord = HCM6thMovementInformationT;
 
 constexpr double kNotComputed = -1, kOverCapacity = -2;
 
-// Of a free approach the through lanes, of others all but those for U-turns.
+// Of a free approach the through lanes where it has some, of others all but those for U-turns.
 int CountApproachLanes(const TCApproach& approach) {
     const auto lanes = [&](int movement) {
         return approach.Node().GetLanes(approach.mApproachId, movement);
     };
-    return approach.mApproachUnsigType == UNSIGNAL_FREE
-               ? lanes(LN_THRU)
-               : approach.ApproachLanesNumber() - lanes(LN_U_TURN);
+    if (approach.mApproachUnsigType == UNSIGNAL_FREE && lanes(LN_THRU) > 0) return lanes(LN_THRU);
+    return approach.ApproachLanesNumber() - lanes(LN_U_TURN);
+}
+
+int CountEntering(const TCNode& node, SIM_UnsigAproachType control) {
+    return static_cast<int>(std::ranges::count_if(node.mApproachs, [=](const auto& leg) {
+        return leg && leg->mApproachUnsigType == control && !OnlyLeadsAway(*leg);
+    }));
 }
 
 // ---- filling the record ----
@@ -163,16 +168,20 @@ template <class E>
 std::string TwoWaySupport<E>::IsCurrentIntersectionTwoWayStop(const TCNode& node) {
     if (!node.IsUnsig()) return "Intersection is not unsignalized.";
     const std::string unsupported = std::string(E::shortName) + " research does not support ";
-    const int free = CountApproaches(node, UNSIGNAL_FREE),
-              stop = CountApproaches(node, UNSIGNAL_STOP);
-    if (free + stop > 4 || free + stop == 0)
-        return unsupported + "more than 4 approaches at the intersection.";
+    const int legs = CountApproaches(node, UNSIGNAL_FREE) + CountApproaches(node, UNSIGNAL_STOP);
+    if (legs > 4 || legs == 0) return unsupported + "more than 4 approaches at the intersection.";
+    const int free = CountEntering(node, UNSIGNAL_FREE), stop = CountEntering(node, UNSIGNAL_STOP);
     if (free == 0 || stop == 0 || free > 2 || stop > 2)
         return unsupported + "the number of Free / Stop approaches.";
-    for (const auto& leg : node.mApproachs)
-        if (leg && leg->mApproachUnsigType == UNSIGNAL_STOP && CountApproachLanes(*leg) > 3)
+    for (const auto& leg : node.mApproachs) {
+        if (!leg) continue;
+        if (leg->mApproachUnsigType == UNSIGNAL_STOP && CountApproachLanes(*leg) > 3)
             return unsupported + "more than three lanes on the " +
                    (E::is6th ? "minor street" : "minor-street") + " approach.";
+        if (HasTrafficWithoutLanes(*leg)) return std::string(E::shortName) + kTrafficWithoutLanes;
+        if (leg->mApproachUnsigType == UNSIGNAL_YIELD && !OnlyLeadsAway(*leg))
+            return unsupported + "yield signs.";
+    }
     return {};
 }
 

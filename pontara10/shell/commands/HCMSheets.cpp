@@ -20,12 +20,7 @@ template <class E> HCMSheet SignalSheet(TSSignal& signal) {
 
 template <class E> HCMSheet RoundaboutSheet(const TCNode& node) {
     RoundaboutCalc<E> circle(static_cast<TSNetwork&>(node.GetNodeNet()).Drawn().Terrain());
-    if (!circle.SetRoundaboutNode(node.mNodeId)) return {};
-    const std::string limit =
-        E::fields.name +
-        std::string(" Roundabout analysis is limited to a maximum of 2 lanes per approach.");
-    return Sheet<E>(cwHCM2010RoundaboutPropertyForm,
-                    circle.IsValidRoundabout().empty() ? "" : limit);
+    return Sheet<E>(cwHCM2010RoundaboutPropertyForm, circle.Analyse(node.mNodeId));
 }
 
 template <class E> HCMSheet StopSheet(TCUnsig& node) {
