@@ -104,10 +104,10 @@ bool ApproachSlots::PlaceLaneGroups(int k) {
     const auto active = [&](int direction) { return ActiveLaneGroup(approach, direction); };
     const auto count = std::ranges::count_if(kDirections, active);
     if (count == 3) {
-        TCLaneGroup** const columns[] = {&left, &thru, &right, &right, &right};
+        TCLaneGroup** const columns[] = {&left, &thru, &right};
         auto column = std::begin(columns);
         for (const int direction : kDirections)
-            if (TCLaneGroup* group = approach.GetLaneGroup(direction)) **column++ = group;
+            if (TCLaneGroup* group = active(direction)) **column++ = group;
     } else if (count < 3) {
         left = active(LN_LEFT_TURN_2);
         thru = active(LN_THRU);

@@ -144,6 +144,30 @@ TYPED_TEST(SignalAnalysis, TimersFollowThePhasing) {
     EXPECT_NEAR(r.CycleLength[1], 100, 0.1);
 }
 
+TYPED_TEST(SignalAnalysis, OneReferencePhaseGivesTheWholeCycleItsUse) {
+    TestSignal signal;
+    signal.Node().SetNodeData(ACT_COORDINATED_CONTROLLER_TYPE, itControlType);
+    signal.Node().SetNodeData(206, itRefPhase);
+    const float ofBoth = signal.Results<TypeParam>().NodeDelay();
+    for (const int phase : {2, 6}) {
+        signal.Node().SetNodeData(phase, itRefPhase);
+        EXPECT_EQ(signal.Results<TypeParam>().NodeDelay(), ofBoth) << phase;
+    }
+}
+
+// A left turn and a right turn in the only lane of the through movement wait as long as it does.
+TYPED_TEST(SignalAnalysis, AMovementHasTheFiguresOfTheLaneGroupThatItTravelsIn) {
+    TestSignal signal;
+    signal.Node().SetLaneGroupTurnType(WB, LN_LEFT_TURN, "Perm");
+    signal.Lanes("WB", {0, 75, true}, {1, 260}, {0, 110, true});
+    const auto& r = signal.Results<TypeParam>();
+    for (const DirectionEnum movement : {LN_LEFT_TURN, LN_THRU, LN_RIGHT_TURN}) {
+        EXPECT_NEAR(r.MovementControlDelay(WB, movement), r.IntApproachDelay[1][8], 0.01);
+        EXPECT_GT(r.MovementVolumeToCapacity(WB, movement), 0.5);
+        EXPECT_EQ(r.MovementLOS(WB, movement), r.LOSByDelay(r.IntApproachDelay[1][8]));
+    }
+}
+
 TYPED_TEST(SignalAnalysis, TheStemOfATRunsAlone) {
     TestSignal signal(TestSignal::Legs::NoNorthLeg);
     const auto& r = signal.Results<TypeParam>();
@@ -319,10 +343,7 @@ TEST(Hcm6thDocument, BothFormsHoldEveryKeyAndGiveTheSameResults) {
         EXPECT_EQ(object.Find("IntSpillbackFactorN")->items[0].items[18].text, "1.0");
     }
 
-    // The model weighs approaches by the volumes that were entered, not by those of the peak.
-    const auto& delay = byDriver.IntApproachDelay[1];
-    EXPECT_NEAR(model.GetIntersectionDelay(),
-                (935 * delay[2] + 415 * delay[4] + 695 * delay[6] + 445 * delay[8]) / 2490, 1e-4);
+    EXPECT_EQ(model.GetIntersectionDelay(), byDriver.NodeDelay());
     EXPECT_EQ(THCM6thController::GetPrimeMovementIndex(&signal.Group("WB", LN_LEFT_TURN)), 8);
     EXPECT_EQ(THCM6thController::GetPhaseObject(&signal.Group("WB", LN_LEFT_TURN)),
               &signal.Phase(3));

@@ -1,4 +1,5 @@
 #include "Hcm6thComponent.h"
+#include "HcmSignalFields.h"
 #include "HcmWindow.h"
 #include "PonPropForm.h"
 #include "Printer.h"
@@ -57,6 +58,17 @@ TEST_F(HcmWindow, The6thScreenAsksItsEngineOnceForAnEdit) {
     for (int step = 0; step < 4; ++step) Undo();
     EXPECT_EQ(Text("1", "Sneakers Per Cycle (veh)") + " " + Text("NBT", "Traffic Volume (vph)"),
               "2.0 710");
+}
+
+TEST(Hcm6thFields, TheLevelFollowsTheExactDelayAndNotTheShownOne) {
+    TestSignal signal;
+    auto results = std::make_unique<SIM_HCM6th>(signal.Results<Hcm6th>());
+    const auto [timer, slot] = *results->FindTimerSlot(2); // NBT
+    results->TimerGroupUniformDelay[1][timer][slot] = 10.04F;
+    results->TimerGroupIncDelay[1][timer][slot] = results->TimerGroupD3Delay[1][timer][slot] = 0;
+    SIM_HCM6th::Install(signal.Node(), std::move(results));
+    EXPECT_EQ(hcm6th::GetHCMLaneGroupDelay(signal.Group("NB", LN_THRU)), 10.0);
+    EXPECT_EQ(hcm6th::GetHCMLaneGroupLOS(signal.Group("NB", LN_THRU)), "B");
 }
 
 // f = 0.858 / (1 - 0.0057 x (width - 12)) / (1 + 0.0402 x lanes closed), of an approach of four 12
@@ -125,7 +137,10 @@ TEST_F(HcmWindow, TabsLeadThroughTheModesOfASignal) {
 }
 
 TEST_F(HcmWindow, ASheetGivesWayWhenItsNodeChanges) {
-    StartWithSignal();
+    TestSignal narrow; // a roundabout's entries have two lanes at most
+    for (const char* leg : {"NB", "SB", "EB", "WB"})
+        narrow.Lanes(leg, {1, 60}, {1, 310}, {0, 45, true});
+    Start(narrow.net);
     for (const auto& [signal, roundabout] :
          {std::pair{cwHCM2010AutoForm, cwHCM2010RoundaboutPropertyForm},
           {cwDXHCM6thAuto, cwHCM6thRoundaboutPropertyForm}}) {

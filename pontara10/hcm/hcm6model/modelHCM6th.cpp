@@ -49,22 +49,9 @@ std::string THCM6thModel::DoGetErrorMsg() const {
     return {};
 }
 
-double THCM6thModel::IntersectionDelayOf(const TSSignal& node) {
-    constexpr double kLongestDelay = 9999.9;
-    const SIM_HCM6th& results = SIM_HCM6th::Of(node);
-    double delays = 0, volumes = 0;
-    ForEachLaneGroup(node, [&](const TCLaneGroup& group) {
-        const int approach = results.ApproachMovementToNema(group.mLaneGroupApproachId, LN_THRU);
-        delays += std::min<double>(results.IntApproachDelay[1][approach], kLongestDelay) *
-                  group.mLaneGroupVolume;
-        volumes += group.mLaneGroupVolume;
-    });
-    return volumes > 0 ? delays / volumes : 0;
-}
-
 double THCM6thModel::GetIntersectionDelay() const {
     const TSSignal* node = GetNode();
-    return node ? IntersectionDelayOf(*node) : 0;
+    return node ? SIM_HCM6th::Of(*node).NodeDelay() : 0;
 }
 
 std::string THCM6thModel::GetIntersectionLOS() const {

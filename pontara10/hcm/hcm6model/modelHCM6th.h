@@ -28,9 +28,6 @@ public:
     TCLaneGroup* DoGetParseData_GetCurrentLaneGroup(int currentPhaseIndex,
                                                     bool flagPhaseSettings) const;
 
-    // The approaches' delays, weighted by the volumes as they were entered.
-    static double IntersectionDelayOf(const TSSignal& node);
-
     std::string fLastError;
     THCM6thController oHCM6thController;
 

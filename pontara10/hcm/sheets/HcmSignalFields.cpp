@@ -482,10 +482,10 @@ Real GetHCMLaneGroupDelay(Group group) {
 }
 
 Text GetHCMLaneGroupLOS(Group group) {
-    const Real delay = GetHCMLaneGroupDelay(group);
-    if (!delay || GetUnsigDelayChooseToInclude(group) == false) return std::nullopt;
-    return GetHCMVolumeByCapacity(group) > 1.0 ? "F"
-                                               : SIM_HCM6th::LOSByDelay(static_cast<float>(*delay));
+    if (GetUnsigDelayChooseToInclude(group) == false) return std::nullopt;
+    if (const Real entered = GetUnsignalizedMovementDelay(group))
+        return SIM_HCM6th::LOSByDelay(static_cast<float>(*entered));
+    return Result(group, &SignalMovement::Level);
 }
 
 Real GetHCMApproachDelay(Group group) {

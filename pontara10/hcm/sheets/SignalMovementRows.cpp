@@ -333,11 +333,7 @@ template <class E> struct MovementRows {
                  .show = [](Cell c) { return Scaled(Of(c).Delay(), 1); }},
                 {.label = "HCM Lane Group LOS",
                  .tip = "HCM Level Of Service for movement.",
-                 .show =
-                     [](Cell c) {
-                         return Of(c).IsOverCapacity() ? "F"
-                                                       : SignalValues::LOSByDelay(Of(c).Delay());
-                     }},
+                 .show = [](Cell c) { return Of(c).Level(); }},
                 {.label = "HCM Approach Delay (s/veh)",
                  .tip = "HCM average delay per vehicle for approach.",
                  .decimals = 1,

@@ -134,12 +134,16 @@ std::string SignalParseData<E>::ReadPontaraInput(const SignalReading<E>& reading
 template <class E>
 void SignalParseData<E>::ReadActuatedCoordinationInput(const SignalReading<E>& reading) {
     auto& in = reading.parameters;
-    const TCTimePlan& plan = *reading.node.Plan();
+    const auto& plan = static_cast<const TSTimePlan&>(*reading.node.Plan());
     const bool coordinated = reading.node.GetControlType() == ACT_COORDINATED_CONTROLLER_TYPE;
     in.IsActCoord = coordinated;
     in.ActCoordCycleLength = coordinated ? Round(plan.mTimePlanCycle / 10.0) : 0;
-    for (const int ring : {1, 2})
-        in.RefPhase[ring - 1] = coordinated ? plan.mRingsRefPhaseIds[ring] : -1;
+    in.RefPhase[0] = in.RefPhase[1] = -1;
+    if (!coordinated) return;
+    // The engine looks in ring 1 for the barrier that gets the cycle's spare time.
+    const auto& inUse = plan.dynRefPhase;
+    in.RefPhase[0] = inUse[1] > 0 ? inUse[1] : inUse[2];
+    in.RefPhase[1] = inUse[2];
 }
 
 template <class E>

@@ -62,9 +62,32 @@ std::optional<SignalValues::TimerSlot> SignalValues::FindTimerSlot(int movement)
     return {};
 }
 
+std::optional<SignalValues::TimerSlot> SignalValues::FindLaneGroup(int movement) const {
+    constexpr std::string_view kTurns = " LTR"; // by slot
+    const auto own = FindTimerSlot(movement);
+    if (!own || TimerGroupVolume[1][own->timer][own->slot] > 0) return own;
+    TimerSlot slowest = *own;
+    for (int slot = 1; slot <= 3; ++slot) {
+        const std::string_view carried = TimerGroupAssignedLanes[1][own->timer][slot];
+        if (std::ranges::count(carried, kTurns[static_cast<std::size_t>(own->slot)]) > 0 &&
+            TimerControlDelay(own->timer, slot) > TimerControlDelay(own->timer, slowest.slot))
+            slowest.slot = slot;
+    }
+    return slowest;
+}
+
 float SignalValues::GetControlDelay(int movement) const {
-    const auto place = FindTimerSlot(movement);
+    const auto place = FindLaneGroup(movement);
     return place ? TimerControlDelay(place->timer, place->slot) : 0;
+}
+
+float SignalValues::GetVolumeToCapacity(int movement) const {
+    const auto place = FindLaneGroup(movement);
+    return place ? TimerVolumeToCapacity(place->timer, place->slot) : 0;
+}
+
+std::string SignalValues::LevelOfMovement(int movement) const {
+    return GetVolumeToCapacity(movement) > 1 ? "F" : LOSByDelay(GetControlDelay(movement));
 }
 
 double SignalValues::GetMovementPlatoonRatio(int movement) const {
@@ -82,8 +105,7 @@ int SignalValues::ApproachMovementToNema(int approachId, DirectionEnum direction
 }
 
 float SignalValues::MovementVolumeToCapacity(int approachId, DirectionEnum direction) const {
-    const auto place = FindTimerSlot(ApproachMovementToNema(approachId, direction));
-    return place ? TimerVolumeToCapacity(place->timer, place->slot) : 0;
+    return GetVolumeToCapacity(ApproachMovementToNema(approachId, direction));
 }
 
 float SignalValues::MovementControlDelay(int approachId, DirectionEnum direction) const {
@@ -126,9 +148,8 @@ void SignalResults<E>::Install(TSSignal& node, std::unique_ptr<SignalResults> re
 
 template <class E>
 std::string SignalResults<E>::MovementLOS(int approachId, DirectionEnum direction) const {
-    if (MovementVolumeToCapacity(approachId, direction) > 1) return "F";
-    const float delay = MovementControlDelay(approachId, direction);
-    return delay == 0 && !E::is6th ? "" : LOSByDelay(delay);
+    const int movement = ApproachMovementToNema(approachId, direction);
+    return GetControlDelay(movement) == 0 && !E::is6th ? "" : LevelOfMovement(movement);
 }
 
 template class SignalResults<Hcm2010>;

@@ -25,7 +25,9 @@ public:
     float TimerVolumeToCapacity(int timer,
                                 int slot) const; // outside 0 to 8 and 0 to 3 a RangeError
     float TimerControlDelay(int timer, int slot) const;
-    float GetControlDelay(int movement) const;
+    float GetControlDelay(int movement) const; // of the lane group that it travels in
+    float GetVolumeToCapacity(int movement) const;
+    std::string LevelOfMovement(int movement) const;    // "F" beyond capacity
     double GetMovementPlatoonRatio(int movement) const; // 1 for a number that is no movement
 
     // By the node's own legs and directions
@@ -41,6 +43,8 @@ public:
         int timer, slot;
     };
     std::optional<TimerSlot> FindTimerSlot(int movement) const; // the first that serves it
+    // Where the movement has no lanes of its own, the slower of the lane groups that it shares.
+    std::optional<TimerSlot> FindLaneGroup(int movement) const;
 };
 
 // A successful analysis replaces the node's object, so keep no reference across one. A refused or

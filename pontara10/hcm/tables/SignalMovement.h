@@ -10,10 +10,10 @@ struct SignalMovement {
     int FlowRate() const; // vehicles an hour
     int Lanes() const;
     int Capacity() const;
-    int VolumeToCapacity() const; // thousandths
-    bool IsOverCapacity() const { return VolumeToCapacity() > 1000; }
+    int VolumeToCapacity() const;                                  // thousandths
     float Delay() const { return values.GetControlDelay(number); } // seconds a vehicle
-    int PlatoonRatio() const;                                      // hundredths
+    std::string Level() const { return values.LevelOfMovement(number); }
+    int PlatoonRatio() const; // hundredths
     float ApproachDelay() const { return values.IntApproachDelay[1][Through()]; }
     float ApproachVolume() const { return values.IntApproachVolume[1][Through()]; }
     int PedestrianGreen() const; // that the analysis gave its approach, tenths of a second

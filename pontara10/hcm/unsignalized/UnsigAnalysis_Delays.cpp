@@ -136,6 +136,10 @@ void THCMUnsigAnalysis::CalcMajorLeftDelays(Slot slot, TSApproach& approach) con
         approach.UNS_Vc[lane] = approach.UNS_Vc[1];
 
         const double turning = left->mLGLaneVolume[lane];
+        if (turning > 0 && left->UNS_Delay >= kNoCapacity) { // nobody behind it gets on
+            approach.mUnsigLaneDelay[lane] = kNoCapacity;
+            continue;
+        }
         const double behindLeft = ShareHeldUp(*left, flow - turning) * approach.mUnsigLaneDelay[1];
         dirs.ForEachTurn(slot, [&](SIM_MovementType, TSLaneGroup& group) {
             if (&group != left && served.Has(group.mLaneGroupDirection) &&
@@ -155,14 +159,17 @@ bool THCMUnsigAnalysis::SpreadLaneResults(Slot slot, const TSApproach& approach)
     bool allHaveLanes = true;
     dirs.ForEachTurn(slot, [&](SIM_MovementType turn, TSLaneGroup& group) {
         const bool hasItsOwn = dirs.IsFree(slot) && turn == SIM_LEFT_MOVEMENT;
+        bool served = true;
         for (int lane = 1; lane <= approach.UNS_totLanes && !hasItsOwn; ++lane) {
             if (group.mLGLaneVolume[lane] == 0) continue;
+            served &= approach.mUnsigLaneDelay[lane] < kNoCapacity;
             group.UNS_Delay += group.mLGLaneVolume[lane] * approach.mUnsigLaneDelay[lane];
             group.UNS_Queue = std::max(group.UNS_Queue, approach.UNS_Queue[lane]);
             group.uns_volCap = std::max(group.uns_volCap, approach.UNS_Vc[lane]);
         }
         if (group.UNSHourlyFlowRate <= 0) return;
-        if (!hasItsOwn) group.UNS_Delay /= group.UNSHourlyFlowRate;
+        if (!hasItsOwn)
+            group.UNS_Delay = MeanDelay(group.UNS_Delay, group.UNSHourlyFlowRate, served);
         if (std::ranges::max(group.mLGLaneVolume) > 0) return;
         group.UNS_Delay = kNoCapacity;
         allHaveLanes = false;
@@ -180,7 +187,7 @@ void THCMUnsigAnalysis::CalcApproachDelays() const {
             if (approach.mUnsigLaneVolume[lane] == 0) continue;
             delay += approach.mUnsigLaneDelay[lane] * approach.mUnsigLaneVolume[lane];
             flow += approach.mUnsigLaneVolume[lane];
-            served &= approach.UNS_cSH[lane] != 0;
+            served &= approach.UNS_cSH[lane] != 0 && approach.mUnsigLaneDelay[lane] < kNoCapacity;
         }
         approach.mUnsigApproachDelay = MeanDelay(delay, flow, served);
         nodeDelay += delay;

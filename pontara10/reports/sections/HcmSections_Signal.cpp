@@ -138,8 +138,7 @@ template <class E> struct LaneGroupTable {
 
     static Rows OfTimer(int percentile) {
         const auto ratio = [](Column& c) {
-            return FloatToStrFixed(2,
-                                   c.values.TimerVolumeToCapacity(c.Timer().timer, c.Timer().slot));
+            return FloatToStrFixed(2, c.values.GetVolumeToCapacity(c.number));
         };
         return FilledWhen<Column>(
             [](const Column& c) { return c.Timer().timer != 0; },
