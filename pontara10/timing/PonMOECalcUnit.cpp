@@ -22,6 +22,7 @@ void TMOEReportInfo::AddMOEReportInfo(const TMOEReportInfo& moe) {
           &TMOEReportInfo::yellowCutoff, &TMOEReportInfo::unservedVehs, &TMOEReportInfo::travelTime,
           &TMOEReportInfo::dist})
         this->*field += moe.*field;
+    lacksDelay |= moe.lacksDelay;
 }
 
 double TMOEReportInfo::MOEDelayScore() const {

@@ -24,6 +24,9 @@ public:
     double unservedVehs = 0; // vehicles beyond the capacity
     double travelTime = 0;
     double dist = 0;
+    // Some of the traffic has no capacity, and so no delay. What depends on delays then speaks only
+    // for the rest.
+    bool lacksDelay = false;
 
     void ClearMOEReportInfo() { *this = {}; }
     void AddMOEReportInfo(const TMOEReportInfo& moe);

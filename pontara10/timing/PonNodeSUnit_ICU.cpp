@@ -160,7 +160,7 @@ private:
             if (const TSLaneGroup* through = side.approach->GetLG(LN_THRU))
                 perm = std::max(perm, through->ICUPermAdjRef);
         }
-        return std::min({prot, split, perm});
+        return std::min({prot, split, perm, kNoTime});
     }
 
     void RightTurn(TSLaneGroup& right) {
@@ -181,7 +181,8 @@ private:
             const bool entered =
                 approach.mApproachId == right.mDestinationApproachId ||
                 OppositeApproach(approach.mApproachId) == right.mDestinationApproachId;
-            (entered ? icu.ICUCrossThruRef : icu.ICUOnLeftRef)[from][turn] += time;
+            double& crossing = (entered ? icu.ICUCrossThruRef : icu.ICUOnLeftRef)[from][turn];
+            crossing = std::min(crossing + time, kNoTime);
             own += time;
         });
         sum = std::min(own, kNoTime);
@@ -277,7 +278,7 @@ public:
         const auto leading = [&](const IntersectionICU& end) {
             return std::max(2 * travel, end.ICUDRamp) + end.ICUDArt - std::min(end.ICUDArt, travel);
         };
-        const double leadingTime = leading(here) + leading(there),
+        const double leadingTime = std::min(leading(here) + leading(there), kNoTime),
                      laggingTime = std::max(here.ICUDIso, there.ICUDIso);
         const bool offStores = here.icuVStoreOff < 1 && there.icuVStoreOff < 1;
         const bool leftStores = here.icuVStoreLt < 1 && there.icuVStoreLt < 1;
@@ -356,7 +357,7 @@ private:
                     if (part == Yes || (part == UnlessFree && !group.IsFree()))
                         longest = std::max(longest, group.ICUProtAdjRef);
                 });
-                icu.*operation.time += longest;
+                icu.*operation.time = std::min(icu.*operation.time + longest, kNoTime);
             }
         }
         icu.ICUDIso = std::max(icu.ICUDIso1, icu.ICUDIso2);

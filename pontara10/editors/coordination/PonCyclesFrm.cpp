@@ -43,21 +43,24 @@ struct Column {
     const char* header;
     std::string (*value)(Moe moe, bool metric);
     const char* metricHeader = header;
+    bool ofDelay = false;
 };
 constexpr Column kColumns[] = {
     {"Perform\nIndex", [](Moe moe, bool) { return Whole(moe.MOEDelayScore() / kHour); }},
     {"Queue\nDelay (hr)", [](Moe moe, bool) { return Whole(moe.Blockdelays / kHour); },
      "Block\nDelay (hr)"},
-    {"Total\nDelay (hr)", [](Moe moe, bool) { return Whole(Delay(moe) / kHour); }},
-    {"Delay / \nVeh (s)", [](Moe moe, bool) { return PerVehicle(moe, Delay(moe), 0); }},
+    {"Total\nDelay (hr)", [](Moe moe, bool) { return Whole(Delay(moe) / kHour); },
+     "Total\nDelay (hr)", true},
+    {"Delay / \nVeh (s)", [](Moe moe, bool) { return PerVehicle(moe, Delay(moe), 0); },
+     "Delay / \nVeh (s)", true},
     {"Total\nStops", [](Moe moe, bool) { return Whole(moe.mMOEStops); }},
     {"Stops /\nVeh", [](Moe moe, bool) { return PerVehicle(moe, moe.mMOEStops, 2); }},
-    {"\nFuel (gal)", [](Moe moe, bool) { return Whole(moe.fuel); }, "\nFuel (l)"},
+    {"\nFuel (gal)", [](Moe moe, bool) { return Whole(moe.fuel); }, "\nFuel (l)", true},
     {"Unserved\nVehicles", [](Moe moe, bool) { return Whole(moe.unservedVehs); }},
     {"Dilemma\nVehicles", [](Moe moe, bool) { return Whole(moe.yellowCutoff); }},
     {"% Dilemma\nVehicles",
      [](Moe moe, bool) { return PerVehicle(moe, 100 * moe.yellowCutoff, 0, "%"); }},
-    {"Average\nSpd (mph)", AverageSpeed, "Average\nSpd (km/hr)"},
+    {"Average\nSpd (mph)", AverageSpeed, "Average\nSpd (km/hr)", true},
 };
 
 const char* HeaderOf(const Column& column, const TCNetwork& net) {
@@ -163,7 +166,9 @@ void TCycleSelectWnd::FillMOERow(int row, const TZoneMOEInfo& moe, const std::st
     for (int col = 1; col < Grd->ColCount(); ++col) // the user may have moved them
         for (const Column& column : kColumns)
             if (Grd->GetCells(col, 0) == HeaderOf(column, net))
-                Grd->SetCells(col, row, column.value(moe, net.mIsMetric));
+                Grd->SetCells(col, row,
+                              column.ofDelay && moe.lacksDelay ? "Err"
+                                                               : column.value(moe, net.mIsMetric));
 }
 
 void TCycleSelectWnd::SelectZone() {

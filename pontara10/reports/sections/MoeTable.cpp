@@ -8,6 +8,7 @@ using Rows = std::vector<TableRow<MoeColumn>>;
 using enum MoeTableKind;
 
 constexpr double kSecondsPerHour = 3600;
+constexpr const char* kFailed = "Err";
 
 Rows HeadRows(MoeTableKind kind) {
     const auto name = [](MoeColumn& c) { return c.name; };
@@ -47,39 +48,49 @@ void AddMeasureRows(Rows& rows, MoeTableKind kind, EnumSet<Moe> measures, bool m
     const auto add = [&](Moe measure, const char* label, std::function<std::string(Column&)> cell) {
         if (measures.Has(measure)) rows.push_back({label, std::move(cell)});
     };
+    // What follows from delays has no figure where part of the traffic has none.
+    const auto addDelayed = [&](Moe measure, const char* label,
+                                std::function<std::string(Column&)> cell) {
+        add(measure, label, [cell = std::move(cell)](Column& c) {
+            return c.moe.lacksDelay ? std::string(kFailed) : cell(c);
+        });
+    };
     const auto travelled = [metric](const Column& c) {
         return c.moe.dist / (metric ? 10000 : 5280);
     }; // kilometres or miles
     const auto kilograms = [](double grams) { return FixedToStr(Round(grams / 10), 2); };
 
-    add(Moe::ControlDelay, "Control Delay / Veh (s/v)",
-        [](Column& c) { return PerVehicle(c, c.moe.delayPerc); });
+    addDelayed(Moe::ControlDelay, "Control Delay / Veh (s/v)",
+               [](Column& c) { return PerVehicle(c, c.moe.delayPerc); });
     add(Moe::QueueDelay, "Queue Delay / Veh (s/v)",
         [](Column& c) { return PerVehicle(c, c.moe.Blockdelays); });
-    add(Moe::DelayPerVehicle, "Total Delay / Veh (s/v)",
-        [](Column& c) { return PerVehicle(c, TotalDelay(c)); });
-    add(Moe::TotalDelay, "Total Delay (hr)",
-        [](Column& c) { return Rounded(TotalDelay(c) / kSecondsPerHour, 0); });
+    addDelayed(Moe::DelayPerVehicle, "Total Delay / Veh (s/v)",
+               [](Column& c) { return PerVehicle(c, TotalDelay(c)); });
+    addDelayed(Moe::TotalDelay, "Total Delay (hr)",
+               [](Column& c) { return Rounded(TotalDelay(c) / kSecondsPerHour, 0); });
     add(Moe::StopsPerVehicle, "Stops / Veh", [](Column& c) {
         return c.moe.unVolume > 0 ? FixedToStr(MulDiv(c.moe.mMOEStops, 100, c.moe.unVolume), 2)
                                   : "";
     });
     add(Moe::TotalStops, "Stops  (#)", [](Column& c) { return Whole(c.moe.mMOEStops); });
-    add(Moe::Speed, metric ? "Average Speed (km/hr" : "Average Speed (mph)", [=](Column& c) {
+    addDelayed(Moe::Speed, metric ? "Average Speed (km/hr" : "Average Speed (mph)", [=](Column& c) {
         return Rounded(c.moe.travelTime > 0 ? travelled(c) / c.moe.travelTime * kSecondsPerHour : 0,
                        0);
     });
-    add(Moe::Speed, "Total Travel Time (hr)",
-        [](Column& c) { return Rounded(c.moe.travelTime / kSecondsPerHour, 0); });
+    addDelayed(Moe::Speed, "Total Travel Time (hr)",
+               [](Column& c) { return Rounded(c.moe.travelTime / kSecondsPerHour, 0); });
     add(Moe::Speed, metric ? "Distance Traveled (km)" : "Distance Traveled (mi)",
         [=](Column& c) { return Rounded(travelled(c), 0); });
-    add(Moe::Fuel, metric ? "Fuel Consumed (l)" : "Fuel Consumed (gal)",
-        [](Column& c) { return Rounded(c.moe.fuel, 0); });
-    add(Moe::Fuel, metric ? "Fuel Economy (km/l)" : "Fuel Economy (mpg)",
-        [=](Column& c) { return c.moe.fuel > 1 ? Rounded(travelled(c) / c.moe.fuel, 1) : "NA"; });
-    add(Moe::Emissions, "CO Emissions (kg)", [=](Column& c) { return kilograms(c.moe.CO); });
-    add(Moe::Emissions, "NOx Emissions (kg)", [=](Column& c) { return kilograms(c.moe.NOX); });
-    add(Moe::Emissions, "VOC Emissions (kg)", [=](Column& c) { return kilograms(c.moe.VOC); });
+    addDelayed(Moe::Fuel, metric ? "Fuel Consumed (l)" : "Fuel Consumed (gal)",
+               [](Column& c) { return Rounded(c.moe.fuel, 0); });
+    addDelayed(Moe::Fuel, metric ? "Fuel Economy (km/l)" : "Fuel Economy (mpg)", [=](Column& c) {
+        return c.moe.fuel > 1 ? Rounded(travelled(c) / c.moe.fuel, 1) : "NA";
+    });
+    addDelayed(Moe::Emissions, "CO Emissions (kg)", [=](Column& c) { return kilograms(c.moe.CO); });
+    addDelayed(Moe::Emissions, "NOx Emissions (kg)",
+               [=](Column& c) { return kilograms(c.moe.NOX); });
+    addDelayed(Moe::Emissions, "VOC Emissions (kg)",
+               [=](Column& c) { return kilograms(c.moe.VOC); });
     add(Moe::Unserved, "Unserved Vehicles (#)",
         [](Column& c) { return Rounded(c.moe.unservedVehs, 0); });
     add(Moe::DilemmaZone,
@@ -87,6 +98,7 @@ void AddMeasureRows(Rows& rows, MoeTableKind kind, EnumSet<Moe> measures, bool m
         [](Column& c) { return Rounded(c.moe.yellowCutoff, 0); });
     if (kind != LaneGroups && kind != Approaches)
         rows.push_back({"Performance Index", [](Column& c) {
+                            if (c.moe.lacksDelay) return std::string(kFailed);
                             return Rounded(c.moe.MOEDelayScore() / kSecondsPerHour, 1);
                         }});
 }

@@ -299,6 +299,7 @@ void TSLaneGroup::FindMeasures(int volume) {
 namespace {
 
 void UnsignalisedMeasures(const TSLaneGroup& group, TMOEReportInfo& info) {
+    constexpr double kNoCapacity = 9999;
     const double volume = info.unVolume;
     if (group.GetNode().mUnsigNodeType == CIRCLE_CONTROLLER_TYPE) {
         info.delayPerc = 5;
@@ -306,13 +307,19 @@ void UnsignalisedMeasures(const TSLaneGroup& group, TMOEReportInfo& info) {
         return;
     }
     const TSApproach& approach = group.SLaneGroupSApproach();
-    for (int m = 1; m <= 6; ++m)
-        if (const TSLaneGroup* movement = approach.GetLG(m);
-            movement && group.mAssignedSharedVolumes[m] > 0)
+    for (int m = 1; m <= 6; ++m) {
+        const TSLaneGroup* movement = approach.GetLG(m);
+        if (!movement || group.mAssignedSharedVolumes[m] <= 0) continue;
+        if (movement->UNS_Delay >= kNoCapacity)
+            info.lacksDelay = true;
+        else
             info.delayPerc += group.mAssignedSharedVolumes[m] * movement->UNS_Delay;
+    }
     if (group.mLGTotalVolume > 0) info.delayPerc = volume * info.delayPerc / group.mLGTotalVolume;
     switch (approach.mApproachUnsigType) {
-    case UNSIGNAL_FREE: info.mMOEStops = Round(info.delayPerc / 5); break;
+    case UNSIGNAL_FREE:
+        info.mMOEStops = info.lacksDelay ? info.unVolume : Round(info.delayPerc / 5);
+        break;
     case UNSIGNAL_STOP: info.mMOEStops = info.unVolume; break;
     case UNSIGNAL_YIELD: info.mMOEStops = info.unVolume / 2; break;
     }
@@ -323,7 +330,8 @@ void UnsignalisedMeasures(const TSLaneGroup& group, TMOEReportInfo& info) {
 void TSLaneGroup::UpdateMoeReportInfo(TMOEReportInfo& info, bool bDisconnect, bool bCalced) {
     info.ClearMOEReportInfo();
     info.unVolume = GetLGVolSpec(VOL_ADJ_GROWTH);
-    if (info.unVolume != 0) Calculate([&] { FindReportMeasures(info, bDisconnect, bCalced); });
+    if (info.unVolume != 0 && !Calculate([&] { FindReportMeasures(info, bDisconnect, bCalced); }))
+        info.lacksDelay = true;
 }
 
 void TSLaneGroup::FindReportMeasures(TMOEReportInfo& info, bool bDisconnect, bool bCalced) {
@@ -342,7 +350,8 @@ void TSLaneGroup::FindReportMeasures(TMOEReportInfo& info, bool bDisconnect, boo
             info.mMOEStops = Round(volume * (totals.stops + totals.randomStops) / mLGTotalVolume);
         info.yellowCutoff = totals.flow > 0 ? MulDiv(totals.cutOff, volume, totals.flow) : 0;
     } else {
-        info.delayPerc = mLaneGroupDelay;
+        info.lacksDelay = mLaneGroupDelay < 0;
+        info.delayPerc = std::max(mLaneGroupDelay, 0);
         info.Blockdelays = blockDelay;
         info.mMOEStops = stops;
         info.yellowCutoff = vehsCutoff;

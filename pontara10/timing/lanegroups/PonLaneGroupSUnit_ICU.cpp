@@ -49,8 +49,9 @@ private:
     // With clearance and the pedestrians of those cycles that have some.
     double Adjusted(double time) const {
         const double walkers = approach.ICUPedFreq;
-        return (1 - walkers) * std::max(minGreen, time) + lost +
-               walkers * std::max({walk, minGreen, time});
+        const double adjusted = (1 - walkers) * std::max(minGreen, time) + lost +
+                                walkers * std::max({walk, minGreen, time});
+        return std::min(adjusted, kNoTime);
     }
 
     void Protected() {

@@ -166,6 +166,13 @@ TEST(Intersection, TheSignalsOfADiamondShareTheirCycle) {
     EXPECT_NEAR(west.icuVStoreOff, (10 + 1.28 * std::sqrt(10)) / (520 / 25.0), 0.001);
     EXPECT_NEAR(west.ICUTotal, (outer + toRamp + offRamp) / 120, 0.0001);
     EXPECT_EQ(east.ICUTotal, west.ICUTotal);
+
+    {
+        const NodeEdit edit(west, {dirVol, dirLane});
+        town.Leg(5, "SB", {0, 300}, {0, 0}, {0, 0});
+    }
+    CalcIntersectionICU(west);
+    EXPECT_EQ(west.ICUDIso, 9999); // no time helps traffic without a lane
 }
 
 TEST(Intersection, FreeRightTurnsStayFreeWhenTheMainStreetTurns) {
