@@ -60,8 +60,9 @@ void TSReportImage::PrintSplitDiagram(TPrintContext& pc) {
         MulDiv(pc.mPrintContextWidth, pc.mScreenPixelsPerLogInch.x, pc.mPrinterPixelsPerLogInch.x);
     const ReportPicture diagram = SplitsPicture(*tp, width, bColor ? rptColor : rptBW);
     pc.PrintLine("", eRptAlign::bottom);
-    pc.NewPageForLines(pc.YScreenToOutput(diagram.size.height()) / pc.mPrintContextTextHeight + 2);
     SelectFont(pc, kBodyFont);
+    const int height = pc.mPrintContextTextHeight + pc.YScreenToOutput(diagram.size.height());
+    if (pc.mPageCurY + height > pc.mPrintContextHeight) pc.StartNewPage();
     pc.PrintLine("Splits and Phases:     " + node->GetIntNameEx(true), eRptAlign::left);
     pc.PrintContextBitmap(0, diagram, TPrintContext::AfterPicture::NextLine);
     pc.PrintLine("", eRptAlign::bottom);

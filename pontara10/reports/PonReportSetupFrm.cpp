@@ -224,6 +224,7 @@ void TfrmReportSetup::Choose(Wanted output) {
         return;
     }
     TakeControls();
+    if (!HasPages(output)) return;
     if (output != Wanted::Text) {
         using enum IReportHost::StudyReport;
         const auto how =
@@ -234,6 +235,28 @@ void TfrmReportSetup::Choose(Wanted output) {
             host.ReportTrafficImpact(ImpactedIntersections, how, FReportInfo.header);
     }
     done(static_cast<int>(output));
+}
+
+bool TfrmReportSetup::HasPages(Wanted output) {
+    const std::vector<int> chosen = tvReport->Chosen();
+    std::size_t empty = 0;
+    std::string reasons;
+    for (const ReportGroup& group : kGroups)
+        for (const auto& [caption, number] : group.reports) {
+            if (std::ranges::count(chosen, number) == 0) continue;
+            const std::string reason = WhyEmpty(number, output);
+            if (reason.empty()) continue;
+            ++empty;
+            reasons += "\n" + std::string(group.caption) + ", " + caption + ": " + reason;
+        }
+    if (empty > 0) Prompts().Message({"Nothing to print for:\n" + reasons});
+    return empty < chosen.size();
+}
+
+std::string TfrmReportSetup::WhyEmpty(int number, Wanted output) {
+    if (number < kReportTypes)
+        return ReasonForNoPages(static_cast<TReportType>(number), FReportInfo, FReportWnNetwork);
+    return output == Wanted::Text ? "It can be printed, but not saved as text." : "";
 }
 
 void TfrmReportSetup::LogUse() const {

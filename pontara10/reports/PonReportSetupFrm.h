@@ -31,6 +31,8 @@ private:
     void ShowOptionsOfChoice();
     void Choose(Wanted output);
     void TakeControls();
+    std::string WhyEmpty(int report, Wanted output);
+    bool HasPages(Wanted output); // false, and the user knows why, when nothing chosen has any
     bool AskComparisonFiles();
     bool MakeReport(Wanted output); // false: back to the dialog
     void LogUse() const;

@@ -1,4 +1,6 @@
 #include "PonReportUnit.h"
+#include "AllWaySupport.h"
+#include "ArterialDirections.h"
 #include "CommonExceptionsUnit.h"
 #include "HcmSections.h"
 #include "PonFileContextUnit.h"
@@ -6,15 +8,43 @@
 #include "PonNetworkSUnit.h"
 #include "Printer.h"
 #include "Prompts.h"
+#include "TwoWayTables.h"
 #include "WaitCursor.h"
 #include "WindowPrintout.h"
 
 namespace {
 
+struct NodeKind {
+    const char* name;
+    bool (*includes)(const TCNode&);
+};
+
+bool IsAllWayStop(const TCNode& node) {
+    return node.IsUnsig() && AllWaySupport::IsCurrentIntersectionAllWayStop(node);
+}
+bool IsRoundabout(const TCNode& node) {
+    return node.IsUnsig() && node.mUnsigNodeType == CIRCLE_CONTROLLER_TYPE;
+}
+bool IsTwoWayStop(const TCNode& node) {
+    return node.IsUnsig() && !IsRoundabout(node) && !IsAllWayStop(node);
+}
+bool HasFreeApproach(const TCNode& node) {
+    return !FreeApproaches(node).empty();
+}
+
+constexpr NodeKind kIntersection{"intersection", [](const TCNode&) { return true; }};
+constexpr NodeKind kSignal{"signal", [](const TCNode& node) { return node.IsSignal(); }};
+constexpr NodeKind kUnsignalized{"intersection without a signal",
+                                 [](const TCNode& node) { return node.IsUnsig(); }};
+constexpr NodeKind kRoundabout{"roundabout", IsRoundabout};
+constexpr NodeKind kAllWayStop{"all-way stop", IsAllWayStop};
+constexpr NodeKind kTwoWayStop{"two-way stop", IsTwoWayStop};
+constexpr NodeKind kFreeStreet{"approach without a sign or signal", HasFreeApproach};
+
 struct SectionRow {
     TReportType type;
     void (*write)(TReportWriter&, TCNode&);
-    bool signalsOnly = false;
+    const NodeKind& prints = kIntersection; // nothing for others
 };
 
 template <TReportType report> void Table(TReportWriter& writer, TCNode& node) {
@@ -33,40 +63,77 @@ constexpr SectionRow kSections[] = {
     {rptInt1, Table<rptInt1>},
     {rptInt2, Table<rptInt2>},
     {rptInt3, Table<rptInt3>},
-    {rptInt4, Table<rptInt4>, true},
-    {rptInt5, Table<rptInt5>, true},
-    {rptInt6, Table<rptInt6>, true},
+    {rptInt4, Table<rptInt4>, kSignal},
+    {rptInt5, Table<rptInt5>, kSignal},
+    {rptInt6, Table<rptInt6>, kSignal},
     {rptInt7, Table<rptInt7>},
     {rptICU, Section<&TReportWriter::DoICUReport>},
-    {rptHCMSig, Section<&TReportWriter::DoCreateReportHCM2000Signalized>, true},
-    {rptHCMUnsig, Section<&TReportWriter::DoCreateReportHCM2000Unsignalized>},
-    {rptHCM2010SignalizedDetail, DoCreateReportSignalizedDetail<Hcm2010>},
-    {rptHCM2010SignalizedSummary, DoCreateReportSignalizedSummary<Hcm2010>},
-    {rptHCM2010RoundaboutDetail, DoCreateReportRoundabout<Hcm2010>},
-    {rptHCM2010SignalizedPedestrians, DoCreateReportPed<Hcm2010>},
-    {rptHCM2010SignalizedBicycles, DoCreateReportBicycle<Hcm2010>},
-    {rptHCM2010AWSCDetail, DoCreateReportAWSC<Hcm2010>},
-    {rptHCM2010TWSCDetail, DoCreateReportTWSC<Hcm2010>},
-    {rptHCM2010TWSCPedestrians, DoCreateReportTWSCPed<Hcm2010>},
-    {rptPhase, Section<&TReportWriter::DoTimingReport>, true},
-    {rptACSplit, Bars<rptACSplit>, true},
-    {rptACStart, Bars<rptACStart>, true},
-    {rptACDetail, Bars<rptACDetail>, true},
-    {rptLeft, Section<&TReportWriter::DoPermittedLeftWorksheet>, true},
-    {rptHCM6thSignalizedSummary, DoCreateReportSignalizedSummary<Hcm6th>},
-    {rptHCM6thSignalizedDetail, DoCreateReportSignalizedDetail<Hcm6th>},
-    {rptHCM6thRoundaboutDetail, DoCreateReportRoundabout<Hcm6th>},
-    {rptHCM6thSignalizedPedestrians, DoCreateReportPed<Hcm6th>},
-    {rptHCM6thSignalizedBicycles, DoCreateReportBicycle<Hcm6th>},
-    {rptHCM6thAWSCDetail, DoCreateReportAWSC<Hcm6th>},
-    {rptHCM6thTWSCDetail, DoCreateReportTWSC<Hcm6th>},
-    {rptHCM6thTWSCPedestrians, DoCreateReportTWSCPed<Hcm6th>},
+    {rptHCMSig, Section<&TReportWriter::DoCreateReportHCM2000Signalized>, kSignal},
+    {rptHCMUnsig, Section<&TReportWriter::DoCreateReportHCM2000Unsignalized>, kUnsignalized},
+    {rptHCM2010SignalizedDetail, DoCreateReportSignalizedDetail<Hcm2010>, kSignal},
+    {rptHCM2010SignalizedSummary, DoCreateReportSignalizedSummary<Hcm2010>, kSignal},
+    {rptHCM2010RoundaboutDetail, DoCreateReportRoundabout<Hcm2010>, kRoundabout},
+    {rptHCM2010SignalizedPedestrians, DoCreateReportPed<Hcm2010>, kSignal},
+    {rptHCM2010SignalizedBicycles, DoCreateReportBicycle<Hcm2010>, kSignal},
+    {rptHCM2010AWSCDetail, DoCreateReportAWSC<Hcm2010>, kAllWayStop},
+    {rptHCM2010TWSCDetail, DoCreateReportTWSC<Hcm2010>, kTwoWayStop},
+    {rptHCM2010TWSCPedestrians, DoCreateReportTWSCPed<Hcm2010>, kFreeStreet},
+    {rptPhase, Section<&TReportWriter::DoTimingReport>, kSignal},
+    {rptACSplit, Bars<rptACSplit>, kSignal},
+    {rptACStart, Bars<rptACStart>, kSignal},
+    {rptACDetail, Bars<rptACDetail>, kSignal},
+    {rptLeft, Section<&TReportWriter::DoPermittedLeftWorksheet>, kSignal},
+    {rptHCM6thSignalizedSummary, DoCreateReportSignalizedSummary<Hcm6th>, kSignal},
+    {rptHCM6thSignalizedDetail, DoCreateReportSignalizedDetail<Hcm6th>, kSignal},
+    {rptHCM6thRoundaboutDetail, DoCreateReportRoundabout<Hcm6th>, kRoundabout},
+    {rptHCM6thSignalizedPedestrians, DoCreateReportPed<Hcm6th>, kSignal},
+    {rptHCM6thSignalizedBicycles, DoCreateReportBicycle<Hcm6th>, kSignal},
+    {rptHCM6thAWSCDetail, DoCreateReportAWSC<Hcm6th>, kAllWayStop},
+    {rptHCM6thTWSCDetail, DoCreateReportTWSC<Hcm6th>, kTwoWayStop},
+    {rptHCM6thTWSCPedestrians, DoCreateReportTWSCPed<Hcm6th>, kFreeStreet},
 };
 
 constexpr TReportType kNetworkSections[] = {rptArt,   rptNet1,        rptNet2,
                                             rptFile1, rptTimeTracker, rptFile2};
 
+bool IsLinkedToSignal(const TCNode& signal) {
+    bool linked = false;
+    ForEachApproach(signal, [&](const TCApproach& approach) {
+        int entry = 0;
+        const int far = signal.FindNextIntersection(approach.mApproachId, entry, false);
+        linked |= far > 0 && far != signal.mNodeId && signal.GetNodeNet().NetNode(far)->IsSignal();
+    });
+    return linked;
+}
+constexpr NodeKind kLinkedSignal{"link between two signals", [](const TCNode& node) {
+                                     return node.IsSignal() && IsLinkedToSignal(node);
+                                 }};
+
+std::string ReasonForNoArterial(const TReportInfo& selection, TSNetwork& net) {
+    const std::vector<std::string>& names = selection.FArterials[rptArt];
+    if (names.empty()) return "No arterial is marked in its options.";
+    const auto isThere = [&](const std::string& name) {
+        return !DirectionsOfArterial(net, name, selection.FCurZone, selection.FReportNodeId,
+                                     &TCNode::IsSignal)
+                    .empty();
+    };
+    return std::ranges::any_of(names, isThere) ? "" : "Its arterials have no signal here.";
+}
+
 } // namespace
+
+std::string ReasonForNoPages(TReportType type, const TReportInfo& selection, TSNetwork& net) {
+    if (type == rptArt) return ReasonForNoArterial(selection, net);
+    const auto section = std::ranges::find(kSections, type, &SectionRow::type);
+    if (section == std::end(kSections) && type != rptCoordinatability) return {};
+    const NodeKind& needed = type == rptCoordinatability ? kLinkedSignal : section->prints;
+    const bool found = std::ranges::any_of(net.nodes, [&](const auto& node) {
+        return node && node->IsIntersection() &&
+               net.IsIntInScope(node->mNodeId, selection.FCurZone, selection.FReportNodeId) &&
+               needed.includes(*node);
+    });
+    return found ? "" : std::string("There is no ") + needed.name + ".";
+}
 
 TReportWriter::TReportWriter(TReportInfo& a_reportInfo, TSNetwork& a_net, IReportHost& a_host)
     : FReportWriterNet(a_net), FReportInfo(a_reportInfo), FReportImage(a_net), host(a_host),
@@ -163,8 +230,7 @@ void TReportWriter::WriteSections() {
 
 void TReportWriter::WriteIntersection(TCNode& node) {
     for (const SectionRow& section : kSections)
-        if (FReportInfo.FReportTypeSet.Has(section.type) &&
-            (node.IsSignal() || !section.signalsOnly))
+        if (FReportInfo.FReportTypeSet.Has(section.type) && section.prints.includes(node))
             section.write(*this, node);
 }
 

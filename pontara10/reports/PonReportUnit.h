@@ -4,6 +4,9 @@
 
 class TSNetwork;
 
+// What the chosen intersections lack for this report to have a page; empty when it has some.
+std::string ReasonForNoPages(TReportType type, const TReportInfo& selection, TSNetwork& net);
+
 // Writes the reports of a selection to the printer, to a page of a preview or to a text file.
 //
 // A section clears the image, sets the page's titles, fills the image and renders it; it decides

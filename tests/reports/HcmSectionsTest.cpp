@@ -135,6 +135,31 @@ TEST_F(HcmSections, ATwoWayStopHasTheManualsFigures) {
     EXPECT_THAT(text, HasSubstr("~: Volume exceeds capacity"));
 }
 
+TEST_F(HcmSections, ATwoWayStopHasItsBaysInMetres) {
+    LayPublishedTee(town, 240, 160);
+    town.Change([&] {
+        town.build.Bays(1, "WB", 200, 0);
+        town.Leg(WB).mFStorageLanes[SIM_LEFT] = MakeOverridden(1);
+    });
+    Print(town.net, rptHCM2010TWSCDetail);
+    EXPECT_EQ(Movement("WBL", "Storage Length"), "200");
+    town.net.convertUnits(true);
+    Print(town.net, rptHCM2010TWSCDetail);
+    EXPECT_EQ(Movement("WBL", "Storage Length"), "61.0");
+}
+
+// 900 left turns from the side street have room for some 270.
+TEST_F(HcmSections, WhereTrafficHasNoDelayNoSumOfDelaysIsTold) {
+    LayPublishedTee(town, 240, 160);
+    const auto total = [&] {
+        Print(town.net, {rptHCMUnsig, rptNet1});
+        return Row(text, "Average Delay").back() + " " + Row(text, "Total Delay (hr)").at(0);
+    };
+    EXPECT_EQ(total(), "4.1 1"); // (160 x 8.3 + 160 x 14.9) / 900
+    town.Change([&] { town.Group(NB, LN_LEFT_TURN).mLaneGroupVolume = 900; });
+    EXPECT_EQ(total(), "Err Err");
+}
+
 TEST_F(HcmSections, EveryFreeApproachHasItsCrosswalks) {
     LayPublishedTee(town, 240, 160);
     town.Signs({}); // more than one image holds

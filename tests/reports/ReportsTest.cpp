@@ -169,6 +169,13 @@ TEST_F(Reports, APreviewPageIsTheSameHoweverItWasReached) {
     }
 }
 
+// It takes the rest of the second page to within less than a line.
+TEST_F(Reports, ASplitDiagramThatFitsStaysOnThePage) {
+    Open("Harbor Boulevard.pon");
+    info.FReportNodeId = 1;
+    EXPECT_THAT(FileContent(Pdf(rptInt1, folder / "signal.pdf")), HasSubstr("/Count 2\n"));
+}
+
 TEST_F(Reports, EveryReportOfTheSamplesEndsWithAnyFontAndChangesNothing) {
     for (const auto& [sample, points] :
          {std::pair{"Harbor Boulevard.pon", 10}, {"Downtown.pon", 200}}) {
@@ -213,6 +220,41 @@ TEST_F(Reports, TheDialogKeepsWhatWasChosenForTheNetwork) {
     EXPECT_THAT(stored.FArterials[rptNet1], ElementsAre("Main"));
     EXPECT_EQ(stored.FIntReportOptions[rptInt1].ToBits(), 0x23FFu);
     EXPECT_EQ(stored.FMOEReportOptions[rptFile1].ToBits(), 0x6E8u);
+}
+
+// Neither is there a roundabout nor is an arterial marked, and a study's report is no text.
+TEST_F(Reports, TheDialogTellsWhatHasNothingToPrintAndStays) {
+    TfrmReportSetup dialog(nullptr, net, reportHost);
+    ScriptedPrompts prompts{{}, {}, {}, {.files = {folder / "chosen.txt"}}};
+    const auto choose = [&](const char* group, const char* report, Qt::KeyboardModifiers held) {
+        auto* tree = dialog.findChild<QTreeWidget*>();
+        for (QTreeWidgetItem* item : tree->findItems(report, Qt::MatchRecursive))
+            if (item->parent() && item->parent()->text(0) == group) tree->setCurrentItem(item);
+        QTest::keyClick(tree, Qt::Key_Space, held);
+    };
+    const auto saveText = [&] {
+        for (QPushButton* button : dialog.findChildren<QPushButton*>())
+            if (button->text() == "Save &Text") button->click();
+    };
+    QTimer::singleShot(0, [&] {
+        choose("Traffic Impact Analysis", "Distribution", {});
+        saveText();
+        choose("HCM 6th Roundabout", "Detail", {});
+        choose("Other", "Arterial Level of Service", Qt::ControlModifier);
+        saveText();
+        EXPECT_TRUE(dialog.isVisible());
+        choose("Intersection", "Volumes", Qt::ControlModifier);
+        saveText();
+    });
+    dialog.Show(0);
+    ASSERT_EQ(prompts.asked.size(), 4u);
+    EXPECT_THAT(prompts.asked[0], HasSubstr("not saved as text"));
+    for (const int question : {1, 2}) {
+        EXPECT_THAT(prompts.asked[question],
+                    HasSubstr("HCM 6th Roundabout, Detail: There is no roundabout."));
+        EXPECT_THAT(prompts.asked[question], HasSubstr("No arterial is marked in its options."));
+    }
+    EXPECT_THAT(FileContent(folder / "chosen.txt"), testing::StartsWith("Volume"));
 }
 
 } // namespace

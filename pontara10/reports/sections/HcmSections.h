@@ -4,8 +4,8 @@
 class TCNode;
 class TReportWriter;
 
-// The sections of HCM 2010 and of the 6th edition. Each runs its analysis afresh, and prints
-// nothing for a node of another kind.
+// The sections of HCM 2010 and of the 6th edition. Each runs its analysis afresh, for a node
+// of its kind.
 
 // HcmSections_Signal.cpp
 template <class E> void DoCreateReportSignalizedSummary(TReportWriter& writer, TCNode& node);

@@ -76,11 +76,10 @@ template <class E> void DoCreateReportBicycle(TReportWriter& writer, TCNode& nod
 }
 
 template <class E> void DoCreateReportRoundabout(TReportWriter& writer, TCNode& node) {
-    if (!node.IsUnsig() || node.mUnsigNodeType != CIRCLE_CONTROLLER_TYPE) return;
     RoundaboutCalc<E> calculator(writer.FReportWriterNet.Drawn().Terrain());
-    if (!calculator.SetRoundaboutNode(node.mNodeId)) return;
-    calculator.CalculateLegs();
+    const std::string refusal = calculator.Analyse(node.mNodeId);
     BeginHcmSection(writer, node, std::string(E::shortName) + " Roundabout");
+    if (!refusal.empty()) return RenderRefusal(writer, refusal);
     auto columns =
         ColumnsFor(writer, E::is6th ? rptHCM6thRoundaboutDetail : rptHCM2010RoundaboutDetail, node);
     const auto lane = [&](Column& c) {

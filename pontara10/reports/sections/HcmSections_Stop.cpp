@@ -83,7 +83,7 @@ std::string StorageLength(Column& c) {
     if (bay != STORAGE_LEFT && bay != STORAGE_RIGHT) return "-";
     const auto side = bay == STORAGE_LEFT ? SIM_LEFT : SIM_RIGHT;
     return OverridableValue(c.approach->mFStorageLanes[side]) >= 1
-               ? IntToAnsiStr(c.approach->mStorageLength[side])
+               ? c.Distance(c.approach->mStorageLength[side])
                : "-";
 }
 
@@ -280,7 +280,6 @@ void WriteCrosswalks(TSReportImage& image, const TwscCrosswalk& main) try {
 } // namespace
 
 template <class E> void DoCreateReportAWSC(TReportWriter& writer, TCNode& node) {
-    if (!node.IsUnsig() || !AllWaySupport::IsCurrentIntersectionAllWayStop(node)) return;
     const auto analysis = StopAnalysis<E>::RunAllWay(node);
     BeginHcmSection(writer, node, std::string(E::shortName) + " AWSC");
     if (!analysis.allWay)
@@ -309,9 +308,6 @@ template <class E> void DoCreateReportAWSC(TReportWriter& writer, TCNode& node) 
 }
 
 template <class E> void DoCreateReportTWSC(TReportWriter& writer, TCNode& node) {
-    if (!node.IsUnsig() || node.mUnsigNodeType == CIRCLE_CONTROLLER_TYPE ||
-        AllWaySupport::IsCurrentIntersectionAllWayStop(node))
-        return;
     const auto analysis = StopAnalysis<E>::RunTwoWay(node);
     BeginHcmSection(writer, node, std::string(E::shortName) + " TWSC");
     if (!analysis.twoWay)

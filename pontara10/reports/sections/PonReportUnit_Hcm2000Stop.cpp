@@ -260,7 +260,6 @@ void AddRefusal(TSReportImage& image, std::initializer_list<const char*> lines) 
 } // namespace
 
 void TReportWriter::DoCreateReportHCM2000Unsignalized(TCNode& intersection) {
-    if (!intersection.IsUnsig()) return;
     auto& node = static_cast<TCUnsig&>(intersection);
     PerformUnsigCalc(node);
     BeginSection(node, "HCM Unsignalized Intersection Capacity Analysis");
