@@ -42,15 +42,14 @@ double twoStageCapacity(int storage, double stage1, double stage2, double majorL
     if (stage1 == overCapacity || stage2 == overCapacity) return overCapacity;
     const double factor = round3(1 - 0.32 * std::exp(-1.3 * std::sqrt(storage)));
     const double second = stage2 - majorLeft;
-    if (second - oneStage == 0) return notComputed;
-    const double y = round3((stage1 - oneStage) / (second - oneStage));
-    const double divisor = std::pow(y, storage + 1.0) - 1;
-    if (y != 1 && divisor == 0) return notComputed;
-    const double total =
-        y == 1 ? factor / (storage + 1.0) * (storage * second + oneStage)
-               : factor / divisor * (y * (std::pow(y, storage) - 1) * second + (y - 1) * oneStage);
-    return total < 0 ? overCapacity
-                     : total; // the major left turns alone take more than the second stage holds
+    if (second < 0) return overCapacity; // the major left turns alone take more than it holds
+    // Where the second stage serves no more than a crossing at once, the formula below has poles
+    // and grows without end; this is what it comes to just before.
+    if (second <= oneStage) return factor * second;
+    const double y = round3(std::max(stage1 - oneStage, 0.0) / (second - oneStage));
+    if (y == 1) return factor / (storage + 1.0) * (storage * second + oneStage);
+    return factor / (std::pow(y, storage + 1.0) - 1) *
+           (y * (std::pow(y, storage) - 1) * second + (y - 1) * oneStage);
 }
 
 static void setTwoStageCapacity(Movement& movement, int storage, double majorLeft) {

@@ -254,7 +254,9 @@ TEST(TwoWayStopSteps, QueueFreeProbability) {
 TEST(TwoWayStopSteps, TwoStageCapacity) {
     EXPECT_NEAR(twoStageCapacity(1, 600, 700, 100, 400), 456.5, 1e-9); // 0.913 / 2 x (600 + 400)
     EXPECT_EQ(twoStageCapacity(1, -2, 700, 100, 400), -2);
-    EXPECT_EQ(twoStageCapacity(1, 600, 500, 100, 400), -1);
+    // No more than the second stage can take beside the major left turns: 0.913 x 400, 0.913 x 40
+    EXPECT_NEAR(twoStageCapacity(1, 600, 500, 100, 400), 365.2, 1e-9);
+    EXPECT_NEAR(twoStageCapacity(1, 450, 340, 300, 250), 36.52, 1e-9);
     EXPECT_EQ(twoStageCapacity(1, 600, 300, 500, 100),
               -2); // the median is full of left-turning traffic
 }
