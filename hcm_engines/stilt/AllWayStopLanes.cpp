@@ -184,9 +184,8 @@ const Approach* widest(Intersection& node, const Approach& a, int from, int to) 
     return found;
 }
 
-// By lanes: own, of the opposing approach, of the wider conflicting one. Where nobody crosses, as
-// at a street that only leads away, it is the group for one lane: without a group the headways were
-// 0.
+// By lanes: own, of the opposing approach, of the wider conflicting one. Where nobody crosses it is
+// the group for one conflicting lane; the manual has none, and without a group there is no headway.
 int GeometryGroupOf(int approaches, int own, int opposing, int conflicting) {
     constexpr int groups[3][4][4] = {
         {{1, 1, 2, 7}, {1, 1, 2, 7}, {5, 5, 6, 8}, {7, 7, 8, 8}},

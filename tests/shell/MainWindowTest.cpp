@@ -276,6 +276,7 @@ TEST_F(MainWindow, AnalysesThatRefuseANodeSayWhyAndOpenNothing) {
     EXPECT_EQ(opened(kRoundabout, HCMRequest::HCM6th), cwHCM6thRoundaboutPropertyForm);
     EXPECT_TRUE(log.lines.empty());
 
+    window.DoOpenPropertyForm(cwMap, kSignal, 0, false, fvUseCurrent); // an open sheet tells it too
     net.NetNode(kRoundabout)->GetLG(kNorthbound, LN_THRU)->SetData(3, IT_LANE_GROUP_LANES);
     net.NetNode(kSignal)->GetApproach(kNorthbound)->SetData(70, itSpeed);
     EXPECT_EQ(opened(kRoundabout, HCMRequest::HCM6th), cwMap);
