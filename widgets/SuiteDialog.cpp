@@ -25,7 +25,10 @@ QDialogButtonBox* SuiteDialog::OkCancelButtons(const QString& ok, const QString&
     if (!ok.isEmpty()) okButton = buttons->addButton(ok, QDialogButtonBox::AcceptRole);
     if (!cancel.isEmpty()) cancelButton = buttons->addButton(cancel, QDialogButtonBox::RejectRole);
     if (QPushButton* first = okButton ? okButton : cancelButton) first->setDefault(true);
-    connect(buttons, &QDialogButtonBox::accepted, this, [this] { Guarded([this] { accept(); }); });
+    connect(buttons, &QDialogButtonBox::accepted, this, [this] {
+        okButton->setFocus(); // Enter leaves it in a box, which has to check its text first
+        Guarded([this] { accept(); });
+    });
     connect(buttons, &QDialogButtonBox::rejected, this, [this] { Guarded([this] { reject(); }); });
     return buttons;
 }

@@ -7,6 +7,7 @@
 namespace {
 
 constexpr int kMinutesPerDay = 1440;
+constexpr char kSeparators[] = ":.hH"; // files and people come from everywhere
 
 // Removes the designator where its first letter stands, so that "5p" is understood as well as "5
 // pm".
@@ -30,7 +31,7 @@ std::string MinutesToHHMMStr(int32_t minutes) {
 }
 
 int32_t HHMMStrToMinutes(std::string_view text) {
-    if (text.find(':') != std::string_view::npos) return StrToMinutes(text);
+    if (text.find_first_of(kSeparators) != std::string_view::npos) return StrToMinutes(text);
     const int32_t v = StrToIntLoose(text);
     return v - v / 100 * 40;
 }
@@ -45,14 +46,12 @@ int32_t StrToMinutes(std::string_view text) {
         pm = RemoveDesignator(time, "pm");
     }
 
-    std::string mark = UpperCase(Regional().timeSeparator);
-    if (time.find(mark) == std::string::npos) mark = ":"; // files come from everywhere
-    const auto separator = time.find(mark);
+    const auto separator = time.find_first_of(UpperCase(Regional().timeSeparator) + kSeparators);
     const int32_t number = StrToIntLoose(time);
     int64_t hours = number / 100, minutes = number % 100;
-    if (separator != std::string::npos) {
-        hours = StrToIntLoose(std::string_view(time).substr(0, separator));
-        minutes = StrToIntLoose(std::string_view(time).substr(separator + mark.size()));
+    if (separator != std::string::npos && number < 100) { // "715.0" is a spreadsheet's 715
+        hours = number;
+        minutes = StrToIntLoose(std::string_view(time).substr(separator + 1));
     }
     if (hours == 12 && (am || pm)) hours = 0;
     if (pm && hours < 12) hours += 12; // "13:05 pm" is five past one in the afternoon

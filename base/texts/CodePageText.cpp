@@ -16,6 +16,7 @@ char32_t CodePoint(unsigned char byte) {
 
 unsigned char ByteOf(char32_t point) {
     if (point < 0x80 || (point >= 0xA0 && point < 0x100)) return static_cast<unsigned char>(point);
+    if (point == 0x202F) return 0xA0; // the narrow no-break space, which divides digits in French
     const auto found = std::find(kUpperControls.begin(), kUpperControls.end(), point);
     return found == kUpperControls.end()
                ? '?'

@@ -2,6 +2,7 @@
 #include "Arithmetic.h"
 #include "CodePageText.h"
 #include "RegionalFormats.h"
+#include <algorithm>
 #include <array>
 #include <chrono>
 #include <cmath>
@@ -80,6 +81,22 @@ std::optional<TDateTime> ReadDate(std::string_view text, char separator, std::st
                               day{static_cast<unsigned>(fields.day)}};
     if (fields.year < 1 || !date.ok() || !ReadTime(std::string(text), fields)) return std::nullopt;
     return EncodeDateTime(fields);
+}
+
+std::optional<TDateTime> ReadDateInOrder(std::string_view text, std::string_view order) {
+    const std::string trimmed = Trim(text);
+    for (const char separator : {'/', '-', '.', ' '})
+        if (const auto date = ReadDate(trimmed, separator, order)) return date;
+    return std::nullopt;
+}
+
+std::string RegionalOrder() { // "DMY" for "dd.MM.yyyy"
+    const std::string& format = Regional().shortDate;
+    std::string order = "dMy";
+    std::ranges::sort(order, {}, [&](char field) { return format.find(field); });
+    order = UpperCase(order);
+    if (format.find("MMM") != std::string::npos) order[order.find('M')] = 'N';
+    return order;
 }
 
 } // namespace
@@ -163,11 +180,14 @@ std::string DateToDisplayText(bool useLocale, TDateTime date) {
 }
 
 std::optional<TDateTime> ReadDateText(std::string_view text) {
-    const std::string trimmed = Trim(text);
-    for (const char separator : {'/', '-', '.', ' '})
-        for (const char* order : {"MDY", "DMY", "YMD", "YDM", "NDY", "YND"})
-            if (const auto date = ReadDate(trimmed, separator, order)) return date;
+    for (const char* order : {"MDY", "DMY", "YMD", "YDM", "NDY", "YND"})
+        if (const auto date = ReadDateInOrder(text, order)) return date;
     return std::nullopt;
+}
+
+std::optional<TDateTime> ReadShownDate(std::string_view text) {
+    const auto date = ReadDateInOrder(text, RegionalOrder());
+    return date ? date : ReadDateText(text);
 }
 
 TDateTime TextToDate(std::string_view text) {

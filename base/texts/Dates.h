@@ -22,5 +22,6 @@ std::string FormatDateTime(std::string_view format, TDateTime when);
 
 std::string DateToDisplayText(bool useLocale,
                               TDateTime date); // in the region's short format, or MM/DD/YYYY
-std::optional<TDateTime> ReadDateText(std::string_view text); // in any usual order
+std::optional<TDateTime> ReadDateText(std::string_view text);  // in any usual order, month first
+std::optional<TDateTime> ReadShownDate(std::string_view text); // the same, the region's order first
 TDateTime TextToDate(std::string_view text); // the same; the present moment for what is no date

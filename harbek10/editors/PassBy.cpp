@@ -87,7 +87,7 @@ TfrmEditPassBy::TfrmEditPassBy(QWidget* owner, TdmData& module, const PassByRate
 
 bool TfrmEditPassBy::CanSave() {
     return FTitleID > 0 && cbDOW->Chosen() != 0 && cbVersion->Chosen() != 0 &&
-           QLocale().toDouble(edRate->text()) >= 0.01;
+           edRate->Typed().value_or(0) >= 0.01;
 }
 
 bool TfrmEditPassBy::SaveRate() {

@@ -1,5 +1,7 @@
 #include "ApproachInfoGrid.h"
 #include "LaneArrows.h"
+#include "NumberInput.h"
+#include "StoredText.h"
 #include "TextFields.h"
 
 namespace ostrel {
@@ -7,7 +9,8 @@ namespace ostrel {
 namespace {
 
 using CellKind = CGridCtrl::CellKind;
-constexpr int kColumns = 1 + 3 * kDirectionCount, kRowHeight = 18, kMovementWidth = 47;
+constexpr int kColumns = 1 + 3 * kDirectionCount, kRowHeight = 18, kMovementWidth = 47,
+              kDecimals = 2;
 
 struct Row {
     const char* title;
@@ -165,12 +168,16 @@ int ApproachInfoGrid::SetValue(Intersection& intersection, int row, int col) {
     Approach* approach = intersection.FindApproach(DirectionIndexToBit((col - 1) / 3));
     if (!approach || !kRows[row].property) return -1;
     const int turn = (col - 1) % 3;
-    const std::string text = grid.GetCells(col, row);
-    const int32_t number = ToInteger(text);
+    std::string text = grid.GetCells(col, row);
     PropertyBase& property = kRows[row].property(*approach, turn);
-    const bool isText = dynamic_cast<StringProperty*>(&property) != nullptr;
-    const double least = row == arGrowth ? -100 : 0;
-    if (!isText && !text.empty() && NumberIn(text).value_or(-HUGE_VAL) < least) return -1;
+    if (!text.empty() && !dynamic_cast<StringProperty*>(&property)) {
+        const bool isReal = dynamic_cast<DoubleProperty*>(&property) != nullptr;
+        const auto typed = TypedNumber(ShownText(text), isReal ? kDecimals : 0);
+        const double least = row == arGrowth ? -100 : 0;
+        if (!typed || ToReal(*typed) < least) return -1;
+        text = *typed;
+    }
+    const int32_t number = ToInteger(text);
     if (row == arLanes) {
         if (!std::ranges::count(LaneChoices(turn), number)) return -1;
         static_cast<IntProperty&>(property).Set(LanePictures()[number].lanes);

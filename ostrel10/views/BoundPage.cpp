@@ -1,8 +1,10 @@
 #include "BoundPage.h"
 #include "Chart.h"
+#include "NumberInput.h"
 #include "StoredText.h"
 #include "TextFields.h"
 #include <QAbstractButton>
+#include <QApplication>
 
 static void LoadPages() {
     Q_INIT_RESOURCE(pages);
@@ -128,11 +130,13 @@ void BoundPage::BindInputs() {
             const QString typed = GetControlText(control);
             if (std::exchange(shownTexts[input.name], typed) == typed)
                 return; // its rounded text must not replace the value
-            const std::string text = StoredText(typed);
-            if (text.empty() || NumberIn(text))
-                StoreNumber(input, *property,
-                            dynamic_cast<DoubleProperty*>(property) ? ToReal(text)
-                                                                    : ToInteger(text));
+            const bool isReal = dynamic_cast<DoubleProperty*>(property) != nullptr;
+            const auto number =
+                TypedNumber(typed.isEmpty() ? "0" : typed, isReal ? input.decimals : 0);
+            if (number)
+                StoreNumber(input, *property, isReal ? ToReal(*number) : ToInteger(*number));
+            else
+                QApplication::beep();
             SetControlText(input.name, shownTexts[input.name] = TextOf(input, property));
         });
 }

@@ -1,5 +1,7 @@
 #include "TimeGrid.h"
+#include "NumberInput.h"
 #include "Prompts.h"
+#include "StoredText.h"
 #include "TextFields.h"
 
 namespace ostrel {
@@ -247,7 +249,9 @@ int TimeGrid::SetValue(Intersection& intersection, int row, int col) {
                 {"Approach does not exist. Add approach in Site Information tab.", mtWarning});
         return -1;
     }
-    const std::string text = grid.GetCells(col, row);
+    const std::string typed = grid.GetCells(col, row);
+    const std::string text =
+        TypedNumber(ShownText(typed), kind == CountKind::Delays).value_or(typed);
     const auto number = ReadCount(text.empty() ? "0" : text);
     if (!number || (kind != CountKind::Delays && *number != std::trunc(*number))) {
         Prompts().Message({"\"" + text + "\" is no count. Please enter a number from 0 to " +

@@ -92,11 +92,7 @@ int AnsiTextToDateInt(std::string_view text) {
 }
 
 std::string DateToFileText(int day) {
-    const std::string& shortDate = Regional().shortDate;
-    const std::size_t separator = shortDate.find_first_of("/.-");
-    const std::string between =
-        separator == std::string::npos ? "/" : shortDate.substr(separator, 1);
-    return FormatDateTime("MM" + between + "DD" + between + "YYYY", day);
+    return DateToDisplayText(false, day);
 }
 
 int DateFromFileName(const std::filesystem::path& file) {

@@ -150,6 +150,6 @@ SIM_FieldEnum LegIdField(int approach);
 
 std::optional<double> AnsiTextToDate(std::string_view text); // in any usual order
 int AnsiTextToDateInt(std::string_view text);                // its day, -1 for what is no date
-std::string DateToFileText(int day);                     // MM/DD/YYYY, with the region's separator
-int DateFromFileName(const std::filesystem::path& file); // "V160315.csv"; -1 for none
-int NumberFromFileName(const std::filesystem::path& file); // "TMC12.vol" is 12
+std::string DateToFileText(int day);                         // MM/DD/YYYY in every region
+int DateFromFileName(const std::filesystem::path& file);     // "V160315.csv"; -1 for none
+int NumberFromFileName(const std::filesystem::path& file);   // "TMC12.vol" is 12

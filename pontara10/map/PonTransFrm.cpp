@@ -1,6 +1,7 @@
 #include "PonTransFrm.h"
 #include "ActivityLog.h"
 #include "IntegerGeometry.h"
+#include "NumberInput.h"
 #include "PonApproachIds.h"
 #include "PonNodeUnit.h"
 #include <cmath>
@@ -24,6 +25,8 @@ void MapTransformation::TransformPoint(PointInfo& point) const {
 }
 
 namespace {
+
+constexpr int kFactorDecimals = 9;
 
 // Everything of a node that has a place on the map.
 template <typename Node, typename Action> void ForEachPoint(Node& node, Action action) {
@@ -57,16 +60,6 @@ bool StaysInTheWorld(const TCNetwork& net, const MapTransformation& transformati
                 ForEachPoint(*node, [&](PointInfo point) { transformation.TransformPoint(point); });
         return true;
     } catch (const ArithmeticError&) { return false; }
-}
-
-// The blanks and commas that users put into numbers do not count.
-double ReadNumber(const QLineEdit& edit) {
-    QString text = edit.text();
-    const bool negative = text.contains('-');
-    text.remove(' ').remove(',').remove('-');
-    const double value = text.toDouble();
-    if (!std::isfinite(value)) return 0;
-    return negative ? -value : value;
 }
 
 } // namespace
@@ -123,6 +116,8 @@ Ttransfrm::Ttransfrm(TCNetwork& net, const PointInfo& base, QWidget* owner)
     form->addRow("Scale Factor, multiply distances about base point:", ScaleEdt);
     form->addRow("Rotate Map, degrees clockwise around base point:", RotateEdt);
     rows->addLayout(form);
+    for (QLineEdit* coordinate : {OldX, OldY, NewX, NewY}) KeepNumberIn(*coordinate, net.MetDec());
+    for (QLineEdit* factor : {ScaleEdt, RotateEdt}) KeepNumberIn(*factor, kFactorDecimals);
 
     auto* buttons = OkCancelButtons();
     rows->addWidget(buttons);
@@ -137,7 +132,8 @@ MapTransformation Ttransfrm::Read() const {
         return PointInfo{read(x), read(y), 0};
     };
     MapTransformation read{point(*OldX, *OldY), point(*NewX, *NewY),
-                           std::fmod(ReadNumber(*RotateEdt), 360), ReadNumber(*ScaleEdt)};
+                           std::fmod(RotateEdt->text().toDouble(), 360),
+                           ScaleEdt->text().toDouble()};
     if (read.rotation < 0) read.rotation += 360;
     if (read.scale == 0) read.scale = 1;
     return read;

@@ -36,5 +36,10 @@ TEST(Dates, CountDaysFromTheEndOf1899) {
     SetRegional({.shortDate = "d.M.yy"});
     EXPECT_EQ(DateToDisplayText(true, 44259), "4.3.2021");
     EXPECT_EQ(DateToDisplayText(false, 44259), "03/04/2021");
+    EXPECT_EQ(ReadShownDate("4.3.2021"), 44259);
+    EXPECT_EQ(ReadShownDate("2021-03-04"), 44259);
+    EXPECT_EQ(ReadDateText("03/04/2021"), 44259); // files have the month first everywhere
+    SetRegional({.shortDate = "d MMM yyyy"});
+    EXPECT_EQ(ReadShownDate(DateToDisplayText(true, 44259)), 44259);
     SetRegional(former);
 }

@@ -57,8 +57,14 @@ TEST(Helpers, ClockTimes) {
     EXPECT_EQ(MinutesToTimeStr(1035), "5:15 pm");
     EXPECT_EQ(MinutesToTimeStr(0), "12:00 am");
     EXPECT_EQ(MinutesToHHMMStr(615), "1015");
-    for (const auto& [text, minutes] :
-         {std::pair{"1015", 615}, {"10:15", 615}, {"7:05", 425}, {"5:15 PM", 1035}, {"", 0}})
+    for (const auto& [text, minutes] : {std::pair{"1015", 615},
+                                        {"10:15", 615},
+                                        {"7:05", 425},
+                                        {"7h15", 435},
+                                        {"7.15", 435},
+                                        {"715.0", 435},
+                                        {"5:15 PM", 1035},
+                                        {"", 0}})
         EXPECT_EQ(HHMMStrToMinutes(text), minutes) << text;
 
     // What one region writes, the others read.

@@ -260,13 +260,34 @@ TEST_F(SheetTest, SettingsAreLimitedOnOkAndOtherwiseStayAsTheyAre) {
     });
     settings.Show(cwMap);
     EXPECT_NEAR(net.GetStopThresholdSpeed(), 9.5, 0.001);
+}
 
-    const LogLines log;
-    for (const auto& [typed, corrected] :
-         {std::pair{"3.", "3."}, {"-4", "0"}, {"12000", "9999.99"}, {"7x", "7"}})
-        EXPECT_EQ(CorrectedEmissionText(typed), corrected);
-    CorrectedEmissionText("1.2.");
-    EXPECT_EQ(log.lines.size(), 1u);
+TEST_F(SheetTest, SettingsAreTypedWithEitherPointAndKeptWhereTheyAreNone) {
+    net.convertUnits(true);
+    TNetSettings settings(nullptr, net);
+    const double nox = net.mEmissionsMetricNOX;
+    InDialog(settings, [&] {
+        QLineEdit* edit = nullptr;
+        for (const auto& [name, typed] : {std::pair{"AllRedTxt", "1,5"},
+                                          {"mStopThresholdSpeedEdit", "9,7"},
+                                          {"edtMetricCO", "69,9"},
+                                          {"edtMetricNOX", "1.2.3"},
+                                          {"edtMetricVOC", "12000"}}) {
+            edit = settings.findChild<QLineEdit*>(name);
+            for (QWidget* page = edit; page; page = page->parentWidget())
+                if (settings.Pages->indexOf(page) >= 0) settings.Pages->setCurrentWidget(page);
+            edit->setFocus();
+            edit->selectAll();
+            QTest::keyClicks(edit, typed);
+        }
+        QTest::keyClick(edit, Qt::Key_Return);
+    });
+    settings.Show(cwTiming);
+    EXPECT_EQ(net.allRedTime, 15);
+    EXPECT_NEAR(net.GetStopThresholdSpeed(), 9.7, 1e-4); // km/h, as it was typed
+    EXPECT_EQ(double{net.mEmissionsMetricCO}, 69.9);
+    EXPECT_EQ(double{net.mEmissionsMetricNOX}, nox);
+    EXPECT_EQ(double{net.mEmissionsMetricVOC}, 9999.99);
 }
 
 // Into the link from node 1 to node 2 come EBT 640, NBR 90 and SBL 60: 790 vehicles.

@@ -77,8 +77,13 @@ TEST(NodeCompliance, EachRuleGivesItsMessage) {
          },
          ""},
         {[](TestSignal& s) { s.Leg("EB").mApproachSpeed = 56; }, "25 and 55 mph", "25 to 55 mph."},
-        {[](TestSignal& s) { s.net.convertUnits(true), s.Leg("EB").mApproachSpeed = 40; },
+        {[](TestSignal& s) { s.net.convertUnits(true), s.Leg("EB").mApproachSpeed = 39; },
          "25 and 55 mph", "25 to 55 mph."},
+        {[](TestSignal& s) { // 25 and 55 mph
+             s.net.convertUnits(true);
+             s.Leg("EB").mApproachSpeed = 40, s.Leg("WB").mApproachSpeed = 89;
+         },
+         ""},
         {[](TestSignal& s) { s.Phase(7).mPhaseYellowTime = 29; }, "yellow change"},
         {[](TestSignal& s) { s.Phase(7).mPhaseAllRedtime = 61; }, "red clearance"},
         {[](TestSignal& s) { s.Phases("NB", LN_RIGHT_TURN, {}, {-1}); }, "free right turn mode."},

@@ -389,6 +389,22 @@ TEST_F(MapWindow, AClickOnADiagramMarksItsMovement) {
     EXPECT_EQ(Picture(), before);
 }
 
+TEST_F(MapWindow, TheTransformationIsTypedWithEitherPoint) {
+    Ttransfrm dialog(net, {100, 0, 0}, nullptr);
+    const auto boxes = dialog.findChildren<QLineEdit*>();
+    ASSERT_EQ(boxes.size(), 6);
+    const auto type = [](QLineEdit& box, const char* text) {
+        box.selectAll();
+        QTest::keyClicks(&box, text);
+        QTest::keyClick(&box, Qt::Key_Return);
+    };
+    type(*boxes[4], "1,5");
+    type(*boxes[5], "-12.5");
+    type(*boxes[5], "1.2.3"); // refused
+    EXPECT_EQ(dialog.Read().scale, 1.5);
+    EXPECT_EQ(dialog.Read().rotation, 347.5);
+}
+
 TEST_F(MapWindow, TheMapIsTurnedClockwiseAndNeverLeavesTheWorld) {
     DrawCrossing();
     const int east = net.NodeInPoint({200, 0, 0}), crossing = Crossing();

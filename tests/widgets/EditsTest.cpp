@@ -16,6 +16,16 @@ TEST(RangeEdit, ReadsAndWritesImpliedDecimals) {
     EXPECT_EQ(edit.text(), "-1.5");
     edit.setText("2.25");
     EXPECT_EQ(edit.GetValue(), 22); // halves to even
+    edit.setText("1,5");
+    EXPECT_EQ(edit.GetValue(), 15);
+    edit.SetRange(20, 90);
+    edit.SetValue(35);
+    for (const char* noNumber : {"", "4+4", "1.2.3"}) {
+        edit.setText(noNumber);
+        EXPECT_EQ(edit.OutputValue(), 35) << noNumber;
+        edit.limitToRange();
+        EXPECT_EQ(edit.text(), "3.5");
+    }
 }
 
 TEST(RangeEdit, LimitsAndColours) {

@@ -155,7 +155,8 @@ TEST_F(PropSheetTest, LimitsWhatIsTyped) {
         const char* typed;
         int value;
         const char* text;
-    } cases[] = {{Width, "12.346", 1235, "12.35"}, {Width, "99", 5000, "50.00"},
+    } cases[] = {{Width, "12.346", 1235, "12.35"}, {Width, "2,5", 250, "2.50"},
+                 {Width, "99", 5000, "50.00"},     {Volume, "1 250", 1250, "1250"},
                  {Volume, "9999", 2000, "2000"},   {Volume, "-3", 0, "0"},
                  {Speed, "5", 10, "10"},           {Phases, "123456789", 0, "12345678"},
                  {Volume, "1,250", 1250, "1250"},  {Volume, "3x5", 35, "35"}};
@@ -168,7 +169,7 @@ TEST_F(PropSheetTest, LimitsWhatIsTyped) {
     }
     posts.clear();
     GoTo(1, Width);
-    for (const char* noNumber : {"2,5", "-"}) {
+    for (const char* noNumber : {"1,250", "6+5", "2.5.5", "-"}) {
         Type(noNumber);
         sheet.PostInput();
         EXPECT_TRUE(posts.empty());

@@ -14,9 +14,9 @@ TEST(FloatEdit, TakesOnlyKeysThatKeepItsTextANumber) {
         int digits;
         double min;
         const char *keys, *text;
-    } cases[] = {{2, 0, "12.345", "12.34"}, {2, 0, ".5", "0.5"}, {0, 0, "1.5", "15"},
-                 {1, -9, "-3", "-3"},       {1, -9, "3-", "3"},  {1, 1, "-3", "3"},
-                 {2, 0, "1a.2.3", "1.23"}};
+    } cases[] = {{2, 0, "12.345", "12.34"}, {2, 0, ".5", "0.5"},   {0, 0, "1.5", "1.5"},
+                 {1, -9, "-3", "-3"},       {1, -9, "3-", "3"},    {1, 1, "-3", "3"},
+                 {2, 0, "1a.2.3", "1.2.3"}, {2, 0, "12,5", "12,5"}};
     for (const auto& [digits, min, keys, text] : cases) {
         TFloatEdit edit(digits, min, 99);
         edit.clear();
@@ -25,12 +25,16 @@ TEST(FloatEdit, TakesOnlyKeysThatKeepItsTextANumber) {
     }
 }
 
-TEST(FloatEdit, LeavingRoundsBoundsOrRestores) {
+TEST(FloatEdit, LeavingRoundsOrRestores) {
     TFloatEdit edit(2, 0, 50);
     double seenOnExit = 0;
     const auto listening = edit.OnExit.Subscribe([&] { seenOnExit = edit.GetValue(); });
-    for (const auto& [typed, left] :
-         {std::pair{"abc", "7.00"}, {"51", "50.00"}, {"0.375", "0.38"}, {"0.125", "0.12"}}) {
+    for (const auto& [typed, left] : {std::pair{"abc", "7.00"},
+                                      {"51", "7.00"},
+                                      {"2.5.5", "7.00"},
+                                      {"12,5", "12.50"},
+                                      {"0.375", "0.38"},
+                                      {"0.125", "0.12"}}) {
         edit.SetValue(7);
         QFocusEvent in(QEvent::FocusIn, Qt::TabFocusReason),
             out(QEvent::FocusOut, Qt::TabFocusReason);
@@ -40,6 +44,22 @@ TEST(FloatEdit, LeavingRoundsBoundsOrRestores) {
         EXPECT_EQ(edit.text().toStdString(), left);
     }
     EXPECT_EQ(seenOnExit, 0.125);
+}
+
+TEST(FloatEdit, ReadsBothPointsInEveryRegion) {
+    const QLocale former;
+    for (const QLocale::Language language : {QLocale::English, QLocale::German}) {
+        QLocale::setDefault(language);
+        TFloatEdit share(1, 0, 99), whole(0, 0, 99);
+        for (const char* typed : {"12.5", "12,5"}) {
+            for (TFloatEdit* edit : {&share, &whole}) {
+                edit->clear();
+                QTest::keyClicks(edit, typed);
+                EXPECT_EQ(edit->GetValue(), 12.5) << typed;
+            }
+        }
+    }
+    QLocale::setDefault(former);
 }
 
 TEST(SqlGrid, ScrollBarsComeToRestAtEveryHeight) {
@@ -91,9 +111,14 @@ TEST(SqlGrid, EditsReachTheDatabaseAndTheCurrentRowFollowsItsId) {
     grid.PostEdit();
     EXPECT_EQ(grid.Current()->Real("Share"), 12.345) << "only looked at";
 
-    QTest::keyClick(&grid, Qt::Key_F2);
-    QTest::keyClicks(grid.indexWidget(grid.currentIndex()), "250");
-    grid.PostEdit();
+    const auto type = [&](const char* share) {
+        QTest::keyClick(&grid, Qt::Key_F2);
+        QTest::keyClicks(grid.indexWidget(grid.currentIndex()), share);
+        grid.PostEdit();
+    };
+    type("250");
+    EXPECT_EQ(grid.Current()->Real("Share"), 12.345) << "beyond the limit";
+    type("100");
     EXPECT_EQ(grid.Current()->Int("ID"), 5);
     EXPECT_EQ(grid.CellText(2, 1), "100.00%");
     EXPECT_EQ(grid.Sum(1), 132.5);

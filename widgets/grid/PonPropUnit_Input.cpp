@@ -1,4 +1,5 @@
 #include "ActivityLog.h"
+#include "NumberInput.h"
 #include "PonColorSelFrm.h"
 #include "PonGrapHelpUnit.h"
 #include "PonPropInputs.h"
@@ -8,7 +9,6 @@
 #include <QApplication>
 #include <QClipboard>
 #include <QMouseEvent>
-#include <QRegularExpression>
 #include <QScreen>
 #include <QWheelEvent>
 
@@ -34,13 +34,12 @@ bool IsOverrideRow(eRowType type) {
     return type == riOverride || type == riOverDec;
 }
 
-// "1,250", as spreadsheets write it, becomes "1250". False for what is no number: it must not be
-// stored as 0, nor "2,5" as 2.
-bool ReadsAsNumber(std::string& text) {
-    static const QRegularExpression grouped(R"(^\s*[-+]?\d{1,3}(,\d{3})+(\.\d*)?\s*$)"),
-        number(R"(^\s*[-+]?\.?\d[^,]*$)");
-    if (grouped.match(ShownText(text)).hasMatch()) std::erase(text, ',');
-    return number.match(ShownText(text)).hasMatch();
+// "50%" stays a share where the row takes one.
+std::optional<std::string> NumberFor(const TRowInfo& info, const std::string& text) {
+    const bool share = info.RowType == riPercentOK && text.ends_with('%');
+    auto number = TypedNumber(ShownText(text).chopped(share), info.nDecimals);
+    if (number && share) *number += '%';
+    return number;
 }
 
 } // namespace
@@ -241,7 +240,11 @@ void TPropSheet::EnterText(int col, int row, std::string text, const std::string
             return;
         }
         if (IsOverrideRow(info.RowType) && text == calculated) return;
-        if (!text.empty() && !ReadsAsNumber(text)) return QApplication::beep();
+        if (!text.empty()) {
+            const auto number = NumberFor(info, text);
+            if (!number) return QApplication::beep();
+            text = *number;
+        }
         if (info.RowType == riPercentOK && text.find('%') != std::string::npos) {
             value = StrToFixed(text, info.nDecimals);
         } else {

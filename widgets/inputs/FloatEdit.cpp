@@ -1,8 +1,11 @@
 #include "FloatEdit.h"
 #include "CommonExceptionsUnit.h"
+#include "NumberInput.h"
 #include <cmath>
+#include <QApplication>
 #include <QKeyEvent>
 #include <QTimer>
+#include <QToolTip>
 
 TFloatEdit::TFloatEdit(QWidget* parent)
     : QLineEdit(parent), Fdec(QLocale().decimalPoint().front()) {
@@ -21,16 +24,14 @@ double TFloatEdit::Rounded(double value) const {
     return std::nearbyint(value * power) / power;
 }
 
-std::optional<double> TFloatEdit::Parsed() const {
-    if (Fdec != '.' && text().contains('.')) return std::nullopt;
-    bool valid = false;
-    const double number = text().replace(Fdec, '.').toDouble(&valid);
-    return valid && std::isfinite(number) ? std::optional(number) : std::nullopt;
+std::optional<double> TFloatEdit::Typed() const {
+    const auto typed = TypedNumber(text(), Fdigits, Fdec);
+    return typed ? std::optional(QString::fromStdString(*typed).toDouble()) : std::nullopt;
 }
 
 double TFloatEdit::GetValue() {
     if (text().isEmpty() || text() == "-") setText("0");
-    return std::min(std::max(Parsed().value_or(Fmin), Fmin), Fmax);
+    return std::min(std::max(Typed().value_or(Foldval), Fmin), Fmax);
 }
 
 void TFloatEdit::SetValue(double value) {
@@ -69,7 +70,7 @@ void TFloatEdit::focusInEvent(QFocusEvent* event) {
     if (WithinTheWindow(*event))
         Guarded([this] { DoEnter(); });
     else
-        Foldval = Parsed().value_or(Foldval);
+        Foldval = Typed().value_or(Foldval);
 }
 
 void TFloatEdit::focusOutEvent(QFocusEvent* event) {
@@ -88,17 +89,26 @@ void TFloatEdit::DoEnter() {
     OnEnter.Fire();
 }
 
-void TFloatEdit::DoExit() {
-    OnExit.Fire();
-    const auto typed = Parsed();
-    if (!typed) return Refuse(Foldval);
-    const double rounded = Rounded(*typed);
-    if (rounded < Fmin || rounded > Fmax) return Refuse(rounded);
-    SetValue(rounded);
+bool TFloatEdit::Check() {
+    if (text().isEmpty() || text() == "-") setText("0");
+    const auto number = Typed();
+    if (number && Rounded(*number) >= Fmin && Rounded(*number) <= Fmax) return true;
+    const QLocale region;
+    QApplication::beep();
+    QToolTip::showText(
+        mapToGlobal(rect().bottomLeft()),
+        QString("Please enter a number from %1 to %2.")
+            .arg(region.toString(Fmin, 'f', Fdigits), region.toString(Fmax, 'f', Fdigits)),
+        parentWidget());
+    SetValue(Foldval);
+    return false;
 }
 
-void TFloatEdit::Refuse(double instead) {
-    SetValue(instead);
+void TFloatEdit::DoExit() {
+    if (Check()) {
+        OnExit.Fire();
+        return SetValue(Rounded(GetValue()));
+    }
     QTimer::singleShot(0, this, [this] { // a change of focus can't be refused, only taken back
         if (isVisible()) setFocus();
     });
@@ -121,17 +131,19 @@ void TFloatEdit::keyPressEvent(QKeyEvent* event) {
 }
 
 bool TFloatEdit::KeyPress(QChar key) {
-    if (isReadOnly() || ((key < '0' || key > '9') && key != Fdec && key != '-')) return false;
+    static const QString kPoints = ".,", kKeys = "0123456789-' " + kPoints;
+    if (isReadOnly() || !kKeys.contains(key)) return false;
     const int start = hasSelectedText() ? selectionStart() : cursorPosition();
     const QString kept = text().remove(start, selectionLength());
-    if (key == Fdec && (kept.contains(Fdec) || Fdigits == 0)) return false;
     if (key == '-' && (kept.contains('-') || Fmin > 0 || start > 0)) return false;
 
     const QString next = QString(kept).insert(start, key);
-    if (next.contains(Fdec) && next.size() - next.indexOf(Fdec) - 1 > Fdigits) return false;
-    if (next != "-" && next != Fdec) return true;
+    const auto decimals = next.size() - next.indexOf(Fdec) - 1;
+    if (Fdigits > 0 && next.count(Fdec) == 1 && decimals > Fdigits) return false;
+    const bool opensDecimals = Fdigits > 0 && next.size() == 1 && kPoints.contains(key);
+    if (next != "-" && !opensDecimals) return true;
     selectAll();
-    insert(next == "-" ? QString("-0") : QString("0") + Fdec + "0");
+    insert(next == "-" ? QString("-0") : QString("0") + key + "0");
     setSelection(static_cast<int>(text().size()) - 1, 1);
     return false;
 }

@@ -4,16 +4,18 @@
 #include <QLineEdit>
 
 // A text box for one number between two bounds, shown with a fixed count of decimals and the
-// region's decimal separator. It takes only the keys that keep its text a number. A text out of
-// bounds becomes the nearer bound when the box is left, and the box keeps the focus; Escape brings
-// back the value that it had when it was entered.
+// region's decimal separator. It takes only the keys of numbers. When the box is left with what is
+// no number or out of bounds, it says so, takes back the value that it had when it was entered, and
+// keeps the focus; Escape brings that value back too.
 class TFloatEdit : public QLineEdit {
 public:
     explicit TFloatEdit(QWidget* parent = nullptr);
     TFloatEdit(int digits, double min, double max, QWidget* parent = nullptr);
 
-    double GetValue(); // within the bounds; an empty text becomes "0"
+    double GetValue();                   // within the bounds; an empty text becomes "0"
+    std::optional<double> Typed() const; // as it stands; none for what is no number
     void SetValue(double value);
+    bool Check(); // false: what was typed has been refused, and the former value is back
     int Digits() const { return Fdigits; }
     void SetDigits(int digits); // 0 to 18
     double Min() const { return Fmin; }
@@ -22,7 +24,7 @@ public:
     void SetMax(double bound);
 
     Event<> OnEnter;        // after the value has been noted and the text selected
-    Event<> OnExit;         // before the text is checked: it sees the number as typed
+    Event<> OnExit;         // for what is not refused, before it is rounded
     Event<char> OnKeyPress; // for every character, also one that is then discarded
 
 protected:
@@ -34,9 +36,7 @@ private:
     void DoEnter();
     void DoExit();
     bool KeyPress(QChar key); // true: the character goes into the text
-    void Refuse(double instead);
     double Rounded(double value) const;
-    std::optional<double> Parsed() const;
 
     int Fdigits = 1;
     double Fmin = 0, Fmax = 99999999.9, Foldval = 0;

@@ -1,5 +1,6 @@
 #include "RangeEdit.h"
 #include "KeyCodes.h"
+#include "NumberInput.h"
 #include "NumberTexts.h"
 #include "StoredText.h"
 #include <QApplication>
@@ -25,11 +26,17 @@ void TRangeEdit::SetDefaultValue(int value) {
     ShowColour();
 }
 
+std::optional<int> TRangeEdit::Typed() const {
+    const auto number = TypedNumber(text(), FDecimal);
+    return number ? std::optional(StrToFixed(*number, FDecimal)) : std::nullopt;
+}
+
 int TRangeEdit::GetValue() const {
-    return StrToFixed(StoredText(text()), FDecimal);
+    return Typed().value_or(FValue);
 }
 
 void TRangeEdit::SetValue(int value) {
+    FValue = value;
     setText(ShownText(FixedToStr(value, FDecimal)));
 }
 
@@ -52,7 +59,7 @@ void TRangeEdit::limitToRange() {
     if (text() == "multiple") return; // several objects with different values
     if (text().isEmpty() && HasDefault()) SetValue(FDefaultValue);
     const int typed = GetValue(), limited = OutputValue();
-    if (limited != typed && FBeep) QApplication::beep();
+    if (!Typed() || (limited != typed && FBeep)) QApplication::beep();
     SetValue(limited);
 }
 

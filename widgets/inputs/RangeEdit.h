@@ -1,5 +1,5 @@
 #pragma once
-#include "NumberTexts.h"
+#include <optional>
 #include <QLineEdit>
 
 // An edit box for a number that is stored as an integer with implied decimals and held to a range.
@@ -20,7 +20,7 @@ public:
     void SetDefaultValue(int value);
     void SetBeep(bool beep) { FBeep = beep; }
 
-    int GetValue() const; // as typed, whatever the range
+    int GetValue() const; // as typed, whatever the range; the last one for what is no number
     void SetValue(int value);
     int OutputValue() const; // within the range; an empty text is the default
     void limitToRange();     // shows the value as it counts; also done when the focus leaves
@@ -32,7 +32,9 @@ protected:
 private:
     bool HasDefault() const { return FDefaultValue != kNoDefault; }
     void ShowColour();
+    std::optional<int> Typed() const;
 
+    int FValue = 0; // the last one that was set or taken
     int FMinimum = 0, FMaximum = 0, FDecimal = 0, FDefaultValue = kNoDefault;
     bool FBeep = false;
 };

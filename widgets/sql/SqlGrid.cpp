@@ -152,6 +152,9 @@ public:
     // What was only looked at is not posted: its shown decimals would replace the stored ones.
     void setModelData(QWidget* editor, QAbstractItemModel*,
                       const QModelIndex& cell) const override {
+        auto* number = dynamic_cast<TFloatEdit*>(editor);
+        if (number && !number->Check()) return;
+        if (number) number->SetValue(number->GetValue()); // what is stored is what is shown
         const QVariant typed = Typed(*editor);
         if (typed == editor->property(kFirstValue)) return;
         editor->setProperty(kFirstValue, typed);

@@ -1,6 +1,6 @@
 #include "PonNetsetFrm.h"
-#include "ActivityLog.h"
 #include "NetworkDefaults.h"
+#include "NumberInput.h"
 #include "NumberTexts.h"
 #include "PonLoadDefaultsFrm.h"
 #include "PonNetworkSUnit.h"
@@ -27,7 +27,6 @@ constexpr int kNumberWidth = 80;
 // By value: the doubles lie unaligned.
 struct EmissionFactor {
     const char *name, *caption;
-    double usual;
     double (*get)(const TSNetwork&);
     void (*set)(TSNetwork&, double);
 };
@@ -35,26 +34,19 @@ struct EmissionFactor {
     [](const TSNetwork& net) { return net.field; },                                                \
         [](TSNetwork& net, double value) { net.field = value; }
 constexpr EmissionFactor kEmissionFactors[] = {
-    {"edtImperialCO", "CO (g/gal)", 69.9, FACTOR(mEmissionsImperialCO)},
-    {"edtImperialNOX", "NOx (g/gal)", 13.6, FACTOR(mEmissionsImperialNOX)},
-    {"edtImperialVOC", "VOC (g/gal)", 16.2, FACTOR(mEmissionsImperialVOC)},
-    {"edtMetricCO", "CO (g/l)", 18.6, FACTOR(mEmissionsMetricCO)},
-    {"edtMetricNOX", "NOx (g/l)", 3.59, FACTOR(mEmissionsMetricNOX)},
-    {"edtMetricVOC", "VOC (g/l)", 4.29, FACTOR(mEmissionsMetricVOC)},
+    {"edtImperialCO", "CO (g/gal)", FACTOR(mEmissionsImperialCO)},
+    {"edtImperialNOX", "NOx (g/gal)", FACTOR(mEmissionsImperialNOX)},
+    {"edtImperialVOC", "VOC (g/gal)", FACTOR(mEmissionsImperialVOC)},
+    {"edtMetricCO", "CO (g/l)", FACTOR(mEmissionsMetricCO)},
+    {"edtMetricNOX", "NOx (g/l)", FACTOR(mEmissionsMetricNOX)},
+    {"edtMetricVOC", "VOC (g/l)", FACTOR(mEmissionsMetricVOC)},
 };
 #undef FACTOR
-constexpr int kFactorsPerUnit = 3;
+constexpr int kFactorsPerUnit = 3, kFactorDecimals = 9;
+constexpr double kLargestFactor = 9999.99;
 
-bool IsDecimalText(const std::string& text) {
-    bool decimal = true;
-    int points = 0;
-    for (const char c : text) {
-        if (c != '.' && (c < '0' || c > '9')) return false;
-        if ((points += c == '.') < 2) continue;
-        AddToActivityLog("Error", "Invalid input");
-        decimal = false;
-    }
-    return decimal;
+QString ShownFactor(double factor) {
+    return QString::number(factor, 'g', 12);
 }
 
 const char* PageOf(eChildWindow sheet) {
@@ -68,13 +60,6 @@ const char* PageOf(eChildWindow sheet) {
 }
 
 } // namespace
-
-std::string CorrectedEmissionText(const std::string& text) {
-    constexpr double kMost = 9999.99;
-    const double value = StrToFloatLoose(text);
-    if (IsDecimalText(text) && value <= kMost) return text;
-    return QString::number(value > 0 ? std::min(value, kMost) : 0, 'g', 12).toStdString();
-}
 
 int TNetSettings::Control::Value() const {
     switch (setting.kind) {
@@ -136,7 +121,7 @@ QWidget* TNetSettings::BuildControl(const NetworkDefault& setting) {
     edit->setAlignment(Qt::AlignRight);
     edit->setFixedWidth(kNumberWidth);
     edit->setValidator(
-        new QRegularExpressionValidator(QRegularExpression(R"(-?\d{0,6}\.?\d{0,3})"), edit));
+        new QRegularExpressionValidator(QRegularExpression(R"([-+\d., ']{0,12})"), edit));
     edit->setToolTip(ShownText(setting.tip.empty()
                                    ? FixedToStr(number.lMin, number.nDecimals) + " to " +
                                          FixedToStr(number.lMax, number.nDecimals)
@@ -192,10 +177,11 @@ QWidget* TNetSettings::BuildEmissions() {
         edit->setObjectName(factor.name);
         edit->setAlignment(Qt::AlignRight);
         edit->setFixedWidth(kNumberWidth);
-        connect(edit, &QLineEdit::textEdited, this, [edit](const QString& typed) {
-            if (const QString corrected = ShownText(CorrectedEmissionText(StoredText(typed)));
-                corrected != typed)
-                edit->setText(corrected);
+        KeepNumberIn(*edit, kFactorDecimals);
+        connect(edit, &QLineEdit::editingFinished, this, [edit] {
+            const double typed = edit->text().toDouble();
+            const double limited = std::clamp(typed, 0.0, kLargestFactor);
+            if (limited != typed) edit->setText(ShownFactor(limited));
         });
         auto* label = new QLabel(factor.caption);
         label->setMinimumWidth(kNumberWidth + 20);
@@ -223,17 +209,13 @@ QWidget* TNetSettings::BuildScope() {
 
 // ---- reading and writing ----
 
-static QString ShownFactor(const TSNetwork& net, const EmissionFactor& factor) {
-    return QString::number(factor.get(net), 'g', 12);
-}
-
 void TNetSettings::LoadSettings() {
     for (Control& control : controls) {
         control.SetValue(control.setting.field.get(FNetwork));
         control.shown = control.Entry();
     }
     for (std::size_t i = 0; i < emissions.size(); ++i)
-        emissions[i]->setText(ShownFactor(FNetwork, kEmissionFactors[i]));
+        emissions[i]->setText(ShownFactor(kEmissionFactors[i].get(FNetwork)));
 }
 
 // What is shown may be rounded: only what the user has changed is stored.
@@ -242,10 +224,8 @@ void TNetSettings::StoreSettings() {
         if (control.Entry() != control.shown) control.setting.field.set(FNetwork, control.Value());
     for (std::size_t i = 0; i < emissions.size(); ++i) {
         const EmissionFactor& factor = kEmissionFactors[i];
-        if (emissions[i]->text() == ShownFactor(FNetwork, factor)) continue;
-        bool number = false;
-        const double value = emissions[i]->text().toDouble(&number);
-        factor.set(FNetwork, number ? value : factor.usual);
+        if (emissions[i]->text() != ShownFactor(factor.get(FNetwork)))
+            factor.set(FNetwork, emissions[i]->text().toDouble());
     }
     ApplyScope();
 }

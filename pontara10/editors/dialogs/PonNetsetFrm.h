@@ -44,6 +44,3 @@ private:
     std::vector<Control> controls;
     std::vector<QLineEdit*> emissions;
 };
-
-// What an emission factor's text becomes while it is typed: a number from 0 to 9999.99.
-std::string CorrectedEmissionText(const std::string& text);

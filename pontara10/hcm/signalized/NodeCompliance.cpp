@@ -143,7 +143,7 @@ struct NodeCompliance::Rules {
 
     bool SpeedOutOfRange() {
         const bool metric = node.GetNodeNet().mIsMetric;
-        const double lowest = metric ? 40.2335 : 25, highest = metric ? 88.5137 : 55;
+        const int lowest = metric ? 40 : 25, highest = metric ? 89 : 55; // as signs show them
         return Any(approaches, [&](const TCApproach* leg) {
             return leg->mApproachSpeed < lowest || leg->mApproachSpeed > highest;
         });

@@ -49,16 +49,15 @@ int16_t TimeOf(const QComboBox* box) {
     return static_cast<int16_t>(std::clamp(StrToMinutes(TextOf(box)), -1, 9999));
 }
 
-QString DateText(double date) {
-    return date >= 0 && date < 2'958'466 ? ShownText(DateToDisplayText(true, date))
-                                         : ""; // up to the year 9999
+std::string ShownDate(double date) {
+    return DateToDisplayText(true, date);
 }
-// What stands in the region's order and was not touched keeps its meaning; anything else is read
-// month first.
-double DateOf(const QComboBox* box, double stored) {
-    return !box->currentText().isEmpty() && box->currentText() == DateText(stored)
-               ? stored
-               : AnsiTextToDateInt(TextOf(box));
+QString DateText(double date) {
+    return date >= 0 && date < 2'958'466 ? ShownText(ShownDate(date)) : ""; // up to the year 9999
+}
+double DateOf(const QComboBox* box) {
+    const auto date = ReadShownDate(TextOf(box));
+    return date ? std::floor(*date) : -1;
 }
 
 void FillCombo(QComboBox* box, const QStringList& items) {
@@ -183,7 +182,7 @@ void TDataAcc::LoadVolumeSettings() {
 }
 
 void TDataAcc::ShowDayOfWeek() {
-    const double date = net ? DateOf(DateWr, net->dataDate) : -1;
+    const double date = net ? DateOf(DateWr) : -1;
     const QDate day = QDate(1899, 12, 30).addDays(static_cast<qint64>(date));
     const char* withoutDate = TextOf(DateWr).empty() ? "" : "Err";
     DowWr->setText(date >= 0 ? QLocale().toString(day, "ddd") : withoutDate);
@@ -202,8 +201,8 @@ void TDataAcc::StorePageSettings(Sync sync) {
 void TDataAcc::StoreReadVolumeSettings(Sync sync) {
     net->dataTimeFrom = TimeOf(TimeFrom);
     net->dataTimeTo = TimeOf(TimeTo);
-    net->dataDateFrom = DateOf(DateFrom, net->dataDateFrom);
-    net->dataDateTo = DateOf(DateTo, net->dataDateTo);
+    net->dataDateFrom = DateOf(DateFrom);
+    net->dataDateTo = DateOf(DateTo);
     if (sync == Sync::ScenarioFollows) {
         if (net->dataTimeFrom >= 0 && net->dataTimeFrom <= net->dataTimeTo + 120)
             net->dataTimeDisp = net->dataTime = net->dataTimeFrom;
@@ -220,7 +219,7 @@ void TDataAcc::StoreReadVolumeSettings(Sync sync) {
 
 void TDataAcc::StoreWriteVolumeSettings() {
     constexpr int kDay = 24 * 60;
-    net->dataDate = DateOf(DateWr, net->dataDate);
+    net->dataDate = DateOf(DateWr);
     net->dataTime = TimeOf(TimeWr) >= kDay ? int16_t{0} : TimeOf(TimeWr);
     if (net->dataTime >= 0) net->dataTimeDisp = net->dataTime;
 }
@@ -311,7 +310,7 @@ void TDataAcc::RefreshCombos() {
         FillCombo(box, Texts(scan.timeList, MinutesToHHMMStr));
     FillCombo(TimeTo, Texts(scan.timeList2, MinutesToHHMMStr));
     for (QComboBox* box : {DateFrom, DateTo, DateWr})
-        FillCombo(box, Texts(scan.dateList, DateToFileText));
+        FillCombo(box, Texts(scan.dateList, ShownDate));
 }
 
 // ---- the main window's commands ----
