@@ -87,7 +87,7 @@ bool TCombinedFile::ReadFile(const std::filesystem::path& file, bool merge) {
     return true;
 }
 
-// False when the file holds none of what is wanted.
+// False when the file holds none of what is wanted: a network has nodes.
 bool TCombinedFile::ReadSections(bool merge, TTempDatTable& staging) {
     bool found = false;
     while (!Eof()) {
@@ -95,12 +95,13 @@ bool TCombinedFile::ReadSections(bool merge, TTempDatTable& staging) {
         const std::string line = UpperCase(GetCurLine());
         for (const SectionLine& known : kSectionLines) {
             if (line != known.line || (merge && !known.merges)) continue;
-            found = found || merge || known.section == kNodes; // a network has nodes
+            found = true;
             ReadCombinedSection(known.section, merge, staging);
             break;
         }
     }
-    return found;
+    const auto exists = [](const auto& node) { return node != nullptr; };
+    return found && (merge || std::ranges::any_of(network.nodes, exists));
 }
 
 bool TCombinedFile::RepairChangedNodes(TSNetwork& network) {

@@ -304,6 +304,9 @@ TEST(CombinedFile, AFailedReadChangesNothing) {
     ASSERT_EQ(net.OpenFile(SampleFile("Harbor Boulevard.pon"), true),
               TSNetwork::OpenResult::Opened);
     const auto before = Contents(net);
+    PutFile(folder / "semicolons.csv",
+            "[Nodes]\r\nNode Information\r\nINTID;TYPE;X;Y\r\n1;0;9;9\r\n");
+    EXPECT_EQ(net.OpenFile(folder / "semicolons.csv"), TSNetwork::OpenResult::Refused);
     for (const char* name : {"hand.csv", "list.csv", "missing.csv", ""}) {
         SCOPED_TRACE(name);
         EXPECT_EQ(net.OpenFile(folder / name), TSNetwork::OpenResult::Refused);
