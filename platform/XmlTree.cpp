@@ -1,4 +1,5 @@
 #include "XmlTree.h"
+#include "SafeFileWriter.h"
 #include <algorithm>
 #include <fstream>
 #include <QXmlStreamReader>
@@ -92,11 +93,10 @@ std::unique_ptr<XmlElement> ParseXml(std::string_view document) {
 }
 
 std::unique_ptr<XmlElement> ReadXmlFile(const std::filesystem::path& file) {
-    std::ifstream stream(file, std::ios::binary);
-    if (!stream) throw EFileOpenError("Can't open " + file.string());
-    std::stringstream text;
-    text << stream.rdbuf();
-    return ParseXml(text.str());
+    std::error_code ignored;
+    if (!std::filesystem::is_regular_file(file, ignored) || !std::ifstream(file))
+        throw EFileOpenError("Can't open " + file.string());
+    return ParseXml(ReadWholeFile(file));
 }
 
 std::string WriteXml(const XmlElement& root, bool indented, int blanksALevel) {

@@ -4,6 +4,7 @@
 #include "PictureStore.h"
 #include "SuiteStyle.h"
 #include "SystemRegion.h"
+#include <csignal>
 
 static ProgramIdentity& Identity() {
     static ProgramIdentity identity;
@@ -24,6 +25,7 @@ IniFile& ProgramSettings() {
 
 SuiteApplication::SuiteApplication(int& argc, char** argv, ProgramIdentity program)
     : QApplication(argc, argv) {
+    std::signal(SIGXFSZ, SIG_IGN); // a file at its size limit is a write that fails, not the end
     SetThisProgram(std::move(program));
     setApplicationDisplayName("");
     setApplicationName(QString::fromStdString(ThisProgram().title));

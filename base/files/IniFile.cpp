@@ -4,6 +4,8 @@
 #include "SafeFileWriter.h"
 #include <algorithm>
 #include <charconv>
+#include <mutex>
+#include <set>
 #include <sstream>
 #include <sys/stat.h>
 #include <utility>
@@ -32,6 +34,29 @@ std::string SwapCharacters(std::string_view text, std::string_view from, std::st
     return out;
 }
 constexpr std::string_view kLineEnds = "\n\r", kStandIns = "\v\f";
+
+// The files whose lock somebody did not let go of. Whoever has waited for one in vain does not wait
+// for it again, or every value that a program stores would keep its user waiting.
+class HeldFiles {
+public:
+    std::chrono::milliseconds PatienceFor(const fs::path& file) {
+        const std::lock_guard guard(mutex);
+        return files.contains(file) ? 0s : 5s;
+    }
+    void Note(const fs::path& file, bool held) {
+        const std::lock_guard guard(mutex);
+        held ? void(files.insert(file)) : void(files.erase(file));
+    }
+
+private:
+    std::mutex mutex;
+    std::set<fs::path> files;
+};
+
+HeldFiles& Held() {
+    static HeldFiles held;
+    return held;
+}
 
 } // namespace
 
@@ -267,7 +292,9 @@ bool IniFile::Write() {
     const bool existed = Exists();
     if (!existed && file.has_parent_path()) fs::create_directories(file.parent_path(), ignored);
     FileLock lock;
-    if (!lock.WaitFor(file, 5s)) {
+    const bool locked = lock.WaitFor(file, Held().PatienceFor(file));
+    Held().Note(file, !locked);
+    if (!locked) {
         error = "Can't write " + file.string();
     } else {
         const std::string before = ReadWholeFile(file);

@@ -32,10 +32,20 @@ void RemoveWhenAbandoned(const fs::path& name) {
     ::close(file);
 }
 
+// As much of a long name as leaves room for what the temporary ones add, cut between two letters.
+std::string Beginning(std::string name) {
+    constexpr std::size_t kLongestName = 230;
+    const auto isInsideLetter = [](char c) { return (c & 0xC0) == 0x80; };
+    if (name.size() <= kLongestName) return name;
+    std::size_t end = kLongestName;
+    while (end > 0 && isInsideLetter(name[end])) --end;
+    return name.substr(0, end);
+}
+
 int CreateTemporary(const fs::path& target, mode_t mode, fs::path& name) {
+    const std::string stem = "." + Beginning(target.filename().string()) + ".saving";
     for (int number = 1;; ++number) {
-        name = target.parent_path() /
-               ("." + target.filename().string() + ".saving" + std::to_string(number));
+        name = target.parent_path() / (stem + std::to_string(number));
         RemoveWhenAbandoned(name);
         const int file = ::open(name.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, mode);
         if (file < 0 && errno == EEXIST) continue;
@@ -58,7 +68,7 @@ SafeFileWriter::SafeFileWriter(fs::path path) : target(std::move(path)) {
         if (!ignored && !real.empty()) target = real;
     }
     // A file without permission to write is refused, although the folder would let it be replaced.
-    if (fs::exists(target, ignored) && ::access(target.c_str(), W_OK) != 0) {
+    if (fs::exists(target, ignored) && !MayWrite(target)) {
         Fail("open");
         return;
     }
@@ -125,6 +135,12 @@ bool SafeFileWriter::Commit(const fs::path& formerVersion) {
     temporary.clear();
     if (file >= 0) ::close(std::exchange(file, -1));
     return true;
+}
+
+bool MayWrite(const fs::path& file) {
+    std::error_code ignored;
+    if (fs::exists(file, ignored)) return ::access(file.c_str(), W_OK) == 0;
+    return ::access(fs::absolute(file, ignored).parent_path().c_str(), W_OK) == 0;
 }
 
 std::string ReplaceFile(const fs::path& target, std::string_view content) {

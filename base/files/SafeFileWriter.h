@@ -33,6 +33,9 @@ private:
     int file = -1;
 };
 
+// Whether a file may be changed, or made where there is none.
+bool MayWrite(const std::filesystem::path& file);
+
 // A whole file in one call. The answer is empty on success, else the reason.
 std::string ReplaceFile(const std::filesystem::path& target, std::string_view content);
 std::string ReadWholeFile(const std::filesystem::path& file); // empty when it can't be read

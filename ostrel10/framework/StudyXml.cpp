@@ -54,6 +54,18 @@ public:
                      bool) override {
         throw XMLPersistLoadError("Parse Error");
     }
+    void startElement(const xercesc::XMLElementDecl& declaration, unsigned int space,
+                      const XMLCh* prefix, const xercesc::RefVectorOf<xercesc::XMLAttr>& attributes,
+                      XMLSize_t attributeCount, bool isEmpty, bool isRoot) override {
+        if (++depth > kDeepest) throw XMLPersistLoadError("Parse Error");
+        XercesDOMParser::startElement(declaration, space, prefix, attributes, attributeCount,
+                                      isEmpty, isRoot);
+    }
+    void endElement(const xercesc::XMLElementDecl& declaration, unsigned int space, bool isRoot,
+                    const XMLCh* prefix) override {
+        --depth;
+        XercesDOMParser::endElement(declaration, space, isRoot, prefix);
+    }
     const DOMElement& Root(const std::string& text) {
         try {
             parse(xercesc::MemBufInputSource(reinterpret_cast<const XMLByte*>(text.data()),
@@ -69,6 +81,8 @@ public:
     }
 
 private:
+    static constexpr int kDeepest = 1000; // a study nested deeper is a fault or an attack
+    int depth = 0;
     xercesc::HandlerBase errors; // throws at the first fatal one
 };
 

@@ -21,8 +21,9 @@ bool IsCSV(const fs::path& name) {
 
 bool ReadWhole(const fs::path& name, std::string& content) {
     std::error_code ignored;
+    if (!fs::is_regular_file(name, ignored)) return false; // a pipe or a device may never end
     std::ifstream file(name, std::ios::binary);
-    if (!file || fs::is_directory(name, ignored)) return false;
+    if (!file) return false;
     char part[1 << 16];
     do {
         file.read(part, sizeof part);

@@ -14,7 +14,7 @@ namespace {
 namespace fs = std::filesystem;
 
 constexpr uint64_t kLargestFile = 250'000'000, kLargestTotal = 500'000'000; // bytes
-constexpr int64_t kMostPixels = 300'000'000;
+constexpr int64_t kMostPixels = 300'000'000, kMostKept = 100'000'000;       // in a file, in memory
 
 std::string Name(const fs::path& file) {
     return FromDisplay(file.string());
@@ -41,6 +41,40 @@ int ReductionFor(const TBackObj& object, const WorldInfo& world) {
     for (const int reduction : {8, 4, 2})
         if (pixelsPerDot >= reduction) return reduction;
     return 1;
+}
+
+int64_t PixelsOf(QSize size) {
+    return int64_t{size.width()} * size.height();
+}
+
+QSize Reduced(QSize size, int reduction) {
+    return {std::max(size.width() / reduction, 1), std::max(size.height() / reduction, 1)};
+}
+
+// Qt reduces a picture of many colours while it reads it. One of few it would first blow up to many
+// colours in full size, so that goes strip by strip.
+QImage ReadReduced(QImageReader& reader, QSize size) {
+    constexpr int kFewColours = 8, kStrip = 64; // bits a pixel, rows
+    if (QImage::toPixelFormat(reader.imageFormat()).bitsPerPixel() > kFewColours) {
+        reader.setScaledSize(size);
+        return reader.read();
+    }
+    const QImage whole = reader.read();
+    if (whole.isNull()) return whole;
+    QImage reduced(size, QImage::Format_RGB32);
+    QPainter painter(&reduced);
+    const auto rowAt = [&](int row) {
+        return static_cast<int>(int64_t{row} * whole.height() / size.height());
+    };
+    for (int top = 0; top < size.height(); top += kStrip) {
+        const int bottom = std::min(top + kStrip, size.height());
+        const QImage strip = whole.copy(0, rowAt(top), whole.width(), rowAt(bottom) - rowAt(top));
+        painter.drawImage(0, top,
+                          strip.convertToFormat(QImage::Format_RGB32)
+                              .scaled(size.width(), bottom - top, Qt::IgnoreAspectRatio,
+                                      Qt::SmoothTransformation));
+    }
+    return reduced;
 }
 
 void Hide(TBackObj& object, const char* category, const std::string& reason) {
@@ -129,14 +163,15 @@ void Backgrounds::ReadPicture(TBackObj& object, const fs::path& file, int reduct
     QImageReader reader(QString::fromStdString(file.string()));
     reader.setDecideFormatFromContent(true);
     picture.fullSize = reader.size();
-    if (int64_t{picture.fullSize.width()} * picture.fullSize.height() > kMostPixels) {
+    if (PixelsOf(picture.fullSize) > kMostPixels) {
         AddToActivityLog("JPG", "Maximum image pixel size is 300000000");
         return Hide(object, "JPG", "Image will be hidden. " + Name(file));
     }
-    if (reduction > 1 && picture.fullSize.isValid())
-        reader.setScaledSize({std::max(picture.fullSize.width() / reduction, 1),
-                              std::max(picture.fullSize.height() / reduction, 1)});
-    picture.image = reader.read().convertToFormat(QImage::Format_RGB32);
+    while (PixelsOf(Reduced(picture.fullSize, reduction)) > kMostKept) reduction *= 2;
+    const bool isReduced = reduction > 1 && picture.fullSize.isValid();
+    const QImage image =
+        isReduced ? ReadReduced(reader, Reduced(picture.fullSize, reduction)) : reader.read();
+    picture.image = image.convertToFormat(QImage::Format_RGB32);
     if (picture.image.isNull())
         AddToActivityLog("Warning", "File " + Name(file) +
                                         (fs::exists(file) ? " is no picture." : " not found."));

@@ -13,7 +13,7 @@ struct TBackObj;
 
 // What lies under a drawn network: aerial pictures, and drawings and shapefiles above them. They
 // are read when they first come into view and kept; a picture is kept no finer than the view needs
-// it.
+// it, and a very large one no finer than the memory bears.
 class Backgrounds {
 public:
     // Reads what the world window shows. What is too large is hidden, and the user told. `status`
@@ -27,7 +27,7 @@ private:
     struct Picture {
         QImage image;
         QSize fullSize;
-        int reduction = 0; // of the image's size: 1, 2, 4 or 8; 0: not read
+        int reduction = 0; // that the view needs: 1, 2, 4 or 8; 0: not read
         std::filesystem::file_time_type
             written; // a tile may be fetched again, a picture compressed
     };

@@ -37,6 +37,22 @@ TEST(SafeFile, ClearsAwayWhatKilledSavesLeftButNotWhatIsBeingWritten) {
     EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder.path), {}), 1);
 }
 
+TEST(SafeFile, TheLongestNameCanBeSavedToo) {
+    const TemporaryFolder folder;
+    std::string name = "M"; // so that the cut would fall into a letter of two bytes
+    for (int letter = 0; letter < 127; ++letter) name += "\xC3\xBC";
+    ASSERT_EQ(ReplaceFile(folder / name, "old"), "");
+    {
+        SafeFileWriter writer(folder / name);
+        EXPECT_TRUE(QByteArrayView(writer.TemporaryPath().c_str()).isValidUtf8());
+        writer.Write("new");
+        EXPECT_TRUE(writer.Commit(folder / "former"));
+    }
+    EXPECT_EQ(FileContent(folder / name), "new");
+    EXPECT_EQ(FileContent(folder / "former"), "old");
+    EXPECT_EQ(std::distance(fs::directory_iterator(folder.path), {}), 2);
+}
+
 TEST(SafeFile, SaysWhyAFileCannotBeWritten) {
     const TemporaryFolder folder;
     EXPECT_NE(ReplaceFile(folder / "missing" / "a.pon", "x"), "");

@@ -2,6 +2,7 @@
 #include "NetworkBuilder.h"
 #include "TemporaryFolder.h"
 #include <gmock/gmock.h>
+#include <sys/stat.h>
 
 namespace {
 
@@ -39,6 +40,8 @@ TEST(DataFile, FindsTheTablesWhateverEndsTheLines) {
                     ElementsAre("4", "1", "2:1|a, \"b\"", "2:2|5'6\" high", "3", "0", "4", "0", "1",
                                 "2:3|"));
     }
+    ::mkfifo((folder / "pipe.csv").c_str(), 0600);
+    EXPECT_FALSE(file.OpenRead(folder / "pipe.csv")); // and nobody waits for it
     // A long text is one line, and one that a spreadsheet has broken is one cell.
     const std::string text = std::string(3000, 'x') + "\r\n77,0,0";
     PutFile(folder / "long.csv", "INTID,DESCRIPTION,X\r\n1,\"" + text + "\",2\r\n3,4,5\r\n");

@@ -74,6 +74,23 @@ TEST_F(MapBackground, APictureLiesInItsPlaceOnScreenAndPaper) {
     EXPECT_EQ(At(-50, 0), At(-150, 0));
 }
 
+TEST_F(MapBackground, APictureOfTwoColoursKeepsItsPlaceWhenItIsReduced) {
+    QImage quarters(1600, 1200, QImage::Format_Mono); // 400 x 300 feet
+    quarters.setColorTable({qRgb(255, 0, 0), qRgb(0, 0, 255)});
+    for (int y = 0; y < 1200; ++y)
+        for (int x = 0; x < 1600; ++x) quarters.setPixel(x, y, (x < 800) == (y < 600));
+    quarters.save(QString::fromStdString((folder / "quarters.png").string()));
+    AddPicture("quarters.png", -200, 150, 0.25);
+    Show();
+    for (const int x : {4, 196})
+        for (const int y : {4, 146}) {
+            EXPECT_EQ(At(-x, y), Qt::blue);
+            EXPECT_EQ(At(x, y), Qt::red);
+            EXPECT_EQ(At(-x, -y), Qt::red);
+            EXPECT_EQ(At(x, -y), Qt::blue);
+        }
+}
+
 TEST_F(MapBackground, HidesWhatWouldTakeTooMuchMemory) {
     std::string log;
     const auto former = SetActivityLogSink(

@@ -132,8 +132,11 @@ TEST(StudyFile, DamageIsNamed) {
     const auto inStudy = [](const std::string& members) {
         return "<object class=\"Study\" unique=\"studyID\">" + members + "</object>";
     };
+    std::string nested;
+    for (int level = 0; level < 200000; ++level) nested += "<a>";
     const std::pair<std::string, const char*> cases[] = {
         {"", "Parse Error"},
+        {nested, "Parse Error"},
         {"<!DOCTYPE object [<!ENTITY e SYSTEM \"file:///etc/hostname\">]>" +
              inStudy("<property name=\"name\">&e;</property>"),
          "Parse Error"},
@@ -151,7 +154,7 @@ TEST(StudyFile, DamageIsNamed) {
         PutFile(folder / "a.swn", text);
         EXPECT_THAT([&] { LoadStudy(folder / "a.swn"); },
                     ThrowsMessage<XMLPersistLoadError>(HasSubstr(message)))
-            << text;
+            << text.substr(0, 200);
     }
 }
 

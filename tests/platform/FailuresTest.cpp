@@ -139,6 +139,12 @@ TEST(DontAskMessage, RemembersAnAnswerButNeverACancel) {
     Settings().DeleteKey("Ask6", "SaveRead");
 }
 
+TEST(Xml, APipeIsNoDocument) {
+    const TemporaryFolder folder;
+    ::mkfifo((folder / "town.hbf").c_str(), 0600);
+    EXPECT_THROW(ReadXmlFile(folder / "town.hbf"), EFileOpenError); // and nobody waits for it
+}
+
 TEST(Xml, TreesSurviveWritingAndReading) {
     XmlElement root("Data");
     root.SetAttribute("v", "a\"<b");
