@@ -66,18 +66,27 @@ function(suite_program name source)
     suite_deliverable(${name})
 endfunction()
 
-# suite_data(TARGET FOLDER pattern...): files of resources/ that TARGET looks for in FOLDER beside the programs
+# suite_ships(TARGET FOLDER file...): files that a user finds in FOLDER beside the programs, and may change there
+function(suite_ships name folder)
+    string(MAKE_C_IDENTIFIER "ship_${name}_${folder}" shipping)
+    set(script ${CMAKE_SOURCE_DIR}/cmake/ShipFiles.cmake)
+    add_custom_command(OUTPUT ${shipping}.stamp DEPENDS ${ARGN} ${script} VERBATIM
+        COMMAND ${CMAKE_COMMAND} -DPROGRAMS=${SUITE_PROGRAM_FOLDER} -DFOLDER=${folder} "-DFILES=${ARGN}" -P ${script}
+        COMMAND ${CMAKE_COMMAND} -E touch ${shipping}.stamp)
+    add_custom_target(${shipping} DEPENDS ${shipping}.stamp)
+    add_dependencies(${name} ${shipping})
+    install(CODE "
+        set(PROGRAMS \"\$ENV{DESTDIR}\${CMAKE_INSTALL_PREFIX}\")
+        set(FOLDER \"${folder}\")
+        set(FILES \"${ARGN}\")
+        include(\"${script}\")")
+endfunction()
+
+# suite_data(TARGET FOLDER pattern...): the same for files of resources/
 function(suite_data name folder)
     list(TRANSFORM ARGN PREPEND ${CMAKE_SOURCE_DIR}/resources/ OUTPUT_VARIABLE patterns)
     file(GLOB files CONFIGURE_DEPENDS ${patterns})
-    string(MAKE_C_IDENTIFIER "data_${name}_${ARGV2}" copying)
-    add_custom_command(OUTPUT ${copying}.stamp DEPENDS ${files} VERBATIM
-        COMMAND ${CMAKE_COMMAND} -E make_directory ${SUITE_PROGRAM_FOLDER}/${folder}
-        COMMAND ${CMAKE_COMMAND} -E copy ${files} ${SUITE_PROGRAM_FOLDER}/${folder}
-        COMMAND ${CMAKE_COMMAND} -E touch ${copying}.stamp)
-    add_custom_target(${copying} DEPENDS ${copying}.stamp)
-    add_dependencies(${name} ${copying})
-    install(FILES ${files} DESTINATION ${folder})
+    suite_ships(${name} ${folder} ${files})
 endfunction()
 
 # suite_tests(NAME lib...): the folder's .cpp files as one test program of GoogleTest; they run under the sanitisers, the

@@ -117,6 +117,10 @@ PreparedException UnpackException(std::string_view message) {
     return e;
 }
 
+std::string MessageOf(const std::exception& error) {
+    return IsPreparedException(error.what()) ? UnpackException(error.what()).Message : error.what();
+}
+
 void RaisePreparedException(std::exception& e, const std::string& objectMethod,
                             TExceptionLevel level, const std::string& module) {
     if (IsPreparedException(e.what())) throw;

@@ -27,6 +27,8 @@ struct PreparedException {
 std::string PackException(const PreparedException& exception);
 bool IsPreparedException(std::string_view message);
 PreparedException UnpackException(std::string_view message);
+// For a line of the log: without the places that it has passed
+std::string MessageOf(const std::exception& error);
 
 // Inside a catch block: sends the exception on with its place. One that was packed further down
 // keeps the place and the level that it has.

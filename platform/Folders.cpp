@@ -1,9 +1,9 @@
 #include "Folders.h"
 #include "CodePageText.h"
+#include "SafeFileWriter.h"
 #include <algorithm>
 #include <map>
 #include <QStandardPaths>
-#include <unistd.h>
 
 namespace fs = std::filesystem;
 
@@ -28,6 +28,17 @@ fs::path& OtherProgramFolder() {
 bool Exists(const fs::path& path) {
     std::error_code ignored;
     return !path.empty() && fs::exists(path, ignored);
+}
+
+// `former` is what the copy began as, so that a change can be told from an older version.
+void Follow(const fs::path& shipped, const fs::path& copy, const fs::path& former) {
+    const std::string content = ReadWholeFile(shipped), present = ReadWholeFile(copy);
+    const bool isChanged = Exists(copy) && present != content && present != ReadWholeFile(former);
+    if (isChanged || (present == content && ReadWholeFile(former) == content)) return;
+    std::error_code ignored;
+    fs::create_directories(copy.parent_path(), ignored);
+    fs::create_directories(former.parent_path(), ignored);
+    if (ReplaceFile(copy, content).empty()) ReplaceFile(former, content);
 }
 
 // The path as the disk spells it, when its components differ from it in case only.
@@ -90,11 +101,24 @@ fs::path SuiteDataFolder() {
 
 fs::path ProgramDataPath(std::string_view name) {
     const fs::path beside = ProgramFolder() / name;
-    if (::access((Exists(beside) ? beside : beside.parent_path()).c_str(), W_OK) == 0)
-        return beside;
+    if (MayWrite(beside)) return beside;
     std::error_code ignored;
     fs::create_directories(SuiteDataFolder(), ignored);
     return SuiteDataFolder() / name;
+}
+
+fs::path OwnCopy(const fs::path& shipped) {
+    const fs::path name = shipped.filename(), own = SuiteDataFolder() / name,
+                   former = SuiteDataFolder() / ".shipped" / name;
+    std::error_code ignored;
+    if (fs::is_directory(shipped, ignored)) {
+        for (const fs::directory_entry& file : fs::directory_iterator(shipped, ignored))
+            if (file.is_regular_file(ignored))
+                Follow(file.path(), own / file.path().filename(), former / file.path().filename());
+    } else if (Exists(shipped)) {
+        Follow(shipped, own, former);
+    }
+    return Exists(own) ? own : shipped;
 }
 
 IniFile& Settings(const std::string& name) {

@@ -31,6 +31,11 @@ std::filesystem::path SuiteDataFolder(); // the suite's folder in the user's app
 // data folder when the program's own can't be written.
 std::filesystem::path ProgramDataPath(std::string_view name);
 
+// The user's copy of what came with the program and is his to change, a file or the files of a
+// folder: it lies in his data folder, and follows the program's until he has changed it. Where no
+// copy can be made, the program's own.
+std::filesystem::path OwnCopy(const std::filesystem::path& shipped);
+
 // The settings that last beyond a run, one file for each name in the user's configuration folder.
 IniFile& Settings(const std::string& name = "pontara10.ini");
 

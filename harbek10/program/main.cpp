@@ -15,8 +15,10 @@ int main(int argc, char** argv) {
 
     SqlConnection database;
     std::optional<TdmData> dmData;
-    if (!Perform([&] { dmData.emplace(database, Prompts(), ProgramFolder() / "Catalogue"); }))
-        return 1;
+    const auto readCatalogue = [&] {
+        dmData.emplace(database, Prompts(), OwnCopy(ProgramFolder() / "Catalogue"));
+    };
+    if (!Perform(readCatalogue)) return 1;
     TfrmMain window(*dmData);
     windows.onSaveAs = [&window] { window.files.document.SaveAs(); };
     windows.onQuit = windows.onExit = [&window] { window.close(); };

@@ -10,18 +10,9 @@ namespace ostrel {
 
 std::string GetReportsFolder() {
     std::error_code failed;
-    fs::path installed = ProgramFolder() / "Reports", folder = ProgramDataPath("Reports");
+    fs::path installed = ProgramFolder() / "Reports";
     if (!fs::exists(installed, failed)) installed = ProgramFolder() / "../Reports";
-    if (!fs::is_directory(installed, failed)) return "";
-    fs::create_directories(folder, failed);
-    if (!fs::equivalent(installed, folder, failed))
-        for (const fs::directory_entry& entry : fs::directory_iterator(installed, failed)) {
-            const fs::path &source = entry.path(), copy = folder / source.filename();
-            if ((source.extension() == ".rpt" || source.extension() == ".inc") &&
-                ReadWholeFile(copy) != ReadWholeFile(source))
-                ReplaceFile(copy, ReadWholeFile(source));
-        }
-    return fs::is_directory(folder, failed) ? (folder / "").string() : "";
+    return fs::is_directory(installed, failed) ? (OwnCopy(installed) / "").string() : "";
 }
 
 std::string ChartFile(std::string_view stem, const Intersection& intersection, int chart) {

@@ -4,8 +4,8 @@
 
 namespace ostrel {
 
-// Where templates, data files and charts lie side by side, with a closing slash; empty when there
-// is none. If it is not the one beside the program, the installed templates are copied into it.
+// Where the user's copies of the templates, data files and charts lie side by side, with a closing
+// slash; empty when no templates are installed.
 std::string GetReportsFolder();
 
 // The picture of a warrant's chart there; the pedestrian warrant has a second.

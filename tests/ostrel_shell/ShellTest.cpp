@@ -263,7 +263,8 @@ TEST_F(Shell, AllReportsOfEachStandardAreOneDocument) {
     Current().FindApproach(16)->include.Set(1);
     frame.PrintReport("RawVolumes4");
     EXPECT_THAT(ShownReport(), HasSubstr("WBR\tNEBL\tNEBT"));
-    fs::remove(GetReportsFolder() + "Page.inc");
+    for (const fs::path& folder : {ProgramFolder() / "Reports", fs::path(GetReportsFolder())})
+        fs::remove(folder / "Page.inc");
     frame.PrintReport("Summary");
     EXPECT_THAT(ShownReport(), HasSubstr("The report can't be shown."));
 }

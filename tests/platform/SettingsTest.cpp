@@ -43,6 +43,20 @@ TEST(IniFile, ReadingCreatesNothingAndAFailedWriteIsReported) {
     EXPECT_EQ(impossible.ReadInteger("a", "b"), 0);
 }
 
+TEST(IniFile, NobodyWaitsTwiceForOneThatStaysLocked) {
+    TemporaryFolder folder;
+    PutFile(folder / "a.ini", "");
+    FileLock other;
+    ASSERT_TRUE(other.TryLock(folder / "a.ini"));
+    EXPECT_FALSE(IniFile(folder / "a.ini").WriteInteger("a", "b", 1));
+    const auto start = std::chrono::steady_clock::now();
+    for (int value = 0; value < 10; ++value)
+        EXPECT_FALSE(IniFile(folder / "a.ini").WriteInteger("a", "b", value));
+    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(5));
+    other.Release();
+    EXPECT_TRUE(IniFile(folder / "a.ini").WriteInteger("a", "b", 1));
+}
+
 TEST(IniFile, ProgramsThatHoldItOpenKeepEachOthersValues) {
     TemporaryFolder folder;
     const fs::path name = folder / "shared.sim";
@@ -124,6 +138,22 @@ TEST(Folders, StoredPathsAreFoundWhereverTheyWereWritten) {
     for (const auto& c : cases) {
         const fs::path found = ResolveStoredPath(c.stored, folder.path);
         EXPECT_EQ(found, c.expected.empty() ? fs::path() : folder / c.expected) << c.stored;
+    }
+}
+
+TEST(Folders, WhatCameWithTheProgramIsFollowedUntilItsUserChangesIt) {
+    const fs::path shipped = ProgramFolder() / "Template";
+    PutFile(shipped / "a.tf", "first");
+    PutFile(shipped / "b.tf", "first");
+    const fs::path own = OwnCopy(shipped);
+    EXPECT_EQ(own, SuiteDataFolder() / "Template");
+    PutFile(own / "b.tf", "mine");
+    for (const char* version : {"second", "third"}) {
+        PutFile(shipped / "a.tf", version);
+        PutFile(shipped / "b.tf", version);
+        OwnCopy(shipped);
+        EXPECT_EQ(FileContent(own / "a.tf"), version);
+        EXPECT_EQ(FileContent(own / "b.tf"), "mine");
     }
 }
 

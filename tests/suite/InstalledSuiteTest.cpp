@@ -7,6 +7,7 @@
 #include "TestFolders.h"
 #include "TolvarHost.h"
 #include <dlfcn.h>
+#include <sys/resource.h>
 #include <unistd.h>
 
 namespace {
@@ -111,6 +112,25 @@ protected:
     std::string home = user / "home";
 };
 
+TEST(ShippedFiles, AreRenewedUntilTheirUserChangesThem) {
+    const TemporaryFolder place;
+    const fs::path source = place / "source", programs = place / "programs";
+    const auto ship = [&](const char* version) {
+        PutFile(source / "a.tf", version);
+        PutFile(source / "b.tf", version);
+        const std::string files = (source / "a.tf;").string() + (source / "b.tf").string();
+        EXPECT_EQ(ExitCode({"cmake", "-DPROGRAMS=" + programs.string(), "-DFOLDER=My Files",
+                            "-DFILES=" + files, "-P", SourceFolder() / "cmake/ShipFiles.cmake"}),
+                  0);
+        return FileContent(programs / "My Files/a.tf") + ' ' +
+               FileContent(programs / "My Files/b.tf");
+    };
+    EXPECT_EQ(ship("first"), "first first");
+    PutFile(programs / "My Files/b.tf", "mine");
+    EXPECT_EQ(ship("second"), "second mine");
+    EXPECT_EQ(ship("third"), "third mine");
+}
+
 TEST_F(InstalledSuite, MainProgram) {
     ExpectToOpenAndClose({"pontara10", Sample("Harbor Boulevard.pon")},
                          "Pontara 10 - " + Sample("Harbor Boulevard.pon"));
@@ -119,6 +139,20 @@ TEST_F(InstalledSuite, MainProgram) {
 TEST_F(InstalledSuite, Simulation) {
     ExpectToOpenAndClose({"pontara10", "QUILLON", Sample("Downtown.pon")},
                          "Quillon 10 - " + Sample("Downtown.pon"));
+}
+
+// The system ends a program that doesn't expect to meet such a limit.
+TEST_F(InstalledSuite, AFileAtItsSizeLimitIsTold) {
+    rlimit former{};
+    ::getrlimit(RLIMIT_FSIZE, &former);
+    const rlimit small{20000, former.rlim_max};
+    VirtualScreen screen;
+    ::setrlimit(RLIMIT_FSIZE, &small);
+    RunningProgram program = Start({"pontara10", "QUILLON", Sample("Downtown.pon")}, screen.Name());
+    ::setrlimit(RLIMIT_FSIZE, &former);
+    const auto tells = Contains("Quillon");
+    Eventually([&] { return program.HasEnded() || Value(screen.Titles(), tells); });
+    EXPECT_THAT(screen.Titles(), tells);
 }
 
 TEST_F(InstalledSuite, Playback) {
