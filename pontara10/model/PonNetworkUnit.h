@@ -153,6 +153,9 @@ public:
     // The side settings file (".sim") beside a network's file; "nofile.sim" for a network without a
     // name
     static std::filesystem::path SideSettingsPath(const std::filesystem::path& network);
+    // False when both have the same ones, or there are none to copy.
+    static bool CopySideSettings(const std::filesystem::path& from,
+                                 const std::filesystem::path& to);
     void SaveSideSettings(const std::filesystem::path& network);
     IniFile CreateNetIniFileObject() const; // on this network's
     static IniFile NetDefaultsIniFile();    // "defaults.sim", what new networks begin with

@@ -230,17 +230,19 @@ std::filesystem::path TCNetwork::SideSettingsPath(const std::filesystem::path& n
     return std::filesystem::path(network).replace_extension(settings);
 }
 
+// Their content alone: a copy belongs to its user, however the original is protected.
+bool TCNetwork::CopySideSettings(const std::filesystem::path& from,
+                                 const std::filesystem::path& to) {
+    const std::filesystem::path source = SideSettingsPath(from), copy = SideSettingsPath(to);
+    std::error_code ignored;
+    return source != copy && std::filesystem::exists(source, ignored) &&
+           ReplaceFile(copy, ReadWholeFile(source)).empty();
+}
+
 IniFile TCNetwork::CreateNetIniFileObject() const {
     return IniFile(SideSettingsPath(NetworkFileName));
 }
 
 IniFile TCNetwork::NetDefaultsIniFile() {
-    const std::filesystem::path own = ProgramDataPath("defaults.sim");
-    std::error_code ignored; // where the program's folder can't be written, the user's copy begins
-                             // as the one that came with it
-    if (!std::filesystem::exists(own, ignored))
-        if (const std::string shipped = ReadWholeFile(ProgramFolder() / "defaults.sim");
-            !shipped.empty())
-            ReplaceFile(own, shipped);
-    return IniFile(own);
+    return IniFile(OwnCopy(ProgramFolder() / "defaults.sim"));
 }

@@ -91,7 +91,7 @@ bool TSNetwork::SaveRecoveryCopy(const fs::path& copy) {
     // With all that the simulation and the map keep beside the network
     std::error_code ignored;
     fs::remove(SideSettingsPath(copy), ignored);
-    fs::copy_file(SideSettingsPath(NetworkFileName), SideSettingsPath(copy), ignored);
+    CopySideSettings(NetworkFileName, copy);
     SaveSideSettings(copy);
     return true;
 }

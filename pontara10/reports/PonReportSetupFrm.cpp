@@ -1,4 +1,5 @@
 #include "PonReportSetupFrm.h"
+#include "ActivityLog.h"
 #include "CommonExceptionsUnit.h"
 #include "CommonMetricLogging.h"
 #include "PonNetworkSUnit.h"
@@ -209,11 +210,18 @@ void TfrmReportSetup::Show(int node) {
     tvReport->ChooseCaption(FReportSelectionParameters);
     for (Wanted output; (output = static_cast<Wanted>(exec())) != Wanted::Nothing;) {
         LogUse();
-        Guarded([this] {
-            FReportInfo.WriteToIni();
-        }); // a folder that can't be written does not cost the report
+        KeepSelection();
         if (FReportInfo.FReportTypeSet.Empty() || (AskComparisonFiles() && MakeReport(output)))
             return;
+    }
+}
+
+// A folder that can't be written does not cost the report.
+void TfrmReportSetup::KeepSelection() {
+    try {
+        FReportInfo.WriteToIni();
+    } catch (const std::exception& error) {
+        AddToActivityLog("Report", "The choice of reports could not be saved. " + MessageOf(error));
     }
 }
 

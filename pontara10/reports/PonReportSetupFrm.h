@@ -30,6 +30,7 @@ private:
     void LoadControls();
     void ShowOptionsOfChoice();
     void Choose(Wanted output);
+    void KeepSelection();
     void TakeControls();
     std::string WhyEmpty(int report, Wanted output);
     bool HasPages(Wanted output); // false, and the user knows why, when nothing chosen has any

@@ -133,7 +133,6 @@ public:
     void DoWriteRecentFiles(const std::string& file) override;
     void DataFileWritten(const std::filesystem::path& file);
     void DoDisableTimeTrackerButtons(bool fileTracking, bool global) override;
-    const TfrmTimeTracker& TimeTracker() const { return timeTracker; }
     void InitTimeTracker(const std::filesystem::path& file, bool readOnly);
 
     // Intersection analyses by the Highway Capacity Manual

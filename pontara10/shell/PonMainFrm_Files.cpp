@@ -22,7 +22,9 @@ constexpr const char* kSampleFolder =
     "Sample Files"; // in the program's folder; Save never writes there
 
 bool IsSample(const fs::path& file) {
-    return !file.empty() && file.parent_path() == ProgramFolder() / kSampleFolder;
+    std::error_code ignored;
+    return !file.empty() &&
+           fs::equivalent(file.parent_path(), ProgramFolder() / kSampleFolder, ignored);
 }
 
 // The dialog has asked about the name that was typed, not about the one that came of it.
@@ -47,7 +49,7 @@ bool TfrmPontaraMain::AskSaveChanges(bool force) {
     }
     trafficImpact->KeepVolumesCurrent();
     const fs::path file = network.NetworkFileName;
-    if (HasExtension(file, "pon"))
+    if (HasExtension(file, "pon") && !IsSample(file))
         network.SaveFileEx(file, true, static_cast<TCNetwork::FileFormat>(FFileType));
     else
         SaveAs(false);
@@ -113,10 +115,6 @@ void TfrmPontaraMain::ShowEmptyNetwork() {
 }
 
 void TfrmPontaraMain::Save() {
-    if (IsSample(network.NetworkFileName)) {
-        SaveAs(false);
-        return;
-    }
     AskSaveChanges(true);
     network.bToBackup = true;
 }
@@ -151,13 +149,8 @@ void TfrmPontaraMain::SaveUnderName(const fs::path& file, TCNetwork::FileFormat 
     FFileType = static_cast<int16_t>(format); // later saves keep to it
     // The simulation's settings go along with the network; those that the save has just written
     // follow once more.
-    std::error_code ignored;
-    if (!current.empty() &&
-        TCNetwork::SideSettingsPath(current) != TCNetwork::SideSettingsPath(file)) {
-        fs::copy_file(TCNetwork::SideSettingsPath(current), TCNetwork::SideSettingsPath(file),
-                      fs::copy_options::overwrite_existing, ignored);
+    if (!current.empty() && TCNetwork::CopySideSettings(current, file))
         network.SaveSideSettings(file);
-    }
     network.NetworkFileName = file;
     network.SDWOpen();
     network.bToBackup = true;
@@ -231,7 +224,7 @@ static bool HasVolumes(const TCNode& node) {
 }
 
 static fs::path StoredTemplate(int number) {
-    return ProgramFolder() / "Template" / ("template" + std::to_string(number) + ".tf");
+    return OwnCopy(ProgramFolder() / "Template") / ("template" + std::to_string(number) + ".tf");
 }
 
 // Their own descriptions tell them apart.

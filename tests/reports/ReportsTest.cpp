@@ -126,6 +126,25 @@ TEST_F(Reports, AComparisonNamesAFileThatCannotBeReadAndLeavesTheOpenNetworkAlon
     EXPECT_TRUE(net.SDWIsLocked());
 }
 
+TEST_F(Reports, AComparisonTakesTheOpenNetworkAsItStands) {
+    ASSERT_TRUE(net.SaveFileEx(folder / "Plan A.pon", false));
+    ASSERT_EQ(net.OpenFile(folder / "Plan A.pon"), TSNetwork::OpenResult::Opened);
+    std::filesystem::copy(folder / "Plan A.pon", folder / "Plan B.pon");
+    info.FReportFileNames = {folder / "Plan A.pon", folder / "Plan B.pon"};
+    const auto delays = [&] { return Row(Text(rptFile1), "Total Delay (hr)"); };
+    const Cells before = delays();
+    EXPECT_EQ(before.at(0), before.at(1)) << "open or read from its file";
+
+    const std::string saved = FileContent(folder / "Plan A.pon");
+    NetworkBuilder(net).Leg(1, "EB", {1, 60}, {2, 1500}, {0, 45, true});
+    net.mNetworkIsChanged = true;
+    const ScriptedPrompts none{};
+    const Cells after = delays();
+    EXPECT_GT(std::stod(after.at(0)), std::stod(before.at(0)));
+    EXPECT_EQ(after.at(1), before.at(1));
+    EXPECT_EQ(FileContent(folder / "Plan A.pon"), saved);
+}
+
 TEST_F(Reports, AFailingSectionLeavesTheOlderFileAndTheNextReportPrints) {
     struct Failing : IReportHost {
         void DoReportTimeTracker(SIM_ReportRows&) override { throw RangeError("broken"); }

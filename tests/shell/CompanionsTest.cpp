@@ -2,6 +2,7 @@
 #include "LogLines.h"
 #include "PonMainFrm.h"
 #include "ProgramMessages.h"
+#include "ProtectedFolder.h"
 #include "ScriptedPrompts.h"
 #include "SimMainFrm.h"
 #include "TemporaryFolder.h"
@@ -76,6 +77,15 @@ TEST_F(Companions, TheWarrantProgramGetsTheVolumesOrTheLogSaysWhyNot) {
     editor->Item("dxbOstrel")->trigger();
     EXPECT_EQ(handed, "1124 " + (folder / "Main.csv").string());
     EXPECT_THAT(FileContent(folder / "Main.csv"), testing::HasSubstr("[Lanes]"));
+
+    {
+        const ProtectedFolder study(folder.path);
+        editor->Item("dxbOstrel")->trigger(); // somebody else's network is handed over as well
+        EXPECT_TRUE(study.IsAsItWas());
+        EXPECT_THAT(handed, testing::EndsWith("/Main.csv"));
+        EXPECT_NE(handed, "1124 " + (folder / "Main.csv").string());
+        EXPECT_THAT(FileContent(handed.substr(5)), testing::HasSubstr("[Lanes]"));
+    }
 
     editor->Item("dxbOstrel")->trigger(); // its own file is replaced without a question
     PutFile(folder / "Main.csv", "my counts");

@@ -128,6 +128,41 @@ TEST_F(Files, AnOldFormatStaysWithTheNetworkThatWasSavedInIt) {
     EXPECT_EQ(window.FFileType, 1);
 }
 
+TEST_F(Files, AShippedSampleIsNeverOverwritten) {
+    const std::filesystem::path samples = ProgramFolder() / "Sample Files";
+    std::filesystem::create_directory(samples);
+    net.SaveFile(samples / "town.pon", TCNetwork::SaveMode::Network);
+    net.mNetworkIsChanged = false;
+    window.OpenNetworkFile(samples / "town.pon");
+    const std::string shipped = FileContent(samples / "town.pon");
+    const auto edit = [&] {
+        net.FileDesc += "mine";
+        net.mNetworkIsChanged = true;
+    };
+    edit();
+    {
+        const ScriptedPrompts prompts{{mrYes}, {mrOk, "", {folder / "mine.pon"}}};
+        window.NewNetwork();
+    }
+    window.OpenNetworkFile(samples / "town.pon");
+    edit();
+    {
+        const ScriptedPrompts prompts{{mrCancel}};
+        window.Save();
+    }
+    EXPECT_EQ(FileContent(samples / "town.pon"), shipped);
+    EXPECT_THAT(FileContent(folder / "mine.pon"), testing::HasSubstr("mine"));
+}
+
+TEST_F(Files, ACopyOfAProtectedStudyIsItsUsersOwn) {
+    using enum std::filesystem::perms;
+    SaveAs("town.pon", kSaveNetwork);
+    PutFile(folder / "town.sim", "[Simulation]\nSeed=7\n");
+    permissions(folder / "town.sim", owner_read);
+    SaveAs("copy.pon", kSaveNetwork);
+    EXPECT_NE(status(folder / "copy.sim").permissions() & owner_write, none);
+}
+
 TEST_F(Files, AnotherProgramsFileIsNotReplaced) {
     PutFile(folder / "theirs.pon", "their work");
     FileLock other;

@@ -90,12 +90,11 @@ TEST_F(TimeTracker, ReportsTheLatestLinesAndEveryUser) {
     for (int day = 0; day < 300; ++day)
         journal += "Ann\t\tclosed\t\tday " + std::to_string(day) + "\t\t60\r\n";
     PutFile(folder / "town.txt", journal + "Bob\t\tpaused\t\tlast day\t\tmany\r\n");
-    Open("Ann");
-    SIM_ReportRows report;
-    tracker.DoReportTimeTracker(report);
+    SIM_ReportRows report; // of a network that only is looked at, too
+    tracker.DoReportTimeTracker(report, folder / "town.pon");
     EXPECT_EQ(report.title, "Time Tracker for \"town\"");
     EXPECT_EQ(report.UsedRows(), 200);
-    EXPECT_EQ(report.Row(194), "Bob\t\tpaused\t\tlast day\t\t\t\t  0h  0m  0s");
+    EXPECT_EQ(report.Row(195), "Bob\t\tpaused\t\tlast day\t\t\t\t  0h  0m  0s");
     EXPECT_THAT(report.Row(198), testing::EndsWith("\t\t\t\t  5h  0m  0s"));
 }
 

@@ -1,6 +1,8 @@
+#include "ProtectedFolder.h"
 #include "ScriptedPrompts.h"
 #include "SimulationTest.h"
 #include <csignal>
+#include <QScopeGuard>
 #include <random>
 #include <sys/resource.h>
 
@@ -276,6 +278,36 @@ TEST_F(History, NoDamageBreaksWhoPlaysDrawsAndDrivesOn) {
             scheduler.StopScheduler();
         }
         ASSERT_TRUE(scheduler.mFileIsReady) << log.back();
+    }
+}
+
+// In a folder that may be written, and in one that may not
+TEST_F(History, AProtectedStudyIsPlayedAndRecordedAnewElsewhere) {
+    BuildCrossing();
+    Schedule(40, 10);
+    scheduler.mToRecord3d = true;
+    Record();
+    scheduler.SetForNoFile();
+    const TemporaryFolder elsewhere;
+    std::filesystem::permissions(elsewhere.path, std::filesystem::perms::all);
+    qputenv("TMPDIR", (elsewhere / "").c_str());
+    const auto restore = qScopeGuard([] { qunsetenv("TMPDIR"); });
+    using enum ProtectedFolder::Protects;
+    for (const auto what : {FilesOnly, FilesAndFolder}) {
+        const ProtectedFolder study(folder.path, what);
+        Open();
+        EXPECT_TRUE(scheduler.DataAvailable());
+        EXPECT_EQ(scheduler.m3DHistoryManager.GetNumSlices(), 21);
+        scheduler.SeekSchedulerTime(OFFSET_FROM_START_TIME, 50);
+
+        prompts.answers = {{mrYes}, {mrOk}, {mrYes}}; // each file anew; the folder's message once
+        Record();
+        EXPECT_EQ(prompts.answers.size(), 0);
+        EXPECT_TRUE(scheduler.DataAvailable());
+        EXPECT_EQ(scheduler.m3DHistoryManager.HistoryFileName(), elsewhere / "net.s3d");
+        scheduler.SetForNoFile();
+        scheduler.mDivertedHistories.clear();
+        EXPECT_TRUE(study.IsAsItWas());
     }
 }
 

@@ -3,7 +3,6 @@
 #include "AnalysingHost.h"
 #include "PonGrapHelpUnit.h"
 #include "PonNetworkSUnit.h"
-#include "Prompts.h"
 #include "ReportHost.h"
 #include "ReportTable.h"
 #include "UnsigAnalysis.h"
@@ -44,15 +43,6 @@ std::vector<ApproachMeasures> MeasuresOf(TCNode& intersection) {
 
 namespace {
 
-bool IsSaved(TSNetwork& open, IReportHost& host) {
-    if (!open.mNetworkIsChanged) return true;
-    const char* question = "OK to Save File\nFile must be saved before Comparison Reports.";
-    if (DontAskMessageDlg(question, mtConfirmation, mbOK | mbCancel, "SaveReport") != mrOk)
-        return false;
-    host.SaveNetwork();
-    return !open.mNetworkIsChanged;
-}
-
 ComparedFile Evaluate(TSNetwork& net, const TReportInfo& selection) {
     ComparedFile file;
     file.stats.setInfo(net, selection.FCurZone);
@@ -80,10 +70,14 @@ ComparedFile Evaluate(TSNetwork& net, const TReportInfo& selection) {
 ComparedFiles LoadComparisonFiles(const TReportInfo& selection, TSNetwork& open,
                                   IReportHost& host) {
     ComparedFiles files;
-    if (!selection.FReportTypeSet.HasAny({rptFile1, rptFile2}) || !IsSaved(open, host))
-        return files;
+    if (!selection.FReportTypeSet.HasAny({rptFile1, rptFile2})) return files;
     for (const std::filesystem::path& name : selection.FReportFileNames) {
         host.ShowProgress("Analyzing File #" + std::to_string(files.size() + 1));
+        std::error_code ignored;
+        if (std::filesystem::equivalent(name, open.NetworkFileName, ignored)) {
+            files.push_back(Evaluate(open, selection));
+            continue;
+        }
         AnalysingHost silent;
         const auto net = std::make_unique<TSNetwork>(silent);
         if (net->OpenFile(name, true) == TSNetwork::OpenResult::Refused) {

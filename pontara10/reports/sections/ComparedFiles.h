@@ -32,7 +32,6 @@ struct ComparedFile {
 };
 using ComparedFiles = std::vector<ComparedFile>;
 
-// Reads and calculates the files that the selection compares, without touching the open network,
-// which is saved first. None when the user won't have it saved. A file that can't be read is named
-// in the log.
+// Reads and calculates the files that the selection compares; the open network as it stands, saved
+// or not. A file that can't be read is named in the log.
 ComparedFiles LoadComparisonFiles(const TReportInfo& selection, TSNetwork& open, IReportHost& host);

@@ -3,12 +3,15 @@
 #include "CommonMetricLogging.h"
 #include "CompanionPrograms.h"
 #include "Folders.h"
+#include "NetworkFiles.h"
 #include "PonCombinedFileUnit.h"
 #include "PonMainFrm.h"
 #include "Processes.h"
 #include "ProgramMessages.h"
 #include "Prompts.h"
+#include "SafeFileWriter.h"
 #include "SimMainFrm.h"
+#include <QTemporaryDir>
 
 namespace {
 
@@ -100,15 +103,32 @@ private:
     const std::string key;
 };
 
-void OstrelClick(TfrmPontaraMain& main) {
-    LogUsageMetric(0, "LaunchOstrel", "Click", "None");
-    TSNetwork& network = *main.FLoadedNetwork;
+// What Ostrel reads is what is open, so only a change is saved first. A network that was read from
+// a table of counts gets a file of its own, since the volumes take the table's name.
+bool IsReadyForOstrel(TfrmPontaraMain& main) {
+    main.DoFrameSaveData();
+    const TSNetwork& network = *main.FLoadedNetwork;
+    if (!network.mNetworkIsChanged && HasExtension(network.NetworkFileName, "pon")) return true;
     if (network.mNetworkIsChanged &&
         DontAskMessageDlg("OK to Save File\nFile will be saved for use with Ostrel.", mtInformation,
                           mbOK | mbCancel, "SaveQL") != mrOk)
-        return;
-    if (!main.AskSaveChanges(true) || network.NetworkFileName.empty()) return;
-    const fs::path volumes = fs::path(network.NetworkFileName).replace_extension(".csv");
+        return false;
+    return main.AskSaveChanges(true) && !network.NetworkFileName.empty();
+}
+
+// Beside the network; for somebody else's, in a folder that lasts as long as the program.
+fs::path VolumesForOstrel(const fs::path& network) {
+    const fs::path beside = fs::path(network).replace_extension(".csv");
+    if (MayWrite(beside)) return beside;
+    static const QTemporaryDir folder;
+    return fs::path(folder.path().toStdString()) / beside.filename();
+}
+
+void OstrelClick(TfrmPontaraMain& main) {
+    LogUsageMetric(0, "LaunchOstrel", "Click", "None");
+    TSNetwork& network = *main.FLoadedNetwork;
+    if (!IsReadyForOstrel(main)) return;
+    const fs::path volumes = VolumesForOstrel(network.NetworkFileName);
     const HandOverFile file(volumes);
     if (volumes == network.NetworkFileName || !file.MayBeReplaced() ||
         !TCombinedFile(network).writeFile(volumes))

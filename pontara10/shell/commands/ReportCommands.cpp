@@ -15,12 +15,11 @@ class EditorReportHost : public IReportHost {
 public:
     explicit EditorReportHost(TfrmPontaraMain& window) : main(window) {}
 
-    void SaveNetwork() override { main.Save(); }
     void ShowProgress(const std::string& text) override {
         text.empty() ? main.DoClearStatus() : main.DoSetStatus(text, clBlue);
     }
     void DoReportTimeTracker(SIM_ReportRows& rows) override {
-        main.TimeTracker().DoReportTimeTracker(rows);
+        TfrmTimeTracker::DoReportTimeTracker(rows, main.NetworkFile());
     }
     void ReportTrafficImpact(StudyReport which, Output output, const PageTexts& texts) override {
         QWidget* dialog = QApplication::activeModalWidget();

@@ -246,18 +246,16 @@ std::string TfrmTimeTracker::DoTotalTimeToStr() const {
 
 // ---- the report ----
 
-void TfrmTimeTracker::DoReportTimeTracker(SIM_ReportRows& Report) const {
+void TfrmTimeTracker::DoReportTimeTracker(SIM_ReportRows& Report, const fs::path& network) {
     Report.Clear();
     Report.NoColumnHeader();
-    std::error_code ignored;
-    const std::optional<Journal> journal = IsTracking() && fs::exists(FTimeTrackerFileName, ignored)
-                                               ? ReadJournal(FTimeTrackerFileName)
-                                               : std::nullopt;
-    if (!journal) {
+    const fs::path file = network.empty() ? fs::path() : JournalOf(network);
+    const std::optional<Journal> journal = ReadJournal(file);
+    if (!journal || journal->lines.empty()) {
         Report.title = "No Time Tracker file!";
         return;
     }
-    Report.title = "Time Tracker for \"" + FromDisplay(FTimeTrackerFileName.stem().string()) + '"';
+    Report.title = "Time Tracker for \"" + FromDisplay(file.stem().string()) + '"';
     const auto section = [&Report](const char* row) {
         Report.StartNewSection();
         Report.AddRowString(row);

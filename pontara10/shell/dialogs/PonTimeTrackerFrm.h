@@ -39,7 +39,8 @@ public:
     std::string DoSessionTimeToStr() const; // "  1: 5:30"
     std::string DoTotalTimeToStr() const;   // with the user's former sessions
 
-    void DoReportTimeTracker(SIM_ReportRows& Report) const;
+    // The network's journal, whether it goes on or not
+    static void DoReportTimeTracker(SIM_ReportRows& Report, const std::filesystem::path& network);
 
     // Turned off for all networks
     bool GetIsGlobalDisabled() const;

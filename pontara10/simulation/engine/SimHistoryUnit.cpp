@@ -27,6 +27,7 @@ struct TailMark {
 // ---- the slice clock ----
 
 void THistoryManager::SetStartTime(int32_t time) {
+    if (IsOnlyRead()) return;
     DropSlicesFrom(0);
     mHistoryStartTime = time;
 }
@@ -92,7 +93,7 @@ void THistoryManager::FlushWriteBuffer() {
 }
 
 void THistoryManager::Truncate(int32_t time) {
-    if (mSliceOffsets.empty()) return;
+    if (mSliceOffsets.empty() || IsOnlyRead()) return;
     if (time < mHistoryStartTime || time > LastSliceTime())
         sim.Log("Assert", "Truncate time out of range");
     DropSlicesFrom(SliceIdByTime(time) + 1);

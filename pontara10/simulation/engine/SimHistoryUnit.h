@@ -69,6 +69,8 @@ public:
     bool ReadRunStatistics(const std::filesystem::path& name, int run);
     bool HistoryFileIsOpened() const { return mHistoryFileStream.is_open(); }
     bool IsWritable() const { return HistoryFileIsOpened() && !bReadOnly; }
+    bool IsOnlyRead() const { return HistoryFileIsOpened() && bReadOnly; }
+    bool IsProtected() const; // the file can be read, yet not written
     void SwitchHistToReadOnlyMode(bool readOnly);
     void FlushFile();
     void CloseHistoryFile();
@@ -76,7 +78,7 @@ public:
     int CIAdjust() const;
 
     // The slice clock
-    void SetStartTime(int32_t time); // drops all slices
+    void SetStartTime(int32_t time); // drops all slices, except of a file that is only read
     int32_t HistoryStartTime() const { return mHistoryStartTime; }
     int GetNumSlices() const { return static_cast<int>(mSliceOffsets.size()); }
     int32_t LastSliceTime() const {

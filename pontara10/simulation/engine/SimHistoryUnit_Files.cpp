@@ -1,6 +1,7 @@
 // A history's file: its name, and how it is opened, checked, made anew and closed.
 #include "CodePageText.h"
 #include "Prompts.h"
+#include "SafeFileWriter.h"
 #include "SimHistoryUnit.h"
 #include "SimSchedulerUnit.h"
 #include <charconv>
@@ -28,9 +29,10 @@ bool Exists(const fs::path& file) {
     return fs::exists(file, ignored);
 }
 
+// A protected file stays, although its folder would let it go.
 void Delete(const fs::path& file) {
     std::error_code ignored;
-    fs::remove(file, ignored);
+    if (MayWrite(file)) fs::remove(file, ignored);
 }
 
 bool IsBeingWritten(const fs::path& file) {
@@ -129,6 +131,10 @@ void THistoryManager::SwitchHistToReadOnlyMode(bool readOnly) {
     }
     if (readOnly == bReadOnly && HistoryFileIsOpened()) return;
     OpenFile(readOnly ? SIM_READ_FILE : SIM_WRITE_FILE, mHistoryFileName, 0);
+}
+
+bool THistoryManager::IsProtected() const {
+    return !mHistoryFileName.empty() && !MayWrite(mHistoryFileName);
 }
 
 void THistoryManager::OpenFile(SIM_FileMode mode, fs::path name, int run) {

@@ -186,6 +186,7 @@ private:
     void RestartHistories();
     void StartRun();
     void CloseHistories();
+    bool Writes3d() const;
     void MakeHistoriesWritable();
     bool MakeHistoriesReadOnly();
     void TruncateHistories(int32_t time);

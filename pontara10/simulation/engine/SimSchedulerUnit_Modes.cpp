@@ -20,10 +20,15 @@ bool IsStale(const THistoryManager& history) {
 
 // ---- both histories ----
 
+// A 3D recording that somebody has protected is no hindrance while none is made.
+bool TScheduler::Writes3d() const {
+    return mToRecord3d || !m3DHistoryManager.IsProtected();
+}
+
 void TScheduler::MakeHistoriesWritable() {
     window.StopDazUzor();
     mHistoryManager.SwitchHistToReadOnlyMode(false);
-    m3DHistoryManager.SwitchHistToReadOnlyMode(false);
+    if (Writes3d()) m3DHistoryManager.SwitchHistToReadOnlyMode(false);
 }
 
 // This finishes the files. False when the disk had no room for that.
@@ -87,7 +92,7 @@ void TScheduler::MakeNetwork() {
     SetSchedMode(SCHEDULER_IDLE); // for the new controllers
     net.SetCheckSum();
     mHistoryManager.OpenHistoryFile(SIM_READ_FILE);
-    m3DHistoryManager.OpenHistoryFile(SIM_WRITE_FILE);
+    m3DHistoryManager.OpenHistoryFile(SIM_READ_FILE);
 }
 
 void TScheduler::UpdateNetwork() {
@@ -320,7 +325,7 @@ void TScheduler::StartRecordMode() {
     const std::filesystem::path name = mHistoryManager.HistoryFileName();
     try {
         mHistoryManager.OpenHistoryFile(SIM_WRITE_FILE, name);
-        m3DHistoryManager.OpenHistoryFile(SIM_WRITE_FILE);
+        if (Writes3d()) m3DHistoryManager.OpenHistoryFile(SIM_WRITE_FILE);
     } catch (const EFileOpenError&) {
         mHistoryManager.OpenHistoryFile(SIM_READ_FILE, name);
         return;

@@ -4,10 +4,6 @@
 
 namespace quillon {
 
-std::string MessageOf(const std::exception& error) {
-    return IsPreparedException(error.what()) ? UnpackException(error.what()).Message : error.what();
-}
-
 SimLogWindows::~SimLogWindows() {
     FreeSimActivityLog();
     delete mErrorList;

@@ -8,9 +8,6 @@ namespace quillon {
 
 using TfrmSimErrLogWnd = TErrLogWnd;
 
-std::string MessageOf(
-    const std::exception& error); // for a line of the log: without the places that it has passed
-
 // The simulation's activity log and error list: the editor's kinds of window, but windows of its
 // own, each made when it is first needed. The simulation's window derives its host from this and
 // adds status line, questions and view.

@@ -1,5 +1,6 @@
 #include "SimMapsetFrm.h"
 #include "ColourSwatch.h"
+#include "CommonExceptionsUnit.h"
 #include "MapItemRows.h"
 #include "SimLogWindows.h"
 #include "SimSchedulerUnit.h"
