@@ -3,10 +3,14 @@
 
 // What comes round again: times within a cycle, and angles.
 constexpr int32_t ModCycle(int32_t v, int32_t c) {
-    return c <= 0 ? 0 : v % c < 0 ? v % c + c : v % c;
+    if (c <= 0) return 0;
+    const int32_t rest = v % c;
+    return rest < 0 ? rest + c : rest;
 }
 constexpr int32_t ModCycleNonZero(int32_t v, int32_t c) {
-    return c <= 0 ? 0 : ModCycle(v, c) == 0 ? c : ModCycle(v, c);
+    if (c <= 0) return 0;
+    const int32_t rest = ModCycle(v, c);
+    return rest == 0 ? c : rest;
 }
 constexpr bool CyclesCompatible(int32_t a, int32_t b) {
     return a == b || a == int64_t{2} * b || int64_t{2} * a == b;

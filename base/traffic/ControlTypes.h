@@ -24,7 +24,7 @@ constexpr int ControlTypeToListIndex(int type) {
     return type == NTCIP_CONTROLLER_TYPE ? 0 : type + 1;
 }
 constexpr SIM_ControlTypeEnum ListIndexToControlType(int index) {
-    return index == 0               ? NTCIP_CONTROLLER_TYPE
-           : index < 0 || index > 9 ? NONE_CONTROLLER_TYPE
-                                    : static_cast<SIM_ControlTypeEnum>(index - 1);
+    if (index == 0) return NTCIP_CONTROLLER_TYPE;
+    if (index < 0 || index > 9) return NONE_CONTROLLER_TYPE;
+    return static_cast<SIM_ControlTypeEnum>(index - 1);
 }

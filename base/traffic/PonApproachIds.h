@@ -71,5 +71,6 @@ constexpr int TurnPictureId(int from, int to) {
     return approach_ids_detail::TurnId(from, to, {70, 60, 50, 40, 0, 10, 20, 30});
 }
 constexpr int MovementIdByTurnType(int id, int movement) {
-    return movement == LN_THRU ? id : movement == LN_LEFT_TURN ? id + 50 : id + 90;
+    if (movement == LN_THRU) return id;
+    return id + (movement == LN_LEFT_TURN ? 50 : 90);
 }

@@ -217,7 +217,6 @@ public:
     bool mNetworkIsChanged = false;
     bool bToBackup = false; // the next save keeps the old file under its backup name
     bool mTimeTrackerAvailable = false;
-    bool mDetectorTemplatesAreLoded = false;
 
 private:
     void ResetDisplaySizes();

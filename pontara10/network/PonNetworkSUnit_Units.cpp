@@ -82,7 +82,6 @@ void TSNetwork::DefaultNetSets(const std::filesystem::path& file,
         detectTemplates.clear();
         for (const auto& entry : defaults.detectTemplates)
             detectTemplates.push_back(entry->Duplicate(*this));
-        mDetectorTemplatesAreLoded = true;
     }
     AddToNetworkCurChanges(NET_CHANGED_NET_SETTINGS);
     trans.end();
