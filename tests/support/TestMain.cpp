@@ -52,6 +52,7 @@ std::filesystem::path BuiltProgramsFolder() {
 int main(int argc, char** argv) {
     const TestHome home;
     qputenv("QT_QPA_PLATFORM", "offscreen");
+    qputenv("LC_ALL", "C.UTF-8"); // whatever the shell speaks
     testing::InitGoogleMock(&argc, argv);
     QApplication application(argc, argv);
     return RUN_ALL_TESTS();

@@ -1,5 +1,6 @@
 #include "PonScaleFrm.h"
 #include "ColourSwatch.h"
+#include "NumberInput.h"
 #include "NumberTexts.h"
 #include "PonNetworkUnit.h"
 #include "StoredText.h"
@@ -51,6 +52,8 @@ TTSScaleFrm::TTSScaleFrm(QWidget* owner)
     page->addWidget(scale);
     page->addStretch();
     page->addWidget(OkCancelButtons());
+    KeepNumberIn(*HorzText, 0);
+    KeepNumberIn(*VertText, 1);
 }
 
 bool TTSScaleFrm::Show(TCNetwork& net) {

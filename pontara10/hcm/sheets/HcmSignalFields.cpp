@@ -268,15 +268,20 @@ Real GetMaximumGreen(Group group) {
 Real GetYellowTime(Group group) {
     return Seconds(group, &PhaseBlock::mPhaseYellowTime);
 }
+// What the analysis doesn't support would close its own screen.
 Refusal SetYellowTime(TCLaneGroup& group, Real value) {
-    return Store(group, ityellowTime, Range{0, 3, 10, 1}.Stored(value));
+    constexpr Range kYellow{0, 3, 6, 1};
+    if (value && *value > kYellow.highest) return "Yellow time cannot be more than 6 seconds.";
+    return Store(group, ityellowTime, kYellow.Stored(value));
 }
 
 Real GetAllRedTime(Group group) {
     return Seconds(group, &PhaseBlock::mPhaseAllRedtime);
 }
 Refusal SetAllRedTime(TCLaneGroup& group, Real value) {
-    return Store(group, itAllRedTime, Range{0, 0, 120, 1}.Stored(value));
+    constexpr Range kAllRed{0, 0, 6, 1};
+    if (value && *value > kAllRed.highest) return "All red time cannot be more than 6 seconds.";
+    return Store(group, itAllRedTime, kAllRed.Stored(value));
 }
 
 Real GetWalkTime(Group group) {

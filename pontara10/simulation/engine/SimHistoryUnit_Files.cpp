@@ -264,7 +264,7 @@ void THistoryManager::CreateAsNamed() {
     std::FILE* made = std::fopen(mHistoryFileName.c_str(), "wbx");
     if (!made)
         throw EFileOpenError("Cannot create file " + Shown(mHistoryFileName) + ". " +
-                             std::strerror(errno));
+                             FromDisplay(std::strerror(errno)));
     std::fclose(made);
     try {
         if (!OpenStream(SIM_WRITE_FILE))

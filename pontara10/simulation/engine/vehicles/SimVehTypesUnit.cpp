@@ -231,7 +231,8 @@ void TVehicleTypes::ReadAccelTable() {
     std::ifstream file(name, std::ios::binary);
     if (!file) {
         AddToSimActivityLog(*mNet, "Warning",
-                            "Cannot open file \"" + name.string() + "\". " + std::strerror(errno));
+                            "Cannot open file \"" + FromDisplay(name.string()) + "\". " +
+                                FromDisplay(std::strerror(errno)));
         AddToSimActivityLog(*mNet, "", "Acceleration data table is missing.");
         return;
     }
