@@ -25,7 +25,7 @@ public:
 PON_ERROR_CLASS(ArithmeticError, TPonError);
 PON_ERROR_CLASS(RangeError, ArithmeticError);    // an index or a value outside its declared range
 PON_ERROR_CLASS(OverflowError, ArithmeticError); // an integer result beyond its type
-PON_ERROR_CLASS(FloatError,
-                ArithmeticError); // a division by zero or an invalid floating-point operation
+// a division by zero or an invalid floating-point operation
+PON_ERROR_CLASS(FloatError, ArithmeticError);
 PON_ERROR_CLASS(EInOutError, TPonError); // a file operation failed
 PON_ERROR_CLASS(EFileOpenError, EInOutError);

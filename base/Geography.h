@@ -5,8 +5,8 @@ constexpr double kUnsetCoordinate = 1000;
 constexpr double kEarthRadiusKm = 6371;
 
 double LatitudeDistanceKm(const SIM_LatLon& point, double otherLatitude);
-double LongitudeDistanceKm(const SIM_LatLon& point,
-                           const SIM_LatLon& other); // along the first point's latitude
+// along the first point's latitude
+double LongitudeDistanceKm(const SIM_LatLon& point, const SIM_LatLon& other);
 
 // The north-west corner of two points that may be missing, across the date line if that way is
 // shorter.

@@ -33,8 +33,8 @@ struct PaintPen {
     Colour colour = 0;
     int32_t width = 1; // 0 and 1 both draw the thinnest line
     PenStyle style = PenStyle::Solid;
-    RasterOp operation =
-        RasterOp::Copy; // holds for the brush of the same figure too, never for texts and pictures
+    // holds for the brush of the same figure too, never for texts and pictures
+    RasterOp operation = RasterOp::Copy;
     float cover = 1; // the share of a pixel that a line covers which is finer than the thinnest; a
                      // screen may draw it paler
     bool operator==(const PaintPen&) const = default;
@@ -43,8 +43,8 @@ struct PaintPen {
 struct PaintFont {
     std::string face; // code page 1252; empty for the device's own
     int32_t height = 13;
-    bool heightIsLine =
-        false; // height is that of the whole line (ascent and descent), not of the characters
+    // height is that of the whole line (ascent and descent), not of the characters
+    bool heightIsLine = false;
     int32_t weight = 400; // 400 regular, 600 semibold, 700 bold
     bool italic = false;
     int32_t angle = 0; // whole degrees, counter-clockwise
@@ -74,9 +74,8 @@ public:
     virtual ~PaintDevice() = default;
 
     void SetPen(const PaintPen& value) { Set(pen, value, &PaintDevice::PenChanged); }
-    void SetBrush(Colour fill) {
-        Set(brush, fill, &PaintDevice::BrushChanged);
-    } // NoColour leaves figures unfilled
+    // NoColour leaves figures unfilled
+    void SetBrush(Colour fill) { Set(brush, fill, &PaintDevice::BrushChanged); }
     void SetFont(const PaintFont& value) { Set(font, value, &PaintDevice::FontChanged); }
     void SetTextLook(const TextLook& value) { look = value; }
     const PaintPen& Pen() const { return pen; }

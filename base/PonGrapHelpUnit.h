@@ -9,8 +9,8 @@
 // The suite's small helpers all at once, and the few that have no subject of their own. No header
 // includes this one, and nothing is added here: a new function goes with its subject.
 
-bool StreetNameMatches(std::string_view name,
-                       std::string_view pattern);        // "#..." matches anywhere in the name
+// "#..." matches anywhere in the name
+bool StreetNameMatches(std::string_view name, std::string_view pattern);
 void Assert(bool condition, const std::string& message); // a line in the activity log, never an end
 char DelayToLOS(double seconds);
 

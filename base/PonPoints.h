@@ -5,8 +5,8 @@
 // change.
 
 struct PointInfo {
-    int32_t x = 0,
-            y = 0; // network units, or ten times those in the drawn network; y grows northward
+    // network units, or ten times those in the drawn network; y grows northward
+    int32_t x = 0, y = 0;
     int32_t z = 0; // elevation in the same unit
     bool operator==(const PointInfo&) const = default;
 };

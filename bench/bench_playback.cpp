@@ -80,8 +80,8 @@ double ResidentMegabytes() {
     return pages * 4 / 1024;
 }
 
-void ReadingBeyondTwoGiB(
-    benchmark::State& state) { // the memory at the end is that of the beginning
+// the memory at the end is that of the beginning
+void ReadingBeyondTwoGiB(benchmark::State& state) {
     constexpr int kVehicles = 2000, kSlices = 8800;
     const TemporaryFolder folder;
     std::string traffic;

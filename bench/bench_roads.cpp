@@ -36,8 +36,8 @@ void RedrawAfterAnEdit(benchmark::State& state) { // of one intersection among 2
 }
 BENCHMARK(RedrawAfterAnEdit)->Unit(benchmark::kMillisecond);
 
-void PaintView(
-    benchmark::State& state) { // 100 intersections in full detail at 1600 x 1000: under 16 ms
+// 100 intersections in full detail at 1600 x 1000: under 16 ms
+void PaintView(benchmark::State& state) {
     StartWindows();
     TCNetwork net;
     MakeGridNetwork(net, 10, 10);

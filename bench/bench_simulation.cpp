@@ -12,8 +12,8 @@ using namespace quillon;
 // 60,000 vehicles: more than ten ticks a second in under 500 MB, at half that rate or more.
 void RecordGrid(benchmark::State& state) {
     const auto side = static_cast<int>(state.range(0));
-    static const std::filesystem::path programs =
-        ProgramFolder().parent_path() / "bin"; // with the data files
+    // with the data files
+    static const std::filesystem::path programs = ProgramFolder().parent_path() / "bin";
     SetProgramFolder(programs);
     SimulationRig run;
     run.Build([&](NetworkBuilder&, TCNetwork& net) {
@@ -21,8 +21,8 @@ void RecordGrid(benchmark::State& state) {
         for (const auto& node : net.nodes)
             for (int leg = 1; node && node->IsSignal() && leg <= 9; ++leg)
                 if (TCApproach* approach = node->GetApproach(leg)) {
-                    approach->PercMidBlock =
-                        25; // from its edges a large grid would take long to fill
+                    // from its edges a large grid would take long to fill
+                    approach->PercMidBlock = 25;
                     approach->GetLaneGroup(LN_THRU)->mLaneGroupVolume = 650;
                 }
     });

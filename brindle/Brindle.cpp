@@ -50,8 +50,8 @@ protected:
         BandedPreview::showEvent(event);
         if (!event->spontaneous()) ShowEnd(1, false);
     }
-    void resizeEvent(
-        QResizeEvent* event) override { // the window opens small, and the page grows with it
+    // the window opens small, and the page grows with it
+    void resizeEvent(QResizeEvent* event) override {
         BandedPreview::resizeEvent(event);
         if (isVisible() && (Zoom() == ZOOM_TO_WIDTH || Zoom() == ZOOM_TO_HEIGHT)) SetZoom(Zoom());
     }

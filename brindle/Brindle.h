@@ -5,7 +5,7 @@
 // No error leaves these functions: the window tells of it.
 extern "C" {
 void CreateBrindle(char* path); // shows "Error_Report.rpt" for a template that can't be read
-void OpenBrindle(char* path,
-                 bool several); // the same whether the report is about one intersection or several
+// the same whether the report is about one intersection or several
+void OpenBrindle(char* path, bool several);
 void CloseBrindle();
 }

@@ -9,8 +9,8 @@ namespace brindle {
 namespace {
 
 constexpr int kDeepestInclusion = 4;
-const QRegularExpression
-    kEmptyDecimals(R"(^(\d+)\.0{6}$)"); // of whole volumes, which are printed without them
+// of whole volumes, which are printed without them
+const QRegularExpression kEmptyDecimals(R"(^(\d+)\.0{6}$)");
 
 QByteArray Content(const fs::path& path) {
     QFile file(path);
@@ -37,8 +37,8 @@ void Expand(const fs::path& file, QStringList& parts, int depth = 0) {
         else
             parts.back() += line + '\n';
     }
-    if (depth == 0 && parts.size() > 1)
-        parts.removeFirst(); // what stands before the first part is comment
+    // what stands before the first part is comment
+    if (depth == 0 && parts.size() > 1) parts.removeFirst();
 }
 
 // The data files' code page may not hold the name of the folder, so a picture is known by its own

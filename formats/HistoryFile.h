@@ -37,8 +37,8 @@ struct THistoryInfo {
 static_assert(sizeof(THistoryInfo) == 64 && offsetof(THistoryInfo, histState) == 40 &&
               offsetof(THistoryInfo, metric) == 60);
 
-THistoryInfo
-ReadHistoryHeader(std::istream& file); // as it stands: the caller knows its version and its network
+// as it stands: the caller knows its version and its network
+THistoryInfo ReadHistoryHeader(std::istream& file);
 // Where each slice begins: in rising order, and all within the file.
 std::vector<int64_t> ReadSliceOffsets(std::istream& file, const THistoryInfo& header);
 void ReadHistoryBytes(std::istream& file, int64_t from, int64_t to, std::vector<uint8_t>& bytes);
@@ -56,5 +56,5 @@ struct GraphicsRecord {
     int16_t type;                   // 'V', 'D' or a SceneRecordType
     std::span<const uint8_t> bytes; // with its head
 };
-std::optional<GraphicsRecord>
-TakeGraphicsRecord(std::span<const uint8_t>& slice); // also of the streets
+// also of the streets
+std::optional<GraphicsRecord> TakeGraphicsRecord(std::span<const uint8_t>& slice);

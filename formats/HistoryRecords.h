@@ -21,8 +21,8 @@ enum SIM_HistoryRecordType : uint8_t {
     SIM_TOLL_PLAZA_RECORD,
 };
 
-constexpr std::size_t kHistoryRecordLengths[] = {2,  3,   46, 24, 3,  1,
-                                                 44, 256, 4,  16, 75, 31}; // by type
+// by type
+constexpr std::size_t kHistoryRecordLengths[] = {2, 3, 46, 24, 3, 1, 44, 256, 4, 16, 75, 31};
 
 // Times are tenths of a second, distances tenths of a foot or centimetres. What stands by ring or
 // phase begins with the first.

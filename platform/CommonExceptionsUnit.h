@@ -17,8 +17,8 @@ enum TExceptionLevel : uint8_t {
     elLogOnly
 };
 const char* ExceptionLevelName(TExceptionLevel level);
-TExceptionLevel
-ExceptionLevelNamed(std::string_view name); // elTerminate for a name that there isn't
+// elTerminate for a name that there isn't
+TExceptionLevel ExceptionLevelNamed(std::string_view name);
 
 struct PreparedException {
     std::string Module, ObjectMethod, Message;
@@ -47,8 +47,8 @@ struct TPontaraException {
 class TExceptionHandler {
 public:
     void DoAddExceptionToLog(const TPontaraException& exception);
-    void DoShowExceptionWindow(const TPontaraException& exception,
-                               TExceptionLevel level); // the two gravest levels only
+    // the two gravest levels only
+    void DoShowExceptionWindow(const TPontaraException& exception, TExceptionLevel level);
 };
 
 // The program with windows installs how an exception is shown, and what has to follow every one

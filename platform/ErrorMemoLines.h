@@ -7,10 +7,10 @@
 class ErrorMemoLines {
 public:
     void Clear();
-    void Add(const std::string& type, int node,
-             const std::string& text); // node 0: the whole network
-    void
-    SortByType(); // Fatal, Error, Warning, Volumes, Info, Tip, others; equal ones keep their order
+    // node 0: the whole network
+    void Add(const std::string& type, int node, const std::string& text);
+    // Fatal, Error, Warning, Volumes, Info, Tip, others; equal ones keep their order
+    void SortByType();
     void SortByNode(); // lines without a node come last
     int Count() const { return static_cast<int>(lines.size()); }
     std::string Text(int line) const { return lines.at(line).text; }

@@ -25,8 +25,8 @@ void InParallel(int pieces, std::function<void(int)> piece) {
             }
         }
     };
-    const auto job = std::make_shared<Job>(std::move(piece),
-                                           pieces); // a thread that comes late finds nothing left
+    // a thread that comes late finds nothing left
+    const auto job = std::make_shared<Job>(std::move(piece), pieces);
     for (int i = 1; i < pieces; ++i)
         if (!QThreadPool::globalInstance()->tryStart([job] { job->Work(); })) break;
     job->Work();

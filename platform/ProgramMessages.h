@@ -31,8 +31,8 @@ public:
     ~ProgramWindow();
 
     void SetTitle(std::string title);
-    std::function<void()> onRaise,
-        onClose; // another program asks it to come to the front, or to close
+    // another program asks it to come to the front, or to close
+    std::function<void()> onRaise, onClose;
 
 private:
     struct Impl;

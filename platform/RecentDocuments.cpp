@@ -17,8 +17,8 @@ RecentItem ItemFor(const std::string& path) {
     RecentItem item{path.substr(path.find_last_of("/\\") + 1), path, "", false};
     for (const char c : path)
         item.description += c == '/' || c == '\\' ? std::string(kArrow) : std::string(1, c);
-    if (item.description.starts_with(kArrow))
-        item.description.erase(0, kArrow.size()); // the root needs no arrow
+    // the root needs no arrow
+    if (item.description.starts_with(kArrow)) item.description.erase(0, kArrow.size());
     return item;
 }
 

@@ -19,8 +19,8 @@ public:
     std::vector<std::pair<std::string, std::string>> attributes;
     std::vector<std::unique_ptr<XmlElement>> children;
 
-    const XmlElement*
-    Find(std::string_view child) const; // the first of that name, null without one
+    // the first of that name, null without one
+    const XmlElement* Find(std::string_view child) const;
     XmlElement* Find(std::string_view child) {
         return const_cast<XmlElement*>(std::as_const(*this).Find(child));
     }
@@ -34,8 +34,8 @@ public:
 
 // Neither reads other files nor follows addresses that the document names.
 std::unique_ptr<XmlElement> ParseXml(std::string_view document);
-std::unique_ptr<XmlElement>
-ReadXmlFile(const std::filesystem::path& file); // EFileOpenError when it can't be read
+// EFileOpenError when it can't be read
+std::unique_ptr<XmlElement> ReadXmlFile(const std::filesystem::path& file);
 
-std::string WriteXml(const XmlElement& root, bool indented = true,
-                     int blanksALevel = 4); // with its declaration, in UTF-8
+// with its declaration, in UTF-8
+std::string WriteXml(const XmlElement& root, bool indented = true, int blanksALevel = 4);

@@ -6,9 +6,9 @@
 
 int main() {
     try {
+        // what can't be deleted is passed over
         for (const char* section : {"Ribbon", "Toolbar"})
-            if (Settings().Exists())
-                Settings().DeleteTree(section); // what can't be deleted is passed over
+            if (Settings().Exists()) Settings().DeleteTree(section);
     } catch (const TPonError& error) {
         std::cout << error.ClassName() << ": " << error.Message << '\n';
     } catch (const std::exception& error) { std::cout << "Exception: " << error.what() << '\n'; }

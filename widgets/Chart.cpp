@@ -104,8 +104,8 @@ public:
 private:
     void Titles() {
         QFont font = text;
-        if (QFontDatabase::hasFamily(chart.titleFont))
-            font.setFamily(chart.titleFont); // else the system picks any
+        // else the system picks any
+        if (QFontDatabase::hasFamily(chart.titleFont)) font.setFamily(chart.titleFont);
         painter.setPen(kInk);
         for (int line = 0; line < chart.titles.size(); ++line) {
             font.setBold(line == 0);

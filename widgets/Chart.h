@@ -44,8 +44,8 @@ struct ChartContent {
 
     ChartSeries& Add(ChartSeries one) { return series.emplace_back(std::move(one)); }
     void Paint(QPainter& painter, const QRectF& area) const;
-    QImage ToImage(int width, int height,
-                   double density = 1) const; // density: pixels for each of its points, for print
+    // density: pixels for each of its points, for print
+    QImage ToImage(int width, int height, double density = 1) const;
 };
 
 // A chart in a window. Change its content, then call update().

@@ -18,6 +18,6 @@ constexpr uint16_t None = 0, Back = 8, Tab = 9, Enter = 13, Escape = 27, Space =
 // Only Shift, Ctrl and Alt, so that "exactly Ctrl" is a plain comparison.
 using Shift = Qt::KeyboardModifiers;
 
-uint16_t
-KeyCodeOf(const QKeyEvent& event); // Key::None for keys without a number, such as a lone Shift
+// Key::None for keys without a number, such as a lone Shift
+uint16_t KeyCodeOf(const QKeyEvent& event);
 Shift ShiftOf(const QKeyEvent& event);

@@ -56,8 +56,8 @@ void QPainterDevice::UsePenAndBrush() {
         if (pen.style == PenStyle::Clear) style = Qt::NoPen;
         if (pen.style == PenStyle::Dash) style = Qt::DashLine;
         QColor colour = ToColor(pen.colour);
-        if (fading && pen.cover < 1)
-            colour.setAlphaF(std::pow(pen.cover, 0.6f)); // stronger than true, to stay legible
+        // stronger than true, to stay legible
+        if (fading && pen.cover < 1) colour.setAlphaF(std::pow(pen.cover, 0.6f));
         painter.setPen(QPen(colour, std::max(pen.width, 1), style, Qt::RoundCap, Qt::RoundJoin));
         penIsStale = false;
     }

@@ -11,9 +11,8 @@
 class QPainterDevice : public PaintDevice {
 public:
     explicit QPainterDevice(QPainter& painter);
-    void FadeFineLines() {
-        fading = antialiased;
-    } // so that the markings of a distant street do not drown it
+    // so that the markings of a distant street do not drown it
+    void FadeFineLines() { fading = antialiased; }
 
     void Polyline(std::span<const DevicePoint> points) override;
     void Polygon(std::span<const DevicePoint> points) override;

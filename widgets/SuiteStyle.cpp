@@ -14,8 +14,8 @@ public:
     int styleHint(StyleHint hint, const QStyleOption* option, const QWidget* widget,
                   QStyleHintReturn* result) const override {
         constexpr int kTooltipPause = 800; // milliseconds
-        if (hint == SH_DialogButtonLayout)
-            return QDialogButtonBox::WinLayout; // OK before Cancel on every desktop
+        // OK before Cancel on every desktop
+        if (hint == SH_DialogButtonLayout) return QDialogButtonBox::WinLayout;
         return hint == SH_ToolTip_WakeUpDelay
                    ? kTooltipPause
                    : QProxyStyle::styleHint(hint, option, widget, result);

@@ -25,8 +25,8 @@ public:
                            std::string_view otherwise = "") const;
     int32_t ReadInteger(std::string_view section, std::string_view key,
                         int32_t otherwise = 0) const;
-    double ReadFloat(std::string_view section, std::string_view key,
-                     double otherwise = 0) const; // "." and "," are understood
+    // "." and "," are understood
+    double ReadFloat(std::string_view section, std::string_view key, double otherwise = 0) const;
     bool ReadBool(std::string_view section, std::string_view key, bool otherwise = false) const;
     bool ValueExists(std::string_view section, std::string_view key) const;
     bool SectionExists(std::string_view section) const;
@@ -68,8 +68,8 @@ private:
         std::string name;
         std::vector<Entry> entries;
     };
-    using Content =
-        std::vector<Section>; // the first section is what stands before the first header
+    // the first section is what stands before the first header
+    using Content = std::vector<Section>;
     using Change = std::function<void(Content&)>;
 
     static Content Parse(std::string_view text);

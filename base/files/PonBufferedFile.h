@@ -22,9 +22,9 @@ public:
 
     int OpenRead(const std::filesystem::path& name);  // 0, or -1 when it can't be opened
     int OpenWrite(const std::filesystem::path& name); // 0, or -1 when it can't be created
-    bool Close(const std::filesystem::path& formerVersion =
-                   {}); // false when something failed; the old file stands then
-    void Abandon();     // closes; nothing is replaced
+    // false when something failed; the old file stands then
+    bool Close(const std::filesystem::path& formerVersion = {});
+    void Abandon(); // closes; nothing is replaced
 
     bool Failed() const { return failed; } // a read, a write or the close went wrong
     const std::string& Error() const { return error; }

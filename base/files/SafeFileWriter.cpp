@@ -127,8 +127,8 @@ bool SafeFileWriter::KeepFormerVersion(const fs::path& name) {
 bool SafeFileWriter::Commit(const fs::path& formerVersion) {
     if (Failed() || file < 0) return false;
     if (::fsync(file) != 0) return Fail("write");
-    const int locked =
-        ::fcntl(file, F_DUPFD_CLOEXEC, 0); // keeps the lock beyond the close, whose result counts
+    // keeps the lock beyond the close, whose result counts
+    const int locked = ::fcntl(file, F_DUPFD_CLOEXEC, 0);
     if (::close(std::exchange(file, locked)) != 0) return Fail("write");
     if (!formerVersion.empty() && !KeepFormerVersion(formerVersion)) return false;
     if (::rename(temporary.c_str(), target.c_str()) != 0) return Fail("replace");

@@ -17,8 +17,8 @@ public:
 
     bool Write(const void* bytes, std::size_t count);
     bool Write(std::string_view text) { return Write(text.data(), text.size()); }
-    bool Commit(const std::filesystem::path& formerVersion =
-                    {}); // under this name the replaced file lives on
+    // under this name the replaced file lives on
+    bool Commit(const std::filesystem::path& formerVersion = {});
 
     bool Failed() const { return !error.empty(); }
     const std::string& Error() const { return error; }

@@ -108,8 +108,8 @@ TDateTime EncodeDateTime(const DateFields& f) {
     const double days = static_cast<double>((sys_days(date) - kDayZero).count());
     const double time =
         (((f.hour * 60.0 + f.minute) * 60 + f.second) * 1000 + f.millisecond) / kMillisecondsPerDay;
-    return days < 0 ? days - time
-                    : days + time; // the fraction is the time of day on either side of day zero
+    // the fraction is the time of day on either side of day zero
+    return days < 0 ? days - time : days + time;
 }
 
 DateFields DecodeDateTime(TDateTime when) {

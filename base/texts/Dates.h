@@ -20,8 +20,8 @@ TDateTime UtcToLocalTime(TDateTime utc); // as it is when the system can't conve
 // stands for itself.
 std::string FormatDateTime(std::string_view format, TDateTime when);
 
-std::string DateToDisplayText(bool useLocale,
-                              TDateTime date); // in the region's short format, or MM/DD/YYYY
+// in the region's short format, or MM/DD/YYYY
+std::string DateToDisplayText(bool useLocale, TDateTime date);
 std::optional<TDateTime> ReadDateText(std::string_view text);  // in any usual order, month first
 std::optional<TDateTime> ReadShownDate(std::string_view text); // the same, the region's order first
 TDateTime TextToDate(std::string_view text); // the same; the present moment for what is no date

@@ -21,11 +21,11 @@ void SetBeep(std::function<void()> beep); // the sound of a value that had to be
 std::string IntToAnsiStr(int32_t v);
 std::string IntToStrZeroPad(int32_t v, int width);
 std::string IntToStrThousands(int32_t v);
-int32_t StrToIntLoose(
-    std::string_view text); // commas skipped, a minus anywhere negates, a blank ends the digits
+// commas skipped, a minus anywhere negates, a blank ends the digits
+int32_t StrToIntLoose(std::string_view text);
 double LeadingNumber(std::string_view text); // that with which the text begins, else 0
-double StrToFloatLoose(
-    std::string_view text); // blanks and commas skipped, a minus anywhere negates, nine decimals
+// blanks and commas skipped, a minus anywhere negates, nine decimals
+double StrToFloatLoose(std::string_view text);
 std::string FloatToStrErr(int decimals, double x); // "Err" for 9999
 std::string FloatToStrFixed(int decimals, double x);
 std::string PadOrCutStr(std::string_view text, int n);
@@ -38,5 +38,5 @@ void NextToken(std::string& text, std::string& token, std::string_view delimiter
 void ResetOverrideMark();
 bool OverrideMarkUsed();
 std::string OverridableFixedToStr(SIM_Overridable v, int decimals);
-bool ReadOverriddenStr(std::string_view text, int decimals,
-                       int32_t& value); // false for a text without "*"
+// false for a text without "*"
+bool ReadOverriddenStr(std::string_view text, int decimals, int32_t& value);

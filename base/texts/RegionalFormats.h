@@ -5,13 +5,13 @@
 // are not part of it. The programs fill it once at start-up and ignore later changes of the
 // system's settings.
 struct RegionalFormats {
-    std::string shortDate =
-        "MM/dd/yyyy"; // d, dd, M, MM, MMM, yy, yyyy; anything else stands for itself
+    // d, dd, M, MM, MMM, yy, yyyy; anything else stands for itself
+    std::string shortDate = "MM/dd/yyyy";
     std::string timeSeparator = ":";
     std::string amText = "am", pmText = "pm";
     bool metric = false;
 };
 
 const RegionalFormats& Regional();
-void SetRegional(
-    RegionalFormats formats); // years get four digits, missing designators become "am" and "pm"
+// years get four digits, missing designators become "am" and "pm"
+void SetRegional(RegionalFormats formats);

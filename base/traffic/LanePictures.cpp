@@ -27,8 +27,8 @@ int SymbolOfLane(const MovementSymbols& symbols, int lanes, bool leftShared, boo
     return lanes <= 3 ? symbols.plain : symbols.narrow;
 }
 
-constexpr int kFirstCountSymbol = 16, kFewestCounted = 6,
-              kMostCounted = 8; // one picture for six, seven or eight lanes
+// one picture for six, seven or eight lanes
+constexpr int kFirstCountSymbol = 16, kFewestCounted = 6, kMostCounted = 8;
 
 } // namespace
 

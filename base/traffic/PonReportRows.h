@@ -35,9 +35,8 @@ public:
     int CurRow() const { return mCurRow; }
     const std::string& Row(int row) const { return mRowStrings[row]; }
     int SectionTop(int section) const { return mSectionTopRows[section]; }
-    int SectionBottom(int section) const {
-        return mSectionBottomRows[section];
-    } // the row after its last
+    // the row after its last
+    int SectionBottom(int section) const { return mSectionBottomRows[section]; }
 
     void SetCurFirstRow() { mCurRow = 0; }
     void SetCurAfterLastRow() { mCurRow = mUsedRows; }
@@ -60,9 +59,8 @@ public:
     void AddRowFloatErr(int decimals, double x); // "Err" for 9999
     void AddRowFloat1Decimal(int32_t tenths);
 
-    void AddCurRowFormat(TLineFormat format) {
-        mLineFormat[mCurRow] = format;
-    } // just before the row's first cell
+    // just before the row's first cell
+    void AddCurRowFormat(TLineFormat format) { mLineFormat[mCurRow] = format; }
     void SetRowFormat(int row, TLineFormat format) { mLineFormat[row] = format; }
     TLineFormat RowFormat(int row) const { return mLineFormat[row]; }
 

@@ -35,8 +35,8 @@ enum HostDataCode {
 // does nothing and answers -1.
 class EmulatorHost {
 public:
-    virtual void vcInitControl(char* name,
-                               uint8_t ioType) = 0; // the name is that of the unit's database file
+    // the name is that of the unit's database file
+    virtual void vcInitControl(char* name, uint8_t ioType) = 0;
     virtual void vcGetScreen(BRENIX_SCREEN* screen) = 0;
     virtual void vcGetUdpioTx(BRENIX_UDPIO* datagram) = 0;
     virtual void vcReset() = 0;

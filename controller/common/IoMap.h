@@ -10,9 +10,8 @@
 struct BitPlace {
     uint8_t byte, mask;
 
-    static constexpr BitPlace Plain(int bit) {
-        return {uint8_t(bit / 8), uint8_t(1 << bit % 8)};
-    } // counted from 0
+    // counted from 0
+    static constexpr BitPlace Plain(int bit) { return {uint8_t(bit / 8), uint8_t(1 << bit % 8)}; }
     constexpr bool IsSetIn(std::span<const uint8_t> image) const {
         return byte < image.size() && (image[byte] & mask);
     }

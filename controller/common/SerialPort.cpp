@@ -27,8 +27,8 @@ void SerialPort::Open() {
     line.c_cflag = BOTHER | CS8 | CREAD | CLOCAL;
     line.c_ispeed = line.c_ospeed = baud;
     line.c_cc[VMIN] = 1;
-    if (::ioctl(handle, TCSETS2, &line) != 0)
-        return Close(); // no serial device: nothing is ever written to it
+    // no serial device: nothing is ever written to it
+    if (::ioctl(handle, TCSETS2, &line) != 0) return Close();
     ::ioctl(handle, TIOCEXCL);
     ::ioctl(handle, TCFLSH, TCIOFLUSH);
 }
@@ -49,10 +49,10 @@ size_t SerialPort::Transfer(short event, size_t count, milliseconds timeout, Mov
         const milliseconds left = std::max(
             std::chrono::ceil<milliseconds>(deadline - steady_clock::now()), milliseconds(0));
         const int ready = ::poll(&wait, 1, int(left.count()));
-        if (const ssize_t moved = ready > 0 ? move(done) : 0; moved > 0)
-            done += size_t(moved);
+        if (const ssize_t moved = ready > 0 ? move(done) : 0; moved > 0) done += size_t(moved);
+        // unplugged
         else if (ready > 0 && (moved == 0 || (errno != EAGAIN && errno != EINTR)))
-            Close(); // unplugged
+            Close();
         else if (left.count() == 0)
             break;
     }

@@ -37,8 +37,8 @@ struct Listener {
 
 XmlReading ReadXmlFile(const std::filesystem::path& file, XmlHandler& handler) {
     std::error_code ignored;
-    if (!is_regular_file(file, ignored))
-        return XmlReading::NotOpened; // opening a pipe would wait for its writer
+    // opening a pipe would wait for its writer
+    if (!is_regular_file(file, ignored)) return XmlReading::NotOpened;
     std::ifstream input(file, std::ios::binary);
     const std::unique_ptr<XML_ParserStruct, decltype(&XML_ParserFree)> parser(
         XML_ParserCreate(nullptr), XML_ParserFree);

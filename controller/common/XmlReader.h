@@ -14,9 +14,9 @@ struct XmlAttribute {
 class XmlHandler {
 public:
     virtual ~XmlHandler() = default;
-    virtual void
-    OnStartElement(std::string_view name,
-                   std::span<const XmlAttribute> attributes) = 0; // in the file's order
+    // in the file's order
+    virtual void OnStartElement(std::string_view name,
+                                std::span<const XmlAttribute> attributes) = 0;
     // `text` is all that stands between the tag before and this end tag: in one piece, entities
     // resolved, not trimmed.
     virtual void OnEndElement(std::string_view name, std::string_view text) = 0;

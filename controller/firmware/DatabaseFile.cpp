@@ -101,8 +101,8 @@ int DatabaseFile::DatabaseBackupWrite() {
 }
 
 int DatabaseFile::DatabaseBackupRead() {
-    const auto content =
-        ReadUpTo(kBackupFile, working.size() + 1); // a longer one is another kind of unit's
+    // a longer one is another kind of unit's
+    const auto content = ReadUpTo(kBackupFile, working.size() + 1);
     if (!content) return 2;
     if (content->size() != working.size() || SignatureOf(*content) != kDatabaseSignature) {
         TakeOwnFile();

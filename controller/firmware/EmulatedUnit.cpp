@@ -5,8 +5,8 @@
 namespace firmware {
 namespace {
 
-constexpr uint8_t kFrameMark =
-    0xC0; // a request that begins with it gets it back in front of the answer
+// a request that begins with it gets it back in front of the answer
+constexpr uint8_t kFrameMark = 0xC0;
 
 void CountSent(ChannelCounters& counters, size_t bytes) {
     if (!bytes) return; // a message to the channel itself
@@ -126,8 +126,8 @@ void EmulatedUnit::ExchangeParallelIo() {
             std::memcpy(instance.ioOutputBytes, output->data, sizeof instance.ioOutputBytes);
         queues.Free(output);
     }
-    MessageBuffer* const waiting =
-        queues.QueueGetLocked(INPUTQUEUE); // one message at most, with the latest inputs
+    // one message at most, with the latest inputs
+    MessageBuffer* const waiting = queues.QueueGetLocked(INPUTQUEUE);
     MessageBuffer* const input = waiting ? waiting : queues.Take();
     if (!input) return;
     input->inputMark = kParallelInputMark;
@@ -159,8 +159,8 @@ bool EmulatedUnit::ReceiveOnLine(int asyncLine, QueueId to, ConstBytes data,
 bool EmulatedUnit::HandOutDatagram(QueueId from) {
     MessageBuffer* message = queues.QueueGet(from);
     if (!message) return false;
-    if (message->messageKind ==
-        kReconfigureMessage) { // the host owns the socket: there is nothing to open anew
+    // the host owns the socket: there is nothing to open anew
+    if (message->messageKind == kReconfigureMessage) {
         queues.Free(message);
         return true;
     }

@@ -70,8 +70,8 @@ public:
     virtual void Run() = 0;
     virtual void Reset() = 0;
     virtual int GetData(int /*code*/, int /*index*/) { return -1; }
-    virtual int SetData(int code, int index1, int index2,
-                        uint32_t value); // here: tenths, time and key
+    // here: tenths, time and key
+    virtual int SetData(int code, int index1, int index2, uint32_t value);
     virtual void GetUdpTx(BRENIX_UDPIO& datagram);
     virtual void SetUdpRx(const BRENIX_UDPIO& datagram);
     void GetScreen(BRENIX_SCREEN& screen) const;
@@ -82,8 +82,8 @@ public:
     uint32_t LogEvent(int module, int severity, int code, uint32_t value = kNoValue,
                       int information = 0);
 
-    bool ReceiveOnLine(int asyncLine, QueueId to, ConstBytes data,
-                       uint16_t stationAddress = 0); // false: no room
+    // false: no room
+    bool ReceiveOnLine(int asyncLine, QueueId to, ConstBytes data, uint16_t stationAddress = 0);
 
     std::mutex lock;
     FrameState& frame;
@@ -123,9 +123,8 @@ template <class Unit, class Operation> int HostCall(Unit* unit, Operation operat
             operation(*unit);
         else
             return operation(*unit);
-    } catch (
-        const std::exception&) { // no memory for a file's name or content: the next call goes on
-    }
+        // no memory for a file's name or content: the next call goes on
+    } catch (const std::exception&) {}
     return -1;
 }
 

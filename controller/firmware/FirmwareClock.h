@@ -38,8 +38,8 @@ uint32_t BcdTimeToSeconds(const BcdTime& time);
 DateTime SecondsToDateTime(uint32_t seconds);
 BcdTime SecondsToBcdTime(uint32_t seconds);
 int YearIndexOf(uint32_t seconds); // 0 for 2000 and before, 36 from 2036 on
-uint32_t DstTransitionTime(int month, int yearIndex,
-                           int week); // 02:00 standard time of that Sunday; 0: no such
+// 02:00 standard time of that Sunday; 0: no such
+uint32_t DstTransitionTime(int month, int yearIndex, int week);
 
 struct ClockState {
     uint32_t localSeconds, reportedLocalSeconds;
@@ -47,8 +47,8 @@ struct ClockState {
     BcdTime clockBcd;
     uint8_t clockUpdated, hourChangePending, lastSecondSeen, lastHourSeen;
     uint8_t tenthCounter, secondCounter;
-    uint8_t secondTick, minuteTick,
-        flashPhase; // hold for one tick; counted from power-up, not from the clock
+    // hold for one tick; counted from power-up, not from the clock
+    uint8_t secondTick, minuteTick, flashPhase;
 };
 
 class FirmwareClock {

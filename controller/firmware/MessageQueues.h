@@ -115,15 +115,15 @@ public:
                   std::span<PortRecord> ports, PutRule rule)
         : queues(queues), buffers(buffers), ports(ports), rule(rule) {}
 
-    void
-    InitQueues(std::span<const QueueDefinition> named); // fills both pools and empties these queues
+    // fills both pools and empties these queues
+    void InitQueues(std::span<const QueueDefinition> named);
     void QueueInit(const QueueDefinition& definition);
 
     MessageBuffer* QueueGet(QueueId queue); // null: empty
-    bool QueuePut(QueueId queue,
-                  MessageBuffer* buffer); // false: none, or refused and still the caller's
-    MessageBuffer*
-    QueueGetLocked(QueueId queue); // these two change a waiting buffer as one operation
+    // false: none, or refused and still the caller's
+    bool QueuePut(QueueId queue, MessageBuffer* buffer);
+    // these two change a waiting buffer as one operation
+    MessageBuffer* QueueGetLocked(QueueId queue);
     bool QueuePutLocked(QueueId queue, MessageBuffer* buffer);
     void QueueMoveAll(QueueId from, QueueId to);
     void QueueSetMode(QueueId queue, uint16_t mode) { queues[queue].mode = mode; }
@@ -134,8 +134,8 @@ public:
     bool HasRoom(QueueId queue) const {
         return Exists(queue) && queues[queue].count < queues[queue].limit;
     }
-    bool Send(QueueId queue,
-              MessageBuffer* buffer); // a queue without room: the buffer is freed, and false
+    // a queue without room: the buffer is freed, and false
+    bool Send(QueueId queue, MessageBuffer* buffer);
 
     PortRecord& Port(int port) { return ports[port]; }
     void OpenPort(int port, uint32_t process = 1) { ports[port] = {uint8_t(port), true, process}; }

@@ -15,8 +15,8 @@ struct ClockSettings {
     uint8_t globalDaylightSaving; // 3: automatic
     uint8_t gmtOffsetWest, gmtOffsetHours, reserved;
     Le<int32_t> controllerStandardTimeZone; // seconds; only stored
-    uint8_t dstSpringMonth,
-        dstSpringWeek; // month 0: the rule of the United States; week 0 first .. 4 last Sunday
+    // month 0: the rule of the United States; week 0 first .. 4 last Sunday
+    uint8_t dstSpringMonth, dstSpringWeek;
     uint8_t dstFallMonth, dstFallWeek;
 };
 

@@ -4,8 +4,8 @@ namespace tessel {
 namespace {
 
 constexpr unsigned kBaud = 28800;
-constexpr std::chrono::milliseconds kWriteTimeout(500),
-    kReadTimeout(100); // frame and answer take 16 ms
+// frame and answer take 16 ms
+constexpr std::chrono::milliseconds kWriteTimeout(500), kReadTimeout(100);
 constexpr int kFramesBeforePause = 50, kFailuresBorne = 50;
 
 constexpr uint8_t kFrameStart = 0xFF;

@@ -26,8 +26,8 @@ TActuatedCIData& TestboxPorts::Start(int port, int node, int typ, int map) {
     shared.typ = typ;
     shared.map = map;
     shared.active = shared.thread_Active = HasSlot(port);
-    for (uint8_t& channel : shared.mChannelsState)
-        WriteShared(channel, kChannelRed); // until the box says something else
+    // until the box says something else
+    for (uint8_t& channel : shared.mChannelsState) WriteShared(channel, kChannelRed);
     if (!HasSlot(port)) return shared;
 
     try {

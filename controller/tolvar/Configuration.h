@@ -7,7 +7,7 @@
 namespace tolvar {
 
 void XMP_Parse(const std::filesystem::path& file, ControllerTable& table); // up to the first error
-void ExportConfiguration(const std::filesystem::path& file,
-                         const ControllerTable& table); // a failure leaves the old file
+// a failure leaves the old file
+void ExportConfiguration(const std::filesystem::path& file, const ControllerTable& table);
 
 } // namespace tolvar

@@ -16,9 +16,8 @@ class ControllerTable {
 public:
     explicit ControllerTable(ControllerFactory make = MakeController) : make(std::move(make)) {}
 
-    void
-    AddConfigured(int id,
-                  const Device& device); // it is stepped along with the host's first controller
+    // it is stepped along with the host's first controller
+    void AddConfigured(int id, const Device& device);
     int Remove(int id);
 
     // See Tolvar.h

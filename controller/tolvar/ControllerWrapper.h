@@ -36,8 +36,8 @@ using ControllerFactory = std::function<decltype(MakeController)>;
 
 // A device with its emulated controller, if its type has one.
 struct ControllerWrapper : Device {
-    ControllerWrapper(const Device& device,
-                      const ControllerFactory& make); // says so on standard output
+    // says so on standard output
+    ControllerWrapper(const Device& device, const ControllerFactory& make);
 
     std::shared_ptr<EmulatorHost> mController;
 };

@@ -32,8 +32,8 @@ public:
     template <typename... Args> std::string Text(std::string_view sql, const Args&... args) {
         return SqlRow::ToText(Value(sql, args...));
     }
-    template <typename... Args>
-    NamedList List(std::string_view sql, const Args&... args) { // of "SELECT id, name"
+    // of "SELECT id, name"
+    template <typename... Args> NamedList List(std::string_view sql, const Args&... args) {
         return NamesIn(Query(sql, args...));
     }
 

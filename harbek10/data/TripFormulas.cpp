@@ -43,9 +43,8 @@ void BalanceInternalCapture(CaptureGroups& groups,
             CaptureGroup &from = groups[src], &to = groups[dest];
             if (src == dest || from.trips.total <= 0 || to.trips.total <= 0) continue;
             const auto [rates, proximity] = link({src, dest});
-            const double drawing = dest == kResidential
-                                       ? rates.enter
-                                       : rates.enter * proximity; // people come home anyway
+            // people come home anyway
+            const double drawing = dest == kResidential ? rates.enter : rates.enter * proximity;
             const int sent = Round(from.trips.exit * (rates.exit * proximity) * from.occupancy);
             const int drawn = Round(to.trips.enter * drawing * to.occupancy);
             const int persons = std::min(sent, drawn);

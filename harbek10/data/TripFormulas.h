@@ -13,8 +13,8 @@ int RoundAway(double value);
 // ln(T) = coefficient ln(size) + intercept. No size, no trips.
 int LogarithmicTrips(double coefficient, double size, double intercept, double factor);
 
-TripCount TripsOfRate(
-    const SqlRow& projectRate); // a row of vw_ProjectRate; without a split none enter and none exit
+// a row of vw_ProjectRate; without a split none enter and none exit
+TripCount TripsOfRate(const SqlRow& projectRate);
 
 // ---- internal capture ----
 constexpr Id kResidential = 1, kLastGroup = 6;
@@ -24,8 +24,8 @@ struct CaptureGroup {
     double occupancy = 1; // persons a vehicle
     int intEnter = 0, intExit = 0;
 };
-using CaptureGroups =
-    std::array<CaptureGroup, kLastGroup + 1>; // by id; 0 holds the land uses without a group
+// by id; 0 holds the land uses without a group
+using CaptureGroups = std::array<CaptureGroup, kLastGroup + 1>;
 
 struct CaptureLink {
     CaptureRates rates;

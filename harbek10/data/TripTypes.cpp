@@ -43,8 +43,8 @@ TDateTime DateIn(std::string_view column) {
 }
 
 double RoundTo(double value, int decimals) {
-    const long double scale =
-        std::pow(10.0L, decimals); // wider, so that the product makes no half where there was none
+    // wider, so that the product makes no half where there was none
+    const long double scale = std::pow(10.0L, decimals);
     return static_cast<double>(std::nearbyint(value * scale) / scale);
 }
 

@@ -127,8 +127,8 @@ TDateTime Today();
 std::string IsoDate(TDateTime date); // as every column holds it
 TDateTime DateIn(std::string_view column);
 double RoundTo(double value, int decimals); // halves to even
-std::string TimeName(const std::string& day,
-                     const std::string& period); // the whole day for an empty period
+// the whole day for an empty period
+std::string TimeName(const std::string& day, const std::string& period);
 
 TripCount& operator+=(TripCount& sum, const TripCount& more); // OverflowError
 TripCount operator-(const TripCount& a, const TripCount& b);

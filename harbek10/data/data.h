@@ -14,8 +14,8 @@ namespace harbek {
 // their failure. Those that change the project set FHasChanged.
 class TdmData : public Lookups {
 public:
-    TdmData(SqlConnection& emptyDatabase, IPrompts& user,
-            const std::filesystem::path& catalogue); // shows its faulty lines
+    // shows its faulty lines
+    TdmData(SqlConnection& emptyDatabase, IPrompts& user, const std::filesystem::path& catalogue);
 
     TProject FProject;
 
@@ -23,8 +23,8 @@ public:
     // Puts another project in the open one's place. When `fill` throws, the former one stays as it
     // was.
     void ReplaceProject(const std::function<void()>& fill);
-    bool DoAddProjectFile(
-        const TProject& values); // with its first alternative and phase; shows its failure
+    // with its first alternative and phase; shows its failure
+    bool DoAddProjectFile(const TProject& values);
     void DoDeleteProjectFiles();
     void DoUpdateProjectInfo();   // from FProject
     void DoInsertProjectRecord(); // of FProject, which learns its id and version
@@ -82,15 +82,14 @@ public:
     void DoInsertRlRateRecord(Id landUse, const RateChoice& choice);
     void DoUpdateRLRate(Id projectRate, Id landUse, const RateChoice& choice);
     void DoDeleteProjectRateID(Id id);
-    void ChooseRates(Id landUse,
-                     const std::vector<RateChoice>& choices); // in the place of its former ones
+    // in the place of its former ones
+    void ChooseRates(Id landUse, const std::vector<RateChoice>& choices);
 
     // A selection table offers the rates of a title and unit; at most one of a day and period is
     // marked `Selected`.
     std::unique_ptr<WorkingTable> DoMakeTmpTable(Id title, Id unit);
-    void
-    DoUpdateSelectedRates(Id landUse,
-                          const WorkingTable& table); // as stored; the standard ones for land use 0
+    // as stored; the standard ones for land use 0
+    void DoUpdateSelectedRates(Id landUse, const WorkingTable& table);
     void DoDeselectRatesWithSameTime(const WorkingTable& table, Id rate);
     void DoSelectAllRates(const WorkingTable& table);
     void DoClearAllRates(const WorkingTable& table);
@@ -99,8 +98,8 @@ public:
     void DoCreateDefaultPassByValues(Id landUse, Id title, Id version);
     void DoClearLandUsePassByValues(Id landUse);
     Id DoInsertLandUsePassByRecord(Id landUse, Id passBy);
-    Id DoCheckForExistingPassByRate(
-        const PassByRate& rate); // -1 without one of that title, version and time
+    // -1 without one of that title, version and time
+    Id DoCheckForExistingPassByRate(const PassByRate& rate);
     void DoAddCustomPassByRate(const PassByRate& rate); // says how it went
     void DoUpdateCustomPassByRate(Id id, const PassByRate& rate);
     Id DoInsertPassByRecord(const PassByRate& rate); // or updates it
@@ -112,15 +111,15 @@ public:
     void DoSaveSelectedPassBy(Id landUse, const WorkingTable& table);
 
     // ---- internal capture ----
-    std::vector<ICGroupRow> DoCalcICTrip(const Scope& scope,
-                                         TimeSlot time); // the groups, all others, the totals
+    // the groups, all others, the totals
+    std::vector<ICGroupRow> DoCalcICTrip(const Scope& scope, TimeSlot time);
     CaptureRates DoGetICRates(Id source, Id icTime, GroupPair pair);
     void DoInsertCustomICRate(GroupPair pair, Id icTime, CaptureRates rates);
     void DeleteCustomICRates();
     void DoResetInternalCaptureCustomRates();
     void DoClearInternalCaptureCustomRates();
-    bool
-    LacksCaptureRates(Id source); // a standard source whose figures the catalogue does not hold
+    // a standard source whose figures the catalogue does not hold
+    bool LacksCaptureRates(Id source);
     std::string CaptureSourceLabel(Id source);
     NamedList CaptureSources(); // under their labels
     NamedList CaptureTimesOf(Id source);
@@ -149,8 +148,8 @@ public:
                                  int pctOut);
     void AddMissingDrivewayShares(Id alt, Id phase, TimeSlot time, int percent);
     void SetDrivewayShare(Id drivewayPct, int pctIn, int pctOut);
-    Rows qryDriveways(Id alt, Id phase, TimeSlot time,
-                      const TripCount& added); // with the trips that their shares give
+    // with the trips that their shares give
+    Rows qryDriveways(Id alt, Id phase, TimeSlot time, const TripCount& added);
 
     void DoInsertNote(NotePlace place, Name text, Name author, TDateTime date, Name recType);
     void DoUpdateNote(Id note, NotePlace place, Name text, Name author, TDateTime date,
@@ -168,9 +167,8 @@ public:
     LandUseDetail DoLandUseQuery(Id landUse);
     Rows DoLandUseSummary(Id phase);
     Rows DoLUDetailReportQry1(Id landUse);
-    Rows
-    DoCustReportQry(const Scope& scope,
-                    const std::vector<TimeSlot>& columns); // CustN, TotalN, EnterN, ExitN for each
+    // CustN, TotalN, EnterN, ExitN for each
+    Rows DoCustReportQry(const Scope& scope, const std::vector<TimeSlot>& columns);
     Rows DoBuildCSV(Id alt, TimeSlot time);
     TripCount DoCalcTrips(Id landUse, TimeSlot time); // without the working tables
 

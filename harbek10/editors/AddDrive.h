@@ -6,8 +6,8 @@ namespace harbek {
 // "Add Driveway" or "Edit Driveway".
 class TfrmAddDrive : public TBaseForm {
 public:
-    TfrmAddDrive(QWidget* owner, TdmData& module, Id alternative, Id phase,
-                 Id driveway); // driveway 0: a new one, from that phase on
+    // driveway 0: a new one, from that phase on
+    TfrmAddDrive(QWidget* owner, TdmData& module, Id alternative, Id phase, Id driveway);
     void accept() override;
 
     Id DriveID;

@@ -162,8 +162,8 @@ QLayout* TfrmEditRate::FigureRows() {
         grid->addWidget(box, i % kRows, i / kRows * 3 + 1);
         ++i;
     }
-    grid->setColumnMinimumWidth(
-        0, fontMetrics().horizontalAdvance("Data Version Source")); // in line with the lists above
+    // in line with the lists above
+    grid->setColumnMinimumWidth(0, fontMetrics().horizontalAdvance("Data Version Source"));
     grid->setColumnMinimumWidth(2, 8);
     return grid;
 }
@@ -182,9 +182,9 @@ QWidget* TfrmEditRate::EquationTypes() {
 }
 
 bool TfrmEditRate::SaveRate() {
+    // closing by key or by the frame does not leave it
     for (TFloatEdit* share : {edDistIn, edDistOut})
-        if (share == focusWidget())
-            share->OnExit.Fire(); // closing by key or by the frame does not leave it
+        if (share == focusWidget()) share->OnExit.Fire();
     rate.DOWID = cbDOW->Chosen();
     rate.PeriodID = cbPeriod->Chosen();
     rate.VersionID = cbVersion->Chosen();

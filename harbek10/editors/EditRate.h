@@ -22,8 +22,8 @@ protected:
     CustomRateForm(QWidget* owner, TdmData& module, const std::string& name, const QString& title);
     QFormLayout* FilingRows();
     QHBoxLayout* ClosingRow(const QString& saveCaption);
-    TFloatEdit* NumberBox(int decimals, double min, double max,
-                          double value); // its changes count as modifications
+    // its changes count as modifications
+    TFloatEdit* NumberBox(int decimals, double min, double max, double value);
     void Modified();
 
     virtual bool SaveRate() = 0; // false: it failed, and has said so

@@ -111,8 +111,8 @@ void TfrmLandUse::LoadLandUse() {
     }
     const double size = SqlRow::ToReal(
         dmData.Value("SELECT UnitSize FROM HarbekData_LandUse WHERE LandUseID = ?", FLandUseID));
-    if (size != RoundTo(size, edSize->Digits()))
-        edSize->SetDigits(2); // Accept would round it unasked
+    // Accept would round it unasked
+    if (size != RoundTo(size, edSize->Digits())) edSize->SetDigits(2);
     edSize->SetValue(size);
     edLUName->setText(Shown(dmData.DoGetLandUseName(FLandUseID)));
 }

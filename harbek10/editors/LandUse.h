@@ -8,8 +8,8 @@ namespace harbek {
 // the land use; custom rates that were made meanwhile stay in any case.
 class TfrmLandUse : public TBaseForm {
 public:
-    TfrmLandUse(QWidget* owner, TdmData& module,
-                Id landUse); // 0: a new one, for the project's current phase
+    // 0: a new one, for the project's current phase
+    TfrmLandUse(QWidget* owner, TdmData& module, Id landUse);
     void accept() override;
 
     Id FLandUseID;

@@ -10,13 +10,13 @@ namespace harbek {
 // Clears FHasChanged. Trips that can't be counted don't keep the work from being saved: the file
 // then lacks its results, and the user is told.
 void DoXMLWriteProject(TdmData& data, const std::filesystem::path& file);
-void DoXMLReadProject(TdmData& data,
-                      const std::filesystem::path& file); // in the place of the open one
+// in the place of the open one
+void DoXMLReadProject(TdmData& data, const std::filesystem::path& file);
 
 void DoXMLExportCustomRates(TdmData& data, const std::filesystem::path& file);
-void DoXMLImportCustomRates(TdmData& data,
-                            const std::filesystem::path& file); // merged with those that there are
-void MergeCustomRates(TdmData& data, const XmlElement& root);   // the same, of a file that was read
+// merged with those that there are
+void DoXMLImportCustomRates(TdmData& data, const std::filesystem::path& file);
+void MergeCustomRates(TdmData& data, const XmlElement& root); // the same, of a file that was read
 
 trips::TripResults CollectTripResults(TdmData& data);
 

@@ -200,8 +200,8 @@ private:
     }
 
     void Note(const XmlRecord& r) {
-        const std::string date =
-            r.Text("ModifiedDate"); // older files have the month first in every region
+        // older files have the month first in every region
+        const std::string date = r.Text("ModifiedDate");
         data.DoInsertNote({AlternativeOf(r), PhaseOf(r), LandUseOf(r)}, r.Text("NoteText"),
                           r.Optional("Author"), ReadDateText(date).value_or(DoGetDate(date)),
                           r.Text("RecType"));

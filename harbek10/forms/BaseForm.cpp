@@ -77,8 +77,8 @@ bool FormHabits::eventFilter(QObject* watched, QEvent* event) {
     if (type != QEvent::KeyPress && type != QEvent::ToolTip) return false;
     auto* control = qobject_cast<QWidget*>(watched);
     if (!control || control->window() != &window) return false;
-    if (type == QEvent::ToolTip)
-        return !HintsShown() && !InsideGrid(control); // a cut cell is always shown whole
+    // a cut cell is always shown whole
+    if (type == QEvent::ToolTip) return !HintsShown() && !InsideGrid(control);
     return KeyPress(*control, *static_cast<QKeyEvent*>(event));
 }
 
@@ -106,8 +106,8 @@ TBaseForm::TBaseForm(QWidget* owner, TdmData& module, const std::string& name, c
     : SuiteDialog(owner, title), dmData(module), habits(*this, name) {}
 
 TBaseForm::~TBaseForm() {
-    for (QObject* control : findChildren<QObject*>())
-        control->disconnect(this); // they lose the focus after their handlers' end
+    // they lose the focus after their handlers' end
+    for (QObject* control : findChildren<QObject*>()) control->disconnect(this);
 }
 
 void TBaseForm::setVisible(bool visible) {

@@ -101,8 +101,8 @@ NamedList Headed(const Named& first, NamedList rest) {
 
 QLineEdit* TextBox(int length, const std::string& text) {
     auto* box = new QLineEdit;
-    box->setMaxLength(
-        std::max<int>(length, Shown(text).size())); // what a file brought is never cut
+    // what a file brought is never cut
+    box->setMaxLength(std::max<int>(length, Shown(text).size()));
     box->setText(Shown(text));
     return box;
 }

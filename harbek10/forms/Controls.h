@@ -41,8 +41,8 @@ class TimeBox : public QComboBox {
 public:
     using QComboBox::QComboBox;
 
-    void Fill(std::vector<TimePeriod> periods,
-              TimeSlot wanted = {}); // selects that one, else the first
+    // selects that one, else the first
+    void Fill(std::vector<TimePeriod> periods, TimeSlot wanted = {});
     TimeSlot Chosen() const {
         return currentIndex() >= 0 ? TimeSlot(FTime[currentIndex()]) : TimeSlot{};
     }
@@ -64,8 +64,8 @@ NamedList Headed(const Named& first, NamedList rest);
 QLineEdit* TextBox(int length, const std::string& text = "");
 QLabel* PlainLabel(const QString& text = {}); // never reads its text as markup
 QLabel* Heading(const QString& text = {});
-QHBoxLayout*
-InRow(std::initializer_list<QWidget*> controls); // a null stands for the room that is left
+// a null stands for the room that is left
+QHBoxLayout* InRow(std::initializer_list<QWidget*> controls);
 
 // ---- columns of a grid; without a share they fit their texts ----
 SqlColumn Words(const std::string& field, const QString& title, double share = 0);

@@ -14,8 +14,8 @@ public:
     explicit TfrmMain(TdmData& module); // which must outlive it
     ~TfrmMain() override;
 
-    void Start(const std::vector<std::string>&
-                   arguments); // of the command line, without the program's name
+    // of the command line, without the program's name
+    void Start(const std::vector<std::string>& arguments);
     std::unique_ptr<QMenu> MenuOf(const TreeNode& node); // the tree's pop-up menu
 
     ProjectFiles files;
@@ -37,9 +37,8 @@ private:
     void DoUpdateForm();
     void DoUpdateProject();
     void TreeChange();
-    void
-    Rebuild(int openLevels,
-            std::initializer_list<TreeNode> wanted); // selects the first of these that is there
+    // selects the first of these that is there
+    void Rebuild(int openLevels, std::initializer_list<TreeNode> wanted);
     void Recompute();
 
     // ---- Main_Commands.cpp ----

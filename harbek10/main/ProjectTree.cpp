@@ -15,8 +15,8 @@ ProjectTree::ProjectTree(TdmData& module) : dmData(module) {
     setUniformRowHeights(true);
     setIndentation(16);
     header()->setStretchLastSection(false);
-    header()->setSectionResizeMode(
-        QHeaderView::ResizeToContents); // long names scroll, they are not cut
+    // long names scroll, they are not cut
+    header()->setSectionResizeMode(QHeaderView::ResizeToContents);
     setStyleSheet("QTreeView::item{padding:2px 0}");
 }
 

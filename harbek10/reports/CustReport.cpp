@@ -64,8 +64,8 @@ TfrmCustReport::TfrmCustReport(QWidget* owner, TdmData& module)
     for (const auto& [list, load] :
          {std::pair{lbStd, &TfrmCustReport::lbStdClick}, {lbCust, &TfrmCustReport::lbCustClick}}) {
         On(list, &QListWidget::itemSelectionChanged, std::bind_front(load, this));
-        On(list, &QListWidget::itemClicked,
-           std::bind_front(load, this)); // the selected one again, over what was changed
+        // the selected one again, over what was changed
+        On(list, &QListWidget::itemClicked, std::bind_front(load, this));
     }
     cbAlternative->Fill(NamesOf(dmData.DoCreateAlternativeList(dmData.FProject.ProjectID)), 0);
     DoPopulatePhases();

@@ -23,10 +23,9 @@ public:
     TripReport DoICReport();
     TripReport DoDrive1Report(const Scope& scope); // with the shares of the scope's phase
     TripReport DoProxOccReport(Id alternative);
-    TripReport
-    DoCustReport(const Scope& scope,
-                 const std::vector<TimeSlot>& columns); // the summary, of one to four times
-    TripReport DoMultiTime(const Scope& scope);         // one for each time in use
+    // the summary, of one to four times
+    TripReport DoCustReport(const Scope& scope, const std::vector<TimeSlot>& columns);
+    TripReport DoMultiTime(const Scope& scope); // one for each time in use
 
     std::string DataVersionLine(); // names an edition only when the project uses one of its rates
 

@@ -61,8 +61,8 @@ public:
     }
 
 private:
-    QString
-    ForEachTime(const QString& cells) const { // # is the time's number, @ counts its figures on
+    // # is the time's number, @ counts its figures on
+    QString ForEachTime(const QString& cells) const {
         QString all;
         for (int time = 1, figure = 1; time <= columns; ++time)
             for (const QChar c : cells) {

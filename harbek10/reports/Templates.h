@@ -10,7 +10,7 @@ ReportLayout frxIntCapture();
 ReportLayout frxICReport();
 ReportLayout frxDrive1();
 ReportLayout frxProxOccReport();
-ReportLayout
-frxCustom(int columns); // the summary of one to four times; it reads the source "frxCustDataSet"
+// the summary of one to four times; it reads the source "frxCustDataSet"
+ReportLayout frxCustom(int columns);
 
 } // namespace harbek

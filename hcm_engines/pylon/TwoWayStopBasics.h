@@ -11,8 +11,8 @@ using Approach = HCM6thApproachInformationT;
 using Movement = HCM6thMovementInformationT;
 
 constexpr double notComputed = -1.0;
-constexpr double overCapacity =
-    -2.0; // a volume, or that of an impeding movement, exceeds its capacity
+// a volume, or that of an impeding movement, exceeds its capacity
+constexpr double overCapacity = -2.0;
 
 constexpr int freeControl = 0, stopControl = 1;
 

@@ -73,8 +73,8 @@ struct MinorView {
 static double rightTurnConflict(const MinorView& view) {
     const double crossing = pedestrians(view.own) + pedestrians(view.far);
     const int lanes = view.near.movementThru.numberOfLanes;
-    const double share =
-        lanes <= 1 ? 1 : 0.5; // of the through traffic that keeps to the lane entered
+    // of the through traffic that keeps to the lane entered
+    const double share = lanes <= 1 ? 1 : 0.5;
     const double uTurns = lanes == 0 ? uTurn(view.far) : 0;
     return roundHalfUp(share * through(view.near) + 0.5 * rightFromSharedLane(view.near) + uTurns +
                        crossing);

@@ -88,8 +88,8 @@ void setHeadways(const Approach& approach, Movement& movement, const BaseHeadway
 void setMajorHeadways(Approach& approach, MajorLanes lanes) {
     if (!approachPresent(approach)) return;
     const Movement& through = approach.movementThru;
-    const bool wide =
-        double(through.numberOfLanes) * through.width >= 22; // feet, room to turn round at once
+    // feet, room to turn round at once
+    const bool wide = double(through.numberOfLanes) * through.width >= 22;
     setHeadways(approach, approach.movementU,
                 {.critical = ofOpposing(wide ? wideMajorUTurn : majorUTurn, lanes),
                  .followUp = ofOpposing(wide ? wideMajorUTurnFollowUp : majorUTurnFollowUp, lanes)},

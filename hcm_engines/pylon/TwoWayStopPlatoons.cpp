@@ -22,8 +22,8 @@ static double platoonHeadway(double speed) {
 }
 
 static double platoonSpacing(const Approach& major) {
-    const double reached =
-        std::sqrt(2 * 3.5 * major.lengthOfUpstreamSignalSegment); // from a stop at 3.5 ft/s2
+    // from a stop at 3.5 ft/s2
+    const double reached = std::sqrt(2 * 3.5 * major.lengthOfUpstreamSignalSegment);
     const double speed = std::min(double{major.speedOfUpstreamSignalSegment}, reached);
     return speed * 1.46666666666667 * platoonHeadway(speed);
 }

@@ -16,8 +16,8 @@ double moveUpTime(int group) {
 double laneCapacity(double flow, double headway) {
     if (!(flow > 0 && headway > 0)) return 0;
     const double step = flow / 100, limit = 3600 / headway;
-    if (limit / step > 400000)
-        return roundHalfUp((std::ceil(limit / step) + 1) * step); // less than one vehicle an hour
+    // less than one vehicle an hour
+    if (limit / step > 400000) return roundHalfUp((std::ceil(limit / step) + 1) * step);
     double capacity = 0, used = 0;
     do {
         used = headway * capacity / 3600;

@@ -9,8 +9,8 @@ namespace orvik {
 class SIM_Log {
 public:
     SIM_Log();
-    bool GetFlag(const std::string& name,
-                 bool otherwise) const; // on when the first line of that name says 1
+    // on when the first line of that name says 1
+    bool GetFlag(const std::string& name, bool otherwise) const;
 
 private:
     std::map<std::string, int> mValues;

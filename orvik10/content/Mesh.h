@@ -12,8 +12,8 @@ using Ring = std::vector<GLVector>;
 // drawn in one go.
 class Mesh {
 public:
-    void Face(const Ring& corners, Colour colour,
-              const GLVector& behind);                      // convex; it looks away from that point
+    // convex; it looks away from that point
+    void Face(const Ring& corners, Colour colour, const GLVector& behind);
     void Skin(const Ring& a, const Ring& b, Colour colour); // the sides between two rings
     void Solid(const Ring& a, const Ring& b, Colour sides, Colour ends);
     void Box(const GLVector& from, const GLVector& to, Colour colour);

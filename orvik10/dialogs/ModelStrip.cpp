@@ -32,8 +32,8 @@ void ModelStrip::Add(const Model& model) {
         Entry{std::make_unique<SceneryRenderer>(scene),
               std::make_unique<Scenery>(model.file, model.isCustom)});
     entry.object->renderer = entry.renderer.get();
-    if (model.isCustom)
-        entry.renderer->Bind(entry.object.get()); // it holds on to this very model from now on
+    // it holds on to this very model from now on
+    if (model.isCustom) entry.renderer->Bind(entry.object.get());
 }
 
 void ModelStrip::ListModels() {

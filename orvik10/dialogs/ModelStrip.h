@@ -11,8 +11,8 @@ public:
 
     void ListModels();
     bool SyncCustomModels(); // true when the document's have changed
-    bool
-    AddCustomModel(const std::string& file); // shows and selects it; false when it can't be read
+    // shows and selects it; false when it can't be read
+    bool AddCustomModel(const std::string& file);
 
     std::vector<std::string> Categories() const; // sorted
     const std::string& Category() const { return category; }

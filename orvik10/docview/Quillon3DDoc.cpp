@@ -107,8 +107,8 @@ std::string Quillon3DDoc::Load(const fs::path& file) {
         return cannotLoad + mSettingsPath.string();
     mHistoryPath = hasSettings ? HistoryNamedBy(lines.front()) : file;
 
-    const IniFile sideSettings =
-        ReadSideSettings(); // first: positions are converted while they are read
+    // first: positions are converted while they are read
+    const IniFile sideSettings = ReadSideSettings();
     if (!OpenHistory(mHistoryPath))
         return cannotLoad + mHistoryPath.string() + '\n' + mHistory.Error();
     if (hasSettings) ReadSettingsBody(std::span(lines).subspan(1));

@@ -29,8 +29,8 @@ public:
         : mHistory(&renderers), mScenery(&renderers), mView(view) {}
 
     bool NewDocument() override;
-    bool OpenDocument(const std::filesystem::path& file)
-        override; // .s3d or .s3x. A failure may leave the document empty
+    // .s3d or .s3x. A failure may leave the document empty
+    bool OpenDocument(const std::filesystem::path& file) override;
     bool SaveDocument(const std::filesystem::path& file) override; // always as a settings file
     std::filesystem::path NameToOffer(const std::filesystem::path&) const override {
         return mSettingsPath.filename();

@@ -57,8 +57,8 @@ IFrameSource::Rest Quillon3DView::RenderIdle() {
 void Quillon3DView::Pick(QSize size) {
     const auto pick = std::exchange(pendingPick, std::nullopt);
     if (!pick || mTourPlayer.IsPlaying()) return;
-    gPlaybackTime =
-        mDocument.mHistory.GetCurrentTime(); // the click may come before the first frame
+    // the click may come before the first frame
+    gPlaybackTime = mDocument.mHistory.GetCurrentTime();
     mScene.Resize(size);
     mScene.BeginFrame();
     const TimeSlice& list =
@@ -123,8 +123,8 @@ void Quillon3DView::KeepWithinTour(int time) {
 void Quillon3DView::KeepWithinRecording(int time) {
     HistoryManager& history = mDocument.mHistory;
     if (time > history.GetEndTime() && mRepeat && !videoRunning) return history.Rewind();
-    const auto written =
-        mRecorder.LastWritten(); // a tour that is being recorded never runs back behind it
+    // a tour that is being recorded never runs back behind it
+    const auto written = mRecorder.LastWritten();
     const int earliest =
         written ? history.TimeOfSlice(written->slice, written->offset) : history.GetStartTime();
     if (time >= earliest && time <= history.GetEndTime()) return;

@@ -14,8 +14,8 @@ namespace orvik {
 // at a time.
 class HistoryManager {
 public:
-    using CopyProgress =
-        std::function<void(double part)>; // called on the opening thread while a long copy runs
+    // called on the opening thread while a long copy runs
+    using CopyProgress = std::function<void(double part)>;
 
     explicit HistoryManager(IRendererSource* source = nullptr) : renderers(source) {}
     ~HistoryManager() { Close(); }

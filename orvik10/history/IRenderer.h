@@ -17,8 +17,8 @@ public:
     virtual void Bind(SimObjectBase* object) { bound = object; }
     virtual void LoadModel() {}
     virtual void Draw(DrawPass pass) = 0;
-    virtual SimObjectBase*
-    HitTest(int x, int y) = 0; // the bound object, if it covers that point of the window
+    // the bound object, if it covers that point of the window
+    virtual SimObjectBase* HitTest(int x, int y) = 0;
     virtual void Prepare(SimObjectBase&) {} // once, when the renderer is given to the object
 
     void SetSelected(bool value) { selected = value; }

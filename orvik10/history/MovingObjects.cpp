@@ -55,8 +55,8 @@ void Vehicle::Read(RecordStream& stream) {
     turn = HeadingDifference(startHeading, now.Direction().Heading());
     startPitch = before.Direction().Elevation();
     endPitch = now.Direction().Elevation();
-    if (turn > 1)
-        control = ComputeTurnControlPoint(); // to the right it runs straight through the slice
+    // to the right it runs straight through the slice
+    if (turn > 1) control = ComputeTurnControlPoint();
 }
 
 // Where the old and the new line of travel cross, moved along the chord to its middle.

@@ -17,9 +17,8 @@ public:
     void Read(RecordStream& stream) override;
     void MakeName() override { name = "D-" + std::to_string(info.id); }
     GLVector GetPosition() const override;
-    double GetHeading() const {
-        return (start - end).Heading();
-    } // of the back: their models look along -z
+    // of the back: their models look along -z
+    double GetHeading() const { return (start - end).Heading(); }
 
 private:
     GLVector start, end;

@@ -45,9 +45,8 @@ public:
     virtual void MakeName() = 0;
     void AssignKey() { key = gKeyStore.NewKey(); }
 
-    virtual std::span<const PointInfo> Outline() const {
-        return {};
-    } // what counts for the extents of a scene
+    // what counts for the extents of a scene
+    virtual std::span<const PointInfo> Outline() const { return {}; }
     virtual GLVector GetPosition() const { return position; }
     virtual double GetRadius() const { return radius; }
     virtual void SetSelected(bool value) { selected = value; }

@@ -23,8 +23,8 @@ public:
     explicit TimeSlice(IRendererSource* source = nullptr) : renderers(source) {}
     TimeSlice(const TimeSlice&) = delete;
 
-    void Locate(int number, int start, int64_t from,
-                int64_t to);                        // in the recording and in its file
+    // in the recording and in its file
+    void Locate(int number, int start, int64_t from, int64_t to);
     void Read(std::istream& file, int mostObjects); // goes on where the last step ended
     void Clear();
 

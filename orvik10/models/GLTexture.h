@@ -12,8 +12,8 @@ class GLTexture {
 public:
     enum class Wrap { Repeat, Clamp };
 
-    bool LoadFile(
-        const std::filesystem::path& file); // false: whatever uses it is drawn without a picture
+    // false: whatever uses it is drawn without a picture
+    bool LoadFile(const std::filesystem::path& file);
     void MakeColour(Rgb colour);
     void Bind(Wrap wrap = Wrap::Repeat); // the first call settles the wrap
 

@@ -56,8 +56,8 @@ public:
     bool HitTest(int x, int y); // a point of the window, from its top left corner
 
     MODELKIND kind;
-    std::string file, texture,
-        category; // the file: in the models folder; of a custom model its whole path
+    // the file: in the models folder; of a custom model its whole path
+    std::string file, texture, category;
     bool isCustom = false;
     GLVector size; // 0 on an axis keeps the file's own; once loaded, what it is drawn with
     GLVector rotation, offset, scale{1, 1, 1};

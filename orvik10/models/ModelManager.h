@@ -34,8 +34,8 @@ public:
     };
     enum class Refresh { KeepModels, ClearModels };
 
-    int AddCustomModelInfo(const std::string& file,
-                           const GLVector& size); // a file that is there keeps its size
+    // a file that is there keeps its size
+    int AddCustomModelInfo(const std::string& file, const GLVector& size);
     void ClearCustomModelInfos();
     void RequestCustomRefresh(Refresh how); // each catalogue follows with its next SyncCustomModels
     Snapshot Custom() const;

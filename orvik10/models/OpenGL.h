@@ -94,7 +94,7 @@ inline void Translate(const GLVector& v) {
 inline void Scale(const GLVector& v) {
     glScaled(v.x, v.y, v.z);
 }
-void DrawCylinder(const GLVector& from, const GLVector& to, double radius,
-                  int sides); // open at both ends
+// open at both ends
+void DrawCylinder(const GLVector& from, const GLVector& to, double radius, int sides);
 
 } // namespace orvik

@@ -25,8 +25,8 @@ class FrameBuffer {
 public:
     void Bind(QSize wanted, int samples = 0);
     static void BindSurface();
-    void CopyTo(FrameBuffer& other)
-        const; // of the same size; evens the samples out, and leaves the other one bound
+    // of the same size; evens the samples out, and leaves the other one bound
+    void CopyTo(FrameBuffer& other) const;
     void CopyToSurface(QSize surface) const;
 
 private:

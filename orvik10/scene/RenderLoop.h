@@ -31,8 +31,8 @@ public:
     void Start();
     void Stop(); // for good; the source's owner calls it before it ends
     void Wake();
-    void Post(std::function<void()>
-                  command); // runs between two frames, on either thread: it can't use OpenGL
+    // runs between two frames, on either thread: it can't use OpenGL
+    void Post(std::function<void()> command);
 
     // Waits for the end of the current frame and runs what was posted. No frame starts while a hold
     // lives, so its thread may change whatever the frames read. Holds may nest.

@@ -69,8 +69,8 @@ public:
     void SelectVehicle(IRenderer* renderer);
     void SelectVehicleById(const TimeSlice& slice, int id);
     void SelectObject(Scenery* object);
-    Vehicle*
-    FollowedVehicle() const; // as the current slice has it; null once it has left the network
+    // as the current slice has it; null once it has left the network
+    Vehicle* FollowedVehicle() const;
     Scenery* SelectedObject() const { return selectedObject; }
 
     // ---- the selected scenery object. Sizes and altitudes are as the user reads them ----
@@ -82,8 +82,8 @@ public:
     void RotateObjectRight(double amount) { RotateObjectLeft(-amount); }
     void GrowObject(double amount);
     void ShrinkObject(double amount);
-    std::optional<GLVector>
-    GetObjectSize() const; // none without an object, or when its model can't be read
+    // none without an object, or when its model can't be read
+    std::optional<GLVector> GetObjectSize() const;
     double GetObjectAltitude() const;
     bool SetObjectSize(const GLVector& size); // these two: whether it changed
     bool SetObjectAltitude(double altitude);

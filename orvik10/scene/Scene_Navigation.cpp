@@ -171,8 +171,8 @@ void Scene::SetCameraState(const TimeSlice& slice, const GLVector& eye, const GL
     camera.eye = eye;
     camera.lookAt = lookAt;
     if (wanted == RideMode) SetRideMode();
-    if (wanted == TrackMode && followed)
-        mode = TrackMode; // at the distance and elevation that were filmed
+    // at the distance and elevation that were filmed
+    if (wanted == TrackMode && followed) mode = TrackMode;
     if (mode == SceneMode) SetSceneMode();
 }
 

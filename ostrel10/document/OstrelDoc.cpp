@@ -15,8 +15,8 @@ COstrelDoc::~COstrelDoc() {
 }
 
 void COstrelDoc::Adopt(std::shared_ptr<Study> opened) {
-    const std::shared_ptr<Study> former =
-        std::exchange(study, std::move(opened)); // lives until no view shows it
+    // lives until no view shows it
+    const std::shared_ptr<Study> former = std::exchange(study, std::move(opened));
     studyChanges = study->Subscribe([this] { OnModelChanged(); });
     currentIntersection = nullptr;
     dataErrorShown = false;

@@ -19,12 +19,10 @@ public:
     // to undo.
     void Adopt(std::shared_ptr<Study> opened);
 
-    Intersection* GetCurrentIntersection() const {
-        return currentIntersection;
-    } // one of the study's, or null
-    void
-    SetCurrentIntersection(IDocView* sender,
-                           Intersection* intersection); // evaluates it, updates the other views
+    // one of the study's, or null
+    Intersection* GetCurrentIntersection() const { return currentIntersection; }
+    // evaluates it, updates the other views
+    void SetCurrentIntersection(IDocView* sender, Intersection* intersection);
     bool IntersectionIdExists(int32_t id) const { return study->FindIntersection(id) != nullptr; }
     int32_t NextFreeIntersectionId() const;
 

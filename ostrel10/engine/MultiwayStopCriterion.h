@@ -19,8 +19,8 @@ public:
     double GetMinorBicycleVolumeInHour(Time start) const;
 
     bool signalWarrantMet = false, crashesMet = false, volumesMet = false, combinationMet = false;
-    bool volumeCheckMet = false,
-         delayMet = false; // of the last check, like hoursMet: D's where it was needed
+    // of the last check, like hoursMet: D's where it was needed
+    bool volumeCheckMet = false, delayMet = false;
     bool highSpeed = false;
     double volumeFactor = 1; // 1, 0.7, or 0.8 once D was needed
     Times qualifyingHours;   // C's, then D's

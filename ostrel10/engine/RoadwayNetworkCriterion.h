@@ -15,8 +15,8 @@ public:
     double projectedPeakEnteringVolume = 0;
     bool warrant1Projected = false, warrant2Projected = false, warrant3Projected = false;
     bool conditionAMet = false, conditionBMet = false;
-    std::vector<double> weekendHourVolumes,
-        projectedWeekendHourVolumes; // of the hours that count, in their order
+    // of the hours that count, in their order
+    std::vector<double> weekendHourVolumes, projectedWeekendHourVolumes;
 
 private:
     bool EvaluateConditionA();

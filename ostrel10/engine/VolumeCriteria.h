@@ -19,8 +19,8 @@ public:
     int32_t hoursMetA = 0, hoursMetB = 0;
     double volumeFactor = 1;
     int32_t majorLanes = 0, minorLanes = 0;
-    double majorThresholdA = 0, majorThresholdB = 0, minorThresholdA = 0,
-           minorThresholdB = 0; // vehicles per hour
+    // vehicles per hour
+    double majorThresholdA = 0, majorThresholdB = 0, minorThresholdA = 0, minorThresholdB = 0;
     bool useLeftTurnVolumes7 = false;
 
 protected:
@@ -102,8 +102,8 @@ public:
     PeakHourDelayCriterion() : WarrantCriterion(1) {}
     bool Evaluate() override;
 
-    bool approachVolumeMet = false, delayMet = false,
-         enteringVolumeMet = false; // each only where those before it hold
+    // each only where those before it hold
+    bool approachVolumeMet = false, delayMet = false, enteringVolumeMet = false;
 };
 
 // Warrant 3, condition B.

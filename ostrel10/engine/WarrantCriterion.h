@@ -5,8 +5,8 @@ namespace ostrel {
 
 struct HourPoint {
     Time time = 0;
-    int32_t majorVolume = 0,
-            minorVolume = 0; // for the pedestrian warrant the second is pedestrians
+    // for the pedestrian warrant the second is pedestrians
+    int32_t majorVolume = 0, minorVolume = 0;
     bool operator==(const HourPoint&) const = default;
 };
 using HourPoints = std::vector<HourPoint>;
@@ -34,8 +34,8 @@ private:
 // until the next evaluation.
 class WarrantCriterion : public DomainObject {
 public:
-    virtual bool IsReducedVolumeCase()
-        const; // a small community or a fast major street: the 70 % thresholds apply
+    // a small community or a fast major street: the 70 % thresholds apply
+    virtual bool IsReducedVolumeCase() const;
     virtual bool HasEnoughHours(int32_t hours) const { return hours >= hoursRequired; }
     virtual int32_t GetHoursRequired() const { return hoursRequired; }
     virtual int32_t GetHoursMet() const { return hoursMet; }
@@ -52,8 +52,8 @@ public:
     bool useLeftTurnVolumes = false;
     StringProperty errorText; // of a flag that was found unset
     std::string statusText;
-    const Intersection* intersection =
-        nullptr; // must live while the criterion is asked anything but its stored results
+    // must live while the criterion is asked anything but its stored results
+    const Intersection* intersection = nullptr;
     int32_t hoursRequired, hoursMet = 0;
     bool met = false;
 

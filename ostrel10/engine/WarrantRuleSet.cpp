@@ -120,8 +120,8 @@ void WarrantRuleSet::Evaluate(Warrant warrant) {
     if (!Has(warrant)) return;
     for (WarrantCriterion* criterion : CriteriaOf(warrant)) {
         if (!criterion->intersection) return;
-        criterion->met =
-            false; // should its data fail, the last intersection's result must not stand
+        // should its data fail, the last intersection's result must not stand
+        criterion->met = false;
     }
     for (WarrantCriterion* criterion : CriteriaOf(warrant)) {
         criterion->Evaluate();

@@ -77,8 +77,8 @@ public:
     std::unique_ptr<MultiwayStopCriterion> awscWarrant;
 
 protected:
-    explicit WarrantRuleSet(
-        CriterionFactory::Forms forms); // with the criteria that all standards have
+    // with the criteria that all standards have
+    explicit WarrantRuleSet(CriterionFactory::Forms forms);
     void AddWarrantsOf2009();
 
     CriterionFactory factory;

@@ -57,8 +57,8 @@ std::string DomainObject::ToString() const {
 }
 
 DomainObjectCollection::~DomainObjectCollection() {
-    for (const auto& object : objects)
-        object->owner = nullptr; // the undo log may hold it a little longer
+    // the undo log may hold it a little longer
+    for (const auto& object : objects) object->owner = nullptr;
 }
 
 void DomainObjectCollection::Add(std::shared_ptr<DomainObject> object, bool notify) {

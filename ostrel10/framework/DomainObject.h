@@ -55,8 +55,8 @@ public:
     void Add(std::shared_ptr<DomainObject> object, bool notify);
     void Remove(const DomainObject& object, bool notify);
 
-    void Restore(PropertyBase& saved, ChangeKind change,
-                 bool notify) override; // what was removed comes back to its place
+    // what was removed comes back to its place
+    void Restore(PropertyBase& saved, ChangeKind change, bool notify) override;
     void FireChanged() override { Announce(); }
     std::string ToString() const override;
 

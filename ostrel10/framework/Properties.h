@@ -141,8 +141,8 @@ public:
     std::string ToDisplayString(int style) const; // 0 the date, 1 the time, 2 both
     std::string Format(const char* pattern) const;
     std::string ToRelativeString() const; // "3 days ago"
-    void FromDisplayString(
-        std::string_view text); // "07/04/2010 1:30:00 PM"; std::invalid_argument without a date
+    // "07/04/2010 1:30:00 PM"; std::invalid_argument without a date
+    void FromDisplayString(std::string_view text);
     static int To24Hour(int hour, std::string_view suffix);
     static bool IsBetween(int64_t time, int64_t begin, int64_t end) {
         return begin <= time && time < end;

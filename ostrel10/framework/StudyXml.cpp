@@ -156,8 +156,8 @@ void LoadObject(DomainObject& target, const DOMElement& element) {
     ForEachChild(element, "Non-element node", [&](const DOMElement& child) {
         if (IsNamed(child, u"property")) {
             PropertyBase& property = Member(target, GetAttribute(child, u"name"), ValueKind);
-            if (property.name != keyName)
-                property.FromString(TextOf(child)); // an object keeps the number that it was given
+            // an object keeps the number that it was given
+            if (property.name != keyName) property.FromString(TextOf(child));
         } else if (IsNamed(child, u"collection")) {
             LoadCollection(static_cast<DomainObjectCollection&>(
                                Member(target, GetAttribute(child, u"name"), CollectionKind)),

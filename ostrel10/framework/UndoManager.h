@@ -30,8 +30,8 @@ public:
 
 private:
     std::deque<UndoChange> log;
-    std::vector<std::shared_ptr<PropertyBase>>
-        withdrawn; // by undoing their addition; a view may still point at them
+    // by undoing their addition; a view may still point at them
+    std::vector<std::shared_ptr<PropertyBase>> withdrawn;
     int disabled = 0, grouping = 0;
     int32_t groupCounter = 0;
 };

@@ -10,8 +10,8 @@ public:
     explicit COwnerTabCtrl(QWidget* parent = nullptr, int drawMode = 0);
 
     bool SetDrawMode(int mode); // false for a mode that there isn't
-    void
-    SetBkgndColor(const QColor& colour); // of the band behind the tabs; invalid: the buttons' face
+    // of the band behind the tabs; invalid: the buttons' face
+    void SetBkgndColor(const QColor& colour);
     virtual QColor TabBackColor(bool selected) const;
     virtual QColor TabTextColor(bool selected) const;
 

@@ -13,8 +13,8 @@ class CTabSDIFrameWnd : public QWidget {
 public:
     explicit CTabSDIFrameWnd(QWidget* parent = nullptr);
 
-    bool AddTab(const QString& label, const QString& tooltip,
-                QWidget* view); // it becomes the current one
+    // it becomes the current one
+    bool AddTab(const QString& label, const QString& tooltip, QWidget* view);
     void RemoveTab(int index);
     bool SelectTab(int index); // false for a tab that there isn't
     void EnableTabStrip(bool enable);

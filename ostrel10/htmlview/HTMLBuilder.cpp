@@ -153,8 +153,8 @@ HTMLItem HTMLBuilder::MakeTextItem(QString text) const {
         text.replace('l', QChar(0x25CF)).replace('m', QChar(0x25CB));
     }
     const QSize extent = MeasureText(font, text);
-    if (superscript)
-        font = PageFont(face, size * 2 / 3, bold, italic); // at the top of a box of full height
+    // at the top of a box of full height
+    if (superscript) font = PageFont(face, size * 2 / 3, bold, italic);
     font.setUnderline(underline || link >= 0);
     font.setStrikeOut(strike);
     return {.width = extent.width(),

@@ -157,14 +157,14 @@ std::optional<std::string> HTMLDocument::HoverTest(QPoint point) {
 
 void HTMLDocument::Select(const QRect& box) {
     bool afterSelected = false;
-    ForEachItem(items,
-                [&](HTMLItem& item) { // a break has no extent: it goes with the word before it
-                    item.isSelected = item.kind == Kind::Break
-                                          ? afterSelected
-                                          : item.kind == Kind::Text && !item.controlWindow &&
-                                                item.Box().intersects(box);
-                    afterSelected = item.isSelected;
-                });
+    // a break has no extent: it goes with the word before it
+    ForEachItem(items, [&](HTMLItem& item) {
+        item.isSelected =
+            item.kind == Kind::Break
+                ? afterSelected
+                : item.kind == Kind::Text && !item.controlWindow && item.Box().intersects(box);
+        afterSelected = item.isSelected;
+    });
 }
 
 static QString SelectedTextOf(const HTMLItems& items) {

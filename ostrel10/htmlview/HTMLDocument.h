@@ -60,8 +60,8 @@ public:
     QSize Layout(int areaWidth);                      // answers the content's extent
     void Paint(QPainter& painter, const QRect& part); // both in the page's coordinates
 
-    std::optional<std::string>
-    HoverTest(QPoint point); // the link there, which is then painted as hovered
+    // the link there, which is then painted as hovered
+    std::optional<std::string> HoverTest(QPoint point);
     void Select(const QRect& box);
     QString SelectedText() const;
 

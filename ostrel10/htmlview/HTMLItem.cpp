@@ -5,8 +5,8 @@
 namespace ostrel {
 
 QFont PageFont(const QString& face, int lineHeight, bool bold, bool italic) {
-    static std::map<std::pair<QString, int>, int>
-        pixelSizes; // a page asks for the same few, word by word
+    // a page asks for the same few, word by word
+    static std::map<std::pair<QString, int>, int> pixelSizes;
     const QString family = face.section(',', 0, 0).trimmed().left(99);
     lineHeight = std::clamp(lineHeight, 1, 400);
     QFont font;

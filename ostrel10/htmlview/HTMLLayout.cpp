@@ -102,8 +102,8 @@ private:
         item.y = top;
         if (item.kind != Kind::Rule) return;
         item.width = std::max(Right() - Left(), 1);
-        if (index + 1 < items.size())
-            item.y += items[index + 1].height / 2; // in the blank line that follows it
+        // in the blank line that follows it
+        if (index + 1 < items.size()) item.y += items[index + 1].height / 2;
     }
 
     void PlaceTable(HTMLItem& table) {

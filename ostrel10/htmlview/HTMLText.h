@@ -17,8 +17,8 @@ struct HTMLTag {
     bool Has(std::string_view attribute) const;
     std::string Text(std::string_view attribute) const; // empty when it is missing
     std::string Word(std::string_view attribute) const; // in lower case
-    int Number(std::string_view attribute,
-               int missing = 0) const; // 0 when it is none; at most 20,000 either way
+    // 0 when it is none; at most 20,000 either way
+    int Number(std::string_view attribute, int missing = 0) const;
     bool IsPercent(std::string_view attribute) const {
         return Text(attribute).find('%') != std::string::npos;
     }

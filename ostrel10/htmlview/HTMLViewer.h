@@ -34,16 +34,16 @@ public:
     ~HTMLViewer() override;
 
     void Navigate(const std::string& url); // when it fails, the page stays
-    void LoadText(std::string_view html,
-                  const std::string& baseUrl = ""); // keeps the scroll position
+    // keeps the scroll position
+    void LoadText(std::string_view html, const std::string& baseUrl = "");
 
     QWidget* FindControlWindow(std::string_view name) const; // the first of that name, or null
     template <typename Control> Control* FindControl(std::string_view name) const {
         return dynamic_cast<Control*>(FindControlWindow(name));
     }
     std::string GetControlName(const QWidget* control) const;
-    QString
-    GetControlText(const QWidget* control) const; // of a radio button or a check box: its value
+    // of a radio button or a check box: its value
+    QString GetControlText(const QWidget* control) const;
     void SetControlText(std::string_view name, const QString& text);
     void SetCheck(std::string_view name, bool checked);
     void EnableControl(std::string_view name, bool enable); // all of that name
@@ -51,8 +51,8 @@ public:
     // Called when a button, a check box or a radio button is clicked, and when a text box loses the
     // focus.
     void Subscribe(const std::string& name, std::function<void(QWidget* control)> handler);
-    void
-    CommitFocusedEdit(); // as if it had lost the focus: before a save, a menu command or a reload
+    // as if it had lost the focus: before a save, a menu command or a reload
+    void CommitFocusedEdit();
     Event<std::string> customLink; // what follows "custom://" in a link that was clicked
     [[nodiscard]] Subscription SubscribeCustomLink(std::function<void(std::string)> handler) {
         return customLink.Subscribe(std::move(handler));
@@ -90,8 +90,8 @@ private:
     // HTMLViewer.cpp
     void ShowParseProgress(int done, int total) override;
     void SetTitle(const QString& text) override { setWindowTitle(text); }
-    std::optional<QByteArray>
-    Fetch(std::string& url); // follows redirections, and answers where it ended
+    // follows redirections, and answers where it ended
+    std::optional<QByteArray> Fetch(std::string& url);
     void Show(const std::string& address, const QByteArray& page, const std::string& baseUrl);
     void ShowStatus(const QString& text);
     void UpdateExtent();

@@ -16,8 +16,8 @@ public:
     struct Request {
         std::string url, referer{};
         std::optional<QByteArray> post{};
-        std::function<void(qint64 read, qint64 total)>
-            progress{}; // total is 0 or less when it is unknown
+        // total is 0 or less when it is unknown
+        std::function<void(qint64 read, qint64 total)> progress{};
     };
     struct Reply {
         std::optional<QByteArray> body{}; // none: failed
@@ -27,8 +27,8 @@ public:
     explicit PageFetcher(QString resourceFolder);
     ~PageFetcher();
 
-    void Start(const Request& request,
-               std::function<void(const Reply&)> done); // a resource is done at once
+    // a resource is done at once
+    void Start(const Request& request, std::function<void(const Reply&)> done);
     Reply Wait(const Request& request); // windows repaint meanwhile, but take no input
 
 private:

@@ -58,8 +58,8 @@ public:
     double GetTrainVolumeInHour(Time start) const;
     int32_t GetTrainsPerDay() const;
     double GetDelayInHour(Time start) const; // vehicle-minutes
-    int32_t GetGapCountInHour(Time start,
-                              bool secondList) const; // -1 when no record lies within the hour
+    // -1 when no record lies within the hour
+    int32_t GetGapCountInHour(Time start, bool secondList) const;
 
     // The times at which counts begin, ascending.
     Times GetVehicleVolumeTimes() const; // only of volumes above 0

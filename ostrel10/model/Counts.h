@@ -36,8 +36,8 @@ public:
         return static_cast<double>(volume.value * (std::min(end, to) - std::max(begin, from)) /
                                    (end - begin));
     }
-    double GetVolumeInTimeOfDayWindow(Time from,
-                                      Time to) const; // goes on at the day's start after midnight
+    // goes on at the day's start after midnight
+    double GetVolumeInTimeOfDayWindow(Time from, Time to) const;
 
     IntProperty unitVolumeID, type, movement;
     DateTimeProperty beginTime{0}, endTime{0};

@@ -13,8 +13,8 @@ constexpr int kDirectionCount = 8;
 constexpr Direction kDirections[kDirectionCount] = {
     {4, "EB", "EB"},   {8, "WB", "WB"},   {1, "NB", "NB"},   {2, "SB", "SB"},
     {64, "SE", "SEB"}, {32, "NW", "NWB"}, {16, "NE", "NEB"}, {128, "SW", "SWB"}};
-constexpr int32_t kDirectionBits[kDirectionCount] = {1,  2,  4,  8, 16,
-                                                     32, 64, 128}; // the order of files and reports
+// the order of files and reports
+constexpr int32_t kDirectionBits[kDirectionCount] = {1, 2, 4, 8, 16, 32, 64, 128};
 constexpr int32_t kNorthbound = 1, kSouthbound = 2, kEastbound = 4, kWestbound = 8;
 
 constexpr const char* DirectionName(int index) {

@@ -32,10 +32,10 @@ public:
 };
 
 // The study file, ".swn".
-std::shared_ptr<Study>
-LoadStudy(const std::filesystem::path& file); // EInOutError, XMLPersistLoadError
-std::string StudyText(const Study& study);    // what GzFile packs
-std::string SaveStudy(const Study& study,
-                      const std::filesystem::path& file); // empty, or why the old file still stands
+// EInOutError, XMLPersistLoadError
+std::shared_ptr<Study> LoadStudy(const std::filesystem::path& file);
+std::string StudyText(const Study& study); // what GzFile packs
+// empty, or why the old file still stands
+std::string SaveStudy(const Study& study, const std::filesystem::path& file);
 
 } // namespace ostrel

@@ -36,8 +36,8 @@ public:
     bool WriteHeaderFooter(const Study& study);
     bool IsOffered() const { return OfferedBy(GetWarrantRuleSet()); }
 
-    [[nodiscard]] Subscription
-    SubscribeToRuleSet(std::function<void()> step); // called after each warrant or listing
+    // called after each warrant or listing
+    [[nodiscard]] Subscription SubscribeToRuleSet(std::function<void()> step);
     // The reports with charts call it with each intersection before they write it.
     [[nodiscard]] Subscription AddListener(std::function<void(Intersection*)> listener);
 

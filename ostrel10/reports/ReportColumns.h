@@ -37,8 +37,8 @@ struct StreetDescription {
 
     std::vector<const Approach*> approaches;
     std::string name = "-", directions; // the last name that is given; "EB/WB"
-    const Approach *first = nullptr,
-                   *second = nullptr; // the second is the last of those after the first
+    // the second is the last of those after the first
+    const Approach *first = nullptr, *second = nullptr;
 };
 
 // An intersection that has just been evaluated.

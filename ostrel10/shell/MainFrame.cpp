@@ -160,9 +160,8 @@ void CMainFrame::CommitPendingEdit() {
 }
 
 void CMainFrame::OnTimer() {
-    tabFrame->GetSummaryView()
-        ->statusView->viewer
-        ->CommitFocusedEdit(); // long notes are worth keeping before they are done
+    // long notes are worth keeping before they are done
+    tabFrame->GetSummaryView()->statusView->viewer->CommitFocusedEdit();
     files.AutosaveStudy();
 }
 

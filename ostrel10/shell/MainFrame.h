@@ -25,9 +25,9 @@ public:
     TabFrame& Tabs() { return *tabFrame; }
     QAction* Command(const char* name) const; // by the name of its handler: "OnFileNew"
 
-    int OnOpenCombinedFile(
-        const std::string& file); // the main program's network; 0 when it was not opened
-    void OnTimer();               // the autosave
+    // the main program's network; 0 when it was not opened
+    int OnOpenCombinedFile(const std::string& file);
+    void OnTimer(); // the autosave
 
     void PrintReport(std::string_view stem) override { printer->PrintReport(stem); }
     void ShowTabByLabel(std::string_view label) override;

@@ -35,8 +35,8 @@ COstrelApp::COstrelApp(int& argc, char** argv)
 int COstrelApp::Run() {
     StartProgram(ProgramFolder() / "OstrelSplash");
     QTimer::singleShot(kSplashMilliseconds, this, CloseSplash);
-    Settings().WriteString("Ostrel10", "ProgPath",
-                           applicationFilePath().toStdString()); // where the main program looks
+    // where the main program looks
+    Settings().WriteString("Ostrel10", "ProgPath", applicationFilePath().toStdString());
 
     CMainFrame frame;
     ProgramWindows windows(&frame);

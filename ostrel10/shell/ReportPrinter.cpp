@@ -78,9 +78,9 @@ std::string ReportPrinter::SaveChartBitmaps(const std::string& stem, Intersectio
         document.SetCurrentIntersection(nullptr, &intersection);
     DocView* page = pages.PageOf(stem);
     if (!page) return "";
+    // its page still shows whichever came last
     for (const WarrantRow& row : WarrantRows())
-        if (StemOf(row) == stem &&
-            !Includes(intersection, row.warrant)) { // its page still shows whichever came last
+        if (StemOf(row) == stem && !Includes(intersection, row.warrant)) {
             GetWarrantRuleSet().Evaluate(row.warrant);
             document.UpdateAllViews(nullptr, kResultsReady);
         }

@@ -150,9 +150,8 @@ bool StudyFiles::OpenStudy(const fs::path& file) {
     if (!study) return false;
 
     if (AutosaveFile() != autosave) DeleteAutosave();
-    if (!recovered)
-        DeleteFileIfExists(
-            autosave); // otherwise it is all that holds this work until the next save
+    // otherwise it is all that holds this work until the next save
+    if (!recovered) DeleteFileIfExists(autosave);
     document.Adopt(std::move(study));
     SetPathName(file, file);
     files.Recent().PutOnTop(file.string());
@@ -271,8 +270,8 @@ void StudyFiles::OnCloseDocument() {
 }
 
 bool StudyFiles::OfferRecovery() {
-    if (!pathName.empty())
-        return false; // the main program was quicker; what was left keeps until the next start
+    // the main program was quicker; what was left keeps until the next start
+    if (!pathName.empty()) return false;
     std::error_code ignored;
     for (const fs::directory_entry& entry : fs::directory_iterator(RecoveryFolder(), ignored)) {
         const fs::path& left = entry.path();

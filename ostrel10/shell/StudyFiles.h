@@ -18,8 +18,8 @@ public:
 
     bool OnFileNew();
     bool OnFileOpen();
-    bool
-    Open(const std::filesystem::path& file); // a study, or the main program's combined CSV file
+    // a study, or the main program's combined CSV file
+    bool Open(const std::filesystem::path& file);
     bool TakeOver(const std::filesystem::path& file); // true too when its user keeps the open study
     bool OnFileSave();
     bool OnFileSaveAs();
@@ -30,9 +30,8 @@ public:
     void AwaitAutosave();
     bool OfferRecovery(); // of a study without a file, left by a run that broke off
 
-    const std::filesystem::path& GetPathName() const {
-        return pathName;
-    } // after an import: the study that it would become
+    // after an import: the study that it would become
+    const std::filesystem::path& GetPathName() const { return pathName; }
     std::vector<std::string> RecentFiles() { return files.Recent().Files(); }
     static std::string DescribeFileAttributes(const std::filesystem::path& file);
 

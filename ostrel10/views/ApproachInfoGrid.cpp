@@ -184,8 +184,8 @@ int ApproachInfoGrid::SetValue(Intersection& intersection, int row, int col) {
         ShareOf(*approach, turn).Set(LanePictures()[number].sharing);
     } else if (row == arMovements || row == arRailCrossing) {
         auto& bits = static_cast<IntProperty&>(property);
-        if (row == arRailCrossing && number && bits.value == 0)
-            intersection.ClearGradeCrossings(); // only one approach crosses
+        // only one approach crosses
+        if (row == arRailCrossing && number && bits.value == 0) intersection.ClearGradeCrossings();
         bits.Set(number ? bits.value | kMovements[turn] : bits.value & ~kMovements[turn]);
     } else if (auto* flag = dynamic_cast<BoolProperty*>(&property)) {
         flag->Set(number > 0);

@@ -23,9 +23,8 @@ public:
     explicit CGridCtrl(QWidget* parent = nullptr);
 
     void SetEditable(bool on);
-    void SetWheelNeedsFocus(bool on) {
-        wheelNeedsFocus = on;
-    } // on a page, which would otherwise stop scrolling under the mouse
+    // on a page, which would otherwise stop scrolling under the mouse
+    void SetWheelNeedsFocus(bool on) { wheelNeedsFocus = on; }
     bool Enter(int row, int col, const std::string& text); // as the user does; false: refused
     void EndEdit();
     void DeleteSelection();
@@ -35,17 +34,17 @@ public:
     bool CanPaste() const override;
     void OnEditCut() override;
     void OnEditCopy() override;
-    void OnEditPaste()
-        override; // lines of fields between tabs or commas, from the selection's corner on
+    // lines of fields between tabs or commas, from the selection's corner on
+    void OnEditPaste() override;
 
     std::function<CellKind(int row, int col)> KindOfCell;
     std::function<std::vector<int>(int row, int col)> Choices; // of a picture list
     std::function<void(QPainter&, const QRect&, int picture)> DrawPicture;
-    std::function<int(int row, int col)>
-        OnEndEdit; // the new text is in the cell; below 0 puts the old one back
+    // the new text is in the cell; below 0 puts the old one back
+    std::function<int(int row, int col)> OnEndEdit;
     std::function<int(int row, int col)> OnDelete; // 0 and above empties the cell
-    std::function<void(const std::function<void()>& changes)>
-        InOneStep; // runs all changes of one command of the user's
+    // runs all changes of one command of the user's
+    std::function<void(const std::function<void()>& changes)> InOneStep;
 
     bool KeyDown(uint16_t key, Shift shift) override;
     void MouseDown(QMouseEvent& event) override;

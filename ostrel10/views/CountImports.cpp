@@ -17,8 +17,8 @@ namespace {
 
 using Fields = std::vector<std::string>;
 constexpr const char* kMalformed = "Layout data malformed, aborting import.";
-constexpr const char* kSides[kDirectionCount] = {"N",  "S",  "E",  "W",
-                                                 "NE", "NW", "SE", "SW"}; // as kDirectionBits
+// as kDirectionBits
+constexpr const char* kSides[kDirectionCount] = {"N", "S", "E", "W", "NE", "NW", "SE", "SW"};
 
 void Tell(const std::string& text) {
     Prompts().Message({text, mtWarning});
@@ -292,8 +292,8 @@ void ImportCombinedFile(COstrelDoc& document, const fs::path& file) {
     Import step(document);
     const int before = document.GetStudy()->intersections.GetCount();
     reader.Read();
-    step.created = document.GetStudy()->intersections.GetCount() >
-                   before; // also those ahead of a malformed line
+    // also those ahead of a malformed line
+    step.created = document.GetStudy()->intersections.GetCount() > before;
     step.changed = reader.ReadAnyNode();
 }
 

@@ -7,9 +7,8 @@ namespace ostrel {
 
 void ImportLayoutFile(COstrelDoc& document, const std::filesystem::path& file);
 void ImportVolumeFile(COstrelDoc& document, const std::filesystem::path& file);
-void ImportVolFiles(
-    COstrelDoc& document,
-    const std::vector<std::filesystem::path>& files); // into the current intersection
+// into the current intersection
+void ImportVolFiles(COstrelDoc& document, const std::vector<std::filesystem::path>& files);
 void ImportCombinedFile(COstrelDoc& document, const std::filesystem::path& file);
 bool ExportCombinedFile(COstrelDoc& document, const std::filesystem::path& file, Time from,
                         Time to);

@@ -9,16 +9,15 @@ namespace ostrel {
 // this object.
 class SIM_Grid {
 public:
-    virtual ~SIM_Grid() {
-        grid.InOneStep = nullptr;
-    } // a cell that is still being typed in ends unheard
+    // a cell that is still being typed in ends unheard
+    virtual ~SIM_Grid() { grid.InOneStep = nullptr; }
     SIM_Grid(const SIM_Grid&) = delete;
     SIM_Grid& operator=(const SIM_Grid&) = delete;
 
     virtual void ClearCells();
     virtual bool Update(const Intersection* intersection) = 0; // false for none
-    virtual int SetValue(Intersection& intersection, int row,
-                         int col) = 0; // the cell's text; -1: refused
+    // the cell's text; -1: refused
+    virtual int SetValue(Intersection& intersection, int row, int col) = 0;
 
 protected:
     SIM_Grid(CGridCtrl& control, COstrelDoc& document);

@@ -13,8 +13,8 @@ public:
     static constexpr QColor kBackground{219, 228, 242}; // of the whole tab
 
     explicit TabHeading(QWidget* parent);
-    void Show(const Intersection* intersection,
-              const char* description); // without one all lines are empty
+    // without one all lines are empty
+    void Show(const Intersection* intersection, const char* description);
 
     CTransparentStatic *const titleLine, *const descriptionLine, *const statusLine;
 };

@@ -12,14 +12,12 @@ public:
     enum class Zero { IsACount, RemovesTheRecord };
     TimeGrid(CGridCtrl& control, COstrelDoc& document, CountKind kind, Zero zero);
 
-    void SetWeekend(bool on) {
-        kind = on ? CountKind::WeekendVehicles : CountKind::Vehicles;
-    } // then Update
+    // then Update
+    void SetWeekend(bool on) { kind = on ? CountKind::WeekendVehicles : CountKind::Vehicles; }
     void SetShowIncludedOnly(bool on) { showIncludedOnly = on; }
     void SetQuarterHourMode() { SetMode(true); }
-    void SetHourlyMode() {
-        SetMode(false);
-    } // sums of the hour from each row on, which can't be edited
+    // sums of the hour from each row on, which can't be edited
+    void SetHourlyMode() { SetMode(false); }
     void ScrollToFirstValue();
 
     bool Update(const Intersection* intersection) override;

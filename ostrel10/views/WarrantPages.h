@@ -9,8 +9,8 @@ struct WarrantPage {
     Warrant warrant;
     const char *report, *page, *description;
     std::vector<ApproachRow> approachRows;
-    void (*showResults)(HTMLViewer& page, WarrantRuleSet& rules,
-                        const Intersection& intersection); // status texts and charts
+    // status texts and charts
+    void (*showResults)(HTMLViewer& page, WarrantRuleSet& rules, const Intersection& intersection);
     bool (*isForm)(const WarrantRuleSet& rules) = nullptr; // of a warrant that has two forms
 
     bool IsIn(const WarrantRuleSet& rules) const {

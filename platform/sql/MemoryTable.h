@@ -14,8 +14,8 @@ public:
     MemoryTable(SqlConnection& connection, std::string name); // the connection outlives the table
 
     void Recreate(const std::vector<Column>& columns); // empty and unfiltered
-    void
-    Fill(const std::vector<Record>& records); // in place of the former ones; all of them or none
+    // in place of the former ones; all of them or none
+    void Fill(const std::vector<Record>& records);
 
     const std::string& Filter() const { return filter; }
     void SetFilter(std::string condition); // SQL of the program's own; empty lets all pass

@@ -12,9 +12,8 @@
 struct sqlite3;
 struct sqlite3_stmt;
 
-PON_ERROR_CLASS(
-    SqlError,
-    TPonError); // its message is the engine's own text, or that of the trigger that refused
+// its message is the engine's own text, or that of the trigger that refused
+PON_ERROR_CLASS(SqlError, TPonError);
 
 // Null, whole number, real number or text. Texts reach the database byte by byte; its own text
 // functions expect UTF-8.
@@ -55,15 +54,15 @@ class SqlStatement {
 public:
     SqlStatement(sqlite3* database, std::string_view sql);
 
-    template <typename... Args>
-    SqlStatement& Bind(const Args&... args) { // to ?1, ?2 ... in their order; ends a running query
+    // to ?1, ?2 ... in their order; ends a running query
+    template <typename... Args> SqlStatement& Bind(const Args&... args) {
         Reset();
         int index = 0;
         (BindValue(++index, Value(args)), ...);
         return *this;
     }
-    SqlStatement& BindName(std::string_view parameter,
-                           const SqlValue& value); // ":name"; call Reset before the first one
+    // ":name"; call Reset before the first one
+    SqlStatement& BindName(std::string_view parameter, const SqlValue& value);
     void Reset();
 
     bool Next(); // false after the last row
@@ -108,8 +107,8 @@ public:
     std::vector<SqlRow> Query(std::string_view sql, const Args&... args) {
         return Prepare(sql).Bind(args...).Rows();
     }
-    template <typename... Args>
-    int Run(std::string_view sql, const Args&... args) { // the count of changed rows
+    // the count of changed rows
+    template <typename... Args> int Run(std::string_view sql, const Args&... args) {
         Prepare(sql).Bind(args...).Run();
         return Changes();
     }

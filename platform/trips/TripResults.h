@@ -71,8 +71,8 @@ struct TripResults {
 
 bool IsDailyPeriod(std::string_view periodName); // "Weekday Average Daily Trips"
 
-void WriteTripResults(const TripResults& results,
-                      XmlElement& root); // as the last child of the project file's root
+// as the last child of the project file's root
+void WriteTripResults(const TripResults& results, XmlElement& root);
 
 // Nothing for a file without the section; XmlError, naming the place, for a damaged one.
 std::optional<TripResults> ReadTripResults(const XmlElement& root);

@@ -18,11 +18,10 @@ public:
         return Child(stem + std::to_string(position));
     }
     std::optional<XmlRecord> Find(const std::string& name) const;
-    std::vector<XmlRecord>
-    Numbered(const std::string& stem,
-             std::string_view countValue) const; // Stem1 ... as many as it says
-    std::vector<XmlRecord>
-    From(std::string_view name) const; // the first child of that name and all that follow it
+    // Stem1 ... as many as it says
+    std::vector<XmlRecord> Numbered(const std::string& stem, std::string_view countValue) const;
+    // the first child of that name and all that follow it
+    std::vector<XmlRecord> From(std::string_view name) const;
 
     bool Has(std::string_view value) const { return Raw(value) != nullptr; }
     std::string Optional(std::string_view value) const; // empty when it is absent

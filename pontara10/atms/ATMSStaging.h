@@ -20,8 +20,8 @@ struct TATMSStaging {
 
     std::string ToJSON() const;
     bool FromJSON(std::string_view JsonString, std::string& errorMessage);
-    std::string PopulateFromPontara(const TCNetwork& aNet,
-                                    int IntersectionNumber); // why it can't be; empty when done
+    // why it can't be; empty when done
+    std::string PopulateFromPontara(const TCNetwork& aNet, int IntersectionNumber);
 
     bool IsCoordinated() const { return Patterns_Cycle != 0 && Patterns_Split != 0; }
     std::vector<int> EnabledPhases() const;

@@ -49,8 +49,8 @@ public:
     // Stages the pattern that the file's controller runs at that time, and changes nothing.
     IntegrationResults ValidateTimingData(const ExchangeFile& file, TDateTime dateTime,
                                           int aNodeId);
-    std::string ImportStagingData(const ExchangeFile& file,
-                                  int aNodeId); // what is staged, in one step; tells how it went
+    // what is staged, in one step; tells how it went
+    std::string ImportStagingData(const ExchangeFile& file, int aNodeId);
     IntegrationResults UploadIntersection(int aIntersectionNumber,
                                           const std::string& PontaraPatternLabel,
                                           const std::string& pontaraNotes,

@@ -23,8 +23,8 @@ public:
     ~MapService() { CancelAll(); }
 
     static bool HasTiles();
-    void FetchTile(const MapTile& tile, Imagery kind,
-                   std::function<void(const Answer&)> done); // what is no picture is an error
+    // what is no picture is an error
+    void FetchTile(const MapTile& tile, Imagery kind, std::function<void(const Answer&)> done);
     void FindPlace(const QString& text, const SIM_LatLon& near,
                    std::function<void(std::optional<SIM_LatLon>)> done);
     void FindOwnCity(std::function<void(const QString& cityAndCountry)> done); // empty: not known

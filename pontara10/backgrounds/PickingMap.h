@@ -14,8 +14,8 @@ class TSNetwork;
 // its upper left corner at 0, 0 and y growing upward.
 class PickingMap : public QWidget {
 public:
-    explicit PickingMap(
-        TSNetwork& net); // begins with the network, three times as far away as its map
+    // begins with the network, three times as far away as its map
+    explicit PickingMap(TSNetwork& net);
     ~PickingMap() override;
 
     void SetPicture(const std::filesystem::path& file, QSize pixels);

@@ -3,8 +3,8 @@
 
 // Work on whole files of pictures. What goes wrong is logged.
 
-void CompressJpeg(
-    const std::filesystem::path& file); // in place; a failure leaves the file as it was
+// in place; a failure leaves the file as it was
+void CompressJpeg(const std::filesystem::path& file);
 
 // Has the outside decoder write a JPEG picture and its world file beside a ".sid" file. Windows
 // stay alive meanwhile, and one of them may set `cancelled`. False: there is no decoder.

@@ -38,9 +38,9 @@ private:
     QWidget* BuildFilesPage();
     void FillBackFilesGrid();
     void ChangeFiles(const std::function<void()>& change);
-    void ForChosenFiles(
-        FilePrompt prompt,
-        const std::function<bool(const std::filesystem::path&)>& work); // until it says no
+    // until it says no
+    void ForChosenFiles(FilePrompt prompt,
+                        const std::function<bool(const std::filesystem::path&)>& work);
     TBackObj& ObjectInRow(int row) const;
     void ChooseColour(int row);
     void RegisterPicture(int row, int column);

@@ -8,9 +8,9 @@ class TCNetwork;
 struct BingRegion;
 
 TileArea AreaOf(const BingRegion& region);
-void SaveRegion(TCNetwork& net, int id, const TileArea& area,
-                const std::string& mName); // shown and in use
-void RemoveTileObjects(TCNetwork& net);    // and numbers the other backgrounds anew
+// shown and in use
+void SaveRegion(TCNetwork& net, int id, const TileArea& area, const std::string& mName);
+void RemoveTileObjects(TCNetwork& net); // and numbers the other backgrounds anew
 
 // Turns the regions of a network into background pictures: fetches the tiles that the cache lacks,
 // and places all of them by the network's reference point. It shows itself while it fetches, and
@@ -24,8 +24,8 @@ public:
 
     TfrmBing(QWidget* owner, TCNetwork& net);
 
-    std::string
-    DownloadAllRegions(); // those that are shown; more coarsely if very many tiles are missing
+    // those that are shown; more coarsely if very many tiles are missing
+    std::string DownloadAllRegions();
     std::string DownloadSingleRegion(int id);
     void reject() override;
 

@@ -135,8 +135,8 @@ QWidget* TBingRegionForm::BuildSteps() {
     row->addWidget(Back = CommandButton("Back", "To the step before", [this] { BackClick(); }));
     row->addWidget(Next = CommandButton("Next  ", "To the next step", [this] { NextClick(); }));
     panel->setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Fixed);
-    QSizePolicy keepsItsRoom =
-        panel->sizePolicy(); // the map must not move under a rectangle just drawn
+    // the map must not move under a rectangle just drawn
+    QSizePolicy keepsItsRoom = panel->sizePolicy();
     keepsItsRoom.setRetainSizeWhenHidden(true);
     panel->setSizePolicy(keepsItsRoom);
     return panel;

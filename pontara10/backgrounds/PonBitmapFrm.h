@@ -17,8 +17,8 @@ public:
     void accept() override;
 
     PickingMap* const map;
-    TRangeEdit *const mWorldXEdit, *const mWorldYEdit,
-                                       *const mScaleFeetEdit; // tenths of the network's unit
+    // tenths of the network's unit
+    TRangeEdit *const mWorldXEdit, *const mWorldYEdit, *const mScaleFeetEdit;
     TRangeEdit *const mBitmapXEdit, *const mBitmapYEdit, *const mScalePixelsEdit;
 
 private:

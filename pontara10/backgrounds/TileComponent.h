@@ -17,8 +17,8 @@ struct ListedTile {
 
 std::filesystem::path TileCacheFolder();
 int64_t CountTiles(const TileArea& area); // 0 for a zoom that there isn't
-std::vector<ListedTile>
-TileList(const TileArea& area); // none for an area with more tiles than a map can show
+// none for an area with more tiles than a map can show
+std::vector<ListedTile> TileList(const TileArea& area);
 int64_t CountMissingTiles(const TileArea& area);
 void EraseTiles(const TileArea& area); // from the cache
 void ClearTileCache();
@@ -27,8 +27,8 @@ void ClearTileCache();
 // that can't be had.
 class TileDownload {
 public:
-    std::string
-    StartDownload(const TileArea& area); // what keeps it from starting; empty for nothing
+    // what keeps it from starting; empty for nothing
+    std::string StartDownload(const TileArea& area);
     int GetTilesDone() const { return done; }
     bool GetFinished() const { return underWay == 0; }
     const std::string& Error() const { return error; }

@@ -19,8 +19,8 @@ public:
     SIM_LatLon Centre() const { return FromMercator(centre); }
     int ZoomLevel() const { return zoom; }
     void SetView(const SIM_LatLon& middle, int level);
-    void
-    ZoomTo(const std::vector<TBingMapRegion>& areas); // with as much room around them as they take
+    // with as much room around them as they take
+    void ZoomTo(const std::vector<TBingMapRegion>& areas);
     void SetImagery(Imagery kind);
     SIM_LatLon PlaceAt(QPointF pixel) const;
     QPointF PixelOf(const SIM_LatLon& place) const;

@@ -14,12 +14,12 @@ struct MapTile {
     static constexpr int kPixels = 256, kCoarsest = 2, kFinest = 19;
     int x, y, zoom;
 
-    QString QuadKey()
-        const; // a digit for each level: 0 north-west, 1 north-east, 2 south-west, 3 south-east
+    // a digit for each level: 0 north-west, 1 north-east, 2 south-west, 3 south-east
+    QString QuadKey() const;
     SIM_LatLon NorthWest() const;
     SIM_LatLon SouthEast() const { return MapTile{x + 1, y + 1, zoom}.NorthWest(); }
 };
 
-QRect TilesBetween(const SIM_LatLon& corner1, const SIM_LatLon& corner2,
-                   int zoom); // their numbers x and y
+// their numbers x and y
+QRect TilesBetween(const SIM_LatLon& corner1, const SIM_LatLon& corner2, int zoom);
 double GreatCircleDistanceKm(const SIM_LatLon& a, const SIM_LatLon& b);

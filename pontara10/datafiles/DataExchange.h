@@ -18,8 +18,8 @@ void StoreDays(TCNetwork& net, const std::string& letters);
 class DataExchange {
 public:
     using Path = std::filesystem::path;
-    DataExchange(TSNetwork& edited, int curI,
-                 std::string curZone); // node 0: those of the zone, which may be "%any%"
+    // node 0: those of the zone, which may be "%any%"
+    DataExchange(TSNetwork& edited, int curI, std::string curZone);
 
     std::string ReadVolumes(const Path& fileOrMask, TVolumeStyle style, TErrorCheckBase& messages);
     std::string WriteVolumes(const Path& file);

@@ -97,8 +97,8 @@ std::string DateToFileText(int day) {
 
 int DateFromFileName(const std::filesystem::path& file) {
     const std::string name = file.filename().string();
-    const int day =
-        name.size() > 1 ? StrToIntLoose(std::string_view(name).substr(1, 6)) : 0; // YYMMDD
+    // YYMMDD
+    const int day = name.size() > 1 ? StrToIntLoose(std::string_view(name).substr(1, 6)) : 0;
     if (day <= 0) return -1;
     return static_cast<int>(
         EncodeDateTime({(day < 500000 ? 2000 : 1900) + day / 10000, day / 100 % 100, day % 100}));

@@ -141,9 +141,8 @@ extern const IndexedArray<TTagDef, 1, 10> TagDefs;
 // north leg is southbound.
 SIM_FieldEnum SplitFieldOfPhase(int phase);
 SIM_FieldEnum PhasingFieldOfPhase(int phase);
-SIM_FieldEnum MovementField(
-    int approach,
-    int movement); // movements 7 and 8: pedestrians, bicycles; approaches 10, 11: PED, HOLD
+// movements 7 and 8: pedestrians, bicycles; approaches 10, 11: PED, HOLD
+SIM_FieldEnum MovementField(int approach, int movement);
 SIM_FieldEnum LinkField(int approach);
 SIM_FieldEnum LegNameField(int approach);
 SIM_FieldEnum LegIdField(int approach);

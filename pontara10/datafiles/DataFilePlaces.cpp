@@ -31,9 +31,8 @@ fs::path DataFilePath(const TCNetwork& net, const std::string& stored) {
     std::string text = ToDisplay(stored);
     std::ranges::replace(text, '\\', '/');
     const fs::path folder = net.NetworkFileName.parent_path();
-    const bool onDrive =
-        text.size() > 1 &&
-        text[1] == ':'; // of another machine: what came along lies beside the network
+    // of another machine: what came along lies beside the network
+    const bool onDrive = text.size() > 1 && text[1] == ':';
     const fs::path path = folder / (onDrive ? fs::path(text).filename() : fs::path(text));
     std::error_code ignored;
     if (fs::exists(path, ignored) || text.find('*') != std::string::npos) return path;

@@ -31,5 +31,5 @@ std::string ReadVolumeDataPath(const IniFile& settings, const std::string& secti
                                TVolumeStyle style);
 void WriteVolumeDataPath(IniFile& settings, const std::string& section, TVolumeStyle style,
                          const std::string& path);
-bool BrowseVolumeDataPath(const TCNetwork& net, std::string& path,
-                          TVolumeStyle style); // false when the user cancels
+// false when the user cancels
+bool BrowseVolumeDataPath(const TCNetwork& net, std::string& path, TVolumeStyle style);

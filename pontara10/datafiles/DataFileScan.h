@@ -22,8 +22,8 @@ public:
     void AddComment(const std::string& text) override;
 
     TIntegerValuesSortedList dateList;
-    TIntegerValuesSortedList timeList,
-        timeList2;                     // at which counts begin and end, minutes after midnight
+    // at which counts begin and end, minutes after midnight
+    TIntegerValuesSortedList timeList, timeList2;
     std::set<std::string> commentList; // plans of a timing file, comments of counts
     bool bCombosDirty = false;         // the lists have changed; whoever shows them resets it
 

@@ -9,8 +9,8 @@ class TCNode;
 // keeps its lanes and volumes.
 struct LegMatch {
     using ByLeg = IndexedArray<int, 1, 9>;
-    LegMatch(const TCNode& node,
-             const ByLeg& wanted); // the neighbour in each direction, 0 for none
+    // the neighbour in each direction, 0 for none
+    LegMatch(const TCNode& node, const ByLeg& wanted);
 
     ByLeg neighbours{};     // of each present leg; 0: it goes
     std::vector<int> added; // neighbours that need a new leg

@@ -76,8 +76,8 @@ bool TCombinedFile::ReadFile(const std::filesystem::path& file, bool merge) {
         FinishReading(merge, *staging);
     } catch (std::exception& error) {
         if (merge && network.IsLoaded()) {
-            network.AddToNetworkCurChanges(
-                NET_CHANGED_NEW_OR_OLD); // there is a step, however little it did
+            // there is a step, however little it did
+            network.AddToNetworkCurChanges(NET_CHANGED_NEW_OR_OLD);
             trans.end({efNoRecalc, efNoUpdate});
             network.undoMang.TakeBack();
         }

@@ -75,8 +75,8 @@ private:
 class TLinkFile : public TCombinedSection {
 public:
     explicit TLinkFile(TSNetwork& network);
-    void ReadLinkSection(
-        bool merge); // the links themselves first, then their data; merging the data alone
+    // the links themselves first, then their data; merging the data alone
+    void ReadLinkSection(bool merge);
     static void LogLonelyNodes(TSNetwork& network); // they are about to vanish
     std::string sectionName() const override { return "[Links]"; }
     std::string vGetDescription() const override { return "Link Data"; }
@@ -100,8 +100,8 @@ public:
     void VAddRecord(int node, int record) override;
     void VProcessReadRecord(int node, const std::string& text) override;
 
-    static void DoTempDat(TSNetwork& network,
-                          const TTempDatTable& staging); // gives the lane groups their phases
+    // gives the lane groups their phases
+    static void DoTempDat(TSNetwork& network, const TTempDatTable& staging);
 
 private:
     TTempDatTable& staging;

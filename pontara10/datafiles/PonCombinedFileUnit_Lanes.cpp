@@ -121,8 +121,8 @@ void ReadDetectorCount(Cell c) {
     if (!c.text.empty() || HasPhases(c)) Number<itNumDetects>(c);
 }
 // A detector's number stands in front of its value.
-template <eLGItem Item, int Form>
-void OfDetector(Cell c) { // Form 0 a number, 1 tenths, 2 a distance
+// Form 0 a number, 1 tenths, 2 a distance
+template <eLGItem Item, int Form> void OfDetector(Cell c) {
     if (c.text.empty() && !Detector(c)) return;
     const int value = Form == 2 ? ReadDistance(c) : StrToFixed(c.text, Form);
     c.group.SetData(std::clamp(value, 0, 9999) + (c.number - 1) * 10000, Item);

@@ -124,8 +124,8 @@ TMovementCounts TIntCount::Hours::Peak(VolumeMethod method) const {
     if (method == vmMaximumPeak) return cntMaxPeak;
     const TMovementCounts average = Scaled(cntPeak, 1, numPeak);
     if (method == vmAveragePeak || average.total == 0) return average;
-    const auto mean =
-        static_cast<double>(average.total); // rounded, so the variance may fall just below 0
+    // rounded, so the variance may fall just below 0
+    const auto mean = static_cast<double>(average.total);
     const double deviation =
         std::nearbyint(std::sqrt(std::max(0.0, sumPeakSquare / numPeak - mean * mean)));
     return Scaled(average, std::nearbyint(mean + deviation * (method == vm95thPeak ? 1.64 : 0.67)),

@@ -24,11 +24,11 @@ struct CountReduction {
 
 // A figure for each movement of an intersection: vehicles, or peak hour factors in percent.
 struct TMovementCounts {
-    template <typename T>
-    using ByMovement = IndexedArray<IndexedArray<T, 1, 6>, 1, 9>; // [approach][movement]
+    // [approach][movement]
+    template <typename T> using ByMovement = IndexedArray<IndexedArray<T, 1, 6>, 1, 9>;
 
-    void Set(int approach, int movement, int64_t count,
-             CountQuality quality = cqGood); // once for each movement
+    // once for each movement
+    void Set(int approach, int movement, int64_t count, CountQuality quality = cqGood);
     void Add(const TMovementCounts& other);
 
     ByMovement<int64_t> counts{};

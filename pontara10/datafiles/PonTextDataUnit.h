@@ -74,8 +74,8 @@ public:
     bool VFindFieldInfo(const std::string& name, int k) override;
     virtual std::string vGetDescription() const { return ""; }
     virtual bool VInScope(int /*node*/) const { return false; } // has data of this kind
-    virtual void AddGroup(int node, int only,
-                          int record);       // node and only: 0 for all; record: 0 for all
+    // node and only: 0 for all; record: 0 for all
+    virtual void AddGroup(int node, int only, int record);
     virtual void VAddFields(int /*node*/) {} // names further columns by Use; node 0 for all
     virtual void VAddRecord(int /*node*/, int /*record*/) {} // sets the values and writes the line
     virtual void VGetSectionStyle() {}                       // how a new file is grouped
@@ -99,8 +99,8 @@ protected:
     }
     bool DayPassesFilter(int day) const; // -1 never does
     bool TimePassesFilter(int minutes) const;
-    int CurrentRecord()
-        const; // the group's record name or the line's, from 1; 0 for one that is not in use
+    // the group's record name or the line's, from 1; 0 for one that is not in use
+    int CurrentRecord() const;
     void LogData(const std::string& text) const;
 
     // Stores one value of the record. What no field can hold is left out, and the line is reported.

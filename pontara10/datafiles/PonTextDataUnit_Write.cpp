@@ -97,8 +97,8 @@ void TSmartTextFile::AddGroup(int node, int only, int record) {
         recNamesDone[0] = true;
         return;
     }
-    if (recordDone.insert({node, record})
-            .second) { // an earlier group of the file may hold it already
+    // an earlier group of the file may hold it already
+    if (recordDone.insert({node, record}).second) {
         ClearFields();
         VAddRecord(node, record);
     }

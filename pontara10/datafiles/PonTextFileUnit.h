@@ -47,8 +47,8 @@ public:
     bool OpenWrite(const std::filesystem::path& finalName) { return Open(finalName, false); }
     bool OpenAppend(const std::filesystem::path& finalName) { return Open(finalName, true); }
     bool Close(); // false when the file could not be written
-    void AdoptFile(
-        const TTextFile& other); // goes on in the other's file, which stays the other's to close
+    // goes on in the other's file, which stays the other's to close
+    void AdoptFile(const TTextFile& other);
     bool Eof() const;
 
     int ReadLine(); // an eLineKind

@@ -103,8 +103,8 @@ void TVolumeFile::VProcessReadRecord(int node, const std::string& /*text*/) {
     if (!VInScope(node)) return;
     TakeValue([&] {
         const int date = dateCur > 0 ? dateCur : RecordDate();
-        if (date < 0 && !GetFieldFA(faDATE).empty())
-            ThrowRangeError("date"); // it would end the day of its neighbours
+        // it would end the day of its neighbours
+        if (date < 0 && !GetFieldFA(faDATE).empty()) ThrowRangeError("date");
         const int time = timeCur >= 0 ? timeCur : HHMMStrToMinutes(GetFieldFA(faTime));
         TIntCount& collector = IntCounts[node];
         TMovementCounts& interval =

@@ -5,8 +5,8 @@
 // What a read keeps of one node until the whole file is known: phases can be given to lane groups
 // only when the plan has a place for them.
 struct TTempDat {
-    template <typename T>
-    using ByLaneGroup = IndexedArray<IndexedArray<T, 1, 6>, 1, 9>; // [approach][movement]
+    // [approach][movement]
+    template <typename T> using ByLaneGroup = IndexedArray<IndexedArray<T, 1, 6>, 1, 9>;
 
     TTempDat() {
         for (auto& approach : extendPhases)
@@ -14,8 +14,8 @@ struct TTempDat {
     }
     static constexpr int kNotGiven = -1;
 
-    ByLaneGroup<SIM_PhaseIdsBlock> phases{}, permphases{},
-        extendPhases{}; // protected, permitted, extended by the detectors
+    // protected, permitted, extended by the detectors
+    ByLaneGroup<SIM_PhaseIdsBlock> phases{}, permphases{}, extendPhases{};
     ByLaneGroup<int> switchPhase{};
     ByLaneGroup<bool> bGiven{}; // the file has a column for the movement
     SIM_PhaseIdsBlock mPedPhases{}, mHoldPhases{};
@@ -24,8 +24,8 @@ struct TTempDat {
     bool bIncluded = false; // the file holds the node, where its layout is read
     int offset = 0;         // the plan's, from before the read
 
-    IndexedArray<int, 1, 4>
-        refPhases{};    // of the plan that begins with this node; none when the first is 0
+    // of the plan that begins with this node; none when the first is 0
+    IndexedArray<int, 1, 4> refPhases{};
     bool bLock = false; // the plan's timings will be locked
 };
 

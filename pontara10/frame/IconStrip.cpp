@@ -10,8 +10,8 @@ constexpr double kRim = 9.5; // from the middle of an icon to where a leg begins
 
 // Legs by compass position: clockwise from the south-east.
 QPointF LegPoint(int approach, double distance) {
-    const double angle = (45 + 45 * ApproachCompassIndex(approach)) * std::numbers::pi /
-                         180; // clockwise from east, y downward
+    // clockwise from east, y downward
+    const double angle = (45 + 45 * ApproachCompassIndex(approach)) * std::numbers::pi / 180;
     return {std::cos(angle) * distance, std::sin(angle) * distance};
 }
 
@@ -27,8 +27,8 @@ void ArrowHead(QPainter& painter, QPointF tip, QPointF from, double size) {
 
 void DrawTurn(QPainter& painter, int from, int to) {
     const int steps = ApproachStepsBetween(from, to);
-    const double reach =
-        steps == 1 || steps == 7 ? kRim * 1.35 : kRim; // a sharp turn needs longer legs to be read
+    // a sharp turn needs longer legs to be read
+    const double reach = steps == 1 || steps == 7 ? kRim * 1.35 : kRim;
     const QPointF entry = LegPoint(from, reach), exit = LegPoint(to, reach);
     if (from == to) { // round the middle and back beside the way in
         const QLineF in(entry, {0, 0});
@@ -91,8 +91,8 @@ void DrawIcon(QPainter& painter, int icon) {
 void DrawStripIcon(QPainter& canvas, const QRect& place, int icon, bool centre,
                    QPainter::CompositionMode mode, const QColor& ink) {
     canvas.save();
-    if (mode != canvas.compositionMode())
-        canvas.setCompositionMode(mode); // a printer knows only its own
+    // a printer knows only its own
+    if (mode != canvas.compositionMode()) canvas.setCompositionMode(mode);
     canvas.setRenderHint(QPainter::Antialiasing);
     canvas.translate(place.left() + (centre ? place.width() : kStripIconSize) / 2,
                      place.top() + kStripIconSize / 2);

@@ -72,12 +72,12 @@ public:
     explicit TChildForm(IMainWindow& main);
 
     virtual void UpdateUI() = 0;
-    virtual void
-    FormPrepare(IMainWindow& main) = 0; // reports its own kind through DoSetCurFormType
+    // reports its own kind through DoSetCurFormType
+    virtual void FormPrepare(IMainWindow& main) = 0;
     // The answer is empty, or says why the node can't be shown.
     virtual std::string SetNodeApproachNetwork(int node, int approach, TSNetwork* network) = 0;
-    virtual void FormKeyDown(uint16_t& key,
-                             Shift shift); // a handler that uses up the key sets it to Key::None
+    // a handler that uses up the key sets it to Key::None
+    virtual void FormKeyDown(uint16_t& key, Shift shift);
     virtual void FormKeyUp(uint16_t& key, Shift shift);
     virtual void FormKeyPress(char& character);
     virtual void SaveData(); // stores an edit that is still under way
@@ -102,8 +102,8 @@ public:
     virtual bool IsSettingUp() const = 0; // inside a bracket that fills the grid
     virtual int SetUpLevel() const = 0;   // how deep these brackets are nested
     virtual void SetSetUpLevel(int level) = 0;
-    virtual void
-    SetActiveCellToCurrent() = 0; // the grid's selection follows the main window's current cell
+    // the grid's selection follows the main window's current cell
+    virtual void SetActiveCellToCurrent() = 0;
     virtual int GetPropFormNodeId() const = 0;
     virtual void SetPropFormNodeId(int node) = 0;
     virtual bool GetToAddUTurnsForGivenApproachID(int approach) const = 0;

@@ -34,12 +34,12 @@ public:
     // Working windows. Node -1 stands for the current node and approach.
     virtual void DoOpenPropertyForm(eChildWindow kind, int node, int approach, bool saveFrame,
                                     TFormView view) = 0;
-    virtual void
-    DoShowPropForm(eChildWindow kind) = 0; // toggles side panel and full screen when it is in front
+    // toggles side panel and full screen when it is in front
+    virtual void DoShowPropForm(eChildWindow kind) = 0;
     virtual void DoSetCurFormType(eChildWindow kind) = 0;
     virtual eChildWindow DoGetCurFormType() const = 0;
-    virtual eChildWindow
-    DoGetUserFormType() const = 0; // the property sheet that the user chose last
+    // the property sheet that the user chose last
+    virtual eChildWindow DoGetUserFormType() const = 0;
     virtual TChildForm* ChildForm(eChildWindow kind) const = 0; // null until the window was made
     virtual void DoFrameSaveData() = 0;
 
@@ -53,10 +53,10 @@ public:
     virtual void DoGetCurrentArt(std::string& arterial, std::string& zone) const = 0;
     virtual void DoGotoArt(const std::string& arterial, const std::string& zone) = 0;
     virtual void DoToggleInt(int node) = 0;
-    virtual void DoSelectInts(const LineInfo& corners,
-                              bool add) = 0; // in any order, borders included
-    virtual void
-    DoCopyIntList(TIntegerValuesList& nodes) const = 0; // in the order of their selection
+    // in any order, borders included
+    virtual void DoSelectInts(const LineInfo& corners, bool add) = 0;
+    // in the order of their selection
+    virtual void DoCopyIntList(TIntegerValuesList& nodes) const = 0;
 
     // Status bar
     virtual void DoSetStatus(const std::string& text, int32_t colour) = 0;
@@ -72,8 +72,8 @@ public:
                                   int32_t colour, QPainter::CompositionMode mode) = 0;
 
     // Commands and what the map shows beside the network
-    virtual RibbonItem*
-    Item(const std::string& name) const = 0; // "dxbAddLink"; an unknown name is an error
+    // "dxbAddLink"; an unknown name is an error
+    virtual RibbonItem* Item(const std::string& name) const = 0;
     virtual void InfoBtnClick(RibbonItem* item) = 0;
     virtual void DiagramChange(RibbonItem* item) = 0;
     virtual void GridInfoBtn(eGridInfo info) = 0;
@@ -90,8 +90,8 @@ public:
     virtual void DoDisableTimeTrackerButtons(bool fileTracking, bool global) = 0;
     virtual void DoUpdateUI() = 0;
 
-    TSNetwork* FLoadedNetwork =
-        nullptr;           // the network being edited; never absent while the editor runs
+    // the network being edited; never absent while the editor runs
+    TSNetwork* FLoadedNetwork = nullptr;
     int16_t FFileType = 1; // the format in which the network is saved
     std::string FLastFolder;
     bool FChildFormIsFullScreen = false; // set by the window in front

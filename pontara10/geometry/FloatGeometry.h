@@ -40,8 +40,8 @@ void CalcLineInfoF(LineInfoF& line);
 // False, with the line's first point, for a line without length.
 bool StationToPointF(const LineInfo& line, const StationInfoF& at, PointInfoF& point);
 bool LineFStationToPointF(const LineInfoF& line, const StationInfoF& at, PointInfoF& point);
-StationInfoF LineFPointToStation(const LineInfoF& line,
-                                 const PointInfoF& point); // FloatError without length
+// FloatError without length
+StationInfoF LineFPointToStation(const LineInfoF& line, const PointInfoF& point);
 
 PointInfoF BezierPointAtDistanceF(const Bez& curve, double d);
 PointInfoF BezierDirectionAtDistanceF(const Bez& curve, double d);

@@ -80,20 +80,20 @@ Colour ContrastTextColor(Colour background);
 // --- lines
 int IntSqrt(int n); // rounded; never above 32000
 void CalcLineInfo(LineInfo& line);
-LineInfo LineBetween(const PointInfo& from,
-                     const PointInfo& to); // with its differences and lengths
+// with its differences and lengths
+LineInfo LineBetween(const PointInfo& from, const PointInfo& to);
 PointInfo StationToPoint(const LineInfo& line, StationInfo at);
 StationInfo PointToStation(const LineInfo& line, const PointInfo& point);
 void OffsetLine(LineInfo& line, int d);
 bool SegmentIntersection(const LineInfo& a, const LineInfo& b, PointInfo& meeting);
-bool LineIntersection(const LineInfo& a, const LineInfo& b,
-                      PointInfo& meeting); // of the infinite lines
-int LineAngleDeg(const LineInfo& line);    // bearing, 0 to 360
-double LineAngle(const LineInfo& line);    // bearing in radians, -pi to pi
-PointInfo PointAtDistanceAngle(const PointInfo& origin, double distance,
-                               double degrees); // counter-clockwise from east
-int ArcTanDeg(int num, int den);                // -45 to 45
-int CosDeg(int degrees);                        // times 10000
+// of the infinite lines
+bool LineIntersection(const LineInfo& a, const LineInfo& b, PointInfo& meeting);
+int LineAngleDeg(const LineInfo& line); // bearing, 0 to 360
+double LineAngle(const LineInfo& line); // bearing in radians, -pi to pi
+// counter-clockwise from east
+PointInfo PointAtDistanceAngle(const PointInfo& origin, double distance, double degrees);
+int ArcTanDeg(int num, int den); // -45 to 45
+int CosDeg(int degrees);         // times 10000
 int SinDeg(int degrees);
 
 // --- Bezier curves of the third degree, sampled at ten steps

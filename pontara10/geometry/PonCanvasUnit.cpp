@@ -194,8 +194,8 @@ bool SIM_Canvas::Text(const PointInfo& pt1, std::string_view szText, DFontDefn& 
     mCanvas.SetTextLook(fontd.DeviceLook());
 
     DevicePoint anchor = ToDevice(pt1);
-    if (fontd.nAlign / 16 % 16 ==
-        2) { // half the height of a capital, down the text, brings its middle to the point
+    // half the height of a capital, down the text, brings its middle to the point
+    if (fontd.nAlign / 16 % 16 == 2) {
         const int capital = mCanvas.FontAscent() - mCanvas.FontLeading();
         anchor.x = AddChk(anchor.x, MulDiv(capital, SinDeg(fontd.nAngle), 20000));
         anchor.y = AddChk(anchor.y, MulDiv(capital, CosDeg(fontd.nAngle), 20000));

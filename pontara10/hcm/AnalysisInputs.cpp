@@ -55,8 +55,8 @@ uint64_t OfNode(const TCNode& node) {
     ForEachApproach(node, [&](const ApproachBlock& approach) { print.MixBytes(approach); });
     ForEachLaneGroup(node, [&](const TSLaneGroup& group) {
         LaneGroupBlock inputs = group;
-        inputs.mLaneGroupDelay = inputs.blockDelay = inputs.stops = inputs.vehsCutoff =
-            0; // measures, which no analysis reads
+        // measures, which no analysis reads
+        inputs.mLaneGroupDelay = inputs.blockDelay = inputs.stops = inputs.vehsCutoff = 0;
         print.MixBytes(inputs);
         print.MixBytes(group.mLGPhaseSatFlowRate);
     });

@@ -15,8 +15,8 @@ public:
 
     void ReadAllNodes(); // quicker than one by one, for who will ask about most of them
     uint64_t Of(const TCNode& intersection);
-    void Reread(
-        const TCNode& node); // an analysis keeps some of its results among the node's stored fields
+    // an analysis keeps some of its results among the node's stored fields
+    void Reread(const TCNode& node);
 
 private:
     struct Streets {            // that lead to an intersection

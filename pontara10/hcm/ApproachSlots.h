@@ -35,8 +35,8 @@ public:
     bool IsCurrentApproachTerminating(int k) const {
         return !ColumnApproaches[GetCorrespondingOppositeLocalApproachIndex(k)];
     }
-    bool IsStem(
-        int k) const; // of a T, also where the other street is one-way and so has only one approach
+    // of a T, also where the other street is one-way and so has only one approach
+    bool IsStem(int k) const;
     bool IsLocalApproachComplete(int k) const;
 
     // The order of the local approaches round the node, looking from k to the next one that exists
@@ -81,7 +81,7 @@ int TurningLanes(const TCApproach& approach); // all but those for U-turns
 // The next lane group of an approach to either side of a direction, U-turns aside; null for none
 TCLaneGroup* GetLeftNeighbor(const TCApproach& approach, int direction);
 TCLaneGroup* GetRightNeighbor(const TCApproach& approach, int direction);
-bool IsCurrentMovementSharedWithNeighbor(
-    const TCLaneGroup* current, const TCLaneGroup* neighbour); // carries some of its traffic
-bool IsCurrentLaneGroupRightTurningWithRTI(const TCApproach* approach,
-                                           int direction); // round an island
+// carries some of its traffic
+bool IsCurrentMovementSharedWithNeighbor(const TCLaneGroup* current, const TCLaneGroup* neighbour);
+// round an island
+bool IsCurrentLaneGroupRightTurningWithRTI(const TCApproach* approach, int direction);

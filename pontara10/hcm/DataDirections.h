@@ -29,8 +29,8 @@ public:
     bool IsNorthSouthFree() const { return IsFree(Northbound) || IsFree(Southbound); }
     bool IsEastWestFree() const { return IsFree(Eastbound) || IsFree(Westbound); }
 
-    static Slot Destination(Slot from,
-                            SIM_MovementType turn);    // the leg by which the movement leaves
+    // the leg by which the movement leaves
+    static Slot Destination(Slot from, SIM_MovementType turn);
     static int Position(Slot slot, MajorStreet major); // 0 and 1 major, 2 and 3 minor
     static int MovementNumber(int position, SIM_MovementType turn) {
         return 3 * position + turn + 1;
@@ -40,8 +40,8 @@ public:
         for (const Slot slot : kSlots)
             if (approaches[slot]) action(slot, *approaches[slot]);
     }
-    template <typename Action>
-    void ForEachTurn(Slot slot, Action action) const { // (turn, lane group)
+    // (turn, lane group)
+    template <typename Action> void ForEachTurn(Slot slot, Action action) const {
         for (const SIM_MovementType turn : kTurns)
             if (lgMap[slot][turn]) action(turn, *lgMap[slot][turn]);
     }

@@ -22,8 +22,8 @@ template <class E> struct HcmAnalyses {
 };
 
 struct Hcm2010 : HcmAnalyses<Hcm2010> {
-    static constexpr const HcmEdition& fields =
-        kHcm2010; // its values in the stored blocks, "HCM 2010" and "HCM2010"
+    // its values in the stored blocks, "HCM 2010" and "HCM2010"
+    static constexpr const HcmEdition& fields = kHcm2010;
     static constexpr bool is6th = false;
     static constexpr int bit = 1;        // in masks of the editions that have a row
     static constexpr int kindOffset = 0; // of its child windows from those of HCM 2010

@@ -32,5 +32,5 @@ struct NodeFigures {
 
 NodeFigures Hcm2000Figures(TCUnsig& node);
 template <class E> NodeFigures EditionFigures(TSNetwork& network, TCNode& node);
-NodeFigures Hcm6thLabelFigures(THCM6thModel& model,
-                               TSSignal& signal); // as its settings view has them, without rows
+// as its settings view has them, without rows
+NodeFigures Hcm6thLabelFigures(THCM6thModel& model, TSSignal& signal);

@@ -205,8 +205,8 @@ void Backgrounds::PaintPicture(const TBackObj& object, const WorldInfo& world,
     if (found == pictures.end() || found->second.image.isNull() || !(object.mFeetPerPixelX > 0))
         return;
     const auto& [image, fullSize, reduction, written] = found->second;
-    const double across =
-        object.mFeetPerPixelX * fullSize.width() / image.width(); // units of one pixel
+    // units of one pixel
+    const double across = object.mFeetPerPixelX * fullSize.width() / image.width();
     const double down = object.mFeetPerPixelX * fullSize.height() / image.height();
     const double left = std::floor(object.mBackObjLeft), top = std::ceil(object.mBackObjTop);
 

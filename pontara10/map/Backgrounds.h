@@ -28,8 +28,8 @@ private:
         QImage image;
         QSize fullSize;
         int reduction = 0; // that the view needs: 1, 2, 4 or 8; 0: not read
-        std::filesystem::file_time_type
-            written; // a tile may be fetched again, a picture compressed
+        // a tile may be fetched again, a picture compressed
+        std::filesystem::file_time_type written;
     };
     void HideBeyondLimit(SIM_BackObjList& list, const std::filesystem::path& folder) const;
     void ReadPicture(TBackObj& object, const std::filesystem::path& file, int reduction);

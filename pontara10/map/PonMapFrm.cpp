@@ -98,8 +98,8 @@ void TMapWnd::UpdateUI() {
     const NetworkChangeEnumsSet changes = net.mNetworkChangedFlags;
     const bool replaced = changes.Has(NET_CHANGED_NEW_OR_OLD);
     const bool unitsChanged = changes.HasAny({NET_CHANGED_ATTACHED_DXF, NET_CHANGED_UNITS});
-    const bool wasRefreshing =
-        std::exchange(refreshing, true); // one paint at the end, however often the view moves
+    // one paint at the end, however often the view moves
+    const bool wasRefreshing = std::exchange(refreshing, true);
     const auto refreshed = qScopeGuard([&] { refreshing = wasRefreshing; });
 
     if (changes.HasAny({NET_CHANGED_DELETED_NODE, NET_CHANGED_NEW_OR_OLD, NET_CHANGED_ATTACHED_DXF,
@@ -137,8 +137,8 @@ void TMapWnd::UpdateUI() {
     if (unitsChanged || (replaced && ViewMissesNetwork())) MapPanel1->ZoomAll();
     const bool factorsShown =
         net.mMapNodeInfoType == giCFCurrent || net.mMapNodeInfoType == giCFNatural;
-    if (reshaped && factorsShown && changes.Has(NET_CHANGED_MAP_SETTINGS))
-        Main.GridInfoBtn(giNone); // they take long
+    // they take long
+    if (reshaped && factorsShown && changes.Has(NET_CHANGED_MAP_SETTINGS)) Main.GridInfoBtn(giNone);
     if (!SelectionStands()) mapSel = msNone;
 
     refreshing = wasRefreshing;

@@ -51,8 +51,8 @@ public:
     void PrintMapWindow() override; // asks how first
     void PrintMap(const TPrintInfo& settings);
     void PreviewMap(QImage& page, const TPrintInfo& settings);
-    WorldInfo SetPrintMapping(const QPaintDevice& device,
-                              const TPrinterObject& printer) const; // all but the device
+    // all but the device
+    WorldInfo SetPrintMapping(const QPaintDevice& device, const TPrinterObject& printer) const;
     void PaintMapForPrint(QPainter& painter, PaintDevice& canvas, const WorldInfo& world,
                           const TPrinterObject& printer);
     QString GetMapCaption() const;
@@ -157,8 +157,8 @@ private:
     void MapPanel1CheckHotSpot(const PointInfo& point, eLineStat& mode, std::string& text) const;
     void MapPanel1LineStatus(eLineStat mode, LineInfo line) const;
     void MapPanel1SetStatus(eLineStat mode, const std::string& text, Colour colour, bool set);
-    int CurvePointAt(
-        const PointInfo& point) const; // 0 none, 1 beside the selected node, 2 beside its neighbour
+    // 0 none, 1 beside the selected node, 2 beside its neighbour
+    int CurvePointAt(const PointInfo& point) const;
 
     // Menus and tools
     void Uncover();
@@ -201,6 +201,6 @@ private:
 
 extern TMapWnd* MapWnd; // there is one while the editor runs
 
-WorldInfo
-SceneWorld(const WorldInfo& world); // the drawn network counts in tenths of the network's unit
+// the drawn network counts in tenths of the network's unit
+WorldInfo SceneWorld(const WorldInfo& world);
 void AskForScale(TMapPanel6& panel, bool metric); // as a length per inch

@@ -174,10 +174,10 @@ void TMapWnd::Delete1Click() {
 }
 
 void TMapWnd::mDeleteNodeButtonClick() {
-    if (FSelectedNodeId > 0)
-        Net().DeleteNode(FSelectedNodeId, true);
+    if (FSelectedNodeId > 0) Net().DeleteNode(FSelectedNodeId, true);
+    // the selection ends on the way
     else if (imultiSels.Len() > 0)
-        Net().DeleteMany(TIntegerValuesList(imultiSels)); // the selection ends on the way
+        Net().DeleteMany(TIntegerValuesList(imultiSels));
 }
 
 void TMapWnd::mDeleteLinkButtonClick() {
@@ -204,8 +204,8 @@ void TMapWnd::InTransaction(void (SIM_NetworkTerrain::*change)(int, int)) {
 
 void TMapWnd::MapSetting() {
     if (TMapSettings(gNetworkTerrain, this).Show()) return;
-    InvalidateMapScenes(true,
-                        true); // classic colours and defaults hold from the click on their button
+    // classic colours and defaults hold from the click on their button
+    InvalidateMapScenes(true, true);
     PaintMap();
 }
 

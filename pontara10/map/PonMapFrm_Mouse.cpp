@@ -78,8 +78,8 @@ void TMapWnd::WirePanel() {
     };
     panel.OnDblClick = [this] {
         const eLineStat mode = MapPanel1->LineStat();
-        if (mode == lsReady || mode == lsCurvePoint)
-            Image1DblClick(); // else a click of the tool at work
+        // else a click of the tool at work
+        if (mode == lsReady || mode == lsCurvePoint) Image1DblClick();
     };
     panel.OnSetStatus = [this](eLineStat mode, const std::string& text, Colour colour, bool set) {
         MapPanel1SetStatus(mode, text, colour, set);
@@ -317,8 +317,8 @@ void TMapWnd::DrawMoveNodeLines(const WorldInfo& world, const PointInfo& mouse) 
         LineInfo line;
         line.p1 = mouse;
         line.p2 = neighbour->mCNodePoint;
-        if (!neighbour->IsIntersectionOrBend() &&
-            node->IsIntersection()) { // the ends of its streets move along
+        // the ends of its streets move along
+        if (!neighbour->IsIntersectionOrBend() && node->IsIntersection()) {
             line.x2 += mouse.x - node->mCNodePoint.x;
             line.y2 += mouse.y - node->mCNodePoint.y;
         }

@@ -17,8 +17,8 @@ void ShiftPixels(QImage& picture, QPoint by) {
                          across = std::ptrdiff_t{std::abs(by.x())} * 4;
     uchar* const bits = picture.bits();
     for (int i = 0; i < height; ++i) {
-        const int to = by.y() >= 0 ? i : height - 1 - i,
-                  from = to + by.y(); // away from the lines that are still needed
+        // away from the lines that are still needed
+        const int to = by.y() >= 0 ? i : height - 1 - i, from = to + by.y();
         if (from < 0 || from >= height) break;
         const std::ptrdiff_t target = by.x() < 0 ? across : 0, source = by.x() < 0 ? 0 : across;
         std::memmove(bits + to * line + target, bits + from * line + source,

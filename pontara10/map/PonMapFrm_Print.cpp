@@ -75,8 +75,8 @@ void TMapWnd::PrintPage(QPainter& canvas, TPrinterObject& printer) {
     canvas.restore();
     if (gNetworkTerrain.settings.bitmapVisible && IsUsingBing(Net().mNetBackObjList))
         DrawTileCredit(canvas, {image.left, image.bottom}, printer.mPrinterPixelsPerLogInch.x);
-    printer.PrintPageDecoration(canvas, GetMapCaption(),
-                                GetMapDescription()); // the frame covers the picture's edge
+    // the frame covers the picture's edge
+    printer.PrintPageDecoration(canvas, GetMapCaption(), GetMapDescription());
 }
 
 // ---- the picture ----

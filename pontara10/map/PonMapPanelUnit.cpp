@@ -39,8 +39,8 @@ TMapPanel6::TMapPanel6(QWidget* parent) : QWidget(parent) {
 }
 
 void TMapPanel6::paintEvent(QPaintEvent*) {
-    if (density != ScreenDensity())
-        QTimer::singleShot(0, this, [this] { FitPicture(); }); // moved to another screen
+    // moved to another screen
+    if (density != ScreenDensity()) QTimer::singleShot(0, this, [this] { FitPicture(); });
     QPainter painter(this);
     painter.setRenderHint(QPainter::SmoothPixmapTransform, density != 4 * devicePixelRatioF());
     painter.drawImage(QRectF(QPointF(), QSizeF(mMapPanelImage.size()) * 4 / density),

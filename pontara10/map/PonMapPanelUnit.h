@@ -109,9 +109,8 @@ protected:
 private:
     int ViewWidth() const { return viewSize.width() * mMapPanelScale / 4; }
     int ViewHeight() const { return viewSize.height() * mMapPanelScale / 4; }
-    int XScrollInc() const {
-        return std::max(ViewWidth(), 100);
-    } // what a scroll by 100 percent moves
+    // what a scroll by 100 percent moves
+    int XScrollInc() const { return std::max(ViewWidth(), 100); }
     int YScrollInc() const { return std::max(ViewHeight(), 100); }
     int ScreenDensity() const { return std::max(qRound(4 * devicePixelRatioF()), 4); }
     void FitPicture();
@@ -155,8 +154,8 @@ public:
     WorldInfo world;
 
 private:
-    static QPainter& WithEdges(QPainter& painter,
-                               Edges edges) { // the device asks its painter only once
+    // the device asks its painter only once
+    static QPainter& WithEdges(QPainter& painter, Edges edges) {
         painter.setRenderHint(QPainter::Antialiasing, edges == Edges::Smooth);
         return painter;
     }

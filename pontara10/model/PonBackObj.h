@@ -19,8 +19,8 @@ constexpr double kNoDegrees = 1000; // a geographic coordinate that is not set
 struct TBackObj {
     double mBackObjLeft = 0, mBackObjTop = 0, mBackObjRight = 0, mBackObjBottom = 0;
     double mFeetPerPixelX = 0, mFeetPerPixelY = 0; // network units per picture pixel
-    double mBackObjPoint1Lon = kNoDegrees,
-           mBackObjPoint1Lat = kNoDegrees; // two corners, in degrees
+    // two corners, in degrees
+    double mBackObjPoint1Lon = kNoDegrees, mBackObjPoint1Lat = kNoDegrees;
     double mBackObjPoint2Lon = kNoDegrees, mBackObjPoint2Lat = kNoDegrees;
     int32_t mBackObjID = 0;
     int32_t mBackObjColor = 0;
@@ -62,8 +62,8 @@ public:
     void Remove(int index) { objects.erase(objects.begin() + index); }
     void Assign(const SIM_BackObjList& other);
     bool IsChanged(const SIM_BackObjList& other) const;
-    bool
-    FindExts(RectInfo& rect) const; // of all that is visible; false and untouched when nothing is
+    // of all that is visible; false and untouched when nothing is
+    bool FindExts(RectInfo& rect) const;
 
     void ConvertUnits(double factor);
 

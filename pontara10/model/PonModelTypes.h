@@ -388,8 +388,8 @@ static_assert(sizeof(DetectorRecord) == 16);
 
 constexpr int kMaxNodeId = 9999;
 constexpr int kMaxPhaseId = 32;
-constexpr int kWidestLane =
-    100; // feet or decimetres: far beyond what a sheet takes; wider ones overflow the flows
+// feet or decimetres: far beyond what a sheet takes; wider ones overflow the flows
+constexpr int kWidestLane = 100;
 
 // Network coordinates reach so far that ten times their differences, the drawn network's units,
 // still fit 32 bits.

@@ -123,12 +123,12 @@ struct alignas(4) NetworkBlock {
     uint8_t bLoadRecalcNeeded40;          // written true
     uint8_t pad11[2];
     int32_t mDefaultMainStreetOrientation; // main street orientation: 0 north-south, 1 east-west
-    TemplateMovementPhaseIds
-        mTemplateMovementPhaseIds; // [orientation][approach][left 0, through 1]
-    int32_t aclDiagOld;            // diagram colour as a DXF colour index (below version 62)
-    int16_t htDiagNames;           // diagram text height
-    int16_t lenArrows;             // arrow length
-    uint8_t mMapNodeInfoType;      // node information shown on the map
+    // [orientation][approach][left 0, through 1]
+    TemplateMovementPhaseIds mTemplateMovementPhaseIds;
+    int32_t aclDiagOld;       // diagram colour as a DXF colour index (below version 62)
+    int16_t htDiagNames;      // diagram text height
+    int16_t lenArrows;        // arrow length
+    uint8_t mMapNodeInfoType; // node information shown on the map
     uint8_t notused;
     uint8_t mMapDiagramType; // diagram shown on the map
     uint8_t pad12[5];
@@ -198,8 +198,8 @@ struct alignas(4) NetworkBlock {
     float mHCM6thDistBetweenStoredVehDiff; // HCM 6th distance between stored vehicles minus 8 ft
     float mHCM6thLeftTurnEquivalencyFactorDiff;  // HCM 6th left-turn equivalency factor difference
     float mHCM6thRightTurnEquivalencyFactorDiff; // HCM 6th right-turn equivalency factor difference
-    float
-        mHCM6thHeavyVehEquivalencyFactorDiff; // HCM 6th heavy-vehicle equivalency factor difference
+    // HCM 6th heavy-vehicle equivalency factor difference
+    float mHCM6thHeavyVehEquivalencyFactorDiff;
     int16_t mHCM6thQueueLengthPercentileDiff; // HCM 6th queue-length percentile difference
     float FTIAFutureYears;                    // traffic impact: future years
     float FTIAGrowthRate;                     // traffic impact: growth rate

@@ -9,9 +9,8 @@ class TCNetwork;
 struct DrawnCrossing {
     double medianWidth = 0; // between the two directions at the node
     double wholeLength = 0; // in one go
-    double nearLength = 0,
-           farLength =
-               0; // to the median and on: the traffic that arrives, then the traffic that departs
+    // to the median and on: the traffic that arrives, then the traffic that departs
+    double nearLength = 0, farLength = 0;
     int farThroughLanes = 0; // that depart and go straight on at the next node
 };
 

@@ -47,8 +47,8 @@ public:
     TCNode* NetNode(int id) const noexcept {
         return id >= 1 && id <= kMaxNodeId ? nodes.items[id - 1].get() : nullptr;
     }
-    TCApproach* GetApprch(int node,
-                          int approach) const; // an id outside its range throws RangeError
+    // an id outside its range throws RangeError
+    TCApproach* GetApprch(int node, int approach) const;
     void setNode(int id, std::unique_ptr<TCNode> node);
     std::unique_ptr<TCNode> TakeNode(int id); // leaves the place empty
     TCNode& Build(eObjType type, int id);
@@ -78,8 +78,8 @@ public:
     void AddDefaultTemplates();
 
     // Copies
-    virtual void
-    copyData(const TCNetwork& source); // settings, texts, backgrounds and templates, no nodes
+    // settings, texts, backgrounds and templates, no nodes
+    virtual void copyData(const TCNetwork& source);
     void Assign(const TCNetwork& source);
 
     // Units and settings
@@ -186,9 +186,8 @@ public:
     virtual void EndTrans(EFlags /*how*/) {}
     virtual void AbandonTrans() {
     } // closes one level without recalculation, for an exception on its way
-    virtual unsigned TransEpoch() const {
-        return 0;
-    } // changes when every level was closed by force
+    // changes when every level was closed by force
+    virtual unsigned TransEpoch() const { return 0; }
     virtual void AddToNetworkCurChanges(NetworkChangeEnumsSet) {}
     virtual void SaveForUndo(int /*node*/) {}
     virtual void UndoAddInt(int /*node*/, bool /*added*/) {}

@@ -222,8 +222,8 @@ void TCNetwork::DisableTimeTracker(bool disable) {
 std::filesystem::path TCNetwork::SideSettingsPath(const std::filesystem::path& network) {
     if (network.empty()) return ProgramDataPath("nofile.sim");
     const std::string extension = LowerCase(network.extension().string());
-    if (extension == ".sav" || extension == ".sa2")
-        return network.string() + ".sim"; // the network's own may lie beside it
+    // the network's own may lie beside it
+    if (extension == ".sav" || extension == ".sa2") return network.string() + ".sim";
     const char* settings = ".sim";
     if (extension == ".po6") settings = ".ql6";
     if (extension == ".po7") settings = ".ql7";

@@ -147,8 +147,8 @@ private:
     }
 
     std::span<const std::string> properties;
-    std::unordered_map<std::string, const std::string*>
-        values; // the first line of each owner and code
+    // the first line of each owner and code
+    std::unordered_map<std::string, const std::string*> values;
     std::unordered_map<std::string, int> nodes;
 };
 

@@ -18,13 +18,11 @@ public:
     SIM_NetworkTerrain& Terrain(); // with every transaction that has ended
     TNode* Node(int id) { return Terrain().DrawnNode(id); }
 
-    SIM_NetworkTerrain& AsLastDrawn() {
-        return terrain;
-    } // for its settings, and for those who keep it up to date themselves
+    // for its settings, and for those who keep it up to date themselves
+    SIM_NetworkTerrain& AsLastDrawn() { return terrain; }
     bool NeedsBuilding() const { return isStale; } // as a whole, which takes a while
-    int TimesBuilt() const {
-        return timesBuilt;
-    } // as a whole: a scene made before shows other nodes
+    // as a whole: a scene made before shows other nodes
+    int TimesBuilt() const { return timesBuilt; }
 
     void NoteChanges(); // at the end of a transaction, while the change flags stand
 

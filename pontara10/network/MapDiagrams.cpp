@@ -28,9 +28,9 @@ void MapDiagrams::PlaceDiagram(TLink& link) {
                                   approach.mVolDiagramSwitchPosition);
     if (link.mBuiltOutgoingRTIsland)
         diagram.mVolDiagramSetBackDr = link.mLinkExitToNode - link.mDownRTIToNodeDist;
+    // the sign stands beside the stop bar
     else if (approach.Node().IsUnsig() && approach.mApproachUnsigType != UNSIGNAL_FREE)
-        diagram.mVolDiagramSetBackDr =
-            -2 * terrain.Sizes().TurnCurveSize; // the sign stands beside the stop bar
+        diagram.mVolDiagramSetBackDr = -2 * terrain.Sizes().TurnCurveSize;
 }
 
 // Platoons carry an edit far beyond the nodes that it touches.

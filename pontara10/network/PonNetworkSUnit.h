@@ -30,10 +30,10 @@ using sHereOrThere = EnumSet<eHereOrThere>;
 class ITrafficImpact {
 public:
     virtual ~ITrafficImpact() = default;
-    virtual bool
-    ReadStudy(const std::optional<std::vector<std::string>>& lines) = 0; // whether there is one
-    virtual double GetFutureYears() const = 0;                           // of the chosen scenario
-    virtual double GetGrowthRate() const = 0;                            // percent a year
+    // whether there is one
+    virtual bool ReadStudy(const std::optional<std::vector<std::string>>& lines) = 0;
+    virtual double GetFutureYears() const = 0; // of the chosen scenario
+    virtual double GetGrowthRate() const = 0;  // percent a year
     virtual bool HasVolumes(int node) const = 0;
     virtual int GetDevelopmentVolumeFromDatabase(const TCLaneGroup& group) const = 0;
 };
@@ -44,9 +44,8 @@ public:
     virtual void UpdateUI() {} // while the change flags still stand
     virtual bool Confirm(const std::string& /*text*/) { return true; } // "Yes" and "No"
     virtual void FileOpened(const std::filesystem::path& /*file*/, bool /*readOnly*/) {}
-    virtual ITrafficImpact* TrafficImpact() {
-        return nullptr;
-    }                                 // null: the volumes that the file brought stay
+    // null: the volumes that the file brought stay
+    virtual ITrafficImpact* TrafficImpact() { return nullptr; }
     virtual void RequestTiaCheck() {} // whether the study still fits; requests may be merged
     virtual int CurrentNode() const { return 0; }
     // Combined data files (CSV): a whole network, or what there is for the nodes of this one. False
@@ -61,9 +60,8 @@ public:
     // Brings the stop-control results of an unsignalised intersection up to date; false where there
     // is no such analysis.
     virtual bool PerformUnsigCalc(TCUnsig& /*intersection*/) { return false; }
-    virtual IMapFigures* Figures() {
-        return nullptr;
-    } // null: the map writes nothing of the analyses
+    // null: the map writes nothing of the analyses
+    virtual IMapFigures* Figures() { return nullptr; }
 };
 
 // The network that is edited: transactions with undo, files with lock and recovery, edits from
@@ -137,20 +135,21 @@ public:
     void SetAllPhases(int value, ePhItem item, const std::string& zones, sSetAllOpts which);
 
     // Defaults and units
-    void DefaultNetSets(const std::filesystem::path& file,
-                        SIM_DefaultsCategorySet categories); // empty: the program's own
+    // empty: the program's own
+    void DefaultNetSets(const std::filesystem::path& file, SIM_DefaultsCategorySet categories);
     void convertUnits(bool toMetric);
 
     // What the map writes beside nodes and links (PonNetworkSUnit_Diagrams.cpp)
+    // network units
     bool IsPointOnDiagram(const PointInfo& point, TVolDiagram*& diagram,
-                          DirectionEnum& movement) const; // network units
+                          DirectionEnum& movement) const;
     void MakeDiagramScene(Colour text);
-    const TCUnsig* UnsignalisedResults(
-        TCNode& node) const; // null for other nodes, and where there is no such analysis
+    // null for other nodes, and where there is no such analysis
+    const TCUnsig* UnsignalisedResults(TCNode& node) const;
     IMapFigures* Figures() const { return Editor().Figures(); }
     void MakeNodeInfoLabels(SIM_Scene& scene, SceneRef layer, SceneRef style);
-    std::unique_ptr<SIM_Scene>
-        mDiagramScene; // of the information labels; none until it is asked for
+    // of the information labels; none until it is asked for
+    std::unique_ptr<SIM_Scene> mDiagramScene;
 
     // How much signals at the two ends of a link gain from a common timing
     // (PonNetworkSUnit_CoordFactors.cpp). It is kept in both approaches of the link.

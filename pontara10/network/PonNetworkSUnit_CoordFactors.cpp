@@ -99,9 +99,8 @@ private:
         inputs.FindInputs(net, 0, end.approach, 0, true, changed);
         const TSSignal* upstream = AsSignal(inputs.FindMax(net, actuated));
         if (!upstream || !upstream->SPlan()) return 1;
-        const int cycle =
-            upstream->SPlan()
-                ->actCycles[SIM_50_TH_PERCENTILE]; // over any other, platoons would count as even
+        // over any other, platoons would count as even
+        const int cycle = upstream->SPlan()->actCycles[SIM_50_TH_PERCENTILE];
         TFlowPattern arrivals;
         inputs.GetArrivalFlow(volume, SIM_50_TH_PERCENTILE, cycle, arrivals, false, true,
                               kFlowPasses);

@@ -114,8 +114,8 @@ TSNetwork::OpenResult TSNetwork::OpenFile(const fs::path& file, bool readOnly) {
     NetTrans trans(*this, false);
     const LoadResult result = IsDataFile(file) ? LoadDataFile(file) : LoadFile(file);
     if (result == LoadResult::Failed) {
-        const bool emptied = mNetworkCurChanges.Has(
-            NET_CHANGED_NEW_OR_OLD); // it broke off in the middle: views must know
+        // it broke off in the middle: views must know
+        const bool emptied = mNetworkCurChanges.Has(NET_CHANGED_NEW_OR_OLD);
         if (emptied) trans.end(efInUndo);
         trans.cancel();
         return refused();
@@ -134,9 +134,8 @@ TSNetwork::OpenResult TSNetwork::OpenFile(const fs::path& file, bool readOnly) {
     std::exception_ptr notShown;
     try {
         trans.end(efInUndo);
-    } catch (...) {
-        notShown = std::current_exception();
-    } // nothing of the former network may stay for that
+        // nothing of the former network may stay for that
+    } catch (...) { notShown = std::current_exception(); }
     mNetworkIsChanged = false;
     if (IsLoaded()) {
         ClearAutoSave();
@@ -199,8 +198,9 @@ void TSNetwork::SaveDataFile(const fs::path& file) {
         return;
     if (!Editor().WriteDataFile(*this, file))
         Host().Warn("File Write Error " + FromDisplay(file.string()));
+    // the file that was held has been replaced
     else if (SDWIsLocked() && file == NetworkFileName)
-        SDWOpen(); // the file that was held has been replaced
+        SDWOpen();
 }
 
 bool TSNetwork::SaveFileEx(const fs::path& file, bool askWhenNotWritable, FileFormat format) {

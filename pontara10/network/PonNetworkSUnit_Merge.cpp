@@ -228,8 +228,8 @@ private:
                 for (const int end : ownNodes) mine[end] = theirs[id];
             }
         }
-        for (const int id : sameJunctions)
-            MergeData(theirs[id].id, *other.NetNode(id)); // once it is certain that all finds room
+        // once it is certain that all finds room
+        for (const int id : sameJunctions) MergeData(theirs[id].id, *other.NetNode(id));
         return true;
     }
 
@@ -355,8 +355,8 @@ private:
             for (int d = 1; d <= 9; ++d) {
                 const int adjacentId = node->GetAdjacentNodeId(d);
                 if (adjacentId == 0) continue;
-                if (node->FindApproachIdFromNode(adjacentId) !=
-                    d) { // two streets that have become one
+                // two streets that have become one
+                if (node->FindApproachIdFromNode(adjacentId) != d) {
                     node->RemoveApproach(d);
                     continue;
                 }

@@ -65,8 +65,8 @@ std::vector<fs::path> TSNetwork::RecoveryPaths() const {
     const auto isFree = [&former](const fs::path& name) {
         const auto canTake = [own = name == former](const fs::path& file) {
             std::error_code ignored;
-            const fs::file_status found =
-                fs::symlink_status(file, ignored); // a link would lead the copy into another file
+            // a link would lead the copy into another file
+            const fs::file_status found = fs::symlink_status(file, ignored);
             return !fs::exists(found) || (own && fs::is_regular_file(found));
         };
         return canTake(name) && canTake(SideSettingsPath(name));

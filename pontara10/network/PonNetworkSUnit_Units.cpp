@@ -68,8 +68,8 @@ void TSNetwork::DefaultNetSets(const std::filesystem::path& file,
     }
     TCNetwork defaults;
     std::error_code ignored;
-    const bool exists =
-        std::filesystem::exists(source, ignored); // users need not have defaults of their own
+    // users need not have defaults of their own
+    const bool exists = std::filesystem::exists(source, ignored);
     const bool read = exists && defaults.LoadFile(source) != LoadResult::Failed;
     if (!read && (exists || !file.empty()) && !Editor().Confirm("Continue with basic defaults?"))
         return;

@@ -172,8 +172,8 @@ private:
             visited |= cluster.members;
             if (!cluster.IsFree(zones)) continue;
             cluster.Trim();
-            if (cluster.BorderSignals() >= 2 && !Shift(cluster))
-                return; // with one, it was a cut cluster
+            // with one, it was a cut cluster
+            if (cluster.BorderSignals() >= 2 && !Shift(cluster)) return;
         }
     }
 

@@ -10,8 +10,8 @@ struct CycleCandidate {
     std::unique_ptr<TCicleOptimizationMOEInfo> moe;
     std::unique_ptr<TNetNodesTimePlans> plans;
 };
-using CycleCandidates =
-    std::vector<CycleCandidate>;      // at least one; all list the same zones in the same order
+// at least one; all list the same zones in the same order
+using CycleCandidates = std::vector<CycleCandidate>;
 using ZoneChoices = std::vector<int>; // a candidate for each of these zones
 
 // The best candidate of each zone. Neighbours, the most closely tied first, take a common one where

@@ -58,8 +58,8 @@ public:
     }
 
 private:
-    bool Step(const std::string& first, const std::string& second,
-              int tenthsDone) { // false after a cancel
+    // false after a cancel
+    bool Step(const std::string& first, const std::string& second, int tenthsDone) {
         progress.SetLabel(1, first);
         progress.SetLabel(2, second);
         progress.SetPercent(
@@ -121,8 +121,8 @@ private:
     IProgress& progress;
     const std::vector<CycleToTry> cycles;
     CycleCandidates candidates;
-    bool ownFileReplaced =
-        false; // by a preserved one: what the user had saved is now only in memory
+    // by a preserved one: what the user had saved is now only in memory
+    bool ownFileReplaced = false;
 };
 
 } // namespace

@@ -24,8 +24,8 @@ struct CycleToTry {
     bool operator==(const CycleToTry&) const = default;
 };
 std::vector<CycleToTry> CyclesToTry(const CycleOptions& options);
-std::filesystem::path PreservedFileName(const std::filesystem::path& network,
-                                        int cycle); // "grid-060.pon"
+// "grid-060.pon"
+std::filesystem::path PreservedFileName(const std::filesystem::path& network, int cycle);
 
 // Tries one cycle after the other, each with its own splits and offsets, and records them in dmOpt.
 // It answers those that were complete when it ended, was cancelled or failed (the activity log says

@@ -61,8 +61,8 @@ private:
                 int entry = 0;
                 const TSSignal* next = AsSignal(
                     net.NetNode(signal.FindNextIntersection(link.mApproachId, entry, false)));
-                const bool tied = threshold == 0 ||
-                                  link.mApproachCoordFactor >= threshold; // factors may be negative
+                // factors may be negative
+                const bool tied = threshold == 0 || link.mApproachCoordFactor >= threshold;
                 if (tied && next && next->SPlan() && systemOf[next->mNodeId] == 0)
                     AssignPlanGroup(*next);
             });

@@ -18,10 +18,10 @@ struct OffsetPass {
 };
 
 constexpr int kOffsetLevels = 5;
-std::span<const OffsetPass>
-PassesOfLevel(int level); // of the offset optimisation: 0 the quickest, 4 the best
-std::span<const OffsetPass>
-PassesOfDetail(int detail); // of each cycle that is tried: 0 quick, 1 medium, 2 extensive
+// of the offset optimisation: 0 the quickest, 4 the best
+std::span<const OffsetPass> PassesOfLevel(int level);
+// of each cycle that is tried: 0 quick, 1 medium, 2 extensive
+std::span<const OffsetPass> PassesOfDetail(int detail);
 
 struct OffsetOptions {
     std::string zone = "%any%";

@@ -33,8 +33,8 @@ private:
     bool MediumPass() {
         const auto [least, second, third] = ThreeSmallestDelays();
         if (least == third) return false; // a flat curve
-        At((cycle + kCoarse - 1) / kCoarse * kCoarse) =
-            At(0); // the last interval ends where the cycle begins
+        // the last interval ends where the cycle begins
+        At((cycle + kCoarse - 1) / kCoarse * kCoarse) = At(0);
         for (int from = 0; from + kMedium < cycle; from += kCoarse) {
             if (std::min(At(from), At(from + kCoarse)) > third) continue;
             Measure(from + kMedium);

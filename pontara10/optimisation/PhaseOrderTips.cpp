@@ -69,9 +69,8 @@ private:
 
     bool Try(TSTimePlan& plan) {
         constexpr int kEverySecond = 10;
-        constexpr int kScoreWorthALook = 5400,
-                      kDelayWorthTelling =
-                          1800;          // vehicle-seconds an hour; the score counts three times
+        // vehicle-seconds an hour; the score counts three times
+        constexpr int kScoreWorthALook = 5400, kDelayWorthTelling = 1800;
         plan.mFirstNodeIsMaster = false; // or its trial would move all other plans
         const auto [score, bitPhases] =
             optimiser.OptOffsetsSeq(plan, kEverySecond, PhaseOrder::All);

@@ -68,9 +68,8 @@ bool ZoneCycles::SharesItsZone(const TCNode& signal) const {
 }
 
 bool ZoneCycles::GainsLittleFromCoordination(const TCNode& signal, int allowance) {
-    constexpr int kTooFull = 80,
-                  kWorthTrying =
-                      30; // percent of the link; factors that its natural cycle may take away
+    // percent of the link; factors that its natural cycle may take away
+    constexpr int kTooFull = 80, kWorthTrying = 30;
     std::vector<const TSApproach*> links; // to signals that are coordinated
     for (const auto& approach : signal.mApproachs) {
         int entry = 0;

@@ -45,8 +45,8 @@ private:
 // A printer's sheet, in its dots.
 struct PrinterPage {
     DevicePoint pixelsPerInch, size;
-    DevicePoint
-        offset; // of the place where the printer counts from, beyond the edge that it can't print
+    // of the place where the printer counts from, beyond the edge that it can't print
+    DevicePoint offset;
 };
 
 // The page of a printout. All positions are dots of the printer, on paper as in a preview.
@@ -65,8 +65,8 @@ public:
 
     void SetBmpSize(int width, int height);
     QImage& GetImgTarget() { return mPrintBitmap; }
-    bool PrintBitmap(QPainter& canvOut, int x, int y,
-                     const QImage& bmp) const; // as large as on the screen
+    // as large as on the screen
+    bool PrintBitmap(QPainter& canvOut, int x, int y, const QImage& bmp) const;
 
     // The frame and the texts around it
     void PrintPageDecoration(QPainter& canvas, const QString& caption,

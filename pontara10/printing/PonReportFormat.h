@@ -50,9 +50,8 @@ protected:
         return UsesDefaults(source) ? defaultsFile : networkFile;
     }
     virtual void WriteKeys(IniFile& file) const;
-    virtual const char* WriteLabel() const {
-        return "TReportFormat.WriteToIni";
-    } // for the error log
+    // for the error log
+    virtual const char* WriteLabel() const { return "TReportFormat.WriteToIni"; }
 
     const std::string sect;
 

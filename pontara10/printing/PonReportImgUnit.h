@@ -21,8 +21,8 @@ public:
     void NoColumnHeader() override;
     void StartNewSection() override;
     void AddCol(int i, int d, DirectionEnum lg, int p) { columns.push_back({i, d, lg, p}); }
-    void AddLine(std::string_view text,
-                 TLineFormat format = lfNone); // a row of its own, after the last one
+    // a row of its own, after the last one
+    void AddLine(std::string_view text, TLineFormat format = lfNone);
 
     void Render(TPrintContext& pc, const ReportLook& a_rf);
 

@@ -7,8 +7,8 @@
 
 namespace {
 constexpr int kMostTabs = 51;
-constexpr int kScreenPixelsPerInch =
-    96; // of the pictures: the pages are the same whatever screen is attached
+// of the pictures: the pages are the same whatever screen is attached
+constexpr int kScreenPixelsPerInch = 96;
 } // namespace
 
 TPrintContext::TPrintContext() = default;

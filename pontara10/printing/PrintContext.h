@@ -55,10 +55,10 @@ public:
     ~TPrintContext() override; // a report that was not finished is given up
 
     // ---- before the start ----
-    void SetPreview(QPainter& canvas,
-                    int page); // the canvas counts in dots and must outlive the report
-    void
-    SetLook(const ReportLook& look); // its page texts, their fonts, and whether there are pictures
+    // the canvas counts in dots and must outlive the report
+    void SetPreview(QPainter& canvas, int page);
+    // its page texts, their fonts, and whether there are pictures
+    void SetLook(const ReportLook& look);
     void SetHeaderVars(const HeaderVariables& network, int page1, bool a_bHLines);
     // For a report on several networks: what differs from the first one's becomes "Multiple".
     void SetHeaderVarsST(bool bFirst, const HeaderVariables& network);
@@ -94,13 +94,13 @@ public:
     void SetTabs(std::span<const int> a_tabList); // tenths of an inch
 
     // ---- drawing; a text file has none of it ----
-    void DrawLine(int y, int l, int r, int wid,
-                  int hei);                  // wid: points; then down by hei percent of a line
+    // wid: points; then down by hei percent of a line
+    void DrawLine(int y, int l, int r, int wid, int hei);
     void ShadeLine(Colour col, int wid = 0); // behind the line that comes next
     // Between two places in hundredths of an inch, `wid` dots high, above the current line.
     void DrawRect(int x1, int x2, int wid, Colour clr, Band yPos);
-    void DrawScale(int sclLeft, int sclWidth,
-                   int sclTime); // hundredths of an inch, tenths of a second
+    // hundredths of an inch, tenths of a second
+    void DrawScale(int sclLeft, int sclWidth, int sclTime);
     // At the left margin for column 0, else at the end of that column.
     void PrintContextBitmap(int col, const ReportPicture& bmp, AfterPicture after);
 

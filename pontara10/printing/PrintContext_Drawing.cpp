@@ -78,8 +78,8 @@ TPrintContext::Lettering& TPrintContext::CurrentLettering() {
         QFont font = StoredFont(curName, 1, curstyle);
         const int dots = MulDiv(cursize, mOutputPixelsPerLogInch.y, kTwipsPerInch);
         font.setPixelSize(std::max(dots < 0 ? -dots : Round(dots / kLineSpacing), 1));
-        font.setHintingPreference(
-            QFont::PreferNoHinting); // the same widths on paper and in a preview
+        // the same widths on paper and in a preview
+        font.setHintingPreference(QFont::PreferNoHinting);
         lettering = std::make_unique<Lettering>(font);
     }
     return *lettering;

@@ -27,6 +27,6 @@ private:
 
     QFont font;
     QFontMetricsF metrics;
-    std::map<std::string, Shaped, std::less<>>
-        shaped; // the same labels and figures come back on every page
+    // the same labels and figures come back on every page
+    std::map<std::string, Shaped, std::less<>> shaped;
 };

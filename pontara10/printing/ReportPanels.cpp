@@ -116,8 +116,8 @@ void CheckTree::Pick(QTreeWidgetItem* item, Qt::KeyboardModifiers keys) {
 }
 
 void CheckTree::mousePressEvent(QMouseEvent* event) {
-    QTreeWidgetItem* clicked =
-        itemAt(event->position().toPoint()); // before a group opens and moves the rows
+    // before a group opens and moves the rows
+    QTreeWidgetItem* clicked = itemAt(event->position().toPoint());
     QTreeWidget::mousePressEvent(event);
     if (event->button() == Qt::LeftButton) Guarded([&] { Pick(clicked, event->modifiers()); });
 }

@@ -18,13 +18,13 @@ class CheckTree : public QTreeWidget {
 public:
     explicit CheckTree(QWidget* parent = nullptr);
 
-    void AddChoice(const QString& group, const QString& caption,
-                   int number);           // a group's choices follow one another
+    // a group's choices follow one another
+    void AddChoice(const QString& group, const QString& caption, int number);
     void Offer(int number, bool offered); // one that is not offered is not chosen either
     std::vector<int> Chosen() const;      // from top to bottom
     void SetChosen(const std::function<bool(int number)>& chosen); // opens their groups
-    void ChooseCaption(
-        const QString& caption); // of a choice, or of a group for its first; in any letter case
+    // of a choice, or of a group for its first; in any letter case
+    void ChooseCaption(const QString& caption);
 
     std::function<void()> onChange = [] {};
 

@@ -12,8 +12,8 @@ public:
     explicit TSReportImage(TCNetwork& a_net) : net(a_net) {}
 
     void clear() override;
-    void SetReportImageNode(TCNode& a_int, TCTimePlan* a_tp,
-                            bool a_bColor); // both must live until it is rendered
+    // both must live until it is rendered
+    void SetReportImageNode(TCNode& a_int, TCTimePlan* a_tp, bool a_bColor);
 
     int laneConfigRow = -1;    // printed as lanes
     int nSplitPicRow = -1;     // the split diagram stands before this row

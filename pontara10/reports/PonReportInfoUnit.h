@@ -106,8 +106,8 @@ public:
     IndexedArray<TReportOptions, rptInt1, rptInt7> FIntReportOptions;
     IndexedArray<EnumSet<Moe>, rptNet1, rptFile2> FMOEReportOptions;
     IndexedArray<EnumSet<MoeDetail>, rptNet1, rptFile2> FMOEReportDetail;
-    IndexedArray<std::vector<std::string>, rptArt, rptFile2>
-        FArterials;                                      // "#12" stands for all names that hold it
+    // "#12" stands for all names that hold it
+    IndexedArray<std::vector<std::string>, rptArt, rptFile2> FArterials;
     std::vector<std::filesystem::path> FReportFileNames; // of the networks that are compared
     int FReportNodeId = 0;                               // 0: all of the zone
     int FReportApproachId = 0; // with a node: the coordinatability of this link alone

@@ -20,8 +20,8 @@ public:
     void Show(int node); // until a report is made or the user cancels; node 0: none is current
     void PrintHCMPedestrianReports(); // a preview of those of all two-way stops, without the dialog
 
-    QString
-        FReportSelectionParameters; // the caption of the report or group that is chosen at first
+    // the caption of the report or group that is chosen at first
+    QString FReportSelectionParameters;
 
 private:
     enum class Wanted { Nothing = Rejected, Print, Preview, Text };

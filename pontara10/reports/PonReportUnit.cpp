@@ -254,8 +254,8 @@ void TReportWriter::WriteCoordinatability(int node, int approach) {
             node, approach,
             natural ? sHereOrThere{SIM_USE_THIS_NODE, SIM_USE_NEXT_NODE} : sHereOrThere(),
             &FReportImage);
-    } catch (
-        const ArithmeticError& error) { // a signal without a natural cycle costs only its own links
+        // a signal without a natural cycle costs only its own links
+    } catch (const ArithmeticError& error) {
         return ReportNotCalculated("The coordinatability at node #" + std::to_string(node), error);
     }
     if (FReportImage.UsedRows() == 0) return; // not a link between two signals
@@ -274,8 +274,8 @@ void TReportWriter::WriteNetworkSection(TReportType type) {
     host.DoReportTimeTracker(FReportImage);
     FPrintContext->StartNewPage();
     SetNetworkHeaderVars(); // a comparison has left those of its files
-    FPrintContext->SetTitle(
-        ""); // the table has its own; that of the section before is not about it
+    // the table has its own; that of the section before is not about it
+    FPrintContext->SetTitle("");
     FPrintContext->SetTitle2("");
     FPrintContext->StdTabs();
     Render();

@@ -27,9 +27,8 @@ public:
     // One run: to the text file if one is named, to the canvas in a preview, else to the printer. A
     // run that fails prints nothing and leaves an older file whole.
     void DoRunReport(const std::filesystem::path& textFile = {}, QPainter* canvas = nullptr);
-    void DoSetPreview(bool preview) {
-        FIsPreview = preview;
-    } // the network must not change between the pages of one preview
+    // the network must not change between the pages of one preview
+    void DoSetPreview(bool preview) { FIsPreview = preview; }
     void DoSetPreviewPage(int page) { FReportPreviewPage = page; }
     int DoCurOutputPage() const { return lastPage; } // how far the last run got
 
@@ -88,6 +87,6 @@ private:
     ComparedFiles compared;
     bool FIsPreview = false;
     int FReportPreviewPage = 1, lastPage = 1;
-    std::vector<ReportPosition>
-        stepStarts; // where each step of the run began in the preview so far
+    // where each step of the run began in the preview so far
+    std::vector<ReportPosition> stepStarts;
 };

@@ -9,8 +9,8 @@ class ReportOptionsPanel : public QWidget {
 public:
     ReportOptionsPanel();
 
-    void Show(const TReportInfo& info, TReportType type,
-              const std::vector<std::string>& arterials); // rpt25: nothing
+    // rpt25: nothing
+    void Show(const TReportInfo& info, TReportType type, const std::vector<std::string>& arterials);
     void Take(TReportInfo& info) const;
 
     QListWidget *IntRptLst, *MOERptLst, *DetailLst, *ArtList;

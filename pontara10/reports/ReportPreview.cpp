@@ -12,8 +12,8 @@ bool SIM_ReportPreview::ShowReportPreview(TReportInfo& reportInfo, TSNetwork& ne
 }
 
 int SIM_ReportPreview::RunToPage(QPainter& canvas, int page) {
-    NetTrans looking(reportWriter->FReportWriterNet,
-                     false); // what an analysis rewrites is no step of the user's
+    // what an analysis rewrites is no step of the user's
+    NetTrans looking(reportWriter->FReportWriterNet, false);
     reportWriter->DoSetPreviewPage(page);
     reportWriter->DoRunReport({}, &canvas);
     looking.end(efInUndo);

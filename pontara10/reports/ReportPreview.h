@@ -7,8 +7,8 @@ class SIM_ReportPreview : public PagedReportPreview {
 public:
     using PagedReportPreview::PagedReportPreview;
 
-    bool ShowReportPreview(TReportInfo& reportInfo, TSNetwork& net,
-                           IReportHost& host); // true: the user went back
+    // true: the user went back
+    bool ShowReportPreview(TReportInfo& reportInfo, TSNetwork& net, IReportHost& host);
 
 protected:
     int RunToPage(QPainter& canvas, int page) override;

@@ -70,9 +70,8 @@ struct MovementColumn {
     std::string Name() const { return MovementName(approachId, movement); }
     bool HasGroup() const { return group; }
     bool HasVolume() const { return group && group->mLGTotalVolume > 0; }
-    bool IsPrime() const {
-        return group && approach->FindPrimeDirection() == movement;
-    } // carries the approach's figures
+    // carries the approach's figures
+    bool IsPrime() const { return group && approach->FindPrimeDirection() == movement; }
     bool IsPhaseable() const { return group && approach->IsPhaseable(movement); }
     bool IsRightTurn() const { return movement >= LN_RIGHT_TURN; }
     std::string Distance(int length) const { return node.GetNodeNet().FormatDist(length); }
@@ -84,8 +83,8 @@ struct MovementColumn {
     std::string Parking() const;
     std::string TurnType() const;
     std::string Phases(SIM_ProtPermPhaseType use) const; // with "!" for a conflict
-    std::string
-    DefactoRatio() const; // "0.95dl" where a shared lane works as a turn lane, else empty
+    // "0.95dl" where a shared lane works as a turn lane, else empty
+    std::string DefactoRatio() const;
 
     TCNode& node;
     int approachId;
@@ -153,8 +152,8 @@ inline std::string Positive(int value) {
 inline std::string YesNo(bool yes) {
     return yes ? "Yes" : "No";
 }
-std::string Rounded(double value,
-                    int decimals); // halves to even; "Err" for what is no number or too large
+// halves to even; "Err" for what is no number or too large
+std::string Rounded(double value, int decimals);
 std::string ColumnEnds(int count); // carry a figure of a summary line to the end of a column
 
 const char* ControlTypeName(const TCNode& node);

@@ -19,8 +19,8 @@ public:
     bool HasBypassLane(int approach) const;
     int CirculatingLanesNumber(int approach) const;
     bool IsBetweenCcw(int approach, int from, int to) const;
-    int
-    CircularAdjustedFlowRate(int approach) const; // passenger cars that pass the approach, an hour
+    // passenger cars that pass the approach, an hour
+    int CircularAdjustedFlowRate(int approach) const;
 
     int32_t mInsideRadius, mOutsideRadius, mCircleLanesNumber, mCircleLaneWidth;
     int32_t speedLimit; // world units a second
@@ -32,8 +32,8 @@ public:
     ByApproach<IndexedArray<double, 0, 5>> mCircleWaitAngle{}, mEntryWaitAngle{};
     ByApproach<int32_t> mLinkOutRadius{}; // with the bypass lanes of the approach
     ByApproach<bool> mBypassLaneIsShared{};
-    ByApproach<int32_t>
-        mIdleExitRightLanes{}; // of an exit, fed by the bypass of the approach before it only
+    // of an exit, fed by the bypass of the approach before it only
+    ByApproach<int32_t> mIdleExitRightLanes{};
     ByApproach<int32_t> mCircleExitLanesNumber{};
 
     struct LaneEnd {

@@ -30,9 +30,8 @@ public:
 class ITerrainHooks {
 public:
     virtual ~ITerrainHooks() = default;
-    virtual std::shared_ptr<TSignalController> MakeController(TCNode&) {
-        return nullptr;
-    }                                           // none: the editor's
+    // none: the editor's
+    virtual std::shared_ptr<TSignalController> MakeController(TCNode&) { return nullptr; }
     virtual void PrepareDiagrams(TCNetwork&) {} // of the nodes that are about to be drawn
     virtual void DrawVolumeDiagram(TLink&, SIM_Scene&) {}
 };
@@ -61,15 +60,15 @@ public:
     void NoteNodeChanges();    // keeps the change flags that stand now for a later partial build
     void UpdateReferences(int node);
     std::set<int> leftOut; // of a whole build, with their streets; the scenes mark where they are
-    void ReportUndrawable(int node,
-                          const std::exception& problem); // in the log, once for each node
+    // in the log, once for each node
+    void ReportUndrawable(int node, const std::exception& problem);
     void ForgetReports() { mReported.clear(); }
 
     // How the map looks and what it keeps beside the network's file
     void LoadMapSettingsFromINI(bool bDefault); // of the network, or the program-wide defaults
     void UpdateToMapDefaults();
-    void SaveMapSettings(
-        const std::filesystem::path& network); // what has changed, and all of it into a new file
+    // what has changed, and all of it into a new file
+    void SaveMapSettings(const std::filesystem::path& network);
     void WriteVirtualControllers(const std::filesystem::path& network) const;
 
     // Scenes

@@ -325,9 +325,8 @@ void TNode::AddLinksToScene(SIM_Scene& scene, bool back, int z) {
             link->AddLinkToScene(scene, back, z);
             link->AddLinkDetailsToScene(scene, back, z);
             if (!back && z == mNodeElevation) link->DrawLinkSigns(scene);
-        } catch (const ArithmeticError& problem) {
-            mTerrain.ReportUndrawable(mNodeId, problem);
-        } // the other legs are drawn
+            // the other legs are drawn
+        } catch (const ArithmeticError& problem) { mTerrain.ReportUndrawable(mNodeId, problem); }
     }
 }
 

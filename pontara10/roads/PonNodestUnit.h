@@ -74,8 +74,8 @@ public:
     int32_t mNodeElevation = 0;
     TCNode* mTCNode = nullptr;
     IndexedArray<std::unique_ptr<TLink>, 1, 9> mNodeLinks;
-    IndexedArray<int32_t, 1, 9>
-        mRightLinkAngles{}; // corner with the right neighbour, whole degrees
+    // corner with the right neighbour, whole degrees
+    IndexedArray<int32_t, 1, 9> mRightLinkAngles{};
     RectInfo boundingRect;
     bool bOverpass = false;
     bool bDirty = false;

@@ -190,8 +190,8 @@ void TNode::MakeRTLanePathCurve(TLink& destination, int lane, TNodeRTPathCurve& 
     curve.mStartPoint = onArc(source.mRTOutStartRightPoint, curve.mStartAngle);
     curve.mEndPoint = onArc(source.mRTOutFinishRightPoint, curve.mEndAngle);
     double sweep = difference(curve.mEndAngle, curve.mStartAngle);
-    if (sweep < 0)
-        sweep += 2 * std::numbers::pi; // right around, back along a street beside the first one
+    // right around, back along a street beside the first one
+    if (sweep < 0) sweep += 2 * std::numbers::pi;
     curve.mEndAngle = curve.mStartAngle + sweep;
     curve.mCurveLength = Round(curve.mRadius * sweep);
     SumLengths(curve);

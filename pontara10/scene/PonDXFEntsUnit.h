@@ -52,13 +52,12 @@ public:
     virtual void ProcessData(SIM_BackScene&, DDXFFile&, int /*nGroup*/, DVariant&) {}
     virtual void ProcessZeroGroup(SIM_BackScene&, DDXFFile& dfile, std::string_view name);
     virtual void FindExtents(RectInfo&) const {} // widens
-    virtual void FindDrawnBox(RectInfo& rri) const {
-        FindExtents(rri);
-    } // what lies outside need not be painted
+    // what lies outside need not be painted
+    virtual void FindDrawnBox(RectInfo& rri) const { FindExtents(rri); }
     virtual void Translate(const PointInfo&) {}
     virtual bool IsVisible() const;
-    virtual bool ReadDXF(SIM_BackScene& img,
-                         DDXFFile& dfile); // true when the file ended inside the item
+    // true when the file ended inside the item
+    virtual bool ReadDXF(SIM_BackScene& img, DDXFFile& dfile);
     virtual bool DXFWrite(SIM_BackScene&, DDXFFile&) const { return false; }
     virtual void ReadBinary(SIM_Scene& img, DBufferedFile& pFile);
 

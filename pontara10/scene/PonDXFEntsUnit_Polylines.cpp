@@ -64,8 +64,8 @@ void DrawBulge(SIM_Canvas& canvas, const DTranslator* translator, const PointInf
 template <std::size_t Most>
 bool PaintFilled(const SIM_List& vertices, SIM_Canvas& canvas, const DTranslator* translator,
                  Colour colour) {
-    static thread_local constinit std::array<PointInfo, Most>
-        points; // clearing them for each polygon would show
+    // clearing them for each polygon would show
+    static thread_local constinit std::array<PointInfo, Most> points;
     std::size_t count = 0;
     for (const DVertex& vertex : Each<DVertex>(vertices)) {
         if (count == Most) break;

@@ -36,9 +36,8 @@ class DDXFFile {
 public:
     int OpenRead(const std::filesystem::path& szFile); // 0, or -1 when it can't be opened
     int OpenWrite(const std::filesystem::path& szFile);
-    bool Close() {
-        return hF.Close();
-    } // false when something was not written; the old file stands then
+    // false when something was not written; the old file stands then
+    bool Close() { return hF.Close(); }
 
     bool IsEOF() const { return hF.IsEOF(); }
     bool IsBinary() const { return bBinary; }

@@ -99,15 +99,15 @@ public:
     DLayer* GetLayerByNumb(int nInt) const;
     int GetNumbForLayer(const DLayer* pLay) const;
 
-    virtual bool
-    FindSceneExtent(RectInfo& ri) const; // false, and all 0, for a scene that shows nothing
+    // false, and all 0, for a scene that shows nothing
+    virtual bool FindSceneExtent(RectInfo& ri) const;
     virtual void PaintScene(const WorldInfo& wi, PaintDevice& tcan, RasterOp rop,
                             Colour bkErase) const;
 
     // The drawing that old network files carry inside; false when it is cut short.
     bool ReadScene(DBufferedFile& pFile);
-    bool ReadSection(DBufferedFile& pFile, SIM_List& el,
-                     ListContent content);      // true when the file ended
+    // true when the file ended
+    bool ReadSection(DBufferedFile& pFile, SIM_List& el, ListContent content);
     int Read16or32(DBufferedFile& pFile) const; // as the drawing's form has it
     void ReadPoints(DBufferedFile& pFile, std::span<PointInfo> points) const;
     void ReadBox(DBufferedFile& pFile, RectInfo& box) const;
@@ -138,8 +138,8 @@ public:
         return pts.first(nPts);
     }
 
-    void
-    LimitInserts(); // once all blocks stand: leaves out the inserts whose drawing would never end
+    // once all blocks stand: leaves out the inserts whose drawing would never end
+    void LimitInserts();
 
 protected:
     void AddToList(SIM_SceneListItem* item, SIM_List& el, ListContent content);
@@ -166,8 +166,8 @@ private:
     mutable SceneStretches itemStretches, backgroundStretches;
 };
 
-bool FindListExtent(const SIM_List& items,
-                    RectInfo& ri); // of the visible items; false, and all 0, when there are none
+// of the visible items; false, and all 0, when there are none
+bool FindListExtent(const SIM_List& items, RectInfo& ri);
 
 // The scene of a background file.
 class SIM_BackScene : public SIM_Scene {
@@ -176,8 +176,8 @@ public:
     // left out, and a DXF file answers -1 for it in the end; in a shapefile it throws an
     // ArithmeticError that ends the reading. What was read stays.
     int DXFIn(const std::filesystem::path& szFile, int a_nPrec);
-    int DXFOut(const std::filesystem::path& szFile,
-               int a_nPrec); // -1 also when it can't be written whole
+    // -1 also when it can't be written whole
+    int DXFOut(const std::filesystem::path& szFile, int a_nPrec);
     int GISIn(const std::filesystem::path& szFile, double scale, Colour color);
 
     void DXFReadEnts(DDXFFile& dfile, SIM_List& el, std::string_view endName,
@@ -194,8 +194,8 @@ private:
     void ReadBlocks(DDXFFile& dfile);
     void WriteTable(DDXFFile& dfile, std::string_view name, const SIM_List& entries);
 
-    int32_t mSceneCoorPrecision =
-        0; // decimal digits of DXF coordinates kept in world units, 0 to 4
+    // decimal digits of DXF coordinates kept in world units, 0 to 4
+    int32_t mSceneCoorPrecision = 0;
     int32_t nPrecMult = 1;
     bool itemsLeftOut = false;
 };

@@ -80,8 +80,8 @@ void SIM_BackScene::ReadExtent(DDXFFile& dfile, int32_t& x, int xFlag, int32_t& 
         const int group = dfile.ReadVariantGroup(value);
         if (group == 0 || group == 9) return dfile.Backup();
         if (group != 10 && group != 20) continue;
-        if (!(std::abs(value.GetDouble()) * nPrecMult < 2e9))
-            continue; // an extent that was never measured is given as 1e20
+        // an extent that was never measured is given as 1e20
+        if (!(std::abs(value.GetDouble()) * nPrecMult < 2e9)) continue;
         (group == 10 ? x : y) = value.GetIntWithPrecision(mSceneCoorPrecision);
         mSceneExtentKnownFlag |= group == 10 ? xFlag : yFlag;
     }

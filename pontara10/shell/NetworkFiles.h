@@ -17,8 +17,8 @@ std::span<const SaveType> SaveTypes();
 constexpr int kSaveNetwork = 0, kSaveCombined = 5;
 std::vector<FileFilter> SaveFilters();
 
-bool HasExtension(const std::filesystem::path& file,
-                  const char* extension); // "pon", without regard to case
+// "pon", without regard to case
+bool HasExtension(const std::filesystem::path& file, const char* extension);
 // With the extension of the kind of file that was chosen; a name like "Main St. 5" has none yet.
 std::filesystem::path WithExtension(std::filesystem::path file, const char* extension);
 // The first free name "net-P01.pon" for a part of a network.

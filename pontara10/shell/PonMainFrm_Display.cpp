@@ -185,8 +185,8 @@ void TfrmPontaraMain::DoAddToViewport(const LineInfo& corners) {
         view->show(); // it has to know its size to fit the map into it
         view->AddToViewport(corners);
         view->setWindowTitle("View Port " + QString::number(number));
-        view->move(ChildFormPanel->mapToGlobal(QPoint(30, 30) *
-                                               number)); // over the map, the ribbon stays in reach
+        // over the map, the ribbon stays in reach
+        view->move(ChildFormPanel->mapToGlobal(QPoint(30, 30) * number));
         FViewPorts[number] = view;
         connect(view, &QObject::destroyed, this, [this, number] {
             FViewPorts[number].clear(); // a widget tells its end before pointers to it notice

@@ -18,8 +18,8 @@ namespace fs = std::filesystem;
 
 namespace {
 
-constexpr const char* kSampleFolder =
-    "Sample Files"; // in the program's folder; Save never writes there
+// in the program's folder; Save never writes there
+constexpr const char* kSampleFolder = "Sample Files";
 
 bool IsSample(const fs::path& file) {
     std::error_code ignored;

@@ -177,8 +177,8 @@ void TfrmPontaraMain::FormKeyUp(uint16_t& key, Shift shift) {
 }
 
 void TfrmPontaraMain::FormKeyPress(char& character) {
-    if (character == '\r' || character == '\n')
-        return; // no text: the focused control has the key itself
+    // no text: the focused control has the key itself
+    if (character == '\r' || character == '\n') return;
     if (TViewFormBase* view = FocusedOverlayView()) return view->FormKeyPress(character);
     if (TChildForm* form = GetCurrentChildForm()) form->FormKeyPress(character);
 }

@@ -10,8 +10,8 @@ void TfrmPontaraMain::BuildTimeTracker() {
     dxbTimeTrackerLabel = new QLabel("0:0:0 / 0:0:0");
     dxbTimeTrackerLabel->setToolTip("Time since the file was opened / total time on this file");
     dxbTimeTrackerLabel->setStyleSheet("color:" + scheme.text.name());
-    dxbTimeTrackerLabel->setMinimumWidth(
-        fontMetrics().horizontalAdvance("000:00:00 / 000:00:00")); // else it jumps
+    // else it jumps
+    dxbTimeTrackerLabel->setMinimumWidth(fontMetrics().horizontalAdvance("000:00:00 / 000:00:00"));
     dxbTimeTrackerLabel->setAlignment(Qt::AlignCenter);
     ribbon->AddBesideTabs(dxbTimeTrackerLabel);
 
@@ -42,8 +42,8 @@ void TfrmPontaraMain::BuildTimeTracker() {
 
 void TfrmPontaraMain::ShowTrackedTime() {
     if (dxbTimeTrackerLabel->isHidden()) return;
-    if (!timeTracker.IsTracking())
-        return DoDisableTimeTrackerButtons(false, true); // its journal could not be written
+    // its journal could not be written
+    if (!timeTracker.IsTracking()) return DoDisableTimeTrackerButtons(false, true);
     dxbTimeTrackerLabel->setText(QString::fromStdString(timeTracker.DoSessionTimeToStr() + " / " +
                                                         timeTracker.DoTotalTimeToStr()));
 }
@@ -70,8 +70,8 @@ void TfrmPontaraMain::InitTimeTracker(const std::filesystem::path& file, bool re
     network.mTimeTrackerAvailable = false;
     if (!timeTracker.GetIsGlobalDisabled() && !file.empty() && !readOnly &&
         !network.FTimeTrackerDisabled) {
-        setWindowTitle(QString::fromStdString(
-            CaptionFor(NetworkFile(), network.SDWIsLocked()))); // the question's network
+        // the question's network
+        setWindowTitle(QString::fromStdString(CaptionFor(NetworkFile(), network.SDWIsLocked())));
         network.mTimeTrackerAvailable = true;
         network.DisableTimeTracker(!timeTracker.DoOpenTimeTracker(file));
     }

@@ -65,8 +65,8 @@ void TfrmPontaraMain::DoOpenPropertyForm(eChildWindow kind, int node, int approa
     // the user chose last, as far as this node has it.
     if (IsNodeKind(request.kind) && request.node > 0 && request.approach > 0)
         request.kind = SheetThatFits(FUserFormType, network.NetNode(request.node));
-    if (!FindChildWindowFactory(request.kind))
-        request.kind = cwMap; // the lane tables exist only inside other sheets
+    // the lane tables exist only inside other sheets
+    if (!FindChildWindowFactory(request.kind)) request.kind = cwMap;
 
     const eChildWindow formerUserKind = FUserFormType;
     if (request.kind >= cwLane && request.kind <= cwDetector) FUserFormType = request.kind;
@@ -167,8 +167,8 @@ void TfrmPontaraMain::DoShowPropForm(eChildWindow kind) {
 }
 
 void TfrmPontaraMain::DoSetCurFormType(eChildWindow kind) {
-    if (kind == cwMap && FCurrentFormType != cwMap)
-        DoClearCoords(); // a sheet's warnings go with the sheet
+    // a sheet's warnings go with the sheet
+    if (kind == cwMap && FCurrentFormType != cwMap) DoClearCoords();
     FCurrentFormType = kind;
     UpdateRibbonState();
 }

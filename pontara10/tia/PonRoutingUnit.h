@@ -10,5 +10,5 @@ RouteList FindRoutePath(const MovementTable& table, const TCNetwork& net, int or
                         bool inbound, bool byTime);
 
 double NodeDistance(const TCNetwork& net, int a, int b); // tenfold; 0 where it can't be told
-double NodeAngle(const TCNetwork& net, int at, int one,
-                 int other); // degrees; 90 where it can't be told
+// degrees; 90 where it can't be told
+double NodeAngle(const TCNetwork& net, int at, int one, int other);

@@ -16,8 +16,8 @@ struct SitePoint {
     int ID = 0;     // counts within its development and kind
     int NodeID = 0; // of the network
     std::string Desc;
-    std::string
-        Approach; // of a driveway: the directions that can feed it pass-by trips, "N,S", or "NA"
+    // of a driveway: the directions that can feed it pass-by trips, "N,S", or "NA"
+    std::string Approach;
     bool operator==(const SitePoint&) const = default;
 };
 
@@ -40,8 +40,8 @@ struct TripGeneration {
     int TotIn = 0, TotOut = 0, TotTot = 0;
     bool operator==(const TripGeneration&) const = default;
 
-    static TripGeneration Of(int entering, int exiting,
-                             int passBy); // pass-by trips leave as they enter
+    // pass-by trips leave as they enter
+    static TripGeneration Of(int entering, int exiting, int passBy);
 };
 
 struct FutureScenario {
@@ -94,13 +94,13 @@ public:
     std::map<int, RouteList> RoutePaths(); // of all routes that have one
     void InsRoutes(int DevID, int RouteID, int NodeID, int RtOrder);
     void DoClearRoutePath(int RouteID);
-    void StoreRoutePath(const RouteDetails& route,
-                        const RouteList& path); // in place of the former one
+    // in place of the former one
+    void StoreRoutePath(const RouteDetails& route, const RouteList& path);
 
     // Distribution and assignment
     void UpdateTripDistTripPerc(int aRecID, double aTripPerc);
-    void InsTripDist(
-        int DevID); // the pass-by distribution anew: each direction of each driveway with 0 percent
+    // the pass-by distribution anew: each direction of each driveway with 0 percent
+    void InsTripDist(int DevID);
     void InsPBDist(const SitePoint& driveway, int DevID, const std::string& Dir, double Pct);
     void CalcPassByVolume(int aDevID); // turns both distributions into trips
 

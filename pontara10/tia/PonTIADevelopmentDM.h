@@ -25,11 +25,11 @@ public:
     int DevelopmentRecordCount();
 
     int SaveDev(const TDevelopment& aDev); // a new one, with dates but no times of day; its id
-    void DoDevelopmentInsert(
-        const TDevelopment& aDev); // a new, included one, which becomes the current one
+    // a new, included one, which becomes the current one
+    void DoDevelopmentInsert(const TDevelopment& aDev);
     void DoDevelopmentUpdate(const TDevelopment& aDev); // texts, dates and points
-    void DoDevelopmentDelete(
-        const TDevelopment& aDev); // with all that belongs to it; leaves no current one
+    // with all that belongs to it; leaves no current one
+    void DoDevelopmentDelete(const TDevelopment& aDev);
     void DoDevelopmentsLoadFromDB(int aDefaultDevID);
 
     TDevelopment FCurrentDevelopment;

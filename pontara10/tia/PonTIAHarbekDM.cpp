@@ -152,8 +152,8 @@ void TdmTG::InsAlt(const TripResults::Alternative& alternative, const std::strin
         for (const TripResults::LandUse& use : through.landUses)
             db.Run(qryInsUpLU, AltID, UpID, use.ite, use.name, use.size, use.units, DevID);
     }
-    InsVolumes(AltID, db.Number(qryFirstPhase, DevID), alternative,
-               timeFrames); // the tables want some phase
+    // the tables want some phase
+    InsVolumes(AltID, db.Number(qryFirstPhase, DevID), alternative, timeFrames);
     for (const TripResults::PeriodTrips& period : alternative.landUseTrips)
         for (const auto& [id, count] : period.landUses)
             db.Run(qryInsLUVolume, AltID, period.period, count.enter, count.exit, count.total, id,

@@ -18,8 +18,8 @@ public:
 
     TdmTG(TIADatabase& database, int development) : db(database), DevID(development) {}
 
-    void Import(const trips::TripResults& results,
-                const std::string& TGFile); // in place of the former one, or not at all
+    // in place of the former one, or not at all
+    void Import(const trips::TripResults& results, const std::string& TGFile);
 
     std::vector<Entry> Alternatives();
     std::vector<Entry> Phases(int AltID); // "All Phases", each phase, then through each phase

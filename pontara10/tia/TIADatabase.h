@@ -32,18 +32,18 @@ public:
     template <typename... Args> void Run(const Statement& statement, const Args&... args) {
         Rows(statement, args...);
     }
-    template <typename... Args>
-    int Insert(const Statement& statement, const Args&... args) { // the key of the new row
+    // the key of the new row
+    template <typename... Args> int Insert(const Statement& statement, const Args&... args) {
         Rows(statement, args...);
         return static_cast<int>(conSqlite.LastInsertId());
     }
-    template <typename... Args>
-    SqlValue First(const Statement& statement, const Args&... args) { // null without a row
+    // null without a row
+    template <typename... Args> SqlValue First(const Statement& statement, const Args&... args) {
         const std::vector<SqlRow> rows = Rows(statement, args...);
         return rows.empty() ? SqlValue() : rows.front()[0];
     }
-    template <typename... Args>
-    int Number(const Statement& statement, const Args&... args) { // 0 without a row
+    // 0 without a row
+    template <typename... Args> int Number(const Statement& statement, const Args&... args) {
         return static_cast<int>(SqlRow::ToInt(First(statement, args...)));
     }
     std::vector<SqlRow> Execute(const Statement& statement, const std::vector<SqlValue>& arguments);
@@ -65,8 +65,8 @@ private:
 
     struct Command {
         SqlStatement statement;
-        std::vector<std::pair<std::string, int>>
-            parameters; // with the number of its argument, -1 for the TIA
+        // with the number of its argument, -1 for the TIA
+        std::vector<std::pair<std::string, int>> parameters;
     };
     struct Batch {
         std::vector<Command> commands;

@@ -27,8 +27,8 @@ public:
     std::span<const PossibleMovements> All() const { return movements; }
     std::vector<const PossibleMovements*> Through(int node) const;
     std::span<const int> After(int from, int through) const; // places in All()
-    const PossibleMovements* FindMovement(int from, int through,
-                                          int to) const; // null where there is none
+    // null where there is none
+    const PossibleMovements* FindMovement(int from, int through, int to) const;
     bool IsMovePossible(int from, int through, int to) const {
         return FindMovement(from, through, to) != nullptr;
     }
@@ -44,5 +44,5 @@ inline uint64_t LinkKey(int from, int to) {
     return uint64_t{static_cast<uint32_t>(from)} << 32 | static_cast<uint32_t>(to);
 }
 
-MovementTable
-DoBuildMovementTable(TSNetwork& net); // from the lanes as they are drawn; recalculates nothing
+// from the lanes as they are drawn; recalculates nothing
+MovementTable DoBuildMovementTable(TSNetwork& net);

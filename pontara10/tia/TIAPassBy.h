@@ -15,12 +15,12 @@ struct DrivewayConnection {
     int nodeBefore; // the driveway's own node, or the last bend
     int approach; // of the intersection, on which traffic from the driveway arrives; 0 without one
 };
-std::optional<DrivewayConnection>
-DoFindFirstIntersection(const TCNetwork& net, int node); // none at a dead end or in a loop
+// none at a dead end or in a loop
+std::optional<DrivewayConnection> DoFindFirstIntersection(const TCNetwork& net, int node);
 
 // Whether the traffic of an approach can turn in, come out again and go straight on.
 bool IsPassByApproach(const MovementTable& table, const DrivewayConnection& connection,
                       int approach);
 
-std::string GetDrivewayApproaches(const MovementTable& table, const TCNetwork& net,
-                                  int node); // "N,S", or "NA"
+// "N,S", or "NA"
+std::string GetDrivewayApproaches(const MovementTable& table, const TCNetwork& net, int node);

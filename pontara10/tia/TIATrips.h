@@ -16,8 +16,8 @@ public:
     // Every automatic route anew, one each way between each origin and each driveway where the
     // lanes allow one. Routes that were omitted stay omitted; those drawn by hand stay as they are.
     void DoCalcRoutes(IProgress& progress);
-    void DoCalcRoute(
-        RouteDetails route);     // one without an id is a new one; without a path nothing is stored
+    // one without an id is a new one; without a path nothing is stored
+    void DoCalcRoute(RouteDetails route);
     void DoUpdateRouteVolumes(); // of the automatic routes, from the network as it is
 
     void DoCalcDistribution(); // the default shares of routes and pass-by approaches, and the trips

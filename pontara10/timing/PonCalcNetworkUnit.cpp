@@ -108,8 +108,8 @@ void TCalcNetwork::EndTrans(EFlags how) {
             if (outermost) Settled(true);
             throw;
         }
-        const bool isTrial =
-            !recalculates && how.Has(efInUndo); // which has put back all that it changed
+        // which has put back all that it changed
+        const bool isTrial = !recalculates && how.Has(efInUndo);
         if (outermost && !isTrial) Settled(recalculates);
     }
     if (!outermost) return;

@@ -73,8 +73,8 @@ public:
     void CalcNatCycs(int node);          // 0 for all
     void CalcNetMOEs(int node) override; // 0 for all
 
-    static std::string
-    BuildLaneMovementStr(const TSLaneGroup& lngrp); // "LT", the movements that it carries
+    // "LT", the movements that it carries
+    static std::string BuildLaneMovementStr(const TSLaneGroup& lngrp);
 
     // PonCalcNetworkUnit_Moe.cpp: the measures of one candidate cycle, in total, by zone and by
     // intersection. Zones as in NodeInZone.

@@ -36,8 +36,8 @@ constexpr int PercentileOf(int scenario) {
 constexpr int kBackToComputed = -9999;
 
 constexpr int kGreenStarts = 25; // after its phase begins: drivers react, the first vehicle moves
-constexpr int kEndlessWrap =
-    32767; // instead of a cycle: the times of an actuated plan do not start over
+// instead of a cycle: the times of an actuated plan do not start over
+constexpr int kEndlessWrap = 32767;
 
 // ---- flags ----
 enum eFlowRecalc { frActInfoInternals, frIncOpt, fr35Only };
@@ -162,8 +162,8 @@ struct TTimePlanSwapPhaseRecord {
 // The run of an optimisation, always there; the calculation reads nothing else about it.
 struct OptRunState {
     bool InOpt = false;
-    int PhaseChoice =
-        1;           // delay weights: 1 none, 2 reference phases by Weight, 3 each phase by its own
+    // delay weights: 1 none, 2 reference phases by Weight, 3 each phase by its own
+    int PhaseChoice = 1;
     int Weight = 10; // tenths
     bool InOffsetOpt = false;
     bool UseOffsetWeight = false;

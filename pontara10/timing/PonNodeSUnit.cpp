@@ -64,9 +64,8 @@ void TSSignal::RecalcStage1(int stage) {
     TCSignal::RecalcStage1(stage);
     UpdateNodeLGPhases();
     const int cycle = SPlan() ? SPlan()->mTimePlanCycle : 0;
-    ForEachApproach(
-        *this,
-        EstimateLeftTurns); // of all, before any left turn looks for gaps in the opposing volume
+    // of all, before any left turn looks for gaps in the opposing volume
+    ForEachApproach(*this, EstimateLeftTurns);
     ForEachLaneGroup(*this, [&](TSLaneGroup& group) {
         group.PercentileVolumes(cycle);
         group.CalcAdjustedSat(stage == 1 ? 1 : 2);

@@ -11,8 +11,8 @@ class TErrorCheckBase;
 // met.
 struct IntersectionICU {
     template <typename T> using ByApproach = IndexedArray<T, 1, 9>;
-    template <typename T>
-    using ByRightTurn = IndexedArray<IndexedArray<T, 5, 6>, 1, 9>; // [approach][movement 5, 6]
+    // [approach][movement 5, 6]
+    template <typename T> using ByRightTurn = IndexedArray<IndexedArray<T, 5, 6>, 1, 9>;
 
     ByApproach<double> ICUSplitTime{}, ICUProtTime{}, ICUPermTime{}, ICUDirTime{};
     double ICUCombined = 0;
@@ -26,8 +26,8 @@ struct IntersectionICU {
     double ICUTotal = 0; // a ratio; 99.99 when there is no time for it
 
     int32_t ICUDiamondI = 0; // the other signal of a diamond interchange
-    IndexedArray<int32_t, 0, 3>
-        ICUDiamondD{}; // the inner link, then where its left, through and right turns lead
+    // the inner link, then where its left, through and right turns lead
+    IndexedArray<int32_t, 0, 3> ICUDiamondD{};
     double ICUDIso1 = 0, ICUDIso2 = 0, ICUDArt = 0, ICUDRamp = 0, ICUDIso = 0, ICUDLeading = 0,
            ICUDLagging = 0;
     bool ICUDLaggingAllowed = false, ICUDLeadLagAllowed = false;
@@ -46,8 +46,8 @@ public:
     void RecalcStage2(int stage) override;
 
     TSTimePlan* SPlan() const { return static_cast<TSTimePlan*>(Plan()); }
-    TSLaneGroup* GetSSignalLaneGroup(int approach,
-                                     int movement) const; // outside 1 to 9, 1 to 6 a RangeError
+    // outside 1 to 9, 1 to 6 a RangeError
+    TSLaneGroup* GetSSignalLaneGroup(int approach, int movement) const;
     void UpdateNodeLGPhases();
 
     // Departures and measures
@@ -72,9 +72,8 @@ public:
         int kind = SIM_PROTECTED;
         bool single = true;
     };
-    PrimePhase
-    GetPrimePhaseId(int approach,
-                    int movement) const; // approach 10: pedestrian phases, 11: hold phases
+    // approach 10: pedestrian phases, 11: hold phases
+    PrimePhase GetPrimePhaseId(int approach, int movement) const;
     bool PhaseConflicts(int phase, SIM_ProtPermPhaseType use, int approach, int movement) const;
     bool PhaseBlockConflicts(std::span<const int32_t> phases, SIM_ProtPermPhaseType use,
                              int approach, int movement) const;

@@ -73,8 +73,8 @@ bool TSSignal::PhaseConflicts(int phase, SIM_ProtPermPhaseType use, int approach
         for (int i = 0; i < 4; ++i) {
             const int other = phases[i];
             if (other == 0) continue;
-            if (other == phase || other < 0 || phase < 0)
-                return true; // a free movement never stops
+            // a free movement never stops
+            if (other == phase || other < 0 || phase < 0) return true;
             if (plan.mTimePlanRings[other] != ring && plan.mTimePlanBarriers[other] == barrier)
                 return true;
         }

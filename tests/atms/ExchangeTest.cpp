@@ -217,8 +217,8 @@ TEST_F(Exchange, TheWizardLeadsFromTheMarkOnTheRibbonToTheImport) {
     EXPECT_EQ(+plan.GetCPhaseObject(8)->maxSplit, 290);
     EXPECT_TRUE(QTest::qWaitFor([&] { return !marked(); }, 60'000));
 
-    TMVVMController::GetInstance().AddToUpdateUIChanges(
-        mdlATMSIntegration); // the program ends during a check
+    // the program ends during a check
+    TMVVMController::GetInstance().AddToUpdateUIChanges(mdlATMSIntegration);
     main.DoUpdateUI();
 }
 

@@ -98,8 +98,8 @@ protected:
 
 TEST(TileScheme, NamesTilesAndChoosesTheZoom) {
     EXPECT_EQ((MapTile{3, 5, 3}.QuadKey()), "213");
-    EXPECT_NEAR((MapTile{1, 1, 2}.NorthWest().Latitude), 66.51326,
-                1e-5); // the arc tangent of sinh(pi / 2)
+    // the arc tangent of sinh(pi / 2)
+    EXPECT_NEAR((MapTile{1, 1, 2}.NorthWest().Latitude), 66.51326, 1e-5);
     // On the equator 0.01 degrees are 3,648 ft: 17 tiles across, 24 on the diagonal; twice that 34
     // x 48 = 1,632, a quarter 408.
     EXPECT_EQ(ZoomForRegion({0, 10}, {0.01, 10.01}), 19);
@@ -115,8 +115,8 @@ TEST_F(BackgroundsTest, ARegionIsFetchedOnceAndLiesAroundItsReferencePoint) {
     const TBackObj& southEast = objects.GetBackObj(3);
     EXPECT_NEAR(southEast.mBackObjLeft, 5000, 0.01);
     EXPECT_NEAR(southEast.mBackObjTop, -3000, 0.01);
-    EXPECT_NEAR(southEast.mBackObjRight - 5000, 90548,
-                30); // 40,030 km x cos 45.089 / 1024, in feet
+    // 40,030 km x cos 45.089 / 1024, in feet
+    EXPECT_NEAR(southEast.mBackObjRight - 5000, 90548, 30);
 
     Settings().EraseSection("MapService"); // the cache alone serves now
     RemoveTileObjects(net);
@@ -216,8 +216,8 @@ TEST_F(BackgroundsTest, AWorldFileProposesThePlaceOrFixesIt) {
               (std::array{12005.0, -3400.0, 2.5}));
 
     PutFile(folder / "air.JGW", "2\n0\n0\n-2\n0\n0\n59.99\n20.02\n60.01\n19.99\n");
-    ASSERT_TRUE(GetBackObjBitmapLocation(
-        picture, {{60, 20}, {700, 900}, true})); // a hundredth of a degree is 11,119 dm
+    // a hundredth of a degree is 11,119 dm
+    ASSERT_TRUE(GetBackObjBitmapLocation(picture, {{60, 20}, {700, 900}, true}));
     EXPECT_NEAR(picture.mBackObjTop, 900 + 11119, 1);
     EXPECT_NEAR(picture.mBackObjLeft, 700 - 5560, 2);
     EXPECT_NEAR(picture.mBackObjRight, 700 + 11119, 3);

@@ -44,9 +44,8 @@ public:
 
     void Detector(int number, bool on) { c.SetData(kCodeDetectorInput, number, 0, on); }
     void PedButton(int number, bool on) { c.SetData(kCodePedInput, number, 0, on); }
-    int Channel(int number) {
-        return c.GetData(kCodeChannelState, number);
-    } // 1 red, 2 yellow, 4 green
+    // 1 red, 2 yellow, 4 green
+    int Channel(int number) { return c.GetData(kCodeChannelState, number); }
     std::string Line(int row) const {
         return {c.display.text[row], strnlen(c.display.text[row], PanelDisplay::kColumns)};
     }

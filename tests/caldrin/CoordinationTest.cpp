@@ -55,8 +55,8 @@ TEST_F(Coordinator, WorksOutThePointsOfTheCycle) {
     ASSERT_TRUE(coord.coordActive);
     EXPECT_EQ(Eight(coord.phaseForceOff), (std::vector{85, 32, 44, 70, 88, 30, 47, 71}));
     EXPECT_EQ(Eight(coord.phaseYield), (std::vector{32, 42, 30, 30, 30, 40, 30, 30}));
-    EXPECT_EQ(Eight(coord.phaseVehPermissiveEnd),
-              (std::vector{75, 22, 34, 60, 78, 20, 37, 61})); // 4 s and the minimum green before
+    // 4 s and the minimum green before
+    EXPECT_EQ(Eight(coord.phaseVehPermissiveEnd), (std::vector{75, 22, 34, 60, 78, 20, 37, 61}));
     EXPECT_EQ(coord.phasePedPermissiveEnd[3], 70 - 11 - 2 + 1);
     EXPECT_EQ(coord.phaseWalkEnd[3], 59);
     EXPECT_EQ(coord.phaseYield[8], kNever);
@@ -210,8 +210,8 @@ TEST_F(Detectors, CountSampleAndFail) {
         for (int i = 0; i < vehicles; ++i) Pass(true, 7), Pass(false, 23);
         Pass(false, 600 - 30 * vehicles);
         EXPECT_EQ(work.detectors.detectorVolume[0], vehicles);
-        EXPECT_EQ(work.detectors.detectorOccupancy[0],
-                  vehicles == 19 ? 44 : 217); // 13.3 s of 60 in half percent; erratic
+        // 13.3 s of 60 in half percent; erratic
+        EXPECT_EQ(work.detectors.detectorOccupancy[0], vehicles == 19 ? 44 : 217);
     }
     Pass(false);
     EXPECT_TRUE(output.vehicleCall) << "a failed detector calls";

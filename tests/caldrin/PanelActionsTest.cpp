@@ -221,8 +221,8 @@ TEST_F(PanelActions, ATriggerShowsNoSecret) {
         Ticks(1);
         return std::exchange(work.panel.image.triggerActual[0], 0);
     };
-    EXPECT_EQ(watched(STATE_PLACE(database.phase[1])),
-              0x0A050A05u); // walk, clearance, minimum, passage
+    // walk, clearance, minimum, passage
+    EXPECT_EQ(watched(STATE_PLACE(database.phase[1])), 0x0A050A05u);
     for (const Place secret :
          {STATE_PLACE(database.accessCodeTable) - 3, STATE_PLACE(database.communities),
           STATE_PLACE(transaction.communities) + 4, STATE_PLACE(instance.udpRxBuffer.data),

@@ -33,8 +33,8 @@ protected:
         return TicksUntil([&] { return work.plan.patternCommand == pattern; }, 36000);
     }
 
-    static constexpr uint32_t kSaturday =
-        1173484800; // 2007-03-10 00:00; daylight saving begins on the next day
+    // 2007-03-10 00:00; daylight saving begins on the next day
+    static constexpr uint32_t kSaturday = 1173484800;
 };
 
 TEST_F(Patterns, NinetySecondsGetIntoStepWithTheClockAndHoldTheirForceOffs) {
@@ -72,8 +72,8 @@ TEST_F(Patterns, AnUnusedSplitGoesToTheNextPhaseOrWhenFloatingToTheCoordinatedOn
     for (const auto& [forceMode, green] : {std::pair{3, 14 + 21}, {2, 21}}) {
         StartOnSchedule(kSaturday, [&](ControllerDatabase& db) {
             db.coordModes.coordForceMode = uint8_t(forceMode);
-            db.coordOptions.yieldOptions =
-                3; // the main street calls again, and so starts the maximum, before phase 4 begins
+            // the main street calls again, and so starts the maximum, before phase 4 begins
+            db.coordOptions.yieldOptions = 3;
         });
         Call(4, true);
         Seconds(900);

@@ -7,8 +7,8 @@ namespace caldrin {
 namespace {
 
 constexpr int kRed = 1, kYellow = 2, kGreen = 4;
-constexpr int kWatched =
-    16; // channels: 1-8 the phases, 9-12 overlaps, 13-16 the walks of phases 2, 4, 6 and 8
+// channels: 1-8 the phases, 9-12 overlaps, 13-16 the walks of phases 2, 4, 6 and 8
+constexpr int kWatched = 16;
 constexpr uint8_t kParents[4][2] = {{1, 2}, {3, 4}, {2, 3}, {8, 5}};
 constexpr int kEntryMinimum = 3; // seconds
 

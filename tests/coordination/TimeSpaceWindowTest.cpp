@@ -135,8 +135,8 @@ TEST_F(TimeSpace, IsPrintedOverAsManyPagesAsItsScaleNeedsOrItIsFittedOn) {
     window.UpdateUI();
     EXPECT_EQ(net.mTimeSpaceHorzScale, 192);
     TPrintInfo settings;
-    EXPECT_GE(TimeSpacePrintout(window.Rows(), settings, window).Pages(),
-              5); // 9,500 ft at 200 an inch
+    // 9,500 ft at 200 an inch
+    EXPECT_GE(TimeSpacePrintout(window.Rows(), settings, window).Pages(), 5);
     settings.mTimeSpaceMapScale = msFitVert;
     for (const int pages : {1, 3}) {
         settings.mPagesFitOn = pages;

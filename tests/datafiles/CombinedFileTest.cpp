@@ -71,8 +71,8 @@ void ExpectSame(const std::vector<std::string>& present, const std::vector<std::
 // Saves, opens, and saves what was opened once more.
 void ExpectSurvives(TSNetwork& net) {
     const TemporaryFolder folder;
-    EXPECT_FALSE(
-        net.SaveFileEx(folder / "first.csv", false)); // the network's own file still is the old one
+    // the network's own file still is the old one
+    EXPECT_FALSE(net.SaveFileEx(folder / "first.csv", false));
     DataFileEditor other;
     ASSERT_EQ(other.net.OpenFile(folder / "first.csv"), TSNetwork::OpenResult::Opened);
     EXPECT_FALSE(other.net.mNetworkIsChanged);

@@ -11,8 +11,8 @@ using testing::ElementsAre;
 class PlainFile : public TSmartTextFile {
 public:
     using TSmartTextFile::TSmartTextFile;
-    std::vector<std::string>
-    Lines(const std::filesystem::path& file) { // kind, then the first two values
+    // kind, then the first two values
+    std::vector<std::string> Lines(const std::filesystem::path& file) {
         std::vector<std::string> lines;
         EXPECT_TRUE(OpenRead(file));
         while (!Eof()) {

@@ -95,8 +95,8 @@ TEST_F(OptimisationResults, RunsAreAppendedUnderOneHeader) {
     const std::string text = FileContent(file);
     EXPECT_EQ(std::ranges::count(text, '\n'), 1 + 4 + 4);
     EXPECT_THAT(text, HasSubstr(",1000,\"A \"\"B\"\"\",192,,248,,46,50,16.3,NA,2,,NA,2,"));
-    EXPECT_THAT(text,
-                HasSubstr(",0,4.5,16.26,")); // northbound: 1000 vehicles that wait 16.26 s each
+    // northbound: 1000 vehicles that wait 16.26 s each
+    EXPECT_THAT(text, HasSubstr(",0,4.5,16.26,"));
 }
 
 TEST_F(OptimisationResults, NamesGetTheirPrefix) {

@@ -143,8 +143,8 @@ TEST_F(SheetTest, ArterialTakesNameAndSpeedBothWays) {
     TCApproach& eastbound = *net.GetApprch(1, 4);
     eastbound.SetData(45, itSpeed);
     PropagateAlongArterial(*net.NetNode(1), 4);
-    EXPECT_EQ(net.GetApprch(23, 4)->mApproachSpeed,
-              45); // the far end, beyond the bend and the next signal
+    // the far end, beyond the bend and the next signal
+    EXPECT_EQ(net.GetApprch(23, 4)->mApproachSpeed, 45);
     EXPECT_EQ(net.GetApprch(2, 6)->mApproachSpeed, 45);
     EXPECT_EQ(net.GetApprch(21, 6)->mApproachSpeed, 45);
     EXPECT_NE(net.GetApprch(1, 2)->mApproachSpeed, 45); // the cross street keeps its own

@@ -39,8 +39,8 @@ TEST_F(Timing, ResultsAreThoseOfTheTimingShown) {
     // (640 + 80) / 0.92 = 783 vph on 2 x 1900 / 1.02 x 0.95 x (1 - 0.15 x 80 / 720) = 3480 vph for
     // 43 of 80 s
     EXPECT_EQ(Text(sheet, through, "Volume to Capacity Ratio"), "0.42");
-    EXPECT_EQ(Text(sheet, through, "Level of Service"),
-              "B"); // 11.0 s uniform and 0.7 s incremental delay
+    // 11.0 s uniform and 0.7 s incremental delay
+    EXPECT_EQ(Text(sheet, through, "Level of Service"), "B");
     EXPECT_EQ(sheet.CellState(Column(sheet, "EBR"), RowOf(sheet, "Total Delay (s)")), csDisabled);
     EXPECT_EQ(main.warnings, (std::array{false, false, false}));
     Enter(sheet, through, "Traffic Volume (vph)", "2400");
@@ -220,8 +220,8 @@ TEST_F(SheetTest, PhasingSheetHasAColumnForEachPhase) {
     EXPECT_TRUE(main.warnings[1]);
     Go(sheet, 2, "Minimum Split (s)");
     Press(Qt::Key_F12);
-    EXPECT_EQ(Text(sheet, 2, "Minimum Split (s)"),
-              "26.0"); // 5 s of walk, 17 s and 4 s of clearance
+    // 5 s of walk, 17 s and 4 s of clearance
+    EXPECT_EQ(Text(sheet, 2, "Minimum Split (s)"), "26.0");
     form->SetNodeApproachNetwork(1, 4, &net);
     EXPECT_EQ(sheet.ColCount(), 2);
     net.ChangeNodeControlType(1, UNSIGNALLED_CONTROLLER_TYPE);

@@ -65,8 +65,8 @@ struct AdaptiveRig : StationRig {
             std::ranges::fill(config[at].targetSaturation, 80);
             std::ranges::fill(config[at].rateLimit, 100);
             std::ranges::fill(locals[at].status.sample, 0xC1);
-            Copy(locals[at].status.rawGreenUtil,
-                 {8, 30, 6, 14, 5, 26, 9, 12}); // demands 17 44 14 24 / 13 39 18 22
+            // demands 17 44 14 24 / 13 39 18 22
+            Copy(locals[at].status.rawGreenUtil, {8, 30, 6, 14, 5, 26, 9, 12});
             locals[at].cycleBegan += 25 * at;
         }
         FMSadaptiveInit(s);
@@ -102,8 +102,8 @@ struct AdaptiveRig : StationRig {
 TEST(AdaptiveSection, FindsACommonCycleAndSplitsForEachIntersection) {
     AdaptiveRig rig(2);
     SimulatedLocal &head = rig.locals[0], &next = rig.locals[1];
-    Copy(next.status.rawGreenUtil,
-         {12, 22, 4, 20, 10, 24, 3, 17}); // demands 22 34 12 32 / 19 37 10 28
+    // demands 22 34 12 32 / 19 37 10 28
+    Copy(next.status.rawGreenUtil, {12, 22, 4, 20, 10, 24, 3, 17});
     next.clockBehind = 3605;
     rig.config[1].greenUtilDets[1][2] = 17;
     ASSERT_TRUE(rig.RunUntil([&] { return !next.commands.empty(); }));

@@ -268,8 +268,8 @@ TEST_F(StationAgent, TheMemoryObjectKeepsToItsAreas) {
 
 TEST_F(StationAgent, TheUdpGroupReportsTheHostsCounters) {
     std::ranges::copy(std::array<uint16_t, 4>{11, 40000, 13, 30000}, s.state.module.linkCounter);
-    std::vector<uint32_t>
-        reported; // read directly: a request's datagram would bring counters of its own
+    // read directly: a request's datagram would bring counters of its own
+    std::vector<uint32_t> reported;
     for (unsigned column = 1; column <= 4; ++column) {
         SnmpResolution object;
         SnmpValue value{};

@@ -34,8 +34,8 @@ struct RealControllers : testing::Test, StationRig {
         }
     }
     void StepLocal(Casc& controller, uint8_t id) {
-        const int tenth =
-            steps / 3 % 40; // on detector 6 of the second: a car every 4 s, half a second long
+        // on detector 6 of the second: a car every 4 s, half a second long
+        const int tenth = steps / 3 % 40;
         controller.TOLVARsetData(id, kCodeDetectorInput, 6, 0, 0, 0, busy && id == 3 && tenth < 5);
         controller.vcRunAll();
         BRENIX_UDPIO answer{};

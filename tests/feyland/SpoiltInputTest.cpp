@@ -142,8 +142,8 @@ struct SpoiltStation : testing::Test, Central {
         return count - MessageQueues::kSystemPoolSize;
     }
 
-    unsigned hurry =
-        0; // milliseconds that a step may skip; adaptive operation starts over when the clock jumps
+    // milliseconds that a step may skip; adaptive operation starts over when the clock jumps
+    unsigned hurry = 0;
     CurrentFolder current{folder.path}; // the panel's exports go there
     std::mt19937 random{unsigned(Wanted("FUZZ_SEED", 29))};
 };

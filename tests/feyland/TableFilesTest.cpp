@@ -306,8 +306,8 @@ TEST_F(StationFiles, ThePortTakesOneRequestAStepAndOnlyFromThisComputer) {
     Step(6);
     other.Close();
     Step(6);
-    EXPECT_FALSE(
-        s.requestSocket.IsOpen()); // a port that was taken is tried again only at the next start
+    // a port that was taken is tried again only at the next start
+    EXPECT_FALSE(s.requestSocket.IsOpen());
     s.Reset();
     Step(6);
     EXPECT_EQ(s.requestSocket.Port(), s.db.network[0].requestPort);

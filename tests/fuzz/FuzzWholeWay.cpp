@@ -28,8 +28,8 @@ std::vector<Spoil> ChooseCells(const std::string& file, unsigned seed) {
     std::mt19937 random(seed);
     const char* values[] = {"0",      "-1",      "1",          "9",  "33",        "999",  "32767",
                             "-32768", "4450000", "2147483647", "*0", "*99999999", "0.001"};
-    std::map<std::size_t, Spoil, std::greater<>>
-        spoils; // the last first, so that the others stay in their places
+    // the last first, so that the others stay in their places
+    std::map<std::size_t, Spoil, std::greater<>> spoils;
     for (std::size_t count = 10 + random() % 60; spoils.size() < count;) {
         const std::size_t at = file.find(',', random() % file.size()) + 1,
                           line = file.rfind('\n', at) + 1;

@@ -76,13 +76,13 @@ TEST(SignalSteps, DetectionZonesAndKerbs) {
     EXPECT_FLOAT_EQ(SignalizedEngine(*i).DetectorHeadway(2, 2), 0);
 
     i->IntBusStopRateN[1][2] = 10;
-    EXPECT_NEAR(SignalizedEngine(*i).ParkingBusFactor(2, 2), 0.98,
-                1e-5); // (2 - 14.4 x 10 / 3600) / 2
+    // (2 - 14.4 x 10 / 3600) / 2
+    EXPECT_NEAR(SignalizedEngine(*i).ParkingBusFactor(2, 2), 0.98, 1e-5);
     i->IntParkingManeuversN[1][2] = 20;
     EXPECT_NEAR(SignalizedEngine(*i).ParkingBusFactor(2, 2), 0.98, 1e-5);
     i->IntParkingPresenceN[1][2] = "Yes";
-    EXPECT_NEAR(SignalizedEngine(*i).ParkingBusFactor(2, 2), 0.98 * 0.9,
-                1e-5); // (2 - 0.1 - 18 x 20 / 3600) / 2
+    // (2 - 0.1 - 18 x 20 / 3600) / 2
+    EXPECT_NEAR(SignalizedEngine(*i).ParkingBusFactor(2, 2), 0.98 * 0.9, 1e-5);
     i->IntBusStopRateN[1][2] = 3000;
     EXPECT_NEAR(SignalizedEngine(*i).ParkingBusFactor(1, 2), 0.05 * 0.8, 1e-5);
     EXPECT_FLOAT_EQ(SignalizedEngine(*i).ParkingBusFactor(0, 2), 1);
@@ -126,8 +126,8 @@ TEST(SignalSteps, ArrivalsComeInBunches) {
 
 TEST(SignalSteps, RandomArrivalsAddDelayWhenTheLaneIsFull) {
     const OneLaneGroup g(1000, 1000);
-    EXPECT_NEAR(g.engine.IncrementalDelay(1000, 1, 0.5f, 1), 225 * std::sqrt(0.016),
-                1e-2); // 28.46 s
+    // 28.46 s
+    EXPECT_NEAR(g.engine.IncrementalDelay(1000, 1, 0.5f, 1), 225 * std::sqrt(0.016), 1e-2);
     EXPECT_FLOAT_EQ(g.engine.IncrementalDelay(0, 1, 0.5f, 1), 0);
     // 2 s passage time: 0.07112 + 0.708 - 0.375 - 0.364 = 0.04012
     EXPECT_NEAR(g.engine.IncrementalDelayFactor(2, 0.4f), 0.04012, 1e-4);

@@ -8,8 +8,8 @@ using Kind = RecordingPaintDevice::Kind;
 
 struct Canvas : testing::Test {
     RecordingPaintDevice device;
-    WorldInfo world{0, 1000, 1000,    0,
-                    1, 1,    nullptr, 0}; // one unit is one pixel, y = 1000 at the top
+    // one unit is one pixel, y = 1000 at the top
+    WorldInfo world{0, 1000, 1000, 0, 1, 1, nullptr, 0};
     SIM_Canvas canvas{world, device};
 
     static PointInfo P(int x, int y) { return {x, y, 0}; }

@@ -42,8 +42,8 @@ TEST_F(TripEditors, ALandUseWithoutCatalogueRatesGetsTheUsersOwn) {
     Edit(form.dbGrid, 0, kUseEquation);
     Edit(form.dbGrid, 0, kFactor, "1.25");
     form.accept();
-    EXPECT_EQ(dm.DoCalcTrips(LandUse("OFFICE 1"), kEvening),
-              (TripCount{61, 23, 38})); // 3.845 x 12.7 x 1.25 = 61.04
+    // 3.845 x 12.7 x 1.25 = 61.04
+    EXPECT_EQ(dm.DoCalcTrips(LandUse("OFFICE 1"), kEvening), (TripCount{61, 23, 38}));
     EXPECT_EQ(dm.Text("SELECT ICGroupName || DistOut FROM vw_ProjectRate"), "Office63");
 }
 
@@ -214,8 +214,8 @@ TEST_F(TripEditors, DrivewaysShareTheAddedVolume) {
     });
     form.btnAdd->click();
     EXPECT_EQ(form.cbPhase->currentText(), "Homes");
-    EXPECT_EQ(RowText(form.dbgDriveway, 1),
-              "Dock Road|Right in, right out|37|45|81|149"); // of 221 and 333, cut off
+    // of 221 and 333, cut off
+    EXPECT_EQ(RowText(form.dbgDriveway, 1), "Dock Road|Right in, right out|37|45|81|149");
     InNext<TfrmDriveEdit>([](TfrmDriveEdit& editor) {
         editor.btnDefault->click();
         Edit(editor.dbgDrive, 2, 1, "34");

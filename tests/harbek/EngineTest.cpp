@@ -93,8 +93,8 @@ TEST_F(TripEngine, TripsRoundAsTheirMethodSays) {
 
 TEST_F(TripEngine, PassByNeverTakesMoreThanASideHas) {
     NewProject();
-    const Id shops = AddShops("Shops", 100, {3}),
-             other = AddShops("Kiosk", 0, {3}); // 110 in, 165 out
+    // 110 in, 165 out
+    const Id shops = AddShops("Shops", 100, {3}), other = AddShops("Kiosk", 0, {3});
     dm.DoInsertLandUsePassByRecord(shops,
                                    dm.DoInsertPassByRecord({820, kUserVersion, kEvening, 0.9}));
     EXPECT_EQ(dm.DoResultPhaseQuery({ResultLevel::Alternative, dm.FProject.CurrentAlt}, kEvening)
@@ -113,8 +113,8 @@ TEST_F(TripEngine, APassByRateIsStoredUnrounded) {
     dm.DoInsertLandUsePassByRecord(shops,
                                    dm.DoInsertPassByRecord({820, kUserVersion, kEvening, 0.3456}));
     EXPECT_DOUBLE_EQ(dm.DoGetPassByAmount(shops, kEvening), 0.3456);
-    dm.DoInsertPassByRecord(
-        {820, kUserVersion, kEvening, 0.125}); // as at every opening of a project
+    // as at every opening of a project
+    dm.DoInsertPassByRecord({820, kUserVersion, kEvening, 0.125});
     EXPECT_DOUBLE_EQ(dm.DoGetPassByAmount(shops, kEvening), 0.125);
 }
 

@@ -197,8 +197,8 @@ TEST(NodeCompliance, AWalkLongerThanTheGreenIsCut) {
     EXPECT_EQ(model.SetNode(&signal.Node(), true), "");
     EXPECT_TRUE(prompts.answers.empty());
 
-    signal.Node().*kHcm6th.approved.reducedPedGreen =
-        false; // the 6th edition's sheet approves without asking
+    // the 6th edition's sheet approves without asking
+    signal.Node().*kHcm6th.approved.reducedPedGreen = false;
     EXPECT_EQ(signal.Analyse<Hcm6th>(UserIs::Present), "");
     EXPECT_TRUE(signal.Node().*kHcm6th.approved.reducedPedGreen);
 }

@@ -136,8 +136,8 @@ TYPED_TEST(SignalAnalysis, TimersFollowThePhasing) {
                 ElementsAre("", "Pr/Pm", "--", "", "--", "Prot.", "--", "Prot.", "Perm."));
     EXPECT_EQ(r.PhaseSequenceN[1][1], "Lead");
     EXPECT_EQ(r.PhaseSequenceN[1][5], "Lag");
-    EXPECT_THAT(r.PhaseProtRightN[1],
-                ElementsAre(0, 0, 0, 0, 0, 1, 0, 0, 0)); // EB turns right while NB turns left
+    // EB turns right while NB turns left
+    EXPECT_THAT(r.PhaseProtRightN[1], ElementsAre(0, 0, 0, 0, 0, 1, 0, 0, 0));
     EXPECT_THAT(r.RefPhase, ElementsAre(2, 6));
     EXPECT_EQ(r.PhaseRecall2MaxN[1][2], 1);
     EXPECT_EQ(r.ActCoordCycleLength, 100);
@@ -309,8 +309,8 @@ TEST(SignalAnalysis, AWorkZoneLowersTheSaturationFlow) {
     TestSignal signal;
     signal.Leg("NB").mHCM6thWorkZonePresentOnIntersectionApproach = true;
     signal.Leg("NB").mHCM6thWorkZoneTotalApproachWidthInFeet = 22;
-    signal.Group("NB", LN_LEFT_TURN).mHCM6thNumberOfLanesOpenDuringWorkZone =
-        OverridableRaw(2); // it has lost a lane since
+    // it has lost a lane since
+    signal.Group("NB", LN_LEFT_TURN).mHCM6thNumberOfLanesOpenDuringWorkZone = OverridableRaw(2);
     signal.Group("NB", LN_THRU).mHCM6thNumberOfLanesOpenDuringWorkZone = MakeOverridden(1);
     EXPECT_NEAR(signal.Results<Hcm6th>().IntSatFlowN[1][2], 1870.36 * 0.858 / 1.0402 / 0.943, 0.01);
 
@@ -351,8 +351,8 @@ TEST(Hcm6thDocument, BothFormsHoldEveryKeyAndGiveTheSameResults) {
 
 TEST(Hcm6thDocument, AnAnswerThatIsNotWholeIsNoSuccess) {
     TestSignal signal;
-    signal.Node().SetLaneGroupTurnType(SB, LN_RIGHT_TURN,
-                                       "Over"); // converted while the analysis lasts
+    // converted while the analysis lasts
+    signal.Node().SetLaneGroupTurnType(SB, LN_RIGHT_TURN, "Over");
     const SIM_HCM6th* former = &signal.Results<Hcm6th>();
     const std::string before = signal.Bytes();
     {

@@ -122,8 +122,8 @@ TEST_F(HcmWindow, TabsLeadThroughTheModesOfASignal) {
         auto* tabs = window.GetCurrentChildForm()->findChild<QTabBar*>();
         QTest::mouseClick(tabs, Qt::LeftButton, {}, tabs->tabRect(mode).center());
         const eChildWindow opened = InFront();
-        EXPECT_EQ(window.GetCurrentChildForm()->findChild<QTabBar*>()->x(),
-                  tabs->x()); // they stay under the mouse
+        // they stay under the mouse
+        EXPECT_EQ(window.GetCurrentChildForm()->findChild<QTabBar*>()->x(), tabs->x());
         return opened;
     };
     ASSERT_EQ(choose(1), cwHCM6thPedForm);

@@ -130,10 +130,10 @@ TEST_F(HcsExport, TwoWayStopInASelection) {
     EXPECT_THAT(contents.Row(record + 844, 12),
                 ElementsAre(0, 1400, 0, 60, 500, 30, 45, 20, 70, 0, 15, 35));
     EXPECT_EQ(contents.At<double>(record + 392 + 24 * 5), 625);
-    EXPECT_THAT(contents.Row(record + 120, 9, 8),
-                ElementsAre(1, 0, 0, 0, 1, 0, 0, 1, 0)); // eastbound L, T, T
-    EXPECT_THAT(contents.Row(record + 124, 6, 8),
-                ElementsAre(1, 1, 1, 0, 0, 0)); // northbound in one lane
+    // eastbound L, T, T
+    EXPECT_THAT(contents.Row(record + 120, 9, 8), ElementsAre(1, 0, 0, 0, 1, 0, 0, 1, 0));
+    // northbound in one lane
+    EXPECT_THAT(contents.Row(record + 124, 6, 8), ElementsAre(1, 1, 1, 0, 0, 0));
     EXPECT_THAT(contents.Row(record + 692, 17),
                 ElementsAre(2, 1700, 1700, 0, 0, 3, 80, 30, 600, 0, 3, 0, 0, 41, 1400, 3, 2500));
     EXPECT_THAT(contents.Row(record + 760, 7), ElementsAre(1, 1700, 1700, 30, 500, 0, 0));

@@ -41,12 +41,12 @@ TEST_F(Sidewalks, PublishedCrosswalkInFeetAndMetres) {
         ASSERT_TRUE(calculator.CalculateHCM6thPed(Drawn()));
         const HCM6th_SIM_Crosswalk& crosswalk = calculator.mCrosswalks[NB];
         const double squareFeet = metric ? 10.764 : 1;
-        EXPECT_NEAR(crosswalk.mRightCorner.mCornerCirculationAreaPerPed * squareFeet, 70.4,
-                    0.2); // (16610 - 5 x 542.3) / (4 x 49.33)
+        // (16610 - 5 x 542.3) / (4 x 49.33)
+        EXPECT_NEAR(crosswalk.mRightCorner.mCornerCirculationAreaPerPed * squareFeet, 70.4, 0.2);
         EXPECT_EQ(crosswalk.mRightCorner.mCornerQualityOfService, 'A');
         EXPECT_EQ(calculator.mCrosswalks[WB].mLeftCorner, &crosswalk.mRightCorner);
-        EXPECT_NEAR(crosswalk.mPedCirculationArea * squareFeet, 15.65,
-                    0.05); // (4928 - 1137.8) / (140.3 + 102.2)
+        // (4928 - 1137.8) / (140.3 + 102.2)
+        EXPECT_NEAR(crosswalk.mPedCirculationArea * squareFeet, 15.65, 0.05);
         EXPECT_EQ(crosswalk.mPedCirculationAreaCode, 'D');
         EXPECT_NEAR(crosswalk.mPedestrianDelay, 29.76, 0.01);
         EXPECT_EQ(crosswalk.mPedestrianComplianceCode, "Fair");

@@ -55,8 +55,8 @@ TYPED_TEST(StopControl, LaneGroupsKeepComputedHeadwaysAndTheUsersOwn) {
                    .twoWay->IntersectionInformation.minorApproach1.movementLeft._followUpHeadway},
         2.75);
     EXPECT_DOUBLE_EQ(edition.criticalHeadway.seconds.get(left), 7.1 + 0.1 - 0.7);
-    EXPECT_EQ(edition.followUpHeadway.seconds.get(idle),
-              2.75); // the engine never saw this movement
+    // the engine never saw this movement
+    EXPECT_EQ(edition.followUpHeadway.seconds.get(idle), 2.75);
     EXPECT_EQ(other.criticalHeadway.seconds.get(left), before);
 }
 

@@ -18,8 +18,8 @@ TEST(Hcm2000TwoWay, PublishedTee) {
 
     town.Group(NB, LN_RIGHT_TURN).FTC = MakeOverridden(50);
     PerformUnsigCalc(town.Stop());
-    EXPECT_NEAR(town.Group(NB, LN_RIGHT_TURN).UNS_cM, 826.5,
-                0.1); // 270 e^-0.375 / (1 - e^-0.25425)
+    // 270 e^-0.375 / (1 - e^-0.25425)
+    EXPECT_NEAR(town.Group(NB, LN_RIGHT_TURN).UNS_cM, 826.5, 0.1);
 }
 
 // Through traffic behind a left turn: 1 - p0* = (150 / 1227) / (1 - 300 / 1700) of it waits 8.34 s.
@@ -83,8 +83,8 @@ TEST(Hcm2000TwoWay, PlatoonsOfANearSignalLeaveGapsBetweenThem) {
     PerformUnsigCalc(town.Stop());
     const TSLaneGroup &left = town.Group(WB, LN_LEFT_TURN), &crossing = town.Group(SB, LN_THRU);
     EXPECT_EQ(town.Leg(EB).UNS_Dist, 600);
-    EXPECT_NEAR(left.UNS_px[0], 0.6653,
-                0.0001); // 41 s of green, a queue that takes 24.8 s, 13.7 s of travel
+    // 41 s of green, a queue that takes 24.8 s, 13.7 s of travel
+    EXPECT_NEAR(left.UNS_px[0], 0.6653, 0.0001);
     EXPECT_NEAR(left.UNS_Vcu[0], (1400 - 3000 * (1 - left.UNS_px[0])) / left.UNS_px[0], 0.01);
     EXPECT_THAT(crossing.UNS_px.items, testing::ElementsAre(left.UNS_px[0], 1, left.UNS_px[0]));
     EXPECT_EQ(town.Group(EB, LN_LEFT_TURN).UNS_px[0], 1);

@@ -82,8 +82,8 @@ TEST_F(MapPrint, AHundredFeetAreAnInchOnPaper) {
 }
 
 TEST_F(MapPrint, StreetsShowOnPaperFromAnyDistance) {
-    map.MapPanel1->SetPos({-40000, 30000, 0},
-                          400); // 10,000 feet to the inch; the paper and the streets are white
+    // 10,000 feet to the inch; the paper and the streets are white
+    map.MapPanel1->SetPos({-40000, 30000, 0}, 400);
     const QImage page = Preview();
     EXPECT_NE(page.pixelColor(425, 550), Qt::white);
 }

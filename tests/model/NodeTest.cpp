@@ -80,8 +80,8 @@ TEST(TopologyTest, EveryLegGetsItsMovements) {
         const TCLaneGroup* group = eastbound.GetLaneGroup(movement);
         destinations.push_back(group ? group->mDestinationApproachId : 0);
     }
-    EXPECT_THAT(destinations,
-                ElementsAre(4, 7, 8, 6, 2, 0)); // U-turn, sharp left, left, through, right
+    // U-turn, sharp left, left, through, right
+    EXPECT_THAT(destinations, ElementsAre(4, 7, 8, 6, 2, 0));
     EXPECT_EQ(eastbound.mReverseApproachId, cross.net.NetNode(5)->FindApproachIdFromNode(1));
     EXPECT_EQ(eastbound.InputApproachLinkDistance(), 10000);
 }
@@ -96,8 +96,8 @@ TEST(TopologyTest, LinksAreAddedMovedAndRemoved) {
     const TCApproach& copy = *added.GetApproach(added.FindApproachIdFromNode(31));
     EXPECT_EQ(copy.mApproachName, "Main Street");
     EXPECT_EQ(copy.mApproachSpeed, 35);
-    EXPECT_EQ(copy.mNewApproachLanesNumber,
-              lanes + 1); // with the left-turn lane, which has no bay there
+    // with the left-turn lane, which has no bay there
+    EXPECT_EQ(copy.mNewApproachLanesNumber, lanes + 1);
 
     signal.ChangeAdjacentNode(31, 7);
     EXPECT_EQ(signal.GetAdjacentNodeId(4), 7);
@@ -262,8 +262,8 @@ TEST(LinkTest, SpeedIsThatOfTheWholeWay) {
 TEST(LinkTest, LanesAndArterials) {
     TCNetwork net;
     MakeSmallTown(net);
-    EXPECT_EQ(net.NetNode(31)->GetFarIntersectionEntryLanes(6).total,
-              2); // the through lanes of node 1's westbound leg
+    // the through lanes of node 1's westbound leg
+    EXPECT_EQ(net.NetNode(31)->GetFarIntersectionEntryLanes(6).total, 2);
     EXPECT_EQ(net.NetNode(1)->GetArterialThruNodeAppId(4, "main street"), 6);
     EXPECT_EQ(net.NetNode(1)->GetArterialThruNodeAppId(4, "#MAIN"), 0);
     net.GetApprch(1, 8)->mApproachName = "Main Street #MAIN";

@@ -48,8 +48,8 @@ TEST(OverlayViews, AViewComesWithItsModelsAndDisplacesTheOneBefore) {
 
     const QPointer<TViewFormBase> second =
         controller.CreateFormView(vATMSImport, &panel, "Node Settings", {});
-    EXPECT_TRUE(
-        first->isHidden()); // still there: the request may have come from one of its handlers
+    // still there: the request may have come from one of its handlers
+    EXPECT_TRUE(first->isHidden());
     EXPECT_EQ(controller.GetFormAtPosition(vpRight), second);
     controller.FreeViews();
     EXPECT_FALSE(second);

@@ -93,8 +93,8 @@ TEST(Diagrams, EveryRowSaysWhatTheMapAsksFor) {
     EXPECT_THAT(crossing.Rows(east, ttYellow), ElementsAre("76"));
     // 900 ft at 35 mph, 51.3 ft/s
     EXPECT_THAT(crossing.Rows(east, ttSpeed), ElementsAre("900'", "35", "17.5 s"));
-    EXPECT_THAT(crossing.Rows(crossing.Leg(11, "WB"), ttVolumes),
-                ElementsAre()); // leaves the network
+    // leaves the network
+    EXPECT_THAT(crossing.Rows(crossing.Leg(11, "WB"), ttVolumes), ElementsAre());
     EXPECT_THAT(crossing.Rows(east, ttNone), ElementsAre());
 }
 

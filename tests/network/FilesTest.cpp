@@ -262,9 +262,9 @@ TEST(Files, OneCutShortKeepsItsWholeIntersections) {
     EditorNetwork whole, cut;
     whole.net.OpenFile(SampleFile("Harbor Boulevard.pon"), true);
     const std::string bytes = FileContent(SampleFile("Harbor Boulevard.pon"));
+    // in an end node
     PutFile(folder / "cut.pon",
-            bytes.substr(0, bytes.find(std::string("\x03\xA8\x01", 3), bytes.size() / 2) +
-                                9)); // in an end node
+            bytes.substr(0, bytes.find(std::string("\x03\xA8\x01", 3), bytes.size() / 2) + 9));
     ASSERT_EQ(cut.net.OpenFile(folder / "cut.pon"), TSNetwork::OpenResult::OpenedDamaged);
     EXPECT_TRUE(IsPaired(cut.net));
     for (int id = 1; id <= 12; ++id) {

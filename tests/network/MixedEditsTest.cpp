@@ -193,8 +193,8 @@ TEST(Editing, MixedEditsGiveTheFiguresOfAWholeCalculation) {
         } catch (const std::exception&) { continue; } // a value that does not fit
         const auto told = figures();
         NetTrans whole(net, false);
-        net.AddToNetworkCurChanges(
-            NET_CHANGED_ATTACHED_DXF); // traces and routes every platoon anew
+        // traces and routes every platoon anew
+        net.AddToNetworkCurChanges(NET_CHANGED_ATTACHED_DXF);
         whole.end();
         ASSERT_EQ(told, figures()) << "after edit " << i;
     }

@@ -88,12 +88,12 @@ TEST_F(Cycles, ThatWereCompleteAreOfferedAfterACancelOrAFailure) {
 
 TEST_F(Cycles, LeaveOutSignalsThatAreLockedOrNeedLonger) {
     Plan(1).SetTimePlanData(1, itFixed);
-    options.minCycle = options.maxCycle =
-        (Plan(6).GetMinCycle() + 19) / 20 * 2; // its three phases fit, the others' four don't
+    // its three phases fit, the others' four don't
+    options.minCycle = options.maxCycle = (Plan(6).GetMinCycle() + 19) / 20 * 2;
     const CycleCandidates candidates = Try();
     const TZoneMOEInfo& all = candidates.at(0).moe->mBaseZoneInfo;
-    EXPECT_EQ(std::tuple(all.numCycle, all.numUnCoord, all.numOtherLocked),
-              std::tuple(2, 3, 1)); // School Street fits too
+    // School Street fits too
+    EXPECT_EQ(std::tuple(all.numCycle, all.numUnCoord, all.numOtherLocked), std::tuple(2, 3, 1));
     Findings tips;
     Interruption noTips(1, Interruption::Cancel);
     ChooseCyclesAutomatically(net, candidates, "%any%", noTips, tips);

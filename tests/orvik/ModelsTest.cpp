@@ -41,8 +41,8 @@ struct Models : testing::Test {
 };
 
 TEST_F(Models, ReadsGeometryAndTheFirstDiffuseColour) {
-    ASSERT_TRUE(Load(Triangle(2, Raw(uint16_t{0x4000}) +
-                                     Raw(0)))); // a last chunk that would not move the walk on
+    // a last chunk that would not move the walk on
+    ASSERT_TRUE(Load(Triangle(2, Raw(uint16_t{0x4000}) + Raw(0))));
     EXPECT_EQ(reader.meshes.at(0).vertices.at(0), (GLVector{1, 3, -2}));
     EXPECT_EQ(reader.meshes.at(0).groups.at(0).material, 0);
     EXPECT_EQ(reader.materials.at(0).diffuse, (Rgb{200, 100, 50}));
@@ -115,8 +115,8 @@ TEST(Textures, APhotoIsNotRefusedForTheToolkitsOwnLimit) {
     QImage photo(1500, 700, QImage::Format_RGB32);
     photo.fill(Qt::gray);
     photo.save(QString::fromStdString(folder / "photo.jpg"));
-    QImageReader::setAllocationLimit(
-        1); // megabytes; it stands for the default, which an aerial photo exceeds
+    // megabytes; it stands for the default, which an aerial photo exceeds
+    QImageReader::setAllocationLimit(1);
     GLTexture texture;
     ASSERT_TRUE(texture.LoadFile(folder / "photo.jpg"));
     EXPECT_EQ(texture.Size(), QSize(2048, 512));

@@ -68,8 +68,8 @@ struct ScenePicture : testing::Test {
         history.SetTime(gPlaybackTime = kSevenOClock + time);
         const TimeSlice& slice = *history.AcquireCurrentSlice();
         scene.UpdateFollowCamera(slice);
-        for (int pass = 0; pass < 2; ++pass)
-            painter.Paint(history, slice, scenery); // the second from the display lists
+        // the second from the display lists
+        for (int pass = 0; pass < 2; ++pass) painter.Paint(history, slice, scenery);
         return slice;
     }
     QColor At(int east, int north) {

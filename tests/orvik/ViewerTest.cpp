@@ -44,8 +44,8 @@ struct Viewer : testing::Test {
     void RecordTour() {
         prompts.answers.push_back({.files = {tour}});
         {
-            const auto hold =
-                View().PauseAndWait(); // so that the first frame of the tour is that of the jump
+            // so that the first frame of the tour is that of the jump
+            const auto hold = View().PauseAndWait();
             frame->panels.tours.record->click();
             View().JumpToTime(kSevenOClock + 1000);
         }

@@ -182,8 +182,8 @@ TEST(TwoWayStopSteps, PlatoonsTakeTheirShareOfTheCycle) {
         auto& far = addApproach(*record, "WB", 0, {{"T", 1, c.opposing}});
         far.isUpstreamSignalPresent = far.doesUpstreamRefPhasePointToNode = true;
         far.speedOfUpstreamSignalSegment = 50;
-        far.numberOfVehiclesInPlatoon =
-            20; // 20 x 50 ft at "50": 20 s, since the signal stands at the intersection
+        // 20 x 50 ft at "50": 20 s, since the signal stands at the intersection
+        far.numberOfVehiclesInPlatoon = 20;
         far.cycleLengthOfUpstreamSignal = c.cycle;
         addApproach(*record, "NB", 1, {{"L", 1, 10}, {"R", 1, 10}});
         const auto& left = compute(*record).majorApproach1.movementLeft;
@@ -257,8 +257,8 @@ TEST(TwoWayStopSteps, TwoStageCapacity) {
     // No more than the second stage can take beside the major left turns: 0.913 x 400, 0.913 x 40
     EXPECT_NEAR(twoStageCapacity(1, 600, 500, 100, 400), 365.2, 1e-9);
     EXPECT_NEAR(twoStageCapacity(1, 450, 340, 300, 250), 36.52, 1e-9);
-    EXPECT_EQ(twoStageCapacity(1, 600, 300, 500, 100),
-              -2); // the median is full of left-turning traffic
+    // the median is full of left-turning traffic
+    EXPECT_EQ(twoStageCapacity(1, 600, 300, 500, 100), -2);
 }
 
 // More pedestrians than the crosswalk can take leave no capacity, not a negative one that looks

@@ -93,8 +93,8 @@ TEST_F(SampleSystem, BothControllersRunWhatTheStationCommands) {
 TEST_F(SampleSystem, AControllerFallsSilentIsLoggedAndReturns) {
     const std::string follows = "<14>Intersection 02 pattern match (ssm 1 == ssl 1)";
     ASSERT_TRUE(RunUntilLogged(follows, 4));
-    host.InitControl(kSecond, kTypeController, 0,
-                     161); // from now on it runs only when the host steps it
+    // from now on it runs only when the host steps it
+    host.InitControl(kSecond, kTypeController, 0, 161);
     ASSERT_TRUE(RunUntilLogged("<13>Intersection 02 off-line", 4));
     hostStepsSecond = true;
     ASSERT_TRUE(RunUntilLogged("<14>Trying to recover intersection 02", 3));

@@ -16,8 +16,8 @@ using Kind = RecordingPaintDevice::Kind;
 
 struct Dxf : testing::Test {
     const TemporaryFolder folder;
-    const std::filesystem::path sample =
-        SourceFolder() / "tests/scene/drawings/StreetCorner.dxf"; // as another program writes it
+    // as another program writes it
+    const std::filesystem::path sample = SourceFolder() / "tests/scene/drawings/StreetCorner.dxf";
     SIM_BackScene scene;
 
     std::filesystem::path Write(const std::string& content) {
@@ -71,8 +71,8 @@ TEST_F(Dxf, ReadsWritesAndReadsAgainTheSameDrawing) {
     EXPECT_EQ(scene.mSceneExtentKnownFlag, 15);
     EXPECT_EQ(scene.mSceneKnownExtent.p2, P(4000, 0));
     const auto drawn = Painted(scene);
-    EXPECT_EQ(std::ranges::count(drawn, Kind::Ellipse, &RecordingPaintDevice::Figure::kind),
-              6); // three trees of two rings
+    // three trees of two rings
+    EXPECT_EQ(std::ranges::count(drawn, Kind::Ellipse, &RecordingPaintDevice::Figure::kind), 6);
     EXPECT_EQ(std::ranges::count(drawn, Kind::Text, &RecordingPaintDevice::Figure::kind), 4);
 
     SIM_BackScene binary;
@@ -131,8 +131,8 @@ TEST_F(Dxf, InsertsThatMultiplyWithoutEndAreLeftOut) {
          "0 ENDSEC 0 SECTION 2 ENTITIES 0 INSERT 2 b11 0 INSERT 2 b2 0 ENDSEC 0 EOF");
     EXPECT_EQ(Painted(scene).size(), 100U);
     ASSERT_EQ(scene.DXFOut(folder / "written.dxf", 0), 0);
-    EXPECT_EQ(FileContent(folder / "written.dxf").find("SEQEND"),
-              std::string::npos); // only attributes need one
+    // only attributes need one
+    EXPECT_EQ(FileContent(folder / "written.dxf").find("SEQEND"), std::string::npos);
 }
 
 TEST_F(Dxf, AMillionPointsDoNoHarm) {
@@ -192,8 +192,8 @@ TEST_F(Dxf, BlocksAreMovedToTheirBaseAndScaledByTheirInserts) {
          1);
     const auto drawn = Painted(scene);
     ASSERT_EQ(drawn.size(), 2u);
-    EXPECT_EQ(drawn[0].points,
-              (std::vector<DevicePoint>{{1000, 1000}, {1030, 1000}})); // no scale given
+    // no scale given
+    EXPECT_EQ(drawn[0].points, (std::vector<DevicePoint>{{1000, 1000}, {1030, 1000}}));
     EXPECT_EQ(drawn[1].points, (std::vector<DevicePoint>{{1000, 2000}, {1060, 2000}}));
 }
 

@@ -58,8 +58,8 @@ TEST(Painting, TextsLieAboutTheirAnchor) {
         TextAcross across;
         TextUp up;
         int angle;
-        int left, right, above,
-            below; // of 100: how much of the box lies on each side of the anchor
+        // of 100: how much of the box lies on each side of the anchor
+        int left, right, above, below;
     };
     const Case cases[] = {
         {TextAcross::Left, TextUp::Top, 0, 0, 100, 0, 100},

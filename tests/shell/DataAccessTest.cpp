@@ -64,8 +64,8 @@ TEST_F(DataAccess, CountsAreChosenScannedAndRead) {
     EXPECT_EQ(access.Panel1->text(), "Read Volumes, 1 of 1 Intersections's Read. 2 Records.");
     EXPECT_EQ(net.NetNode(5)->GetLG(2, LN_THRU)->mLaneGroupVolume, 426);
 
-    access.TabbedNotebook1->setCurrentIndex(
-        TDataAcc::WriteVolume); // the scenario has followed, and there is one file
+    // the scenario has followed, and there is one file
+    access.TabbedNotebook1->setCurrentIndex(TDataAcc::WriteVolume);
     EXPECT_EQ(access.TimeWr->currentText() + access.DowWr->text() +
                   access.ActiveFile[TDataAcc::WriteVolume]->text(),
               "0730TueVOLUME.CSV");

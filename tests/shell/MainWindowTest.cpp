@@ -98,8 +98,8 @@ TEST_F(MainWindow, ShowsOneSheetAtATimeBesideOrOverTheMap) {
     EXPECT_FALSE(Shown(cwTiming));
 
     window.DoSetCurrentCell({4, 4, 1});
-    window.DoShowPropForm(
-        cwLane); // the button of the window in front: over to the side panel, and back
+    // the button of the window in front: over to the side panel, and back
+    window.DoShowPropForm(cwLane);
     EXPECT_EQ(window.DoGetCurrentD(), 4);
     EXPECT_LT(window.ChildForm(cwLane)->width(), window.ChildFormPanel->width());
     window.DoShowPropForm(cwLane);

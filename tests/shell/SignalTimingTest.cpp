@@ -99,8 +99,8 @@ TEST_F(SignalTiming, DelaysOnTheMapFollowEveryEditAndItsUndo) {
         }
     };
     const double before = AsSignal(net.NetNode(kNeighbour))->KeptDelay();
-    net.NetNode(kSignal)->SetNodeData(500,
-                                      itOffset); // its platoons reach the neighbour at another time
+    // its platoons reach the neighbour at another time
+    net.NetNode(kSignal)->SetNodeData(500, itOffset);
     EXPECT_NE(AsSignal(net.NetNode(kNeighbour))->KeptDelay(), before);
     expectCurrent();
     net.NetNode(kOther)->GetLG(4, LN_THRU)->SetData(900, itVolume);

@@ -61,8 +61,8 @@ protected:
         return window.TrafficImpact()->study.dmTIA.dmTIADevelopment.DevelopmentRecordCount();
     }
 
-    static constexpr int kFlowAlone = 652,
-                         kFlowWithStudy = 1080; // 600 / 0.92; 900 x 1.02^5 = 994, / 0.92
+    // 600 / 0.92; 900 x 1.02^5 = 994, / 0.92
+    static constexpr int kFlowAlone = 652, kFlowWithStudy = 1080;
     TemporaryFolder folder;
     TfrmPontaraMain window;
     TSNetwork& net = *window.FLoadedNetwork;

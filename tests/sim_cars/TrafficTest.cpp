@@ -38,8 +38,8 @@ TEST_P(EveryJunction, ServesAllItsMovementsWithoutACollision) {
             served += Counted(kNode, leg, movement).mExitedVehsNumber;
             expected += Counted(kNode, leg, movement).inputVol / 6;
         }
-        EXPECT_NEAR(served, expected, 3.5 * std::sqrt(expected))
-            << int{movement}; // arrivals are random
+        // arrivals are random
+        EXPECT_NEAR(served, expected, 3.5 * std::sqrt(expected)) << int{movement};
     }
     for (const TLink* link : scheduler.Links()) EXPECT_LT(link->SortedListSize(), 30);
 }

@@ -54,8 +54,8 @@ TEST_F(Vehicles, SettleBehindASlowerOneAtTheirHeadway) {
     const TVehicle& slow = Put("EB", {.lane = 1, .beforeStopBar = 8500, .speed = 100, .driver = 0});
     const TVehicle& fast = Put("EB", {.lane = 1, .beforeStopBar = 9200, .speed = 100, .driver = 9});
     Tick(500);
-    EXPECT_NEAR(fast.mVehSpeed, 124.67,
-                0.01); // 85 % of 10 mph, at which driver 9 keeps 0.541 s and 5 ft
+    // 85 % of 10 mph, at which driver 9 keeps 0.541 s and 5 ft
+    EXPECT_NEAR(fast.mVehSpeed, 124.67, 0.01);
     EXPECT_NEAR(slow.Rear() - fast.mVehLinkDistance, 67.4 + 50, 0.5);
 }
 

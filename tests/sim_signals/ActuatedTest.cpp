@@ -361,8 +361,8 @@ TEST_F(Actuated, StatisticsCountGreensAndSurviveTheirFileWhole) {
                               p.atMinimum,    p.skipped,      p.maxGreen};
         };
         EXPECT_EQ(std::pair(total.numCycles, total.avgCycles), std::pair(3, 1000));
-        EXPECT_EQ(figures(3),
-                  (std::array{2, 133, 1, 1, 1, 70})); // the first waits for 8, until 1665
+        // the first waits for 8, until 1665
+        EXPECT_EQ(figures(3), (std::array{2, 133, 1, 1, 1, 70}));
         EXPECT_EQ(figures(8), (std::array{1, 205, 0, 0, 2, 330}));
     }
 

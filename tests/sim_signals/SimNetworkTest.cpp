@@ -11,8 +11,8 @@ using testing::IsEmpty;
 namespace quillon {
 namespace {
 
-class SimNetwork : public IDataScanWindow,
-                   public SignalTest { // first: the sanitiser distrusts a base behind a megabyte
+// first: the sanitiser distrusts a base behind a megabyte
+class SimNetwork : public IDataScanWindow, public SignalTest {
 protected:
     TCLaneGroup& Group(const char* leg, int movement) {
         return *net.NetNode(kNode)->GetLG(NetworkBuilder::Slot(leg), movement);
@@ -115,8 +115,8 @@ TEST_F(SimNetwork, ATimingIsLaidOutMovedToItsOffsetAndTakenBack) {
     input.splits[9] = 100;
     input.cycle = 750;
     Plan().SetTimePlan(input);
-    EXPECT_EQ(Starts(),
-              (std::vector{750, 70, 370, 500, 250, 750, 370, 500})); // 2 is the later to begin
+    // 2 is the later to begin
+    EXPECT_EQ(Starts(), (std::vector{750, 70, 370, 500, 250, 750, 370, 500}));
     EXPECT_EQ(Plan().GetPhase(8)->mExtendedSplit, 250);
     EXPECT_TRUE(Plan().NextTimePlanChanged());
     EXPECT_THAT(

@@ -56,8 +56,8 @@ TEST_F(RealController, GetsTheCallsOfTheTrafficAndRunsItsSignals) {
     Connect(4, 2);
     const auto follows = [&](const std::string& lamps) {
         return Eventually([&] {
-            Signal()
-                .mSignalController->IncrementControllerTime(); // the traffic stands still meanwhile
+            // the traffic stands still meanwhile
+            Signal().mSignalController->IncrementControllerTime();
             return Shown(*Signal().mSignalController) == lamps;
         });
     };

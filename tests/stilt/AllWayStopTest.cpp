@@ -148,8 +148,8 @@ TEST(AllWayStop, RefusalsAnswerTheirReasonAndChangeNothingElse) {
             EXPECT_EQ(std::memcmp(record.get(), &expected, sizeof expected), 0) << text;
         }
 
-    const AllWayStopRecord withoutLanes =
-        singleLanes(); // a leg that only leaves may have any control
+    // a leg that only leaves may have any control
+    const AllWayStopRecord withoutLanes = singleLanes();
     leg(*withoutLanes, 1).signControl = 2;
     leg(*withoutLanes, 1).numberOfLanes = 0;
     EXPECT_EQ(compute(*withoutLanes), 0);

@@ -20,8 +20,8 @@ public:
     RunningProgram& operator=(const RunningProgram&) = delete;
 
     bool HasEnded();
-    std::optional<int>
-    WaitForEnd(); // its exit code, or 128 and the signal that ended it; none if it goes on
+    // its exit code, or 128 and the signal that ended it; none if it goes on
+    std::optional<int> WaitForEnd();
 
 private:
     int mProcess;

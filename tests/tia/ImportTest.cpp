@@ -86,8 +86,8 @@ TEST_F(Import, EachChoiceShowsItsLandUsesAndHandsOverItsTrips) {
     window.accept();
     EXPECT_EQ(window.Totals(), (TripGeneration{270, 135, 405, 60, 30, 90, 210, 105, 315}));
     EXPECT_EQ(dm.dmTIADevelopment.GetDev(development).TGFileName, file.string());
-    dm.dmTIADevelopment.DoDevelopmentDelete(
-        dm.dmTIADevelopment.GetDev(development)); // with all that it imported
+    // with all that it imported
+    dm.dmTIADevelopment.DoDevelopmentDelete(dm.dmTIADevelopment.GetDev(development));
 }
 
 TEST_F(Import, AFileThatIsOfNoUseCannotBeAcceptedAndKeepsTheFormerImport) {

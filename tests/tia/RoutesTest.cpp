@@ -83,8 +83,8 @@ TEST_F(Routes, RecalculationKeepsWhatWasOmittedOrDrawnByHand) {
     ManualRoute byHand(dm, net, routes[2]);
     EXPECT_FALSE(byHand.Back());
     EXPECT_TRUE(byHand.Append(3));
-    EXPECT_THAT(byHand.DoFindNextNodes(),
-                testing::UnorderedElementsAre(1, 4)); // not out of town at 17
+    // not out of town at 17
+    EXPECT_THAT(byHand.DoFindNextNodes(), testing::UnorderedElementsAre(1, 4));
     for (const int node : {1, 2, 5, 20}) EXPECT_TRUE(byHand.Append(node));
     byHand.DoSaveManualRoute();
 

@@ -22,8 +22,8 @@ TEST_F(Study, OnlyIncludedDevelopmentsAndVisibleRoutesCount) {
     fromEast.Hide = true;
     dm.UpdateRoute(fromEast);
     dm.CalcPassByVolume(school);
-    EXPECT_THAT(Column(qryTripDist, "TripPerc", school, true),
-                ElementsAre(80, 20)); // 360 : 90, until it is distributed anew
+    // 360 : 90, until it is distributed anew
+    EXPECT_THAT(Column(qryTripDist, "TripPerc", school, true), ElementsAre(80, 20));
     EXPECT_THAT(Column(qryTripAssn, "Volume", school, true), ElementsAre(8));
     Trips(school).DoCalcDistribution();
     dm.Run(qryUpdateInclude, false, mall);

@@ -143,8 +143,8 @@ TEST_F(StudyWindow, NoChangeInTheRoutingPaneLosesTrips) {
     Open();
     RoutingPane& routing = *window->pnlRouting;
     for (const auto& rows :
-         {std::vector{1},
-          {0, 1}}) { // the second time, one is omitted and then the other taken back
+         // the second time, one is omitted and then the other taken back
+         {std::vector{1}, {0, 1}}) {
         window->dxRoutingBarButton->trigger();
         for (const int row : rows) Click(*routing.dbgRouting, row, 3);
         routing.btnOK->click();

@@ -167,11 +167,11 @@ TEST(FlowPattern, QueuesGrowInRedAndClearInGreen) {
     EXPECT_EQ(arrivals.QueueClearTime(450, 270000, 1800), 225);
     EXPECT_EQ(arrivals.QueueClearTime(450, 270000, 600), 800);
     const Profile platoon(900, {{100, 3000}, {400, 0}});
-    EXPECT_EQ(platoon.QueueClearTime(300, 60000, 1800),
-              200); // grows by 120000 until 400, then falls by 1800
+    // grows by 120000 until 400, then falls by 1800
+    EXPECT_EQ(platoon.QueueClearTime(300, 60000, 1800), 200);
     EXPECT_EQ(green.FindYellowCutoff(10, 40, platoon), 0);
-    EXPECT_EQ(green.FindYellowCutoff(-95, 40, platoon),
-              117); // 35 tenths of the platoon from 100 on, once a cycle
+    // 35 tenths of the platoon from 100 on, once a cycle
+    EXPECT_EQ(green.FindYellowCutoff(-95, 40, platoon), 117);
 }
 
 TEST(FlowPattern, ActuatedPhasesGapOut) {

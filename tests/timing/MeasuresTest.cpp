@@ -4,8 +4,8 @@
 TEST(Measures, Fuel) {
     EXPECT_NEAR(CalcFuelUsed(0, 1000, 30, false, 5280, 0), 41.167, 0.001);
     EXPECT_NEAR(CalcFuelUsed(100, 1000, 30, false, 5280, 1), 41.167 + 0.5527 + 0.7329, 0.001);
-    EXPECT_NEAR(CalcFuelUsed(0, 1000, 48, true, 16093, 0), 41.167 * 3.78,
-                1); // the same mile in kilometres
+    // the same mile in kilometres
+    EXPECT_NEAR(CalcFuelUsed(0, 1000, 48, true, 16093, 0), 41.167 * 3.78, 1);
     EXPECT_EQ(CalcFuelUsed(0, 1000, 48, true, 16093, -0.1), -1);
 }
 

@@ -84,8 +84,8 @@ TEST_F(StationUnderHost, KeysAndFilesSetItUpAndABackupBringsItBack) {
 
     Start();
     EXPECT_THAT(GeneralParms(), HasSubstr(">77</stationID>"));
-    PutFile(folder / "dbback.dat",
-            FileContent("dbback.dat").substr(0, 57546)); // as long as a controller's
+    // as long as a controller's
+    PutFile(folder / "dbback.dat", FileContent("dbback.dat").substr(0, 57546));
     Press("8 6 =");
     EXPECT_THAT(Row(4), HasSubstr("Database Version Mismatch"));
     EXPECT_THAT(GeneralParms(), HasSubstr(">77</stationID>"));

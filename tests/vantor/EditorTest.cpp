@@ -69,9 +69,9 @@ TEST_F(Editor, TheFirstSaveWritesTheDefaultMaps) {
     EXPECT_THAT(Entry(0, 0, Side::Inputs, 9), ElementsAre(25, 0, 3, 16, 1, 2)); // 2-2 Detector 25
     EXPECT_THAT(Entry(0, 0, Side::Inputs, 18), ElementsAre(29, 0, 3, 1, 2, 4)); // 3-3 Detector 29
     EXPECT_THAT(Entry(0, 0, Side::Outputs, 17), ElementsAre(48, 0, 6, 128, 2, 2)); // 3-2 Green 16
-    EXPECT_THAT(Entry(1, 0, Side::Inputs, 87),
-                ElementsAre(24, 0, 2, 128, 10, 128));                            // D-S Detector 24
-    EXPECT_THAT(Entry(1, 0, Side::Outputs, 37), ElementsAre(25, 0, 4, 2, 9, 2)); // B-p Yellow 9
+    // D-S Detector 24
+    EXPECT_THAT(Entry(1, 0, Side::Inputs, 87), ElementsAre(24, 0, 2, 128, 10, 128));
+    EXPECT_THAT(Entry(1, 0, Side::Outputs, 37), ElementsAre(25, 0, 4, 2, 9, 2));     // B-p Yellow 9
     EXPECT_THAT(Entry(1, 10, Side::Outputs, 101), ElementsAre(0, 0, 0, 0, 12, 128)); // D-JJ
     EXPECT_THAT(Entry(1, 10, Side::Outputs, 102), ElementsAre(0, 0, 0, 0, 0, 0));
     EXPECT_EQ(FileContent("0.mmu"), std::string(18, 0));

@@ -89,9 +89,8 @@ TEST_F(Views, PastedCountsDecideWarrantOneAndAreOneStep) {
     view.resize(1200, 760);
     view.show();
     auto& grid = *view.Viewer().FindControl<CGridCtrl>("vehVolumesGrid");
-    Paste(
-        grid, kSeven, 2,
-        QString("\t70\t\t5\t50\t\t\t38\r\n").repeated(32)); // 500 and 152 an hour, for eight hours
+    // 500 and 152 an hour, for eight hours
+    Paste(grid, kSeven, 2, QString("\t70\t\t5\t50\t\t\t38\r\n").repeated(32));
     doc.FinishAnalysis();
     EXPECT_EQ(Text(view, "warrant1AStatus"), "8 hours met (8 required) at 100%");
     EXPECT_EQ(Text(view, "warrant1ABStatus"), "8 hrs of A and 0 hrs of B at 80%");

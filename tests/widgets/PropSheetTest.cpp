@@ -52,8 +52,8 @@ protected:
                 sheet.SetCellLong(col, Width, 1200, csNormal);
                 sheet.SetCellLong(col, Kind, 1, csNormal);
                 sheet.SetCellLong(col, Check, 2, col == 2 ? csDisabled : csNormal);
-                sheet.SetCellString(col, Phases, "10 11 12 13",
-                                    csNormal); // longer than the row takes
+                // longer than the row takes
+                sheet.SetCellString(col, Phases, "10 11 12 13", csNormal);
                 sheet.SetCellLong(col, Output, 7, csOutput);
             }
         }

@@ -50,8 +50,8 @@ void DrawArrows(QPainter& painter, const LaneSymbol& place, unsigned arrows, uns
                 const QColor& colour) {
     const bool narrow = place.width <= 5;
     const double pen = narrow ? 1 : 2, head = narrow ? 2 : 3;
-    const double grid =
-        narrow ? 0.5 : 0; // lines of one pixel run through its middle, those of two along an edge
+    // lines of one pixel run through its middle, those of two along an edge
+    const double grid = narrow ? 0.5 : 0;
     const bool toLeft = all & (Left | SharpLeft), toRight = all & (Right | SharpRight);
     const double from = place.left, to = place.left + place.width;
     // An arrow that only turns stands at the far side of its cell and has the whole width to turn

@@ -8,8 +8,8 @@ class QPainter;
 struct MovementLanes {
     DirectionEnum movement;
     int lanes;
-    bool sharedRight = false,
-         sharedLeft = false; // the outermost lane also serves the next movement
+    // the outermost lane also serves the next movement
+    bool sharedRight = false, sharedLeft = false;
 };
 
 // An arrow for each lane, kLaneSymbolHeight high, from this corner leftward. They are lines, sharp

@@ -99,9 +99,8 @@ struct TGridAxisLayout {
         int start = 0, end = 0;
         bool empty() const { return end <= start; }
     };
-    Piece
-    PieceOf(int first,
-            int last) const; // what is shown of these lines, without the grid line behind them
+    // what is shown of these lines, without the grid line behind them
+    Piece PieceOf(int first, int last) const;
     int LineAt(int position) const;    // -1 beyond the cells
     int FurthestFirst(int line) const; // the first line of a view that ends with this one
 };

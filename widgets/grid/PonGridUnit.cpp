@@ -189,8 +189,8 @@ void TCustomGrid2::ChangeCounts(int colCount, int rowCount, const TGridLayout& b
     const TGridCoord last{colCount - 1, rowCount - 1};
     const TGridCoord current{std::min(FCurrent.X, last.X), std::min(FCurrent.Y, last.Y)};
     if (current != FCurrent) SetCurrentCell(current.X, current.Y, true, true);
-    if (FCurrent.X > last.X || FCurrent.Y > last.Y)
-        FCurrent = current; // whoever refused can't have the old one either
+    // whoever refused can't have the old one either
+    if (FCurrent.X > last.X || FCurrent.Y > last.Y) FCurrent = current;
     FAnchor = {std::min(FAnchor.X, last.X), std::min(FAnchor.Y, last.Y)};
     if (FTopLeft != TGridCoord{before.Cols.FirstCell, before.Rows.FirstCell} ||
         colCount != oldCols || rowCount != oldRows)

@@ -44,8 +44,8 @@ public:
     void SetColWidths(int col, int width); // 0 hides the column
     void SetRowHeights(int row, int height);
     void SetTabStops(int col, bool stop);
-    void
-    MergeCells(const TGridRect& cells); // one cell from now on; its content is that of the first
+    // one cell from now on; its content is that of the first
+    void MergeCells(const TGridRect& cells);
     TGridRect MergedCells(int col, int row) const; // the cell alone when it is not merged
     virtual void InsertDeleteLines(int index, int amount, bool rows); // a negative amount deletes
 

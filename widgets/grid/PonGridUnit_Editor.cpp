@@ -115,8 +115,8 @@ void TCustomGrid2::RemoveCellEditor() {
         QWidget* control;
         ~Ending() {
             grid.FInplaceCol = grid.FInplaceRow = -1;
-            if (control->hasFocus())
-                grid.setFocus(); // before it hides, else the focus leaves the grid
+            // before it hides, else the focus leaves the grid
+            if (control->hasFocus()) grid.setFocus();
             control->hide();
         }
     } ending{*this, control};

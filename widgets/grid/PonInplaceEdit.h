@@ -8,8 +8,8 @@ class TCustomGrid2;
 class TInplaceEdit2 : public QLineEdit {
 public:
     explicit TInplaceEdit2(TCustomGrid2& grid);
-    void
-    LoadEditorContents(const std::string& text); // with the mask and the limit that the grid gives
+    // with the mask and the limit that the grid gives
+    void LoadEditorContents(const std::string& text);
     void Deselect();
 
 protected:

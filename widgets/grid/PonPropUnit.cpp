@@ -62,8 +62,8 @@ void TPropSheet::SetRowInfo(TRowInfo info, int row) {
     if (row >= static_cast<int>(mRowInfos.size())) mRowInfos.resize(row + 1);
     mRowInfos[row] = std::move(info);
     InvalidateCell(0, row);
-    if (row == inpRow && (mInputMode == imCombo || mInputMode == imComboEx))
-        ShowInput(); // with the new choices
+    // with the new choices
+    if (row == inpRow && (mInputMode == imCombo || mInputMode == imComboEx)) ShowInput();
 }
 
 // ---- cells ----

@@ -173,9 +173,8 @@ private:
     std::string CellText(int row, int value, eCellStat& state) const;
 
     void ShowInput(bool dropTyped = true);
-    QWidget*
-    PrepareInput(int col,
-                 int row); // the control that suits the cell, loaded; null when it takes none
+    // the control that suits the cell, loaded; null when it takes none
+    QWidget* PrepareInput(int col, int row);
     QWidget* PrepareCombo(TInplaceCombo& combo, const std::vector<std::string>& choices,
                           int choice);
     QWidget* PrepareEdit(int col, int row);

@@ -306,8 +306,8 @@ bool TPropSheet::KeyDown(uint16_t key, Shift shift) {
         CancelInput();
         return typed; // with nothing to take back it is the window's key
     }
-    if (key == Key::Tab && !alt)
-        PostInput(); // first: the value may open the very cell that comes next
+    // first: the value may open the very cell that comes next
+    if (key == Key::Tab && !alt) PostInput();
     if (key == Key::Space && !ctrl && !alt) {
         PressCell(Col(), Row());
         return true;

@@ -81,11 +81,10 @@ void TFloatEdit::focusOutEvent(QFocusEvent* event) {
 void TFloatEdit::DoEnter() {
     Foldval = GetValue();
     selectAll();
-    QTimer::singleShot(
-        0, this,
-        [this, entered = text()] { // the click that brought the focus would end the selection
-            if (hasFocus() && text() == entered && !isModified()) selectAll();
-        });
+    // the click that brought the focus would end the selection
+    QTimer::singleShot(0, this, [this, entered = text()] {
+        if (hasFocus() && text() == entered && !isModified()) selectAll();
+    });
     OnEnter.Fire();
 }
 

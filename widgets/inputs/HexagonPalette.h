@@ -10,8 +10,8 @@ public:
     explicit HexagonPalette(QWidget* parent = nullptr);
 
     QColor SelectedColor() const { return selected; }
-    void
-    SetSelectedColor(const QColor& colour); // any colour; a cell is marked if it has just this one
+    // any colour; a cell is marked if it has just this one
+    void SetSelectedColor(const QColor& colour);
     void SetIntensity(int value); // 0 to 255: how bright the honeycomb is; its chosen cell follows
     QSize sizeHint() const override { return {260, 262}; }
 

@@ -12,9 +12,8 @@ public:
     explicit TColorSel(QWidget* parent = nullptr);
 
     void SetGridOrdering(TGridOrdering ordering);
-    int
-    Show(ColourSwatch& shape,
-         TGridOrdering ordering); // beside the swatch, which takes the choice; Accepted or Rejected
+    // beside the swatch, which takes the choice; Accepted or Rejected
+    int Show(ColourSwatch& shape, TGridOrdering ordering);
     // Places the grid's top left corner at a point of the screen. False leaves the colour as it is.
     bool Show2(Colour& colour, TGridOrdering ordering, const QPoint& at);
 

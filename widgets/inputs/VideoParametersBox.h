@@ -24,9 +24,8 @@ public:
         std::array<const char*, 3> presetNames; // the largest file first
         const char *size, *frames, *quality;
     };
-    VideoParametersBox(
-        const Texts& texts,
-        QWidget* size); // `size` shows or sets that of the frames; begins with preset 0
+    // `size` shows or sets that of the frames; begins with preset 0
+    VideoParametersBox(const Texts& texts, QWidget* size);
 
     int Preset() const; // -1: none
     void ChoosePreset(int preset);

@@ -18,8 +18,8 @@ Q_SIGNALS:
     void HelpRequested();
 
 protected:
-    void keyPressEvent(
-        QKeyEvent* event) override; // a button's underlined letter presses it without Alt, too
+    // a button's underlined letter presses it without Alt, too
+    void keyPressEvent(QKeyEvent* event) override;
 
 private:
     QLayout* TextRow(const MessagePrompt& prompt, const char* picture) const;

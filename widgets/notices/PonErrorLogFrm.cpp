@@ -55,8 +55,8 @@ void TErrLogWnd::AddErr(const std::string& category, const std::string& text) {
     line->setToolTip(1, ShownText(text));
     line->setData(1, Qt::UserRole, ShownText(text));
     const int width = ListBox1->sizeHintForIndex(ListBox1->indexFromItem(line, 1)).width();
-    ListBox1->setColumnWidth(
-        1, std::max(ListBox1->columnWidth(1), width)); // measuring all lines each time takes long
+    // measuring all lines each time takes long
+    ListBox1->setColumnWidth(1, std::max(ListBox1->columnWidth(1), width));
     ListBox1->setCurrentItem(line);
     ListBox1->scrollToItem(line);
 }

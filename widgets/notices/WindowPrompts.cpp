@@ -76,8 +76,8 @@ void FollowFilter(QFileDialog& dialog, const FileFilter& filter) {
     const QString suffix = QString::fromStdString(filter.patterns.front()).mid(2); // of "*.pon"
     const QString former = dialog.defaultSuffix();
     dialog.setDefaultSuffix(suffix);
-    auto* name =
-        dialog.findChild<QLineEdit*>("fileNameEdit"); // the system's own dialog does it itself
+    // the system's own dialog does it itself
+    auto* name = dialog.findChild<QLineEdit*>("fileNameEdit");
     if (name && name->text().endsWith('.' + former, Qt::CaseInsensitive))
         name->setText(name->text().chopped(former.size()) + suffix);
 }

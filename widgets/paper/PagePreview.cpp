@@ -15,8 +15,8 @@
 namespace {
 
 constexpr const char* kPlace = "Preview60"; // the window's, in the settings
-constexpr const char* kZooms[] = {"To height", "To width", "50%", "100%",
-                                  "150%",      "200%",     "400%"}; // as SIM_PrintPreviewZoom
+// as SIM_PrintPreviewZoom
+constexpr const char* kZooms[] = {"To height", "To width", "50%", "100%", "150%", "200%", "400%"};
 constexpr double kFactors[] = {0, 0, 0.5, 1, 1.5, 2, 4};
 constexpr double kLargestImage = 1.2e8; // pixels: half a gigabyte for a plotter's sheet
 

@@ -36,8 +36,8 @@ protected:
     void PageShown();
     void ShowEnd(int page, bool bottom);
     SIM_PrintPreviewZoom Zoom() const { return mPreviewZoom; }
-    void
-    ReplaceCommands(const std::vector<Command>& commands); // in place of Print, Cancel and Back
+    // in place of Print, Cancel and Back
+    void ReplaceCommands(const std::vector<Command>& commands);
 
     void showEvent(QShowEvent* event) override;
     void resizeEvent(QResizeEvent* event) override;

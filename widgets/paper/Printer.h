@@ -24,8 +24,8 @@ struct PrinterChoice {
     QString Summary() const; // "PDF file, Letter, landscape"
 };
 PrinterChoice& ChosenPrinter();
-PrinterChoice
-ChoiceFor(const QPrinterInfo& printer); // with the paper that it is set to; a PDF file for none
+// with the paper that it is set to; a PDF file for none
+PrinterChoice ChoiceFor(const QPrinterInfo& printer);
 
 bool ShowPrinterSetup(QWidget* owner); // false: cancelled
 

@@ -46,8 +46,8 @@ public:
     PrinterChoice Choice() const {
         PrinterChoice choice =
             ChoiceFor(QPrinterInfo::printerInfo(printer->currentData().toString()));
-        choice.name = printer->currentData()
-                          .toString(); // also of one that has gone meanwhile: printing will tell
+        // also of one that has gone meanwhile: printing will tell
+        choice.name = printer->currentData().toString();
         choice.askedFor = true;
         if (Sheet().isValid()) choice.page.setPageSize(Sheet());
         choice.page.setOrientation(landscape->isChecked() ? QPageLayout::Landscape

@@ -8,11 +8,11 @@ bool PrintBandedReport(QWidget* owner, const ReportRun& run, ReportTarget target
                        const QString& title, const std::filesystem::path& folder) {
     if (run.PageCount() == 0) return false;
     PrinterChoice& choice = ChosenPrinter();
-    const auto putBack = qScopeGuard(
-        [&choice, target, before = choice] { // the report turns the paper for itself alone
-            if (target == ReportTarget::PdfFile) choice = before;
-            choice.page.setOrientation(before.page.orientation());
-        });
+    // the report turns the paper for itself alone
+    const auto putBack = qScopeGuard([&choice, target, before = choice] {
+        if (target == ReportTarget::PdfFile) choice = before;
+        choice.page.setOrientation(before.page.orientation());
+    });
     const QSizeF size = run.PageSize(1);
     const auto orientation =
         size.width() > size.height() ? QPageLayout::Landscape : QPageLayout::Portrait;

@@ -43,8 +43,8 @@ struct ReportBand {
     QString source{};
     QStringList link{}; // of a detail: the columns in which its rows equal the master's
     bool newPage = false, keepTogether = false, repeatHeader = false;
-    std::vector<ReportLine> header{}, lines{},
-        footer{}; // header: once, before the rows; footer: after each row's details
+    // header: once, before the rows; footer: after each row's details
+    std::vector<ReportLine> header{}, lines{}, footer{};
     std::vector<ReportBand> details{};
 };
 

@@ -6,8 +6,8 @@ namespace {
 
 using Kind = ReportLine::Kind;
 
-constexpr double kFine =
-    10; // letters are measured and drawn at ten times their size, free of any device's pixels
+// letters are measured and drawn at ten times their size, free of any device's pixels
+constexpr double kFine = 10;
 constexpr double kLeading = 1.2, kPadding = 3, kRuleHeight = 5, kRuleWidth = 0.5;
 const QString kPageCount = "[TotalPages#]"; // known only when the last part is prepared
 
@@ -131,9 +131,8 @@ private:
                 NewPage();
             }
             const FilledLines lines = Fill(band.lines);
-            const bool withDetail =
-                !band.details.empty() &&
-                !band.newPage; // a master never ends a page without its first row
+            // a master never ends a page without its first row
+            const bool withDetail = !band.details.empty() && !band.newPage;
             MakeRoom(HeightOf(lines) + (withDetail ? OpeningHeight(band.details.front(),
                                                                    RecordsOf(band.details.front()))
                                                    : 0));
@@ -347,8 +346,8 @@ void ReportRun::PaintPage(QPainter& painter, int number, const QRectF& sheet) co
 }
 
 QString ReportRun::PageText(int page) const {
-    std::map<int, std::map<double, QString>>
-        lines; // texts a few points apart in height are on one line
+    // texts a few points apart in height are on one line
+    std::map<int, std::map<double, QString>> lines;
     for (const ReportPage::Text& text : pages.at(page - 1).texts) {
         const int height = qRound(text.box.center().y());
         const auto near = lines.lower_bound(height - 3);

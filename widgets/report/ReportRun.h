@@ -12,8 +12,8 @@ struct ReportSource {
     QStringList columns;
     std::vector<QStringList> rows;
 
-    template <typename Row>
-    static ReportSource Of(const std::vector<Row>& queried) { // the rows of a query
+    // the rows of a query
+    template <typename Row> static ReportSource Of(const std::vector<Row>& queried) {
         ReportSource source;
         for (const Row& row : queried) {
             QStringList& texts = source.rows.emplace_back();
@@ -60,14 +60,14 @@ struct ReportPage {
 // The pages of a banded report, of one or several parts.
 class ReportRun {
 public:
-    void Prepare(const ReportLayout& layout,
-                 const ReportData& data); // one more part, from a new page on
+    // one more part, from a new page on
+    void Prepare(const ReportLayout& layout, const ReportData& data);
 
     int PageCount() const { return static_cast<int>(pages.size()); }
     QSizeF PageSize(int page) const { return pages.at(page - 1).size; } // pages count from 1
-    void PaintPage(QPainter& painter, int page,
-                   const QRectF& sheet) const; // as large as fits the sheet
-    QString PageText(int page) const;          // as it is read: tabs between the texts of a line
+    // as large as fits the sheet
+    void PaintPage(QPainter& painter, int page, const QRectF& sheet) const;
+    QString PageText(int page) const; // as it is read: tabs between the texts of a line
 
 private:
     QString Finished(const QString& text) const;

@@ -44,8 +44,8 @@ public:
     void SetActiveTab(RibbonPage* page);
     const std::vector<RibbonPage*>& Tabs() const { return pages; }
 
-    void SetFileButton(const QString& caption,
-                       std::function<void()> open); // opens a backstage page or a menu
+    // opens a backstage page or a menu
+    void SetFileButton(const QString& caption, std::function<void()> open);
     void SetFileButton(const QString& caption, QMenu* menu);
     QuickAccessBar& QuickBar() { return *quickBar; }
     void AddBesideTabs(QWidget* widget);

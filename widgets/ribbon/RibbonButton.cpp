@@ -171,8 +171,8 @@ void RibbonButton::OpenMenu() {
     item->menu()->setToolTipsVisible(true);
     item->menu()->exec(mapToGlobal(QPoint(0, height() + 1)));
     menuOpen = false;
-    setAttribute(Qt::WA_UnderMouse, rect().contains(mapFromGlobal(
-                                        QCursor::pos()))); // the menu kept the mouse's leaving
+    // the menu kept the mouse's leaving
+    setAttribute(Qt::WA_UnderMouse, rect().contains(mapFromGlobal(QCursor::pos())));
     update();
 }
 

@@ -33,8 +33,8 @@ protected:
 private:
     void Follow();
     QRect ArrowPart() const;
-    QStringList
-    Lines() const; // the caption of a large button, broken where both lines are shortest
+    // the caption of a large button, broken where both lines are shortest
+    QStringList Lines() const;
     void PaintBack(QPainter& painter) const;
     void PaintArrow(QPainter& painter, QPoint centre) const;
 

@@ -191,8 +191,8 @@ void RibbonGroup::OpenCollapsed() {
 }
 
 bool RibbonGroup::eventFilter(QObject* watched, QEvent* event) {
-    if (watched == popup &&
-        event->type() == QEvent::Hide) { // the buttons come home before the popup is deleted
+    // the buttons come home before the popup is deleted
+    if (watched == popup && event->type() == QEvent::Hide) {
         body->setParent(this);
         popup = nullptr;
         SetLevel(level);

@@ -21,9 +21,8 @@ public:
     void SetLauncher(RibbonItem* item);                       // the small button beside the caption
     void SetScheme(const RibbonScheme& value);
 
-    void SetRare(bool value) {
-        rare = value;
-    } // seldom used: its buttons lose their captions before those of the others
+    // seldom used: its buttons lose their captions before those of the others
+    void SetRare(bool value) { rare = value; }
     bool IsRare() const { return rare; }
 
     const QString& Caption() const { return caption; }

@@ -22,8 +22,8 @@ public:
     // What the item does, below its name in the tooltip.
     const QString& Hint() const { return hint; }
     void SetHint(const QString& text);
-    void SetKeyName(
-        const QString& name); // a key that the program routes itself; menu and tooltip name it
+    // a key that the program routes itself; menu and tooltip name it
+    void SetKeyName(const QString& name);
     QString ToolTip() const;
 
     // With a menu: the whole button opens it, or only its arrow while the button itself is a
@@ -35,8 +35,8 @@ public:
     // A split button shows the item that was last chosen in its menu; without one it shows its own
     // picture.
     RibbonItem* LastItem() const { return lastItem; }
-    void ShowItem(
-        RibbonItem* item); // takes on the item's picture and down state; null clears the button
+    // takes on the item's picture and down state; null clears the button
+    void ShowItem(RibbonItem* item);
 
 private:
     QString picture, hint, keyName;

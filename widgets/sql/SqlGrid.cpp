@@ -459,8 +459,8 @@ void SqlGrid::FitColumns() {
     const auto shareOf = [&](int i) { return byShares ? columns[i].share : textWidths[i]; };
     for (int i = 0; i < static_cast<int>(std::min(textWidths.size(), columns.size())); ++i)
         if (!columns[i].hidden) flexible.push_back(i), shares += shareOf(i);
-    std::ranges::sort(flexible, {},
-                      [&](int i) { return shareOf(i) / textWidths[i]; }); // the most cramped first
+    // the most cramped first
+    std::ranges::sort(flexible, {}, [&](int i) { return shareOf(i) / textWidths[i]; });
     for (const int i : flexible) {
         const int width = std::max(
             textWidths[i], shares > 0 ? static_cast<int>(room * shareOf(i) / shares + 1e-6) : 0);

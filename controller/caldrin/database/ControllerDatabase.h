@@ -107,8 +107,8 @@ struct ControllerDatabase {
     Communities communities;
     uint8_t snmpEnableAuthenTraps, reserved45713;
     LinkTimers linkTimers[4];
-    uint8_t systemText[3][64], reserved45970[157],
-        systemTextLength[3]; // sysContact, sysName, sysLocation
+    // sysContact, sysName, sysLocation
+    uint8_t systemText[3][64], reserved45970[157], systemTextLength[3];
     CommunityLengths communityLengths;
     uint8_t reserved46138[80];
 

@@ -6,17 +6,17 @@
 // The event log and the detector log: rings in the database that overwrite their oldest records.
 namespace caldrin {
 
-constexpr uint16_t logIndexBias =
-    9; // a log's index counts octets from nine before its first record
+// a log's index counts octets from nine before its first record
+constexpr uint16_t logIndexBias = 9;
 
-EventRecord MakeEventRecord(const Controller& c, EventType type,
-                            std::array<uint8_t, 6> detail); // of this unit, now
+// of this unit, now
+EventRecord MakeEventRecord(const Controller& c, EventType type, std::array<uint8_t, 6> detail);
 void AppendEventLogRecord(Controller& c, const EventRecord& record);
 void AppendDetectorLogRecord(Controller& c, const EventRecord& record);
 
 // Steps of the status monitor.
-void InputEventMonitor(
-    Controller& c); // logs one changed point at most; the input maps have been applied
+// logs one changed point at most; the input maps have been applied
+void InputEventMonitor(Controller& c);
 void LogPatternChange(Controller& c);
 void LogClearRequests(Controller& c);
 

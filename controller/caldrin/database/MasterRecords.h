@@ -51,8 +51,8 @@ struct FallbackSettings {
 struct MasterDatabase { // the names of reserved bytes give their offset in the whole database
     SystemDetectorRecord systemDetectorTable[kSystemDetectors];
     uint8_t reserved47754[32];
-    uint8_t patternMatrix[5][12]
-                         [6]; // split level; cycle level, or 6 for the second pattern; offset level
+    // split level; cycle level, or 6 for the second pattern; offset level
+    uint8_t patternMatrix[5][12][6];
     uint8_t splitOfCycle[16], reserved48162[16];
     uint8_t cycleOverride[6], secondOverride, reserved48185[18];
     LevelBoundary cycleThresholds[6], offsetThresholds[6], splitThresholds[5];

@@ -80,8 +80,8 @@ void LoadMode7(Db& db) {
 }
 
 void LoadCaltrans(Db& db) {
-    constexpr uint8_t kPhase[] = {1, 2, 2, 2, 2, 2, 3,
-                                  4, 4, 4, 4, 4, 1, 3}; // and the same again for phases 5-8
+    // and the same again for phases 5-8
+    constexpr uint8_t kPhase[] = {1, 2, 2, 2, 2, 2, 3, 4, 4, 4, 4, 4, 1, 3};
     constexpr uint8_t kOptions[] = {0x90, 0xB3, 0xA3, 0xB3, 0x10, 0xC0, 0x90,
                                     0xB3, 0xB3, 0xB3, 0x10, 0xC0, 0x93, 0x93};
     LoadStd8(db);

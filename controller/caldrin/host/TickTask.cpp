@@ -139,8 +139,8 @@ private:
 };
 
 void UpdateClock(Controller& c) {
-    if (c.work.frame.clock.hourChangePending)
-        c.work.coord.clockChanged = kOn; // set, or a new hour: perhaps of daylight saving
+    // set, or a new hour: perhaps of daylight saving
+    if (c.work.frame.clock.hourChangePending) c.work.coord.clockChanged = kOn;
     if (!c.clock.UpdateClock()) return;
     SyncMasterToTimeOfDay(c);
     DecrementSecondTimers(c);

@@ -104,8 +104,8 @@ bool SendFlashNotice(Controller& c) {
     if (!notice) return false;
     notice->data[0] = state != 0;
     notice->dataLength = 1;
-    c.queues.Free(
-        c.queues.QueueGet(AsyncLineQueue(flashNoticePort))); // one that still waits is out of date
+    // one that still waits is out of date
+    c.queues.Free(c.queues.QueueGet(AsyncLineQueue(flashNoticePort)));
     c.queues.SendOnLine(flashNoticePort, notice);
     c.work.io.flashNoticeSent = state;
     return true;

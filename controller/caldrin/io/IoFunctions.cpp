@@ -85,8 +85,8 @@ uint8_t* OutputByte(Working& work, unsigned code) {
     if (code == kOutPreemptActive) return &work.preempt.preemptOutputAny;
     if (Within(code, kOutPreemptInterval, sizeof(PreemptStatusOutputs)))
         return &BytesOf(work.preempt.statusOutputs)[code - kOutPreemptInterval];
-    if (Within(code, kOutLogic, 20) || Within(code, kOutFalse, 2))
-        return &work.io.input[code]; // both sides see these
+    // both sides see these
+    if (Within(code, kOutLogic, 20) || Within(code, kOutFalse, 2)) return &work.io.input[code];
     const bool unused = code == 0 || code == kOutNotUsed || code == 139 || Within(code, 144, 6) ||
                         Within(code, 174, 6) || Within(code, 188, 12) || Within(code, 208, 22) ||
                         code >= 253;

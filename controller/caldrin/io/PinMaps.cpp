@@ -308,8 +308,8 @@ void BuildOutputMaps(Controller& c) {
     Fill(maps.outputType2, mode == kUserC1Mode, users.userOutputMapType2, OutputListType2(mode),
          kOutputFunctions);
 
-    uint16_t
-        connector[11]; // its first entry is pin 88, whatever the mode; the others follow pin 94
+    // its first entry is pin 88, whatever the mode; the others follow pin 94
+    uint16_t connector[11];
     Fill(connector, dMode == kUserDMode, users.userOutputMapDConnector, OutputListDConnector(dMode),
          kOutputFunctions);
     maps.outputType2[88 - 1] = connector[0];

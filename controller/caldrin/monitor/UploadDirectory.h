@@ -11,7 +11,7 @@ void EmptyUpload(Controller& c, UploadNumber number);
 
 void OfferVolumeOccupancyReport(Controller& c); // when a period has ended
 void OfferUploadRecord(CircularBuffer& buffer, ConstBytes record);
-size_t ReadUploadBuffer(CircularBuffer& buffer,
-                        Bytes destination); // takes out what fits, and answers its count
+// takes out what fits, and answers its count
+size_t ReadUploadBuffer(CircularBuffer& buffer, Bytes destination);
 
 } // namespace caldrin

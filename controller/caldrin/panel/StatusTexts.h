@@ -9,7 +9,7 @@ RingStatusRows BuildRingStatusRows(const TimingView& view, int statusRingA, int 
                                    int statusView);
 OverlapStatusCells BuildOverlapStatus(const TimingView& view, int overlapPage);
 CoordDiagnosticTexts BuildCoordDiagnostic(const TimingView& view);
-std::string_view
-TransitionText(const TimingView& view); // or why the unit runs free; eight characters
+// or why the unit runs free; eight characters
+std::string_view TransitionText(const TimingView& view);
 
 } // namespace caldrin

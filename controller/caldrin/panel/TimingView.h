@@ -49,8 +49,8 @@ struct TimingView {
     bool coordActive, maximumFloats, stopTimeInput, transLonger, transShorter, transDwell;
     int localCycleTimer, coordState, coordFault, coordFaultValue; // coordState: a LocalFreeStatus
 
-    int activePreempt, preemptState, preemptMinTimer,
-        preemptDuration;                  // preemptState: a PreemptStep
+    // preemptState: a PreemptStep
+    int activePreempt, preemptState, preemptMinTimer, preemptDuration;
     bool preemptBusRemap, preemptBusFlag; // it is called at its own input, at a priority input
     int flashState, flashReason;          // a PreemptKind, a PreemptSeqState
     bool leadTrailActive, manualEnable;

@@ -50,8 +50,8 @@ bool HeldByStopTime(const Working& work) {
     if (!work.now.unit.stopTimeOverPreempt ||
         std::ranges::count(work.calls.ringStopTime, 0) == kRings)
         return false;
-    return !(work.preempt.preemptSeqState == kSeqDwell &&
-             work.preempt.voltageMonitorFlash); // that flash itself stops the time
+    // that flash itself stops the time
+    return !(work.preempt.preemptSeqState == kSeqDwell && work.preempt.voltageMonitorFlash);
 }
 
 int RunningPreempt(const PreemptState& preempt) {

@@ -220,8 +220,8 @@ void DescribeOverlaps(TableBuilder& t) {
             {{5, Number(DB(overlapOptions[0].overlapOptions))},
              {6, Phases(DB(overlapOptions[0].overlapNoTrailPhases))}},
             EACH(database.overlapOptions));
-    const StateField program =
-        DB(overlapPrograms); // an overlap record, its conflicts, the overlap's number
+    // an overlap record, its conflicts, the overlap's number
+    const StateField program = DB(overlapPrograms);
     t.Group("9.8.1",
             {{1, Index()},
              {2, Index(2)},

@@ -230,9 +230,9 @@ void SnmpInitDefaults(Controller& c) {
             .moduleMake = "Bellweir, Inc.",
             .moduleModel = "v76",
             .moduleVersion = "76"};
-    snmp.baseStandardsLength =
-        uint8_t(kStandards.copy(snmp.controllerBaseStandards, sizeof snmp.controllerBaseStandards) +
-                1);      // with its zero
+    // with its zero
+    snmp.baseStandardsLength = uint8_t(
+        kStandards.copy(snmp.controllerBaseStandards, sizeof snmp.controllerBaseStandards) + 1);
     ControllerObjects(); // built now, so that no run step allocates
     VerifyReset(c);
 }

@@ -39,8 +39,8 @@ struct DetectorStatus {
     uint8_t callActive, queueExtend, passageExtend, yellowLock, redLock, actuationCount,
         delayRunning, extendActive, failed;
     uint8_t prevColour, prevDriveSource;
-    uint8_t lockPhase,
-        extendAllowed; // while the lock phase has no call, extending is allowed again
+    // while the lock phase has no call, extending is allowed again
+    uint8_t lockPhase, extendAllowed;
     uint8_t loggedCode, faultCode, lastCall, queueGapTimer;
     uint32_t queueAlarmTimer;
 };
@@ -84,8 +84,8 @@ struct SpeedTrapStatus { // times are the detectors' stamps
 
 struct SpeedTrapState {
     SpeedTrapStatus trap[16];
-    uint8_t histogram[807],
-        smoothedSpeed[16]; // each active trap takes 50 counters, two units of speed wide
+    // each active trap takes 50 counters, two units of speed wide
+    uint8_t histogram[807], smoothedSpeed[16];
     uint16_t activeTraps, countersInUse;
     uint8_t report[807]; // the histogram of the last period
     uint16_t reportLength;
@@ -121,8 +121,8 @@ struct DetectorState {
         volOccActiveBits[8], pedVolume[kPedDetectors];
     uint8_t detectorVolume[kDetectors], detectorOccupancy[kDetectors], volumeValid[kDetectors],
         occupancyValid[kDetectors];
-    DetectorSample volOccLastSample[kDetectors],
-        volOccReport[kDetectors]; // the report has the active detectors alone
+    // the report has the active detectors alone
+    DetectorSample volOccLastSample[kDetectors], volOccReport[kDetectors];
 
     CycleProfile cycleProfile;
     uint16_t profileLength, profileBin, profilePrevBin, profileMaxBin;

@@ -152,8 +152,8 @@ struct FieldIoState {
     ChannelDrive channelDrive[kChannels];
     uint32_t channelGreens, channelYellows, channelReds; // a bit for each channel
     uint8_t localFlashLatched, dimmingActive, flashHalf;
-    uint8_t greenFlashTimer[kChannels], greenFlashCycle[kChannels],
-        pedClearFlashCycle[kChannels]; // tenths
+    // tenths
+    uint8_t greenFlashTimer[kChannels], greenFlashCycle[kChannels], pedClearFlashCycle[kChannels];
 };
 
 } // namespace caldrin

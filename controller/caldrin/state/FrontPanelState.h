@@ -78,8 +78,8 @@ struct DownloadRequest { // of a database, from a central system
 struct FrontPanelState {
     PanelState engine;
     uint8_t panelPhaseCalls[kPhases];
-    uint8_t panelVehicleCalls[kPhases], panelPedCalls[kPhases],
-        panelPreemptCalls[kPreempts]; // placed on a screen
+    // placed on a screen
+    uint8_t panelVehicleCalls[kPhases], panelPedCalls[kPhases], panelPreemptCalls[kPreempts];
     uint8_t lightRailFlag;
     uint8_t copyKind, copyFrom, copyTo; // from 1; 0: not entered
     uint8_t portRowChanged[40];         // by the screen's line, from 1

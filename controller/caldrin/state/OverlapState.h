@@ -15,8 +15,8 @@ enum OverlapType : uint8_t {
     kFlashingArrowOverlap = 10,
 };
 
-constexpr uint8_t kTrailFrozen =
-    127; // of overlapTerminating: a preemption's entry holds the trailing green
+// of overlapTerminating: a preemption's entry holds the trailing green
+constexpr uint8_t kTrailFrozen = 127;
 
 struct OverlapTrailTimes {
     uint8_t green;       // seconds
@@ -39,8 +39,8 @@ struct OverlapState {
     OwnOverlapState own[kOverlaps];
 
     uint8_t overlapGreen[kOverlaps], overlapYellow[kOverlaps], overlapRed[kOverlaps];
-    uint8_t overlapOutGreen[kOverlaps], overlapOutYellow[kOverlaps],
-        overlapOutRed[kOverlaps]; // as shown
+    // as shown
+    uint8_t overlapOutGreen[kOverlaps], overlapOutYellow[kOverlaps], overlapOutRed[kOverlaps];
     uint8_t overlapAdvance[kOverlaps], overlapTerminating[kOverlaps], overlapPermLatch[kOverlaps];
     uint8_t fyaFlashing[kOverlaps], fyaFlashOut[kOverlaps], fyaPreemptState;
     uint16_t overlapAwaitedParents[kOverlaps]; // a bit for each next phase for which it stays

@@ -3,8 +3,8 @@
 
 namespace caldrin {
 
-constexpr int kFirstPriorityNumber =
-    kPreempts + 1; // requests are numbered 1-6 (preempts) and 7-10 (priority)
+// requests are numbered 1-6 (preempts) and 7-10 (priority)
+constexpr int kFirstPriorityNumber = kPreempts + 1;
 
 enum PreemptKind : uint8_t {
     kNoRequest,

@@ -62,8 +62,8 @@ struct RemoteState {
     VolumeOccupancyUpload volumeOccupancy;
 
     // What the command block asks for
-    uint16_t commandBitsCountdown,
-        overrideCountdown; // minutes in the high byte, seconds in the low one
+    // minutes in the high byte, seconds in the low one
+    uint16_t commandBitsCountdown, overrideCountdown;
     uint8_t specialFunctionOutputs[8], auxFunctionOutputs[3];
     uint8_t remotePreempt, remotePreemptMinutes; // a preempt 1-6 or a priority request 7-10
     uint16_t remoteVehicleCalls, remotePedCalls; // a bit for each phase

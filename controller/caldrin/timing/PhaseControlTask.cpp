@@ -70,16 +70,16 @@ private:
         }
         for (uint8_t& phase : rings.ringRecordedPhase)
             if (!IsPhaseNumber(phase)) phase = 0;
-        const PhaseSet ph1_temp_call =
-            SetOf(rings.ringRecordedPhase); // these call, but do not extend
+        // these call, but do not extend
+        const PhaseSet ph1_temp_call = SetOf(rings.ringRecordedPhase);
         called |= ph1_temp_call;
         suppressed = SetOf(rings.ringCallSuppress);
         timing = SetOf(rings.ringCurrentPhase);
     }
 
     void RunPhasePrograms() {
-        PhaseSet VehCallPlus = 0,
-                 VehCallPlusInh = 0; // calls that are added, and that are given away
+        // calls that are added, and that are given away
+        PhaseSet VehCallPlus = 0, VehCallPlusInh = 0;
         for (int p = 0; p < kPhases; ++p) {
             const CallInhibitProgram& program = work.plan.phasePrivateNow[p].program;
             if (Green(p))
@@ -114,8 +114,8 @@ private:
         const bool pushed = calls.phasePedDetector[p] || work.panel.panelPedCalls[p] ||
                             BitAt(remote.phaseControlGroupPedCall, p) ||
                             work.remote.remotePedCalls & BitOf(p + 1);
-        const bool served = Green(p) || Lists(rings.ringDelayedGreenPhase,
-                                              p + 1); // a leading walk must not call itself again
+        // a leading walk must not call itself again
+        const bool served = Green(p) || Lists(rings.ringDelayedGreenPhase, p + 1);
         const bool walking = served && work.io.phaseSignals[p].walk;
         const bool newCall = (pushed && !walking && !omitAsked) ||
                              (Has(p, kPedRecall) && !served) || ManualControlCallsPeds(p) ||

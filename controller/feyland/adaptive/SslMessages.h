@@ -12,8 +12,8 @@ struct SslStatusContent {
     uint8_t sample[kSslPhases]; // two top bits, then the sequence number of the phase's sample
     uint8_t rawGreenUtil[kSslPhases];
     uint8_t arrivalSeq, arrivalOldest, arrivalNewest;
-    uint8_t packedVolume[kArrivalSamples / 4],
-        packedOccupancy[kArrivalSamples / 4]; // two bits a sample, the lowest first
+    // two bits a sample, the lowest first
+    uint8_t packedVolume[kArrivalSamples / 4], packedOccupancy[kArrivalSamples / 4];
 };
 
 struct SslConfigurationContent {

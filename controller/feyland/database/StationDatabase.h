@@ -29,8 +29,8 @@ struct StationDatabase {
     Communities communities;
     uint8_t reserved43712[2];
     LinkTimers linkTimers[4];
-    uint8_t systemText[3][64], reserved43970[157],
-        systemTextLength[3]; // sysContact, sysName, sysLocation
+    // sysContact, sysName, sysLocation
+    uint8_t systemText[3][64], reserved43970[157], systemTextLength[3];
     CommunityLengths communityLengths;
     uint8_t reserved44138[80];
 
@@ -68,8 +68,8 @@ struct StationDatabase {
     uint8_t reserved62686[44];
     ChannelInputs channelInputs[kSections][kChannels];
     uint8_t reserved62802[8];
-    LevelOutput levelsToOutput[kSections][kLevels][kLevels]
-                              [kLevels]; // by cycle, offset and split level
+    // by cycle, offset and split level
+    LevelOutput levelsToOutput[kSections][kLevels][kLevels][kLevels];
     uint8_t reserved65402[120];
     LevelEntry queueLevels[kSections][kLevels];
     uint8_t reserved65630[120];
@@ -108,8 +108,8 @@ struct StationDatabase {
     AsyncChannelRecord asyncChannel[4];
     SyncPortRecord syncChannel[4];
     uint8_t reserved73725[257];
-    NetworkRecord
-        network[4]; // the station's own, then the two central systems that may send it requests
+    // the station's own, then the two central systems that may send it requests
+    NetworkRecord network[4];
     char commSpare[64];
     AdaptiveConfig adaptive;
     uint8_t systemEnable; // of the adaptive operation

@@ -65,11 +65,10 @@ void RunStationLogic(Station& s) {
 } // namespace
 
 void FMSstationTask(Station& s) {
-    if (s.work.unit.runActive)
-        RunStationLogic(s);
+    if (s.work.unit.runActive) RunStationLogic(s);
+    // or the agent would hear nothing, and stale requests would be carried out at the next start
     else
-        TakeMessages(s); // or the agent would hear nothing, and stale requests would be carried out
-                         // at the next start
+        TakeMessages(s);
     FMSfileRequest(s);
     s.tasks.TaskComplete();
 }

@@ -16,8 +16,8 @@ std::span<const uint8_t> OctetsOf(std::string_view text) {
 } // namespace
 
 SyslogClient& SyslogClient::OfProcess() {
-    static SyslogClient& client =
-        *new SyslogClient; // a host's threads may step their stations while the process ends
+    // a host's threads may step their stations while the process ends
+    static SyslogClient& client = *new SyslogClient;
     return client;
 }
 

@@ -21,8 +21,8 @@ enum LogPriority {
 // Where stations report to. Any thread may call.
 class Syslog {
 public:
-    virtual std::optional<uint8_t>
-    SyslogOpen() = 0; // only its first caller is told a configured level
+    // only its first caller is told a configured level
+    virtual std::optional<uint8_t> SyslogOpen() = 0;
     virtual void Send(firmware::HostTime now, std::string_view message) = 0;
 
 protected:

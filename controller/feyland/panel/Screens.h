@@ -130,8 +130,8 @@ struct Column {
 void AddToLine(PanelLine& line, const Column& column);
 PanelLine LineWith(std::string_view text, std::initializer_list<Column> columns);
 void AddAddress(PanelLine& line, int firstColumn, Field firstOctet, int stride);
-void AddAddressNumber(PanelLine& line, int firstColumn,
-                      const Field& number); // stored with its last octet first
+// stored with its last octet first
+void AddAddressNumber(PanelLine& line, int firstColumn, const Field& number);
 
 PanelText ClockText(PanelEngine& panel, int); // 21 columns
 

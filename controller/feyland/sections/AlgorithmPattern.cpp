@@ -46,8 +46,8 @@ bool PeriodIsOver(Station& s, int section) {
     const uint16_t ownPeriod = s.db.algorithm[section].sectionAlgorithmPeriod;
     const uint32_t period = ownPeriod ? ownPeriod : uint16_t(s.db.ssmVolOccPeriod[section]);
     if (++control.algorithmSeconds < period && control.algorithmRequest != 1) return false;
-    control.algorithmSeconds = control.algorithmRequest =
-        0; // before the run, which may ask for the next
+    // before the run, which may ask for the next
+    control.algorithmSeconds = control.algorithmRequest = 0;
     return true;
 }
 

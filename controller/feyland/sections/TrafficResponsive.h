@@ -14,18 +14,17 @@ enum SectionAlgorithm : uint8_t {
 }; // 1 is none too
 
 void ResetSensorSamples(Station& s);
-void FMSsensorUpdate(
-    Station& s); // once a second: judges and normalises the samples that have arrived
-void FMSalgorithmPeriod(
-    Station& s); // once a second: runs both ways for each section whose period is over
+// once a second: judges and normalises the samples that have arrived
+void FMSsensorUpdate(Station& s);
+// once a second: runs both ways for each section whose period is over
+void FMSalgorithmPeriod(Station& s);
 
 void ComputeSectionOutputs(Station& s, int section);
 void ComputeGroupOutputs(Station& s, int section);
 void ComputeChannels(Station& s, int section);
 int ThresholdLevel(Station& s, int section, Channel channel, int value); // 0-6
-uint8_t
-SelectAlgorithmPattern(Station& s,
-                       int section); // which table chose: 0 none, 1 the levels, 4-6 a channel's own
+// which table chose: 0 none, 1 the levels, 4-6 a channel's own
+uint8_t SelectAlgorithmPattern(Station& s, int section);
 void MatchSignatures(Station& s, int section);
 
 } // namespace feyland

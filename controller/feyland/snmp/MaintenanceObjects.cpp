@@ -9,8 +9,8 @@ namespace {
                STATION_PLACE(path) + sizeof(std::declval<StationState>().path) - 1})
 
 enum AreaNumber : uint8_t { kStateArea = 0, kClockArea = 3, kTablesArea = 4 };
-constexpr uint8_t kServiceMode =
-    3; // the operating mode in which nothing of the tables area is protected
+// the operating mode in which nothing of the tables area is protected
+constexpr uint8_t kServiceMode = 3;
 constexpr uint16_t kLongestHold = 999;
 constexpr uint8_t kFirstUploadBuffer = 60, kUploadBuffers = 32;
 

@@ -6,8 +6,8 @@
 // database, never in an open transaction's copy. Answers are SnmpStatus values.
 namespace feyland {
 
-int SNMP_GetObjectSpec(Station& s, SnmpResolution& found,
-                       const Oid& name); // of exactly that instance
+// of exactly that instance
+int SNMP_GetObjectSpec(Station& s, SnmpResolution& found, const Oid& name);
 int SNMP_GetObjectValue(Station& s, const SnmpResolution& object, SnmpValue& value);
 // Stores what an intersection has answered: also into a read-only object, if type, length and range
 // fit. Starts no save.

@@ -80,8 +80,8 @@ struct TimeKeeping {
 };
 
 struct TimeBaseStatus {
-    firmware::ScheduleSearch
-        search;           // with the schedule entry and the day plan in force, both from 0
+    // with the schedule entry and the day plan in force, both from 0
+    firmware::ScheduleSearch search;
     uint8_t dayPlanEvent; // from 0
     uint8_t FMScurOID;    // the action in force; 0: none
     uint16_t currentEventMinute, lastEventMinute;

@@ -5,8 +5,8 @@
 // signatures. Indexed from 0.
 namespace feyland {
 
-constexpr uint8_t kSampleAccepted = 1,
-                  kNoUsableSample = 254; // any other sensor status is a detector's fault code
+// any other sensor status is a detector's fault code
+constexpr uint8_t kSampleAccepted = 1, kNoUsableSample = 254;
 
 struct SensorSample {
     uint8_t sensorSequence;

@@ -20,8 +20,8 @@ constexpr QueueId COMMANDQUEUE = OwnQueue(0), RESPONSEQUEUE = OwnQueue(1);
 constexpr QueueId UDPINQUEUE = OwnQueue(2), UDPOUTQUEUE = OwnQueue(3),
                   UDPCMDRESPQUEUE = OwnQueue(4);
 constexpr QueueId ASYNC1OUTQUEUE = OwnQueue(5), AS1CMDRESPQUEUE = OwnQueue(6);
-constexpr QueueId ASYNC2OUTQUEUE[3] = {OwnQueue(7), OwnQueue(9),
-                                       OwnQueue(11)}; // of async lines 2-4, as the next
+// of async lines 2-4, as the next
+constexpr QueueId ASYNC2OUTQUEUE[3] = {OwnQueue(7), OwnQueue(9), OwnQueue(11)};
 constexpr QueueId AS2CMDRESPQUEUE[3] = {OwnQueue(8), OwnQueue(10), OwnQueue(12)};
 constexpr int kQueues = OwnQueue(13), kPoolSize = 256;
 

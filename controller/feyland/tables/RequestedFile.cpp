@@ -10,8 +10,8 @@ namespace {
 
 namespace fs = std::filesystem;
 
-constexpr uintmax_t kLongestStub =
-    64; // bytes: little more than a declaration, as a sender leaves it that was cut off
+// bytes: little more than a declaration, as a sender leaves it that was cut off
+constexpr uintmax_t kLongestStub = 64;
 
 struct RootFinder final : XmlHandler {
     std::string root;

@@ -10,8 +10,8 @@ namespace feyland {
 // followed.
 class RequestedFile {
 public:
-    explicit RequestedFile(const std::filesystem::path&
-                               path); // holds on to the folder, which can't be swapped afterwards
+    // holds on to the folder, which can't be swapped afterwards
+    explicit RequestedFile(const std::filesystem::path& path);
     ~RequestedFile();
     RequestedFile(const RequestedFile&) = delete;
     RequestedFile& operator=(const RequestedFile&) = delete;

@@ -52,8 +52,8 @@ struct Element {
     std::map<std::string, std::string> attributes = {}; // beside those that follow from the rest
 
     Datum datum = {}; // in the first record
-    std::optional<std::array<int, 2>>
-        steps; // bytes to the next record, by Index, where they are not the table's
+    // bytes to the next record, by Index, where they are not the table's
+    std::optional<std::array<int, 2>> steps;
     uint32_t minimum = 0, maximum = 0; // of a text: its capacity
     ValueNameList names = nullptr;
     int addend = 0; // stored minus shown
@@ -66,8 +66,8 @@ struct Element {
     const char* text = nullptr; // written in place of a value; "%d" stands for the second index
     std::string prefix = {}; // a posted name need only begin so; empty: it must be the whole name
     bool writable = false, written = true, read = false;
-    void (*action)(FmsInstance&, uint8_t value) =
-        nullptr; // takes the posted value in place of the table, whatever its access
+    // takes the posted value in place of the table, whatever its access
+    void (*action)(FmsInstance&, uint8_t value) = nullptr;
 
     // Each answers a changed copy.
     Element Carrying(uint8_t carried) const;
@@ -86,10 +86,10 @@ struct Element {
 
 namespace elements {
 Element Label(const char* name, const char* title, const char* text);
-Element RecordLabel(const char* name, const char* title, Index index,
-                    ValueNameList names); // the first name for the first record
-Element RecordNumber(const char* name, const char* title,
-                     Index index); // when posted, it chooses the record
+// the first name for the first record
+Element RecordLabel(const char* name, const char* title, Index index, ValueNameList names);
+// when posted, it chooses the record
+Element RecordNumber(const char* name, const char* title, Index index);
 Element Number(const char* name, const char* title, Datum datum, uint32_t minimum = 0,
                uint32_t maximum = 255);
 Element Address(const char* name, const char* title, Datum datum);
@@ -119,11 +119,11 @@ struct Table {
     Index requested = kNoIndex; // what the number in a request's name is
     std::array<Dimension, 2> records = {};
     std::vector<Group> groups;
-    std::vector<uint8_t> (*figures)(FmsInstance&) =
-        nullptr; // for values that are worked out: places count in its answer
+    // for values that are worked out: places count in its answer
+    std::vector<uint8_t> (*figures)(FmsInstance&) = nullptr;
 
-    const Element&
-    operator[](std::string_view name) const; // the element that holds that value; it must exist
+    // the element that holds that value; it must exist
+    const Element& operator[](std::string_view name) const;
     int Step(const Element& element, Index index) const {
         return element.steps ? (*element.steps)[index] : records[index].step;
     }

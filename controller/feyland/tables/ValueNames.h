@@ -23,9 +23,9 @@ constexpr ValueNameList kPresetNames =
     "NO ACTION    |FULL-CLEAR   |FULL-MASTER|FULL-ADAPT |SML-OBJECTS|STD-OBJECTS";
 
 std::string ValueName(ValueNameList list, unsigned value); // empty when it has none
-std::string
-FormatValueNames(ValueNameList list); // "Dis,Ena": a comma after every name but the highest value's
-uint8_t MatchValueName(ValueNameList list,
-                       std::string_view text); // the first value whose name begins the text, else 0
+// "Dis,Ena": a comma after every name but the highest value's
+std::string FormatValueNames(ValueNameList list);
+// the first value whose name begins the text, else 0
+uint8_t MatchValueName(ValueNameList list, std::string_view text);
 
 } // namespace feyland

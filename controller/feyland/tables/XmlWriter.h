@@ -19,9 +19,8 @@ public:
     void XmlAddText(std::string_view text) { composer.AddText(text); }
     void XmlEndElement(Holds content);
 
-    bool XmlWriterClose(const std::filesystem::path& file) const {
-        return composer.Save(file);
-    } // a failure leaves the old file
+    // a failure leaves the old file
+    bool XmlWriterClose(const std::filesystem::path& file) const { return composer.Save(file); }
 
 private:
     XmlComposer composer;

@@ -44,7 +44,7 @@ const char* PortName(unsigned port);
 PortTimer* TimerOfPort(Station& s, unsigned port); // null: no such port
 
 uint8_t* AdaptiveStateOf(Station& s, ExchangeReference reference); // null: it names none
-bool EndAdaptiveExchange(
-    Station& s, ExchangeStep outcome); // of the outstanding request; false: it carried none
+// of the outstanding request; false: it carried none
+bool EndAdaptiveExchange(Station& s, ExchangeStep outcome);
 
 } // namespace feyland

@@ -170,8 +170,8 @@ private:
     int SetValue(SnmpValue& value, const SnmpResolution& stationObject, int place) {
         value.SetOctets(kTagNull, {});
         if (operation == kSnmpGet || operation == kStmpGet) return kNoError;
-        if (stationObject.object->oid ==
-            kCommandedSpecFunct) { // a bit here, an object of its own in the controller
+        // a bit here, an object of its own in the controller
+        if (stationObject.object->oid == kCommandedSpecFunct) {
             value.SetInteger(kTagInteger,
                              s.work.sections.status[command.section].commandedSpecFunct >> place &
                                  1);

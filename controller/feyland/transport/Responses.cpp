@@ -46,8 +46,8 @@ int StoreValue(Station& s, int place, const SnmpValue& value) {
     if (const int status = SNMP_GetObjectSpec(s, target, object->NameOf(asked.instance)))
         return status;
     if (target.object->oid != kLocalSpecFunct) return StoreAnswer(s, target, value);
-    uint8_t& bits =
-        s.work.sections.intersection[target.index[0] - 1].localSpecFunct; // a binding for each
+    // a binding for each
+    uint8_t& bits = s.work.sections.intersection[target.index[0] - 1].localSpecFunct;
     if (value.tag == kTagInteger)
         bits = uint8_t(value.integer ? bits | 1 << place : bits & ~(1 << place));
     return kNoError;

@@ -13,15 +13,15 @@ struct PendingValue {
 };
 
 ValueDigits PanelLoadDigits(const PanelItem& item, const uint8_t* stored);
-ValueDigits PanelStoreKeyDigits(const PanelItem& item,
-                                ConstBytes typed); // the first typed digit first, here and below
+// the first typed digit first, here and below
+ValueDigits PanelStoreKeyDigits(const PanelItem& item, ConstBytes typed);
 PanelText FieldText(const PanelItem& item, const ValueDigits& valueDigits);
 
 constexpr int kEntryLevel = 3; // the lowest access level that may change a setting
 enum class EntryVerdict { Rejected, Accepted, AccessRefused };
 EntryVerdict PanelCheckEntry(const PanelItem& item, ConstBytes typed, int accessLevel);
-PendingValue PanelStoreEntry(const PanelItem& item, ConstBytes typed,
-                             const uint8_t* stored); // of an accepted entry
+// of an accepted entry
+PendingValue PanelStoreEntry(const PanelItem& item, ConstBytes typed, const uint8_t* stored);
 
 // Both fill the whole text, from the right, with the value's lowest digits.
 void FormatDecimalBlank(uint16_t value, std::span<char> text);

@@ -61,8 +61,8 @@ bool CheckAccessCode(PanelEngine& panel) {
     PanelState& state = panel.state;
     const std::span users = panel.AccessCodes();
     const uint8_t user = state.loginEntry.user;
-    const uint16_t typed =
-        std::exchange(state.loginEntry.code, 0); // a code does not stay in the state
+    // a code does not stay in the state
+    const uint16_t typed = std::exchange(state.loginEntry.code, 0);
     if (user < 1 || user > users.size() || users[user - 1].code != typed) {
         state.accessLevel = panel.HasAccessCodes() ? 0 : kLevelWithoutCodes;
         return false;

@@ -9,8 +9,8 @@ namespace firmware {
 bool OpenRecordScreen(PanelEngine& panel, uint16_t screen);
 bool RestoreRecordIndex(PanelEngine& panel); // on entering a record's menu, as when returning to it
 
-bool CommitUnreported(
-    PanelEngine& panel); // after storing what is no setting: the database is not saved for it
+// after storing what is no setting: the database is not saved for it
+bool CommitUnreported(PanelEngine& panel);
 bool RunTimerIsOff(PanelEngine& panel);     // else the entry is dropped and the warning shown
 bool MayChangeSettings(PanelEngine& panel); // else the warning is shown
 

@@ -18,8 +18,8 @@ struct PanelDisplay {
 constexpr std::string_view kBell = "\a", kBacklightOn = "\33[<5h", kBacklightOff = "\33[<5l";
 constexpr std::string_view kCursorOn = "\33[?25h", kCursorOff = "\33[?25l";
 
-void PanelControl(PanelDisplay& display,
-                  std::string_view control); // one of the texts above; others are ignored
+// one of the texts above; others are ignored
+void PanelControl(PanelDisplay& display, std::string_view control);
 void PanelSetCursor(PanelDisplay& display, int column, int row);
 void PanelClearScreen(PanelDisplay& display);
 

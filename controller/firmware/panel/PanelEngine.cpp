@@ -134,8 +134,8 @@ bool PanelEngine::StoreAcceptedEntry(const PanelItem& item) {
         NoteChange();
     }
     Clear(state.pending); // it may be an access code
-    if (&item != CurrentItem() || state.viewMode != ViewMode::Fields)
-        return false; // its routine has opened something else
+    // its routine has opened something else
+    if (&item != CurrentItem() || state.viewMode != ViewMode::Fields) return false;
     PanelReprintLine();
     return accepted;
 }

@@ -18,15 +18,14 @@ public:
     void OpenScreen(uint16_t number); // ESC returns to the present one
     void PanelMenuReset();            // enters `state.screenNumber` from its first line
     void MoveToLine(int line);        // the nearest that exists, at the window's top if it can be
-    void InstallSoftKey(
-        int slot,
-        Routine handler); // slots 1-4 are the keys 'A' to 'D'; a handler of the content's list
+    // slots 1-4 are the keys 'A' to 'D'; a handler of the content's list
+    void InstallSoftKey(int slot, Routine handler);
     void PanelWritePending();
     void PanelCommitPending(); // writes the accepted entry now; the engine then neither writes nor
                                // reports it
     void DropEntry();
-    void NoteChange(uint32_t classes = kConfigurationChanged,
-                    uint8_t seconds = 5); // of the database, as a stored entry does
+    // of the database, as a stored entry does
+    void NoteChange(uint32_t classes = kConfigurationChanged, uint8_t seconds = 5);
     bool PanelWarningBox(WarningBox box); // these two answer false, as a refusing routine does
     bool RefuseAccess() {
         return PanelWarningBox(state.accessLevel ? WarningBox::LevelTooLow
@@ -36,9 +35,8 @@ public:
     void RequestTone(Tone tone);
     const PanelItem* CurrentItem() const; // null on a screen that only shows
 
-    virtual std::span<const AccessCodeRecord> AccessCodes() const {
-        return {};
-    } // of users 1 and up
+    // of users 1 and up
+    virtual std::span<const AccessCodeRecord> AccessCodes() const { return {}; }
     virtual bool RunTimerOn() const { return false; }
     bool HasAccessCodes() const;
 
@@ -49,10 +47,9 @@ protected:
     virtual uint16_t FirstMenu() const = 0;
     virtual uint8_t TimeoutMinutes() const = 0; // 255: never
     virtual bool BeepOff() const { return false; }
-    virtual bool PrefixKey(uint8_t /*key*/) {
-        return false;
-    }                         // the key after 'F'; true: the engine leaves it alone
-    virtual void Changed() {} // after NoteChange
+    // the key after 'F'; true: the engine leaves it alone
+    virtual bool PrefixKey(uint8_t /*key*/) { return false; }
+    virtual void Changed() {}                               // after NoteChange
     virtual void PlaceCall(int /*phase*/, bool /*call*/) {} // phase-call entry
     virtual void ClearCalls() {}
     virtual void MenusLeft() {}

@@ -10,8 +10,8 @@ namespace {
 constexpr uint8_t kPrefixSeconds = 20, kSummaryMinutes = 240, kNoTimeout = 255,
                   kShortestTimeout = 2, kLongestBacklight = 11;
 constexpr uint8_t kHeldUntilPainted = 2; // of the host's `keyHeld`
-constexpr uint32_t panelPort =
-    0; // the emulated unit has one terminal port, and its display ignores the handle
+// the emulated unit has one terminal port, and its display ignores the handle
+constexpr uint32_t panelPort = 0;
 constexpr unsigned kChoices = 16;
 
 uint8_t TerminalByte() {
@@ -55,8 +55,8 @@ void PanelEngine::Run() {
         PanelRedraw();
     }
     if (state.paintRequest == Paint::Nothing) {
-        if (std::exchange(state.hostKeyUnserved, 0))
-            unit.display.keyHeld = 0; // tells the host that its key was served
+        // tells the host that its key was served
+        if (std::exchange(state.hostKeyUnserved, 0)) unit.display.keyHeld = 0;
         RefreshLiveScreen();
     }
     if (std::exchange(timers.toneRequest, 0) && Tone(timers.toneCode) == Tone::Refused &&
@@ -303,8 +303,8 @@ void PanelEngine::HelpKey(uint8_t key) {
     const PanelScreen& help = content.help[state.helpPage];
     const PanelPage& page = help.pages[0];
     const auto scroll = [&](int lines) {
-        const int lowest = std::max<int>(page.LastWindowTop(),
-                                         state.helpTopRow); // an item's help may start below that
+        // an item's help may start below that
+        const int lowest = std::max<int>(page.LastWindowTop(), state.helpTopRow);
         ShowHelp(state.helpPage, std::clamp(state.helpTopRow + lines, 0, lowest));
     };
     switch (key) {

@@ -67,8 +67,8 @@ struct PanelState {
     uint8_t entryPending, digitCount, entryDigits[10];
     PendingValue pending;
     Place pendingTarget;
-    char itemText[12],
-        headingText[12]; // of the entry stored last; what titles show of their record
+    // of the entry stored last; what titles show of their record
+    char itemText[12], headingText[12];
 };
 
 } // namespace firmware

@@ -14,14 +14,14 @@ class PanelEngine;
 struct PanelText { // one row at most
     char chars[48] = {};
     [[gnu::format(printf, 1, 2)]] static PanelText Of(const char* format, ...);
-    void Put(size_t offset,
-             std::string_view text); // over what stands there, without ending the text
+    // over what stands there, without ending the text
+    void Put(size_t offset, std::string_view text);
     operator std::string_view() const { return chars; }
 };
 
 using Routine = bool (*)(PanelEngine&); // false refuses, where the caller asks
-using Composer = PanelText (*)(PanelEngine&,
-                               int index); // makes the text of an item, whose index it is given
+// makes the text of an item, whose index it is given
+using Composer = PanelText (*)(PanelEngine&, int index);
 
 enum class ItemKind : uint8_t {
     Number = 1,
@@ -105,8 +105,8 @@ struct PanelItem {
     uint8_t elements = 0, elementStep = 2;
     Place at = 0;
     uint16_t recordStride = 0; // added to `at` for each step of the table index
-    Place postStoreBase =
-        0; // of the styles CopiedOnStore and DigitList: a second place for the stored byte; 0: none
+    // of the styles CopiedOnStore and DigitList: a second place for the stored byte; 0: none
+    Place postStoreBase = 0;
     uint16_t target = kNoScreen; // of a menu item, as the next
     uint8_t hotKey = 0;
     uint8_t helpLine = 0;
@@ -151,8 +151,8 @@ struct PanelScreen {
 };
 
 struct PanelContent {
-    std::vector<PanelScreen> screens,
-        help; // by number; screen 0 is the start screen; without help pages HELP does nothing
+    // by number; screen 0 is the start screen; without help pages HELP does nothing
+    std::vector<PanelScreen> screens, help;
     uint16_t summaryScreen = 0;           // shown while nobody uses the panel
     Place runEnable = 0;                  // anybody may switch it off
     std::vector<Routine> softKeyHandlers; // all that a screen may install

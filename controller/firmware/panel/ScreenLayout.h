@@ -34,9 +34,8 @@ struct Field : PanelItem {
     Field After(Routine routine) const;
     Field Moved(int bytes, int indexes = 0) const;
     Field Every(int bytes) const; // its own step from record to record, in place of the screen's
-    Fields
-    Times(int count,
-          int bytes = 0) const; // side by side, so far apart in the data; 0: one behind the other
+    // side by side, so far apart in the data; 0: one behind the other
+    Fields Times(int count, int bytes = 0) const;
 
     uint16_t size = 1;
     int stride = -1;
@@ -76,8 +75,8 @@ struct Screen : PanelScreen {
     Screen&& Subtitle(PanelLine line) &&;
     Screen&& Then(const PanelLine& line) &&;   // a further line, on each page
     Screen&& Beside(const Screen& further) &&; // as further pages
-    Screen&&
-    OfRecord(int recordStride) &&; // its fields are those of the record that the table index names
+    // its fields are those of the record that the table index names
+    Screen&& OfRecord(int recordStride) &&;
     Screen&& Numbered(int column, int width = 2) &&; // the titles show the heading text there
 };
 
@@ -117,8 +116,8 @@ struct Records {
 };
 Screen Down(std::string_view title, std::string_view picture, Records records,
             std::initializer_list<Fields> fields);
-Screen Down(std::string_view headings, Records records,
-            std::initializer_list<Fields> fields); // under its words
+// under its words
+Screen Down(std::string_view headings, Records records, std::initializer_list<Fields> fields);
 
 // Asks for a record's number, from 1, and stores it from 0; `open` then opens its screen.
 Screen Prompt(const char* text, Datum index, int records, Routine open);

@@ -16,23 +16,19 @@ struct AgentState {
 // What one kind of unit adds to the agent. Answers are SnmpStatus values.
 class AgentHost {
 public:
-    virtual bool Arrived(MessageBuffer&) {
-        return false;
-    } // true: the unit has taken the buffer for itself
-    virtual bool Present(const SnmpObject&, const ObjectIndexes&) {
-        return true;
-    } // asked of sparse rows
-    virtual int
-    Guard(SnmpAgent&,
-          SnmpResolution&) = 0; // asked of rows with a handler; may place or compute the value
-    virtual int GetSpecial(SnmpAgent&, const SnmpResolution&,
-                           SnmpValue& value) = 0; // comes with the request's value
+    // true: the unit has taken the buffer for itself
+    virtual bool Arrived(MessageBuffer&) { return false; }
+    // asked of sparse rows
+    virtual bool Present(const SnmpObject&, const ObjectIndexes&) { return true; }
+    // asked of rows with a handler; may place or compute the value
+    virtual int Guard(SnmpAgent&, SnmpResolution&) = 0;
+    // comes with the request's value
+    virtual int GetSpecial(SnmpAgent&, const SnmpResolution&, SnmpValue& value) = 0;
     virtual int SetSpecial(SnmpAgent&, const SnmpResolution&, const SnmpValue&, SetPass) = 0;
-    virtual int Check(const SnmpResolution&, const SnmpValue&) {
-        return kNoError;
-    } // beyond type and range
-    virtual void Stored(const SnmpResolution&,
-                        const SnmpValue&) = 0; // side effects and the change note
+    // beyond type and range
+    virtual int Check(const SnmpResolution&, const SnmpValue&) { return kNoError; }
+    // side effects and the change note
+    virtual void Stored(const SnmpResolution&, const SnmpValue&) = 0;
 
 protected:
     ~AgentHost() = default;
@@ -72,8 +68,8 @@ public:
 
     int SnmpGetValue(const SnmpResolution& resolution, SnmpValue& value);
     int SnmpValidateSet(const SnmpResolution& resolution, const SnmpValue& value);
-    int SnmpSetValue(const SnmpResolution& resolution,
-                     const SnmpValue& value); // of a value that passed the check
+    // of a value that passed the check
+    int SnmpSetValue(const SnmpResolution& resolution, const SnmpValue& value);
 
     // One value of a block, in the compact encoding.
     int AppendToBlock(const SnmpObject* object, const ObjectIndexes& index, SnmpValue& block);
@@ -82,8 +78,8 @@ public:
     int GetDynamicObject(int number, SnmpValue& block);
     int SetDynamicObject(int number, ConstBytes block, SetPass pass);
     int SetDynamicStatus(int number, uint32_t status, int whenDefinedTwice);
-    int SetTransactionMode(uint32_t wanted,
-                           bool verified); // the unit verifies, and then moves the mode on to done
+    // the unit verifies, and then moves the mode on to done
+    int SetTransactionMode(uint32_t wanted, bool verified);
 
     // A field of the state as requests see it: in the transaction copy while a transaction is open.
     template <class T> T& Field(T& field) {

@@ -159,8 +159,8 @@ int SnmpAgent::TakeFromBlock(const SnmpObject* named, const ObjectIndexes& index
             value, block, object.Tag() == kTagOid ? SnmpValue::kNameLimit : SizeInBlock(object),
             object.Tag()))
         return status;
-    const int status = SnmpValidateSet(
-        resolution, value); // in both passes: storing one value may redefine what the next is
+    // in both passes: storing one value may redefine what the next is
+    const int status = SnmpValidateSet(resolution, value);
     return status || pass == SetPass::Check ? status : SnmpSetValue(resolution, value);
 }
 

@@ -23,8 +23,8 @@ inline MapEntries& Entries(IoMap& map, Side side) {
 constexpr int FunctionCount(Side side) {
     return side == Side::Inputs ? kInputFunctions : kOutputFunctions;
 }
-std::string FunctionName(Side side,
-                         int function); // empty for 0; the bare number for one that doesn't exist
+// empty for 0; the bare number for one that doesn't exist
+std::string FunctionName(Side side, int function);
 
 std::string Description(const IoMap& map);
 void SetDescription(IoMap& map, std::string_view text);

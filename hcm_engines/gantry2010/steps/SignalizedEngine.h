@@ -29,8 +29,8 @@ struct OpposingTraffic {
     int left = 0, leftTimer = 0;
     int protectedTimer = 0;                  // of the subject left turn
     int ownThrough = 0, ownThroughTimer = 0; // beside the subject left turn
-    float flow = 0,
-          approachFlow = 0; // veh/h: what the left turn must yield to, and the whole approach
+    // veh/h: what the left turn must yield to, and the whole approach
+    float flow = 0, approachFlow = 0;
 };
 
 // The shared left-turn lane while a left turn waits in it.
@@ -231,5 +231,5 @@ int OpposingPartner(int movement); // left turn and the through movement that op
 int ApproachPartner(int movement); // left turn and the through movement beside it; for a right turn
                                    // its through movement
 float CycleRemainder(float time, float cycle);
-QueueEnd QueuePiece(float queue, float rate,
-                    float duration); // rate: discharge less arrivals, veh/s
+// rate: discharge less arrivals, veh/s
+QueueEnd QueuePiece(float queue, float rate, float duration);

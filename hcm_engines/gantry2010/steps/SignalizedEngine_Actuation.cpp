@@ -201,16 +201,16 @@ float SignalizedEngine::EstimatePhaseDuration(int timer, const ArrivalHeadways& 
         return minRecall ? intergreen + PhaseMinGreenN[phase] : 0;
     if (!(headway > 0 && lambda > 0)) {
         if (!maxRecall && !minRecall) return 0;
-        TimerProbOfPhaseCall[timer] =
-            1; // a phase on recall runs in every cycle, with traffic or without
+        // a phase on recall runs in every cycle, with traffic or without
+        TimerProbOfPhaseCall[timer] = 1;
         TimerProbMaxOut[timer] = 0;
         return (maxRecall ? longest : PhaseMinGreenN[phase]) + intergreen;
     }
 
     const double phi = arrivals.phi[timer][0], delta = arrivals.delta[timer][0],
                  v = arrivals.flow[timer][0];
-    const double ends =
-        phi * std::exp(std::min(0.0, -(headway - delta) * lambda)); // a gap that ends the green
+    // a gap that ends the green
+    const double ends = phi * std::exp(std::min(0.0, -(headway - delta) * lambda));
     const double extends = std::clamp(1 - ends, 0.0001, 0.9999);
     const double extending =
         phi < ends || ends >= 1

@@ -110,8 +110,8 @@ void LaneGroupsOfTimer::SpreadTurns() {
 void LaneGroupsOfTimer::SetParkingBusFactors() {
     float(&factor)[19] = e.IntParkBusSatFlowAdjN;
     const float lanesL = float(m.lanesL), lanesT = float(m.lanesT), lanesR = float(m.lanesR);
-    const bool unopposed =
-        opposing.approachFlow < 0.001f; // a one-way street, where the left kerb counts too
+    // a one-way street, where the left kerb counts too
+    const bool unopposed = opposing.approachFlow < 0.001f;
     const auto besideShare = [&](bool leftsTakeOne) { return leftsTakeOne ? lanesT - 1 : lanesT; };
     if (laneCase >= 3 && laneCase % 2 == 1) factor[m.R] = e.ParkingBusFactor(lanesR, m.R);
 

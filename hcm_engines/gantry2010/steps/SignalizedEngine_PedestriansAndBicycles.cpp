@@ -85,8 +85,8 @@ float SignalizedEngine::PermittedLeftPedBikeFactor(int timer, int left,
     if (IntVolumeN[left] <= 0 || PhaseMinGreenN[opposing.through] <= 0) return 1;
     const float green = std::max(ShortestGreen, TimerPermEffGreen[timer]);
     const float pedGreen = PedestrianGreen(*this, opposing.through, green);
-    const float queue = std::max(
-        0.0f, green - TimerPermServeTime[timer]); // s, until the opposing queue has cleared
+    // s, until the opposing queue has cleared
+    const float queue = std::max(0.0f, green - TimerPermServeTime[timer]);
     if (queue >= pedGreen) return 1;
 
     const float during =

@@ -56,8 +56,8 @@ void SignalizedEngine::SetInitialQueues(int period) {
         if (!m.HasLanes()) continue;
         const float(&left)[4] = TimerGroupFinalQue[timer];
         const bool first = period == 1;
-        float pooled =
-            first ? IntInitialQueN[m.T] : left[2]; // queue in the lanes of the through movement
+        // queue in the lanes of the through movement
+        float pooled = first ? IntInitialQueN[m.T] : left[2];
         if (!first && m.lanesL == 0) pooled += left[1];
         if (!first && m.lanesR == 0) pooled += left[3];
         const auto share = [&](int slot) {

@@ -127,8 +127,8 @@ void PermittedPeriod::SetProtectedPermitted(int phase, Order order, float wholeC
     switch (order) {
     case Order::LeadLead: {
         const float end = Duration(opposing) - e.TimerIntergreen[own] + extension;
-        const float longer =
-            Duration(m.timer) - Duration(opposingLeft); // than the opposing left turn
+        // than the opposing left turn
+        const float longer = Duration(m.timer) - Duration(opposingLeft);
         if (longer > 0)
             Set(end - startLoss, end - queue);
         else

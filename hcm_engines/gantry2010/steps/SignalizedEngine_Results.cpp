@@ -26,8 +26,8 @@ void SignalizedEngine::BlendSaturatedResults() {
             if (c > 0 && v > 0 && lanes > 0 && T > 0) {
                 const float initial = TimerGroupInitialQue[timer][slot];
                 const float unmet = c > v ? std::min(T, initial / (c - v)) : T; // hours
-                const float overflow =
-                    c > v ? 0 : (v - c) * T; // the queue that demand alone would leave
+                // the queue that demand alone would leave
+                const float overflow = c > v ? 0 : (v - c) * T;
                 // A queue that has cleared is none: the next period runs differently for the least
                 // remainder.
                 final = unmet < T ? 0 : std::max(0.0f, initial + (v - c) * unmet);
@@ -119,9 +119,8 @@ void SignalizedEngine::PercentileQueueAndStorage() {
             TimerGroupQueFactor[timer][slot] = float(std::min(1.8, factor));
 
             float ratio = 0;
-            const int stored = IntLanesN[movement] >= 1
-                                   ? movement
-                                   : ApproachPartner(movement); // whose bay the queue fills
+            // whose bay the queue fills
+            const int stored = IntLanesN[movement] >= 1 ? movement : ApproachPartner(movement);
             if (IntLanesN[movement] >= 1 || TimerGroupLanes[timer][slot] >= 1)
                 ratio =
                     (queue * TimerGroupQueFactor[timer][slot] + TimerGroupQ3Queue[timer][slot]) *

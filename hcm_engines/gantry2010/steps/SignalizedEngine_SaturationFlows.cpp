@@ -174,14 +174,14 @@ private:
     const float sT = e.IntSatFlowN[m.T], laneUse = e.IntLaneUseFactorN[m.T];
     const float kerbL = e.IntParkBusSatFlowAdjN[m.L], kerbT = e.IntParkBusSatFlowAdjN[m.T],
                 kerbR = e.IntParkBusSatFlowAdjN[m.R];
-    const float common =
-        oneLaneForAll ? kerbT * kerbR : 1; // buses and parking weigh on the only lane
+    // buses and parking weigh on the only lane
+    const float common = oneLaneForAll ? kerbT * kerbR : 1;
     const float rightEquivalent = e.RightTurnEquivalency / e.PedBikeFactor(m.R);
     float (&satFlow)[4] = e.TimerMvmtSatFlow[t];
 
     const float volume = m.vT + m.vL + (rightsShare ? m.vR : 0);
-    float PL = m.vL / (volume + 0.0001f),
-          PR = rightsShare ? m.vR / (volume + 0.0001f) : 0; // turns in the shared lanes
+    // turns in the shared lanes
+    float PL = m.vL / (volume + 0.0001f), PR = rightsShare ? m.vR / (volume + 0.0001f) : 0;
 
     float permitted = 0, protectedGreen = 0; // s
     float beforeBlock = 0, unblocked = 0;    // s, parts of the permitted green

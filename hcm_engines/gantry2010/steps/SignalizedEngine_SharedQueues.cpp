@@ -49,8 +49,8 @@ void SignalizedEngine::SharedLeftPolygons(bool last, const TimerMovements& m, in
                                           float permittedGreen, float otherGreen, int laneCase) {
     const int t = m.timer;
     const bool protectedToo = laneCase >= 13;
-    const float green =
-        protectedToo ? permittedGreen + otherGreen : otherGreen; // of the through lanes
+    // of the through lanes
+    const float green = protectedToo ? permittedGreen + otherGreen : otherGreen;
     const float red = std::max(0.0f, CycleLength - green);
     permittedGreen = std::max(0.0f, permittedGreen);
 

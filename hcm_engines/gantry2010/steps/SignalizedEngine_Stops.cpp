@@ -27,8 +27,8 @@ void SignalizedEngine::CountStops(int timer, int slot, int movement, float deman
     if (!(C > 0)) return;
     const auto step = [](float time) {
         const double steps = 10.0 * time + 0.499;
-        return steps > 0 ? int(std::min(steps, double(longest)))
-                         : 0; // also for times that are no numbers
+        // also for times that are no numbers
+        return steps > 0 ? int(std::min(steps, double(longest))) : 0;
     };
     const int steps = step(C);
     const float half = StopLossTime(movement) / 2, perCycle = demand / 3600 * C;

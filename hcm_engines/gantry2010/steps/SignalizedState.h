@@ -93,8 +93,8 @@ public:
     LIVE_ROW(IntPortionOnGreenN);
     LIVE_ROW(IntPedBikeSatFlowAdjN);
     LIVE_ROW(IntParkBusSatFlowAdjN);
-    float
-        GivenParkBusFactorN[19]; // the caller's, for movements whose factor no lane group computes
+    // the caller's, for movements whose factor no lane group computes
+    float GivenParkBusFactorN[19];
     LIVE_ROW(IntLaneGradeHVAreaFactorsN);
     LIVE_ROW(IntOriginalVolumeN);
     LIVE_ROW(IntSaturatedCapacityN);
@@ -157,8 +157,8 @@ public:
     LIVE_ROW(TimerGroupQueClearTime);
     LIVE_ROW(TimerGroupStorageRatio);
     LIVE_ROW(TimerGroupQueFactor);
-    float TimerGroupStopRate[9][4] =
-        {}; // stops per vehicle: uniform, incremental and initial-queue terms
+    // stops per vehicle: uniform, incremental and initial-queue terms
+    float TimerGroupStopRate[9][4] = {};
     float TimerGroupIncStopRate[9][4] = {};
     float TimerGroupQ3StopRate[9][4] = {};
     float TimerGroupStopRateSat[9][4] = {};

@@ -225,8 +225,8 @@ private:
                                                     : QJsonObject();
     }
 
-    std::string Field(const std::string& bucket,
-                      const char* key) const { // without the lists' separators
+    // without the lists' separators
+    std::string Field(const std::string& bucket, const char* key) const {
         return ReadObject(root / bucket / kFolderFile)
             .value(key)
             .toString()

@@ -17,8 +17,8 @@ int vr_is_recording();
 int vr_frame_width(); // these four: 0 without an open file
 int vr_frame_height();
 int vr_frame_period_millis();
-unsigned char*
-vr_frame_color_array(); // three bytes a pixel, blue first; the bottom row first, without gaps
+// three bytes a pixel, blue first; the bottom row first, without gaps
+unsigned char* vr_frame_color_array();
 int vr_add_video_frame();
 
 // 1 when the file stands complete. Until then an older file of its name is untouched; without a

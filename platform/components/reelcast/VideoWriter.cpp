@@ -95,8 +95,8 @@ bool VideoWriter::Encoder::OpenContainer() {
     if (!stream || avcodec_parameters_from_context(stream->codecpar, codec) < 0) return false;
     stream->time_base = codec->time_base;
     stream->avg_frame_rate = codec->framerate;
-    const std::string address =
-        "file:" + file.TemporaryPath().string(); // a name with a colon is no protocol
+    // a name with a colon is no protocol
+    const std::string address = "file:" + file.TemporaryPath().string();
     return avio_open(&container->pb, address.c_str(), AVIO_FLAG_WRITE) >= 0 &&
            avformat_write_header(container, nullptr) >= 0;
 }

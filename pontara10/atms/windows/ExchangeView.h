@@ -46,8 +46,8 @@ protected:
     QToolButton* AddTitleButton(const char* picture, const QString& hint,
                                 std::function<void()> command);
     QPushButton* Button(const QString& caption, const QString& hint, std::function<void()> command);
-    static QLabel* Heading(const QString& text,
-                           double size); // bold, that many times the usual size
+    // bold, that many times the usual size
+    static QLabel* Heading(const QString& text, double size);
     static QLabel* Text(const QString& text = {});
     QListWidget* FolderList();
     void ShowFolders(QListWidget& list) const;

@@ -36,8 +36,8 @@ std::string RawRow(TSLaneGroup& group, const TMOEReportInfo& network, const OptR
     const TNonMOEData more = DataBesideMeasures(group, run);
     const double delay = moe.Blockdelays + moe.delayPerc, volume = moe.unVolume;
     const double mileOrKilometre = group.GetLaneGroupNet().mIsMetric ? 10000 : 5280;
-    std::string note95 =
-        more.Queue95Note; // here its two sentences stand without blanks behind them
+    // here its two sentences stand without blanks behind them
+    std::string note95 = more.Queue95Note;
     if (const size_t blanks = note95.find("  "); blanks != std::string::npos)
         note95.erase(blanks, 2);
 
@@ -87,8 +87,8 @@ bool AppendTimings(TCalcNetwork& net, TdmOpt& dmOpt, const RunScope& scope, cons
     dmOpt.SetTimeStamp();
     TTextFilter filter;
     const TCNode* node = net.NetNode(scope.node);
-    filter.curI = node && node->Plan() ? node->Plan()->mTimePlanNodesIds[1]
-                                       : scope.node; // a shared plan stands under that one
+    // a shared plan stands under that one
+    filter.curI = node && node->Plan() ? node->Plan()->mTimePlanNodesIds[1] : scope.node;
     filter.curZone = scope.zone;
     filter.planID = UpperCase(plan);
     OptRunState run = dmOpt.Run();

@@ -23,8 +23,8 @@ public:
     void Clear();
     void MOENetInfo(const Place& place, const TOptMOEData& moeInfo,
                     const TNonMOEData& Extra) override;
-    void
-    RebuildMOE(); // MOESummary: hours, and each lane group's share of its cycle's figures a vehicle
+    // MOESummary: hours, and each lane group's share of its cycle's figures a vehicle
+    void RebuildMOE();
 
     // Collected runs. A line is comma text in the order of the table's columns; one that is short
     // or has no number where one belongs is reported and left out.
@@ -46,10 +46,10 @@ public:
     std::string GetFilePrefix() const; // of FilePrefixID
     std::filesystem::path GetFilename(const std::filesystem::path& DestFile,
                                       const std::string& Prefix) const;
-    std::filesystem::path
-    WithFilePrefix(const std::filesystem::path& file) const; // in the place of another kind's
-    std::filesystem::path
-    GetTimingFile(const std::filesystem::path& DestFile) const; // asks; the same when cancelled
+    // in the place of another kind's
+    std::filesystem::path WithFilePrefix(const std::filesystem::path& file) const;
+    // asks; the same when cancelled
+    std::filesystem::path GetTimingFile(const std::filesystem::path& DestFile) const;
     std::filesystem::path GetMOEFile(const std::filesystem::path& DestFile) const;
 
     // The timings of a zone, under a plan id for each cycle that an optimisation tries.
@@ -57,9 +57,8 @@ public:
     void SetTimingFilter() override;
     void WriteTimingData() override;
     void FreeTimingFile() { mZone.reset(); }
-    bool TimingFileFailed() const {
-        return timingFileFailed;
-    } // since it was created; the activity log says why
+    // since it was created; the activity log says why
+    bool TimingFileFailed() const { return timingFileFailed; }
 
     int Cycle = 0; // that is being tried, tenths of a second
     std::string Plan = "OptCycle";

@@ -33,8 +33,8 @@ constexpr Field kSums[] = {{"RecPI", "Index"},
                            {"NOX", "", NOX},
                            {"VOC", "", VOC},
                            {"LGTotalVolume", "LG Tot Vol"}};
-constexpr int kLevelCount = std::size(kLevels),
-              kZoneColumn = kLevelCount; // a node has one zone: it needs no level
+// a node has one zone: it needs no level
+constexpr int kLevelCount = std::size(kLevels), kZoneColumn = kLevelCount;
 
 // The groups of one level, within those that the parameters name on the levels above. The columns
 // are those of the view.

@@ -9,8 +9,8 @@ class TfrmPartitionNetwork : public SuiteDialog {
 public:
     explicit TfrmPartitionNetwork(QWidget* owner);
 
-    void
-    Show(IMainWindow& main); // after "OK" it divides the network and shows the zones on the map
+    // after "OK" it divides the network and shows the zones on the map
+    void Show(IMainWindow& main);
 
     QListWidget* ListBox1;
 };

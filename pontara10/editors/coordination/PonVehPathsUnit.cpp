@@ -179,10 +179,10 @@ private:
         for (int k = 2; k < ahead.numPoints; k += 2) {
             const int movesOn = ahead.Times100[k] + headway, place = ahead.Posits[k] + spacing;
             if (entered >= movesOn) continue;
-            if (place < dist)
-                vehicle.AddStop(now, movesOn, place);
+            if (place < dist) vehicle.AddStop(now, movesOn, place);
+            // it waits to enter
             else
-                vehicle.SetPoint(0, movesOn, dist); // it waits to enter
+                vehicle.SetPoint(0, movesOn, dist);
             now = movesOn;
         }
     }
@@ -273,8 +273,7 @@ void TPathList::CreateBandwidthPaths(const TCApproach& approach, const TFlowPatt
         edge.AddPoint(10 * start, dist);
         edge.AddPoint(10 * start, 0);
         edge.ShiftForTravelTime(TravelTime100(approach), dist);
-        edge.xadj = begins == (kind == BandKind::Arterial)
-                        ? 1
-                        : -1; // the arterial's band lies inside the link's
+        // the arterial's band lies inside the link's
+        edge.xadj = begins == (kind == BandKind::Arterial) ? 1 : -1;
     }
 }

@@ -4,8 +4,8 @@
 
 void TPathList::Render(QPainter& canvas, LinkExtent extent, StopRows rows,
                        const QColor& colour) const {
-    constexpr int kLongestWay100 =
-        3600 * 100; // a longer one would be drawn for thousands of cycles, and only fill the link
+    // a longer one would be drawn for thousands of cycles, and only fill the link
+    constexpr int kLongestWay100 = 3600 * 100;
     const bool downward = extent.upstreamY < extent.stopLineY;
     int& lowerEnd = downward ? extent.stopLineY : extent.upstreamY;
     lowerEnd -= rows == StopRows::Any ? 1 : 2;

@@ -12,8 +12,8 @@ public:
                       const QPaintDevice& screen);
 
     int Pages() const;
-    void PrintDiagramPage(QPainter& canvas,
-                          int page) const; // from 1; the canvas counts in the printer's dots
+    // from 1; the canvas counts in the printer's dots
+    void PrintDiagramPage(QPainter& canvas, int page) const;
 
 private:
     void FitHeight();

@@ -61,8 +61,8 @@ void TimeSpaceRows::AddChain(int start, int approach) {
         const int in = artlist.GetNodeArterialForwardAppId(j),
                   out = artlist.GetNodeArterialBackwardAppId(j);
         const int straightOn = StraightOn(*node, in);
-        const bool turns =
-            out > 0 && out != straightOn; // or begins: then it has a row for its way out
+        // or begins: then it has a row for its way out
+        const bool turns = out > 0 && out != straightOn;
         if (in > 0) AddDiagramRow(*node, {in, true}, {straightOn, !turns}, Group::Same);
         if (turns)
             AddDiagramRow(*node, {StraightOn(*node, out), false}, {out, true},

@@ -78,5 +78,5 @@ int ThroughMovement(const TCApproach& approach);
 
 // Which phase of a signal's row lies at a time, for the mouse; 0 for none.
 int FindSplitPhase(const TSSignal& signal, const TTSRowInfo& row, int time); // ends there
-int FindSwapPhase(const TSSignal& signal, const TTSRowInfo& row,
-                  int time); // runs then, and has a lead/lag partner
+// runs then, and has a lead/lag partner
+int FindSwapPhase(const TSSignal& signal, const TTSRowInfo& row, int time);

@@ -13,16 +13,16 @@ struct NetworkDefault {
     RowLimits limits{};
     int decimals = 0;
     MetricRow metric{};
-    std::vector<std::string>
-        choices{}; // of a list, whose value is the place of its choice; -1 for none of them
+    // of a list, whose value is the place of its choice; -1 for none of them
+    std::vector<std::string> choices{};
     std::string tip{};
 
     struct Field {
         std::function<int(const TSNetwork&)> get;
         std::function<void(TSNetwork&, int value)> set;
     } field;
-    std::function<void(TSNetwork&, int value, const std::string& zones)>
-        setAll{}; // left out: no "Set All"
+    // left out: no "Set All"
+    std::function<void(TSNetwork&, int value, const std::string& zones)> setAll{};
 };
 
 struct DefaultsPage {

@@ -20,5 +20,5 @@ BarRingPosPhases ReadSequence(const BarRingPosPhases& typed);
 bool IsStandardLayout(const BarRingPosPhases& layout, SequentialBarriers sequential);
 BarRingPosPhases MadeStandard(const BarRingPosPhases& layout, SequentialBarriers sequential);
 
-void SetRingLayout(TCTimePlan& plan, const BarRingPosPhases& layout,
-                   sSequencePlan sequence); // one step to undo
+// one step to undo
+void SetRingLayout(TCTimePlan& plan, const BarRingPosPhases& layout, sSequencePlan sequence);

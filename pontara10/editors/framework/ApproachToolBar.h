@@ -13,11 +13,10 @@ public:
 
     explicit ApproachToolBar(QWidget* parent);
 
-    void ShowApproaches(const std::function<bool(int approach)>& exists,
-                        int current); // 0: all are on show
-    QToolButton& Button(int number) const {
-        return *buttons[number];
-    } // 0 full screen, 5 the node, else an approach
+    // 0: all are on show
+    void ShowApproaches(const std::function<bool(int approach)>& exists, int current);
+    // 0 full screen, 5 the node, else an approach
+    QToolButton& Button(int number) const { return *buttons[number]; }
 
     std::function<void(int number)> OnGoto;
     std::function<void()> OnClose;

@@ -20,8 +20,8 @@ public:
 
     std::vector<TCNode*> Nodes() const; // the one, or those of the selection in its order
     bool IsMulti() const { return bMultiInts; }
-    void Renumber(TCNode& node,
-                  int id) const; // for a row's store: asks before two nodes exchange their numbers
+    // for a row's store: asks before two nodes exchange their numbers
+    void Renumber(TCNode& node, int id) const;
 
 protected:
     void Calculate() override; // natural cycle, measures, capacity utilisation and stop control of
@@ -29,9 +29,8 @@ protected:
     void SetupColumns(eChildWindow propType) override;
     bool IsBound() const override { return bMultiInts || Node(); }
     void DataChanged(int col, int row, int value, const std::string& text) override;
-    void AfterEdit(std::function<void()> action) const {
-        mAfterEdit = std::move(action);
-    } // once its transaction has ended
+    // once its transaction has ended
+    void AfterEdit(std::function<void()> action) const { mAfterEdit = std::move(action); }
 
 private:
     bool bMultiInts = false;

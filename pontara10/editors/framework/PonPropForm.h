@@ -14,8 +14,8 @@ class QListWidget;
 // columns overrides SetupColumns and CellOf too.
 class TPropForm : public TChildForm, public IPropertySheet {
 public:
-    TPropForm(IMainWindow& main, std::string className,
-              const std::string& title); // the class is named in error reports
+    // the class is named in error reports
+    TPropForm(IMainWindow& main, std::string className, const std::string& title);
 
     virtual eChildWindow PropFormType() const = 0;
     virtual void UpdateData(); // Calculate, SetupColumns, Rows, the cells, Filled
@@ -39,21 +39,21 @@ public:
 
     TPropSheet& GetPropSheet() const { return *mPropSheet; }
     void SetLocalI(int node) { mPropFormNodeId = node; } // without a refill
-    virtual void
-    GotoD(int d); // 0 switches between side panel and full screen, 5 is the node's own sheet
+    // 0 switches between side panel and full screen, 5 is the node's own sheet
+    virtual void GotoD(int d);
 
 protected:
     virtual void Calculate() {} // brings the results up to date that the rows show
-    virtual SheetRows
-    Rows() const = 0; // asked at every refill, so they may depend on the node and on the columns
+    // asked at every refill, so they may depend on the node and on the columns
+    virtual SheetRows Rows() const = 0;
     virtual void Filled() {} // what shows beside the grid follows
-    virtual void
-    SetupColumns(eChildWindow propType); // the movements as a sheet of that kind has them
+    // the movements as a sheet of that kind has them
+    virtual void SetupColumns(eChildWindow propType);
     virtual bool IsBound() const { return Node() != nullptr; }
     virtual bool AllowsEdit(int /*row*/) { return true; } // says why when it refuses
     virtual SheetCell CellOf(int col) const;
-    virtual void DataChanged(int col, int row, int value,
-                             const std::string& text); // to the row's store
+    // to the row's store
+    virtual void DataChanged(int col, int row, int value, const std::string& text);
     virtual void Revert(int col, int row, int value, const std::string& text);
     virtual void PropMouseClick(int col, int row, int button);
     virtual void PaintPic(QPainter& canvas, const QRect& place, int picture);
@@ -81,8 +81,8 @@ protected:
     TSNetwork* mPropFormNetwork = nullptr;
     int mPropFormNodeId = 0, mPropFormApproachId = 0;
     bool mPropFormError = false; // the status bar holds an error of the sheet: no tips
-    std::array<bool, 12>
-        mToAddUTurns{}; // by approach: show the U-turn even without volume and lanes
+    // by approach: show the U-turn even without volume and lanes
+    std::array<bool, 12> mToAddUTurns{};
 
 private:
     void KeepColumn(int col);

@@ -191,8 +191,8 @@ void TPropForm::FormKeyDown(uint16_t& key, Shift shift) {
     };
     if ((key == Key::Enter && ctrl) || key == Key::F10) return consume([&] { SaveData(); });
     if (key == Key::F9 && !mEmbedded.empty()) return consume([&] { FocusNextGrid(); });
-    if (key == Key::Escape && listBox1->hasFocus())
-        return consume([&] { mPropSheet->setFocus(); }); // which hides the list
+    // which hides the list
+    if (key == Key::Escape && listBox1->hasFocus()) return consume([&] { mPropSheet->setFocus(); });
     // Enter ends the cell's edit, whichever of its controls has the focus.
     if (key == Key::Enter && !shift.testFlag(Qt::AltModifier)) {
         if (listBox1->hasFocus()) return consume([&] { ListBoxDblClick(); });

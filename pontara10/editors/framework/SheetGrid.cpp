@@ -5,8 +5,8 @@ void SetColumns(TPropSheet& grid, const std::vector<TColInfo>& columns) {
     int col = 0;
     for (const TColInfo& column : columns) grid.SetColInfo(column, ++col);
     grid.SetColCount(col + 1);
-    if (col > 0 && grid.FixedCols() == 0)
-        grid.SetFixedCols(1); // a grid without columns had to give up its fixed one
+    // a grid without columns had to give up its fixed one
+    if (col > 0 && grid.FixedCols() == 0) grid.SetFixedCols(1);
 }
 
 void SetRows(TPropSheet& grid, const SheetRows& rows, bool metric) {

@@ -116,10 +116,10 @@ struct SheetRow {
     std::function<CellValue(Cell)> show{};
     RowStore store{};
     std::function<void(Cell)> revert{}; // F12, where the store takes none; else nothing happens
-    std::function<std::vector<std::string>(Cell)>
-        offer{}; // the choices of an riComboDyn; the entry is the chosen text
-    std::function<std::optional<int>(Cell)>
-        floor{}; // a value below it is red, and a revert stores it
+    // the choices of an riComboDyn; the entry is the chosen text
+    std::function<std::vector<std::string>(Cell)> offer{};
+    // a value below it is red, and a revert stores it
+    std::function<std::optional<int>(Cell)> floor{};
 
     bool Applies(Cell c) const { return !where || where(c); }
     TRowInfo Info(bool metricNetwork) const;

@@ -25,8 +25,8 @@ using ViewParameter = std::variant<std::monostate, int32_t, std::string>;
 struct TModelDef {
     eModelID ModelID;
     std::function<std::unique_ptr<TModelBase>()> ModelClass{};
-    std::function<TModelBase&()>
-        GetSingletonObject{};     // in place of the class, for a model that exists once
+    // in place of the class, for a model that exists once
+    std::function<TModelBase&()> GetSingletonObject{};
     EnumSet<eModelID> ModelIDs{}; // those that it requires
 
     bool IsSingleton() const { return GetSingletonObject != nullptr; }
@@ -40,8 +40,8 @@ struct TViewModelDef {
 
 struct TViewDef {
     eViewId ViewID;
-    std::function<std::unique_ptr<TViewFormBase>()>
-        ViewClass; // none for a working window, which the main window makes
+    // none for a working window, which the main window makes
+    std::function<std::unique_ptr<TViewFormBase>()> ViewClass;
     eViewModelID ViewModelID;
     std::string ViewName;
 };

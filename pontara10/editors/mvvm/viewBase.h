@@ -11,9 +11,8 @@ public:
     ~TViewFormBase() override;
 
     virtual void NotifyEvent() = 0; // the view-model wants to be shown anew
-    virtual bool IsControllingWidth() {
-        return false;
-    } // else the main window gives it the usual width
+    // else the main window gives it the usual width
+    virtual bool IsControllingWidth() { return false; }
     virtual void SetViewModel(std::unique_ptr<TViewModelBase> aViewModel) {
         FViewModelBase = std::move(aViewModel);
     }
@@ -27,8 +26,8 @@ public:
     void FormKeyDown(uint16_t& /*key*/, Shift /*shift*/) {}
     void FormKeyPress(char& character);
 
-    TUpdateUICallback
-        UpdateUICallback; // the main window's, to be called after AddToUpdateUIChanges
+    // the main window's, to be called after AddToUpdateUIChanges
+    TUpdateUICallback UpdateUICallback;
 
 private:
     std::unique_ptr<TViewModelBase> FViewModelBase;

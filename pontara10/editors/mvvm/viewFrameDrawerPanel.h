@@ -6,8 +6,8 @@
 // width, the next one opens it.
 class TframeDrawerPanel : public QWidget {
 public:
-    explicit TframeDrawerPanel(
-        QWidget* owner); // the view that slides; it puts the handle into its layout
+    // the view that slides; it puts the handle into its layout
+    explicit TframeDrawerPanel(QWidget* owner);
 
     void imgExpandClick();
     void animationTimerTimer();

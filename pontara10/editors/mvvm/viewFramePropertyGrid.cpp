@@ -27,8 +27,8 @@ eRowType RowTypeOf(const TGridColumn& column) {
     if (column.fColInputType == itCheck) return riCheck;
     if (column.fIsReadOnly) return riOutput;
     if (column.fColInputType == itCombo) return column.OnDrawComboCell ? riComboEx : riComboDyn;
-    return column.Is<tStringColumn>() ? riString
-                                      : riPercentOK; // the number as typed: the model limits it
+    // the number as typed: the model limits it
+    return column.Is<tStringColumn>() ? riString : riPercentOK;
 }
 
 std::string TextOf(const TGridColumn& column, const SqlValue& value) {
@@ -168,8 +168,8 @@ void TFramePropertyGrid::ShowDataset() {
                           column.fCellList[RecordAt(col).fRowID].fDisabled ? csDisabled : filled);
     }
     FitColumns();
-    while (Row() > 1 && GetRowHeights(Row()) == 0)
-        SetRow(Row() - 1); // folded away: up to its heading
+    // folded away: up to its heading
+    while (Row() > 1 && GetRowHeights(Row()) == 0) SetRow(Row() - 1);
     SetParentFormSizeToMatchGrid();
 }
 
@@ -198,15 +198,15 @@ void TFramePropertyGrid::Entered(int col, int row, int value, const std::string&
 void TFramePropertyGrid::Commit(int col, int row, const GridValue& value, bool aDefault) {
     if (!IsRecord(col)) return;
     const TGridController& controller = fviewModelBaseGrid->fGridController;
-    const TGridColumn column =
-        ColumnAt(row); // copies, since a refresh may build rows and columns anew
+    // copies, since a refresh may build rows and columns anew
+    const TGridColumn column = ColumnAt(row);
     const TGridRow record = RecordAt(col);
     if (!column.OnSetData)
         return void(
             Prompts().Message({"Error. field " + column.fName + " has no event assigned to it."}));
     if (controller.fDisableDataEvents) return;
-    if (record.fDirection == LN_U_TURN)
-        fviewModelBaseGrid->fAskedUTurns.insert(record.fApproachId); // emptied it keeps its place
+    // emptied it keeps its place
+    if (record.fDirection == LN_U_TURN) fviewModelBaseGrid->fAskedUTurns.insert(record.fApproachId);
     const int before = fills;
     if (const std::string message = column.OnSetData(column, record, value, aDefault);
         !message.empty())
@@ -220,8 +220,8 @@ bool TFramePropertyGrid::KeyDown(uint16_t key, Shift shift) {
     if (!IsRecord(Col())) return TPropSheet::KeyDown(key, shift);
     if (key == 'U' && shift == Qt::ControlModifier) {
         Guarded([&] { DoToggleUTurnVisibility(); });
-    } else if (key == Key::F12 &&
-               RowInfo(Row()).RowType == riCheck) { // it has no editor that would take the key
+        // it has no editor that would take the key
+    } else if (key == Key::F12 && RowInfo(Row()).RowType == riCheck) {
         if (CellState(Col(), Row()) == csNormal)
             Guarded([&] { Commit(Col(), Row(), getCellLong(Col(), Row()) != 0, true); });
     } else if (key == Key::Space && HasChildren(Row())) {

@@ -23,8 +23,8 @@ public:
         UpdateViewCallback = std::move(aupdateView);
     }
     void UpdateView() const;
-    void ChangeNodeIDRequest(
-        const ViewParameter& aNodeID); // for the map's OnNodeID; only another whole number counts
+    // for the map's OnNodeID; only another whole number counts
+    void ChangeNodeIDRequest(const ViewParameter& aNodeID);
 
     QWidget *fViewParent = nullptr, *fViewForm = nullptr;
     ViewParameter FParam1, FParam2; // who asked for the view, and a key for it

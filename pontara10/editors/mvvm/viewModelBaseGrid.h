@@ -107,9 +107,9 @@ public:
     static bool DoValidateInputValue(const TGridColumn& senderColumn, GridValue& aValue,
                                      std::string& aResult);
 
-    static bool
-    DoGetApproachUTurnShown(const TCLaneGroup& aLaneGroup); // the U-turn of its approach is in use
-    bool DoUserCTRLUToggle(const TGridRow& senderRow);      // false when nothing changed
+    // the U-turn of its approach is in use
+    static bool DoGetApproachUTurnShown(const TCLaneGroup& aLaneGroup);
+    bool DoUserCTRLUToggle(const TGridRow& senderRow); // false when nothing changed
 
     std::string DoBuildGridDataFilterList() const; // leaves the hidden rows out
     void DoApplyFilterToGridDataset() { fGridDataset.SetFilter(DoBuildGridDataFilterList()); }

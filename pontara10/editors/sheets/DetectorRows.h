@@ -8,8 +8,8 @@ constexpr int kTemplateNameLength = 15;
 
 // Whose detectors the columns are.
 struct DetectorOwner {
-    std::function<const DetectorRecord*(Cell, int detector)>
-        find; // detectors count from 1; null where the column has fewer
+    // detectors count from 1; null where the column has fewer
+    std::function<const DetectorRecord*(Cell, int detector)> find;
     // Stores a field, which the lane group's setter knows as that item.
     std::function<void(Cell, int detector, int16_t DetectorRecord::*field, eLGItem item, int value)>
         store;

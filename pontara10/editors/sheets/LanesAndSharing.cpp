@@ -82,9 +82,8 @@ int LanesAndSharingOf(const TCApproach& approach, int movement) {
 
 void SetLanesAndSharing(TCApproach& approach, int movement, int index) {
     TCLaneGroup* group = approach.GetLaneGroup(movement);
-    if (!group)
-        return approach.SetData(
-            index + 1, IT_TRAVEL_LANES); // 0 takes the lanes of the intersection at the link's end
+    // 0 takes the lanes of the intersection at the link's end
+    if (!group) return approach.SetData(index + 1, IT_TRAVEL_LANES);
     const ShareDirections shares = ShareDirectionsOf(&approach, movement);
     const LanesAndSharing choice = DecodeLanesAndSharing(shares, index);
     TCNode& node = approach.Node();

@@ -21,6 +21,5 @@ SheetRows Circle();              // radii, lanes, speed and colour of a roundabo
 } // namespace rows
 
 bool AtNode(Cell c); // a single one
-CellValue
-ErrorFrom9999(double value,
-              int factor); // the value times the factor, rounded; "Error" in red from 9999 on
+// the value times the factor, rounded; "Error" in red from 9999 on
+CellValue ErrorFrom9999(double value, int factor);

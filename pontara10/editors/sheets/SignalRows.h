@@ -40,5 +40,5 @@ constexpr int kPhaseListLength = 11; // "10 11 12 13"
 
 bool AtPhaseable(Cell c); // of a signal: a movement that can have phases, PED or HOLD
 bool AtPedestrianPhase(Cell c);
-TSPhase* PrimePhaseOf(
-    Cell c); // the last protected phase of the column, else the last permitted one; null for none
+// the last protected phase of the column, else the last permitted one; null for none
+TSPhase* PrimePhaseOf(Cell c);

@@ -17,8 +17,8 @@ std::vector<std::string> TurnTypeChoices(int movement);
 std::vector<std::string> OffsetReferenceNames(); // by eRefPos
 std::vector<std::string> YieldPointNames();      // by eYieldPoint
 
-std::string RecallText(const TCTimePlan& plan,
-                       int phase); // "C-Max" or "C-Min" for a coordinated one
+// "C-Max" or "C-Min" for a coordinated one
+std::string RecallText(const TCTimePlan& plan, int phase);
 std::vector<std::string> RecallChoices(const TCTimePlan& plan, int phase);
 std::optional<int> RecallByName(const std::string& name);
 

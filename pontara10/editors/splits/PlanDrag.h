@@ -39,8 +39,8 @@ private:
     std::shared_ptr<TSTimePlan> plan;
     std::optional<NetTrans> trans;
     Axis axis = Axis::FromFirstPhase;
-    int referenceP = 0, referenceoffset = 0,
-        referenceSplit = 0; // the phase, the time under the mouse, the split there
+    // the phase, the time under the mouse, the split there
+    int referenceP = 0, referenceoffset = 0, referenceSplit = 0;
 };
 
 bool HasLeadLagPartner(const TCTimePlan& plan, int phase);

@@ -29,9 +29,8 @@ private:
     void MouseDown(Qt::MouseButton button, QPoint at);
     void MouseMove(QPoint at);
     void SwapDown(bool down);
-    QPoint InPicture(QPointF at) const {
-        return at.toPoint() - QPoint(0, 1);
-    } // below the line that parts it from the grid
+    // below the line that parts it from the grid
+    QPoint InPicture(QPointF at) const { return at.toPoint() - QPoint(0, 1); }
 
     IMainWindow& Main;
     TSplitPic splitpic;

@@ -10,12 +10,12 @@ class THCM6thController {
 public:
     static constexpr int kNoMovement = std::numeric_limits<int32_t>::min();
 
-    static TCPhase*
-    GetPhaseObject(const TCLaneGroup* aLaneGroup); // null for none, or more than one
+    // null for none, or more than one
+    static TCPhase* GetPhaseObject(const TCLaneGroup* aLaneGroup);
     static int GetPrimePhaseId(const TSSignal& aNode, const TCLaneGroup& aLaneGroup);
     static int GetMovementIndex(const TCLaneGroup* aLaneGroup);
-    static int
-    GetPrimeMovementIndex(const TCLaneGroup* aLaneGroup); // the through movement of its approach
-    static bool IsLaneGroupRightMost(const TCApproach& oApproach,
-                                     const TCLaneGroup* oLaneGroup); // of its right turns
+    // the through movement of its approach
+    static int GetPrimeMovementIndex(const TCLaneGroup* aLaneGroup);
+    // of its right turns
+    static bool IsLaneGroupRightMost(const TCApproach& oApproach, const TCLaneGroup* oLaneGroup);
 };

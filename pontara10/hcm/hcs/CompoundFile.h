@@ -23,8 +23,8 @@ public:
         PutBytes(offset, {number, sizeof value});
     }
     void PutHCSField(int offset, std::string_view text, int width); // cut, or filled with zeros
-    void PutCountedText(int& offset,
-                        std::string_view text); // a length byte and up to 255 characters; moves on
+    // a length byte and up to 255 characters; moves on
+    void PutCountedText(int& offset, std::string_view text);
 
     const std::string& Bytes() const { return bytes; }
 

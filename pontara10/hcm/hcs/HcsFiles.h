@@ -7,8 +7,8 @@ class TSigIntervals;
 // An intersection as a data file of HCS 3. The layouts are in docs/hcs-files.md.
 
 CompoundFile WriteSignalizedFile(TSSignal& signal); // .HCS
-CompoundFile WriteUnsignalizedFile(
-    const TCNode& node); // .HCU: for "AWSC.exe" without a free approach, else for "TWSC.exe"
+// .HCU: for "AWSC.exe" without a free approach, else for "TWSC.exe"
+CompoundFile WriteUnsignalizedFile(const TCNode& node);
 
 // Who moves in one interval of a signal: a byte for each of eastbound (lowest), westbound,
 // northbound and southbound. In it two bits for each of left, through and right, the lower for a
@@ -19,6 +19,6 @@ struct IntervalMask {
     bool ServesEastWest() const { return (bits & 0xCFCF) != 0; } // right turns don't count
     bool ServesNorthSouth() const { return (bits & 0xCFCF0000) != 0; }
 };
-std::vector<IntervalMask> BuildIntervalMasks(const TSSignal& signal,
-                                             TSigIntervals& intervals); // one for each of these
+// one for each of these
+std::vector<IntervalMask> BuildIntervalMasks(const TSSignal& signal, TSigIntervals& intervals);
 constexpr int kMostIntervalsOfStreet = 4;

@@ -126,9 +126,8 @@ public:
 
 private:
     static constexpr int kContentsLength = 1044, kRecord = 9, kTexts = 901;
-    static int Block(int street) {
-        return street == 0 ? 692 : 760;
-    } // of a major approach and the minor one on its right
+    // of a major approach and the minor one on its right
+    static int Block(int street) { return street == 0 ? 692 : 760; }
 
     void WriteTexts();
     void WriteApproach(Slot slot, const TSApproach& approach);
@@ -159,8 +158,8 @@ CompoundFile TwoWayWriter::WriteTwoWayFile() {
     Whole(4, northSouth);
     Whole(28, 1);
     Real(392, kQuarterHour);
-    for (int movement = 1; movement <= 12; ++movement)
-        Real(376 + 24 * movement, 1); // its peak-hour factor, unless it exists
+    // its peak-hour factor, unless it exists
+    for (int movement = 1; movement <= 12; ++movement) Real(376 + 24 * movement, 1);
     dirs.ForEachLeg([&](Slot slot, const TSApproach& approach) { WriteApproach(slot, approach); });
     for (const int block : {Block(0), Block(1)})
         for (const int arrivalType : {40, 60}) Whole(block + arrivalType, kRandomArrivals);

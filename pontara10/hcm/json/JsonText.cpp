@@ -76,8 +76,8 @@ private:
             JsonValue value;
             if (!Take('"') || !ReadString(key) || !Take(':') || !ReadValue(value, depth))
                 return false;
-            if (value.kind == JsonValue::Kind::Literal && at == text.size())
-                return false; // perhaps cut within its digits
+            // perhaps cut within its digits
+            if (value.kind == JsonValue::Kind::Literal && at == text.size()) return false;
             object.keys.push_back(std::move(key));
             object.items.push_back(std::move(value));
         } while (Take(','));

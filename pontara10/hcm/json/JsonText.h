@@ -17,15 +17,15 @@ struct JsonValue {
         Object
     }; // a literal is a number, true or false
     Kind kind = Kind::Null;
-    std::string
-        text; // a string without its escapes, a literal as it was written; empty for the others
+    // a string without its escapes, a literal as it was written; empty for the others
+    std::string text;
     std::vector<JsonValue> items;  // an array's elements, an object's values
     std::vector<std::string> keys; // of an object's values
 
     bool IsNull() const { return kind == Kind::Null; }
     bool IsArray() const { return kind == Kind::Array; }
-    const JsonValue*
-    Find(std::string_view key) const; // the first member of exactly this name; null for none
+    // the first member of exactly this name; null for none
+    const JsonValue* Find(std::string_view key) const;
 
     // Every value that is no array, in the order of the text, however the arrays are nested.
     template <typename Visit> void ForEachElement(Visit&& visit) const {

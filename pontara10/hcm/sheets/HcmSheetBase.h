@@ -20,8 +20,8 @@ template <class E> std::string TitleIn(const char* subject) { // "HCM 6th CROSSW
     return std::string(E::shortName) + " " + subject;
 }
 
-eChildWindow AutoSheetOf(const TCNode& node,
-                         bool of6th); // by its control; the map where there is none
+// by its control; the map where there is none
+eChildWindow AutoSheetOf(const TCNode& node, bool of6th);
 
 // A window leaves for another once the refresh that found the reason is over, unless the user has
 // gone elsewhere first.
@@ -72,8 +72,8 @@ public:
     }
 
 protected:
-    virtual eChildWindow
-    AutoKind() const = 0; // of HCM 2010, for the control that this sheet is for
+    // of HCM 2010, for the control that this sheet is for
+    virtual eChildWindow AutoKind() const = 0;
     virtual std::string Analyse(TCNode& node) = 0;               // answers why it refuses
     virtual const char* LogType() const { return E::shortName; } // of refusals
 

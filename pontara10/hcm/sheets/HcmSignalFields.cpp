@@ -168,8 +168,8 @@ Whole GetInitialQueue(Group group) {
     return If(HasLanes(group), group.mInitialQueue);
 }
 Refusal SetInitialQueue(TCLaneGroup& group, Whole value) {
-    return Store(group, itInitialQueue,
-                 Range{0, 0, 999}.Stored(value)); // the item keeps three digits
+    // the item keeps three digits
+    return Store(group, itInitialQueue, Range{0, 0, 999}.Stored(value));
 }
 
 Real GetHCMPlatoonRatio(Group group) {

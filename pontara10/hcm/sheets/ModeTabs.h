@@ -16,8 +16,8 @@ public:
     ModeTabs(IMainWindow& main, ApproachToolBar& owner, const std::vector<Mode>& modes,
              eChildWindow own);
 
-    void HideApproachButtons(
-        int legs); // the tabs stay where they stand in a sheet that has buttons for as many legs
+    // the tabs stay where they stand in a sheet that has buttons for as many legs
+    void HideApproachButtons(int legs);
 
     std::function<bool()> MayLeave; // says why not
 

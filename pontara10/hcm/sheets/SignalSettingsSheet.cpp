@@ -39,9 +39,8 @@ template <class E> std::string SignalSettingsSheet<E>::Analyse(TCNode& node) {
     std::string refusal;
     try {
         HcmSignalAnalysis<E>::PerformComputation(AsSignal(&node), true, refusal);
-    } catch (const std::exception& failure) {
-        return failure.what();
-    } // to the log, as a refusal goes
+        // to the log, as a refusal goes
+    } catch (const std::exception& failure) { return failure.what(); }
     return refusal;
 }
 

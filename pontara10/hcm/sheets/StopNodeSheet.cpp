@@ -137,8 +137,8 @@ template <class E> std::string StopSheet<E>::Analyse(TCNode& node) {
 }
 
 template <class E> void StopSheet<E>::FormKeyDown(uint16_t& key, Shift shift) {
-    if (key == Key::Enter && shift == Qt::NoModifier)
-        TPropForm::FormKeyDown(key, shift); // it ends a cell's edit
+    // it ends a cell's edit
+    if (key == Key::Enter && shift == Qt::NoModifier) TPropForm::FormKeyDown(key, shift);
 }
 
 template class StopNodeSheet<Hcm2010>;

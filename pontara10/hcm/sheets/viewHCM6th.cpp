@@ -129,8 +129,8 @@ void TviewHCM6thForm::GotoD(int d) {
 }
 
 void TviewHCM6thForm::ShowNetworkSettings() {
-    if (!fNode() || FramePropertyGrid->HasChildren(FramePropertyGrid->Row()))
-        return; // two clicks fold such a row twice
+    // two clicks fold such a row twice
+    if (!fNode() || FramePropertyGrid->HasChildren(FramePropertyGrid->Row())) return;
     TNetSettings(this, *fNetwork).Show(PropFormType());
     FramePropertyGrid->Reselect();
 }

@@ -14,9 +14,8 @@ public:
     ~TviewHCM6thForm() override;
 
     eChildWindow PropFormType() const override { return cwDXHCM6thAuto; }
-    std::string
-    SetNodeApproachNetwork(int node_id, int approach_id,
-                           TSNetwork* network) override; // with a message nothing changes
+    // with a message nothing changes
+    std::string SetNodeApproachNetwork(int node_id, int approach_id, TSNetwork* network) override;
     void UpdateUI() override;
     void SaveData() override;
     void FormKeyDown(uint16_t& key, Shift shift) override;

@@ -71,8 +71,8 @@ public:
     template <typename Value> Parameter& Set(Refusal (*set)(TCLaneGroup&, std::optional<Value>)) {
         return Take<Value>(set);
     }
-    template <typename Value>
-    Parameter& Set(Refusal (*set)(TCLaneGroup&, Value)) { // it has no default
+    // it has no default
+    template <typename Value> Parameter& Set(Refusal (*set)(TCLaneGroup&, Value)) {
         return Take<Value>([set](TCLaneGroup& group, std::optional<Value> value) {
             return value ? set(group, *value) : "";
         });

@@ -15,8 +15,8 @@ template <typename T> struct ByTurn {
 struct SharedApproach {
     ByTurn<double> volumes; // veh/h
     ByTurn<int> lanes;
-    bool thruSharesLeft = false,
-         thruSharesRight = false; // its lanes carry some of the next movement on that side
+    // its lanes carry some of the next movement on that side
+    bool thruSharesLeft = false, thruSharesRight = false;
 };
 
 struct AdjustedApproach {

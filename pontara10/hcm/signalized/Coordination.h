@@ -9,8 +9,8 @@ struct HCM6thApproachInformationT;
 class Coordination {
 public:
     Coordination() = default;
-    explicit Coordination(HCM6thApproachInformationT&
-                              approach); // clears what the record says about the upstream signal
+    // clears what the record says about the upstream signal
+    explicit Coordination(HCM6thApproachInformationT& approach);
 
     // The upstream signal of a free approach of a two-way stop. `approachCounter` counts the node's
     // existing approaches from 0.

@@ -65,8 +65,8 @@ template <class E> void GeneralInputs<E>::GetGeneralInputs(const SignalReading<E
         const TCLaneGroup* right = slots.ColumnRightLaneGroups[k];
         if (!right || !IsOverlapTurn(*right)) continue;
         const bool counterClockwise = slots.AreCurrentNodeApproachesCounterClockwise();
-        parameters.IsIntersectionGeometryInClockwiseOrientation =
-            counterClockwise; // in spite of its name
+        // in spite of its name
+        parameters.IsIntersectionGeometryInClockwiseOrientation = counterClockwise;
         parameters.PhaseProtRightN[1][NemaPhase(ThruMovement(k) + (counterClockwise ? 5 : 1))] = 1;
     }
 }

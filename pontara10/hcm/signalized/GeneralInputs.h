@@ -6,8 +6,8 @@
 struct LeftModes {
     std::string_view left, thru;
 };
-constexpr std::string_view kProtectedMode = "Prot.",
-                           kProtectedPermittedMode = "Pr/Pm"; // at the left movement
+// at the left movement
+constexpr std::string_view kProtectedMode = "Prot.", kProtectedPermittedMode = "Pr/Pm";
 constexpr std::string_view kPermittedMode = "Perm.", kSplitMode = "Split", kOwnPhaseMode = "--";
 
 LeftModes GetCurrentMovementLeftMode(const ApproachSlots& slots, int localApproachIndex);

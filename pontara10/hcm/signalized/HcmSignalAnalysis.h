@@ -29,8 +29,8 @@ private:
 };
 
 template <class E> struct SignalParseData {
-    static std::string
-    ReadPontaraInput(const SignalReading<E>& reading); // all readers, up to the first message
+    // all readers, up to the first message
+    static std::string ReadPontaraInput(const SignalReading<E>& reading);
     static void ReadActuatedCoordinationInput(const SignalReading<E>& reading);
 
     // The movement that a lane group was in the node's last successful analysis, -1 for none.

@@ -10,8 +10,8 @@
 
 namespace {
 
-constexpr int kLongestCycle = 5500, kShortestYellow = 30, kLongestYellow = 60,
-              kLongestAllRed = 60;    // tenths of a second
+// tenths of a second
+constexpr int kLongestCycle = 5500, kShortestYellow = 30, kLongestYellow = 60, kLongestAllRed = 60;
 constexpr int kFarthestDetector = 20; // feet
 
 template <typename Range, typename Test> bool Any(const Range& range, Test test) {

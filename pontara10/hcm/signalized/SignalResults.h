@@ -22,8 +22,8 @@ public:
     // Delays are seconds a vehicle. What the analysis does not know is 0.
     float NodeDelay() const;
     static std::string LOSByDelay(float delay);
-    float TimerVolumeToCapacity(int timer,
-                                int slot) const; // outside 0 to 8 and 0 to 3 a RangeError
+    // outside 0 to 8 and 0 to 3 a RangeError
+    float TimerVolumeToCapacity(int timer, int slot) const;
     float TimerControlDelay(int timer, int slot) const;
     float GetControlDelay(int movement) const; // of the lane group that it travels in
     float GetVolumeToCapacity(int movement) const;

@@ -8,8 +8,8 @@ class TCLaneGroup;
 
 double PresentApproachWidth(const TCApproach& approach); // of all its lanes
 double WorkZoneWidth(const TCApproach& approach); // what the user has entered, else the present one
-void SetWorkZoneWidth(TCApproach& approach,
-                      std::optional<double> feet); // none: the present one, as it changes
+// none: the present one, as it changes
+void SetWorkZoneWidth(TCApproach& approach, std::optional<double> feet);
 
-int LanesOpenDuringWorkZone(
-    const TCLaneGroup& group); // what the user has entered, else all that it has now
+// what the user has entered, else all that it has now
+int LanesOpenDuringWorkZone(const TCLaneGroup& group);

@@ -10,7 +10,7 @@ template <class E> struct RoundaboutColumn {
     HCM2010_SIM_RoundaboutLaneType lane;
 };
 
-template <class E>
-ResultRows<RoundaboutColumn<E>> RoundaboutLegRows(); // they stand in the middle column
-template <class E>
-ResultRows<RoundaboutColumn<E>> RoundaboutLaneRows(Medium medium); // for the lanes that the leg has
+// they stand in the middle column
+template <class E> ResultRows<RoundaboutColumn<E>> RoundaboutLegRows();
+// for the lanes that the leg has
+template <class E> ResultRows<RoundaboutColumn<E>> RoundaboutLaneRows(Medium medium);

@@ -8,8 +8,8 @@ class TSNetwork;
 // Pedestrians and bicycles at a signal, a column to a leg. The calculator has read the signal; an
 // entry changes its record and writes that back.
 
-const TSignalized* DrawnSignal(TSNetwork& net,
-                               int node); // null for another node; good until the next edit
+// null for another node; good until the next edit
+const TSignalized* DrawnSignal(TSNetwork& net, int node);
 
 struct CrosswalkColumn {
     PedCalcBase& calculator;

@@ -4,8 +4,8 @@
 // One lane group in its signal's last analysis, with the limits that sheets and reports put on its
 // figures. It holds until the next analysis.
 struct SignalMovement {
-    template <class E>
-    static std::optional<SignalMovement> Of(const TCLaneGroup& group); // none when it took no part
+    // none when it took no part
+    template <class E> static std::optional<SignalMovement> Of(const TCLaneGroup& group);
 
     int FlowRate() const; // vehicles an hour
     int Lanes() const;

@@ -21,8 +21,8 @@ struct TwscMovement {
     const char* Role() const { return major ? "Major" : "Minor"; }
 };
 TwscMovement TwscMovementOf(const HCM6th_TWSC_IN& record, const TCApproach& approach, int movement);
-int PercentBlocked(const HCM6thMovementInformationT&
-                       movement); // of the time, by platoons; negative when not computed
+// of the time, by platoons; negative when not computed
+int PercentBlocked(const HCM6thMovementInformationT& movement);
 
 // ---- the movements of the major street and the lanes of the minor one ----
 
@@ -46,5 +46,5 @@ struct TwscCrosswalk {
     bool HasMedian() const { return approach.*edition.medianPresent != 0; }
 };
 std::vector<TCApproach*> FreeApproaches(const TCNode& node);
-ResultRows<TwscCrosswalk> TwscCrosswalkRows(Medium medium,
-                                            bool metric); // the inputs, an empty row, the results
+// the inputs, an empty row, the results
+ResultRows<TwscCrosswalk> TwscCrosswalkRows(Medium medium, bool metric);

@@ -81,8 +81,8 @@ public:
     bool SetRoundaboutNode(int node); // false, and unbound, for what is no roundabout
     void ClearLegResults() { mRoundaboutLegs = {}; }
 
-    std::string
-    CalculateLegFlows(int leg); // why the method doesn't fit the leg; empty when it does
+    // why the method doesn't fit the leg; empty when it does
+    std::string CalculateLegFlows(int leg);
     void CalculateCirculatingFlow(int leg);
     void CalculateExitingAndPedFlow(int leg);
     bool CalculatePedCapacityAdjustment(int leg); // false unless the leg has one or two entry lanes

@@ -39,8 +39,8 @@ public:
 
 template <class E> class TwoWaySupport : public TwoWayResults {
 public:
-    static std::string IsCurrentIntersectionTwoWayStop(
-        const TCNode& node); // why the method doesn't apply; empty when it does
+    // why the method doesn't apply; empty when it does
+    static std::string IsCurrentIntersectionTwoWayStop(const TCNode& node);
 
     // Fills the record, which is made when there is none. Answers the lanes of the approaches in
     // it.
@@ -57,7 +57,7 @@ using TwoWayHCM2010Support = TwoWaySupport<Hcm2010>;
 using TwoWayHCM6thSupport = TwoWaySupport<Hcm6th>;
 
 struct HCM6thTWSCPedNodeCompliance {
-    static std::string IsCurrentNodeCompliant(
-        const TCNode* node); // why its pedestrians can't be analysed; empty when they can
+    // why its pedestrians can't be analysed; empty when they can
+    static std::string IsCurrentNodeCompliant(const TCNode* node);
 };
 using HCM2010TWSCPedNodeCompliance = HCM6thTWSCPedNodeCompliance;

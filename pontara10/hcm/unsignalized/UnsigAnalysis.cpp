@@ -123,8 +123,8 @@ int THCMUnsigAnalysis::AssignLanes(Slot slot, const TSApproach& approach) {
         const bool shares = approach.LaneGroupIsSharedWithMain(movement);
         if (shares && movement > LN_THRU) join(used);
         for (int own = 0; own < group->mLaneGroupLanesNumber; ++own) join(++used);
-        if (turn == SIM_RIGHT_MOVEMENT && approach.UNSFlaredRight > 0)
-            join(--used); // a flare is no lane
+        // a flare is no lane
+        if (turn == SIM_RIGHT_MOVEMENT && approach.UNSFlaredRight > 0) join(--used);
         if (used > kMostLanes) return kMostLanes;
         if (shares && movement <= LN_THRU) join(used + 1);
     }

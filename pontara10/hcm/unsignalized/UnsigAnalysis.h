@@ -8,8 +8,8 @@
 // (`UNS...`): vehicles an hour, seconds, queues in vehicles, 9999 for "no capacity". Where
 // `UNS_IntType` says that no method fits, they are all 0.
 void PerformUnsigCalc(TCUnsig& node);
-double GetUnsigMaxVC(
-    const TCUnsig& node); // of the last calculation; at a roundabout by the upper bound of capacity
+// of the last calculation; at a roundabout by the upper bound of capacity
+double GetUnsigMaxVC(const TCUnsig& node);
 
 // One calculation of one node.
 class THCMUnsigAnalysis {
@@ -87,8 +87,8 @@ private:
     TCUnsig* node = nullptr;
     DataDirections dirs;
     DataDirections::MajorStreet majorStreet = DataDirections::MajorStreet::EastWest;
-    std::array<IndexedArray<LaneMovements, 1, kMostLanes>, 4>
-        laneChannels{}; // by slot, lanes from the left
+    // by slot, lanes from the left
+    std::array<IndexedArray<LaneMovements, 1, kMostLanes>, 4> laneChannels{};
     IndexedArray<TSLaneGroup*, 1, 12> movementLGs{};
     IndexedArray<TSApproach*, 13, 16> crosswalks{};
     int medianStorage = 0; // vehicles

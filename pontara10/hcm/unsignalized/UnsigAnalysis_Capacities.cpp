@@ -142,8 +142,8 @@ void THCMUnsigAnalysis::CalcTwoStageCapacity(TSLaneGroup& group) const {
                          PedImpedance(movement, Crosswalks::First);
     const double second = UnblockedCapacity(group, kSecondStage) * queueFree(4) * opposing *
                           PedImpedance(movement, Crosswalks::Second);
-    const double leftOfSecond =
-        second - MovementFlow(SeenFrom(movement, 1)); // major left turns wait in the median too
+    // major left turns wait in the median too
+    const double leftOfSecond = second - MovementFlow(SeenFrom(movement, 1));
     const double oneStage = group.UNS_cM;
 
     if (leftOfSecond - oneStage > 0) {

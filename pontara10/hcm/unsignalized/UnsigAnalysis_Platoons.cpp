@@ -112,8 +112,8 @@ void THCMUnsigAnalysis::CalcUpstreamSignals() {
         sat_main[through->UNSMovementNumber] = 1.5 * blockingFlow;
     });
 
-    const double first = 1 - plat[2],
-                 second = 1 - plat[5]; // unblocked, by the direction of the major street
+    // unblocked, by the direction of the major street
+    const double first = 1 - plat[2], second = 1 - plat[5];
     const double both =
         std::max(0.0, 1 - std::max(plat[2], plat[5]) + std::min(plat[2], plat[5]) / 2);
     for (TSLaneGroup* group : movementLGs) {

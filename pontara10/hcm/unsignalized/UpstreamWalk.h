@@ -17,8 +17,8 @@ int GetUpstreamDistance(const TCNode& node, int approach);             // to it,
 // meeting a signal or a sign.
 bool ReachesNodeAlongFreeRoute(int target, const TCNode& from, int next);
 bool PhaseLeadsToNode(int target, const TCNode& signal, int phase);
-bool ReferencePhaseLeadsToNode(int target,
-                               const TCNode& signal); // only coordinated signals have one
+// only coordinated signals have one
+bool ReferencePhaseLeadsToNode(int target, const TCNode& signal);
 
 // The signal upstream whose platoons come to a coordinated signal at the same time in every cycle;
 // null for none.

@@ -35,8 +35,8 @@ public:
     // What has changed, inside the caller's transaction. RangeError for what a field can't hold.
     void WriteBikeLaneParameters(const TLink* link) const;
 
-    bool Calculate(
-        const TSignalized* signal); // with the inputs as they stand here; false without a cycle
+    // with the inputs as they stand here; false without a cycle
+    bool Calculate(const TSignalized* signal);
     bool CalculateHCM2010Bicycle(const TSignalized* signal) requires(!E::is6th) {
         return Calculate(signal);
     }

@@ -250,8 +250,8 @@ void PedCalcBase::ClearPedResults(const TSignalized* signal) {
 void PedCalcBase::CalculateCorner(Crosswalk& crosswalk, double cycle) const {
     constexpr double kStandingRoom = 5.0, kSecondsInCorner = 4.0;
     HCM2010_SIM_Corner& corner = crosswalk.mRightCorner;
-    double waiting = 0,
-           passing = corner.mSidewalkPedFlow; // person-seconds a cycle; persons an hour
+    // person-seconds a cycle; persons an hour
+    double waiting = 0, passing = corner.mSidewalkPedFlow;
     const auto add = [&](const Crosswalk& from, SIM_SideEnum thisCorner) {
         waiting += PerCycle(from.mWaitingAreas[thisCorner], cycle) * PedestrianDelay(from, cycle);
         passing += from.mWaitingAreas[SIM_LEFT] + from.mWaitingAreas[SIM_RIGHT];

@@ -35,8 +35,8 @@ struct HCM2010_SIM_Corner {
 };
 
 struct HCM2010_SIM_Crosswalk {
-    IndexedArray<int32_t, SIM_LEFT, SIM_RIGHT>
-        mWaitingAreas{}; // who set out from its left and its right corner
+    // who set out from its left and its right corner
+    IndexedArray<int32_t, SIM_LEFT, SIM_RIGHT> mWaitingAreas{};
     const HCM2010_SIM_Corner* mLeftCorner = nullptr; // another crosswalk's right one
     HCM2010_SIM_Corner mRightCorner;
     bool mCrosswalkIsClosed = false;

@@ -117,8 +117,8 @@ public:
 
     IndexedArray<std::unique_ptr<TCLaneGroup>, 1, 6> lngrps;
     std::string mApproachName; // the street's name
-    int32_t mNewApproachLanesNumber =
-        -1; // lanes that the next rebuilding of the lane groups gives the through movement
+    // lanes that the next rebuilding of the lane groups gives the through movement
+    int32_t mNewApproachLanesNumber = -1;
     bool bLinkUsed = false;
     std::array<TWSCPedResults, 2> mTWSCPedResults; // by HcmEdition::index, until the next analysis
 

@@ -44,8 +44,8 @@ public:
     NodeImage Exchange(int id, NodeImage image); // answers the former one
 
 private:
-    void ForDiffering(const TCNetwork& net,
-                      const std::function<void(int id)>& action) const; // on several threads
+    // on several threads
+    void ForDiffering(const TCNetwork& net, const std::function<void(int id)>& action) const;
 
     std::vector<NodeImage> nodes;
 };

@@ -251,13 +251,13 @@ struct alignas(4) LaneGroupBlock {
     int16_t mPHFAdjustedVol;        // adjusted volume
     int16_t mLGConflictingBicycles; // conflicting bicycles per hour
     int16_t unused0;
-    IndexedArray<int16_t, 1, 6>
-        mAssignedSharedVolumes;    // the volume of each movement that this group carries
+    // the volume of each movement that this group carries
+    IndexedArray<int16_t, 1, 6> mAssignedSharedVolumes;
     int16_t mLaneGroupLanesNumber; // lanes
     int16_t mLaneWidth;            // lane width
     int16_t unused1;
-    uint8_t
-        mIsSharedBySettings; // the movement shares the lanes of its neighbour by the user's setting
+    // the movement shares the lanes of its neighbour by the user's setting
+    uint8_t mIsSharedBySettings;
     uint8_t pad4;
     int16_t mIdealFlow;                            // ideal saturation flow per lane
     int16_t mLeadingDetectorPositionPlusSize;      // far end of the farthest extending detector

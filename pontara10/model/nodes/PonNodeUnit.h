@@ -31,8 +31,8 @@ public:
 
     std::unique_ptr<TCNode> Duplicate(TCNetwork& owner) const; // a signal comes without a plan
     virtual void Assign(TCNetwork& owner, const TCNode& source);
-    virtual void Convert(TCNetwork& owner,
-                         TCNode& source); // takes over approaches, leaves the source empty
+    // takes over approaches, leaves the source empty
+    virtual void Convert(TCNetwork& owner, TCNode& source);
 
     TCNetwork& GetNodeNet() const { return *mNodeNet; }
     bool IsSignal() const { return mObjType == OT_SIGNAL; }
@@ -85,9 +85,8 @@ public:
 
     // Pedestrians who cross the major street of a two-way stop, in each edition of the HCM; a
     // change computes them anew
-    double GetHCM2010TWSCPedClearanceTime() const {
-        return TWSCPedClearanceTime(kHcm2010);
-    } // seconds
+    // seconds
+    double GetHCM2010TWSCPedClearanceTime() const { return TWSCPedClearanceTime(kHcm2010); }
     double GetHCM2010TWSCPedWalkSpeed() const { return TWSCPedWalkSpeed(kHcm2010); }
     double GetHCM6thTWSCPedClearanceTime() const { return TWSCPedClearanceTime(kHcm6th); }
     double GetHCM6thTWSCPedWalkSpeed() const { return TWSCPedWalkSpeed(kHcm6th); }
@@ -148,8 +147,8 @@ public:
     IndexedArray<std::unique_ptr<TCApproach>, 1, 9> mApproachs;
     std::string description;
     ChangeEnumsSet mNodeCurChanges; // of the open transaction
-    ChangeEnumsSet
-        mNodeChangedFlags; // since the outermost one began; views read it while they refresh
+    // since the outermost one began; views read it while they refresh
+    ChangeEnumsSet mNodeChangedFlags;
     bool bBkClean = false;
 
 protected:

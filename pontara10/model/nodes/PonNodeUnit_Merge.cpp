@@ -72,8 +72,8 @@ namespace {
 
 void MergeLanes(TCApproach& to, const TCApproach& from) {
     to.SetData(from.mApproachSpeed, itSpeed);
-    if (!from.mApproachName.empty())
-        to.mApproachName = from.mApproachName; // a template's streets have none
+    // a template's streets have none
+    if (!from.mApproachName.empty()) to.mApproachName = from.mApproachName;
     to.mGrade = from.mGrade;
     to.mInputApproachLanesNumberPlus1 = from.mInputApproachLanesNumberPlus1;
     to.bDropLeft = from.bDropLeft;

@@ -10,8 +10,8 @@
 
 namespace {
 
-constexpr int kBearings[] = {0, 225, 180, 135, 270,
-                             0, 90,  315, 0,   45}; // of the leg in slots 1..9, degrees from north
+// of the leg in slots 1..9, degrees from north
+constexpr int kBearings[] = {0, 225, 180, 135, 270, 0, 90, 315, 0, 45};
 
 int AzimuthDifference(int slot, int angle) {
     const int turn = ModCycle(angle - kBearings[slot], 360);
@@ -40,8 +40,8 @@ public:
         PlacePinned();
         // First the main directions, then the diagonals, each for the legs that run closely their
         // way; then whatever is left.
-        constexpr int kThresholds[] = {35, 40, 50, 70,
-                                       181}; // the last takes even a leg that runs the opposite way
+        // the last takes even a leg that runs the opposite way
+        constexpr int kThresholds[] = {35, 40, 50, 70, 181};
         for (int pass = 0; pass < 5; ++pass)
             for (int slot = 1; slot <= 9; ++slot)
                 if (IsFree(slot) && (pass > 1 || IsEven(slot) == (pass == 0)))
@@ -166,8 +166,8 @@ void TCNode::AddApproachFromNode(int fromNode, int toNode, bool setLanes) {
     int slot = FindApproachIdFromNode(fromNode);
     if (slot == 0) {
         slot = 9;
-        while (slot == kPedApproach || GetApproach(slot))
-            --slot; // slot 0 is no approach's: RangeError below
+        // slot 0 is no approach's: RangeError below
+        while (slot == kPedApproach || GetApproach(slot)) --slot;
         TCApproach& created = CreateApproach(slot);
         created.mAppSourceNodeId = fromNode;
         const TCNode* model = mNodeNet->NetNode(toNode);

@@ -36,8 +36,8 @@ bool TWSCPedestrians::GetMedianPresent() const {
     const bool present = street ? street->medianWidth > kWidestGapWithoutMedian : stored;
     if (present != stored)
         for (const HcmEdition& affected : {kHcm2010, kHcm6th}) {
-            if (edition.index == kHcm6th.index && affected.index != edition.index)
-                continue; // it leaves the older one alone
+            // it leaves the older one alone
+            if (edition.index == kHcm6th.index && affected.index != edition.index) continue;
             for (const CrosswalkFields* fields :
                  {&affected.mainCrosswalk, &affected.additionalCrosswalk})
                 for (const auto byUser : {fields->lengthByUser, fields->pedestriansByUser,
@@ -125,8 +125,8 @@ template <typename T>
 void TWSCPedestrians::Set(T ApproachBlock::*field, uint8_t ApproachBlock::*byUser,
                           int value) const {
     const NodeEdit edit(approach.Node(), NODE_CHANGE_PED);
-    SetMedianPresent(
-        GetMedianPresent()); // first: a median that is new drops what was entered before
+    // first: a median that is new drops what was entered before
+    SetMedianPresent(GetMedianPresent());
     approach.*field = Narrow<T>(value);
     approach.*byUser = 1;
     approach.Node().PerformTWSCPedestrianAnalysis(edition);
@@ -181,8 +181,8 @@ void TWSCPedestrians::PerformAnalysis() const {
 TWSCPedCrossing TWSCPedCrossingDelay(const TWSCPedCrossingInput& in) {
     constexpr double kHeadwayWithoutTraffic = 8.5;
     constexpr int kMostYieldEvents = 9;
-    constexpr double kLargestPlatoon = 1e6,
-                     kEndlessDelay = 1e9; // across a busy street both grow beyond any number
+    // across a busy street both grow beyond any number
+    constexpr double kLargestPlatoon = 1e6, kEndlessDelay = 1e9;
     const double headway = in.length > 0 && in.clearanceTime > 0 && in.walkSpeed > 0
                                ? in.length / in.walkSpeed + in.clearanceTime
                                : 0;
@@ -203,9 +203,9 @@ TWSCPedCrossing TWSCPedCrossingDelay(const TWSCPedCrossingInput& in) {
     const double blocked = 1 - std::exp(-traffic * groupHeadway / lanes);
     const double delayed = 1 - std::pow(1 - blocked, lanes);
     const double arrivals = traffic * groupHeadway;
-    const double gapDelay = traffic == 0 ? 0
-                                         : std::min((Growth(arrivals) - arrivals - 1) / traffic,
-                                                    kEndlessDelay);    // of all
+    // of all
+    const double gapDelay =
+        traffic == 0 ? 0 : std::min((Growth(arrivals) - arrivals - 1) / traffic, kEndlessDelay);
     const double waitingDelay = delayed == 0 ? 0 : gapDelay / delayed; // of those who wait
 
     double delay = gapDelay;

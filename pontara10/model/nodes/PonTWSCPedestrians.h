@@ -36,8 +36,8 @@ public:
     bool GetMedianPresent() const;
     void SetMedianPresent(bool present) const;
 
-    int GetCrossWalkLength(TWSCCrosswalk crosswalk,
-                           bool aIsDefault = false) const; // the default is the measured one
+    // the default is the measured one
+    int GetCrossWalkLength(TWSCCrosswalk crosswalk, bool aIsDefault = false) const;
     int GetCrossWalkWidth() const;
     int GetThroughLanesCrossed(TWSCCrosswalk crosswalk) const;
     int GetVehicularVolumeCrossed(TWSCCrosswalk crosswalk) const;
@@ -52,8 +52,8 @@ public:
     void PerformAnalysis() const;
 
 private:
-    std::optional<DrawnCrossing>
-    Measured() const; // none without a drawing: what is stored then holds
+    // none without a drawing: what is stored then holds
+    std::optional<DrawnCrossing> Measured() const;
     TWSCPedCrossing Cross(TWSCCrosswalk crosswalk) const;
     const CrosswalkFields& FieldsOf(TWSCCrosswalk crosswalk) const;
     template <typename T>

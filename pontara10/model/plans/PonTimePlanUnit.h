@@ -76,8 +76,8 @@ public:
     virtual void SetTimePlan(const struct TimePlanInput&) {} // the calculation side's
 
     // Rings and barriers
-    void setPhaseSeq(std::span<const bool> exceptions,
-                     bool automatic); // entry b: barrier b in one ring
+    // entry b: barrier b in one ring
+    void setPhaseSeq(std::span<const bool> exceptions, bool automatic);
     void UpdRingBarrs();
     void SetRefPhases(std::span<const int> phases);
     static sSequencePlan ClassifyPhaseSequence(const BarRingPosPhases& table);
@@ -91,8 +91,8 @@ public:
 
     // Who is served
     std::vector<TCLaneGroup*> GetLGList(int phase, sPhaseType options) const;
-    std::string PhaseStr(int phase,
-                         int& node) const; // "EBTL"; node 0 takes the first that the phase serves
+    // "EBTL"; node 0 takes the first that the phase serves
+    std::string PhaseStr(int phase, int& node) const;
     bool PedPhaseConflict(int phase, int node, bool rightConflicts, int linkSlot) const;
 
     IndexedArray<TTransitPriorityStrategy, 1, 4> tpsReport{};

@@ -54,17 +54,17 @@ static_assert(offsetof(PhaseBlock, mExtendedSplit) == 40);
 struct alignas(4) TimePlanBlock {
     int32_t dataStart;
     int32_t mTimePlanNodeNumber; // number of signals sharing the plan, 1..8
-    IndexedArray<int32_t, 1, 8>
-        mTimePlanNodesIds;                    // their node ids in ascending order; unused entries 0
+    // their node ids in ascending order; unused entries 0
+    IndexedArray<int32_t, 1, 8> mTimePlanNodesIds;
     SIM_ControlTypeEnum mTimePlanControlType; // SIM_ControlTypeEnum
     uint8_t pad1;
     BarRingPosPhases mTimePlaneBarRingPosPhases; // phase at [barrier][ring][position], 0: none
     uint8_t pad2[2];
-    IndexedArray<int32_t, 1, 32>
-        mTimePlanRings; // ring of phase 1..32, 0 when the phase is not in the layout
+    // ring of phase 1..32, 0 when the phase is not in the layout
+    IndexedArray<int32_t, 1, 32> mTimePlanRings;
     IndexedArray<int32_t, 1, 32> mTimePlanBarriers; // barrier of phase 1..32
-    IndexedArray<int32_t, 1, 32>
-        mTimePlanPhasePosn; // position (1..4) of phase 1..32 within its ring and barrier
+    // position (1..4) of phase 1..32 within its ring and barrier
+    IndexedArray<int32_t, 1, 32> mTimePlanPhasePosn;
     uint8_t bUnused;
     uint8_t pad3;
     IndexedArray<int16_t, 1, 4> mRingsRefPhaseIds; // reference phase of ring 1..4, 0 = none
@@ -73,8 +73,8 @@ struct alignas(4) TimePlanBlock {
     uint8_t mTimePlanIsLocked;                     // timings locked against optimisation
     uint8_t mFirstNodeIsMaster;                    // the first node is the master of the group
     uint8_t pad4;
-    IndexedArray<SIM_PhaseIdsBlock, 0, 1>
-        mTimePlanPedHoldPhases;             // 0 pedestrian-only phases, 1 hold phases
+    // 0 pedestrian-only phases, 1 hold phases
+    IndexedArray<SIM_PhaseIdsBlock, 0, 1> mTimePlanPedHoldPhases;
     int32_t mTimePlanMainStreetOrientation; // row of the network's mTemplateMovementPhaseIds
     uint8_t SequencePlan;                   // sSequencePlan
     uint8_t pad5;
@@ -98,8 +98,8 @@ struct alignas(4) DetectTemplateBlock {
     int32_t dataStart;
     int32_t mDetectsNumber; // number of detectors in use, 0..5
     ShortText<15> name;     // template name: length byte, then up to 15 single-byte characters
-    IndexedArray<DetectorRecord, 1, 5>
-        Detects; // detectors 1..5, detector 1 closest to the stop bar
+    // detectors 1..5, detector 1 closest to the stop bar
+    IndexedArray<DetectorRecord, 1, 5> Detects;
 };
 static_assert(sizeof(DetectTemplateBlock) == 104);
 

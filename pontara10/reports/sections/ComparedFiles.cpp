@@ -85,8 +85,8 @@ ComparedFiles LoadComparisonFiles(const TReportInfo& selection, TSNetwork& open,
                                            "\" can't be read and is left out of the comparison.");
             continue;
         }
-        if (net->mIsMetric != open.mIsMetric)
-            net->convertUnits(open.mIsMetric); // a table has one unit for all its columns
+        // a table has one unit for all its columns
+        if (net->mIsMetric != open.mIsMetric) net->convertUnits(open.mIsMetric);
         files.push_back(Evaluate(*net, selection));
     }
     host.ShowProgress("");

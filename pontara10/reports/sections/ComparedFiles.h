@@ -27,8 +27,8 @@ std::vector<ApproachMeasures> MeasuresOf(TCNode& intersection);
 struct ComparedFile {
     TStatTracker stats;
     TMOEReportInfo total;
-    IndexedArray<std::vector<TMOEReportInfo>, rptFile1, rptFile2>
-        arterials; // as the selection lists them
+    // as the selection lists them
+    IndexedArray<std::vector<TMOEReportInfo>, rptFile1, rptFile2> arterials;
 };
 using ComparedFiles = std::vector<ComparedFile>;
 

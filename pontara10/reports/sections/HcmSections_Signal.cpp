@@ -26,9 +26,8 @@ template <class E> struct SignalColumn : MovementColumn {
                values.ApproachMovementToNema(
                    approachId, static_cast<DirectionEnum>(approach->FindPrimeDirection()));
     }
-    bool IsUnsignalised() const {
-        return E::is6th && group->IsUnsigVolumeApplicable();
-    } // a right turn in its own channel
+    // a right turn in its own channel
+    bool IsUnsignalised() const { return E::is6th && group->IsUnsigVolumeApplicable(); }
     bool HasIncludedDelay() const {
         return IsUnsignalised() && group->mHCM6thUnsigDelayChooseToInclude;
     }

@@ -8,8 +8,8 @@ enum class MoeTableKind { LaneGroups, Approaches, Directions, Total, ArterialByF
 struct MoeColumn {
     std::string name;
     TMOEReportInfo moe;
-    const TStatTracker* file =
-        nullptr; // for the kinds of totals; must live until the table is filled
+    // for the kinds of totals; must live until the table is filled
+    const TStatTracker* file = nullptr;
 };
 
 struct MoeTable {

@@ -44,8 +44,8 @@ public:
 
 private:
     int CurveStation(int draftStation) const { return draftStation - mUpNodeToRTIDist; }
-    int
-    FromExitTangent(int station) const; // a station on the draft exit line as one along the draft
+    // a station on the draft exit line as one along the draft
+    int FromExitTangent(int station) const;
     void AppendStretch(std::vector<PointInfo>& row, StationInfo from, StationInfo to) const;
     void AddStretch(SIM_Scene& scene, int item, StationInfo from, StationInfo to) const;
     void AddCurvedDoubleLine(SIM_Scene& scene, StationInfo from, StationInfo to) const;

@@ -42,10 +42,10 @@ public:
     int32_t mLaneEntryCurvesNumber = 0;
     int32_t mLaneExitToCurveEntryNegativeDist = 0, mLaneExitToRTICurveEntryDist = 0;
     IndexedArray<int32_t, 1, 6> mMinDestLaneId, mMaxDestLaneId; // by movement; -1 for none
-    IndexedArray<IndexedArray<int32_t, 0, kMaxLanes - 1>, 1, 6>
-        mDestCurveIds; // by movement and lane of destination
-    IndexedArray<std::unique_ptr<TNodePathCurve>, 0, kMaxLaneEntryCurves - 1>
-        mLaneEntryNodePaths; // that end in this lane
+    // by movement and lane of destination
+    IndexedArray<IndexedArray<int32_t, 0, kMaxLanes - 1>, 1, 6> mDestCurveIds;
+    // that end in this lane
+    IndexedArray<std::unique_ptr<TNodePathCurve>, 0, kMaxLaneEntryCurves - 1> mLaneEntryNodePaths;
     LaneDetectInfo mLDI;
     IndexedArray<int32_t, 1, 6> mDestNodeId{}, mDestAppId{};
 

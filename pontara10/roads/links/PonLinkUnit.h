@@ -52,18 +52,17 @@ public:
     virtual LineInfo GetLinkDraftEntryLine() const { return GetLinkDraftExitLine(); }
     virtual LineInfo GetLinkExitLine() const;
     virtual LineInfo GetLinkEntryLine() const { return GetLinkExitLine(); }
-    virtual void GetLaneEntryLine(int lane,
-                                  LineInfo& line) const; // untouched for a lane out of range
+    // untouched for a lane out of range
+    virtual void GetLaneEntryLine(int lane, LineInfo& line) const;
     virtual void GetLaneExitLine(int lane, LineInfo& line) const;
-    virtual LineInfo
-    GetPointLineInfo(double t) const; // at the relative position 0..1 of the link line
+    // at the relative position 0..1 of the link line
+    virtual LineInfo GetPointLineInfo(double t) const;
     virtual LineInfo GetDiagramVector(bool upstream) const;
     virtual StationInfo maxCurveOffset() const { return {}; }
     int GetStraightLinkStation(const PointInfo& point) const;
     int GetStraightLinkLength() const;
-    bool HasRoomForMarkings() const {
-        return mLinkLength > 0;
-    } // else the intersections at its ends overlap
+    // else the intersections at its ends overlap
+    bool HasRoomForMarkings() const { return mLinkLength > 0; }
     bool IsLevelLink() const { return mLeftCurbAtUpNode.z == mLeftCurbAtDownNode.z; }
 
     // Stop bar, crosswalk, detectors
@@ -74,8 +73,8 @@ public:
     virtual bool GetDetectorLine(int lane, int position, int length, LineInfo& line) const;
     bool GetRTIDetectorLine(int lane, int position, int length, LineInfo& line) const;
     bool PointOnDetector(const PointInfo& point, int& movement, int& lane, int& detector) const;
-    void HighlightDetector(int lane, int detector,
-                           const WorldInfo& world) const; // twice restores the picture
+    // twice restores the picture
+    void HighlightDetector(int lane, int detector, const WorldInfo& world) const;
 
     // Points on lanes. Distances are in the user's link length from the entry; positions 0 left
     // edge, 0.5 centre, 1 right. Outputs stay untouched for a lane out of range.
@@ -149,8 +148,8 @@ public:
     int32_t mLinkOffset = 0, mLinkOffsetUp = 0;
     int32_t mLinkExitRightCurbeOffset = 0, mLinkEntryRightCurbeOffset = 0;
     IndexedArray<int32_t, 1, 6> mDestinationApproachIds{}, mDestinationNodeIds{};
-    IndexedArray<DirectionEnum, 1, 9>
-        mOrigDirections{}; // by which movement of the other direction each upstream leg is reached
+    // by which movement of the other direction each upstream leg is reached
+    IndexedArray<DirectionEnum, 1, 9> mOrigDirections{};
     int32_t mRightestSourceApproachId = 0, mRightestSourceLanesNumber = 0,
             mMergeRightAddedLanesNumber = 0;
 
@@ -160,11 +159,11 @@ public:
     int32_t mLinkExitToNode = 0, mNodeToLinkEntry = 0, mDownRTIToNodeDist = 0, mUpNodeToRTIDist = 0;
     PointInfo mLeftCurbAtDownNode{}, mLeftCurbAtUpNode{}, mLinkEntryPoint{}, mLinkExitPoint{},
         mStopL{}, mStopR{};
-    IndexedArray<PointInfo, 0, 11>
-        mOutlinePnts{}; // counter-clockwise from the right edge at the entry
+    // counter-clockwise from the right edge at the entry
+    IndexedArray<PointInfo, 0, 11> mOutlinePnts{};
     IndexedArray<StationInfo, 0, 11> mOutlineSIs{};
-    IndexedArray<PointInfo, 0, 3>
-        mLeftSidePnts{}; // stop bar, start of the storage, start of its taper, entry
+    // stop bar, start of the storage, start of its taper, entry
+    IndexedArray<PointInfo, 0, 3> mLeftSidePnts{};
     IndexedArray<StationInfo, 0, 3> mLeftSideSIs{};
     IndexedArray<PointInfo, 0, 1> mPedestrianPnts{};
     int32_t mPedestrianPathLength = 0;

@@ -111,23 +111,22 @@ static bool IsTooLongForDashes(int length, const UnitDependentSizes& dash) {
 void TLink::AddLaneLines(SIM_Scene& scene) const {
     const UnitDependentSizes& dash = Terrain().Sizes();
     const int length = GetLinkDraftExitLine().length;
-    const auto along =
-        [&](int lane, int from,
-            int to) { // the right edge of a lane between two stations of the draft line
-            PointInfo a{}, b{};
-            GetLinkLanePoint(lane, 1, from - mNodeToLinkEntry, a);
-            GetLinkLanePoint(lane, 1, to - mNodeToLinkEntry, b);
-            scene.AddLine(Terrain().mLayers[miLaneDividers], LayerColour,
-                          Terrain().settings.sizes[miLaneDividers], a, b);
-        };
+    // the right edge of a lane between two stations of the draft line
+    const auto along = [&](int lane, int from, int to) {
+        PointInfo a{}, b{};
+        GetLinkLanePoint(lane, 1, from - mNodeToLinkEntry, a);
+        GetLinkLanePoint(lane, 1, to - mNodeToLinkEntry, b);
+        scene.AddLine(Terrain().mLayers[miLaneDividers], LayerColour,
+                      Terrain().settings.sizes[miLaneDividers], a, b);
+    };
     const auto bayStart = [&](int side, int storage) {
         const int taper = mLinkApproach->mTaper[side] * 10;
         if (storage + taper < mLinkLength) return length - mLinkExitToNode - storage;
         return mNodeToLinkEntry + (taper < mLinkLength ? taper : mLinkLength / 2);
     };
     int upstream = 0;
-    const int underBar = Terrain().settings.sizes[miStopBars] /
-                         2; // lines end there, so that nothing looks out before it
+    // lines end there, so that nothing looks out before it
+    const int underBar = Terrain().settings.sizes[miStopBars] / 2;
     const auto stopOf = [&](int lane) { return GetLaneStopStations(lane, upstream) - underBar; };
     for (int lane = 0; lane < mLeftStorageLanesNum; ++lane)
         along(lane, stopOf(lane), bayStart(0, mLanes[lane]->mLaneStorageLength));

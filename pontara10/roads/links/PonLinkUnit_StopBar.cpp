@@ -58,8 +58,8 @@ void TLink::SetCrosswalk() {
         }
         const TCNode& stored = *node.mTCNode;
         const int width = MulChk(mLinkApproach->CWWidth, 10);
-        if (stored.IsIntersectionOrBend())
-            OffsetLine(across, width); // to the right is back along the link
+        // to the right is back along the link
+        if (stored.IsIntersectionOrBend()) OffsetLine(across, width);
         MeetCurb(across, right, mStopR);
         MeetCurb(across, left, mStopL);
         mStopR.z = mStopL.z = node.mNodePoint.z;

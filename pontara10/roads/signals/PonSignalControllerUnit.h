@@ -30,8 +30,8 @@ public:
     virtual void SetOverlap(int /*phase*/, int /*otherPhase*/) {} // both serve one movement
 
     std::weak_ptr<TCTimePlan> mControllerTimePlan;
-    VirtualControllerHeads* mVirtualHeads =
-        nullptr; // of a controller outside the program, which holds them
+    // of a controller outside the program, which holds them
+    VirtualControllerHeads* mVirtualHeads = nullptr;
 };
 
 class TPretimedController : public TSignalController {

@@ -24,8 +24,8 @@ public:
     LaneBulbs GetLaneBulbs(int approach, SIM_DirectionEnumSet movements) const;
     bool HasSignalizedPorkchop(int approach) const;
     bool PointOnSignal(const PointInfo& point, int approach) const;
-    void HighlightLinkSignal(int approach,
-                             const WorldInfo& world) const; // twice restores the picture
+    // twice restores the picture
+    void HighlightLinkSignal(int approach, const WorldInfo& world) const;
 
     // What the heads show to each movement, and for how many updates it has been the same
     void UpdateNodeTrafficSignals(bool advance);
@@ -37,8 +37,8 @@ public:
     int FindLinkPedestrianPhase(int approach) const;
 
     std::shared_ptr<TSignalController> mSignalController; // of all nodes of the timing plan
-    TSignalController*
-    OwnController() const; // only for the plan's first node, which speaks for all
+    // only for the plan's first node, which speaks for all
+    TSignalController* OwnController() const;
     VirtualControllerHeads* VirtualHeads() const {
         return mSignalController ? mSignalController->mVirtualHeads : nullptr;
     }

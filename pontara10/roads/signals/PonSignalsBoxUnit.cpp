@@ -211,8 +211,8 @@ void SIM_SignalsBox::SetDirections(const LaneBulbs& lane) {
         return;
     default: return;
     }
-    if (needs(PERM_RIGHT_BULB_TYPE))
-        withRight(2, of(PERM_RIGHT_BULB_TYPE)); // a right turn from the same lane
+    // a right turn from the same lane
+    if (needs(PERM_RIGHT_BULB_TYPE)) withRight(2, of(PERM_RIGHT_BULB_TYPE));
 }
 
 // ---- where it hangs ----

@@ -66,8 +66,8 @@ struct LaneBulbs {
 };
 
 using SIM_SignalBoxDirections = IndexedArray<DirectionEnum, 0, 5>;
-using SIM_SignalBoxValues =
-    std::array<uint8_t, 3>; // the outputs of a controller's channels, a lamp for each bit
+// the outputs of a controller's channels, a lamp for each bit
+using SIM_SignalBoxValues = std::array<uint8_t, 3>;
 using ArrowPoints = std::array<PointInfo, 9>; // 0 is the tip
 
 struct SIM_SignalBulb {

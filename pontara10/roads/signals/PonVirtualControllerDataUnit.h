@@ -3,8 +3,8 @@
 #include <filesystem>
 #include <optional>
 
-using VirtualPhaseList =
-    std::array<int32_t, 8>; // phases from the first entry on, -1 for "free", then 0
+// phases from the first entry on, -1 for "free", then 0
+using VirtualPhaseList = std::array<int32_t, 8>;
 
 struct SIM_VirtualControllerChannelRecord {
     int32_t mChannelType = 0, mChannelSource = 0;
@@ -33,14 +33,14 @@ struct SIM_VirtualControllerHeadRecord {
 // "Grid.pon".
 class SIM_VirtualControllerData {
 public:
-    int AddSignalsHead(
-        const SIM_VirtualControllerHeadRecord& head); // its number; 0 when there is no place left
-    void TakeOver(const SIM_VirtualControllerData&
-                      former); // what the user entered, for the heads that are still there
+    // its number; 0 when there is no place left
+    int AddSignalsHead(const SIM_VirtualControllerHeadRecord& head);
+    // what the user entered, for the heads that are still there
+    void TakeOver(const SIM_VirtualControllerData& former);
 
     static std::filesystem::path HeadFile(const std::filesystem::path& network, int node);
-    std::string WriteVirtualControllerData(const std::filesystem::path& network,
-                                           int node) const; // empty, or what went wrong
+    // empty, or what went wrong
+    std::string WriteVirtualControllerData(const std::filesystem::path& network, int node) const;
     // False without a file, or where a value is missing or no number; what stands before it is
     // taken.
     bool ReadVirtualControllerData(const std::filesystem::path& network, int node);

@@ -18,9 +18,8 @@ public:
     }
 
     virtual int32_t InitTOLVAR() { return -1; } // connects it
-    virtual bool GoesByPhases() const {
-        return false;
-    } // the plan is timed in its place, the crosswalks too
+    // the plan is timed in its place, the crosswalks too
+    virtual bool GoesByPhases() const { return false; }
     // What the controller shows; nothing as long as none is connected.
     virtual bool GetHeadChannelValues(int /*head*/, SIM_SignalBoxValues& /*shown*/) const {
         return false;

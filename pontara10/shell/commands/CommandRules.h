@@ -7,8 +7,8 @@ struct CommandContext {
     bool node = false; // alone, without an approach
     bool approach = false, several = false, arterial = false;
     bool intersection = false; // a node alone that is an intersection
-    bool signal = false, unsignalized = false,
-         hcm = false;   // of the node, with or without an approach
+    // of the node, with or without an approach
+    bool signal = false, unsignalized = false, hcm = false;
     bool named = false; // the network has a file
     bool canUndo = false, canRedo = false;
 

@@ -47,7 +47,7 @@ template <class E> HCMSheet SheetOfEdition(TCNode& node) {
 
 HCMSheet HCMSheetFor(TCNode& node, HCMRequest request) {
     if (request == HCMRequest::HCM2010) return SheetOfEdition<Hcm2010>(node);
-    if (request == HCMRequest::HCM6th && node.IsSignal())
-        return {cwDXHCM6thAuto}; // which analyses for itself
+    // which analyses for itself
+    if (request == HCMRequest::HCM6th && node.IsSignal()) return {cwDXHCM6thAuto};
     return SheetOfEdition<Hcm6th>(node);
 }

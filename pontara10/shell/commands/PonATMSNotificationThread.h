@@ -7,8 +7,8 @@
 // waits for the thread.
 class TATMSNotificationThread {
 public:
-    explicit TATMSNotificationThread(
-        std::function<void()> onEnd); // called on that thread, when the answer stands
+    // called on that thread, when the answer stands
+    explicit TATMSNotificationThread(std::function<void()> onEnd);
 
     bool FNewFilesAvailable = false;
 

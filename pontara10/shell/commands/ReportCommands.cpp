@@ -77,8 +77,8 @@ void ConnectReportCommands(TfrmPontaraMain& main) {
 }
 
 bool IsPrintableSheet(eChildWindow sheet) {
-    return ReportOf(sheet) ||
-           sheet == cwVirtualController; // which prints the reports that were chosen last
+    // which prints the reports that were chosen last
+    return ReportOf(sheet) || sheet == cwVirtualController;
 }
 
 void PrintSheetAsReport(TfrmPontaraMain& main) {

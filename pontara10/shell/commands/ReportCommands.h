@@ -7,7 +7,7 @@ class TfrmPontaraMain;
 // The main window's ways to a report.
 void ConnectReportCommands(TfrmPontaraMain& main);
 bool IsPrintableSheet(eChildWindow sheet); // by "Print Window": as a report, or the map beside it
-void PrintSheetAsReport(
-    TfrmPontaraMain& main); // the sheet that fills the window, for the current node
+// the sheet that fills the window, for the current node
+void PrintSheetAsReport(TfrmPontaraMain& main);
 void PreviewCoordinatability(TfrmPontaraMain& main, LinkPlace link, bool naturalCycles);
 void PreviewPedestrianReports(TfrmPontaraMain& main);

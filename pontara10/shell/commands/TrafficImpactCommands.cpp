@@ -85,8 +85,8 @@ bool TrafficImpactCommands::ShowWindow() {
     PlaceOnDesktop(window, main.screen()->availableGeometry());
     window.setWindowState(Qt::WindowMaximized);
     QApplication::setQuitOnLastWindowClosed(false);
-    main.setAttribute(
-        Qt::WA_Moved); // comes back where it stood, not where the desktop would put a new window
+    // comes back where it stood, not where the desktop would put a new window
+    main.setAttribute(Qt::WA_Moved);
     main.hide();
     return window.exec() == QDialog::Accepted;
 }

@@ -323,8 +323,8 @@ void ConnectDataAccessCommands(TfrmPontaraMain& main) {
         {"miKTDFPhasing", TDataAcc::Phasing},
         {"miKTDFLane", TDataAcc::Lane},
         {"miKTDFLayout", TDataAcc::Layout}};
-    const auto DataAcc =
-        std::make_shared<QPointer<TDataAcc>>(); // made on first use; the main window owns it
+    // made on first use; the main window owns it
+    const auto DataAcc = std::make_shared<QPointer<TDataAcc>>();
     for (const auto& [name, page] : kCommands)
         main.On(name, [&main, DataAcc, page = page] {
             if (!main.AskSaveChanges(false)) return;

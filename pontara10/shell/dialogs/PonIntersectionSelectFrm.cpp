@@ -15,8 +15,8 @@
 
 namespace {
 
-constexpr int kArterials =
-    static_cast<int>(kNodeListKinds.size()); // the kind of list after those of nodes
+// the kind of list after those of nodes
+constexpr int kArterials = static_cast<int>(kNodeListKinds.size());
 constexpr const char* kAnyZone = "%any%";
 
 } // namespace

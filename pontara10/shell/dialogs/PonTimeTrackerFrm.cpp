@@ -203,9 +203,8 @@ bool TfrmTimeTracker::StartSession(const fs::path& file, const Journal& journal,
 }
 
 void TfrmTimeTracker::StopClock() {
-    if (FStartDateTime)
-        FCurrentTimeCounter +=
-            std::max(clock() - *FStartDateTime, {}); // the clock may have been set back
+    // the clock may have been set back
+    if (FStartDateTime) FCurrentTimeCounter += std::max(clock() - *FStartDateTime, {});
     FStartDateTime.reset();
 }
 
@@ -285,9 +284,8 @@ void TfrmTimeTracker::DoReportTimeTracker(SIM_ReportRows& Report, const fs::path
 // ---- the switch for all networks ----
 
 namespace {
-constexpr const char *kSection = "NetTS6",
-                     *kDisabled =
-                         "IsTrackerActive"; // true turns the tracker off, whatever its name says
+// true turns the tracker off, whatever its name says
+constexpr const char *kSection = "NetTS6", *kDisabled = "IsTrackerActive";
 } // namespace
 
 bool TfrmTimeTracker::GetIsGlobalDisabled() const {

@@ -50,8 +50,8 @@ int RunSimulation(const std::string& file) {
 int main(int argc, char** argv) {
     const bool simulation =
         ReadCommandLine(std::vector<std::string>(argv + 1, argv + argc)).simulation;
-    SuiteApplication application(
-        argc, argv, simulation ? kSimulation : ProgramIdentity{}); // takes its own words away
+    // takes its own words away
+    SuiteApplication application(argc, argv, simulation ? kSimulation : ProgramIdentity{});
     StartValues start = ReadCommandLine(std::vector<std::string>(argv + 1, argv + argc));
     if (start.usageLogging && LogCacheIsFull(SuiteDataFolder() / "LogCache"))
         start.usageLogging = false;

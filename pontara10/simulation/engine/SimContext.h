@@ -23,8 +23,8 @@ struct SimContext {
     MotionConstants motion = kFeetMotion; // in the network's unit
     SimRandom random{};
 
-    void Log(const std::string& kind,
-             const std::string& message) const; // into the simulation's activity log
+    // into the simulation's activity log
+    void Log(const std::string& kind, const std::string& message) const;
 };
 
 } // namespace quillon

@@ -34,8 +34,8 @@ using sSeedReasons = EnumSet<eSeedReason, uint8_t>;
 
 enum SIM_FileMode : uint8_t { SIM_WRITE_FILE, SIM_READ_FILE };
 
-PON_ERROR_CLASS(EHistoryWriteError,
-                EInOutError); // the disk is full, or the file has no room for another slice
+// the disk is full, or the file has no room for another slice
+PON_ERROR_CLASS(EHistoryWriteError, EInOutError);
 
 // One history file (docs/history-files.md): it opens and checks it, adds slices, cuts them back and
 // finds them again.
@@ -52,8 +52,8 @@ public:
     // Names: run 3 of "net.pon" is "net-3.hst", run 0 "net.hst".
     virtual const char* FileExtension() const { return ".hst"; }
     std::filesystem::path MakeHistoryFileName(const std::filesystem::path& name, int run) const;
-    std::filesystem::path
-    PlaceOf(const std::filesystem::path& name) const; // the temporary folder, if it had to go there
+    // the temporary folder, if it had to go there
+    std::filesystem::path PlaceOf(const std::filesystem::path& name) const;
     std::string GetRunNumber(const std::filesystem::path& name = {}) const;
     const std::filesystem::path& HistoryFileName() const { return mHistoryFileName; }
     int RunOf(const std::filesystem::path& history) const; // of several, by its file's name
@@ -136,9 +136,8 @@ private:
     void FlushWriteBuffer();
     void MakeRoomInWriteBuffer(std::size_t size);
     void DropSlicesFrom(int slice);
-    int64_t HistBufferOffset() const {
-        return writeBufOffset + static_cast<int64_t>(writeBufUsed);
-    }                                        // of the next record
+    // of the next record
+    int64_t HistBufferOffset() const { return writeBufOffset + static_cast<int64_t>(writeBufUsed); }
     int64_t GetSliceOffset(int slice) const; // for the one after the last, the end of the records
 
     std::filesystem::path mHistoryFileName;

@@ -157,8 +157,8 @@ bool THistoryManager::OpenStream(SIM_FileMode mode) {
     bReadOnly = mode == SIM_READ_FILE;
     if (bReadOnly ? IsBeingWritten(mHistoryFileName) : !mLock.TryLock(mHistoryFileName))
         return false;
-    mHistoryFileStream.rdbuf()->pubsetbuf(nullptr,
-                                          0); // what failed to be written must not be written later
+    // what failed to be written must not be written later
+    mHistoryFileStream.rdbuf()->pubsetbuf(nullptr, 0);
     mHistoryFileStream.open(mHistoryFileName, bReadOnly ? kReading : kWriting);
     return HistoryFileIsOpened();
 }
@@ -217,8 +217,8 @@ void THistoryManager::TakeOver(const THistoryInfo& header, int run) {
 void THistoryManager::Refuse(const std::string& problem, const char* error) {
     CloseStream();
     if (Warn(problem + "\n\nTry to re-create this file?", mbYes | mbNo) != mrYes) GiveUp(error);
-    if (!IsBeingWritten(mHistoryFileName))
-        Delete(mHistoryFileName); // else the new one goes into the temporary folder
+    // else the new one goes into the temporary folder
+    if (!IsBeingWritten(mHistoryFileName)) Delete(mHistoryFileName);
 }
 
 void THistoryManager::GiveUp(const char* error) {
@@ -312,8 +312,8 @@ void THistoryManager::CloseHistoryFile() {
 }
 
 void THistoryManager::ClearHistoryManager() {
-    if (IsWritable() && !bFileStable)
-        Delete(mHistoryFileName); // with its invalid header it is of no use to anybody
+    // with its invalid header it is of no use to anybody
+    if (IsWritable() && !bFileStable) Delete(mHistoryFileName);
     CloseStream();
     Reset();
 }

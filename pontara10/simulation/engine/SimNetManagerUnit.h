@@ -39,9 +39,8 @@ public:
 
     // Vehicles. One stays where it is until it is freed; its id is its slot, which a later one may
     // get.
-    TVehicle* GetNetworkVehicle(int id) const {
-        return mNetworkVehArray[id];
-    }                                // null for an empty slot
+    // null for an empty slot
+    TVehicle* GetNetworkVehicle(int id) const { return mNetworkVehArray[id]; }
     TVehicle* addVehicle();          // a blank one in the first empty slot, if any
     TVehicle& VehicleInSlot(int id); // a blank one when the slot is empty
     void FreeVehicle(int id);
@@ -75,8 +74,8 @@ public:
     int32_t mCurSimulationInterval = 0; // after the last one, their number
     bool bRecording = false;            // this interval's statistics are counted
     bool bValid = true;
-    bool bValidLinks =
-        true; // the links' lists agree with the vehicles, which they don't during playback
+    // the links' lists agree with the vehicles, which they don't during playback
+    bool bValidLinks = true;
     int32_t mostVehs = 1; // beyond the highest slot that was ever used
 
 protected:

@@ -23,8 +23,8 @@ TInterval ReadInterval(const IniFile& settings, int index) {
     TInterval interval;
     interval.mIntervalVolAdjusts =
         sVolAdjusts::FromBits(static_cast<uint16_t>(settings.ReadInteger(section, "Options", 2)));
-    interval.mIntervalStartTime =
-        settings.ReadInteger(section, "Start", 250200); // later ones follow the first
+    // later ones follow the first
+    interval.mIntervalStartTime = settings.ReadInteger(section, "Start", 250200);
     interval.dataTime = settings.ReadInteger(section, "DataTime", -1);
     interval.mIntvlDuration = settings.ReadInteger(section, "Duration", first ? 1800 : 6000);
     interval.mIsRecordIntvl = settings.ReadBool(section, "Record", !first);

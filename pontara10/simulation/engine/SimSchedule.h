@@ -14,8 +14,8 @@ public:
     // From the network's settings file; from the program's defaults when asked to, or when that has
     // none.
     void ReadIntervals(const TCNetwork& network, bool defaults);
-    bool WriteIntervals(
-        const TCNetwork& network); // false, with a line in the log, when the file can't be written
+    // false, with a line in the log, when the file can't be written
+    bool WriteIntervals(const TCNetwork& network);
     // Closes the gaps, records all after the first recorded one, and lets that begin on a whole
     // minute.
     void NormalizeIntervals();

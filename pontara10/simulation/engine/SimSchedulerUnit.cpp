@@ -11,8 +11,8 @@ namespace {
 
 constexpr int kMsPerTick = 100, kMsPerSlice = kTicksPerSlice * kMsPerTick;
 constexpr uint32_t kPlayPaintPeriod = 50, kRecordPaintPeriod = 1000; // milliseconds
-constexpr uint32_t kLongestWork =
-    100; // of one call: the window must not freeze where playing is slower than the clock
+// of one call: the window must not freeze where playing is slower than the clock
+constexpr uint32_t kLongestWork = 100;
 constexpr int kIdleSleep = 10;
 
 uint32_t TickDiff(uint32_t earlier, uint32_t later) {

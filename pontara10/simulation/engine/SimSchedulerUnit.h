@@ -89,8 +89,8 @@ public:
 
     bool IsRealTime() const { return mSchedulerCIConfig.mIsRealTime; }
     bool IsCIActive() const { return mSchedulerCIConfig.mIsCIActive; }
-    int NodeCIRecordId(int node, int& type,
-                       int& map) const; // the port of a node's real controller, or 0
+    // the port of a node's real controller, or 0
+    int NodeCIRecordId(int node, int& type, int& map) const;
 
     // Intervals
     void LoadIntervals(bool defaults);
@@ -122,8 +122,8 @@ public:
     TSNetwork& net;
     TTrafHistoryManager mHistoryManager;
     T3dHistoryManager m3DHistoryManager;
-    std::set<std::filesystem::path>
-        mDivertedHistories; // could not be made under these names, and are in the temporary folder
+    // could not be made under these names, and are in the temporary folder
+    std::set<std::filesystem::path> mDivertedHistories;
     std::unique_ptr<TDataAcc> gSimDataAcc;
     TCICOnfig mSchedulerCIConfig;
 

@@ -42,8 +42,8 @@ void TScheduler::DrawScene(SIM_Scene& scene, int interplt, bool bPrint) {
         const SceneRef labels = scene.CreateAddStyle("Names", 40, "Arial", false, false);
 
         for (const int z : mElevationsList) {
-            if (z != kNoElevation)
-                MakeNetworkSceneAtElevation(scene, z, bPrint); // covers the traffic below
+            // covers the traffic below
+            if (z != kNoElevation) MakeNetworkSceneAtElevation(scene, z, bPrint);
             scene.SetLayer(signalsLayer);
             for (const TNode* node : Nodes()) node->NodePaintDynamic(scene, interplt, bPrint, z);
             scene.SetLayer(vehiclesLayer);

@@ -26,9 +26,9 @@ void TScheduler::WriteSlices(bool write) {
 
 void TScheduler::WriteHistorySlice(TTrafHistoryManager& history, bool is3D) {
     if (!history.IsWritable()) return;
-    if (NetworkTime() !=
-        history.LastSliceTime() + kTicksPerSlice) { // a slice's place in the file is its time
-        if (is3D) return;                           // it was switched on in the middle of a run
+    // a slice's place in the file is its time
+    if (NetworkTime() != history.LastSliceTime() + kTicksPerSlice) {
+        if (is3D) return; // it was switched on in the middle of a run
         throw EHistoryWriteError("Time out of range");
     }
     history.StartSlice();

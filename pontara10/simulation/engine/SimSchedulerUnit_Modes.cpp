@@ -45,8 +45,8 @@ bool TScheduler::MakeHistoriesReadOnly() {
 
 void TScheduler::TruncateHistories(int32_t time) {
     mHistoryManager.Truncate(time);
-    m3DHistoryManager.Truncate(
-        std::min(time, m3DHistoryManager.LastSliceTime())); // it may have been switched off
+    // it may have been switched off
+    m3DHistoryManager.Truncate(std::min(time, m3DHistoryManager.LastSliceTime()));
 }
 
 void TScheduler::CloseHistories() {
@@ -251,8 +251,8 @@ void TScheduler::SeedNetwork() {
     mSchedState += SHED_STATE_SEEDING;
     mCurSimulationInterval = 0;
     ClearVehs();
-    net.RestoreBack(
-        true); // the controllers begin with the stored timings, not with the last of a former run
+    // the controllers begin with the stored timings, not with the last of a former run
+    net.RestoreBack(true);
     InitSignalHeads();
     SetTime(ScheduleStartTime());
     SetSchedMode(SCHEDULER_IDLE);

@@ -321,8 +321,8 @@ void TStatInfo::AverageRuns(int nRuns) {
     ClearRecords();
     for (int run = 1; run <= nRuns; ++run) {
         const TStatInfo& one = GetRun(run);
-        mStatInfoMaxIntvl = std::max(
-            mStatInfoMaxIntvl, one.mStatInfoMaxIntvl); // the run that is shown may not have ended
+        // the run that is shown may not have ended
+        mStatInfoMaxIntvl = std::max(mStatInfoMaxIntvl, one.mStatInfoMaxIntvl);
         for (int interval = 0; interval <= mStatInfoMaxIntvl; ++interval)
             if (const auto& record = one.mIntvlStatInfoArray[interval])
                 Record(interval).AddForAverage(*record);

@@ -20,8 +20,8 @@ enum eMapDisplay : uint8_t {
     mdQueueLength
 };
 
-constexpr double kFuelAGallon = 1e7,
-                 kEmissionAGram = 1e4; // the units of the tables and of their sums
+// the units of the tables and of their sums
+constexpr double kFuelAGallon = 1e7, kEmissionAGram = 1e4;
 
 // What a vehicle tells of one tick.
 struct TVehStatInfo {
@@ -83,8 +83,8 @@ struct TIntvlStatInfo {
     void CloseInterval(VehicleCounts counts);
 
     void AccumulateInterval(const TIntvlStatInfo& iv, bool bFirst); // intervals into their run
-    void AddIntvlStatInfo(const TIntvlStatInfo& other,
-                          bool bAddExit); // movements or lanes into a total
+    // movements or lanes into a total
+    void AddIntvlStatInfo(const TIntvlStatInfo& other, bool bAddExit);
     void AddToArea(const TIntvlStatInfo& link, AreaLink place);
     void AddForAverage(const TIntvlStatInfo& other); // runs into their total
     void DivideIntvlStatInfo(int n);
@@ -102,12 +102,12 @@ struct TIntvlStatInfo {
     double HC = 0, CO = 0, NOx = 0;
     int32_t mIntvlStatInfoTimeCounted = 0;
     int32_t linkDist = 0, linkDistPlus = 0; // without and with the way through the node upstream
-    int32_t maxQueue120 = 0, numQueue120 = 0,
-            sumQueue120 = 0; // of the longest queue of every two minutes
+    // of the longest queue of every two minutes
+    int32_t maxQueue120 = 0, numQueue120 = 0, sumQueue120 = 0;
     double sumQueueSq120 = 0;
     int32_t maxQueue = 0;
-    int32_t upBlock = 0, storeDist = 0,
-            storeBlock = 0; // ticks in which a queue blocks the link's entry, or its bay
+    // ticks in which a queue blocks the link's entry, or its bay
+    int32_t upBlock = 0, storeDist = 0, storeBlock = 0;
     uint8_t upBlockNow = 0, stBlockNow = 0, reserved1[2] = {};
     double upstreamVol = 0;
     uint8_t upExternal = 0, reserved2[3] = {};
@@ -155,8 +155,8 @@ public:
         Record(interval).AddQueue(sample, motion);
     }
     void EndStatInfoTick(int interval) { Record(interval).EndTickCounts(); }
-    void AddCurIntervalStatInfo(int interval, bool bFirst,
-                                VehicleCounts counts); // ends it; the first recorded starts the sum
+    // ends it; the first recorded starts the sum
+    void AddCurIntervalStatInfo(int interval, bool bFirst, VehicleCounts counts);
 
     // For reports
     void SetLinkDistPlus(double ldp);
@@ -169,8 +169,8 @@ public:
     const TStatInfo& GetRun(int run) const; // an empty one when it was not read
 
     void WriteStatInfo(std::ostream& file) const;
-    void ReadStatInfo(std::istream& file,
-                      int run); // run 0 into this one itself; EInOutError for what is damaged
+    // run 0 into this one itself; EInOutError for what is damaged
+    void ReadStatInfo(std::istream& file, int run);
 
     TIntvlStatInfo& Record(int interval) { // made on demand, and then stays where it is
         auto& record = mIntvlStatInfoArray[interval];

@@ -29,8 +29,8 @@ struct MotionConstants {
     double ACCEL_STEP, NORMAL_DECEL, FIRM_DECEL, HARD_DECEL, QUICK_ACCEL, MAX_DECEL;
     double MOVING_TARGET_SPEED; // a slower target is a point to stop at
     double CRAWL_SPEED;
-    double STOP_SPEED,
-        GO_SPEED; // a vehicle has stopped below the first and moves again above the second
+    // a vehicle has stopped below the first and moves again above the second
+    double STOP_SPEED, GO_SPEED;
     double LC_REFERENCE_SPEED;
     int STANDSTILL_GAP, MIN_LC_DIST, LANE_CHANGE_DIST_STEP, PATH_END_MARGIN, NEAR_STOPBAR_DIST,
         QUEUE_GAP_DIST;

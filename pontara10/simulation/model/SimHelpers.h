@@ -8,16 +8,15 @@ namespace quillon {
 
 std::string TenthsToClockStr(int32_t time); // "7:30", on a clock of twelve hours
 
-void CutCsvField(
-    std::string& line,
-    std::string& field); // the first field, trimmed; the line keeps what follows its comma
+// the first field, trimmed; the line keeps what follows its comma
+void CutCsvField(std::string& line, std::string& field);
 
 // Sums that tie a recorded run to what it was made from. They wrap around, so they are added up
 // without a sign.
 uint32_t CheckSumBytes(const void* data, std::size_t count);
 uint32_t FileDateCheckSum(const std::filesystem::path& file); // its last change as packed date and
                                                               // time; all bits set for none
-uint32_t
-FilesDateCheckSum(const std::filesystem::path& mask); // 8 and that of every file that matches
+// 8 and that of every file that matches
+uint32_t FilesDateCheckSum(const std::filesystem::path& mask);
 
 } // namespace quillon

@@ -20,8 +20,8 @@ public:
     TQuillonSTimePlan* GetSignalPlan() const {
         return static_cast<TQuillonSTimePlan*>(mSignalTimePlan.get());
     }
-    int GetSignalNemaMovementId(int approach, SIM_MovementType movement)
-        const; // its phase by the standard, not the template
+    // its phase by the standard, not the template
+    int GetSignalNemaMovementId(int approach, SIM_MovementType movement) const;
     uint32_t CheckSum() const override;
 };
 
@@ -45,8 +45,8 @@ int GetAdjSpeed(const TCApproach& approach); // feet or decimetres a second
 class ISimInputs {
 public:
     virtual ~ISimInputs() = default;
-    virtual uint32_t
-    CheckSum() const = 0; // of intervals, vehicles, fuel tables and the dates of data files
+    // of intervals, vehicles, fuel tables and the dates of data files
+    virtual uint32_t CheckSum() const = 0;
     virtual void LoadMapSettings() = 0;              // after every load, a failed one too
     virtual void FlushHistory(const TSNetwork&) = 0; // before a network is cleared; it may be
                                                      // another than the scheduler's

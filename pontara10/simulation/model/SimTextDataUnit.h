@@ -11,8 +11,8 @@ class IDataScanWindow {
 public:
     virtual ~IDataScanWindow() = default;
     virtual SimDataSettings ChosenData() const = 0; // as its controls stand
-    virtual void
-    UpdateCombos(bool bTime) = 0; // from `commentList` (plans), else from `dateList` and `timeList`
+    // from `commentList` (plans), else from `dateList` and `timeList`
+    virtual void UpdateCombos(bool bTime) = 0;
 };
 
 // Volumes and timings out of data files: it reads them into the simulation's network at the start

@@ -25,8 +25,8 @@ public:
     void SetNoNextTimePlan() { mNextTimePlanIsSet = false; }
     bool NextTimePlanChanged() const { return mNextTimePlanIsSet && mNextTimePlanIsChanged; }
 
-    void LayOutPhases(
-        const std::string& logKind); // from 0, barrier by barrier; the cycle follows the phases
+    // from 0, barrier by barrier; the cycle follows the phases
+    void LayOutPhases(const std::string& logKind);
     void ApplyOffset(const TimePlanInput& input);
     void ShiftPhaseOffsets(int shift);
 

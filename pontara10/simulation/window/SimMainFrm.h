@@ -37,9 +37,9 @@ public:
     TQL7FrameWnd();
     ~TQL7FrameWnd() override;
 
-    void Start(const std::filesystem::path&
-                   aCurrentFilePath); // shows itself with that network, or else with its last one
-    void AppIdle();                   // some milliseconds of work
+    // shows itself with that network, or else with its last one
+    void Start(const std::filesystem::path& aCurrentFilePath);
+    void AppIdle(); // some milliseconds of work
     void ComeToFront();
 
     TSNetwork& FrameNet() { return mQuillonFrameNet; }
@@ -51,8 +51,8 @@ public:
     // Files
     enum class Update { Rebuild, QuickIfPossible };
     void OpenNetworkFile(const std::filesystem::path& file, Update update);
-    bool TakeOverFile(
-        const std::filesystem::path& file); // from the editor; refused while a dialog is open
+    // from the editor; refused while a dialog is open
+    bool TakeOverFile(const std::filesystem::path& file);
 
     // Playback
     void SetPlaySpeed(int index); // of the speed selector
@@ -143,8 +143,8 @@ private:
     void BuildRibbon();
     void BuildBackstage();
     void UpdateCommands();
-    void Steer(const std::function<void()>&
-                   control); // of the playback bar or a key; guarded, held, and only with a network
+    // of the playback bar or a key; guarded, held, and only with a network
+    void Steer(const std::function<void()>& control);
     bool FormKeyDown(uint16_t key, Shift shift); // true uses the key up
     bool FormKeyPress(char character);
     void ShowParameters(int page);
@@ -223,8 +223,8 @@ private:
     Backstage* QuillonRibbonBackstageView = nullptr;
     QWidget* mapArea = nullptr; // holds the map and the information boxes
     TRecentDocumentsController FRecentDocumentsController;
-    std::optional<ProgramWindow>
-        address; // under the whole name of its file, which the title may shorten
+    // under the whole name of its file, which the title may shorten
+    std::optional<ProgramWindow> address;
 
     QTimer idle, Timer1;
     int holds = 0;

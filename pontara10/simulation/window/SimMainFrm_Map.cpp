@@ -33,8 +33,8 @@ void TQL7FrameWnd::ConnectMapPanel() {
                                QPoint) { MapPanel1MouseDown(ls, button, pt); };
     ListBox1->onChange = [this] {
         FormResize();
-        if (map.Graphic().display == mdNormal)
-            scheduler.PaintDynamic(100); // the labels of vehicles
+        // the labels of vehicles
+        if (map.Graphic().display == mdNormal) scheduler.PaintDynamic(100);
     };
 }
 
@@ -156,8 +156,8 @@ void TQL7FrameWnd::StaticGraphicsClick() {
 void TQL7FrameWnd::AskForStatics(eMapDisplay display, int interval) {
     const Results results =
         display == mdNormal ? Results::Declined : RecordBeforeResults(SHED_STATE_STATICS_WHEN_DONE);
-    if (results != Results::Declined)
-        pending = {display, interval}; // else one that waits for the recording still does
+    // else one that waits for the recording still does
+    if (results != Results::Declined) pending = {display, interval};
     results == Results::Ready ? doMapDisplay() : ShowNormalMap();
 }
 

@@ -7,9 +7,9 @@
 namespace quillon {
 
 namespace {
-constexpr int kIdleMessage =
-    1124; // to this window: work a little; to the older viewer: let go of the history
-}
+// to this window: work a little; to the older viewer: let go of the history
+constexpr int kIdleMessage = 1124;
+} // namespace
 
 int TQL7FrameWnd::AnswerMessage(const ProgramMessage& message) {
     bool done = false;
@@ -59,8 +59,8 @@ void TQL7FrameWnd::DazUzorClick() {
             Log("Orvik", "Trouble starting Orvik");
         return;
     }
-    const std::filesystem::path named =
-        graphics.parent_path() / network.filename(); // it looks for the graphics beside that
+    // it looks for the graphics beside that
+    const std::filesystem::path named = graphics.parent_path() / network.filename();
     const int answer = SendMessageTo(*viewer, kOpenNetworkMessage, named.string()).value_or(0);
     if (answer == 0) Log("Orvik", "Trouble starting Orvik");
     if (answer == 1) RaiseWindow(*viewer);

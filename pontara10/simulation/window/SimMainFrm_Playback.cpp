@@ -150,8 +150,8 @@ void TQL7FrameWnd::ChooseRun(int run) {
     }
     FillRunCombo();
     if (!history.mHistoryManagerState.Has(HIST_STATE_SEEDED)) return scheduler.SeedNetwork();
-    scheduler.SeekHistory(
-        scheduler.GetStartHistTime()); // also where the other run stood at that time
+    // also where the other run stood at that time
+    scheduler.SeekHistory(scheduler.GetStartHistTime());
     SetPlaySpeed(PlaybackBar::kRealTime);
 }
 

@@ -54,8 +54,8 @@ void TQL7FrameWnd::PrintMapPage(QPainter& canvas, TPrinterObject& printer) {
                                *canvas.device(), printer),
                     printer);
     canvas.restore();
-    printer.PrintPageDecoration(canvas, PrintWindowTitle(),
-                                PrintViewDescription()); // the frame covers the picture's edge
+    // the frame covers the picture's edge
+    printer.PrintPageDecoration(canvas, PrintWindowTitle(), PrintViewDescription());
 }
 
 void TQL7FrameWnd::PrintMapContent(QPainter& canvas, const WorldInfo& world,

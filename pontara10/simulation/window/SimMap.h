@@ -38,8 +38,8 @@ private:
 
     TMapPanel6& panel;
     TScheduler& scheduler;
-    std::unique_ptr<SIM_Scene> mSchedulerScene, mVehiclesScene,
-        mTerrainScene; // streets, traffic, static graphic
+    // streets, traffic, static graphic
+    std::unique_ptr<SIM_Scene> mSchedulerScene, mVehiclesScene, mTerrainScene;
     StaticGraphic graphic;
     Backgrounds backgrounds;
     QImage mMapBackgroundImage;

@@ -16,8 +16,8 @@ public:
 
     static std::string CycleText(const TActStat& stat);
     static std::string CallsText(uint32_t calls, int firstPhase); // eight phases
-    using RingTexts =
-        std::array<std::string, 8>; // phase, movements, time, min, max, recall, gap, pedestrians
+    // phase, movements, time, min, max, recall, gap, pedestrians
+    using RingTexts = std::array<std::string, 8>;
     static RingTexts RingRow(const TActStat& stat, int ring);
 
 private:

@@ -16,8 +16,8 @@ struct StaticGraphic {
 struct StaticTexts {
     const char *choice, *title, *printed;
     std::array<const char*, 2> unit; // US, metric
-    std::array<std::array<const char*, 7>, 2>
-        levels; // US; metric where they differ. Null for a level that is not used.
+    // US; metric where they differ. Null for a level that is not used.
+    std::array<std::array<const char*, 7>, 2> levels;
 };
 const StaticTexts& TextsOf(eMapDisplay display);
 

@@ -24,8 +24,8 @@ public:
     TfrmTIA(IMainWindow& main, TrafficImpactStudy& study);
     ~TfrmTIA() override;
 
-    void
-    CheckIntegrity(); // tells what edits of the network have outdated; before the window is shown
+    // tells what edits of the network have outdated; before the window is shown
+    void CheckIntegrity();
     void Command(const std::function<void()>& command) override;
     void DoDrawMap() override;
     void BringIntoView(const RouteList& nodes, const QRect& pane) override;

@@ -17,8 +17,8 @@ public:
     void DoDrivewayReport(bool print, const PageTexts& texts); // false: preview
     void DoImpactedReport(bool print, const PageTexts& texts);
 
-    ReportRun DrivewayPages(
-        const PageTexts& texts); // the routes to and from each driveway with their shares and trips
+    // the routes to and from each driveway with their shares and trips
+    ReportRun DrivewayPages(const PageTexts& texts);
     ReportRun ImpactedPages(const PageTexts& texts); // the intersections on the routes
 
     QString CheckForHeaderMacros(const QString& text, const QString& title) const;

@@ -208,8 +208,8 @@ bool RoutingPane::spdManualCloseClick() {
         return false;
     if (complete && !manual->IsSaved() && Confirmed("Do you wish to save your manual route?"))
         manual->DoSaveManualRoute();
-    if (!complete || work.dmTIA.RoutePath(manual->Route().RouteID)
-                         .empty()) { // without a path its trips would vanish
+    // without a path its trips would vanish
+    if (!complete || work.dmTIA.RoutePath(manual->Route().RouteID).empty()) {
         MakeAutomatic(manual->Route());
         SetRoutingChanged(changedBeforeManual);
     }

@@ -46,8 +46,9 @@ public:
 
 protected:
     QPushButton* Button(const QString& caption, const QString& hint, std::function<void()> command);
+    // left of the earlier ones
     QPushButton* TitleButton(const QString& caption, const QString& hint,
-                             std::function<void()> command); // left of the earlier ones
+                             std::function<void()> command);
     void EnableControls(bool enabled); // it can be moved out of the way all the same
     void mousePressEvent(QMouseEvent* event) override;
     void mouseMoveEvent(QMouseEvent* event) override;
@@ -80,9 +81,8 @@ public:
 
 protected:
     virtual void Load() = 0; // before it is shown
-    virtual bool Store() {
-        return true;
-    } // before it is hidden, when what was being typed has been posted
+    // before it is hidden, when what was being typed has been posted
+    virtual bool Store() { return true; }
     virtual SqlGrid* RouteGrid() { return nullptr; } // whose current row is the route on the map
 
     void FollowRouteGrid(); // makes it so

@@ -285,8 +285,8 @@ void TFlowPattern::DoubleCyc() {
     std::copy_n(mFlowIntervals, n, mFlowIntervals + n);
     int wrap = 0;
     while (At(wrap).start < At(NextInterval(wrap)).start) ++wrap;
-    const int second =
-        NextInterval(wrap); // from here on everything is a cycle later, until the copy wraps too
+    // from here on everything is a cycle later, until the copy wraps too
+    const int second = NextInterval(wrap);
     for (int i = second; i < second + n; ++i) At(i).start += cycle;
     mFlowIntervalsNumber = 2 * n;
     MergeEqualRates();

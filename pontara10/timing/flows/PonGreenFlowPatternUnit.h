@@ -13,8 +13,8 @@ public:
     // rate.
     void BridgeGaps(int32_t lost, int32_t base_flow_rate);
 
-    void AddGreenTS(const TSPhase& phase,
-                    int s); // indications: 2 for green, 1 for the clearance; s 1 to 6
+    // indications: 2 for green, 1 for the clearance; s 1 to 6
+    void AddGreenTS(const TSPhase& phase, int s);
     void AddGreenMD(const TSPhase& phase); // 1 for green
 
     // This profile becomes 1 while a vehicle that passes node nde, coming in on `dir`, meets green

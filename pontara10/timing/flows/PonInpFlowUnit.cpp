@@ -115,8 +115,8 @@ private:
 };
 
 struct LinkVolumes {
-    int all, midBlock,
-        entering; // midBlock begins along the link, entering comes from the intersection before it
+    // midBlock begins along the link, entering comes from the intersection before it
+    int all, midBlock, entering;
 };
 
 LinkVolumes VolumesOnLink(const TCApproach& approach, int movement,
@@ -219,8 +219,8 @@ void TInpFlow::CollectInputs(const Trace& trace, int depth) {
             });
         }
     });
-    if (weighted && found < share)
-        AddUntracedShare(share - found); // weights may leave a movement without origins
+    // weights may leave a movement without origins
+    if (weighted && found < share) AddUntracedShare(share - found);
 }
 
 // ---- arrivals ----

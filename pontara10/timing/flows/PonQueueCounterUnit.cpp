@@ -41,8 +41,8 @@ int32_t TimeAtDistance(const std::array<int32_t, N>& times, const std::array<int
 
 // A wait of ten seconds is a full stop; below that drivers slow down more than they stop.
 constexpr int32_t kFullStopWait = 100;
-constexpr std::array<int32_t, 10> kStopPercent{10, 24, 56, 71, 81,
-                                               88, 92, 95, 96, 98}; // by the second of the wait
+// by the second of the wait
+constexpr std::array<int32_t, 10> kStopPercent{10, 24, 56, 71, 81, 88, 92, 95, 96, 98};
 
 // Stops of n vehicles (x 3600) whose waits run evenly from one to the other.
 int32_t StopsInSlice(int32_t n, int32_t wait1, int32_t wait2) {
@@ -114,8 +114,8 @@ void TQueueCounter::AddInterval(int32_t t, int32_t dT, int32_t ArrRate, int32_t 
     const bool queueForms = (ArrRate > 0 && DepRate == 0) || (!absorbed && ArrRate > DepRate);
     const bool joinsLast = counterQueues > 0 && Queues[counterQueues - 1].frontDist <= 0;
     const int32_t length = waiting / 10;
-    if (!queueForms || joinsLast || length <= 0)
-        return; // a trace without length would count as cleared, and take all others
+    // a trace without length would count as cleared, and take all others
+    if (!queueForms || joinsLast || length <= 0) return;
     const int q = NewQueue();
     if (q < 0) return;
     AddBackPoint(q, t, 0, 0, 0);

@@ -23,8 +23,8 @@ struct TQueueTrace {
     int32_t frontRate, backRate; // recorded with the latest points, -1 when there is none
     std::array<int32_t, kMaxFront> frontT, frontD;
     std::array<int32_t, kMaxBack> backT, backD;
-    std::array<int32_t, kMaxBack>
-        backFlow; // share of the arrivals that join up to this point; 32767 = all
+    // share of the arrivals that join up to this point; 32767 = all
+    std::array<int32_t, kMaxBack> backFlow;
 };
 
 // The caller sets the check levels and the profile, the counter answers.

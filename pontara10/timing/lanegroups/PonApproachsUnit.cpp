@@ -274,9 +274,9 @@ private:
 
     void SetLaneChange(SIM_ChangeLaneDistanceType type) {
         SIM_Overridable& field = approach.mLaneChangeDists[type];
+        // the next recalculation fills it in
         if (value == kBackToComputed || value == approach.GetLaneChangeDist(type))
-            Store(field, OverridableRaw(OverridableValue(field)),
-                  dirExtFlow); // the next recalculation fills it in
+            Store(field, OverridableRaw(OverridableValue(field)), dirExtFlow);
         else if (CanBeEntered() && value != OverridableValue(field))
             Store(field, MakeOverridden(value), dirExtFlow);
     }

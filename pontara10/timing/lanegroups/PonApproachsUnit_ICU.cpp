@@ -168,8 +168,8 @@ bool LeftsStandAside(const TSApproach& approach) {
 void TSApproach::CalcICUFactors() {
     CapacityFactors(*this).Calculate();
     TSApproach* opposite = SApproach(Node(), OppositeApproach(mApproachId));
-    if (opposite && opposite->mApproachId >= mApproachId)
-        return; // the pair is settled once, from here with the higher id
+    // the pair is settled once, from here with the higher id
+    if (opposite && opposite->mApproachId >= mApproachId) return;
     ICUProtAllowed = ICUPermAllowedB = false;
     if (!opposite) return;
     ICUProtAllowed = opposite->ICUProtAllowed =

@@ -27,12 +27,12 @@ struct LaneGroupFlows {
 
     ByScenarioAndPass<int32_t> depFlowsVer{};  // grows with every change of a departure profile
     ByScenarioAndPass<bool> bDepartsChanged{}; // differs from the pass before
-    ByScenarioAndPass<int32_t>
-        ArrFlowsVer{};                   // of the arrivals from which the departures were computed
+    // of the arrivals from which the departures were computed
+    ByScenarioAndPass<int32_t> ArrFlowsVer{};
     ByScenario<int32_t> adjVols{};       // volume of the scenario
     ByScenario<int32_t> overFlowQueue{}; // left over from busier cycles, a profile volume
-    IndexedArray<IndexedArray<int32_t, 1, kFlowPasses>, 0, 1>
-        mDelayLG{};               // scenario 3, doubled, and 5
+    // scenario 3, doubled, and 5
+    IndexedArray<IndexedArray<int32_t, 1, kFlowPasses>, 0, 1> mDelayLG{};
     int32_t mSavedDelayValue = 0; // before an improvement run
 
     sCheckCong CheckCong;
@@ -54,8 +54,8 @@ struct LaneGroupICU {
     double ICULaneUtFact = 0, ICUTurnFactor = 0, ICUSatFlow = 0, ICUSatFlowSep = 0,
            ICUSatFlowSep2 = 0, ICUPedIntf = 0;
     double ICUProtRefTime = 0, ICUProtAdjRef = 0;
-    double ICUAdjSatA = 0, ICUPermRefTimeA = 0, ICUAdjSatB = 0,
-           ICUPermRefTimeB = 0; // A shared lanes, B a separate left lane
+    // A shared lanes, B a separate left lane
+    double ICUAdjSatA = 0, ICUPermRefTimeA = 0, ICUAdjSatB = 0, ICUPermRefTimeB = 0;
     double ICUPermRefTime = 0, ICUPermAdjRef = 0;
     double ICUSplitRefCombined = 0, ICUSplitRefSeperate = 0;
     double ICUV90 = 0; // vehicles in a busy cycle

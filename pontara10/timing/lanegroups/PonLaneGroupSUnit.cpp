@@ -31,8 +31,8 @@ void TSLaneGroup::Assign(TCApproach& owner, const TCLaneGroup& source) {
     depFlows = group->depFlows;
     mLaneGroupArrivalFlows = group->mLaneGroupArrivalFlows;
     inpFlow = group->inpFlow;
-    inpFlow.net =
-        &GetLaneGroupNet(); // a copy may stand in another network, and outlive the first one
+    // a copy may stand in another network, and outlive the first one
+    inpFlow.net = &GetLaneGroupNet();
     inpFlow.curApp = &LaneGroupApproach();
 }
 

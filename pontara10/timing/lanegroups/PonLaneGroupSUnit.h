@@ -35,8 +35,8 @@ public:
     TSApproach& SLaneGroupSApproach() const;
     TSSignal* Signal() const;  // null at other nodes
     TSTimePlan* SPlan() const; // the signal's
-    TSLaneGroup* OpposingGroup()
-        const; // that of the opposing flow whose movement leads to this approach; null for none
+    // that of the opposing flow whose movement leads to this approach; null for none
+    TSLaneGroup* OpposingGroup() const;
 
     // ---- movement, volumes (PonLaneGroupSUnit.cpp; SetData in PonLaneGroupSUnit_Edits.cpp) ----
     void SetWeightFactor(int fact, int d);
@@ -53,8 +53,8 @@ public:
     double EstimatedSharedLeftTurnFactor() const;
     double CalcLeftFactor(SIM_ReportRows* asa, bool bDoRept, double assign_left_vol_prop,
                           bool bHCM);
-    void MakePhaseArrayHCM(TGreenFlowPattern& grn, int pm, bool bEffective,
-                           bool bSats) const; // pm 2: both kinds
+    // pm 2: both kinds
+    void MakePhaseArrayHCM(TGreenFlowPattern& grn, int pm, bool bEffective, bool bSats) const;
     void MakePhaseArray(TGreenFlowPattern& grn, int pm, bool bEffective) const;
 
     // ---- HCM 2000 (PonLaneGroupSUnit_HCM.cpp) ----
@@ -96,8 +96,8 @@ public:
                       bool countStops, bool evalQueues, int& delay, int& stops, int& waiting,
                       TQueueInfo& qi) const;
     struct QueueLengths {
-        IndexedArray<int32_t, 0, 1>
-            maxQueues{}; // 50th and 95th percentile; negative when the cycle does not clear them
+        // 50th and 95th percentile; negative when the cycle does not clear them
+        IndexedArray<int32_t, 0, 1> maxQueues{};
         bool metered = false;
     };
     QueueLengths CalcQueueInfo(bool bDisconnect, bool bNotCalced);

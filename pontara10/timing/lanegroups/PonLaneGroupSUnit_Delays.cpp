@@ -256,8 +256,8 @@ struct HourTotals {
         delay += random;
     }
 
-    int flow = 0, stops = 0,
-        cutOff = 0;   // vehicles an hour; the flow and the cut-off ones five times
+    // vehicles an hour; the flow and the cut-off ones five times
+    int flow = 0, stops = 0, cutOff = 0;
     double delay = 0; // seconds a vehicle
     double capacity = 0, randomStops = 0;
 

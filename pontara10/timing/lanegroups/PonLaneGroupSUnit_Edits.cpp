@@ -229,8 +229,8 @@ private:
 
     void SetDetector(const DetectorItem& item) {
         constexpr int kDetector = 10000;
-        const int below =
-            item.item == itDetectPosition ? 100 : 0; // a detector may reach beyond the stop bar
+        // a detector may reach beyond the stop bar
+        const int below = item.item == itDetectPosition ? 100 : 0;
         if (value < -below) ThrowRangeError("detector");
         const int index = (value + below) / kDetector;
         DetectorRecord& detector = group.mLaneGroupDetects[index];

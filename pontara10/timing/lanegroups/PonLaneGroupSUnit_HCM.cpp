@@ -319,8 +319,8 @@ void TSLaneGroup::FindHCMDelay() {
             protectedGreen < mHCM_Green) {
             const double delay =
                 ProtectedPermittedDelay(*this, cycle, mHCM_Green, protectedGreen, greens.IsLag());
-            if (std::isfinite(delay) && delay >= 0)
-                HCM_Delay1 = delay; // arrivals as fast as departures have no such area
+            // arrivals as fast as departures have no such area
+            if (std::isfinite(delay) && delay >= 0) HCM_Delay1 = delay;
         }
     }
     CalcHCM_PF();

@@ -43,8 +43,8 @@ void TSPhase::CalcAvgActGreens() {
         cycles += cycle;
         ratios += static_cast<double>(GetActGreen(s)) / cycle;
     }
-    const double green =
-        cycles * ratios / (kScenarios * kScenarios); // mean cycle x mean share of green
+    // mean cycle x mean share of green
+    const double green = cycles * ratios / (kScenarios * kScenarios);
     TActInfo& average = actinfo[kAveraged];
     average.bSkip = cycles * ratios < 50.1;
     average.nActualSplit10 = average.bSkip ? 0 : Round(green) + PhaseYelPlusRedTime();

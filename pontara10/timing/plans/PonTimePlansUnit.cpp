@@ -81,10 +81,10 @@ void TSTimePlan::AddRemovePhases() {
             PhaseIdsBlockAdd(mTimePlanPedHoldPhases[1], phase);
             continue;
         }
-        if (exists)
-            SetPhase(phase, nullptr);
+        if (exists) SetPhase(phase, nullptr);
+        // unless it has no place in the rings
         else
-            CreateNewPhase(phase); // unless it has no place in the rings
+            CreateNewPhase(phase);
         changed = changed || exists || GetPhaseObject(phase);
     }
     if (changed) AddToTimePlanChanges(dirStartsCycle);

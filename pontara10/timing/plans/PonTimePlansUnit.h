@@ -102,8 +102,8 @@ public:
                        uint32_t& phaseSet);
     void ReportPhaseChanges(uint32_t phaseSet, TErrorCheckBase& log) const;
 
-    int32_t mDesiredOffset =
-        -1; // that a file brought, until the recalculation that ends its reading
+    // that a file brought, until the recalculation that ends its reading
+    int32_t mDesiredOffset = -1;
 
 private:
     friend class RingWalk;

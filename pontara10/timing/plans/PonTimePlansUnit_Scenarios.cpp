@@ -49,8 +49,8 @@ void TSTimePlan::FindInputs(bool redo, bool& changed) {
     for (const TSSignal* signal : signals)
         redo = redo || !signal->mNodeChangedFlags.Without(kHarmless).Empty();
     changed = redo;
-    if (!redo && std::ranges::all_of(signals, &TSSignal::InputsStand))
-        return; // most, and no lane group of theirs is read
+    // most, and no lane group of theirs is read
+    if (!redo && std::ranges::all_of(signals, &TSSignal::InputsStand)) return;
     for (TSSignal* signal : signals) signal->mSourceNodes.clear(); // should the search fail
     const int filter = TimePlanControlTypeIsActuated() ? -mTimePlanNodesIds[1] : mTimePlanCycle;
     for (TSLaneGroup* group : LoadedLaneGroups()) {
@@ -307,9 +307,8 @@ int TSTimePlan::GetYieldPoint(int phase) const {
         };
         const bool chosen = std::any_of(mRingsRefPhaseIds.begin(), mRingsRefPhaseIds.end(), exists);
         for (int r = 1; r <= 4; ++r) {
-            const int reference = chosen
-                                      ? mRingsRefPhaseIds[r]
-                                      : dynRefPhase[r]; // the phases that stand in for missing ones
+            // the phases that stand in for missing ones
+            const int reference = chosen ? mRingsRefPhaseIds[r] : dynRefPhase[r];
             if (exists(reference) && GetPhaseObject(reference)->maxSplit != mTimePlanCycle)
                 take(ModCycleNonZero(GetPhaseObject(reference)->GetExtendedSplitFinishTime() -
                                          origin,

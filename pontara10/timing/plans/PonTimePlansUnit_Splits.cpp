@@ -48,9 +48,8 @@ void TSTimePlan::GetSplitRequirements(TSplitReq& requirements, int iteration) {
         if (!object) continue;
         for (int level = 1; level <= 6; ++level) {
             int32_t& required = requirements[phase][level];
-            if (iteration > 1)
-                required =
-                    Round(required * 0.5 + object->maxSplit * 0.5); // halfway to the former splits
+            // halfway to the former splits
+            if (iteration > 1) required = Round(required * 0.5 + object->maxSplit * 0.5);
             if (object->minSplit % 10 == 0) required = WholeSeconds(required);
         }
     }
@@ -177,8 +176,8 @@ private:
                     TSPhase& object = *plan.GetPhaseObject(phase);
                     int split = splits[phase] + (plan.bIsRefPhase[phase] ? rest : share);
                     if (position == phasesInRing[b][r]) split += (most - position) * share;
-                    object.maxSplit = Narrow<int16_t>(
-                        std::max(split, object.MinSplitAllowed())); // the cycle grows instead
+                    // the cycle grows instead
+                    object.maxSplit = Narrow<int16_t>(std::max(split, object.MinSplitAllowed()));
                 }
         }
     }

@@ -14,16 +14,16 @@ bool WriteController(const std::filesystem::path& file, int which) {
     LoadDatabasePreset(*controller, kStd8);
     db.unit.unitRunEnable = 1;
     db.coordOptions.systemControlEnable = 1;
-    db.coordModes.coordCorrectionMode =
-        2; // also the short way: else a clock set by one second costs several long cycles
+    // also the short way: else a clock set by one second costs several long cycles
+    db.coordModes.coordCorrectionMode = 2;
     db.communities.user[0].communityNameAccessMask = 1; // the station's community may write
     db.detectorSettings.volumeOccupancyPeriod = kSamplePeriod;
-    db.detectorSettings.volOccPeriodMinutes =
-        0; // they would be added, but a station is told only the seconds
+    // they would be added, but a station is told only the seconds
+    db.detectorSettings.volOccPeriodMinutes = 0;
     for (const int detector : kMainStreetDetectors)
         db.vehicleDetector[detector - 1].vehicleDetectorOptions |= kCountsVolume | kCountsOccupancy;
-    for (int phase = 0; phase < 8; ++phase)
-        db.phase[phase].phaseOptions |= kMaximumRecall; // the splits show without traffic
+    // the splits show without traffic
+    for (int phase = 0; phase < 8; ++phase) db.phase[phase].phaseOptions |= kMaximumRecall;
     for (uint8_t number = 1; const Pattern& pattern : kSamplePatterns) {
         db.pattern[number - 1] = {pattern.cycle, pattern.offsets[which], number, 1};
         db.patternOptions[number - 1].fastPercent = 12;

@@ -55,13 +55,13 @@ TEST(Congestion, ShortLinksStarveTheNextSignalAndBlockTheOneBefore) {
 
     TGreenFlowPattern shown;
     downstream.GetBlockingTime(1, SIM_50_TH_PERCENTILE, shown);
-    EXPECT_NEAR(shown.FindBeginPulse(), 635,
-                10); // from the last stored vehicle to the end of green
+    // from the last stored vehicle to the end of green
+    EXPECT_NEAR(shown.FindBeginPulse(), 635, 10);
     EXPECT_NEAR(shown.TotalTimeFlowRateOverBase(0), 300, 10);
     downstream.GetBlockingTime(4, SIM_50_TH_PERCENTILE, shown);
     EXPECT_TRUE(shown.OneIntervalWithNoFlowRate());
-    upstream.GetBlockingTime(3, SIM_50_TH_PERCENTILE,
-                             shown); // while the queue in front fills the link
+    // while the queue in front fills the link
+    upstream.GetBlockingTime(3, SIM_50_TH_PERCENTILE, shown);
     EXPECT_GT(shown.TotalTimeFlowRateOverBase(0), 100);
     EXPECT_LT(shown.TotalTimeFlowRateOverBase(0), 900);
 

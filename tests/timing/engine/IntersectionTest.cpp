@@ -206,8 +206,8 @@ TEST(Intersection, OneThatCannotBeCalculatedDoesNotStopTheOthers) {
     TwoSignals two(1000, 0, 1000);
     NetTrans trans(two.net);
     Turn(two.signal(5), "NB", LN_LEFT_TURN).mLaneGroupVolume = 50;
-    Turn(two.signal(5), "SB", LN_THRU).mSatFlowRateProt =
-        MakeOverridden(50'000'000); // more than can be counted
+    // more than can be counted
+    Turn(two.signal(5), "SB", LN_THRU).mSatFlowRateProt = MakeOverridden(50'000'000);
     two.northbound(6).mLaneGroupVolume = 700;
     for (const int id : {5, 6}) two.signal(id).AddToNodeCurrentChanges({dirVol, dirLane});
     EXPECT_NO_THROW(trans.end());

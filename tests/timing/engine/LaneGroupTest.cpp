@@ -135,16 +135,16 @@ TEST(Intersection, DelayAndPhases) {
 
     const int north = NetworkBuilder::Slot("NB");
     EXPECT_EQ(n1.signal().GetPrimePhaseId(north, LN_THRU).phase, 2);
-    EXPECT_TRUE(
-        n1.signal().PhaseConflicts(4, SIM_PROTECTED, north, LN_THRU)); // that of the street across
-    EXPECT_FALSE(n1.signal().PhaseConflicts(6, SIM_PROTECTED, north,
-                                            LN_THRU)); // that of the oncoming traffic
+    // that of the street across
+    EXPECT_TRUE(n1.signal().PhaseConflicts(4, SIM_PROTECTED, north, LN_THRU));
+    // that of the oncoming traffic
+    EXPECT_FALSE(n1.signal().PhaseConflicts(6, SIM_PROTECTED, north, LN_THRU));
 
     TSigIntervals intervals;
     n1.signal().CalcSigIntervals(intervals, false);
     EXPECT_EQ(intervals.mSigIntervalsNumber, 2);
-    EXPECT_EQ(intervals.intervals[0].finishTime,
-              0); // the east-west street's; the cycle begins again
+    // the east-west street's; the cycle begins again
+    EXPECT_EQ(intervals.intervals[0].finishTime, 0);
     EXPECT_EQ(intervals.intervals[1].finishTime, 500);
 }
 

@@ -118,8 +118,8 @@ TEST(Plan, OptimisesSplits) {
     EXPECT_EQ(n1.plan().OptimizeSplits(0), SIM_70_TH_PERCENTILE);
     EXPECT_THAT(Splits(n1), ElementsAre(430, 430, 470, 470));
 
-    n1.plan().SetTimePlanData(100,
-                              itCycle); // ten seconds are too short for anybody: the cycle grows
+    // ten seconds are too short for anybody: the cycle grows
+    n1.plan().SetTimePlanData(100, itCycle);
     for (const int split : Splits(n1)) EXPECT_GE(split, 60);
     EXPECT_GE(n1.plan().mTimePlanCycle, 120);
 }

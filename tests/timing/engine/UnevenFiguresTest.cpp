@@ -144,8 +144,8 @@ TEST(CapacityUtilisation, TakesTheBestPhasingOfEachStreet) {
                     0.001);
         EXPECT_NEAR(through.ICUPermAdjRef, leg.permitted, 0.001);
     }
-    EXPECT_NEAR(n1.through("EB").ICUPermRefTimeB, 21.629,
-                0.001); // 115 oncoming vehicles are few enough for it
+    // 115 oncoming vehicles are few enough for it
+    EXPECT_NEAR(n1.through("EB").ICUPermRefTimeB, 21.629, 0.001);
     EXPECT_NEAR(n1.through("WB").ICUSatFlowSep, 1609.630, 0.001); // 1710 x (1 - 0.15 x 45 / 115)
     EXPECT_NEAR(Group(signal, "SB", LN_RIGHT_TURN).ICUProtAdjRef, 20.399, 0.001);
     // Protected lefts north-south: 14.390 s for the southbound ones and the northbound 41.179 s.

@@ -23,8 +23,8 @@ bool CheckSyncPortChange(PanelEngine& panel) {
     return RunTimerIsOff(panel) && NotePortRowChanged(panel);
 }
 
-bool Reconfigure(Controller& c,
-                 int port) { // false: the channel is closed or full, or no buffer is free
+// false: the channel is closed or full, or no buffer is free
+bool Reconfigure(Controller& c, int port) {
     MessageBuffer* reconfigureMessage = c.queues.Port(port).present ? c.queues.Take() : nullptr;
     if (!reconfigureMessage) return false;
     reconfigureMessage->messageKind = kReconfigureMessage;

@@ -15,8 +15,8 @@ bool OpenSplitTable(PanelEngine& panel) {
 }
 
 bool OpenPlusFeatures(PanelEngine& panel) {
-    const ControllerDatabase& db =
-        Of(panel).db; // the running copy of the force-off mode is never "OTHER"
+    // the running copy of the force-off mode is never "OTHER"
+    const ControllerDatabase& db = Of(panel).db;
     const int plusMode = db.coordModes.coordForceMode == 1 ? db.coordOptions.forceOffPlusMode : 0;
     constexpr int kScreenOf[] = {223, 223, 222, 221, 221, 221, 221};
     panel.OpenScreen(plusMode < int(std::size(kScreenOf)) ? kScreenOf[plusMode] : 223);

@@ -15,8 +15,8 @@ bool LoadPanelClock(PanelEngine& panel) {
 }
 
 void ApplyPanelClockSetting(Controller& c, BcdTime entered) {
-    if (entered.month == 2 && entered.day == 0x31)
-        entered.day = 0x29; // a date field's "last of February"
+    // a date field's "last of February"
+    if (entered.month == 2 && entered.day == 0x31) entered.day = 0x29;
     RtcInit(0);
     c.clock.SetClockFromDateTime(ClockForm::LocalBcd, {.bcd = entered});
     c.frame.clock.hourChangePending = c.work.coord.clockChanged =

@@ -101,7 +101,7 @@ inline Field Figure(Datum datum) { // only shown
 Screen RecordPrompt(const char* text, int records, Routine open); // for the table index
 Field RowsTwoRecords(int half);    // the number of a line's left (0) or right (1) record
 Field EightNumbers(int first = 1); // "  9-16" on a table's second line of eight
-Screen EnableScreen(const char* title, Datum mask,
-                    int firstPoint = 1); // a bit for each numbered point, eight to a line
+// a bit for each numbered point, eight to a line
+Screen EnableScreen(const char* title, Datum mask, int firstPoint = 1);
 
 } // namespace caldrin

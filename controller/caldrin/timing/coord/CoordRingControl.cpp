@@ -57,9 +57,8 @@ void ForceOff(Working& work, int ring) {
     CoordState& coord = work.coord;
     const int p = GreenPhaseOf(work.rings, ring) - 1, now = coord.localTime;
     const bool due = p >= 0 && now == coord.phaseForceOff[p];
-    if (p < 0)
-        coord.ringPedActive[ring] =
-            0; // else a green that ends while the cycle waits for it would stop the cycle for good
+    // else a green that ends while the cycle waits for it would stop the cycle for good
+    if (p < 0) coord.ringPedActive[ring] = 0;
     if (p < 0 || (!due && now == coord.phaseVehPermissiveEnd[p])) {
         coord.ringForceOff[ring] = coord.ringMaxInhibit[ring] = 0;
         return;

@@ -12,8 +12,8 @@ bool CalculateForceOffs(Controller& c); // false: no pattern is in effect
 void CalculatePermissives(Controller& c);
 void DecideCorrection(Controller& c);
 
-int CycleOffsetError(
-    const CoordState& coord); // by how many seconds the local counter lags the master's
+// by how many seconds the local counter lags the master's
+int CycleOffsetError(const CoordState& coord);
 void UpdateExternalPlanSelect(Controller& c); // once in a pass of the field input task
 void DiamondCallsAndOmits(Controller& c);     // once in a pass of the phase control task
 

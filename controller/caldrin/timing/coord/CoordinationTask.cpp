@@ -12,8 +12,8 @@ void CoordinationTask(Controller& c) {
     DecideFreeStatus(c);
 
     if (coord.coordCalcState == kForceOffsDue) {
-        if (CalculateForceOffs(c))
-            return; // it stays ready: the permissives follow in the next pass
+        // it stays ready: the permissives follow in the next pass
+        if (CalculateForceOffs(c)) return;
     } else if (coord.coordCalcState == kPermissivesDue) {
         CalculatePermissives(c);
     } else {

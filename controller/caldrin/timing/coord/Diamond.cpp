@@ -39,9 +39,9 @@ public:
         if (from != kFourPhase) std::ranges::fill(coord.diamondChangeOmit, kOn);
         for (const int ramp : {3, 4, 7, 8})
             if (to == kThreePhase) coord.diamondChangeOmit[ramp - 1] = kOn;
+        // or the rings would rest
         if (from == kFourPhase || !safe)
-            coord.diamondChangeCall[2 - 1] = coord.diamondChangeCall[6 - 1] =
-                1; // or the rings would rest
+            coord.diamondChangeCall[2 - 1] = coord.diamondChangeCall[6 - 1] = 1;
     }
 
     // ---- calls and omits of the sequence in effect ----
@@ -149,8 +149,8 @@ private:
         Omit({13}, !Green(1) || (Among(ring2, {7, 8}) && Called({2})));
         for (const int ramp : {3, 4, 7, 8}) Omit({ramp + 8}, !Green(ramp));
         Omit({10, 14}, true);
-        const bool first = Called({2, 3, 4}),
-                   second = Called({6, 7, 8}); // somebody waits at that intersection
+        // somebody waits at that intersection
+        const bool first = Called({2, 3, 4}), second = Called({6, 7, 8});
         Call({1}, ring1 != 1 && (Among(ring1, {9, 11, 12}) || second));
         Call({5}, ring2 != 5 && (Among(ring2, {13, 15, 16}) || first));
         Call({2}, ring2 == 13 && !first);

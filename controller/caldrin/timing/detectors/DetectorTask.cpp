@@ -27,8 +27,8 @@ CycleProfile::Bin* StepCycleProfile(Controller& c) {
     const bool cycleBegins =
         std::exchange(state.profileLastCycleSecond, uint8_t(coord.localUp)) != 0 &&
         coord.localUp == 0;
-    if (state.profileReady && state.profileLength == 0)
-        state.profileRestart = kOn; // it was fetched
+    // it was fetched
+    if (state.profileReady && state.profileLength == 0) state.profileRestart = kOn;
     if (cycleBegins) CountDown(state.profileHoldCycles);
     if (!coord.coordActive || coord.correctShort || coord.correctLong ||
         AnySet(coord.ringPedActive) || state.profileHoldCycles)

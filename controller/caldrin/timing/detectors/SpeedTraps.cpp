@@ -18,8 +18,8 @@ Reading Read(const Working& work, int detector, uint16_t& lastStamp) {
     return {input.state != 0, std::exchange(lastStamp, input.stamp) != input.stamp, input.stamp};
 }
 
-int SpeedOver(const Working& work, int length,
-              int time) { // km/h over decimetres, or mph over tenths of a foot
+// km/h over decimetres, or mph over tenths of a foot
+int SpeedOver(const Working& work, int length, int time) {
     return work.now.unit.displayUnits & 1 ? length * 360 / time : length * 750 / time / 11;
 }
 

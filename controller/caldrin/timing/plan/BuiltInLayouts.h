@@ -29,7 +29,7 @@ struct DiamondLayout {
 };
 
 const RingLayout& BuiltInLayout(SequenceMode mode); // not the user's
-const DiamondLayout&
-DiamondLayoutOf(int diamondMode); // 1 three-phase, 2 separate, any other four-phase
+// 1 three-phase, 2 separate, any other four-phase
+const DiamondLayout& DiamondLayoutOf(int diamondMode);
 
 } // namespace caldrin

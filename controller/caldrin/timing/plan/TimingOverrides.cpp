@@ -81,8 +81,8 @@ void RestoreEnables(PlanState& plan) {
 void EnablePriorityPhases(PlanState& plan, PreemptState& preempt) {
     const PriorityRecord* request =
         NumberedEntry(plan.priorityRecord, preempt.preemptSelected - kPreempts);
-    if (!request && preempt.priorityPhaseEnable != kRestoreTiming)
-        return; // it is asked for also when a preempt takes over
+    // it is asked for also when a preempt takes over
+    if (!request && preempt.priorityPhaseEnable != kRestoreTiming) return;
     if (request && preempt.priorityPhaseEnable == 1)
         return EnablePhases(plan, {request->priorityPhases, 4});
     RestoreEnables(plan);
@@ -126,9 +126,9 @@ void ApplyWalk2(Working& work) {
         uint8_t& saved = plan.walk2SavedWalk[p];
         const uint8_t walk2 = plan.phaseWalkRecord[p].walk2Time;
         plan.walk2InEffect[p] = work.detectors.walk2Request[p] && walk2;
+        // no walk is shorter, and 0 would never be put back
         if (plan.walk2InEffect[p] && !saved)
-            saved = std::max<uint8_t>(std::exchange(walk, walk2),
-                                      1); // no walk is shorter, and 0 would never be put back
+            saved = std::max<uint8_t>(std::exchange(walk, walk2), 1);
         else if (!plan.walk2InEffect[p] && saved)
             walk = std::exchange(saved, 0);
     }

@@ -17,8 +17,8 @@ uint8_t PhaseBeforeInRing(const Working& work, int ring, int phase); // 0 for th
 
 bool CandidateFitsNextPhases(const Working& work, int ring, int candidate);
 bool CandidateFitsCurrentPhases(const Working& work, int ring, int candidate);
-bool CandidateConflictsIdleRing(const Working& work, int ring,
-                                int candidate); // an idle ring waits to start beside it
+// an idle ring waits to start beside it
+bool CandidateConflictsIdleRing(const Working& work, int ring, int candidate);
 bool ConflictingCallExists(const Working& work, int ring);
 bool OtherRingHasConflictingCall(const Working& work, int ring);
 bool UnservedCallExists(const Working& work);
@@ -26,15 +26,15 @@ bool UnservedCallExists(const Working& work);
 // These set ringNextPhase.
 void SelectDualEntryPhase(Working& work, int ring);
 void SelectFromRedRest(Working& work, int ring);
-void SelectNextPhaseGroup(
-    Working& work); // for all rings, and sets their crossing flags when there is a reason to cross
+// for all rings, and sets their crossing flags when there is a reason to cross
+void SelectNextPhaseGroup(Working& work);
 bool PrepareConditionalService(Working& work, int ring);
 bool PrepareEarlyNextPhase(Working& work, int ring);
 
 // An overlap that is green or clearing keeps conflicting movements waiting.
 bool OverlapHoldsNextPhase(const Working& work);
 bool OverlapHoldsPhase(const Working& work, int ring); // the walk of its current phase
-bool OverlapHoldsRingNextPhase(const Working& work,
-                               int ring); // the walk that is called for its next
+// the walk that is called for its next
+bool OverlapHoldsRingNextPhase(const Working& work, int ring);
 
 } // namespace caldrin

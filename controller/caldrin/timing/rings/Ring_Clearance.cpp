@@ -67,9 +67,8 @@ Ring::Visit Ring::EndRedClearance() {
     if (holdsBack == kAlways || (holdsBack == kWhenCallsHaveGone && callsHaveGone)) {
         rings.ringRecordedPhase[ring] = Current();
         const Visit visit = StartRedRest();
-        return AnySet(rings.ringCrossing)
-                   ? visit
-                   : ChooseFromRedRest(); // before another ring takes it for idle and leaves
+        // before another ring takes it for idle and leaves
+        return AnySet(rings.ringCrossing) ? visit : ChooseFromRedRest();
     }
     if (!rings.ringNextPhase[ring]) return StartRedRest();
     rings.ringCrossing[ring] = 0;

@@ -6,8 +6,8 @@ namespace caldrin {
 Ring::Visit Ring::StartGreen() {
     if (OutputsAreSet()) return kDoneForTick;
     const uint8_t phase = rings.ringNextPhase[ring];
-    if (!IsPhaseNumber(phase) || PreemptOmits(phase))
-        return StartRedRest(); // an overlap may stay green for the preempt
+    // an overlap may stay green for the preempt
+    if (!IsPhaseNumber(phase) || PreemptOmits(phase)) return StartRedRest();
     for (int other = 0; other < kRings;
          ++other) { // the tables may have changed since the phase was chosen
         if (other == ring || PhasesConcurrent(work, phase, rings.ringCurrentPhase[other])) continue;

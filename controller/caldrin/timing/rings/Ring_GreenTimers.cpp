@@ -73,8 +73,8 @@ void Ring::SetUpGapReduction() {
 // the minimum gap.
 void Ring::ReduceGap() {
     GapReduction& reduction = own.gapReduction;
-    if (!Phase().phaseTimeToReduce && !Phase().phaseMinimumGap)
-        return; // not configured: the passage would shrink to nothing
+    // not configured: the passage would shrink to nothing
+    if (!Phase().phaseTimeToReduce && !Phase().phaseMinimumGap) return;
     if (!reduction.stepsLeft || own.ringTenthsDownB.count ||
         (own.ringExtendDown.count && !reduction.atOnce))
         return;

@@ -68,8 +68,8 @@ Ring::Visit Ring::StartWalk() {
 }
 
 bool Ring::RestsInWalk() {
-    if (Preempted() || work.preempt.preemptRingForceOff[ring])
-        return false; // automatic flash only forces off
+    // automatic flash only forces off
+    if (Preempted() || work.preempt.preemptRingForceOff[ring]) return false;
     if (own.ringIntervalState == kNonActuatedWalk) {
         if (!ReasonToLeave())
             return (Has(kRestInWalk) || calls.walkRestModifier) && calls.phaseHold[Index()];

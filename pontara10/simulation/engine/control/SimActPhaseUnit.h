@@ -20,8 +20,8 @@ enum eDynamicPhaseState : uint8_t {
 };
 using SIM_DynamicPhaseState = EnumSet<eDynamicPhaseState, uint8_t>;
 
-using TDynamicPhase =
-    SIM_DynamicPhaseRecord; // the timers lie in memory as they lie in a history file
+// the timers lie in memory as they lie in a history file
+using TDynamicPhase = SIM_DynamicPhaseRecord;
 
 // One phase of an actuated controller: its settings, and the timers that take it through green,
 // yellow and all-red. It raises flags; the controller starts and terminates it. Times are ticks.

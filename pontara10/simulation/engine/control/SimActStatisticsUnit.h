@@ -14,8 +14,8 @@ struct SIM_ActPhaseStatistics {
     int32_t averageGreen = 0;
     uint8_t served = 0; // in the cycle that is being counted
     uint8_t pad3[3] = {};
-    int32_t terminations =
-        0; // greens, and those that ended at the maximum, at the minimum, and had pedestrians
+    // greens, and those that ended at the maximum, at the minimum, and had pedestrians
+    int32_t terminations = 0;
     int32_t maxOuts = 0, atMinimum = 0, withPedestrians = 0;
     int32_t skipped = 0; // cycles without it
     int32_t totalGreen = 0;
@@ -37,8 +37,8 @@ struct SIM_ActStatisticsIntvl {
     ByPhase<SIM_ActPhaseStatistics> phaseStats{};
     int32_t numCycles = 0, totCycles = 0, avgCycles = 0;
     int32_t totTime = 0; // reserved
-    int32_t numRedDwell = 0, totRedDwell = 0,
-            avgRedDwell = 0; // cycles in which all rings waited in red, and for how long
+    // cycles in which all rings waited in red, and for how long
+    int32_t numRedDwell = 0, totRedDwell = 0, avgRedDwell = 0;
 };
 static_assert(sizeof(SIM_ActStatisticsIntvl) == 1564);
 
@@ -51,8 +51,8 @@ static_assert(sizeof(SIM_ActStatisticsIntvl) == 1564);
 class TActStatistics {
 public:
     void Clear() { *this = {}; }
-    const SIM_ActStatisticsIntvl&
-    GetInterval(int interval) const; // the totals below 0; zeros for one that never ran
+    // the totals below 0; zeros for one that never ran
+    const SIM_ActStatisticsIntvl& GetInterval(int interval) const;
     SIM_ActStatisticsIntvl& Record(int interval); // to count in
 
     void BeginIntervalStats(int interval);

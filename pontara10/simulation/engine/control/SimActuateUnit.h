@@ -49,8 +49,8 @@ public:
     // Calls, in every tick anew. Where those of a lane are in force already, nobody need look at
     // its detectors.
     virtual bool CallsPlaced(const LaneDetectInfo& lane) const;
-    virtual bool PlaceDetectorCall(const LaneDetectInfo& lane,
-                                   int detector); // 0 to 4, occupied; answers CallsPlaced
+    // 0 to 4, occupied; answers CallsPlaced
+    virtual bool PlaceDetectorCall(const LaneDetectInfo& lane, int detector);
     virtual void PedCall(int phase);
     virtual void UpdateControlDetectors();
     void SetStaticInfo(); // sequence and settings from the plan
@@ -140,8 +140,8 @@ private:
     ByPhase<Window> mWindows{};
     ByPhase<uint32_t> overlapArray{}; // the phases that serve a movement of this one
 
-    uint32_t reserviceLeading =
-        0; // phases that a new timing makes lag in mid-barrier: each gives way to its partner once
+    // phases that a new timing makes lag in mid-barrier: each gives way to its partner once
+    uint32_t reserviceLeading = 0;
     ByRing<bool> mRingIsReady{}; // in this tick: its clearance has run
 
     // For the statistics, in network time

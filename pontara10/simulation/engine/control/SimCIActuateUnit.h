@@ -13,9 +13,9 @@ public:
     // Starts the port's thread. Null, with a line in the log, when there can be none.
     static std::shared_ptr<TActuatedCI> Create(SimContext& context, const TCNode& node, int port,
                                                int type, int map);
-    TActuatedCI(SimContext& context, const TCNode& node,
-                TActuatedCIData& block); // which outlives it
-    ~TActuatedCI() override;             // ends the thread
+    // which outlives it
+    TActuatedCI(SimContext& context, const TCNode& node, TActuatedCIData& block);
+    ~TActuatedCI() override; // ends the thread
 
     SIM_SignalIndicationEnum GetIndicationForLights(int phase, int& duration,
                                                     bool& isNext) const override;
@@ -44,8 +44,8 @@ private:
     void ReportSilence();
 
     TActuatedCIData mActuatedCIData{}; // calls and channels of this tick
-    IndexedArray<int32_t, 1, kBoxChannels>
-        mActuatedControllerPhaseClocks{}; // since the channel changed
+    // since the channel changed
+    IndexedArray<int32_t, 1, kBoxChannels> mActuatedControllerPhaseClocks{};
     IndexedArray<Input, 1, 64> mControllerDetectors{};
     TActuatedCIData& mExternalCIData;
     TActuatedCIData mPrevActuatedCIData{};

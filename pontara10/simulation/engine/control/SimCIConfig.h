@@ -14,14 +14,14 @@ struct TCICOnfig {
         bool operator==(const Record&) const = default;
     };
     bool mIsCIActive = false;
-    bool mIsRealTime =
-        false; // the run keeps to the clock, as it always does with an active interface
+    // the run keeps to the clock, as it always does with an active interface
+    bool mIsRealTime = false;
     IndexedArray<Record, 1, 256> mCIConfigRecords; // by port
     bool operator==(const TCICOnfig&) const = default;
 };
 
 void LoadCIConfig(const TCNetwork& network, TCICOnfig& config);
-bool SaveCIConfig(const TCNetwork& network,
-                  const TCICOnfig& config); // false when the file can't be written
+// false when the file can't be written
+bool SaveCIConfig(const TCNetwork& network, const TCICOnfig& config);
 
 } // namespace quillon

@@ -151,8 +151,8 @@ void TPretimedController::WriteControllerHistoryRecord(TTrafHistoryManager& hist
     for (int ring = 1; ring <= kRings; ++ring) {
         if (mNextPhase[ring] > 0)
             record.mNextPhase[ring - 1] = static_cast<uint8_t>(mNextPhase[ring]);
-        if (mActivePhase[ring] == 0)
-            continue; // what an idle ring showed last depends on the runs before
+        // what an idle ring showed last depends on the runs before
+        if (mActivePhase[ring] == 0) continue;
         record.mActivePhase[ring - 1] = static_cast<uint8_t>(mActivePhase[ring]);
         record.mPretimedSignalInd[ring - 1] = static_cast<uint8_t>(mPretimedSignalInd[ring]);
         record.mPretimedPhasesDuration[ring - 1] = Limited(mPretimedPhasesDuration[ring]);

@@ -68,9 +68,9 @@ public:
     bool ControllerPedestrianWalkSignal(int phase) const override = 0;
     virtual void GetSigStat(TActStat& state, int node) const = 0;
 
-    void
-    SetControllerTime(int32_t time) override = 0; // to what the plan gives at this network time
-    virtual void BeginInterval(bool bClear) = 0;  // `bClear`: a run begins
+    // to what the plan gives at this network time
+    void SetControllerTime(int32_t time) override = 0;
+    virtual void BeginInterval(bool bClear) = 0; // `bClear`: a run begins
     virtual void IncrementControllerTime() = 0;
     virtual void EndInterval() {}
 
@@ -88,9 +88,8 @@ public:
     virtual void AverageRuns(int /*runs*/) {}
 
     virtual TActuatedController* AsActuated() { return nullptr; }
-    virtual bool UsesTestBox() const {
-        return false;
-    } // holds a serial port, which its end gives back
+    // holds a serial port, which its end gives back
+    virtual bool UsesTestBox() const { return false; }
     TQuillonSTimePlan& Plan() const { return *mPlan; }
     int OwningNode() const { return mSignalControllerNodeIds[0]; }
 

@@ -25,8 +25,8 @@ void TVirtualController::FillChannels() {
         int duration = 0;
         bool isNext = false;
         const SIM_SignalIndicationEnum shown = GetIndicationForLights(phase, duration, isNext);
-        mVirtualControllerChannelState[phase - 1] =
-            uint8_t(std::min(shown, INDICATION_RED)); // numbered alike
+        // numbered alike
+        mVirtualControllerChannelState[phase - 1] = uint8_t(std::min(shown, INDICATION_RED));
     }
     for (const int phase : {2, 4, 6, 8})
         if (!HasPhase(WalkChannel(phase)) && mActPhases[phase].bPedPhase &&

@@ -14,8 +14,8 @@ public:
     void GetSigStat(TActStat& state, int node) const override;
     void SetControllerTime(int32_t time) override;
     void IncrementControllerTime() override;
-    void WriteControllerHistoryRecord(TTrafHistoryManager& history,
-                                      bool b3d) const override; // the timing's, and the channels'
+    // the timing's, and the channels'
+    void WriteControllerHistoryRecord(TTrafHistoryManager& history, bool b3d) const override;
     void ReadControllerHistoryRecord(SIM_HistoryRecordType tag,
                                      std::span<const uint8_t> bytes) override;
 

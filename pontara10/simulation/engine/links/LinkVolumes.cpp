@@ -8,8 +8,8 @@ namespace quillon {
 namespace {
 
 constexpr int kMostBends = 7;
-constexpr int kHighestVolume =
-    1000000; // keeps all sums within 32 bits; a link admits a vehicle a tick at most
+// keeps all sums within 32 bits; a link admits a vehicle a tick at most
+constexpr int kHighestVolume = 1000000;
 
 int Percent(int value) {
     return std::clamp(value, 0, 100);

@@ -23,8 +23,8 @@ public:
     };
     void Clear() { mDownLaneVehNumber = 0; }
     void AddDownLaneList(const Vehicle& vehicle); // the farthest makes room
-    Vehicle
-    GetDownLaneList(double position) const; // the nearest one beyond a position; id -1 for none
+    // the nearest one beyond a position; id -1 for none
+    Vehicle GetDownLaneList(double position) const;
 
 private:
     int32_t mDownLaneVehNumber = 0;
@@ -68,9 +68,8 @@ public:
                     // network was read anew
 
     TCApproach& app() const { return *road.mLinkApproach; }
-    const TLane& Lane(int lane) const {
-        return *road.mLanes[lane];
-    } // one of mLinkLanesNumberAtExit
+    // one of mLinkLanesNumberAtExit
+    const TLane& Lane(int lane) const { return *road.mLanes[lane]; }
     bool HasLane(int lane) const { return lane >= 0 && lane < mLinkLanesNumberAtExit; }
     TLink* NextLinkByDirection(int movement) const {
         return mNextLinks.Holds(movement) ? mNextLinks[movement] : nullptr;
@@ -101,8 +100,8 @@ public:
 
     // Demand
     void SetVol();
-    void AddLinkTraffic(
-        int interval); // a tick's arrivals, of pedestrians too; then those who wait try to enter
+    // a tick's arrivals, of pedestrians too; then those who wait try to enter
+    void AddLinkTraffic(int interval);
     DirectionEnum DiceLinkLaneEnum(eFleet fleet, int origin, int randomValue,
                                    int randomInterval) const {
         return mVolumes.DiceLinkLaneEnum(fleet, origin, randomValue, randomInterval);
@@ -113,8 +112,8 @@ public:
     // Statistics; ticks count only while a run is recorded.
     void BeginLinkSimulationInterval(int interval, bool bClear);
     void AddLinkVehicleStat(int interval, TVehStatInfo& sti, const StatPlace& place);
-    int
-    CountedMovement(int direction) const { // who makes no turn that the link has counts as through
+    // who makes no turn that the link has counts as through
+    int CountedMovement(int direction) const {
         return mDirectionsStatInfo.Holds(direction) && mDirectionsStatInfo[direction] ? direction
                                                                                       : LN_THRU;
     }
@@ -156,11 +155,10 @@ public:
     const int32_t mLinkExitToNode, mDownRTIToNodeDist, mUpNodeToRTIDist, RTSplitDist;
     const bool mExitingCircle, mBuiltOutgoingRTIsland;
 
-    bool mLampsAreSeen =
-        false; // by every vehicle on it; not by one who has come or changed lanes since
-    uint32_t mLanesWantingLeft = 0,
-             mLanesWantingRight =
-                 0; // a bit for each lane that somebody wants to leave in this tick
+    // by every vehicle on it; not by one who has come or changed lanes since
+    bool mLampsAreSeen = false;
+    // a bit for each lane that somebody wants to leave in this tick
+    uint32_t mLanesWantingLeft = 0, mLanesWantingRight = 0;
 
     ::TLink& road;
     TNode& node; // at its downstream end

@@ -63,8 +63,8 @@ private:
             if (vehicle->mCurLaneId != lane &&
                 !(vehicle->mCurLaneId == lane - 1 && vehicle->mVehLaneOffset > 0))
                 continue;
-            const double rear = front + vehicle->mVehLength +
-                                Round(vehicle->mVehSpeed / 10); // where it was a tick ago
+            // where it was a tick ago
+            const double rear = front + vehicle->mVehLength + Round(vehicle->mVehSpeed / 10);
             for (int detector = 0; detector < detectors.mDetectorsNumber; ++detector)
                 if (UpstreamEdge(detector) >= front &&
                     detectors.mDetectors[detector].mDetectorPosition <= rear &&

@@ -147,8 +147,8 @@ public:
              node.mConflicts[entry.mLinkApproachId][ownSteps]) {
             const bool busy = ConflictingMovementBusy(other);
             if (busy) {
-                const bool lanesDecide =
-                    other.sameExit && ownSteps != 0 && other.steps != 0; // U-turns sweep all lanes
+                // U-turns sweep all lanes
+                const bool lanesDecide = other.sameExit && ownSteps != 0 && other.steps != 0;
                 if (!lanesDecide) return true;
                 mergingWith = other.link;
             }

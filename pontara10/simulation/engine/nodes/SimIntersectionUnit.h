@@ -97,8 +97,8 @@ private:
         bool sameExit;
     };
     void FindConflicts(int approach, int exit);
-    IndexedArray<IndexedArray<std::vector<Conflict>, 0, 7>, 1, 9>
-        mConflicts; // by approach and steps to the exit
+    // by approach and steps to the exit
+    IndexedArray<IndexedArray<std::vector<Conflict>, 0, 7>, 1, 9> mConflicts;
 };
 
 } // namespace quillon

@@ -42,8 +42,8 @@ public:
     void averageRuns(int runs) override;
 
     ::TSignalized& drawn;
-    std::shared_ptr<TSignalController>
-        mSignalController; // the drawn node's, taken anew in UpdateNode
+    // the drawn node's, taken anew in UpdateNode
+    std::shared_ptr<TSignalController> mSignalController;
     TActuatedController* mActuatedController = nullptr; // the same, unless it is pretimed
 
 private:

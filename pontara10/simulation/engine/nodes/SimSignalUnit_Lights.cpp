@@ -65,8 +65,8 @@ SIM_TrafficSignalEnumSet TSignalized::MovementSignalStatus(int approach,
 
     const auto bits = [this](const SIM_PhaseIdsBlock& phases,
                              SIM_TrafficSignalEnum green) -> SIM_TrafficSignalEnumSet {
-        const int shown =
-            ListIndication(phases); // yellow and red follow green in both enumerations
+        // yellow and red follow green in both enumerations
+        const int shown = ListIndication(phases);
         if (shown > INDICATION_RED) return {};
         return static_cast<SIM_TrafficSignalEnum>(green + shown);
     };

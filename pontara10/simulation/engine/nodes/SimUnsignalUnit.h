@@ -25,8 +25,8 @@ private:
     bool ApproveMainStreetVehicles();
     bool ApproveMainStreetApproach(TLink& link, SIM_PriorityEnum pass);
     bool AnyNewPedApproved() const;
-    bool ApproveMinorStreetVehicles(bool mainApproved,
-                                    bool newPeds); // true when the turn may pass on
+    // true when the turn may pass on
+    bool ApproveMinorStreetVehicles(bool mainApproved, bool newPeds);
     struct Served {
         bool anyWent = false, anyHeld = false;
     };

@@ -10,8 +10,8 @@ namespace quillon {
 // the program; a missing one is logged and costs nothing.
 class TFuelInfoManager {
 public:
-    static constexpr int kTables = 7, kSpeeds = 111,
-                         kAccelerations = 23; // 0 to 110 ft/s; -11 to 11 ft/s²
+    // 0 to 110 ft/s; -11 to 11 ft/s²
+    static constexpr int kTables = 7, kSpeeds = 111, kAccelerations = 23;
 
     void
     LoadInfo(const std::function<void(const std::string& kind, const std::string& message)>& log);
@@ -25,8 +25,8 @@ private:
     struct Tables {
         IndexedArray<Table<int16_t>, 1, kTables> fuelInfo{};
         IndexedArray<std::array<Table<int16_t>, 3>, 1, kTables> emmInfo{}; // HC, CO, NOx
-        IndexedArray<Table<std::array<int16_t, 4>>, 1, kTables>
-            costs{}; // the same, with the four of a tick side by side
+        // the same, with the four of a tick side by side
+        IndexedArray<Table<std::array<int16_t, 4>>, 1, kTables> costs{};
     };
     std::unique_ptr<Tables> tables = std::make_unique<Tables>();
 };

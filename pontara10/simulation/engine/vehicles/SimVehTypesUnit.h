@@ -14,12 +14,12 @@ constexpr int kDriverTypes = 10, kVehicleTypes = 10;
 
 // Higher types are the bolder ones, as long as the user leaves them so.
 struct TDriverTypeInfo {
-    int32_t AvgLaneChangeTime = 0,
-            LaneChangeVariance = 0;          // between two changes of choice: seconds, percent
+    // between two changes of choice: seconds, percent
+    int32_t AvgLaneChangeTime = 0, LaneChangeVariance = 0;
     int32_t gapFactor = 0, speedFactor = 0;  // percent
     int32_t greenReact = 0, yellowReact = 0; // ticks
-    int32_t headway0 = 0, headway20 = 0, headway50 = 0,
-            headway80 = 0;                   // hundredths of a second, at so many miles an hour
+    // hundredths of a second, at so many miles an hour
+    int32_t headway0 = 0, headway20 = 0, headway50 = 0, headway80 = 0;
     int32_t MandFactor = 0, PositFactor = 0; // percent of an approach's lane-change distances
     int32_t DesiredAdvantage = 0, PositioningAdvantage = 0; // weighted vehicles
     double YellowDecel = 0, yieldDecel = 0;
@@ -37,8 +37,8 @@ struct TVehTypeInfo {
     int32_t occupancy10 = 0;
     int32_t discharge100 = 0;
     int32_t percETC = 0, percExact = 0, percViolator100 = 0;
-    int32_t tableIndex =
-        1; // 1 to 7: the row of accelerations, and the tables of fuel and emissions
+    // 1 to 7: the row of accelerations, and the tables of fuel and emissions
+    int32_t tableIndex = 1;
     IndexedArray<double, 0, 11> maxAccel{}; // ft/s² at 0, 10 ... 110 ft/s
     TVehicleShape vehShape;
 };
@@ -49,8 +49,8 @@ class TVehicleTypes {
 public:
     enum class Source { Network, Defaults }; // the network's side settings file, or "defaults.sim"
 
-    explicit TVehicleTypes(
-        const TCNetwork& net); // with the built-in types; the network outlives it
+    // with the built-in types; the network outlives it
+    explicit TVehicleTypes(const TCNetwork& net);
     void SetNet(const TCNetwork& net) { mNet = &net; }
 
     void SetupConsts(); // for the network's units, then its types

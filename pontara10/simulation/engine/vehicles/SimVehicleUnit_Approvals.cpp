@@ -150,8 +150,8 @@ private:
 };
 
 bool TVehicle::HasRoomDownstream(int step) {
-    constexpr int entersBlocked =
-        1; // above it: with so many vehicles, less one, standing in the node
+    // above it: with so many vehicles, less one, standing in the node
+    constexpr int entersBlocked = 1;
     ChooseDestLane(LaneChoice::ByCount);
     const TLink* link = mVehRouteLinks[step];
     if (!link || link->node.kind == DrawnKind::Circle) return true;
@@ -206,8 +206,8 @@ void TVehicle::FindSideNeighbours(SIM_NeighborVehArray& slots, int lane, bool to
     for (TVehicle* other = mNextVeh; other; other = other->mNextVeh) {
         if (other->IsOnIsland() ? !onIsland : !seesStreet) continue;
         if (other->Rear() >= split && !other->InDirectionToRTI(1)) continue;
-        if (link.mExitingCircle && other->mVehLinkDistance <= 0)
-            continue; // on the circle its table says who is ahead
+        // on the circle its table says who is ahead
+        if (link.mExitingCircle && other->mVehLinkDistance <= 0) continue;
         if (other->SetVehAsNeighbor(slots, subject)) return;
     }
 }

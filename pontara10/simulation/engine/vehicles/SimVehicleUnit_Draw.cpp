@@ -174,9 +174,9 @@ void TVehicle::draw(SIM_Scene& image, SceneRef sty, int interplt, bool prn, int 
     image.AddLine({}, info.color, 0, beside(curb), beside(2 * (type.width10 / 4)));
     PointInfo label = beside(curb + size / 4);
     label.y -= size / 4;
+    // against which its colour was chosen
     image.AddText({}, sty, info.color, label, 0, std::to_string(mVehicleId), size / 2, 1,
-                  sim.gSimTerrain.settings
-                      .colours[prn][miTraveledWay]); // against which its colour was chosen
+                  sim.gSimTerrain.settings.colours[prn][miTraveledWay]);
 }
 
 bool TVehicle::PtOnVehicle(int interplt, const PointInfo& pt) const {

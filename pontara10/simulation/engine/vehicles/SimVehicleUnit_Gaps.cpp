@@ -92,8 +92,9 @@ const TVehicle* NeighbourYield::YieldToLaneVehicles(int lane, sVehFlags mask, bo
     const bool wantsOwnLane =
         (other->mCurLaneId == v.mCurLaneId + 1 && other->mVehFlags.Has(VF_MERGE_LEFT)) ||
         (other->mCurLaneId == v.mCurLaneId - 1 && other->mVehFlags.Has(VF_MERGE_RIGHT));
+    // making way is driving on
     if (wantsOwnLane && other->mVehSpeed <= v.mVehSpeed && IsAlongside(*other, v.mVehLinkDistance))
-        slowed = false; // making way is driving on
+        slowed = false;
     else
         FallBehind(*other, v.mVehLinkDistance);
     return other;
@@ -266,9 +267,8 @@ private:
         return follower;
     }
 
-    int OwnLane(int lane) const {
-        return std::clamp(lane, 0, link.mLinkLanesNumberAtExit - 1);
-    } // an island asks for the next link's
+    // an island asks for the next link's
+    int OwnLane(int lane) const { return std::clamp(lane, 0, link.mLinkLanesNumberAtExit - 1); }
 
     const TVehicle& v;
     const MotionConstants& motion;
@@ -288,8 +288,8 @@ LaneGaps CheckLaneGaps(const TVehicle& vehicle, int sourceLane, int targetLane, 
 namespace {
 
 bool TakesLane(const TVehicle& vehicle, int lane) {
-    const bool beginsToTheLeft =
-        vehicle.mLaneChangeTime10 < 0 && vehicle.mVehLaneOffset == 0; // in this very tick
+    // in this very tick
+    const bool beginsToTheLeft = vehicle.mLaneChangeTime10 < 0 && vehicle.mVehLaneOffset == 0;
     return std::abs(vehicle.Lateral() - lane) < 1 ||
            (beginsToTheLeft ? vehicle.mCurLaneId - 1 : vehicle.HeadedLane()) == lane;
 }
@@ -300,9 +300,8 @@ bool SomebodyCouldNotStop(const TVehicle& v, int lane, const MotionConstants& mo
     const TLink& link = *v.mVehRouteLinks[1];
     const auto stoppingWay = [&](double speed) { return speed * speed / (20 * motion.MAX_DECEL); };
     const auto runsInto = [&](const TVehicle& behind, const TVehicle& ahead, double gap) {
-        const double unaware =
-            &behind == &v ? 0.5
-                          : 0.1; // seconds; who changes lanes looks into the new one a little late
+        // seconds; who changes lanes looks into the new one a little late
+        const double unaware = &behind == &v ? 0.5 : 0.1;
         return gap < std::max<double>(stoppingWay(behind.mVehSpeed) + unaware * behind.mVehSpeed -
                                           stoppingWay(ahead.mVehSpeed),
                                       motion.STANDSTILL_GAP);
@@ -319,8 +318,8 @@ bool SomebodyCouldNotStop(const TVehicle& v, int lane, const MotionConstants& mo
     for (const TVehicle* other = link.FirstSortedVeh(); other; other = other->mNextVeh) {
         if (other == &v || !TakesLane(*other, lane)) continue;
         if (meets(*other)) return true;
-        if (other->mVehLinkDistance > v.mVehLinkDistance && other->mLaneChangeTime10 == 0)
-            break; // it hides the others
+        // it hides the others
+        if (other->mVehLinkDistance > v.mVehLinkDistance && other->mLaneChangeTime10 == 0) break;
     }
     // Who has left the lane for the node is on the next link's list, while the rest of a truck
     // still stands here.

@@ -32,8 +32,8 @@ void TVehicle::AddToDownLaneList() {
                                       .speed = mVehSpeed,
                                       .onIsland = OnRTIPathLane(),
                                       .id = mVehicleId});
-    } else if (link.mBuiltOutgoingRTIsland &&
-               !InDirectionToRTI(1)) { // it may stand where the island's way branches off
+        // it may stand where the island's way branches off
+    } else if (link.mBuiltOutgoingRTIsland && !InDirectionToRTI(1)) {
         const double toNode = link.DistanceToPathCurveEntry(mCurLaneId, false, Rear());
         if (toNode > link.RTSplitDist && toNode <= link.mDownRTIToNodeDist - link.mLinkExitToNode)
             link.AddDownLaneList(

@@ -37,8 +37,8 @@ double TVehicle::MaxSpeedToTarget(Speed target_speed, Distance dist_to_target) c
         const double headway = types.HeadwayAtSpeed(mDriverType, mHWFactor, speed);
         double spare = dist - speed * headway / 100;
         if (target < speed) spare += (Square(target) - Square(speed)) / (20 * motion.NORMAL_DECEL);
-        const double thousandths =
-            spare * 100000 / (std::max(speed, 1.0) * headway); // of the headway's distance
+        // of the headway's distance
+        const double thousandths = spare * 100000 / (std::max(speed, 1.0) * headway);
         accel = thousandths >= -300 ? thousandths * motion.MAX_DECEL * 2 / 3000
                                     : ((thousandths + 300) * 8 / 7000 - 0.2) * motion.MAX_DECEL;
     } else {
@@ -317,8 +317,8 @@ void TVehicle::Simulate() {
     if (mNewVehSpeed < 0.1) mNewVehSpeed = 0;
     if (mVehSpeed < 0.1) mVehSpeed = 0;
     if (!IsOnIsland()) mWait_RT_Stopbar = mHas_Made_RT_Stop = mRTI_Approve_No_Conflict = false;
-    if (!NewRouteStepIsApproved(0))
-        mRTI_Approve_No_Conflict = false; // held up after its release, it needs a new one
+    // held up after its release, it needs a new one
+    if (!NewRouteStepIsApproved(0)) mRTI_Approve_No_Conflict = false;
     if (!mWait_RT_Stopbar) mNewLinkDistance = mVehLinkDistance + (mVehSpeed + mNewVehSpeed) / 20;
 
     if (mNewVehSpeed == 0) mNewVehFlags -= VF_COND_APPROVED_1;

@@ -151,9 +151,9 @@ void TParamWnd::Apply() {
         if (!scheduler.gVehicleTypes->SaveDriverVehicles())
             AddToSimActivityLog(scheduler.net, "Warning",
                                 "The drivers and vehicles could not be saved.");
+        // with the rows of their table indexes
         else
-            scheduler.gVehicleTypes->LoadDriverVehicles(
-                TVehicleTypes::Source::Network); // with the rows of their table indexes
+            scheduler.gVehicleTypes->LoadDriverVehicles(TVehicleTypes::Source::Network);
     }
     const SimDataSettings data = ChosenData();
     const bool timingData = scheduler.bTimeData || data.bTimeData;
@@ -211,8 +211,8 @@ void TParamWnd::DefaultClick() {
     PostSheets();
     if (PageControl1->currentIndex() == Intervals) {
         schedule.ReadIntervals(scheduler.net, true);
-        static_cast<SimDataSettings&>(scheduler) =
-            schedule; // Cancel brings back only the intervals
+        // Cancel brings back only the intervals
+        static_cast<SimDataSettings&>(scheduler) = schedule;
         Random->setText(QString::number(schedule.mScheduledIntervals[0].randomSeed));
         return IntervalsChanged();
     }

@@ -149,8 +149,8 @@ void TReportWriter::AddColumn(const Column& cells) {
 // ---- cells ----
 
 std::string Fixed(double value, int decimals) {
-    return FloatToStrFixed(decimals,
-                           std::nearbyint(value) / std::pow(10.0, decimals) + 0.0); // no "-0"
+    // no "-0"
+    return FloatToStrFixed(decimals, std::nearbyint(value) / std::pow(10.0, decimals) + 0.0);
 }
 
 std::string MovementCodes(SIM_DirectionEnumSet movements) {

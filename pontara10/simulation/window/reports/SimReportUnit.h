@@ -16,9 +16,9 @@ class TSNetwork;
 // _Performance, _Arterial, _Queues, _Actuated.
 class TReportWriter {
 public:
-    TReportWriter(const TReportInfo& a_reportInfo,
-                  TScheduler& scheduler); // both outlive it, and the scheduler stands still
-    ~TReportWriter();                     // gives the scheduler its own statistics back
+    // both outlive it, and the scheduler stands still
+    TReportWriter(const TReportInfo& a_reportInfo, TScheduler& scheduler);
+    ~TReportWriter(); // gives the scheduler its own statistics back
 
     // For rptMultiple, the average of the chosen runs takes the place of the scheduler's
     // statistics. A file that is no whole run of this network is left out with a line in the log;
@@ -36,10 +36,10 @@ public:
     bool Wants(eReportOption option) const { return reportInfo.Options.Has(option); }
     bool InScope(const TCNode& node) const;
     bool ByInterval() const;
-    std::vector<int>
-    Intervals() const; // that get tables: the recorded ones if ByInterval, and then kWholeRun
-    std::string
-    IntervalLabel(int interval) const; // "Interval #1 7:00", "Entire Run"; empty unless ByInterval
+    // that get tables: the recorded ones if ByInterval, and then kWholeRun
+    std::vector<int> Intervals() const;
+    // "Interval #1 7:00", "Entire Run"; empty unless ByInterval
+    std::string IntervalLabel(int interval) const;
     std::string IntervalSuffix(int interval) const; // ", Interval #1", ", All Intervals"; likewise
     int nRuns() const { return static_cast<int>(runNums.size()); }
     const std::string& RunLabel(int run) const {

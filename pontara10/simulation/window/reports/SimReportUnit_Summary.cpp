@@ -132,9 +132,8 @@ private:
             return cells;
         };
         writer.sa.StartNewSection();
-        if (!ofRuns)
-            writer.sa.AddCurRowFormat(facts.empty() ? lf50Space
-                                                    : lfNone); // its first row is no heading
+        // its first row is no heading
+        if (!ofRuns) writer.sa.AddCurRowFormat(facts.empty() ? lf50Space : lfNone);
         writer.AddLabels(column("Run Number", network, &Rows::value_type::first));
         for (int run = 1; run <= writer.nRuns(); ++run)
             writer.AddColumn(

@@ -245,9 +245,8 @@ void TfrmSimReportSetup::KeepSelection() {
 bool TfrmSimReportSetup::AskForRuns() {
     if (!reportInfo.Options.Has(rptMultiple)) return true;
     const fs::path& network = scheduler.net.NetworkFileName;
-    const fs::path& shown =
-        scheduler.mHistoryManager
-            .HistoryFileName(); // beside the network, unless that can't be written
+    // beside the network, unless that can't be written
+    const fs::path& shown = scheduler.mHistoryManager.HistoryFileName();
     const std::vector<int> runs = scheduler.mHistoryManager.ListRuns();
     const bool several = !runs.empty() && runs.back() > 0;
     FilePrompt prompt{

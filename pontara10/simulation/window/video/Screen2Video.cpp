@@ -44,8 +44,8 @@ void TScreen2Video::AddDueFrames() {
     const int64_t due = clock.elapsed() * format.framesPerSecond / 1000 + 1;
     if (due <= frames) return;
     CopyToFrame(*filmed, {format.width, format.height}, video->Frame().data());
-    for (frames = std::max(frames, due - kMostAtOnce); frames < due; ++frames)
-        video->AddFrame(); // Finish tells of a failure
+    // Finish tells of a failure
+    for (frames = std::max(frames, due - kMostAtOnce); frames < due; ++frames) video->AddFrame();
 }
 
 bool TScreen2Video::Stop() {
