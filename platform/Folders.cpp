@@ -112,6 +112,7 @@ fs::path OwnCopy(const fs::path& shipped) {
                    former = SuiteDataFolder() / ".shipped" / name;
     std::error_code ignored;
     if (fs::is_directory(shipped, ignored)) {
+        fs::create_directories(own, ignored);
         for (const fs::directory_entry& file : fs::directory_iterator(shipped, ignored))
             if (file.is_regular_file(ignored))
                 Follow(file.path(), own / file.path().filename(), former / file.path().filename());

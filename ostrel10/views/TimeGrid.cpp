@@ -251,10 +251,10 @@ int TimeGrid::SetValue(Intersection& intersection, int row, int col) {
     }
     const std::string typed = grid.GetCells(col, row);
     const std::string text =
-        TypedNumber(ShownText(typed), kind == CountKind::Delays).value_or(typed);
-    const auto number = ReadCount(text.empty() ? "0" : text);
+        typed.empty() ? "0" : TypedNumber(ShownText(typed), kind == CountKind::Delays).value_or("");
+    const auto number = ReadCount(text);
     if (!number || (kind != CountKind::Delays && *number != std::trunc(*number))) {
-        Prompts().Message({"\"" + text + "\" is no count. Please enter a number from 0 to " +
+        Prompts().Message({"\"" + typed + "\" is no count. Please enter a number from 0 to " +
                                std::to_string(kLargestCount) + ".",
                            mtWarning});
         return -1;
@@ -262,7 +262,7 @@ int TimeGrid::SetValue(Intersection& intersection, int row, int col) {
     const Counts counts(kind, *approach, col);
     const auto record = counts.RecordIn(row);
     const bool isZero = *number == 0;
-    if (!record && kind == CountKind::Vehicles && BeginOf(row) >= kHour)
+    if (!record && !isZero && kind == CountKind::Vehicles && BeginOf(row) >= kHour)
         intersection.DropHourWithoutTime();
     if (!record)
         counts.records.Add(counts.Make(BeginOf(row), text), true);

@@ -80,7 +80,8 @@ TEST_F(MapBackground, APictureOfTwoColoursKeepsItsPlaceWhenItIsReduced) {
     for (int y = 0; y < 1200; ++y)
         for (int x = 0; x < 1600; ++x) quarters.setPixel(x, y, (x < 800) == (y < 600));
     quarters.save(QString::fromStdString((folder / "quarters.png").string()));
-    AddPicture("quarters.png", -200, 150, 0.25);
+    AddPicture("quarters.png", -200, 150, 0.25)
+        .SetBackObjPosition(1600, 1200, -200, 150, 0.25, 0.25);
     Show();
     for (const int x : {4, 196})
         for (const int y : {4, 146}) {

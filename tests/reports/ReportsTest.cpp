@@ -136,8 +136,8 @@ TEST_F(Reports, AComparisonTakesTheOpenNetworkAsItStands) {
     EXPECT_EQ(before.at(0), before.at(1)) << "open or read from its file";
 
     const std::string saved = FileContent(folder / "Plan A.pon");
-    NetworkBuilder(net).Leg(1, "EB", {1, 60}, {2, 1500}, {0, 45, true});
-    net.mNetworkIsChanged = true;
+    net.NetNode(1)->GetLG(4, LN_THRU)->SetData(1500, itVolume);
+    ASSERT_TRUE(net.mNetworkIsChanged);
     const ScriptedPrompts none{};
     const Cells after = delays();
     EXPECT_GT(std::stod(after.at(0)), std::stod(before.at(0)));

@@ -254,7 +254,7 @@ TEST_F(Views, ACellKeepsItsCountWhenNoneIsTyped) {
     VehVolumesView view(doc);
     CGridCtrl& grid = view.Grid();
     Paste(grid, kSeven, 8, "31");
-    for (const char* typed : {"-1200", "2147483647", "abc", "7.5"}) {
+    for (const char* typed : {"-1200", "2147483647", "abc", "7.5", "1e3"}) {
         user.answers.assign(1, {mrOk});
         Paste(grid, kSeven, 8, typed);
         EXPECT_EQ(grid.GetCells(8, kSeven), "31") << typed;
