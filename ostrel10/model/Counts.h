@@ -1,5 +1,6 @@
 #pragma once
 #include "DomainObject.h"
+#include <optional>
 
 // What was counted on an approach in one interval of a day.
 namespace ostrel {
