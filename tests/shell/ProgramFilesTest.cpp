@@ -130,10 +130,17 @@ TEST_F(Files, AnOldFormatStaysWithTheNetworkThatWasSavedInIt) {
 
 TEST_F(Files, AShippedSampleIsNeverOverwritten) {
     const std::filesystem::path samples = ProgramFolder() / "Sample Files";
-    std::filesystem::create_directory(samples);
-    net.SaveFile(samples / "town.pon", TCNetwork::SaveMode::Network);
-    net.mNetworkIsChanged = false;
+    std::filesystem::create_directories(samples);
+    NetworkBuilder build(net);
+    build.External(5, 0, 1000);
+    build.External(6, 500, 1000);
+    build.Street("First St", 30, {5, 1});
+    build.Street("Second St", 30, {6, 4});
+    build.Connect();
+    SaveAs("town.pon", kSaveNetwork);
+    std::filesystem::copy_file(folder / "town.pon", samples / "town.pon");
     window.OpenNetworkFile(samples / "town.pon");
+    ASSERT_EQ(net.CountIntersections(), 2);
     const std::string shipped = FileContent(samples / "town.pon");
     const auto edit = [&] {
         net.FileDesc += "mine";
