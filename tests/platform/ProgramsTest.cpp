@@ -73,10 +73,10 @@ TEST(Programs, ASenderMayHangUpWhileTheHandlerAsksItsUser) {
     std::unique_ptr<QThread> sender;
     QEventLoop program;
     ProgramWindow window("Asking", [&](const ProgramMessage& message) {
-        message.Answer(7);
         QEventLoop question; // still open when the sender has gone
         QObject::connect(sender.get(), &QThread::finished, &question,
                          [&] { QTimer::singleShot(100ms, &question, &QEventLoop::quit); });
+        message.Answer(7);
         question.exec();
         program.quit();
         return 0;
@@ -87,6 +87,7 @@ TEST(Programs, ASenderMayHangUpWhileTheHandlerAsksItsUser) {
     sender.reset(QThread::create([&] { answer = SendMessageTo(*address, 1, "x"); }));
     sender->start();
     program.exec();
+    sender->wait();
     EXPECT_EQ(answer, 7);
 }
 
