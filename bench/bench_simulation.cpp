@@ -8,14 +8,11 @@ namespace {
 
 using namespace quillon;
 
-// Recording on a square grid of signals. 100 signals, 3,000 vehicles: 2.5 million updates a second.
-// 60,000 vehicles: more than ten ticks a second in under 500 MB, at half that rate or more.
-void RecordGrid(benchmark::State& state) {
-    const auto side = static_cast<int>(state.range(0));
+// A square grid of signals
+void BuildGrid(SimulationRig& run, int side) {
     // with the data files
     static const std::filesystem::path programs = ProgramFolder().parent_path() / "bin";
     SetProgramFolder(programs);
-    SimulationRig run;
     run.Build([&](NetworkBuilder&, TCNetwork& net) {
         MakeGridNetwork(net, side, side);
         for (const auto& node : net.nodes)
@@ -26,6 +23,13 @@ void RecordGrid(benchmark::State& state) {
                     approach->GetLaneGroup(LN_THRU)->mLaneGroupVolume = 650;
                 }
     });
+}
+
+// 100 signals, 3,000 vehicles: 2.5 million updates a second. 60,000 vehicles: more than ten ticks a
+// second in under 500 MB, at half that rate or more.
+void RecordGrid(benchmark::State& state) {
+    SimulationRig run;
+    BuildGrid(run, static_cast<int>(state.range(0)));
     TScheduler& scheduler = run.scheduler;
     run.Schedule(300, 3600);
     scheduler.StartRecordMode();
@@ -55,5 +59,20 @@ void RecordGrid(benchmark::State& state) {
 }
 BENCHMARK(RecordGrid)->Arg(6)->Arg(10)->Iterations(400)->Unit(benchmark::kMillisecond);
 BENCHMARK(RecordGrid)->Arg(24)->Arg(46)->Iterations(40)->Unit(benchmark::kMillisecond);
+
+// Ten minutes of 36 signals, and the network's own run after them
+void RecordEightRuns(benchmark::State& state) {
+    SimulationRig run;
+    BuildGrid(run, 6);
+    for (auto _ : state) {
+        run.Schedule(180, 600);
+        run.scheduler.mSchedState += SHED_STATE_REPORT_WHEN_DONE;
+        run.scheduler.RecordMultiple(8, 1);
+        run.Finish();
+    }
+    if (run.scheduler.mHistoryManager.ListRuns().size() != 8 || !run.scheduler.DataAvailable())
+        state.SkipWithError(run.log.empty() ? "stopped" : run.log.back().c_str());
+}
+BENCHMARK(RecordEightRuns)->Iterations(1)->UseRealTime()->Unit(benchmark::kSecond);
 
 } // namespace

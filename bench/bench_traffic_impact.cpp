@@ -1,5 +1,6 @@
-// A route across 15 x 15 equal blocks within 0.1 s; the window on 500 intersections within 1 s; the
-// check after an edit costs nothing without developments.
+// A route across 15 x 15 equal blocks within 0.1 s; 40 routes through 2,000 intersections within
+// the same; the window on 500 intersections within 1 s; the check after an edit costs nothing
+// without developments.
 #include "FakeMainWindow.h"
 #include "NetworkGenerator.h"
 #include "PonMainDM.h"
@@ -23,13 +24,15 @@ struct Town {
     void Develop() { // ten origins along the southern edge, two driveways in the far corner
         study.dmTIA.PossMove = DoBuildMovementTable(net);
         study.dmTIA.dmTIADevelopment.DoDevelopmentInsert({});
-        DevelopmentTrips trips(study.dmTIA, net,
-                               study.dmTIA.dmTIADevelopment.FCurrentDevelopment.ID);
+        DevelopmentTrips trips = Trips();
         for (int node = 1; node <= 10; ++node) trips.AddSitePoint(SiteKind::Origin, node);
         for (const int back : {0, 1}) trips.AddSitePoint(SiteKind::Driveway, net.mMaxNodeId - back);
         IProgress silent;
         trips.DoCalcRoutes(silent);
         trips.DoCalcDistribution();
+    }
+    DevelopmentTrips Trips() {
+        return {study.dmTIA, net, study.dmTIA.dmTIADevelopment.FCurrentDevelopment.ID};
     }
 
     TdmMain database;
@@ -47,6 +50,15 @@ void RouteAcrossTheGrid(benchmark::State& state) {
             FindRoutePath(table, town.net, 1, town.net.mMaxNodeId, true, state.range(0)).size());
 }
 BENCHMARK(RouteAcrossTheGrid)->ArgName("byTime")->Arg(0)->Arg(1)->Unit(benchmark::kMillisecond);
+
+void FindFortyRoutes(benchmark::State& state) {
+    StartWindows();
+    Town town(static_cast<int>(state.range(0)), static_cast<int>(state.range(1)));
+    town.Develop();
+    IProgress silent;
+    for (auto _ : state) town.Trips().DoCalcRoutes(silent);
+}
+BENCHMARK(FindFortyRoutes)->Args({20, 25})->Args({40, 50})->Unit(benchmark::kMillisecond);
 
 void OpenTheWindow(benchmark::State& state) {
     struct MainWithMap : FakeMainWindow {
