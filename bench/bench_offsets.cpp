@@ -34,6 +34,7 @@ BENCHMARK(OptimiseOffsets)
     ->Args({10, 10})
     ->Args({25, 40})
     ->Unit(benchmark::kSecond)
-    ->Iterations(1);
+    ->Iterations(1)
+    ->UseRealTime();
 
 } // namespace

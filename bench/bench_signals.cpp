@@ -1,21 +1,36 @@
 // A town of 2,000 coordinated signals: everything anew in under 4 s, one changed volume in under 50
-// ms, delays and stops included.
+// ms, delays and stops included. "MB" is what it takes in memory.
 #include "NetworkGenerator.h"
 #include "PonCalcNetworkUnit.h"
 #include "PonNodeSUnit.h"
 #include <benchmark/benchmark.h>
+#include <malloc.h>
 
 namespace {
 
-TCalcNetwork& Town() {
-    static const auto town = [] {
-        auto net = std::make_unique<TCalcNetwork>();
-        NetTrans trans(*net, false);
-        MakeGridNetwork(*net, 40, 50);
-        trans.end();
-        return net;
-    }();
+double MemoryInUse() {
+    const auto info = ::mallinfo2();
+    return static_cast<double>(info.uordblks + info.hblkhd) / 1e6;
+}
+
+struct CalculatedTown {
+    CalculatedTown() {
+        const double before = MemoryInUse();
+        MakeGridNetwork(net, 40, 50);
+        net.CalcNetMOEs(0);
+        megabytes = MemoryInUse() - before;
+    }
+    TCalcNetwork net;
+    double megabytes;
+};
+
+CalculatedTown& TownAndItsMemory() {
+    static const auto town = std::make_unique<CalculatedTown>();
     return *town;
+}
+
+TCalcNetwork& Town() {
+    return TownAndItsMemory().net;
 }
 
 void RecalculateEverything(benchmark::State& state) {
@@ -28,8 +43,9 @@ void RecalculateEverything(benchmark::State& state) {
         trans.end();
         net.CalcNetMOEs(0);
     }
+    state.counters["MB"] = TownAndItsMemory().megabytes;
 }
-BENCHMARK(RecalculateEverything)->Unit(benchmark::kMillisecond);
+BENCHMARK(RecalculateEverything)->Unit(benchmark::kMillisecond)->UseRealTime();
 
 void ChangeOneVolume(benchmark::State& state) {
     TCalcNetwork& net = Town();
