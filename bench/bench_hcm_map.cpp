@@ -31,4 +31,27 @@ BENCHMARK_CAPTURE(LabelsAfterOneEdit, Hcm6th, giHCM6thIntDelay)
     ->Iterations(10)
     ->Unit(benchmark::kMillisecond);
 
+// All that a map without figures has to work out.
+void FirstFigures(benchmark::State& state, eGridInfo labels, eTextType diagrams) {
+    IEditorHost host;
+    TSNetwork net(host);
+    MakeGridNetwork(net, 45, 45);
+    net.mMapNodeInfoType = labels;
+    net.mMapDiagramType = diagrams;
+    for (auto _ : state) {
+        AnalysedFigures figures;
+        figures.PrepareLabels(net);
+        figures.PrepareDiagrams(net);
+    }
+}
+BENCHMARK_CAPTURE(FirstFigures, LabelsOf2010, giHCM2010IntDelay, ttNone)
+    ->UseRealTime()
+    ->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(FirstFigures, LabelsOf6th, giHCM6thIntDelay, ttNone)
+    ->UseRealTime()
+    ->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(FirstFigures, DiagramsOf6th, giNone, ttHCM6thDelay)
+    ->UseRealTime()
+    ->Unit(benchmark::kMillisecond);
+
 } // namespace

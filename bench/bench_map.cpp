@@ -1,5 +1,6 @@
 // The map of 2,000 signals: a repaint is to take less than 16 ms with a hundred of them in view,
-// less than 50 ms with all.
+// less than 50 ms with all. Other figures are to be there within 20 ms, the answer to an edit
+// within 150 ms.
 #include "MapMainWindow.h"
 #include "NetworkGenerator.h"
 #include "StartWindows.h"
@@ -95,5 +96,51 @@ void SwitchedInformation(benchmark::State& state) { // at the nodes
     for (auto _ : state) Display(main.net, ttVolumes, (zones = !zones) ? giZones : giNodeNumber);
 }
 BENCHMARK(SwitchedInformation)->Unit(benchmark::kMillisecond);
+
+void SwitchedDiagrams(benchmark::State& state) { // at the movements
+    MapMainWindow& main = Town();
+    Show(*main.map->MapPanel1, 12);
+    const auto other = static_cast<eTextType>(state.range(0));
+    bool volumes = false;
+    for (auto _ : state) Display(main.net, (volumes = !volumes) ? ttVolumes : other, giNone);
+}
+BENCHMARK(SwitchedDiagrams)
+    ->ArgName("diagram")
+    ->Arg(ttNone)
+    ->Arg(ttSpeed)
+    ->Arg(ttDelay)
+    ->UseRealTime()
+    ->Unit(benchmark::kMillisecond);
+
+void TypedVolume(benchmark::State& state) { // with the coordinatability of every link on the map
+    MapMainWindow& main = Town();
+    Show(*main.map->MapPanel1, 12);
+    Display(main.net, ttVolumes, static_cast<eGridInfo>(state.range(0)));
+    constexpr int kEastbound = 4;
+    const int node = main.net.NodeInPoint({kBlock * 15, kBlock * 15, 0});
+    int volume = 480;
+    for (auto _ : state)
+        main.net.NetNode(node)->GetLG(kEastbound, LN_THRU)->SetData(volume ^= 32, itVolume);
+}
+BENCHMARK(TypedVolume)
+    ->ArgName("information")
+    ->Arg(giCFCurrent)
+    ->Arg(giCFNatural)
+    ->UseRealTime()
+    ->Unit(benchmark::kMillisecond);
+
+void DeletedNode(benchmark::State& state) {
+    MapMainWindow& main = Town();
+    Show(*main.map->MapPanel1, 12);
+    Display(main.net, ttVolumes, giNone);
+    const int node = main.net.NodeInPoint({kBlock * 15, kBlock * 15, 0});
+    for (auto _ : state) {
+        main.net.DeleteNode(node, false);
+        state.PauseTiming();
+        main.net.undoMang.PerformUndo();
+        state.ResumeTiming();
+    }
+}
+BENCHMARK(DeletedNode)->UseRealTime()->Unit(benchmark::kMillisecond);
 
 } // namespace
