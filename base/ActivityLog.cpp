@@ -8,10 +8,13 @@ ActivityLogSink& Sink() {
     static ActivityLogSink sink;
     return sink;
 }
+thread_local HeldActivityLog* held = nullptr;
 } // namespace
 
 void AddToActivityLog(const std::string& category, const std::string& text) {
-    if (Sink())
+    if (held)
+        held->entries.push_back({category, text});
+    else if (Sink())
         Sink()(category, text);
     else
         std::fprintf(stderr, "%s: %s\n", ToDisplay(category).c_str(), ToDisplay(text).c_str());
@@ -19,4 +22,10 @@ void AddToActivityLog(const std::string& category, const std::string& text) {
 
 ActivityLogSink SetActivityLogSink(ActivityLogSink sink) {
     return std::exchange(Sink(), std::move(sink));
+}
+
+HeldActivityLog::HeldActivityLog() : outer(std::exchange(held, this)) {}
+
+HeldActivityLog::~HeldActivityLog() {
+    held = outer;
 }

@@ -1,44 +1,131 @@
 #include "InParallel.h"
+#include "ActivityLog.h"
 #include <algorithm>
 #include <atomic>
+#include <chrono>
+#include <condition_variable>
 #include <mutex>
+#include <QThread>
 #include <QThreadPool>
 
-void InParallel(int pieces, std::function<void(int)> piece) {
-    struct Job {
-        const std::function<void(int)> piece;
-        const int pieces;
-        std::atomic<int> next{0}, finished{0};
-        std::mutex guard;
-        std::exception_ptr error{};
+namespace {
 
-        void Work() {
-            for (int i; (i = next++) < pieces;) {
-                try {
-                    piece(i);
-                } catch (...) {
-                    const std::lock_guard lock(guard);
-                    error = std::current_exception();
-                }
-                ++finished;
-                finished.notify_all();
-            }
-        }
-    };
-    // a thread that comes late finds nothing left
-    const auto job = std::make_shared<Job>(std::move(piece), pieces);
-    for (int i = 1; i < pieces; ++i)
-        if (!QThreadPool::globalInstance()->tryStart([job] { job->Work(); })) break;
-    job->Work();
-    for (int done; (done = job->finished) < pieces;) job->finished.wait(done);
-    if (job->error) std::rethrow_exception(job->error);
+// One processor is left to the thread that has the job, or to its windows.
+QThreadPool& Helpers() {
+    static QThreadPool& helpers = []() -> QThreadPool& {
+        QThreadPool& pool = *QThreadPool::globalInstance();
+        pool.setMaxThreadCount(std::max(QThread::idealThreadCount() - 1, 1));
+        return pool;
+    }();
+    return helpers;
 }
 
-void ForNumbersInParallel(int first, int last, const std::function<void(int)>& action) {
-    constexpr int kInOnePiece = 128; // fewer are done before another thread is awake
-    InParallel((last - first + kInOnePiece) / kInOnePiece, [&](int piece) {
-        const int from = first + piece * kInOnePiece;
-        for (int number = from; number <= std::min(from + kInOnePiece - 1, last); ++number)
+class Job : public std::enable_shared_from_this<Job> {
+public:
+    Job(int count, std::function<void(int)> action)
+        : piece(std::move(action)), pieces(count), outcomes(static_cast<size_t>(count)) {}
+
+    // Answers whether anybody is free. Who comes late finds nothing left.
+    bool CallHelpers(int most) {
+        int called = 0;
+        while (called < most && Helpers().tryStart([job = shared_from_this()] { job->Work(); }))
+            ++called;
+        return called > 0;
+    }
+
+    int Take() { return next++; }
+    void Do(int i) {
+        Outcome& outcome = outcomes[static_cast<size_t>(i)];
+        {
+            HeldActivityLog log;
+            try {
+                piece(i);
+            } catch (...) { outcome.error = std::current_exception(); }
+            outcome.log = std::move(log.entries);
+        }
+        const std::lock_guard lock(guard);
+        ++finished;
+        progress.notify_all();
+    }
+    void Work() {
+        for (int i; (i = Take()) < pieces;) Do(i);
+    }
+
+    void LeaveOutTheRest() { begun = std::min(next.exchange(pieces), pieces); }
+
+    bool IsDoneWithin(std::chrono::milliseconds time) {
+        std::unique_lock lock(guard);
+        return progress.wait_for(lock, time, [this] { return finished == begun; });
+    }
+
+    void Finish() {
+        {
+            std::unique_lock lock(guard);
+            progress.wait(lock, [this] { return finished == begun; });
+        }
+        for (const Outcome& outcome : outcomes)
+            for (const auto& [category, text] : outcome.log) AddToActivityLog(category, text);
+        for (const Outcome& outcome : outcomes)
+            if (outcome.error) std::rethrow_exception(outcome.error);
+    }
+
+private:
+    struct Outcome {
+        std::vector<HeldActivityLog::Entry> log{};
+        std::exception_ptr error{};
+    };
+
+    const std::function<void(int)> piece;
+    const int pieces;
+    std::vector<Outcome> outcomes;
+    std::atomic<int> next = 0;
+    std::mutex guard;
+    std::condition_variable progress;
+    int finished = 0, begun = pieces;
+};
+
+} // namespace
+
+void InParallel(int pieces, std::function<void(int)> piece) {
+    if (pieces < 1) return;
+    const auto job = std::make_shared<Job>(pieces, std::move(piece));
+    const int first = job->Take();
+    job->CallHelpers(pieces - 1);
+    job->Do(first);
+    job->Work();
+    job->Finish();
+}
+
+void ForNumbersInParallel(int first, int last, const std::function<void(int)>& action,
+                          int inOnePiece) {
+    InParallel((last - first + inOnePiece) / inOnePiece, [&](int piece) {
+        const int from = first + piece * inOnePiece;
+        for (int number = from; number <= std::min(from + inOnePiece - 1, last); ++number)
             action(number);
     });
+}
+
+void InParallelWatched(int pieces, std::function<void(int)> piece,
+                       const std::function<void()>& watch) {
+    using namespace std::chrono_literals;
+    if (pieces < 1) return;
+    const auto job = std::make_shared<Job>(pieces, std::move(piece));
+    if (!job->CallHelpers(pieces)) job->Work();
+    try {
+        while (!job->IsDoneWithin(50ms)) watch();
+        watch();
+    } catch (...) {
+        const std::exception_ptr error = std::current_exception();
+        job->LeaveOutTheRest();
+        try {
+            job->Finish();
+        } catch (...) {} // the watcher's error came first
+        std::rethrow_exception(error);
+    }
+    job->Finish();
+}
+
+int ThreadsForLongWork() {
+    const QThreadPool& helpers = Helpers();
+    return std::max(helpers.maxThreadCount() - helpers.activeThreadCount(), 1);
 }
