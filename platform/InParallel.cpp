@@ -25,10 +25,10 @@ public:
     Job(int count, std::function<void(int)> action)
         : piece(std::move(action)), pieces(count), outcomes(static_cast<size_t>(count)) {}
 
-    // Answers whether anybody is free. Who comes late finds nothing left.
+    // Answers whether there are any. Who comes late finds nothing left.
     bool CallHelpers(int most) {
-        int called = 0;
-        while (called < most && Helpers().tryStart([job = shared_from_this()] { job->Work(); }))
+        while (called < most && next < pieces &&
+               Helpers().tryStart([job = shared_from_this()] { job->Work(); }))
             ++called;
         return called > 0;
     }
@@ -47,8 +47,13 @@ public:
         ++finished;
         progress.notify_all();
     }
+    bool DoNext() {
+        const int i = Take();
+        if (i < pieces) Do(i);
+        return i < pieces;
+    }
     void Work() {
-        for (int i; (i = Take()) < pieces;) Do(i);
+        while (DoNext()) {}
     }
 
     void LeaveOutTheRest() { begun = std::min(next.exchange(pieces), pieces); }
@@ -81,7 +86,7 @@ private:
     std::atomic<int> next = 0;
     std::mutex guard;
     std::condition_variable progress;
-    int finished = 0, begun = pieces;
+    int finished = 0, begun = pieces, called = 0;
 };
 
 } // namespace
@@ -110,9 +115,13 @@ void InParallelWatched(int pieces, std::function<void(int)> piece,
     using namespace std::chrono_literals;
     if (pieces < 1) return;
     const auto job = std::make_shared<Job>(pieces, std::move(piece));
-    if (!job->CallHelpers(pieces)) job->Work();
+    job->CallHelpers(pieces);
     try {
-        while (!job->IsDoneWithin(50ms)) watch();
+        while (!job->IsDoneWithin(50ms)) {
+            watch();
+            // Those of a job that has just ended are free a moment later.
+            if (!job->CallHelpers(pieces)) job->DoNext();
+        }
         watch();
     } catch (...) {
         const std::exception_ptr error = std::current_exception();

@@ -4,6 +4,7 @@
 #include <gmock/gmock.h>
 #include <mutex>
 #include <numeric>
+#include <thread>
 
 namespace {
 
@@ -33,22 +34,25 @@ TEST(InParallel, DoesEveryPieceOnceAndPassesOnWhatTheySayInTheirOrder) {
 }
 
 TEST(InParallel, LeavesOutWhatHasNotBegunWhenItsWatcherGivesUp) {
-    constexpr int kMany = 1000;
+    using namespace std::chrono_literals;
+    constexpr int kMany = 10000;
     std::atomic<int> begun = 0, ended = 0;
     std::atomic<bool> givenUp = false;
     const auto work = [&](int) {
         ++begun;
-        givenUp.wait(false); // no piece is over before
+        int waits = 0;
+        do std::this_thread::sleep_for(5ms);
+        while (!givenUp && ++waits < 1000);
         ++ended;
     };
     const auto watch = [&] {
         if (begun == 0) return;
         givenUp = true;
-        givenUp.notify_all();
         throw std::runtime_error("enough");
     };
     EXPECT_THROW(InParallelWatched(kMany, work, watch), std::runtime_error);
     EXPECT_EQ(begun, ended);
+    EXPECT_LT(begun, kMany);
 }
 
 } // namespace
