@@ -107,6 +107,12 @@ fs::path ProgramDataPath(std::string_view name) {
     return SuiteDataFolder() / name;
 }
 
+bool IsSample(const fs::path& file) {
+    std::error_code ignored;
+    return !file.empty() &&
+           fs::equivalent(file.parent_path(), ProgramFolder() / "Sample Files", ignored);
+}
+
 fs::path OwnCopy(const fs::path& shipped) {
     const fs::path name = shipped.filename(), own = SuiteDataFolder() / name,
                    former = SuiteDataFolder() / ".shipped" / name;

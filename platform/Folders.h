@@ -27,6 +27,9 @@ std::filesystem::path ProgramFolder();               // of the running executabl
 void SetProgramFolder(std::filesystem::path folder); // another one, for a test
 std::filesystem::path SuiteDataFolder(); // the suite's folder in the user's application data
 
+// A file of "Sample Files" beside the programs. Saving asks for a name elsewhere.
+bool IsSample(const std::filesystem::path& file);
+
 // A file or folder that a program keeps beside its executable ("Logs", "nofile.sim"); in the user's
 // data folder when the program's own can't be written.
 std::filesystem::path ProgramDataPath(std::string_view name);

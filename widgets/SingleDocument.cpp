@@ -1,5 +1,6 @@
 #include "SingleDocument.h"
 #include "CommonExceptionsUnit.h"
+#include "Folders.h"
 #include "StoredText.h"
 
 namespace fs = std::filesystem;
@@ -67,12 +68,13 @@ bool SingleDocument::Read(const fs::path& file) {
 }
 
 bool SingleDocument::Save() {
-    return path.empty() ? SaveAs() : Write(path);
+    return path.empty() || IsSample(path) ? SaveAs() : Write(path);
 }
 
 bool SingleDocument::SaveAs() {
     FilePrompt prompt = InDocumentsFolder(texts.save);
     if (!path.empty()) prompt.name = document.NameToOffer(path);
+    if (IsSample(path)) prompt.folder = GetDefaultDocumentsFolder();
     const auto file = Prompts().SaveFile(prompt);
     return file && Write(*file);
 }

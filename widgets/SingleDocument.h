@@ -31,8 +31,8 @@ struct DocumentTexts {
 
 // The file commands of a program with one document. Whatever replaces the document first offers to
 // save it, and a cancelled or failed save keeps it. A file that somebody else has replaced since is
-// overwritten only when the user says so. The name changes only after the command has
-// succeeded. All answer whether they did.
+// overwritten only when the user says so, and a shipped sample never: saving it asks for a name.
+// The name changes only after the command has succeeded. All answer whether they did.
 class SingleDocument {
 public:
     SingleDocument(IDocument& document, DocumentTexts texts, RecentFileList recent);

@@ -18,15 +18,6 @@ namespace fs = std::filesystem;
 
 namespace {
 
-// in the program's folder; Save never writes there
-constexpr const char* kSampleFolder = "Sample Files";
-
-bool IsSample(const fs::path& file) {
-    std::error_code ignored;
-    return !file.empty() &&
-           fs::equivalent(file.parent_path(), ProgramFolder() / kSampleFolder, ignored);
-}
-
 // The dialog has asked about the name that was typed, not about the one that came of it.
 bool MayReplace(const fs::path& file) {
     if (!fs::exists(file)) return true;

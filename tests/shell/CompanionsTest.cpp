@@ -82,8 +82,7 @@ TEST_F(Companions, TheWarrantProgramGetsTheVolumesOrTheLogSaysWhyNot) {
         const ProtectedFolder study(folder.path);
         editor->Item("dxbOstrel")->trigger(); // somebody else's network is handed over as well
         EXPECT_TRUE(study.IsAsItWas());
-        EXPECT_THAT(handed, testing::EndsWith("/Main.csv"));
-        EXPECT_NE(handed, "1124 " + (folder / "Main.csv").string());
+        EXPECT_EQ(handed, "1124 " + (GetDefaultDocumentsFolder() / "Main.csv").string());
         EXPECT_THAT(FileContent(handed.substr(5)), testing::HasSubstr("[Lanes]"));
     }
 

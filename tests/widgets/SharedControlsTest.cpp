@@ -1,6 +1,7 @@
 #include "BandedPreview.h"
 #include "Chart.h"
 #include "FloatEdit.h"
+#include "Folders.h"
 #include "ScriptedPrompts.h"
 #include "SingleDocument.h"
 #include "SqlGrid.h"
@@ -261,6 +262,21 @@ TEST(SingleDocument, AFileThatSomebodyElseHasReplacedIsOverwrittenOnlyOnRequest)
     EXPECT_TRUE(document.Save());
     EXPECT_TRUE(document.Save()); // which is the document's own again
     EXPECT_EQ(user.asked.size(), 2u);
+}
+
+TEST(SingleDocument, AShippedSampleIsSavedUnderAnotherName) {
+    const TemporaryFolder folder;
+    const std::filesystem::path samples = ProgramFolder() / "Sample Files", own = folder / "own.n";
+    std::filesystem::create_directories(samples);
+    PutFile(samples / "shipped.n", "");
+    Note note;
+    note.changed = false;
+    IniFile settings;
+    SingleDocument document(note, {}, {settings, "MRU", "MRU", 2});
+    ASSERT_TRUE(document.Open(samples / "shipped.n"));
+    const ScriptedPrompts user{{mrOk, "", {own}}};
+    EXPECT_TRUE(document.Save());
+    EXPECT_EQ(document.Path(), own);
 }
 
 TEST(SingleDocument, ACancelledOrFailedSaveKeepsTheDocumentAndItsName) {

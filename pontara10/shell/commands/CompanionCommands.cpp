@@ -11,7 +11,6 @@
 #include "Prompts.h"
 #include "SafeFileWriter.h"
 #include "SimMainFrm.h"
-#include <QTemporaryDir>
 
 namespace {
 
@@ -116,12 +115,12 @@ bool IsReadyForOstrel(TfrmPontaraMain& main) {
     return main.AskSaveChanges(true) && !network.NetworkFileName.empty();
 }
 
-// Beside the network; for somebody else's, in a folder that lasts as long as the program.
+// Beside the network; for somebody else's, among the user's documents. Ostrel keeps its study where
+// the volumes lie, so no temporary folder will do.
 fs::path VolumesForOstrel(const fs::path& network) {
     const fs::path beside = fs::path(network).replace_extension(".csv");
     if (MayWrite(beside)) return beside;
-    static const QTemporaryDir folder;
-    return fs::path(folder.path().toStdString()) / beside.filename();
+    return GetDefaultDocumentsFolder() / beside.filename();
 }
 
 void OstrelClick(TfrmPontaraMain& main) {
