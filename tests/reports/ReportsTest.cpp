@@ -1,7 +1,9 @@
+#include "Folders.h"
 #include "LogLines.h"
 #include "NetworkBuilder.h"
 #include "PonArtLOSUnit.h"
 #include "PonReportSetupFrm.h"
+#include "ProtectedFolder.h"
 #include "ReportFixture.h"
 #include "ReportOptionsPanel.h"
 #include "ReportPanels.h"
@@ -239,6 +241,23 @@ TEST_F(Reports, TheDialogKeepsWhatWasChosenForTheNetwork) {
     EXPECT_THAT(stored.FArterials[rptNet1], ElementsAre("Main"));
     EXPECT_EQ(stored.FIntReportOptions[rptInt1].ToBits(), 0x23FFu);
     EXPECT_EQ(stored.FMOEReportOptions[rptFile1].ToBits(), 0x6E8u);
+}
+
+TEST_F(Reports, SomebodyElsesNetworkIsReportedWithoutAWordAboutItsFolder) {
+    Open("Downtown.pon");
+    const std::filesystem::path own = GetDefaultDocumentsFolder() / "report.txt";
+    const ProtectedFolder study(folder.path);
+    const LogLines log;
+    const ScriptedPrompts prompts{{.files = {own}}}; // any further question fails the test
+    TfrmReportSetup dialog(nullptr, net, reportHost);
+    QTimer::singleShot(0, [&] {
+        for (QPushButton* button : dialog.findChildren<QPushButton*>())
+            if (button->text() == "Save &Text") button->click();
+    });
+    dialog.Show(1);
+    EXPECT_THAT(FileContent(own), HasSubstr("Lanes, Volumes, Timings"));
+    EXPECT_THAT(log.lines, testing::Contains(HasSubstr("choice of reports could not be saved")));
+    EXPECT_TRUE(study.IsAsItWas());
 }
 
 // Neither is there a roundabout nor is an arterial marked, and a study's report is no text.
