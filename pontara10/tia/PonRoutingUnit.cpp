@@ -2,6 +2,7 @@
 #include "PonNodeUnit.h"
 #include <algorithm>
 #include <cmath>
+#include <queue>
 
 double NodeDistance(const TCNetwork& net, int a, int b) {
     const TCNode *one = net.NetNode(a), *other = net.NetNode(b);
@@ -22,21 +23,34 @@ double NodeAngle(const TCNetwork& net, int at, int one, int other) {
 
 namespace {
 
-// Depth first, with a bound that every path found draws tighter. A movement costs the link on which
-// it enters, so the link into the end node never counts.
+// Backwards from the end first, for what is still to come on each link; then depth first, but only
+// where that leads to the cheapest way, so that of equal ways the order of the candidates decides.
+// A movement costs the link on which it enters, so the link into the end node never counts.
 class RouteSearch {
 public:
     RouteSearch(const MovementTable& movements, const TCNetwork& network, int from, int to,
                 bool quickest)
-        : table(movements), net(network), start(from), end(to), byTime(quickest) {}
+        : table(movements), net(network), start(from), end(to), byTime(quickest),
+          stillToCome(table.All().size(), kUnknown), bestCost(stillToCome) {}
 
-    RouteList SearchRoute(double bound);
+    RouteList SearchRoute();
 
 private:
+    static constexpr double kUnknown = std::numeric_limits<double>::infinity();
     struct Step {
         const PossibleMovements* movement;
         bool Used = false; // its end is on the current path
     };
+    double CostOf(const PossibleMovements& movement) const {
+        return byTime ? movement.Time : movement.Dist;
+    }
+    // A link is known by the first movement that leaves it; -1 where none does.
+    int LinkBetween(int from, int to) const {
+        const std::span<const int> leaving = table.After(from, to);
+        return leaving.empty() ? -1 : leaving.front();
+    }
+    void MeasureBackwards();
+    bool MayBeOnCheapestWay(const PossibleMovements& movement) const;
     void PushMovements(std::span<const int> candidates);
     void Backtrack();
     bool IsCheapestArrival(const PossibleMovements& movement, double cost);
@@ -46,13 +60,15 @@ private:
     const TCNetwork& net;
     const int start, end;
     const bool byTime;
+    std::vector<double> stillToCome; // from the beginning of each link
+    std::vector<double> bestCost;    // up to there
+    double most = kUnknown;          // that the cheapest way may cost
     std::vector<Step> stack;
     std::vector<double> Wt{0}; // so far, after each movement of the current path
-    std::unordered_map<uint64_t, double> bestCost;
 };
 
-RouteList RouteSearch::SearchRoute(double bound) {
-    constexpr int kMostSteps = 20'000'000;
+RouteList RouteSearch::SearchRoute() {
+    MeasureBackwards();
     std::vector<int> first;
     for (int place = 0; const PossibleMovements& movement : table.All()) {
         if (movement.FromNode == start) first.push_back(place);
@@ -61,19 +77,51 @@ RouteList RouteSearch::SearchRoute(double bound) {
     PushMovements(first);
 
     RouteList best;
-    for (int steps = 0; !stack.empty() && steps < kMostSteps; ++steps) {
+    double bound = kUnknown;
+    while (!stack.empty()) {
         stack.back().Used = true;
         const PossibleMovements& movement = *stack.back().movement;
-        const double cost = Wt.emplace_back(Wt.back() + (byTime ? movement.Time : movement.Dist));
+        const double cost = Wt.emplace_back(Wt.back() + CostOf(movement));
         if (movement.ToNode == end && cost < bound) {
             best = CurrentPath();
             bound = cost;
-        } else if (cost <= bound && IsCheapestArrival(movement, cost)) {
+        } else if (movement.ToNode != end && IsCheapestArrival(movement, cost)) {
             PushMovements(table.After(movement.ThruNode, movement.ToNode));
         }
         Backtrack(); // nothing while a new movement lies on top
     }
     return best;
+}
+
+// Until the first link out of the start is reached.
+void RouteSearch::MeasureBackwards() {
+    constexpr double kRounding = 1 + 1e-9;  // the same links summed up from either end
+    using Reached = std::pair<double, int>; // at this cost, a link
+    std::priority_queue<Reached, std::vector<Reached>, std::greater<>> reached;
+    const auto reach = [&](const PossibleMovements& movement, double beyond) {
+        const int link = LinkBetween(movement.FromNode, movement.ThruNode);
+        const double cost = beyond + CostOf(movement);
+        if (stillToCome[link] <= cost) return;
+        reached.emplace(stillToCome[link] = cost, link);
+    };
+    for (const PossibleMovements& movement : table.All())
+        if (movement.ToNode == end) reach(movement, 0);
+    while (!reached.empty() && reached.top().first <= most) {
+        const auto [cost, link] = reached.top();
+        reached.pop();
+        if (stillToCome[link] < cost) continue;
+        const PossibleMovements& leaving = table.All()[link];
+        if (leaving.FromNode == start) most = std::min(most, cost * kRounding);
+        for (const PossibleMovements* before : table.Through(leaving.FromNode))
+            if (before->ToNode == leaving.ThruNode) reach(*before, cost);
+    }
+}
+
+bool RouteSearch::MayBeOnCheapestWay(const PossibleMovements& movement) const {
+    const double cost = Wt.back() + CostOf(movement);
+    if (movement.ToNode == end) return cost <= most;
+    const int link = LinkBetween(movement.ThruNode, movement.ToNode);
+    return link >= 0 && cost + stillToCome[link] <= most;
 }
 
 // The one that heads most directly for the end comes to lie on top; of equal ones the first of the
@@ -90,7 +138,7 @@ void RouteSearch::PushMovements(std::span<const int> candidates) {
         const auto last = std::find_if(left.rbegin(), left.rend(), [&](const auto& c) {
             return widest - c.first <= kSameAngle;
         });
-        stack.push_back({last->second});
+        if (MayBeOnCheapestWay(*last->second)) stack.push_back({last->second});
         left.erase(std::prev(last.base()));
     }
 }
@@ -104,11 +152,8 @@ void RouteSearch::Backtrack() {
 
 // All that lies beyond a link has been tried by whoever reached it first at no higher cost.
 bool RouteSearch::IsCheapestArrival(const PossibleMovements& movement, double cost) {
-    const auto [known, isNew] =
-        bestCost.try_emplace(LinkKey(movement.ThruNode, movement.ToNode), cost);
-    if (!isNew && known->second <= cost) return false;
-    known->second = cost;
-    return true;
+    double& known = bestCost[LinkBetween(movement.ThruNode, movement.ToNode)];
+    return cost < std::exchange(known, std::min(known, cost));
 }
 
 RouteList RouteSearch::CurrentPath() const {
@@ -124,11 +169,5 @@ RouteList RouteSearch::CurrentPath() const {
 RouteList FindRoutePath(const MovementTable& table, const TCNetwork& net, int origin, int driveway,
                         bool inbound, bool byTime) {
     const int start = inbound ? origin : driveway, end = inbound ? driveway : origin;
-    if (std::ranges::find(table.All(), end, &PossibleMovements::ToNode) == table.All().end())
-        return {};
-    for (const double bound : {3 * NodeDistance(net, start, end), std::pow(1.7, 308)})
-        if (RouteList path = RouteSearch(table, net, start, end, byTime).SearchRoute(bound);
-            !path.empty())
-            return path;
-    return {};
+    return RouteSearch(table, net, start, end, byTime).SearchRoute();
 }

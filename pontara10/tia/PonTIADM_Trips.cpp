@@ -107,7 +107,7 @@ void TdmTIA::DoCalcTIAVols() {
 
 // They turn in instead of going straight on, and come out again towards where they were heading.
 void TdmTIA::InsTIAPBVolumesNoRoute(int DevID, int drivewayNode, int PBNodeID, int ConnNodeID) {
-    const std::vector<const PossibleMovements*> movements = PossMove.Through(ConnNodeID);
+    const auto movements = PossMove.Through(ConnNodeID);
     const auto add = [&](const PossibleMovements& movement, int64_t trips) {
         InsertVolume({qryInsertIntoTIAPassByVolume,
                       "TdmTIA.InsTIAPBVolumesNoRoute running qryInsTIAPBVolumesNoRoute"},

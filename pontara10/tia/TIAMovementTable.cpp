@@ -14,13 +14,6 @@ void MovementTable::Add(const PossibleMovements& movement) {
     byNode[movement.ThruNode].push_back(place);
 }
 
-std::vector<const PossibleMovements*> MovementTable::Through(int node) const {
-    std::vector<const PossibleMovements*> through;
-    if (const auto found = byNode.find(node); found != byNode.end())
-        for (const int place : found->second) through.push_back(&movements[place]);
-    return through;
-}
-
 std::span<const int> MovementTable::After(int from, int through) const {
     const auto found = byLink.find(LinkKey(from, through));
     return found == byLink.end() ? std::span<const int>() : found->second;

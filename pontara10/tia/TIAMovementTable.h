@@ -1,5 +1,6 @@
 #pragma once
 #include "PonDirections.h"
+#include <ranges>
 #include <span>
 #include <unordered_map>
 #include <vector>
@@ -25,7 +26,12 @@ public:
     void Add(const PossibleMovements& movement); // passed over when its three nodes are known
 
     std::span<const PossibleMovements> All() const { return movements; }
-    std::vector<const PossibleMovements*> Through(int node) const;
+    auto Through(int node) const { // a view of pointers to them
+        const auto found = byNode.find(node);
+        const std::span<const int> places =
+            found == byNode.end() ? std::span<const int>() : found->second;
+        return places | std::views::transform([this](int place) { return &movements[place]; });
+    }
     std::span<const int> After(int from, int through) const; // places in All()
     // null where there is none
     const PossibleMovements* FindMovement(int from, int through, int to) const;

@@ -69,6 +69,18 @@ TEST(RouteSearch, FindsTheCheapestWayThroughAGridOfUnevenLinksAndMissingTurns) {
     }
 }
 
+// Three streets of five equal blocks: each of these ways could turn off earlier.
+TEST(RouteSearch, OfEqualWaysTakesTheOneThatHeadsForItsEnd) {
+    IEditorHost host;
+    TSNetwork net(host);
+    MakeGridNetwork(net, 3, 5);
+    const MovementTable table = DoBuildMovementTable(net);
+    EXPECT_THAT(FindRoutePath(table, net, 13, 26, true, false),
+                ElementsAre(13, 14, 15, 16, 17, 18, 25, 26));
+    EXPECT_THAT(FindRoutePath(table, net, 13, 26, false, true),
+                ElementsAre(26, 25, 24, 23, 22, 21, 14, 13));
+}
+
 TEST_F(Routes, RecalculationKeepsWhatWasOmittedOrDrawnByHand) {
     const int mall = Mall();
     std::vector<RouteDetails> routes = dm.Routes(mall);
