@@ -1,6 +1,8 @@
 #include "PonMapFrm.h"
 #include "DrawnNetwork.h"
 #include "MapFigures.h"
+#include "NetworkModes.h"
+#include "NodeTools.h"
 #include "PonLinkUnit.h"
 #include "PonNodestUnit.h"
 #include "PonSignalUnit.h"
@@ -11,8 +13,10 @@ TMapWnd* MapWnd = nullptr;
 
 TMapWnd::TMapWnd(IMainWindow& main)
     : TChildForm(main), MapPanel1(new TMapPanel6(this)),
-      gNetworkTerrain(main.FLoadedNetwork->Drawn().AsLastDrawn()) {
+      gNetworkTerrain(main.FLoadedNetwork->Drawn().AsLastDrawn()),
+      moveNode(std::make_shared<MoveNode>(*this)) {
     MapWnd = this;
+    MapPanel1->AddModes(NetworkModes(*this, moveNode));
     MapPanel1->setGeometry(rect());
     ShowStoredView();
     WirePanel();
@@ -180,10 +184,7 @@ static std::string Shown(int length, bool metric) {
 
 // What is being dragged belongs to the selected link.
 void TMapWnd::EndDragOfSelection() {
-    const eLineStat mode = MapPanel1->LineStat();
-    if (mode == lsSetCurve1 || mode == lsSetCurve2 || mode == lsMoveStreetName ||
-        mode == lsMoveVolDiagram)
-        MapPanel1->SetLineStat(lsReady);
+    if (MapPanel1->Mode().lasts == Lasts::WhileSelected) MapPanel1->SetLineStat(lsReady);
 }
 
 std::string TMapWnd::SetNodeApproachNetwork(int id, int approach, TSNetwork*) {

@@ -10,6 +10,8 @@
 #include <memory>
 #include <QMenu>
 
+class MoveNode;
+
 enum eMapSel : uint8_t { msNone, msNode, msMulti, msLink, msDiagram, msSignal, msDetector };
 
 // The map of the network that is being edited: it draws the network, keeps what is selected on it,
@@ -17,7 +19,7 @@ enum eMapSel : uint8_t { msNone, msNode, msMulti, msLink, msDiagram, msSignal, m
 //   PonMapFrm.cpp           life, refresh after an edit, selection and its highlight
 //   PonMapFrm_Paint.cpp     painting on the screen
 //   PonMapFrm_Print.cpp     painting on paper
-//   PonMapFrm_Mouse.cpp     what a click or drag does in each mouse mode
+//   PonMapFrm_Mouse.cpp     what a click selects; the tools that edit are in tools/
 //   PonMapFrm_Commands.cpp  commands, menus, keys
 class TMapWnd : public TChildForm, public IMapWindow {
     Q_OBJECT
@@ -36,6 +38,11 @@ public:
     eMapSel Selection() const { return mapSel; }
     int SelectedNodeID() const { return FSelectedNodeId; }
     int SelectedApproachId() const { return mSelectedApproachId; }
+    TCApproach* SelectedApproach() const;
+    TLink* SelectedLink() const;
+    Bez SelectedLinkGeometry() const;
+    // and selects the link again, whose approach may have got another number
+    void ChangeSelectedLink(const std::function<void(TCApproach&)>& change);
     Event<int> OnNodeID; // every time that a node was selected, also the same one, or 0
     void DrawSelectionHighlight(const WorldInfo& world);
     void ToggleSelectionHighlight();
@@ -82,7 +89,10 @@ public:
     void RemoveCurvature1Click();
     void MoveStreetNameClick() { StartAtNode(lsMoveStreetName); }
     void MoveVolumeDiagramClick() { StartAtNode(lsMoveVolDiagram); }
+    void StartMove(int node); // which follows the mouse to the next click
 
+    using TChildForm::Main;
+    TSNetwork& Net() const { return *Main.FLoadedNetwork; }
     TMapPanel6* const MapPanel1;
     SIM_NetworkTerrain& gNetworkTerrain; // the network's, as the map shows it
 
@@ -91,10 +101,7 @@ protected:
     void wheelEvent(QWheelEvent* event) override;
 
 private:
-    TSNetwork& Net() const { return *Main.FLoadedNetwork; }
     TCNode* SelectedNode() const { return Net().NetNode(FSelectedNodeId); }
-    TCApproach* SelectedApproach() const;
-    TLink* SelectedLink() const;
 
     // Refresh
     void ShowStoredView();
@@ -110,7 +117,6 @@ private:
     void DrawSelection(const WorldInfo& world) const;
     void DrawNodeDisc(const WorldInfo& world, int node, int radius) const;
     void DrawSelectedLink(const WorldInfo& world) const;
-    Bez SelectedLinkGeometry() const;
 
     // Painting
     struct PaintedMap {
@@ -144,18 +150,7 @@ private:
     void ClickNode(int node, bool ctrl);
     void ClickLink(int node, int approach);
     void ShowPopup(eLineStat mode, QPoint pixel);
-    void SnapMapPoint(PointInfo& point) const;
-    void FinishNewLink(PointInfo point, bool noBreak);
-    void FinishDragAlongLink(eLineStat mode, const PointInfo& point);
-    void FinishCurvePoint(const PointInfo& point, bool second);
-    void MapPanel1XORHighLights(const WorldInfo& world, eLineStat mode, const LineInfo& line);
-    void DrawXorLine(const WorldInfo& world, const LineInfo& line, bool thin = false) const;
-    void DrawMoveNodeLines(const WorldInfo& world, const PointInfo& mouse) const;
-    void DrawCurvePointDrag(const WorldInfo& world, const PointInfo& mouse, bool second) const;
-    void DrawStreetNameDrag(const WorldInfo& world, const PointInfo& mouse);
-    void DrawVolDiagramDrag(const WorldInfo& world, const PointInfo& mouse);
     void MapPanel1CheckHotSpot(const PointInfo& point, eLineStat& mode, std::string& text) const;
-    void MapPanel1LineStatus(eLineStat mode, LineInfo line) const;
     void MapPanel1SetStatus(eLineStat mode, const std::string& text, Colour colour, bool set);
     // 0 none, 1 beside the selected node, 2 beside its neighbour
     int CurvePointAt(const PointInfo& point) const;
@@ -168,8 +163,7 @@ private:
     void StartAtNode(eLineStat mode); // the selected one
     void OpenForNode(eChildWindow kind);
     bool ShowCoordinatability() const;
-    void OpenDetector();                         // at its row
-    void OpenLinkAgain(int node, int neighbour); // its approach may have got another number
+    void OpenDetector(); // at its row
     void InTransaction(void (SIM_NetworkTerrain::*change)(int node, int approach));
 
     eMapSel mapSel = msNone;
@@ -178,16 +172,9 @@ private:
     int lnSel = 0, rowSel = 0;                        // lane and number of a detector
     TIntegerValuesList imultiSels;
 
-    int mMoveNodeId = 0;
-    LineInfo liAdd;              // the street being drawn
+    const std::shared_ptr<MoveNode> moveNode;
     bool bAddToViewport = false; // the next band defines a view port
     int wheelTurned = 0;
-
-    // A street name or a diagram being dragged; relative positions are those along its link
-    bool mInDragStreetNameMode = false, mStreetNameOnReverceLink = false,
-         mInDragVolDiagramMode = false;
-    int mInitialMouseLinkStation = 0;
-    double mNewNameRelStation = 0, mNewVolDiagramRelStation = 0;
 
     std::unique_ptr<PartedScene> mNetworkScene; // none asks for a rebuild
     int timesDrawn = 0;                         // the network's scene, wholly or in part

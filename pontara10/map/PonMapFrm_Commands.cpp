@@ -188,12 +188,18 @@ void TMapWnd::mDeleteLinkButtonClick() {
 }
 
 void TMapWnd::RemoveCurvature1Click() {
+    ChangeSelectedLink(&TCApproach::AddRemoveCurve);
+}
+
+void TMapWnd::ChangeSelectedLink(const std::function<void(TCApproach&)>& change) {
     TCApproach* link = SelectedApproach();
     if (!link) return;
-    const int node = FSelectedNodeId, neighbour = link->mAppSourceNodeId;
+    const int id = FSelectedNodeId, neighbour = link->mAppSourceNodeId;
     Main.DoFrameSaveData();
-    link->AddRemoveCurve();
-    OpenLinkAgain(node, neighbour);
+    change(*link);
+    if (const TCNode* node = Net().NetNode(id))
+        Main.DoOpenPropertyForm(Main.DoGetCurFormType(), id,
+                                node->FindApproachIdFromNode(neighbour), false, fvSidePanel);
 }
 
 void TMapWnd::InTransaction(void (SIM_NetworkTerrain::*change)(int, int)) {
@@ -241,8 +247,7 @@ void TMapWnd::BuildMenus() {
         add(NodePopup, sheet.name, sheet.caption, [this, sheet] { OpenForNode(sheet.kind); });
     line(NodePopup, "Seperator1");
     add(NodePopup, "Move1", "&Move\tM", [this] {
-        mMoveNodeId = FSelectedNodeId;
-        StartAtNode(lsMove2);
+        if (SelectedNode()) StartMove(FSelectedNodeId);
     });
     add(NodePopup, "Delete1", "&Delete\tDel", [this] { Delete1Click(); });
 

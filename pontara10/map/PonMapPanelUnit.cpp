@@ -31,6 +31,9 @@ TMapPanel6::TMapPanel6(QWidget* parent) : QWidget(parent) {
     setMouseTracking(true);
     setFocusPolicy(Qt::ClickFocus);
     mMapPanelImage.fill(Qt::white);
+    const auto ownersClicks = std::make_shared<MapTool>(*this);
+    modes.fill({lsReady, MapPointer::Arrow, nullptr, ownersClicks});
+    AddModes(ViewModes(*this));
     pace.setSingleShot(true);
     pace.setInterval(kScrollPace);
     pace.callOnTimeout([this] {

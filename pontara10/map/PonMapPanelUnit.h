@@ -1,6 +1,7 @@
 #pragma once
 #include "IntegerGeometry.h"
 #include "KeyCodes.h"
+#include "MapModes.h"
 #include "QPainterDevice.h"
 #include <functional>
 #include <QImage>
@@ -9,39 +10,9 @@
 #include <QWidget>
 #include <string>
 
-// What a click or a drag on a map does next.
-enum eLineStat : uint8_t {
-    lsReady,
-    lsMove1,
-    lsMove2,
-    lsAddInt,
-    lsAddLink,
-    lsAddLink2,
-    lsTrans1,
-    lsAddLinkb,
-    lsMove1b,
-    lsZoomBox1,
-    lsZoomBox2,
-    lsRubberBand,
-    lsRubberBand2,
-    lsHotSpot,
-    lsMoveDiagram,
-    lsMovingDiagram,
-    lsGunshot,
-    lsSetCurve1,
-    lsSetCurve2,
-    lsCurvePoint,
-    lsPan,
-    lsPanDrag,
-    lsMoveStreetName,
-    lsMoveVolDiagram,
-    lsDevBox1,
-    lsDevBox2
-};
-
 // The control on which every map is shown. It keeps the view, the world point at its upper left
-// corner and a scale, and runs the mouse modes; its owner paints the map into the picture and is
-// told through the events when to.
+// corner and a scale, and has a tool for each mouse mode; its owner paints the map into the picture
+// and is told through the events when to.
 //
 // World units are the network's; one pixel is scale / 4 of them. What moves with the mouse is drawn
 // by inverting the picture, so that drawing it again restores what was there. The picture has the
@@ -77,14 +48,15 @@ public:
     // Mouse
     eLineStat LineStat() const { return FLinestat; }
     void SetLineStat(eLineStat mode, const PointInfo& at = {});
-    void PaintHighlights(const WorldInfo& world); // after the owner painted the map anew
+    const MapMode& Mode() const { return modes[FLinestat]; }
+    void AddModes(const MapModes& added);
+    void PaintHighlights(const WorldInfo& world) const; // after the owner painted the map anew
     void DrawLineXOR2(const WorldInfo& world, const LineInfo& line, int width) const;
 
     std::function<void(const PointInfo& topLeft, int scale)> OnZoomMap;
     std::function<void(RectInfo& range, int& smallestView)> OnFindExts;
     std::function<void(eLineStat, Qt::MouseButton, Shift, const PointInfo&, QPoint pixel)>
         OnMouseDown;
-    std::function<void(const WorldInfo&, eLineStat, const LineInfo&)> OnXORHighLights, OnLineStatus;
     std::function<void(const PointInfo&)> OnShowCoords;
     std::function<void(const LineInfo&, Shift)> OnRubber, OnMove;
     std::function<void()> HotClick, OnDblClick;
@@ -93,7 +65,6 @@ public:
         OnCheckHotSpot;
 
     RectInfo GridRect;        // of the map
-    LineInfo mAddLineInfo;    // dragged in the current mode
     PointInfo ptDev1, ptDev2; // corners of a picked area
     bool FInvalid = false;    // the owner has to paint
     QImage mMapPanelImage{1, 1, QImage::Format_RGB32};
@@ -119,12 +90,8 @@ private:
     void KeepNearRange();
     void ViewChanged();
     void ToggleHighlight(); // of the current mode
-    void DrawModeHighlight(const WorldInfo& world);
-    void DrawZoomBox(const WorldInfo& world) const;
-    void AdjustPoint();
-    void FollowMouse(const PointInfo& point);
-    void ReportLine() const;
-    void ShowCursor();
+    void FollowMouse(const PointInfo& point, Shift shift);
+    MapClick ClickOf(const QMouseEvent& event) const;
 
     QSize viewSize{1, 1}; // in the window's pixels
     int density = 4;
@@ -133,7 +100,7 @@ private:
     int PrevScale = 0; // 0: no former view
     PointInfo PrevPnt;
     eLineStat FLinestat = lsReady;
-    bool shiftDown = false;
+    std::array<MapMode, lsDevBox2 + 1> modes;
     QPoint pressedAt;
     QTimer pace;
     std::function<void()> waitingScroll;

@@ -1,3 +1,4 @@
+#include "Dialogs.h"
 #include "MapMainWindow.h"
 #include "NetworkGenerator.h"
 #include "PonLinkUnit.h"
@@ -365,6 +366,112 @@ TEST_F(MapWindow, AStreetNameFollowsTheMouseAlongItsStreet) {
     map.MoveStreetNameClick();
     Click(0, 200);
     EXPECT_EQ(main.refreshes, steps) << "nothing was dragged";
+}
+
+TEST_F(MapWindow, AVolumeDiagramFollowsTheMouseAlongItsStreet) {
+    DrawCrossing();
+    net.GetApprch(Crossing(), 4)->GetLaneGroup(LN_THRU)->SetData(480, itVolume);
+    const auto middle = [this] {
+        QPoint sum;
+        int hits = 0;
+        for (int x = -200; x <= 200; ++x)
+            for (int y = -60; y <= 60; y += 3) {
+                TVolDiagram* diagram = nullptr;
+                DirectionEnum movement{};
+                if (!net.IsPointOnDiagram({x, y, 0}, diagram, movement)) continue;
+                if (diagram->GetApp().mApproachId != 4) continue;
+                sum += {x, y};
+                ++hits;
+            }
+        return hits > 0 ? sum / hits : QPoint();
+    };
+    Click(-60, 0);
+    ASSERT_EQ(std::pair(map.SelectedNodeID(), map.SelectedApproachId()), std::pair(Crossing(), 4));
+    const QPoint before = middle();
+    ASSERT_LT(before.x(), 0);
+    map.MoveVolumeDiagramClick();
+    Move(before.x(), before.y(), Qt::NoButton);
+    Click(before.x() - 40, 0);
+    EXPECT_NEAR(middle().x(), before.x() - 40, 2);
+}
+
+TEST_F(MapWindow, TheMouseZoomsToABoxCentresAndDragsTheView) {
+    DrawCrossing();
+    const auto centre = [this] { return panel.DPToLogPt({400, 300}); };
+    Key('W');
+    Click(-100, 50);
+    Click(100, -50);
+    EXPECT_EQ(panel.GetScle(), 2) << "200 feet over 800 pixels, in quarters, and one to spare";
+    EXPECT_EQ(centre(), (PointInfo{0, 0, 0}));
+
+    panel.SetPos({-400, 300, 0}, 4);
+    Key('C', Qt::ControlModifier);
+    Click(120, 70);
+    EXPECT_EQ(centre(), (PointInfo{120, 70, 0}));
+    EXPECT_EQ(panel.LineStat(), lsReady);
+
+    panel.SetPos({-400, 300, 0}, 4);
+    Click(300, 200, Qt::RightButton);
+    EXPECT_EQ(panel.LineStat(), lsPan);
+    Drag(0, 0, 30, -20);
+    EXPECT_EQ(centre(), (PointInfo{-30, 20, 0}));
+    EXPECT_EQ(panel.LineStat(), lsPan) << "for the next drag";
+    Click(0, 0, Qt::RightButton);
+    EXPECT_EQ(panel.LineStat(), lsReady);
+}
+
+TEST_F(MapWindow, TheMapIsTransformedAroundTheNodeThatWasClicked) {
+    DrawCrossing();
+    map.TranslateClick(false);
+    InNextDialog<Ttransfrm>([](Ttransfrm& dialog) {
+        EXPECT_EQ(dialog.Read().oldBase, (PointInfo{200, 0, 0}));
+        dialog.reject();
+    });
+    Click(207, -5);
+    EXPECT_EQ(panel.LineStat(), lsReady);
+}
+
+// Only a click of the left button uses a tool; neither a new painting, another view nor another
+// button does, and after Escape nothing of it is left.
+TEST_F(MapWindow, AToolThatIsCalledOffLeavesNoTrace) {
+    DrawCrossing();
+    for (const auto& approach : net.NetNode(Crossing())->mApproachs)
+        if (approach) approach->mApproachName = "Elm";
+    Click(70, 0);
+    map.RemoveCurvature1Click();
+    const PointInfo handle =
+        net.GetApprch(map.SelectedNodeID(), map.SelectedApproachId())->mBezierPoint1;
+    const struct {
+        eLineStat mode;
+        std::function<void()> begin;
+    } tools[] = {
+        {lsAddLink2, [&] { Key('A'), Click(-300, 200); }},
+        {lsMove2, [&] { Key('M'), Click(0, 0); }},
+        {lsZoomBox2, [&] { Key('W'), Click(-300, 200); }},
+        {lsSetCurve1, [&] { Click(handle.x, handle.y); }},
+        {lsMoveStreetName, [&] { map.MoveStreetNameClick(); }},
+        {lsMoveVolDiagram, [&] { map.MoveVolumeDiagramClick(); }},
+        {lsRubberBand, [&] { QTest::mousePress(&panel, Qt::LeftButton, {}, Pixel(-300, 200)); }},
+    };
+    const QImage before = Picture();
+    const int refreshes = main.refreshes;
+    for (const auto& [mode, begin] : tools) {
+        begin();
+        ASSERT_EQ(panel.LineStat(), mode);
+        Move(90, 60, Qt::LeftButton);
+        EXPECT_NE(Picture(), before) << mode;
+        if (mode != lsZoomBox2) // which takes any button
+            QTest::mousePress(&panel, Qt::RightButton, {}, Pixel(90, 60));
+        map.PaintMap();
+        Key(Key::PageDown);
+        Move(500, 400, Qt::LeftButton); // outside the window
+        Key(Key::Back, Qt::ControlModifier);
+        EXPECT_EQ(panel.LineStat(), mode);
+        Key(Key::Escape);
+        EXPECT_EQ(panel.LineStat(), lsReady) << mode;
+        EXPECT_EQ(Picture(), before) << mode;
+    }
+    EXPECT_EQ(main.refreshes, refreshes) << "the network is as it was";
 }
 
 TEST_F(MapWindow, AClickOnADiagramMarksItsMovement) {
