@@ -5,6 +5,7 @@
 #include <QFont>
 #include <QPalette>
 #include <QProxyStyle>
+#include <QStyleOptionSlider>
 
 namespace {
 
@@ -33,6 +34,22 @@ public:
         case PM_LayoutVerticalSpacing: return kSpacing;
         default: return QProxyStyle::pixelMetric(metric, option, widget);
         }
+    }
+    void drawComplexControl(ComplexControl control, const QStyleOptionComplex* option,
+                            QPainter* painter, const QWidget* widget) const override {
+        const auto* bar = qstyleoption_cast<const QStyleOptionSlider*>(option);
+        if (control != CC_ScrollBar || !bar)
+            return QProxyStyle::drawComplexControl(control, option, painter, widget);
+        // Fusion makes the handle lighter than its groove, which reads the wrong way round.
+        const RibbonScheme scheme = RibbonScheme::Green();
+        QStyleOptionSlider part = *bar;
+        part.subControls.setFlag(SC_ScrollBarSlider, false);
+        part.palette.setColor(QPalette::Button, scheme.page);
+        QProxyStyle::drawComplexControl(control, &part, painter, widget);
+        if (!bar->subControls.testFlag(SC_ScrollBarSlider)) return;
+        part.subControls = SC_ScrollBarSlider;
+        part.palette.setColor(QPalette::Button, scheme.line.darker(130));
+        QProxyStyle::drawComplexControl(control, &part, painter, widget);
     }
 };
 

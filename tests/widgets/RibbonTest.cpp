@@ -3,6 +3,8 @@
 #include <gtest/gtest.h>
 #include <QApplication>
 #include <QMenu>
+#include <QTest>
+#include <QTimer>
 
 namespace {
 
@@ -53,6 +55,30 @@ TEST_F(RibbonTest, CollapsedGroupsOpenTheirButtons) {
     ribbon.resize(1900, ribbon.height());
     QApplication::processEvents();
     EXPECT_EQ(group->Buttons().size(), 5U);
+}
+
+// Else it stays lit while the menu's command has a dialog open, and after it.
+TEST_F(RibbonTest, AButtonHearsThatTheMouseLeftWhileItsMenuWasOpen) {
+    QMenu menu;
+    auto* item = new RibbonItem("list", "List", "open", &ribbon);
+    item->SetMenu(&menu, RibbonItem::WholeButton);
+    RibbonButton* button = page->Groups().front()->Add(item, RibbonButton::Small);
+    ribbon.resize(1900, ribbon.sizeHint().height());
+    QApplication::processEvents();
+    QCursor::setPos(button->mapToGlobal(QPoint(0, 300)));
+    QApplication::processEvents();
+    QEvent enter(QEvent::Enter); // the popup keeps the leaving that follows
+    QApplication::sendEvent(button, &enter);
+    ASSERT_TRUE(button->underMouse());
+    std::optional<bool> lit;
+    menu.addAction("Command", [&] { lit = button->underMouse(); });
+    QTimer::singleShot(0, [&] {
+        QTest::keyClick(&menu, Qt::Key_Down);
+        QTest::keyClick(&menu, Qt::Key_Return);
+    });
+    button->OpenMenu();
+    EXPECT_EQ(lit, false);
+    EXPECT_FALSE(button->underMouse());
 }
 
 TEST_F(RibbonTest, TabsComeAndGoWhileItRuns) {

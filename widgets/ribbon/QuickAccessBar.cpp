@@ -85,6 +85,7 @@ void QuickAccessBar::OpenMenu(QPoint at) {
             Q_EMIT ShownItemsChanged();
         });
     }
+    TellAfterPopup(*arrow, menu);
     menu.exec(at);
 }
 

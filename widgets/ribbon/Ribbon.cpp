@@ -205,6 +205,7 @@ void Ribbon::SetFileButton(const QString& caption, std::function<void()> open) {
 
 void Ribbon::SetFileButton(const QString& caption, QMenu* menu) {
     SetFileButton(caption, [this, menu] {
+        TellAfterPopup(*fileButton, *menu);
         menu->exec(fileButton->mapToGlobal(QPoint(0, fileButton->height())));
     });
 }

@@ -8,7 +8,31 @@
 #include <QToolTip>
 
 namespace {
+
 constexpr int kArrowWidth = 14, kLargePicture = 32, kSmallPicture = 16, kMargin = 5;
+
+class PopupWatch : public QObject {
+public:
+    PopupWatch(QWidget& button, QWidget& popup) : QObject(&popup), button(&button) {
+        popup.installEventFilter(this);
+    }
+    bool eventFilter(QObject*, QEvent* event) override {
+        if (event->type() != QEvent::Hide) return false;
+        QEvent leave(QEvent::Leave);
+        if (button && !button->rect().contains(button->mapFromGlobal(QCursor::pos())))
+            QCoreApplication::sendEvent(button, &leave);
+        deleteLater();
+        return false;
+    }
+
+private:
+    const QPointer<QWidget> button;
+};
+
+} // namespace
+
+void TellAfterPopup(QWidget& button, QWidget& popup) {
+    new PopupWatch(button, popup);
 }
 
 RibbonButton::RibbonButton(RibbonItem* ribbonItem, Look firstLook, const RibbonScheme& colours,
@@ -93,9 +117,11 @@ QRect RibbonButton::ArrowPart() const {
 void RibbonButton::PaintBack(QPainter& painter) const {
     const bool down = item->isChecked();
     const bool hot = isEnabled() && underMouse();
-    if (!down && !hot && !menuOpen) return;
+    // a command of the menu may be at work after it has closed
+    const bool open = menuOpen && item->menu() && item->menu()->isVisible();
+    if (!down && !hot && !open) return;
     QColor fill = down ? scheme.down : scheme.hover;
-    if (isDown() || menuOpen) fill = scheme.pressed;
+    if (isDown() || open) fill = scheme.pressed;
     const QRectF frame = QRectF(rect()).adjusted(0.5, 0.5, -0.5, -0.5);
     painter.setPen(down ? scheme.downLine : fill.darker(106));
     painter.setBrush(fill);
@@ -169,10 +195,9 @@ void RibbonButton::OpenMenu() {
     menuOpen = true;
     update();
     item->menu()->setToolTipsVisible(true);
+    TellAfterPopup(*this, *item->menu());
     item->menu()->exec(mapToGlobal(QPoint(0, height() + 1)));
     menuOpen = false;
-    // the menu kept the mouse's leaving
-    setAttribute(Qt::WA_UnderMouse, rect().contains(mapFromGlobal(QCursor::pos())));
     update();
 }
 

@@ -5,6 +5,10 @@
 #include <QAbstractButton>
 #include <QPointer>
 
+// A popup keeps from the button that opened it that the mouse leaves. Called before the popup
+// opens, this tells the button as soon as it closes.
+void TellAfterPopup(QWidget& button, QWidget& popup);
+
 // A button of a ribbon group: the item's picture, with its caption below or beside it, or alone.
 class RibbonButton : public QAbstractButton {
     Q_OBJECT

@@ -187,6 +187,7 @@ void RibbonGroup::OpenCollapsed() {
     at.setX(std::max(screenArea.left(), std::min(at.x(), screenArea.right() - frame->width())));
     frame->move(at);
     frame->installEventFilter(this);
+    TellAfterPopup(*collapsedButton, *frame);
     frame->show();
 }
 
