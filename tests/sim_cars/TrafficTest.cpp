@@ -62,6 +62,59 @@ TEST_F(Traffic, FlowsInTheSamples) {
     ExpectOrderlyRun(90);
 }
 
+// Between two all-way stops there is hardly room for a car, and none for a bus.
+struct SideBySide {
+    int apart; // feet
+    bool fiveLegged;
+    int through; // vehicles an hour on each leg; a third as many turn, either way
+
+    void operator()(NetworkBuilder& builder, TCNetwork& net) const {
+        const int east = 5000 + apart;
+        builder.Stop(1, 5000, 5000);
+        builder.Stop(2, east, 5000);
+        builder.External(11, 4300, 5000);
+        builder.External(12, east + 700, 5000);
+        builder.Street("Main Street", 30, {11, 1, 2, 12});
+        for (const auto& [node, x, out] : {std::tuple{1, 5000, -500}, {2, east, 500}}) {
+            builder.External(10 * node + 3, x, 4300);
+            builder.External(10 * node + 4, x, 5700);
+            builder.Street("Cross Street", 30, {10 * node + 3, node, 10 * node + 4});
+            if (!fiveLegged) continue;
+            builder.External(10 * node + 5, x + out, 5500);
+            builder.Street("Slant Street", 30, {10 * node + 5, node});
+        }
+        builder.Connect();
+        for (const int node : {1, 2})
+            for (const auto& leg : net.NetNode(node)->mApproachs)
+                if (leg) LoadLeg(*leg);
+    }
+
+    void LoadLeg(TCApproach& leg) const {
+        const int prime = leg.FindPrimeDirection();
+        for (const auto& group : leg.lngrps) {
+            if (!group || group->mLaneGroupDirection == LN_U_TURN) continue;
+            const int turn = group->mLaneGroupDirection;
+            group->mLaneGroupLanesNumber = turn == prime;
+            group->mIsSharedBySettings = turn != prime;
+            group->mLaneGroupVolume = int16_t(turn == LN_THRU ? through : through / 3);
+            group->mHeavyVehicles = 5;
+        }
+    }
+};
+
+TEST_F(Traffic, NeighbouringStopsDontLockEachOther) {
+    for (const auto& [apart, fiveLegged, through] :
+         {SideBySide{50, false, 120}, {60, false, 180}, {60, true, 150}}) {
+        SCOPED_TRACE(testing::Message() << apart << " ft, five legs: " << fiveLegged);
+        SimulationRig run;
+        run.Build(SideBySide{apart, fiveLegged, through});
+        run.Schedule(60, 900);
+        TrafficWatch watch(run.scheduler);
+        run.Record(std::ref(watch));
+        EXPECT_LT(watch.longestStand, 2400) << watch.longestStanding;
+    }
+}
+
 // As in a field study: the headways from the fifth vehicle of each green on, while the queue lasts.
 TEST_F(Traffic, AStandingQueueDischargesAtASaturationFlowOfRealStreets) {
     N1 edited;

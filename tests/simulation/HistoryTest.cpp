@@ -102,9 +102,23 @@ TEST_F(History, ARunIsTheSameHoweverItWasStarted) {
     Open();
     Record();
     expectTheSame("opened again");
-    scheduler.Erase();
-    Record();
-    expectTheSame("after erasing");
+    const auto places = [&] {
+        std::vector<std::tuple<int, int, double>> all;
+        scheduler.ForEachVehicle([&](const TVehicle& vehicle) {
+            all.emplace_back(vehicle.mVehicleId, vehicle.mCurNodeId, vehicle.mVehLinkDistance);
+        });
+        return all;
+    };
+    const auto atEnd = places();
+    for (const bool erased : {false, true}) {
+        scheduler.SeekSchedulerTime(OFFSET_FROM_START_TIME, 0);
+        if (erased) scheduler.Erase();
+        scheduler.StartPlayAndRecordMode(100);
+        while (scheduler.mSchedMode == SCHEDULER_PLAY_REC) LetPass(1000);
+        EXPECT_TRUE(places() == atEnd) << "played and recorded, erased before: " << erased;
+        Record();
+        expectTheSame("after playing and recording");
+    }
 }
 
 TEST_F(History, PlaybackShowsWhatWasRecorded) {

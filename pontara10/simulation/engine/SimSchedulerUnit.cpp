@@ -273,7 +273,7 @@ void TScheduler::EndSeeding() {
     mSchedState -= SHED_STATE_SEEDING;
     mHistoryManager.mHistoryManagerState += HIST_STATE_SEEDED;
     if (window.Record3d()) m3DHistoryManager.mHistoryManagerState += HIST_STATE_SEEDED;
-    if (!IsRealTime() && !GoOnFromSeeding()) return; // as every later recording does
+    if (!IsRealTime() && !GoOnFrom(FirstRecordTime())) return; // as every later recording does
     SetInitialPlayTicks();
 }
 

@@ -178,7 +178,7 @@ private:
     void StartPlayback(eSchedMode mode, int tickSpd);
     bool NeedsReseeding();
     bool ReplaySeeding();
-    bool GoOnFromSeeding();
+    bool GoOnFrom(int32_t time);
     void SeekTo(int32_t time);
     bool PrepareToRecord();
     bool PrepareToGoOn();

@@ -57,7 +57,6 @@ void TScheduler::CloseHistories() {
 
 // The traffic as it stands becomes their first and only slice; the next recording seeds anew.
 void TScheduler::RestartHistories() {
-    SetTime(FirstRecordTime());
     MakeHistoriesWritable();
     mHistoryManager.SetStartTime(NetworkTime());
     m3DHistoryManager.SetStartTime(NetworkTime());
@@ -103,6 +102,7 @@ void TScheduler::UpdateNetwork() {
     const int32_t seededWith = net.seedChkSum;
     net.SetCheckSum();
     net.seedChkSum = seededWith;
+    SetTime(FirstRecordTime());
     RestartHistories();
     bRecordingMultiple = false;
     window.DisplayPlayTime(NetworkTime());
@@ -287,16 +287,16 @@ bool TScheduler::PrepareToRecord() {
     return true;
 }
 
-// From a recorded slice, so that the next one follows it without a gap, and with the volumes of its
-// interval.
+// A run that was only halted goes on as it stands, any other from a recorded slice, so that the
+// next one follows it without a gap, and with the volumes of its interval.
 bool TScheduler::PrepareToGoOn() {
     const int32_t recorded = std::clamp(NetworkTime(), GetStartHistTime(), GetEndHistTime());
-    if (recorded != NetworkTime() && !SeekHistory(recorded)) return false;
-    if (!bTimeData)
-        return (NetworkTime() == GetEndHistTime() && bValidLinks) || StartIntervalAtTime();
-    if (NetworkTime() == GetEndHistTime()) return true;
-    context.Log("Record", "Can only record at end of simulation when using timing data");
-    return false;
+    if (bTimeData && recorded != GetEndHistTime()) {
+        context.Log("Record", "Can only record at end of simulation when using timing data");
+        return false;
+    }
+    if (NetworkTime() == GetEndHistTime() && bValidLinks) return true;
+    return GoOnFrom(recorded) && (bTimeData || StartIntervalAtTime());
 }
 
 void TScheduler::StartPlayAndRecordMode(int tickSpd) {
@@ -353,17 +353,17 @@ bool TScheduler::ReplaySeeding() {
     MakeHistoriesWritable();
     TruncateHistories(FirstRecordTime());
     mHistoryManager.mHistoryManagerState -= ivReportReady;
-    InitSignalHeads();
-    if (!GoOnFromSeeding()) return false;
+    if (!GoOnFrom(FirstRecordTime())) return false;
     mCurSimulationInterval = mSeedIntervalsNumber;
     ShowStatus("Recording", ScheduledFinishTime());
     return true;
 }
 
-// With what the first slice holds, and nothing else of the time before it.
-bool TScheduler::GoOnFromSeeding() {
-    SetTime(FirstRecordTime());
-    return SeekHistory(FirstRecordTime());
+// With what that slice holds, and nothing else of the time before it.
+bool TScheduler::GoOnFrom(int32_t time) {
+    InitSignalHeads();
+    SetTime(time);
+    return SeekHistory(time);
 }
 
 void TScheduler::RecordMultiple(int runs, int firstRunIndex) {
@@ -391,7 +391,9 @@ void TScheduler::StartRun() {
 
 void TScheduler::Erase() {
     StopScheduler();
+    SetTime(FirstRecordTime());
     if (IsSeeded()) SeekHistory(GetStartHistTime());
+    SetNetworkTime(FirstRecordTime()); // of a schedule that may have changed
     RestartHistories();
     mSchedState -= kWhenDone;
     MakeHistoriesReadOnly();

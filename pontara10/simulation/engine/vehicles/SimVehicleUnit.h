@@ -180,6 +180,7 @@ public:
     void CondApproveVeh(int veh_route_step);
     void UnApprove(int veh_route_step); // and all later steps
     bool HasRoomDownstream(int step);   // it would not have to stop inside the node
+    bool Overhangs() const; // has to stop at the next node, with its tail still in the last one
 
     // ---- Speeds and times ----
     // For the end of this tick: following a target that moves, or stopping at one that stands.
@@ -372,7 +373,11 @@ private:
     int TicksToStopBar(int step, Speed from, Distance dist) const;
 
     // Approvals
+    int PercCleared(const TNodePathCurve& path, double rear) const;
     void WithdrawApprovals(sVehFlags& flags, int step);
+    double RearWhenHeld(const RoutePosition& at) const;
+    bool BlocksWhenHeld(int step) const;
+    bool FollowsOverhanging() const;
     void FindLeaders(int step, const RoutePosition& at, bool toIsland, bool islandIsFree);
     void LineUp(int step, TLink& link, bool toIsland);
     void CheckLeadersApproval(int step, double point);

@@ -76,13 +76,37 @@ void TVehicle::CheckLeadersApproval(int step, double point) {
     }
 }
 
+// ---- streets that are shorter than a vehicle ----
+
+double TVehicle::RearWhenHeld(const RoutePosition& at) const {
+    return at.link->DistanceToPathCurveEntry(at.lane, false, 0) - mVehLength;
+}
+
+bool TVehicle::Overhangs() const {
+    return mCurNodePath && Rear() < 0 && !RouteStepIsApproved(1) &&
+           RearWhenHeld(GetRouteLinkPosition(1)) < motion.STANDSTILL_GAP;
+}
+
+// Others could not cross its way into the link of that step while it waits at the end of that.
+bool TVehicle::BlocksWhenHeld(int step) const {
+    const RoutePosition at = GetRouteLinkPosition(step);
+    return at.curve && !RouteStepIsApproved(step) && PercCleared(*at.curve, RearWhenHeld(at)) < 100;
+}
+
+// It would have to stop behind one who has left its lane, wherever that is bound.
+bool TVehicle::FollowsOverhanging() const {
+    const DownLaneVehicles::Vehicle ahead = Link().GetDownLaneList(mCurLaneId, mVehLinkDistance);
+    return ahead.id >= 0 && sim.gSimTerrain.GetNetworkVehicle(ahead.id)->Overhangs();
+}
+
 // ---- room beyond the node ----
 
 class RoomDownstream {
 public:
-    RoomDownstream(const TVehicle& vehicle, const RoutePosition& beyond, int vehiclesInNode)
-        : v(vehicle), motion(vehicle.motion), link(*beyond.link), lane(beyond.lane),
-          ownRoom(v.mVehLength + motion.STANDSTILL_GAP),
+    RoomDownstream(const TVehicle& vehicle, int routeStep, const RoutePosition& beyond,
+                   int vehiclesInNode)
+        : v(vehicle), motion(vehicle.motion), step(routeStep), link(*beyond.link),
+          lane(beyond.lane), ownRoom(v.mVehLength + motion.STANDSTILL_GAP),
           extra(beyond.curve->mNodePathExitToLaneEntry + vehiclesInNode * ownRoom), need(ownRoom),
           space(std::max<double>(link.mInputLinkLength + extra, ownRoom)) {}
 
@@ -91,10 +115,31 @@ public:
         for (const TLink* feeder : node.Links())
             for (const TVehInfo& entry : feeder->mApprovedVehList) CountIfItWillStop(entry);
         return ahead <= mostAhead && need <= space && FitsInto(lane) &&
-               (!someGoRight || FitsInto(lane + 1)) && (!someGoLeft || FitsInto(lane - 1));
+               (!someGoRight || FitsInto(lane + 1)) && (!someGoLeft || FitsInto(lane - 1)) &&
+               !LocksWithOncoming();
     }
 
 private:
+    // Each would wait at one of two nodes with its tail in the other's way. Those who stand on
+    // either side of a node and want each other's place may pass.
+    bool LocksWithOncoming() const {
+        const TLink* back = link.GetReverseLink();
+        if (!back || !v.BlocksWhenHeld(step + 1)) return false;
+        const TLink* ownPlace = v.Overhangs() ? v.Link().GetReverseLink() : nullptr;
+        const auto locks = [&](const TVehicle& other, int at) {
+            return other.mVehRouteLinks[at] == back && other.BlocksWhenHeld(at) &&
+                   !(ownPlace && other.mVehRouteLinks[at + 1] == ownPlace);
+        };
+        for (const TVehicle* other = back->FirstSortedVeh(); other; other = other->mNextVeh)
+            if (other->Overhangs() && locks(*other, 1)) return true;
+        return std::ranges::any_of(link.node.Links(), [&](const TLink* feeder) {
+            return std::ranges::any_of(feeder->mApprovedVehList, [&](const TVehInfo& entry) {
+                return locks(*v.sim.gSimTerrain.GetNetworkVehicle(entry.vehID),
+                             entry.mVehRouteStep + 1);
+            });
+        });
+    }
+
     void CountIfItWillStop(const TVehInfo& entry) {
         const TVehicle& other = *v.sim.gSimTerrain.GetNetworkVehicle(entry.vehID);
         const int step = entry.mVehRouteStep + 1;
@@ -140,6 +185,7 @@ private:
 
     const TVehicle& v;
     const MotionConstants& motion;
+    const int step;
     TLink& link;
     const int lane, ownRoom;
     const int extra; // before the lane's entry, where it may stand
@@ -157,10 +203,12 @@ bool TVehicle::HasRoomDownstream(int step) {
     if (!link || link->node.kind == DrawnKind::Circle) return true;
     const TCLaneGroup* group = link->app().GetLaneGroup(mVehRouteDirections[step]);
     if (!group || group->mEnterBlockedIntersection == entersBlocked) return true;
+    if (step == 1 && FollowsOverhanging()) return false;
     const int rule = group->mEnterBlockedIntersection;
     const RoutePosition beyond = GetRouteLinkPosition(step + 1);
     return !beyond.curve ||
-           RoomDownstream(*this, beyond, rule == 2 || rule == 3 ? rule - 1 : 0).IsThere(link->node);
+           RoomDownstream(*this, step, beyond, rule == 2 || rule == 3 ? rule - 1 : 0)
+               .IsThere(link->node);
 }
 
 // ---- leaders ----

@@ -5,11 +5,14 @@
 namespace quillon {
 
 int TVehicle::CurNodePathPercCleared() const {
-    const TNodePathCurve& path = *mCurNodePath;
+    return PercCleared(*mCurNodePath, Rear() + mVehSpeed / 2);
+}
+
+int TVehicle::PercCleared(const TNodePathCurve& path, double rear) const {
     const int usable = path.mCurveLength - 2 * motion.PATH_END_MARGIN;
     const double cleared = path.mSourceLaneExitToDestLaneEntry -
                            std::max(0, path.mLaneExitToNodePathEntry) - motion.PATH_END_MARGIN +
-                           Rear() + mVehSpeed / 2;
+                           rear;
     if (cleared <= 0) return 0;
     return cleared >= usable ? 100 : Nearest(cleared * 100 / usable);
 }
