@@ -1,6 +1,5 @@
 #include "PonChildForm.h"
 #include "PonMainWindow.h"
-#include <map>
 #include <QEvent>
 
 TChildForm::TChildForm(IMainWindow& main) : QWidget(main.ChildFormPanel), Main(main) {
@@ -26,20 +25,4 @@ bool TChildForm::eventFilter(QObject* watched, QEvent* event) {
         !isWindow())
         setGeometry(parentWidget()->rect());
     return QWidget::eventFilter(watched, event);
-}
-
-namespace {
-std::map<eChildWindow, TChildFormFactory>& Factories() {
-    static std::map<eChildWindow, TChildFormFactory> factories;
-    return factories;
-}
-} // namespace
-
-void RegisterChildWindow(eChildWindow kind, TChildFormFactory factory) {
-    Factories()[kind] = std::move(factory);
-}
-
-TChildFormFactory FindChildWindowFactory(eChildWindow kind) {
-    const auto found = Factories().find(kind);
-    return found == Factories().end() ? TChildFormFactory() : found->second;
 }

@@ -1,6 +1,5 @@
 #pragma once
 #include "KeyCodes.h"
-#include <functional>
 #include <QWidget>
 #include <string>
 
@@ -52,7 +51,8 @@ enum eChildWindow : uint8_t {
     cwDetector,
     cwTimeSpace,
     cwNodeEdit,
-    cwVolBalance
+    cwVolBalance,
+    cwKinds // a new one goes before this number of them
 };
 static_assert(cwVolBalance == 41);
 
@@ -106,7 +106,6 @@ public:
     virtual void SetActiveCellToCurrent() = 0;
     virtual int GetPropFormNodeId() const = 0;
     virtual void SetPropFormNodeId(int node) = 0;
-    virtual bool GetToAddUTurnsForGivenApproachID(int approach) const = 0;
 };
 
 // A window that can show several nodes at once (the map, the node sheet).
@@ -115,12 +114,3 @@ public:
     virtual ~IMultiNodeWindow() = default;
     virtual void SetIMulti(const TIntegerValuesList& nodes) = 0;
 };
-
-// Each library announces its windows when the main window is made; the last announcement of a kind
-// holds. The panel owns the windows.
-using TChildFormFactory = std::function<TChildForm*(IMainWindow&)>;
-void RegisterChildWindow(eChildWindow kind, TChildFormFactory factory);
-template <typename Form> void RegisterChildWindow(eChildWindow kind) {
-    RegisterChildWindow(kind, [](IMainWindow& main) -> TChildForm* { return new Form(main); });
-}
-TChildFormFactory FindChildWindowFactory(eChildWindow kind); // empty when nobody announced the kind

@@ -74,6 +74,7 @@ public:
     // Commands and what the map shows beside the network
     // "dxbAddLink"; an unknown name is an error
     virtual RibbonItem* Item(const std::string& name) const = 0;
+    virtual std::string KeyOf(const std::string& /*command*/) const { return {}; } // "F3"
     virtual void InfoBtnClick(RibbonItem* item) = 0;
     virtual void DiagramChange(RibbonItem* item) = 0;
     virtual void GridInfoBtn(eGridInfo info) = 0;
@@ -116,5 +117,6 @@ public:
     virtual void PrintMapWindow() = 0;
     virtual void mDeleteNodeButtonClick() = 0;
     virtual void mDeleteLinkButtonClick() = 0;
+    virtual void EndTool() = 0;                                   // whatever the mouse was doing
     virtual void SideFormKeyDown(uint16_t& key, Shift shift) = 0; // keys that a side panel hands on
 };

@@ -80,6 +80,7 @@ public:
     void MapSetting() override;
     void mDeleteNodeButtonClick() override;
     void mDeleteLinkButtonClick() override;
+    void EndTool() override { MapPanel1->SetLineStat(lsReady); }
     void SideFormKeyDown(uint16_t& key, Shift shift) override;
     void Image1DblClick(bool linkName = false); // linkName: the property sheet of the link's lanes
     void IntPropsClick();

@@ -221,8 +221,26 @@ void TMapWnd::OpenForNode(eChildWindow kind) {
     Main.DoOpenPropertyForm(kind, -1, 0, true, fvFullScreen);
 }
 
+namespace {
+
+// The node menu's sheets, each with the button that has its key.
+struct SheetItem {
+    const char *name, *caption, *button;
+    eChildWindow kind;
+};
+constexpr SheetItem kSheetItems[] = {
+    {"Lanes1", "&Lane Settings", "dxbLane", cwLane},
+    {"Volumes1", "&Volume Settings", "dxbVolume", cwVolume},
+    {"Timings1", "&Timing Settings", "dxbTiming", cwTiming},
+    {"Phases1", "&Phasing Settings", "dxbPhase", cwPhase},
+    {"SimulationOptions1", "Simulation Settings", "dxbSimulate", cwSimulate},
+    {"DetectorOptions1", "Detector Settings", "dxbDetector", cwDetector},
+    {"TimeSpace1", "Time-&Space Diagram", "dxbTimeSpace", cwTimeSpace}};
+
+} // namespace
+
 void TMapWnd::BuildMenus() {
-    const auto add = [](QMenu& menu, const char* name, const char* caption,
+    const auto add = [](QMenu& menu, const char* name, const QString& caption,
                         std::function<void()> command) {
         QAction* item =
             menu.addAction(caption, [command = std::move(command)] { Guarded(command); });
@@ -232,27 +250,25 @@ void TMapWnd::BuildMenus() {
         menu.addSeparator()->setObjectName(name);
     };
 
-    struct Sheet {
-        const char *name, *caption;
-        eChildWindow kind;
+    // the key is that of the ribbon's button
+    const auto withKey = [this](const char* caption, const char* button) {
+        return QString(caption) + '\t' + QString::fromStdString(Main.KeyOf(button));
     };
-    constexpr Sheet kSheets[] = {{"Lanes1", "&Lane Settings\tF3", cwLane},
-                                 {"Volumes1", "&Volume Settings\tF4", cwVolume},
-                                 {"Timings1", "&Timing Settings\tF5", cwTiming},
-                                 {"Phases1", "&Phasing Settings\tF6", cwPhase},
-                                 {"SimulationOptions1", "Simulation Settings\tF10", cwSimulate},
-                                 {"DetectorOptions1", "Detector Settings\tF11", cwDetector},
-                                 {"TimeSpace1", "Time-&Space Diagram\tF7", cwTimeSpace}};
-    for (const Sheet& sheet : kSheets)
-        add(NodePopup, sheet.name, sheet.caption, [this, sheet] { OpenForNode(sheet.kind); });
+
+    for (const SheetItem& sheet : kSheetItems)
+        add(NodePopup, sheet.name, withKey(sheet.caption, sheet.button),
+            [this, kind = sheet.kind] { OpenForNode(kind); });
     line(NodePopup, "Seperator1");
-    add(NodePopup, "Move1", "&Move\tM", [this] {
+    add(NodePopup, "Move1", withKey("&Move", "dxbMoveNode"), [this] {
         if (SelectedNode()) StartMove(FSelectedNodeId);
     });
-    add(NodePopup, "Delete1", "&Delete\tDel", [this] { Delete1Click(); });
+    add(NodePopup, "Delete1", withKey("&Delete", "dxbDeleteNodeOrLink"),
+        [this] { Delete1Click(); });
 
-    add(LinkPopup, "TimeSpace2", "Time-&Space Diagram\tF7", [this] { OpenForNode(cwTimeSpace); });
-    add(LinkPopup, "Delete2", "&Delete\tDel", [this] { Delete1Click(); });
+    add(LinkPopup, "TimeSpace2", withKey("Time-&Space Diagram", "dxbTimeSpace"),
+        [this] { OpenForNode(cwTimeSpace); });
+    add(LinkPopup, "Delete2", withKey("&Delete", "dxbDeleteNodeOrLink"),
+        [this] { Delete1Click(); });
     add(LinkPopup, "RemoveCurvature1", "", [this] { RemoveCurvature1Click(); });
     line(LinkPopup, "N2");
     add(LinkPopup, "mStreetNamePositionMenue", "",
@@ -274,9 +290,9 @@ static QAction& MenuItem(const QMenu& menu, const char* name) {
 void TMapWnd::PrepareNodePopup() {
     const TCNode* node = SelectedNode();
     const bool intersection = mapSel == msNode && node && node->IsIntersection();
-    for (const char* name : {"Lanes1", "Volumes1", "Timings1", "Phases1", "SimulationOptions1",
-                             "DetectorOptions1", "TimeSpace1", "Seperator1"})
-        MenuItem(NodePopup, name).setVisible(intersection);
+    for (const SheetItem& sheet : kSheetItems)
+        MenuItem(NodePopup, sheet.name).setVisible(intersection);
+    MenuItem(NodePopup, "Seperator1").setVisible(intersection);
     MenuItem(NodePopup, "Move1").setVisible(mapSel == msNode);
 }
 
@@ -305,7 +321,7 @@ void TMapWnd::ShowPopup(eLineStat mode, QPoint pixel) {
     }
 }
 
-// ---- keys ----
+// ---- keys that are no command's ----
 
 void TMapWnd::SideFormKeyDown(uint16_t& key, Shift shift) {
     const bool pages = key == Key::PageUp || key == Key::PageDown,
@@ -315,11 +331,6 @@ void TMapWnd::SideFormKeyDown(uint16_t& key, Shift shift) {
 
 void TMapWnd::FormKeyDown(uint16_t& key, Shift shift) {
     MapPanel1->CheckKeyDown(key, shift);
-    const auto restart = [this](const char* button, void (TMapWnd::*command)()) {
-        Main.Item(button)->SetDown(true);
-        MapPanel1->SetLineStat(lsReady);
-        (this->*command)();
-    };
     switch (key) {
     case Key::Enter:
         shift == Qt::ShiftModifier ? IntPropsClick() : Image1DblClick(true);
@@ -333,49 +344,12 @@ void TMapWnd::FormKeyDown(uint16_t& key, Shift shift) {
         if (bAddToViewport) sbViewportClick();
         MapPanel1->SetLineStat(lsReady);
         break;
-    case Key::Delete:
-        Delete1Click();
-        key = Key::None;
-        break;
-    case 'A': restart("dxbAddLink", &TMapWnd::AddLinkClick); break;
-    case 'M': restart("dxbMoveNode", &TMapWnd::MoveNodeClick); break;
     case 'C':
         if (shift == Qt::ControlModifier) MapPanel1->SetLineStat(lsGunshot);
         break;
-    case 'S':
-        if (shift == Qt::ShiftModifier) ZoomScaleClick();
-        break;
-    case 'W': ZoomWinClick(); break;
     default: break;
     }
 }
-
-namespace {
-
-struct Letter {
-    const char* characters;
-    const char* button;
-    bool diagram; // beside the approaches, else information at the nodes
-};
-
-constexpr Letter kLetters[] = {{"#", "dxbNodeNumbers", false},
-                               {"Cc", "dxbCyclesGI", false},
-                               {"D", "dxbDelaysGI", false},
-                               {"d", "dxbDelayLG", true},
-                               {"Gg", "dxbSOG", true},
-                               {"Ii", "dxbShowICU", false},
-                               {"Ll", "dxbMovementArrows", true},
-                               {"Nn", "dxbNCyclesGI", false},
-                               {"Oo", "dxbLOSInfo", false},
-                               {"Pp", "dxbPhaseBtn", true},
-                               {"s", "dxbShowSplits", true},
-                               {"Tt", "dxbLinkDistance", true},
-                               {"Vv", "dxbVolDiagBtn", true},
-                               {"Xx", "dxbShowVC", true},
-                               {"Yy", "dxbSOY", true},
-                               {"Zz", "dxbZones", false}};
-
-} // namespace
 
 void TMapWnd::FormKeyPress(char& character) {
     if (character >= 1 && character <= 27) {
@@ -388,13 +362,10 @@ void TMapWnd::FormKeyPress(char& character) {
             Main.DoOpenPropertyForm(Main.DoGetCurFormType(), neighbour, 0, true, fvUseCurrent);
         return;
     }
-    if ((character == 'V' || character == 'v') && Main.DoGetCurrentI() > 0 &&
-        Main.DoGetCurrentD() == 0)
-        return Main.DoShowPropForm(cwVolume);
-    for (const Letter& letter : kLetters) {
-        if (character == 0 || !std::strchr(letter.characters, character)) continue;
-        RibbonItem* button = Main.Item(letter.button);
-        button->SetDown(!button->Down());
-        letter.diagram ? Main.DiagramChange(button) : Main.InfoBtnClick(button);
+    // its volumes, where other selections get the volumes of all
+    const bool nodeAlone = Main.DoGetCurrentI() > 0 && Main.DoGetCurrentD() == 0;
+    if ((character == 'V' || character == 'v') && nodeAlone) {
+        character = 0;
+        Main.DoShowPropForm(cwVolume);
     }
 }

@@ -46,9 +46,9 @@ enum TReportType : uint8_t {
     rptHCM2010SignalizedSummary,
     rptNat, // no report: coordinatability is judged at natural cycles
     rpt25,  // no report
-    rptHCM2010TWSCPedestrians
+    rptHCM2010TWSCPedestrians,
+    kReportTypes // a new one goes before this number of them
 };
-constexpr int kReportTypes = rptHCM2010TWSCPedestrians + 1;
 using TReportSet = EnumSet<TReportType, uint64_t>;
 
 const char* ReportTitle(TReportType type); // up to rptFile2; the other reports have their own

@@ -1,74 +1,32 @@
 #include "ChildWindowRules.h"
 #include "PonNodeUnit.h"
-
-namespace {
-
-enum Needs : uint8_t {
-    Anything,
-    Intersection,  // else the lane sheet
-    Signal,        // an intersection that is none gets the timing sheet
-    Roundabout,    // likewise
-    StopControlled // likewise
-};
-
-struct KindRule {
-    eChildWindow kind;
-    bool approachKind;
-    Needs needs;
-};
-
-constexpr KindRule kRules[] = {
-    {cwLane, true, Anything},
-    {cwVolume, true, Intersection},
-    {cwTiming, true, Intersection},
-    {cwPhase, true, Signal},
-    {cwHCM2010AutoForm, true, Signal},
-    {cwHCM2010PedForm, true, Anything},
-    {cwHCM2010RoundaboutPropertyForm, true, Roundabout},
-    {cwHCM2010AWSCForm, true, StopControlled},
-    {cwHCM2010TWSCForm, true, StopControlled},
-    {cwHCM2010TWSCPedForm, true, StopControlled},
-    {cwHCM6thAutoForm, true, Signal},
-    {cwHCM6thPedForm, true, Anything},
-    {cwHCM6thRoundaboutPropertyForm, true, Roundabout},
-    {cwHCM6thAWSCForm, true, StopControlled},
-    {cwHCM6thTWSCForm, true, StopControlled},
-    {cwHCM6thTWSCPedForm, true, StopControlled},
-    {cwDXHCM6thAuto, true, Signal},
-    {cwVirtualController, true, Signal},
-    {cwSimulate, true, Anything},
-    {cwDetector, true, Signal},
-};
-
-constexpr eChildWindow kNodeKinds[] = {
-    cwNodeEdit,       cwHCM2010NodeForm,          cwHCM2010RoundaboutNodeForm,
-    cwHCM6thNodeForm, cwHCM6thRoundaboutNodeForm, cwOverlaps};
-
-const KindRule* RuleOf(eChildWindow kind) {
-    const auto found = std::find_if(std::begin(kRules), std::end(kRules),
-                                    [kind](const KindRule& r) { return r.kind == kind; });
-    return found == std::end(kRules) ? nullptr : found;
-}
-
-} // namespace
+#include "WorkingWindows.h"
 
 bool IsApproachKind(eChildWindow kind) {
-    return RuleOf(kind) != nullptr;
+    const WorkingWindow* window = WorkingWindowOf(kind);
+    return window && window->shows == Shows::Approaches;
 }
 
 bool IsNodeKind(eChildWindow kind) {
-    return std::find(std::begin(kNodeKinds), std::end(kNodeKinds), kind) != std::end(kNodeKinds);
+    const WorkingWindow* window = WorkingWindowOf(kind);
+    return window && window->shows == Shows::Node;
+}
+
+static bool Fits(Needs needs, const TCNode& intersection) {
+    const int control = intersection.IsUnsig() ? intersection.mUnsigNodeType : NONE_CONTROLLER_TYPE;
+    switch (needs) {
+    case Needs::Signal: return intersection.IsSignal();
+    case Needs::Roundabout: return control == CIRCLE_CONTROLLER_TYPE;
+    case Needs::StopControlled: return control == UNSIGNALLED_CONTROLLER_TYPE;
+    default: return true;
+    }
 }
 
 eChildWindow SheetThatFits(eChildWindow kind, const TCNode* node) {
-    const KindRule* rule = RuleOf(kind);
-    if (!rule || rule->needs == Anything) return kind;
+    const WorkingWindow* window = WorkingWindowOf(kind);
+    if (!window || window->needs == Needs::Nothing) return kind;
     if (!node || !node->IsIntersection()) return cwLane;
-    const int control = node->IsUnsig() ? node->mUnsigNodeType : NONE_CONTROLLER_TYPE;
-    const bool fits = rule->needs == Intersection || (rule->needs == Signal && node->IsSignal()) ||
-                      (rule->needs == Roundabout && control == CIRCLE_CONTROLLER_TYPE) ||
-                      (rule->needs == StopControlled && control == UNSIGNALLED_CONTROLLER_TYPE);
-    return fits ? kind : cwTiming;
+    return Fits(window->needs, *node) ? kind : cwTiming;
 }
 
 ChildRequest ValidateChildRequest(ChildRequest request, const ChildRequestContext& context,

@@ -8,6 +8,7 @@
 #include "Processes.h"
 #include "RecentFiles.h"
 #include "RecentFilesPage.h"
+#include "RibbonLayout.h"
 #include "StartUp.h"
 #include "TrafficImpactCommands.h"
 #include <QAbstractEventDispatcher>
@@ -27,7 +28,6 @@ TfrmPontaraMain::TfrmPontaraMain(QWidget* parent)
     : QWidget(parent), commands(this), ribbon(new Ribbon(RibbonScheme::Green(), this)),
       BottomPanel(new StatusPanel(ribbon->Scheme(), this)),
       backstage(new Backstage(ribbon->Scheme(), this)) {
-    RegisterWorkingWindows();
     FLoadedNetwork = &network;
     network.clear();
     ChildFormPanel = new QWidget(this);
@@ -43,6 +43,8 @@ TfrmPontaraMain::TfrmPontaraMain(QWidget* parent)
     rows->addWidget(BottomPanel);
     BuildRibbon();
     BuildNodeLabel();
+    timingExchange.emplace(*this);
+    trafficImpact = std::make_unique<TrafficImpactCommands>(*this, *BottomPanel);
     ConnectCommands();
     BuildBackstage();
     BuildTimeTracker();
@@ -201,8 +203,8 @@ void TfrmPontaraMain::UpdateCaption() {
 
 // A property sheet that still fills its grid while nothing is going on has lost count.
 void TfrmPontaraMain::AppIdle() {
-    for (int kind = cwLane; kind <= cwDetector; ++kind) {
-        auto* sheet = As<IPropertySheet>(static_cast<eChildWindow>(kind));
+    for (TChildForm* form : FChildForms) {
+        auto* sheet = dynamic_cast<IPropertySheet*>(form);
         if (!sheet || !sheet->IsSettingUp()) continue;
         const int level = sheet->SetUpLevel();
         sheet->SetSetUpLevel(0);

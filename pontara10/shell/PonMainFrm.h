@@ -1,6 +1,7 @@
 #pragma once
 #include "Backstage.h"
 #include "CommandBook.h"
+#include "CommandRules.h"
 #include "EditorHost.h"
 #include "EditorServices.h"
 #include "HCMSheets.h"
@@ -26,7 +27,7 @@
 //   PonMainFrm_Display.cpp      what the map shows beside the network; view ports
 //   PonMainFrm_Files.cpp        open, save, merge
 //   PonMainFrm_TimeTracker.cpp  the clock beside the tabs
-//   PonMainFrm_Commands.cpp     the other commands
+//   PonMainFrm_Commands.cpp     commands run; HCM sheets, user guide
 class TfrmPontaraMain : public QWidget, public IMainWindow {
     Q_OBJECT
 public:
@@ -48,9 +49,14 @@ public:
     } // null while the window is being made
     TdmOpt& OptResults() { return dmOpt; }
 
-    // Commands. Their rows in RibbonCommands.cpp say when they can be used and whether pending
-    // edits are stored first.
-    void On(const char* name, std::function<void()> command);
+    // Commands are said in commands/RibbonCommands.cpp. What one keeps until its next use is made
+    // at the first and goes with the window.
+    void Run(const struct CommandInfo& command);
+    template <typename Keeper> Keeper& Kept() {
+        for (QObject* child : children())
+            if (auto* kept = dynamic_cast<Keeper*>(child)) return *kept;
+        return *new Keeper(this);
+    }
     class TCNode* CurrentNode() const;
     class TSSignal* CurrentSignal() const; // the node itself, not one of its approaches
 
@@ -63,9 +69,9 @@ public:
     eChildWindow DoGetUserFormType() const override { return FUserFormType; }
     TChildForm* ChildForm(eChildWindow kind) const override { return FChildForms[kind]; }
     TChildForm* GetCurrentChildForm() const { return FChildForms[FCurrentFormType]; }
+    IMapWindow* Map() const; // null before the start
     void DoFrameSaveData() override;
     void DoHideChildWindows();
-    bool DoDisplayUTurn(int approach) const;
     void PlaceOverlayView(); // the view at the panel's right side, over the map
 
     // Selection
@@ -101,6 +107,7 @@ public:
 
     // Ribbon and keys
     RibbonItem* Item(const std::string& name) const override { return commands.Item(name); }
+    std::string KeyOf(const std::string& command) const override;
     void UpdateRibbonState();
     void FormKeyDown(uint16_t& key, Shift shift);
     void FormKeyUp(uint16_t& key, Shift shift);
@@ -114,6 +121,8 @@ public:
     void SetGridInfoBtns() override;
     void DoAddToViewport(const LineInfo& corners) override;
     void DoCheckViewportMenuStatus() override;
+    void BringViewportToFront(int number);
+    void BringViewportsToFront();
 
     // Files
     bool AskSaveChanges(bool force);
@@ -134,10 +143,16 @@ public:
     void DataFileWritten(const std::filesystem::path& file);
     void DoDisableTimeTrackerButtons(bool fileTracking, bool global) override;
     void InitTimeTracker(const std::filesystem::path& file, bool readOnly);
+    void RecordTimeTracker(); // starts a journal for the file
+    void ResumeTimeTracker();
+    void PauseTimeTracker();
+    void SwitchTimeTracker(); // on or off for all files
 
     // Intersection analyses by the Highway Capacity Manual
     void ShowHCMSheet(HCMRequest request);
     void SavetoHCS1Click();
+
+    void ShowUserGuide();
 
 protected:
     void closeEvent(QCloseEvent* event) override;
@@ -159,7 +174,6 @@ private:
     void LogUse() const;
 
     // Working windows
-    static void RegisterWorkingWindows();
     TChildForm* CreateChildWindow(eChildWindow kind);
     void ShowInFront(eChildWindow kind);
     TViewFormBase* FocusedOverlayView() const;
@@ -167,7 +181,6 @@ private:
     void ShowOtherKind(const ChildRequest& request);
     void ShowSameKind(const ChildRequest& request);
     void MakeCurrent(const ChildRequest& request);
-    IMapWindow* Map() const; // null before the start
     template <typename Role> Role* As(eChildWindow kind) const {
         return dynamic_cast<Role*>(FChildForms[kind]);
     }
@@ -188,16 +201,9 @@ private:
     void SyncSplitButton(RibbonItem* item);
     void ResetSplitButton(RibbonItem* button);
     RibbonItem* SplitButtonOf(const RibbonItem* item) const;
-    void BringViewportToFront(int number);
 
     void ConnectCommands();
-    void ConnectMapCommands();
-    void ConnectDisplay();
-    void ConnectFileCommands();
-    void ConnectNetworkCommands();
-    void ConvertUnits();
-    void ShowUserGuide();
-    void OnMap(const char* name, void (IMapWindow::*command)());
+    bool RunKey(const CommandInfo* command);
 
     TdmMain dmMain; // before and after everybody who works on it
     std::unique_ptr<TrafficImpactCommands> trafficImpact;
@@ -216,7 +222,7 @@ private:
     QLabel *pnlNode = nullptr, *pnlIntersection = nullptr;
     TMVVMController& MVVMOverlayController = TMVVMController::GetInstance();
 
-    std::array<TChildForm*, cwVolBalance + 1> FChildForms{}; // the panel owns them
+    std::array<TChildForm*, cwKinds> FChildForms{}; // the panel owns them
     eChildWindow FCurrentFormType = cwNone;
     eChildWindow FUserFormType = cwLane;
     int FFrameNodeId = 0, FFrameApproachId = 0;

@@ -217,21 +217,6 @@ void TfrmPontaraMain::BringViewportToFront(int number) {
     found->second->activateWindow();
 }
 
-void TfrmPontaraMain::ConnectDisplay() {
-    for (const InfoItem& info : kInfoItems) {
-        RibbonItem* item = Item(info.item);
-        On(info.item, [this, item] { InfoBtnClick(item); });
-    }
-    for (const char* name : kDiagramItems) {
-        RibbonItem* item = Item(name);
-        On(name, [this, item] { DiagramChange(item); });
-    }
-    for (const char* name : kSplitButtons) {
-        RibbonItem* item = Item(name);
-        On(name, [this, item] { SplitButtonClick(item); });
-    }
-    for (const char* name : {"dxbLinkNone", "dxbNodeNone", "dxbLaneMovementNone"}) {
-        RibbonItem* item = Item(name);
-        On(name, [this, item] { SplitButtonClick(item); });
-    }
+void TfrmPontaraMain::BringViewportsToFront() {
+    for (int number = 1; number <= kMostViewPorts; ++number) BringViewportToFront(number);
 }

@@ -71,9 +71,8 @@ bool TfrmPontaraMain::LoadNetwork(const fs::path& file) {
     if (result == TSNetwork::OpenResult::Refused) return false;
     FFileType = static_cast<int16_t>(TCNetwork::FileFormat::Current);
     FFrameNodeId = FFrameApproachId = 0;
-    for (int kind = cwMap; kind <= cwVolBalance; ++kind)
-        if (auto* sheet = As<IPropertySheet>(static_cast<eChildWindow>(kind)))
-            sheet->SetPropFormNodeId(0);
+    for (TChildForm* form : FChildForms)
+        if (auto* sheet = dynamic_cast<IPropertySheet*>(form)) sheet->SetPropFormNodeId(0);
     if (auto* view = As<TviewPontaraChildBaseForm>(cwDXHCM6thAuto)) view->SetPropFormNodeId(0);
     FLastFolder = file.parent_path().string();
     UpdateCaption();

@@ -1,38 +1,15 @@
 #include "ApproachToolBar.h"
+#include "CommandKeys.h"
 #include "PonDevPanelFrm.h"
 #include "PonMainFrm.h"
 #include "PonNodeUnit.h"
 #include "ReportCommands.h"
+#include "RibbonCommands.h"
 #include "StoredText.h"
 #include "viewBase.h"
+#include "WorkingWindows.h"
 #include <QApplication>
 #include <QKeyEvent>
-
-namespace {
-
-// The button that is pressed while one of these windows is in front.
-struct DownRule {
-    const char* item;
-    std::initializer_list<eChildWindow> kinds;
-};
-const DownRule kDownRules[] = {
-    {"dxbMapView", {cwMap}},
-    {"dxbVolume", {cwVolume}},
-    {"dxbLane", {cwLane}},
-    {"dxbSimulate", {cwSimulate}},
-    {"dxbDetector", {cwDetector}},
-    {"dxbTiming", {cwTiming}},
-    {"dxbSigning", {cwTiming}},
-    {"dxbPhase", {cwPhase}},
-    {"dxbHCM2010Edition",
-     {cwHCM2010AutoForm, cwHCM2010PedForm, cwHCM2010BicycleForm, cwHCM2010RoundaboutPropertyForm}},
-    {"dxbHCM6thEdition",
-     {cwDXHCM6thAuto, cwHCM6thAutoForm, cwHCM6thPedForm, cwHCM6thBicycleForm,
-      cwHCM6thRoundaboutPropertyForm}},
-    {"dxbTimeSpace", {cwTimeSpace}},
-};
-
-} // namespace
 
 CommandContext TfrmPontaraMain::ContextOfCommands() const {
     const TCNode* node = CurrentNode();
@@ -63,9 +40,10 @@ void TfrmPontaraMain::UpdateRibbonState() {
     for (const CommandInfo& command : Commands())
         if (command.enabled != When::Always)
             Item(command.name)->setEnabled(Holds(command.enabled, now));
-    for (const DownRule& rule : kDownRules)
-        Item(rule.item)->SetDown(
-            std::find(rule.kinds.begin(), rule.kinds.end(), FCurrentFormType) != rule.kinds.end());
+    const WorkingWindow* inFront = WorkingWindowOf(FCurrentFormType);
+    const std::string_view pressed = inFront ? inFront->button : "";
+    for (const WorkingWindow& window : WorkingWindows())
+        if (*window.button) Item(window.button)->SetDown(window.button == pressed);
     Item("dxbMetric")->SetDown(network.mIsMetric);
 
     // One place for two commands: an unsignalized intersection has signs where a signal has
@@ -73,6 +51,7 @@ void TfrmPontaraMain::UpdateRibbonState() {
     const bool signs = Holds(When::WorkingUnsignalized, now);
     Item("dxbTiming")->setVisible(!signs);
     Item("dxbSigning")->setVisible(signs);
+    Item("dxbSigning")->SetDown(Item("dxbTiming")->Down());
 }
 
 void TfrmPontaraMain::BuildNodeLabel() {
@@ -128,36 +107,34 @@ void TfrmPontaraMain::UpdateNodeLabel() {
 
 // Keys: the main window sees them first, whatever has the focus.
 
+std::string TfrmPontaraMain::KeyOf(const std::string& command) const {
+    return CommandNamed(command).key;
+}
+
+bool TfrmPontaraMain::RunKey(const CommandInfo* command) {
+    if (!command) return false;
+    const bool onMap = FCurrentFormType == cwMap && !FocusedOverlayView();
+    if (ReachOf(command->key) == KeyReach::Map && !onMap) return false;
+
+    RibbonItem* item = Item(command->name);
+    if (item->isEnabled()) {
+        if (command->traits.Has(Trait::Tool)) Map()->EndTool();
+        item->trigger();
+        return true;
+    }
+    // In place of a working window that doesn't fit the selection comes the nearest that does.
+    const bool opensWindow = std::ranges::find(WorkingWindows(), std::string_view(command->name),
+                                               &WorkingWindow::button) != WorkingWindows().end();
+    if (opensWindow) Run(*command);
+    return opensWindow;
+}
+
 void TfrmPontaraMain::FormKeyDown(uint16_t& key, Shift shift) {
-    const auto consume = [&key] { key = Key::None; };
-    const auto run = [this](const char* item) {
-        if (Item(item)->isEnabled()) Item(item)->trigger();
-    };
-    if (shift == Qt::NoModifier) {
-        switch (key) {
-        case Key::F2:
-            DoOpenPropertyForm(cwMap, -1, 0, true, fvSidePanel);
-            consume();
-            break;
-        case Key::F3:
-            DoShowPropForm(cwLane);
-            consume();
-            break;
-        case Key::F4:
-            if (FFrameNodeId > 0) DoShowPropForm(cwVolume);
-            consume();
-            break;
-        case Key::F5: DoShowPropForm(cwTiming); break;
-        case Key::F6: DoShowPropForm(cwPhase); break;
-        case Key::F7: DoOpenPropertyForm(cwTimeSpace, -1, 0, true, fvFullScreen); break;
-        case Key::F8: run("dxbIntSel"); break;
-        case Key::F10: DoShowPropForm(cwSimulate); break;
-        case Key::F11: DoShowPropForm(cwDetector); break;
-        default: break;
-        }
+    if (RunKey(CommandOfKey(key, shift))) {
+        key = Key::None;
     } else if (shift == Qt::ControlModifier && key == Key::F4) {
         DoOpenPropertyForm(cwMap, -1, 0, true, fvSidePanel);
-        consume();
+        key = Key::None;
     } else if (shift == Qt::ControlModifier && key == Key::F2) {
         network.CheckLinks(true);
     } else if (shift == Qt::ControlModifier && key == Key::Insert) {
@@ -181,4 +158,5 @@ void TfrmPontaraMain::FormKeyPress(char& character) {
     if (character == '\r' || character == '\n') return;
     if (TViewFormBase* view = FocusedOverlayView()) return view->FormKeyPress(character);
     if (TChildForm* form = GetCurrentChildForm()) form->FormKeyPress(character);
+    if (character && RunKey(CommandTyped(character))) character = 0;
 }

@@ -15,29 +15,33 @@ void TfrmPontaraMain::BuildTimeTracker() {
     dxbTimeTrackerLabel->setAlignment(Qt::AlignCenter);
     ribbon->AddBesideTabs(dxbTimeTrackerLabel);
 
-    On("dxbRecordTimeTracker", [this] {
-        if (!timeTracker.DoOpenTimeTracker(NetworkFile())) return;
-        network.mTimeTrackerAvailable = true;
-        network.FTimeTrackerDisabled = 0;
-        DoDisableTimeTrackerButtons(true, true);
-    });
-    On("dxbResumeTimeTracker", [this] {
-        timeTracker.DoResumeTimeTracker();
-        DoDisableTimeTrackerButtons(timeTracker.IsTracking(), true);
-    });
-    On("dxbPauseTimeTracker", [this] {
-        timeTracker.DoPauseTimeTracker();
-        DoDisableTimeTrackerButtons(timeTracker.IsTracking(), true);
-    });
-    On("dxbTimeTracker", [this] {
-        timeTracker.SetIsGlobalDisabled(!Item("dxbTimeTracker")->Down());
-        DoDisableTimeTrackerButtons(timeTracker.IsTracking(), true);
-    });
     Item("dxbTimeTracker")->SetDown(!timeTracker.GetIsGlobalDisabled());
 
     connect(&tmrTimeTracker, &QTimer::timeout, this, [this] { ShowTrackedTime(); });
     tmrTimeTracker.start(1000);
     DoDisableTimeTrackerButtons(false, true);
+}
+
+void TfrmPontaraMain::RecordTimeTracker() {
+    if (!timeTracker.DoOpenTimeTracker(NetworkFile())) return;
+    network.mTimeTrackerAvailable = true;
+    network.FTimeTrackerDisabled = 0;
+    DoDisableTimeTrackerButtons(true, true);
+}
+
+void TfrmPontaraMain::ResumeTimeTracker() {
+    timeTracker.DoResumeTimeTracker();
+    DoDisableTimeTrackerButtons(timeTracker.IsTracking(), true);
+}
+
+void TfrmPontaraMain::PauseTimeTracker() {
+    timeTracker.DoPauseTimeTracker();
+    DoDisableTimeTrackerButtons(timeTracker.IsTracking(), true);
+}
+
+void TfrmPontaraMain::SwitchTimeTracker() {
+    timeTracker.SetIsGlobalDisabled(!Item("dxbTimeTracker")->Down());
+    DoDisableTimeTrackerButtons(timeTracker.IsTracking(), true);
 }
 
 void TfrmPontaraMain::ShowTrackedTime() {

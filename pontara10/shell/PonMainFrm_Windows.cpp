@@ -1,36 +1,18 @@
 #include "ActivityLog.h"
 #include "ChildWindowRules.h"
-#include "EditorWindows.h"
 #include "PonMainFrm.h"
-#include "PonMapFrm.h"
 #include "PonNodeUnit.h"
-#include "PonTimeSpaceDiagramFrm.h"
-#include "RegisterHcmSheets.h"
 #include "viewBase.h"
+#include "WorkingWindows.h"
 #include <QApplication>
 #include <QScopeGuard>
-
-namespace {
-
-// The windows that hide when another one comes to the front; the map stays below, the volume
-// balance is a dialog.
-constexpr int kFirstSheet = cwLane, kLastSheet = cwNodeEdit;
-
-} // namespace
 
 IMapWindow* TfrmPontaraMain::Map() const {
     return As<IMapWindow>(cwMap);
 }
 
-void TfrmPontaraMain::RegisterWorkingWindows() {
-    RegisterChildWindow<TMapWnd>(cwMap);
-    RegisterEditorWindows();
-    RegisterHcmSheets();
-    RegisterChildWindow<TTimeSpaceWnd>(cwTimeSpace);
-}
-
 TChildForm* TfrmPontaraMain::CreateChildWindow(eChildWindow kind) {
-    TChildForm* form = FindChildWindowFactory(kind)(*this);
+    TChildForm* form = WorkingWindowOf(kind)->make(*this);
     if (kind == cwMap || kind == cwTimeSpace) form->SetAlign(alClient);
     return FChildForms[kind] = form;
 }
@@ -44,6 +26,11 @@ void TfrmPontaraMain::MakeCurrent(const ChildRequest& request) {
     if (request.node > 0) ClearMultiSelection();
     FFrameApproachId = request.approach;
     FFrameNodeId = request.node;
+}
+
+// One that a click on an approach brings back.
+static bool IsPropertySheet(eChildWindow kind) {
+    return kind != cwMap && kind != cwNodeEdit && kind != cwTimeSpace;
 }
 
 void TfrmPontaraMain::DoOpenPropertyForm(eChildWindow kind, int node, int approach, bool saveFrame,
@@ -66,10 +53,10 @@ void TfrmPontaraMain::DoOpenPropertyForm(eChildWindow kind, int node, int approa
     if (IsNodeKind(request.kind) && request.node > 0 && request.approach > 0)
         request.kind = SheetThatFits(FUserFormType, network.NetNode(request.node));
     // the lane tables exist only inside other sheets
-    if (!FindChildWindowFactory(request.kind)) request.kind = cwMap;
+    if (!WorkingWindowOf(request.kind)) request.kind = cwMap;
 
     const eChildWindow formerUserKind = FUserFormType;
-    if (request.kind >= cwLane && request.kind <= cwDetector) FUserFormType = request.kind;
+    if (IsPropertySheet(request.kind)) FUserFormType = request.kind;
 
     if (!FChildForms[cwMap]) {
         CreateChildWindow(cwMap);
@@ -98,8 +85,8 @@ void TfrmPontaraMain::DoOpenPropertyForm(eChildWindow kind, int node, int approa
     if (IsApproachKind(request.kind) && FFrameApproachId > 0)
         FChildForms[request.kind]->SetAlign(alNone);
 
-    for (int other = kFirstSheet; other <= kLastSheet; ++other)
-        if (FChildForms[other] && other != FCurrentFormType) FChildForms[other]->hide();
+    for (TChildForm* other : FChildForms)
+        if (other && other != FChildForms[cwMap] && other != GetCurrentChildForm()) other->hide();
     UpdateRibbonState();
     UpdateNodeLabel();
     PlaceOverlayView();
@@ -180,19 +167,9 @@ void TfrmPontaraMain::DoFrameSaveData() {
 void TfrmPontaraMain::DoHideChildWindows() {
     ChildFormPanel->setUpdatesEnabled(false);
     const auto shown = qScopeGuard([this] { ChildFormPanel->setUpdatesEnabled(true); });
-    for (int kind = kFirstSheet; kind <= kLastSheet; ++kind)
-        if (FChildForms[kind]) FChildForms[kind]->hide();
+    for (TChildForm* form : FChildForms)
+        if (form && form != FChildForms[cwMap]) form->hide();
     if (FChildForms[cwMap]) FChildForms[cwMap]->FormPrepare(*this);
-}
-
-bool TfrmPontaraMain::DoDisplayUTurn(int approach) const {
-    const TCNode* node = CurrentNode();
-    if (!node || !node->GetLG(approach, LN_U_TURN)) return false;
-    bool shown = false;
-    for (const eChildWindow kind : {cwLane, cwVolume, cwTiming, cwSimulate})
-        if (const auto* sheet = As<IPropertySheet>(kind))
-            shown = sheet->GetToAddUTurnsForGivenApproachID(approach);
-    return shown;
 }
 
 TViewFormBase* TfrmPontaraMain::FocusedOverlayView() const {

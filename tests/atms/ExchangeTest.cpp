@@ -191,7 +191,6 @@ TEST_F(Exchange, TheWizardLeadsFromTheMarkOnTheRibbonToTheImport) {
     ASSERT_TRUE(TATMSIntegration().SubscribeToBucket("sample-city"));
     for (const char* name : {"Harbor Boulevard.pon", "Harbor Boulevard.sim"})
         fs::copy(SampleFile(name), folder / name);
-    RegisterChildWindow<TMapWnd>(cwMap);
     TfrmPontaraMain main;
     main.Start(folder / "Harbor Boulevard.pon");
     const auto marked = [&] {

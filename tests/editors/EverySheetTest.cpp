@@ -1,12 +1,16 @@
 #include "CommonExceptionsUnit.h"
-#include "EditorWindows.h"
 #include "LogLines.h"
 #include "PonDetectFrm.h"
 #include "PonDetectTemplUnit.h"
+#include "PonNodeEditFrm.h"
 #include "PonOverlapFrm.h"
+#include "PonPhaseWindFrm.h"
+#include "PonPropLaneFrm.h"
 #include "PonSimulateFrm.h"
+#include "PonTimingFrm.h"
 #include "PonVirtualControllerDataUnit.h"
 #include "PonVirtualControllerFrm.h"
+#include "PonVolumeFrm.h"
 #include "ScriptedPrompts.h"
 #include "SheetFixture.h"
 #include <QComboBox>
@@ -22,18 +26,22 @@ public:
     }
 };
 
-class EverySheet : public SheetTest,
-                   public testing::WithParamInterface<std::tuple<eChildWindow, bool>> {
+template <class Sheet> TChildForm* New(IMainWindow& main) {
+    return new Sheet(main);
+}
+
+class EverySheet
+    : public SheetTest,
+      public testing::WithParamInterface<std::tuple<TChildForm* (*)(IMainWindow&), bool>> {
 protected:
     EverySheet() {
-        const auto [kind, metric] = GetParam();
-        if (kind == cwVirtualController) net.ChangeNodeControlType(1, NTCIP_CONTROLLER_TYPE);
+        const auto [make, metric] = GetParam();
+        if (make == New<TmVirtControllerForm>) net.ChangeNodeControlType(1, NTCIP_CONTROLLER_TYPE);
         net.AddDefaultTemplates();
         net.convertUnits(metric);
         net.undoMang.Clear();
-        RegisterEditorWindows();
         main.node = 1;
-        form.reset(FindChildWindowFactory(kind)(main));
+        form.reset(make(main));
         main.panel.show();
         form->show();
         main.panel.activateWindow();
@@ -159,11 +167,12 @@ TEST_P(EverySheet, WakesOnAnotherIntersectionWhenItsFormerOneHasChanged) {
     }
 }
 
-INSTANTIATE_TEST_SUITE_P(InFeetAndMetres, EverySheet,
-                         testing::Combine(testing::Values(cwLane, cwVolume, cwTiming, cwPhase,
-                                                          cwSimulate, cwDetector, cwNodeEdit,
-                                                          cwVirtualController),
-                                          testing::Bool()));
+INSTANTIATE_TEST_SUITE_P(
+    InFeetAndMetres, EverySheet,
+    testing::Combine(testing::Values(New<TPropLaneWnd>, New<TVolumeWnd>, New<TTimingWnd>,
+                                     New<TPhaseWnd>, New<TSimulateWnd>, New<TDetectorWnd>,
+                                     New<TNodeEditWnd>, New<TmVirtControllerForm>),
+                     testing::Bool()));
 
 TEST_F(SheetTest, SimulationSheetKnowsBaysAndBends) {
     const auto form = Open<TSimulateWnd>(1);

@@ -19,6 +19,10 @@ protected:
     MapWindow() { panel.SetPos({-400, 300, 0}, 4); }
 
     void Key(uint16_t key, Shift shift = {}) { map.FormKeyDown(key, shift); }
+    void Begin(void (TMapWnd::*tool)()) {
+        map.EndTool();
+        (map.*tool)();
+    }
     static QPoint Pixel(int x, int y) { return {x + 400, 300 - y}; }
     void Click(int x, int y, Qt::MouseButton button = Qt::LeftButton, Shift shift = {}) {
         QTest::mouseClick(&panel, button, shift, Pixel(x, y));
@@ -34,10 +38,10 @@ protected:
         QApplication::sendEvent(&panel, &move);
     }
     void DrawCrossing() {
-        Key('A');
+        Begin(&TMapWnd::AddLinkClick);
         Click(-200, 0);
         Click(200, 0);
-        Key('A');
+        Begin(&TMapWnd::AddLinkClick);
         Click(0, -200);
         Click(0, 200);
     }
@@ -102,7 +106,7 @@ TEST_F(MapWindow, AClickInvertsTheNodeAndOneBesideItRestoresThePicture) {
 TEST_F(MapWindow, AnEditIsOneStepAndOneRefresh) {
     DrawCrossing();
     main.refreshes = 0;
-    Key('A');
+    Begin(&TMapWnd::AddLinkClick);
     Click(100, -150);
     Click(100, 150);
     EXPECT_EQ(main.refreshes, 1);
@@ -113,12 +117,12 @@ TEST_F(MapWindow, AnEditIsOneStepAndOneRefresh) {
 
 TEST_F(MapWindow, ANewStreetBeginsAtTheNodeOrARoundPlaceOfAStreetAndKeepsToTheAxesWithShift) {
     DrawCrossing();
-    Key('A');
+    Begin(&TMapWnd::AddLinkClick);
     Click(104, 7);
     Click(133, 150, Qt::LeftButton, Qt::ShiftModifier);
     EXPECT_NE(net.NodeInPoint({100, 10, 0}), 0);
     EXPECT_NE(net.NodeInPoint({104, 150, 0}), 0) << "straight up from the click";
-    Key('A');
+    Begin(&TMapWnd::AddLinkClick);
     Click(-300, -300);
     Click(-250, -270);
     EXPECT_EQ(Count(false), 7) << "shorter than one and a half radii";
@@ -127,7 +131,7 @@ TEST_F(MapWindow, ANewStreetBeginsAtTheNodeOrARoundPlaceOfAStreetAndKeepsToTheAx
 TEST_F(MapWindow, MovesNodesWithTheEndsOfTheirStreetsAndDeletesThem) {
     DrawCrossing();
     const int crossing = Crossing();
-    Key('M');
+    Begin(&TMapWnd::MoveNodeClick);
     Click(-300, 250);
     EXPECT_EQ(panel.LineStat(), lsMove1) << "there is no node to move";
     Click(0, 0);
@@ -136,7 +140,7 @@ TEST_F(MapWindow, MovesNodesWithTheEndsOfTheirStreetsAndDeletesThem) {
     EXPECT_NE(net.NodeInPoint({250, 60, 0}), 0);
 
     Click(50, 60);
-    Key(Key::Delete);
+    map.Delete1Click();
     EXPECT_FALSE(net.NetNode(crossing) && net.NetNode(crossing)->NumberOfNotNilApproaches() == 4);
     EXPECT_EQ(map.SelectedNodeID(), 0);
 }
@@ -294,26 +298,9 @@ TEST_F(MapWindow, ZoomsThroughTidyScalesAndBack) {
     EXPECT_EQ(panel.GetPoint(), (PointInfo{-400, 300, 0}));
 }
 
-TEST_F(MapWindow, LettersSwitchWhatTheMapShows) {
-    const struct {
-        char letter;
-        const char* button;
-    } cases[] = {{'#', "dxbNodeNumbers"},
-                 {'D', "dxbDelaysGI"},
-                 {'d', "dxbDelayLG"},
-                 {'v', "dxbVolDiagBtn"},
-                 {'?', ""}};
-    for (const auto& c : cases) {
-        main.switched.clear();
-        char character = c.letter;
-        map.FormKeyPress(character);
-        EXPECT_EQ(main.switched, c.button);
-    }
-}
-
 TEST_F(MapWindow, AskedScalesAreLimited) {
     ScriptedPrompts prompts{{mrOk, "10"}};
-    Key('S', Qt::ShiftModifier);
+    map.ZoomScaleClick();
     EXPECT_EQ(panel.GetScle(), 2) << "50 feet an inch";
 }
 
@@ -326,7 +313,7 @@ TEST_F(MapWindow, SettingsChangeColoursInOneStep) {
 }
 
 TEST_F(MapWindow, AStreetNameFollowsTheMouseAlongItsStreet) {
-    Key('A');
+    Begin(&TMapWnd::AddLinkClick);
     Click(-300, 0);
     Click(300, 0);
     for (int id = 1; id <= 2; ++id) {
@@ -398,7 +385,7 @@ TEST_F(MapWindow, AVolumeDiagramFollowsTheMouseAlongItsStreet) {
 TEST_F(MapWindow, TheMouseZoomsToABoxCentresAndDragsTheView) {
     DrawCrossing();
     const auto centre = [this] { return panel.DPToLogPt({400, 300}); };
-    Key('W');
+    Begin(&TMapWnd::ZoomWinClick);
     Click(-100, 50);
     Click(100, -50);
     EXPECT_EQ(panel.GetScle(), 2) << "200 feet over 800 pixels, in quarters, and one to spare";
@@ -445,9 +432,9 @@ TEST_F(MapWindow, AToolThatIsCalledOffLeavesNoTrace) {
         eLineStat mode;
         std::function<void()> begin;
     } tools[] = {
-        {lsAddLink2, [&] { Key('A'), Click(-300, 200); }},
-        {lsMove2, [&] { Key('M'), Click(0, 0); }},
-        {lsZoomBox2, [&] { Key('W'), Click(-300, 200); }},
+        {lsAddLink2, [&] { Begin(&TMapWnd::AddLinkClick), Click(-300, 200); }},
+        {lsMove2, [&] { Begin(&TMapWnd::MoveNodeClick), Click(0, 0); }},
+        {lsZoomBox2, [&] { Begin(&TMapWnd::ZoomWinClick), Click(-300, 200); }},
         {lsSetCurve1, [&] { Click(handle.x, handle.y); }},
         {lsMoveStreetName, [&] { map.MoveStreetNameClick(); }},
         {lsMoveVolDiagram, [&] { map.MoveVolumeDiagramClick(); }},

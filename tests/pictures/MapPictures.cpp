@@ -1,7 +1,8 @@
 // The map window as its user sees it after some clicks and keys:
 //   map_window OUT.png NETWORK.pon|- X Y SCALE [WORD ...]
 // X and Y are the upper left corner in network units, a pixel is SCALE / 4 of them. Words:
-// click=X,Y  right=X,Y  move=X,Y (network units), key=A, zoomall, settings (the dialog in place of
+// click=X,Y  right=X,Y  move=X,Y (network units), draw (a street, by the
+// clicks that follow), zoomall, settings (the dialog in place of
 // the map).
 #include "MapMainWindow.h"
 #include "PonMapSettingsFrm.h"
@@ -29,14 +30,12 @@ int main(int argc, char** argv) {
             return QPoint((x - panel.GetPoint().x) * 4 / panel.GetScle(),
                           (panel.GetPoint().y - y) * 4 / panel.GetScle());
         };
-        uint16_t key = 0;
         if (std::sscanf(word.c_str(), "click=%d,%d", &x, &y) == 2)
             QTest::mouseClick(&panel, Qt::LeftButton, {}, at());
         if (std::sscanf(word.c_str(), "right=%d,%d", &x, &y) == 2)
             QTest::mouseClick(&panel, Qt::RightButton, {}, at());
         if (std::sscanf(word.c_str(), "move=%d,%d", &x, &y) == 2) QTest::mouseMove(&panel, at());
-        if (word.starts_with("key="))
-            main.map->FormKeyDown(key = static_cast<uint16_t>(word[4]), {});
+        if (word == "draw") main.map->AddLinkClick();
         if (word == "zoomall") panel.ZoomAll();
         if (word == "settings") shown = new TMapSettings(main.map->gNetworkTerrain, nullptr);
     }

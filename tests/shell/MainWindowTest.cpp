@@ -3,6 +3,7 @@
 #include "NetworkBuilder.h"
 #include "PonIntersectionSelectFrm.h"
 #include "PonMainFrm.h"
+#include "PonMapFrm.h"
 #include "PonNetworkUnit.h"
 #include "PonVolumeFrm.h"
 #include "ScriptedPrompts.h"
@@ -19,41 +20,11 @@ namespace {
 
 enum { West = 1, East = 2, Stop = 3, FirstBend = 11, SecondBend = 12, End = 21 };
 
-// Notes what the ribbon asks of the map.
-class TestMap : public TChildForm, public IMapWindow {
-public:
-    explicit TestMap(IMainWindow& main) : TChildForm(main) {}
-    void UpdateUI() override {}
-    void FormPrepare(IMainWindow& main) override { main.DoSetCurFormType(cwMap); }
-    std::string SetNodeApproachNetwork(int, int, TSNetwork*) override { return {}; }
-    void SetIMulti(const TIntegerValuesList&) override {}
-    void AddLinkClick() override { calls += "add "; }
-    void MoveNodeClick() override { calls += "move "; }
-    void TranslateClick(bool pressed) override {
-        calls += pressed ? "end transform " : "transform ";
-    }
-    void HandToolClick() override {}
-    void ZoomWinClick() override {}
-    void ZoomAllClick() override {}
-    void ZoomInBtnClick() override {}
-    void ZoomOutBtnClick() override {}
-    void ZoomScaleClick() override {}
-    void ZoomToInt(int node) override { calls += "zoom to " + std::to_string(node) + ' '; }
-    void sbViewportClick() override {}
-    void MapSetting() override {}
-    void PrintMapWindow() override {}
-    void mDeleteNodeButtonClick() override { calls += "delete node "; }
-    void mDeleteLinkButtonClick() override { calls += "delete link "; }
-    void SideFormKeyDown(uint16_t&, Shift) override {}
-    std::string calls;
-};
-
 //  21 --- 1 --- 11 --- 12 --- 2 --- 3      two signals with two bends between them, then a stop
 //  sign
 class MainWindow : public testing::Test {
 protected:
     MainWindow() {
-        RegisterChildWindow<TestMap>(cwMap);
         window.Start();
         NetworkBuilder build(net);
         build.External(End, -1000, 0);
@@ -77,7 +48,9 @@ protected:
         box.p2 = {x2, y2};
         return box;
     }
-    TestMap& Map() { return dynamic_cast<TestMap&>(*window.ChildForm(cwMap)); }
+    TMapPanel6& MapPanel() const {
+        return *dynamic_cast<TMapWnd&>(*window.ChildForm(cwMap)).MapPanel1;
+    }
     bool Shown(eChildWindow kind) const {
         return window.ChildForm(kind) && window.ChildForm(kind)->isVisible();
     }
@@ -176,11 +149,14 @@ TEST_F(MainWindow, PrintsTheMapAndSheetsThatHaveAReport) {
 }
 
 TEST_F(MainWindow, DeletesWhatIsSelected) {
+    const ScriptedPrompts prompts{{mrYes}, {mrYes}};
+    window.DoOpenPropertyForm(cwMap, FirstBend, 0, true, fvSidePanel);
+    window.Item("dxbDeleteNodeOrLink")->trigger();
+    EXPECT_FALSE(net.NetNode(FirstBend));
+
     window.DoOpenPropertyForm(cwMap, West, 4, true, fvSidePanel);
     window.Item("dxbDeleteNodeOrLink")->trigger();
-    window.DoOpenPropertyForm(cwMap, West, 0, true, fvSidePanel);
-    window.Item("dxbDeleteNodeOrLink")->trigger();
-    EXPECT_EQ(Map().calls, "delete link delete node ");
+    EXPECT_EQ(net.NetNode(West)->GetAdjacentNodeId(4), 0);
 }
 
 TEST_F(MainWindow, DropsASelectionThatNoLongerStands) {
@@ -207,7 +183,8 @@ TEST_F(MainWindow, GoesToAnIntersectionByItsNumber) {
     Q_EMIT dialog.search->textEdited("3");
     dialog.Apply(window);
     EXPECT_EQ(window.DoGetCurrentI(), Stop);
-    EXPECT_EQ(Map().calls, "zoom to 3 ");
+    const QPoint middle = MapPanel().rect().center();
+    EXPECT_NEAR(MapPanel().DPToLogPt({middle.x(), middle.y()}).x, 1900, MapPanel().GetScle());
 }
 
 TEST_F(MainWindow, ResultsOnTheMapGoTogether) {
@@ -372,6 +349,45 @@ TEST_F(MainWindow, KeysOpenWindowsBeforeAnybodyElseSeesThem) {
         window.FormKeyDown(key, Qt::NoModifier);
         EXPECT_EQ(window.DoGetCurFormType(), kind);
     }
+}
+
+TEST_F(MainWindow, KeysOfCommandsWorkOnTheMapAndAreTextInASheet) {
+    window.show();
+    window.activateWindow();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&window));
+    const auto press = [](int key, const char* text, Shift shift = {}) {
+        QKeyEvent event(QEvent::KeyPress, key, shift, text);
+        QApplication::sendEvent(QApplication::focusWidget(), &event);
+    };
+    const struct {
+        int key;
+        const char* text;
+        Shift shift;
+        int nodes, approaches;                         // what the map then writes there
+    } cases[] = {{Qt::Key_V, "v", {}, giNone, ttNone}, // a new network shows them
+                 {Qt::Key_NumberSign, "#", Qt::ShiftModifier, giNodeNumber, ttNone},
+                 {Qt::Key_D, "D", Qt::ShiftModifier, giAverageDelay, ttNone},
+                 {Qt::Key_D, "d", {}, giAverageDelay, ttDelay},
+                 {Qt::Key_V, "v", {}, giNone, ttVolumes},
+                 {Qt::Key_V, "V", Qt::ShiftModifier, giNone, ttNone},
+                 {Qt::Key_Question, "?", Qt::ShiftModifier, giNone, ttNone}};
+    for (const auto& c : cases) {
+        press(c.key, c.text, c.shift);
+        EXPECT_EQ(net.mMapNodeInfoType, c.nodes) << c.text;
+        EXPECT_EQ(net.mMapDiagramType, c.approaches) << c.text;
+    }
+    for (int times = 0; times < 2; ++times) { // a tool begins anew
+        press(Qt::Key_A, "a");
+        EXPECT_EQ(MapPanel().LineStat(), lsAddLink);
+    }
+    press(Qt::Key_F8 + 3, ""); // no signal, no detectors
+    EXPECT_EQ(window.DoGetCurFormType(), cwMap);
+
+    window.DoOpenPropertyForm(cwLane, West, 0, true, fvFullScreen);
+    press(Qt::Key_M, "m");
+    press(Qt::Key_Z, "z");
+    EXPECT_EQ(MapPanel().LineStat(), lsAddLink);
+    EXPECT_EQ(net.mMapNodeInfoType, giNone);
 }
 
 } // namespace

@@ -35,7 +35,6 @@ public:
     void SetActiveCellToCurrent() override;
     int GetPropFormNodeId() const override { return mPropFormNodeId; }
     void SetPropFormNodeId(int node) override { mPropFormNodeId = node; }
-    bool GetToAddUTurnsForGivenApproachID(int approach) const override;
 
     TPropSheet& GetPropSheet() const { return *mPropSheet; }
     void SetLocalI(int node) { mPropFormNodeId = node; } // without a refill

@@ -157,19 +157,6 @@ void TPropForm::ctlDblClick() {
 
 // ---- keys, which the main window hands on before the grid sees them ----
 
-bool TPropForm::GetToAddUTurnsForGivenApproachID(int approach) const {
-    try {
-        if (approach < 0 || approach >= static_cast<int>(mToAddUTurns.size()))
-            throw RangeError("Range check error");
-        return mToAddUTurns[approach];
-    } catch (const RangeError& error) {
-        MessagePrompt prompt;
-        prompt.text = error.ClassName() + " error raised, with message : " + error.Message;
-        Prompts().Message(prompt);
-        return false;
-    }
-}
-
 bool TPropForm::GridHasFocus() const {
     const QWidget* focused = QApplication::focusWidget();
     return focused == mPropSheet || mPropSheet->isAncestorOf(focused);

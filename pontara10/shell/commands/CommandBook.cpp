@@ -1,15 +1,17 @@
 #include "CommandBook.h"
 #include "Arithmetic.h"
-#include "CommonExceptionsUnit.h"
+#include "CommandKeys.h"
+#include "RibbonCommands.h"
+#include "RibbonLayout.h"
 
 CommandBook::CommandBook(QWidget* window) {
     for (const CommandInfo& info : Commands()) {
         auto* item = new RibbonItem(info.name, info.caption, info.picture, window);
-        item->setCheckable(info.kind == CommandKind::Check);
-        if (*info.key && IsRoutedKey(info.key))
-            item->SetKeyName(info.key);
-        else if (*info.key)
+        item->setCheckable(info.traits.HasAny({Trait::Check, Trait::Tool}));
+        if (*info.key && ReachOf(info.key) == KeyReach::Shortcut)
             item->setShortcut(QKeySequence(info.key));
+        else if (*info.key)
+            item->SetKeyName(info.key);
         item->SetHint(info.hint);
         window->addAction(item);
         items[info.name] = item;
@@ -25,10 +27,4 @@ RibbonItem* CommandBook::Item(const std::string& name) const {
     const auto found = items.find(name);
     if (found == items.end()) ThrowRangeError(name.c_str());
     return found->second;
-}
-
-void CommandBook::On(const std::string& name, std::function<void()> handler) {
-    RibbonItem* item = Item(name);
-    QObject::connect(item, &QAction::triggered, item,
-                     [handler = std::move(handler)] { Guarded(handler); });
 }

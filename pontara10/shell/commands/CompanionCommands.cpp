@@ -20,7 +20,7 @@ namespace fs = std::filesystem;
 // the editor all the same.
 class SimulationLauncher : public QObject {
 public:
-    explicit SimulationLauncher(TfrmPontaraMain& editor) : QObject(&editor), main(editor) {}
+    explicit SimulationLauncher(TfrmPontaraMain* editor) : QObject(editor), main(*editor) {}
     ~SimulationLauncher() override { delete window; }
 
     void actionLoadQuillonExecute() {
@@ -123,7 +123,13 @@ fs::path VolumesForOstrel(const fs::path& network) {
     return GetDefaultDocumentsFolder() / beside.filename();
 }
 
-void OstrelClick(TfrmPontaraMain& main) {
+} // namespace
+
+void OpenSimulation(TfrmPontaraMain& main) {
+    main.Kept<SimulationLauncher>().actionLoadQuillonExecute();
+}
+
+void OpenWarrants(TfrmPontaraMain& main) {
     LogUsageMetric(0, "LaunchOstrel", "Click", "None");
     TSNetwork& network = *main.FLoadedNetwork;
     if (!IsReadyForOstrel(main)) return;
@@ -137,12 +143,4 @@ void OstrelClick(TfrmPontaraMain& main) {
         HandToOstrel(*window, volumes);
     else
         StartOstrel(volumes);
-}
-
-} // namespace
-
-void ConnectCompanionCommands(TfrmPontaraMain& main) {
-    main.On("actionLoadQuillon",
-            [launcher = new SimulationLauncher(main)] { launcher->actionLoadQuillonExecute(); });
-    main.On("dxbOstrel", [&main] { OstrelClick(main); });
 }

@@ -2,5 +2,6 @@
 
 class TfrmPontaraMain;
 
-// Hand the network to the simulation's window, and its volumes to the warrant program.
-void ConnectCompanionCommands(TfrmPontaraMain& main);
+// The programs beside the editor, which take the network over.
+void OpenSimulation(TfrmPontaraMain& main);
+void OpenWarrants(TfrmPontaraMain& main);

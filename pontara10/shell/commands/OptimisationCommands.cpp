@@ -7,46 +7,49 @@
 #include "PonPartitionFrm.h"
 #include "RunControls.h"
 
-namespace {
-
-void OnUnlockedSignal(TfrmPontaraMain& main, const char* name,
-                      std::function<void(TSSignal&)> optimize) {
-    main.On(name, [&main, optimize = std::move(optimize)] {
-        TSSignal* signal = main.CurrentSignal();
-        if (!signal) return;
-        if (signal->Plan()->mTimePlanIsLocked)
-            return main.DoSetStatus("Timings locked, value can't be changed", clRed);
-        optimize(*signal);
-    });
+// The current signal, unless there is none or its timings are locked.
+static TSSignal* SignalToOptimize(TfrmPontaraMain& main) {
+    TSSignal* signal = main.CurrentSignal();
+    if (!signal || !signal->Plan()->mTimePlanIsLocked) return signal;
+    main.DoSetStatus("Timings locked, value can't be changed", clRed);
+    return nullptr;
 }
 
-} // namespace
+void OptimizeSplits(TfrmPontaraMain& main) {
+    if (TSSignal* signal = SignalToOptimize(main)) signal->SetNodeData(0, itCycle);
+}
 
-void ConnectOptimisationCommands(TfrmPontaraMain& main) {
-    TSNetwork& net = *main.FLoadedNetwork;
-    OnUnlockedSignal(main, "dxbOptSplits",
-                     [](TSSignal& signal) { signal.SetNodeData(0, itCycle); });
-    OnUnlockedSignal(main, "dxbOptCycle", [&net](TSSignal& signal) {
-        net.CalcNatCycs(signal.mNodeId);
-        signal.SetNodeData(signal.SPlan()->mNaturalCycle, itCycle);
-    });
-    OnUnlockedSignal(main, "dxbOptOffset", [&main, &net](TSSignal& signal) {
-        main.DoSetStatus("Optimizing Intersection", clBlack);
-        RunProgress progress(&main);
-        OptimizeIntersectionOffset(net, *signal.SPlan(), progress);
-        main.DoSetStatus("Done", clBlack);
-    });
+void OptimizeCycleLength(TfrmPontaraMain& main) {
+    TSSignal* signal = SignalToOptimize(main);
+    if (!signal) return;
+    main.FLoadedNetwork->CalcNatCycs(signal->mNodeId);
+    signal->SetNodeData(signal->SPlan()->mNaturalCycle, itCycle);
+}
 
-    main.On("dxbPartition", [&main] { TfrmPartitionNetwork(&main).Show(main); });
-    main.On("dxbNetCycle", [&main, &net] {
-        if (main.AskSaveChanges(false)) TOptCycleWnd(&main, net, main.OptResults()).exec();
-    });
-    main.On("dxbNetOffsets", [&main, &net] {
-        if (main.AskSaveChanges(false)) TOptOffsetWnd(&main, net).exec();
-    });
-    main.On("dxbAppendFiles", [&main, &net] {
-        std::string arterial, zone;
-        main.DoGetCurrentArt(arterial, zone);
-        TfrmAppend(&main, net, main.OptResults(), main.DoGetCurrentI(), zone).exec();
-    });
+void OptimizeOffset(TfrmPontaraMain& main) {
+    TSSignal* signal = SignalToOptimize(main);
+    if (!signal) return;
+    main.DoSetStatus("Optimizing Intersection", clBlack);
+    RunProgress progress(&main);
+    OptimizeIntersectionOffset(*main.FLoadedNetwork, *signal->SPlan(), progress);
+    main.DoSetStatus("Done", clBlack);
+}
+
+void PartitionNetwork(TfrmPontaraMain& main) {
+    TfrmPartitionNetwork(&main).Show(main);
+}
+
+void OptimizeNetworkCycle(TfrmPontaraMain& main) {
+    if (main.AskSaveChanges(false))
+        TOptCycleWnd(&main, *main.FLoadedNetwork, main.OptResults()).exec();
+}
+
+void OptimizeNetworkOffsets(TfrmPontaraMain& main) {
+    if (main.AskSaveChanges(false)) TOptOffsetWnd(&main, *main.FLoadedNetwork).exec();
+}
+
+void AppendResults(TfrmPontaraMain& main) {
+    std::string arterial, zone;
+    main.DoGetCurrentArt(arterial, zone);
+    TfrmAppend(&main, *main.FLoadedNetwork, main.OptResults(), main.DoGetCurrentI(), zone).exec();
 }

@@ -3,10 +3,12 @@
 #include "PonMainFrm.h"
 #include "PonReportSetupFrm.h"
 #include "PonTIAReportFrm.h"
+#include "PonTimeSpaceDiagramFrm.h"
 #include "PonTimeTrackerFrm.h"
 #include "ReportPreview.h"
 #include "TrafficImpactCommands.h"
 #include "WindowPrintout.h"
+#include "WorkingWindows.h"
 #include <QApplication>
 
 namespace {
@@ -35,50 +37,26 @@ private:
     TfrmPontaraMain& main;
 };
 
-// Each command with the report that it chooses in the dialog.
-constexpr std::pair<const char*, const char*> kCommands[] = {
-    {"dxbCreateReport", ""},
-    {"dxbReportIntersection", "Intersection"},
-    {"dxbReportHCM2000", "HCM 2000"},
-    {"dxbReportHCM2010", "HCM 2010 Signalized"},
-    {"dxbReportHCM6th", "HCM 6th Signalized"},
-    {"dxbReportTIA", "Traffic Impact Analysis"}};
-
-constexpr std::pair<eChildWindow, TReportType> kSheetReports[] = {
-    {cwLane, rptInt2},
-    {cwVolume, rptInt3},
-    {cwTiming, rptInt4},
-    {cwPhase, rptInt5},
-    {cwSimulate, rptInt7},
-    {cwDetector, rptInt7},
-    {cwHCM2010AutoForm, rptHCM2010SignalizedDetail},
-    {cwHCM2010PedForm, rptHCM2010SignalizedPedestrians},
-    {cwHCM2010RoundaboutPropertyForm, rptHCM2010RoundaboutDetail},
-    {cwHCM6thAutoForm, rptHCM6thSignalizedDetail},
-    {cwHCM6thPedForm, rptHCM6thSignalizedPedestrians},
-    {cwHCM6thRoundaboutPropertyForm, rptHCM6thRoundaboutDetail}};
-
-std::optional<TReportType> ReportOf(eChildWindow sheet) {
-    for (const auto& [kind, report] : kSheetReports)
-        if (kind == sheet) return report;
-    return std::nullopt;
-}
-
 } // namespace
 
-void ConnectReportCommands(TfrmPontaraMain& main) {
-    for (const auto& [name, preselected] : kCommands)
-        main.On(name, [&main, preselected] {
-            EditorReportHost host(main);
-            TfrmReportSetup dialog(&main, *main.FLoadedNetwork, host);
-            dialog.FReportSelectionParameters = preselected;
-            dialog.Show(main.DoGetCurrentD() > 0 ? 0 : main.DoGetCurrentI());
-        });
+void ChooseReports(TfrmPontaraMain& main, const char* chosen) {
+    EditorReportHost host(main);
+    TfrmReportSetup dialog(&main, *main.FLoadedNetwork, host);
+    dialog.FReportSelectionParameters = chosen;
+    dialog.Show(main.DoGetCurrentD() > 0 ? 0 : main.DoGetCurrentI());
 }
 
 bool IsPrintableSheet(eChildWindow sheet) {
-    // which prints the reports that were chosen last
-    return ReportOf(sheet) || sheet == cwVirtualController;
+    const WorkingWindow* window = WorkingWindowOf(sheet);
+    return window && window->report;
+}
+
+void PrintWindow(TfrmPontaraMain& main) {
+    const eChildWindow inFront = main.DoGetCurFormType();
+    if (auto* diagram = dynamic_cast<TTimeSpaceWnd*>(main.ChildForm(inFront)))
+        return diagram->PrintTimeSpaceWindow();
+    if (inFront != cwMap && main.FChildFormIsFullScreen) return PrintSheetAsReport(main);
+    if (IMapWindow* map = main.Map()) map->PrintMapWindow();
 }
 
 void PrintSheetAsReport(TfrmPontaraMain& main) {
@@ -87,9 +65,10 @@ void PrintSheetAsReport(TfrmPontaraMain& main) {
     selection.ReadFromIni(TReportFormat::Source::Network);
     selection.FReportNodeId = main.DoGetCurrentI();
     selection.FReportApproachId = main.DoGetCurrentD();
-    if (const std::optional<TReportType> report = ReportOf(sheet))
-        selection.FReportTypeSet =
-            sheet == cwTiming && !AsSignal(main.CurrentNode()) ? rptHCMUnsig : *report;
+    const WorkingWindow* window = WorkingWindowOf(sheet);
+    if (window && window->report && !window->report->Empty())
+        selection.FReportTypeSet = *window->report;
+    if (sheet == cwTiming && !AsSignal(main.CurrentNode())) selection.FReportTypeSet = rptHCMUnsig;
     EditorReportHost host(main);
     TReportWriter(selection, *main.FLoadedNetwork, host).DoRunReport();
 }

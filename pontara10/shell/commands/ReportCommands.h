@@ -5,7 +5,8 @@
 class TfrmPontaraMain;
 
 // The main window's ways to a report.
-void ConnectReportCommands(TfrmPontaraMain& main);
+void ChooseReports(TfrmPontaraMain& main, const char* chosen); // in a dialog; "" for the last ones
+void PrintWindow(TfrmPontaraMain& main);
 bool IsPrintableSheet(eChildWindow sheet); // by "Print Window": as a report, or the map beside it
 // the sheet that fills the window, for the current node
 void PrintSheetAsReport(TfrmPontaraMain& main);

@@ -20,17 +20,24 @@ TSTimePlan* PlanToEdit(const TfrmPontaraMain& main, const char* whenLocked) {
 
 } // namespace
 
-void ConnectSheetCommands(TfrmPontaraMain& main) {
-    main.On("dxbNetworkSettings",
-            [&main] { TNetSettings(&main, *main.FLoadedNetwork).Show(main.DoGetCurFormType()); });
-    main.On("miEditPhaseTemplates", [&main] { TPhaseTempWnd(&main, *main.FLoadedNetwork).Show(); });
-    main.On("dxbDetectorTemplate", [&main] { TDetectTempWnd(&main, *main.FLoadedNetwork).Show(); });
-    main.On("dxbRingBarrier", [&main] {
-        if (TSTimePlan* plan = PlanToEdit(main, "Timings locked, rings and barriers can't be set."))
-            TRingBarrWnd(&main, [&main] { main.Item("dxbHelpUserGuide")->trigger(); }).Show(*plan);
-    });
-    main.On("dxbCluster", [&main] {
-        if (TSTimePlan* plan = PlanToEdit(main, "Timings locked, clusters can't be set."))
-            TTimingClusterWnd(&main, main).Show(*plan);
-    });
+void EditNetworkSettings(TfrmPontaraMain& main) {
+    TNetSettings(&main, *main.FLoadedNetwork).Show(main.DoGetCurFormType());
+}
+
+void EditPhaseTemplates(TfrmPontaraMain& main) {
+    TPhaseTempWnd(&main, *main.FLoadedNetwork).Show();
+}
+
+void EditDetectorTemplates(TfrmPontaraMain& main) {
+    TDetectTempWnd(&main, *main.FLoadedNetwork).Show();
+}
+
+void EditRingsAndBarriers(TfrmPontaraMain& main) {
+    if (TSTimePlan* plan = PlanToEdit(main, "Timings locked, rings and barriers can't be set."))
+        TRingBarrWnd(&main, [&main] { main.ShowUserGuide(); }).Show(*plan);
+}
+
+void EditClusters(TfrmPontaraMain& main) {
+    if (TSTimePlan* plan = PlanToEdit(main, "Timings locked, clusters can't be set."))
+        TTimingClusterWnd(&main, main).Show(*plan);
 }

@@ -2,6 +2,9 @@
 
 class TfrmPontaraMain;
 
-// The dialogs beside the sheets: network settings, templates of phases and detectors, rings and
-// barriers, clusters.
-void ConnectSheetCommands(TfrmPontaraMain& main);
+// The dialogs beside the sheets.
+void EditNetworkSettings(TfrmPontaraMain& main);
+void EditPhaseTemplates(TfrmPontaraMain& main);
+void EditDetectorTemplates(TfrmPontaraMain& main);
+void EditRingsAndBarriers(TfrmPontaraMain& main);
+void EditClusters(TfrmPontaraMain& main);

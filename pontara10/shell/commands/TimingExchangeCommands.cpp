@@ -13,17 +13,15 @@ TimingExchangeCommands::TimingExchangeCommands(TfrmPontaraMain& window)
     connect(&window, &QWidget::windowTitleChanged, this,
             [this](const QString& title) { address.SetTitle(title.toStdString()); });
     RegisterExchangeViews();
-    main.On("actionATMSImport", [this] { Open(TimingExchange::Import, "Ribbon Bar"); });
-    main.On("actionATMSExport", [this] { Open(TimingExchange::Export, "Ribbon Bar"); });
-    main.On("actionATMSManage", [this] {
-        TMVVMController::GetInstance().CreateFormView(vATMSManage, main.ChildFormPanel,
-                                                      std::string("Ribbon Bar"), {});
-    });
 }
 
 void TimingExchangeCommands::Open(TimingExchange way, const std::string& caller) {
     TMVVMController::GetInstance().CreateFormView(
         way == TimingExchange::Import ? vATMSImport : vATMSExport, main.ChildFormPanel, caller, {});
+}
+
+void TimingExchangeCommands::ManageFolders(const std::string& caller) {
+    TMVVMController::GetInstance().CreateFormView(vATMSManage, main.ChildFormPanel, caller, {});
 }
 
 void TimingExchangeCommands::CheckIfAsked() {

@@ -15,6 +15,7 @@ public:
     explicit TimingExchangeCommands(TfrmPontaraMain& window); // ends after a check under way has
 
     void Open(TimingExchange way, const std::string& caller);
+    void ManageFolders(const std::string& caller);
     void CheckIfAsked(); // when a view has said that the exchange changed
 
 private:

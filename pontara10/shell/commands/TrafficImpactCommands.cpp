@@ -13,7 +13,6 @@
 
 TrafficImpactCommands::TrafficImpactCommands(TfrmPontaraMain& window, StatusPanel& status)
     : study(window.Database().conSqlite), main(window), statusPanel(status) {
-    main.On("dxbTIA", [this] { dxbTIAcClick(); });
     pendingCheck.setSingleShot(true);
     pendingCheck.callOnTimeout([this] { Guarded([this] { Check(); }); });
     QObject::connect(&status, &StatusPanel::WarningDoubleClicked, &pendingCheck,

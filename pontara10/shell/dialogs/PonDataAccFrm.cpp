@@ -313,23 +313,8 @@ void TDataAcc::RefreshCombos() {
         FillCombo(box, Texts(scan.dateList, ShownDate));
 }
 
-// ---- the main window's commands ----
-
-void ConnectDataAccessCommands(TfrmPontaraMain& main) {
-    constexpr std::pair<const char*, TDataAcc::Page> kCommands[] = {
-        {"miKTDFReadVolumes", TDataAcc::ReadVolume},
-        {"miKTDFWriteVolumes", TDataAcc::WriteVolume},
-        {"miKTDFTiming", TDataAcc::Timing},
-        {"miKTDFPhasing", TDataAcc::Phasing},
-        {"miKTDFLane", TDataAcc::Lane},
-        {"miKTDFLayout", TDataAcc::Layout}};
-    // made on first use; the main window owns it
-    const auto DataAcc = std::make_shared<QPointer<TDataAcc>>();
-    for (const auto& [name, page] : kCommands)
-        main.On(name, [&main, DataAcc, page = page] {
-            if (!main.AskSaveChanges(false)) return;
-            if (!*DataAcc) *DataAcc = new TDataAcc(&main);
-            (*DataAcc)->CallUp(*main.FLoadedNetwork, page,
-                               main.DoGetCurrentD() == 0 ? main.DoGetCurrentI() : 0);
-        });
+void OpenDataFiles(TfrmPontaraMain& main, TDataAcc::Page page) {
+    if (!main.AskSaveChanges(false)) return;
+    const int node = main.DoGetCurrentD() == 0 ? main.DoGetCurrentI() : 0;
+    main.Kept<TDataAcc>().CallUp(*main.FLoadedNetwork, page, node);
 }

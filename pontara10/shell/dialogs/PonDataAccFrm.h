@@ -94,4 +94,4 @@ private:
     QTimer idle;
 };
 
-void ConnectDataAccessCommands(TfrmPontaraMain& main);
+void OpenDataFiles(TfrmPontaraMain& main, TDataAcc::Page page);
