@@ -355,11 +355,7 @@ void TCNetwork::copyData(const TCNetwork& source) {
     CopyTemplates(source);
 }
 
-void TCNetwork::Assign(const TCNetwork& source) {
-    assign(source);
-    FileDesc = source.FileDesc;
-    analyst = source.analyst;
-    altern = source.altern;
+void TCNetwork::CopyNodes(const TCNetwork& source) {
     std::map<const TCTimePlan*, std::shared_ptr<TCTimePlan>> plans;
     for (const auto& node : source.nodes) {
         if (!node) continue;
@@ -371,5 +367,13 @@ void TCNetwork::Assign(const TCNetwork& source) {
         }
         setNode(node->mNodeId, std::move(copy));
     }
+}
+
+void TCNetwork::Assign(const TCNetwork& source) {
+    assign(source);
+    FileDesc = source.FileDesc;
+    analyst = source.analyst;
+    altern = source.altern;
+    CopyNodes(source);
     CopyTemplates(source);
 }

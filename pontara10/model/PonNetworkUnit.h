@@ -80,6 +80,7 @@ public:
     // Copies
     // settings, texts, backgrounds and templates, no nodes
     virtual void copyData(const TCNetwork& source);
+    void CopyNodes(const TCNetwork& source); // and their plans, into a network without nodes
     void Assign(const TCNetwork& source);
 
     // Units and settings

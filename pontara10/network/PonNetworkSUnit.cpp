@@ -13,6 +13,18 @@ TSNetwork::TSNetwork(IEditorHost& host, std::shared_ptr<TransDepth> depth)
     LoadCommonSettings();
 }
 
+TSNetwork::TSNetwork(IEditorHost& host, const TSNetwork& source)
+    : TCalcNetwork(host, std::make_shared<TransDepth>()) {
+    copyData(source);
+    CopyNodes(source);
+    mOptRun = source.mOptRun;
+    mNetOptimizationState = source.mNetOptimizationState;
+    for (int id = 1; id <= mMaxNodeId; ++id)
+        if (const TSSignal* signal = AsSignal(NetNode(id));
+            signal && signal->SPlan() && signal->SPlan()->Signals().front() == signal)
+            signal->SPlan()->FindPhaseLgLists();
+}
+
 TSNetwork::~TSNetwork() = default;
 
 void TSNetwork::clear() {

@@ -70,6 +70,9 @@ class TSNetwork : public TCalcNetwork, public TModelBase {
 public:
     explicit TSNetwork(IEditorHost& host,
                        std::shared_ptr<TransDepth> depth = std::make_shared<TransDepth>());
+    // A copy for trials: it is calculated like the source, and has no file. It may be made on any
+    // thread while nobody changes the source.
+    TSNetwork(IEditorHost& host, const TSNetwork& source);
     ~TSNetwork() override;
 
     bool IsLoaded() const { return Host().IsLoaded(*this); }

@@ -1,11 +1,15 @@
 #include "CycleRun.h"
 #include "ActivityLog.h"
+#include "InParallel.h"
 #include "NumberTexts.h"
 #include "OffsetPasses.h"
 #include "PhaseOrderTips.h"
 #include "PonOptDM.h"
 #include "SavedTimings.h"
 #include "ZoneCycles.h"
+#include <atomic>
+#include <deque>
+#include <mutex>
 
 namespace {
 
@@ -29,6 +33,97 @@ private:
     TdmOpt& dmOpt;
 };
 
+// What a cycle reports that is tried on another thread. The thread of the window shows it and tells
+// it to stop.
+class DistantProgress : public IProgress {
+public:
+    void SetTitle(const std::string& text) override {
+        const std::lock_guard lock(guard);
+        title = text;
+    }
+    void SetLabel(int line, const std::string& text) override {
+        const std::lock_guard lock(guard);
+        labels[line] = text;
+    }
+    void SetPercent(int top, int /*bottom*/) override { percent = top; }
+    bool CheckForCancel() override { return cancelled; }
+
+    void ShowOn(IProgress& window) {
+        {
+            const std::lock_guard lock(guard);
+            window.SetTitle(title);
+            for (int line = 1; line <= 4; ++line) window.SetLabel(line, labels[line]);
+        }
+        window.SetPercent(percent, -1);
+    }
+
+    std::atomic<bool> cancelled = false;
+
+private:
+    std::mutex guard;
+    std::string title;
+    IndexedArray<std::string, 1, 4> labels;
+    std::atomic<int> percent = 0;
+};
+
+// Finds the best timing of one cycle on a copy of the network.
+class CycleTrial {
+public:
+    CycleTrial(const CycleOptions& choices, int cycle, int index, int count)
+        : options(choices), seconds(cycle), place(index), cycles(count) {}
+
+    void Run(const TSNetwork& source, const TNetNodesTimePlans& starting) {
+        if (!progress.cancelled) isComplete = FindTiming(source, starting);
+    }
+
+    std::unique_ptr<TSNetwork> net;
+    DistantProgress progress;
+    std::atomic<bool> isComplete = false; // nothing changes any more
+
+private:
+    bool FindTiming(const TSNetwork& source, const TNetNodesTimePlans& starting) {
+        net = std::make_unique<TSNetwork>(unwatched, source);
+        const NetTrans trials(*net, false);
+        RestoreNetNodesTimePlans(*net, starting);
+        RecalculateNow(*net);
+        return Optimise();
+    }
+
+    // false after a cancel
+    bool Step(const std::string& first, const std::string& second, int tenthsDone) {
+        progress.SetLabel(1, first);
+        progress.SetLabel(2, second);
+        progress.SetPercent((10 * place + tenthsDone) * 100 / (10 * cycles), -1);
+        return !progress.CheckForCancel();
+    }
+
+    bool Optimise() {
+        progress.SetTitle("Optimizing cycle lengths");
+        progress.SetLabel(3, "");
+        progress.SetLabel(4, "Cycle Length = " + std::to_string(seconds));
+        if (!Step("Setting Splits", "", 0)) return false;
+        ZoneCycles zone(*net, options.zone, seconds);
+        zone.UpdateZoneNodesControlTypes();
+        zone.SetZoneNodesMoeTypes();
+
+        if (!Step("Finding Independents", "and Halfs.", 1)) return false;
+        zone.OptimizeZoneNodesCycles(options.allowUnCoordFactor, options.halfCycles);
+
+        if (!Step("", "", 2)) return false;
+        for (const OffsetPass& pass : PassesOfDetail(options.offsetDetail))
+            if (!RunOffsetPass(*net, pass, {.zone = options.zone, .leadLag = options.phaseSequence},
+                               progress))
+                return false;
+        return Step("Calculating MOEs", "", 8);
+    }
+
+    IEditorHost unwatched;
+    const CycleOptions& options;
+    const int seconds, place, cycles;
+};
+
+// The cycles are tried side by side. Their timings are then recorded on the network itself, one
+// after the other.
 class CycleRun {
 public:
     CycleRun(TSNetwork& network, TdmOpt& records, const CycleOptions& choices, IProgress& window)
@@ -42,13 +137,7 @@ public:
         const auto starting = SaveNetNodesTimePlans(net);
         try {
             const RecordedRun recorded(dmOpt, options);
-            for (const CycleToTry& cycle : cycles) {
-                if (progress.CheckForCancel()) break;
-                RestoreNetNodesTimePlans(net, *starting);
-                RecalculateNow(net);
-                if (!Optimise(cycle.evaluated) || !Preserve(cycle.nominal)) break;
-                Record(cycle.evaluated);
-            }
+            TryAll(*starting);
         } catch (const std::exception& error) { LogCycleFailure(error); }
         RestoreNetNodesTimePlans(net, *starting);
         RecalculateNow(net);
@@ -58,34 +147,61 @@ public:
     }
 
 private:
-    // false after a cancel
-    bool Step(const std::string& first, const std::string& second, int tenthsDone) {
-        progress.SetLabel(1, first);
-        progress.SetLabel(2, second);
-        progress.SetPercent(
-            static_cast<int>((10 * candidates.size() + tenthsDone) * 100 / (10 * cycles.size())),
-            -1);
-        return !progress.CheckForCancel();
+    void TryAll(const TNetNodesTimePlans& starting) {
+        IEditorHost unwatched;
+        const TSNetwork untouched(unwatched, net); // the network changes while cycles are recorded
+        for (const CycleToTry& cycle : cycles)
+            tried.emplace_back(options, cycle.evaluated, static_cast<int>(tried.size()),
+                               static_cast<int>(cycles.size()));
+        const auto run = [&](int index) {
+            try {
+                tried[static_cast<size_t>(index)].Run(untouched, starting);
+            } catch (...) {
+                CancelFrom(static_cast<size_t>(index)); // those before it are still wanted
+                throw;
+            }
+        };
+        const auto watch = [this] {
+            try {
+                RecordFinished();
+            } catch (...) {
+                CancelFrom(0);
+                throw;
+            }
+        };
+        InParallelWatched(static_cast<int>(tried.size()), run, watch);
     }
 
-    bool Optimise(int seconds) {
-        progress.SetTitle("Optimizing cycle lengths");
-        progress.SetLabel(3, "");
-        progress.SetLabel(4, "Cycle Length = " + std::to_string(seconds));
-        if (!Step("Setting Splits", "", 0)) return false;
-        ZoneCycles zone(net, options.zone, seconds);
-        zone.UpdateZoneNodesControlTypes();
-        zone.SetZoneNodesMoeTypes();
+    void CancelFrom(size_t index) {
+        for (; index < tried.size(); ++index) tried[index].progress.cancelled = true;
+    }
 
-        if (!Step("Finding Independents", "and Halfs.", 1)) return false;
-        zone.OptimizeZoneNodesCycles(options.allowUnCoordFactor, options.halfCycles);
+    void RecordFinished() {
+        while (!stopped && candidates.size() < cycles.size()) {
+            CycleTrial& next = tried[candidates.size()];
+            next.progress.ShowOn(progress);
+            stopped = progress.CheckForCancel();
+            if (!stopped && !next.isComplete) return;
+            if (!stopped) {
+                TakeOver(*next.net);
+                next.net.reset();
+                stopped = !Preserve(cycles[candidates.size()].nominal);
+            }
+            if (stopped) return CancelFrom(0);
+            Record(cycles[candidates.size()].evaluated);
+        }
+    }
 
-        if (!Step("", "", 2)) return false;
-        for (const OffsetPass& pass : PassesOfDetail(options.offsetDetail))
-            if (!RunOffsetPass(net, pass, {.zone = options.zone, .leadLag = options.phaseSequence},
-                               progress))
-                return false;
-        return Step("Calculating MOEs", "", 8);
+    // Timings, and the factors by which zones are joined afterwards.
+    void TakeOver(TSNetwork& trial) {
+        RestoreNetNodesTimePlans(net, *SaveNetNodesTimePlans(trial));
+        RecalculateNow(net);
+        for (const TSSignal* signal : SignalsOf(net))
+            ForEachApproach(*signal, [&](TSApproach& approach) {
+                approach.mApproachCoordFactor =
+                    SApproach(*trial.NetNode(signal->mNodeId), approach.mApproachId)
+                        ->mApproachCoordFactor;
+            });
     }
 
     bool Preserve(int seconds) {
@@ -120,7 +236,9 @@ private:
     const CycleOptions& options;
     IProgress& progress;
     const std::vector<CycleToTry> cycles;
+    std::deque<CycleTrial> tried;
     CycleCandidates candidates;
+    bool stopped = false; // by the user, or because a file could not be written
     // by a preserved one: what the user had saved is now only in memory
     bool ownFileReplaced = false;
 };

@@ -28,6 +28,7 @@ public:
         const int count = static_cast<int>(plans.size());
         optimiser.ShowDone(0, count);
         if (plans.empty()) return false;
+        optimiser.PrepareForPhaseOrders(count);
 
         const auto timings = SaveNetNodesTimePlans(net);
         scoreBefore = optimiser.Delay();

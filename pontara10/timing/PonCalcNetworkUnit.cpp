@@ -1,6 +1,7 @@
 #include "PonCalcNetworkUnit.h"
 #include "ActivityLog.h"
 #include "CommonExceptionsUnit.h"
+#include "InParallel.h"
 #include "PonBaseUnit.h"
 #include "PonDetectTemplUnit.h"
 #include "PonNodeSUnit.h"
@@ -25,6 +26,16 @@ template <typename Action> void CalculateNode(const TCNode& node, Action action)
     } catch (const std::exception& error) {
         ReportNotCalculated("Node #" + std::to_string(node.mNodeId), error);
     }
+}
+
+// Nodes, or plans, side by side: an action changes its own one and reads of others only what no
+// action changes.
+template <typename Object, typename Action>
+void ForEachInParallel(const std::vector<Object*>& objects, Action action) {
+    constexpr int kInOnePiece = 8;
+    ForNumbersInParallel(
+        0, static_cast<int>(objects.size()) - 1,
+        [&](int i) { action(*objects[static_cast<size_t>(i)]); }, kInOnePiece);
 }
 
 // The signals at the far ends of its links, past bends and signs.
@@ -168,9 +179,7 @@ void TCalcNetwork::RecalculateNetwork(bool flows) {
         const bool settingsChanged = mNetworkCurChanges.HasAny(kSettings);
         SettleLinks();
         RefreshLegs(settingsChanged);
-        for (int id = 1; id <= mMaxNodeId; ++id)
-            if (TCNode* node = NetNode(id))
-                CalculateNode(*node, [&] { RecalculateNode(*node, settingsChanged); });
+        RecalculateNodes(settingsChanged);
         RecalculateTurnsInto();
         ReferenceOffsets(settingsChanged);
         for (int id = 1; id <= mMaxNodeId; ++id)
@@ -200,15 +209,21 @@ void TCalcNetwork::RefreshLegs(bool settingsChanged) {
     forStaleLegs([](TCApproach& approach) { approach.UpdateAppMembers(); });
 }
 
-void TCalcNetwork::RecalculateNode(TCNode& node, bool settingsChanged) {
-    const TSSignal* signal = AsSignal(&node);
-    if (signal && signal->SPlan()) {
-        // A plan is worked out once for all its signals.
-        if (signal == signal->SPlan()->Signals().front())
-            RecalculatePlan(*signal->SPlan(), settingsChanged);
-    } else if (settingsChanged || !node.mNodeCurChanges.Empty()) {
-        node.RecalcUnsig();
-    }
+void TCalcNetwork::RecalculateNodes(bool settingsChanged) {
+    std::vector<TCNode*> stale;
+    for (int id = 1; id <= mMaxNodeId; ++id)
+        if (TCNode* node = NetNode(id))
+            CalculateNode(*node, [&] {
+                if (SettleTiming(*node, settingsChanged)) stale.push_back(node);
+            });
+    ForEachInParallel(stale, [](TCNode& node) {
+        CalculateNode(node, [&] {
+            TSSignal* signal = AsSignal(&node);
+            if (!signal || !signal->SPlan()) return node.RecalcUnsig();
+            signal->SPlan()->RecalcIntFactors(3);
+            signal->SPlan()->SetTimePlanNodesNeedToRecalc();
+        });
+    });
 }
 
 // Turning vehicles pass pedestrians more easily where the link that they enter has more lanes: with
@@ -224,9 +239,16 @@ void TCalcNetwork::RecalculateTurnsInto() {
     }
 }
 
-void TCalcNetwork::RecalculatePlan(TSTimePlan& plan, bool settingsChanged) {
+// Cycle and splits follow the edits first: they are stored, and so part of the undo step. Answers
+// whether the node is to be calculated; a plan is so once, with the first of its signals.
+bool TCalcNetwork::SettleTiming(TCNode& node, bool settingsChanged) {
+    const TSSignal* first = AsSignal(&node);
+    if (!first || !first->SPlan()) return settingsChanged || !node.mNodeCurChanges.Empty();
+    TSTimePlan& plan = *first->SPlan();
+    const std::vector<TSSignal*> signals = plan.Signals();
+    if (first != signals.front()) return false;
     ChangeEnumsSet changes;
-    for (TSSignal* signal : plan.Signals()) {
+    for (TSSignal* signal : signals) {
         changes += signal->mNodeCurChanges;
         signal->mNodeCurChanges -= DIR_READ_KTDF_PHASE;
     }
@@ -235,9 +257,7 @@ void TCalcNetwork::RecalculatePlan(TSTimePlan& plan, bool settingsChanged) {
         plan.OptimizeSplits(0);
     else if (changes.HasAny(kTimingChanges))
         plan.SetCYcle();
-    if (changes.Empty() && !settingsChanged) return;
-    plan.RecalcIntFactors(3);
-    plan.SetTimePlanNodesNeedToRecalc();
+    return settingsChanged || !changes.Empty();
 }
 
 // Signals of one cycle measure their offsets from one master.
@@ -309,12 +329,12 @@ void TCalcNetwork::RecalcFlows() {
     if (!optimising) {
         Host().Status("Recalc Network");
         const bool redo = mNetworkCurChanges.HasAny(kEverything);
-        for (TSSignal* signal : signals) {
-            if (signal->SPlan()->mTimePlanNodesIds[1] != signal->mNodeId) continue;
+        ForEachInParallel(signals, [redo](TSSignal& signal) {
+            if (signal.SPlan()->mTimePlanNodesIds[1] != signal.mNodeId) return;
             bool changed = false;
-            CalculateNode(*signal, [&] { signal->SPlan()->FindInputs(redo, changed); });
-            if (changed) signal->mSignal_NeedsRecalc = true;
-        }
+            CalculateNode(signal, [&] { signal.SPlan()->FindInputs(redo, changed); });
+            if (changed) signal.mSignal_NeedsRecalc = true;
+        });
     }
     // Each pass carries the platoons one signal further: what changed reaches the neighbours of
     // those that it had reached.
@@ -325,10 +345,10 @@ void TCalcNetwork::RecalcFlows() {
         for (TSSignal* signal : signals)
             if (signal->mSignal_NeedsRecalc || (pass > 1 && signal->neighborNeedsRecalc()))
                 reached.push_back(signal);
-        for (TSSignal* signal : reached) {
-            signal->mSignal_NeedsRecalc = true;
-            CalculateNode(*signal, [&] { signal->SetDeparts(flags, pass); });
-        }
+        for (TSSignal* signal : reached) signal->mSignal_NeedsRecalc = true;
+        ForEachInParallel(reached, [&](TSSignal& signal) {
+            CalculateNode(signal, [&] { signal.SetDeparts(flags, pass); });
+        });
     }
     for (TSSignal* signal : signals) {
         if (!std::exchange(signal->mSignal_NeedsRecalc, false)) continue;
@@ -358,9 +378,21 @@ void TCalcNetwork::CalcNatCycs(int node) {
 }
 
 void TCalcNetwork::CalcNetMOEs(int node) {
-    ForNodes(*this, node, [](TSSignal& signal) {
-        if (!signal.mSignal_NeedsMOE) return;
-        CalculateNode(signal, [&] { signal.CalcNodeMOEs(); });
-        signal.mSignal_NeedsMOE = false;
+    std::vector<TSTimePlan*> plans; // signals that share one average its greens together
+    ForNodes(*this, node, [&](TSSignal& signal) {
+        const auto cameBefore = [&](int id) {
+            const TSSignal* other = id < signal.mNodeId ? AsSignal(NetNode(id)) : nullptr;
+            return other && other->mSignal_NeedsMOE;
+        };
+        if (signal.mSignal_NeedsMOE &&
+            (node != 0 || std::ranges::none_of(signal.SPlan()->NodeIds(), cameBefore)))
+            plans.push_back(signal.SPlan());
+    });
+    ForEachInParallel(plans, [node](TSTimePlan& plan) {
+        for (TSSignal* signal : plan.Signals()) {
+            if (!signal->mSignal_NeedsMOE || (node != 0 && signal->mNodeId != node)) continue;
+            CalculateNode(*signal, [&] { signal->CalcNodeMOEs(); });
+            signal->mSignal_NeedsMOE = false;
+        }
     });
 }

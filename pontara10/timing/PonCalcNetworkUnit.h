@@ -102,8 +102,8 @@ protected:
 
 private:
     void RefreshLegs(bool settingsChanged);
-    void RecalculateNode(TCNode& node, bool settingsChanged);
-    void RecalculatePlan(TSTimePlan& plan, bool settingsChanged);
+    void RecalculateNodes(bool settingsChanged);
+    bool SettleTiming(TCNode& node, bool settingsChanged);
     void RecalculateTurnsInto();
     void ReferenceOffsets(bool settingsChanged);
     void HandOverChanges(TCNode& node);

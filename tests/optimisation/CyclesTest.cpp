@@ -76,10 +76,18 @@ TEST_F(Cycles, AreTriedWithoutATraceAndChosenInOneStep) {
     EXPECT_EQ(Timings(), before);
 }
 
+struct InterruptionOf : Interruption {
+    InterruptionOf(const char* cycle, How kind) : Interruption(INT_MAX, kind), label(cycle) {}
+    void SetLabel(int line, const std::string& text) override {
+        if (line == 4 && text == label) left = 1;
+    }
+    const std::string label;
+};
+
 TEST_F(Cycles, ThatWereCompleteAreOfferedAfterACancelOrAFailure) {
     const std::string before = Timings();
     for (const auto how : {Interruption::Cancel, Interruption::Fail}) {
-        Interruption inTheSecond(140, how);
+        InterruptionOf inTheSecond("Cycle Length = 120", how);
         EXPECT_EQ(Try(inTheSecond).size(), 1u);
         EXPECT_EQ(Timings(), before);
     }

@@ -2,6 +2,7 @@
 #include "PonBufferedFile.h"
 #include "PonGrapHelpUnit.h"
 #include "PonNodeUnit.h"
+#include <cstring>
 
 namespace {
 
@@ -417,6 +418,16 @@ void TCApproach::UpdateToVer7() {
 
 // ---- refresh of derived values ----
 
+namespace {
+
+// Nodes are recalculated side by side, after one refresh of all has settled what both ends of a
+// link share. From then on these values are only read.
+template <typename Field> void StoreIfNew(Field& field, const Field& value) {
+    if (std::memcmp(&field, &value, sizeof field) != 0) field = value;
+}
+
+} // namespace
+
 void TCApproach::FitBaysIntoLanes() {
     if (!mApproachNode->IsIntersection()) return;
     const auto bay = [this](int side) {
@@ -433,19 +444,19 @@ void TCApproach::UpdateStorageLanes() {
         const int lanes = TurnLanes(*this, side);
         // A user value that equals the computed one is none any more.
         if (!IsOverridden(mFStorageLanes[side]) || OverridableValue(mFStorageLanes[side]) == lanes)
-            mFStorageLanes[side] = OverridableRaw(lanes);
+            StoreIfNew(mFStorageLanes[side], OverridableRaw(lanes));
     }
 }
 
 void TCApproach::UpdateAppMembers() {
-    if (!IsOverridden(FTravelTime)) FTravelTime = OverridableRaw(CalcTravelTime());
+    if (!IsOverridden(FTravelTime)) StoreIfNew(FTravelTime, OverridableRaw(CalcTravelTime()));
     for (int type = CHANGE_LANE_MAND_DIST; type <= CHANGE_LANE_TRY_DIST_2; ++type)
         if (!IsOverridden(mLaneChangeDists[type]))
-            mLaneChangeDists[type] =
-                OverridableRaw(CalcLaneChangeDist(static_cast<SIM_ChangeLaneDistanceType>(type)));
+            StoreIfNew(mLaneChangeDists[type], OverridableRaw(CalcLaneChangeDist(
+                                                   static_cast<SIM_ChangeLaneDistanceType>(type))));
     UpdateStorageLanes();
-    if (!IsOverridden(FMedianWidth)) FMedianWidth = OverridableRaw(CalcMedianWidth());
-    if (TCApproach* reverse = ReverseApp()) reverse->TWLTL = TWLTL;
+    if (!IsOverridden(FMedianWidth)) StoreIfNew(FMedianWidth, OverridableRaw(CalcMedianWidth()));
+    if (TCApproach* reverse = ReverseApp()) StoreIfNew(reverse->TWLTL, TWLTL);
     UpdateSourceNodeAppReceivingLanes();
 }
 
@@ -457,5 +468,5 @@ void TCApproach::UpdateSourceNodeAppReceivingLanes() {
         if (approach)
             for (const auto& group : approach->lngrps)
                 if (group && group->mDestinationNodeId == mApproachNode->mNodeId)
-                    group->mReceivingLanes = lanes;
+                    StoreIfNew(group->mReceivingLanes, lanes);
 }

@@ -419,49 +419,63 @@ void TFlowPattern::HalveCyc() {
 
 // ---- combining ----
 
-// Gives this profile a start wherever the source has one.
-bool TFlowPattern::AlignIntervals(const TFlowPattern& source) {
+// Makes this profile anew in one walk through two others, from the beginning of the first. The rule
+// gives the rate of each stretch on which neither changes; it is told how long that lasts. False
+// when there are more than `most` of them: the rest is missing.
+template <typename Rule>
+bool TFlowPattern::Merge(const TFlowPattern& first, const TFlowPattern& second, int most,
+                         Rule rule) {
+    int32_t t = first.At(0).start, left = mFlowCycle;
+    int a = 0, b = second.FindInterval(t, 0);
+    mFlowIntervalsNumber = 0;
+    do {
+        if (mFlowIntervalsNumber == most) return false;
+        const int32_t toNextOfFirst = first.TimeToIntervalEnd(a, t),
+                      toNextOfSecond = second.TimeToIntervalEnd(b, t),
+                      lasting = std::min(toNextOfFirst, toNextOfSecond);
+        Append({t, 0});
+        At(mFlowIntervalsNumber - 1).rate = rule(lasting, first.At(a).rate, second.At(b).rate);
+        if (toNextOfFirst == lasting) a = first.NextInterval(a);
+        if (toNextOfSecond == lasting) b = second.NextInterval(b);
+        t = ModCycle(t + lasting, mFlowCycle);
+        left -= lasting;
+    } while (left > 0);
+    return true;
+}
+
+// False, after a line in the activity log, when the profile stays as it is.
+template <typename Rule> bool TFlowPattern::Combine(const TFlowPattern& source, Rule rule) {
     if (mFlowCycle != source.mFlowCycle) {
         AddToActivityLog("Adjust", "Different Cycles");
         return false;
     }
-    try {
-        for (int i = 0; i < source.mFlowIntervalsNumber; ++i) SplitAtTime(source.At(i).start);
-        return true;
-    } catch (const TPonError& error) {
-        MergeEqualRates();
-        AddToActivityLog("Adjust", error.Message);
-        return false;
-    }
-}
-
-template <typename Rule> void TFlowPattern::Combine(const TFlowPattern& source, Rule rule) {
-    if (!AlignIntervals(source)) return;
-    int at = 0;
-    for (int i = 0; i < mFlowIntervalsNumber; ++i) {
-        at = source.FindInterval(At(i).start, at);
-        At(i).rate = rule(i, At(i).rate, source.At(at).rate);
+    const TFlowPattern former = *this;
+    const bool fits = Merge(former, source, kFullProfile, rule);
+    if (!fits) {
+        CopyFlowPattern(former);
+        AddToActivityLog("Adjust", "Too many flow intervals");
     }
     MergeEqualRates();
+    return fits;
 }
 
 void TFlowPattern::AddFlowPattern(const TFlowPattern& srcFlow) {
-    Combine(srcFlow, [](int, int32_t rate, int32_t other) { return AddChk(rate, other); });
+    Combine(srcFlow, [](int32_t, int32_t rate, int32_t other) { return AddChk(rate, other); });
 }
 
 void TFlowPattern::BinaryAndWithSourceFlow(const TFlowPattern& srcFlow) {
     Combine(srcFlow,
-            [](int, int32_t rate, int32_t other) { return rate > 0 && other > 0 ? 1 : 0; });
+            [](int32_t, int32_t rate, int32_t other) { return rate > 0 && other > 0 ? 1 : 0; });
 }
 
 void TFlowPattern::LimitFlow(const TFlowPattern& srcFlow) {
-    Combine(srcFlow, [](int, int32_t rate, int32_t other) {
+    Combine(srcFlow, [](int32_t, int32_t rate, int32_t other) {
         return rate > 0 ? std::min(rate, other) : rate;
     });
 }
 
 void TFlowPattern::BlockIfLessThanSource(const TFlowPattern& srcFlow, int32_t maxSat) {
-    Combine(srcFlow, [maxSat](int, int32_t rate, int32_t other) {
+    Combine(srcFlow, [maxSat](int32_t, int32_t rate, int32_t other) {
         return other >= rate || other >= maxSat ? 0 : rate;
     });
 }
@@ -469,13 +483,13 @@ void TFlowPattern::BlockIfLessThanSource(const TFlowPattern& srcFlow, int32_t ma
 int32_t TFlowPattern::LimitFlowBlocking(const TFlowPattern& srcFlow, double lanediv) {
     const double lanes = lanediv == 0 ? 1 : lanediv;
     int32_t mostlyTaken = 0;
-    Combine(srcFlow, [&](int i, int32_t rate, int32_t other) {
+    const bool combined = Combine(srcFlow, [&](int32_t lasting, int32_t rate, int32_t other) {
         if (rate <= 0) return rate;
         const int32_t share = std::min(other, kWholeShare);
-        if (share > kTwoThirds && lanes > 1) mostlyTaken += IntervalDuration(i);
+        if (share > kTwoThirds && lanes > 1) mostlyTaken += lasting;
         return Round(share / lanes * rate / kWholeShare);
     });
-    return mostlyTaken;
+    return combined ? mostlyTaken : 0;
 }
 
 void TFlowPattern::RemoveIfNonZeroSourceFlow(const TFlowPattern& srcFlow) {
@@ -483,18 +497,7 @@ void TFlowPattern::RemoveIfNonZeroSourceFlow(const TFlowPattern& srcFlow) {
         AddToActivityLog("Err", "Different Cycles");
         return;
     }
-    const TFlowPattern former = *this;
-    const int32_t begin = former.At(0).start;
-    int own = 0, other = srcFlow.FindInterval(begin, 0);
-    mFlowIntervalsNumber = 0;
-    int32_t t = begin;
-    do {
-        Append({t, srcFlow.At(other).rate <= 0 ? former.At(own).rate : 0});
-        const int32_t toOwn = former.TimeToIntervalEnd(own, t),
-                      toOther = srcFlow.TimeToIntervalEnd(other, t);
-        if (toOwn <= toOther) own = former.NextInterval(own);
-        if (toOther <= toOwn) other = srcFlow.NextInterval(other);
-        t = ModCycle(t + std::min(toOwn, toOther), mFlowCycle);
-    } while (t != begin && mFlowIntervalsNumber < kMaxIntervals);
+    Merge(TFlowPattern(*this), srcFlow, kMaxIntervals,
+          [](int32_t, int32_t rate, int32_t other) { return other <= 0 ? rate : 0; });
     MergeEqualRates();
 }

@@ -125,8 +125,9 @@ private:
     FlowInterval few[kFewIntervals];
     std::unique_ptr<FlowInterval[]> many;
 
-    bool AlignIntervals(const TFlowPattern& source);
-    template <typename Rule> void Combine(const TFlowPattern& source, Rule rule);
+    template <typename Rule>
+    bool Merge(const TFlowPattern& first, const TFlowPattern& second, int most, Rule rule);
+    template <typename Rule> bool Combine(const TFlowPattern& source, Rule rule);
     template <typename Rule> void ChangeSegment(int32_t start, int32_t duration, Rule rule);
     bool ShareOutShortInterval(int i);
     bool JoinSimilarIntervals(int i);

@@ -1,6 +1,7 @@
 #pragma once
 #include "PonArrivalUnit.h"
 #include "PonEngineTypes.h"
+#include <memory>
 
 // What the calculation keeps for a lane group, by the method that fills it. Nothing of it is stored
 // in files.
@@ -10,6 +11,37 @@ template <typename T>
 using ByScenarioAndPass = IndexedArray<IndexedArray<T, 1, kFlowPasses>, 1, kScenarios>;
 
 constexpr int kMaxLGPhases = 8;
+
+// What leaves a lane group in every scenario after every pass. They take 3 KB, and half of all lane
+// groups have no traffic: these read as empty profiles and keep none. The first one that is written
+// makes room for all.
+class DepartureProfiles {
+public:
+    using All = ByScenarioAndPass<TFlowPattern>;
+
+    DepartureProfiles() = default;
+    DepartureProfiles(const DepartureProfiles& other) { *this = other; }
+    DepartureProfiles& operator=(const DepartureProfiles& other) {
+        if (!other.all)
+            all.reset();
+        else if (all)
+            *all = *other.all;
+        else
+            all = std::make_unique<All>(*other.all);
+        return *this;
+    }
+
+    const auto& operator[](int scenario) const { return (all ? *all : None())[scenario]; }
+    auto& operator[](int scenario) {
+        if (!all) all = std::make_unique<All>();
+        return (*all)[scenario];
+    }
+    void Clear() { all.reset(); }
+
+private:
+    static const All& None();
+    std::unique_ptr<All> all;
+};
 
 // Greens, flows and congestion. A copy of the lane group carries it along.
 struct LaneGroupFlows {

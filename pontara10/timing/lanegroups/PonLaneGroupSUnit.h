@@ -132,7 +132,7 @@ public:
     std::string GetMovementString(DirectionEnum aDirection) const; // "NBL"
     std::string GetDirectionString() const; // "LT", the movements that it carries
 
-    ByScenarioAndPass<TFlowPattern> depFlows;
+    DepartureProfiles depFlows;
     TFlowPattern mLaneGroupArrivalFlows;
     TInpFlow inpFlow;
 
@@ -159,6 +159,7 @@ private:
     void FindReportMeasures(TMOEReportInfo& info, bool bDisconnect, bool bCalced);
     void FindSaturationFlows(bool hcm, bool estimated);
     void FindDepartures(int cyc, TSSignal& signal, int s, int pass);
+    void ForgetCongestion(int s);
     void FindMeasures(int volume);
     void FindHCMDelay();
     int CalcStarvation(const TGreenFlowPattern& green, int s, int pass, TFlowPattern* blk);

@@ -142,10 +142,14 @@ void TSLaneGroup::SweepOffsets(TGreenFlowPattern green, int s, int pass, const T
     }
 }
 
-int TSLaneGroup::calcCongestion(const TGreenFlowPattern& green, int s, int pass, int typ,
-                                TFlowPattern* blk) {
+void TSLaneGroup::ForgetCongestion(int s) {
     nUpBlockData = 0;
     reducedCapStarve[s] = reducedCapStore[s] = 0;
+}
+
+int TSLaneGroup::calcCongestion(const TGreenFlowPattern& green, int s, int pass, int typ,
+                                TFlowPattern* blk) {
+    ForgetCongestion(s);
     if (mLGTotalVolume == 0) return 0;
     int delay = 0;
     if (CheckCong.Has(CongSuck))

@@ -120,10 +120,22 @@ void TSLaneGroup::GetArrivalSats(int cyc10, int s, int pass, TFlowPattern& sats)
 
 // ---- departures ----
 
+const DepartureProfiles::All& DepartureProfiles::None() {
+    static const All none;
+    return none;
+}
+
 // The first pass sends even arrivals through the green; every later one takes the platoons that the
 // pass before left upstream. Where they are the same as before, so are the departures. Answers
 // false, always.
 bool TSLaneGroup::SetDeparts(int cyc, TSSignal& signal, int s, int pass) {
+    if (mLGTotalVolume == 0) {
+        depFlows.Clear();
+        if (s == SIM_50_TH_PERCENTILE) mDelayLG[0][pass] = 0;
+        if (s == SIM_90_TH_PERCENTILE) mDelayLG[1][pass] = 0;
+        ForgetCongestion(s);
+        return false;
+    }
     if (!Calculate([&] { FindDepartures(cyc, signal, s, pass); })) {
         depFlows[s][pass].ClearFlowPattern(cyc); // what it sends on arrives evenly
         ++depFlowsVer[s][pass];

@@ -41,5 +41,5 @@ private:
     std::vector<Signal> signals;
     std::vector<Approach> approaches;
     std::vector<std::pair<TSLaneGroup*, LaneGroupState>> groups;
-    std::vector<std::pair<TSLaneGroup*, ByScenarioAndPass<TFlowPattern>>> departed;
+    std::vector<std::pair<TSLaneGroup*, DepartureProfiles>> departed;
 };
