@@ -18,10 +18,11 @@ public:
     }
     bool eventFilter(QObject*, QEvent* event) override {
         if (event->type() != QEvent::Hide) return false;
-        QEvent leave(QEvent::Leave);
-        if (button && !button->rect().contains(button->mapFromGlobal(QCursor::pos())))
-            QCoreApplication::sendEvent(button, &leave);
         deleteLater();
+        if (!button || button->rect().contains(button->mapFromGlobal(QCursor::pos()))) return false;
+        QEvent leave(QEvent::Leave);
+        QCoreApplication::sendEvent(button, &leave);
+        button->update();
         return false;
     }
 
