@@ -1,5 +1,6 @@
 // The figures of the Highway Capacity Manual on the map of a town of 2,025 signals.
 #include "AnalysingHost.h"
+#include "DrawnNetwork.h"
 #include "NetworkGenerator.h"
 #include "PonNodeSUnit.h"
 #include <benchmark/benchmark.h>
@@ -31,11 +32,12 @@ BENCHMARK_CAPTURE(LabelsAfterOneEdit, Hcm6th, giHCM6thIntDelay)
     ->Iterations(10)
     ->Unit(benchmark::kMillisecond);
 
-// All that a map without figures has to work out.
+// All that a map has to work out which shows such figures for the first time.
 void FirstFigures(benchmark::State& state, eGridInfo labels, eTextType diagrams) {
     IEditorHost host;
     TSNetwork net(host);
     MakeGridNetwork(net, 45, 45);
+    net.Drawn().Terrain();
     net.mMapNodeInfoType = labels;
     net.mMapDiagramType = diagrams;
     for (auto _ : state) {

@@ -1,9 +1,12 @@
 #include "AnalysedFigures.h"
 #include "AnalysisInputs.h"
 #include "CommonExceptionsUnit.h"
-#include "modelHCM6th.h"
+#include "Hcm6thComponent.h"
+#include "InParallel.h"
 #include "PonNetworkSUnit.h"
 #include "PonNodeSUnit.h"
+#include <deque>
+#include <span>
 
 namespace {
 
@@ -17,6 +20,32 @@ template <typename Analysis> NodeFigures FiguresOrNone(const TCNode& node, Analy
         node.GetNodeNet().Host().Log("HCM", "Node " + std::to_string(node.mNodeId) +
                                                 " could not be analysed: " + reason);
         return {};
+    }
+}
+
+// By an edition that computes signals. Another component may not bear to run beside itself.
+template <class E, typename Store>
+void AnalyseSideBySide(TSNetwork& network, std::span<TCNode* const> nodes, SignalMethod method,
+                       Store store) {
+    constexpr std::size_t kAtOnce = 64; // with some 50 kB of parameters each
+    const bool oneByOne = E::is6th && CoHCM6thInterface::IsReplaced();
+    std::vector<SignalParameters<E>> parameters(std::min(nodes.size(), kAtOnce));
+    while (!nodes.empty()) {
+        const auto next = nodes.first(std::min(nodes.size(), kAtOnce));
+        nodes = nodes.subspan(next.size());
+        std::deque<EditionFigures<E>> analyses;
+        for (TCNode* node : next)
+            analyses.emplace_back(network, *node, method, parameters[analyses.size()]);
+        const auto compute = [&](int i) { analyses[static_cast<std::size_t>(i)].Compute(); };
+        const int count = static_cast<int>(next.size());
+        if (oneByOne)
+            for (int i = 0; i < count; ++i) compute(i);
+        else
+            InParallel(count, compute);
+        for (TCNode* node : next) {
+            store(*node, FiguresOrNone(*node, [&] { return analyses.front().Finish(); }));
+            analyses.pop_front();
+        }
     }
 }
 
@@ -51,14 +80,6 @@ AnalysedFigures::Choice AnalysedFigures::ChoiceOfDiagram(int type) {
 
 void AnalysedFigures::Update(TSNetwork& network, Method method) {
     if (method == None) return;
-    std::optional<THCM6thModel> model;
-    const auto analyse = [&](TCNode& node) {
-        if (method == Edition2000) return Hcm2000Figures(static_cast<TCUnsig&>(node));
-        if (method == Edition2010) return EditionFigures<Hcm2010>(network, node);
-        if (method == Edition6th || !node.IsSignal()) return EditionFigures<Hcm6th>(network, node);
-        return Hcm6thLabelFigures(model ? *model : model.emplace(), *AsSignal(&node));
-    };
-
     std::vector<Analysed>& known = nodes[method];
     known.resize(static_cast<std::size_t>(network.mMaxNodeId) + 1);
     AnalysisInputs inputs(network);
@@ -76,13 +97,27 @@ void AnalysedFigures::Update(TSNetwork& network, Method method) {
     }
     if (changed.empty()) return;
 
-    for (TCNode* node : changed) {
-        Analysed& entry = known[static_cast<std::size_t>(node->mNodeId)];
-        NodeFigures figures = FiguresOrNone(*node, [&] { return analyse(*node); });
+    const auto store = [&](const TCNode& node, NodeFigures figures) {
+        Analysed& entry = known[static_cast<std::size_t>(node.mNodeId)];
         ++analyses;
         if (figures != entry.figures)
             entry = {.age = static_cast<unsigned>(analyses), .figures = std::move(figures)};
-        inputs.Reread(*node);
+        inputs.Reread(node);
+    };
+    switch (method) {
+    case Edition2010:
+        AnalyseSideBySide<Hcm2010>(network, changed, SignalMethod::Hcm2010, store);
+        break;
+    case Edition6th:
+        AnalyseSideBySide<Hcm6th>(network, changed, SignalMethod::Hcm6th, store);
+        break;
+    case Edition6thLabels:
+        AnalyseSideBySide<Hcm6th>(network, changed, SignalMethod::Hcm6thModel, store);
+        break;
+    default:
+        for (TCNode* node : changed)
+            store(*node, FiguresOrNone(
+                             *node, [&] { return Hcm2000Figures(static_cast<TCUnsig&>(*node)); }));
     }
     // What the analyses have stored is no change for the nodes around them.
     for (const TCNode* node : intersections)

@@ -2,7 +2,6 @@
 #include "DrawnNetwork.h"
 #include "HcmSignalAnalysis.h"
 #include "LaneMovements.h"
-#include "modelHCM6th.h"
 #include "NumberTexts.h"
 #include "PonNetworkSUnit.h"
 #include "PonNodeSUnit.h"
@@ -59,13 +58,14 @@ template <class E> Figures SignalRow(const SignalResults<E>& results, const TSLa
             .ratio = ratio != 0 ? FixedToStr(Round(ratio * 100.0), 2) : kNotAvailable};
 }
 
-template <class E> NodeFigures SignalFigures(TSSignal& signal) {
-    std::string refusal;
-    HcmSignalAnalysis<E>::PerformComputation(&signal, false, refusal);
-    if (!refusal.empty()) return {};
-    const SignalResults<E>& results = SignalResults<E>::Of(signal);
-    return {{FloatToStrErr(1, results.NodeDelay()), results.LOSByDelay(results.NodeDelay())},
-            RowsOf(signal, [&](const TSLaneGroup& group) { return SignalRow(results, group); })};
+template <class E> NodeFigures SignalFigures(const TSSignal& analysed, SignalMethod method) {
+    const SignalResults<E>& results = SignalResults<E>::Of(analysed);
+    NodeFigures figures{
+        {FloatToStrErr(1, results.NodeDelay()), results.LOSByDelay(results.NodeDelay())}};
+    if (method != SignalMethod::Hcm6thModel)
+        figures.rows =
+            RowsOf(analysed, [&](const TSLaneGroup& group) { return SignalRow(results, group); });
+    return figures;
 }
 
 // ---- stop signs ----
@@ -173,9 +173,23 @@ NodeFigures Hcm2000Figures(TCUnsig& node) {
     }
 }
 
-template <class E> NodeFigures EditionFigures(TSNetwork& network, TCNode& node) {
+template <class E>
+EditionFigures<E>::EditionFigures(TSNetwork& net, TCNode& intersection, SignalMethod signalMethod,
+                                  SignalParameters<E>& parameters)
+    : network(net), node(intersection), method(signalMethod) {
+    if (TSSignal* analysed = AsSignal(&node))
+        signal.emplace(*analysed, SignalCaller{method, UserIs::Absent}, parameters);
+}
+
+template <class E> void EditionFigures<E>::Compute() {
+    if (signal) signal->Compute();
+}
+
+template <class E> NodeFigures EditionFigures<E>::Finish() {
     switch (HCM6thNodeKind(node)) {
-    case HcmNodeKind::Signal: return SignalFigures<E>(*AsSignal(&node));
+    case HcmNodeKind::Signal:
+        return signal->Finish().empty() ? SignalFigures<E>(*AsSignal(&node), method)
+                                        : NodeFigures();
     case HcmNodeKind::AllWayStop:
         return AllWayFigures(node, StopAnalysis<E>::RunAllWay(node).allWay.get());
     case HcmNodeKind::TwoWayStop:
@@ -186,10 +200,5 @@ template <class E> NodeFigures EditionFigures(TSNetwork& network, TCNode& node) 
     return {};
 }
 
-template NodeFigures EditionFigures<Hcm2010>(TSNetwork&, TCNode&);
-template NodeFigures EditionFigures<Hcm6th>(TSNetwork&, TCNode&);
-
-NodeFigures Hcm6thLabelFigures(THCM6thModel& model, TSSignal& signal) {
-    if (!model.SetNode(&signal, false).empty()) return {};
-    return {{FloatToStrErr(1, model.GetIntersectionDelay()), model.GetIntersectionLOS()}};
-}
+template class EditionFigures<Hcm2010>;
+template class EditionFigures<Hcm6th>;

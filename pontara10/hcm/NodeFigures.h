@@ -1,13 +1,12 @@
 #pragma once
-#include "HcmEditions.h"
+#include "HcmSignalAnalysis.h"
+#include <optional>
 #include <string>
 #include <vector>
 
 class TCNode;
 class TCUnsig;
-class THCM6thModel;
 class TSNetwork;
-class TSSignal;
 
 // The results of one intersection as the map writes them. Nobody is asked anything; a node that its
 // method refuses has none.
@@ -31,6 +30,20 @@ struct NodeFigures {
 };
 
 NodeFigures Hcm2000Figures(TCUnsig& node);
-template <class E> NodeFigures EditionFigures(TSNetwork& network, TCNode& node);
-// as its settings view has them, without rows
-NodeFigures Hcm6thLabelFigures(THCM6thModel& model, TSSignal& signal);
+
+// The figures of one of the later editions. Compute, which takes the longest, may run beside that
+// of other nodes; the network must stay as it is until the last of them has finished.
+template <class E> class EditionFigures {
+public:
+    // The settings view's method gives signals no rows. The parameters are a signal's to work with.
+    EditionFigures(TSNetwork& network, TCNode& node, SignalMethod method,
+                   SignalParameters<E>& parameters);
+    void Compute();
+    NodeFigures Finish();
+
+private:
+    TSNetwork& network;
+    TCNode& node;
+    const SignalMethod method;
+    std::optional<HcmSignalAnalysis<E>> signal;
+};

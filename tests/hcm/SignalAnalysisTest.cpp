@@ -349,6 +349,18 @@ TEST(Hcm6thDocument, BothFormsHoldEveryKeyAndGiveTheSameResults) {
               &signal.Phase(3));
 }
 
+// Our own component is spared the texts, but sees what they would say.
+TEST(Hcm6thDocument, ComputingInPlaceGivesTheResultsOfTheText) {
+    TestSignal signal;
+    signal.Group("NB", LN_THRU).SetData(7, itHeavyVehicles); // a saturation flow of many decimals
+    const SIM_HCM6th inPlace = signal.Results<Hcm6th>();
+    const ScriptedComponent byText(
+        [](std::string_view request) { return EngineHcm6thComponent().ComputeJSON(request); });
+    const SIM_HCM6th& expected = signal.Results<Hcm6th>();
+    EXPECT_EQ(inPlace.IntSatFlowN[1][2], expected.IntSatFlowN[1][2]);
+    EXPECT_EQ(inPlace.NodeDelay(), expected.NodeDelay());
+}
+
 TEST(Hcm6thDocument, AnAnswerThatIsNotWholeIsNoSuccess) {
     TestSignal signal;
     // converted while the analysis lasts

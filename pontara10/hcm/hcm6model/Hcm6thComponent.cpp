@@ -47,14 +47,32 @@ void AddUnsignalisedMovements(T_HCM6th_SIGNAL_IN& document) {
     }
 }
 
-bool HoldsOnlyNumbers(T_HCM6th_SIGNAL_IN& document) {
-    return std::ranges::all_of(
-        T_HCM6th_SIGNAL_IN::Description().fields, [&](const FieldDescription& field) {
-            if (field.elementKind != tkFloat) return true;
-            const auto* values = static_cast<const float*>(field.address(&document));
-            return std::all_of(values, values + field.Count(),
-                               [](float value) { return std::isfinite(value); });
-        });
+template <typename Action> void ForEachReal(T_HCM6th_SIGNAL_IN& document, Action action) {
+    for (const FieldDescription& field : T_HCM6th_SIGNAL_IN::Description().fields)
+        if (field.elementKind == tkFloat)
+            std::for_each_n(static_cast<float*>(field.address(&document)), field.Count(), action);
+}
+
+// False for a result that is not finite.
+bool FillInResults(T_HCM6th_SIGNAL_IN& document) {
+    const auto record = std::make_unique<T_HCM_SIGNAL_IN>();
+    FillRecord(*record, document);
+    if (ProgramHcmEngines().signalized2010(record.get()) == kEngineFailed)
+        throw Hcm6thComponentError(
+            "The HCM 6th computation refused the iterations, phases or movements of the document.");
+    TakeResults(document, *record);
+    AddUnsignalisedMovements(document);
+    bool finite = true;
+    ForEachReal(document, [&](float value) { finite = finite && std::isfinite(value); });
+    return finite;
+}
+
+// What AppendJsonDecimal makes of it: hundredths, and 0 for what is not finite.
+float AsInRequest(float value) {
+    constexpr float kOnlyWholeNumbers = 1 << 24; // from here on
+    if (!std::isfinite(value)) return 0;
+    if (std::abs(value) >= kOnlyWholeNumbers) return value;
+    return static_cast<float>(std::round(double{value} * 100) / 100) + 0.0F;
 }
 
 // With all its digits: delays are summed and rated afterwards.
@@ -91,14 +109,14 @@ std::string EngineHcm6thComponent::ComputeJSON(std::string_view request) {
     const auto document = std::make_unique<THCM6thParameters>();
     if (!document->FromJSON(request))
         throw Hcm6thComponentError("The HCM 6th computation was given no whole document.");
-    const auto record = std::make_unique<T_HCM_SIGNAL_IN>();
-    FillRecord(*record, *document);
-    if (ProgramHcmEngines().signalized2010(record.get()) == kEngineFailed)
-        throw Hcm6thComponentError(
-            "The HCM 6th computation refused the iterations, phases or movements of the document.");
-    TakeResults(*document, *record);
-    AddUnsignalisedMovements(*document);
-    return HoldsOnlyNumbers(*document) ? Answer(*document) : std::string();
+    return FillInResults(*document) ? Answer(*document) : std::string();
+}
+
+bool ComputeHcm6thInPlace(T_HCM6th_SIGNAL_IN& document) {
+    ForEachReal(document, [](float& value) { value = AsInRequest(value); });
+    if (!FillInResults(document)) return false;
+    ForEachReal(document, [](float& value) { value += 0.0F; }); // a text knows no -0
+    return true;
 }
 
 std::unique_ptr<_HCM6thInterface> CoHCM6thInterface::Create() {
@@ -107,4 +125,8 @@ std::unique_ptr<_HCM6thInterface> CoHCM6thInterface::Create() {
 
 CoHCM6thInterface::Factory CoHCM6thInterface::Register(Factory factory) {
     return std::exchange(RegisteredFactory(), std::move(factory));
+}
+
+bool CoHCM6thInterface::IsReplaced() {
+    return static_cast<bool>(RegisteredFactory());
 }

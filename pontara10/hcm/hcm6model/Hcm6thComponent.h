@@ -5,6 +5,8 @@
 #include <string>
 #include <string_view>
 
+struct T_HCM6th_SIGNAL_IN;
+
 // The component that computes a signal by the HCM 6th edition: it takes the document of
 // SignalKeys.h and answers it with the results filled in. See docs/hcm6th-document.md.
 
@@ -25,9 +27,14 @@ public:
     std::string ComputeJSON(std::string_view request) override;
 };
 
+// The same without the texts, which take as long as the computation: the document holds afterwards
+// what the answer would give it. False where that is empty. Several threads may compute at once.
+bool ComputeHcm6thInPlace(T_HCM6th_SIGNAL_IN& document);
+
 struct CoHCM6thInterface {
     using Factory = std::function<std::unique_ptr<_HCM6thInterface>()>;
 
     static std::unique_ptr<_HCM6thInterface> Create();
     static Factory Register(Factory factory); // empty: our own component; answers the former one
+    static bool IsReplaced();                 // by one that may only know texts
 };

@@ -16,13 +16,14 @@ namespace {
 constexpr SignalWording kComputationFailed{"HCM 2010 error occurred during computation.",
                                            "HCM 6th Edition error occurred during computation."};
 
-bool Compute(T_HCM_SIGNAL_IN& record) {
+bool ComputeResults(T_HCM_SIGNAL_IN& record) {
     const auto isNumber = [](float delay) { return std::isfinite(delay); };
     return ProgramHcmEngines().signalized2010(&record) != kEngineFailed &&
            std::ranges::all_of(record.IntApproachDelay[1], isNumber);
 }
 
-bool Compute(T_HCM6th_SIGNAL_IN& object) {
+bool ComputeResults(T_HCM6th_SIGNAL_IN& object) {
+    if (!CoHCM6thInterface::IsReplaced()) return ComputeHcm6thInPlace(object);
     TJSONSerializer serializer(&object, T_HCM6th_SIGNAL_IN::Description());
     const std::string answer =
         CoHCM6thInterface::Create()->ComputeJSON(serializer.DoSerializeObject());
@@ -65,21 +66,62 @@ void HcmSignalAnalysis<E>::PerformComputation(TSSignal* currentNode, bool bShowE
                                               std::string& result) {
     const auto parameters = std::make_unique<Parameters>();
     result = Run(currentNode, {kMethodOf<E>, bShowErr ? UserIs::Present : UserIs::Absent},
-                 *parameters, [](Parameters& filled) { return Compute(filled); });
+                 *parameters, [](Parameters& filled) { return ComputeResults(filled); });
 }
 
 template <class E>
 std::string HcmSignalAnalysis<E>::Run(TSSignal* node, SignalCaller caller, Parameters& parameters,
                                       const Engine& engine) {
+    ApproachSlots slots;
+    if (std::string message = Read(node, caller, parameters, slots); !message.empty())
+        return message;
+    const SignalReading<E> reading{*node, slots, caller, parameters};
+    return Keep(reading, engine(parameters) ? ResultsOf(reading) : nullptr);
+}
+
+template <class E>
+HcmSignalAnalysis<E>::HcmSignalAnalysis(TSSignal& signal, SignalCaller who, Parameters& space)
+    : node(signal), caller(who), parameters(space) {
+    Try([this] { message = Read(&node, caller, parameters, slots); });
+}
+
+template <class E> void HcmSignalAnalysis<E>::Compute() {
+    if (!message.empty() || failure) return;
+    Try([this] {
+        if (ComputeResults(parameters)) results = ResultsOf({node, slots, caller, parameters});
+    });
+}
+
+template <class E> template <typename Step> void HcmSignalAnalysis<E>::Try(Step step) {
+    try {
+        step();
+    } catch (...) { failure = std::current_exception(); }
+}
+
+template <class E> std::string HcmSignalAnalysis<E>::Finish() {
+    if (failure) std::rethrow_exception(failure);
+    if (!message.empty()) return message;
+    return Keep({node, slots, caller, parameters}, std::move(results));
+}
+
+template <class E>
+std::string HcmSignalAnalysis<E>::Read(TSSignal* node, SignalCaller caller, Parameters& parameters,
+                                       ApproachSlots& slots) {
     NodeCompliance compliance(node, caller);
     if (std::string message = compliance.Check(); !message.empty()) return message;
     ClearParameters(parameters);
-    const SignalReading<E> reading{*node, compliance.slots, caller, parameters};
-    if (std::string message = SignalParseData<E>::ReadPontaraInput(reading); !message.empty())
-        return message;
-    if (!engine(parameters)) return kComputationFailed.For(caller.method);
+    std::string message =
+        SignalParseData<E>::ReadPontaraInput({*node, compliance.slots, caller, parameters});
+    slots = std::move(compliance.slots);
+    return message;
+}
+
+template <class E>
+std::string HcmSignalAnalysis<E>::Keep(const SignalReading<E>& reading,
+                                       std::unique_ptr<SignalResults<E>> results) {
+    if (!results) return kComputationFailed.For(reading.caller.method);
     if (std::string message = CheckTrafficIsCounted(reading); !message.empty()) return message;
-    WriteResultsBack(reading);
+    SignalResults<E>::Install(reading.node, std::move(results));
     return {};
 }
 
@@ -96,7 +138,8 @@ template <class E> void HcmSignalAnalysis<E>::ClearParameters(Parameters& parame
     }
 }
 
-template <class E> void HcmSignalAnalysis<E>::WriteResultsBack(const SignalReading<E>& reading) {
+template <class E>
+std::unique_ptr<SignalResults<E>> HcmSignalAnalysis<E>::ResultsOf(const SignalReading<E>& reading) {
     const Parameters& from = reading.parameters;
     auto results = std::make_unique<SignalResults<E>>();
     results->mColumnApproach = reading.slots.Ids();
@@ -112,7 +155,7 @@ template <class E> void HcmSignalAnalysis<E>::WriteResultsBack(const SignalReadi
     if (reading.caller.method != SignalMethod::Hcm6th)
         results->IsIntersectionGeometryInClockwiseOrientation =
             from.IsIntersectionGeometryInClockwiseOrientation;
-    SignalResults<E>::Install(reading.node, std::move(results));
+    return results;
 }
 
 // ---- reading ----

@@ -1,7 +1,9 @@
 #pragma once
 #include "SignalReading.h"
 #include "SignalResults.h"
+#include <exception>
 #include <functional>
+#include <memory>
 
 // The analysis of one signal: is it compliant, read it, compute, hang the results on the node
 // (SignalResults<E>::Of).
@@ -9,6 +11,10 @@
 // It changes the network only where a user who is present agrees. With a message or an exception
 // the node keeps its former results. Nothing is shared between analyses, so one may start while
 // another waits for an answer.
+//
+// An object is an analysis in steps, for who has many signals to analyse: Compute, which takes the
+// longest, may run beside that of others. The network must stay as it is from the first step to the
+// last, and the parameters belong to it as long.
 template <class E> class HcmSignalAnalysis {
 public:
     using Parameters = SignalParameters<E>;
@@ -24,8 +30,26 @@ public:
 
     static void ClearParameters(Parameters& parameters);
 
+    HcmSignalAnalysis(TSSignal& node, SignalCaller caller, Parameters& parameters);
+    void Compute();
+    std::string Finish(); // the message, as of Run; throws what went wrong in any step
+
 private:
-    static void WriteResultsBack(const SignalReading<E>& reading);
+    static std::string Read(TSSignal* node, SignalCaller caller, Parameters& parameters,
+                            ApproachSlots& slots);
+    static std::unique_ptr<SignalResults<E>> ResultsOf(const SignalReading<E>& reading);
+    // none: the computation has failed
+    static std::string Keep(const SignalReading<E>& reading,
+                            std::unique_ptr<SignalResults<E>> results);
+    template <typename Step> void Try(Step step);
+
+    TSSignal& node;
+    const SignalCaller caller;
+    Parameters& parameters;
+    ApproachSlots slots;
+    std::string message;
+    std::unique_ptr<SignalResults<E>> results;
+    std::exception_ptr failure;
 };
 
 template <class E> struct SignalParseData {
