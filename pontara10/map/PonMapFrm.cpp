@@ -113,10 +113,12 @@ void TMapWnd::UpdateUI() {
         imultiSels.Clear();
         Main.DoOpenPropertyForm(cwMap, 0, 0, false, fvUseCurrent);
     }
-    if (changes.HasAny({NET_CHANGED_DELETED_NODE, NET_CHANGED_NEW_OR_OLD, NET_CHANGED_ATTACHED_DXF,
-                        NET_CHANGED_NET_SETTINGS, NET_CHANGED_MAP_SETTINGS, NET_CHANGED_UNITS,
-                        NET_CHANGED_BMP}))
+    if (changes.HasAny({NET_CHANGED_NEW_OR_OLD, NET_CHANGED_ATTACHED_DXF, NET_CHANGED_NET_SETTINGS,
+                        NET_CHANGED_UNITS, NET_CHANGED_BMP}))
         InvalidateMapScenes(true, true);
+    // Other figures stand on the same roads.
+    if (changes.HasAny({NET_CHANGED_DELETED_NODE, NET_CHANGED_MAP_SETTINGS}))
+        InvalidateMapScenes(!gNetworkTerrain.settings.LooksLike(sceneSettings), true);
 
     constexpr ChangeEnumsSet reshapes{dirNewInt, dirLoad, dirLane, dirMapView, dirSetLGs};
     // What means nothing to the timing may be an input of an analysis.

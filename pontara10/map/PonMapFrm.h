@@ -178,6 +178,7 @@ private:
     int wheelTurned = 0;
 
     std::unique_ptr<PartedScene> mNetworkScene; // none asks for a rebuild
+    MapSettings sceneSettings;                  // with which it was drawn
     int timesDrawn = 0;                         // the network's scene, wholly or in part
     int sceneOfBuild = 0;                       // see DrawnNetwork::TimesBuilt
     bool refreshing = false;

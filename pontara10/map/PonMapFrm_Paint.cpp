@@ -51,8 +51,10 @@ void TMapWnd::UpdateNetworkScene() {
     if (takesLong) Main.DoClearStatus();
     if (std::exchange(sceneOfBuild, drawn.TimesBuilt()) != drawn.TimesBuilt())
         mNetworkScene.reset();
-    if (!mNetworkScene || mNetworkScene->IsMostlyReplaced())
+    if (!mNetworkScene || mNetworkScene->IsMostlyReplaced()) {
         mNetworkScene = std::make_unique<PartedScene>();
+        sceneSettings = gNetworkTerrain.settings;
+    }
     gNetworkTerrain.UpdateNetworkScene(*mNetworkScene);
     ++timesDrawn;
     painted.isCurrent = false;

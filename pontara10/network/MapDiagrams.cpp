@@ -33,8 +33,14 @@ void MapDiagrams::PlaceDiagram(TLink& link) {
         diagram.mVolDiagramSetBackDr = -2 * terrain.Sizes().TurnCurveSize;
 }
 
+void MapDiagrams::NoteNewType(int type) {
+    if (std::exchange(drawnType, type) == type) return;
+    for (const auto& node : (*map)->mNodes)
+        if (node) node->mNeedsNewDiagrams = true;
+}
+
 // Platoons carry an edit far beyond the nodes that it touches.
-void MapDiagrams::RedrawChangedResults(TSNetwork& network) {
+void MapDiagrams::NoteChangedResults(TSNetwork& network) {
     IMapFigures* figures = network.Figures();
     if (figures) figures->PrepareDiagrams(network);
     drawnResults.resize(static_cast<std::size_t>(network.mMaxNodeId) + 1);
@@ -50,18 +56,19 @@ void MapDiagrams::RedrawChangedResults(TSNetwork& network) {
         else if (figures)
             age = figures->Age(*stored);
         if (std::exchange(drawnResults[static_cast<std::size_t>(id)], age) != age)
-            node->mNeedsRedrawing = true;
+            node->mNeedsNewDiagrams = true;
     }
 }
 
 void MapDiagrams::PrepareDiagrams(TCNetwork& network) {
     const int type = network.mMapDiagramType;
+    NoteNewType(type);
     if (type == ttVC || type == ttDelay || type == ttLOS) network.CalcNetMOEs(0);
     if (type != ttNone && type != ttVolumes && type != ttLanes && type != ttSpeed)
-        RedrawChangedResults(static_cast<TSNetwork&>(network));
+        NoteChangedResults(static_cast<TSNetwork&>(network));
     for (int id = 1; id <= network.mMaxNodeId; ++id) {
         const TNode* node = (*map)->DrawnNode(id);
-        if (!node || !node->mNeedsRedrawing) continue;
+        if (!node || !(node->mNeedsRedrawing || node->mNeedsNewDiagrams)) continue;
         for (const auto& link : node->mNodeLinks) try {
                 if (link) PlaceDiagram(*link);
             } catch (const ArithmeticError& problem) { (*map)->ReportUndrawable(id, problem); }
@@ -71,9 +78,15 @@ void MapDiagrams::PrepareDiagrams(TCNetwork& network) {
 void MapDiagrams::DrawVolumeDiagram(TLink& link, SIM_Scene& scene) {
     const SIM_NetworkTerrain& terrain = **map;
     if (!terrain.settings.visible[miArrowDiagrams]) return;
-    static_cast<const TVolDiagram&>(
-        *static_cast<TSApproach&>(*link.mLinkApproach).mApproachVolDiagram)
-        .DrawVolDiagram(scene, terrain.mLayers[miArrowDiagrams],
-                        terrain.settings.visible[miBackground], terrain.mLayers[miBackground],
-                        terrain.mDiagramTextStyle);
+    const auto draw = [&] {
+        static_cast<const TVolDiagram&>(
+            *static_cast<TSApproach&>(*link.mLinkApproach).mApproachVolDiagram)
+            .DrawVolDiagram(scene, terrain.mLayers[miArrowDiagrams],
+                            terrain.settings.visible[miBackground], terrain.mLayers[miBackground],
+                            terrain.mDiagramTextStyle);
+    };
+    if (auto* parted = dynamic_cast<PartedScene*>(&scene))
+        parted->DrawInset(link.mLinkApproachId, draw);
+    else
+        draw();
 }

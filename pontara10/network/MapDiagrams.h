@@ -16,9 +16,11 @@ public:
     void DrawVolumeDiagram(TLink& link, SIM_Scene& scene) override;
 
 private:
-    void RedrawChangedResults(TSNetwork& network);
+    void NoteNewType(int type);
+    void NoteChangedResults(TSNetwork& network);
     void PlaceDiagram(TLink& link);
 
     std::shared_ptr<SIM_NetworkTerrain* const> map;
+    int drawnType = 0;                  // of the diagrams, as in the network
     std::vector<unsigned> drawnResults; // by node, the age of the results that its diagrams show
 };

@@ -161,17 +161,40 @@ private:
     SIM_ReportRows* report;
 };
 
+struct LinkEnds {
+    SignalEnd here, there;
+};
+
+std::optional<LinkEnds> EndsOfLink(const TCNetwork& net, int node, int approach) {
+    TSSignal* signal = AsSignal(net.NetNode(node));
+    int entry = 0;
+    TSSignal* next =
+        signal ? AsSignal(net.NetNode(signal->FindNextIntersection(approach, entry, false)))
+               : nullptr;
+    if (!next || !signal->SPlan() || !next->SPlan()) return {};
+    return LinkEnds{{*signal, *SApproach(*signal, approach)}, {*next, *SApproach(*next, entry)}};
+}
+
+// The ages of all results that a link's factor follows from: those of its ends, and of the signals
+// whose platoons arrive there. None where these are not known.
+std::vector<unsigned> AgesBehindFactor(const LinkEnds& link, sHereOrThere natural) {
+    std::vector<unsigned> ages{natural.Has(SIM_USE_THIS_NODE), natural.Has(SIM_USE_NEXT_NODE)};
+    for (const TSSignal* end : {&link.here.signal, &link.there.signal}) {
+        if (end->mSourceNodes.empty()) return {};
+        for (const int id : end->mSourceNodes)
+            if (const TSSignal* source = AsSignal(end->GetNodeNet().NetNode(id)))
+                ages.push_back(source->mSignal_ResultsAge);
+    }
+    return ages;
+}
+
 } // namespace
 
 void TSNetwork::UpdateApproachCoordFactor(int node, int approach, sHereOrThere natural,
                                           SIM_ReportRows* report) {
-    TSSignal* signal = AsSignal(NetNode(node));
-    int entry = 0;
-    TSSignal* next =
-        signal ? AsSignal(NetNode(signal->FindNextIntersection(approach, entry, false))) : nullptr;
-    if (!next || !signal->SPlan() || !next->SPlan()) return;
-    const SignalEnd here{*signal, *SApproach(*signal, approach)},
-        there{*next, *SApproach(*next, entry)};
+    const auto link = EndsOfLink(*this, node, approach);
+    if (!link) return;
+    const auto& [here, there] = *link;
     NetTrans trans(*this, false);
     int factor = 0;
     {
@@ -199,5 +222,37 @@ void TSNetwork::UpdateNodeApproachesCoordFactors(const std::string& zones) {
             else if (next > id && (NodeInZone(id, zones) || NodeInZone(next, zones)))
                 UpdateApproachCoordFactor(id, approach.mApproachId, {});
         });
+    }
+}
+
+// Trying natural cycles takes long, so links that no edit has reached keep their factors.
+void TSNetwork::AddCoordFactorLabels(SIM_Scene& scene, SceneRef layer, SceneRef style,
+                                     bool natural) {
+    CalcNetMOEs(0);
+    CalcNatCycs(0);
+    std::vector<LinkEnds> links; // a direct one from its lower end only
+    for (int id = 1; id <= mMaxNodeId; ++id)
+        if (const TSSignal* signal = AsSignal(NetNode(id)))
+            ForEachApproach(*signal, [&](const TSApproach& approach) {
+                const int adjacent = signal->GetAdjacentNodeId(approach.mApproachId);
+                if (id > adjacent && AsSignal(NetNode(adjacent))) return;
+                if (const auto link = EndsOfLink(*this, id, approach.mApproachId))
+                    links.push_back(*link);
+            });
+    const sHereOrThere timing =
+        natural ? sHereOrThere{SIM_USE_THIS_NODE, SIM_USE_NEXT_NODE} : sHereOrThere{};
+    std::size_t left = links.size();
+    for (const auto& [here, there] : links) {
+        auto& [factor, basis] = here.approach.mShownCoordFactor;
+        if (std::vector<unsigned> ages = AgesBehindFactor({here, there}, timing);
+            ages.empty() || ages != basis) {
+            Host().Status("Calculating CFs," + std::to_string(left) + " Left");
+            UpdateApproachCoordFactor(here.signal.mNodeId, here.approach.mApproachId, timing);
+            factor = here.approach.mApproachCoordFactor;
+            basis = std::move(ages);
+        }
+        --left;
+        here.approach.mApproachCoordFactor = there.approach.mApproachCoordFactor = factor;
+        AddLinkInfoLabel(scene, layer, style, here.approach, IntToAnsiStr(factor), false);
     }
 }

@@ -141,32 +141,6 @@ std::string TSNetwork::NodeInfoText(TCNode& node) {
 
 // ---- labels ----
 
-void TSNetwork::AddCoordFactorLabels(SIM_Scene& scene, SceneRef layer, SceneRef style,
-                                     bool natural) {
-    CalcNetMOEs(0);
-    CalcNatCycs(0);
-    std::vector<TSApproach*> links; // a direct one from its lower end only
-    for (int id = 1; id <= mMaxNodeId; ++id)
-        if (const TSSignal* signal = AsSignal(NetNode(id)))
-            ForEachApproach(*signal, [&](TSApproach& approach) {
-                int entry = 0;
-                const int adjacent = signal->GetAdjacentNodeId(approach.mApproachId);
-                if (AsSignal(NetNode(
-                        signal->FindNextIntersection(approach.mApproachId, entry, false))) &&
-                    (id < adjacent || !AsSignal(NetNode(adjacent))))
-                    links.push_back(&approach);
-            });
-    std::size_t left = links.size();
-    for (TSApproach* approach : links) {
-        Host().Status("Calculating CFs," + std::to_string(left--) + " Left");
-        UpdateApproachCoordFactor(approach->Node().mNodeId, approach->mApproachId,
-                                  natural ? sHereOrThere{SIM_USE_THIS_NODE, SIM_USE_NEXT_NODE}
-                                          : sHereOrThere{});
-        AddLinkInfoLabel(scene, layer, style, *approach,
-                         IntToAnsiStr(approach->mApproachCoordFactor), false);
-    }
-}
-
 void TSNetwork::MakeNodeInfoLabels(SIM_Scene& scene, SceneRef layer, SceneRef style) {
     const eGridInfo kind = static_cast<eGridInfo>(mMapNodeInfoType);
     const auto forNodes = [this](auto&& label) {

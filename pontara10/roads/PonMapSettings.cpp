@@ -85,6 +85,12 @@ void MapSettings::CopyLook(const MapSettings& other) {
     dirty = own.dirty;
 }
 
+bool MapSettings::LooksLike(const MapSettings& other) const {
+    MapSettings copy = other;
+    copy.CopyLook(*this);
+    return copy == other;
+}
+
 void MapSettings::ConvertUnits(double factor) {
     for (int32_t& size : sizes) size = Round(size * factor);
     for (int16_t* symbol : {&radius, &radiusUnsignalised})

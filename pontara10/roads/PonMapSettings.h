@@ -36,6 +36,7 @@ struct MapSettings {
     void UseBuiltIn(bool metric);
     void UseClassicColours();
     void CopyLook(const MapSettings& other); // all but tiles and reference point
+    bool LooksLike(const MapSettings& other) const;
     void ConvertUnits(double factor);
 
     // The section "QLMap60", with sizes of their own for either unit. What is missing there takes
@@ -61,4 +62,7 @@ struct MapSettings {
     bool turnSignals;
     int16_t radius, radiusUnsignalised; // of the symbols of intersections
     bool dirty;                         // changed since they were saved
+
+private:
+    bool operator==(const MapSettings&) const = default;
 };

@@ -358,6 +358,7 @@ void SIM_NetworkTerrain::MakeNetworkScene(SIM_Scene& scene, bool print) {
 }
 
 void SIM_NetworkTerrain::UpdateNetworkScene(PartedScene& scene) {
+    constexpr int kMarks = 0; // the part of what was left out
     if (scene.FirstLayer()) {
         FindLayers(scene);
         SetFarLayers(scene, false);
@@ -366,6 +367,8 @@ void SIM_NetworkTerrain::UpdateNetworkScene(PartedScene& scene) {
         ForEachDrawn([](TNode& node) { node.mNeedsRedrawing = true; });
     }
     if (hooks) hooks->PrepareDiagrams(*mNetwork);
+    scene.RemoveParts([this](int node) { return node != kMarks && !DrawnNode(node); });
+    RedrawDiagrams(scene);
     for (const int elevation : mElevationsList)
         for (const bool back : {true, false})
             if (!back || HasSurfaces(false))
@@ -374,10 +377,25 @@ void SIM_NetworkTerrain::UpdateNetworkScene(PartedScene& scene) {
                         scene.DrawPart({elevation, !back, node.mNodeId},
                                        [&] { DrawNode(node, scene, back, elevation); });
                 });
-    ForEachDrawn([](TNode& node) { node.mNeedsRedrawing = false; });
-    if (!leftOut.empty()) scene.DrawPart({kNoElevation, true, 0}, [&] { MarkLeftOut(scene); });
+    ForEachDrawn([](TNode& node) { node.mNeedsRedrawing = node.mNeedsNewDiagrams = false; });
+    if (!leftOut.empty()) scene.DrawPart({kNoElevation, true, kMarks}, [&] { MarkLeftOut(scene); });
     ClearLayers();
     NoteSceneCentre(scene);
+}
+
+// Where the whole network gets others, the former ones release their memory.
+void SIM_NetworkTerrain::RedrawDiagrams(PartedScene& scene) {
+    bool all = true;
+    ForEachDrawn([&](const TNode& node) { all &= node.mNeedsRedrawing || node.mNeedsNewDiagrams; });
+    if (all) scene.ClearInsets();
+    ForEachDrawn([&](const TNode& node) {
+        if (node.mNeedsRedrawing || !node.mNeedsNewDiagrams) return;
+        for (const auto& link : node.mNodeLinks) try {
+                if (link && link->GetReverseLink())
+                    scene.RedrawInset({link->mLinkElevation, true, node.mNodeId},
+                                      [&] { hooks->DrawVolumeDiagram(*link, scene); });
+            } catch (const ArithmeticError& problem) { ReportUndrawable(node.mNodeId, problem); }
+    });
 }
 
 void SIM_NetworkTerrain::DrawNode(TNode& node, SIM_Scene& scene, bool back, int elevation) {

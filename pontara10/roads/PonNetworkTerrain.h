@@ -33,6 +33,7 @@ public:
     // none: the editor's
     virtual std::shared_ptr<TSignalController> MakeController(TCNode&) { return nullptr; }
     virtual void PrepareDiagrams(TCNetwork&) {} // of the nodes that are about to be drawn
+    // in a PartedScene as an inset with the number of the link's approach
     virtual void DrawVolumeDiagram(TLink&, SIM_Scene&) {}
 };
 
@@ -133,6 +134,7 @@ private:
     template <typename Step> void ForDrawn(const std::vector<int>& ids, Step step) const;
     template <typename Step> void ForEachStored(Step step) const;
     void DrawNode(TNode& node, SIM_Scene& scene, bool back, int elevation);
+    void RedrawDiagrams(PartedScene& scene);
     void MarkLeftOut(SIM_Scene& scene) const;
 
     TCNetwork* mNetwork;

@@ -79,7 +79,8 @@ public:
     RectInfo boundingRect;
     bool bOverpass = false;
     bool bDirty = false;
-    bool mNeedsRedrawing = true; // the screen's scene shows it as it was
+    bool mNeedsRedrawing = true;    // the screen's scene shows it as it was
+    bool mNeedsNewDiagrams = false; // or only what the diagrams at its links say
 
 protected:
     void AddLinksToScene(SIM_Scene& scene, bool back, int z);

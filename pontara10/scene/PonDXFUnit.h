@@ -128,7 +128,7 @@ public:
     // A new item in this scene's memory.
     template <typename Item, typename... Arguments> Item* Make(Arguments&&... arguments) {
         static_assert(std::is_trivially_destructible_v<Item>, "scene items are never destructed");
-        DisposalHeapUse use(pHeap);
+        DisposalHeapUse use(*itemHeap);
         return new Item(std::forward<Arguments>(arguments)...);
     }
 
@@ -149,6 +149,9 @@ private:
     SIM_ListItem* AddItem(SIM_SceneListItem* item, Colour clr);
 
     TDisposalHeap pHeap;
+
+protected:
+    TDisposalHeap* itemHeap = &pHeap; // of new items
 
 public:
     SIM_List mSceneItemsList;

@@ -52,9 +52,8 @@ template <typename Action> void ForNeighbours(const TCNode& node, Action action)
 constexpr ChangeEnumsSet kTimingChanges{dirVol,   dirLane,      dirTiming,
                                         dirPhase, dirSetPhases, dirStartsCycle};
 constexpr NetworkChangeEnumsSet kSettings{NET_CHANGED_NET_SETTINGS, NET_CHANGED_UNITS};
-constexpr NetworkChangeEnumsSet kEverything{NET_CHANGED_DELETED_NODE, NET_CHANGED_NEW_OR_OLD,
-                                            NET_CHANGED_ATTACHED_DXF, NET_CHANGED_NET_SETTINGS,
-                                            NET_CHANGED_UNITS};
+constexpr NetworkChangeEnumsSet kEverything{NET_CHANGED_NEW_OR_OLD, NET_CHANGED_ATTACHED_DXF,
+                                            NET_CHANGED_NET_SETTINGS, NET_CHANGED_UNITS};
 
 } // namespace
 

@@ -248,6 +248,13 @@ TEST_P(MapWithDiagrams, EditsLeaveNoTraceOfTheFormerMap) {
         net.NetNode(node)->AddToNodeCurrentChanges(kind);
         trans.end();
     };
+    const auto show = [&](eTextType diagram, eGridInfo information) {
+        NetTrans trans(net, false);
+        net.mMapDiagramType = diagram;
+        net.mMapNodeInfoType = information;
+        net.AddToNetworkCurChanges(NET_CHANGED_MAP_SETTINGS);
+        trans.end();
+    };
     const std::pair<const char*, std::function<void()>> edits[] = {
         {"moved",
          [&] {
@@ -265,6 +272,11 @@ TEST_P(MapWithDiagrams, EditsLeaveNoTraceOfTheFormerMap) {
          }},
         {"name", [&] { change(dirLane, [](TCApproach& a) { a.mApproachName = "Quay"; }); }},
         {"undone", [&] { net.undoMang.PerformUndo(); }},
+        {"other figures", [&] { show(ttSpeed, giNodeNumber); }},
+        {"none", [&] { show(ttNone, giNone); }},
+        {"the first figures", [&] { show(GetParam(), giNone); }},
+        {"deleted", [&] { net.DeleteNode(node, false); }},
+        {"brought back", [&] { net.undoMang.PerformUndo(); }},
     };
     for (const auto& [what, edit] : edits) {
         const QImage before = Picture();

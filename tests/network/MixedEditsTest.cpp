@@ -200,6 +200,38 @@ TEST(Editing, MixedEditsGiveTheFiguresOfAWholeCalculation) {
     }
 }
 
+// The map works out only those factors anew that an edit has reached.
+TEST(Editing, CoordFactorsOnTheMapAreThoseOfAnEmptyMap) {
+    EditorNetwork editor;
+    TSNetwork& net = editor.net;
+    net.mMapNodeInfoType = giCFNatural;
+    const auto factors = [&net] {
+        net.MakeDiagramScene(0);
+        std::vector<int> all;
+        for (const auto& node : net.nodes)
+            if (AsSignal(node.get()))
+                ForEachApproach(*node, [&all](const TSApproach& approach) {
+                    all.push_back(approach.mApproachCoordFactor);
+                });
+        return all;
+    };
+    MakeGridNetwork(net, 3, 3);
+    RestlessUser user(editor, 5);
+    for (int i = 0; i < 8; ++i) {
+        try {
+            NetTrans trans(net);
+            user.EditSomething();
+            trans.end();
+        } catch (const std::exception&) { continue; } // a value that does not fit
+        const auto shown = factors();
+        for (const auto& node : net.nodes)
+            if (node)
+                ForEachApproach(*node,
+                                [](TSApproach& approach) { approach.mShownCoordFactor = {}; });
+        ASSERT_EQ(shown, factors()) << "after edit " << i;
+    }
+}
+
 // A network of this size is compared with its last step by several threads.
 TEST(Editing, WhatNobodyAnnouncedIsUndoneAnywhereInALargeNetwork) {
     EditorNetwork editor;

@@ -25,11 +25,9 @@ struct Map : IEditorHost {
 
     bool IsLoaded(const TCNetwork&) const override { return terrain; }
     void UpdateUI() override {
-        const auto& net = static_cast<const TSNetwork&>(terrain->GetNet());
         try {
             terrain->MakePartialNetwork();
-            if (net.mNetworkChangedFlags.Has(NET_CHANGED_DELETED_NODE) || scene->IsMostlyReplaced())
-                scene = std::make_unique<PartedScene>();
+            if (scene->IsMostlyReplaced()) scene = std::make_unique<PartedScene>();
             terrain->UpdateNetworkScene(*scene);
         } catch (const std::exception& e) { failure = e.what(); }
     }

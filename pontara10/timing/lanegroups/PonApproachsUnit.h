@@ -61,6 +61,11 @@ public:
     LinkPoint GetPointOnLink(int percent, int offset) const;
 
     int32_t mApproachCoordFactor = 0;
+    // The last factor that the map showed, with the ages of the results that it follows from.
+    struct ShownFactor {
+        int32_t factor = 0;
+        std::vector<unsigned> basis;
+    } mShownCoordFactor;
     std::unique_ptr<IVolDiagram> mApproachVolDiagram; // null without a map
 
     bool ICUProtAllowed = false, ICUPermAllowedB = false;
