@@ -6,7 +6,7 @@ namespace orvik {
 
 class SimObjectBase;
 
-enum class DrawPass { Picture, Picking };
+enum class DrawPass { Picture, Shadow, Picking };
 using PickColor = std::array<uint8_t, 4>;
 
 // Draws the object that it is bound to. Many objects may share a renderer; it outlives all of them.

@@ -28,6 +28,12 @@ QLabel* SIM_Panel::AddLabel(const QRect& place, Qt::Alignment alignment, const Q
     return label;
 }
 
+void SIM_Panel::mouseReleaseEvent(QMouseEvent* event) {
+    const auto* caption = qobject_cast<QLabel*>(childAt(event->position().toPoint()));
+    if (auto* button = qobject_cast<QAbstractButton*>(caption ? caption->buddy() : nullptr))
+        button->click();
+}
+
 BitmapButton::BitmapButton(QWidget* panel, const QRect& place, const QString& tip, QString picture,
                            QString pictureOfState1)
     : QAbstractButton(panel), pictures{std::move(picture), std::move(pictureOfState1)} {

@@ -40,6 +40,7 @@ public:
 protected:
     QLabel* AddLabel(const QRect& place, Qt::Alignment alignment = Qt::AlignLeft,
                      const QString& text = "");
+    void mouseReleaseEvent(QMouseEvent* event) override; // on a caption it presses its button
 
 private:
     QSize designedSize;

@@ -32,7 +32,8 @@ BitmapButton* ModelPanel::CreateWithCaption(int left, const char* caption, const
                                             Event0& clicked) {
     auto* button = new BitmapButton(this, Edges(left, 5, left + 32, 37), caption, picture);
     AddLabel(Edges(left - 8, 40, left + 40, 72), Qt::AlignHCenter | Qt::AlignTop,
-             QString(caption).replace(' ', '\n'));
+             QString(caption).replace(' ', '\n'))
+        ->setBuddy(button);
     Listen(button->Clicked, [&clicked] { clicked.Fire(); });
     return button;
 }

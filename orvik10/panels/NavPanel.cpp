@@ -33,14 +33,18 @@ NavPanel::NavPanel(Subject subject, QWidget* parent) : SIM_Panel({150, 60}, pare
     for (const NavButton& row : kButtons) {
         const QPoint cell = subject == Subject::Camera ? row.cameraCell : row.objectCell;
         if (cell == kNotShown) continue;
-        buttons.emplace_back(new BitmapButton(this, {corner + cell * kCell, QSize(kCell, kCell)},
-                                              row.tip, row.picture),
-                             &(this->*row.event));
+        auto* button = new BitmapButton(this, {corner + cell * kCell, QSize(kCell, kCell)}, row.tip,
+                                        row.picture);
+        Event0& event = this->*row.event;
+        Listen(button->MouseDown, [this, &event] {
+            repeat.start(kRepeatMillis, this);
+            event.Fire();
+        });
+        buttons.emplace_back(button, &event);
     }
-    startTimer(kRepeatMillis);
 }
 
-void NavPanel::RepeatHeldButtons() {
+void NavPanel::timerEvent(QTimerEvent*) {
     for (const auto& [button, event] : buttons)
         if (button->isDown()) event->Fire();
 }

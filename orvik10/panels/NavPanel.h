@@ -1,14 +1,13 @@
 #pragma once
 #include "Controls.h"
+#include <QBasicTimer>
 
 namespace orvik {
 
-// Buttons to press and hold: each asks for its move ten times a second.
+// Each button asks for its move when it is pressed, and ten times a second while it is held.
 class NavPanel : public SIM_Panel {
 public:
     explicit NavPanel(QWidget* parent = nullptr) : NavPanel(Subject::Camera, parent) {}
-
-    void RepeatHeldButtons(); // what every tick of the timer does
 
     Event0 ZoomAllRequested, PanForwardRequested, PanBackwardRequested, PanLeftRequested,
         PanRightRequested, ZoomInRequested, ZoomOutRequested, RotateClockwiseRequested,
@@ -17,9 +16,12 @@ public:
 protected:
     enum class Subject { Camera, Object };
     NavPanel(Subject subject, QWidget* parent);
-    void timerEvent(QTimerEvent*) override { RepeatHeldButtons(); }
+    void timerEvent(QTimerEvent*) override;
 
     std::vector<std::pair<BitmapButton*, Event0*>> buttons; // in the order in which they act
+
+private:
+    QBasicTimer repeat;
 };
 
 class ObjectNavPanel : public NavPanel {

@@ -17,7 +17,13 @@ ProgressDialog::ProgressDialog(QWidget* owner)
     rows->addWidget(bar);
     rows->addWidget(CommandButton("Stop", "Ends the video here", [this] { reject(); }), 0,
                     Qt::AlignHCenter);
-    move(0, 0);
+}
+
+// Below the title bars of both.
+void ProgressDialog::showEvent(QShowEvent* event) {
+    const int titleBar = style()->pixelMetric(QStyle::PM_TitleBarHeight);
+    if (parentWidget()) move(parentWidget()->window()->mapToGlobal(QPoint(0, titleBar)));
+    SuiteDialog::showEvent(event);
 }
 
 void ProgressDialog::Start(int total) {

@@ -5,7 +5,7 @@
 
 namespace orvik {
 
-// Stays beside the main window while a video is made.
+// Stays over the corner of the main window while a video is made.
 class ProgressDialog : public SuiteDialog {
 public:
     explicit ProgressDialog(QWidget* owner);
@@ -17,6 +17,9 @@ public:
     void done(int result) override;
 
     QProgressBar* const bar;
+
+protected:
+    void showEvent(QShowEvent* event) override;
 
 private:
     std::atomic<bool> cancelled = false;

@@ -20,7 +20,7 @@ PickableRenderer::PickableRenderer(Scene& drawnIn, std::atomic<unsigned>& madeSo
 void PickableRenderer::Draw(DrawPass pass) {
     if (!bound) return;
     const PushedMatrix matrix;
-    const bool boxed = bound->IsSelected() && scene.selectionShown;
+    const bool boxed = pass == DrawPass::Picture && bound->IsSelected() && scene.selectionShown;
     ModelLook look = boxed ? ModelLook::Selected : ModelLook::Normal;
     if (pass == DrawPass::Picking) look = ModelLook::Plain;
     if (Model* model = Place()) model->Draw(look);

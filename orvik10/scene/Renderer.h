@@ -19,7 +19,7 @@ template <typename Object> class RendererOf : public Renderer {
 public:
     using Renderer::Renderer;
     void Draw(DrawPass pass) final {
-        if (bound && pass == DrawPass::Picture) DrawObject(static_cast<Object&>(*bound));
+        if (bound && pass != DrawPass::Picking) DrawObject(static_cast<Object&>(*bound));
     }
 
 protected:

@@ -148,7 +148,7 @@ void Scene::DrawShadows(const TimeSlice& list) {
         const auto frame = object->type == 'V' ? static_cast<const Vehicle&>(*object).GetBodyFrame()
                                                : std::nullopt;
         CastShadow(frame ? PlaneFromPoints(*frame) : kGroundPlane,
-                   [&] { object->renderer->Draw(DrawPass::Picture); });
+                   [&] { object->renderer->Draw(DrawPass::Shadow); });
     }
 }
 

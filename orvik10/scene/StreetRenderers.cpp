@@ -14,6 +14,13 @@ std::vector<GLVector> InScene(std::span<const PointInfo> points, double lift = 0
     return corners;
 }
 
+// Back to its beginning where it is closed
+std::vector<GLVector> WayOf(const PolyBase& line) {
+    std::vector<GLVector> way = InScene(line.points, 1);
+    if (line.info.closed && !way.empty()) way.push_back(way.front());
+    return way;
+}
+
 Rgb LayerColour(int layer, int32_t otherwise) {
     const Layer* found = GetLayer(layer);
     return Rgb::FromRecord(found ? int32_t{found->info.colour} : otherwise);
@@ -153,7 +160,7 @@ void LineRenderer::DrawObject(Line& line) {
 }
 
 void PolyLineRenderer::DrawObject(PolyBase& line) {
-    const std::vector<GLVector> points = InScene(line.points, 1);
+    const std::vector<GLVector> points = WayOf(line);
     scene.BindColour(LayerColour(line.info.layer, line.info.colour));
     GLVector before;
     for (std::size_t i = 1; i < points.size(); ++i) {

@@ -44,6 +44,31 @@ TEST(Panels, ALongSizeIsShownWholeButNotTyped) {
     EXPECT_EQ(panel.GetObjectSize(), (GLVector{1234.56, 2, 12.345}));
 }
 
+TEST(Panels, AClickMovesTheViewOnceAndHoldingGoesOn) {
+    NavPanel panel;
+    Listener listener;
+    int moves = 0;
+    listener.Listen(panel.ZoomInRequested, [&] { ++moves; });
+    panel.setEnabled(true);
+    QWidget* button = panel.childAt(60, 15);
+    QTest::mouseClick(button, Qt::LeftButton);
+    EXPECT_EQ(moves, 1);
+    QTest::mousePress(button, Qt::LeftButton);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return moves >= 4; }));
+}
+
+TEST(Panels, ACaptionPressesItsButton) {
+    ModelPanel panel;
+    Listener listener;
+    int added = 0, removed = 0;
+    listener.Listen(panel.AddModelClicked, [&] { ++added; });
+    listener.Listen(panel.RemoveModelClicked, [&] { ++removed; });
+    panel.setEnabled(true);
+    for (const int x : {340, 396}) // there is nothing to remove
+        QTest::mouseClick(panel.childAt(x, 50), Qt::LeftButton);
+    EXPECT_EQ(std::pair(added, removed), std::pair(1, 0));
+}
+
 TEST(Panels, ProgressStopsShortOfItsEnd) {
     ProgressDialog dialog(nullptr);
     dialog.Start(0);

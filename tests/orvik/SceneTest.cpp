@@ -93,8 +93,12 @@ struct ScenePicture : testing::Test {
 TEST_F(ScenePicture, ShowsRoadMarkingsLampsAndShadowsInTheirColours) {
     const std::string lamp =
         Framed('C', Raw(CIRCLEINFO{kSignalLayer, {0, -300, 30}, {10, -300, 30}, 25, 0, 0x00FF00}));
+    const std::string loop =
+        Framed('p', Raw(ScenePointsRecord{2, -1, 100, 4, 1}) + Raw(PointInfo{-460, -460, 0}) +
+                        Raw(PointInfo{460, -460, 0}) + Raw(PointInfo{460, 460, 0}) +
+                        Raw(PointInfo{-460, 460, 0}));
     Write(folder / "n.s3d",
-          LayerOf(2, 0x00FFFF) + Rectangle(2, 200, 200, 300, 300) +
+          LayerOf(2, 0x00FFFF) + loop + Rectangle(2, 200, 200, 300, 300) +
               Rectangle(2, -300, 200, -200, 300, 0, 0x0000FF) + Rectangle(1, -400, -400, 400, 400) +
               Rectangle(1, 200, -400, 400, -380, 200),
           1, [&](int) { return lamp + Eastbound(1, 0, 0); });
@@ -104,6 +108,7 @@ TEST_F(ScenePicture, ShowsRoadMarkingsLampsAndShadowsInTheirColours) {
     Paint();
     EXPECT_EQ(At(250, 250), Qt::yellow); // its layer's, over the road that comes later in the file
     EXPECT_EQ(At(-250, 250), Qt::red);
+    EXPECT_EQ(At(-460, 0), Qt::yellow) << "the side that closes a loop";
     EXPECT_EQ(At(0, -310), Qt::green);
     EXPECT_NEAR(At(-200, -200).lightness(), 88, 8); // the bare road
     EXPECT_EQ(At(300, -290), Qt::black);   // the bridge's shadow falls half its height to the north
@@ -140,6 +145,17 @@ TEST_F(ScenePicture, SceneryIsPickedAndSized) {
     EXPECT_TRUE(scene.SetObjectSize({60, 2.9, 3.4}));
     EXPECT_NEAR(bench.mScale.z, 2, 1e-6);
     EXPECT_EQ(scene.PickObject(scenery, 'O', 150, 100), 0);
+
+    painter.show.shadows = true;
+    const auto shadow = [&](bool selectionShown) {
+        scene.selectionShown = selectionShown;
+        Paint();
+        std::vector<uint32_t> pixels(kSize.width() * kSize.height());
+        glReadPixels(0, 0, kSize.width(), kSize.height(), GL_RGBA, GL_UNSIGNED_BYTE, pixels.data());
+        return std::ranges::count(pixels, 0xFF000000u);
+    };
+    EXPECT_GT(shadow(false), 0);
+    EXPECT_LE(shadow(true), shadow(false)) << "the frame round what is selected casts none";
 }
 
 } // namespace orvik
