@@ -158,19 +158,21 @@ TEST_F(Actuated, CoordinatedPhasesYieldOnlyAtTheirPointAndGetWhatIsLeft) {
     EXPECT_EQ(Run(signal, 3000), expected);
 }
 
+// The longer one lasts beyond the moment at which 1 and 5 would have to end.
 TEST_F(Actuated, APedestrianServiceBeyondItsSplitCostsTheSideStreetsNoCycle) {
     constexpr int kCycle = 900, kCycles = 24;
-    BuildSignal(ACT_COORDINATED_CONTROLLER_TYPE,
-                [](NetworkBuilder&, TCTimePlan& plan) {
-                    for (const int id : {4, 8}) {
-                        TCPhase& phase = *plan.GetCPhaseObject(id);
-                        phase.mIsPedestrianPhase = true;
-                        phase.mWalkTime = 70;
-                        phase.mFlashDontWalkTime = 200;
-                    }
-                },
-                {{1, 15}, {2, 35}, {3, 15}, {4, 25}, {5, 15}, {6, 35}, {7, 15}, {8, 25}});
-    for (const int pressed : {1, 2, 5}) {
+    for (const auto& [clearance, pressed] :
+         {std::pair{200, 1}, {200, 2}, {200, 5}, {270, 1}, {270, 2}}) {
+        BuildSignal(ACT_COORDINATED_CONTROLLER_TYPE,
+                    [&](NetworkBuilder&, TCTimePlan& plan) {
+                        for (const int id : {4, 8}) {
+                            TCPhase& phase = *plan.GetCPhaseObject(id);
+                            phase.mIsPedestrianPhase = true;
+                            phase.mWalkTime = 70;
+                            phase.mFlashDontWalkTime = int16_t(clearance);
+                        }
+                    },
+                    {{1, 15}, {2, 35}, {3, 15}, {4, 25}, {5, 15}, {6, 35}, {7, 15}, {8, 25}});
         ScriptedController signal(scheduler.context, *net.NetNode(kNode));
         Start(signal, 100);
         signal.occupied = 0xFF;
@@ -184,7 +186,7 @@ TEST_F(Actuated, APedestrianServiceBeyondItsSplitCostsTheSideStreetsNoCycle) {
                 greens[id] += !before[id] && signal.mActPhases[id].IsGreen();
         }
         for (int id = 1; id <= 8; ++id)
-            EXPECT_NEAR(greens[id], kCycles, 1) << id << " every " << pressed;
+            EXPECT_NEAR(greens[id], kCycles, 1) << id << " every " << pressed << ' ' << clearance;
     }
 }
 

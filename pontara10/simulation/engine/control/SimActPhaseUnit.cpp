@@ -107,10 +107,12 @@ int TActPhase::AllowedGap() const {
                                 : maxGap10 - MulDiv(maxGap10 - minGap10, reducing, TimeTo10);
 }
 
+// At its force-off point; from the start when it comes up so late that this has passed.
 bool TActPhase::ReachesYield() const {
     if (!inhibitMax) return dynamicInfo.nMaxTimer10 >= MaxGreen();
     return ModCycle(controller->mControllerCycleTime - forceOff10,
-                    controller->mSignalControllerCycle) == 0;
+                    controller->mSignalControllerCycle) == 0 ||
+           (dynamicInfo.nGreenTime10 == 1 && controller->HasPassedForceOff(*this));
 }
 
 // In the cycle a green ends at its force-off point, though it began late.

@@ -176,6 +176,13 @@ void TActuatedController::IncrementControllerTime() {
     if (KeepsTheCycle() && mControllerCycleTime == cycleStart) RecordCycleEnd(0);
 }
 
+// Since the coordinated phases might first give way to it.
+bool TActuatedController::HasPassedForceOff(const TActPhase& phase) const {
+    return KeepsTheCycle() && !phase.IsCoordinated() &&
+           InCycle(mControllerCycleTime - phase.forceOff10) <
+               InCycle(mControllerCycleTime - mWindows[phase.nemaPhase].from);
+}
+
 // True when no ring keeps the others from crossing a barrier.
 bool TActuatedController::TimeRings() {
     bool allReady = true;

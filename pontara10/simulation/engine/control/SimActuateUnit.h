@@ -54,6 +54,7 @@ public:
     virtual void PedCall(int phase);
     virtual void UpdateControlDetectors();
     void SetStaticInfo(); // sequence and settings from the plan
+    bool HasPassedForceOff(const TActPhase& phase) const;
 
     ByPhase<TActPhase> mActPhases;
     bool bCoordinated = false;
