@@ -75,17 +75,16 @@ bool HaveSameTiming(const TSTimePlan& a, const TSTimePlan& b) {
 class OffsetOptimiser::PhaseOrders {
 public:
     PhaseOrders(TSTimePlan& timePlan, PhaseOrder order, int stepSize)
-        : plan(timePlan), step(stepSize), actuated(plan.TimePlanControlTypeIsActuated()),
-          group({&plan}) {
+        : plan(timePlan), step(stepSize), group({&plan}) {
         plan.BuildSwapPhaseRecord(pairs, order != PhaseOrder::Keep, order == PhaseOrder::All);
     }
 
     int Count() const { return 1 << pairs.mSwapPhaseNumber; }
-
-    void SwapTo(int combination) {
-        plan.SwapToLLCombo(pairs, combination, false, bitPhases);
-        group.offset = plan.GetTimePlanOffset(); // another phase may be its reference now
+    int64_t Choices() const {
+        return int64_t{Count()} * (IsActuated() ? 1 : plan.mTimePlanCycle / std::max(step, 1));
     }
+    int Offset() const { return group.offset; }
+    uint32_t Swapped() const { return bitPhases; } // see Sequence
 
     OffsetChoice FindBest(int combination, DelayScore& score, IProgress& progress) {
         if (combination != pairs.mCurSwapPhaseBits) {
@@ -93,18 +92,32 @@ public:
             plan.RecalcIntFactors(3);
         }
         TSTimePlan* const changed[] = {&plan};
-        return actuated ? OffsetChoice{0, score.RecalcTotalSignalDelay(changed)}
-                        : Search(group, step, score, progress);
+        return IsActuated() ? OffsetChoice{0, score.RecalcTotalSignalDelay(changed)}
+                            : Search(group, step, score, progress);
+    }
+
+    void Apply(int combination, int offset) {
+        SwapTo(combination);
+        group.ShiftPlansOffsetTo(offset);
+        plan.AddToTimePlanChanges(dirTiming);
+    }
+
+private:
+    bool IsActuated() const { return plan.TimePlanControlTypeIsActuated(); }
+
+    void SwapTo(int combination) {
+        plan.SwapToLLCombo(pairs, combination, false, bitPhases);
+        group.offset = plan.GetTimePlanOffset(); // another phase may be its reference now
     }
 
     TSTimePlan& plan;
     const int step;
-    const bool actuated;
     TTimePlanSwapPhaseRecord pairs;
     PlanGroup group;
     uint32_t bitPhases = 0;
 };
 
+// A copy of the network on which another thread tries phase orders.
 class OffsetOptimiser::Copy {
 public:
     explicit Copy(const TSNetwork& source)
@@ -113,7 +126,7 @@ public:
     // Takes over what has changed since the last search. The source must stand still.
     void TakeTimings(const TSNetwork& source) {
         for (const TSTimePlan* plan : PlansOf(source)) {
-            TSTimePlan& own = *AsSignal(net.NetNode(FirstNodeOf(*plan)))->SPlan();
+            TSTimePlan& own = PlanAt(FirstNodeOf(*plan));
             if (HaveSameTiming(own, *plan)) continue;
             own.Assign(net, *plan);
             own.AddToTimePlanChanges(dirTiming);
@@ -122,22 +135,21 @@ public:
         }
     }
 
-    PhaseOrders OrdersOf(int node, PhaseOrder order, int step) {
-        if (std::exchange(isStale, false)) {
-            RecalculateNow(net);
-            score.Reread();
-        }
-        return {*AsSignal(net.NetNode(node))->SPlan(), order, step};
+    void Calculate() {
+        if (!std::exchange(isStale, false)) return;
+        RecalculateNow(net);
+        score.Reread();
     }
+
+    TSTimePlan& PlanAt(int node) const { return *AsSignal(net.NetNode(node))->SPlan(); }
+    DelayScore& Score() { return score; }
 
 private:
     IEditorHost unwatched;
     TSNetwork net;
     const NetTrans trials;
-    bool isStale = false;
-
-public:
     DelayScore score;
+    bool isStale = false;
 };
 
 OffsetOptimiser::OffsetOptimiser(TSNetwork& network, IProgress& window)
@@ -146,10 +158,12 @@ OffsetOptimiser::OffsetOptimiser(TSNetwork& network, IProgress& window)
 OffsetOptimiser::~OffsetOptimiser() = default;
 
 void OffsetOptimiser::PrepareForPhaseOrders(int plans) {
-    constexpr int kFewPlans = 4, kMostSignals = 5000; // a signal takes 100 KB in each copy
+    constexpr int kFewPlans = 4;
+    // in all copies, at 100 KB each; a copy of the user's network has others beside it
+    const int mostSignals = net.IsLoaded() ? 5000 : 1000;
     const int signals = static_cast<int>(SignalsOf(net).size());
     if (plans < kFewPlans) return;
-    copies.resize(static_cast<size_t>(std::min(ThreadsForLongWork() - 1, kMostSignals / signals)));
+    copies.resize(static_cast<size_t>(std::min(ThreadsForLongWork() - 1, mostSignals / signals)));
     InParallel(static_cast<int>(copies.size()),
                [&](int i) { copies[static_cast<size_t>(i)] = std::make_unique<Copy>(net); });
 }
@@ -175,58 +189,58 @@ void OffsetOptimiser::OptAllOffsets(PhaseOrder order, const std::string& curZone
         OptOffsetsSeq(*plans[static_cast<size_t>(done)], step, order);
 }
 
+// Whoever is free takes the next order: this thread on the network, others on its copies.
+std::vector<OffsetChoice> OffsetOptimiser::TryOrders(TSTimePlan& plan, PhaseOrders& orders,
+                                                     const SearchOptions& options) {
+    const int count = orders.Count(), node = FirstNodeOf(plan);
+    std::vector<OffsetChoice> found(static_cast<size_t>(count));
+    std::atomic<int> next = 0;
+    std::atomic<bool> stopped = false;
+    const auto takeTurns = [&](PhaseOrders& own, DelayScore& measure, IProgress& asked,
+                               const std::function<void(int)>& advance) {
+        for (int i; (i = next++) < count && !asked.CheckForCancel();) {
+            if (advance) advance(MulDiv(i, 100, count));
+            found[static_cast<size_t>(i)] = own.FindBest(i, measure, asked);
+        }
+    };
+    const int helpers = std::min(static_cast<int>(copies.size()), count - 1);
+    for (int i = 0; i < helpers; ++i) copies[static_cast<size_t>(i)]->TakeTimings(net);
+    InParallel(1 + helpers, [&](int place) {
+        if (place == 0) {
+            takeTurns(orders, score, progress, options.advance);
+            stopped = progress.CheckForCancel();
+        } else if (next < count) {
+            Copy& copy = *copies[static_cast<size_t>(place - 1)];
+            copy.Calculate();
+            PhaseOrders same(copy.PlanAt(node), options.order, options.step);
+            QuietProgress quiet(stopped);
+            takeTurns(same, copy.Score(), quiet, {});
+        }
+    });
+    return found;
+}
+
 OffsetOptimiser::Sequence OffsetOptimiser::OptOffsetsSeq(TSTimePlan& plan, int stepSize,
                                                          PhaseOrder order,
                                                          const std::function<void(int)>& advance) {
     try {
         plan.saveForUndo();
         PhaseOrders orders(plan, order, stepSize);
-        const int combinations = orders.Count();
-        progress.SetLabel(
-            2, ChoicesText(int64_t{combinations} *
-                           (orders.actuated ? 1 : plan.mTimePlanCycle / std::max(stepSize, 1))));
-        const OffsetChoice before{orders.group.offset, Delay()};
-
-        std::vector<OffsetChoice> found(static_cast<size_t>(combinations));
-        std::atomic<int> next = 0;
-        std::atomic<bool> stopped = false;
-        const auto takeTurns = [&](PhaseOrders& on, DelayScore& measure, IProgress& asked) {
-            for (int combination; (combination = next++) < combinations;) {
-                if (&asked == &progress && advance) advance(MulDiv(combination, 100, combinations));
-                if (asked.CheckForCancel()) return;
-                found[static_cast<size_t>(combination)] = on.FindBest(combination, measure, asked);
-            }
-        };
-        const int helpers = std::min(static_cast<int>(copies.size()), combinations - 1);
-        for (int i = 0; i < helpers; ++i) copies[static_cast<size_t>(i)]->TakeTimings(net);
-        InParallel(1 + helpers, [&, node = FirstNodeOf(plan)](int place) {
-            if (place == 0) {
-                takeTurns(orders, score, progress);
-                stopped = progress.CheckForCancel();
-            } else {
-                if (next >= combinations) return;
-                Copy& copy = *copies[static_cast<size_t>(place - 1)];
-                PhaseOrders its = copy.OrdersOf(node, order, stepSize);
-                QuietProgress quiet(stopped);
-                takeTurns(its, copy.score, quiet);
-            }
-        });
+        progress.SetLabel(2, ChoicesText(orders.Choices()));
+        const OffsetChoice before{orders.Offset(), Delay()};
+        const auto found = TryOrders(plan, orders, {stepSize, order, advance});
         const auto best = std::ranges::min_element(found, {}, &OffsetChoice::delay);
         progress.UpdateDelay(Shown(best->delay));
 
         Sequence result;
         const auto apply = [&](int combination, int offset) {
-            orders.SwapTo(combination);
-            orders.group.ShiftPlansOffsetTo(offset);
-            plan.AddToTimePlanChanges(dirTiming);
+            orders.Apply(combination, offset);
             RecalculateNow(net); // a master that has moved takes the others back with it
-            result.bitPhases = orders.bitPhases;
-            return Delay();
+            result = {Delay(), orders.Swapped()};
         };
         // The search tries some offsets only, and none may be as good as the one from before.
-        if (best->delay < before.delay)
-            result.delay = apply(static_cast<int>(best - found.begin()), best->offset);
-        if (result.delay > before.delay) result.delay = apply(0, before.offset);
+        if (best->delay < before.delay) apply(static_cast<int>(best - found.begin()), best->offset);
+        if (result.delay > before.delay) apply(0, before.offset);
         return result;
     } catch (std::exception& error) { RaisePreparedException(error, "TSNetwork.OptOffsetsSeq"); }
 }

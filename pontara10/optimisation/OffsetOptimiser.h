@@ -43,6 +43,13 @@ private:
     class PlanGroup;
     class PhaseOrders;
     class Copy;
+    struct SearchOptions {
+        int step;
+        PhaseOrder order;
+        const std::function<void(int)>& advance;
+    };
+    std::vector<OffsetChoice> TryOrders(TSTimePlan& plan, PhaseOrders& orders,
+                                        const SearchOptions& options);
 
     DelayScore score;
     const OptimisationState searching; // no inputs are traced, no status is shown

@@ -52,6 +52,27 @@ TEST(DelayScore, IsWhatAFullRecalculationGives) {
     }
 }
 
+TEST(Offsets, AreTheSameWhenOrdersAreTriedSideBySide) {
+    const auto optimise = [](const auto& search) {
+        OptimisedNetwork town(2, 3);
+        int volume = 100;
+        for (const TSSignal* signal : SignalsOf(town.net))
+            SLaneGroup(*signal, 4, LN_THRU)->SetData(volume += 90, itVolume);
+        OptimiseInOneStep(town.net, [&] {
+            OffsetOptimiser optimiser(town.net, unwatched);
+            search(optimiser, PlansOf(town.net));
+        });
+        return town.Timings();
+    };
+    EXPECT_EQ(optimise([](OffsetOptimiser& optimiser, const auto& /*plans*/) {
+                  optimiser.OptAllOffsets(PhaseOrder::Swappable, "%any%", 40);
+              }),
+              optimise([](OffsetOptimiser& optimiser, const auto& plans) {
+                  for (TSTimePlan* plan : plans)
+                      optimiser.OptOffsetsSeq(*plan, 40, PhaseOrder::Swappable);
+              }));
+}
+
 TEST(Offsets, OfTwoSignalsAreTheBestOfAll) {
     OptimisedNetwork town(1, 2);
     TSTimePlan& plan = *PlansOf(town.net).back();
