@@ -25,13 +25,23 @@ IPrompts*& Installed() {
     return prompts;
 }
 
+thread_local bool isUnattended = false;
+
 constexpr const char* kAnswersSection = "Ask6";
 
 } // namespace
 
 IPrompts& Prompts() {
     static SilentPrompts silent;
-    return Installed() ? *Installed() : silent;
+    return !isUnattended && Installed() ? *Installed() : silent;
+}
+
+UnattendedThread::UnattendedThread() {
+    isUnattended = true;
+}
+
+UnattendedThread::~UnattendedThread() {
+    isUnattended = false;
 }
 
 IPrompts* SetPrompts(IPrompts* prompts) {

@@ -100,6 +100,15 @@ public:
 IPrompts& Prompts();
 IPrompts* SetPrompts(IPrompts* prompts); // not owned; answers the former ones, null for none
 
+// While it lives, nobody answers on its thread either: windows belong to the main one.
+class UnattendedThread {
+public:
+    UnattendedThread();
+    ~UnattendedThread();
+    UnattendedThread(const UnattendedThread&) = delete;
+    UnattendedThread& operator=(const UnattendedThread&) = delete;
+};
+
 // What Esc or the close box means in a message with these buttons, and which button Enter presses.
 int CancelResult(unsigned buttons);
 int DefaultResult(unsigned buttons);

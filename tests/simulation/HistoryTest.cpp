@@ -215,6 +215,20 @@ TEST_F(History, AFullDiskLeavesAFileThatPlaysToItsLastWholeSlice) {
     }
 }
 
+TEST_F(History, AFullDiskStopsSeveralRunsWithOneMessage) {
+    BuildCrossing();
+    Schedule(40, 150);
+    prompts.answers = {{mrOk}};
+    {
+        const FullDisk disk(kHistoryRecordsOffset + 50000);
+        scheduler.RecordMultiple(4, 1);
+        Finish();
+    }
+    EXPECT_THAT(prompts.asked, testing::ElementsAre(HasSubstr("Failure to write")));
+    EXPECT_EQ(std::tuple(scheduler.WorkToDo(), scheduler.bRecordingMultiple),
+              std::tuple(false, false));
+}
+
 TEST_F(History, AFileThatDoesNotFitIsMadeAnewOnlyWithConsent) {
     RecordCrossing();
     const std::string sound = FileContent(File(".hst"));

@@ -175,9 +175,10 @@ TEST_F(Scheduler, SeveralRunsDifferAndAreFollowedByTheNetworksOwn) {
     scheduler.mSchedState += SHED_STATE_REPORT_WHEN_DONE;
     scheduler.RecordMultiple(2, 5);
     Finish();
+    // the other one is recorded beside it, and shown only if it takes longer
+    std::erase(shown, "Recording, Run 6");
     EXPECT_THAT(shown,
                 testing::ElementsAre("net-1.hst", "Seeding Network, Run 5", "Recording, Run 5",
-                                     "Seeding Network, Run 6", "Recording, Run 6",
                                      "Seeding Network", "Recording", "reports"));
     EXPECT_THAT(scheduler.mHistoryManager.ListRuns(), testing::ElementsAre(5, 6));
     EXPECT_TRUE(exists(File("-2.hst"))) << "it belongs to another network";
@@ -205,6 +206,42 @@ TEST_F(Scheduler, ARunOfSeveralThatIsRecordedAnewStaysItself) {
     scheduler.DirtySeedAndRun(false);
     Record();
     EXPECT_TRUE(second == traffic("-2.hst"));
+}
+
+TEST_F(Scheduler, RunsSideBySideEqualThoseMadeOneAfterTheOther) {
+    BuildCrossing();
+    Schedule(20, 40);
+    scheduler.mToRecord3d = true;
+    const auto record = [&](int runs, int first) {
+        scheduler.mSchedState += SHED_STATE_REPORT_WHEN_DONE;
+        scheduler.RecordMultiple(runs, first);
+        Finish();
+    };
+    constexpr int kRuns = 12; // more than there are processors
+    const auto files = [&](int run) {
+        const std::string name = "-" + std::to_string(run);
+        return FileContent(File(name + ".hst")) + FileContent(File(name + ".s3d"));
+    };
+    record(kRuns, 1);
+    std::vector<std::string> sideBySide;
+    for (int run = 1; run <= kRuns; ++run) sideBySide.push_back(files(run));
+    for (const int run : {1, 2, kRuns}) {
+        record(1, run);
+        EXPECT_TRUE(files(run) == sideBySide[static_cast<std::size_t>(run - 1)]) << run;
+    }
+    EXPECT_THAT(log, testing::IsEmpty());
+}
+
+TEST_F(Scheduler, StoppingEndsAllRunsAndLeavesNoPartOfThoseThatWereNotShown) {
+    BuildCrossing();
+    Schedule(20, 36000);
+    scheduler.RecordMultiple(4, 1);
+    while (scheduler.IsSeeding()) scheduler.DoWork();
+    scheduler.DoWork();
+    scheduler.StopScheduler();
+    EXPECT_THAT(scheduler.mHistoryManager.ListRuns(), testing::ElementsAre(1));
+    EXPECT_FALSE(scheduler.WorkToDo());
+    EXPECT_THAT(log, testing::IsEmpty());
 }
 
 TEST_F(Scheduler, InRealTimeARecordingKeepsToTheClock) {

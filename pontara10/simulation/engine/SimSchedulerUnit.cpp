@@ -1,6 +1,7 @@
 // The scheduler's loop: a unit of work in each mode, its pace, and how the modes end.
 #include "SimSchedulerUnit.h"
 #include "Prompts.h"
+#include "SideRun.h"
 #include "SimSignalUnit.h"
 #include "SimTextDataUnit.h"
 #include "SimVehTypesUnit.h"
@@ -160,6 +161,7 @@ bool TScheduler::RepaintDue() const {
 void TScheduler::DoWork() {
     if (!mFileIsReady) return window.Sleep(kIdleSleep);
     try {
+        if (!TendSideRuns()) return;
         if (IsSeeding())
             Seed();
         else if (mSchedMode == SCHEDULER_RECORD)
@@ -188,8 +190,12 @@ void TScheduler::Seed() {
 
 void TScheduler::Record() {
     if (WaitsForTestBox() || IsAheadOfTheClock()) return;
-    if (ReachedEnd()) return EndRecording();
-    AdvanceSimulation(true);
+    if (!ReachedEnd())
+        AdvanceSimulation(true);
+    else if (AwaitsSideRuns())
+        window.Sleep(kIdleSleep);
+    else
+        return EndRecording();
     if (!RepaintDue()) return;
     window.UpdateStatus();
     PaintDynamic(100);
@@ -298,17 +304,46 @@ void TScheduler::EndRecording() {
 // After the last of several runs comes the network's own, unless that stands already.
 bool TScheduler::StartNextRun() {
     CloseHistories();
-    if (mCurRunIndex < mMaxRunIndex) {
-        ++mCurRunIndex;
+    if (mLastBegunRun < mMaxRunIndex) {
+        mCurRunIndex = ++mLastBegunRun;
         StartRun();
         return true;
     }
-    bRecordingMultiple = false;
+    EndSeveralRuns();
     window.FillRunCombo();
     mHistoryManager.OpenHistoryFile(SIM_READ_FILE);
     m3DHistoryManager.OpenHistoryFile(SIM_READ_FILE);
     if (DataAvailable()) return false;
     StartRecordMode();
+    return true;
+}
+
+// Who has ended gets the next run. False when one was stopped, which ends them all.
+bool TScheduler::TendSideRuns() {
+    for (auto side = mSideRuns.begin(); side != mSideRuns.end();) {
+        if ((*side)->IsAtWork()) {
+            ++side;
+            continue;
+        }
+        if (const std::optional<std::string> problem = (*side)->End(context)) {
+            AbortRun("Warning", *problem);
+            return false;
+        }
+        if (mLastBegunRun < mMaxRunIndex)
+            (*side++)->Begin(++mLastBegunRun);
+        else
+            side = mSideRuns.erase(side);
+    }
+    return true;
+}
+
+// When none is left to record here, the window shows the first of those that are still on their
+// way.
+bool TScheduler::AwaitsSideRuns() {
+    if (mSideRuns.empty() || mLastBegunRun < mMaxRunIndex) return false;
+    const int awaited = mSideRuns.front()->Run();
+    if (std::exchange(mCurRunIndex, awaited) != awaited)
+        ShowStatus("Recording", ScheduledFinishTime());
     return true;
 }
 
@@ -321,7 +356,7 @@ void TScheduler::AbortRun(const std::string& kind, const std::string& message) {
     mSchedState -= {SHED_STATE_REPORT_WHEN_DONE, SHED_STATE_STATICS_WHEN_DONE};
     const bool several = bRecordingMultiple;
     StopScheduler();
-    bRecordingMultiple = false;
+    EndSeveralRuns();
     if (several) window.FillRunCombo();
     if (IsSeeded() && SeekHistory(GetEndHistTime())) PaintDynamic(100);
     Prompts().Message({"The simulation was stopped before its end. What was recorded until then "

@@ -9,6 +9,8 @@
 
 namespace quillon {
 
+class SideRun;
+
 enum eSchedMode : uint8_t {
     SCHEDULER_IDLE,
     SCHEDULER_PLAY_REC, // simulates at the speed of playback
@@ -55,6 +57,7 @@ public:
     // The network was loaded; was loaded anew with changes that the run can take; is gone; or the
     // run's settings changed.
     void MakeNetwork();
+    void CopyFrom(const TScheduler& other); // network and settings, without the terrain
     void UpdateNetwork();
     void ChangeCIConfig(const TCICOnfig& config); // drops what has been recorded
     void SetForNoFile();
@@ -67,7 +70,7 @@ public:
     void StartReversePlayMode(int tickSpd);
     void StartPlayAndRecordMode(int tickSpd);
     void StartRecordMode();
-    void RecordMultiple(int runs, int firstRunIndex);
+    void RecordMultiple(int runs, int firstRunIndex); // as many at once as there are processors
     void SeedNetwork();
     void StopScheduler();
     void SeekSchedulerTime(SIM_TimeOffsetEnum reference, int32_t time_offset);
@@ -139,7 +142,7 @@ public:
     int32_t mTicksPerPlayDecaSecond = 100;
     int32_t m_interplt = 0; // of the last paint
     bool bRecordingMultiple = false;
-    int32_t mCurRunIndex = 0, mFirstRunIndex = 0, mMaxRunIndex = 0;
+    int32_t mCurRunIndex = 0, mLastBegunRun = 0, mMaxRunIndex = 0;
     sSeedReasons sdReason;
     bool IsShow = false; // a tick has been simulated
 
@@ -165,6 +168,8 @@ private:
     void EndSeeding();
     void EndRecording();
     bool StartNextRun();
+    bool TendSideRuns();
+    bool AwaitsSideRuns();
     void SetSchedMode(eSchedMode mode);
     bool FallsBehind(uint32_t begun) const;
     void ShowStatus(const std::string& work, int32_t endTime);
@@ -185,6 +190,9 @@ private:
     void SetTime(int32_t time);
     void RestartHistories();
     void StartRun();
+    void OpenRun();
+    void StartSideRuns();
+    void EndSeveralRuns();
     void CloseHistories();
     bool Writes3d() const;
     void MakeHistoriesWritable();
@@ -214,6 +222,7 @@ private:
     void WriteTrajectoryVehicle(const TVehicle& vehicle);
 
     ISimWindow& window;
+    std::vector<std::unique_ptr<SideRun>> mSideRuns; // of several, beside the one that is shown
     SSAM_File mSSAM_File;
     bool mVehTrajectoryFileOpened = false;
     TCountInfo mSchedulerCountInfo;

@@ -1,6 +1,6 @@
 // What the window shows of the traffic.
 #include "CommonExceptionsUnit.h"
-#include "SimSchedulerUnit.h"
+#include "SideRun.h"
 #include "SimSignalUnit.h"
 #include "SimVehicleUnit.h"
 
@@ -76,6 +76,8 @@ void TScheduler::MouseDown(const PointInfo& point) {
 }
 
 TCountInfo TScheduler::GetCountInfo() {
+    if (!mSideRuns.empty() && mSideRuns.front()->Run() == mCurRunIndex)
+        return mSideRuns.front()->Counts();
     TCountInfo& counts = mSchedulerCountInfo;
     counts.curTime = NetworkTime();
     counts.active = counts.stopped = 0;

@@ -1,6 +1,7 @@
 // The commands that start, stop and redirect the scheduler.
+#include "InParallel.h"
 #include "Prompts.h"
-#include "SimSchedulerUnit.h"
+#include "SideRun.h"
 
 namespace quillon {
 
@@ -83,7 +84,8 @@ void TScheduler::MakeNetwork() {
     CloseHistories();
     mSchedState = {};
     mSchedMode = SCHEDULER_IDLE;
-    mWriteVehTrajectoryFile = bRecordingMultiple = bRecording = false;
+    mWriteVehTrajectoryFile = bRecording = false;
+    EndSeveralRuns();
     LoadIntervals(false);
     mCurSimulationInterval = 0;
     CloseCI();
@@ -92,6 +94,16 @@ void TScheduler::MakeNetwork() {
     net.SetCheckSum();
     mHistoryManager.OpenHistoryFile(SIM_READ_FILE);
     m3DHistoryManager.OpenHistoryFile(SIM_READ_FILE);
+}
+
+void TScheduler::CopyFrom(const TScheduler& other) {
+    net.CopyFrom(other.net);
+    static_cast<SimSchedule&>(*this) = other;
+    settings = other.settings;
+    leftOut = other.leftOut;
+    mToRecord3d = other.mToRecord3d;
+    mWriteVehTrajectoryFile = other.mWriteVehTrajectoryFile;
+    mDivertedHistories = other.mDivertedHistories;
 }
 
 void TScheduler::UpdateNetwork() {
@@ -104,7 +116,7 @@ void TScheduler::UpdateNetwork() {
     net.seedChkSum = seededWith;
     SetTime(FirstRecordTime());
     RestartHistories();
-    bRecordingMultiple = false;
+    EndSeveralRuns();
     window.DisplayPlayTime(NetworkTime());
     SeedReason(srFileChanged);
     StopScheduler();
@@ -199,7 +211,7 @@ void TScheduler::StartReversePlayMode(int tickSpd) {
 void TScheduler::StopScheduler() {
     if (IsSeedingOrRecording()) {
         window.CloseStatus();
-        bRecordingMultiple = false;
+        EndSeveralRuns();
         window.FillRunCombo();
         if (IsSeeding()) mHistoryManager.mHistoryManagerState -= kSeededAndWhole;
         mSchedState = {};
@@ -370,23 +382,46 @@ void TScheduler::RecordMultiple(int runs, int firstRunIndex) {
     StopScheduler();
     CloseHistories();
     mHistoryManager.DeleteMultiRunFiles();
-    mCurRunIndex = mFirstRunIndex = firstRunIndex;
     mMaxRunIndex = firstRunIndex + runs - 1;
     bRecordingMultiple = true;
+    // Whatever there is to ask about their files is asked now.
+    for (mCurRunIndex = mMaxRunIndex; mCurRunIndex > firstRunIndex; --mCurRunIndex) OpenRun();
+    mLastBegunRun = firstRunIndex;
     StartRun();
     SetSchedMode(SCHEDULER_RECORD);
+    StartSideRuns();
     SetInitialPlayTicks();
 }
 
 void TScheduler::StartRun() {
+    OpenRun();
+    SeedNetwork();
+}
+
+void TScheduler::OpenRun() {
     try {
         mHistoryManager.OpenHistoryFile(SIM_WRITE_FILE);
         if (mToRecord3d) m3DHistoryManager.OpenHistoryFile(SIM_WRITE_FILE);
     } catch (const EFileOpenError&) {
-        bRecordingMultiple = false;
+        EndSeveralRuns();
         throw;
     }
-    SeedNetwork();
+}
+
+// What keeps to the clock, or has a test box, can only run once at a time.
+void TScheduler::StartSideRuns() {
+    const int others = mMaxRunIndex - mLastBegunRun;
+    if (others == 0 || IsRealTime() || IsCIActive()) return;
+    mSideRuns.resize(static_cast<std::size_t>(std::min(others, ThreadsForLongWork())));
+    InParallel(static_cast<int>(mSideRuns.size()), [this](int number) {
+        mSideRuns[static_cast<std::size_t>(number)] = std::make_unique<SideRun>(*this);
+    });
+    for (const auto& side : mSideRuns) side->Begin(++mLastBegunRun);
+}
+
+void TScheduler::EndSeveralRuns() {
+    bRecordingMultiple = false;
+    mSideRuns.clear();
 }
 
 void TScheduler::Erase() {

@@ -141,6 +141,12 @@ int TSNetwork::LoadSNetworkFile(const std::filesystem::path& name) {
     return kLoaded;
 }
 
+void TSNetwork::CopyFrom(const TSNetwork& loaded) {
+    Assign(loaded);
+    NetworkFileName = loaded.NetworkFileName;
+    BackStoreAll();
+}
+
 void TSNetwork::ApplyFutureVolumes() {
     constexpr int kMost = std::numeric_limits<int16_t>::max();
     for (const auto& node : nodes) {

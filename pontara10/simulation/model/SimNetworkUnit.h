@@ -67,6 +67,7 @@ public:
 
     // kLoaded, or 0. Afterwards the lane groups hold their future volumes.
     int LoadSNetworkFile(const std::filesystem::path& name);
+    void CopyFrom(const TSNetwork& loaded); // that stands as it was loaded
     // At the start of an interval: volumes as they were loaded, and for the first one timings and
     // checksum too.
     void RestoreBack(bool first);
