@@ -3,6 +3,7 @@
 #include "NumberTexts.h"
 #include "RegionalFormats.h"
 #include "Wrapping.h"
+#include <algorithm>
 
 namespace {
 
@@ -16,6 +17,34 @@ bool RemoveDesignator(std::string& text, const std::string& designator) {
     if (at == std::string::npos) return false;
     text.erase(at, designator.size());
     return true;
+}
+
+enum class HalfDay { None, Am, Pm };
+
+HalfDay RemoveDesignators(std::string& time) {
+    bool am = RemoveDesignator(time, Regional().amText),
+         pm = RemoveDesignator(time, Regional().pmText);
+    if (!am && !pm) { // MinutesToTimeStr writes these in every region
+        am = RemoveDesignator(time, "am");
+        pm = RemoveDesignator(time, "pm");
+    }
+    if (pm) return HalfDay::Pm;
+    return am ? HalfDay::Am : HalfDay::None;
+}
+
+std::string Separators() {
+    return UpperCase(Regional().timeSeparator) + kSeparators;
+}
+
+int32_t MinutesOfDay(int64_t hours, int64_t minutes, HalfDay half) {
+    if (hours == 12 && half != HalfDay::None) hours = 0;
+    if (half == HalfDay::Pm && hours < 12)
+        hours += 12; // "13:05 pm" is five past one in the afternoon
+    return ModCycle(static_cast<int32_t>((hours * 60 + minutes) % kMinutesPerDay), kMinutesPerDay);
+}
+
+bool IsNumber(std::string_view text, std::size_t longest) {
+    return text.size() <= longest && text.find_first_not_of("0123456789") == text.npos;
 }
 
 } // namespace
@@ -39,21 +68,29 @@ int32_t HHMMStrToMinutes(std::string_view text) {
 int32_t StrToMinutes(std::string_view text) {
     if (text.empty()) return -1;
     std::string time = UpperCase(text);
-    bool am = RemoveDesignator(time, Regional().amText),
-         pm = RemoveDesignator(time, Regional().pmText);
-    if (!am && !pm) { // MinutesToTimeStr writes these in every region
-        am = RemoveDesignator(time, "am");
-        pm = RemoveDesignator(time, "pm");
-    }
-
-    const auto separator = time.find_first_of(UpperCase(Regional().timeSeparator) + kSeparators);
+    const HalfDay half = RemoveDesignators(time);
+    const auto separator = time.find_first_of(Separators());
     const int32_t number = StrToIntLoose(time);
     int64_t hours = number / 100, minutes = number % 100;
     if (separator != std::string::npos && number < 100) { // "715.0" is a spreadsheet's 715
         hours = number;
         minutes = StrToIntLoose(std::string_view(time).substr(separator + 1));
     }
-    if (hours == 12 && (am || pm)) hours = 0;
-    if (pm && hours < 12) hours += 12; // "13:05 pm" is five past one in the afternoon
-    return ModCycle(static_cast<int32_t>((hours * 60 + minutes) % kMinutesPerDay), kMinutesPerDay);
+    return MinutesOfDay(hours, minutes, half);
+}
+
+std::optional<int32_t> TypedTime(std::string_view text) {
+    std::string time = UpperCase(text);
+    const HalfDay half = RemoveDesignators(time);
+    time = Trim(time);
+    const std::size_t mark = std::min(time.find_first_of(Separators()), time.size());
+    std::string hours = time.substr(0, mark), minutes = time.substr(mark);
+    if (!minutes.empty()) minutes.erase(0, 1);
+    if (hours.size() > 2 && mark == time.size()) { // "1715", but "7" is seven o'clock
+        minutes = hours.substr(hours.size() - 2);
+        hours.resize(hours.size() - 2);
+    }
+    if (hours.empty() || !IsNumber(hours, 2) || !IsNumber(minutes, 2)) return std::nullopt;
+    if (StrToIntLoose(hours) > 23 || StrToIntLoose(minutes) > 59) return std::nullopt;
+    return MinutesOfDay(StrToIntLoose(hours), StrToIntLoose(minutes), half);
 }

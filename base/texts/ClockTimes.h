@@ -1,5 +1,6 @@
 #pragma once
 #include <cstdint>
+#include <optional>
 #include <string>
 #include <string_view>
 
@@ -8,3 +9,5 @@ std::string MinutesToTimeStr(int32_t minutes);   // "5:15 pm"
 std::string MinutesToHHMMStr(int32_t minutes);   // 615 is "1015"
 int32_t HHMMStrToMinutes(std::string_view text); // "1015" and "10:15" are 615
 int32_t StrToMinutes(std::string_view text);     // "5:15 pm", "1715"; -1 without text
+// the same from somebody who can be asked again: none for "24:00" and what is no time
+std::optional<int32_t> TypedTime(std::string_view text);

@@ -90,12 +90,13 @@ std::optional<TDateTime> ReadDateInOrder(std::string_view text, std::string_view
     return std::nullopt;
 }
 
-std::string RegionalOrder() { // "DMY" for "dd.MM.yyyy"
-    const std::string& format = Regional().shortDate;
+constexpr const char* kUsualOrders[] = {"MDY", "DMY", "YMD", "YDM", "NDY", "YND"};
+
+std::string OrderIn(std::string_view format) { // "DMY" for "dd.MM.yyyy"
     std::string order = "dMy";
     std::ranges::sort(order, {}, [&](char field) { return format.find(field); });
     order = UpperCase(order);
-    if (format.find("MMM") != std::string::npos) order[order.find('M')] = 'N';
+    if (format.find("MMM") != std::string_view::npos) order[order.find('M')] = 'N';
     return order;
 }
 
@@ -180,14 +181,23 @@ std::string DateToDisplayText(bool useLocale, TDateTime date) {
 }
 
 std::optional<TDateTime> ReadDateText(std::string_view text) {
-    for (const char* order : {"MDY", "DMY", "YMD", "YDM", "NDY", "YND"})
+    for (const char* order : kUsualOrders)
         if (const auto date = ReadDateInOrder(text, order)) return date;
     return std::nullopt;
 }
 
 std::optional<TDateTime> ReadShownDate(std::string_view text) {
-    const auto date = ReadDateInOrder(text, RegionalOrder());
-    return date ? date : ReadDateText(text);
+    return ReadShownDate(text, Regional().shortDate);
+}
+
+std::optional<TDateTime> ReadShownDate(std::string_view text, std::string_view format) {
+    if (const auto date = ReadDateInOrder(text, OrderIn(format))) return date;
+    const std::string trimmed = Trim(text);
+    const bool yearFirst = trimmed.find_first_not_of("0123456789") == 4;
+    for (const std::string_view order : kUsualOrders) // "30/2/28" is no 28 February
+        if (yearFirst == order.starts_with('Y'))
+            if (const auto date = ReadDateInOrder(trimmed, order)) return date;
+    return std::nullopt;
 }
 
 TDateTime TextToDate(std::string_view text) {

@@ -22,6 +22,8 @@ std::string FormatDateTime(std::string_view format, TDateTime when);
 
 // in the region's short format, or MM/DD/YYYY
 std::string DateToDisplayText(bool useLocale, TDateTime date);
-std::optional<TDateTime> ReadDateText(std::string_view text);  // in any usual order, month first
-std::optional<TDateTime> ReadShownDate(std::string_view text); // the same, the region's order first
+std::optional<TDateTime> ReadDateText(std::string_view text); // in any usual order, month first
+// what somebody typed where dates are shown in the region's short format, or in another
+std::optional<TDateTime> ReadShownDate(std::string_view text);
+std::optional<TDateTime> ReadShownDate(std::string_view text, std::string_view format);
 TDateTime TextToDate(std::string_view text); // the same; the present moment for what is no date

@@ -33,7 +33,7 @@ TfrmConfigAlt::TfrmConfigAlt(QWidget* owner, TdmData& module)
         for (QPushButton* button : {okButton, btnAdd, btnCopy, btnRemove})
             button->setEnabled(!edtName->text().isEmpty());
     });
-    On(dtpComp, &QDateEdit::dateChanged, [this] {
+    On(dtpComp, &QDateTimeEdit::dateChanged, [this] {
         dmData.DoChangeAlternativeCompDate(dtpComp->Day(), dmData.FProject.CurrentAlt);
         dbgAlt->Reload();
     });

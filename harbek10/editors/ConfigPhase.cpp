@@ -19,7 +19,7 @@ TfrmConfigPhase::TfrmConfigPhase(QWidget* owner, TdmData& module)
 
     On(dbgPhase->CurrentRowChanged, [this] { ShowRow(); });
     On(edName, &QLineEdit::textEdited, [this] { Store(); });
-    On(dtpComplete, &QDateEdit::dateChanged, [this] { Store(); });
+    On(dtpComplete, &QDateTimeEdit::dateChanged, [this] { Store(); });
 
     SqlColumn name = Words("Name", "Phase Name", 6), date = Figure("Date", "Completion Date", 4);
     name.editable = true;

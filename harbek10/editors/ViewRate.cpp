@@ -1,4 +1,5 @@
 #include "ViewRate.h"
+#include "NumberInput.h"
 #include <QtWidgets>
 
 namespace harbek {
@@ -39,7 +40,7 @@ TfrmViewRate::TfrmViewRate(QWidget* owner, TdmData& module, Id rate)
     std::vector<std::vector<SqlValue>> values;
     for (const SqlRow& row : dmData.DoCreateRateList(rate))
         for (const auto& [key, field, decimals] : kProperties)
-            values.push_back({key, decimals ? FixedText(row.Real(field), *decimals).toStdString()
+            values.push_back({key, decimals ? ShownNumber(row.Real(field), *decimals).toStdString()
                                             : row.Text(field)});
     vleMain->SetColumns({Words("Property", "Property", 35), Words("Value", "Value", 65)});
     vleMain->SetRows(MakeSqlRows({"Property", "Value"}, values));

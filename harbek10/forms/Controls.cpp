@@ -2,17 +2,14 @@
 #include "CodePageText.h"
 #include "CommonExceptionsUnit.h"
 #include "GeneralNumber.h"
+#include "NumberInput.h"
 #include "Prompts.h"
 #include <QtWidgets>
 
 namespace harbek {
 
 QString NumberText(double value) {
-    return Shown(General(value)).replace('.', QLocale().decimalPoint());
-}
-
-QString FixedText(double value, int decimals) {
-    return QString::number(value, 'f', decimals).replace('.', QLocale().decimalPoint());
+    return Shown(General(value)).replace('.', ShownPoint());
 }
 
 QString DateText(TDateTime date) {

@@ -14,7 +14,6 @@ inline QString Shown(const std::string& text) {
     return QString::fromStdString(text);
 }
 QString NumberText(double value); // as short as it can be, with the region's separator
-QString FixedText(double value, int decimals);
 QString DateText(TDateTime date); // in the region's short form
 
 void Inform(const std::string& text);

@@ -7,7 +7,8 @@
 
 int main(int argc, char** argv) {
     using namespace harbek;
-    SuiteApplication application(argc, argv, {"Harbek", "Harbek 10", kSettingsFile, "harbek"});
+    SuiteApplication application(
+        argc, argv, {"Harbek", "Harbek 10", kSettingsFile, "harbek", DecimalSign::OfTheRegion});
     ProgramWindows windows(nullptr);
     TfrmSplash splash;
     splash.show();

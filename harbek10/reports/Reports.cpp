@@ -3,6 +3,7 @@
 #include "BandedPreview.h"
 #include "Controls.h"
 #include "Folders.h"
+#include "NumberInput.h"
 #include "ProgressFrm.h"
 #include "Templates.h"
 #include "WaitCursor.h"
@@ -163,7 +164,7 @@ ReportSource TfrmReports::MatrixSource(Id icTime, TdmData::CaptureSide side) {
         source.rows.front() << Shown(group.Text("Col0"));
         QStringList cells{Shown(group.Text("Col0"))};
         for (int column = 2; column < group.Count(); ++column)
-            cells << (group.IsNull(column) ? "" : FixedText(group.Real(column), 2));
+            cells << (group.IsNull(column) ? "" : ShownNumber(group.Real(column), 2));
         source.rows.push_back(cells);
     }
     return source;

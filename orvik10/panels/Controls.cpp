@@ -1,12 +1,16 @@
 #include "Controls.h"
 #include "GLVector.h"
+#include "NumberInput.h"
 #include "NumberTexts.h"
 #include "PictureStore.h"
 #include "RibbonScheme.h"
+#include <QApplication>
 #include <QKeyEvent>
 #include <QPainter>
 
 namespace orvik {
+
+static constexpr int kDecimals = 2; // of sizes and heights
 
 SIM_Panel::SIM_Panel(QSize size, QWidget* parent) : QWidget(parent), designedSize(size) {
     QPalette colours = palette();
@@ -83,25 +87,37 @@ SIM_Edit::SIM_Edit(QWidget* panel, const QRect& place, const QString& tip) : QLi
 }
 
 double SIM_Edit::Number() const {
-    return Plausible(LeadingNumber(text().replace(',', '.').toStdString()));
+    const auto typed = TypedNumber(text(), kDecimals);
+    return typed ? Plausible(LeadingNumber(*typed)) : given;
 }
 
 void SIM_Edit::SetNumber(double value) {
-    setText(QString::number(value, 'f', 2));
+    given = value;
+    setText(ShownNumber(value, kDecimals));
     setCursorPosition(0);
+}
+
+void SIM_Edit::Commit() {
+    if (isModified()) {
+        const bool isNumber = TypedNumber(text(), kDecimals).has_value();
+        if (!isNumber) QApplication::beep();
+        SetNumber(Number());
+        setModified(isNumber);
+    }
+    Committed.Fire();
 }
 
 void SIM_Edit::keyPressEvent(QKeyEvent* event) {
     constexpr int kMostTyped = 6;
     const bool typed = !event->text().isEmpty() && event->text().front().isPrint();
-    if (typed && text().size() - selectionLength() >= kMostTyped) return;
-    if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter) Committed.Fire();
+    if (typed && text().size() - selectionLength() >= kMostTyped) return QApplication::beep();
+    if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter) Commit();
     QLineEdit::keyPressEvent(event);
 }
 
 void SIM_Edit::focusOutEvent(QFocusEvent* event) {
     QLineEdit::focusOutEvent(event);
-    Committed.Fire();
+    Commit();
 }
 
 Slider::Slider(QWidget* panel, const QRect& place, const QString& tip)

@@ -72,7 +72,7 @@ class SIM_Edit : public QLineEdit {
 public:
     SIM_Edit(QWidget* panel, const QRect& place, const QString& tip);
 
-    double Number() const;
+    double Number() const; // the one that was set, while what is typed is none
     void SetNumber(double value);
 
     Event0 Committed; // by Enter, and on leaving it
@@ -80,6 +80,11 @@ public:
 protected:
     void keyPressEvent(QKeyEvent* event) override;
     void focusOutEvent(QFocusEvent* event) override;
+
+private:
+    void Commit();
+
+    double given = 0;
 };
 
 class Slider : public QSlider {

@@ -15,7 +15,8 @@ static void ShowWebPage(const char* section, const std::string& ending = "") {
 }
 
 Quillon3DApp::Quillon3DApp(int& argc, char** argv)
-    : SuiteApplication(argc, argv, {"Orvik", "Orvik10", kSettingsFile, "orvik"}) {
+    : SuiteApplication(argc, argv,
+                       {"Orvik", "Orvik10", kSettingsFile, "orvik", DecimalSign::OfTheRegion}) {
     windows.onQuit = windows.onExit = [this] { frame.close(); };
 }
 

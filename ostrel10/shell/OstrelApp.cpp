@@ -30,7 +30,8 @@ COstrelApp::COstrelApp(int& argc, char** argv)
                        {.name = "Ostrel",
                         .title = "Ostrel 10",
                         .settingsFile = "ostrel10.ini",
-                        .icon = "ostrel"}) {}
+                        .icon = "ostrel",
+                        .decimals = DecimalSign::OfTheRegion}) {}
 
 int COstrelApp::Run() {
     StartProgram(ProgramFolder() / "OstrelSplash");

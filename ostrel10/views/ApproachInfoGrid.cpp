@@ -146,7 +146,8 @@ void ApproachInfoGrid::ClearCells() {
 
 std::string ApproachInfoGrid::TextOf(Approach& approach, int row, int turn) const {
     const PropertyBase& property = kRows[row].property(approach, turn);
-    if (row != arMovements && row != arRailCrossing && row != arLanes) return property.ToString();
+    if (row != arMovements && row != arRailCrossing && row != arLanes)
+        return StoredText(ShownValue(property));
     const int32_t value = static_cast<const IntProperty&>(property).value;
     return std::to_string(row == arLanes ? LanePictureOf(turn, value, ShareOf(approach, turn).value)
                                          : (value & kMovements[turn]) != 0);
@@ -175,7 +176,7 @@ int ApproachInfoGrid::SetValue(Intersection& intersection, int row, int col) {
         const auto typed = TypedNumber(ShownText(text), isReal ? kDecimals : 0);
         const double least = row == arGrowth ? -100 : 0;
         if (!typed || ToReal(*typed) < least) return -1;
-        text = *typed;
+        text = Decimals(ToReal(*typed), isReal ? kDecimals : 0);
     }
     const int32_t number = ToInteger(text);
     if (row == arLanes) {

@@ -94,9 +94,7 @@ void StoreNumber(const Input& input, PropertyBase& property, double number) {
 }
 
 QString TextOf(const Input& input, const PropertyBase* property) {
-    if (!property) return {};
-    const auto* real = dynamic_cast<const DoubleProperty*>(property);
-    return ShownText(real ? Decimals(real->value, input.decimals) : property->ToString());
+    return property ? ShownValue(*property, input.decimals) : QString();
 }
 
 } // namespace
@@ -131,10 +129,10 @@ void BoundPage::BindInputs() {
             if (std::exchange(shownTexts[input.name], typed) == typed)
                 return; // its rounded text must not replace the value
             const bool isReal = dynamic_cast<DoubleProperty*>(property) != nullptr;
-            const auto number =
-                TypedNumber(typed.isEmpty() ? "0" : typed, isReal ? input.decimals : 0);
-            if (number)
-                StoreNumber(input, *property, isReal ? ToReal(*number) : ToInteger(*number));
+            const int decimals = isReal ? input.decimals : 0;
+            const auto number = TypedNumber(typed.isEmpty() ? "0" : typed, decimals);
+            if (number) // what is shown is stored
+                StoreNumber(input, *property, ToReal(Decimals(ToReal(*number), decimals)));
             else
                 QApplication::beep();
             SetControlText(input.name, shownTexts[input.name] = TextOf(input, property));

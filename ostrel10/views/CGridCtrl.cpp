@@ -1,5 +1,6 @@
 #include "CGridCtrl.h"
 #include "CommonExceptionsUnit.h"
+#include "NumberInput.h"
 #include "StoredText.h"
 #include "TextFields.h"
 #include <QApplication>
@@ -43,6 +44,7 @@ bool CGridCtrl::Store(int row, int col, const std::string& text) {
     SetCells(col, row, text);
     if (OnEndEdit && OnEndEdit(row, col) >= 0) return true;
     SetCells(col, row, before);
+    QApplication::beep();
     return false;
 }
 
@@ -112,6 +114,12 @@ void CGridCtrl::OnEditCut() {
     DeleteSelection();
 }
 
+// Divided by tabs, as spreadsheets do, or by commas; but "12,5" alone is one number.
+static QStringList PastedFields(const QString& line) {
+    const bool isWhole = line.contains('\t') || TypedNumber(line, 0);
+    return line.split(isWhole ? '\t' : ',');
+}
+
 void CGridCtrl::OnEditPaste() {
     EndEdit();
     if (!CanPaste() || !InOneStep) return;
@@ -122,7 +130,7 @@ void CGridCtrl::OnEditPaste() {
     const std::vector<int> rows = ShownRows(block.Top, RowCount() - 1);
     InOneStep([&] {
         for (int line = 0; line < std::min<qsizetype>(lines.size(), std::ssize(rows)); ++line) {
-            const QStringList fields = lines[line].replace(',', '\t').split('\t');
+            const QStringList fields = PastedFields(lines[line]);
             const std::vector<int> cols = ShownCols(rows[line], block.Left, ColCount() - 1);
             for (int i = 0; i < std::min<qsizetype>(fields.size(), std::ssize(cols)); ++i) {
                 if (fields[i].trimmed().isEmpty())

@@ -1,4 +1,5 @@
 #include "DataViews.h"
+#include "NumberInput.h"
 #include "SmallControls.h"
 #include <QBoxLayout>
 #include <QLineEdit>
@@ -43,7 +44,9 @@ void CountsView::AddNumber(const QString& label, IntProperty StudentInfo::*prope
     numberProperty = property;
     number = new QLineEdit;
     number->setFixedWidth(50);
-    number->setValidator(new QRegularExpressionValidator(QRegularExpression("[0-9]{0,9}"), number));
+    number->setValidator(
+        new QRegularExpressionValidator(QRegularExpression("[0-9., ']{0,9}"), number));
+    KeepNumberIn(*number, 0);
     band->addWidget(new QLabel(label));
     band->addWidget(number);
     band->addStretch();

@@ -1,7 +1,14 @@
 #include "SIM_Grid.h"
+#include "NumberInput.h"
 #include "Prompts.h"
+#include "StoredText.h"
 
 namespace ostrel {
+
+QString ShownValue(const PropertyBase& property, int decimals) {
+    const auto* real = dynamic_cast<const DoubleProperty*>(&property);
+    return real ? ShownNumber(real->value, decimals) : ShownText(property.ToString());
+}
 
 SIM_Grid::SIM_Grid(CGridCtrl& control, COstrelDoc& doc) : grid(control), document(doc) {
     grid.InOneStep = [this](const std::function<void()>& changes) {

@@ -4,6 +4,9 @@
 
 namespace ostrel {
 
+// A value as cells and boxes show it, with the region's decimal sign.
+QString ShownValue(const PropertyBase& property, int decimals = 2);
+
 // Shows one side of the document's current intersection in a grid control, and writes the user's
 // edits back, each command as one step to undo. The control belongs to its window, and outlives
 // this object.

@@ -206,7 +206,7 @@ void TimeGrid::FillQuarterHours(Approach& approach, int col) {
         for (const auto& [object, begin, value] : records)
             if (begin >= 0 && begin < kDay)
                 grid.SetCells(col, static_cast<int>(begin / kQuarterHour) + kFirst,
-                              value.ToString());
+                              StoredText(ShownValue(value)));
 }
 
 void TimeGrid::FillHours(const Approach& approach, int col) {
@@ -259,19 +259,20 @@ int TimeGrid::SetValue(Intersection& intersection, int row, int col) {
                            mtWarning});
         return -1;
     }
+    const std::string stored = Decimals(*number, kind == CountKind::Delays ? 2 : 0);
     const Counts counts(kind, *approach, col);
     const auto record = counts.RecordIn(row);
     const bool isZero = *number == 0;
     if (!record && !isZero && kind == CountKind::Vehicles && BeginOf(row) >= kHour)
         intersection.DropHourWithoutTime();
     if (!record)
-        counts.records.Add(counts.Make(BeginOf(row), text), true);
+        counts.records.Add(counts.Make(BeginOf(row), stored), true);
     else if (isZero && zero == Zero::RemovesTheRecord)
         counts.records.Remove(record->object, true);
     else if (kind == CountKind::Delays)
-        static_cast<DoubleProperty&>(record->value).Set(ToReal(text));
+        static_cast<DoubleProperty&>(record->value).Set(ToReal(stored));
     else
-        static_cast<IntProperty&>(record->value).Set(ToInteger(text));
+        static_cast<IntProperty&>(record->value).Set(ToInteger(stored));
     return 0;
 }
 

@@ -1,10 +1,10 @@
 #include "VolumeTimeDlg.h"
+#include "DateEdit.h"
 #include "Prompts.h"
 #include <QDialogButtonBox>
 #include <QGridLayout>
 #include <QGroupBox>
 #include <QLabel>
-#include <QTimeEdit>
 
 namespace ostrel {
 
@@ -26,14 +26,14 @@ VolumeTimeDlg::VolumeTimeDlg(QWidget* owner) : SuiteDialog(owner, "Select Volume
 
 // A time is rounded up; one that becomes midnight so is the end of the day, although it reads
 // 00:00.
-QTimeEdit* VolumeTimeDlg::Picker(Time& chosen) {
-    auto* picker = new QTimeEdit(QTime(0, 0));
+TimeEdit* VolumeTimeDlg::Picker(Time& chosen) {
+    auto* picker = new TimeEdit;
     picker->setDisplayFormat("HH:mm");
-    connect(picker, &QTimeEdit::timeChanged, this, [&chosen](QTime time) {
+    connect(picker, &QDateTimeEdit::timeChanged, this, [&chosen](QTime time) {
         chosen =
             (time.msecsSinceStartOfDay() / 1000 + kQuarterHour - 1) / kQuarterHour * kQuarterHour;
     });
-    connect(picker, &QTimeEdit::editingFinished, this, [picker, &chosen] {
+    connect(picker, &QDateTimeEdit::editingFinished, this, [picker, &chosen] {
         const QSignalBlocker quiet(picker);
         picker->setTime(QTime(0, 0).addSecs(static_cast<int>(chosen)));
     });

@@ -2,7 +2,7 @@
 #include "Counts.h"
 #include "SuiteDialog.h"
 
-class QTimeEdit;
+class TimeEdit;
 
 namespace ostrel {
 
@@ -15,7 +15,7 @@ public:
     void accept() override;
 
 private:
-    QTimeEdit* Picker(Time& chosen);
+    TimeEdit* Picker(Time& chosen);
     Time chosenBegin = 0, chosenEnd = 0;
 };
 

@@ -5,6 +5,7 @@
 #include "DrawnNetwork.h"
 #include "FileNames.h"
 #include "IniFile.h"
+#include "NumberInput.h"
 #include "NumberTexts.h"
 #include "PictureJobs.h"
 #include "PonBingInteractionFrm.h"
@@ -171,6 +172,7 @@ QWidget* TBackgroundWnd::BuildFilesPage() {
                        [](const fs::path& file) { return CompressJpeg(file), true; });
     };
     scale = new QLineEdit("0");
+    KeepNumberIn(*scale, 9);
     scale->setToolTip("Units (ft or m) per pixel, zero for default");
     scale->setFixedWidth(60);
     auto* sid = new QGroupBox("Convert SID Files");

@@ -1,9 +1,12 @@
 #include "CommonExceptionsUnit.h"
+#include "NumberInput.h"
 #include "PonMapFrm.h"
 #include "PonMapSettingsFrm.h"
 #include "Prompts.h"
 #include "RibbonItem.h"
 #include "ShellServices.h"
+#include "StoredText.h"
+#include <QApplication>
 #include <QWheelEvent>
 
 // ---- mouse modes ----
@@ -74,8 +77,10 @@ void AskForScale(TMapPanel6& panel, bool metric) {
     const char* question = metric ? "Scale Map.  Enter Number of Meters per Inch"
                                   : "Scale Map.  Enter Number of Feet per Inch";
     if (!Prompts().Input("Pontara 10", question, text)) return;
+    const auto typed = TypedNumber(ShownText(text), metric);
+    if (!typed) return QApplication::beep();
     const int value =
-        metric ? GeomStrToFixed(text, 1, 150, 36000) : GeomStrToFixed(text, 0, 50, 12000);
+        metric ? GeomStrToFixed(*typed, 1, 150, 36000) : GeomStrToFixed(*typed, 0, 50, 12000);
     panel.DoZoomScale(value / 25);
 }
 

@@ -1,5 +1,6 @@
 #include "ReportPanels.h"
 #include "CommonExceptionsUnit.h"
+#include "NumberInput.h"
 #include "PonColorSelFrm.h"
 #include "PonGrapHelpUnit.h"
 #include "PrintFonts.h"
@@ -159,6 +160,7 @@ void PageTextsBox::Take(std::span<std::string> texts) const {
 ReportHeaderPanel::ReportHeaderPanel(const QStringList& offered)
     : above(new PageTextsBox("Header", offered)), below(new PageTextsBox("Footer", offered)),
       firstPage(new QLineEdit) {
+    KeepNumberIn(*firstPage, 0);
     firstPage->setMaxLength(6);
     firstPage->setFixedWidth(70);
     firstPage->setToolTip("The number that the first page carries");

@@ -19,6 +19,13 @@ TEST(Dates, AreReadInAnyUsualOrder) {
         EXPECT_NEAR(TextToDate(text), Now(), 1e-3) << text;
 }
 
+TEST(Dates, AreNotTwistedUntilTheyFit) {
+    EXPECT_EQ(ReadShownDate("4.3.21", "dd.MM.yyyy"), 44259);
+    EXPECT_EQ(ReadShownDate("3/4/21", "MM/dd/yyyy"), 44259);
+    for (const char* text : {"30/2/28", "2/30/2028", "28/2"})
+        EXPECT_FALSE(ReadShownDate(text, "MM/dd/yyyy")) << text;
+}
+
 TEST(Dates, GiveShortYearsTheirCentury) {
     const int oldest = DecodeDateTime(Now()).year - 30;
     for (const int year : {oldest, oldest + 31, oldest + 99})

@@ -47,6 +47,14 @@ TEST(Helpers, ParsersForgive) {
     EXPECT_TRUE(StreetNameMatches("MAIN street", "main Street"));
 }
 
+TEST(Times, AreRefusedWhereSomebodyCanBeAskedAgain) {
+    const std::pair<const char*, std::optional<int>> cases[] = {
+        {"7", 420},   {"7h15", 435},   {"7.15 pm", 1155}, {"1715", 1035}, {"0007", 7},
+        {"12 am", 0}, {"25:00", {}},   {"7:60", {}},      {"2400", {}},   {"soon", {}},
+        {"", {}},     {"7:15:30", {}}, {"-7", {}}};
+    for (const auto& [text, minutes] : cases) EXPECT_EQ(TypedTime(text), minutes) << text;
+}
+
 TEST(Helpers, ClockTimes) {
     const struct {
         const char* text;

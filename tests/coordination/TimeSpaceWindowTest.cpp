@@ -3,6 +3,7 @@
 #include "LogLines.h"
 #include "PonScaleFrm.h"
 #include "PonTimeSpaceDiagramFrm.h"
+#include "RangeEdit.h"
 #include "TimeSpacePrintout.h"
 #include "TimeSpaceView.h"
 #include <gtest/gtest.h>

@@ -13,6 +13,7 @@
 #include "PonVolumeFrm.h"
 #include "ScriptedPrompts.h"
 #include "SheetFixture.h"
+#include "TypedFields.h"
 #include <QComboBox>
 #include <random>
 
@@ -76,44 +77,11 @@ TEST_P(EverySheet, WalkingAndNonsenseChangeNothing) {
     EXPECT_FALSE(net.mNetworkIsChanged);
 }
 
-// After a number is typed its cell shows it, to the row's decimals or limits, or what stood there.
-TEST_P(EverySheet, WhatIsTypedIsShownOrRefusedInEveryRegion) {
+TEST_P(EverySheet, ShowsWhatIsTypedOrRefusesItInEveryRegion) {
     AgreeingPrompts prompts;
     const LogLines quiet;
-    const QLocale former;
-    const QLocale::Language languages[] = {QLocale::English, QLocale::German, QLocale::French,
-                                           QLocale::Turkish};
-    const std::pair<const char*, double> texts[] = {
-        {"12,5", 12.5}, {"12.5", 12.5}, {"1 250", 1250}, {"600+50", -1}, {"2.5.5", -1}};
-    TPropSheet& grid = dynamic_cast<TPropForm&>(*form).GetPropSheet();
-    for (int row = 1; row < grid.RowCount(); ++row) {
-        const TRowInfo info = grid.RowInfo(row);
-        const auto type = info.RowType;
-        if (type != riNumber && type != riDecimal && type != riOverride && type != riOverDec)
-            continue;
-        SCOPED_TRACE(info.RowLabel);
-        QLocale::setDefault(languages[row % std::size(languages)]);
-        for (const auto& [typed, value] : texts) {
-            grid.setFocus();
-            grid.FocusCellAt(1, row, true);
-            if (grid.InputMode() != imEdit || grid.Col() != 1 || grid.Row() != row) continue;
-            const std::string before = grid.GetCells(1, row);
-            Type(typed);
-            std::string posted = before;
-            const auto store = grid.OnPostChange;
-            grid.OnPostChange = [&](int col, int at, int number, const std::string& text) {
-                posted = text;
-                if (store) store(col, at, number, text);
-            };
-            grid.PostInput();
-            grid.OnPostChange = store;
-            const int scaled =
-                static_cast<int>(std::nearbyint(value * std::pow(10.0, info.nDecimals)));
-            const int taken = std::clamp(scaled, info.lMin, std::max(info.lMin, info.lMax));
-            EXPECT_EQ(posted, value < 0 ? before : FixedToStr(taken, info.nDecimals)) << typed;
-        }
-    }
-    QLocale::setDefault(former);
+    for (QWidget* child : form->findChildren<QWidget*>())
+        if (auto* sheet = dynamic_cast<TPropSheet*>(child)) HoldToTheLaw(*sheet);
 }
 
 // Limits, values beyond them and all choices, in any order; the sheet is filled and painted after

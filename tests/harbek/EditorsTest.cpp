@@ -8,6 +8,7 @@
 #include "Note.h"
 #include "PassBy.h"
 #include "RateCharts.h"
+#include "TypedFields.h"
 #include "VerSource.h"
 #include "WindowFixture.h"
 
@@ -136,16 +137,53 @@ TEST_F(TripEditors, ARedatedPhaseStaysTheEditedOne) {
 }
 
 TEST_F(TripEditors, ADateIsTakenAsItIsTyped) {
-    for (const char* typed : {"06/01/2028", "6/1/2028", "06012028"})
-        for (const bool allSelected : {false, true}) {
-            DateBox box(EncodeDateTime({2026, 12, 31}));
-            box.setSelectedSection(QDateTimeEdit::MonthSection);
-            if (allSelected) box.selectAll();
-            QTest::keyClicks(&box, typed);
-            box.interpretText();
-            EXPECT_EQ(IsoDate(box.Day()), "2028-06-01")
-                << typed << (allSelected ? " over the whole text" : "");
+    QWidget window;
+    DateBox box(EncodeDateTime({2026, 12, 31}));
+    box.setParent(&window);
+    window.show();
+    window.activateWindow();
+    QApplication::processEvents();
+    const char* const kRefused = "2026-12-31";
+    for (const auto& [typed, taken] : {std::pair{"06/01/2028", "2028-06-01"},
+                                       {"6/1/28", "2028-06-01"},
+                                       {"06012028", "2028-06-01"},
+                                       {"6.1.2028", "2028-06-01"},
+                                       {"2028-06-01", "2028-06-01"},
+                                       {"31/12/2028", "2028-12-31"},
+                                       {"2/30/2028", kRefused},
+                                       {"30/2/28", kRefused},
+                                       {"6/1", kRefused},
+                                       {"soon", kRefused}}) {
+        box.SetDay(EncodeDateTime({2026, 12, 31}));
+        box.setFocus();
+        QTest::keyClicks(&box, typed);
+        box.clearFocus();
+        EXPECT_EQ(IsoDate(box.Day()), taken) << typed;
+        EXPECT_EQ(box.text(), box.date().toString("MM/dd/yyyy")) << typed;
+    }
+}
+
+TEST_F(TripEditors, NumbersAreTakenAsTheyAreMeantInEveryLanguage) {
+    OpenSample();
+    const Scope offices{ResultLevel::Phase, MixedUse().alt, Phase("Offices")};
+    for (const QLocale::Language language : kTypingLanguages) {
+        const SpokenLanguage spoken(language, DecimalSign::OfTheRegion);
+        TfrmLandUse landUse(nullptr, dm, LandUse("Market Hall"));
+        TfrmEditRate rate(nullptr, dm, {});
+        TfrmEditPassBy passBy(nullptr, dm, {});
+        TfrmICConfig capture(nullptr, dm, offices.alt);
+        TfrmChart chart(nullptr, dm, {}, 10);
+        TfrmDriveEdit driveways(nullptr, dm, offices.alt, offices.phs, kEvening);
+        for (QDialog* form : std::initializer_list<QDialog*>{&landUse, &rate, &passBy, &capture,
+                                                             &chart, &driveways}) {
+            SCOPED_TRACE(form->windowTitle().toStdString());
+            form->show();
+            form->activateWindow();
+            QApplication::processEvents();
+            TypedFields(*form).HoldToTheLaw({"12,5", {12.5}});
+            form->hide();
         }
+    }
 }
 
 TEST_F(TripEditors, EnterGoesThroughADialogInTheOrderOfItsLayout) {

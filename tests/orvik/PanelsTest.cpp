@@ -3,6 +3,7 @@
 #include "ProgressDialog.h"
 #include "ScriptedPrompts.h"
 #include "TemporaryFolder.h"
+#include "TypedFields.h"
 #include "VcrPanel.h"
 #include <QTest>
 
@@ -67,6 +68,21 @@ TEST(Panels, ACaptionPressesItsButton) {
     for (const int x : {340, 396}) // there is nothing to remove
         QTest::mouseClick(panel.childAt(x, 50), Qt::LeftButton);
     EXPECT_EQ(std::pair(added, removed), std::pair(1, 0));
+}
+
+TEST(Panels, SizesAreTakenAsTheyAreMeantInEveryLanguage) {
+    for (const QLocale::Language language : kTypingLanguages) {
+        const SpokenLanguage spoken(language, DecimalSign::OfTheRegion);
+        ModelPanel panel;
+        panel.setEnabled(true);
+        panel.EnableObjectControls(true);
+        panel.SetObjectSize({4.5, 2, 3});
+        panel.SetAltitude(0);
+        panel.show();
+        panel.activateWindow();
+        TypedFields(panel).HoldToTheLaw({"12,5", {12.5}});
+        EXPECT_EQ(panel.GetObjectSize(), (GLVector{12.5, 12.5, 12.5}));
+    }
 }
 
 TEST(Panels, ProgressStopsShortOfItsEnd) {

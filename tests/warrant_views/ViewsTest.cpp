@@ -3,7 +3,9 @@
 #include "IntersectionView.h"
 #include "ScriptedPrompts.h"
 #include "SmallControls.h"
+#include "StoredText.h"
 #include "TemporaryFolder.h"
+#include "TypedFields.h"
 #include "WarrantCharts.h"
 #include "WarrantPageView.h"
 #include <fstream>
@@ -197,7 +199,7 @@ TEST_F(Views, TheSitePageStoresLanesOneRailCrossingAndOnlyWhatWasEdited) {
     EXPECT_EQ(grid.GetCells(2, arRailCrossing), "1");
 
     auto& speed = *view.Page().FindControl<QLineEdit>("pedSpeed");
-    for (const auto& [typed, stored] : {std::pair{"4.0", 3.96}, {"4.36", 4.36}}) {
+    for (const auto& [typed, stored] : {std::pair{"4.0", 3.96}, {"4.36", 4.4}}) {
         speed.setText(typed);
         QFocusEvent leave(QEvent::FocusOut);
         QApplication::sendEvent(&speed, &leave);
@@ -220,6 +222,41 @@ TEST_F(Views, EveryPageFillsItsTextsAndChartsUnderEveryStandard) {
             for (const QLabel* literal : view.Viewer().findChildren<QLabel*>())
                 EXPECT_NE(literal->text(), "") << literal->objectName().toStdString();
             EXPECT_TRUE(view.heading->statusLine->text().startsWith(name)) << page.page;
+        }
+    }
+}
+
+TEST_F(Views, NumbersAreTakenAsTheyAreMeantInEveryLanguage) {
+    struct : ScriptedPrompts {
+        using ScriptedPrompts::ScriptedPrompts;
+        int Message(const MessagePrompt&) override { return mrOk; }
+    } patient{{}};
+    std::set<std::pair<QLocale::Language, std::string>> tried; // several pages have the same grids
+    Site().FindApproach(kNorthbound)->crossingRailMovements.Set(kThrough);
+    for (const QLocale::Language language : kTypingLanguages) {
+        const SpokenLanguage spoken(language, DecimalSign::OfTheRegion);
+        for (const WarrantPage& page : WarrantPages()) {
+            if (!page.IsIn(GetWarrantRuleSet())) continue;
+            SCOPED_TRACE(page.page);
+            WarrantPageView view(doc, page);
+            view.resize(1200, 900);
+            view.show();
+            view.activateWindow();
+            TypedFields(view).HoldToTheLaw({"12,5", {12.5}});
+            for (auto* control : view.findChildren<QWidget*>()) {
+                auto* grid = dynamic_cast<CGridCtrl*>(control);
+                if (!grid || grid->RowCount() <= kSeven || !grid->CanCut()) continue;
+                if (!tried.insert({language, view.Viewer().GetControlName(control)}).second)
+                    continue;
+                for (const TypedText& text : TypedTexts()) {
+                    const std::string before = grid->GetCells(2, kSeven);
+                    grid->Enter(kSeven, 2, StoredText(QString::fromUtf8(text.typed)));
+                    doc.FinishAnalysis();
+                    const std::string after = grid->GetCells(2, kSeven);
+                    EXPECT_TRUE(IsWhatWasTyped(text, before.c_str(), after.c_str()))
+                        << text.typed << " became " << after << ", from " << before;
+                }
+            }
         }
     }
 }

@@ -15,9 +15,9 @@ TEST(FloatEdit, TakesOnlyKeysThatKeepItsTextANumber) {
         int digits;
         double min;
         const char *keys, *text;
-    } cases[] = {{2, 0, "12.345", "12.34"}, {2, 0, ".5", "0.5"},   {0, 0, "1.5", "1.5"},
-                 {1, -9, "-3", "-3"},       {1, -9, "3-", "3"},    {1, 1, "-3", "3"},
-                 {2, 0, "1a.2.3", "1.2.3"}, {2, 0, "12,5", "12,5"}};
+    } cases[] = {{2, 0, "12.345", "12.345"}, {2, 0, ".5", "0.5"},   {0, 0, "1.5", "1.5"},
+                 {1, -9, "-3", "-3"},        {1, -9, "3-", "3"},    {1, 1, "-3", "3"},
+                 {2, 0, "1a.2.3", "1.2.3"},  {2, 0, "12,5", "12,5"}};
     for (const auto& [digits, min, keys, text] : cases) {
         TFloatEdit edit(digits, min, 99);
         edit.clear();

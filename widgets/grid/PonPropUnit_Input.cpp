@@ -240,7 +240,9 @@ void TPropSheet::EnterText(int col, int row, std::string text, const std::string
             return;
         }
         if (IsOverrideRow(info.RowType) && text == calculated) return;
-        if (!text.empty()) {
+        if (text.empty()) { // means 0, where the row takes it
+            if (info.lMin > 0 || info.lMax < 0) return QApplication::beep();
+        } else {
             const auto number = NumberFor(info, text);
             if (!number) return QApplication::beep();
             text = *number;
@@ -256,8 +258,15 @@ void TPropSheet::EnterText(int col, int row, std::string text, const std::string
         }
     }
     if (text == GetCells(col, row)) return;
+    const TRowInfo entered = info; // the owner may fill the sheet anew
     SetCells(col, row, text);
     if (OnPostChange) OnPostChange(col, row, value, text);
+    if (!IsNumberRow(entered.RowType) || entered.RowType == riPercentOK || !mNotice.empty()) return;
+    const bool sameRow = col < ColCount() && row < RowCount() &&
+                         RowInfo(row).RowLabel == entered.RowLabel && !GetCells(col, row).empty();
+    if (!sameRow || StrToFixed(GetCells(col, row), entered.nDecimals) == value) return;
+    mNotice = "Not possible here: " + GetCells(col, row) + " was taken.";
+    QApplication::beep();
 }
 
 void TPropSheet::EnterChoice(int col, int row, const std::string& text, int choice) {

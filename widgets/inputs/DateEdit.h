@@ -1,15 +1,46 @@
 #pragma once
-#include <QDateEdit>
+#include <cstdint>
+#include <QDateTimeEdit>
+#include <string>
 
-// A date picker that takes a date as people type it, with its separators: "06/01/2028" and
-// "6/1/2028" alike.
-class DateEdit : public QDateEdit {
+// A picker for a date or a time into which one types as on paper: the whole of it, with any of the
+// usual marks. Once left it shows what it took, or beeps and shows its former value again.
+class MomentEdit : public QDateTimeEdit {
 public:
-    using QDateEdit::QDateEdit;
+    void stepBy(int steps) override;
 
 protected:
+    template <typename Value> explicit MomentEdit(Value value) : QDateTimeEdit(value) {
+        TakeTextsWhole();
+    }
+    virtual QDateTime Read(const QString& typed) const = 0; // invalid for what is none
+
     void keyPressEvent(QKeyEvent* event) override;
+    void focusInEvent(QFocusEvent* event) override;
+    void focusOutEvent(QFocusEvent* event) override;
+    bool focusNextPrevChild(bool next) override;
 
 private:
-    bool movedOn = false; // the last key filled a section, and the next one was entered
+    void TakeTextsWhole();
+    void Take();
 };
+
+class DateEdit : public MomentEdit {
+public:
+    explicit DateEdit(QDate date = QDate::currentDate()) : MomentEdit(date) {}
+
+protected:
+    QDateTime Read(const QString& typed) const override;
+};
+
+class TimeEdit : public MomentEdit {
+public:
+    explicit TimeEdit(QTime time = {0, 0}) : MomentEdit(time) {}
+
+protected:
+    QDateTime Read(const QString& typed) const override;
+};
+
+// Make a text box one for a date, shown as 12/31/2026 in every region, or for a time of day.
+void KeepDateIn(QLineEdit& edit);
+void KeepTimeIn(QLineEdit& edit, std::string (*show)(int32_t minutes)); // empty: none

@@ -7,8 +7,7 @@
 #include <QTimer>
 #include <QToolTip>
 
-TFloatEdit::TFloatEdit(QWidget* parent)
-    : QLineEdit(parent), Fdec(QLocale().decimalPoint().front()) {
+TFloatEdit::TFloatEdit(QWidget* parent) : QLineEdit(parent), Fdec(ShownPoint()) {
     setAlignment(Qt::AlignRight);
     SetValue(0);
 }
@@ -25,7 +24,7 @@ double TFloatEdit::Rounded(double value) const {
 }
 
 std::optional<double> TFloatEdit::Typed() const {
-    const auto typed = TypedNumber(text(), Fdigits, Fdec);
+    const auto typed = TypedNumber(text(), Fdigits);
     return typed ? std::optional(QString::fromStdString(*typed).toDouble()) : std::nullopt;
 }
 
@@ -37,9 +36,7 @@ double TFloatEdit::GetValue() {
 void TFloatEdit::SetValue(double value) {
     if (value > Fmax) value = Fmax;
     if (!(value >= Fmin)) value = Fmin;
-    QString fixed = QString::number(value, 'f', Fdigits);
-    if (fixed.toDouble() == 0) fixed.remove('-');
-    setText(fixed.replace('.', Fdec));
+    setText(ShownNumber(value, Fdigits));
 }
 
 void TFloatEdit::SetDigits(int digits) {
@@ -92,13 +89,11 @@ bool TFloatEdit::Check() {
     if (text().isEmpty() || text() == "-") setText("0");
     const auto number = Typed();
     if (number && Rounded(*number) >= Fmin && Rounded(*number) <= Fmax) return true;
-    const QLocale region;
     QApplication::beep();
-    QToolTip::showText(
-        mapToGlobal(rect().bottomLeft()),
-        QString("Please enter a number from %1 to %2.")
-            .arg(region.toString(Fmin, 'f', Fdigits), region.toString(Fmax, 'f', Fdigits)),
-        parentWidget());
+    QToolTip::showText(mapToGlobal(rect().bottomLeft()),
+                       QString("Please enter a number from %1 to %2.")
+                           .arg(ShownNumber(Fmin, Fdigits), ShownNumber(Fmax, Fdigits)),
+                       parentWidget());
     SetValue(Foldval);
     return false;
 }
@@ -130,15 +125,13 @@ void TFloatEdit::keyPressEvent(QKeyEvent* event) {
 }
 
 bool TFloatEdit::KeyPress(QChar key) {
-    static const QString kPoints = ".,", kKeys = "0123456789-' " + kPoints;
+    static const QString kPoints = ".,", kKeys = "0123456789+-' " + kPoints;
     if (isReadOnly() || !kKeys.contains(key)) return false;
     const int start = hasSelectedText() ? selectionStart() : cursorPosition();
     const QString kept = text().remove(start, selectionLength());
     if (key == '-' && (kept.contains('-') || Fmin > 0 || start > 0)) return false;
 
-    const QString next = QString(kept).insert(start, key);
-    const auto decimals = next.size() - next.indexOf(Fdec) - 1;
-    if (Fdigits > 0 && next.count(Fdec) == 1 && decimals > Fdigits) return false;
+    const QString next = QString(kept).insert(start, key); // is rounded when the box is left
     const bool opensDecimals = Fdigits > 0 && next.size() == 1 && kPoints.contains(key);
     if (next != "-" && !opensDecimals) return true;
     selectAll();

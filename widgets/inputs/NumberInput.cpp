@@ -1,21 +1,49 @@
 #include "NumberInput.h"
 #include "StoredText.h"
+#include "SuiteApplication.h"
 #include "TypedNumbers.h"
-#include <QApplication>
 #include <QLineEdit>
 #include <QLocale>
 
-std::optional<std::string> TypedNumber(const QString& typed, int decimals, QChar shownPoint) {
-    const QChar regionPoint = QLocale().decimalPoint().front();
+static QChar RegionPoint() {
+    return QLocale().decimalPoint().front();
+}
+
+QChar ShownPoint() {
+    return ThisProgram().decimals == DecimalSign::Point ? '.' : RegionPoint();
+}
+
+QString ShownNumber(double value, int decimals) {
+    QString text = QString::number(value, 'f', decimals);
+    if (text.toDouble() == 0) text.remove('-');
+    return text.replace('.', ShownPoint());
+}
+
+std::optional<std::string> TypedNumber(const QString& typed, int decimals) {
     return PlainNumber(StoredText(typed),
-                       {decimals, shownPoint.toLatin1(), regionPoint.toLatin1()});
+                       {decimals, ShownPoint().toLatin1(), RegionPoint().toLatin1()});
+}
+
+void KeepReadable(QLineEdit& edit, std::function<std::optional<QString>(const QString&)> read) {
+    QObject::connect(&edit, &QLineEdit::editingFinished, &edit, [&edit, read = std::move(read)] {
+        if (!edit.isModified()) return;
+        if (const auto plain = read(edit.text().trimmed())) {
+            edit.setText(*plain); // from here on nothing before can be undone
+            edit.setModified(true);
+        } else {
+            QApplication::beep();
+            while (edit.isUndoAvailable()) edit.undo();
+        }
+    });
 }
 
 void KeepNumberIn(QLineEdit& edit, int decimals) {
-    QObject::connect(&edit, &QLineEdit::editingFinished, &edit, [&edit, decimals] {
-        if (const auto number = TypedNumber(edit.text(), decimals))
-            return edit.setText(ShownText(*number)); // from here on nothing before can be undone
-        QApplication::beep();
-        while (edit.isUndoAvailable()) edit.undo();
+    KeepReadable(edit, [decimals](const QString& typed) -> std::optional<QString> {
+        const auto number = TypedNumber(typed, decimals);
+        if (!number) return std::nullopt;
+        const QString text = QString::fromStdString(*number);
+        const auto point = text.indexOf('.');
+        const bool fits = point < 0 || text.size() - point - 1 <= decimals;
+        return fits ? text : QString::number(text.toDouble(), 'f', decimals);
     });
 }

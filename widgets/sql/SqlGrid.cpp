@@ -1,6 +1,7 @@
 #include "SqlGrid.h"
 #include "CommonExceptionsUnit.h"
 #include "FloatEdit.h"
+#include "NumberInput.h"
 #include <QHeaderView>
 #include <QKeyEvent>
 #include <QMetaProperty>
@@ -18,10 +19,7 @@ const QColor kSelection(0xcd, 0xe8, 0xda), kLines(0xe0, 0xe4, 0xe8), kTitleFill(
     kOddRow(247, 248, 249);
 
 QString NumberText(const SqlColumn& column, double value) {
-    QLocale region;
-    region.setNumberOptions(QLocale::OmitGroupSeparator);
-    return region.toString(value + 0.0, 'f', column.kind == Kind::Real ? column.decimals : 0) +
-           column.suffix;
+    return ShownNumber(value, column.kind == Kind::Real ? column.decimals : 0) + column.suffix;
 }
 
 QString TextOf(const SqlRow& row, const SqlColumn& column) {

@@ -186,11 +186,11 @@ void TviewATMSImportForm::BuildDatePage() {
     auto* DatePickerScroll = new DateEdit(DatePicker->selectedDate());
     connect(DatePicker, &QCalendarWidget::selectionChanged, this,
             [=, this] { DatePickerScroll->setDate(DatePicker->selectedDate()); });
-    connect(DatePickerScroll, &QDateEdit::dateChanged, DatePicker,
+    connect(DatePickerScroll, &QDateTimeEdit::dateChanged, DatePicker,
             &QCalendarWidget::setSelectedDate);
     auto* fields = new QFormLayout;
     fields->addRow("Date", DatePickerScroll);
-    fields->addRow("Time", TimePicker = new QTimeEdit);
+    fields->addRow("Time", TimePicker = new TimeEdit);
 
     QBoxLayout& tsSelectDate = AddPage("Select Time and Date");
     tsSelectDate.addWidget(Text(" Select the time and date that this Pontara model represents. The "

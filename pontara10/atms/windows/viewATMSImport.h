@@ -60,7 +60,7 @@ private:
 
     QListWidget *cxgBuckets, *cxgFiles, *cxgValidate;
     QCalendarWidget* DatePicker;
-    class QTimeEdit* TimePicker;
+    class TimeEdit* TimePicker;
     QLabel *lblValidateNodeLabel, *lblPreviewNodeLabel, *lblMainMessage, *memNodeBlock, *memFinal,
         *lblStep;
     QTableWidget *cxgRingAndBarrier, *cxvTiming;

@@ -2,6 +2,7 @@
 #include "ActivityLog.h"
 #include "CommonExceptionsUnit.h"
 #include "Folders.h"
+#include "NumberInput.h"
 #include "PonCyclesFrm.h"
 #include "PonErrorLogFrm.h"
 #include "PonNetworkSUnit.h"
@@ -48,7 +49,7 @@ QWidget* ActivityLogWindow() { // null until it has had something to say
 } // namespace
 
 int RefPhaseWeightTenths(const QString& text) {
-    return StrToFixed(StoredText(QString(text).replace(',', '.')), 1, 1, false, 50);
+    return StrToFixed(TypedNumber(text, 1).value_or(""), 1, 1, false, 50);
 }
 
 // ---- the window ----
@@ -119,6 +120,7 @@ QWidget* TOptCycleWnd::BuildWeighting() {
         connect(other, &QRadioButton::clicked, edtRefPhase, &QLineEdit::clear);
     connect(optRefPhase, &QRadioButton::clicked, this, [this] { edtRefPhase->setText("1.0"); });
     connect(edtRefPhase, &QLineEdit::textEdited, this, [this] { optRefPhase->setChecked(true); });
+    KeepNumberIn(*edtRefPhase, 1);
     connect(edtRefPhase, &QLineEdit::editingFinished, this, [this] {
         if (optRefPhase->isChecked())
             edtRefPhase->setText(

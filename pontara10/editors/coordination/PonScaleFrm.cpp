@@ -1,15 +1,12 @@
 #include "PonScaleFrm.h"
 #include "ColourSwatch.h"
-#include "NumberInput.h"
-#include "NumberTexts.h"
 #include "PonNetworkUnit.h"
-#include "StoredText.h"
+#include "RangeEdit.h"
 #include <QCheckBox>
 #include <QDialogButtonBox>
 #include <QGridLayout>
 #include <QGroupBox>
 #include <QLabel>
-#include <QLineEdit>
 
 namespace {
 
@@ -22,8 +19,8 @@ constexpr std::pair<const char*, eTSSetOpt> kLines[] = { // in the order of thei
 
 TTSScaleFrm::TTSScaleFrm(QWidget* owner)
     : SuiteDialog(owner, "Time-Space Diagram Options"), ColorPrnt(new QCheckBox("&Print in Color")),
-      expandShortBlocks(new QCheckBox("Expand Short Blocks")), HorzText(new QLineEdit),
-      VertText(new QLineEdit), distanceLabel(new QLabel) {
+      expandShortBlocks(new QCheckBox("Expand Short Blocks")), HorzText(new TRangeEdit),
+      VertText(new TRangeEdit), distanceLabel(new QLabel) {
     auto* colours = new QGroupBox("Traffic &Flow Lines Colors");
     auto* lines = new QGridLayout(colours);
     for (size_t i = 0; i < Shapes.size(); ++i) {
@@ -44,7 +41,7 @@ TTSScaleFrm::TTSScaleFrm(QWidget* owner)
     scales->addWidget(VertText, 1, 1);
     scales->addWidget(expandShortBlocks, 1, 2);
     scales->setColumnStretch(2, 1);
-    for (QLineEdit* edit : {HorzText, VertText}) edit->setFixedWidth(64);
+    for (TRangeEdit* edit : {HorzText, VertText}) edit->setFixedWidth(64);
     expandShortBlocks->setToolTip("Draw short links long enough for their labels");
 
     auto* page = new QVBoxLayout(this);
@@ -52,8 +49,7 @@ TTSScaleFrm::TTSScaleFrm(QWidget* owner)
     page->addWidget(scale);
     page->addStretch();
     page->addWidget(OkCancelButtons());
-    KeepNumberIn(*HorzText, 0);
-    KeepNumberIn(*VertText, 1);
+    HorzText->SetRange(16, 192);
 }
 
 bool TTSScaleFrm::Show(TCNetwork& net) {
@@ -71,16 +67,14 @@ void TTSScaleFrm::Fill(const TCNetwork& net) {
     }
     ColorPrnt->setChecked(options.Has(tsPrintColor));
     expandShortBlocks->setChecked(!options.Has(tsSquashShort));
-    HorzText->setText(QString::number(net.mTimeSpaceHorzScale));
+    HorzText->SetValue(net.mTimeSpaceHorzScale);
     distanceLabel->setText(net.mIsMetric ? "Distance: (m. per inch)" : "Distance: (ft. per inch)");
-    VertText->setText(ShownText(FixedToStr(net.mTimeSpaceVertScale, net.MetDec())));
+    VertText->SetDecimal(net.MetDec());
+    VertText->SetRange(net.mIsMetric ? 600 : 200, net.mIsMetric ? 10000 : 3000);
+    VertText->SetValue(net.mTimeSpaceVertScale);
 }
 
 void TTSScaleFrm::Store(TCNetwork& net) const {
-    const auto number = [](const QLineEdit* edit, int decimals, int least, int most) {
-        return static_cast<int16_t>(
-            StrToFixed(StoredText(edit->text()), decimals, least, false, most));
-    };
     auto options = sTSSetOpts::FromBits(net.TSShowOptions);
     const auto set = [&](eTSSetOpt option, bool on) {
         options = on ? options + option : options.Without(option);
@@ -94,9 +88,8 @@ void TTSScaleFrm::Store(TCNetwork& net) const {
     set(tsPrintColor, ColorPrnt->isChecked());
     set(tsSquashShort, !expandShortBlocks->isChecked());
     net.TSShowOptions = options.ToBits();
-    net.mTimeSpaceHorzScale = number(HorzText, 0, 16, 192);
-    net.mTimeSpaceVertScale =
-        net.mIsMetric ? number(VertText, 1, 600, 10000) : number(VertText, 0, 200, 3000);
+    net.mTimeSpaceHorzScale = static_cast<int16_t>(HorzText->OutputValue());
+    net.mTimeSpaceVertScale = static_cast<int16_t>(VertText->OutputValue());
     net.SaveCommonSettings();
     net.AddToNetworkCurChanges(NET_CHANGED_TS_SCALE);
     trans.end();

@@ -5,8 +5,8 @@
 class ColourSwatch;
 class QCheckBox;
 class QLabel;
-class QLineEdit;
 class TCNetwork;
+class TRangeEdit;
 
 // "Time-Space Diagram Options": which lines are drawn, their colours, and the scales.
 class TTSScaleFrm : public SuiteDialog {
@@ -20,7 +20,7 @@ public:
     std::array<ColourSwatch*, 6> Shapes{};
     std::array<QCheckBox*, 6> Shows{};
     QCheckBox *ColorPrnt, *expandShortBlocks;
-    QLineEdit *HorzText, *VertText;
+    TRangeEdit *HorzText, *VertText;
 
 private:
     QLabel* distanceLabel;

@@ -14,7 +14,13 @@ class SidewalkUnits {
 public:
     explicit SidewalkUnits(bool isMetric) : metric(isMetric) {}
 
-    int Length(double stored) const { return Round(stored / Factor(us_units::kFeetPerDecimetre)); }
+    // Tenths of a foot are too coarse for centimetres: whole ones stand for the round number that
+    // gives them, so that 7 m stay 7 m. Other lengths keep their centimetres.
+    int Length(double stored) const {
+        const int length = Round(stored / Factor(us_units::kFeetPerDecimetre));
+        const int inDecimetres = Round(length / 10.0) * 10;
+        return metric && StoredLength(inDecimetres) == stored ? inDecimetres : length;
+    }
     int Area(double stored) const {
         return Round(stored / Factor(us_units::kSquareFeetPerSquareMetre));
     }

@@ -1,6 +1,11 @@
 // The data access window: its controls.
+#include "ClockTimes.h"
 #include "CommonExceptionsUnit.h"
+#include "DateEdit.h"
+#include "Dates.h"
+#include "NumberInput.h"
 #include "PonDataAccFrm.h"
+#include "StoredText.h"
 #include <QCheckBox>
 #include <QComboBox>
 #include <QFormLayout>
@@ -60,6 +65,12 @@ template <typename Widget> Widget* Named(const char* name, Widget* widget) {
 
 constexpr int kLongestTime = 8, kLongestDate = 20;
 
+std::optional<QString> PlainDate(const QString& typed) { // in the region's form; empty: any
+    const auto day = ReadShownDate(StoredText(typed));
+    if (day) return ShownText(DateToDisplayText(true, *day));
+    return typed.isEmpty() ? std::optional(typed) : std::nullopt;
+}
+
 } // namespace
 
 TDataAcc::TDataAcc(QWidget* owner)
@@ -71,6 +82,11 @@ TDataAcc::TDataAcc(QWidget* owner)
     AddPage(Phasing, {FileGroup(Phasing)});
     AddPage(Lane, {FileGroup(Lane)});
     AddPage(Layout, {FileGroup(Layout)});
+
+    for (const QComboBox* time : {TimeFrom, TimeTo, TimeWr})
+        KeepTimeIn(*time->lineEdit(), MinutesToHHMMStr);
+    for (const QComboBox* date : {DateFrom, DateTo, DateWr})
+        KeepReadable(*date->lineEdit(), PlainDate);
 
     Panel1->setTextFormat(Qt::PlainText);
     Panel1->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);

@@ -1,5 +1,6 @@
 #include "PonScenarioFrm.h"
 #include "ClockTimes.h"
+#include "DateEdit.h"
 #include "Dates.h"
 #include "SettingsEdit.h"
 #include "StoredText.h"
@@ -38,6 +39,8 @@ TScenarioWnd::TScenarioWnd(QWidget* owner)
           380)) {
     setWindowTitle("Scenario Manager");
     planId->setMaxLength(kLongestPlanId);
+    KeepDateIn(*date);
+    KeepTimeIn(*time, MinutesToTimeStr);
     auto* when = new QHBoxLayout;
     when->addWidget(date);
     auto* timeLabel = new QLabel("Time:");

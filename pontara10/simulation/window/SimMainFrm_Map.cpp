@@ -1,6 +1,7 @@
 #include "CommonExceptionsUnit.h"
 #include "InfoBoxList.h"
 #include "MapPainting.h"
+#include "NumberInput.h"
 #include "NumberTexts.h"
 #include "Prompts.h"
 #include "SimIntersectionFrm.h"
@@ -10,7 +11,9 @@
 #include "SimSigInfoUnit.h"
 #include "SimStaticFrm.h"
 #include "SimVehInfoFrm.h"
+#include "StoredText.h"
 #include "WaitCursor.h"
+#include <QApplication>
 #include <QLabel>
 #include <QScopeGuard>
 #include <QWheelEvent>
@@ -122,8 +125,10 @@ void TQL7FrameWnd::ZoomScaleClick() {
     const char* question = metric ? "Scale Map.  Enter Number of Meters per Inch"
                                   : "Scale Map.  Enter Number of Feet per Inch";
     if (!Prompts().Input(kSimulationTitle, question, text)) return;
+    const auto typed = TypedNumber(ShownText(text), metric);
+    if (!typed) return QApplication::beep();
     const int perInch =
-        metric ? StrToFixed(text, 1, 15, false, 36000) : StrToFixed(text, 0, 5, false, 12000);
+        metric ? StrToFixed(*typed, 1, 15, false, 36000) : StrToFixed(*typed, 0, 5, false, 12000);
     MapPanel1->DoZoomScale(perInch * 2 / 5);
 }
 

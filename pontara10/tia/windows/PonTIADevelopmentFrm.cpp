@@ -26,7 +26,7 @@ constexpr struct {
 
 constexpr struct {
     const char *label, *hint;
-    QDateEdit* Form::*picker;
+    DateEdit* Form::*picker;
     TDateTime TDevelopment::*date;
 } kDates[] = {
     {"Analysis Date", "Enter development analysis date", &Form::dtpADate, &TDevelopment::ADate},
@@ -90,7 +90,7 @@ QWidget* TfrmTIADeveloment::BuildInputs() {
         form->addRow(input.label, edit);
     }
     for (const auto& input : kDates) {
-        QDateEdit* picker = this->*input.picker = new QDateEdit;
+        DateEdit* picker = this->*input.picker = new DateEdit;
         picker->setCalendarPopup(true);
         picker->setDisplayFormat(QLocale().dateFormat(QLocale::LongFormat));
         picker->setToolTip(input.hint);

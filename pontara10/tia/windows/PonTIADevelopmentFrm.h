@@ -1,8 +1,8 @@
 #pragma once
+#include "DateEdit.h"
 #include "PonTIADevelopmentDM.h"
 #include "SuiteDialog.h"
 #include <QComboBox>
-#include <QDateEdit>
 #include <QLineEdit>
 #include <QPushButton>
 
@@ -18,7 +18,7 @@ public:
     QComboBox* cboDevelopment;
     QPushButton *btnNew, *btnEdit, *btnCancel, *btnSave, *btnDelete, *btnDone;
     QLineEdit *edtDev, *edtDesc, *edtOwner, *edtDesigner, *edtEngineer, *edtBuilder, *edtAnalyst;
-    QDateEdit *dtpADate, *dtpODate;
+    DateEdit *dtpADate, *dtpODate;
 
 protected:
     void keyPressEvent(QKeyEvent* event) override;

@@ -1,4 +1,5 @@
 #include "TripDistributionPane.h"
+#include "NumberInput.h"
 #include "TIAStatements.h"
 #include "WaitCursor.h"
 #include <QBoxLayout>
@@ -27,7 +28,7 @@ void ShowTotal(SqlGrid& grid, const char* warningField, std::function<double()> 
         if (!column.summed && column.field != warningField) return;
         const bool whole = QString::number(total(), 'f', 2) == "100.00";
         if (column.summed) {
-            text = whole ? QLocale().toString(100.0, 'f', 2) + "%" : QString();
+            text = whole ? ShownNumber(100, 2) + "%" : QString();
         } else if (!whole) {
             text = "  Percentage total needs to equal 100%.";
             look.ink = Qt::red;

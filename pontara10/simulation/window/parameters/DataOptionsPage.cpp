@@ -1,5 +1,6 @@
 #include "DataOptionsPage.h"
 #include "CommonExceptionsUnit.h"
+#include "DateEdit.h"
 #include "IniFile.h"
 #include "PonNetworkUnit.h"
 #include "Prompts.h"
@@ -46,6 +47,7 @@ DataOptionsPage::DataOptionsPage(const TCNetwork& network, const SimDataSettings
         typed->setEditable(true);
         typed->setInsertPolicy(QComboBox::NoInsert);
     }
+    KeepDateIn(*VolDate->lineEdit());
     VolDataChk->setChecked(given.bVolData);
     TimeDataChk->setChecked(given.bTimeData);
     ShowFile(*volDataFile, given.dataFile);

@@ -2,6 +2,7 @@
 #include "CommonExceptionsUnit.h"
 #include "DataOptionsPage.h"
 #include "FormPosition.h"
+#include "NumberInput.h"
 #include "NumberTexts.h"
 #include "SimSchedulerUnit.h"
 #include "StoredText.h"
@@ -95,6 +96,7 @@ QWidget* TParamWnd::BuildIntervalsPage() {
     Random->setText(QString::number(schedule.mScheduledIntervals[0].randomSeed));
     Random->setToolTip("Set to 0, to have computer generate a random number");
     Random->setFixedWidth(100);
+    KeepNumberIn(*Random, 0);
     connect(Random, &QLineEdit::textChanged, this, [this] { pageDirty[Intervals] = true; });
     auto* Panel2 = new QHBoxLayout;
     Panel2->setContentsMargins(8, 0, 8, 8);
