@@ -49,10 +49,10 @@ size_t SerialPort::Transfer(short event, size_t count, milliseconds timeout, Mov
         const milliseconds left = std::max(
             std::chrono::ceil<milliseconds>(deadline - steady_clock::now()), milliseconds(0));
         const int ready = ::poll(&wait, 1, int(left.count()));
-        if (const ssize_t moved = ready > 0 ? move(done) : 0; moved > 0) done += size_t(moved);
-        // unplugged
+        if (const ssize_t moved = ready > 0 ? move(done) : 0; moved > 0)
+            done += size_t(moved);
         else if (ready > 0 && (moved == 0 || (errno != EAGAIN && errno != EINTR)))
-            Close();
+            Close(); // unplugged
         else if (left.count() == 0)
             break;
     }

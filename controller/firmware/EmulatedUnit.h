@@ -123,8 +123,9 @@ template <class Unit, class Operation> int HostCall(Unit* unit, Operation operat
             operation(*unit);
         else
             return operation(*unit);
+    } catch (const std::exception&) {
         // no memory for a file's name or content: the next call goes on
-    } catch (const std::exception&) {}
+    }
     return -1;
 }
 

@@ -166,8 +166,8 @@ bool HTMLViewer::eventFilter(QObject* watched, QEvent* event) {
     const Qt::FocusReason reason = static_cast<QFocusEvent*>(event)->reason();
     if (event->type() == QEvent::FocusOut) {
         if (IsTextBox(control->input.type)) Notify(control->window);
-        // bring it into view
     } else if (reason == Qt::TabFocusReason || reason == Qt::BacktabFocusReason) {
+        // bring it into view
         const QRect box = control->window->geometry();
         const int beyond =
             std::min(box.top(), std::max(box.bottom() + 1 - viewport()->height(), 0));

@@ -294,10 +294,10 @@ void TTextFile::WriteFields(std::string TTextField::*text) {
         const auto length = static_cast<std::size_t>(std::max(field.length, 0));
         const auto before = static_cast<std::size_t>(std::max(field.start - 1, 0));
         if (curLine.size() < before) curLine.resize(before, ' ');
-        if (!field.bRightAlign) value.resize(length, ' ');
-        // too long for its column, but no digit is lost
+        if (!field.bRightAlign)
+            value.resize(length, ' ');
         else if (value.size() > length)
-            value.insert(0, " XXX ");
+            value.insert(0, " XXX "); // too long for its column, but no digit is lost
         else
             value.insert(0, length - value.size(), ' ');
         curLine += value;

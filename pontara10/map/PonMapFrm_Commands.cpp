@@ -179,10 +179,10 @@ void TMapWnd::Delete1Click() {
 }
 
 void TMapWnd::mDeleteNodeButtonClick() {
-    if (FSelectedNodeId > 0) Net().DeleteNode(FSelectedNodeId, true);
-    // the selection ends on the way
+    if (FSelectedNodeId > 0)
+        Net().DeleteNode(FSelectedNodeId, true);
     else if (imultiSels.Len() > 0)
-        Net().DeleteMany(TIntegerValuesList(imultiSels));
+        Net().DeleteMany(TIntegerValuesList(imultiSels)); // a copy: the selection ends on the way
 }
 
 void TMapWnd::mDeleteLinkButtonClick() {

@@ -244,9 +244,10 @@ void TCNetwork::ChangeNetNodeId(int newId, int oldId) {
     if (exchange) {
         nodes[oldId]->mNodeId = static_cast<int16_t>(oldId);
         nodes[oldId]->AddToNodeCurrentChanges(dirLane);
+    } else {
         // nobody finds it under its old number any more
-    } else
         AddToNetworkCurChanges(NET_CHANGED_DELETED_NODE);
+    }
     for (const auto& node : nodes)
         if (node) node->ChangeNodeId(newId, oldId);
 }

@@ -28,9 +28,8 @@ void MapDiagrams::PlaceDiagram(TLink& link) {
                                   approach.mVolDiagramSwitchPosition);
     if (link.mBuiltOutgoingRTIsland)
         diagram.mVolDiagramSetBackDr = link.mLinkExitToNode - link.mDownRTIToNodeDist;
-    // the sign stands beside the stop bar
     else if (approach.Node().IsUnsig() && approach.mApproachUnsigType != UNSIGNAL_FREE)
-        diagram.mVolDiagramSetBackDr = -2 * terrain.Sizes().TurnCurveSize;
+        diagram.mVolDiagramSetBackDr = -2 * terrain.Sizes().TurnCurveSize; // beside the sign
 }
 
 void MapDiagrams::NoteNewType(int type) {

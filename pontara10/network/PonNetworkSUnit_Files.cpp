@@ -131,10 +131,9 @@ TSNetwork::OpenResult TSNetwork::OpenFile(const fs::path& file, bool readOnly) {
     AddToNetworkCurChanges(NET_CHANGED_NEW_OR_OLD);
     AddToNetworkCurChanges(NET_DONT_SET_DIRTY);
     mOpenedDamaged = result == LoadResult::Damaged;
-    std::exception_ptr notShown;
+    std::exception_ptr notShown; // nothing of the former network may stay for that
     try {
         trans.end(efInUndo);
-        // nothing of the former network may stay for that
     } catch (...) { notShown = std::current_exception(); }
     mNetworkIsChanged = false;
     if (IsLoaded()) {
@@ -198,9 +197,8 @@ void TSNetwork::SaveDataFile(const fs::path& file) {
         return;
     if (!Editor().WriteDataFile(*this, file))
         Host().Warn("File Write Error " + FromDisplay(file.string()));
-    // the file that was held has been replaced
     else if (SDWIsLocked() && file == NetworkFileName)
-        SDWOpen();
+        SDWOpen(); // the file that was held has been replaced
 }
 
 bool TSNetwork::SaveFileEx(const fs::path& file, bool askWhenNotWritable, FileFormat format) {

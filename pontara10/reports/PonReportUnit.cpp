@@ -254,8 +254,8 @@ void TReportWriter::WriteCoordinatability(int node, int approach) {
             node, approach,
             natural ? sHereOrThere{SIM_USE_THIS_NODE, SIM_USE_NEXT_NODE} : sHereOrThere(),
             &FReportImage);
-        // a signal without a natural cycle costs only its own links
     } catch (const ArithmeticError& error) {
+        // a signal without a natural cycle costs only its own links
         return ReportNotCalculated("The coordinatability at node #" + std::to_string(node), error);
     }
     if (FReportImage.UsedRows() == 0) return; // not a link between two signals

@@ -325,8 +325,9 @@ void TNode::AddLinksToScene(SIM_Scene& scene, bool back, int z) {
             link->AddLinkToScene(scene, back, z);
             link->AddLinkDetailsToScene(scene, back, z);
             if (!back && z == mNodeElevation) link->DrawLinkSigns(scene);
-            // the other legs are drawn
-        } catch (const ArithmeticError& problem) { mTerrain.ReportUndrawable(mNodeId, problem); }
+        } catch (const ArithmeticError& problem) {
+            mTerrain.ReportUndrawable(mNodeId, problem); // the other legs are drawn
+        }
     }
 }
 

@@ -65,8 +65,10 @@ void RunStationLogic(Station& s) {
 } // namespace
 
 void FMSstationTask(Station& s) {
-    if (s.work.unit.runActive) RunStationLogic(s);
-    // or the agent would hear nothing, and stale requests would be carried out at the next start
+    // A station at rest takes its messages too: else the agent would hear nothing, and stale
+    // requests would be carried out at the next start.
+    if (s.work.unit.runActive)
+        RunStationLogic(s);
     else
         TakeMessages(s);
     FMSfileRequest(s);

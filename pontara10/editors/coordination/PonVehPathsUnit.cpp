@@ -179,10 +179,10 @@ private:
         for (int k = 2; k < ahead.numPoints; k += 2) {
             const int movesOn = ahead.Times100[k] + headway, place = ahead.Posits[k] + spacing;
             if (entered >= movesOn) continue;
-            if (place < dist) vehicle.AddStop(now, movesOn, place);
-            // it waits to enter
+            if (place < dist)
+                vehicle.AddStop(now, movesOn, place);
             else
-                vehicle.SetPoint(0, movesOn, dist);
+                vehicle.SetPoint(0, movesOn, dist); // it waits to enter
             now = movesOn;
         }
     }

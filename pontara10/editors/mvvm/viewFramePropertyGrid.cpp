@@ -220,8 +220,8 @@ bool TFramePropertyGrid::KeyDown(uint16_t key, Shift shift) {
     if (!IsRecord(Col())) return TPropSheet::KeyDown(key, shift);
     if (key == 'U' && shift == Qt::ControlModifier) {
         Guarded([&] { DoToggleUTurnVisibility(); });
-        // it has no editor that would take the key
     } else if (key == Key::F12 && RowInfo(Row()).RowType == riCheck) {
+        // it has no editor that would take the key
         if (CellState(Col(), Row()) == csNormal)
             Guarded([&] { Commit(Col(), Row(), getCellLong(Col(), Row()) != 0, true); });
     } else if (key == Key::Space && HasChildren(Row())) {

@@ -39,8 +39,9 @@ template <class E> std::string SignalSettingsSheet<E>::Analyse(TCNode& node) {
     std::string refusal;
     try {
         HcmSignalAnalysis<E>::PerformComputation(AsSignal(&node), true, refusal);
-        // to the log, as a refusal goes
-    } catch (const std::exception& failure) { return failure.what(); }
+    } catch (const std::exception& failure) {
+        return failure.what(); // to the log, as a refusal goes
+    }
     return refusal;
 }
 

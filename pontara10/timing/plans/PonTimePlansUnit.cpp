@@ -81,10 +81,10 @@ void TSTimePlan::AddRemovePhases() {
             PhaseIdsBlockAdd(mTimePlanPedHoldPhases[1], phase);
             continue;
         }
-        if (exists) SetPhase(phase, nullptr);
-        // unless it has no place in the rings
+        if (exists)
+            SetPhase(phase, nullptr);
         else
-            CreateNewPhase(phase);
+            CreateNewPhase(phase); // unless it has no place in the rings
         changed = changed || exists || GetPhaseObject(phase);
     }
     if (changed) AddToTimePlanChanges(dirStartsCycle);

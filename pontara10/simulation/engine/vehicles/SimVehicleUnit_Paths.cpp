@@ -35,8 +35,8 @@ void TVehicle::AddToDownLaneList() {
                                       .speed = mVehSpeed,
                                       .onIsland = OnRTIPathLane(),
                                       .id = mVehicleId});
-        // it may stand where the island's way branches off
     } else if (link.mBuiltOutgoingRTIsland && !InDirectionToRTI(1)) {
+        // it may stand where the island's way branches off
         const double toNode = link.DistanceToPathCurveEntry(mCurLaneId, false, Rear());
         if (toNode > link.RTSplitDist && toNode <= link.mDownRTIToNodeDist - link.mLinkExitToNode)
             link.AddDownLaneList(

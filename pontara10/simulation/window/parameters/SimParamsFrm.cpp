@@ -153,8 +153,7 @@ void TParamWnd::Apply() {
         if (!scheduler.gVehicleTypes->SaveDriverVehicles())
             AddToSimActivityLog(scheduler.net, "Warning",
                                 "The drivers and vehicles could not be saved.");
-        // with the rows of their table indexes
-        else
+        else // with the rows of their table indexes
             scheduler.gVehicleTypes->LoadDriverVehicles(TVehicleTypes::Source::Network);
     }
     const SimDataSettings data = ChosenData();
