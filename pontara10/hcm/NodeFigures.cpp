@@ -42,19 +42,15 @@ Figures Hcm2000RoundaboutRow(const TSLaneGroup& group) {
 // ---- signals ----
 
 template <class E> Figures SignalRow(const SignalResults<E>& results, const TSLaneGroup& group) {
-    const int approach = group.mLaneGroupApproachId;
-    const DirectionEnum movement = group.mLaneGroupDirection;
-    const int through = results.ApproachMovementToNema(approach, LN_THRU);
-    const bool overflows = through < std::ssize(results.IntApproachDelay[1]) &&
-                           results.IntApproachDelay[1][through] * 10 > 9999;
-    const float delay = results.MovementControlDelay(approach, movement),
-                ratio = results.MovementVolumeToCapacity(approach, movement);
-    const bool hasLevel =
-        E::is6th ? results.IntCapacityN[1][results.ApproachMovementToNema(approach, movement)] != 0
-                 : overflows || delay != 0;
-    const std::string level = overflows ? "F" : results.MovementLOS(approach, movement);
-    return {.delay = overflows ? kError : FixedToStr(Round(delay * 10.0), 1),
-            .level = hasLevel ? level : kNotAvailable,
+    constexpr float kLongestDelay = 999.9F;
+    const int movement =
+        results.ApproachMovementToNema(group.mLaneGroupApproachId, group.mLaneGroupDirection);
+    if (movement == 0) return {kNotAvailable, kNotAvailable, kNotAvailable};
+    const float delay = results.GetControlDelay(movement),
+                ratio = results.GetVolumeToCapacity(movement);
+    const bool hasLevel = E::is6th ? results.IntCapacityN[1][movement] != 0 : delay != 0;
+    return {.delay = delay > kLongestDelay ? kError : FixedToStr(Round(delay * 10.0), 1),
+            .level = hasLevel ? results.LevelOfMovement(movement) : kNotAvailable,
             .ratio = ratio != 0 ? FixedToStr(Round(ratio * 100.0), 2) : kNotAvailable};
 }
 

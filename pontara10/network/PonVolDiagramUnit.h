@@ -37,6 +37,7 @@ public:
     bool HitTest(const PointInfo& point, DirectionEnum& movement) const;
     std::array<PointInfo, 4> GetVolDiagramPolygon(const LineInfo& line, int offset) const;
     void ShowHotSpot(DirectionEnum movement, WorldInfo world) const; // twice restores the picture
+    std::string RowText(int movement) const; // the value of a row (PonVolDiagramUnit_Values.cpp)
 
     LineInfo mVolDiagramLineInfo;
     int32_t mVolDiagramOffsetDr = 0;    // of the first edge from the base line
@@ -69,8 +70,7 @@ private:
     void DrawLanes(SIM_Scene& scene, SceneRef layer) const;
     void DrawRow(SIM_Scene& scene, SceneRef layer, SceneRef style, int movement) const;
 
-    // Values (PonVolDiagramUnit_Values.cpp)
-    std::string RowText(int movement) const;
+    // Values
     std::string AnalysedText(const TSLaneGroup& group) const;
     std::string SpeedText(int row) const;
     std::string GreenText(const TSLaneGroup& group) const;

@@ -164,6 +164,13 @@ bool HasOtherLanes(const TNode& drawn, const TCNode& node) {
     return false;
 }
 
+// Only a virtual controller has signal heads of its own.
+bool HasOtherController(const TNode& drawn, const TCNode& node) {
+    if (drawn.kind != DrawnKind::Signalised || !node.Plan()) return false;
+    const bool isVirtual = node.Plan()->mTimePlanControlType == NTCIP_CONTROLLER_TYPE;
+    return isVirtual != (static_cast<const TSignalized&>(drawn).VirtualHeads() != nullptr);
+}
+
 // Nodes whose drawing a transaction's changes touch: their own, their neighbours', and those that
 // share a plan with them.
 std::vector<bool> NodesToRedraw(const TCNetwork& network, const SIM_NetworkTerrain& terrain,
@@ -176,7 +183,8 @@ std::vector<bool> NodesToRedraw(const TCNetwork& network, const SIM_NetworkTerra
         const TNode* drawn = terrain.DrawnNode(id);
         reshapedNodes[static_cast<std::size_t>(id)] =
             node && (changes[static_cast<std::size_t>(id)].HasAny(kReshapes) || !drawn ||
-                     drawn->kind != KindOf(*node) || HasOtherLanes(*drawn, *node));
+                     drawn->kind != KindOf(*node) || HasOtherLanes(*drawn, *node) ||
+                     HasOtherController(*drawn, *node));
     }
     const auto reshaped = [&](int id) {
         return id >= 1 && id <= network.mMaxNodeId && reshapedNodes[static_cast<std::size_t>(id)];

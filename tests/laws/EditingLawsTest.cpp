@@ -4,16 +4,11 @@
 #include "Editor.h"
 #include "NetworkGenerator.h"
 #include "PonNodeSUnit.h"
+#include "Setting.h"
 #include "TestFolders.h"
-#include <cstdlib>
 #include <sstream>
 
 namespace {
-
-unsigned Setting(const char* name, unsigned otherwise) {
-    const char* const text = std::getenv(name);
-    return text ? static_cast<unsigned>(std::atoi(text)) : otherwise;
-}
 
 // Where two texts differ first, for a message that can be read.
 testing::AssertionResult Same(const std::string& now, const std::string& wanted) {

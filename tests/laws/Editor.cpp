@@ -50,10 +50,16 @@ void Editor::DrawTown(std::mt19937& random) {
 
 std::string Editor::Reports() {
     constexpr TReportSet kOfFiles{rptFile1, rptFile2, rptTimeTracker, rpt25, rptNat};
-    TReportInfo info(net);
+    TReportSet all;
     for (int type = 0; type < kReportTypes; ++type)
-        if (!kOfFiles.Has(static_cast<TReportType>(type)))
-            info.FReportTypeSet += static_cast<TReportType>(type);
+        if (!kOfFiles.Has(static_cast<TReportType>(type))) all += static_cast<TReportType>(type);
+    return Report(all, 0);
+}
+
+std::string Editor::Report(TReportSet types, int node) {
+    TReportInfo info(net);
+    info.FReportTypeSet = types;
+    info.FReportNodeId = node;
     info.header = {"%report_title%", "", "%report_title2%"};
     IReportHost host;
     TReportWriter(info, net, host).DoRunReport(folder / "report.txt");
@@ -115,7 +121,19 @@ std::string Editor::SheetTexts(int node) {
     return texts;
 }
 
+// Whoever opens an intersection's HCM sheet agrees to what its analysis leaves out, and reports
+// then show its results. That belongs to no step, so here all is agreed to from the beginning.
+void Editor::AgreeToAnalyses() {
+    for (const auto& node : net.nodes)
+        for (const HcmEdition& edition : {kHcm2010, kHcm6th})
+            for (const auto approval :
+                 {edition.approved.ignoreUTurns, edition.approved.reducedPedGreen,
+                  edition.approved.volumeAdjustments, edition.approved.overlapModification})
+                if (node) (*node).*approval = true;
+}
+
 std::string Editor::Figures(int sheetsOf) {
+    AgreeToAnalyses();
     const std::string sheets = SheetTexts(sheetsOf); // first: they ask what the reports then know
     return sheets + Reports() + MapTexts();
 }

@@ -1,6 +1,7 @@
 #pragma once
 #include "LogLines.h"
 #include "PonMainFrm.h"
+#include "PonReportInfoUnit.h"
 #include "ScriptedPrompts.h"
 #include "TemporaryFolder.h"
 #include <random>
@@ -18,6 +19,8 @@ public:
     // one node.
     std::string Figures(int sheetsOf);
 
+    std::string Report(TReportSet types, int node); // 0: of all
+
     void RecalculateAll();
     void SaveAndOpen();
     void Undo() { window.Item("dxbUndo")->trigger(); }
@@ -33,6 +36,7 @@ private:
             return prompt.buttons & mbOK ? mrOk : mrYes;
         }
     };
+    void AgreeToAnalyses();
     std::string SheetTexts(int node);
     std::string Reports();
     std::string MapTexts();

@@ -4,9 +4,9 @@
 #include "IntegerValuesList.h"
 #include "PonNetworkSUnit.h"
 #include "PonNodeSUnit.h"
+#include "Setting.h"
 #include "TemporaryFolder.h"
 #include "TestFolders.h"
-#include <cstdlib>
 #include <gmock/gmock.h>
 #include <random>
 
@@ -108,8 +108,7 @@ private:
 class MergedParts : public testing::Test {
 protected:
     template <typename Make> void Try(unsigned usual, Make make) {
-        const char* const wanted = std::getenv("MERGED_PARTS");
-        const unsigned count = wanted ? static_cast<unsigned>(std::atoi(wanted)) : usual;
+        const unsigned count = Setting("MERGED_PARTS", usual);
         for (unsigned seed = 1; seed <= count && !HasFailure(); ++seed) {
             SCOPED_TRACE("seed " + std::to_string(seed));
             IEditorHost host;

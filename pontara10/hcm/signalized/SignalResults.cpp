@@ -97,8 +97,10 @@ double SignalValues::GetMovementPlatoonRatio(int movement) const {
 int SignalValues::ApproachMovementToNema(int approachId, DirectionEnum direction) const {
     if (approachId == 0 || direction < LN_LEFT_TURN_2 || direction > LN_RIGHT_TURN_2) return 0;
     for (const int k : kLocalApproaches) {
-        if (mColumnApproach[k].approach != approachId) continue;
-        if (direction == LN_THRU) return ThruMovement(k);
+        const ApproachSlotIds& places = mColumnApproach[k];
+        if (places.approach != approachId) continue;
+        // One of two left or two right turns may have taken the place of the through movement.
+        if (direction == LN_THRU || direction == places.thru) return ThruMovement(k);
         return direction < LN_THRU ? LeftMovement(k) : RightMovement(k);
     }
     return 0;

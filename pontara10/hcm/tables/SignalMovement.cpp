@@ -30,8 +30,7 @@ int SignalMovement::Capacity() const {
 }
 
 int SignalMovement::VolumeToCapacity() const {
-    const double capacity = std::min<double>(values.IntCapacityN[1][number], kMostVehicles);
-    return capacity > 1 ? Scaled(values.IntVolumeN[1][number] / capacity, 3) : 0;
+    return Scaled(values.GetVolumeToCapacity(number), 3);
 }
 
 int SignalMovement::PlatoonRatio() const {

@@ -10,7 +10,7 @@ struct SignalMovement {
     int FlowRate() const; // vehicles an hour
     int Lanes() const;
     int Capacity() const;
-    int VolumeToCapacity() const;                                  // thousandths
+    int VolumeToCapacity() const; // of the lane group that it travels in, thousandths
     float Delay() const { return values.GetControlDelay(number); } // seconds a vehicle
     std::string Level() const { return values.LevelOfMovement(number); }
     int PlatoonRatio() const; // hundredths

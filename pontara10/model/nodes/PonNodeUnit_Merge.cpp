@@ -192,6 +192,7 @@ void TCNode::MoveBy(const PointInfo& to, const PointInfo& from) {
         point.y = AddChk(point.y, dy);
     };
     move(mCNodePoint);
+    LimitToWorld(mCNodePoint); // a street's end moves along with its intersection
     move(OldPnt);
     for (const auto& approach : mApproachs) {
         if (!approach) continue;
