@@ -27,6 +27,7 @@ public:
             ForEachLeg([this](TSApproach& leg) { CheckMovements(leg); });
         }
         if (signal) {
+            if (kind == chPontara) CheckConflicts();
             CheckPhases();
             if (kind == chHCS) CheckSingleRing();
             CheckReferencePhases();
@@ -233,6 +234,18 @@ private:
     }
 
     // ---- phases ----
+
+    void CheckConflicts() {
+        if (!options.Has(eoTiming)) return;
+        ForEachLaneGroup(*signal, [this](const TSLaneGroup& group) {
+            const int approach = group.mLaneGroupApproachId, movement = group.mLaneGroupDirection;
+            if (!group.LaneGroupApproach().IsPhaseable(movement)) return;
+            for (const SIM_ProtPermPhaseType use : {SIM_PROTECTED, SIM_PERMITTED})
+                if (signal->PhaseBlockConflicts(group.mControlPhaseIds[use].ids.items, use,
+                                                approach, movement))
+                    return Report("Error", 254, group, "Phase conflict between lane groups.");
+        });
+    }
 
     void CheckPhases() {
         static constexpr PhaseFinding kFindings[] = {

@@ -81,6 +81,11 @@ TEST(ErrorCheck, FindsWhatIsWrongWithEachPart) {
                                                    phase.mPhaseYellowTime);
          }},
         {126, [](Town& t) { t.Phase(4).mMinimumGap10 = t.Phase(4).mVehicleExtension10 + 1; }},
+        {254, // with the other street
+         [](Town& t) {
+             TCLaneGroup& through = *t.Leg(1, "EB").lngrps[LN_THRU];
+             through.mControlPhaseIds = t.Leg(1, "NB").lngrps[LN_THRU]->mControlPhaseIds;
+         }},
         {250, [](Town& t) { t.editor.net.NetNode(1)->Plan()->mRingsRefPhaseIds = {}; }},
         {252,
          [](Town& t) {

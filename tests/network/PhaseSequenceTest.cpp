@@ -73,6 +73,22 @@ TEST(PhaseSequence, LetsNothingCrossAtANewSignalOfAnyShape) {
     }
 }
 
+TEST(PhaseSequence, GivesEachProtectedLeftAPhaseInWhichNothingCrosses) {
+    std::mt19937 random(7);
+    for (int i = 0; i < 40; ++i) {
+        std::vector<int> bearings{0, 120, 240}; // further legs lie beside these
+        for (int legs = i % 3; legs > 0; --legs)
+            bearings.push_back(static_cast<int>(random() % 360));
+        Signals signals;
+        signals.Junction(bearings);
+        TSSignal& signal = signals.At(0, 0);
+        for (int leg = 1; leg <= 9; ++leg)
+            if (signal.GetLG(leg, LN_LEFT_TURN))
+                signals.SetLeft(signal, leg, random() % 2 ? "Prot" : "pm+pt");
+        EXPECT_EQ(signals.Collisions(), "") << testing::PrintToString(bearings);
+    }
+}
+
 TEST(PhaseSequence, KeepsAnApproachOfOnePhaseApartFromAProtectedLeft) {
     for (const char* opposite : {"Prot", "pm+pt", "Split"}) {
         Signals signals;

@@ -3,6 +3,7 @@
 // A turn type is never stored. It follows from the phases of the movement, of its approach's main
 // movement, and of the movements back from where the two lead: the cross street's left turn and the
 // opposing through movement.
+#include "PathsMeet.h"
 #include "PonApproachIds.h"
 #include "PonNodeUnit.h"
 #include "TurnTypes.h"
@@ -161,6 +162,18 @@ private:
     const TCLaneGroup& group;
 };
 
+// Where legs lie side by side, the movement of another one may have that phase already.
+int LeftPhaseWithoutConflict(const TCSignal& node, const TCLaneGroup& left, int usual) {
+    return UsualOrFreePhase(*node.Plan(), usual, [&](int phase) {
+        for (const auto& approach : node.mApproachs)
+            for (int movement = LN_U_TURN; approach && movement <= LN_RIGHT_TURN_2; ++movement)
+                if (const TCLaneGroup* other = approach->GetLaneGroup(movement);
+                    other && other->HasPhase(phase, SIM_PROTECTED) && PathsMeet(left, *other))
+                    return false;
+        return true;
+    });
+}
+
 } // namespace
 
 const char* TCSignal::TurnTypeName(int code) {
@@ -213,7 +226,7 @@ void TCSignal::SetLaneGroupTurnType(int slot, int movement, const std::string& t
         }
         if (text == "Split") prot = main.ProtPhases();
         if (text == "Prot" || text == "pm+pt" || text == "Reserved" || text == "D.P+P")
-            prot[0] = DefaultProtectedLeftPhase(slot);
+            prot[0] = LeftPhaseWithoutConflict(*this, *group, DefaultProtectedLeftPhase(slot));
         if (text == "pm+pt" || text == "Reserved") perm = main.ProtPhases();
         if (text == "D.P+P" || text == "D.Pm") perm = opposite;
         flashing = text == "Reserved";

@@ -1,4 +1,5 @@
 // Lane groups: saturation flows, and what turning vehicles take from them.
+#include "PathsMeet.h"
 #include "PonApproachIds.h"
 #include "PonNodeSUnit.h"
 #include "PonReportRows.h"
@@ -34,21 +35,16 @@ bool MainStreetIsEastWest(const TCNode& node) {
     return false;
 }
 
-// The template's phase; another one where a second leg from the same side has it already, whose
-// traffic would cross.
+// A second leg from the same side may have the template's phase already.
 int PhaseOfItsOwn(const TSLaneGroup& group, int templatePhase) {
-    const auto isFree = [&group](int phase) {
+    return UsualOrFreePhase(*group.SPlan(), templatePhase, [&group](int phase) {
         bool free = true;
         ForEachLaneGroup(group.GetNode(), [&](const TSLaneGroup& other) {
             if (other.mLaneGroupApproachId != group.mLaneGroupApproachId)
                 free = free && !PhaseIdsBlockContains(phase, other.ProtPhases());
         });
         return free;
-    };
-    if (isFree(templatePhase)) return templatePhase;
-    for (const int phase : {2, 6, 4, 8, 1, 5, 3, 7})
-        if (group.SPlan()->mTimePlanRings[phase] != 0 && isFree(phase)) return phase;
-    return templatePhase;
+    });
 }
 
 } // namespace
