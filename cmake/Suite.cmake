@@ -31,7 +31,7 @@ endfunction()
 #   QT      has classes with signals and slots, or uses Qt Widgets
 function(suite_library name)
     cmake_parse_arguments(A "SHARED;QT" "" "TOPICS;LINKS;PRIVATE_LINKS" ${ARGN})
-    file(GLOB sources CONFIGURE_DEPENDS *.cpp *.h *.qrc)
+    file(GLOB sources CONFIGURE_DEPENDS *.cpp *.h)
     foreach(topic ${A_TOPICS})
         file(GLOB files CONFIGURE_DEPENDS ${topic}/*.cpp ${topic}/*.h)
         list(APPEND sources ${files})
@@ -87,6 +87,21 @@ function(suite_data name folder)
     list(TRANSFORM ARGN PREPEND ${CMAKE_SOURCE_DIR}/resources/ OUTPUT_VARIABLE patterns)
     file(GLOB files CONFIGURE_DEPENDS ${patterns})
     suite_ships(${name} ${folder} ${files})
+endfunction()
+
+# suite_resources(TARGET NAME pattern...): files of resources/ that travel inside the programs, as ":/NAME/FILE"; whoever reads
+# them calls Q_INIT_RESOURCE(NAME) first
+function(suite_resources target name)
+    list(TRANSFORM ARGN PREPEND ${CMAKE_SOURCE_DIR}/resources/ OUTPUT_VARIABLE patterns)
+    file(GLOB files CONFIGURE_DEPENDS ${patterns})
+    set(list "<RCC><qresource prefix=\"/${name}\">\n")
+    foreach(file ${files})
+        cmake_path(GET file FILENAME alias)
+        string(APPEND list "<file alias=\"${alias}\">${file}</file>\n")
+    endforeach()
+    set(qrc ${CMAKE_CURRENT_BINARY_DIR}/${name}.qrc)
+    file(CONFIGURE OUTPUT ${qrc} CONTENT "${list}</qresource></RCC>\n" @ONLY)
+    target_sources(${target} PRIVATE ${qrc})
 endfunction()
 
 # suite_tests(NAME lib...): the folder's .cpp files as one test program of GoogleTest; they run under the sanitisers, the
