@@ -6,7 +6,7 @@
 
 THCM6thModel::THCM6thModel()
     : oHcm6thParameters(std::make_unique<THCM6thParameters>()),
-      HCm6thLib(CoHCM6thInterface::Create()) {}
+      HCm6thLib(CoHCM6thInterface::IsReplaced() ? CoHCM6thInterface::Create() : nullptr) {}
 
 THCM6thModel::~THCM6thModel() = default;
 
@@ -34,7 +34,7 @@ bool THCM6thModel::IsNodeCompliant(TSSignal* oNode, std::string& aResult, bool a
 std::string THCM6thModel::DoAnalyseNode(TSSignal& node, UserIs user) {
     return SignalHCM6thSupport::Run(
         &node, {SignalMethod::Hcm6thModel, user}, *oHcm6thParameters, [this](T_HCM6th_SIGNAL_IN&) {
-            if (!CoHCM6thInterface::IsReplaced()) return ComputeHcm6thInPlace(*oHcm6thParameters);
+            if (!HCm6thLib) return ComputeHcm6thInPlace(*oHcm6thParameters);
             return oHcm6thParameters->FromJSON(HCm6thLib->ComputeJSON(oHcm6thParameters->ToJSON()));
         });
 }

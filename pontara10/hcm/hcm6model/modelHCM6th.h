@@ -35,7 +35,7 @@ private:
     std::string DoAnalyseNode(TSSignal& node, UserIs user);
 
     std::unique_ptr<THCM6thParameters> oHcm6thParameters;
-    std::unique_ptr<_HCM6thInterface> HCm6thLib;
+    std::unique_ptr<_HCM6thInterface> HCm6thLib; // none: our own component, without texts
     TCNetwork* network = nullptr;
     int nodeId = 0;
 };
