@@ -55,7 +55,9 @@ void PartedScene::ReplaceInsets(const PartKey& key) {
     if (part == parts.end() || part->key != key) return;
     for (Piece& piece : drawn) {
         const auto former = std::ranges::find(part->pieces, piece.inset, &Piece::inset);
-        if (piece.inset != kNoInset && former != part->pieces.end()) *former = std::move(piece);
+        if (piece.inset == kNoInset || former == part->pieces.end()) continue;
+        if (!former->items.IsEmpty()) ++replacedInsets;
+        *former = std::move(piece);
     }
     part->box = BoxOf(part->pieces);
 }
@@ -65,6 +67,7 @@ void PartedScene::ClearInsets() {
         for (Piece& piece : part.pieces)
             if (piece.inset != kNoInset) piece = {piece.inset};
     insetHeap = std::make_unique<TDisposalHeap>();
+    replacedInsets = 0;
 }
 
 // ---- looking at it ----

@@ -46,10 +46,13 @@ public:
                     Colour bkErase) const override;
 
     // Memory of replaced items is only released with the scene.
-    bool IsMostlyReplaced() const { return replaced > parts.size(); }
+    bool IsMostlyReplaced() const {
+        return replaced + replacedInsets / kInsetsOfAPart > parts.size();
+    }
 
 private:
     static constexpr int kNoInset = -1;
+    static constexpr std::size_t kInsetsOfAPart = 4; // or so
 
     class MeasuredList {
     public:
@@ -91,7 +94,7 @@ private:
     static RectInfo BoxOf(const std::vector<Piece>& pieces);
 
     std::vector<Part> parts; // by key
-    std::size_t replaced = 0;
+    std::size_t replaced = 0, replacedInsets = 0;
     std::vector<Piece> drawn; // of the part that is being drawn
     std::unique_ptr<TDisposalHeap> insetHeap = std::make_unique<TDisposalHeap>();
 };

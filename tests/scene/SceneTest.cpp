@@ -1,3 +1,4 @@
+#include "PartedScene.h"
 #include "PonCanvasUnit.h"
 #include "PonDXFColors.h"
 #include "ScenePainting.h"
@@ -83,6 +84,24 @@ TEST(Scene, DrawsBackgroundFirstAndHiddenLayersNever) {
     EXPECT_EQ(extent.p2, P(100, 1));
     EXPECT_FALSE(SIM_Scene().FindSceneExtent(extent));
     EXPECT_EQ(extent.p2, P(0, 0));
+}
+
+// Their memory is released with the scene, or when all are drawn anew.
+TEST(PartedScene, IsToBeRebuiltBeforeReplacedInsetsPileUp) {
+    PartedScene scene;
+    const PartedScene::PartKey part{0, true, 1};
+    const auto figure = [&] {
+        scene.DrawInset(1, [&] { scene.AddLine(SceneRef(), 0, 1, P(0, 0), P(10, 10)); });
+    };
+    const auto redraw = [&](int times) {
+        while (times-- > 0) scene.RedrawInset(part, figure);
+        return scene.IsMostlyReplaced();
+    };
+    scene.DrawPart(part, figure);
+    EXPECT_FALSE(redraw(7));
+    scene.ClearInsets();
+    EXPECT_FALSE(redraw(8));
+    EXPECT_TRUE(redraw(100));
 }
 
 // Whatever the scene passes over must be what its items would not draw.
