@@ -33,6 +33,10 @@ private:
     TdmOpt& dmOpt;
 };
 
+template <typename Action> void ForEachSignalApproach(const TSNetwork& net, Action action) {
+    for (const TSSignal* signal : SignalsOf(net)) ForEachApproach(*signal, action);
+}
+
 // What a cycle reports that is tried on another thread. The thread of the window shows it and tells
 // it to stop.
 class DistantProgress : public IProgress {
@@ -66,27 +70,35 @@ private:
     std::atomic<int> percent = 0;
 };
 
-// Finds the best timing of one cycle on a copy of the network.
+// Finds the best timing of one cycle on a copy of the network, and keeps no more of that than it
+// found: in a large town many cycles may wait for a slow one before them.
 class CycleTrial {
 public:
     CycleTrial(const CycleOptions& choices, int cycle, int index, int count)
         : options(choices), seconds(cycle), place(index), cycles(count) {}
 
     void Run(const TSNetwork& source, const TNetNodesTimePlans& starting) {
-        if (!progress.cancelled) isComplete = FindTiming(source, starting);
+        if (progress.cancelled) return;
+        TSNetwork net(unwatched, source);
+        isComplete = FindTiming(net, starting);
     }
 
-    std::unique_ptr<TSNetwork> net;
+    std::unique_ptr<TNetNodesTimePlans> timings;
+    std::vector<int32_t> coordFactors; // of all approaches, by which zones are joined afterwards
     DistantProgress progress;
     std::atomic<bool> isComplete = false; // nothing changes any more
 
 private:
-    bool FindTiming(const TSNetwork& source, const TNetNodesTimePlans& starting) {
-        net = std::make_unique<TSNetwork>(unwatched, source);
-        const NetTrans trials(*net, false);
-        RestoreNetNodesTimePlans(*net, starting);
-        RecalculateNow(*net);
-        return Optimise();
+    bool FindTiming(TSNetwork& net, const TNetNodesTimePlans& starting) {
+        const NetTrans trials(net, false);
+        RestoreNetNodesTimePlans(net, starting);
+        RecalculateNow(net);
+        if (!Optimise(net)) return false;
+        timings = SaveNetNodesTimePlans(net);
+        ForEachSignalApproach(net, [this](const TSApproach& approach) {
+            coordFactors.push_back(approach.mApproachCoordFactor);
+        });
+        return true;
     }
 
     // false after a cancel
@@ -97,12 +109,12 @@ private:
         return !progress.CheckForCancel();
     }
 
-    bool Optimise() {
+    bool Optimise(TSNetwork& net) {
         progress.SetTitle("Optimizing cycle lengths");
         progress.SetLabel(3, "");
         progress.SetLabel(4, "Cycle Length = " + std::to_string(seconds));
         if (!Step("Setting Splits", "", 0)) return false;
-        ZoneCycles zone(*net, options.zone, seconds);
+        ZoneCycles zone(net, options.zone, seconds);
         zone.UpdateZoneNodesControlTypes();
         zone.SetZoneNodesMoeTypes();
 
@@ -111,7 +123,7 @@ private:
 
         if (!Step("", "", 2)) return false;
         for (const OffsetPass& pass : PassesOfDetail(options.offsetDetail))
-            if (!RunOffsetPass(*net, pass, {.zone = options.zone, .leadLag = options.phaseSequence},
+            if (!RunOffsetPass(net, pass, {.zone = options.zone, .leadLag = options.phaseSequence},
                                progress))
                 return false;
         return Step("Calculating MOEs", "", 8);
@@ -183,8 +195,7 @@ private:
             stopped = progress.CheckForCancel();
             if (!stopped && !next.isComplete) return;
             if (!stopped) {
-                TakeOver(*next.net);
-                next.net.reset();
+                TakeOver(next);
                 stopped = !Preserve(cycles[candidates.size()].nominal);
             }
             if (stopped) return CancelFrom(0);
@@ -192,16 +203,12 @@ private:
         }
     }
 
-    // Timings, and the factors by which zones are joined afterwards.
-    void TakeOver(TSNetwork& trial) {
-        RestoreNetNodesTimePlans(net, *SaveNetNodesTimePlans(trial));
+    void TakeOver(CycleTrial& trial) {
+        RestoreNetNodesTimePlans(net, *std::exchange(trial.timings, nullptr));
         RecalculateNow(net);
-        for (const TSSignal* signal : SignalsOf(net))
-            ForEachApproach(*signal, [&](TSApproach& approach) {
-                approach.mApproachCoordFactor =
-                    SApproach(*trial.NetNode(signal->mNodeId), approach.mApproachId)
-                        ->mApproachCoordFactor;
-            });
+        auto factor = trial.coordFactors.cbegin();
+        ForEachSignalApproach(
+            net, [&](TSApproach& approach) { approach.mApproachCoordFactor = *factor++; });
     }
 
     bool Preserve(int seconds) {
