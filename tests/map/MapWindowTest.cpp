@@ -397,11 +397,16 @@ TEST_F(MapWindow, AVolumeDiagramFollowsTheMouseAlongItsStreet) {
 TEST_F(MapWindow, TheMouseZoomsToABoxCentresAndDragsTheView) {
     DrawCrossing();
     const auto centre = [this] { return panel.DPToLogPt({400, 300}); };
-    Begin(&TMapWnd::ZoomWinClick);
-    Click(-100, 50);
-    Click(100, -50);
-    EXPECT_EQ(panel.GetScle(), 2) << "200 feet over 800 pixels, in quarters, and one to spare";
-    EXPECT_EQ(centre(), (PointInfo{0, 0, 0}));
+    const std::function<void()> frames[] = {[this] { Click(-100, 50), Click(100, -50); },
+                                            [this] { Drag(-100, 50, 100, -50); }};
+    for (const auto& frame : frames) {
+        panel.SetPos({-400, 300, 0}, 4);
+        Begin(&TMapWnd::ZoomWinClick);
+        frame();
+        EXPECT_EQ(panel.GetScle(), 2) << "200 feet over 800 pixels, in quarters, and one to spare";
+        EXPECT_EQ(centre(), (PointInfo{0, 0, 0}));
+        EXPECT_EQ(panel.LineStat(), lsReady);
+    }
 
     panel.SetPos({-400, 300, 0}, 4);
     Key('C', Qt::ControlModifier);

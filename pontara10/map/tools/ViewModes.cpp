@@ -44,6 +44,10 @@ public:
 class DragBox : public MapTool {
 public:
     using MapTool::MapTool;
+    // Whoever drags the frame ends it here; after a click it follows the mouse to the next one.
+    void Finish(const MapClick& click) override {
+        if (click.dragged) Press(click);
+    }
     bool Draws() const override { return true; }
     void Draw(const WorldInfo& world) const override {
         const PointInfo corners[] = {{line.x1, line.y1},
