@@ -190,6 +190,20 @@ TEST_F(Actuated, APedestrianServiceBeyondItsSplitCostsTheSideStreetsNoCycle) {
     }
 }
 
+// The side street soon gaps out, so that 1 and 5 begin long before their time.
+TEST_F(Actuated, AnEarlyLeftTurnLastsToItsForceOff) {
+    for (const eYieldPoint yield : {ypSingle, ypFlexible, ypLate}) {
+        ScriptedController& signal =
+            Make(ACT_COORDINATED_CONTROLLER_TYPE,
+                 [&](NetworkBuilder&, TCTimePlan& plan) { plan.YieldPoint = yield; });
+        for (const int id : {1, 5}) signal.Occupy(id, 100, kForEver);
+        for (const int id : {4, 8}) signal.Occupy(id, 100, 470);
+        const Changes expected = {{410, "2Y 6Y"}, {445, "2R 6R"}, {460, "4G 8G"}, {520, "4Y 8Y"},
+                                  {555, "4R 8R"}, {570, "1G 5G"}, {1050, "1Y 5Y"}};
+        EXPECT_EQ(Run(signal, 960), expected) << int{yield};
+    }
+}
+
 // Phases 2 and 6 have rested in green since the cycle before; 1 lags, so 2 ends before 6.
 TEST_F(Actuated, ACoordinatedPhaseKeepsItsSplitAfterAQuietCycle) {
     BuildSignal(ACT_COORDINATED_CONTROLLER_TYPE, {},

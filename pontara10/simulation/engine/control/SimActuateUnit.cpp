@@ -176,11 +176,11 @@ void TActuatedController::IncrementControllerTime() {
     if (KeepsTheCycle() && mControllerCycleTime == cycleStart) RecordCycleEnd(0);
 }
 
-// Since the coordinated phases might first give way to it.
+// Since it might first have come up in this cycle.
 bool TActuatedController::HasPassedForceOff(const TActPhase& phase) const {
     return KeepsTheCycle() && !phase.IsCoordinated() &&
            InCycle(mControllerCycleTime - phase.forceOff10) <
-               InCycle(mControllerCycleTime - mWindows[phase.nemaPhase].from);
+               InCycle(mControllerCycleTime - mWindows[phase.nemaPhase].earliest);
 }
 
 // True when no ring keeps the others from crossing a barrier.

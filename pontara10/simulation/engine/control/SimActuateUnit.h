@@ -134,6 +134,7 @@ private:
     int32_t cycleStart = -1; // where the first of them begins
     struct Window {
         int from = 0, to = 0; // both included
+        int earliest = 0;     // from here on it may follow another phase
         bool Holds(int clock, int cycle) const {
             return ModCycle(to - from, cycle) >= ModCycle(clock - from, cycle);
         }

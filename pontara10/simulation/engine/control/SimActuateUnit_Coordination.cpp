@@ -60,17 +60,18 @@ void TActuatedController::SetPermissiveWindows() {
         if (!yield || place(ringYield) > place(*yield)) yield = ringYield;
         clearance = std::max(clearance, own);
         for (const int id : std::span(found + 1, sequence.end())) {
-            mWindows[id] = {ringYield - own, end - own};
+            mWindows[id] = {ringYield - own, end - own, ringYield - own};
             lagging |= PhaseBit(id);
         }
     }
 
+    const int earliest = yield.value_or(barrierStart[following]);
     for (const TActPhase* phase : mPlanPhases) {
         const int id = phase->nemaPhase, ownStart = barrierStart[plan.mTimePlanBarriers[id]];
-        const int from =
-            plan.YieldPoint == ypLate ? ownStart : yield.value_or(barrierStart[following]);
+        const int from = plan.YieldPoint == ypLate ? ownStart : earliest;
         const int to = plan.YieldPoint == ypSingle ? barrierStart[following] : ownStart;
-        if (!(lagging & PhaseBit(id))) mWindows[id] = {from - clearance, to - clearance};
+        if (!(lagging & PhaseBit(id)))
+            mWindows[id] = {from - clearance, to - clearance, earliest - clearance};
     }
 }
 
