@@ -114,10 +114,12 @@ void CGridCtrl::OnEditCut() {
     DeleteSelection();
 }
 
-// Divided by tabs, as spreadsheets do, or by commas; but "12,5" alone is one number.
+// Divided by tabs, as spreadsheets do, or by commas. Alone, "1,250" is one number, and so is "12,5"
+// where decimals follow a comma.
 static QStringList PastedFields(const QString& line) {
-    const bool isWhole = line.contains('\t') || TypedNumber(line, 0);
-    return line.split(isWhole ? '\t' : ',');
+    const auto number = TypedNumber(line, 0);
+    const bool isOne = number && (ShownPoint() == ',' || number->find('.') == number->npos);
+    return line.split(line.contains('\t') || isOne ? '\t' : ',');
 }
 
 void CGridCtrl::OnEditPaste() {

@@ -8,7 +8,6 @@
 #include <QFormLayout>
 #include <QGroupBox>
 #include <QLineEdit>
-#include <QRegularExpressionValidator>
 
 namespace ostrel {
 
@@ -40,7 +39,6 @@ protected:
         name->setText(ShownText(proposed.name));
         name->setMinimumWidth(260);
         id->setText(QString::number(proposed.id));
-        id->setValidator(new QRegularExpressionValidator(QRegularExpression("[0-9]*"), id));
         for (const IntersectionType& each : kIntersectionTypes) type->addItem(each.text, each.type);
         type->model()->sort(0);
         type->setCurrentIndex(type->findData(proposed.type));
@@ -59,9 +57,9 @@ private:
     const char* Refusal() const {
         if (id->text().isEmpty() && name->text().isEmpty())
             return "Enter either a node ID or an intersection name, then press \"OK\".";
-        if (id->text().toDouble() > std::numeric_limits<int32_t>::max())
-            return "Please enter an integer.";
-        const int32_t typed = id->text().toInt();
+        bool isWhole = false;
+        const int32_t typed = id->text().toInt(&isWhole);
+        if (!isWhole && !id->text().isEmpty()) return "Please enter an integer.";
         if (typed <= 0) return "Enter a node ID greater than 0, then press \"OK\".";
         if (typed != originalNodeId && document.IntersectionIdExists(typed))
             return "Enter a node ID that does not already exist, then press \"OK\".";

@@ -118,6 +118,22 @@ TEST_F(Views, PastedCountsDecideWarrantOneAndAreOneStep) {
     EXPECT_FALSE(view.Viewer().FindControl<QCheckBox>("lowPopulation")->isChecked());
 }
 
+TEST_F(Views, APastedCommaDividesCountsWhereItOpensNoDecimals) {
+    for (const auto& [language, text, first, second] :
+         {std::tuple{QLocale::English, "1,250", "1250", ""},
+          {QLocale::German, "24,0", "24", ""},
+          {QLocale::English, "25,30", "25", "30"},
+          {QLocale::German, "26,31,2", "26", "31"}}) {
+        const SpokenLanguage spoken(language, DecimalSign::OfTheRegion);
+        VehVolumesView view(doc);
+        Paste(view.Grid(), kSeven, 2, text);
+        doc.FinishAnalysis();
+        view.OnUpdate(nullptr, kNewIntersection);
+        EXPECT_EQ(view.Grid().GetCells(2, kSeven), first) << text;
+        EXPECT_EQ(view.Grid().GetCells(3, kSeven), second) << text;
+    }
+}
+
 TEST_F(Views, InADataViewOnlyZeroRemovesAndABlockIsClearedInOneStep) {
     DelaysView view(doc);
     const auto& delays = Site().FindApproach(kEastbound)->delays;
@@ -164,15 +180,17 @@ TEST_F(Views, TheDialogsRefuseATakenNumberAndAnEditIsOneStep) {
             dialog->findChildren<QLineEdit*>()[0]->setText(name);
             dialog->findChild<QComboBox*>()->setCurrentText("Roundabout");
             for (const QString& id : ids) {
-                dialog->findChildren<QLineEdit*>()[1]->setText(id);
+                auto* box = dialog->findChildren<QLineEdit*>()[1];
+                box->selectAll();
+                QTest::keyClicks(box, id);
                 dialog->accept();
             }
         });
     };
-    user.answers.assign(2, {mrOk});
-    enter("Quay", {"0", "12", "7"});
+    user.answers.assign(4, {mrOk});
+    enter("Quay", {"0", "12", "12,5", "3000000000", "7"});
     OnAddIntersection(doc, nullptr);
-    EXPECT_EQ(user.asked.size(), 2);
+    EXPECT_EQ(user.asked.size(), 4);
     EXPECT_TRUE(Site().id.Equals(7) && Site().type.Equals(kRoundabout));
     enter("Pier", {"8"});
     OnEditIntersection(doc, nullptr);

@@ -1,5 +1,6 @@
 #include "BandedPreview.h"
 #include "Chart.h"
+#include "DateEdit.h"
 #include "FloatEdit.h"
 #include "Folders.h"
 #include "ScriptedPrompts.h"
@@ -7,6 +8,8 @@
 #include "SqlGrid.h"
 #include "TemporaryFolder.h"
 #include <gtest/gtest.h>
+#include <QCalendarWidget>
+#include <QLineEdit>
 #include <QScrollBar>
 #include <QTest>
 
@@ -61,6 +64,53 @@ TEST(FloatEdit, ReadsBothPointsInEveryRegion) {
         }
     }
     QLocale::setDefault(former);
+}
+
+TEST(DateEdit, ReadsTheLongDatesOfEveryRegion) {
+    const QDate shown(2026, 12, 15);
+    for (const QLocale::Language language : {QLocale::English, QLocale::German, QLocale::Turkish,
+                                             QLocale::Spanish, QLocale::Chinese}) {
+        const QLocale region(language);
+        DateEdit box(shown);
+        box.setLocale(region);
+        box.setDisplayFormat(region.dateFormat(QLocale::LongFormat));
+        for (int days = 1; days < 400; days += 31) { // in every month
+            const QDate day = shown.addDays(days);
+            box.findChild<QLineEdit*>()->setText(region.toString(day, QLocale::LongFormat));
+            QTest::keyClick(&box, Qt::Key_Return);
+            EXPECT_EQ(box.date(), day) << region.toString(day, QLocale::LongFormat).toStdString();
+        }
+    }
+}
+
+TEST(DateEdit, ArrowKeysTurnTheFieldUnderTheCursor) {
+    DateEdit box;
+    box.setLocale(QLocale::Spanish);
+    for (const auto& [format, cursor, later] : {std::tuple{"dd.MM.yyyy", 1, QDate(2027, 1, 1)},
+                                                {"dd.MM.yyyy", 4, QDate(2027, 1, 31)},
+                                                {"dd.MM.yyyy", 9, QDate(2027, 12, 31)},
+                                                {"d 'de' MMMM 'de' yyyy", 9, QDate(2027, 1, 31)}}) {
+        box.setDisplayFormat(format);
+        box.setDate({2026, 12, 31});
+        box.findChild<QLineEdit*>()->setCursorPosition(cursor);
+        QTest::keyClick(&box, Qt::Key_Up);
+        EXPECT_EQ(box.date().toString("yyyy-MM-dd"), later.toString("yyyy-MM-dd"))
+            << "from place " << cursor;
+        QTest::keyClick(&box, Qt::Key_Down);
+        EXPECT_EQ(box.date(), QDate(2026, 12, 31)) << "back from place " << cursor;
+    }
+}
+
+TEST(DateEdit, ItsCalendarOpensWithWhatWasTyped) {
+    DateEdit box({2026, 12, 31});
+    box.setDisplayFormat("dd.MM.yyyy");
+    box.setCalendarPopup(true);
+    box.show();
+    box.findChild<QLineEdit*>()->setText("5.6.2026");
+    QTest::mouseClick(&box, Qt::LeftButton, {}, {box.width() - 5, box.height() / 2});
+    EXPECT_EQ(box.calendarWidget()->selectedDate(), QDate(2026, 6, 5));
+    QTest::keyClick(box.calendarWidget(), Qt::Key_Escape);
+    EXPECT_EQ(box.date(), QDate(2026, 6, 5));
 }
 
 TEST(SqlGrid, ScrollBarsComeToRestAtEveryHeight) {

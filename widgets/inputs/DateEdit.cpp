@@ -26,27 +26,53 @@ void MomentEdit::Take() {
     lineEdit()->setText(textFromDateTime(dateTime()));
 }
 
-// The field under the cursor goes up or down.
+// The picker isn't told where the cursor is, and would always turn its first field.
+QDateTimeEdit::Section MomentEdit::FieldAt(int cursor) {
+    for (int field = sectionCount() - 1; field > 0; --field) {
+        setCurrentSectionIndex(field); // puts the cursor before it
+        if (lineEdit()->cursorPosition() <= cursor) return sectionAt(field);
+    }
+    return sectionAt(0);
+}
+
 void MomentEdit::stepBy(int steps) {
-    const int cursor = lineEdit()->cursorPosition();
+    const QLineEdit& box = *lineEdit();
+    const int cursor = box.hasSelectedText() ? box.selectionStart() : box.cursorPosition();
     Take();
-    static const QRegularExpression kMarks("[^\\w]+");
-    const auto field = lineEdit()->text().left(cursor).count(kMarks);
-    setCurrentSectionIndex(std::min(static_cast<int>(field), sectionCount() - 1));
-    QDateTimeEdit::stepBy(steps);
+    const auto field = FieldAt(cursor);
+    QDateTime later = dateTime();
+    switch (field) {
+    case YearSection: later = later.addYears(steps); break;
+    case MonthSection: later = later.addMonths(steps); break;
+    case HourSection: later.setTime(later.time().addSecs(steps * 3600)); break;
+    case MinuteSection: later.setTime(later.time().addSecs(steps * 60)); break;
+    case AmPmSection: later.setTime(later.time().addSecs(steps * 12 * 3600)); break;
+    default: later = later.addDays(steps);
+    }
+    setDateTime(later);
+    lineEdit()->setCursorPosition(cursor);
+}
+
+QAbstractSpinBox::StepEnabled MomentEdit::stepEnabled() const {
+    return isReadOnly() ? StepNone : StepUpEnabled | StepDownEnabled;
 }
 
 void MomentEdit::keyPressEvent(QKeyEvent* event) {
     switch (event->key()) {
     case Qt::Key_Return:
-    case Qt::Key_Enter: Take(); [[fallthrough]];
+    case Qt::Key_Enter:
+    case Qt::Key_F4: Take(); [[fallthrough]]; // opens the calendar
     case Qt::Key_Up:
     case Qt::Key_Down:
     case Qt::Key_PageUp:
-    case Qt::Key_PageDown:
-    case Qt::Key_F4: return QDateTimeEdit::keyPressEvent(event);
+    case Qt::Key_PageDown: return QDateTimeEdit::keyPressEvent(event);
     default: lineEdit()->event(event);
     }
+}
+
+void MomentEdit::mousePressEvent(QMouseEvent* event) {
+    if (calendarPopup()) Take(); // the calendar opens with what was typed
+    QDateTimeEdit::mousePressEvent(event);
 }
 
 void MomentEdit::focusInEvent(QFocusEvent* event) {
@@ -69,27 +95,27 @@ bool MomentEdit::focusNextPrevChild(bool next) {
 namespace {
 
 // "Saturday, June 6, 2026" has the numbers 6, 6 and 2026.
-QString WithoutNames(QString text, const QLocale& region) {
-    for (const auto length : {QLocale::LongFormat, QLocale::ShortFormat}) {
-        for (int day = 1; day <= 7; ++day)
-            text.remove(region.dayName(day, length), Qt::CaseInsensitive);
-        for (int month = 1; month <= 12; ++month)
-            text.replace(region.monthName(month, length), QString::number(month),
-                         Qt::CaseInsensitive);
-    }
-    return text;
+QStringList NumbersIn(QString text, const QLocale& region) {
+    static const QRegularExpression kOthers("\\D+");
+    for (const auto length : {QLocale::LongFormat, QLocale::ShortFormat})
+        for (int month = 1; month <= 12; ++month) {
+            const QString name = region.monthName(month, length);
+            if (!text.contains(name, Qt::CaseInsensitive)) continue;
+            const QRegularExpression word("(?<![\\pL\\d])" + QRegularExpression::escape(name) +
+                                              "(?!\\pL)",
+                                          QRegularExpression::CaseInsensitiveOption);
+            text.replace(word, QString::number(month) + ' ');
+        }
+    return text.split(kOthers, Qt::SkipEmptyParts);
 }
 
 } // namespace
 
 QDateTime DateEdit::Read(const QString& typed) const {
-    static const QRegularExpression kWeekday("d{3,4}"), kMarks("[\\s,./-]+"),
-        kUndivided("^(\\d\\d)(\\d\\d)(\\d{4})$");
+    static const QRegularExpression kWeekday("d{3,4}"), kUndivided("^(\\d\\d)(\\d\\d)(\\d{4})$");
     const QString format = displayFormat().remove(kWeekday).replace("MMM", "M");
-    const QStringList fields = WithoutNames(typed, locale())
-                                   .replace(kUndivided, "\\1/\\2/\\3")
-                                   .split(kMarks, Qt::SkipEmptyParts);
-    const auto date = ReadShownDate(StoredText(fields.join('/')), StoredText(format));
+    const QString numbers = NumbersIn(typed, locale()).join('/').replace(kUndivided, "\\1/\\2/\\3");
+    const auto date = ReadShownDate(StoredText(numbers), StoredText(format));
     if (!date) return {};
     const DateFields read = DecodeDateTime(*date);
     return QDate(read.year, read.month, read.day).startOfDay();

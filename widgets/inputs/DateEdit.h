@@ -7,7 +7,7 @@
 // usual marks. Once left it shows what it took, or beeps and shows its former value again.
 class MomentEdit : public QDateTimeEdit {
 public:
-    void stepBy(int steps) override;
+    void stepBy(int steps) override; // turns the field under the cursor
 
 protected:
     template <typename Value> explicit MomentEdit(Value value) : QDateTimeEdit(value) {
@@ -15,7 +15,9 @@ protected:
     }
     virtual QDateTime Read(const QString& typed) const = 0; // invalid for what is none
 
+    StepEnabled stepEnabled() const override;
     void keyPressEvent(QKeyEvent* event) override;
+    void mousePressEvent(QMouseEvent* event) override;
     void focusInEvent(QFocusEvent* event) override;
     void focusOutEvent(QFocusEvent* event) override;
     bool focusNextPrevChild(bool next) override;
@@ -23,6 +25,7 @@ protected:
 private:
     void TakeTextsWhole();
     void Take();
+    Section FieldAt(int cursor);
 };
 
 class DateEdit : public MomentEdit {
