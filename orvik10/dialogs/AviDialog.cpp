@@ -60,6 +60,8 @@ AviDialog::AviDialog(QWidget* owner, std::filesystem::path startFolder)
     file->addWidget(
         CommandButton("Select...", "Chooses the video file", [this] { SelectOutput(); }));
     auto* rows = new QVBoxLayout(this);
+    rows->addWidget(
+        new QLabel("A video shows tours. \"Record Tour\" makes one; add its file here."));
     rows->addLayout(list, 1);
     rows->addWidget(parameters);
     rows->addLayout(file);

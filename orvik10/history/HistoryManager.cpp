@@ -44,7 +44,15 @@ void HistoryManager::MakePrivateCopy(const fs::path& path, const CopyProgress& p
     });
     while (copying.wait_for(200ms) != std::future_status::ready)
         if (progress) progress(double(file_size(copyPath)) / double(file_size(path) + 1));
-    copying.get();
+    try {
+        copying.get();
+    } catch (const fs::filesystem_error& failure) {
+        std::error_code ignored;
+        const fs::path folder = copyPath.parent_path();
+        const bool isFull = space(folder, ignored).available < file_size(path, ignored);
+        throw EInOutError("The recording can't be copied to " + folder.string() + ". " +
+                          (isFull ? "The disk is full." : failure.code().message()));
+    }
     permissions(copyPath, fs::perms::owner_write, fs::perm_options::add);
     file.open(copyPath, std::ios::binary);
 }

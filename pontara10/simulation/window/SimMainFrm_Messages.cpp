@@ -59,11 +59,11 @@ void TQL7FrameWnd::DazUzorClick() {
             Log("Orvik", "Trouble starting Orvik");
         return;
     }
+    RaiseWindow(*viewer); // it may have something to ask first
     // it looks for the graphics beside that
     const std::filesystem::path named = graphics.parent_path() / network.filename();
-    const int answer = SendMessageTo(*viewer, kOpenNetworkMessage, named.string()).value_or(0);
-    if (answer == 0) Log("Orvik", "Trouble starting Orvik");
-    if (answer == 1) RaiseWindow(*viewer);
+    if (SendMessageTo(*viewer, kOpenNetworkMessage, named.string()).value_or(0) == 0)
+        Log("Orvik", "Trouble starting Orvik");
 }
 
 } // namespace quillon
