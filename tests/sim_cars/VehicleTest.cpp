@@ -145,6 +145,27 @@ TEST_F(Vehicles, ThatMustLeaveTheirLaneFallBehindWhoeverIsBesideThem) {
         }
 }
 
+// A bus has come in beside a full lane, which it needs; the queue there moves on car by car, and
+// others wait to fill it up.
+TEST_F(Vehicles, AreLetIntoAFullLaneBeforeNewcomersEnterIt) {
+    Build([](NetworkBuilder& builder, TCNetwork&) {
+        builder.Stop(kNode, 5000, 5000);
+        builder.Crossroads(kNode, 500, {.south = 2, .north = 4, .west = 5, .east = 3});
+        for (const char* leg : junctions::kLegs)
+            builder.Leg(kNode, leg, {1, 0}, {1, 0}, {0, 0, true});
+    });
+    TLink& link = Link(kNode, "EB");
+    const double entrance = link.DistanceToPathCurveEntry(0, false, 0);
+    for (double place = 10; place < entrance; place += 220) Put("EB", {0, place, 0, LN_LEFT_TURN});
+    const TVehicle& bus = Put("EB", {1, entrance - 410, 0, LN_LEFT_TURN, 4, 3});
+    for (int waiting = 0; waiting < 60; ++waiting) {
+        TVehicle& newcomer = *scheduler.addVehicle();
+        newcomer.create(link, kWaitingTopLane, Speed{400}, Distance{0}, LN_LEFT_TURN, FL_CAR);
+        newcomer.AddToLink();
+    }
+    EXPECT_GE(TickUntil([&] { return bus.mCurLaneId == 0; }, 900), 0);
+}
+
 TEST_F(Vehicles, LineUpBeforeTheNodeWhereTheirLanesBecomeOne) {
     Build([](NetworkBuilder& builder, TCNetwork&) {
         for (const auto& [node, x] : {std::pair{kNode, 0}, {7, 900}}) {

@@ -135,6 +135,19 @@ bool TVehicle::TryToEnter(bool traffic) {
     return false;
 }
 
+// Somebody stands where the newcomer will be within a second, and must change into that lane: he
+// would never get there if newcomers kept closing the gap.
+bool TVehicle::IsAwaitedBeside(int lane) const {
+    const double reach = mVehLinkDistance + mVehSpeed + motion.STANDSTILL_GAP;
+    for (const TVehicle* other = Link().FirstSortedVeh();
+         other && other->mVehLinkDistance < reach + types.MAX_VEH_LENGTH10; other = other->mNextVeh)
+        if (other->mVehSpeed < motion.STOP_SPEED && other->mVehFlags.Has(VF_LC_MAND) &&
+            other->mCurLaneId + WishedSide(other->mVehFlags) == lane &&
+            other->mVehLinkDistance > mVehLinkDistance && other->Rear() < reach)
+            return true;
+    return false;
+}
+
 bool TVehicle::TryEntryLane(int lane, int headwayBonus) {
     const TLink& link = Link();
     double changeBy = link.mInputLinkLength - mRouteChangeLaneDistances.LaneChangeCost(1, lane);
@@ -159,7 +172,7 @@ bool TVehicle::TryEntryLane(int lane, int headwayBonus) {
     if (freeUpTo - mVehLinkDistance < headway * speed / 100) return false;
 
     mVehSpeed = speed; // for the next lane and the next try too
-    return CanEnterLink(lane, motion.MAX_DECEL, Entering::AddingTraffic);
+    return !IsAwaitedBeside(lane) && CanEnterLink(lane, motion.MAX_DECEL, Entering::AddingTraffic);
 }
 
 // ---- passing a node ----

@@ -348,6 +348,7 @@ private:
     void SetRouteSpeeds();
     inline void KeepStateAsNew();
     bool LaneReachableAtDist(int lane, bool useThird, double dist) const;
+    bool IsAwaitedBeside(int lane) const;
     bool TryEntryLane(int lane, int headwayBonus);
     void EnterNodePath();
     void RememberLinkLeft();
