@@ -332,7 +332,7 @@ void TCalcNetwork::RecalcFlows() {
             if (signal.SPlan()->mTimePlanNodesIds[1] != signal.mNodeId) return;
             bool changed = false;
             CalculateNode(signal, [&] { signal.SPlan()->FindInputs(redo, changed); });
-            if (changed) signal.mSignal_NeedsRecalc = true;
+            if (changed) signal.SPlan()->SetTimePlanNodesNeedToRecalc();
         });
     }
     // Each pass carries the platoons one signal further: what changed reaches the neighbours of

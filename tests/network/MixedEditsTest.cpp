@@ -54,12 +54,16 @@ public:
     RestlessUser(EditorNetwork& edited, unsigned seed)
         : editor(edited), net(edited.net), random(seed) {}
 
+    bool deletesOften = false;
+
     void EditSomething() {
         const int id = AnyNode();
         TCNode* node = net.NetNode(id);
         TSSignal *signal = AsSignal(net.NetNode(AnyNode())),
                  *other = AsSignal(net.NetNode(AnyNode()));
-        switch (node ? Pick(0, 15) : 15) {
+        int kind = node ? Pick(0, 15) : 15;
+        if (node && deletesOften && Pick(0, 3) == 0) kind = Pick(0, 1);
+        switch (kind) {
         case 0: net.DeleteNode(id, false); break;
         case 1: net.DeleteLink(id, Pick(1, 9)); break;
         case 2: net.MoveNetworkNode(id, AnyPoint()); break;
@@ -125,6 +129,28 @@ private:
     std::mt19937 random;
 };
 
+using Figures = std::map<int, std::vector<int>>; // by signal
+
+Figures FiguresOf(TSNetwork& net) {
+    net.CalcNetMOEs(0);
+    Figures figures;
+    for (const auto& node : net.nodes)
+        if (AsSignal(node.get()))
+            ForEachLaneGroup(*node, [&all = figures[node->mNodeId]](const TSLaneGroup& group) {
+                all.insert(all.end(), {group.mLaneGroupDelay, group.blockDelay, group.stops,
+                                       group.vehsCutoff});
+            });
+    return figures;
+}
+
+Figures FiguresOfAWholeCalculation(TSNetwork& net) {
+    NetTrans whole(net, false);
+    // traces and routes every platoon anew
+    net.AddToNetworkCurChanges(NET_CHANGED_ATTACHED_DXF);
+    whole.end();
+    return FiguresOf(net);
+}
+
 } // namespace
 
 // Whatever is done, in any order, can be undone to the byte, and done again.
@@ -169,35 +195,43 @@ TEST(Editing, HundredMixedEditsGoBackAndForth) {
 
 // An edit recalculates only what it reaches, and nobody can tell.
 TEST(Editing, MixedEditsGiveTheFiguresOfAWholeCalculation) {
+    struct Run {
+        unsigned seed;
+        int streets; // in either direction
+        bool deletesOften;
+    };
+    for (const Run& run : {Run{3, 4, false}, Run{33, 4, true}, Run{64, 3, true}}) {
+        EditorNetwork editor;
+        TSNetwork& net = editor.net;
+        MakeGridNetwork(net, run.streets, run.streets);
+        RestlessUser user(editor, run.seed);
+        user.deletesOften = run.deletesOften;
+        for (int i = 0; i < 15; ++i) {
+            try {
+                NetTrans trans(net);
+                user.EditSomething();
+                trans.end();
+            } catch (const std::exception&) { continue; } // a value that does not fit
+            const Figures told = FiguresOf(net);
+            ASSERT_EQ(told, FiguresOfAWholeCalculation(net))
+                << "after edit " << i << " of seed " << run.seed;
+        }
+    }
+}
+
+// Four signals in a row: when the second leaves the cycle, the third sends other platoons on to the
+// fourth, though it shares its plan with the first.
+TEST(Editing, EverySignalOfAPlanPassesOnWhatChangesUpstream) {
     EditorNetwork editor;
     TSNetwork& net = editor.net;
-    const auto figures = [&net] {
-        net.CalcNetMOEs(0);
-        std::map<int, std::vector<int>> byNode;
-        for (const auto& node : net.nodes)
-            if (AsSignal(node.get()))
-                ForEachLaneGroup(*node,
-                                 [&, &all = byNode[node->mNodeId]](const TSLaneGroup& group) {
-                                     all.insert(all.end(), {group.mLaneGroupDelay, group.blockDelay,
-                                                            group.stops, group.vehsCutoff});
-                                 });
-        return byNode;
-    };
-    MakeGridNetwork(net, 4, 4);
-    RestlessUser user(editor, 3);
-    for (int i = 0; i < 15; ++i) {
-        try {
-            NetTrans trans(net);
-            user.EditSomething();
-            trans.end();
-        } catch (const std::exception&) { continue; } // a value that does not fit
-        const auto told = figures();
-        NetTrans whole(net, false);
-        // traces and routes every platoon anew
-        net.AddToNetworkCurChanges(NET_CHANGED_ATTACHED_DXF);
-        whole.end();
-        ASSERT_EQ(told, figures()) << "after edit " << i;
-    }
+    MakeGridNetwork(net, 1, 4);
+    constexpr int kFirst = 6, kSecond = 7, kThird = 8, kFourth = 9;
+    AsSignal(net.NetNode(kFirst))->SPlan()->Adopt(kThird);
+    const Figures before = FiguresOf(net);
+    AsSignal(net.NetNode(kSecond))->SetNodeData(1120, itCycle);
+    const Figures after = FiguresOf(net);
+    EXPECT_NE(after.at(kFourth), before.at(kFourth));
+    EXPECT_EQ(after, FiguresOfAWholeCalculation(net));
 }
 
 // The map works out only those factors anew that an edit has reached.
