@@ -115,6 +115,18 @@ TEST_F(HcmWindow, TheNodeLabelLeavesTheTabsFreeInANarrowWindow) {
     }
 }
 
+TEST_F(HcmWindow, TheScrollBarOfTheIntersectionsGridHidesNoFigures) {
+    StartWithSignal();
+    for (const int height : {800, 860, 800}) { // with a scroll bar and without
+        Open(cwMap);
+        window.resize(1300, height);
+        Open(cwDXHCM6thAuto);
+        const TPropSheet& grid = *Find("1", "Cycle Length (s)").grid;
+        EXPECT_EQ(grid.height() < grid.ExternalHeight(), height == 800);
+        EXPECT_EQ(grid.width(), grid.ExternalWidth(grid.height()));
+    }
+}
+
 TEST_F(HcmWindow, TabsLeadThroughTheModesOfASignal) {
     StartWithSignal();
     Open(cwDXHCM6thAuto);

@@ -262,12 +262,19 @@ bool TPropForm::IsInRange(int col, int row, int value) const {
     return !setting->Applies(cell) || value >= setting->floor(cell).value_or(value);
 }
 
+void TPropForm::TakeWidthOfGrid() {
+    const int wanted = mPropSheet->ExternalWidth(height());
+    if (minimumWidth() == wanted && maximumWidth() == wanted) return;
+    setFixedWidth(wanted);
+    mBody->invalidate(); // a window that is just being shown tells its layout one size only
+}
+
 // One approach beside the map takes just the room that its grid needs.
 void TPropForm::FitToPanel() {
     if (mOwnerSheet) { // at the owner's left it is as wide as its grid
         if (mOwnerSheet->mBody->itemAtPosition(1, 0) &&
             mOwnerSheet->mBody->itemAtPosition(1, 0)->widget() == this)
-            setFixedWidth(mPropSheet->ExternalWidth(height()));
+            TakeWidthOfGrid();
         return;
     }
     if (Align() != alNone || !Main.ChildFormPanel || isWindow()) return;

@@ -46,6 +46,7 @@ protected:
     // asked at every refill, so they may depend on the node and on the columns
     virtual SheetRows Rows() const = 0;
     virtual void Filled() {} // what shows beside the grid follows
+    void TakeWidthOfGrid();  // with its scroll bar, if it has one
     // the movements as a sheet of that kind has them
     virtual void SetupColumns(eChildWindow propType);
     virtual bool IsBound() const { return Node() != nullptr; }

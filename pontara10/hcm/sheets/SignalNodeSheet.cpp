@@ -143,7 +143,7 @@ template <class E> void SignalNodeSheet<E>::resizeEvent(QResizeEvent* event) {
 }
 
 template <class E> void SignalNodeSheet<E>::Filled() {
-    if (inView) setFixedWidth(mPropSheet->ExternalWidth(height()));
+    if (inView) TakeWidthOfGrid();
 }
 
 template <class E> void SignalNodeSheet<E>::Calculate() {
