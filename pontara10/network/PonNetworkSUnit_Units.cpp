@@ -140,8 +140,9 @@ void TSNetwork::convertUnits(bool toMetric) {
         throw;
     }
 #undef SCALE
+    // Rounded coordinates may turn a leg by a degree, past one that lies beside it.
     for (int id = 1; id <= mMaxNodeId; ++id)
-        if (TCNode* node = NetNode(id)) node->AddToNodeCurrentChanges(dirLane);
+        if (TCNode* node = NetNode(id)) node->AddToNodeCurrentChanges({dirLane, dirSetLGs});
     AddToNetworkCurChanges(NET_CHANGED_UNITS);
     trans.end();
 }

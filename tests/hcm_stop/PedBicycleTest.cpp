@@ -21,6 +21,7 @@ TEST_F(Sidewalks, PublishedCrosswalkInFeetAndMetres) {
         ForEachApproach(Node(), [](TCApproach& leg) { leg.mCrosswalkControlType = ccPretimed; });
         TCApproach &crossed = Leg(NB), &next = Leg(WB);
         crossed.mHCM6thCrosswalkWidthInFeet = 280;
+        crossed.mHCM6thCrosswalkWidthChangedByUser = true;
         crossed.mCrosswalkWidth = crossed.mCrosswalkRightCornerSizeA =
             crossed.mCrosswalkRightCornerSizeB = 160;
         crossed.mCrosswalkRightCornerRadius = 150;
@@ -73,6 +74,11 @@ TEST_F(Sidewalks, DefaultsAndAClosedCrosswalk) {
     EXPECT_EQ(OverridableRaw(calculator.mCrosswalks[NB].mCrosswalkLength),
               Drawn()->GetLink(NB)->GetStopBarLength());
     EXPECT_LE(Leg(NB).mHCM6thCrosswalkWidthInFeet, 0);
+
+    const int before = Drawn()->GetLink(NB)->GetStopBarLength();
+    Change([&] { Group(NB, LN_THRU).SetData(4, IT_LANE_GROUP_LANES); });
+    calculator.CalculateHCM2010Ped(Drawn());
+    EXPECT_GT(OverridableRaw(calculator.mCrosswalks[NB].mCrosswalkLength), before);
 }
 
 TEST_F(Sidewalks, EditsAreStoredInUsUnitsAndCanBeUndone) {

@@ -1,4 +1,5 @@
-// The same figure is the same in sheet, map and report.
+// The same figure is the same in sheet, map and report. AGREEING=60 tries that many networks in
+// place of two, AGREEING_FROM=7 begins with another seed.
 #include "Editor.h"
 #include "HcmSheetBase.h"
 #include "MapFigures.h"

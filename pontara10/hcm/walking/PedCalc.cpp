@@ -126,15 +126,14 @@ bool PedCalcBase::ReadPedParameters(const TSignalized* signal) {
 SIM_Overridable PedCalcBase::ReadCrosswalkLength(const TSignalized& signal,
                                                  TCApproach& approach) const {
     const SidewalkUnits units(approach.ApproachNet().mIsMetric);
-    const float stored = edition.crosswalkWidthInFeet.get(approach);
-    int length = 0;
-    if (stored > 0) {
-        length = units.Length(std::min(stored, 1e6f));
-    } else if (const TLink* link = signal.GetLink(approach.mApproachId)) {
-        length = link->GetStopBarLength();
-        edition.crosswalkWidthInFeet.set(approach, static_cast<float>(units.TenthsOfFoot(length)));
-    }
-    return EnteredOr(approach.*edition.crosswalkWidthByUser, length, length);
+    if (approach.*edition.crosswalkWidthByUser)
+        return MakeOverridden(
+            units.Length(std::clamp(edition.crosswalkWidthInFeet.get(approach), 0.0F, 1e6F)));
+    // What is stored follows the street as it is drawn now.
+    const TLink* link = signal.GetLink(approach.mApproachId);
+    const int length = link ? link->GetStopBarLength() : 0;
+    edition.crosswalkWidthInFeet.set(approach, static_cast<float>(units.TenthsOfFoot(length)));
+    return OverridableRaw(length);
 }
 
 void PedCalcBase::ReadCorner(const TCApproach& approach) {
