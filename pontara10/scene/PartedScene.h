@@ -1,6 +1,7 @@
 #pragma once
 #include "PonDXFUnit.h"
 #include <compare>
+#include <optional>
 
 // A drawing whose parts can be drawn anew one by one while all others stay as they are. A part may
 // hold insets, such as figures that change more often than what they stand on: they keep their
