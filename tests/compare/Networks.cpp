@@ -1,0 +1,177 @@
+// compare_networks draw FOLDER COUNT         random towns as users draw them, a file each
+// compare_networks write FOLDER NETWORK...   all that the suite says about each network, as text: a
+//                                            line begins with what says it
+#include "Editor.h"
+#include "Folders.h"
+#include "Junctions.h"
+#include "NetworkFiles.h"
+#include "PonErrorCheckUnit.h"
+#include "PonMainDM.h"
+#include "PonNodeSUnit.h"
+#include "PonTIAIntegrationDM.h"
+#include "Progress.h"
+#include "SimulationRig.h"
+#include "TIATrips.h"
+#include "TimingCluster.h"
+#include <cstring>
+#include <fstream>
+#include <QApplication>
+#include <sstream>
+
+namespace {
+
+using Random = std::mt19937;
+
+int Number(Random& random, int least, int most) {
+    return std::uniform_int_distribution(least, most)(random);
+}
+
+// ---- the towns ----
+
+void ChooseControls(TSNetwork& net, Random& random) {
+    constexpr SIM_ControlTypeEnum kControls[] = {
+        PRETIMED_CONTROLLER_TYPE, PRETIMED_CONTROLLER_TYPE, ACT_COORDINATED_CONTROLLER_TYPE,
+        SEMI_CONTROLLER_TYPE,     ACTUATED_CONTROLLER_TYPE, UNSIGNALLED_CONTROLLER_TYPE,
+        CIRCLE_CONTROLLER_TYPE};
+    for (int id = 1; id <= net.mMaxNodeId; ++id)
+        if (const TCNode* node = net.NetNode(id); node && node->IsIntersection())
+            net.ChangeNodeControlType(id, kControls[Number(random, 0, int(std::size(kControls)) - 1)]);
+}
+
+void ShareController(TSNetwork& net) { // of the first two signals
+    TIntegerValuesList signals;
+    for (int id = 1; id <= net.mMaxNodeId && signals.Len() < 2; ++id)
+        if (AsSignal(net.NetNode(id))) signals.AddIntegerValueToList(id);
+    if (signals.Len() == 2) SetTimingCluster(*AsSignal(net.NetNode(signals[0]))->SPlan(), signals);
+}
+
+// A development whose trips come from all streets but one, and leave by that one.
+class Developer : public IEditorHost {
+public:
+    explicit Developer(const std::filesystem::path& file) {
+        net.OpenFile(file);
+        study.ReadStudy(std::nullopt);
+        study.dmTIA.PossMove = DoBuildMovementTable(net);
+        study.dmTIA.dmTIADevelopment.DoDevelopmentInsert({});
+        const int id = study.dmTIA.dmTIADevelopment.FCurrentDevelopment.ID;
+        DevelopmentTrips trips(study.dmTIA, net, id);
+        auto kind = SiteKind::Driveway;
+        for (int end = 1; end <= net.mMaxNodeId; ++end)
+            if (const TCNode* node = net.NetNode(end); node && node->objectType() == OT_NODE && !node->IsIntersection())
+                trips.AddSitePoint(std::exchange(kind, SiteKind::Origin), end);
+        study.dmTIA.InsManualTG(id, TripGeneration::Of(230, 170, 40));
+        IProgress silent;
+        trips.DoCalcRoutes(silent);
+        trips.DoCalcDistribution();
+        CalcMovementVolumes(study.dmTIA, net);
+        study.SaveTIAFile(net);
+        net.WriteTIAVolumeStructure(true);
+        net.SaveFile(file);
+    }
+    ITrafficImpact* TrafficImpact() override { return &study; }
+
+private:
+    TdmMain database;
+    TrafficImpactStudy study{database.conSqlite};
+    TSNetwork net{*this};
+};
+
+void DrawTowns(const std::filesystem::path& folder, int count) {
+    for (int seed = 1; seed <= count; ++seed) {
+        Random random(static_cast<unsigned>(seed));
+        std::string name = std::to_string(seed);
+        const auto file = folder / ("town" + name.insert(0, 3 - name.size(), '0') + ".pon");
+        {
+            Editor editor;
+            editor.DrawTown(random);
+            ChooseControls(editor.net, random);
+            if (seed % 2) ShareController(editor.net);
+            editor.net.SaveFile(file);
+        }
+        if (seed % 3 == 0) const Developer study(file);
+    }
+}
+
+// ---- what is said about them ----
+
+class Findings : public TErrorCheckBase {
+public:
+    explicit Findings(std::ostream& text) : out(text) {}
+    void AddFinding(const std::string& type, int, int node, const std::string& text) override {
+        out << "error check\t" << type << '\t' << node << '\t' << text << '\n';
+    }
+
+private:
+    std::ostream& out;
+};
+
+void Write(std::ostream& out, const std::string& what, const std::string& text) {
+    std::istringstream lines(text);
+    for (std::string line; std::getline(lines, line);) {
+        if (line.ends_with('\r')) line.pop_back();
+        if (!line.empty()) out << what << '\t' << line << '\n';
+    }
+}
+
+std::string AsNumbers(const std::string& bytes) { // sixteen a line
+    std::ostringstream text;
+    for (std::size_t at = 0; at < bytes.size(); ++at)
+        text << std::hex << int{static_cast<unsigned char>(bytes[at])} << (at % 16 < 15 ? ' ' : '\n');
+    return text.str();
+}
+
+void WriteSaved(std::ostream& out, TSNetwork& net, const std::filesystem::path& folder) {
+    for (const SaveType& type : SaveTypes()) {
+        const std::filesystem::path file = folder / (std::string("saved.") + type.extension);
+        net.SaveFileEx(file, false, type.format);
+        std::ifstream stream(file, std::ios::binary);
+        const std::string bytes(std::istreambuf_iterator<char>(stream), {});
+        const bool isText = bytes.find('\0') == std::string::npos;
+        Write(out, std::string("saved as ") + type.description, isText ? bytes : AsNumbers(bytes));
+    }
+}
+
+void WriteSimulated(std::ostream& out, const std::filesystem::path& network) {
+    constexpr int kSeeding = 120, kRecorded = 300;
+    quillon::SimulationRig run;
+    run.OpenCopyOf(network);
+    run.Schedule(kSeeding, kRecorded);
+    run.Record();
+    for (const quillon::TLink* link : run.scheduler.Links())
+        for (int turn = 0; const auto& movement : link->mDirectionsStatInfo) {
+            ++turn;
+            if (!movement) continue;
+            const quillon::TIntvlStatInfo& counted = movement->GetInterval(-1);
+            out << "simulation\tmovement " << turn << "\tvehicles " << counted.mExitedVehsNumber
+                << "\tdelay " << counted.mIntvlMaxSpeedDelay << "\tstops " << counted.stops << '\n';
+        }
+}
+
+void WriteNetwork(const std::filesystem::path& folder, const std::filesystem::path& network) {
+    std::ofstream out(folder / (network.stem().string() + ".txt"));
+    {
+        Editor editor;
+        editor.Open(network);
+        TemporaryFolder saved;
+        WriteSaved(out, editor.net, saved.path);
+        Findings findings(out);
+        TPontaraErrorCheck(findings).CheckPontaraForErrors(editor.net, 0, "%any%");
+        int node = 1;
+        while (node < editor.net.mMaxNodeId && !AsSignal(editor.net.NetNode(node))) ++node;
+        Write(out, "figure", editor.Figures(node));
+    }
+    WriteSimulated(out, network);
+}
+
+} // namespace
+
+int main(int count, char** arguments) {
+    if (count < 4) return 2;
+    qputenv("QT_QPA_PLATFORM", "offscreen");
+    QApplication application(count, arguments);
+    SetProgramFolder(std::filesystem::read_symlink("/proc/self/exe").parent_path() / "../../bin");
+    if (std::strcmp(arguments[1], "draw") == 0)
+        DrawTowns(arguments[2], std::atoi(arguments[3]));
+    else
+        for (int i = 3; i < count; ++i) WriteNetwork(arguments[2], arguments[i]);
+}
