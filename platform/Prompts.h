@@ -82,6 +82,12 @@ struct FilePrompt {
                                // asks before replacing it
 };
 
+// What a file dialog makes of a name, for one that was typed elsewhere
+inline std::filesystem::path WithDefaultExtension(std::filesystem::path file,
+                                                  const std::string& extension) {
+    return file.has_filename() && !file.has_extension() ? file += "." + extension : file;
+}
+
 class IPrompts {
 public:
     virtual ~IPrompts() = default;

@@ -169,7 +169,8 @@ void AviDialog::SelectOutput() {
 }
 
 VideoJob AviDialog::Job() const {
-    VideoJob job{.output = folder / output->text().toStdString(), .settings = settings};
+    VideoJob job{.output = WithDefaultExtension(folder / output->text().toStdString(), "wmv"),
+                 .settings = settings};
     for (int row = 0; row < tours->topLevelItemCount(); ++row) {
         const auto text = [&](Column column) {
             return tours->topLevelItem(row)->text(column).toStdString();

@@ -121,10 +121,21 @@ std::string Quillon3DDoc::Load(const fs::path& file) {
     return "";
 }
 
-// Settings that were saved elsewhere go by those of their recording.
+// "net.s3d" for "net-3.s3d", the third of several runs
+static fs::path NetworksOwnRun(const fs::path& recording) {
+    const std::string name = recording.stem().string();
+    const std::size_t number = name.find_last_not_of("0123456789") + 1;
+    const bool isRun = number > 1 && number < name.size() && name[number - 1] == '-';
+    return recording.parent_path() / (name.substr(0, isRun ? number - 1 : name.size()) + ".s3d");
+}
+
+// Settings that were saved elsewhere go by those of their recording, and one of several runs by its
+// network's.
 IniFile Quillon3DDoc::ReadSideSettings() const {
-    const fs::path own = WithExtension(mSettingsPath, ".sim");
-    IniFile sideSettings(FileExists(own) ? own : WithExtension(mHistoryPath, ".sim"));
+    fs::path side;
+    for (const fs::path& file : {mSettingsPath, mHistoryPath, NetworksOwnRun(mHistoryPath)})
+        if (side = WithExtension(file, ".sim"); FileExists(side)) break;
+    IniFile sideSettings(side);
     gSceneCenterX = sideSettings.ReadInteger(kBackgroundSection, "CenterX");
     gSceneCenterY = sideSettings.ReadInteger(kBackgroundSection, "CenterY");
     return sideSettings;

@@ -132,6 +132,7 @@ private:
     void OnSceneMouseDown(const QMouseEvent& mouse);
     void OnSceneMouseUp() { mScenePanel->unsetCursor(); }
     void OnSceneMouseMove(const QMouseEvent& mouse);
+    void DragObject(QPoint way);
 
     // ---- tours and videos (Quillon3DView_Tours.cpp) ----
     bool StartTourRecording();

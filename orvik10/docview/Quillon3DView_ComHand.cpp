@@ -251,6 +251,15 @@ void Quillon3DView::OnSceneMouseDown(const QMouseEvent& mouse) {
     if (CanRender()) mScenePanel->Post([this, pick] { pendingPick = pick; });
 }
 
+void Quillon3DView::DragObject(QPoint way) {
+    const double pixels = mScenePanel->devicePixelRatio();
+    mScenePanel->Post([this, way = way * pixels] {
+        if (!mScene.SelectedObject()) return;
+        mScene.DragObject(way);
+        mDocument.SetModifiedFlag();
+    });
+}
+
 void Quillon3DView::OnSceneMouseMove(const QMouseEvent& mouse) {
     const QPoint way = mouse.pos() - std::exchange(lastMouse, mouse.pos());
     if (!CanRender()) return;
@@ -263,9 +272,9 @@ void Quillon3DView::OnSceneMouseMove(const QMouseEvent& mouse) {
                  BySign(objectTurn, kRotateCounterClockwise, kRotateClockwise));
         Navigate(moved, BySign(way.y(), kTiltUp, kTiltDown), std::nullopt);
     } else if (mouse.buttons() & Qt::LeftButton) {
-        Navigate(moved, BySign(way.x(), kPanRight, kPanLeft), BySign(way.x(), kPanLeft, kPanRight));
-        Navigate(moved, BySign(way.y(), kPanBackward, kPanForward),
-                 BySign(way.y(), kPanForward, kPanBackward));
+        Navigate(moved, BySign(way.x(), kPanRight, kPanLeft), std::nullopt);
+        Navigate(moved, BySign(way.y(), kPanBackward, kPanForward), std::nullopt);
+        if (moved == Moved::ObjectIfSelected) DragObject(way);
     }
 }
 

@@ -58,9 +58,9 @@ std::string Quillon3DView::StopTourRecording() {
 
 void Quillon3DView::OnEndRecordTour() {
     if (activity != Activity::RecordingTour) return;
-    const std::string error = StopTourRecording();
+    const std::string problem = StopTourRecording();
     mTourPanel.OnRecordStopped();
-    if (!error.empty()) Tell("Cannot write the tour file\n\n" + error);
+    if (!problem.empty()) Tell(problem);
 }
 
 void Quillon3DView::OnPlayTour() {

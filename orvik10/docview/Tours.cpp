@@ -63,6 +63,7 @@ void DazUzorRecorder::Write(const TourRecord& record) {
     if (!written || written->slice != record.at.slice) file->Write(head);
     file->Write(head + PointLine(record.lookAt) + PointLine(record.eye));
     written = record.at;
+    if (!begun) begun = written;
 }
 
 void DazUzorRecorder::Flush() {
@@ -74,11 +75,14 @@ std::string DazUzorRecorder::Close() {
     Flush();
     file->Commit();
     const std::string error = file->Error();
+    const bool hasLength = begun != written;
     file.reset();
     seen.reset();
+    begun.reset();
     written.reset();
     recording = false;
-    return error;
+    if (!error.empty()) return "Cannot write the tour file\n\n" + error;
+    return hasLength ? "" : "The tour has no length: playback stood while it was recorded.";
 }
 
 void TourPlayer::SetFiles(std::vector<std::filesystem::path> paths) {

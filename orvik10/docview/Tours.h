@@ -28,7 +28,7 @@ class DazUzorRecorder {
 public:
     bool Open(const std::filesystem::path& path, const std::string& baseName);
     void Record(const TourRecord& view);
-    std::string Close(); // empty, or why the file could not be written
+    std::string Close(); // empty, or why the tour can't be played
 
     bool IsOpen() const { return file.has_value(); }
     bool IsRecording() const { return IsOpen() && recording; }
@@ -42,7 +42,7 @@ private:
 
     std::optional<SafeFileWriter> file;
     std::optional<TourRecord> seen;
-    std::optional<TourPosition> written;
+    std::optional<TourPosition> begun, written; // the first and the last record
     bool force = false, recording = false;
 };
 

@@ -13,6 +13,11 @@ void Camera::SetView(const GLVector& newEye, const GLVector& newLookAt) {
     SaveView();
 }
 
+GLVector Camera::Forward() const {
+    const GLVector level = (lookAt - eye).Level();
+    return level.Length() > 0 ? level.Normalized() : GLVector{0, 0, -1};
+}
+
 void Camera::SaveView() {
     savedEye = eye;
     savedLookAt = lookAt;

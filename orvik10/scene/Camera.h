@@ -16,8 +16,10 @@ public:
     double Distance() const { return (eye - lookAt).Length(); }
     double Heading() const { return (eye - lookAt).Heading(); }
     double Pitch() const { return (eye - lookAt).Elevation(); }
-    GLVector Forward() const { return (lookAt - eye).Level().Normalized(); }
+    GLVector Sight() const { return (lookAt - eye).Normalized(); }
+    GLVector Forward() const; // on the ground; north for one who looks straight down
     GLVector Right() const { return {-Forward().z, 0, Forward().x}; }
+    GLVector Up() const { return Right().Cross(Sight()); } // in the picture
 
     // These move the eye alone.
     void SetHeading(double degrees);

@@ -95,20 +95,22 @@ void Scene::SetupModelview() {
     glMatrixMode(GL_MODELVIEW);
     glLoadIdentity();
     glScaled(kWorldScale, kWorldScale, kWorldScale);
-    const GLVector &eye = camera.eye, &at = camera.lookAt;
-    const bool plumb = camera.Forward() == GLVector{}; // then north is up
-    gluLookAt(eye.x, eye.y, eye.z, at.x, at.y, at.z, 0, plumb ? 0 : 1, plumb ? -1 : 0);
+    const GLVector &eye = camera.eye, &at = camera.lookAt, up = camera.Up();
+    gluLookAt(eye.x, eye.y, eye.z, at.x, at.y, at.z, up.x, up.y, up.z);
     UpdateFrustum();
 }
 
 void Scene::UpdateFrustum() {
-    const GLVector sight = (camera.lookAt - camera.eye).Normalized(), right = camera.Right(),
-                   up = right.Cross(sight);
-    const double halfHeight = std::tan(kFieldOfView / 2 / kDegreesPerRadian);
-    const double halfWidth = halfHeight * viewport.width() / viewport.height();
+    const GLVector sight = camera.Sight(), right = camera.Right(), up = camera.Up();
+    const double halfHeight = PixelSize(1) * viewport.height() / 2,
+                 halfWidth = PixelSize(1) * viewport.width() / 2;
     frustum = {right - sight * halfWidth, right * -1 - sight * halfWidth, up - sight * halfHeight,
                up * -1 - sight * halfHeight};
     for (GLVector& normal : frustum) normal = normal.Normalized();
+}
+
+double Scene::PixelSize(double depth) const {
+    return 2 * depth * std::tan(kFieldOfView / 2 / kDegreesPerRadian) / viewport.height();
 }
 
 bool Scene::IsVisible(const GLVector& centre, double radius, double farFactor) const {

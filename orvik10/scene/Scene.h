@@ -74,10 +74,11 @@ public:
     Scenery* SelectedObject() const { return selectedObject; }
 
     // ---- the selected scenery object. Sizes and altitudes are as the user reads them ----
-    void MoveObjectForward(double amount) { MoveObject(0, amount); }
-    void MoveObjectBackward(double amount) { MoveObject(180, amount); }
-    void MoveObjectLeft(double amount) { MoveObject(90, amount); }
-    void MoveObjectRight(double amount) { MoveObject(-90, amount); }
+    void MoveObjectForward(double amount) { MoveObject(camera.Forward(), amount); }
+    void MoveObjectBackward(double amount) { MoveObject(camera.Forward(), -amount); }
+    void MoveObjectLeft(double amount) { MoveObject(camera.Right(), -amount); }
+    void MoveObjectRight(double amount) { MoveObject(camera.Right(), amount); }
+    void DragObject(QPointF pixels); // at its altitude, so that it stays under the mouse
     void RotateObjectLeft(double amount);
     void RotateObjectRight(double amount) { RotateObjectLeft(-amount); }
     void GrowObject(double amount);
@@ -98,6 +99,7 @@ private:
     void InitFog();
     void SetupModelview();
     void UpdateFrustum();
+    double PixelSize(double depth) const; // of what lies so far before the eye
     void CastShadow(const Plane& plane, const std::function<void()>& draw) const;
     SimObjectBase* HitTest(const TimeSlice& list, int x, int y) const;
     void Pan(const GLVector& direction, double amount);
@@ -105,7 +107,7 @@ private:
     void PlaceTrackCamera();
     void UpdateTrackCamera();
     void ResetFollowOffsets();
-    void MoveObject(double degreesFromSight, double amount);
+    void MoveObject(const GLVector& direction, double amount);
     double GrowthFactor(double amount) const;
     const Model* SelectedModel() const;
 

@@ -212,11 +212,23 @@ void Scene::SelectObject(Scenery* object) {
     ResetFollowOffsets();
 }
 
-void Scene::MoveObject(double degreesFromSight, double amount) {
+void Scene::MoveObject(const GLVector& direction, double amount) {
     if (!selectedObject) return;
-    const GLVector sight = selectedObject->mPosition - camera.eye;
-    selectedObject->mPosition +=
-        GLVector::Towards(sight.Heading() + degreesFromSight) * Step(amount, sight.Length());
+    GLVector& position = selectedObject->mPosition;
+    position += direction * Step(amount, (position - camera.eye).Length());
+}
+
+void Scene::DragObject(QPointF pixels) {
+    if (!selectedObject) return;
+    GLVector& position = selectedObject->mPosition;
+    const GLVector seen = position - camera.eye;
+    const double pixel = PixelSize(seen.Dot(camera.Sight()));
+    const GLVector aside = camera.Right() * (pixels.x() * pixel),
+                   aim = seen + aside - camera.Up() * (pixels.y() * pixel);
+    // Where the line of sight hardly meets its level, up and down on the screen say nothing.
+    constexpr double kFurthest = 4;
+    const double reach = aim.y != 0 ? seen.y / aim.y : 0;
+    position += reach > 1 / kFurthest && reach < kFurthest ? aim * reach - seen : aside;
 }
 
 void Scene::RotateObjectLeft(double amount) {

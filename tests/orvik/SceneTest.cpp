@@ -43,6 +43,31 @@ TEST(SceneCamera, ZoomAllLooksDownOnTheNetworkWithNorthUp) {
     EXPECT_NEAR(scene.camera.lookAt.x, 2400.5, 1e-3);
 }
 
+// Half the picture's height, 100 pixels, is the tangent of 26 degrees, 0.4877.
+TEST(SceneObjects, ADraggedOneStaysUnderTheMouse) {
+    const struct {
+        GLVector eye, from;
+        QPointF pixels;
+        GLVector to;
+    } cases[] = {
+        {{0, 1000, 0}, {100, 0, -200}, {10, -20}, {148.8, 0, -297.5}}, // 4.877 a pixel
+        {{0, 1000, 1000}, {0, 0, 0}, {10, 0}, {69.0, 0, 0}},           // 6.898
+        // 2.793 degrees above a line of sight of 45
+        {{0, 1000, 1000}, {0, 0, 0}, {0, -10}, {0, 0, -102.6}},
+        {{0, 0, 1000}, {0, 0, 0}, {10, -10}, {48.8, 0, 0}}}; // on its level there is no further
+    for (const auto& [eye, from, pixels, to] : cases) {
+        Scene scene;
+        scene.Resize({300, 200});
+        scene.camera.SetView(eye, {});
+        Scenery house("", false);
+        scene.SelectObject(&house);
+        house.mPosition = from;
+        scene.DragObject(pixels);
+        EXPECT_NEAR((house.mPosition - to).Length(), 0, 0.1)
+            << eye.z << ": " << house.mPosition.x << ", " << house.mPosition.z;
+    }
+}
+
 TEST(ScenePolygons, AConcaveAreaIsFilledExactly) {
     const std::vector<GLVector> triangles =
         Triangulate({{4, 0, 0}, {4, 1, 0}, {1, 1, 0}, {1, 3, 0}, {0, 3, 0}, {0, 0, 0}});

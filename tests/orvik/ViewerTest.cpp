@@ -184,6 +184,12 @@ TEST_F(Viewer, TheSimulationHandsANetworkOverAndUnsavedWorkIsAskedFor) {
     Until([&] { return exists(folder / "a, b.s3x"); });
 }
 
+TEST_F(Viewer, OneOfSeveralRunsHasThePicturesOfItsNetwork) {
+    std::filesystem::copy_file(file, folder / "a, b-12.s3d");
+    ASSERT_TRUE(frame->OpenDocumentFile(folder / "a, b-12.s3d"));
+    EXPECT_EQ(std::pair(gSceneCenterX, gSceneCenterY), std::pair(700, -300));
+}
+
 TEST_F(Viewer, DamagedFilesAreReportedAndLeaveItUsable) {
     PutFile(folder / "cut.s3d", "short");
     PutFile(folder / "empty.s3x", "");

@@ -76,7 +76,7 @@ void TSimRecorder::accept() {
     if (edtFile->text().trimmed().isEmpty()) return refuse("Please enter a valid file name.");
     if (cbVideo->currentIndex() < 0) return refuse("Please select a video compressor.");
     SV.FPS = sbFPS->Value();
-    SV.FileName = edtFile->text().toStdString();
+    SV.FileName = WithDefaultExtension(edtFile->text().toStdString(), "avi");
     const IniFile::Batch batch(Settings());
     Settings().WriteString(kSection, "Path", (SV.FileName.parent_path() / "").string());
     Settings().WriteString(kSection, "Codec", cbVideo->currentText().toStdString());

@@ -64,8 +64,7 @@ void TmVideoRecorderSettings::accept() {
 }
 
 fs::path TmVideoRecorderSettings::OutputFile() const {
-    fs::path file = mOutputFileEdit->text().toStdString();
-    return file.empty() || file.has_extension() ? file : file += ".wmv";
+    return WithDefaultExtension(mOutputFileEdit->text().toStdString(), "wmv");
 }
 
 double TmVideoRecorderSettings::PlaySpeed() const {
