@@ -447,6 +447,13 @@ TEST_F(SimWindow, TheViewerGetsTheNetworkOnceItsGraphicsAreRecorded) {
     FinishRecording();
     Trigger("dxbOrvik");
     EXPECT_EQ(handed, "1123 " + File(".pon").string());
+
+    InNextDialog<TRecordMult>([](TRecordMult& dialog) { dialog.numRUns->SetValue(2); });
+    Trigger("dxbRuns");
+    FinishRecording();
+    Bar().onRun(2);
+    Trigger("dxbOrvik");
+    EXPECT_EQ(handed, "1123 " + File("-2.s3d").string());
 }
 
 } // namespace

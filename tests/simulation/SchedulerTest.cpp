@@ -16,9 +16,9 @@ protected:
     int Seconds10() const { return scheduler.NetworkTime() - kSeven; }
     void ShowStatus(const std::string& caption, int32_t) override { shown.push_back(caption); }
     void ShowReportSetup() override { shown.push_back("reports"); }
-    bool AskToDeleteRuns(const std::vector<std::filesystem::path>& names) override {
+    OldRuns AskToDeleteRuns(const std::vector<std::filesystem::path>& names) override {
         for (const auto& name : names) shown.push_back(name);
-        return true;
+        return oldRuns;
     }
     bool ContinuousPlay() const override { return continuous; }
     bool VideoIsRecording() const override { return video; }
@@ -30,6 +30,7 @@ protected:
         return std::ranges::count(boxes, std::pair(type, id)) > 0;
     }
 
+    OldRuns oldRuns = OldRuns::Delete;
     std::vector<std::string> shown;
     std::vector<std::pair<eObType, int>> boxes;
     bool continuous = false, video = false;
@@ -192,6 +193,18 @@ TEST_F(Scheduler, SeveralRunsDifferAndAreFollowedByTheNetworksOwn) {
                  second = runs.GetRun(2).mStatInfoSum.mIntvlDist;
     EXPECT_NE(first, second);
     EXPECT_DOUBLE_EQ(runs.GetInterval(-1).mIntvlDist, (first + second) / 2);
+}
+
+TEST_F(Scheduler, WhoCancelsTheQuestionForOldRunsKeepsWhatWasRecorded) {
+    RecordCrossing();
+    const std::string recorded = FileContent(File(".hst"));
+    PutFile(File("-1.hst"), "old");
+    oldRuns = OldRuns::RecordNothing;
+    scheduler.RecordMultiple(2, 1);
+    EXPECT_FALSE(scheduler.IsSeedingOrRecording());
+    EXPECT_TRUE(scheduler.DataAvailable());
+    EXPECT_EQ(FileContent(File("-1.hst")), "old");
+    EXPECT_TRUE(FileContent(File(".hst")) == recorded);
 }
 
 TEST_F(Scheduler, ARunOfSeveralThatIsRecordedAnewStaysItself) {

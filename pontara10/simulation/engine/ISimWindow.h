@@ -50,8 +50,9 @@ public:
     // Runs and what follows them
     virtual void FillRunCombo() {}
     virtual void ShowReportSetup() {}
-    virtual bool AskToDeleteRuns(const std::vector<std::filesystem::path>& /*names*/) {
-        return false;
+    enum class OldRuns { Keep, Delete, RecordNothing };
+    virtual OldRuns AskToDeleteRuns(const std::vector<std::filesystem::path>& /*names*/) {
+        return OldRuns::Keep;
     }
     virtual void ReleaseTrajectoryButton() {}
     virtual bool ContinuousPlay() const { return false; }

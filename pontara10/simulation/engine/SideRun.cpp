@@ -21,15 +21,24 @@ void SideRun::Begin(int number) {
     said.clear();
     counts = {.curTime = scheduler.ScheduleStartTime()};
     idle = false;
-    thread = std::jthread([this](const std::stop_token& stop) { Work(stop); });
+    try {
+        thread = std::jthread([this](const std::stop_token& stop) { Work(stop); });
+    } catch (const std::system_error&) { // none for its stack
+        scheduler.mLacksMemory = idle = true;
+    }
 }
 
 void SideRun::Work(const std::stop_token& stop) {
-    const UnattendedThread nobodyAnswers;
-    const HeldActivityLog unanswered; // its questions: the scheduler tells the user what went wrong
     try {
-        Record(stop);
-    } catch (const std::exception& error) { Log("Warning", UnpackException(error.what()).Message); }
+        const UnattendedThread nobodyAnswers;
+        // its questions: the scheduler tells the user what went wrong
+        const HeldActivityLog unanswered;
+        try {
+            Record(stop);
+        } catch (const std::bad_alloc&) { throw; } catch (const std::exception& error) {
+            Log("Warning", UnpackException(error.what()).Message);
+        }
+    } catch (const std::bad_alloc&) { scheduler.mLacksMemory = true; }
     idle = true;
 }
 

@@ -16,7 +16,8 @@ public:
     void Begin(int number);
     bool IsAtWork() const { return !idle; }
     int Run() const { return run; }
-    TCountInfo Counts() const; // about a second old
+    bool LacksMemory() const { return scheduler.mLacksMemory; } // once it is no longer at work
+    TCountInfo Counts() const;                                  // about a second old
 
     // For when it is no longer at work: why the run is not whole, if so. What else it had to say
     // goes into the log.

@@ -58,7 +58,8 @@ public:
     const std::filesystem::path& HistoryFileName() const { return mHistoryFileName; }
     int RunOf(const std::filesystem::path& history) const; // of several, by its file's name
     std::vector<int> ListRuns() const; // that have a history beside the network, in rising order
-    void DeleteMultiRunFiles();        // when the user agrees
+    // When the user agrees. False for one who would rather record none.
+    bool DeleteMultiRunFiles();
 
     // Without a name the network's. A file that is missing is made; one that doesn't fit the
     // network is made anew when the user agrees, else this throws. `run` is where the file's

@@ -94,13 +94,16 @@ std::vector<int> THistoryManager::ListRuns() const {
     return runs;
 }
 
-void THistoryManager::DeleteMultiRunFiles() {
+bool THistoryManager::DeleteMultiRunFiles() {
     std::vector<fs::path> names;
     for (const int run : ListRuns())
         names.push_back(MakeHistoryFileName(sim.net.NetworkFileName, run).filename());
-    if (names.empty() || !sim.window.AskToDeleteRuns(names)) return;
-    for (const fs::path& name : names)
-        Delete(PlaceOf(sim.net.NetworkFileName.parent_path() / name));
+    using OldRuns = ISimWindow::OldRuns;
+    const OldRuns wanted = names.empty() ? OldRuns::Keep : sim.window.AskToDeleteRuns(names);
+    if (wanted == OldRuns::Delete)
+        for (const fs::path& name : names)
+            Delete(PlaceOf(sim.net.NetworkFileName.parent_path() / name));
+    return wanted != OldRuns::RecordNothing;
 }
 
 int THistoryManager::CIAdjust() const {

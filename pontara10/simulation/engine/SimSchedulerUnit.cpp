@@ -173,6 +173,8 @@ void TScheduler::DoWork() {
     } catch (const EHistoryWriteError& error) {
         AbortRun("Warning", error.Message);
     } catch (const std::exception& error) {
+        mLacksMemory = dynamic_cast<const std::bad_alloc*>(&error);
+        if (mLacksMemory && EndSideRunsForTheirMemory()) return SeedNetwork();
         mFileIsReady = false; // first: what has failed may be the painting
         context.Log("Warning", error.what());
         StopScheduler();
@@ -304,8 +306,8 @@ void TScheduler::EndRecording() {
 // After the last of several runs comes the network's own, unless that stands already.
 bool TScheduler::StartNextRun() {
     CloseHistories();
-    if (mLastBegunRun < mMaxRunIndex) {
-        mCurRunIndex = ++mLastBegunRun;
+    if (!mRunsToRecord.empty()) {
+        mCurRunIndex = TakeNextRun();
         StartRun();
         return true;
     }
@@ -318,29 +320,44 @@ bool TScheduler::StartNextRun() {
     return true;
 }
 
-// Who has ended gets the next run. False when one was stopped, which ends them all.
+// Who has ended gets the next run, unless it found no memory: then others take its own. False when
+// one was stopped, which ends them all.
 bool TScheduler::TendSideRuns() {
     for (auto side = mSideRuns.begin(); side != mSideRuns.end();) {
         if ((*side)->IsAtWork()) {
             ++side;
             continue;
         }
+        if ((*side)->LacksMemory()) {
+            mRunsToRecord.insert((*side)->Run());
+            side = mSideRuns.erase(side);
+            continue;
+        }
         if (const std::optional<std::string> problem = (*side)->End(context)) {
             AbortRun("Warning", *problem);
             return false;
         }
-        if (mLastBegunRun < mMaxRunIndex)
-            (*side++)->Begin(++mLastBegunRun);
+        if (!mRunsToRecord.empty())
+            (*side++)->Begin(TakeNextRun());
         else
             side = mSideRuns.erase(side);
     }
     return true;
 }
 
+// Their runs are recorded later. False when there were none.
+bool TScheduler::EndSideRunsForTheirMemory() {
+    const bool any = !mSideRuns.empty();
+    for (const auto& side : mSideRuns)
+        if (side->IsAtWork()) mRunsToRecord.insert(side->Run());
+    mSideRuns.clear();
+    return any;
+}
+
 // When none is left to record here, the window shows the first of those that are still on their
 // way.
 bool TScheduler::AwaitsSideRuns() {
-    if (mSideRuns.empty() || mLastBegunRun < mMaxRunIndex) return false;
+    if (mSideRuns.empty() || !mRunsToRecord.empty()) return false;
     const int awaited = mSideRuns.front()->Run();
     if (std::exchange(mCurRunIndex, awaited) != awaited)
         ShowStatus("Recording", ScheduledFinishTime());

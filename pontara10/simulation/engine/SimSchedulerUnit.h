@@ -70,7 +70,8 @@ public:
     void StartReversePlayMode(int tickSpd);
     void StartPlayAndRecordMode(int tickSpd);
     void StartRecordMode();
-    void RecordMultiple(int runs, int firstRunIndex); // as many at once as there are processors
+    // as many at once as there are processors, and as memory holds
+    void RecordMultiple(int runs, int firstRunIndex);
     void SeedNetwork();
     void StopScheduler();
     void SeekSchedulerTime(SIM_TimeOffsetEnum reference, int32_t time_offset);
@@ -142,7 +143,8 @@ public:
     int32_t mTicksPerPlayDecaSecond = 100;
     int32_t m_interplt = 0; // of the last paint
     bool bRecordingMultiple = false;
-    int32_t mCurRunIndex = 0, mLastBegunRun = 0, mMaxRunIndex = 0;
+    int32_t mCurRunIndex = 0;
+    bool mLacksMemory = false; // which ended its last run
     sSeedReasons sdReason;
     bool IsShow = false; // a tick has been simulated
 
@@ -169,6 +171,8 @@ private:
     void EndRecording();
     bool StartNextRun();
     bool TendSideRuns();
+    bool EndSideRunsForTheirMemory();
+    int TakeNextRun();
     bool AwaitsSideRuns();
     void SetSchedMode(eSchedMode mode);
     bool FallsBehind(uint32_t begun) const;
@@ -222,7 +226,8 @@ private:
     void WriteTrajectoryVehicle(const TVehicle& vehicle);
 
     ISimWindow& window;
-    std::vector<std::unique_ptr<SideRun>> mSideRuns; // of several, beside the one that is shown
+    std::set<int> mRunsToRecord;                     // of several, those that nobody has begun
+    std::vector<std::unique_ptr<SideRun>> mSideRuns; // beside the one that is shown
     SSAM_File mSSAM_File;
     bool mVehTrajectoryFileOpened = false;
     TCountInfo mSchedulerCountInfo;

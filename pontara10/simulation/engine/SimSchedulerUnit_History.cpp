@@ -134,8 +134,8 @@ bool TScheduler::OpenTrajectoryFile() {
         mSSAM_File.WriteOpeningRecords(net);
         return true;
     }
-    context.Log("Record", "Animate/SSAM Export option has been disabled because the Vehicle "
-                          "Trajectory File could not be opened");
+    context.Log("Record", "SSAM Export has been disabled because the Vehicle Trajectory File "
+                          "could not be opened");
     mWriteVehTrajectoryFile = false;
     window.ReleaseTrajectoryButton();
     return false;

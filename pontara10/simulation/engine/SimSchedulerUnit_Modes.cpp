@@ -1,5 +1,6 @@
 // The commands that start, stop and redirect the scheduler.
 #include "InParallel.h"
+#include "Memory.h"
 #include "Prompts.h"
 #include "SideRun.h"
 
@@ -11,6 +12,11 @@ constexpr int kRealTimeSpeed = 100;
 constexpr sHistState kSeededAndWhole{HIST_STATE_SEEDED, ivReportReady};
 constexpr EnumSet<eSchedState, uint8_t> kWhenDone{SHED_STATE_REPORT_WHEN_DONE,
                                                   SHED_STATE_STATICS_WHEN_DONE};
+
+// None is larger than all that the program has by now, the network to copy included.
+int64_t CopiesThatMemoryHolds() {
+    return FreeMemory() / std::max<int64_t>(UsedMemory(), 1);
+}
 
 bool IsStale(const THistoryManager& history) {
     return history.mHistoryManagerState.Has(ivSeedDirty) ||
@@ -380,14 +386,17 @@ bool TScheduler::GoOnFrom(int32_t time) {
 
 void TScheduler::RecordMultiple(int runs, int firstRunIndex) {
     StopScheduler();
+    if (!mHistoryManager.DeleteMultiRunFiles()) return;
     CloseHistories();
-    mHistoryManager.DeleteMultiRunFiles();
-    mMaxRunIndex = firstRunIndex + runs - 1;
     bRecordingMultiple = true;
     // Whatever there is to ask about their files is asked now.
-    for (mCurRunIndex = mMaxRunIndex; mCurRunIndex > firstRunIndex; --mCurRunIndex) OpenRun();
-    mLastBegunRun = firstRunIndex;
-    StartRun();
+    for (int run = firstRunIndex + runs - 1; run >= firstRunIndex; --run) {
+        mCurRunIndex = run;
+        OpenRun();
+        mRunsToRecord.insert(run);
+    }
+    mCurRunIndex = TakeNextRun();
+    SeedNetwork();
     SetSchedMode(SCHEDULER_RECORD);
     StartSideRuns();
     SetInitialPlayTicks();
@@ -410,17 +419,25 @@ void TScheduler::OpenRun() {
 
 // What keeps to the clock, or has a test box, can only run once at a time.
 void TScheduler::StartSideRuns() {
-    const int others = mMaxRunIndex - mLastBegunRun;
-    if (others == 0 || IsRealTime() || IsCIActive()) return;
-    mSideRuns.resize(static_cast<std::size_t>(std::min(others, ThreadsForLongWork())));
+    if (IsRealTime() || IsCIActive()) return;
+    const auto others = std::min<int64_t>(std::ssize(mRunsToRecord), ThreadsForLongWork());
+    mSideRuns.resize(static_cast<std::size_t>(std::min(others, CopiesThatMemoryHolds())));
     InParallel(static_cast<int>(mSideRuns.size()), [this](int number) {
-        mSideRuns[static_cast<std::size_t>(number)] = std::make_unique<SideRun>(*this);
+        try {
+            mSideRuns[static_cast<std::size_t>(number)] = std::make_unique<SideRun>(*this);
+        } catch (const std::bad_alloc&) {} // the others take its runs
     });
-    for (const auto& side : mSideRuns) side->Begin(++mLastBegunRun);
+    std::erase(mSideRuns, nullptr);
+    for (const auto& side : mSideRuns) side->Begin(TakeNextRun());
+}
+
+int TScheduler::TakeNextRun() {
+    return mRunsToRecord.extract(mRunsToRecord.begin()).value();
 }
 
 void TScheduler::EndSeveralRuns() {
     bRecordingMultiple = false;
+    mRunsToRecord.clear();
     mSideRuns.clear();
 }
 

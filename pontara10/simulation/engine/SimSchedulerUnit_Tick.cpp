@@ -89,7 +89,7 @@ bool TScheduler::SimulateHistorySlice(bool write) {
         }
         WriteSlices(write);
         return true;
-    } catch (const std::exception& error) {
+    } catch (const std::bad_alloc&) { throw; } catch (const std::exception& error) {
         AbortRun("Exception in Scheduler.TScheduler.SimulateHistorySlice : ", error.what());
         return false;
     }

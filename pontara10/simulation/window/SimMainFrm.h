@@ -83,7 +83,7 @@ public:
     void CloseStatus() override;
     void FillRunCombo() override;
     void ShowReportSetup() override;
-    bool AskToDeleteRuns(const std::vector<std::filesystem::path>& names) override;
+    OldRuns AskToDeleteRuns(const std::vector<std::filesystem::path>& names) override;
     void ReleaseTrajectoryButton() override;
     bool ContinuousPlay() const override { return mContinuousPlay; }
     bool Record3d() const override { return mRecord3dMenuIsOn; }

@@ -9,6 +9,15 @@ namespace quillon {
 namespace {
 // to this window: work a little; to the older viewer: let go of the history
 constexpr int kIdleMessage = 1124;
+
+// As long as a network is open, an empty file stands beside it.
+bool HoldsRecording(const std::filesystem::path& graphics) {
+    try {
+        std::ifstream file(graphics, std::ios::binary);
+        return ReadHistoryHeader(file).slicesStored > 1;
+    } catch (const EInOutError&) { return false; }
+}
+
 } // namespace
 
 int TQL7FrameWnd::AnswerMessage(const ProgramMessage& message) {
@@ -44,14 +53,13 @@ void TQL7FrameWnd::DazUzorClick() {
     const std::filesystem::path network = mQuillonFrameNet.NetworkFileName;
     if (network.empty())
         return Log("Quillon", "Please create a simulation before launching Orvik.");
-    // An empty one stands there as long as the network is open.
+    const int run = scheduler.mHistoryManager.RunOf(scheduler.mHistoryManager.HistoryFileName());
     const std::filesystem::path graphics = scheduler.m3DHistoryManager.PlaceOf(
-        std::filesystem::path(network).replace_extension(".s3d"));
-    if (std::error_code ignored;
-        !exists(graphics, ignored) || scheduler.m3DHistoryManager.GetNumSlices() <= 1)
-        return Log(
-            "Orvik",
-            "3D Graphics file not found. Select Animate->Create 3D Graphics File to generate.");
+        scheduler.m3DHistoryManager.MakeHistoryFileName(network, run));
+    if (!HoldsRecording(graphics))
+        return Log("Orvik",
+                   "3D Graphics file not found. Switch on \"Record 3D File\" and record the "
+                   "simulation to generate it.");
 
     const auto viewer = FindWindowByTitlePrefix("Orvik 10");
     if (!viewer) {
@@ -60,8 +68,9 @@ void TQL7FrameWnd::DazUzorClick() {
         return;
     }
     RaiseWindow(*viewer); // it may have something to ask first
-    // it looks for the graphics beside that
-    const std::filesystem::path named = graphics.parent_path() / network.filename();
+    // it looks for the graphics beside a network
+    const std::filesystem::path named =
+        run == 0 ? graphics.parent_path() / network.filename() : graphics;
     if (SendMessageTo(*viewer, kOpenNetworkMessage, named.string()).value_or(0) == 0)
         Log("Orvik", "Trouble starting Orvik");
 }

@@ -48,7 +48,7 @@ void TQL7FrameWnd::OpenNetworkFile(const fs::path& file, Update update) {
     {
         TQuillonErrorCheck check(
             *this, "Quillon: Errors and Warnings", Sorting::Disabled,
-            "To sort and review errors, use 'Check For Errors' in 'Animate' menu");
+            "To sort and review errors, use \"Coding Error Check\" among the options");
         if (!(quick ? UpdateSimulation(check) : BuildSimulation(check))) return;
     }
     map.RenewStreets();

@@ -125,8 +125,12 @@ void TQL7FrameWnd::RecordMultiClick() {
     }
 }
 
-bool TQL7FrameWnd::AskToDeleteRuns(const std::vector<std::filesystem::path>& names) {
-    return TMultiRunFileList(this, names).exec() == mrYes;
+ISimWindow::OldRuns TQL7FrameWnd::AskToDeleteRuns(const std::vector<std::filesystem::path>& names) {
+    switch (TMultiRunFileList(this, names).exec()) {
+    case mrYes: return OldRuns::Delete;
+    case mrNo: return OldRuns::Keep;
+    default: return OldRuns::RecordNothing;
+    }
 }
 
 void TQL7FrameWnd::FillRunCombo() {

@@ -41,7 +41,10 @@ TMultiRunFileList::TMultiRunFileList(QWidget* owner,
     MultiRunsFileListBox->setSelectionMode(QAbstractItemView::NoSelection);
     for (const std::filesystem::path& name : names)
         MultiRunsFileListBox->addItem(QString::fromStdString(name.string()));
-    QDialogButtonBox* buttons = OkCancelButtons("", "Keep Files");
+    QDialogButtonBox* buttons = OkCancelButtons("", "Cancel");
+    QPushButton* keep = buttons->addButton("Keep Files", QDialogButtonBox::NoRole);
+    keep->setDefault(true);
+    connect(keep, &QPushButton::clicked, this, [this] { done(mrNo); });
     connect(buttons->addButton("Delete Files", QDialogButtonBox::DestructiveRole),
             &QPushButton::clicked, this, [this] { done(mrYes); });
     auto* rows = new QVBoxLayout(this);

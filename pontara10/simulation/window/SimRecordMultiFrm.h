@@ -20,7 +20,8 @@ public:
     TRangeEdit *const numRUns, *const FirstRun;
 };
 
-// "Existing Multiple Runs Files". It ends with mrYes when they are to be deleted.
+// "Existing Multiple Runs Files". It ends with mrYes when they are to be deleted, with mrNo when
+// they stay beside the new ones.
 class TMultiRunFileList : public SuiteDialog {
 public:
     TMultiRunFileList(QWidget* owner, const std::vector<std::filesystem::path>& names);
