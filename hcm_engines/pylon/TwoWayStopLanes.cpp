@@ -40,14 +40,23 @@ void setProportions(Approach& minor) {
     }
 }
 
+// Those who use one lane, each with the part of its flow that does so.
+LaneUsers usersOfLane(int lane, const Approach& minor) {
+    LaneUsers users = laneUsers(minor);
+    for (int turn = leftTurn; turn <= rightTurn; ++turn) {
+        users[turn].exists = minor.table_MovementsPresentInLane[lane][turn];
+        users[turn].flow *= minor.table_ProportionMovementInLane[lane][turn];
+    }
+    return users;
+}
+
 // Traffic that can't leave closes the lane for the movements behind it.
-bool laneHasFailedMovement(const Approach& minor, const LaneUsers& users, int lane) {
-    const auto& present = minor.table_MovementsPresentInLane[lane];
+bool laneHasFailedMovement(const Approach& minor, const LaneUsers& users) {
     const double capacities[] = {minor.movementLeft._movementCapacity,
                                  minor.movementThru._movementCapacity,
                                  minor.movementRight._movementCapacity};
     for (int turn = leftTurn; turn <= rightTurn; ++turn) {
-        if (!present[turn]) continue;
+        if (!users[turn].exists) continue;
         if (capacities[turn] < 0) return true;
         const double capacity = users[turn].capacity;
         if (users[turn].flow > 0 && (capacity == 0 || capacity == notComputed)) return true;
@@ -55,34 +64,22 @@ bool laneHasFailedMovement(const Approach& minor, const LaneUsers& users, int la
     return false;
 }
 
-// The capacity of a lane that its movements share, each by its part of the flow; a movement without
-// traffic may have none.
-double capacityOfFlows(const Approach& minor, const LaneUsers& users, int lane) {
+// The capacity of a lane that its movements share; a movement without traffic may have none.
+double capacityOfFlows(const LaneUsers& users) {
     double flow = 0, saturation = 0;
-    for (int turn = leftTurn; turn <= rightTurn; ++turn) {
-        const LaneUser& user = users[turn];
+    for (const LaneUser& user : users) {
         if (!user.exists || user.capacity == 0 || user.capacity == notComputed) continue;
-        const double part = minor.table_ProportionMovementInLane[lane][turn] * user.flow;
-        flow += part;
-        saturation += part / user.capacity;
+        flow += user.flow;
+        saturation += user.flow / user.capacity;
     }
     return saturation == 0 ? 0 : roundHalfUp(flow / saturation);
 }
 
-bool anyHasCapacity(const LaneUsers& users, double capacity) {
-    return std::any_of(users.begin(), users.end(),
-                       [&](const LaneUser& u) { return u.exists && u.capacity == capacity; });
-}
-
-double sharedLaneCapacity(int lane, const Approach& minor, const LaneUsers& users) {
-    return anyHasCapacity(users, overCapacity) ? overCapacity : capacityOfFlows(minor, users, lane);
-}
-
-double lastLaneSharedCapacity(const Approach& minor, const LaneUsers& users) {
-    for (const LaneUser& user : users)
-        if (user.exists && (user.capacity == overCapacity || user.capacity == notComputed))
-            return user.capacity;
-    return capacityOfFlows(minor, users, laneCount(minor) - 1);
+double sharedLaneCapacity(const LaneUsers& users) {
+    const bool anyIsOver = std::any_of(users.begin(), users.end(), [](const LaneUser& user) {
+        return user.exists && user.capacity == overCapacity;
+    });
+    return anyIsOver ? overCapacity : capacityOfFlows(users);
 }
 
 // The capacity if right turns had a lane of their own: the lane that fills up first limits both.
@@ -150,7 +147,7 @@ double flaredLaneCapacity(const Approach& minor, const LaneUsers& users, double 
                  stored = flareStorage(minor, users, vehicleLength);
     const double separate = separateLaneCapacity(users);
     if (stored > needed) return roundHalfUp(separate);
-    const double shared = lastLaneSharedCapacity(minor, users);
+    const double shared = sharedLaneCapacity(users);
     if (separate < 0 || shared < 0) return notComputed;
     return roundHalfUp((separate - shared) * stored / needed + shared);
 }
@@ -199,28 +196,24 @@ void buildLaneTables(Approach& minor) {
 
 void computeMinorLaneCapacities(Approach& minor, double hours, double vehicleLength) {
     buildLaneTables(minor);
-    const LaneUsers users = laneUsers(minor);
     for (int lane = 0; lane < laneCount(minor); ++lane) {
-        const auto& present = minor.table_MovementsPresentInLane[lane];
-        const bool flared = present[rightTurn] && lane == laneCount(minor) - 1 &&
+        const LaneUsers users = usersOfLane(lane, minor);
+        const bool flared = users[rightTurn].exists && lane == laneCount(minor) - 1 &&
                             minor.movementRight.rightChannelized != 0 &&
-                            (present[leftTurn] || present[through]);
-        if (laneHasFailedMovement(minor, users, lane))
+                            (users[leftTurn].exists || users[through].exists);
+        if (laneHasFailedMovement(minor, users))
             minor.actualCapacity_Lane[lane] = notComputed;
         else if (flared)
             minor.actualCapacity_Lane[lane] =
                 flaredLaneCapacity(minor, users, hours, vehicleLength);
         else
-            minor.actualCapacity_Lane[lane] = sharedLaneCapacity(lane, minor, users);
+            minor.actualCapacity_Lane[lane] = sharedLaneCapacity(users);
     }
 }
 
 double laneFlow(int lane, const Approach& minor) {
-    const LaneUsers users = laneUsers(minor);
     double flow = 0;
-    for (int turn = leftTurn; turn <= rightTurn; ++turn)
-        if (users[turn].exists)
-            flow += minor.table_ProportionMovementInLane[lane][turn] * users[turn].flow;
+    for (const LaneUser& user : usersOfLane(lane, minor)) flow += user.flow;
     return flow;
 }
 

@@ -4,9 +4,10 @@
 
 namespace pylon {
 
-constexpr double platoonReach = 3168; // feet, beyond which a platoon has dispersed
+constexpr double platoonReach = 3168;           // feet, beyond which a platoon has dispersed
+constexpr double feetPerSecond = 5280.0 / 3600; // in a mile an hour
 
-// Time headway of platoon vehicles, seconds, by speed.
+// Time headway of platoon vehicles, seconds, by speed in miles an hour.
 static double platoonHeadway(double speed) {
     struct Point {
         double speed, headway;
@@ -23,9 +24,9 @@ static double platoonHeadway(double speed) {
 
 static double platoonSpacing(const Approach& major) {
     // from a stop at 3.5 ft/s2
-    const double reached = std::sqrt(2 * 3.5 * major.lengthOfUpstreamSignalSegment);
+    const double reached = std::sqrt(2 * 3.5 * major.lengthOfUpstreamSignalSegment) / feetPerSecond;
     const double speed = std::min(double{major.speedOfUpstreamSignalSegment}, reached);
-    return speed * 1.46666666666667 * platoonHeadway(speed);
+    return speed * feetPerSecond * platoonHeadway(speed);
 }
 
 static double platoonLength(const Approach& major, double vehicleLength) {
@@ -33,15 +34,14 @@ static double platoonLength(const Approach& major, double vehicleLength) {
     return platoonSpacing(major) * std::max(vehicles - 1, 0.0) + vehicles * vehicleLength;
 }
 
-// Feet divided by miles per hour, as in all results filed so far: the time comes out 1.47 times too
-// long.
 double platoonPassageTime(const Approach& major, double vehicleLength) {
     const double distance = major.lengthOfUpstreamSignalSegment;
     const bool usable = approachPresent(major) && major.isUpstreamSignalPresent &&
                         major.doesUpstreamRefPhasePointToNode && distance >= 0 &&
                         distance <= platoonReach && major.speedOfUpstreamSignalSegment > 0;
-    return usable ? platoonLength(major, vehicleLength) / major.speedOfUpstreamSignalSegment
-                  : notComputed;
+    if (!usable) return notComputed;
+    return platoonLength(major, vehicleLength) /
+           (major.speedOfUpstreamSignalSegment * feetPerSecond);
 }
 
 double combinedPlatoonTime(const Intersection& node, double time1, double time2) {
@@ -52,7 +52,8 @@ double combinedPlatoonTime(const Intersection& node, double time1, double time2)
     if (cycle != major2.cycleLengthOfUpstreamSignal) return (time1 + time2) / 2;
 
     const auto start = [](const Approach& major) {
-        return major.lengthOfUpstreamSignalSegment / major.speedOfUpstreamSignalSegment +
+        return major.lengthOfUpstreamSignalSegment /
+                   (major.speedOfUpstreamSignalSegment * feetPerSecond) +
                major.offsetCoordinatedUpstreamPhase;
     };
     const double start1 = start(major1), start2 = start(major2);

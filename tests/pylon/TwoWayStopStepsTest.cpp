@@ -181,8 +181,8 @@ TEST(TwoWayStopSteps, PlatoonsTakeTheirShareOfTheCycle) {
         addApproach(*record, "EB", 0, {{"L", 1, 50}, {"T", 1, 100}});
         auto& far = addApproach(*record, "WB", 0, {{"T", 1, c.opposing}});
         far.isUpstreamSignalPresent = far.doesUpstreamRefPhasePointToNode = true;
-        far.speedOfUpstreamSignalSegment = 50;
-        // 20 x 50 ft at "50": 20 s, since the signal stands at the intersection
+        // 20 x 50 ft at 50 ft/s: 20 s, since the signal stands at the intersection
+        far.speedOfUpstreamSignalSegment = 50 * 3600 / 5280.0;
         far.numberOfVehiclesInPlatoon = 20;
         far.cycleLengthOfUpstreamSignal = c.cycle;
         addApproach(*record, "NB", 1, {{"L", 1, 10}, {"R", 1, 10}});
@@ -206,8 +206,11 @@ TEST(TwoWayStopSteps, PlatoonTimes) {
         major->cycleLengthOfUpstreamSignal = 90;
     }
     auto& major = node.majorApproach1;
-    // Spacing 35 x 1.4667 x 1.45 s = 74.43 ft; (9 x 74.43 + 10 x 25) / 35
-    EXPECT_NEAR(platoonPassageTime(major, 25), 26.28, 0.005);
+    // Spacing 51.33 ft/s x 1.45 s = 74.43 ft; (9 x 74.43 + 10 x 25) / 51.33
+    EXPECT_NEAR(platoonPassageTime(major, 25), 17.92, 0.005);
+    // From a stop to 37.42 ft/s, 25.5 mph: 37.42 x 1.355 = 50.71 ft
+    major.lengthOfUpstreamSignalSegment = 200;
+    EXPECT_NEAR(platoonPassageTime(major, 25), 13.76, 0.005);
     major.lengthOfUpstreamSignalSegment = 3168.1;
     EXPECT_EQ(platoonPassageTime(major, 25), -1);
     major.lengthOfUpstreamSignalSegment = 1000;
@@ -224,6 +227,9 @@ TEST(TwoWayStopSteps, PlatoonTimes) {
     EXPECT_NEAR(combinedPlatoonTime(node, 5, 5), 7, 1e-9);
     major.offsetCoordinatedUpstreamPhase = 40;
     EXPECT_NEAR(combinedPlatoonTime(node, 5, 5), 10, 1e-9);
+    major.offsetCoordinatedUpstreamPhase = 0; // 500 ft less are 9.74 s at 51.33 ft/s
+    major.lengthOfUpstreamSignalSegment = 500;
+    EXPECT_NEAR(combinedPlatoonTime(node, 12, 5), 14.74, 0.005);
     major.cycleLengthOfUpstreamSignal = 90.5;
     EXPECT_NEAR(combinedPlatoonTime(node, 5, 7), 6, 1e-9);
 }
@@ -353,6 +359,22 @@ TEST(TwoWayStopSteps, FlaredRightTurn) {
     EXPECT_EQ(capacity(0, 60), 521);
     EXPECT_EQ(capacity(1, 10), 521);  // no room
     EXPECT_EQ(capacity(1, 60), 1013); // (1 + 40 / 120) x 760, less than (1 + 120 / 40) x 268
+}
+
+// Left turns with a lane of their own neither fill the flare nor close the lane beside it.
+TEST(TwoWayStopSteps, AFlareServesTheTrafficOfItsLaneAlone) {
+    const auto lane = [](int lefts, int crossing, int channel) {
+        const TwoWayStopRecord record = makeTwoWayStop();
+        addApproach(*record, "EB", 0, {{"T", 1, 500}});
+        addApproach(*record, "WB", 0, {{"L", 1, 100}, {"T", 1, 400}});
+        auto& minor =
+            addApproach(*record, "NB", 1, {{"L", 1, lefts}, {"T", 1, crossing, 2}, {"R", 0, 150}});
+        minor.movementsAtIntersection[2].rightChannelized = channel;
+        minor.movementsAtIntersection[2].rightRadius = 60;
+        return double(compute(*record).minorApproach1.actualCapacity_Lane[1]);
+    };
+    EXPECT_EQ(lane(200, 60, 1), lane(1, 60, 1));
+    EXPECT_GT(lane(200, 60, 1), lane(200, 60, 0));
 }
 
 TEST(TwoWayStopSteps, DelayAndQueue) {
