@@ -66,13 +66,17 @@ template <class E> NodeFigures SignalFigures(const TSSignal& analysed, SignalMet
 
 // ---- stop signs ----
 
-// Of the lanes that a movement uses, the one with the longest delay. Lanes are counted from 0, from
-// the first movement on that the engine gives lanes.
+// Of the lanes that a movement uses, the one with the longest delay; a lane that never moves has a
+// negative one. Lanes are counted from 0, from the first movement on that the engine gives lanes.
 template <typename Delay>
 std::optional<int> WorstLaneOf(const TSLaneGroup& group, DirectionEnum firstWithLanes,
                                Delay delayOf) {
     constexpr int kLanesOfRecord = 10;
     const TSApproach& approach = group.SLaneGroupSApproach();
+    const auto waitIn = [&](int lane) {
+        const double delay = delayOf(lane);
+        return delay < 0 ? std::numeric_limits<double>::infinity() : delay;
+    };
     std::optional<int> worst;
     int lane = 0;
     for (int owner = firstWithLanes; owner <= LN_RIGHT_TURN_2; ++owner)
@@ -81,7 +85,7 @@ std::optional<int> WorstLaneOf(const TSLaneGroup& group, DirectionEnum firstWith
              ++own, ++lane)
             if (std::ranges::count(ServedMovements(approach, owner, own),
                                    group.mLaneGroupDirection) > 0 &&
-                (!worst || delayOf(lane) > delayOf(*worst)))
+                (!worst || waitIn(lane) > waitIn(*worst)))
                 worst = lane;
     return worst;
 }

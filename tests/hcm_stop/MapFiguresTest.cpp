@@ -59,6 +59,34 @@ TEST_F(MapOfTown, TwoWayStopShowsEachMovementTheLaneThatItUses) {
     EXPECT_THAT(Rows(ttHCM2010LOS, NB), ElementsAre("", ""));
 }
 
+// Traffic against a full lane can't turn left, and closes its own lane to those who cross.
+TEST_F(MapOfTown, AMovementShowsItsLaneThatNeverMoves) {
+    Change([&] {
+        build.Stop(1, 0, 0);
+        Crossroads();
+        Signs({NB, SB});
+        for (const char* leg : {"EB", "WB"}) build.Leg(1, leg, {1, 20}, {1, 300}, {0, 20, true});
+        build.Leg(1, "NB", {0, 20, true}, {2, 60}, {0, 10, true});
+        build.Leg(1, "SB", {}, {1, 900}, {});
+    });
+    EXPECT_THAT(Rows(ttHCM6thDelay, NB), ElementsAre("-", "-", testing::StartsWith("1")));
+    EXPECT_THAT(Rows(ttHCM6thLOS, NB), ElementsAre("-", "-", "C"));
+}
+
+TEST_F(MapOfTown, AnExitRampOppositeAnEntranceHasOneLaneForBothTurns) {
+    Change([&] {
+        build.Stop(1, 0, 0);
+        Crossroads();
+        Signs({NB, SB});
+        for (const char* leg : {"EB", "WB"}) build.Leg(1, leg, {}, {1, 300}, {});
+        build.Leg(1, "NB", {}, {}, {});
+        build.Leg(1, "SB", {1, 90}, {}, {0, 150, true});
+    });
+    const std::vector<std::string> rows = Rows(ttHCM6thDelay, SB);
+    EXPECT_GT(std::atof(rows.front().c_str()), 10);
+    EXPECT_EQ(rows.back(), rows.front());
+}
+
 TEST_F(MapOfTown, AllWayStop) {
     LayPublishedAllWayTee(*this, 100, 0);
     EXPECT_EQ(Label(giLOS) + Label(giHCM2010LOSNode) + Label(giHCM6thLOSNode), "BBB");

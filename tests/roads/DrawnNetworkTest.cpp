@@ -65,6 +65,12 @@ TEST_F(Crossing, TheLastLaneFansOutOverSpareLanes) {
     }
 }
 
+TEST_F(Crossing, OneLaneLeadsToBothSidesWhereNobodyGoesStraightOn) {
+    Build(OT_SIGNAL, {1, 100}, {}, {0, 80, true});
+    const TLane& lane = *Draw().GetLink(2)->mLanes[0];
+    EXPECT_EQ(lane.mLaneDirectionsSet, (SIM_DirectionEnumSet{LN_LEFT_TURN, LN_RIGHT_TURN}));
+}
+
 TEST_F(Crossing, PathsGoRoundACircleCounterClockwise) {
     TCNode& node = Build(OT_UNSIG, {0, 40, true}, {2, 300}, {0, 30, true});
     node.mUnsigNodeType = CIRCLE_CONTROLLER_TYPE;

@@ -1,5 +1,6 @@
 #include "PonLinkLaneUnit.h"
 #include "PonLinkUnit.h"
+#include "SharedLanes.h"
 
 TLane::TLane(const TCNode& node, TLink& link, int lane) : mLaneId(lane), mLink(&link) {
     if (node.IsIntersection() && link.mLinkApproachId > 0 && link.mLinkApproach)
@@ -23,7 +24,7 @@ void TLane::TakeLaneGroups(const TCNode& node) {
     if (mLaneId >= lanes - mLink->mRightStorageLanesNum)
         takeBay(1, lanes - mLaneId, mLink->mRightStorageLanesNum);
 
-    const int prime = approach.FindPrimeDirection();
+    const int prime = MovementWithSharedLanes(approach);
     int own = prime, place = mLaneId;
     bool first = false, last = false;
     for (int movement = LN_U_TURN; movement <= LN_RIGHT_TURN_2; ++movement) {

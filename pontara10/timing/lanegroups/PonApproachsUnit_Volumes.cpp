@@ -3,6 +3,7 @@
 #include "PonGrapHelpUnit.h"
 #include "PonNodeSUnit.h"
 #include "PonTIAVolumes.h"
+#include "SharedLanes.h"
 #include <algorithm>
 
 namespace {
@@ -33,7 +34,7 @@ void TSApproach::calcAdjustedFlow() {
 }
 
 DirectionEnum TSApproach::GetShareMainDirection(int lane_group_dir) const {
-    const int prime = FindPrimeDirection();
+    const int prime = MovementWithSharedLanes(*this);
     const bool isLeft = lane_group_dir <= LN_THRU;
     int nearest = prime;
     if (isLeft ? prime >= lane_group_dir : prime <= lane_group_dir)
