@@ -305,6 +305,62 @@ TEST(SignalAnalysis, TurnsRoundAnIslandPassTheSignal) {
     EXPECT_NEAR(results.IntApproachVolume[1][8], 445, 0.001);
 }
 
+// The only through lane beside parked cars: a tenth of it is gone, and 18 s for each that parks.
+TYPED_TEST(SignalAnalysis, ParkingHoldsUpTheKerbLaneWhoeverOwnsIt) {
+    constexpr double kLeft = 1 - 0.1 - 18 * 40 / 3600.0;
+    for (const DirectionEnum entered : {LN_THRU, LN_RIGHT_TURN}) {
+        TestSignal shared;
+        shared.Lanes("EB", {1, 60}, {1, 310}, {0, 45, true});
+        const float free = shared.Results<TypeParam>().MovementVolumeToCapacity(EB, LN_THRU);
+        shared.Group("EB", entered).SetData(1, itIsParking);
+        shared.Group("EB", entered).SetData(40, itNumParking);
+        EXPECT_NEAR(shared.Results<TypeParam>().MovementVolumeToCapacity(EB, LN_THRU), free / kLeft,
+                    0.002);
+    }
+    TestSignal noRightTurn(TestSignal::Legs::NoNorthLeg);
+    noRightTurn.Lanes("WB", {1, 75}, {1, 260}, {});
+    const float free = noRightTurn.Results<TypeParam>().MovementVolumeToCapacity(WB, LN_THRU);
+    noRightTurn.Group("WB", LN_THRU).SetData(1, itIsParking);
+    noRightTurn.Group("WB", LN_THRU).SetData(40, itNumParking);
+    EXPECT_NEAR(noRightTurn.Results<TypeParam>().MovementVolumeToCapacity(WB, LN_THRU),
+                free / kLeft, 0.002);
+}
+
+// A left turn enters the road across which the opposite approach turns right.
+TYPED_TEST(SignalAnalysis, PedestriansSlowTheTurnsThatCrossTheirCrosswalk) {
+    TestSignal signal;
+    const auto capacity = [&](int leg) {
+        const auto& results = signal.Results<TypeParam>();
+        return results.IntCapacityN[1][results.ApproachMovementToNema(leg, LN_RIGHT_TURN)];
+    };
+    const float northbound = capacity(NB), southbound = capacity(SB);
+    signal.Group("NB", LN_LEFT_TURN).SetData(400, itPeds);
+    EXPECT_EQ(capacity(NB), northbound);
+    EXPECT_LT(capacity(SB), 0.95 * southbound);
+    signal.Group("NB", LN_LEFT_TURN).SetData(0, itPeds);
+    signal.Group("NB", LN_RIGHT_TURN).SetData(400, itPeds);
+    EXPECT_LT(capacity(NB), 0.95 * northbound);
+    EXPECT_EQ(capacity(SB), southbound);
+}
+
+TEST(SignalAnalysis, HeavyVehiclesCountAsManyCarsAsTheUserSays) {
+    TestSignal signal;
+    signal.Group("NB", LN_THRU).SetData(8, itHeavyVehicles);
+    signal.net.UpdateHeavyVehEquivalencyFactor(3.5);
+    EXPECT_NEAR(signal.Results<Hcm2010>().IntSatFlowN[1][2], 1900 / 1.2, 0.01);
+}
+
+TEST(SignalAnalysis, AClosedLaneServesNobody) {
+    TestSignal signal;
+    signal.Leg("NB").mHCM6thWorkZonePresentOnIntersectionApproach = true;
+    const float open = signal.Results<Hcm6th>().IntCapacityN[1][2];
+    signal.Group("NB", LN_THRU).mHCM6thNumberOfLanesOpenDuringWorkZone = MakeOverridden(1);
+    // of two that drivers don't fill alike
+    EXPECT_NEAR(signal.Results<Hcm6th>().IntCapacityN[1][2], open / 2 / 0.95, 0.01);
+    signal.Group("NB", LN_THRU).mHCM6thNumberOfLanesOpenDuringWorkZone = MakeOverridden(0);
+    EXPECT_THAT(signal.Analyse<Hcm6th>(), testing::HasSubstr("does not support"));
+}
+
 TEST(SignalAnalysis, AWorkZoneLowersTheSaturationFlow) {
     TestSignal signal;
     signal.Leg("NB").mHCM6thWorkZonePresentOnIntersectionApproach = true;

@@ -136,6 +136,9 @@ TEST_F(Sidewalks, BicyclesOfBothEditions) {
     EXPECT_EQ(lane.mBicycleLaneCapacity, 1025);
     EXPECT_NEAR(lane.mBicycleDelay, 10.113, 0.001); // 40 x 0.4875^2 / (1 - 120 / 2000)
     EXPECT_EQ(lane.mBicycleCompliance + lane.mBicycleLOS, "FairC");
+    leg.mBicycleLaneWidth = 250; // the best of streets, below every bound
+    EXPECT_LT(laneOf(SIM_HCM6thBicycle(), false).mBicycleLOSScore, 0);
+    EXPECT_EQ(laneOf(SIM_HCM6thBicycle(), false).mBicycleLOS, "A");
 }
 
 TEST(TwoWayStopCrosswalk, KeepsItsLengthsAtAnExtremeElevation) {

@@ -84,6 +84,15 @@ SheetRow IterationRow(const HcmEdition& edition) {
         [&edition](TSNetwork& net, int count) { net.UpdateIterationNumber(edition, count); });
 }
 
+// The 6th edition's saturation flow has a fixed one.
+SheetRows HeavyVehicleRows(const HcmEdition& edition) {
+    if (edition.index == kHcm6th.index) return {};
+    return {RealSetting(
+        Decimal("Heavy Veh Equivalency Factor",
+                std::string(edition.name) + " heavy vehicle equivalency factor", 2, {0, 1000}),
+        &TCNetwork::GetHeavyVehEquivalencyFactor, &TCNetwork::UpdateHeavyVehEquivalencyFactor)};
+}
+
 SheetRows CalibrationRows(const HcmEdition& edition) {
     using Net = TCNetwork;
     const std::string of = std::string(edition.name) + " ";
@@ -95,7 +104,7 @@ SheetRows CalibrationRows(const HcmEdition& edition) {
             us_units::kFeetPerMetre);
     };
     // clang-format off
-    return {
+    return Joined({{
         ofEdition(Decimal("Deceleration Rate (ft/s/s)", of + "vehicle deceleration rate, ft/s/s", 2, {0, 10000},
                           {"Deceleration Rate (m/s/s)", of + "vehicle deceleration rate, m/s/s"}),
                   &Net::GetDecelerationRate, &Net::UpdateDecelerationRate),
@@ -110,9 +119,8 @@ SheetRows CalibrationRows(const HcmEdition& edition) {
         RealSetting(Decimal("Left-Turn Equivalency Factor", of + "left-turn equivalency factor", 2, {1, 1000}),
                     &Net::GetLeftTurnEquivalencyFactor, &Net::UpdateLeftTurnEquivalencyFactor),
         RealSetting(Decimal("Right-Turn Equivalency Factor", of + "right-turn equivalency factor", 2, {1, 1000}),
-                    &Net::GetRightTurnEquivalencyFactor, &Net::UpdateRightTurnEquivalencyFactor),
-        RealSetting(Decimal("Heavy Veh Equivalency Factor", of + "heavy vehicle equivalency factor", 2, {0, 1000}),
-                    &Net::GetHeavyVehEquivalencyFactor, &Net::UpdateHeavyVehEquivalencyFactor),
+                    &Net::GetRightTurnEquivalencyFactor, &Net::UpdateRightTurnEquivalencyFactor)},
+        HeavyVehicleRows(edition), {
         RealSetting(Decimal("Critical Gap for Perm. Left Turn (s)", of + "critical gap for permitted left turn, s", 1, {0, 1000}),
                     &Net::GetCriticalGap, &Net::UpdateCriticalGap),
         RealSetting(Decimal("Follow-up Time Perm Excl Left(s)", of + "follow-up time for permitted left turn, s", 1, {1, 1000}),
@@ -124,7 +132,7 @@ SheetRows CalibrationRows(const HcmEdition& edition) {
                     &Net::GetStopThresholdSpeed, &Net::UpdateStopThresholdSpeed, us_units::kMphPerKmh),
         RealSetting(Decimal("Critical Merge Gap (s)", of + "critical merge gap, s", 1, {0, 1000}),
                     &Net::GetCriticalMergeGap, &Net::UpdateCriticalMergeGap),
-    };
+    }});
     // clang-format on
 }
 

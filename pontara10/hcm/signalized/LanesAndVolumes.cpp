@@ -3,6 +3,7 @@
 #include "HcmRounding.h"
 #include "PonNodeSUnit.h"
 #include "SignalQuestions.h"
+#include "WorkZone.h"
 
 namespace {
 
@@ -23,6 +24,18 @@ bool Shares(const TCLaneGroup* group) {
     return group && group->mIsSharedBySettings;
 }
 
+// Only the 6th edition knows road works.
+template <class E> int LanesInUse(const TCLaneGroup* group) {
+    if constexpr (E::is6th) return group ? OpenLanes(*group) : 0;
+    return Lanes(group);
+}
+
+// One lane that is left of several carries all that it can.
+template <class E> double LaneUse(const TCLaneGroup& group) {
+    const bool lastOfSeveral = LanesInUse<E>(&group) == 1 && Lanes(&group) > 1;
+    return lastOfSeveral ? 1 : std::clamp(group.GetLaneUtilFactor(), 0.0, 1.0);
+}
+
 } // namespace
 
 bool HasSharedAndExclusiveLanes(const TCLaneGroup* left, const TCLaneGroup* thru,
@@ -39,8 +52,8 @@ template <class E> float LanesAndVolumes<E>::GetCurrentVolume(const TCLaneGroup*
         if (group->mLaneGroupDirection < LN_RIGHT_TURN) return group->mPHFAdjustedVol;
     }
     const double onRed = OverridableValue(group->*E::fields.rtorVolume);
-    const double onRedInPeak =
-        group->mPeakHourFactor > 0 ? onRed * group->growthFactor / group->mPeakHourFactor : onRed;
+    const int peak = group->GetPeakHourFactor();
+    const double onRedInPeak = peak > 0 ? onRed * group->growthFactor / peak : onRed;
     return static_cast<float>(std::max(group->mPHFAdjustedVol - onRedInPeak, 0.0));
 }
 
@@ -77,9 +90,8 @@ void LanesAndVolumes<E>::ReadApproachLanesAndVolumes(const SignalReading<E>& rea
         if (!group) continue;
         reading.parameters.IntVolumeN[1][movement] =
             static_cast<float>(roundHalfUp(GetCurrentVolume(group)));
-        reading.parameters.IntLanesN[1][movement] = Lanes(group);
-        reading.parameters.IntLaneUseFactorN[1][movement] =
-            static_cast<float>(std::clamp(group->GetLaneUtilFactor(), 0.0, 1.0));
+        reading.parameters.IntLanesN[1][movement] = LanesInUse<E>(group);
+        reading.parameters.IntLaneUseFactorN[1][movement] = static_cast<float>(LaneUse<E>(*group));
     }
 
     // The engine passes over an approach that only turns one way, unless an empty lane for the
@@ -94,17 +106,20 @@ template <class E>
 bool LanesAndVolumes<E>::AdjustApproachLanesAndVolumes(const SignalReading<E>& reading, int k) {
     ApproachSlots& slots = reading.slots;
     const std::optional<SharedLaneCase> geometry = SelectAdjustmentCase(slots, k);
-    if (!geometry) return false;
-
     const TCLaneGroup *left = slots.ColumnLeftLaneGroups[k], *thru = slots.ColumnThruLaneGroups[k],
                       *right = slots.ColumnRightLaneGroups[k];
+    const auto isClosed = [](const TCLaneGroup* group) {
+        return Lanes(group) > 0 && LanesInUse<E>(group) == 0;
+    };
+    if (!geometry || isClosed(left) || isClosed(thru) || isClosed(right)) return false;
+
     const auto thruSharesWith = [&](auto neighbour) {
         return thru && IsCurrentMovementSharedWithNeighbor(
                            thru, neighbour(thru->LaneGroupApproach(), thru->mLaneGroupDirection));
     };
     const SharedApproach shared{
         .volumes = {GetCurrentVolume(left), GetCurrentVolume(thru), GetCurrentVolume(right)},
-        .lanes = {Lanes(left), Lanes(thru), Lanes(right)},
+        .lanes = {LanesInUse<E>(left), LanesInUse<E>(thru), LanesInUse<E>(right)},
         .thruSharesLeft = thruSharesWith(GetLeftNeighbor),
         .thruSharesRight = thruSharesWith(GetRightNeighbor)};
     const AdjustedApproach adjusted = AdjustLanesAndVolume(*geometry, shared).execute();

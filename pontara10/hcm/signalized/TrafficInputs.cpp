@@ -37,13 +37,38 @@ const TCLaneGroup* DetectedBy(const ApproachSlots& slots, int movement) {
     return nullptr;
 }
 
-// Pedestrians and bicycles are told at the through movement, whichever turn they stand in the way
-// of.
-int ConflictingWithTurns(const ApproachSlots& slots, int k, int16_t LaneGroupBlock::*flow) {
-    int most = 0;
-    for (const TCLaneGroup* turn : {slots.ColumnLeftLaneGroups[k], slots.ColumnRightLaneGroups[k]})
-        if (turn) most = std::max<int>(most, turn->*flow);
-    return most;
+int FlowOf(const TCLaneGroup* group, int16_t LaneGroupBlock::*flow) {
+    return group ? group->*flow : 0;
+}
+
+// Pedestrians on the crosswalk beside a through movement: its right turn and the left turn from the
+// opposite approach meet them.
+int PedestriansBeside(const ApproachSlots& slots, int k) {
+    const int opposite = GetCorrespondingOppositeLocalApproachIndex(k);
+    return std::max(
+        FlowOf(slots.ColumnRightLaneGroups[k], &LaneGroupBlock::mLaneGroupConflictPeds),
+        FlowOf(slots.ColumnLeftLaneGroups[opposite], &LaneGroupBlock::mLaneGroupConflictPeds));
+}
+
+struct Kerb {
+    bool isParking = false;
+    int manoeuvres = 0, buses = 0; // an hour
+};
+
+// What holds up the lane beside the right-hand kerb. Where right turns have none of their own, it
+// may have been entered at either movement of that lane.
+Kerb RightKerb(const ApproachSlots& slots, int k) {
+    const TCLaneGroup *right = slots.ColumnRightLaneGroups[k],
+                      *thru = HasLanes(right) ? nullptr : slots.ColumnThruLaneGroups[k];
+    Kerb kerb;
+    for (const TCLaneGroup* group : {right, thru}) {
+        if (!group) continue;
+        kerb.buses = std::max<int>(kerb.buses, group->mBusStops);
+        if (!group->mIsParking) continue;
+        kerb.isParking = true;
+        kerb.manoeuvres = std::max<int>(kerb.manoeuvres, group->mParkingNumber);
+    }
+    return kerb;
 }
 
 SIM_StorageType StorageOf(int movement) {
@@ -95,17 +120,25 @@ double TrafficCharacteristics<E>::GetSatFlow(const TCLaneGroup& group, double pe
     const TCApproach& approach = group.LaneGroupApproach();
     const double flow = (net.mUseBaseSatFlowRate ? net.mBaseSaturationFlowRate : group.mIdealFlow) *
                         LaneWidthFactor(LengthInFeet(net, group.mLaneWidth));
-    if constexpr (E::is6th)
+    if constexpr (E::is6th) {
         return flow * HeavyVehicleAndGradeFactor(percentHeavy, approach.mGrade) *
                (approach.Node().bCBD ? 0.9 : 1.0) * WorkZoneFactor(approach, caller);
-    else
-        return flow * group.mHeavyVehFactor * group.mApproachGradeFactor * group.mAreaTypeFactor;
+    } else {
+        // of all the traffic in its lanes; the factor counts each as two cars
+        const double percentInLanes = 100 / group.mHeavyVehFactor - 100;
+        return flow * net.HeavyVehAdjustmentFactor(percentInLanes) * group.mApproachGradeFactor *
+               group.mAreaTypeFactor;
+    }
 }
 
 template <class E>
 void TrafficCharacteristics<E>::GetTrafficCharacteristics(const SignalReading<E>& reading) {
     const auto& [node, slots, caller, in] = reading;
     for (const int k : kLocalApproaches) {
+        // a leg that only leads away has a crosswalk too
+        in.IntPedVolumeN[1][ThruMovement(k)] = Single(PedestriansBeside(slots, k));
+        in.IntBikeVolumeN[1][ThruMovement(k)] =
+            Single(FlowOf(slots.ColumnRightLaneGroups[k], &LaneGroupBlock::mLGConflictingBicycles));
         const TCApproach* approach = slots.ColumnApproaches[k];
         if (!approach) continue;
         const float platoonRatio = SignalValues::PlatoonRate(node, approach->mApproachId, LN_THRU);
@@ -128,12 +161,6 @@ void TrafficCharacteristics<E>::GetTrafficCharacteristics(const SignalReading<E>
                     ? Single(OverridableValue(group.*E::fields.blockageTimeOrPlatoonRatio) / 100.0)
                     : platoonRatio;
             in.IntFilterFactorN[1][m] = filtering;
-            if (IsThruMovement(m)) {
-                in.IntPedVolumeN[1][m] =
-                    Single(ConflictingWithTurns(slots, k, &LaneGroupBlock::mLaneGroupConflictPeds));
-                in.IntBikeVolumeN[1][m] =
-                    Single(ConflictingWithTurns(slots, k, &LaneGroupBlock::mLGConflictingBicycles));
-            }
             in.IntRightLaneInfluenceN[1][m] =
                 group.*E::fields.rightTurnInfluence == 1 ? "Yes" : "No";
             in.IntInitialQueN[1][m] = Single(group.mInitialQueue);
@@ -167,6 +194,14 @@ void ApproachCharacteristics<E>::GetApproachCharacteristics(const SignalReading<
             detected && detected->mDetectsNumber > 0)
             in.IntDetectorLengthN[1][m] =
                 Single(LengthInFeet(node.GetNodeNet(), detected->mLeadingDetectorPositionPlusSize));
+    }
+    // The engine asks for the kerb at the right turn, also where nobody turns right.
+    for (const int k : kLocalApproaches) {
+        const Kerb kerb = RightKerb(slots, k);
+        const int right = RightMovement(k);
+        in.IntParkingPresenceN[1][right] = kerb.isParking ? "Yes" : "No";
+        in.IntParkingManeuversN[1][right] = Single(kerb.manoeuvres);
+        in.IntBusStopRateN[1][right] = Single(kerb.buses);
     }
 }
 

@@ -24,5 +24,12 @@ void SetWorkZoneWidth(TCApproach& approach, std::optional<double> feet) {
 
 int LanesOpenDuringWorkZone(const TCLaneGroup& group) {
     const SIM_Overridable open = group.mHCM6thNumberOfLanesOpenDuringWorkZone;
-    return IsOverridden(open) ? OverridableValue(open) : group.mLaneGroupLanesNumber;
+    const int lanes = group.mLaneGroupLanesNumber;
+    return IsOverridden(open) ? std::min(OverridableValue(open), lanes) : lanes;
+}
+
+int OpenLanes(const TCLaneGroup& group) {
+    return group.LaneGroupApproach().mHCM6thWorkZonePresentOnIntersectionApproach
+               ? LanesOpenDuringWorkZone(group)
+               : group.mLaneGroupLanesNumber;
 }

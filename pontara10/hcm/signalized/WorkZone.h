@@ -13,3 +13,4 @@ void SetWorkZoneWidth(TCApproach& approach, std::optional<double> feet);
 
 // what the user has entered, else all that it has now
 int LanesOpenDuringWorkZone(const TCLaneGroup& group);
+int OpenLanes(const TCLaneGroup& group); // now, with a work zone or without

@@ -89,10 +89,8 @@ inline const char* ComplianceCode(double delay) {
     return delay > 0 ? "Good" : "-";
 }
 
-// 'A' up to the first bound, 'F' beyond the last one; '-' without a score.
+// 'A' up to the first bound, 'F' beyond the last one. The best streets have a score below 0.
 inline char LetterOfScore(double score, const std::array<double, 5>& bounds) {
-    return score > 0
-               ? static_cast<char>('A' + std::ranges::count_if(
-                                             bounds, [=](double bound) { return score > bound; }))
-               : '-';
+    return static_cast<char>(
+        'A' + std::ranges::count_if(bounds, [=](double bound) { return score > bound; }));
 }
