@@ -142,6 +142,9 @@ TEST_F(HcmWindow, TabsLeadThroughTheModesOfASignal) {
     EXPECT_EQ(Text("1", "Pedestrian Delay (s/p)"), "50.0"); // without a walk time: half the cycle
     Enter("1", "Crosswalk Length (ft)", "80");
     EXPECT_EQ(Find("1", "Crosswalk Length (ft)").grid->CellState(1, 1), csOverride);
+    Go("1", "Crosswalk Length (ft)");
+    Press(Qt::Key_F12);
+    EXPECT_EQ(Find("1", "Crosswalk Length (ft)").grid->CellState(1, 1), csNormal);
     ASSERT_EQ(choose(2), cwHCM6thBicycleForm);
     Enter("1", "Bicycle Saturation Flow Rate (b/h)", "1000");
     EXPECT_NEAR(std::stod(Text("3", "Bicycle Lane Capacity (bike/h)")), 355, 1); // NB
@@ -263,6 +266,13 @@ TEST_F(HcmWindow, TheRoundaboutSheetsKeepHeadwaysEachInItsWay) {
                     capacity * std::exp((std::stod(usual) - 4) * circulating / 3600), 2);
         Enter("1", "Critical Headway (s)", "0");
         EXPECT_EQ(Text("1", "Critical Headway (s)"), usual);
+        for (const auto key : {Qt::Key_Delete, Qt::Key_F12}) {
+            Enter("1", "Critical Headway (s)", "4");
+            Go("1", "Critical Headway (s)");
+            Press(key);
+            Press(Qt::Key_Tab);
+            EXPECT_EQ(Text("1", "Critical Headway (s)"), usual) << key;
+        }
     }
     EXPECT_EQ(Text("1", "Intersection Delay (s):"), "17.5");
 }

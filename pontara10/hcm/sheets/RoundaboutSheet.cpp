@@ -3,7 +3,6 @@
 #include "HcmNodeRows.h"
 #include "PonCircleUnit.h"
 #include "PonNodeSUnit.h"
-#include "Prompts.h"
 #include "RoundaboutTable.h"
 #include "TableRows.h"
 
@@ -62,14 +61,6 @@ template <class E> SheetRows RoundaboutSheet<E>::Rows() const {
     };
     return Joined({SheetRowsOf(RoundaboutLegRows<E>(), columnOf),
                    SheetRowsOf(RoundaboutLaneRows<E>(Medium::Sheet), columnOf)});
-}
-
-template <class E> void RoundaboutSheet<E>::FormKeyDown(uint16_t& key, Shift shift) {
-    if (E::is6th && key == Key::F12) {
-        key = Key::None; // the grid would go on under the message
-        Prompts().Message({"Revert pressed!"});
-    }
-    TPropForm::FormKeyDown(key, shift);
 }
 
 template class RoundaboutNodeSheet<Hcm2010>;

@@ -27,7 +27,6 @@ public:
     eChildWindow PropFormType() const override {
         return KindIn<E>(cwHCM2010RoundaboutPropertyForm);
     }
-    void FormKeyDown(uint16_t& key, Shift shift) override;
 
 protected:
     eChildWindow AutoKind() const override { return cwHCM2010RoundaboutPropertyForm; }

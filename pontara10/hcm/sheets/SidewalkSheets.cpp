@@ -136,7 +136,7 @@ template <class E> std::string BicycleSheet<E>::Analyse(TCNode& node) {
 
 template <class E> SheetRows BicycleSheet<E>::Rows() const {
     return SheetRowsOf(BicycleRows<E>(this->mPropFormNetwork->mIsMetric),
-                       LegOf<BicycleColumn<E>>(calculator), E::is6th ? Reverts::No : Reverts::Yes);
+                       LegOf<BicycleColumn<E>>(calculator));
 }
 
 template class SidewalkSheet<Hcm2010>;

@@ -13,12 +13,10 @@ SheetRow EmptyRow(const char* tip = "Blank");
 SheetRow Labelled(const char* label, SheetRow row);
 SheetRow Tipped(const char* tip, SheetRow row);
 
-// `columnOf` answers what a cell's column stands for, or none for one that stays empty. With
-// `reverts`, F12 brings the computed value of an overridable row back.
-enum class Reverts { No, Yes };
+// `columnOf` answers what a cell's column stands for, or none for one that stays empty. An
+// overridable row takes 0 for its computed value, which a revert brings back.
 template <class Column, class ColumnOf>
-SheetRows SheetRowsOf(const ResultRows<Column>& table, ColumnOf columnOf,
-                      Reverts reverts = Reverts::No) {
+SheetRows SheetRowsOf(const ResultRows<Column>& table, ColumnOf columnOf) {
     SheetRows rows;
     for (const ResultRow<Column>& source : table) {
         SheetRow& row = rows.emplace_back(SheetRowOf(source.format));
@@ -35,7 +33,7 @@ SheetRows SheetRowsOf(const ResultRows<Column>& table, ColumnOf columnOf,
             trans.end();
         };
         row.store = [enter](Cell c, const Entry& entry) { enter(c, entry.value); };
-        if (reverts == Reverts::Yes && source.format.input == Input::Overridable)
+        if (source.format.input == Input::Overridable)
             row.revert = [enter](Cell c) { enter(c, 0); };
     }
     return rows;

@@ -75,10 +75,13 @@ ResultRow<CrosswalkColumn> CornerMeasure(RowFormat format, int32_t Corner::*fiel
 void EnterCrosswalkLength(const HcmEdition& edition, TCApproach& approach, int length) {
     const auto stored =
         static_cast<float>(SidewalkUnits(approach.ApproachNet().mIsMetric).TenthsOfFoot(length));
-    if (length <= 0 || stored == edition.crosswalkWidthInFeet.get(approach)) return;
+    const bool isEntered = length > 0;
+    if (isEntered ? stored == edition.crosswalkWidthInFeet.get(approach)
+                  : !(approach.*edition.crosswalkWidthByUser))
+        return;
     const NodeEdit edit(approach.Node(), NODE_CHANGE_PED);
     edition.crosswalkWidthInFeet.set(approach, stored);
-    approach.*edition.crosswalkWidthByUser = true;
+    approach.*edition.crosswalkWidthByUser = isEntered;
 }
 
 void EnterLanesCrossed(Walk c, int lanes) {
