@@ -39,6 +39,11 @@ template <class E> struct SignalColumn : MovementColumn {
         const auto place = values.FindTimerSlot(number);
         return {values, place ? place->timer : 0, place ? place->slot : 0};
     }
+    // else it travels in its neighbour's, whose ratio and delay it has
+    bool HasLaneGroup() const {
+        const TimerColumn place = Timer();
+        return values.TimerGroupLanes[1][place.timer][place.slot] > 0;
+    }
 
     const SignalResults<E>& values;
     int number; // 0 for a movement that took no part
@@ -60,6 +65,9 @@ template <class E> struct LaneGroupTable {
     }
     static Cell Of(float (Values::*field)[2][9][4], int decimals) {
         return [=](Column& c) { return GroupFigure(c.Timer(), c.values.*field, decimals); };
+    }
+    static Row OfGroup(const std::string& label, Cell cell, TLineFormat format = lfNone) {
+        return {label, cell, &Column::HasLaneGroup, format};
     }
 
     static std::string Number(Column& c) { return IntToAnsiStr(c.number); }
@@ -86,6 +94,7 @@ template <class E> struct LaneGroupTable {
 
     static bool IsTurn(const Column& c) { return !c.IsThrough(); }
     static bool HasCapacity(const Column& c) { return !c.IsUnsignalised(); }
+    static bool HasGroupCapacity(const Column& c) { return HasCapacity(c) && c.HasLaneGroup(); }
 
     // ---- rows ----
 
@@ -111,14 +120,14 @@ template <class E> struct LaneGroupTable {
     }
 
     static Rows Flows() {
-        return {
-            {"Adj Sat Flow, veh/h/ln", WholeOf(&Values::IntSatFlowN)},
-            {"Adj Flow Rate, veh/h", Of(&Values::IntVolumeN, 0)},
-            If(!E::is6th,
-               {"Adj No. of Lanes",
-                [](Column& c) { return IntToAnsiStr(c.values.IntLanesN[1][c.number]); }}),
-            {"Peak Hour Factor", [](Column& c) { return FixedToStr(c.group->mPeakHourFactor, 2); }},
-            {"Percent Heavy Veh, %", Of(&Values::IntPctHeavyVehN, 0)}};
+        return {{"Adj Sat Flow, veh/h/ln", WholeOf(&Values::IntSatFlowN)},
+                {"Adj Flow Rate, veh/h", Of(&Values::IntVolumeN, 0)},
+                If(!E::is6th,
+                   {"Adj No. of Lanes",
+                    [](Column& c) { return IntToAnsiStr(c.values.IntLanesN[1][c.number]); }}),
+                {"Peak Hour Factor",
+                 [](Column& c) { return FixedToStr(c.group->GetPeakHourFactor(), 2); }},
+                {"Percent Heavy Veh, %", Of(&Values::IntPctHeavyVehN, 0)}};
     }
 
     static Rows OfApproach(TLineFormat format) {
@@ -142,21 +151,21 @@ template <class E> struct LaneGroupTable {
         return FilledWhen<Column>(
             [](const Column& c) { return c.Timer().timer != 0; },
             {{"Sat Flow, veh/h", Of(&Values::TimerMvmtSatFlow, 0)},
-             {"Grp Volume(v), veh/h", Of(&Values::TimerGroupVolume, 0), {}, lfLine},
-             {"Grp Sat Flow(s),veh/h/ln", Of(&Values::TimerGroupSatFlow, 0)},
-             {"Q Serve(g_s), s", Of(&Values::TimerQueServeTime, 1)},
-             {"Cycle Q Clear(g_c), s", Of(&Values::TimerQueClearTime, 1)},
+             OfGroup("Grp Volume(v), veh/h", Of(&Values::TimerGroupVolume, 0), lfLine),
+             OfGroup("Grp Sat Flow(s),veh/h/ln", Of(&Values::TimerGroupSatFlow, 0)),
+             OfGroup("Q Serve(g_s), s", Of(&Values::TimerQueServeTime, 1)),
+             OfGroup("Cycle Q Clear(g_c), s", Of(&Values::TimerQueClearTime, 1)),
              {"Prop In Lane", ProportionInLane},
-             {"Lane Grp Cap(c), veh/h", Of(&Values::TimerGroupCapacity, 0), HasCapacity},
+             {"Lane Grp Cap(c), veh/h", Of(&Values::TimerGroupCapacity, 0), HasGroupCapacity},
              {"V/C Ratio(X)", ratio, HasCapacity},
-             {"Avail Cap(c_a), veh/h", Of(&Values::TimerGroupAvailCapacity, 0), HasCapacity},
+             {"Avail Cap(c_a), veh/h", Of(&Values::TimerGroupAvailCapacity, 0), HasGroupCapacity},
              {"HCM Platoon Ratio", PlatoonRatio},
-             {"Upstream Filter(I)", Of(&Values::TimerGroupFilterFactor, 2)},
-             {"Uniform Delay (d), s/veh", Of(&Values::TimerGroupUniformDelay, 1)},
-             {"Incr Delay (d2), s/veh", Of(&Values::TimerGroupIncDelay, 1)},
-             {"Initial Q Delay(d3),s/veh", Of(&Values::TimerGroupD3Delay, 1)},
-             {"%ile BackOfQ(" + IntToAnsiStr(percentile) + "%),veh/ln",
-              [](Column& c) { return BackOfQueue(c.Timer()); }},
+             OfGroup("Upstream Filter(I)", Of(&Values::TimerGroupFilterFactor, 2)),
+             OfGroup("Uniform Delay (d), s/veh", Of(&Values::TimerGroupUniformDelay, 1)),
+             OfGroup("Incr Delay (d2), s/veh", Of(&Values::TimerGroupIncDelay, 1)),
+             OfGroup("Initial Q Delay(d3),s/veh", Of(&Values::TimerGroupD3Delay, 1)),
+             OfGroup("%ile BackOfQ(" + IntToAnsiStr(percentile) + "%),veh/ln",
+                     [](Column& c) { return BackOfQueue(c.Timer()); }),
              UnsignalisedDelay("Unsig. Movement Delay, s/veh"),
              {"LnGrp Delay(d),s/veh", Delay},
              {"LnGrp LOS", Level}});
@@ -214,8 +223,9 @@ template <class E> struct LaneGroupTable {
 
 // ---- notes ----
 
-// "EBR, SBR": the channelised right turns without a signal whose delay is counted, or is not.
-std::string UnsignalisedTurns(const TCNode& node, bool included) {
+// "EBR, SBR": the channelised right turns without a signal whose delay is counted, or is not. Only
+// the 6th edition can count it.
+template <class E> std::string UnsignalisedTurns(const TCNode& node, bool included) {
     constexpr int kSignalChannel = 4;
     std::string names;
     ForEachApproach(node, [&](const TSApproach& approach) {
@@ -223,7 +233,9 @@ std::string UnsignalisedTurns(const TCNode& node, bool included) {
         if (turn == LN_NONE || !approach.LaneGroupIsRightChannel(turn) ||
             approach.mRightChannelType == kSignalChannel)
             return;
-        if (included == (approach.GetLaneGroup(turn)->mHCM6thUnsigDelayChooseToInclude != 0))
+        const bool counts =
+            E::is6th && approach.GetLaneGroup(turn)->mHCM6thUnsigDelayChooseToInclude;
+        if (counts == included)
             names += (names.empty() ? "" : ", ") + MovementName(approach.mApproachId, turn);
     });
     return names;
@@ -256,7 +268,7 @@ std::vector<std::string> NotesNeeded(const TSSignal& node, const std::string& en
                         "Kestrova's interpretation of HCM 2010 to continue analysis.");
     });
     for (const bool included : {true, false}) {
-        const std::string turns = E::is6th ? UnsignalisedTurns(node, included) : "";
+        const std::string turns = UnsignalisedTurns<E>(node, included);
         note(!turns.empty(), "Unsignalized Delay for [" + turns +
                                  (included ? "] is included in" : "] is excluded from") +
                                  " calculations of the approach delay and intersection delay.");
