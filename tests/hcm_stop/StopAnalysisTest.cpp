@@ -108,6 +108,20 @@ TYPED_TEST(StopControl, PublishedAllWayTee) {
     EXPECT_THAT(columns(EB, sdtVolumeToCapacity), ElementsAre("N/A", "0.5", "N/A"));
 }
 
+TYPED_TEST(StopControl, OverHalfAnHourThePeakIsEvenedOut) {
+    const auto delayAt = [](int peakHourFactor, bool allWay) {
+        Town town;
+        allWay ? LayPublishedAllWayTee(town, 100, 2) : LayPublishedTee(town, 240, 160);
+        town.Change([&] { town.Traffic(peakHourFactor, 2); });
+        town.net.mAnalysisPeriodMins = 30;
+        const auto analysis = StopAnalysis<TypeParam>::Run(town.Node());
+        return allWay ? double{analysis.allWay->IntersectionInformation.controlDelay_intersection}
+                      : double{analysis.twoWay->IntersectionInformation.controlDelay_intersection};
+    };
+    for (const bool allWay : {false, true})
+        EXPECT_EQ(delayAt(80, allWay), delayAt(100, allWay)) << allWay;
+}
+
 TEST(AllWayRecord, LanesBeyondTheListedMovementsHaveTheApproachsHeavyVehicles) {
     Town town;
     LayPublishedAllWayTee(town, 100, 6);

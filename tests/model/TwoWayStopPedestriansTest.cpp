@@ -81,6 +81,9 @@ TEST(TwoWayStopPedestrians, CrossTheStreetAsItIsDrawnUntilTheUserSaysOtherwise) 
     EXPECT_EQ(eastbound.iHCM2010TWSCMainCrosswalkThroughLanesCrossed, 2);
     EXPECT_EQ(eastbound.iHCM2010TWSCMainCrosswalkVehicularVolumeCrossed, 930);
 
+    eastbound.GetLaneGroup(LN_THRU)->growthFactor = 150;
+    EXPECT_EQ(older.GetVehicularVolumeCrossed(Main), 720 + 450);
+
     net.crossing.wholeLength = 1e6; // at a node that has strayed
     older.PerformAnalysis();
     EXPECT_EQ(eastbound.mTWSCPedResults[kHcm2010.index].ApproachLOS, 'F');

@@ -97,6 +97,22 @@ TEST_F(HcmSections, ASignalsDetailHasEightTimersAndItsNotes) {
     Print(signal.net, rptHCM6thSignalizedDetail);
     EXPECT_EQ(Movement("EBR", "Ln Grp Delay, s/veh") + Movement("EBR", "Ln Grp LOS"), "12.3B");
     EXPECT_THAT(text, HasSubstr("[EBR] is included in"));
+    Print(signal.net, rptHCM2010SignalizedDetail); // it knows no such delay
+    EXPECT_THAT(text, HasSubstr("[EBR] is excluded from"));
+}
+
+TEST_F(HcmSections, AMovementInItsNeighboursLanesHasNoLaneGroupOfItsOwn) {
+    TestSignal signal;
+    signal.Lanes("WB", {1, 75}, {1, 260}, {0, 110, true});
+    for (const TReportType report : {rptHCM2010SignalizedSummary, rptHCM6thSignalizedSummary}) {
+        Print(signal.net, report);
+        EXPECT_EQ(Movement("WBR", "Grp Volume(v), veh/h"), "370");
+        for (const char* ofGroup : {"Grp Volume(v), veh/h", "Grp Sat Flow(s),veh/h/ln",
+                                    "Lane Grp Cap(c), veh/h", "Uniform Delay (d), s/veh"})
+            EXPECT_EQ(Movement("WBT", ofGroup), "") << ofGroup;
+        for (const char* shared : {"V/C Ratio(X)", "LnGrp Delay(d),s/veh", "LnGrp LOS"})
+            EXPECT_EQ(Movement("WBT", shared), Movement("WBR", shared)) << shared;
+    }
 }
 
 TEST_F(HcmSections, ARefusedSignalPrintsTheReasonAndNoFormerFigures) {
@@ -181,8 +197,12 @@ TEST_F(HcmSections, AnAllWayStopLeavesOutThePeakInALongPeriod) {
     EXPECT_EQ(Cell("Lane  ", "EBLn1", "Vol Left, %"), "14%");
 
     town.net.mAnalysisPeriodMins = 60;
+    town.Group(EB, LN_THRU).growthFactor = 120;
     Print(town.net, rptHCM2010AWSCDetail);
-    EXPECT_EQ(Movement("EBT", "Peak Hour Factor") + " " + Movement("EBT", "Mvmt Flow"), "1.00 300");
+    EXPECT_EQ(Movement("EBT", "Peak Hour Factor") + " " + Movement("EBT", "Mvmt Flow"), "1.00 360");
+    town.Signs({SB});
+    Print(town.net, rptHCM2010TWSCDetail);
+    EXPECT_EQ(Movement("EBT", "Peak Hour Factor") + " " + Movement("EBT", "Mvmt Flow"), "100 360");
 }
 
 TEST_F(HcmSections, ARoundaboutHasThreeColumnsToALeg) {

@@ -127,9 +127,7 @@ Whole GetFutureVolume(Group group) {
 }
 
 Real GetPeakHourFactor(Group group) {
-    constexpr int kLongPeriod = 30; // minutes, over which the peak is evened out
-    return group.LaneGroupNet().mAnalysisPeriodMins >= kLongPeriod ? 1
-                                                                   : group.mPeakHourFactor / 100.0;
+    return group.GetPeakHourFactor() / 100.0;
 }
 Refusal SetPeakHourFactor(TCLaneGroup& group, Real value) {
     return Store(group, itPhf, Range{0.25, 0.25, 1, 2}.Stored(value));

@@ -65,7 +65,7 @@ void FillApproach(HCM6thApproachInformation& leg, const TCApproach& approach) {
         if (group.mLaneGroupLanesNumber <= 0 && GetTIAFutureVolume(&group) <= 0) return;
         AWSCMovementRecord& movement = leg.movementsAtIntersection[listed];
         DescribeMovement(movement, group);
-        movement.peakHourFactor = group.mPeakHourFactor / 100.0;
+        movement.peakHourFactor = group.GetPeakHourFactor() / 100.0;
         leg.lanesAtIntersection[listed++].proportionHeavyVehicles = group.mHeavyVehicles / 100.0;
         vehicles += movement.volume;
         heavyVehicles += movement.volume * (group.mHeavyVehicles / 100.0);

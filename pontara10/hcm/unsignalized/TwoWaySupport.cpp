@@ -78,7 +78,7 @@ void FillMovement(MovementRecord& record, const TCLaneGroup& group, const HcmEdi
     const TCApproach& approach = group.LaneGroupApproach();
     DescribeMovement(record, group);
     record.peds = group.mLaneGroupConflictPeds;
-    record.peakHourFactor = group.mPeakHourFactor;
+    record.peakHourFactor = group.GetPeakHourFactor();
     record.proportionOfHeavyVehicles = group.mHeavyVehicles;
     record.width = WholeFeet(group.LaneGroupNet(), group.mLaneWidth);
     record.grade = approach.mGrade;

@@ -84,6 +84,10 @@ int Lanes(const TCLaneGroup* group) {
     return group ? group->mLaneGroupLanesNumber : 0;
 }
 
+int GrownVolume(const TCLaneGroup* group) {
+    return group ? MulDiv(GetTIAFutureVolume(group), group->growthFactor, 100) : 0;
+}
+
 } // namespace
 
 int TWSCPedestrians::GetThroughLanesCrossed(TWSCCrosswalk crosswalk) const {
@@ -99,10 +103,9 @@ int TWSCPedestrians::GetThroughLanesCrossed(TWSCCrosswalk crosswalk) const {
 
 int TWSCPedestrians::GetVehicularVolumeCrossed(TWSCCrosswalk crosswalk) const {
     double volume = 0;
-    if (crosswalk == TWSCCrosswalk::Main)
-        volume = GetTIAFutureVolume(approach.GetLaneGroup(LN_THRU));
+    if (crosswalk == TWSCCrosswalk::Main) volume = GrownVolume(approach.GetLaneGroup(LN_THRU));
     if (crosswalk == TWSCCrosswalk::Additional || !GetMedianPresent())
-        volume += GetTIAFutureVolume(OtherFreeThrough(approach));
+        volume += GrownVolume(OtherFreeThrough(approach));
     return approach.*FieldsOf(crosswalk).volumeCrossed = Held(volume);
 }
 

@@ -53,19 +53,16 @@ template <class E> Rows AllWayInputRows(const TCNetwork& net) {
     constexpr int kPeriodWithoutPeak = 30; // minutes
     const bool peak = net.mAnalysisPeriodMins < kPeriodWithoutPeak;
     Rows rows = MovementRows();
-    Append(rows, {{"Peak Hour Factor",
-                   [peak](Column& c) {
-                       if (peak) return FixedToStr(c.group->GetPeakHourFactor(), 2);
-                       return std::string(E::is6th ? "100" : "1.00");
-                   }},
-                  HeavyVehiclesRow(),
-                  {"Mvmt Flow",
-                   [peak](Column& c) {
-                       return IntToAnsiStr(peak ? GetTIAAdjustedFlow(*c.group)
-                                                : GetTIAFutureVolume(c.group));
-                   }},
-                  {"Number of Lanes",
-                   [](Column& c) { return IntToAnsiStr(c.group->mLaneGroupLanesNumber); }}});
+    Append(rows,
+           {{"Peak Hour Factor",
+             [peak](Column& c) {
+                 if (peak) return FixedToStr(c.group->GetPeakHourFactor(), 2);
+                 return std::string(E::is6th ? "100" : "1.00");
+             }},
+            HeavyVehiclesRow(),
+            {"Mvmt Flow", [](Column& c) { return IntToAnsiStr(GetTIAAdjustedFlow(*c.group)); }},
+            {"Number of Lanes",
+             [](Column& c) { return IntToAnsiStr(c.group->mLaneGroupLanesNumber); }}});
     return FilledWhen([](const Column& c) { return c.HasGroup(); }, rows);
 }
 
@@ -119,32 +116,33 @@ private:
     }
 
     Rows Inputs() const {
-        return {
-            {"Conflicting Peds, #/hr",
-             [](Column& c) {
-                 return IntToAnsiStr(c.movement == LN_THRU ? 0 : c.group->mLaneGroupConflictPeds);
-             }},
-            {"Sign Control ",
-             [](Column& c) { return kSignControlNames.at(c.approach->mApproachUnsigType); }},
-            {"RT Channelized",
-             [](Column& c) {
-                 return c.approach->FindRightestDirection() == c.movement
-                            ? RightChannelName(*c.approach)
-                            : "-";
-             }},
-            {"Storage Length", StorageLength},
-            {"Veh in Median Storage, #",
-             [this](Column& c) {
-                 return c.IsPrime() && Of(c).approach
-                            ? IntToAnsiStr(Of(c).approach->numberOfVehiclesInMedianStorage)
-                            : "-";
-             }},
-            {"Grade, %",
-             [](Column& c) { return c.IsPrime() ? IntToAnsiStr(c.approach->mGrade) : "-"; }},
-            {"Peak Hour Factor", [](Column& c) { return IntToAnsiStr(c.group->mPeakHourFactor); }},
-            HeavyVehiclesRow(),
-            {"Mvmt Flow", [](Column& c) { return IntToAnsiStr(GetTIAAdjustedFlow(*c.group)); }},
-            {" "}};
+        return {{"Conflicting Peds, #/hr",
+                 [](Column& c) {
+                     return IntToAnsiStr(c.movement == LN_THRU ? 0
+                                                               : c.group->mLaneGroupConflictPeds);
+                 }},
+                {"Sign Control ",
+                 [](Column& c) { return kSignControlNames.at(c.approach->mApproachUnsigType); }},
+                {"RT Channelized",
+                 [](Column& c) {
+                     return c.approach->FindRightestDirection() == c.movement
+                                ? RightChannelName(*c.approach)
+                                : "-";
+                 }},
+                {"Storage Length", StorageLength},
+                {"Veh in Median Storage, #",
+                 [this](Column& c) {
+                     return c.IsPrime() && Of(c).approach
+                                ? IntToAnsiStr(Of(c).approach->numberOfVehiclesInMedianStorage)
+                                : "-";
+                 }},
+                {"Grade, %",
+                 [](Column& c) { return c.IsPrime() ? IntToAnsiStr(c.approach->mGrade) : "-"; }},
+                {"Peak Hour Factor",
+                 [](Column& c) { return IntToAnsiStr(c.group->GetPeakHourFactor()); }},
+                HeavyVehiclesRow(),
+                {"Mvmt Flow", [](Column& c) { return IntToAnsiStr(GetTIAAdjustedFlow(*c.group)); }},
+                {" "}};
     }
 
     TableRow<Column> Result(const char* label,
