@@ -146,6 +146,23 @@ TEST_F(HcsExport, TwoWayStopInASelection) {
     EXPECT_THAT(Contents(Export("metric.HCU")).Row(record + 692 + 28, 2), ElementsAre(30, 600));
 }
 
+TEST_F(HcsExport, TripsOfAStudyAreWrittenLikeCountedTraffic) {
+    const auto filesOf = [this](const std::string& name) {
+        Signs({NB});
+        const std::string twoWay = Contents(Export(name + "at two.HCU")).bytes;
+        Signs({NB, EB, WB});
+        return twoWay + Contents(Export(name + "at all.HCU")).bytes;
+    };
+    LayPublishedTee(*this, 240, 160);
+    const std::string counted = filesOf("counted ");
+    Change([&] {
+        ForEachLaneGroup(Node(), [](TCLaneGroup& group) {
+            group.iTIADevelopmentVolume = std::exchange(group.mLaneGroupVolume, int16_t{0});
+        });
+    });
+    EXPECT_TRUE(filesOf("trips ") == counted);
+}
+
 TEST_F(HcsExport, AFileThatCannotBeMadeIsLogged) {
     LayPublishedTee(*this, 240, 160);
     const LogLines log;

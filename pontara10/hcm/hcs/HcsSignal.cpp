@@ -2,6 +2,7 @@
 #include "Dates.h"
 #include "HcsFiles.h"
 #include "PonNodeSUnit.h"
+#include "PonTIAVolumes.h"
 #include "UsUnits.h"
 
 namespace {
@@ -128,7 +129,7 @@ void SignalWriter::WriteApproach(Slot slot, const TSApproach& approach) {
         if (group.mLGTotalVolume > 0) Real(857, leg, group.inpFlow.FindHCMI());
         if (turn == SIM_RIGHT_MOVEMENT) Whole(1149, leg, group.mLaneGroupConflictPeds);
 
-        const int flow = group.GetVolSpec({VOL_ADJ_GROWTH, VOL_ADJ_PHF});
+        const int flow = GetTIAAdjustedFlow(group);
         if (turn != SIM_THRU_MOVEMENT && flow > 0 && group.mLaneGroupLanesNumber > 0 &&
             approach.LaneGroupIsSharedWithMain(group.mLaneGroupDirection))
             Whole(turn == SIM_LEFT_MOVEMENT ? 11685 : 11733, leg,
@@ -165,7 +166,7 @@ void SignalWriter::WriteMovement(int entry, TSLaneGroup& group) {
     Real(557, entry,
          group.mLaneWidth * (group.LaneGroupNet().mIsMetric ? us_units::kFeetPerDecimetre : 1));
     Whole(653, entry, group.mIsParking != 0);
-    Whole(909, entry, group.GetVolSpec({VOL_ADJ_GROWTH}));
+    Whole(909, entry, Round(GetTIAGrownVolume(group)));
     Real(1005, entry, group.mPeakHourFactor / 100.0);
     Whole(1101, entry, group.mHeavyVehicles);
     Whole(1197, entry, group.mBusStops);

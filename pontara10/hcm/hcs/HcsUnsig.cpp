@@ -4,16 +4,13 @@
 #include "InUsUnits.h"
 #include "PonApproachIds.h"
 #include "PonNodeSUnit.h"
+#include "PonTIAVolumes.h"
 
 namespace {
 
 using Slot = DataDirections::Slot;
 
 constexpr double kQuarterHour = 0.25;
-
-double GrownVolume(const TCLaneGroup& group) {
-    return group.mLaneGroupVolume * group.growthFactor / 100.0;
-}
 
 // The lanes that a movement uses, counted from 0 at the left.
 struct LaneSpan {
@@ -75,7 +72,7 @@ std::array<AllWayLane, 3> AllWayLanes(const DataDirections& dirs, Slot slot) {
             group.LaneGroupApproach().LaneGroupIsSharedWithMain(group.mLaneGroupDirection));
         for (int index = span.first; index < span.end; ++index) {
             AllWayLane& lane = lanes[static_cast<std::size_t>(index)];
-            const int flow = Round(GrownVolume(group)) / (span.end - span.first);
+            const int flow = Round(GetTIAGrownVolume(group)) / (span.end - span.first);
             lane.used = true;
             lane.flows[turn] = flow;
             lane.peakHourSum += flow * (group.GetPeakHourFactor() / 100.0);
@@ -206,8 +203,8 @@ void TwoWayWriter::WriteVolume(int movement, const TCLaneGroup& group) {
     Whole(68 + 4 * movement, 1);
     Real(376 + 24 * movement, peakHourFactor);
     Real(384 + 24 * movement, group.mHeavyVehicles / 100.0);
-    Real(392 + 24 * movement, DivChk(GrownVolume(group), peakHourFactor));
-    Whole(840 + 4 * movement, Round(GrownVolume(group)));
+    Real(392 + 24 * movement, DivChk(GetTIAGrownVolume(group), peakHourFactor));
+    Whole(840 + 4 * movement, Round(GetTIAGrownVolume(group)));
 }
 
 bool TwoWayWriter::IsFlare(const TCLaneGroup& right) const {
@@ -238,10 +235,10 @@ void TwoWayWriter::WriteMajorLanes(Slot slot, const TSApproach& approach) {
     }
     if (through || lanes(right) >= 1) Whole(block + 4, kSaturationFlow);
     if (shares(left) && lanes(through) > 0)
-        Whole(block + 16, Round(GrownVolume(*through) / lanes(through)));
+        Whole(block + 16, Round(GetTIAGrownVolume(*through) / lanes(through)));
     const bool rightIsBehindLeft =
         lanes(through) == 0 ? lanes(left) > 0 : lanes(through) == 1 && shares(left);
-    if (shares(right) && rightIsBehindLeft) Whole(block + 12, Round(GrownVolume(*right)));
+    if (shares(right) && rightIsBehindLeft) Whole(block + 12, Round(GetTIAGrownVolume(*right)));
 }
 
 // The crosswalk that the right turn of this slot meets.

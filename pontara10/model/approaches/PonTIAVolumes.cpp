@@ -22,6 +22,10 @@ int GetTIAFutureVolume(const TCLaneGroup* group) {
     return Round(GetVolumeWithTIA(*group) * std::pow(1 + net.FTIAGrowthRate * 0.01, years));
 }
 
+double GetTIAGrownVolume(const TCLaneGroup& group) {
+    return GetTIAFutureVolume(&group) * group.growthFactor / 100.0;
+}
+
 int GetTIAAdjustedFlow(const TCLaneGroup& group) {
     return MulDiv(GetTIAFutureVolume(&group), group.growthFactor, group.GetPeakHourFactor());
 }

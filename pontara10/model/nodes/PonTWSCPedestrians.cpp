@@ -85,7 +85,7 @@ int Lanes(const TCLaneGroup* group) {
 }
 
 int GrownVolume(const TCLaneGroup* group) {
-    return group ? MulDiv(GetTIAFutureVolume(group), group->growthFactor, 100) : 0;
+    return group ? Round(GetTIAGrownVolume(*group)) : 0;
 }
 
 } // namespace
