@@ -15,8 +15,8 @@ void BuildGrid(SimulationRig& run, int side) {
     SetProgramFolder(programs);
     run.Build([&](NetworkBuilder&, TCNetwork& net) {
         MakeGridNetwork(net, side, side);
-        for (const auto& node : net.nodes)
-            for (int leg = 1; node && node->IsSignal() && leg <= 9; ++leg)
+        for (TCNode* node : net.Nodes())
+            for (int leg = 1; node->IsSignal() && leg <= 9; ++leg)
                 if (TCApproach* approach = node->GetApproach(leg)) {
                     // from its edges a large grid would take long to fill
                     approach->PercMidBlock = 25;

@@ -15,8 +15,8 @@ public:
     ShownRun(int side, int seconds) {
         Build([&](NetworkBuilder&, TCNetwork& made) {
             MakeGridNetwork(made, side, side);
-            for (const auto& node : made.nodes)
-                for (int leg = 1; node && node->IsSignal() && leg <= 9; ++leg)
+            for (TCNode* node : made.Nodes())
+                for (int leg = 1; node->IsSignal() && leg <= 9; ++leg)
                     if (TCApproach* approach = node->GetApproach(leg)) {
                         approach->PercMidBlock = 25;
                         approach->GetLaneGroup(LN_THRU)->mLaneGroupVolume = 650;

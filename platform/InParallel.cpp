@@ -1,5 +1,6 @@
 #include "InParallel.h"
 #include "ActivityLog.h"
+#include "LookupRecord.h"
 #include <algorithm>
 #include <atomic>
 #include <chrono>
@@ -37,6 +38,7 @@ public:
     void Do(int i) {
         Outcome& outcome = outcomes[static_cast<size_t>(i)];
         {
+            const LookupRecord::Continued same(lookups);
             HeldActivityLog log;
             try {
                 piece(i);
@@ -82,6 +84,7 @@ private:
 
     const std::function<void(int)> piece;
     const int pieces;
+    LookupRecord* const lookups = LookupRecord::Open(); // of who has the job
     std::vector<Outcome> outcomes;
     std::atomic<int> next = 0;
     std::mutex guard;

@@ -91,8 +91,8 @@ std::string DataExchange::ReadVolumes(const Path& fileOrMask, TVolumeStyle style
     });
 
     NetTrans trans(net);
-    for (const auto& node : net.nodes) {
-        if (!node || !node->IsIntersection()) continue;
+    for (TCNode* node : net.Nodes()) {
+        if (!node->IsIntersection()) continue;
         if (const auto counts = file.IntCounts.find(node->mNodeId); counts != file.IntCounts.end())
             counts->second.SetIntData(*node, StoredReduction(net), messages);
         else if (net.IsIntInScope(node->mNodeId, scope.curZone, scope.curI))

@@ -100,14 +100,13 @@ bool TCombinedFile::ReadSections(bool merge, TTempDatTable& staging) {
             break;
         }
     }
-    const auto exists = [](const auto& node) { return node != nullptr; };
-    return found && (merge || std::ranges::any_of(network.nodes, exists));
+    return found && (merge || !network.Nodes().empty());
 }
 
 bool TCombinedFile::RepairChangedNodes(TSNetwork& network) {
     bool changed = false;
-    for (const auto& node : network.nodes) {
-        if (!node || node->mNodeCurChanges.Empty()) continue;
+    for (TCNode* node : network.Nodes()) {
+        if (node->mNodeCurChanges.Empty()) continue;
         changed = true;
         ForEachApproach(*node, [](TSApproach& approach) {
             approach.RepairValues();

@@ -119,8 +119,8 @@ void TLayoutFile::Widen(const PointInfo& point) {
 // apart.
 bool TLayoutFile::FitsOnOneMap() {
     constexpr int kWidest = 200'000;
-    for (const auto& node : net.nodes)
-        if (node && !placed.contains(node->mNodeId)) Widen(node->mCNodePoint);
+    for (TCNode* node : net.Nodes())
+        if (!placed.contains(node->mNodeId)) Widen(node->mCNodePoint);
     if (placed.empty() || (maxX - minX <= kWidest && maxY - minY <= kWidest)) return true;
     for (const char* line : {net.mIsMetric ? "Difference in coordinates exceeds 20 km"
                                            : "Difference in coordinates exceeds 200,000 ft",
@@ -177,7 +177,7 @@ void TLayoutFile::SetKind(int id) {
 // A link that only one end names gets its other end, unless it comes from the end of a street whose
 // place at the far node another has taken.
 void TLayoutFile::MakeLinksTwoWay() {
-    for (const auto& node : net.nodes)
+    for (TCNode* node : net.Nodes())
         for (const int leg : kDirections) {
             TCNode* far = node ? net.NetNode(node->GetAdjacentNodeId(leg)) : nullptr;
             if (!far || far->FindApproachIdFromNode(node->mNodeId) != 0) continue;

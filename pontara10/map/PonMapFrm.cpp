@@ -76,8 +76,7 @@ bool TMapWnd::ViewMissesNetwork() const {
     WorldInfo view;
     MapPanel1->SetWorldInfoToScreen(view);
     bool anyNode = false;
-    for (const auto& node : Net().nodes) {
-        if (!node) continue;
+    for (TCNode* node : Net().Nodes()) {
         const PointInfo& at = node->mCNodePoint;
         if (at.x >= view.mWorldLeft && at.x <= view.mWorldRight && at.y <= view.mWorldTop &&
             at.y >= view.mWorldBottom)

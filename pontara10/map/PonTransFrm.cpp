@@ -55,9 +55,8 @@ int DirectionsTurned(double rotation) {
 
 bool StaysInTheWorld(const TCNetwork& net, const MapTransformation& transformation) {
     try {
-        for (const auto& node : net.nodes)
-            if (node)
-                ForEachPoint(*node, [&](PointInfo point) { transformation.TransformPoint(point); });
+        for (TCNode* node : net.Nodes())
+            ForEachPoint(*node, [&](PointInfo point) { transformation.TransformPoint(point); });
         return true;
     } catch (const ArithmeticError&) { return false; }
 }
@@ -73,8 +72,7 @@ bool TransformNetwork(TCNetwork& net, const MapTransformation& transformation) {
     const int directions = DirectionsTurned(transformation.rotation);
     NetTrans trans(net);
     net.clearBackground();
-    for (const auto& node : net.nodes) {
-        if (!node) continue;
+    for (TCNode* node : net.Nodes()) {
         node->SaveForUndo();
         ForEachPoint(*node, [&](PointInfo& point) { transformation.TransformPoint(point); });
         node->OldPnt = {node->mCNodePoint.x, node->mCNodePoint.y};

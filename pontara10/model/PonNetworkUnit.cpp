@@ -186,18 +186,29 @@ std::unique_ptr<TCNode> TCNetwork::MakeNode(eObjType type) const {
     return std::unique_ptr<TCNode>(static_cast<TCNode*>(Make(type).release()));
 }
 
+std::vector<TCNode*> TCNetwork::Nodes() const {
+    std::vector<TCNode*> all;
+    for (int id = 1; id <= kMaxNodeId; ++id)
+        if (TCNode* node = NetNode(id)) all.push_back(node);
+    return all;
+}
+
 TCApproach* TCNetwork::GetApprch(int node, int approach) const {
-    const TCNode* found = nodes[node].get();
+    if (node < 1 || node > kMaxNodeId) ThrowRangeError("node number");
+    const TCNode* found = NetNode(node);
     return found ? found->mApproachs[approach].get() : nullptr;
 }
 
 void TCNetwork::setNode(int id, std::unique_ptr<TCNode> node) {
     nodes[id] = std::move(node);
+    mNodeChanges.Note(id);
     mMaxNodeId = std::max(mMaxNodeId, id);
 }
 
 std::unique_ptr<TCNode> TCNetwork::TakeNode(int id) {
-    return std::move(nodes[id]);
+    std::unique_ptr<TCNode> taken = std::move(nodes[id]);
+    mNodeChanges.Note(id);
+    return taken;
 }
 
 TCNode& TCNetwork::Build(eObjType type, int id) {
@@ -239,6 +250,7 @@ void TCNetwork::ChangeNetNodeId(int newId, int oldId) {
         plan->ChangeNodeNumber(newId, oldId);
     }
     std::swap(nodes[newId], nodes[oldId]);
+    for (const int id : {newId, oldId}) mNodeChanges.Note(id);
     nodes[newId]->mNodeId = static_cast<int16_t>(newId);
     nodes[newId]->AddToNodeCurrentChanges(dirLane);
     if (exchange) {
@@ -248,20 +260,17 @@ void TCNetwork::ChangeNetNodeId(int newId, int oldId) {
         // nobody finds it under its old number any more
         AddToNetworkCurChanges(NET_CHANGED_DELETED_NODE);
     }
-    for (const auto& node : nodes)
-        if (node) node->ChangeNodeId(newId, oldId);
+    for (TCNode* node : Nodes()) node->ChangeNodeId(newId, oldId);
 }
 
 int TCNetwork::CountIntersections() const {
-    return static_cast<int>(std::ranges::count_if(
-        nodes, [](const auto& node) { return node && node->IsIntersection(); }));
+    return static_cast<int>(std::ranges::count_if(Nodes(), &TCNode::IsIntersection));
 }
 
 void TCNetwork::RebuildTimePlansList() {
     mTimePlansList.clear();
-    for (const auto& node : nodes)
-        if (TCTimePlan* plan = node ? node->Plan() : nullptr;
-            plan && plan->mTimePlanNodesIds[1] == node->mNodeId)
+    for (TCNode* node : Nodes())
+        if (TCTimePlan* plan = node->Plan(); plan && plan->mTimePlanNodesIds[1] == node->mNodeId)
             mTimePlansList.push_back(plan);
 }
 
@@ -282,8 +291,8 @@ TCNode* TCNetwork::FindBendFirstIntersection(int id, int& approach) const {
 
 int TCNetwork::FindMaster(int cycle) {
     int master = 0, highest = -1;
-    for (const auto& node : nodes) {
-        const TCTimePlan* plan = node ? node->Plan() : nullptr;
+    for (TCNode* node : Nodes()) {
+        const TCTimePlan* plan = node->Plan();
         if (!plan || !plan->IsIntCompatCycle(cycle) || !plan->mFirstNodeIsMaster) continue;
         if (plan->mTimePlanNodesIds[1] != node->mNodeId) continue;
         if (plan->mTimePlanIsLocked) return node->mNodeId;
@@ -358,8 +367,7 @@ void TCNetwork::copyData(const TCNetwork& source) {
 
 void TCNetwork::CopyNodes(const TCNetwork& source) {
     std::map<const TCTimePlan*, std::shared_ptr<TCTimePlan>> plans;
-    for (const auto& node : source.nodes) {
-        if (!node) continue;
+    for (TCNode* node : source.Nodes()) {
         std::unique_ptr<TCNode> copy = node->Duplicate(*this);
         if (const TCTimePlan* plan = node->Plan()) {
             std::shared_ptr<TCTimePlan>& shared = plans[plan];
@@ -368,6 +376,7 @@ void TCNetwork::CopyNodes(const TCNetwork& source) {
         }
         setNode(node->mNodeId, std::move(copy));
     }
+    mNodeChanges = source.mNodeChanges; // what has been calculated there holds here, too
 }
 
 void TCNetwork::Assign(const TCNetwork& source) {

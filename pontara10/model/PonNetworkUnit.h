@@ -1,5 +1,6 @@
 #pragma once
 #include "HcmEdition.h"
+#include "NodesRead.h"
 #include "PonBackObj.h"
 #include "PonBaseUnit.h"
 #include "PonNetworkBlock.h"
@@ -43,10 +44,15 @@ public:
     std::unique_ptr<TBaseClass> Make(eObjType type) const { return mClasses->make[type](); }
     std::unique_ptr<TCNode> MakeNode(eObjType type) const;
 
-    // Nodes
+    // Nodes. This is the one way to them: while a calculation is under way, it takes down for which
+    // ones it asks (see NodesRead).
     TCNode* NetNode(int id) const noexcept {
-        return id >= 1 && id <= kMaxNodeId ? nodes.items[id - 1].get() : nullptr;
+        if (id < 1 || id > kMaxNodeId) return nullptr;
+        LookupRecord::Note(id);
+        return nodes.items[id - 1].get();
     }
+    std::vector<TCNode*> Nodes() const; // all, in the order of their ids
+    const NodeChanges& ChangesOfNodes() const { return mNodeChanges; }
     // an id outside its range throws RangeError
     TCApproach* GetApprch(int node, int approach) const;
     void setNode(int id, std::unique_ptr<TCNode> node);
@@ -204,7 +210,6 @@ public:
     // What follows the records in the file
     virtual void ReadTail(DBufferedFile& file);
 
-    IndexedArray<std::unique_ptr<TCNode>, 1, kMaxNodeId> nodes;
     std::vector<std::unique_ptr<TCDetectTemplate>> detectTemplates; // at most 100
     std::vector<TCTimePlan*> mTimePlansList; // each plan once, see RebuildTimePlansList
     SIM_BackObjList mNetBackObjList;
@@ -217,6 +222,9 @@ public:
     bool mNetworkIsChanged = false;
     bool bToBackup = false; // the next save keeps the old file under its backup name
     bool mTimeTrackerAvailable = false;
+
+protected:
+    NodeChanges mNodeChanges;
 
 private:
     void ResetDisplaySizes();
@@ -236,6 +244,7 @@ private:
     void AttachOldBitmap();
     void DetachOldDrawing(DBufferedFile& file, int recordsEnd);
 
+    IndexedArray<std::unique_ptr<TCNode>, 1, kMaxNodeId> nodes;
     const ObjClasses* mClasses;
     INetworkHost* mHost;
 };

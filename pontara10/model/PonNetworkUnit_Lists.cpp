@@ -48,8 +48,8 @@ std::string RouteToken(const std::string& street) {
 
 std::vector<std::string> TCNetwork::ListZones() const {
     std::vector<std::string> zones;
-    for (const auto& node : nodes)
-        if (node && node->IsIntersection()) AddNewText(zones, node->mNodeZone);
+    for (TCNode* node : Nodes())
+        if (node->IsIntersection()) AddNewText(zones, node->mNodeZone);
     return zones;
 }
 
@@ -78,8 +78,8 @@ bool TCNetwork::IsIntInScope(int node, const std::string& zones, int current) co
 std::vector<NodeNameItem> TCNetwork::NodeNamesList(bool controllerNames, SIM_StatTypeEnumSet kinds,
                                                    const std::string& zones) const {
     std::vector<NodeNameItem> items;
-    for (const auto& node : nodes) {
-        if (!node || !kinds.Has(KindOf(*node)) || !NodeInZone(node->mNodeId, zones)) continue;
+    for (TCNode* node : Nodes()) {
+        if (!kinds.Has(KindOf(*node)) || !NodeInZone(node->mNodeId, zones)) continue;
         const int id = node->mNodeId;
         std::string text = node->GetIntNameEx(kinds.Has(NODE_NUM_STAT_TYPE));
         if (controllerNames) {
@@ -105,8 +105,8 @@ std::vector<NodeNameItem> TCNetwork::NodeNamesList(bool controllerNames, SIM_Sta
 
 std::vector<std::string> TCNetwork::ListArterials() const {
     std::vector<std::string> arterials;
-    for (const auto& node : nodes) {
-        if (!node || !node->IsIntersection()) continue;
+    for (TCNode* node : Nodes()) {
+        if (!node->IsIntersection()) continue;
         for (int slot = 1; slot <= 9; ++slot) {
             const std::string street = node->GetApproachName(slot);
             int entry = 0;

@@ -186,8 +186,7 @@ void TCNetwork::RepairSettings() {
 
 void TCNetwork::RepairNodes(RecordReader& reader) {
     int highest = 0;
-    for (const auto& node : nodes) {
-        if (!node) continue;
+    for (TCNode* node : Nodes()) {
         highest = node->mNodeId;
         if (node->IsSignal() && !node->Plan()) {
             reader.Drop("the timing plan of node " + std::to_string(node->mNodeId));
@@ -207,8 +206,8 @@ namespace {
 
 // The node at which a street begins whose number at this end is spoilt: it still names this end.
 int FindSource(const TCNetwork& net, const TCNode& node, int slot) {
-    for (const auto& other : net.nodes)
-        for (int d = 1; other && other.get() != &node && d <= 9; ++d)
+    for (TCNode* other : net.Nodes())
+        for (int d = 1; other != &node && d <= 9; ++d)
             if (other->GetAdjacentNodeId(d) == node.mNodeId &&
                 other->GetReverseApproachId(d) == slot &&
                 node.FindApproachIdFromNode(other->mNodeId) == 0)
@@ -219,8 +218,8 @@ int FindSource(const TCNetwork& net, const TCNode& node, int slot) {
 // A number that no node has and no street asks for; 0 when there is none.
 int UnaskedNodeId(const TCNetwork& net) {
     std::vector<bool> asked(kMaxNodeId + 1);
-    for (const auto& node : net.nodes)
-        for (int d = 1; node && d <= 9; ++d)
+    for (TCNode* node : net.Nodes())
+        for (int d = 1; d <= 9; ++d)
             asked[static_cast<std::size_t>(node->GetAdjacentNodeId(d))] = true;
     for (int id = 1; id <= kMaxNodeId; ++id)
         if (!asked[static_cast<std::size_t>(id)] && !net.NetNode(id)) return id;
@@ -249,11 +248,11 @@ void GiveEnd(TCNode& node, int slot, int endId) {
 // stays what it was.
 void EndLooseLegs(TCNetwork& net, RecordReader& reader) {
     std::vector<std::pair<TCNode*, int>> loose;
-    for (const auto& node : net.nodes)
-        for (int d = 1; node && d <= 9; ++d)
+    for (TCNode* node : net.Nodes())
+        for (int d = 1; d <= 9; ++d)
             if (const int far = node->GetAdjacentNodeId(d);
                 far != 0 && !net.NetNode(far) && node->FindApproachIdFromNode(far) == d)
-                loose.emplace_back(node.get(), d);
+                loose.emplace_back(node, d);
     for (const auto& [node, slot] : loose) {
         const int far = node->GetAdjacentNodeId(slot);
         reader.Drop("an end of the street from node " + std::to_string(far) + " to node " +
@@ -272,8 +271,8 @@ void EndLooseLegs(TCNetwork& net, RecordReader& reader) {
 void TCNetwork::RepairLinks(RecordReader& reader) {
     constexpr int kMostLegs = 8;
     EndLooseLegs(*this, reader);
-    for (const auto& node : nodes)
-        for (int d = 1; node && d <= 9; ++d) {
+    for (TCNode* node : Nodes())
+        for (int d = 1; d <= 9; ++d) {
             const int id = node->mNodeId, far = node->GetAdjacentNodeId(d);
             if (far == 0) continue;
             TCNode* other = NetNode(far);

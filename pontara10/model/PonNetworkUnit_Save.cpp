@@ -29,8 +29,7 @@ void TCNetwork::writeChildren(DBufferedFile& file) {
     file.WriteStr(FileDesc);
     file.WriteStr(analyst);
     file.WriteStr(altern);
-    for (const auto& node : nodes)
-        if (node) node->WriteToFile(file);
+    for (TCNode* node : Nodes()) node->WriteToFile(file);
     if (mNetworkFileVersion >= 70)
         for (const auto& one : detectTemplates) one->WriteToFile(file);
     constexpr RecordHeader end{OT_END_FILE, 0, 0};
@@ -64,8 +63,7 @@ std::string Extension(const std::filesystem::path& name) {
 
 bool TCNetwork::ConfirmCompatibilitySave() {
     bool hcm2010 = false, hcm6th = false;
-    for (const auto& node : nodes) {
-        if (!node) continue;
+    for (TCNode* node : Nodes()) {
         for (const auto& approach : node->mApproachs) {
             hcm2010 = hcm2010 || (approach && HasPedestrians(*approach, kHcm2010));
             hcm6th = hcm6th || (approach && HasPedestrians(*approach, kHcm6th));

@@ -182,8 +182,7 @@ std::string TCNetwork::BitmapFilename() const {
 void TCNetwork::FindExts() {
     RectInfo extent;
     bool found = mNetBackObjList.FindExts(extent);
-    for (const auto& node : nodes) {
-        if (!node) continue;
+    for (TCNode* node : Nodes()) {
         const auto [x, y, z] = node->mCNodePoint;
         extent.L = found ? std::min(extent.L, x) : x;
         extent.r = found ? std::max(extent.r, x) : x;

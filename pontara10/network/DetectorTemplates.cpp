@@ -70,8 +70,8 @@ void DeleteDetectorTemplate(TCNetwork& net, int index) {
 }
 
 void UpdateDetectorsFromTemplate(TCNetwork& net, const std::string& name) {
-    for (const auto& node : net.nodes) {
-        if (!node || !node->IsSignal()) continue;
+    for (TCNode* node : net.Nodes()) {
+        if (!node->IsSignal()) continue;
         ForEachLaneGroup(*node, [&](TSLaneGroup& group) {
             const std::string named = group.DetectTemplate;
             const TCDetectTemplate* layout = !named.empty() && (name.empty() || named == name)

@@ -95,8 +95,8 @@ private:
         if (volume <= 0) return 1;
         TCNetwork& net = end.signal.GetNodeNet();
         TInpFlow inputs(net);
-        bool changed = false, actuated = false;
-        inputs.FindInputs(net, 0, end.approach, 0, true, changed);
+        bool actuated = false;
+        inputs.FindInputs(net, 0, end.approach, 0);
         const TSSignal* upstream = AsSignal(inputs.FindMax(net, actuated));
         if (!upstream || !upstream->SPlan()) return 1;
         // over any other, platoons would count as even
@@ -175,19 +175,6 @@ std::optional<LinkEnds> EndsOfLink(const TCNetwork& net, int node, int approach)
     return LinkEnds{{*signal, *SApproach(*signal, approach)}, {*next, *SApproach(*next, entry)}};
 }
 
-// The ages of all results that a link's factor follows from: those of its ends, and of the signals
-// whose platoons arrive there. None where these are not known.
-std::vector<unsigned> AgesBehindFactor(const LinkEnds& link, sHereOrThere natural) {
-    std::vector<unsigned> ages{natural.Has(SIM_USE_THIS_NODE), natural.Has(SIM_USE_NEXT_NODE)};
-    for (const TSSignal* end : {&link.here.signal, &link.there.signal}) {
-        if (end->mSourceNodes.empty()) return {};
-        for (const int id : end->mSourceNodes)
-            if (const TSSignal* source = AsSignal(end->GetNodeNet().NetNode(id)))
-                ages.push_back(source->mSignal_ResultsAge);
-    }
-    return ages;
-}
-
 } // namespace
 
 void TSNetwork::UpdateApproachCoordFactor(int node, int approach, sHereOrThere natural,
@@ -243,13 +230,13 @@ void TSNetwork::AddCoordFactorLabels(SIM_Scene& scene, SceneRef layer, SceneRef 
         natural ? sHereOrThere{SIM_USE_THIS_NODE, SIM_USE_NEXT_NODE} : sHereOrThere{};
     std::size_t left = links.size();
     for (const auto& [here, there] : links) {
-        auto& [factor, basis] = here.approach.mShownCoordFactor;
-        if (std::vector<unsigned> ages = AgesBehindFactor({here, there}, timing);
-            ages.empty() || ages != basis) {
+        auto& [factor, ofNaturalCycles, read] = here.approach.mShownCoordFactor;
+        if (ofNaturalCycles != natural || read.IsOutdated(mResultChanges)) {
             Host().Status("Calculating CFs," + std::to_string(left) + " Left");
+            const NodeReader reader(read, mResultChanges);
             UpdateApproachCoordFactor(here.signal.mNodeId, here.approach.mApproachId, timing);
             factor = here.approach.mApproachCoordFactor;
-            basis = std::move(ages);
+            ofNaturalCycles = natural;
         }
         --left;
         here.approach.mApproachCoordFactor = there.approach.mApproachCoordFactor = factor;

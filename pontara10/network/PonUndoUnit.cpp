@@ -91,11 +91,9 @@ void TUndoManager::RecordNode(int id) {
 void TUndoManager::Settle(bool anywhere) {
     if (std::exchange(performing, false)) image.PutBack(net);
     if (!ended) return;
-    const auto isFlagged = [](const auto& node) {
-        return node && !node->mNodeChangedFlags.Empty();
-    };
+    const auto isFlagged = [](const TCNode* node) { return !node->mNodeChangedFlags.Empty(); };
     const bool edited =
-        ended->HoldsChange() || !touched.empty() || std::ranges::any_of(net.nodes, isFlagged);
+        ended->HoldsChange() || !touched.empty() || std::ranges::any_of(net.Nodes(), isFlagged);
     if (anywhere && edited) touched = image.DifferingNodes(net);
     for (const int id : touched) RecordNode(id);
     auto step = std::exchange(ended, nullptr);

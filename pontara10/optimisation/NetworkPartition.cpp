@@ -9,8 +9,8 @@ namespace {
 class Partition {
 public:
     Partition(TSNetwork& network, IProgress& window) : net(network), progress(window) {
-        for (const auto& node : net.nodes)
-            if (node && !node->mNodeZone.empty()) formerZones[node->mNodeId] = node->mNodeZone;
+        for (TCNode* node : net.Nodes())
+            if (!node->mNodeZone.empty()) formerZones[node->mNodeId] = node->mNodeZone;
     }
 
     void Run(int threshold) {
@@ -100,8 +100,7 @@ private:
     // Single characters from "A" on, as far as they can be seen; then "AA", "AB" and so on.
     std::string UnusedName() const {
         std::set<std::string> used;
-        for (const auto& node : net.nodes)
-            if (node) used.insert(UpperCase(node->mNodeZone.str()));
+        for (TCNode* node : net.Nodes()) used.insert(UpperCase(node->mNodeZone.str()));
         constexpr std::string_view kInvisible = "\x7F\x81\x8D\x8F\x90\x9D\xA0";
         constexpr int kLastCharacter = 163, kLetters = 26;
         for (int code = 'A'; code <= kLastCharacter; ++code)

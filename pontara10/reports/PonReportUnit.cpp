@@ -127,8 +127,8 @@ std::string ReasonForNoPages(TReportType type, const TReportInfo& selection, TSN
     const auto section = std::ranges::find(kSections, type, &SectionRow::type);
     if (section == std::end(kSections) && type != rptCoordinatability) return {};
     const NodeKind& needed = type == rptCoordinatability ? kLinkedSignal : section->prints;
-    const bool found = std::ranges::any_of(net.nodes, [&](const auto& node) {
-        return node && node->IsIntersection() &&
+    const bool found = std::ranges::any_of(net.Nodes(), [&](const TCNode* node) {
+        return node->IsIntersection() &&
                net.IsIntInScope(node->mNodeId, selection.FCurZone, selection.FReportNodeId) &&
                needed.includes(*node);
     });
@@ -196,13 +196,13 @@ void TReportWriter::WriteSections() {
     const TReportSet chosen = FReportInfo.FReportTypeSet;
     std::vector<std::function<void()>> steps;
     if (FReportInfo.FReportNodeId < 1 || FReportInfo.FReportApproachId < 1) {
-        for (const auto& node : Net().nodes)
-            if (node && node->IsIntersection() && InScope(node->mNodeId))
-                steps.push_back([&] { WriteIntersection(*node); });
+        for (TCNode* node : Net().Nodes())
+            if (node->IsIntersection() && InScope(node->mNodeId))
+                steps.push_back([this, node] { WriteIntersection(*node); });
         if (chosen.Has(rptCoordinatability)) {
             steps.push_back([&] { FPrintContext->StartNewPage(); });
-            for (const auto& node : Net().nodes)
-                if (node && node->IsIntersection()) steps.push_back([&] { WriteLinksOf(*node); });
+            for (TCNode* node : Net().Nodes())
+                if (node->IsIntersection()) steps.push_back([this, node] { WriteLinksOf(*node); });
         }
     } else if (chosen.Has(rptCoordinatability)) {
         steps.push_back([&] {

@@ -91,7 +91,7 @@ void SIM_NetworkTerrain::MakeTerrainFromNetwork(bool checkErrors) {
     mElevationsList.Clear();
     bool changed = false;
     mElevationsList.AddIntegerValueToSortedList(kNoElevation, changed);
-    for (const auto& node : mNetwork->nodes) FitBays(node.get());
+    for (TCNode* node : mNetwork->Nodes()) FitBays(node);
     ForEachStored([this](const TCNode& node) {
         if (!leftOut.contains(node.mNodeId)) mNodes[node.mNodeId] = MakeDrawnNode(node);
     });
@@ -152,7 +152,8 @@ void SIM_NetworkTerrain::WriteVirtualControllers(const std::filesystem::path& ne
 
 namespace {
 
-constexpr ChangeEnumsSet kReshapes{dirVol, dirLane, dirSetPhases, dirNewInt, dirLoad, dirSetLGs};
+constexpr ChangeEnumsSet kReshapes{dirVol,    dirLane, dirExtFlow, dirSetPhases,
+                                   dirNewInt, dirLoad, dirSetLGs};
 
 // Where nothing is controlled, a street has the lanes that reach it, by however many bends they
 // come.

@@ -45,8 +45,7 @@ template <typename Object, typename Flags> bool Clear(Object& object, const Flag
 
 bool ResetHCMWarnings(TCNetwork& network) {
     bool any = false;
-    for (const auto& node : network.nodes) {
-        if (!node) continue;
+    for (TCNode* node : network.Nodes()) {
         any |= Clear(*node, kNodeAnswers);
         if (node->IsSignal()) any |= Clear(*node, kSignalAnswers);
         for (const auto& approach : node->mApproachs) {

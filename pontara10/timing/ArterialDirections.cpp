@@ -11,12 +11,11 @@ using Stop = ArterialDirection::Stop;
 std::optional<Stop> FindStart(const TCNetwork& net, const std::string& name,
                               const std::string& zones, int onlyNode) {
     std::optional<Stop> start;
-    for (const auto& node : net.nodes) {
-        if (!node || !node->IsIntersection() || !net.IsIntInScope(node->mNodeId, zones, onlyNode))
-            continue;
+    for (TCNode* node : net.Nodes()) {
+        if (!node->IsIntersection() || !net.IsIntInScope(node->mNodeId, zones, onlyNode)) continue;
         for (int d = 9; d >= 1; --d)
             if (node->GetAdjacentNodeId(d) > 0 && StreetNameMatches(node->GetApproachName(d), name))
-                start = {node.get(), d};
+                start = {node, d};
     }
     return start;
 }

@@ -2,6 +2,7 @@
 #include "ActivityLog.h"
 #include "CommonExceptionsUnit.h"
 #include "InParallel.h"
+#include "NodeImage.h"
 #include "PonBaseUnit.h"
 #include "PonDetectTemplUnit.h"
 #include "PonNodeSUnit.h"
@@ -38,16 +39,8 @@ void ForEachInParallel(const std::vector<Object*>& objects, Action action) {
         [&](int i) { action(*objects[static_cast<size_t>(i)]); }, kInOnePiece);
 }
 
-// The signals at the far ends of its links, past bends and signs.
-template <typename Action> void ForNeighbours(const TCNode& node, Action action) {
-    for (int d = 1; d <= 9; ++d) {
-        int entry = 0;
-        if (TSSignal* signal =
-                AsSignal(node.GetNodeNet().NetNode(node.FindNextIntersection(d, entry, false)));
-            signal && signal != &node && signal->SPlan())
-            action(*signal);
-    }
-}
+// Nobody calculates with what these changes touch.
+constexpr ChangeEnumsSet kHarmless{dirTrivial, dirMapView};
 
 constexpr ChangeEnumsSet kTimingChanges{dirVol,   dirLane,      dirTiming,
                                         dirPhase, dirSetPhases, dirStartsCycle};
@@ -85,6 +78,7 @@ void TCalcNetwork::copyData(const TCNetwork& source) {
     if (const auto* network = dynamic_cast<const TCalcNetwork*>(&source)) {
         mNetworkCurChanges = network->mNetworkCurChanges;
         mNetworkChangedFlags = network->mNetworkChangedFlags;
+        mResultChanges = network->mResultChanges;
     }
     TCNetwork::copyData(source);
 }
@@ -135,8 +129,7 @@ void TCalcNetwork::EndTrans(EFlags how) {
     }
     if (mRefreshes > 0) return;
     mNetworkChangedFlags = {};
-    for (const auto& node : nodes)
-        if (node) node->mNodeChangedFlags = {};
+    for (TCNode* node : Nodes()) node->mNodeChangedFlags = {};
 }
 
 void TCalcNetwork::AbandonTrans() {
@@ -156,6 +149,19 @@ void TCalcNetwork::CancelTrans() {
 }
 
 // ---- recalculation ----
+
+// What is calculated as one: the signals of a plan, or a node that has none.
+struct TCalcNetwork::Piece {
+    std::vector<TCNode*> nodes;
+    TSTimePlan* plan = nullptr;
+    bool edited = false;             // or else it follows what has changed elsewhere
+    std::vector<NodeImage> before{}; // of one that follows
+
+    NodesRead& ReadOf(TCNode& first) const { return plan ? plan->mFactorsRead : first.mNodesRead; }
+    void AddChanges(ChangeEnumsSet changes) const {
+        for (TCNode* node : nodes) node->AddToNodeCurrentChanges(changes);
+    }
+};
 
 // A signal that has lost or gained a leg has other phases.
 void TCalcNetwork::SettleLinks() {
@@ -177,12 +183,14 @@ void TCalcNetwork::RecalculateNetwork(bool flows) {
     RaisedIn("TSNetwork.RecalculateNetwork", [&] {
         const bool settingsChanged = mNetworkCurChanges.HasAny(kSettings);
         SettleLinks();
-        RefreshLegs(settingsChanged);
-        RecalculateNodes(settingsChanged);
-        RecalculateTurnsInto();
+        std::vector<Piece> stale = FindStale(settingsChanged);
+        RefreshLegs(stale);
+        Calculate(stale);
         ReferenceOffsets(settingsChanged);
         for (int id = 1; id <= mMaxNodeId; ++id)
             if (TCNode* node = NetNode(id)) HandOverChanges(*node);
+        for (const Piece& piece : stale) piece.ReadOf(*piece.nodes.front()).Confirm(mNodeChanges);
+        CalcODFlows();
         if (flows) RaisedIn("TSNetwork.RecalculateNetwork (RecalcFlows)", [&] { RecalcFlows(); });
         if (!mNetworkCurChanges.Has(NET_DONT_SET_DIRTY) &&
             !mNetworkCurChanges.Without(NET_CHANGED_NEW_OR_OLD).Empty())
@@ -192,71 +200,87 @@ void TCalcNetwork::RecalculateNetwork(bool flows) {
     });
 }
 
+// Those that an edit has changed, and those that have read something of these, wherever they are.
+std::vector<TCalcNetwork::Piece> TCalcNetwork::FindStale(bool all) {
+    const auto forNodes = [this](auto action) {
+        for (int id = 1; id <= mMaxNodeId; ++id)
+            if (TCNode* node = NetNode(id)) action(*node, static_cast<TSTimePlan*>(node->Plan()));
+    };
+    forNodes([this](const TCNode& node, const TSTimePlan* plan) {
+        if (node.mNodeCurChanges.Without(kHarmless).Empty()) return;
+        mNodeChanges.Note(node.mNodeId);
+        for (int i = 1; plan && i <= plan->mTimePlanNodeNumber; ++i)
+            mNodeChanges.Note(plan->mTimePlanNodesIds[i]);
+    });
+
+    std::vector<Piece> stale;
+    forNodes([&](TCNode& node, TSTimePlan* plan) {
+        if (plan && plan->mTimePlanNodesIds[1] != node.mNodeId) return;
+        Piece piece{.nodes = {}, .plan = plan};
+        const auto isEdited = [](const TCNode* one) { return !one->mNodeCurChanges.Empty(); };
+        if (plan && plan->mTimePlanNodeNumber > 1) {
+            const std::vector<TSSignal*> signals = plan->Signals();
+            piece.nodes.assign(signals.begin(), signals.end());
+            piece.edited = all || std::ranges::any_of(piece.nodes, isEdited);
+        } else {
+            piece.edited = all || isEdited(&node);
+        }
+        if (!piece.edited && !piece.ReadOf(node).IsOutdated(mNodeChanges)) return;
+        if (piece.nodes.empty()) piece.nodes = {&node};
+        for (const TCNode* one : piece.nodes)
+            if (!piece.edited) piece.before.emplace_back(one, NodeImage());
+        stale.push_back(std::move(piece));
+    });
+    return stale;
+}
+
 // Turns at one end of a link depend on the lanes and bays at its other end: these are settled
 // before any saturation flow.
-void TCalcNetwork::RefreshLegs(bool settingsChanged) {
-    const auto forStaleLegs = [&](auto update) {
-        for (const auto& node : nodes)
-            if (node && (settingsChanged || !node->mNodeCurChanges.Empty()))
+void TCalcNetwork::RefreshLegs(const std::vector<Piece>& stale) {
+    const auto forLegs = [&](auto update) {
+        for (const Piece& piece : stale)
+            for (const TCNode* node : piece.nodes)
                 for (const auto& approach : node->mApproachs)
                     if (approach && approach->mAppSourceNodeId > 0) update(*approach);
     };
-    forStaleLegs([](TCApproach& approach) {
+    forLegs([](TCApproach& approach) {
         approach.UpdateStorageLanes();
         approach.FitBaysIntoLanes();
     });
-    forStaleLegs([](TCApproach& approach) { approach.UpdateAppMembers(); });
+    forLegs([](TCApproach& approach) { approach.UpdateAppMembers(); });
 }
 
-void TCalcNetwork::RecalculateNodes(bool settingsChanged) {
-    std::vector<TCNode*> stale;
-    for (int id = 1; id <= mMaxNodeId; ++id)
-        if (TCNode* node = NetNode(id))
-            CalculateNode(*node, [&] {
-                if (SettleTiming(*node, settingsChanged)) stale.push_back(node);
-            });
-    ForEachInParallel(stale, [](TCNode& node) {
-        CalculateNode(node, [&] {
-            TSSignal* signal = AsSignal(&node);
-            if (!signal || !signal->SPlan()) return node.RecalcUnsig();
-            signal->SPlan()->RecalcIntFactors(3);
-            signal->SPlan()->SetTimePlanNodesNeedToRecalc();
+void TCalcNetwork::Calculate(std::vector<Piece>& stale) {
+    std::vector<Piece*> settled;
+    for (Piece& piece : stale)
+        CalculateNode(*piece.nodes.front(), [&] {
+            if (piece.plan && piece.edited) SettleTiming(piece);
+            settled.push_back(&piece);
         });
+    ForEachInParallel(settled, [](const Piece& piece) {
+        CalculateNode(*piece.nodes.front(), [&] {
+            if (!piece.plan) return piece.nodes.front()->RecalcUnsig();
+            piece.plan->RecalcIntFactors(3);
+            if (piece.edited) piece.plan->SetTimePlanNodesNeedToRecalc();
+        });
+        // What comes out as it was concerns nobody else.
+        for (std::size_t i = 0; i < piece.before.size(); ++i)
+            if (!piece.before[i].Shows(piece.nodes[i])) return piece.AddChanges(dirExtFlow);
     });
 }
 
-// Turning vehicles pass pedestrians more easily where the link that they enter has more lanes: with
-// its lanes, the saturation flows at its other end change.
-void TCalcNetwork::RecalculateTurnsInto() {
-    for (const auto& node : nodes) {
-        if (!node || !node->mNodeCurChanges.Has(dirLane) || !node->IsIntersection()) continue;
-        ForNeighbours(*node, [](TSSignal& signal) {
-            if (!signal.mNodeCurChanges.Empty() || signal.mSignal_NeedsRecalc) return;
-            CalculateNode(signal, [&] { signal.SPlan()->RecalcIntFactors(3); });
-            signal.SPlan()->SetTimePlanNodesNeedToRecalc();
-        });
-    }
-}
-
-// Cycle and splits follow the edits first: they are stored, and so part of the undo step. Answers
-// whether the node is to be calculated; a plan is so once, with the first of its signals.
-bool TCalcNetwork::SettleTiming(TCNode& node, bool settingsChanged) {
-    const TSSignal* first = AsSignal(&node);
-    if (!first || !first->SPlan()) return settingsChanged || !node.mNodeCurChanges.Empty();
-    TSTimePlan& plan = *first->SPlan();
-    const std::vector<TSSignal*> signals = plan.Signals();
-    if (first != signals.front()) return false;
+// Cycle and splits follow the edits first: they are stored, and so part of the undo step.
+void TCalcNetwork::SettleTiming(const Piece& piece) {
     ChangeEnumsSet changes;
-    for (TSSignal* signal : signals) {
+    for (TCNode* signal : piece.nodes) {
         changes += signal->mNodeCurChanges;
         signal->mNodeCurChanges -= DIR_READ_KTDF_PHASE;
     }
-    if (changes.Has(DIR_READ_KTDF_PHASE)) plan.UpdateMaxSplit();
+    if (changes.Has(DIR_READ_KTDF_PHASE)) piece.plan->UpdateMaxSplit();
     if (changes.Has(dirSetSplits))
-        plan.OptimizeSplits(0);
+        piece.plan->OptimizeSplits(0);
     else if (changes.HasAny(kTimingChanges))
-        plan.SetCYcle();
-    return settingsChanged || !changes.Empty();
+        piece.plan->SetCYcle();
 }
 
 // Signals of one cycle measure their offsets from one master.
@@ -289,31 +313,31 @@ void TCalcNetwork::HandOverChanges(TCNode& node) {
     node.mNodeChangedFlags += changes;
     if (TSSignal* signal = AsSignal(&node)) {
         const bool all = mNetworkCurChanges.HasAny(kEverything);
-        if (all || !changes.Without({dirTrivial, dirMapView}).Empty())
-            signal->mSignal_NeedsRecalc = true;
+        if (all || !changes.Without(kHarmless).Empty()) signal->mSignal_NeedsRecalc = true;
         if (all || !changes.Without({dirTrivial, dirLoad, dirMapView}).Empty()) {
             signal->SetNeedsMOE();
             if (signal->SPlan()) signal->SPlan()->bNeedsNC = true;
         }
         if (signal->SPlan() && !changes.Empty()) signal->SPlan()->ForgetFileInput();
     }
-    if (node.IsIntersection()) CalcNodeODFlows(!mNetworkCurChanges.Empty(), node);
+    if (!changes.Without(kHarmless).Empty()) mNodeChanges.Note(node.mNodeId);
     node.mNodeCurChanges = {};
 }
 
-void CalcNodeODFlows(bool bForce, TCNode& node) {
-    ForEachApproach(node, [&](TSApproach& approach) {
-        if (approach.mAppSourceNodeId == 0 || !approach.bLinkWeights) return;
-        if (!bForce && node.mNodeCurChanges.Empty()) {
-            int entry = 0;
-            const TCNode* upstream = node.GetNodeNet().NetNode(
-                node.FindNextIntersection(approach.mApproachId, entry, true));
-            const bool changed = upstream && !(upstream->mNodeCurChanges.Empty() &&
-                                               upstream->mNodeChangedFlags.Empty());
-            if (!changed) return; // nodes hand their changes over one after the other
-        }
-        approach.CalcODVolFlows(false);
-    });
+// Origins and destinations on links with weights.
+void TCalcNetwork::CalcODFlows() {
+    for (int id = 1; id <= mMaxNodeId; ++id) {
+        const TCNode* node = NetNode(id);
+        if (!node || !node->IsIntersection()) continue;
+        ForEachApproach(*node, [&](TSApproach& approach) {
+            if (approach.mAppSourceNodeId == 0 || !approach.bLinkWeights) return;
+            if (mNetworkCurChanges.Empty() && !approach.mODFlowsRead.IsOutdated(mNodeChanges))
+                return;
+            const NodeReader reader(approach.mODFlowsRead, mNodeChanges);
+            LookupRecord::Note(id); // itself
+            approach.CalcODVolFlows(false);
+        });
+    }
 }
 
 // ---- flows and measures ----
@@ -328,11 +352,11 @@ void TCalcNetwork::RecalcFlows() {
     if (!optimising) {
         Host().Status("Recalc Network");
         const bool redo = mNetworkCurChanges.HasAny(kEverything);
-        ForEachInParallel(signals, [redo](TSSignal& signal) {
+        ForEachInParallel(signals, [&](TSSignal& signal) {
             if (signal.SPlan()->mTimePlanNodesIds[1] != signal.mNodeId) return;
-            bool changed = false;
-            CalculateNode(signal, [&] { signal.SPlan()->FindInputs(redo, changed); });
-            if (changed) signal.SPlan()->SetTimePlanNodesNeedToRecalc();
+            if (!redo && !signal.SPlan()->mInputsRead.IsOutdated(mNodeChanges)) return;
+            CalculateNode(signal, [&] { signal.SPlan()->FindInputs(); });
+            signal.SPlan()->SetTimePlanNodesNeedToRecalc();
         });
     }
     // Each pass carries the platoons one signal further: what changed reaches the neighbours of
@@ -352,8 +376,11 @@ void TCalcNetwork::RecalcFlows() {
     for (TSSignal* signal : signals) {
         if (!std::exchange(signal->mSignal_NeedsRecalc, false)) continue;
         signal->SetNeedsMOE();
-        ForNeighbours(*signal, [](TSSignal& blocked) { blocked.SetNeedsMOE(); }); // by its queues
+        mResultChanges.Note(signal->mNodeId);
     }
+    for (TSSignal* signal : signals) // such as those that its queues block
+        if (!signal->mSignal_NeedsMOE && signal->mMeasuresRead.IsOutdated(mResultChanges))
+            signal->SetNeedsMOE();
     if (!optimising) Host().Status("");
 }
 
@@ -387,9 +414,10 @@ void TCalcNetwork::CalcNetMOEs(int node) {
             (node != 0 || std::ranges::none_of(signal.SPlan()->NodeIds(), cameBefore)))
             plans.push_back(signal.SPlan());
     });
-    ForEachInParallel(plans, [node](TSTimePlan& plan) {
+    ForEachInParallel(plans, [&](TSTimePlan& plan) {
         for (TSSignal* signal : plan.Signals()) {
             if (!signal->mSignal_NeedsMOE || (node != 0 && signal->mNodeId != node)) continue;
+            const NodeReader reader(signal->mMeasuresRead, mResultChanges);
             CalculateNode(*signal, [&] { signal->CalcNodeMOEs(); });
             signal->mSignal_NeedsMOE = false;
         }

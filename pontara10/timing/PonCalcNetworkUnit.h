@@ -100,13 +100,17 @@ protected:
     virtual void UpdateViews() {}           // while the change flags still stand
     virtual void LGCleanUp(int /*node*/) {} // after links came or went
 
+    NodeChanges mResultChanges; // what leaves the signals, and how long they let it wait
+
 private:
-    void RefreshLegs(bool settingsChanged);
-    void RecalculateNodes(bool settingsChanged);
-    bool SettleTiming(TCNode& node, bool settingsChanged);
-    void RecalculateTurnsInto();
+    struct Piece;
+    std::vector<Piece> FindStale(bool all);
+    void RefreshLegs(const std::vector<Piece>& stale);
+    void Calculate(std::vector<Piece>& stale);
+    void SettleTiming(const Piece& piece);
     void ReferenceOffsets(bool settingsChanged);
     void HandOverChanges(TCNode& node);
+    void CalcODFlows();
 
     std::shared_ptr<TransDepth> mDepth;
     int mRefreshes = 0; // under way, one inside another
@@ -118,6 +122,3 @@ inline TCalcNetwork& CalcNetwork(TCNetwork& net) {
 
 // What cannot be calculated is reported and stops nothing else.
 void ReportNotCalculated(const std::string& what, const std::exception& error);
-
-// Origin-destination volumes of a node's approaches that use link weights.
-void CalcNodeODFlows(bool bForce, TCNode& node);

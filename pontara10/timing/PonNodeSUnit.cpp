@@ -22,7 +22,6 @@ void EstimateLeftTurns(TSApproach& approach) {
 
 void TSSignal::clear() {
     TCSignal::clear();
-    mSourceNodes.clear();
     SetNeedsMOE();
 }
 
@@ -31,7 +30,7 @@ void TSSignal::Assign(TCNetwork& owner, const TCNode& source) {
     if (const auto* signal = dynamic_cast<const TSSignal*>(&source)) {
         mSignal_NeedsMOE = signal->mSignal_NeedsMOE;
         mUpstreamSignals = signal->mUpstreamSignals;
-        mSourceNodes = signal->mSourceNodes;
+        mMeasuresRead = signal->mMeasuresRead;
     }
 }
 
@@ -106,22 +105,6 @@ void TSSignal::ListUpstreamSignals() {
                 std::ranges::find(mUpstreamSignals, id) == mUpstreamSignals.end())
                 mUpstreamSignals.push_back(id);
     });
-}
-
-void TSSignal::ListSourceNodes() {
-    mSourceNodes = {mNodeId};
-    ForEachLaneGroup(*this, [&](const TSLaneGroup& group) {
-        for (int i = 0; i < group.inpFlow.nSrcNodes; ++i)
-            if (const int id = group.inpFlow.srcNodes[i];
-                std::ranges::find(mSourceNodes, id) == mSourceNodes.end())
-                mSourceNodes.push_back(id);
-    });
-}
-
-bool TSSignal::InputsStand() const {
-    const auto changed = [this](int id) { return ChangesInputs(GetNodeNet().NetNode(id)); };
-    return !mSignal_NeedsRecalc && !mSourceNodes.empty() &&
-           std::ranges::none_of(mSourceNodes, changed);
 }
 
 bool TSSignal::neighborNeedsRecalc() const {

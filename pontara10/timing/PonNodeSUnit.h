@@ -53,8 +53,6 @@ public:
     // Departures and measures
     void SetDeparts(sFlowRecalcs flags, int pass);
     void ListUpstreamSignals(); // once the inputs of its lane groups are known
-    void ListSourceNodes();     // likewise
-    bool InputsStand() const;   // nothing has changed here or on the ways that its platoons come
     bool neighborNeedsRecalc() const;
     void SetNeedsMOE() {
         mSignal_NeedsMOE = true;
@@ -103,8 +101,7 @@ public:
     void CalcLGRTORSat(int approach, int movement);
 
     std::vector<int> mUpstreamSignals; // whose platoons arrive here
-    std::vector<int> mSourceNodes; // itself and all that the search for its inputs passed; empty
-                                   // while they are unknown
+    NodesRead mMeasuresRead;           // by CalcNodeMOEs
     bool mSignal_NeedsMOE = false;
     unsigned mSignal_ResultsAge = 0; // tells whoever shows results whether they have changed
     bool mSignal_NeedsRecalc = false;

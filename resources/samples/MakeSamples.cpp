@@ -84,17 +84,16 @@ public:
             for (const auto& split : signal.splits)
                 SetMinimum(*net.NetNode(signal.node), split.phase);
         }
-        for (const auto& node : net.nodes)
-            if (node) node->ExchangeApproachesByAzimuth(); // measures the links, curves included
-        for (const auto& node : net.nodes)
-            if (node) node->RecalcStage1(0);
+        for (TCNode* node : net.Nodes())
+            node->ExchangeApproachesByAzimuth(); // measures the links, curves included
+        for (TCNode* node : net.Nodes()) node->RecalcStage1(0);
         net.FindExts();
     }
 
 private:
     template <typename Call> void ForEachLeg(Call call) {
-        for (const auto& node : net.nodes)
-            for (int slot = 1; node && slot <= 9; ++slot)
+        for (const TCNode* node : net.Nodes())
+            for (int slot = 1; slot <= 9; ++slot)
                 if (TCApproach* leg = node->GetApproach(slot))
                     call(*leg, *links.at({leg->mAppSourceNodeId, leg->mAppDestinNodeId}));
     }

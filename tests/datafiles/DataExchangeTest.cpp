@@ -273,8 +273,7 @@ TEST_F(Exchange, LanesPhasingsAndTimingsComeBack) {
 
 std::string Streets(const TCNetwork& net) {
     std::string text;
-    for (const auto& node : net.nodes) {
-        if (!node) continue;
+    for (TCNode* node : net.Nodes()) {
         text += std::to_string(node->mNodeId) + " kind " + std::to_string(node->objectType()) +
                 " at " + std::to_string(node->mCNodePoint.x) + "," +
                 std::to_string(node->mCNodePoint.y);

@@ -96,8 +96,7 @@ void Use(TCNetwork& net) {
     TCNetwork copy(StoredClasses(), net.Host());
     Try([&] { copy.Assign(net); });
     Try([&] {
-        for (const auto& node : copy.nodes)
-            if (node) node->ExchangeApproachesByAzimuth();
+        for (TCNode* node : copy.Nodes()) node->ExchangeApproachesByAzimuth();
     });
 }
 

@@ -128,8 +128,8 @@ protected:
         const int id = tables.dmTIADevelopment.FCurrentDevelopment.ID;
         DevelopmentTrips trips(tables, net, id);
         std::vector<int> ends;
-        for (const auto& node : net.nodes)
-            if (node && !node->IsIntersectionOrBend()) ends.push_back(node->mNodeId);
+        for (TCNode* node : net.Nodes())
+            if (!node->IsIntersectionOrBend()) ends.push_back(node->mNodeId);
         for (const int node : {ends.front(), ends[1], ends.back()})
             trips.AddSitePoint(SiteKind::Origin, node);
         trips.AddSitePoint(SiteKind::Driveway, ends[ends.size() / 2]);

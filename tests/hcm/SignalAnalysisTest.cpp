@@ -266,8 +266,8 @@ TEST(SignalAnalysis, AnUpstreamSignalFiltersArrivals) {
     TSNetwork net(host);
     MakeGridNetwork(net, 1, 2);
     TSSignal *west = nullptr, *east = nullptr;
-    for (const auto& node : net.nodes)
-        if (AsSignal(node.get())) (west ? east : west) = AsSignal(node.get());
+    for (TCNode* node : net.Nodes())
+        if (AsSignal(node)) (west ? east : west) = AsSignal(node);
 
     // What reaches the eastern signal: EB through and SB left in lanes of their own; NB right
     // shares, and counts with no volume.

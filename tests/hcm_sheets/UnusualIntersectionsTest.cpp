@@ -30,8 +30,7 @@ std::string Seconds(const std::string& delay) {
 void Lay(TSNetwork& net) {
     NetTrans trans(net, false);
     LayUnusualIntersections(net);
-    for (const auto& node : net.nodes) {
-        if (!node) continue;
+    for (TCNode* node : net.Nodes()) {
         SetPeak(net, node->mNodeId);
         node->AddToNodeCurrentChanges({dirLane, dirVol, dirTiming, dirUnsig});
     }
@@ -120,8 +119,8 @@ TEST(UnusualIntersectionVolumes, NoDelayIsNegativeOrFallsAsTrafficGrows) {
         Town town;
         Lay(town.net);
         std::vector<std::pair<TCLaneGroup*, int>> traffic;
-        for (const auto& node : town.net.nodes)
-            if (node && node->IsIntersection())
+        for (TCNode* node : town.net.Nodes())
+            if (node->IsIntersection())
                 ForEachLaneGroup(*node, [&](TCLaneGroup& group) {
                     if (group.mLaneGroupVolume > 0)
                         traffic.emplace_back(&group, static_cast<int>(random() % 400));

@@ -139,8 +139,8 @@ TEST_F(MapOfTown, EveryIntersectionOfTheSamplesHasFigures) {
             net.mMapDiagramType = type;
             host.Figures()->PrepareLabels(net);
             host.Figures()->PrepareDiagrams(net);
-            for (const auto& node : net.nodes)
-                if (node && node->IsIntersection())
+            for (TCNode* node : net.Nodes())
+                if (node->IsIntersection())
                     EXPECT_TRUE(std::atof(host.Figures()->Label(*node).c_str()) > 0 &&
                                 host.Figures()->HasResults(*node))
                         << sample << " " << node->mNodeId;

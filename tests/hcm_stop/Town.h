@@ -26,8 +26,8 @@ struct Town {
     template <typename Edit> void Change(Edit edit) {
         NetTrans trans(net, false);
         edit();
-        for (const auto& node : net.nodes)
-            if (node) node->AddToNodeCurrentChanges({dirLane, dirVol, dirTiming, dirUnsig});
+        for (TCNode* node : net.Nodes())
+            node->AddToNodeCurrentChanges({dirLane, dirVol, dirTiming, dirUnsig});
         trans.end();
     }
     void Crossroads() {
@@ -48,12 +48,11 @@ struct Town {
         });
     }
     void Traffic(int peakHourFactor, int heavyVehicles) {
-        for (const auto& node : net.nodes)
-            if (node)
-                ForEachLaneGroup(*node, [&](TCLaneGroup& group) {
-                    group.mPeakHourFactor = static_cast<int16_t>(peakHourFactor);
-                    group.mHeavyVehicles = heavyVehicles;
-                });
+        for (TCNode* node : net.Nodes())
+            ForEachLaneGroup(*node, [&](TCLaneGroup& group) {
+                group.mPeakHourFactor = static_cast<int16_t>(peakHourFactor);
+                group.mHeavyVehicles = heavyVehicles;
+            });
     }
 
     TCNode& Node(int id = 1) { return *net.NetNode(id); }

@@ -23,6 +23,7 @@ public:
 
     void RecalculateAll();
     void SaveAndOpen();
+    void OpenCopyOf(const Editor& other); // as its file would be now
     void Undo() { window.Item("dxbUndo")->trigger(); }
     void Redo() { window.Item("dxbRedo")->trigger(); }
 

@@ -34,8 +34,7 @@ std::string Movements(const TCNode& node, const TCApproach& leg) {
 Lines Picture(TSNetwork& net) {
     net.CalcNetMOEs(0);
     Lines lines;
-    for (const auto& node : net.nodes) {
-        if (!node) continue;
+    for (TCNode* node : net.Nodes()) {
         for (const auto& leg : node->mApproachs)
             if (leg)
                 lines.insert(leg->mApproachName + " from " +
@@ -44,7 +43,7 @@ Lines Picture(TSNetwork& net) {
                              (leg->mApproachIsCurved ? " curved" : "") + ", " +
                              std::to_string(leg->InputApproachLinkDistance()) +
                              " long:" + Movements(*node, *leg));
-        if (const TSSignal* signal = AsSignal(node.get()))
+        if (const TSSignal* signal = AsSignal(node))
             lines.insert("signal " + Place(*node) + " cycle " +
                          std::to_string(signal->Plan()->mTimePlanCycle) + " delay " +
                          std::to_string(signal->CalcSignalNodeDelay()));
@@ -66,8 +65,8 @@ public:
         for (int streets = Number(3, 7); streets > 0; --streets)
             net.AddLine(LineBetween(Corner(), Corner()), false);
         NetTrans trans(net);
-        for (const auto& node : net.nodes)
-            for (int d = 1; node && d <= 9; ++d) {
+        for (TCNode* node : net.Nodes())
+            for (int d = 1; d <= 9; ++d) {
                 TCApproach* leg = node->GetApproach(d);
                 if (!leg) continue;
                 if (Number(0, 3) == 0 && !leg->mApproachIsCurved) leg->AddRemoveCurve();
@@ -82,8 +81,7 @@ public:
     void ExpectTheWholeAgain(TSNetwork& whole) {
         const Lines before = Picture(whole);
         TIntegerValuesList parts[2];
-        for (const auto& node : whole.nodes)
-            if (node) parts[Number(0, 1)].AddIntegerValueToList(node->mNodeId);
+        for (TCNode* node : whole.Nodes()) parts[Number(0, 1)].AddIntegerValueToList(node->mNodeId);
         if (parts[0].Len() == 0 || parts[1].Len() == 0) return;
         ASSERT_TRUE(whole.SavePartFile(folder / "one.pon", parts[0]));
         ASSERT_TRUE(whole.SavePartFile(folder / "other.pon", parts[1]));

@@ -45,8 +45,8 @@ protected:
         window.Start();
         std::filesystem::copy_file(SampleFile("Harbor Boulevard.pon"), folder / "town.pon");
         window.OpenNetworkFile(folder / "town.pon");
-        for (const auto& node : window.FLoadedNetwork->nodes)
-            if (node && node->IsSignal()) window.DoSetCurrentI(node->mNodeId);
+        for (TCNode* node : window.FLoadedNetwork->Nodes())
+            if (node->IsSignal()) window.DoSetCurrentI(node->mNodeId);
     }
 
     // Looks at the first dialog that the command opens, and closes all.

@@ -22,8 +22,8 @@ protected:
         window.Start();
         std::filesystem::copy_file(SampleFile(GetParam()), folder / "town.pon");
         window.OpenNetworkFile(folder / "town.pon");
-        for (const auto& node : net.nodes)
-            if (node && node->IsSignal()) window.DoSetCurrentI(node->mNodeId);
+        for (TCNode* node : net.Nodes())
+            if (node->IsSignal()) window.DoSetCurrentI(node->mNodeId);
     }
 
     std::string Bytes() {

@@ -71,11 +71,8 @@ TEST_F(NetworkFileTest, EverythingComesBackByteForByte) {
     EXPECT_EQ(read.mTIALines, town.mTIALines);
     EXPECT_EQ(read.NetworkFileName, folder / "loaded.pon");
     EXPECT_FALSE(read.mNetworkIsChanged);
-    for (const auto& node : read.nodes) {
-        if (node) {
-            EXPECT_EQ(node->CheckSum(), town.NetNode(node->mNodeId)->CheckSum()) << node->mNodeId;
-        }
-    }
+    for (const TCNode* node : read.Nodes())
+        EXPECT_EQ(node->CheckSum(), town.NetNode(node->mNodeId)->CheckSum()) << node->mNodeId;
 }
 
 TEST_F(NetworkFileTest, OlderFormatsKeepWhatTheyKnow) {
@@ -109,8 +106,7 @@ TEST_F(NetworkFileTest, OlderFormatsKeepWhatTheyKnow) {
 TEST_F(NetworkFileTest, AFileOfVersion59HasPlanePointsAndNoDescriptions) {
     TCNetwork town, read;
     MakeSmallTown(town);
-    for (const auto& node : town.nodes)
-        if (node) node->OldPnt = {node->mCNodePoint.x + 7, node->mCNodePoint.y};
+    for (TCNode* node : town.Nodes()) node->OldPnt = {node->mCNodePoint.x + 7, node->mCNodePoint.y};
     town.NetNode(5)->OldPnt.x = INT32_MIN;
     town.DefRefTo = ref170;
     town.mNetworkFileVersion = 59;
@@ -203,8 +199,7 @@ TEST_F(NetworkFileTest, TheSampleNetworksAreSound) {
         const std::string bytes = BytesOf(SampleFile(name));
         TCNetwork net(StoredClasses(), host);
         ASSERT_EQ(Load(net, bytes), Result::Loaded);
-        for (const auto& node : net.nodes)
-            if (node) node->CheckLinks();
+        for (TCNode* node : net.Nodes()) node->CheckLinks();
         EXPECT_TRUE(Saved(net) == bytes);
     }
     EXPECT_THAT(host.log, testing::IsEmpty());
@@ -239,8 +234,7 @@ TEST_F(NetworkFileTest, WhatIsWholeOfADamagedFileIsThere) {
         host.warnings.clear();
         EXPECT_EQ(Load(read, c.bytes), Result::Damaged);
         EXPECT_EQ(host.warnings.size(), 1U);
-        for (const auto& node : town.nodes) {
-            if (!node) continue;
+        for (TCNode* node : town.Nodes()) {
             const int id = node->mNodeId;
             const TCNode* found = read.NetNode(id);
             if (std::ranges::count(c.lost, id) > 0) {

@@ -46,16 +46,15 @@ struct Census {
     }
     explicit Census(const TCNetwork& net) {
         for (const auto& one : net.detectTemplates) Count(one.get());
-        for (const auto& node : net.nodes) {
-            if (!node) continue;
+        for (TCNode* node : net.Nodes()) {
             if (node->IsSignal())
-                Count(static_cast<const TCSignal*>(node.get()));
+                Count(static_cast<const TCSignal*>(node));
             else if (node->IsUnsig())
-                Count(static_cast<const TCUnsig*>(node.get()));
+                Count(static_cast<const TCUnsig*>(node));
             else if (node->IsBend())
-                Count(static_cast<const TCBend*>(node.get()));
+                Count(static_cast<const TCBend*>(node));
             else
-                Count(node.get());
+                Count(node);
             Count(node->Plan());
             for (int phase = 1; node->Plan() && phase <= kMaxPhaseId; ++phase)
                 Count(node->Plan()->GetCPhaseObject(phase));
@@ -146,8 +145,7 @@ TEST(NetworkTest, NodesChangeTheirNumbers) {
     RecordingHost host;
     TCNetwork copy(StoredClasses(), host);
     copy.Assign(net);
-    for (const auto& node : copy.nodes)
-        if (node) node->CheckLinks();
+    for (TCNode* node : copy.Nodes()) node->CheckLinks();
     EXPECT_THAT(host.log, testing::IsEmpty());
 }
 

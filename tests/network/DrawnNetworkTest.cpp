@@ -13,8 +13,8 @@ struct DrawnHarbor : testing::Test {
         SIM_Scene scene;
         net.Drawn().Terrain().MakeNetworkScene(scene, false);
         std::vector<int> ids;
-        for (const auto& node : net.nodes)
-            if (node && !net.Drawn().Node(node->mNodeId)) ids.push_back(node->mNodeId);
+        for (TCNode* node : net.Nodes())
+            if (!net.Drawn().Node(node->mNodeId)) ids.push_back(node->mNodeId);
         return ids;
     }
     template <typename Change> void Edit(int id, Change change) {

@@ -134,8 +134,8 @@ using Figures = std::map<int, std::vector<int>>; // by signal
 Figures FiguresOf(TSNetwork& net) {
     net.CalcNetMOEs(0);
     Figures figures;
-    for (const auto& node : net.nodes)
-        if (AsSignal(node.get()))
+    for (TCNode* node : net.Nodes())
+        if (AsSignal(node))
             ForEachLaneGroup(*node, [&all = figures[node->mNodeId]](const TSLaneGroup& group) {
                 all.insert(all.end(), {group.mLaneGroupDelay, group.blockDelay, group.stops,
                                        group.vehsCutoff});
@@ -242,8 +242,8 @@ TEST(Editing, CoordFactorsOnTheMapAreThoseOfAnEmptyMap) {
     const auto factors = [&net] {
         net.MakeDiagramScene(0);
         std::vector<int> all;
-        for (const auto& node : net.nodes)
-            if (AsSignal(node.get()))
+        for (TCNode* node : net.Nodes())
+            if (AsSignal(node))
                 ForEachApproach(*node, [&all](const TSApproach& approach) {
                     all.push_back(approach.mApproachCoordFactor);
                 });
@@ -258,10 +258,8 @@ TEST(Editing, CoordFactorsOnTheMapAreThoseOfAnEmptyMap) {
             trans.end();
         } catch (const std::exception&) { continue; } // a value that does not fit
         const auto shown = factors();
-        for (const auto& node : net.nodes)
-            if (node)
-                ForEachApproach(*node,
-                                [](TSApproach& approach) { approach.mShownCoordFactor = {}; });
+        for (TCNode* node : net.Nodes())
+            ForEachApproach(*node, [](TSApproach& approach) { approach.mShownCoordFactor = {}; });
         ASSERT_EQ(shown, factors()) << "after edit " << i;
     }
 }
@@ -275,8 +273,7 @@ TEST(Editing, WhatNobodyAnnouncedIsUndoneAnywhereInALargeNetwork) {
     const std::string before = Bytes(net);
     NetTrans trans(net);
     net.SaveForUndo(1);
-    for (const auto& node : net.nodes)
-        if (node) node->description = "changed";
+    for (TCNode* node : net.Nodes()) node->description = "changed";
     trans.end();
     net.undoMang.PerformUndo();
     EXPECT_TRUE(Same(Bytes(net), before));

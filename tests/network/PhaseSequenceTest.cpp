@@ -39,8 +39,8 @@ struct Signals : EditorNetwork {
     // Protected movements that cross while both have green: "EBL and WBT".
     std::string Collisions() const {
         std::string found;
-        for (const auto& node : net.nodes) {
-            const TSSignal* signal = AsSignal(node.get());
+        for (TCNode* node : net.Nodes()) {
+            const TSSignal* signal = AsSignal(node);
             if (!signal) continue;
             const auto name = [](const TSLaneGroup& group) {
                 return MovementName(group.mLaneGroupApproachId, group.mLaneGroupDirection);

@@ -82,8 +82,7 @@ private:
 
 void RandomNetwork::LayLanes() {
     NetTrans trans(net);
-    for (const auto& node : net.nodes) {
-        if (!node) continue;
+    for (TCNode* node : net.Nodes()) {
         for (const auto& leg : node->mApproachs) {
             if (!leg) continue;
             for (int movement = LN_LEFT_TURN_2; movement <= LN_RIGHT_TURN_2; ++movement)
@@ -105,8 +104,7 @@ void RandomNetwork::LayLanes() {
 }
 
 void RandomNetwork::Edit() {
-    if (std::ranges::none_of(net.nodes, [](const auto& node) { return node != nullptr; }))
-        return net.AddLine(Street(), false);
+    if (net.Nodes().empty()) return net.AddLine(Street(), false);
     int id = Number(1, net.mMaxNodeId);
     while (!net.NetNode(id)) id = id % net.mMaxNodeId + 1;
     TCNode& node = *net.NetNode(id);

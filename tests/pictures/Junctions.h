@@ -87,8 +87,8 @@ inline void MakeBends(TCNetwork& net) {
     town.External(4, -600, 400);
     town.Street("Corner Street", 30, {3, 1, 2, 4});
     town.Connect();
-    for (const auto& node : net.nodes)
-        for (int d = 1; node && d <= 9; ++d)
+    for (TCNode* node : net.Nodes())
+        for (int d = 1; d <= 9; ++d)
             if (TCApproach* leg = node->GetApproach(d)) leg->mInputApproachLanesNumberPlus1 = 3;
 }
 

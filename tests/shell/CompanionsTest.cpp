@@ -52,9 +52,8 @@ TEST_F(Companions, APhaseTimeThatIsChangedInTheEditorGoesIntoTheRunningSimulatio
 
     TSNetwork& net = *editor->FLoadedNetwork;
     net.CalcNatCycs(0);
-    const auto signal =
-        std::ranges::find_if(net.nodes, [](const auto& node) { return node && node->IsSignal(); });
-    (*signal)->Plan()->GetCPhaseObject(2)->mWalkTime += 10;
+    const std::vector<TCNode*> nodes = net.Nodes();
+    (*std::ranges::find_if(nodes, &TCNode::IsSignal))->Plan()->GetCPhaseObject(2)->mWalkTime += 10;
     net.mNetworkIsChanged = true;
     const ScriptedPrompts prompts{{mrYes}};
     editor->Item("actionLoadQuillon")->trigger();

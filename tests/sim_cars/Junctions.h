@@ -19,8 +19,8 @@ struct Junction {
 inline void Streets(NetworkBuilder& builder, const TCNetwork& net) {
     builder.Crossroads(kNode, net.mIsMetric ? 3000 : 1000,
                        {.south = 2, .north = 4, .west = 5, .east = 3});
-    for (const auto& node : net.nodes)
-        for (int slot = 1; node && net.mIsMetric && slot <= 9; ++slot)
+    for (TCNode* node : net.Nodes())
+        for (int slot = 1; net.mIsMetric && slot <= 9; ++slot)
             if (TCApproach* leg = node->GetApproach(slot)) leg->mApproachSpeed = 50;
 }
 

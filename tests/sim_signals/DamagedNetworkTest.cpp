@@ -20,8 +20,8 @@ protected:
     void SpoilSomething(TCNetwork& stored) {
         const std::vector<int> ids = [&] {
             std::vector<int> present;
-            for (const auto& node : stored.nodes)
-                if (node && (node->IsIntersectionOrBend() || dice() % 4 == 0))
+            for (TCNode* node : stored.Nodes())
+                if (node->IsIntersectionOrBend() || dice() % 4 == 0)
                     present.push_back(node->mNodeId);
             return present;
         }();

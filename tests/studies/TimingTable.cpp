@@ -68,8 +68,7 @@ void PrintSignal(TSSignal& signal) {
 
 void Recalculate(TCalcNetwork& net) {
     NetTrans trans(net, false);
-    for (const auto& node : net.nodes)
-        if (node) node->AddToNodeCurrentChanges({dirVol, dirLane, dirTiming});
+    for (TCNode* node : net.Nodes()) node->AddToNodeCurrentChanges({dirVol, dirLane, dirTiming});
     trans.end();
     net.CalcNatCycs(0);
     net.CalcNetMOEs(0);
@@ -97,17 +96,16 @@ int main(int argc, char** argv) {
     }
     for (const auto& [option, control] :
          {std::pair{"actuated", ACTUATED_CONTROLLER_TYPE}, {"semiactuated", SEMI_CONTROLLER_TYPE}})
-        for (const auto& node : net.nodes)
-            if (node && node->IsSignal() && asked(option))
-                node->SetNodeData(control, itControlType);
+        for (TCNode* node : net.Nodes())
+            if (node->IsSignal() && asked(option)) node->SetNodeData(control, itControlType);
     Recalculate(net);
     if (asked("optimise")) {
-        for (const auto& node : net.nodes)
-            if (TSSignal* signal = AsSignal(node.get()))
+        for (TCNode* node : net.Nodes())
+            if (TSSignal* signal = AsSignal(node))
                 signal->SPlan()->OptimizeSplits(signal->SPlan()->mNaturalCycle);
         Recalculate(net);
     }
-    for (const auto& node : net.nodes)
-        if (TSSignal* signal = AsSignal(node.get())) PrintSignal(*signal);
+    for (TCNode* node : net.Nodes())
+        if (TSSignal* signal = AsSignal(node)) PrintSignal(*signal);
     return 0;
 }

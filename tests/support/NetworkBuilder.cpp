@@ -45,10 +45,9 @@ void NetworkBuilder::Crossroads(int node, int reach, const Ends& ends) {
 
 void NetworkBuilder::Connect() {
     for (int pass = 0; pass < 2; ++pass) // the second one knows all slots
-        for (const auto& node : net.nodes)
-            if (node) node->ExchangeApproachesByAzimuth();
-    for (const auto& node : net.nodes)
-        if (node && node->IsUnsig() && node->GetControlType() == CIRCLE_CONTROLLER_TYPE)
+        for (TCNode* node : net.Nodes()) node->ExchangeApproachesByAzimuth();
+    for (TCNode* node : net.Nodes())
+        if (node->IsUnsig() && node->GetControlType() == CIRCLE_CONTROLLER_TYPE)
             for (const auto& leg : node->mApproachs)
                 if (leg) leg->mApproachUnsigType = UNSIGNAL_YIELD;
 }

@@ -28,8 +28,8 @@ void MakeGridNetwork(TCNetwork& net, int rows, int columns) {
     for (int x = 0; x < columns; ++x)
         builder.Street(std::to_string(x + 1) + "th Avenue", 35, avenues[x]);
     builder.Connect();
-    for (const auto& node : net.nodes) {
-        if (!node || !node->IsSignal()) continue;
+    for (TCNode* node : net.Nodes()) {
+        if (!node->IsSignal()) continue;
         for (const char* leg : {"NB", "SB", "EB", "WB"})
             builder.Leg(node->mNodeId, leg, {1, 90}, {2, 480}, {0, 60, true});
         builder.Timing(node->mNodeId, ACT_COORDINATED_CONTROLLER_TYPE, node->mNodeId % 90,

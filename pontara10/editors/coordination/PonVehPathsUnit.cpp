@@ -81,8 +81,8 @@ struct LinkFlows {
     void FindArrivals(TCNetwork& net, TCApproach& approach, int movement, int s) {
         constexpr int kAnyCycle = 600;
         TInpFlow inputs(net);
-        bool changed = false, upActuated = false;
-        inputs.FindInputs(net, 0, approach, movement, true, changed);
+        bool upActuated = false;
+        inputs.FindInputs(net, 0, approach, movement);
         const TSSignal* source = AsSignal(inputs.FindMax(net, upActuated));
         if (source && !(upActuated && net.TSPercent == tsMax))
             upCycle10 = source->SPlan()->actCycles[s];

@@ -72,9 +72,8 @@ double BlockedShareOfTime(const NearSignal& near, TSLaneGroup& through, double d
     if (dispersion.cycle <= 0) return 0;
 
     TInpFlow inputs;
-    bool searched = false;
     inputs.FindInputs(through.LaneGroupNet(), 0, through.LaneGroupApproach(),
-                      through.mLaneGroupDirection, true, searched);
+                      through.mLaneGroupDirection);
     const auto blockedBy = [&](const TSLaneGroup& group, int phases) {
         TGreenFlowPattern greens;
         group.MakePhaseArrayHCM(greens, phases, true, false);

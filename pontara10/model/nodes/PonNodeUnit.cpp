@@ -82,6 +82,7 @@ void TCNode::Assign(TCNetwork& owner, const TCNode& source) {
     description = source.description;
     mNodeCurChanges = source.mNodeCurChanges;
     mNodeChangedFlags = source.mNodeChangedFlags;
+    mNodesRead = source.mNodesRead;
     for (int slot = 1; slot <= 9; ++slot)
         if (const TCApproach* approach = source.GetApproach(slot))
             mApproachs[slot] = approach->Duplicate(*this);
@@ -313,6 +314,11 @@ void TCNode::ConvertUnits(bool toMetric) {
 void TCNode::RecalcStage1(int /*stage*/) {
     for (const auto& approach : mApproachs)
         if (approach && approach->mAppSourceNodeId > 0) approach->UpdateAppMembers();
+}
+
+void TCNode::RecalcUnsig() {
+    const NodeReader reader(mNodesRead, mNodeNet->ChangesOfNodes());
+    RecalcStage1(1);
 }
 
 // ---- comparison of two copies ----

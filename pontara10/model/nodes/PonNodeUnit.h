@@ -81,7 +81,7 @@ public:
     void UpdatetoVer7();
     virtual void RecalcStage1(int stage);
     virtual void RecalcStage2(int /*stage*/) {}
-    void RecalcUnsig() { RecalcStage1(1); }
+    void RecalcUnsig();
 
     // Pedestrians who cross the major street of a two-way stop, in each edition of the HCM; a
     // change computes them anew
@@ -149,6 +149,7 @@ public:
     ChangeEnumsSet mNodeCurChanges; // of the open transaction
     // since the outermost one began; views read it while they refresh
     ChangeEnumsSet mNodeChangedFlags;
+    NodesRead mNodesRead; // by RecalcUnsig
     bool bBkClean = false;
 
 protected:

@@ -177,6 +177,7 @@ void TCTimePlan::RemoveRef(int node) {
     end[-1] = 0;
     --mTimePlanNodeNumber;
     SetPhaseNodeIds();
+    AddToTimePlanChanges(dirSetPhases); // those of its own movements go with it
 }
 
 std::shared_ptr<TCTimePlan> TCTimePlan::MakeUnique(int node) {
@@ -192,7 +193,6 @@ std::shared_ptr<TCTimePlan> TCTimePlan::MakeUnique(int node) {
     RemoveRef(node);
     if (TCNode* signal = mTimePlanNet->NetNode(node); signal && signal->IsSignal())
         static_cast<TCSignal*>(signal)->SetTimePlan(copy);
-    AddToTimePlanChanges(dirSetPhases);
     copy->AddToTimePlanChanges(dirSetPhases);
     trans.end();
     return copy;

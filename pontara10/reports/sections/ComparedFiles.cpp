@@ -11,8 +11,8 @@
 void TStatTracker::setInfo(const TCNetwork& net, const std::string& curZone) {
     *this = {HeaderVariablesOf(net)};
     std::vector<int> cycles;
-    for (const auto& node : net.nodes) {
-        if (!node || !node->IsIntersection() || !net.NodeInZone(node->mNodeId, curZone)) continue;
+    for (TCNode* node : net.Nodes()) {
+        if (!node->IsIntersection() || !net.NodeInZone(node->mNodeId, curZone)) continue;
         ++numInts;
         if (node->IsSignal()) cycles.push_back(node->Plan()->mTimePlanCycle);
     }
@@ -49,8 +49,8 @@ ComparedFile Evaluate(TSNetwork& net, const TReportInfo& selection) {
     net.CalcNetMOEs(0);
     for (const TReportType type : {rptFile1, rptFile2})
         file.arterials[type].resize(selection.FArterials[type].size());
-    for (const auto& node : net.nodes) {
-        if (!node || !node->IsIntersection() ||
+    for (TCNode* node : net.Nodes()) {
+        if (!node->IsIntersection() ||
             !net.IsIntInScope(node->mNodeId, selection.FCurZone, selection.FReportNodeId))
             continue;
         for (const ApproachMeasures& measures : MeasuresOf(*node)) {

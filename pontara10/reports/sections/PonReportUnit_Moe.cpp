@@ -78,8 +78,8 @@ void TReportWriter::DoMOEReport(TReportType report) {
 
     TMOEReportInfo total;
     std::vector<ByApproach> arterials(names.size());
-    for (const auto& node : Net().nodes) {
-        if (!node || !node->IsIntersection() ||
+    for (TCNode* node : Net().Nodes()) {
+        if (!node->IsIntersection() ||
             !Net().IsIntInScope(node->mNodeId, FReportInfo.FCurZone, onlyNode))
             continue;
         if (FPrintContext->IsPastPreviewPage()) return;

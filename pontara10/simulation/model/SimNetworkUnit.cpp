@@ -149,8 +149,7 @@ void TSNetwork::CopyFrom(const TSNetwork& loaded) {
 
 void TSNetwork::ApplyFutureVolumes() {
     constexpr int kMost = std::numeric_limits<int16_t>::max();
-    for (const auto& node : nodes) {
-        if (!node) continue;
+    for (TCNode* node : Nodes()) {
         ForEachGroup(*node, [&](TQuillonSLaneGroup& group) {
             const double volume = group.GetFutureVolume();
             if (volume > kMost)
@@ -164,13 +163,12 @@ void TSNetwork::ApplyFutureVolumes() {
 }
 
 void TSNetwork::BackStoreAll() {
-    for (const auto& node : nodes)
-        if (node) BackStoreNode(*node);
+    for (TCNode* node : Nodes()) BackStoreNode(*node);
 }
 
 void TSNetwork::RestoreBack(bool first) {
-    for (const auto& node : nodes)
-        if (node) RestoreNodeBack(*node, first ? Restore::VolumesAndTimings : Restore::Volumes);
+    for (TCNode* node : Nodes())
+        RestoreNodeBack(*node, first ? Restore::VolumesAndTimings : Restore::Volumes);
     if (first) SetCheckSum();
 }
 
@@ -196,8 +194,7 @@ void TSNetwork::SetCheckSum() {
     uint32_t sum = 6;
     for (const auto [from, to] : kSettings)
         sum += CheckSumBytes(Bytes().data() + from, static_cast<std::size_t>(to - from));
-    for (const auto& node : nodes)
-        if (node) sum += node->CheckSum();
+    for (TCNode* node : Nodes()) sum += node->CheckSum();
     if (inputs) sum += inputs->CheckSum();
     storedChkSum = seedChkSum = static_cast<int32_t>(sum);
 }

@@ -14,8 +14,8 @@ TDataAcc::TDataAcc(TSNetwork& network) : net(network) {}
 
 void TDataAcc::TimeRead(const TInterval& interval, const SimDataSettings& settings) {
     std::vector<TQuillonSTimePlan*> plans;
-    for (const auto& node : net.nodes)
-        if (node && node->IsSignal() && node->Plan()->NodeIds().front() == node->mNodeId)
+    for (TCNode* node : net.Nodes())
+        if (node->IsSignal() && node->Plan()->NodeIds().front() == node->mNodeId)
             plans.push_back(SignalPlan(*node));
     for (TQuillonSTimePlan* plan : plans) plan->SetNoNextTimePlan();
 

@@ -1,5 +1,4 @@
 #include "PonInpFlowUnit.h"
-#include "ActivityLog.h"
 #include "PonApproachIds.h"
 #include "PonNodeSUnit.h"
 #include "PonProbabilityUnit.h"
@@ -19,11 +18,6 @@ TSLaneGroup* TInpFlow::GetLGInp(int n) const {
     return node ? SLaneGroup(*node, Dirs[n], LGs[n]) : nullptr;
 }
 
-void TInpFlow::clear() {
-    bDirty = true;
-    nSrcNodes = 0;
-}
-
 // ---- the search upstream ----
 
 // One link of the search: the share of the arrivals that comes along it, and the time from its
@@ -36,42 +30,10 @@ struct TInpFlow::Trace {
     bool singleMovement; // the movement alone, not all that its lane group carries
 };
 
-void TInpFlow::FindInputs(TCNetwork& a_net, int cycFilter, TCApproach& app, int lg, bool redo,
-                          bool& redoOut) {
+void TInpFlow::FindInputs(TCNetwork& a_net, int cycFilter, TCApproach& app, int lg) {
     net = &a_net;
-    curApp = &app;
-    if (!redo) {
-        const TCNode* node = a_net.NetNode(app.mAppDestinNodeId);
-        if (!bDirty && !(node && UpstreamChanged(*node))) return;
-        redoOut = true;
-    }
-    nUsed = nSrcNodes = 0;
+    nUsed = 0;
     CollectInputs({cycFilter, &app, lg, kWhole, 0, false}, 0);
-    bDirty = false;
-}
-
-bool ChangesInputs(const TCNode* node) {
-    return !node || !node->mNodeChangedFlags.Without(dirTrivial).Empty();
-}
-
-bool TInpFlow::UpstreamChanged(const TCNode& node) const {
-    if (ChangesInputs(&node) || nSrcNodes == 0) return true;
-    return std::any_of(srcNodes.begin(), srcNodes.begin() + nSrcNodes,
-                       [&](int id) { return ChangesInputs(net->NetNode(id)); });
-}
-
-void TInpFlow::AddSourceNode(int id) {
-    const auto end = srcNodes.begin() + nSrcNodes;
-    if (std::find(srcNodes.begin(), end, id) != end) return;
-    if (nSrcNodes == kMaxSourceNodes) {
-        AddToActivityLog(
-            "Bends",
-            "Too many bends, limit of 30 bends between intersections.  Node #" +
-                std::to_string(curApp->mAppDestinNodeId) + " " +
-                (IsApproachId(curApp->mApproachId) ? kApproachNames[curApp->mApproachId] : ""));
-        return;
-    }
-    srcNodes[nSrcNodes++] = id;
 }
 
 void TInpFlow::AddInput(const TCLaneGroup& group, int movement, int time, int share) {
@@ -130,20 +92,6 @@ LinkVolumes VolumesOnLink(const TCApproach& approach, int movement,
     return {all, std::max(all - entering, MulDiv(all, approach.PercMidBlock, 100)), entering};
 }
 
-// The bends between an approach and the next intersection.
-template <typename Action>
-void ForBendsOf(const TCApproach& approach, int intersection, Action action) {
-    constexpr int kMostBends = 8;
-    const TCApproach* link = &approach;
-    for (int i = 0; i < kMostBends && link && link->mAppSourceNodeId != intersection; ++i) {
-        const TCApproach* reverse = link->ReverseApp();
-        if (!reverse) return;
-        const TCNode& bend = reverse->Node();
-        action(bend.mNodeId);
-        link = bend.GetApproach(bend.FindClassicThruApproachId(reverse->mApproachId));
-    }
-}
-
 // Whether platoons of this plan can be followed into signals that are coordinated as the filter
 // says.
 bool PassesFilter(const TCTimePlan& plan, int filter) {
@@ -169,12 +117,7 @@ void TInpFlow::CollectInputs(const Trace& trace, int depth) {
     int entry = 0;
     const TCNode* upstream =
         net->NetNode(node.FindNextIntersection(approach.mApproachId, entry, true));
-    AddSourceNode(approach.mAppSourceNodeId);
     if (!upstream) return AddUntracedShare(share);
-    if (approach.mAppSourceNodeId != upstream->mNodeId) {
-        ForBendsOf(approach, upstream->mNodeId, [this](int bend) { AddSourceNode(bend); });
-        AddSourceNode(upstream->mNodeId);
-    }
     int distance = 0;
     const int time = trace.time + node.GetTimeDistEx(approach.mApproachId, distance, true);
     if (!upstream->IsIntersection()) return AddUntracedShare(share);

@@ -11,29 +11,22 @@ class TSLaneGroup;
 // The flow of a scenario, where `volume` is that of the whole hour.
 int ScenarioVolume(int volume, int s, int cycle10);
 
-// Whether the vehicles that come by this node must be traced anew: the open transaction has changed
-// it, or it is gone.
-bool ChangesInputs(const TCNode* node);
-
 // Where the vehicles of one movement come from and when they arrive: the upstream movements that
 // feed its link, each with its share and travel time. Entry 0 is what cannot be traced; it arrives
 // evenly over the cycle.
 class TInpFlow {
 public:
-    static constexpr int kMaxInputs = 15, kMaxSourceNodes = 31;
+    static constexpr int kMaxInputs = 15;
 
     TInpFlow() = default;
     explicit TInpFlow(TCNetwork& a_net) : net(&a_net) {}
 
     int numFlows() const { return nUsed; } // entry 0 counts
     TSLaneGroup* GetLGInp(int n) const;    // 1 to 15
-    void clear();
 
     // cycFilter: a cycle (only signals that are coordinated with it are traced), minus the first
-    // node of an actuated plan (only its own signals), or 0 for all. Collects when asked, or when
-    // something upstream has changed; redoOut is set then and never cleared.
-    void FindInputs(TCNetwork& a_net, int cycFilter, TCApproach& app, int lg, bool redo,
-                    bool& redoOut);
+    // node of an actuated plan (only its own signals), or 0 for all.
+    void FindInputs(TCNetwork& a_net, int cycFilter, TCApproach& app, int lg);
     void FilterInputs(TCNetwork& a_net, int upCycle10, bool upActuated, int s);
 
     // The arrivals of `vol` vehicles an hour, from the departures upstream after the given pass.
@@ -54,10 +47,6 @@ public:
     IndexedArray<int32_t, 0, kMaxInputs> tDelay{};
     IndexedArray<int32_t, 0, kMaxInputs> perc10000{};
     int32_t nUsed = 0;
-    IndexedArray<int32_t, 0, kMaxSourceNodes - 1> srcNodes{}; // passed on the way
-    int32_t nSrcNodes = 0;
-    TCApproach* curApp = nullptr;
-    bool bDirty = false;
     TCNetwork* net = nullptr;
 
 private:
@@ -65,6 +54,4 @@ private:
     void CollectInputs(const Trace& trace, int depth);
     void AddInput(const TCLaneGroup& group, int movement, int time, int share);
     void AddUntracedShare(int share) { perc10000[0] += share; }
-    void AddSourceNode(int id);
-    bool UpstreamChanged(const TCNode& node) const;
 };

@@ -60,11 +60,12 @@ public:
     };
     LinkPoint GetPointOnLink(int percent, int offset) const;
 
+    NodesRead mODFlowsRead; // by CalcODVolFlows
     int32_t mApproachCoordFactor = 0;
-    // The last factor that the map showed, with the ages of the results that it follows from.
-    struct ShownFactor {
+    struct ShownFactor { // by the map
         int32_t factor = 0;
-        std::vector<unsigned> basis;
+        bool ofNaturalCycles = false;
+        NodesRead read;
     } mShownCoordFactor;
     std::unique_ptr<IVolDiagram> mApproachVolDiagram; // null without a map
 

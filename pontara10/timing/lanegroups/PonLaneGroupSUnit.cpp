@@ -33,7 +33,6 @@ void TSLaneGroup::Assign(TCApproach& owner, const TCLaneGroup& source) {
     inpFlow = group->inpFlow;
     // a copy may stand in another network, and outlive the first one
     inpFlow.net = &GetLaneGroupNet();
-    inpFlow.curApp = &LaneGroupApproach();
 }
 
 void TSLaneGroup::ReportFailure(const std::exception& error) {
@@ -166,30 +165,4 @@ void TSLaneGroup::FindConstraint() {
     distance = LaneGroupApproach().DistanceAdjusted80(distance);
     if (distance < queue) CheckCong = {CongSuck, CongBlock};
     congStoreSuck = distance / vehicle;
-}
-
-// ---- lanes ----
-
-namespace {
-
-// The shape points of a link, from one of its ends on.
-void FlagBends(const TCApproach& leg) {
-    constexpr int kMostBends = 9;
-    const TCApproach* entry = leg.ReverseApp();
-    for (int i = 0; i < kMostBends && entry && entry->Node().IsBend(); ++i) {
-        TCNode& bend = entry->Node();
-        bend.AddToNodeCurrentChanges(dirLane);
-        const TCApproach* exit =
-            bend.GetApproach(bend.FindClassicThruApproachId(entry->mApproachId));
-        entry = exit ? exit->ReverseApp() : nullptr;
-    }
-}
-
-} // namespace
-
-void TSLaneGroup::AddBendLanesChanges() {
-    const TCApproach* exit = GetNode().GetApproach(mDestinationApproachId);
-    if (!exit) return;
-    FlagBends(*exit);
-    FlagBends(LaneGroupApproach());
 }

@@ -45,7 +45,6 @@ public:
     bool IsProtMovement() const;
     int meteredVolume(int perc, int phfx, int cyc10, bool& bMeter) const;
     void IsConstrained();
-    void AddBendLanesChanges();
 
     // ---- saturation flows (PonLaneGroupSUnit_Saturation.cpp) ----
     void SetControlPhaseIds();

@@ -79,9 +79,7 @@ int TSLaneGroup::CalcSpillback(const TGreenFlowPattern& green, int s, int pass, 
     TInpFlow searched(GetLaneGroupNet());
     if (!coordinated) {
         if (pass < kDisplayPass) return 0;
-        bool found = false;
-        searched.FindInputs(GetLaneGroupNet(), 0, LaneGroupApproach(), mLaneGroupDirection, true,
-                            found);
+        searched.FindInputs(GetLaneGroupNet(), 0, LaneGroupApproach(), mLaneGroupDirection);
     }
     const TInpFlow& inputs = coordinated ? inpFlow : searched;
     const int count = std::min(inputs.numFlows() - 1, 6);

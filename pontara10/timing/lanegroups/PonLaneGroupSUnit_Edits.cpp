@@ -152,7 +152,6 @@ private:
             },
             item.field);
         if (!changed) return;
-        if (item.item == IT_LANE_GROUP_LANES) group.AddBendLanesChanges();
         if (item.item == itSwitchPhase) group.DetectTemplate = "";
     }
 

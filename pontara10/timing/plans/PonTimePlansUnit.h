@@ -1,4 +1,5 @@
 #pragma once
+#include "NodesRead.h"
 #include "PonEngineTypes.h"
 #include "PonPhasesUnit.h"
 #include "PonTimePlanUnit.h"
@@ -14,7 +15,8 @@ struct TimePlanResults {
     IndexedArray<int32_t, 1, 6> actCycles{}; // of each scenario; 6 of the averaged timing
     IndexedArray<int32_t, 1, kScenarios> DwellTime10{};
     bool bPCRedoNeeded = false;
-    bool bNeedsNC = false; // the natural cycle is out of date
+    bool bNeedsNC = false;               // the natural cycle is out of date
+    NodesRead mFactorsRead, mInputsRead; // by RecalcIntFactors and FindInputs
     // The phases in use, packed: [barrier][ring][position]
     IndexedArray<IndexedArray<IndexedArray<int32_t, 1, 4>, 1, 4>, 1, 4>
         mDynamicBarrierRingPosPhases{};
@@ -72,7 +74,7 @@ public:
     void RecalcIntFactors(int stage);
     void SetTimePlanNodesNeedToRecalc();
     void RecalcFloatDeparts();
-    void FindInputs(bool redo, bool& changed);
+    void FindInputs(); // where the arrivals of its signals come from
 
     // The scenarios of actuated control (same file)
     void FindPhaseLgLists();

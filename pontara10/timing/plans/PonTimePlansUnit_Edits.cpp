@@ -156,10 +156,11 @@ void TSTimePlan::Adopt(int nodeId) {
         else
             SetPhase(id, DuplicatePhase(*phase));
     }
+    // whatever the phases did on the other controller
+    if (mTimePlanControlType == PRETIMED_CONTROLLER_TYPE) SetPhaseControls(true);
     if (former) former->RemoveRef(nodeId);
     signal->SetTimePlan(shared_from_this());
     AddToTimePlanChanges(dirSetPhases);
-    if (former) former->AddToTimePlanChanges(dirSetPhases);
     if (phasesMissing) signal->RemoveInactivePhases();
     trans.end();
 }

@@ -4,6 +4,7 @@
 #include "PonNodeSUnit.h"
 #include "PonTimePlansUnit.h"
 #include <algorithm>
+#include <optional>
 
 namespace {
 
@@ -14,6 +15,8 @@ constexpr int kLeastCycle = 30;
 // ---- recalculation ----
 
 void TSTimePlan::RecalcIntFactors(int stage) {
+    std::optional<NodeReader> reader;
+    if (stage > 2) reader.emplace(mFactorsRead, mTimePlanNet->ChangesOfNodes());
     setDynPhases();
     const std::vector<TSSignal*> signals = Signals();
     for (TSSignal* signal : signals) signal->RecalcStage1(stage);
@@ -42,28 +45,15 @@ void TSTimePlan::calcOverQueues() {
         });
 }
 
-// Traces the arrivals again where something upstream or here has changed.
-void TSTimePlan::FindInputs(bool redo, bool& changed) {
-    constexpr ChangeEnumsSet kHarmless{dirTrivial, dirMapView};
-    const std::vector<TSSignal*> signals = Signals();
-    for (const TSSignal* signal : signals)
-        redo = redo || !signal->mNodeChangedFlags.Without(kHarmless).Empty();
-    changed = redo;
-    // most, and no lane group of theirs is read
-    if (!redo && std::ranges::all_of(signals, &TSSignal::InputsStand)) return;
-    for (TSSignal* signal : signals) signal->mSourceNodes.clear(); // should the search fail
+void TSTimePlan::FindInputs() {
+    const NodeReader reader(mInputsRead, mTimePlanNet->ChangesOfNodes());
     const int filter = TimePlanControlTypeIsActuated() ? -mTimePlanNodesIds[1] : mTimePlanCycle;
     for (TSLaneGroup* group : LoadedLaneGroups()) {
-        bool traced = redo;
         group->inpFlow.FindInputs(*mTimePlanNet, filter, group->SLaneGroupSApproach(),
-                                  group->mLaneGroupDirection, redo, traced);
-        if (traced || group->Signal()->mSignal_NeedsRecalc) group->IsConstrained();
-        changed = changed || traced;
+                                  group->mLaneGroupDirection);
+        group->IsConstrained();
     }
-    for (TSSignal* signal : signals) {
-        signal->ListSourceNodes();
-        if (changed) signal->ListUpstreamSignals();
-    }
+    for (TSSignal* signal : Signals()) signal->ListUpstreamSignals();
 }
 
 // ---- scenarios ----

@@ -9,8 +9,8 @@ namespace {
 
 std::vector<TFlowPattern> Departures(const TCNetwork& net) {
     std::vector<TFlowPattern> departures;
-    for (const auto& node : net.nodes)
-        if (AsSignal(node.get()))
+    for (TCNode* node : net.Nodes())
+        if (AsSignal(node))
             ForEachLaneGroup(*node, [&](const TSLaneGroup& group) {
                 for (int s = 1; s <= kScenarios; ++s)
                     departures.push_back(group.depFlows[s][kFlowPasses]);
@@ -20,8 +20,7 @@ std::vector<TFlowPattern> Departures(const TCNetwork& net) {
 
 void RecalculateAll(TCNetwork& net) {
     NetTrans trans(net, false);
-    for (const auto& node : net.nodes)
-        if (node) node->AddToNodeCurrentChanges({dirVol, dirLane, dirTiming});
+    for (TCNode* node : net.Nodes()) node->AddToNodeCurrentChanges({dirVol, dirLane, dirTiming});
     trans.end();
 }
 
@@ -81,8 +80,8 @@ TEST(NetworkFlows, FiguresDoNotDependOnTheEditsBefore) {
     const auto figures = [](TCalcNetwork& net) {
         net.CalcNetMOEs(0);
         std::vector<int> all;
-        for (const auto& node : net.nodes)
-            if (AsSignal(node.get()))
+        for (TCNode* node : net.Nodes())
+            if (AsSignal(node))
                 ForEachLaneGroup(*node, [&](const TSLaneGroup& group) {
                     all.insert(all.end(), {group.mLGTotalVolume, group.GetSatFlowRateProt(),
                                            OverridableValue(group.mSatFlowRatePerm),
@@ -96,8 +95,8 @@ TEST(NetworkFlows, FiguresDoNotDependOnTheEditsBefore) {
         NetTrans trans(net, false);
         MakeGridNetwork(net, 2, 3);
         std::vector<TSSignal*> signals;
-        for (const auto& node : net.nodes)
-            if (TSSignal* signal = AsSignal(node.get())) signals.push_back(signal);
+        for (TCNode* node : net.Nodes())
+            if (TSSignal* signal = AsSignal(node)) signals.push_back(signal);
         for (TSSignal* signal : signals) {
             for (const char* leg : {"NB", "SB", "EB", "WB"})
                 NetworkBuilder(net).Leg(signal->mNodeId, leg, {pick(0, 1), pick(0, 300), true},

@@ -109,9 +109,8 @@ bool CarriesTraffic(const Direction& direction) {
 // of the zone has.
 std::vector<Direction> DirectionsOf(TCNetwork& net, const std::string& name,
                                     const std::string& zone) {
-    for (const auto& start : net.nodes) {
-        if (!start || !start->IsIntersection() || !net.IsIntInScope(start->mNodeId, zone, 0))
-            continue;
+    for (TCNode* start : net.Nodes()) {
+        if (!start->IsIntersection() || !net.IsIntInScope(start->mNodeId, zone, 0)) continue;
         for (int d = 1; d <= 9; ++d) {
             if (start->GetAdjacentNodeId(d) <= 0 ||
                 !StreetNameMatches(start->GetApproachName(d), name))
