@@ -72,7 +72,10 @@ bool TCombinedFile::ReadFile(const std::filesystem::path& file, bool merge) {
     const auto staging = std::make_unique<TTempDatTable>();
     NetTrans trans(network);
     try {
-        if (!ReadSections(merge, *staging)) return refuse("Unrecognized File Format of ");
+        if (!ReadSections(merge, *staging)) {
+            trans.cancel();
+            return refuse("Unrecognized File Format of ");
+        }
         FinishReading(merge, *staging);
     } catch (std::exception& error) {
         if (merge && network.IsLoaded()) {

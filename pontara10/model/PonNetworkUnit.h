@@ -249,12 +249,12 @@ private:
     INetworkHost* mHost;
 };
 
-// One level of a transaction. It ends with end(); an exception closes the level without
-// recalculating.
+// One level of a transaction. It ends with end() or the block; an exception closes the level
+// without recalculating.
 class NetTrans {
 public:
     explicit NetTrans(TCNetwork& net, bool undo = true);
-    ~NetTrans();
+    ~NetTrans() noexcept(false); // the recalculation may fail
     NetTrans(NetTrans&& other) noexcept;
     NetTrans& operator=(NetTrans&&) = delete;
 
@@ -265,6 +265,7 @@ public:
 private:
     TCNetwork* net;
     unsigned epoch;
+    int exceptions; // under way when it began
 };
 
 // A change of one node's fields in one step: transaction, undo record and change flags around it.
@@ -279,5 +280,4 @@ private:
     TCNode& node;
     ChangeEnumsSet changes;
     NetTrans trans;
-    int exceptions;
 };

@@ -3,16 +3,20 @@
 #include <exception>
 #include <utility>
 
-NetTrans::NetTrans(TCNetwork& network, bool undo) : net(&network) {
+NetTrans::NetTrans(TCNetwork& network, bool undo)
+    : net(&network), exceptions(std::uncaught_exceptions()) {
     net->BeginTrans(undo);
     epoch = net->TransEpoch();
 }
 
 NetTrans::NetTrans(NetTrans&& other) noexcept
-    : net(std::exchange(other.net, nullptr)), epoch(other.epoch) {}
+    : net(std::exchange(other.net, nullptr)), epoch(other.epoch), exceptions(other.exceptions) {}
 
-NetTrans::~NetTrans() {
-    cancel();
+NetTrans::~NetTrans() noexcept(false) {
+    if (std::uncaught_exceptions() > exceptions)
+        cancel();
+    else
+        end();
 }
 
 bool NetTrans::isOpen() const {
@@ -30,12 +34,10 @@ void NetTrans::cancel() {
 }
 
 NodeEdit::NodeEdit(TCNode& edited, ChangeEnumsSet flags)
-    : node(edited), changes(flags), trans(edited.GetNodeNet()),
-      exceptions(std::uncaught_exceptions()) {
+    : node(edited), changes(flags), trans(edited.GetNodeNet()) {
     node.SaveForUndo();
 }
 
 NodeEdit::~NodeEdit() noexcept(false) {
     node.AddToNodeCurrentChanges(changes);
-    if (std::uncaught_exceptions() == exceptions) trans.end();
 }

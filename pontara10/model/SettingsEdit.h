@@ -18,5 +18,4 @@ private:
     const NetworkBlock before;
     const Texts textsBefore;
     NetTrans trans;
-    int exceptions;
 };

@@ -90,15 +90,18 @@ public:
 
 private:
     bool FindTiming(TSNetwork& net, const TNetNodesTimePlans& starting) {
-        const NetTrans trials(net, false);
+        NetTrans trials(net, false);
         RestoreNetNodesTimePlans(net, starting);
         RecalculateNow(net);
-        if (!Optimise(net)) return false;
-        timings = SaveNetNodesTimePlans(net);
-        ForEachSignalApproach(net, [this](const TSApproach& approach) {
-            coordFactors.push_back(approach.mApproachCoordFactor);
-        });
-        return true;
+        const bool found = Optimise(net);
+        if (found) {
+            timings = SaveNetNodesTimePlans(net);
+            ForEachSignalApproach(net, [this](const TSApproach& approach) {
+                coordFactors.push_back(approach.mApproachCoordFactor);
+            });
+        }
+        trials.cancel(); // nobody looks at the copy any more
+        return found;
     }
 
     // false after a cancel

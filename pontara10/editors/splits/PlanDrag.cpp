@@ -8,7 +8,9 @@
 
 PlanDrag::PlanDrag(QWidget& widget) : holder(widget) {}
 
-PlanDrag::~PlanDrag() = default;
+PlanDrag::~PlanDrag() noexcept {
+    if (trans) trans->cancel(); // its window is going: nothing there is to be refreshed
+}
 
 void PlanDrag::Begin(TSTimePlan& dragged, int phase, int time) {
     plan = std::static_pointer_cast<TSTimePlan>(dragged.shared_from_this());

@@ -13,7 +13,7 @@ class TSTimePlan;
 class PlanDrag : public QObject {
 public:
     explicit PlanDrag(QWidget& holder); // the widget that has the mouse; it outlives the drag
-    ~PlanDrag() override;
+    ~PlanDrag() noexcept override;
 
     enum class Axis {
         FromFirstPhase, // the split diagram: the nearest second, and the plan keeps its offset

@@ -41,6 +41,7 @@ public:
     void Install(std::unique_ptr<TBaseClass> self, RecordReader& reader) override;
     void clear() override;
     virtual void AssignPhase(const TCPhase& source);
+    void LeaveNetwork() { mPhaseNet = nullptr; }
 
     TCTimePlan* PhasePlan() const { return mPhaseTimePlan; }
     TCNetwork& GetPhaseNet() const { return *mPhaseNet; }

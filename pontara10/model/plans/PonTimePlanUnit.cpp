@@ -128,6 +128,12 @@ void TCTimePlan::Assign(TCNetwork& owner, const TCTimePlan& source) {
     tpsReport = source.tpsReport;
 }
 
+void TCTimePlan::LeaveNetwork() {
+    mTimePlanNet = nullptr;
+    for (const auto& phase : mTimePlanPhases)
+        if (phase) phase->LeaveNetwork();
+}
+
 std::shared_ptr<TCTimePlan> TCTimePlan::Duplicate(TCNetwork& owner) const {
     std::shared_ptr<TCTimePlan> copy(static_cast<TCTimePlan*>(owner.Make(OT_TIME_PLAN).release()));
     copy->Assign(owner, *this);

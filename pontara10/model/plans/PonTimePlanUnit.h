@@ -40,6 +40,7 @@ public:
 
     std::shared_ptr<TCTimePlan> Duplicate(TCNetwork& owner) const;
     virtual void Assign(TCNetwork& owner, const TCTimePlan& source);
+    void LeaveNetwork(); // of a copy for keeping, which may outlive the network that it is from
     void saveForUndo();
     void AddToTimePlanChanges(ChangeEnumsSet changes);
     TCNetwork& GetTimePlanNet() const { return *mTimePlanNet; }
