@@ -35,7 +35,8 @@ void ChooseControls(TSNetwork& net, Random& random) {
         CIRCLE_CONTROLLER_TYPE};
     for (int id = 1; id <= net.mMaxNodeId; ++id)
         if (const TCNode* node = net.NetNode(id); node && node->IsIntersection())
-            net.ChangeNodeControlType(id, kControls[Number(random, 0, int(std::size(kControls)) - 1)]);
+            net.ChangeNodeControlType(id,
+                                      kControls[Number(random, 0, int(std::size(kControls)) - 1)]);
 }
 
 void ShareController(TSNetwork& net) { // of the first two signals
@@ -57,7 +58,8 @@ public:
         DevelopmentTrips trips(study.dmTIA, net, id);
         auto kind = SiteKind::Driveway;
         for (int end = 1; end <= net.mMaxNodeId; ++end)
-            if (const TCNode* node = net.NetNode(end); node && node->objectType() == OT_NODE && !node->IsIntersection())
+            if (const TCNode* node = net.NetNode(end);
+                node && node->objectType() == OT_NODE && !node->IsIntersection())
                 trips.AddSitePoint(std::exchange(kind, SiteKind::Origin), end);
         study.dmTIA.InsManualTG(id, TripGeneration::Of(230, 170, 40));
         IProgress silent;
@@ -116,7 +118,8 @@ void Write(std::ostream& out, const std::string& what, const std::string& text) 
 std::string AsNumbers(const std::string& bytes) { // sixteen a line
     std::ostringstream text;
     for (std::size_t at = 0; at < bytes.size(); ++at)
-        text << std::hex << int{static_cast<unsigned char>(bytes[at])} << (at % 16 < 15 ? ' ' : '\n');
+        text << std::hex << int{static_cast<unsigned char>(bytes[at])}
+             << (at % 16 < 15 ? ' ' : '\n');
     return text.str();
 }
 

@@ -60,7 +60,8 @@ void PrintGreens(unsigned seed) {
                          .coordForceMode = 3};
         db.pattern[0] = {uint16_t(cycle), uint16_t(between(0, cycle - 1)), 1, 1};
         for (const int left : {1, 3, 5, 7}) {
-            const int length = left == 1 || left == 5 ? first : second, split = between(13, length - 13);
+            const int length = left == 1 || left == 5 ? first : second,
+                      split = between(13, length - 13);
             db.split[0].phase[left - 1] = {uint16_t(split), 1, false};
             db.split[0].phase[left] = {uint16_t(length - split), 1,
                                        std::ranges::count(references, left + 1) > 0};
