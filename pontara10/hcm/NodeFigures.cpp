@@ -1,8 +1,8 @@
 #include "NodeFigures.h"
 #include "DrawnNetwork.h"
 #include "HcmSignalAnalysis.h"
-#include "LaneMovements.h"
 #include "NumberTexts.h"
+#include "PonApproachIds.h"
 #include "PonNetworkSUnit.h"
 #include "PonNodeSUnit.h"
 #include "RoundaboutCalc.h"
@@ -66,27 +66,18 @@ template <class E> NodeFigures SignalFigures(const TSSignal& analysed, SignalMet
 
 // ---- stop signs ----
 
-// Of the lanes that a movement uses, the one with the longest delay; a lane that never moves has a
-// negative one. Lanes are counted from 0, from the first movement on that the engine gives lanes.
-template <typename Delay>
-std::optional<int> WorstLaneOf(const TSLaneGroup& group, DirectionEnum firstWithLanes,
-                               Delay delayOf) {
+// Of the lanes that the engine has given a movement, the one with the longest delay. A lane that
+// never moves has a negative one.
+template <typename Uses, typename Delay>
+std::optional<int> WorstLaneOf(int lanes, Uses isUsed, Delay delayOf) {
     constexpr int kLanesOfRecord = 10;
-    const TSApproach& approach = group.SLaneGroupSApproach();
     const auto waitIn = [&](int lane) {
         const double delay = delayOf(lane);
         return delay < 0 ? std::numeric_limits<double>::infinity() : delay;
     };
     std::optional<int> worst;
-    int lane = 0;
-    for (int owner = firstWithLanes; owner <= LN_RIGHT_TURN_2; ++owner)
-        for (int own = 0;
-             own < approach.Node().GetLanes(approach.mApproachId, owner) && lane < kLanesOfRecord;
-             ++own, ++lane)
-            if (std::ranges::count(ServedMovements(approach, owner, own),
-                                   group.mLaneGroupDirection) > 0 &&
-                (!worst || waitIn(lane) > waitIn(*worst)))
-                worst = lane;
+    for (int lane = 0; lane < std::min(lanes, kLanesOfRecord); ++lane)
+        if (isUsed(lane) && (!worst || waitIn(lane) > waitIn(*worst))) worst = lane;
     return worst;
 }
 
@@ -98,9 +89,14 @@ Figures AllWayRow(const HCM6th_AWSC_IN& record, const TSLaneGroup& group) {
     const HCM6thApproachInformation* leg =
         AllWaySupport::GetCurrentApproach(group.mLaneGroupApproachId, record);
     if (!leg) return {};
-    const auto lane = WorstLaneOf(group, LN_U_TURN, [&](int index) {
-        return leg->lanesAtIntersection[index].laneControlDelay;
-    });
+    const std::string_view exit =
+        kApproachNames[static_cast<std::size_t>(group.mDestinationApproachId)];
+    const auto& ways = leg->sortedApproachesRecordNames;
+    const auto way = std::ranges::find(ways, exit, &CompassName::view) - std::begin(ways);
+    const auto lane = WorstLaneOf(
+        way < std::ssize(ways) ? leg->numberOfLanes : 0,
+        [&](int index) { return leg->table_Relationship_Movement_Lane[index][way] != 0; },
+        [&](int index) { return leg->lanesAtIntersection[index].laneControlDelay; });
     return AllThree([&](StopDataType type) {
         return AllWaySupport::LaneText(lane ? &leg->lanesAtIntersection[*lane] : nullptr, type);
     });
@@ -110,8 +106,13 @@ Figures TwoWayRow(const HCM6th_TWSC_IN& record, const TSLaneGroup& group) {
     const HCM6thApproachInformationT* leg =
         TwoWayResults::GetCorrespondingApproach(group.mLaneGroupApproachId, record);
     if (!leg) return {kNotAvailable, kNotAvailable, kNotAvailable};
-    const auto lane = WorstLaneOf(group, LN_LEFT_TURN_2,
-                                  [&](int index) { return leg->delayMinorApproach_Lane[index]; });
+    const HCM6thMovementInformationT& movement = TwoWayResults::MovementSlotOfLaneGroup(
+        *leg, group.LaneGroupApproach(), group.mLaneGroupDirection);
+    const int turn = &movement == &leg->movementRight ? 2 : &movement == &leg->movementThru;
+    const auto lane = WorstLaneOf(
+        leg->numberOfLanes,
+        [&](int index) { return leg->table_MovementsPresentInLane[index][turn] != 0; },
+        [&](int index) { return leg->delayMinorApproach_Lane[index]; });
     return AllThree([&](StopDataType type) {
         return TwoWayResults::GetDataToBeDisplayedForCurrentLaneGroup(
             *leg, lane.value_or(-1), group.LaneGroupApproach(), type, group.mLaneGroupDirection);

@@ -73,18 +73,21 @@ TEST_F(MapOfTown, AMovementShowsItsLaneThatNeverMoves) {
     EXPECT_THAT(Rows(ttHCM6thLOS, NB), ElementsAre("-", "-", "C"));
 }
 
-TEST_F(MapOfTown, AnExitRampOppositeAnEntranceHasOneLaneForBothTurns) {
+TEST_F(MapOfTown, AllWhoLeaveAnExitRampByItsOneLaneWaitAlike) {
     Change([&] {
         build.Stop(1, 0, 0);
         Crossroads();
         Signs({NB, SB});
         for (const char* leg : {"EB", "WB"}) build.Leg(1, leg, {}, {1, 300}, {});
         build.Leg(1, "NB", {}, {}, {});
-        build.Leg(1, "SB", {1, 90}, {}, {0, 150, true});
+        build.Leg(1, "SB", {1, 90}, {0, 5}, {0, 150});
     });
-    const std::vector<std::string> rows = Rows(ttHCM6thDelay, SB);
-    EXPECT_GT(std::atof(rows.front().c_str()), 10);
-    EXPECT_EQ(rows.back(), rows.front());
+    for (const bool allWay : {false, true}) {
+        if (allWay) Signs({EB, WB, NB, SB});
+        const std::vector<std::string> rows = Rows(ttHCM6thDelay, SB);
+        EXPECT_GT(std::atof(rows.front().c_str()), 5);
+        EXPECT_THAT(rows, testing::Each(rows.front()));
+    }
 }
 
 TEST_F(MapOfTown, AllWayStop) {
