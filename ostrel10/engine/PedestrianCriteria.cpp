@@ -52,8 +52,8 @@ bool PedestrianVolume2003Criterion::HasTooFewGaps(const Approach& approach, Time
 
 bool PedestrianVolume2003Criterion::Evaluate() {
     const bool slowWalkers = intersection->siteInfo.pedSpeed.value < 4;
-    const double fourHourThreshold = slowWalkers ? 50 : 100,
-                 peakHourThreshold = slowWalkers ? 95 : 190;
+    fourHourThreshold = slowWalkers ? 50 : 100;
+    peakHourThreshold = slowWalkers ? 95 : 190;
     const Times starts = intersection->GetMinorPedVolumeTimes();
     Times fourHourStarts, peakHourStarts;
     for (const Approach* approach : intersection->ApproachesOf(Street::Minor))

@@ -9,6 +9,7 @@ class PedestrianVolume2003Criterion : public WarrantCriterion {
 public:
     bool Evaluate() override;
 
+    int32_t fourHourThreshold = 100, peakHourThreshold = 190; // pedestrians an hour
     int32_t fourHourCount = 0, peakHourCount = 0;
 
 private:

@@ -23,7 +23,7 @@ Columns SummaryPrefix() {
         {"MinorStreetApproachSpeed", [](S s) { return SpeedOrDash(s.at.GetMinorSpeedLimit()); }}};
 }
 
-Cells Finding(const char* name, bool met, std::string notes = "") {
+Cells Finding(const std::string& name, bool met, std::string notes = "") {
     return {name, Text(met), std::move(notes)};
 }
 
@@ -32,11 +32,15 @@ Cells Finding(const char* name, const WarrantCriterion& criterion) {
                    HoursMet(criterion.GetHoursMet(), criterion.GetHoursRequired()));
 }
 
+std::string PedestriansBeyond(int32_t threshold) {
+    return "Peds > " + std::to_string(threshold) + " Condition Met?";
+}
+
 Cells PedestrianConditions(const WarrantRuleSet& rules) {
     if (const PedestrianVolume2003Criterion* older = rules.warrant4.get())
-        return Finding("Peds > 100 Condition Met?", older->fourHourCount > 3,
+        return Finding(PedestriansBeyond(older->fourHourThreshold), older->fourHourCount > 3,
                        HoursMet(older->fourHourCount, 4)) +
-               Finding("Peds > 190 Condition Met?", older->peakHourCount > 0,
+               Finding(PedestriansBeyond(older->peakHourThreshold), older->peakHourCount > 0,
                        HoursMet(older->peakHourCount, 1));
     const bool peakHour = rules.pedestrianWarrant->IsPeakHourMet();
     return Finding("Condition A Met?", rules.pedestrianWarrant->GetFourHourPart()) +

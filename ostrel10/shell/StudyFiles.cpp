@@ -45,12 +45,6 @@ void DeleteFileIfExists(const fs::path& file) {
     fs::remove(file, ignored);
 }
 
-bool IsNewer(const fs::path& file, const fs::path& other) {
-    std::error_code ignored;
-    return FileExists(file) && (!FileExists(other) || fs::last_write_time(file, ignored) >=
-                                                          fs::last_write_time(other, ignored));
-}
-
 fs::path AutosaveOf(const fs::path& study) {
     return study.string() + ".sav";
 }
@@ -98,6 +92,7 @@ bool StudyFiles::NewDocument() {
     auto study = std::make_shared<Study>();
     study->MUTCDMode.value = GetWarrantRuleSetMode();
     DeleteAutosave();
+    LetGo();
     document.freshStudy = true;
     document.Adopt(std::move(study));
     SetPathName({}, {});
@@ -141,8 +136,13 @@ bool StudyFiles::OpenDocument(const fs::path& file) {
 bool StudyFiles::OpenStudy(const fs::path& file) {
     AwaitAutosave();
     const fs::path autosave = AutosaveOf(file);
+    FileLock taken;
+    const bool isOpenHere = file == files.Path(),
+               isElsewhere = isOpenHere ? openElsewhere
+                                        : QFileInfo(file).isWritable() && !taken.TryLock(file);
+    const bool offers = FileExists(autosave) && !isElsewhere; // else it is that window's
     std::shared_ptr<Study> study =
-        IsNewer(autosave, file) && Ask(kAutosaveQuestion) ? LoadOrTell(autosave) : nullptr;
+        offers && Ask(kAutosaveQuestion) ? LoadOrTell(autosave) : nullptr;
     const bool recovered = study != nullptr;
     if (!recovered && !FileExists(file))
         return Warn("Unable to open file, please verify that the file exists.");
@@ -151,7 +151,9 @@ bool StudyFiles::OpenStudy(const fs::path& file) {
 
     if (AutosaveFile() != autosave) DeleteAutosave();
     // otherwise it is all that holds this work until the next save
-    if (!recovered) DeleteFileIfExists(autosave);
+    if (!recovered && offers) DeleteFileIfExists(autosave);
+    if (!isOpenHere) hold = std::move(taken);
+    openElsewhere = isElsewhere;
     document.Adopt(std::move(study));
     SetPathName(file, file);
     files.Recent().PutOnTop(file.string());
@@ -172,6 +174,7 @@ bool StudyFiles::ImportNetwork(const fs::path& file, const fs::path& studyFile) 
                         ".\n(No intersection could be read)");
     }
     DeleteAutosave();
+    LetGo();
     document.Adopt(std::move(study));
     SetPathName(studyFile, {}); // a study of that name may exist: the first save asks
     document.SetModifiedFlag();
@@ -188,7 +191,11 @@ bool StudyFiles::SaveDocument(const fs::path& file) {
         return false;
     }
     DeleteAutosave();
-    DeleteFileIfExists(AutosaveOf(file));
+    if (!openElsewhere || file != files.Path()) {
+        LetGo();
+        hold.TryLock(file); // a new file since the save
+        DeleteFileIfExists(AutosaveOf(file));
+    }
     SetPathName(file, file);
     document.SetModifiedFlag(false);
     return true;
@@ -241,17 +248,24 @@ std::string StudyFiles::DescribeFileAttributes(const fs::path& file) {
 // ---- autosave ----
 
 fs::path StudyFiles::AutosaveFile() const {
-    return files.Path().empty() ? RecoveryFolder() / (std::to_string(ProcessId()) + ".sav")
-                                : AutosaveOf(files.Path());
+    return files.Path().empty() || openElsewhere
+               ? RecoveryFolder() / (std::to_string(ProcessId()) + ".sav")
+               : AutosaveOf(files.Path());
+}
+
+void StudyFiles::LetGo() {
+    hold.Release();
+    openElsewhere = false;
 }
 
 void StudyFiles::AutosaveStudy() {
     if (!document.IsModified()) return;
     AwaitAutosave();
     std::error_code ignored;
-    if (files.Path().empty()) fs::create_directories(RecoveryFolder(), ignored);
-    autosaving = std::async(
-        std::launch::async, [file = AutosaveFile(), text = StudyText(*document.GetStudy())] {
+    const fs::path target = AutosaveFile();
+    if (target.parent_path() == RecoveryFolder()) fs::create_directories(RecoveryFolder(), ignored);
+    autosaving =
+        std::async(std::launch::async, [file = target, text = StudyText(*document.GetStudy())] {
             GzFile::Write(file, text); // after a failure the next time tries again
         });
 }

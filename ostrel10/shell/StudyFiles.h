@@ -1,4 +1,5 @@
 #pragma once
+#include "FileLock.h"
 #include "OstrelDoc.h"
 #include "SingleDocument.h"
 #include <future>
@@ -9,8 +10,8 @@ namespace ostrel {
 // to save it, and reads the other apart, so that a failure leaves the open one alone. Each command
 // tells its user of a failure and answers false.
 //
-// The autosave of STUDY.swn is STUDY.swn.sav. That of a study without a file lies in the user's
-// data folder.
+// The autosave of STUDY.swn is STUDY.swn.sav, kept by the window that has opened the study first.
+// That of a study without a file, or of another window, lies in the user's data folder.
 class StudyFiles : private IDocument {
 public:
     static constexpr int kRecentFiles = 4;
@@ -48,6 +49,7 @@ private:
     void ChooseFirstFolder();
     std::filesystem::path AutosaveFile() const;
     void DeleteAutosave();
+    void LetGo(); // of the study's file
 
     COstrelDoc& document;
     SingleDocument files; // its path is empty until the user has named a file to save to
@@ -55,6 +57,8 @@ private:
     std::string saveError;
     bool initialFolderShown = false;
     std::future<void> autosaving;
+    FileLock hold; // on the study's file, while no other window has it
+    bool openElsewhere = false;
 };
 
 } // namespace ostrel

@@ -10,6 +10,7 @@
 #include <QListWidget>
 #include <QMenu>
 #include <QPainter>
+#include <QRegularExpression>
 #include <QScrollBar>
 #include <QStyleOption>
 #include <QWidgetAction>
@@ -114,12 +115,24 @@ void CGridCtrl::OnEditCut() {
     DeleteSelection();
 }
 
-// Divided by tabs, as spreadsheets do, or by commas. Alone, "1,250" is one number, and so is "12,5"
-// where decimals follow a comma.
-static QStringList PastedFields(const QString& line) {
-    const auto number = TypedNumber(line, 0);
-    const bool isOne = number && (ShownPoint() == ',' || number->find('.') == number->npos);
-    return line.split(line.contains('\t') || isOne ? '\t' : ',');
+// What divides pasted lines: tabs, as spreadsheets do, or commas. These belong to the numbers where
+// each line is one: "12,5" where decimals follow a comma, elsewhere "1,250". No count is higher
+// than 9,999, so "95,110" are two.
+static QChar DividerOf(const QStringList& lines) {
+    const auto hasTab = [](const QString& line) { return line.contains('\t'); };
+    const auto isOneNumber = [](const QString& line) {
+        static const QRegularExpression inGroups("^\\s*\\d,\\d{3}\\s*$");
+        if (!line.contains(',')) return true;
+        return ShownPoint() == ',' ? TypedNumber(line, 0).has_value()
+                                   : inGroups.match(line).hasMatch();
+    };
+    return std::ranges::any_of(lines, hasTab) || std::ranges::all_of(lines, isOneNumber) ? '\t'
+                                                                                         : ',';
+}
+
+static bool SaysNoCount(const QString& field) {
+    static const QStringList marks{"-", "--", "n/a", "na"};
+    return marks.contains(field.toLower());
 }
 
 void CGridCtrl::OnEditPaste() {
@@ -130,14 +143,16 @@ void CGridCtrl::OnEditPaste() {
     if (lines.back().isEmpty()) lines.removeLast();
     const TGridRect block = GetSelection();
     const std::vector<int> rows = ShownRows(block.Top, RowCount() - 1);
+    const QChar divider = DividerOf(lines);
     InOneStep([&] {
         for (int line = 0; line < std::min<qsizetype>(lines.size(), std::ssize(rows)); ++line) {
-            const QStringList fields = PastedFields(lines[line]);
+            const QStringList fields = lines[line].split(divider);
             const std::vector<int> cols = ShownCols(rows[line], block.Left, ColCount() - 1);
             for (int i = 0; i < std::min<qsizetype>(fields.size(), std::ssize(cols)); ++i) {
-                if (fields[i].trimmed().isEmpty())
+                const QString field = fields[i].trimmed();
+                if (field.isEmpty() || (holdsCounts && SaysNoCount(field)))
                     Clear(rows[line], cols[i]);
-                else if (!Store(rows[line], cols[i], StoredText(fields[i].trimmed())))
+                else if (!Store(rows[line], cols[i], StoredText(field)))
                     return;
             }
         }

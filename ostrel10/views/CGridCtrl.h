@@ -43,6 +43,7 @@ public:
     // the new text is in the cell; below 0 puts the old one back
     std::function<int(int row, int col)> OnEndEdit;
     std::function<int(int row, int col)> OnDelete; // 0 and above empties the cell
+    bool holdsCounts = false;                      // a pasted "-" or "n/a" then empties its cell
     // runs all changes of one command of the user's
     std::function<void(const std::function<void()>& changes)> InOneStep;
 

@@ -128,6 +128,7 @@ struct Counts {
 
 TimeGrid::TimeGrid(CGridCtrl& control, COstrelDoc& doc, CountKind kind, Zero zero)
     : SIM_Grid(control, doc), kind(kind), zero(zero) {
+    grid.holdsCounts = true;
     grid.OnDelete = [this](int row, int col) {
         return DeleteValue(*document.GetCurrentIntersection(), row, col);
     };

@@ -76,9 +76,10 @@ void Warrant4(HTMLViewer& page, WarrantRuleSet& rules, const Intersection&) {
 
 void Warrant4_2009(HTMLViewer& page, WarrantRuleSet& rules, const Intersection&) {
     PedestrianWarrant& warrant = *rules.pedestrianWarrant;
+    const PedestrianFourHourCriterion& fourHours = warrant.GetFourHourPart();
     Status(page, "warrant4_2009Status",
-           QString::asprintf("%d Hours met (%d required)", warrant.GetFourHourPart().GetHoursMet(),
-                             warrant.GetHoursRequired()),
+           QString::asprintf("%d Hours met (%d required)", fourHours.GetHoursMet(),
+                             fourHours.GetHoursRequired()),
            warrant.met);
     const HourPoints& peaks = warrant.GetPeakHourPart().peakHours;
     QString peak = "N/A";

@@ -149,6 +149,16 @@ TEST(Warrant3, ConditionANeedsVolumeThenDelayThenTheWholeIntersection) {
     }
 }
 
+TEST(Warrant3, ConditionAAsksLessOfThreeApproaches) {
+    for (const auto& [major, met] : {std::pair{529, false}, {530, true}}) { // and 120: 650
+        Site site;
+        site.at->FindApproach(kSouthbound)->include.Set(0);
+        site.Traffic(17, 1, major, 120);
+        site.north.delays.Add(std::make_shared<Delay>(17 * kHour, 18 * kHour, 2), true);
+        EXPECT_EQ(site.Evaluated().warrant3Delay->met, met) << major;
+    }
+}
+
 TEST(Warrant4, Of2003NeedsFewGapsThatWereCounted) {
     Site site(kFederal2003);
     site.at->siteInfo.pedSpeed.Set(3.9);

@@ -176,7 +176,7 @@ TEST_F(Shell, AFailedSaveOrOpenKeepsTheWork) {
     EXPECT_FALSE(frame.close());
 }
 
-TEST_F(Shell, OnlyANewerSoundAutosaveComesBack) {
+TEST_F(Shell, WhoeverWantsItGetsASoundAutosaveBack) {
     const auto reopened = [&](std::initializer_list<ScriptedPrompts::Answer> answers) {
         document.SetModifiedFlag(false);
         Answer(answers);
@@ -187,8 +187,10 @@ TEST_F(Shell, OnlyANewerSoundAutosaveComesBack) {
     Current().notes.Set("unsaved");
     frame.OnTimer();
     EXPECT_EQ(reopened({{mrYes}}), "unsaved");
+    // A study that was copied back, or another computer's clock
     fs::last_write_time(autosave, fs::last_write_time(study) - std::chrono::hours(1));
-    EXPECT_EQ(reopened({}), "");
+    EXPECT_EQ(reopened({{mrYes}}), "unsaved");
+    EXPECT_EQ(reopened({{mrNo}}), "");
     EXPECT_FALSE(fs::exists(autosave));
     PutFile(autosave, "damaged");
     EXPECT_EQ(reopened({{mrYes}, {mrOk}, {mrOk}}), "");
@@ -204,6 +206,19 @@ TEST_F(Shell, OnlyANewerSoundAutosaveComesBack) {
     EXPECT_EQ(Current().id.value, 77);
     frame.Files().OnCloseDocument();
     EXPECT_FALSE(frame.Files().OfferRecovery());
+}
+
+TEST_F(Shell, ASecondWindowNeitherTakesNorOverwritesTheAutosaveOfTheFirst) {
+    Current().notes.Set("unsaved");
+    frame.OnTimer();
+    frame.Files().AwaitAutosave();
+    COstrelDoc sameStudy;
+    StudyFiles second(sameStudy);
+    EXPECT_TRUE(second.Open(study)); // without a question
+    sameStudy.GetStudy()->reportHeader.value = "of the second window";
+    second.AutosaveStudy();
+    second.OnCloseDocument();
+    EXPECT_EQ(LoadStudy(autosave)->FindIntersection(Current().id.value)->notes.value, "unsaved");
 }
 
 TEST_F(Shell, ARecoveredStudyNeverTakesTheFileOfOneThatWasHandedOverFirst) {

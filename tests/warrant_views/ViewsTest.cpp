@@ -123,6 +123,8 @@ TEST_F(Views, APastedCommaDividesCountsWhereItOpensNoDecimals) {
          {std::tuple{QLocale::English, "1,250", "1250", ""},
           {QLocale::German, "24,0", "24", ""},
           {QLocale::English, "25,30", "25", "30"},
+          {QLocale::English, "95,110", "95", "110"},
+          {QLocale::English, "1,250\n12,98", "1", "250"},
           {QLocale::German, "26,31,2", "26", "31"}}) {
         const SpokenLanguage spoken(language, DecimalSign::OfTheRegion);
         VehVolumesView view(doc);
@@ -132,6 +134,15 @@ TEST_F(Views, APastedCommaDividesCountsWhereItOpensNoDecimals) {
         EXPECT_EQ(view.Grid().GetCells(2, kSeven), first) << text;
         EXPECT_EQ(view.Grid().GetCells(3, kSeven), second) << text;
     }
+}
+
+TEST_F(Views, APastedColumnGoesOnBehindWhatIsNoNumber) {
+    VehVolumesView view(doc);
+    Paste(view.Grid(), kSeven, 2, "1,250\n-\nn/a\n980\n");
+    doc.FinishAnalysis();
+    view.OnUpdate(nullptr, kNewIntersection);
+    for (const auto& [row, volume] : {std::pair{0, "1250"}, {1, ""}, {2, ""}, {3, "980"}})
+        EXPECT_EQ(view.Grid().GetCells(2, kSeven + row), volume);
 }
 
 TEST_F(Views, InADataViewOnlyZeroRemovesAndABlockIsClearedInOneStep) {
