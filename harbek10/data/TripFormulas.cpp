@@ -47,7 +47,12 @@ void BalanceInternalCapture(CaptureGroups& groups,
             const double drawing = dest == kResidential ? rates.enter : rates.enter * proximity;
             const int sent = Round(from.trips.exit * (rates.exit * proximity) * from.occupancy);
             const int drawn = Round(to.trips.enter * drawing * to.occupancy);
-            const int persons = std::min(sent, drawn);
+            const auto left = [](int trips, int internal, double occupancy) {
+                return static_cast<int>((trips - internal) * occupancy);
+            };
+            const int persons =
+                std::min({sent, drawn, left(from.trips.exit, from.intExit, from.occupancy),
+                          left(to.trips.enter, to.intEnter, to.occupancy)});
             from.intExit = AddChk(from.intExit, Round(persons / from.occupancy));
             to.intEnter = AddChk(to.intEnter, Round(persons / to.occupancy));
         }

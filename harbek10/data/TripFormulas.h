@@ -33,7 +33,7 @@ struct CaptureLink {
 };
 
 // Gives each group its internal trips. What flows from one group to another is the smaller of the
-// persons that the first sends and those that the second draws.
+// persons that the first sends and those that the second draws, as far as their trips last.
 void BalanceInternalCapture(CaptureGroups& groups,
                             const std::function<CaptureLink(GroupPair)>& link);
 

@@ -109,8 +109,11 @@ void TdmData::DoChangeAlternativeCompDate(TDateTime date, Id id) {
 }
 
 void TdmData::DoRemoveAlternative(Id id) {
-    Attempt("Transaction to delete alternative failed. Error : ",
-            [&] { Change("DELETE FROM HarbekData_Alternative WHERE AlternativeID = ?", id); });
+    Attempt("Transaction to delete alternative failed. Error : ", [&] {
+        if (Int("SELECT 1 FROM Note WHERE AlternativeID = ?", id))
+            throw TPonError("It has notes. Delete them first.");
+        Change("DELETE FROM HarbekData_Alternative WHERE AlternativeID = ?", id);
+    });
 }
 
 // ---- phases ----
@@ -132,7 +135,14 @@ void TdmData::DoUpdatePhase(Name name, TDateTime date, Id id) {
 }
 
 void TdmData::DoRemovePhase(Id id) {
-    Attempt("", [&] { Change("DELETE FROM HarbekData_Phase WHERE PhaseID = ?", id); });
+    Attempt("", [&] {
+        if (Int("SELECT 1 FROM Driveway WHERE PhaseID = ? UNION SELECT 1 FROM Note WHERE PhaseID = "
+                "?",
+                id, id))
+            throw TPonError("This phase has driveways or notes of its own. Delete them first.");
+        Change("DELETE FROM DrivewayPct WHERE PhaseID = ?", id);
+        Change("DELETE FROM HarbekData_Phase WHERE PhaseID = ?", id);
+    });
 }
 
 // ---- land uses ----

@@ -39,9 +39,7 @@ TfrmConfigAlt::TfrmConfigAlt(QWidget* owner, TdmData& module)
     });
 
     SqlColumn date = Figure("Date", "Completion Date", 4);
-    date.text = [](const SqlRow& row) {
-        return Shown(FormatDateTime("MM/DD/YY", DateIn(row.Text("Date"))));
-    };
+    date.text = [](const SqlRow& row) { return DateText(DateIn(row.Text("Date"))); };
     dbgAlt->SetColumns({Words("Name", "Alternative Name", 6), date});
     dbgAlt->SetQuery([this, project] { return dmData.DoCreateAlternativeList(project); }, "ID");
 }

@@ -28,17 +28,6 @@ std::string LandUseLine(const SqlRow& row, const TripCount& trips) {
            (equation ? row.Text("Equation") : General(row.Real("AvgRate"))) + "," + Figures(trips);
 }
 
-// Pass-by shrinks as the driveway volume does.
-TripCount Scaled(const TripCount& passBy, const TripCount& adjusted, const TripCount& unadjusted) {
-    TripCount scaled;
-    for (const auto side : {&TripCount::enter, &TripCount::exit})
-        if (unadjusted.*side != 0)
-            scaled.*side =
-                Round(static_cast<double>(adjusted.*side) / unadjusted.*side * passBy.*side);
-    scaled.total = AddChk(scaled.enter, scaled.exit);
-    return scaled;
-}
-
 } // namespace
 
 std::string TripsAsCsv(TdmData& data, Id alt, TimeSlot time) {
@@ -49,21 +38,20 @@ std::string TripsAsCsv(TdmData& data, Id alt, TimeSlot time) {
         const TripCount trips{Narrow<int>(row.Int("Total")), Narrow<int>(row.Int("Tenter")),
                               Narrow<int>(row.Int("Texit"))};
         const double fraction = data.DoGetPassByAmount(row.Int("LandUseID"), time);
-        TripCount passing{Round(trips.total * fraction), Round(trips.enter * fraction)};
-        passing.exit = SubChk(passing.total, passing.enter);
+        const int both = Round(trips.total * fraction); // who passes by enters and exits
+        const TripCount passing{both, both / 2, both - both / 2};
         text += LandUseLine(row, trips) + Line("PassBy", passing);
         unadjusted += trips;
         passBy += passing;
     }
-    const ICGroupRow all = data.DoCalcICTrip({ResultLevel::Alternative, alt}, time).back();
-    const TripCount captured{AddChk(all.IntEnter, all.IntExit), all.IntEnter, all.IntExit};
-    const TripCount adjusted = unadjusted - captured,
-                    adjustedPassBy = Scaled(passBy, adjusted, unadjusted);
+    const PhaseTotals totals =
+        data.DoResultPhaseQuery({ResultLevel::Alternative, alt}, time).PhaseTotDataSet;
     return text + kEmptyLine + ",,,,Totals,,\r\n" + Line("Unadjusted Driveway Volume", unadjusted) +
-           Line("Unadjusted Pass-By Trips", passBy) + Line("Internal Capture Trips", captured) +
-           kEmptyLine + Line("Adjusted Driveway Volume", adjusted) +
-           Line("Adjusted Pass-By Trips", adjustedPassBy) +
-           Line("Adjusted Volume Added", adjusted - adjustedPassBy);
+           Line("Unadjusted Pass-By Trips", passBy) +
+           Line("Internal Capture Trips", totals.internalCapture) + kEmptyLine +
+           Line("Adjusted Driveway Volume", unadjusted - totals.internalCapture) +
+           Line("Adjusted Pass-By Trips", totals.passBy) +
+           Line("Adjusted Volume Added", totals.added);
 }
 
 } // namespace harbek

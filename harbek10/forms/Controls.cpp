@@ -4,6 +4,7 @@
 #include "GeneralNumber.h"
 #include "NumberInput.h"
 #include "Prompts.h"
+#include "RegionalFormats.h"
 #include <QtWidgets>
 
 namespace harbek {
@@ -67,7 +68,7 @@ void TimeBox::Fill(std::vector<TimePeriod> periods, TimeSlot wanted) {
 }
 
 DateBox::DateBox(TDateTime day) {
-    setDisplayFormat("MM/dd/yyyy");
+    setDisplayFormat(Shown(Regional().shortDate)); // as DateText
     setCalendarPopup(true);
     setKeyboardTracking(false);
     SetDay(day);

@@ -95,13 +95,10 @@ std::string TfrmReports::DataVersionLine() {
     return sources;
 }
 
-ReportData TfrmReports::Variables(Dates dates) {
-    const auto text = [dates](TDateTime date) {
-        return dates == Dates::Iso ? Shown(IsoDate(date)) : DateText(date);
-    };
+ReportData TfrmReports::Variables() {
     return {{{"ProjectName", Shown(dmData.FProject.Name)},
-             {"OpenDate", text(dmData.FProject.OpenDate)},
-             {"AnalysisDate", text(dmData.FProject.AnalDate)},
+             {"OpenDate", DateText(dmData.FProject.OpenDate)},
+             {"AnalysisDate", DateText(dmData.FProject.AnalDate)},
              {"DataVersion", Shown(DataVersionLine())}}};
 }
 
@@ -110,7 +107,7 @@ ReportData TfrmReports::Variables(Dates dates) {
 TripReport TfrmReports::DoLUDetailReport(const NamedList& landUses) {
     TripReport report{"Detailed Land Use Data"};
     const ReportLayout layout = frxDetLU();
-    ReportData content = Variables(Dates::Regional);
+    ReportData content = Variables();
     for (const auto& [id, name] : landUses) {
         const Rows described = dmData.DoGetLandUseInformation(id);
         const auto field = [&](const char* column) {
@@ -130,7 +127,7 @@ TripReport TfrmReports::DoLUDetailReport(const NamedList& landUses) {
 
 TripReport TfrmReports::DoNoteReport() {
     TripReport report{"Project Notes"};
-    ReportData content = Variables(Dates::Regional);
+    ReportData content = Variables();
     ReportSource& notes = content.sources["frxNoteData"] = SourceOf(dmData.qryNote());
     Rewrite(notes, "NoteText", [](const QString& text) { return text.trimmed(); });
     report.pages.Prepare(frxNote(), content);
@@ -141,7 +138,7 @@ TripReport TfrmReports::DoNoteReport() {
 
 TripReport TfrmReports::DoIntCaptureReport(const Scope& scope) {
     TripReport report{"Internal Capture Report"};
-    ReportData content = Variables(Dates::Regional);
+    ReportData content = Variables();
     const Id source = dmData.FProject.IcID;
     content.variables["Title"] =
         Shown("AM & PM Peak Hour" +
@@ -172,7 +169,7 @@ ReportSource TfrmReports::MatrixSource(Id icTime, TdmData::CaptureSide side) {
 
 TripReport TfrmReports::DoICReport() {
     TripReport report{"Internal Trip Capture Rates"};
-    ReportData content = Variables(Dates::Iso);
+    ReportData content = Variables();
     for (const Named& time : dmData.CaptureTimesOf(dmData.FProject.IcID)) {
         content.variables["Source"] = Shown(
             "Source : " + dmData.CaptureSourceLabel(dmData.FProject.IcID) + " - " + time.name);
@@ -185,7 +182,7 @@ TripReport TfrmReports::DoICReport() {
 
 TripReport TfrmReports::DoProxOccReport(Id alternative) {
     TripReport report{"Internal Capture Proximity & Vehicle Occupancy Report"};
-    ReportData content = Variables(Dates::Iso);
+    ReportData content = Variables();
     content.sources["frxDBDataset1"] = SourceOf(dmData.qryOcc(alternative));
     content.sources["frxDBDataset2"] = SourceOf(dmData.qryProx(alternative));
     report.pages.Prepare(frxProxOccReport(), content);
@@ -220,7 +217,7 @@ TripReport TfrmReports::DoDrive1Report(const Scope& scope) {
     const std::string alternative = dmData.DoGetAlternativeName(scope.alt);
     const std::string phase =
         scope.level == ResultLevel::Phase ? " / " + dmData.DoGetPhaseName(scope.phs) : "";
-    ReportData content = Variables(Dates::Iso);
+    ReportData content = Variables();
     content.variables["Title1"] = Shown("Driveway Report : " + alternative + phase);
     content.variables["Alternative"] = Shown(alternative);
     content.sources["frxDBDataset1"] = SourceOf(dmData.DoGetDrivewayList(scope.alt, scope.phs));
@@ -235,7 +232,7 @@ TripReport TfrmReports::DoDrive1Report(const Scope& scope) {
 
 void TfrmReports::AddSummary(TripReport& report, const Scope& scope,
                              const std::vector<TimeSlot>& columns) {
-    ReportData content = Variables(Dates::Regional);
+    ReportData content = Variables();
     content.variables["AlternativeName"] = Shown(dmData.DoGetAlternativeName(scope.alt));
     if (scope.level != ResultLevel::Alternative)
         content.variables["PhaseName"] =

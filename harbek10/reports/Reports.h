@@ -30,8 +30,7 @@ public:
     std::string DataVersionLine(); // names an edition only when the project uses one of its rates
 
 private:
-    enum class Dates { Regional, Iso };
-    ReportData Variables(Dates dates);
+    ReportData Variables();
     void AddSummary(TripReport& report, const Scope& scope, const std::vector<TimeSlot>& columns);
     ReportSource MatrixSource(Id icTime, TdmData::CaptureSide side);
 

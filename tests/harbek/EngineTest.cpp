@@ -1,5 +1,6 @@
 #include "CsvExport.h"
 #include "TripFixture.h"
+#include "TripFormulas.h"
 
 using namespace harbek;
 using testing::HasSubstr;
@@ -56,16 +57,16 @@ TEST_F(TripEngine, TheCsvExportFollowsTheSameTrips) {
         "61.3,182,35,147\r\n,,,,PassBy,,0,0,0\r\n"
         "820,Market Hall,1000 Sq. Ft. Leasable Area,64.25,Unadjusted,Ln(T) = 0.71 Ln(X) + "
         "2.95,459,216,243\r\n"
-        ",,,,PassBy,,142,67,75\r\n"
+        ",,,,PassBy,,142,71,71\r\n"
         "220,\"Lofts, East & West\",Dwelling "
         "Units,236,Unadjusted,0.57,135,85,50\r\n,,,,PassBy,,0,0,0\r\n"
         "565,Little Sailors,1000 Sq. Ft. Floor "
         "Area,5.5,Unadjusted,10.6,58,26,32\r\n,,,,PassBy,,9,4,5\r\n"
         ",,,,,,\r\n,,,,Totals,,\r\n,,,,Unadjusted Driveway Volume,,834,362,472\r\n,,,,Unadjusted "
-        "Pass-By Trips,,151,71,80\r\n"
+        "Pass-By Trips,,151,75,76\r\n"
         ",,,,Internal Capture Trips,,148,75,73\r\n,,,,,,\r\n,,,,Adjusted Driveway "
         "Volume,,686,287,399\r\n"
-        ",,,,Adjusted Pass-By Trips,,124,56,68\r\n,,,,Adjusted Volume Added,,562,231,331\r\n");
+        ",,,,Adjusted Pass-By Trips,,132,66,66\r\n,,,,Adjusted Volume Added,,554,221,333\r\n");
     EXPECT_THAT(TripsAsCsv(dm, MixedUse().alt, {kSunday, kPeakGenerator}),
                 testing::EndsWith("Adjusted Volume Added,,0,0,0\r\n"));
 }
@@ -135,20 +136,39 @@ TEST_F(TripEngine, DistancesAndOccupanciesAreStoredByTheirRules) {
     EXPECT_EQ(dm.CaptureSourceLabel(kNchrpSource), "NCHRP (no data)");
 }
 
+// Each sends and draws 0.9 of its trips to and from each other, until none are left.
+TEST(InternalCapture, NeverTakesMoreTripsThanThereAre) {
+    CaptureGroups groups;
+    for (const auto& [id, trips] :
+         {std::pair{2, TripCount{24, 11, 13}}, {3, {20, 10, 10}}, {4, {20, 10, 10}}})
+        groups[static_cast<std::size_t>(id)].trips = trips;
+    BalanceInternalCapture(groups, [](GroupPair) { return CaptureLink{{0.9, 0.9}}; });
+    std::vector<std::pair<int, int>> internal;
+    for (const int id : {2, 3, 4}) {
+        const CaptureGroup& group = groups[static_cast<std::size_t>(id)];
+        internal.push_back({group.intEnter, group.intExit});
+    }
+    // 9 from 2 to 3, 4 to 4 (of 13); 9 from 3 to 2, 1 to 4; 2 from 4 to 2 (of 11), 1 to 3
+    EXPECT_EQ(internal, (std::vector<std::pair<int, int>>{{11, 13}, {10, 10}, {5, 3}}));
+}
+
 TEST_F(TripEngine, NotesAndDrivewaysHoldBackWhatTheyBelongTo) {
     OpenSample();
     Answer({mrOk, mrOk});
-    dm.DoRemovePhase(Phase("Offices"));
+    dm.DoRemovePhase(Phase("Shops"));
     dm.DoRemoveAlternative(MixedUse().alt);
     EXPECT_THAT(prompts.asked,
                 testing::ElementsAre(
-                    "delete on table HarbekData_Phase violates foreign key constraint "
-                    "fkd_DrivewayPct_PhaseID_Phase_PhaseID",
-                    "Transaction to delete alternative failed. Error : delete on table "
-                    "HarbekData_Alternative violates "
-                    "foreign key constraint fkd_Note_AlternativeID_Alternative_AlternativeID"));
+                    "This phase has driveways or notes of its own. Delete them first.",
+                    "Transaction to delete alternative failed. Error : It has notes. Delete them "
+                    "first."));
     EXPECT_EQ(dm.DoResultPhaseQuery(MixedUse(), kEvening).PhaseTotDataSet.added.total, 554);
     EXPECT_FALSE(dm.FHasChanged);
+    const Id driveway = dm.Int("SELECT min(DrivewayID) FROM Driveway");
+    const Id later = dm.DoInsertPhaseRecord(MixedUse().alt, "Later", Today());
+    dm.DoInsertDrivewayPctRecord(MixedUse().alt, later, driveway, kEvening, 30, 40);
+    dm.DoRemovePhase(later); // with its shares of other phases' driveways
+    EXPECT_EQ(Phase("Later"), 0);
 
     dm.DoDeleteLandUse(LandUse("Market Hall")); // with its note
     dm.DoRemoveAlternative(MixedUse().alt);
