@@ -254,6 +254,16 @@ TEST_F(SheetTest, NodesExchangeTheirNumbersAfterAQuestion) {
     EXPECT_EQ(main.opened.back(), (FakeMainWindow::Opened{cwNodeEdit, 2, 0, fvUseCurrent}));
 }
 
+// Without one a signal's timings can't be exported.
+TEST_F(SheetTest, ASignalGetsAControllerIdInOneStep) {
+    const auto form = Open<TNodeEditWnd>(1);
+    Enter(form->GetPropSheet(), 1, "Tellura Controller ID", "4711");
+    EXPECT_EQ(+net.NetNode(1)->mATMSControllerID, 4711);
+    EXPECT_EQ(Text(form->GetPropSheet(), 1, "Tellura Controller ID"), "4711");
+    EXPECT_EQ(UndoAll(), 1);
+    EXPECT_EQ(+net.NetNode(1)->mATMSControllerID, 0);
+}
+
 TEST_F(SheetTest, ReferencePhasesArePairsOfOneBarrier) {
     const auto form = Open<TNodeEditWnd>(1);
     TPropSheet& sheet = form->GetPropSheet();

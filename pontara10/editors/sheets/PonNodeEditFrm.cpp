@@ -250,12 +250,20 @@ SheetRows TNodeEditWnd::CycleRows() const {
     };
 }
 
+static void StoreControllerId(Cell c, const Entry& entry) {
+    const NodeEdit edit(*c.node, dirTrivial);
+    c.node->mATMSControllerID = static_cast<uint16_t>(entry.value);
+}
+
 SheetRows TNodeEditWnd::Rows() const {
     const SheetRows number = {rows::NodeNumber(*this)};
     const SheetRows controller = {{.label = "Tellura Controller ID",
                                    .tip = "Tellura Controller ID number",
+                                   .type = riNumber,
+                                   .limits = {0, UINT16_MAX},
                                    .where = [](Cell c) { return AsSignal(c.node) != nullptr; },
-                                   .show = [](Cell c) { return c.node->mATMSControllerID; }}};
+                                   .show = [](Cell c) { return c.node->mATMSControllerID; },
+                                   .store = StoreControllerId}};
     const SheetRows place =
         Joined({{rows::Zone(*this)}, rows::Coordinates(), {rows::Description()}});
     TCNode* node = Node();
