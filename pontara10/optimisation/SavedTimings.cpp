@@ -21,6 +21,7 @@ std::unique_ptr<TNetNodesTimePlans> SaveNetNodesTimePlans(TCNetwork& net) {
         auto& copy = saved->mNodesTimePlans[FirstNodeOf(*plan)];
         copy.reset(static_cast<TSTimePlan*>(net.Make(OT_TIME_PLAN).release()));
         copy->Assign(net, *plan);
+        copy->LeaveNetwork();
     }
     return saved;
 }

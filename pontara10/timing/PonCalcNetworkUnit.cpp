@@ -318,6 +318,9 @@ void TCalcNetwork::HandOverChanges(TCNode& node) {
             signal->SetNeedsMOE();
             if (signal->SPlan()) signal->SPlan()->bNeedsNC = true;
         }
+        // A plan may come from another network, with what it had read there.
+        if (signal->SPlan() && !changes.Without(kHarmless).Empty())
+            signal->SPlan()->mInputsRead = {};
         if (signal->SPlan() && !changes.Empty()) signal->SPlan()->ForgetFileInput();
     }
     if (!changes.Without(kHarmless).Empty()) mNodeChanges.Note(node.mNodeId);
