@@ -1,5 +1,6 @@
 #include "EditorNetwork.h"
 #include "NetworkBuilder.h"
+#include "NetworkGenerator.h"
 #include <gtest/gtest.h>
 
 TEST(Editing, StreetsThatCrossMakeAnIntersectionInOneStep) {
@@ -25,6 +26,31 @@ TEST(Editing, LookingKeepsWhatCanBeRedone) {
     NetTrans trans(editor.net); // a window that opens and closes without an edit
     trans.end();
     EXPECT_TRUE(editor.net.undoMang.CanRedo());
+}
+
+TEST(Editing, AStepEndsWithItsBlockUnlessAnErrorBreaksItOff) {
+    EditorNetwork editor;
+    MakeGridNetwork(editor.net, 1, 1);
+    constexpr int kSignal = 3;
+    TCNode& signal = *editor.net.NetNode(kSignal);
+    TCLaneGroup& group = *signal.GetLG(4, LN_THRU);
+    const auto type = [&](int16_t volume) {
+        signal.SaveForUndo();
+        group.mLaneGroupVolume = volume;
+        signal.AddToNodeCurrentChanges(dirVol);
+    };
+    {
+        const NetTrans step(editor.net);
+        type(690);
+    }
+    EXPECT_EQ(group.mPHFAdjustedVol, 750); // by a peak hour factor of 0.92
+    try {
+        const NetTrans step(editor.net);
+        type(230);
+        throw std::runtime_error("broken off");
+    } catch (const std::runtime_error&) {}
+    EXPECT_EQ(group.mPHFAdjustedVol, 750);
+    EXPECT_EQ(editor.net.GetTimesIn(), 0);
 }
 
 TEST(Editing, UndoGivesBackTheCycleFromBeforeAnOptimisation) {

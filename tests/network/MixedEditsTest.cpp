@@ -1,5 +1,6 @@
 #include "EditorNetwork.h"
 #include "NetworkGenerator.h"
+#include "NodeImage.h"
 #include "PonPhasesUnit.h"
 #include "TemporaryFolder.h"
 #include <gtest/gtest.h>
@@ -56,11 +57,17 @@ public:
 
     bool deletesOften = false;
 
-    void EditSomething() {
+    void SpreadTraffic() { // light and uneven, so that nobody's green is at its limit
+        const NetTrans traffic(net);
+        for (TCNode* node : net.Nodes())
+            ForEachLaneGroup(
+                *node, [this](TSLaneGroup& group) { group.SetData(Pick(0, 30) * 10, itVolume); });
+    }
+
+    std::string EditSomething() {
         const int id = AnyNode();
         TCNode* node = net.NetNode(id);
-        TSSignal *signal = AsSignal(net.NetNode(AnyNode())),
-                 *other = AsSignal(net.NetNode(AnyNode()));
+        TSSignal *signal = AnySignal(), *other = AnySignal();
         int kind = node ? Pick(0, 15) : 15;
         if (node && deletesOften && Pick(0, 3) == 0) kind = Pick(0, 1);
         switch (kind) {
@@ -103,11 +110,13 @@ public:
             break;
         case 13: net.SetAllLnGrps(Pick(0, 900), itVolume, "%any%", {}); break;
         case 14: net.DefaultNetSets({}, {SIM_NET_DEFAULTS, SIM_DETECTOR_TEMPLATES}); break;
-        default: {
-            const PointInfo from = AnyPoint(), to = AnyPoint();
+        default: { // often on from where another street ends
+            const PointInfo from = node && Pick(0, 1) ? node->mCNodePoint : AnyPoint(),
+                            to = AnyPoint();
             editor.Line(from.x, from.y, to.x, to.y);
         }
         }
+        return "edit " + std::to_string(kind) + " of node " + std::to_string(id);
     }
 
 private:
@@ -117,6 +126,11 @@ private:
             if (const int id = Pick(1, std::max<int>(net.mMaxNodeId, 1)); net.NetNode(id))
                 return id;
         return 0;
+    }
+    TSSignal* AnySignal() {
+        for (int tries = 0; tries < 20; ++tries)
+            if (TSSignal* signal = AsSignal(net.NetNode(AnyNode()))) return signal;
+        return nullptr;
     }
     PointInfo AnyPoint() {
         const TCNode* node = Pick(0, 1) ? net.NetNode(AnyNode()) : nullptr;
@@ -129,6 +143,17 @@ private:
     std::mt19937 random;
 };
 
+// Calculation and map go by what an edit says of itself: the nodes that it changed in silence.
+std::vector<int> Unannounced(const NetworkImage& before, const TSNetwork& net) {
+    std::vector<int> ids;
+    if (!net.mNetworkCurChanges.Empty()) return ids; // of everything
+    for (const int id : before.DifferingNodes(net))
+        if (const TCNode* node = net.NetNode(id);
+            node && (node->mNodeCurChanges + node->mNodeChangedFlags).Empty())
+            ids.push_back(id);
+    return ids;
+}
+
 using Figures = std::map<int, std::vector<int>>; // by signal
 
 Figures FiguresOf(TSNetwork& net) {
@@ -137,9 +162,17 @@ Figures FiguresOf(TSNetwork& net) {
     for (TCNode* node : net.Nodes())
         if (AsSignal(node))
             ForEachLaneGroup(*node, [&all = figures[node->mNodeId]](const TSLaneGroup& group) {
-                all.insert(all.end(), {group.mLaneGroupDelay, group.blockDelay, group.stops,
-                                       group.vehsCutoff});
+                all.insert(all.end(),
+                           {group.mLaneGroupDelay, group.blockDelay, group.stops, group.vehsCutoff,
+                            group.GetSatFlowRateProt(), group.GetSatFlowRatePerm()});
             });
+    return figures;
+}
+
+Figures WithNaturalCycles(TSNetwork& net) {
+    Figures figures = FiguresOf(net);
+    net.CalcNatCycs(0);
+    for (auto& [id, all] : figures) all.push_back(net.NetNode(id)->Plan()->mNaturalCycle);
     return figures;
 }
 
@@ -165,7 +198,10 @@ TEST(Editing, HundredMixedEditsGoBackAndForth) {
         for (int i = 0; i < 100; ++i) {
             try {
                 NetTrans trans(net); // several edits of one command are one step
-                user.EditSomething();
+                NetworkImage before;
+                before.Take(net);
+                const std::string edit = user.EditSomething();
+                EXPECT_EQ(Unannounced(before, net), std::vector<int>()) << edit;
                 trans.end();
             } catch (const std::exception&) {} // a value that does not fit
             ASSERT_EQ(Disorder(net), "") << "after edit " << i << " of seed " << seed;
@@ -193,28 +229,31 @@ TEST(Editing, HundredMixedEditsGoBackAndForth) {
     }
 }
 
-// An edit recalculates only what it reaches, and nobody can tell.
-TEST(Editing, MixedEditsGiveTheFiguresOfAWholeCalculation) {
-    struct Run {
-        unsigned seed;
-        int streets; // in either direction
-        bool deletesOften;
-    };
-    for (const Run& run : {Run{3, 4, false}, Run{33, 4, true}, Run{64, 3, true}}) {
+// An edit recalculates only what it reaches, and nobody can tell. MIXED_EDITS=10000 tries that
+// many.
+TEST(Editing, MixedEditsGiveTheFiguresOfTheFileOpenedAgain) {
+    constexpr int kEditsOfTown = 15;
+    const char* const wanted = std::getenv("MIXED_EDITS");
+    const int towns = wanted ? std::atoi(wanted) / kEditsOfTown + 1 : 3;
+    const TemporaryFolder folder;
+    for (int town = 1; town <= towns && !HasFailure(); ++town) {
         EditorNetwork editor;
         TSNetwork& net = editor.net;
-        MakeGridNetwork(net, run.streets, run.streets);
-        RestlessUser user(editor, run.seed);
-        user.deletesOften = run.deletesOften;
-        for (int i = 0; i < 15; ++i) {
+        MakeGridNetwork(net, 2 + town % 3, 3);
+        RestlessUser user(editor, static_cast<unsigned>(town));
+        user.deletesOften = town % 2;
+        user.SpreadTraffic();
+        for (int i = 0; i < kEditsOfTown; ++i) {
             try {
                 NetTrans trans(net);
                 user.EditSomething();
                 trans.end();
             } catch (const std::exception&) { continue; } // a value that does not fit
-            const Figures told = FiguresOf(net);
-            ASSERT_EQ(told, FiguresOfAWholeCalculation(net))
-                << "after edit " << i << " of seed " << run.seed;
+            const Figures told = WithNaturalCycles(net);
+            net.SaveFile(folder / "net.pon", TCNetwork::SaveMode::Copy);
+            EditorNetwork again;
+            again.net.OpenFile(folder / "net.pon", true);
+            ASSERT_EQ(told, WithNaturalCycles(again.net)) << "edit " << i << " in town " << town;
         }
     }
 }

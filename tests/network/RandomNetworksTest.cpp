@@ -2,6 +2,7 @@
 // short links, bridges. RANDOM_NETWORKS=3000 draws that many.
 #include "PonCircleUnit.h"
 #include "PonNetworkSUnit.h"
+#include "PonNodeSUnit.h"
 #include "RecordingPaintDevice.h"
 #include <algorithm>
 #include <cstdlib>
@@ -113,10 +114,11 @@ void RandomNetwork::Edit() {
     if (first == node.mApproachs.end()) return net.MoveNetworkNode(id, Place());
     TCApproach* leg = node.GetApproach(Number(1, 9));
     if (!leg) leg = first->get();
-    switch (Number(0, 7)) {
+    switch (Number(0, 8)) {
     case 0: return net.MoveNetworkNode(id, Place());
     case 1: return net.AddLine(Street(), false);
     case 2: return net.DeleteLink(id, leg->mApproachId);
+    case 3: return SApproach(node, leg->mApproachId)->SetData(Number(50, 2000), itDistance);
     default: break;
     }
     NetTrans trans(net);

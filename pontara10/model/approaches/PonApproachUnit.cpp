@@ -205,6 +205,7 @@ void TCApproach::UpdateApproachNodes(int node1, int node2, int node3) {
     if (const int source = Renumbered(mAppSourceNodeId, node1, node2, node3);
         source != mAppSourceNodeId) {
         mApproachNode->SaveForUndo();
+        mApproachNode->AddToNodeCurrentChanges(dirLane);
         mAppSourceNodeId = source;
     }
     UpdateLGsNodes(node1, node2, node3);
