@@ -49,12 +49,13 @@ struct PlanSetting {
 };
 constexpr PlanSetting kPlanSettings[] = {
     {"Control Type", [](const TSTimePlan& p) { return std::to_string(p.mTimePlanControlType); },
-     [](TSTimePlan& p, const std::string& t, TTempDat&) {
+     [](TSTimePlan& p, const std::string& t, TTempDat& staged) {
          const int type = Fixed(t, 0, 0, NTCIP_CONTROLLER_TYPE);
          p.mTimePlanControlType = type == NTCIP_CONTROLLER_TYPE
                                       ? NTCIP_CONTROLLER_TYPE
                                       : static_cast<SIM_ControlTypeEnum>(
                                             std::min<int>(type, ACT_COORDINATED_CONTROLLER_TYPE));
+         staged.controlType = p.mTimePlanControlType;
      }},
     {"Cycle Length", [](const TSTimePlan& p) { return FixedToStr(p.mTimePlanCycle, 1); }, nullptr},
     {"Lock Timings", [](const TSTimePlan& p) { return std::to_string(p.mTimePlanIsLocked != 0); },
@@ -134,8 +135,11 @@ void TTimePlanFile::FinishPlans(TSNetwork& network, const TTempDatTable& staging
     for (int id = 1; id <= network.mMaxNodeId; ++id) {
         const TTempDat* staged = staging.Find(id);
         TSTimePlan* plan = staged ? FirstPlanOf(network, id) : nullptr;
-        if (!plan || (staged->refPhases[1] == 0 && !staged->bLock)) continue;
+        if (!plan || (staged->refPhases[1] == 0 && !staged->bLock && !staged->controlType))
+            continue;
         plan->saveForUndo();
+        if (staged->controlType) plan->mTimePlanControlType = *staged->controlType;
+        if (staged->controlType == PRETIMED_CONTROLLER_TYPE) plan->SetPhaseControls(true);
         if (staged->refPhases[1] != 0) plan->SetRefPhases(staged->refPhases.items);
         if (staged->bLock) plan->mTimePlanIsLocked = true;
         plan->AddToTimePlanChanges(dirTiming);

@@ -1,6 +1,7 @@
 #pragma once
 #include "PonModelTypes.h"
 #include <memory>
+#include <optional>
 
 // What a read keeps of one node until the whole file is known: phases can be given to lane groups
 // only when the plan has a place for them.
@@ -26,7 +27,8 @@ struct TTempDat {
 
     // of the plan that begins with this node; none when the first is 0
     IndexedArray<int, 1, 4> refPhases{};
-    bool bLock = false; // the plan's timings will be locked
+    bool bLock = false;                             // the plan's timings will be locked
+    std::optional<SIM_ControlTypeEnum> controlType; // whatever the recalls of its phases make of it
 };
 
 class TTempDatTable {

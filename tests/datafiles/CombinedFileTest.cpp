@@ -1,5 +1,6 @@
 #include "DataFileEditor.h"
 #include "NetworkBuilder.h"
+#include "NetworkGenerator.h"
 #include "PhaseLists.h"
 #include "PonApproachIds.h"
 #include "PonTimePlansUnit.h"
@@ -146,6 +147,26 @@ TEST(CombinedFile, HoldsWhatIsUnusual) {
     net.SaveFileEx(folder / "first.csv", false);
     main->mApproachName = "Oak. .Old. Road";
     net.NetNode(3)->description = "One\r\n2.3.4\r\nCounted by .us.";
+    ExpectSurvives(net);
+}
+
+// The other signal brings a phase that nobody had to recall there.
+TEST(CombinedFile, HoldsAPretimedControllerThatTookOverAnActuatedSignal) {
+    DataFileEditor editor;
+    TSNetwork& net = editor.net;
+    MakeGridNetwork(net, 1, 2);
+    constexpr int kPretimed = 4, kActuated = 5;
+    const auto plan = [&](int node) -> TSTimePlan& {
+        return static_cast<TSTimePlan&>(*net.NetNode(node)->Plan());
+    };
+    for (const int leg : {2, 4, 6, 8})
+        AsSignal(net.NetNode(kPretimed))->SetLaneGroupTurnType(leg, LN_LEFT_TURN, "Perm");
+    plan(kPretimed).SetTimePlanData(PRETIMED_CONTROLLER_TYPE, itControlType);
+    plan(kActuated).SetTimePlanData(ACTUATED_CONTROLLER_TYPE, itControlType);
+    ASSERT_FALSE(plan(kPretimed).GetPhaseObject(1));
+    plan(kPretimed).Adopt(kActuated);
+    ASSERT_TRUE(plan(kPretimed).GetPhaseObject(1));
+    EXPECT_EQ(plan(kPretimed).GetPhaseObject(1)->mPhaseRecall, MAX_RECALL);
     ExpectSurvives(net);
 }
 
