@@ -115,6 +115,15 @@ TEST_F(Traffic, NeighbouringStopsDontLockEachOther) {
     }
 }
 
+// Who leaves from the inner lane waits for them with its tail in the outer one.
+TEST_F(Traffic, NobodyDrivesThroughOneWhoWaitsForPedestriansInAnExit) {
+    Build([](NetworkBuilder& builder, TCNetwork& made) {
+        junctions::Roundabout(builder, made, 2);
+        junctions::Pedestrians(builder, 200);
+    });
+    ExpectOrderlyRun(900, 5);
+}
+
 // As in a field study: the headways from the fifth vehicle of each green on, while the queue lasts.
 TEST_F(Traffic, AStandingQueueDischargesAtASaturationFlowOfRealStreets) {
     N1 edited;

@@ -179,6 +179,7 @@ private:
         if (own.mVehListItemLane == other.mVehListItemLane) return {};
         const bool leaves = own.mVehListItemLane < other.mVehListItemLane;
         const TVehInfo &inner = leaves ? own : other, &outer = leaves ? other : own;
+        if (!leaves && WaitsAcross(other, ahead)) return FollowSpeed(other, GapTo(other, ahead));
         if (!PassesExitOf(outer, inner) ||
             (inner.bTailInExit && (leaves || IsClearOf(inner, outer))))
             return {};
@@ -188,6 +189,14 @@ private:
             motion.STANDSTILL_GAP;
         const double speed = FollowSpeed(other, GapTo(other, ahead));
         return toExit >= 0 ? std::max(speed, v.MaxSpeedToStop(toExit)) : speed;
+    }
+
+    // Somebody ahead stands in an exit that this one has reached, too, and is not bound for
+    bool WaitsAcross(const TVehInfo& leaving, double ahead) const {
+        return leaving.bInExit && leaving.mCircleExitApproachId != own.mCircleEntryApproachId &&
+               leaving.mCircleExitApproachId != own.mCircleExitApproachId &&
+               Turn(own.angle - circle.mExitPointArcAngle[own.mCircleExitApproachId]) > ahead &&
+               !IsClearOf(leaving, own);
     }
 
     // With its tail, on its way to a later one
@@ -216,7 +225,8 @@ private:
         const bool sameExit = other.mCircleExitApproachId == own.mCircleExitApproachId;
         if (other.bTailInEntry && other.mCircleEntryApproachId == path.mExitApproachId)
             return false;
-        if ((own.bInExit && (!sameExit || own.bInEntry)) || (other.bTailInExit && !sameExit))
+        if ((own.bInExit && (!sameExit || own.bInEntry)) ||
+            (other.bTailInExit && !sameExit && own.mVehListItemLane != other.mVehListItemLane))
             return false;
         return (sameExit && node.Vehicle(other).mCurLaneId == path.mDestinLaneId) ||
                LanesMeet(other);
