@@ -1,4 +1,5 @@
 #include "DrivingTest.h"
+#include "PonSignalUnit.h"
 #include "SimCircleUnit.h"
 
 namespace quillon {
@@ -105,6 +106,30 @@ TEST_F(Crossings, AnApprovalEndsWithThoseOfAllLaterNodes) {
     car.mVehFlags = all + VF_COND_APPROVED_3;
     car.CondApproveVeh(1);
     EXPECT_EQ(car.mVehFlags, sVehFlags({VF_APPROVED_0, VF_COND_APPROVED_1}));
+    EXPECT_FALSE(car.ApproveVeh(2)) << "by a node that has not heard of that yet";
+}
+
+// Something before it holds it up from the green into the red.
+TEST_F(Crossings, WhoCreepsToTheLineAtASignalStopsAtRed) {
+    BuildCrossing();
+    scheduler.ClearVehs();
+    scheduler.UpdateNodesToNetworkTime();
+    const auto& signal = static_cast<const ::TSignalized&>(scheduler.Node(kNode)->road);
+    const auto shows = [&](SIM_TrafficSignalEnum colour, int since) {
+        return signal.mNodeTrafficSignals[4][LN_THRU] == colour &&
+               signal.mNodeSignalsDuration[4][LN_THRU] >= since;
+    };
+    ASSERT_GE(TickUntil([&] { return shows(PROT_GREEN_TRAFFIC_SIGNAL, 100); }, 1500), 0);
+    TVehicle& car = Put("EB", {.lane = 0, .beforeStopBar = 350, .speed = 10});
+    const auto creepUntil = [&](SIM_TrafficSignalEnum colour) {
+        return TickUntil([&] { return car.mVehSpeed = 10, shows(colour, 0); });
+    };
+    ASSERT_GE(creepUntil(PROT_YELLOW_TRAFFIC_SIGNAL), 0);
+    EXPECT_TRUE(car.RouteStepIsApproved(1));
+    ASSERT_GE(creepUntil(PROT_RED_TRAFFIC_SIGNAL), 0);
+    ASSERT_FALSE(HasEntered(car));
+    Tick(100);
+    EXPECT_FALSE(HasEntered(car));
 }
 
 TEST_F(Crossings, HowFarOneMayStandInTheNodeIsTheLaneGroupsRule) {

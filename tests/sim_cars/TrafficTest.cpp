@@ -1,3 +1,4 @@
+#include "DividedTown.h"
 #include "DrivingTest.h"
 #include "N1.h"
 #include "PonSignalUnit.h"
@@ -112,6 +113,24 @@ TEST_F(Traffic, NeighbouringStopsDontLockEachOther) {
         TrafficWatch watch(run.scheduler);
         run.Record(std::ref(watch));
         EXPECT_LT(watch.longestStand, 2400) << watch.longestStanding;
+    }
+}
+
+TEST_F(Traffic, ACrossingOfDividedStreetsNeverStandsStill) {
+    for (const auto control :
+         {DividedTown::OneSignal, DividedTown::AllWayStops, DividedTown::StopOnSideStreets}) {
+        SCOPED_TRACE(int{control});
+        SimulationRig run;
+        run.Build(
+            DividedTown{.apart = 40, .through = 250, .control = control, .columns = 1, .rows = 1});
+        run.Schedule(300, 600);
+        run.Record();
+        int through = 0; // since it has filled
+        for (const TLink* link : run.scheduler.Links())
+            for (const auto& movement : link->mDirectionsStatInfo)
+                if (movement && !link->node.IsIntersection())
+                    through += movement->GetInterval(-1).mExitedVehsNumber;
+        EXPECT_GT(through, 60);
     }
 }
 

@@ -1,4 +1,5 @@
 #pragma once
+#include "PonSignalUnit.h"
 #include "SimNetManagerUnit.h"
 #include "SimVehicleUnit.h"
 #include "SimVehTypesUnit.h"
@@ -18,6 +19,7 @@ public:
     void operator()() {
         std::map<int, std::vector<Outline>> byNode; // where streets meet; bridges don't
         terrain.ForEachVehicle([&](const TVehicle& vehicle) {
+            NoteRedLight(vehicle);
             if (!vehicle.IsOnLane()) return;
             NoteStanding(vehicle);
             const Outline outline(vehicle, *terrain.gVehicleTypes, motion);
@@ -42,6 +44,7 @@ public:
     }
 
     std::vector<std::string> collisions; // once for each pair
+    std::vector<std::string> redLights;  // run by through traffic, later than any yellow explains
     int longestStand = 0;                // ticks
     std::string longestStanding;
 
@@ -111,6 +114,21 @@ private:
     void NoteCollision(const TVehicle& one, const TVehicle& other) {
         if (met.insert(std::minmax({Of(one), Of(other)})).second)
             collisions.push_back(Describe(one) + " in " + Describe(other));
+    }
+
+    void NoteRedLight(const TVehicle& vehicle) {
+        constexpr int longAgo = 50; // ticks
+        const TNode* node = terrain.Node(vehicle.mPrevNodeId);
+        if (!node || node->kind != DrawnKind::Signalised || vehicle.mCurNodeId == node->mNodeId ||
+            vehicle.mPrevRouteDirection != LN_THRU)
+            return;
+        const auto& signal = static_cast<const ::TSignalized&>(node->road);
+        const SIM_TrafficSignalEnum shown =
+            signal.mNodeTrafficSignals[vehicle.mPrevLinkId][LN_THRU];
+        const int since = signal.mNodeSignalsDuration[vehicle.mPrevLinkId][LN_THRU];
+        if ((shown == PROT_RED_TRAFFIC_SIGNAL || shown == PERM_RED_TRAFFIC_SIGNAL) &&
+            since > longAgo)
+            redLights.push_back(Describe(vehicle) + " red for " + std::to_string(since));
     }
 
     void NoteStanding(const TVehicle& vehicle) {

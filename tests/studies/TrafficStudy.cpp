@@ -1,25 +1,59 @@
 // Drives a network for hours and prints what its roads carried, who met whom and who stood longest:
-// traffic_study NETWORK.pon [HOURS [SEED]], or traffic_study roundabout LANES VEHICLES-AN-HOUR
-// [HOURS [SEED]]. It takes the programs' data files, so build these first.
+//     traffic_study NETWORK.pon [HOURS [SEED]]
+//     traffic_study roundabout LANES VEHICLES-AN-HOUR PEDESTRIANS-AN-HOUR [HOURS [SEED]]
+//     traffic_study divided FEET VEHICLES-A-LEG CONTROL [HOURS [SEED]]     CONTROL as in
+//     DividedTown.h
+// It takes the programs' data files, so build these first.
+#include "DividedTown.h"
 #include "Folders.h"
 #include "Junctions.h"
 #include "SimulationRig.h"
 #include "TrafficWatch.h"
 #include <cstdio>
-#include <cstring>
 
 namespace quillon {
 namespace {
 
-void BuildRoundabout(SimulationRig& run, int lanes, int vehiclesAnHour) {
+void BuildRoundabout(SimulationRig& run, int lanes, int vehiclesAnHour, int pedestrians) {
     run.Build([&](NetworkBuilder& builder, TCNetwork& net) {
         junctions::Roundabout(builder, net, lanes);
+        junctions::Pedestrians(builder, pedestrians);
         const int sum = 4 * 330 * lanes;
         for (const char* leg : junctions::kLegs)
             for (const auto& group : builder.Approach(junctions::kNode, leg).lngrps)
                 if (group)
                     group->mLaneGroupVolume =
                         int16_t(group->mLaneGroupVolume * vehiclesAnHour / sum);
+    });
+}
+
+// Four signals along a busy street
+void BuildRow(SimulationRig& run, int apart, int vehicles) {
+    run.Build([=](NetworkBuilder& builder, TCNetwork&) {
+        std::vector<int> street{11};
+        for (int node = 1; node <= 4; ++node) {
+            builder.Signal(node, node * apart, 0);
+            builder.External(10 * node + 3, node * apart, -900);
+            builder.External(10 * node + 4, node * apart, 900);
+            street.push_back(node);
+        }
+        builder.External(11, apart - 1500, 0);
+        builder.External(12, 4 * apart + 1500, 0);
+        street.push_back(12);
+        builder.Street("Main Street", 35, street);
+        for (int node = 1; node <= 4; ++node)
+            builder.Street("Cross Street", 30, {10 * node + 3, node, 10 * node + 4});
+        builder.Connect();
+        for (int node = 1; node <= 4; ++node) {
+            for (const char* leg : {"EB", "WB"})
+                builder.Leg(node, leg, {0, vehicles / 12, true}, {2, vehicles},
+                            {0, vehicles / 12, true});
+            for (const char* leg : {"NB", "SB"})
+                builder.Leg(node, leg, {0, vehicles / 12, true}, {1, vehicles / 4},
+                            {0, vehicles / 12, true});
+            builder.Timing(node, PRETIMED_CONTROLLER_TYPE, 17 * node,
+                           {{2, 40}, {4, 30}, {6, 40}, {8, 30}});
+        }
     });
 }
 
@@ -38,6 +72,8 @@ void Print(const SimulationRig& run, const TrafficWatch& watch) {
                 watch.longestStanding.c_str());
     std::printf("%zu collisions\n", watch.collisions.size());
     for (const std::string& collision : watch.collisions) std::printf("  %s\n", collision.c_str());
+    std::printf("%zu red lights run\n", watch.redLights.size());
+    for (const std::string& one : watch.redLights) std::printf("  %s\n", one.c_str());
     for (const std::string& line : run.log) std::printf("%s\n", line.c_str());
 }
 
@@ -52,12 +88,20 @@ int main(int count, char** arguments) {
     if (count < 2) return 1;
     SetProgramFolder(std::filesystem::read_symlink("/proc/self/exe").parent_path() / "../../bin");
     SimulationRig run;
-    const bool roundabout = std::strcmp(arguments[1], "roundabout") == 0;
-    if (roundabout)
-        BuildRoundabout(run, int(number(2, 2)), int(number(3, 2700)));
-    else
+    const std::string_view what = arguments[1];
+    const auto whole = [&](int index, int otherwise) { return int(number(index, otherwise)); };
+    int first = 5;
+    if (what == "roundabout") {
+        BuildRoundabout(run, whole(2, 2), whole(3, 2700), whole(4, 0));
+    } else if (what == "row") {
+        BuildRow(run, whole(2, 250), whole(3, 900));
+        first = 4;
+    } else if (what == "divided") {
+        run.Build(DividedTown{whole(2, 40), whole(3, 300), DividedTown::Control(whole(4, 0))});
+    } else {
         run.OpenCopyOf(arguments[1]);
-    const int first = roundabout ? 4 : 2;
+        first = 2;
+    }
     run.Schedule(600, int(3600 * number(first, 1)), int(number(first + 1, 1)));
     TrafficWatch watch(run.scheduler);
     run.Record(std::ref(watch));

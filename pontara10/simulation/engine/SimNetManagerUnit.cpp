@@ -90,6 +90,7 @@ void SIM_NetworkTerrain::MakeTraffic() {
 
 void SIM_NetworkTerrain::UpdateTraffic() {
     for (TLink* link : Links()) link->Connect();
+    for (TNode* node : Nodes()) node->JoinCrossing();
     for (TNode* node : Nodes()) node->UpdateNode();
 }
 

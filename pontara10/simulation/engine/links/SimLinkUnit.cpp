@@ -1,6 +1,7 @@
 #include "SimLinkUnit.h"
 #include "PonCircleUnit.h"
 #include "SimNetworkUnit.h"
+#include "SimNodestUnit.h"
 #include "SimSchedulerUnit.h"
 #include "SimVehicleUnit.h"
 #include "SimVehTypesUnit.h"
@@ -51,9 +52,18 @@ void TLink::Connect() {
     for (int movement = LN_U_TURN; movement <= LN_RIGHT_TURN_2; ++movement)
         mNextLinks[movement] = trafficOf(road.NextLinkByDirection(movement));
     mReverseLink = trafficOf(road.GetReverseLink());
+    const TNode* upstream = UpstreamNode();
+    mIsInsideCrossing =
+        upstream && upstream->IsIntersection() && node.IsIntersection() &&
+        mInputLinkLength < sim.gVehicleTypes.MAX_VEH_LENGTH10 + sim.motion.STANDSTILL_GAP;
     mLinkSpeed = road.GetLinkSpeed();
     mPedestrians.SetPedestrianTimes();
     TakeDetectors();
+}
+
+TNode* TLink::UpstreamNode() const {
+    const ::TNode* drawn = road.UpstreamNode();
+    return drawn ? sim.gSimTerrain.Node(drawn->mNodeId) : nullptr;
 }
 
 double TLink::GetTurnSpeed(DirectionEnum direction, int driverType) const {

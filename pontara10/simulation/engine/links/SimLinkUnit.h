@@ -75,6 +75,7 @@ public:
         return mNextLinks.Holds(movement) ? mNextLinks[movement] : nullptr;
     }
     TLink* GetReverseLink() const { return mReverseLink; }
+    TNode* UpstreamNode() const;
 
     // Vehicles
     void AddVehicleToLInk(int lane, TVehicle& vehicle);
@@ -154,6 +155,9 @@ public:
     const int32_t mLinkNodeId, mLinkApproachId, mLinkLanesNumberAtExit;
     const int32_t mLinkExitToNode, mDownRTIToNodeDist, mUpNodeToRTIDist, RTSplitDist;
     const bool mExitingCircle, mBuiltOutgoingRTIsland;
+    // Between two intersections, and too short for the longest vehicle to stand there without being
+    // in anybody's way
+    bool mIsInsideCrossing = false;
 
     // by every vehicle on it; not by one who has come or changed lanes since
     bool mLampsAreSeen = false;

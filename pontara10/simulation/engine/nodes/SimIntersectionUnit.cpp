@@ -74,6 +74,24 @@ void TIntersection::FindConflicts(int approach, int exit) {
     }
 }
 
+int TIntersection::PercToClear(const TLink& from, DirectionEnum direction, const TLink& other,
+                               DirectionEnum otherDirection) const {
+    const TCLaneGroup* group = from.app().GetLaneGroup(direction);
+    if (!group || !GetLink(group->mDestinationApproachId)) return 0;
+    const auto& met =
+        mConflicts[from.mLinkApproachId]
+                  [ApproachStepsBetween(from.mLinkApproachId, group->mDestinationApproachId)];
+    const auto found = std::ranges::find_if(met, [&](const Conflict& conflict) {
+        return conflict.link == &other && conflict.direction == otherDirection;
+    });
+    return found == met.end() ? 0 : PercToClear(*found);
+}
+
+int TIntersection::PercToClear(const Conflict& conflict) const {
+    return static_cast<const ::TIntersection&>(road).mAllWaysStop ? kClearedAtAllWayStop
+                                                                  : conflict.percCleared;
+}
+
 TVehicle& TIntersection::Vehicle(const TVehInfo& entry) const {
     return *sim.gSimTerrain.GetNetworkVehicle(entry.vehID);
 }
@@ -178,11 +196,8 @@ private:
 
     bool ConflictingMovementBusy(const TIntersection::Conflict& other) const {
         const int approach = other.link->mLinkApproachId;
-        const int percent = static_cast<const ::TIntersection&>(node.road).mAllWaysStop
-                                ? kClearedAtAllWayStop
-                                : other.percCleared;
         if (node.mGaps.mPathVehGapTimes[approach][other.direction] < gap ||
-            node.mGaps.GetPathPercCleared(approach, other.direction) < percent)
+            node.mGaps.GetPathPercCleared(approach, other.direction) < node.PercToClear(other))
             return true;
         return !request.bPedApprove &&
                std::ranges::any_of(other.link->mPendingVehList, [&](const TVehInfo& waiting) {

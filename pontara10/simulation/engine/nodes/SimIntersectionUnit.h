@@ -66,6 +66,9 @@ public:
         bool canSneak = true;
         return VehHasConflict(veh, request, canSneak);
     }
+    // The percentage of its path that `other` must have cleared before the first movement can pass
+    int PercToClear(const TLink& from, DirectionEnum direction, const TLink& other,
+                    DirectionEnum otherDirection) const;
     void CondApprove(); // those whom the last vehicle tested will cross
     // Approves an entry of a link's pending list, and then CondApprove; one without room beyond the
     // node loses its priority.
@@ -96,6 +99,7 @@ private:
         uint8_t steps;       // round the compass, from its approach to its exit
         bool sameExit;
     };
+    int PercToClear(const Conflict& conflict) const;
     void FindConflicts(int approach, int exit);
     // by approach and steps to the exit
     IndexedArray<IndexedArray<std::vector<Conflict>, 0, 7>, 1, 9> mConflicts;

@@ -34,6 +34,18 @@ void TNode::UpdateNode() {
     for (TLink* link : Links()) link->SetVol();
 }
 
+void TNode::JoinCrossing() {
+    mCrossing = {this};
+    for (std::size_t next = 0; next < mCrossing.size(); ++next)
+        for (const TLink* link : mCrossing[next]->Links())
+            for (const TLink* street : {link, static_cast<const TLink*>(link->GetReverseLink())}) {
+                if (!street || !street->mIsInsideCrossing) continue;
+                for (TNode* end : {&street->node, street->UpstreamNode()})
+                    if (std::ranges::find(mCrossing, end) == mCrossing.end())
+                        mCrossing.push_back(end);
+            }
+}
+
 // ---- the tick ----
 
 void TNode::ClearGapTimes() {

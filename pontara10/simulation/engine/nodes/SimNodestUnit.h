@@ -28,6 +28,9 @@ public:
         return GetLink(d) ? GetLink(d)->GetReverseLink() : nullptr;
     }                                                               // that leaves by the leg
     std::span<TLink* const> Links() const { return mLinksInOrder; } // by approach
+    // It and those that are so near that all are one crossing, see TLink::mIsInsideCrossing
+    std::span<TNode* const> Crossing() const { return mCrossing; }
+    void JoinCrossing(); // once the links know their length
 
     // After the drawn node's own UpdateNode, once every node has its traffic: volumes, and what the
     // kinds add.
@@ -74,6 +77,7 @@ public:
 
 private:
     std::vector<TLink*> mLinksInOrder;
+    std::vector<TNode*> mCrossing;
 };
 
 // Joins two streets and approves everybody.

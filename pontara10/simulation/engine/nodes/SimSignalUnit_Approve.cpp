@@ -23,18 +23,12 @@ public:
           duration(signal.drawn.mNodeSignalsDuration[approach.mLinkApproachId]) {}
 
     // Of those who were approved in the green, whoever can still stop does.
-    void DecideAtYellow() {
+    void WithdrawApprovals() {
         for (int i = 0; i < link.mApprovedVehList.Count(); ++i) {
             const TVehInfo entry = link.mApprovedVehList.GetListVehInfo(i);
-            const DirectionEnum movement = entry.mVehDirection;
-            if (entry.mVehRouteStep < 1 || !shown.Holds(movement) ||
-                !kYellowSignals.Has(shown[movement]))
-                continue;
-            if (duration[movement] < types.minYellowReact ||
-                duration[movement] > types.maxYellowReact)
-                continue;
+            if (entry.mVehRouteStep < 1 || !shown.Holds(entry.mVehDirection)) continue;
             if (TVehicle& veh = node.Vehicle(entry);
-                StopsAtYellow(veh, veh.mDistToStopBar[entry.mVehRouteStep], duration[movement]))
+                StopsNow(veh, veh.mDistToStopBar[entry.mVehRouteStep], entry.mVehDirection))
                 veh.UnApprove(entry.mVehRouteStep);
         }
     }
@@ -61,6 +55,18 @@ private:
         int step;
         DirectionEnum movement;
     };
+
+    bool StopsNow(const TVehicle& veh, double distance, DirectionEnum movement) const {
+        const SIM_TrafficSignalEnum signal = shown[movement];
+        const int since = duration[movement];
+        if (kYellowSignals.Has(signal))
+            return since >= types.minYellowReact && since <= types.maxYellowReact &&
+                   StopsAtYellow(veh, distance, since);
+        // Who was held up on its last yards comes too late.
+        const bool sneaks = movement < LN_THRU && signal == PERM_RED_TRAFFIC_SIGNAL;
+        return kRedSignals.Has(signal) && since == (sneaks ? kLongestSneak + 1 : 0) &&
+               veh.getYellowStopDist10(veh.mVehSpeed) <= distance;
+    }
 
     bool StopsAtYellow(const TVehicle& veh, double distance, int yellow) const {
         if (node.mSignalController->Plan().mNoReactionDelayOnYellow == 1)
@@ -183,7 +189,7 @@ private:
 } // namespace
 
 void TSignalized::ApproveSignalVehicles() {
-    for (TLink* link : Links()) SignalApproval(*this, *link).DecideAtYellow();
+    for (TLink* link : Links()) SignalApproval(*this, *link).WithdrawApprovals();
     ApproveVehsOnPorkchops();
     ManageVehiclesOnRTI();
     for (const SIM_PriorityEnum pass :

@@ -76,24 +76,15 @@ bool TUnsig::IsAtLine(const TLink& link, const TVehInfo& entry) const {
     return veh.mDistToStopBar[entry.mVehRouteStep] - Nearest(veh.mVehSpeed / 10) <= zone;
 }
 
-bool TUnsig::SomebodyOverhangs() const {
-    for (const TLink* link : Links()) {
-        const TLink* leaving = link->GetReverseLink();
-        for (const TVehicle* veh = leaving ? leaving->FirstSortedVeh() : nullptr;
-             veh && veh->mVehLinkDistance < sim.gVehicleTypes.MAX_VEH_LENGTH10; veh = veh->mNextVeh)
-            if (veh->Overhangs()) return true;
-    }
-    return false;
-}
-
-// The approach whose turn it is; the others too, as soon as anybody has gone in this tick, or while
-// it is held and somebody's tail is in the way, who may be waiting for them at the next node.
+// The approach whose turn it is; the others too, as soon as anybody has gone in this tick. Who is
+// inside a crossing is always served: others may be waiting for it.
 bool TUnsig::ApproveMinorStreetVehicles(bool mainApproved, bool newPeds) {
     TLink* current = MinorLink(0);
     const Served first = current ? ServeMinorApproach(*current, newPeds) : Served{};
-    if (mainApproved || newPeds || first.anyWent || (first.anyHeld && SomebodyOverhangs()))
-        for (int steps = 1; steps <= 7; ++steps)
-            if (TLink* link = MinorLink(steps)) ServeMinorApproach(*link, newPeds);
+    const bool all = mainApproved || newPeds || first.anyWent;
+    for (int steps = 1; steps <= 7; ++steps)
+        if (TLink* link = MinorLink(steps); link && (all || link->mIsInsideCrossing))
+            ServeMinorApproach(*link, newPeds);
     return !first.anyHeld;
 }
 

@@ -25,7 +25,6 @@ private:
     bool ApproveMainStreetVehicles();
     bool ApproveMainStreetApproach(TLink& link, SIM_PriorityEnum pass);
     bool AnyNewPedApproved() const;
-    bool SomebodyOverhangs() const;
     // true when the turn may pass on
     bool ApproveMinorStreetVehicles(bool mainApproved, bool newPeds);
     struct Served {

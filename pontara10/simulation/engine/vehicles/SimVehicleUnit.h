@@ -377,8 +377,11 @@ private:
     int PercCleared(const TNodePathCurve& path, double rear) const;
     void WithdrawApprovals(sVehFlags& flags, int step);
     double RearWhenHeld(const RoutePosition& at) const;
-    bool BlocksWhenHeld(int step) const;
     bool FollowsOverhanging() const;
+    bool WillOverhang() const;
+    int StepBehindCrossing() const;
+    bool WaitsForItself() const;
+    void TakeAnotherWay();
     void FindLeaders(int step, const RoutePosition& at, bool toIsland, bool islandIsFree);
     void LineUp(int step, TLink& link, bool toIsland);
     void CheckLeadersApproval(int step, double point);

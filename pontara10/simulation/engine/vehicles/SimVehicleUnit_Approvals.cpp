@@ -33,7 +33,13 @@ bool SomebodyIsReady(const TLink* link) {
 
 bool TVehicle::ApproveVeh(int veh_route_step) {
     const int step = veh_route_step;
-    if (step > kApprovalSteps || (step > 0 && !HasRoomDownstream(step))) return false;
+    // it may have lost the one before in this very tick
+    if (step > kApprovalSteps || (step > 1 && !RouteStepIsApproved(step - 1))) return false;
+    if (step > 0 && !HasRoomDownstream(step)) {
+        if (step == 1 && mVehSpeed == 0 && StepBehindCrossing() > 2 && WaitsForItself())
+            TakeAnotherWay();
+        return false;
+    }
     mVehFlags += StepFlag(VF_APPROVED_0, step);
     mVehFlags -= StepFlag(VF_COND_APPROVED_0, step);
     if (step > 0) UpdateGapTimes(step);
@@ -76,7 +82,14 @@ void TVehicle::CheckLeadersApproval(int step, double point) {
     }
 }
 
-// ---- streets that are shorter than a vehicle ----
+// ---- where a vehicle may stop ----
+//
+// A vehicle enters a node if it may stand beyond it without being in anybody's way: on a street,
+// behind those who will stop there. Where streets are drawn as two, or stop signs follow each other
+// closely, several nodes are one crossing, and on the short links inside it everybody is in the
+// way. So whoever enters that has its place on each link up to the first one behind it, and keeps
+// clear of those who are inside already. Then each waits only for others who came before, never in
+// a circle, and the way out is free.
 
 double TVehicle::RearWhenHeld(const RoutePosition& at) const {
     return at.link->DistanceToPathCurveEntry(at.lane, false, 0) - mVehLength;
@@ -87,64 +100,97 @@ bool TVehicle::Overhangs() const {
            RearWhenHeld(GetRouteLinkPosition(1)) < motion.STANDSTILL_GAP;
 }
 
-// Others could not cross its way into the link of that step while it waits at the end of that.
-bool TVehicle::BlocksWhenHeld(int step) const {
-    const RoutePosition at = GetRouteLinkPosition(step);
-    return at.curve && !RouteStepIsApproved(step) && PercCleared(*at.curve, RearWhenHeld(at)) < 100;
+bool TVehicle::WillOverhang() const {
+    const TLink* next = mVehRouteLinks[2];
+    if (!next || !next->mIsInsideCrossing || RouteStepIsApproved(2)) return false;
+    const RoutePosition at = GetRouteLinkPosition(2);
+    return at.curve && RearWhenHeld(at) < motion.STANDSTILL_GAP;
 }
 
-// It would have to stop behind one who has left its lane, wherever that is bound.
+// It would have to stop in the node behind one who leaves the same lane, wherever that is bound.
 bool TVehicle::FollowsOverhanging() const {
     const DownLaneVehicles::Vehicle ahead = Link().GetDownLaneList(mCurLaneId, mVehLinkDistance);
-    return ahead.id >= 0 && sim.gSimTerrain.GetNetworkVehicle(ahead.id)->Overhangs();
+    if (ahead.id >= 0 && sim.gSimTerrain.GetNetworkVehicle(ahead.id)->Overhangs()) return true;
+    const TVehicle* leader = mRouteNeighborVehs[1][kSameLaneNeighbour];
+    return leader && leader->WillOverhang();
 }
 
-// ---- room beyond the node ----
-
+// Room for a vehicle on the link beyond a node
 class RoomDownstream {
 public:
-    RoomDownstream(const TVehicle& vehicle, int routeStep, const RoutePosition& beyond,
-                   int vehiclesInNode)
-        : v(vehicle), motion(vehicle.motion), step(routeStep), link(*beyond.link),
-          lane(beyond.lane), ownRoom(v.mVehLength + motion.STANDSTILL_GAP),
-          extra(beyond.curve->mNodePathExitToLaneEntry + vehiclesInNode * ownRoom), need(ownRoom),
-          space(std::max<double>(link.mInputLinkLength + extra, ownRoom)) {}
+    enum class Asks { FromOutside, InsideCrossing };
 
-    bool IsThere(const TNode& node) {
+    RoomDownstream(const TVehicle& vehicle, int routeStep, const RoutePosition& beyond,
+                   int vehiclesInNode, Asks asks)
+        : v(vehicle), motion(vehicle.motion), from(*v.mVehRouteLinks[routeStep]),
+          direction(v.mVehRouteDirections[routeStep]), link(*beyond.link), lane(beyond.lane),
+          ownRoom(v.mVehLength + motion.STANDSTILL_GAP),
+          extra(beyond.curve->mNodePathExitToLaneEntry + vehiclesInNode * ownRoom), need(ownRoom),
+          space(std::max<double>(link.mInputLinkLength + extra, ownRoom)),
+          cleared(link.mIsInsideCrossing ? v.PercCleared(*beyond.curve, v.RearWhenHeld(beyond))
+                                         : 100) {
+        if (asks == Asks::FromOutside)
+            HeedThoseLetIn();
+        else // the others have counted with it
+            for (const TLink* feeder : from.node.Links()) HeedApproved(*feeder, Way::NextLink);
+    }
+
+    bool IsThere() {
         constexpr int mostAhead = 3;
-        for (const TLink* feeder : node.Links())
-            for (const TVehInfo& entry : feeder->mApprovedVehList) CountIfItWillStop(entry);
-        return ahead <= mostAhead && need <= space && FitsInto(lane) &&
-               (!someGoRight || FitsInto(lane + 1)) && (!someGoLeft || FitsInto(lane - 1)) &&
-               !LocksWithOncoming();
+        return !isInTheWay && ahead <= mostAhead && need <= space && FitsInto(lane) &&
+               (!someGoRight || FitsInto(lane + 1)) && (!someGoLeft || FitsInto(lane - 1));
+    }
+
+    // A queue that leaves room for nobody counts as reaching the link's entry.
+    void NoteFullLane() const {
+        const SIM_NetworkTerrain& terrain = v.sim.gSimTerrain;
+        if (endOfQueue && terrain.bRecording && endOfQueue->mVehSpeed < motion.STOP_SPEED &&
+            endOfQueue->mVehFlags.Has(VF_LN_QUEUE) && ownRoom >= space)
+            link.AddLaneQueue(terrain.mCurSimulationInterval, fullLane,
+                              {.frontToLinkEnd = link.mInputLinkLength - motion.QUEUE_GAP_DIST,
+                               .vehicleLength = double(motion.QUEUE_GAP_DIST)});
     }
 
 private:
-    // Each would wait at one of two nodes with its tail in the other's way. Those who stand on
-    // either side of a node and want each other's place may pass.
-    bool LocksWithOncoming() const {
-        const TLink* back = link.GetReverseLink();
-        if (!back || !v.BlocksWhenHeld(step + 1)) return false;
-        const TLink* ownPlace = v.Overhangs() ? v.Link().GetReverseLink() : nullptr;
-        const auto locks = [&](const TVehicle& other, int at) {
-            return other.mVehRouteLinks[at] == back && other.BlocksWhenHeld(at) &&
-                   !(ownPlace && other.mVehRouteLinks[at + 1] == ownPlace);
-        };
-        for (const TVehicle* other = back->FirstSortedVeh(); other; other = other->mNextVeh)
-            if (other->Overhangs() && locks(*other, 1)) return true;
-        return std::ranges::any_of(link.node.Links(), [&](const TLink* feeder) {
-            return std::ranges::any_of(feeder->mApprovedVehList, [&](const TVehInfo& entry) {
-                return locks(*v.sim.gSimTerrain.GetNetworkVehicle(entry.vehID),
-                             entry.mVehRouteStep + 1);
-            });
-        });
+    enum class Way { NextLink, OutOfCrossing };
+
+    void HeedThoseLetIn() {
+        for (const TNode* node : from.node.Crossing())
+            for (const TLink* feeder : node->Links())
+                if (feeder->mIsInsideCrossing)
+                    for (const TVehicle* inside = feeder->FirstSortedVeh(); inside;
+                         inside = inside->mNextVeh)
+                        HeedWayOf(*inside, 1, Way::OutOfCrossing);
+                else
+                    HeedApproved(*feeder, Way::OutOfCrossing);
     }
 
-    void CountIfItWillStop(const TVehInfo& entry) {
-        const TVehicle& other = *v.sim.gSimTerrain.GetNetworkVehicle(entry.vehID);
-        const int step = entry.mVehRouteStep + 1;
-        if (other.mVehRouteLinks[step] != &link || other.RouteStepIsApproved(step) ||
-            other.GetRouteLinkPosition(step).lane != lane)
+    void HeedApproved(const TLink& feeder, Way way) {
+        for (const TVehInfo& entry : feeder.mApprovedVehList)
+            HeedWayOf(*v.sim.gSimTerrain.GetNetworkVehicle(entry.vehID), entry.mVehRouteStep, way);
+    }
+
+    // From the node at the end of that step's link on
+    void HeedWayOf(const TVehicle& other, int step, Way way) {
+        for (; &other != &v && step < kRouteSteps && other.mVehRouteLinks[step + 1]; ++step) {
+            const TLink& next = *other.mVehRouteLinks[step + 1];
+            if (&next == &link) CountIfItWillStop(other, step + 1);
+            if (way == Way::NextLink) return;
+            if (cleared < 100) HeedTail(other, step);
+            if (!next.mIsInsideCrossing) return;
+        }
+    }
+
+    // When it is held at the next node, the other might have to pass behind it.
+    void HeedTail(const TVehicle& other, int step) {
+        const TLink& approach = *other.mVehRouteLinks[step];
+        if (&approach.node == &from.node)
+            isInTheWay |= static_cast<const TIntersection&>(from.node).PercToClear(
+                              approach, other.mVehRouteDirections[step], from, direction) > cleared;
+    }
+
+    void CountIfItWillStop(const TVehicle& other, int step) {
+        if (other.RouteStepIsApproved(step) || other.GetRouteLinkPosition(step).lane != lane)
             return;
         need += other.mVehLength + motion.STANDSTILL_GAP;
         ++ahead;
@@ -167,48 +213,91 @@ private:
             const double clear = last->ClearDistanceAhead(ahead + 1, need + 1 - extra);
             if (clear < link.mInputLinkLength) space = std::min(space, clear + extra);
             if (space >= need) continue;
-            NoteFullLane(*last);
+            endOfQueue = last;
+            fullLane = searched;
             return false;
         }
         return true;
     }
 
-    // A queue that leaves room for nobody counts as reaching the link's entry.
-    void NoteFullLane(const TVehicle& last) const {
-        const SIM_NetworkTerrain& terrain = v.sim.gSimTerrain;
-        if (terrain.bRecording && last.mVehSpeed < motion.STOP_SPEED &&
-            last.mVehFlags.Has(VF_LN_QUEUE) && ownRoom >= space)
-            link.AddLaneQueue(terrain.mCurSimulationInterval, lane,
-                              {.frontToLinkEnd = link.mInputLinkLength - motion.QUEUE_GAP_DIST,
-                               .vehicleLength = double(motion.QUEUE_GAP_DIST)});
-    }
-
     const TVehicle& v;
     const MotionConstants& motion;
-    const int step;
+    const TLink& from;
+    const DirectionEnum direction;
     TLink& link;
     const int lane, ownRoom;
     const int extra; // before the lane's entry, where it may stand
     int need;
     double space;
-    int ahead = 0;                                // approved, and bound to stop in the same lane
+    const int cleared; // percent of its path in the node, when it is held at the next one
+    bool isInTheWay = false;
+    int ahead = 0;                                // let in, and bound to stop in the same lane
     bool someGoLeft = false, someGoRight = false; // of those, into a bay
+    const TVehicle* endOfQueue = nullptr;         // what leaves it no room
+    int fullLane = 0;
 };
 
 bool TVehicle::HasRoomDownstream(int step) {
     // above it: with so many vehicles, less one, standing in the node
     constexpr int entersBlocked = 1;
     ChooseDestLane(LaneChoice::ByCount);
-    const TLink* link = mVehRouteLinks[step];
-    if (!link || link->node.kind == DrawnKind::Circle) return true;
-    const TCLaneGroup* group = link->app().GetLaneGroup(mVehRouteDirections[step]);
-    if (!group || group->mEnterBlockedIntersection == entersBlocked) return true;
-    if (step == 1 && FollowsOverhanging()) return false;
-    const int rule = group->mEnterBlockedIntersection;
-    const RoutePosition beyond = GetRouteLinkPosition(step + 1);
-    return !beyond.curve ||
-           RoomDownstream(*this, step, beyond, rule == 2 || rule == 3 ? rule - 1 : 0)
-               .IsThere(link->node);
+    for (int at = step; at < kRouteSteps; ++at) {
+        const TLink* link = mVehRouteLinks[at];
+        if (!link || link->node.kind == DrawnKind::Circle) return true;
+        const TCLaneGroup* group = link->app().GetLaneGroup(mVehRouteDirections[at]);
+        if (!group || group->mEnterBlockedIntersection == entersBlocked) return true;
+        if (at == 1 && FollowsOverhanging()) return false;
+        const int rule = group->mEnterBlockedIntersection;
+        const RoutePosition beyond = GetRouteLinkPosition(at + 1);
+        if (!beyond.curve) return true;
+        const bool isInside = mVehRouteLinks[step]->mIsInsideCrossing;
+        RoomDownstream room(*this, at, beyond, rule == 2 || rule == 3 ? rule - 1 : 0,
+                            isInside ? RoomDownstream::Asks::InsideCrossing
+                                     : RoomDownstream::Asks::FromOutside);
+        if (!room.IsThere()) {
+            room.NoteFullLane();
+            return false;
+        }
+        if (isInside || !beyond.link->mIsInsideCrossing) return true;
+    }
+    return true;
+}
+
+// Streets are full all round a block, and at the head of each queue stands one who wants into the
+// next: nobody would ever move.
+bool TVehicle::WaitsForItself() const {
+    constexpr int longestRing = 12;
+    const TVehicle* waiting = this;
+    for (int streets = 0; streets < longestRing; ++streets) {
+        const int step = waiting->StepBehindCrossing();
+        const RoutePosition wanted = waiting->GetRouteLinkPosition(step);
+        if (!wanted.curve ||
+            RoomDownstream(*waiting, step - 1, wanted, 0, RoomDownstream::Asks::FromOutside)
+                .IsThere())
+            return false;
+        waiting = wanted.link->LastSortedVeh();
+        while (waiting && waiting->mCurLaneId != wanted.lane) waiting = waiting->mPrevVeh;
+        if (!waiting || waiting->mVehSpeed > 0) return false;
+        if (waiting == this) return true;
+    }
+    return false;
+}
+
+int TVehicle::StepBehindCrossing() const {
+    int step = 2;
+    while (step < kRouteSteps && mVehRouteLinks[step] && mVehRouteLinks[step]->mIsInsideCrossing)
+        ++step;
+    return step;
+}
+
+// Inside the crossing: up to that the vehicle is counted with its turn already.
+void TVehicle::TakeAnotherWay() {
+    for (int step = 2; step <= kRouteSteps; ++step) {
+        SetRouteLink(step);
+        DiceRouteDirection(step);
+    }
+    SetRouteSpeeds();
+    ChooseDestLane(LaneChoice::ByRoute);
 }
 
 // ---- leaders ----

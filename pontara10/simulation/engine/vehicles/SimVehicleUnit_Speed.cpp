@@ -135,6 +135,8 @@ private:
         const double point = at.dist + look + longest;
         const bool anyLeader = LeaderSpeedLimit(point);
         if (anyLeader) v.CheckLeadersApproval(step, point);
+        if (step == 1 && v.NewRouteStepIsApproved(1) && v.FollowsOverhanging())
+            v.WithdrawApprovals(v.mNewVehFlags, 1);
         return speed > floor;
     }
 
