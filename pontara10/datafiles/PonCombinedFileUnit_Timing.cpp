@@ -384,5 +384,6 @@ void TPhasingFile::ReadRings(TSTimePlan& plan) {
     plan.mTimePlaneBarRingPosPhases = table;
     plan.UpdRingBarrs();
     plan.SequencePlan = TCTimePlan::ClassifyPhaseSequence(table).ToBits();
+    plan.mSequenceIsStored = true;
     plan.AddToTimePlanChanges({dirPhase, dirStartsCycle});
 }

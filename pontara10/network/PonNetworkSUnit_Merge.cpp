@@ -104,8 +104,14 @@ private:
     using Fates = IndexedArray<Fate, 1, kMaxNodeId>;
     void Log(const char* category, const std::string& text) { net.Host().Log(category, text); }
 
+    bool IsLocked(int id) const {
+        const TCNode* node = net.NetNode(id);
+        return node && node->Plan() && node->Plan()->mTimePlanIsLocked;
+    }
+
     void MergeData(int id, const TCNode& from) {
         TCNode* to = net.NetNode(id);
+        if (IsLocked(id)) return to->mergeInt(from, options.Without(moTiming));
         if (options.Has(moTiming) && to->IsIntersection() && from.IsIntersection() &&
             to->IsUnsig() != from.IsUnsig())
             net.ChangeNodeControlType(id, from.IsUnsig() ? from.mUnsigNodeType
@@ -128,12 +134,17 @@ private:
     void TakePlan(int id, const std::shared_ptr<TCTimePlan>& plan) {
         TCNode* node = net.NetNode(id);
         if (!node || !node->IsSignal()) return;
+        if (IsLocked(id)) {
+            Log("Merge", "Intersection #" + std::to_string(id) +
+                             " Timings are locked, they are not merged.");
+            return;
+        }
         node->SaveForUndo();
         auto& signal = static_cast<TCSignal&>(*node);
         if (signal.Plan()) signal.Plan()->RemoveRef(id);
         plan->AddRef(id);
         signal.SetTimePlan(plan);
-        node->AddToNodeCurrentChanges(dirSetPhases);
+        node->AddToNodeCurrentChanges(dirTiming);
     }
 
     void MergePlansByNumber() {
@@ -351,7 +362,7 @@ private:
             TCNode* node = net.NetNode(id);
             if (!node) continue;
             node->SaveForUndo();
-            node->AddToNodeCurrentChanges({dirSetPhases, dirSetLGs});
+            node->AddToNodeCurrentChanges({dirTiming, dirSetLGs});
             for (int d = 1; d <= 9; ++d) {
                 const int adjacentId = node->GetAdjacentNodeId(d);
                 if (adjacentId == 0) continue;
@@ -386,6 +397,7 @@ private:
                     static_cast<TCTimePlan*>(net.Make(OT_TIME_PLAN).release()));
                 plan->CreateB(&net, id, net);
                 static_cast<TCSignal&>(*node).SetTimePlan(plan);
+                node->AddToNodeCurrentChanges(dirSetPhases);
             }
     }
 

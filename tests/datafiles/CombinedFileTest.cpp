@@ -307,6 +307,36 @@ TEST(CombinedFile, MergesOnlyWhatItHolds) {
     ExpectSame(Contents(editor.net), before);
 }
 
+// Its splits make up the cycle in that sequence only.
+TEST(CombinedFile, KeepsTheSequenceThatItHolds) {
+    const TemporaryFolder folder;
+    DataFileEditor editor;
+    for (const auto& [x, y] : {std::pair{0, 1000}, {940, 340}, {940, -340}, {-1000, 0}}) {
+        LineInfo line;
+        line.p2 = {x, y, 0};
+        editor.net.AddLine(line, false);
+    }
+    editor.net.SetAllLnGrps(120, itVolume, "%any%", {});
+    const int id = editor.net.NodeInPoint({0, 0, 0});
+    const auto plan = [id](TSNetwork& net) { return AsSignal(net.NetNode(id))->SPlan(); };
+    const int decided = plan(editor.net)->mTimePlanCycle;
+    NetTrans trans(editor.net);
+    constexpr bool sideBySide[3]{};
+    plan(editor.net)->setPhaseSeq(sideBySide, true);
+    plan(editor.net)->AddToTimePlanChanges(dirTiming);
+    trans.end();
+    const int stored = plan(editor.net)->mTimePlanCycle;
+    ASSERT_LT(stored, decided);
+    editor.net.SaveFileEx(folder / "former.csv", false);
+
+    DataFileEditor opened;
+    ASSERT_EQ(opened.net.OpenFile(folder / "former.csv"), TSNetwork::OpenResult::Opened);
+    EXPECT_EQ(plan(opened.net)->mTimePlanCycle, stored);
+    opened.net.SetAllLnGrps(130, itVolume, "%any%", {});
+    EXPECT_EQ(plan(opened.net)->mTimePlanCycle, stored);
+    ASSERT_TRUE(editor.net.MergeDataFile(folder / "former.csv"));
+    EXPECT_EQ(plan(editor.net)->mTimePlanCycle, stored);
+}
 struct FailingHost : DataFileHost {
     void Log(const std::string& category, const std::string& text) override {
         if (text == "IntID not specified") throw std::runtime_error("no memory");

@@ -1,10 +1,12 @@
 #include "EditorNetwork.h"
 #include "Folders.h"
 #include "NetworkBuilder.h"
+#include "NetworkGenerator.h"
+#include "PonNodeSUnit.h"
 #include "TemporaryFolder.h"
 #include "TestFolders.h"
 #include <csignal>
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -298,4 +300,28 @@ TEST(Files, NothingIsSavedIntoTheFilesOfOthers) {
     editor.net.mNetworkIsChanged = true;
     EXPECT_TRUE(editor.net.Autosave());
     EXPECT_TRUE(FileContent(folder / "held.pon") == held);
+}
+
+TEST(Files, MergedTimingsLeaveLockedOnesAlone) {
+    const TemporaryFolder folder;
+    EditorNetwork other;
+    MakeGridNetwork(other.net, 1, 2);
+    ASSERT_TRUE(other.net.SaveFileEx(folder / "other.pon", false));
+    for (const sMergeOptions how : {sMergeOptions{moTiming}, sMergeOptions{moTiming, moByID}}) {
+        EditorNetwork editor;
+        MakeGridNetwork(editor.net, 1, 2);
+        std::vector<TSSignal*> signals;
+        for (TCNode* node : editor.net.Nodes())
+            if (TSSignal* signal = AsSignal(node)) signals.push_back(signal);
+        const auto cycle = [&](size_t i) {
+            return editor.net.NetNode(signals[i]->mNodeId)->Plan()->mTimePlanCycle;
+        };
+        for (TSSignal* signal : signals) signal->SetNodeData(1200, itCycle);
+        signals[0]->SPlan()->SetTimePlanData(1, itFixed);
+        ASSERT_TRUE(editor.net.MergeFile(folder / "other.pon", how));
+        EXPECT_EQ(cycle(0), 1200);
+        EXPECT_EQ(cycle(1), 900);
+        EXPECT_TRUE(editor.net.NetNode(signals[0]->mNodeId)->Plan()->mTimePlanIsLocked);
+        EXPECT_THAT(editor.host.log, testing::Contains(testing::HasSubstr("locked")));
+    }
 }

@@ -1,8 +1,11 @@
 #include "EditorNetwork.h"
 #include "PathsMeet.h"
+#include "PonErrorCheckUnit.h"
+#include "TemporaryFolder.h"
 #include <gtest/gtest.h>
 #include <numbers>
 #include <random>
+#include <set>
 
 namespace {
 
@@ -59,6 +62,13 @@ struct Signals : EditorNetwork {
 
 constexpr int EB = 4, WB = 6;
 
+struct Findings : TErrorCheckBase {
+    void AddFinding(const std::string&, int id, int, const std::string&) override {
+        ids.insert(id);
+    }
+    std::set<int> ids;
+};
+
 } // namespace
 
 TEST(PhaseSequence, LetsNothingCrossAtANewSignalOfAnyShape) {
@@ -109,4 +119,55 @@ TEST(PhaseSequence, KeepsApproachesApartWhenAnotherSignalJoinsTheController) {
     signals.At(0, 0).SPlan()->Adopt(signals.At(1000, 0).mNodeId);
     ASSERT_EQ(signals.At(0, 0).SPlan(), signals.At(1000, 0).SPlan());
     EXPECT_EQ(signals.Collisions(), "");
+}
+
+// Earlier versions let the two approaches from the east run side by side. Their splits make up a
+// cycle that the neighbours have as well.
+TEST(PhaseSequence, StaysAsItIsStoredUntilLanesOrPhasesChange) {
+    const TemporaryFolder folder;
+    int storedCycle = 0;
+    {
+        Signals former;
+        former.Junction({0, 70, 110, 270});
+        NetTrans trans(former.net);
+        TSTimePlan& plan = *former.At(0, 0).SPlan();
+        const int decided = plan.mTimePlanCycle;
+        constexpr bool sideBySide[3]{};
+        plan.setPhaseSeq(sideBySide, true);
+        plan.AddToTimePlanChanges(dirTiming);
+        trans.end();
+        storedCycle = plan.mTimePlanCycle;
+        ASSERT_LT(storedCycle, decided);
+        ASSERT_TRUE(former.net.SaveFileEx(folder / "former.pon", false));
+    }
+    for (const bool locked : {false, true}) {
+        Signals opened;
+        ASSERT_EQ(opened.net.OpenFile(folder / "former.pon", true), TSNetwork::OpenResult::Opened);
+        TSSignal& signal = opened.At(0, 0);
+        const auto cycle = [&] { return opened.At(0, 0).SPlan()->mTimePlanCycle; };
+        signal.SPlan()->SetTimePlanData(locked, itFixed);
+        const BarRingPosPhases stored = signal.SPlan()->mTimePlaneBarRingPosPhases;
+        opened.net.SetAllLnGrps(150, itVolume, "%any%", {});
+        opened.net.MoveNetworkNode(signal.mNodeId, {60, -40, 0});
+        opened.net.MoveNetworkNode(signal.mNodeId, {0, 0, 0});
+        EXPECT_EQ(cycle(), storedCycle);
+        EXPECT_EQ(opened.At(0, 0).SPlan()->mTimePlaneBarRingPosPhases, stored);
+
+        Findings findings;
+        TPontaraErrorCheck(findings).CheckPontaraForErrors(opened.net, 0, "%any%");
+        EXPECT_TRUE(findings.ids.contains(254)); // two lane groups in conflict
+
+        opened.At(0, 0).GetLG(EB, LN_THRU)->SetData(2, IT_LANE_GROUP_LANES);
+        EXPECT_EQ(cycle() > storedCycle, !locked);
+        opened.net.undoMang.PerformUndo();
+        EXPECT_EQ(cycle(), storedCycle);
+    }
+}
+
+TEST(PhaseSequence, ANewSignalHasTheNetworksCycle) {
+    Signals drawn;
+    drawn.net.netCycle = 850;
+    drawn.Line(-1000, 0, 1000, 0);
+    drawn.Line(0, -1000, 0, 1000);
+    EXPECT_EQ(drawn.At(0, 0).SPlan()->mTimePlanCycle, 850);
 }

@@ -162,7 +162,7 @@ TCApproach& TCNode::CreateApproach(int slot) {
 
 void TCNode::AddApproachFromNode(int fromNode, int toNode, bool setLanes) {
     SaveForUndo();
-    AddToNodeCurrentChanges(dirSetLGs);
+    AddToNodeCurrentChanges({dirSetLGs, dirSetPhases});
     int slot = FindApproachIdFromNode(fromNode);
     if (slot == 0) {
         slot = 9;
@@ -204,6 +204,7 @@ void TCNode::ChangeAdjacentNode(int oldNode, int newNode) {
 
 void TCNode::RemoveApproach(int slot) {
     mApproachs[slot].reset();
+    AddToNodeCurrentChanges(dirSetPhases);
     // Its movements go with it: another leg may take the place before the lane groups are built
     // anew.
     for (const auto& approach : mApproachs)

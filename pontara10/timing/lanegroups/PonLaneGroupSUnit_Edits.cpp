@@ -152,6 +152,7 @@ private:
             },
             item.field);
         if (!changed) return;
+        if (item.item == IT_LANE_GROUP_LANES || item.item == IT_SHARED) Changed(dirSetPhases);
         if (item.item == itSwitchPhase) group.DetectTemplate = "";
     }
 

@@ -30,9 +30,10 @@ std::vector<TSLaneGroup*> TSTimePlan::LoadedLaneGroups(bool volumesEntered) cons
 
 // ---- phases ----
 
-// The phases of the plan are those that its lane groups and its pedestrian lists name.
-void TSTimePlan::AddRemovePhases() {
-    bool changed = false;
+// The phases of the plan are those that its lane groups and its pedestrian lists name. Answers
+// whether any came or went.
+bool TSTimePlan::AddRemovePhases() {
+    bool changed = false, otherPhases = false;
     IndexedArray<bool, 1, kMaxPhaseId> used{};
     const auto use = [&used](const SIM_PhaseIdsBlock& block) {
         for (const int phase : block.ids) {
@@ -85,14 +86,26 @@ void TSTimePlan::AddRemovePhases() {
             SetPhase(phase, nullptr);
         else
             CreateNewPhase(phase); // unless it has no place in the rings
-        changed = changed || exists || GetPhaseObject(phase);
+        otherPhases = otherPhases || exists || GetPhaseObject(phase);
     }
-    if (changed) AddToTimePlanChanges(dirStartsCycle);
+    if (changed || otherPhases) AddToTimePlanChanges(dirStartsCycle);
+    return otherPhases;
+}
+
+// Splits belong to the sequence that they were made for: it stays as it is stored until somebody
+// changes the lanes or phases of a movement.
+bool TSTimePlan::MayOrderPhases() const {
+    return sSequencePlan::FromBits(SequencePlan).Has(spAuto) && !mTimePlanIsLocked &&
+           !mSequenceIsStored;
 }
 
 void TSTimePlan::setDynPhases() {
-    AddRemovePhases();
-    if (sSequencePlan::FromBits(SequencePlan).Has(spAuto)) SetAutoPhaseSequence();
+    const bool otherPhases = AddRemovePhases();
+    const auto isEdited = [](const TSSignal* signal) {
+        return signal->mNodeCurChanges.Has(dirSetPhases);
+    };
+    if (MayOrderPhases() && (otherPhases || std::ranges::any_of(Signals(), isEdited)))
+        SetAutoPhaseSequence();
     UpdRingBarrs();
 
     mDynamicBarrierRingPosPhases = {};
@@ -274,12 +287,14 @@ void TSTimePlan::UpdateMaxSplit() {
 
 void TSTimePlan::ForgetFileInput() {
     mDesiredOffset = -1;
+    mSequenceIsStored = false;
     for (int phase = 1; phase <= kMaxPhaseId; ++phase)
         if (TSPhase* object = GetPhaseObject(phase)) object->mSPhaseDatMaxGreen = 0;
 }
 
 void TSTimePlan::TakeFileInput(const TSTimePlan& from) {
     mDesiredOffset = from.mDesiredOffset;
+    mSequenceIsStored = from.mSequenceIsStored;
     for (int phase = 1; phase <= kMaxPhaseId; ++phase)
         if (GetPhaseObject(phase) && from.GetPhaseObject(phase))
             GetPhaseObject(phase)->mSPhaseDatMaxGreen =
@@ -296,8 +311,9 @@ void TSTimePlan::SetCYcle() {
     for (int phase = 1; phase <= kMaxPhaseId; ++phase)
         if (const TSPhase* object = GetPhaseObject(phase)) phases[phase] = {object->maxSplit, true};
     constexpr int kShortestCycle = 30;
-    mTimePlanCycle =
-        Narrow<int16_t>(std::max(LayOutRings(mTimePlaneBarRingPosPhases, phases), kShortestCycle));
+    // A new signal gets its phases with its lanes, and has the network's cycle until then.
+    if (const int cycle = LayOutRings(mTimePlaneBarRingPosPhases, phases); cycle > 0)
+        mTimePlanCycle = Narrow<int16_t>(std::max(cycle, kShortestCycle));
     for (int phase = 1; phase <= kMaxPhaseId; ++phase) {
         TSPhase* object = GetPhaseObject(phase);
         if (!object || dynPhPosn[phase] == 0) continue;

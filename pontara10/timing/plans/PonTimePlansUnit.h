@@ -43,7 +43,7 @@ public:
     std::vector<TSLaneGroup*> LoadedLaneGroups(bool volumesEntered = false) const;
 
     // Phases, start times and offset
-    void AddRemovePhases();
+    bool AddRemovePhases();
     void setDynPhases();
     void SetCYcle();
     int GetFirstPhase() const override;
@@ -104,12 +104,14 @@ public:
                        uint32_t& phaseSet);
     void ReportPhaseChanges(uint32_t phaseSet, TErrorCheckBase& log) const;
 
-    // that a file brought, until the recalculation that ends its reading
-    int32_t mDesiredOffset = -1;
+    // What a file brought, until the recalculation that ends its reading
+    int32_t mDesiredOffset = -1; // also of whoever changes all plans at once
+    bool mSequenceIsStored = false;
 
 private:
     friend class RingWalk;
     friend class SplitAllocation;
+    bool MayOrderPhases() const;
     void SetAutoPhaseSequence();
     void FindReferencePhases();
     int LastPhaseOf(int barrier, int ring) const; // 0 for none
