@@ -292,6 +292,10 @@ double TSLaneGroup::CalcLeftFactor(SIM_ReportRows* asa, bool bDoRept, double ass
     turn.green = permitted.TotalTimeFlowRateOverBase(0);
     turn.opposingGreen = opposed.TotalTimeFlowRateOverBase(0);
     if (turn.opposingGreen == 0) return kUnopposed;
+    TGreenFlowPattern unopposed = permitted;
+    unopposed.RemoveIfNonZeroSourceFlow(opposed);
+    if (turn.green > 0 && unopposed.TotalTimeFlowRateOverBase(0) == turn.green)
+        return kUnopposed; // the opposing side runs at another time
 
     turn.share = assign_left_vol_prop;
     turn.volume = mLGTotalVolume * turn.share;

@@ -10,11 +10,12 @@
 
 namespace {
 
-// The left turn that shares the group's lanes.
+// The left turn that waits in lanes of the through movement. In lanes of left turns, a U-turn runs
+// with these.
 const TSLaneGroup* FindSharedLeft(const TSLaneGroup& group) {
-    if (group.mLaneGroupDirection > LN_THRU) return nullptr;
+    if (group.mLaneGroupDirection != LN_THRU) return nullptr;
     const TSApproach& approach = group.SLaneGroupSApproach();
-    for (int movement = group.mLaneGroupDirection - 1; movement >= LN_U_TURN; --movement) {
+    for (int movement = LN_LEFT_TURN; movement >= LN_U_TURN; --movement) {
         const TSLaneGroup* left = approach.GetLG(movement);
         if (!left) continue;
         if (left->mLaneGroupVolume > 0 && approach.LaneGroupIsSharedWithMain(movement)) return left;

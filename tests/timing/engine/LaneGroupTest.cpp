@@ -177,3 +177,42 @@ TEST(LaneGroup, OneThatFailsStopsNoOther) {
     for (const char* leg : {"NB", "SB", "WB"})
         EXPECT_EQ(Delays(n1, leg).mTotalDelay, Delays(fresh, leg).mTotalDelay) << leg;
 }
+
+TEST(LaneGroup, ASingleUTurnLeavesTheProtectedLeftTurnItsPhase) {
+    N1 n1;
+    const int NB = NetworkBuilder::Slot("NB");
+    const auto set = [&](int uTurns) {
+        NetTrans trans(n1.net);
+        NetworkBuilder(n1.net).Leg(5, "NB", {1, 150}, {2, 1000}, {0, 0});
+        SLaneGroup(n1.signal(), NB, LN_U_TURN)->SetData(uTurns, itVolume);
+        n1.signal().SetLaneGroupTurnType(NB, LN_LEFT_TURN, "Prot");
+        n1.signal().AddToNodeCurrentChanges({dirVol, dirLane});
+        trans.end();
+        n1.net.CalcNetMOEs(0);
+        DelayInfo info;
+        SLaneGroup(n1.signal(), NB, LN_LEFT_TURN)->CalcLGDelays(info);
+        return info;
+    };
+    const DelayInfo without = set(0), with = set(1);
+    EXPECT_EQ(with.cap, without.cap);
+    EXPECT_NEAR(with.mTotalDelay, without.mTotalDelay, 1);
+}
+
+// 0.95 is the factor of a left turn that nobody opposes.
+TEST(LaneGroup, PermittedLeftTurnsGiveWayOnlyToWhomIsGreenWithThem) {
+    N1 n1;
+    const auto factor = [&](bool oneAfterTheOther) {
+        NetTrans trans(n1.net);
+        NetworkBuilder(n1.net).Leg(5, "NB", {1, 150}, {2, 1000}, {0, 0});
+        const bool singleRing[] = {false, oneAfterTheOther, false};
+        n1.plan().setPhaseSeq(singleRing, false);
+        n1.signal().AddToNodeCurrentChanges({dirVol, dirLane, dirTiming});
+        trans.end();
+        return OverridableValue(SLaneGroup(n1.signal(), NetworkBuilder::Slot("NB"), LN_LEFT_TURN)
+                                    ->mFfLT1000[SIM_PERMITTED]);
+    };
+    EXPECT_LT(factor(false), 500);
+    EXPECT_EQ(n1.plan().mTimePlanCycle, 900);
+    EXPECT_EQ(factor(true), 950);
+    EXPECT_EQ(n1.plan().mTimePlanCycle, 1400);
+}
