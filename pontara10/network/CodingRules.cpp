@@ -45,9 +45,13 @@ bool HasFault(const TCPhase& phase, PhaseFault fault) {
 }
 
 bool ReportReferencePhases(const TCTimePlan& plan, int node, TErrorCheckBase& log) {
+    // Defaults name phases 2 and 6, and a T-intersection has one of them.
+    const bool anyInUse = std::ranges::any_of(plan.mRingsRefPhaseIds, [&plan](int phase) {
+        return phase > 0 && plan.GetCPhaseObject(phase);
+    });
     int barrier = 0;
     for (const int phase : plan.mRingsRefPhaseIds) {
-        if (phase == 0) continue;
+        if (phase == 0 || (anyInUse && !plan.GetCPhaseObject(phase))) continue;
         const auto report = [&](int code, const char* text) {
             int served = node;
             log.AddLogPh("Error", code, plan.PhaseStr(phase, served), phase, node, text);

@@ -36,6 +36,5 @@ struct PhaseFinding {
     const char* text;
 };
 
-// Reports those that are not in use or stand in another barrier than the first; false when the plan
-// has none in use.
+// Reports those that stand in another barrier than the first; all, and false, when none is in use.
 bool ReportReferencePhases(const TCTimePlan& plan, int node, TErrorCheckBase& log);

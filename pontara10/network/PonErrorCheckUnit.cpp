@@ -2,9 +2,11 @@
 #include "ActivityLog.h"
 #include "CodingRules.h"
 #include "Folders.h"
+#include "NeighbourCycles.h"
 #include "PonNodeSUnit.h"
 #include "PonSigIntervalsUnit.h"
 #include "PonTimePlansUnit.h"
+#include "YellowTraps.h"
 #include <algorithm>
 #include <array>
 
@@ -31,6 +33,7 @@ public:
             CheckPhases();
             if (kind == chHCS) CheckSingleRing();
             CheckReferencePhases();
+            CheckCycle();
         } else if (node.IsIntersection() && kind == chHCS) {
             CheckSigns();
         }
@@ -64,13 +67,24 @@ private:
         if (kind == chPontara && options.Has(eoVolume)) CheckBalance(leg);
         ForEachLaneGroup(leg, [&](TSLaneGroup& group) {
             if (options.Has(eoVolume) && group.mLaneGroupVolume > 0 &&
-                group.mLaneGroupLanesNumber == 0 && !group.mIsSharedBySettings)
+                group.mLaneGroupLanesNumber == 0 && !group.mIsSharedBySettings &&
+                !UsesLaneOfOtherTurn(leg, group.mLaneGroupDirection))
                 Report("Warning", 102, group,
                        "Turning Volume entered with no turning or shared lane.");
         });
         if (leg.ApproachLanesNumber() > 0 && leg.ApproachLanesNumberWithoutStorage() == 0)
             Report("Error", 212, leg, "No lanes WITHOUT storage are specified.");
         ForEachLaneGroup(leg, [&](TSLaneGroup& group) { CheckBay(leg, group); });
+    }
+
+    // Second turns and U-turns run in the lanes of the turn beside them.
+    static bool UsesLaneOfOtherTurn(const TSApproach& leg, int movement) {
+        const int inward = movement < LN_THRU ? 1 : -1;
+        for (int next = movement + inward; movement != LN_THRU && next != LN_THRU; next += inward)
+            if (const TCLaneGroup* turn = leg.GetLG(next);
+                turn && (turn->mLaneGroupLanesNumber > 0 || turn->mIsSharedBySettings))
+                return true;
+        return false;
     }
 
     // What the intersection upstream sends has to arrive, but for the traffic of the block between.
@@ -125,7 +139,7 @@ private:
             return false;
         if (options.Has(eoTiming) && IsProtectedWithoutLane(leg, group))
             Report("Warning", 122, group, "Protected left without left lane is inefficient.");
-        if (options.Has(eoTiming) && IsTrap(leg, group))
+        if (options.Has(eoTiming) && IsYellowTrap(group))
             Report("Warning", 123, group,
                    "Possible trapping, lagging left turn with oncoming permitted lefts.");
         return true;
@@ -219,20 +233,6 @@ private:
         return true;
     }
 
-    // An oncoming left turn that waits for a gap sees yellow while this movement runs on.
-    bool IsTrap(const TSApproach& leg, const TSLaneGroup& group) const {
-        if (group.mLaneGroupDirection >= leg.GetConjMovement()) return false; // no left turn
-        const TSApproach* oncoming = SApproach(node, leg.OncomingFlowAppId());
-        const int phase = group.PhaseId(SIM_PROTECTED, 0);
-        if (!oncoming || phase <= 0 || !signal->SPlan()->GetLagging(phase)) return false;
-        const int towards = oncoming->FindDirectionToApproach(leg.mApproachId) - 1;
-        const TCLaneGroup* left = oncoming->GetLaneGroup(towards);
-        if (!left && towards == LN_THRU) left = oncoming->GetLaneGroup(LN_LEFT_TURN);
-        if (!left || left->mLaneGroupVolume <= 0) return false;
-        const std::string type = TurnType(*left);
-        return type == "Perm" || type == "pm+pt";
-    }
-
     // ---- phases ----
 
     void CheckConflicts() {
@@ -288,6 +288,14 @@ private:
             log.AddLogI("Error", 250, id, "Reference phase not assigned.");
         else
             ReportReferencePhases(plan, id, log);
+    }
+
+    void CheckCycle() {
+        const TSTimePlan& plan = *signal->SPlan();
+        if (kind == chPontara && options.Has(eoTiming) && plan.mTimePlanNodesIds[1] == id &&
+            !plan.TimePlanControlTypeIsActuated() && CyclesAround(plan) == NeighbourCycles::Other)
+            log.AddLogI("Warning", 113, id,
+                        "Cycle length fits none of the neighboring coordinated signals.");
     }
 
     // ---- signs ----

@@ -101,6 +101,27 @@ TEST(ErrorCheck, FindsWhatIsWrongWithEachPart) {
     }
 }
 
+// Users look for faults, and would no longer find them among these.
+TEST(ErrorCheck, SaysNothingOfWhatIsUsual) {
+    const struct {
+        int message;
+        std::function<void(Town&)> change;
+    } cases[] = {
+        {102, // uses the lane of the left turns
+         [](Town& t) { t.Leg(1, "EB").lngrps[LN_U_TURN]->mLaneGroupVolume = 5; }},
+        {251, // as at every T-intersection
+         [](Town& t) { t.editor.net.NetNode(1)->Plan()->mRingsRefPhaseIds[2] = 5; }},
+    };
+    for (const auto& c : cases) {
+        Town town;
+        c.change(town);
+        EXPECT_FALSE(town.Check().contains(c.message)) << c.message;
+    }
+    Town town;
+    town.editor.net.NetNode(1)->Plan()->mRingsRefPhaseIds = {{5, 0, 0, 0}};
+    EXPECT_TRUE(town.Check().contains(251));
+}
+
 TEST(ErrorCheck, SignsThatTheExportCannotCarry) {
     Town town;
     EXPECT_THAT(town.Check(chHCS, {}), testing::IsEmpty());
