@@ -129,13 +129,14 @@ public:
     SIM_ControlTypeEnum GetNodeControlType(int node) const;
     void ChangeNodeControlType(int node, SIM_ControlTypeEnum type);
 
-    // One value for a whole zone
-    void SetAllInts(int value, SIM_DataTypeEnum item, const std::string& zones);
-    void SetAllCBD(bool value, const std::string& zones);
-    void SetAllAdjParking(bool value, const std::string& zones);
-    void SetAllApps(int value, eAprItem item, const std::string& zones);
-    void SetAllLnGrps(int value, eLGItem item, const std::string& zones, sSetAllOpts which);
-    void SetAllPhases(int value, ePhItem item, const std::string& zones, sSetAllOpts which);
+    // One value for a whole zone; they answer how many intersections it has changed. Coordinated
+    // signals stay in their cycle: the user is told of those that no longer can.
+    int SetAllInts(int value, SIM_DataTypeEnum item, const std::string& zones);
+    int SetAllCBD(bool value, const std::string& zones);
+    int SetAllAdjParking(bool value, const std::string& zones);
+    int SetAllApps(int value, eAprItem item, const std::string& zones);
+    int SetAllLnGrps(int value, eLGItem item, const std::string& zones, sSetAllOpts which);
+    int SetAllPhases(int value, ePhItem item, const std::string& zones, sSetAllOpts which);
 
     // Defaults and units
     // empty: the program's own
@@ -195,7 +196,7 @@ private:
     void InsertIfOnLink(int newNode, int a, const PointInfo& point, int b);
     void SplitCrossedLinks(const LineInfo& line);
     void ConnectNodes(int start, int end, bool noBreak);
-    template <typename Edit> void ForZone(const std::string& zones, Edit edit);
+    template <typename Edit> int ForZone(const std::string& zones, Edit edit);
 
     std::unique_ptr<DrawnNetwork> mDrawn;
     FileLock mLock;

@@ -25,8 +25,10 @@ public:
         ::PerformUnsigCalc(stop);
         return true;
     }
+    void Status(const std::string& text) override { status = text; }
     int refreshes = 0;
     std::function<void()> refresh;
+    std::string status;
 };
 
 //             22                    Main Street runs east and west, Oak Avenue north and south; 5

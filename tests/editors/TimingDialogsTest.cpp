@@ -212,12 +212,14 @@ TEST_F(SheetTest, SetAllStaysWhenTheSettingsAreClosed) {
         settings.ZoneList->setCurrentText("A");
         settings.ZoneRad->click();
         Click(settings, "YellowTxtSetAll");
+        EXPECT_EQ(host.status, "Set All: 1 intersection changed.");
         settings.findChild<QComboBox*>("ControlCombo")->setCurrentText("Multiple");
         Click(settings, "ControlComboSetAll");
         settings.reject();
     });
     const SIM_ControlTypeEnum control = Plan(2).mTimePlanControlType;
     settings.Show(cwTiming);
+    EXPECT_EQ(host.status, "Set All: 0 intersections changed.");
     EXPECT_EQ(Plan(2).GetPhaseObject(2)->mPhaseYellowTime, 42);
     EXPECT_EQ(Plan(1).GetPhaseObject(2)->mPhaseYellowTime, 35);
     EXPECT_EQ(Plan(2).mTimePlanControlType, control);

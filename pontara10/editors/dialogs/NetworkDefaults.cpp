@@ -70,35 +70,42 @@ const Field kControlType = {
 // ---- who gets it ----
 
 auto ToAll(SIM_DataTypeEnum item) {
-    return [item](TSNetwork& net, int value, Zones zones) { net.SetAllInts(value, item, zones); };
+    return [item](TSNetwork& net, int value, Zones zones) {
+        return net.SetAllInts(value, item, zones);
+    };
 }
 
 auto ToAll(eAprItem item) {
-    return [item](TSNetwork& net, int value, Zones zones) { net.SetAllApps(value, item, zones); };
+    return [item](TSNetwork& net, int value, Zones zones) {
+        return net.SetAllApps(value, item, zones);
+    };
 }
 
 auto ToAll(eLGItem item, sSetAllOpts which = {}) {
     return [=](TSNetwork& net, int value, Zones zones) {
-        net.SetAllLnGrps(value, item, zones, which);
+        return net.SetAllLnGrps(value, item, zones, which);
     };
 }
 
 auto ToAll(ePhItem item, sSetAllOpts which = {}) {
     return [=](TSNetwork& net, int value, Zones zones) {
-        net.SetAllPhases(value, item, zones, which);
+        return net.SetAllPhases(value, item, zones, which);
     };
 }
 
-void SetAllReferencePhases(TSNetwork& net, int place, Zones zones) {
-    if (place >= 0) net.SetAllInts(kReferencePhases[place], itRefPhase, zones);
+int SetAllReferencePhases(TSNetwork& net, int place, Zones zones) {
+    return place >= 0 ? net.SetAllInts(kReferencePhases[place], itRefPhase, zones) : 0;
 }
 
-void SetAllControlTypes(TSNetwork& net, int place, Zones zones) {
-    if (IsControlType(place)) net.SetAllInts(ListIndexToControlType(place), itControlType, zones);
+int SetAllControlTypes(TSNetwork& net, int place, Zones zones) {
+    return IsControlType(place)
+               ? net.SetAllInts(ListIndexToControlType(place), itControlType, zones)
+               : 0;
 }
 
-void SetAllTapers(TSNetwork& net, int length, Zones zones) {
-    for (const eAprItem side : {itTaper, itTaperRt}) net.SetAllApps(length, side, zones);
+int SetAllTapers(TSNetwork& net, int length, Zones zones) {
+    return std::max(net.SetAllApps(length, itTaper, zones),
+                    net.SetAllApps(length, itTaperRt, zones));
 }
 
 // ---- the pages ----

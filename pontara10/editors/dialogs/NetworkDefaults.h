@@ -21,8 +21,8 @@ struct NetworkDefault {
         std::function<int(const TSNetwork&)> get;
         std::function<void(TSNetwork&, int value)> set;
     } field;
-    // left out: no "Set All"
-    std::function<void(TSNetwork&, int value, const std::string& zones)> setAll{};
+    // left out: no "Set All". Answers how many intersections it has changed.
+    std::function<int(TSNetwork&, int value, const std::string& zones)> setAll{};
 };
 
 struct DefaultsPage {

@@ -241,12 +241,19 @@ void TNetSettings::SetAll(const Control& control) {
     const int value = control.Value();
     control.setting.field.set(FNetwork, value);
     FNetwork.AddToNetworkCurChanges(NET_CHANGED_NET_SETTINGS);
-    control.setting.setAll(FNetwork, value, ApplyScope());
+    const int changed = control.setting.setAll(FNetwork, value, ApplyScope());
+    told = "Set All: " + std::to_string(changed) +
+           (changed == 1 ? " intersection changed." : " intersections changed.");
+    FNetwork.Host().Status(told);
 }
 
 void TNetSettings::Show(eChildWindow inFront) {
     for (int page = 0; page < Pages->count(); ++page)
         if (Pages->tabText(page) == PageOf(inFront)) Pages->setCurrentIndex(page);
-    const SettingsEdit edit(FNetwork);
-    if (exec() == Accepted) StoreSettings();
+    told.clear();
+    {
+        const SettingsEdit edit(FNetwork);
+        if (exec() == Accepted) StoreSettings();
+    }
+    if (!told.empty()) FNetwork.Host().Status(told); // the recalculation has written over it
 }

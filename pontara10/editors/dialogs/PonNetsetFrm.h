@@ -43,4 +43,5 @@ private:
     TSNetwork& FNetwork;
     std::vector<Control> controls;
     std::vector<QLineEdit*> emissions;
+    std::string told; // what the latest "Set All" has done
 };
