@@ -65,6 +65,7 @@ struct MessagePrompt {
     std::vector<std::string> captions{}; // of the buttons in their order, in place of their own
     bool* dontAskAgain = nullptr;        // when given, the dialog has the box "Do not ask again."
     int top = -1, left = -1;             // on the screen; -1 keeps the dialog in the middle
+    int defaultResult = mrNone;          // of the button that Enter presses; mrNone: the usual one
 };
 
 struct FileFilter {

@@ -123,7 +123,7 @@ bool TCNetwork::SaveFile(const std::filesystem::path& name, SaveMode mode, FileF
         file.WriteStr(written.header);
         WriteToFile(file);
         WriteTail(file, name);
-        const bool keepFormer = mode == SaveMode::Network && bToBackup;
+        const bool keepFormer = mode == SaveMode::Copy || (mode == SaveMode::Network && bToBackup);
         saved = file.Close(keepFormer ? BackupFileName(name) : std::filesystem::path());
         if (!saved) mHost->Log("Save", FromDisplay(file.Error()));
     } catch (const std::exception& problem) { mHost->Log("Save", problem.what()); }

@@ -1,5 +1,7 @@
 #include "CycleChoice.h"
 #include "ActivityLog.h"
+#include "FreeSignals.h"
+#include "NeighbourCycles.h"
 #include "SavedTimings.h"
 
 namespace {
@@ -149,17 +151,6 @@ private:
     std::vector<TZoneInfo> zones;
 };
 
-bool HasCoordinatedNeighbour(const TSTimePlan& plan) {
-    bool found = false;
-    for (const TSSignal* signal : plan.Signals())
-        ForEachApproach(*signal, [&](const TSApproach& link) {
-            const TCNode* next = NextIntersection(*signal, link.mApproachId);
-            const TCTimePlan* other = next ? next->Plan() : nullptr;
-            found |= other && other != &plan && other->IsIntCompatCycle(plan.mTimePlanCycle);
-        });
-    return found;
-}
-
 } // namespace
 
 ZoneChoices findCycle2(TSNetwork& net, const CycleCandidates& optimize_infos,
@@ -170,6 +161,7 @@ ZoneChoices findCycle2(TSNetwork& net, const CycleCandidates& optimize_infos,
 void UpdatePlans(TSNetwork& net, const ZoneChoices& bestCycs, const CycleCandidates& candidates,
                  const std::string& curZone) {
     NetTrans trans(net);
+    const FreeSignals free(net);
     bool lockedAtOtherCycle = false;
     for (size_t z = 0; z < bestCycs.size(); ++z) {
         const CycleCandidate& chosen = candidates.at(static_cast<size_t>(bestCycs[z]));
@@ -179,8 +171,8 @@ void UpdatePlans(TSNetwork& net, const ZoneChoices& bestCycs, const CycleCandida
     }
     for (TSTimePlan* plan : PlansOf(net))
         if (net.NodeInZone(FirstNodeOf(*plan), curZone) && !plan->mTimePlanIsLocked &&
-            !HasCoordinatedNeighbour(*plan))
-            plan->UpdateTimePlanControllerType(false);
+            CyclesAround(*plan) != NeighbourCycles::Fitting)
+            free.Free(*plan);
     if (lockedAtOtherCycle) {
         AddToActivityLog("Warning", "One or more timing plans are locked.");
         AddToActivityLog("Warning", "These timings are not set to Optimized Cycle.");

@@ -278,6 +278,18 @@ std::filesystem::path PreservedFileName(const std::filesystem::path& network, in
     return network.parent_path() / (name + "-" + IntToStrZeroPad(cycle, 3) + ".pon");
 }
 
+std::vector<std::filesystem::path> FilesToReplace(const TSNetwork& net,
+                                                  const CycleOptions& options) {
+    std::vector<std::filesystem::path> files;
+    if (!options.preserveFiles) return files;
+    for (const CycleToTry& cycle : CyclesToTry(options)) {
+        std::error_code unknown;
+        std::filesystem::path file = PreservedFileName(net.NetworkFileName, cycle.nominal);
+        if (std::filesystem::exists(file, unknown)) files.push_back(std::move(file));
+    }
+    return files;
+}
+
 CycleCandidates TryCycles(TSNetwork& net, TdmOpt& dmOpt, const CycleOptions& options,
                           IProgress& progress) {
     return CycleRun(net, dmOpt, options, progress).Run();

@@ -26,6 +26,10 @@ struct CycleToTry {
 std::vector<CycleToTry> CyclesToTry(const CycleOptions& options);
 // "grid-060.pon"
 std::filesystem::path PreservedFileName(const std::filesystem::path& network, int cycle);
+// Those of preserved files that are there already. A run replaces them and keeps each as its
+// backup.
+std::vector<std::filesystem::path> FilesToReplace(const TSNetwork& net,
+                                                  const CycleOptions& options);
 
 // Tries one cycle after the other, each with its own splits and offsets, and records them in dmOpt.
 // It answers those that were complete when it ended, was cancelled or failed (the activity log says

@@ -1,6 +1,7 @@
 #include "OffsetOptimiser.h"
 #include "CommonExceptionsUnit.h"
 #include "InParallel.h"
+#include "YellowTraps.h"
 #include <atomic>
 
 namespace {
@@ -77,6 +78,7 @@ public:
     PhaseOrders(TSTimePlan& timePlan, PhaseOrder order, int stepSize)
         : plan(timePlan), step(stepSize), group({&plan}) {
         plan.BuildSwapPhaseRecord(pairs, order != PhaseOrder::Keep, order == PhaseOrder::All);
+        if (Count() > 1) formerTraps = YellowTraps(plan);
     }
 
     int Count() const { return 1 << pairs.mSwapPhaseNumber; }
@@ -86,9 +88,11 @@ public:
     int Offset() const { return group.offset; }
     uint32_t Swapped() const { return bitPhases; } // see Sequence
 
+    // Nothing for an order that would lead drivers into a trap.
     OffsetChoice FindBest(int combination, DelayScore& score, IProgress& progress) {
         if (combination != pairs.mCurSwapPhaseBits) {
             SwapTo(combination);
+            if (HasNewTrap()) return {};
             plan.RecalcIntFactors(3);
         }
         TSTimePlan* const changed[] = {&plan};
@@ -105,6 +109,12 @@ public:
 private:
     bool IsActuated() const { return plan.TimePlanControlTypeIsActuated(); }
 
+    bool HasNewTrap() const {
+        return std::ranges::any_of(YellowTraps(plan), [this](const TSLaneGroup* trap) {
+            return std::ranges::find(formerTraps, trap) == formerTraps.end();
+        });
+    }
+
     void SwapTo(int combination) {
         plan.SwapToLLCombo(pairs, combination, false, bitPhases);
         group.offset = plan.GetTimePlanOffset(); // another phase may be its reference now
@@ -114,6 +124,7 @@ private:
     const int step;
     TTimePlanSwapPhaseRecord pairs;
     PlanGroup group;
+    std::vector<const TSLaneGroup*> formerTraps;
     uint32_t bitPhases = 0;
 };
 

@@ -14,7 +14,7 @@ int LinkStoragePercent(const TCNode& node, int approach) {
 } // namespace
 
 ZoneCycles::ZoneCycles(TSNetwork& network, std::string zoneList, int seconds)
-    : net(network), zones(std::move(zoneList)), cycle(10 * seconds) {}
+    : net(network), free(net), zones(std::move(zoneList)), cycle(10 * seconds) {}
 
 bool ZoneCycles::IsInScope(const TCNode& signal) const {
     return TCNetwork::ZoneInList(signal.NodeZoneName(), zones);
@@ -28,7 +28,7 @@ void ZoneCycles::UpdateZoneNodesControlTypes() {
 
 void ZoneCycles::MakeUncoordinated(TCNode& signal) {
     TSTimePlan& plan = *AsSignal(&signal)->SPlan();
-    plan.UpdateTimePlanControllerType(false);
+    free.Free(plan);
     plan.SetTimePlanData(plan.mNaturalCycle, itCycle);
     for (const int id : plan.NodeIds()) nodes_moe_type[id] = isUncoord;
 }

@@ -1,4 +1,5 @@
 #pragma once
+#include "FreeSignals.h"
 #include "PonMOECalcUnit.h"
 #include <exception>
 #include <string>
@@ -29,6 +30,7 @@ private:
     SIM_NodeMOEType TypeOfLocked(const TSTimePlan& plan) const;
 
     TSNetwork& net;
+    const FreeSignals free;
     const std::string zones;
     const int cycle; // tenths of a second
     IndexedArray<SIM_NodeMOEType, 0, 9999> nodes_moe_type{};

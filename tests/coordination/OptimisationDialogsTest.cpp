@@ -74,6 +74,15 @@ TEST_F(OptimisationDialogs, CyclesNeedTheirNamesAndTellOfATimingFileThatFailed) 
     EXPECT_EQ(Plan(4).mTimePlanCycle, 1100);
     Settings().EraseSection("CycleOpt60");
 
+    dialog.PreserveChk->setChecked(true);
+    dialog.cbWriteTiming->setChecked(false);
+    PutFile(folder / "town-110.pon", "mine");
+    ScriptedPrompts refusal{{mrCancel}};
+    dialog.ManualBtnClick(TOptCycleWnd::Choice::Automatic);
+    EXPECT_THAT(refusal.asked, ElementsAre(HasSubstr("town-110.pon")));
+    EXPECT_EQ(FileContent(folder / "town-110.pon"), "mine");
+    Settings().EraseSection("CycleOpt60");
+
     for (const auto& [text, tenths] :
          {std::pair{"1.26", 13}, {"3", 30}, {"", 1}, {"7", 50}, {".5", 5}, {"1,5", 15}})
         EXPECT_EQ(RefPhaseWeightTenths(text), tenths) << text;

@@ -110,6 +110,40 @@ TEST_F(Cycles, LeaveOutSignalsThatAreLockedOrNeedLonger) {
     EXPECT_THAT(log.lines, testing::Contains("Warning: One or more timing plans are locked."));
 }
 
+// Its neighbours have no reason to wait for it, and its minor movements none to be served without a
+// call.
+TEST_F(Cycles, LeaveAFreeSignalTheControlThatItHad) {
+    Plan(6).SetTimePlanData(ACTUATED_CONTROLLER_TYPE, itControlType);
+    for (int id = 1; id <= kMaxPhaseId; ++id)
+        if (TSPhase* phase = Plan(6).GetPhaseObject(id)) phase->SetPhaseData(MIN_RECALL, itRecall);
+    options.minCycle = options.maxCycle = (Plan(6).GetMinCycle() + 19) / 20 * 2;
+    const CycleCandidates candidates = Try();
+    const auto control = [](const TSTimePlan& plan) {
+        std::vector<int> settings{plan.mTimePlanControlType};
+        for (int id = 1; id <= kMaxPhaseId; ++id)
+            if (const TSPhase* phase = plan.GetPhaseObject(id))
+                settings.push_back(phase->mPhaseRecall);
+        return settings;
+    };
+    const auto before = control(Plan(6));
+    ASSERT_EQ(before.front(), ACTUATED_CONTROLLER_TYPE);
+    Findings tips;
+    Interruption noTips(1, Interruption::Cancel);
+    ChooseCyclesAutomatically(net, candidates, "%any%", noTips, tips);
+    EXPECT_EQ(control(Plan(6)), before);
+}
+
+TEST_F(Cycles, PreserveFilesOverAUsersOwnOnlyWithABackup) {
+    net.NetworkFileName = folder / "town.pon";
+    options.preserveFiles = true;
+    options.halfCycles = false;
+    PutFile(folder / "town-090.pon", "mine");
+    EXPECT_THAT(FilesToReplace(net, options), testing::ElementsAre(folder / "town-090.pon"));
+    Try();
+    EXPECT_EQ(FileContent(folder / "town-090.~on"), "mine");
+    EXPECT_EQ(FilesToReplace(net, options).size(), 2u);
+}
+
 TEST(OddNetworks, GoTheWholeWayWithoutAnError) {
     using Signals = const std::vector<TSSignal*>&;
     const std::function<void(TSNetwork&, Signals)> kSpoilers[] = {

@@ -3,6 +3,7 @@
 #include "OffsetPasses.h"
 #include "OptimisedNetwork.h"
 #include "PhaseOrderTips.h"
+#include "YellowTraps.h"
 #include <gmock/gmock.h>
 
 namespace {
@@ -55,6 +56,7 @@ TEST(DelayScore, IsWhatAFullRecalculationGives) {
 TEST(Offsets, AreTheSameWhenOrdersAreTriedSideBySide) {
     const auto optimise = [](const auto& search) {
         OptimisedNetwork town(2, 3);
+        town.ProtectLeftTurns();
         int volume = 100;
         for (const TSSignal* signal : SignalsOf(town.net))
             SLaneGroup(*signal, 4, LN_THRU)->SetData(volume += 90, itVolume);
@@ -75,6 +77,7 @@ TEST(Offsets, AreTheSameWhenOrdersAreTriedSideBySide) {
 
 TEST(Offsets, OfTwoSignalsAreTheBestOfAll) {
     OptimisedNetwork town(1, 2);
+    town.ProtectLeftTurns();
     TSTimePlan& plan = *PlansOf(town.net).back();
     int64_t least = kNotMeasured;
     for (int offset = 0; offset < plan.mTimePlanCycle; offset += 10) {
@@ -93,6 +96,24 @@ TEST(Offsets, OfTwoSignalsAreTheBestOfAll) {
     });
     EXPECT_LT(promised, least);
     EXPECT_EQ(town.Delay(), promised);
+}
+
+// Lagging left turns would save delay at nearly every signal of the street, and trap drivers who
+// wait for gaps on the other side.
+TEST(Offsets, BringNoYellowTraps) {
+    OptimisedNetwork town("Harbor Boulevard.pon");
+    const auto traps = [&] {
+        size_t count = 0;
+        for (const TSTimePlan* plan : PlansOf(town.net)) count += YellowTraps(*plan).size();
+        return count;
+    };
+    ASSERT_EQ(traps(), 0u);
+    const int64_t before = town.Delay();
+    OptimiseInOneStep(town.net, [&] {
+        OffsetOptimiser(town.net, unwatched).OptAllOffsets(PhaseOrder::All, "%any%", 40);
+    });
+    EXPECT_EQ(traps(), 0u);
+    EXPECT_LT(town.Delay(), before);
 }
 
 TEST(Offsets, AreNotLeftForWorseOnesThatACoarseSearchTries) {
@@ -210,6 +231,7 @@ TEST_F(ScrambledArterial, IsNoWorseAfterACancelAndUnchangedAfterAFailure) {
 
 TEST(PhaseOrderTips, LeaveEveryTimingAsItWasEvenBesideAMaster) {
     OptimisedNetwork town(1, 2);
+    town.ProtectLeftTurns();
     for (TSTimePlan* plan : PlansOf(town.net))
         for (int phase = 1; phase <= 8; ++phase) plan->GetPhaseObject(phase)->bSwappable = false;
     PlansOf(town.net).front()->SetTimePlanData(1, itMasterInt);

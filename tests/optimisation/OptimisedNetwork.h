@@ -18,6 +18,16 @@ struct OptimisedNetwork : EditorNetwork {
         net.mNetworkIsChanged = false;
     }
 
+    // Orders with a lagging left turn are offered only where no oncoming one waits for gaps.
+    void ProtectLeftTurns() {
+        NetTrans trans(net);
+        for (TSSignal* signal : SignalsOf(net))
+            for (const int approach : {2, 4, 6, 8})
+                signal->SetLaneGroupTurnType(approach, LN_LEFT_TURN, "Prot");
+        trans.end();
+        Settle();
+    }
+
     TSTimePlan& Plan(int node) const { return *AsSignal(net.NetNode(node))->SPlan(); }
     int64_t Delay() const { return TotalSignalDelay(net); }
     std::string Timings() const {

@@ -130,6 +130,17 @@ TEST(MessageDialog, RemembersWhatItsUserTicked) {
     Settings().DeleteKey("Ask6", "SaveQL");
 }
 
+TEST(MessageDialog, EnterPressesTheHarmlessButtonWhereOneIsNamed) {
+    ProgramWindows windows(nullptr);
+    for (const auto& [named, pressed] : {std::pair{mrNone, mrYes}, {mrNo, mrNo}}) {
+        WhenShown<TMessageForm>([](TMessageForm& form) { QTest::keyClick(&form, Qt::Key_Return); });
+        EXPECT_EQ(Prompts().Message({.text = "Delete existing file?",
+                                     .buttons = mbYes | mbNo | mbCancel,
+                                     .defaultResult = named}),
+                  pressed);
+    }
+}
+
 TEST(MessageDialog, ButtonsMayHaveCaptionsOfTheirOwn) {
     ProgramWindows windows(nullptr);
     WhenShown<TMessageForm>([](TMessageForm& form) { Button(form, "Save File")->click(); });

@@ -40,7 +40,8 @@ TMessageForm::TMessageForm(const MessagePrompt& prompt, QWidget* parent)
 
     rows->addLayout(TextRow(prompt, look.picture));
     rows->addLayout(ButtonRow(prompt));
-    SetDefaultResult(DefaultResult(prompt.buttons));
+    SetDefaultResult(prompt.defaultResult != mrNone ? prompt.defaultResult
+                                                    : DefaultResult(prompt.buttons));
     if (prompt.dontAskAgain) {
         dontAsk = new QCheckBox("Do not ask again.");
         rows->addWidget(dontAsk, 0, Qt::AlignHCenter);

@@ -204,8 +204,10 @@ fs::path TdmOpt::GetMOEFile(const fs::path& DestFile) const {
 bool AskDeleteExisting(const fs::path& file, const std::string& kind) {
     std::error_code problem;
     if (!fs::is_regular_file(file, problem)) return true;
-    const int answer = Prompts().Message(
-        {"Delete existing " + kind + " file?", mtWarning, mbYes | mbNo | mbCancel});
+    const int answer = Prompts().Message({.text = "Delete existing " + kind + " file?",
+                                          .type = mtWarning,
+                                          .buttons = mbYes | mbNo | mbCancel,
+                                          .defaultResult = mrNo}); // which keeps what it holds
     if (answer != mrYes) return answer == mrNo;
     if (fs::remove(file, problem)) return true;
     Prompts().Message({"File in use.  Close file and re-try.", mtCustom});

@@ -234,10 +234,26 @@ bool TOptCycleWnd::TimingFileIsReady() {
     return ConfirmOutputFile(*leTimingFile, "timing");
 }
 
+static bool ConfirmReplacing(const std::vector<std::filesystem::path>& files) {
+    constexpr std::size_t kMostNames = 12;
+    if (files.empty()) return true;
+    std::string text = "Preserving a file for each cycle length replaces these networks. "
+                       "Their present contents are kept as backups.\n";
+    for (std::size_t i = 0; i < std::min(files.size(), kMostNames); ++i)
+        text += "\n" + FromDisplay(files[i].string());
+    if (files.size() > kMostNames)
+        text += "\nand " + std::to_string(files.size() - kMostNames) + " more";
+    return Prompts().Message({.text = text,
+                              .type = mtWarning,
+                              .buttons = mbOK | mbCancel,
+                              .defaultResult = mrCancel}) == mrOk;
+}
+
 void TOptCycleWnd::ManualBtnClick(Choice choice) {
     dmOpt.SetTimeStamp();
     if (cbWriteTiming->isChecked() && !TimingFileIsReady()) return;
     const CycleOptions options = SaveSettings();
+    if (!ConfirmReplacing(FilesToReplace(net, options))) return;
     dmOpt.TimingFile = FileIn(*leTimingFile);
     dmOpt.Plan = StoredText(lePlan->text());
     TipsWindow tips;
