@@ -11,13 +11,12 @@
 
 namespace {
 
-// One processor is left to the thread that has the job, or to its windows.
+// One processor is left to the thread that has the job, or to its windows. These paint with the
+// program's common pool and would wait for it.
 QThreadPool& Helpers() {
-    static QThreadPool& helpers = []() -> QThreadPool& {
-        QThreadPool& pool = *QThreadPool::globalInstance();
-        pool.setMaxThreadCount(std::max(QThread::idealThreadCount() - 1, 1));
-        return pool;
-    }();
+    static struct Pool : QThreadPool {
+        Pool() { setMaxThreadCount(std::max(QThread::idealThreadCount() - 1, 1)); }
+    } helpers;
     return helpers;
 }
 

@@ -1,8 +1,8 @@
 #pragma once
 #include <functional>
 
-// Runs the numbered pieces of a job, from 0, on this thread and on those of the program's pool that
-// are free, and returns when all are done. Piece 0 is always this thread's. What a piece throws is
+// Runs the numbered pieces of a job, from 0, on this thread and on helpers that are
+// free, and returns when all are done. Piece 0 is always this thread's. What a piece throws is
 // thrown here, the first one's if there are several; what pieces write into the activity log
 // follows in their order.
 //

@@ -4,6 +4,7 @@
 #include <gmock/gmock.h>
 #include <mutex>
 #include <numeric>
+#include <QThreadPool>
 #include <thread>
 
 namespace {
@@ -53,6 +54,21 @@ TEST(InParallel, LeavesOutWhatHasNotBegunWhenItsWatcherGivesUp) {
     EXPECT_THROW(InParallelWatched(kMany, work, watch), std::runtime_error);
     EXPECT_EQ(begun, ended);
     EXPECT_LT(begun, kMany);
+}
+
+// Windows paint with these.
+TEST(InParallel, LeavesTheProgramsCommonThreadsFree) {
+    using namespace std::chrono_literals;
+    std::atomic<bool> asked = false, painted = false, late = false;
+    const auto work = [&](int) {
+        for (int waits = 0; !painted && waits < 200; ++waits) std::this_thread::sleep_for(5ms);
+        late = late || !painted;
+    };
+    InParallelWatched(ThreadsForLongWork(), work, [&] {
+        if (!asked.exchange(true)) QThreadPool::globalInstance()->start([&] { painted = true; });
+    });
+    QThreadPool::globalInstance()->waitForDone();
+    EXPECT_FALSE(late);
 }
 
 } // namespace
