@@ -107,6 +107,19 @@ TEST_F(TimeSpace, PaintsTheGreensWhereThePlanHasThem) {
     EXPECT_EQ(picture.pixelColor(OnBand(2, 76)), QColor(0, 128, 128));
 }
 
+// Its phase serves turns only.
+TEST_F(TimeSpace, AStreetThatEndsAtTheSignalShowsItsGreen) {
+    net.DeleteLink(6, 8);
+    main.node = 6;
+    main.approach = 0;
+    window.FormPrepare(main);
+    Press('M');
+    ASSERT_EQ(window.Rows().mTSRowInfoArray.front().mRowNodeId, 6);
+    const QImage picture = view.grab().toImage();
+    const TSPhase& phase = *Plan(6).GetPhaseObject(8);
+    EXPECT_NE(picture.pixelColor(OnBand(6, phase.mPhaseOffset / 10 + 5)), Qt::red);
+}
+
 TEST_F(TimeSpace, IsPaintedWithAnyOptionsAndTimingsAndLeftWhenItsNodeGoes) {
     const LogLines log;
     net.ChangeNodeControlType(4, ACTUATED_CONTROLLER_TYPE);

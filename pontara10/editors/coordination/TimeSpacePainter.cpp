@@ -70,8 +70,9 @@ public:
     RowGreens(const TSSignal& signal, const TTSRowInfo& row) {
         const int s = ScenarioOf(signal.GetNodeNet().TSPercent);
         const auto fill = [&](int d, TGreenFlowPattern& through, TGreenFlowPattern& left) {
-            if (!signal.GetApproach(d)) return;
-            const int movement = ThroughMovement(*signal.GetApproach(d));
+            const TSApproach* approach = SApproach(signal, d);
+            if (!approach) return;
+            const int movement = SignalledMovement(*approach);
             if (const TSLaneGroup* group = SLaneGroup(signal, d, movement))
                 group->MakeGreenArrayTS(through, s, false);
             if (const TSLaneGroup* group = SLaneGroup(signal, d, movement - 1))

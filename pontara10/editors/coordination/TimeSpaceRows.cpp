@@ -201,6 +201,17 @@ int ThroughMovement(const TCApproach& approach) {
     return movement > 0 ? movement : LN_THRU;
 }
 
+int SignalledMovement(const TSApproach& approach) {
+    const int through = ThroughMovement(approach);
+    for (const int step : {0, -1, 1, -2, 2, -3})
+        if (const int movement = through + step;
+            movement >= LN_U_TURN && movement <= LN_RIGHT_TURN_2)
+            if (const TSLaneGroup* group = approach.GetLG(movement);
+                group && (group->mLGPhaseIds[0] != 0 || group->IsFree()))
+                return movement;
+    return through;
+}
+
 // ---- phases under the mouse ----
 
 namespace {
@@ -210,8 +221,9 @@ namespace {
 std::vector<int> PhasesOfRow(const TSSignal& signal, const TTSRowInfo& row) {
     std::vector<int> phases;
     for (const int d : {row.mUpApproachId, row.mDownApproachId}) {
-        const int prime = signal.GetApproach(d) ? signal.GetApproach(d)->FindPrimeDirection() : 0;
-        for (const int movement : {prime, prime - 1})
+        const TSApproach* approach = SApproach(signal, d);
+        const int main = approach ? SignalledMovement(*approach) : 0;
+        for (const int movement : {main, main - 1})
             if (const TSLaneGroup* group = SLaneGroup(signal, d, movement))
                 for (int slot = 0; slot < kMaxLGPhases && group->mLGPhaseIds[slot] != 0; ++slot)
                     if (group->mLGPhaseIds[slot] > 0) phases.push_back(group->mLGPhaseIds[slot]);

@@ -7,6 +7,7 @@
 class TCApproach;
 class TCNetwork;
 class TCNode;
+class TSApproach;
 class TSSignal;
 
 // What a time-space diagram is about: a street by its name, the street through an approach, or all
@@ -75,6 +76,8 @@ private:
 
 // The movement that goes on along the street; through where none does.
 int ThroughMovement(const TCApproach& approach);
+// The nearest one to it that phases serve: a leg that ends here has turns only.
+int SignalledMovement(const TSApproach& approach);
 
 // Which phase of a signal's row lies at a time, for the mouse; 0 for none.
 int FindSplitPhase(const TSSignal& signal, const TTSRowInfo& row, int time); // ends there
