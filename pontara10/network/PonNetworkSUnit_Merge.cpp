@@ -458,6 +458,7 @@ bool TSNetwork::MergeFile(const std::filesystem::path& file, sMergeOptions optio
         if (merged) {
             AddToNetworkCurChanges({NET_CHANGED_NEW_OR_OLD, NET_CHANGED_ATTACHED_DXF});
             if (options.Has(moScenario)) MergeTexts(*this, other, options);
+            WriteTIAVolumeStructure(mTIALines.has_value()); // the other file's study stays there
         }
     } catch (const std::exception& problem) { // what was merged before is a step that can be undone
         Host().Log("Merge", problem.what());

@@ -4,6 +4,8 @@
 #include "PonMapFrm.h"
 #include "PonNodeSUnit.h"
 #include "PonTimingFrm.h"
+#include "RecordingPaintDevice.h"
+#include <algorithm>
 #include <gtest/gtest.h>
 #include <QApplication>
 #include <QTest>
@@ -86,6 +88,21 @@ TEST_F(SignalTiming, NodeSettingsStandBesideTheMapForOneNodeOrSeveral) {
     EXPECT_TRUE(form.isVisible() && form.IsMulti());
     window.Item("dxbUndo")->trigger();
     EXPECT_TRUE(net.NetNode(77)->IsSignal() && net.NetNode(kNeighbour)->IsSignal());
+}
+
+TEST_F(SignalTiming, TheMapShowsATypedZoneAtOnce) {
+    const auto isShown = [this](const char* text) {
+        RecordingPaintDevice device;
+        net.mDiagramScene->PaintScene({-20000, 20000, 20000, -20000, 1, 1, &device, 0}, device,
+                                      RasterOp::Copy, NoColour);
+        return std::ranges::any_of(device.figures,
+                                   [&](const auto& figure) { return figure.text == text; });
+    };
+    window.GridInfoBtn(giZones);
+    window.DoOpenPropertyForm(cwNodeEdit, kSignal, 0, true, fvSidePanel);
+    ASSERT_FALSE(isShown("Quay"));
+    Enter(dynamic_cast<NodeSheet&>(*window.GetCurrentChildForm()).GetPropSheet(), "Zone:", "Quay");
+    EXPECT_TRUE(isShown("Quay"));
 }
 
 TEST_F(SignalTiming, DelaysOnTheMapFollowEveryEditAndItsUndo) {

@@ -88,6 +88,15 @@ TEST_F(TrafficImpact, TravelsWithItsFileAndWithNoOther) {
     EXPECT_EQ(Developments(), 0);
 }
 
+TEST_F(TrafficImpact, StaysInItsFileWhenThatIsMergedIntoAnother) {
+    SaveAs(folder / "plain.pon");
+    MakeStudy();
+    SaveAs(folder / "studied.pon");
+    window.OpenNetworkFile(folder / "plain.pon");
+    ASSERT_TRUE(net.MergeFile(folder / "studied.pon", {moByID, moLane, moVolume, moTiming}));
+    EXPECT_EQ(Flow(), kFlowAlone);
+}
+
 TEST_F(TrafficImpact, TheWarningComesAndGoesWithTheEdits) {
     SaveAs(folder / "net.pon");
     MakeStudy();

@@ -34,7 +34,7 @@ CellValue Common(const NodeSheet& sheet, bool (TCNode::*has)() const, Read read,
 
 void StoreZone(Cell c, const Entry& entry) {
     if (entry.text == kMultiple || entry.text == std::string(c.node->mNodeZone)) return;
-    const NodeEdit edit(*c.node, dirTrivial);
+    const NodeEdit edit(*c.node, dirMapView);
     c.node->mNodeZone = entry.text;
 }
 
