@@ -116,12 +116,12 @@ void CGridCtrl::OnEditCut() {
 }
 
 // What divides pasted lines: tabs, as spreadsheets do, or commas. These belong to the numbers where
-// each line is one: "12,5" where decimals follow a comma, elsewhere "1,250". No count is higher
-// than 9,999, so "95,110" are two.
+// each line is one: "12,5" where decimals follow a comma, elsewhere "1,250". No quarter of an hour
+// has 10,000 vehicles, so "95,110" are two, and so are "0,110".
 static QChar DividerOf(const QStringList& lines) {
     const auto hasTab = [](const QString& line) { return line.contains('\t'); };
     const auto isOneNumber = [](const QString& line) {
-        static const QRegularExpression inGroups("^\\s*\\d,\\d{3}\\s*$");
+        static const QRegularExpression inGroups("^\\s*[1-9],\\d{3}\\s*$");
         if (!line.contains(',')) return true;
         return ShownPoint() == ',' ? TypedNumber(line, 0).has_value()
                                    : inGroups.match(line).hasMatch();

@@ -124,6 +124,7 @@ TEST_F(Views, APastedCommaDividesCountsWhereItOpensNoDecimals) {
           {QLocale::German, "24,0", "24", ""},
           {QLocale::English, "25,30", "25", "30"},
           {QLocale::English, "95,110", "95", "110"},
+          {QLocale::English, "4,125\n0,110", "4", "125"},
           {QLocale::English, "1,250\n12,98", "1", "250"},
           {QLocale::German, "26,31,2", "26", "31"}}) {
         const SpokenLanguage spoken(language, DecimalSign::OfTheRegion);
