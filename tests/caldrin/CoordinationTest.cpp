@@ -69,6 +69,28 @@ TEST_F(Coordinator, WorksOutThePointsOfTheCycle) {
     EXPECT_EQ(Eight(coord.phaseYield), (std::vector{78, 1, 76, 76, 76, 89, 76, 76}));
 }
 
+// All phases of ring 2 lie on the main street's side, where both rings have 51 s.
+TEST_F(Coordinator, ARingWithoutASideStreetEndsWithTheOther) {
+    work.rings.sequenceMode = kQuadSequenceMode;
+    plan.loadedSequence = plan.sequenceNow = {{{1, 2, 0, 3, 4, 7, 8}, {5, 6}}};
+    plan.loadedCycle = 129;
+    for (const int side : {3, 4, 7, 8}) Clear(plan.phaseTableNow[side - 1].phaseConcurrency);
+    Copy(plan.phaseTablePending, plan.phaseTableNow);
+    Run(2);
+    ASSERT_TRUE(coord.coordActive);
+    EXPECT_EQ(Eight(coord.phaseForceOff), (std::vector{124, 32, 44, 70, 127, 30, 86, 110}));
+}
+
+// It ends at local zero, and the phase behind it begins there.
+TEST_F(Coordinator, ALaggingPhaseYieldsAsTheCoordinatedOneEnds) {
+    plan.loadedSequence = plan.sequenceNow = {{{2, 1, 3, 4}, {5, 6, 7, 8}}};
+    plan.loadedPatternOptions.patternFlags = kOffsetAtEndOfGreen;
+    Run(2);
+    ASSERT_TRUE(coord.coordActive);
+    EXPECT_EQ(coord.phaseForceOff[1], 0);
+    EXPECT_EQ(coord.phaseYield[0], 0);
+}
+
 TEST_F(Coordinator, APhaseThatMustEndWithTheCycleIsForcedOffAtLocalZero) {
     const int splits[] = {15, 30, 20, 25, 20, 25, 20, 25};
     for (int p = 0; p < 8; ++p) {

@@ -36,7 +36,7 @@ public:
             if (!coord.ringCoordPhase[ring] && !coord.ringAligned[ring]) FollowRingBefore(ring);
         LeaveEachPhaseItsOwnClearance();
         for (int ring = 0; ring < kRings; ++ring)
-            if (const int key = KeyPhaseOf(coord, ring))
+            if (const int key = KeyPhaseOf(coord, ring); key && ringPhaseMask[ring])
                 groupEnd[ring] = YieldWithinGroup(ring, key);
         for (int ring = 0; ring < kRings; ++ring)
             if (groupEnd[ring]) SetYields(ring, KeyPhaseOf(coord, ring));
@@ -150,17 +150,20 @@ private:
                 ForceOff(phase) = int16_t(running), running = before(running, phase);
     }
 
-    // Behind the coordinated phase.
+    // Behind the coordinated phase. In a ring whose phases all lie on one side it is where the
+    // sequence ends.
     int NextBarrier(int ring) {
         const int key = coord.ringCoordPhase[ring];
-        int barrier = ForceOff(key) + keyClearance[ring];
+        int barrier = ForceOff(key) + keyClearance[ring], sequenceEnd = barrier;
         for (int step = 1; step < kPositions; ++step) {
-            const int phase = rings[ring][(coord.ringCoordPosition[ring] + step) % kPositions];
+            const int at = coord.ringCoordPosition[ring] + step,
+                      phase = rings[ring][at % kPositions];
             if (!phase) continue;
-            if (!PhasesShareCompatible(phase, key, ring)) break;
+            if (!PhasesShareCompatible(phase, key, ring)) return barrier;
             barrier += Split(phase);
+            if (at < kPositions) sequenceEnd = barrier;
         }
-        return barrier;
+        return sequenceEnd;
     }
 
     // Only the first coordinated phase stands at local zero. With other splits or another order
@@ -269,13 +272,13 @@ private:
     void SetYields(int ring, int key) {
         const int end = groupEnd[ring], barrier = FirstForceOffAtBarrier(ring);
         for (const int phase : rings[ring]) {
-            if (!phase) continue;
-            if (Yield(phase) == cycle) Yield(phase) = 0;
-            if (Yield(phase) != 0) continue;
+            if (!phase || Yield(phase) != 0) continue;
             Yield(phase) = PhasesShareCompatible(phase, key, ring) ? ForceOff(end) : barrier;
             if (phase == key) Yield(phase) = Wrapped(ForceOff(end) + KeyYieldShift());
             if (Yield(phase) == ForceOff(phase)) Yield(phase) = Wrapped(Yield(phase) + 1);
         }
+        for (const int phase : rings[ring])
+            if (phase && Yield(phase) == cycle) Yield(phase) = 0;
         if (cycle > 0 && plan.earlyYieldNow()) YieldEarly(ring, key, end);
     }
 
