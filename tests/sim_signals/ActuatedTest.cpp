@@ -371,20 +371,40 @@ TEST_F(Actuated, StatisticsCountGreensAndSurviveTheirFileWhole) {
     reader.AverageRuns(2);
     for (const TActStatistics* stats : {&signal.stats, &reader.stats}) {
         const SIM_ActStatisticsIntvl& total = stats->GetInterval(-1);
+        const int runs = stats->countedRuns;
         const auto figures = [&](int id) {
             const SIM_ActPhaseStatistics& p = total.phaseStats[id];
-            return std::array{p.terminations, p.averageGreen, p.maxOuts,
-                              p.atMinimum,    p.skipped,      p.maxGreen};
+            return std::array{p.terminations / runs, p.averageGreen,   p.maxOuts / runs,
+                              p.atMinimum / runs,    p.skipped / runs, p.maxGreen};
         };
-        EXPECT_EQ(std::pair(total.numCycles, total.avgCycles), std::pair(3, 1000));
+        EXPECT_EQ(std::pair(total.numCycles / runs, total.avgCycles), std::pair(3, 1000));
         // the first waits for 8, until 1665
         EXPECT_EQ(figures(3), (std::array{2, 133, 1, 1, 1, 70}));
         EXPECT_EQ(figures(8), (std::array{1, 205, 0, 0, 2, 330}));
     }
+    EXPECT_EQ(reader.stats.countedRuns, 2);
 
     std::stringstream damaged(std::string("\x63\0\0\0", 4) + file.str());
     reader.ReadStats(damaged, 0);
     EXPECT_TRUE(damaged.fail());
+}
+
+TEST(ActuatedAverages, AFewGreensOfSeveralRunsKeepTheirLength) {
+    TActStatistics all;
+    int run = 0;
+    for (const std::vector<int>& greens : {std::vector<int>{200, 200, 308}, {}, {420}}) {
+        TActStatistics one;
+        one.BeginIntervalStats(1);
+        for (const int green : greens) one.Record(1).AddTermination(4, green, {});
+        one.Record(1).AddCycle(900, 0);
+        one.EndIntervalStats(1, true);
+        std::stringstream file;
+        one.WriteToStream(file);
+        all.ReadRunStats(file, ++run);
+    }
+    all.AverageRunStats(3);
+    for (const int interval : {1, -1})
+        EXPECT_EQ(all.GetInterval(interval).phaseStats[4].averageGreen, 282);
 }
 
 } // namespace

@@ -11,6 +11,41 @@ using Record = TIntvlStatInfo;
 
 constexpr int kQueuePeriod = 1200;
 
+#pragma pack(push, 4)
+
+// A record as it lies in a history file. Its doubles are not aligned: take them by value.
+struct StoredRecord {
+    int32_t mInitVehsNumber, mCurVehsNumber;
+    int32_t mInitWaitingToEnterVehsNumber, mWaitingToEnterVehsNumber;
+    int32_t mEnteredVehsNumber, mExitedVehsNumber, mEnteredNetVehNumber, mExitedNetVehNumber;
+    int32_t mServedVehsNumber;
+    double mIntvlDist, mIntvlTime, mIntvlOnLinkTime;
+    double mIntvlMaxSpeedDelay, mIntvlWaitToEnterDelay, mIntvlStopDelay;
+    int32_t stops;
+    double fuel;
+    double HC, CO, NOx;
+    int32_t mIntvlStatInfoTimeCounted;
+    int32_t linkDist, linkDistPlus;
+    int32_t maxQueue120, numQueue120, sumQueue120;
+    double sumQueueSq120;
+    int32_t maxQueue;
+    int32_t upBlock, storeDist, storeBlock;
+    uint8_t upBlockNow, stBlockNow, reserved1[2];
+    double upstreamVol;
+    uint8_t upExternal, reserved2[3];
+    double inputVol, storeVol, storePenalty, upPenalty;
+    int32_t timeOccupied;
+    uint8_t occupiedNow, reserved3[3];
+};
+
+#pragma pack(pop)
+
+static_assert(sizeof(StoredRecord) == 224 && offsetof(StoredRecord, fuel) == 88);
+static_assert(offsetof(StoredRecord, sumQueueSq120) == 144 &&
+              offsetof(StoredRecord, upstreamVol) == 172);
+static_assert(offsetof(StoredRecord, inputVol) == 184 &&
+              offsetof(StoredRecord, occupiedNow) == 220);
+
 // Sums of damaged files may pass any bound: they wrap round.
 int32_t Sum(int32_t a, int32_t b) {
     return static_cast<int32_t>(static_cast<uint32_t>(a) + static_cast<uint32_t>(b));
@@ -19,8 +54,8 @@ int32_t Sum(int32_t a, int32_t b) {
 // The fields of a packed record are handed over by value: `own = combine(own, other's)`.
 #define COMBINE(field) own.field = combine(own.field, other.field)
 
-template <typename Combine>
-void CombineMeasures(Record& own, const Record& other, Combine combine) {
+template <typename Own, typename Other, typename Combine>
+void CombineMeasures(Own& own, const Other& other, Combine combine) {
     COMBINE(mIntvlDist);
     COMBINE(mIntvlTime);
     COMBINE(mIntvlOnLinkTime);
@@ -34,23 +69,24 @@ void CombineMeasures(Record& own, const Record& other, Combine combine) {
     COMBINE(NOx);
 }
 
-template <typename Combine>
-void CombinePassages(Record& own, const Record& other, Combine combine) {
+template <typename Own, typename Other, typename Combine>
+void CombinePassages(Own& own, const Other& other, Combine combine) {
     COMBINE(mEnteredVehsNumber);
     COMBINE(mExitedVehsNumber);
     COMBINE(mEnteredNetVehNumber);
     COMBINE(mExitedNetVehNumber);
 }
 
-template <typename Combine> void CombinePresent(Record& own, const Record& other, Combine combine) {
+template <typename Own, typename Other, typename Combine>
+void CombinePresent(Own& own, const Other& other, Combine combine) {
     COMBINE(mInitVehsNumber);
     COMBINE(mCurVehsNumber);
     COMBINE(mInitWaitingToEnterVehsNumber);
     COMBINE(mWaitingToEnterVehsNumber);
 }
 
-template <typename Combine>
-void CombineQueueCounts(Record& own, const Record& other, Combine combine) {
+template <typename Own, typename Other, typename Combine>
+void CombineQueueCounts(Own& own, const Other& other, Combine combine) {
     COMBINE(numQueue120);
     COMBINE(sumQueue120);
     COMBINE(sumQueueSq120);
@@ -60,7 +96,8 @@ void CombineQueueCounts(Record& own, const Record& other, Combine combine) {
     COMBINE(mIntvlStatInfoTimeCounted);
 }
 
-template <typename Combine> void CombineRates(Record& own, const Record& other, Combine combine) {
+template <typename Own, typename Other, typename Combine>
+void CombineRates(Own& own, const Other& other, Combine combine) {
     COMBINE(inputVol);
     COMBINE(storeVol);
     COMBINE(upstreamVol);
@@ -68,8 +105,8 @@ template <typename Combine> void CombineRates(Record& own, const Record& other, 
     COMBINE(upPenalty);
 }
 
-template <typename Combine>
-void CombineAveraged(Record& own, const Record& other, Combine combine) {
+template <typename Own, typename Other, typename Combine>
+void CombineAveraged(Own& own, const Other& other, Combine combine) {
     CombinePresent(own, other, combine);
     CombinePassages(own, other, combine);
     CombineMeasures(own, other, combine);
@@ -79,7 +116,24 @@ void CombineAveraged(Record& own, const Record& other, Combine combine) {
     COMBINE(maxQueue);
 }
 
+template <typename Own, typename Other, typename Combine>
+void CombineAll(Own& own, const Other& other, Combine combine) {
+    CombineAveraged(own, other, combine);
+    COMBINE(linkDist);
+    COMBINE(linkDistPlus);
+    COMBINE(maxQueue120);
+    COMBINE(storeDist);
+    COMBINE(upBlockNow);
+    COMBINE(stBlockNow);
+    COMBINE(upExternal);
+    COMBINE(occupiedNow);
+}
+
 #undef COMBINE
+
+struct Take {
+    template <typename T> T operator()(T, auto other) const { return static_cast<T>(other); }
+};
 
 struct Add {
     int32_t operator()(int32_t a, int32_t b) const { return Sum(a, b); }
@@ -106,16 +160,16 @@ void TIntvlStatInfo::ClearIntvlStatInfo() {
 }
 
 void TIntvlStatInfo::ReadIntvlStatInfo(std::istream& file) {
-    if (!file.read(reinterpret_cast<char*>(this), sizeof *this))
+    StoredRecord stored;
+    if (!file.read(reinterpret_cast<char*>(&stored), sizeof stored))
         throw EInOutError("The statistics end too early");
+    CombineAll(*this, stored, Take{});
 }
 
 void TIntvlStatInfo::WriteIntvlStatInfo(std::ostream& file) const {
-    file.write(reinterpret_cast<const char*>(this), sizeof *this);
-}
-
-int TIntvlStatInfo::ServedVehs() const {
-    return Sum(mExitedVehsNumber, mCurVehsNumber);
+    StoredRecord stored{};
+    CombineAll(stored, *this, Take{});
+    file.write(reinterpret_cast<const char*>(&stored), sizeof stored);
 }
 
 void TIntvlStatInfo::CarryVehicleCounts(const TIntvlStatInfo* prev) {
@@ -207,8 +261,8 @@ void TIntvlStatInfo::AccumulateInterval(const TIntvlStatInfo& iv, bool bFirst) {
 }
 
 void TIntvlStatInfo::AddIntvlStatInfo(const TIntvlStatInfo& other, bool bAddExit) {
-    const int32_t exited =
-        Sum(mExitedVehsNumber, bAddExit ? other.mExitedVehsNumber : other.mExitedNetVehNumber);
+    const double exited =
+        mExitedVehsNumber + (bAddExit ? other.mExitedVehsNumber : other.mExitedNetVehNumber);
     CombinePresent(*this, other, Add{});
     CombinePassages(*this, other, Add{});
     mExitedVehsNumber = exited;
@@ -222,9 +276,9 @@ void TIntvlStatInfo::AddIntvlStatInfo(const TIntvlStatInfo& other, bool bAddExit
 }
 
 void TIntvlStatInfo::AddToArea(const TIntvlStatInfo& link, AreaLink place) {
-    const int32_t crossed = link.mEnteredVehsNumber - link.mEnteredNetVehNumber;
+    const double crossed = link.mEnteredVehsNumber - link.mEnteredNetVehNumber;
     if (place == AreaLink::LeadsOut) {
-        mExitedNetVehNumber = Sum(mExitedNetVehNumber, crossed);
+        mExitedNetVehNumber += crossed;
         return;
     }
     const double inputBefore = inputVol;
@@ -232,7 +286,7 @@ void TIntvlStatInfo::AddToArea(const TIntvlStatInfo& link, AreaLink place) {
     if (place == AreaLink::Inside)
         inputVol = inputBefore;
     else
-        mEnteredNetVehNumber = Sum(mEnteredNetVehNumber, crossed);
+        mEnteredNetVehNumber += crossed;
 }
 
 void TIntvlStatInfo::AddForAverage(const TIntvlStatInfo& other) {

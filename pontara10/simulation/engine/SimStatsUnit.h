@@ -61,15 +61,15 @@ struct VehicleCounts {
 // leaves it, not who goes from link to link, and as input the volumes of the links that lead in.
 enum class AreaLink { LeadsIn, Inside, LeadsOut };
 
-#pragma pack(push, 4)
-
-// Of one movement or lane in one interval; history files hold it as it stands. Its doubles are not
-// aligned: take them by value.
+// Of one movement or lane in one interval. Vehicles and stops are whole numbers but in the average
+// of several runs, where small movements would not survive rounding.
 struct TIntvlStatInfo {
     void ClearIntvlStatInfo();
     void ReadIntvlStatInfo(std::istream& file);
     void WriteIntvlStatInfo(std::ostream& file) const;
-    int ServedVehs() const; // have left, or are still there
+    double ServedVehs() const { // have left, or are still there
+        return mExitedVehsNumber + mCurVehsNumber;
+    }
 
     // While the interval runs
     void CarryVehicleCounts(const TIntvlStatInfo* prev);
@@ -90,14 +90,14 @@ struct TIntvlStatInfo {
     void DivideIntvlStatInfo(int n);
     void MakeNetCounts(); // only those count who enter or leave the network
 
-    int32_t mInitVehsNumber = 0, mCurVehsNumber = 0;
-    int32_t mInitWaitingToEnterVehsNumber = 0, mWaitingToEnterVehsNumber = 0;
-    int32_t mEnteredVehsNumber = 0, mExitedVehsNumber = 0, mEnteredNetVehNumber = 0,
-            mExitedNetVehNumber = 0;
-    int32_t mServedVehsNumber = 0;
+    double mInitVehsNumber = 0, mCurVehsNumber = 0;
+    double mInitWaitingToEnterVehsNumber = 0, mWaitingToEnterVehsNumber = 0;
+    double mEnteredVehsNumber = 0, mExitedVehsNumber = 0, mEnteredNetVehNumber = 0,
+           mExitedNetVehNumber = 0;
+    double mServedVehsNumber = 0;
     double mIntvlDist = 0, mIntvlTime = 0, mIntvlOnLinkTime = 0;
     double mIntvlMaxSpeedDelay = 0, mIntvlWaitToEnterDelay = 0, mIntvlStopDelay = 0;
-    int32_t stops = 0;
+    double stops = 0;
     double fuel = 0;
     double HC = 0, CO = 0, NOx = 0;
     int32_t mIntvlStatInfoTimeCounted = 0;
@@ -108,21 +108,13 @@ struct TIntvlStatInfo {
     int32_t maxQueue = 0;
     // ticks in which a queue blocks the link's entry, or its bay
     int32_t upBlock = 0, storeDist = 0, storeBlock = 0;
-    uint8_t upBlockNow = 0, stBlockNow = 0, reserved1[2] = {};
+    uint8_t upBlockNow = 0, stBlockNow = 0;
     double upstreamVol = 0;
-    uint8_t upExternal = 0, reserved2[3] = {};
+    uint8_t upExternal = 0;
     double inputVol = 0, storeVol = 0, storePenalty = 0, upPenalty = 0;
     int32_t timeOccupied = 0;
-    uint8_t occupiedNow = 0, reserved3[3] = {};
+    uint8_t occupiedNow = 0;
 };
-
-#pragma pack(pop)
-
-static_assert(sizeof(TIntvlStatInfo) == 224 && offsetof(TIntvlStatInfo, fuel) == 88);
-static_assert(offsetof(TIntvlStatInfo, sumQueueSq120) == 144 &&
-              offsetof(TIntvlStatInfo, upstreamVol) == 172);
-static_assert(offsetof(TIntvlStatInfo, inputVol) == 184 &&
-              offsetof(TIntvlStatInfo, occupiedNow) == 220);
 
 inline void TIntvlStatInfo::AddVehStatInfo(const TickMeasures& tick) {
     const TVehStatInfo& sti = tick.sti;

@@ -87,13 +87,6 @@ void Interval::Merge(const Interval& source, bool first) {
     ComputeAverages();
 }
 
-void Interval::DivideBy(int runs) {
-    for (PhaseStatistics& phase : phaseStats)
-        for (const auto figure : kPhaseSums) phase.*figure /= runs;
-    for (const auto figure : kCycleSums) this->*figure /= runs;
-    ComputeAverages();
-}
-
 // ---- a run ----
 
 const Interval& TActStatistics::GetInterval(int interval) const {
@@ -165,6 +158,7 @@ void TActStatistics::ReadRunStats(std::istream& file, int run) {
     file.read(reinterpret_cast<char*>(&last), sizeof last);
     if (last < 0 || last >= kMaxIntervals) file.setstate(std::ios::failbit);
     read.nIntervals = file ? last : 0;
+    read.countedRuns = 1;
     read.ReadHalves(file, 0);
 }
 
@@ -187,9 +181,7 @@ void TActStatistics::AverageRunStats(int runs) {
         for (const auto& [interval, record] : one.stats) Record(interval).Merge(record, run == 1);
         mActStatTot.Merge(one.mActStatTot, run == 1);
     }
-    if (runs <= 0) return;
-    for (auto& [interval, record] : stats) record.DivideBy(runs);
-    mActStatTot.DivideBy(runs);
+    countedRuns = std::max(runs, 1);
 }
 
 } // namespace quillon

@@ -32,7 +32,6 @@ struct SIM_ActStatisticsIntvl {
     void AddCycle(int length, int dwell); // -1 for one whose begin was not seen
     void ComputeAverages();
     void Merge(const SIM_ActStatisticsIntvl& source, bool first);
-    void DivideBy(int runs);
 
     ByPhase<SIM_ActPhaseStatistics> phaseStats{};
     int32_t numCycles = 0, totCycles = 0, avgCycles = 0;
@@ -43,7 +42,8 @@ struct SIM_ActStatisticsIntvl {
 static_assert(sizeof(SIM_ActStatisticsIntvl) == 1564);
 
 // The observed timing of an actuated controller: by interval and in all, of this run or averaged
-// over several.
+// over several. The counts of several are their sums, since averages and shares of the few cycles
+// of an interval would not survive the rounding to those of one run.
 //
 // A history file holds the number of the last interval, then the first half of each interval's
 // record and of the totals. The second halves, with the cycles and the higher phases, follow under
@@ -67,6 +67,7 @@ public:
     void AverageRunStats(int runs);
 
     int32_t nIntervals = 0; // the last one that was counted
+    int32_t countedRuns = 1;
 
 private:
     TActStatistics& OfRun(int run);

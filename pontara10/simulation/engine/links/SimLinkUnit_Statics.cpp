@@ -35,8 +35,7 @@ int LaneLevel(const TIntvlStatInfo& lane, eMapDisplay display, bool metric) {
         return served > 0 ? RisingLevel((lane.mIntvlStopDelay + waited) / (10 * served),
                                         {8, 15, 27, 42, 62})
                           : 0;
-    case mdStops:
-        return served > 0 ? RisingLevel(10.0 * lane.stops / served, {0, 1, 2, 4, 6, 9}) : 0;
+    case mdStops: return served > 0 ? RisingLevel(10 * lane.stops / served, {0, 1, 2, 4, 6, 9}) : 0;
     case mdSpeed:
         return metric ? FallingLevel(lane.mIntvlDist / lane.mIntvlTime * 36000 / 100000,
                                      {200, 60, 45, 30, 20, 10, 5})
@@ -106,7 +105,7 @@ private:
         TStatInfo all;
         for (const auto& movement : link.mDirectionsStatInfo)
             if (movement) all.AddStatInfo(*movement, true, 0);
-        const int waiting = all.GetInterval(interval).mWaitingToEnterVehsNumber;
+        const int waiting = Round(all.GetInterval(interval).mWaitingToEnterVehsNumber);
         if (waiting < 1) return;
         const ::TNode* upstream = road.UpstreamNode();
         const int place = upstream && upstream->kind != DrawnKind::Plain ? road.mLinkLength / 2

@@ -35,11 +35,11 @@ void AddPhaseColumn(TReportWriter& writer, const TCTimePlan& plan, int phase,
          Percent(did.withPedestrians, cycles)});
 }
 
-void AddControllerSummary(TReportImage& table, const SIM_ActStatisticsIntvl& record) {
+void AddControllerSummary(TReportImage& table, const SIM_ActStatisticsIntvl& record, int runs) {
     table.AddLine("Controller Summary", lfNewSection);
     table.AddLine("Average Cycle Length (s): " +
                   (record.numCycles < 1 ? "NA" : Fixed(record.avgCycles, 1)));
-    table.AddLine("Number of Complete Cycles : " + std::to_string(record.numCycles));
+    table.AddLine("Number of Complete Cycles : " + Fixed(double(record.numCycles) / runs));
     if (record.numRedDwell < 1) return;
     table.AddLine("Average All-Red Dwell (s): " + Fixed(record.avgRedDwell, 1));
     table.AddLine("Cycles with All-Red Dwell (%): " +
@@ -58,7 +58,7 @@ void WriteController(TReportWriter& writer, const TCNode& node,
         for (int phase = 1; phase <= kMaxPhaseId; ++phase)
             if (record.phaseStats[phase].present)
                 AddPhaseColumn(writer, controller.Plan(), phase, record);
-        AddControllerSummary(writer.sa, record);
+        AddControllerSummary(writer.sa, record, controller.stats.countedRuns);
         writer.Render();
         writer.pc->PrintLine("", eRptAlign::bottom);
     }
