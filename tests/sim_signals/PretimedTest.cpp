@@ -1,4 +1,6 @@
 #include "SignalTest.h"
+#include <random>
+#include <set>
 
 namespace quillon {
 namespace {
@@ -42,18 +44,71 @@ TEST_F(Pretimed, WalkEndsInTimeForTheClearance) {
               std::tuple(pedFlashingDontWalk, 100, 410, 310, INDICATION_BLANK_RED));
 }
 
-// The old timing runs on to its reference phases at 1100. The new one, of 80 s, has them at 25 s:
-// at 1050 + 800.
-TEST_F(Pretimed, ANewTimingDwellsInTheReferencePhases) {
+// The old timing runs on to its reference phases at 1100. The new one, of 80 s, has them from 25 s
+// to 55 s of its cycle, or from 45 s to 75 s: at 1050, or at 1250.
+TEST_F(Pretimed, ANewTimingIsTakenOverInTheReferencePhases) {
     BuildSignal(PRETIMED_CONTROLLER_TYPE);
     TSignalController& controller = *Signal().mSignalController;
-    Start(controller, 930);
     scheduler.bTimeData = true;
-    Plan().SetTimePlan(Timing(25, {12, 30, 13, 25}));
-    controller.BeginInterval(false);
-    const Changes expected = {{945, "4R 8R"},  {960, "1G 5G"},  {1050, "1Y 5Y"}, {1085, "1R 5R"},
-                              {1100, "2G 6G"}, {2100, "2Y 6Y"}, {2135, "2R 6R"}, {2150, "3G 7G"}};
-    EXPECT_EQ(Run(controller, 1250), expected);
+    for (const auto& [offset, end] : {std::pair{25, 1300}, {45, 1500}}) {
+        Start(controller, 930);
+        Plan().SetTimePlan(Timing(offset, {12, 30, 13, 25}));
+        controller.BeginInterval(false);
+        const Changes expected = {{945, "4R 8R"},      {960, "1G 5G"},     {1050, "1Y 5Y"},
+                                  {1085, "1R 5R"},     {1100, "2G 6G"},    {end, "2Y 6Y"},
+                                  {end + 35, "2R 6R"}, {end + 50, "3G 7G"}};
+        EXPECT_EQ(Run(controller, end + 50 - 930), expected);
+        Plan().RestoreBack();
+    }
+}
+
+// Timings follow one another at any moment, with other splits, orders and offsets.
+TEST_F(Pretimed, NoChangeOfTimingCutsAClearanceOrStarvesASideStreet) {
+    BuildSignal(PRETIMED_CONTROLLER_TYPE);
+    TSignalController& controller = *Signal().mSignalController;
+    scheduler.bTimeData = true;
+    std::mt19937 dice(5);
+    const std::vector<int> references[] = {{2, 6}, {2}, {6}};
+    for (int round = 0; round < 21; ++round) {
+        Plan().RestoreBack();
+        Plan().SetRefPhases(references[round % 3]);
+        Start(controller, 0);
+        ByPhase<int> former{}, since{};
+        former.fill(INDICATION_BLANK_RED);
+        int longestCycle = 1000;
+        for (int tick = 1, change = 0; tick < 8000; ++tick) {
+            if (tick == change || tick == 500) {
+                const int left = 12 + int(dice() % 8), through = 22 + int(dice() % 20);
+                TimePlanInput next = Timing(int(dice() % 60), {left, through, 12, 25});
+                for (const int phase : {1, 3, 5, 7}) next.leads[phase] = dice() % 2;
+                Plan().SetTimePlan(next);
+                controller.BeginInterval(false);
+                longestCycle = std::max(longestCycle, next.cycle);
+                change = tick + 600 + int(dice() % 3000);
+            }
+            Tick(controller);
+            std::set<int> barriers;
+            for (int id = 1; id <= 8; ++id) {
+                int duration = 0;
+                bool isNext = false;
+                const int shown = controller.GetIndicationForLights(id, duration, isNext),
+                          lasted = tick - since[id];
+                if (shown <= INDICATION_YELLOW) barriers.insert(Plan().mTimePlanBarriers[id]);
+                if (shown == former[id] && lasted <= 2 * longestCycle) continue;
+                SCOPED_TRACE(testing::Message()
+                             << "round " << round << ", tick " << tick << ", phase " << id);
+                ASSERT_TRUE(shown == INDICATION_GREEN || lasted <= 2 * longestCycle);
+                if (former[id] == INDICATION_GREEN)
+                    ASSERT_TRUE(shown == INDICATION_YELLOW && lasted >= 60);
+                if (former[id] == INDICATION_YELLOW)
+                    ASSERT_TRUE(shown == INDICATION_RED && lasted == 35);
+                if (former[id] == INDICATION_RED) ASSERT_GE(lasted, 15);
+                former[id] = shown;
+                since[id] = tick > 1 ? tick : -1000; // it began before
+            }
+            ASSERT_LE(barriers.size(), 1u) << Shown(controller);
+        }
+    }
 }
 
 TEST_F(Pretimed, SignalsOfOnePlanShareOneClock) {

@@ -13,14 +13,16 @@ void TPretimedController::LoadPlanTiming() {
     mSignalControllerCycle = plan.mTimePlanCycle;
     mPhases.clear();
     mPhaseSplits.fill(0);
+    mLongestClearance = 0;
     for (int id = 1; id <= kMaxPhaseId && mSignalControllerCycle > 0; ++id) {
         if (!HasPhase(id)) continue;
         const TCPhase& phase = *plan.GetCPhaseObject(id);
         mPhaseSplits[id] = Limited(phase.mExtendedSplit);
         mPhaseOffsets[id] = phase.mPhaseOffset;
-        if (mPhaseSplits[id] > 0)
-            mPhases.push_back(
-                {id, plan.mTimePlanRings[id], phase.PhaseYelPlusRedTime(), phase.mPhaseAllRedtime});
+        if (mPhaseSplits[id] <= 0) continue;
+        mPhases.push_back(
+            {id, plan.mTimePlanRings[id], phase.PhaseYelPlusRedTime(), phase.mPhaseAllRedtime});
+        mLongestClearance = std::max(mLongestClearance, mPhases.back().clearance);
     }
     const int first = plan.GetFirstPhaseOffset();
     int latest = 0;
@@ -29,65 +31,138 @@ void TPretimedController::LoadPlanTiming() {
     mMaxRefPhaseOffset = InCycle(first + latest);
 }
 
-// ---- time ----
+// ---- the timing ----
 
-void TPretimedController::ComputeIndications(int clock) {
-    mActivePhase = mNextPhase = {};
+ByRing<TPretimedController::Moment> TPretimedController::MomentsAt(int clock) const {
+    ByRing<Moment> moments{};
+    ByRing<std::optional<int>> clearedAt{};
     for (const Phase& phase : mPhases) {
         const int start = mPhaseOffsets[phase.id], split = mPhaseSplits[phase.id],
                   elapsed = InCycle(clock - start);
         if (elapsed >= split) continue;
-        const int ring = phase.ring, yellowFrom = split - phase.clearance,
-                  redFrom = split - phase.allRed;
-        mActivePhase[ring] = phase.id;
-        mPhaseForceOffTime[ring] = InCycle(start + yellowFrom);
-        mPhaseMaxGreenLength[ring] = yellowFrom;
-        if (elapsed >= yellowFrom) SetNextPhasesAt(InCycle(start + split));
-
+        const int yellowFrom = split - phase.clearance, redFrom = split - phase.allRed;
         const auto [shown, since] = AtMomentOfSplit(elapsed, yellowFrom, redFrom);
-        mPretimedSignalInd[ring] = shown;
-        mPretimedPhasesDuration[ring] = InCycle(elapsed - since);
+        moments[phase.ring] = {.phase = phase.id,
+                               .shown = shown,
+                               .duration = InCycle(elapsed - since),
+                               .greenLeft = yellowFrom - elapsed,
+                               .forceOff = InCycle(start + yellowFrom),
+                               .maxGreen = yellowFrom};
+        if (elapsed >= yellowFrom) clearedAt[phase.ring] = InCycle(start + split);
     }
+    for (const Phase& phase : mPhases)
+        if (std::ranges::find(clearedAt, mPhaseOffsets[phase.id]) != clearedAt.end())
+            moments[phase.ring].next = phase.id;
+    return moments;
 }
 
-void TPretimedController::SetNextPhasesAt(int clock) {
-    for (const Phase& phase : mPhases)
-        if (mPhaseOffsets[phase.id] == clock) mNextPhase[phase.ring] = phase.id;
+void TPretimedController::Show(int ring, const Moment& moment) {
+    mActivePhase[ring] = moment.phase;
+    mNextPhase[ring] = moment.next;
+    mPretimedSignalInd[ring] = moment.shown;
+    mPretimedPhasesDuration[ring] = moment.duration;
+    mPhaseForceOffTime[ring] = moment.forceOff;
+    mPhaseMaxGreenLength[ring] = moment.maxGreen;
 }
 
 void TPretimedController::SetControllerTime(int32_t time) {
     LoadPlanTiming();
     mControllerCycleTime = InCycle(time);
-    ComputeIndications(mControllerCycleTime);
+    const ByRing<Moment> planned = MomentsAt(mControllerCycleTime);
+    for (int ring = 1; ring <= kRings; ++ring) Show(ring, planned[ring]);
 }
 
+// ---- the tick ----
+
 void TPretimedController::BeginInterval(bool bClear) {
-    mTransitionState = TS_NONE;
     if (bClear) {
+        mTransitionState = TS_NONE;
         LoadPlanTiming();
         mControllerCycleTime = InCycle(sim.gScheduler.NetworkTime());
     } else if (sim.gScheduler.bTimeData && Plan().NextTimePlanChanged()) {
-        mTransitionState = TS_TIME_PLAN_CHANGED;
+        if (mTransitionState == TS_ON_PONTARA_POINT)
+            TakeNewTiming();
+        else
+            mTransitionState = TS_TIME_PLAN_CHANGED;
     }
 }
 
 void TPretimedController::IncrementControllerTime() {
     mControllerCycleTime = InCycle(mControllerCycleTime + 1);
-    const bool atSyncPoint = mControllerCycleTime == mMaxRefPhaseOffset;
-    if (mTransitionState == TS_ON_PONTARA_POINT && !atSyncPoint) {
-        for (int ring = 1; ring <= kRings; ++ring)
-            mPretimedPhasesDuration[ring] += mActivePhase[ring] > 0;
-        return;
-    }
-    ComputeIndications(mControllerCycleTime);
-    if (mTransitionState == TS_ON_PONTARA_POINT) mTransitionState = TS_NONE;
-    if (mTransitionState == TS_TIME_PLAN_CHANGED && atSyncPoint) ChangeOver();
+    const ByRing<Moment> planned = MomentsAt(mControllerCycleTime);
+    if (mTransitionState == TS_ON_PONTARA_POINT && ReferencePhasesAreGreen(planned))
+        mTransitionState = TS_NONE;
+    for (int ring = 1; ring <= kRings; ++ring)
+        if (mTransitionState == TS_ON_PONTARA_POINT)
+            Rest(ring);
+        else
+            Follow(ring, planned[ring]);
+    if (mTransitionState == TS_TIME_PLAN_CHANGED && mControllerCycleTime == mMaxRefPhaseOffset)
+        TakeNewTiming();
 }
 
-void TPretimedController::ChangeOver() {
+void TPretimedController::TakeNewTiming() {
     LoadPlanTiming();
     mControllerCycleTime = InCycle(sim.gScheduler.NetworkTime());
-    mTransitionState = mControllerCycleTime == mMaxRefPhaseOffset ? TS_NONE : TS_ON_PONTARA_POINT;
+    mTransitionState =
+        ReferencePhasesAreGreen(MomentsAt(mControllerCycleTime)) ? TS_NONE : TS_ON_PONTARA_POINT;
+}
+
+// For long enough that whoever else is green can clear before the barrier.
+bool TPretimedController::ReferencePhasesAreGreen(const ByRing<Moment>& planned) const {
+    return mControllerCycleTime == mMaxRefPhaseOffset ||
+           std::ranges::all_of(Plan().mRingsRefPhaseIds, [&](int id) {
+               if (!HasPhase(id) || mPhaseSplits[id] == 0) return true;
+               const Moment& moment = planned[Plan().mTimePlanRings[id]];
+               return moment.phase == id && HasMinimumAhead(moment) &&
+                      moment.greenLeft >= mLongestClearance;
+           });
+}
+
+bool TPretimedController::HasMinimumAhead(const Moment& planned) const {
+    return planned.shown == INDICATION_GREEN &&
+           (planned.duration == 0 ||
+            planned.greenLeft >= Plan().GetCPhaseObject(planned.phase)->mPhaseMinGreen);
+}
+
+// Only after a change of timing does a ring show anything but what is planned.
+void TPretimedController::Follow(int ring, const Moment& planned) {
+    const bool samePhase = mActivePhase[ring] == planned.phase,
+               goesOn = planned.shown == mPretimedSignalInd[ring] || planned.duration == 0;
+    if (samePhase && goesOn &&
+        (planned.shown != INDICATION_GREEN || mPretimedSignalInd[ring] == INDICATION_GREEN))
+        return Show(ring, planned);
+    if (!EndPhase(ring)) {
+        mNextPhase[ring] = planned.phase;
+        return;
+    }
+    Show(ring, HasMinimumAhead(planned) ? planned : Moment{.next = planned.next});
+}
+
+// A ring that was about to change completes that.
+void TPretimedController::Rest(int ring) {
+    if (mActivePhase[ring] == 0) return;
+    if (mPretimedSignalInd[ring] == INDICATION_GREEN)
+        ++mPretimedPhasesDuration[ring];
+    else if (EndPhase(ring))
+        Show(ring, mNextPhase[ring] > 0
+                       ? Moment{.phase = mNextPhase[ring], .shown = INDICATION_GREEN}
+                       : Moment{});
+}
+
+// By a tick; true once its clearance has run.
+bool TPretimedController::EndPhase(int ring) {
+    if (mActivePhase[ring] == 0) return true;
+    const TCPhase& phase = *Plan().GetCPhaseObject(mActivePhase[ring]);
+    int32_t& duration = ++mPretimedPhasesDuration[ring];
+    const auto turn = [&](SIM_SignalIndicationEnum next) {
+        mPretimedSignalInd[ring] = next;
+        duration = 0;
+    };
+    if (mPretimedSignalInd[ring] == INDICATION_GREEN) turn(INDICATION_YELLOW);
+    if (mPretimedSignalInd[ring] == INDICATION_YELLOW && duration >= phase.mPhaseYellowTime)
+        turn(INDICATION_RED);
+    return mPretimedSignalInd[ring] == INDICATION_RED && duration >= phase.mPhaseAllRedtime;
 }
 
 // ---- answers ----

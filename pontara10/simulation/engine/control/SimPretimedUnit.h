@@ -4,11 +4,11 @@
 
 namespace quillon {
 
-// A new timing waits until the old one reaches the start of its reference phases; the signals then
-// dwell there until the new one has come to its own.
+// A new timing waits until the old one reaches the start of its reference phases. The greens then
+// rest until the new one shows its own. Any other green ends with its clearance first.
 enum eTransState : uint8_t { TS_NONE, TS_TIME_PLAN_CHANGED, TS_ON_PONTARA_POINT };
 
-// Fixed time: what each ring shows follows from the clock alone.
+// Fixed time: but for a change of timing, what each ring shows follows from the clock alone.
 class TPretimedController : public TSignalController {
 public:
     TPretimedController(SimContext& context, const TCNode& node);
@@ -27,10 +27,21 @@ public:
     eTransState mTransitionState = TS_NONE;
 
 private:
+    struct Moment { // of a ring in the running timing
+        int phase = 0, next = 0;
+        SIM_SignalIndicationEnum shown = INDICATION_BLANK_RED;
+        int duration = 0, greenLeft = 0;
+        int forceOff = 0, maxGreen = 0;
+    };
     void LoadPlanTiming();
-    void ComputeIndications(int clock);
-    void SetNextPhasesAt(int clock);
-    void ChangeOver();
+    ByRing<Moment> MomentsAt(int clock) const;
+    void TakeNewTiming();
+    bool ReferencePhasesAreGreen(const ByRing<Moment>& planned) const;
+    void Show(int ring, const Moment& moment);
+    void Follow(int ring, const Moment& planned);
+    bool HasMinimumAhead(const Moment& planned) const;
+    void Rest(int ring);
+    bool EndPhase(int ring);
 
     // The running timing; the plan may hold the next one already.
     struct Phase {
@@ -39,6 +50,7 @@ private:
     std::vector<Phase> mPhases; // that have a split
     ByPhase<int32_t> mPhaseOffsets{}, mPhaseSplits{};
     int32_t mMaxRefPhaseOffset = 0; // where timings change over
+    int32_t mLongestClearance = 0;
 
     // Of each ring's active phase
     ByRing<SIM_SignalIndicationEnum> mPretimedSignalInd{};
