@@ -114,6 +114,25 @@ TEST_F(RealController, WithoutABoxTheSignalStaysRedAndThatIsSaidOnce) {
     EXPECT_EQ(Shown(*Signal().mSignalController), "");
 }
 
+// As one does whose I/O map was never saved.
+TEST_F(RealController, ABoxThatShowsNothingButRedIsReportedOnce) {
+    BuildSignal(ACT_COORDINATED_CONTROLLER_TYPE);
+    TActuatedCIData block{.port = 9, .active = 1, .thread_Active = 1};
+    std::ranges::fill(block.mChannelsState, kChannelRed);
+    TActuatedCI controller(scheduler.context, *net.NetNode(kNode), block);
+    const auto toldAfter = [&](int ticks) {
+        while (ticks-- > 0) controller.IncrementControllerTime();
+        return std::ranges::count_if(log, [](const std::string& line) {
+            return line.starts_with("Warning: The test box at port 9 shows nothing but red");
+        });
+    };
+    EXPECT_EQ(toldAfter(599), 0);
+    block.mChannelsState[1] = kChannelGreen;
+    EXPECT_EQ(toldAfter(1), 0);
+    block.mChannelsState[1] = kChannelRed;
+    EXPECT_EQ(toldAfter(2000), 1);
+}
+
 TEST_F(RealController, APortThatCanNotBeHadLeavesTheSignalToTheSimulation) {
     BuildSignal(ACT_COORDINATED_CONTROLLER_TYPE);
     Connect(255);

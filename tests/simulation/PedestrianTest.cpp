@@ -146,7 +146,8 @@ TEST_F(Crosswalk, PedestriansOfTheGraphicsFileKeepTheirIds) {
 }
 
 TEST_F(Crosswalk, ATwoWayStopPlaysItsHistory) {
-    auto& remains = SouthCrosswalk(OT_UNSIG).mPedestrianRemainLife;
+    LinkPedestrians& pedestrians = SouthCrosswalk(OT_UNSIG);
+    auto& remains = pedestrians.mPedestrianRemainLife;
     auto& node = static_cast<TUnsig&>(*scheduler.Node(300));
     node.mCurApproachToApprove = 8;
     node.pedWaiting5 = true;
@@ -157,6 +158,7 @@ TEST_F(Crosswalk, ATwoWayStopPlaysItsHistory) {
     ASSERT_EQ(bytes, (Bytes{8, 44, 1, 8,                                      //
                             9, 44, 1, 5, 0, 0, 0, 0, 0, 0, 0, 0, 1,  0, 0, 0, //
                             9, 44, 1, 2, 1, 0, 2, 0, 3, 0, 0, 0, 44, 1, 0, 0}));
+    pedestrians.mPedestrianIsWaiting.fill(true);
     node.ClearPeds();
     node.SetNodeTime(kSeven);
     EXPECT_EQ(std::tuple(node.mCurApproachToApprove, node.pedWaiting5, remains[SIM_READY_PED][0]),
@@ -168,6 +170,10 @@ TEST_F(Crosswalk, ATwoWayStopPlaysItsHistory) {
         node.ReadNodeHistoryRecord(record->tag, record->bytes);
     EXPECT_EQ(std::tuple(node.mCurApproachToApprove, node.pedWaiting5), std::tuple(8, true));
     EXPECT_EQ(remains, recorded);
+    EXPECT_EQ(
+        pedestrians.GetPedEnterExitLaneTime(SIM_LEFT_TO_RIGHT, SIM_READY_PED, 0, false, false),
+        LinkPedestrians::ClearTimes{})
+        << "the state of the time before is forgotten";
 }
 
 TEST_F(Crosswalk, ASignalGivesTheGraphicsFileItsPedestriansThenItsLamps) {

@@ -57,6 +57,7 @@ void TActuatedCI::IncrementControllerTime() {
                     : 0;
     }
     mPrevActuatedCIData = mActuatedCIData;
+    ReportOnlyRed();
 }
 
 // Once in a run.
@@ -68,6 +69,22 @@ void TActuatedCI::ReportSilence() {
         sim.Log("Warning", "The test box at port " + std::to_string(mExternalCIData.port) +
                                " does not answer: the signals of node " +
                                std::to_string(OwningNode()) + " stay as they are.");
+}
+
+// So does a box whose lamps are not mapped. A controller may flash or clear for some time first.
+void TActuatedCI::ReportOnlyRed() {
+    constexpr int kPatience = 600;
+    if (mTicksOnlyRed == kPatience) return;
+    const bool onlyRed =
+        ReadShared(mExternalCIData.active) &&
+        std::ranges::all_of(std::span(mActuatedCIData.mChannelsState, kBoxChannels),
+                            [](int state) { return state == kChannelRed; });
+    mTicksOnlyRed = onlyRed ? mTicksOnlyRed + 1 : 0;
+    if (mTicksOnlyRed == kPatience)
+        sim.Log("Warning", "The test box at port " + std::to_string(mExternalCIData.port) +
+                               " shows nothing but red at node " + std::to_string(OwningNode()) +
+                               ". If its I/O map was never saved, save it in Vantor and start the "
+                               "program again.");
 }
 
 void TActuatedCI::UpdateControlDetectors() {

@@ -21,7 +21,7 @@ public:
                                                     bool& isNext) const override;
     bool ControllerPedestrianWalkSignal(int phase) const override;
     void GetSigStat(TActStat& state, int node) const override;
-    void SetControllerTime(int32_t) override { mTicksWithoutAnswer = 0; }
+    void SetControllerTime(int32_t) override { mTicksWithoutAnswer = mTicksOnlyRed = 0; }
     void IncrementControllerTime() override;
     void WriteControllerHistoryRecord(TTrafHistoryManager& history, bool b3d) const override;
     void ReadControllerHistoryRecord(SIM_HistoryRecordType tag,
@@ -42,6 +42,7 @@ private:
     }
     int ChannelState(int channel) const; // red for one that the box doesn't have
     void ReportSilence();
+    void ReportOnlyRed();
 
     TActuatedCIData mActuatedCIData{}; // calls and channels of this tick
     // since the channel changed
@@ -49,7 +50,7 @@ private:
     IndexedArray<Input, 1, 64> mControllerDetectors{};
     TActuatedCIData& mExternalCIData;
     TActuatedCIData mPrevActuatedCIData{};
-    int mTicksWithoutAnswer = 0;
+    int mTicksWithoutAnswer = 0, mTicksOnlyRed = 0;
 };
 
 // The walk signals of the phases 2, 4, 6 and 8 are on the channels 13 to 16.

@@ -29,7 +29,10 @@ public:
     void SetPedestrianTimes(); // how long the crosswalk takes, and when each lane is reached
     void Step(); // a tick: who may starts, who walks goes on, and somebody may come to the curb
 
-    void ClearPeds() { mPedestrianRemainLife = {}; }
+    void ClearPeds() {
+        mPedestrianRemainLife = {};
+        mPedestrianIsReady = mPedestrianIsWaiting = {};
+    }
     void SetPedestrianReadiness();
 
     // From now until the lane is entered and free again: less than 0 for what has passed, both -1
