@@ -218,20 +218,39 @@ TEST_F(Actuated, ACoordinatedPhaseKeepsItsSplitAfterAQuietCycle) {
     EXPECT_EQ(Run(signal, 2400), expected);
 }
 
+// 2 clears a tenth of a second sooner than 6, which has nobody behind it, and 3 calls beyond the
+// barrier.
+TEST_F(Actuated, AGreenLastsBesideALaggingPhaseWhoeverClearsSooner) {
+    BuildSignal(
+        ACT_COORDINATED_CONTROLLER_TYPE,
+        [](NetworkBuilder&, TCTimePlan& plan) { plan.GetCPhaseObject(6)->mPhaseAllRedtime = 16; },
+        {{1, 25}, {2, 25}, {3, 15}, {4, 25}, {5, 25}, {6, 25}, {7, 15}, {8, 25}}, {1, 5});
+    ScriptedController signal(scheduler.context, *net.NetNode(kNode));
+    Start(signal, 100);
+    signal.occupied = PhaseBit(1) | PhaseBit(3);
+    const Changes expected = {{300, "2Y 6G"}, {335, "2R 6G"}, {350, "1G 6G"}, {549, "1G 6Y"},
+                              {550, "1Y 6Y"}, {584, "1Y 6R"}, {585, "1R 6R"}, {600, "3G"}};
+    EXPECT_EQ(Run(signal, 500), expected);
+}
+
 // Whatever is called: never two barriers at once, no green cut short, no clearance left out, nobody
-// forgotten, and under coordination the reference phases green whenever they are due.
+// forgotten, and under coordination the reference phases green whenever they are due, and no ring
+// of theirs idle beside another's green.
 TEST_F(Actuated, NoCallsMakeItUnsafeOrForgetful) {
     Make(ACTUATED_CONTROLLER_TYPE);
     std::mt19937 dice(7);
-    for (int round = 0; round < 24; ++round) {
+    const char* rounds = getenv("ROUNDS");
+    for (int round = 0; round < (rounds ? atoi(rounds) : 36); ++round) {
         const bool coordinated = round % 2;
         Plan().RestoreBack();
         Plan().mTimePlanControlType =
             coordinated ? ACT_COORDINATED_CONTROLLER_TYPE : ACTUATED_CONTROLLER_TYPE;
         Plan().YieldPoint = static_cast<eYieldPoint>(round / 2 % 3);
+        const std::vector<int> references[] = {{2, 6}, {2}, {6}, {4, 8}, {4}, {8}};
+        Plan().SetRefPhases(references[round / 6 % 6]);
         for (int id = 1; id <= 8; ++id) {
             TCPhase& phase = *Plan().GetCPhaseObject(id);
-            phase.mPhaseYellowTime = static_cast<int16_t>(id % 4 == 2 ? 35 : 25 + dice() % 11);
+            phase.mPhaseYellowTime = static_cast<int16_t>(25 + dice() % 11);
             phase.mPhaseDualEntry = dice() % 2;
             phase.mPhaseInhibitMax = Plan().IsRefPhase(id) || dice() % 2;
             if (id % 2 && dice() % 3 == 0) Plan().SwapPhasePosition(id);
@@ -242,6 +261,11 @@ TEST_F(Actuated, NoCallsMakeItUnsafeOrForgetful) {
             signal.SetOverlap(a, b);
         Start(signal, 0);
 
+        const auto showsGreen = [&](int ring) {
+            const int phase = signal.mActivePhase[ring];
+            return phase > 0 && signal.mActPhases[phase].IsGreen();
+        };
+        ByRing<int> idle{};
         ByPhase<int> since{}, waiting{}, former{};
         former.fill(-1);
         for (int tick = 1; tick <= 12000; ++tick) {
@@ -274,6 +298,14 @@ TEST_F(Actuated, NoCallsMakeItUnsafeOrForgetful) {
                 if (former[id] == INDICATION_RED) ASSERT_GE(lasted, phase.allred10) << where();
                 former[id] = shown;
                 since[id] = tick;
+            }
+            for (const int ring : {1, 2}) {
+                const int reference = Plan().mRingsRefPhaseIds[ring];
+                const bool waits = coordinated && reference > 0 && !showsGreen(ring) &&
+                                   showsGreen(3 - ring) &&
+                                   signal.mCurrentBarrier == Plan().mTimePlanBarriers[reference];
+                idle[ring] = waits ? idle[ring] + 1 : 0;
+                ASSERT_LT(idle[ring], 70) << "round " << round << ", tick " << tick;
             }
             ASSERT_LE(barriers.size(), 1u)
                 << "round " << round << ", tick " << tick << ": " << Shown(signal);

@@ -2,30 +2,47 @@
 #include "EditorNetwork.h"
 #include "SignalTest.h"
 #include <random>
+#include <set>
 
 namespace quillon {
 namespace {
 
-// A coordinated plan of eight phases; seconds, clearances in tenths.
-struct ProgrammedPlan {
-    std::array<int, 9> split, yellow, red; // by phase
-    std::vector<int> lagging;              // left turns that follow their through phase
-    bool offsetAtEndOfGreen;
-
-    int Cycle() const { return split[1] + split[2] + split[3] + split[4]; }
+struct Layout {
+    std::set<int> phases;
+    std::vector<int> reference;
+    bool othersInSequence = false; // the controller knows them, but they are off
 };
 
-ProgrammedPlan RandomPlan(std::mt19937& dice, int sequence) {
+// A coordinated plan; seconds, clearances in tenths.
+struct ProgrammedPlan {
+    std::array<int, 9> split, yellow, red; // by phase; one without a split does not run
+    std::vector<int> reference;
+    std::vector<int> lagging; // left turns that follow their through phase
+    bool offsetAtEndOfGreen, othersInSequence;
+    int cycle;
+
+    std::vector<int> Phases() const {
+        std::vector<int> phases;
+        for (int phase = 1; phase <= 8; ++phase)
+            if (split[phase] > 0) phases.push_back(phase);
+        return phases;
+    }
+};
+
+ProgrammedPlan RandomPlan(std::mt19937& dice, const Layout& layout) {
     const auto between = [&](int least, int most) {
         return least + int(dice() % (most - least + 1));
     };
-    ProgrammedPlan plan{};
+    ProgrammedPlan plan{.reference = layout.reference, .othersInSequence = layout.othersInSequence};
     for (const int barrier : {0, 1}) {
         const int length = between(30, 60);
+        plan.cycle += length;
         for (const int first : {1 + 2 * barrier, 5 + 2 * barrier}) {
-            plan.split[first] = between(13, length - 13);
-            plan.split[first + 1] = length - plan.split[first];
-            if (sequence >> first / 2 & 1) plan.lagging.push_back(first);
+            const bool leads = layout.phases.contains(first),
+                       follows = layout.phases.contains(first + 1);
+            if (leads) plan.split[first] = follows ? between(13, length - 13) : length;
+            if (follows) plan.split[first + 1] = length - plan.split[first];
+            if (leads && follows && dice() % 2) plan.lagging.push_back(first);
         }
     }
     for (int phase = 1; phase <= 8; ++phase) {
@@ -36,7 +53,7 @@ ProgrammedPlan RandomPlan(std::mt19937& dice, int sequence) {
     return plan;
 }
 
-// Of each phase, in tenths; the begins count from that of phase 2.
+// Of each phase, in tenths; the begins count from that of the first reference phase.
 struct Green {
     int begin, length;
     bool operator==(const Green&) const = default;
@@ -54,9 +71,11 @@ public:
             greens[phase] = {begun[phase], now - begun[phase]};
     }
     void NextTick() { ++now; }
-    Greens Seen(int cycle) const {
+    Greens Seen(const ProgrammedPlan& plan) const {
         Greens seen = greens;
-        for (Green& green : seen) green.begin = ModCycle(green.begin - greens[2].begin, 10 * cycle);
+        for (const int phase : plan.Phases())
+            seen[phase].begin = ModCycle(greens[phase].begin - greens[plan.reference.front()].begin,
+                                         10 * plan.cycle);
         return seen;
     }
 
@@ -68,11 +87,12 @@ private:
 };
 
 struct Simulation : SignalTest {
-    explicit Simulation(const ProgrammedPlan& plan) {
+    explicit Simulation(const ProgrammedPlan& plan) : plan(plan) {
         Splits splits;
-        for (int phase = 1; phase <= 8; ++phase) splits.push_back({phase, plan.split[phase]});
+        for (const int phase : plan.Phases()) splits.push_back({phase, plan.split[phase]});
         const auto program = [&](NetworkBuilder&, TCTimePlan& made) {
-            for (int id = 1; id <= 8; ++id) {
+            made.SetRefPhases(plan.reference);
+            for (const int id : plan.Phases()) {
                 TCPhase& phase = *made.GetCPhaseObject(id);
                 phase.mPhaseYellowTime = int16_t(plan.yellow[id]);
                 phase.mPhaseAllRedtime = int16_t(plan.red[id]);
@@ -86,33 +106,36 @@ struct Simulation : SignalTest {
     Greens InEditor() const {
         EditorNetwork editor;
         editor.net.OpenFile(File(".pon"));
-        TSTimePlan& plan = *static_cast<TSSignal*>(editor.net.NetNode(kNode))->SPlan();
-        plan.SetCYcle();
+        TSTimePlan& drawn = *static_cast<TSSignal*>(editor.net.NetNode(kNode))->SPlan();
+        drawn.SetCYcle();
+        const int start = drawn.GetPhaseObject(plan.reference.front())->mPhaseOffset;
         Greens greens{};
-        for (int id = 1; id <= 8; ++id) {
-            const TSPhase& phase = *plan.GetPhaseObject(id);
-            greens[id] = {ModCycle(phase.mPhaseOffset - plan.GetPhaseObject(2)->mPhaseOffset,
-                                   plan.mTimePlanCycle),
+        for (const int id : plan.Phases()) {
+            const TSPhase& phase = *drawn.GetPhaseObject(id);
+            greens[id] = {ModCycle(phase.mPhaseOffset - start, drawn.mTimePlanCycle),
                           phase.mExtendedSplit - phase.mPhaseYellowTime - phase.mPhaseAllRedtime};
         }
         return greens;
     }
 
-    Greens Run(int cycle) {
+    Greens Run() {
         TSignalController& controller = *Signal().mSignalController;
         Start(controller, 0);
         GreenWatch watch;
-        for (int tick = 0; tick < 40 * cycle; ++tick, watch.NextTick()) {
+        for (int tick = 0; tick < 40 * plan.cycle; ++tick, watch.NextTick()) {
             Tick(controller);
-            for (int phase = 1; phase <= 8; ++phase) {
+            for (const int phase : plan.Phases()) {
                 int duration = 0;
                 bool isNext = false;
                 watch.See(phase, controller.GetIndicationForLights(phase, duration, isNext) ==
                                      INDICATION_GREEN);
             }
         }
-        return watch.Seen(cycle);
+        return watch.Seen(plan);
     }
+
+private:
+    const ProgrammedPlan& plan;
 };
 
 Greens InController(const ProgrammedPlan& plan) {
@@ -122,14 +145,16 @@ Greens InController(const ProgrammedPlan& plan) {
                          .coordCorrectionMode = 2,
                          .coordMaximumMode = 4,
                          .coordForceMode = 3};
-        db.pattern[0] = {uint16_t(plan.Cycle()), 0, 1, 1};
+        db.pattern[0] = {uint16_t(plan.cycle), 0, 1, 1};
         db.patternOptions[0] = {
             .slowPercent = 50,
             .patternFlags = uint8_t(plan.offsetAtEndOfGreen ? caldrin::kOffsetAtEndOfGreen : 0)};
         for (int phase = 1; phase <= 8; ++phase) {
-            const bool coordinated = phase == 2 || phase == 6;
-            db.split[0].phase[phase - 1] = {uint16_t(plan.split[phase]), 4, coordinated};
             caldrin::PhaseRecord& times = db.phase[phase - 1];
+            if (plan.split[phase] == 0) times.phaseOptions = 0;
+            const bool coordinated = std::ranges::count(plan.reference, phase);
+            db.split[0].phase[phase - 1] = {uint16_t(plan.split[phase]),
+                                            uint8_t(plan.split[phase] ? 4 : 2), coordinated};
             times.phaseYellowChange = uint8_t(plan.yellow[phase]);
             times.phaseRedClear = uint8_t(plan.red[phase]);
             times.phaseMinimumGreen = 6;
@@ -139,30 +164,53 @@ Greens InController(const ProgrammedPlan& plan) {
             uint8_t* left = &db.sequence[0].sequenceData[phase / 5][(phase - 1) % 4];
             std::swap(left[0], left[1]);
         }
+        for (auto& ring : db.sequence[0].sequenceData)
+            if (!plan.othersInSequence)
+                std::ranges::fill(
+                    std::ranges::remove_if(ring, [&](int phase) { return plan.split[phase] == 0; }),
+                    0);
     });
-    rig.Seconds(60 + 3 * plan.Cycle()); // into step
+    rig.Seconds(60 + 3 * plan.cycle); // into step
     GreenWatch watch;
-    for (int tick = 0; tick < 25 * plan.Cycle(); ++tick, rig.Ticks(1), watch.NextTick())
+    for (int tick = 0; tick < 25 * plan.cycle; ++tick, rig.Ticks(1), watch.NextTick())
         for (int phase = 1; phase <= 8; ++phase) watch.See(phase, rig.Channel(phase) == 4);
-    return watch.Seen(plan.Cycle());
+    return watch.Seen(plan);
 }
 
 // All phases are called. The controller counts in whole seconds, and its rings leave a barrier
 // together.
 TEST(SamePlan, EditorSimulationAndControllerGiveTheSameGreens) {
+    const std::set<int> all = {1, 2, 3, 4, 5, 6, 7, 8};
+    const Layout layouts[] = {{all, {2, 6}},
+                              {all, {4, 8}},
+                              {all, {2}},
+                              {all, {6}},
+                              {all, {4}},
+                              {all, {8}},
+                              {{2, 4, 5, 6}, {2, 6}}, // side streets on one side
+                              {{1, 2, 6, 8}, {2, 6}},
+                              {{2, 4, 5, 6}, {2, 6}, true},
+                              {{1, 2, 3, 4, 5, 6}, {2, 6}}, // or one after the other
+                              {{1, 2, 5, 6, 7, 8}, {6}},
+                              {{2, 4, 6, 8}, {2, 6}}};
+    const char* plans = getenv("PLANS"); // of each
     std::mt19937 dice(1);
-    for (int sequence = 0; sequence < 16; ++sequence) {
-        const ProgrammedPlan plan = RandomPlan(dice, sequence);
-        Simulation simulation(plan);
-        const Greens drawn = simulation.InEditor(), simulated = simulation.Run(plan.Cycle()),
-                     emulated = InController(plan);
-        for (int phase = 1; phase <= 8; ++phase) {
-            SCOPED_TRACE(testing::Message() << "sequence " << sequence << ", phase " << phase);
-            EXPECT_EQ(simulated[phase], drawn[phase]);
-            EXPECT_NEAR(emulated[phase].begin, drawn[phase].begin, 15);
-            EXPECT_NEAR(emulated[phase].length, drawn[phase].length, 15);
+    for (const Layout& layout : layouts)
+        for (int number = 0; number < (plans ? atoi(plans) : 3); ++number) {
+            const ProgrammedPlan plan = RandomPlan(dice, layout);
+            Simulation simulation(plan);
+            const Greens drawn = simulation.InEditor(), simulated = simulation.Run(),
+                         emulated = InController(plan);
+            for (const int phase : plan.Phases()) {
+                SCOPED_TRACE(testing::Message() << "layout " << &layout - layouts << ", plan "
+                                                << number << ", phase " << phase);
+                EXPECT_EQ(simulated[phase], drawn[phase]);
+                const int late =
+                    ModCycle(emulated[phase].begin - drawn[phase].begin + 15, 10 * plan.cycle);
+                EXPECT_LE(late, 30);
+                EXPECT_NEAR(emulated[phase].length, drawn[phase].length, 15);
+            }
         }
-    }
 }
 
 } // namespace

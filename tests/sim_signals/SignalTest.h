@@ -32,7 +32,7 @@ protected:
                 builder.Leg(kNode, leg, {1, 60}, {1, 300}, {0, 50, true});
             plan.mTimePlanMainStreetOrientation = 0;
             builder.Timing(kNode, control, 10, splits, lagging);
-            for (int id = 1; id <= 8; ++id) {
+            for (const auto& [id, seconds] : splits) {
                 TCPhase& phase = *plan.GetCPhaseObject(id);
                 phase.mPhaseYellowTime = 35;
                 phase.mPhaseAllRedtime = 15;

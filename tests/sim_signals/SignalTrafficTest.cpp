@@ -102,6 +102,25 @@ TEST_F(SignalTraffic, TrafficActuatesACoordinatedSignalAndPlaybackShowsTheSame) 
     }
 }
 
+// 150 ft before the stop bar, and the next vehicle comes after a minute and a half.
+TEST_F(SignalTraffic, WhoHasDrivenOffALoneAdvanceDetectorIsServed) {
+    BuildSignal(ACTUATED_CONTROLLER_TYPE, [](NetworkBuilder& builder, TCTimePlan& plan) {
+        for (const char* leg : {"NB", "SB", "WB"})
+            builder.Leg(kNode, leg, {1, 0}, {1, 20}, {0, 0, true});
+        builder.Leg(kNode, "EB", {1, 0}, {1, 40}, {0, 0, true});
+        for (const int phase : {2, 6}) plan.GetCPhaseObject(phase)->mPhaseRecall = MIN_RECALL;
+        TCLaneGroup& through = *builder.Approach(kNode, "EB").GetLaneGroup(LN_THRU);
+        through.mDetectsNumber = 1;
+        through.mLaneGroupDetects[0] = {
+            .mDetectorPosition = 150, .mDetectorSize = 6, .mDetectorType = 3};
+    });
+    Schedule(60, 3600);
+    Record();
+    const TIntvlStatInfo& counted = Counted(kNode, "EB");
+    EXPECT_GT(counted.mServedVehsNumber, 20);
+    EXPECT_LT(counted.mIntvlStopDelay / counted.mServedVehsNumber, 250);
+}
+
 TEST_F(SignalTraffic, ARunChangesItsPlanByTheTimingFileAndCanBeRepeated) {
     BuildSignal(ACT_COORDINATED_CONTROLLER_TYPE);
     PutFile(folder / "Timing.csv", "PLANID,INTID,S1,S2,S3,S4,S5,S6,S7,S8,CL,OFF,LD,REF\n"

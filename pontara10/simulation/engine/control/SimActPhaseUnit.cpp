@@ -13,8 +13,9 @@ int16_t OneMore(int timer) {
 
 // ---- calls ----
 
-void TActPhase::UpdatePhaseState() {
-    Remove({dpVehCall, dpDelayCall});
+void TActPhase::UpdatePhaseState(bool keepsCalls) {
+    Remove(dpDelayCall);
+    if (!keepsCalls || IsGreen()) Remove(dpVehCall);
     if (mRecallType == NO_RECALL) return;
     if (Indication() == INDICATION_BLANK_RED || mRecallType == MAX_RECALL ||
         mRecallType == COORD_RECALL)

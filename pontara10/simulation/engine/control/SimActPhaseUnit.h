@@ -10,7 +10,7 @@ using sActTermCode = EnumSet<eActTermCode, uint8_t>;
 // The bits are in history files.
 enum eDynamicPhaseState : uint8_t {
     dpPedCall,
-    dpVehCall,  // placed anew in every tick
+    dpVehCall,  // placed anew in every tick, but for a phase that keeps its calls
     dpSkipLag,  // was passed over in this barrier for want of a call
     dpDone,     // may be terminated
     dpDoingPed, // walk or flashing don't walk is timing
@@ -56,7 +56,9 @@ public:
     int RemainingTime() const;   // at most, until its clearance ends
 
     void ClearDynInfo();
-    void UpdatePhaseState(); // at the start of every tick: the calls of its recall alone
+    // At the start of every tick only the calls of its recall are left, and before its green those
+    // of vehicles that no detector sees any more.
+    void UpdatePhaseState(bool keepsCalls = false);
     void PlaceCall(int extension);
     void CountCallTimers(); // after the detectors have called
     void StartActPhase();

@@ -6,6 +6,8 @@ struct LaneDetectInfo;
 
 namespace quillon {
 
+constexpr int kPlacesCalls = 1, kExtendsGreen = 2; // bits of a detector's type
+
 // A ring-and-barrier controller. Detectors, pedestrians and recalls call phases; a green ends when
 // its gap or its maximum has run; each ring serves its called phases in order, and all cross a
 // barrier together.
@@ -68,7 +70,10 @@ protected:
     void CollectNodeCalls(); // from the pedestrians and detectors of all its nodes
 
 private:
-    enum class Windows { Ignored, Kept };
+    template <typename Visit> void ForEachNode(Visit visit); // that it signals
+
+    // Approached: open, or about to open before the greens can clear
+    enum class Windows { Ignored, Kept, Approached };
     using Ring = std::vector<int>; // its phases in one barrier, in order
 
     TActPhase* Active(int ring) {
@@ -105,6 +110,7 @@ private:
     bool IsBoundToCross() const;
     int NextPhaseInRing(int ring, Windows windows) const;
     void PassOnTo(int ring, int next, Windows windows);
+    int LongestClearance() const; // of the active phases
     int NextBarrier(Windows windows) const;
     int BarrierOfNextCycle(Windows windows) const;
     std::optional<int> TimeToBarrier(Windows windows) const;

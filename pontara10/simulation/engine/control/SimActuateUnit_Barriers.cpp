@@ -4,7 +4,9 @@
 namespace quillon {
 
 bool TActuatedController::MayBeServed(int phase, Windows windows) const {
-    return windows == Windows::Ignored || InPermissiveWindow(phase);
+    return windows == Windows::Ignored || InPermissiveWindow(phase) ||
+           (windows == Windows::Approached &&
+            InCycle(mWindows[phase].from - mControllerCycleTime) <= LongestClearance());
 }
 
 // ---- within a barrier ----
@@ -23,7 +25,8 @@ template <typename Found>
 int TActuatedController::FindLaterPhase(int ring, Windows windows, Found found) const {
     if (mActivePhase[ring] == 0 || mCurrentBarrier == 0) return 0;
     // A coordinated phase keeps to its windows whatever the other rings show.
-    if (KeepsTheCycle() && Active(ring)->IsCoordinated()) windows = Windows::Kept;
+    if (KeepsTheCycle() && Active(ring)->IsCoordinated() && windows == Windows::Ignored)
+        windows = Windows::Kept;
     const Ring& sequence = mPhaseSeq[mCurrentBarrier][ring];
     const int partner =
         reserviceLeading != 0 ? Plan().SwappedPositionPhaseId(mActivePhase[ring]) : 0;
@@ -111,13 +114,23 @@ int TActuatedController::BarrierOfNextCycle(Windows windows) const {
     return greenCalls ? kStayGreen : kToRest;
 }
 
-// Nothing until every ring is within the longest clearance of its end.
+int TActuatedController::LongestClearance() const {
+    int longest = 0;
+    for (int ring = 1; ring <= maxRing; ++ring)
+        if (const TActPhase* phase = Active(ring))
+            longest = std::max(longest, phase->ClearanceTime());
+    return longest;
+}
+
+// Nothing until every ring is within the longest clearance of its end. A phase behind the
+// coordinated one may be served only as that ends, but the barrier lies behind it all the time.
 std::optional<int> TActuatedController::TimeToBarrier(Windows windows) const {
     int clearance = 0, remaining = 0;
     for (int ring = 1; ring <= maxRing; ++ring) {
         const TActPhase* phase = Active(ring);
         if (!phase) continue;
-        if (NextPhaseInRing(ring, windows) > 0) return {};
+        const bool yieldsLate = KeepsTheCycle() && phase->IsCoordinated();
+        if (NextPhaseInRing(ring, yieldsLate ? Windows::Approached : windows) > 0) return {};
         if (phase->IsGreen() && mNextBarrier == mCurrentBarrier &&
             mNextPhase[ring] == phase->nemaPhase)
             continue; // it stays

@@ -7,8 +7,6 @@ namespace quillon {
 
 namespace {
 
-constexpr int kPlacesCalls = 1, kExtendsGreen = 2; // bits of a detector's type
-
 // A queue detector falls silent after its share of the green. Only a lane's first detector has a
 // queue time or a delay.
 bool Extends(const DetectorRecord& detector, bool first, const TActPhase& green) {
@@ -21,16 +19,25 @@ bool Extends(const DetectorRecord& detector, bool first, const TActPhase& green)
 // ---- calls ----
 
 void TActuatedController::UpdateControlDetectors() {
-    for (TActPhase* phase : mPlanPhases) phase->UpdatePhaseState();
+    uint32_t calledFromAfar = 0;
+    ForEachNode([&](const TSignalized& node) {
+        for (const TLink* link : node.Links()) calledFromAfar |= link->PhasesCalledFromAfar();
+    });
+    for (TActPhase* phase : mPlanPhases)
+        phase->UpdatePhaseState(calledFromAfar & PhaseBit(phase->nemaPhase));
     CollectNodeCalls();
     for (TActPhase* phase : mPlanPhases) phase->CountCallTimers();
 }
 
-void TActuatedController::CollectNodeCalls() {
+template <typename Visit> void TActuatedController::ForEachNode(Visit visit) {
     for (int i = 0; i < mControllerNodeNumber; ++i)
         if (TNode* node = sim.gSimTerrain.Node(mSignalControllerNodeIds[i]);
             node && node->kind == DrawnKind::Signalised)
-            static_cast<TSignalized*>(node)->UpdateNodeDetectors();
+            visit(static_cast<TSignalized&>(*node));
+}
+
+void TActuatedController::CollectNodeCalls() {
+    ForEachNode([](TSignalized& node) { node.UpdateNodeDetectors(); });
 }
 
 void TActuatedController::PedCall(int phase) {

@@ -70,8 +70,13 @@ void TActuatedController::SetPermissiveWindows() {
         const int id = phase->nemaPhase, ownStart = barrierStart[plan.mTimePlanBarriers[id]];
         const int from = plan.YieldPoint == ypLate ? ownStart : earliest;
         const int to = plan.YieldPoint == ypSingle ? barrierStart[following] : ownStart;
-        if (!(lagging & PhaseBit(id)))
-            mWindows[id] = {from - clearance, to - clearance, earliest - clearance};
+        if (lagging & PhaseBit(id)) continue;
+        mWindows[id] = {from - clearance, to - clearance, earliest - clearance};
+        // It is green beyond the yield point, and comes up anew only behind the barrier.
+        const int endsAfter = InCycle(phase->forceOff10 - mWindows[id].earliest);
+        if (plan.mTimePlanBarriers[id] == barrCoord &&
+            endsAfter <= InCycle(barrierStart[following] - mWindows[id].earliest))
+            mWindows[id].earliest = barrierStart[following];
     }
 }
 

@@ -109,6 +109,8 @@ public:
     }
 
     void UpdateLinkDetectors(TActuatedController& controller) const;
+    // whose lanes have no detector at the stop bar; a bit each
+    uint32_t PhasesCalledFromAfar() const { return mPhasesCalledFromAfar; }
 
     // Statistics; ticks count only while a run is recorded.
     void BeginLinkSimulationInterval(int interval, bool bClear);
@@ -174,7 +176,8 @@ private:
     };
     double mLinkSpeed = 0;
     uint32_t mLanesWithDownList = 0; // a bit each; what the others' lists hold is of former ticks
-    float mDetectorsBegin = 0;       // no vehicle that has not come so far is on a detector
+    uint32_t mPhasesCalledFromAfar = 0;
+    float mDetectorsBegin = 0; // no vehicle that has not come so far is on a detector
     struct LaneTraffic {
         LaneDetectInfo detectors;
         DownLaneVehicles leaving;

@@ -3,6 +3,7 @@
 #include "SimActuateUnit.h"
 #include "SimLinkUnit.h"
 #include "SimVehicleUnit.h"
+#include "SimVehTypesUnit.h"
 
 namespace quillon {
 
@@ -79,7 +80,21 @@ private:
     TActuatedController& controller;
 };
 
+// Whoever waits first in such a lane has driven off all detectors that call.
+static bool CallsOnlyFromAfar(const LaneDetectInfo& lane, int shortestVehicle) {
+    bool calls = false;
+    for (int detector = 0; detector < lane.mDetectorsNumber; ++detector) {
+        const DetectorRecord& one = lane.mDetectors[detector];
+        if (!(one.mDetectorType & kPlacesCalls)) continue;
+        if (one.mDetectorPosition <= shortestVehicle) return false;
+        calls = true;
+    }
+    return calls;
+}
+
 void TLink::TakeDetectors() {
+    const int shortestVehicle = sim.gVehicleTypes.MIN_VEH_LENGTH10;
+    mPhasesCalledFromAfar = 0;
     double begin = std::numeric_limits<float>::max();
     for (int lane = 0; lane < mLinkLanesNumberAtExit; ++lane) {
         const LaneDetectInfo& info = mLaneTraffic[static_cast<std::size_t>(lane)].detectors =
@@ -89,6 +104,9 @@ void TLink::TakeDetectors() {
                                      info.mDetectors[detector].mDetectorSize;
             begin = std::min(begin, DistanceToPathCurveEntry(lane, false, upstreamEdge + 1));
         }
+        for (const int phase : info.mDetectorExtendPhases.ids)
+            if (ByPhase<bool>::Holds(phase) && CallsOnlyFromAfar(info, shortestVehicle))
+                mPhasesCalledFromAfar |= PhaseBit(phase);
     }
     mDetectorsBegin = static_cast<float>(begin);
 }

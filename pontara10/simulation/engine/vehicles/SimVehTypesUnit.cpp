@@ -204,6 +204,7 @@ void TVehicleTypes::FindExtremes() {
     maxYellowReact = yellow.max.yellowReact;
     MAX_VEH_LENGTH10 = std::ranges::max_element(vehTypes.items, {}, &Type::length10)->length10 +
                        MotionFor(mMetric).STANDSTILL_GAP + 1;
+    MIN_VEH_LENGTH10 = std::ranges::min_element(vehTypes.items, {}, &Type::length10)->length10;
 }
 
 void TVehicleTypes::Assign(const TVehicleTypes& source) {

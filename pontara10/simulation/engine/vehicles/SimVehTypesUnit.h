@@ -78,6 +78,7 @@ public:
     ePayment RandomPayment(int type, SimRandom& random) const;
 
     int32_t MAX_VEH_LENGTH10 = 0; // the longest type with its gap at a standstill, and 1
+    int32_t MIN_VEH_LENGTH10 = 0; // the shortest type
     IndexedArray<TDriverTypeInfo, 0, kDriverTypes - 1> mDriverTypes;
     IndexedArray<TVehTypeInfo, 0, kVehicleTypes - 1> vehTypes;
     IndexedArray<TVehicleShape, 0, 5> pedShapes; // the steps of a walk
