@@ -1,6 +1,7 @@
 #include "timing/coord/Coordination.h"
 #include "ControllerRig.h"
 #include <gtest/gtest.h>
+#include <random>
 
 namespace caldrin {
 namespace {
@@ -173,6 +174,62 @@ TEST_F(Coordinator, AChangeToTheFourPhaseDiamondEndsWithNothingOmitted) {
     work.rings.ringCurrentPhase[1] = 5;
     DiamondSequenceChange(c);
     EXPECT_FALSE(coord.diamondChangeActive || AnySet(coord.diamondChangeOmit));
+}
+
+// Short splits in every order of the phases, with the coordinated greens ending at local zero.
+// Vehicles come at any moment and stay for a while of their green.
+TEST(CoordinatedCalls, AreServedWithinACycleAndAHalf) {
+    for (int order = 1; order <= kSequences; ++order) {
+        std::mt19937 dice(order + 31);
+        const auto between = [&](int least, int most) {
+            return least + int(dice() % (most - least + 1));
+        };
+        int cycle = 0;
+        ControllerRig rig;
+        rig.Start([&](ControllerDatabase& db) {
+            db.coordModes = {.coordOperationalMode = 1,
+                             .coordCorrectionMode = 2,
+                             .coordMaximumMode = 4,
+                             .coordForceMode = 3};
+            for (const int first : {1, 3}) {
+                const int length = between(26, 50);
+                cycle += length;
+                for (const int left : {first, first + 4}) {
+                    const int split = between(12, length - 12);
+                    const bool main = first == 1;
+                    db.split[0].phase[left - 1] = {uint16_t(split), 2};
+                    db.split[0].phase[left] = {uint16_t(length - split), uint8_t(main ? 4 : 2),
+                                               main};
+                }
+            }
+            db.pattern[0] = {uint16_t(cycle), 0, 1, uint8_t(order)};
+            db.patternOptions[0] = {.slowPercent = 50, .patternFlags = kOffsetAtEndOfGreen};
+            for (int phase = 1; phase <= 8; ++phase) {
+                PhaseRecord& times = db.phase[phase - 1];
+                times.phaseYellowChange = uint8_t(between(30, 40));
+                times.phaseRedClear = uint8_t(between(10, 25));
+                times.phaseWalk = times.phasePedestrianClear = 0;
+            }
+        });
+        rig.Seconds(60 + 3 * cycle); // into step
+        int waits[9] = {}, every[9], stay[9];
+        for (int phase = 1; phase <= 8; ++phase)
+            every[phase] = std::array{1, 200, 1000, 4000}[dice() % 4],
+            stay[phase] = std::array{5, 100, 100'000}[dice() % 3];
+        for (int tick = 0; tick < 250 * cycle; ++tick, rig.Ticks(1))
+            for (int phase = 1; phase <= 8; ++phase) {
+                const int detector = 8 * phase - 7;
+                const bool green = rig.Channel(phase) == 4;
+                if (green && dice() % stay[phase] == 0) rig.Detector(detector, false);
+                if (green)
+                    waits[phase] = 0;
+                else if (waits[phase] > 0)
+                    ASSERT_LE(++waits[phase], 15 * cycle) << "order " << order << ", " << phase;
+                else if (dice() % every[phase] == 0)
+                    rig.Detector(detector, true), waits[phase] = 1;
+            }
+        EXPECT_EQ(rig.work.coord.localFreeStatus, kNotFree);
+    }
 }
 
 // The detector task alone; detector 1 belongs to phase 2.
