@@ -139,9 +139,7 @@ public:
         for (const TSTimePlan* plan : PlansOf(source)) {
             TSTimePlan& own = PlanAt(FirstNodeOf(*plan));
             if (HaveSameTiming(own, *plan)) continue;
-            own.Assign(net, *plan);
-            own.AddToTimePlanChanges(dirTiming);
-            own.FindPhaseLgLists();
+            TakeTiming(own, *plan);
             isStale = true;
         }
     }

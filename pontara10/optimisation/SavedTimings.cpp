@@ -26,13 +26,18 @@ std::unique_ptr<TNetNodesTimePlans> SaveNetNodesTimePlans(TCNetwork& net) {
     return saved;
 }
 
+void TakeTiming(TSTimePlan& plan, const TSTimePlan& from) {
+    plan.Assign(plan.GetTimePlanNet(), from);
+    plan.mFactorsRead = plan.mInputsRead = {}; // another network counts its changes for itself
+    plan.AddToTimePlanChanges(dirTiming);
+    plan.FindPhaseLgLists();
+}
+
 void RestoreNodeTimePlan(TSTimePlan& plan, const TNetNodesTimePlans& time_plans) {
     const TSTimePlan* saved = time_plans.mNodesTimePlans[FirstNodeOf(plan)].get();
     if (!saved) return;
     plan.saveForUndo();
-    plan.Assign(plan.GetTimePlanNet(), *saved);
-    plan.AddToTimePlanChanges(dirTiming);
-    plan.FindPhaseLgLists();
+    TakeTiming(plan, *saved);
 }
 
 void RestoreNetNodesTimePlans(TCNetwork& net, const TNetNodesTimePlans& time_plans) {

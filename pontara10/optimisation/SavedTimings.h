@@ -16,6 +16,7 @@ std::unique_ptr<TNetNodesTimePlans> SaveNetNodesTimePlans(TCNetwork& net);
 void RestoreNetNodesTimePlans(TCNetwork& net, const TNetNodesTimePlans& time_plans);
 void RestoreZoneTimePlans(TCNetwork& net, const std::string& zones,
                           const TNetNodesTimePlans& time_plans);
+void TakeTiming(TSTimePlan& plan, const TSTimePlan& from); // which may be of a copy
 void RestoreNodeTimePlan(TSTimePlan& plan, const TNetNodesTimePlans& time_plans);
 
 // Work that tries timings, as one step to undo. When it fails, the timings are those from before
