@@ -45,14 +45,15 @@ void BalanceInternalCapture(CaptureGroups& groups,
             const auto [rates, proximity] = link({src, dest});
             // people come home anyway
             const double drawing = dest == kResidential ? rates.enter : rates.enter * proximity;
-            const int sent = Round(from.trips.exit * (rates.exit * proximity) * from.occupancy);
-            const int drawn = Round(to.trips.enter * drawing * to.occupancy);
-            const auto left = [](int trips, int internal, double occupancy) {
-                return static_cast<int>((trips - internal) * occupancy);
+            const double sent = Round(from.trips.exit * (rates.exit * proximity) * from.occupancy);
+            const double drawn = Round(to.trips.enter * drawing * to.occupancy);
+            // the most whose trips, rounded, are no more than are left
+            const auto room = [](int trips, int internal, double occupancy) {
+                return std::ceil((trips - internal + 0.5) * occupancy) - 1;
             };
-            const int persons =
-                std::min({sent, drawn, left(from.trips.exit, from.intExit, from.occupancy),
-                          left(to.trips.enter, to.intEnter, to.occupancy)});
+            const double persons =
+                std::min({sent, drawn, room(from.trips.exit, from.intExit, from.occupancy),
+                          room(to.trips.enter, to.intEnter, to.occupancy)});
             from.intExit = AddChk(from.intExit, Round(persons / from.occupancy));
             to.intEnter = AddChk(to.intEnter, Round(persons / to.occupancy));
         }

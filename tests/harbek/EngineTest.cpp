@@ -152,6 +152,16 @@ TEST(InternalCapture, NeverTakesMoreTripsThanThereAre) {
     EXPECT_EQ(internal, (std::vector<std::pair<int, int>>{{11, 13}, {10, 10}, {5, 3}}));
 }
 
+// Three vehicles with 1.25 persons each bring 4, who leave in 3.2.
+TEST(InternalCapture, MayTakeAllTripsThatThereAre) {
+    CaptureGroups groups;
+    groups[2] = {.trips = {3, 0, 3}, .occupancy = 1.25};
+    groups[3].trips = {20, 20, 0};
+    BalanceInternalCapture(groups, [](GroupPair) { return CaptureLink{{1, 1}}; });
+    EXPECT_EQ(groups[2].intExit, 3);
+    EXPECT_EQ(groups[3].intEnter, 4);
+}
+
 TEST_F(TripEngine, NotesAndDrivewaysHoldBackWhatTheyBelongTo) {
     OpenSample();
     Answer({mrOk, mrOk});
