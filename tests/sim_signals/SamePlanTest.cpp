@@ -91,6 +91,8 @@ struct Simulation : SignalTest {
         Splits splits;
         for (const int phase : plan.Phases()) splits.push_back({phase, plan.split[phase]});
         const auto program = [&](NetworkBuilder&, TCTimePlan& made) {
+            for (int id = 1; id <= 8; ++id)
+                if (plan.split[id] == 0) made.SetPhase(id, nullptr); // of a new signal
             made.SetRefPhases(plan.reference);
             for (const int id : plan.Phases()) {
                 TCPhase& phase = *made.GetCPhaseObject(id);
