@@ -1,5 +1,6 @@
 #include "Geography.h"
 #include "Wrapping.h"
+#include <algorithm>
 #include <cmath>
 #include <numbers>
 
@@ -55,4 +56,18 @@ LatLonOffset LatLonOffsetKm(const SIM_LatLon& point, const SIM_LatLon& reference
     const double west = ArcKm(std::cos(DegToRad(point.Latitude)) * std::cos(DegToRad(latitude)) *
                               SquaredSine(dLon));
     return {dLat < 0 ? -north : north, sign * west};
+}
+
+void CoordinateCheck::Add(double x, double y) {
+    left = std::min(left, x);
+    right = std::max(right, x);
+    bottom = std::min(bottom, y);
+    top = std::max(top, y);
+}
+
+bool CoordinateCheck::AreDegrees() const {
+    constexpr double kWidestTown = 10;
+    const double width = right - left, height = top - bottom;
+    return left >= -180 && right <= 180 && bottom >= -90 && top <= 90 && width <= kWidestTown &&
+           height <= kWidestTown && std::max(width, height) > 0;
 }

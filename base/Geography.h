@@ -16,3 +16,17 @@ struct LatLonOffset {
     double northSouth, eastWest; // km; north and WEST of the reference are positive
 };
 LatLonOffset LatLonOffsetKm(const SIM_LatLon& point, const SIM_LatLon& reference);
+
+// The coordinates of a file that should hold feet or metres. As degrees they would all lie on one
+// point of the map.
+class CoordinateCheck {
+public:
+    static constexpr const char* kInDegrees =
+        "Its coordinates are degrees of longitude and latitude. Convert them to feet or metres.";
+
+    void Add(double x, double y);
+    bool AreDegrees() const;
+
+private:
+    double left = 1e300, right = -1e300, bottom = 1e300, top = -1e300;
+};

@@ -7,7 +7,6 @@
 
 namespace {
 
-constexpr int kMinutesPerDay = 1440;
 constexpr char kSeparators[] = ":.hH"; // files and people come from everywhere
 
 // Removes the designator where its first letter stands, so that "5p" is understood as well as "5
@@ -93,4 +92,10 @@ std::optional<int32_t> TypedTime(std::string_view text) {
     if (hours.empty() || !IsNumber(hours, 2) || !IsNumber(minutes, 2)) return std::nullopt;
     if (StrToIntLoose(hours) > 23 || StrToIntLoose(minutes) > 59) return std::nullopt;
     return MinutesOfDay(StrToIntLoose(hours), StrToIntLoose(minutes), half);
+}
+
+std::optional<int32_t> TypedEndTime(std::string_view text) {
+    std::string digits(text);
+    std::erase_if(digits, [](char c) { return c < '0' || c > '9'; });
+    return digits == "24" || digits == "2400" ? kMinutesPerDay : TypedTime(text);
 }

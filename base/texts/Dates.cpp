@@ -181,6 +181,7 @@ std::string DateToDisplayText(bool useLocale, TDateTime date) {
 }
 
 std::optional<TDateTime> ReadDateText(std::string_view text) {
+    if (const auto date = ReadDate(Trim(text), '.', "DMY")) return date;
     for (const char* order : kUsualOrders)
         if (const auto date = ReadDateInOrder(text, order)) return date;
     return std::nullopt;

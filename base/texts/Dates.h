@@ -22,7 +22,8 @@ std::string FormatDateTime(std::string_view format, TDateTime when);
 
 // in the region's short format, or MM/DD/YYYY
 std::string DateToDisplayText(bool useLocale, TDateTime date);
-std::optional<TDateTime> ReadDateText(std::string_view text); // in any usual order, month first
+// in any usual order, month first, but "4.3.2021" is in March
+std::optional<TDateTime> ReadDateText(std::string_view text);
 // what somebody typed where dates are shown in the region's short format, or in another
 std::optional<TDateTime> ReadShownDate(std::string_view text);
 std::optional<TDateTime> ReadShownDate(std::string_view text, std::string_view format);

@@ -90,13 +90,20 @@ bool IsColumnOfCounts(const std::string& title) {
            IsOtherTurn(title);
 }
 
-// Behind some title lines, the line that names the columns.
-std::size_t LineOfColumns(const Fields& lines) {
-    for (std::size_t line = 1; line < lines.size(); ++line) {
-        const Fields fields = SplitFields(lines[line], ",", kCsvFields);
-        if (fields.size() > 1 && std::ranges::any_of(fields, IsColumnOfCounts)) return line;
-    }
-    return lines.size();
+// Behind some title lines, the line that names the columns. Spreadsheets of many regions separate
+// by semicolons.
+struct ColumnLine {
+    std::size_t line;
+    const char* separator = ",";
+};
+ColumnLine LineOfColumns(const Fields& lines) {
+    for (std::size_t line = 1; line < lines.size(); ++line)
+        for (const char* separator : {",", ";", "\t"}) {
+            const Fields fields = SplitFields(lines[line], separator, kCsvFields);
+            if (fields.size() > 1 && std::ranges::any_of(fields, IsColumnOfCounts))
+                return {line, separator};
+        }
+    return {lines.size()};
 }
 
 std::optional<Time> TimeOfDay(std::string_view hours, std::string_view minutes) {
@@ -260,18 +267,18 @@ void ImportVolumeFile(COstrelDoc& document, const fs::path& file) {
     const Fields lines = LinesOf(file);
     if (lines.empty() || lines[0].find("Turning Movement Count") == std::string::npos)
         return Tell("Selected file is not a KTDF volume file.");
-    const std::size_t columns = LineOfColumns(lines);
+    const auto [columns, separator] = LineOfColumns(lines);
     if (std::ranges::none_of(std::span(lines).first(columns), [](const std::string& line) {
             return line.find("15 Minute Counts") != std::string::npos;
         }))
         return Tell("Volumes are not in 15 minute counts.");
     const Fields titles =
-        columns < lines.size() ? SplitFields(lines[columns], ",", kCsvFields) : Fields{""};
+        columns < lines.size() ? SplitFields(lines[columns], separator, kCsvFields) : Fields{""};
     if (!std::ranges::all_of(titles, IsColumnOfCounts))
         return Tell("Bad volume column title string, unable to continue importing KTDF volumes.");
     VolumeLines reader(document, titles);
     for (const std::string& line : std::span(lines).subspan(columns + 1)) {
-        const Fields fields = SplitFields(line, ",", kCsvFields);
+        const Fields fields = SplitFields(line, separator, kCsvFields);
         if (fields.size() > titles.size()) return Tell(kMalformed);
         reader.Read(fields);
     }

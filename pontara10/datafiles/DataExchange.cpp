@@ -1,4 +1,5 @@
 #include "DataExchange.h"
+#include "ClockTimes.h"
 #include "PonCombinedFileUnit.h"
 #include "PonErrorCheck.h"
 #include "PonLayoutFileUnit.h"
@@ -67,11 +68,11 @@ std::string DataExchange::Refuse(const char* what, const char* why) const {
 // ---- volumes ----
 
 TTextFilter DataExchange::CountsToRead() const {
-    constexpr int kOpenEnd = 9999;
     TTextFilter filter = scope;
     if (net.dataTimeFrom >= 0) {
         filter.time1 = net.dataTimeFrom;
-        filter.time2 = net.dataTimeTo >= 0 ? net.dataTimeTo : kOpenEnd;
+        filter.time2 = net.dataTimeTo > 0 ? net.dataTimeTo : kMinutesPerDay;
+        if (filter.time2 < filter.time1) filter.time2 += kMinutesPerDay;
     }
     filter.date1 = DayOf(net.dataDateFrom);
     if (filter.date1 >= 0)
@@ -88,6 +89,7 @@ std::string DataExchange::ReadVolumes(const Path& fileOrMask, TVolumeStyle style
         messages.AddLog("Info", 0,
                         "Read Volumes, file:" + FromDisplay(read.string()) + "  " +
                             std::to_string(count) + " Records read.");
+        if (!file.Trouble().empty()) messages.AddLog("Error", 0, file.Trouble());
     });
 
     NetTrans trans(net);

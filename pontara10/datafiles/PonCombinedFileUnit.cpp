@@ -67,7 +67,10 @@ bool TCombinedFile::ReadFile(const std::filesystem::path& file, bool merge) {
         network.Host().Log("CSV Read", why + FromDisplay(file.string()));
         return false;
     };
-    if (!OpenRead(file)) return refuse("File Open Error with ");
+    if (!OpenRead(file)) {
+        network.Host().Log("CSV Read", Trouble());
+        return refuse("File Open Error with ");
+    }
     const BusyHost busy(network.Host(), "Loading File");
     const auto staging = std::make_unique<TTempDatTable>();
     NetTrans trans(network);
@@ -99,7 +102,7 @@ bool TCombinedFile::ReadSections(bool merge, TTempDatTable& staging) {
         for (const SectionLine& known : kSectionLines) {
             if (line != known.line || (merge && !known.merges)) continue;
             found = true;
-            ReadCombinedSection(known.section, merge, staging);
+            if (!ReadCombinedSection(known.section, merge, staging)) return false;
             break;
         }
     }
@@ -131,7 +134,8 @@ void TCombinedFile::FinishReading(bool merge, const TTempDatTable& staging) {
     TLinkFile::LogLonelyNodes(network);
 }
 
-void TCombinedFile::ReadCombinedSection(int section, bool merge, TTempDatTable& staging) {
+// False for coordinates that can't be used; the user is told.
+bool TCombinedFile::ReadCombinedSection(int section, bool merge, TTempDatTable& staging) {
     const auto part = MakeSection(section, network, staging);
     part->AdoptFile(*this);
     part->SetRecordNames(0, "%any%");
@@ -140,6 +144,9 @@ void TCombinedFile::ReadCombinedSection(int section, bool merge, TTempDatTable& 
     else
         part->ReadSection();
     if (section == kLanes) TLaneFile::DoTempDat(network, staging);
+    if (section != kNodes || !static_cast<TNodeFile&>(*part).coordinates.AreDegrees()) return true;
+    network.Host().Warn(CoordinateCheck::kInDegrees);
+    return false;
 }
 
 // ---- what the sections share ----
@@ -348,6 +355,7 @@ void TNodeFile::VProcessReadRecord(int id, const std::string& /*text*/) {
     TCNode& node = *network.NetNode(id);
     node.mCNodePoint = {ReadDistance(GetFieldFA(faX)), ReadDistance(GetFieldFA(faY)),
                         ReadDistance(GetFieldFA(faZ))};
+    coordinates.Add(LeadingNumber(GetFieldFA(faX)), LeadingNumber(GetFieldFA(faY)));
     LimitToWorld(node.mCNodePoint);
     node.OldPnt = {node.mCNodePoint.x, node.mCNodePoint.y};
     node.description = OnItsLines(GetFieldFA(faDescription));

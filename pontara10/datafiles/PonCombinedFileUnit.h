@@ -1,4 +1,5 @@
 #pragma once
+#include "Geography.h"
 #include "PonTextDataUnit.h"
 #include "TempDat.h"
 
@@ -26,7 +27,7 @@ public:
 private:
     void WriteCombinedSection(int section);
     bool ReadSections(bool merge, TTempDatTable& staging);
-    void ReadCombinedSection(int section, bool merge, TTempDatTable& staging);
+    bool ReadCombinedSection(int section, bool merge, TTempDatTable& staging);
     void FinishReading(bool merge, const TTempDatTable& staging);
 
     TSNetwork& network;
@@ -67,6 +68,8 @@ public:
     bool VInScope(int node) const override;
     void VAddRecord(int node, int record) override;
     void VProcessReadRecord(int node, const std::string& text) override;
+
+    CoordinateCheck coordinates; // of what was read
 
 private:
     void SetKind(int node, int type);

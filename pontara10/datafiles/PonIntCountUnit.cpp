@@ -124,12 +124,13 @@ TMovementCounts TIntCount::Hours::Peak(VolumeMethod method) const {
     if (method == vmMaximumPeak) return cntMaxPeak;
     const TMovementCounts average = Scaled(cntPeak, 1, numPeak);
     if (method == vmAveragePeak || average.total == 0) return average;
-    // rounded, so the variance may fall just below 0
-    const auto mean = static_cast<double>(average.total);
+    // The days' spread around their true mean: that of the rounded movements may lie beside it.
+    const double mean = double(cntPeak.total) / numPeak;
     const double deviation =
         std::nearbyint(std::sqrt(std::max(0.0, sumPeakSquare / numPeak - mean * mean)));
-    return Scaled(average, std::nearbyint(mean + deviation * (method == vm95thPeak ? 1.64 : 0.67)),
-                  mean);
+    const auto volume = static_cast<double>(average.total);
+    return Scaled(
+        average, std::nearbyint(volume + deviation * (method == vm95thPeak ? 1.64 : 0.67)), volume);
 }
 
 // The lane groups of a node's legs, and the messages about it.

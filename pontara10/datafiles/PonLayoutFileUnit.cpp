@@ -1,4 +1,5 @@
 #include "PonLayoutFileUnit.h"
+#include "NumberTexts.h"
 #include "PonApproachIds.h"
 #include "PonNetworkSUnit.h"
 
@@ -58,6 +59,10 @@ int TLayoutFile::ReadLayout(const std::filesystem::path& file) {
     };
     SetFilter({.bAddInts = true});
     read(Measuring);
+    if (coordinates.AreDegrees()) {
+        net.Host().Log("Read Layout", CoordinateCheck::kInDegrees);
+        return 0;
+    }
     if (recsDone == 0 || !FitsOnOneMap()) return 0;
 
     NetTrans trans(network);
@@ -76,6 +81,7 @@ void TLayoutFile::VProcessReadRecord(int id, const std::string& /*text*/) {
     TCNode* node = net.NetNode(id);
     if (const auto point = RecordPoint(); point && nPass == Measuring) {
         Widen(*point);
+        coordinates.Add(LeadingNumber(GetFieldFA(faX)), LeadingNumber(GetFieldFA(faY)));
         placed.insert(id);
     }
     if (nPass == Placing) PlaceNode(id);

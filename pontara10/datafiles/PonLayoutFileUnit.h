@@ -1,4 +1,5 @@
 #pragma once
+#include "Geography.h"
 #include "LegMatch.h"
 #include "PonTextDataUnit.h"
 
@@ -12,8 +13,8 @@ public:
     explicit TLayoutFile(TSNetwork& edited);
 
     // Every record, whatever the scope, as one step to undo; answers their number. Where the file's
-    // coordinates and those of the other nodes lie too far apart, the log says so and nothing
-    // changes.
+    // coordinates are degrees, or lie too far from those of the other nodes, the log says so and
+    // nothing changes.
     int ReadLayout(const std::filesystem::path& file);
 
     std::string vGetDescription() const override { return "Layout Data"; }
@@ -37,5 +38,6 @@ private:
 
     TSNetwork& network;
     std::set<int> placed; // the nodes whose coordinates the file gives
+    CoordinateCheck coordinates;
     int minX = 0, maxX = -1, minY = 0, maxY = -1;
 };

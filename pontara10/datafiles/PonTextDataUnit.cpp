@@ -120,6 +120,16 @@ bool TSmartTextFile::DayPassesFilter(int day) const {
            (filter.dow.Empty() || filter.dow.Has(DayOfWeek(day)));
 }
 
+bool TSmartTextFile::MayHoldCountsOf(int day) const {
+    return DayPassesFilter(day) || (filter.time2 > kMinutesPerDay && DayPassesFilter(day - 1));
+}
+
+void TSmartTextFile::CountFromWindowsDay(int& day, int& minutes) const {
+    if (minutes < 0 || minutes >= filter.time1 || minutes + kMinutesPerDay >= filter.time2) return;
+    minutes += kMinutesPerDay;
+    if (day > 0) --day;
+}
+
 // The filter's end does not count any more, unless it is its begin as well: one moment.
 bool TSmartTextFile::TimePassesFilter(int minutes) const {
     return filter.time1 < 0 ||
@@ -129,8 +139,10 @@ bool TSmartTextFile::TimePassesFilter(int minutes) const {
 void TSmartTextFile::UpdateGroupScope() {
     const bool otherPlan =
         !planIDCur.empty() && !filter.planID.empty() && planIDCur != filter.planID;
-    const bool otherTime = timeCur >= 0 && !TimePassesFilter(timeCur);
-    const bool otherDay = dateCur > 0 && !DayPassesFilter(dateCur);
+    int day = dateCur, time = timeCur;
+    CountFromWindowsDay(day, time);
+    const bool otherTime = time >= 0 && !TimePassesFilter(time);
+    const bool otherDay = day > 0 && !(time >= 0 ? DayPassesFilter(day) : MayHoldCountsOf(day));
     const bool otherDuration =
         durationCur > 0 && filter.duration > 0 && durationCur != filter.duration;
     const bool otherComment = !filter.comment.empty() && filter.comment != commentCur;
@@ -196,30 +208,33 @@ bool TSmartTextFile::RecordIsInScope(int node, std::string& text) {
         text = GetFieldFA(faPlanID);
         if (text != filter.planID) return false;
     }
-    if (timeCur < 0 && filter.time1 >= 0) {
-        if (!HasField(faTime))
+    int day = dateCur, time = timeCur;
+    if (time < 0 && filter.time1 >= 0) {
+        if (HasField(faTime))
+            time = HHMMStrToMinutes(GetFieldFA(faTime));
+        else
             LogOnce("Time not specified");
-        else if (!TimePassesFilter(HHMMStrToMinutes(GetFieldFA(faTime))))
-            return false;
     }
-    if (dateCur > 0) return true;
-    if (HasField(faDATE) && (filter.date1 >= 0 || !filter.dow.Empty())) {
+    const bool limitsDays = filter.date1 >= 0 || !filter.dow.Empty();
+    const bool hasOwnDay = day <= 0 && limitsDays && HasField(faDATE);
+    if (hasOwnDay) {
         text = GetFieldFA(faDATE);
-        return DayPassesFilter(AnsiTextToDateInt(text));
+        day = AnsiTextToDateInt(text);
+    } else if (day <= 0 && filter.date1 >= 0) {
+        LogOnce("Date not specified");
     }
-    if (filter.date1 >= 0) LogOnce("Date not specified");
-    return true;
+    CountFromWindowsDay(day, time);
+    if (time >= 0 && !TimePassesFilter(time)) return false;
+    return (day <= 0 && !hasOwnDay) || DayPassesFilter(day);
 }
 
 void TSmartTextFile::ReadData(const std::filesystem::path& file, int node, int day) {
     const std::string name = FromDisplay(file.string());
-    if (!OpenRead(file)) {
-        LogData("Could not open file \"" + name + "\"");
-        return;
-    }
+    if (!OpenRead(file)) return LogData(trouble);
     const BusyHost busy(net.Host(), "");
     recsDone = 0;
     logged.clear();
+    trouble = "No line of \"" + name + "\" names the columns of a table that is known here.";
     try {
         ResetGroup(node, day);
         while (!Eof()) {
@@ -227,6 +242,7 @@ void TSmartTextFile::ReadData(const std::filesystem::path& file, int node, int d
             case lkBlank: ResetGroup(node, day); break;
             case lkHeader:
                 bFields = true;
+                trouble.clear();
                 UpdateGroupScope();
                 break;
             case lkText: ParseTagLine(GetCurLine()); break;
@@ -248,6 +264,7 @@ void TSmartTextFile::ReadData(const std::filesystem::path& file, int node, int d
             }
         }
         Close();
+        if (!trouble.empty()) LogData(trouble);
     } catch (std::exception& error) {
         Close();
         RaisePreparedException(error, "TSmartTextFile.ReadData (" + name + ", " +

@@ -24,8 +24,9 @@ struct TTextFilter {
     sDayWeek dow;                  // empty for any
     std::vector<std::string> recNames;
     int date1 = -1, date2 = -1; // both included; -1 for no limit
-    int time1 = -1, time2 = -1; // the second one excluded
-    int duration = 0;           // of a count, minutes; 0 for any
+    // The second one excluded. It may lie on the next day: those counts belong to the day before.
+    int time1 = -1, time2 = -1;
+    int duration = 0; // of a count, minutes; 0 for any
     std::string comment;
 };
 inline void InitTextFilter(TTextFilter& filter) {
@@ -98,7 +99,11 @@ protected:
         return node >= 1 && node <= kMaxNodeId && mNodeIsSelected[static_cast<size_t>(node)];
     }
     bool DayPassesFilter(int day) const; // -1 never does
+    bool MayHoldCountsOf(int day) const; // also where only those after midnight can pass
     bool TimePassesFilter(int minutes) const;
+    // A count after midnight, in a window that began before it, becomes one of the day before,
+    // whose minutes go on.
+    void CountFromWindowsDay(int& day, int& minutes) const;
     // the group's record name or the line's, from 1; 0 for one that is not in use
     int CurrentRecord() const;
     void LogData(const std::string& text) const;

@@ -129,7 +129,7 @@ bool TSmartTextFile::WriteData(const std::filesystem::path& file, int node, sGro
     std::error_code problem;
     const bool exists = std::filesystem::exists(file, problem);
     if ((exists || problem) && !old.OpenRead(file)) {
-        LogData("Could not open file \"" + name + "\"");
+        LogData(old.Trouble());
         return false;
     }
     if (!OpenWrite(file)) {

@@ -1,5 +1,6 @@
 #include "PonTextFileUnit.h"
 #include "CodePageText.h"
+#include "Dates.h"
 #include "Errors.h"
 #include "NumberTexts.h"
 #include "SafeFileWriter.h"
@@ -17,6 +18,11 @@ namespace {
 
 bool IsCSV(const fs::path& name) {
     return SameText(name.extension().string(), ".csv");
+}
+
+bool IsUtf16(std::string_view content) { // or the beginning is no text at all
+    return content.starts_with("\xFF\xFE") || content.starts_with("\xFE\xFF") ||
+           content.substr(0, 2).find('\0') != std::string_view::npos;
 }
 
 bool ReadWhole(const fs::path& name, std::string& content) {
@@ -37,8 +43,14 @@ bool ReadWhole(const fs::path& name, std::string& content) {
 bool TTextFile::OpenRead(const fs::path& name) {
     Close();
     filename = name;
+    trouble = "Could not open file \"" + FromDisplay(name.string()) + "\"";
     auto stream = std::make_shared<Stream>();
     if (!ReadWhole(name, stream->content)) return false;
+    if (IsUtf16(stream->content)) {
+        trouble += ". It is in UTF-16: save it as \"CSV\" or in UTF-8.";
+        return false;
+    }
+    trouble.clear();
     constexpr std::string_view kUtf8 = "\xEF\xBB\xBF"; // some spreadsheets save so, and say it
     if (stream->content.starts_with(kUtf8))
         stream->content = FromDisplay(stream->content.substr(kUtf8.size()));
@@ -92,14 +104,14 @@ int TTextFile::LineNumber() const {
 
 namespace {
 
-// A cell in quotes may hold commas and, doubled, quotes. A quote anywhere else is a character: 5'6"
-// clearance.
+// A cell in quotes may hold separators and, doubled, quotes. A quote anywhere else is a character:
+// 5'6" clearance.
 struct Cell {
     std::string text;
     bool quoted = false, open = false; // open: the closing quote is missing
 };
 
-Cell TakeCell(std::string_view& rest) {
+Cell TakeCell(std::string_view& rest, char separator) {
     const std::size_t first = rest.find_first_not_of(' ');
     if (first != std::string_view::npos && rest[first] == '"') {
         Cell cell{"", true, true};
@@ -109,24 +121,24 @@ Cell TakeCell(std::string_view& rest) {
             } else if (at + 1 < rest.size() && rest[at + 1] == '"') {
                 cell.text += rest[at++];
             } else {
-                const std::size_t comma = rest.find(',', at);
-                rest.remove_prefix(comma == std::string_view::npos ? rest.size() : comma + 1);
+                const std::size_t end = rest.find(separator, at);
+                rest.remove_prefix(end == std::string_view::npos ? rest.size() : end + 1);
                 cell.text = Trim(cell.text);
                 cell.open = false;
                 return cell;
             }
         }
     }
-    const std::size_t comma = rest.find(',');
+    const std::size_t end = rest.find(separator);
     const bool open = first != std::string_view::npos && rest[first] == '"';
-    Cell cell{Trim(rest.substr(0, comma)), false, open};
-    rest.remove_prefix(comma == std::string_view::npos ? rest.size() : comma + 1);
+    Cell cell{Trim(rest.substr(0, end)), false, open};
+    rest.remove_prefix(end == std::string_view::npos ? rest.size() : end + 1);
     return cell;
 }
 
-bool EndsInsideCell(std::string_view line) {
+bool EndsInsideCell(std::string_view line, char separator) {
     while (!line.empty())
-        if (TakeCell(line).open) return true;
+        if (TakeCell(line, separator).open) return true;
     return false;
 }
 
@@ -144,7 +156,8 @@ std::string TTextFile::ReadRawLine() {
     if (Eof()) return "";
     std::string line(TakeLine(strm->content, strm->position));
     ++strm->line;
-    if (!bCSV || line.find('"') == std::string::npos || !EndsInsideCell(line)) return line;
+    if (!bCSV || line.find('"') == std::string::npos || !EndsInsideCell(line, strm->separator))
+        return line;
 
     // A text in quotes may have several lines. Where no quote closes it soon, the one in front is a
     // character.
@@ -154,7 +167,7 @@ std::string TTextFile::ReadRawLine() {
     for (int lines = 1;
          position < strm->content.size() && whole.size() < line.size() + kLongestText; ++lines) {
         whole.append("\r\n").append(TakeLine(strm->content, position));
-        if (EndsInsideCell(whole)) continue;
+        if (EndsInsideCell(whole, strm->separator)) continue;
         strm->position = position;
         strm->line += lines;
         return whole;
@@ -173,22 +186,28 @@ int TTextFile::ReadLine() {
 }
 
 int TTextFile::ReadCSVHeader() {
+    for (const char separator : {';', '\t', ','}) {
+        strm->separator = separator;
+        if (TakeColumnNames() < 2) continue;
+        posStat = psData;
+        return lkHeader;
+    }
+    curLine.resize(curLine.find_last_not_of(",;\t") + 1);
+    return lkText;
+}
+
+int TTextFile::TakeColumnNames() { // answers how many are known
     std::string_view rest = curLine;
     int known = 0;
     nFlds = 0;
     while (!rest.empty() && nFlds < kMostFields) {
-        const Cell cell = TakeCell(rest);
+        const Cell cell = TakeCell(rest, strm->separator);
         TTextField& field = flds[++nFlds];
         field.name = cell.quoted ? cell.text : UpperCase(cell.text);
         field.curData.clear();
         known += VFindFieldInfo(field.name, nFlds);
     }
-    if (known >= 2) {
-        posStat = psData;
-        return lkHeader;
-    }
-    curLine.resize(curLine.find_last_not_of(',') + 1);
-    return lkText;
+    return known;
 }
 
 int TTextFile::ReadFixedHeader() {
@@ -212,13 +231,30 @@ int TTextFile::ReadFixedHeader() {
     return lkHeader;
 }
 
+namespace {
+
+// Spreadsheets that separate by semicolons write "3,5" and put the day before the month.
+void TakeRegionalForm(TTextField& field) {
+    std::string& value = field.curData;
+    if (field.name == "DATE") {
+        if (const auto date = ReadShownDate(value, "dd/MM/yyyy"))
+            value = DateToDisplayText(false, *date);
+    } else if (std::ranges::count(value, ',') == 1 &&
+               value.find_first_not_of("*-0123456789,") == std::string::npos) {
+        value[value.find(',')] = '.';
+    }
+}
+
+} // namespace
+
 int TTextFile::ReadRecord() {
     std::string_view rest = curLine;
     bool filled = false;
     for (int k = 1; k <= nFlds; ++k) {
         TTextField& field = flds[k];
         if (bCSV) {
-            field.curData = rest.empty() ? "" : TakeCell(rest).text;
+            field.curData = rest.empty() ? "" : TakeCell(rest, strm->separator).text;
+            if (strm->separator == ';') TakeRegionalForm(field);
         } else {
             const auto start = std::min(static_cast<std::size_t>(field.start - 1), curLine.size());
             field.curData = Trim(std::string_view(curLine).substr(

@@ -29,7 +29,8 @@ struct TTextField {
 
 // A text file of tables: a line that names the columns, then the records, until a blank line. Files
 // named ".csv" separate the values by commas, all others give each column its place on the line.
-// Texts are bytes of code page 1252.
+// Texts are bytes of code page 1252. Spreadsheets of other regions separate by semicolons or tabs,
+// which is read as well.
 //
 // A file is read whole when it is opened and replaced whole when it is closed: nobody sees half of
 // it, and what fails leaves the old one.
@@ -43,6 +44,8 @@ public:
     TTextFile& operator=(const TTextFile&) = delete;
 
     bool OpenRead(const std::filesystem::path& name);
+    // Why the last file that was to be read gave nothing, for its user; empty if it did.
+    const std::string& Trouble() const { return trouble; }
     // The layout is that of the final name, under which the file appears when it is closed.
     bool OpenWrite(const std::filesystem::path& finalName) { return Open(finalName, false); }
     bool OpenAppend(const std::filesystem::path& finalName) { return Open(finalName, true); }
@@ -75,6 +78,7 @@ protected:
     struct Stream {
         std::string content;
         std::size_t position = 0; // of the next line
+        char separator = ',';     // of the current table
         int line = 0;
         std::unique_ptr<SafeFileWriter> target;
     };
@@ -84,7 +88,7 @@ protected:
     TTextMode mode = tmClosed;
     ePosStat posStat = psHeader;
     bool bCSV = false;
-    std::string curLine;
+    std::string curLine, trouble;
     std::shared_ptr<Stream> strm; // shared with the sections of a file
     int nFlds = 0;
 
@@ -92,6 +96,7 @@ private:
     bool Open(const std::filesystem::path& finalName, bool append);
     std::string ReadRawLine();
     int ReadCSVHeader();
+    int TakeColumnNames();
     int ReadFixedHeader();
     int ReadRecord();
     void WriteFields(std::string TTextField::*text);

@@ -80,7 +80,7 @@ int TVolumeFile::ReadFiles(const std::filesystem::path& fileOrMask, TVolumeStyle
     for (const auto& file : style == vsCSV ? std::vector{fileOrMask} : FilesMatching(fileOrMask)) {
         const int day = style == vsByDateCSV ? DateFromFileName(file) : -1;
         const int node = style == vsTMC ? NumberFromFileName(file) : 0;
-        if ((style == vsByDateCSV && !DayPassesFilter(day)) ||
+        if ((style == vsByDateCSV && !MayHoldCountsOf(day)) ||
             (style == vsTMC && !IsSelected(node)))
             continue;
         recsDone = 0;
@@ -102,10 +102,11 @@ int TVolumeFile::RecordDate() {
 void TVolumeFile::VProcessReadRecord(int node, const std::string& /*text*/) {
     if (!VInScope(node)) return;
     TakeValue([&] {
-        const int date = dateCur > 0 ? dateCur : RecordDate();
+        int date = dateCur > 0 ? dateCur : RecordDate();
         // it would end the day of its neighbours
         if (date < 0 && !GetFieldFA(faDATE).empty()) ThrowRangeError("date");
-        const int time = timeCur >= 0 ? timeCur : HHMMStrToMinutes(GetFieldFA(faTime));
+        int time = timeCur >= 0 ? timeCur : HHMMStrToMinutes(GetFieldFA(faTime));
+        CountFromWindowsDay(date, time);
         TIntCount& collector = IntCounts[node];
         TMovementCounts& interval =
             collector.NewInterval(date, time, durationCur != 0 ? durationCur : kQuarterHour);

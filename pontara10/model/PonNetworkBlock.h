@@ -93,7 +93,7 @@ struct alignas(4) NetworkBlock {
     uint8_t oldDates[24];   // obsolete
     int16_t dataTime;       // data time
     int16_t dataTimeFrom;   // data time range start
-    int16_t dataTimeTo;     // data time range end
+    int16_t dataTimeTo;     // data time range end; 1440 is midnight
     uint8_t dataDOW[12];    // data days of week
     int16_t dataListBy;     // data listing order
     int16_t dataPercentile; // data percentile

@@ -53,6 +53,8 @@ TEST(Times, AreRefusedWhereSomebodyCanBeAskedAgain) {
         {"12 am", 0}, {"25:00", {}},   {"7:60", {}},      {"2400", {}},   {"soon", {}},
         {"", {}},     {"7:15:30", {}}, {"-7", {}}};
     for (const auto& [text, minutes] : cases) EXPECT_EQ(TypedTime(text), minutes) << text;
+    for (const char* midnight : {"24", "2400", "24:00"}) EXPECT_EQ(TypedEndTime(midnight), 1440);
+    EXPECT_EQ(TypedEndTime("2415"), std::nullopt);
 }
 
 TEST(Helpers, ClockTimes) {

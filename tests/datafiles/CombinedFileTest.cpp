@@ -355,9 +355,11 @@ TEST(CombinedFile, AFailedReadChangesNothing) {
     ASSERT_EQ(net.OpenFile(SampleFile("Harbor Boulevard.pon"), true),
               TSNetwork::OpenResult::Opened);
     const auto before = Contents(net);
-    PutFile(folder / "semicolons.csv",
-            "[Nodes]\r\nNode Information\r\nINTID;TYPE;X;Y\r\n1;0;9;9\r\n");
-    EXPECT_EQ(net.OpenFile(folder / "semicolons.csv"), TSNetwork::OpenResult::Refused);
+    PutFile(folder / "bars.csv", "[Nodes]\r\nNode Information\r\nINTID|TYPE|X|Y\r\n1|0|9|9\r\n");
+    PutFile(folder / "degrees.csv", "[Nodes]\r\nNode Information\r\nINTID,TYPE,X,Y\r\n"
+                                    "1,0,-71.0589,42.3601\r\n2,0,-71.0423,42.3655\r\n");
+    for (const char* name : {"bars.csv", "degrees.csv"})
+        EXPECT_EQ(net.OpenFile(folder / name), TSNetwork::OpenResult::Refused);
     for (const char* name : {"hand.csv", "list.csv", "missing.csv", ""}) {
         SCOPED_TRACE(name);
         EXPECT_EQ(net.OpenFile(folder / name), TSNetwork::OpenResult::Refused);

@@ -66,6 +66,7 @@ protected:
     }
     void AddFinding(const std::string& type, int, int node, const std::string& text) override {
         if (type == "Volumes") messages.push_back(std::to_string(node) + ": " + text);
+        if (type == "Error") errors = {text};
     }
 
     static inline const std::string kHeader =
@@ -78,12 +79,12 @@ protected:
     TemporaryFolder folder;
     const std::filesystem::path file = folder / "data.csv";
     DataExchange all{net, 0, "%any%"};
-    std::vector<std::string> messages;
+    std::vector<std::string> messages, errors;
 };
 
 TEST_F(Exchange, DaysOfQuarterHoursBecomePeakVolumesAndFactors) {
     // The average hour is 385 + 42 = 427; the days' squares average 205,687.3, so they deviate by
-    // 153.
+    // 152.
     const struct {
         VolumeMethod method;
         int through, left;
@@ -91,8 +92,8 @@ TEST_F(Exchange, DaysOfQuarterHoursBecomePeakVolumesAndFactors) {
     } cases[] = {{vmAllTimes, 359, 38, "5: 225 minutes of count data"},
                  {vmAveragePeak, 385, 42, "5: 3 peak hours analyzed"},
                  {vmMaximumPeak, 530, 61, "5: Peak hour read"},
-                 {vm95thPeak, 611, 67, "5: 3 peak hours analyzed"},  // 678 in all
-                 {vm75thPeak, 478, 52, "5: 3 peak hours analyzed"}}; // 530
+                 {vm95thPeak, 610, 66, "5: 3 peak hours analyzed"},  // 676 in all
+                 {vm75thPeak, 477, 52, "5: 3 peak hours analyzed"}}; // 529
     for (const auto& one : cases) {
         EXPECT_EQ(ReadCounts(threeDays, {one.method, true}),
                   "Read Volumes, 1 of 2 Intersections's Read. 15 Records.");
@@ -104,7 +105,15 @@ TEST_F(Exchange, DaysOfQuarterHoursBecomePeakVolumesAndFactors) {
     EXPECT_EQ(Group("EB", LN_LEFT_TURN).mPeakHourFactor, 86); // of 82, 76 and 100
     EXPECT_EQ(Group("SB").mLaneGroupVolume, 0);
     net.undoMang.PerformUndo();
-    EXPECT_EQ(Group("NB").mLaneGroupVolume, 611);
+    EXPECT_EQ(Group("NB").mLaneGroupVolume, 610);
+}
+
+TEST_F(Exchange, DaysThatAreAlikeHaveNoSpread) {
+    const std::string header = "60 Minute Counts\nDATE,TIME,INTID,NBT,SBT,EBL\n";
+    ReadCounts(header + "3/15/2016,700,5,33,33,34\n3/16/2016,700,5,33,34,33\n"
+                        "3/17/2016,700,5,34,33,33\n",
+               {vm95thPeak});
+    EXPECT_EQ(Group("NB").mLaneGroupVolume, 33);
 }
 
 TEST_F(Exchange, TimesDatesAndWeekdaysLimitTheCounts) {
@@ -116,6 +125,31 @@ TEST_F(Exchange, TimesDatesAndWeekdaysLimitTheCounts) {
     net.dataTimeTo = 465;
     EXPECT_THAT(ReadCounts(threeDays, {vmAllTimes}), HasSubstr(" 2 Records."));
     EXPECT_EQ(Group("NB").mLaneGroupVolume, 440);
+}
+
+TEST_F(Exchange, AWindowMayEndAtMidnightOrAfterIt) {
+    const std::string counts = kHeader + "3/15/2016,0015,5,900,\n3/15/2016,0600,5,10,\n"
+                                         "3/15/2016,2300,5,20,\n3/15/2016,2345,5,32,\n"
+                                         "3/16/2016,0000,5,40,\n3/16/2016,0015,5,52,\n"
+                                         "3/16/2016,0030,5,60,\n3/16/2016,2330,5,900,\n";
+    const struct {
+        int from, to, volume;
+    } cases[] = {{1380, 1440, 104}, // 20 + 32 in half an hour
+                 {1380, 0, 104},    // as earlier versions stored it
+                 {1380, -1, 104},
+                 {360, 1440, 83},  // 62 in three quarters
+                 {1380, 30, 144}}; // 144 in an hour, half of it on the 16th
+    net.dataDateFrom = net.dataDateTo = kTuesday;
+    for (const auto& one : cases) {
+        net.dataTimeFrom = static_cast<int16_t>(one.from);
+        net.dataTimeTo = static_cast<int16_t>(one.to);
+        ReadCounts(counts, {vmAllTimes});
+        EXPECT_EQ(Group("NB").mLaneGroupVolume, one.volume) << one.from << " to " << one.to;
+    }
+    // A night is one day: its busiest hour may lie across midnight.
+    net.dataTimeTo = 60;
+    ReadCounts(counts, {vmMaximumPeak});
+    EXPECT_EQ(Group("NB").mLaneGroupVolume, 32 + 40 + 52 + 60);
 }
 
 TEST_F(Exchange, GapsAndFlaggedCountsKeepHoursFromBeingPeaks) {
@@ -152,6 +186,40 @@ TEST_F(Exchange, ASpreadsheetsFileIsReadAndABadLineCostsNothingElse) {
     EXPECT_EQ(Group("EB", LN_LEFT_TURN).mLaneGroupVolume, 32000);
     EXPECT_THAT(host.log, Contains(HasSubstr("IntID not specified in line 4")));
     EXPECT_THAT(host.log, Contains(HasSubstr("Line 5 ")));
+}
+
+// As spreadsheets of other regions save them: the 12th of May, 7 o'clock.
+TEST_F(Exchange, CountsAreReadInTheFormOfOtherRegions) {
+    net.dataDateFrom = net.dataDateTo = kTuesday + 58;
+    for (const char* table :
+         {"DATE;TIME;INTID;NBT;EBL\r\n12.05.2016;07:00;5;120;30\r\n05.12.2016;07:00;5;1;1\r\n",
+          "DATE;TIME;INTID;NBT;EBL\r\n12/05/2016;700;5;120;30\r\n05/12/2016;700;5;1;1\r\n",
+          "DATE\tTIME\tINTID\tNBT\tEBL\r\n5/12/2016\t700\t5\t120\t30\r\n"}) {
+        EXPECT_THAT(ReadCounts("Turning Movement Count;;;;\r\n60 Minute Counts;;;;\r\n" +
+                                   std::string(table),
+                               {vmMaximumPeak}),
+                    HasSubstr(" 1 Records."))
+            << table;
+        EXPECT_EQ(Group("NB").mLaneGroupVolume, 120);
+        Group("NB").SetData(0, itVolume);
+    }
+    const std::string utf16("\xFF\xFE"
+                            "D\0A\0T\0E\0",
+                            10);
+    for (const auto& [content, reason] : {std::pair{utf16, "UTF-16"}, {"a,b\n1,2\n", "columns"}}) {
+        ReadCounts(content, {vmAllTimes});
+        EXPECT_THAT(errors, ElementsAre(HasSubstr(reason)));
+    }
+}
+
+// The file takes the form of the program's own, and nothing in it changes its meaning.
+TEST_F(Exchange, AnotherRegionsTimingsKeepTheirDecimalsWhenAPlanIsAdded) {
+    PutFile(file, "PLANID;INTID;S2;S6;CL;OFF;NOTES\r\nNIGHT;5;40,5;40,5;80,5;3,5;a;b\r\n");
+    net.dataTiming = "NOON";
+    all.WriteTimings(file);
+    net.dataTiming = "NIGHT";
+    all.ReadTimings(file);
+    EXPECT_EQ(net.NetNode(5)->Plan()->mTimePlanCycle, 805);
 }
 
 TEST_F(Exchange, FilesOfEachIntersectionAreFoundAndScanned) {
@@ -302,6 +370,14 @@ TEST_F(Exchange, ALayoutBuildsTheSameStreetsAnew) {
     all.WriteLayout(folder / "layout.dat"); // fixed columns, without names
     EXPECT_EQ(all.ReadLayout(folder / "layout.dat"), "Read Layout, 7 Records Read.");
     EXPECT_EQ(Streets(net), before);
+}
+
+TEST_F(Exchange, CoordinatesInDegreesAreRefused) {
+    const PointInfo before = net.NetNode(5)->mCNodePoint;
+    PutFile(file, "Layout Data\nINTID,X,Y\n5,-71.0589,42.3601\n6,-71.0423,42.3655\n");
+    EXPECT_EQ(all.ReadLayout(file), "Read Layout, No Records Read.");
+    EXPECT_THAT(host.log, Contains(HasSubstr("degrees")));
+    EXPECT_EQ(net.NetNode(5)->mCNodePoint, before);
 }
 
 TEST_F(Exchange, ALayoutChangesOnlyWhatItNames) {

@@ -144,7 +144,7 @@ TEST_F(SimNetwork, EachIntervalTakesItsCountsAndItsPlanFromTheFiles) {
     PutFile(
         folder / "counts/v160315.csv",
         "TIME,INTID,NBT,EBL\n0645,300,11,1\n0700,300,90,13\n0715,300,103,8?\n0730,300,500,500\n");
-    PutFile(folder / "counts/V160316.CSV", "TIME,INTID,NBT,EBL\n0700,300,1,1\n");
+    PutFile(folder / "counts/V160316.CSV", "TIME,INTID,NBT,EBL\n0000,300,41,1\n0700,300,1,1\n");
     PutFile(folder / "timing.CSV",
             "PLANID,INTID,S1,S2,S3,S4,S5,S6,S7,S8,CL,OFF,REF\n"
             "AM,300,12,30,13,25,12,30,13,,93,0,26\nPM,300,20,30,20,30,20,30,20,30,100,0,26\n");
@@ -152,14 +152,19 @@ TEST_F(SimNetwork, EachIntervalTakesItsCountsAndItsPlanFromTheFiles) {
         true, true, "counts\\V*.CSV", "Timing.csv", 42444, vsByDateCSV, "am"};
     TDataAcc& data = scheduler.DataAccess();
 
-    data.VolRead({.mIntervalStartTime = kSeven + 300, .mIntvlDuration = 18000}, scheduler);
+    const auto read = [&](const TInterval& interval) {
+        data.VolRead(interval, scheduler, scheduler.DateOfCounts(interval));
+    };
+    read({.mIntervalStartTime = kSeven + 300, .mIntvlDuration = 18000});
     EXPECT_EQ(std::pair(+Group("NB", LN_THRU).mLaneGroupVolume,
                         +Group("EB", LN_LEFT_TURN).mLaneGroupVolume),
               std::pair(386, 52));
     EXPECT_EQ(status, "Read Volumes, All Intersections's Read. 2 Records.");
     net.RestoreBack(false);
-    data.VolRead({.mIntervalStartTime = 468000}, scheduler);
+    read({.mIntervalStartTime = 468000});
     EXPECT_EQ(Group("NB", LN_THRU).mLaneGroupVolume, 300);
+    read({.mIntervalStartTime = 24 * 36000}); // the next day's first quarter
+    EXPECT_EQ(Group("NB", LN_THRU).mLaneGroupVolume, 164);
 
     data.TimeRead({}, scheduler);
     EXPECT_EQ(Plan().mTimePlanCycle, 930);

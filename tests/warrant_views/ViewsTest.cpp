@@ -370,9 +370,9 @@ TEST_F(Views, CountFilesReplaceCountsAndTellOnceWhatTheySkip) {
     EXPECT_EQ(north.FindVehicleVolume(7 * kHour + 900, kLeft)->volume.value, 33);
     EXPECT_EQ(Site().FindApproach(16)->GetVolumeInHour(7 * kHour), 8);
 
-    ImportVolumeFile(doc,
-                     File("Turning Movement Count\n15 Minute Counts\nDATE,TIME,INTID,NBL,NET,NBU\n"
-                          "1/4/26,0715,12,29?,8,1\n1/4/26,0730,12,35?,9*,\n"));
+    ImportVolumeFile(
+        doc, File("Turning Movement Count;\n15 Minute Counts;\nDATE;TIME;INTID;NBL;NET;NBU\n"
+                  "1/4/26;0715;12;29?;8;1\n1/4/26;0730;12;35?;9*;\n"));
     EXPECT_EQ(north.GetVolumeInHour(7 * kHour), 33 + 35);
     EXPECT_EQ(Site().FindApproach(16)->GetVolumeInHour(7 * kHour), 8);
     Undo();

@@ -134,9 +134,10 @@ void KeepDateIn(QLineEdit& edit) {
     });
 }
 
-void KeepTimeIn(QLineEdit& edit, std::string (*show)(int32_t minutes)) {
-    KeepReadable(edit, [show](const QString& typed) -> std::optional<QString> {
-        const auto minutes = TypedTime(StoredText(typed));
+void KeepTimeIn(QLineEdit& edit, std::string (*show)(int32_t minutes),
+                std::optional<int32_t> (*read)(std::string_view typed)) {
+    KeepReadable(edit, [show, read](const QString& typed) -> std::optional<QString> {
+        const auto minutes = read(StoredText(typed));
         if (minutes) return ShownText(show(*minutes));
         return typed.isEmpty() ? std::optional(typed) : std::nullopt;
     });

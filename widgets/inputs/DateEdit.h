@@ -1,4 +1,5 @@
 #pragma once
+#include "ClockTimes.h"
 #include <cstdint>
 #include <QDateTimeEdit>
 #include <string>
@@ -44,6 +45,8 @@ protected:
     QDateTime Read(const QString& typed) const override;
 };
 
-// Make a text box one for a date, shown as 12/31/2026 in every region, or for a time of day.
+// Make a text box one for a date, shown as 12/31/2026 in every region, or for a time of day, where
+// `read` may be `TypedEndTime`.
 void KeepDateIn(QLineEdit& edit);
-void KeepTimeIn(QLineEdit& edit, std::string (*show)(int32_t minutes)); // empty: none
+void KeepTimeIn(QLineEdit& edit, std::string (*show)(int32_t minutes), // empty: none
+                std::optional<int32_t> (*read)(std::string_view typed) = TypedTime);

@@ -48,6 +48,9 @@ QString TimeText(int minutes) {
 int16_t TimeOf(const QComboBox* box) {
     return static_cast<int16_t>(std::clamp(StrToMinutes(TextOf(box)), -1, 9999));
 }
+int16_t EndTimeOf(const QComboBox* box) {
+    return static_cast<int16_t>(TypedEndTime(TextOf(box)).value_or(-1));
+}
 
 std::string ShownDate(double date) {
     return DateToDisplayText(true, date);
@@ -200,7 +203,7 @@ void TDataAcc::StorePageSettings(Sync sync) {
 
 void TDataAcc::StoreReadVolumeSettings(Sync sync) {
     net->dataTimeFrom = TimeOf(TimeFrom);
-    net->dataTimeTo = TimeOf(TimeTo);
+    net->dataTimeTo = EndTimeOf(TimeTo);
     net->dataDateFrom = DateOf(DateFrom);
     net->dataDateTo = DateOf(DateTo);
     if (sync == Sync::ScenarioFollows) {
@@ -218,9 +221,8 @@ void TDataAcc::StoreReadVolumeSettings(Sync sync) {
 }
 
 void TDataAcc::StoreWriteVolumeSettings() {
-    constexpr int kDay = 24 * 60;
     net->dataDate = DateOf(DateWr);
-    net->dataTime = TimeOf(TimeWr) >= kDay ? int16_t{0} : TimeOf(TimeWr);
+    net->dataTime = TimeOf(TimeWr) >= kMinutesPerDay ? int16_t{0} : TimeOf(TimeWr);
     if (net->dataTime >= 0) net->dataTimeDisp = net->dataTime;
 }
 

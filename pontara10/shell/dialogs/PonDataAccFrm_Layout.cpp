@@ -83,8 +83,9 @@ TDataAcc::TDataAcc(QWidget* owner)
     AddPage(Lane, {FileGroup(Lane)});
     AddPage(Layout, {FileGroup(Layout)});
 
-    for (const QComboBox* time : {TimeFrom, TimeTo, TimeWr})
+    for (const QComboBox* time : {TimeFrom, TimeWr})
         KeepTimeIn(*time->lineEdit(), MinutesToHHMMStr);
+    KeepTimeIn(*TimeTo->lineEdit(), MinutesToHHMMStr, TypedEndTime);
     for (const QComboBox* date : {DateFrom, DateTo, DateWr})
         KeepReadable(*date->lineEdit(), PlainDate);
 

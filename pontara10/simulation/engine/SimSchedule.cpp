@@ -4,6 +4,7 @@
 #include "PonNetworkUnit.h"
 #include "SimHelpers.h"
 #include "SimLog.h"
+#include "Wrapping.h"
 
 namespace quillon {
 
@@ -142,6 +143,15 @@ int SimSchedule::IntervalAt(int32_t time) const {
         if (time >= mScheduledIntervals[index].mIntervalStartTime && time < IntervalEndTime(index))
             return index;
     return 0;
+}
+
+int32_t SimSchedule::DateOfCounts(const TInterval& interval) const {
+    if (interval.dataTime >= 0) return dataDate;
+    const auto day = [](const TInterval& of) {
+        return (of.mIntervalStartTime - ModCycle(of.mIntervalStartTime, kDay)) / kDay;
+    };
+    const bool records = mSeedIntervalsNumber < mIntervalsNumber;
+    return dataDate + day(interval) - day(mScheduledIntervals[records ? mSeedIntervalsNumber : 0]);
 }
 
 // Stored histories carry this sum: the groups of bytes are fixed.

@@ -25,6 +25,9 @@ public:
     int32_t ScheduledFinishTime() const;
     int32_t IntervalEndTime(int interval) const;
     int IntervalAt(int32_t time) const; // 0 for a time outside
+    // The day of the counts that the interval reads. `dataDate` is that on which the recording
+    // begins.
+    int32_t DateOfCounts(const TInterval& interval) const;
     int nSeedIntvls() const { return mSeedIntervalsNumber; }
 
     uint32_t IntervalsCheckSum() const;

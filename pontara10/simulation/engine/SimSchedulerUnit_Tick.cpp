@@ -30,7 +30,7 @@ bool TScheduler::StartIntervalAtTime() {
     mCurSimulationInterval = IntervalAt(NetworkTime());
     const bool first = mCurSimulationInterval == 0;
     net.RestoreBack(first);
-    if (bVolData) DataAccess().VolRead(GetCurIntvl(), *this);
+    if (bVolData) DataAccess().VolRead(GetCurIntvl(), *this, DateOfCounts(GetCurIntvl()));
     if (bTimeData) DataAccess().TimeRead(GetCurIntvl(), *this);
     BeginSchedulerSimulationInterval(first);
     if (bValid) return true;

@@ -1,10 +1,12 @@
 #include "SimTextDataUnit.h"
+#include "ClockTimes.h"
 #include "CommonExceptionsUnit.h"
 #include "PonTimingFileUnit.h"
 #include "PonVolumeFileUnit.h"
 #include "SimErrchkUnit.h"
 #include "SimHelpers.h"
 #include "SimNetworkUnit.h"
+#include "Wrapping.h"
 
 namespace quillon {
 
@@ -32,15 +34,15 @@ void TDataAcc::TimeRead(const TInterval& interval, const SimDataSettings& settin
                " Intersections's Read. " + std::to_string(file.recsDone) + " Records.");
 }
 
-void TDataAcc::VolRead(const TInterval& interval, const SimDataSettings& settings) {
+void TDataAcc::VolRead(const TInterval& interval, const SimDataSettings& settings, int32_t date) {
     TQuillonErrorCheck messages(net.SimHost(), "Quillon Volume: Errors and Warnings",
                                 Sorting::Enabled);
     try {
-        const int from =
-            (interval.dataTime >= 0 ? interval.dataTime : interval.mIntervalStartTime) / 600;
+        const int start = interval.dataTime >= 0 ? interval.dataTime : interval.mIntervalStartTime;
+        const int from = ModCycle(start / 600, kMinutesPerDay);
         TVolumeFile file(net);
-        file.SetFilter({.date1 = settings.dataDate,
-                        .date2 = settings.dataDate,
+        file.SetFilter({.date1 = date,
+                        .date2 = date,
                         .time1 = from,
                         .time2 = from + interval.mIntvlDuration / 600});
         const int records = file.ReadFiles(DataFilePath(net, settings.dataFile), settings.volStyle);

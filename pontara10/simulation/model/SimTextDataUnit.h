@@ -24,7 +24,7 @@ public:
 
     // What was read goes to the status line, what is missing to the activity log.
     void TimeRead(const TInterval& interval, const SimDataSettings& settings);
-    void VolRead(const TInterval& interval, const SimDataSettings& settings);
+    void VolRead(const TInterval& interval, const SimDataSettings& settings, int32_t date);
 
     // First the timing file, then the counts, a tenth of a second with each call. The window stops
     // the scan before it ends.
