@@ -67,8 +67,10 @@ void MapService::Get(QString address, std::function<void(const Answer&)> done) {
     });
     QObject::connect(reply, &QNetworkReply::finished, &web, [reply, done] {
         reply->deleteLater();
+        constexpr int kNotFound = 404;
         const std::string error = ErrorOf(*reply);
-        done({error.empty() ? reply->readAll() : QByteArray(), error});
+        done({error.empty() ? reply->readAll() : QByteArray(), error,
+              reply->attribute(QNetworkRequest::HttpStatusCodeAttribute) == kNotFound});
     });
 }
 

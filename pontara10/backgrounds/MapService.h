@@ -14,7 +14,8 @@ class MapService {
 public:
     struct Answer {
         QByteArray content;
-        std::string error; // for the user; empty when it went well
+        std::string error;      // for the user; empty when it went well
+        bool isLacking = false; // the service works, but has no such tile
     };
     static constexpr const char* kNoAddress =
         "No address of a map tile service is set. Enter one as \"TileAddress\" in the section "

@@ -4,6 +4,7 @@
 #include "CommonExceptionsUnit.h"
 #include "DrawnNetwork.h"
 #include "FileNames.h"
+#include "Geography.h"
 #include "IniFile.h"
 #include "NumberInput.h"
 #include "NumberTexts.h"
@@ -11,6 +12,7 @@
 #include "PonBingInteractionFrm.h"
 #include "PonBitmapFrm.h"
 #include "PonColorSelFrm.h"
+#include "PonDXFUnit.h"
 #include "PonNetworkSUnit.h"
 #include "QPainterDevice.h"
 #include "StoredText.h"
@@ -209,38 +211,73 @@ QWidget* TBackgroundWnd::BuildFilesPage() {
 }
 
 void TBackgroundWnd::FillBackFilesGrid() {
-    const double unit = mBackgroundWndNet.mIsMetric ? 10 : 1;
-    const auto length = [unit](double value, int decimals = 0) {
-        return FloatToStrFixed(decimals, value / unit);
-    };
     mBackFilesGrid->setRowCount(0);
-    for (int id = 0, row = 0; id < objects.Count(); ++id) {
-        const TBackObj& object = objects.GetBackObj(id);
-        if (object.IsBing()) continue;
-        SetTexts(*mBackFilesGrid, row,
-                 {FromDisplay(object.mBackObjFilename.filename().string()),
-                  kKindNames[object.mBackObjType], length(object.mBackObjLeft),
-                  length(object.mBackObjTop), length(object.mBackObjRight),
-                  length(object.mBackObjBottom), length(object.mFeetPerPixelX, 4),
-                  length(object.mFeetPerPixelY, 4), ""});
-        mBackFilesGrid->item(row, 0)->setData(Qt::UserRole, id);
-        QTableWidgetItem* swatch = mBackFilesGrid->item(row, kColourColumn);
-        swatch->setBackground(QPainterDevice::ToColor(
-            object.mBackObjType == btSHP ? object.mBackObjColor : kNoColourGrey));
-        swatch->setFlags(Qt::ItemIsEnabled);
-        SetCheckBox(*mBackFilesGrid, row, kHideColumn, object.mBackObjHide, [this, id] {
-            ChangeFiles([&] { objects.GetBackObj(id).mBackObjHide ^= true; });
-        });
-        mBackFilesGrid->setCellWidget(
-            row++, kRemoveColumn,
-            CommandButton("Remove", "Take it off the list; the file stays",
-                          [this, id] { ChangeFiles([&] { objects.Remove(id); }); }));
+    for (int id = 0; id < objects.Count(); ++id) {
+        if (objects.GetBackObj(id).IsBing()) continue;
+        AddFileRow(id, objects.GetBackObj(id), [this, id] { objects.Remove(id); });
+        SetCheckBox(*mBackFilesGrid, mBackFilesGrid->rowCount() - 1, kHideColumn,
+                    objects.GetBackObj(id).mBackObjHide, [this, id] {
+                        ChangeFiles([&] { objects.GetBackObj(id).mBackObjHide ^= true; });
+                    });
+    }
+    for (int index = 0; index < std::ssize(objects.away); ++index) {
+        if (objects.away[index].IsBing()) continue;
+        AddFileRow(-1 - index, objects.away[index],
+                   [this, index] { objects.away.erase(objects.away.begin() + index); });
+        const int row = mBackFilesGrid->rowCount() - 1;
+        QTableWidgetItem* name = mBackFilesGrid->item(row, 0);
+        name->setText(name->text() + " (not found)");
+        mBackFilesGrid->setCellWidget(row, kHideColumn,
+                                      CommandButton("Find", "Tell where the file is now",
+                                                    [this, index] { FindFile(index); }));
     }
     SetStatus("");
 }
 
+void TBackgroundWnd::AddFileRow(int id, const TBackObj& object, std::function<void()> remove) {
+    const double unit = mBackgroundWndNet.mIsMetric ? 10 : 1;
+    const auto length = [unit](double value, int decimals = 0) {
+        return FloatToStrFixed(decimals, value / unit);
+    };
+    const std::string file = FromDisplay(object.mBackObjFilename.string());
+    const int row = mBackFilesGrid->rowCount();
+    SetTexts(*mBackFilesGrid, row,
+             {file.substr(file.find_last_of("/\\") + 1), kKindNames[object.mBackObjType],
+              length(object.mBackObjLeft), length(object.mBackObjTop), length(object.mBackObjRight),
+              length(object.mBackObjBottom), length(object.mFeetPerPixelX, 4),
+              length(object.mFeetPerPixelY, 4), ""});
+    mBackFilesGrid->item(row, 0)->setData(Qt::UserRole, id);
+    QTableWidgetItem* swatch = mBackFilesGrid->item(row, kColourColumn);
+    swatch->setBackground(QPainterDevice::ToColor(
+        object.mBackObjType == btSHP ? object.mBackObjColor : kNoColourGrey));
+    swatch->setFlags(Qt::ItemIsEnabled);
+    mBackFilesGrid->setCellWidget(row, kRemoveColumn,
+                                  CommandButton("Remove", "Take it off the list; the file stays",
+                                                [this, remove] { ChangeFiles(remove); }));
+}
+
+void TBackgroundWnd::FindFile(int index) {
+    TBackObj found = objects.away[index];
+    FilePrompt prompt{.caption = "Find " + FromDisplay(found.mBackObjFilename.string()),
+                      .folder = mBackgroundWndNet.NetworkFileName.parent_path(),
+                      .filters = {{kKindNames[found.mBackObjType],
+                                   {"*" + found.mBackObjFilename.extension().string()}}}};
+    const std::vector<fs::path> files = Prompts().OpenFiles(prompt);
+    if (files.empty()) return;
+    found.mBackObjFilename = files.front();
+    ChangeFiles([&] {
+        objects.GetOrAddBackObj(found.mBackObjFilename) = found;
+        objects.away.erase(objects.away.begin() + index);
+    });
+}
+
+int TBackgroundWnd::IdInRow(int row) const {
+    return mBackFilesGrid->item(row, 0)->data(Qt::UserRole).toInt();
+}
+
 TBackObj& TBackgroundWnd::ObjectInRow(int row) const {
-    return objects.GetBackObj(mBackFilesGrid->item(row, 0)->data(Qt::UserRole).toInt());
+    const int id = IdInRow(row);
+    return id < 0 ? objects.away.at(-1 - id) : objects.GetBackObj(id);
 }
 
 void TBackgroundWnd::ChangeFiles(const std::function<void()>& change) {
@@ -282,6 +319,13 @@ void TBackgroundWnd::AddBackgroundFile(const fs::path& fileName) {
     if (size == 0)
         return AddToActivityLog("Back", "File is empty or does not exist, skipped: " + name);
 
+    if (Extension(fileName) == ".shp" && SIM_BackScene::IsInDegrees(fileName)) {
+        Prompts().Message(
+            {"File '" + name + "' can't lie under the streets.\n" + CoordinateCheck::kInDegrees,
+             mtWarning});
+        return;
+    }
+
     TBackObj added; // the list changes only when it is accepted
     added.mBackObjFilename = fileName;
     if (const std::string extension = Extension(fileName);
@@ -316,6 +360,7 @@ void TBackgroundWnd::ChooseColour(int row) {
 
 void TBackgroundWnd::RegisterPicture(int row, int column) {
     TBackObj& object = ObjectInRow(row);
+    if (IdInRow(row) < 0) return;
     if (object.mBackObjType == btJPEG && column >= kFirstPlaceColumn && column <= kLastPlaceColumn)
         ChangeFiles([&] { TBitmapScale(this, mBackgroundWndNet).Show(object); });
 }

@@ -37,10 +37,13 @@ private:
 
     QWidget* BuildFilesPage();
     void FillBackFilesGrid();
+    void AddFileRow(int id, const TBackObj& object, std::function<void()> remove);
+    void FindFile(int index);
     void ChangeFiles(const std::function<void()>& change);
     // until it says no
     void ForChosenFiles(FilePrompt prompt,
                         const std::function<bool(const std::filesystem::path&)>& work);
+    int IdInRow(int row) const; // in the list; below 0 for a file that is not found
     TBackObj& ObjectInRow(int row) const;
     void ChooseColour(int row);
     void RegisterPicture(int row, int column);

@@ -77,11 +77,16 @@ void TileDownload::FetchNext() {
 void TileDownload::Store(const ListedTile& tile, const MapService::Answer& answer) {
     if (!error.empty()) return;
     --underWay;
-    error = answer.error.empty() ? FromDisplay(ReplaceFile(tile.file, answer.content.toStdString()))
-                                 : answer.error;
+    if (answer.isLacking)
+        ++lacking;
+    else
+        error = answer.error.empty()
+                    ? FromDisplay(ReplaceFile(tile.file, answer.content.toStdString()))
+                    : answer.error;
     if (error.empty()) {
         ++done;
         FetchNext();
+        if (GetFinished() && lacking == done) error = answer.error; // a wrong address, most likely
     } else {
         service.CancelAll();
         underWay = 0;

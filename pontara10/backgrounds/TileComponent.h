@@ -23,8 +23,8 @@ int64_t CountMissingTiles(const TileArea& area);
 void EraseTiles(const TileArea& area); // from the cache
 void ClearTileCache();
 
-// Brings the tiles of an area that the cache lacks into it, a few at a time. It ends with the first
-// that can't be had.
+// Brings the tiles of an area that the cache lacks into it, a few at a time. Where the service has
+// no tile there is none; any other failure ends the download.
 class TileDownload {
 public:
     // what keeps it from starting; empty for nothing
@@ -39,6 +39,6 @@ private:
 
     MapService service;
     std::vector<ListedTile> missing;
-    int done = 0, underWay = 0;
+    int done = 0, lacking = 0, underWay = 0;
     std::string error;
 };

@@ -181,6 +181,29 @@ void Backgrounds::ReadPicture(TBackObj& object, const fs::path& file, int reduct
 
 // ---- painting ----
 
+namespace {
+
+// The view in the drawing's own units, which needn't be the network's.
+void PaintDrawing(const TBackObj& object, const WorldInfo& world, QPainter& painter) {
+    constexpr double kFine = 1e8; // keeps the ratio exact in whole numbers
+    const double unit = object.mSceneUnit, dots = 1 / UnitsPerDot(world);
+    QPainterDevice device(painter);
+    WorldInfo own = world;
+    own.mWorldOutputHandle = &device;
+    if (std::abs(unit - 1) > 1e-6) {
+        for (int* edge : {&own.mWorldLeft, &own.mWorldTop, &own.mWorldRight, &own.mWorldBottom})
+            *edge = Round(*edge / unit);
+        own.mWorldToOutputMul = Round(kFine * std::min(unit * dots, 1.0));
+        own.mWorldToOutputDiv = Round(own.mWorldToOutputMul / (unit * dots));
+        // The corner was rounded to a whole unit, which may be many dots.
+        painter.translate((own.mWorldLeft * unit - world.mWorldLeft) * dots,
+                          (world.mWorldTop - own.mWorldTop * unit) * dots);
+    }
+    object.mBackObjScene->PaintScene(own, device, RasterOp::Copy, NoColour);
+}
+
+} // namespace
+
 void Backgrounds::Paint(const SIM_BackObjList& list, const WorldInfo& world,
                         QPainter& painter) const {
     ForEachInPaintingOrder(list, [&](const TBackObj& object) {
@@ -189,10 +212,7 @@ void Backgrounds::Paint(const SIM_BackObjList& list, const WorldInfo& world,
         if (!object.mBackObjScene) return;
         painter.save();
         try {
-            QPainterDevice device(painter);
-            WorldInfo onDevice = world;
-            onDevice.mWorldOutputHandle = &device;
-            object.mBackObjScene->PaintScene(onDevice, device, RasterOp::Copy, NoColour);
+            PaintDrawing(object, world, painter);
         } catch (const ArithmeticError&) { failed = true; }
         painter.restore();
     });

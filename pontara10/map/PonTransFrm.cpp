@@ -53,10 +53,19 @@ int DirectionsTurned(double rotation) {
     return 2 * quarters + (rest > 0 ? 1 : -1);
 }
 
+PointInfo2D MovedTileAnchor(const TCNetwork& net, const MapTransformation& transformation) {
+    const PointInfo2D anchor = net.saveBingAnchorPoint;
+    if (!net.HasTileAnchor()) return anchor;
+    PointInfo point = PointFrom2D(anchor);
+    transformation.TransformPoint(point);
+    return {point.x, point.y};
+}
+
 bool StaysInTheWorld(const TCNetwork& net, const MapTransformation& transformation) {
     try {
         for (TCNode* node : net.Nodes())
             ForEachPoint(*node, [&](PointInfo point) { transformation.TransformPoint(point); });
+        MovedTileAnchor(net, transformation);
         return true;
     } catch (const ArithmeticError&) { return false; }
 }
@@ -82,6 +91,7 @@ bool TransformNetwork(TCNetwork& net, const MapTransformation& transformation) {
                     static_cast<uint8_t>(RotateApproach(approach->mForcedApproachId, directions));
         node->AddToNodeCurrentChanges(dirSetLGs);
     }
+    net.saveBingAnchorPoint = MovedTileAnchor(net, transformation);
     net.AddToNetworkCurChanges(NET_CHANGED_UNITS);
     trans.end();
     return true;

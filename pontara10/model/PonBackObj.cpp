@@ -93,18 +93,28 @@ std::shared_ptr<SIM_BackScene> ReadBackScene(const TBackObj& object, const char*
 
 } // namespace
 
+// Metres become decimetres.
+double TBackObj::UnitOfFile(bool metric) const {
+    if (mFeetPerPixelX > 0) return mFeetPerPixelX;
+    return metric ? 10 : 1;
+}
+
 void TBackObj::ReadBackObjFromDXF(bool metric) {
     mBackObjType = btDXF;
+    const double unit = UnitOfFile(metric);
+    const bool isFeetInFeet = std::abs(unit - 1) < 1e-6;
+    mSceneUnit = isFeetInFeet ? 1 : unit / 10; // otherwise a decimal is read
     mBackObjScene = ReadBackScene(*this, "DXF", [&](SIM_BackScene& scene) {
-        return scene.DXFIn(mBackObjFilename, metric ? 1 : 0);
+        return scene.DXFIn(mBackObjFilename, isFeetInFeet ? 0 : 1);
     });
     ExtendBackObjToBackScene();
 }
 
 void TBackObj::ReadBackObjFromSHP(bool metric, const char* logCategory) {
     mBackObjType = btSHP;
+    mSceneUnit = 1;
     mBackObjScene = ReadBackScene(*this, logCategory, [&](SIM_BackScene& scene) {
-        return scene.GISIn(mBackObjFilename, metric ? 10 : 1, mBackObjColor);
+        return scene.GISIn(mBackObjFilename, UnitOfFile(metric), mBackObjColor);
     });
     ExtendBackObjToBackScene();
 }
@@ -113,10 +123,18 @@ void TBackObj::ExtendBackObjToBackScene() {
     if (!mBackObjScene) return;
     RectInfo extent;
     mBackObjScene->FindSceneExtent(extent);
-    mBackObjLeft = extent.L;
-    mBackObjTop = extent.t;
-    mBackObjRight = extent.r;
-    mBackObjBottom = extent.b;
+    mBackObjLeft = extent.L * mSceneUnit;
+    mBackObjTop = extent.t * mSceneUnit;
+    mBackObjRight = extent.r * mSceneUnit;
+    mBackObjBottom = extent.b * mSceneUnit;
+}
+
+// A drawing keeps its coordinates, which are from now on in other units than the network's.
+void TBackObj::ConvertUnits(bool toMetric, double factor) {
+    if (mBackObjType != btJPEG) mFeetPerPixelX = mFeetPerPixelY = UnitOfFile(!toMetric);
+    for (double* value : {&mBackObjLeft, &mBackObjTop, &mBackObjRight, &mBackObjBottom,
+                          &mFeetPerPixelX, &mFeetPerPixelY, &mSceneUnit})
+        *value *= factor;
 }
 
 void SIM_BackObjList::Clear() {
@@ -148,9 +166,12 @@ void SIM_BackObjList::Assign(const SIM_BackObjList& other) {
 }
 
 bool SIM_BackObjList::IsChanged(const SIM_BackObjList& other) const {
-    return !std::ranges::equal(objects, other.objects, [](const auto& a, const auto& b) {
-        return !a->IsBackObjDifferent(*b);
-    });
+    const auto isSame = [](const TBackObj& a, const TBackObj& b) {
+        return !a.IsBackObjDifferent(b);
+    };
+    const auto pointee = [](const auto& object) -> const TBackObj& { return *object; };
+    return !std::ranges::equal(objects, other.objects, isSame, pointee, pointee) ||
+           !std::ranges::equal(away, other.away, isSame);
 }
 
 bool SIM_BackObjList::FindExts(RectInfo& rect) const {
@@ -168,15 +189,9 @@ bool SIM_BackObjList::FindExts(RectInfo& rect) const {
     return found;
 }
 
-void SIM_BackObjList::ConvertUnits(double factor) {
-    const auto convert = [factor](TBackObj& object) {
-        for (double* value :
-             {&object.mBackObjLeft, &object.mBackObjTop, &object.mBackObjRight,
-              &object.mBackObjBottom, &object.mFeetPerPixelX, &object.mFeetPerPixelY})
-            *value *= factor;
-    };
-    for (const auto& object : objects) convert(*object);
-    for (TBackObj& object : away) convert(object);
+void SIM_BackObjList::ConvertUnits(bool toMetric, double factor) {
+    for (const auto& object : objects) object->ConvertUnits(toMetric, factor);
+    for (TBackObj& object : away) object.ConvertUnits(toMetric, factor);
 }
 
 // ---- the section of the side settings file ----

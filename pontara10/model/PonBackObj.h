@@ -18,7 +18,9 @@ constexpr double kNoDegrees = 1000; // a geographic coordinate that is not set
 // network units with top above bottom. What was read of it for painting is shared by its copies.
 struct TBackObj {
     double mBackObjLeft = 0, mBackObjTop = 0, mBackObjRight = 0, mBackObjBottom = 0;
-    double mFeetPerPixelX = 0, mFeetPerPixelY = 0; // network units per picture pixel
+    // Network units per pixel of a picture, or per unit of a drawing's or shapefile's own
+    // coordinates. These are 0 as long as they are the network's: feet or metres.
+    double mFeetPerPixelX = 0, mFeetPerPixelY = 0;
     // two corners, in degrees
     double mBackObjPoint1Lon = kNoDegrees, mBackObjPoint1Lat = kNoDegrees;
     double mBackObjPoint2Lon = kNoDegrees, mBackObjPoint2Lat = kNoDegrees;
@@ -28,6 +30,7 @@ struct TBackObj {
     bool mBackObjHide = false;
     eBackType mBackObjType = btDXF;
     std::shared_ptr<SIM_BackScene> mBackObjScene;
+    double mSceneUnit = 1; // of the scene, in network units
 
     bool IsBing() const; // a map tile: a file without extension that has geographic points
     bool IsBackObjDifferent(const TBackObj& other) const;
@@ -44,6 +47,10 @@ struct TBackObj {
     void ReadBackObjFromDXF(bool metric);
     void ReadBackObjFromSHP(bool metric, const char* logCategory = "SHP");
     void ExtendBackObjToBackScene(); // the rectangle becomes that of what was read
+    void ConvertUnits(bool toMetric, double factor);
+
+private:
+    double UnitOfFile(bool metric) const;
 };
 
 enum class MapTiles { Skip, Keep }; // skipped where the download brings them back
@@ -65,7 +72,7 @@ public:
     // of all that is visible; false and untouched when nothing is
     bool FindExts(RectInfo& rect) const;
 
-    void ConvertUnits(double factor);
+    void ConvertUnits(bool toMetric, double factor);
 
     // An entry whose file is not found is logged and stays out of the list, but is written again:
     // its disk may come back.
@@ -73,7 +80,8 @@ public:
                      MapTiles tiles = MapTiles::Skip);
     bool WriteToSTX(IniFile& settings, const std::string& section) const;
 
+    std::vector<TBackObj> away; // whose files were not found
+
 private:
     std::vector<std::unique_ptr<TBackObj>> objects;
-    std::vector<TBackObj> away;
 };

@@ -152,6 +152,7 @@ public:
     // Backgrounds, extents, time tracker
     virtual void clearBackground();
     void UpdateBackgroundUnits(double factor);
+    bool HasTileAnchor() const; // the place on the globe that map tiles go by
     std::string BitmapFilename() const;
     void FindExts();
     RectInfo Range() const;

@@ -169,8 +169,15 @@ void TCNetwork::clearBackground() {
 
 void TCNetwork::UpdateBackgroundUnits(double factor) {
     NetTrans trans(*this);
-    mNetBackObjList.ConvertUnits(factor);
+    mNetBackObjList.ConvertUnits(mIsMetric != 0, factor);
     trans.end();
+}
+
+bool TCNetwork::HasTileAnchor() const {
+    constexpr int32_t kNoPoint = std::numeric_limits<int32_t>::max();
+    const SIM_LatLon place = saveBingAnchorLatLon;
+    return (place.Latitude != 0 || place.Longitude != 0) && saveBingAnchorPoint.x != kNoPoint &&
+           saveBingAnchorPoint.y != kNoPoint;
 }
 
 std::string TCNetwork::BitmapFilename() const {

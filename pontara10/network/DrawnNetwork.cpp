@@ -5,12 +5,15 @@ DrawnNetwork::DrawnNetwork(TCalcNetwork& network) : network(network), terrain(ne
     LoadSettings();
 }
 
-// The point that ties map tiles to the network travels in the network's own file.
 void DrawnNetwork::LoadSettings() {
     terrain.LoadMapSettingsFromINI(false);
-    const SIM_LatLon anchor = network.saveBingAnchorLatLon;
-    if (anchor.Latitude == 0 && anchor.Longitude == 0) return; // it has none
-    terrain.settings.anchorLatLon = anchor;
+    TakeTileAnchor();
+}
+
+// The point that ties map tiles to the network travels in the network's own file.
+void DrawnNetwork::TakeTileAnchor() {
+    if (!network.HasTileAnchor()) return;
+    terrain.settings.anchorLatLon = network.saveBingAnchorLatLon;
     terrain.settings.anchorPoint = network.saveBingAnchorPoint;
 }
 
@@ -20,6 +23,7 @@ void DrawnNetwork::NoteChanges() {
         LoadSettings();
         terrain.ForgetReports();
     }
+    if (changes.Has(NET_CHANGED_UNITS)) TakeTileAnchor(); // they moved, or came back
     if (!terrain.leftOut.empty()) isStale = true;
     if (changes.HasAny({NET_CHANGED_NEW_OR_OLD, NET_CHANGED_NET_SETTINGS, NET_CHANGED_UNITS}))
         isStale = true;

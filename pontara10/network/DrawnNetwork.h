@@ -28,6 +28,7 @@ public:
 
 private:
     void LoadSettings();
+    void TakeTileAnchor();
     bool CatchUp();
     void Build();
 

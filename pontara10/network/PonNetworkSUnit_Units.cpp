@@ -49,12 +49,6 @@ void TakeDefaults(TCNetwork& net, const TCNetwork& defaults) {
     net.mEmissionsMetricCO = 18.6;
     net.mEmissionsMetricNOX = 3.59;
     net.mEmissionsMetricVOC = 4.29;
-    for (BingRegion& region : net.BingRegions) {
-        const BingRegion former = region;
-        region = {}; // without a place
-        region.name = former.name;
-        region.zoom = former.zoom;
-    }
 }
 
 } // namespace
@@ -133,6 +127,10 @@ void TSNetwork::convertUnits(bool toMetric) {
                 for (const auto& approach : node->mApproachs)
                     if (approach) approach->ConvertUnits(speed, length);
         UpdateBackgroundUnits(length);
+        if (HasTileAnchor()) {
+            SCALE(saveBingAnchorPoint.x, length)
+            SCALE(saveBingAnchorPoint.y, length)
+        }
         if (mDrawn) mDrawn->AsLastDrawn().settings.ConvertUnits(length);
     } catch (const ArithmeticError&) { // half a conversion is none
         settingsBefore.Restore(*this, undoMang.map);

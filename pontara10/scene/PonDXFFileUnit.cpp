@@ -1,6 +1,8 @@
 #include "PonDXFFileUnit.h"
+#include "CodePageText.h"
 #include "IntegerGeometry.h"
 #include "NumberTexts.h"
+#include <algorithm>
 #include <charconv>
 #include <cmath>
 
@@ -100,6 +102,14 @@ void DDXFFile::ReadBinaryChunk(std::string& text) {
 }
 
 int DDXFFile::ReadVariantGroup(DVariant& varn) {
+    const int code = ReadGroup(varn);
+    const auto isAccented = [](char c) { return static_cast<unsigned char>(c) >= 0x80; };
+    if (bUtf8 && std::ranges::any_of(varn.Text(), isAccented))
+        varn.SetString() = FromDisplay(std::string(varn.Text()));
+    return code;
+}
+
+int DDXFFile::ReadGroup(DVariant& varn) {
     const int code = ReadCode();
     if (code < 0) return -1;
     if (!bBinary) {

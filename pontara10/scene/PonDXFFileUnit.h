@@ -41,6 +41,7 @@ public:
 
     bool IsEOF() const { return hF.IsEOF(); }
     bool IsBinary() const { return bBinary; }
+    void ReadUtf8() { bUtf8 = true; } // from now on; otherwise texts are in code page 1252
 
     int ReadVariantGroup(DVariant& varn); // the code; -1, without a value, for a negative one
     void Backup() { hF.Seek(lPrevPos); }  // the group read last comes again
@@ -52,6 +53,7 @@ public:
 
 private:
     int ReadCode();
+    int ReadGroup(DVariant& varn);
     template <typename Number> bool ReadNumber(Number& number) {
         return hF.Read(&number, sizeof number) == sizeof number;
     }
@@ -59,7 +61,7 @@ private:
     void ReadBinaryChunk(std::string& text);
 
     DBufferedFile hF;
-    bool bBinary = false;
+    bool bBinary = false, bUtf8 = false;
     int32_t lPrevPos = 0; // where the group read last begins
     std::string line;
 };

@@ -182,6 +182,8 @@ public:
     // -1 also when it can't be written whole
     int DXFOut(const std::filesystem::path& szFile, int a_nPrec);
     int GISIn(const std::filesystem::path& szFile, double scale, Colour color);
+    // a shapefile whose coordinates are no lengths
+    static bool IsInDegrees(const std::filesystem::path& shapeFile);
 
     void DXFReadEnts(DDXFFile& dfile, SIM_List& el, std::string_view endName,
                      ListContent content = ListContent::Items);

@@ -8,7 +8,8 @@
 
 namespace {
 
-constexpr int layerColourIndex = 256; // what other programs write for "as the layer"
+constexpr int layerColourIndex = 256;               // what other programs write for "as the layer"
+constexpr std::string_view kFirstInUtf8 = "AC1021"; // the version of 2007
 
 // Groups 10 to 13 and 20 to 23 hold the x and y of the points 0 to 3.
 bool ReadPoint(std::span<PointInfo> points, int nGroup, const DVariant& varnt, int precision) {
@@ -67,6 +68,9 @@ void SIM_BackScene::ReadHeader(DDXFFile& dfile) {
         const int group = dfile.ReadVariantGroup(value);
         if (group == 0 && value.Text() == "ENDSEC") return;
         if (group != 9) continue;
+        if (value.Text() == "$ACADVER" && dfile.ReadVariantGroup(value) == 1 &&
+            value.Text() >= kFirstInUtf8)
+            dfile.ReadUtf8();
         if (value.Text() == "$EXTMIN")
             ReadExtent(dfile, mSceneKnownExtent.L, 1, mSceneKnownExtent.b, 2);
         else if (value.Text() == "$EXTMAX")

@@ -1,5 +1,7 @@
+#include "Geography.h"
 #include "PonDXFUnit.h"
 #include <cstdlib>
+#include <fstream>
 #include <shapefil.h>
 
 namespace {
@@ -29,6 +31,24 @@ void AddShape(DPolyline& line, const SHPObject& shape, double scale) {
 }
 
 } // namespace
+
+// Its projection file tells, where there is one.
+bool SIM_BackScene::IsInDegrees(const std::filesystem::path& shapeFile) {
+    std::string projection;
+    std::getline(std::ifstream(std::filesystem::path(shapeFile).replace_extension(".prj")),
+                 projection);
+    if (!projection.empty())
+        return projection.starts_with("GEOG") || projection.starts_with("GEOD");
+
+    const std::unique_ptr<SHPInfo, ShapeFileCloser> file(SHPOpen(shapeFile.c_str(), "rb"));
+    if (!file) return false;
+    double least[4] = {}, most[4] = {};
+    SHPGetInfo(file.get(), nullptr, nullptr, least, most);
+    CoordinateCheck coordinates;
+    coordinates.Add(least[0], least[1]);
+    coordinates.Add(most[0], most[1]);
+    return coordinates.AreDegrees();
+}
 
 int SIM_BackScene::GISIn(const std::filesystem::path& szFile, double scale, Colour color) {
     const std::unique_ptr<SHPInfo, ShapeFileCloser> file(SHPOpen(szFile.c_str(), "rb"));

@@ -1,5 +1,7 @@
+#include "Backgrounds.h"
 #include "BackgroundPlacing.h"
 #include "Folders.h"
+#include "IniFile.h"
 #include "LogLines.h"
 #include "PickingMap.h"
 #include "PictureJobs.h"
@@ -8,8 +10,10 @@
 #include "PonBingRegionFrm.h"
 #include "PonBitmapFrm.h"
 #include "PonNetworkSUnit.h"
+#include "PonTransFrm.h"
 #include "RangeEdit.h"
 #include "ScriptedPrompts.h"
+#include "ShapeFile.h"
 #include "TemporaryFolder.h"
 #include "TestFolders.h"
 #include <QTcpServer>
@@ -49,7 +53,8 @@ public:
         ClearTileCache();
     }
 
-    int status = 200; // 0: it never answers
+    int status = 200;         // 0: it never answers
+    QString lacking = "none"; // the tile that it doesn't have
     QByteArray content = Jpeg(256, 256);
     QStringList asked;
 
@@ -57,8 +62,9 @@ private:
     void Answer(QTcpSocket& client) {
         asked << client.readAll().split(' ').value(1);
         if (status == 0) return;
+        const int answer = asked.back().contains(lacking) ? 404 : status;
         client.write(QString("HTTP/1.1 %1 -\r\nContent-Length: %2\r\n\r\n")
-                         .arg(status)
+                         .arg(answer)
                          .arg(content.size())
                          .toLatin1() +
                      content);
@@ -123,6 +129,108 @@ TEST_F(BackgroundsTest, ARegionIsFetchedOnceAndLiesAroundItsReferencePoint) {
     EXPECT_EQ(TfrmBing(nullptr, net).DownloadAllRegions(), "");
     EXPECT_EQ(objects.Count(), 4);
     EXPECT_EQ(server.asked.size(), 4);
+}
+
+TEST_F(BackgroundsTest, ATileThatTheServiceLacksCostsNoOther) {
+    TileServer server;
+    AddRegion();
+    server.lacking = MapTile{256, 368, 10}.QuadKey();
+    EXPECT_EQ(TfrmBing(nullptr, net).DownloadAllRegions(), "");
+    EXPECT_EQ(objects.Count(), 3);
+    EXPECT_EQ(TfrmBing(nullptr, net).DownloadAllRegions(), ""); // the others are cached
+    server.lacking = "/";
+    ClearTileCache();
+    const ScriptedPrompts prompts{{mrOk}}; // the address is wrong
+    EXPECT_THAT(TfrmBing(nullptr, net).DownloadAllRegions(), HasSubstr("404"));
+}
+
+TEST_F(BackgroundsTest, RegionsFollowTheNetworkAndOutliveItsDefaults) {
+    const TileServer server;
+    AddRegion();
+    const auto southEast = [&] {
+        RemoveTileObjects(net);
+        TfrmBing(nullptr, net).DownloadAllRegions();
+        return objects.GetBackObj(3).mBackObjLeft;
+    };
+    net.convertUnits(true);
+    EXPECT_NEAR(southEast(), 15240, 1); // of 5000 ft
+    TransformNetwork(net, {{0, 0, 0}, {700, 0, 0}, 0, 1});
+    EXPECT_NEAR(southEast(), 15940, 1);
+    net.DefaultNetSets({}, SIM_NET_DEFAULTS);
+    EXPECT_TRUE(net.BingRegions[3].used);
+}
+
+// The pixels that the drawings fill, of a view of 800 x 800 ft.
+QRect Painted(TSNetwork& net) {
+    const double unit = net.mIsMetric ? 3.048 : 1;
+    WorldInfo world;
+    world.mWorldLeft = Round(900 * unit);
+    world.mWorldTop = Round(2400 * unit);
+    world.mWorldRight = Round(1700 * unit);
+    world.mWorldBottom = Round(1600 * unit);
+    world.mWorldToOutputMul = 1000;
+    world.mWorldToOutputDiv = Round(4000 * unit);
+    QImage picture(200, 200, QImage::Format_RGB32);
+    picture.fill(Qt::white);
+    QPainter painter(&picture);
+    Backgrounds backgrounds;
+    backgrounds.Prepare(net.mNetBackObjList, world, {}, net.mIsMetric, [](const std::string&) {});
+    backgrounds.Paint(net.mNetBackObjList, world, painter);
+    return QRegion(QBitmap::fromImage(picture.createHeuristicMask())).boundingRect();
+}
+
+TEST_F(BackgroundsTest, DrawingsStayUnderTheStreetsInOtherUnits) {
+    PutFile(folder / "kerb.dxf",
+            "0\nSECTION\n2\nENTITIES\n0\nLINE\n10\n1000\n20\n2000\n11\n1600\n21\n"
+            "2300\n0\nENDSEC\n0\nEOF\n");
+    WriteShapeFile(folder / "kerb.shp", {{1000, 2000}, {1600, 2300}});
+    for (const auto& [name, kind] : {std::pair{"kerb.dxf", btDXF}, {"kerb.shp", btSHP}}) {
+        objects.Clear();
+        TBackObj& drawing = objects.GetOrAddBackObj(folder / name);
+        drawing.mBackObjType = kind;
+        drawing.mBackObjRight = drawing.mBackObjTop = 5000;
+        const auto isInPlace = [this] { // to a pixel
+            const QRect painted = Painted(net), expected(QPoint(25, 25), QPoint(175, 100));
+            return expected.adjusted(-1, -1, 1, 1).contains(painted) &&
+                   painted.contains(expected.adjusted(1, 1, -1, -1));
+        };
+        EXPECT_TRUE(isInPlace()) << name;
+        for (const bool metric : {true, false}) {
+            net.convertUnits(metric);
+            EXPECT_TRUE(isInPlace()) << name;
+            IniFile settings(folder / "town.sim");
+            objects.WriteToSTX(settings, "Back70:");
+            objects.ReadFromSTX(settings, "Back70:", host);
+            EXPECT_TRUE(isInPlace()) << name << " opened again";
+        }
+    }
+}
+
+TEST_F(BackgroundsTest, AFileThatIsGoneIsListedToBeFoundOrTakenOff) {
+    IniFile settings(folder / "town.sim");
+    for (const char* name : {"old/air.jpg", "old/other.jpg"}) {
+        TBackObj& picture = objects.GetOrAddBackObj(folder / name);
+        picture.mBackObjType = btJPEG;
+        picture.mBackObjRight = 400;
+    }
+    objects.WriteToSTX(settings, "Back70:");
+    objects.ReadFromSTX(settings, "Back70:", host);
+    EXPECT_EQ(objects.Count(), 0);
+
+    const auto found = folder / "new.jpg";
+    PutFile(found, Jpeg(40, 30).toStdString());
+    WhenShown<TBackgroundWnd>([&](TBackgroundWnd& window) {
+        EXPECT_EQ(window.mBackFilesGrid->item(1, 0)->text(), "other.jpg (not found)");
+        const ScriptedPrompts prompts{{.files = {found}}};
+        Press(window, "Find");
+        static_cast<QPushButton*>(window.mBackFilesGrid->cellWidget(1, 10))->click();
+        window.accept();
+    });
+    EXPECT_TRUE(TBackgroundWnd(nullptr, net).Show());
+    ASSERT_EQ(objects.Count(), 1);
+    EXPECT_EQ(objects.GetBackObj(0).mBackObjFilename, found);
+    EXPECT_EQ(objects.GetBackObj(0).mBackObjRight, 400);
+    EXPECT_TRUE(objects.away.empty());
 }
 
 TEST_F(BackgroundsTest, AServiceThatFailsGivesOneMessageWithoutTheKey) {

@@ -1,4 +1,5 @@
 #include "Dialogs.h"
+#include "DrawnNetwork.h"
 #include "MapMainWindow.h"
 #include "NetworkGenerator.h"
 #include "PonLinkUnit.h"
@@ -521,13 +522,17 @@ TEST_F(MapWindow, TheMapIsTurnedClockwiseAndNeverLeavesTheWorld) {
     const int east = net.NodeInPoint({200, 0, 0}), crossing = Crossing();
     for (const auto& leg : net.NetNode(crossing)->mApproachs)
         if (leg) leg->mForcedApproachId = static_cast<uint8_t>(leg->mApproachId);
+    net.saveBingAnchorLatLon = {45, -90};
+    net.saveBingAnchorPoint = {150, 0};
     EXPECT_TRUE(TransformNetwork(net, {{100, 0, 0}, {100, 0, 0}, 90, 1}));
     EXPECT_EQ(net.NodeInPoint({100, -100, 0}), east);
+    EXPECT_EQ(+net.saveBingAnchorPoint.y, -50);
     EXPECT_EQ(net.NetNode(crossing)->FindApproachIdFromNode(east), 2) << "a pinned leg turns along";
     EXPECT_FALSE(TransformNetwork(net, {{0, 0, 0}, {0, 0, 0}, 0, 1e9}));
     EXPECT_EQ(net.NodeInPoint({100, -100, 0}), east);
     net.undoMang.PerformUndo();
     EXPECT_EQ(net.NodeInPoint({200, 0, 0}), east);
+    EXPECT_EQ(+net.Drawn().AsLastDrawn().settings.anchorPoint.x, 150);
 }
 
 TEST_F(MapWindow, AViewPortShowsItsFrameAndFollowsEdits) {

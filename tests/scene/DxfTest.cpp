@@ -120,6 +120,20 @@ TEST_F(Dxf, NumbersBeyondAllMapsCostOnlyTheirItem) {
     EXPECT_EQ(Painted(other).size(), 1U);
 }
 
+TEST_F(Dxf, TextsAreUtf8SinceTheVersionOf2007) {
+    const std::string stored = "Stra\xDF" // in code page 1252
+                               "e";
+    for (const auto& [version, text] : {std::pair{"AC1018", stored}, {"AC1021", "Straße"}}) {
+        SIM_BackScene drawing;
+        const std::string content =
+            "0\nSECTION\n2\nHEADER\n9\n$ACADVER\n1\n" + std::string(version) +
+            "\n0\nENDSEC\n0\nSECTION\n2\nENTITIES\n0\nLINE\n8\n" + text + "\n0\nENDSEC\n0\nEOF\n";
+        ASSERT_EQ(drawing.DXFIn(Write(content), 0), 0);
+        const auto& line = dynamic_cast<const DLine&>(*drawing.FirstSceneItem());
+        EXPECT_EQ(line.GetLayer()->GetName(), stored) << version;
+    }
+}
+
 TEST_F(Dxf, InsertsThatMultiplyWithoutEndAreLeftOut) {
     std::string blocks = "0 BLOCK 2 b0 0 LINE 10 0 20 0 11 5 21 0 0 ENDBLK ";
     for (int level = 1; level <= 11; ++level) {

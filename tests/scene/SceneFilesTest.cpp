@@ -2,10 +2,10 @@
 #include "PonDXFColors.h"
 #include "PonImageFileUnit.h"
 #include "ScenePainting.h"
+#include "ShapeFile.h"
 #include "TemporaryFolder.h"
 #include <cstring>
 #include <gtest/gtest.h>
-#include <shapefil.h>
 
 namespace {
 
@@ -14,18 +14,6 @@ constexpr PointInfo P(int x, int y) {
 }
 
 // --- shapefiles
-
-void WriteShapeFile(const std::filesystem::path& path,
-                    std::vector<std::pair<double, double>> points) {
-    std::vector<double> x, y;
-    for (auto [px, py] : points) x.push_back(px), y.push_back(py);
-    SHPHandle file = SHPCreate(path.c_str(), SHPT_ARC);
-    SHPObject* shape =
-        SHPCreateSimpleObject(SHPT_ARC, static_cast<int>(x.size()), x.data(), y.data(), nullptr);
-    SHPWriteObject(file, -1, shape);
-    SHPDestroyObject(shape);
-    SHPClose(file);
-}
 
 TEST(Shapes, CloseVerticesAreDropped) {
     const TemporaryFolder folder;
@@ -44,6 +32,17 @@ TEST(Shapes, CloseVerticesAreDropped) {
         EXPECT_EQ(scene.mSceneKnownExtent.p2, P(static_cast<int>(10 * scale), 0));
     }
     EXPECT_EQ(SIM_BackScene().GISIn(folder / "none.shp", 1, 0), -1);
+}
+
+TEST(Shapes, InDegreesAreKnownByTheirRangeOrTheirProjection) {
+    const TemporaryFolder folder;
+    const auto path = folder / "streets.shp";
+    WriteShapeFile(path, {{-71.06, 42.36}, {-71.04, 42.38}});
+    EXPECT_TRUE(SIM_BackScene::IsInDegrees(path));
+    WriteShapeFile(path, {{-70, 20}, {90, 40}}); // one crossing, in feet
+    EXPECT_FALSE(SIM_BackScene::IsInDegrees(path));
+    PutFile(folder / "streets.prj", "GEOGCS[\"GCS_WGS_1984\",DATUM[");
+    EXPECT_TRUE(SIM_BackScene::IsInDegrees(path));
 }
 
 // --- drawings inside old network files
