@@ -1,5 +1,6 @@
 #pragma once
 #include "FileLock.h"
+#include "FileStamp.h"
 #include "IntegerValuesList.h"
 #include "PonCalcNetworkUnit.h"
 #include "PonDXFUnit.h"
@@ -200,6 +201,7 @@ private:
 
     std::unique_ptr<DrawnNetwork> mDrawn;
     FileLock mLock;
+    FileStamp mFileStamp;   // of the network's own file
     FileLock mRecoveryLock; // of this program's entry among the recovery copies
     int mRecoverySlot = 0;
 };

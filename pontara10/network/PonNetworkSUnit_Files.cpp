@@ -1,6 +1,5 @@
 // Opening, saving, and the file's lock.
 #include "CodePageText.h"
-#include "FileStamp.h"
 #include "IntegerValuesList.h"
 #include "PonNetworkSUnit.h"
 #include "PonNodeSUnit.h"
@@ -112,6 +111,7 @@ TSNetwork::OpenResult TSNetwork::OpenFile(const fs::path& file, bool readOnly) {
         readOnly = answer == LockAnswer::ReadOnly;
     }
     NetTrans trans(*this, false);
+    const FileStamp stamp(file); // whoever changes it while it is read is noticed as well
     const LoadResult result = IsDataFile(file) ? LoadDataFile(file) : LoadFile(file);
     if (result == LoadResult::Failed) {
         // it broke off in the middle: views must know
@@ -126,6 +126,7 @@ TSNetwork::OpenResult TSNetwork::OpenFile(const fs::path& file, bool readOnly) {
             node->AddToNodeCurrentChanges(dirLoad);
             LGCleanUp(id);
         }
+    mFileStamp = stamp;
     if (!readOnly) SDWOpen();
     ReadTrafficImpact();
     AddToNetworkCurChanges(NET_CHANGED_NEW_OR_OLD);
@@ -183,32 +184,27 @@ static bool RefuseWhenInUse(INetworkHost& host, const fs::path& file) {
     return true;
 }
 
-// The lock stays with the file that was opened. Who can lock the one of its name has found another
-// in its place.
-static bool IsReplaced(const TSNetwork& net, const fs::path& file) {
-    FileLock probe;
-    return net.SDWIsLocked() && file == net.NetworkFileName && probe.TryLock(file);
-}
-
 void TSNetwork::SaveDataFile(const fs::path& file) {
     if (!Host().Ask("SaveCSV", "Saving file in CSV format will lose some data items.\n"
                                "CSV format is intended for sharing data with other software.\n"
                                "Do you still wish to save in CSV format?"))
         return;
     if (!Editor().WriteDataFile(*this, file))
-        Host().Warn("File Write Error " + FromDisplay(file.string()));
-    else if (SDWIsLocked() && file == NetworkFileName)
-        SDWOpen(); // the file that was held has been replaced
+        return Host().Warn("File Write Error " + FromDisplay(file.string()));
+    if (file != NetworkFileName) return;
+    mFileStamp = FileStamp(file);
+    if (SDWIsLocked()) SDWOpen(); // the file that was held has been replaced
 }
 
 bool TSNetwork::SaveFileEx(const fs::path& file, bool askWhenNotWritable, FileFormat format) {
-    if (IsReplaced(*this, file) && !Editor().Confirm(FileStamp::Question(file))) return false;
+    const bool changedByOthers = mFileStamp.IsReplaced(file);
+    if (changedByOthers && !Editor().Confirm(FileStamp::Question(file))) return false;
     if (IsDataFile(file)) {
         SaveDataFile(file);
         return false;
     }
     const bool wasLocked = SDWIsLocked();
-    if (askWhenNotWritable && !SDWAskSave()) return false;
+    if (askWhenNotWritable && !changedByOthers && !SDWAskSave()) return false;
     if (mOpenedDamaged && NetworkFileName == file &&
         !Editor().Confirm("This file was damaged when it was opened. What could not be read is "
                           "missing.\nDo you want to replace it?"))
@@ -224,6 +220,7 @@ bool TSNetwork::SaveFileEx(const fs::path& file, bool askWhenNotWritable, FileFo
     if (saved) {
         ClearAutoSave();
         mOpenedDamaged = false;
+        mFileStamp = FileStamp(file);
     }
     if (saved || wasLocked) SDWOpen();
     return saved;

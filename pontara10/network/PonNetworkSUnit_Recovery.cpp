@@ -153,6 +153,7 @@ bool TSNetwork::CheckRecovery() {
         mRecoveryLock = std::move(lock);
         mRecoverySlot = slot;
         NetworkFileName = name;
+        mFileStamp = FileStamp(NetworkFileName);
         mNetworkIsChanged = true;
         SDWOpen();
         Editor().FileOpened(NetworkFileName, !SDWIsLocked());

@@ -68,6 +68,9 @@ void TNode::CalcApproachCurves(int d) {
             }
         const Receiving range = ReceivingLanes(source, *destination, movement, count);
         const int available = range.Lanes();
+        const bool forTurns =
+            movement == LN_THRU && count == 1 && approach.ThroughLanesAreForTurns();
+        if (available <= 0 && forTurns) continue; // the street beyond is one-way, towards this node
         const int alignment = group ? group->mLaneGroupAlignment : 0;
         const bool leftLaneSpreads = mTCNode->IsBend() ? count < available && approach.bDropLeft
                                                        : alignment == 1 || alignment == 3;

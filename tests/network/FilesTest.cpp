@@ -188,7 +188,7 @@ TEST(Files, SavedWorkIsNotReplacedByAnOlderCopy) {
     EXPECT_EQ(next.Links(), 3);
 }
 
-TEST(Files, ANetworkThatSomebodyElseHasReplacedIsOverwrittenOnlyOnRequest) {
+TEST(Files, ANetworkThatSomebodyElseHasChangedIsOverwrittenOnlyOnRequest) {
     const TemporaryFolder folder;
     const std::filesystem::path file = folder / "work.pon";
     EditorNetwork editor;
@@ -197,12 +197,16 @@ TEST(Files, ANetworkThatSomebodyElseHasReplacedIsOverwrittenOnlyOnRequest) {
     ASSERT_EQ(editor.net.OpenFile(file), TSNetwork::OpenResult::Opened);
     editor.host.answer = false;
     EXPECT_TRUE(editor.net.SaveFileEx(file, true));
-    std::filesystem::remove(file); // as a safe save does: the lock stays with the former file
-    PutFile(file, "a colleague's");
-    EXPECT_FALSE(editor.net.SaveFileEx(file, true));
-    EXPECT_EQ(FileContent(file), "a colleague's");
-    editor.host.answer = true;
-    EXPECT_TRUE(editor.net.SaveFileEx(file, true));
+    for (const bool inPlace : {true, false}) {
+        // as a safe save does: the lock stays with the former file
+        if (!inPlace) std::filesystem::remove(file);
+        PutFile(file, "a colleague's");
+        editor.host.answer = false;
+        EXPECT_FALSE(editor.net.SaveFileEx(file, true));
+        EXPECT_EQ(FileContent(file), "a colleague's");
+        editor.host.answer = true;
+        EXPECT_TRUE(editor.net.SaveFileEx(file, true));
+    }
 }
 
 // Beside the network lie settings and files of others: a copy replaces none of them, and finds

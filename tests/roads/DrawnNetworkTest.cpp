@@ -3,8 +3,13 @@
 #include "PonCurveUnit.h"
 #include "PonNetworkTerrain.h"
 #include "PonVehListUnit.h"
+#include "RecordingHost.h"
 #include <algorithm>
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
+
+using testing::Contains;
+using testing::HasSubstr;
+using testing::Not;
 
 namespace {
 
@@ -26,7 +31,8 @@ protected:
         return *terrain.DrawnNode(1);
     }
 
-    TCNetwork net;
+    RecordingHost host;
+    TCNetwork net{StoredClasses(), host};
     SIM_NetworkTerrain terrain{net};
 };
 
@@ -69,6 +75,20 @@ TEST_F(Crossing, OneLaneLeadsToBothSidesWhereNobodyGoesStraightOn) {
     Build(OT_SIGNAL, {1, 100}, {}, {0, 80, true});
     const TLane& lane = *Draw().GetLink(2)->mLanes[0];
     EXPECT_EQ(lane.mLaneDirectionsSet, (SIM_DirectionEnumSet{LN_LEFT_TURN, LN_RIGHT_TURN}));
+}
+
+TEST_F(Crossing, ALaneForBothTurnsNeedsNoStreetBeyond) {
+    Build(OT_SIGNAL, {0, 60, true}, {1, 0}, {0, 60, true});
+    NetworkBuilder builder(net);
+    builder.Leg(1, "EB", {0, 0}, {1, 50}, {0, 50, true});
+    builder.Leg(1, "WB", {0, 50, true}, {1, 50}, {0, 0});
+    net.GetApprch(4, 2)->mInputApproachLanesNumberPlus1 = 1; // to the north: none
+    terrain.MakeTerrainFromNetwork(true);
+    EXPECT_THAT(host.log, Not(Contains(HasSubstr("No receiving lanes"))));
+
+    builder.Leg(1, "NB", {0, 60, true}, {1, 5}, {0, 60, true});
+    terrain.MakeTerrainFromNetwork(true);
+    EXPECT_THAT(host.log, Contains(HasSubstr("No receiving lanes")));
 }
 
 TEST_F(Crossing, PathsGoRoundACircleCounterClockwise) {

@@ -336,6 +336,16 @@ bool TCApproach::LaneGroupIsSharedWithMain(int movement) const {
     return carries && between ? between->mIsSharedBySettings != 0 : carries;
 }
 
+bool TCApproach::ThroughLanesAreForTurns() const {
+    const auto isShared = [this](int movement) {
+        const TCLaneGroup* group = GetLaneGroup(movement);
+        return group && group->mIsSharedBySettings;
+    };
+    const TCLaneGroup* through = GetLaneGroup(LN_THRU);
+    return through && through->mLaneGroupVolume == 0 && isShared(LN_LEFT_TURN) &&
+           isShared(LN_RIGHT_TURN);
+}
+
 bool TCApproach::IsLaned(int movement) const {
     const TCLaneGroup* group = GetLaneGroup(movement);
     return group && (group->mLaneGroupLanesNumber > 0 || LaneGroupIsSharedWithMain(movement));

@@ -64,6 +64,7 @@ public:
     bool LaneGroupIsRightChannel(int movement) const;
     SIM_StorageType StorageType(int movement) const;
     bool LaneGroupIsSharedWithMain(int movement) const;
+    bool ThroughLanesAreForTurns() const; // left and right turns share them, nobody goes through
     bool IsLaned(int movement) const;
     bool IsPhaseable(int movement) const;
     void GetShareDirections(int movement, int& right, int& left) const;

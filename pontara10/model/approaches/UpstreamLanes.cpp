@@ -10,12 +10,8 @@ int FeedingLanes(const TCApproach& approach, int movement) {
     if (movement != approach.FindPrimeDirection() && approach.LaneGroupIsSharedWithMain(movement))
         ++lanes;
     if (lanes == 0 && group.mLaneGroupVolume > 0) lanes = 1;
-    // A single through lane that left and right turns share, and nobody goes through.
-    const TCLaneGroup *left = approach.GetLaneGroup(LN_LEFT_TURN),
-                      *right = approach.GetLaneGroup(LN_RIGHT_TURN);
-    const bool turnsOnly = left && right && left->mIsSharedBySettings && right->mIsSharedBySettings;
-    return movement == LN_THRU && lanes == 1 && group.mLaneGroupVolume == 0 && turnsOnly ? 0
-                                                                                         : lanes;
+    const bool forTurns = movement == LN_THRU && lanes == 1 && approach.ThroughLanesAreForTurns();
+    return forTurns ? 0 : lanes;
 }
 
 } // namespace
