@@ -6,12 +6,14 @@
 # Programs, shared libraries and their data come out in one folder, where they find one another.
 set(SUITE_PROGRAM_FOLDER ${CMAKE_BINARY_DIR}/bin)
 set(CMAKE_LIBRARY_OUTPUT_DIRECTORY ${SUITE_PROGRAM_FOLDER})
-set(CMAKE_INSTALL_RPATH $ORIGIN)
 add_custom_target(programs) # all that a user gets
 
 # suite_deliverable(TARGET): a program or shared library that a user gets
 function(suite_deliverable name)
-    set_target_properties(${name} PROPERTIES RUNTIME_OUTPUT_DIRECTORY ${SUITE_PROGRAM_FOLDER})
+    # A search path for the build alone would be filled up with ":", which stands for the current folder: whatever
+    # library lies there would be loaded.
+    set_target_properties(${name} PROPERTIES RUNTIME_OUTPUT_DIRECTORY ${SUITE_PROGRAM_FOLDER}
+        INSTALL_RPATH $ORIGIN BUILD_WITH_INSTALL_RPATH ON)
     add_dependencies(programs ${name})
     install(TARGETS ${name} DESTINATION .)
 endfunction()

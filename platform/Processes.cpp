@@ -57,18 +57,13 @@ int CountProcessesByName(std::string_view program) {
 }
 
 fs::path FindSuiteProgram(std::string_view name) {
-    // Installed programs lie side by side; those of a build in folders called like them.
-    const fs::path here = ProgramFolder();
     const std::string wanted = PlainName(name);
-    for (const fs::path& folder :
-         {here, here.parent_path() / wanted, here.parent_path().parent_path() / wanted}) {
-        std::error_code problem;
-        for (fs::directory_iterator at(folder, problem), end; !problem && at != end;
-             at.increment(problem))
-            if (PlainName(at->path().filename().string()) == wanted &&
-                at->is_regular_file(problem) && ::access(at->path().c_str(), X_OK) == 0)
-                return at->path();
-    }
+    std::error_code problem;
+    for (fs::directory_iterator at(ProgramFolder(), problem), end; !problem && at != end;
+         at.increment(problem))
+        if (PlainName(at->path().filename().string()) == wanted && at->is_regular_file(problem) &&
+            ::access(at->path().c_str(), X_OK) == 0)
+            return at->path();
     return {};
 }
 

@@ -19,8 +19,10 @@ TEST_F(PanelActions, ALoginGivesTheUsersLevel) {
     Begin([](ControllerDatabase& stored) {
         stored.accessCodeTable[1] = {77, 7};
         stored.accessCodeTable[63] = {4321, 9};
+        stored.accessCodeTable[2] = {0, 9};
     });
-    for (const char* keys : {"111 9=", "82", "134 C", "81 2v 78= * 111 9="}) {
+    // user 3 has no code
+    for (const char* keys : {"111 9=", "82", "134 C", "81 2v 78= * 111 9=", "81 3v 0= * 82"}) {
         Press(keys);
         EXPECT_TRUE(Shows("| Security code required.  |")) << keys;
         Press("~*");

@@ -99,6 +99,12 @@ TEST(Programs, ArgumentsReachAProgramAsTheyAre) {
     SetProgramFolder(folder.path);
     EXPECT_NE(StartProgram("orvik10.exe", {"a b.s3d", "$(touch evil); x"}, folder.path), 0);
     EXPECT_EQ(StartProgram("Nothing10"), 0);
+    // What lies beside or above the program folder may be anybody's.
+    SetProgramFolder(folder / "bin");
+    std::filesystem::create_directories(folder / "bin");
+    std::filesystem::create_directories(folder / "orvik10");
+    std::filesystem::copy(folder / "Orvik10", folder / "orvik10/orvik10");
+    EXPECT_EQ(FindSuiteProgram("Orvik10"), "");
     SetProgramFolder(former);
     WaitUntil([&] { return std::filesystem::exists(folder / "args"); });
     EXPECT_EQ(FileContent(folder / "args"), "a b.s3d|$(touch evil); x|");

@@ -144,7 +144,10 @@ TEST_F(History, TheGraphicsAndTrajectoryFilesHoldTheSameVehicles) {
     BuildCrossing();
     Schedule(40, 10);
     scheduler.mToRecord3d = scheduler.mWriteVehTrajectoryFile = true;
+    PutFile(File(".own"), "somebody's own");
+    std::filesystem::create_symlink(File(".own"), File(".trj")); // put there by another user
     Record();
+    EXPECT_EQ(FileContent(File(".own")), "somebody's own");
     const int active = scheduler.GetCountInfo().active;
 
     std::ifstream file(File(".s3d"), std::ios::binary);

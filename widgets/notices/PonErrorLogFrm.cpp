@@ -5,6 +5,7 @@
 #include <QHeaderView>
 #include <QKeyEvent>
 #include <QPushButton>
+#include <QTextDocument>
 
 namespace {
 constexpr int kMostLines = 301;
@@ -52,7 +53,7 @@ void TErrLogWnd::AddErr(const std::string& category, const std::string& text) {
     if (Count() >= kMostLines) delete ListBox1->takeTopLevelItem(0);
     // A text of several lines stays one line of the list; the whole of it stands in the tooltip.
     auto* line = new QTreeWidgetItem(ListBox1, {ShownText(category), ShownText(text).simplified()});
-    line->setToolTip(1, ShownText(text));
+    line->setToolTip(1, Qt::convertFromPlainText(ShownText(text)));
     line->setData(1, Qt::UserRole, ShownText(text));
     const int width = ListBox1->sizeHintForIndex(ListBox1->indexFromItem(line, 1)).width();
     // measuring all lines each time takes long

@@ -3,6 +3,7 @@
 #include <QPainter>
 #include <QShowEvent>
 #include <QStyledItemDelegate>
+#include <QTextDocument>
 
 namespace {
 
@@ -77,7 +78,7 @@ void RecentGallery::Fill() {
     clear();
     for (const RecentItem& entry : recent.Items()) {
         auto* item = new QListWidgetItem(picture, QString::fromStdString(entry.caption), this);
-        item->setToolTip(QString::fromStdString(entry.hint));
+        item->setToolTip(Qt::convertFromPlainText(QString::fromStdString(entry.hint)));
         item->setData(kPathRole, QString::fromStdString(entry.hint));
         item->setData(kDescriptionRole, QString::fromStdString(entry.description));
     }

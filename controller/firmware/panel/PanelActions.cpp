@@ -63,7 +63,8 @@ bool CheckAccessCode(PanelEngine& panel) {
     const uint8_t user = state.loginEntry.user;
     // a code does not stay in the state
     const uint16_t typed = std::exchange(state.loginEntry.code, 0);
-    if (user < 1 || user > users.size() || users[user - 1].code != typed) {
+    const bool isNoCode = typed == 0 && panel.HasAccessCodes(); // but what a user without one has
+    if (user < 1 || user > users.size() || users[user - 1].code != typed || isNoCode) {
         state.accessLevel = panel.HasAccessCodes() ? 0 : kLevelWithoutCodes;
         return false;
     }

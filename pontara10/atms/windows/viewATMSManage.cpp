@@ -5,6 +5,7 @@
 #include "Prompts.h"
 #include "StoredText.h"
 #include "WaitCursor.h"
+#include <QTextDocument>
 #include <QtWidgets>
 
 namespace {
@@ -183,7 +184,7 @@ void TviewATMSManageForm::AddFolder(const ExchangeFolder& folder,
             new QTreeWidgetItem(group, {ShownText(file.Display() + "\nNote: " + file.NoteInfo),
                                         ShownText(DateToDisplayText(true, file.uploadedOn) +
                                                   FormatDateTime("\nhh:nn", file.uploadedOn))});
-        row->setToolTip(kName, row->text(kName).toHtmlEscaped());
+        row->setToolTip(kName, Qt::convertFromPlainText(row->text(kName)));
         if (file.status != ExchangeFile::Imported)
             row->setIcon(kMark, Picture(file.status == ExchangeFile::New ? kNewMark : kSeenMark));
         QFont look = font();

@@ -11,6 +11,7 @@
 #include <QGroupBox>
 #include <QLabel>
 #include <QPushButton>
+#include <QTextDocument>
 
 namespace quillon {
 
@@ -20,7 +21,7 @@ constexpr const char* kNoFile = "(none)";
 
 void ShowFile(QLabel& panel, const std::string& file) {
     panel.setText(file.empty() ? kNoFile : ShownText(file));
-    panel.setToolTip(panel.text());
+    panel.setToolTip(Qt::convertFromPlainText(panel.text()));
 }
 
 std::string FileOf(const QLabel& panel) {
