@@ -55,7 +55,7 @@ Id TdmData::DoCheckForExistingPassByRate(const PassByRate& rate) {
 }
 
 void TdmData::DoAddCustomPassByRate(const PassByRate& rate) {
-    if (!Attempt("Creation of custom rate was unsuccesful! ", [&] { DoInsertPassByRecord(rate); }))
+    if (!Attempt("Creation of custom rate was unsuccessful! ", [&] { DoInsertPassByRecord(rate); }))
         return;
     RememberPassBy(rate);
     Tell("Custom rate created!");

@@ -155,7 +155,7 @@ Id TdmData::DoInsertLandUseRecord(Id phase, Name name, double size) {
 
 Id TdmData::DoAddLandUse(Id phase, Name name, double size) {
     Id id = -1;
-    Attempt("Addition of land use was unsuccesful!  ",
+    Attempt("Addition of land use was unsuccessful!  ",
             [&] { id = DoInsertLandUseRecord(phase, name, size); });
     return id;
 }

@@ -33,7 +33,7 @@ const NumberField kFields[] = {
     {&TfrmEditRate::edXmax, "Chart Domain (Max)", 2, kLeast, kMost, &Rate::Xmax},
     {&TfrmEditRate::edTmin, "Chart Range (Min)", 1, kLeast, kMost, &Rate::TMin},
     {&TfrmEditRate::edTmax, "Chart Range (Max)", 1, kLeast, kMost, &Rate::TMax},
-    {&TfrmEditRate::edCoeff, "Coeficent", 3, kLeast, 99999.9, &Rate::Coefficient},
+    {&TfrmEditRate::edCoeff, "Coefficient", 3, kLeast, 99999.9, &Rate::Coefficient},
     {&TfrmEditRate::edInter, "Y-Intercept", 3, kLeast, 99999.9, &Rate::Intercept},
     {&TfrmEditRate::edR2, "R2", 2, kLeast, kMost, &Rate::R2}};
 
@@ -74,7 +74,8 @@ CustomRateForm::CustomRateForm(QWidget* owner, TdmData& module, const std::strin
     cbDOW->Fill(dmData.DoCreateDowList());
     cbPeriod->Fill(Headed({kWholeDay, kDailyName}, dmData.DoCreatePeriodList()), kWholeDay);
     cbVersion->Fill(dmData.DoCreateVersionList(), kUserVersion);
-    cbPeriod->setToolTip("Selectingor leaving blank indicates average daily traffic.");
+    cbPeriod->setToolTip(
+        "Selecting \"Average Daily Trips\" or leaving blank indicates average daily traffic.");
     cbVersion->setToolTip("Custom data source group.");
     for (NameBox* list : {cbDOW, cbPeriod, cbVersion}) {
         list->setMaxVisibleItems(12);

@@ -29,7 +29,7 @@ constexpr Property kProperties[] = {{"Title", "TitleName"},
                                     {"Domain Min.", "Tmin", 0},
                                     {"Domain Max.", "Tmax", 0},
                                     {"Equation", "Equation"},
-                                    {"Coefficent", "Coefficient", 3},
+                                    {"Coefficient", "Coefficient", 3},
                                     {"Y-Intercept", "Intercept", 3},
                                     {"R2", "R2", 2}};
 

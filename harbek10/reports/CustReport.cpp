@@ -113,7 +113,8 @@ QLayout* TfrmCustReport::TimeRows() {
         row.day->Fill(dmData.DoCreateDowList());
         row.period->Fill(Headed({kWholeDay, kDailyName}, dmData.DoCreatePeriodList()));
         for (NameBox* list : {row.day, row.period}) {
-            list->setToolTip("Selectingor leaving blank indicates average daily traffic.");
+            list->setToolTip("Selecting \"Average Daily Trips\" or leaving blank indicates average "
+                             "daily traffic.");
             list->setEnabled(false);
             connect(row.use, &QCheckBox::toggled, list, &QWidget::setEnabled);
         }

@@ -127,8 +127,9 @@ bool StudyFiles::OpenDocument(const fs::path& file) {
     if (SameText(extension, ".swn")) return OpenStudy(file);
     if (!SameText(extension, ".csv")) return Warn("This is an unrecognized file type");
     const fs::path study = fs::path(file).replace_extension(".swn");
-    if (FileExists(study) && Ask("A ostrel study for these intersections already appears to exist. "
-                                 " Would you like to use the existing study?"))
+    if (FileExists(study) &&
+        Ask("An ostrel study for these intersections already appears to exist. "
+            " Would you like to use the existing study?"))
         return OpenStudy(study);
     return ImportNetwork(file, study);
 }
@@ -241,7 +242,7 @@ std::string StudyFiles::DescribeFileAttributes(const fs::path& file) {
     for (const auto& [present, line] : attributes)
         if (present) lines += line;
     if (lines.empty()) lines = "The file has no other attributes set.\n";
-    return "    File: \n\n" + FromDisplay(file.string()) + "\n\n    Atributes:\n\n" +
+    return "    File: \n\n" + FromDisplay(file.string()) + "\n\n    Attributes:\n\n" +
            (info.exists() ? lines : "");
 }
 

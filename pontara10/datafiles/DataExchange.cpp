@@ -103,7 +103,7 @@ std::string DataExchange::ReadVolumes(const Path& fileOrMask, TVolumeStyle style
     trans.end();
     if (records == 0) return "Read Volumes, No Intersections Read.";
     return "Read Volumes, " + std::to_string(file.IntCounts.size()) + " of " +
-           std::to_string(net.CountIntersections()) + " Intersections's Read. " +
+           std::to_string(net.CountIntersections()) + " Intersections Read. " +
            std::to_string(records) + " Records.";
 }
 
@@ -117,7 +117,7 @@ std::string DataExchange::WriteVolumes(const Path& path) {
     TVolumeFile file(net);
     file.SetFilter(hour);
     return Outcome("Write Volumes", Written(file, path, grpByDuration), "No Intersections Written.",
-                   " Intersections's Volume Written.");
+                   " Intersections' Volumes Written.");
 }
 
 // ---- timings ----
@@ -135,7 +135,7 @@ std::string DataExchange::ReadTimings(const Path& path) {
     }
     trans.end();
     return Outcome("Read Timings", file.recsDone, "No Intersections Read.",
-                   " Intersections's Timing Read.");
+                   " Intersections' Timings Read.");
 }
 
 std::string DataExchange::WriteTimings(const Path& path) {
@@ -145,7 +145,7 @@ std::string DataExchange::WriteTimings(const Path& path) {
     file.SetFilter(
         {.curI = scope.curI, .curZone = scope.curZone, .planID = UpperCase(net.dataTiming.str())});
     return Outcome("Write Timings", Written(file, path), "No Intersections Written.",
-                   " Intersections's Timing Written.");
+                   " Intersections' Timings Written.");
 }
 
 // ---- phasings and lanes ----

@@ -85,7 +85,7 @@ bool BrowseVolumeDataPath(const TCNetwork& net, std::string& path, TVolumeStyle 
     FilePrompt prompt{.caption = "Select File for Volume Data",
                       .folder = start,
                       .name = current.filename(),
-                      .filters = {{"Comma Seperated (*.csv)", {"*.csv"}}},
+                      .filters = {{"Comma Separated (*.csv)", {"*.csv"}}},
                       .defaultExtension = "csv",
                       .keepsContent = true};
     const auto file = Prompts().SaveFile(prompt);

@@ -130,7 +130,7 @@ bool TLayoutFile::FitsOnOneMap() {
     if (placed.empty() || (maxX - minX <= kWidest && maxY - minY <= kWidest)) return true;
     for (const char* line : {net.mIsMetric ? "Difference in coordinates exceeds 20 km"
                                            : "Difference in coordinates exceeds 200,000 ft",
-                             "Operation aborted.", "To translate map, use translate map command",
+                             "Operation aborted.", "To translate map, use \"Transform Map\"",
                              "or provide new coordinates for ALL nodes."})
         net.Host().Log("Read Layout", line);
     return false;

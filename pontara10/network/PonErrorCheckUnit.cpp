@@ -172,10 +172,10 @@ private:
             if (timing) group.CheckForDefactoLane(left, right);
             if (left)
                 Report("Warning", 109, group,
-                       "Defacto Left Turn Lane, delays and v/c values not correct.");
+                       "De facto Left Turn Lane, delays and v/c values not correct.");
             if (right)
                 Report("Warning", 110, group,
-                       "Defacto Right Turn Lane, delays and v/c values not correct.");
+                       "De facto Right Turn Lane, delays and v/c values not correct.");
         } else if (group.mLaneGroupLanesNumber > 0 && timing && delay.gr10 == 0) {
             Report("Error", 232, group, "Lanes with no green time.");
         }

@@ -182,10 +182,10 @@ private:
         const int64_t most = net.mIsMetric ? 500000 : 200000;
         if (int64_t{right} - left <= most && int64_t{top} - bottom <= most) return true;
         Log("Merge File", net.mIsMetric
-                              ? "Distance from merged to exsiting coordinates exceeds 50 km"
-                              : "Distance from merged to exsiting coordinates exceeds 200,000 ft");
+                              ? "Distance from merged to existing coordinates exceeds 50 km"
+                              : "Distance from merged to existing coordinates exceeds 200,000 ft");
         Log("Merge File", "Operation aborted.");
-        Log("Merge File", "To change Pontara coordinates, use translate map command.");
+        Log("Merge File", "To change Pontara coordinates, use \"Transform Map\".");
         return false;
     }
 

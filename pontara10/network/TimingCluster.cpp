@@ -38,7 +38,7 @@ bool SetTimingCluster(TSTimePlan& plan, const TIntegerValuesList& signalIds) {
     TCNetwork& net = plan.GetTimePlanNet();
     if (std::ranges::any_of(
             signalIds, [&](int id) { return net.NetNode(id)->Plan()->mTimePlanIsLocked != 0; })) {
-        AddToActivityLog("Cluster", "One of the timings is locked, cant continue.");
+        AddToActivityLog("Cluster", "One of the timings is locked, can't continue.");
         return false;
     }
     NetTrans trans(net);

@@ -121,7 +121,7 @@ private:
         zone.UpdateZoneNodesControlTypes();
         zone.SetZoneNodesMoeTypes();
 
-        if (!Step("Finding Independents", "and Halfs.", 1)) return false;
+        if (!Step("Finding Independents", "and Halves.", 1)) return false;
         zone.OptimizeZoneNodesCycles(options.allowUnCoordFactor, options.halfCycles);
 
         if (!Step("", "", 2)) return false;

@@ -8,7 +8,7 @@ bool TFileContext::StartReport() {
     LayOutPage();
     if (!F.emplace(filename).Failed()) return true;
     AddToActivityLog("Report",
-                     "Cant create report text file \"" + FromDisplay(filename.string()) + "\"!");
+                     "Can't create report text file \"" + FromDisplay(filename.string()) + "\"!");
     return false;
 }
 

@@ -58,8 +58,8 @@ void AddLegend(TReportImage& image, TFootNotes notes) {
         {fnSuper95, "#    95th percentile volume exceeds capacity, queue may be longer."},
         {fnSuper95, kTwoCycles},
         {fnMetered, "m    Volume for 95th percentile queue is metered by upstream signal."},
-        {fnDefactoLeft, "dl    Defacto Left Lane.  Recode with 1 though lane as a left lane."},
-        {fnDefactoRight, "dr    Defacto Right Lane.  Recode with 1 though lane as a right lane."},
+        {fnDefactoLeft, "dl    De facto Left Lane.  Recode with 1 through lane as a left lane."},
+        {fnDefactoRight, "dr    De facto Right Lane.  Recode with 1 through lane as a right lane."},
         {fnConflict, "!    Phase conflict between lane groups."}};
     if (OverrideMarkUsed()) notes += fnOverride;
     for (const auto& [note, line] : kLegend)

@@ -96,7 +96,7 @@ TEST_F(Exchange, DaysOfQuarterHoursBecomePeakVolumesAndFactors) {
                  {vm75thPeak, 477, 52, "5: 3 peak hours analyzed"}}; // 529
     for (const auto& one : cases) {
         EXPECT_EQ(ReadCounts(threeDays, {one.method, true}),
-                  "Read Volumes, 1 of 2 Intersections's Read. 15 Records.");
+                  "Read Volumes, 1 of 2 Intersections Read. 15 Records.");
         EXPECT_EQ(Group("NB").mLaneGroupVolume, one.through) << +one.method;
         EXPECT_EQ(Group("EB", LN_LEFT_TURN).mLaneGroupVolume, one.left) << +one.method;
         EXPECT_THAT(messages, ElementsAre(one.message, "5: PHF set", "6: Read Volumes, No data."));
@@ -252,7 +252,7 @@ TEST_F(Exchange, WrittenVolumesReplaceTheirHourAlone) {
     net.dataDate = kTuesday;
     net.dataTime = 17 * 60;
     EXPECT_EQ(DataExchange(net, 5, "%any%").WriteVolumes(file),
-              "Write Volumes, 1 Intersections's Volume Written.");
+              "Write Volumes, 1 Intersections' Volumes Written.");
     const std::string written = FileContent(file);
     EXPECT_THAT(
         written,
@@ -317,7 +317,7 @@ TEST_F(Exchange, LanesPhasingsAndTimingsComeBack) {
     EXPECT_THAT(all.WriteLanes(folder / "lanes.csv"), HasSubstr(" Lane Records Written."));
     EXPECT_EQ(all.WritePhasings(folder / "phasing.csv"),
               "Write Phasings, 24 Phasing Records Written.");
-    EXPECT_EQ(all.WriteTimings(file), "Write Timings, 1 Intersections's Timing Written.");
+    EXPECT_EQ(all.WriteTimings(file), "Write Timings, 1 Intersections' Timings Written.");
     const std::string once = FileContent(folder / "lanes.csv");
     all.WriteLanes(folder / "lanes.csv");
     EXPECT_EQ(FileContent(folder / "lanes.csv"), once);
@@ -331,7 +331,7 @@ TEST_F(Exchange, LanesPhasingsAndTimingsComeBack) {
               std::pair(2, yellow));
 
     net.NetNode(5)->SetNodeData(330, itOffset);
-    EXPECT_EQ(all.ReadTimings(file), "Read Timings, 1 Intersections's Timing Read.");
+    EXPECT_EQ(all.ReadTimings(file), "Read Timings, 1 Intersections' Timings Read.");
     EXPECT_EQ(net.NetNode(5)->Plan()->GetTimePlanOffset(), 120);
     EXPECT_EQ(all.WriteTimings(folder / "missing/folder/timing.csv"),
               "Write Timings, No Intersections Written.");

@@ -215,7 +215,7 @@ TEST_F(SheetTest, PhasingSheetHasAColumnForEachPhase) {
     EXPECT_EQ(Text(sheet, 1, "Recall Mode"), "C-Max");
     Enter(sheet, 1, "Recall Mode", "C-Mi");
     EXPECT_EQ(Plan().GetPhaseObject(2)->mPhaseRecall, MIN_RECALL);
-    Enter(sheet, 2, "Flash Dont Walk (s)", "17");
+    Enter(sheet, 2, "Flash Don't Walk (s)", "17");
     Enter(sheet, 2, "Minimum Split (s)", "12");
     EXPECT_TRUE(main.warnings[1]);
     Go(sheet, 2, "Minimum Split (s)");

@@ -203,7 +203,7 @@ TEST_F(TripEngine, CopiesKeepRatesAndGetFreeNames) {
 
     Answer({mrOk});
     EXPECT_EQ(dm.DoAddLandUse(Phase("Shops"), "MARKET HALL", 1), -1);
-    EXPECT_THAT(prompts.asked.back(), HasSubstr("Addition of land use was unsuccesful!  UNIQUE"));
+    EXPECT_THAT(prompts.asked.back(), HasSubstr("Addition of land use was unsuccessful!  UNIQUE"));
 }
 
 TEST_F(TripEngine, FaultyCatalogueLinesAreNamedAndLeftOut) {

@@ -61,7 +61,7 @@ TEST_F(DataAccess, CountsAreChosenScannedAndRead) {
     access.TimeTo->setCurrentIndex(2);
     for (QComboBox* date : {access.DateFrom, access.DateTo}) date->setCurrentIndex(0);
     access.Read();
-    EXPECT_EQ(access.Panel1->text(), "Read Volumes, 1 of 1 Intersections's Read. 2 Records.");
+    EXPECT_EQ(access.Panel1->text(), "Read Volumes, 1 of 1 Intersections Read. 2 Records.");
     EXPECT_EQ(net.NetNode(5)->GetLG(2, LN_THRU)->mLaneGroupVolume, 426);
 
     // the scenario has followed, and there is one file
@@ -84,7 +84,7 @@ TEST_F(DataAccess, WrittenPlansAreOffered) {
         access.TimePlanCombo->setEditText(plan);
         access.Write();
     }
-    EXPECT_EQ(access.Panel1->text(), "Write Timings, 1 Intersections's Timing Written.");
+    EXPECT_EQ(access.Panel1->text(), "Write Timings, 1 Intersections' Timings Written.");
     EXPECT_EQ(Offered(access.TimePlanCombo), (QStringList{"AM", "PM"}));
 }
 

@@ -159,7 +159,7 @@ TEST_F(SimNetwork, EachIntervalTakesItsCountsAndItsPlanFromTheFiles) {
     EXPECT_EQ(std::pair(+Group("NB", LN_THRU).mLaneGroupVolume,
                         +Group("EB", LN_LEFT_TURN).mLaneGroupVolume),
               std::pair(386, 52));
-    EXPECT_EQ(status, "Read Volumes, All Intersections's Read. 2 Records.");
+    EXPECT_EQ(status, "Read Volumes, All Intersections Read. 2 Records.");
     net.RestoreBack(false);
     read({.mIntervalStartTime = 468000});
     EXPECT_EQ(Group("NB", LN_THRU).mLaneGroupVolume, 300);
@@ -168,7 +168,7 @@ TEST_F(SimNetwork, EachIntervalTakesItsCountsAndItsPlanFromTheFiles) {
 
     data.TimeRead({}, scheduler);
     EXPECT_EQ(Plan().mTimePlanCycle, 930);
-    EXPECT_EQ(status, "Read Timings, 1 of 1 Intersections's Read. 1 Records.");
+    EXPECT_EQ(status, "Read Timings, 1 of 1 Intersections Read. 1 Records.");
     data.TimeRead({.PlanID = "night"}, scheduler);
     EXPECT_FALSE(Plan().NextTimePlanChanged());
     EXPECT_THAT(

@@ -29,8 +29,8 @@ TfrmExceptionForm::TfrmExceptionForm(const TPontaraException& exception, TExcept
     const bool grave = level == elTerminate;
     auto* icon = new QLabel;
     icon->setPixmap(style()->standardIcon(QStyle::SP_MessageBoxCritical).pixmap(32, 32));
-    auto* first = new QLabel(grave ? "An unexpected error has occured. Please save your "
-                                   : "An unexpected error has occured.");
+    auto* first = new QLabel(grave ? "An unexpected error has occurred. Please save your "
+                                   : "An unexpected error has occurred.");
     auto* second =
         new QLabel(grave ? "work and restart " + ShownText(ThisProgram().name) + ". " : QString());
     auto* texts = new QVBoxLayout;

@@ -76,7 +76,7 @@ public:
         if (!Search()) return false;
         if (progression && (best.band == 0 || best.cycle == 0))
             return Fail(kNoProgression,
-                        "SG_SM_CalcCycleLengthAndGreenBand: no progession solution found");
+                        "SG_SM_CalcCycleLengthAndGreenBand: no progression solution found");
         if (best.cycle == 0)
             return Fail(kNoBalance,
                         "SG_SM_CalcCycleLengthAndGreenBand: no balanced solution found");

@@ -68,7 +68,7 @@ void StoreValues(Station& s, const SnmpMessage& response) {
                             "<%d>Varbind mismatch Seq-%d[varsdefined=%d, varsaccepted=%d]",
                             requestId, defined, accepted);
     if (EndAdaptiveExchange(s, kExchangeAnswered))
-        s.SyslogSend(kLogDebug, "<%d>SG_POLL_PASS intersecction %d",
+        s.SyslogSend(kLogDebug, "<%d>SG_POLL_PASS intersection %d",
                      s.work.exchange.polledIntersection);
     s.SyslogSend(kLogDebug, "<%d>Validated message Seq-%d[varbinds 1..%d]", requestId, accepted);
 }

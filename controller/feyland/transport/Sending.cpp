@@ -164,7 +164,7 @@ bool StillWaiting(Station& s) {
     if (timer->timeCount > 0) return --timer->timeCount, true;
     if (timer->retryCount > 0) return Retransmit(s, exchange.currentPort), true;
     if (!exchange.msgGotResponse && exchange.msgInUse && EndAdaptiveExchange(s, kExchangeRefused))
-        s.SyslogSend(kLogDebug, "<%d>SG_POLL_FAIL intersecction %d", exchange.polledIntersection);
+        s.SyslogSend(kLogDebug, "<%d>SG_POLL_FAIL intersection %d", exchange.polledIntersection);
     return false;
 }
 

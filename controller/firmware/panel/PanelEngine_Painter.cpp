@@ -18,7 +18,7 @@ constexpr Box kBoxes[] = {
     {6, {kWarningTop, "| Security code required.  |", kEscapeLine, kBottom}},
     {4,
      {"----------- WARNING -----------", "| Run Timer must be OFF to    |",
-      "| proceess action. Press ESC. |", kWideBottom}},
+      "| process action. Press ESC.  |", kWideBottom}},
     {4,
      {"---------- WARNING ------------", "| Minimum Yellow Clearance is |",
       "| enabled. Yellow Clearance   |", "| must be 3.0 or higher.      |",

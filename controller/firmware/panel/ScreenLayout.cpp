@@ -340,7 +340,7 @@ Screen PresetWarning(const char* title, const Field& preset, Routine initialize)
 
 Screen ReservedScreen() {
     return Notice("This screen is reserved for future",
-                  {"implemenation and functionality", "", "Please press ESC to return."});
+                  {"implementation and functionality", "", "Please press ESC to return."});
 }
 
 Screen LoginScreen(Datum loginEntry) {

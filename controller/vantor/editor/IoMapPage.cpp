@@ -137,7 +137,7 @@ IoMap& IoMapPage::CurrentMap() {
 
 void IoMapPage::ShowMap() {
     const bool editable = mapNumber->currentIndex() > 0;
-    note->setText(editable ? " " : "deafult map can not be edited");
+    note->setText(editable ? " " : "default map can not be edited");
     description->setEnabled(editable);
     description->setText(ShownText(Description(CurrentMap())));
     for (const Lists& lists : {inputs, outputs}) {

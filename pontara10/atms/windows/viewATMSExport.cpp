@@ -32,7 +32,7 @@ TviewATMSExportForm::TviewATMSExportForm()
     memNotes->setTabChangesFocus(true);
     memNotes->setMaximumHeight(100);
     auto* fields = new QFormLayout;
-    fields->addRow("Timinig Plan ID", edTimingPlanID);
+    fields->addRow("Timing Plan ID", edTimingPlanID);
     fields->addRow("Notes", memNotes);
 
     QBoxLayout& tsSelectBucket = AddPage("Select Exchange Folder");

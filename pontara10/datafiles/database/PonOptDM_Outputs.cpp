@@ -144,7 +144,7 @@ bool TdmOpt::WriteSummaryOf(OptTable table, const fs::path& file) {
     TTextFile output;
     if (!output.OpenAppend(file))
         return failed(layout.groups.empty() ? "File in use.  Close file and re-try."
-                                            : "File in use.  Close file an re-try.");
+                                            : "File in use.  Close file and re-try.");
     if (isNew) {
         std::string header;
         for (const Column& column : columns)

@@ -343,7 +343,7 @@ std::vector<NetworkDefault> Phases() {
          .field = Stored(&NetworkBlock::DefaultWalk),
          .setAll = ToAll(itWalkTime)},
         {.name = "DontWalkEdit",
-         .caption = "Flash Dont Walk Time (s):",
+         .caption = "Flash Don't Walk Time (s):",
          .limits = {10, 300},
          .decimals = 1,
          .field = Stored(&NetworkBlock::DefaultDontWalk),

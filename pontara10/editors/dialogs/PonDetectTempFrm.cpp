@@ -108,7 +108,7 @@ SheetRows TDetectTempWnd::Rows() const {
         SheetRows fields = DetectorRows(detector, {DetectorOf, StoreDetector});
         fields[kDetectorExtendRow].tip =
             "Detector " + std::to_string(detector) +
-            " Extend Time, call for this dectector extended by this time.";
+            " Extend Time, call for this detector extended by this time.";
         all = Joined({all, fields});
     }
     return all;

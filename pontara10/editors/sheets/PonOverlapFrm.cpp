@@ -109,8 +109,8 @@ SheetRows ControllerRows() {
                 return data.mVirtualControllerOverlaps[col].mOverlapIncludedPhases;
             }),
         PhaseListRow(
-            {.label = "Overlap Mofifier Phases",
-             .tip = "Overlap Mofifier Phase(s)",
+            {.label = "Overlap Modifier Phases",
+             .tip = "Overlap Modifier Phase(s)",
              .where = overlapInUse},
             [](Data & data, int col) -> auto& {
                 return data.mVirtualControllerOverlaps[col].mOverlapModifierPhases;

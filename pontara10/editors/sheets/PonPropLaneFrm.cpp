@@ -55,7 +55,7 @@ SheetRows TPropLaneWnd::Rows() const {
          .show = [](Cell c) { return c.approach->mApproachSpeed; },
          .store = itSpeed},
         {.label = "Set Arterial Name and Speed",
-         .tip = "Propogate Name and Speed along arterial.",
+         .tip = "Propagate Name and Speed along arterial.",
          .type = riButton,
          .where = AtMainMovement,
          .show = [](Cell c) { return kApproachNames[c.approachId]; },

@@ -373,8 +373,8 @@ SheetRow WalkTime() {
 }
 
 SheetRow FlashDontWalk() {
-    return {.label = "Flash Dont Walk (s)",
-            .tip = "The time required for a pedestrian flashing dont walk interval.",
+    return {.label = "Flash Don't Walk (s)",
+            .tip = "The time required for a pedestrian flashing don't walk interval.",
             .type = riDecimal,
             .decimals = 1,
             .limits = {0, 900},

@@ -55,7 +55,7 @@ void THCS::CheckHCS(const TIntegerValuesList& nodes) const try {
         CheckGrades(*node, *errors);
         if (DataDirections(*node).HasFifthLeg())
             errors->AddLogI("Error", 290, id,
-                            "This intersection has approaches that wont fit into HCS.");
+                            "This intersection has approaches that won't fit into HCS.");
         if (const TSSignal* signal = AsSignal(node)) CheckIntervals(*signal, *errors);
     }
 } catch (const std::exception& error) { AddToActivityLog("ErrChk", error.what()); }
@@ -80,7 +80,8 @@ void THCS::Export(TCNode& node, const std::filesystem::path& file) const {
         TSSignal* signal = AsSignal(&node);
         const CompoundFile data =
             signal ? WriteSignalizedFile(*signal) : WriteUnsignalizedFile(node);
-        if (!ReplaceFile(file, data.Bytes()).empty()) throw EInOutError("Cant create file " + name);
+        if (!ReplaceFile(file, data.Bytes()).empty())
+            throw EInOutError("Can't create file " + name);
         net.Host().Status(signal ? "HCS File Written" : "HCU File Written");
     } catch (const std::exception& error) {
         AddToActivityLog("HCS", error.what());

@@ -116,7 +116,7 @@ template <class E> struct MovementRows {
                 rows::WalkTime(),
                 rows::FlashDontWalk(),
                 {.label = "Walk+ ped. clear (s)",
-                 .tip = "Sum of \"Walk Time\" plus \"Flash Dont Walk\".",
+                 .tip = "Sum of \"Walk Time\" plus \"Flash Don't Walk\".",
                  .type = riOverride,
                  .decimals = 1,
                  .limits = {0, 1800},

@@ -23,13 +23,13 @@ template <class E> const char* WhyNotTheseLanes(Cell c, int lanes) {
         if (lanes - c.group->mLaneGroupLanesNumber + c.approach->ApproachLanesNumber() <=
             kMostLanes)
             return nullptr;
-        return E::is6th ? "Research does not support more than 3 lanes at an minor street approach"
-                        : "Research does not support more than 3 lanes at an minor-street approach";
+        return E::is6th ? "Research does not support more than 3 lanes at a minor street approach"
+                        : "Research does not support more than 3 lanes at a minor-street approach";
     }
     if (c.movement != LN_THRU || lanes <= kMostLanes) return nullptr;
     return E::is6th
                ? "Research does not support more than 3 through lanes at a major street approach"
-               : "Research does not support more than 3 throught lanes at an major-street approach";
+               : "Research does not support more than 3 through lanes at a major-street approach";
 }
 
 template <class E> SheetRow LanesWithinResearch() {

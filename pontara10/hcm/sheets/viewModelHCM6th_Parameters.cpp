@@ -233,9 +233,9 @@ public:
         seconds("ExtensionEffectiveGreenTime", "Extension of Effect.Green Time (s)", "Extension of Effective Green Time (s)",
                 GetExtensionOfEffectiveGreenTime).Blue();
         seconds("Walk", "Walk Time (s)", "The time required for a pedestrian walk interval.", GetWalkTime).Set(SetWalkTime);
-        seconds("DontWalk", "Flash Dont Walk (s)", "The time required for a pedestrian flashing dont walk interval.",
+        seconds("DontWalk", "Flash Don't Walk (s)", "The time required for a pedestrian flashing don't walk interval.",
                 GetFlashDontWalk).Set(SetFlashDontWalk);
-        seconds("WalkPedClear", "Walk+ ped. clear (s)", "Sum of \"Walk Time\" plus \"Flash Dont Walk\".", WalkPedClearAnalysed)
+        seconds("WalkPedClear", "Walk+ ped. clear (s)", "Sum of \"Walk Time\" plus \"Flash Don't Walk\".", WalkPedClearAnalysed)
             .Blue().RedWhen(WalkWasChanged);
         Add({"Recall", "Recall Mode", "Determines if the phase will appear every cycle and for how long."}, GetRecallMode)
             .Set(SetRecallMode).Choices("None,Min,Ped,Max", GetRecallSelectionList);

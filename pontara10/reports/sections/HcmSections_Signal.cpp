@@ -253,7 +253,7 @@ std::vector<std::string> NotesNeeded(const TSSignal& node, const std::string& en
     note(node.*approved.volumeAdjustments,
          "User approved volume balancing among the lanes for turning movement.");
     note(node.*approved.sharedLaneProtected,
-         "User approved coversion from 'Pt-Pm' to 'Perm' turn type from shared lane.");
+         "User approved conversion from 'Pt-Pm' to 'Perm' turn type from shared lane.");
     note(node.*approved.ignoreUTurns, "User approved ignoring U-Turning movement.");
     note(ClearanceChanged(SignalResults<E>::Of(node)),
          "* " + engine +

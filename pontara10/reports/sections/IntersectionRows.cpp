@@ -275,7 +275,7 @@ Rows TimingRows() {
         {"Time To Reduce (s)", irActuatedInputs, kOfPhase, CELL(Tenths(c.phase->mTimeToReduce)), roVolDensity},
         {"Recall Mode", kTiming, kOfPhase, CELL(RecallOf(*c.plan, c.phase->mPhaseId)), roActuated},
         {"Walk Time (s)", irActuatedInputs, kOfPhase, CELL(c.phase->mIsPedestrianPhase ? Tenths(c.phase->mWalkTime) : ""), roPedPhase},
-        {"Flash Dont Walk (s)", irActuatedInputs, kOfPhase, CELL(c.phase->mIsPedestrianPhase ? Tenths(c.phase->mFlashDontWalkTime) : ""), roPedPhase},
+        {"Flash Don't Walk (s)", irActuatedInputs, kOfPhase, CELL(c.phase->mIsPedestrianPhase ? Tenths(c.phase->mFlashDontWalkTime) : ""), roPedPhase},
         {"Pedestrian Calls (#/hr)", irActuatedInputs, kOfPhase, CELL(c.phase->mIsPedestrianPhase ? Whole(c.phase->nNumPeds) : ""), roPedPhase},
     };
 }

@@ -109,7 +109,7 @@ Rows OptionRows() {
         {"Adj Reference Time (s)", OfGroup(&LaneGroupICU::ICUPermAdjRef, 1), isThrough},
         {.label = "Split Option", .format = lfLine},
         {"Ref Time Combined (s)", OfGroup(&LaneGroupICU::ICUSplitRefCombined, 1), IsNoRightTurn},
-        {"Ref Time Seperate (s)", OfGroup(&LaneGroupICU::ICUSplitRefSeperate, 1), IsNoRightTurn},
+        {"Ref Time Separate (s)", OfGroup(&LaneGroupICU::ICUSplitRefSeperate, 1), IsNoRightTurn},
         {"Reference Time (s)", OfApproach(&TSApproach::ICUSplitRefTime, 1), IsNoRightTurn},
         {"Adj Reference Time (s)", OfApproach(&TSApproach::ICUSplitAdjRef, 1), IsNoRightTurn}};
 }

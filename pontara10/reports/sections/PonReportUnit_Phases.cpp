@@ -60,7 +60,7 @@ std::vector<TableRow<PhaseColumn>> PhaseRows(bool sharedPlan) {
         {"Time Before Reduce (s)", time(&PhaseBlock::mTimeBeforeReduce)},
         {"Time To Reduce (s)", time(&PhaseBlock::mTimeToReduce)},
         {"Walk Time (s)", time(&PhaseBlock::mWalkTime), &Column::ServesPedestrians},
-        {"Flash Dont Walk (s)", time(&PhaseBlock::mFlashDontWalkTime), &Column::ServesPedestrians},
+        {"Flash Don't Walk (s)", time(&PhaseBlock::mFlashDontWalkTime), &Column::ServesPedestrians},
         {"Dual Entry", [](Column& c) { return YesNo(c.phase.mPhaseDualEntry); }},
         {"Inhibit Max", [](Column& c) { return YesNo(c.phase.mPhaseInhibitMax); }},
         {"Start Time (s)", time(&PhaseBlock::mPhaseOffset)},

@@ -97,10 +97,10 @@ void TDataAcc::CallUp(TSNetwork& network, Page page, int node) {
     show();
     raise();
     activateWindow();
-    DontAskMessageDlg(
-        "Combined data file type is also available.;\nUse Save-As, Open, and Merge from File menu\n"
-        "to read and write CSV data files with all network data.",
-        mtInformation, mbOK, "Data 7");
+    DontAskMessageDlg("Combined data file type is also available.\nUse Save As, Open and Merge "
+                      "from the File page\n"
+                      "to read and write CSV data files with all network data.",
+                      mtInformation, mbOK, "Data 7");
 }
 
 void TDataAcc::ShowScope(int node) {

@@ -96,9 +96,9 @@ void TMergeWnd::Show() {
     if (file.empty()) return;
     if (SameText(std::filesystem::path(file).extension().string(), ".csv")) {
         const int answer = DontAskMessageDlg(
-            "File Merge with CSV file will read data in Combined, Lanes, and Phashing formats.\n"
+            "File Merge with CSV file will read data in Combined, Lanes, and Phasing formats.\n"
             "No nodes or links will be created, moved, or renumbered.\n"
-            "Remove any data from the CSV file that you dont want merged.",
+            "Remove any data from the CSV file that you don't want merged.",
             mtInformation, mbOK | mbCancel, "Merge7");
         if (answer == mrOk && MergeDataFile) MergeDataFile(file);
         return;

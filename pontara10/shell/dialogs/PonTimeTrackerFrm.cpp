@@ -272,7 +272,7 @@ void TfrmTimeTracker::DoReportTimeTracker(SIM_ReportRows& Report, const fs::path
          line != journal->lines.end(); ++line)
         Report.AddRowString(line->mUserName + "\t\t" + line->mOperation + "\t\t" + line->mDateTime +
                             "\t\t\t\t" + length(line->mSessionSeconds));
-    section("Users statisctics");
+    section("Users statistics");
     section("Name\t\tLast Date/Time\t\t\t\tTotal work length");
     for (std::size_t i = 0; i < users; ++i) {
         const SIM_TimeTrackerUser& user = journal->users[i];

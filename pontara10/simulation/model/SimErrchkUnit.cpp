@@ -220,7 +220,7 @@ private:
             {PhaseFault::PedestriansExceedSplit, kError, 246,
              "Ped timing + Y + AR exceeds max split."},
             {PhaseFault::GapAboveExtension, kWarning, 126,
-             "Mimimum Gap is greater than Vehicle Extension."},
+             "Minimum Gap is greater than Vehicle Extension."},
         };
         if (const TCPhase* phase = plan->GetCPhaseObject(number))
             for (const PhaseFinding& finding : kFindings)

@@ -31,7 +31,7 @@ void TDataAcc::TimeRead(const TInterval& interval, const SimDataSettings& settin
         static_cast<int>(std::ranges::count_if(plans, &TQuillonSTimePlan::mNextTimePlanIsSet));
     Report("Read Timings", interval, read, all,
            "Read Timings, " + std::to_string(read) + " of " + std::to_string(all) +
-               " Intersections's Read. " + std::to_string(file.recsDone) + " Records.");
+               " Intersections Read. " + std::to_string(file.recsDone) + " Records.");
 }
 
 void TDataAcc::VolRead(const TInterval& interval, const SimDataSettings& settings, int32_t date) {
@@ -51,7 +51,7 @@ void TDataAcc::VolRead(const TInterval& interval, const SimDataSettings& setting
         messages.Abort();
         Report("Read Volumes", interval, static_cast<int>(file.IntCounts.size()),
                net.CountIntersections(),
-               "Read Volumes, All Intersections's Read. " + std::to_string(records) + " Records.");
+               "Read Volumes, All Intersections Read. " + std::to_string(records) + " Records.");
     } catch (std::exception& problem) {
         messages.Abort();
         RaisePreparedException(problem, "TDataAcc.VolRead");

@@ -40,9 +40,9 @@ void TQL7FrameWnd::RecordVideoClick() {
     if (VideoIsRecording()) return scheduler.StopScheduler();
     if (capture.IsCapturing()) return;
     if (capture.FileName.empty())
-        return Tell("Please set video recording parameters at Transfer | Video Setings prior to "
-                    "recording the Quillon video.",
-                    mtInformation);
+        return Tell(
+            "Please choose the file in \"Video Settings\" prior to recording the Quillon video.",
+            mtInformation);
     if (!capture.Start(MapPanel1->mMapPanelImage))
         return Tell("Failure to start the video recording", mtWarning);
     SetStatus("Recording " + FromDisplay(capture.FileName.string()));

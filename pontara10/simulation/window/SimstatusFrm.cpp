@@ -69,7 +69,7 @@ TfrmSimStatusWnd::TfrmSimStatusWnd(QWidget* map)
         return button;
     };
     addButton("Stop", "Stop simulating (F2)", onStop);
-    addButton("i", "Info about why recording is occuring.", onWhy)->setFixedWidth(32);
+    addButton("i", "Info about why recording is occurring.", onWhy)->setFixedWidth(32);
 
     auto* rows = new QVBoxLayout(this);
     rows->setContentsMargins(10, 8, 10, 10);

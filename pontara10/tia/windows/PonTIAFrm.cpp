@@ -95,7 +95,7 @@ QToolBar* TfrmTIA::BuildToolBar() {
     dxTGBarBtn = AddTool(*bar, "trip-generation", "Trip Generation", "Input Trip Volumes",
                          [this] { pnlHarbek->Open(); });
     dxODBarButton = AddTool(*bar, "origins-driveways", "Origins / Driveways",
-                            "Define Orgin and Destination Points", [this] { pnlOrigin->Open(); });
+                            "Define Origin and Destination Points", [this] { pnlOrigin->Open(); });
     bar->addSeparator();
     dxRoutingBarButton = AddTool(*bar, "routing", "Routing", "View or Update Routes",
                                  [this] { pnlRouting->Open(); });
@@ -104,7 +104,7 @@ QToolBar* TfrmTIA::BuildToolBar() {
                 "View or Adjust Distribution Percentages", [this] { pnlTripDist->Open(); });
     dxTripAssignBarButton =
         AddTool(*bar, "trip-assignment", "Trip Assignment",
-                "View Volume Assignments, Set Future Scenerios, and Choose Developments to Analyze",
+                "View Volume Assignments, Set Future Scenarios, and Choose Developments to Analyze",
                 [this] { pnlTripAssn->Open(); });
     bar->addSeparator();
     bar->addWidget(cboDevelopment = new QComboBox);

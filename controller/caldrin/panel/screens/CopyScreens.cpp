@@ -87,9 +87,9 @@ bool OpenDayPlanCopy(PanelEngine& panel) {
 
 void AddCopyScreens(Screens& screens) {
     screens[171] = CopyScreen("Copy Phase Program", kPhases);
-    screens[172] = CopyScreen("Copy Vehicle Detector Progam", kDetectors);
+    screens[172] = CopyScreen("Copy Vehicle Detector Program", kDetectors);
     screens[173] =
-        CopyScreen("Copy DayPlan Progam", std::extent_v<decltype(ControllerDatabase::dayPlan)>);
+        CopyScreen("Copy DayPlan Program", std::extent_v<decltype(ControllerDatabase::dayPlan)>);
     screens[188] = CopyScreen("Copy System Detector Data", kSystemDetectors, CopyRecordReset,
                               CopyRecordHandler)
                        .OnEntry(ClearCopyNumbers);

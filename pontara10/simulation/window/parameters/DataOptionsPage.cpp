@@ -129,7 +129,7 @@ void DataOptionsPage::SelTimeFileClick() {
         .caption = "Select File for Timing Data",
         .folder = shown.parent_path(),
         .name = shown.filename(),
-        .filters = {{"Column Aligned (*.dat)", {"*.dat"}}, {"Comma Seperated (*.csv)", {"*.csv"}}},
+        .filters = {{"Column Aligned (*.dat)", {"*.dat"}}, {"Comma Separated (*.csv)", {"*.csv"}}},
         .filter = SameText(shown.extension().string(), ".CSV") ? 1 : 0,
         .defaultExtension = "dat",
         .keepsContent = true};

@@ -166,7 +166,7 @@ std::vector<ParameterRow> VehicleRows(TVehicleTypes& types, bool metric) {
     return {
         Field(all, &Type::name, Text("Vehicle Name", 8, "Name of Vehicle Type")),
         Field(all, &Type::occurance,
-              Number("Vehicle Occurence (%)", {2, 0, 100}, "Percent of total vehicle fleet")),
+              Number("Vehicle Occurrence (%)", {2, 0, 100}, "Percent of total vehicle fleet")),
         {acceleration, [](int) { return Cell{.text = "File", .state = csOutput}; }},
         Field(all, &Type::length10,
               metric ? Number("Vehicle Length (m)", {2, 100, 3600}, "Length of Vehicle (m)")

@@ -78,7 +78,7 @@ void TReportWriter::DoReport(const std::filesystem::path& txtFile, QPainter* can
 bool TReportWriter::StartContext(const std::filesystem::path& txtFile, QPainter* canv) {
     if (!txtFile.empty() && SafeFileWriter(txtFile).Failed()) {
         AddToSimActivityLog(net, "Report",
-                            "Cant create report file \"" + FromDisplay(txtFile.string()) + "\"!");
+                            "Can't create report file \"" + FromDisplay(txtFile.string()) + "\"!");
         return false;
     }
     pc = txtFile.empty() ? std::make_unique<TPrintContext>()
