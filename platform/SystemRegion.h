@@ -1,5 +1,10 @@
 #pragma once
+#include "RegionalFormats.h"
 
-// Takes over how the user's region writes dates and times; programs call it once, right after their
-// start.
+class QLocale;
+
+// How a region writes dates and times, as far as the files' code page has its letters.
+RegionalFormats FormatsOf(const QLocale& region);
+
+// Takes over those of the user; programs call it once, right after their start.
 void AdoptSystemRegion();

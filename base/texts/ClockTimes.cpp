@@ -9,26 +9,44 @@ namespace {
 
 constexpr char kSeparators[] = ":.hH"; // files and people come from everywhere
 
-// Removes the designator where its first letter stands, so that "5p" is understood as well as "5
-// pm".
-bool RemoveDesignator(std::string& text, const std::string& designator) {
-    const auto at = text.find(UpperCase(designator).front());
-    if (at == std::string::npos) return false;
-    text.erase(at, designator.size());
-    return true;
-}
-
 enum class HalfDay { None, Am, Pm };
 
-HalfDay RemoveDesignators(std::string& time) {
-    bool am = RemoveDesignator(time, Regional().amText),
-         pm = RemoveDesignator(time, Regional().pmText);
-    if (!am && !pm) { // MinutesToTimeStr writes these in every region
-        am = RemoveDesignator(time, "am");
-        pm = RemoveDesignator(time, "pm");
+std::string LettersOf(std::string_view text) { // "PM" for "p. m."
+    std::string letters = UpperCase(text);
+    std::erase_if(letters, [](char c) { return c == '.' || c == ' '; });
+    return letters;
+}
+
+// Whole words count before their beginnings: in Malay "pg" is the morning and "ptg" the afternoon,
+// and "pm" is still what MinutesToTimeStr writes in every region.
+HalfDay HalfDayNamed(const std::string& word) {
+    struct Names {
+        std::string am, pm;
+    };
+    const Names known[] = {{LettersOf(Regional().amText), LettersOf(Regional().pmText)},
+                           {"AM", "PM"}};
+    for (const auto& [am, pm] : known)
+        if ((word == am) != (word == pm)) return word == am ? HalfDay::Am : HalfDay::Pm;
+    for (const auto& [am, pm] : known)
+        if (am.starts_with(word) != pm.starts_with(word))
+            return am.starts_with(word) ? HalfDay::Am : HalfDay::Pm;
+    return HalfDay::None;
+}
+
+// Before or behind the digits; "5p" is understood as well as "5 pm".
+HalfDay RemoveHalfDay(std::string& time) {
+    constexpr char kDigits[] = "0123456789";
+    const auto first = time.find_first_of(kDigits);
+    if (first == std::string::npos) return HalfDay::None;
+    const auto end = time.find_last_of(kDigits) + 1;
+    for (const auto& [at, size] : {std::pair{end, time.size() - end}, {std::size_t{0}, first}}) {
+        const std::string word = LettersOf(std::string_view(time).substr(at, size));
+        const HalfDay half = word.empty() ? HalfDay::None : HalfDayNamed(word);
+        if (half == HalfDay::None) continue;
+        time.erase(at, size);
+        return half;
     }
-    if (pm) return HalfDay::Pm;
-    return am ? HalfDay::Am : HalfDay::None;
+    return HalfDay::None;
 }
 
 std::string Separators() {
@@ -67,7 +85,7 @@ int32_t HHMMStrToMinutes(std::string_view text) {
 int32_t StrToMinutes(std::string_view text) {
     if (text.empty()) return -1;
     std::string time = UpperCase(text);
-    const HalfDay half = RemoveDesignators(time);
+    const HalfDay half = RemoveHalfDay(time);
     const auto separator = time.find_first_of(Separators());
     const int32_t number = StrToIntLoose(time);
     int64_t hours = number / 100, minutes = number % 100;
@@ -80,7 +98,7 @@ int32_t StrToMinutes(std::string_view text) {
 
 std::optional<int32_t> TypedTime(std::string_view text) {
     std::string time = UpperCase(text);
-    const HalfDay half = RemoveDesignators(time);
+    const HalfDay half = RemoveHalfDay(time);
     time = Trim(time);
     const std::size_t mark = std::min(time.find_first_of(Separators()), time.size());
     std::string hours = time.substr(0, mark), minutes = time.substr(mark);

@@ -90,6 +90,20 @@ std::optional<TDateTime> ReadDateInOrder(std::string_view text, std::string_view
     return std::nullopt;
 }
 
+// As regions show them: "15/3/2021 14:05" for "15. 3. 2021. 14:05".
+std::string WithSlashes(std::string_view text) {
+    constexpr std::string_view kBetween = " .,/-";
+    std::string date;
+    for (int field = 0; field < 3; ++field) {
+        text.remove_prefix(std::min(text.find_first_not_of(kBetween), text.size()));
+        const auto end = std::min(text.find_first_of(kBetween), text.size());
+        date.append(field > 0 ? "/" : "").append(text.substr(0, end));
+        text.remove_prefix(end);
+    }
+    text.remove_prefix(std::min(text.find_first_not_of(kBetween), text.size()));
+    return date.append(" ").append(text);
+}
+
 constexpr const char* kUsualOrders[] = {"MDY", "DMY", "YMD", "YDM", "NDY", "YND"};
 
 std::string OrderIn(std::string_view format) { // "DMY" for "dd.MM.yyyy"
@@ -192,7 +206,7 @@ std::optional<TDateTime> ReadShownDate(std::string_view text) {
 }
 
 std::optional<TDateTime> ReadShownDate(std::string_view text, std::string_view format) {
-    if (const auto date = ReadDateInOrder(text, OrderIn(format))) return date;
+    if (const auto date = ReadDate(WithSlashes(text), '/', OrderIn(format))) return date;
     const std::string trimmed = Trim(text);
     const bool yearFirst = trimmed.find_first_not_of("0123456789") == 4;
     for (const std::string_view order : kUsualOrders) // "30/2/28" is no 28 February

@@ -12,11 +12,11 @@ bool IsAllDigits(std::string_view text) {
     return LeadingDigits(text) == text.size();
 }
 
-// Blanks and apostrophes of every kind become the plain ones.
+// Blanks, line breaks and apostrophes of every kind become the plain ones.
 std::string WithPlainMarks(std::string_view typed) {
     std::string text(typed);
     std::ranges::replace_if(
-        text, [](char c) { return c == '\t' || c == '\xA0'; }, ' ');
+        text, [](char c) { return c == '\t' || c == '\r' || c == '\n' || c == '\xA0'; }, ' ');
     std::ranges::replace(text, '\x92', '\'');
     text.erase(0, std::min(text.find_first_not_of(' '), text.size()));
     text.erase(text.find_last_not_of(' ') + 1);

@@ -1,14 +1,20 @@
 #include "BandedPreview.h"
 #include "Chart.h"
+#include "ClockTimes.h"
 #include "DateEdit.h"
+#include "Dates.h"
 #include "FloatEdit.h"
 #include "Folders.h"
 #include "ScriptedPrompts.h"
 #include "SingleDocument.h"
 #include "SqlGrid.h"
+#include "SuiteApplication.h"
+#include "SystemRegion.h"
 #include "TemporaryFolder.h"
 #include <gtest/gtest.h>
+#include <QApplication>
 #include <QCalendarWidget>
+#include <QClipboard>
 #include <QLineEdit>
 #include <QScrollBar>
 #include <QTest>
@@ -64,6 +70,38 @@ TEST(FloatEdit, ReadsBothPointsInEveryRegion) {
         }
     }
     QLocale::setDefault(former);
+}
+
+// Files and windows hold what somebody sees in them, wherever that is.
+TEST(EveryRegion, ReadsWhatItShows) {
+    const QLocale former;
+    const RegionalFormats formerFormats = Regional();
+    const ProgramIdentity formerProgram = ThisProgram();
+    SetThisProgram({.decimals = DecimalSign::OfTheRegion});
+    const double march = EncodeDateTime({2026, 3, 15}), june = EncodeDateTime({2026, 6, 9});
+    for (const QLocale& region : QLocale::matchingLocales(QLocale::AnyLanguage, QLocale::AnyScript,
+                                                          QLocale::AnyTerritory)) {
+        SCOPED_TRACE(region.name().toStdString());
+        QLocale::setDefault(region);
+        SetRegional(FormatsOf(region));
+        for (const double day : {march, june}) {
+            const std::string shown = DateToDisplayText(true, day);
+            EXPECT_EQ(ReadShownDate(shown), day) << shown;
+            EXPECT_EQ(shown.find('?'), shown.npos) << shown;
+        }
+        for (const int minutes : {0, 312, 720, 1020}) {
+            const std::string shown = MinutesToTimeStr(minutes);
+            EXPECT_EQ(StrToMinutes(shown), minutes) << shown;
+            EXPECT_EQ(TypedTime(shown), minutes) << shown;
+            EXPECT_EQ(StrToMinutes(MinutesToHHMMStr(minutes)), minutes);
+        }
+        TFloatEdit trips(1, 0, 999);
+        trips.SetValue(142.5);
+        EXPECT_EQ(trips.GetValue(), 142.5) << trips.text().toStdString();
+    }
+    QLocale::setDefault(former);
+    SetRegional(formerFormats);
+    SetThisProgram(formerProgram);
 }
 
 TEST(DateEdit, ReadsTheLongDatesOfEveryRegion) {
@@ -173,6 +211,9 @@ TEST(SqlGrid, EditsReachTheDatabaseAndTheCurrentRowFollowsItsId) {
     EXPECT_EQ(grid.Current()->Int("ID"), 5);
     EXPECT_EQ(grid.CellText(2, 1), "100.00%");
     EXPECT_EQ(grid.Sum(1), 132.5);
+    QApplication::clipboard()->setText("42.5\n"); // a spreadsheet's cell
+    QTest::keyClick(&grid, Qt::Key_V, Qt::ControlModifier);
+    EXPECT_EQ(grid.Current()->Real("Share"), 42.5);
 
     QTest::mouseClick(grid.viewport(), Qt::LeftButton, {},
                       grid.visualRect(grid.model()->index(1, 2)).center());

@@ -94,9 +94,17 @@ bool MomentEdit::focusNextPrevChild(bool next) {
 
 namespace {
 
+QString WithWesternDigits(const QString& text) {
+    std::u32string letters = text.toStdU32String();
+    for (char32_t& letter : letters)
+        if (const int digit = QChar::digitValue(letter); digit >= 0) letter = U'0' + digit;
+    return QString::fromStdU32String(letters);
+}
+
 // "Saturday, June 6, 2026" has the numbers 6, 6 and 2026.
-QStringList NumbersIn(QString text, const QLocale& region) {
+QStringList NumbersIn(const QString& typed, const QLocale& region) {
     static const QRegularExpression kOthers("\\D+");
+    QString text = WithWesternDigits(typed);
     for (const auto length : {QLocale::LongFormat, QLocale::ShortFormat})
         for (int month = 1; month <= 12; ++month) {
             const QString name = region.monthName(month, length);
@@ -122,7 +130,7 @@ QDateTime DateEdit::Read(const QString& typed) const {
 }
 
 QDateTime TimeEdit::Read(const QString& typed) const {
-    const auto minutes = TypedTime(StoredText(typed));
+    const auto minutes = TypedTime(StoredText(WithWesternDigits(typed)));
     return minutes ? QDateTime(date(), QTime(0, 0).addSecs(*minutes * 60)) : QDateTime();
 }
 

@@ -5,7 +5,6 @@
 #include <QApplication>
 #include <QKeyEvent>
 #include <QTimer>
-#include <QToolTip>
 
 TFloatEdit::TFloatEdit(QWidget* parent) : QLineEdit(parent), Fdec(ShownPoint()) {
     setAlignment(Qt::AlignRight);
@@ -90,10 +89,8 @@ bool TFloatEdit::Check() {
     const auto number = Typed();
     if (number && Rounded(*number) >= Fmin && Rounded(*number) <= Fmax) return true;
     QApplication::beep();
-    QToolTip::showText(mapToGlobal(rect().bottomLeft()),
-                       QString("Please enter a number from %1 to %2.")
-                           .arg(ShownNumber(Fmin, Fdigits), ShownNumber(Fmax, Fdigits)),
-                       parentWidget());
+    TellBelow(*this, QString("Please enter a number from %1 to %2.")
+                         .arg(ShownNumber(Fmin, Fdigits), ShownNumber(Fmax, Fdigits)));
     SetValue(Foldval);
     return false;
 }
@@ -126,7 +123,11 @@ void TFloatEdit::keyPressEvent(QKeyEvent* event) {
 
 bool TFloatEdit::KeyPress(QChar key) {
     static const QString kPoints = ".,", kKeys = "0123456789+-' " + kPoints;
-    if (isReadOnly() || !kKeys.contains(key)) return false;
+    if (isReadOnly()) return false;
+    if (!kKeys.contains(key)) {
+        QApplication::beep();
+        return false;
+    }
     const int start = hasSelectedText() ? selectionStart() : cursorPosition();
     const QString kept = text().remove(start, selectionLength());
     if (key == '-' && (kept.contains('-') || Fmin > 0 || start > 0)) return false;

@@ -4,9 +4,12 @@
 #include "TypedNumbers.h"
 #include <QLineEdit>
 #include <QLocale>
+#include <QTimer>
+#include <QToolTip>
 
+// Numbers are shown in Western digits everywhere, and so is their point.
 static QChar RegionPoint() {
-    return QLocale().decimalPoint().front();
+    return QLocale().decimalPoint() == "," ? ',' : '.';
 }
 
 QChar ShownPoint() {
@@ -34,6 +37,13 @@ void KeepReadable(QLineEdit& edit, std::function<std::optional<QString>(const QS
             QApplication::beep();
             while (edit.isUndoAvailable()) edit.undo();
         }
+    });
+}
+
+void TellBelow(QWidget& box, const QString& text) {
+    QTimer::singleShot(0, &box, [&box, text] { // a change of focus closes every tip
+        if (box.isVisible())
+            QToolTip::showText(box.mapToGlobal(box.rect().bottomLeft()), text, &box);
     });
 }
 

@@ -60,7 +60,13 @@ void TRangeEdit::limitToRange() {
     if (text().isEmpty() && HasDefault()) SetValue(FDefaultValue);
     const int typed = GetValue(), limited = OutputValue();
     if (!Typed() || (limited != typed && FBeep)) QApplication::beep();
+    const QString entry = text();
+    const bool isNumber = Typed().has_value();
     SetValue(limited);
+    if (!isNumber)
+        TellBelow(*this, QString("\"%1\" is not a number: %2 was kept.").arg(entry, text()));
+    else if (limited != typed)
+        TellBelow(*this, QString("Out of range: %1 was taken.").arg(text()));
 }
 
 void TRangeEdit::keyPressEvent(QKeyEvent* event) {

@@ -402,7 +402,18 @@ void SqlGrid::PostEdit() {
     if (state() == EditingState) closeEditor(editor, QAbstractItemDelegate::NoHint);
 }
 
+void SqlGrid::Paste() {
+    if (!table->Editable(currentIndex())) return;
+    edit(currentIndex());
+    auto* box = qobject_cast<QLineEdit*>(indexWidget(currentIndex()));
+    if (!box) return;
+    box->selectAll();
+    box->paste();
+    PostEdit();
+}
+
 void SqlGrid::keyPressEvent(QKeyEvent* event) {
+    if (event->matches(QKeySequence::Paste)) return Paste();
     const bool onBox =
         currentIndex().isValid() && table->columns[currentIndex().column()].kind == Kind::Check;
     onBox && event->key() == Qt::Key_Space ? Toggle(currentIndex())

@@ -92,6 +92,7 @@ private:
     int RowOf(const SqlValue& id) const;
     void Post(const QModelIndex& cell, const SqlValue& value);
     void Toggle(const QModelIndex& cell);
+    void Paste(); // into the current cell, as if it were typed
     void AnnounceCurrentRow();
     void MeasureColumns();
     void FitColumns();

@@ -17,7 +17,6 @@
 #include <QMetaProperty>
 #include <QPushButton>
 #include <QRadioButton>
-#include <QRegularExpressionValidator>
 #include <QTabWidget>
 
 namespace {
@@ -120,8 +119,7 @@ QWidget* TNetSettings::BuildControl(const NetworkDefault& setting) {
     edit->SetDecimal(number.nDecimals);
     edit->setAlignment(Qt::AlignRight);
     edit->setFixedWidth(kNumberWidth);
-    edit->setValidator(
-        new QRegularExpressionValidator(QRegularExpression(R"([-+\d., ']{0,12})"), edit));
+    edit->setMaxLength(12);
     edit->setToolTip(ShownText(setting.tip.empty()
                                    ? FixedToStr(number.lMin, number.nDecimals) + " to " +
                                          FixedToStr(number.lMax, number.nDecimals)
@@ -181,7 +179,9 @@ QWidget* TNetSettings::BuildEmissions() {
         connect(edit, &QLineEdit::editingFinished, this, [edit] {
             const double typed = edit->text().toDouble();
             const double limited = std::clamp(typed, 0.0, kLargestFactor);
-            if (limited != typed) edit->setText(ShownFactor(limited));
+            if (limited == typed) return;
+            edit->setText(ShownFactor(limited));
+            TellBelow(*edit, "Out of range: " + edit->text() + " was taken.");
         });
         auto* label = new QLabel(factor.caption);
         label->setMinimumWidth(kNumberWidth + 20);
