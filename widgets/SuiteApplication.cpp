@@ -4,6 +4,7 @@
 #include "PictureStore.h"
 #include "SuiteStyle.h"
 #include "SystemRegion.h"
+#include "TextBoxes.h"
 #include <csignal>
 
 static ProgramIdentity& Identity() {
@@ -31,6 +32,7 @@ SuiteApplication::SuiteApplication(int& argc, char** argv, ProgramIdentity progr
     setApplicationName(QString::fromStdString(ThisProgram().title));
     AdoptSystemRegion();
     ApplySuiteStyle(*this);
+    WatchTextBoxes(*this);
     setWindowIcon(Picture(ThisProgram().icon.c_str()));
 }
 

@@ -5,14 +5,16 @@
 class IniFile;
 
 enum class DecimalSign { Point, OfTheRegion };
+enum class TextStore { WesternLetters, AllLetters }; // code page 1252, or Unicode
 
 // What tells one of the suite's programs from another in the windows that they share.
 struct ProgramIdentity {
     std::string name = "Pontara";     // in sentences: "Exit Pontara"
     std::string title = "Pontara 10"; // of message boxes, and the creator of its documents
-    std::string settingsFile = "pontara10.ini"; // where its windows keep their places
-    std::string icon = "pontara";               // in resources/icons
-    DecimalSign decimals = DecimalSign::Point;  // in the numbers that its windows show
+    std::string settingsFile = "pontara10.ini";  // where its windows keep their places
+    std::string icon = "pontara";                // in resources/icons
+    DecimalSign decimals = DecimalSign::Point;   // in the numbers that its windows show
+    TextStore texts = TextStore::WesternLetters; // what its files hold
 };
 const ProgramIdentity& ThisProgram(); // the main program's until a SuiteApplication says otherwise
 void SetThisProgram(ProgramIdentity program);

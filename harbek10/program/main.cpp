@@ -7,8 +7,9 @@
 
 int main(int argc, char** argv) {
     using namespace harbek;
-    SuiteApplication application(
-        argc, argv, {"Harbek", "Harbek 10", kSettingsFile, "harbek", DecimalSign::OfTheRegion});
+    SuiteApplication application(argc, argv,
+                                 {"Harbek", "Harbek 10", kSettingsFile, "harbek",
+                                  DecimalSign::OfTheRegion, TextStore::AllLetters});
     ProgramWindows windows(nullptr);
     TfrmSplash splash;
     splash.show();

@@ -114,9 +114,12 @@ std::string TfrmPontaraMain::KeyOf(const std::string& command) const {
 bool TfrmPontaraMain::RunKey(const CommandInfo* command) {
     if (!command) return false;
     const bool onMap = FCurrentFormType == cwMap && !FocusedOverlayView();
-    if (ReachOf(command->key) == KeyReach::Map && !onMap) return false;
+    const KeyReach reach = ReachOf(command->key);
+    if (reach == KeyReach::Map && !onMap) return false;
 
     RibbonItem* item = Item(command->name);
+    // Its shortcut was offered to the focused field first, which keeps it for its text.
+    if (reach == KeyReach::Shortcut && item->isEnabled()) return false;
     if (item->isEnabled()) {
         if (command->traits.Has(Trait::Tool)) Map()->EndTool();
         item->trigger();

@@ -121,6 +121,27 @@ TEST_F(SheetTest, CodesAnIntersectionWithTheKeysAlone) {
     EXPECT_EQ(eastbound.GetLaneGroup(LN_THRU)->mLaneGroupLanesNumber, 2);
 }
 
+TEST_F(SheetTest, LettersBehindADigitSayWhatIsShared) {
+    const auto form = Open<TPropLaneWnd>(1);
+    TPropSheet& sheet = form->GetPropSheet();
+    const TCApproach& eastbound = *net.GetApprch(1, 4);
+    const struct {
+        const char* typed;
+        int lanes;
+        bool left, right;
+    } cases[] = {{"1RL", 1, true, true},
+                 {"2RL", 2, true, true},
+                 {"3", 3, true, true}, // alone it leaves the sharing
+                 {"L", 3, false, true},
+                 {"2L", 2, true, false}};
+    for (const auto& c : cases) {
+        Enter(sheet, Column(sheet, "EBT"), "Lanes and Sharing (#RL)", c.typed);
+        EXPECT_EQ(eastbound.GetLaneGroup(LN_THRU)->mLaneGroupLanesNumber, c.lanes) << c.typed;
+        EXPECT_EQ(eastbound.GetLaneGroup(LN_LEFT_TURN)->mIsSharedBySettings, c.left) << c.typed;
+        EXPECT_EQ(eastbound.GetLaneGroup(LN_RIGHT_TURN)->mIsSharedBySettings, c.right) << c.typed;
+    }
+}
+
 TEST_F(SheetTest, RevertsOfPlainValuesChangeNothing) {
     const std::unique_ptr<TPropForm> forms[] = {Open<TPropLaneWnd>(1), Open<TVolumeWnd>(1)};
     for (const auto& form : forms) {
@@ -195,8 +216,8 @@ TEST_F(SheetTest, DigitsSetTheLanesInTheOpenListToo) {
     QTest::keyClick(lanes->view(), Qt::Key_Return);
     const TCApproach& northbound = *net.GetApprch(1, 2);
     EXPECT_EQ(northbound.GetLaneGroup(LN_THRU)->mLaneGroupLanesNumber, 2);
-    EXPECT_TRUE(northbound.GetLaneGroup(LN_LEFT_TURN)->mIsSharedBySettings);
-    EXPECT_FALSE(northbound.GetLaneGroup(LN_RIGHT_TURN)->mIsSharedBySettings);
+    EXPECT_FALSE(northbound.GetLaneGroup(LN_LEFT_TURN)->mIsSharedBySettings);
+    EXPECT_TRUE(northbound.GetLaneGroup(LN_RIGHT_TURN)->mIsSharedBySettings);
 }
 
 TEST_F(SheetTest, AnEmptiedUTurnLeavesTheOtherMovementsInTheirPlace) {

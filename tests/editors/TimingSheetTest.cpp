@@ -139,6 +139,17 @@ TEST_F(Timing, RowsFollowTheKindOfControl) {
     EXPECT_EQ(nodeSheet.RowCount(), 19);
 }
 
+// Nothing below "Unsig" can be edited: the next number is not the node's.
+TEST_F(Timing, ANumberAfterTheLastSettingRenumbersNoNode) {
+    Enter(nodeSheet, 1, "Control Type", "U");
+    ASSERT_TRUE(net.NetNode(1)->IsUnsig());
+    const ScriptedPrompts noQuestion({});
+    Type("77");
+    Press(Qt::Key_Return);
+    EXPECT_TRUE(net.NetNode(1));
+    EXPECT_FALSE(net.NetNode(77));
+}
+
 TEST_F(Timing, ADragIsOneStepInWholeSeconds) {
     host.refreshes = 0;
     QTest::mousePress(&form->GetSplitPic(), Qt::LeftButton, {}, At(47));

@@ -1,9 +1,12 @@
 #include "comboup.h"
 #include "PonColorSelFrm.h"
 #include "RangeEdit.h"
+#include "TextBoxes.h"
 #include <gtest/gtest.h>
 #include <QApplication>
+#include <QClipboard>
 #include <QTest>
+#include <QToolTip>
 
 namespace {
 
@@ -50,6 +53,38 @@ TEST(RangeEdit, LimitsAndColours) {
     edit.setText("multiple");
     edit.limitToRange();
     EXPECT_EQ(edit.text(), "multiple");
+}
+
+TEST(RangeEdit, SaysWhatBecameOfAnEntry) {
+    TRangeEdit edit;
+    edit.SetRange(0, 100);
+    edit.SetValue(40);
+    edit.show();
+    for (const auto& [typed, said] : {std::pair{"150", "Out of range: 100 was taken."},
+                                      {"12;5", "\"12;5\" is not a number: 100 was kept."}}) {
+        edit.setText(typed);
+        edit.limitToRange();
+        QApplication::processEvents();
+        EXPECT_EQ(QToolTip::text().toStdString(), said);
+    }
+}
+
+TEST(TextBoxes, PastedLinesBecomeOneAndForeignLettersAreNamed) {
+    WatchTextBoxes(*qApp);
+    QLineEdit box("Old Road");
+    box.show();
+    box.selectAll();
+    const auto paste = [&box](const char* text) {
+        QApplication::clipboard()->setText(text);
+        QTest::keyClick(&box, Qt::Key_V, Qt::ControlModifier);
+        return box.text().toStdString();
+    };
+    EXPECT_EQ(paste("Main\nStreet\r\n"), "Main Street");
+    box.undo();
+    EXPECT_EQ(box.text(), "Old Road");
+    box.clear();
+    paste("\u0141\u00F3dzka");
+    EXPECT_EQ(QToolTip::text(), "Files hold Western letters only: \"\u0141\" is stored as \"?\".");
 }
 
 TEST(ComboUp, TellsThatItsListClosed) {

@@ -216,6 +216,17 @@ TEST_F(PropSheetTest, TheWheelTurnsThroughChoicesOnlyWhereThePointerIsOnThem) {
     EXPECT_EQ(choices->currentIndex(), 2);
 }
 
+// The next number must not go into the first cell, which may be the intersection's own.
+TEST_F(PropSheetTest, TheCursorDoesNotLeaveTheLastCellForTheFirst) {
+    GoTo(4, Phases);
+    for (const Qt::Key key : {Qt::Key_Return, Qt::Key_Tab}) {
+        Key(key);
+        EXPECT_EQ(Current(), (TGridCoord{4, Phases}));
+    }
+    Key(Qt::Key_Backtab, Qt::ShiftModifier);
+    EXPECT_EQ(Current(), (TGridCoord{3, Phases}));
+}
+
 TEST_F(PropSheetTest, TabStaysWhereNoCellCanBeEdited) {
     {
         const TSheetSetUp setUp(sheet);
@@ -238,12 +249,23 @@ TEST_F(PropSheetTest, BlocksGoThroughTheClipboard) {
     EXPECT_EQ(posts,
               (std::vector<Post>{{3, Lanes, 1, "1"}, {4, Lanes, 2, "2"}, {3, Volume, 100, "100"}}));
     EXPECT_EQ(steps, 1);
-    EXPECT_EQ(sheet.GetCells(4, Volume), "400"); // nothing was copied there
-    QApplication::clipboard()->setText("250");
+    EXPECT_EQ(sheet.GetCells(4, Volume), "400");   // nothing was copied there
+    QApplication::clipboard()->setText("250\r\n"); // a spreadsheet ends every row
     sheet.SetSelection({1, Volume, 4, Volume});
     posts.clear();
     Key(Qt::Key_V, Qt::ControlModifier);
     EXPECT_EQ(posts.size(), 3u); // the disabled cell takes none
+}
+
+TEST_F(PropSheetTest, ATextOfSeveralLinesStaysInItsCell) {
+    sheet.SetRowInfo({riMemo, 0, 60}, Phases);
+    sheet.SetCellString(1, Phases, "Two\n\"lines\"", csNormal);
+    sheet.SetSelection({1, Check, 1, Phases});
+    Key(Qt::Key_C, Qt::ControlModifier);
+    EXPECT_EQ(QApplication::clipboard()->text(), "2\n\"Two\n\"\"lines\"\"\"\n");
+    sheet.SetSelection({3, Check, 3, Phases});
+    Key(Qt::Key_V, Qt::ControlModifier);
+    EXPECT_EQ(posts, (std::vector<Post>{{3, Phases, 0, "Two\n\"lines\""}}));
 }
 
 TEST_F(PropSheetTest, RefillKeepsWhatTheUserIsTyping) {

@@ -1,7 +1,10 @@
 #include "Ribbon.h"
+#include "Backstage.h"
 #include "KeyTips.h"
 #include <gtest/gtest.h>
 #include <QApplication>
+#include <QLineEdit>
+#include <QListWidget>
 #include <QMenu>
 #include <QTest>
 #include <QTimer>
@@ -100,6 +103,53 @@ TEST_F(RibbonTest, KeepsWhatTheUserArranged) {
     ribbon.SetLayout(layout);
     EXPECT_EQ(ribbon.Layout(), layout);
     EXPECT_EQ(ribbon.QuickBar().ShownItems(), (QStringList{"save", "print"}));
+}
+
+TEST(KeyTips, AltHeldWithALetterPressesItsButton) {
+    QWidget window;
+    Ribbon ribbon(RibbonScheme::Green(), &window);
+    int opened = 0;
+    ribbon.SetFileButton("File", [&opened] { ++opened; });
+    ribbon.AddTab("Home");
+    new KeyTips(ribbon);
+    window.show();
+    window.activateWindow();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&window));
+    QTest::keyClick(&window, Qt::Key_F, Qt::AltModifier);
+    EXPECT_EQ(opened, 1);
+    QTest::keyClick(&window, Qt::Key_Q, Qt::AltModifier); // nobody's
+    QTest::keyClick(&window, Qt::Key_F);
+    EXPECT_EQ(opened, 1);
+}
+
+TEST(Backstage, IsUsedWithTheKeysAndGivesBackTheFocus) {
+    QWidget window;
+    window.resize(400, 300);
+    QLineEdit first(&window), second(&window); // Qt's own heir would be the first
+    Backstage page(RibbonScheme::Green(), &window);
+    RibbonItem saveAs("saveAs", "Save As", "save-as", &window),
+        close("close", "Close", "close", &window);
+    saveAs.setEnabled(false);
+    QListWidget files;
+    page.AddPage("Open", &files);
+    for (RibbonItem* item : {&saveAs, &close}) page.AddCommand(item);
+    std::vector<const QWidget*> closing;
+    QObject::connect(&close, &QAction::triggered,
+                     [&] { closing.push_back(QApplication::focusWidget()); });
+    window.show();
+    window.activateWindow();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&window));
+    second.setFocus();
+    const auto press = [](Qt::Key key) { QTest::keyClick(QApplication::focusWidget(), key); };
+    page.Open();
+    press(Qt::Key_Return);
+    EXPECT_TRUE(files.hasFocus());
+    press(Qt::Key_Escape);
+    EXPECT_TRUE(second.hasFocus());
+    page.Open();
+    press(Qt::Key_Down); // past the command that can't be used
+    press(Qt::Key_Return);
+    EXPECT_EQ(closing, std::vector<const QWidget*>{&second});
 }
 
 TEST(KeyTips, NoTipBeginsAnother) {

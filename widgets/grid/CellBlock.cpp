@@ -18,7 +18,7 @@ QString CellBlockToText(const CellBlock& rows) {
 }
 
 CellBlock TextToCellBlock(const QString& text) {
-    static const QRegularExpression kCell(R"((?:"((?:[^"]|"")*)"|([^\t\n]*))(\t|\n|\z))");
+    static const QRegularExpression kCell(R"re((?:"((?:[^"]|"")*)"|([^\t\n]*))(\t|\n|\z))re");
     const QString block = QString(text).remove('\r');
     CellBlock rows{{}};
     for (qsizetype at = 0;;) {

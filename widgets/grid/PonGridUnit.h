@@ -128,6 +128,7 @@ protected:
     virtual void GetSelectedLook(TCellLook& look) const; // after the cell's own
     virtual bool CanSelectCell(int, int) { return true; }
     virtual bool IsTabStopCell(int, int) { return true; }
+    virtual TGridCoord NextTabCell(bool back);
     virtual void ColumnMovedNotify(int, int) {}
     virtual void RowMovedNotify(int, int) {}
     virtual void GridSizeChanged(int, int) {}
@@ -193,7 +194,6 @@ private:
     struct Move;
     void MoveWithCtrl(uint16_t key, const TGridLayout& layout, Move& move) const;
     void MovePlain(uint16_t key, const TGridLayout& layout, Move& move) const;
-    TGridCoord NextTabCell(bool back);
     bool BeginMoving(TGridCoord cell);
     void TimerTick();
 

@@ -21,7 +21,11 @@ void TCustomGrid2::keyPressEvent(QKeyEvent* event) {
     const uint16_t key = KeyCodeOf(*event);
     event->setAccepted(key != Key::None && KeyDown(key, ShiftOf(*event)));
     if (event->isAccepted()) return;
-    if (key == Key::Enter && FOptions.Has(goEditing) && !FOptions.Has(goAlwaysShowEditor)) {
+    if (FOptions.Has(goEditing) && event->matches(QKeySequence::Paste)) {
+        ShowCellEditor();
+        if (EditorVisible()) QApplication::sendEvent(FEditor->control, event);
+        event->accept();
+    } else if (key == Key::Enter && FOptions.Has(goEditing) && !FOptions.Has(goAlwaysShowEditor)) {
         FEditorMode ? HideCellEditor() : ShowCellEditor();
         event->accept();
     } else if (FOptions.Has(goEditing) &&

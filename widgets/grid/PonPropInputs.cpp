@@ -200,6 +200,7 @@ TInplaceCombo::TInplaceCombo(TPropSheet& grid, bool drawn)
 
 void TInplaceCombo::SetChoices(const QStringList& choices) {
     const QSignalBlocker quiet(this);
+    typed.clear();
     clear();
     addItems(choices);
     view()->keyboardSearch({}); // forgets what was typed into the former cell
@@ -279,8 +280,25 @@ void TInplaceCombo::keyPressEvent(QKeyEvent* event) {
     if (leaves) return event->setAccepted(Grid.KeyDown(key, shift));
     if (Grid.OnKeyDown && Grid.OnKeyDown(key, shift)) return;
     if (TakesCharacter(*event)) return;
+    typed.clear();
     listWasOpen = false;
     QComboBox::keyPressEvent(event);
+}
+
+// A letter changes the present choice. One that follows a digit belongs to it: "2RL" is the same
+// choice whatever stood there.
+std::optional<int> TInplaceCombo::ChoiceAfter(int choice, char character) {
+    if (!Grid.OnChoiceKey) return std::nullopt;
+    const auto after = [this](int before, char key) {
+        return Grid.OnChoiceKey(Grid.inpCol, Grid.inpRow, before, key);
+    };
+    const bool digit = character >= '0' && character <= '9';
+    if (digit) typed.clear();
+    if (digit || !typed.empty()) typed += character;
+    if (typed.size() < 2) return after(choice, character);
+    std::optional<int> changed = 0;
+    for (const char key : typed) changed = after(*changed, key).value_or(*changed);
+    return changed;
 }
 
 // Choices that the owner draws have no texts to search for: the owner says what a character does,
@@ -292,10 +310,7 @@ bool TInplaceCombo::TakesCharacter(const QKeyEvent& event) {
         return false;
     const bool open = view()->isVisible();
     const int choice = open ? view()->currentIndex().row() : currentIndex();
-    const std::optional<int> changed =
-        Grid.OnChoiceKey
-            ? Grid.OnChoiceKey(Grid.inpCol, Grid.inpRow, choice, StoredText(event.text()).front())
-            : std::nullopt;
+    const std::optional<int> changed = ChoiceAfter(choice, StoredText(event.text()).front());
     if (!changed) return true;
     const int index = std::min(*changed, count() - 1);
     if (open)

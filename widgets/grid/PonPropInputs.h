@@ -65,9 +65,11 @@ protected:
 
 private:
     bool TakesCharacter(const QKeyEvent& event);
+    std::optional<int> ChoiceAfter(int choice, char character);
     TPropSheet& Grid;
     bool ownerDrawn;
     bool listWasOpen = false;
+    std::string typed; // from the last digit on
 };
 
 // Around the cell in which the user is, with or without a control.

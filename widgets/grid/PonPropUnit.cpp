@@ -138,6 +138,13 @@ bool TPropSheet::IsTabStopCell(int col, int row) {
     return IsEnabledCell(col, row) && type != riOutput && type != riDisabled;
 }
 
+// What is typed after the last setting must not land in the first.
+TGridCoord TPropSheet::NextTabCell(bool back) {
+    const TGridCoord here{Col(), Row()}, next = TStringGrid2::NextTabCell(back);
+    const bool roundTheEnd = next.Y < here.Y || (next.Y == here.Y && next.X < here.X);
+    return !back && roundTheEnd ? here : next;
+}
+
 void TPropSheet::SettingUp(bool begin) {
     nSetup += begin ? 1 : -1;
     if (nSetup != 0) return;

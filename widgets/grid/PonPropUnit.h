@@ -150,6 +150,8 @@ protected:
     void GetCellLook(int col, int row, TCellLook& look) override;
     void GetSelectedLook(TCellLook& look) const override;
     bool IsTabStopCell(int col, int row) override;
+    TGridCoord NextTabCell(bool back) override;
+    bool event(QEvent* event) override;
     void TopLeftMovedNotify(const TGridLayout& layout) override;
     void EnterGrid() override;
     void ExitGrid() override;

@@ -1,4 +1,5 @@
 #include "ActivityLog.h"
+#include "CellBlock.h"
 #include "NumberInput.h"
 #include "PonColorSelFrm.h"
 #include "PonGrapHelpUnit.h"
@@ -6,6 +7,7 @@
 #include "PonPropUnit.h"
 #include "QPainterDevice.h"
 #include "StoredText.h"
+#include <cmath>
 #include <QApplication>
 #include <QClipboard>
 #include <QMouseEvent>
@@ -40,6 +42,12 @@ std::optional<std::string> NumberFor(const TRowInfo& info, const std::string& te
     auto number = TypedNumber(ShownText(text).chopped(share), info.nDecimals);
     if (number && share) *number += '%';
     return number;
+}
+
+// A text that was kept as typed may have more decimals than its cell.
+bool IsShownAs(const std::string& typed, const std::string& shown, int decimals) {
+    const double apart = std::abs(StrToFloatLoose(typed) - StrToFloatLoose(shown));
+    return apart * std::pow(10, decimals) < 0.5001;
 }
 
 } // namespace
@@ -244,7 +252,10 @@ void TPropSheet::EnterText(int col, int row, std::string text, const std::string
             if (info.lMin > 0 || info.lMax < 0) return QApplication::beep();
         } else {
             const auto number = NumberFor(info, text);
-            if (!number) return QApplication::beep();
+            if (!number) {
+                mNotice = '"' + text + "\" is not a number.";
+                return QApplication::beep();
+            }
             text = *number;
         }
         if (info.RowType == riPercentOK && text.find('%') != std::string::npos) {
@@ -261,10 +272,10 @@ void TPropSheet::EnterText(int col, int row, std::string text, const std::string
     const TRowInfo entered = info; // the owner may fill the sheet anew
     SetCells(col, row, text);
     if (OnPostChange) OnPostChange(col, row, value, text);
-    if (!IsNumberRow(entered.RowType) || entered.RowType == riPercentOK || !mNotice.empty()) return;
+    if (!IsNumberRow(entered.RowType) || text.ends_with('%') || !mNotice.empty()) return;
     const bool sameRow = col < ColCount() && row < RowCount() &&
                          RowInfo(row).RowLabel == entered.RowLabel && !GetCells(col, row).empty();
-    if (!sameRow || StrToFixed(GetCells(col, row), entered.nDecimals) == value) return;
+    if (!sameRow || IsShownAs(text, GetCells(col, row), entered.nDecimals)) return;
     mNotice = "Not possible here: " + GetCells(col, row) + " was taken.";
     QApplication::beep();
 }
@@ -296,6 +307,14 @@ void TPropSheet::SelectionMoved(const TGridRect& before) {
 }
 
 // ---- keyboard ----
+
+// In a cell without a text there is nothing to select, but no other use of the key is meant either.
+bool TPropSheet::event(QEvent* event) {
+    const bool taken = event->type() == QEvent::ShortcutOverride &&
+                       static_cast<const QKeyEvent&>(*event).matches(QKeySequence::SelectAll);
+    if (taken) event->accept();
+    return taken || TStringGrid2::event(event);
+}
 
 void TPropSheet::keyPressEvent(QKeyEvent* event) {
     if (event->matches(QKeySequence::Copy)) return CopyBlock();
@@ -353,28 +372,24 @@ void TPropSheet::PressCell(int col, int row) {
     }
 }
 
-// ---- blocks of cells through the clipboard: tabs between columns, a line for each row ----
+// ---- blocks of cells through the clipboard ----
 
 void TPropSheet::CopyBlock() const {
     const TGridRect cells = GetSelection();
-    QString text;
+    CellBlock block;
     for (int row = cells.Top; row <= cells.Bottom; ++row) {
-        for (int col = cells.Left; col <= cells.Right; ++col) {
-            if (col > cells.Left) text += '\t';
-            text += ShownText(GetCells(col, row));
-        }
-        if (cells.Top != cells.Bottom) text += '\n';
+        block << QStringList();
+        for (int col = cells.Left; col <= cells.Right; ++col)
+            block.back() << ShownText(GetCells(col, row));
     }
-    QApplication::clipboard()->setText(text);
+    QApplication::clipboard()->setText(CellBlockToText(block));
 }
 
 void TPropSheet::PasteBlock() {
-    QString text = QApplication::clipboard()->text().remove('\r');
-    if (text.endsWith('\n')) text.chop(1);
+    const QString text = QApplication::clipboard()->text();
     if (text.isEmpty() || posting) return;
     CancelInput();
-    QList<QStringList> lines;
-    for (const QString& line : text.split('\n')) lines << line.split('\t');
+    const CellBlock lines = TextToCellBlock(text);
     // A single value fills the selection; a block begins at its top left corner.
     TGridRect target = GetSelection();
     const bool single = lines.size() == 1 && lines.front().size() == 1;
@@ -429,7 +444,9 @@ void TPropSheet::PasteCell(int col, int row, const std::string& text) {
     case riButton: return;
     default: {
         const bool calculated = CellState(col, row) != csOverride;
-        return EnterText(col, row, text, calculated ? GetCells(col, row) : std::string());
+        std::string typed = text;
+        if (info.RowType != riMemo) std::ranges::replace(typed, '\n', ' ');
+        return EnterText(col, row, typed, calculated ? GetCells(col, row) : std::string());
     }
     }
 }

@@ -125,7 +125,10 @@ void TWindowErrorCheck::SetFocus() {
 void TWindowErrorCheck::AddFinding(const std::string& type, int, int node,
                                    const std::string& text) {
     TErrorMemoWnd& window = TErrorMemoWnd::Open();
-    window.show();
+    if (!window.isVisible()) {
+        window.show();
+        window.activateWindow(); // Esc closes it
+    }
     window.Add(type, node, text);
 }
 

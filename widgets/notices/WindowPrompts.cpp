@@ -34,6 +34,14 @@ QStringList NameFilters(const FilePrompt& prompt) {
     return filters;
 }
 
+// Qt takes the last part of a folder that isn't there for the name of a file.
+std::filesystem::path Existing(std::filesystem::path folder) {
+    std::error_code ignored;
+    while (folder.has_relative_path() && !is_directory(folder, ignored))
+        folder = folder.parent_path();
+    return folder;
+}
+
 // Names files by their ending alone. The system's own provider looks into every file, and one that
 // never ends its answer, as some under /proc, would hold the program.
 class FilePictures : public QAbstractFileIconProvider {
@@ -58,7 +66,7 @@ private:
 // The system's file dialog with these pictures and with room for whole names and dates.
 struct FileWindow {
     FileWindow(QWidget* owner, const std::string& caption, const std::filesystem::path& folder)
-        : dialog(owner, ShownText(caption), Path(folder)) {
+        : dialog(owner, ShownText(caption), Path(Existing(folder))) {
         dialog.setIconProvider(&pictures);
         dialog.resize(820, 520);
         if (auto* sides = dialog.findChild<QSplitter*>("splitter")) sides->setSizes({120, 700});
@@ -128,6 +136,9 @@ WindowPrompts::WindowPrompts(QWidget* mainWindow) : main(mainWindow) {
 
 QWidget* WindowPrompts::Owner() const {
     if (QWidget* dialog = QApplication::activeModalWidget()) return dialog;
+    // Where the user works, the keys come back to when the question is answered.
+    QWidget* active = QApplication::activeWindow();
+    if (active && active->isVisible() && active->windowType() == Qt::Dialog) return active;
     for (QWidget* window : {MainWindowOf(QApplication::activeWindow()), latest.data(), main.data()})
         if (window && window->isVisible()) return window;
     return nullptr;

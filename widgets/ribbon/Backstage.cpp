@@ -17,6 +17,12 @@ public:
     }
 
 protected:
+    void keyPressEvent(QKeyEvent* event) override {
+        if (event->key() == Qt::Key_Space)
+            QAbstractButton::keyPressEvent(event);
+        else
+            event->ignore(); // the page moves through its column
+    }
     void paintEvent(QPaintEvent*) override {
         QPainter painter(this);
         painter.setRenderHint(QPainter::Antialiasing);
@@ -74,6 +80,7 @@ Backstage::Backstage(const RibbonScheme& colours, QWidget* window)
 QAbstractButton* Backstage::AddEntry(const QString& caption) {
     auto* entry = new Entry(caption, scheme);
     entries->insertWidget(entries->count() - 1, entry);
+    buttons.push_back(entry);
     return entry;
 }
 
@@ -116,10 +123,25 @@ void Backstage::ShowPage(int index) {
 
 void Backstage::Open() {
     ShowPage(0);
+    formerFocus = window()->focusWidget();
     setGeometry(parentWidget()->rect());
     show();
     raise();
-    setFocus();
+    pageButtons.empty() ? setFocus() : pageButtons.front()->setFocus();
+}
+
+// The user goes on where they were; the cell that had the focus may have closed meanwhile.
+void Backstage::hideEvent(QHideEvent* event) {
+    QWidget* heir = formerFocus;
+    while (heir && (!heir->isVisible() || heir->focusPolicy() == Qt::NoFocus))
+        heir = heir->parentWidget();
+    if (heir && HoldsFocus() && !event->spontaneous()) heir->setFocus();
+    QWidget::hideEvent(event);
+}
+
+bool Backstage::HoldsFocus() const {
+    const QWidget* focused = window()->focusWidget();
+    return focused == this || isAncestorOf(focused);
 }
 
 void Backstage::SetScheme(const RibbonScheme& value) {
@@ -133,11 +155,28 @@ void Backstage::paintEvent(QPaintEvent*) {
     painter.fillRect(0, 0, kColumnWidth, height(), scheme.accent);
 }
 
+void Backstage::MoveFocus(int step) {
+    const auto count = std::ssize(buttons);
+    const auto focused = std::ranges::find(buttons, window()->focusWidget()) - buttons.begin();
+    for (auto next = focused + step; next >= 0 && next < count; next += step)
+        if (buttons[next]->isEnabled()) return buttons[next]->setFocus();
+}
+
 void Backstage::keyPressEvent(QKeyEvent* event) {
-    if (event->key() == Qt::Key_Escape)
-        hide();
-    else
-        QWidget::keyPressEvent(event);
+    auto* entry = dynamic_cast<Entry*>(window()->focusWidget());
+    switch (event->key()) {
+    case Qt::Key_Escape: return hide();
+    case Qt::Key_Up: return MoveFocus(-1);
+    case Qt::Key_Down: return MoveFocus(1);
+    case Qt::Key_Return:
+    case Qt::Key_Enter:
+    case Qt::Key_Right:
+        if (!entry || (event->key() == Qt::Key_Right && !entry->isCheckable())) return;
+        entry->click();
+        if (entry->isCheckable()) pages->currentWidget()->setFocus();
+        return;
+    default: QWidget::keyPressEvent(event);
+    }
 }
 
 bool Backstage::eventFilter(QObject* watched, QEvent* event) {

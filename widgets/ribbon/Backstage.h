@@ -2,6 +2,7 @@
 #include "RibbonItem.h"
 #include "RibbonScheme.h"
 #include <QAbstractButton>
+#include <QPointer>
 #include <QStackedWidget>
 #include <QVBoxLayout>
 
@@ -21,14 +22,18 @@ public:
 protected:
     void paintEvent(QPaintEvent* event) override;
     void keyPressEvent(QKeyEvent* event) override;
+    void hideEvent(QHideEvent* event) override;
     bool eventFilter(QObject* watched, QEvent* event) override;
 
 private:
     QAbstractButton* AddEntry(const QString& caption);
     void ShowPage(int index);
+    void MoveFocus(int step);
+    bool HoldsFocus() const;
 
     RibbonScheme scheme;
     QVBoxLayout* entries;
     QStackedWidget* pages;
-    std::vector<QAbstractButton*> pageButtons;
+    std::vector<QAbstractButton*> buttons, pageButtons; // all of the column, and those of pages
+    QPointer<QWidget> formerFocus;
 };

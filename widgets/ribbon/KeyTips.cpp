@@ -56,6 +56,16 @@ void KeyTips::Show(const std::vector<QAbstractButton*>& buttons) {
     }
 }
 
+// Alt held with a letter is the same as one after the other, where a tip begins with the letter.
+void KeyTips::ShowFor(const QKeyEvent& key) {
+    if (key.text().isEmpty() || !key.text()[0].isLetterOrNumber()) return;
+    onPage = false;
+    Show(ribbon.BandButtons());
+    const QString letter = key.text().toUpper();
+    if (std::ranges::none_of(tips, [&](const Tip& tip) { return tip.letters.startsWith(letter); }))
+        Hide();
+}
+
 void KeyTips::Hide() {
     for (const Tip& tip : tips) delete tip.badge;
     tips.clear();
@@ -113,6 +123,7 @@ bool KeyTips::eventFilter(QObject*, QEvent* event) {
     const auto* key = static_cast<QKeyEvent*>(event);
     if (event->type() == QEvent::KeyPress) {
         altAlone = key->key() == Qt::Key_Alt && !Active();
+        if (key->modifiers() == Qt::AltModifier && !Active()) ShowFor(*key);
         return Active() && KeyPressed(*key);
     }
     if (key->key() != Qt::Key_Alt || !altAlone) return false;

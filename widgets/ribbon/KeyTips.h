@@ -25,6 +25,7 @@ private:
         QLabel* badge;
     };
     void Show(const std::vector<QAbstractButton*>& buttons);
+    void ShowFor(const QKeyEvent& key);
     void Hide();
     bool KeyPressed(const QKeyEvent& key);
     void Choose(QAbstractButton* button);

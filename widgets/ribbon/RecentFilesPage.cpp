@@ -148,6 +148,7 @@ RecentFilesPage::RecentFilesPage(TRecentDocumentsController& recent, const Ribbo
     connect(bvgcRecentPaths, &RecentGallery::Chosen, this, &RecentFilesPage::BrowseFrom);
     connect(bvgcCurrentFolder, &RecentGallery::Chosen, this, &RecentFilesPage::BrowseFrom);
     bvgcLocations->setCurrentRow(Recent);
+    setFocusProxy(bvgcRecentDocuments);
 }
 
 void RecentFilesPage::showEvent(QShowEvent* event) {

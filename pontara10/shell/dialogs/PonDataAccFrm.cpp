@@ -101,6 +101,7 @@ void TDataAcc::CallUp(TSNetwork& network, Page page, int node) {
                       "from the File page\n"
                       "to read and write CSV data files with all network data.",
                       mtInformation, mbOK, "Data 7");
+    activateWindow(); // the note belonged to the main window
 }
 
 void TDataAcc::ShowScope(int node) {
