@@ -118,9 +118,10 @@ bool TfrmPontaraMain::ShowOverlaySheet(const ChildRequest& request, eChildWindow
 void TfrmPontaraMain::ShowOtherKind(const ChildRequest& request) {
     MakeCurrent(request);
     ShowInFront(request.kind);
-    FChildForms[request.kind]->FormPrepare(*this);
+    // first: what the sheet has to say stays in the status bar
     if (request.kind != cwMap && request.node > 0)
         FChildForms[cwMap]->SetNodeApproachNetwork(request.node, request.approach, FLoadedNetwork);
+    FChildForms[request.kind]->FormPrepare(*this);
 }
 
 void TfrmPontaraMain::ShowSameKind(const ChildRequest& request) {

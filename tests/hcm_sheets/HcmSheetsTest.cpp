@@ -165,10 +165,47 @@ TEST_F(HcmWindow, ASheetGivesWayWhenItsNodeChanges) {
         Undo();
         EXPECT_EQ(InFront(), signal);
     }
+}
+
+// It is where the entry is mended, now or when the sheet is opened again.
+TEST_F(HcmWindow, TheSignalSheetSaysWhatItsAnalysisRefusesAndStays) {
+    StartWithSignal();
     Open(cwHCM2010AutoForm);
-    Enter("NBT", "Protected Phases", "2 4"); // the method knows one phase to a movement
-    EXPECT_EQ(InFront(), cwMap);
-    EXPECT_THAT(log.lines, Contains(HasSubstr("HCM 2010")));
+    const QLabel& status = *window.findChild<StatusPanel*>()->Status;
+    const std::string delay = Text("NBT", "HCM Lane Group Delay(s/veh)");
+    EXPECT_NE(delay, "");
+    const struct {
+        const char *label, *entry, *said;
+    } cases[] = {{"Protected Phases", "2 4", "phas"}, // the method knows one phase to a movement
+                 {"Yellow Time (s)", "7", "ellow"},
+                 {"All-Red Time (s)", "7", "ed"},
+                 {"Minimum Green (s)", "1", "Min green"}};
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.label);
+        Enter("NBT", c.label, c.entry);
+        for (const bool again : {false, true}) {
+            if (again) Open(cwMap), Open(cwHCM2010AutoForm);
+            EXPECT_EQ(InFront(), cwHCM2010AutoForm);
+            EXPECT_THAT(status.text().toStdString(), HasSubstr(c.said));
+            EXPECT_EQ(Text("NBT", "HCM Lane Group Delay(s/veh)"), "");
+        }
+        Undo();
+        EXPECT_EQ(Text("NBT", "HCM Lane Group Delay(s/veh)"), delay);
+    }
+}
+
+TEST_F(HcmWindow, The6thScreenSaysWhatBecameOfAnEntry) {
+    StartWithSignal();
+    Open(cwDXHCM6thAuto);
+    const QLabel& status = *window.findChild<StatusPanel*>()->Status;
+    Enter("NBT", "Traffic Volume (vph)", "100000");
+    EXPECT_EQ(Text("NBT", "Traffic Volume (vph)"), "20000");
+    EXPECT_EQ(status.text(), "Not possible here: 20000 was taken.");
+    Enter("NBT", "Minimum Green (s)", "1"); // refused, and mended where it was typed
+    EXPECT_EQ(InFront(), cwDXHCM6thAuto);
+    EXPECT_EQ(Text("NBT", "HCM Lane Group Delay(s/veh)"), "");
+    Enter("NBT", "Minimum Green (s)", "4");
+    EXPECT_NE(Text("NBT", "HCM Lane Group Delay(s/veh)"), "");
 }
 
 TEST_F(HcmWindow, The6thScreenSetsLanesByTheKeysOfTheOtherSheets) {

@@ -238,6 +238,7 @@ TEST_F(MainWindow, AnalysesOpenTheSheetThatFitsTheControl) {
     EXPECT_EQ(HCMSheetFor(*net.NetNode(FirstBend), HCMRequest::HCM6th).kind, cwNone);
 }
 
+// But for a signal's sheet, which is the place to mend it.
 TEST_F(MainWindow, AnalysesThatRefuseANodeSayWhyAndOpenNothing) {
     ASSERT_EQ(net.OpenFile(SampleFile("Harbor Boulevard.pon"), true),
               TSNetwork::OpenResult::Opened);
@@ -257,11 +258,10 @@ TEST_F(MainWindow, AnalysesThatRefuseANodeSayWhyAndOpenNothing) {
     net.NetNode(kRoundabout)->GetLG(kNorthbound, LN_THRU)->SetData(3, IT_LANE_GROUP_LANES);
     net.NetNode(kSignal)->GetApproach(kNorthbound)->SetData(70, itSpeed);
     EXPECT_EQ(opened(kRoundabout, HCMRequest::HCM6th), cwMap);
-    EXPECT_EQ(opened(kSignal, HCMRequest::HCM2010), cwMap);
-    ASSERT_EQ(log.lines.size(), 2u);
+    EXPECT_EQ(opened(kSignal, HCMRequest::HCM2010), cwHCM2010AutoForm);
+    ASSERT_EQ(log.lines.size(), 1u);
     EXPECT_EQ(log.lines[0], "HCM 6th: HCM 6th Edition Roundabout analysis is limited to a maximum "
                             "of 2 lanes per approach.");
-    EXPECT_TRUE(log.lines[1].starts_with("HCM2010: "));
 }
 
 TEST_F(MainWindow, ATemplateReplacesPhasesOnlyAfterAQuestion) {
@@ -335,6 +335,22 @@ TEST_F(MainWindow, UndoTakesBackWhatIsBeingTyped) {
     EXPECT_EQ(sheet.GetCells(col, 2), "500");
     window.Item("dxbRedo")->trigger();
     EXPECT_EQ(volume(), 700);
+}
+
+// Ctrl+A there is the text's, not "Save As": what is typed next would be the file's name.
+TEST_F(MainWindow, ACellTakesTheKeysOfItsTextBeforeTheCommands) {
+    window.show();
+    window.activateWindow();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&window));
+    const ScriptedPrompts noQuestion({});
+    window.DoOpenPropertyForm(cwNodeEdit, West, 0, true, fvSidePanel);
+    TPropSheet& sheet = dynamic_cast<TPropForm&>(*window.ChildForm(cwNodeEdit)).GetPropSheet();
+    for (const char* label : {"Zone:", "Control Type"}) {
+        int row = 1;
+        while (sheet.RowInfo(row).RowLabel != label) ++row;
+        sheet.FocusCellAt(1, row, true);
+        QTest::keyClick(QApplication::focusWidget(), Qt::Key_A, Qt::ControlModifier);
+    }
 }
 
 TEST_F(MainWindow, KeysOpenWindowsBeforeAnybodyElseSeesThem) {

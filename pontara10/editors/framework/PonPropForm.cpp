@@ -235,6 +235,9 @@ void TPropForm::SetupRows() {
     const int formerRow = mPropSheet->Row();
     const std::string selected = RowAt(formerRow) ? RowAt(formerRow)->label : std::string();
     mRows = Rows();
+    const std::string& refusal = mOwnerSheet ? mOwnerSheet->mRefusal : mRefusal;
+    for (SheetRow& row : mRows)
+        if (!refusal.empty() && row.type == riOutput) row.show = {};
     SetRows(*mPropSheet, mRows, mPropFormNetwork->mIsMetric);
     if (TRowInfo lanes = mPropSheet->RowInfo(1); lanes.RowType == riComboEx) {
         for (int col = 0; col < mPropSheet->ColCount(); ++col)

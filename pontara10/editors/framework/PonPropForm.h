@@ -81,6 +81,7 @@ protected:
     TSNetwork* mPropFormNetwork = nullptr;
     int mPropFormNodeId = 0, mPropFormApproachId = 0;
     bool mPropFormError = false; // the status bar holds an error of the sheet: no tips
+    std::string mRefusal;        // why there are no results to show; they are blank then
     // by approach: show the U-turn even without volume and lanes
     std::array<bool, 12> mToAddUTurns{};
 

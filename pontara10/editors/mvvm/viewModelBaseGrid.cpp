@@ -201,6 +201,10 @@ void TviewModelBaseGrid::DoFillTable() {
                 value = row.fLabel;
             else if (column.OnGetData)
                 value = column.OnGetData(column, row, isDefault);
+            if (!fRefusal.empty() && column.fIsReadOnly && !record.empty()) {
+                value = {};
+                column.fCellList[row.fRowID].fDisabled = true;
+            }
             column.fCellList[row.fRowID].FIsDefault = isDefault;
             record.push_back(Stored(value));
         }

@@ -41,7 +41,8 @@ std::vector<TColInfo> LegColumns(const TCNode& node); // one for each leg, heade
 
 // A sheet of an intersection that analyses it once at every refill, before its rows and those of
 // its inner sheets are filled. When the node's control is not this sheet's any more, the sheet that
-// fits takes over; when the analysis refuses, the map.
+// fits takes over. When the analysis refuses, a sheet in which that can be mended says why and has
+// no results; in place of others comes the map.
 template <class E, class Base = TPropForm> class HcmSheet : public Base {
 public:
     using Base::Base;
@@ -58,7 +59,10 @@ public:
         if (AutoSheetOf(*node, false) != AutoKind())
             return departure.For(AutoSheetOf(*node, E::is6th));
         if (!AnalyseOrLeave(*node)) return;
+        this->mPropFormError = false;
         Base::UpdateData();
+        this->mPropFormError = !this->mRefusal.empty();
+        if (this->mPropFormError) this->Main.DoSetStatus(this->mRefusal, clRed);
     }
 
     // An approach's columns may have no movements by which to find them again.
@@ -74,7 +78,8 @@ public:
 protected:
     // of HCM 2010, for the control that this sheet is for
     virtual eChildWindow AutoKind() const = 0;
-    virtual std::string Analyse(TCNode& node) = 0;               // answers why it refuses
+    virtual std::string Analyse(TCNode& node) = 0; // answers why it refuses
+    virtual bool CanMendRefusals() const { return false; }
     virtual const char* LogType() const { return E::shortName; } // of refusals
 
     void AddModeTabs(const std::vector<ModeTabs::Mode>& modes, eChildWindow own) {
@@ -94,9 +99,9 @@ private:
     bool AnalyseOrLeave(TCNode& node) try {
         this->mPropFormNetwork->CalcNatCycs(node.mNodeId);
         this->mPropFormNetwork->CalcNetMOEs(node.mNodeId);
-        const std::string refusal = Analyse(node);
-        if (refusal.empty()) return true;
-        AddToActivityLog(LogType(), refusal);
+        this->mRefusal = Analyse(node);
+        if (this->mRefusal.empty() || CanMendRefusals()) return true;
+        AddToActivityLog(LogType(), this->mRefusal);
         departure.For(cwMap);
         return false;
     } catch (std::exception& error) {

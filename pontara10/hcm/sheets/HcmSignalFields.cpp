@@ -118,8 +118,9 @@ Whole GetVolume(Group group) {
     return group.mLaneGroupVolume;
 }
 Refusal SetVolume(TCLaneGroup& group, Whole value) {
+    constexpr int kMost = 20000; // as in the other sheets
     return value.value_or(0) < 0 ? "Volume cannot be less than 0"
-                                 : Store(group, itVolume, value.value_or(0));
+                                 : Store(group, itVolume, std::min(value.value_or(0), kMost));
 }
 
 Whole GetFutureVolume(Group group) {

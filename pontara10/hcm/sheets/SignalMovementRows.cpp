@@ -406,7 +406,7 @@ SheetRow UnsignalisedDelayRow() {
         if (delay != c.group->mHCM6thIntUnsigDelayN) c.group->SetData(delay, itHCM6thUnSigDelay);
     };
     return {.label = "Unsig. Movement Delay (s/veh)",
-            .tip = "Unsig. Movement Delay (s/veh) - Desc???",
+            .tip = "Delay of the movement where no signal controls it, in seconds per vehicle.",
             .type = riDecimal,
             .decimals = 2,
             .limits = {0, 6000},

@@ -52,6 +52,7 @@ template <class E> SheetRows SignalSettingsSheet<E>::Rows() const {
 
 template <class E> void SignalSettingsSheet<E>::Filled() {
     SignalGridSheet::Filled();
+    if (!this->mRefusal.empty()) return;
     TSSignal& signal = *AsSignal(this->Node());
     UpdateShowCaptions(this->Main, signal, SignalResults<E>::Of(signal));
 }

@@ -14,6 +14,7 @@ public:
 protected:
     eChildWindow AutoKind() const override { return cwHCM2010AutoForm; }
     std::string Analyse(TCNode& node) override;
+    bool CanMendRefusals() const override { return true; }
     SheetRows Rows() const override;
     void Filled() override;
     bool AllowsEdit(int row) override;

@@ -85,6 +85,7 @@ void TviewHCM6thForm::FillFrames() {
         [&node](int approach) { return node.GetAdjacentNodeId(approach) != 0; }, fApproachID);
     FrameSplitPicImage->SetTimePlan(node.SPlan());
     mHCM6thNodeForm->SetLocalI(fNodeID);
+    mHCM6thNodeForm->SetRefusal(viewModelHCM6th.fRefusal);
     if (fApproachID <= 0) mHCM6thNodeForm->UpdateData();
 }
 

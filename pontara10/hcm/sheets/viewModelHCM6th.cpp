@@ -60,12 +60,12 @@ bool TviewModelHCM6th::DatasetFits() const {
 void TviewModelHCM6th::SetupHCM6thDataset(bool aFirstRun) {
     if (!fNode()) return;
     const QScopedValueRollback quiet(fGridController.fDisableDataEvents, true);
-    if (const std::string refusal = aFirstRun ? "" : SetNode(fNode()); !refusal.empty()) {
-        fNodeID = 0;
-        Prompts().Message({refusal});
-        return Main.DoShowPropForm(cwMap);
-    }
+    // What is refused can be mended here, so the screen stays.
+    const std::string former = std::exchange(fRefusal, aFirstRun ? "" : SetNode(fNode()));
     if (!DatasetFits()) CreateHCM6thDataset();
     DoFillTable();
-    UpdateShowCaptions(Main, *fNode(), SIM_HCM6th::Of(*fNode()));
+    if (fRefusal.empty())
+        UpdateShowCaptions(Main, *fNode(), SIM_HCM6th::Of(*fNode()));
+    else if (fRefusal != former)
+        Prompts().Message({fRefusal});
 }

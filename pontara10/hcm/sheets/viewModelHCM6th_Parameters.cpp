@@ -286,7 +286,7 @@ public:
         Add({"InitialQueue", "Initial Queue (veh)", "Initial number of vehicles in the queue"}, GetInitialQueue).Set(SetInitialQueue);
         Add({"HCM6thUnsigDelayChooseToInclude", "Include Unsignalized Delay?", "Include Unsignalized Delay?"}, GetUnsigDelayChooseToInclude)
             .Set(SetUnsigDelayChooseToInclude);
-        Add({"HCMUnsigMovementDelay", "Unsig. Movement Delay (s/veh)", "Unsig. Movement Delay (s/veh) - Desc???", "0.00"},
+        Add({"HCMUnsigMovementDelay", "Unsig. Movement Delay (s/veh)", "Delay of the movement where no signal controls it, in seconds per vehicle.", "0.00"},
             GetUnsignalizedMovementDelay).Set(SetUnsignalizedMovementDelay);
         Add({"Channelized", "Right Turn Channelized", "Type of right turn channelization"}, GetRightTurnChannelized);
     }

@@ -1,6 +1,5 @@
 #include "HCMSheets.h"
 #include "DrawnNetwork.h"
-#include "HcmSignalAnalysis.h"
 #include "PonNetworkSUnit.h"
 #include "PonNodeSUnit.h"
 #include "RoundaboutCalc.h"
@@ -10,12 +9,6 @@ namespace {
 
 template <class E> HCMSheet Sheet(eChildWindow of2010, std::string obstacle) {
     return {static_cast<eChildWindow>(of2010 + E::kindOffset), E::logType, std::move(obstacle)};
-}
-
-template <class E> HCMSheet SignalSheet(TSSignal& signal) {
-    std::string refusal;
-    HcmSignalAnalysis<E>::PerformComputation(&signal, true, refusal);
-    return Sheet<E>(cwHCM2010AutoForm, refusal);
 }
 
 template <class E> HCMSheet RoundaboutSheet(const TCNode& node) {
@@ -35,7 +28,7 @@ template <class E> HCMSheet StopSheet(TCUnsig& node) {
 }
 
 template <class E> HCMSheet SheetOfEdition(TCNode& node) {
-    if (TSSignal* signal = AsSignal(&node)) return SignalSheet<E>(*signal);
+    if (node.IsSignal()) return Sheet<E>(cwHCM2010AutoForm, ""); // it says itself what is refused
     if (!node.IsUnsig()) return {};
     if (node.mUnsigNodeType == CIRCLE_CONTROLLER_TYPE) return RoundaboutSheet<E>(node);
     return node.mUnsigNodeType == UNSIGNALLED_CONTROLLER_TYPE
