@@ -1,5 +1,6 @@
 #include "SuiteDialog.h"
 #include "CommonExceptionsUnit.h"
+#include "ScreenPlace.h"
 #include <QDialogButtonBox>
 #include <QPushButton>
 
@@ -18,6 +19,7 @@ void SuiteDialog::setVisible(bool visible) {
             if (!qobject_cast<QDialogButtonBox*>(button->parentWidget()))
                 button->setAutoDefault(false);
     QDialog::setVisible(visible);
+    if (visible) KeepTitleBarInSight(*this);
 }
 
 QDialogButtonBox* SuiteDialog::OkCancelButtons(const QString& ok, const QString& cancel) {

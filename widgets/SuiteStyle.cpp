@@ -53,6 +53,19 @@ public:
     }
 };
 
+// The style's own colours, each said outright: what an application leaves open its desktop fills
+// in, and that may be dark.
+QPalette OwnPalette() {
+    const QPalette own = QApplication::style()->standardPalette();
+    QPalette palette;
+    for (const QPalette::ColorGroup group :
+         {QPalette::Active, QPalette::Inactive, QPalette::Disabled})
+        for (int role = 0; role < QPalette::NColorRoles; ++role)
+            palette.setBrush(group, static_cast<QPalette::ColorRole>(role),
+                             own.brush(group, static_cast<QPalette::ColorRole>(role)));
+    return palette;
+}
+
 } // namespace
 
 void ApplySuiteStyle(QApplication& application) {
@@ -63,7 +76,7 @@ void ApplySuiteStyle(QApplication& application) {
     QApplication::setFont(font);
 
     const RibbonScheme scheme = RibbonScheme::Green();
-    QPalette palette = QApplication::palette();
+    QPalette palette = OwnPalette();
     palette.setColor(QPalette::Window, scheme.page);
     for (const QPalette::ColorGroup group : {QPalette::Active, QPalette::Inactive})
         for (const QPalette::ColorRole role :

@@ -1,5 +1,6 @@
 #include "BaseForm.h"
 #include "Folders.h"
+#include "ScreenPlace.h"
 #include <QtWidgets>
 
 namespace harbek {
@@ -67,8 +68,8 @@ void FormHabits::RestoreSize() {
     if (stored == window.size()) return;
     const QSize size =
         stored.boundedTo(window.screen()->availableSize()).expandedTo(window.minimumSize());
-    window.setGeometry(
-        QStyle::alignedRect(Qt::LeftToRight, Qt::AlignCenter, size, window.geometry()));
+    PlaceOnDesktop(window,
+                   QStyle::alignedRect(Qt::LeftToRight, Qt::AlignCenter, size, window.geometry()));
 }
 
 bool FormHabits::eventFilter(QObject* watched, QEvent* event) {

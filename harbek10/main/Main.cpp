@@ -1,6 +1,7 @@
 #include "Main.h"
 #include "EditProject.h"
 #include "PictureStore.h"
+#include "ScreenPlace.h"
 #include <QtWidgets>
 
 namespace harbek {
@@ -25,9 +26,10 @@ TfrmMain::TfrmMain(TdmData& module)
     MakeReportsMenu();
     MakeHelpMenu();
     setWindowTitle("Harbek 10");
-    setMinimumSize(750, 600);
-    setGeometry(QStyle::alignedRect(Qt::LeftToRight, Qt::AlignCenter, {995, 630},
-                                    screen()->availableGeometry()));
+    const QRect desktop = screen()->availableGeometry();
+    setMinimumSize(QSize(750, 600).boundedTo(desktop.size() * 0.8));
+    PlaceOnDesktop(*this,
+                   QStyle::alignedRect(Qt::LeftToRight, Qt::AlignCenter, {995, 630}, desktop));
 
     connect(Tree, &QTreeWidget::currentItemChanged, this,
             [this] { Perform([this] { TreeChange(); }); });

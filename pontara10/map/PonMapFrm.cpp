@@ -3,6 +3,7 @@
 #include "MapFigures.h"
 #include "NetworkModes.h"
 #include "NodeTools.h"
+#include "OverlayColours.h"
 #include "PonLinkUnit.h"
 #include "PonNodestUnit.h"
 #include "PonSignalUnit.h"
@@ -303,12 +304,11 @@ Bez TMapWnd::SelectedLinkGeometry() const {
 
 // The half of the street that is nearer to the selected node, and the handles of a curve.
 void TMapWnd::DrawSelectedLink(const WorldInfo& world) const {
-    constexpr Colour blue = 0xFF0000;
     PaintDevice& device = *world.mWorldOutputHandle;
     const Bez link = SelectedLinkGeometry();
     const int width = world.mWorldToOutputMul * 7 * Net().widLink / (world.mWorldToOutputDiv * 4);
     device.SetBrush(NoColour);
-    device.SetPen({blue, width, PenStyle::Solid, RasterOp::NotXor});
+    device.SetPen({kBlueOverlay, width, PenStyle::Solid, RasterOp::Xor});
     if (!SelectedApproach()->mApproachIsCurved) {
         const auto middle = [](int a, int b) { return static_cast<int>((int64_t{a} + b) / 2); };
         LineInfo half;
@@ -325,8 +325,8 @@ void TMapWnd::DrawSelectedLink(const WorldInfo& world) const {
         half[i] = {WorldToDeviceX(world, points[i].x), WorldToDeviceY(world, points[i].y)};
     device.Polyline(half);
 
-    device.SetPen({blue, 1, PenStyle::Clear, RasterOp::NotXor});
-    device.SetBrush(blue);
+    device.SetPen({kBlueOverlay, 1, PenStyle::Clear, RasterOp::Xor});
+    device.SetBrush(kBlueOverlay);
     const int r = Net().mInrtersectionRadius;
     for (const PointInfo& handle : {link[1], link[2]})
         DrawWorldPolygon(world, std::array<PointInfo, 4>{{{handle.x - r, handle.y - r},

@@ -1,4 +1,5 @@
 #include "CommonExceptionsUnit.h"
+#include "OverlayColours.h"
 #include "PonMapPanelUnit.h"
 #include <QApplication>
 #include <QCursor>
@@ -101,7 +102,7 @@ void TMapPanel6::DrawLineXOR2(const WorldInfo& world, const LineInfo& line, int 
     PaintDevice& device = *world.mWorldOutputHandle;
     const PaintPen former = device.Pen();
     const double pixels = double(width) * world.mWorldToOutputMul / world.mWorldToOutputDiv * 0.875;
-    device.SetPen({0, std::max(Round(pixels), 1), PenStyle::Solid, RasterOp::Invert});
+    device.SetPen({kOverlay, std::max(Round(pixels), 1), PenStyle::Solid, RasterOp::Xor});
     DrawWorldLine(world, line);
     device.SetPen(former);
 }

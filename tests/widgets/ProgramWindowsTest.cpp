@@ -7,6 +7,7 @@
 #include "PonErrorLogFrm.h"
 #include "PonErrorMemoFrm.h"
 #include "PonProgressWindow.h"
+#include "SuiteDialog.h"
 #include <gtest/gtest.h>
 #include <QApplication>
 #include <QCheckBox>
@@ -245,4 +246,8 @@ TEST(WindowPlacement, LeavesRoomForTheFrame) {
     LoadFormPosition(tall, "Never stored");
     EXPECT_GT(tall.geometry().top(), desktop.top() + 20);
     EXPECT_EQ(tall.geometry().bottom(), desktop.bottom());
+    SuiteDialog dialog(nullptr, QString("Tall"));
+    dialog.resize(300, desktop.height() - 10);
+    dialog.show();
+    EXPECT_GT(dialog.geometry().top(), desktop.top() + 20);
 }

@@ -25,6 +25,12 @@ void MoveWithinScreen(QWidget& window, const QPoint& corner) {
     window.move(MovedInto(room, {corner, window.size()}).topLeft());
 }
 
+void KeepTitleBarInSight(QWidget& window) {
+    const QRect room = RoomFor(window, window.screen()->availableGeometry());
+    if (window.isWindow() && window.geometry().top() < room.top())
+        MoveWithinScreen(window, window.geometry().topLeft());
+}
+
 void PlaceOnDesktop(QWidget& window, const QRect& place) {
     const QRect room = RoomFor(window, window.screen()->availableVirtualGeometry());
     window.setGeometry(MovedInto(room, {place.topLeft(), place.size().boundedTo(room.size())}));

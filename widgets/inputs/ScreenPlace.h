@@ -10,5 +10,7 @@ class QWidget;
 // Puts a window's top left corner at a point of the screen, or as near to it as leaves all of the
 // window in sight.
 void MoveWithinScreen(QWidget& window, const QPoint& corner);
+// For a window that has just been shown where Qt put it.
+void KeepTitleBarInSight(QWidget& window);
 // A place that sticks out of the desktop moves back, one that is larger shrinks.
 void PlaceOnDesktop(QWidget& window, const QRect& place);

@@ -1,4 +1,5 @@
 #include "EditTool.h"
+#include "OverlayColours.h"
 #include "PonMapFrm.h"
 
 EditTool::EditTool(TMapWnd& map) : MapTool(*map.MapPanel1), map(map), net(map.Net()) {}
@@ -18,7 +19,7 @@ int EditTool::StreetPixels(const WorldInfo& world) const {
 void EditTool::DrawStreet(const WorldInfo& world, const LineInfo& street) const {
     PaintDevice& device = *world.mWorldOutputHandle;
     const PaintPen former = device.Pen();
-    device.SetPen({0, StreetPixels(world), PenStyle::Solid, RasterOp::Invert});
+    device.SetPen({kOverlay, StreetPixels(world), PenStyle::Solid, RasterOp::Xor});
     DrawWorldLine(world, street);
     device.SetPen(former);
 }

@@ -1,4 +1,5 @@
 #include "LabelTools.h"
+#include "OverlayColours.h"
 #include "PonLinkUnit.h"
 #include "PonMapFrm.h"
 #include <algorithm>
@@ -39,14 +40,13 @@ double SlideLabel::Place(const TLink& link) const {
 }
 
 void SlideLabel::Draw(const WorldInfo& world) const {
-    constexpr Colour kBlue = 0xFF0000;
     const TLink* link = Link();
     if (!link) return;
     Outline outline = OutlineAt(*link, Place(*link));
     for (PointInfo& corner : outline) corner = {corner.x / 10, corner.y / 10, 0};
     PaintDevice& device = *world.mWorldOutputHandle;
-    device.SetPen({kBlue, 4, PenStyle::Solid, RasterOp::NotXor});
-    device.SetBrush(kBlue);
+    device.SetPen({kBlueOverlay, 4, PenStyle::Solid, RasterOp::Xor});
+    device.SetBrush(kBlueOverlay);
     DrawWorldPolygon(world, outline);
     device.SetBrush(NoColour);
 }

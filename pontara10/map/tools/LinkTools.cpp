@@ -1,4 +1,5 @@
 #include "LinkTools.h"
+#include "OverlayColours.h"
 #include "PonMapFrm.h"
 
 namespace {
@@ -58,18 +59,17 @@ void BendLink::Finish(const MapClick& click) {
 }
 
 void BendLink::Draw(const WorldInfo& world) const {
-    constexpr Colour kBlue = 0xFF0000;
     if (!map.SelectedApproach()) return;
     PaintDevice& device = *world.mWorldOutputHandle;
     const PaintPen former = device.Pen();
     Bez curve = map.SelectedLinkGeometry();
     CopyPointXY(curve[handle == Handle::Near ? 1 : 2], line.p2);
-    device.SetPen({kBlue, StreetPixels(world), PenStyle::Solid, RasterOp::NotXor});
+    device.SetPen({kBlueOverlay, StreetPixels(world), PenStyle::Solid, RasterOp::Xor});
     DrawWorldBezier(world, curve);
     LineInfo lever;
     lever.p1 = line.p2;
     lever.p2 = curve[handle == Handle::Near ? 0 : 3];
-    device.SetPen({kBlue, 1, PenStyle::Dash, RasterOp::NotXor});
+    device.SetPen({kBlueOverlay, 1, PenStyle::Dash, RasterOp::Xor});
     DrawWorldLine(world, lever);
     device.SetPen(former);
 }
