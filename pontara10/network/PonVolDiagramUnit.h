@@ -59,6 +59,7 @@ private:
     int TextWidth(std::size_t characters) const {
         return MulDiv(static_cast<int>(characters) * rowHeight, 6, 10);
     }
+    bool IsEmpty() const;
     bool HasRow(int movement) const;
     bool HasOwnPhases(int movement) const;
     std::vector<DrawnLane> Lanes() const;

@@ -32,6 +32,25 @@ void ReleaseUnlisted(TCTimePlan& plan, const TIntegerValuesList& listed) {
         if (!IsListed(listed, id)) plan.MakeUnique(id);
 }
 
+// The signals whose controllers run others too.
+std::vector<int> SharingWith(const TCTimePlan& plan, const TIntegerValuesList& signalIds) {
+    std::vector<int> sharing(plan.NodeIds().begin(), plan.NodeIds().end());
+    for (const int id : signalIds)
+        std::ranges::copy(plan.GetTimePlanNet().NetNode(id)->Plan()->NodeIds(),
+                          std::back_inserter(sharing));
+    std::erase_if(sharing, [&](int id) {
+        return plan.GetTimePlanNet().NetNode(id)->Plan()->mTimePlanNodeNumber < 2;
+    });
+    return sharing;
+}
+
+// The colour told its phases from those of the others.
+void TakeColourIfAlone(TCNode& node) {
+    if (node.Plan()->mTimePlanNodeNumber > 1 || node.reprColor == ClusterColors[0]) return;
+    const NodeEdit edit(node, dirTiming);
+    node.reprColor = ClusterColors[0];
+}
+
 } // namespace
 
 bool SetTimingCluster(TSTimePlan& plan, const TIntegerValuesList& signalIds) {
@@ -41,6 +60,7 @@ bool SetTimingCluster(TSTimePlan& plan, const TIntegerValuesList& signalIds) {
         AddToActivityLog("Cluster", "One of the timings is locked, can't continue.");
         return false;
     }
+    const std::vector<int> sharing = SharingWith(plan, signalIds);
     NetTrans trans(net);
     if (signalIds.Len() == 1 && plan.iSNodePart(signalIds[0])) plan.MakeUnique(signalIds[0]);
     if (signalIds.Len() > 1) {
@@ -51,6 +71,7 @@ bool SetTimingCluster(TSTimePlan& plan, const TIntegerValuesList& signalIds) {
         }
         ReleaseUnlisted(*base, signalIds);
     }
+    for (const int id : sharing) TakeColourIfAlone(*net.NetNode(id));
     trans.end();
     return true;
 }

@@ -262,9 +262,11 @@ bool TfrmReportSetup::HasPages(Wanted output) {
 }
 
 std::string TfrmReportSetup::WhyEmpty(int number, Wanted output) {
-    if (number < kReportTypes)
-        return ReasonForNoPages(static_cast<TReportType>(number), FReportInfo, FReportWnNetwork);
-    return output == Wanted::Text ? "It can be printed, but not saved as text." : "";
+    constexpr int kDrawn[] = {rptACSplit, rptACStart, rptACDetail}; // bars over a scale of time
+    const bool hasText = number < kReportTypes && std::ranges::count(kDrawn, number) == 0;
+    if (output == Wanted::Text && !hasText) return "It can be printed, but not saved as text.";
+    if (number >= kReportTypes) return {};
+    return ReasonForNoPages(static_cast<TReportType>(number), FReportInfo, FReportWnNetwork);
 }
 
 void TfrmReportSetup::LogUse() const {

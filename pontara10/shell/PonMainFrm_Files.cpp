@@ -51,7 +51,7 @@ void TfrmPontaraMain::OpenNetworkDialog(bool combined, const fs::path& folder) {
     if (!AskSaveChanges(false)) return;
     FilePrompt prompt;
     prompt.caption = "Open File";
-    prompt.folder = folder.empty() ? GetSpecialFolderPath(sfDocuments) : folder;
+    prompt.folder = folder.empty() ? fs::path(FLastFolder) : folder;
     prompt.filters = OpenFilters();
     prompt.filter = combined ? kOpenCombined : kOpenNetwork;
     prompt.defaultExtension = "pon";

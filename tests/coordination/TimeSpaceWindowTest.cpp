@@ -159,6 +159,19 @@ TEST_F(TimeSpace, IsPrintedOverAsManyPagesAsItsScaleNeedsOrItIsFittedOn) {
     EXPECT_EQ(net.mTimeSpaceVertScale, 200);
 }
 
+// Names, bands and short links keep their height whatever the scale is.
+TEST(TimeSpacePages, ALongArterialFitsOnOnePageToo) {
+    OptimisedNetwork town(1, 30);
+    QWidget screen;
+    TimeSpaceRows rows(town.net, 96);
+    rows.subject = {.LocalI = SignalsOf(town.net)[0]->mNodeId, .LocalD = 4};
+    rows.BuildRows(500);
+    TPrintInfo settings;
+    settings.mTimeSpaceMapScale = msFitVert;
+    settings.mPagesFitOn = 1;
+    EXPECT_EQ(TimeSpacePrintout(rows, settings, screen).Pages(), 1);
+}
+
 TEST(TimeSpaceBlocking, IsShownBeforeTheStopLinesOfShortFullLinks) {
     OptimisedNetwork town(1, 3);
     const std::vector<TSSignal*> all = SignalsOf(town.net);

@@ -137,6 +137,10 @@ TEST(TimingCluster, JustTheChosenSignalsShareAPlan) {
             net.ChangeNetNodeId(id, 5 + (id - 1) / 3 * 5 + (id - 1) % 3); // the signals first
         for (const Ids& cluster : {c.first, c.second})
             if (!cluster.empty()) NetworkBuilder(net).ShareController(cluster);
+        constexpr int kColour = 0xAAAAFF, kNone = 0xFFFFFF;
+        for (const Ids& cluster : {c.first, c.second})
+            for (const int id : cluster)
+                if (cluster.size() > 1) net.NetNode(id)->reprColor = kColour;
         trans.end();
         TIntegerValuesList chosen;
         for (const int id : c.chosen) chosen.AddIntegerValueToList(id);
@@ -144,6 +148,7 @@ TEST(TimingCluster, JustTheChosenSignalsShareAPlan) {
         for (const Ids& cluster : c.after) {
             const std::span<const int32_t> ids = net.NetNode(cluster[0])->Plan()->NodeIds();
             EXPECT_EQ(Ids(ids.begin(), ids.end()), cluster);
+            if (cluster.size() == 1) EXPECT_EQ(net.NetNode(cluster[0])->reprColor, kNone);
         }
         net.undoMang.PerformUndo();
         EXPECT_EQ(net.NetNode(1)->Plan()->mTimePlanNodeNumber, std::ssize(c.first));

@@ -162,7 +162,10 @@ TEST(NodeTest, SettersRefuseWhatCannotBe) {
     node.SetNodeData(24, itSneakersPerCycle);
     EXPECT_FLOAT_EQ(node.mSneakersPerCycleDiff, 0.4F);
     EXPECT_THAT(host.log,
-                ElementsAre("Circle: Not valid number of lanes", "Circle: Not valid outside radius",
+                ElementsAre("Circle: Not valid number of lanes. Enlarge the outside radius first. "
+                            "Each lane takes 8 ft between the radii.",
+                            "Circle: Not valid outside radius. "
+                            "Each lane takes 8 ft between the radii.",
                             "Move: Intersections can not be moved by more than 20000 ft."));
     node.SetNodeData(4711, itNodeNumber);
     EXPECT_EQ(net.NetNode(4711), &node);

@@ -19,12 +19,15 @@ struct Written {
     int x, y;
     bool operator==(const Written&) const = default;
 };
-std::vector<Written> Texts(const SIM_Scene& scene) {
-    constexpr int far = 100000;
+constexpr int far = 100000;
+std::vector<RecordingPaintDevice::Figure> Figures(const SIM_Scene& scene) {
     RecordingPaintDevice device;
     scene.PaintScene({-far, far, far, -far, 1, 1, nullptr, 0}, device, RasterOp::Copy, NoColour);
+    return device.figures;
+}
+std::vector<Written> Texts(const SIM_Scene& scene) {
     std::vector<Written> texts;
-    for (const auto& figure : device.figures)
+    for (const auto& figure : Figures(scene))
         if (figure.kind == RecordingPaintDevice::Kind::Text)
             texts.push_back({figure.text, figure.points[0].x - far, far - figure.points[0].y});
     return texts;
@@ -54,14 +57,17 @@ struct Crossing {
     }
 
     // The diagram of an approach that runs along the x axis to a stop bar at 0.
-    std::vector<Written> Diagram(TSApproach& approach, eTextType type) {
+    void Draw(SIM_Scene& scene, TSApproach& approach, eTextType type) {
         editor.net.mMapDiagramType = type;
         TVolDiagram diagram(approach, {});
         diagram.SetVolDiagramPosition(LineBetween({0, 0, 0}, {9000, 0, 0}), false);
-        SIM_Scene scene;
         const SceneRef layer = scene.CreateAddLayer("14", 0),
                        style = scene.CreateAddStyle("Names", 0, "Arial Narrow", false, false);
-        diagram.DrawVolDiagram(scene, layer, false, layer, style);
+        diagram.DrawVolDiagram(scene, layer, true, layer, style);
+    }
+    std::vector<Written> Diagram(TSApproach& approach, eTextType type) {
+        SIM_Scene scene;
+        Draw(scene, approach, type);
         return Texts(scene);
     }
     std::vector<std::string> Rows(TSApproach& approach, eTextType type) {
@@ -96,6 +102,19 @@ TEST(Diagrams, EveryRowSaysWhatTheMapAsksFor) {
     // leaves the network
     EXPECT_THAT(crossing.Rows(crossing.Leg(11, "WB"), ttVolumes), ElementsAre());
     EXPECT_THAT(crossing.Rows(east, ttNone), ElementsAre());
+}
+
+// Not even the field behind the rows.
+TEST(Diagrams, ALegOnWhichNothingArrivesHasNone) {
+    Crossing crossing;
+    NetworkBuilder(crossing.editor.net).Leg(2, "EB", {0, 0}, {0, 0}, {0, 0});
+    for (const eTextType type : {ttVolumes, ttLanes}) {
+        SIM_Scene arriving, leaving;
+        crossing.Draw(arriving, crossing.Leg(2, "WB"), type);
+        EXPECT_FALSE(Figures(arriving).empty());
+        crossing.Draw(leaving, crossing.Leg(2, "EB"), type);
+        EXPECT_TRUE(Figures(leaving).empty());
+    }
 }
 
 TEST(Diagrams, RowsLieBesideTheStopBarAndAnswerTheMouse) {

@@ -276,6 +276,7 @@ TEST_F(Reports, TheDialogTellsWhatHasNothingToPrintAndStays) {
     };
     QTimer::singleShot(0, [&] {
         choose("Traffic Impact Analysis", "Distribution", {});
+        choose("Actuated", "Details", Qt::ControlModifier);
         saveText();
         choose("HCM 6th Roundabout", "Detail", {});
         choose("Other", "Arterial Level of Service", Qt::ControlModifier);

@@ -13,11 +13,36 @@ TimeSpaceLayout::TimeSpaceLayout(QSize size, const TCNetwork& net) {
     diagram = {left, kHeaderHeight, std::max(size.width() - left, 0), height};
 }
 
+namespace {
+
+constexpr int kLegendRow = 20, kLegendWidth = 198;
+
+int LegendRows(const TCNetwork& net, int columns) {
+    const int entries = sTSSetOpts::FromBits(net.TSShowOptions).Has(ShowBlock) ? 17 : 9;
+    return (entries + columns - 1) / columns;
+}
+
+int LegendColumnsOn(int pageWidth) {
+    return std::max(pageWidth / kLegendWidth, 1);
+}
+
+} // namespace
+
+int TimeSpacePainter::LegendStripHeight(const TCNetwork& net, int pageWidth) {
+    constexpr int kGap = 8;
+    if (sTSSetOpts::FromBits(net.TSShowOptions).Has(legendOff)) return 0;
+    return LegendRows(net, LegendColumnsOn(pageWidth)) * kLegendRow + 2 + kGap;
+}
+
 TimeSpacePainter::TimeSpacePainter(QPainter& painter, const TimeSpaceRows& shown, QSize size,
                                    int vertScroll, Medium output)
     : canvas(painter), rows(shown), net(shown.net),
-      options(sTSSetOpts::FromBits(net.TSShowOptions)), layout(size, net), scroll(vertScroll),
-      medium(output), pathlist(net) {}
+      options(sTSSetOpts::FromBits(net.TSShowOptions)),
+      layout(output == Medium::Screen
+                 ? size
+                 : size.shrunkBy({0, 0, 0, LegendStripHeight(net, size.width())}),
+             net),
+      scroll(vertScroll), medium(output), pathlist(net) {}
 
 template <typename Part> void TimeSpacePainter::Within(const QRect& box, Part part) {
     visible = canvas.hasClipping() ? box & canvas.clipBoundingRect().toAlignedRect() : box;
@@ -40,6 +65,7 @@ void TimeSpacePainter::Draw(std::optional<NamePick> picked) {
     Within(layout.names, [&] { DrawNamePanel(picked); });
     Within(layout.delays, [this] { DrawDelayPanel(); });
     Within(layout.diagram, [this] { DrawDiagram(); });
+    if (!options.Has(legendOff) && !rows.mTSRowInfoArray.empty()) DrawLegend();
 }
 
 void TimeSpacePainter::Text(const QRect& place, Qt::Alignment alignment, const QString& text,
@@ -56,7 +82,6 @@ void TimeSpacePainter::DrawDiagram() {
     if (rows.mTSRowInfoArray.empty()) return;
     for (size_t i = 0; i < rows.mTSRowInfoArray.size(); ++i) DrawLinks(i);
     for (const TTSRowInfo& row : rows.mTSRowInfoArray) DrawGreenBand(row);
-    if (!options.Has(legendOff)) DrawLegend();
 }
 
 // ---- a signal's band ----
@@ -204,21 +229,34 @@ void DrawLineSample(QPainter& canvas, QPoint corner, bool ofBands, bool rising) 
 } // namespace
 
 void TimeSpacePainter::DrawLegend() {
-    constexpr int kRow = 20, kSample = 18, kTextLeft = 23;
+    const int columns = medium == Medium::Screen ? 1 : LegendColumnsOn(layout.diagram.right() + 1);
+    QRect box(0, 0, columns * kLegendWidth, LegendRows(net, columns) * kLegendRow + 2);
+    if (medium == Medium::Screen) {
+        box.moveBottomRight(layout.diagram.bottomRight());
+        Within(layout.diagram & box, [&] { DrawLegend(box, columns); });
+    } else {
+        const int strip = LegendStripHeight(net, layout.diagram.right() + 1);
+        box.moveBottomRight(layout.diagram.bottomRight() + QPoint(0, strip));
+        Within(box, [&] { DrawLegend(box, columns); });
+    }
+}
+
+void TimeSpacePainter::DrawLegend(const QRect& box, int columns) {
+    constexpr int kSample = 18, kTextLeft = 23;
     const bool ofBands = options.Has(ShowBand), withBlocking = options.Has(ShowBlock);
-    QRect box(0, 0, Round(1.1 * TimeSpaceLayout::kNameWidth), kRow * (withBlocking ? 17 : 9) + 2);
-    box.moveBottomRight(layout.diagram.bottomRight());
-    if (!box.intersects(visible)) return;
     canvas.setPen(Qt::black);
     canvas.setBrush(Qt::white);
     canvas.drawRect(QRectF(box).adjusted(0.5, 0.5, -0.5, -0.5));
 
-    int top = box.top() + 2 - kRow;
+    const int perColumn = LegendRows(net, columns);
+    int written = 0;
     const auto entry = [&](const char* text) { // answers the place of its sample
-        top += kRow;
-        Text({box.left() + kTextLeft + 1, top, box.width() - kTextLeft, kSample}, Qt::AlignLeft,
+        const QPoint at = box.topLeft() + QPoint(written / perColumn * kLegendWidth,
+                                                 2 + written % perColumn * kLegendRow);
+        ++written;
+        Text({at.x() + kTextLeft + 1, at.y(), kLegendWidth - kTextLeft, kSample}, Qt::AlignLeft,
              text);
-        return QRect(box.left() + 2, top, kSample, kSample);
+        return QRect(at.x() + 2, at.y(), kSample, kSample);
     };
     entry("LEGEND");
     for (const LineEntry& line : kLineEntries) {

@@ -34,6 +34,9 @@ public:
 
     void Draw(std::optional<NamePick> picked = {});
 
+    // On paper the legend has a strip of its own below the diagram; nobody can scroll there.
+    static int LegendStripHeight(const TCNetwork& net, int pageWidth);
+
     // What the street's movements see, of those that go down and up the diagram.
     enum class Green : uint8_t { None, BothThrough, Downward, Upward, LeftsOnly };
     struct BandState {
@@ -65,6 +68,7 @@ private:
     void DrawGreenBand(const TTSRowInfo& row);
     void FillBand(const QRect& place, BandState state);
     void DrawLegend();
+    void DrawLegend(const QRect& box, int columns);
 
     void DrawLinks(size_t row);
     void DrawLinkTraffic(const TTSRowInfo* upper, const TTSRowInfo* lower);

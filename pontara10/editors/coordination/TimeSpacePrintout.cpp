@@ -31,21 +31,30 @@ TimeSpacePrintout::TimeSpacePrintout(const TimeSpaceRows& shown, const TPrintInf
 }
 
 int TimeSpacePrintout::PageStep() const {
-    return std::max(printer.mImagePrintScreenSize.y - 2 * kHeader, 1);
+    const DevicePoint& page = printer.mImagePrintScreenSize;
+    return std::max(page.y - TimeSpacePainter::LegendStripHeight(rows.net, page.x) - 2 * kHeader,
+                    1);
 }
 
-// Bands, margins and short links keep their size, so the scale is found by steps.
+// The finest scale with which the diagram fits. Bands, margins and short links keep their size, so
+// it is searched for; where even the coarsest is too high, the whole picture shrinks.
 void TimeSpacePrintout::FitHeight() {
-    constexpr int kMostSteps = 5, kFinest = 100, kCoarsest = 10000;
-    const int available = PageStep() * std::max(printer.mPrintInfo.mPagesFitOn, 1) + kHeader;
-    int scale = rows.net.mTimeSpaceVertScale;
-    for (int step = 0; step < kMostSteps; ++step) {
-        const int height = rows.DiagramHeight();
-        if (height >= available - 2 * kHeader && height < available) return;
-        scale = std::clamp(Round(static_cast<double>(height) * scale / (available - kHeader)),
-                           kFinest, kCoarsest);
-        rows.BuildRows(scale);
-        if (scale == kFinest || scale == kCoarsest) return;
+    constexpr int kFinest = 100, kCoarsest = 10000;
+    const int pages = std::max(printer.mPrintInfo.mPagesFitOn, 1);
+    int scale = kFinest;
+    for (int coarser = kCoarsest; scale < coarser;) {
+        const int middle = (scale + coarser) / 2;
+        rows.BuildRows(middle);
+        if (Pages() > pages)
+            scale = middle + 1;
+        else
+            coarser = middle;
+    }
+    rows.BuildRows(scale);
+    while (Pages() > pages) {
+        constexpr int kStep = 20; // a twentieth
+        DevicePoint& page = printer.mImagePrintScreenSize;
+        page = {page.x + page.x / kStep + 1, page.y + page.y / kStep + 1};
     }
 }
 

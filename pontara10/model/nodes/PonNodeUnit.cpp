@@ -231,10 +231,12 @@ void TCNode::SetNodeData(int value, SIM_DataTypeEnum item) {
         AddToNodeCurrentChanges(dirLane);
     };
     const auto storeCircle = [&](int32_t& field, bool valid, const char* refusal) {
+        const char* room = mNodeNet->mIsMetric ? "Each lane takes 2.5 m between the radii."
+                                               : "Each lane takes 8 ft between the radii.";
         if (valid)
             store(field);
         else
-            host.Log("Circle", refusal);
+            host.Log("Circle", std::string(refusal) + " " + room);
     };
     const auto move = [&](int32_t& coordinate) {
         if (std::abs(int64_t{value} - coordinate) <= kLongestMove)
@@ -256,17 +258,17 @@ void TCNode::SetNodeData(int value, SIM_DataTypeEnum item) {
     case itInRad:
         storeCircle(mCircleInsideRadius,
                     ValidCircle(mCircleLanesNumber, mCircleOutsideRadius, value),
-                    "Not valid inside radius");
+                    "Not valid inside radius.");
         break;
     case itOutRad:
         storeCircle(mCircleOutsideRadius,
                     ValidCircle(mCircleLanesNumber, value, mCircleInsideRadius),
-                    "Not valid outside radius");
+                    "Not valid outside radius.");
         break;
     case itNLanes:
         storeCircle(mCircleLanesNumber,
                     ValidCircle(value, mCircleOutsideRadius, mCircleInsideRadius),
-                    "Not valid number of lanes");
+                    "Not valid number of lanes. Enlarge the outside radius first.");
         break;
     case itCircSpeed: store(circspeed); break;
     case itColor: store(inColor); break;

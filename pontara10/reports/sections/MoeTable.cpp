@@ -16,7 +16,8 @@ Rows HeadRows(MoeTableKind kind) {
                                      [](MoeColumn& c) { return Whole(c.moe.unVolume); }};
     const TableRow<MoeColumn> count{"Number of Intersections",
                                     [](MoeColumn& c) { return Whole(c.file->numInts); }};
-    const auto shortened = [](const QString& text) { return StoredText(text.left(8)); };
+    constexpr int kRoom = 15; // characters that a wide column takes, condensed
+    const auto shortened = [](const QString& text) { return StoredText(text.left(kRoom)); };
     switch (kind) {
     case LaneGroups: return {{"Lane Group", name}, volume};
     case Approaches: return {{"Direction", name}, volume};

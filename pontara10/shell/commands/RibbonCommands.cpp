@@ -75,7 +75,9 @@ const CommandInfo kCommands[] = {
     {"dxbSelectBackground", "Select Background", "background", "",
      "Choose aerial pictures, drawings and map tiles to lie under the network", SelectBackground,
      When::Always, SaveFirst},
-    {"dxbAddLink", "Add Link (A)", "add-link", "A", "Draw a street: click its start, then its end",
+    {"dxbAddLink", "Add Link (A)", "add-link", "A",
+     "Draw a street: click its start, then its end. Where it crosses another they make an "
+     "intersection, or a bridge with Ctrl at the second click; Shift keeps it straight",
      OnMap(&IMapWindow::AddLinkClick), When::Map, Tool},
     {"dxbMoveNode", "&Move Node (M)", "move-node", "M", "Pick up a node and set it down elsewhere",
      OnMap(&IMapWindow::MoveNodeClick), When::Map, Tool},

@@ -215,10 +215,7 @@ void TQL7FrameWnd::BuildBackstage() {
     });
     connect(open, &RecentFilesPage::BrowseFrom, this, [this, backstage](const QString& folder) {
         backstage->hide();
-        Guarded([&] {
-            BrowseFrom(folder.isEmpty() ? GetSpecialFolderPath(sfDocuments)
-                                        : std::filesystem::path(folder.toStdString()));
-        });
+        Guarded([&] { folder.isEmpty() ? OpenBtnClick() : BrowseFrom(folder.toStdString()); });
     });
     backstage->AddPage("Open", open);
     for (const char* name : {"dxbCreateReports", "dxbPrintWindow"})

@@ -49,8 +49,9 @@ TSimRecorder::TSimRecorder(QWidget* owner)
 void TSimRecorder::Show(const fs::path& network) {
     cbVideo->clear();
     cbVideo->addItems(TScreen2Video::GetVideoCompressors());
-    cbVideo->setCurrentIndex(cbVideo->findText(
-        QString::fromStdString(Settings().ReadString(kSection, "Codec", "Microsoft Video 1"))));
+    const int former =
+        cbVideo->findText(QString::fromStdString(Settings().ReadString(kSection, "Codec")));
+    cbVideo->setCurrentIndex(std::max(former, 0));
     sbFPS->SetValue(Settings().ReadInteger(kSection, "FPS", 20));
     const fs::path folder = Settings().ReadString(kSection, "Path");
     const fs::path file = (folder.empty() ? network.parent_path() : folder) /
