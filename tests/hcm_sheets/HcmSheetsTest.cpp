@@ -201,11 +201,11 @@ TEST_F(HcmWindow, The6thScreenSaysWhatBecameOfAnEntry) {
     Enter("NBT", "Traffic Volume (vph)", "100000");
     EXPECT_EQ(Text("NBT", "Traffic Volume (vph)"), "20000");
     EXPECT_EQ(status.text(), "Not possible here: 20000 was taken.");
-    Enter("NBT", "Minimum Green (s)", "1"); // refused, and mended where it was typed
-    EXPECT_EQ(InFront(), cwDXHCM6thAuto);
-    EXPECT_EQ(Text("NBT", "HCM Lane Group Delay(s/veh)"), "");
-    Enter("NBT", "Minimum Green (s)", "4");
-    EXPECT_NE(Text("NBT", "HCM Lane Group Delay(s/veh)"), "");
+    for (const int speed : {70, 40}) { // what is refused can be mended here
+        net.GetApprch(1, 2)->SetData(speed, itSpeed);
+        EXPECT_EQ(InFront(), cwDXHCM6thAuto);
+        EXPECT_EQ(Text("NBT", "HCM Lane Group Delay(s/veh)").empty(), speed == 70);
+    }
 }
 
 TEST_F(HcmWindow, The6thScreenSetsLanesByTheKeysOfTheOtherSheets) {

@@ -372,5 +372,6 @@ void TPropForm::DrawLanesAndSharingItem(QPainter& canvas, int col, int item, con
 }
 
 void TPropForm::DisplayTip(const std::string& tip) {
-    if (!mPropFormError) Main.DoSetStatus(tip, 0);
+    const TPropForm& whole = mOwnerSheet ? *mOwnerSheet : *this;
+    if (!whole.mPropFormError) Main.DoSetStatus(tip, 0);
 }
