@@ -261,6 +261,7 @@ void TCNetwork::ChangeNetNodeId(int newId, int oldId) {
         AddToNetworkCurChanges(NET_CHANGED_DELETED_NODE);
     }
     for (TCNode* node : Nodes()) node->ChangeNodeId(newId, oldId);
+    NodesExchanged(newId, oldId);
 }
 
 int TCNetwork::CountIntersections() const {

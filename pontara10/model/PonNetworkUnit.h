@@ -207,7 +207,8 @@ public:
     virtual std::optional<DrawnCrossing> MeasureCrossing(int /*node*/, int /*approach*/) {
         return {};
     }
-    virtual void NodeReplaced(int /*node*/) {} // by another object under its id
+    virtual void NodeReplaced(int /*node*/) {}                 // by another object under its id
+    virtual void NodesExchanged(int /*one*/, int /*other*/) {} // their ids; one may be new
     // What follows the records in the file
     virtual void ReadTail(DBufferedFile& file);
 

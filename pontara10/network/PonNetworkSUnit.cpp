@@ -78,6 +78,12 @@ void TSNetwork::NodeReplaced(int node) {
 
 // ---- transactions ----
 
+void TSNetwork::NodesExchanged(int one, int other) {
+    if (!IsLoaded()) return;
+    undoMang.NodesExchanged(one, other);
+    if (ITrafficImpact* study = Editor().TrafficImpact()) study->ExchangeNodes(*this, one, other);
+}
+
 void TSNetwork::SaveForUndo(int node) {
     if (IsLoaded()) undoMang.IntChanged(node);
 }

@@ -37,6 +37,8 @@ public:
     virtual double GetGrowthRate() const = 0;  // percent a year
     virtual bool HasVolumes(int node) const = 0;
     virtual int GetDevelopmentVolumeFromDatabase(const TCLaneGroup& group) const = 0;
+    // in the network's text and in what has been read of it
+    virtual void ExchangeNodes(TCNetwork& /*net*/, int /*one*/, int /*other*/) {}
 };
 
 // What the editor's network asks of the main program beyond what every network may ask.
@@ -84,6 +86,7 @@ public:
     int DrawnLinkLength(int node, int approach) override;
     std::optional<DrawnCrossing> MeasureCrossing(int node, int approach) override;
     void NodeReplaced(int node) override;
+    void NodesExchanged(int one, int other) override;
 
     // Undo
     void SaveForUndo(int node) override;

@@ -63,6 +63,8 @@ void TUndoTrans::ApplyUndoRecord(TCNetwork& net, NetworkImage& image, MapSetting
             restored->AddToNodeCurrentChanges(node.changes);
         else
             net.AddToNetworkCurChanges(NET_CHANGED_DELETED_NODE);
+    std::ranges::reverse(exchanged);
+    for (const auto& [one, another] : exchanged) net.NodesExchanged(one, another);
     net.mMaxNodeId = other.HighestNode();
     other = std::move(now);
 }

@@ -32,6 +32,7 @@ public:
     TUndoTrans(const TCNetwork& net, const MapSettings* map) : other(net, map) {}
 
     void RecordNode(int id, NodeImage before, ChangeEnumsSet changes);
+    void RecordExchange(int one, int other) { exchanged.emplace_back(one, other); }
     void FinishUndoRecord(NetworkChangeEnumsSet changes) { networkChanges = changes; }
     int HighestNode() const { return other.HighestNode(); } // on the other side
     bool HoldsChange() const { return !nodes.empty() || !networkChanges.Empty(); }
@@ -46,6 +47,8 @@ private:
     NetworkState other;
     NetworkChangeEnumsSet networkChanges;
     std::vector<Node> nodes;
+    // ids, the latest last; what lies outside the nodes goes by them too
+    std::vector<std::pair<int, int>> exchanged;
 };
 
 // Up to a hundred steps back and forth. Only the network that the editor shows has them.
@@ -60,6 +63,9 @@ public:
     void BeginUndoRecord();
     void IntChanged(int node) { // or will change, come or go
         if (current) touched.insert(node);
+    }
+    void NodesExchanged(int one, int other) {
+        if (current) current->RecordExchange(one, other);
     }
     void EndUndoRecord();       // before the recalculation
     void Settle(bool anywhere); // after it: a step without a change leaves both lists as they were

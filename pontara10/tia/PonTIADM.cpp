@@ -198,6 +198,10 @@ void TdmTIA::SelectFutureScenario(int Year, double Rate) {
     Run(qryUpdSelection, Year, Rate);
 }
 
+void TdmTIA::SelectNoFutureScenario() {
+    Run(qryClearSelection);
+}
+
 void TdmTIA::DelFutureScenarioByRecID(int RecID) {
     Run(qryDelFutureScenarioByRecID, RecID);
 }

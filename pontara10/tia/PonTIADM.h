@@ -103,6 +103,8 @@ public:
     void InsTripDist(int DevID);
     void InsPBDist(const SitePoint& driveway, int DevID, const std::string& Dir, double Pct);
     void CalcPassByVolume(int aDevID); // turns both distributions into trips
+    // "70 outbound trips are on no route, and in no volume."; empty where every trip has one
+    std::string LostTrips(int DevID);
 
     // Volumes of the movements, for the whole TIA; they need PossMove
     void InsTIAInitialVolumes(); // those of the network on which the distribution rests
@@ -118,6 +120,7 @@ public:
     int InsFutureScenario(double Rt, int Yr, bool Sel);
     void UpdFutureScenario(const FutureScenario& scenario); // its year and rate
     void SelectFutureScenario(int Year, double Rate);       // and no other
+    void SelectNoFutureScenario();
     void DelFutureScenarioByRecID(int RecID);
     int GetNumberOfFutureScenarios(double Rate, int Year);
 

@@ -63,6 +63,20 @@ void TdmTIA::CalcPassByVolume(int aDevID) {
     });
 }
 
+std::string TdmTIA::LostTrips(int DevID) {
+    const TripGeneration trips = GetManualTG(DevID);
+    std::string text;
+    for (const bool inbound : {true, false}) {
+        const std::vector<SqlRow> routes = Rows(qryTripAssn, DevID, inbound);
+        int64_t lost = inbound ? trips.TotIn : trips.TotOut;
+        for (const SqlRow& route : routes) lost -= route.Int("Volume");
+        if (2 * lost <= std::ssize(routes)) continue; // rounded off
+        text += (text.empty() ? "" : " and ") + std::to_string(lost) +
+                (inbound ? " inbound" : " outbound");
+    }
+    return text.empty() ? text : text + " trips are on no route, and in no volume.";
+}
+
 // ---- volumes of the movements ----
 
 // A row with the volume in the movement's column and 0 in the other five.

@@ -23,6 +23,7 @@ public:
     double GetGrowthRate() const override { return scenario.GrowthRate; }
     bool HasVolumes(int node) const override;
     int GetDevelopmentVolumeFromDatabase(const TCLaneGroup& group) const override;
+    void ExchangeNodes(TCNetwork& net, int one, int other) override;
 
     // Undoing an edit that is older than the study, or drawing a street again, leaves lane groups
     // with other development volumes than the study's. True where that is so.

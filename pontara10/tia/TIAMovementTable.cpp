@@ -31,8 +31,16 @@ bool MovementTable::Allows(const RouteList& path) const {
     return true;
 }
 
-static void AddMovements(MovementTable& table, const TCNode& node, const TCApproach& approach,
-                         const TLink& link) {
+// A lane that left and right turns share points straight on, too, into a street that only comes
+// from there.
+static bool MayEnter(const TNode& from, int leg) {
+    const TLink* street = from.GetReverseLink(leg);
+    return !street || street->mLinkMainLanesNumber > 0;
+}
+
+static void AddMovements(MovementTable& table, const TNode& drawn, const TCApproach& approach) {
+    const TCNode& node = *drawn.mTCNode;
+    const TLink& link = *drawn.GetLink(approach.mApproachId);
     PossibleMovements entry{.FromNode = approach.mAppSourceNodeId,
                             .ThruNode = node.mNodeId,
                             .Appr = approach.mApproachId,
@@ -41,7 +49,8 @@ static void AddMovements(MovementTable& table, const TCNode& node, const TCAppro
                             .IsBend = node.IsBend()};
     for (const auto& lane : link.mLanes)
         for (int movement = LN_U_TURN; lane && movement <= LN_RIGHT_TURN_2; ++movement) {
-            if (!lane->Serves(movement)) continue;
+            if (!lane->Serves(movement) || !MayEnter(drawn, link.mDestinationApproachIds[movement]))
+                continue;
             const TCLaneGroup* group = approach.GetLaneGroup(movement);
             entry.Move = static_cast<DirectionEnum>(movement);
             entry.ToNode = link.mDestinationNodeIds[movement];
@@ -58,7 +67,7 @@ MovementTable DoBuildMovementTable(TSNetwork& net) {
         const TNode* drawn = node && node->IsIntersectionOrBend() ? terrain.DrawnNode(id) : nullptr;
         for (int slot = 1; drawn && slot <= 9; ++slot)
             if (drawn->GetLink(slot) && node->GetApproach(slot))
-                AddMovements(table, *node, *node->GetApproach(slot), *drawn->GetLink(slot));
+                AddMovements(table, *drawn, *node->GetApproach(slot));
     }
     return table;
 }

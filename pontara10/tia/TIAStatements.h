@@ -238,6 +238,7 @@ constexpr auto qryUpdFutScen =
     "UPDATE TIAFutureScenario SET Year = :Year, GrowthRate = :Rate WHERE RecID = :RecID";
 constexpr auto qryUpdSelection =
     "UPDATE TIAFutureScenario SET Selected = (Year = :Year AND GrowthRate = :Rate)" OF_TIA;
+constexpr auto qryClearSelection = "UPDATE TIAFutureScenario SET Selected = 0" OF_TIA;
 constexpr auto qryDelFutureScenarioByRecID = "DELETE FROM TIAFutureScenario WHERE RecID = :RecID";
 constexpr auto qryGetFutScen =
     "SELECT * FROM TIAFutureScenario" OF_TIA " AND Selected = 1 ORDER BY RecID";

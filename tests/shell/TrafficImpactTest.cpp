@@ -148,6 +148,51 @@ TEST_F(TrafficImpact, UndoAndRedoLeaveTheFiguresOfTheStudy) {
     staysThrough("dxbRedo");
 }
 
+TEST_F(TrafficImpact, TheGrowthOfAFutureYearEndsWithTheLastDevelopmentOrWithItsBox) {
+    SaveAs(folder / "net.pon");
+    MakeStudy();
+    InStudy([](TfrmTIA& study) {
+        study.dxTripAssignBarButton->trigger();
+        QCheckBox& box = *study.pnlTripAssn->scenarios->chkInclude;
+        EXPECT_TRUE(box.isChecked());
+        box.click();
+    });
+    EXPECT_EQ(Flow(), 978); // 900 / 0.92
+    InStudy([](TfrmTIA& study) { study.dmTIA.SelectFutureScenario(5, 2); });
+    EXPECT_EQ(Flow(), kFlowWithStudy);
+    InStudy(
+        [](TfrmTIA& study) { study.dmTIA.dmTIADevelopment.DoDevelopmentDelete(study.FCurDev); });
+    EXPECT_EQ(Flow(), kFlowAlone);
+}
+
+TEST_F(TrafficImpact, ItsTripsGoWithANodeThatGetsAnotherNumber) {
+    SaveAs(folder / "net.pon");
+    MakeStudy();
+    const auto renumber = [this](int from, int to) {
+        net.NetNode(from)->SetNodeData(to, itNodeNumber);
+        EXPECT_EQ(Warning(), "");
+    };
+    const auto tripsAt = [this](int node) {
+        return int{net.NetNode(node)->GetLG(4, LN_THRU)->iTIADevelopmentVolume};
+    };
+    renumber(1, 50);
+    renumber(20, 15); // which is a street's end, too, and now the other one
+    EXPECT_EQ(tripsAt(50), 300);
+    InStudy([](TfrmTIA& study) {
+        const int development = study.FCurDev.ID;
+        EXPECT_EQ(study.dmTIA.SitePointOf(SiteKind::Driveway, development, 1).NodeID, 15);
+        study.pnlRouting->btnReCalcClick();
+    });
+    EXPECT_EQ(tripsAt(50), 300);
+    for (int step = 0; step < 2; ++step) window.Item("dxbUndo")->trigger();
+    EXPECT_EQ(Warning(), "");
+    ASSERT_TRUE(net.NetNode(1));
+    EXPECT_EQ(tripsAt(1), 300);
+    window.Item("dxbRedo")->trigger();
+    EXPECT_EQ(Warning(), "");
+    EXPECT_EQ(tripsAt(50), 300);
+}
+
 TEST_F(TrafficImpact, AGrowthBeyondAllNumbersIsAnErrorThatCanBeTakenBack) {
     SaveAs(folder / "net.pon");
     const LogLines log;

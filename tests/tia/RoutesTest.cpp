@@ -28,6 +28,22 @@ TEST_F(Routes, GoRoundATurnThatHasNoLane) {
                 ElementsAre(11, 1, 3, 4, 2, 5, 20));
 }
 
+// West Avenue comes from the north only; whoever drives up to it turns left or right out of one
+// lane.
+TEST_F(Routes, NeverLeadAgainstAOneWayStreet) {
+    {
+        const NodeEdit edit(*net.NetNode(3), {dirLane});
+        NetworkBuilder town(net);
+        town.Leg(3, "NB", {0, 10, true}, {1, 0}, {0, 15, true});
+        town.Leg(3, "EB", {0, 0}, {1, 200}, {1, 110});
+        town.Leg(3, "WB", {1, 10}, {1, 50}, {0, 0});
+    }
+    const MovementTable table = DoBuildMovementTable(net);
+    EXPECT_THAT(FindRoutePath(table, net, 15, 17, true, false), IsEmpty());
+    EXPECT_THAT(FindRoutePath(table, net, 17, 15, true, false), ElementsAre(17, 3, 1, 15));
+    EXPECT_THAT(FindRoutePath(table, net, 15, 13, true, false), ElementsAre(15, 1, 3, 13));
+}
+
 // Against relaxing every movement until nothing improves.
 TEST(RouteSearch, FindsTheCheapestWayThroughAGridOfUnevenLinksAndMissingTurns) {
     IEditorHost host;

@@ -225,6 +225,21 @@ TEST_F(StudyWindow, ScenariosAreStoredSortedSelectedAndDeleted) {
     EXPECT_EQ(float{net.FTIAFutureYears}, 7);
 }
 
+TEST_F(StudyWindow, TripsWithoutARouteAreToldOf) {
+    {
+        const NodeEdit edit(*net.NetNode(2), {dirLane});
+        NetworkBuilder(net).Leg(2, "NB", {0, 0}, {0, 0}, {0, 0}); // no way out of the driveway
+    }
+    dm.PossMove = DoBuildMovementTable(net);
+    Mall();
+    const std::string lost = "70 outbound trips are on no route, and in no volume.";
+    EXPECT_THAT(TfrmTIAReport(nullptr, dm, net, {}).DrivewayPages({}).PageText(1).toStdString(),
+                HasSubstr("Mall: " + lost));
+    Open();
+    window->dxTripAssignBarButton->trigger();
+    EXPECT_EQ(window->pnlTripAssn->lblLost->text().toStdString(), lost);
+}
+
 TEST_F(StudyWindow, DevelopmentsNeedNamesOfTheirOwn) {
     const int mall = Mall();
     TfrmTIADeveloment dialog(nullptr, dm.dmTIADevelopment, mall);

@@ -62,7 +62,10 @@ FutureScenariosPanel::FutureScenariosPanel(TIAWorkspace& workspace)
     }
     connect(chkInclude, &QCheckBox::clicked, this, [this](bool checked) {
         work.FNet.bScenarioInclude = checked;
-        work.Command([this] { DoShowScenarios(); });
+        work.Command([=, this] {
+            if (!checked) work.dmTIA.SelectNoFutureScenario();
+            DoShowScenarios();
+        });
     });
 
     QSizePolicy keepsRoom = pnlScenarioBase->sizePolicy();
@@ -75,8 +78,10 @@ FutureScenariosPanel::FutureScenariosPanel(TIAWorkspace& workspace)
 }
 
 void FutureScenariosPanel::DoShowScenarios() {
-    chkInclude->setChecked(work.FNet.bScenarioInclude);
-    pnlScenarioBase->setVisible(work.FNet.bScenarioInclude);
+    // one that is in use can be seen, and ended
+    const bool used = work.FNet.bScenarioInclude || work.dmTIA.GetFutureScenario().Selected;
+    chkInclude->setChecked(used);
+    pnlScenarioBase->setVisible(used);
     DoLoadScenarios();
 }
 

@@ -21,7 +21,7 @@ public:
 
     void DoShowScenarios();
 
-    QCheckBox* chkInclude; // only shows and hides the rows
+    QCheckBox* chkInclude; // shows and hides the rows; without it none is selected
     QLabel* lblCurSel;
     std::array<Row, 4> rows;
 

@@ -10,6 +10,7 @@ public:
 
     SqlGrid *grdTripAssn, *dbgPassByAssn, *dbgDev;
     QTabBar* directions;
+    QLabel* lblLost; // trips without a route
     FutureScenariosPanel* scenarios;
 
 private:
