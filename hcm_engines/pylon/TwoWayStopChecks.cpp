@@ -1,4 +1,5 @@
 #include "TwoWayStopChecks.h"
+#include "LongRefusals.h"
 #include "TwoWayStopBasics.h"
 #include <algorithm>
 #include <span>
@@ -17,8 +18,7 @@ const RefusalTexts hcm6thTexts{
     "HCM 6th Edition does not support more than three lanes on the minor-street approach.",
     "HCM 6th Edition does not support more than three 'through' lanes on major-street approach.",
     "HCM 6th Edition does not support more than one exclusive lane on turning movements.",
-    "HCM 6th Edition does not support the intersection geometry. Minor approaches are expected on "
-    "either side of major street.",
+    kMinorsOnOneSide6th,
     "Not compliant per HCM 6th methodology: Please adjust approach orientation.",
 };
 
@@ -32,8 +32,7 @@ const RefusalTexts hcm2010Texts{
     "HCM 2010 does not support more than three lanes on the minor-street approach.",
     "HCM 2010 does not support more than three 'through' lanes on major-street approach.",
     "HCM 2010 does not support more than one exclusive lane on turning movements.",
-    "HCM 2010 does not support the intersection geometry. Minor approaches are expected on either "
-    "side of major street.",
+    kMinorsOnOneSide2010,
     "Not compliant per HCM 2010 methodology: Please adjust approach orientation.",
 };
 

@@ -1,15 +1,14 @@
 #include "AllWayStop.h"
 #include "AllWayStopBasics.h"
+#include "LongRefusals.h"
 
 namespace stilt {
 
 const RefusalTexts hcm6thTexts{
     "HCM 6th Edition unsignalized methodology does not support signalized intersections.",
     "HCM 6th Edition methodology does not support more than four approaches.",
-    "HCM 6th Edition all-way stop-controlled intersection methodology requires all approaches to "
-    "be stop-controlled.",
-    "HCM 6th Edition all-way stop-controlled intersection methodology supports maximum of three "
-    "lanes.",
+    kNotAllStop6th,
+    kTooManyAllWayLanes6th,
 };
 const RefusalTexts hcm2010Texts{
     "ERROR: Intersection is not unsignalized.",

@@ -1,6 +1,5 @@
 #include "PonErrorLogFrm.h"
 #include "StoredText.h"
-#include <algorithm>
 #include <QHBoxLayout>
 #include <QHeaderView>
 #include <QKeyEvent>
@@ -21,9 +20,8 @@ TErrLogWnd::TErrLogWnd(QWidget* owner) : QWidget(owner, Qt::Tool), ListBox1(new 
     ListBox1->setColumnCount(2);
     ListBox1->setHeaderHidden(true);
     ListBox1->setRootIsDecorated(false);
-    ListBox1->setUniformRowHeights(true);
+    ListBox1->setWordWrap(true); // a reason can be read to its end
     ListBox1->setFrameShape(QFrame::NoFrame);
-    ListBox1->header()->setStretchLastSection(false);
     ListBox1->setColumnWidth(0, fontMetrics().horizontalAdvance(QString(11, 'A')));
 
     auto* buttons = new QHBoxLayout;
@@ -55,9 +53,6 @@ void TErrLogWnd::AddErr(const std::string& category, const std::string& text) {
     auto* line = new QTreeWidgetItem(ListBox1, {ShownText(category), ShownText(text).simplified()});
     line->setToolTip(1, Qt::convertFromPlainText(ShownText(text)));
     line->setData(1, Qt::UserRole, ShownText(text));
-    const int width = ListBox1->sizeHintForIndex(ListBox1->indexFromItem(line, 1)).width();
-    // measuring all lines each time takes long
-    ListBox1->setColumnWidth(1, std::max(ListBox1->columnWidth(1), width));
     ListBox1->setCurrentItem(line);
     ListBox1->scrollToItem(line);
 }

@@ -1,5 +1,6 @@
 #include "StopAnalysis.h"
 #include "HcmEngines.h"
+#include "LongRefusals.h"
 #include "PonNodeUnit.h"
 
 template <class E> StopAnalysis<E> StopAnalysis<E>::RunAllWay(TCNode& node) {
@@ -18,7 +19,7 @@ template <class E> StopAnalysis<E> StopAnalysis<E>::RunAllWay(TCNode& node) {
     const HcmEngines& engines = ProgramHcmEngines();
     const int answer = (E::is6th ? engines.allWayStop6th : engines.allWayStop2010)(record.get());
     if (answer == kRefused) {
-        analysis.refusal = record->errorMessage.view();
+        analysis.refusal = WholeRefusal(record->errorMessage.view());
         return analysis;
     }
     if (answer == kWithWarning) analysis.warning = record->errorMessage.view();
@@ -35,7 +36,7 @@ template <class E> StopAnalysis<E> StopAnalysis<E>::RunTwoWay(TCNode& node) {
     analysis.inputs = TwoWaySupport<E>::InitializeIntersectionData(&node, record);
     const int answer = TwoWaySupport<E>::CallTwoWayStopDLL(node, *record, analysis.inputs);
     if (answer == kRefused)
-        analysis.refusal = record->errorMessage.view();
+        analysis.refusal = WholeRefusal(record->errorMessage.view());
     else if (answer >= 0)
         analysis.twoWay = std::move(record);
     return analysis;
