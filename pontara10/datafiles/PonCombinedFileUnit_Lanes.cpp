@@ -5,6 +5,7 @@
 #include "PonCombinedFileUnit.h"
 #include "PonNetworkSUnit.h"
 #include "PonNodeSUnit.h"
+#include "PonTIAVolumes.h"
 
 namespace {
 
@@ -414,8 +415,7 @@ void TLaneFile::VAddFields(int node) {
         for (const int movement : {LN_LEFT_TURN, LN_THRU, LN_RIGHT_TURN})
             Use(MovementField(approach, movement));
     ForCells(*network.NetNode(node), 0, nullptr, [this](Cell c) {
-        if (c.movement != LN_U_TURN || c.group.mLaneGroupLanesNumber > 0 ||
-            c.group.mLaneGroupVolume > 0)
+        if (c.movement != LN_U_TURN || c.group.mLaneGroupLanesNumber > 0 || CarriesTraffic(c.group))
             Use(MovementField(c.approach.mApproachId, c.movement));
     });
 }

@@ -1,5 +1,6 @@
 #include "ApproachSlots.h"
 #include "PonApproachIds.h"
+#include "PonTIAVolumes.h"
 #include "TurnTypes.h"
 #include <algorithm>
 
@@ -17,7 +18,7 @@ constexpr DirectionEnum kDirections[] = {LN_LEFT_TURN_2, LN_LEFT_TURN, LN_THRU, 
 
 TCLaneGroup* ActiveLaneGroup(const TCApproach& approach, int direction) {
     TCLaneGroup* group = approach.GetLaneGroup(direction);
-    return group && (group->mLaneGroupVolume > 0 || group->mLaneGroupLanesNumber > 0 ||
+    return group && (CarriesTraffic(*group) || group->mLaneGroupLanesNumber > 0 ||
                      group->mIsSharedBySettings)
                ? group
                : nullptr;

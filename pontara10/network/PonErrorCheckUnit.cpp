@@ -5,6 +5,7 @@
 #include "NeighbourCycles.h"
 #include "PonNodeSUnit.h"
 #include "PonSigIntervalsUnit.h"
+#include "PonTIAVolumes.h"
 #include "PonTimePlansUnit.h"
 #include "YellowTraps.h"
 #include <algorithm>
@@ -66,7 +67,7 @@ private:
     void CheckLeg(TSApproach& leg) {
         if (kind == chPontara && options.Has(eoVolume)) CheckBalance(leg);
         ForEachLaneGroup(leg, [&](TSLaneGroup& group) {
-            if (options.Has(eoVolume) && group.mLaneGroupVolume > 0 &&
+            if (options.Has(eoVolume) && CarriesTraffic(group) &&
                 group.mLaneGroupLanesNumber == 0 && !group.mIsSharedBySettings &&
                 !UsesLaneOfOtherTurn(leg, group.mLaneGroupDirection))
                 Report("Warning", 102, group,
@@ -179,7 +180,7 @@ private:
         } else if (group.mLaneGroupLanesNumber > 0 && timing && delay.gr10 == 0) {
             Report("Error", 232, group, "Lanes with no green time.");
         }
-        if (timing && (group.mLaneGroupVolume > 0 || group.mLGTotalVolume > 0) &&
+        if (timing && (CarriesTraffic(group) || group.mLGTotalVolume > 0) &&
             group.GetLostTime10() < 30)
             Report("Error", 245, group, "Total Lost time less than 3.");
     }

@@ -3,6 +3,7 @@
 #include "PonCalcNetworkUnit.h"
 #include "PonNodestUnit.h"
 #include "PonNodeSUnit.h"
+#include "PonTIAVolumes.h"
 #include <algorithm>
 #include <cmath>
 
@@ -62,7 +63,7 @@ bool TVolDiagram::HasRow(int movement) const {
     case ttDelay:
     case ttLOS:
         return node.IsIntersection() &&
-               (node.IsSignal() ? group->mLGTotalVolume : group->mLaneGroupVolume) != 0;
+               (node.IsSignal() ? group->mLGTotalVolume != 0 : CarriesTraffic(*group));
     default: return approach.IsLaned(movement);
     }
 }

@@ -2,6 +2,7 @@
 #include "PonApproachIds.h"
 #include "PonCircleUnit.h"
 #include "PonGrapHelpUnit.h"
+#include "PonTIAVolumes.h"
 #include <numbers>
 
 namespace {
@@ -57,7 +58,7 @@ bool TCircle::ConnectApproach(int i) {
         source.ClearDestLaneIds(movement);
         const TCLaneGroup& group = *source.mLinkApproach->GetLaneGroup(movement);
         if (k == 0 && !source.mLinkApproach->LaneGroupIsSharedWithMain(movement) &&
-            group.mLaneGroupLanesNumber == 0 && group.mLaneGroupVolume == 0)
+            group.mLaneGroupLanesNumber == 0 && !CarriesTraffic(group))
             continue;
 
         // The path leaves right after its entry curve where the exit lies behind the next entry, or

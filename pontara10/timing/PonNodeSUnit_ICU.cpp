@@ -1,5 +1,6 @@
 #include "PonApproachIds.h"
 #include "PonNodeSUnit.h"
+#include "PonTIAVolumes.h"
 #include <algorithm>
 #include <optional>
 
@@ -216,19 +217,18 @@ std::optional<DiamondLegs> DiamondEnd(const TCNode& node, int inner) {
     const TSLaneGroup *left = link->GetLG(LN_LEFT_TURN), *through = link->GetLG(LN_THRU),
                       *right = link->GetLG(LN_RIGHT_TURN);
     if (left) {
-        if (left->mLaneGroupVolume != 0 && left->mLaneGroupLanesNumber == 0) return {};
+        if (CarriesTraffic(*left) && left->mLaneGroupLanesNumber == 0) return {};
         if (const TSApproach* ramp = SApproach(node, left->mDestinationApproachId)) {
             const TSLaneGroup* offRamp = ramp->GetLG(LN_THRU);
-            if (ramp->ApproachLanesNumber() > 0 || (offRamp && offRamp->mLaneGroupVolume != 0))
-                return {};
+            if (ramp->ApproachLanesNumber() > 0 || (offRamp && CarriesTraffic(*offRamp))) return {};
         }
     }
-    if (right && (right->mLaneGroupVolume != 0 || right->mLaneGroupLanesNumber >= 1)) return {};
+    if (right && (CarriesTraffic(*right) || right->mLaneGroupLanesNumber >= 1)) return {};
     if (through)
         if (const TCLaneGroup* oncomingLeft =
                 node.GetLG(through->mDestinationApproachId, LN_LEFT_TURN);
             oncomingLeft &&
-            (oncomingLeft->mLaneGroupVolume != 0 || oncomingLeft->mLaneGroupLanesNumber >= 1))
+            (CarriesTraffic(*oncomingLeft) || oncomingLeft->mLaneGroupLanesNumber >= 1))
             return {};
     const auto leads = [](const TSLaneGroup* group) {
         return group ? group->mDestinationApproachId : 0;

@@ -129,6 +129,7 @@ std::string Editor::SheetTexts(int node) {
         for (const TPropSheet* sheet : Sheets(static_cast<eChildWindow>(kind), node))
             for (int row = 0; row < sheet->RowCount(); ++row) {
                 texts += "sheet " + std::to_string(kind);
+                if (row > 0) texts += ' ' + sheet->RowInfo(row).RowLabel;
                 for (int col = 0; col < sheet->ColCount(); ++col)
                     texts += '\t' + sheet->GetCells(col, row);
                 texts += '\n';

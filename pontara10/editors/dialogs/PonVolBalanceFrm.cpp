@@ -4,6 +4,7 @@
 #include "PonApproachIds.h"
 #include "PonApproachsUnit.h"
 #include "PonNetworkSUnit.h"
+#include "PonTIAVolumes.h"
 #include "Prompts.h"
 #include <QApplication>
 #include <QDialogButtonBox>
@@ -149,7 +150,7 @@ TSApproach& TVolumeBalance::Link() const {
 }
 
 bool TVolumeBalance::IsShown(const TCLaneGroup& movement) const {
-    return movement.mLaneGroupDirection != LN_U_TURN || movement.mLaneGroupVolume != 0 ||
+    return movement.mLaneGroupDirection != LN_U_TURN || CarriesTraffic(movement) ||
            movement.LaneGroupApproach().IsLaned(LN_U_TURN) || mToAddUTurns;
 }
 

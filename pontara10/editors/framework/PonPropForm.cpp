@@ -6,6 +6,7 @@
 #include "PonApproachIds.h"
 #include "PonNetworkSUnit.h"
 #include "PonNodeUnit.h"
+#include "PonTIAVolumes.h"
 #include "SheetGrid.h"
 #include <QGridLayout>
 #include <QListWidget>
@@ -172,7 +173,7 @@ bool TPropForm::ShowsMovement(eChildWindow propType, TCNode& node, int approach,
     const bool hidesUTurns = propType == cwLane || propType == cwVolume || propType == cwTiming ||
                              propType == cwSimulate;
     if (!hidesUTurns || movement != LN_U_TURN) return true;
-    return group->mLaneGroupVolume != 0 || leg.IsLaned(movement) || mToAddUTurns[approach];
+    return CarriesTraffic(*group) || leg.IsLaned(movement) || mToAddUTurns[approach];
 }
 
 void TPropForm::SetupColumns(eChildWindow propType) {

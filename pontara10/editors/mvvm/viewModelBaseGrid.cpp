@@ -1,6 +1,7 @@
 #include "viewModelBaseGrid.h"
 #include "PonNetworkSUnit.h"
 #include "PonNodeSUnit.h"
+#include "PonTIAVolumes.h"
 
 namespace {
 
@@ -137,8 +138,8 @@ bool TviewModelBaseGrid::DoValidateInputValue(const TGridColumn& senderColumn, G
 
 bool TviewModelBaseGrid::DoGetApproachUTurnShown(const TCLaneGroup& aLaneGroup) {
     const TCLaneGroup* turn = aLaneGroup.LaneGroupApproach().GetLaneGroup(LN_U_TURN);
-    return turn && (turn->mLaneGroupVolume > 0 || turn->mLaneGroupLanesNumber > 0 ||
-                    turn->mIsSharedBySettings);
+    return turn &&
+           (CarriesTraffic(*turn) || turn->mLaneGroupLanesNumber > 0 || turn->mIsSharedBySettings);
 }
 
 bool TviewModelBaseGrid::DoUserCTRLUToggle(const TGridRow& senderRow) {

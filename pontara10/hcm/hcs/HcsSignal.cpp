@@ -20,7 +20,7 @@ int FileOrder(Slot slot) {
 
 const TSLaneGroup& PhasedGroup(SIM_MovementType turn, const TSLaneGroup& group) {
     const TSApproach& approach = group.SLaneGroupSApproach();
-    const bool goesWithMain = turn == SIM_RIGHT_MOVEMENT && group.mLaneGroupVolume > 0 &&
+    const bool goesWithMain = turn == SIM_RIGHT_MOVEMENT && CarriesTraffic(group) &&
                               !approach.LaneGroupIsSharedWithMain(group.mLaneGroupDirection);
     const TSLaneGroup* main = approach.GetLG(approach.FindPrimeDirection());
     return goesWithMain && main ? *main : group;

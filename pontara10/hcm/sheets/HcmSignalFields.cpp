@@ -160,7 +160,7 @@ Refusal SetRTORVolume(TCLaneGroup& group, Whole value) {
     if (group.mLaneGroupDirection != group.LaneGroupApproach().FindRightestDirection())
         return "Right turn on red volume can only be set for right most movement.";
     return Store(group, itHCM6thRTORVolume,
-                 std::min<int>(Range{0, 0, 10000}.Stored(value), group.mLaneGroupVolume));
+                 std::min<int>(Range{0, 0, 10000}.Stored(value), GetTIAFutureVolume(&group)));
 }
 
 Whole GetInitialQueue(Group group) {

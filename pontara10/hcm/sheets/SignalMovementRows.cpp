@@ -154,7 +154,7 @@ template <class E> struct MovementRows {
                  },
              .show = [](Cell c) { return OverridableValue(c.group->*E::fields.rtorVolume); },
              .store = RowStore::TakingReverts([](Cell c, const Entry& entry) {
-                 c.group->SetData(std::min<int>(entry.value, c.group->mLaneGroupVolume),
+                 c.group->SetData(std::min<int>(entry.value, GetTIAFutureVolume(c.group)),
                                   E::fields.rtorVolumeItem);
              })},
             {.label = "Ideal Satd. Flow (vphpl)",

@@ -2,6 +2,7 @@
 #include "Coordination.h"
 #include "HcmRounding.h"
 #include "PonNodeSUnit.h"
+#include "PonTIAVolumes.h"
 #include "UpstreamWalk.h"
 #include "UsUnits.h"
 #include <algorithm>
@@ -112,8 +113,8 @@ int PlatoonSize(const TCNode& node, const TCNode& up) {
     if (!arriving || arriving->mLaneGroupLanesNumber <= 0 || !leaving || !up.Plan() ||
         up.Plan()->mTimePlanCycle <= 0)
         return 0;
-    const int volumePerLane =
-        Nearest(static_cast<double>(arriving->mLaneGroupVolume) / arriving->mLaneGroupLanesNumber);
+    const int volumePerLane = Nearest(static_cast<double>(GetTIAFutureVolume(arriving)) /
+                                      arriving->mLaneGroupLanesNumber);
     const int cyclesPerHour = Nearest(36000.0 / up.Plan()->mTimePlanCycle);
     return Nearest(static_cast<double>(volumePerLane) / cyclesPerHour);
 }

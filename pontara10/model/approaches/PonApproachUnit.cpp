@@ -2,6 +2,7 @@
 #include "PonBufferedFile.h"
 #include "PonGrapHelpUnit.h"
 #include "PonNodeUnit.h"
+#include "PonTIAVolumes.h"
 #include <cstring>
 
 namespace {
@@ -317,7 +318,7 @@ SIM_StorageType TCApproach::StorageType(int movement) const {
 bool TCApproach::LaneGroupIsSharedWithMain(int movement) const {
     const TCLaneGroup* group = GetLaneGroup(movement);
     if (!group) return false;
-    if (group->mLaneGroupLanesNumber == 0 && group->mLaneGroupVolume > 0) return true;
+    if (group->mLaneGroupLanesNumber == 0 && CarriesTraffic(*group)) return true;
     const int main = FindPrimeDirection();
     if (movement == main) return false;
     // From the main movement outwards: the lanes are reached unless a movement without lanes stands
@@ -332,7 +333,7 @@ bool TCApproach::LaneGroupIsSharedWithMain(int movement) const {
         if (!reached) between = passed;
     }
     if (reached) return group->mIsSharedBySettings != 0;
-    const bool carries = group->mLaneGroupVolume > 0;
+    const bool carries = CarriesTraffic(*group);
     return carries && between ? between->mIsSharedBySettings != 0 : carries;
 }
 
@@ -355,8 +356,7 @@ bool TCApproach::IsPhaseable(int movement) const {
     const TCLaneGroup* group = GetLaneGroup(movement);
     if (!group) return false;
     if (group->mLaneGroupLanesNumber >= 1) return true;
-    return movement <= LN_THRU &&
-           (group->mLaneGroupVolume >= 1 || LaneGroupIsSharedWithMain(movement));
+    return movement <= LN_THRU && (CarriesTraffic(*group) || LaneGroupIsSharedWithMain(movement));
 }
 
 void TCApproach::GetShareDirections(int movement, int& right, int& left) const {

@@ -2,6 +2,7 @@
 #include "PonDetectTemplUnit.h"
 #include "PonGrapHelpUnit.h"
 #include "PonNodeUnit.h"
+#include "PonTIAVolumes.h"
 
 // ---- blocks of up to four phases ----
 
@@ -413,7 +414,7 @@ bool LeadsBetweenOneWayStreets(const TCNode& node, const TCApproach& own,
         if (!approach || approach.get() == &own) continue;
         for (const auto& group : approach->lngrps) {
             if (!group || group->mDestinationApproachId != own.mApproachId) continue;
-            if (group->mLaneGroupVolume > 0 || group->mLaneGroupLanesNumber > 0 ||
+            if (CarriesTraffic(*group) || group->mLaneGroupLanesNumber > 0 ||
                 approach->LaneGroupIsSharedWithMain(group->mLaneGroupDirection))
                 return false;
         }

@@ -12,6 +12,10 @@ int GetVolumeWithTIA(const TCLaneGroup& group) {
     return std::max(0, AddChk(group.iTIADevelopmentVolume, group.mLaneGroupVolume));
 }
 
+bool CarriesTraffic(const TCLaneGroup& group) {
+    return GetVolumeWithTIA(group) > 0;
+}
+
 int GetTIAFutureVolume(const TCLaneGroup* group) {
     if (!group || group->mLaneGroupNodeId <= 0 || !IsApproachId(group->mLaneGroupApproachId))
         return 0;

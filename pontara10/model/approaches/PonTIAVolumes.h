@@ -7,6 +7,7 @@ class TCLaneGroup;
 // the volume as counted.
 int GetTIADevelopmentVolume(const TCLaneGroup& group);
 int GetVolumeWithTIA(const TCLaneGroup& group);
+bool CarriesTraffic(const TCLaneGroup& group);      // counted, or of a study alone
 int GetTIAFutureVolume(const TCLaneGroup* group);   // grown to the year of the chosen scenario
 double GetTIAGrownVolume(const TCLaneGroup& group); // and by its growth factor, unrounded
 int GetTIAAdjustedFlow(const TCLaneGroup& group);   // by growth and peak hour factor

@@ -1,5 +1,6 @@
 #include "UpstreamLanes.h"
 #include "PonNodeUnit.h"
+#include "PonTIAVolumes.h"
 
 namespace {
 
@@ -9,7 +10,7 @@ int FeedingLanes(const TCApproach& approach, int movement) {
     int lanes = group.mLaneGroupLanesNumber;
     if (movement != approach.FindPrimeDirection() && approach.LaneGroupIsSharedWithMain(movement))
         ++lanes;
-    if (lanes == 0 && group.mLaneGroupVolume > 0) lanes = 1;
+    if (lanes == 0 && CarriesTraffic(group)) lanes = 1;
     const bool forTurns = movement == LN_THRU && lanes == 1 && approach.ThroughLanesAreForTurns();
     return forTurns ? 0 : lanes;
 }

@@ -1,6 +1,7 @@
 #include "PonApproachIds.h"
 #include "PonGrapHelpUnit.h"
 #include "PonNodeUnit.h"
+#include "PonTIAVolumes.h"
 #include "UpstreamLanes.h"
 #include <algorithm>
 
@@ -112,7 +113,7 @@ int TCNode::GetArterialDirectionWithVolume(int slot, const std::string& arterial
     int matching = 0, other = 0;
     for (const int movement : {LN_LEFT_TURN, LN_THRU, LN_RIGHT_TURN}) {
         const TCLaneGroup* group = GetLG(slot, movement);
-        if (!group || group->mLaneGroupVolume <= 0) continue;
+        if (!group || !CarriesTraffic(*group)) continue;
         if (StreetNameMatches(GetApproachName(group->mDestinationApproachId), arterial))
             matching = movement;
         if (movement != LN_RIGHT_TURN || other == 0) other = movement;

@@ -6,6 +6,7 @@
 #include "PathsMeet.h"
 #include "PonApproachIds.h"
 #include "PonNodeUnit.h"
+#include "PonTIAVolumes.h"
 #include "TurnTypes.h"
 
 namespace {
@@ -22,12 +23,12 @@ bool Empty(const SIM_PhaseIdsBlock& block) {
 }
 
 bool InUse(const TCLaneGroup* group) {
-    return group && (group->mLaneGroupLanesNumber > 0 || group->mLaneGroupVolume > 0);
+    return group && (group->mLaneGroupLanesNumber > 0 || CarriesTraffic(*group));
 }
 
 bool HasThroughMovement(const TCApproach& approach) {
     const TCLaneGroup* group = approach.GetLaneGroup(LN_THRU);
-    return group && (group->mLaneGroupVolume != 0 || group->mLaneGroupLanesNumber != 0);
+    return group && (CarriesTraffic(*group) || group->mLaneGroupLanesNumber != 0);
 }
 
 int MainMovementForTurnType(const TCApproach& approach) {
@@ -183,7 +184,7 @@ const char* TCSignal::TurnTypeName(int code) {
 int TCSignal::GetLaneGroupTurnType(int slot, int movement) const {
     const TCApproach* approach = mApproachs[slot].get();
     const TCLaneGroup* group = approach ? approach->lngrps[movement].get() : nullptr;
-    if (!group || (group->mLaneGroupLanesNumber < 1 && group->mLaneGroupVolume < 1))
+    if (!group || (group->mLaneGroupLanesNumber < 1 && !CarriesTraffic(*group)))
         return PROHIB_TURN_TYPE;
     if (!HasThroughMovement(*approach)) {
         const StemOfT stem(*this, *mSignalTimePlan, *group);

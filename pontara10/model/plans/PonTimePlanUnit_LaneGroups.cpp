@@ -1,6 +1,7 @@
 // Whom a phase serves: lane groups, labels and pedestrian conflicts.
 #include "PonApproachIds.h"
 #include "PonNodeUnit.h"
+#include "PonTIAVolumes.h"
 
 namespace {
 
@@ -66,7 +67,7 @@ std::vector<TCLaneGroup*> TCTimePlan::GetLGList(int phase, sPhaseType options) c
                     if (!group || std::find(list.begin(), list.end(), group) != list.end())
                         continue;
                 } else if (!options.Has(lglByLane) && options.Has(lglByVol) &&
-                           group->mLaneGroupVolume == 0) {
+                           !CarriesTraffic(*group)) {
                     continue;
                 }
                 if (Serves(phase, *group, options) &&

@@ -72,7 +72,7 @@ using namespace twsc;
 
 bool IsTwoWayMovement(const Column& c) {
     return c.group && (c.movement != LN_U_TURN || c.group->mLaneGroupLanesNumber > 0 ||
-                       c.group->mLaneGroupVolume > 0);
+                       CarriesTraffic(*c.group));
 }
 
 std::string StorageLength(Column& c) {

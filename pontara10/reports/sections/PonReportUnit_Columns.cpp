@@ -1,4 +1,5 @@
 #include "PonReportUnit.h"
+#include "PonTIAVolumes.h"
 
 namespace {
 
@@ -23,7 +24,7 @@ bool IsMain(int movement) {
 }
 
 bool IsInUse(const TCLaneGroup* group) {
-    return group && (group->mLaneGroupLanesNumber > 0 || group->mLaneGroupVolume > 0);
+    return group && (group->mLaneGroupLanesNumber > 0 || CarriesTraffic(*group));
 }
 
 // The one phase that serves a group; 0 where it has none or several.
@@ -90,7 +91,7 @@ private:
         const int movement = group.mLaneGroupDirection;
         return (options.HasAny(kOfTraffic) && group.mLGTotalVolume > 0) ||
                (options.HasAny(kOfLanes) && ((legs < 5 && IsMain(movement)) || IsInUse(&group))) ||
-               (options.HasAny(kOfPhases) && movement < LN_THRU && group.mLaneGroupVolume > 0 &&
+               (options.HasAny(kOfPhases) && movement < LN_THRU && CarriesTraffic(group) &&
                 group.IsPermMovement());
     }
 

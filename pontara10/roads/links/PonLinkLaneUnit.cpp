@@ -1,5 +1,6 @@
 #include "PonLinkLaneUnit.h"
 #include "PonLinkUnit.h"
+#include "PonTIAVolumes.h"
 #include "SharedLanes.h"
 
 TLane::TLane(const TCNode& node, TLink& link, int lane) : mLaneId(lane), mLink(&link) {
@@ -30,7 +31,7 @@ void TLane::TakeLaneGroups(const TCNode& node) {
     for (int movement = LN_U_TURN; movement <= LN_RIGHT_TURN_2; ++movement) {
         const TCLaneGroup* group = approach.GetLaneGroup(movement);
         if (!group) continue;
-        if (group->mLaneGroupLanesNumber > 0 && group->mLaneGroupVolume > 0) {
+        if (group->mLaneGroupLanesNumber > 0 && CarriesTraffic(*group)) {
             mDestNodeId[movement] = group->mDestinationNodeId;
             mDestAppId[movement] = group->mDestinationApproachId;
         }
@@ -51,7 +52,7 @@ void TLane::TakeLaneGroups(const TCNode& node) {
              movement += step) {
             const TCLaneGroup* group = approach.GetLaneGroup(movement);
             if (!group) continue;
-            const bool carried = group->mLaneGroupLanesNumber == 0 && group->mLaneGroupVolume > 0;
+            const bool carried = group->mLaneGroupLanesNumber == 0 && CarriesTraffic(*group);
             if ((nearest && group->mIsSharedBySettings) || carried ||
                 approach.LaneGroupIsSharedWithMain(movement))
                 mLaneDirectionsSet += static_cast<DirectionEnum>(movement);

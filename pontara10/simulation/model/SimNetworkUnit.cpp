@@ -158,6 +158,7 @@ void TSNetwork::ApplyFutureVolumes() {
                     node->mNodeId, group.mLaneGroupDirection, group.mLaneGroupApproachId);
             group.SetData(static_cast<int>(std::min<double>(std::max(0.0, volume), kMost)),
                           itVolume);
+            group.iTIADevelopmentVolume = 0; // the volume holds it now
         });
     }
 }

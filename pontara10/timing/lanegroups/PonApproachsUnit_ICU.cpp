@@ -1,6 +1,7 @@
 // Approaches: volumes and saturation flows for the intersection capacity utilisation.
 #include "PonApproachIds.h"
 #include "PonNodeSUnit.h"
+#include "PonTIAVolumes.h"
 #include <algorithm>
 #include <cmath>
 
@@ -41,7 +42,7 @@ private:
 
     void Begin(TSLaneGroup& group) {
         const int m = group.mLaneGroupDirection, count = group.mLaneGroupLanesNumber;
-        group.ICUVolAdjusted = group.mLaneGroupVolume * group.growthFactor / 100.0;
+        group.ICUVolAdjusted = GetTIAGrownVolume(group);
         group.ICUVolCombined = group.ICUVolSepLeft = group.ICUVolSepLeft2 = group.ICUVolAdjusted;
         group.ICULaneUtFact = LaneUtilisation(m, count);
         group.ICUPedIntf = 0;

@@ -3,6 +3,7 @@
 #include "PonApproachIds.h"
 #include "PonNodeSUnit.h"
 #include "PonReportRows.h"
+#include "PonTIAVolumes.h"
 #include <algorithm>
 #include <cmath>
 
@@ -151,8 +152,8 @@ double TSLaneGroup::EstimatedSharedLeftTurnFactor() const {
     constexpr double kUnopposed = 0.95;
     const TSLaneGroup* opposing = OpposingGroup();
     if (!opposing) return kUnopposed;
-    const int volume = Round(
-        DivChk(opposing->mLaneGroupVolume * opposing->growthFactor, opposing->GetPeakHourFactor()));
+    const int volume = Round(DivChk(GetTIAFutureVolume(opposing) * opposing->growthFactor,
+                                    opposing->GetPeakHourFactor()));
     return std::max(kUnopposed * (900 - volume) / 900, 0.15);
 }
 

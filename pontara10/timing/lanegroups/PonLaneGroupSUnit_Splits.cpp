@@ -3,6 +3,7 @@
 #include "PonCalcNetworkUnit.h"
 #include "PonLaneGroupSUnit.h"
 #include "PonNodeSUnit.h"
+#include "PonTIAVolumes.h"
 #include "PonTimePlansUnit.h"
 #include <algorithm>
 
@@ -18,7 +19,7 @@ const TSLaneGroup* FindSharedLeft(const TSLaneGroup& group) {
     for (int movement = LN_LEFT_TURN; movement >= LN_U_TURN; --movement) {
         const TSLaneGroup* left = approach.GetLG(movement);
         if (!left) continue;
-        if (left->mLaneGroupVolume > 0 && approach.LaneGroupIsSharedWithMain(movement)) return left;
+        if (CarriesTraffic(*left) && approach.LaneGroupIsSharedWithMain(movement)) return left;
         if (left->mLaneGroupLanesNumber > 0) return nullptr;
     }
     return nullptr;

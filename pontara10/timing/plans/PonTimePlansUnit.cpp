@@ -3,6 +3,7 @@
 #include "PathsMeet.h"
 #include "PonGrapHelpUnit.h"
 #include "PonNodeSUnit.h"
+#include "PonTIAVolumes.h"
 #include <algorithm>
 
 void TSTimePlan::Assign(TCNetwork& owner, const TCTimePlan& source) {
@@ -22,7 +23,7 @@ std::vector<TSLaneGroup*> TSTimePlan::LoadedLaneGroups(bool volumesEntered) cons
     std::vector<TSLaneGroup*> groups;
     for (TSSignal* signal : Signals())
         ForEachLaneGroup(*signal, [&](TSLaneGroup& group) {
-            if (group.mLGTotalVolume != 0 || (volumesEntered && group.mLaneGroupVolume > 0))
+            if (group.mLGTotalVolume != 0 || (volumesEntered && CarriesTraffic(group)))
                 groups.push_back(&group);
         });
     return groups;
