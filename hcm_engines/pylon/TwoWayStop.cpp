@@ -42,6 +42,7 @@ int computeTwoWayStop(HCM6th_TWSC_IN& record, const RefusalTexts& texts) {
     }
     assignApproachRoles(node);
     for (Approach* slot : {&major1, &major2, &minor1, &minor2}) assignMovementSlots(*slot);
+    settleUTurns(node);
     setCrossingPedestrianVolumes(node);
     setMovementExistence(node);
 

@@ -82,7 +82,7 @@ bool isTee(const Intersection& node) {
            !crosses(node.minorApproach2);
 }
 
-static void resetMovement(Movement& m) {
+void resetMovement(Movement& m) {
     m._flowRate = notComputed;
     m._conflictingFlowRate = m._conflictingFlowRate_stage1 = m._conflictingFlowRate_stage2 =
         notComputed;

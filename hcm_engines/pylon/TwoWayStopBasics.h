@@ -48,6 +48,7 @@ bool movementExists(const Approach& approach, const Movement& movement);
 // A single minor approach that ends at the major street. Once the role slots are filled.
 bool isTee(const Intersection& node);
 
+void resetMovement(Movement& movement); // its results
 void resetRoleSlot(Approach& slot);
 
 } // namespace pylon

@@ -1,3 +1,4 @@
+#include "TwoWayStopCapacitySupport.h"
 #include "TwoWayStopResults.h"
 #include <algorithm>
 #include <cmath>
@@ -37,18 +38,6 @@ void setDelay(Movement& movement, double delay) {
     movement.LOS_Movement = levelOfServiceLetter(delay);
 }
 
-// The capacity of one lane for both turns; a turn without traffic takes no part.
-double sharedTurnCapacity(const Movement& uTurn, const Movement& left) {
-    double load = 0;
-    for (const Movement* turn : {&uTurn, &left}) {
-        if (turn->_flowRate == 0) continue;
-        if (!(turn->_movementCapacity > 0))
-            return turn->_movementCapacity == overCapacity ? overCapacity : notComputed;
-        load += turn->_flowRate / turn->_movementCapacity;
-    }
-    return (uTurn._flowRate + left._flowRate) / load;
-}
-
 void majorLeftUTurnDelays(Approach& major, double period) {
     if (!approachPresent(major)) return;
     Movement &uTurn = major.movementU, &left = major.movementLeft;
@@ -69,7 +58,7 @@ void majorLeftUTurnDelays(Approach& major, double period) {
     const double flow = uTurn._flowRate + left._flowRate;
     double delay = 0;
     if (flow != 0) {
-        const double capacity = sharedTurnCapacity(uTurn, left);
+        const double capacity = leftUTurnCapacity(major);
         delay = controlDelay(flow, capacity, period);
         uTurn._movementCapacity = roundHalfUp(capacity);
         if (!onlyUTurnsInLane) left._movementCapacity = roundHalfUp(capacity);

@@ -79,6 +79,41 @@ void assignMovementSlots(Approach& slot) {
     if (nextIs('R') || (nextIs('T') && lefts == 2)) place(slot.movementRight);
 }
 
+// How they turn and what they wait for is then that of a left turn.
+static void countUTurnsAsLeftTurns(Approach& slot, bool major) {
+    Movement &uTurn = slot.movementU, &left = slot.movementLeft;
+    if (uTurn.volume > 0 && !hasName(left.recordName)) {
+        left = uTurn;
+        left.recordName.bytes[2] = 'L';
+        left.peds = 0;
+        if (!major) left.numberOfLanes = 0; // the approach's lanes are counted without it
+    } else if (uTurn.volume > 0) {
+        const double together = uTurn._flowRate + left._flowRate;
+        left.proportionOfHeavyVehicles = (uTurn._flowRate * uTurn.proportionOfHeavyVehicles +
+                                          left._flowRate * left.proportionOfHeavyVehicles) /
+                                         together;
+        left._flowRate = together;
+        left.volume += uTurn.volume;
+        if (major) left.numberOfLanes = std::max(int{left.numberOfLanes}, int{uTurn.numberOfLanes});
+    }
+    uTurn = {};
+    resetMovement(uTurn);
+}
+
+static bool turnsBackAcrossSeveralLanes(const Approach& opposing) {
+    const auto isKnown = [](int lanes) { return lanes == 2 || lanes == 3; };
+    return approachPresent(opposing) && isKnown(opposing.numberOfLanes) &&
+           isKnown(opposing.movementThru.numberOfLanes);
+}
+
+void settleUTurns(Intersection& node) {
+    Approach &major1 = node.majorApproach1, &major2 = node.majorApproach2;
+    if (!turnsBackAcrossSeveralLanes(major2)) countUTurnsAsLeftTurns(major1, true);
+    if (!turnsBackAcrossSeveralLanes(major1)) countUTurnsAsLeftTurns(major2, true);
+    countUTurnsAsLeftTurns(node.minorApproach1, false);
+    countUTurnsAsLeftTurns(node.minorApproach2, false);
+}
+
 static int movementPedestrians(const Approach& approach, const Movement& movement) {
     return movementExists(approach, movement) ? movement.peds : 0;
 }

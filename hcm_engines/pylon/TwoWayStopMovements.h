@@ -20,6 +20,10 @@ void assignApproachRoles(Intersection& node);
 double flowRate(const Movement& movement); // vehicles per hour, not rounded
 void assignMovementSlots(Approach& slot);
 
+// The method knows U-turns from the major street across two or three lanes. All others count with
+// the left turns of their approach.
+void settleUTurns(Intersection& node);
+
 // The pedestrians who cross each leg are those whom the turns into it meet.
 void setCrossingPedestrianVolumes(Intersection& node);
 void setMovementExistence(Intersection& node);

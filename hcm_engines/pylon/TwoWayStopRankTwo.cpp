@@ -36,21 +36,16 @@ double leftUTurnFlow(const Approach& major) {
     return roundHalfUp(flow);
 }
 
-// The capacity of both turns taken together.
-static double leftUTurnCapacity(bool withUTurn, bool withLeft, const Approach& major) {
-    double uCapacity = 1, uFlow = 0, leftCapacity = 1, leftFlow = 0;
-    if (withUTurn) {
-        uCapacity = major.movementU._movementCapacity, uFlow = major.movementU._flowRate;
-        if (uCapacity == notComputed || uCapacity == overCapacity) return uCapacity;
+double leftUTurnCapacity(const Approach& major) {
+    double flow = 0, load = 0;
+    for (const Movement* turn : {&major.movementU, &major.movementLeft}) {
+        if (!movementExists(major, *turn) || turn->_flowRate == 0) continue;
+        if (!(turn->_movementCapacity > 0))
+            return turn->_movementCapacity == overCapacity ? overCapacity : notComputed;
+        flow += turn->_flowRate;
+        load += turn->_flowRate / turn->_movementCapacity;
     }
-    if (withLeft) {
-        leftCapacity = major.movementLeft._movementCapacity,
-        leftFlow = major.movementLeft._flowRate;
-        if (leftCapacity == notComputed || leftCapacity == overCapacity) return leftCapacity;
-    }
-    const double capacity = uCapacity * leftCapacity * (uFlow + leftFlow) /
-                            (uCapacity * leftFlow + leftCapacity * uFlow);
-    return capacity > 0 ? capacity : notComputed;
+    return flow / load;
 }
 
 static double leftUTurnLanes(bool withUTurn, bool withLeft, const Approach& major) {
@@ -81,8 +76,8 @@ double majorQueueFreeProbability(const Approach& major, double vehicleLength) {
     if (!withUTurn && !withLeft) return notComputed;
     const double flow = leftUTurnFlow(major);
     if (flow == 0) return 1;
-    const double capacity = leftUTurnCapacity(withUTurn, withLeft, major);
-    if (!(capacity > 0)) return notComputed;
+    const double capacity = leftUTurnCapacity(major);
+    if (!(capacity > 0)) return overCapacity; // they wait for ever, and block whoever meets them
     const double queueFree = 1 - flow / capacity;
     if (queueFree < 0) return overCapacity;
 

@@ -1,6 +1,7 @@
 #include "NodeFigures.h"
 #include "DrawnNetwork.h"
 #include "HcmSignalAnalysis.h"
+#include "NodeCompliance.h"
 #include "NumberTexts.h"
 #include "PonApproachIds.h"
 #include "PonNetworkSUnit.h"
@@ -24,6 +25,7 @@ template <typename Of> std::vector<NodeFigures::Row> RowsOf(const TCNode& node, 
 // ---- HCM 2000 ----
 
 Figures Hcm2000StopRow(const TSLaneGroup& group) {
+    if (group.mLaneGroupDirection == LN_U_TURN) return {}; // it is in another row
     const auto below = [](double limit, int decimals, double value) {
         return value < 0 || value >= limit ? kError : FloatToStrErr(decimals, value);
     };
@@ -56,8 +58,9 @@ template <class E> Figures SignalRow(const SignalResults<E>& results, const TSLa
 
 template <class E> NodeFigures SignalFigures(const TSSignal& analysed, SignalMethod method) {
     const SignalResults<E>& results = SignalResults<E>::Of(analysed);
-    NodeFigures figures{
-        {FloatToStrErr(1, results.NodeDelay()), results.LOSByDelay(results.NodeDelay())}};
+    const char* const remark = UTurnsLeftOut(analysed) > 0 ? " without U-turns" : "";
+    NodeFigures figures{{FloatToStrErr(1, results.NodeDelay()) + remark,
+                         results.LOSByDelay(results.NodeDelay()) + remark}};
     if (method != SignalMethod::Hcm6thModel)
         figures.rows =
             RowsOf(analysed, [&](const TSLaneGroup& group) { return SignalRow(results, group); });

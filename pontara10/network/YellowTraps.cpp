@@ -1,5 +1,6 @@
 #include "YellowTraps.h"
 #include "PonNodeSUnit.h"
+#include "PonTIAVolumes.h"
 
 namespace {
 
@@ -8,7 +9,7 @@ bool WaitsForGaps(const TSSignal& signal, const TSApproach& oncoming, int toward
     const int movement = oncoming.FindDirectionToApproach(towards) - 1;
     const TSLaneGroup* left = SLaneGroup(signal, oncoming.mApproachId, movement);
     if (!left && movement == LN_THRU) left = oncoming.GetLG(LN_LEFT_TURN);
-    if (!left || left->mLaneGroupVolume <= 0) return false;
+    if (!left || !CarriesTraffic(*left)) return false;
     const std::string type = TCSignal::TurnTypeName(
         signal.GetLaneGroupTurnType(oncoming.mApproachId, left->mLaneGroupDirection));
     return type == "Perm" || type == "pm+pt";

@@ -161,12 +161,20 @@ TEST(NodeCompliance, RightTurnsAreConvertedForGoodOnlyWhenTheUserAgrees) {
     EXPECT_TRUE(signal.Bytes() == before);
 }
 
-TEST(NodeCompliance, OpeningTheAnalysisAcceptsThatUTurnsAreLeftOut) {
+TEST(NodeCompliance, UTurnsAreLeftOutOnlyWhenTheUserAgrees) {
     TestSignal signal;
+    signal.Group("NB", LN_U_TURN).mLaneGroupLanesNumber = 1; // empty: nothing to ask
+    EXPECT_EQ(signal.Analyse<Hcm6th>(), "");
     signal.Group("NB", LN_U_TURN).mLaneGroupVolume = 5;
+    ScriptedPrompts prompts{{mrCancel}, {mrOk}, {mrOk}};
+    EXPECT_THAT(signal.Analyse<Hcm6th>(UserIs::Present), HasSubstr("u-turn movements."));
+    EXPECT_THAT(prompts.asked.back(), HasSubstr("Press OK to leave out 5 of "));
+    EXPECT_NE(signal.Analyse<Hcm6th>(), "");
     EXPECT_EQ(signal.Analyse<Hcm6th>(UserIs::Present), "");
     EXPECT_EQ(signal.Analyse<Hcm6th>(), "");
-    EXPECT_NE(signal.Analyse<Hcm2010>(), "");
+    EXPECT_NE(signal.Analyse<Hcm2010>(), ""); // for which nobody has agreed
+    EXPECT_EQ(signal.Analyse<Hcm2010>(UserIs::Present), "");
+    EXPECT_EQ(prompts.asked.size(), 3u);
 }
 
 TEST(NodeCompliance, AWalkLongerThanTheGreenIsCut) {

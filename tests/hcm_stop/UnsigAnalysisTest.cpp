@@ -189,3 +189,24 @@ TEST(Hcm2000, NodesThatNoMethodFitsKeepNoResults) {
               }),
               uTooMany);
 }
+
+TEST(Hcm2000Stops, UTurnsCountWithTheLeftTurns) {
+    for (const std::initializer_list<int> stopped : {std::initializer_list{NB}, {NB, EB, WB}}) {
+        const auto delays = [&](int back, int left) {
+            Town town;
+            LayPublishedTee(town, 250, 150);
+            town.Change([&] {
+                town.Signs(stopped);
+                for (const int leg : {NB, WB}) {
+                    town.Group(leg, LN_U_TURN).mLaneGroupVolume = static_cast<int16_t>(back);
+                    town.Group(leg, LN_LEFT_TURN).mLaneGroupVolume = static_cast<int16_t>(left);
+                }
+            });
+            PerformUnsigCalc(town.Stop());
+            return std::array{town.Leg(NB).mUnsigApproachDelay, town.Leg(WB).mUnsigApproachDelay,
+                              town.Leg(EB).mUnsigApproachDelay};
+        };
+        EXPECT_EQ(delays(90, 40), delays(0, 130));
+        EXPECT_GT(delays(90, 40)[0], delays(0, 40)[0]);
+    }
+}

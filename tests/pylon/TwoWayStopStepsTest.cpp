@@ -244,6 +244,8 @@ TEST(TwoWayStopSteps, QueueFreeProbability) {
         {1, 400, 300, 900, 150, -2.0},
         {0, 100, 500, 1800, 0, 0}, // the through lane is full
         {1, 0, 500, 900, 150, 1},
+        {1, 100, 0, 900, 150, -2}, // they never leave
+        {1, 100, -1, 900, 150, -2},
     };
     for (const auto& c : cases) {
         const TwoWayStopRecord record = makeTwoWayStop();
@@ -407,19 +409,29 @@ TEST(TwoWayStopSteps, ThroughTrafficWaitsBehindLeftTurnsInItsLane) {
     EXPECT_EQ(major.controlDelay_approach, 3.7); // (160 x 8.3 + 300 x 1.3) / 460
 }
 
-// On a two-lane street the manual knows no capacity for U-turns, so a lane that they share with
-// left turns has none.
-TEST(TwoWayStopSteps, UTurnsWithoutCapacityInTheLeftTurnLane) {
-    const TwoWayStopRecord record = makeTwoWayStop();
-    addApproach(*record, "EB", 0, {{"U", 0, 1}, {"L", 1, 900}, {"T", 1, 100}});
-    addApproach(*record, "WB", 0, {{"T", 1, 900}});
-    addApproach(*record, "NB", 1, {{"L", 1, 20}, {"R", 1, 20}});
-    const auto& major = compute(*record).majorApproach1;
-    for (const auto* turn : {&major.movementU, &major.movementLeft}) {
-        EXPECT_EQ(turn->_movementCapacity, -1);
-        EXPECT_EQ(turn->LOS_Movement, '-');
-    }
-    EXPECT_EQ(major.controlDelay_approach, -1);
+// The manual knows them only from the major street, across two or three lanes.
+TEST(TwoWayStopSteps, OtherUTurnsCountWithTheLeftTurns) {
+    using Turns = std::initializer_list<TurnInput>;
+    const auto results = [](int lanes, Turns major, Turns minor) {
+        const TwoWayStopRecord record = makeTwoWayStop();
+        addApproach(*record, "EB", 0, major);
+        addApproach(*record, "WB", 0, {{"L", 1, 40}, {"T", lanes, 500}});
+        addApproach(*record, "NB", 1, minor);
+        const auto& node = compute(*record);
+        return std::array{node.controlDelay_intersection, node.minorApproach1.controlDelay_approach,
+                          node.majorApproach1.controlDelay_approach};
+    };
+    const Turns through = {{"T", 1, 300}}, minor = {{"L", 1, 50}, {"R", 1, 70}};
+    const auto alone = results(1, through, minor);
+    const auto back = results(1, {{"U", 0, 90}, {"T", 1, 300}}, minor);
+    EXPECT_EQ(back, results(1, {{"L", 0, 90}, {"T", 1, 300}}, minor));
+    EXPECT_GT(back[1], alone[1]); // they stand in the way of the side street
+    EXPECT_EQ(results(1, {{"U", 0, 30}, {"L", 1, 60}, {"T", 1, 300}}, minor),
+              results(1, {{"L", 1, 90}, {"T", 1, 300}}, minor));
+    EXPECT_EQ(results(1, through, {{"U", 0, 30}, {"L", 1, 50}, {"R", 1, 70}}),
+              results(1, through, {{"L", 1, 80}, {"R", 1, 70}}));
+    EXPECT_NE(results(2, {{"U", 0, 30}, {"L", 1, 60}, {"T", 2, 300}}, minor),
+              results(2, {{"L", 1, 90}, {"T", 2, 300}}, minor));
 }
 
 } // namespace

@@ -1,6 +1,7 @@
 #include "SignalNodeSheet.h"
 #include "HcmNodeRows.h"
 #include "HcmSignalAnalysis.h"
+#include "NodeCompliance.h"
 #include "PonNodeSUnit.h"
 #include "Prompts.h"
 #include "TableRows.h"
@@ -188,7 +189,7 @@ template <class E> SheetRows SignalNodeSheet<E>::ResultRows() const {
              .where = [this](Cell c) { return analysed && c.node->IsSignal(); },
              .show = [figure](Cell c) { return figure(SignalResults<E>::Of(*AsSignal(c.node))); }});
     };
-    return {
+    SheetRows rows = {
         result(
             "HCM Equilibrium Cycle(s)", "HCM Equilibrium Cycle Length (s)",
             [](const SignalValues& node) -> CellValue { return Scaled(node.CycleLength[1], 1); }),
@@ -198,6 +199,12 @@ template <class E> SheetRows SignalNodeSheet<E>::ResultRows() const {
                [](const SignalValues& node) -> CellValue {
                    return node.LOSByDelay(node.NodeDelay());
                })};
+    if (analysed && !Nodes().empty() && UTurnsLeftOut(*Nodes().back()) > 0)
+        rows.push_back(rows::OfLastNode(
+            *this, {.label = "U-Turns Left Out (vph)",
+                    .tip = "Vehicles per hour that turn back and are not in the HCM results",
+                    .show = [](Cell c) { return UTurnsLeftOut(*c.node); }}));
+    return rows;
 }
 
 template <class E> SheetRows SignalNodeSheet<E>::Rows() const {

@@ -3,6 +3,7 @@
 #include "LanesAndVolumes.h"
 #include "PhaseSettings.h"
 #include "PonNodeSUnit.h"
+#include "PonTIAVolumes.h"
 #include "SignalQuestions.h"
 #include "TurnTypes.h"
 #include <algorithm>
@@ -28,7 +29,7 @@ bool IsChannelised(const TCLaneGroup& group) {
 }
 
 bool IsInUse(const TCLaneGroup* group) {
-    return group && (group->mLaneGroupLanesNumber > 0 || group->mLaneGroupVolume > 0);
+    return group && (group->mLaneGroupLanesNumber > 0 || CarriesTraffic(*group));
 }
 
 int FirstPhase(const SIM_PhaseIdsBlock& block) {
@@ -104,7 +105,17 @@ constexpr RightTurnConversion kRightTurnConversions[] = {
      }},
 };
 
+constexpr SignalWording kUTurnMessage{"HCM 2010 cannot analyze U-Turning movements.",
+                                      "HCM 6th Edition cannot analyze u-turn movements."};
+
 } // namespace
+
+int UTurnsLeftOut(const TCNode& signal) {
+    int volume = 0;
+    for (const auto& approach : signal.mApproachs)
+        if (approach) volume += GetTIAFutureVolume(approach->GetLaneGroup(LN_U_TURN));
+    return volume;
+}
 
 // Each test answers whether its rule is broken, and may rely on those before it.
 struct NodeCompliance::Rules {
@@ -130,7 +141,7 @@ struct NodeCompliance::Rules {
     bool PermProtLeftInSharedLane() {
         std::vector<std::string> phases;
         for (const TCLaneGroup* group : groups)
-            if (group->mLaneGroupDirection == LN_LEFT_TURN && group->mLaneGroupVolume > 0 &&
+            if (group->mLaneGroupDirection == LN_LEFT_TURN && CarriesTraffic(*group) &&
                 group->mLaneGroupLanesNumber == 0 && FirstPhase(group->ProtPhases()) > 0 &&
                 FirstPhase(group->PermPhases()) > 0)
                 phases.push_back(std::to_string(FirstPhase(group->ProtPhases())));
@@ -149,13 +160,20 @@ struct NodeCompliance::Rules {
         });
     }
 
-    // A user who opens the analysis accepts that they are left out.
     bool UTurnsNotAccepted() {
-        if (!Any(approaches,
-                 [](const TCApproach* leg) { return IsInUse(leg->GetLaneGroup(LN_U_TURN)); }))
-            return false;
-        if (caller.MayAsk()) node.*approved.ignoreUTurns = true;
-        return !(node.*approved.ignoreUTurns);
+        const int leftOut = UTurnsLeftOut(node);
+        if (leftOut == 0 || node.*approved.ignoreUTurns) return false;
+        if (!caller.MayAsk()) return true;
+        int all = 0;
+        ForEachLaneGroup(node,
+                         [&](const TCLaneGroup& group) { all += GetTIAFutureVolume(&group); });
+        if (!UserAgrees(kUTurnMessage.For(caller.method) +
+                        ("\r\nPress OK to leave out " + std::to_string(leftOut) + " of " +
+                         std::to_string(all) + " vehicles per hour, Cancel to review.")))
+            return true;
+        node.*approved.ignoreUTurns = true;
+        node.GetNodeNet().mNetworkIsChanged = true;
+        return false;
     }
 
     // ---- the plan ----
@@ -472,9 +490,7 @@ std::string NodeCompliance::Rules::FirstMessage() {
           "HCM 6th Edition methodology does not support free right turn mode.",
           "HCM 6th Edition analysis does not support free right turn mode."}},
         {&Rules::CycleTooLong, {kLongCycle, kLongCycle}},
-        {&Rules::UTurnsNotAccepted,
-         {"HCM 2010 cannot analyze U-Turning movements.",
-          "HCM 6th Edition cannot analyze u-turn movements."}},
+        {&Rules::UTurnsNotAccepted, kUTurnMessage},
         {&Rules::RedistributionRefused,
          {"",
           "HCM 6th Computation does not support turning movement with shared and exclusive lanes."},

@@ -29,6 +29,9 @@ private:
     std::vector<std::pair<TCLaneGroup*, SIM_ControlPhaseIds>> phasesToPutBack;
 };
 
+// Both editions analyse a signal without its U-turns, once the user agrees. Vehicles per hour.
+int UTurnsLeftOut(const TCNode& signal);
+
 struct SignalHCM2010SupportNodeCompliance {
     static void GetComplianceMessage(TSSignal* currentNode, bool bShowErr, std::string& result) {
         result = NodeCompliance(currentNode, {SignalMethod::Hcm2010,

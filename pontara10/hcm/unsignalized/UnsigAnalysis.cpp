@@ -108,7 +108,19 @@ void THCMUnsigAnalysis::NumberMovements() {
             group.UNSHourlyFlowRate = group.mPHFAdjustedVol;
             movementLGs[group.UNSMovementNumber] = &group;
         });
+        CountUTurns(slot, approach);
     });
+}
+
+// They give way as the left turns do, and take the lane farthest to the left.
+void THCMUnsigAnalysis::CountUTurns(Slot slot, const TSApproach& approach) const {
+    const TSLaneGroup* uTurn = approach.GetLG(LN_U_TURN);
+    for (const SIM_MovementType turn : DataDirections::kTurns)
+        if (TSLaneGroup* group = dirs.Group(slot, turn);
+            uTurn && group && approach.IsLaned(group->mLaneGroupDirection)) {
+            group->UNSHourlyFlowRate += uTurn->mPHFAdjustedVol;
+            return;
+        }
 }
 
 int THCMUnsigAnalysis::AssignLanes(Slot slot, const TSApproach& approach) {

@@ -34,6 +34,7 @@ private:
     eUnsigType Classify();
     void CalcTwoWay();
     void NumberMovements();
+    void CountUTurns(Slot slot, const TSApproach& approach) const;
     int MedianStorage() const;
     void MeasureLanes(Slot slot, TSApproach& approach) const;
     void CalcPedestrianBlockage() const;
