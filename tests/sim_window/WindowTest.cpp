@@ -415,13 +415,10 @@ TEST_F(SimWindow, AVideoFollowsThePlaybackFrameByFrameAndIsWholeAfterClosing) {
 }
 
 TEST_F(SimWindow, TheScreenIsFilmedOnceItsParametersAreSet) {
-    prompts.answers = {{mrOk}, {mrOk}};
+    prompts.answers = {{mrOk}};
     Trigger("dxbRecordVideo");
-    Trigger("dxbVideoSettings");
-    window->simRecorder->accept();
-    EXPECT_THAT(prompts.asked, ElementsAre(HasSubstr("Please set video recording parameters"),
-                                           "Please select a video compressor."));
-    window->simRecorder->cbVideo->setCurrentIndex(0);
+    EXPECT_THAT(prompts.asked, ElementsAre(HasSubstr("Video Settings")));
+    Trigger("dxbVideoSettings"); // with a compressor from the start
     window->simRecorder->accept();
     Trigger("dxbRecordVideo");
     EXPECT_TRUE(window->Item("dxbRecordVideo")->Down());
