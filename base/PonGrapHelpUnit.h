@@ -14,28 +14,8 @@ bool StreetNameMatches(std::string_view name, std::string_view pattern);
 void Assert(bool condition, const std::string& message); // a line in the activity log, never an end
 char DelayToLOS(double seconds);
 
-constexpr void IncInt(int32_t& v, int32_t d) {
-    v += d;
-}
-constexpr void SwapInt(int32_t& a, int32_t& b) {
-    const int32_t former = a;
-    a = b;
-    b = former;
-}
 constexpr bool IsEven(int32_t v) {
     return v % 2 == 0;
-}
-constexpr double IntToDouble(int32_t v) {
-    return v;
-}
-constexpr double MaxDouble(double a, double b) {
-    return a > b ? a : b;
-}
-constexpr bool IsWithinTolerance(double epsilon, double a, double b) {
-    return (a > b ? a - b : b - a) <= epsilon;
-}
-constexpr double MinDouble(double a, double b) {
-    return a <= b ? a : b;
 }
 
 // Blocks of fields in memory, compared with a saved copy or summed up to notice edits.

@@ -1,6 +1,7 @@
 // The map of 2,000 signals: a repaint is to take less than 16 ms with a hundred of them in view,
 // less than 50 ms with all. Other figures are to be there within 20 ms, the answer to an edit
 // within 150 ms.
+#include "MapLabels.h"
 #include "MapMainWindow.h"
 #include "NetworkGenerator.h"
 #include "StartWindows.h"

@@ -1,5 +1,6 @@
 // A split in the timing sheet, or a volume in an HCM sheet, of one among 2,000 signals is answered
 // in sheet and map within 60 ms.
+#include "MapLabels.h"
 #include "NetworkGenerator.h"
 #include "PonMainFrm.h"
 #include "PonTimingFrm.h"

@@ -15,9 +15,6 @@ enum SpecialFolder {
     sfProfile = 40
 };
 std::filesystem::path GetSpecialFolderPath(int folder); // empty when there is none
-inline std::filesystem::path GetShellFolderPath(int folder) {
-    return GetSpecialFolderPath(folder);
-}
 
 // Where the main programs' file dialogs start: the suite's folder in the user's documents, made
 // when missing; else the one in the profile; else empty.

@@ -19,7 +19,6 @@ public:
     void AddIfNew(int32_t v) {
         if (IntegerValueListIndex(v) < 0) values.push_back(v);
     }
-    int32_t GetListIntegerValue(int i) const { return values[Checked(i)]; }
     void SetListIntegerValue(int i, int32_t v) { values[Checked(i)] = v; }
     int Len() const { return static_cast<int>(values.size()); }
     int IntegerValueListIndex(int32_t v) const { // of the first equal value, -1 when there is none
@@ -60,7 +59,3 @@ public:
         changed = true;
     }
 };
-
-inline void CopyList(TIntegerValuesList& destination, const TIntegerValuesList& source) {
-    destination.Assign(source);
-}

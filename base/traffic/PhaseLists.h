@@ -12,6 +12,3 @@ constexpr int kPedColumnId = 10, kHoldColumnId = 11; // the last two columns of 
 constexpr bool IsHoldColumnId(int column) {
     return column != kPedColumnId;
 }
-constexpr int PedOrHoldColumnId(bool hold) {
-    return hold ? kHoldColumnId : kPedColumnId;
-}

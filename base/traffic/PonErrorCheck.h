@@ -37,9 +37,6 @@ public:
     static std::string LogLaneGroupInfo(int node, int approach, int movement) {
         return LogNodeInfo(node) + " " + MovementName(approach, movement);
     }
-    static std::string LogPhaseInfo(int node, int phase, const std::string& label) {
-        return LogNodeInfo(node) + " Phase:" + std::to_string(phase) + " " + label;
-    }
 
 protected:
     virtual void AddFinding(const std::string& type, int id, int node, const std::string& text) = 0;

@@ -23,7 +23,6 @@ public:
 
     void AddObserver(IModelObserver* observer) { FObserverList.push_back(observer); }
     void RemoveObserver(IModelObserver* observer);
-    const std::vector<IModelObserver*>& GetObservers() const { return FObserverList; }
     void NotifyObservers();
 
     void AddRequiredModel(TModelBase& shared) { FRequiredModels.push_back(&shared); }

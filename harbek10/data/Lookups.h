@@ -12,10 +12,8 @@ public:
 
     // clang-format off
     // ---- the project's tree ----
-    Rows DoGetProject(Id id)                { return Query("SELECT * FROM Project WHERE ProjectID = ?", id); }
     std::string DoGetAlternativeName(Id id) { return Text("SELECT AlternativeName FROM HarbekData_Alternative WHERE AlternativeID = ?", id); }
     std::string DoGetPhaseName(Id id)       { return Text("SELECT PhaseName FROM HarbekData_Phase WHERE PhaseID = ?", id); }
-    TDateTime DoGetPhaseDate(Id id)         { return DateIn(Text("SELECT CompDate FROM HarbekData_Phase WHERE PhaseID = ?", id)); }
     std::string DoGetLandUseName(Id id)     { return Text("SELECT LandUseName FROM HarbekData_LandUse WHERE LandUseID = ?", id); }
     Id DoGetLUTitleID(Id landUse)           { return Int("SELECT TitleID FROM vw_ProjectRate WHERE LandUseID = ?", landUse); }
     Id DoGetNumberofAlternatives(Id id)     { return Int("SELECT count(*) FROM HarbekData_Alternative WHERE ProjectID = ?", id); }
@@ -66,7 +64,6 @@ public:
     Id DoGetITEfromTitleID(Id id)         { return Int("SELECT Code FROM luTitle WHERE TitleID = ?", id); }
     std::string DoGetTitleName(Id id)     { return Text("SELECT TitleName FROM luTitle WHERE TitleID = ?", id); }
     Id DoGetCategoryID(Name name)         { return Int("SELECT CategoryID FROM luCategory WHERE CategoryName = ?", name); }
-    std::string DoGetCategoryName(Id id)  { return Text("SELECT CategoryName FROM luCategory WHERE CategoryID = ?", id); }
     Id DoGetUnitID(Name name)             { return Int("SELECT UnitID FROM luUnit WHERE UnitName = ?", name); }
     std::string DoGetUnitName(Id id)      { return Text("SELECT UnitName FROM luUnit WHERE UnitID = ?", id); }
     Id DoGetUnitPrecision(Id id)          { return Int("SELECT SizePrecision FROM luUnit WHERE UnitID = ?", id); }
@@ -122,7 +119,6 @@ public:
     // ---- driveways and notes ----
     bool DoCheckDrivewayName(Name name)       { return Int("SELECT 1 FROM Driveway WHERE DrivewayName = ?", name) != 0; }
     Rows DoGetDrivewayInfo(Id id)             { return Query("SELECT PhaseID, DrivewayName, Description FROM Driveway WHERE DrivewayID = ?", id); }
-    Id DoGetDrivewayPhaseID(Id id)            { return Int("SELECT PhaseID FROM Driveway WHERE DrivewayID = ?", id); }
     Id DoNumberDrivewaysInAlternative(Id alt) { return Int("SELECT count(*) FROM Driveway WHERE AlternativeID = ?", alt); }
     Id DoNumberDrivewaysInPhase(Id alt, Id phs) { return Int("SELECT count(*) FROM Driveway WHERE AlternativeID = ? AND PhaseID = ?", alt, phs); }
     Id DoNumberNotesInProject()               { return Int("SELECT count(*) FROM Note"); }

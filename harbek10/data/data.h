@@ -53,9 +53,6 @@ public:
 
     // The times for which rates are chosen: days by their order descending, then periods.
     std::vector<TimePeriod> TimePeriodsOf(const Scope& scope);
-    std::vector<TimePeriod> DoSetupTimePeriodList(Id phase) {
-        return TimePeriodsOf({ResultLevel::Phase, 0, phase});
-    }
     std::vector<TimePeriod> DoSetupTimePeriodListAlt(Id alt) {
         return TimePeriodsOf({ResultLevel::Alternative, alt});
     }

@@ -21,8 +21,6 @@ public:
 
     void SetDetailVisible(bool visible);
     void SetDetailTitle(const QString& text) { detail.SetTitle(text); }
-    void SetDetailMaxCount(int steps) { detail.SetMaxCount(steps); }
-    void SetDetailPosition(int step) { detail.SetPosition(step); }
     void SetDetailIsMarquee(bool endless);
 
     bool KeepVisible = false; // EndProgress leaves it on the screen

@@ -11,7 +11,6 @@ public:
     Quillon3DApp(int& argc, char** argv);
 
     void InitInstance(); // opens the file that the command line names; switches mean nothing
-    MainFrame& GetMainFrame() { return frame; }
 
     // Their addresses are settings of the suite.
     static void OnHelpPage();

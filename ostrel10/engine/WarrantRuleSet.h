@@ -45,21 +45,6 @@ public:
     void Evaluate(Warrant warrant); // for the intersection that was set; fires `changed` if the
                                     // standard has it
 
-    void EvaluateWarrant1() { Evaluate(Warrant::One); }
-    void EvaluateWarrant2() { Evaluate(Warrant::Two); }
-    void EvaluateWarrant3() { Evaluate(Warrant::Three); }
-    void EvaluateWarrant4() { Evaluate(Warrant::Four); }
-    void EvaluatePedestrianWarrant() {
-        if (pedestrianWarrant) Evaluate(Warrant::Four);
-    }
-    void EvaluateWarrant5() { Evaluate(Warrant::Five); }
-    void EvaluateWarrant6() { Evaluate(Warrant::Six); }
-    void EvaluateWarrant7() { Evaluate(Warrant::Seven); }
-    void EvaluateWarrant8() { Evaluate(Warrant::Eight); }
-    void EvaluateWarrant9() { Evaluate(Warrant::Nine); }
-    void EvaluateBicycleWarrant() { Evaluate(Warrant::Bicycle); }
-    void EvaluateAWSCWarrant() { Evaluate(Warrant::AllWayStop); }
-
     Event0 changed;
     std::unique_ptr<Warrant1Criterion> warrant1;
     std::unique_ptr<Warrant1CombinationCriterion> warrant1Combination;

@@ -159,7 +159,7 @@ void BoundPage::BindGrids() {
 
 void BoundPage::Refresh(int hint) {
     Intersection* intersection = study.GetCurrentIntersection();
-    approachGrid->Update(intersection);
+    if (approachGrid) approachGrid->Update(intersection);
     for (const Input& input : kInputs) {
         QWidget* control = FindControlWindow(input.name);
         if (!control) continue;

@@ -13,7 +13,7 @@ public:
     BoundPage(COstrelDoc& document, const char* page, QWidget* parent = nullptr);
 
     void Refresh(int hint); // keeps a text that is being typed, unless the intersection is another
-    ApproachInfoGrid& Approaches() { return *approachGrid; }
+    ApproachInfoGrid* Approaches() { return approachGrid.get(); } // null on a page without one
 
 private:
     QWidget* CreateGrid(QWidget* page) override;

@@ -17,7 +17,7 @@ WarrantPageView::WarrantPageView(COstrelDoc& doc, const WarrantPage& shown, QWid
     rows->addWidget(heading);
     rows->addWidget(htmlView, 1);
 
-    htmlView->Approaches().ShowOnly(page.approachRows);
+    if (auto* approaches = htmlView->Approaches()) approaches->ShowOnly(page.approachRows);
     if (auto* chart = htmlView->FindControl<Chart>("volumesChart"))
         chartMenu =
             chart->OnRightClick.Subscribe([this](QPoint place) { OnChartContextMenu(place); });

@@ -29,9 +29,6 @@ struct TTextFilter {
     int duration = 0; // of a count, minutes; 0 for any
     std::string comment;
 };
-inline void InitTextFilter(TTextFilter& filter) {
-    filter = {};
-}
 
 // Is told what a file holds while it is scanned.
 class IScanSink {

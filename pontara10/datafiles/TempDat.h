@@ -22,7 +22,6 @@ struct TTempDat {
     SIM_PhaseIdsBlock mPedPhases{}, mHoldPhases{};
     bool bPedGiven = false, bHoldGiven = false;
     bool bDoPhases = false; // the file holds phases of the node
-    bool bIncluded = false; // the file holds the node, where its layout is read
     int offset = 0;         // the plan's, from before the read
 
     // of the plan that begins with this node; none when the first is 0

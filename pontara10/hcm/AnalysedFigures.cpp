@@ -51,29 +51,28 @@ void AnalyseSideBySide(TSNetwork& network, std::span<TCNode* const> nodes, Signa
 
 } // namespace
 
+AnalysedFigures::Choice AnalysedFigures::ChoiceOf(const EditionFigure& figure, Method of6th) {
+    constexpr std::string Figures::*kTexts[] = {&Figures::delay, &Figures::level, &Figures::ratio};
+    return {figure.is6th ? of6th : Edition2010, kTexts[figure.value]};
+}
+
 AnalysedFigures::Choice AnalysedFigures::ChoiceOfLabel(int info) {
+    for (const EditionFigure& figure : kEditionLabels)
+        if (figure.choice == info) return ChoiceOf(figure, Edition6thLabels);
     switch (info) {
     case giAverageDelay:
     case giScore: return {Edition2000, &Figures::delay};
     case giLOS: return {Edition2000, &Figures::level};
-    case giHCM2010IntDelay: return {Edition2010, &Figures::delay};
-    case giHCM2010LOSNode: return {Edition2010, &Figures::level};
-    case giHCM6thIntDelay: return {Edition6thLabels, &Figures::delay};
-    case giHCM6thLOSNode: return {Edition6thLabels, &Figures::level};
     default: return {};
     }
 }
 
 AnalysedFigures::Choice AnalysedFigures::ChoiceOfDiagram(int type) {
+    for (const EditionFigure& figure : kEditionDiagrams)
+        if (figure.choice == type) return ChoiceOf(figure, Edition6th);
     switch (type) {
     case ttDelay: return {Edition2000, &Figures::delay};
     case ttVC: return {Edition2000, &Figures::ratio};
-    case ttHCM2010Delay: return {Edition2010, &Figures::delay};
-    case ttHCM2010LOS: return {Edition2010, &Figures::level};
-    case ttHCM2010VC: return {Edition2010, &Figures::ratio};
-    case ttHCM6thDelay: return {Edition6th, &Figures::delay};
-    case ttHCM6thLOS: return {Edition6th, &Figures::level};
-    case ttHCM6thVC: return {Edition6th, &Figures::ratio};
     default: return {};
     }
 }

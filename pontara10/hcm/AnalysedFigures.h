@@ -30,6 +30,7 @@ private:
         NodeFigures figures;
     };
 
+    static Choice ChoiceOf(const EditionFigure& figure, Method of6th);
     static Choice ChoiceOfLabel(int info);
     static Choice ChoiceOfDiagram(int type);
     void Update(TSNetwork& network, Method method);

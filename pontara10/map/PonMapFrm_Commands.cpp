@@ -1,4 +1,5 @@
 #include "CommonExceptionsUnit.h"
+#include "MapLabels.h"
 #include "NumberInput.h"
 #include "PonMapFrm.h"
 #include "PonMapSettingsFrm.h"

@@ -1,4 +1,5 @@
 #include "CommonExceptionsUnit.h"
+#include "MapLabels.h"
 #include "PonMapFrm.h"
 #include "PonPrintSetupFrm.h"
 #include "PonReportPreviewFrm.h"

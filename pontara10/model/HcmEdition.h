@@ -89,10 +89,6 @@ struct HcmEdition {
 
     ApprovalFields approved;
     SignalSettingFields signalSettings;
-
-    // Its results on the map
-    eGridInfo nodeDelayInfo, nodeLosInfo;
-    eTextType delayText, losText, vcText;
 };
 
 #define PACKED_FIELD(Block, field)                                                                 \
@@ -162,11 +158,6 @@ struct HcmEdition {
                        PACKED_FIELD(NetworkBlock, m##Edition##DecelerationRateDiff), \
                        PACKED_FIELD(NetworkBlock, m##Edition##AccelerationRateDiff), \
                        PACKED_FIELD(NetworkBlock, m##Edition##DistBetweenStoredVehDiff)}, \
-    .nodeDelayInfo = gi##Edition##IntDelay, \
-    .nodeLosInfo = gi##Edition##LOSNode, \
-    .delayText = tt##Edition##Delay, \
-    .losText = tt##Edition##LOS, \
-    .vcText = tt##Edition##VC, \
 }
 // clang-format on
 inline constexpr HcmEdition kHcm2010 = HCM_EDITION(HCM2010, 0, "HCM 2010");

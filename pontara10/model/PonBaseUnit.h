@@ -67,7 +67,6 @@ public:
     virtual eObjType objectType() const { return OT_BASE; }
     virtual std::span<std::byte> Block() { return {}; }
     std::span<const std::byte> Bytes() const { return const_cast<TBaseClass*>(this)->Block(); }
-    int CopyPartSize() const { return static_cast<int>(Bytes().size()); }
 
     // Two-phase creation: the object exists, then takes its place. `owner` is a network, node,
     // approach or plan.

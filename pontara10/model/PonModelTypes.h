@@ -67,54 +67,6 @@ enum eTSSetOpt {
 };
 using sTSSetOpts = EnumSet<eTSSetOpt, uint16_t>;
 
-// What the map writes beside nodes and links.
-enum eGridInfo : uint8_t {
-    giNone,
-    giNodeNumber,
-    giCycles,
-    giNatCycles,
-    giAverageDelay,
-    giLOS,
-    giCFCurrent,
-    giCFNatural,
-    giZones,
-    giScore,
-    giLocks,
-    giICU,
-    giVolBal,
-    giLinkLength,
-    giLinkSpeed,
-    giAdjFlow,
-    giControlDelay,
-    giHCM2010IntDelay,
-    giQueueDelay95,
-    giHCM2010LOSNode,
-    giHCM6thLOSNode,
-    giHCM6thIntDelay,
-};
-
-// The diagram beside each approach of the map.
-enum eTextType : uint8_t {
-    ttNone,
-    ttVolumes,
-    ttSplit,
-    ttGreen,
-    ttYellow,
-    ttVC,
-    ttDelay,
-    ttPhase,
-    ttSpeed,
-    ttLanes,
-    ttLOS,
-    ttFlow,
-    ttHCM2010Delay,
-    ttHCM2010LOS,
-    ttHCM2010VC,
-    ttHCM6thDelay,
-    ttHCM6thLOS,
-    ttHCM6thVC,
-};
-
 enum SIM_StorageType { STORAGE_NONE = 0, STORAGE_LEFT = 1, STORAGE_THRU = 2, STORAGE_RIGHT = 3 };
 enum SIM_ChangeLaneDistanceType {
     CHANGE_LANE_MAND_DIST = 0,

@@ -1,4 +1,5 @@
 #include "PonNetworkUnit.h"
+#include "MapLabels.h"
 #include "PonDetectTemplUnit.h"
 #include "PonNodeUnit.h"
 #include "RegionalFormats.h"

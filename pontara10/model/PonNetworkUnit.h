@@ -91,7 +91,6 @@ public:
 
     // Units and settings
     int MetricCoeff() const { return mIsMetric ? 3 : 1; }
-    int MetricAdjust(int distance) const { return mIsMetric ? distance / 10 : distance; }
     int MetDec() const { return mIsMetric ? 1 : 0; }
     std::string FormatDist(int distance) const;
     int GetDist(const std::string& text) const;
@@ -129,25 +128,13 @@ public:
     float GetDistBetweenStoredVeh(const HcmEdition& edition) const;
     void UpdateDistBetweenStoredVeh(const HcmEdition& edition, float value);
     int GetHCM2010IterationNumber() const { return GetIterationNumber(kHcm2010); }
-    void UpdateHCM2010IterationNumber(int value) { UpdateIterationNumber(kHcm2010, value); }
     float GetHCM2010DecelerationRate() const { return GetDecelerationRate(kHcm2010); }
-    void UpdateHCM2010DecelerationRate(float value) { UpdateDecelerationRate(kHcm2010, value); }
     float GetHCM2010AccelerationRate() const { return GetAccelerationRate(kHcm2010); }
-    void UpdateHCM2010AccelerationRate(float value) { UpdateAccelerationRate(kHcm2010, value); }
     float GetHCM2010DistBetweenStoredVeh() const { return GetDistBetweenStoredVeh(kHcm2010); }
-    void UpdateHCM2010DistBetweenStoredVeh(float value) {
-        UpdateDistBetweenStoredVeh(kHcm2010, value);
-    }
     int GetHCM6thIterationNumber() const { return GetIterationNumber(kHcm6th); }
-    void UpdateHCM6thIterationNumber(int value) { UpdateIterationNumber(kHcm6th, value); }
     float GetHCM6thDecelerationRate() const { return GetDecelerationRate(kHcm6th); }
-    void UpdateHCM6thDecelerationRate(float value) { UpdateDecelerationRate(kHcm6th, value); }
     float GetHCM6thAccelerationRate() const { return GetAccelerationRate(kHcm6th); }
-    void UpdateHCM6thAccelerationRate(float value) { UpdateAccelerationRate(kHcm6th, value); }
     float GetHCM6thDistBetweenStoredVeh() const { return GetDistBetweenStoredVeh(kHcm6th); }
-    void UpdateHCM6thDistBetweenStoredVeh(float value) {
-        UpdateDistBetweenStoredVeh(kHcm6th, value);
-    }
 
     // Backgrounds, extents, time tracker
     virtual void clearBackground();

@@ -1,5 +1,6 @@
 #pragma once
-#include "PonModelTypes.h"
+#include "MapLabels.h"
+#include <algorithm>
 #include <string>
 
 class TCLaneGroup;
@@ -24,10 +25,24 @@ public:
     virtual unsigned Age(const TCNode& node) const = 0; // changes when its rows do
 };
 
+// The figures of the 2010 and the 6th edition among the map's labels and diagrams.
+struct EditionFigure {
+    uint8_t choice; // eGridInfo or eTextType
+    bool is6th;
+    enum { Delay, Level, Ratio } value;
+};
+constexpr EditionFigure kEditionLabels[] = {{giHCM2010IntDelay, false, EditionFigure::Delay},
+                                            {giHCM2010LOSNode, false, EditionFigure::Level},
+                                            {giHCM6thIntDelay, true, EditionFigure::Delay},
+                                            {giHCM6thLOSNode, true, EditionFigure::Level}};
+constexpr EditionFigure kEditionDiagrams[] = {
+    {ttHCM2010Delay, false, EditionFigure::Delay}, {ttHCM2010LOS, false, EditionFigure::Level},
+    {ttHCM2010VC, false, EditionFigure::Ratio},    {ttHCM6thDelay, true, EditionFigure::Delay},
+    {ttHCM6thLOS, true, EditionFigure::Level},     {ttHCM6thVC, true, EditionFigure::Ratio}};
+
 constexpr bool IsEditionLabel(int info) {
-    return info == giHCM2010IntDelay || info == giHCM2010LOSNode || info == giHCM6thIntDelay ||
-           info == giHCM6thLOSNode;
+    return std::ranges::count(kEditionLabels, info, &EditionFigure::choice) > 0;
 }
 constexpr bool IsEditionDiagram(int type) {
-    return type >= ttHCM2010Delay && type <= ttHCM6thVC;
+    return std::ranges::count(kEditionDiagrams, type, &EditionFigure::choice) > 0;
 }

@@ -1,4 +1,5 @@
 #pragma once
+#include "MapLabels.h"
 #include "PonApproachsUnit.h"
 #include "PonNetworkSUnit.h"
 #include "PonNetworkTerrain.h"

@@ -27,7 +27,6 @@ void TPrinterObject::SetPrintLayout(DevicePoint screenPixelsPerInch, const Print
     mScreenPixelsPerLogInch = screenPixelsPerInch;
     mPrinterPixelsPerLogInch = perInch;
     mPrinterPixelsSize = {page.size.x, MulDiv(page.size.y, mPageToUse, 100)};
-    mPrinterPhysicalOffset = page.offset;
     mMappedPixelsPerLogInch = {perInch.y, perInch.y};
 
     const int side = perInch.x / 2;

@@ -64,7 +64,6 @@ public:
     DeviceRect LogToDevRect(const DeviceRect& rct) const; // within the image area
 
     void SetBmpSize(int width, int height);
-    QImage& GetImgTarget() { return mPrintBitmap; }
     // as large as on the screen
     bool PrintBitmap(QPainter& canvOut, int x, int y, const QImage& bmp) const;
 
@@ -83,8 +82,7 @@ public:
     DevicePoint mScreenPixelsPerLogInch, mPrinterPixelsPerLogInch;
     DevicePoint mMappedPixelsPerLogInch; // to which pictures of the screen are scaled
     DevicePoint mPrinterPixelsSize;      // of the sheet
-    DevicePoint mPrinterPhysicalOffset;
-    DeviceRect mImagePrintRect; // half an inch from the sides, an inch from top and bottom
+    DeviceRect mImagePrintRect;          // half an inch from the sides, an inch from top and bottom
     DevicePoint mImagePrintPixelSize, mImagePrintScreenSize;
 
 private:

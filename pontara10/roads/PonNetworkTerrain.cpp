@@ -227,7 +227,6 @@ void SIM_NetworkTerrain::MakePartialNetwork() {
         TCNode* node = mNetwork->NetNode(id);
         if (!node) continue;
         const bool dirty = redraw[static_cast<std::size_t>(id)];
-        node->bBkClean = !dirty;
         if (dirty) mNodes[id] = MakeDrawnNode(*node);
         mNodes[id]->bDirty = dirty;
     }

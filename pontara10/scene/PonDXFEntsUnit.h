@@ -212,9 +212,7 @@ public:
     void Translate(const PointInfo& pi) override;
     bool DXFWrite(SIM_BackScene& img, DDXFFile& dfile) const override;
     void ReadBinary(SIM_Scene& img, DBufferedFile& pFile) override;
-    const PointInfo& GetInsertPt() const { return ptStart; }
     DTextStyle* GetStyle() const { return pStyle; }
-    int GetAngle() const { return nAngle; }
     int GetHeight() const; // its own, else the style's, else 1
 
     PointInfo ptStart;
@@ -273,9 +271,7 @@ public:
     bool DXFWrite(SIM_BackScene& img, DDXFFile& dfile) const override;
     void ReadBinary(SIM_Scene& img, DBufferedFile& pFile) override;
     const PointInfo& GetPoint() const { return ptVert; }
-    int GetWidth() const { return nWidth; }
     void SetBulge(int bulge10000);
-    int GetBulge10000() const { return nBulge10000; }
 
     PointInfo ptVert;
     int32_t nWidth = 0;      // 0: the polyline's
@@ -339,9 +335,6 @@ public:
     bool DXFWrite(SIM_BackScene& img, DDXFFile& dfile) const override;
     void ReadBinary(SIM_Scene& img, DBufferedFile& pFile) override;
     std::string_view GetName() const { return strName.view(); }
-    SIM_SceneListItem* GetFirstEnt() const {
-        return static_cast<SIM_SceneListItem*>(entList.mFirstListItem);
-    }
     const RectInfo& GetExtents() const { return riExtents; }
 
     DString strName;

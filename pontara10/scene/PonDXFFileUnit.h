@@ -40,7 +40,6 @@ public:
     bool Close() { return hF.Close(); }
 
     bool IsEOF() const { return hF.IsEOF(); }
-    bool IsBinary() const { return bBinary; }
     void ReadUtf8() { bUtf8 = true; } // from now on; otherwise texts are in code page 1252
 
     int ReadVariantGroup(DVariant& varn); // the code; -1, without a value, for a negative one

@@ -114,15 +114,11 @@ public:
 
     TDisposalHeap& GetHeap() { return pHeap; }
     DLayer* FirstLayer() const { return static_cast<DLayer*>(mSceneLayerList.mFirstListItem); }
-    DBlock* FirstBlock() const { return static_cast<DBlock*>(mSceneBlocksList.mFirstListItem); }
     DTextStyle* FirstStyle() const {
         return static_cast<DTextStyle*>(mSceneTextStylesList.mFirstListItem);
     }
     SIM_SceneListItem* FirstSceneItem() const {
         return static_cast<SIM_SceneListItem*>(mSceneItemsList.mFirstListItem);
-    }
-    SIM_SceneListItem* FirstBackgroundItem() const {
-        return static_cast<SIM_SceneListItem*>(mSceneBackgroundList.mFirstListItem);
     }
 
     // A new item in this scene's memory.

@@ -2,59 +2,10 @@
 #include "PonMainFrm.h"
 #include "PonViewportFrm.h"
 #include "Prompts.h"
+#include "RibbonCommands.h"
 #include "WaitCursor.h"
 
 namespace {
-
-// What an item writes at nodes and links, and what the stored type shows as pressed.
-struct InfoItem {
-    const char* item;
-    eGridInfo type;
-};
-constexpr InfoItem kInfoItems[] = {
-    {"dxbNoInfo", giNone},
-    {"dxbNodeNumbers", giNodeNumber},
-    {"dxbCyclesGI", giCycles},
-    {"dxbNCyclesGI", giNatCycles},
-    {"dxbDelaysGI", giAverageDelay},
-    {"dxbLOSInfo", giLOS},
-    {"dxbCF", giCFCurrent},
-    {"dxbNCF", giCFNatural},
-    {"dxbZones", giZones},
-    {"dxbScoreBtn", giScore},
-    {"dxbLocks", giLocks},
-    {"dxbShowICU", giICU},
-    {"dxbVolBalance", giVolBal},
-    {"dxbLinkLength", giLinkLength},
-    {"dxbLinkSpeed", giLinkSpeed},
-    {"dxbHCM2010IntDelay", giHCM2010IntDelay},
-    {"dxbHCM2010LOSNode", giHCM2010LOSNode},
-    {"dxbHCM6thLOSNode", giHCM6thLOSNode},
-    {"dxbHCM6thIntDelay", giHCM6thIntDelay},
-};
-
-// By the diagram's number.
-constexpr const char* kDiagramItems[] = {
-    "dxbNoText",
-    "dxbVolDiagBtn",
-    "dxbShowSplits",
-    "dxbSOG",
-    "dxbSOY",
-    "dxbShowVC",
-    "dxbDelayLG",
-    "dxbPhaseBtn",
-    "dxbLinkDistance",
-    "dxbMovementArrows",
-    "dxbTextLOS",
-    "dxbAdjFlow",
-    "dxbHCM2010DelayApp",
-    "dxbHCM2010LosApp",
-    "dxbHCM2010VC",
-    "dxbHCM6thDelayApp",
-    "dxbHCM6thLosApp",
-    "dxbHCM6thVC",
-};
-constexpr int kDiagrams = static_cast<int>(std::size(kDiagramItems));
 
 constexpr const char* kSplitButtons[] = {
     "dxbLink",
@@ -92,16 +43,14 @@ void TfrmPontaraMain::ResetSplitButton(RibbonItem* button) {
 
 void TfrmPontaraMain::InfoBtnClick(RibbonItem* item) {
     const WaitCursor wait;
-    eGridInfo type = giNone;
-    for (const InfoItem& info : kInfoItems)
-        if (item->Down() && item->objectName() == info.item) type = info.type;
-    GridInfoBtn(type);
+    const CommandInfo& command = CommandNamed(item->objectName().toStdString());
+    GridInfoBtn(item->Down() ? command.label.value_or(giNone) : giNone);
     SyncSplitButton(item);
 }
 
 void TfrmPontaraMain::GridInfoBtn(eGridInfo type) {
-    for (const InfoItem& info : kInfoItems)
-        Item(info.item)->SetDown(info.type == type && type != giNone);
+    for (const CommandInfo& command : Commands())
+        if (command.label) Item(command.name)->SetDown(command.label == type && type != giNone);
     NetTrans trans(network);
     network.mMapNodeInfoType = type;
     network.AddToNetworkCurChanges(NET_CHANGED_MAP_SETTINGS);
@@ -121,20 +70,18 @@ static eGridInfo InfoBesideDiagram(int diagram) {
 
 void TfrmPontaraMain::DiagramChange(RibbonItem* item) {
     const WaitCursor wait;
-    int diagram = ttNone;
     const bool down = item->Down();
-    for (int i = 0; i < kDiagrams; ++i) {
-        const bool chosen = down && item->objectName() == kDiagramItems[i];
-        Item(kDiagramItems[i])->SetDown(chosen);
-        if (chosen) diagram = i;
-    }
+    for (const CommandInfo& command : Commands())
+        if (command.diagram) Item(command.name)->SetDown(down && Item(command.name) == item);
     if (down)
         SyncSplitButton(item);
     else
         ResetSplitButton(Item("dxbLaneMovement"));
 
+    const CommandInfo& command = CommandNamed(item->objectName().toStdString());
+    const eTextType diagram = down ? command.diagram.value_or(ttNone) : ttNone;
     NetTrans trans(network);
-    network.mMapDiagramType = static_cast<uint8_t>(diagram);
+    network.mMapDiagramType = diagram;
     if (diagram != ttVolumes || network.mMapNodeInfoType != giVolBal)
         network.mMapNodeInfoType = InfoBesideDiagram(diagram);
     network.AddToNetworkCurChanges(NET_CHANGED_MAP_SETTINGS);
@@ -155,20 +102,14 @@ void TfrmPontaraMain::SplitButtonClick(RibbonItem* item) {
 
 void TfrmPontaraMain::SetGridInfoBtns() {
     const int info = network.mMapNodeInfoType, diagram = network.mMapDiagramType;
-    for (const InfoItem& entry : kInfoItems) Item(entry.item)->SetDown(false);
-    for (const char* entry : kDiagramItems) Item(entry)->SetDown(false);
     for (const char* button : kSplitButtons) ResetSplitButton(Item(button));
-
-    for (const InfoItem& entry : kInfoItems)
-        if (entry.type == info && info != giScore) {
-            Item(entry.item)->SetDown(true);
-            SyncSplitButton(Item(entry.item));
-        }
-    if (info == giAdjFlow) Item("dxbAdjFlow")->SetDown(true);
-    if (diagram < kDiagrams) {
-        Item(kDiagramItems[diagram])->SetDown(true);
-        SyncSplitButton(Item(kDiagramItems[diagram]));
+    for (const CommandInfo& command : Commands()) {
+        if (!command.label && !command.diagram) continue;
+        RibbonItem* item = Item(command.name);
+        item->SetDown((command.label == info && info != giScore) || command.diagram == diagram);
+        if (item->Down()) SyncSplitButton(item);
     }
+    if (info == giAdjFlow) Item("dxbAdjFlow")->SetDown(true);
 }
 
 // View ports

@@ -120,7 +120,6 @@ struct UpBlockRecord {
     int32_t mCapacity = 0; // with maximum recall
     int32_t mGreen = 0;
     int32_t mCycle = 0;
-    int32_t mPulseBegin = 0;
 };
 
 struct TBlockingInfo {

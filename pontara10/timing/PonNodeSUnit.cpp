@@ -88,7 +88,6 @@ void CalcIntersectionAdjustedFlows(TCIntersection& intersection) {
 // ---- departures and measures ----
 
 void TSSignal::SetDeparts(sFlowRecalcs flags, int pass) {
-    if (flags.Has(fr35Only)) mSignal_NeedsRecalc124 = true;
     for (int s = 1; s <= kScenarios; ++s) {
         if (flags.Has(fr35Only) && s != SIM_50_TH_PERCENTILE && s != SIM_90_TH_PERCENTILE) continue;
         ForEachLaneGroup(*this, [&](TSLaneGroup& group) {

@@ -106,10 +106,9 @@ public:
     unsigned mSignal_ResultsAge = 0; // tells whoever shows results whether they have changed
     bool mSignal_NeedsRecalc = false;
     std::optional<double> mKeptDelay;
-    bool mSignal_NeedsRecalc124 = false; // only scenarios 3 and 5 are up to date
-    double mSignal_HCM_Delay = 0;        // seconds a vehicle; -1 when a lane group has none
-    double mSignal_HCM_Cycle = 0;        // seconds
-    double mSignal_HCM_Lost = 0;         // seconds
+    double mSignal_HCM_Delay = 0; // seconds a vehicle; -1 when a lane group has none
+    double mSignal_HCM_Cycle = 0; // seconds
+    double mSignal_HCM_Lost = 0;  // seconds
     double mSignal_HCM_SumVS = 0;
     std::unique_ptr<INodeResults> mHCM2010, mHCM6th; // of the last analysis
 };

@@ -4,6 +4,7 @@
 // may come. Each file gets its share of the sheets and reports.
 #include "ActivityLog.h"
 #include "CommonExceptionsUnit.h"
+#include "MapLabels.h"
 #include "PonCombinedFileUnit.h"
 #include "PonErrorCheckUnit.h"
 #include "PonMainFrm.h"

@@ -1,6 +1,7 @@
 #include "UnusualIntersections.h"
 #include "HcmSheetBase.h"
 #include "HcmWindow.h"
+#include "MapLabels.h"
 #include "NumberTexts.h"
 #include "PonReportUnit.h"
 #include <random>

@@ -1,5 +1,6 @@
 #include "BicycleCalc.h"
 #include "HcsFiles.h"
+#include "MapLabels.h"
 #include "NetworkGenerator.h"
 #include "PedCalc.h"
 #include "PonSignalUnit.h"

@@ -3,6 +3,7 @@
 #include "IntegerGeometry.h"
 #include "PonPropUnit.h"
 #include "PonReportUnit.h"
+#include "PonVolDiagramUnit.h"
 #include "RecordingPaintDevice.h"
 #include "SafeFileWriter.h"
 #include "TimingCluster.h"

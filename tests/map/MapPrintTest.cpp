@@ -1,3 +1,4 @@
+#include "MapLabels.h"
 #include "MapMainWindow.h"
 #include "NetworkBuilder.h"
 #include "PonNodestUnit.h"

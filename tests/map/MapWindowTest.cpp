@@ -1,5 +1,6 @@
 #include "Dialogs.h"
 #include "DrawnNetwork.h"
+#include "MapLabels.h"
 #include "MapMainWindow.h"
 #include "NetworkGenerator.h"
 #include "PonLinkUnit.h"

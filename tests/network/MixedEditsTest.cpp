@@ -1,4 +1,5 @@
 #include "EditorNetwork.h"
+#include "MapLabels.h"
 #include "NetworkGenerator.h"
 #include "NodeImage.h"
 #include "PonPhasesUnit.h"

@@ -4,6 +4,7 @@
 // width that is shown; DIAGRAM and INFO are numbers of eTextType and eGridInfo.
 #include "Junctions.h"
 #include "MapDiagrams.h"
+#include "MapLabels.h"
 #include "PonNetworkSUnit.h"
 #include "PonNodestUnit.h"
 #include "QPainterDevice.h"

@@ -1,5 +1,6 @@
 #include "IntegerGeometry.h"
 #include "LogLines.h"
+#include "MapLabels.h"
 #include "NetworkBuilder.h"
 #include "PonIntersectionSelectFrm.h"
 #include "PonMainFrm.h"

@@ -1,3 +1,4 @@
+#include "MapLabels.h"
 #include "NetworkGenerator.h"
 #include "NodeSheet.h"
 #include "PonMainFrm.h"

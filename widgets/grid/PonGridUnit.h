@@ -59,7 +59,6 @@ public:
     void SetLineColors(const QColor& cells, const QColor& fixed);
     void SetBorderStyle(TBorderStyle style);
     void SetScrollBars(TScrollStyle style);
-    void SetDefaultDrawing(bool on) { FDefaultDrawing = on; }
 
     // ---- where the user is ----
     int Col() const { return FCurrent.X; }
@@ -67,13 +66,11 @@ public:
     void SetCol(int col) { FocusCellAt(col, FCurrent.Y, true); }
     void SetRow(int row) { FocusCellAt(FCurrent.X, row, true); }
     void FocusCellAt(int col, int row, bool moveAnchor);
-    int LeftCol() const { return FTopLeft.X; }
     int TopRow() const { return FTopLeft.Y; }
     void SetLeftCol(int col) { SetTopLeft(col, FTopLeft.Y); }
     void SetTopRow(int row) { SetTopLeft(FTopLeft.X, row); }
     TGridRect GetSelection() const;
     void SetSelection(const TGridRect& selection);
-    bool EditorMode() const { return FEditorMode; }
     void SetEditorMode(bool on);
 
     // ---- geometry ----
@@ -82,8 +79,6 @@ public:
     QRect GridRectToClientRect(const TGridRect& cells, bool withLine) const;
     QRect CellRect(int col, int row) const; // empty while the cell is out of view
     TGridCoord MouseCoord(int x, int y) const;
-    int GridWidth() const { return Layout().Cols.CellsEnd; }
-    int GridHeight() const { return Layout().Rows.CellsEnd; }
     int VisibleColCount() const;
     int VisibleRowCount() const;
     void InvalidateCell(int col, int row) { InvalidateGridRect({col, row, col, row}); }

@@ -55,7 +55,6 @@ struct TColInfo {
     int mColApproachId = 0, mColDirection = 0;
     std::string mColLabel{};
     int mColPictureId = 0;
-    Colour mColBackColor = 0xFFFFFF;
     int mColParameter = 0; // free for the sheet
 };
 
@@ -104,7 +103,6 @@ public:
     void CopyBlock() const;
     void PasteBlock();
     eInputMode InputMode() const { return mInputMode; }
-    int CurrentInputRowID() const { return inpRow; }
     QWidget* OpenControl() const;   // null in imNone and imMulti
     QColor SelectionColour() const; // pale: selected values keep their blue and red
 

@@ -20,7 +20,6 @@ public:
     void SetPicture(const QString& name);
 
     // What the item does, below its name in the tooltip.
-    const QString& Hint() const { return hint; }
     void SetHint(const QString& text);
     // a key that the program routes itself; menu and tooltip name it
     void SetKeyName(const QString& name);

@@ -1,5 +1,6 @@
 #include "PonPartitionFrm.h"
 #include "Folders.h"
+#include "MapLabels.h"
 #include "NetworkPartition.h"
 #include "PictureStore.h"
 #include "PonMainWindow.h"

@@ -179,7 +179,6 @@ bool TPropForm::ShowsMovement(eChildWindow propType, TCNode& node, int approach,
 void TPropForm::SetupColumns(eChildWindow propType) {
     TCNode& node = *Node();
     std::vector<TColInfo> columns;
-    const Colour nodeColour = propType == cwTiming ? node.reprColor : 0xFFFFFF;
     for (int place = 1; place <= 9; ++place) {
         const int approach = ApproachIdAtColumn(place);
         if (node.GetAdjacentNodeId(approach) == 0 ||
@@ -191,16 +190,15 @@ void TPropForm::SetupColumns(eChildWindow propType) {
                     columns.push_back(
                         {approach, movement, MovementName(approach, movement),
                          TurnMovementId(approach,
-                                        node.GetLG(approach, movement)->mDestinationApproachId),
-                         nodeColour});
+                                        node.GetLG(approach, movement)->mDestinationApproachId)});
         } else if (propType == cwLane || propType == cwSimulate) {
             columns.push_back({approach, LN_THRU, MovementName(approach, LN_THRU),
-                               TurnMovementId(approach, OppositeApproach(approach)), nodeColour});
+                               TurnMovementId(approach, OppositeApproach(approach))});
         }
     }
     if (propType == cwTiming && node.IsSignal() && mPropFormApproachId <= 0) {
-        columns.push_back({kPedColumnId, 0, "PED", 5, nodeColour});
-        columns.push_back({kHoldColumnId, 0, "HOLD", 15, nodeColour});
+        columns.push_back({kPedColumnId, 0, "PED", 5});
+        columns.push_back({kHoldColumnId, 0, "HOLD", 15});
     }
     SetColumns(columns);
 }

@@ -75,7 +75,6 @@ TViewFormBase* TMVVMController::CreateFormView(eViewId aViewID, QWidget* aParent
         "MVVMController.CreateFormView (oViewModel Create/Setup)", definition.ViewModelClass);
     viewModel->SetUpdateViewCallback([shown = view.get()] { shown->NotifyEvent(); });
     viewModel->fViewParent = aParent;
-    viewModel->fViewForm = view.get();
     viewModel->FParam1 = std::move(aParam1);
     viewModel->FParam2 = std::move(aParam2);
     if (!CreateModels(definition, *viewModel)) return nullptr;

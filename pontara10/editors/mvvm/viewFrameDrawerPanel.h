@@ -11,7 +11,6 @@ public:
 
     void imgExpandClick();
     void animationTimerTimer();
-    bool IsContracted() const { return FContracted; }
     bool IsSliding() const { return animationTimer.isActive(); }
 
     bool FAnimateFromLeft = false; // else the view's right edge stays in place

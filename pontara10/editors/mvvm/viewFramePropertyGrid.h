@@ -15,14 +15,12 @@ public:
     void InitFrame(TviewModelBaseGrid* aviewModelBaseGrid); // not owned; null leaves the table
                                                             // alone while it is rebuilt
     void DoBuildGridFieldList();                            // all folded
-    void ApplyDatasetFilter() { fviewModelBaseGrid->DoApplyFilterToGridDataset(); }
     void InitUI() { setFocus(); }
     void SetParentFormSizeToMatchGrid(); // for one approach; the grid fills its parent but for what
                                          // stands above it
 
     bool HasChildren(int row) const;
     void SetExpanded(int row, bool expanded);
-    void DoGoToNextEditableCell() { TPropSheet::KeyDown(Key::Tab, Qt::NoModifier); }
     void DoToggleUTurnVisibility();
     bool KeyDown(uint16_t key, Shift shift) override;
 

@@ -26,7 +26,7 @@ public:
     // for the map's OnNodeID; only another whole number counts
     void ChangeNodeIDRequest(const ViewParameter& aNodeID);
 
-    QWidget *fViewParent = nullptr, *fViewForm = nullptr;
+    QWidget* fViewParent = nullptr;
     ViewParameter FParam1, FParam2; // who asked for the view, and a key for it
     int32_t fNodeID = 0;
 

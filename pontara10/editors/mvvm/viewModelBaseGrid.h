@@ -27,9 +27,7 @@ struct TGridRow {
 
 // What a column holds
 struct tCategoryColumn {}; // nothing: a heading under which others fold
-struct tStringColumn {
-    int32_t fMaxChars = 0;
-};
+struct tStringColumn {};
 struct tFloatColumn {
     std::string fFormatString; // "0.00"
 };

@@ -63,8 +63,8 @@ void TPhaseWnd::SetupColumns(eChildWindow) {
             !ServesApproach(plan, phase, mPropFormNodeId, mPropFormApproachId))
             continue;
         int node = mPropFormNodeId;
-        columns.push_back({phase, 0, std::to_string(phase) + "-" + plan.PhaseStr(phase, node),
-                           phase, Node()->reprColor, phase});
+        columns.push_back(
+            {phase, 0, std::to_string(phase) + "-" + plan.PhaseStr(phase, node), phase, phase});
     }
     if (columns.empty()) columns.push_back({.mColApproachId = 1});
     SetColumns(columns);

@@ -19,7 +19,6 @@ public:
     TSSignal* GetNode() const;
     static bool IsNodeCompliant(TSSignal* oNode, std::string& aResult, bool aPromptUser);
 
-    std::string DoGetErrorCode() const { return fLastError; }
     std::string DoGetErrorMsg() const; // the step whose code fLastError is; empty for a message
 
     // Of the bound node: 0 and "A", or null, without one

@@ -36,7 +36,6 @@ public:
     TJSONSerializer(void* aObject, const ClassDescription& type) { SetMainObject(aObject, type); }
 
     void SetMainObject(void* object, const ClassDescription& type);
-    void* MainObject() const { return fObject; }
 
     std::string DoSerializeObject() const { return DoGetJSONFromFieldList(); }
     // Members that are missing or null leave their fields alone. False for a text that is not one

@@ -216,5 +216,5 @@ AdjustLanesAndVolume::VolumeDistribution AdjustLanesAndVolume::GetVolumeDistribu
     if (geometry > SharedLaneCase::Case6) return {};
     const ByTurn<double> shared = SharedLaneVolumes();
     const int lefts = Round(shared.left), rights = Round(shared.right);
-    return {lefts, Round(VL) - lefts, Round(VR) - rights, rights};
+    return {lefts, rights};
 }

@@ -46,7 +46,7 @@ public:
     AdjustedApproach execute() const;
 
     struct VolumeDistribution {
-        int leftsShared = 0, leftsExclusive = 0, rightsExclusive = 0, rightsShared = 0;
+        int leftsShared = 0, rightsShared = 0;
     };
     VolumeDistribution GetVolumeDistribution() const; // all 0 from case 7 on
 

@@ -31,19 +31,3 @@ private:
 
 // Both editions analyse a signal without its U-turns, once the user agrees. Vehicles per hour.
 int UTurnsLeftOut(const TCNode& signal);
-
-struct SignalHCM2010SupportNodeCompliance {
-    static void GetComplianceMessage(TSSignal* currentNode, bool bShowErr, std::string& result) {
-        result = NodeCompliance(currentNode, {SignalMethod::Hcm2010,
-                                              bShowErr ? UserIs::Present : UserIs::Absent})
-                     .Check();
-    }
-};
-
-struct SignalHCM6thSupportNodeCompliance {
-    static void CheckNodeCompliant(TSSignal* currentNode, bool bShowErr, std::string& result) {
-        result = NodeCompliance(currentNode,
-                                {SignalMethod::Hcm6th, bShowErr ? UserIs::Present : UserIs::Absent})
-                     .Check();
-    }
-};

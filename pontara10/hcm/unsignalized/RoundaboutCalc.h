@@ -24,7 +24,6 @@ public:
     std::string CalculateLegCapacity(int leg); // why it stopped; empty when it didn't
 
     std::string IsValidRoundabout(); // empty when the method fits every leg
-    std::string IsValidHCM2010Roundabout() requires(!E::is6th) { return IsValidRoundabout(); }
     std::string IsValidHCM6thRoundabout() requires(E::is6th) { return IsValidRoundabout(); }
 
     // After CalculateLegs. The 6th edition throws for a lane that the leg can't have.

@@ -70,14 +70,9 @@ EntryFlows FlowsOfEntry(const TCApproach& approach, int bypassed) {
 
 void SetLegTotals(Leg& leg, const TCApproach& approach) {
     Flow all;
-    double cars = 0;
-    ForEachLaneGroup(approach, [&](const TCLaneGroup& group) {
-        all = all + FlowOf(group);
-        cars += PassengerCars(group);
-    });
+    ForEachLaneGroup(approach, [&](const TCLaneGroup& group) { all = all + FlowOf(group); });
     leg.mLegAdjVehFlowRate = all.demand;
     leg.mLegPassCarFlowRate = all.cars;
-    leg.mLegHeavyVehAdjustFactor = cars > 0 ? static_cast<float>(all.demand / cars) : 1;
 }
 
 void SetBypass(Lane& lane, const TCLaneGroup& group) {

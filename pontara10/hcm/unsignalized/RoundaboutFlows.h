@@ -17,13 +17,6 @@ enum HCM2010_SIM_RoundaboutLaneType {
     RB_BYPASS_LANE
 }; // a single entry lane is the left one
 constexpr std::array kRoundaboutLaneNames = {"Left", "Right", "Bypass"};
-enum HCM2010_SIM_RoundaboutApproachCase {
-    RB_NONE_CASE,
-    RB_L_TR_CASE,
-    RB_LT_TR_CASE,
-    RB_L_LTR_CASE,
-    RB_LTR_R_CASE
-};
 
 // What a lane serves, as bits. U-turns count as left turns.
 enum RoundaboutMoves : uint8_t {
@@ -53,8 +46,7 @@ struct HCM2010_SIM_RoundaboutLane {
 
 struct HCM2010_SIM_RoundaboutLeg {
     IndexedArray<HCM2010_SIM_RoundaboutLane, RB_LEFT_LANE, RB_BYPASS_LANE> mRoundaboutLanes{};
-    int32_t mRoundaboutEntryLanes = 0; // without the bypass
-    HCM2010_SIM_RoundaboutApproachCase mRoundaboutApproachCase = RB_NONE_CASE;
+    int32_t mRoundaboutEntryLanes = 0;                       // without the bypass
     int32_t mLegAdjVehFlowRate = 0, mLegPassCarFlowRate = 0; // with the bypass
     float mApproachVehFlowRate = 0;
     int32_t mCirculatingFlowRate = 0, mExitingFlowRate = 0; // passenger cars
@@ -62,12 +54,10 @@ struct HCM2010_SIM_RoundaboutLeg {
     float mPedCapacityAdjustment = 1;
     float mApproachDelay = 0;
     std::string mApproachLOS = "-";
-    float mLegHeavyVehAdjustFactor = 1;
     float mMaxVolumeToCapacity = 0;
 };
 
 using HCM6th_SIM_RoundaboutLaneType = HCM2010_SIM_RoundaboutLaneType;
-using HCM6th_SIM_RoundaboutApproachCase = HCM2010_SIM_RoundaboutApproachCase;
 using HCM6th_SIM_RoundaboutLane = HCM2010_SIM_RoundaboutLane;
 using HCM6th_SIM_RoundaboutLeg = HCM2010_SIM_RoundaboutLeg;
 

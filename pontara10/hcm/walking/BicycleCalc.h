@@ -37,12 +37,6 @@ public:
 
     // with the inputs as they stand here; false without a cycle
     bool Calculate(const TSignalized* signal);
-    bool CalculateHCM2010Bicycle(const TSignalized* signal) requires(!E::is6th) {
-        return Calculate(signal);
-    }
-    bool CalculateHCM6thBicycle(const TSignalized* signal) requires(E::is6th) {
-        return Calculate(signal);
-    }
     void ClearBikeResults(const TSignalized* signal);
 
     static int GetCrossStreetWidth(const TSignalized* signal, int approach); // as it is drawn

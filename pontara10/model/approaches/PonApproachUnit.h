@@ -107,20 +107,11 @@ public:
     int DefaultBayLength(SIM_StorageType type) const;
     bool UpdateBayLength(const HcmEdition& edition, SIM_StorageType type);
     bool ChangeBayLength(const HcmEdition& edition, SIM_StorageType type, int length);
-    bool DoHCM2010UpdateBayLength(SIM_StorageType type) { return UpdateBayLength(kHcm2010, type); }
-    bool DoHCM6thUpdateBayLength(SIM_StorageType type) { return UpdateBayLength(kHcm6th, type); }
-    bool DoHCM2010ChangeBayLength(SIM_StorageType type, int length) {
-        return ChangeBayLength(kHcm2010, type, length);
-    }
-    bool DoHCM6thChangeBayLength(SIM_StorageType type, int length) {
-        return ChangeBayLength(kHcm6th, type, length);
-    }
 
     IndexedArray<std::unique_ptr<TCLaneGroup>, 1, 6> lngrps;
     std::string mApproachName; // the street's name
     // lanes that the next rebuilding of the lane groups gives the through movement
     int32_t mNewApproachLanesNumber = -1;
-    bool bLinkUsed = false;
     std::array<TWSCPedResults, 2> mTWSCPedResults; // by HcmEdition::index, until the next analysis
 
 protected:

@@ -14,7 +14,6 @@ public:
     std::unique_ptr<TCDetectTemplate> Duplicate(TCNetwork& owner) const;
 
     std::string GetName() const { return name; }
-    TCNetwork& GetOwner() const { return *mOwner; }
     void SetDefault(int movement);
     void SetnumDetects(int count);
     void MakeNameUnique();

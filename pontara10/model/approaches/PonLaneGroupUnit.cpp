@@ -237,9 +237,6 @@ void TCLaneGroup::Assign(TCApproach& /*owner*/, const TCLaneGroup& source) {
     mParkingFactor = source.mParkingFactor;
     mBusBlockingFactor = source.mBusBlockingFactor;
     mAreaTypeFactor = source.mAreaTypeFactor;
-    mHCMActGr = source.mHCMActGr;
-    mHCMActGrCyc = source.mHCMActGrCyc;
-    mHCMActVolCap = source.mHCMActVolCap;
 }
 
 void TCLaneGroup::MoveTo(TCApproach& owner) {

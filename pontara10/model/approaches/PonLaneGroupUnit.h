@@ -118,7 +118,6 @@ public:
     int32_t mReceivingLanes = 1; // of the link that the movement enters
     double mLaneWidthFactor = 1, mHeavyVehFactor = 1, mApproachGradeFactor = 1;
     double mParkingFactor = 1, mBusBlockingFactor = 1, mAreaTypeFactor = 1;
-    double mHCMActGr = 0, mHCMActGrCyc = 0, mHCMActVolCap = 0;
 
 protected:
     TCApproach* mLaneGroupApproach = nullptr;

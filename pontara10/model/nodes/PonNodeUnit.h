@@ -88,22 +88,10 @@ public:
     // seconds
     double GetHCM2010TWSCPedClearanceTime() const { return TWSCPedClearanceTime(kHcm2010); }
     double GetHCM2010TWSCPedWalkSpeed() const { return TWSCPedWalkSpeed(kHcm2010); }
-    double GetHCM6thTWSCPedClearanceTime() const { return TWSCPedClearanceTime(kHcm6th); }
     double GetHCM6thTWSCPedWalkSpeed() const { return TWSCPedWalkSpeed(kHcm6th); }
-    void SetHCM2010TWSCPedClearanceTime(bool byUser, double value) {
-        SetTWSCPedClearanceTime(kHcm2010, byUser, value);
-    }
-    void SetHCM2010TWSCPedWalkSpeed(bool byUser, double value) {
-        SetTWSCPedWalkSpeed(kHcm2010, byUser, value);
-    }
-    void SetHCM6thTWSCPedClearanceTime(bool byUser, double value) {
-        SetTWSCPedClearanceTime(kHcm6th, byUser, value);
-    }
     void SetHCM6thTWSCPedWalkSpeed(bool byUser, double value) {
         SetTWSCPedWalkSpeed(kHcm6th, byUser, value);
     }
-    void PerformHCM2010_TWSC_PedestrianAnalysis() { PerformTWSCPedestrianAnalysis(kHcm2010); }
-    void PerformHCM6th_TWSC_PedestrianAnalysis() { PerformTWSCPedestrianAnalysis(kHcm6th); }
     double TWSCPedClearanceTime(const HcmEdition& edition) const;
     double TWSCPedWalkSpeed(const HcmEdition& edition) const;
     void SetTWSCPedClearanceTime(const HcmEdition& edition, bool byUser, double value);
@@ -150,7 +138,6 @@ public:
     // since the outermost one began; views read it while they refresh
     ChangeEnumsSet mNodeChangedFlags;
     NodesRead mNodesRead; // by RecalcUnsig
-    bool bBkClean = false;
 
 protected:
     bool ValidCircle(int lanes, int outside, int inside) const;

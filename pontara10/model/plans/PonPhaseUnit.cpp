@@ -7,8 +7,6 @@ void TActInfo::clear() {
     const TActInfo kept = *this;
     *this = {};
     tcTermCode = kept.tcTermCode;
-    nOldStart10 = kept.nOldStart10;
-    nOldSplit = kept.nOldSplit;
 }
 
 int TActInfo::GetEnd(int cycle) const {

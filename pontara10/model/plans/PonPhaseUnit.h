@@ -19,10 +19,9 @@ enum eTermCode {
 struct TActInfo {
     bool bSkip = false, bWalk = false;
     int32_t mActInfoPhaseOffset = 0, mQueueClear10 = 0, nGapTime10 = 0, nUnusedTime10 = 0,
-            nSimGapTime10 = 0, nDwellTime10 = 0;
+            nDwellTime10 = 0;
     int32_t nActualSplit10 = 0;
     eTermCode tcTermCode = tcSkip;
-    int32_t nOldStart10 = 0, nOldSplit = 0;
 
     void clear(); // the last three stay
     int GetSplit() const { return bSkip ? 0 : nActualSplit10; }
@@ -51,8 +50,6 @@ public:
     int GetExtendedSplitFinishTime() const;
 
     static const char* RecallName(int recall); // "None", "Min", "Ped", "Max", "C-Max", "C-Min"
-
-    int32_t saveSplit = 0;
 
 protected:
     TCTimePlan* mPhaseTimePlan = nullptr;

@@ -79,7 +79,6 @@ void TCTimePlan::Install(std::unique_ptr<TBaseClass> self, RecordReader& reader)
 
 void TCTimePlan::clear() {
     TBaseClass::clear();
-    tpsReport.fill({});
     const TCNetwork& net = *mTimePlanNet;
 
     constexpr bool noExceptions[3]{};
@@ -125,7 +124,6 @@ void TCTimePlan::Assign(TCNetwork& owner, const TCTimePlan& source) {
         const TCPhase* phase = source.GetCPhaseObject(p);
         mTimePlanPhases[p] = phase ? DuplicatePhase(*phase) : nullptr;
     }
-    tpsReport = source.tpsReport;
 }
 
 void TCTimePlan::LeaveNetwork() {

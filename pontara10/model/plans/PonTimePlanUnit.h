@@ -1,5 +1,4 @@
 #pragma once
-#include "PonBusDataUnit.h"
 #include "PonPhaseUnit.h"
 #include <vector>
 
@@ -95,8 +94,6 @@ public:
     // "EBTL"; node 0 takes the first that the phase serves
     std::string PhaseStr(int phase, int& node) const;
     bool PedPhaseConflict(int phase, int node, bool rightConflicts, int linkSlot) const;
-
-    IndexedArray<TTransitPriorityStrategy, 1, 4> tpsReport{};
 
 protected:
     friend class NodeImage;

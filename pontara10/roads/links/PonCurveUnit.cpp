@@ -16,7 +16,6 @@ void TCurvedLink::SetMedian3() {
                         StationToPoint(out, {out.length, LeftCurbOffset(true)}),
                         StationToPoint(in, {0, LeftCurbOffset(false)}),
                         StationToPoint(in, {in.length, LeftCurbOffset(false)})};
-    mBezLength = BezierLength(mBezPts);
     mLeftCurbAtUpNode = mDraftBaseBezier[0];
     mLeftCurbAtDownNode = mDraftBaseBezier[3];
 }

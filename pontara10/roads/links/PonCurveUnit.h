@@ -40,7 +40,6 @@ public:
 
     Bez mBezPts{};          // 0 and 1 are written by the other direction
     Bez mDraftBaseBezier{}; // of the left edge, node to node
-    int32_t mBezLength = 0;
 
 private:
     int CurveStation(int draftStation) const { return draftStation - mUpNodeToRTIDist; }

@@ -38,7 +38,6 @@ public:
     SIM_DirectionEnumSet mLaneDirectionsSet;
     int32_t mLaneStorageLength = 0; // of the bay that it belongs to; 0 for a lane of full length
     int32_t mTaper = 0;
-    int32_t mLaneLength = 0;
     int32_t mLaneEntryCurvesNumber = 0;
     int32_t mLaneExitToCurveEntryNegativeDist = 0, mLaneExitToRTICurveEntryDist = 0;
     IndexedArray<int32_t, 1, 6> mMinDestLaneId, mMaxDestLaneId; // by movement; -1 for none

@@ -192,7 +192,6 @@ void TLink::MakeLinkLanePaths() {
 
 void TLink::MakeLanePath(int index, int& offset) {
     TLane& lane = *mLanes[index];
-    lane.mLaneLength = mLinkLength;
     lane.mOffset = lane.mWidth / 2 + offset;
     const LineInfo entry = GetLinkEntryLine(), exit = GetLinkExitLine();
     lane.mLaneEntryPoint = StationToPoint(entry, {0, lane.mOffset});

@@ -59,9 +59,9 @@ void TSignalized::InitVirtualControllerSignalHeads() {
         for (const auto& head : arm.mSignalsBoxes) {
             if (!head) continue;
             const SIM_SignalBoxDirections& serves = head->GetSignalsBoxDirections();
-            head->mVirtualControllerHeadId = controller->mVirtualControllerData.AddSignalsHead(
-                {mNodeId, head->SignalsBoxType(), approach, serves[0], serves[1], serves[2],
-                 head->mToDrawBox});
+            controller->mVirtualControllerData.AddSignalsHead({mNodeId, head->SignalsBoxType(),
+                                                               approach, serves[0], serves[1],
+                                                               serves[2], head->mToDrawBox});
         }
     });
     const int node = controller->mVirtualControllerNodeId;

@@ -264,7 +264,6 @@ void SIM_SignalsBox::PlaceInSpace(const LineInfo& arm, const LineInfo& lane, int
     const Body body = PlaceBody(arm, lane, size, bulbs);
     mSignalBoxBottom3D = body.bottom;
     mSignalBoxTop3D = body.top;
-    mSignalBoxLineInfo3D = body.axis;
 
     const int step = (body.top[0].z - body.bottom[0].z) / bulbs;
     const int length = Round(0.85 * size), front = size / 2;

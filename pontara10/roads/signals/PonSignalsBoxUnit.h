@@ -111,7 +111,6 @@ public:
     bool mToDrawBox = false;
     bool mToDrawPermitBulbs = false;   // permitted lamps of their own, not the through lane's
     bool mPermitLeftTurnOnThru = true; // the left turn goes on the through lamps
-    int32_t mVirtualControllerHeadId = 0;
 
     // From above
     int32_t mBulbRadius = 0;
@@ -123,7 +122,6 @@ public:
     // In space
     int32_t mBulbRadius3D = 0;
     std::array<PointInfo, 4> mSignalBoxBottom3D{}, mSignalBoxTop3D{};
-    LineInfo mSignalBoxLineInfo3D{};
 
 private:
     // A protected-permitted head with a flashing yellow arrow shows one arrow in place of its

@@ -1,7 +1,9 @@
 #pragma once
 #include "CommandRules.h"
 #include "EnumSet.h"
+#include "MapLabels.h"
 #include <functional>
+#include <optional>
 #include <span>
 #include <string_view>
 
@@ -25,6 +27,9 @@ struct CommandInfo {
     std::function<void(TfrmPontaraMain&)> run;
     When enabled = When::Always;
     Traits traits{};
+    // What the map writes while it is on, for a command that chooses this
+    std::optional<eGridInfo> label{};
+    std::optional<eTextType> diagram{};
 };
 
 std::span<const CommandInfo> Commands();

@@ -97,9 +97,6 @@ void TScheduler::CloseCI() {
 // ---- modes ----
 
 void TScheduler::SetSchedMode(eSchedMode mode) {
-    const bool simulates = mode == SCHEDULER_RECORD || mode == SCHEDULER_PLAY_REC || IsSeeding();
-    for (const TSignalized* signal : Signals())
-        if (signal->mSignalController) signal->mSignalController->mInHistoryMode = !simulates;
     mSchedMode = mode;
     if (window.VideoIsRecording()) window.StopVideoRecord();
     CloseTrajectoryRecording();

@@ -146,7 +146,6 @@ public:
     int32_t mCurRunIndex = 0;
     bool mLacksMemory = false; // which ended its last run
     sSeedReasons sdReason;
-    bool IsShow = false; // a tick has been simulated
 
 private:
     std::shared_ptr<::TSignalController> MakeController(TCNode& node) override;

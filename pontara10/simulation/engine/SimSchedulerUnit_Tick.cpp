@@ -128,7 +128,6 @@ void TScheduler::UpdateVehicleEntriesExits() {
 
 // Every step is done for all before the next begins.
 void TScheduler::SimulateTick() {
-    IsShow = true;
     IncreaseNetworkTime(1);
     if (mostVehs >= kMaxVehicles) {
         context.Log("Simulate",

@@ -98,7 +98,7 @@ QString TQL7FrameWnd::PrintWindowTitle() const {
 QString TQL7FrameWnd::PrintViewDescription() const {
     const eMapDisplay display = map.Graphic().display;
     return display == mdNormal ? "Network at time = " + ClockText(dispTime, "h:mm:ss A/P")
-                               : TextsOf(display).printed;
+                               : MeasureOf(display).printed;
 }
 
 } // namespace quillon

@@ -11,8 +11,7 @@ namespace quillon {
 TStaticWnd::TStaticWnd(QWidget* owner, const SimSchedule& schedule)
     : SuiteDialog(owner, "Select Static Information To Display"), MOEList(new QListWidget),
       IntervalCombo(new QComboBox) {
-    for (int display = mdNormal; display <= mdQueueLength; ++display)
-        MOEList->addItem(TextsOf(static_cast<eMapDisplay>(display)).choice);
+    for (const MapMeasure& measure : MapMeasures()) MOEList->addItem(measure.choice);
     MOEList->setMinimumSize(320, MOEList->sizeHintForRow(0) * MOEList->count() + 8);
     IntervalCombo->addItem("(All)", -1);
     for (int i = 0; i < schedule.mIntervalsNumber; ++i)

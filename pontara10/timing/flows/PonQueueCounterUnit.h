@@ -6,8 +6,6 @@
 #include <array>
 #include <cstdint>
 
-using sBlocks = EnumSet<DirectionEnum>; // movements
-
 // One queue as two lines over the cycle: its back, where vehicles join, and its front, how far the
 // discharge has reached.
 //
@@ -33,9 +31,6 @@ struct TQueueInfo {
     int32_t tCheckPt2 = 0;
     int32_t numberOfVehiclesInQueue1 = 0; // the check levels, distances
     int32_t numberOfVehiclesInQueue2 = 0;
-    sBlocks storeblks;
-    int32_t volChk1 = 0;
-    int32_t volChk2 = 0;
     int32_t maxQueue = 0; // the longest queue that persists for six seconds, a distance
     TFlowPattern* blockTime = nullptr; // receives the share of arrivals that join beyond level 1
 };

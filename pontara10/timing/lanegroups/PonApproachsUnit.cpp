@@ -1,6 +1,7 @@
 // Approaches: the setter behind every edit, the opposing flow, delay, and places along the link.
 #include "PonApproachsUnit.h"
 #include "IntegerGeometry.h"
+#include "MapLabels.h"
 #include "PonApproachIds.h"
 #include "PonNodeSUnit.h"
 #include "Wrapping.h"

@@ -80,7 +80,7 @@ public:
     UnsignalisedLanes mUnsigLaneVolume{}, UNSLaneVolumeLeft{}, UNSLaneVolumeRight{},
         UNSLaneVolumeHV{};
     int32_t UNS_totLanes = 0;
-    double UNS_Dist = 0, UNS_p = 0;
+    double UNS_Dist = 0;
     UnsignalisedLanes UNS_cSH{}, UNS_Vc{}, UNS_Queue{}, mUnsigLaneDelay{};
     double mUnsigApproachDelay = 0;
     UnsignalisedLanes UNS_hAdj{}, UNS_hDFinal{}, UNS_Capacity{};

@@ -52,7 +52,6 @@ struct LaneGroupFlows {
     IndexedArray<int32_t, 0, kMaxLGPhases - 1> mLGPhaseIds{};
     IndexedArray<uint8_t, 0, kMaxLGPhases - 1> mLGPhaseProtPerm{}; // SIM_PROTECTED or SIM_PERMITTED
     IndexedArray<int32_t, 0, kMaxLGPhases - 1> mLGPhaseSatFlowRate{};
-    IndexedArray<int32_t, 0, kMaxLGPhases - 1> phsLost{};
 
     IndexedArray<double, 0, 1> vsRatios{}; // protected and permitted share
     IndexedArray<bool, 0, 1> critLG{};     // critical movement of the HCM method
@@ -74,8 +73,6 @@ struct LaneGroupFlows {
     ByScenario<int32_t> reducedCapStarve{};
     int32_t nUpBlockData = 0;
     IndexedArray<UpBlockRecord, 1, 6> UpBlockData{};
-    int32_t congStorageStore = 0;
-    int32_t baseCapStore = 0;
     ByScenario<int32_t> reducedCapStore{};
     double estLeftFactor = 0;
 };

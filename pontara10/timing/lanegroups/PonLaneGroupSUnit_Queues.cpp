@@ -231,6 +231,5 @@ void TSLaneGroup::CalcCongBlock(int s, int /*pass*/, const TFlowPattern& arrFlow
         upstream.ExtendFlowPatternCycle(green.mFlowCycle);
         record.mGreenLoss[s] += upstream.LimitFlowBlocking(*qi.blockTime, lanes);
         record.mCapacityLoss[s] += upstream.FindAvarageFlowRate();
-        record.mPulseBegin = upstream.FindBeginPulse();
     }
 }

@@ -135,7 +135,7 @@ bool TSPhase::SkipGap(int cycle, int scenario, sFlowRecalcs /*flags*/, int& ring
                          secondsLeft(mTimeBeforeReduce), secondsLeft(mTimeToReduce), smallestGap,
                          std::max(GetGreen() - info.mQueueClear10, 500));
     info.nUnusedTime10 = std::max(mVehicleExtension10 - (travelTime - crossTime), -1);
-    info.nSimGapTime10 = info.nDwellTime10 = 0;
+    info.nDwellTime10 = 0;
 
     info.bWalk = IsWalkServed(cycle, split, scenario);
     if (info.bWalk) info.bSkip = false;

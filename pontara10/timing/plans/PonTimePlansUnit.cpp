@@ -446,12 +446,10 @@ void TSTimePlan::SetSingleSplit(int phase, int split, bool keepOffset) {
 
 void SIM_TimePlansList::Clear() {
     plans.clear();
-    mTimePlansListMaxCycle = 0;
 }
 
 int SIM_TimePlansList::AddTimePlanToList(TSTimePlan* plan) {
     if (!plan || IndexOfTimePlan(plan) >= 0) return -1;
-    mTimePlansListMaxCycle = std::max<int32_t>(mTimePlansListMaxCycle, plan->mTimePlanCycle);
     plans.push_back(plan);
     return Count() - 1;
 }

@@ -14,7 +14,6 @@ class TSSignal;
 struct TimePlanResults {
     IndexedArray<int32_t, 1, 6> actCycles{}; // of each scenario; 6 of the averaged timing
     IndexedArray<int32_t, 1, kScenarios> DwellTime10{};
-    bool bPCRedoNeeded = false;
     bool bNeedsNC = false;               // the natural cycle is out of date
     NodesRead mFactorsRead, mInputsRead; // by RecalcIntFactors and FindInputs
     // The phases in use, packed: [barrier][ring][position]
@@ -123,12 +122,9 @@ class SIM_TimePlansList {
 public:
     void Clear();
     int AddTimePlanToList(TSTimePlan* plan); // -1 when there already
-    TSTimePlan* GetListTimePlan(int index) const { return plans.at(static_cast<size_t>(index)); }
     int IndexOfTimePlan(const TSTimePlan* plan) const;
-    int TimePlansListMaxCycle() const { return mTimePlansListMaxCycle; }
     int Count() const { return static_cast<int>(plans.size()); }
 
 private:
     std::vector<TSTimePlan*> plans;
-    int32_t mTimePlansListMaxCycle = 0;
 };

@@ -99,7 +99,6 @@ public:
     int32_t mControllerCycleTime = 0; // the clock, within the cycle
     ByRing<int32_t> mActivePhase{};   // 0 for none
     ByRing<int32_t> mNextPhase{};     // 0 while it is not decided
-    bool mInHistoryMode = true;
 
 protected:
     int InCycle(int time) const { return ModCycle(time, mSignalControllerCycle); }

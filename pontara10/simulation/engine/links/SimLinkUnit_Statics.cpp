@@ -1,4 +1,5 @@
 // A link coloured by what was measured on it, in seven levels of congestion.
+#include "MapMeasures.h"
 #include "PonNodestUnit.h"
 #include "SimLinkUnit.h"
 
@@ -6,47 +7,29 @@ namespace quillon {
 
 namespace {
 
-constexpr int kLevels = 7;
-
-// The level of a whole number: 1 up to the first limit, and one more beyond each.
-int RisingLevel(double value, std::initializer_list<int> limits) {
-    const double whole = std::trunc(value);
-    return 1 + static_cast<int>(std::ranges::count_if(
-                   limits, [=](int limit) { return !(whole >= 0 && whole <= limit); }));
-}
-
-// Where more is better. The first limit is that of belief: what reaches it counts as worst.
-int FallingLevel(double value, std::initializer_list<int> limits) {
-    if (!(value < *limits.begin())) return kLevels;
-    return static_cast<int>(
-        std::ranges::count_if(limits, [=](int limit) { return value < limit; }));
-}
-
 // 0 for a lane that has nothing to show
 int LaneLevel(const TIntvlStatInfo& lane, eMapDisplay display, bool metric) {
     const double served = lane.mServedVehsNumber, waited = lane.mIntvlWaitToEnterDelay;
     if (lane.mIntvlTime == 0) return 0;
+    const MeasureScale& scale = MeasureOf(display).Scale(metric);
+    const auto perVehicle = [&](double sum) {
+        return served > 0 ? RisingLevel(scale, sum / served) : 0;
+    };
     switch (display) {
-    case mdDelay:
-        return served > 0 ? RisingLevel((lane.mIntvlMaxSpeedDelay + waited) / (10 * served),
-                                        {10, 20, 35, 55, 80})
-                          : 0;
-    case mdStopDelay:
-        return served > 0 ? RisingLevel((lane.mIntvlStopDelay + waited) / (10 * served),
-                                        {8, 15, 27, 42, 62})
-                          : 0;
-    case mdStops: return served > 0 ? RisingLevel(10 * lane.stops / served, {0, 1, 2, 4, 6, 9}) : 0;
+    case mdDelay: return perVehicle((lane.mIntvlMaxSpeedDelay + waited) / 10);
+    case mdStopDelay: return perVehicle((lane.mIntvlStopDelay + waited) / 10);
+    case mdStops: return perVehicle(10 * lane.stops);
     case mdSpeed:
-        return metric ? FallingLevel(lane.mIntvlDist / lane.mIntvlTime * 36000 / 100000,
-                                     {200, 60, 45, 30, 20, 10, 5})
-                      : FallingLevel(lane.mIntvlDist / (lane.mIntvlTime - waited) * 36000 / 52800,
-                                     {100, 40, 30, 20, 15, 10, 5});
+        return metric ? FallingLevel(scale, lane.mIntvlDist / lane.mIntvlTime * 36000 / 100000, 200)
+                      : FallingLevel(scale,
+                                     lane.mIntvlDist / (lane.mIntvlTime - waited) * 36000 / 52800,
+                                     100);
     case mdFuel:
         if (lane.fuel == 0) return 0;
-        return metric ? FallingLevel(lane.mIntvlDist * kFuelAGallon / (lane.fuel * 100000 * 3.78),
-                                     {100, 15, 10, 8, 6, 4, 2})
-                      : FallingLevel(lane.mIntvlDist * kFuelAGallon / (lane.fuel * 52800),
-                                     {100, 30, 25, 20, 15, 10, 5});
+        return FallingLevel(scale,
+                            metric ? lane.mIntvlDist * kFuelAGallon / (lane.fuel * 100000 * 3.78)
+                                   : lane.mIntvlDist * kFuelAGallon / (lane.fuel * 52800),
+                            100);
     default: return 0;
     }
 }
@@ -82,8 +65,8 @@ private:
 
     void DrawBlocking(int lane, const TIntvlStatInfo& record) const {
         const auto draw = [&](int blocked, int place) {
-            const int level = RisingLevel(MulDiv(blocked, 100, record.mIntvlStatInfoTimeCounted),
-                                          {0, 4, 9, 19, 29, 49});
+            const int level = RisingLevel(MeasureOf(mdQueue).Scale(false),
+                                          MulDiv(blocked, 100, record.mIntvlStatInfoTimeCounted));
             if (blocked >= 1 && level > 1) DrawBand(lane, place, bandLength, level);
         };
         draw(record.storeBlock, record.storeDist);
@@ -112,7 +95,7 @@ private:
                                                                          : road.mLinkLength;
         road.AddLaneSpanToScene(scene, road.mLeftStorageLanesNum,
                                 road.mLeftStorageLanesNum + road.mLinkMainLanesNumber - 1,
-                                colours[RisingLevel(waiting, {0, 10, 20, 50, 100, 200})],
+                                colours[RisingLevel(MeasureOf(mdBackLog).Scale(false), waiting)],
                                 bandLength, place);
     }
 
@@ -120,7 +103,7 @@ private:
     const ::TLink& road;
     SIM_Scene& scene;
     const int interval;
-    const IndexedArray<Colour, 1, kLevels>& colours;
+    const IndexedArray<Colour, 1, kMeasureLevels>& colours;
     const int bandLength;
 };
 

@@ -69,7 +69,6 @@ private:
     };
     struct LaneLight {
         std::optional<int> lamp; // that decides, of a lane with a head
-        const SIM_SignalsBox* islandHead = nullptr;
     };
     // Heads are lit and read only when a phase has changed.
     std::vector<PhaseLight> mPhaseLights;

@@ -32,7 +32,7 @@ void TSignalized::LightHeads() {
         mLaneLights[approach].resize(static_cast<std::size_t>(link->mLinkLanesNumberAtExit));
         for (int lane = 0; LaneLight & light : mLaneLights[approach]) {
             SIM_SignalsBox* island = islandArm ? islandArm->Head(lane) : nullptr;
-            light = {.islandHead = island};
+            light = {};
             for (SIM_SignalsBox* head : {mainArm ? mainArm->Head(lane) : nullptr, island})
                 if (head) light.lamp = LightLaneSignalsBox(approach, *head);
             ++lane;
@@ -98,7 +98,6 @@ void TSignalized::ShowLanesTheirLamps(const TLink& link) const {
         if (!link.HasLane(vehicle->mCurLaneId)) continue;
         const LaneLight& light = lanes[static_cast<std::size_t>(vehicle->mCurLaneId)];
         if (light.lamp) vehicle->mCurLaneDirIndStatus = *light.lamp;
-        if (light.islandHead) vehicle->mLastPCSignalBox = light.islandHead;
     }
 }
 

@@ -45,7 +45,6 @@ public:
         return static_cast<size_t>(lane) < lanes.size() ? lanes[static_cast<size_t>(lane)]
                                                         : LaneChangeDistances{};
     }
-    bool LaneServesRoute(int step, int lane) const { return At(step, lane).third == 0; }
     // The third distance; a little more in every other lane, so that two who want each other's lane
     // don't stand level.
     int LaneChangeCost(int step, int lane) const {

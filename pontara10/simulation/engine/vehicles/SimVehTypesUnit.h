@@ -51,7 +51,6 @@ public:
 
     // with the built-in types; the network outlives it
     explicit TVehicleTypes(const TCNetwork& net);
-    void SetNet(const TCNetwork& net) { mNet = &net; }
 
     void SetupConsts(); // for the network's units, then its types
     void LoadDriverVehicles(Source source);

@@ -145,7 +145,6 @@ public:
 
     // ---- The node path by which it entered its lane; it keeps that until it changes lanes ----
     const TNodePathCurve* CurNodePath() const { return mCurNodePath; }
-    int CurNodePathNodeId() const { return mCurNodePath ? mCurNodePath->mPathNodeId : 0; }
     int CurNodePathSourceAppId() const { return mCurNodePath->mSourceApproachId; }
     DirectionEnum CurNodePathDirection() const { return mCurNodePath->mCurveDirection; }
     int CurNodePathPercCleared() const;
@@ -170,9 +169,6 @@ public:
     }
     bool NewRouteStepIsApproved(int step) const {
         return HasStepFlag(mNewVehFlags, VF_APPROVED_0, step);
-    }
-    bool NewRouteStepIsCondApproved(int step) const {
-        return HasStepFlag(mNewVehFlags, VF_COND_APPROVED_0, step);
     }
     // False without room beyond the node. It lines up at once at the nodes that follow: lists of
     // links may grow.
@@ -311,15 +307,13 @@ public:
     int32_t mLastLaneId = -1, mLastMinDestLaneId = -1, mLastMaxDestLaneId = -1;
     DirectionEnum mLastDir = LN_NONE;
 
-    const SIM_SignalsBox* mLastPCSignalBox = nullptr;
     int32_t mVehCreateTime = 0;
     int32_t mGreenReact = 0; // since when it waits to enter
     int32_t mSneakWaitRedTimeCounter = 0;
     int32_t mPayment = 1;
 
     // At the start of the slice; node 0: it was not there yet
-    int32_t mPrevNodeId = 0, mPrevLinkId = 0, mPrevLaneId = 0, mPrevDestLanesChoiceIndex = 0,
-            mPrevCurveId = -1;
+    int32_t mPrevNodeId = 0, mPrevLinkId = 0, mPrevLaneId = 0, mPrevCurveId = -1;
     DirectionEnum mPrevRouteDirection = LN_NONE;
     double mPrevDistance10 = 0, mPrevLaneOffset = 0, mPrevVehSpeed = 0;
 

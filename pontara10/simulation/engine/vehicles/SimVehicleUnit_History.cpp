@@ -11,7 +11,6 @@ void TVehicle::SaveCurVehPositionToPrevious() {
     mPrevNodeId = mCurNodeId;
     mPrevLinkId = mCurLinkId;
     mPrevLaneId = mCurLaneId;
-    mPrevDestLanesChoiceIndex = mDestLanesChoiceIndex;
     mPrevCurveId = mVehNodePathId;
     mPrevDistance10 = mVehLinkDistance;
     mPrevRouteDirection = mVehRouteDirections[1];
