@@ -1,4 +1,5 @@
 #pragma once
+#include "PasteKey.h"
 #include "PonPropUnit.h"
 #include "RangeEdit.h"
 #include "SuiteApplication.h"
@@ -102,7 +103,7 @@ inline void TypeOrPaste(QWidget& target, const char* text) {
     const QString typed = QString::fromUtf8(text);
     if (typed == QString::fromLatin1(typed.toLatin1())) return QTest::keyClicks(&target, typed);
     QApplication::clipboard()->setText(typed); // nobody has a key for it
-    QTest::keyClick(&target, Qt::Key_V, Qt::ControlModifier);
+    PressPaste(target);
 }
 
 // Types everything into the first cell of each row for numbers, each text in another language than

@@ -1,3 +1,4 @@
+#include "PasteKey.h"
 #include "PonGrapHelpUnit.h"
 #include "PonPropInputs.h"
 #include "PonPropUnit.h"
@@ -245,7 +246,7 @@ TEST_F(PropSheetTest, BlocksGoThroughTheClipboard) {
     GoTo(3, Lanes);
     int steps = 0;
     sheet.OnPasteBlock = [&](const std::function<void()>& paste) { ++steps, paste(); };
-    Key(Qt::Key_V, Qt::ControlModifier);
+    PressPaste(*QApplication::focusWidget());
     EXPECT_EQ(posts,
               (std::vector<Post>{{3, Lanes, 1, "1"}, {4, Lanes, 2, "2"}, {3, Volume, 100, "100"}}));
     EXPECT_EQ(steps, 1);
@@ -253,7 +254,7 @@ TEST_F(PropSheetTest, BlocksGoThroughTheClipboard) {
     QApplication::clipboard()->setText("250\r\n"); // a spreadsheet ends every row
     sheet.SetSelection({1, Volume, 4, Volume});
     posts.clear();
-    Key(Qt::Key_V, Qt::ControlModifier);
+    PressPaste(*QApplication::focusWidget());
     EXPECT_EQ(posts.size(), 3u); // the disabled cell takes none
 }
 

@@ -17,8 +17,8 @@ using MeasureScale = std::array<MeasureLevel, kMeasureLevels>;
 // What a measure is called where, and its levels.
 struct MapMeasure {
     const char *choice, *title, *printed;
-    std::array<const char*, 2> unit; // US, metric
-    std::array<MeasureScale, 2> scales;  // US; metric where they differ
+    std::array<const char*, 2> unit;    // US, metric
+    std::array<MeasureScale, 2> scales; // US; metric where they differ
 
     const MeasureScale& Scale(bool metric) const { return scales[metric && scales[1][0].text]; }
 };

@@ -35,6 +35,7 @@ struct SIM_ActStatisticsIntvl {
 
     ByPhase<SIM_ActPhaseStatistics> phaseStats{};
     int32_t numCycles = 0, totCycles = 0, avgCycles = 0;
+    int32_t totTime = 0; // reserved
     // cycles in which all rings waited in red, and for how long
     int32_t numRedDwell = 0, totRedDwell = 0, avgRedDwell = 0;
 };
