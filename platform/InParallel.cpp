@@ -6,16 +6,21 @@
 #include <chrono>
 #include <condition_variable>
 #include <mutex>
+#include <QCoreApplication>
 #include <QThread>
 #include <QThreadPool>
 
 namespace {
 
 // One processor is left to the thread that has the job, or to its windows. These paint with the
-// program's common pool and would wait for it.
+// program's common pool and would wait for it. Like that one it ends with the application: what its
+// threads keep, such as fonts, lasts no longer.
 QThreadPool& Helpers() {
     static struct Pool : QThreadPool {
-        Pool() { setMaxThreadCount(std::max(QThread::idealThreadCount() - 1, 1)); }
+        Pool() {
+            setMaxThreadCount(std::max(QThread::idealThreadCount() - 1, 1));
+            qAddPostRoutine([] { Helpers().waitForDone(); });
+        }
     } helpers;
     return helpers;
 }
