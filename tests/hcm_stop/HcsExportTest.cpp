@@ -167,7 +167,7 @@ TEST_F(HcsExport, AFileThatCannotBeMadeIsLogged) {
     LayPublishedTee(*this, 240, 160);
     const LogLines log;
     const std::string file = Export("nowhere/town.HCU");
-    EXPECT_THAT(log.lines, ElementsAre("HCS: Cant create file " + file,
+    EXPECT_THAT(log.lines, ElementsAre("HCS: Can't create file " + file,
                                        "HCS: Problem writing HCS file " + file));
     EXPECT_NE(host.status, "HCU File Written");
 }

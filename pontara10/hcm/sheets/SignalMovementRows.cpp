@@ -68,14 +68,21 @@ bool AtWorkZone(Cell c) {
     return c.approach->mHCM6thWorkZonePresentOnIntersectionApproach;
 }
 
-// The rows of a movement are blank where it took no part in the analysis.
+// The rows of a movement are blank where it took no part in the analysis. After a refusal there is
+// none, and its inputs are there to be mended.
 template <class E> struct MovementRows {
     static bool TookPart(Cell c) { return c.group && SignalMovement::Of<E>(*c.group); }
     static SignalMovement Of(Cell c) { return *SignalMovement::Of<E>(*c.group); }
 
+    static bool MayBeMended(Cell c) {
+        return c.group && !SignalResults<E>::Exist(*AsSignal(c.node));
+    }
+
     static SheetRows WhereAnalysed(SheetRows rows) {
         for (SheetRow& row : rows)
-            row.where = [where = row.where](Cell c) { return TookPart(c) && (!where || where(c)); };
+            row.where = [where = row.where, isInput = row.type != riOutput](Cell c) {
+                return (TookPart(c) || (isInput && MayBeMended(c))) && (!where || where(c));
+            };
         return rows;
     }
 
@@ -214,6 +221,7 @@ template <class E> struct MovementRows {
              .type = riOverride,
              .decimals = 2,
              .limits = {0, 300},
+             .where = TookPart,
              .show = PlatoonRatio,
              .store = RowStore::TakingReverts(StorePlatoonRatio)},
             {.label = "HCM Upstream Filtering Factor",

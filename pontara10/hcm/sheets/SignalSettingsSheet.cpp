@@ -36,12 +36,12 @@ SignalSettingsSheet<E>::SignalSettingsSheet(IMainWindow& main)
 
 template <class E> std::string SignalSettingsSheet<E>::Analyse(TCNode& node) {
     if (E::is6th) OpenLanesFollow(node);
+    TSSignal& signal = *AsSignal(&node);
     std::string refusal;
     try {
-        HcmSignalAnalysis<E>::PerformComputation(AsSignal(&node), true, refusal);
-    } catch (const std::exception& failure) {
-        return failure.what(); // to the log, as a refusal goes
-    }
+        HcmSignalAnalysis<E>::PerformComputation(&signal, true, refusal);
+    } catch (const std::exception& failure) { refusal = failure.what(); }
+    if (!refusal.empty()) SignalResults<E>::Install(signal, nullptr); // nothing former is shown
     return refusal;
 }
 

@@ -143,6 +143,10 @@ template <class E> const SignalResults<E>& SignalResults<E>::Of(const TSSignal& 
     return results ? static_cast<const SignalResults&>(*results) : none;
 }
 
+template <class E> bool SignalResults<E>::Exist(const TSSignal& node) {
+    return node.*kResultsField<E> != nullptr;
+}
+
 template <class E>
 void SignalResults<E>::Install(TSSignal& node, std::unique_ptr<SignalResults> results) {
     node.*kResultsField<E> = std::move(results);

@@ -53,7 +53,8 @@ public:
 template <class E> class SignalResults : public SignalValues {
 public:
     static const SignalResults& Of(const TSSignal& node); // all zeros before the first analysis
-    static void Install(TSSignal& node, std::unique_ptr<SignalResults> results);
+    static bool Exist(const TSSignal& node);
+    static void Install(TSSignal& node, std::unique_ptr<SignalResults> results); // null: none
 
     // "F" beyond capacity. Without any delay: empty in 2010, "A" in the 6th edition.
     std::string MovementLOS(int approachId, DirectionEnum direction) const;
