@@ -194,6 +194,18 @@ TEST_F(HcmWindow, TheSignalSheetSaysWhatItsAnalysisRefusesAndStays) {
     }
 }
 
+TEST_F(HcmWindow, WhoDeclinesToLeaveOutUTurnsIsNotAskedAgainWithEachEdit) {
+    StartWithSignal();
+    net.GetApprch(1, 2)->GetLaneGroup(LN_U_TURN)->SetData(30, itVolume);
+    ScriptedPrompts user{{mrCancel}}; // once
+    Open(cwHCM2010AutoForm);
+    Enter("NBT", "Traffic Volume (vph)", "640");
+    EXPECT_EQ(Text("NBT", "HCM Lane Group Delay(s/veh)"), "");
+    net.GetApprch(1, 2)->GetLaneGroup(LN_U_TURN)->SetData(0, itVolume);
+    EXPECT_NE(Text("NBT", "HCM Lane Group Delay(s/veh)"), "");
+    EXPECT_TRUE(user.answers.empty());
+}
+
 TEST_F(HcmWindow, The6thScreenSaysWhatBecameOfAnEntry) {
     StartWithSignal();
     Open(cwDXHCM6thAuto);

@@ -37,12 +37,17 @@ SignalSettingsSheet<E>::SignalSettingsSheet(IMainWindow& main)
 template <class E> std::string SignalSettingsSheet<E>::Analyse(TCNode& node) {
     if (E::is6th) OpenLanesFollow(node);
     TSSignal& signal = *AsSignal(&node);
-    std::string refusal;
-    try {
-        HcmSignalAnalysis<E>::PerformComputation(&signal, true, refusal);
-    } catch (const std::exception& failure) { refusal = failure.what(); }
-    if (!refusal.empty()) SignalResults<E>::Install(signal, nullptr); // nothing former is shown
-    return refusal;
+    const auto analyse = [&signal](bool asksUser) {
+        std::string refusal;
+        try {
+            HcmSignalAnalysis<E>::PerformComputation(&signal, asksUser, refusal);
+        } catch (const std::exception& failure) { refusal = failure.what(); }
+        return refusal;
+    };
+    if (refusalInFront.empty() || analyse(false) != refusalInFront) refusalInFront = analyse(true);
+    if (!refusalInFront.empty())
+        SignalResults<E>::Install(signal, nullptr); // nothing former is shown
+    return refusalInFront;
 }
 
 template <class E> SheetRows SignalSettingsSheet<E>::Rows() const {

@@ -10,6 +10,10 @@ template <class E> class SignalSettingsSheet : public HcmSheet<E, SignalGridShee
 public:
     explicit SignalSettingsSheet(IMainWindow& main);
     eChildWindow PropFormType() const override { return KindIn<E>(cwHCM2010AutoForm); }
+    std::string SetNodeApproachNetwork(int node, int approach, TSNetwork* network) override {
+        refusalInFront.clear(); // whoever comes anew is asked anew
+        return HcmSheet<E, SignalGridSheet>::SetNodeApproachNetwork(node, approach, network);
+    }
 
 protected:
     eChildWindow AutoKind() const override { return cwHCM2010AutoForm; }
@@ -18,6 +22,9 @@ protected:
     SheetRows Rows() const override;
     void Filled() override;
     bool AllowsEdit(int row) override;
+
+private:
+    std::string refusalInFront; // its question is not put again with each edit
 };
 
 using THCM2010Form = SignalSettingsSheet<Hcm2010>;
