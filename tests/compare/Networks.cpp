@@ -1,15 +1,15 @@
-// compare_networks draw FOLDER COUNT         random towns as users draw them, a file each
+// compare_networks draw FOLDER COUNT         random towns, a file each
 // compare_networks write FOLDER NETWORK...   all that the suite says about each network, as text: a
 //                                            line begins with what says it
 #include "Editor.h"
 #include "Folders.h"
-#include "Junctions.h"
 #include "NetworkFiles.h"
 #include "PonErrorCheckUnit.h"
 #include "PonMainDM.h"
 #include "PonNodeSUnit.h"
 #include "PonTIAIntegrationDM.h"
 #include "Progress.h"
+#include "RandomTown.h"
 #include "SimulationRig.h"
 #include "TIATrips.h"
 #include "TimingCluster.h"
@@ -78,19 +78,35 @@ private:
     TSNetwork net{*this};
 };
 
-void DrawTowns(const std::filesystem::path& folder, int count) {
-    for (int seed = 1; seed <= count; ++seed) {
-        Random random(static_cast<unsigned>(seed));
+// As somebody draws who tries everything: rarely fit to be driven through.
+void DrawTown(const std::filesystem::path& file, unsigned seed) {
+    Random random(seed);
+    {
+        Editor editor;
+        editor.DrawTown(random);
+        ChooseControls(editor.net, random);
+        if (seed % 2) ShareController(editor.net);
+        editor.net.SaveFile(file);
+    }
+    if (seed % 3 == 0) const Developer study(file);
+}
+
+// As they stand in the world: the simulation drives through these alone.
+constexpr const char* kStreets = "streets";
+void BuildStreets(const std::filesystem::path& file, unsigned seed) {
+    quillon::SimulationRig rig;
+    rig.Build([seed](NetworkBuilder& builder, TCNetwork& made) {
+        const quillon::RandomTown town(builder, made, seed);
+    });
+    std::filesystem::copy_file(rig.File(".pon"), file);
+}
+
+void MakeTowns(const std::filesystem::path& folder, unsigned count) {
+    for (unsigned seed = 1; seed <= count; ++seed) {
         std::string name = std::to_string(seed);
-        const auto file = folder / ("town" + name.insert(0, 3 - name.size(), '0') + ".pon");
-        {
-            Editor editor;
-            editor.DrawTown(random);
-            ChooseControls(editor.net, random);
-            if (seed % 2) ShareController(editor.net);
-            editor.net.SaveFile(file);
-        }
-        if (seed % 3 == 0) const Developer study(file);
+        name.insert(0, 3 - name.size(), '0');
+        DrawTown(folder / ("town" + name + ".pon"), seed);
+        if (seed % 4 == 0) BuildStreets(folder / (kStreets + name + ".pon"), seed);
     }
 }
 
@@ -152,7 +168,8 @@ void WriteSimulated(std::ostream& out, const std::filesystem::path& network) {
 
 void WriteNetwork(const std::filesystem::path& folder, const std::filesystem::path& network) {
     std::ofstream out(folder / (network.stem().string() + ".txt"));
-    {
+    const std::string name = network.stem().string();
+    if (!name.starts_with(kStreets)) {
         Editor editor;
         editor.Open(network);
         TemporaryFolder saved;
@@ -163,7 +180,7 @@ void WriteNetwork(const std::filesystem::path& folder, const std::filesystem::pa
         while (node < editor.net.mMaxNodeId && !AsSignal(editor.net.NetNode(node))) ++node;
         Write(out, "figure", editor.Figures(node));
     }
-    WriteSimulated(out, network);
+    if (!name.starts_with("town")) WriteSimulated(out, network);
 }
 
 } // namespace
@@ -174,7 +191,7 @@ int main(int count, char** arguments) {
     QApplication application(count, arguments);
     SetProgramFolder(std::filesystem::read_symlink("/proc/self/exe").parent_path() / "../../bin");
     if (std::strcmp(arguments[1], "draw") == 0)
-        DrawTowns(arguments[2], std::atoi(arguments[3]));
+        MakeTowns(arguments[2], static_cast<unsigned>(std::atoi(arguments[3])));
     else
         for (int i = 3; i < count; ++i) WriteNetwork(arguments[2], arguments[i]);
 }

@@ -8,6 +8,7 @@
 #include "xml.h"
 #include <iostream>
 #include <random>
+#include <utility>
 
 namespace {
 
@@ -35,9 +36,9 @@ void PrintWarrants(const std::filesystem::path& file) {
         for (const int32_t id : study->GetSortedIntersectionIds()) {
             const Intersection& intersection = *study->FindIntersection(id);
             rules->EvaluateAll(&intersection);
-            for (const WarrantRow& row : WarrantRows())
-                std::cout << "warrants\t" << row.label << '\t' << standard.name << '\t' << id
-                          << '\t' << rules->VerdictOn(intersection, row.warrant) << '\n';
+            for (int warrant = 0; warrant <= int(Warrant::AllWayStop); ++warrant)
+                std::cout << "warrants\t" << warrant + 1 << '\t' << standard.name << '\t' << id
+                          << '\t' << rules->IsMet(static_cast<Warrant>(warrant)) << '\n';
         }
     }
 }
