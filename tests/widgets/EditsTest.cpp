@@ -87,6 +87,19 @@ TEST(TextBoxes, PastedLinesBecomeOneAndForeignLettersAreNamed) {
     EXPECT_EQ(QToolTip::text(), "Files hold Western letters only: \"\u0141\" is stored as \"?\".");
 }
 
+// As older files hold them, from before pasted lines became one.
+TEST(TextBoxes, ATextThatHasLinesCanBeEdited) {
+    WatchTextBoxes(*qApp);
+    QLineEdit box("Main\nStreet");
+    box.show();
+    QTest::keyClicks(&box, " East");
+    EXPECT_EQ(box.text(), "Main\nStreet East");
+    for (int letter = 0; letter < 3; ++letter) QTest::keyClick(&box, Qt::Key_Backspace);
+    EXPECT_EQ(box.text(), "Main\nStreet E");
+    QTest::keyClick(&box, Qt::Key_Z, Qt::ControlModifier);
+    EXPECT_EQ(box.text(), "Main\nStreet East");
+}
+
 TEST(ComboUp, TellsThatItsListClosed) {
     TComboUp combo;
     combo.addItems({"a", "b"});

@@ -1,6 +1,7 @@
 #include "TextBoxes.h"
 #include "StoredText.h"
 #include "SuiteApplication.h"
+#include <algorithm>
 #include <QEvent>
 #include <QFileDialog>
 #include <QLineEdit>
@@ -12,14 +13,22 @@ namespace {
 
 const QRegularExpression kLineBreaks("[\\r\\n\\x{2028}\\x{2029}]+");
 
-// Only a paste brings line breaks into a box of one line. It is taken back and repeated without.
+// Only a paste brings line breaks into a box of one line. It is taken back and repeated without;
+// what the text had before stays.
 void LeaveOutLineBreaks(QLineEdit& box) {
-    const QString pasted = box.text();
-    if (!pasted.contains(kLineBreaks) || box.isRedoAvailable()) return;
+    const QString edited = box.text();
+    if (!edited.contains(kLineBreaks) || box.isRedoAvailable()) return;
     const int end = box.cursorPosition();
+    QSignalBlocker quiet(box);
     box.undo();
     const int start = box.hasSelectedText() ? box.selectionStart() : box.cursorPosition();
-    box.insert(pasted.mid(start, end - start).trimmed().replace(kLineBreaks, " "));
+    const QString added = edited.mid(start, std::max(end - start, 0));
+    if (added.contains(kLineBreaks)) {
+        quiet.unblock();
+        box.insert(added.trimmed().replace(kLineBreaks, " "));
+    } else {
+        while (box.isRedoAvailable()) box.redo();
+    }
 }
 
 void NameWhatFilesLack(QWidget& box, const QString& text) {
