@@ -269,6 +269,22 @@ TEST_F(PropSheetTest, ATextOfSeveralLinesStaysInItsCell) {
     EXPECT_EQ(posts, (std::vector<Post>{{3, Phases, 0, "Two\n\"lines\""}}));
 }
 
+TEST_F(PropSheetTest, UndoIsTheWindowsWhereNothingWasTyped) {
+    sheet.SetRowInfo({riMemo, 0, 60}, Phases);
+    for (const int row : {int{Volume}, int{Phases}}) {
+        GoTo(1, row);
+        const auto isTaken = [] {
+            QKeyEvent undo(QEvent::ShortcutOverride, Qt::Key_Z, Qt::ControlModifier);
+            undo.ignore();
+            QApplication::sendEvent(QApplication::focusWidget(), &undo);
+            return undo.isAccepted();
+        };
+        EXPECT_FALSE(isTaken()) << row;
+        Type("5");
+        EXPECT_TRUE(isTaken()) << row;
+    }
+}
+
 TEST_F(PropSheetTest, RefillKeepsWhatTheUserIsTyping) {
     GoTo(1, Volume);
     Type("55");

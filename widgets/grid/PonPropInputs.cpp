@@ -27,6 +27,15 @@ bool IsBlock(const QString& text) {
     return text.contains('\t') || text.trimmed().contains('\n');
 }
 
+// With nothing typed to take back, undo and redo are the window's: they change what the sheet
+// shows.
+bool IsStepOfWindow(const QEvent& event, bool canUndo, bool canRedo) {
+    if (event.type() != QEvent::ShortcutOverride) return false;
+    const auto& key = static_cast<const QKeyEvent&>(event);
+    return (key.matches(QKeySequence::Undo) && !canUndo) ||
+           (key.matches(QKeySequence::Redo) && !canRedo);
+}
+
 } // namespace
 
 // ---- edit box ----
@@ -87,19 +96,11 @@ bool TInplaceEditD::LeavesCell(uint16_t key, Shift shift) const {
     }
 }
 
-// With nothing typed to take back, undo and redo are the window's: they change what the sheet
-// shows.
 bool TInplaceEditD::event(QEvent* event) {
-    if (event->type() == QEvent::ShortcutOverride) {
-        const auto& key = static_cast<const QKeyEvent&>(*event);
-        const bool nothingToDo = (key.matches(QKeySequence::Undo) && !isUndoAvailable()) ||
-                                 (key.matches(QKeySequence::Redo) && !isRedoAvailable());
-        if (nothingToDo) {
-            event->ignore();
-            return true;
-        }
-    }
-    return QLineEdit::event(event);
+    if (!IsStepOfWindow(*event, isUndoAvailable(), isRedoAvailable()))
+        return QLineEdit::event(event);
+    event->ignore();
+    return true;
 }
 
 void TInplaceEditD::keyPressEvent(QKeyEvent* event) {
@@ -145,6 +146,13 @@ TInplaceMemo::TInplaceMemo(TPropSheet& grid) : QPlainTextEdit(grid.viewport()), 
     setFrameShape(QFrame::Box);
     setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     hide();
+}
+
+bool TInplaceMemo::event(QEvent* event) {
+    if (!IsStepOfWindow(*event, document()->isUndoAvailable(), document()->isRedoAvailable()))
+        return QPlainTextEdit::event(event);
+    event->ignore();
+    return true;
 }
 
 void TInplaceMemo::keyPressEvent(QKeyEvent* event) {

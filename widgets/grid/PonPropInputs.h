@@ -39,6 +39,7 @@ public:
     explicit TInplaceMemo(TPropSheet& grid);
 
 protected:
+    bool event(QEvent* event) override;
     void keyPressEvent(QKeyEvent* event) override;
     bool focusNextPrevChild(bool) override { return false; }
 
