@@ -147,6 +147,17 @@ TEST_F(Reports, AComparisonTakesTheOpenNetworkAsItStands) {
     EXPECT_EQ(FileContent(folder / "Plan A.pon"), saved);
 }
 
+TEST_F(Reports, ComparedNamesAreAsLongAsTheirColumnsAllow) {
+    for (const char* name : {"Existing PM peak", "MMMMMMMMMMMMMMMMMMMM"}) {
+        net.altern = name;
+        info.FReportFileNames.push_back(folder / (std::string(name) + ".pon"));
+        ASSERT_TRUE(net.SaveFileEx(info.FReportFileNames.back(), false));
+    }
+    const Cells names = Row(Text(rptFile1), "Alternative");
+    EXPECT_EQ(names.at(0), "Existing PM peak");
+    EXPECT_LE(names.at(1).size(), 10u) << "the neighbour's would be written over";
+}
+
 TEST_F(Reports, AFailingSectionLeavesTheOlderFileAndTheNextReportPrints) {
     struct Failing : IReportHost {
         void DoReportTimeTracker(SIM_ReportRows&) override { throw RangeError("broken"); }

@@ -1,6 +1,8 @@
 #include "MoeTable.h"
 #include "PonGrapHelpUnit.h"
+#include "PrintFonts.h"
 #include "StoredText.h"
+#include <QFontMetricsF>
 
 namespace {
 
@@ -10,14 +12,21 @@ using enum MoeTableKind;
 constexpr double kSecondsPerHour = 3600;
 constexpr const char* kFailed = "Err";
 
+// A name, as far as it goes into a wide column in condensed letters.
+std::string Shortened(QString name) {
+    constexpr int kDigits = 14; // go there as well
+    const QFontMetricsF letters(StoredFont("Arial Narrow", 10, 0));
+    const double room = letters.horizontalAdvance(QString(kDigits, '0'));
+    while (letters.horizontalAdvance(name) > room) name.chop(1);
+    return StoredText(name);
+}
+
 Rows HeadRows(MoeTableKind kind) {
     const auto name = [](MoeColumn& c) { return c.name; };
     const TableRow<MoeColumn> volume{"Future Volume (vph)",
                                      [](MoeColumn& c) { return Whole(c.moe.unVolume); }};
     const TableRow<MoeColumn> count{"Number of Intersections",
                                     [](MoeColumn& c) { return Whole(c.file->numInts); }};
-    constexpr int kRoom = 15; // characters that a wide column takes, condensed
-    const auto shortened = [](const QString& text) { return StoredText(text.left(kRoom)); };
     switch (kind) {
     case LaneGroups: return {{"Lane Group", name}, volume};
     case Approaches: return {{"Direction", name}, volume};
@@ -29,8 +38,8 @@ Rows HeadRows(MoeTableKind kind) {
     return {{"Scenario #", name},
             count,
             {"Most Popular Cycle (s)", [](MoeColumn& c) { return TenthsToStr(c.file->popCycle); }},
-            {"Alternative", [=](MoeColumn& c) { return shortened(c.file->alternative); }},
-            {"Timing Plan ID", [=](MoeColumn& c) { return shortened(c.file->planId); }},
+            {"Alternative", [](MoeColumn& c) { return Shortened(c.file->alternative); }},
+            {"Timing Plan ID", [](MoeColumn& c) { return Shortened(c.file->planId); }},
             {"Data Time", [](MoeColumn& c) {
                  return c.file->dataTime < 0 ? "" : MinutesToTimeStr(c.file->dataTime);
              }}};
