@@ -12,14 +12,15 @@ bool IsAllDigits(std::string_view text) {
     return LeadingDigits(text) == text.size();
 }
 
-// Blanks, line breaks and apostrophes of every kind become the plain ones.
+// Blanks and apostrophes of every kind become the plain ones. Tabs and line breaks, which come with
+// pasted cells, stand around a number or between two.
 std::string WithPlainMarks(std::string_view typed) {
+    constexpr char kAround[] = " \t\r\n";
     std::string text(typed);
-    std::ranges::replace_if(
-        text, [](char c) { return c == '\t' || c == '\r' || c == '\n' || c == '\xA0'; }, ' ');
+    std::ranges::replace(text, '\xA0', ' ');
     std::ranges::replace(text, '\x92', '\'');
-    text.erase(0, std::min(text.find_first_not_of(' '), text.size()));
-    text.erase(text.find_last_not_of(' ') + 1);
+    text.erase(0, std::min(text.find_first_not_of(kAround), text.size()));
+    text.erase(text.find_last_not_of(kAround) + 1);
     return text;
 }
 

@@ -50,6 +50,9 @@ TEST(TypedNumbers, MeanTheSameOnEveryKeyboard) {
         {"abc", kRefused},
         {"1 2500", kRefused},
         {"3-", kRefused},
+        {"\t250\r\n", "250"},  // a spreadsheet's cell
+        {"95\t110", kRefused}, // two
+        {"95\n110", kRefused},
     };
     for (const int decimals : {0, 2})
         for (const char region : {'.', ','})

@@ -79,6 +79,8 @@ TEST(TextBoxes, PastedLinesBecomeOneAndForeignLettersAreNamed) {
         QTest::keyClick(&box, Qt::Key_V, Qt::ControlModifier);
         return box.text().toStdString();
     };
+    EXPECT_EQ(paste("95\r\n110\r\n"), "95, 110"); // no number of five digits
+    box.undo();
     EXPECT_EQ(paste("Main\nStreet\r\n"), "Main Street");
     box.undo();
     EXPECT_EQ(box.text(), "Old Road");

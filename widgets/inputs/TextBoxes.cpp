@@ -11,7 +11,8 @@
 
 namespace {
 
-const QRegularExpression kLineBreaks("[\\r\\n\\x{2028}\\x{2029}]+");
+const QRegularExpression kLineBreaks("[\\r\\n\\x{2028}\\x{2029}]+"),
+    kBetweenNumbers("(?<=\\d)" + kLineBreaks.pattern() + "(?=\\d)"); // a blank would join them
 
 // Only a paste brings line breaks into a box of one line. It is taken back and repeated without;
 // what the text had before stays.
@@ -25,7 +26,7 @@ void LeaveOutLineBreaks(QLineEdit& box) {
     const QString added = edited.mid(start, std::max(end - start, 0));
     if (added.contains(kLineBreaks)) {
         quiet.unblock();
-        box.insert(added.trimmed().replace(kLineBreaks, " "));
+        box.insert(added.trimmed().replace(kBetweenNumbers, ", ").replace(kLineBreaks, " "));
     } else {
         while (box.isRedoAvailable()) box.redo();
     }
