@@ -323,7 +323,10 @@ void TCalcNetwork::HandOverChanges(TCNode& node) {
             signal->SPlan()->mInputsRead = {};
         if (signal->SPlan() && !changes.Empty()) signal->SPlan()->ForgetFileInput();
     }
-    if (!changes.Without(kHarmless).Empty()) mNodeChanges.Note(node.mNodeId);
+    if (!changes.Without(kHarmless).Empty()) {
+        mNodeChanges.Note(node.mNodeId);
+        if (!node.IsSignal()) mResultChanges.Note(node.mNodeId); // it has none, or no more
+    }
     node.mNodeCurChanges = {};
 }
 

@@ -1,5 +1,6 @@
 #include "EditorNetwork.h"
 #include "MapLabels.h"
+#include "NetworkBuilder.h"
 #include "NetworkGenerator.h"
 #include "NodeImage.h"
 #include "PonPhasesUnit.h"
@@ -272,6 +273,30 @@ TEST(Editing, EverySignalOfAPlanPassesOnWhatChangesUpstream) {
     const Figures after = FiguresOf(net);
     EXPECT_NE(after.at(kFourth), before.at(kFourth));
     EXPECT_EQ(after, FiguresOfAWholeCalculation(net));
+}
+
+// The queue of the second one fills the short one-way street between them.
+TEST(Editing, ASignalIsNoLongerBlockedByOneThatIsGone) {
+    constexpr int kFirst = 4, kSecond = 5;
+    for (const auto control : {UNSIGNALLED_CONTROLLER_TYPE, CIRCLE_CONTROLLER_TYPE}) {
+        EditorNetwork editor;
+        TSNetwork& net = editor.net;
+        MakeGridNetwork(net, 1, 2);
+        net.MoveNetworkNode(kSecond, {200, 0, 0});
+        NetTrans trans(net);
+        NetworkBuilder town(net);
+        for (const int node : {kFirst, kSecond}) {
+            town.Leg(node, "EB", {0, 0}, {2, 1100}, {0, 0});
+            town.Leg(node, "WB", {0, 0}, {0, 0}, {0, 0});
+            net.NetNode(node)->AddToNodeCurrentChanges({dirVol, dirLane});
+        }
+        trans.end();
+        const Figures before = FiguresOf(net);
+        net.ChangeNodeControlType(kSecond, control);
+        const Figures after = FiguresOf(net);
+        EXPECT_NE(after.at(kFirst), before.at(kFirst));
+        EXPECT_EQ(after, FiguresOfAWholeCalculation(net));
+    }
 }
 
 // The map works out only those factors anew that an edit has reached.
