@@ -134,6 +134,9 @@ void ApproachSlots::SplitSharedLeftRightLane(int k) {
     thru.mPHFAdjustedVol = 1;
     left.mLaneGroupLanesNumber = 0;
     left.mIsSharedBySettings = true;
+    // What parks and stops beside their lane is told once.
+    left.mIsParking = false;
+    left.mParkingNumber = left.mBusStops = 0;
     laneIsSplit[k] = true;
 }
 

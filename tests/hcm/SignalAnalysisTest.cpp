@@ -317,6 +317,17 @@ TYPED_TEST(SignalAnalysis, ParkingHoldsUpTheKerbLaneWhoeverOwnsIt) {
         EXPECT_NEAR(shared.Results<TypeParam>().MovementVolumeToCapacity(EB, LN_THRU), free / kLeft,
                     0.002);
     }
+    for (const DirectionEnum entered : {LN_LEFT_TURN, LN_RIGHT_TURN}) {
+        TestSignal stem(TestSignal::Legs::NoNorthLeg);
+        stem.Lanes("NB", {1, 160}, {}, {0, 90, true});
+        const float free = stem.Results<TypeParam>().MovementVolumeToCapacity(NB, LN_LEFT_TURN);
+        for (const DirectionEnum turn : {LN_LEFT_TURN, LN_RIGHT_TURN}) {
+            stem.Group("NB", turn).SetData(turn == entered, itIsParking);
+            stem.Group("NB", turn).SetData(40, itNumParking);
+        }
+        EXPECT_NEAR(stem.Results<TypeParam>().MovementVolumeToCapacity(NB, LN_LEFT_TURN),
+                    free / kLeft, 0.002);
+    }
     TestSignal noRightTurn(TestSignal::Legs::NoNorthLeg);
     noRightTurn.Lanes("WB", {1, 75}, {1, 260}, {});
     const float free = noRightTurn.Results<TypeParam>().MovementVolumeToCapacity(WB, LN_THRU);

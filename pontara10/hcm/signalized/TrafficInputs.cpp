@@ -188,7 +188,7 @@ void ApproachCharacteristics<E>::GetApproachCharacteristics(const SignalReading<
         }
         if (group->mLaneGroupDirection != LN_THRU)
             in.IntParkingPresenceN[1][m] = group->mIsParking ? "Yes" : "No";
-        in.IntParkingManeuversN[1][m] = group->mParkingNumber;
+        in.IntParkingManeuversN[1][m] = group->mIsParking ? group->mParkingNumber : 0;
         in.IntBusStopRateN[1][m] = group->mBusStops;
         if (const TCLaneGroup* detected = DetectedBy(slots, m);
             detected && detected->mDetectsNumber > 0)
