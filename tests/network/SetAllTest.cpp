@@ -53,6 +53,14 @@ TEST(SetAll, KeepsCoordinatedSignalsInTheirCycle) {
     EXPECT_THAT(town.Splits(0), ElementsAre(120, 330, 120, 330));
 }
 
+TEST(SetAll, LeavesTheNextOffsetToTheUserWhereAllHadTheValue) {
+    Town town;
+    const int yellow = town.Plan(0).GetPhaseObject(1)->mPhaseYellowTime;
+    EXPECT_EQ(town.net.SetAllPhases(yellow, ityellowTime, "%any%", {}), 0);
+    town.signals[1]->SetNodeData(370, itOffset);
+    EXPECT_EQ(town.Plan(1).GetTimePlanOffset(), 370);
+}
+
 TEST(SetAll, TellsWhereTheMinimumsDontFit) {
     Town town;
     town.Plan(0).GetPhaseObject(2)->SetPhaseData(500, itMinSplit);
