@@ -113,7 +113,8 @@ std::optional<int32_t> TypedTime(std::string_view text) {
 }
 
 std::optional<int32_t> TypedEndTime(std::string_view text) {
+    if (const auto time = TypedTime(text)) return time;
     std::string digits(text);
     std::erase_if(digits, [](char c) { return c < '0' || c > '9'; });
-    return digits == "24" || digits == "2400" ? kMinutesPerDay : TypedTime(text);
+    return digits == "24" || digits == "2400" ? std::optional(kMinutesPerDay) : std::nullopt;
 }

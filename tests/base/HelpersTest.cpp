@@ -55,6 +55,7 @@ TEST(Times, AreRefusedWhereSomebodyCanBeAskedAgain) {
     for (const auto& [text, minutes] : cases) EXPECT_EQ(TypedTime(text), minutes) << text;
     for (const char* midnight : {"24", "2400", "24:00"}) EXPECT_EQ(TypedEndTime(midnight), 1440);
     EXPECT_EQ(TypedEndTime("2415"), std::nullopt);
+    EXPECT_EQ(TypedEndTime("2:4"), 124);
 }
 
 TEST(Helpers, ClockTimes) {
