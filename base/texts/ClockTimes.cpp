@@ -30,6 +30,9 @@ HalfDay HalfDayNamed(const std::string& word) {
     for (const auto& [am, pm] : known)
         if (am.starts_with(word) != pm.starts_with(word))
             return am.starts_with(word) ? HalfDay::Am : HalfDay::Pm;
+    for (const auto& [am, pm] : known) // "5:15 PM (peak)"
+        if (word.starts_with(am) != word.starts_with(pm))
+            return word.starts_with(am) ? HalfDay::Am : HalfDay::Pm;
     return HalfDay::None;
 }
 

@@ -75,6 +75,7 @@ TEST(Helpers, ClockTimes) {
                                         {"7.15", 435},
                                         {"715.0", 435},
                                         {"5:15 PM", 1035},
+                                        {"5:15 PM (peak)", 1035},
                                         {"", 0}})
         EXPECT_EQ(HHMMStrToMinutes(text), minutes) << text;
 
