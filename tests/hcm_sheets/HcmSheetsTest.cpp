@@ -192,6 +192,10 @@ TEST_F(HcmWindow, TheSignalSheetSaysWhatItsAnalysisRefusesAndStays) {
         Undo();
         EXPECT_EQ(Text("NBT", "HCM Lane Group Delay(s/veh)"), delay);
     }
+    Enter("NBT", "Yellow Time (s)", "99");
+    EXPECT_EQ(status.text(), "Out of range: 10.0 was taken."); // which is refused as well
+    Press(Qt::Key_Down);
+    EXPECT_THAT(status.text().toStdString(), HasSubstr("yellow change"));
 }
 
 TEST_F(HcmWindow, WhoDeclinesToLeaveOutUTurnsIsNotAskedAgainWithEachEdit) {

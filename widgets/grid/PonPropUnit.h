@@ -127,7 +127,8 @@ public:
     std::function<void(int col, int row, std::vector<std::string>& choices)> OnGetStrings;
     std::function<bool(int col, int row, int value)> OnIsInRange;
     std::function<void(const QRect& place, QPainter& canvas, int picture)> OnCopyPic;
-    std::function<void(const std::string& tip)> OnDisplayTip;
+    std::function<void(const std::string& tip)> OnDisplayTip; // or what became of the last entry
+    const std::string& Notice() const { return mNotice; }     // empty: nothing to say of it
     std::function<void()> OnEnterGrid;
     // The choice that a typed character makes of the present one, where the owner draws them.
     std::function<std::optional<int>(int col, int row, int choice, char character)> OnChoiceKey;

@@ -371,6 +371,7 @@ void TPropForm::DrawLanesAndSharingItem(QPainter& canvas, int col, int item, con
 }
 
 void TPropForm::DisplayTip(const std::string& tip) {
-    const TPropForm& whole = mOwnerSheet ? *mOwnerSheet : *this;
-    if (!whole.mPropFormError) Main.DoSetStatus(tip, 0);
+    const std::string& error = (mOwnerSheet ? *mOwnerSheet : *this).mPropFormError;
+    const bool isNotice = !mPropSheet->Notice().empty(); // of what became of an entry
+    error.empty() || isNotice ? Main.DoSetStatus(tip, 0) : Main.DoSetStatus(error, clRed);
 }

@@ -80,8 +80,8 @@ protected:
     TPropForm* mOwnerSheet = nullptr; // of an embedded sheet
     TSNetwork* mPropFormNetwork = nullptr;
     int mPropFormNodeId = 0, mPropFormApproachId = 0;
-    bool mPropFormError = false; // the status bar holds an error of the sheet: no tips
-    std::string mRefusal;        // why there are no results to show; they are blank then
+    std::string mPropFormError; // stands in the status bar in place of tips
+    std::string mRefusal;       // why there are no results to show; they are blank then
     // by approach: show the U-turn even without volume and lanes
     std::array<bool, 12> mToAddUTurns{};
 

@@ -30,7 +30,7 @@ void SignalGridSheet::SaveData() {
 }
 
 void SignalGridSheet::Calculate() {
-    mPropFormError = false;
+    mPropFormError.clear();
     mPropFormNetwork->CalcNatCycs(mPropFormNodeId);
     mPropFormNetwork->CalcNetMOEs(mPropFormNodeId);
 }

@@ -166,6 +166,6 @@ void TTimingWnd::Filled() {
     SignalGridSheet::Filled();
     if (const char* reason = WhyNotAnalysed(mStopType)) {
         Main.DoSetStatus(reason, clRed);
-        mPropFormError = true;
+        mPropFormError = reason;
     }
 }

@@ -59,10 +59,10 @@ public:
         if (AutoSheetOf(*node, false) != AutoKind())
             return departure.For(AutoSheetOf(*node, E::is6th));
         if (!AnalyseOrLeave(*node)) return;
-        this->mPropFormError = false;
+        this->mPropFormError.clear();
         Base::UpdateData();
-        this->mPropFormError = !this->mRefusal.empty();
-        if (this->mPropFormError) this->Main.DoSetStatus(this->mRefusal, clRed);
+        this->mPropFormError = this->mRefusal;
+        if (!this->mRefusal.empty()) this->Main.DoSetStatus(this->mRefusal, clRed);
     }
 
     // An approach's columns may have no movements by which to find them again.
