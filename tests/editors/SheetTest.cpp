@@ -140,6 +140,15 @@ TEST_F(SheetTest, LettersBehindADigitSayWhatIsShared) {
         EXPECT_EQ(eastbound.GetLaneGroup(LN_LEFT_TURN)->mIsSharedBySettings, c.left) << c.typed;
         EXPECT_EQ(eastbound.GetLaneGroup(LN_RIGHT_TURN)->mIsSharedBySettings, c.right) << c.typed;
     }
+    sheet.FocusCellAt(Column(sheet, "EBT"), 1, true);
+    auto& list = dynamic_cast<QComboBox&>(*QApplication::focusWidget());
+    Type("3"); // then the wheel
+    QWheelEvent back({5, 5}, {5, 5}, {}, {0, 120}, {}, {}, Qt::NoScrollPhase, false);
+    QApplication::sendEvent(&list, &back);
+    const int chosen = list.currentIndex();
+    Type("L");
+    Type("L");
+    EXPECT_EQ(list.currentIndex(), chosen);
 }
 
 TEST_F(SheetTest, RevertsOfPlainValuesChangeNothing) {

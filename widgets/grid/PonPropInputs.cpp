@@ -202,6 +202,7 @@ TInplaceCombo::TInplaceCombo(TPropSheet& grid, bool drawn)
     // A choice from the open list takes effect at once; one made with the keys of the closed list
     // when the cell is left.
     connect(this, &QComboBox::activated, this, [this] {
+        typed.clear();
         if (std::exchange(listWasOpen, false) && Grid.closedListCommits) Grid.PostInput();
     });
 }
