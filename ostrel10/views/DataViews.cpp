@@ -44,8 +44,9 @@ void CountsView::AddNumber(const QString& label, IntProperty StudentInfo::*prope
     numberProperty = property;
     number = new QLineEdit;
     number->setFixedWidth(50);
+    // a spreadsheet's cell ends with a line break
     number->setValidator(
-        new QRegularExpressionValidator(QRegularExpression("[0-9., ']{0,9}"), number));
+        new QRegularExpressionValidator(QRegularExpression("[0-9., ']{0,9}\\s*"), number));
     KeepNumberIn(*number, 0);
     band->addWidget(new QLabel(label));
     band->addWidget(number);

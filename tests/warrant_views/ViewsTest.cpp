@@ -118,6 +118,16 @@ TEST_F(Views, PastedCountsDecideWarrantOneAndAreOneStep) {
     EXPECT_FALSE(view.Viewer().FindControl<QCheckBox>("lowPopulation")->isChecked());
 }
 
+TEST_F(Views, TheNumberOfStudentsTakesASpreadsheetsCell) {
+    PedVolumesView view(doc);
+    const auto boxes = view.findChildren<QLineEdit*>();
+    QLineEdit& students = **std::ranges::find_if(boxes, [](auto* box) { return box->validator(); });
+    QApplication::clipboard()->setText("1250\r\n");
+    students.selectAll();
+    students.paste();
+    EXPECT_EQ(students.text().trimmed(), "1250");
+}
+
 TEST_F(Views, APastedCommaDividesCountsWhereItOpensNoDecimals) {
     for (const auto& [language, text, first, second] :
          {std::tuple{QLocale::English, "1,250", "1250", ""},
