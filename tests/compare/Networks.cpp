@@ -92,7 +92,6 @@ void DrawTown(const std::filesystem::path& file, unsigned seed) {
 }
 
 // As they stand in the world: the simulation drives through these alone.
-constexpr const char* kStreets = "streets";
 void BuildStreets(const std::filesystem::path& file, unsigned seed) {
     quillon::SimulationRig rig;
     rig.Build([seed](NetworkBuilder& builder, TCNetwork& made) {
@@ -106,7 +105,7 @@ void MakeTowns(const std::filesystem::path& folder, unsigned count) {
         std::string name = std::to_string(seed);
         name.insert(0, 3 - name.size(), '0');
         DrawTown(folder / ("town" + name + ".pon"), seed);
-        if (seed % 4 == 0) BuildStreets(folder / (kStreets + name + ".pon"), seed);
+        if (seed % 4 == 0) BuildStreets(folder / ("streets" + name + ".pon"), seed);
     }
 }
 
@@ -168,8 +167,7 @@ void WriteSimulated(std::ostream& out, const std::filesystem::path& network) {
 
 void WriteNetwork(const std::filesystem::path& folder, const std::filesystem::path& network) {
     std::ofstream out(folder / (network.stem().string() + ".txt"));
-    const std::string name = network.stem().string();
-    if (!name.starts_with(kStreets)) {
+    {
         Editor editor;
         editor.Open(network);
         TemporaryFolder saved;
@@ -180,7 +178,7 @@ void WriteNetwork(const std::filesystem::path& folder, const std::filesystem::pa
         while (node < editor.net.mMaxNodeId && !AsSignal(editor.net.NetNode(node))) ++node;
         Write(out, "figure", editor.Figures(node));
     }
-    if (!name.starts_with("town")) WriteSimulated(out, network);
+    if (!network.stem().string().starts_with("town")) WriteSimulated(out, network);
 }
 
 } // namespace

@@ -20,9 +20,9 @@ static std::vector<TCNode*> NodesOf(const TCNetwork& net) {
 }
 
 Editor::Editor() {
+    TfrmTimeTracker().SetIsGlobalDisabled(true); // it would ask for a name
     window.Start();
     window.setUpdatesEnabled(false); // painting takes most of the time, and nobody looks
-    net.FTimeTrackerDisabled = 1;    // it would ask for a name
 }
 
 void Editor::Open(const std::filesystem::path& file) {
