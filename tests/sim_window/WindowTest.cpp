@@ -1,9 +1,11 @@
 #include "DecodedVideo.h"
 #include "Dialogs.h"
 #include "InfoBoxList.h"
+#include "IniFile.h"
 #include "PlaybackBar.h"
 #include "PonPrintConUnit.h"
 #include "Printer.h"
+#include "ProtectedFolder.h"
 #include "RangeEdit.h"
 #include "ReelcastFrm.h"
 #include "ReelcastSettingsFrm.h"
@@ -35,6 +37,7 @@ using testing::HasSubstr;
 class SimWindow : public SimulationTest {
 protected:
     SimWindow() {
+        std::filesystem::remove(Settings().FileName()); // those of the test before
         BuildCrossing();
         Schedule(60, 60);
         scheduler.SetForNoFile();
@@ -451,6 +454,31 @@ TEST_F(SimWindow, TheViewerGetsTheNetworkOnceItsGraphicsAreRecorded) {
     Bar().onRun(2);
     Trigger("dxbOrvik");
     EXPECT_EQ(handed, "1123 " + File("-2.s3d").string());
+}
+
+TEST_F(SimWindow, TheViewerFindsTheAerialPictureOfAProtectedStudy) {
+    window.reset();
+    std::filesystem::remove(File(".hst"));
+    PutFile(folder / "photo.png", "a picture");
+    IniFile settings(File(".sim"));
+    settings.WriteInteger("Back70:", "Number", 1);
+    settings.WriteString("Back70:", "BackInfo0", "2;photo.png;0;900;900;0;1;1;0;0;");
+    const TemporaryFolder elsewhere;
+    std::filesystem::permissions(elsewhere.path, std::filesystem::perms::all);
+    qputenv("TMPDIR", (elsewhere / "").c_str());
+    const auto restore = qScopeGuard([] { qunsetenv("TMPDIR"); });
+    const ProtectedFolder study(folder.path);
+    const ProgramWindow viewer("Orvik 10", [](const ProgramMessage&) { return 1; });
+
+    prompts.answers = {{mrOk}, {mrYes}}; // recordings go elsewhere; the 3D file will be large
+    Reopen();
+    Trigger("dxbRecord3d");
+    Trigger("dxbRecord");
+    FinishRecording();
+    Trigger("dxbOrvik");
+    EXPECT_THAT(IniFile(elsewhere / "net.sim").ReadString("Back70:", "BackInfo0"),
+                testing::StartsWith("2;" + (folder / "photo.png").string() + ";"));
+    window.reset();
 }
 
 } // namespace

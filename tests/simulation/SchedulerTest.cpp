@@ -172,7 +172,9 @@ TEST_F(Scheduler, ChangedPhaseTimesGoIntoTheRunWithoutASeeding) {
 TEST_F(Scheduler, SeveralRunsDifferAndAreFollowedByTheNetworksOwn) {
     BuildCrossing();
     Schedule(20, 40);
-    for (const char* other : {"-1.hst", "-2.hst", "-2.pon", "-old.hst"}) PutFile(File(other), "");
+    for (const char* other :
+         {"-1.hst", "-1.s3d", "-2.hst", "-2.s3d", "-2.pon", "-old.hst", "-old.s3d"})
+        PutFile(File(other), "");
     scheduler.mSchedState += SHED_STATE_REPORT_WHEN_DONE;
     scheduler.RecordMultiple(2, 5);
     Finish();
@@ -182,7 +184,9 @@ TEST_F(Scheduler, SeveralRunsDifferAndAreFollowedByTheNetworksOwn) {
                 testing::ElementsAre("net-1.hst", "Seeding Network, Run 5", "Recording, Run 5",
                                      "Seeding Network", "Recording", "reports"));
     EXPECT_THAT(scheduler.mHistoryManager.ListRuns(), testing::ElementsAre(5, 6));
-    EXPECT_TRUE(exists(File("-2.hst"))) << "it belongs to another network";
+    EXPECT_FALSE(exists(File("-1.s3d")));
+    for (const char* other : {"-2.hst", "-2.s3d", "-old.s3d"})
+        EXPECT_TRUE(exists(File(other))) << other << " belongs to another network";
 
     EXPECT_TRUE(scheduler.mHistoryManager.ReadRunStatistics(File("-5.hst"), 1));
     EXPECT_TRUE(scheduler.mHistoryManager.ReadRunStatistics(File("-6.hst"), 2));

@@ -95,14 +95,18 @@ std::vector<int> THistoryManager::ListRuns() const {
 }
 
 bool THistoryManager::DeleteMultiRunFiles() {
+    const fs::path& network = sim.net.NetworkFileName;
+    const std::vector<int> runs = ListRuns();
     std::vector<fs::path> names;
-    for (const int run : ListRuns())
-        names.push_back(MakeHistoryFileName(sim.net.NetworkFileName, run).filename());
+    for (const int run : runs) names.push_back(MakeHistoryFileName(network, run).filename());
     using OldRuns = ISimWindow::OldRuns;
     const OldRuns wanted = names.empty() ? OldRuns::Keep : sim.window.AskToDeleteRuns(names);
     if (wanted == OldRuns::Delete)
-        for (const fs::path& name : names)
-            Delete(PlaceOf(sim.net.NetworkFileName.parent_path() / name));
+        for (const int run : runs) {
+            const THistoryManager& graphics = sim.gScheduler.m3DHistoryManager;
+            Delete(PlaceOf(MakeHistoryFileName(network, run)));
+            Delete(PlaceOf(graphics.MakeHistoryFileName(network, run)));
+        }
     return wanted != OldRuns::RecordNothing;
 }
 

@@ -61,6 +61,10 @@ void TQL7FrameWnd::DazUzorClick() {
                    "3D Graphics file not found. Switch on \"Record 3D File\" and record the "
                    "simulation to generate it.");
 
+    // It looks for the aerial picture's place beside them.
+    if (graphics.parent_path() != network.parent_path())
+        mQuillonFrameNet.SaveSideSettings(graphics.parent_path() / network.filename());
+
     const auto viewer = FindWindowByTitlePrefix("Orvik 10");
     if (!viewer) {
         if (StartProgram(CompanionProgram("Orvik10"), {graphics.string()}) == 0)
