@@ -32,9 +32,11 @@ public:
 
     // Answers whether there are any. Who comes late finds nothing left.
     bool CallHelpers(int most) {
-        while (called < most && next < pieces &&
-               Helpers().tryStart([job = shared_from_this()] { job->Work(); }))
-            ++called;
+        try {
+            while (called < most && next < pieces &&
+                   Helpers().tryStart([job = shared_from_this()] { job->Work(); }))
+                ++called;
+        } catch (const std::bad_alloc&) {} // fewer do it: those at work need all that it refers to
         return called > 0;
     }
 

@@ -23,7 +23,7 @@ void SideRun::Begin(int number) {
     idle = false;
     try {
         thread = std::jthread([this](const std::stop_token& stop) { Work(stop); });
-    } catch (const std::system_error&) { // none for its stack
+    } catch (const std::exception&) { // none for the thread or its stack
         scheduler.mLacksMemory = idle = true;
     }
 }

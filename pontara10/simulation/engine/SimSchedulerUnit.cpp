@@ -346,7 +346,7 @@ bool TScheduler::TendSideRuns() {
 bool TScheduler::EndSideRunsForTheirMemory() {
     const bool any = !mSideRuns.empty();
     for (const auto& side : mSideRuns)
-        if (side->IsAtWork()) mRunsToRecord.insert(side->Run());
+        if (side->IsAtWork() || side->LacksMemory()) mRunsToRecord.insert(side->Run());
     mSideRuns.clear();
     return any;
 }

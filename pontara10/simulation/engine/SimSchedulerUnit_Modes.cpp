@@ -422,11 +422,11 @@ void TScheduler::StartSideRuns() {
     if (IsRealTime() || IsCIActive()) return;
     const auto others = std::min<int64_t>(std::ssize(mRunsToRecord), ThreadsForLongWork());
     mSideRuns.resize(static_cast<std::size_t>(std::min(others, CopiesThatMemoryHolds())));
-    InParallel(static_cast<int>(mSideRuns.size()), [this](int number) {
-        try {
+    try {
+        InParallel(static_cast<int>(mSideRuns.size()), [this](int number) {
             mSideRuns[static_cast<std::size_t>(number)] = std::make_unique<SideRun>(*this);
-        } catch (const std::bad_alloc&) {} // the others take its runs
-    });
+        });
+    } catch (const std::bad_alloc&) {} // those that there are take the runs of the others
     std::erase(mSideRuns, nullptr);
     for (const auto& side : mSideRuns) side->Begin(TakeNextRun());
 }
