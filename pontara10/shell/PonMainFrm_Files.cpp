@@ -9,6 +9,7 @@
 #include "PonMergeOptionsFrm.h"
 #include "PonScenarioFrm.h"
 #include "PonTemplateOptFrm.h"
+#include "PonTIAVolumes.h"
 #include "Prompts.h"
 #include "StoredText.h"
 #include "TrafficImpactCommands.h"
@@ -207,9 +208,9 @@ void TfrmPontaraMain::MergeTemplate(const fs::path& file,
     if (last > 0) DoOpenPropertyForm(FCurrentFormType, last, 0, false, fvUseCurrent);
 }
 
-static bool HasVolumes(const TCNode& node) {
+static bool HasTraffic(const TCNode& node) {
     bool any = false;
-    ForEachLaneGroup(node, [&](const TCLaneGroup& group) { any |= group.mLaneGroupVolume > 0; });
+    ForEachLaneGroup(node, [&](const TCLaneGroup& group) { any |= CarriesTraffic(group); });
     return any;
 }
 
@@ -228,12 +229,12 @@ void TfrmPontaraMain::DescribeStoredTemplates() {
     }
 }
 
-// Counts, and a timing made for them, are not replaced by a template's examples.
+// Traffic, and a timing made for it, are not replaced by a template's examples.
 void TfrmPontaraMain::MergeStoredTemplate(int number) {
     MergeTemplate(StoredTemplate(number), [this](int node) {
         const TCNode* intersection = network.NetNode(node);
         sMergeOptions options{moByID, moLane, moTemplate};
-        if (!intersection || !HasVolumes(*intersection)) options += {moVolume, moTiming};
+        if (!intersection || !HasTraffic(*intersection)) options += {moVolume, moTiming};
         return options;
     });
 }

@@ -86,7 +86,14 @@ TEST_F(Crossing, ALaneForBothTurnsNeedsNoStreetBeyond) {
     terrain.MakeTerrainFromNetwork(true);
     EXPECT_THAT(host.log, Not(Contains(HasSubstr("No receiving lanes"))));
 
-    builder.Leg(1, "NB", {0, 60, true}, {1, 5}, {0, 60, true});
+    TCLaneGroup& through = *net.GetApprch(1, 2)->GetLaneGroup(LN_THRU);
+    through.mLaneGroupVolume = 5;
+    terrain.MakeTerrainFromNetwork(true);
+    EXPECT_THAT(host.log, Contains(HasSubstr("No receiving lanes")));
+
+    host.log.clear();
+    through.mLaneGroupVolume = 0;
+    through.iTIADevelopmentVolume = 5;
     terrain.MakeTerrainFromNetwork(true);
     EXPECT_THAT(host.log, Contains(HasSubstr("No receiving lanes")));
 }

@@ -230,6 +230,13 @@ TEST_F(Files, TemplatesCodeNewIntersectionsWholeAndLeaveCountsAlone) {
     EXPECT_EQ(net.NetNode(kCounted)->Plan()->GetCPhaseObject(2)->maxSplit, 510);
     EXPECT_GT(net.NetNode(kCounted)->GetLG(6, LN_THRU)->mLaneGroupLanesNumber, 0);
     EXPECT_EQ(net.GetApprch(4, 4)->mApproachSpeed, 73); // the templates have a node 4 too
+
+    for (const char* leg : {"EB", "WB", "NB", "SB"}) // now its traffic is that of a study alone
+        build.Leg(kCounted, leg, {0, 0, true}, {1, 0}, {0, 0, true});
+    net.NetNode(kCounted)->GetLG(4, LN_THRU)->iTIADevelopmentVolume = 960;
+    apply(1, kCounted);
+    EXPECT_EQ(net.NetNode(kCounted)->GetLG(4, LN_THRU)->mLaneGroupVolume, 0);
+    EXPECT_EQ(net.NetNode(kCounted)->Plan()->GetCPhaseObject(2)->maxSplit, 510);
 }
 
 TEST_F(Files, OneNodeIsAPartToo) {

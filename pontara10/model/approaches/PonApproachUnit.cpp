@@ -343,7 +343,7 @@ bool TCApproach::ThroughLanesAreForTurns() const {
         return group && group->mIsSharedBySettings;
     };
     const TCLaneGroup* through = GetLaneGroup(LN_THRU);
-    return through && through->mLaneGroupVolume == 0 && isShared(LN_LEFT_TURN) &&
+    return through && !CarriesTraffic(*through) && isShared(LN_LEFT_TURN) &&
            isShared(LN_RIGHT_TURN);
 }
 
