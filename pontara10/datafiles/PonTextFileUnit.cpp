@@ -189,6 +189,7 @@ int TTextFile::ReadCSVHeader() {
     for (const char separator : {';', '\t', ','}) {
         strm->separator = separator;
         if (TakeColumnNames() < 2) continue;
+        strm->hasDayFirst = separator == ';' || ShowsDayFirst();
         posStat = psData;
         return lkHeader;
     }
@@ -208,6 +209,23 @@ int TTextFile::TakeColumnNames() { // answers how many are known
         known += VFindFieldInfo(field.name, nFlds);
     }
     return known;
+}
+
+// Whether a date of the table that follows has no other meaning, as "25/03/2026", and none has its
+// month first.
+bool TTextFile::ShowsDayFirst() const {
+    const int column = FindField("DATE");
+    bool shown = false;
+    for (std::size_t at = strm->position; column > 0 && at < strm->content.size();) {
+        std::string_view rest = TakeLine(strm->content, at);
+        if (rest.empty()) break;
+        for (int k = 1; k < column; ++k) TakeCell(rest, strm->separator);
+        int first = 0, second = 0;
+        std::sscanf(TakeCell(rest, strm->separator).text.c_str(), "%d/%d/", &first, &second);
+        if (second > 12) return false;
+        shown = shown || (first > 12 && first <= 31);
+    }
+    return shown;
 }
 
 int TTextFile::ReadFixedHeader() {
@@ -233,16 +251,14 @@ int TTextFile::ReadFixedHeader() {
 
 namespace {
 
-// Spreadsheets that separate by semicolons write "3,5" and put the day before the month.
-void TakeRegionalForm(TTextField& field) {
-    std::string& value = field.curData;
-    if (field.name == "DATE") {
-        if (const auto date = ReadShownDate(value, "dd/MM/yyyy"))
-            value = DateToDisplayText(false, *date);
-    } else if (std::ranges::count(value, ',') == 1 &&
-               value.find_first_not_of("*-0123456789,") == std::string::npos) {
+void PutMonthFirst(std::string& date) {
+    if (const auto day = ReadShownDate(date, "dd/MM/yyyy")) date = DateToDisplayText(false, *day);
+}
+
+void TakeDecimalComma(std::string& value) { // "3,5"
+    if (std::ranges::count(value, ',') == 1 &&
+        value.find_first_not_of("*-0123456789,") == std::string::npos)
         value[value.find(',')] = '.';
-    }
 }
 
 } // namespace
@@ -254,7 +270,10 @@ int TTextFile::ReadRecord() {
         TTextField& field = flds[k];
         if (bCSV) {
             field.curData = rest.empty() ? "" : TakeCell(rest, strm->separator).text;
-            if (strm->separator == ';') TakeRegionalForm(field);
+            if (field.name == "DATE" && strm->hasDayFirst)
+                PutMonthFirst(field.curData);
+            else if (strm->separator == ';') // as spreadsheets do whose decimals follow a comma
+                TakeDecimalComma(field.curData);
         } else {
             const auto start = std::min(static_cast<std::size_t>(field.start - 1), curLine.size());
             field.curData = Trim(std::string_view(curLine).substr(

@@ -79,6 +79,7 @@ protected:
         std::string content;
         std::size_t position = 0; // of the next line
         char separator = ',';     // of the current table
+        bool hasDayFirst = false; // as its dates tell
         int line = 0;
         std::unique_ptr<SafeFileWriter> target;
     };
@@ -97,6 +98,7 @@ private:
     std::string ReadRawLine();
     int ReadCSVHeader();
     int TakeColumnNames();
+    bool ShowsDayFirst() const;
     int ReadFixedHeader();
     int ReadRecord();
     void WriteFields(std::string TTextField::*text);
