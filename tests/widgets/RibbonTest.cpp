@@ -131,6 +131,7 @@ TEST(Backstage, IsUsedWithTheKeysAndGivesBackTheFocus) {
         close("close", "Close", "close", &window);
     saveAs.setEnabled(false);
     QListWidget files;
+    files.addItems({"town.pon", "city.pon"});
     page.AddPage("Open", &files);
     for (RibbonItem* item : {&saveAs, &close}) page.AddCommand(item);
     std::vector<const QWidget*> closing;
@@ -143,7 +144,11 @@ TEST(Backstage, IsUsedWithTheKeysAndGivesBackTheFocus) {
     const auto press = [](Qt::Key key) { QTest::keyClick(QApplication::focusWidget(), key); };
     page.Open();
     press(Qt::Key_Return);
-    EXPECT_TRUE(files.hasFocus());
+    for (const Qt::Key key : {Qt::Key_Down, Qt::Key_Up, Qt::Key_Up}) {
+        press(key);
+        EXPECT_TRUE(files.hasFocus()) << "at the list's end, the last command would be next";
+    }
+    page.Open(); // Alt+F once more
     press(Qt::Key_Escape);
     EXPECT_TRUE(second.hasFocus());
     page.Open();

@@ -1,5 +1,4 @@
 #include "CellBlock.h"
-#include <QRegularExpression>
 
 static QString Quoted(QString text) {
     const bool needsQuotes = text.startsWith('"') || text.contains('\t') || text.contains('\n');
@@ -17,18 +16,28 @@ QString CellBlockToText(const CellBlock& rows) {
     return text;
 }
 
+// Of a text in quotes that fills its cell. Any other quote is a character: "A" Street.
+static qsizetype ClosingQuote(const QString& block, qsizetype begin) {
+    if (begin == block.size() || block[begin] != '"') return -1;
+    for (qsizetype at = begin + 1; (at = block.indexOf('"', at)) >= 0; at += 2) {
+        const QChar next = at + 1 < block.size() ? block[at + 1] : '\n';
+        if (next != '"') return next == '\t' || next == '\n' ? at : -1;
+    }
+    return -1;
+}
+
 CellBlock TextToCellBlock(const QString& text) {
-    static const QRegularExpression kCell(R"re((?:"((?:[^"]|"")*)"|([^\t\n]*))(\t|\n|\z))re");
     const QString block = QString(text).remove('\r');
     CellBlock rows{{}};
-    for (qsizetype at = 0;;) {
-        const auto cell = kCell.match(block, at, QRegularExpression::NormalMatch,
-                                      QRegularExpression::AnchorAtOffsetMatchOption);
-        rows.back() << (cell.hasCaptured(1) ? cell.captured(1).replace("\"\"", "\"")
-                                            : cell.captured(2));
-        at = cell.capturedEnd();
-        if (cell.captured(3).isEmpty()) break;
-        if (cell.captured(3) == "\n") rows << QStringList();
+    for (qsizetype begin = 0;;) {
+        const qsizetype quote = ClosingQuote(block, begin);
+        qsizetype end = quote < 0 ? begin : quote + 1;
+        while (end < block.size() && block[end] != '\t' && block[end] != '\n') ++end;
+        rows.back() << (quote < 0 ? block.mid(begin, end - begin)
+                                  : block.mid(begin + 1, quote - begin - 1).replace("\"\"", "\""));
+        if (end == block.size()) break;
+        if (block[end] == '\n') rows << QStringList();
+        begin = end + 1;
     }
     const bool endsWithBreak = rows.size() > 1 && rows.back() == QStringList{QString()};
     if (endsWithBreak) rows.removeLast();

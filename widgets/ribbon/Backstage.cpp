@@ -123,7 +123,7 @@ void Backstage::ShowPage(int index) {
 
 void Backstage::Open() {
     ShowPage(0);
-    formerFocus = window()->focusWidget();
+    if (!HoldsFocus()) formerFocus = window()->focusWidget();
     setGeometry(parentWidget()->rect());
     show();
     raise();
@@ -158,6 +158,7 @@ void Backstage::paintEvent(QPaintEvent*) {
 void Backstage::MoveFocus(int step) {
     const auto count = std::ssize(buttons);
     const auto focused = std::ranges::find(buttons, window()->focusWidget()) - buttons.begin();
+    if (focused == count) return; // a page's list has come to its end
     for (auto next = focused + step; next >= 0 && next < count; next += step)
         if (buttons[next]->isEnabled()) return buttons[next]->setFocus();
 }
