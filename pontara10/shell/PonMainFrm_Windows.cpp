@@ -100,9 +100,12 @@ bool TfrmPontaraMain::ShowOverlaySheet(const ChildRequest& request, eChildWindow
     FFrameApproachId = request.approach;
     FFrameNodeId = request.node;
     DoClearCoords();
+    // first: what the sheet has to say stays in the status bar
+    FChildForms[cwMap]->SetNodeApproachNetwork(request.node, request.approach, FLoadedNetwork);
     const std::string error = FChildForms[request.kind]->SetNodeApproachNetwork(
         request.node, request.approach, FLoadedNetwork);
     if (!error.empty()) {
+        FChildForms[cwMap]->SetNodeApproachNetwork(formerNode, formerApproach, FLoadedNetwork);
         AddToActivityLog("HCM 6th", error);
         FUserFormType = formerUserKind;
         FFrameNodeId = formerNode;
@@ -110,7 +113,6 @@ bool TfrmPontaraMain::ShowOverlaySheet(const ChildRequest& request, eChildWindow
         DoSetCurFormType(formerKind);
         return false;
     }
-    FChildForms[cwMap]->SetNodeApproachNetwork(request.node, request.approach, FLoadedNetwork);
     ShowInFront(request.kind);
     return true;
 }

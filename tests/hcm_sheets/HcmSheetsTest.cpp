@@ -200,14 +200,18 @@ TEST_F(HcmWindow, TheSignalSheetSaysWhatItsAnalysisRefusesAndStays) {
 
 TEST_F(HcmWindow, WhoDeclinesToLeaveOutUTurnsIsNotAskedAgainWithEachEdit) {
     StartWithSignal();
-    net.GetApprch(1, 2)->GetLaneGroup(LN_U_TURN)->SetData(30, itVolume);
-    ScriptedPrompts user{{mrCancel}}; // once
-    Open(cwHCM2010AutoForm);
-    Enter("NBT", "Traffic Volume (vph)", "640");
-    EXPECT_EQ(Text("NBT", "HCM Lane Group Delay(s/veh)"), "");
-    net.GetApprch(1, 2)->GetLaneGroup(LN_U_TURN)->SetData(0, itVolume);
-    EXPECT_NE(Text("NBT", "HCM Lane Group Delay(s/veh)"), "");
-    EXPECT_TRUE(user.answers.empty());
+    for (const auto& [kind, edit] :
+         {std::pair{cwHCM2010AutoForm, "640"}, {cwDXHCM6thAuto, "650"}}) {
+        net.GetApprch(1, 2)->GetLaneGroup(LN_U_TURN)->SetData(30, itVolume);
+        ScriptedPrompts user{{mrCancel}}; // once
+        Open(kind);
+        Enter("NBT", "Traffic Volume (vph)", edit);
+        EXPECT_EQ(Text("NBT", "HCM Lane Group Delay(s/veh)"), "");
+        net.GetApprch(1, 2)->GetLaneGroup(LN_U_TURN)->SetData(0, itVolume);
+        EXPECT_NE(Text("NBT", "HCM Lane Group Delay(s/veh)"), "");
+        EXPECT_TRUE(user.answers.empty());
+        Open(cwMap);
+    }
 }
 
 TEST_F(HcmWindow, The6thScreenSaysWhatBecameOfAnEntry) {
@@ -219,8 +223,12 @@ TEST_F(HcmWindow, The6thScreenSaysWhatBecameOfAnEntry) {
     EXPECT_EQ(status.text(), "Not possible here: 20000 was taken.");
     for (const int speed : {70, 40}) { // what is refused can be mended here
         net.GetApprch(1, 2)->SetData(speed, itSpeed);
-        EXPECT_EQ(InFront(), cwDXHCM6thAuto);
-        EXPECT_EQ(Text("NBT", "HCM Lane Group Delay(s/veh)").empty(), speed == 70);
+        for (const bool again : {false, true}) {
+            if (again) Open(cwMap), Open(cwDXHCM6thAuto);
+            EXPECT_EQ(InFront(), cwDXHCM6thAuto);
+            EXPECT_EQ(Text("NBT", "HCM Lane Group Delay(s/veh)").empty(), speed == 70);
+            EXPECT_EQ(status.text().contains("55"), speed == 70) << status.text().toStdString();
+        }
     }
 }
 

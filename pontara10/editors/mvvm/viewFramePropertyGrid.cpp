@@ -64,7 +64,11 @@ TFramePropertyGrid::TFramePropertyGrid(IMainWindow& main, QWidget* parent)
     OnMouseClick = [this](int col, int row, int button) {
         if (button == 0) Guarded([&] { grHCM6thSettingsClick(col, row); });
     };
-    OnDisplayTip = [this](const std::string& tip) { Main.DoSetStatus(tip, clBlack); };
+    OnDisplayTip = [this](const std::string& tip) {
+        const std::string refusal = fviewModelBaseGrid ? fviewModelBaseGrid->fRefusal : "";
+        refusal.empty() || !Notice().empty() ? Main.DoSetStatus(tip, clBlack)
+                                             : Main.DoSetStatus(refusal, clRed);
+    };
     OnPasteBlock = [this](const std::function<void()>& paste) {
         if (!fviewModelBaseGrid || !fviewModelBaseGrid->fNetwork) return;
         Guarded([&] {

@@ -118,7 +118,9 @@ public:
     int32_t fApproachID = 0; // 0: all
     // Approaches whose U-turn shows though it is not in use: the user asked for it, or edits it.
     std::set<int32_t> fAskedUTurns;
-    std::string fRefusal; // why there are no results: the columns that only show are blank then
+    // Why there are no results: the columns that only show are blank then, and it stays in the
+    // status bar.
+    std::string fRefusal;
     SqlConnection fDbConnection;
     MemoryTable fGridDataset;
     TGridController fGridController;

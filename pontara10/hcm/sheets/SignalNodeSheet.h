@@ -13,7 +13,8 @@ public:
     // In a window that is no sheet, which has analysed the node whenever it refills this one. The
     // rows line up with its grid's.
     void EmbedInView(int headerHeight);
-    void SetRefusal(const std::string& why) { mRefusal = why; } // of that analysis; empty: none
+    // of that analysis; empty: none
+    void SetRefusal(const std::string& why) { mPropFormError = mRefusal = why; }
 
 protected:
     void Calculate() override;

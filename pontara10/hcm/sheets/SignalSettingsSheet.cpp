@@ -27,6 +27,17 @@ void UpdateShowCaptions(IMainWindow& main, TSSignal& signal, const SignalValues&
     main.DoShowcapMin(AnyVolumeAboveCapacity(results), warnings.minimum, warnings.conflict);
 }
 
+std::string AnalyseForSheet(const std::string& refusalInFront,
+                            const std::function<std::string(bool asksUser)>& analyse) {
+    const auto refusal = [&analyse](bool asksUser) -> std::string {
+        try {
+            return analyse(asksUser);
+        } catch (const std::exception& failure) { return failure.what(); }
+    };
+    if (!refusalInFront.empty() && refusal(false) == refusalInFront) return refusalInFront;
+    return refusal(true);
+}
+
 template <class E>
 SignalSettingsSheet<E>::SignalSettingsSheet(IMainWindow& main)
     : HcmSheet<E, SignalGridSheet>(main, ClassIn<E>("Form"), TitleIn<E>("SETTINGS"),
@@ -37,14 +48,11 @@ SignalSettingsSheet<E>::SignalSettingsSheet(IMainWindow& main)
 template <class E> std::string SignalSettingsSheet<E>::Analyse(TCNode& node) {
     if (E::is6th) OpenLanesFollow(node);
     TSSignal& signal = *AsSignal(&node);
-    const auto analyse = [&signal](bool asksUser) {
+    refusalInFront = AnalyseForSheet(refusalInFront, [&signal](bool asksUser) {
         std::string refusal;
-        try {
-            HcmSignalAnalysis<E>::PerformComputation(&signal, asksUser, refusal);
-        } catch (const std::exception& failure) { refusal = failure.what(); }
+        HcmSignalAnalysis<E>::PerformComputation(&signal, asksUser, refusal);
         return refusal;
-    };
-    if (refusalInFront.empty() || analyse(false) != refusalInFront) refusalInFront = analyse(true);
+    });
     if (!refusalInFront.empty())
         SignalResults<E>::Install(signal, nullptr); // nothing former is shown
     return refusalInFront;

@@ -5,6 +5,11 @@
 class SignalValues;
 class TSSignal;
 
+// Answers why a signal's analysis is refused; a failure is a refusal too. The one in front has been
+// read and its question answered, so that the user is not asked again with each edit.
+std::string AnalyseForSheet(const std::string& refusalInFront,
+                            const std::function<std::string(bool asksUser)>& analyse);
+
 // The inputs of a signal's analysis by movement, with its results below them.
 template <class E> class SignalSettingsSheet : public HcmSheet<E, SignalGridSheet> {
 public:
@@ -24,7 +29,7 @@ protected:
     bool AllowsEdit(int row) override;
 
 private:
-    std::string refusalInFront; // its question is not put again with each edit
+    std::string refusalInFront;
 };
 
 using THCM2010Form = SignalSettingsSheet<Hcm2010>;

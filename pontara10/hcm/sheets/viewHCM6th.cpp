@@ -50,11 +50,10 @@ TviewHCM6thForm::~TviewHCM6thForm() {
 
 std::string TviewHCM6thForm::SetNodeApproachNetwork(int node_id, int approach_id,
                                                     TSNetwork* network) {
-    if (node_id == 0) return "Invalid Node";
+    TSSignal* node = AsSignal(network->NetNode(node_id));
+    if (!node) return "Invalid Node.";
     const QScopedValueRollback busy(binding, true);
-    if (std::string refusal = viewModelHCM6th.SetNode(AsSignal(network->NetNode(node_id)));
-        !refusal.empty())
-        return refusal;
+    viewModelHCM6th.SetNode(*node);
     departure.Cancel();
     TviewPontaraChildBaseForm::SetNodeApproachNetwork(node_id, approach_id, network);
     viewModelHCM6th.fApproachID = approach_id;

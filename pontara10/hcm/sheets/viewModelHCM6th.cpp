@@ -1,7 +1,6 @@
 #include "viewModelHCM6th.h"
 #include "PonApproachIds.h"
 #include "PonNodeSUnit.h"
-#include "Prompts.h"
 #include "SignalSettingsSheet.h"
 #include <QScopedValueRollback>
 
@@ -9,17 +8,18 @@ TviewModelHCM6th::TviewModelHCM6th(IMainWindow& main) : TviewModelBaseGrid("HCM6
     fGridController.OnRefreshDataSet = [this](bool aFirstRun) { SetupHCM6thDataset(aFirstRun); };
 }
 
-std::string TviewModelHCM6th::SetNode(TSSignal* Value) {
-    auto* network = Value ? static_cast<TSNetwork*>(&Value->GetNodeNet()) : nullptr;
-    if (network) {
-        network->CalcNatCycs(Value->mNodeId);
-        network->CalcNetMOEs(Value->mNodeId);
-    }
-    const std::string refusal = fHCM6thModel.SetNode(Value, true);
-    if (!refusal.empty()) return refusal;
-    fNetwork = network;
-    fNodeID = Value->mNodeId;
-    return {};
+void TviewModelHCM6th::SetNode(TSSignal& node) {
+    fNetwork = static_cast<TSNetwork*>(&node.GetNodeNet());
+    fNodeID = node.mNodeId;
+    fRefusal.clear(); // whoever comes anew is asked anew
+    Analyse();
+}
+
+void TviewModelHCM6th::Analyse() {
+    fNetwork->CalcNatCycs(fNodeID);
+    fNetwork->CalcNetMOEs(fNodeID);
+    fRefusal = AnalyseForSheet(
+        fRefusal, [this](bool asksUser) { return fHCM6thModel.SetNode(fNode(), asksUser); });
 }
 
 std::vector<TGridRow> TviewModelHCM6th::DoBuildGridRows() const {
@@ -60,12 +60,11 @@ bool TviewModelHCM6th::DatasetFits() const {
 void TviewModelHCM6th::SetupHCM6thDataset(bool aFirstRun) {
     if (!fNode()) return;
     const QScopedValueRollback quiet(fGridController.fDisableDataEvents, true);
-    // What is refused can be mended here, so the screen stays.
-    const std::string former = std::exchange(fRefusal, aFirstRun ? "" : SetNode(fNode()));
+    if (!aFirstRun) Analyse();
     if (!DatasetFits()) CreateHCM6thDataset();
     DoFillTable();
     if (fRefusal.empty())
         UpdateShowCaptions(Main, *fNode(), SIM_HCM6th::Of(*fNode()));
-    else if (fRefusal != former)
-        Prompts().Message({fRefusal});
+    else
+        Main.DoSetStatus(fRefusal, clRed);
 }

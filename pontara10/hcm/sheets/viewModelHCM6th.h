@@ -12,14 +12,16 @@ public:
 
     explicit TviewModelHCM6th(IMainWindow& main);
 
-    // Analyses the node, which may ask the user. With a message the former node stays bound.
-    std::string SetNode(TSSignal* Value);
+    // Binds to the node and analyses it, which may ask the user. What is refused can be mended
+    // here, so the node stays, without results.
+    void SetNode(TSSignal& node);
     void CreateHCM6thDataset(); // its fields, records and an empty table
-    // Fills the table; after the first run with a new analysis. When that refuses, it says so,
-    // unbinds and shows the map.
+    // Fills the table; after the first run with a new analysis. The status bar says why there are
+    // no results.
     void SetupHCM6thDataset(bool aFirstRun);
 
 private:
+    void Analyse();
     void DoBuildGridColumns(); // viewModelHCM6th_Parameters.cpp
     std::vector<TGridRow> DoBuildGridRows() const;
     bool DatasetFits() const; // the node's movements and the network's units
