@@ -18,8 +18,9 @@ void SuiteDialog::setVisible(bool visible) {
         for (QPushButton* button : findChildren<QPushButton*>())
             if (!qobject_cast<QDialogButtonBox*>(button->parentWidget()))
                 button->setAutoDefault(false);
+    if (visible) ScrollWhatIsTooLarge(*this);
     QDialog::setVisible(visible);
-    if (visible) KeepTitleBarInSight(*this);
+    if (visible) KeepInSight(*this);
 }
 
 QDialogButtonBox* SuiteDialog::OkCancelButtons(const QString& ok, const QString& cancel) {

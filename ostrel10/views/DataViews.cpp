@@ -98,8 +98,11 @@ VehVolumesView::VehVolumesView(COstrelDoc& doc, QWidget* parent)
 PedVolumesView::PedVolumesView(COstrelDoc& doc, QWidget* parent)
     : CountsView(doc, parent, "Pedestrian Volumes", CountKind::Pedestrians, "PedVolumes") {
     AddNumber("Student Pedestrians During Crossing Interval", &StudentInfo::studentPeds);
-    band->addWidget(new QLabel("Warrant 4 reads the major street's approaches (2003: the minor "
-                               "street's), warrant 7 the minor street's"));
+    auto* note = new QLabel("Warrant 4 reads the major street's approaches (2003: the minor "
+                            "street's), warrant 7 the minor street's");
+    note->setAlignment(Qt::AlignRight | Qt::AlignVCenter);
+    note->setWordWrap(true); // it would keep the window as wide as it is long
+    band->addWidget(note, 1);
 }
 
 GapsView::GapsView(COstrelDoc& doc, QWidget* parent)

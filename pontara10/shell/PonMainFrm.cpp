@@ -9,6 +9,7 @@
 #include "RecentFiles.h"
 #include "RecentFilesPage.h"
 #include "RibbonLayout.h"
+#include "ScreenPlace.h"
 #include "StartUp.h"
 #include "TrafficImpactCommands.h"
 #include <QAbstractEventDispatcher>
@@ -32,7 +33,7 @@ TfrmPontaraMain::TfrmPontaraMain(QWidget* parent)
     network.clear();
     ChildFormPanel = new QWidget(this);
     setWindowTitle("Pontara 10");
-    setMinimumSize(805, 500);
+    SetLeastSize(*this, {805, 500});
     resize(QSize(1403, 779).boundedTo(screen()->availableSize()));
 
     auto* rows = new QVBoxLayout(this);

@@ -18,6 +18,7 @@
 #include <QPushButton>
 #include <QScreen>
 #include <QTest>
+#include <QVBoxLayout>
 
 namespace {
 
@@ -246,8 +247,24 @@ TEST(WindowPlacement, LeavesRoomForTheFrame) {
     LoadFormPosition(tall, "Never stored");
     EXPECT_GT(tall.geometry().top(), desktop.top() + 20);
     EXPECT_EQ(tall.geometry().bottom(), desktop.bottom());
-    SuiteDialog dialog(nullptr, QString("Tall"));
-    dialog.resize(300, desktop.height() - 10);
+    for (const QSize& size : {QSize(300, desktop.height() - 10), desktop.size() * 2}) {
+        SuiteDialog dialog(nullptr, QString("Large"));
+        dialog.resize(size);
+        dialog.show();
+        EXPECT_GT(dialog.geometry().top(), desktop.top() + 20);
+        EXPECT_TRUE(desktop.contains(dialog.geometry()));
+    }
+
+    SuiteDialog dialog(nullptr, QString("With large text"));
+    auto* rows = new QVBoxLayout(&dialog);
+    for (const char* name : {"First", "Last"}) {
+        auto* box = new QCheckBox(name);
+        box->setMinimumHeight(desktop.height());
+        rows->addWidget(box);
+    }
     dialog.show();
-    EXPECT_GT(dialog.geometry().top(), desktop.top() + 20);
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&dialog));
+    EXPECT_TRUE(desktop.contains(dialog.geometry()));
+    QTest::keyClick(dialog.focusWidget(), Qt::Key_Tab);
+    EXPECT_FALSE(dialog.focusWidget()->visibleRegion().isEmpty());
 }

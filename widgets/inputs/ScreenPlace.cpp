@@ -1,7 +1,9 @@
 #include "ScreenPlace.h"
 #include <QGuiApplication>
 #include <QScreen>
-#include <QWidget>
+#include <QScrollArea>
+#include <QStyle>
+#include <QVBoxLayout>
 
 namespace {
 
@@ -25,10 +27,41 @@ void MoveWithinScreen(QWidget& window, const QPoint& corner) {
     window.move(MovedInto(room, {corner, window.size()}).topLeft());
 }
 
-void KeepTitleBarInSight(QWidget& window) {
+void ScrollWhatIsTooLarge(QWidget& dialog) {
+    QLayout* contents = dialog.layout();
+    if (!contents) return;
+    dialog.ensurePolished();
+    const QSize room = RoomFor(dialog, dialog.screen()->availableGeometry()).size();
+    const QSize least = contents->totalMinimumSize();
+    if (least == least.boundedTo(room)) return;
+
+    auto* area = new QScrollArea;
+    auto* page = new QWidget;
+    page->setLayout(contents);
+    area->setWidget(page);
+    area->setWidgetResizable(true);
+    area->setFrameShape(QFrame::NoFrame);
+    area->setFocusPolicy(Qt::NoFocus);
+    auto* frame = new QVBoxLayout(&dialog);
+    frame->setContentsMargins(0, 0, 0, 0);
+    frame->addWidget(area);
+    dialog.setMinimumSize(0, 0); // where they had fixed it
+    dialog.setMaximumSize(QWIDGETSIZE_MAX, QWIDGETSIZE_MAX);
+    const int scrollBar = dialog.style()->pixelMetric(QStyle::PM_ScrollBarExtent);
+    dialog.resize((contents->totalSizeHint() + QSize(scrollBar, scrollBar)).boundedTo(room));
+}
+
+void KeepInSight(QWidget& window) {
+    if (!window.isWindow()) return;
     const QRect room = RoomFor(window, window.screen()->availableGeometry());
-    if (window.isWindow() && window.geometry().top() < room.top())
-        MoveWithinScreen(window, window.geometry().topLeft());
+    const QSize fitting = window.size().boundedTo(room.size());
+    if (fitting == window.size() && window.geometry().top() >= room.top()) return;
+    window.setGeometry(MovedInto(room, {window.geometry().topLeft(), fitting}));
+}
+
+void SetLeastSize(QWidget& window, const QSize& size) {
+    const QRect room = RoomFor(window, window.screen()->availableGeometry());
+    window.setMinimumSize(size.boundedTo(room.size()));
 }
 
 void PlaceOnDesktop(QWidget& window, const QRect& place) {

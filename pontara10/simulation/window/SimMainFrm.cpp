@@ -11,6 +11,7 @@
 #include "ReelcastFrm.h"
 #include "ReelcastSettingsFrm.h"
 #include "Ribbon.h"
+#include "ScreenPlace.h"
 #include "SimErrchkUnit.h"
 #include "SimSettings.h"
 #include "SimstatusFrm.h"
@@ -40,7 +41,7 @@ TQL7FrameWnd::TQL7FrameWnd()
       lblRecordingStatus(new QLabel), mVideoRecorderSettings(new TmVideoRecorderSettings(this)),
       simRecorder(new TSimRecorder(this)) {
     setWindowIcon(Picture("simulation"));
-    setMinimumSize(805, 500);
+    SetLeastSize(*this, {805, 500});
     resize(QSize(1280, 800).boundedTo(screen()->availableSize()));
     mContinuousPlay = Settings().ReadBool(kOptionsSection, "Continuous", true);
     scheduler.mToRecord3d = mRecord3dMenuIsOn = Settings().ReadBool(kOptionsSection, "Record3D");
