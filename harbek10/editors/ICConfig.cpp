@@ -134,7 +134,7 @@ void TfrmICConfig::SetUpLists() {
 }
 
 void TfrmICConfig::ShowSource() {
-    cbTime->Fill(dmData.CaptureTimesOf(dmData.FProject.IcID), 0);
+    cbTime->Fill(dmData.CaptureTimesOf(dmData.FProject.IcID), cbTime->Chosen());
     for (QPushButton* button : {btnReset, btnClear})
         button->setEnabled(dmData.FProject.IcID == kCustomSource);
     ShowRates();

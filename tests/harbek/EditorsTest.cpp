@@ -230,6 +230,7 @@ TEST_F(TripEditors, OnlyCustomCaptureRatesAreEditedAndEachKeepsItsTwin) {
 
     Pick(form.cbICS, "NCHRP (no data)");
     EXPECT_EQ(form.cbTime->count(), 2);
+    EXPECT_EQ(form.cbTime->currentText(), "PM Peak");
     EXPECT_EQ(RowText(form.sgFrom, 2), "Office||||||");
     EXPECT_FALSE(form.sgFrom->model()->index(2, 6).flags() & Qt::ItemIsEditable);
     EXPECT_EQ(dm.DoGetICSourceFromProjID(dm.FProject.ProjectID), kNchrpSource);

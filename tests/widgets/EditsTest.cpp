@@ -69,6 +69,16 @@ TEST(RangeEdit, SaysWhatBecameOfAnEntry) {
     }
 }
 
+TEST(RangeEdit, TwoClicksSelectTheNumberBeyondItsPoint) {
+    TRangeEdit edit;
+    edit.SetDecimal(1);
+    edit.SetValue(35);
+    edit.show();
+    QTest::mouseDClick(&edit, Qt::LeftButton);
+    QTest::keyClicks(&edit, "4.2");
+    EXPECT_EQ(edit.GetValue(), 42);
+}
+
 TEST(TextBoxes, PastedLinesBecomeOneAndForeignLettersAreNamed) {
     WatchTextBoxes(*qApp);
     QLineEdit box("Old Road");

@@ -18,6 +18,7 @@
 #include <QLineEdit>
 #include <QScrollBar>
 #include <QTest>
+#include <QToolTip>
 
 TEST(FloatEdit, TakesOnlyKeysThatKeepItsTextANumber) {
     const struct {
@@ -200,13 +201,17 @@ TEST(SqlGrid, EditsReachTheDatabaseAndTheCurrentRowFollowsItsId) {
     grid.PostEdit();
     EXPECT_EQ(grid.Current()->Real("Share"), 12.345) << "only looked at";
 
-    const auto type = [&](const char* share) {
+    const auto type = [&](const char* share) { // a click into the open cell changes nothing
         QTest::keyClick(&grid, Qt::Key_F2);
-        QTest::keyClicks(grid.indexWidget(grid.currentIndex()), share);
+        QWidget* cell = grid.indexWidget(grid.currentIndex());
+        QTest::mouseClick(cell, Qt::LeftButton, {}, cell->rect().center());
+        QTest::keyClicks(cell, share);
         grid.PostEdit();
     };
     type("250");
     EXPECT_EQ(grid.Current()->Real("Share"), 12.345) << "beyond the limit";
+    QApplication::processEvents();
+    EXPECT_TRUE(QToolTip::text().endsWith("to 100.00."));
     type("100");
     EXPECT_EQ(grid.Current()->Int("ID"), 5);
     EXPECT_EQ(grid.CellText(2, 1), "100.00%");

@@ -97,7 +97,10 @@ public:
     void CancelInput(); // back to the stored text
     // Forgets what was typed; the refill that must follow opens the cell anew. For an owner that
     // turns to other data, of which the open cell may know nothing.
-    void DropInput() { mInputMode = eInputMode::imNone; }
+    void DropInput() {
+        mInputMode = eInputMode::imNone;
+        mNotice.clear();
+    }
     void Reselect(); // ends a mouse capture that a modal dialog left over
     void SelectColor(int col, int row);
     void CopyBlock() const;

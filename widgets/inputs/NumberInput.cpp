@@ -41,9 +41,10 @@ void KeepReadable(QLineEdit& edit, std::function<std::optional<QString>(const QS
 }
 
 void TellBelow(QWidget& box, const QString& text) {
-    QTimer::singleShot(0, &box, [&box, text] { // a change of focus closes every tip
-        if (box.isVisible())
-            QToolTip::showText(box.mapToGlobal(box.rect().bottomLeft()), text, &box);
+    QWidget* window = box.window(); // the box of a table's cell is gone by then
+    const QPoint below = box.mapToGlobal(box.rect().bottomLeft());
+    QTimer::singleShot(0, window, [=] { // a change of focus closes every tip
+        if (window->isVisible()) QToolTip::showText(below, text, window);
     });
 }
 

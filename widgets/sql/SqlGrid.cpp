@@ -163,8 +163,21 @@ public:
         }
     }
 
+    // The first click into an open cell leaves its text selected, as one that opens a cell does:
+    // what is typed next takes its place.
+    bool eventFilter(QObject* editor, QEvent* event) override {
+        auto* box = qobject_cast<QLineEdit*>(editor);
+        if (box && event->type() == QEvent::MouseButtonRelease && !box->isModified() &&
+            !box->property(kClicked).toBool()) {
+            box->setProperty(kClicked, true);
+            if (!box->hasSelectedText()) box->selectAll();
+        }
+        return QStyledItemDelegate::eventFilter(editor, event);
+    }
+
 private:
     static constexpr const char* kFirstValue = "firstValue";
+    static constexpr const char* kClicked = "clicked";
 
     static QVariant Typed(QWidget& editor) {
         auto* number = dynamic_cast<TFloatEdit*>(&editor);

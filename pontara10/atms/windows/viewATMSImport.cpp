@@ -174,7 +174,7 @@ void TviewATMSImportForm::BuildChoicePages() {
     QBoxLayout& tsSelectFile = AddPage("Select File to Import");
     tsSelectFile.addWidget(cxgFiles = MessageList());
     tsSelectFile.addWidget(Text("The selected Exchange Folder contains the above files. Select one "
-                                "to being importing the signal timing data.  "));
+                                "to begin importing the signal timing data.  "));
     cxgFiles->setSelectionMode(QAbstractItemView::SingleSelection);
     connect(cxgFiles, &QListWidget::currentRowChanged, this,
             [this](int row) { vm().currentFile = row; });
