@@ -47,7 +47,8 @@ void ScrollWhatIsTooLarge(QWidget& dialog) {
     frame->addWidget(area);
     dialog.setMinimumSize(0, 0); // where they had fixed it
     dialog.setMaximumSize(QWIDGETSIZE_MAX, QWIDGETSIZE_MAX);
-    const int scrollBar = dialog.style()->pixelMetric(QStyle::PM_ScrollBarExtent);
+    constexpr int kRounding = 2; // of a screen that shows a pixel as one and a half
+    const int scrollBar = dialog.style()->pixelMetric(QStyle::PM_ScrollBarExtent) + kRounding;
     dialog.resize((contents->totalSizeHint() + QSize(scrollBar, scrollBar)).boundedTo(room));
 }
 
