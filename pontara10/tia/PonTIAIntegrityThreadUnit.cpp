@@ -42,7 +42,7 @@ void CheckVolumes(Findings& findings, TdmTIA& dmTIA, const TCNetwork& net) {
                 findings.push_back(
                     {TIAFinding::ChangedVolume,
                      NodeColumn(node->mNodeId) +
-                         "Pontara volume that determine distribution percentages have changed."});
+                         "Pontara volumes that determine distribution percentages have changed."});
         }
     }
 }

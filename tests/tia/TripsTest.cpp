@@ -79,7 +79,7 @@ TEST_F(Study, AChangedVolumeOutdatesItUntilTheDistributionFollows) {
     EXPECT_THAT(
         CheckIntegrity(dm, net),
         ElementsAre(
-            "Node 3        Pontara volume that determine distribution percentages have changed."));
+            "Node 3        Pontara volumes that determine distribution percentages have changed."));
     Trips(mall).DoUpdateRouteVolumes();
     Trips(mall).DoCalcDistribution();
     EXPECT_THAT(Column(qryTripDist, "TripPerc", mall, true), ElementsAre(60, 40));

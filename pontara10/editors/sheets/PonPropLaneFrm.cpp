@@ -50,7 +50,7 @@ SheetRows TPropLaneWnd::Rows() const {
          .tip = "Free flow travel speed for link.",
          .type = riDecimal,
          .limits = {10, 75},
-         .metric = {.label = "Links Speed (km/h)", .limits = {20, 120}},
+         .metric = {.label = "Link Speed (km/h)", .limits = {20, 120}},
          .where = AtMainMovement,
          .show = [](Cell c) { return c.approach->mApproachSpeed; },
          .store = itSpeed},
