@@ -82,11 +82,12 @@ void minorLaneDelays(Approach& minor, double period) {
     }
 }
 
-double leftUTurnDelaySum(const Approach& major) {
-    double sum = 0;
+// Left turns and U-turns that through traffic meets in its lane are one queue.
+double delayOfTurnsInLane(const Approach& major) {
+    double delay = 0;
     for (const Movement* turn : {&major.movementLeft, &major.movementU})
-        if (movementExists(major, *turn)) sum += std::max(double{turn->delay_Movement}, 0.0);
-    return sum;
+        if (movementExists(major, *turn)) delay = std::max(delay, double{turn->delay_Movement});
+    return delay;
 }
 
 bool sharesWithLeft(int sharedCode) {
@@ -124,7 +125,7 @@ double throughDelay(const Approach& major, double turnDelay, double queueFree) {
 void majorThroughRightDelays(Approach& major, double queueFree) {
     if (!approachPresent(major)) return;
     if (!(major.movementU.delay_Movement > 0 || major.movementLeft.delay_Movement > 0)) return;
-    const double turnDelay = leftUTurnDelaySum(major);
+    const double turnDelay = delayOfTurnsInLane(major);
     Movement &through = major.movementThru, &right = major.movementRight;
     if (rightTurnSharesLeftLane(major))
         right.delay_Movement = right.numberOfLanes > 0 && right._flowRate != 0 ? turnDelay : 0;

@@ -409,6 +409,19 @@ TEST(TwoWayStopSteps, ThroughTrafficWaitsBehindLeftTurnsInItsLane) {
     EXPECT_EQ(major.controlDelay_approach, 3.7); // (160 x 8.3 + 300 x 1.3) / 460
 }
 
+TEST(TwoWayStopSteps, OneUTurnHoldsUpThroughTrafficAsALeftTurnDoes) {
+    const auto throughDelay = [](std::initializer_list<TurnInput> major) {
+        const TwoWayStopRecord record = makeTwoWayStop();
+        addApproach(*record, "EB", 0, major);
+        addApproach(*record, "WB", 0, {{"T", 2, 900}});
+        addApproach(*record, "NB", 1, {{"L", 1, 20}, {"R", 1, 30}});
+        return compute(*record).majorApproach1.movementThru.delay_Movement;
+    };
+    const double behindLefts = throughDelay({{"L", 0, 141}, {"T", 2, 460, 1}});
+    EXPECT_GT(behindLefts, 0.5);
+    EXPECT_NEAR(throughDelay({{"U", 0, 1}, {"L", 0, 140}, {"T", 2, 460, 1}}), behindLefts, 0.11);
+}
+
 // The manual knows them only from the major street, across two or three lanes.
 TEST(TwoWayStopSteps, OtherUTurnsCountWithTheLeftTurns) {
     using Turns = std::initializer_list<TurnInput>;
