@@ -163,13 +163,41 @@ struct TCalcNetwork::Piece {
     }
 };
 
-// A signal that has lost or gained a leg has other phases.
+namespace {
+
+bool HasPhaseConflicts(TCNode* node) {
+    const TSSignal* signal = AsSignal(node);
+    bool found = false;
+    if (signal && signal->SPlan())
+        ForEachLaneGroup(*signal, [&](const TSLaneGroup& group) {
+            const int approach = group.mLaneGroupApproachId, movement = group.mLaneGroupDirection;
+            if (found || !group.LaneGroupApproach().IsPhaseable(movement)) return;
+            for (const SIM_ProtPermPhaseType use : {SIM_PROTECTED, SIM_PERMITTED})
+                found = found || signal->PhaseBlockConflicts(group.mControlPhaseIds[use].ids.items,
+                                                             use, approach, movement);
+        });
+    return found;
+}
+
+} // namespace
+
+// A signal that has lost or gained a leg has other phases. Where a street now comes from another
+// side, movements turn that went straight on: they need another sequence if they meet others that
+// are green with them.
 void TCalcNetwork::SettleLinks() {
     for (int id = 1; id <= mMaxNodeId; ++id) {
         if (const TCNode* node = NetNode(id); !node || !node->mNodeCurChanges.Has(dirSetLGs))
             continue;
+        const bool hadConflicts = HasPhaseConflicts(NetNode(id));
         LGCleanUp(id);
-        if (TCNode* node = NetNode(id)) node->AddToNodeCurrentChanges(dirLane);
+        TCNode* node = NetNode(id);
+        if (!node) continue;
+        node->AddToNodeCurrentChanges(dirLane);
+        const TSSignal* signal = AsSignal(node);
+        if (!signal || !signal->SPlan()) continue;
+        const bool otherPhases = signal->SPlan()->AddRemovePhases();
+        if (otherPhases || (!hadConflicts && HasPhaseConflicts(node)))
+            node->AddToNodeCurrentChanges(dirSetPhases);
     }
 }
 

@@ -83,6 +83,20 @@ TEST(PhaseSequence, LetsNothingCrossAtANewSignalOfAnyShape) {
     }
 }
 
+// Where a street now comes from another side, movements turn that went straight on.
+TEST(PhaseSequence, LetsNothingCrossAfterAStreetHasMoved) {
+    std::mt19937 random(3);
+    for (int i = 0; i < 40; ++i) {
+        Signals signals;
+        signals.Junction({0, 90, 180, 270});
+        const double angle = random() % 360 * std::numbers::pi / 180;
+        const PointInfo to{static_cast<int>(900 * std::sin(angle)),
+                           static_cast<int>(900 * std::cos(angle)), 0};
+        signals.net.MoveNetworkNode(signals.net.NodeInPoint({0, 1000, 0}), to);
+        EXPECT_EQ(signals.Collisions(), "") << to.x << ", " << to.y;
+    }
+}
+
 TEST(PhaseSequence, GivesEachProtectedLeftAPhaseInWhichNothingCrosses) {
     std::mt19937 random(7);
     for (int i = 0; i < 40; ++i) {
