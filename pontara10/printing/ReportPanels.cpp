@@ -107,7 +107,14 @@ void CheckTree::ChooseCaption(const QString& caption) {
 }
 
 void CheckTree::Pick(QTreeWidgetItem* item, Qt::KeyboardModifiers keys) {
-    if (!item || !item->parent()) return;
+    if (!item) return;
+    if (!item->parent()) { // a group of which nothing is chosen yet stands for its first choice
+        const auto first = std::ranges::find_if(choices, [item](const QTreeWidgetItem* choice) {
+            return choice->parent() == item && !choice->isHidden();
+        });
+        if (IsChecked(*item) || first == choices.end()) return;
+        item = *first;
+    }
     if (!keys.testFlag(Qt::ControlModifier))
         Check([item](const QTreeWidgetItem& choice) { return &choice == item; });
     else if (!Chosen().empty())
@@ -117,8 +124,10 @@ void CheckTree::Pick(QTreeWidgetItem* item, Qt::KeyboardModifiers keys) {
 }
 
 void CheckTree::mousePressEvent(QMouseEvent* event) {
-    // before a group opens and moves the rows
-    QTreeWidgetItem* clicked = itemAt(event->position().toPoint());
+    // before a group opens and moves the rows; the arrow beside it only opens it
+    const QPoint at = event->position().toPoint();
+    QTreeWidgetItem* clicked = itemAt(at);
+    if (clicked && !visualItemRect(clicked).contains(at)) clicked = nullptr;
     QTreeWidget::mousePressEvent(event);
     if (event->button() == Qt::LeftButton) Guarded([&] { Pick(clicked, event->modifiers()); });
 }
