@@ -177,7 +177,7 @@ TEST(SqlGrid, EditsReachTheDatabaseAndTheCurrentRowFollowsItsId) {
                "(5,'North',12.345,0),(7,'East',30,1),(9,'West',2.5,0)");
     SqlGrid grid;
     grid.SetColumns(
-        {{"Name", "Driveway", 3},
+        {{.field = "Name", .title = "Driveway", .share = 3, .editable = true},
          {.field = "Share",
           .title = "Share",
           .share = 1,
@@ -219,6 +219,11 @@ TEST(SqlGrid, EditsReachTheDatabaseAndTheCurrentRowFollowsItsId) {
     QApplication::clipboard()->setText("42.5\n"); // a spreadsheet's cell
     QTest::keyClick(&grid, Qt::Key_V, Qt::ControlModifier);
     EXPECT_EQ(grid.Current()->Real("Share"), 42.5);
+    QApplication::clipboard()->setImage(QImage(2, 2, QImage::Format_RGB32));
+    grid.setCurrentIndex(grid.currentIndex().siblingAtColumn(0));
+    QTest::keyClick(&grid, Qt::Key_V, Qt::ControlModifier);
+    EXPECT_EQ(grid.Current()->Text("Name"), "North");
+    grid.setCurrentIndex(grid.currentIndex().siblingAtColumn(1));
 
     QTest::mouseClick(grid.viewport(), Qt::LeftButton, {},
                       grid.visualRect(grid.model()->index(1, 2)).center());

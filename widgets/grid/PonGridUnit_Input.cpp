@@ -1,5 +1,6 @@
 #include "PonGridUnit.h"
 #include <QApplication>
+#include <QClipboard>
 #include <QCursor>
 #include <QMouseEvent>
 #include <QWheelEvent>
@@ -22,7 +23,7 @@ void TCustomGrid2::keyPressEvent(QKeyEvent* event) {
     event->setAccepted(key != Key::None && KeyDown(key, ShiftOf(*event)));
     if (event->isAccepted()) return;
     if (FOptions.Has(goEditing) && event->matches(QKeySequence::Paste)) {
-        ShowCellEditor();
+        if (!QApplication::clipboard()->text().isEmpty()) ShowCellEditor();
         if (EditorVisible()) QApplication::sendEvent(FEditor->control, event);
         event->accept();
     } else if (key == Key::Enter && FOptions.Has(goEditing) && !FOptions.Has(goAlwaysShowEditor)) {

@@ -2,6 +2,8 @@
 #include "CommonExceptionsUnit.h"
 #include "FloatEdit.h"
 #include "NumberInput.h"
+#include <QApplication>
+#include <QClipboard>
 #include <QHeaderView>
 #include <QKeyEvent>
 #include <QMetaProperty>
@@ -416,7 +418,9 @@ void SqlGrid::PostEdit() {
 }
 
 void SqlGrid::Paste() {
-    if (!table->Editable(currentIndex())) return;
+    const bool isText =
+        !QApplication::clipboard()->text().isEmpty(); // a picture would empty the cell
+    if (!isText || !table->Editable(currentIndex())) return;
     edit(currentIndex());
     auto* box = qobject_cast<QLineEdit*>(indexWidget(currentIndex()));
     if (!box) return;
