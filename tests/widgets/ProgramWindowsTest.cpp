@@ -119,6 +119,24 @@ TEST(ActivityLogWindow, KeepsItsNewestLines) {
     EXPECT_EQ(log.Line(300), "Timing\t306");
 }
 
+TEST(ActivityLogWindow, ShowsALongReasonToItsEnd) {
+    ProgramWindows windows(nullptr);
+    AddToActivityLog("Save", "Done.");
+    const std::string reason = "Can't write the settings of this network into its folder. ";
+    AddToActivityLog("Save", reason + reason + reason);
+    const auto* list = windows.ActivityLog().findChild<QTreeWidget*>();
+    for (const int width : {485, 300}) {
+        windows.ActivityLog().resize(width, 400);
+        QApplication::processEvents();
+        const QTreeWidgetItem* line = list->topLevelItem(1);
+        const QRect column(0, 0, list->columnWidth(1), 1000);
+        const QSize text =
+            list->fontMetrics().boundingRect(column, Qt::TextWordWrap, line->text(1)).size();
+        EXPECT_GE(list->visualItemRect(line).height(), text.height());
+        EXPECT_LE(list->columnWidth(0) + text.width(), list->viewport()->width());
+    }
+}
+
 TEST(MessageDialog, RemembersWhatItsUserTicked) {
     ProgramWindows windows(nullptr);
     const auto ask = [] { return DontAskMessageDlg("Save?", mtWarning, mbYes | mbNo, "SaveQL"); };

@@ -4,11 +4,30 @@
 #include <QHeaderView>
 #include <QKeyEvent>
 #include <QPushButton>
+#include <QStyledItemDelegate>
 #include <QTextDocument>
 
 namespace {
+
 constexpr int kMostLines = 301;
-}
+
+// A line is as high as its text in the width of its column; a tree's own are one text line high.
+class WrappedLines : public QStyledItemDelegate {
+public:
+    explicit WrappedLines(QTreeWidget& tree) : QStyledItemDelegate(&tree), list(tree) {
+        connect(tree.header(), &QHeaderView::sectionResized, &tree, &QTreeWidget::doItemsLayout);
+    }
+    QSize sizeHint(const QStyleOptionViewItem& given, const QModelIndex& cell) const override {
+        QStyleOptionViewItem option = given;
+        option.rect.setSize({list.columnWidth(cell.column()), 1});
+        return QStyledItemDelegate::sizeHint(option, cell);
+    }
+
+private:
+    const QTreeWidget& list;
+};
+
+} // namespace
 
 TErrLogWnd::TErrLogWnd(QWidget* owner) : QWidget(owner, Qt::Tool), ListBox1(new QTreeWidget) {
     setWindowTitle("Activity Log");
@@ -21,6 +40,7 @@ TErrLogWnd::TErrLogWnd(QWidget* owner) : QWidget(owner, Qt::Tool), ListBox1(new 
     ListBox1->setHeaderHidden(true);
     ListBox1->setRootIsDecorated(false);
     ListBox1->setWordWrap(true); // a reason can be read to its end
+    ListBox1->setItemDelegate(new WrappedLines(*ListBox1));
     ListBox1->setFrameShape(QFrame::NoFrame);
     ListBox1->setColumnWidth(0, fontMetrics().horizontalAdvance(QString(11, 'A')));
 
