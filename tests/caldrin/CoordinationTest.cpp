@@ -92,6 +92,17 @@ TEST_F(Coordinator, ALaggingPhaseYieldsAsTheCoordinatedOneEnds) {
     EXPECT_EQ(coord.phaseYield[0], 0);
 }
 
+// Only 6 is coordinated. 1 would else come up instead of 2 whenever the side street is short.
+TEST_F(Coordinator, NobodyComesUpBeforeTheReferencePhase) {
+    work.rings.sequenceMode = 0;
+    plan.loadedSequence = plan.sequenceNow = {{{2, 1, 3, 4}, {6, 5, 7, 8}}};
+    plan.loadedSplits.phase[1].splitCoordPhase = 0;
+    Run(2);
+    ASSERT_TRUE(coord.coordActive);
+    ASSERT_EQ(coord.ringReferencePhase[0], 2);
+    EXPECT_EQ(coord.phaseYield[0], coord.phaseYield[1]);
+}
+
 TEST_F(Coordinator, APhaseThatMustEndWithTheCycleIsForcedOffAtLocalZero) {
     const int splits[] = {15, 30, 20, 25, 20, 25, 20, 25};
     for (int p = 0; p < 8; ++p) {

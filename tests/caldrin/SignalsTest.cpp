@@ -227,6 +227,18 @@ TEST_F(Signals, SteadyCallsOnOneStreetDoNotStarveTheOther) {
         for (const int phase : {8, 5, 6}) EXPECT_GT(Until(phase, kGreen), 0) << phase;
 }
 
+// Five legs: 4 and 8 stand between the main street and 9, and nobody calls 4.
+TEST_F(Signals, AStreetIsNotPassedOverThoughTheFirstRingHasNoCallForIt) {
+    Start([](ControllerDatabase& db) {
+        db.phase[8] = db.phase[3];
+        Clear(db.phase[8].phaseConcurrency);
+        db.sequence[0].sequenceData[0][4] = 9;
+        for (const int phase : {2, 6, 8, 9}) ChangeOptions(db.phase[phase - 1], kMinimumRecall);
+    });
+    for (int cycle = 0; cycle < 2; ++cycle)
+        for (const int phase : {6, 8}) EXPECT_GT(Until(phase, kGreen), 0) << phase;
+}
+
 TEST_F(Signals, APushButtonGivesALeadingWalkAndAClearanceThatRunsIntoTheYellow) {
     RestOnMainStreet([](ControllerDatabase& db) {
         db.phasePrivate[3] = {.options = pedClearIntoYellow, .addedStartTime = 3};

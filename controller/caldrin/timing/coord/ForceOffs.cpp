@@ -274,12 +274,20 @@ private:
         for (const int phase : rings[ring]) {
             if (!phase || Yield(phase) != 0) continue;
             Yield(phase) = PhasesShareCompatible(phase, key, ring) ? ForceOff(end) : barrier;
-            if (phase == key) Yield(phase) = Wrapped(ForceOff(end) + KeyYieldShift());
+            if (phase == key || FollowsReferencePhase(phase, ring))
+                Yield(phase) = Wrapped(ForceOff(end) + KeyYieldShift());
             if (Yield(phase) == ForceOff(phase)) Yield(phase) = Wrapped(Yield(phase) + 1);
         }
         for (const int phase : rings[ring])
             if (phase && Yield(phase) == cycle) Yield(phase) = 0;
         if (cycle > 0 && plan.earlyYieldNow()) YieldEarly(ring, key, end);
+    }
+
+    // Before the barrier. If it came up first, the reference phase would have lost its turn.
+    bool FollowsReferencePhase(int phase, int ring) const {
+        const int reference = coord.ringReferencePhase[ring], place = PositionOf(phase, ring);
+        return reference && place > PositionOf(reference, ring) &&
+               place <= PositionOf(groupEnd[ring], ring);
     }
 
     // A ring may leave with the first, and must find its phases behind the barrier available.

@@ -1,5 +1,6 @@
 #include "timing/rings/PhaseSelection.h"
 #include "timing/PhaseSet.h"
+#include <ranges>
 
 namespace caldrin {
 namespace {
@@ -47,22 +48,52 @@ uint8_t ReferencePhase(const Working& work) {
     return 0;
 }
 
-// Walks on from the reference through all sequences. A phase that may time beside the reference
-// belongs to the group that has just been served and comes last, or steady calls there would keep
-// the other street waiting for ever.
-size_t FirstPlaceOfNextGroup(const Working& work) {
-    const ConstBytes all = BytesOf(work.plan.sequenceNow);
-    const int reference = ReferencePhase(work);
-    const size_t from = std::min(PlaceOf(all, reference), all.size() - 1);
-    for (const bool anyGroup : {false, true})
-        for (size_t step = 1; step <= all.size(); ++step) {
-            const size_t place = (from + step) % all.size();
-            if (!Called(work, all[place])) continue;
-            if (anyGroup || (!SameConcurrencySet(work, reference, all[place]) &&
-                             !PhasesConcurrent(work, reference, all[place])))
-                return place;
+// All phases in the order of the sequences, the first ring's first; but those that may time side by
+// side stand together, so that a street has its turn though the first ring has no phase for it.
+class Turns {
+public:
+    explicit Turns(const Working& work) {
+        for (const auto& sequence : work.plan.sequenceNow.sequenceData) {
+            size_t place = count;
+            for (const uint8_t phase : std::views::reverse(sequence)) {
+                if (!IsPhaseNumber(phase)) continue;
+                size_t beside = place;
+                while (beside > 0 && !PhasesConcurrent(work, phases[beside - 1], phase)) --beside;
+                if (beside > 0) place = beside;
+                std::copy_backward(phases + place, phases + count, phases + count + 1);
+                phases[place] = phase;
+                ++count;
+            }
         }
-    return all.size();
+    }
+    // The first that passes the test, beginning behind the given one
+    template <class Test> uint8_t Next(int phase, Test test) const {
+        const ConstBytes all(phases, count);
+        const size_t from = std::min(PlaceOf(all, phase) + 1, count);
+        if (const uint8_t found = FirstPhase(all.subspan(from), test)) return found;
+        return FirstPhase(all.first(from), test);
+    }
+
+private:
+    uint8_t phases[kRings * kPositions] = {};
+    size_t count = 0;
+};
+
+// A phase that may time beside the reference belongs to the group that has just been served and
+// comes last, or steady calls there would keep the other streets waiting for ever. One that runs
+// alone is a group of its own.
+uint8_t FirstPhaseOfNextGroup(const Working& work) {
+    const Turns turns(work);
+    const uint8_t reference = ReferencePhase(work);
+    const bool runsAlone =
+        !reference || !AnySet(work.plan.phaseTableNow[reference - 1].phaseConcurrency);
+    const auto isCalled = [&](int phase) { return Called(work, phase); };
+    const uint8_t next = turns.Next(reference, [&](int phase) {
+        return isCalled(phase) && phase != reference &&
+               (runsAlone || !SameConcurrencySet(work, reference, phase)) &&
+               !PhasesConcurrent(work, reference, phase);
+    });
+    return next ? next : turns.Next(reference, isCalled);
 }
 
 // Serves the candidate in the time that another ring's maximum leaves.
@@ -234,9 +265,11 @@ void SelectNextPhaseGroup(Working& work) {
             std::ranges::fill(rings.ringCrossing, kCrossingToRevert);
         return;
     }
-    const int place = int(FirstPlaceOfNextGroup(work)), leadingRing = place / kPositions;
-    if (leadingRing >= kRings) return;
-    rings.ringNextPhase[leadingRing] = SequenceOf(work, leadingRing)[place % kPositions];
+    const uint8_t leading = FirstPhaseOfNextGroup(work);
+    if (!leading) return;
+    int leadingRing = 0;
+    while (!Lists(SequenceOf(work, leadingRing), leading)) ++leadingRing;
+    rings.ringNextPhase[leadingRing] = leading;
     for (int ring = 0; ring < kRings; ++ring)
         if (ring != leadingRing)
             rings.ringNextPhase[ring] = FirstPhase(SequenceOf(work, ring), [&](int phase) {
