@@ -353,6 +353,20 @@ TEST_F(Actuated, ANewTimingIsReachedFromAnyOffset) {
     EXPECT_EQ(ways.size(), 2u);
 }
 
+// It comes as 5 clears, which has just had its turn before 6.
+TEST_F(Actuated, ALeftTurnThatANewTimingMakesLagHasItsTurnInTheNextCycle) {
+    ScriptedController& signal = Make(ACT_COORDINATED_CONTROLLER_TYPE);
+    scheduler.bTimeData = true;
+    for (const int phase : {4, 5}) signal.Occupy(phase, 0, kForEver);
+    Run(signal, 960);
+    ASSERT_EQ(Shown(signal).substr(3), "5Y");
+    Plan().SetTimePlan(Timing(10, {14, 36, 12, 38}, {1, 3, 6, 7}));
+    signal.BeginInterval(false);
+    const Changes changes = Run(signal, 2000);
+    EXPECT_TRUE(std::ranges::any_of(
+        changes, [](const auto& change) { return change.second.find("5G") != std::string::npos; }));
+}
+
 TEST_F(Actuated, ItsHistoryRecordLetsAnotherGoOnAndADamagedOneIsDropped) {
     ScriptedController& signal = Make(ACT_COORDINATED_CONTROLLER_TYPE);
     ScriptedController other(scheduler.context, *net.NetNode(kNode));

@@ -62,7 +62,8 @@ TEST_F(Pretimed, ANewTimingIsTakenOverInTheReferencePhases) {
     }
 }
 
-// Timings follow one another at any moment, with other splits, orders and offsets.
+// Timings follow one another at any moment, with other splits, orders and offsets. One that comes
+// as the signals still wait for the one before makes them wait anew.
 TEST_F(Pretimed, NoChangeOfTimingCutsAClearanceOrStarvesASideStreet) {
     BuildSignal(PRETIMED_CONTROLLER_TYPE);
     TSignalController& controller = *Signal().mSignalController;
@@ -78,9 +79,13 @@ TEST_F(Pretimed, NoChangeOfTimingCutsAClearanceOrStarvesASideStreet) {
         int longestCycle = 1000;
         for (int tick = 1, change = 0; tick < 8000; ++tick) {
             if (tick == change || tick == 500) {
-                const int left = 12 + int(dice() % 8), through = 22 + int(dice() % 20);
+                const int left = 12 + int(dice() % 8), otherLeft = 12 + int(dice() % 8),
+                          through = 22 + int(dice() % 20);
                 TimePlanInput next = Timing(int(dice() % 60), {left, through, 12, 25});
-                for (const int phase : {1, 3, 5, 7}) next.leads[phase] = dice() % 2;
+                next.splits[5] = 10 * otherLeft;
+                next.splits[6] = 10 * (left + through - otherLeft);
+                next.leads = {};
+                for (const int left : {1, 3, 5, 7}) next.leads[left + int(dice() % 2)] = true;
                 Plan().SetTimePlan(next);
                 controller.BeginInterval(false);
                 longestCycle = std::max(longestCycle, next.cycle);
@@ -94,10 +99,10 @@ TEST_F(Pretimed, NoChangeOfTimingCutsAClearanceOrStarvesASideStreet) {
                 const int shown = controller.GetIndicationForLights(id, duration, isNext),
                           lasted = tick - since[id];
                 if (shown <= INDICATION_YELLOW) barriers.insert(Plan().mTimePlanBarriers[id]);
-                if (shown == former[id] && lasted <= 2 * longestCycle) continue;
+                if (shown == former[id] && lasted <= 3 * longestCycle) continue;
                 SCOPED_TRACE(testing::Message()
                              << "round " << round << ", tick " << tick << ", phase " << id);
-                ASSERT_TRUE(shown == INDICATION_GREEN || lasted <= 2 * longestCycle);
+                ASSERT_TRUE(shown == INDICATION_GREEN || lasted <= 3 * longestCycle);
                 if (former[id] == INDICATION_GREEN)
                     ASSERT_TRUE(shown == INDICATION_YELLOW && lasted >= 60);
                 if (former[id] == INDICATION_YELLOW)

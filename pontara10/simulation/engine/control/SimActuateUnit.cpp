@@ -166,6 +166,7 @@ void TActuatedController::IncrementControllerTime() {
             phase->ResetCounters();
             for (TActPhase* other : mPlanPhases)
                 if (Plan().mTimePlanRings[other->nemaPhase] == ring) other->ResetSkipLag();
+            EndReserviceBehind(ring);
         }
     TerminatePhases();
 
@@ -206,8 +207,10 @@ void TActuatedController::CrossBarrier() {
     if (newCycle && !KeepsTheCycle()) RecordCycleEnd(timeDwell);
     mCurrentBarrier = mNextBarrier;
     for (TActPhase* phase : mPlanPhases) phase->ResetSkipLag();
-    for (int ring = 1; ring <= maxRing; ++ring)
+    for (int ring = 1; ring <= maxRing; ++ring) {
         StartRingPhase(ring, mNextPhase[ring] > 0 ? mNextPhase[ring] : FirstPhaseInRing(ring));
+        EndReserviceBehind(ring);
+    }
     if (bTransitioning) CheckTransitionEnd();
     mNextBarrier = kStayInBarrier;
 }
@@ -245,6 +248,8 @@ void TActuatedController::TerminatePhases() {
     }
 
     if (mNextBarrier <= 0 || !TimeToBarrier(windows)) mNextBarrier = NextBarrier(windows);
+    if (mNextBarrier == kToRest || mNextBarrier == kStayGreen) // no new round is to come
+        for (int ring = 1; ring <= maxRing; ++ring) EndReserviceBehind(ring);
     const std::optional<int> time = mNextBarrier >= 0 ? TimeToBarrier(windows) : std::nullopt;
     if (!time) return;
     if (mNextBarrier != kToRest) PresetNextBarrierPhases();

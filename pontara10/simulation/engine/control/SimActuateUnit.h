@@ -126,6 +126,7 @@ private:
     void FindCycleStart();
     void ChangeTimePlan();
     void KeepLeadingPhasesServed();
+    void EndReserviceBehind(int ring);
     int OffsetError() const;
     int SetTransitionSplits(bool shorten);
     void StartTransition();

@@ -109,6 +109,14 @@ void TActuatedController::KeepLeadingPhasesServed() {
     }
 }
 
+// In a new round nobody has had its turn.
+void TActuatedController::EndReserviceBehind(int ring) {
+    for (const TActPhase* phase : mPlanPhases)
+        if (const int id = phase->nemaPhase;
+            Plan().mTimePlanRings[id] == ring && id != mActivePhase[ring])
+            reserviceLeading &= ~PhaseBit(id);
+}
+
 // How far the phases are ahead of the clock.
 int TActuatedController::OffsetError() const {
     for (int ring = 1; ring <= maxRing; ++ring)

@@ -92,11 +92,10 @@ void TPretimedController::IncrementControllerTime() {
     const ByRing<Moment> planned = MomentsAt(mControllerCycleTime);
     if (mTransitionState == TS_ON_PONTARA_POINT && ReferencePhasesAreGreen(planned))
         mTransitionState = TS_NONE;
-    for (int ring = 1; ring <= kRings; ++ring)
-        if (mTransitionState == TS_ON_PONTARA_POINT)
-            Rest(ring);
-        else
-            Follow(ring, planned[ring]);
+    if (mTransitionState == TS_ON_PONTARA_POINT)
+        for (int ring = 1; ring <= kRings; ++ring) Rest(ring);
+    else
+        Follow(planned);
     if (mTransitionState == TS_TIME_PLAN_CHANGED && mControllerCycleTime == mMaxRefPhaseOffset)
         TakeNewTiming();
 }
@@ -126,17 +125,44 @@ bool TPretimedController::HasMinimumAhead(const Moment& planned) const {
 }
 
 // Only after a change of timing does a ring show anything but what is planned.
-void TPretimedController::Follow(int ring, const Moment& planned) {
-    const bool samePhase = mActivePhase[ring] == planned.phase,
-               goesOn = planned.shown == mPretimedSignalInd[ring] || planned.duration == 0;
-    if (samePhase && goesOn &&
-        (planned.shown != INDICATION_GREEN || mPretimedSignalInd[ring] == INDICATION_GREEN))
-        return Show(ring, planned);
-    if (!EndPhase(ring)) {
-        mNextPhase[ring] = planned.phase;
-        return;
+void TPretimedController::Follow(const ByRing<Moment>& planned) {
+    ByRing<bool> isFree{};
+    for (int ring = 1; ring <= kRings; ++ring) isFree[ring] = !KeepsPhase(ring, planned[ring]);
+    for (int ring = 1; ring <= kRings; ++ring) {
+        if (!isFree[ring]) continue;
+        Show(ring, MayBegin(planned[ring]) ? planned[ring] : Moment{.next = planned[ring].next});
+        mPretimedPhasesDuration[ring] = 0;
     }
-    Show(ring, HasMinimumAhead(planned) ? planned : Moment{.next = planned.next});
+}
+
+// Not once it has had its green and its clearance.
+bool TPretimedController::KeepsPhase(int ring, const Moment& planned) {
+    const int phase = mActivePhase[ring];
+    if (phase == 0) return false;
+    if (mPretimedSignalInd[ring] == INDICATION_GREEN) {
+        const int lasted = mPretimedPhasesDuration[ring] + 1;
+        int least = Plan().GetCPhaseObject(phase)->mPhaseMinGreen;
+        if (planned.phase == phase) least = std::min(least, planned.maxGreen);
+        const bool stays = planned.phase == phase && planned.shown == INDICATION_GREEN;
+        if (stays) Show(ring, planned);
+        if (stays || lasted < least) {
+            mPretimedPhasesDuration[ring] = stays ? std::min(lasted, planned.duration) : lasted;
+            return true;
+        }
+    }
+    if (EndPhase(ring)) {
+        mActivePhase[ring] = 0;
+        return false;
+    }
+    mNextPhase[ring] = planned.phase == phase ? planned.next : planned.phase;
+    return true;
+}
+
+bool TPretimedController::MayBegin(const Moment& planned) const {
+    const auto& barriers = Plan().mTimePlanBarriers;
+    return HasMinimumAhead(planned) && std::ranges::all_of(mActivePhase, [&](int other) {
+               return other == 0 || barriers[other] == barriers[planned.phase];
+           });
 }
 
 // A ring that was about to change completes that.

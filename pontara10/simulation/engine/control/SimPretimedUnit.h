@@ -38,7 +38,9 @@ private:
     void TakeNewTiming();
     bool ReferencePhasesAreGreen(const ByRing<Moment>& planned) const;
     void Show(int ring, const Moment& moment);
-    void Follow(int ring, const Moment& planned);
+    void Follow(const ByRing<Moment>& planned);
+    bool KeepsPhase(int ring, const Moment& planned);
+    bool MayBegin(const Moment& planned) const;
     bool HasMinimumAhead(const Moment& planned) const;
     void Rest(int ring);
     bool EndPhase(int ring);
