@@ -430,6 +430,27 @@ TEST_F(SimWindow, TheScreenIsFilmedOnceItsParametersAreSet) {
     EXPECT_GE(DecodedVideo(File(".avi")).frames, 1);
 }
 
+TEST_F(SimWindow, AfterAQuestionAtItsOpeningItStandsBeforeTheEditor) {
+    FinishRecording();
+    struct AskedInTheEditor : ScriptedPrompts {
+        using ScriptedPrompts::ScriptedPrompts;
+        int Message(const MessagePrompt& prompt) override {
+            editor.activateWindow();
+            QApplication::processEvents();
+            return ScriptedPrompts::Message(prompt);
+        }
+        QWidget editor;
+    } asked{{mrYes}};
+    asked.editor.show();
+    Edit([](NetworkBuilder& builder, TCNetwork&) {
+        builder.Approach(300, "NB").GetLaneGroup(LN_THRU)->mLaneGroupVolume = 555;
+    });
+    window->TakeOverFile(File(".pon"));
+    QApplication::processEvents();
+    EXPECT_FALSE(asked.asked.empty());
+    EXPECT_EQ(QApplication::activeWindow(), window.get());
+}
+
 TEST_F(SimWindow, TheViewerGetsTheNetworkOnceItsGraphicsAreRecorded) {
     std::string handed;
     const ProgramWindow viewer("Orvik 10 - another.s3d", [&](const ProgramMessage& message) {

@@ -103,7 +103,6 @@ void TQL7FrameWnd::Start(const std::filesystem::path& aCurrentFilePath) {
     const std::filesystem::path last = Settings().ReadString(kFilesSection, "Current");
     OpenNetworkFile(aCurrentFilePath.empty() ? last : std::filesystem::absolute(aCurrentFilePath),
                     Update::Rebuild);
-    ComeToFront(); // a question may have brought the editor there
 }
 
 void TQL7FrameWnd::ComeToFront() {

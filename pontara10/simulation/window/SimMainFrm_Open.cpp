@@ -37,6 +37,7 @@ void TQL7FrameWnd::OpenNetworkFile(const fs::path& file, Update update) {
         UpdateCommands();
         bDisablePaint = false;
         Guarded([this] { RedrawBackground(); });
+        ComeToFront(); // a question may have brought the editor there
     });
     if (!quick) ListBox1->CloseAll();
     map.Clear();
