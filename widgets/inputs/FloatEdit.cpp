@@ -8,6 +8,7 @@
 
 TFloatEdit::TFloatEdit(QWidget* parent) : QLineEdit(parent), Fdec(ShownPoint()) {
     setAlignment(Qt::AlignRight);
+    SelectAllByTwoClicks(*this);
     SetValue(0);
 }
 

@@ -30,7 +30,6 @@ public:
 protected:
     void focusInEvent(QFocusEvent* event) override;
     void focusOutEvent(QFocusEvent* event) override;
-    void mouseDoubleClickEvent(QMouseEvent*) override { selectAll(); } // also beyond the point
     void keyPressEvent(QKeyEvent* event) override;
 
 private:

@@ -35,6 +35,7 @@ void KeepReadable(QLineEdit& edit, std::function<std::optional<QString>(const QS
             edit.setModified(true);
         } else {
             QApplication::beep();
+            TellBelow(edit, '"' + edit.text() + "\" can't be read.");
             while (edit.isUndoAvailable()) edit.undo();
         }
     });
@@ -48,7 +49,24 @@ void TellBelow(QWidget& box, const QString& text) {
     });
 }
 
+void SelectAllByTwoClicks(QLineEdit& edit) {
+    class TwoClicks : public QObject {
+    public:
+        explicit TwoClicks(QLineEdit& box) : QObject(&box), edit(box) {}
+        bool eventFilter(QObject*, QEvent* event) override {
+            const bool twoClicks = event->type() == QEvent::MouseButtonDblClick;
+            if (twoClicks) edit.selectAll();
+            return twoClicks;
+        }
+
+    private:
+        QLineEdit& edit;
+    };
+    edit.installEventFilter(new TwoClicks(edit));
+}
+
 void KeepNumberIn(QLineEdit& edit, int decimals) {
+    SelectAllByTwoClicks(edit);
     KeepReadable(edit, [decimals](const QString& typed) -> std::optional<QString> {
         const auto number = TypedNumber(typed, decimals);
         if (!number) return std::nullopt;

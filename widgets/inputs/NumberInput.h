@@ -15,11 +15,14 @@ QString ShownNumber(double value, int decimals); // with all its decimals and wi
 std::optional<std::string> TypedNumber(const QString& typed, int decimals);
 
 // Makes a text box one for what `read` understands: when it is left it shows the plain form that it
-// gets for the text, or, for none, beeps and takes back the text that it was given last.
+// gets for the text, or, for none, says so and takes back the text that it was given last.
 void KeepReadable(QLineEdit& edit, std::function<std::optional<QString>(const QString&)> read);
 
 // Says below a box what became of its entry, also when the user has gone on to the next one.
 void TellBelow(QWidget& box, const QString& text);
+
+// Two clicks select a word, and a number's ends at its point.
+void SelectAllByTwoClicks(QLineEdit& edit);
 
 // For numbers, which are then shown with "." and at most so many decimals.
 void KeepNumberIn(QLineEdit& edit, int decimals);

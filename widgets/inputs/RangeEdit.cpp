@@ -7,6 +7,7 @@
 #include <QKeyEvent>
 
 TRangeEdit::TRangeEdit(QWidget* parent) : QLineEdit(parent) {
+    SelectAllByTwoClicks(*this);
     connect(this, &QLineEdit::textChanged, this, [this] { ShowColour(); });
 }
 

@@ -28,7 +28,6 @@ public:
 protected:
     void keyPressEvent(QKeyEvent* event) override;
     void focusOutEvent(QFocusEvent* event) override;
-    void mouseDoubleClickEvent(QMouseEvent*) override { selectAll(); } // also beyond the point
 
 private:
     bool HasDefault() const { return FDefaultValue != kNoDefault; }
