@@ -4,6 +4,7 @@
 #include "ScriptedPrompts.h"
 #include "SheetFixture.h"
 #include "StreetEdits.h"
+#include <QClipboard>
 #include <QListWidget>
 
 namespace {
@@ -149,6 +150,24 @@ TEST_F(SheetTest, LettersBehindADigitSayWhatIsShared) {
     Type("L");
     Type("L");
     EXPECT_EQ(list.currentIndex(), chosen);
+}
+
+TEST_F(SheetTest, LanesGoThroughTheClipboardAsTheyAreTyped) {
+    const auto form = Open<TPropLaneWnd>(1);
+    TPropSheet& sheet = form->GetPropSheet();
+    const TCApproach& eastbound = *net.GetApprch(1, 4);
+    sheet.FocusCellAt(Column(sheet, "EBL"), 1, true);
+    QApplication::clipboard()->setText("0\t2RL\r\n"); // of a spreadsheet
+    sheet.PasteBlock();
+    EXPECT_EQ(eastbound.GetLaneGroup(LN_THRU)->mLaneGroupLanesNumber, 2);
+    EXPECT_TRUE(eastbound.GetLaneGroup(LN_LEFT_TURN)->mIsSharedBySettings);
+    sheet.FocusCellAt(Column(sheet, "EBT"), 1, true);
+    sheet.CopyBlock();
+    EXPECT_EQ(QApplication::clipboard()->text(), "2RL");
+    QApplication::clipboard()->setText("3");
+    sheet.PasteBlock();
+    EXPECT_EQ(eastbound.GetLaneGroup(LN_THRU)->mLaneGroupLanesNumber, 3);
+    EXPECT_FALSE(eastbound.GetLaneGroup(LN_LEFT_TURN)->mIsSharedBySettings);
 }
 
 TEST_F(SheetTest, RevertsOfPlainValuesChangeNothing) {

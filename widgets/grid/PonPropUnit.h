@@ -135,6 +135,8 @@ public:
     std::function<void()> OnEnterGrid;
     // The choice that a typed character makes of the present one, where the owner draws them.
     std::function<std::optional<int>(int col, int row, int choice, char character)> OnChoiceKey;
+    // Those characters: what the clipboard holds of such a choice.
+    std::function<std::string(int col, int row, int choice)> OnChoiceText;
     // Called with the work of pasting a block, so that the owner can make one step of it.
     std::function<void(const std::function<void()>& paste)> OnPasteBlock;
 
@@ -192,7 +194,9 @@ private:
 
     void EnterText(int col, int row, std::string text, const std::string& calculated);
     void EnterChoice(int col, int row, const std::string& text, int choice);
+    std::string CopiedText(int col, int row) const;
     void PasteCell(int col, int row, const std::string& text);
+    std::optional<int> TypedChoice(int col, int row, const std::string& text) const;
     void PressCell(int col, int row); // Space or a click on a button, check box or colour
     bool SelectByHeader(TGridCoord cell);
     void MoveWithinRow(uint16_t key, Shift shift);

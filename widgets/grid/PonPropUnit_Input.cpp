@@ -380,9 +380,15 @@ void TPropSheet::CopyBlock() const {
     for (int row = cells.Top; row <= cells.Bottom; ++row) {
         block << QStringList();
         for (int col = cells.Left; col <= cells.Right; ++col)
-            block.back() << ShownText(GetCells(col, row));
+            block.back() << ShownText(CopiedText(col, row));
     }
     QApplication::clipboard()->setText(CellBlockToText(block));
+}
+
+std::string TPropSheet::CopiedText(int col, int row) const {
+    const std::string& text = GetCells(col, row);
+    const bool drawn = RowInfo(row).RowType == riComboEx && OnChoiceText && !text.empty();
+    return drawn ? OnChoiceText(col, row, getCellLong(col, row)) : text;
 }
 
 void TPropSheet::PasteBlock() {
@@ -427,13 +433,10 @@ void TPropSheet::PasteCell(int col, int row, const std::string& text) {
         if (OnGetStrings) OnGetStrings(col, row, choices);
         return choose(choices, true);
     }
-    case riComboEx: {
-        const int choice = StrToIntLoose(text);
-        const bool offered =
-            col < static_cast<int>(info.ComboEXChoices.size()) && choice < info.ComboEXChoices[col];
-        if (choice >= 0 && offered) EnterChoice(col, row, IntToAnsiStr(choice), choice);
+    case riComboEx:
+        if (const std::optional<int> choice = TypedChoice(col, row, text))
+            EnterChoice(col, row, IntToAnsiStr(*choice), *choice);
         return;
-    }
     case riCheck:
         if ((StrToIntLoose(text) != 0) != (getCellLong(col, row) != 0)) PressCell(col, row);
         return;
@@ -449,6 +452,16 @@ void TPropSheet::PasteCell(int col, int row, const std::string& text) {
         return EnterText(col, row, typed, calculated ? GetCells(col, row) : std::string());
     }
     }
+}
+
+// Of a drawn choice, whose place in the list nobody knows: "2RL" are two lanes, and "2" two as
+// well.
+std::optional<int> TPropSheet::TypedChoice(int col, int row, const std::string& text) const {
+    if (!OnChoiceKey || text.find_last_of("0123456789") != 0) return std::nullopt;
+    std::optional<int> choice = 0;
+    for (const char key : text)
+        if (choice) choice = OnChoiceKey(col, row, *choice, key);
+    return choice;
 }
 
 // ---- mouse ----

@@ -63,6 +63,9 @@ TPropForm::TPropForm(IMainWindow& main, std::string className, const std::string
     sheet.OnChoiceKey = [this](int c, int, int choice, char character) {
         return LanesAndSharingAfterKey(SharesOf(c), choice, character);
     };
+    sheet.OnChoiceText = [this](int c, int, int choice) {
+        return LanesAndSharingText(DecodeLanesAndSharing(SharesOf(c), choice));
+    };
     connect(listBox1, &QListWidget::itemActivated, this,
             [this] { Guarded([&] { ListBoxDblClick(); }); });
     listBox1->installEventFilter(this);

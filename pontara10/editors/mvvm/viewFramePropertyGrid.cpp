@@ -61,6 +61,10 @@ TFramePropertyGrid::TFramePropertyGrid(IMainWindow& main, QWidget* parent)
         if (!IsRecord(col) || !ColumnAt(row).OnComboKey) return std::nullopt;
         return ColumnAt(row).OnComboKey(RecordAt(col), choice, character);
     };
+    OnChoiceText = [this](int col, int row, int choice) {
+        if (!IsRecord(col) || !ColumnAt(row).OnComboText) return std::string();
+        return ColumnAt(row).OnComboText(RecordAt(col), choice);
+    };
     OnMouseClick = [this](int col, int row, int button) {
         if (button == 0) Guarded([&] { grHCM6thSettingsClick(col, row); });
     };

@@ -71,6 +71,8 @@ struct TGridColumn {
     // The choice that a typed character makes of the present one, where they are drawn.
     std::function<std::optional<int>(const TGridRow& senderRow, int AIndex, char character)>
         OnComboKey{};
+    std::function<std::string(const TGridRow& senderRow, int AIndex)>
+        OnComboText{}; // those characters
 
     template <typename Class> bool Is() const { return std::holds_alternative<Class>(fClass); }
 };

@@ -61,6 +61,10 @@ std::optional<int> LanesAndSharingAfterKey(const ShareDirections& shares, int in
     return EncodeLanesAndSharing(shares, choice);
 }
 
+std::string LanesAndSharingText(const LanesAndSharing& choice) {
+    return std::to_string(choice.lanes) + (choice.right ? "R" : "") + (choice.left ? "L" : "");
+}
+
 ShareDirections ShareDirectionsOf(const TCApproach* approach, int movement) {
     ShareDirections shares;
     if (approach && approach->mAppSourceNodeId > 0)

@@ -27,6 +27,7 @@ LanesAndSharing DecodeLanesAndSharing(const ShareDirections& shares, int index);
 // "." share the outermost ones or keep them. Nothing for any other character.
 std::optional<int> LanesAndSharingAfterKey(const ShareDirections& shares, int index,
                                            char character);
+std::string LanesAndSharingText(const LanesAndSharing& choice); // those characters, as "2RL"
 
 // The place in that list; for a street without movements, its number of lanes.
 int LanesAndSharingOf(const TCApproach& approach, int movement);

@@ -201,6 +201,10 @@ public:
             const TCLaneGroup* group = screen.GetLaneGroup(row);
             return group ? LanesAndSharingAfterKey(SharesOf(*group), index, character) : std::nullopt;
         };
+        columns.back().OnComboText = [&screen = model](const TGridRow& row, int index) {
+            const TCLaneGroup* group = screen.GetLaneGroup(row);
+            return group ? LanesAndSharingText(DecodeLanesAndSharing(SharesOf(*group), index)) : std::string();
+        };
         Add({"Volume", "Traffic Volume (vph)", "Movement Volume, in vehicles per hour"}, GetVolume).Set(SetVolume);
         Add({"FutureVol", "Future Volume (vph)", "Combined volume projected for future year"}, GetFutureVolume).Blue();
         Add({"Phase", "Turn Type", "Left or Right Turn Treatment"}, GetTurnType).Set(SetTurnType).Choices("", TurnTypeList);
