@@ -172,6 +172,8 @@ private:
             phases[SIM_PERMITTED][0] = ThroughPhase(through);
         else if (perm > 0 && opposing && perm == Prot(*opposing))
             phases[SIM_PERMITTED][0] = ThroughPhase(*opposing);
+        else if (perm > 0 && Prot(through) == 0) // of an exit ramp nobody drives straight on
+            phases[SIM_PERMITTED][0] = ThroughPhase(through);
         else
             phases[SIM_PERMITTED][0] = perm;
         return phases;

@@ -218,14 +218,18 @@ void TCSignal::SetLaneGroupTurnType(int slot, int movement, const std::string& t
     } else {
         const TCLaneGroup* opposing = MovementBack(*this, main);
         const SIM_PhaseIdsBlock opposite = opposing ? opposing->ProtPhases() : SIM_PhaseIdsBlock{};
+        const int usualPhase = GetTemplateMovementPhaseId(
+            mSignalTimePlan->mTimePlanMainStreetOrientation, slot, SIM_THRU_MOVEMENT);
         if (text == "Perm") {
             perm = main.PermPhases();
             if (perm[0] == 0 && movement < mainMovement) perm = main.ProtPhases();
-            if (perm[0] == 0)
-                perm[0] = GetTemplateMovementPhaseId(
-                    mSignalTimePlan->mTimePlanMainStreetOrientation, slot, SIM_THRU_MOVEMENT);
+            if (perm[0] == 0) perm[0] = usualPhase;
         }
-        if (text == "Split") prot = main.ProtPhases();
+        if (text == "Split") {
+            // Where nobody drives straight on, the phase in which it was permitted becomes its own.
+            prot = &main == group ? group->PermPhases() : main.ProtPhases();
+            if (prot[0] == 0) prot[0] = usualPhase;
+        }
         if (text == "Prot" || text == "pm+pt" || text == "Reserved" || text == "D.P+P")
             prot[0] = LeftPhaseWithoutConflict(*this, *group, DefaultProtectedLeftPhase(slot));
         if (text == "pm+pt" || text == "Reserved") perm = main.ProtPhases();

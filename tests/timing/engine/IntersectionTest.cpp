@@ -184,6 +184,21 @@ TEST(Intersection, FreeRightTurnsStayFreeWhenTheMainStreetTurns) {
     EXPECT_EQ(right.PhaseId(SIM_PERMITTED, 0), -1);
 }
 
+// Where nobody drives straight on, the left turn too leaves the phase that becomes the main
+// street's.
+TEST(Intersection, AnExitRampTurnsWithTheMainStreet) {
+    N1 n1;
+    TSLaneGroup& left = Turn(n1.signal(), "SB", LN_LEFT_TURN);
+    GiveLane(n1, left, 100);
+    n1.through("SB").SetData(0, IT_LANE_GROUP_LANES);
+    ASSERT_EQ(left.PhaseId(SIM_PERMITTED, 0), 6);
+    n1.signal().SwitchMainStreetOrientation(1);
+    EXPECT_EQ(left.PhaseId(SIM_PERMITTED, 0), 4);
+    n1.signal().SetLaneGroupTurnType(NetworkBuilder::Slot("SB"), LN_LEFT_TURN, "Split");
+    EXPECT_EQ(left.PhaseId(SIM_PROTECTED, 0), 4);
+    EXPECT_EQ(left.PhaseId(SIM_PERMITTED, 0), 0);
+}
+
 // 1000 vehicles leave the first signal, 900 reach the second one: 100 stay on the way.
 TEST(Intersection, WeightedLinksFollowTheVolumesUpstream) {
     TwoSignals two(1000, 0, 1000);
