@@ -295,9 +295,12 @@ int TCApproach::FindDirectionToApproach(int approach) const {
 int TCApproach::CrossLink() const {
     const int through = mApproachNode->FindClassicThruApproachId(mApproachId);
     int cross = 0;
-    for (int movement = LN_LEFT_TURN_2; movement <= LN_RIGHT_TURN_2; ++movement)
-        if (lngrps[movement] && lngrps[movement]->mDestinationApproachId != through)
-            cross = lngrps[movement]->mDestinationApproachId;
+    for (int movement = LN_LEFT_TURN_2; movement <= LN_RIGHT_TURN_2; ++movement) {
+        const int leg = lngrps[movement] ? lngrps[movement]->mDestinationApproachId : through;
+        // of an interchange's two ramps often only one has a name
+        const bool named = !mApproachNode->GetApproachName(leg).empty();
+        if (leg != through && (named || cross == 0)) cross = leg;
+    }
     return cross;
 }
 
