@@ -217,6 +217,8 @@ TEST_F(SimWindow, WhatCannotBeSimulatedLeavesAnEmptyWindowThatStillAnswers) {
     expectEmpty();
     window->TakeOverFile(File(".pon"));
     ASSERT_TRUE(window->ErrorList());
+    QApplication::processEvents();
+    EXPECT_TRUE(window->ErrorList()->isActiveWindow()) << "Esc closes it";
     EXPECT_THAT(window->ErrorList()->Lines().join(' ').toStdString(), HasSubstr("Fatal"));
     expectEmpty();
 }

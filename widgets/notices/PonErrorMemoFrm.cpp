@@ -49,6 +49,10 @@ void TErrorMemoWnd::Clear() {
 }
 
 void TErrorMemoWnd::Add(const std::string& type, int node, const std::string& text) {
+    if (!isVisible()) {
+        show();
+        activateWindow(); // Esc closes it
+    }
     lines.Add(type, node, text);
     Memo1->appendPlainText(ShownText(lines.Text(lines.Count() - 1)));
 }
@@ -124,12 +128,7 @@ void TWindowErrorCheck::SetFocus() {
 
 void TWindowErrorCheck::AddFinding(const std::string& type, int, int node,
                                    const std::string& text) {
-    TErrorMemoWnd& window = TErrorMemoWnd::Open();
-    if (!window.isVisible()) {
-        window.show();
-        window.activateWindow(); // Esc closes it
-    }
-    window.Add(type, node, text);
+    TErrorMemoWnd::Open().Add(type, node, text);
 }
 
 void TWindowErrorCheck::ShowSorting(bool shown) {

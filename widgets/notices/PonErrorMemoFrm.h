@@ -15,7 +15,7 @@ public:
     explicit TErrorMemoWnd(QWidget* owner = nullptr);
 
     void Clear();
-    void Add(const std::string& type, int node, const std::string& text);
+    void Add(const std::string& type, int node, const std::string& text); // shows the window, too
     void ShowSorting(bool shown);
     void SetTopLabel(const std::string& text);
     void SortByType();

@@ -42,9 +42,7 @@ void SimLogWindows::SetErrorSorting(Sorting sorting) {
 
 void SimLogWindows::AddToErrorList(const std::string& type, int /*code*/, int node,
                                    const std::string& text) {
-    TErrorMemoWnd& list = OpenErrorList();
-    list.show();
-    list.Add(type, node, text);
+    OpenErrorList().Add(type, node, text);
 }
 
 void SimLogWindows::CloseErrorList() {
