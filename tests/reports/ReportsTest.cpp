@@ -158,6 +158,18 @@ TEST_F(Reports, ComparedNamesAreAsLongAsTheirColumnsAllow) {
     EXPECT_LE(names.at(1).size(), 10u) << "the neighbour's would be written over";
 }
 
+TEST_F(Reports, ComparedNamesThatBeginAlikeGoOnBelow) {
+    for (const char* name : {"Canal diamond, one lane", "Canal diamond, two lanes"}) {
+        net.altern = name;
+        info.FReportFileNames.push_back(folder / (std::string(name) + ".pon"));
+        ASSERT_TRUE(net.SaveFileEx(info.FReportFileNames.back(), false));
+    }
+    const std::string text = Text(rptFile1);
+    const std::string below = text.substr(text.find("Alternative  "));
+    EXPECT_THAT(Row(below, "").at(0), HasSubstr("one"));
+    EXPECT_THAT(Row(below, "").at(1), HasSubstr("two"));
+}
+
 TEST_F(Reports, AFailingSectionLeavesTheOlderFileAndTheNextReportPrints) {
     struct Failing : IReportHost {
         void DoReportTimeTracker(SIM_ReportRows&) override { throw RangeError("broken"); }

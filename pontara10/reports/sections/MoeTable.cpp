@@ -12,16 +12,37 @@ using enum MoeTableKind;
 constexpr double kSecondsPerHour = 3600;
 constexpr const char* kFailed = "Err";
 
-// A name, as far as it goes into a wide column in condensed letters.
-std::string Shortened(QString name) {
+// A name in lines that go into a wide column in condensed letters.
+std::vector<std::string> LinesOf(const QString& name) {
     constexpr int kDigits = 14; // go there as well
     const QFontMetricsF letters(StoredFont("Arial Narrow", 10, 0));
     const double room = letters.horizontalAdvance(QString(kDigits, '0'));
-    while (letters.horizontalAdvance(name) > room) name.chop(1);
-    return StoredText(name);
+    std::vector<std::string> lines;
+    for (QString rest = name.simplified(); !rest.isEmpty();) {
+        qsizetype end = rest.size();
+        while (end > 1 && letters.horizontalAdvance(rest.left(end)) > room) --end;
+        const qsizetype blank = end < rest.size() ? rest.lastIndexOf(' ', end) : -1;
+        if (blank > 0) end = blank;
+        lines.push_back(StoredText(rest.left(end)));
+        rest = rest.mid(end).trimmed();
+    }
+    return lines;
 }
 
-Rows HeadRows(MoeTableKind kind) {
+// The files' names to their end, since those of alternatives often begin alike.
+void AddNames(Rows& rows, const char* label, QString HeaderVariables::*name,
+              const std::vector<MoeColumn>& columns) {
+    std::size_t height = 1;
+    for (const MoeColumn& column : columns)
+        height = std::max(height, LinesOf(column.file->*name).size());
+    for (std::size_t i = 0; i < height; ++i)
+        rows.push_back({i == 0 ? label : "", [=](MoeColumn& c) {
+                            const std::vector<std::string> lines = LinesOf(c.file->*name);
+                            return i < lines.size() ? lines[i] : std::string();
+                        }});
+}
+
+Rows HeadRows(MoeTableKind kind, const std::vector<MoeColumn>& columns) {
     const auto name = [](MoeColumn& c) { return c.name; };
     const TableRow<MoeColumn> volume{"Future Volume (vph)",
                                      [](MoeColumn& c) { return Whole(c.moe.unVolume); }};
@@ -35,14 +56,15 @@ Rows HeadRows(MoeTableKind kind) {
     case ArterialByFile: return {{"Scenario #", name}};
     case TotalByFile: break;
     }
-    return {{"Scenario #", name},
-            count,
-            {"Most Popular Cycle (s)", [](MoeColumn& c) { return TenthsToStr(c.file->popCycle); }},
-            {"Alternative", [](MoeColumn& c) { return Shortened(c.file->alternative); }},
-            {"Timing Plan ID", [](MoeColumn& c) { return Shortened(c.file->planId); }},
-            {"Data Time", [](MoeColumn& c) {
-                 return c.file->dataTime < 0 ? "" : MinutesToTimeStr(c.file->dataTime);
-             }}};
+    Rows rows = {{"Scenario #", name}, count, {"Most Popular Cycle (s)", [](MoeColumn& c) {
+                                                   return TenthsToStr(c.file->popCycle);
+                                               }}};
+    AddNames(rows, "Alternative", &HeaderVariables::alternative, columns);
+    AddNames(rows, "Timing Plan ID", &HeaderVariables::planId, columns);
+    rows.push_back({"Data Time", [](MoeColumn& c) {
+                        return c.file->dataTime < 0 ? "" : MinutesToTimeStr(c.file->dataTime);
+                    }});
+    return rows;
 }
 
 double TotalDelay(const MoeColumn& c) {
@@ -116,7 +138,7 @@ void AddMeasureRows(Rows& rows, MoeTableKind kind, EnumSet<Moe> measures, bool m
 } // namespace
 
 void MoeTable::Fill(TSReportImage& image, EnumSet<Moe> measures, bool metric) {
-    Rows rows = HeadRows(kind);
+    Rows rows = HeadRows(kind, columns);
     AddMeasureRows(rows, kind, measures, metric);
     image.clear();
     image.title = title;
