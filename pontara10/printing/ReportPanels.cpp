@@ -117,7 +117,7 @@ void CheckTree::Pick(QTreeWidgetItem* item, Qt::KeyboardModifiers keys) {
     }
     if (!keys.testFlag(Qt::ControlModifier))
         Check([item](const QTreeWidgetItem& choice) { return &choice == item; });
-    else if (!Chosen().empty())
+    else
         Check([item](const QTreeWidgetItem& choice) {
             return IsChecked(choice) != (&choice == item);
         });

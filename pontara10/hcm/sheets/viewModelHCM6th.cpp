@@ -63,8 +63,7 @@ void TviewModelHCM6th::SetupHCM6thDataset(bool aFirstRun) {
     if (!aFirstRun) Analyse();
     if (!DatasetFits()) CreateHCM6thDataset();
     DoFillTable();
-    if (fRefusal.empty())
-        UpdateShowCaptions(Main, *fNode(), SIM_HCM6th::Of(*fNode()));
-    else
-        Main.DoSetStatus(fRefusal, clRed);
+    if (fRefusal.empty()) return UpdateShowCaptions(Main, *fNode(), SIM_HCM6th::Of(*fNode()));
+    Main.DoClearCoords(); // the former plan's "v/c > 1"
+    Main.DoSetStatus(fRefusal, clRed);
 }
