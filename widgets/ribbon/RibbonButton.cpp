@@ -117,7 +117,8 @@ QRect RibbonButton::ArrowPart() const {
 
 void RibbonButton::PaintBack(QPainter& painter) const {
     const bool down = item->isChecked();
-    const bool hot = isEnabled() && underMouse();
+    // A dialog that opens from a menu above it takes the mouse away without its leaving.
+    const bool hot = isEnabled() && underMouse() && rect().contains(mapFromGlobal(QCursor::pos()));
     // a command of the menu may be at work after it has closed
     const bool open = menuOpen && item->menu() && item->menu()->isVisible();
     if (!down && !hot && !open) return;
