@@ -17,6 +17,8 @@ public:
         constexpr int kTooltipPause = 800; // milliseconds
         // OK before Cancel on every desktop
         if (hint == SH_DialogButtonLayout) return QDialogButtonBox::WinLayout;
+        // KDE opens what is clicked, before several files can be chosen.
+        if (hint == SH_ItemView_ActivateItemOnSingleClick) return false;
         return hint == SH_ToolTip_WakeUpDelay
                    ? kTooltipPause
                    : QProxyStyle::styleHint(hint, option, widget, result);
