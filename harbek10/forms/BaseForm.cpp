@@ -68,6 +68,7 @@ void FormHabits::RestoreSize() {
     if (stored == window.size()) return;
     const QSize size =
         stored.boundedTo(window.screen()->availableSize()).expandedTo(window.minimumSize());
+    if (qobject_cast<QDialog*>(&window)) return window.resize(size); // then Qt places it
     PlaceOnDesktop(window,
                    QStyle::alignedRect(Qt::LeftToRight, Qt::AlignCenter, size, window.geometry()));
 }

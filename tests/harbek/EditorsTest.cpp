@@ -198,6 +198,20 @@ TEST_F(TripEditors, EnterGoesThroughADialogInTheOrderOfItsLayout) {
     }
 }
 
+TEST_F(TripEditors, ADialogThatWasResizedComesBackOverItsOwner) {
+    NewProject();
+    QWidget owner;
+    owner.setGeometry(100, 200, 600, 400);
+    owner.show();
+    for (const int wider : {30, 0}) {
+        TfrmConfigAlt form(&owner, dm);
+        form.show();
+        const QPoint away = form.geometry().center() - owner.geometry().center();
+        EXPECT_LE(away.manhattanLength(), 60);
+        form.resize(form.size() + QSize(wider, 0));
+    }
+}
+
 TEST_F(TripEditors, AlternativesKeepDistinctNamesAndOneRemains) {
     NewProject();
     TfrmConfigAlt form(nullptr, dm);
