@@ -192,11 +192,13 @@ TEST(Hcm2000, NodesThatNoMethodFitsKeepNoResults) {
 
 TEST(Hcm2000Stops, UTurnsCountWithTheLeftTurns) {
     for (const std::initializer_list<int> stopped : {std::initializer_list{NB}, {NB, EB, WB}}) {
-        const auto delays = [&](int back, int left) {
+        const auto delays = [&](int back, int left, int leftLanes = 1) {
             Town town;
             LayPublishedTee(town, 250, 150);
             town.Change([&] {
                 town.Signs(stopped);
+                town.Group(WB, LN_LEFT_TURN).mLaneGroupLanesNumber =
+                    static_cast<int16_t>(leftLanes);
                 for (const int leg : {NB, WB}) {
                     town.Group(leg, LN_U_TURN).mLaneGroupVolume = static_cast<int16_t>(back);
                     town.Group(leg, LN_LEFT_TURN).mLaneGroupVolume = static_cast<int16_t>(left);
@@ -207,6 +209,7 @@ TEST(Hcm2000Stops, UTurnsCountWithTheLeftTurns) {
                               town.Leg(EB).mUnsigApproachDelay};
         };
         EXPECT_EQ(delays(90, 40), delays(0, 130));
+        EXPECT_EQ(delays(90, 0, 0), delays(0, 90, 0)); // nobody else turns left
         EXPECT_GT(delays(90, 40)[0], delays(0, 40)[0]);
     }
 }

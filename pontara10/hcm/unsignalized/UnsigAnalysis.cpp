@@ -116,8 +116,7 @@ void THCMUnsigAnalysis::NumberMovements() {
 void THCMUnsigAnalysis::CountUTurns(Slot slot, const TSApproach& approach) const {
     const TSLaneGroup* uTurn = approach.GetLG(LN_U_TURN);
     for (const SIM_MovementType turn : DataDirections::kTurns)
-        if (TSLaneGroup* group = dirs.Group(slot, turn);
-            uTurn && group && approach.IsLaned(group->mLaneGroupDirection)) {
+        if (TSLaneGroup* group = dirs.Group(slot, turn); uTurn && group) {
             group->UNSHourlyFlowRate += uTurn->mPHFAdjustedVol;
             return;
         }
@@ -132,7 +131,9 @@ int THCMUnsigAnalysis::AssignLanes(Slot slot, const TSApproach& approach) {
         const auto join = [&](int lane) {
             if (lane >= 1 && lane <= kMostLanes) laneChannels[slot][lane] += movement;
         };
-        const bool shares = approach.LaneGroupIsSharedWithMain(movement);
+        // also where nobody but U-turns waits with the left turns
+        const bool shares = approach.LaneGroupIsSharedWithMain(movement) ||
+                            (group->mLaneGroupLanesNumber == 0 && group->UNSHourlyFlowRate > 0);
         if (shares && movement > LN_THRU) join(used);
         for (int own = 0; own < group->mLaneGroupLanesNumber; ++own) join(++used);
         // a flare is no lane
