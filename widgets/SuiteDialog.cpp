@@ -1,5 +1,6 @@
 #include "SuiteDialog.h"
 #include "CommonExceptionsUnit.h"
+#include "NumberInput.h"
 #include "ScreenPlace.h"
 #include <QDialogButtonBox>
 #include <QPushButton>
@@ -30,7 +31,7 @@ QDialogButtonBox* SuiteDialog::OkCancelButtons(const QString& ok, const QString&
     if (QPushButton* first = okButton ? okButton : cancelButton) first->setDefault(true);
     connect(buttons, &QDialogButtonBox::accepted, this, [this] {
         okButton->setFocus(); // Enter leaves it in a box, which has to check its text first
-        Guarded([this] { accept(); });
+        if (!TellAgainIn(*this)) Guarded([this] { accept(); });
     });
     connect(buttons, &QDialogButtonBox::rejected, this, [this] { Guarded([this] { reject(); }); });
     return buttons;

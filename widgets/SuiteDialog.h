@@ -23,7 +23,8 @@ public:
 
 protected:
     // The closing row: the first button is the default and calls accept(), the second reject(). An
-    // empty caption leaves its button out. To check the entries first, override accept().
+    // empty caption leaves its button out. To check the entries first, override accept(). Where a
+    // box has just changed an entry, the first button says so and has to be pressed again.
     QDialogButtonBox* OkCancelButtons(const QString& ok = "&OK", const QString& cancel = "&Cancel");
     // A button for the caller's layout. Its command runs guarded.
     QPushButton* CommandButton(const QString& caption, const QString& tip,

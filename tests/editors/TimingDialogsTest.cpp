@@ -287,7 +287,8 @@ TEST_F(SheetTest, SettingsAreTypedWithEitherPointAndKeptWhereTheyAreNone) {
             edit->selectAll();
             QTest::keyClicks(edit, typed);
         }
-        QTest::keyClick(edit, Qt::Key_Return);
+        QTest::keyClick(edit, Qt::Key_Return); // says what became of the 12000
+        QTest::keyClick(settings.focusWidget(), Qt::Key_Return);
     });
     settings.Show(cwTiming);
     EXPECT_EQ(net.allRedTime, 15);

@@ -1,8 +1,12 @@
 #include "SuiteDialog.h"
-#include <gtest/gtest.h>
+#include "FloatEdit.h"
+#include "RangeEdit.h"
+#include <gmock/gmock.h>
+#include <QApplication>
 #include <QDialogButtonBox>
 #include <QPushButton>
 #include <QTest>
+#include <QToolTip>
 #include <QVBoxLayout>
 
 TEST(SuiteDialog, EnterPressesTheDefaultButtonAfterAnotherWasClicked) {
@@ -22,4 +26,43 @@ TEST(SuiteDialog, EnterPressesTheDefaultButtonAfterAnotherWasClicked) {
     QTest::keyClick(dialog.browse, Qt::Key_Return);
     EXPECT_EQ(dialog.browsed, 0);
     EXPECT_EQ(dialog.result(), QDialog::Accepted);
+}
+
+TEST(SuiteDialog, StaysOpenToSayWhatBecameOfTheLastEntry) {
+    struct Dialog : SuiteDialog {
+        Dialog() {
+            auto* rows = new QVBoxLayout(this);
+            rows->addWidget(&range);
+            rows->addWidget(&number);
+            rows->addWidget(OkCancelButtons());
+            range.SetRange(0, 100);
+            number.SetMax(100);
+        }
+        QPushButton& Ok() { return *okButton; }
+        TRangeEdit range;
+        TFloatEdit number;
+    };
+    for (const bool byMouse : {false, true}) {
+        Dialog dialog;
+        dialog.show();
+        ASSERT_TRUE(QTest::qWaitForWindowActive(&dialog));
+        const auto press = [&] {
+            byMouse ? QTest::mouseClick(&dialog.Ok(), Qt::LeftButton)
+                    : QTest::keyClick(dialog.focusWidget(), Qt::Key_Return);
+            QApplication::processEvents();
+        };
+        for (QLineEdit* box :
+             {static_cast<QLineEdit*>(&dialog.range), static_cast<QLineEdit*>(&dialog.number)}) {
+            box->setFocus();
+            box->selectAll();
+            QTest::keyClicks(box, "150");
+            press();
+            EXPECT_TRUE(dialog.isVisible());
+            EXPECT_TRUE(QToolTip::isVisible());
+            EXPECT_THAT(QToolTip::text().toStdString(), testing::HasSubstr("100"));
+        }
+        press();
+        EXPECT_FALSE(dialog.isVisible());
+        EXPECT_EQ(dialog.range.GetValue(), 100);
+    }
 }

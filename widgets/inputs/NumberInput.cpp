@@ -2,8 +2,11 @@
 #include "StoredText.h"
 #include "SuiteApplication.h"
 #include "TypedNumbers.h"
+#include <QApplication>
 #include <QLineEdit>
 #include <QLocale>
+#include <QPointer>
+#include <QPushButton>
 #include <QTimer>
 #include <QToolTip>
 
@@ -41,12 +44,34 @@ void KeepReadable(QLineEdit& edit, std::function<std::optional<QString>(const QS
     });
 }
 
-void TellBelow(QWidget& box, const QString& text) {
-    QWidget* window = box.window(); // the box of a table's cell is gone by then
-    const QPoint below = box.mapToGlobal(box.rect().bottomLeft());
-    QTimer::singleShot(0, window, [=] { // a change of focus closes every tip
-        if (window->isVisible()) QToolTip::showText(below, text, window);
+namespace {
+
+// What a box has said since its user went from it straight to a button.
+struct Told {
+    QPointer<QWidget> window; // the box of a table's cell is gone by then
+    QPoint below;
+    QString text;
+} told;
+
+void Show(const Told& said) {
+    QTimer::singleShot(0, said.window, [said] { // a change of focus closes every tip
+        if (!qobject_cast<QPushButton*>(QApplication::focusWidget())) told = {};
+        if (said.window->isVisible()) QToolTip::showText(said.below, said.text, said.window);
     });
+}
+
+} // namespace
+
+void TellBelow(QWidget& box, const QString& text) {
+    told = {box.window(), box.mapToGlobal(box.rect().bottomLeft()), text};
+    Show(told);
+}
+
+bool TellAgainIn(const QWidget& window) {
+    const Told said = std::exchange(told, {});
+    if (said.window != &window) return false;
+    Show(said);
+    return true;
 }
 
 void SelectAllByTwoClicks(QLineEdit& edit) {

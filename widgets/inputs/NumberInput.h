@@ -20,6 +20,9 @@ void KeepReadable(QLineEdit& edit, std::function<std::optional<QString>(const QS
 
 // Says below a box what became of its entry, also when the user has gone on to the next one.
 void TellBelow(QWidget& box, const QString& text);
+// Says again what a box of the window has just told, where its user pressed a button at once and
+// can't have read it. False: there is nothing.
+bool TellAgainIn(const QWidget& window);
 
 // Two clicks select a word, and a number's ends at its point.
 void SelectAllByTwoClicks(QLineEdit& edit);
