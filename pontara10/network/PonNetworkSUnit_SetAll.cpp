@@ -106,10 +106,11 @@ int TSNetwork::SetAllPhases(int value, ePhItem item, const std::string& zones, s
             if (which.Has(p % 2 == 0 ? soOdd : soEven)) continue;
             if (TSPhase* phase = plan->GetPhaseObject(p)) phase->SetPhaseData(value, item, false);
         }
-        const bool isChanged = !signal->mNodeCurChanges.Empty();
-        if (!isChanged || plan->TimePlanControlTypeIsActuated()) return;
-        if (!FitSplitsInto(*plan, plan->mTimePlanCycle)) outgrown.Add(*plan, plan->mTimePlanCycle);
-        plan->mDesiredOffset = offset;
+        if (node.mNodeCurChanges.Empty() || plan->TimePlanControlTypeIsActuated()) return;
+        if (!FitSplitsInto(*plan, plan->mTimePlanCycle))
+            return outgrown.Add(*plan, plan->mTimePlanCycle);
+        plan->SetCYcle();
+        plan->SetOffsetForInt(offset);
     });
     outgrown.Tell(Host());
     return changed;

@@ -61,6 +61,30 @@ TEST(SetAll, LeavesTheNextOffsetToTheUserWhereAllHadTheValue) {
     EXPECT_EQ(town.Plan(1).GetTimePlanOffset(), 370);
 }
 
+// All buttons of the dialog make one step.
+TEST(SetAll, KeepsOffsetsThroughTheWholeDialog) {
+    Town town;
+    TSTimePlan& plan = town.Plan(1);
+    plan.SetTimePlanData(170, itOffset);
+    const int start = plan.GetPhaseObject(2)->mPhaseOffset;
+    {
+        NetTrans dialog(town.net);
+        town.net.SetAllPhases(60, itMinGreen, "%any%", {});
+        town.net.SetAllInts(refYellow, itRefPos, "%any%"); // shows them otherwise, and moves nobody
+        dialog.end();
+    }
+    EXPECT_EQ(plan.GetPhaseObject(2)->mPhaseOffset, start);
+
+    const int toYellow = plan.GetTimePlanOffset();
+    {
+        NetTrans dialog(town.net);
+        town.net.SetAllPhases(45, ityellowTime, "%any%", {});
+        town.net.SetAllPhases(15, itAllRedTime, "%any%", {});
+        dialog.end();
+    }
+    EXPECT_EQ(plan.GetTimePlanOffset(), toYellow);
+}
+
 TEST(SetAll, TellsWhereTheMinimumsDontFit) {
     Town town;
     town.Plan(0).GetPhaseObject(2)->SetPhaseData(500, itMinSplit);

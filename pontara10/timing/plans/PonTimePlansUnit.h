@@ -104,7 +104,7 @@ public:
     void ReportPhaseChanges(uint32_t phaseSet, TErrorCheckBase& log) const;
 
     // What a file brought, until the recalculation that ends its reading
-    int32_t mDesiredOffset = -1; // also of whoever changes all plans at once
+    int32_t mDesiredOffset = -1;
     bool mSequenceIsStored = false;
 
 private:
