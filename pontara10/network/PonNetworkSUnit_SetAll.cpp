@@ -28,17 +28,17 @@ template <typename Edit> int TSNetwork::ForZone(const std::string& zones, Edit e
 
 namespace {
 
-// Coordinated signals whose minimum splits no longer fit into their cycle.
+// Coordinated signals whose minimum splits don't fit into their cycle.
 class OutgrownCycles {
 public:
     void Add(const TSTimePlan& plan, int cycle) {
         if (plan.GetMinCycle() <= cycle) return;
-        text += "\nIntersection #" + std::to_string(plan.mTimePlanNodesIds[1]) + ": " +
-                TenthsToStr(plan.GetMinCycle()) + " s instead of " + TenthsToStr(cycle) + " s";
+        text += "\nIntersection #" + std::to_string(plan.mTimePlanNodesIds[1]) + ": at least " +
+                TenthsToStr(plan.GetMinCycle()) + " s";
     }
-    void Tell(INetworkHost& host) const {
+    void Tell(INetworkHost& host, const std::string& consequence) const {
         if (!text.empty())
-            host.Warn("The minimum splits don't fit into the cycle length, which becomes longer:" +
+            host.Warn("The minimum splits don't fit into the cycle length, " + consequence + ":" +
                       text);
     }
 
@@ -63,7 +63,7 @@ int TSNetwork::SetAllInts(int value, SIM_DataTypeEnum item, const std::string& z
             !plan->TimePlanControlTypeIsActuated() && plan->mTimePlanNodesIds[1] == node.mNodeId)
             outgrown.Add(*plan, value);
     });
-    outgrown.Tell(Host());
+    outgrown.Tell(Host(), "so some splits are shorter than their minimum");
     return changed;
 }
 
@@ -112,6 +112,6 @@ int TSNetwork::SetAllPhases(int value, ePhItem item, const std::string& zones, s
         plan->SetCYcle();
         plan->SetOffsetForInt(offset);
     });
-    outgrown.Tell(Host());
+    outgrown.Tell(Host(), "which becomes longer");
     return changed;
 }

@@ -58,6 +58,11 @@ void TUndoTrans::ApplyUndoRecord(TCNetwork& net, NetworkImage& image, MapSetting
     image.Take(net);
     for (Node& node : nodes) node.other = image.Exchange(node.id, std::move(node.other));
     image.PutBack(net);
+    for (TCNode* node : net.Nodes())
+        if (node->mNodeCurChanges.Has(dirSetPhases)) { // the order that came back stays
+            node->mNodeCurChanges -= dirSetPhases;
+            node->mNodeCurChanges += {dirLane, dirTiming};
+        }
     for (const Node& node : nodes)
         if (TCNode* restored = net.NetNode(node.id))
             restored->AddToNodeCurrentChanges(node.changes);

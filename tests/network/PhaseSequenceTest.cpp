@@ -39,6 +39,15 @@ struct Signals : EditorNetwork {
         trans.end();
     }
 
+    void OrderAsEarlierVersions() {
+        NetTrans trans(net);
+        TSTimePlan& plan = *At(0, 0).SPlan();
+        constexpr bool sideBySide[3]{};
+        plan.setPhaseSeq(sideBySide, true);
+        plan.AddToTimePlanChanges(dirTiming);
+        trans.end();
+    }
+
     // Protected movements that cross while both have green: "EBL and WBT".
     std::string Collisions() const {
         std::string found;
@@ -143,13 +152,9 @@ TEST(PhaseSequence, StaysAsItIsStoredUntilLanesOrPhasesChange) {
     {
         Signals former;
         former.Junction({0, 70, 110, 270});
-        NetTrans trans(former.net);
-        TSTimePlan& plan = *former.At(0, 0).SPlan();
+        const TSTimePlan& plan = *former.At(0, 0).SPlan();
         const int decided = plan.mTimePlanCycle;
-        constexpr bool sideBySide[3]{};
-        plan.setPhaseSeq(sideBySide, true);
-        plan.AddToTimePlanChanges(dirTiming);
-        trans.end();
+        former.OrderAsEarlierVersions();
         storedCycle = plan.mTimePlanCycle;
         ASSERT_LT(storedCycle, decided);
         ASSERT_TRUE(former.net.SaveFileEx(folder / "former.pon", false));
@@ -175,6 +180,26 @@ TEST(PhaseSequence, StaysAsItIsStoredUntilLanesOrPhasesChange) {
         EXPECT_EQ(cycle() > storedCycle, !locked);
         opened.net.undoMang.PerformUndo();
         EXPECT_EQ(cycle(), storedCycle);
+    }
+}
+
+TEST(PhaseSequence, ComesBackWithItsDelaysWhenASharedControllerIsUndone) {
+    Signals signals;
+    signals.Line(5000, -1000, 5000, 1000);
+    signals.Line(4000, 0, 6000, 0);
+    signals.Junction({0, 70, 110, 270});
+    signals.net.SetAllLnGrps(1, IT_LANE_GROUP_LANES, "%any%", {});
+    signals.OrderAsEarlierVersions();
+    const auto delays = [&] {
+        return std::pair(signals.At(0, 0).CalcSignalNodeDelay(),
+                         signals.At(5000, 0).CalcSignalNodeDelay());
+    };
+    const auto before = delays();
+    for (const int x : {0, 5000}) { // one signal leaves its controller, then the other
+        signals.At(x, 0).SPlan()->Adopt(signals.At(5000 - x, 0).mNodeId);
+        EXPECT_NE(delays(), before);
+        signals.net.undoMang.PerformUndo();
+        EXPECT_EQ(delays(), before);
     }
 }
 

@@ -104,6 +104,12 @@ TEST(SetAll, TellsWhereTheMinimumsDontFit) {
         check.CheckPontaraNodeForErrors(chPontara, eoTiming, town.net, signal->mNodeId, 0, "%any%");
     EXPECT_THAT(findings.found, Contains(std::pair(113, node)));
     EXPECT_THAT(findings.found, Not(Contains(std::pair(113, town.signals[1]->mNodeId))));
+
+    // A cycle that is asked for is given.
+    town.host.log.clear();
+    town.net.SetAllInts(900, itCycle, "%any%");
+    EXPECT_EQ(town.Plan(0).mTimePlanCycle, 900);
+    EXPECT_THAT(town.host.log, ElementsAre(HasSubstr("splits are shorter")));
 }
 
 TEST(SetAll, GivesControlTypesToSignalsOnly) {
