@@ -133,6 +133,26 @@ TEST_F(Cycles, LeaveAFreeSignalTheControlThatItHad) {
     EXPECT_EQ(control(Plan(6)), before);
 }
 
+// Its references are phases 2 and 6 by default, and only the street from west to east has traffic.
+TEST(ANewlyCoordinatedSignal, RefersToPhasesThatItHas) {
+    OptimisedNetwork town(1, 3);
+    TSSignal& signal = *SignalsOf(town.net)[1];
+    for (const int leg : {2, 8})
+        for (const int movement : {LN_LEFT_TURN, LN_THRU, LN_RIGHT_TURN}) {
+            SLaneGroup(signal, leg, movement)->SetData(0, itVolume);
+            SLaneGroup(signal, leg, movement)->SetData(0, IT_LANE_GROUP_LANES);
+        }
+    signal.SPlan()->SetTimePlanData(ACTUATED_CONTROLLER_TYPE, itControlType);
+    TdmMain dmMain;
+    TdmOpt dmOpt(dmMain, town.net);
+    const CycleCandidates candidates = TryCycles(
+        town.net, dmOpt, {.minCycle = 90, .maxCycle = 90, .allowUnCoordFactor = 0}, unwatched);
+    Findings tips;
+    ChooseCyclesAutomatically(town.net, candidates, "%any%", unwatched, tips);
+    EXPECT_EQ(signal.SPlan()->mTimePlanControlType, ACT_COORDINATED_CONTROLLER_TYPE);
+    EXPECT_EQ(signal.SPlan()->GetRefPhaseOld(), 408);
+}
+
 TEST_F(Cycles, PreserveFilesOverAUsersOwnOnlyWithABackup) {
     net.NetworkFileName = folder / "town.pon";
     options.preserveFiles = true;

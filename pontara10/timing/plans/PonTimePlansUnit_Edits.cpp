@@ -90,6 +90,12 @@ void TSTimePlan::SetTimePlanData(int dat, SIM_DataTypeEnum item) {
 void TSTimePlan::UpdateTimePlanControllerType(bool coordinated) {
     SIM_ControlTypeEnum type = ScanControlType();
     if (coordinated && type != PRETIMED_CONTROLLER_TYPE) type = ACT_COORDINATED_CONTROLLER_TYPE;
+    // Its offset needs one that it has: defaults name phases 2 and 6.
+    const auto exists = [this](int phase) { return phase > 0 && GetPhaseObject(phase); };
+    if (coordinated && std::ranges::none_of(mRingsRefPhaseIds, exists)) {
+        saveForUndo();
+        SetRefPhases(dynRefPhase.items);
+    }
     SetTimePlanData(type, itControlTypeSoft);
 }
 
