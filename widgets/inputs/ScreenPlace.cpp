@@ -27,6 +27,18 @@ void MoveWithinScreen(QWidget& window, const QPoint& corner) {
     window.move(MovedInto(room, {corner, window.size()}).topLeft());
 }
 
+QWidget* Scrolling(QLayout* contents) {
+    auto* area = new QScrollArea;
+    auto* page = new QWidget;
+    page->setLayout(contents);
+    area->setWidget(page);
+    area->setWidgetResizable(true);
+    area->setFrameShape(QFrame::NoFrame);
+    area->setFocusPolicy(Qt::NoFocus);
+    for (QWidget* ground : {page, area->viewport()}) ground->setAutoFillBackground(false);
+    return area;
+}
+
 void ScrollWhatIsTooLarge(QWidget& dialog) {
     QLayout* contents = dialog.layout();
     if (!contents) return;
@@ -35,13 +47,7 @@ void ScrollWhatIsTooLarge(QWidget& dialog) {
     const QSize least = contents->totalMinimumSize();
     if (least == least.boundedTo(room)) return;
 
-    auto* area = new QScrollArea;
-    auto* page = new QWidget;
-    page->setLayout(contents);
-    area->setWidget(page);
-    area->setWidgetResizable(true);
-    area->setFrameShape(QFrame::NoFrame);
-    area->setFocusPolicy(Qt::NoFocus);
+    QWidget* area = Scrolling(contents);
     auto* frame = new QVBoxLayout(&dialog);
     frame->setContentsMargins(0, 0, 0, 0);
     frame->addWidget(area);

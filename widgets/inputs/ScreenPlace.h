@@ -1,5 +1,6 @@
 #pragma once
 
+class QLayout;
 class QPoint;
 class QRect;
 class QSize;
@@ -11,6 +12,8 @@ class QWidget;
 // Puts a window's top left corner at a point of the screen, or as near to it as leaves all of the
 // window in sight.
 void MoveWithinScreen(QWidget& window, const QPoint& corner);
+// An area without a frame in which a layout, taken from where it was, scrolls.
+QWidget* Scrolling(QLayout* contents);
 // For a dialog that is about to be shown: if its contents can't shrink to the screen, as with large
 // text on a laptop, they scroll.
 void ScrollWhatIsTooLarge(QWidget& dialog);

@@ -1,6 +1,7 @@
 #include "TIAPane.h"
 #include "PonNetworkSUnit.h"
 #include "Prompts.h"
+#include "ScreenPlace.h"
 #include "TIAMapPainter.h"
 #include <QApplication>
 #include <QBoxLayout>
@@ -95,7 +96,14 @@ QPushButton* TIAFloatingPanel::TitleButton(const QString& caption, const QString
 }
 
 void TIAFloatingPanel::ShowWithin() {
-    const QSize room = parentWidget()->size();
+    const QSize room = parentWidget()->size(), least = minimumSizeHint();
+    if (least.height() > room.height()) { // with large text on a small screen
+        auto* rows = static_cast<QBoxLayout*>(layout());
+        rows->takeAt(rows->indexOf(body));
+        QWidget* scrolling = Scrolling(body);
+        scrolling->setMinimumWidth(std::min(least.width() + 2 * kMargin, room.width()));
+        rows->addWidget(scrolling, 1);
+    }
     resize(size().boundedTo(room - QSize(2, 2)).expandedTo(minimumSizeHint()));
     move(std::max(std::min(x(), room.width() - width()), 1),
          std::max(std::min(y(), room.height() - height()), 1));
