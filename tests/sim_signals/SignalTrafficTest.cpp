@@ -76,7 +76,7 @@ TEST_F(SignalTraffic, PermittedLeftTurnsLeaveAtTheEndOfGreen) {
         ++(one.signal == PERM_GREEN_TRAFFIC_SIGNAL ? inGreen : sneakers);
         if (one.signal == PERM_RED_TRAFFIC_SIGNAL) EXPECT_LE(one.since, 9);
     }
-    EXPECT_GE(sneakers, 4);
+    EXPECT_GE(sneakers, 9); // of 14 greens
     EXPECT_LE(sneakers, 20);
     EXPECT_LT(inGreen, sneakers);
 }

@@ -12,6 +12,7 @@ constexpr SIM_TrafficSignalEnumSet kRedSignals{PROT_RED_TRAFFIC_SIGNAL, PERM_RED
 constexpr int kGapAtGreen = 40;        // ticks that through and right-turning traffic needs free
 constexpr int kLongestSneak = 9;       // ticks into the red; driver type n gives up after n
 constexpr int kSecondSneakerDelay = 5; // ticks that the one behind has less
+constexpr int kSneakersHaveLeft = 30;  // ticks into the red
 constexpr int kGreenLamp = 3;
 
 // One approach in one tick. Times are ticks.
@@ -64,7 +65,7 @@ private:
                    StopsAtYellow(veh, distance, since);
         // Who was held up on its last yards comes too late.
         const bool sneaks = movement < LN_THRU && signal == PERM_RED_TRAFFIC_SIGNAL;
-        return kRedSignals.Has(signal) && since == (sneaks ? kLongestSneak + 1 : 0) &&
+        return kRedSignals.Has(signal) && since == (sneaks ? kSneakersHaveLeft : 0) &&
                veh.getYellowStopDist10(veh.mVehSpeed) <= distance;
     }
 
