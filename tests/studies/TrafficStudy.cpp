@@ -1,9 +1,9 @@
 // Drives a network for hours and prints what its roads carried, who met whom and who stood longest:
 //     traffic_study NETWORK.pon [HOURS [SEED]]
 //     traffic_study roundabout LANES VEHICLES-AN-HOUR PEDESTRIANS-AN-HOUR [HOURS [SEED]]
-//     traffic_study divided FEET VEHICLES-A-LEG CONTROL [HOURS [SEED]]     CONTROL as in
-//     DividedTown.h
-// It takes the programs' data files, so build these first.
+//     traffic_study divided FEET VEHICLES-A-LEG CONTROL [HOURS [SEED [CROSSINGS-A-SIDE]]]
+//     traffic_study blocks FEET VEHICLES-A-LEG CONTROL [HOURS [SEED [CROSSINGS-A-SIDE]]]
+// CONTROL is one of DividedTown.h. It takes the programs' data files, so build these first.
 #include "DividedTown.h"
 #include "Folders.h"
 #include "Junctions.h"
@@ -57,6 +57,49 @@ void BuildRow(SimulationRig& run, int apart, int vehicles) {
     });
 }
 
+// Ordinary blocks of two-way streets
+struct Blocks {
+    int apart, through;
+    DividedTown::Control control;
+    int side;
+
+    void operator()(NetworkBuilder& builder, TCNetwork&) const {
+        const auto node = [](int column, int row) { return 1 + 10 * row + column; };
+        int edge = 1000;
+        for (int row = 0; row < side; ++row)
+            for (int column = 0; column < side; ++column)
+                builder.Node(control <= DividedTown::FourSignals ? OT_SIGNAL : OT_UNSIG,
+                             node(column, row), column * apart, row * apart);
+        const int last = (side - 1) * apart;
+        for (int at = 0; at < side; ++at)
+            for (const bool across : {true, false}) {
+                std::vector<int> nodes{edge++};
+                for (int i = 0; i < side; ++i) nodes.push_back(across ? node(i, at) : node(at, i));
+                nodes.push_back(edge++);
+                builder.External(nodes.front(), across ? -800 : at * apart,
+                                 across ? at * apart : -800);
+                builder.External(nodes.back(), across ? last + 800 : at * apart,
+                                 across ? at * apart : last + 800);
+                builder.Street(across ? "Street" : "Avenue", 30, nodes);
+            }
+        builder.Connect();
+        for (int row = 0; row < side; ++row)
+            for (int column = 0; column < side; ++column) {
+                const int id = node(column, row);
+                for (const char* leg : {"NB", "SB", "EB", "WB"}) {
+                    builder.Leg(id, leg, {0, through / 3, true}, {1, through},
+                                {0, through / 3, true});
+                    if (control == DividedTown::StopOnSideStreets &&
+                        (leg[0] == 'E' || leg[0] == 'W'))
+                        builder.Control(id, leg, UNSIGNAL_FREE);
+                }
+                if (control <= DividedTown::FourSignals)
+                    builder.Timing(id, PRETIMED_CONTROLLER_TYPE, 0,
+                                   {{2, 35}, {4, 35}, {6, 35}, {8, 35}});
+            }
+    }
+};
+
 void Print(const SimulationRig& run, const TrafficWatch& watch) {
     double served = 0, delay = 0, stops = 0;
     for (const TLink* link : run.scheduler.Links())
@@ -97,13 +140,28 @@ int main(int count, char** arguments) {
         BuildRow(run, whole(2, 250), whole(3, 900));
         first = 4;
     } else if (what == "divided") {
-        run.Build(DividedTown{whole(2, 40), whole(3, 300), DividedTown::Control(whole(4, 0))});
+        run.Build(DividedTown{whole(2, 40), whole(3, 300), DividedTown::Control(whole(4, 0)),
+                              whole(7, 2), whole(7, 2)});
+    } else if (what == "blocks") {
+        run.Build(
+            Blocks{whole(2, 300), whole(3, 400), DividedTown::Control(whole(4, 0)), whole(7, 3)});
     } else {
         run.OpenCopyOf(arguments[1]);
         first = 2;
     }
     run.Schedule(600, int(3600 * number(first, 1)), int(number(first + 1, 1)));
     TrafficWatch watch(run.scheduler);
-    run.Record(std::ref(watch));
+    constexpr int slices = 1200;
+    std::string outflow;
+    int left = 0, sinceReset = 0;
+    run.Record([&] {
+        watch();
+        run.scheduler.ForEachVehicle(
+            [&](const TVehicle& vehicle) { left += vehicle.mCurNodeId == 0; });
+        if (++sinceReset < slices) return;
+        outflow += " " + std::to_string(std::exchange(left, 0));
+        sinceReset = 0;
+    });
+    std::printf("left the network in each ten minutes:%s\n", outflow.c_str());
     Print(run, watch);
 }
