@@ -116,21 +116,22 @@ TEST_F(Traffic, NeighbouringStopsDontLockEachOther) {
     }
 }
 
+// More traffic than they can carry. In the last town the four are ordinary intersections round a
+// block whose streets fill up.
 TEST_F(Traffic, ACrossingOfDividedStreetsNeverStandsStill) {
-    for (const auto control :
-         {DividedTown::OneSignal, DividedTown::AllWayStops, DividedTown::StopOnSideStreets}) {
-        SCOPED_TRACE(int{control});
+    constexpr auto town = [](int apart, int through, DividedTown::Control control) {
+        return DividedTown{apart, through, control, 1, 1};
+    };
+    for (const DividedTown& crossing :
+         {town(40, 250, DividedTown::OneSignal), town(40, 250, DividedTown::AllWayStops),
+          town(40, 250, DividedTown::StopOnSideStreets), town(150, 400, DividedTown::OneSignal)}) {
+        SCOPED_TRACE(testing::Message() << crossing.apart << " ft, control " << crossing.control);
         SimulationRig run;
-        run.Build(
-            DividedTown{.apart = 40, .through = 250, .control = control, .columns = 1, .rows = 1});
-        run.Schedule(300, 600);
-        run.Record();
-        int through = 0; // since it has filled
-        for (const TLink* link : run.scheduler.Links())
-            for (const auto& movement : link->mDirectionsStatInfo)
-                if (movement && !link->node.IsIntersection())
-                    through += movement->GetInterval(-1).mExitedVehsNumber;
-        EXPECT_GT(through, 60);
+        run.Build(crossing);
+        run.Schedule(600, 600);
+        TrafficWatch watch(run.scheduler);
+        run.Record(std::ref(watch));
+        EXPECT_LT(watch.longestStand, 3000) << watch.longestStanding;
     }
 }
 

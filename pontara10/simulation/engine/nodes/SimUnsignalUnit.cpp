@@ -17,6 +17,7 @@ void TUnsig::IncrementNodeTime() {
     mIntersectionCondApproveDirections.ClearCondApproveDirections();
     ApproveVehsOnPorkchops();
     ManageVehiclesOnRTI();
+    LetInFromSideStreets();
     const bool mainApproved = ApproveMainStreetVehicles();
     if (ApproveMinorStreetVehicles(mainApproved, AnyNewPedApproved())) AdvanceApproachToApprove();
 }
@@ -61,6 +62,16 @@ bool TUnsig::ApproveMainStreetApproach(TLink& link, SIM_PriorityEnum pass) {
 }
 
 // ---- the approaches that stop or yield ----
+
+// Where streets are full, those on the main one would take every place that comes free.
+void TUnsig::LetInFromSideStreets() {
+    for (TLink* link : Links())
+        if (Control(link->mLinkApproachId) != UNSIGNAL_FREE &&
+            std::ranges::any_of(link->mPendingVehList, [this](const TVehInfo& entry) {
+                return entry.mVehRouteStep == 1 && Vehicle(entry).HasWaitedLong();
+            }))
+            ServeMinorApproach(*link, false);
+}
 
 TLink* TUnsig::MinorLink(int stepsFromCurrent) const {
     TLink* link = GetLink(RotateApproach(mCurApproachToApprove, stepsFromCurrent));

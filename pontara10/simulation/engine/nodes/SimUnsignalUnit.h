@@ -25,6 +25,7 @@ private:
     bool ApproveMainStreetVehicles();
     bool ApproveMainStreetApproach(TLink& link, SIM_PriorityEnum pass);
     bool AnyNewPedApproved() const;
+    void LetInFromSideStreets();
     // true when the turn may pass on
     bool ApproveMinorStreetVehicles(bool mainApproved, bool newPeds);
     struct Served {

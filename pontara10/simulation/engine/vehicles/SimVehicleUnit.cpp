@@ -218,6 +218,8 @@ void TVehicle::EnterNodePath() {
                   Link().DistanceToPathCurveEntry(mCurLaneId, false, 0);
     mOrigTurnSpeed = mVehRouteTurnSpeed[1];
     mNewVehFlags = FlagsBeyondNode(mNewVehFlags, InDirectionToRTI(1));
+    mNewVehFlags -= VF_WAITS_FOR_STREET;
+    if (!next.link->mIsInsideCrossing) mNewVehFlags -= VF_ENTERS_FULL_STREET;
     mNewNodeId = next.link->mLinkNodeId;
     mNewLinkId = next.link->mLinkApproachId;
     mNewLaneId = next.lane;
@@ -245,6 +247,7 @@ void TVehicle::MoveToNewPos() {
     if (mNewLaneId < 0) return;
 
     if (nodeChanged) RememberLinkLeft();
+    if (nodeChanged || entering) mGreenReact = 0;
     mCurNodeId = mNewNodeId;
     mCurLinkId = mNewLinkId;
     mCurLaneId = mNewLaneId;

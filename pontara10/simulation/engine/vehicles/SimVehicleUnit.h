@@ -30,8 +30,8 @@ enum eVehFlags : uint8_t {
     VF_LC_ANTIC, // ... is for the sake of its route
     VF_LANE_CALCED,
     VF_BREAK,
-    VF_19,
-    VF_20,
+    VF_ENTERS_FULL_STREET, // and waits in the node, since otherwise nobody would move
+    VF_WAITS_FOR_STREET,   // that is full, not for those who are in the node
     VF_21,
     VF_22,
     VF_23,
@@ -175,8 +175,8 @@ public:
     bool ApproveVeh(int veh_route_step);
     void CondApproveVeh(int veh_route_step);
     void UnApprove(int veh_route_step); // and all later steps
+    bool HasWaitedLong() const;         // at the line, for room beyond the node
     bool HasRoomDownstream(int step);   // it would not have to stop inside the node
-    bool Overhangs() const; // has to stop at the next node, with its tail still in the last one
 
     // ---- Speeds and times ----
     // For the end of this tick: following a target that moves, or stopping at one that stands.
@@ -308,7 +308,7 @@ public:
     DirectionEnum mLastDir = LN_NONE;
 
     int32_t mVehCreateTime = 0;
-    int32_t mGreenReact = 0; // since when it waits to enter
+    int32_t mGreenReact = 0; // since when it waits to enter the network, or a crossing
     int32_t mSneakWaitRedTimeCounter = 0;
     int32_t mPayment = 1;
 
@@ -371,11 +371,21 @@ private:
     int PercCleared(const TNodePathCurve& path, double rear) const;
     void WithdrawApprovals(sVehFlags& flags, int step);
     double RearWhenHeld(const RoutePosition& at) const;
-    bool FollowsOverhanging() const;
-    bool WillOverhang() const;
-    int StepBehindCrossing() const;
-    bool WaitsForItself() const;
-    void TakeAnotherWay();
+    bool IsHeldBefore(const TNodePathCurve& path, int step) const;
+    const TVehicle* FollowsOneHeldInNode() const;
+    struct Room {
+        bool isThere = true;
+        const TVehicle* takenBy = nullptr;
+        bool streetIsFull = false; // behind the crossing
+    };
+    enum class Queue { IsCounted, IsNotCounted }; // that leaves it no room
+    Room AskForRoom(int step);
+    Room RoomBeyond(int step, Queue queue) const;
+    const TVehicle* StandsAcross() const;
+    TVehicle* HeadOfQueue() const;
+    void WaitAtLine(const Room& room);
+    bool GoesBefore(const TVehicle& other) const;
+    void FreeRing();
     void FindLeaders(int step, const RoutePosition& at, bool toIsland, bool islandIsFree);
     void LineUp(int step, TLink& link, bool toIsland);
     void CheckLeadersApproval(int step, double point);

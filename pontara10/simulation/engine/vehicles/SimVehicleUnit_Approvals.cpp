@@ -35,10 +35,12 @@ bool TVehicle::ApproveVeh(int veh_route_step) {
     const int step = veh_route_step;
     // it may have lost the one before in this very tick
     if (step > kApprovalSteps || (step > 1 && !RouteStepIsApproved(step - 1))) return false;
-    if (step > 0 && !HasRoomDownstream(step)) {
-        if (step == 1 && mVehSpeed == 0 && StepBehindCrossing() > 2 && WaitsForItself())
-            TakeAnotherWay();
-        return false;
+    if (step > 0) {
+        const Room room = AskForRoom(step);
+        if (!room.isThere) {
+            if (step == 1 && mVehSpeed == 0) WaitAtLine(room);
+            return false;
+        }
     }
     mVehFlags += StepFlag(VF_APPROVED_0, step);
     mVehFlags -= StepFlag(VF_COND_APPROVED_0, step);
@@ -86,33 +88,38 @@ void TVehicle::CheckLeadersApproval(int step, double point) {
 //
 // A vehicle enters a node if it may stand beyond it without being in anybody's way: on a street,
 // behind those who will stop there. Where streets are drawn as two, or stop signs follow each other
-// closely, several nodes are one crossing, and on the short links inside it everybody is in the
-// way. So whoever enters that has its place on each link up to the first one behind it, and keeps
-// clear of those who are inside already. Then each waits only for others who came before, never in
-// a circle, and the way out is free.
+// closely, several nodes are one crossing, and on the short links inside it everybody may be in the
+// way. So whoever enters that has its place on each link up to the first one behind it, and those
+// inside can pass one another wherever signs and signals hold them. Then nobody inside waits for
+// anybody else inside, and the way out is free.
 
 double TVehicle::RearWhenHeld(const RoutePosition& at) const {
-    return at.link->DistanceToPathCurveEntry(at.lane, false, 0) - mVehLength;
+    return at.link->DistanceToPathCurveEntry(at.lane, false, 0) - motion.gStopZoneDist - mVehLength;
 }
 
-bool TVehicle::Overhangs() const {
-    return mCurNodePath && Rear() < 0 && !RouteStepIsApproved(1) &&
-           RearWhenHeld(GetRouteLinkPosition(1)) < motion.STANDSTILL_GAP;
+// On that step's link, over the first half of the path of one who has come from the same lane
+bool TVehicle::IsHeldBefore(const TNodePathCurve& path, int step) const {
+    if (RouteStepIsApproved(step)) return false;
+    const RoutePosition held = GetRouteLinkPosition(step);
+    return held.curve &&
+           held.curve->mSourceLaneEntryToDestLaneEntry + RearWhenHeld(held) -
+                   motion.STANDSTILL_GAP <
+               path.mSourceLaneEntryToCurveEntry + path.mSourceLaneExitToDestLaneEntry / 2.0;
 }
 
-bool TVehicle::WillOverhang() const {
-    const TLink* next = mVehRouteLinks[2];
-    if (!next || !next->mIsInsideCrossing || RouteStepIsApproved(2)) return false;
-    const RoutePosition at = GetRouteLinkPosition(2);
-    return at.curve && RearWhenHeld(at) < motion.STANDSTILL_GAP;
-}
-
-// It would have to stop in the node behind one who leaves the same lane, wherever that is bound.
-bool TVehicle::FollowsOverhanging() const {
+const TVehicle* TVehicle::FollowsOneHeldInNode() const {
+    const auto holdsUp = [this](const TVehicle& other, int step) {
+        const TNodePathCurve* path = GetUpCurve(2);
+        return path && other.IsHeldBefore(*path, step);
+    };
     const DownLaneVehicles::Vehicle ahead = Link().GetDownLaneList(mCurLaneId, mVehLinkDistance);
-    if (ahead.id >= 0 && sim.gSimTerrain.GetNetworkVehicle(ahead.id)->Overhangs()) return true;
+    if (ahead.id >= 0)
+        if (const TVehicle* inNode = sim.gSimTerrain.GetNetworkVehicle(ahead.id);
+            inNode->Rear() < 0 && holdsUp(*inNode, 1))
+            return inNode;
     const TVehicle* leader = mRouteNeighborVehs[1][kSameLaneNeighbour];
-    return leader && leader->WillOverhang();
+    const TLink* next = leader ? leader->mVehRouteLinks[2] : nullptr;
+    return next && next->mIsInsideCrossing && holdsUp(*leader, 2) ? leader : nullptr;
 }
 
 // Room for a vehicle on the link beyond a node
@@ -123,12 +130,11 @@ public:
     RoomDownstream(const TVehicle& vehicle, int routeStep, const RoutePosition& beyond,
                    int vehiclesInNode, Asks asks)
         : v(vehicle), motion(vehicle.motion), from(*v.mVehRouteLinks[routeStep]),
-          direction(v.mVehRouteDirections[routeStep]), link(*beyond.link), lane(beyond.lane),
-          ownRoom(v.mVehLength + motion.STANDSTILL_GAP),
+          direction(v.mVehRouteDirections[routeStep]), path(*beyond.curve), link(*beyond.link),
+          lane(beyond.lane), ownRoom(v.mVehLength + motion.STANDSTILL_GAP),
           extra(beyond.curve->mNodePathExitToLaneEntry + vehiclesInNode * ownRoom), need(ownRoom),
           space(std::max<double>(link.mInputLinkLength + extra, ownRoom)),
-          cleared(link.mIsInsideCrossing ? v.PercCleared(*beyond.curve, v.RearWhenHeld(beyond))
-                                         : 100) {
+          cleared(link.mIsInsideCrossing ? v.PercCleared(path, v.RearWhenHeld(beyond)) : 100) {
         if (asks == Asks::FromOutside)
             HeedThoseLetIn();
         else // the others have counted with it
@@ -137,9 +143,12 @@ public:
 
     bool IsThere() {
         constexpr int mostAhead = 3;
-        return !isInTheWay && ahead <= mostAhead && need <= space && FitsInto(lane) &&
+        return !inTheWay && ahead <= mostAhead && need <= space && FitsInto(lane) &&
                (!someGoRight || FitsInto(lane + 1)) && (!someGoLeft || FitsInto(lane - 1));
     }
+
+    const TVehicle* TakenBy() const { return inTheWay ? inTheWay : endOfQueue; }
+    bool IsFull() const { return !inTheWay && endOfQueue; }
 
     // A queue that leaves room for nobody counts as reaching the link's entry.
     void NoteFullLane() const {
@@ -159,15 +168,28 @@ private:
             for (const TLink* feeder : node->Links())
                 if (feeder->mIsInsideCrossing)
                     for (const TVehicle* inside = feeder->FirstSortedVeh(); inside;
-                         inside = inside->mNextVeh)
+                         inside = inside->mNextVeh) {
+                        if (inside->mCurNodePath && inside->Rear() < 0)
+                            HeedTailOf(*inside, 0, inside->PathSource(),
+                                       inside->CurNodePathDirection());
                         HeedWayOf(*inside, 1, Way::OutOfCrossing);
-                else
+                    }
+                else {
                     HeedApproved(*feeder, Way::OutOfCrossing);
+                    if (from.node.Crossing().size() > 1) HeedImpatient(*feeder);
+                }
     }
 
     void HeedApproved(const TLink& feeder, Way way) {
         for (const TVehInfo& entry : feeder.mApprovedVehList)
             HeedWayOf(*v.sim.gSimTerrain.GetNetworkVehicle(entry.vehID), entry.mVehRouteStep, way);
+    }
+
+    void HeedImpatient(const TLink& feeder) {
+        for (const TVehInfo& entry : feeder.mPendingVehList)
+            if (const TVehicle& other = *v.sim.gSimTerrain.GetNetworkVehicle(entry.vehID);
+                entry.mVehRouteStep == 1 && !other.RouteStepIsApproved(1) && other.GoesBefore(v))
+                HeedWayOf(other, 1, Way::OutOfCrossing);
     }
 
     // From the node at the end of that step's link on
@@ -176,18 +198,30 @@ private:
             const TLink& next = *other.mVehRouteLinks[step + 1];
             if (&next == &link) CountIfItWillStop(other, step + 1);
             if (way == Way::NextLink) return;
-            if (cleared < 100) HeedTail(other, step);
+            const TLink& approach = *other.mVehRouteLinks[step];
+            if (cleared < 100 && &approach.node == &from.node &&
+                Node().PercToClear(approach, other.mVehRouteDirections[step], from, direction) >
+                    cleared)
+                inTheWay = &other;
             if (!next.mIsInsideCrossing) return;
+            HeedTailOf(other, step, approach, other.mVehRouteDirections[step]);
         }
     }
 
-    // When it is held at the next node, the other might have to pass behind it.
-    void HeedTail(const TVehicle& other, int step) {
-        const TLink& approach = *other.mVehRouteLinks[step];
-        if (&approach.node == &from.node)
-            isInTheWay |= static_cast<const TIntersection&>(from.node).PercToClear(
-                              approach, other.mVehRouteDirections[step], from, direction) > cleared;
+    // It would have to wait behind one who is held at the node after that step's.
+    void HeedTailOf(const TVehicle& other, int step, const TLink& approach, DirectionEnum turn) {
+        if (&approach.node != &from.node || other.RouteStepIsApproved(step + 1)) return;
+        const RoutePosition held = other.GetRouteLinkPosition(step + 1);
+        if (!held.curve) return;
+        const bool follows = &approach == &from && turn != direction &&
+                             held.curve->mSourceLaneId == path.mSourceLaneId;
+        if (follows ? other.IsHeldBefore(path, step + 1)
+                    : Node().PercToClear(from, direction, approach, turn) >
+                          other.PercCleared(*held.curve, other.RearWhenHeld(held)))
+            inTheWay = &other;
     }
+
+    const TIntersection& Node() const { return static_cast<const TIntersection&>(from.node); }
 
     void CountIfItWillStop(const TVehicle& other, int step) {
         if (other.RouteStepIsApproved(step) || other.GetRouteLinkPosition(step).lane != lane)
@@ -224,13 +258,14 @@ private:
     const MotionConstants& motion;
     const TLink& from;
     const DirectionEnum direction;
+    const TNodePathCurve& path;
     TLink& link;
     const int lane, ownRoom;
     const int extra; // before the lane's entry, where it may stand
     int need;
     double space;
     const int cleared; // percent of its path in the node, when it is held at the next one
-    bool isInTheWay = false;
+    const TVehicle* inTheWay = nullptr;           // or in whose way it would be
     int ahead = 0;                                // let in, and bound to stop in the same lane
     bool someGoLeft = false, someGoRight = false; // of those, into a bay
     const TVehicle* endOfQueue = nullptr;         // what leaves it no room
@@ -238,66 +273,109 @@ private:
 };
 
 bool TVehicle::HasRoomDownstream(int step) {
+    return AskForRoom(step).isThere;
+}
+
+TVehicle::Room TVehicle::AskForRoom(int step) {
+    ChooseDestLane(LaneChoice::ByCount);
+    return RoomBeyond(step, Queue::IsCounted);
+}
+
+TVehicle::Room TVehicle::RoomBeyond(int step, Queue queue) const {
     // above it: with so many vehicles, less one, standing in the node
     constexpr int entersBlocked = 1;
-    ChooseDestLane(LaneChoice::ByCount);
+    constexpr Room enough{};
     for (int at = step; at < kRouteSteps; ++at) {
         const TLink* link = mVehRouteLinks[at];
-        if (!link || link->node.kind == DrawnKind::Circle) return true;
+        if (!link || link->node.kind == DrawnKind::Circle) return enough;
         const TCLaneGroup* group = link->app().GetLaneGroup(mVehRouteDirections[at]);
-        if (!group || group->mEnterBlockedIntersection == entersBlocked) return true;
-        if (at == 1 && FollowsOverhanging()) return false;
+        if (!group || group->mEnterBlockedIntersection == entersBlocked) return enough;
+        if (at == 1)
+            if (const TVehicle* ahead = FollowsOneHeldInNode())
+                return {.isThere = false, .takenBy = ahead};
         const int rule = group->mEnterBlockedIntersection;
         const RoutePosition beyond = GetRouteLinkPosition(at + 1);
-        if (!beyond.curve) return true;
+        if (!beyond.curve) return enough;
         const bool isInside = mVehRouteLinks[step]->mIsInsideCrossing;
-        RoomDownstream room(*this, at, beyond, rule == 2 || rule == 3 ? rule - 1 : 0,
+        const int inNode = rule == 2 || rule == 3                 ? rule - 1
+                           : mVehFlags.Has(VF_ENTERS_FULL_STREET) ? 1
+                                                                  : 0;
+        RoomDownstream room(*this, at, beyond, inNode,
                             isInside ? RoomDownstream::Asks::InsideCrossing
                                      : RoomDownstream::Asks::FromOutside);
         if (!room.IsThere()) {
-            room.NoteFullLane();
-            return false;
+            if (queue == Queue::IsCounted) room.NoteFullLane();
+            return {.isThere = false,
+                    .takenBy = room.TakenBy(),
+                    .streetIsFull = room.IsFull() && !beyond.link->mIsInsideCrossing};
         }
-        if (isInside || !beyond.link->mIsInsideCrossing) return true;
+        if (isInside || !beyond.link->mIsInsideCrossing) return enough;
     }
-    return true;
+    return enough;
+}
+
+void TVehicle::WaitAtLine(const Room& room) {
+    const int now = sim.gSimTerrain.NetworkTime();
+    if (mGreenReact == 0) mGreenReact = now;
+    mVehFlags -= VF_WAITS_FOR_STREET;
+    if (!room.streetIsFull) return;
+    mVehFlags += VF_WAITS_FOR_STREET;
+    if (now % 10 == 0) FreeRing();
+}
+
+bool TVehicle::HasWaitedLong() const {
+    constexpr int patience = 1200; // ticks
+    return mGreenReact != 0 && sim.gSimTerrain.NetworkTime() - mGreenReact > patience;
+}
+
+// Who needs much of a crossing would never find it free, if others didn't leave it the next turn.
+bool TVehicle::GoesBefore(const TVehicle& other) const {
+    return HasWaitedLong() && !mVehFlags.Has(VF_WAITS_FOR_STREET) &&
+           (other.mGreenReact == 0 || mGreenReact < other.mGreenReact);
 }
 
 // Streets are full all round a block, and at the head of each queue stands one who wants into the
-// next: nobody would ever move.
-bool TVehicle::WaitsForItself() const {
-    constexpr int longestRing = 12;
-    const TVehicle* waiting = this;
-    for (int streets = 0; streets < longestRing; ++streets) {
-        const int step = waiting->StepBehindCrossing();
-        const RoutePosition wanted = waiting->GetRouteLinkPosition(step);
-        if (!wanted.curve ||
-            RoomDownstream(*waiting, step - 1, wanted, 0, RoomDownstream::Asks::FromOutside)
-                .IsThere())
-            return false;
-        waiting = wanted.link->LastSortedVeh();
-        while (waiting && waiting->mCurLaneId != wanted.lane) waiting = waiting->mPrevVeh;
-        if (!waiting || waiting->mVehSpeed > 0) return false;
-        if (waiting == this) return true;
+// next: nobody would ever move. So each of them takes its next turn, and waits in the node until
+// the one ahead has taken its own.
+void TVehicle::FreeRing() {
+    constexpr int longestRing = 16;
+    std::array<TVehicle*, longestRing> beforeFullStreet;
+    int found = 0;
+    TVehicle* waiting = this;
+    for (int length = 0; length < longestRing; ++length) {
+        const Room room = waiting->RoomBeyond(1, Queue::IsNotCounted);
+        const TVehicle* obstacle = room.isThere ? waiting->StandsAcross() : room.takenBy;
+        if (!obstacle) return;
+        if (room.streetIsFull) beforeFullStreet[found++] = waiting;
+        waiting = obstacle->HeadOfQueue();
+        if (waiting->mVehSpeed > 0) return;
+        if (waiting != this) continue;
+        while (found > 0) beforeFullStreet[--found]->mVehFlags += VF_ENTERS_FULL_STREET;
+        return;
     }
-    return false;
 }
 
-int TVehicle::StepBehindCrossing() const {
-    int step = 2;
-    while (step < kRouteSteps && mVehRouteLinks[step] && mVehRouteLinks[step]->mIsInsideCrossing)
-        ++step;
-    return step;
+// Who stands in the next node across its path
+const TVehicle* TVehicle::StandsAcross() const {
+    if (!Link().node.IsIntersection()) return nullptr;
+    const auto& node = static_cast<const TIntersection&>(Link().node);
+    for (const TLink* leg : node.Links())
+        if (const TLink* exit = leg->GetReverseLink())
+            for (const TVehicle* other = exit->FirstSortedVeh(); other && other->Rear() < 0;
+                 other = other->mNextVeh)
+                if (other->mVehSpeed == 0 && other->mCurNodePath &&
+                    &other->PathSource().node == &node &&
+                    node.PercToClear(Link(), mVehRouteDirections[1], other->PathSource(),
+                                     other->CurNodePathDirection()) >
+                        other->CurNodePathPercCleared())
+                    return other;
+    return nullptr;
 }
 
-// Inside the crossing: up to that the vehicle is counted with its turn already.
-void TVehicle::TakeAnotherWay() {
-    for (int step = 2; step <= kRouteSteps; ++step) {
-        SetRouteLink(step);
-        DiceRouteDirection(step);
-    }
-    SetRouteSpeeds();
-    ChooseDestLane(LaneChoice::ByRoute);
+TVehicle* TVehicle::HeadOfQueue() const {
+    TVehicle* head = Link().LastSortedVeh();
+    while (head->mCurLaneId != mCurLaneId) head = head->mPrevVeh;
+    return head;
 }
 
 // ---- leaders ----
