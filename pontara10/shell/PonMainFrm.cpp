@@ -140,6 +140,7 @@ void TfrmPontaraMain::DoWriteRecentFiles(const std::string& file) {
 void TfrmPontaraMain::OpenFirstNetwork(const std::string& file) {
     if (network.CheckRecovery()) {
         UpdateCaption();
+        if (!NetworkFile().empty()) FLastFolder = network.NetworkFileName.parent_path().string();
         return;
     }
     const std::string first = file.empty() ? Settings().ReadString("Files60", "Current")

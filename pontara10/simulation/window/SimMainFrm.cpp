@@ -108,9 +108,9 @@ void TQL7FrameWnd::Start(const std::filesystem::path& aCurrentFilePath) {
 void TQL7FrameWnd::ComeToFront() {
     setWindowState(windowState() & ~Qt::WindowMinimized);
     raise();
-    // What was found while a network was opened keeps the keys: Esc closes it.
-    QWidget* first = ErrorListIsEmpty() ? static_cast<QWidget*>(this) : ErrorList();
-    first->activateWindow();
+    activateWindow();
+    // What was found while a network was opened keeps the keys until Esc closes it.
+    if (!ErrorListIsEmpty()) ErrorList()->activateWindow();
 }
 
 void TQL7FrameWnd::SetStatus(const std::string& cap) {
