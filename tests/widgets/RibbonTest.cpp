@@ -120,6 +120,12 @@ TEST(KeyTips, AltHeldWithALetterPressesItsButton) {
     QTest::keyClick(&window, Qt::Key_Q, Qt::AltModifier); // nobody's
     QTest::keyClick(&window, Qt::Key_F);
     EXPECT_EQ(opened, 1);
+
+    QWidget page(&window); // hides the buttons
+    page.setGeometry(window.rect());
+    page.show();
+    QTest::keyClick(&window, Qt::Key_F, Qt::AltModifier);
+    EXPECT_EQ(opened, 1);
 }
 
 TEST(Backstage, IsUsedWithTheKeysAndGivesBackTheFocus) {

@@ -31,12 +31,19 @@ QStringList KeyTips::Letters(const QStringList& captions) {
     return result;
 }
 
+// Not what the File page covers.
+static bool IsInSight(const QAbstractButton& button) {
+    const QWidget& window = *button.window();
+    const QWidget* front = window.childAt(button.mapTo(&window, button.rect().center()));
+    return button.isVisible() && (front == &button || button.isAncestorOf(front));
+}
+
 void KeyTips::Show(const std::vector<QAbstractButton*>& buttons) {
     Hide();
     std::vector<QAbstractButton*> usable;
     QStringList captions;
     for (QAbstractButton* button : buttons)
-        if (button->isVisible() && button->isEnabled()) {
+        if (IsInSight(*button) && button->isEnabled()) {
             usable.push_back(button);
             captions << button->accessibleName();
         }
