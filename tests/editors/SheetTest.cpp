@@ -246,6 +246,13 @@ TEST_F(SheetTest, DigitsSetTheLanesInTheOpenListToo) {
     EXPECT_EQ(northbound.GetLaneGroup(LN_THRU)->mLaneGroupLanesNumber, 2);
     EXPECT_FALSE(northbound.GetLaneGroup(LN_LEFT_TURN)->mIsSharedBySettings);
     EXPECT_TRUE(northbound.GetLaneGroup(LN_RIGHT_TURN)->mIsSharedBySettings);
+
+    sheet.FocusCellAt(Column(sheet, "NBT"), 1, true);
+    lanes->showPopup();
+    QTest::keyClicks(lanes->view(), "3");
+    QTest::keyClick(lanes->view(), Qt::Key_Tab);
+    EXPECT_EQ(northbound.GetLaneGroup(LN_THRU)->mLaneGroupLanesNumber, 3);
+    EXPECT_EQ(sheet.Col(), Column(sheet, "NBR")) << "what is typed now belongs there";
 }
 
 TEST_F(SheetTest, AnEmptiedUTurnLeavesTheOtherMovementsInTheirPlace) {

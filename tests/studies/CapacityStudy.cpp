@@ -87,8 +87,7 @@ void Headways(int seeds) {
         if (place >= 4) saturated += sum[place], greens += count[place];
     }
     saturated /= 10 * greens;
-    for (int place = 0; place < 4; ++place)
-        startUp += sum[place] / count[place] / 10 - saturated;
+    for (int place = 0; place < 4; ++place) startUp += sum[place] / count[place] / 10 - saturated;
     std::printf("\nsaturation flow %.0f, start-up lost time %.2f s\n", 3600 / saturated, startUp);
     std::fflush(stdout);
 }
@@ -105,19 +104,28 @@ int main(int count, char** arguments) {
     for (const junctions::Junction& junction : junctions::All()) {
         const std::string name = junction.name;
         if (!filter.empty() && name != filter) continue;
-        Served(junction.name, [&](NetworkBuilder& builder, TCNetwork& net) {
-            junction.build(builder, net);
-            Scale(builder, {"NB", "SB", "EB", "WB"}, 2.5);
-        }, seeds);
+        Served(
+            junction.name,
+            [&](NetworkBuilder& builder, TCNetwork& net) {
+                junction.build(builder, net);
+                Scale(builder, {"NB", "SB", "EB", "WB"}, 2.5);
+            },
+            seeds);
         if (name == "TwoWayStop")
-            Served("minor of TwoWayStop", [&](NetworkBuilder& builder, TCNetwork& net) {
-                junction.build(builder, net);
-                Scale(builder, {"NB", "SB"}, 5);
-            }, seeds);
+            Served(
+                "minor of TwoWayStop",
+                [&](NetworkBuilder& builder, TCNetwork& net) {
+                    junction.build(builder, net);
+                    Scale(builder, {"NB", "SB"}, 5);
+                },
+                seeds);
         if (name.find("oundabout") != name.npos)
-            Served("  two legs of it", [&](NetworkBuilder& builder, TCNetwork& net) {
-                junction.build(builder, net);
-                Scale(builder, {"NB", "SB"}, 3);
-            }, seeds);
+            Served(
+                "  two legs of it",
+                [&](NetworkBuilder& builder, TCNetwork& net) {
+                    junction.build(builder, net);
+                    Scale(builder, {"NB", "SB"}, 3);
+                },
+                seeds);
     }
 }

@@ -330,10 +330,18 @@ bool TInplaceCombo::TakesCharacter(const QKeyEvent& event) {
 }
 
 bool TInplaceCombo::eventFilter(QObject* watched, QEvent* event) {
-    if (watched == view() && event->type() == QEvent::KeyPress &&
-        TakesCharacter(static_cast<const QKeyEvent&>(*event)))
-        return true;
-    return QComboBox::eventFilter(watched, event);
+    if (watched != view() || event->type() != QEvent::KeyPress)
+        return QComboBox::eventFilter(watched, event);
+    auto& key = static_cast<QKeyEvent&>(*event);
+    if (TakesCharacter(key)) return true;
+    if (key.key() != Qt::Key_Tab && key.key() != Qt::Key_Backtab)
+        return QComboBox::eventFilter(watched, event);
+    // Takes what is marked and goes on: else the next cell's characters would come here.
+    const QModelIndex marked = view()->currentIndex();
+    hidePopup();
+    if (marked.isValid()) setCurrentIndex(marked.row());
+    keyPressEvent(&key);
+    return true;
 }
 
 // Where the pointer is on the cell the wheel turns through its choices, but not when the cell has
