@@ -141,7 +141,7 @@ TEST_F(Traffic, NobodyDrivesThroughOneWhoWaitsForPedestriansInAnExit) {
         junctions::Roundabout(builder, made, 2);
         junctions::Pedestrians(builder, 200);
     });
-    ExpectOrderlyRun(900, 5);
+    ExpectOrderlyRun(900, 1);
 }
 
 // As in a field study: the headways from the fifth vehicle of each green on, while the queue lasts.

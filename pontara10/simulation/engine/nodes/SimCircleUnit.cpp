@@ -179,7 +179,8 @@ private:
         if (own.mVehListItemLane == other.mVehListItemLane) return {};
         const bool leaves = own.mVehListItemLane < other.mVehListItemLane;
         const TVehInfo &inner = leaves ? own : other, &outer = leaves ? other : own;
-        if (!leaves && WaitsAcross(other, ahead)) return FollowSpeed(other, GapTo(other, ahead));
+        if (!leaves && WaitsAcross(other, ahead))
+            return FollowSpeed(other, GapToLeaving(other, ahead));
         if (!PassesExitOf(outer, inner) ||
             (inner.bTailInExit && (leaves || IsClearOf(inner, outer))))
             return {};
@@ -211,14 +212,31 @@ private:
         return toExit(inner) < toExit(outer);
     }
 
-    // The tail of one who leaves has crossed the other's lane.
-    bool IsClearOf(const TVehInfo& leaving, const TVehInfo& outer) const {
+    // From the middle of the circle to the tail of one who leaves; nothing before it has entered
+    std::optional<PointInfoF> TailOf(const TVehInfo& leaving) const {
         const TVehicle& vehicle = node.Vehicle(leaving);
-        if (!CirclePath(vehicle.CurNodePath())) return false;
+        if (!CirclePath(vehicle.CurNodePath())) return {};
         PointInfoF tail, direction;
         vehicle.CurNodePath()->GetCurveUpPoint(vehicle.Rear(), tail, direction);
-        return std::hypot(tail.x - circle.mNodePoint.x, tail.y - circle.mNodePoint.y) >
-               circle.CircleLaneCenterRadius(outer.mVehListItemLane) + circle.mCircleLaneWidth / 2;
+        return PointInfoF{tail.x - circle.mNodePoint.x, tail.y - circle.mNodePoint.y};
+    }
+
+    // The tail has crossed the other's lane.
+    bool IsClearOf(const TVehInfo& leaving, const TVehInfo& outer) const {
+        const std::optional<PointInfoF> tail = TailOf(leaving);
+        return tail && std::hypot(tail->x, tail->y) >
+                           circle.CircleLaneCenterRadius(outer.mVehListItemLane) +
+                               circle.mCircleLaneWidth / 2;
+    }
+
+    // It stands aslant on its way out, with its tail further back than its length says.
+    int GapToLeaving(const TVehInfo& other, double ahead) const {
+        const int gap = GapTo(other, ahead);
+        const std::optional<PointInfoF> tail = TailOf(other);
+        const double toTail = tail ? Swing(own.angle - std::atan2(tail->x, tail->y)) : -1;
+        if (toTail < 0) return gap;
+        return std::min(gap, Nearest(circle.CircleLaneCenterRadius(own.mVehListItemLane) * toTail -
+                                     motion.STANDSTILL_GAP));
     }
 
     bool SharesWay(const TVehInfo& other) const {
