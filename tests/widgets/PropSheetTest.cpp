@@ -285,6 +285,16 @@ TEST_F(PropSheetTest, UndoIsTheWindowsWhereNothingWasTyped) {
     }
 }
 
+TEST_F(PropSheetTest, AClickedCellThatGetsTheFocusBackIsStillReplaced) {
+    QTest::mouseClick(sheet.viewport(), Qt::LeftButton, {}, sheet.CellRect(1, Volume).center());
+    QWidget* cell = QApplication::focusWidget();
+    cell->clearFocus(); // as the File page takes it
+    cell->setFocus();
+    Type("77");
+    sheet.PostInput();
+    EXPECT_EQ(posts, (std::vector<Post>{{1, Volume, 77, "77"}}));
+}
+
 TEST_F(PropSheetTest, RefillKeepsWhatTheUserIsTyping) {
     GoTo(1, Volume);
     Type("55");

@@ -124,9 +124,16 @@ void TInplaceEditD::paintEvent(QPaintEvent* event) {
     PaintFrame(*this);
 }
 
+// The selection goes with the focus, and comes back with it: what is typed takes the text's place
+// as before.
+void TInplaceEditD::focusOutEvent(QFocusEvent* event) {
+    leftSelected = hasSelectedText() && selectedText() == text();
+    QLineEdit::focusOutEvent(event);
+}
+
 void TInplaceEditD::focusInEvent(QFocusEvent* event) {
     QLineEdit::focusInEvent(event);
-    if (untouched) selectAll(); // it may have lost the focus, and with it the selection
+    if (untouched || leftSelected) selectAll();
 }
 
 // A click into a cell that the keys have opened leaves its text selected, as one that opens it:
