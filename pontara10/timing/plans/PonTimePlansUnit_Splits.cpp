@@ -80,15 +80,17 @@ private:
             if (phase != 0) sum += value(phase);
         return sum;
     }
+    int Needs(int barrier, int ring, int level) const {
+        return RingSum(barrier, ring, [&](int phase) { return requirements[phase][level]; });
+    }
+    int BarrierFor(int barrier, int level) const {
+        int longest = 0;
+        for (int r = 1; r <= 4; ++r) longest = std::max(longest, Needs(barrier, r, level));
+        return longest;
+    }
     int CycleFor(int level) const {
         int total = 0;
-        for (int b = 1; b <= 4; ++b) {
-            int longest = 0;
-            for (int r = 1; r <= 4; ++r)
-                longest = std::max(
-                    longest, RingSum(b, r, [&](int phase) { return requirements[phase][level]; }));
-            total += longest;
-        }
+        for (int b = 1; b <= 4; ++b) total += BarrierFor(b, level);
         return total;
     }
 
@@ -105,12 +107,28 @@ private:
         return scenario >= 3 && total <= cycle ? scenario : 2;
     }
 
+    // The part of what the next scenario would add that a ring gets. Beyond the highest one this is
+    // more than all of it: a ring whose needs grow faster than its barrier ends with that.
+    struct Part {
+        int of, whole;
+    };
+    Part PartFor(int barrier, int ring) const {
+        const int own = Needs(barrier, ring, scenario),
+                  growth = Needs(barrier, ring, scenario + 1) - own,
+                  start = BarrierFor(barrier, scenario),
+                  later = BarrierFor(barrier, scenario + 1) - start;
+        const int room = start + static_cast<int>(int64_t{later} * slack / step) - own;
+        const bool overtakes = growth > 0 && int64_t{growth} * slack / step > room;
+        return overtakes ? Part{room, growth} : Part{slack, step};
+    }
+
     // What the scenario needs, with a part of what the next one would add.
-    int InterpolateSplit(int phase) const {
+    int InterpolateSplit(int phase, Part part) const {
         const int required = requirements[phase][scenario],
                   more = requirements[phase][scenario + 1] - required;
-        return std::max(WholeSeconds(required + static_cast<int>(int64_t{more} * slack / step)),
-                        required);
+        return std::max(
+            WholeSeconds(required + static_cast<int>(int64_t{more} * part.of / part.whole)),
+            required);
     }
 
     void FillBarrier(int barrier) {
@@ -119,9 +137,10 @@ private:
         const int start = end;
         for (int r = 1; r <= 4; ++r) {
             int count = 0;
+            const Part part = PartFor(barrier, r);
             for (const int phase : Ring(barrier, r))
                 if (phase != 0) {
-                    splits[phase] = InterpolateSplit(phase);
+                    splits[phase] = InterpolateSplit(phase, part);
                     ++count;
                 }
             ringEnd[r] = start + RingSum(barrier, r, [&](int phase) { return splits[phase]; });
@@ -146,8 +165,7 @@ private:
             if (IsEven(phase) && phase <= 8) lastThrough = phase;
         }
         for (int level = 5; level >= scenario && phasesInRing[barrier][ring] > 1; --level) {
-            const int needed =
-                RingSum(barrier, ring, [&](int phase) { return requirements[phase][level]; });
+            const int needed = Needs(barrier, ring, level);
             if (needed - present > missing) continue;
             if (const int first = Ring(barrier, ring)[1];
                 requirements[first][level] >= splits[first]) {

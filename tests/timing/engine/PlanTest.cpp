@@ -124,6 +124,30 @@ TEST(Plan, OptimisesSplits) {
     EXPECT_GE(n1.plan().mTimePlanCycle, 120);
 }
 
+// As while somebody enters a signal: all volumes, and the lanes of one leg so far.
+TEST(Plan, GivesTheCycleThatIsAskedForWhereLanesAreMissing) {
+    N1 n1;
+    for (const auto& [leg, volume] : std::initializer_list<std::pair<const char*, int>>{
+             {"NB", 763}, {"SB", 696}, {"WB", 655}}) {
+        n1.through(leg).SetData(volume, itVolume);
+        n1.through(leg).SetData(0, IT_LANE_GROUP_LANES);
+    }
+    n1.through("EB").SetData(70, itVolume);
+    const int eastbound = NetworkBuilder::Slot("EB");
+    TSLaneGroup& left = *SLaneGroup(n1.signal(), eastbound, LN_LEFT_TURN);
+    left.SetData(1, IT_LANE_GROUP_LANES);
+    left.SetData(18, itVolume);
+    NetTrans trans(n1.net);
+    n1.signal().SetLaneGroupTurnType(eastbound, LN_LEFT_TURN, "Prot");
+    trans.end();
+    for (int phase = 1; phase <= 8; ++phase)
+        if (n1.plan().GetPhaseObject(phase)) n1.phase(phase).SetPhaseData(73, itMinSplit);
+    for (int cycle = 900; cycle <= 1500; cycle += 50) {
+        n1.plan().SetTimePlanData(cycle, itCycle);
+        EXPECT_EQ(n1.plan().mTimePlanCycle, cycle);
+    }
+}
+
 TEST(Plan, AFailedOptimisationLeavesTheSplitsAlone) {
     N1 n1;
     const auto splits = Splits(n1);
