@@ -77,6 +77,10 @@ TEST(RangeEdit, TwoClicksSelectTheNumberBeyondItsPoint) {
     QTest::mouseDClick(&edit, Qt::LeftButton);
     QTest::keyClicks(&edit, "4.2");
     EXPECT_EQ(edit.GetValue(), 42);
+    QTest::mouseDClick(&edit, Qt::LeftButton);
+    QTest::mouseClick(&edit, Qt::LeftButton); // a third one leaves all selected
+    QTest::keyClicks(&edit, "5.3");
+    EXPECT_EQ(edit.GetValue(), 53);
 }
 
 TEST(TextBoxes, PastedLinesBecomeOneAndForeignLettersAreNamed) {

@@ -12,6 +12,7 @@
 #include <QApplication>
 #include <QCheckBox>
 #include <QClipboard>
+#include <QComboBox>
 #include <QLineEdit>
 #include <QPlainTextEdit>
 #include <QProgressBar>
@@ -19,6 +20,7 @@
 #include <QScreen>
 #include <QTest>
 #include <QVBoxLayout>
+#include <QWheelEvent>
 
 namespace {
 
@@ -280,9 +282,17 @@ TEST(WindowPlacement, LeavesRoomForTheFrame) {
         box->setMinimumHeight(desktop.height());
         rows->addWidget(box);
     }
+    QComboBox list;
+    list.addItems({"1", "2"});
+    rows->insertWidget(1, &list);
+    list.setFocus();
     dialog.show();
     ASSERT_TRUE(QTest::qWaitForWindowActive(&dialog));
     EXPECT_TRUE(desktop.contains(dialog.geometry()));
+    EXPECT_TRUE(list.hasFocus());
+    QWheelEvent onwards({5, 5}, {5, 5}, {}, {0, -120}, {}, {}, Qt::NoScrollPhase, false);
+    QApplication::sendEvent(&list, &onwards);
+    EXPECT_EQ(list.currentIndex(), 0) << "the wheel scrolls";
     QTest::keyClick(dialog.focusWidget(), Qt::Key_Tab);
     EXPECT_FALSE(dialog.focusWidget()->visibleRegion().isEmpty());
 }

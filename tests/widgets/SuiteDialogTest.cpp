@@ -34,6 +34,7 @@ TEST(SuiteDialog, StaysOpenToSayWhatBecameOfTheLastEntry) {
             auto* rows = new QVBoxLayout(this);
             rows->addWidget(&range);
             rows->addWidget(&number);
+            rows->addWidget(setAll = CommandButton("Set All", "", [] {}));
             rows->addWidget(OkCancelButtons());
             range.SetRange(0, 100);
             number.SetMax(100);
@@ -41,6 +42,7 @@ TEST(SuiteDialog, StaysOpenToSayWhatBecameOfTheLastEntry) {
         QPushButton& Ok() { return *okButton; }
         TRangeEdit range;
         TFloatEdit number;
+        QPushButton* setAll;
     };
     for (const bool byMouse : {false, true}) {
         Dialog dialog;
@@ -65,4 +67,14 @@ TEST(SuiteDialog, StaysOpenToSayWhatBecameOfTheLastEntry) {
         EXPECT_FALSE(dialog.isVisible());
         EXPECT_EQ(dialog.range.GetValue(), 100);
     }
+
+    Dialog dialog;
+    dialog.show();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&dialog));
+    dialog.range.setFocus();
+    QTest::keyClicks(&dialog.range, "150");
+    dialog.setAll->setFocus();
+    QTest::qWait(1600); // long enough to read it
+    QTest::mouseClick(&dialog.Ok(), Qt::LeftButton);
+    EXPECT_FALSE(dialog.isVisible());
 }

@@ -3,6 +3,7 @@
 #include "SuiteApplication.h"
 #include "TypedNumbers.h"
 #include <QApplication>
+#include <QElapsedTimer>
 #include <QLineEdit>
 #include <QLocale>
 #include <QPointer>
@@ -51,6 +52,7 @@ struct Told {
     QPointer<QWidget> window; // the box of a table's cell is gone by then
     QPoint below;
     QString text;
+    QElapsedTimer since{};
 } told;
 
 void Show(const Told& said) {
@@ -64,12 +66,14 @@ void Show(const Told& said) {
 
 void TellBelow(QWidget& box, const QString& text) {
     told = {box.window(), box.mapToGlobal(box.rect().bottomLeft()), text};
+    told.since.start();
     Show(told);
 }
 
 bool TellAgainIn(const QWidget& window) {
+    constexpr int kTimeToRead = 1500; // milliseconds
     const Told said = std::exchange(told, {});
-    if (said.window != &window) return false;
+    if (said.window != &window || said.since.hasExpired(kTimeToRead)) return false;
     Show(said);
     return true;
 }
@@ -79,9 +83,10 @@ void SelectAllByTwoClicks(QLineEdit& edit) {
     public:
         explicit TwoClicks(QLineEdit& box) : QObject(&box), edit(box) {}
         bool eventFilter(QObject*, QEvent* event) override {
-            const bool twoClicks = event->type() == QEvent::MouseButtonDblClick;
-            if (twoClicks) edit.selectAll();
-            return twoClicks;
+            if (event->type() != QEvent::MouseButtonDblClick) return false;
+            edit.event(event); // which has to know of them when a third one follows
+            edit.selectAll();
+            return true;
         }
 
     private:

@@ -1,7 +1,11 @@
 #include "ScreenPlace.h"
+#include <QAbstractSpinBox>
+#include <QComboBox>
 #include <QGuiApplication>
+#include <QPointer>
 #include <QScreen>
 #include <QScrollArea>
+#include <QSlider>
 #include <QStyle>
 #include <QVBoxLayout>
 
@@ -18,6 +22,24 @@ QRect MovedInto(const QRect& room, QRect place) {
                  std::max(std::min(place.y(), room.bottom() + 1 - place.height()), room.top()));
     return place;
 }
+
+// The wheel scrolls, and doesn't change the lists and numbers that pass below the pointer.
+class WheelScrolls : public QObject {
+public:
+    explicit WheelScrolls(QWidget& page) : QObject(&page) {
+        for (QWidget* input : page.findChildren<QWidget*>())
+            if (qobject_cast<QComboBox*>(input) || qobject_cast<QAbstractSpinBox*>(input) ||
+                qobject_cast<QSlider*>(input)) {
+                if (input->focusPolicy() == Qt::WheelFocus) input->setFocusPolicy(Qt::StrongFocus);
+                input->installEventFilter(this);
+            }
+    }
+    bool eventFilter(QObject*, QEvent* event) override {
+        const bool isWheel = event->type() == QEvent::Wheel;
+        if (isWheel) event->ignore(); // it goes on to the area
+        return isWheel;
+    }
+};
 
 } // namespace
 
@@ -36,6 +58,7 @@ QWidget* Scrolling(QLayout* contents) {
     area->setFrameShape(QFrame::NoFrame);
     area->setFocusPolicy(Qt::NoFocus);
     for (QWidget* ground : {page, area->viewport()}) ground->setAutoFillBackground(false);
+    new WheelScrolls(*page);
     return area;
 }
 
@@ -47,10 +70,12 @@ void ScrollWhatIsTooLarge(QWidget& dialog) {
     const QSize least = contents->totalMinimumSize();
     if (least == least.boundedTo(room)) return;
 
+    const QPointer<QWidget> first = dialog.focusWidget(); // loses the focus as it moves
     QWidget* area = Scrolling(contents);
     auto* frame = new QVBoxLayout(&dialog);
     frame->setContentsMargins(0, 0, 0, 0);
     frame->addWidget(area);
+    if (first) first->setFocus();
     dialog.setMinimumSize(0, 0); // where they had fixed it
     dialog.setMaximumSize(QWIDGETSIZE_MAX, QWIDGETSIZE_MAX);
     constexpr int kRounding = 2; // of a screen that shows a pixel as one and a half
