@@ -3,17 +3,21 @@
 
 namespace fs = std::filesystem;
 
-FileStamp::FileStamp(fs::path stamped) : file(std::move(stamped)) {
+static std::string StateOf(const fs::path& file) {
     std::error_code missing;
-    written = fs::last_write_time(file, missing);
-    size = fs::file_size(file, missing);
+    const auto written = fs::last_write_time(file, missing).time_since_epoch().count();
+    return missing ? "none"
+                   : std::to_string(written) + " " + std::to_string(fs::file_size(file, missing));
 }
+
+FileStamp::FileStamp(fs::path stamped) : file(std::move(stamped)), state(StateOf(file)) {}
+
+FileStamp::FileStamp(fs::path stamped, std::string kept)
+    : file(std::move(stamped)), state(std::move(kept)) {}
 
 bool FileStamp::IsReplaced(const fs::path& target) const {
     std::error_code missing;
-    if (file.empty() || target != file || !fs::exists(file, missing)) return false;
-    const FileStamp now(file);
-    return now.written != written || now.size != size;
+    return !file.empty() && target == file && fs::exists(file, missing) && StateOf(file) != state;
 }
 
 std::string FileStamp::Question(const fs::path& target) {

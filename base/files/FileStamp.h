@@ -1,5 +1,4 @@
 #pragma once
-#include <cstdint>
 #include <filesystem>
 #include <string>
 
@@ -9,12 +8,13 @@ class FileStamp {
 public:
     FileStamp() = default; // of no file, which is never replaced
     explicit FileStamp(std::filesystem::path file);
+    FileStamp(std::filesystem::path file, std::string state); // as an earlier run has kept it
+    const std::string& State() const { return state; }
 
     bool IsReplaced(const std::filesystem::path& target) const;       // false for any other file
     static std::string Question(const std::filesystem::path& target); // whether to save anyway
 
 private:
     std::filesystem::path file;
-    std::filesystem::file_time_type written;
-    std::uintmax_t size = 0;
+    std::string state; // when it was written, and its size
 };

@@ -33,18 +33,10 @@ void RemoveCopy(const fs::path& copy) {
     fs::remove(TCNetwork::SideSettingsPath(copy), ignored);
 }
 
-// Changes when a file is replaced.
-std::string Stamp(const fs::path& file) {
-    std::error_code missing;
-    const auto written = fs::last_write_time(file, missing).time_since_epoch().count();
-    return missing ? "none"
-                   : std::to_string(written) + " " + std::to_string(fs::file_size(file, missing));
-}
-
 // A save that went well before its program ended has made the copy obsolete.
 bool WasSavedSince(const std::string& section) {
     const std::string file = Settings().ReadString(section, "saving");
-    return !file.empty() && Stamp(file) != Settings().ReadString(section, "savingstamp");
+    return FileStamp(file, Settings().ReadString(section, "savingstamp")).IsReplaced(file);
 }
 
 } // namespace
@@ -106,6 +98,7 @@ bool TSNetwork::Autosave() {
         const std::string section = RecoverySection(mRecoverySlot);
         IniFile::Batch batch(Settings());
         Settings().WriteString(section, "filename", NetworkFileName.string());
+        Settings().WriteString(section, "filestamp", mFileStamp.State());
         Settings().WriteString(section, "savefilename", copy.string());
         Settings().WriteString(section, "saving", "");
         Settings().WriteInteger(section, "state", 1);
@@ -121,7 +114,7 @@ void TSNetwork::AnnounceSave(const fs::path& file) {
     IniFile::Batch batch(Settings());
     Settings().WriteString(RecoverySection(mRecoverySlot), "saving",
                            file.empty() ? "" : fs::absolute(file).string());
-    Settings().WriteString(RecoverySection(mRecoverySlot), "savingstamp", Stamp(file));
+    Settings().WriteString(RecoverySection(mRecoverySlot), "savingstamp", FileStamp(file).State());
 }
 
 void TSNetwork::ClearAutoSave() {
@@ -153,7 +146,9 @@ bool TSNetwork::CheckRecovery() {
         mRecoveryLock = std::move(lock);
         mRecoverySlot = slot;
         NetworkFileName = name;
-        mFileStamp = FileStamp(NetworkFileName);
+        // as it was when the broken run had last read or written it
+        mFileStamp =
+            FileStamp(name, Settings().ReadString(section, "filestamp", FileStamp(name).State()));
         mNetworkIsChanged = true;
         SDWOpen();
         Editor().FileOpened(NetworkFileName, !SDWIsLocked());

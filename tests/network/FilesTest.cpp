@@ -209,6 +209,26 @@ TEST(Files, ANetworkThatSomebodyElseHasChangedIsOverwrittenOnlyOnRequest) {
     }
 }
 
+TEST(Files, RecoveredWorkReplacesWhatSomebodyElseHasSavedOnlyOnRequest) {
+    const TemporaryFolder folder;
+    const std::filesystem::path file = folder / "work.pon";
+    {
+        EditorNetwork broken;
+        broken.Line(0, 0, 500, 0);
+        ASSERT_TRUE(broken.SaveAs(file));
+        broken.Line(0, 500, 500, 500);
+        ASSERT_TRUE(broken.net.Autosave());
+    }
+    PutFile(file, "a colleague's");
+    EditorNetwork next;
+    ASSERT_TRUE(next.net.CheckRecovery());
+    next.host.answer = false;
+    EXPECT_FALSE(next.net.SaveFileEx(file, true));
+    EXPECT_EQ(FileContent(file), "a colleague's");
+    next.host.answer = true;
+    EXPECT_TRUE(next.net.SaveFileEx(file, true));
+}
+
 // Beside the network lie settings and files of others: a copy replaces none of them, and finds
 // another place when that one is gone.
 TEST(Files, ARecoveryCopyDisturbsNothing) {
