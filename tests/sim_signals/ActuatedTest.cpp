@@ -161,11 +161,11 @@ TEST_F(Actuated, CoordinatedPhasesYieldOnlyAtTheirPointAndGetWhatIsLeft) {
 // The longer one lasts beyond the moment at which 1 and 5 would have to end.
 TEST_F(Actuated, APedestrianServiceBeyondItsSplitCostsTheSideStreetsNoCycle) {
     constexpr int kCycle = 900, kCycles = 24;
-    for (const auto& [clearance, pressed] :
-         {std::pair{200, 1}, {200, 2}, {200, 5}, {270, 1}, {270, 2}}) {
+    for (const auto& [button, clearance, pressed] :
+         {std::tuple{4, 200, 1}, {4, 200, 2}, {4, 200, 5}, {4, 270, 1}, {4, 270, 2}, {2, 270, 1}}) {
         BuildSignal(ACT_COORDINATED_CONTROLLER_TYPE,
-                    [&](NetworkBuilder&, TCTimePlan& plan) {
-                        for (const int id : {4, 8}) {
+                    [&, button = button, clearance = clearance](NetworkBuilder&, TCTimePlan& plan) {
+                        for (const int id : {button, button + 4}) {
                             TCPhase& phase = *plan.GetCPhaseObject(id);
                             phase.mIsPedestrianPhase = true;
                             phase.mWalkTime = 70;
@@ -178,7 +178,7 @@ TEST_F(Actuated, APedestrianServiceBeyondItsSplitCostsTheSideStreetsNoCycle) {
         signal.occupied = 0xFF;
         ByPhase<int> greens{};
         for (int tick = 0; tick < kCycles * kCycle; ++tick) {
-            if (tick % (pressed * kCycle) == 0) signal.PedCall(4);
+            if (tick % (pressed * kCycle) == 0) signal.PedCall(button);
             ByPhase<bool> before{};
             for (int id = 1; id <= 8; ++id) before[id] = signal.mActPhases[id].IsGreen();
             Tick(signal);

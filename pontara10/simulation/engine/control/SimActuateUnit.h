@@ -120,8 +120,10 @@ private:
     // _Coordination.cpp
     bool AllRingsInCoordPhase() const;
     bool InPermissiveWindow(int phase) const {
-        return mWindows[phase].Holds(mControllerCycleTime, mSignalControllerCycle);
+        return mWindows[phase].Holds(mControllerCycleTime, mSignalControllerCycle) ||
+               HasClosedBehindPedestrians(phase);
     }
+    bool HasClosedBehindPedestrians(int phase) const;
     void SetPermissiveWindows();
     void FindCycleStart();
     void ChangeTimePlan();

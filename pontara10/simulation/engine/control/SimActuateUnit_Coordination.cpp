@@ -26,6 +26,17 @@ bool TActuatedController::AllRingsInCoordPhase() const {
     return green;
 }
 
+// Those who cross beside a coordinated green hold it beyond the phase's window.
+bool TActuatedController::HasClosedBehindPedestrians(int phase) const {
+    return std::ranges::any_of(mActivePhase, [&](int id) {
+        if (id == 0 || !mActPhases[id].IsCoordinated()) return false;
+        const TActPhase& green = mActPhases[id];
+        return green.IsGreen() && green.Has(dpYield) && green.Has(dpDoingPed) &&
+               InCycle(mControllerCycleTime - mWindows[phase].to) <
+                   green.WalkTime10 + green.DontWalkTime10;
+    });
+}
+
 // When the coordinated phases may give way to each phase, by the clock at which their yellow would
 // begin.
 void TActuatedController::SetPermissiveWindows() {
