@@ -107,9 +107,10 @@ int TSNetwork::SetAllPhases(int value, ePhItem item, const std::string& zones, s
             if (TSPhase* phase = plan->GetPhaseObject(p)) phase->SetPhaseData(value, item, false);
         }
         if (node.mNodeCurChanges.Empty() || plan->TimePlanControlTypeIsActuated()) return;
-        if (!FitSplitsInto(*plan, plan->mTimePlanCycle))
-            return outgrown.Add(*plan, plan->mTimePlanCycle);
-        plan->SetCYcle();
+        if (FitSplitsInto(*plan, plan->mTimePlanCycle))
+            plan->SetCYcle();
+        else
+            outgrown.Add(*plan, plan->mTimePlanCycle);
         plan->SetOffsetForInt(offset);
     });
     outgrown.Tell(Host(), "which becomes longer");

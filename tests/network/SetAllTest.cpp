@@ -83,6 +83,10 @@ TEST(SetAll, KeepsOffsetsThroughTheWholeDialog) {
         dialog.end();
     }
     EXPECT_EQ(plan.GetTimePlanOffset(), toYellow);
+
+    town.net.SetAllPhases(200, ityellowTime, "%any%", {});
+    EXPECT_GT(plan.mTimePlanCycle, 900); // longer, since its splits are
+    EXPECT_EQ(plan.GetTimePlanOffset(), toYellow);
 }
 
 TEST(SetAll, TellsWhereTheMinimumsDontFit) {

@@ -274,6 +274,11 @@ TEST(WindowPlacement, LeavesRoomForTheFrame) {
         EXPECT_GT(dialog.geometry().top(), desktop.top() + 20);
         EXPECT_TRUE(desktop.contains(dialog.geometry()));
     }
+    SuiteDialog maximized(nullptr, QString("Maximized"));
+    maximized.resize(desktop.size());
+    maximized.setWindowState(Qt::WindowMaximized);
+    maximized.show();
+    EXPECT_EQ(maximized.size(), desktop.size());
 
     SuiteDialog dialog(nullptr, QString("With large text"));
     auto* rows = new QVBoxLayout(&dialog);

@@ -84,7 +84,7 @@ void ScrollWhatIsTooLarge(QWidget& dialog) {
 }
 
 void KeepInSight(QWidget& window) {
-    if (!window.isWindow()) return;
+    if (!window.isWindow() || window.isMaximized()) return;
     const QRect room = RoomFor(window, window.screen()->availableGeometry());
     const QSize fitting = window.size().boundedTo(room.size());
     if (fitting == window.size() && window.geometry().top() >= room.top()) return;
