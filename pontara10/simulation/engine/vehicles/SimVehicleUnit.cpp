@@ -218,8 +218,11 @@ void TVehicle::EnterNodePath() {
                   Link().DistanceToPathCurveEntry(mCurLaneId, false, 0);
     mOrigTurnSpeed = mVehRouteTurnSpeed[1];
     mNewVehFlags = FlagsBeyondNode(mNewVehFlags, InDirectionToRTI(1));
-    mNewVehFlags -= VF_WAITS_FOR_STREET;
-    if (!next.link->mIsInsideCrossing) mNewVehFlags -= VF_ENTERS_FULL_STREET;
+    mNewVehFlags -= sVehFlags{VF_WAITS_FOR_STREET, VF_ENTERED_FULL_STREET};
+    if (mNewVehFlags.Has(VF_ENTERS_FULL_STREET) && !next.link->mIsInsideCrossing) {
+        mNewVehFlags -= VF_ENTERS_FULL_STREET;
+        mNewVehFlags += VF_ENTERED_FULL_STREET;
+    }
     mNewNodeId = next.link->mLinkNodeId;
     mNewLinkId = next.link->mLinkApproachId;
     mNewLaneId = next.lane;

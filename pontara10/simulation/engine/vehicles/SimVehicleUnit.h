@@ -32,7 +32,7 @@ enum eVehFlags : uint8_t {
     VF_BREAK,
     VF_ENTERS_FULL_STREET, // and waits in the node, since otherwise nobody would move
     VF_WAITS_FOR_STREET,   // that is full, not for those who are in the node
-    VF_21,
+    VF_ENTERED_FULL_STREET,
     VF_22,
     VF_23,
     VF_24,
@@ -382,6 +382,7 @@ private:
     Room AskForRoom(int step);
     Room RoomBeyond(int step, Queue queue) const;
     const TVehicle* StandsAcross() const;
+    const TVehicle* FollowsInNode() const;
     TVehicle* HeadOfQueue() const;
     void WaitAtLine(const Room& room);
     bool GoesBefore(const TVehicle& other) const;

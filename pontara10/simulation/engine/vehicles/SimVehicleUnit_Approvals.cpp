@@ -99,10 +99,11 @@ double TVehicle::RearWhenHeld(const RoutePosition& at) const {
 
 // On that step's link, over the first half of the path of one who has come from the same lane
 bool TVehicle::IsHeldBefore(const TNodePathCurve& path, int step) const {
-    if (RouteStepIsApproved(step)) return false;
+    const bool isInQueue = step == 1 && mVehFlags.Has(VF_ENTERED_FULL_STREET);
+    if (RouteStepIsApproved(step) && !isInQueue) return false;
     const RoutePosition held = GetRouteLinkPosition(step);
     return held.curve &&
-           held.curve->mSourceLaneEntryToDestLaneEntry + RearWhenHeld(held) -
+           held.curve->mSourceLaneEntryToDestLaneEntry + (isInQueue ? Rear() : RearWhenHeld(held)) -
                    motion.STANDSTILL_GAP <
                path.mSourceLaneEntryToCurveEntry + path.mSourceLaneExitToDestLaneEntry / 2.0;
 }
@@ -147,7 +148,10 @@ public:
                (!someGoRight || FitsInto(lane + 1)) && (!someGoLeft || FitsInto(lane - 1));
     }
 
-    const TVehicle* TakenBy() const { return inTheWay ? inTheWay : endOfQueue; }
+    const TVehicle* TakenBy() const {
+        if (inTheWay) return inTheWay;
+        return endOfQueue ? endOfQueue : lastAhead;
+    }
     bool IsFull() const { return !inTheWay && endOfQueue; }
 
     // A queue that leaves room for nobody counts as reaching the link's entry.
@@ -228,6 +232,7 @@ private:
             return;
         need += other.mVehLength + motion.STANDSTILL_GAP;
         ++ahead;
+        lastAhead = &other;
         const int leftBays = link.road.mLeftStorageLanesNum,
                   rightBays = link.road.mRightStorageLanesNum;
         const LaneChangeTable& table = other.mRouteChangeLaneDistances;
@@ -265,8 +270,9 @@ private:
     int need;
     double space;
     const int cleared; // percent of its path in the node, when it is held at the next one
-    const TVehicle* inTheWay = nullptr;           // or in whose way it would be
-    int ahead = 0;                                // let in, and bound to stop in the same lane
+    const TVehicle* inTheWay = nullptr; // or in whose way it would be
+    int ahead = 0;                      // let in, and bound to stop in the same lane
+    const TVehicle* lastAhead = nullptr;
     bool someGoLeft = false, someGoRight = false; // of those, into a bay
     const TVehicle* endOfQueue = nullptr;         // what leaves it no room
     int fullLane = 0;
@@ -346,6 +352,7 @@ void TVehicle::FreeRing() {
         const Room room = waiting->RoomBeyond(1, Queue::IsNotCounted);
         const TVehicle* obstacle = room.isThere ? waiting->StandsAcross() : room.takenBy;
         if (!obstacle) return;
+        while (const TVehicle* ahead = obstacle->FollowsInNode()) obstacle = ahead;
         if (room.streetIsFull) beforeFullStreet[found++] = waiting;
         waiting = obstacle->HeadOfQueue();
         if (waiting->mVehSpeed > 0) return;
@@ -370,6 +377,15 @@ const TVehicle* TVehicle::StandsAcross() const {
                         other->CurNodePathPercCleared())
                     return other;
     return nullptr;
+}
+
+// Who has left the same lane before it, wherever that is bound, while both are in the node
+const TVehicle* TVehicle::FollowsInNode() const {
+    if (!mCurNodePath || mVehLinkDistance >= 0) return nullptr;
+    const DownLaneVehicles::Vehicle ahead = PathSource().GetDownLaneList(
+        mCurNodePath->mSourceLaneId,
+        mCurNodePath->mSourceLaneEntryToDestLaneEntry + mVehLinkDistance);
+    return ahead.id >= 0 ? sim.gSimTerrain.GetNetworkVehicle(ahead.id) : nullptr;
 }
 
 TVehicle* TVehicle::HeadOfQueue() const {
