@@ -165,8 +165,8 @@ public:
         }
     }
 
-    // The first click into an open cell leaves its text selected, as one that opens a cell does:
-    // what is typed next takes its place.
+    // The first click into a cell that the keys have opened leaves its text selected, as one that
+    // opens a cell does: what is typed next takes its place.
     bool eventFilter(QObject* editor, QEvent* event) override {
         auto* box = qobject_cast<QLineEdit*>(editor);
         if (box && event->type() == QEvent::MouseButtonRelease && !box->isModified() &&
@@ -177,9 +177,10 @@ public:
         return QStyledItemDelegate::eventFilter(editor, event);
     }
 
+    static constexpr const char* kClicked = "clicked";
+
 private:
     static constexpr const char* kFirstValue = "firstValue";
-    static constexpr const char* kClicked = "clicked";
 
     static QVariant Typed(QWidget& editor) {
         auto* number = dynamic_cast<TFloatEdit*>(&editor);
@@ -408,6 +409,17 @@ void SqlGrid::Toggle(const QModelIndex& cell) {
     const SqlColumn& column = table->columns[cell.column()];
     if (column.kind == Kind::Check)
         Post(cell, int64_t{table->rows[cell.row()].Int(column.field) == 0});
+}
+
+// A click opens its cell a moment later, when no second one has followed.
+bool SqlGrid::edit(const QModelIndex& cell, EditTrigger trigger, QEvent* event) {
+    const EditTrigger former = std::exchange(lastTrigger, trigger);
+    const bool opened = QTableView::edit(cell, trigger, event);
+    const bool byMouse =
+        trigger == DoubleClicked || (trigger == AllEditTriggers && former == SelectedClicked);
+    if (QWidget* box = opened && byMouse ? indexWidget(cell) : nullptr)
+        box->setProperty(Delegate::kClicked, true);
+    return opened;
 }
 
 void SqlGrid::PostEdit() {

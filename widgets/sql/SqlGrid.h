@@ -77,7 +77,10 @@ public:
     Event<> CurrentRowChanged; // to another id, by the user or by a reload
     Event<SqlRow, int> CellClicked, CellDoubleClicked;
 
+    using QTableView::edit;
+
 protected:
+    bool edit(const QModelIndex& cell, EditTrigger trigger, QEvent* event) override;
     void paintEvent(QPaintEvent* event) override;
     void keyPressEvent(QKeyEvent* event) override;
     void updateGeometries() override;
@@ -107,6 +110,7 @@ private:
     Qt::SortOrder sortOrder = Qt::AscendingOrder;
     SqlValue announcedId;
     bool reloading = false, arranging = false;
+    EditTrigger lastTrigger = NoEditTriggers;
 };
 
 // Rows for a grid that come from no query.
