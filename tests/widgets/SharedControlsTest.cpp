@@ -223,13 +223,21 @@ TEST(SqlGrid, EditsReachTheDatabaseAndTheCurrentRowFollowsItsId) {
     grid.setCurrentIndex(grid.currentIndex().siblingAtColumn(0));
     QTest::keyClick(&grid, Qt::Key_V, Qt::ControlModifier);
     EXPECT_EQ(grid.Current()->Text("Name"), "North");
-    QTest::mouseClick(grid.viewport(), Qt::LeftButton, {},
-                      grid.visualRect(grid.currentIndex()).center());
-    QWidget* name = nullptr;
-    ASSERT_TRUE(QTest::qWaitFor([&] { return (name = grid.indexWidget(grid.currentIndex())); }));
-    QTest::mouseClick(name, Qt::LeftButton, {}, name->rect().bottomRight() - QPoint(2, 2));
-    QTest::keyClicks(name, "ern"); // where the next click has put the cursor
-    grid.PostEdit();
+    const auto correct = [&](const char* added) { // where the next click has put the cursor
+        QTest::mouseClick(grid.viewport(), Qt::LeftButton, {},
+                          grid.visualRect(grid.model()->index(2, 0)).center());
+        QWidget* name = nullptr;
+        ASSERT_TRUE(
+            QTest::qWaitFor([&] { return (name = grid.indexWidget(grid.currentIndex())); }));
+        QTest::mouseClick(name, Qt::LeftButton, {}, name->rect().bottomRight() - QPoint(2, 2));
+        QTest::keyClicks(name, added);
+        grid.PostEdit();
+    };
+    correct("er");
+    EXPECT_EQ(grid.Current()->Text("Name"), "Norther");
+    grid.setCurrentIndex(grid.model()->index(1, 0));
+    grid.setEditTriggers(grid.editTriggers() | QAbstractItemView::CurrentChanged);
+    correct("n");
     EXPECT_EQ(grid.Current()->Text("Name"), "Northern");
     grid.setCurrentIndex(grid.currentIndex().siblingAtColumn(1));
 

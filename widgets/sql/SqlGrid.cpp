@@ -411,12 +411,19 @@ void SqlGrid::Toggle(const QModelIndex& cell) {
         Post(cell, int64_t{table->rows[cell.row()].Int(column.field) == 0});
 }
 
-// A click opens its cell a moment later, when no second one has followed.
+void SqlGrid::mousePressEvent(QMouseEvent* event) {
+    lastTrigger = SelectedClicked;
+    QTableView::mousePressEvent(event);
+}
+
+// A click opens its cell at once where that is a trigger, else a moment later, when no second one
+// has followed.
 bool SqlGrid::edit(const QModelIndex& cell, EditTrigger trigger, QEvent* event) {
-    const EditTrigger former = std::exchange(lastTrigger, trigger);
     const bool opened = QTableView::edit(cell, trigger, event);
-    const bool byMouse =
-        trigger == DoubleClicked || (trigger == AllEditTriggers && former == SelectedClicked);
+    if (trigger == NoEditTriggers) return opened; // a mere event
+    const EditTrigger former = std::exchange(lastTrigger, trigger);
+    const bool byKeys = trigger == EditKeyPressed || trigger == AnyKeyPressed;
+    const bool byMouse = trigger == DoubleClicked || (!byKeys && former == SelectedClicked);
     if (QWidget* box = opened && byMouse ? indexWidget(cell) : nullptr)
         box->setProperty(Delegate::kClicked, true);
     return opened;

@@ -81,6 +81,7 @@ public:
 
 protected:
     bool edit(const QModelIndex& cell, EditTrigger trigger, QEvent* event) override;
+    void mousePressEvent(QMouseEvent* event) override;
     void paintEvent(QPaintEvent* event) override;
     void keyPressEvent(QKeyEvent* event) override;
     void updateGeometries() override;
