@@ -352,7 +352,9 @@ void TVehicle::FreeRing() {
         const Room room = waiting->RoomBeyond(1, Queue::IsNotCounted);
         const TVehicle* obstacle = room.isThere ? waiting->StandsAcross() : room.takenBy;
         if (!obstacle) return;
-        while (const TVehicle* ahead = obstacle->FollowsInNode()) obstacle = ahead;
+        // Between short links long vehicles can stand in a ring of their own.
+        for (int inNodes = 0; inNodes < longestRing; ++inNodes)
+            if (const TVehicle* ahead = obstacle->FollowsInNode()) obstacle = ahead;
         if (room.streetIsFull) beforeFullStreet[found++] = waiting;
         waiting = obstacle->HeadOfQueue();
         if (waiting->mVehSpeed > 0) return;
