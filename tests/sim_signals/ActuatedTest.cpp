@@ -204,6 +204,34 @@ TEST_F(Actuated, AnEarlyLeftTurnLastsToItsForceOff) {
     }
 }
 
+// 2 gaps out and makes way for 3 whenever that calls, so it must for 1 as well.
+TEST_F(Actuated, ALaggingLeftTurnIsServedBehindTheOnlyReferencePhase) {
+    constexpr int kCycle = 900, kCycles = 40;
+    for (const eYieldPoint yield : {ypSingle, ypFlexible, ypLate}) {
+        BuildSignal(ACT_COORDINATED_CONTROLLER_TYPE,
+                    [&](NetworkBuilder&, TCTimePlan& plan) {
+                        plan.SetRefPhases(std::array{2});
+                        plan.GetCPhaseObject(2)->mPhaseRecall = MIN_RECALL;
+                        plan.YieldPoint = yield;
+                    },
+                    {{1, 15}, {2, 35}, {3, 15}, {4, 25}, {5, 15}, {6, 35}, {7, 15}, {8, 25}}, {1});
+        ScriptedController signal(scheduler.context, *net.NetNode(kNode));
+        Start(signal, 100);
+        std::mt19937 dice(3);
+        for (int tick = 0, waiting = 0; tick < kCycles * kCycle; ++tick) {
+            for (const int id : {1, 3, 4, 6, 8}) { // vehicles stay until they have their green
+                if (dice() % 250 == 0) signal.occupied |= PhaseBit(id);
+                if (signal.mActPhases[id].IsGreen() && dice() % 40 == 0)
+                    signal.occupied &= ~PhaseBit(id);
+            }
+            Tick(signal);
+            const bool waits = (signal.occupied & PhaseBit(1)) && !signal.mActPhases[1].IsGreen();
+            waiting = waits ? waiting + 1 : 0;
+            ASSERT_LT(waiting, 2 * kCycle) << int{yield} << ", tick " << tick;
+        }
+    }
+}
+
 // Phases 2 and 6 have rested in green since the cycle before; 1 lags, so 2 ends before 6.
 TEST_F(Actuated, ACoordinatedPhaseKeepsItsSplitAfterAQuietCycle) {
     BuildSignal(ACT_COORDINATED_CONTROLLER_TYPE, {},

@@ -42,6 +42,8 @@ void TActuatedController::SetStaticInfo() {
         if (bCoordinated && plan.IsRefPhase(phase.nemaPhase))
             barrCoord = plan.mTimePlanBarriers[phase.nemaPhase];
     }
+    referenceIsAlone =
+        std::ranges::count_if(plan.mRingsRefPhaseIds, [this](int id) { return HasPhase(id); }) == 1;
     FindCycleStart();
     if (bCoordinated) SetPermissiveWindows();
 }

@@ -139,7 +139,8 @@ private:
     std::vector<TActPhase*> mPlanPhases;
     IndexedArray<ByRing<Ring>, 1, 4> mPhaseSeq; // [barrier][ring]
     int32_t maxBarr = 1, maxRing = 1;
-    int32_t barrCoord = 0;   // of the reference phases
+    int32_t barrCoord = 0; // of the reference phases
+    bool referenceIsAlone = false;
     int32_t cycleStart = -1; // where the first of them begins
     struct Window {
         int from = 0, to = 0; // both included

@@ -24,8 +24,11 @@ int TActuatedController::FirstPhaseInRing(int ring) const {
 template <typename Found>
 int TActuatedController::FindLaterPhase(int ring, Windows windows, Found found) const {
     if (mActivePhase[ring] == 0 || mCurrentBarrier == 0) return 0;
-    // A coordinated phase keeps to its windows whatever the other rings show.
-    if (KeepsTheCycle() && Active(ring)->IsCoordinated() && windows == Windows::Ignored)
+    // A coordinated phase keeps to its windows whatever the other rings show. But one that is alone
+    // and gaps out leaves for the barrier at any time, so it leaves for those behind it as well.
+    const bool mayLeave = referenceIsAlone && Active(ring)->mRecallType == COORD_MIN_RECALL;
+    if (KeepsTheCycle() && Active(ring)->IsCoordinated() && !mayLeave &&
+        windows == Windows::Ignored)
         windows = Windows::Kept;
     const Ring& sequence = mPhaseSeq[mCurrentBarrier][ring];
     const int partner =
