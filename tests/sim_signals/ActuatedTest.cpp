@@ -358,6 +358,22 @@ TEST_F(Actuated, ALateCallDoesNotHoldOneRingBehindTheBarrier) {
               (Changes{{1050, "1Y 5G"}, {1055, "1Y 5Y"}, {1085, "1R 5R"}, {1100, "3G"}}));
 }
 
+// A movement goes on from 2 to 3, which is promised as 2 ends; 6 would begin its next round then.
+TEST_F(Actuated, ANewRoundDoesNotHoldOneRingBehindTheBarrier) {
+    ScriptedController& signal =
+        Make(ACT_COORDINATED_CONTROLLER_TYPE, [](NetworkBuilder&, TCTimePlan& plan) {
+            plan.SetRefPhases(std::array{6});
+            plan.GetCPhaseObject(6)->mPhaseRecall = MIN_RECALL;
+            plan.GetCPhaseObject(6)->mPhaseYellowTime = 25;
+        });
+    signal.SetOverlap(2, 3);
+    Start(signal, 200);
+    signal.Occupy(3, 1095, kForEver);
+    EXPECT_EQ(signal.mActPhases[6].offset10, 100);
+    EXPECT_EQ(Run(signal, 950),
+              (Changes{{1095, "2Y 6G"}, {1105, "2Y 6Y"}, {1130, "2R 6R"}, {1145, "3G"}}));
+}
+
 TEST_F(Actuated, ANewTimingIsReachedFromAnyOffset) {
     Make(ACT_COORDINATED_CONTROLLER_TYPE);
     scheduler.bTimeData = true;

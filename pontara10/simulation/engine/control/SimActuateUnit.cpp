@@ -162,7 +162,7 @@ void TActuatedController::IncrementControllerTime() {
         mNextBarrier = kStayInBarrier;
         mNextPhase = {};
     }
-    for (int ring = 1; ring <= maxRing && KeepsTheCycle(); ++ring)
+    for (int ring = 1; ring <= maxRing && KeepsTheCycle() && !IsBoundToCross(); ++ring)
         if (TActPhase* phase = Active(ring);
             phase && phase->IsCoordinated() && phase->offset10 == mControllerCycleTime) {
             phase->ResetCounters();

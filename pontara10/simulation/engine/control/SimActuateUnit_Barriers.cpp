@@ -51,8 +51,8 @@ int TActuatedController::PartnerToReserve(int ring) const {
                : 0;
 }
 
-// Once a ring is promised a phase beyond the barrier, a late call must not keep the others on this
-// side: both would be green.
+// Once a ring is promised a phase beyond the barrier, neither a late call nor a reference phase's
+// new round may keep the others on this side: both would be green.
 bool TActuatedController::IsBoundToCross() const {
     return mNextBarrier > 0 && mNextBarrier != mCurrentBarrier &&
            std::ranges::any_of(mNextPhase, [this](int next) {
