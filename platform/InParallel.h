@@ -1,10 +1,10 @@
 #pragma once
 #include <functional>
 
-// Runs the numbered pieces of a job, from 0, on this thread and on helpers that are
-// free, and returns when all are done. Piece 0 is always this thread's. What a piece throws is
-// thrown here, the first one's if there are several; what pieces write into the activity log
-// follows in their order.
+// Runs the numbered pieces of a job, from 0, on this thread and on helpers that are free, and
+// returns when all are done. Piece 0 is always this thread's. What a piece throws is thrown here,
+// the first one's if there are several; what pieces write into the activity log follows in their
+// order.
 //
 // A piece may do the same with parts of its own. Nothing that it changes may be read by another.
 void InParallel(int pieces, std::function<void(int)> piece);

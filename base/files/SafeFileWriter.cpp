@@ -1,5 +1,6 @@
 #include "SafeFileWriter.h"
 #include <cerrno>
+#include <cstdio>
 #include <cstring>
 #include <fcntl.h>
 #include <fstream>
@@ -141,6 +142,12 @@ bool MayWrite(const fs::path& file) {
     std::error_code ignored;
     if (fs::exists(file, ignored)) return ::access(file.c_str(), W_OK) == 0;
     return ::access(fs::absolute(file, ignored).parent_path().c_str(), W_OK) == 0;
+}
+
+bool MakeNewFile(const fs::path& file) {
+    std::FILE* made = std::fopen(file.c_str(), "wbx");
+    if (made) std::fclose(made);
+    return made;
 }
 
 std::string ReplaceFile(const fs::path& target, std::string_view content) {

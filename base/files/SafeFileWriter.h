@@ -36,6 +36,10 @@ private:
 // Whether a file may be changed, or made where there is none.
 bool MayWrite(const std::filesystem::path& file);
 
+// Makes an empty file where nothing has that name. In a folder that is everybody's, such as the
+// temporary one, no link that somebody else has put there leads it into another file.
+bool MakeNewFile(const std::filesystem::path& file);
+
 // A whole file in one call. The answer is empty on success, else the reason.
 std::string ReplaceFile(const std::filesystem::path& target, std::string_view content);
 std::string ReadWholeFile(const std::filesystem::path& file); // empty when it can't be read

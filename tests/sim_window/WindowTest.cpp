@@ -490,6 +490,8 @@ TEST_F(SimWindow, TheViewerFindsTheAerialPictureOfAProtectedStudy) {
     std::filesystem::permissions(elsewhere.path, std::filesystem::perms::all);
     qputenv("TMPDIR", (elsewhere / "").c_str());
     const auto restore = qScopeGuard([] { qunsetenv("TMPDIR"); });
+    PutFile(elsewhere / "own", "somebody's own");
+    std::filesystem::create_symlink(elsewhere / "own", elsewhere / "net.sim"); // by another user
     const ProtectedFolder study(folder.path);
     const ProgramWindow viewer("Orvik 10", [](const ProgramMessage&) { return 1; });
 
@@ -501,6 +503,7 @@ TEST_F(SimWindow, TheViewerFindsTheAerialPictureOfAProtectedStudy) {
     Trigger("dxbOrvik");
     EXPECT_THAT(IniFile(elsewhere / "net.sim").ReadString("Back70:", "BackInfo0"),
                 testing::StartsWith("2;" + (folder / "photo.png").string() + ";"));
+    EXPECT_EQ(FileContent(elsewhere / "own"), "somebody's own");
     window.reset();
 }
 

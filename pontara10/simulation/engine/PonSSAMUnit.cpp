@@ -1,6 +1,6 @@
 #include "PonSSAMUnit.h"
 #include "PonNetworkUnit.h"
-#include <cstdio>
+#include "SafeFileWriter.h"
 
 namespace quillon {
 
@@ -46,13 +46,10 @@ template <typename Record> void SSAM_File::WriteRecord(const Record& record) {
         mSSAMFileHandle.write(reinterpret_cast<const char*>(&record), sizeof record);
 }
 
-// Made anew, never through a name that somebody else has put into the temporary folder.
 bool SSAM_File::OpenWriteSSAM(const std::filesystem::path& fileName) {
     std::error_code ignored;
     std::filesystem::remove(fileName, ignored);
-    std::FILE* made = std::fopen(fileName.c_str(), "wbx");
-    if (!made) return false;
-    std::fclose(made);
+    if (!MakeNewFile(fileName)) return false;
     mSSAMFileHandle = std::ofstream(fileName, std::ios::binary);
     return mSSAMFileHandle.is_open();
 }

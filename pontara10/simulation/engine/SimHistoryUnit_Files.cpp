@@ -266,13 +266,10 @@ void THistoryManager::TellOfTemporaryFolder(const EInOutError& error) const {
                        mtInformation, mbOK, "Quillon"});
 }
 
-// Never through a name that somebody else has put there: the temporary folder is everybody's.
 void THistoryManager::CreateAsNamed() {
-    std::FILE* made = std::fopen(mHistoryFileName.c_str(), "wbx");
-    if (!made)
+    if (!MakeNewFile(mHistoryFileName))
         throw EFileOpenError("Cannot create file " + Shown(mHistoryFileName) + ". " +
                              FromDisplay(std::strerror(errno)));
-    std::fclose(made);
     try {
         if (!OpenStream(SIM_WRITE_FILE))
             throw EFileOpenError("Cannot open file " + Shown(mHistoryFileName));

@@ -1,6 +1,7 @@
 #include "CommonExceptionsUnit.h"
 #include "CompanionPrograms.h"
 #include "Processes.h"
+#include "SafeFileWriter.h"
 #include "SimMainFrm.h"
 #include <QApplication>
 
@@ -62,8 +63,13 @@ void TQL7FrameWnd::DazUzorClick() {
                    "simulation to generate it.");
 
     // It looks for the aerial picture's place beside them.
-    if (graphics.parent_path() != network.parent_path())
-        mQuillonFrameNet.SaveSideSettings(graphics.parent_path() / network.filename());
+    if (graphics.parent_path() != network.parent_path()) {
+        const std::filesystem::path beside = graphics.parent_path() / network.filename(),
+                                    settings = TCNetwork::SideSettingsPath(beside);
+        std::error_code ignored;
+        std::filesystem::remove(settings, ignored);
+        if (MakeNewFile(settings)) mQuillonFrameNet.SaveSideSettings(beside);
+    }
 
     const auto viewer = FindWindowByTitlePrefix("Orvik 10");
     if (!viewer) {
