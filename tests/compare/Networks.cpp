@@ -9,6 +9,7 @@
 #include "PonNodeSUnit.h"
 #include "PonTIAIntegrationDM.h"
 #include "Progress.h"
+#include "RandomJunctions.h"
 #include "RandomTown.h"
 #include "SimulationRig.h"
 #include "TIATrips.h"
@@ -91,6 +92,15 @@ void DrawTown(const std::filesystem::path& file, unsigned seed) {
     if (seed % 3 == 0) const Developer study(file);
 }
 
+void DrawJunctions(const std::filesystem::path& file, unsigned seed) {
+    Random random(seed);
+    Editor editor;
+    RandomJunctions junctions(editor.net, random);
+    ChooseControls(editor.net, random);
+    junctions.Equip();
+    editor.net.SaveFile(file);
+}
+
 // As they stand in the world: the simulation drives through these alone.
 void BuildStreets(const std::filesystem::path& file, unsigned seed) {
     quillon::SimulationRig rig;
@@ -105,6 +115,7 @@ void MakeTowns(const std::filesystem::path& folder, unsigned count) {
         std::string name = std::to_string(seed);
         name.insert(0, 3 - name.size(), '0');
         DrawTown(folder / ("town" + name + ".pon"), seed);
+        DrawJunctions(folder / ("junctions" + name + ".pon"), seed);
         if (seed % 4 == 0) BuildStreets(folder / ("streets" + name + ".pon"), seed);
     }
 }
