@@ -1,5 +1,6 @@
 #include "StopControlRecords.h"
 #include "TwoWayStop.h"
+#include "TwoWayStopCapacities.h"
 #include "TwoWayStopMovements.h"
 #include "TwoWayStopPotential.h"
 #include "TwoWayStopResults.h"
@@ -420,6 +421,79 @@ TEST(TwoWayStopSteps, OneUTurnHoldsUpThroughTrafficAsALeftTurnDoes) {
     const double behindLefts = throughDelay({{"L", 0, 141}, {"T", 2, 460, 1}});
     EXPECT_GT(behindLefts, 0.5);
     EXPECT_NEAR(throughDelay({{"U", 0, 1}, {"L", 0, 140}, {"T", 2, 460, 1}}), behindLefts, 0.11);
+}
+
+// 90, 130, 60 and 170 pedestrians an hour leave 0.829, 0.629, 0.943 and 0.730 of the time on the
+// four legs' crosswalks. 84 left turns queue eastbound; westbound 27 U-turns stand among 132 left
+// turns.
+TEST(TwoWayStopSteps, CrosswalksAndQueuesReduceEachCapacity) {
+    const struct {
+        bool tee;
+        int storage;
+        double uTurns, queueFreeEast, queueFreeWest;
+        // of the traffic that crosses, or turns left at a T
+        double capacity, firstStage, secondStage, inTwoStages;
+    } cases[] = {
+        {false, 2, 271, 0.875, 0.739, 182.6, 519.7, 296.9, 201.9},
+        {true, 1, 271, -1, 0.739, 202.2, 439.2, 455.7, 246.2},
+    };
+    for (const auto& c : cases) {
+        const TwoWayStopRecord record = makeTwoWayStop();
+        auto& node = record->IntersectionInformation;
+        const auto lay = [](auto& movement, const char* name, double width, int lanes, int volume,
+                            std::array<double, 3> potential) {
+            movement.recordName = name;
+            movement.width = width;
+            movement.numberOfLanes = lanes;
+            movement.volume = volume;
+            movement._flowRate = volume;
+            movement._potentialCapacity = potential[0];
+            movement._potentialCapacity_stage1 = potential[1];
+            movement._potentialCapacity_stage2 = potential[2];
+        };
+        const auto leg = [](auto& approach, const char* name, int pedestrians, int control) {
+            approach.recordName = name;
+            approach.numberOfLanes = 1;
+            approach.pedVolume = pedestrians;
+            approach.signControl = control;
+        };
+        auto &east = node.majorApproach1, &west = node.majorApproach2, &north = node.minorApproach1,
+             &south = node.minorApproach2;
+        leg(east, "EB", 90, 0);
+        lay(east.movementThru, "EBT", 24, 1, 400, {});
+        leg(west, "WB", 130, 0);
+        lay(west.movementU, "WBU", 12, 0, 27, {310});
+        lay(west.movementLeft, "WBL", 12, 1, 132, {870});
+        lay(west.movementThru, "WBT", 36, 1, 350, {});
+        leg(north, "NB", 60, 1);
+        lay(north.movementRight, "NBR", 12, 1, 48, {640});
+        if (c.tee) {
+            lay(north.movementLeft, "NBL", 12, 1, 70, {350, 630, 550});
+        } else {
+            lay(east.movementLeft, "EBL", 12, 1, 84, {920});
+            lay(north.movementThru, "NBT", 12, 1, 70, {410, 630, 550});
+            leg(south, "SB", 170, 1);
+            lay(south.movementThru, "SBT", 20, 1, 96, {395, 600, 580});
+        }
+        north.numberOfVehiclesInMedianStorage = c.storage;
+        node.approachesAtIntersection[0] = north;
+        if (!c.tee) node.approachesAtIntersection[1] = south;
+
+        const QueueFree queueFree = computeMovementCapacities(node);
+        EXPECT_NEAR(queueFree.major1, c.queueFreeEast, 0.001);
+        EXPECT_NEAR(queueFree.major2, c.queueFreeWest, 0.001);
+        EXPECT_EQ(west.movementU._movementCapacity, c.uTurns); // 310 x (1 - 48 / 379)
+        EXPECT_EQ(west.movementLeft._movementCapacity, 820);   // 870 x 0.943
+        const auto& crossing = c.tee ? north.movementLeft : north.movementThru;
+        EXPECT_NEAR(crossing._movementCapacity, c.capacity, 1);
+        EXPECT_NEAR(crossing._movementCapacity_stage1, c.firstStage, 1);
+        EXPECT_NEAR(crossing._movementcapacity_stage2, c.secondStage, 1);
+        EXPECT_NEAR(crossing._movementCapacity_TwoStage, c.inTwoStages, 1.5);
+
+        computeQueuesAndRatios(west, false, 0.25);
+        EXPECT_DOUBLE_EQ(west.movementLeft.volumeToCapacityRatio, 0.194); // (27 + 132) / 820
+        EXPECT_NEAR(west.movementLeft.QueueLength_Movement, 0.715, 0.001);
+    }
 }
 
 // The manual knows them only from the major street, across two or three lanes.

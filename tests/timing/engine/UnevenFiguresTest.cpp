@@ -157,6 +157,71 @@ TEST(CapacityUtilisation, TakesTheBestPhasingOfEachStreet) {
     EXPECT_NEAR(signal.ICURightTimeSum[4][LN_RIGHT_TURN], 14.407 + 32.859 + 20.485, 0.002);
 }
 
+// Westbound: one lane of 1900, 54 s of each cycle of 90 s closed, so that 760 an hour can leave.
+// The five scenarios have 266 to 604 and 590 to 1056 vehicles an hour.
+TEST(Measures, BelowAndBeyondCapacity) {
+    const struct {
+        int volume, total;   // without and with the peak hour factor of 0.92
+        double delay;        // 21.6 + 3.1 and 28.2 + 57.4 s a vehicle
+        int stops, unserved; // who waits for 10 s stops, the last ones of a queue do so by 71 %
+        int cutOff;          // who arrives within 5 s in each cycle
+        int median, busy;    // ft of queue whose places are held for 6 s
+    } cases[] = {
+        {400, 435, 9883, 303, 0, 22, 188, 283},
+        {757, 823, 64786, 631, 58, 37, -531, -759}, // and what the cycle before has left
+    };
+    for (const auto& c : cases) {
+        N1 n1;
+        n1.net.mEmissionsImperialVOC = 17.3;
+        TSLaneGroup& group = n1.through("WB");
+        SApproach(n1.signal(), NetworkBuilder::Slot("WB"))->mApproachSpeed = 40;
+        group.SetData(92, itPhf);
+        group.SetData(c.volume, itVolume);
+        n1.net.CalcNetMOEs(0);
+        ASSERT_EQ(group.mLGTotalVolume, c.total);
+
+        TMOEReportInfo info;
+        group.UpdateMoeReportInfo(info, false, true);
+        EXPECT_NEAR(info.delayPerc, c.delay, 0.002 * c.delay);
+        EXPECT_NEAR(info.mMOEStops, c.stops, 2);
+        EXPECT_NEAR(info.unservedVehs, c.unserved, 0.5);
+        EXPECT_EQ(info.yellowCutoff, c.cutOff);
+        EXPECT_GT(info.fuel, 0);
+        EXPECT_DOUBLE_EQ(info.VOC, 17.3 * info.fuel);
+        const auto queues = group.CalcQueueInfo(false, false).maxQueues;
+        EXPECT_NEAR(queues[0], c.median, 2);
+        EXPECT_NEAR(queues[1], c.busy, 8);
+    }
+}
+
+// 90 left turns who wait for 7 s and 210 others for 4 s in one lane; a factor of 0.8 makes 240 of
+// them.
+TEST(Measures, StopsBySign) {
+    for (const auto& [control, stops] :
+         {std::pair{UNSIGNAL_FREE, 235}, {UNSIGNAL_STOP, 240}, {UNSIGNAL_YIELD, 120}}) {
+        TCalcNetwork net;
+        SetReferenceValues(net);
+        NetTrans trans(net, false);
+        NetworkBuilder town(net);
+        town.Stop(5, 0, 0);
+        town.Crossroads(5, 2000, {.south = 1, .north = 2, .west = 3, .east = 4});
+        town.Leg(5, "EB", {0, 72}, {1, 168}, {0, 0});
+        town.Control(5, "EB", control);
+        net.NetNode(5)->AddToNodeCurrentChanges({dirVol, dirLane});
+        trans.end();
+        TSApproach& approach = *SApproach(*net.NetNode(5), NetworkBuilder::Slot("EB"));
+        TSLaneGroup &left = *approach.GetLG(LN_LEFT_TURN), &through = *approach.GetLG(LN_THRU);
+        for (TSLaneGroup* group : {&left, &through}) group->SetData(80, itPhf);
+        left.UNS_Delay = 7;
+        through.UNS_Delay = 4;
+        TMOEReportInfo info;
+        through.UpdateMoeReportInfo(info, false, true);
+        EXPECT_EQ(through.mLGTotalVolume, 300);
+        EXPECT_NEAR(info.delayPerc, 0.8 * (90 * 7 + 210 * 4), 0.5);
+        EXPECT_EQ(info.mMOEStops, stops);
+    }
+}
+
 // Phase 4 serves the eastbound lane. Its detectors begin 5 s before the stop bar and take 2 s to
 // cross.
 struct ActuatedScenario : testing::Test, N1 {
