@@ -96,7 +96,9 @@ void PeakHourVolumeCriterion::BuildCurve() {
 bool PeakHourDelayCriterion::Evaluate() {
     approachVolumeMet = delayMet = enteringVolumeMet = false;
     useLeftTurnVolumes = intersection->includeLeftVolumeWarrant3.IsSet();
-    const double enteringThreshold = intersection->GetIncludedApproachCount() <= 3 ? 650 : 800;
+    const auto entrances =
+        std::ranges::count_if(intersection->ApproachesOf(Street::Both), &Approach::BringsTraffic);
+    const double enteringThreshold = entrances <= 3 ? 650 : 800;
     HourCounter hours;
     for (const Approach* approach : intersection->ApproachesOf(Street::Minor)) {
         const bool wide = approach->totalLanes.value > 1;

@@ -99,6 +99,10 @@ void Approach::UpdateLaneTotals() {
     Announce();
 }
 
+bool Approach::BringsTraffic() const {
+    return totalLanes.value > 0 || !GetVehicleVolumeTimes().empty();
+}
+
 std::string Approach::GetDirectionText() const {
     const int index = GetDirectionIndex();
     return index < 0 ? "" : kDirections[index].boundText;

@@ -35,6 +35,7 @@ public:
     void UpdateDerivedValues() override;
 
     bool IsMinor() const { return include.Get() && !major.Get(); }
+    bool BringsTraffic() const; // by the exit of a one-way street vehicles only leave
     bool Includes(int32_t movement) const { return (includedMovements.value & movement) != 0; }
     std::string GetDirectionText() const; // "NB", "NEB"
     int GetDirectionIndex() const { return DirectionBitToIndex(direction.value); }

@@ -67,6 +67,13 @@ void WriteWarrant2Hours(const Subject& s, DataFile& file) {
             {Text(s.at.id), HourRange(hour.time), Text(hour.majorVolume), Text(hour.minorVolume)});
 }
 
+// Names the intersections whose hours are those of "Use Left Volume".
+template <BoolProperty Intersection::*Option> DetailFile LeftVolumes() {
+    return {"LeftVolumes.txt", {"IntersectionID"}, [](S s, DataFile& file) {
+                if ((s.at.*Option).IsSet()) file.AddRow({Text(s.at.id)});
+            }};
+}
+
 Cells PedestriansAndGaps(const Approach* approach, Time start) {
     if (!approach) return {"0", ""};
     const int32_t gaps = approach->GetGapCountInHour(start, false);
@@ -127,7 +134,8 @@ static WarrantReportPlan Warrant1Report() {
                  {"Warrant1BNotes", [](S s) { return Notes(*s.rules.warrant1Combination); }}},
             .details = {{"Volumes.txt",
                          {"IntersectionID", "Time", "MajorVehicles", "MinorVehicles"},
-                         WriteWarrant1Hours}}};
+                         WriteWarrant1Hours},
+                        LeftVolumes<&Intersection::includeLeftVolumeWarrant1>()}};
 }
 
 static WarrantReportPlan Warrant2Report() {
@@ -141,7 +149,8 @@ static WarrantReportPlan Warrant2Report() {
             .details = {{"HourlyVolumes.txt", kCurveHourTitles, WriteClockHours},
                         {"WarrantedVolumes.txt",
                          {"IntersectionID", "Time", "MajorVehVolume", "MinorVehVolume"},
-                         WriteWarrant2Hours}}};
+                         WriteWarrant2Hours},
+                        LeftVolumes<&Intersection::includeLeftVolumeWarrant2>()}};
 }
 
 static WarrantReportPlan Warrant3Report() {
@@ -162,9 +171,10 @@ static WarrantReportPlan Warrant3Report() {
                     {"Warrant3BMet", [](S s) { return s.rules.warrant3Volume->met; }},
                     {"Warrant3BNotes", [](S s) { return Notes(*s.rules.warrant3Volume); }},
                     Picture("ImageLocation", "Warrant3")},
-        .details = {{"Volumes.txt", kCurveHourTitles, [](S s, DataFile& file) {
-                         WriteCurveHours(*s.rules.warrant3Volume, s, file);
-                     }}}};
+        .details = {
+            {"Volumes.txt", kCurveHourTitles,
+             [](S s, DataFile& file) { WriteCurveHours(*s.rules.warrant3Volume, s, file); }},
+            LeftVolumes<&Intersection::includeLeftVolumeWarrant3>()}};
 }
 
 static WarrantReportPlan Warrant4Report() {

@@ -150,10 +150,15 @@ TEST(Warrant3, ConditionANeedsVolumeThenDelayThenTheWholeIntersection) {
 }
 
 TEST(Warrant3, ConditionAAsksLessOfThreeApproaches) {
-    for (const auto& [major, met] : {std::pair{529, false}, {530, true}}) { // and 120: 650
+    for (const auto& [major, isExit, met] : {std::tuple{529, false, false},
+                                             {530, false, true}, // and 120: 650
+                                             {529, true, false},
+                                             {530, true, true}}) {
         Site site;
-        site.at->FindApproach(kSouthbound)->include.Set(0);
-        site.Traffic(17, 1, major, 120);
+        CountHours(site.east.vehicleVolumes, 17, 1, major);
+        CountHours(site.north.vehicleVolumes, 17, 1, 120);
+        site.south.include.Set(isExit); // of a one-way street, which people cross
+        site.south.thruLanes.Set(!isExit);
         site.north.delays.Add(std::make_shared<Delay>(17 * kHour, 18 * kHour, 2), true);
         EXPECT_EQ(site.Evaluated().warrant3Delay->met, met) << major;
     }

@@ -152,6 +152,13 @@ TEST_F(ReportData, EveryFileHoldsItsRowsToTheByte) {
             EndsWith(";9: |-||1|-|-||1|-|BicycleWarrant|N/A|No major street is marked|||||||||;")));
 }
 
+TEST_F(ReportData, PagesLearnWhoseHoursAreLeftTurns) {
+    both.front()->includeLeftVolumeWarrant3.Set(1);
+    Write(kFederal2009, "Warrant2");
+    Write(kFederal2009, "Warrant3");
+    EXPECT_EQ(Rows("Warrant2LeftVolumes") + Rows("Warrant3LeftVolumes"), "4;");
+}
+
 TEST_F(ReportData, WhatWasNotWrittenIsNotASuccess) {
     SetWarrantRuleSetMode(kFederal2003);
     EXPECT_FALSE(MakeReport("Warrant9")->WriteData(&study, both));
